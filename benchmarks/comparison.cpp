@@ -543,11 +543,11 @@ int main(int count, char** arguments) {
     const uint64_t records =
         count > 2 ? std::max(100ull, strtoull(arguments[2], nullptr, 10)) : megabytes * 2500;
     if (isBook)
-      TakeBook();
+      WriteBibleTexts();
     else if (isFile)
-      std::filesystem::copy_file(source, kTexts);
+      std::filesystem::copy_file(source, kTextsFile);
     else
-      MakeTexts(megabytes, records);
+      WriteRandomTexts(megabytes, records);
     return Cost{};
   });
   const std::vector<Question> questions =

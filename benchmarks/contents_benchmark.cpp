@@ -115,8 +115,9 @@ Figures MeasureTree() {
 }
 
 ZWND Open(const char* windowClass) {
-  const ZWND window =
-      Wnd_Create({.className = windowClass, .style = WS_VISIBLE | WS_VSCROLL, .rect = ZRECT::At({}, kSize)});
+  const ZWND window = Wnd_Create({.className = windowClass,
+                                  .style = WS_VISIBLE | WS_VSCROLL,
+                                  .rect = ZRECT::FromPositionAndSize({}, kSize)});
   QApplication::processEvents();
   return window;
 }
@@ -128,7 +129,7 @@ void Report(const char* what, int count, const std::function<void(int)>& step) {
 void ReportScrolling(ZWND window) {
   Report("page down", kSteps, [&](int) { Wnd_Send(window, WM_VSCROLL, SB_PAGEDOWN); });
   Report("jump of the thumb", kSteps,
-         [&](int i) { Wnd_Send(window, WM_VSCROLL, ScrollParam(SB_THUMBTRACK, i * 7919 % 32767)); });
+         [&](int i) { Wnd_Send(window, WM_VSCROLL, MakeScrollParam(SB_THUMBTRACK, i * 7919 % 32767)); });
 }
 
 Figures MeasureContents(tagTAVBINDER* binder) {

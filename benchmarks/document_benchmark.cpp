@@ -42,28 +42,30 @@ void MeasureBrowser(const QString& text, Times& times) {
   browser.show();
   QApplication::processEvents();
   QScrollBar& bar = *browser.verticalScrollBar();
-  Measure(times.firstScreen, 1, [&] { browser.setPlainText(text); });
-  Measure(times.end, 1, [&] { browser.moveCursor(QTextCursor::End); });
+  MeasureWithPainting(times.firstScreen, 1, [&] { browser.setPlainText(text); });
+  MeasureWithPainting(times.end, 1, [&] { browser.moveCursor(QTextCursor::End); });
   browser.document()->size();  // all is laid out, and nothing of that falls into the steps
   browser.moveCursor(QTextCursor::Start);
-  Measure(times.page, kSteps, [&] { bar.setValue(bar.value() + kSize.height * 9 / 10); });
-  Measure(times.lines, kSteps, [&] { bar.setValue(bar.value() + 72); });
+  MeasureWithPainting(times.page, kSteps, [&] { bar.setValue(bar.value() + kSize.height * 9 / 10); });
+  MeasureWithPainting(times.lines, kSteps, [&] { bar.setValue(bar.value() + 72); });
 }
 
 // Returns the bytes that it took more at the end.
 size_t MeasureWindow(tagTAVPAGE* page, Times& times) {
-  const ZWND window = Wnd_Create(
-      {.className = kDocumentClass, .style = WS_VISIBLE | WS_VSCROLL, .rect = ZRECT::At({}, kSize)});
+  const ZWND window = Wnd_Create({.className = kDocumentClass,
+                                  .style = WS_VISIBLE | WS_VSCROLL,
+                                  .rect = ZRECT::FromPositionAndSize({}, kSize)});
   Document_SetZoom(window, 100);
   QApplication::processEvents();
   const size_t before = mallinfo2().uordblks;
-  Measure(times.firstScreen, 1, [&] { Document_SetBinderPage(window, page); });
-  Measure(times.end, 1, [&] { Document_EndOfView(window, 0); });
+  MeasureWithPainting(times.firstScreen, 1, [&] { Document_SetBinderPage(window, page); });
+  MeasureWithPainting(times.end, 1, [&] { Document_EndOfView(window, 0); });
   Document_StartOfView(window, 0);
-  Measure(times.page, kSteps, [&] { Document_PageDown(window, 0); });
-  Measure(times.lines, kSteps, [&] { Wnd_Send(window, WM_MOUSEWHEEL, MakeWords(0, -kWheelNotch)); });
+  MeasureWithPainting(times.page, kSteps, [&] { Document_PageDown(window, 0); });
+  MeasureWithPainting(times.lines, kSteps,
+                      [&] { Wnd_Send(window, WM_MOUSEWHEEL, MakeWords(0, -kWheelNotch)); });
   Document_StartOfView(window, 0);
-  Measure(times.selectAll, 1, [&] {
+  MeasureWithPainting(times.selectAll, 1, [&] {
     Document_EndOfView(window, 1);
     Document_GetHeading(window);
   });
@@ -75,7 +77,7 @@ size_t MeasureWindow(tagTAVPAGE* page, Times& times) {
 void MeasurePrinting(tagTAVPAGE* page, Times& times) {
   const ZWND window = Wnd_Create({.className = kDocumentClass, .style = 0});
   Document_SetBinderPage(window, page);
-  Measure(times.print, 1, [&] {
+  MeasureWithPainting(times.print, 1, [&] {
     const ZDC printer = Print_Begin({.file = kPdf, .paper = "A4"}, "Benchmark");
     if (!printer ||
         Document_Print(window, printer, 1, 0, 0, DOCUMENT_END, DOCUMENT_END, nullptr, nullptr) != 0 ||
@@ -89,18 +91,18 @@ void MeasurePrinting(const QString& text, Times& times) {
   QTextDocument document(text);
   document.setDefaultFont(QFont("Times New Roman", 12));
   QPdfWriter printer(kPdf);
-  Measure(times.print, 1, [&] { document.print(&printer); });
+  MeasureWithPainting(times.print, 1, [&] { document.print(&printer); });
 }
 
 // Each round has a new page, whose records nobody has read.
 Times MeasureRecords(const std::vector<std::string>& records, size_t* bytes = nullptr) {
   std::filesystem::remove(kInfobase);
   document::SampleInfobase sample(kInfobase);
-  sample.Fill(records);
+  sample.SetRecords(records);
   Times times;
   for (int round = 0; round < kRounds; ++round) {
     tagTAVPAGE* page = nullptr;
-    document::Must(Tav_AddPageA(
+    document::RequireSuccess(Tav_AddPageA(
         sample.binder, "[include:[partition][universe][fulltext][highlight][tag][isreconciled]]", &page));
     const size_t taken = MeasureWindow(page, times);
     if (bytes) *bytes = taken;
@@ -111,7 +113,7 @@ Times MeasureRecords(const std::vector<std::string>& records, size_t* bytes = nu
 }
 
 void CompareOnTheBook() {
-  TakeBook();
+  WriteBibleTexts();
   std::vector<std::string> verses;
   std::string whole, plain;
   ForEachText([&](const std::string& verse) {

@@ -19,7 +19,7 @@
 namespace {
 
 using namespace desk;
-using document::Must;
+using document::RequireSuccess;
 using document::SampleInfobase;
 using Texts = std::vector<std::string>;
 
@@ -37,7 +37,7 @@ void Done(int32_t code) {
 struct Book : SampleInfobase {
   explicit Book(const Texts& records) : SampleInfobase((std::filesystem::remove(kInfobase), kInfobase)) {
     AddHighlighter("Yellow", "back=0x80FFFF");
-    Fill(records);
+    SetRecords(records);
   }
 };
 
@@ -50,8 +50,9 @@ struct Window : Book {
   }
   ~Window() { Wnd_Destroy(window); }
 
-  const ZWND window = Wnd_Create(
-      {.className = kDocumentClass, .style = WS_VISIBLE | WS_VSCROLL, .rect = ZRECT::At({}, kSize)});
+  const ZWND window = Wnd_Create({.className = kDocumentClass,
+                                  .style = WS_VISIBLE | WS_VSCROLL,
+                                  .rect = ZRECT::FromPositionAndSize({}, kSize)});
 };
 
 struct Editor : QTextEdit {
@@ -69,13 +70,13 @@ struct Editor : QTextEdit {
 
 double LeastOfRounds(int count, const std::function<void()>& step) {
   double least = 1e9;
-  for (int round = 0; round < kRounds; ++round) Measure(least, count, step);
+  for (int round = 0; round < kRounds; ++round) MeasureWithPainting(least, count, step);
   return least;
 }
 
 double Once(const std::function<void()>& step) {
   double time = 1e9;
-  Measure(time, 1, step);
+  MeasureWithPainting(time, 1, step);
   return time;
 }
 
@@ -152,11 +153,11 @@ double EngineAlone(const Texts& verses,
                    const std::function<void(Book&, const tagTAVID&, const std::string&)>& change) {
   Book book(verses);
   return Once([&] {
-    Must(Tav_LockPageRecords(book.page, 0, kManyRecords));
+    RequireSuccess(Tav_LockPageRecords(book.page, 0, kManyRecords));
     for (uint32_t index = kManyRecords; index-- > 0;) {
       tagTAVID id;
-      Must(Tav_GetRecordID(book.page, index, &id));
-      Must(Tav_ReadPageRecordsA(
+      RequireSuccess(Tav_GetRecordID(book.page, index, &id));
+      RequireSuccess(Tav_ReadPageRecordsA(
           book.page, index, 1, [](void*, uint32_t, uintptr_t, uintptr_t) { return 1; }, nullptr));
       change(book, id, verses[index]);
     }
@@ -170,11 +171,12 @@ double InWindow(const Texts& verses, const std::function<int32_t(const Window&)>
 }
 
 void CompareManyRecords(const Texts& verses) {
-  Print("deleting 10,000 records",
-        InWindow(verses, [](const Window& own) { return Document_Delete(own.window, 1, 1); }),
-        EngineAlone(verses, [](Book& book, const tagTAVID& id,
-                               const std::string&) { Must(Tav_DestroyPageRecord(book.page, &id)); }),
-        1.5);
+  Print(
+      "deleting 10,000 records",
+      InWindow(verses, [](const Window& own) { return Document_Delete(own.window, 1, 1); }),
+      EngineAlone(verses, [](Book& book, const tagTAVID& id,
+                             const std::string&) { RequireSuccess(Tav_DestroyPageRecord(book.page, &id)); }),
+      1.5);
   // The window locks and writes record after record, because the user may stop it after each; `EngineAlone`
   // locks them all at once.
   const Texts some(verses.begin(), verses.begin() + kManyRecords);
@@ -190,10 +192,10 @@ void CompareManyRecords(const Texts& verses) {
         EngineAlone(some,
                     [](Book& book, const tagTAVID& id, const std::string& verse) {
                       tagTAVRECORD* record = nullptr;
-                      Must(Tav_OpenPageRecord(book.page, &id, &record));
-                      Must(Tav_WriteRecordA(record, TXR_TEXT, reinterpret_cast<uintptr_t>(verse.data()),
-                                            verse.size()));
-                      Must(Tav_CloseRecord(record, nullptr));
+                      RequireSuccess(Tav_OpenPageRecord(book.page, &id, &record));
+                      RequireSuccess(Tav_WriteRecordA(
+                          record, TXR_TEXT, reinterpret_cast<uintptr_t>(verse.data()), verse.size()));
+                      RequireSuccess(Tav_CloseRecord(record, nullptr));
                     }),
         5);
   Print("highlighting 10,000 records",
@@ -203,12 +205,12 @@ void CompareManyRecords(const Texts& verses) {
         EngineAlone(verses,
                     [](Book& book, const tagTAVID& id, const std::string& verse) {
                       tagTAVRECORD* record = nullptr;
-                      Must(Tav_OpenPageRecord(book.page, &id, &record));
-                      Must(Tav_WriteRecordA(record, TXR_HIGHLIGHTER, 1,
-                                            reinterpret_cast<uintptr_t>(&book.names.at("Yellow"))));
-                      Must(Tav_WriteRecordA(record, TXR_TEXT, reinterpret_cast<uintptr_t>(verse.data()),
-                                            verse.size()));
-                      Must(Tav_CloseRecord(record, nullptr));
+                      RequireSuccess(Tav_OpenPageRecord(book.page, &id, &record));
+                      RequireSuccess(Tav_WriteRecordA(record, TXR_HIGHLIGHTER, 1,
+                                                      reinterpret_cast<uintptr_t>(&book.names.at("Yellow"))));
+                      RequireSuccess(Tav_WriteRecordA(
+                          record, TXR_TEXT, reinterpret_cast<uintptr_t>(verse.data()), verse.size()));
+                      RequireSuccess(Tav_CloseRecord(record, nullptr));
                     }),
         1.5);
 }
@@ -218,7 +220,7 @@ void CompareManyRecords(const Texts& verses) {
 int main() {
   Desk_Start();
   Done(ZrCtrl_Initialize(0));
-  TakeBook();
+  WriteBibleTexts();
   Texts verses;
   std::string plain;
   ForEachText([&](const std::string& verse) {

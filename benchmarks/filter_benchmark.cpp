@@ -8,7 +8,7 @@
 #include "filters/tavflt.h"
 #include "platform/module.h"
 #include "platform/temp_folder.h"
-#include "replayed.h"
+#include "sample_records.h"
 
 namespace {
 
@@ -155,7 +155,7 @@ void Scale(const char* what, size_t count) {
 int main() {
   // Its tools are entered into a copy of the build's settings.
   const std::filesystem::path build =
-      std::filesystem::path(platform::ProgramPath()).parent_path().parent_path();
+      std::filesystem::path(platform::GetProgramPath()).parent_path().parent_path();
   platform::TempFolder folder;
   if (folder.Create() != 0) Fail("No temporary folder.");
   std::filesystem::current_path(folder.GetPath());

@@ -27,7 +27,7 @@ void Check(int32_t result) {
 }
 
 std::vector<Verse> ReadVerses() {
-  TakeBook();
+  WriteBibleTexts();
   std::vector<Verse> verses;
   for (int copy = 0; copy < kCopies; ++copy) {
     ForEachText([&](const std::string& line) {
@@ -61,7 +61,7 @@ void WriteRecords(tagTAVSESSION* session, const std::vector<Verse>& verses) {
   tagTAVID style, place;
   Check(Tav_AddLinkStyleA(infobase, "Jump", &plain, nullptr, &style));
   Check(Tav_CreateRecord(infobase, nullptr, nullptr, &record));
-  const auto write = [&](uint32_t token, flt::Word a = {}, flt::Word b = {}) {
+  const auto write = [&](uint32_t token, flt::CodeArgument a = {}, flt::CodeArgument b = {}) {
     Check(Tav_WriteRecordA(record, token, a.value, b.value));
   };
   for (const Verse& verse : verses) {
@@ -90,7 +90,8 @@ void RunStep(tagTOOLSESSION* tool, const char* step, const std::vector<tagFLTFIL
 }
 
 void Scale(const char* what, size_t count, const std::function<void(size_t)>& work) {
-  const double tenth = Best([&] { work(count / 10); }, 2), whole = Best([&] { work(count); }, 2);
+  const double tenth = MeasureFastest([&] { work(count / 10); }, 2),
+               whole = MeasureFastest([&] { work(count); }, 2);
   printf("%zu %s: %.0f ms, %.1f times a tenth\n", count, what, whole, whole / tenth);
 }
 
@@ -142,10 +143,10 @@ int main() {
   void* flatio = platform::LoadModule("flatio");
   tagFLTFROMINFO reader;
   tagFLTTOINFO writer;
-  Check(reinterpret_cast<FLTFROMINITPROC>(platform::FindInModule(flatio, "FromFltInit_"))(
+  Check(reinterpret_cast<FLTFROMINITPROC>(platform::FindModuleProcedure(flatio, "FromFltInit_"))(
       FLT_VERSION, session, nullptr, "", &reader));
-  Check(reinterpret_cast<FLTTOINITPROC>(platform::FindInModule(flatio, "ToFltInit_"))(FLT_VERSION, session,
-                                                                                      nullptr, "", &writer));
+  Check(reinterpret_cast<FLTTOINITPROC>(platform::FindModuleProcedure(flatio, "ToFltInit_"))(
+      FLT_VERSION, session, nullptr, "", &writer));
 
   const std::vector<Verse> verses = ReadVerses();
   std::ofstream xml("book.xml");
@@ -156,7 +157,7 @@ int main() {
   xml << "</b>" << std::flush;
 
   char file[] = "book.tmf";
-  const double writing = Best([&] {
+  const double writing = MeasureFastest([&] {
     Check(writer.open(writer.instance, file));
     SendVerses(verses, {writer.write, writer.instance});
     Check(writer.close(writer.instance));
@@ -165,13 +166,13 @@ int main() {
   const auto count = [](void* codes, TFCODE, const void*, uintptr_t) {
     return ++*static_cast<size_t*>(codes), 0;
   };
-  const double reading = Best([&] { Check(reader.parse(reader.instance, file, count, &codes)); });
-  const double peer = Best([] {
-    if (!platform::RunProgram({{"xmlwf", "book.xml"}}).Succeeded())
+  const double reading = MeasureFastest([&] { Check(reader.parse(reader.instance, file, count, &codes)); });
+  const double peer = MeasureFastest([] {
+    if (!platform::RunProgram({{"xmlwf", "book.xml"}}).HasSucceeded())
       Fail("The program \"xmlwf\" is needed (package expat).");
   });
-  const double direct = Best([&] { WriteRecords(manager, verses); });
-  const double building = Best([&] {
+  const double direct = MeasureFastest([&] { WriteRecords(manager, verses); });
+  const double building = MeasureFastest([&] {
     const tagFLTFILENODE from{.file = file, .tool = "BrixaFlatFile"}, to{.file = "built.tav"};
     const tagFLTFILELIST input{.kind = STEPIO_SOURCES, .first = &from},
         output{.kind = STEPIO_INFOBASE, .first = &to};

@@ -5,7 +5,7 @@
 #include <iterator>
 #include <string>
 
-#include "engine/storage/pages/check_value.h"
+#include "engine/storage/pages/checksum.h"
 
 // `random()` gives any number. Returns where it is.
 template <class Random>
@@ -18,8 +18,8 @@ std::string ForgePage(Random& random, std::string& file) {
   if (at == 2 || at == 3) at = 4;
   const uint8_t values[] = {0, 0xFF, static_cast<uint8_t>(page[at] + 1), static_cast<uint8_t>(random())};
   page[at] = values[random() % std::size(values)];
-  const uint32_t fileId = common::LoadLittle<uint32_t>(reinterpret_cast<uint8_t*>(&file[260]));
-  common::StoreLittle(page + 2,
-                      storage::CheckValue({page + 4, kPage - 4}, static_cast<uint16_t>(fileId + number)));
+  const uint32_t fileId = common::LoadLittleEndian<uint32_t>(reinterpret_cast<uint8_t*>(&file[260]));
+  common::StoreLittleEndian(
+      page + 2, storage::ComputeChecksum({page + 4, kPage - 4}, static_cast<uint16_t>(fileId + number)));
   return std::to_string(number * kPage + at);
 }

@@ -29,11 +29,11 @@ inline void SendParagraphs(const std::vector<std::string>& runs, const flt::Code
   }
 }
 
-struct Peer {
+struct PeerProgram {
   std::string command, package;
 };
 
-inline void CompareFilter(const char* module, size_t paragraphs, const Peer& program) {
+inline void CompareFilter(const char* module, size_t paragraphs, const PeerProgram& program) {
   platform::TempFolder folder;
   if (folder.Create()) Fail("No temporary folder can be made.");
   std::filesystem::current_path(folder.GetPath());
@@ -45,10 +45,10 @@ inline void CompareFilter(const char* module, size_t paragraphs, const Peer& pro
   void* library = platform::LoadModule(module);
   tagFLTFROMINFO reader;
   tagFLTTOINFO writer;
-  Check(reinterpret_cast<FLTFROMINITPROC>(platform::FindInModule(library, "FromFltInit_"))(
+  Check(reinterpret_cast<FLTFROMINITPROC>(platform::FindModuleProcedure(library, "FromFltInit_"))(
       FLT_VERSION, session, nullptr, "", &reader));
-  Check(reinterpret_cast<FLTTOINITPROC>(platform::FindInModule(library, "ToFltInit_"))(FLT_VERSION, session,
-                                                                                       nullptr, "", &writer));
+  Check(reinterpret_cast<FLTTOINITPROC>(platform::FindModuleProcedure(library, "ToFltInit_"))(
+      FLT_VERSION, session, nullptr, "", &writer));
 
   std::mt19937 random(1);
   std::vector<std::string> runs(paragraphs * kRuns);
@@ -57,7 +57,7 @@ inline void CompareFilter(const char* module, size_t paragraphs, const Peer& pro
       run += MakeWord(1 + random() % 20'000) + (random() % 20 ? " " : "\xE9 ");
 
   char file[] = "book";
-  const double writing = Best([&] {
+  const double writing = MeasureFastest([&] {
     Check(writer.open(writer.instance, file));
     SendParagraphs(runs, {writer.write, writer.instance});
     Check(writer.close(writer.instance));
@@ -66,8 +66,8 @@ inline void CompareFilter(const char* module, size_t paragraphs, const Peer& pro
   const auto count = [](void* codes, TFCODE, const void*, uintptr_t) {
     return ++*static_cast<size_t*>(codes), 0;
   };
-  const double reading = Best([&] { Check(reader.parse(reader.instance, file, count, &codes)); });
-  const double peer = Best([&] {
+  const double reading = MeasureFastest([&] { Check(reader.parse(reader.instance, file, count, &codes)); });
+  const double peer = MeasureFastest([&] {
     if (system((program.command + " book > /dev/null").c_str()) != 0)
       Fail("The package " + program.package + " is needed.");
   });

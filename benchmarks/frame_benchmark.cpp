@@ -106,7 +106,7 @@ int main(int count, char** arguments) {
   }
   Compare("Start, beside a bare main window", 10, [](bool ours) {
     return Milliseconds([&] {
-      platform::RunProgram({{platform::ProgramPath(), ours ? "reader" : "bare"}}, {}, 10'000);
+      platform::RunProgram({{platform::GetProgramPath(), ours ? "reader" : "bare"}}, {}, 10'000);
     });
   });
   StartReader();

@@ -25,7 +25,7 @@ constexpr size_t kPages = 5;
 
 double TimeReading(tagFLTSESSION* session, const std::string& page, const char* optionString) {
   const flt::OptionReader options = flt::OpenOptions(nullptr, optionString);
-  return Best([&] {
+  return MeasureFastest([&] {
     size_t codes = 0;
     html::HTMLFromFilter reader({session, options.get()});
     reader.SetWriteCode({[](void* count, TFCODE code, const void*, uintptr_t) -> int32_t {
@@ -47,8 +47,8 @@ void CompareLargestPages(tagFLTSESSION* session, const std::string& folder) {
   pages.resize(std::min(pages.size(), kPages));
   for (const fs::path& page : pages) {
     const double ours = TimeReading(session, page, "{Options:FollowLinks=1}");
-    const double theirs = Best([&] {
-      if (!platform::RunProgram({{"sh", "-c", "exec w3m -dump \"$0\" >/dev/null", page}}).Succeeded())
+    const double theirs = MeasureFastest([&] {
+      if (!platform::RunProgram({{"sh", "-c", "exec w3m -dump \"$0\" >/dev/null", page}}).HasSucceeded())
         Stop("w3m has failed.");
     });
     std::printf("%-24s %5ju KB  %6.1f ms, w3m %6.1f ms: %.2f (at most 0.33)\n", page.filename().c_str(),

@@ -26,7 +26,7 @@ class Module {
   }
   template <typename Function>
   Function* Find(const char* name) const {
-    return handle_ ? reinterpret_cast<Function*>(platform::FindInModule(handle_, name)) : nullptr;
+    return handle_ ? reinterpret_cast<Function*>(platform::FindModuleProcedure(handle_, name)) : nullptr;
   }
 
  private:

@@ -19,7 +19,7 @@
 namespace {
 
 using namespace desk;
-using document::Must;
+using document::RequireSuccess;
 using document::SampleInfobase;
 using Texts = std::vector<std::string>;
 
@@ -63,13 +63,13 @@ class Book {
     {
       SampleInfobase made(kInfobase);
       made.AddLevel("Chapter", "bold=1");
-      made.Fill(texts);
+      made.SetRecords(texts);
       names = made.names;
     }
     sample_.emplace(kInfobase, SampleInfobase::Existing());
     sample_->names = names;
     tagTAVPAGE* contents = nullptr;
-    Must(Tav_AddPageA(sample_->binder, "[include:[toc,1][branchinfo][heading]]", &contents));
+    RequireSuccess(Tav_AddPageA(sample_->binder, "[include:[toc,1][branchinfo][heading]]", &contents));
     window_ =
         Wnd_Create({.className = kDocumentClass, .style = WS_VISIBLE | WS_VSCROLL, .rect = {0, 0, 900, 700}});
     Document_SetUndoLevels(window_, 100);
@@ -80,32 +80,32 @@ class Book {
 
   // All its texts once more, behind the first record, as an import into it does.
   void Write() {
-    tagTAVID after = sample_->IdAt(0);
+    tagTAVID after = sample_->GetRecordId(0);
     for (const std::string& text : texts_) {
       tagTAVRECORD* record = nullptr;
-      Must(Tav_CreatePageRecord(sample_->page, &after, nullptr, &record, nullptr));
+      RequireSuccess(Tav_CreatePageRecord(sample_->page, &after, nullptr, &record, nullptr));
       sample_->Write(record, text);
-      Must(Tav_CloseRecord(record, &after));
+      RequireSuccess(Tav_CloseRecord(record, &after));
     }
   }
-  void Save() { Must(Tav_CommitA(sample_->infobase, nullptr, nullptr)); }
+  void Save() { RequireSuccess(Tav_CommitA(sample_->infobase, nullptr, nullptr)); }
 
   // In the text and in a list.
   void ShowHits(const char* query) {
     tagTAVPAGE* hits = nullptr;
-    Must(Tav_AddPageA(sample_->binder, "[include:[hitrecords]]", &hits));
-    sample_->Ask(query);
+    RequireSuccess(Tav_AddPageA(sample_->binder, "[include:[hitrecords]]", &hits));
+    sample_->RunQuery(query);
     QApplication::processEvents();
   }
   double Ask(const char* query) {
-    return Time([&] { sample_->Ask(query); });
+    return Time([&] { sample_->RunQuery(query); });
   }
   // One record, as the reader does it: what has been found is brought up to date.
   double RewriteAndSave() {
     return Time([&] {
-      sample_->Rewrite(1, texts_[1] + " of the");
+      sample_->ReplaceRecord(1, texts_[1] + " of the");
       Save();
-      Must(Tav_RefreshInfobase(sample_->infobase));
+      RequireSuccess(Tav_RefreshInfobase(sample_->infobase));
     });
   }
 
@@ -167,7 +167,7 @@ int32_t Delete(ZWND window) {
   return Document_Delete(window, 1, 1);
 }
 int32_t MakeBold(ZWND window) {
-  const tagTAVCHARA bold = document::CharFormatOf("bold=1");
+  const tagTAVCHARA bold = document::ParseCharFormat("bold=1");
   return Document_SetCharFormat(window, &bold);
 }
 
@@ -262,7 +262,7 @@ int main(int count, char** arguments) {
   Desk_Start();
   Done(ZrCtrl_Initialize(0));
   const uint32_t records = count > 1 ? static_cast<uint32_t>(std::stoul(arguments[1])) : kRecords;
-  TakeBook();
+  WriteBibleTexts();
   Texts verses;
   ForEachText([&](const std::string& verse) {
     if (!verse.empty()) verses.push_back(verse);

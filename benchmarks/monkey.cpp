@@ -49,11 +49,12 @@ class Monkey : public ViewTest {
           "{table cols=1440,2000}one{c}two{r}three{c}{picture Map 1500 900}{/table}after",
           "{bookmark Here}{field Author}Miller{/field Author} {highlighter Pen}grows{/highlighter Pen} "
           "leeks"})
-      book.InsertAfter(2, markup);
-    book.AddLinks({{{.type = LinkType::kJump, .id = book.names["d3"]}},
-                   {{.type = LinkType::kQuery, .query = Encoded("word2")}},
-                   {{.type = LinkType::kPopup, .width = 3000, .height = 1500}, "inside"},
-                   {{.type = LinkType::kEndNote, .query = Encoded("leeks"), .width = 3000, .height = 1500}}});
+      book.InsertRecordAfter(2, markup);
+    book.AddLinks(
+        {{{.type = LinkType::kJump, .id = book.names["d3"]}},
+         {{.type = LinkType::kQuery, .query = EncodeQuery("word2")}},
+         {{.type = LinkType::kPopup, .width = 3000, .height = 1500}, "inside"},
+         {{.type = LinkType::kEndNote, .query = EncodeQuery("leeks"), .width = 3000, .height = 1500}}});
   }
 
   static QWidget* Front() {
@@ -72,7 +73,7 @@ class Monkey : public ViewTest {
     if (leftOut.contains(command->lpszName) || command->nKind == CMDKIND_CONTROL) return;
     Trace(command->lpszName);
     Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(command->uCommandID, kFromAccelerator));
-    Settle();
+    ProcessPendingEvents();
   }
 
   void UseMouse() {
@@ -89,14 +90,15 @@ class Monkey : public ViewTest {
           std::to_string(Wnd_GetId(window)));
     if (kind == 0) return DoubleClick(window, point());
     if (kind == 1) return Click(window, point(), 0, Button::kRight);
-    if (kind == 2) return Wheel(window, point(), Below(2) ? 120 : -120);
+    if (kind == 2) return TurnWheel(window, point(), Below(2) ? 120 : -120);
     kind < 5 ? Drag(window, point(), point()) : Click(window, point());
   }
 
   void PressKey() {
     constexpr uint32_t kKeys[] = {VK_LEFT, VK_RIGHT, VK_UP,     VK_DOWN,   VK_HOME, VK_END,   VK_PRIOR,
                                   VK_NEXT, VK_BACK,  VK_DELETE, VK_RETURN, VK_TAB,  VK_SPACE, VK_ESCAPE};
-    constexpr uint32_t kModifiers[] = {0, 0, 0, kWithShift, kWithShift, kWithCtrl, kWithCtrl | kWithShift};
+    constexpr uint32_t kModifiers[] = {
+        0, 0, 0, kShiftModifier, kShiftModifier, kCtrlModifier, kCtrlModifier | kShiftModifier};
     const uint32_t key = AnyOf(kKeys), modifiers = AnyOf(kModifiers);
     Trace("key " + std::to_string(key) + '+' + std::to_string(modifiers));
     Press(key, modifiers);
@@ -128,7 +130,7 @@ class Monkey : public ViewTest {
     steps.insert(steps.end(), 5, [] {
       if (QWidget* menu = QApplication::activePopupWidget()) menu->close();
     });
-    Steps(steps);
+    RunSteps(steps);
   }
 
   void WatchDialogs() {
@@ -164,12 +166,12 @@ TEST_F(Monkey, BreaksNothing) {
   platform::ConversationServer help;  // in place of the reader that would be started for it
   help.Listen(uikit::kHelpService, uikit::kHelpTopic);
   const std::jthread helping([&](const std::stop_token& end) {  // a caller waits inside the main loop
-    pollfd calls{help.Descriptor(), POLLIN};
+    pollfd calls{help.GetDescriptor(), POLLIN};
     while (!end.stop_requested())
       if (poll(&calls, 1, 50) > 0) help.TakeEvents();
   });
   // File dialogs alone are cancelled: they lead out of the test's folder.
-  TolerateDialogs(true);
+  AllowUnexpectedDialogs(true);
   for (int32_t dialog = -20; dialog < 20000; ++dialog)
     if (dialog != kFileDialog) AllowDialog(dialog);
 
@@ -180,7 +182,7 @@ TEST_F(Monkey, BreaksNothing) {
 
   tagTAVSESSION* session = nullptr;
   tagTAV* book = nullptr;
-  Must(Tav_CreateSession(&session));
+  RequireSuccess(Tav_CreateSession(&session));
   if (Tav_OpenInfobaseA(session, "book.tav", nullptr, &book) != TAV_PASS_PHRASE) {
     EXPECT_EQ(Tav_Confirm(book, 0, nullptr, nullptr), 0) << Tav_GetErrorA();
   }

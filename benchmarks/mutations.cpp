@@ -57,8 +57,8 @@ constexpr int kMostSeconds = kIsSanitized ? 60 : 10;
 constexpr uint64_t kMostMemory = uint64_t{kIsSanitized ? 1500 : 500} << 20;
 constexpr size_t kLargestFile = (kIsSanitized ? 2 : 1) << 20, kKeptOfAKind = 3;
 
-[[noreturn]] void Fail(const std::string& what) {
-  fprintf(stderr, "FAILED: %s\n", what.c_str());
+[[noreturn]] void Fail(const std::string& message) {
+  fprintf(stderr, "FAILED: %s\n", message.c_str());
   _exit(1);
 }
 void Need(int32_t result, const std::string& what) {
@@ -139,9 +139,9 @@ void Show(const uikit::HandlerLibrary& handler, tagTAV* infobase, const tagTAVID
   const desk::Canvas canvas({300, 200});
   const ZRECT area{0, 0, 300, 200};
   handler.Find<Obj_SetSize_Func>("Obj_SetSize")(object, 4500, 3000);
-  handler.Find<Obj_Paint_Func>("Obj_Paint")(object, canvas.Dc(), 0, 0, &area, nullptr);
+  handler.Find<Obj_Paint_Func>("Obj_Paint")(object, canvas.GetSurface(), 0, 0, &area, nullptr);
   if (const auto handle = handler.Find<Obj_EventHandler_Func>("Obj_EventHandler"))
-    handle(object, nullptr, 0, 0, desk::WM_LBUTTONDOWN, 0, desk::PointParam({150, 100}));
+    handle(object, nullptr, 0, 0, desk::WM_LBUTTONDOWN, 0, desk::MakePointParam({150, 100}));
   handler.Find<Obj_Destroy_Func>("Obj_Destroy")(object);
 }
 
@@ -183,14 +183,15 @@ void UseEmbedded(const std::string& path, const char*) {
   const tagTAVID id = StoreObject("embedded", bytes);
   try {
     const desk::Canvas canvas({300, 200});
-    controls::ObjectFace(controls::ReadStoredObject(Shelf(), id)).Paint(canvas.Dc(), {0, 0, 300, 200});
+    controls::ObjectPicture(controls::ReadStoredObject(Shelf(), id))
+        .Paint(canvas.GetSurface(), {0, 0, 300, 200});
   } catch (const common::CException&) {
   }
 }
 
 void UseTemplate(const std::string& path, const char*) {
   const std::string bytes = Load(path);
-  for (const templates::Ending ending : {templates::Ending::kExact, templates::Ending::kForgiven}) {
+  for (const templates::EndCheck ending : {templates::EndCheck::kExact, templates::EndCheck::kLenient}) {
     templates::TemplateFile file, again;
     if (templates::ReadTemplate(bytes, &file, ending) != templates::ReadResult::kRead) continue;
     templates::ExpandTemplate(file.query, [](int id) { return templates::ControlValue{"red", id % 2 == 0}; });
@@ -202,7 +203,7 @@ void UseTemplate(const std::string& path, const char*) {
 }
 
 struct Nobody : production::User {
-  bool Tell(production::MessageKind, const std::string&) override { return true; }
+  bool ShowMessage(production::MessageKind, const std::string&) override { return true; }
   production::TypeChoice ChooseFileType(const std::string&, const std::vector<production::Tool>&,
                                         bool) override {
     return {};
@@ -271,10 +272,11 @@ void Read(const fs::path& path) {
 // ---- Seeds ----
 
 std::string MakeHypergraphic() {
-  const std::string image = *platform::BitmapToFile(platform::EncodeBitmap({2, 1, {0xFFFF0000, 0xFF00FF00}}));
+  const std::string image =
+      *platform::MakeBitmapFile(platform::EncodeBitmap({2, 1, {0xFFFF0000, 0xFF00FF00}}));
   const std::string links("\2\0\0\0\0\1\0\1\0\x63\0\x63\0\3\0\1\0\0\0Webx", 24);
   std::string file = "ZIDOVIZI";
-  platform::AppendLittle<uint32_t>(&file, {std::ssize(image), std::ssize(links)});
+  platform::AppendLittleEndian<uint32_t>(&file, {std::ssize(image), std::ssize(links)});
   return file + image + links;
 }
 
@@ -325,7 +327,7 @@ void MakeSeeds() {
     const std::string name = "random" + std::to_string(seed) + '.';
     flat::ToTMF writer({session, none.get(), "BrixaFlatFile", {}});
     Need(writer.Open(name + "tmf"), name);
-    flat::RandomDocument(seed, SinkOf(writer)).Send();
+    flat::RandomDocument(seed, MakeSink(writer)).SendDocument();
     Need(writer.Close(), name);
     for (const auto& [extension, filter] :
          {std::pair("rtf", "RTF"), std::pair("wp5", "WP5x"), std::pair("wp6", "Wp7")})
@@ -339,7 +341,7 @@ void MakeSeeds() {
 
 using Seeds = std::map<std::string, std::vector<std::string>>;
 Seeds CollectSeeds(std::vector<fs::path> places) {
-  const fs::path sources = fs::path(platform::ProgramPath()).parent_path().parent_path() / "sources";
+  const fs::path sources = fs::path(platform::GetProgramPath()).parent_path().parent_path() / "sources";
   places.insert(places.end(), {"seeds", sources / "filters/word/testing", sources / "reader/help"});
   Seeds seeds;
   const auto add = [&](const fs::path& path) {
@@ -519,7 +521,7 @@ void Prepare(const std::string& folder) {
   unshare(CLONE_NEWUSER | CLONE_NEWNET);  // a damaged page shall ask nobody
   fs::current_path(folder);
   for (const char* name : {"seeds", "work", "findings"}) fs::create_directory(name);
-  fs::copy(fs::path(platform::ProgramPath()).parent_path() / "settings/", "settings");
+  fs::copy(fs::path(platform::GetProgramPath()).parent_path() / "settings/", "settings");
   setenv("BRIXA_SETTINGS", (folder + "/settings").c_str(), 1);
   for (const char* variable : {"TMPDIR", "TEMP"}) setenv(variable, (folder + "/work").c_str(), 1);
   setenv("QT_QPA_PLATFORM", "offscreen", 1);
@@ -529,7 +531,7 @@ void Prepare(const std::string& folder) {
   static Nobody nobody;
   static production::Session session(nobody);
   Need(session.Start(0x409), "Start");
-  tools = production::ToolSession();
+  tools = production::GetToolSession();
   Need(Tav_CreateSession(&manager), "Start");
   tagTAVCREATEOPTIONSA options;
   TAV_INIT(options);
@@ -537,7 +539,7 @@ void Prepare(const std::string& folder) {
   Need(Tav_CreateInfobaseA(manager, "empty.tav", &options, &empty), "An empty infobase");
   Need(Tav_CommitA(empty, nullptr, nullptr), "An empty infobase");
   Tav_CloseInfobase(empty);
-  Store("empty.bmp", *platform::BitmapToFile(platform::EncodeBitmap({1, 1, {0xFF0000FF}})));
+  Store("empty.bmp", *platform::MakeBitmapFile(platform::EncodeBitmap({1, 1, {0xFF0000FF}})));
   // What is loaded here is not loaded by each process. Nothing may be painted: that starts threads.
   for (const char* module : {"tavsrv4", "zrsrv4", "flatio", "textio", "htmlio", "rtfio", "wd97in", "wd27in",
                              "wp5x", "wp6x", "zrpict4", "zrbmp4", "zrwmf4", "zrhgx4", "zrgflt4", "zrobjui4"})
@@ -574,7 +576,7 @@ int main(int count, char** arguments) {
     setenv("ASAN_OPTIONS", "detect_leaks=0:handle_abort=1:quarantine_size_mb=16:max_allocation_size_mb=1500",
            1);
     setenv("UBSAN_OPTIONS", "print_stacktrace=1", 1);
-    execv(platform::ProgramPath().c_str(), arguments);
+    execv(platform::GetProgramPath().c_str(), arguments);
   }
   const int seconds = count > 1 ? atoi(arguments[1]) : 60;
   std::vector<fs::path> places;
@@ -582,7 +584,7 @@ int main(int count, char** arguments) {
   std::string folder = fs::exists("/dev/shm") ? "/dev/shm/mutations_XXXXXX" : "/tmp/mutations_XXXXXX";
   if (!mkdtemp(folder.data())) return 2;
   Prepare(folder);
-  EndOn({SIGUSR1});
+  ExitOnSignals({SIGUSR1});
 
   size_t findings = 0;
   if (seconds == 0) {

@@ -22,7 +22,7 @@ namespace {
 
 using namespace desk;
 using namespace reader;
-using document::Must;
+using document::RequireSuccess;
 using Clock = std::chrono::steady_clock;
 
 constexpr char kFile[] = "many-names.tav";
@@ -79,17 +79,17 @@ int main() {
   uint32_t english = 0x409;
   uikit::g_hinstResource = uikit::Locale_LoadResourceDLL(reinterpret_cast<const void*>(&Tav_Initialize), {},
                                                          "Bqr%s%s", &english, nullptr);
-  Must(Tav_Initialize(english));
-  Must(ZrCtrl_Initialize(english));
+  RequireSuccess(Tav_Initialize(english));
+  RequireSuccess(ZrCtrl_Initialize(english));
   StyleList_Initialize();
   std::filesystem::remove(kFile);
   {
     document::SampleInfobase book(kFile);
     AddItems(book);
-    book.Fill({"text"});
+    book.SetRecords({"text"});
     tagTAV* infobase = book.infobase;
     const ZWND text = Wnd_Create({.className = kDocumentClass, .rect = {0, 0, 600, 400}});
-    Must(Document_SetBinderPage(text, book.page));
+    RequireSuccess(Document_SetBinderPage(text, book.page));
     tagTAVID id{};
     Measure("5,000 styles", kWithNew, [&] { StyleDialog(text, infobase, nullptr, text, 0, kAllStyleKinds); });
     Measure("5,000 highlighters", kWithNew,

@@ -67,7 +67,7 @@ void FirstPaint(benchmark::State& state) {
     tagOBJECT* object = nullptr;
     library.Find<Obj_Load_Func>("Obj_Load")(&client, scene->tav, &id, nullptr, &object);
     library.Find<Obj_SetSize_Func>("Obj_SetSize")(object, state.range() * 15, state.range() * 10);
-    if (library.Find<Obj_Paint_Func>("Obj_Paint")(object, canvas.Dc(), 0, 0, &area, nullptr)) abort();
+    if (library.Find<Obj_Paint_Func>("Obj_Paint")(object, canvas.GetSurface(), 0, 0, &area, nullptr)) abort();
     library.Find<Obj_Destroy_Func>("Obj_Destroy")(object);
   }
 }

@@ -25,24 +25,24 @@ using namespace production;
 constexpr int kRounds = 15, kMessages = 100000, kSources = 10000;
 
 struct Nobody final : RunWatcher {
-  bool Ask(const std::string&) override { return true; }
+  bool Confirm(const std::string&) override { return true; }
   void AddMessage(const std::string&) override {}
   void OnProgress() override {}
 };
 
 // In milliseconds, with the painting that follows.
 double Time(const std::function<void()>& work) {
-  const uint64_t start = platform::Microseconds();
+  const uint64_t start = platform::GetMonotonicMicroseconds();
   work();
   desk::Loop_Pump();
-  return static_cast<double>(platform::Microseconds() - start) / 1000;
+  return static_cast<double>(platform::GetMonotonicMicroseconds() - start) / 1000;
 }
 
 void WriteProjects() {
-  TakeBook();
+  WriteBibleTexts();
   std::ofstream bible("bible.atp"), book;
   bible << "/F BrixaFlatFile\n";
-  std::ifstream verses(kTexts);
+  std::ifstream verses(kTextsFile);
   int books = 0;
   for (std::string line; std::getline(verses, line);) {
     if (!line.starts_with(' ') && line.ends_with(" 1")) {  // a first chapter
@@ -70,7 +70,7 @@ void CompareBuilds(CMainFrame& frame, const BuildList& builds, const char* file)
   QObject::connect(&closer, &QTimer::timeout, [&] {
     QWidget* status = QApplication::activeModalWidget();
     if (!status || run.GetStatus().outcome == RunStatus::kRunning) return;
-    shown = platform::Microseconds();
+    shown = platform::GetMonotonicMicroseconds();
     status->close();
   });
   closer.start(1);
@@ -82,8 +82,8 @@ void CompareBuilds(CMainFrame& frame, const BuildList& builds, const char* file)
     const std::clock_t before = std::clock();
     plain = std::min(plain, Time([&] { run.Execute(nobody); }));
     const std::clock_t between = std::clock();
-    const uint64_t start = platform::Microseconds();
-    RunUnderStatusWindow(&frame, "", run);
+    const uint64_t start = platform::GetMonotonicMicroseconds();
+    RunWithStatusWindow(&frame, "", run);
     windowed = std::min(windowed, static_cast<double>(shown - start) / 1000);
     plainWork += static_cast<double>(between - before);
     windowedWork += static_cast<double>(std::clock() - between);
@@ -134,7 +134,7 @@ int main() {
   platform::TempFolder folder;
   if (folder.Create() != 0) Fail("A temporary folder is needed.");
   std::filesystem::current_path(folder.GetPath());
-  std::filesystem::copy_file(platform::GetDir(platform::ProgramPath()) + "/settings/machine.txt",
+  std::filesystem::copy_file(platform::GetDir(platform::GetProgramPath()) + "/settings/machine.txt",
                              "machine.txt");
   setenv("BRIXA_SETTINGS", folder.GetPath().c_str(), 1);
   return workbench::RunProgram(kAtelier, {}, [](const auto&) { return Measure(); });

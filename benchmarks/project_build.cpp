@@ -29,15 +29,15 @@ void Print(FILE* stream, const std::string& message) {
 
 class Terminal final : public User, public RunWatcher {
  public:
-  bool Tell(MessageKind kind, const std::string& text) override {
+  bool ShowMessage(MessageKind kind, const std::string& text) override {
     if (kind != kQuestion) Print(stderr, text);
     return true;
   }
   TypeChoice ChooseFileType(const std::string& path, const Tools&, bool) override {
-    Tell(kWarning, MessageText(msg::kCannotDetectFormat, {path}));
+    ShowMessage(kWarning, GetMessageText(msg::kCannotDetectFormat, {path}));
     return {TypeChoice::kCancel};
   }
-  bool Ask(const std::string&) override { return true; }
+  bool Confirm(const std::string&) override { return true; }
   void AddMessage(const std::string&) override {}
   void OnProgress() override {}
 };
@@ -85,19 +85,19 @@ int main(int count, char** arguments) {
   BuildList builds;
   int32_t failure = session.Start(locale);
   if (failure == 0) failure = builds.InitBuilds();
-  if (failure != 0) return Complain(MessageText(failure));
+  if (failure != 0) return Complain(GetMessageText(failure));
 
   CAtelierDoc document(builds);
-  if (!document.OnOpenDocument(arguments[1]) || !document.IsWhole()) return 1;
+  if (!document.OnOpenDocument(arguments[1]) || !document.IsComplete()) return 1;
   document.SetPathName(arguments[1]);
   if (isStep) {
     const std::optional<CStep> step = MakeStep({arguments + 3, arguments + count});
     return step ? Execute({document.GetProject(), *step}, terminal)
-                : Complain(MessageText(msg::kCannotLoadStep, {arguments[3]}));
+                : Complain(GetMessageText(msg::kCannotLoadStep, {arguments[3]}));
   }
   const std::string name = count > 2 ? arguments[2] : document.GetProject().defaultBuild;
   const CBuild* build = builds.GetBuild(name.empty() ? kInitialBuild : name);
-  if (!build && count == 2) return Complain(MessageText(msg::kNoBuildOfProject, {name}));
-  if (!build) return Complain(MessageText(msg::kInvalidBuild) + " (" + name + ")");
+  if (!build && count == 2) return Complain(GetMessageText(msg::kNoBuildOfProject, {name}));
+  if (!build) return Complain(GetMessageText(msg::kInvalidBuild) + " (" + name + ")");
   return Execute({document.GetProject(), *build}, terminal);
 }

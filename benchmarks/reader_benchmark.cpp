@@ -67,10 +67,10 @@ void Measure(double& least, const std::function<void()>& step) {
 void MakeFiles(size_t records) {
   tagTAVSESSION* session;
   ::Check(Tav_CreateSession(&session));
-  OpenOrMakeBible(session, kBook);
+  OpenOrCreateBible(session, kBook);
   Tav_DestroySession(session);
 
-  TakeBook();
+  WriteBibleTexts();
   std::ofstream page(kPage);
   ForEachText([&](const std::string& line) {
     if (!line.empty()) page << (line[0] == ' ' ? "<p>" + line + "</p>\n" : "<h3>" + line + "</h3>\n");
@@ -80,7 +80,7 @@ void MakeFiles(size_t records) {
   for (size_t i = 0; i < records; ++i)
     texts.push_back("The record " + MakeWord(i % 5000 + 1) + " is one of very many.");
   fs::remove(kLarge);
-  document::SampleInfobase(kLarge).Fill(texts);
+  document::SampleInfobase(kLarge).SetRecords(texts);
 }
 
 void MeasureBrowser(Costs& costs) {

@@ -76,7 +76,7 @@ void WordsAndKeysAlone(benchmark::State& state) {
   auto makeKey = [](void*, const char* word, uint32_t length, uint32_t, uint32_t, uint32_t, uint32_t,
                     uint32_t) -> int32_t {
     uint8_t key[engine::kMaxKey];
-    benchmark::DoNotOptimize(Language().MakeKey({word, length}, false, key));
+    benchmark::DoNotOptimize(Language().MakeSortKey({word, length}, false, key));
     benchmark::DoNotOptimize(key);
     return 0;
   };
@@ -89,7 +89,7 @@ void WordsAndKeysAlone(benchmark::State& state) {
 
 class Count : public engine::ParseInfo {
  public:
-  void Term(common::Bytes key, const engine::TextPlace&, uint32_t, const STAVID*) override {
+  void Term(common::Bytes key, const engine::TextPosition&, uint32_t, const STAVID*) override {
     sum += key.size();
   }
   size_t sum = 0;
@@ -98,7 +98,7 @@ class Count : public engine::ParseInfo {
 class Fields : public engine::FieldSource {
  public:
   std::optional<engine::FieldDefinition> FindField(const STAVID&) override {
-    return engine::FieldDefinition{engine::kTextType, engine::kIndexWords | engine::kIndexOutside};
+    return engine::FieldDefinition{engine::kTextType, engine::kIndexWords | engine::kIndexInOuterField};
   }
 };
 

@@ -3,7 +3,7 @@
 #include <sstream>
 
 #include "filters/kit/entry_points.h"
-#include "replayed.h"
+#include "sample_records.h"
 
 namespace {
 

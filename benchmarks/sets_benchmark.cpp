@@ -26,7 +26,7 @@ struct Word {
     COffsetSet offsets;
     for (uint32_t record = 1; record <= kRecords; ++record) {
       if (random() * rarity > random.max()) continue;
-      Place place(CTumbler{record});
+      PackedPosition place(CTumbler{record});
       plain.push_back(place.key);
       out.Append(place);
       std::vector<uint32_t> places{static_cast<uint32_t>(1 + random() % 100)};
@@ -72,7 +72,7 @@ void Sets(benchmark::State& state, Operation operation) {
 #define STD(algorithm) [](auto... arguments) { return std::algorithm(arguments...); }
 const CSmartSet* const kBoth[] = {&Frequent().set, &Common().set};
 const CSmartSet* const kWithRare[] = {&Frequent().set, &Rare().set};
-constexpr Hits kAll{true, true};
+constexpr HitData kAll{true, true};
 
 BENCHMARK_CAPTURE(Arrays, Union, Frequent(), Common(), STD(set_union))->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Sets, Union, [] {
@@ -91,13 +91,17 @@ BENCHMARK_CAPTURE(Sets, UnionWithHits, [] { return Union(kBoth, kAll); })->Unit(
 BENCHMARK_CAPTURE(Sets, IntersectionWithHits, [] {
   return Intersection(kBoth, kAll);
 })->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Sets, Phrase, [] { return OrderedWithin(kBoth, 2, kAll); })->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Sets, Near, [] { return AnyOrderWithin(kBoth, 10, kAll); })->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Sets, Phrase, [] {
+  return FindWordsInOrder(kBoth, 2, kAll);
+})->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Sets, Near, [] {
+  return FindWordsInAnyOrder(kBoth, 10, kAll);
+})->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Sets, RecordsNear, [] {
-  return RecordsNear(AllRecords(), kBoth, 3, kAll);
+  return FindNearbyRecords(AllRecords(), kBoth, 3, kAll);
 })->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Sets, RecordsNearRare, [] {
-  return RecordsNear(AllRecords(), kWithRare, 3, kAll);
+  return FindNearbyRecords(AllRecords(), kWithRare, 3, kAll);
 })->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Sets, Read, [stored = Frequent().set.Encode()] {
   return Set::Decode(stored);

@@ -38,9 +38,10 @@ std::string TableOf(uint32_t rows) {
 Costs MeasureRecords(const std::vector<std::string>& records) {
   std::filesystem::remove(kInfobase);
   document::SampleInfobase sample(kInfobase);
-  sample.Fill(records);
-  const ZWND window = Wnd_Create(
-      {.className = kDocumentClass, .style = WS_VISIBLE | WS_VSCROLL, .rect = ZRECT::At({}, {900, 700})});
+  sample.SetRecords(records);
+  const ZWND window = Wnd_Create({.className = kDocumentClass,
+                                  .style = WS_VISIBLE | WS_VSCROLL,
+                                  .rect = ZRECT::FromPositionAndSize({}, {900, 700})});
   Document_SetZoom(window, 100);
   Document_SetUndoLevels(window, 100);
   QApplication::processEvents();
@@ -48,17 +49,17 @@ Costs MeasureRecords(const std::vector<std::string>& records) {
   Costs costs;
   const auto type = [&] { Wnd_Send(window, WM_CHAR, 'x'); };
   const size_t before = mallinfo2().uordblks;
-  Measure(costs.read, 1, [&] {
-    document::Must(Tav_ReadPageRecordsA(
+  MeasureWithPainting(costs.read, 1, [&] {
+    document::RequireSuccess(Tav_ReadPageRecordsA(
         sample.otherPage, 0, static_cast<uint32_t>(records.size()),
         [](void*, uint32_t, uintptr_t, uintptr_t) { return 1; }, nullptr));
   });
-  Measure(costs.firstScreen, 1, [&] { Document_SetBinderPage(window, sample.page); });
+  MeasureWithPainting(costs.firstScreen, 1, [&] { Document_SetBinderPage(window, sample.page); });
   type();
-  Measure(costs.key, kKeys, type);
-  Measure(costs.end, 1, [&] { Document_EndOfView(window, 0); });
+  MeasureWithPainting(costs.key, kKeys, type);
+  MeasureWithPainting(costs.end, 1, [&] { Document_EndOfView(window, 0); });
   type();
-  Measure(costs.keyAtEnd, kKeys, type);
+  MeasureWithPainting(costs.keyAtEnd, kKeys, type);
   costs.memory = static_cast<double>(mallinfo2().uordblks - before) / (1 << 20);
   Wnd_Destroy(window);
   return costs;

@@ -43,7 +43,8 @@ void ThroughDesk(benchmark::State& state) {
   const std::vector<Run> runs = LayOut(state.range(0));
   const desk::Canvas canvas(kPage, desk::kWhite);
   for (auto _ : state)
-    for (const Run& run : runs) Draw_Text(canvas.Dc(), font, run.origin, run.text, desk::kBlack, run.widths);
+    for (const Run& run : runs)
+      Draw_Text(canvas.GetSurface(), font, run.origin, run.text, desk::kBlack, run.widths);
 }
 
 void WithPainter(benchmark::State& state) {
@@ -62,7 +63,7 @@ void WithPainter(benchmark::State& state) {
     glyphs.setPositions(places);
   }
   const desk::Canvas canvas(kPage, desk::kWhite);
-  QPainter& painter = *Draw_Painter(canvas.Dc());
+  QPainter& painter = *Draw_Painter(canvas.GetSurface());
   for (auto _ : state)
     for (const auto& [origin, glyphs] : glyphRuns) painter.drawGlyphRun(origin, glyphs);
 }

@@ -12,30 +12,30 @@
 #include <string>
 #include <vector>
 
-constexpr char kTexts[] = "texts.txt";
+constexpr char kTextsFile[] = "texts.txt";
 
-[[noreturn]] inline void Fail(const std::string& what) {
-  fprintf(stderr, "%s\n", what.c_str());
+[[noreturn]] inline void Fail(const std::string& message) {
+  fprintf(stderr, "%s\n", message.c_str());
   exit(1);
 }
 
 // The King James Bible, one verse a line.
-inline void TakeBook() {
-  if (system((std::string("bible -l0 gen1:1-rev22:21 > ") + kTexts).c_str()) != 0)
+inline void WriteBibleTexts() {
+  if (system((std::string("bible -l0 gen1:1-rev22:21 > ") + kTextsFile).c_str()) != 0)
     Fail("The program \"bible\" is needed (package bible-kjv).");
 }
 
 // The n-th most frequent word.
-inline std::string MakeWord(size_t n) {
+inline std::string MakeWord(size_t rank) {
   const char* const kSyllables[] = {"an", "be", "ci", "dor", "el",  "fa", "gen", "hi",
                                     "in", "ka", "lo", "mer", "no",  "or", "pre", "qua",
                                     "ri", "st", "ta", "un",  "ver", "wo", "xi",  "ye"};
   std::string word;
-  for (; n > 0; n /= std::size(kSyllables)) word += kSyllables[n % std::size(kSyllables)];
+  for (; rank > 0; rank /= std::size(kSyllables)) word += kSyllables[rank % std::size(kSyllables)];
   return word;
 }
 
-inline void MakeTexts(uint64_t megabytes, uint64_t records) {
+inline void WriteRandomTexts(uint64_t megabytes, uint64_t records) {
   std::mt19937_64 random(1);
   std::vector<std::string> words(1000000);
   for (size_t i = 0; i < words.size(); ++i) words[i] = MakeWord(i + 1);
@@ -46,7 +46,7 @@ inline void MakeTexts(uint64_t megabytes, uint64_t records) {
     const double rank = place < common ? std::exp(place) : kCommon / (common + 1 - place);
     return words[std::min(words.size(), static_cast<size_t>(rank)) - 1];
   };
-  std::ofstream out(kTexts);
+  std::ofstream out(kTextsFile);
   const uint64_t length = megabytes * 1000000 / records;
   std::string text;
   for (uint64_t i = 0; i < records; ++i) {
@@ -59,7 +59,7 @@ inline void MakeTexts(uint64_t megabytes, uint64_t records) {
   }
 }
 
-inline void ForEachText(const std::function<void(const std::string&)>& take) {
-  std::ifstream in(kTexts);
-  for (std::string text; std::getline(in, text);) take(text);
+inline void ForEachText(const std::function<void(const std::string&)>& onText) {
+  std::ifstream in(kTextsFile);
+  for (std::string text; std::getline(in, text);) onText(text);
 }

@@ -15,7 +15,7 @@ inline void __sanitizer_print_stack_trace() {}
 #endif
 
 // The other signals end the process in the same way.
-inline void EndOn(std::initializer_list<int> signals) {
+inline void ExitOnSignals(std::initializer_list<int> signals) {
   for (const int sign : signals)
     signal(sign, [](int) {
       fputs("FAILED: too much time or memory\n", stderr);
@@ -26,7 +26,7 @@ inline void EndOn(std::initializer_list<int> signals) {
 
 // From now on so many seconds of the processor, and ten times as many of the clock; 0 ends the limit.
 inline void LimitTime(int seconds) {
-  EndOn({SIGPROF, SIGALRM});
+  ExitOnSignals({SIGPROF, SIGALRM});
   const itimerval time{{}, {seconds, 0}};
   setitimer(ITIMER_PROF, &time, nullptr);
   alarm(10 * static_cast<unsigned>(seconds));

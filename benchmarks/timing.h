@@ -8,7 +8,7 @@
 constexpr int kRounds = 5;
 
 // The milliseconds of the fastest round.
-inline double Best(const std::function<void()>& work, int rounds = kRounds) {
+inline double MeasureFastest(const std::function<void()>& work, int rounds = kRounds) {
   double best = 1e9;
   for (int round = 0; round < rounds; ++round) {
     const auto start = std::chrono::steady_clock::now();

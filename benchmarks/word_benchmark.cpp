@@ -21,7 +21,7 @@ void Read(std::string file) {
   tagFLTSESSION* session;
   tagFLTFROMINFO reader;
   const auto start = reinterpret_cast<FLTFROMINITPROC>(
-      platform::FindInModule(platform::LoadModule("wd97in"), "FromFltInit_"));
+      platform::FindModuleProcedure(platform::LoadModule("wd97in"), "FromFltInit_"));
   size_t codes = 0;
   const auto count = [](void* codes, TFCODE, const void*, uintptr_t) {
     return ++*static_cast<size_t*>(codes), 0;
@@ -38,7 +38,7 @@ void Read(std::string file) {
 
 double TimeOf(const Builder& document) {
   std::ofstream("book.doc", std::ios::binary) << document.Build();
-  return Best([] { Read("book.doc"); });
+  return MeasureFastest([] { Read("book.doc"); });
 }
 
 void AddBookmark(Builder* document) {
@@ -76,7 +76,7 @@ int main(int count, char** arguments) {
     std::ifstream status("/proc/self/status");
     for (std::string line; std::getline(status, line);)
       if (line.starts_with("VmHWM:"))
-        printf("memory %jd MB\n", flt::LeadingNumber(line.substr(line.find(' '))) >> 10);
+        printf("memory %jd MB\n", flt::ParseLeadingNumber(line.substr(line.find(' '))) >> 10);
     return 0;
   }
   platform::TempFolder folder;
@@ -84,14 +84,14 @@ int main(int count, char** arguments) {
   std::filesystem::current_path(folder.GetPath());
 
   const double reading = TimeOf(MakeBook());
-  const double peer = Best([] {
-    if (!platform::RunProgram({.arguments = {"antiword", "book.doc"}, .isQuiet = true}).Succeeded())
+  const double peer = MeasureFastest([] {
+    if (!platform::RunProgram({.arguments = {"antiword", "book.doc"}, .isQuiet = true}).HasSucceeded())
       Fail("The program \"antiword\" is needed (package antiword).");
   });
   printf("%ju MB: reading %.0f ms, antiword %.0f ms, ratio %.2f (limit 1)\n",
          std::filesystem::file_size("book.doc") >> 20, reading, peer, reading / peer);
   fflush(stdout);
-  platform::RunProgram({{platform::ProgramPath(), "book.doc"}});
+  platform::RunProgram({{platform::GetProgramPath(), "book.doc"}});
 
   ShowGrowth("notes", [](Builder* document) {
     document->text.push_back({u"Roses\x02\r"});

@@ -49,7 +49,7 @@ function(client_headers)
   endforeach()
 endfunction()
 
-# Called when all rooms have named their parts. The target `uninstall` removes what lies below CMAKE_INSTALL_PREFIX.
+# Called when all components have named their parts. The target `uninstall` removes what lies below CMAKE_INSTALL_PREFIX.
 function(install_product)
   get_target_property(parts product MANUALLY_ADDED_DEPENDENCIES)
   add_custom_command(OUTPUT ${COMPLETE_MARK} COMMAND ${CMAKE_COMMAND} -E touch ${COMPLETE_MARK}

@@ -20,7 +20,7 @@ function(resources target)
 endfunction()
 
 # Makes the headers with the names of texts: code includes "reader/view/files/strings.enu.h" for the names that
-# reader/view/files/strings.enu.txt gives. Every room that sees common/ sees them.
+# reader/view/files/strings.enu.txt gives. Every component that sees common/ sees them.
 function(make_text_names)
   file(GLOB parts ${PROJECT_SOURCE_DIR}/tools/resources/*.cpp)
   build_tool(resource_compiler SOURCES ${PROJECT_SOURCE_DIR}/tools/resource_compiler.cpp ${parts} LIBRARIES platform)
@@ -33,7 +33,7 @@ function(make_text_names)
       continue()
     endif()
     file(RELATIVE_PATH name ${PROJECT_SOURCE_DIR} ${file})
-    string(REGEX REPLACE "txt$" "h" header ${PROJECT_BINARY_DIR}/rooms/common/${name})
+    string(REGEX REPLACE "txt$" "h" header ${PROJECT_BINARY_DIR}/components/common/${name})
     get_filename_component(folder ${header} DIRECTORY)
     file(MAKE_DIRECTORY ${folder})
     add_custom_command(OUTPUT ${header} COMMAND resource_compiler ${header} ${file}
@@ -43,7 +43,7 @@ function(make_text_names)
   add_custom_target(text_names DEPENDS ${headers})
 endfunction()
 
-# module_resources(prefix file...): adds a room's files to the resource modules <prefix>enu4 and <prefix>deu4.
+# module_resources(prefix file...): adds a component's files to the resource modules <prefix>enu4 and <prefix>deu4.
 # A file named *.enu.txt goes into the English one, *.deu.* into the German one, any other into both.
 function(module_resources prefix)
   set_property(GLOBAL APPEND PROPERTY RESOURCE_PREFIXES ${prefix})
@@ -53,7 +53,7 @@ function(module_resources prefix)
   endforeach()
 endfunction()
 
-# Makes those modules and their tests, when all rooms have named their files.
+# Makes those modules and their tests, when all components have named their files.
 function(make_resource_modules)
   get_property(prefixes GLOBAL PROPERTY RESOURCE_PREFIXES)
   list(REMOVE_DUPLICATES prefixes)
@@ -74,7 +74,7 @@ endfunction()
 # forms_test(prefix): the test <prefix>_forms_tests, which opens every dialog of the modules <prefix>enu4 and
 # <prefix>deu4 and compares their texts. With DESK_PICTURES=folder it saves a picture of each dialog.
 function(forms_test prefix)
-  room_tests(${prefix}_forms_tests SOURCES ${PROJECT_SOURCE_DIR}/platform/desk/testing/checks/forms_check.cpp
-             LIBRARIES desk_testing Qt6::Widgets)
+  component_tests(${prefix}_forms_tests SOURCES ${PROJECT_SOURCE_DIR}/platform/desk/testing/checks/forms_check.cpp
+                  LIBRARIES desk_testing Qt6::Widgets)
   add_dependencies(${prefix}_forms_tests ${prefix}enu4 ${prefix}deu4)
 endfunction()

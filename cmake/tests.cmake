@@ -30,10 +30,10 @@ function(test_module name)
   loadable_library(${name} ${ARGN})
 endfunction()
 
-# room_tests(name SOURCES file... LIBRARIES library...): a test program whose cases ctest runs one by one. The option
+# component_tests(name SOURCES file... LIBRARIES library...): a test program whose cases ctest runs one by one. The option
 # keeps the leak checker from a wrong guess about thread-local memory, which now and then crashed it after a test.
 # Messages are compared in English, whatever the language of the developer's desktop.
-function(room_tests name)
+function(component_tests name)
   test_program(${name} ${ARGN})
   target_link_libraries(${name} PRIVATE GTest::gmock GTest::gtest_main)
   add_dependencies(${name} tavenu4)  # the numbered messages

@@ -8,18 +8,18 @@
 
 namespace common {
 
-constexpr char AsciiLower(char c) {
+constexpr char ToAsciiLower(char c) {
   return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
 }
 
 constexpr bool EqualIgnoringCase(std::string_view a, std::string_view b) {
   return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                    [](char x, char y) { return AsciiLower(x) == AsciiLower(y); });
+                    [](char x, char y) { return ToAsciiLower(x) == ToAsciiLower(y); });
 }
 
-inline std::string AsciiLower(std::string_view text) {
+inline std::string ToAsciiLower(std::string_view text) {
   std::string lower(text);
-  for (char& c : lower) c = AsciiLower(c);
+  for (char& c : lower) c = ToAsciiLower(c);
   return lower;
 }
 

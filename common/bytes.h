@@ -16,7 +16,7 @@ using Bytes = std::span<const uint8_t>;
 
 // Fixed places inside a page or a header region. The caller has checked that they lie inside it.
 template <typename T>
-T LoadLittle(const uint8_t* bytes) {
+T LoadLittleEndian(const uint8_t* bytes) {
   T value = 0;
   if constexpr (std::endian::native == std::endian::little) {
     std::memcpy(&value, bytes, sizeof(T));
@@ -27,7 +27,7 @@ T LoadLittle(const uint8_t* bytes) {
   return value;
 }
 template <typename T>
-void StoreLittle(uint8_t* bytes, T value) {
+void StoreLittleEndian(uint8_t* bytes, T value) {
   if constexpr (std::endian::native == std::endian::little) {
     std::memcpy(bytes, &value, sizeof(T));
   } else {
@@ -39,55 +39,55 @@ void StoreLittle(uint8_t* bytes, T value) {
 class ByteReader {
  public:
   ByteReader() = default;
-  explicit ByteReader(Bytes bytes) : at_(bytes.data()), end_(bytes.data() + bytes.size()) {}
+  explicit ByteReader(Bytes bytes) : position_(bytes.data()), end_(bytes.data() + bytes.size()) {}
 
-  size_t Left() const { return static_cast<size_t>(end_ - at_); }
-  bool AtEnd() const { return at_ == end_; }
-  const uint8_t* Position() const { return at_; }
+  size_t Remaining() const { return static_cast<size_t>(end_ - position_); }
+  bool AtEnd() const { return position_ == end_; }
+  const uint8_t* Position() const { return position_; }
 
-  uint8_t U8() { return *Take(1); }
-  uint16_t U16() { return Number<uint16_t>(); }
-  uint32_t U32() { return Number<uint32_t>(); }
-  uint64_t U64() { return Number<uint64_t>(); }
-  Bytes Span(size_t count) { return {Take(count), count}; }
-  void Skip(size_t count) { Take(count); }
+  uint8_t ReadU8() { return *Advance(1); }
+  uint16_t ReadU16() { return ReadNumber<uint16_t>(); }
+  uint32_t ReadU32() { return ReadNumber<uint32_t>(); }
+  uint64_t ReadU64() { return ReadNumber<uint64_t>(); }
+  Bytes ReadBytes(size_t count) { return {Advance(count), count}; }
+  void Skip(size_t count) { Advance(count); }
 
  private:
-  const uint8_t* Take(size_t count) {
-    if (count > Left()) throw DamagedBytes();
-    const uint8_t* taken = at_;
-    at_ += count;
+  const uint8_t* Advance(size_t count) {
+    if (count > Remaining()) throw DamagedBytes();
+    const uint8_t* taken = position_;
+    position_ += count;
     return taken;
   }
   template <typename T>
-  T Number() {
-    return LoadLittle<T>(Take(sizeof(T)));
+  T ReadNumber() {
+    return LoadLittleEndian<T>(Advance(sizeof(T)));
   }
 
-  const uint8_t* at_ = nullptr;
+  const uint8_t* position_ = nullptr;
   const uint8_t* end_ = nullptr;
 };
 
 // Appends to a growing buffer.
 class ByteWriter {
  public:
-  void U8(uint8_t value) { bytes_.push_back(value); }
-  void U16(uint16_t value) { Number(value); }
-  void U32(uint32_t value) { Number(value); }
-  void U64(uint64_t value) { Number(value); }
+  void WriteU8(uint8_t value) { bytes_.push_back(value); }
+  void WriteU16(uint16_t value) { WriteNumber(value); }
+  void WriteU32(uint32_t value) { WriteNumber(value); }
+  void WriteU64(uint64_t value) { WriteNumber(value); }
   void Append(Bytes bytes) { bytes_.insert(bytes_.end(), bytes.begin(), bytes.end()); }
   void Append(std::string_view text) { bytes_.insert(bytes_.end(), text.begin(), text.end()); }
-  void Reserve(size_t more) { bytes_.reserve(bytes_.size() + more); }
-  void Zeros(size_t count) { bytes_.insert(bytes_.end(), count, 0); }
+  void Reserve(size_t additional) { bytes_.reserve(bytes_.size() + additional); }
+  void AppendZeros(size_t count) { bytes_.insert(bytes_.end(), count, 0); }
 
   size_t Size() const { return bytes_.size(); }
   const std::vector<uint8_t>& Get() const { return bytes_; }
-  std::vector<uint8_t> Take() { return std::move(bytes_); }
+  std::vector<uint8_t> TakeBytes() { return std::move(bytes_); }
   void Clear() { bytes_.clear(); }
 
  private:
   template <typename T>
-  void Number(T value) {
+  void WriteNumber(T value) {
     for (size_t i = 0; i < sizeof(T); ++i) bytes_.push_back(static_cast<uint8_t>(value >> (8 * i)));
   }
   std::vector<uint8_t> bytes_;

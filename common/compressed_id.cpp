@@ -35,7 +35,7 @@ bool TakeWord(Bytes& in, int code, uint32_t& word) {
   if (code == 2) return TakeNumber(in, word);
   if (code != 1) return true;
   if (in.size() < 4) return false;
-  word = LoadLittle<uint32_t>(in.data());
+  word = LoadLittleEndian<uint32_t>(in.data());
   in = in.subspan(4);
   return true;
 }
@@ -49,7 +49,7 @@ uint8_t* Srv_CompressID(uint8_t* out, const STAVID& id) {
   for (const uint32_t word : {id.serial, id.second, id.replicaLow, id.replicaHigh}) {
     if (word >= kFirstFullWord) {
       codes = static_cast<uint8_t>(codes | 1 << shift);
-      StoreLittle(out, word);
+      StoreLittleEndian(out, word);
       out += 4;
     } else if (word != 0) {
       codes = static_cast<uint8_t>(codes | 2 << shift);

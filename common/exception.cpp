@@ -9,8 +9,8 @@ namespace common {
 namespace {
 
 std::string ReasonText(int systemError) {
-  const std::string text = GetMessageText(platform::kReasonTexts + static_cast<uint32_t>(systemError));
-  return text.empty() ? platform::ErrorText(systemError) : text;
+  const std::string text = GetMessageText(platform::kFirstReasonText + static_cast<uint32_t>(systemError));
+  return text.empty() ? platform::GetErrorText(systemError) : text;
 }
 
 // Two lines below the message: "(line,code)" or, with the system's own words before it, "(line,code/error)".
@@ -31,15 +31,15 @@ std::string WithSuffix(std::string text, const std::string& suffix) {
 
 }  // namespace
 
-void CException::ThrowSystem(int32_t code, int systemError, uint32_t message,
+void CException::ThrowSystem(int32_t code, int systemError, uint32_t messageId,
                              std::initializer_list<Insert> inserts, std::source_location where) {
-  throw CException(code, WithSuffix(FormatText(GetMessageText(message), inserts),
+  throw CException(code, WithSuffix(FormatText(GetMessageText(messageId), inserts),
                                     Suffix(code, systemError, where.line())));
 }
 
-void CException::Throw(int32_t code, uint32_t message, std::initializer_list<Insert> inserts,
+void CException::Throw(int32_t code, uint32_t messageId, std::initializer_list<Insert> inserts,
                        std::source_location where) {
-  ThrowSystem(code, 0, message, inserts, where);
+  ThrowSystem(code, 0, messageId, inserts, where);
 }
 
 void CException::ThrowText(int32_t code, int systemError, std::string_view format,
@@ -49,9 +49,9 @@ void CException::ThrowText(int32_t code, int systemError, std::string_view forma
   throw CException(code, WithSuffix(text, finished ? "" : Suffix(code, systemError, where.line())));
 }
 
-int32_t SetErrorString(char* buffer, size_t size, int32_t code, uint32_t message,
+int32_t SetErrorString(char* buffer, size_t size, int32_t code, uint32_t messageId,
                        std::initializer_list<Insert> inserts, std::source_location where) {
-  const std::string text = FormatText(GetMessageText(message), inserts);
+  const std::string text = FormatText(GetMessageText(messageId), inserts);
   CopyErrorText(WithSuffix(text, text.ends_with(')') ? "" : Suffix(code, 0, where.line())), buffer, size);
   return code;
 }

@@ -23,10 +23,10 @@ class CException : public std::exception {
   const char* what() const noexcept override { return text_.c_str(); }
 
   // Throws with the numbered message, its inserts and the suffix that names line and code.
-  [[noreturn]] static void Throw(int32_t code, uint32_t message, std::initializer_list<Insert> inserts = {},
+  [[noreturn]] static void Throw(int32_t code, uint32_t messageId, std::initializer_list<Insert> inserts = {},
                                  std::source_location where = std::source_location::current());
   // The same, with the system's own text for its error.
-  [[noreturn]] static void ThrowSystem(int32_t code, int systemError, uint32_t message,
+  [[noreturn]] static void ThrowSystem(int32_t code, int systemError, uint32_t messageId,
                                        std::initializer_list<Insert> inserts = {},
                                        std::source_location where = std::source_location::current());
 
@@ -50,7 +50,7 @@ class DamagedBytes : public CException {
 
 // Writes a numbered message as Throw would into a caller's buffer and gives the code. A message that ends
 // with ")" gets no suffix.
-int32_t SetErrorString(char* buffer, size_t size, int32_t code, uint32_t message,
+int32_t SetErrorString(char* buffer, size_t size, int32_t code, uint32_t messageId,
                        std::initializer_list<Insert> inserts = {},
                        std::source_location where = std::source_location::current());
 

@@ -13,7 +13,8 @@
 namespace common {
 
 KREng::KREng(Bytes key, const Vector& vector)
-    : first_(LoadLittle<uint32_t>(vector.data())), second_(LoadLittle<uint32_t>(vector.data() + 4)) {
+    : first_(LoadLittleEndian<uint32_t>(vector.data())),
+      second_(LoadLittleEndian<uint32_t>(vector.data() + 4)) {
   constexpr uint32_t kStart = 0xB7E15163, kStep = 0x9E3779B9;
   std::vector<uint32_t> words(std::max<size_t>(1, (key.size() + 3) / 4));
   for (size_t i = 0; i < key.size(); ++i) words[i / 4] |= static_cast<uint32_t>(key[i]) << (8 * (i % 4));
@@ -39,14 +40,14 @@ bool KREng::EncryptRC5(const uint8_t* input, uint8_t* output, size_t length) con
   if (length % 8 != 0) return false;
   uint32_t a = first_, b = second_;
   for (size_t at = 0; at < length; at += 8) {
-    a = (a ^ LoadLittle<uint32_t>(input + at)) + schedule_[0];
-    b = (b ^ LoadLittle<uint32_t>(input + at + 4)) + schedule_[1];
+    a = (a ^ LoadLittleEndian<uint32_t>(input + at)) + schedule_[0];
+    b = (b ^ LoadLittleEndian<uint32_t>(input + at + 4)) + schedule_[1];
     for (size_t i = 2; i < schedule_.size(); i += 2) {
       a = std::rotl(a ^ b, static_cast<int>(b & 31)) + schedule_[i];
       b = std::rotl(b ^ a, static_cast<int>(a & 31)) + schedule_[i + 1];
     }
-    StoreLittle(output + at, a);
-    StoreLittle(output + at + 4, b);
+    StoreLittleEndian(output + at, a);
+    StoreLittleEndian(output + at + 4, b);
   }
   return true;
 }
@@ -55,21 +56,22 @@ bool KREng::DecryptRC5(const uint8_t* input, uint8_t* output, size_t length) con
   if (length % 8 != 0) return false;
   uint32_t before = first_, beforeToo = second_;
   for (size_t at = 0; at < length; at += 8) {
-    const auto coded = LoadLittle<uint32_t>(input + at), codedToo = LoadLittle<uint32_t>(input + at + 4);
+    const auto coded = LoadLittleEndian<uint32_t>(input + at),
+               codedToo = LoadLittleEndian<uint32_t>(input + at + 4);
     uint32_t a = coded, b = codedToo;
     for (size_t i = schedule_.size() - 2; i >= 2; i -= 2) {
       b = std::rotr(b - schedule_[i + 1], static_cast<int>(a & 31)) ^ a;
       a = std::rotr(a - schedule_[i], static_cast<int>(b & 31)) ^ b;
     }
-    StoreLittle(output + at, (a - schedule_[0]) ^ before);
-    StoreLittle(output + at + 4, (b - schedule_[1]) ^ beforeToo);
+    StoreLittleEndian(output + at, (a - schedule_[0]) ^ before);
+    StoreLittleEndian(output + at + 4, (b - schedule_[1]) ^ beforeToo);
     before = coded;
     beforeToo = codedToo;
   }
   return true;
 }
 
-bool MD5(std::initializer_list<Bytes> pieces, MD5Digest* digest) {
+bool ComputeMD5(std::initializer_list<Bytes> pieces, MD5Digest* digest) {
   std::unique_ptr<EVP_MD_CTX, void (*)(EVP_MD_CTX*)> context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
   if (!context || EVP_DigestInit_ex(context.get(), EVP_md5(), nullptr) != 1) return false;
   for (Bytes piece : pieces) {
@@ -79,7 +81,7 @@ bool MD5(std::initializer_list<Bytes> pieces, MD5Digest* digest) {
 }
 
 bool GenerateRandomBytes(uint8_t* bytes, size_t count) {
-  return platform::RandomBytes(bytes, count);
+  return platform::FillRandomBytes(bytes, count);
 }
 
 }  // namespace common

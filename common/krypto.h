@@ -31,7 +31,7 @@ class KREng {
 
 using MD5Digest = std::array<uint8_t, 16>;
 // The digest of the pieces one after another. False when the system's library refuses it.
-[[nodiscard]] bool MD5(std::initializer_list<Bytes> pieces, MD5Digest* digest);
+[[nodiscard]] bool ComputeMD5(std::initializer_list<Bytes> pieces, MD5Digest* digest);
 
 // Fit for keys and salts. False when the system has none: then nothing may be encrypted.
 [[nodiscard]] bool GenerateRandomBytes(uint8_t* bytes, size_t count);

@@ -31,7 +31,7 @@ TEST(Krypto, MatchesPublishedVectors) {
   }
   MD5Digest digest;
   const uint8_t abc[] = {'a', 'b', 'c'};
-  ASSERT_TRUE(MD5({Bytes(abc, 1), Bytes(abc + 1, 2)}, &digest));
+  ASSERT_TRUE(ComputeMD5({Bytes(abc, 1), Bytes(abc + 1, 2)}, &digest));
   EXPECT_EQ(Hex(digest), "900150983cd24fb0d6963f7d28e17f72");
 }
 

@@ -44,7 +44,7 @@ class Reader {
     std::string taken;
     Take(taken, bytes);
     taken.resize(2);
-    return LoadLittle<uint16_t>(reinterpret_cast<const uint8_t*>(taken.data()));
+    return LoadLittleEndian<uint16_t>(reinterpret_cast<const uint8_t*>(taken.data()));
   }
   void Take(std::string& text, size_t length) {
     isSound &= length <= in_.size();
@@ -62,12 +62,12 @@ class Writer {
     uint8_t bytes[kMaxCompressedId];
     out.Append(Bytes(bytes, Srv_CompressID(bytes, id)));
   }
-  void Flag(bool flag) { out.U8(flag); }
-  void Short(uint16_t number) { out.U16(number); }
+  void Flag(bool flag) { out.WriteU8(flag); }
+  void Short(uint16_t number) { out.WriteU16(number); }
   void Counted(const std::string& text, size_t lengthBytes, size_t most) {
     isSound &= text.size() <= most;
-    lengthBytes == 1 ? out.U8(static_cast<uint8_t>(text.size()))
-                     : out.U16(static_cast<uint16_t>(text.size()));
+    lengthBytes == 1 ? out.WriteU8(static_cast<uint8_t>(text.size()))
+                     : out.WriteU16(static_cast<uint16_t>(text.size()));
     out.Append(text);
   }
   void Rest(const std::string& text) { out.Append(text); }
@@ -79,7 +79,7 @@ class Writer {
 // The layout, for both directions.
 template <class Codec>
 void Pass(Codec& codec, LinkData& link) {
-  if (LeadsToOtherInfobase(link.type)) {
+  if (IsInterInfobaseLink(link.type)) {
     codec.Id(link.infobaseId);
     codec.Counted(link.locator, 2, kMaxLinkLocator);
   }
@@ -149,7 +149,7 @@ std::optional<std::vector<uint8_t>> WriteLinkData(const LinkData& link) {
   Writer writer;
   Pass(writer, written);
   if (!writer.isSound) return std::nullopt;
-  return writer.out.Take();
+  return writer.out.TakeBytes();
 }
 
 tagTAVLINKA MakeLink(LinkType type, Bytes data) {

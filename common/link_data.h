@@ -31,7 +31,7 @@ enum class LinkType {
 
 LinkType FindLinkType(std::string_view name);  // without case
 const char* GetLinkTypeName(LinkType type);    // empty for kOther
-constexpr bool LeadsToOtherInfobase(LinkType type) {
+constexpr bool IsInterInfobaseLink(LinkType type) {
   return type == LinkType::kInterJump || type == LinkType::kInterQuery || type == LinkType::kInterObject;
 }
 

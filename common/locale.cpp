@@ -64,15 +64,16 @@ const MessageSource* OpenLanguageModule(const std::string& file) {
   if (auto known = opened->find(file); known != opened->end()) return &known->second;
   void* module = platform::LoadModule(file);
   if (!module) {
-    const std::string& reason = platform::ModuleError();
+    const std::string& reason = platform::GetModuleError();
     CException::ThrowText(TAV_FAILED, 0, "Can't open %1!s!", {reason.empty() ? file : file + ": " + reason});
   }
-  auto find =
-      reinterpret_cast<platform::FindResourceProc>(platform::FindInModule(module, platform::kFindResource));
+  auto find = reinterpret_cast<platform::FindResourceProc>(
+      platform::FindModuleProcedure(module, platform::kFindResource));
   size_t size = 0;
   const uint8_t* words = find ? find("600", 0, &size) : nullptr;
   const uint32_t language =
-      words && size >= 4 ? LoadLittle<uint16_t>(words + 2) << 10 | LoadLittle<uint16_t>(words) : 0;
+      words && size >= 4 ? LoadLittleEndian<uint16_t>(words + 2) << 10 | LoadLittleEndian<uint16_t>(words)
+                         : 0;
   if (language == 0) {
     platform::FreeModule(module);
     CException::ThrowText(TAV_FAILED, 0, "%1!s! must have a IDN_MODULE_LANGUAGEID", {file});
@@ -82,7 +83,7 @@ const MessageSource* OpenLanguageModule(const std::string& file) {
 
 const MessageSource* OpenNearestModule(uint32_t* locale) {
   for (;;) {
-    const std::string file = LocaleFileName(kModulePattern, *locale);
+    const std::string file = GetLocaleFileName(kModulePattern, *locale);
     const std::optional<uint32_t> next = DowngradeLocale(*locale, true);
     if (!file.empty()) {
       try {
@@ -105,7 +106,7 @@ const MessageSource* Messages() {
     static const MessageSource kNone;
     const MessageSource* source = &kNone;
     try {
-      source = OpenLanguageModule(LocaleFileName(kModulePattern, kUsEnglish));
+      source = OpenLanguageModule(GetLocaleFileName(kModulePattern, kUsEnglish));
     } catch (const CException&) {
     }
     const MessageSource* expected = nullptr;
@@ -118,7 +119,7 @@ std::vector<const MessageSource*> OpenAllModules() {
   std::vector<const MessageSource*> modules;
   for (const Locale& locale : kLocales) {
     try {
-      modules.push_back(OpenLanguageModule(LocaleFileName(kModulePattern, locale.id)));
+      modules.push_back(OpenLanguageModule(GetLocaleFileName(kModulePattern, locale.id)));
     } catch (const CException&) {  // most locales have none
     }
   }
@@ -154,7 +155,7 @@ std::string GetSystemLocaleName(uint32_t locale) {
   return {};
 }
 
-uint32_t SystemLocale() {
+uint32_t GetSystemLocale() {
   for (const char* variable : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
     const char* value = getenv(variable);
     if (!value || !*value) continue;
@@ -180,7 +181,7 @@ std::optional<uint32_t> DowngradeLocale(uint32_t locale, bool allowEnglish) {
   return kUsEnglish;
 }
 
-std::string LocaleFileName(std::string_view pattern, uint32_t locale) {
+std::string GetLocaleFileName(std::string_view pattern, uint32_t locale) {
   const std::string code = PrimaryLanguage(locale) == 0 ? "ENU" : GetLocaleCode(locale);
   if (code.empty()) return {};
   std::string name(pattern);
@@ -203,7 +204,7 @@ std::string GetMessageText(uint32_t id) {
   const uint8_t* text = source->find ? source->find(nullptr, id, &size) : nullptr;
   if (!text) {  // better in English than not at all
     try {
-      source = OpenLanguageModule(LocaleFileName(kModulePattern, kUsEnglish));
+      source = OpenLanguageModule(GetLocaleFileName(kModulePattern, kUsEnglish));
       text = source->find(nullptr, id, &size);
     } catch (const CException&) {
     }
@@ -211,7 +212,7 @@ std::string GetMessageText(uint32_t id) {
   return text ? std::string(reinterpret_cast<const char*>(text), size) : std::string();
 }
 
-std::vector<std::string> ListMessageTexts(uint32_t id) {
+std::vector<std::string> GetMessageTranslations(uint32_t id) {
   static const auto* const modules = new std::vector(OpenAllModules());
   std::vector<std::string> texts;
   for (const MessageSource* module : *modules) {

@@ -129,7 +129,7 @@ std::string FormatPrintf(std::string_view format, std::span<const Insert> insert
   return out;
 }
 
-std::vector<bool> FindPrintfTexts(std::string_view format) {
+std::vector<bool> FindStringPlaceholders(std::string_view format) {
   std::vector<bool> areTexts;
   WalkPrintf(
       format, [](std::string_view) {},

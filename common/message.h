@@ -45,7 +45,7 @@ inline std::string FormatPrintf(std::string_view format, std::initializer_list<I
   return FormatPrintf(format, std::span(inserts.begin(), inserts.size()));
 }
 // For each placeholder of such a format, whether it takes a text: for inserts that come as bare words.
-std::vector<bool> FindPrintfTexts(std::string_view format);
+std::vector<bool> FindStringPlaceholders(std::string_view format);
 
 // The text of a numbered message in the process's language, else in US English. Empty when unknown.
 std::string GetMessageText(uint32_t id);

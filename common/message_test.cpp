@@ -70,7 +70,7 @@ TEST(Message, LocalesFallBackToTheNearestModule) {
   EXPECT_EQ(DowngradeLocale(0x0407, true), kUsEnglish);
   EXPECT_FALSE(DowngradeLocale(0x0407, false));
   EXPECT_FALSE(DowngradeLocale(kUsEnglish, true));
-  EXPECT_EQ(LocaleFileName("TAV%s4.DLL", 0), "TAVENU4.DLL");
+  EXPECT_EQ(GetLocaleFileName("TAV%s4.DLL", 0), "TAVENU4.DLL");
   EXPECT_EQ(SetMessageLocale(0x041f), kUsEnglish);  // no Turkish module
   EXPECT_EQ(GetMessageText(7094), "A Password is required.");
   EXPECT_EQ(GetMessageText(9000), " (Shadow)");
@@ -85,7 +85,7 @@ TEST(Message, SystemLocaleComesFromTheEnvironment) {
                                                     {"POSIX", kUsEnglish}};
   for (const auto& [value, expected] : cases) {
     setenv("LC_ALL", value, 1);
-    EXPECT_EQ(SystemLocale(), expected) << value;
+    EXPECT_EQ(GetSystemLocale(), expected) << value;
   }
 }
 
@@ -95,7 +95,7 @@ TEST(FormatPrintf, FillsWhatFitsAndNeverReadsAnInsertAsAFormat) {
             "00FF|7   |  a|oa|x|1099511627776");
   EXPECT_EQ(FormatPrintf("%g %g %g", {2.54, 1.0 / 3, 12}), "2.54 0.333333 12");
   EXPECT_EQ(FormatPrintf("[%s][%d][%d][%n][%s] 100%", {5, "text", 0.5, 1}), "[][][][][] 100%");
-  EXPECT_EQ(FindPrintfTexts("%lu %% %s"), (std::vector{false, true}));
+  EXPECT_EQ(FindStringPlaceholders("%lu %% %s"), (std::vector{false, true}));
 }
 
 }  // namespace

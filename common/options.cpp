@@ -22,7 +22,7 @@ const std::string& ReplacementRoot() {
   static const std::string* root = [] {
     constexpr size_t kMost = 63;
     auto* name = new std::string;
-    std::ifstream file(platform::FindFileAnyCase(platform::GetDir(platform::ProgramPath()), "Brixa4.PRX"),
+    std::ifstream file(platform::FindFileAnyCase(platform::GetDir(platform::GetProgramPath()), "Brixa4.PRX"),
                        std::ios::binary);
     for (char c; file.get(c) && name->size() < kMost;) {
       if (IsAlphanumeric(c) || (c == ' ' && !name->empty())) {
@@ -114,7 +114,7 @@ CRegistryIterator::CRegistryIterator(uint32_t roots, std::string_view path) {
     if (!(roots & flag)) continue;
     const size_t listed = entries_.size();
     for (auto& entry : platform::ListSettings(root, key)) {
-      if (entry.first.starts_with(kValueSign) || entry.first.starts_with(kDeletedSign)) continue;
+      if (entry.first.starts_with(kNamedValuePrefix) || entry.first.starts_with(kDeletedPrefix)) continue;
       const bool hidden =
           std::any_of(entries_.begin(), entries_.begin() + static_cast<ptrdiff_t>(listed),
                       [&](const auto& other) { return EqualIgnoringCase(other.first, entry.first); });
@@ -124,9 +124,9 @@ CRegistryIterator::CRegistryIterator(uint32_t roots, std::string_view path) {
 }
 
 bool CRegistryIterator::GetName(std::string* name, std::string* value) const {
-  if (at_ >= entries_.size()) return false;
-  *name = UnescapeOptionName(entries_[at_].first);
-  if (value) *value = entries_[at_].second.value_or("");
+  if (index_ >= entries_.size()) return false;
+  *name = UnescapeOptionName(entries_[index_].first);
+  if (value) *value = entries_[index_].second.value_or("");
   return true;
 }
 
@@ -138,7 +138,7 @@ std::string ReplaceOptionRoot(std::string_view path) {
   return "Software\\" + ReplacementRoot() + "\\" + std::string(path.substr(kRoot.size()));
 }
 
-SettingsKey OptionKey(std::string_view path) {
+SettingsKey MakeOptionKey(std::string_view path) {
   return MakeKey(std::string(path) + '\\');
 }
 

@@ -49,26 +49,26 @@ class CRegistryIterator {
   // False at the end. An entry without a text of its own has an empty one.
   bool GetName(std::string* name, std::string* value = nullptr) const;
   CRegistryIterator& operator++() {
-    ++at_;
+    ++index_;
     return *this;
   }
-  void Reset() { at_ = 0; }
+  void Reset() { index_ = 0; }
   bool IsEmpty() const { return entries_.empty(); }
 
  private:
   platform::SettingsList entries_;
-  size_t at_ = 0;
+  size_t index_ = 0;
 };
 
 // The path with this program's own name in place of "Brixa", when it lies below "Software\Brixa".
 std::string ReplaceOptionRoot(std::string_view path);
 // The store's key for a path: replaced, cut at its backslashes and escaped.
-platform::SettingsKey OptionKey(std::string_view path);
+platform::SettingsKey MakeOptionKey(std::string_view path);
 
 // No escaped name begins with one of these. Such entries are no options: they are the named values of a key,
 // and the marks that hide an entry of the installation (uikit/base/key.h).
-constexpr char kValueSign = '*';
-constexpr char kDeletedSign = '?';
+constexpr char kNamedValuePrefix = '*';
+constexpr char kDeletedPrefix = '?';
 
 // A name as the store keeps it, and back.
 std::string EscapeOptionName(std::string_view name);

@@ -59,7 +59,7 @@ TEST_F(OptionsTest, TheUsersEntriesHideTheInstallations) {
 }
 
 TEST_F(OptionsTest, PlannedMemoryFollowsItsSetting) {
-  const uint64_t real = platform::PhysicalMemory();
+  const uint64_t real = platform::GetPhysicalMemory();
   EXPECT_LE(HpMaxProcessPhysicalRAM(), uint64_t{1} << 30);
   ASSERT_TRUE(WriteOption(kMachineRoot, "Software\\Brixa", "MaxRAMUsage", "50000000"));
   EXPECT_EQ(HpMaxProcessPhysicalRAM(), 50000000u);
@@ -73,7 +73,7 @@ TEST_F(OptionsTest, AProgramMayHaveARootOfItsOwn) {
   std::string folder = testing::TempDir() + "program_XXXXXX";  // where programs may run
   ASSERT_TRUE(mkdtemp(folder.data()));
   const std::string program = folder + "/program";
-  std::filesystem::copy_file(platform::ProgramPath(), program);
+  std::filesystem::copy_file(platform::GetProgramPath(), program);
   std::ofstream(folder + "/brixa4.prx") << "  Qelvo Media 2001.";
   setenv("OPTIONS_OWN_ROOT", "1", 1);
   EXPECT_EQ(system((program + " --gtest_filter=OptionsOwnRoot.Writes > /dev/null").c_str()), 0);

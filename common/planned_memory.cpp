@@ -16,7 +16,7 @@ std::atomic<uint64_t> kept = 0;
 }  // namespace
 
 uint64_t HpMaxProcessPhysicalRAM() {
-  const uint64_t real = platform::PhysicalMemory();
+  const uint64_t real = platform::GetPhysicalMemory();
   if (auto text =
           platform::ReadSetting(platform::SettingsRoot::kMachine, {"Software", "Brixa", "MaxRAMUsage"})) {
     uint64_t wanted = 0;

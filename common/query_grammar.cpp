@@ -162,7 +162,7 @@ const CQueryParser::Form CQueryParser::kForms[] = {
     {0, false, Operands::kNone},          // selected
 };
 
-uint32_t QueryErrorMessage(int error) {
+uint32_t GetQueryErrorMessage(int error) {
   constexpr uint32_t kMessages[] = {msg::kTextExpected,
                                     msg::kIdExpected,
                                     msg::kIntegerExpected,
@@ -203,25 +203,25 @@ std::string_view CQueryParser::GetOperatorText(int id) {
 }
 
 void CQueryParser::Reset() {
-  rule_ = Set::kAny;
+  operandSet_ = Set::kAny;
   ranked_ = false;
 }
 
 void CQueryParser::Start() {
-  if (Token() == kQuerySelected) ReadOperator();
-  const bool hasPartition = Token() == kQueryPartition;
+  if (CurrentToken() == kQuerySelected) ReadOperator();
+  const bool hasPartition = CurrentToken() == kQueryPartition;
   if (hasPartition) ReadOperator();
-  if (!hasPartition && !At(Set::kAny)) SyntaxError(kQueryPartitionOrSetExpected);
+  if (!hasPartition && !IsAt(Set::kAny)) SyntaxError(kQueryPartitionOrSetExpected);
   ReadSet(Set::kAny);
 }
 
-bool CQueryParser::At(Set set) const {
-  return Token() < 64 && kSets[static_cast<size_t>(set)].accepts >> Token() & 1;
+bool CQueryParser::IsAt(Set set) const {
+  return CurrentToken() < 64 && kSets[static_cast<size_t>(set)].accepts >> CurrentToken() & 1;
 }
 
 void CQueryParser::ReadSet(Set set) {
-  if (!At(set)) SyntaxError(kSets[static_cast<size_t>(set)].error);
-  if (Token() == kQueryText) {
+  if (!IsAt(set)) SyntaxError(kSets[static_cast<size_t>(set)].error);
+  if (CurrentToken() == kQueryText) {
     Text();
   } else {
     ReadOperator();
@@ -229,11 +229,11 @@ void CQueryParser::ReadSet(Set set) {
 }
 
 void CQueryParser::ReadSets(Set set, uint64_t tokens) {
-  while (Token() < 64 && tokens >> Token() & 1) ReadSet(set);
+  while (CurrentToken() < 64 && tokens >> CurrentToken() & 1) ReadSet(set);
 }
 
 void CQueryParser::ReadOperator() {
-  const int id = Token();
+  const int id = CurrentToken();
   static_assert(std::size(kForms) == kQuerySelected - kQueryRank + 1);
   const Form& form = kForms[id - kQueryRank];
   OperatorForm parameters{.required = form.required};
@@ -251,14 +251,14 @@ void CQueryParser::ReadOperands(Operands operands) {
     case Operands::kOneText:
       return Text();
     case Operands::kOneSet:
-      return ReadSet(rule_);
+      return ReadSet(operandSet_);
     case Operands::kOneBooleanSet:
       return ReadSet(Set::kBoolean);
     case Operands::kOr:
       if (ranked_) return ReadOperands(Operands::kLocations);
       [[fallthrough]];
     case Operands::kBoolean:
-      return ReadSets(rule_, kBooleanSets | kComparisons);
+      return ReadSets(operandSet_, kBooleanSets | kComparisons);
     case Operands::kLocations:
       return ReadSets(ranked_ ? Set::kRankedLocation : Set::kBooleanLocation, kLocationSets);
     case Operands::kTerms:
@@ -268,37 +268,37 @@ void CQueryParser::ReadOperands(Operands operands) {
     case Operands::kField:
     case Operands::kRecordProximity:
     case Operands::kLevelProximity:
-      return ReadWithin(operands);
+      return ReadNestedOperands(operands);
     case Operands::kRank:
       return ReadRank();
   }
 }
 
 // Inside these operators boolean operators take what the operator itself takes.
-void CQueryParser::ReadWithin(Operands operands) {
+void CQueryParser::ReadNestedOperands(Operands operands) {
   if (operands == Operands::kField && ranked_) return ReadSet(Set::kRankedLocation);
-  const Set outer = rule_;
+  const Set outer = operandSet_;
   switch (operands) {
     case Operands::kField:
-      rule_ = Set::kField;
-      if (At(rule_)) ReadSet(rule_);
+      operandSet_ = Set::kField;
+      if (IsAt(operandSet_)) ReadSet(operandSet_);
       break;
     case Operands::kRecordProximity:
-      rule_ = Set::kRecordProximity;
-      ReadSets(rule_, kSets[static_cast<size_t>(rule_)].accepts);
+      operandSet_ = Set::kRecordProximity;
+      ReadSets(operandSet_, kSets[static_cast<size_t>(operandSet_)].accepts);
       break;
     default:
-      rule_ = Set::kLevelProximity;
-      ReadSets(rule_, kSets[static_cast<size_t>(rule_)].accepts);
+      operandSet_ = Set::kLevelProximity;
+      ReadSets(operandSet_, kSets[static_cast<size_t>(operandSet_)].accepts);
   }
-  rule_ = outer;
+  operandSet_ = outer;
 }
 
 void CQueryParser::ReadRank() {
-  const bool hasDomain = Token() == kQueryDomain;
+  const bool hasDomain = CurrentToken() == kQueryDomain;
   if (hasDomain) ReadOperator();
   ranked_ = true;
-  if (Token() != kQuerySum) SyntaxError(hasDomain ? kQuerySumExpected : kQueryDomainOrSumExpected);
+  if (CurrentToken() != kQuerySum) SyntaxError(hasDomain ? kQuerySumExpected : kQueryDomainOrSumExpected);
   ReadOperator();
 }
 

@@ -63,7 +63,7 @@ enum : int {
 };
 
 // The numbered message of an error below kQueryGrammarErrors; its insert is the error's position.
-uint32_t QueryErrorMessage(int error);
+uint32_t GetQueryErrorMessage(int error);
 
 class CQueryParser : public CParserToolBase {
  public:
@@ -84,15 +84,15 @@ class CQueryParser : public CParserToolBase {
   struct Form;
   static const Form kForms[];
 
-  bool At(Set set) const;
+  bool IsAt(Set set) const;
   void ReadSet(Set set);
   void ReadSets(Set set, uint64_t tokens);
   void ReadOperator();
   void ReadOperands(Operands operands);
   void ReadRank();
-  void ReadWithin(Operands operands);
+  void ReadNestedOperands(Operands operands);
 
-  Set rule_{};  // what the operands of boolean operators are
+  Set operandSet_{};  // what the operands of boolean operators are
   bool ranked_ = false;
 };
 

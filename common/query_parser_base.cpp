@@ -36,7 +36,7 @@ bool ReadId(std::string_view text, STAVID& id) {
 }  // namespace
 
 void CParserToolBase::AddOperator(std::string_view keyword, int id, bool embedded) {
-  operators_.insert_or_assign(AsciiLower(keyword), OperatorInfo{id, embedded});
+  operators_.insert_or_assign(ToAsciiLower(keyword), OperatorInfo{id, embedded});
   nextId_ = std::max(nextId_, id + 1);
 }
 
@@ -136,12 +136,12 @@ int CParserToolBase::BeginOperator(const OperatorForm& form) {
   const size_t start = tokenStart_;
 
   std::vector<PARAMINFO> parameters;
-  if (form.required) parameters.push_back(Parameter(form.required));
+  if (form.required) parameters.push_back(ReadParameter(form.required));
   for (const uint32_t types : form.optional) {
-    if (types && AtParameter()) parameters.push_back(Parameter(types));
+    if (types && IsAtParameter()) parameters.push_back(ReadParameter(types));
   }
-  for (size_t i = 0; i < form.names && AtParameter(); ++i) parameters.push_back(Parameter(kParamName));
-  if (!AtParameter() && !inOperands_ && position_ < text_.size() && text_[position_] == ':') {
+  for (size_t i = 0; i < form.names && IsAtParameter(); ++i) parameters.push_back(ReadParameter(kParamName));
+  if (!IsAtParameter() && !inOperands_ && position_ < text_.size() && text_[position_] == ':') {
     ++position_;
     inOperands_ = true;
     separatorDue_ = false;
@@ -164,7 +164,7 @@ void CParserToolBase::SkipBlanks() {
 }
 
 // Whether another parameter of the operator at hand follows. Moves to its first character.
-bool CParserToolBase::AtParameter() {
+bool CParserToolBase::IsAtParameter() {
   if (inOperands_) return false;
   SkipBlanks();
   if (position_ == text_.size()) return false;
@@ -173,7 +173,7 @@ bool CParserToolBase::AtParameter() {
   return next != '[' && next != ']';
 }
 
-PARAMINFO CParserToolBase::Parameter(uint32_t types) {
+PARAMINFO CParserToolBase::ReadParameter(uint32_t types) {
   ScanToken();
   const int error = static_cast<int>(types) + 1;
   Match(kQueryParameter, error);
@@ -242,9 +242,9 @@ bool CParserToolBase::ScanKeyword() {
   size_t end = position_;
   while (end > keyword && IsBlank(text_[end - 1])) --end;
 
-  const auto found = operators_.find(AsciiLower(text_.substr(keyword, end - keyword)));
+  const auto found = operators_.find(ToAsciiLower(text_.substr(keyword, end - keyword)));
   if (found != operators_.end() && found->second.embedded) {
-    Embedded(found->second.id, start);
+    ReadEmbedded(found->second.id, start);
     return false;
   }
   inOperands_ = false;
@@ -254,10 +254,10 @@ bool CParserToolBase::ScanKeyword() {
 }
 
 // "[keyword,N:" and N characters of any kind, then "]". Leaves the scan as it was.
-void CParserToolBase::Embedded(int id, size_t start) {
+void CParserToolBase::ReadEmbedded(int id, size_t start) {
   const bool inOperands = std::exchange(inOperands_, false);
   const bool separatorDue = std::exchange(separatorDue_, true);
-  const PARAMINFO count = Parameter(kParamInteger);
+  const PARAMINFO count = ReadParameter(kParamInteger);
   if (!inOperands_) SyntaxError(kQueryTextExpected, position_, 0);
   Message(id, false, start, position_ - start, {&count, 1});
 

@@ -81,7 +81,7 @@ class CParserToolBase {
   void SetError(int code, size_t start, size_t length);
   [[noreturn]] void ThrowError();
 
-  int Token() const { return token_; }
+  int CurrentToken() const { return token_; }
 
   void ScanToken();
   void Match(int token, int error);
@@ -118,12 +118,12 @@ class CParserToolBase {
   void EndOperator(int id);
 
   void SkipBlanks();
-  bool AtParameter();
-  PARAMINFO Parameter(uint32_t types);
+  bool IsAtParameter();
+  PARAMINFO ReadParameter(uint32_t types);
   void SetToken(int token, size_t start, size_t length);
   void ScanText();
   bool ScanKeyword();  // false for an embedded operator, which is then behind us
-  void Embedded(int id, size_t start);
+  void ReadEmbedded(int id, size_t start);
 
   size_t parameterLimit_;
   int nextId_ = kQueryFirstOperator;

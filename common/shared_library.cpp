@@ -9,14 +9,14 @@
 
 namespace common {
 
-CSharedLibrary::CSharedLibrary(const std::string& name, const void* beside, bool search)
-    : module_(platform::LoadModule(name, beside, search)) {
+CSharedLibrary::CSharedLibrary(const std::string& name, const void* nearAddress, bool searchSystem)
+    : module_(platform::LoadModule(name, nearAddress, searchSystem)) {
   if (!module_) {
-    const std::string& reason = platform::ModuleError();
+    const std::string& reason = platform::GetModuleError();
     CException::Throw(TAV_FAILED, msg::kCannotLoadLibrary,
                       {reason.empty() ? name : name + " (" + reason + ")"});
   }
-  path_ = platform::PathOfModule(module_);
+  path_ = platform::GetModulePath(module_);
 }
 
 CSharedLibrary::~CSharedLibrary() {
@@ -33,7 +33,7 @@ CSharedLibrary& CSharedLibrary::operator=(CSharedLibrary&& other) noexcept {
 }
 
 void* CSharedLibrary::Find(const char* name) const {
-  return module_ ? platform::FindInModule(module_, name) : nullptr;
+  return module_ ? platform::FindModuleProcedure(module_, name) : nullptr;
 }
 
 void* CSharedLibrary::FindOrThrow(const char* name) const {

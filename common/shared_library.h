@@ -10,7 +10,8 @@ class CSharedLibrary {
   CSharedLibrary() = default;
   // Loads the library beside the one that holds the address `beside` (null: the caller's own), then by the
   // system's search when asked. Throws `kCannotLoadLibrary` when there is none.
-  explicit CSharedLibrary(const std::string& name, const void* beside = nullptr, bool search = true);
+  explicit CSharedLibrary(const std::string& name, const void* nearAddress = nullptr,
+                          bool searchSystem = true);
   ~CSharedLibrary();
   CSharedLibrary(CSharedLibrary&& other) noexcept;
   CSharedLibrary& operator=(CSharedLibrary&& other) noexcept;

@@ -29,41 +29,43 @@ void AppendEnd(std::vector<uint8_t>& out, uint16_t number) {
 bool EndsWithMark(Bytes block, uint16_t number) {
   if (block.size() < kEndSize) return false;
   const uint8_t* mark = block.data() + block.size() - kEndSize;
-  return mark[0] == kSifBlock && mark[1] == kEnd && mark[2] == 2 && LoadLittle<uint16_t>(mark + 3) == number;
+  return mark[0] == kSifBlock && mark[1] == kEnd && mark[2] == 2 &&
+         LoadLittleEndian<uint16_t>(mark + 3) == number;
 }
 
 }  // namespace
 
-std::optional<SifBlock> ReadBlock(const SifItem& begin, Bytes rest) {
+std::optional<SifBlock> ReadBlock(const SifItem& begin, Bytes following) {
   SifContent mark(begin.content);
-  const uint16_t number = mark.U16();
-  const size_t length = mark.U16();
+  const uint16_t number = mark.ReadU16();
+  const size_t length = mark.ReadU16();
   // The length is right only when the end mark stands where it says: text from elsewhere can carry blocks
   // whose content has shrunk since.
-  if (length != kUnknownLength && length <= rest.size() && EndsWithMark(rest.first(length), number)) {
-    return SifBlock{number, rest.first(length - kEndSize), rest.data() + length};
+  if (length != kUnknownLength && length <= following.size() &&
+      EndsWithMark(following.first(length), number)) {
+    return SifBlock{number, following.first(length - kEndSize), following.data() + length};
   }
   size_t depth = 0;
-  SifWalk walk(rest);
+  SifIterator walk(following);
   for (SifItem item; walk.Next(item);) {
     if (item.code != kSifBlock) continue;
     if (item.kind == kBegin) ++depth;
     if (item.kind == kEnd && depth-- == 0) {
-      return SifBlock{number, {rest.data(), item.whole.data()}, walk.Rest().data()};
+      return SifBlock{number, {following.data(), item.stored.data()}, walk.Remaining().data()};
     }
   }
   return std::nullopt;
 }
 
 bool HasHit(Bytes text) {
-  SifWalk walk(text);
+  SifIterator walk(text);
   for (SifItem item; walk.Next(item);) {
     if (item.code == kSifHit) return true;
   }
   return false;
 }
 
-std::vector<uint8_t> CopyContent(Bytes text, bool withTransient) {
+std::vector<uint8_t> CopyAsBlockContent(Bytes text, bool keepTransient) {
   struct Open {
     uint16_t number;
     size_t lengthAt;
@@ -75,19 +77,20 @@ std::vector<uint8_t> CopyContent(Bytes text, bool withTransient) {
     const auto [number, lengthAt] = open.back();
     open.pop_back();
     AppendEnd(copy, number);
-    StoreLittle(&copy[lengthAt], static_cast<uint16_t>(std::min(copy.size() - lengthAt - 2, kUnknownLength)));
+    StoreLittleEndian(&copy[lengthAt],
+                      static_cast<uint16_t>(std::min(copy.size() - lengthAt - 2, kUnknownLength)));
   };
 
-  SifWalk walk(text);
+  SifIterator walk(text);
   for (SifItem item; walk.Next(item);) {
     if (item.code == kSifBlock && item.kind == kBegin) {
-      const uint16_t number = SifContent(item.content).U16();
+      const uint16_t number = SifContent(item.content).ReadU16();
       AppendBegin(copy, number, 0);
       open.push_back({number, copy.size() - 2});
     } else if (item.code == kSifBlock && item.kind == kEnd) {
       if (!open.empty()) close();
-    } else if (withTransient || !IsTransient(item.code, item.kind)) {
-      copy.insert(copy.end(), item.whole.begin(), item.whole.end());
+    } else if (keepTransient || !IsTransient(item.code, item.kind)) {
+      copy.insert(copy.end(), item.stored.begin(), item.stored.end());
     }
   }
   while (!open.empty()) close();

@@ -5,7 +5,7 @@
 namespace common {
 namespace {
 
-constexpr SifRow kRows[] = {
+constexpr SifCodeInfo kRows[] = {
     {kSifEndTable, 0, TXR_END_TABLE, SifForm::kTableMark},
     {kSifRowBreak, 0, TXR_ROWBRK, SifForm::kTableMark},
     {kSifCellBreak, 0, TXR_COLBRK, SifForm::kTableMark},
@@ -67,7 +67,7 @@ constexpr SifRow kRows[] = {
     {kSifGroups, 0, TXR_GROUP, SifForm::kGroups},
     {kSifSpecial, 's', TXR_GROUP, SifForm::kSingleGroup},
 };
-constexpr SifRow kNoRow{0, 0, 0, SifForm::kNone};
+constexpr SifCodeInfo kNoRow{0, 0, 0, SifForm::kNone};
 
 constexpr size_t kKinds = 128;  // no row has a kind above that
 
@@ -90,14 +90,14 @@ constexpr std::string_view kLinkNames[] = {"Jump",   "Inter Infobase Jump",   "Q
 
 }  // namespace
 
-const SifRow& RowOfCode(uint8_t code, uint8_t kind) {
+const SifCodeInfo& GetInfoForCode(uint8_t code, uint8_t kind) {
   if (code >= kSifText || kind >= kKinds) return kNoRow;
   if (code == kSifParagraph && kind > 0) kind = 1;  // one row for all members of the format
   const size_t place = kByCode[code * kKinds + kind];
   return place == 0 ? kNoRow : kRows[place - 1];
 }
 
-const SifRow& RowOfToken(uint32_t token) {
+const SifCodeInfo& GetInfoForToken(uint32_t token) {
   const size_t place = token < TXR_TOKEN_COUNT ? kByToken[token] : 0;
   return place == 0 ? kNoRow : kRows[place - 1];
 }

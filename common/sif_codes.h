@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "common/sif_walk.h"
+#include "common/sif_iterator.h"
 #include "common/txr.h"
 
 namespace common {
@@ -46,7 +46,7 @@ enum class SifForm : uint8_t {
 // Kinds of character attributes: for each attribute in turn on, off and not given; the one that is left over.
 constexpr uint8_t kSifDoubleUnderline = 30;
 
-struct SifRow {
+struct SifCodeInfo {
   uint8_t code;
   uint8_t kind;
   uint8_t token;
@@ -54,9 +54,9 @@ struct SifRow {
 };
 
 // Form kNone for what stands for no token.
-const SifRow& RowOfCode(uint8_t code, uint8_t kind);
+const SifCodeInfo& GetInfoForCode(uint8_t code, uint8_t kind);
 // The first of a token's rows; the one that ends what it begins follows it.
-const SifRow& RowOfToken(uint32_t token);
+const SifCodeInfo& GetInfoForToken(uint32_t token);
 
 // Types of links that are stored as a number.
 int GetLinkType(std::string_view name);  // -1 when it is none of them

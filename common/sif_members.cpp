@@ -8,7 +8,7 @@
 namespace common {
 namespace {
 
-using enum SifShape;
+using enum SifMemberType;
 
 #define AT(record, member) offsetof(record, member)
 
@@ -93,20 +93,20 @@ void Store(uint8_t* at, T value) {
 }
 
 void PutShort(SifContentWriter& out, int32_t value) {
-  out.U16(static_cast<uint16_t>(value));
+  out.WriteU16(static_cast<uint16_t>(value));
 }
 
 void PutFont(SifContentWriter& out, const uint8_t* font) {
   const auto* name = reinterpret_cast<const char*>(font);
   out.Append(std::string_view(name, strnlen(name, sizeof(tagTAVCHARA::fontName) - 1)));
   const uint8_t* family = font + sizeof(tagTAVCHARA::fontName);
-  out.U8(family[0]);
-  out.U8(family[1]);
+  out.WriteU8(family[0]);
+  out.WriteU8(family[1]);
 }
 
 void TakeFont(SifContent& in, uint8_t* font) {
   constexpr size_t kName = sizeof(tagTAVCHARA::fontName);
-  const Bytes content = in.Take(SIZE_MAX);
+  const Bytes content = in.ReadBytes(SIZE_MAX);
   std::memset(font, 0, kName + 2);
   if (content.size() < 2) return;
   std::copy_n(content.begin(), std::min(content.size() - 2, kName - 1), font);
@@ -122,55 +122,55 @@ const std::span<const SifMember> kCellMembers = kCell;
 const std::span<const SifMember> kPictureMembers = kPicture;
 const std::span<const SifMember> kControlMembers = kControl;
 
-Bytes SifContent::Take(size_t count) {
-  const Bytes taken = left_.first(std::min(count, left_.size()));
-  left_ = left_.subspan(taken.size());
+Bytes SifContent::ReadBytes(size_t count) {
+  const Bytes taken = remaining_.first(std::min(count, remaining_.size()));
+  remaining_ = remaining_.subspan(taken.size());
   return taken;
 }
 
-uint32_t SifContent::Number(size_t size) {
-  const Bytes bytes = Take(size);
+uint32_t SifContent::ReadNumber(size_t size) {
+  const Bytes bytes = ReadBytes(size);
   if (bytes.size() < size) return 0;
   uint32_t value = 0;
   for (size_t i = 0; i < size; ++i) value |= static_cast<uint32_t>(bytes[i]) << (8 * i);
   return value;
 }
 
-STAVID SifContent::Id() {
+STAVID SifContent::ReadId() {
   STAVID id;
-  Srv_DecompressID(left_, id);
+  Srv_DecompressID(remaining_, id);
   return id;
 }
 
-void SifContentWriter::Id(const STAVID& id) {
+void SifContentWriter::WriteId(const STAVID& id) {
   uint8_t bytes[kMaxCompressedId];
   Append(Bytes(bytes, Srv_CompressID(bytes, id)));
 }
 
-void PutMember(SifContentWriter& out, const SifMember& member, const void* record) {
+void WriteMember(SifContentWriter& out, const SifMember& member, const void* record) {
   const uint8_t* at = static_cast<const uint8_t*>(record) + member.offset;
-  switch (member.shape) {
+  switch (member.type) {
     case kFlag:
-      return out.U8(*at != 0);
+      return out.WriteU8(*at != 0);
     case kByte:
-      return out.U8(static_cast<uint8_t>(Load<uint32_t>(at)));
+      return out.WriteU8(static_cast<uint8_t>(Load<uint32_t>(at)));
     case kShort:
     case kWord:
       return PutShort(out, Load<int32_t>(at));
     case kLong:
-      return out.U32(Load<uint32_t>(at));
+      return out.WriteU32(Load<uint32_t>(at));
     case kBorder: {
       const auto border = Load<tagTAVBORDER>(at);
       PutShort(out, border.space);
       PutShort(out, border.width);
-      out.U32(border.color);
+      out.WriteU32(border.color);
       return PutShort(out, border.reserved);
     }
     case kShade: {
       const auto shade = Load<tagTAVSHADE>(at);
       PutShort(out, shade.pattern);
-      out.U32(shade.color);
-      return out.U32(shade.reserved);
+      out.WriteU32(shade.color);
+      return out.WriteU32(shade.reserved);
     }
     case kFont:
       return PutFont(out, at);
@@ -179,93 +179,93 @@ void PutMember(SifContentWriter& out, const SifMember& member, const void* recor
       for (size_t i = 0; i < count; ++i) {
         const auto tab = Load<tagTAVTAB>(at + 4 + i * sizeof(tagTAVTAB));
         PutShort(out, tab.position);
-        out.U8(tab.kind);
+        out.WriteU8(tab.kind);
       }
       return;
     }
     case kColumns: {
       const size_t count = std::min<size_t>(Load<uint32_t>(at) & 0xFF, TAVTABLE_MAX_COLUMNS);
-      out.U8(static_cast<uint8_t>(count));
+      out.WriteU8(static_cast<uint8_t>(count));
       for (size_t i = 0; i < count; ++i) PutShort(out, Load<int32_t>(at + 4 + 4 * i));
       return;
     }
   }
 }
 
-void TakeMember(SifContent& in, const SifMember& member, void* record) {
+void ReadMember(SifContent& in, const SifMember& member, void* record) {
   uint8_t* at = static_cast<uint8_t*>(record) + member.offset;
-  switch (member.shape) {
+  switch (member.type) {
     case kFlag:
-      return Store<uint8_t>(at, in.U8() != 0);
+      return Store<uint8_t>(at, in.ReadU8() != 0);
     case kByte:
-      return Store<uint32_t>(at, in.U8());
+      return Store<uint32_t>(at, in.ReadU8());
     case kShort:
-      return Store(at, in.I16());
+      return Store(at, in.ReadI16());
     case kWord:
-      return Store<int32_t>(at, static_cast<uint16_t>(in.I16()));
+      return Store<int32_t>(at, static_cast<uint16_t>(in.ReadI16()));
     case kLong:
-      return Store(at, in.U32());
+      return Store(at, in.ReadU32());
     case kBorder: {
       tagTAVBORDER border;
-      border.space = in.I16();
-      border.width = in.I16();
-      border.color = in.U32();
-      border.reserved = in.I16();
+      border.space = in.ReadI16();
+      border.width = in.ReadI16();
+      border.color = in.ReadU32();
+      border.reserved = in.ReadI16();
       return Store(at, border);
     }
     case kShade: {
       tagTAVSHADE shade;
-      shade.pattern = in.I16();
-      shade.color = in.U32();
-      shade.reserved = in.U32();
+      shade.pattern = in.ReadI16();
+      shade.color = in.ReadU32();
+      shade.reserved = in.ReadU32();
       return Store(at, shade);
     }
     case kFont:
       return TakeFont(in, at);
     case kTabs: {
-      const size_t count = std::min<size_t>(in.Left() / 3, TAVPARA_MAX_TABS);
+      const size_t count = std::min<size_t>(in.Remaining() / 3, TAVPARA_MAX_TABS);
       Store(at, static_cast<uint32_t>(count));
       for (size_t i = 0; i < count; ++i) {
         tagTAVTAB tab{};
-        tab.position = in.I16();
-        tab.kind = in.U8();
+        tab.position = in.ReadI16();
+        tab.kind = in.ReadU8();
         Store(at + 4 + i * sizeof(tagTAVTAB), tab);
       }
       return;
     }
     case kColumns: {
-      const size_t stored = in.U8();
+      const size_t stored = in.ReadU8();
       const size_t count = std::min<size_t>(stored, TAVTABLE_MAX_COLUMNS);
       Store(at, static_cast<uint32_t>(count));
-      for (size_t i = 0; i < count; ++i) Store(at + 4 + 4 * i, in.I16());
-      in.Take(2 * (stored - count));
+      for (size_t i = 0; i < count; ++i) Store(at + 4 + 4 * i, in.ReadI16());
+      in.ReadBytes(2 * (stored - count));
       return;
     }
   }
 }
 
-void PutMembers(SifContentWriter& out, std::span<const SifMember> members, uint32_t mask,
-                const void* record) {
+void WriteMembers(SifContentWriter& out, std::span<const SifMember> members, uint32_t mask,
+                  const void* record) {
   for (const SifMember& member : members) {
-    if (mask & member.mask) PutMember(out, member, record);
+    if (mask & member.mask) WriteMember(out, member, record);
   }
 }
 
-void TakeMembers(SifContent& in, std::span<const SifMember> members, uint32_t mask, void* record) {
+void ReadMembers(SifContent& in, std::span<const SifMember> members, uint32_t mask, void* record) {
   for (const SifMember& member : members) {
-    if (mask & member.mask) TakeMember(in, member, record);
+    if (mask & member.mask) ReadMember(in, member, record);
   }
 }
 
-void PutGivenMembers(SifContentWriter& out, std::span<const SifMember> members, const void* record) {
+void WriteNonzeroMembers(SifContentWriter& out, std::span<const SifMember> members, const void* record) {
   uint32_t mask = 0;
   for (const SifMember& member : members) {
     SifContentWriter stored;
-    PutMember(stored, member, record);
+    WriteMember(stored, member, record);
     if (std::ranges::any_of(stored.Get(), [](uint8_t byte) { return byte != 0; })) mask |= member.mask;
   }
-  out.U8(static_cast<uint8_t>(mask));
-  PutMembers(out, members, mask, record);
+  out.WriteU8(static_cast<uint8_t>(mask));
+  WriteMembers(out, members, mask, record);
 }
 
 }  // namespace common

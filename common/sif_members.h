@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "common/sif_walk.h"
+#include "common/sif_iterator.h"
 #include "common/txr.h"
 
 namespace common {
@@ -13,27 +13,27 @@ namespace common {
 // Reads the content of one stored record. What the content is too short for reads as zero.
 class SifContent {
  public:
-  explicit SifContent(Bytes content) : left_(content) {}
+  explicit SifContent(Bytes content) : remaining_(content) {}
 
-  size_t Left() const { return left_.size(); }
-  Bytes Take(size_t count);  // fewer when there are no more
-  uint8_t U8() { return static_cast<uint8_t>(Number(1)); }
-  uint16_t U16() { return static_cast<uint16_t>(Number(2)); }
-  int32_t I16() { return static_cast<int16_t>(Number(2)); }
-  uint32_t U32() { return Number(4); }
-  STAVID Id();
+  size_t Remaining() const { return remaining_.size(); }
+  Bytes ReadBytes(size_t count);  // fewer when there are no more
+  uint8_t ReadU8() { return static_cast<uint8_t>(ReadNumber(1)); }
+  uint16_t ReadU16() { return static_cast<uint16_t>(ReadNumber(2)); }
+  int32_t ReadI16() { return static_cast<int16_t>(ReadNumber(2)); }
+  uint32_t ReadU32() { return ReadNumber(4); }
+  STAVID ReadId();
 
  private:
-  uint32_t Number(size_t size);
-  Bytes left_;
+  uint32_t ReadNumber(size_t size);
+  Bytes remaining_;
 };
 
 class SifContentWriter : public ByteWriter {
  public:
-  void Id(const STAVID& id);
+  void WriteId(const STAVID& id);
 };
 
-enum class SifShape : uint8_t {
+enum class SifMemberType : uint8_t {
   kFlag,   // a byte, stored as 0 or 1
   kByte,   // a 32-bit member stored as its low byte
   kShort,  // a 32-bit member stored as its low 16 bits, read back with its sign
@@ -48,7 +48,7 @@ enum class SifShape : uint8_t {
 
 struct SifMember {
   uint32_t mask;
-  SifShape shape;
+  SifMemberType type;
   uint16_t offset;   // in the format record
   uint8_t kind = 0;  // of the stored record, where a member has one of its own
 };
@@ -62,14 +62,15 @@ extern const std::span<const SifMember> kCellMembers;
 extern const std::span<const SifMember> kPictureMembers;
 extern const std::span<const SifMember> kControlMembers;
 
-void PutMember(SifContentWriter& out, const SifMember& member, const void* record);
-void TakeMember(SifContent& in, const SifMember& member, void* record);
+void WriteMember(SifContentWriter& out, const SifMember& member, const void* record);
+void ReadMember(SifContent& in, const SifMember& member, void* record);
 
 // The members that the mask selects.
-void PutMembers(SifContentWriter& out, std::span<const SifMember> members, uint32_t mask, const void* record);
-void TakeMembers(SifContent& in, std::span<const SifMember> members, uint32_t mask, void* record);
+void WriteMembers(SifContentWriter& out, std::span<const SifMember> members, uint32_t mask,
+                  const void* record);
+void ReadMembers(SifContent& in, std::span<const SifMember> members, uint32_t mask, void* record);
 
 // The mask in one byte, then the members that are not zero.
-void PutGivenMembers(SifContentWriter& out, std::span<const SifMember> members, const void* record);
+void WriteNonzeroMembers(SifContentWriter& out, std::span<const SifMember> members, const void* record);
 
 }  // namespace common

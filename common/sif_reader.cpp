@@ -25,10 +25,10 @@ uintptr_t Word(int32_t number) {
 }
 
 uint32_t CellWord(SifContent& content) {
-  uint32_t cell = static_cast<uint32_t>(content.U16()) << 24;
-  cell |= (content.U16() & 0xFFu) << 16;
-  if (content.U8()) cell |= 2;
-  if (content.U8()) cell |= 1;
+  uint32_t cell = static_cast<uint32_t>(content.ReadU16()) << 24;
+  cell |= (content.ReadU16() & 0xFFu) << 16;
+  if (content.ReadU8()) cell |= 2;
+  if (content.ReadU8()) cell |= 1;
   return cell;
 }
 
@@ -43,7 +43,7 @@ class Reader {
   bool Run() {
     for (SifItem item; !stopped_ && walk_.Next(item);) Item(item);
     if (!stopped_) SendParaFormat();
-    if (!stopped_ && walk_.IsCut()) CException::Throw(TAV_FAILED, msg::kDamagedText);
+    if (!stopped_ && walk_.IsTruncated()) CException::Throw(TAV_FAILED, msg::kDamagedText);
     return !stopped_;
   }
 
@@ -55,14 +55,14 @@ class Reader {
 
   void Item(const SifItem& item);
   void Text(Bytes text);
-  void Toggle(const SifRow& row);
+  void Toggle(const SifCodeInfo& row);
   void Heading();
   void Attribute(uint8_t kind);
   void CharFormat(const SifItem& item);
   void ParaFormat(const SifItem& item);
   void SendParaFormat();
   void Groups(Bytes content);
-  void Link(const SifRow& row, SifContent content);
+  void Link(const SifCodeInfo& row, SifContent content);
   void Picture(SifContent content);
   template <typename Format>
   void SendFormat(uint32_t token, std::span<const SifMember> members, SifContent content);
@@ -76,7 +76,7 @@ class Reader {
 
   TXRPROC proc_;
   void* context_;
-  SifWalk walk_;
+  SifIterator walk_;
   bool stopped_ = false;
 
   tagTAVCHARA charFormat_{};
@@ -95,7 +95,7 @@ void Reader::Item(const SifItem& item) {
   // A reserved record whose content is text like that around it.
   if (item.code == kSifBlock + 1) return walk_.GoTo(item.content.data());
 
-  const SifRow& row = RowOfCode(item.code, item.kind);
+  const SifCodeInfo& row = GetInfoForCode(item.code, item.kind);
   SifContent content(item.content);
   switch (row.form) {
     case SifForm::kNone:
@@ -117,31 +117,31 @@ void Reader::Item(const SifItem& item) {
     case SifForm::kHeading:
       return Heading();
     case SifForm::kByte:
-      return Send(row.token, content.U8());
+      return Send(row.token, content.ReadU8());
     case SifForm::kShort:
-      return Send(row.token, Word(content.I16()));
+      return Send(row.token, Word(content.ReadI16()));
     case SifForm::kLong:
-      return Send(row.token, content.U32());
+      return Send(row.token, content.ReadU32());
     case SifForm::kData:
       return Send(row.token, item.content);
     case SifForm::kId: {
-      const STAVID id = content.Id();
+      const STAVID id = content.ReadId();
       return Send(row.token, Word(&id));
     }
     case SifForm::kBegin:
     case SifForm::kEnd: {
-      const STAVID id = content.Id();
+      const STAVID id = content.ReadId();
       return Send(row.token, row.form == SifForm::kBegin, Word(&id));
     }
     case SifForm::kGroups:
       return Groups(item.content);
     case SifForm::kSingleGroup: {
-      const STAVID id = content.Id();
+      const STAVID id = content.ReadId();
       return Send(row.token, Word(&id), 1);
     }
     case SifForm::kCharStyle: {
-      if (content.Left() == 0) return Send(row.token);
-      const STAVID id = content.Id();
+      if (content.Remaining() == 0) return Send(row.token);
+      const STAVID id = content.ReadId();
       return Send(row.token, Word(&id));
     }
     case SifForm::kCharFormat:
@@ -174,7 +174,7 @@ void Reader::Text(Bytes text) {
   }
 }
 
-void Reader::Toggle(const SifRow& row) {
+void Reader::Toggle(const SifCodeInfo& row) {
   bool& on = row.token == TXR_SPAN_A ? inHit_ : inKeyWords_;
   on = !on;
   Send(row.token, on);
@@ -209,7 +209,7 @@ void Reader::CharFormat(const SifItem& item) {
     charFormat_.mask &= ~member.mask;
   } else {
     SifContent content(item.content);
-    TakeMember(content, member, &charFormat_);
+    ReadMember(content, member, &charFormat_);
     charFormat_.mask |= member.mask;
   }
   Send(TXR_CHARFORMAT, Word(&charFormat_));
@@ -219,7 +219,7 @@ void Reader::ParaFormat(const SifItem& item) {
   for (const SifMember& member : kParaMembers) {
     if (member.kind != item.kind) continue;
     SifContent content(item.content);
-    TakeMember(content, member, &paraFormat_);
+    ReadMember(content, member, &paraFormat_);
     paraFormat_.mask |= member.mask;
   }
 }
@@ -237,27 +237,27 @@ void Reader::Groups(Bytes content) {
   }
 }
 
-void Reader::Link(const SifRow& row, SifContent content) {
+void Reader::Link(const SifCodeInfo& row, SifContent content) {
   const bool isNote = row.form == SifForm::kNote;
-  const STAVID style = isNote ? STAVID{} : content.Id();
+  const STAVID style = isNote ? STAVID{} : content.ReadId();
 
   tagTAVLINKA link{};
   link.size = sizeof link;
-  const uint8_t type = content.U8();
+  const uint8_t type = content.ReadU8();
   std::string_view name;
   if (type == 0x80 && isNote) {
     name = "Popup";
   } else if (type >= 0x80) {
-    name = GetLinkName(content.U8());
+    name = GetLinkName(content.ReadU8());
   } else {
-    const Bytes stored = content.Take(type);
+    const Bytes stored = content.ReadBytes(type);
     name = {reinterpret_cast<const char*>(stored.data()), stored.size()};
   }
   name.copy(link.typeName, sizeof link.typeName - 1);
 
-  const uint16_t block = content.U16();
+  const uint16_t block = content.ReadU16();
   const Content* const text = block == 0 ? nullptr : FindContent(block);
-  const Bytes data = content.Take(content.U16());
+  const Bytes data = content.ReadBytes(content.ReadU16());
   link.dataLength = static_cast<uint32_t>(data.size());
   link.data = data.data();
   if (text) {
@@ -274,11 +274,11 @@ void Reader::Link(const SifRow& row, SifContent content) {
 }
 
 void Reader::Picture(SifContent content) {
-  const STAVID id = content.Id();
+  const STAVID id = content.ReadId();
   tagTAVXPICTURE picture{};
   picture.size = sizeof picture;
-  const uint32_t mask = content.U8();
-  TakeMembers(content, kPictureMembers, mask, &picture);
+  const uint32_t mask = content.ReadU8();
+  ReadMembers(content, kPictureMembers, mask, &picture);
   Send(TXR_PICTURE, Word(&id), Word(&picture));
 }
 
@@ -286,30 +286,30 @@ template <typename Format>
 void Reader::SendFormat(uint32_t token, std::span<const SifMember> members, SifContent content) {
   Format format{};
   format.size = sizeof format;
-  format.mask = content.U32();
-  TakeMembers(content, members, format.mask, &format);
+  format.mask = content.ReadU32();
+  ReadMembers(content, members, format.mask, &format);
   Send(token, Word(&format));
 }
 
 void Reader::SkipBlock(const SifItem& item) {
   SendParaFormat();
   if (item.kind != 0) return;
-  const std::optional<SifBlock> block = ReadBlock(item, walk_.Rest());
+  const std::optional<SifBlock> block = ReadBlock(item, walk_.Remaining());
   if (!block) CException::Throw(TAV_FAILED, msg::kDamagedText);
-  walk_.GoTo(block->behind);
+  walk_.GoTo(block->endMark);
 }
 
 const Reader::Content* Reader::FindContent(uint16_t number) {
   if (!std::exchange(contentsKnown_, true)) {
-    SifWalk walk = walk_;  // blocks stand behind the links that name them
+    SifIterator walk = walk_;  // blocks stand behind the links that name them
     for (SifItem item; walk.Next(item);) {
       if (item.code != kSifBlock || item.kind != 0) continue;
-      const std::optional<SifBlock> block = ReadBlock(item, walk.Rest());
+      const std::optional<SifBlock> block = ReadBlock(item, walk.Remaining());
       if (!block) break;
       if (contents_.size() <= block->number) contents_.resize(block->number + 1u);
       Content& content = contents_[block->number];
       if (!content.text.data()) content = {block->content, HasHit(block->content)};
-      walk.GoTo(block->behind);
+      walk.GoTo(block->endMark);
     }
   }
   const bool known = number < contents_.size() && contents_[number].text.data();

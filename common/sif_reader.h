@@ -1,7 +1,7 @@
 // Turns the stored text of one record back into record-content tokens.
 #pragma once
 
-#include "common/sif_walk.h"
+#include "common/sif_iterator.h"
 #include "common/txr.h"
 
 namespace common {
@@ -14,7 +14,7 @@ class CReadSIF {
   // The same for text that lies in several buffers.
   CReadSIF(TXRPROC proc, void* context, std::span<const Bytes> buffers);
 
-  bool Stopped() const { return stopped_; }  // `proc` returned 0
+  bool WasStopped() const { return stopped_; }  // `proc` returned 0
 
  private:
   bool stopped_ = false;

@@ -320,8 +320,8 @@ TEST(SifReader, CutsLongTextAndStopsWhenTold) {
     return static_cast<std::vector<size_t>*>(sizes)->size() < 5 ? 1 : 0;
   };
   const Bytes halves[] = {Bytes(text).first(1000), Bytes(text).subspan(1000)};
-  EXPECT_FALSE(CReadSIF(collect, &sizes, halves).Stopped());
-  EXPECT_TRUE(CReadSIF(collect, &sizes, Bytes(text)).Stopped());
+  EXPECT_FALSE(CReadSIF(collect, &sizes, halves).WasStopped());
+  EXPECT_TRUE(CReadSIF(collect, &sizes, Bytes(text)).WasStopped());
   EXPECT_THAT(sizes, testing::ElementsAre(512, 512, 276, 512, 512));
 }
 
@@ -353,7 +353,7 @@ TEST(Sif, KeepsEveryMemberOfAFormat) {
     auto* words = reinterpret_cast<uint8_t*>(&format);
     for (size_t i = 0; i < sizeof format; i += 4) words[i] = static_cast<uint8_t>(1 + i % 100);
     format.size = sizeof format;
-    StoreLittle(words + 4, second);  // the mask, where there is one
+    StoreLittleEndian(words + 4, second);  // the mask, where there is one
     return format;
   };
   auto table = filled(tagTAVTABLE{}, 0x1FFF5);
@@ -378,7 +378,8 @@ TEST(Sif, KeepsEveryMemberOfAFormat) {
   const auto keep = [](void* records, uint32_t token, uintptr_t a, uintptr_t b) {
     if (token != TXR_BEGIN_TABLE) {
       const auto* record = reinterpret_cast<const uint8_t*>(token == TXR_PICTURE ? b : a);
-      static_cast<std::vector<Text>*>(records)->emplace_back(record, record + LoadLittle<uint32_t>(record));
+      static_cast<std::vector<Text>*>(records)->emplace_back(record,
+                                                             record + LoadLittleEndian<uint32_t>(record));
     }
     return 1;
   };

@@ -29,20 +29,20 @@ Bytes Data(uintptr_t data, uintptr_t count) {
 }
 
 void PutCell(SifContentWriter& out, uint32_t cell) {
-  out.U16(static_cast<uint16_t>(cell >> 24));
-  out.U16(cell >> 16 & 0xFF);
-  out.U8(cell >> 1 & 1);
-  out.U8(cell & 1);
+  out.WriteU16(static_cast<uint16_t>(cell >> 24));
+  out.WriteU16(cell >> 16 & 0xFF);
+  out.WriteU8(cell >> 1 & 1);
+  out.WriteU8(cell & 1);
 }
 
 void PutControl(SifContentWriter& out, const tagTAVCONTROLA& control) {
-  PutGivenMembers(out, kControlMembers, &control);
-  out.U32(control.value);
-  out.U16(control.short1);
-  out.U16(control.short2);
+  WriteNonzeroMembers(out, kControlMembers, &control);
+  out.WriteU32(control.value);
+  out.WriteU16(control.short1);
+  out.WriteU16(control.short2);
   out.Append(Bytes(control.bytes));
   const Bytes data = Data(reinterpret_cast<uintptr_t>(control.data), control.dataLength);
-  out.U16(static_cast<uint16_t>(data.size()));
+  out.WriteU16(static_cast<uint16_t>(data.size()));
   out.Append(data);
 }
 
@@ -51,15 +51,15 @@ std::string_view TypeName(const tagTAVLINKA& link) {
 }
 
 void PutName(SifContentWriter& out, std::string_view name) {
-  out.U8(static_cast<uint8_t>(name.size()));
+  out.WriteU8(static_cast<uint8_t>(name.size()));
   out.Append(name);
 }
 
 // Behind the type: the block with the content, and the data.
 void PutTarget(SifContentWriter& out, uint16_t block, const tagTAVLINKA& link) {
   const Bytes data = Data(reinterpret_cast<uintptr_t>(link.data), link.dataLength);
-  out.U16(block);
-  out.U16(static_cast<uint16_t>(data.size()));
+  out.WriteU16(block);
+  out.WriteU16(static_cast<uint16_t>(data.size()));
   out.Append(data);
 }
 
@@ -83,8 +83,8 @@ bool SameFont(const tagTAVCHARA& a, const tagTAVCHARA& b) {
 bool SameMember(const SifMember& member, const tagTAVCHARA& a, const tagTAVCHARA& b) {
   if (member.mask == TAVCHAR_FONT) return SameFont(a, b);
   SifContentWriter storedA, storedB;
-  PutMember(storedA, member, &a);
-  PutMember(storedB, member, &b);
+  WriteMember(storedA, member, &a);
+  WriteMember(storedB, member, &b);
   return storedA.Get() == storedB.Get();
 }
 
@@ -102,13 +102,13 @@ void CWriteSIF::WriteTxr(uint32_t token, uintptr_t a, uintptr_t b) {
   if (token == TXR_TEXT) {
     Text(Data(a, b));
   } else {
-    const SifRow& row = RowOfToken(token);
-    if (mode_ == SifMode::kFull || !IsTransient(row.code, row.kind)) Token(row, a, b);
+    const SifCodeInfo& row = GetInfoForToken(token);
+    if (mode_ == SifMode::kFull || !IsTransient(row.code, row.kind)) WriteToken(row, a, b);
   }
   Send(kPiece);
 }
 
-void CWriteSIF::Token(const SifRow& row, uintptr_t a, uintptr_t b) {
+void CWriteSIF::WriteToken(const SifCodeInfo& row, uintptr_t a, uintptr_t b) {
   SifContentWriter content;
   switch (row.form) {
     case SifForm::kNone:
@@ -128,7 +128,7 @@ void CWriteSIF::Token(const SifRow& row, uintptr_t a, uintptr_t b) {
       out_.insert(out_.end(), static_cast<uint32_t>(a), row.code);
       return;
     case SifForm::kHeading:
-      return Heading(a != 0);
+      return WriteHeading(a != 0);
     case SifForm::kProximity: {
       bool& text =
           row.code == kSifParagraphProximity ? record_.textSinceParagraph : record_.textSinceSentence;
@@ -138,17 +138,17 @@ void CWriteSIF::Token(const SifRow& row, uintptr_t a, uintptr_t b) {
     }
 
     case SifForm::kByte:
-      content.U8(static_cast<uint8_t>(a));
+      content.WriteU8(static_cast<uint8_t>(a));
       break;
     case SifForm::kShort:
-      content.U16(static_cast<uint16_t>(a));
+      content.WriteU16(static_cast<uint16_t>(a));
       break;
     case SifForm::kLong:
-      content.U32(static_cast<uint32_t>(a));
+      content.WriteU32(static_cast<uint32_t>(a));
       break;
     case SifForm::kId:
       if (a == 0) return;
-      content.Id(*Pointer<STAVID>(a));
+      content.WriteId(*Pointer<STAVID>(a));
       break;
     case SifForm::kData:
       if (row.code == kSifCharacter && static_cast<uint32_t>(b) > kMaxContent) return;  // a comment
@@ -157,13 +157,13 @@ void CWriteSIF::Token(const SifRow& row, uintptr_t a, uintptr_t b) {
 
     case SifForm::kBegin:
     case SifForm::kEnd:
-      return Span(row, a != 0, Pointer<STAVID>(b));
+      return WriteSpan(row, a != 0, Pointer<STAVID>(b));
     case SifForm::kGroups:
-      return Groups({Pointer<STAVID>(a), a == 0 ? 0 : static_cast<uint32_t>(b)});
+      return WriteGroups({Pointer<STAVID>(a), a == 0 ? 0 : static_cast<uint32_t>(b)});
     case SifForm::kCharStyle:
       if (a == 0 && !record_.styleOpen) return;
       record_.styleOpen = a != 0;
-      if (a != 0) content.Id(*Pointer<STAVID>(a));
+      if (a != 0) content.WriteId(*Pointer<STAVID>(a));
       break;
     case SifForm::kCharFormat:
       return CharFormat(*Pointer<tagTAVCHARA>(a));
@@ -175,8 +175,8 @@ void CWriteSIF::Token(const SifRow& row, uintptr_t a, uintptr_t b) {
     case SifForm::kNote:
       return Note(*Pointer<tagTAVLINKA>(a));
     case SifForm::kPicture:
-      content.Id(*Pointer<STAVID>(a));
-      PutGivenMembers(content, kPictureMembers, b ? Pointer<void>(b) : &kNoPicture);
+      content.WriteId(*Pointer<STAVID>(a));
+      WriteNonzeroMembers(content, kPictureMembers, b ? Pointer<void>(b) : &kNoPicture);
       break;
     case SifForm::kControl:
       PutControl(content, *Pointer<tagTAVCONTROLA>(a));
@@ -188,8 +188,8 @@ void CWriteSIF::Token(const SifRow& row, uintptr_t a, uintptr_t b) {
     case SifForm::kTableFormat: {
       if (!record_.inTable) return;
       const auto& format = *Pointer<tagTAVTABLE>(a);
-      content.U32(format.mask);
-      PutMembers(content, kTableMembers, format.mask, &format);
+      content.WriteU32(format.mask);
+      WriteMembers(content, kTableMembers, format.mask, &format);
       break;
     }
     case SifForm::kCell:
@@ -199,12 +199,12 @@ void CWriteSIF::Token(const SifRow& row, uintptr_t a, uintptr_t b) {
     case SifForm::kCellFormat: {
       if (!record_.inTable) return;
       const auto& format = *Pointer<tagTAVCELL>(a);
-      content.U32(format.mask);
-      PutMembers(content, kCellMembers, format.mask, &format);
+      content.WriteU32(format.mask);
+      WriteMembers(content, kCellMembers, format.mask, &format);
       break;
     }
   }
-  PutRecord(row.code, row.kind, content.Get());
+  WriteCodeRecord(row.code, row.kind, content.Get());
 }
 
 void CWriteSIF::RecordBreak() {
@@ -223,7 +223,7 @@ void CWriteSIF::Text(Bytes text) {
   const uint8_t* at = text.data();
   const uint8_t* const end = at + text.size();
   while (true) {
-    const size_t run = TextRun(at, end);
+    const size_t run = GetTextRunLength(at, end);
     out_.insert(out_.end(), at, at + run);
     at += run;
     if (at == end) return;
@@ -232,14 +232,14 @@ void CWriteSIF::Text(Bytes text) {
   }
 }
 
-void CWriteSIF::Heading(bool begin) {
+void CWriteSIF::WriteHeading(bool begin) {
   bool& done = begin ? record_.headingBegun : record_.headingEnded;
   if (done || (!begin && !record_.headingBegun)) return;
   done = true;
   out_.push_back(kSifHeading);
 }
 
-void CWriteSIF::Span(const SifRow& row, bool begin, const STAVID* id) {
+void CWriteSIF::WriteSpan(const SifCodeInfo& row, bool begin, const STAVID* id) {
   if (!id || IsNone(*id)) return;
   std::vector<STAVID>& open = row.token == TXR_FIELD ? fields_ : highlighters_;
   const auto found = std::find(open.begin(), open.end(), *id);
@@ -250,17 +250,17 @@ void CWriteSIF::Span(const SifRow& row, bool begin, const STAVID* id) {
     open.erase(found);
   }
   uint8_t content[kMaxCompressedId];
-  PutRecord(row.code, begin ? row.kind : row.kind + 1, Bytes(content, Srv_CompressID(content, *id)));
+  WriteCodeRecord(row.code, begin ? row.kind : row.kind + 1, Bytes(content, Srv_CompressID(content, *id)));
 }
 
-void CWriteSIF::Groups(std::span<const STAVID> ids) {
+void CWriteSIF::WriteGroups(std::span<const STAVID> ids) {
   while (!ids.empty()) {
     SifContentWriter content;
     while (!ids.empty() && kGroupContent - content.Size() >= 18) {
-      content.Id(ids.front());
+      content.WriteId(ids.front());
       ids = ids.subspan(1);
     }
-    PutRecord(kSifGroups, 0, content.Get());
+    WriteCodeRecord(kSifGroups, 0, content.Get());
   }
 }
 
@@ -281,8 +281,8 @@ void CWriteSIF::CharFormat(const tagTAVCHARA& format) {
     const bool given = format.mask & member.mask;
     if (given == !!(last.mask & member.mask) && (!given || SameMember(member, format, last))) continue;
     SifContentWriter content;
-    if (given) PutMember(content, member, &format);
-    PutRecord(kSifCharacter, member.kind, content.Get());
+    if (given) WriteMember(content, member, &format);
+    WriteCodeRecord(kSifCharacter, member.kind, content.Get());
   }
   last = format;
 }
@@ -291,26 +291,26 @@ void CWriteSIF::ParaFormat(const tagTAVPARA& format) {
   for (const SifMember& member : kParaMembers) {
     if (!(format.mask & member.mask)) continue;
     SifContentWriter content;
-    PutMember(content, member, &format);
-    PutRecord(kSifParagraph, member.kind, content.Get());
+    WriteMember(content, member, &format);
+    WriteCodeRecord(kSifParagraph, member.kind, content.Get());
   }
 }
 
 void CWriteSIF::Link(const tagTAVLINKA* link, const STAVID* style) {
   if (!link) {
-    if (std::exchange(record_.linkOpen, false)) PutRecord(kSifLink, 0, {});
+    if (std::exchange(record_.linkOpen, false)) WriteCodeRecord(kSifLink, 0, {});
     return;
   }
   SifContentWriter content;
-  content.Id(style ? *style : STAVID{});
+  content.WriteId(style ? *style : STAVID{});
   const std::string_view name = TypeName(*link);
   if (const int type = GetLinkType(name); type >= 0) {
-    content.U8(0x81);
-    content.U8(static_cast<uint8_t>(type));
+    content.WriteU8(0x81);
+    content.WriteU8(static_cast<uint8_t>(type));
   } else {
     PutName(content, name);
   }
-  PutWithBlock(1, std::move(content), *link);
+  WriteWithBlock(1, std::move(content), *link);
   record_.linkOpen = true;
 }
 
@@ -318,15 +318,15 @@ void CWriteSIF::Note(const tagTAVLINKA& note) {
   SifContentWriter content;
   const std::string_view name = TypeName(note);
   if (EqualIgnoringCase(name, "Popup")) {
-    content.U8(0x80);
+    content.WriteU8(0x80);
   } else {
     PutName(content, name);
   }
-  PutWithBlock(2, std::move(content), note);
+  WriteWithBlock(2, std::move(content), note);
 }
 
-void CWriteSIF::PutWithBlock(uint8_t kind, SifContentWriter content, const tagTAVLINKA& link) {
-  const std::vector<uint8_t> text = CopyContent(
+void CWriteSIF::WriteWithBlock(uint8_t kind, SifContentWriter content, const tagTAVLINKA& link) {
+  const std::vector<uint8_t> text = CopyAsBlockContent(
       Data(reinterpret_cast<uintptr_t>(link.content), link.contentLength), mode_ == SifMode::kFull);
   uint16_t block = 0;
   if (!text.empty()) {
@@ -334,13 +334,13 @@ void CWriteSIF::PutWithBlock(uint8_t kind, SifContentWriter content, const tagTA
     block = static_cast<uint16_t>(record_.lastBlock + 1);
   }
   PutTarget(content, block, link);
-  PutRecord(kSifLink, kind, content.Get());
+  WriteCodeRecord(kSifLink, kind, content.Get());
   if (block == 0) return;
   record_.lastBlock = block;
   AppendBlock(record_.blocks, block, text);
 }
 
-void CWriteSIF::PutRecord(uint8_t code, uint8_t kind, Bytes content) {
+void CWriteSIF::WriteCodeRecord(uint8_t code, uint8_t kind, Bytes content) {
   if (content.size() > kMaxContent) CException::Throw(TAV_FAILED, msg::kInvalidData);
   out_.push_back(code);
   out_.push_back(kind);
@@ -355,7 +355,7 @@ void CWriteSIF::WriteBlock(Bytes sif) {
 }
 
 void CWriteSIF::Finish() {
-  if (refused_) CException::Throw(TAV_FAILED, msg::kCanceled);
+  if (canceled_) CException::Throw(TAV_FAILED, msg::kCanceled);
   Flush();
 }
 
@@ -366,13 +366,13 @@ void CWriteSIF::Flush() {
 }
 
 // Hands out pieces as long as `least` bytes are there.
-void CWriteSIF::Send(size_t least) {
-  while (out_.size() - sent_ >= least) {
+void CWriteSIF::Send(size_t minSize) {
+  while (out_.size() - sent_ >= minSize) {
     const size_t count = std::min(out_.size() - sent_, kPiece);
-    refused_ = true;  // also when the target throws
+    canceled_ = true;  // also when the target throws
     if (target_->write(target_, &out_[sent_], static_cast<uint32_t>(count)) == 0)
       CException::Throw(TAV_FAILED, msg::kCanceled);
-    refused_ = false;
+    canceled_ = false;
     sent_ += count;
   }
   out_.erase(out_.begin(), out_.begin() + static_cast<ptrdiff_t>(sent_));

@@ -3,12 +3,12 @@
 
 #include <vector>
 
-#include "common/sif_walk.h"
+#include "common/sif_iterator.h"
 #include "common/txr.h"
 
 namespace common {
 
-struct SifRow;
+struct SifCodeInfo;
 class SifContentWriter;
 
 enum class SifMode {
@@ -51,27 +51,27 @@ class CWriteSIF {
     bool textSinceSentence = false;
   };
 
-  void Token(const SifRow& row, uintptr_t a, uintptr_t b);
+  void WriteToken(const SifCodeInfo& row, uintptr_t a, uintptr_t b);
   void RecordBreak();
   void Text(Bytes text);
-  void Heading(bool begin);
-  void Span(const SifRow& row, bool begin, const STAVID* id);
-  void Groups(std::span<const STAVID> ids);
+  void WriteHeading(bool begin);
+  void WriteSpan(const SifCodeInfo& row, bool begin, const STAVID* id);
+  void WriteGroups(std::span<const STAVID> ids);
   void CharFormat(const tagTAVCHARA& format);
   void ParaFormat(const tagTAVPARA& format);
   void Link(const tagTAVLINKA* link, const STAVID* style);
   void Note(const tagTAVLINKA& note);
-  void PutWithBlock(uint8_t kind, SifContentWriter content, const tagTAVLINKA& link);
-  void PutRecord(uint8_t code, uint8_t kind, Bytes content);
+  void WriteWithBlock(uint8_t kind, SifContentWriter content, const tagTAVLINKA& link);
+  void WriteCodeRecord(uint8_t code, uint8_t kind, Bytes content);
   void Flush();
-  void Send(size_t least);
+  void Send(size_t minSize);
 
   tagTAVWRITE* target_;
   tagTAVRECORDFUNC* records_;
   SifMode mode_;
   std::vector<uint8_t> out_;
   size_t sent_ = 0;  // bytes of out_ that the target has taken
-  bool refused_ = false;
+  bool canceled_ = false;
   std::vector<STAVID> fields_;
   std::vector<STAVID> highlighters_;
   Record record_;

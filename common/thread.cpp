@@ -46,7 +46,7 @@ CThreadPoolThread::~CThreadPoolThread() {
 
 void CThreadPoolThread::Start(std::function<void()> job) {
   std::lock_guard lock(mutex_);
-  if (!thread_.joinable()) thread_ = StartThread([this] { Loop(); });
+  if (!thread_.joinable()) thread_ = StartThread([this] { RunJobs(); });
   jobs_.push_back(std::move(job));
   wake_.notify_one();
 }
@@ -61,7 +61,7 @@ void CThreadPoolThread::Wait() {
   idle_.wait(lock, [this] { return !running_ && jobs_.empty(); });
 }
 
-void CThreadPoolThread::Loop() {
+void CThreadPoolThread::RunJobs() {
   std::unique_lock lock(mutex_);
   for (;;) {
     wake_.wait(lock, [this] { return stop_ || !jobs_.empty(); });

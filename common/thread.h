@@ -21,7 +21,7 @@ class CThread {
   void Start();
   // The job asks for this now and then and ends early when it is set.
   void SignalTerminate() { terminate_ = true; }
-  bool TerminateRequested() const { return terminate_; }
+  bool IsTerminateRequested() const { return terminate_; }
 
  private:
   std::function<void()> run_;
@@ -43,7 +43,7 @@ class CThreadPoolThread {
   void Wait();  // until no job is left
 
  private:
-  void Loop();
+  void RunJobs();
 
   mutable std::mutex mutex_;
   std::condition_variable wake_, idle_;

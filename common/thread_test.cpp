@@ -43,7 +43,7 @@ TEST(Thread, DestructionWaitsForTheJob) {
   {
     CThread* self = nullptr;
     CThread thread([&] {
-      while (!self->TerminateRequested()) std::this_thread::yield();
+      while (!self->IsTerminateRequested()) std::this_thread::yield();
       asked = true;
     });
     self = &thread;

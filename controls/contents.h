@@ -77,7 +77,7 @@ ZRCTRL_EXPORT int32_t Contents_SetCurrentRecord(ZWND window, uint32_t index);
 // Of the current line: one of the three above.
 ZRCTRL_EXPORT int32_t Contents_GetPlusMinusState(ZWND window);
 // Opens the current heading by one level, or with `all` wholly; and closes it.
-ZRCTRL_EXPORT int32_t Contents_AddChildren(ZWND window, int32_t all);
+ZRCTRL_EXPORT int32_t Contents_AddChildren(ZWND window, int32_t allLevels);
 ZRCTRL_EXPORT int32_t Contents_RemoveChildren(ZWND window);
 // Opens the headings above any record of the infobase, and the record itself. The current record stays the
 // same one.
@@ -126,8 +126,8 @@ ZRCTRL_EXPORT uint32_t Contents_GetPrintOptions(ZWND window);
 // Prints the records from one index to the other on pages of their own, with the infobase's header and
 // footer. The host has begun the job and ends it. When `progress`, which may be null, stops it, the answer is
 // 0 and the page stays open.
-ZRCTRL_EXPORT int32_t Contents_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t first,
-                                     uint32_t last, PRINTPROGRESSPROC progress, void* user);
+ZRCTRL_EXPORT int32_t Contents_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t firstRecord,
+                                     uint32_t lastRecord, PRINTPROGRESSPROC progress, void* user);
 
 // ---- Keeping the tree while the page serves for something else ----
 

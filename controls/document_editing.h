@@ -17,10 +17,10 @@ ZRCTRL_EXPORT int32_t Document_Flush(ZWND window);
 // here is not written yet, the two are in conflict: the window keeps its text, and every flush fails.
 //
 // 1 when a write has met such a record, with as much of the beginning of its text as fits; else 0.
-ZRCTRL_EXPORT int32_t Document_GetConflictA(ZWND window, char* words, uint32_t size);
+ZRCTRL_EXPORT int32_t Document_GetConflictA(ZWND window, char* excerpt, uint32_t size);
 // Ends that conflict; there may be further ones. What the other user did stays. With `keep` this window's
 // text becomes a new record beside it, else it is given up.
-ZRCTRL_EXPORT int32_t Document_SettleConflict(ZWND window, int32_t keep);
+ZRCTRL_EXPORT int32_t Document_SettleConflict(ZWND window, int32_t keepOwnText);
 
 // ---- Undo. A save, a replacement and a change made elsewhere in the page empty the list. ----
 
@@ -80,8 +80,8 @@ ZRCTRL_EXPORT int32_t Document_Cut(ZWND window);
 // Format 0 is the best that there is. `embed` asks for a copy of an object, 0 for a link to it. Characters
 // that can't be stored are left out of plain text, and the failure says so; the selection stays when none is
 // left.
-ZRCTRL_EXPORT int32_t Document_CanPaste(ZWND window, uint32_t format, int32_t embed);
-ZRCTRL_EXPORT int32_t Document_Paste(ZWND window, uint32_t format, int32_t embed);
+ZRCTRL_EXPORT int32_t Document_CanPaste(ZWND window, uint32_t format, int32_t isEmbedded);
+ZRCTRL_EXPORT int32_t Document_Paste(ZWND window, uint32_t format, int32_t isEmbedded);
 
 // ---- The selected characters, or without any those that are typed next ----
 // A null or zero ID takes a style away. Of a format the members in its mask count.
@@ -103,7 +103,8 @@ ZRCTRL_EXPORT int32_t Document_SetLink(ZWND window, const tagTAVLINKA* link, con
 struct tagDOCUMENTPLACE;
 // `kind` is DOCUMENT_CLICK_LINK or DOCUMENT_CLICK_NOTE. The place of `held`, or null when the caret does not
 // touch that; without `held` it is what is selected, or for a note the caret's paragraph.
-ZRCTRL_EXPORT tagDOCUMENTPLACE* Document_KeepPlace(ZWND window, uint32_t kind, const tagTAVLINKA* held);
+ZRCTRL_EXPORT tagDOCUMENTPLACE* Document_KeepPlace(ZWND window, uint32_t kind,
+                                                   const tagTAVLINKA* expectedLink);
 ZRCTRL_EXPORT void Document_FreePlace(tagDOCUMENTPLACE* place);
 // Locks its records and selects it, for a note as a caret. ZRCTRL_NO_DATA when its words are gone or have got
 // another link or note since, or when the page lacks their record.
@@ -118,7 +119,8 @@ ZRCTRL_EXPORT int32_t Document_SetDestination(ZWND window, const tagTAVID* desti
 ZRCTRL_EXPORT int32_t Document_SetBookmark(ZWND window, const tagTAVID* bookmark);
 // The same for one that takes over from `former`, which the host removes afterwards. It can't be undone, and
 // nor can the last change of either record or anything older.
-ZRCTRL_EXPORT int32_t Document_MoveBookmark(ZWND window, const tagTAVID* bookmark, const tagTAVID* former);
+ZRCTRL_EXPORT int32_t Document_MoveBookmark(ZWND window, const tagTAVID* bookmark,
+                                            const tagTAVID* oldBookmark);
 
 // ---- The paragraphs and records that the selection touches ----
 

@@ -95,10 +95,11 @@ ZRCTRL_EXPORT uint32_t HitList_GetKwic(ZWND window);
 
 // Without keys the order is by relevance. Sorting by fields keeps only the first `kept` records, at first
 // 1000; a click on a title keeps all. The first row becomes current.
-ZRCTRL_EXPORT int32_t HitList_SetSorting(ZWND window, int32_t kept, int32_t count,
+ZRCTRL_EXPORT int32_t HitList_SetSorting(ZWND window, int32_t maxRecords, int32_t count,
                                          const tagHITLISTSORTKEY* keys);
 // Each may be null; `keys` must have room for all.
-ZRCTRL_EXPORT void HitList_GetSorting(ZWND window, int32_t* kept, int32_t* count, tagHITLISTSORTKEY* keys);
+ZRCTRL_EXPORT void HitList_GetSorting(ZWND window, int32_t* maxRecords, int32_t* count,
+                                      tagHITLISTSORTKEY* keys);
 
 // ---- The look ----
 
@@ -131,5 +132,5 @@ ZRCTRL_EXPORT void HitList_SetPageMargins(ZWND window, const tagPAGEMARGINS* mar
 ZRCTRL_EXPORT void HitList_GetPageMargins(ZWND window, tagPAGEMARGINS* margins);
 ZRCTRL_EXPORT void HitList_SetPrintOptions(ZWND window, uint32_t options);
 ZRCTRL_EXPORT uint32_t HitList_GetPrintOptions(ZWND window);
-ZRCTRL_EXPORT int32_t HitList_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t first,
-                                    uint32_t last, PRINTPROGRESSPROC progress, void* user);
+ZRCTRL_EXPORT int32_t HitList_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t firstRecord,
+                                    uint32_t lastRecord, PRINTPROGRESSPROC progress, void* user);

@@ -12,9 +12,9 @@ ZRCTRL_EXPORT int32_t ZrCtrl_OpenFile(ZWND owner, const char* path);
 
 // The name under which such a file may be written into a folder of ours: it leads nowhere else and is not
 // hidden.
-inline std::string SafeFileName(std::string_view stored) {
+inline std::string MakeSafeFileName(std::string_view storedName) {
   std::string name;
-  for (const char c : stored.substr(stored.find_last_of("/\\") + 1)) {
+  for (const char c : storedName.substr(storedName.find_last_of("/\\") + 1)) {
     const bool isControl = static_cast<uint8_t>(c) < ' ' || c == '\x7F';
     if (!isControl && !(c == '.' && name.empty())) name += c;
   }

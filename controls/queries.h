@@ -42,8 +42,8 @@ ZRCTRL_EXPORT void Query_UnTranslateA(const char* serverText, char* buffer, uint
 ZRCTRL_EXPORT int32_t Query_EncodeA(tagTAV* infobase, const char* query, char* buffer, uint32_t* size);
 ZRCTRL_EXPORT int32_t Query_DecodeA(tagTAV* infobase, const char* stored, uint32_t length, char* buffer,
                                     uint32_t size, int32_t isOlderForm);
-// A query of version 3.1 in the current syntax. It answers with the codes of query/binding/older_syntax.h,
-// and with 41 when the buffer is too small.
+// A query of version 3.1 in the current syntax. It answers with the codes of
+// query/binding/version31_syntax.h, and with 41 when the buffer is too small.
 ZRCTRL_EXPORT int32_t Query_Translate31To4A(tagTAV* infobase, const char* query, char* buffer, uint32_t size);
 
 // What is wrong with the query that a binder has answered: the engine's message, or else the first name that

@@ -26,7 +26,7 @@ void ZrCtrl_Terminate() {
 }
 
 uint32_t ZrCtrl_GetLocale() {
-  return controls::GivenLocale();
+  return controls::GetRequestedLocale();
 }
 
 const char* ZrCtrl_GetErrorA() {

@@ -13,7 +13,7 @@ constexpr size_t kMostSorted = 50000;
 void Sort(std::vector<std::string>* names) {
   std::vector<std::pair<QCollatorSortKey, std::string>> keyed;
   for (std::string& name : *names)
-    keyed.emplace_back(desk::NameOrder().sortKey(desk::ToQt(name)), std::move(name));
+    keyed.emplace_back(desk::GetNameCollator().sortKey(desk::ToQt(name)), std::move(name));
   std::ranges::stable_sort(keyed, [](const auto& a, const auto& b) { return a.first < b.first; });
   std::ranges::transform(keyed, names->begin(), [](auto& entry) { return std::move(entry.second); });
 }
@@ -33,7 +33,7 @@ NameList::NameList(tagTAVITERATOR* names, bool (*isListed)(std::string_view name
   Find = [](tagVLISTBOXITERATOR* self, const char* text, char* entry) {
     const std::vector<std::string>& all = static_cast<NameList*>(self)->names_;
     const auto isBefore = [wanted = desk::ToQt(text)](const std::string& one) {
-      return desk::NameOrder().compare(desk::ToQt(one), wanted) < 0;
+      return desk::GetNameCollator().compare(desk::ToQt(one), wanted) < 0;
     };
     return GoTo(self, std::ranges::partition_point(all, isBefore) - all.begin(), entry);
   };
@@ -42,18 +42,18 @@ NameList::NameList(tagTAVITERATOR* names, bool (*isListed)(std::string_view name
     return GoTo(self, std::ssize(static_cast<NameList*>(self)->names_) - 1 - count, entry);
   };
   Next = [](tagVLISTBOXITERATOR* self, uint32_t count, char* entry) {
-    return GoTo(self, static_cast<NameList*>(self)->place_ + count + 1, entry);
+    return GoTo(self, static_cast<NameList*>(self)->index_ + count + 1, entry);
   };
   Prev = [](tagVLISTBOXITERATOR* self, uint32_t count, char* entry) {
-    return GoTo(self, static_cast<NameList*>(self)->place_ - count - 1, entry);
+    return GoTo(self, static_cast<NameList*>(self)->index_ - count - 1, entry);
   };
 }
 
-int32_t NameList::GoTo(tagVLISTBOXITERATOR* self, ptrdiff_t place, char* name) {
+int32_t NameList::GoTo(tagVLISTBOXITERATOR* self, ptrdiff_t index, char* name) {
   auto& list = *static_cast<NameList*>(self);
-  if (place < 0 || place >= std::ssize(list.names_)) return TAV_END_OF_DATA;
-  list.place_ = place;
-  const std::string& found = list.names_[static_cast<size_t>(place)];
+  if (index < 0 || index >= std::ssize(list.names_)) return TAV_END_OF_DATA;
+  list.index_ = index;
+  const std::string& found = list.names_[static_cast<size_t>(index)];
   name[found.copy(name, TAV_NAME_SIZE - 1)] = 0;
   return TAV_OK;
 }

@@ -17,10 +17,10 @@ class NameList final : public TavListIterator {
   explicit NameList(tagTAVITERATOR* names, bool (*isListed)(std::string_view name) = nullptr);
 
  private:
-  static int32_t GoTo(tagVLISTBOXITERATOR* self, ptrdiff_t place, char* name);
+  static int32_t GoTo(tagVLISTBOXITERATOR* self, ptrdiff_t index, char* name);
 
   std::vector<std::string> names_;
-  ptrdiff_t place_ = 0;
+  ptrdiff_t index_ = 0;
 };
 
 }  // namespace dialogs

@@ -14,7 +14,7 @@ using namespace desk;
 class CRenameDlg : public uikit::CZRDialog {
  public:
   CRenameDlg(ZWND parent, const Font* font, std::string_view caption, std::string_view name, size_t longest,
-             const Renamer& rename)
+             const RenameCallback& rename)
       : CZRDialog(10003, parent),
         font_(font),
         caption_(caption),
@@ -34,7 +34,7 @@ class CRenameDlg : public uikit::CZRDialog {
     }
     Dlg_SetText(Window(), kSelf, caption_);
     Dlg_SetText(Window(), kOldName, name_);
-    Dlg_SetLimit(Window(), kNewName, static_cast<int>(longest_));
+    Dlg_SetMaxLength(Window(), kNewName, static_cast<int>(longest_));
     CZRDialog::OnInitDialog();
     Dlg_Focus(Window(), kNewName);
     OnCommand(kNewName, kChanged);
@@ -60,14 +60,15 @@ class CRenameDlg : public uikit::CZRDialog {
   const Font* font_;
   std::string caption_, oldName_, name_;
   size_t longest_;
-  const Renamer& rename_;
+  const RenameCallback& rename_;
 };
 
 }  // namespace
 
 std::optional<std::string> RenameDialog(ZWND parent, const Font* font, std::string_view caption,
-                                        std::string_view oldName, size_t longest, const Renamer& rename) {
-  CRenameDlg dialog(parent, font, caption, oldName, longest, rename);
+                                        std::string_view oldName, size_t maxLength,
+                                        const RenameCallback& rename) {
+  CRenameDlg dialog(parent, font, caption, oldName, maxLength, rename);
   return dialog.DoModal() == kIdOk ? std::optional(dialog.Name()) : std::nullopt;
 }
 

@@ -18,7 +18,7 @@ SRV_EXPORT int32_t DllRegisterServer(void);
 SRV_EXPORT int32_t DllUnregisterServer(void);
 
 int32_t DllRegisterServer(void) {
-  const std::string path = platform::ModulePath(reinterpret_cast<void*>(&DllRegisterServer));
+  const std::string path = platform::GetModulePathAt(reinterpret_cast<void*>(&DllRegisterServer));
   const std::string file = std::string(platform::FindPathComponents(path).name) + ".dll";
   return common::WriteOption(common::kMachineRoot, kServers, kName, file) ? 0 : 1;
 }

@@ -16,7 +16,7 @@
 #include "engine/model/record_text.h"
 #include "engine/model/test_model.h"
 #include "engine/storage/items/item_iterator.h"
-#include "engine/storage/pages/editing_place.h"
+#include "engine/storage/pages/writer_lease.h"
 #include "platform/test_network_folder.h"
 
 namespace engine {
@@ -96,7 +96,7 @@ class Worker {
     tagTAVOPENOPTIONSA options{};
     options.size = sizeof options;
     options.access = 2;
-    for (storage::Patience patience; patience.Wait();) {
+    for (storage::RetryTimer patience; patience.WaitForRetry();) {
       if (tav_) Srv_CloseInfobase(std::exchange(tav_, nullptr));
       if (Srv_OpenInfobase(session_, "Law.tav", &options, nullptr, nullptr, nullptr, nullptr, &tav_, nullptr,
                            error_) == 0 &&
@@ -116,7 +116,7 @@ class Worker {
       if (Srv_ReadLevelName(tav_, kLevels[i], &levels_[i], nullptr, &style_, &para_, &character_, nullptr,
                             error_) != 0)
         return false;
-    const int32_t result = ReadEntry(tav_, nullptr, error_, [this](CInfobase& infobase) {
+    const int32_t result = RunForReading(tav_, nullptr, error_, [this](CInfobase& infobase) {
       work_.records.clear();
       ids_.clear();
       for (const storage::CBRecord& record :
@@ -358,12 +358,12 @@ TEST_F(SharedWorkTest, EveryAcknowledgedSaveOutlivesItsConnection) {
   std::filesystem::create_directory("server");
   platform::TestNetworkFolder network("server", "far");
   if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";
-  storage::EditingPlace::times = {5, 20, 10000, 100};
+  storage::WriterLease::times = {5, 20, 10000, 100};
   std::filesystem::current_path("far");
   CreateWithLevels();
   WorkOnThroughAll(&network);
   std::filesystem::current_path(folder_);
-  storage::EditingPlace::times = {};
+  storage::WriterLease::times = {};
 }
 
 }  // namespace

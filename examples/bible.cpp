@@ -180,8 +180,8 @@ class Bible {
     Check(Tav_WriteObject(object, stored.data(), stored.size()));
     Check(Tav_CloseObject(object));
     common::ByteWriter size;
-    size.U16(kPopupWidth);
-    size.U16(kPopupHeight);
+    size.WriteU16(kPopupWidth);
+    size.WriteU16(kPopupHeight);
     Check(Tav_WritePropertyA(infobase_, &id, 1, "SZE", size.Get().data(), size.Size()));
     return id;
   }
@@ -323,20 +323,20 @@ tagTAV* OpenIfThere(tagTAVSESSION* session, const char* path) {
 
 }  // namespace
 
-tagTAV* OpenOrMakeBible(tagTAVSESSION* session, const char* path) {
+tagTAV* OpenOrCreateBible(tagTAVSESSION* session, const char* path) {
   tagTAV* infobase = OpenIfThere(session, path);
   return infobase ? infobase : MakeInfobase(session, path);
 }
 
-tagTAV* OpenOrMakeNotes(tagTAVSESSION* session, const std::string& book) {
-  const std::string path = std::filesystem::absolute(book);  // the notes name their book
+tagTAV* OpenOrCreateNotes(tagTAVSESSION* session, const std::string& biblePath) {
+  const std::string path = std::filesystem::absolute(biblePath);  // the notes name their book
   const std::string notes = std::filesystem::path(path).replace_extension(".sdw");
   if (tagTAV* infobase = OpenIfThere(session, notes.c_str())) return infobase;
 
   tagTAVCREATEOPTIONSA options;
   TAV_INIT(options);
   options.flags = TAVCREATE_SHADOW;
-  options.master = OpenOrMakeBible(session, path.c_str());
+  options.master = OpenOrCreateBible(session, path.c_str());
   chmod(path.c_str(), S_IRUSR | S_IRGRP | S_IROTH);
   tagTAV* infobase;
   Check(Tav_CreateInfobaseA(session, notes.c_str(), &options, &infobase));

@@ -11,8 +11,8 @@ inline void Check(int32_t result) {
 }
 
 // A file that is there is never made again: it may hold its reader's notes.
-tagTAV* OpenOrMakeBible(tagTAVSESSION* session, const char* path);
+tagTAV* OpenOrCreateBible(tagTAVSESSION* session, const char* path);
 
 // The book with all that its reader marks, notes and changes. That lies in a shadow beside it, and the book
 // itself can only be read from then on.
-tagTAV* OpenOrMakeNotes(tagTAVSESSION* session, const std::string& book);
+tagTAV* OpenOrCreateNotes(tagTAVSESSION* session, const std::string& biblePath);

@@ -39,7 +39,7 @@ void AddForm(tagTAV* infobase) {
       .query =
           "#E1#R2 ^(#E2)#R2#R202 [Contents The Old Testament]#R202#R203 [Contents The New Testament]#R203"};
   const auto add = [&](templates::Kind kind, uint16_t nth, int16_t x, int16_t y, const char* text = nullptr) {
-    const templates::KindInfo& info = InfoOf(kind);
+    const templates::KindInfo& info = GetKindInfo(kind);
     form.items.push_back({x, y, info.cx, info.cy, static_cast<uint16_t>(info.firstId + nth), info.style,
                           std::string(info.className), std::string(text ? text : info.text)});
   };
@@ -200,25 +200,26 @@ class Concordance {
 
   void Print() {
     const ZDC printer = Print_Begin({.file = "concordance.pdf"}, "Concordance");
-    if (!printer) throw std::runtime_error(Print_Error());
+    if (!printer) throw std::runtime_error(Print_GetErrorText());
     HitList_SetPrintOptions(hits_, 1);
     int32_t code = Contents_Print(contents_, printer, 1, 0, UINT32_MAX, nullptr, nullptr);
     if (code == 0) code = HitList_Print(hits_, printer, 1, 0, UINT32_MAX, nullptr, nullptr);
     if (code != 0) Print_Abort(printer);
     Must(code);
-    if (!Print_Finish(printer)) throw std::runtime_error(Print_Error());
+    if (!Print_Finish(printer)) throw std::runtime_error(Print_GetErrorText());
   }
 
   static intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
-    if (Concordance* self = Wnd_Data<Concordance>(window)) {
+    if (Concordance* self = Wnd_GetDataAs<Concordance>(window)) {
       if (message == WM_SIZE) self->Place();
-      if (message == WM_PAINT) PaneMgr_Draw(self->panes_, SurfaceOf(wparam));
-      if (message == WM_MOUSEMOVE) PaneMgr_SetCursor(self->panes_, window, PointOf(lparam));
-      if (message == WM_LBUTTONDOWN && PaneMgr_Track(self->panes_, window, PointOf(lparam))) self->Place();
-      if (message == WM_VSCROLL) HitList_VScroll(self->hits_, LowWord(wparam), ScrollPositionOf(wparam));
+      if (message == WM_PAINT) PaneMgr_Draw(self->panes_, GetPaintSurface(wparam));
+      if (message == WM_MOUSEMOVE) PaneMgr_SetCursor(self->panes_, window, GetPointParam(lparam));
+      if (message == WM_LBUTTONDOWN && PaneMgr_Track(self->panes_, window, GetPointParam(lparam)))
+        self->Place();
+      if (message == WM_VSCROLL) HitList_VScroll(self->hits_, LowWord(wparam), GetScrollPosition(wparam));
       if (message == WM_CLOSE) Loop_Quit();
     }
-    return Wnd_Default(window, message, wparam, lparam);
+    return Wnd_CallDefault(window, message, wparam, lparam);
   }
 
   std::string query_;
@@ -249,7 +250,7 @@ int main(int argc, char** argv) try {
         return true;
       }
     });
-    Loop_SetIdle([&] { return concordance.Idle(), false; });
+    Loop_SetIdleHandler([&] { return concordance.Idle(), false; });
     Loop_Run();
   }
   ZrCtrl_Terminate();

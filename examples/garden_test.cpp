@@ -24,7 +24,7 @@ void ExpectReadable(const char* name, const tagTAVCHARA& format) {
 }
 
 TEST_F(GardenTest, FindsWhatItWroteAndShowsIt) {
-  FILE* garden = popen(("'" + platform::BuiltFile("examples/garden") + "' 2>&1").c_str(), "r");
+  FILE* garden = popen(("'" + platform::GetBuildPath("examples/garden") + "' 2>&1").c_str(), "r");
   ASSERT_TRUE(garden);
   std::string output;
   for (int c; (c = fgetc(garden)) != EOF;) output += static_cast<char>(c);

@@ -30,7 +30,7 @@ std::string Translate(const std::string& asked) {
   if (!component && Query_StartQuery(0, &component, nullptr, 0) != QUERY_OK)
     throw std::runtime_error("The query language could not be loaded.");
   const std::string query =
-      platform::IsUtf8(asked) ? platform::ToNearest(platform::Decode(asked, platform::kUtf8)) : asked;
+      platform::IsUtf8(asked) ? platform::Transliterate(platform::Decode(asked, platform::kUtf8)) : asked;
   std::string text(1024, '\0');
   while (Query_ClientToServerA(component, query.c_str(), nullptr, text.data(), text.size()) ==
          QUERY_BUFFER_TOO_SMALL)
@@ -155,7 +155,7 @@ int main(int argc, char** argv) try {
   Check(Tav_Initialize(0x409));
   tagTAVSESSION* session;
   Check(Tav_CreateSession(&session));
-  tagTAV* infobase = OpenOrMakeNotes(session, argv[1]);
+  tagTAV* infobase = OpenOrCreateNotes(session, argv[1]);
   if (argc == 3 && std::string(argv[2]) == "--make") return Tav_Terminate(), 0;
   Answers answers(infobase);
   std::string asked;

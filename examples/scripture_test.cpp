@@ -26,8 +26,8 @@ class ScriptureTest : public platform::TestFolder {
   }
 
   std::string Run(const std::string& arguments) {
-    const std::string command =
-        "PATH=.:$PATH '" + platform::BuiltFile("examples/scripture") + "' bible.tav " + arguments + " 2>&1";
+    const std::string command = "PATH=.:$PATH '" + platform::GetBuildPath("examples/scripture") +
+                                "' bible.tav " + arguments + " 2>&1";
     FILE* scripture = popen(command.c_str(), "r");
     std::string output;
     for (int c; (c = fgetc(scripture)) != EOF;) output += static_cast<char>(c);

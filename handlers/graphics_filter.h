@@ -26,7 +26,7 @@ struct FilterPreferences {
 struct FileRecord {
   std::string_view input;
   std::string output;
-  ZSIZE enough;  // unless empty, an import may give as few pixels as these where that is quicker
+  ZSIZE minSize;  // unless empty, an import may give as few pixels as these where that is quicker
 };
 
 struct PICTINFO {

@@ -26,7 +26,7 @@ constexpr int64_t ToPixels(int64_t twips, int32_t pixelsPerInch = kPixelsPerInch
 
 // Either a drawing or pixels. Copies share the pixels, which stay where their decoder has put them.
 struct Image {
-  static Image Of(platform::Raster raster) {
+  static Image FromRaster(platform::Raster raster) {
     const auto owner = std::make_shared<platform::Raster>(std::move(raster));
     return {.width = owner->width, .height = owner->height, .pixels = {owner, owner->pixels.data()}};
   }

@@ -19,7 +19,7 @@ struct EditedPicture;
 // Paints one object, and keeps what makes that quick the next time.
 class View {
  public:
-  struct Place {
+  struct Placement {
     ZPOINT corner;
     TwipSize size;
     const ZRECT* clip;  // may be null
@@ -29,9 +29,9 @@ class View {
 
   virtual ~View() = default;
   // `load` is called when what is kept will not do. False when it gives none.
-  virtual bool Paint(ZDC surface, const Place& place, const Loader& load) = 0;
+  virtual bool Paint(ZDC surface, const Placement& placement, const Loader& loadImage) = 0;
   // With all the picture's sharpness. Nothing is kept.
-  virtual bool Print(ZDC surface, const Place& place, const Loader& load) = 0;
+  virtual bool Print(ZDC surface, const Placement& placement, const Loader& loadImage) = 0;
 };
 
 class Painting {
@@ -71,7 +71,7 @@ inline const Painting* LoadPainting() {
   static const Painting* painting = nullptr;
   if (painting) return painting;
   void* module = platform::LoadModule(kPaintingLibrary);
-  void* entry = module ? platform::FindInModule(module, "ObjUi_GetPainting") : nullptr;
+  void* entry = module ? platform::FindModuleProcedure(module, "ObjUi_GetPainting") : nullptr;
   return painting = entry ? reinterpret_cast<decltype(&ObjUi_GetPainting)>(entry)() : nullptr;
 }
 

@@ -39,7 +39,7 @@ class KeyWriter {
 
 Collation::Collation(common::Bytes table) {
   common::ByteReader reader(table);
-  const uint8_t lowerCase = reader.U8(), upperCase = reader.U8();
+  const uint8_t lowerCase = reader.ReadU8(), upperCase = reader.ReadU8();
   while (!reader.AtEnd()) {
     Entry entry;
     entry.characters = ReadText(reader, kMaxCharacters);
@@ -55,7 +55,7 @@ Collation::Collation(common::Bytes table) {
   // A sequence is tried before its first character alone, a letter before a ligature, and among letters the
   // later one first.
   for (const Entry& entry : entries_) {
-    longest_ = std::max(longest_, entry.characters.size());
+    maxEntryLength_ = std::max(maxEntryLength_, entry.characters.size());
     byFirstCharacter_[static_cast<uint8_t>(entry.characters[0])].push_back(&entry);
     auto& letters = byPrimary_[entry.weights[0].primary];
     letters.insert(letters.begin(), &entry);
@@ -73,20 +73,20 @@ Collation::Collation(common::Bytes table) {
 
 void Collation::FindWeightRanges() {
   std::array<uint32_t, 256> secondary{}, tertiary{};
-  least_ = {255, 255, 255};
+  minWeight_ = {255, 255, 255};
   for (const Entry& entry : entries_)
     for (const Weight& weight : entry.weights) {
       ++secondary[weight.secondary];
       ++tertiary[weight.tertiary];
-      least_.primary = std::min(least_.primary, weight.primary);
-      least_.secondary = std::min(least_.secondary, weight.secondary);
-      least_.tertiary = std::min(least_.tertiary, weight.tertiary);
+      minWeight_.primary = std::min(minWeight_.primary, weight.primary);
+      minWeight_.secondary = std::min(minWeight_.secondary, weight.secondary);
+      minWeight_.tertiary = std::min(minWeight_.tertiary, weight.tertiary);
     }
   auto mostFrequent = [](const std::array<uint32_t, 256>& counts) {
     return static_cast<uint8_t>(std::max_element(counts.begin(), counts.end()) - counts.begin());
   };
-  usual_.secondary = mostFrequent(secondary);
-  usual_.tertiary = mostFrequent(tertiary);
+  defaultWeight_.secondary = mostFrequent(secondary);
+  defaultWeight_.tertiary = mostFrequent(tertiary);
 }
 
 void Collation::FillCharacterTables(uint8_t lowerCase, uint8_t upperCase) {
@@ -96,7 +96,8 @@ void Collation::FillCharacterTables(uint8_t lowerCase, uint8_t upperCase) {
     if (!entry) continue;
     const Weight weight = entry->weights[0];
     auto inOtherCase = [&](uint8_t tertiary) {
-      return static_cast<uint8_t>(FindLetter({weight.primary, weight.secondary, tertiary})->characters[0]);
+      return static_cast<uint8_t>(
+          FindEntryByWeight({weight.primary, weight.secondary, tertiary})->characters[0]);
     };
     if (weight.tertiary == lowerCase) {
       case_[code] = kLower;
@@ -106,11 +107,12 @@ void Collation::FillCharacterTables(uint8_t lowerCase, uint8_t upperCase) {
       lower_[code] = inOtherCase(lowerCase);
     }
     const bool alone = byFirstCharacter_[code].size() == 1 && entry->weights.size() == 1;
-    if (entry->weights.size() == 1 && weight.secondary == usual_.secondary &&
-        weight.tertiary == usual_.tertiary)
+    if (entry->weights.size() == 1 && weight.secondary == defaultWeight_.secondary &&
+        weight.tertiary == defaultWeight_.tertiary)
       plain_[weight.primary] = static_cast<uint8_t>(code);
-    if (alone && weight.secondary == usual_.secondary)
-      quick_[code] = {weight.primary, weight.tertiary == usual_.tertiary ? uint8_t{0} : uint8_t{kCase}};
+    if (alone && weight.secondary == defaultWeight_.secondary)
+      fastWeights_[code] = {weight.primary,
+                            weight.tertiary == defaultWeight_.tertiary ? uint8_t{0} : uint8_t{kCase}};
   }
 }
 
@@ -121,7 +123,7 @@ const Collation::Entry* Collation::FindCharacters(std::string_view text) const {
 }
 
 // Null only when no entry has the primary weight. Otherwise the last entry serves when none fits.
-const Collation::Entry* Collation::FindLetter(Weight wanted) const {
+const Collation::Entry* Collation::FindEntryByWeight(Weight wanted) const {
   const auto& letters = byPrimary_[wanted.primary];
   if (letters.empty()) return nullptr;
   for (const Entry* letter : letters) {
@@ -132,7 +134,7 @@ const Collation::Entry* Collation::FindLetter(Weight wanted) const {
 }
 
 size_t Collation::MakeFullKey(std::string_view text, bool withCase, std::span<uint8_t> key) const {
-  text = text.substr(0, key.size() * longest_);  // no entry gives less than a byte
+  text = text.substr(0, key.size() * maxEntryLength_);  // no entry gives less than a byte
   size_t length = 0;
   while (!TryFullKey(text, withCase, key, &length)) text.remove_suffix(1);
   return length;
@@ -153,8 +155,8 @@ bool Collation::TryFullKey(std::string_view text, bool withCase, std::span<uint8
     }
     for (const Weight& weight : entry->weights) {
       writer.Put(weight.primary);
-      if (weight.secondary != usual_.secondary && firstAccent == kNowhere) firstAccent = at;
-      if (weight.tertiary != usual_.tertiary) lastCase = at;
+      if (weight.secondary != defaultWeight_.secondary && firstAccent == kNowhere) firstAccent = at;
+      if (weight.tertiary != defaultWeight_.tertiary) lastCase = at;
     }
     at += entry->characters.size();
   }
@@ -194,12 +196,13 @@ bool Collation::TryFullKey(std::string_view text, bool withCase, std::span<uint8
   return !writer.Overflowed();
 }
 
-size_t Collation::CountPrimary(common::Bytes key) const {
-  const auto end = std::find_if(key.begin(), key.end(), [&](uint8_t byte) { return byte < least_.primary; });
+size_t Collation::CountPrimaryWeights(common::Bytes key) const {
+  const auto end =
+      std::find_if(key.begin(), key.end(), [&](uint8_t byte) { return byte < minWeight_.primary; });
   return static_cast<size_t>(end - key.begin());
 }
 
-size_t Collation::MakeText(common::Bytes key, bool withCase, std::span<char> text) const {
+size_t Collation::RestoreText(common::Bytes key, bool withCase, std::span<char> text) const {
   // Most keys are of plain letters.
   size_t plain = 0;
   for (; plain < key.size() && plain < text.size() && plain_[key[plain]]; ++plain)
@@ -215,9 +218,9 @@ size_t Collation::MakeFullText(common::Bytes key, bool withCase, std::span<char>
     key = key.subspan(count);
     return run;
   };
-  const common::Bytes primary = takeRun(least_.primary);
-  const common::Bytes secondary = takeRun(least_.secondary);
-  const common::Bytes tertiary = takeRun(std::max<uint8_t>(least_.tertiary, kOthers + 1));
+  const common::Bytes primary = takeRun(minWeight_.primary);
+  const common::Bytes secondary = takeRun(minWeight_.secondary);
+  const common::Bytes tertiary = takeRun(std::max<uint8_t>(minWeight_.tertiary, kOthers + 1));
   common::Bytes others = !key.empty() && key[0] == kOthers ? key.subspan(1) : common::Bytes();
 
   size_t length = 0, next = 0;
@@ -229,9 +232,10 @@ size_t Collation::MakeFullText(common::Bytes key, bool withCase, std::span<char>
     }
     if (next >= primary.size()) break;
     const size_t fromEnd = primary.size() - 1 - next;
-    const Weight weight = {primary[next], fromEnd < secondary.size() ? secondary[fromEnd] : usual_.secondary,
-                           withCase && next < tertiary.size() ? tertiary[next] : usual_.tertiary};
-    const Entry* letter = FindLetter(weight);
+    const Weight weight = {primary[next],
+                           fromEnd < secondary.size() ? secondary[fromEnd] : defaultWeight_.secondary,
+                           withCase && next < tertiary.size() ? tertiary[next] : defaultWeight_.tertiary};
+    const Entry* letter = FindEntryByWeight(weight);
     if (!letter) {  // only a damaged key has a weight that no letter has
       ++next;
       continue;
@@ -251,7 +255,7 @@ void Collation::CompleteMatchPattern(tagNLMATCHPATTERN* pattern) const {
 
   const size_t length = MakeKey(prefix, pattern->withCase != 0, pattern->lowKey);
   pattern->lowKeyLength = static_cast<uint32_t>(length);
-  const size_t primary = CountPrimary({pattern->lowKey, length});
+  const size_t primary = CountPrimaryWeights({pattern->lowKey, length});
   if (primary > 0) {
     std::copy_n(pattern->lowKey, length, pattern->highKey);
     ++pattern->highKey[primary - 1];
@@ -265,7 +269,7 @@ void Collation::CompleteMatchPattern(tagNLMATCHPATTERN* pattern) const {
       character = static_cast<char>(ToLower(static_cast<uint8_t>(character)));
 }
 
-bool Collation::EqualWithoutCase(std::string_view a, std::string_view b) const {
+bool Collation::EqualIgnoringCase(std::string_view a, std::string_view b) const {
   return std::equal(a.begin(), a.end(), b.begin(), b.end(), [&](char x, char y) {
     return ToLower(static_cast<uint8_t>(x)) == ToLower(static_cast<uint8_t>(y));
   });

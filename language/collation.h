@@ -33,7 +33,7 @@ class Collation {
     if (text.size() <= key.size()) {
       uint8_t needs = 0;
       for (size_t i = 0; i < text.size(); ++i) {
-        const Quick quick = quick_[static_cast<uint8_t>(text[i])];
+        const FastWeight quick = fastWeights_[static_cast<uint8_t>(text[i])];
         key[i] = quick.primary;
         needs |= quick.needs;
       }
@@ -43,7 +43,7 @@ class Collation {
   }
 
   // The text that a key was made from, as far as the key tells. Returns its length, at most the buffer's.
-  size_t MakeText(common::Bytes key, bool withCase, std::span<char> text) const;
+  size_t RestoreText(common::Bytes key, bool withCase, std::span<char> text) const;
 
   // Fills the keys between which every match sorts.
   void CompleteMatchPattern(tagNLMATCHPATTERN* pattern) const;
@@ -52,7 +52,7 @@ class Collation {
   bool IsLower(uint8_t character) const { return case_[character] == kLower; }  // digits too
   uint8_t ToUpper(uint8_t character) const { return upper_[character]; }
   uint8_t ToLower(uint8_t character) const { return lower_[character]; }
-  bool EqualWithoutCase(std::string_view a, std::string_view b) const;
+  bool EqualIgnoringCase(std::string_view a, std::string_view b) const;
 
  private:
   struct Weight {
@@ -64,8 +64,8 @@ class Collation {
     std::vector<Weight> weights;
   };
   enum Case : uint8_t { kNone, kLower, kUpper };
-  enum Needs : uint8_t { kMore = 1, kCase = 2 };
-  struct Quick {  // the whole story of a character with one plain weight
+  enum KeyNeeds : uint8_t { kMore = 1, kCase = 2 };
+  struct FastWeight {  // the whole story of a character with one plain weight
     uint8_t primary = 0;
     uint8_t needs = kMore;
   };
@@ -73,13 +73,13 @@ class Collation {
   void FindWeightRanges();
   void FillCharacterTables(uint8_t lowerCase, uint8_t upperCase);
   const Entry* FindCharacters(std::string_view text) const;
-  const Entry* FindLetter(Weight weight) const;
+  const Entry* FindEntryByWeight(Weight weight) const;
   size_t MakeFullKey(std::string_view text, bool withCase, std::span<uint8_t> key) const;
   bool TryFullKey(std::string_view text, bool withCase, std::span<uint8_t> key, size_t* length) const;
   size_t MakeFullText(common::Bytes key, bool withCase, std::span<char> text) const;
-  size_t CountPrimary(common::Bytes key) const;
+  size_t CountPrimaryWeights(common::Bytes key) const;
 
-  static constexpr std::array<uint8_t, 256> Identity() {
+  static constexpr std::array<uint8_t, 256> MakeIdentityTable() {
     std::array<uint8_t, 256> table{};
     for (size_t i = 0; i < table.size(); ++i) table[i] = static_cast<uint8_t>(i);
     return table;
@@ -88,13 +88,13 @@ class Collation {
   std::vector<Entry> entries_;
   std::array<std::vector<const Entry*>, 256> byFirstCharacter_;
   std::array<std::vector<const Entry*>, 256> byPrimary_;
-  size_t longest_ = 1;  // characters of an entry
-  Weight least_;
-  Weight usual_;  // the most frequent secondary and tertiary weight: no accent, lower-case
-  std::array<Quick, 256> quick_{};
+  size_t maxEntryLength_ = 1;  // characters of an entry
+  Weight minWeight_;
+  Weight defaultWeight_;  // the most frequent secondary and tertiary weight: no accent, lower-case
+  std::array<FastWeight, 256> fastWeights_{};
   std::array<uint8_t, 256> plain_{};  // the lower-case letter without accent of a primary weight, 0 if none
   std::array<Case, 256> case_{};
-  std::array<uint8_t, 256> upper_ = Identity(), lower_ = Identity();
+  std::array<uint8_t, 256> upper_ = MakeIdentityTable(), lower_ = MakeIdentityTable();
 };
 
 }  // namespace language

@@ -15,7 +15,7 @@ CommonWords::CommonWords(common::Bytes table, const Collation& collation)
   std::vector<std::string_view> words;
   for (common::ByteReader reader(table);;) {
     const char* word = reinterpret_cast<const char*>(reader.Position());
-    while (reader.U8() != 0) {
+    while (reader.ReadU8() != 0) {
     }
     words.emplace_back(word);
     if (words.back().empty()) break;
@@ -43,7 +43,7 @@ bool CommonWords::IsStopWord(std::string_view word, const Collation& collation) 
   const Group& group = stopWords_[collation.ToLower(static_cast<uint8_t>(word[0]))];
   if (!(group.lengths & LengthBit(word.size()))) return false;
   for (std::string_view stopWord : group.words)
-    if (stopWord.size() == word.size() && collation.EqualWithoutCase(stopWord, word)) return true;
+    if (stopWord.size() == word.size() && collation.EqualIgnoringCase(stopWord, word)) return true;
   return false;
 }
 

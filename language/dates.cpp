@@ -44,24 +44,24 @@ Dates::Dates(common::Bytes monthNames, ValueForms forms) : forms_(std::move(form
 }
 
 // A name counts when the text agrees with it as far as both go, so that "Sept" is September.
-Token Dates::ReadMonth(std::string_view rest, size_t run, const Collation& collation) const {
+Token Dates::ReadMonth(std::string_view text, size_t runLength, const Collation& collation) const {
   auto agrees = [&](std::string_view name) {
-    const size_t length = std::min(name.size(), rest.size());
-    return collation.EqualWithoutCase(name.substr(0, length), rest.substr(0, length));
+    const size_t length = std::min(name.size(), text.size());
+    return collation.EqualIgnoringCase(name.substr(0, length), text.substr(0, length));
   };
   for (size_t i = 0; i < months_.size(); ++i) {
     Mask mask = 0;
     if (agrees(months_[i].name)) mask |= date::kName | date::kCapitals;
     if (agrees(months_[i].abbreviation)) mask |= date::kShortName | date::kShortCapitals;
-    if (mask) return {mask, static_cast<double>(i), run};
+    if (mask) return {mask, static_cast<double>(i), runLength};
   }
-  return {0, 0, run};
+  return {0, 0, runLength};
 }
 
-Place Dates::Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
-                  const Collation& collation, Date* date) const {
+ValueSpan Dates::Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
+                      const Collation& collation, Date* date) const {
   auto readToken = [&](std::string_view rest) -> Token {
-    const Run run = FirstRun(rest, breaker);
+    const Run run = GetFirstRun(rest, breaker);
     if (const Mask keywords = forms_.FindKeywords(rest, run.length, collation))
       return {keywords, 0, run.length};
     switch (run.kind) {
@@ -86,7 +86,7 @@ Place Dates::Read(std::string_view text, uint32_t flags, const WordBreaker& brea
     }
   };
 
-  const Found found = forms_.Find(text, flags, readToken);
+  const ValueMatch found = forms_.Find(text, flags, readToken);
   *date = {};
   if (!found.form) return {found.start, 0};
   if (flags & NL_WILDCARDS) *date = {-1, -1, -1};
@@ -104,7 +104,7 @@ Place Dates::Read(std::string_view text, uint32_t flags, const WordBreaker& brea
 }
 
 std::string Dates::Write(const Date& given, size_t picture, const Collation& collation) const {
-  const Form* form = forms_.At(picture);
+  const Form* form = forms_.GetForm(picture);
   if (!form || months_.empty()) return {};
   const int32_t month = IsWithin(given.month, 12) ? given.month : 0;
   const int32_t day = IsWithin(given.day, 31) ? given.day : 0;
@@ -158,10 +158,10 @@ std::string Dates::Write(const Date& given, size_t picture, const Collation& col
   return text;
 }
 
-Place Times::Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
-                  const Collation& collation, Time* time) const {
+ValueSpan Times::Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
+                      const Collation& collation, Time* time) const {
   auto readToken = [&](std::string_view rest) -> Token {
-    const Run run = FirstRun(rest, breaker);
+    const Run run = GetFirstRun(rest, breaker);
     if (const Mask keywords = forms_.FindKeywords(rest, run.length, collation))
       return {keywords, 0, run.length};
     switch (run.kind) {
@@ -177,7 +177,7 @@ Place Times::Read(std::string_view text, uint32_t flags, const WordBreaker& brea
     }
   };
 
-  const Found found = forms_.Find(text, flags, readToken);
+  const ValueMatch found = forms_.Find(text, flags, readToken);
   *time = {};
   if (!found.form) return {found.start, 0};
   if (flags & NL_WILDCARDS) *time = {-1, -1, -1};
@@ -193,7 +193,7 @@ Place Times::Read(std::string_view text, uint32_t flags, const WordBreaker& brea
 }
 
 std::string Times::Write(const Time& given, size_t picture) const {
-  const Form* form = forms_.At(picture);
+  const Form* form = forms_.GetForm(picture);
   if (!form) return {};
   const int32_t hour = IsWithin(given.hour, 23) ? given.hour : 0;
   const int32_t minute = IsWithin(given.minute, 59) ? given.minute : 0;
@@ -225,14 +225,14 @@ std::string Times::Write(const Time& given, size_t picture) const {
         text += ' ';
         break;
       default:
-        text +=
-            element & (time::kAm | time::kPm) ? HalfOfDay(element, hour >= 12) : forms_.FirstKeyword(element);
+        text += element & (time::kAm | time::kPm) ? GetAmPmText(element, hour >= 12)
+                                                  : forms_.FirstKeyword(element);
     }
   }
   return text;
 }
 
-const std::string& Times::HalfOfDay(Mask element, bool afternoon) const {
+const std::string& Times::GetAmPmText(Mask element, bool afternoon) const {
   return forms_.FirstKeyword(element & (afternoon ? time::kPm : time::kAm));
 }
 

@@ -21,8 +21,8 @@ class Dates {
   Dates() = default;
   Dates(common::Bytes monthNames, ValueForms forms);
 
-  Place Read(std::string_view text, uint32_t flags, const WordBreaker& breaker, const Collation& collation,
-             Date* date) const;
+  ValueSpan Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
+                 const Collation& collation, Date* date) const;
   std::string Write(const Date& date, size_t picture, const Collation& collation) const;
   const ValueForms& Forms() const { return forms_; }
 
@@ -30,7 +30,7 @@ class Dates {
   struct Month {
     std::string name, abbreviation;
   };
-  Token ReadMonth(std::string_view rest, size_t run, const Collation& collation) const;
+  Token ReadMonth(std::string_view text, size_t runLength, const Collation& collation) const;
 
   std::vector<Month> months_;  // the first one stands for an invalid month
   ValueForms forms_;
@@ -41,13 +41,13 @@ class Times {
   Times() = default;
   explicit Times(ValueForms forms) : forms_(std::move(forms)) {}
 
-  Place Read(std::string_view text, uint32_t flags, const WordBreaker& breaker, const Collation& collation,
-             Time* time) const;
+  ValueSpan Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
+                 const Collation& collation, Time* time) const;
   std::string Write(const Time& time, size_t picture) const;
   const ValueForms& Forms() const { return forms_; }
 
  private:
-  const std::string& HalfOfDay(Mask element, bool afternoon) const;
+  const std::string& GetAmPmText(Mask element, bool afternoon) const;
 
   ValueForms forms_;
 };

@@ -14,7 +14,7 @@ constexpr size_t kMaxText = 3, kMaxPlaces = 8;
 
 Equivalents::Equivalents(common::Bytes table) {
   common::ByteReader reader(table);
-  alternatives_.resize(reader.U16());
+  alternatives_.resize(reader.ReadU16());
   for (Alternative& alternative : alternatives_) {
     alternative.text = ReadText(reader, kMaxText);
     alternative.equivalent = ReadText(reader, kMaxText);
@@ -26,8 +26,8 @@ Equivalents::Equivalents(common::Bytes table) {
                    });
 }
 
-std::vector<Equivalents::Place> Equivalents::FindPlaces(std::string_view word) const {
-  std::vector<Place> places;
+std::vector<Equivalents::Variation> Equivalents::FindVariations(std::string_view word) const {
+  std::vector<Variation> places;
   for (size_t at = 0; at < word.size() && places.size() < kMaxPlaces;) {
     const std::string_view rest = word.substr(at);
     // In capitals too: "STRASSE" is how a word with a sharp s is written then.
@@ -48,8 +48,8 @@ std::vector<Equivalents::Place> Equivalents::FindPlaces(std::string_view word) c
 }
 
 // The first place varies fastest. False when all are back at the word's own spelling.
-bool Equivalents::NextChoice(std::vector<Place>& places) {
-  for (Place& place : places) {
+bool Equivalents::NextCombination(std::vector<Variation>& variations) {
+  for (Variation& place : variations) {
     if (place.choice < place.count) {
       ++place.choice;
       return true;
@@ -59,10 +59,10 @@ bool Equivalents::NextChoice(std::vector<Place>& places) {
   return false;
 }
 
-std::string Equivalents::Write(std::string_view word, const std::vector<Place>& places) const {
+std::string Equivalents::Write(std::string_view word, const std::vector<Variation>& variations) const {
   std::string text;
   size_t at = 0;
-  for (const Place& place : places) {
+  for (const Variation& place : variations) {
     text += word.substr(at, place.start - at);
     at = place.start + place.length;
     text += place.choice == 0 ? word.substr(place.start, place.length)

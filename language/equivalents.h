@@ -17,11 +17,11 @@ class Equivalents {
   // Hands every other spelling to `use` until that returns nonzero, and returns its last result. Only the
   // first eight places of a word vary: every further one would double the number of spellings.
   template <typename Use>
-  int32_t Spell(std::string_view word, Use use) const {
+  int32_t ForEachSpelling(std::string_view word, Use callback) const {
     if (alternatives_.empty()) return 0;
-    std::vector<Place> places = FindPlaces(word);
-    while (NextChoice(places))
-      if (const int32_t result = use(std::string_view(Write(word, places)))) return result;
+    std::vector<Variation> places = FindVariations(word);
+    while (NextCombination(places))
+      if (const int32_t result = callback(std::string_view(Write(word, places)))) return result;
     return 0;
   }
 
@@ -30,15 +30,15 @@ class Equivalents {
     std::string text, equivalent;
   };
   // A part of the word that can be written otherwise: `alternatives_[first]` and the `count` from there on.
-  struct Place {
+  struct Variation {
     size_t start, length;
     size_t first, count;
     size_t choice = 0;  // 0: as the word has it
   };
 
-  std::vector<Place> FindPlaces(std::string_view word) const;
-  static bool NextChoice(std::vector<Place>& places);
-  std::string Write(std::string_view word, const std::vector<Place>& places) const;
+  std::vector<Variation> FindVariations(std::string_view word) const;
+  static bool NextCombination(std::vector<Variation>& variations);
+  std::string Write(std::string_view word, const std::vector<Variation>& variations) const;
 
   std::vector<Alternative> alternatives_;  // longest text first; those of one text together
 };

@@ -4,17 +4,19 @@
 
 namespace language {
 
-Language::Language(const FindTable& find)
-    : collation(find("SORT_TABLE")),
-      textBreaker(find("INDEX_TABLE")),
+Language::Language(const FindTable& findTable)
+    : collation(findTable("SORT_TABLE")),
+      textBreaker(findTable("INDEX_TABLE")),
       queryBreaker(textBreaker.WithWildcards()),
-      equivalents(find("EQUIVALENTS_TABLE")),
-      commonWords(find("DEFAULT_GOWORDS"), collation),
-      dates(find("MONTH_NAMES"), ValueForms(find("DATE_KEYWORDS"), find("DATE_PARSE_INFO"), false)),
-      times(ValueForms(find("TIME_KEYWORDS"), find("TIME_PARSE_INFO"), false)),
-      wholeNumbers(Numbers::kWhole, ValueForms(find("NUMBER_KEYWORDS"), find("LONG_PARSE_INFO"), true)),
+      equivalents(findTable("EQUIVALENTS_TABLE")),
+      commonWords(findTable("DEFAULT_GOWORDS"), collation),
+      dates(findTable("MONTH_NAMES"),
+            ValueForms(findTable("DATE_KEYWORDS"), findTable("DATE_PARSE_INFO"), false)),
+      times(ValueForms(findTable("TIME_KEYWORDS"), findTable("TIME_PARSE_INFO"), false)),
+      wholeNumbers(Numbers::kWhole,
+                   ValueForms(findTable("NUMBER_KEYWORDS"), findTable("LONG_PARSE_INFO"), true)),
       decimalNumbers(Numbers::kDecimal,
-                     ValueForms(find("NUMBER_KEYWORDS"), find("DOUBLE_PARSE_INFO"), true)) {}
+                     ValueForms(findTable("NUMBER_KEYWORDS"), findTable("DOUBLE_PARSE_INFO"), true)) {}
 
 int32_t Language::ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags,
                             uint32_t* resume, uint32_t* count) const {
@@ -27,12 +29,13 @@ int32_t Language::ParseText(NL_WordProc* proc, void* context, std::string_view t
   uint32_t number = 0;
   int32_t result = 0;
   WordBreaker::Word word;
-  for (WordWalk walk(Breaker(flags), text, flags & NL_COMPLETE); walk.Next(&word);) {
+  for (WordIterator walk(GetWordBreaker(flags), text, flags & NL_COMPLETE); walk.Next(&word);) {
     result = send(text.substr(word.start, word.length), word, number);
     if (result == 0 && flags & NL_QUERY) {
       try {
-        result = equivalents.Spell(text.substr(word.start, word.length),
-                                   [&](std::string_view spelling) { return send(spelling, word, number); });
+        result = equivalents.ForEachSpelling(
+            text.substr(word.start, word.length),
+            [&](std::string_view spelling) { return send(spelling, word, number); });
       } catch (const std::bad_alloc&) {  // the word itself has been sent
       }
     }
@@ -47,7 +50,7 @@ int32_t Language::ParseText(NL_WordProc* proc, void* context, std::string_view t
 size_t Language::CountWords(std::string_view queryText) const {
   size_t count = 0;
   WordBreaker::Word word;
-  for (WordWalk walk(queryBreaker, queryText, true); walk.Next(&word);) ++count;
+  for (WordIterator walk(queryBreaker, queryText, true); walk.Next(&word);) ++count;
   return count;
 }
 

@@ -19,14 +19,16 @@ struct Language {
 
   Language() = default;  // knows nothing: no letters, no words, no forms
   // Throws common::DamagedBytes when a table is missing or broken.
-  explicit Language(const FindTable& find);
+  explicit Language(const FindTable& findTable);
 
   // The same words as NL_ParseText.
   int32_t ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags, uint32_t* resume,
                     uint32_t* count) const;
   size_t CountWords(std::string_view queryText) const;
 
-  const WordBreaker& Breaker(uint32_t flags) const { return flags & NL_QUERY ? queryBreaker : textBreaker; }
+  const WordBreaker& GetWordBreaker(uint32_t flags) const {
+    return flags & NL_QUERY ? queryBreaker : textBreaker;
+  }
 
   Collation collation;
   WordBreaker textBreaker, queryBreaker;

@@ -14,7 +14,7 @@ namespace language {
 class LoadedModule {
  public:
   explicit LoadedModule(const std::string& name) : handle_(platform::LoadModule(name)) {
-    if (!handle_) throw std::runtime_error(platform::ModuleError());
+    if (!handle_) throw std::runtime_error(platform::GetModuleError());
     char error[512] = "";
     const int32_t result = Find<NL_Init_Func>("NL_Init")(error, sizeof(error), 0);
     EXPECT_EQ(result, NL_OK) << name << ": " << error;
@@ -28,7 +28,7 @@ class LoadedModule {
 
   template <typename Function>
   Function* Find(const char* name) const {
-    return reinterpret_cast<Function*>(platform::FindInModule(handle_, name));
+    return reinterpret_cast<Function*>(platform::FindModuleProcedure(handle_, name));
   }
   std::string FindTable(const char* name) const { return FindResource(name, 0); }
   std::string FindText(uint32_t number) const { return FindResource(nullptr, number); }
@@ -37,7 +37,7 @@ class LoadedModule {
   std::string FindResource(const char* name, uint32_t number) const {
     size_t size = 0;
     const auto find = reinterpret_cast<platform::FindResourceProc>(
-        platform::FindInModule(handle_, platform::kFindResource));
+        platform::FindModuleProcedure(handle_, platform::kFindResource));
     const uint8_t* bytes = find(name, number, &size);
     return bytes ? std::string(reinterpret_cast<const char*>(bytes), size) : std::string();
   }

@@ -37,8 +37,8 @@ ModuleInfo ReadInfo() {
   try {
     common::ByteReader reader(FindIn(Module_FindResource, "INFO_TABLE", 0));
     std::string name = ReadText(reader, kMaxName);
-    info.localeId = reader.U32();
-    info.codePage = reader.U16();
+    info.localeId = reader.ReadU32();
+    info.codePage = reader.ReadU16();
     info.chainedModule = ReadText(reader, kMaxChainedName);
     info.name = std::move(name);
   } catch (const common::DamagedBytes&) {
@@ -62,8 +62,8 @@ const ModuleInfo& Module::GetInfo() {
 
 int32_t Module::Start(std::string* errorText) {
   const std::lock_guard lock(startMutex_);
-  if (starts_ > 0) {
-    ++starts_;
+  if (startCount_ > 0) {
+    ++startCount_;
     return NL_OK;
   }
   auto fail = [&](int32_t code, uint32_t text) {
@@ -71,13 +71,13 @@ int32_t Module::Start(std::string* errorText) {
     return code;
   };
   if (GetInfo().name.empty()) return fail(NL_NOT_FOUND, kCannotStart);
-  if (!HoldChain()) return fail(NL_NOT_FOUND, kNoChainedModule);
+  if (!AcquireChainedModule()) return fail(NL_NOT_FOUND, kNoChainedModule);
 
   int32_t result = NL_OK;
   try {
     loaded_ = std::make_unique<const Language>([this](const char* name) { return FindResource(name); });
     language_.store(loaded_.get(), std::memory_order_release);
-    starts_ = 1;
+    startCount_ = 1;
     return NL_OK;
   } catch (const std::bad_alloc&) {
     result = fail(NL_OUT_OF_MEMORY, kCannotStart);
@@ -85,33 +85,33 @@ int32_t Module::Start(std::string* errorText) {
     result =
         fail(NL_NOT_FOUND, FindResource("DEFAULT_GOWORDS").empty() ? msg::kMissingGoWords : kCannotStart);
   }
-  ReleaseChain();
+  ReleaseChainedModule();
   return result;
 }
 
 void Module::Stop() {
   const std::lock_guard lock(startMutex_);
-  if (starts_ == 0 || --starts_ > 0) return;
-  language_.store(&nothing_, std::memory_order_release);
+  if (startCount_ == 0 || --startCount_ > 0) return;
+  language_.store(&emptyLanguage_, std::memory_order_release);
   loaded_.reset();
-  ReleaseChain();
+  ReleaseChainedModule();
 }
 
-bool Module::HoldChain() {
+bool Module::AcquireChainedModule() {
   const std::lock_guard lock(chainMutex_);
-  if (chainHolds_ == 0 && !GetInfo().chainedModule.empty()) {
-    chain_ = LoadChainedModule();
-    if (!chain_) return false;
+  if (chainReferences_ == 0 && !GetInfo().chainedModule.empty()) {
+    chainedModule_ = LoadChainedModule();
+    if (!chainedModule_) return false;
   }
-  ++chainHolds_;
+  ++chainReferences_;
   return true;
 }
 
-void Module::ReleaseChain() {
+void Module::ReleaseChainedModule() {
   const std::lock_guard lock(chainMutex_);
-  if (--chainHolds_ > 0) return;
-  platform::FreeModule(chain_);
-  chain_ = nullptr;
+  if (--chainReferences_ > 0) return;
+  platform::FreeModule(chainedModule_);
+  chainedModule_ = nullptr;
 }
 
 // Null unless the file registered for the name holds a module that answers with this very name.
@@ -126,7 +126,7 @@ void* Module::LoadChainedModule() {
 
   char found[kMaxName + 1] = "";
   const auto getInfo =
-      reinterpret_cast<NL_GetModuleInfo_Func*>(platform::FindInModule(module, "NL_GetModuleInfo"));
+      reinterpret_cast<NL_GetModuleInfo_Func*>(platform::FindModuleProcedure(module, "NL_GetModuleInfo"));
   if (getInfo) getInfo(found, sizeof(found), nullptr, nullptr);
   if (name == found) return module;
   platform::FreeModule(module);
@@ -136,8 +136,8 @@ void* Module::LoadChainedModule() {
 common::Bytes Module::FindResource(const char* name, uint32_t number) {
   if (const common::Bytes own = FindIn(Module_FindResource, name, number); own.data()) return own;
   const std::lock_guard lock(chainMutex_);
-  if (!chain_) return {};
-  const void* find = platform::FindInModule(chain_, platform::kFindResource);
+  if (!chainedModule_) return {};
+  const void* find = platform::FindModuleProcedure(chainedModule_, platform::kFindResource);
   return FindIn(reinterpret_cast<platform::FindResourceProc>(const_cast<void*>(find)), name, number);
 }
 
@@ -149,7 +149,7 @@ std::string Module::GetText(uint32_t id, std::initializer_list<common::Insert> i
 }
 
 bool Module::Register() {
-  const std::string path = platform::ModulePath(reinterpret_cast<const void*>(&Module_FindResource));
+  const std::string path = platform::GetModulePathAt(reinterpret_cast<const void*>(&Module_FindResource));
   const std::string file = std::string(platform::FindPathComponents(path).name) + ".dll";
   const std::vector<common::Option> options = {
       {kModulesPath, GetInfo().name, file},

@@ -34,8 +34,8 @@ class Module {
   const ModuleInfo& GetInfo();  // with an empty name when the module has none
 
   // Counted: the tables hold the chained module, and the dictionary holds it too. False when it can't be had.
-  bool HoldChain();
-  void ReleaseChain();
+  bool AcquireChainedModule();
+  void ReleaseChainedModule();
 
   // A numbered text of this module or the chained one.
   std::string GetText(uint32_t id, std::initializer_list<common::Insert> inserts = {});
@@ -49,15 +49,15 @@ class Module {
   void* LoadChainedModule();
   common::Bytes FindResource(const char* name, uint32_t number = 0);
 
-  const Language nothing_;
+  const Language emptyLanguage_;
   std::mutex startMutex_;
-  uint32_t starts_ = 0;
+  uint32_t startCount_ = 0;
   std::unique_ptr<const Language> loaded_;
-  std::atomic<const Language*> language_ = &nothing_;
+  std::atomic<const Language*> language_ = &emptyLanguage_;
 
   std::mutex chainMutex_;
-  uint32_t chainHolds_ = 0;
-  void* chain_ = nullptr;
+  uint32_t chainReferences_ = 0;
+  void* chainedModule_ = nullptr;
 };
 
 }  // namespace language

@@ -22,7 +22,7 @@ class ModuleTest : public platform::TestFolder {
 int32_t Register(const char* name) {
   void* module = platform::LoadModule(name);
   const auto registerServer =
-      reinterpret_cast<int32_t (*)()>(platform::FindInModule(module, "DllRegisterServer"));
+      reinterpret_cast<int32_t (*)()>(platform::FindModuleProcedure(module, "DllRegisterServer"));
   const int32_t result = registerServer();
   platform::FreeModule(module);
   return result;
@@ -31,7 +31,7 @@ int32_t Register(const char* name) {
 TEST_F(ModuleTest, KnowsItsNameWithoutAStart) {
   void* module = platform::LoadModule("tavdeu4");
   const auto getInfo =
-      reinterpret_cast<NL_GetModuleInfo_Func*>(platform::FindInModule(module, "NL_GetModuleInfo"));
+      reinterpret_cast<NL_GetModuleInfo_Func*>(platform::FindModuleProcedure(module, "NL_GetModuleInfo"));
   char name[129], cut[10];
   uint32_t locale = 0, codePage = 0;
   getInfo(name, sizeof(name), &locale, &codePage);
@@ -52,7 +52,7 @@ TEST_F(ModuleTest, RegistersUnderItsName) {
 
 TEST_F(ModuleTest, TakesFromTheChainedOneWhatItLacks) {
   void* module = platform::LoadModule("taveng4");
-  const auto init = reinterpret_cast<NL_Init_Func*>(platform::FindInModule(module, "NL_Init"));
+  const auto init = reinterpret_cast<NL_Init_Func*>(platform::FindModuleProcedure(module, "NL_Init"));
   char error[512] = "";
   EXPECT_EQ(init(error, sizeof(error), 0), NL_NOT_FOUND);
   EXPECT_STREQ(error, "Error string with Id 8214 could not be loaded.");

@@ -59,19 +59,19 @@ Numbers::Numbers(Kind kind, ValueForms forms) : kind_(kind), forms_(std::move(fo
 }
 
 // Digits, in groups or not, and for decimal numbers a fraction. What separates must have a digit behind it.
-Token Numbers::ReadNumber(std::string_view rest) const {
+Token Numbers::ReadNumber(std::string_view text) const {
   std::string digits;
   size_t at = 0, end = 0;
   uint32_t decimals = 0;
   bool hasPoint = false;
   Mask separated = 0;  // what is written with a separator can, like it, follow a value
   for (;;) {
-    for (; at < rest.size() && IsDigit(rest[at]); ++at) {
-      digits += rest[at];
+    for (; at < text.size() && IsDigit(text[at]); ++at) {
+      digits += text[at];
       decimals += hasPoint;
       end = at + 1;
     }
-    const std::string_view next = rest.substr(at);
+    const std::string_view next = text.substr(at);
     const bool isPoint = kind_ == kDecimal && !hasPoint && next.starts_with(point_);
     if (!isPoint && (end == 0 || !next.starts_with(separator_))) break;
     separated = kCanFollow;
@@ -91,18 +91,18 @@ Token Numbers::ReadNumber(std::string_view rest) const {
   return {fits ? number::kDigits | separated : 0, value, end, decimals};
 }
 
-Place Numbers::Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
-                    const Collation& collation, double* value, uint32_t* decimals) const {
+ValueSpan Numbers::Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
+                        const Collation& collation, double* value, uint32_t* decimals) const {
   auto readToken = [&](std::string_view rest) -> Token {
     if (const Token number = ReadNumber(rest); number.length > 0) return number;
-    const Run run = FirstRun(rest, breaker);
+    const Run run = GetFirstRun(rest, breaker);
     // A separator of digits is none of them.
     if (const Mask keywords = forms_.FindKeywords(rest, run.length, collation))
       return {keywords & ~number::kDigits, 0, run.length};
     return {run.kind == Run::kBlanks ? number::kBlank : kCanFollow, 0, run.length};
   };
 
-  const Found found = forms_.Find(text, flags, readToken);
+  const ValueMatch found = forms_.Find(text, flags, readToken);
   if (!found.form) return {found.start, 0};
   *value = 1;
   *decimals = 0;
@@ -111,14 +111,14 @@ Place Numbers::Read(std::string_view text, uint32_t flags, const WordBreaker& br
       *value *= token.value;
       *decimals = token.decimals;
     }
-    if (Agree(token.mask, number::kMinus | number::kOpen)) *value = -*value;
+    if (HaveCommonMeaning(token.mask, number::kMinus | number::kOpen)) *value = -*value;
   }
   *value += 0.0;  // "-0" is 0
   return {found.start, found.length};
 }
 
 std::string Numbers::Write(double value, size_t picture) const {
-  const Form* form = forms_.At(picture);
+  const Form* form = forms_.GetForm(picture);
   if (!form || !std::isfinite(value)) return {};
   std::string text;
   for (const Mask element : form->elements) {
@@ -126,7 +126,7 @@ std::string Numbers::Write(double value, size_t picture) const {
       text += ' ';
     } else if (element & number::kDigits) {
       text += WriteDigits(std::fabs(value), element);
-    } else if (value < 0 || !Agree(element, number::kMinus | number::kOpen | number::kClose)) {
+    } else if (value < 0 || !HaveCommonMeaning(element, number::kMinus | number::kOpen | number::kClose)) {
       text += forms_.FirstKeyword(element);
     }
   }
@@ -135,7 +135,7 @@ std::string Numbers::Write(double value, size_t picture) const {
 
 std::string Numbers::WriteDigits(double magnitude, Mask element) const {
   Written written = WriteAll(magnitude);
-  const unsigned places = number::Places(element);
+  const unsigned places = number::DecimalPlaces(element);
   if (kind_ == kDecimal && places != number::kAllPlaces) {
     Round(written, places);
   } else if (written.fraction.size() > kMostPlaces) {

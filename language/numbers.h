@@ -17,13 +17,13 @@ class Numbers {
   Numbers(Kind kind, ValueForms forms);
 
   // `decimals` counts the digits behind the decimal point. A whole number beyond 2147483647 is none.
-  Place Read(std::string_view text, uint32_t flags, const WordBreaker& breaker, const Collation& collation,
-             double* value, uint32_t* decimals) const;
+  ValueSpan Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
+                 const Collation& collation, double* value, uint32_t* decimals) const;
   std::string Write(double value, size_t picture) const;
   const ValueForms& Forms() const { return forms_; }
 
  private:
-  Token ReadNumber(std::string_view rest) const;
+  Token ReadNumber(std::string_view text) const;
   std::string WriteDigits(double magnitude, Mask element) const;
 
   Kind kind_ = kWhole;

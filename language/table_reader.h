@@ -9,10 +9,10 @@
 namespace language {
 
 // A text ended by a NUL. What goes beyond `keep` characters is read and dropped.
-inline std::string ReadText(common::ByteReader& reader, size_t keep) {
+inline std::string ReadText(common::ByteReader& reader, size_t maxLength) {
   std::string text;
-  while (const uint8_t character = reader.U8())
-    if (text.size() < keep) text.push_back(static_cast<char>(character));
+  while (const uint8_t character = reader.ReadU8())
+    if (text.size() < maxLength) text.push_back(static_cast<char>(character));
   return text;
 }
 

@@ -20,7 +20,7 @@ enum class State : uint8_t { kOpen, kFits, kFails };
 State Judge(const Form& form, size_t place, Mask token, bool textEnds) {
   const size_t elements = form.elements.size();
   if (place >= elements) return token & kCanFollow ? State::kFits : State::kFails;
-  if (!Agree(form.elements[place], token)) return State::kFails;
+  if (!HaveCommonMeaning(form.elements[place], token)) return State::kFails;
   if (!textEnds) return State::kOpen;
   return place + 1 == elements ? State::kFits : State::kFails;
 }
@@ -29,19 +29,19 @@ State Judge(const Form& form, size_t place, Mask token, bool textEnds) {
 
 ValueForms::ValueForms(common::Bytes keywords, common::Bytes forms, bool withExamples) {
   common::ByteReader keywordReader(keywords);
-  for (uint16_t count = keywordReader.U16(); count > 0; --count) {
+  for (uint16_t count = keywordReader.ReadU16(); count > 0; --count) {
     std::string text = ReadText(keywordReader, kMaxKeyword);
-    keywords_.push_back({std::move(text), keywordReader.U32()});
+    keywords_.push_back({std::move(text), keywordReader.ReadU32()});
   }
   if (!keywordReader.AtEnd()) throw common::DamagedBytes();
   common::ByteReader reader(forms);
-  for (uint16_t count = reader.U16(); count > 0; --count) {
+  for (uint16_t count = reader.ReadU16(); count > 0; --count) {
     Form form;
     form.picture = ReadText(reader, kMaxPicture);
-    while (const Mask element = reader.U32())
+    while (const Mask element = reader.ReadU32())
       if (form.elements.size() < kMaxElements) form.elements.push_back(element);
     if (form.elements.empty()) return;
-    if (withExamples) form.example = static_cast<int32_t>(reader.U32());
+    if (withExamples) form.example = static_cast<int32_t>(reader.ReadU32());
     forms_.push_back(std::move(form));
   }
   if (!reader.AtEnd()) throw common::DamagedBytes();  // a wrong count would lose forms
@@ -49,23 +49,24 @@ ValueForms::ValueForms(common::Bytes keywords, common::Bytes forms, bool withExa
 
 const std::string& ValueForms::FirstKeyword(Mask mask) const {
   static const std::string* const kNone = new std::string;
-  const auto found = std::find_if(keywords_.begin(), keywords_.end(),
-                                  [mask](const Keyword& keyword) { return Agree(keyword.mask, mask); });
+  const auto found = std::find_if(keywords_.begin(), keywords_.end(), [mask](const Keyword& keyword) {
+    return HaveCommonMeaning(keyword.mask, mask);
+  });
   return found == keywords_.end() ? *kNone : found->text;
 }
 
-Mask ValueForms::FindKeywords(std::string_view rest, size_t run, const Collation& collation) const {
+Mask ValueForms::FindKeywords(std::string_view text, size_t runLength, const Collation& collation) const {
   Mask mask = 0;
   for (const Keyword& keyword : keywords_) {
-    if (keyword.text.size() < run) continue;
-    const size_t length = std::min(keyword.text.size(), rest.size());
-    if (collation.EqualWithoutCase(rest.substr(0, length), std::string_view(keyword.text).substr(0, length)))
+    if (keyword.text.size() < runLength) continue;
+    const size_t length = std::min(keyword.text.size(), text.size());
+    if (collation.EqualIgnoringCase(text.substr(0, length), std::string_view(keyword.text).substr(0, length)))
       mask |= keyword.mask;
   }
   return mask;
 }
 
-Found ValueForms::Find(std::string_view text, uint32_t flags, const ReadToken& read) const {
+ValueMatch ValueForms::Find(std::string_view text, uint32_t flags, const ReadToken& readToken) const {
   const bool complete = flags & NL_COMPLETE;
   bool canBegin = flags & NL_FROM_START;
   std::deque<Token> tokens;  // those read and not given up
@@ -74,7 +75,7 @@ Found ValueForms::Find(std::string_view text, uint32_t flags, const ReadToken& r
 
   while (place < tokens.size() || readTo < text.size()) {
     if (place == tokens.size()) {
-      tokens.push_back(read(text.substr(readTo)));
+      tokens.push_back(readToken(text.substr(readTo)));
       readTo += tokens.back().length;
     }
     const bool textEnds = complete && readTo == text.size() && place + 1 == tokens.size();
@@ -90,7 +91,7 @@ Found ValueForms::Find(std::string_view text, uint32_t flags, const ReadToken& r
     if (open) continue;
 
     if (canBegin && best) {
-      Found found{best, {tokens.begin(), tokens.begin() + best->elements.size()}, skipped, 0};
+      ValueMatch found{best, {tokens.begin(), tokens.begin() + best->elements.size()}, skipped, 0};
       for (size_t i = 0; i < found.tokens.size(); ++i) {
         found.tokens[i].mask &= best->elements[i];
         found.length += found.tokens[i].length;
@@ -116,7 +117,7 @@ bool IsDigit(char character) {
   return character >= '0' && character <= '9';
 }
 
-Run FirstRun(std::string_view rest, const WordBreaker& breaker) {
+Run GetFirstRun(std::string_view text, const WordBreaker& breaker) {
   auto kindOf = [&breaker](char character) {
     const uint8_t code = static_cast<uint8_t>(character);
     if (IsDigit(character)) return Run::kDigits;
@@ -124,9 +125,9 @@ Run FirstRun(std::string_view rest, const WordBreaker& breaker) {
     if (IsBlank(code)) return Run::kBlanks;
     return breaker.IsLetter(code) ? Run::kLetters : Run::kOther;
   };
-  const Run::Kind kind = kindOf(rest[0]);
+  const Run::Kind kind = kindOf(text[0]);
   size_t length = 1;
-  while (kind != Run::kOther && length < rest.size() && kindOf(rest[length]) == kind) ++length;
+  while (kind != Run::kOther && length < text.size() && kindOf(text[length]) == kind) ++length;
   return {kind, length};
 }
 

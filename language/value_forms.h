@@ -19,7 +19,7 @@ using Mask = uint32_t;
 constexpr Mask kCanFollow = 0x40000000;   // may stand behind a complete value
 constexpr Mask kCanPrecede = 0x80000000;  // a value may begin behind it
 constexpr Mask kMeaning = ~(kCanFollow | kCanPrecede);
-constexpr bool Agree(Mask a, Mask b) {
+constexpr bool HaveCommonMeaning(Mask a, Mask b) {
   return (a & b & kMeaning) != 0;
 }
 
@@ -48,11 +48,11 @@ struct Token {
 };
 
 // Where a value stands in a text; length 0 when there is none.
-struct Place {
+struct ValueSpan {
   size_t start = 0, length = 0;
 };
 
-struct Found {
+struct ValueMatch {
   const Form* form = nullptr;  // null: nothing
   std::vector<Token> tokens;   // one for each element, each with no more bits than it
   size_t start = 0, length = 0;
@@ -63,25 +63,25 @@ class ValueForms {
   ValueForms() = default;
   ValueForms(common::Bytes keywords, common::Bytes forms, bool withExamples);
 
-  const Form* At(size_t index) const { return index < forms_.size() ? &forms_[index] : nullptr; }
+  const Form* GetForm(size_t index) const { return index < forms_.size() ? &forms_[index] : nullptr; }
   const std::vector<Keyword>& Keywords() const { return keywords_; }
   const std::string& FirstKeyword(Mask mask) const;  // empty when none agrees
 
   // What the keywords say of a run at the start of `rest`, 0 when there is none. One that is cut by the
   // text's end counts.
-  Mask FindKeywords(std::string_view rest, size_t run, const Collation& collation) const;
+  Mask FindKeywords(std::string_view text, size_t runLength, const Collation& collation) const;
 
   // Reads one token at the start of a text that is never empty.
   using ReadToken = std::function<Token(std::string_view rest)>;
   // The first value of the text. Of several forms that fit the longest holds.
-  Found Find(std::string_view text, uint32_t flags, const ReadToken& read) const;
+  ValueMatch Find(std::string_view text, uint32_t flags, const ReadToken& readToken) const;
 
  private:
   std::vector<Keyword> keywords_;
   std::vector<Form> forms_;
 };
 
-Run FirstRun(std::string_view rest, const WordBreaker& breaker);
+Run GetFirstRun(std::string_view text, const WordBreaker& breaker);
 bool IsBlank(uint8_t character);
 bool IsDigit(char character);
 

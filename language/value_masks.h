@@ -39,7 +39,7 @@ constexpr unsigned kAllPlaces = 7;  // as many decimal places as the value needs
 constexpr unsigned GroupSize(Mask element) {
   return element >> 15 & 7;
 }
-constexpr unsigned Places(Mask element) {
+constexpr unsigned DecimalPlaces(Mask element) {
   return element >> 19 & 7;
 }
 }  // namespace number

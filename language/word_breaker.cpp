@@ -22,18 +22,18 @@ uint64_t LowestBits(uint64_t bytes) {
 WordBreaker::WordBreaker(common::Bytes table) {
   common::ByteReader reader(table);
   for (size_t character = 0; character < 256; ++character) {
-    const uint8_t characterClass = reader.U8();
+    const uint8_t characterClass = reader.ReadU8();
     if (characterClass == kTableEnd) break;
     uint8_t masks[4];
-    for (uint8_t& mask : masks) mask = reader.U8() & ~kMaskFiller;
+    for (uint8_t& mask : masks) mask = reader.ReadU8() & ~kMaskFiller;
 
     class_[character] = characterClass & (kDigit | kLetter);
     for (unsigned before = 0; before < 4; ++before)
       for (unsigned after = 0; after < 4; ++after)
         if (characterClass & kAlwaysPart || masks[0] & before || (masks[1] & before && masks[2] & after) ||
             masks[3] & after)
-          between_[character] |= static_cast<uint16_t>(1u << Neighbours(before, after));
-    belongs_[character] = between_[character] == 0xFFFF ? kAlways : between_[character] ? kSometimes : 0;
+          between_[character] |= static_cast<uint16_t>(1u << GetNeighborIndex(before, after));
+    membership_[character] = between_[character] == 0xFFFF ? kAlways : between_[character] ? kSometimes : 0;
   }
 }
 
@@ -42,7 +42,7 @@ WordBreaker WordBreaker::WithWildcards() const {
   for (uint8_t token : {NL_ANY_CHARACTER, NL_ANY_RUN}) {
     breaker.class_[token] = kDigit | kLetter;
     breaker.between_[token] = 0xFFFF;
-    breaker.belongs_[token] = kAlways;
+    breaker.membership_[token] = kAlways;
   }
   return breaker;
 }
@@ -50,26 +50,27 @@ WordBreaker WordBreaker::WithWildcards() const {
 WordBreaker::Word WordBreaker::Last(std::string_view text, bool complete) const {
   const size_t judged = complete || text.empty() ? 0 : 1;
   size_t end = text.size();
-  while (end > judged && !Belongs(text, end - 1)) --end;
+  while (end > judged && !IsPartOfWord(text, end - 1)) --end;
   size_t start = end;
-  while (start > judged && Belongs(text, start - 1)) --start;
+  while (start > judged && IsPartOfWord(text, start - 1)) --start;
   return {start, start > judged || complete ? end - start : 0};
 }
 
-void WordWalk::LoadBlock(size_t at) {
-  block_ = at;
+void WordIterator::LoadBlock(size_t position) {
+  block_ = position;
   uint8_t belongs[64] = {};
-  const size_t count = std::min(sizeof(belongs), text_.size() - at);
-  for (size_t i = 0; i < count; ++i) belongs[i] = breaker_.belongs_[static_cast<uint8_t>(text_[at + i])];
+  const size_t count = std::min(sizeof(belongs), text_.size() - position);
+  for (size_t i = 0; i < count; ++i)
+    belongs[i] = breaker_.membership_[static_cast<uint8_t>(text_[position + i])];
   uint64_t always = 0, sometimes = 0;
   for (size_t i = 0; i < sizeof(belongs); i += 8) {
-    const uint64_t eight = common::LoadLittle<uint64_t>(belongs + i);
+    const uint64_t eight = common::LoadLittleEndian<uint64_t>(belongs + i);
     always |= LowestBits(eight) << i;
     sometimes |= LowestBits(eight >> 1) << i;
   }
   for (; sometimes; sometimes &= sometimes - 1) {
     const int i = std::countr_zero(sometimes);
-    always |= uint64_t{breaker_.Belongs(text_, at + i)} << i;
+    always |= uint64_t{breaker_.IsPartOfWord(text_, position + i)} << i;
   }
   bits_ = always;
 }

@@ -31,33 +31,33 @@ class WordBreaker {
   Word Last(std::string_view text, bool complete) const;
 
  private:
-  friend class WordWalk;
+  friend class WordIterator;
   enum : uint8_t { kDigit = 1, kLetter = 2 };
   enum : uint8_t { kAlways = 1, kSometimes = 2 };  // one bit each
 
-  bool Belongs(std::string_view text, size_t at) const {
-    return between_[static_cast<uint8_t>(text[at])] >>
-               Neighbours(ClassAt(text, at - 1), ClassAt(text, at + 1)) &
+  bool IsPartOfWord(std::string_view text, size_t position) const {
+    return between_[static_cast<uint8_t>(text[position])] >>
+               GetNeighborIndex(GetClassAt(text, position - 1), GetClassAt(text, position + 1)) &
            1;
   }
-  uint8_t ClassAt(std::string_view text, size_t at) const {  // nothing stands outside the text
-    return at < text.size() ? class_[static_cast<uint8_t>(text[at])] : 0;
+  uint8_t GetClassAt(std::string_view text, size_t position) const {  // nothing stands outside the text
+    return position < text.size() ? class_[static_cast<uint8_t>(text[position])] : 0;
   }
-  static unsigned Neighbours(unsigned before, unsigned after) { return before * 4 + after; }
+  static unsigned GetNeighborIndex(unsigned before, unsigned after) { return before * 4 + after; }
 
   std::array<uint8_t, 256> class_{};
-  std::array<uint16_t, 256> between_{};  // one bit for each pair of neighbouring classes
-  std::array<uint8_t, 256> belongs_{};   // kAlways or kSometimes, for a quick look
+  std::array<uint16_t, 256> between_{};    // one bit for each pair of neighbouring classes
+  std::array<uint8_t, 256> membership_{};  // kAlways or kSometimes, for a quick look
 };
 
 // The words of a text one after another. `complete`: the text ends where it ends; otherwise its last
 // character can't be judged, and a word that may go on is not given.
-class WordWalk {
+class WordIterator {
  public:
-  WordWalk(const WordBreaker& breaker, std::string_view text, bool complete)
+  WordIterator(const WordBreaker& breaker, std::string_view text, bool complete)
       : breaker_(breaker),
         text_(text),
-        judged_(complete || text.empty() ? text.size() : text.size() - 1),
+        decidedLength_(complete || text.empty() ? text.size() : text.size() - 1),
         complete_(complete) {}
 
   // False behind the last word. `start` is then where a longer text would have to be looked at again.
@@ -65,24 +65,24 @@ class WordWalk {
     const size_t start = Find(end_, true);
     end_ = Find(start, false);
     *word = {start, end_ - start};
-    return end_ > start && (end_ < judged_ || complete_);
+    return end_ > start && (end_ < decidedLength_ || complete_);
   }
 
  private:
   // The next character that belongs to a word, or that does not.
-  size_t Find(size_t at, bool belongs) {
-    for (; at < judged_; at = block_ + 64) {
-      if (at >= block_ + 64 || !bits_) LoadBlock(at);
-      if (const uint64_t found = (belongs ? *bits_ : ~*bits_) >> (at - block_))
-        return std::min(judged_, at + std::countr_zero(found));
+  size_t Find(size_t position, bool inWord) {
+    for (; position < decidedLength_; position = block_ + 64) {
+      if (position >= block_ + 64 || !bits_) LoadBlock(position);
+      if (const uint64_t found = (inWord ? *bits_ : ~*bits_) >> (position - block_))
+        return std::min(decidedLength_, position + std::countr_zero(found));
     }
-    return judged_;
+    return decidedLength_;
   }
-  void LoadBlock(size_t at);
+  void LoadBlock(size_t position);
 
   const WordBreaker& breaker_;
   const std::string_view text_;
-  const size_t judged_;
+  const size_t decidedLength_;
   const bool complete_;
   size_t end_ = 0;
   size_t block_ = 0;              // 64 characters from here on,

@@ -11,7 +11,7 @@ constexpr int32_t kCancel = -1;
 
 // The server's word that one of a binder's pages changed.
 void SrvPageEvent(void* user, tagSRVPAGE* page, uint32_t event, uint32_t first, uint32_t count) {
-  Call([&] {
+  RunApiCall([&] {
     auto& binder = *static_cast<CBinder*>(user);
     if (binder.isClosed) return;
     const auto found =
@@ -26,8 +26,8 @@ CBinder& CBinder::Create(CInfobase& infobase, const char* query, uint32_t pageCo
                          const char* const* descriptions, tagTAVPAGE** pages) {
   auto binder = std::make_unique<CBinder>(infobase, query);
   std::vector<tagSRVPAGE*> handles(pageCount);
-  infobase.Ask(&SrvTable::Srv_CreateBinder, binder->query_.c_str(), pageCount, descriptions, SrvPageEvent,
-               static_cast<void*>(binder.get()), handles.data(), &binder->handle);
+  infobase.CallServer(&SrvTable::Srv_CreateBinder, binder->query_.c_str(), pageCount, descriptions,
+                      SrvPageEvent, static_cast<void*>(binder.get()), handles.data(), &binder->handle);
   for (uint32_t i = 0; i < pageCount; ++i) pages[i] = &binder->AddPage(handles[i], descriptions[i]);
   return *infobase.binders.emplace_back(std::move(binder));
 }
@@ -47,9 +47,9 @@ void CBinder::MarkClosed() {
 void CBinder::Destroy(CBinder& binder) {
   CSystem& system = CSystem::Get();
   binder.MarkClosed();
-  std::shared_ptr<CBinder> closed = Take(binder.infobase.binders, binder);
-  system.Later([closed] { closed->DestroyOnServer(); });
-  system.Bury(closed);
+  std::shared_ptr<CBinder> closed = TakeFromList(binder.infobase.binders, binder);
+  system.RunLater([closed] { closed->DestroyOnServer(); });
+  system.DestroyLater(closed);
 }
 
 void CBinder::DestroyOnServer() {
@@ -61,7 +61,7 @@ void CBinder::CancelAsyncQuery() {
   if (!isAsync_) return;
   isAsync_ = false;
   char error[SRV_ERROR_SIZE] = "";
-  infobase.Try(infobase.srv.Srv_EndAsyncQuery, error, handle, 1);
+  infobase.TryCallServer(infobase.srv.Srv_EndAsyncQuery, error, handle, 1);
 }
 
 CPage& CBinder::AddPage(tagSRVPAGE* page, const char* description) {
@@ -70,14 +70,14 @@ CPage& CBinder::AddPage(tagSRVPAGE* page, const char* description) {
 
 CPage& CBinder::AddPage(const char* description) {
   tagSRVPAGE* page = nullptr;
-  infobase.Ask(infobase.srv.Srv_AddPage, handle, description, &page);
+  infobase.CallServer(infobase.srv.Srv_AddPage, handle, description, &page);
   return AddPage(page, description);
 }
 
-void CBinder::PagesChanged() {
+void CBinder::ClearPageCaches() {
   for (const auto& page : pages) {
     page->ClearRecordCache();
-    page->ForgetAnswers();
+    page->ClearCachedResults();
   }
 }
 
@@ -94,26 +94,26 @@ int32_t CBinder::Progress::Report(void* context, uint32_t code, uintptr_t value)
 // within. Without success the former hits stay, and so does their text.
 void CBinder::ChangeQuery(const char* query, uint32_t options, TavQueryProc progress, void* user) {
   if (!query) query = "";
-  if (!progress && !*query && query_.empty() && isQueryAnswered_) return;
+  if (!progress && !*query && query_.empty() && hasQuerySucceeded_) return;
 
   Progress report{this, progress, user};
   const TavQueryProc proc = progress ? &Progress::Report : nullptr;
   std::string text = query;
   std::swap(text, query_);
-  isQueryAnswered_ = false;
+  hasQuerySucceeded_ = false;
   const SrvTable& srv = infobase.srv;
   try {
     if (srv.Srv_ChangeQueryEx) {
-      infobase.Ask(srv.Srv_ChangeQueryEx, handle, query, options, proc, static_cast<void*>(&report));
+      infobase.CallServer(srv.Srv_ChangeQueryEx, handle, query, options, proc, static_cast<void*>(&report));
     } else {
-      infobase.Ask(srv.Srv_ChangeQuery, handle, query, proc, static_cast<void*>(&report));
+      infobase.CallServer(srv.Srv_ChangeQuery, handle, query, proc, static_cast<void*>(&report));
     }
   } catch (...) {
     std::swap(text, query_);
     throw;
   }
-  isQueryAnswered_ = true;
-  for (const auto& page : pages) page->ForgetAnswers();
+  hasQuerySucceeded_ = true;
+  for (const auto& page : pages) page->ClearCachedResults();
 }
 
 // The server refuses a second query while one runs, and the first goes on.
@@ -126,10 +126,11 @@ void CBinder::BeginAsyncQuery(const char* query, uint32_t options, TavQueryProc 
   isAsync_ = true;
   try {
     if (srv.Srv_BeginAsyncQueryEx) {
-      infobase.Change(srv.Srv_BeginAsyncQueryEx, handle, query, options, proc,
-                      static_cast<void*>(&asyncProgress_));
+      infobase.CallServerMarkingErrors(srv.Srv_BeginAsyncQueryEx, handle, query, options, proc,
+                                       static_cast<void*>(&asyncProgress_));
     } else {
-      infobase.Change(srv.Srv_BeginAsyncQuery, handle, query, proc, static_cast<void*>(&asyncProgress_));
+      infobase.CallServerMarkingErrors(srv.Srv_BeginAsyncQuery, handle, query, proc,
+                                       static_cast<void*>(&asyncProgress_));
     }
   } catch (...) {
     if (!wasAsync) {
@@ -145,17 +146,17 @@ void CBinder::BeginAsyncQuery(const char* query, uint32_t options, TavQueryProc 
 void CBinder::UpdateAsyncQuery(const char* query) {
   asyncQuery_ = query;
   asyncProgress_.isCanceled = false;
-  infobase.Change(infobase.srv.Srv_UpdateAsyncQuery, handle, query);
+  infobase.CallServerMarkingErrors(infobase.srv.Srv_UpdateAsyncQuery, handle, query);
 }
 
 // The server keeps the former hits when the last evaluation was canceled, and so the text stays too.
 void CBinder::EndAsyncQuery(bool cancel) {
-  infobase.Change(infobase.srv.Srv_EndAsyncQuery, handle, static_cast<int32_t>(cancel));
+  infobase.CallServerMarkingErrors(infobase.srv.Srv_EndAsyncQuery, handle, static_cast<int32_t>(cancel));
   isAsync_ = false;
   if (cancel || asyncProgress_.isCanceled) return;
   query_ = asyncQuery_;
-  isQueryAnswered_ = true;
-  for (const auto& page : pages) page->ForgetAnswers();
+  hasQuerySucceeded_ = true;
+  for (const auto& page : pages) page->ClearCachedResults();
 }
 
 }  // namespace manager
@@ -164,11 +165,12 @@ using namespace manager;
 
 int32_t Tav_CreateBinderA(tagTAV* infobase, const char* query, uint32_t pageCount,
                           const char* const* descriptions, tagTAVPAGE** pages, tagTAVBINDER** binder) {
-  return Call([&] { *binder = &CBinder::Create(Get(infobase), query, pageCount, descriptions, pages); });
+  return RunApiCall(
+      [&] { *binder = &CBinder::Create(Get(infobase), query, pageCount, descriptions, pages); });
 }
 
 void Tav_DestroyBinder(tagTAVBINDER* binder) {
-  Call([&] { CBinder::Destroy(Get(binder)); });
+  RunApiCall([&] { CBinder::Destroy(Get(binder)); });
 }
 
 int32_t Tav_ChangeQueryA(tagTAVBINDER* binder, const char* query, TavQueryProc progress, void* user) {
@@ -177,13 +179,13 @@ int32_t Tav_ChangeQueryA(tagTAVBINDER* binder, const char* query, TavQueryProc p
 
 int32_t Tav_ChangeQueryExA(tagTAVBINDER* binder, const char* query, uint32_t options, TavQueryProc progress,
                            void* user) {
-  return Call([&] { Get(binder).ChangeQuery(query, options, progress, user); });
+  return RunApiCall([&] { Get(binder).ChangeQuery(query, options, progress, user); });
 }
 
 int32_t Tav_EnumQueryMapA(tagTAVBINDER* binder, TavQueryMapProc proc, void* user) {
-  return Call([&] {
+  return RunApiCall([&] {
     CInfobase& infobase = Get(binder).infobase;
-    infobase.Ask(infobase.srv.Srv_EnumQueryMap, Get(binder).handle, proc, user);
+    infobase.CallServer(infobase.srv.Srv_EnumQueryMap, Get(binder).handle, proc, user);
   });
 }
 
@@ -193,21 +195,21 @@ int32_t Tav_BeginAsyncQueryA(tagTAVBINDER* binder, const char* query, TavQueryPr
 
 int32_t Tav_BeginAsyncQueryExA(tagTAVBINDER* binder, const char* query, uint32_t options,
                                TavQueryProc progress, void* user) {
-  return Call([&] { Get(binder).BeginAsyncQuery(query, options, progress, user); });
+  return RunApiCall([&] { Get(binder).BeginAsyncQuery(query, options, progress, user); });
 }
 
 int32_t Tav_UpdateAsyncQueryA(tagTAVBINDER* binder, const char* query) {
-  return Call([&] { Get(binder).UpdateAsyncQuery(query); });
+  return RunApiCall([&] { Get(binder).UpdateAsyncQuery(query); });
 }
 
 int32_t Tav_EndAsyncQuery(tagTAVBINDER* binder, int32_t cancel) {
-  return Call([&] { Get(binder).EndAsyncQuery(cancel != 0); });
+  return RunApiCall([&] { Get(binder).EndAsyncQuery(cancel != 0); });
 }
 
 tagTAV* Tav_GetBinderTav(tagTAVBINDER* binder) {
-  return CallFor<tagTAV*>(nullptr, [&] { return binder ? &Get(binder).infobase : nullptr; });
+  return RunApiCallWithDefault<tagTAV*>(nullptr, [&] { return binder ? &Get(binder).infobase : nullptr; });
 }
 
 const char* Tav_GetBinderQueryA(tagTAVBINDER* binder) {
-  return CallFor("", [&] { return binder ? Get(binder).GetQuery().c_str() : ""; });
+  return RunApiCallWithDefault("", [&] { return binder ? Get(binder).GetQuery().c_str() : ""; });
 }

@@ -37,7 +37,7 @@ class CBinder : public tagTAVBINDER {
 
   const std::string& GetQuery() const { return query_; }
   // Drops everything that the pages remember.
-  void PagesChanged();
+  void ClearPageCaches();
 
   CInfobase& infobase;
   tagSRVBINDER* handle = nullptr;
@@ -46,14 +46,14 @@ class CBinder : public tagTAVBINDER {
 
  private:
   std::string query_;
-  bool isQueryAnswered_ = true;  // the last change of the query succeeded
+  bool hasQuerySucceeded_ = true;  // the last change of the query succeeded
   std::string asyncQuery_;
   Progress asyncProgress_;
   bool isAsync_ = false;
 };
 
 inline CBinder& Get(tagTAVBINDER* binder) {
-  return ObjectOf<CBinder>(binder);
+  return GetObjectFromHandle<CBinder>(binder);
 }
 
 }  // namespace manager

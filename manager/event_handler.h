@@ -14,14 +14,14 @@ class HandlerList {
 
   void Remove(Handler& handler) {
     handler.isRemoved = true;
-    CSystem::Get().Later([this, &handler] { Take(handlers_, handler); });
+    CSystem::Get().RunLater([this, &handler] { TakeFromList(handlers_, handler); });
   }
 
   // `call` is a function of a handler that returns false to end the round.
   template <class CallHandler>
-  void ForEach(CallHandler call) {
+  void ForEach(CallHandler callback) {
     for (size_t i = 0; i < handlers_.size(); ++i) {
-      if (!handlers_[i]->isRemoved && !call(*handlers_[i])) return;
+      if (!handlers_[i]->isRemoved && !callback(*handlers_[i])) return;
     }
   }
 

@@ -10,7 +10,7 @@ constexpr uint32_t kChange = 3;  // the bits that say what happened to the item
 }  // namespace
 
 void CInfobase::BroadcastEvent(uint32_t event, uintptr_t first, uintptr_t second) {
-  if (const ItemFamily* family = FindFamily(event & ~kChange)) {
+  if (const ItemFamily* family = FindItemFamily(event & ~kChange)) {
     isModified = true;
     if ((event & kChange) != TAV_EVENT_WRITTEN) iterators.Reload(family->serverKind);
   }
@@ -29,14 +29,14 @@ void CInfobase::BroadcastPageEvent(uint32_t event, uint32_t first, uint32_t coun
     for (const auto& page : binder->pages) pages.push_back(page.get());
   }
   for (CPage* page : pages) {
-    if (!page->isClosed) page->TellHandlers(event, first, count);
+    if (!page->isClosed) page->NotifyHandlers(event, first, count);
   }
 }
 
 namespace {
 
 CEventHandler& Get(tagTAVEVENT* handler) {
-  return ObjectOf<CEventHandler>(handler);
+  return GetObjectFromHandle<CEventHandler>(handler);
 }
 
 }  // namespace
@@ -46,26 +46,27 @@ using namespace manager;
 
 int32_t Tav_RegisterEventHandler(tagTAV* infobase, uint32_t mask, TavEventProc proc, void* user,
                                  tagTAVEVENT** handler) {
-  return Call([&] {
+  return RunApiCall([&] {
     CInfobase& open = Get(infobase);
     *handler = &open.handlers.Add(std::make_unique<CEventHandler>(open, mask, proc, user));
   });
 }
 
 void Tav_UnregisterEventHandler(tagTAVEVENT* handler) {
-  Call([&] { Get(handler).infobase.handlers.Remove(Get(handler)); });
+  RunApiCall([&] { Get(handler).infobase.handlers.Remove(Get(handler)); });
 }
 
 uint32_t Tav_ChangeEventHandlerFlags(tagTAVEVENT* handler, uint32_t mask) {
-  return CallFor(0u, [&] { return handler ? std::exchange(Get(handler).mask, mask) : 0; });
+  return RunApiCallWithDefault(0u, [&] { return handler ? std::exchange(Get(handler).mask, mask) : 0; });
 }
 
 int32_t Tav_GetSuspendEvents(tagTAV* infobase) {
-  return CallFor(0, [&] { return static_cast<int32_t>(infobase && Get(infobase).areEventsSuspended); });
+  return RunApiCallWithDefault(
+      0, [&] { return static_cast<int32_t>(infobase && Get(infobase).areEventsSuspended); });
 }
 
 void Tav_SetSuspendEvents(tagTAV* infobase, int32_t suspend) {
-  Call([&] {
+  RunApiCall([&] {
     CInfobase& open = Get(infobase);
     open.areEventsSuspended = suspend != 0;
     if (suspend) return;

@@ -18,12 +18,12 @@ void CInfobase::Close(CInfobase& infobase) {
   if (infobase.isClosed) return;
   CSystem& system = CSystem::Get();
   infobase.MarkClosed();
-  std::shared_ptr<CInfobase> closed = Take(infobase.server.infobases, infobase);
-  system.Later([closed] {
+  std::shared_ptr<CInfobase> closed = TakeFromList(infobase.server.infobases, infobase);
+  system.RunLater([closed] {
     closed->CloseParts();
     closed->srv.Srv_CloseInfobase(closed->handle);
   });
-  system.Bury(closed);
+  system.DestroyLater(closed);
 }
 
 void CInfobase::MarkClosed() {
@@ -41,7 +41,7 @@ void CInfobase::CloseParts() {
   for (const auto& binder : binders) binder->DestroyOnServer();
 }
 
-void CInfobase::NeedRight(uint32_t anyOf) const {
+void CInfobase::RequireRight(uint32_t anyOf) const {
   if (!(rights & anyOf)) common::CException::Throw(TAV_REFUSED, msg::kMissingRights);
 }
 
@@ -49,7 +49,7 @@ const tagBRIXASRVINFO& CInfobase::GetInfo() {
   if (!isInfoKnown_ || infoVersion_ != version_) {
     tagBRIXASRVINFO info;
     TAV_INIT(info);
-    Change(&SrvTable::Srv_GetInfo, &info);
+    CallServerMarkingErrors(&SrvTable::Srv_GetInfo, &info);
     info_ = info;
     infoVersion_ = version_;
     isInfoKnown_ = true;
@@ -62,13 +62,13 @@ uint32_t CInfobase::GetInfobaseVersion() {
 }
 
 void CInfobase::SetDefPartition(const tagTAVID* level) {
-  Change(&SrvTable::Srv_SetInfo, level);
+  CallServerMarkingErrors(&SrvTable::Srv_SetInfo, level);
   info_.defaultPartition = IdOrNone(level);
   if (GetInfobaseVersion() >= 1024) isModified = true;
 }
 
-void CInfobase::RecordsChanged() {
-  for (const auto& binder : binders) binder->PagesChanged();
+void CInfobase::OnRecordsChanged() {
+  for (const auto& binder : binders) binder->ClearPageCaches();
   iterators.ReloadTerms();
 }
 
@@ -76,7 +76,7 @@ namespace {
 
 // Buffers for locators have 512 bytes throughout.
 std::string InfobaseLocator(const char* locator) {
-  std::string full = WithServer(locator);
+  std::string full = AddServerToLocator(locator);
   if (full.size() >= TAV_PATH_SIZE) {
     throw common::CException(TAV_FAILED, "The name of the infobase is too long.");
   }
@@ -101,14 +101,14 @@ void Create(CSession& session, const char* name, const tagTAVCREATEOPTIONSA* giv
   tagSRVTAV* master = nullptr;
   if (options.master) {
     CInfobase& open = Get(options.master);
-    open.NeedRight(TAV_RIGHT_SHADOW);
+    open.RequireRight(TAV_RIGHT_SHADOW);
     CheckArgument(&open.srv == &server.srv, 3);  // another plug-in's handle means nothing to this one
     master = open.handle;
   }
   auto infobase = std::make_unique<CInfobase>(server);
-  infobase->Change(server.srv.Srv_CreateInfobase, server.handle, locator.c_str(), master,
-                   const_cast<const tagTAVCREATEOPTIONSA*>(&options), static_cast<void*>(infobase.get()),
-                   &infobase->rights, &infobase->handle);
+  infobase->CallServerMarkingErrors(server.srv.Srv_CreateInfobase, server.handle, locator.c_str(), master,
+                                    const_cast<const tagTAVCREATEOPTIONSA*>(&options),
+                                    static_cast<void*>(infobase.get()), &infobase->rights, &infobase->handle);
   infobase->isModified = true;
   Adopt(std::move(infobase), handle);
 }
@@ -125,10 +125,10 @@ void Open(CSession& session, const char* name, const tagTAVOPENOPTIONSA* given, 
   const std::string locator = InfobaseLocator(name);
   CServer& server = session.FindServer(locator);
   auto infobase = std::make_unique<CInfobase>(server);
-  infobase->Change(server.srv.Srv_OpenInfobase, server.handle, locator.c_str(),
-                   const_cast<const tagTAVOPENOPTIONSA*>(&options), static_cast<void*>(infobase.get()),
-                   static_cast<SrvLocateProc>(nullptr), static_cast<void*>(nullptr), &infobase->rights,
-                   &infobase->handle);
+  infobase->CallServerMarkingErrors(server.srv.Srv_OpenInfobase, server.handle, locator.c_str(),
+                                    const_cast<const tagTAVOPENOPTIONSA*>(&options),
+                                    static_cast<void*>(infobase.get()), static_cast<SrvLocateProc>(nullptr),
+                                    static_cast<void*>(nullptr), &infobase->rights, &infobase->handle);
   Adopt(std::move(infobase), handle);
 }
 
@@ -145,8 +145,8 @@ void Commit(CInfobase& infobase, TavProgressProc progress, void* user) {
     common::CException::Throw(TAV_FAILED, msg::kRecordOrObjectIsOpen);
   }
   for (const auto& object : infobase.objects) object->Flush();
-  infobase.Ask(&SrvTable::Srv_Commit, progress, user);
-  infobase.savedVersion = infobase.Version();
+  infobase.CallServer(&SrvTable::Srv_Commit, progress, user);
+  infobase.savedVersion = infobase.GetVersion();
   EndEdit(infobase);
   infobase.iterators.ReloadTerms();
   infobase.BroadcastEvent(TAV_EVENT_COMMITTED);
@@ -154,26 +154,26 @@ void Commit(CInfobase& infobase, TavProgressProc progress, void* user) {
 
 void Refresh(CInfobase& infobase, TavQueryProc progress, void* user) {
   if (infobase.srv.Srv_RefreshInfobaseEx)
-    infobase.Ask(&SrvTable::Srv_RefreshInfobaseEx, progress, user);
+    infobase.CallServer(&SrvTable::Srv_RefreshInfobaseEx, progress, user);
   else
-    infobase.Ask(&SrvTable::Srv_RefreshInfobase);
-  infobase.ForgetInfo();
-  infobase.RecordsChanged();
+    infobase.CallServer(&SrvTable::Srv_RefreshInfobase);
+  infobase.InvalidateInfo();
+  infobase.OnRecordsChanged();
   infobase.BroadcastEvent(TAV_EVENT_REFRESHED);
 }
 
 void UpdateIndex(CInfobase& infobase, TavProgressProc progress, void* user) {
   if (!infobase.writers.empty()) common::CException::Throw(TAV_FAILED, msg::kRecordOrObjectIsOpen);
-  infobase.Ask(&SrvTable::Srv_UpdateIndex, progress, user);
+  infobase.CallServer(&SrvTable::Srv_UpdateIndex, progress, user);
   infobase.iterators.ReloadTerms();
 }
 
 // For a change after which any item may have another name or other settings, though the change version has
 // stayed.
 void ForgetDefinitions(CInfobase& infobase) {
-  infobase.ForgetInfo();
-  infobase.Names() = CNameIDCache();
-  infobase.Properties() = CPropertyCache();
+  infobase.InvalidateInfo();
+  infobase.GetNameCache() = CNameIDCache();
+  infobase.GetPropertyCache() = CPropertyCache();
   for (const uint32_t kind :
        {SRV_HIGHLIGHTER, SRV_CHAR_STYLE, SRV_LINK_STYLE, SRV_PARA_STYLE, SRV_LEVEL, SRV_FIELD, SRV_GROUP,
         SRV_BOOKMARK, SRV_DESTINATION, SRV_OBJECTS, SRV_PROPERTIES})
@@ -181,10 +181,10 @@ void ForgetDefinitions(CInfobase& infobase) {
 }
 
 void Rollback(CInfobase& infobase) {
-  infobase.Ask(&SrvTable::Srv_Rollback);
+  infobase.CallServer(&SrvTable::Srv_Rollback);
   EndEdit(infobase);
   ForgetDefinitions(infobase);
-  infobase.RecordsChanged();
+  infobase.OnRecordsChanged();
   infobase.BroadcastEvent(TAV_EVENT_REFRESHED);
 }
 
@@ -202,24 +202,25 @@ struct Job {
 
 void RefreshWithin(Job job, CInfobase& infobase) {
   if (infobase.srv.Srv_RefreshInfobaseEx)
-    infobase.Change(&SrvTable::Srv_RefreshInfobaseEx, TavQueryProc{Job::GoOn}, static_cast<void*>(&job));
+    infobase.CallServerMarkingErrors(&SrvTable::Srv_RefreshInfobaseEx, TavQueryProc{Job::GoOn},
+                                     static_cast<void*>(&job));
   else
-    infobase.Change(&SrvTable::Srv_RefreshInfobase);
+    infobase.CallServerMarkingErrors(&SrvTable::Srv_RefreshInfobase);
 }
 
 void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options, TavProgressProc progress,
                      void* user) {
-  infobase.Ask(&SrvTable::Srv_ReconcileShadow, kind, options, progress, user);
+  infobase.CallServer(&SrvTable::Srv_ReconcileShadow, kind, options, progress, user);
   infobase.isModified = true;
   RefreshWithin({progress, user}, infobase);
   ForgetDefinitions(infobase);
-  infobase.RecordsChanged();
+  infobase.OnRecordsChanged();
   std::vector<CPage*> firstPages;
   for (const auto& binder : infobase.binders) {
     if (!binder->pages.empty()) firstPages.push_back(binder->pages.front().get());
   }
   for (CPage* page : firstPages) {
-    if (!page->isClosed) page->TellHandlers(TAV_PAGE_CHANGED, 0, 0xFFFFFFFF);
+    if (!page->isClosed) page->NotifyHandlers(TAV_PAGE_CHANGED, 0, 0xFFFFFFFF);
   }
 }
 
@@ -230,33 +231,33 @@ using namespace manager;
 
 int32_t Tav_CreateInfobaseA(tagTAVSESSION* session, const char* locator, const tagTAVCREATEOPTIONSA* options,
                             tagTAV** infobase) {
-  return Call([&] { Create(Get(session), locator, options, infobase); });
+  return RunApiCall([&] { Create(Get(session), locator, options, infobase); });
 }
 
 int32_t Tav_OpenInfobaseA(tagTAVSESSION* session, const char* locator, const tagTAVOPENOPTIONSA* options,
                           tagTAV** infobase) {
-  return Call([&] { Open(Get(session), locator, options, infobase); });
+  return RunApiCall([&] { Open(Get(session), locator, options, infobase); });
 }
 
 void Tav_CloseInfobase(tagTAV* infobase) {
-  Call([&] { CInfobase::Close(Get(infobase)); });
+  RunApiCall([&] { CInfobase::Close(Get(infobase)); });
 }
 
 int32_t Tav_DestroyInfobaseA(tagTAVSESSION* session, const char* locator) {
-  return Call([&] {
-    const std::string full = WithServer(locator);
+  return RunApiCall([&] {
+    const std::string full = AddServerToLocator(locator);
     CServer& server = Get(session).FindServer(full);
-    server.Ask(server.srv.Srv_DestroyInfobase, full.c_str());
+    server.CallServer(server.srv.Srv_DestroyInfobase, full.c_str());
   });
 }
 
 uint32_t Tav_GetFileVersionA(tagTAVSESSION* session, const char* locator) {
-  return CallFor(0u, [&] {
-    const std::string full = WithServer(locator);
+  return RunApiCallWithDefault(0u, [&] {
+    const std::string full = AddServerToLocator(locator);
     CServer& server = Get(session).FindServer(full);
     char error[SRV_ERROR_SIZE] = "";
     const uint32_t version = server.srv.Srv_GetFileVersion(server.handle, full.c_str(), error);
-    if (version == 0) ThrowServerText(TAV_FAILED, error);
+    if (version == 0) ThrowServerError(TAV_FAILED, error);
     return version;
   });
 }
@@ -266,23 +267,24 @@ int32_t Tav_RefreshInfobase(tagTAV* infobase) {
 }
 
 int32_t Tav_RefreshInfobaseEx(tagTAV* infobase, TavQueryProc progress, void* user) {
-  return Call([&] { Refresh(Get(infobase), progress, user); });
+  return RunApiCall([&] { Refresh(Get(infobase), progress, user); });
 }
 
 int32_t Tav_CommitA(tagTAV* infobase, TavProgressProc progress, void* user) {
-  return Call([&] { Commit(Get(infobase), progress, user); });
+  return RunApiCall([&] { Commit(Get(infobase), progress, user); });
 }
 
 int32_t Tav_IsAsSaved(tagTAV* infobase) {
-  return CallFor(0, [&] { return int32_t{Get(infobase).Version() == Get(infobase).savedVersion}; });
+  return RunApiCallWithDefault(
+      0, [&] { return int32_t{Get(infobase).GetVersion() == Get(infobase).savedVersion}; });
 }
 
 int32_t Tav_Rollback(tagTAV* infobase) {
-  return Call([&] { Rollback(Get(infobase)); });
+  return RunApiCall([&] { Rollback(Get(infobase)); });
 }
 
 int32_t Tav_IsModified(tagTAV* infobase) {
-  return CallFor(0, [&] {
+  return RunApiCallWithDefault(0, [&] {
     if (!infobase) return 0;
     const CInfobase& open = Get(infobase);
     // Whoever keeps others from a record has begun to change it.
@@ -294,34 +296,34 @@ int32_t Tav_IsModified(tagTAV* infobase) {
 }
 
 int32_t Tav_UpdateIndexA(tagTAV* infobase, TavProgressProc progress, void* user) {
-  return Call([&] { UpdateIndex(Get(infobase), progress, user); });
+  return RunApiCall([&] { UpdateIndex(Get(infobase), progress, user); });
 }
 
 int32_t Tav_ChangePassPhraseA(tagTAV* infobase, const char* oldPhrase, const char* newPhrase) {
-  return Forward(&SrvTable::Srv_ChangePassPhrase, infobase, oldPhrase, newPhrase);
+  return ForwardToServer(&SrvTable::Srv_ChangePassPhrase, infobase, oldPhrase, newPhrase);
 }
 
 int32_t Tav_Confirm(tagTAV* infobase, int32_t fast, TavProgressProc progress, void* user) {
-  return Forward(&SrvTable::Srv_Confirm, infobase, fast, progress, user);
+  return ForwardToServer(&SrvTable::Srv_Confirm, infobase, fast, progress, user);
 }
 
 int32_t Tav_OptimizeA(tagTAV* infobase, const char* path, const tagTAVOPTIMIZEOPTIONSA* options,
                       TavProgressProc progress, void* user) {
-  return Forward(&SrvTable::Srv_Optimize, infobase, path, options, progress, user);
+  return ForwardToServer(&SrvTable::Srv_Optimize, infobase, path, options, progress, user);
 }
 
 int32_t Tav_ReconcileShadowA(tagTAV* infobase, uint32_t kind, uint32_t options, TavProgressProc progress,
                              void* user) {
-  return Call([&] { ReconcileShadow(Get(infobase), kind, options, progress, user); });
+  return RunApiCall([&] { ReconcileShadow(Get(infobase), kind, options, progress, user); });
 }
 
 int32_t Tav_ReconcileRecordA(tagTAVPAGE* page, uint32_t kind, uint32_t options, uint32_t index,
                              uintptr_t unused1, uintptr_t unused2, uintptr_t unused3) {
-  return Call([&] {
-    Get(page).Ask(&SrvTable::Srv_ReconcileRecord, kind, options, index, unused1, unused2, unused3);
+  return RunApiCall([&] {
+    Get(page).CallServer(&SrvTable::Srv_ReconcileRecord, kind, options, index, unused1, unused2, unused3);
     CInfobase& infobase = Get(page).infobase;
     infobase.isModified = true;
-    infobase.RecordsChanged();
+    infobase.OnRecordsChanged();
   });
 }
 
@@ -329,42 +331,43 @@ int32_t Tav_Validate(tagTAV*) {
   const auto needStart = [] {
     if (!CSystem::Get().IsStarted()) common::CException::Throw(TAV_FAILED, msg::kManagerNotStarted);
   };
-  return CallAnyTime(needStart) == TAV_OK;
+  return RunApiCallAnytime(needStart) == TAV_OK;
 }
 
 void Tav_Dump(tagTAV* infobase) {
-  Call([&] { Get(infobase).srv.Srv_Dump(Get(infobase).handle); });
+  RunApiCall([&] { Get(infobase).srv.Srv_Dump(Get(infobase).handle); });
 }
 
 int32_t Tav_GetOptionsA(tagTAV* infobase, tagTAVCREATEOPTIONSA* create, tagTAVOPENOPTIONSA* open) {
-  return Call([&] {
+  return RunApiCall([&] {
     tagTAVCREATEOPTIONSA unwantedCreate;
     tagTAVOPENOPTIONSA unwantedOpen;
     TAV_INIT(unwantedCreate);
     TAV_INIT(unwantedOpen);
-    Get(infobase).Ask(&SrvTable::Srv_GetOptions, create ? create : &unwantedCreate,
-                      open ? open : &unwantedOpen);
+    Get(infobase).CallServer(&SrvTable::Srv_GetOptions, create ? create : &unwantedCreate,
+                             open ? open : &unwantedOpen);
   });
 }
 
 uint32_t Tav_GetInfobaseVersion(tagTAV* infobase) {
-  return CallFor(0u, [&] { return Get(infobase).GetInfobaseVersion(); });
+  return RunApiCallWithDefault(0u, [&] { return Get(infobase).GetInfobaseVersion(); });
 }
 
 int32_t Tav_GetID(tagTAV* infobase, tagTAVID* id) {
-  return Call([&] { *id = Get(infobase).GetInfo().id; });
+  return RunApiCall([&] { *id = Get(infobase).GetInfo().id; });
 }
 
 int32_t Tav_GetUILA(tagTAV* infobase, char* locator) {
-  return Call([&] { common::CopyErrorText(Get(infobase).GetInfo().locator, locator, TAV_PATH_SIZE); });
+  return RunApiCall([&] { common::CopyErrorText(Get(infobase).GetInfo().locator, locator, TAV_PATH_SIZE); });
 }
 
 int32_t Tav_GetMasterUILA(tagTAV* infobase, char* locator) {
-  return Call([&] { common::CopyErrorText(Get(infobase).GetInfo().masterLocator, locator, TAV_PATH_SIZE); });
+  return RunApiCall(
+      [&] { common::CopyErrorText(Get(infobase).GetInfo().masterLocator, locator, TAV_PATH_SIZE); });
 }
 
 int32_t Tav_GetLocaleA(tagTAV* infobase, char* name, uint32_t* locale, uint32_t* languageModule) {
-  return Call([&] {
+  return RunApiCall([&] {
     const tagBRIXASRVINFO& info = Get(infobase).GetInfo();
     if (name) CopyName(info.localeName, name);
     if (locale) *locale = info.locale;
@@ -373,65 +376,67 @@ int32_t Tav_GetLocaleA(tagTAV* infobase, char* name, uint32_t* locale, uint32_t*
 }
 
 int32_t Tav_GetRevDateA(tagTAV* infobase, char* date) {
-  return Call([&] { common::CopyErrorText(Get(infobase).GetInfo().revisionDate, date, 128); });
+  return RunApiCall([&] { common::CopyErrorText(Get(infobase).GetInfo().revisionDate, date, 128); });
 }
 
 int32_t Tav_IsWriteable(tagTAV* infobase, uint32_t* flag) {
-  return Call([&] {
+  return RunApiCall([&] {
     CInfobase& open = Get(infobase);
-    if (!open.GetInfo().isWriteable) open.ForgetInfo();  // somebody may have had it to himself
-    *flag = open.GetInfo().isWriteable && !open.isOnlyRead;
+    if (!open.GetInfo().isWriteable) open.InvalidateInfo();  // somebody may have had it to himself
+    *flag = open.GetInfo().isWriteable && !open.isReadOnly;
   });
 }
 
 int32_t Tav_SetReadOnly(tagTAV* infobase, uint32_t on) {
-  return Call([&] { Get(infobase).isOnlyRead = on != 0; });
+  return RunApiCall([&] { Get(infobase).isReadOnly = on != 0; });
 }
 
 int32_t Tav_IsRightsManaged(tagTAV* infobase, uint32_t* flag) {
-  return Call([&] { *flag = Get(infobase).GetInfo().isRightsManaged; });
+  return RunApiCall([&] { *flag = Get(infobase).GetInfo().isRightsManaged; });
 }
 
 int32_t Tav_IsOpenedAsOwner(tagTAV* infobase, uint32_t* flag) {
-  return Call([&] { *flag = Get(infobase).GetInfo().isOpenedAsOwner; });
+  return RunApiCall([&] { *flag = Get(infobase).GetInfo().isOpenedAsOwner; });
 }
 
 int32_t Tav_IsBound(tagTAV* infobase, uint32_t* flag) {
-  return Call([&] { *flag = Get(infobase).GetInfo().isBound; });
+  return RunApiCall([&] { *flag = Get(infobase).GetInfo().isBound; });
 }
 
 int32_t Tav_IsReconcileNeeded(tagTAV* infobase) {
-  return CallFor(0, [&] { return static_cast<int32_t>(Get(infobase).GetInfo().isReconcileNeeded); });
+  return RunApiCallWithDefault(
+      0, [&] { return static_cast<int32_t>(Get(infobase).GetInfo().isReconcileNeeded); });
 }
 
 int32_t Tav_GetDefPartitionID(tagTAV* infobase, tagTAVID* level) {
-  return Call([&] { *level = Get(infobase).GetInfo().defaultPartition; });
+  return RunApiCall([&] { *level = Get(infobase).GetInfo().defaultPartition; });
 }
 
 int32_t Tav_SetDefPartitionID(tagTAV* infobase, const tagTAVID* level) {
-  return Call([&] { Get(infobase).SetDefPartition(level); });
+  return RunApiCall([&] { Get(infobase).SetDefPartition(level); });
 }
 
 int32_t Tav_GetControlFilePathsA(tagTAV* infobase, char* logPath, char* lockPath) {
-  return Forward(&SrvTable::Srv_GetControlFilePaths, infobase, logPath, lockPath);
+  return ForwardToServer(&SrvTable::Srv_GetControlFilePaths, infobase, logPath, lockPath);
 }
 
 int32_t Tav_SetControlFilePathsA(tagTAV* infobase, const char* logPath, const char* lockPath) {
-  return Forward(&SrvTable::Srv_SetControlFilePaths, infobase, logPath, lockPath);
+  return ForwardToServer(&SrvTable::Srv_SetControlFilePaths, infobase, logPath, lockPath);
 }
 
 tagTAVSESSION* Tav_GetInfobaseSession(tagTAV* infobase) {
-  return CallFor<tagTAVSESSION*>(nullptr, [&] { return infobase ? &Get(infobase).server.session : nullptr; });
+  return RunApiCallWithDefault<tagTAVSESSION*>(
+      nullptr, [&] { return infobase ? &Get(infobase).server.session : nullptr; });
 }
 
 uint32_t Tav_GetSecurity(tagTAV* infobase) {
-  return CallFor(0u, [&] { return infobase ? Get(infobase).rights : 0; });
+  return RunApiCallWithDefault(0u, [&] { return infobase ? Get(infobase).rights : 0; });
 }
 
 int32_t Tav_LogRecord(tagTAV* infobase, uint32_t kind, const tagTAVID* id) {
-  return Forward(&SrvTable::Srv_LogRecord, infobase, kind, id);
+  return ForwardToServer(&SrvTable::Srv_LogRecord, infobase, kind, id);
 }
 
 int32_t Tav_LogPageRecords(tagTAVPAGE* page, uint32_t kind, uint32_t first, uint32_t count) {
-  return Call([&] { Get(page).Ask(&SrvTable::Srv_LogPageRecords, kind, first, count); });
+  return RunApiCall([&] { Get(page).CallServer(&SrvTable::Srv_LogPageRecords, kind, first, count); });
 }

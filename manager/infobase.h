@@ -12,7 +12,7 @@
 
 namespace manager {
 
-constexpr uint32_t kRightsToEdit =
+constexpr uint32_t kEditRights =
     TAV_RIGHT_WRITE | TAV_RIGHT_HIGHLIGHTERS | TAV_RIGHT_BOOKMARKS | TAV_RIGHT_NOTES;
 
 class CBinder;
@@ -37,33 +37,33 @@ class CInfobase : public tagTAV {
   bool isClosed = false;  // by the client; callbacks and loops of outer calls leave it alone
 
   // Every server call on an infobase reports its change version. What is cached belongs to the last one.
-  uint32_t Version() const { return version_; }
+  uint32_t GetVersion() const { return version_; }
   uint32_t savedVersion = 0;  // right after the client's last save
 
   // Call an entry point, with the infobase's handle in front and the change version and the error text behind
   // the arguments. A failure of Ask has the server's text as it stands, one of Change the manager's mark too.
   template <class Entry, class... Arguments>
-  void Ask(Entry SrvTable::*entry, Arguments... arguments) {
-    Ask(srv.*entry, handle, arguments...);
+  void CallServer(Entry SrvTable::*entry, Arguments... arguments) {
+    CallServer(srv.*entry, handle, arguments...);
   }
   template <class Entry, class... Arguments>
-  void Change(Entry SrvTable::*entry, Arguments... arguments) {
-    Change(srv.*entry, handle, arguments...);
+  void CallServerMarkingErrors(Entry SrvTable::*entry, Arguments... arguments) {
+    CallServerMarkingErrors(srv.*entry, handle, arguments...);
   }
   // The same for an entry point that has something else in front.
   template <class Entry, class... Arguments>
-  void Ask(Entry entry, Arguments... arguments) {
+  void CallServer(Entry entry, Arguments... arguments) {
     char error[SRV_ERROR_SIZE] = "";
-    if (int32_t result = Try(entry, error, arguments...)) ThrowServerText(result, error);
+    if (int32_t result = TryCallServer(entry, error, arguments...)) ThrowServerError(result, error);
   }
   template <class Entry, class... Arguments>
-  void Change(Entry entry, Arguments... arguments) {
+  void CallServerMarkingErrors(Entry entry, Arguments... arguments) {
     char error[SRV_ERROR_SIZE] = "";
-    if (int32_t result = Try(entry, error, arguments...)) ThrowMarkedText(result, error);
+    if (int32_t result = TryCallServer(entry, error, arguments...)) ThrowMarkedServerError(result, error);
   }
   // The result code instead of an exception.
   template <class Entry, class... Arguments>
-  int32_t Try(Entry entry, char* error, Arguments... arguments) {
+  int32_t TryCallServer(Entry entry, char* error, Arguments... arguments) {
     uint32_t version = version_;
     const int32_t result = entry(arguments..., &version, error);
     if (result == 0) version_ = version;
@@ -71,36 +71,36 @@ class CInfobase : public tagTAV {
   }
 
   // What is known of the infobase as it is now.
-  CNameIDCache& Names() {
+  CNameIDCache& GetNameCache() {
     names_.MoveTo(version_);
     return names_;
   }
-  CPropertyCache& Properties() {
+  CPropertyCache& GetPropertyCache() {
     properties_.MoveTo(version_);
     return properties_;
   }
 
-  void NeedRight(uint32_t anyOf) const;  // throws msg::kMissingRights when the user has none of them
+  void RequireRight(uint32_t anyOf) const;  // throws msg::kMissingRights when the user has none of them
 
   // The server's information as of the change version.
   const tagBRIXASRVINFO& GetInfo();
   uint32_t GetInfobaseVersion();                // never changes: asked for once
   void SetDefPartition(const tagTAVID* level);  // null: none
-  void ForgetInfo() { isInfoKnown_ = false; }
+  void InvalidateInfo() { isInfoKnown_ = false; }
 
   // Bookkeeping of a change, then the event for every handler that wants it.
   void BroadcastEvent(uint32_t event, uintptr_t first = 0, uintptr_t second = 0);
   void BroadcastPageEvent(uint32_t event, uint32_t first, uint32_t count);
   // A record's text, place or level changed: other records may read differently too, by their headings,
   // counts and hits.
-  void RecordsChanged();
+  void OnRecordsChanged();
 
   std::vector<std::unique_ptr<CWriteRecord>> writers;
   std::vector<std::unique_ptr<CObject>> objects;
   std::vector<std::unique_ptr<CBinder>> binders;
   HandlerList<CEventHandler> handlers;
   bool areEventsSuspended = false;
-  bool isOnlyRead = false;  // see Tav_SetReadOnly
+  bool isReadOnly = false;  // see Tav_SetReadOnly
   IteratorStore iterators;
   std::array<std::string, 4> pictures;  // of field types 2 to 5, as the server lists them
 
@@ -116,13 +116,13 @@ class CInfobase : public tagTAV {
 };
 
 inline CInfobase& Get(tagTAV* infobase) {
-  return ObjectOf<CInfobase>(infobase);
+  return GetObjectFromHandle<CInfobase>(infobase);
 }
 
 // An exported function that hands its arguments on to the server behind the infobase's handle.
 template <class Entry, class... Arguments>
-int32_t Forward(Entry SrvTable::*entry, tagTAV* infobase, Arguments... arguments) {
-  return Call([&] { Get(infobase).Ask(entry, arguments...); });
+int32_t ForwardToServer(Entry SrvTable::*entry, tagTAV* infobase, Arguments... arguments) {
+  return RunApiCall([&] { Get(infobase).CallServer(entry, arguments...); });
 }
 
 // A null ID reads as none.

@@ -11,9 +11,9 @@ TEST_F(InfobaseTest, StartsAreCounted) {
   EXPECT_EQ(Tav_Initialize(0x409), TAV_OK);
   Tav_Terminate();
   EXPECT_TRUE(Tav_Validate(tav));
-  EXPECT_EQ(script->CallsOf("Srv_Terminate"), 0);
+  EXPECT_EQ(script->TakeCallCount("Srv_Terminate"), 0);
   Tav_Terminate();
-  EXPECT_EQ(script->CallsOf("Srv_Terminate"), 1);
+  EXPECT_EQ(script->TakeCallCount("Srv_Terminate"), 1);
   EXPECT_FALSE(Tav_Validate(nullptr));
   EXPECT_EQ(FirstLine(), "The Infobase Manager has not been properly initialized.");
   EXPECT_EQ(Tav_CreateSession(&session), TAV_FAILED);
@@ -97,8 +97,8 @@ TEST_F(InfobaseTest, StartFailsWithoutItsPlugIns) {
   RegisterPlugIn("Other", "ScriptedServer.dll");
 
   // One that refuses keeps its own text, whatever stands in it, and the start counts.
-  script->failing["Srv_Initialize"] = 9;
-  script->failure = std::string(600, 'x') + "%1";
+  script->failingCalls["Srv_Initialize"] = 9;
+  script->failureText = std::string(600, 'x') + "%1";
   EXPECT_EQ(Tav_Initialize(0x409), 9);
   EXPECT_EQ(Tav_GetErrorA(), std::string(511, 'x'));
   EXPECT_EQ(Tav_CreateSession(&session), TAV_OK);
@@ -147,7 +147,7 @@ TEST_F(InfobaseTest, InformationIsAskedForWhenTheVersionMoves) {
   ASSERT_EQ(Tav_GetUILA(tav, locator), TAV_OK);
   ASSERT_EQ(Tav_GetLocaleA(tav, nullptr, nullptr, &module), TAV_OK);
   EXPECT_EQ(module, 77u);
-  EXPECT_EQ(script->CallsOf("Srv_GetInfo"), 1);
+  EXPECT_EQ(script->TakeCallCount("Srv_GetInfo"), 1);
   const tagTAVID level = {9, 0, 0, 0};
   ASSERT_EQ(Tav_SetDefPartitionID(tav, &level), TAV_OK);
   ASSERT_EQ(Tav_GetDefPartitionID(tav, &id), TAV_OK);
@@ -156,13 +156,13 @@ TEST_F(InfobaseTest, InformationIsAskedForWhenTheVersionMoves) {
   ASSERT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK);
   EXPECT_FALSE(Tav_IsModified(tav));
   EXPECT_EQ(Tav_GetInfobaseVersion(tav), 1024u);
-  EXPECT_EQ(script->CallsOf("Srv_GetInfo"), 0);
+  EXPECT_EQ(script->TakeCallCount("Srv_GetInfo"), 0);
   ASSERT_EQ(Tav_GetID(tav, &id), TAV_OK);
-  EXPECT_EQ(script->CallsOf("Srv_GetInfo"), 1);
+  EXPECT_EQ(script->TakeCallCount("Srv_GetInfo"), 1);
   // Reconciling changes the information before a save moves the version.
   ASSERT_EQ(Tav_ReconcileShadowA(tav, 0, 0, nullptr, nullptr), TAV_OK);
   EXPECT_FALSE(Tav_IsReconcileNeeded(tav));
-  EXPECT_EQ(script->CallsOf("Srv_GetInfo"), 1);
+  EXPECT_EQ(script->TakeCallCount("Srv_GetInfo"), 1);
 }
 
 TEST_F(InfobaseTest, ShadowNeedsAMasterThatAllowsIt) {

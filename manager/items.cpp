@@ -22,12 +22,12 @@ constexpr ItemFamily kFamilies[] = {
 // read a field, a style, a level, a paragraph style, and an item without settings by that key.
 void ReadItem(CInfobase& infobase, CNameIDCache::Item& item, auto key, auto other, auto field, auto style,
               auto level, auto paraStyle, auto plain) {
-  const uint32_t kind = FamilyOf(item.kind).serverKind;
+  const uint32_t kind = GetItemFamily(item.kind).serverKind;
   switch (item.kind) {
     case ItemKind::kField: {
       FieldSettings s = {};
       TAV_INIT(s.format);
-      infobase.Ask(field, key, other, &s.type, &s.indexOptions, &s.format, &s.flags);
+      infobase.CallServer(field, key, other, &s.type, &s.indexOptions, &s.format, &s.flags);
       return item.SetSettings(s);
     }
     case ItemKind::kHighlighter:
@@ -35,36 +35,36 @@ void ReadItem(CInfobase& infobase, CNameIDCache::Item& item, auto key, auto othe
     case ItemKind::kCharStyle: {
       tagTAVCHARA format;
       TAV_INIT(format);
-      infobase.Ask(style, kind, key, other, &format);
+      infobase.CallServer(style, kind, key, other, &format);
       return item.SetSettings(format);
     }
     case ItemKind::kLevel: {
-      ParaSettings s = EmptyParaSettings();
-      infobase.Ask(level, key, other, &s.depth, &s.style, &s.para, &s.format);
+      ParaSettings s = MakeEmptyParaSettings();
+      infobase.CallServer(level, key, other, &s.depth, &s.style, &s.para, &s.format);
       return item.SetSettings(s);
     }
     case ItemKind::kParaStyle: {
-      ParaSettings s = EmptyParaSettings();
-      infobase.Ask(paraStyle, key, other, &s.style, &s.para, &s.format);
+      ParaSettings s = MakeEmptyParaSettings();
+      infobase.CallServer(paraStyle, key, other, &s.style, &s.para, &s.format);
       return item.SetSettings(s);
     }
     default:
-      infobase.Ask(plain, kind, key, other);
+      infobase.CallServer(plain, kind, key, other);
   }
 }
 
 }  // namespace
 
-const ItemFamily& FamilyOf(ItemKind kind) {
+const ItemFamily& GetItemFamily(ItemKind kind) {
   return kFamilies[static_cast<int>(kind)];
 }
 
-const ItemFamily* FindFamily(uint32_t event) {
+const ItemFamily* FindItemFamily(uint32_t event) {
   const auto found = std::ranges::find(kFamilies, event, &ItemFamily::event);
   return found == std::end(kFamilies) ? nullptr : found;
 }
 
-ParaSettings EmptyParaSettings() {
+ParaSettings MakeEmptyParaSettings() {
   ParaSettings settings = {};
   TAV_INIT(settings.style);
   TAV_INIT(settings.para);
@@ -72,71 +72,73 @@ ParaSettings EmptyParaSettings() {
   return settings;
 }
 
-const CNameIDCache::Item& LookUp(CInfobase& infobase, ItemKind kind, const tagTAVID& id) {
-  if (const auto* known = infobase.Names().Find(kind, id)) return *known;
+const CNameIDCache::Item& GetItem(CInfobase& infobase, ItemKind kind, const tagTAVID& id) {
+  if (const auto* known = infobase.GetNameCache().Find(kind, id)) return *known;
   char name[TAV_NAME_SIZE] = "";
   CNameIDCache::Item item{.kind = kind, .id = id, .name = {}};
   ReadItem(infobase, item, &id, name, &SrvTable::Srv_ReadField, &SrvTable::Srv_ReadStyle,
            &SrvTable::Srv_ReadLevel, &SrvTable::Srv_ReadParaStyle, &SrvTable::Srv_GetItemName);
   item.name = name;
-  return infobase.Names().Add(std::move(item));
+  return infobase.GetNameCache().Add(std::move(item));
 }
 
-const CNameIDCache::Item& LookUp(CInfobase& infobase, ItemKind kind, const char* name) {
-  if (const auto* known = infobase.Names().Find(kind, name)) return *known;
+const CNameIDCache::Item& GetItem(CInfobase& infobase, ItemKind kind, const char* name) {
+  if (const auto* known = infobase.GetNameCache().Find(kind, name)) return *known;
   CNameIDCache::Item item{.kind = kind, .id = {}, .name = name, .isNameExact = false};
   ReadItem(infobase, item, name, &item.id, &SrvTable::Srv_ReadFieldName, &SrvTable::Srv_ReadStyleName,
            &SrvTable::Srv_ReadLevelName, &SrvTable::Srv_ReadParaStyleName, &SrvTable::Srv_GetItemID);
-  return infobase.Names().Add(std::move(item));
+  return infobase.GetNameCache().Add(std::move(item));
 }
 
 int32_t GetItemId(tagTAV* infobase, ItemKind kind, const char* name, tagTAVID* id) {
-  return Call([&] { *id = LookUp(Get(infobase), kind, name).id; });
+  return RunApiCall([&] { *id = GetItem(Get(infobase), kind, name).id; });
 }
 
 int32_t GetItemName(tagTAV* infobase, ItemKind kind, const tagTAVID* id, char* name) {
-  return Call([&] {
+  return RunApiCall([&] {
     CInfobase& open = Get(infobase);
-    const auto* known = open.Names().Find(kind, *id);
-    if (known && !known->isNameExact) open.Names().Remove(kind, *id);
-    CopyName(LookUp(open, kind, *id).name, name);
+    const auto* known = open.GetNameCache().Find(kind, *id);
+    if (known && !known->isNameExact) open.GetNameCache().Remove(kind, *id);
+    CopyName(GetItem(open, kind, *id).name, name);
   });
 }
 
 int32_t RemoveItem(tagTAV* infobase, ItemKind kind, const char* name) {
-  return Call([&] {
+  return RunApiCall([&] {
     CInfobase& open = Get(infobase);
-    open.NeedRight(TAV_RIGHT_WRITE);
+    open.RequireRight(TAV_RIGHT_WRITE);
     tagTAVID id = {};
-    open.Change(&SrvTable::Srv_RemoveItem, FamilyOf(kind).serverKind, name, &id);
-    open.Names().Remove(kind, id);
-    open.BroadcastEvent(FamilyOf(kind).event + TAV_EVENT_REMOVED, reinterpret_cast<uintptr_t>(&id));
+    open.CallServerMarkingErrors(&SrvTable::Srv_RemoveItem, GetItemFamily(kind).serverKind, name, &id);
+    open.GetNameCache().Remove(kind, id);
+    open.BroadcastEvent(GetItemFamily(kind).event + TAV_EVENT_REMOVED, reinterpret_cast<uintptr_t>(&id));
   });
 }
 
 int32_t RenameItem(tagTAV* infobase, ItemKind kind, const char* oldName, const char* newName) {
-  return Call([&] {
+  return RunApiCall([&] {
     CInfobase& open = Get(infobase);
-    open.NeedRight(TAV_RIGHT_WRITE);
-    const auto* known = open.Names().Find(kind, oldName);
+    open.RequireRight(TAV_RIGHT_WRITE);
+    const auto* known = open.GetNameCache().Find(kind, oldName);
     const bool changes = !known || !known->isNameExact || known->name != newName;
-    open.Change(&SrvTable::Srv_RenameItem, FamilyOf(kind).serverKind, oldName, newName);
+    open.CallServerMarkingErrors(&SrvTable::Srv_RenameItem, GetItemFamily(kind).serverKind, oldName, newName);
     if (!changes) return;
-    open.Names().Rename(kind, oldName, newName);
-    open.BroadcastEvent(FamilyOf(kind).event + TAV_EVENT_RENAMED, reinterpret_cast<uintptr_t>(oldName),
+    open.GetNameCache().Rename(kind, oldName, newName);
+    open.BroadcastEvent(GetItemFamily(kind).event + TAV_EVENT_RENAMED, reinterpret_cast<uintptr_t>(oldName),
                         reinterpret_cast<uintptr_t>(newName));
   });
 }
 
 int32_t CreateIterator(tagTAV* infobase, uint32_t kind, const char* scope, const char* pattern,
                        tagTAVITERATOR** iterator) {
-  return Call([&] { *iterator = &Get(infobase).iterators.Create(Get(infobase), {kind, scope, pattern}); });
+  return RunApiCall([&] {
+    *iterator = &Get(infobase).iterators.Create(Get(infobase), {kind, scope, pattern});
+  });
 }
 
 int32_t ReadParaRecords(tagTAV* infobase, ItemKind kind, const tagTAVID* id, tagTAVSTYLE* style,
                         tagTAVPARA* para, tagTAVCHARA* format) {
-  return Call([&] {
-    const auto settings = LookUp(Get(infobase), kind, *id).GetSettings<ParaSettings>();
+  return RunApiCall([&] {
+    const auto settings = GetItem(Get(infobase), kind, *id).GetSettings<ParaSettings>();
     CopyRecord(settings.style, style, 3);
     CopyRecord(settings.para, para, 4);
     CopyRecord(settings.format, format, 5);

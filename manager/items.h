@@ -10,15 +10,15 @@ struct ItemFamily {
   uint32_t serverKind;  // SRV_, also of the iterators
   uint32_t event;       // TAV_EVENT_
 };
-const ItemFamily& FamilyOf(ItemKind kind);
-const ItemFamily* FindFamily(uint32_t event);  // null for an event that is about no item
+const ItemFamily& GetItemFamily(ItemKind kind);
+const ItemFamily* FindItemFamily(uint32_t event);  // null for an event that is about no item
 
 // For the server to fill in: the records have their sizes.
-ParaSettings EmptyParaSettings();
+ParaSettings MakeEmptyParaSettings();
 
 // From the cache, or else from the server. Throw when there is no such item.
-const CNameIDCache::Item& LookUp(CInfobase& infobase, ItemKind kind, const tagTAVID& id);
-const CNameIDCache::Item& LookUp(CInfobase& infobase, ItemKind kind, const char* name);
+const CNameIDCache::Item& GetItem(CInfobase& infobase, ItemKind kind, const tagTAVID& id);
+const CNameIDCache::Item& GetItem(CInfobase& infobase, ItemKind kind, const char* name);
 
 int32_t GetItemId(tagTAV* infobase, ItemKind kind, const char* name, tagTAVID* id);
 int32_t GetItemName(tagTAV* infobase, ItemKind kind, const tagTAVID* id, char* name);
@@ -27,15 +27,15 @@ int32_t RenameItem(tagTAV* infobase, ItemKind kind, const char* oldName, const c
 int32_t CreateIterator(tagTAV* infobase, uint32_t kind, const char* scope, const char* pattern,
                        tagTAVITERATOR** iterator);
 
-inline void CheckArgument(bool isValid, uint32_t number) {
-  if (!isValid) common::CException::Throw(TAV_FAILED, msg::kInvalidArgument, {number});
+inline void CheckArgument(bool isValid, uint32_t argumentIndex) {
+  if (!isValid) common::CException::Throw(TAV_FAILED, msg::kInvalidArgument, {argumentIndex});
 }
 
 // Who reads gives records with their sizes set, or none.
 template <class Record>
-void CopyRecord(const Record& from, Record* to, uint32_t argument) {
+void CopyRecord(const Record& from, Record* to, uint32_t argumentIndex) {
   if (!to) return;
-  CheckArgument(to->size == sizeof *to, argument);
+  CheckArgument(to->size == sizeof *to, argumentIndex);
   *to = from;
 }
 
@@ -51,29 +51,29 @@ struct NoSettings {};
 
 // Adds an item: `askServer` gets the wanted ID and a place for the new one.
 template <class Settings, class AskServer>
-void AddItem(CInfobase& infobase, ItemKind kind, const char* name, const tagTAVID* wanted, tagTAVID* id,
-             Settings settings, AskServer askServer) {
-  infobase.NeedRight(TAV_RIGHT_WRITE);
-  const tagTAVID wish = IdOrNone(wanted);
+void AddItem(CInfobase& infobase, ItemKind kind, const char* name, const tagTAVID* requestedId, tagTAVID* id,
+             Settings settings, AskServer callServer) {
+  infobase.RequireRight(TAV_RIGHT_WRITE);
+  const tagTAVID wish = IdOrNone(requestedId);
   CNameIDCache::Item item{.kind = kind, .id = {}, .name = name};
-  askServer(&wish, &item.id, settings);
+  callServer(&wish, &item.id, settings);
   if (id) *id = item.id;
   if constexpr (!std::is_empty_v<Settings>) item.SetSettings(settings);
-  infobase.Names().Add(std::move(item));
-  infobase.BroadcastEvent(FamilyOf(kind).event + TAV_EVENT_ADDED, reinterpret_cast<uintptr_t>(name));
+  infobase.GetNameCache().Add(std::move(item));
+  infobase.BroadcastEvent(GetItemFamily(kind).event + TAV_EVENT_ADDED, reinterpret_cast<uintptr_t>(name));
 }
 
 // Writes an item's settings. `update` changes those that the cache has.
 template <class Settings, class AskServer, class Update>
-void WriteItem(CInfobase& infobase, ItemKind kind, const tagTAVID* id, AskServer askServer, Update update) {
-  infobase.NeedRight(TAV_RIGHT_WRITE);
-  askServer();
-  if (CNameIDCache::Item* item = infobase.Names().Find(kind, *id)) {
+void WriteItem(CInfobase& infobase, ItemKind kind, const tagTAVID* id, AskServer callServer, Update update) {
+  infobase.RequireRight(TAV_RIGHT_WRITE);
+  callServer();
+  if (CNameIDCache::Item* item = infobase.GetNameCache().Find(kind, *id)) {
     auto settings = item->GetSettings<Settings>();
     update(settings);
     item->SetSettings(settings);
   }
-  infobase.BroadcastEvent(FamilyOf(kind).event + TAV_EVENT_WRITTEN, reinterpret_cast<uintptr_t>(id));
+  infobase.BroadcastEvent(GetItemFamily(kind).event + TAV_EVENT_WRITTEN, reinterpret_cast<uintptr_t>(id));
 }
 
 // Levels and paragraph styles alike. Each record to read may be null.
@@ -83,11 +83,11 @@ int32_t ReadParaRecords(tagTAV* infobase, ItemKind kind, const tagTAVID* id, tag
 template <class Entry>
 int32_t WriteParaRecords(Entry SrvTable::*entry, tagTAV* infobase, ItemKind kind, const tagTAVID* id,
                          const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* format) {
-  return Call([&] {
+  return RunApiCall([&] {
     CInfobase& open = Get(infobase);
     CheckParaRecords(style, para, format, 4);
     WriteItem<ParaSettings>(
-        open, kind, id, [&] { open.Change(entry, id, style, para, format); },
+        open, kind, id, [&] { open.CallServerMarkingErrors(entry, id, style, para, format); },
         [&](ParaSettings& settings) {
           settings = {*format, settings.depth, *para, *style};
         });

@@ -96,7 +96,7 @@ TEST_F(ItemsTest, LevelsKeepTheirOrder) {
   EXPECT_EQ(Tav_GetLevelByDepth(tav, 3, &found), TAV_FAILED);
   script->calls.clear();
   EXPECT_EQ(Tav_RemoveLevelA(tav, "B"), TAV_NOT_FOUND);
-  EXPECT_EQ(script->CallsOf("Srv_RemoveItem"), 0);
+  EXPECT_EQ(script->TakeCallCount("Srv_RemoveItem"), 0);
 }
 
 TEST_F(ItemsTest, FieldsHaveTypesAndPictures) {
@@ -113,7 +113,7 @@ TEST_F(ItemsTest, FieldsHaveTypesAndPictures) {
   EXPECT_EQ(Tav_GetFieldIndexOptions(tav, &id, &options), TAV_OK);
   EXPECT_EQ(Tav_ReadFieldA(tav, &id, &read, &flags), TAV_OK);
   EXPECT_EQ(type + options + flags, 4u + 7 + 5);
-  EXPECT_EQ(script->CallsOf("Srv_ReadField"), 1);
+  EXPECT_EQ(script->TakeCallCount("Srv_ReadField"), 1);
 
   char picture[2048], example[2048];
   ASSERT_EQ(Tav_GetFieldPictureA(tav, 4, 0, picture, example), TAV_OK);
@@ -122,7 +122,7 @@ TEST_F(ItemsTest, FieldsHaveTypesAndPictures) {
   EXPECT_EQ(std::string(picture) + " " + example, "y ");
   EXPECT_EQ(Tav_GetFieldPictureA(tav, 4, 2, picture, nullptr), TAV_END_OF_DATA);
   EXPECT_EQ(Tav_GetFieldPictureA(tav, 1, 0, picture, nullptr), TAV_END_OF_DATA);
-  EXPECT_EQ(script->CallsOf("Srv_GetFieldPictures"), 1);
+  EXPECT_EQ(script->TakeCallCount("Srv_GetFieldPictures"), 1);
 }
 
 TEST_F(ItemsTest, RefusesBeforeTheServerIsAsked) {
@@ -138,7 +138,7 @@ TEST_F(ItemsTest, RefusesBeforeTheServerIsAsked) {
   EXPECT_EQ(Tav_AddGroupA(reader, "a", nullptr, nullptr), TAV_REFUSED);
   EXPECT_EQ(Tav_WritePropertyA(reader, nullptr, 0, "TTL", "x", 1), TAV_REFUSED);
   for (const char* entry : {"Srv_AddStyle", "Srv_AddParaStyle", "Srv_AddItem", "Srv_WriteProperty"}) {
-    EXPECT_EQ(script->CallsOf(entry), 0) << entry;
+    EXPECT_EQ(script->TakeCallCount(entry), 0) << entry;
   }
   EXPECT_EQ(heard, "");
 }
@@ -171,7 +171,7 @@ TEST_F(ItemsTest, Properties) {
   uint32_t size = 0;
   EXPECT_EQ(Tav_GetPropertySizeA(tav, &owner, 1, "P", &size), TAV_OK);
   EXPECT_EQ(size, 6u);
-  EXPECT_EQ(script->CallsOf("Srv_ReadProperty"), 2);
+  EXPECT_EQ(script->TakeCallCount("Srv_ReadProperty"), 2);
   ASSERT_EQ(Tav_DestroyPropertyA(tav, &owner, 1, "P"), TAV_OK);
   EXPECT_EQ(read(&owner, 1, "P"), "5");
 
@@ -191,13 +191,13 @@ TEST(NameCache, StaysWithinItsLimit) {
         .kind = ItemKind::kParaStyle, .id = {i, 0, 0, 0}, .name = "s" + std::to_string(i)};
     item.SetSettings(ParaSettings{});
     cache.Add(item);
-    ASSERT_LT(cache.Bytes(), 10000u + 84 + 2 * 5 + sizeof(ParaSettings));
+    ASSERT_LT(cache.SizeInBytes(), 10000u + 84 + 2 * 5 + sizeof(ParaSettings));
     ASSERT_TRUE(cache.Find(ItemKind::kParaStyle, std::string("S1")))
         << "used all the time, but gone at " << i;
   }
   EXPECT_FALSE(cache.Find(ItemKind::kParaStyle, std::string("s2")));
   cache.MoveTo(7);
-  EXPECT_EQ(cache.Bytes(), 0u);
+  EXPECT_EQ(cache.SizeInBytes(), 0u);
 }
 
 }  // namespace

@@ -30,19 +30,20 @@ void Iterate(CInfobase& infobase, const NameList& list, const std::string& start
   int32_t result = TAV_CHANGED;
   for (int tries = 0; result == TAV_CHANGED && tries < kMostTries; ++tries) {
     taken = nothing;
-    result = infobase.Try(infobase.srv.Srv_Iterate, error, infobase.handle, list.kind, list.scope.c_str(),
-                          list.pattern.c_str(), start.c_str(), before, forward, take, &taken);
+    result = infobase.TryCallServer(infobase.srv.Srv_Iterate, error, infobase.handle, list.kind,
+                                    list.scope.c_str(), list.pattern.c_str(), start.c_str(), before, forward,
+                                    take, &taken);
   }
-  if (result != 0 && result != TAV_END_OF_DATA) ThrowMarkedText(result, error);
+  if (result != 0 && result != TAV_END_OF_DATA) ThrowMarkedServerError(result, error);
 }
 
 }  // namespace
 
 CTermIterator::CTermIterator(CInfobase& infobase, NameList list)
-    : infobase(infobase), list(std::move(list)), version_(infobase.Version()) {}
+    : infobase(infobase), list(std::move(list)), version_(infobase.GetVersion()) {}
 
 bool CTermIterator::IsUpToDate() const {
-  return !mustReload_ && version_ == infobase.Version();
+  return !mustReload_ && version_ == infobase.GetVersion();
 }
 
 // The headings below another one stand in the order of the text, and several may have the same words: a name
@@ -89,7 +90,7 @@ std::vector<CTermIterator::Term> CTermIterator::FetchBeyond(const std::string& n
 void CTermIterator::Replace(std::vector<Term> terms, Direction direction) {
   if (direction == kBackward) std::reverse(terms.begin(), terms.end());
   window_.assign(std::make_move_iterator(terms.begin()), std::make_move_iterator(terms.end()));
-  version_ = infobase.Version();
+  version_ = infobase.GetVersion();
   mustReload_ = false;
 }
 
@@ -148,10 +149,10 @@ const std::string& CTermIterator::GoToEnd(Direction direction, uint32_t count) {
     if (window_.empty()) ThrowEnd();
   }
   current_ = forward ? 0 : window_.size() - 1;
-  return count == 0 ? Current() : Go(direction, count - 1);
+  return count == 0 ? Current() : Move(direction, count - 1);
 }
 
-const std::string& CTermIterator::Go(Direction direction, uint32_t count) {
+const std::string& CTermIterator::Move(Direction direction, uint32_t count) {
   if (count == kStay) return Current();
   if (!current_) return GoToEnd(direction, count);
   for (uint64_t moves = uint64_t{count} + 1; moves > 0; --moves) {
@@ -167,10 +168,10 @@ const std::string& CTermIterator::Last(uint32_t count) {
   return GoToEnd(kBackward, count);
 }
 const std::string& CTermIterator::Next(uint32_t count) {
-  return Go(kForward, count);
+  return Move(kForward, count);
 }
 const std::string& CTermIterator::Prev(uint32_t count) {
-  return Go(kBackward, count);
+  return Move(kBackward, count);
 }
 
 CTermIterator& IteratorStore::Create(CInfobase& infobase, NameList list) {
@@ -180,27 +181,27 @@ CTermIterator& IteratorStore::Create(CInfobase& infobase, NameList list) {
     case SRV_HIGHLIGHTER_TERMS:
     case SRV_CHILDREN:
     case SRV_WRITTEN_CHILDREN:
-      infobase.NeedRight(TAV_RIGHT_LISTS);
+      infobase.RequireRight(TAV_RIGHT_LISTS);
   }
-  const auto kept = std::ranges::find_if(kept_, [&](const auto& iterator) { return iterator->list == list; });
-  if (kept != kept_.end()) {
+  const auto kept = std::ranges::find_if(idle_, [&](const auto& iterator) { return iterator->list == list; });
+  if (kept != idle_.end()) {
     std::unique_ptr<CTermIterator> iterator = std::move(*kept);
-    kept_.erase(kept);
+    idle_.erase(kept);
     if (iterator->IsUpToDate()) return *open_.emplace_back(std::move(iterator));
   }
   return *open_.emplace_back(std::make_unique<CTermIterator>(infobase, std::move(list)));
 }
 
-void IteratorStore::GiveBack(CTermIterator& iterator) {
-  kept_.push_front(Take(open_, iterator));
-  if (kept_.size() > kMostKept) kept_.pop_back();
+void IteratorStore::Release(CTermIterator& iterator) {
+  idle_.push_front(TakeFromList(open_, iterator));
+  if (idle_.size() > kMostKept) idle_.pop_back();
 }
 
 void IteratorStore::Reload(uint32_t kind) {
   for (const auto& iterator : open_) {
     if (iterator->list.kind == kind) iterator->Reload();
   }
-  for (const auto& iterator : kept_) {
+  for (const auto& iterator : idle_) {
     if (iterator->list.kind == kind) iterator->Reload();
   }
   std::erase_if(counts_, [&](const auto& counted) { return counted.first.kind == kind; });
@@ -215,7 +216,7 @@ void IteratorStore::ReloadTerms() {
 
 uint32_t IteratorStore::Count(CInfobase& infobase, const NameList& list) {
   const auto known = counts_.find(list);
-  if (known != counts_.end() && known->second.version == infobase.Version()) return known->second.count;
+  if (known != counts_.end() && known->second.version == infobase.GetVersion()) return known->second.count;
 
   uint32_t count = 0;
   const auto add = [](void* context, uint32_t, const char*) -> int32_t {
@@ -223,14 +224,14 @@ uint32_t IteratorStore::Count(CInfobase& infobase, const NameList& list) {
     return 1;
   };
   Iterate(infobase, list, "", 0, 1, add, count);
-  counts_[list] = {infobase.Version(), count};
+  counts_[list] = {infobase.GetVersion(), count};
   return count;
 }
 
 namespace {
 
 CTermIterator& Get(tagTAVITERATOR* iterator) {
-  return ObjectOf<CTermIterator>(iterator);
+  return GetObjectFromHandle<CTermIterator>(iterator);
 }
 
 }  // namespace
@@ -243,33 +244,33 @@ int32_t Tav_CreateTermIteratorA(tagTAV* infobase, const char* mask, tagTAVITERAT
 }
 
 int32_t Tav_FindA(tagTAVITERATOR* iterator, const char* start, char* buffer) {
-  return Call([&] { CopyName(Get(iterator).Find(start), buffer); });
+  return RunApiCall([&] { CopyName(Get(iterator).Find(start), buffer); });
 }
 
 int32_t Tav_FirstA(tagTAVITERATOR* iterator, uint32_t count, char* buffer) {
-  return Call([&] { CopyName(Get(iterator).First(count), buffer); });
+  return RunApiCall([&] { CopyName(Get(iterator).First(count), buffer); });
 }
 
 int32_t Tav_LastA(tagTAVITERATOR* iterator, uint32_t count, char* buffer) {
-  return Call([&] { CopyName(Get(iterator).Last(count), buffer); });
+  return RunApiCall([&] { CopyName(Get(iterator).Last(count), buffer); });
 }
 
 int32_t Tav_NextA(tagTAVITERATOR* iterator, uint32_t count, char* buffer) {
-  return Call([&] { CopyName(Get(iterator).Next(count), buffer); });
+  return RunApiCall([&] { CopyName(Get(iterator).Next(count), buffer); });
 }
 
 int32_t Tav_PrevA(tagTAVITERATOR* iterator, uint32_t count, char* buffer) {
-  return Call([&] { CopyName(Get(iterator).Prev(count), buffer); });
+  return RunApiCall([&] { CopyName(Get(iterator).Prev(count), buffer); });
 }
 
 int32_t Tav_GetTermIteratorCount(tagTAVITERATOR* iterator, uint32_t* count) {
   *count = 0;
-  return Call([&] {
+  return RunApiCall([&] {
     CInfobase& infobase = Get(iterator).infobase;
     *count = infobase.iterators.Count(infobase, Get(iterator).list);
   });
 }
 
 void Tav_DestroyIterator(tagTAVITERATOR* iterator) {
-  Call([&] { Get(iterator).infobase.iterators.GiveBack(Get(iterator)); });
+  RunApiCall([&] { Get(iterator).infobase.iterators.Release(Get(iterator)); });
 }

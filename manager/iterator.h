@@ -53,7 +53,7 @@ class CTermIterator : public tagTAVITERATOR {
   size_t GetWindowSize() const;
   bool Step(Direction direction);
   const std::string& GoToEnd(Direction from, uint32_t count);
-  const std::string& Go(Direction direction, uint32_t count);
+  const std::string& Move(Direction direction, uint32_t count);
   const std::string& Current() const;
   // Names in the order in which the server delivers them.
   std::vector<Term> Fetch(const std::string& start, uint32_t before, Direction direction);
@@ -71,7 +71,7 @@ class CTermIterator : public tagTAVITERATOR {
 class IteratorStore {
  public:
   CTermIterator& Create(CInfobase& infobase, NameList list);
-  void GiveBack(CTermIterator& iterator);
+  void Release(CTermIterator& iterator);
   void Reload(uint32_t kind);
   // The lists that follow the records' text and levels.
   void ReloadTerms();
@@ -84,7 +84,7 @@ class IteratorStore {
     uint32_t count;
   };
   std::vector<std::unique_ptr<CTermIterator>> open_;
-  std::list<std::unique_ptr<CTermIterator>> kept_;  // given back last first
+  std::list<std::unique_ptr<CTermIterator>> idle_;  // given back last first
   std::map<NameList, Counted> counts_;
 };
 

@@ -77,9 +77,9 @@ TEST_F(IteratorTest, MovesWithinItsWindowWithoutTheServer) {
   EXPECT_EQ(Go(Tav_FirstA, 3), "103");
   EXPECT_EQ(Go(Tav_NextA, 25), "129");
   EXPECT_EQ(Go(Tav_NextA, 0xFFFFFFFF), "129");
-  EXPECT_EQ(script->CallsOf("Srv_Iterate"), 1);
+  EXPECT_EQ(script->TakeCallCount("Srv_Iterate"), 1);
   EXPECT_EQ(Go(Tav_NextA, 1), "131");
-  EXPECT_EQ(script->CallsOf("Srv_Iterate"), 1);
+  EXPECT_EQ(script->TakeCallCount("Srv_Iterate"), 1);
   EXPECT_EQ(Go(Tav_NextA, 100), "(end)");
   EXPECT_EQ(Go(Tav_PrevA), "168");
   EXPECT_EQ(Go(Tav_LastA, 2), "167");
@@ -98,7 +98,7 @@ TEST_F(IteratorTest, MovesWithinItsWindowWithoutTheServer) {
   script->calls.clear();
   for (int i = 0; i < 2; ++i) EXPECT_EQ(Tav_GetTermIteratorCount(iterator, &count), TAV_OK);
   EXPECT_EQ(count, 70u);
-  EXPECT_EQ(script->CallsOf("Srv_Iterate"), 1);
+  EXPECT_EQ(script->TakeCallCount("Srv_Iterate"), 1);
 }
 
 TEST_F(IteratorTest, HeadingsWithTheSameWords) {
@@ -117,11 +117,11 @@ TEST_F(IteratorTest, HeadingsWithTheSameWords) {
 TEST_F(IteratorTest, HasEachNameOnceWhenOthersSaveMeanwhile) {
   for (const char* heading : {"one", "two", "three"}) AddRecord(heading);
   ASSERT_EQ(Tav_CreateChildrenIteratorA(tav, "", &iterator), TAV_OK);
-  script->failing["Srv_Iterate"] = TAV_CHANGED;
+  script->failingCalls["Srv_Iterate"] = TAV_CHANGED;
   EXPECT_EQ(Go(Tav_FirstA), "one");
   EXPECT_EQ(Go(Tav_NextA, 1), "three");
   EXPECT_EQ(Go(Tav_NextA), "(end)");
-  script->failing["Srv_Iterate"] = TAV_CHANGED;
+  script->failingCalls["Srv_Iterate"] = TAV_CHANGED;
   uint32_t count = 0;
   EXPECT_EQ(Tav_GetTermIteratorCount(iterator, &count), TAV_OK);
   EXPECT_EQ(count, 3u);

@@ -9,8 +9,8 @@ namespace {
 
 // Which records are headings, and of which, may have changed with the levels.
 void LevelsChanged(CInfobase& infobase) {
-  infobase.Names().RemoveAllOf(ItemKind::kLevel);
-  infobase.RecordsChanged();
+  infobase.GetNameCache().RemoveAllOf(ItemKind::kLevel);
+  infobase.OnRecordsChanged();
 }
 
 }  // namespace
@@ -18,25 +18,25 @@ void LevelsChanged(CInfobase& infobase) {
 int32_t Tav_AddLevelA(tagTAV* infobase, const char* name, const char* before, const tagTAVSTYLE* style,
                       const tagTAVPARA* para, const tagTAVCHARA* format, const tagTAVID* wanted,
                       tagTAVID* id) {
-  return Call([&] {
+  return RunApiCall([&] {
     CInfobase& open = Get(infobase);
     CheckParaRecords(style, para, format, 4);
     AddItem(open, ItemKind::kLevel, name, wanted, id, ParaSettings{*format, 0, *para, *style},
             [&](const tagTAVID* wish, tagTAVID* given, ParaSettings& settings) {
-              open.Change(&SrvTable::Srv_AddLevel, name, before, style, para, format, wish, given,
-                          &settings.depth);
+              open.CallServerMarkingErrors(&SrvTable::Srv_AddLevel, name, before, style, para, format, wish,
+                                           given, &settings.depth);
               LevelsChanged(open);
             });
   });
 }
 
 int32_t Tav_RemoveLevelA(tagTAV* infobase, const char* name) {
-  return Call([&] {
+  return RunApiCall([&] {
     CInfobase& open = Get(infobase);
-    open.NeedRight(TAV_RIGHT_WRITE);
-    LookUp(open, ItemKind::kLevel, name);
+    open.RequireRight(TAV_RIGHT_WRITE);
+    GetItem(open, ItemKind::kLevel, name);
     tagTAVID id = {};
-    open.Change(&SrvTable::Srv_RemoveItem, static_cast<uint32_t>(SRV_LEVEL), name, &id);
+    open.CallServerMarkingErrors(&SrvTable::Srv_RemoveItem, static_cast<uint32_t>(SRV_LEVEL), name, &id);
     LevelsChanged(open);
     open.BroadcastEvent(TAV_EVENT_LEVEL + TAV_EVENT_REMOVED, reinterpret_cast<uintptr_t>(&id));
   });
@@ -71,24 +71,24 @@ int32_t Tav_GetLevelNameA(tagTAV* infobase, const tagTAVID* id, char* name) {
 }
 
 int32_t Tav_GetLevelDepth(tagTAV* infobase, const tagTAVID* id, uint32_t* depth) {
-  return Call(
-      [&] { *depth = LookUp(Get(infobase), ItemKind::kLevel, *id).GetSettings<ParaSettings>().depth; });
+  return RunApiCall(
+      [&] { *depth = GetItem(Get(infobase), ItemKind::kLevel, *id).GetSettings<ParaSettings>().depth; });
 }
 
 int32_t Tav_GetLevelByDepth(tagTAV* infobase, uint32_t depth, tagTAVID* id) {
-  return Call([&] {
+  return RunApiCall([&] {
     CInfobase& open = Get(infobase);
-    const auto* known = open.Names().FindLevelAt(depth);
+    const auto* known = open.GetNameCache().FindLevelAt(depth);
     if (!known) {
-      ParaSettings settings = EmptyParaSettings();
+      ParaSettings settings = MakeEmptyParaSettings();
       settings.depth = depth;
       char name[TAV_NAME_SIZE] = "";
       CNameIDCache::Item item{.kind = ItemKind::kLevel, .id = {}, .name = {}};
-      open.Ask(&SrvTable::Srv_ReadLevelDepth, depth, name, &item.id, &settings.style, &settings.para,
-               &settings.format);
+      open.CallServer(&SrvTable::Srv_ReadLevelDepth, depth, name, &item.id, &settings.style, &settings.para,
+                      &settings.format);
       item.name = name;
       item.SetSettings(settings);
-      known = &open.Names().Add(std::move(item));
+      known = &open.GetNameCache().Add(std::move(item));
     }
     *id = known->id;
   });

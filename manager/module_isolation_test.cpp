@@ -13,10 +13,10 @@ TEST(ModuleIsolation, SameNamesStayApart) {
     NumberProc number[3], numberAndCalls[3];
     for (int i = 0; i < 3; ++i) {
       modules[i] = platform::LoadModule("TinyServer" + std::to_string(i + 1) + ".DLL");
-      ASSERT_TRUE(modules[i]) << platform::ModuleError();
-      number[i] = reinterpret_cast<NumberProc>(platform::FindInModule(modules[i], "Srv_Number"));
+      ASSERT_TRUE(modules[i]) << platform::GetModuleError();
+      number[i] = reinterpret_cast<NumberProc>(platform::FindModuleProcedure(modules[i], "Srv_Number"));
       numberAndCalls[i] =
-          reinterpret_cast<NumberProc>(platform::FindInModule(modules[i], "Srv_NumberAndCalls"));
+          reinterpret_cast<NumberProc>(platform::FindModuleProcedure(modules[i], "Srv_NumberAndCalls"));
     }
     for (int i = 0; i < 3; ++i) {
       for (int calls = 0; calls < i; ++calls) EXPECT_EQ(number[i](), i + 1);

@@ -4,13 +4,13 @@
 
 namespace manager {
 
-size_t CNameIDCache::Cost(const Item& item) {
+size_t CNameIDCache::GetItemSize(const Item& item) {
   return 84 + 2 * (item.name.size() + item.className.size()) + item.settings.size();
 }
 
-CNameIDCache::NameKey CNameIDCache::KeyOf(ItemKind kind, const std::string& name,
-                                          const std::string& className) {
-  return {kind, common::AsciiLower(className) + '\0' + common::AsciiLower(name)};
+CNameIDCache::NameKey CNameIDCache::MakeNameKey(ItemKind kind, const std::string& name,
+                                                const std::string& className) {
+  return {kind, common::ToAsciiLower(className) + '\0' + common::ToAsciiLower(name)};
 }
 
 void CNameIDCache::MoveTo(uint32_t version) {
@@ -19,28 +19,28 @@ void CNameIDCache::MoveTo(uint32_t version) {
   while (!items_.empty()) Remove(items_.begin());
 }
 
-CNameIDCache::Item* CNameIDCache::Use(Items::iterator item) {
+CNameIDCache::Item* CNameIDCache::MarkAsUsed(Items::iterator item) {
   items_.splice(items_.begin(), items_, item);
   return &*item;
 }
 
 CNameIDCache::Item* CNameIDCache::Find(ItemKind kind, const tagTAVID& id) {
   const auto found = byId_.find({kind, id});
-  return found == byId_.end() ? nullptr : Use(found->second);
+  return found == byId_.end() ? nullptr : MarkAsUsed(found->second);
 }
 
 CNameIDCache::Item* CNameIDCache::Find(ItemKind kind, const std::string& name, const std::string& className) {
-  const auto found = byName_.find(KeyOf(kind, name, className));
-  return found == byName_.end() ? nullptr : Use(found->second);
+  const auto found = byName_.find(MakeNameKey(kind, name, className));
+  return found == byName_.end() ? nullptr : MarkAsUsed(found->second);
 }
 
 const CNameIDCache::Item& CNameIDCache::Add(Item item) {
-  const NameKey name = KeyOf(item.kind, item.name, item.className);
+  const NameKey name = MakeNameKey(item.kind, item.name, item.className);
   Remove(item.kind, item.id);
   if (const auto old = byName_.find(name); old != byName_.end()) Remove(old->second);
   while (!items_.empty() && bytes_ >= limit_) Remove(--items_.end());
 
-  bytes_ += Cost(item);
+  bytes_ += GetItemSize(item);
   items_.push_front(std::move(item));
   byId_[{items_.front().kind, items_.front().id}] = items_.begin();
   byName_[name] = items_.begin();
@@ -59,9 +59,9 @@ void CNameIDCache::Rename(ItemKind kind, const std::string& oldName, const std::
 }
 
 void CNameIDCache::Remove(Items::iterator item) {
-  bytes_ -= Cost(*item);
+  bytes_ -= GetItemSize(*item);
   byId_.erase({item->kind, item->id});
-  byName_.erase(KeyOf(item->kind, item->name, item->className));
+  byName_.erase(MakeNameKey(item->kind, item->name, item->className));
   items_.erase(item);
 }
 

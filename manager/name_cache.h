@@ -62,9 +62,9 @@ class CNameIDCache {
       return copy;
     }
     template <class Settings>
-    void SetSettings(const Settings& from) {
-      const auto* bytes = reinterpret_cast<const uint8_t*>(&from);
-      settings.assign(bytes, bytes + sizeof from);
+    void SetSettings(const Settings& newSettings) {
+      const auto* bytes = reinterpret_cast<const uint8_t*>(&newSettings);
+      settings.assign(bytes, bytes + sizeof newSettings);
     }
   };
 
@@ -83,16 +83,16 @@ class CNameIDCache {
 
   const Item* FindLevelAt(uint32_t depth) const;
 
-  size_t Bytes() const { return bytes_; }
+  size_t SizeInBytes() const { return bytes_; }
 
  private:
   using Items = std::list<Item>;  // most recently used first
   using IdKey = std::pair<ItemKind, tagTAVID>;
   using NameKey = std::pair<ItemKind, std::string>;
 
-  static size_t Cost(const Item& item);
-  static NameKey KeyOf(ItemKind kind, const std::string& name, const std::string& className);
-  Item* Use(Items::iterator item);
+  static size_t GetItemSize(const Item& item);
+  static NameKey MakeNameKey(ItemKind kind, const std::string& name, const std::string& className);
+  Item* MarkAsUsed(Items::iterator item);
   void Remove(Items::iterator item);
 
   size_t limit_;

@@ -11,47 +11,52 @@ constexpr uint32_t kPictureListSize = 2048;
 // Highlighters, link styles and character styles.
 int32_t AddStyle(tagTAV* infobase, ItemKind kind, const char* name, const tagTAVCHARA* format,
                  const tagTAVID* wanted, tagTAVID* id) {
-  return Call([&] {
+  return RunApiCall([&] {
     CInfobase& open = Get(infobase);
     CheckArgument(format && format->size == sizeof *format, 3);
     AddItem(open, kind, name, wanted, id, *format,
             [&](const tagTAVID* wish, tagTAVID* given, const tagTAVCHARA& settings) {
-              open.Change(&SrvTable::Srv_AddStyle, FamilyOf(kind).serverKind, name, &settings, wish, given);
+              open.CallServerMarkingErrors(&SrvTable::Srv_AddStyle, GetItemFamily(kind).serverKind, name,
+                                           &settings, wish, given);
             });
   });
 }
 
 int32_t ReadStyle(tagTAV* infobase, ItemKind kind, const tagTAVID* id, tagTAVCHARA* format) {
-  return Call([&] { CopyRecord(LookUp(Get(infobase), kind, *id).GetSettings<tagTAVCHARA>(), format, 3); });
+  return RunApiCall(
+      [&] { CopyRecord(GetItem(Get(infobase), kind, *id).GetSettings<tagTAVCHARA>(), format, 3); });
 }
 
 int32_t WriteStyle(tagTAV* infobase, ItemKind kind, const tagTAVID* id, const tagTAVCHARA* format) {
-  return Call([&] {
+  return RunApiCall([&] {
     CInfobase& open = Get(infobase);
     if (kind != ItemKind::kLinkStyle)
       CheckArgument(format && format->size == sizeof *format, 2);  // else the server does
     WriteItem<tagTAVCHARA>(
         open, kind, id,
-        [&] { open.Change(&SrvTable::Srv_WriteStyle, FamilyOf(kind).serverKind, id, format); },
+        [&] {
+          open.CallServerMarkingErrors(&SrvTable::Srv_WriteStyle, GetItemFamily(kind).serverKind, id, format);
+        },
         [&](tagTAVCHARA& settings) { settings = *format; });
   });
 }
 
 int32_t AddPlainItem(tagTAV* infobase, ItemKind kind, const char* name, const tagTAVID* wanted,
                      tagTAVID* id) {
-  return Call([&] {
+  return RunApiCall([&] {
     CInfobase& open = Get(infobase);
     AddItem(open, kind, name, wanted, id, NoSettings{},
             [&](const tagTAVID* wish, tagTAVID* given, NoSettings) {
-              open.Change(&SrvTable::Srv_AddItem, FamilyOf(kind).serverKind, name, wish, given);
+              open.CallServerMarkingErrors(&SrvTable::Srv_AddItem, GetItemFamily(kind).serverKind, name, wish,
+                                           given);
             });
   });
 }
 
 int32_t FindInPage(tagTAVPAGE* page, uint32_t kind, const tagTAVID* id, uint32_t* index, int32_t* missing) {
-  return Call([&] {
+  return RunApiCall([&] {
     CInfobase& infobase = Get(page).infobase;
-    infobase.Change(infobase.srv.Srv_Find, Get(page).handle, kind, id, index, missing);
+    infobase.CallServerMarkingErrors(infobase.srv.Srv_Find, Get(page).handle, kind, id, index, missing);
   });
 }
 
@@ -61,7 +66,8 @@ std::string GetPictures(CInfobase& infobase, uint32_t type) {
   if (isKept && !infobase.pictures[type - 2].empty()) return infobase.pictures[type - 2];
   std::string list(kPictureListSize, 0);
   uint32_t used = 0;
-  infobase.Change(&SrvTable::Srv_GetFieldPictures, type, list.data(), kPictureListSize, &used);
+  infobase.CallServerMarkingErrors(&SrvTable::Srv_GetFieldPictures, type, list.data(), kPictureListSize,
+                                   &used);
   list.resize(std::min(used, kPictureListSize));
   if (isKept) infobase.pictures[type - 2] = list;
   return list;
@@ -173,12 +179,13 @@ int32_t Tav_CreateHighlighterTermIteratorA(tagTAV* infobase, const char* name, c
 int32_t Tav_AddParaStyleA(tagTAV* infobase, const char* name, const tagTAVSTYLE* style,
                           const tagTAVPARA* para, const tagTAVCHARA* format, const tagTAVID* wanted,
                           tagTAVID* id) {
-  return Call([&] {
+  return RunApiCall([&] {
     CInfobase& open = Get(infobase);
     CheckParaRecords(style, para, format, 3);
     AddItem(open, ItemKind::kParaStyle, name, wanted, id, ParaSettings{*format, 0, *para, *style},
             [&](const tagTAVID* wish, tagTAVID* given, const ParaSettings&) {
-              open.Change(&SrvTable::Srv_AddParaStyle, name, style, para, format, wish, given);
+              open.CallServerMarkingErrors(&SrvTable::Srv_AddParaStyle, name, style, para, format, wish,
+                                           given);
             });
   });
 }
@@ -209,12 +216,13 @@ int32_t Tav_GetParaStyleNameA(tagTAV* infobase, const tagTAVID* id, char* name) 
 
 int32_t Tav_AddFieldA(tagTAV* infobase, const char* name, uint32_t type, uint32_t indexOptions,
                       const tagTAVCHARA* format, uint32_t flags, const tagTAVID* wanted, tagTAVID* id) {
-  return Call([&] {
+  return RunApiCall([&] {
     CInfobase& open = Get(infobase);
     CheckArgument(format && format->size == sizeof *format, 3);
     AddItem(open, ItemKind::kField, name, wanted, id, FieldSettings{*format, type, indexOptions, flags},
             [&](const tagTAVID* wish, tagTAVID* given, const FieldSettings&) {
-              open.Change(&SrvTable::Srv_AddField, name, type, indexOptions, format, flags, wish, given);
+              open.CallServerMarkingErrors(&SrvTable::Srv_AddField, name, type, indexOptions, format, flags,
+                                           wish, given);
             });
   });
 }
@@ -228,18 +236,19 @@ int32_t Tav_CreateFieldIteratorA(tagTAV* infobase, const char* mask, tagTAVITERA
   return CreateIterator(infobase, SRV_FIELD, "", mask, iterator);
 }
 int32_t Tav_ReadFieldA(tagTAV* infobase, const tagTAVID* id, tagTAVCHARA* format, uint32_t* flags) {
-  return Call([&] {
-    const auto settings = LookUp(Get(infobase), ItemKind::kField, *id).GetSettings<FieldSettings>();
+  return RunApiCall([&] {
+    const auto settings = GetItem(Get(infobase), ItemKind::kField, *id).GetSettings<FieldSettings>();
     CopyRecord(settings.format, format, 3);
     if (flags) *flags = settings.flags;
   });
 }
 int32_t Tav_WriteFieldA(tagTAV* infobase, const tagTAVID* id, const tagTAVCHARA* format, uint32_t flags) {
-  return Call([&] {
+  return RunApiCall([&] {
     CInfobase& open = Get(infobase);
     CheckArgument(format && format->size == sizeof *format, 3);
     WriteItem<FieldSettings>(
-        open, ItemKind::kField, id, [&] { open.Change(&SrvTable::Srv_WriteField, id, format, flags); },
+        open, ItemKind::kField, id,
+        [&] { open.CallServerMarkingErrors(&SrvTable::Srv_WriteField, id, format, flags); },
         [&](FieldSettings& settings) {
           settings.format = *format;
           settings.flags = flags;
@@ -247,16 +256,16 @@ int32_t Tav_WriteFieldA(tagTAV* infobase, const tagTAVID* id, const tagTAVCHARA*
   });
 }
 int32_t Tav_GetFieldType(tagTAV* infobase, const tagTAVID* id, uint32_t* type) {
-  return Call(
-      [&] { *type = LookUp(Get(infobase), ItemKind::kField, *id).GetSettings<FieldSettings>().type; });
+  return RunApiCall(
+      [&] { *type = GetItem(Get(infobase), ItemKind::kField, *id).GetSettings<FieldSettings>().type; });
 }
 int32_t Tav_GetFieldIndexOptions(tagTAV* infobase, const tagTAVID* id, uint32_t* indexOptions) {
-  return Call([&] {
-    *indexOptions = LookUp(Get(infobase), ItemKind::kField, *id).GetSettings<FieldSettings>().indexOptions;
+  return RunApiCall([&] {
+    *indexOptions = GetItem(Get(infobase), ItemKind::kField, *id).GetSettings<FieldSettings>().indexOptions;
   });
 }
 int32_t Tav_GetFieldPictureA(tagTAV* infobase, uint32_t type, uint32_t index, char* picture, char* example) {
-  return Call([&] { GetPicture(Get(infobase), type, index, picture, example); });
+  return RunApiCall([&] { GetPicture(Get(infobase), type, index, picture, example); });
 }
 int32_t Tav_CreateFieldTermIteratorA(tagTAV* infobase, const char* name, const char* mask,
                                      tagTAVITERATOR** iterator) {

@@ -11,30 +11,32 @@ constexpr uint32_t kBlock = 64 << 10;
 enum Access : uint32_t { kReadAccess = 1, kWriteAccess = 2 };
 
 const CNameIDCache::Item& LookUpObject(CInfobase& infobase, const char* className, const char* name) {
-  if (const auto* known = infobase.Names().Find(ItemKind::kObject, name, className)) return *known;
+  if (const auto* known = infobase.GetNameCache().Find(ItemKind::kObject, name, className)) return *known;
   CNameIDCache::Item item{
       .kind = ItemKind::kObject, .id = {}, .name = name, .className = className, .isNameExact = false};
-  infobase.Ask(&SrvTable::Srv_GetObjectID, className, name, &item.id);
-  return infobase.Names().Add(std::move(item));
+  infobase.CallServer(&SrvTable::Srv_GetObjectID, className, name, &item.id);
+  return infobase.GetNameCache().Add(std::move(item));
 }
 
 const CNameIDCache::Item& LookUpObject(CInfobase& infobase, const tagTAVID& id) {
-  const auto* known = infobase.Names().Find(ItemKind::kObject, id);
+  const auto* known = infobase.GetNameCache().Find(ItemKind::kObject, id);
   if (known && known->isNameExact) return *known;
   char className[TAV_NAME_SIZE] = "";
   char name[TAV_NAME_SIZE] = "";
-  infobase.Ask(&SrvTable::Srv_GetObjectName, &id, className, name);
-  return infobase.Names().Add({.kind = ItemKind::kObject, .id = id, .name = name, .className = className});
+  infobase.CallServer(&SrvTable::Srv_GetObjectName, &id, className, name);
+  return infobase.GetNameCache().Add(
+      {.kind = ItemKind::kObject, .id = id, .name = name, .className = className});
 }
 
 }  // namespace
 
 CObject& CObject::Create(CInfobase& infobase, const char* className, const char* name, uint32_t mode,
-                         const tagTAVID* wanted, tagTAVID* id) {
-  infobase.NeedRight(TAV_RIGHT_WRITE);
+                         const tagTAVID* requestedId, tagTAVID* id) {
+  infobase.RequireRight(TAV_RIGHT_WRITE);
   auto object = std::make_unique<CObject>(infobase, tagTAVID{}, mode);
-  const tagTAVID wish = IdOrNone(wanted);
-  infobase.Change(&SrvTable::Srv_CreateObject, className, name, &wish, &object->id_, &object->handle_);
+  const tagTAVID wish = IdOrNone(requestedId);
+  infobase.CallServerMarkingErrors(&SrvTable::Srv_CreateObject, className, name, &wish, &object->id_,
+                                   &object->handle_);
   object->isNew_ = true;
   object->className_ = className;
   object->name_ = name;
@@ -42,16 +44,17 @@ CObject& CObject::Create(CInfobase& infobase, const char* className, const char*
   if (!(mode & TAVOBJECT_REPLACE) || object->copy_) object->CloseOnServer(true);
 
   infobase.isModified = true;
-  infobase.Names().Add({.kind = ItemKind::kObject, .id = object->id_, .name = name, .className = className});
+  infobase.GetNameCache().Add(
+      {.kind = ItemKind::kObject, .id = object->id_, .name = name, .className = className});
   if (id) *id = object->id_;
   return *infobase.objects.emplace_back(std::move(object));
 }
 
 CObject& CObject::Open(CInfobase& infobase, const tagTAVID& id, uint32_t mode) {
   auto object = std::make_unique<CObject>(infobase, id, mode);
-  if (object->Writes()) infobase.NeedRight(TAV_RIGHT_WRITE);
+  if (object->IsWritable()) infobase.RequireRight(TAV_RIGHT_WRITE);
   if (mode & TAVOBJECT_READ) {
-    object->FillCopy();
+    object->LoadCopy();
   } else if (mode & TAVOBJECT_WRITE) {
     object->copy_.emplace();
   } else {
@@ -63,16 +66,16 @@ CObject& CObject::Open(CInfobase& infobase, const tagTAVID& id, uint32_t mode) {
 
 void CObject::OpenOnServer(uint32_t access) {
   uint32_t size = 0;
-  infobase.Change(&SrvTable::Srv_OpenObject, &id_, access, &size, &handle_);
+  infobase.CallServerMarkingErrors(&SrvTable::Srv_OpenObject, &id_, access, &size, &handle_);
   if (access == kReadAccess) size_ = size;
 }
 
 // The server frees its object whatever happens.
-void CObject::CloseOnServer(bool keep) {
+void CObject::CloseOnServer(bool keepChanges) {
   if (!handle_) return;
   char error[SRV_ERROR_SIZE] = "";
-  const int32_t result = infobase.srv.Srv_CloseObject(std::exchange(handle_, nullptr), keep, error);
-  if (result != 0 && keep) ThrowMarkedText(result, error);
+  const int32_t result = infobase.srv.Srv_CloseObject(std::exchange(handle_, nullptr), keepChanges, error);
+  if (result != 0 && keepChanges) ThrowMarkedServerError(result, error);
 }
 
 void CObject::Discard() {
@@ -80,15 +83,15 @@ void CObject::Discard() {
 }
 
 // Always reads forward: going back has the server begin at the start again.
-void CObject::FillCopy() {
+void CObject::LoadCopy() {
   OpenOnServer(kReadAccess);
   try {
     copy_.emplace();
     std::vector<uint8_t> block(std::min(size_, kBlock));
     while (copy_->GetSize() < size_) {
       uint32_t read = 0;
-      infobase.Change(infobase.srv.Srv_ReadObject, handle_, static_cast<void*>(block.data()),
-                      static_cast<uint32_t>(block.size()), copy_->GetSize(), &read);
+      infobase.CallServerMarkingErrors(infobase.srv.Srv_ReadObject, handle_, static_cast<void*>(block.data()),
+                                       static_cast<uint32_t>(block.size()), copy_->GetSize(), &read);
       if (read == 0) break;
       copy_->Write(copy_->GetSize(), block.data(), read);
     }
@@ -106,7 +109,7 @@ uint32_t CObject::Read(void* buffer, uint32_t count) {
     read = copy_->Read(offset_, buffer, count);
   } else {
     if (!handle_) OpenOnServer(kReadAccess);
-    infobase.Change(infobase.srv.Srv_ReadObject, handle_, buffer, count, offset_, &read);
+    infobase.CallServerMarkingErrors(infobase.srv.Srv_ReadObject, handle_, buffer, count, offset_, &read);
   }
   offset_ += read;
   return read;
@@ -117,14 +120,14 @@ std::string CObject::Name() const {
 }
 
 // Claims the object on the server with the first change, so that a refusal shows at once.
-void CObject::Change() {
+void CObject::MarkChanged() {
   if (!handle_) OpenOnServer(kWriteAccess);
   isChanged_ = wasChanged_ = true;
   infobase.isModified = true;
 }
 
 // What lacks a part is never stored.
-void CObject::Alter(const std::function<void()>& work) {
+void CObject::RunAndKeepFailure(const std::function<void()>& work) {
   try {
     work();
   } catch (...) {
@@ -134,13 +137,13 @@ void CObject::Alter(const std::function<void()>& work) {
 }
 
 void CObject::Write(const void* bytes, uint32_t count) {
-  if (!Writes()) common::CException::Throw(TAV_FAILED, msg::kCannotOpenToWrite, {Name()});
-  Alter([&] {
+  if (!IsWritable()) common::CException::Throw(TAV_FAILED, msg::kCannotOpenToWrite, {Name()});
+  RunAndKeepFailure([&] {
     if (copy_) {
-      Change();
+      MarkChanged();
       copy_->Write(offset_, bytes, count);
     } else {
-      infobase.Change(infobase.srv.Srv_WriteObject, handle_, bytes, count);
+      infobase.CallServerMarkingErrors(infobase.srv.Srv_WriteObject, handle_, bytes, count);
       wasChanged_ = true;
     }
   });
@@ -158,8 +161,8 @@ uint32_t CObject::Seek(int32_t offset, uint32_t origin) {
 }
 
 void CObject::SetSize(uint32_t size) {
-  Alter([&] {
-    if (copy_ && mode_ & TAVOBJECT_WRITE) Change();
+  RunAndKeepFailure([&] {
+    if (copy_ && mode_ & TAVOBJECT_WRITE) MarkChanged();
     if (copy_) copy_->SetSize(size);
   });
   size_ = size;
@@ -174,7 +177,8 @@ void CObject::Flush() {
     std::vector<uint8_t> block(std::min(copy_->GetSize(), kBlock));
     for (uint32_t sent = 0; sent < copy_->GetSize();) {
       const uint32_t count = copy_->Read(sent, block.data(), static_cast<uint32_t>(block.size()));
-      infobase.Change(infobase.srv.Srv_WriteObject, handle_, static_cast<const void*>(block.data()), count);
+      infobase.CallServerMarkingErrors(infobase.srv.Srv_WriteObject, handle_,
+                                       static_cast<const void*>(block.data()), count);
       sent += count;
     }
   } catch (...) {
@@ -187,13 +191,13 @@ void CObject::Flush() {
 
 void CObject::Close(CObject& object) {
   CInfobase& infobase = object.infobase;
-  const std::unique_ptr<CObject> closed = Take(infobase.objects, object);
+  const std::unique_ptr<CObject> closed = TakeFromList(infobase.objects, object);
   try {
     closed->Flush();
     closed->CloseOnServer(!closed->failure_);
     if (closed->failure_) std::rethrow_exception(closed->failure_);
   } catch (...) {
-    infobase.Names().Remove(ItemKind::kObject, closed->id_);  // a new object may not exist after all
+    infobase.GetNameCache().Remove(ItemKind::kObject, closed->id_);  // a new object may not exist after all
     throw;
   }
   if (closed->isNew_) {
@@ -208,26 +212,26 @@ void CObject::Close(CObject& object) {
 namespace {
 
 CObject& Get(tagTAVOBJECT* object) {
-  return ObjectOf<CObject>(object);
+  return GetObjectFromHandle<CObject>(object);
 }
 
 void Destroy(CInfobase& infobase, const char* className, const char* name) {
-  infobase.NeedRight(TAV_RIGHT_WRITE);
+  infobase.RequireRight(TAV_RIGHT_WRITE);
   const tagTAVID id = LookUpObject(infobase, className, name).id;
-  infobase.Change(&SrvTable::Srv_DestroyObject, className, name);
-  infobase.Names().Remove(ItemKind::kObject, id);
-  infobase.Properties().RemoveAllOf(id, kOfObject);
+  infobase.CallServerMarkingErrors(&SrvTable::Srv_DestroyObject, className, name);
+  infobase.GetNameCache().Remove(ItemKind::kObject, id);
+  infobase.GetPropertyCache().RemoveAllOf(id, kObjectProperty);
   infobase.BroadcastEvent(TAV_EVENT_OBJECT + TAV_EVENT_REMOVED, reinterpret_cast<uintptr_t>(&id));
 }
 
 void Rename(CInfobase& infobase, const char* className, const char* oldName, const char* newName) {
-  infobase.NeedRight(TAV_RIGHT_WRITE);
+  infobase.RequireRight(TAV_RIGHT_WRITE);
   const CNameIDCache::Item& known = LookUpObject(infobase, className, oldName);
   const tagTAVID id = known.id;
   const bool changes = !known.isNameExact || known.name != newName;
-  infobase.Change(&SrvTable::Srv_RenameObject, className, oldName, newName);
+  infobase.CallServerMarkingErrors(&SrvTable::Srv_RenameObject, className, oldName, newName);
   if (!changes) return;
-  infobase.Names().Rename(ItemKind::kObject, oldName, newName, className);
+  infobase.GetNameCache().Rename(ItemKind::kObject, oldName, newName, className);
   infobase.BroadcastEvent(TAV_EVENT_OBJECT + TAV_EVENT_RENAMED, reinterpret_cast<uintptr_t>(&id),
                           reinterpret_cast<uintptr_t>(oldName));
 }
@@ -239,61 +243,61 @@ using namespace manager;
 
 int32_t Tav_CreateObjectA(tagTAV* infobase, const char* className, const char* name, uint32_t mode,
                           const tagTAVID* wanted, tagTAVID* id, tagTAVOBJECT** object) {
-  return Call([&] { *object = &CObject::Create(Get(infobase), className, name, mode, wanted, id); });
+  return RunApiCall([&] { *object = &CObject::Create(Get(infobase), className, name, mode, wanted, id); });
 }
 
 int32_t Tav_OpenObject(tagTAV* infobase, const tagTAVID* id, uint32_t mode, tagTAVOBJECT** object) {
-  return Call([&] { *object = &CObject::Open(Get(infobase), *id, mode); });
+  return RunApiCall([&] { *object = &CObject::Open(Get(infobase), *id, mode); });
 }
 
 int32_t Tav_CloseObject(tagTAVOBJECT* object) {
-  return Call([&] { CObject::Close(Get(object)); });
+  return RunApiCall([&] { CObject::Close(Get(object)); });
 }
 
 int32_t Tav_ReadObject(tagTAVOBJECT* object, void* buffer, uint32_t count, uint32_t* read) {
-  return Call([&] {
+  return RunApiCall([&] {
     const uint32_t done = Get(object).Read(buffer, count);
     if (read) *read = done;
   });
 }
 
 int32_t Tav_WriteObject(tagTAVOBJECT* object, const void* bytes, uint32_t count) {
-  return Call([&] { Get(object).Write(bytes, count); });
+  return RunApiCall([&] { Get(object).Write(bytes, count); });
 }
 
 int32_t Tav_SeekObject(tagTAVOBJECT* object, int32_t offset, uint32_t origin, uint32_t* position) {
-  return Call([&] {
+  return RunApiCall([&] {
     const uint32_t reached = Get(object).Seek(offset, origin);
     if (position) *position = reached;
   });
 }
 
 int32_t Tav_GetObjectSize(tagTAVOBJECT* object, uint32_t* size) {
-  return Call([&] { *size = Get(object).GetSize(); });
+  return RunApiCall([&] { *size = Get(object).GetSize(); });
 }
 
 int32_t Tav_SetObjectSize(tagTAVOBJECT* object, uint32_t size) {
-  return Call([&] { Get(object).SetSize(size); });
+  return RunApiCall([&] { Get(object).SetSize(size); });
 }
 
 int32_t Tav_DestroyObjectA(tagTAV* infobase, const char* className, const char* name) {
-  return Call([&] { Destroy(Get(infobase), className, name); });
+  return RunApiCall([&] { Destroy(Get(infobase), className, name); });
 }
 
 int32_t Tav_RenameObjectA(tagTAV* infobase, const char* className, const char* oldName, const char* newName) {
-  return Call([&] { Rename(Get(infobase), className, oldName, newName); });
+  return RunApiCall([&] { Rename(Get(infobase), className, oldName, newName); });
 }
 
 int32_t Tav_GetObjectIDA(tagTAV* infobase, const char* className, const char* name, tagTAVID* id) {
-  return Call([&] { *id = LookUpObject(Get(infobase), className, name).id; });
+  return RunApiCall([&] { *id = LookUpObject(Get(infobase), className, name).id; });
 }
 
 int32_t Tav_GetObjectNameA(tagTAV* infobase, const tagTAVID* id, char* name) {
-  return Call([&] { CopyName(LookUpObject(Get(infobase), *id).name, name); });
+  return RunApiCall([&] { CopyName(LookUpObject(Get(infobase), *id).name, name); });
 }
 
 int32_t Tav_GetObjectClassA(tagTAV* infobase, const tagTAVID* id, char* className) {
-  return Call([&] { CopyName(LookUpObject(Get(infobase), *id).className, className); });
+  return RunApiCall([&] { CopyName(LookUpObject(Get(infobase), *id).className, className); });
 }
 
 int32_t Tav_CreateObjectIteratorA(tagTAV* infobase, const char* className, const char* mask,

@@ -12,7 +12,7 @@ namespace manager {
 class CObject : public tagTAVOBJECT {
  public:
   static CObject& Create(CInfobase& infobase, const char* className, const char* name, uint32_t mode,
-                         const tagTAVID* wanted, tagTAVID* id);
+                         const tagTAVID* requestedId, tagTAVID* id);
   static CObject& Open(CInfobase& infobase, const tagTAVID& id, uint32_t mode);
   // Stores what was written and tells the infobase's handlers. On a failure, of this or an earlier write, the
   // object keeps its old content.
@@ -36,12 +36,12 @@ class CObject : public tagTAVOBJECT {
   CInfobase& infobase;
 
  private:
-  bool Writes() const { return mode_ & (TAVOBJECT_WRITE | TAVOBJECT_REPLACE); }
+  bool IsWritable() const { return mode_ & (TAVOBJECT_WRITE | TAVOBJECT_REPLACE); }
   void OpenOnServer(uint32_t access);
-  void CloseOnServer(bool keep);
-  void FillCopy();
-  void Change();
-  void Alter(const std::function<void()>& work);
+  void CloseOnServer(bool keepChanges);
+  void LoadCopy();
+  void MarkChanged();
+  void RunAndKeepFailure(const std::function<void()>& work);
   std::string Name() const;
 
   tagTAVID id_;

@@ -27,7 +27,7 @@ void ObjectCopy::MoveToFile() {
 }
 
 void ObjectCopy::SetSize(uint32_t size) {
-  if (!file_.IsOpen() && size > mostInMemory_) MoveToFile();
+  if (!file_.IsOpen() && size > maxMemorySize_) MoveToFile();
   if (!file_.IsOpen()) {
     memory_.resize(size);
   } else if (!file_.SetSize(size)) {

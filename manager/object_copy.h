@@ -5,13 +5,13 @@
 #include <cstdint>
 #include <vector>
 
-#include "common/secret_file.h"
+#include "common/encrypted_temp_file.h"
 
 namespace manager {
 
 class ObjectCopy {
  public:
-  explicit ObjectCopy(size_t mostInMemory = 1 << 20) : mostInMemory_(mostInMemory) {}
+  explicit ObjectCopy(size_t maxMemorySize = 1 << 20) : maxMemorySize_(maxMemorySize) {}
 
   uint32_t GetSize() const { return size_; }
   // These throw when the temporary file fails. What grows is filled with zero bytes.
@@ -23,10 +23,10 @@ class ObjectCopy {
  private:
   void MoveToFile();
 
-  size_t mostInMemory_;
+  size_t maxMemorySize_;
   uint32_t size_ = 0;
   std::vector<uint8_t> memory_;
-  common::SecretFile file_;  // open once the content has left the memory
+  common::EncryptedTempFile file_;  // open once the content has left the memory
 };
 
 }  // namespace manager

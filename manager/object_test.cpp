@@ -127,14 +127,14 @@ TEST_F(ObjectTest, CommitStoresOpenCopies) {
   tagTAVOBJECT* object;
   ASSERT_EQ(Tav_OpenObject(tav, &id, TAVOBJECT_WRITE, &object), TAV_OK);
   ASSERT_EQ(Tav_WriteObject(object, text.data(), uint32_t(text.size())), TAV_OK);
-  script->failing["Srv_WriteObject"] = TAV_FAILED;
+  script->failingCalls["Srv_WriteObject"] = TAV_FAILED;
   EXPECT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_FAILED);
   EXPECT_EQ(Content(id), "old");
   EXPECT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK);
   EXPECT_TRUE(Content(id) == text);
   script->calls.clear();
   EXPECT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK);
-  EXPECT_EQ(script->CallsOf("Srv_WriteObject"), 0);
+  EXPECT_EQ(script->TakeCallCount("Srv_WriteObject"), 0);
   ASSERT_EQ(Tav_WriteObject(object, "!", 1), TAV_OK);
   ASSERT_EQ(Tav_CloseObject(object), TAV_OK);
   EXPECT_TRUE(Content(id) == text + "!");
@@ -166,7 +166,7 @@ TEST_F(ObjectTest, AfterAFailedChangeNothingIsStored) {
     SCOPED_TRACE(mode);
     tagTAVOBJECT* object;
     ASSERT_EQ(Tav_OpenObject(tav, &id, mode, &object), TAV_OK);
-    if (mode == TAVOBJECT_REPLACE) script->failing["Srv_WriteObject"] = TAV_FAILED;
+    if (mode == TAVOBJECT_REPLACE) script->failingCalls["Srv_WriteObject"] = TAV_FAILED;
     EXPECT_EQ(change(object), TAV_FAILED);
     const std::string reason = Tav_GetErrorA();
     EXPECT_EQ(Tav_WriteObject(object, "end", 3), TAV_OK);
@@ -183,13 +183,13 @@ TEST_F(ObjectTest, FailedCloseLeavesNothingNewBehind) {
   tagTAVOBJECT* object;
   ASSERT_EQ(Tav_OpenObject(tav, &old, TAVOBJECT_REPLACE, &object), TAV_OK);
   Tav_WriteObject(object, "new", 3);
-  script->failing["Srv_CloseObject"] = TAV_FAILED;
+  script->failingCalls["Srv_CloseObject"] = TAV_FAILED;
   EXPECT_EQ(Tav_CloseObject(object), TAV_FAILED);
   EXPECT_EQ(Content(old), "old");
 
   tagTAVID id, found;
   ASSERT_EQ(Tav_CreateObjectA(tav, "Pictures", "new", TAVOBJECT_REPLACE, nullptr, &id, &object), TAV_OK);
-  script->failing["Srv_CloseObject"] = TAV_FAILED;
+  script->failingCalls["Srv_CloseObject"] = TAV_FAILED;
   EXPECT_EQ(Tav_CloseObject(object), TAV_FAILED);
   EXPECT_EQ(Tav_GetObjectIDA(tav, "Pictures", "new", &found), TAV_NOT_FOUND);
 }

@@ -20,76 +20,76 @@ CPage::~CPage() {
 }
 
 CPage& Get(tagTAVPAGE* page) {
-  auto& open = ObjectOf<CPage>(page);
+  auto& open = GetObjectFromHandle<CPage>(page);
   if (open.isClosed) common::CException::Throw(TAV_FAILED, msg::kInvalidArgument, {1});
   return open;
 }
 
 void CPage::Remove(CPage& page) {
   CSystem& system = CSystem::Get();
-  const auto removeOnServer = [&page] { page.Ask(&SrvTable::Srv_RemovePage); };
+  const auto removeOnServer = [&page] { page.CallServer(&SrvTable::Srv_RemovePage); };
   if (!system.IsNested()) {
     removeOnServer();
   } else {
-    system.Later(removeOnServer);
+    system.RunLater(removeOnServer);
   }
   page.isClosed = true;
   page.OnEvent(TAV_PAGE_DESTROYED, 0, 0);
-  system.Bury(Take(page.binder.pages, page));
+  system.DestroyLater(TakeFromList(page.binder.pages, page));
 }
 
 void CPage::Change(const char* newDescription, TavQueryProc progress, void* user) {
   if (progress && infobase.srv.Srv_ChangePageEx) {
     CBinder::Progress report{&binder, progress, user};
-    Ask(&SrvTable::Srv_ChangePageEx, newDescription, TavQueryProc{&CBinder::Progress::Report},
-        static_cast<void*>(&report));
+    CallServer(&SrvTable::Srv_ChangePageEx, newDescription, TavQueryProc{&CBinder::Progress::Report},
+               static_cast<void*>(&report));
   } else {
-    Ask(&SrvTable::Srv_ChangePage, newDescription);
+    CallServer(&SrvTable::Srv_ChangePage, newDescription);
   }
   description = newDescription;
   ClearRecordCache();
-  ForgetAnswers();
+  ClearCachedResults();
 }
 
 RecordText CPage::Find(uint32_t index) {
-  if (textVersion_ != infobase.Version()) ClearRecordCache();
+  if (textVersion_ != infobase.GetVersion()) ClearRecordCache();
   return CSystem::Get().records->Find(this, index);
 }
 
 void CPage::Add(uint32_t index, RecordText text) {
-  if (textVersion_ != infobase.Version()) ClearRecordCache();
+  if (textVersion_ != infobase.GetVersion()) ClearRecordCache();
   CSystem::Get().records->Add(this, index, std::move(text));
 }
 
 void CPage::ClearRecordCache() {
-  ++changes_;
-  textVersion_ = infobase.Version();
+  ++changeCount_;
+  textVersion_ = infobase.GetVersion();
   CSystem::Get().records->Clear(this);
 }
 
-void CPage::ForgetRecords(uint32_t first, uint32_t count) {
+void CPage::RemoveCachedRecords(uint32_t first, uint32_t count) {
   if (count >= kFewRecords) return ClearRecordCache();
-  ++changes_;
+  ++changeCount_;
   CSystem::Get().records->Remove(this, first, count);
 }
 
-CPage::Answers& CPage::GetAnswers() {
-  if (answers_.version != infobase.Version()) answers_ = {};
-  answers_.version = infobase.Version();
-  return answers_;
+CPage::CachedResults& CPage::GetCachedResults() {
+  if (cachedResults_.version != infobase.GetVersion()) cachedResults_ = {};
+  cachedResults_.version = infobase.GetVersion();
+  return cachedResults_;
 }
 
 void CPage::OnEvent(uint32_t event, uint32_t first, uint32_t count) {
-  ForgetAnswers();
+  ClearCachedResults();
   if (event == TAV_PAGE_CHANGED) {
-    ForgetRecords(first, count);
+    RemoveCachedRecords(first, count);
   } else {
     ClearRecordCache();
   }
-  TellHandlers(event, first, count);
+  NotifyHandlers(event, first, count);
 }
 
-void CPage::TellHandlers(uint32_t event, uint32_t first, uint32_t count) {
+void CPage::NotifyHandlers(uint32_t event, uint32_t first, uint32_t count) {
   handlers.ForEach([&](const CPageEventHandler& handler) {
     handler.proc(handler.user, event, first, count);
     return event == TAV_PAGE_DESTROYED || !isClosed;
@@ -101,7 +101,7 @@ void CPage::TellHandlers(uint32_t event, uint32_t first, uint32_t count) {
 using namespace manager;
 
 int32_t Tav_AddPageA(tagTAVBINDER* binder, const char* description, tagTAVPAGE** page) {
-  return Call([&] { *page = &Get(binder).AddPage(description); });
+  return RunApiCall([&] { *page = &Get(binder).AddPage(description); });
 }
 
 int32_t Tav_ChangePageA(tagTAVPAGE* page, const char* description) {
@@ -109,23 +109,23 @@ int32_t Tav_ChangePageA(tagTAVPAGE* page, const char* description) {
 }
 
 int32_t Tav_ChangePageExA(tagTAVPAGE* page, const char* description, TavQueryProc progress, void* user) {
-  return Call([&] { Get(page).Change(description, progress, user); });
+  return RunApiCall([&] { Get(page).Change(description, progress, user); });
 }
 
 int32_t Tav_RemovePage(tagTAVPAGE* page) {
-  return Call([&] { CPage::Remove(Get(page)); });
+  return RunApiCall([&] { CPage::Remove(Get(page)); });
 }
 
 tagTAV* Tav_GetBinderPageTav(tagTAVPAGE* page) {
-  return CallFor<tagTAV*>(nullptr, [&] { return page ? &Get(page).infobase : nullptr; });
+  return RunApiCallWithDefault<tagTAV*>(nullptr, [&] { return page ? &Get(page).infobase : nullptr; });
 }
 
 tagTAVBINDER* Tav_GetPageBinder(tagTAVPAGE* page) {
-  return CallFor<tagTAVBINDER*>(nullptr, [&] { return page ? &Get(page).binder : nullptr; });
+  return RunApiCallWithDefault<tagTAVBINDER*>(nullptr, [&] { return page ? &Get(page).binder : nullptr; });
 }
 
 uint32_t Tav_GetPageDescriptionA(tagTAVPAGE* page, char* buffer, uint32_t size) {
-  return CallFor(0u, [&]() -> uint32_t {
+  return RunApiCallWithDefault(0u, [&]() -> uint32_t {
     if (!page) return 0;
     const std::string& description = Get(page).description;
     if (buffer && size > 0) buffer[description.copy(buffer, size - 1)] = 0;
@@ -134,53 +134,53 @@ uint32_t Tav_GetPageDescriptionA(tagTAVPAGE* page, char* buffer, uint32_t size) 
 }
 
 int32_t Tav_GetCount(tagTAVPAGE* page, tagTAVCOUNT* count) {
-  return Call([&] {
+  return RunApiCall([&] {
     CPage& open = Get(page);
-    if (const auto& known = open.GetAnswers().count) {
+    if (const auto& known = open.GetCachedResults().count) {
       *count = *known;
       return;
     }
-    open.Ask(&SrvTable::Srv_GetCount, count);
-    open.GetAnswers().count = *count;
+    open.CallServer(&SrvTable::Srv_GetCount, count);
+    open.GetCachedResults().count = *count;
   });
 }
 
 int32_t Tav_GetLocation(tagTAVPAGE* page, uint32_t index, tagTAVLOCATION* location) {
-  return Call([&] {
+  return RunApiCall([&] {
     CPage& open = Get(page);
-    if (const auto& known = open.GetAnswers().location; known && known->first == index) {
+    if (const auto& known = open.GetCachedResults().location; known && known->first == index) {
       *location = known->second;
       return;
     }
-    open.Ask(&SrvTable::Srv_GetLocation, index, location);
-    open.GetAnswers().location = {index, *location};
+    open.CallServer(&SrvTable::Srv_GetLocation, index, location);
+    open.GetCachedResults().location = {index, *location};
   });
 }
 
 int32_t Tav_FindLocation(tagTAVPAGE* page, uint32_t list, uint32_t ordinal, uint32_t* index, int32_t* flag) {
-  return Call([&] { Get(page).Ask(&SrvTable::Srv_FindLocation, list, ordinal, index, flag); });
+  return RunApiCall([&] { Get(page).CallServer(&SrvTable::Srv_FindLocation, list, ordinal, index, flag); });
 }
 
 int32_t Tav_GetRecordID(tagTAVPAGE* page, uint32_t index, tagTAVID* id) {
-  return Call([&] {
+  return RunApiCall([&] {
     CPage& open = Get(page);
-    if (const auto& known = open.GetAnswers().recordId; known && known->first == index) {
+    if (const auto& known = open.GetCachedResults().recordId; known && known->first == index) {
       *id = known->second;
       return;
     }
-    open.Ask(&SrvTable::Srv_GetRecordID, index, id);
-    open.GetAnswers().recordId = {index, *id};
+    open.CallServer(&SrvTable::Srv_GetRecordID, index, id);
+    open.GetCachedResults().recordId = {index, *id};
   });
 }
 
 int32_t Tav_FindRecordByID(tagTAVPAGE* page, const tagTAVID* id, uint32_t* index, int32_t* flag) {
-  return Call([&] {
+  return RunApiCall([&] {
     CPage& open = Get(page);
-    const auto& known = open.GetAnswers().search;
+    const auto& known = open.GetCachedResults().search;
     if (!known || known->id != *id) {
-      CPage::Answers::Search search{*id, 0, 0};
-      open.Ask(&SrvTable::Srv_FindRecordByID, id, &search.index, &search.flag);
-      open.GetAnswers().search = search;
+      CPage::CachedResults::Search search{*id, 0, 0};
+      open.CallServer(&SrvTable::Srv_FindRecordByID, id, &search.index, &search.flag);
+      open.GetCachedResults().search = search;
     }
     *index = known->index;
     *flag = known->flag;
@@ -189,86 +189,88 @@ int32_t Tav_FindRecordByID(tagTAVPAGE* page, const tagTAVID* id, uint32_t* index
 
 int32_t Tav_MapRecord(tagTAVPAGE* page, uint32_t index, tagTAVPAGE* other, uint32_t* otherIndex,
                       int32_t* flag) {
-  return Call([&] { Get(page).Ask(&SrvTable::Srv_MapRecord, index, Get(other).handle, otherIndex, flag); });
+  return RunApiCall(
+      [&] { Get(page).CallServer(&SrvTable::Srv_MapRecord, index, Get(other).handle, otherIndex, flag); });
 }
 
 int32_t Tav_EnumParentsA(tagTAVPAGE* page, const tagTAVID* record, TavParentProc proc, void* user) {
-  return Call([&] { Get(page).Ask(&SrvTable::Srv_EnumParents, record, proc, user); });
+  return RunApiCall([&] { Get(page).CallServer(&SrvTable::Srv_EnumParents, record, proc, user); });
 }
 
 int32_t Tav_GetPagePartition(tagTAVPAGE* page, tagTAVID* level) {
-  return Call([&] {
+  return RunApiCall([&] {
     CPage& open = Get(page);
-    if (const auto& known = open.GetAnswers().partition) {
+    if (const auto& known = open.GetCachedResults().partition) {
       *level = *known;
       return;
     }
-    open.Ask(&SrvTable::Srv_GetPagePartition, level);
-    open.GetAnswers().partition = *level;
+    open.CallServer(&SrvTable::Srv_GetPagePartition, level);
+    open.GetCachedResults().partition = *level;
   });
 }
 
 int32_t Tav_GetPagePartitionRange(tagTAVPAGE* page, const tagTAVID* record, uint32_t* first,
                                   uint32_t* count) {
-  return Call([&] { Get(page).Ask(&SrvTable::Srv_GetPagePartitionRange, record, first, count); });
+  return RunApiCall(
+      [&] { Get(page).CallServer(&SrvTable::Srv_GetPagePartitionRange, record, first, count); });
 }
 
 int32_t Tav_AddChildren(tagTAVPAGE* page, uint32_t index, uint32_t depth) {
-  return Call([&] {
+  return RunApiCall([&] {
     CPage& open = Get(page);
-    open.Ask(&SrvTable::Srv_AddChildren, index, depth);
+    open.CallServer(&SrvTable::Srv_AddChildren, index, depth);
     open.ClearRecordCache();
-    open.ForgetAnswers();
+    open.ClearCachedResults();
   });
 }
 
 int32_t Tav_RemoveChildren(tagTAVPAGE* page, uint32_t index) {
-  return Call([&] {
+  return RunApiCall([&] {
     CPage& open = Get(page);
-    open.Ask(&SrvTable::Srv_RemoveChildren, index);
+    open.CallServer(&SrvTable::Srv_RemoveChildren, index);
     open.ClearRecordCache();
-    open.ForgetAnswers();
+    open.ClearCachedResults();
   });
 }
 
 // The selected branches are the binder's: every page shows them.
 int32_t Tav_TagChildren(tagTAVPAGE* page, uint32_t index, int32_t tag) {
-  return Call([&] {
+  return RunApiCall([&] {
     CPage& open = Get(page);
-    open.Ask(&SrvTable::Srv_TagChildren, index, tag);
-    open.binder.PagesChanged();
+    open.CallServer(&SrvTable::Srv_TagChildren, index, tag);
+    open.binder.ClearPageCaches();
   });
 }
 
 int32_t Tav_TagRecord(tagTAVPAGE* page, int32_t tag, uint32_t first, uint32_t count) {
-  return Call([&] {
+  return RunApiCall([&] {
     CPage& open = Get(page);
-    open.Ask(&SrvTable::Srv_TagRecord, tag, first, count);
-    open.ForgetRecords(first, count);
-    open.ForgetAnswers();
+    open.CallServer(&SrvTable::Srv_TagRecord, tag, first, count);
+    open.RemoveCachedRecords(first, count);
+    open.ClearCachedResults();
   });
 }
 
 int32_t Tav_LockPageRecords(tagTAVPAGE* page, uint32_t first, uint32_t count) {
-  return Call([&] {
+  return RunApiCall([&] {
     CPage& open = Get(page);
-    open.infobase.NeedRight(kRightsToEdit);
-    open.Ask(&SrvTable::Srv_LockPageRecords, first, count);
+    open.infobase.RequireRight(kEditRights);
+    open.CallServer(&SrvTable::Srv_LockPageRecords, first, count);
     open.hasLocks = first != 0 || count != 0;
   });
 }
 
 int32_t Tav_RegPageEventHandler(tagTAVPAGE* page, TavPageEventProc proc, void* user,
                                 tagTAVPAGEEVENT** handler) {
-  return Call([&] {
+  return RunApiCall([&] {
     CPage& open = Get(page);
     *handler = &open.handlers.Add(std::make_unique<CPageEventHandler>(open, proc, user));
   });
 }
 
 void Tav_UnregPageEventHandler(tagTAVPAGEEVENT* handler) {
-  Call([&] {
-    auto& registered = ObjectOf<CPageEventHandler>(handler);
+  RunApiCall([&] {
+    auto& registered = GetObjectFromHandle<CPageEventHandler>(handler);
     registered.page.handlers.Remove(registered);
   });
 }

@@ -16,8 +16,8 @@ class CPage : public tagTAVPAGE {
 
   // Calls an entry point with the server's page in front; throws its failure.
   template <class Entry, class... Arguments>
-  void Ask(Entry SrvTable::*entry, Arguments... arguments) {
-    infobase.Ask(infobase.srv.*entry, handle, arguments...);
+  void CallServer(Entry SrvTable::*entry, Arguments... arguments) {
+    infobase.CallServer(infobase.srv.*entry, handle, arguments...);
   }
 
   static void Remove(CPage& page);
@@ -27,12 +27,12 @@ class CPage : public tagTAVPAGE {
   RecordText Find(uint32_t index);
   void Add(uint32_t index, RecordText text);
   void ClearRecordCache();
-  void ForgetRecords(uint32_t first, uint32_t count);
+  void RemoveCachedRecords(uint32_t first, uint32_t count);
   // Moves whenever texts are dropped, so that a read under way knows that it is out of date.
-  uint32_t Changes() const { return changes_; }
+  uint32_t ChangeCount() const { return changeCount_; }
 
   // The last answer to each question, as long as the infobase and the page stay as they are.
-  struct Answers {
+  struct CachedResults {
     struct Search {
       tagTAVID id;
       uint32_t index;
@@ -45,12 +45,12 @@ class CPage : public tagTAVPAGE {
     std::optional<std::pair<uint32_t, tagTAVID>> recordId;
     std::optional<Search> search;
   };
-  Answers& GetAnswers();
-  void ForgetAnswers() { answers_ = {}; }
+  CachedResults& GetCachedResults();
+  void ClearCachedResults() { cachedResults_ = {}; }
 
   // What the server or the manager says about the page: drops what is out of date and tells the handlers.
   void OnEvent(uint32_t event, uint32_t first, uint32_t count);
-  void TellHandlers(uint32_t event, uint32_t first, uint32_t count);
+  void NotifyHandlers(uint32_t event, uint32_t first, uint32_t count);
 
   CBinder& binder;
   CInfobase& infobase;
@@ -62,8 +62,8 @@ class CPage : public tagTAVPAGE {
 
  private:
   uint32_t textVersion_ = 0;
-  uint32_t changes_ = 0;
-  Answers answers_;
+  uint32_t changeCount_ = 0;
+  CachedResults cachedResults_;
 };
 
 // Throws when the page is on its way out.

@@ -14,7 +14,7 @@ class PageReader {
 
   void Read(uint32_t first, uint32_t count) {
     if (count == 0) return;
-    if (const auto& known = page_.GetAnswers().count) {
+    if (const auto& known = page_.GetCachedResults().count) {
       if (first >= known->view) common::CException::Throw(TAV_END_OF_DATA, msg::kNoMoreData);
       count = std::min(count, known->view - first);
     }
@@ -39,7 +39,7 @@ class PageReader {
   void Send(const std::vector<uint8_t>& text) {
     SendBreak();
     if (IsStopped()) return;
-    isStopped_ = common::CReadSIF(&PassToken, this, text).Stopped();
+    isStopped_ = common::CReadSIF(&PassToken, this, text).WasStopped();
     isBreakDue_ = true;
   }
 
@@ -51,15 +51,16 @@ class PageReader {
 
   void ReadFromServer(uint32_t count) {
     const bool hasSent = isBreakDue_;
-    changes_ = page_.Changes();
-    version_ = page_.infobase.Version();
+    changes_ = page_.ChangeCount();
+    version_ = page_.infobase.GetVersion();
     char error[SRV_ERROR_SIZE] = "";
-    const int32_t result = page_.infobase.Try(page_.infobase.srv.Srv_ReadPageRecords, error, page_.handle,
-                                              index_, count, 0u, &TakeBytes, static_cast<void*>(this));
+    const int32_t result =
+        page_.infobase.TryCallServer(page_.infobase.srv.Srv_ReadPageRecords, error, page_.handle, index_,
+                                     count, 0u, &TakeBytes, static_cast<void*>(this));
     if (failure_) std::rethrow_exception(failure_);
     if (result == TAV_CHANGED) page_.ClearRecordCache();
     if (result == TAV_END_OF_DATA && hasSent) return;  // the page ends behind what the cache had
-    if (result != 0) ThrowServerText(result, error);
+    if (result != 0) ThrowServerError(result, error);
     if (record_) FinishRecord();
   }
 
@@ -92,7 +93,7 @@ class PageReader {
     const auto text = std::make_shared<const std::vector<uint8_t>>(std::move(text_));
     text_.clear();
     record_.reset();
-    if (page_.Changes() == changes_ && page_.infobase.Version() == version_) page_.Add(index_, text);
+    if (page_.ChangeCount() == changes_ && page_.infobase.GetVersion() == version_) page_.Add(index_, text);
     ++index_;
     Send(*text);
   }
@@ -117,5 +118,5 @@ class PageReader {
 using namespace manager;
 
 int32_t Tav_ReadPageRecordsA(tagTAVPAGE* page, uint32_t first, uint32_t count, TXRPROC proc, void* user) {
-  return Call([&] { PageReader(Get(page), proc, user).Read(first, count); });
+  return RunApiCall([&] { PageReader(Get(page), proc, user).Read(first, count); });
 }

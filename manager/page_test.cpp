@@ -98,7 +98,7 @@ TEST_F(PageTest, AsksTheServerOnceForWhatStaysTheSame) {
   tagTAVPAGE* page = MakePage();
   EXPECT_EQ(ReadPage(page), "one/one|one/two|one/three");
   EXPECT_EQ(ReadPage(page, 1, 2), "one/two|one/three");
-  EXPECT_EQ(script->CallsOf("Srv_ReadPageRecords"), 1);
+  EXPECT_EQ(script->TakeCallCount("Srv_ReadPageRecords"), 1);
 
   // Behind the end: the same answer whether or not anything is known of the page.
   std::string text;
@@ -106,7 +106,7 @@ TEST_F(PageTest, AsksTheServerOnceForWhatStaysTheSame) {
   tagTAVCOUNT count;
   TAV_INIT(count);
   for (int i = 0; i < 2; ++i) EXPECT_EQ(Tav_GetCount(page, &count), TAV_OK);
-  EXPECT_EQ(script->CallsOf("Srv_GetCount"), 1);
+  EXPECT_EQ(script->TakeCallCount("Srv_GetCount"), 1);
   EXPECT_EQ(Tav_ReadPageRecordsA(page, 3, 1, TakeText, &text), TAV_END_OF_DATA);
   EXPECT_EQ(text, "");
   EXPECT_EQ(ReadPage(page, 2, 50), "one/three");
@@ -304,10 +304,10 @@ TEST_F(PageTest, FailedQueryLeavesTheFormerOne) {
   ASSERT_EQ(Tav_ChangeQueryA(binder, "", nullptr, nullptr), TAV_OK);
   script->calls.clear();
   EXPECT_EQ(Tav_ChangeQueryA(binder, nullptr, nullptr, nullptr), TAV_OK);
-  EXPECT_EQ(script->CallsOf("Srv_ChangeQueryEx"), 0);
+  EXPECT_EQ(script->TakeCallCount("Srv_ChangeQueryEx"), 0);
   EXPECT_EQ(Tav_ChangeQueryA(binder, "error", nullptr, nullptr), TAV_FAILED);
   EXPECT_EQ(Tav_ChangeQueryA(binder, "", nullptr, nullptr), TAV_OK);
-  EXPECT_EQ(script->CallsOf("Srv_ChangeQueryEx"), 2);
+  EXPECT_EQ(script->TakeCallCount("Srv_ChangeQueryEx"), 2);
 }
 
 TEST_F(PageTest, AsyncQueryAppliesWhenItEnds) {
@@ -337,7 +337,7 @@ TEST_F(PageTest, AsyncQueryAppliesWhenItEnds) {
 
 TEST_F(PageTest, PageStaysWhenTheServerKeepsIt) {
   tagTAVPAGE* page = MakePage();
-  script->failing["Srv_RemovePage"] = TAV_FAILED;
+  script->failingCalls["Srv_RemovePage"] = TAV_FAILED;
   EXPECT_EQ(Tav_RemovePage(page), TAV_FAILED);
   AddRecord("one");
   EXPECT_EQ(ReadPage(page), "one/one");

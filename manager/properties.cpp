@@ -12,12 +12,12 @@ namespace {
 constexpr char kTitle[] = "TTL";
 
 CPropertyCache::Key KeyOf(const tagTAVID* owner, uint32_t type, const char* name) {
-  return {type == kOfInfobase ? tagTAVID{} : IdOrNone(owner), type, name};
+  return {type == kInfobaseProperty ? tagTAVID{} : IdOrNone(owner), type, name};
 }
 
 // The value, from the cache or else from the server. Throws when it is missing or empty.
 std::string Read(CInfobase& infobase, const CPropertyCache::Key& key) {
-  if (const std::string* known = infobase.Properties().Find(key)) return *known;
+  if (const std::string* known = infobase.GetPropertyCache().Find(key)) return *known;
   struct Taken {
     std::string value;
     std::exception_ptr failure;
@@ -31,18 +31,18 @@ std::string Read(CInfobase& infobase, const CPropertyCache::Key& key) {
       failure = std::current_exception();
     }
   };
-  infobase.Ask(&SrvTable::Srv_ReadProperty, &key.owner, key.type, key.name.c_str(),
-               static_cast<SrvPropertyProc>(take), static_cast<void*>(&taken));
+  infobase.CallServer(&SrvTable::Srv_ReadProperty, &key.owner, key.type, key.name.c_str(),
+                      static_cast<SrvPropertyProc>(take), static_cast<void*>(&taken));
   if (taken.failure) std::rethrow_exception(taken.failure);
   const std::string& value = taken.value;
   if (value.empty()) common::CException::Throw(TAV_END_OF_DATA, msg::kNoMoreData);
-  infobase.Properties().Add(key, value);
+  infobase.GetPropertyCache().Add(key, value);
   return value;
 }
 
 void Changed(CInfobase& infobase, const CPropertyCache::Key& key) {
   infobase.isModified = true;
-  if (key.type == kOfInfobase && common::EqualIgnoringCase(key.name, kTitle)) {
+  if (key.type == kInfobaseProperty && common::EqualIgnoringCase(key.name, kTitle)) {
     infobase.BroadcastEvent(TAV_EVENT_TITLE);
   } else {
     infobase.iterators.Reload(SRV_PROPERTIES);
@@ -50,20 +50,20 @@ void Changed(CInfobase& infobase, const CPropertyCache::Key& key) {
 }
 
 void Write(CInfobase& infobase, const CPropertyCache::Key& key, const void* value, uint32_t size) {
-  infobase.NeedRight(TAV_RIGHT_WRITE);
-  infobase.Ask(&SrvTable::Srv_WriteProperty, &key.owner, key.type, key.name.c_str(), value, size);
+  infobase.RequireRight(TAV_RIGHT_WRITE);
+  infobase.CallServer(&SrvTable::Srv_WriteProperty, &key.owner, key.type, key.name.c_str(), value, size);
   if (size > 0) {
-    infobase.Properties().Add(key, std::string(static_cast<const char*>(value), size));
+    infobase.GetPropertyCache().Add(key, std::string(static_cast<const char*>(value), size));
   } else {
-    infobase.Properties().Remove(key);
+    infobase.GetPropertyCache().Remove(key);
   }
   Changed(infobase, key);
 }
 
 void Destroy(CInfobase& infobase, const CPropertyCache::Key& key) {
-  infobase.NeedRight(TAV_RIGHT_WRITE);
-  infobase.Properties().Remove(key);
-  infobase.Ask(&SrvTable::Srv_RemoveProperty, &key.owner, key.type, key.name.c_str());
+  infobase.RequireRight(TAV_RIGHT_WRITE);
+  infobase.GetPropertyCache().Remove(key);
+  infobase.CallServer(&SrvTable::Srv_RemoveProperty, &key.owner, key.type, key.name.c_str());
   Changed(infobase, key);
 }
 
@@ -82,7 +82,7 @@ int32_t Tav_CreatePropertyIteratorA(tagTAV* infobase, const tagTAVID* owner, uin
 
 int32_t Tav_ReadPropertyA(tagTAV* infobase, const tagTAVID* owner, uint32_t type, const char* name,
                           void* buffer, uint32_t bufferSize, uint32_t* read) {
-  return Call([&] {
+  return RunApiCall([&] {
     const std::string value = Read(Get(infobase), KeyOf(owner, type, name));
     const size_t count = value.copy(static_cast<char*>(buffer), bufferSize);
     if (read) *read = static_cast<uint32_t>(count);
@@ -91,15 +91,15 @@ int32_t Tav_ReadPropertyA(tagTAV* infobase, const tagTAVID* owner, uint32_t type
 
 int32_t Tav_GetPropertySizeA(tagTAV* infobase, const tagTAVID* owner, uint32_t type, const char* name,
                              uint32_t* valueSize) {
-  return Call(
+  return RunApiCall(
       [&] { *valueSize = static_cast<uint32_t>(Read(Get(infobase), KeyOf(owner, type, name)).size()); });
 }
 
 int32_t Tav_WritePropertyA(tagTAV* infobase, const tagTAVID* owner, uint32_t type, const char* name,
                            const void* value, uint32_t valueSize) {
-  return Call([&] { Write(Get(infobase), KeyOf(owner, type, name), value, valueSize); });
+  return RunApiCall([&] { Write(Get(infobase), KeyOf(owner, type, name), value, valueSize); });
 }
 
 int32_t Tav_DestroyPropertyA(tagTAV* infobase, const tagTAVID* owner, uint32_t type, const char* name) {
-  return Call([&] { Destroy(Get(infobase), KeyOf(owner, type, name)); });
+  return RunApiCall([&] { Destroy(Get(infobase), KeyOf(owner, type, name)); });
 }

@@ -8,7 +8,7 @@
 
 namespace manager {
 
-enum PropertyType : uint32_t { kOfInfobase = 0, kOfObject = 1 };
+enum PropertyType : uint32_t { kInfobaseProperty = 0, kObjectProperty = 1 };
 
 // Holds one value for each owner, type and name.
 class CPropertyCache {

@@ -13,33 +13,33 @@ size_t RoomOf(const RecordText& text) {
 
 RecordText RecordCache::Find(const CPage* page, uint32_t index) {
   const Key key(page, index);
-  auto place = found_ == places_.end() ? found_ : std::next(found_);
-  if (place == places_.end() || place->first != key) place = places_.find(key);
-  if (place == places_.end()) return nullptr;
-  found_ = place;
+  auto place = lastFound_ == itemsByKey_.end() ? lastFound_ : std::next(lastFound_);
+  if (place == itemsByKey_.end() || place->first != key) place = itemsByKey_.find(key);
+  if (place == itemsByKey_.end()) return nullptr;
+  lastFound_ = place;
   items_.splice(items_.begin(), items_, place->second);
   return place->second->text;
 }
 
 void RecordCache::Add(const CPage* page, uint32_t index, RecordText text) {
   const Key key(page, index);
-  if (const auto old = places_.find(key); old != places_.end()) Remove(old);
-  while (!items_.empty() && bytes_ + RoomOf(text) > limit_) Remove(places_.find(items_.back().key));
+  if (const auto old = itemsByKey_.find(key); old != itemsByKey_.end()) Remove(old);
+  while (!items_.empty() && bytes_ + RoomOf(text) > limit_) Remove(itemsByKey_.find(items_.back().key));
   bytes_ += RoomOf(text);
   items_.push_front({key, std::move(text)});
-  places_[key] = items_.begin();
+  itemsByKey_[key] = items_.begin();
 }
 
-void RecordCache::Remove(Places::iterator at) {
-  if (at == found_) found_ = places_.end();
+void RecordCache::Remove(ItemMap::iterator at) {
+  if (at == lastFound_) lastFound_ = itemsByKey_.end();
   bytes_ -= RoomOf(at->second->text);
   items_.erase(at->second);
-  places_.erase(at);
+  itemsByKey_.erase(at);
 }
 
 void RecordCache::Remove(const CPage* page, uint32_t first, uint32_t count) {
-  auto at = places_.lower_bound({page, first});
-  while (at != places_.end() && at->first.first == page && at->first.second - first < count) Remove(at++);
+  auto at = itemsByKey_.lower_bound({page, first});
+  while (at != itemsByKey_.end() && at->first.first == page && at->first.second - first < count) Remove(at++);
 }
 
 void RecordCache::Clear(const CPage* page) {

@@ -25,7 +25,7 @@ class RecordCache {
   void Remove(const CPage* page, uint32_t first, uint32_t count);
   void Clear(const CPage* page);
 
-  size_t Bytes() const { return bytes_; }
+  size_t SizeInBytes() const { return bytes_; }
 
  private:
   using Key = std::pair<const CPage*, uint32_t>;
@@ -35,15 +35,15 @@ class RecordCache {
   };
   using Items = std::list<Item>;  // most recently used first
 
-  using Places = std::map<Key, Items::iterator>;
+  using ItemMap = std::map<Key, Items::iterator>;
 
-  void Remove(Places::iterator at);
+  void Remove(ItemMap::iterator at);
 
   size_t limit_;
   size_t bytes_ = 0;
   Items items_;
-  Places places_;
-  Places::iterator found_ = places_.end();  // last: whoever reads on wants the next one
+  ItemMap itemsByKey_;
+  ItemMap::iterator lastFound_ = itemsByKey_.end();  // last: whoever reads on wants the next one
 };
 
 }  // namespace manager

@@ -21,18 +21,18 @@ CWriteRecord::CWriteRecord(CInfobase& infobase, CPage* page)
   };
 }
 
-void CWriteRecord::Create(const tagTAVID& after, const tagTAVID& wanted, uint32_t* index) {
+void CWriteRecord::Create(const tagTAVID& previousId, const tagTAVID& requestedId, uint32_t* index) {
   uint32_t unwanted = 0;
-  infobase.Change(&SrvTable::Srv_CreateRecord, page_ ? page_->handle : nullptr, &after, &wanted,
-                  index ? index : &unwanted, &handle_);
+  infobase.CallServerMarkingErrors(&SrvTable::Srv_CreateRecord, page_ ? page_->handle : nullptr, &previousId,
+                                   &requestedId, index ? index : &unwanted, &handle_);
 }
 
 void CWriteRecord::Open(const tagTAVID& id) {
-  infobase.Change(&SrvTable::Srv_OpenRecord, page_ ? page_->handle : nullptr, &id, &handle_);
+  infobase.CallServerMarkingErrors(&SrvTable::Srv_OpenRecord, page_ ? page_->handle : nullptr, &id, &handle_);
 }
 
 template <class Step>
-bool CWriteRecord::Attempt(Step step) noexcept {
+bool CWriteRecord::TryStep(Step step) noexcept {
   try {
     step();
     return true;
@@ -50,18 +50,19 @@ void CWriteRecord::ThrowFailure() {
 
 int CWriteRecord::WriteSIF(const void* bytes, uint32_t count) noexcept {
   if (count == 0) return 1;
-  return Attempt([&] { infobase.Change(infobase.srv.Srv_WriteRecord, handle_, bytes, count); });
+  return TryStep(
+      [&] { infobase.CallServerMarkingErrors(infobase.srv.Srv_WriteRecord, handle_, bytes, count); });
 }
 
 // The server frees its record whatever happens.
-void CWriteRecord::CloseOnServer(bool keep) {
+void CWriteRecord::CloseOnServer(bool keepChanges) {
   if (!handle_) return;
   char error[SRV_ERROR_SIZE] = "";
   const int32_t result =
-      infobase.srv.Srv_CloseRecord(std::exchange(handle_, nullptr), &level_, &id_, keep, error);
-  infobase.RecordsChanged();
-  if (!keep) return;
-  if (result != 0) ThrowMarkedText(result, error);
+      infobase.srv.Srv_CloseRecord(std::exchange(handle_, nullptr), &level_, &id_, keepChanges, error);
+  infobase.OnRecordsChanged();
+  if (!keepChanges) return;
+  if (result != 0) ThrowMarkedServerError(result, error);
   infobase.isModified = true;
 }
 
@@ -75,7 +76,7 @@ bool CWriteRecord::HasPage() const {
 // The next record follows the one that ends here.
 void CWriteRecord::RecordBreak() noexcept {
   if (failure_) return;
-  Attempt([&] {
+  TryStep([&] {
     CloseOnServer(true);
     const tagTAVID after = id_;
     level_ = {};
@@ -101,7 +102,7 @@ void CWriteRecord::Discard() {
 }
 
 tagTAVID CWriteRecord::Close(CWriteRecord& writer) {
-  const std::unique_ptr<CWriteRecord> closed = Take(writer.infobase.writers, writer);
+  const std::unique_ptr<CWriteRecord> closed = TakeFromList(writer.infobase.writers, writer);
   try {
     closed->ThrowFailure();
     closed->sif_.Finish();
@@ -117,7 +118,7 @@ tagTAVID CWriteRecord::Close(CWriteRecord& writer) {
 namespace {
 
 CWriteRecord& Get(tagTAVRECORD* record) {
-  return ObjectOf<CWriteRecord>(record);
+  return GetObjectFromHandle<CWriteRecord>(record);
 }
 
 CWriteRecord& Adopt(std::unique_ptr<CWriteRecord> writer) {
@@ -126,17 +127,17 @@ CWriteRecord& Adopt(std::unique_ptr<CWriteRecord> writer) {
 
 tagTAVRECORD* Create(CInfobase& infobase, CPage* page, const tagTAVID* after, const tagTAVID* wanted,
                      uint32_t* index) {
-  infobase.NeedRight(TAV_RIGHT_WRITE);
+  infobase.RequireRight(TAV_RIGHT_WRITE);
   auto writer = std::make_unique<CWriteRecord>(infobase, page);
   writer->Create(IdOrNone(after), IdOrNone(wanted), index);
   return &Adopt(std::move(writer));
 }
 
 void Destroy(CInfobase& infobase, CPage* page, const tagTAVID* id) {
-  infobase.NeedRight(TAV_RIGHT_WRITE);
-  infobase.Change(&SrvTable::Srv_DestroyRecord, page ? page->handle : nullptr, id);
+  infobase.RequireRight(TAV_RIGHT_WRITE);
+  infobase.CallServerMarkingErrors(&SrvTable::Srv_DestroyRecord, page ? page->handle : nullptr, id);
   infobase.isModified = true;
-  infobase.RecordsChanged();
+  infobase.OnRecordsChanged();
 }
 
 }  // namespace
@@ -146,21 +147,21 @@ using namespace manager;
 
 int32_t Tav_CreateRecord(tagTAV* infobase, const tagTAVID* after, const tagTAVID* wanted,
                          tagTAVRECORD** record) {
-  return Call([&] { *record = Create(Get(infobase), nullptr, after, wanted, nullptr); });
+  return RunApiCall([&] { *record = Create(Get(infobase), nullptr, after, wanted, nullptr); });
 }
 
 int32_t Tav_CreatePageRecord(tagTAVPAGE* page, const tagTAVID* after, const tagTAVID* wanted,
                              tagTAVRECORD** record, uint32_t* index) {
-  return Call([&] {
+  return RunApiCall([&] {
     *record = Create(Get(page).infobase, &Get(page), after, wanted, index);
-    Get(page).ForgetAnswers();
+    Get(page).ClearCachedResults();
   });
 }
 
 int32_t Tav_OpenPageRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRECORD** record) {
-  return Call([&] {
+  return RunApiCall([&] {
     CInfobase& infobase = Get(page).infobase;
-    infobase.NeedRight(kRightsToEdit);
+    infobase.RequireRight(kEditRights);
     auto writer = std::make_unique<CWriteRecord>(infobase, &Get(page));
     writer->Open(*id);
     *record = &Adopt(std::move(writer));
@@ -172,24 +173,24 @@ int32_t Tav_OpenRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRECORD** reco
 }
 
 int32_t Tav_WriteRecordA(tagTAVRECORD* record, uint32_t token, uintptr_t a, uintptr_t b) {
-  return Call([&] { Get(record).WriteTxr(token, a, b); });
+  return RunApiCall([&] { Get(record).WriteTxr(token, a, b); });
 }
 
 int32_t Tav_CloseRecord(tagTAVRECORD* record, tagTAVID* id) {
-  return Call([&] {
+  return RunApiCall([&] {
     const tagTAVID stored = CWriteRecord::Close(Get(record));
     if (id) *id = stored;
   });
 }
 
 int32_t Tav_DestroyRecord(tagTAV* infobase, const tagTAVID* id) {
-  return Call([&] { Destroy(Get(infobase), nullptr, id); });
+  return RunApiCall([&] { Destroy(Get(infobase), nullptr, id); });
 }
 
 int32_t Tav_DestroyPageRecord(tagTAVPAGE* page, const tagTAVID* id) {
-  return Call([&] { Destroy(Get(page).infobase, &Get(page), id); });
+  return RunApiCall([&] { Destroy(Get(page).infobase, &Get(page), id); });
 }
 
 int32_t Tav_GetRecordVersion(tagTAVPAGE* page, const tagTAVID* id, uint32_t* version) {
-  return Call([&] { Get(page).Ask(&SrvTable::Srv_GetRecordVersion, id, version); });
+  return RunApiCall([&] { Get(page).CallServer(&SrvTable::Srv_GetRecordVersion, id, version); });
 }

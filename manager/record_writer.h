@@ -15,7 +15,7 @@ class CWriteRecord : public tagTAVRECORD {
   CWriteRecord(CInfobase& infobase, CPage* page);
 
   // Begin a new record behind another one, or a new text for an existing one.
-  void Create(const tagTAVID& after, const tagTAVID& wanted, uint32_t* index);
+  void Create(const tagTAVID& previousId, const tagTAVID& requestedId, uint32_t* index);
   void Open(const tagTAVID& id);
 
   // After a failure of the server every token fails the same way, and closing discards the record.
@@ -36,11 +36,11 @@ class CWriteRecord : public tagTAVRECORD {
 
   int WriteSIF(const void* bytes, uint32_t count) noexcept;
   void RecordBreak() noexcept;
-  void CloseOnServer(bool keep);
+  void CloseOnServer(bool keepChanges);
   bool HasPage() const;
   // Runs a step whose failure is the server's and ends the record.
   template <class Step>
-  bool Attempt(Step step) noexcept;
+  bool TryStep(Step step) noexcept;
   void ThrowFailure();
 
   CPage* page_;

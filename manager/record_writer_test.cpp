@@ -56,7 +56,7 @@ TEST_F(RecordTest, FailureKeepsTheOldText) {
     SCOPED_TRACE(entry);
     tagTAVRECORD* record;
     ASSERT_EQ(Tav_OpenPageRecord(page, &id, &record), TAV_OK);
-    script->failing[entry] = TAV_REFUSED;
+    script->failingCalls[entry] = TAV_REFUSED;
     int32_t result = WriteText(record, longText);
     if (std::string(entry) == "Srv_CreateRecord") {  // the next record can't begin; the first one is whole
       ASSERT_EQ(Tav_WriteRecordA(record, TXR_RECORD_BREAK, 0, 0), TAV_REFUSED);

@@ -17,12 +17,12 @@ std::string AlternativeName(std::string name) {
 
 template <class Entry>
 void Bind(void* module, const char* name, Entry& entry) {
-  entry = reinterpret_cast<Entry>(platform::FindInModule(module, name));
+  entry = reinterpret_cast<Entry>(platform::FindModuleProcedure(module, name));
 }
 
 }  // namespace
 
-void CServerManagerDll::KeepLoaded() {
+void CServerManagerDll::DisableUnloading() {
   keepLoaded = true;
 }
 

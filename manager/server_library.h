@@ -18,10 +18,10 @@ class CServerManagerDll {
   // when there is no such library or it lacks a required entry point.
   int32_t Construct(const std::string& library, uint32_t locale, char* error);
 
-  const SrvTable& Entries() const { return table_; }  // the optional ones may be null
+  const SrvTable& GetEntryPoints() const { return table_; }  // the optional ones may be null
 
   // While the process ends, libraries are stopped but stay loaded: others may still call into them.
-  static void KeepLoaded();
+  static void DisableUnloading();
 
  private:
   void Load(const std::string& library);

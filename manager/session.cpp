@@ -10,7 +10,7 @@
 namespace manager {
 
 CServer::CServer(CSession& session, const CServerManagerDll& library)
-    : session(session), srv(library.Entries()) {}
+    : session(session), srv(library.GetEntryPoints()) {}
 
 CServer::~CServer() = default;
 
@@ -25,20 +25,20 @@ CSession& CSession::Create() {
 void CSession::Destroy(CSession& session) {
   CSystem& system = CSystem::Get();
   while (!session.servers.empty()) session.CloseServer(*session.servers.front());
-  system.Bury(Take(system.sessions, session));
+  system.DestroyLater(TakeFromList(system.sessions, session));
 }
 
 void CSession::CloseServer(CServer& server) {
   CSystem& system = CSystem::Get();
-  std::shared_ptr<CServer> closed = Take(servers, server);
+  std::shared_ptr<CServer> closed = TakeFromList(servers, server);
   std::vector<CInfobase*> open;
   for (const auto& infobase : closed->infobases) open.push_back(infobase.get());
   for (CInfobase* infobase : open)
     if (!infobase->isClosed) infobase->MarkClosed();
-  system.Later([closed] {
+  system.RunLater([closed] {
     if (closed->handle) closed->srv.Srv_DestroySession(closed->handle);
   });
-  system.Bury(closed);
+  system.DestroyLater(closed);
 }
 
 CServer& CSession::FindServer(const std::string& locator) {
@@ -66,17 +66,17 @@ CServer& CSession::Connect(const std::string& locator, const std::string& key) {
   char error[SRV_ERROR_SIZE] = "";
   const auto& libraries = CSystem::Get().servers;
   const auto library = std::find_if(libraries.begin(), libraries.end(), [&](const auto& candidate) {
-    return candidate->Entries().Srv_GetFullServerName(locator.c_str(), name, error) == 0;
+    return candidate->GetEntryPoints().Srv_GetFullServerName(locator.c_str(), name, error) == 0;
   });
   if (library == libraries.end()) common::CException::Throw(TAV_FAILED, msg::kServerNotFound, {key});
 
   for (const auto& server : servers) {
-    if (&server->srv == &(*library)->Entries() && common::EqualIgnoringCase(server->fullName, name))
+    if (&server->srv == &(*library)->GetEntryPoints() && common::EqualIgnoringCase(server->fullName, name))
       return *server;
   }
   auto server = std::make_unique<CServer>(*this, **library);
   const int32_t result = server->srv.Srv_CreateSession(name, nullptr, server.get(), &server->handle, error);
-  if (result != 0) ThrowMarkedText(result, error);
+  if (result != 0) ThrowMarkedServerError(result, error);
   if (isContent_ && server->srv.Srv_SetContentSession) server->srv.Srv_SetContentSession(server->handle);
   server->key = key;
   server->fullName = name;
@@ -90,7 +90,7 @@ void CSession::SetContentSession() {
   isContent_ = true;
 }
 
-std::string WithServer(const char* locator) {
+std::string AddServerToLocator(const char* locator) {
   if (!*locator || common::DoesServerExist(locator)) return locator;
   return common::BuildUIL(locator, {.server = "."});
 }
@@ -117,11 +117,11 @@ void OnVolume(void* context, tagSRVTAV* handle) {
 using namespace manager;
 
 int32_t Tav_CreateSession(tagTAVSESSION** session) {
-  return CallAnyTime([&] { *session = &CSession::Create(); });
+  return RunApiCallAnytime([&] { *session = &CSession::Create(); });
 }
 
 void Tav_DestroySession(tagTAVSESSION* session) {
-  Call([&] { CSession::Destroy(Get(session)); });
+  RunApiCall([&] { CSession::Destroy(Get(session)); });
 }
 
 int32_t Tav_ValidateSession(tagTAVSESSION*) {
@@ -129,36 +129,36 @@ int32_t Tav_ValidateSession(tagTAVSESSION*) {
 }
 
 void Tav_DumpSession(tagTAVSESSION* session) {
-  Call([&] {
+  RunApiCall([&] {
     for (const auto& server : Get(session).servers) server->srv.Srv_DumpSession(server->handle);
   });
 }
 
 void Tav_SetContentSession(tagTAVSESSION* session) {
-  Call([&] { Get(session).SetContentSession(); });
+  RunApiCall([&] { Get(session).SetContentSession(); });
 }
 
 int32_t Tav_EnumInfobasesOnVolumeA(tagTAVSESSION* session, const char* locator, const char* path,
                                    TavInfobaseProc proc, void* user) {
-  return Call([&] {
+  return RunApiCall([&] {
     CServer& server = Get(session).FindServer(locator);
     VolumeSearch search{server, proc, user};
-    server.Ask(server.srv.Srv_EnumInfobasesOnVolume, path, OnVolume, &search);
+    server.CallServer(server.srv.Srv_EnumInfobasesOnVolume, path, OnVolume, &search);
   });
 }
 
 int32_t Tav_EnumLanguageModulesA(tagTAVSESSION* session, const char* locator, TavModuleProc proc,
                                  void* user) {
-  return Call([&] {
+  return RunApiCall([&] {
     CServer& server = Get(session).FindServer(locator);
-    server.Ask(server.srv.Srv_EnumLanguageModules, proc, user);
+    server.CallServer(server.srv.Srv_EnumLanguageModules, proc, user);
   });
 }
 
 int32_t Tav_GetLanguageModuleInfoA(tagTAVSESSION* session, const char* locator, const char* module,
                                    char* file, uint32_t* first, uint32_t* second) {
-  return Call([&] {
+  return RunApiCall([&] {
     CServer& server = Get(session).FindServer(locator);
-    server.Ask(server.srv.Srv_GetLanguageModuleInfo, module, file, first, second);
+    server.CallServer(server.srv.Srv_GetLanguageModuleInfo, module, file, first, second);
   });
 }

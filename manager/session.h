@@ -19,10 +19,10 @@ class CServer {
 
   // Calls an entry point with the session's handle in front and the error text behind; throws its failure.
   template <class Entry, class... Arguments>
-  void Ask(Entry entry, Arguments... arguments) {
+  void CallServer(Entry entry, Arguments... arguments) {
     char error[SRV_ERROR_SIZE] = "";
     const int32_t result = entry(handle, arguments..., error);
-    if (result != 0) ThrowServerText(result, error);
+    if (result != 0) ThrowServerError(result, error);
   }
 
   CSession& session;
@@ -53,10 +53,10 @@ class CSession : public tagTAVSESSION {
 };
 
 inline CSession& Get(tagTAVSESSION* session) {
-  return ObjectOf<CSession>(session);
+  return GetObjectFromHandle<CSession>(session);
 }
 
 // A locator without a server part belongs to the local server.
-std::string WithServer(const char* locator);
+std::string AddServerToLocator(const char* locator);
 
 }  // namespace manager

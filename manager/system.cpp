@@ -35,12 +35,12 @@ CSystem& CSystem::Get() {
 }
 
 void CSystem::Start(uint32_t locale) {
-  if (starts_ > 0) {
-    ++starts_;
+  if (startCount_ > 0) {
+    ++startCount_;
     return;
   }
   [[maybe_unused]] static const int registered = std::atexit([] { Get().StopAtExit(); });
-  process_ = getpid();
+  processId_ = getpid();
   common::SetMessageLocale(locale);
   if (!common::ReadOption(common::kBothRoots, kPlugIns, "BrixaServer")) {
     common::WriteOption(common::kBothRoots, kPlugIns, "BrixaServer", "tavsrv4.dll");
@@ -65,32 +65,32 @@ void CSystem::LoadServers(uint32_t locale) {
     servers.clear();
     throw;
   }
-  ++starts_;
-  if (result != 0) ThrowServerText(result, text);
+  ++startCount_;
+  if (result != 0) ThrowServerError(result, text);
 }
 
 void CSystem::Stop() {
-  if (starts_ == 0 || --starts_ > 0) return;
+  if (startCount_ == 0 || --startCount_ > 0) return;
   while (!sessions.empty()) CSession::Destroy(*sessions.front());
-  Later([this] {
-    if (starts_ == 0) servers.clear();
+  RunLater([this] {
+    if (startCount_ == 0) servers.clear();
   });
 }
 
 // A copy of the process shares its open files, and the locks on them.
 void CSystem::StopAtExit() {
-  if (getpid() != process_) return;
+  if (getpid() != processId_) return;
   // What another thread does not finish ends with the process.
-  if (!turn_.try_lock_for(std::chrono::seconds(1))) return;
-  CServerManagerDll::KeepLoaded();
+  if (!callMutex_.try_lock_for(std::chrono::seconds(1))) return;
+  CServerManagerDll::DisableUnloading();
   while (IsStarted()) Tav_Terminate();
-  turn_.unlock();
+  callMutex_.unlock();
 }
 
 void CSystem::FinishClosing() noexcept {
-  while (!waiting_.empty()) {
-    const auto work = std::move(waiting_);
-    waiting_.clear();
+  while (!pendingWork_.empty()) {
+    const auto work = std::move(pendingWork_);
+    pendingWork_.clear();
     for (const auto& step : work) {
       try {
         step();
@@ -103,7 +103,7 @@ void CSystem::FinishClosing() noexcept {
       }
     }
   }
-  buried_.clear();
+  pendingDeletions_.clear();
 }
 
 void TavMgr_Error(const char* text) {
@@ -120,11 +120,11 @@ int32_t TavMgr_CallbackError() {
   return common::SetErrorString(ErrorOfThisThread(), SRV_ERROR_SIZE, TAV_FAILED, msg::kCallbackFailed);
 }
 
-void ThrowServerText(int32_t code, const char* text) {
+void ThrowServerError(int32_t code, const char* text) {
   throw common::CException(code, text);
 }
 
-void ThrowMarkedText(int32_t code, const char* text) {
+void ThrowMarkedServerError(int32_t code, const char* text) {
   common::CException::ThrowText(code, 0, "%1!s!", {text});
 }
 
@@ -133,11 +133,11 @@ void ThrowMarkedText(int32_t code, const char* text) {
 using namespace manager;
 
 int32_t Tav_Initialize(uint32_t locale) {
-  return CallAnyTime([&] { CSystem::Get().Start(locale); });
+  return RunApiCallAnytime([&] { CSystem::Get().Start(locale); });
 }
 
 void Tav_Terminate(void) {
-  CallAnyTime([] { CSystem::Get().Stop(); });
+  RunApiCallAnytime([] { CSystem::Get().Stop(); });
 }
 
 const char* Tav_GetErrorA(void) {
@@ -151,7 +151,7 @@ uint32_t Tav_GetLibraryVersion(void) {
 void Tav_SetWaitProc(TavWaitProc proc, void* user) {
   const CallScope scope;
   for (const auto& server : CSystem::Get().servers)
-    if (server->Entries().Srv_SetWaitProc) server->Entries().Srv_SetWaitProc(proc, user);
+    if (server->GetEntryPoints().Srv_SetWaitProc) server->GetEntryPoints().Srv_SetWaitProc(proc, user);
 }
 
 void Tav_GetMemoryUsage(uint32_t, uint32_t) {}

@@ -24,7 +24,7 @@ class CSystem {
  public:
   static CSystem& Get();
 
-  bool IsStarted() const { return starts_ > 0; }
+  bool IsStarted() const { return startCount_ > 0; }
   void Start(uint32_t locale);
   void Stop();
   void StopAtExit();
@@ -35,21 +35,21 @@ class CSystem {
 
   // Clients close handles from inside callbacks, while calls further out still use them. What closing does
   // beyond unlinking waits here until the outermost call returns; the memory goes after all of it.
-  void Later(std::function<void()> work) { waiting_.push_back(std::move(work)); }
-  void Bury(std::shared_ptr<void> object) { buried_.push_back(std::move(object)); }
-  bool IsNested() const { return depth_ > 1; }
+  void RunLater(std::function<void()> work) { pendingWork_.push_back(std::move(work)); }
+  void DestroyLater(std::shared_ptr<void> object) { pendingDeletions_.push_back(std::move(object)); }
+  bool IsNested() const { return callDepth_ > 1; }
 
  private:
   friend class CallScope;
   void FinishClosing() noexcept;
   void LoadServers(uint32_t locale);
 
-  std::recursive_timed_mutex turn_;  // of the thread whose call is worked on
-  uint32_t starts_ = 0;
-  int process_ = 0;
-  int depth_ = 0;
-  std::vector<std::function<void()>> waiting_;
-  std::vector<std::shared_ptr<void>> buried_;
+  std::recursive_timed_mutex callMutex_;  // of the thread whose call is worked on
+  uint32_t startCount_ = 0;
+  int processId_ = 0;
+  int callDepth_ = 0;
+  std::vector<std::function<void()>> pendingWork_;
+  std::vector<std::shared_ptr<void>> pendingDeletions_;
 };
 
 // Record a failure as the text that Tav_GetErrorA gives.
@@ -59,10 +59,10 @@ int32_t TavMgr_CallbackError();  // a client's function has thrown something tha
 
 class CallScope {
  public:
-  CallScope() : system_(CSystem::Get()), turn_(system_.turn_) { ++system_.depth_; }
+  CallScope() : system_(CSystem::Get()), turn_(system_.callMutex_) { ++system_.callDepth_; }
   ~CallScope() {
-    if (system_.depth_ == 1) system_.FinishClosing();
-    --system_.depth_;
+    if (system_.callDepth_ == 1) system_.FinishClosing();
+    --system_.callDepth_;
   }
   CallScope(const CallScope&) = delete;
   CallScope& operator=(const CallScope&) = delete;
@@ -74,7 +74,7 @@ class CallScope {
 
 // Runs the work of an exported function that returns a result code, or nothing.
 template <class Work>
-int32_t CallAnyTime(Work&& work) noexcept {
+int32_t RunApiCallAnytime(Work&& work) noexcept {
   CallScope scope;
   try {
     if constexpr (std::is_void_v<decltype(work())>) {
@@ -96,8 +96,8 @@ int32_t CallAnyTime(Work&& work) noexcept {
 // The same for all that needs a started manager: with its last stop every handle has gone, and other threads
 // of a program that ends may still be at work.
 template <class Work>
-int32_t Call(Work&& work) noexcept {
-  return CallAnyTime([&]() -> int32_t {
+int32_t RunApiCall(Work&& work) noexcept {
+  return RunApiCallAnytime([&]() -> int32_t {
     if (!CSystem::Get().IsStarted()) common::CException::Throw(TAV_NOT_STARTED, msg::kManagerNotStarted);
     if constexpr (std::is_void_v<decltype(work())>) {
       work();
@@ -110,21 +110,21 @@ int32_t Call(Work&& work) noexcept {
 
 // Runs the work of an exported function that returns a value, and gives `otherwise` when it fails.
 template <class Value, class Work>
-Value CallFor(Value otherwise, Work&& work) noexcept {
-  Call([&] { otherwise = work(); });
-  return otherwise;
+Value RunApiCallWithDefault(Value defaultValue, Work&& work) noexcept {
+  RunApiCall([&] { defaultValue = work(); });
+  return defaultValue;
 }
 
 // What a client's handle points to. Throws when there is none.
 template <class Object, class Handle>
-Object& ObjectOf(Handle* handle) {
+Object& GetObjectFromHandle(Handle* handle) {
   if (!handle) common::CException::Throw(TAV_FAILED, msg::kInvalidArgument, {1});
   return *static_cast<Object*>(handle);
 }
 
 // Takes an object out of its owner's list.
 template <class Object>
-std::unique_ptr<Object> Take(std::vector<std::unique_ptr<Object>>& list, const Object& object) {
+std::unique_ptr<Object> TakeFromList(std::vector<std::unique_ptr<Object>>& list, const Object& object) {
   const auto at =
       std::find_if(list.begin(), list.end(), [&](const auto& item) { return item.get() == &object; });
   if (at == list.end()) return nullptr;
@@ -134,8 +134,8 @@ std::unique_ptr<Object> Take(std::vector<std::unique_ptr<Object>>& list, const O
 }
 
 // Throws a server's failure with its text as it stands.
-[[noreturn]] void ThrowServerText(int32_t code, const char* text);
+[[noreturn]] void ThrowServerError(int32_t code, const char* text);
 // The same, with the manager's own mark behind a text that has none.
-[[noreturn]] void ThrowMarkedText(int32_t code, const char* text);
+[[noreturn]] void ThrowMarkedServerError(int32_t code, const char* text);
 
 }  // namespace manager

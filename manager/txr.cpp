@@ -41,7 +41,7 @@ std::string_view TextOf(const tagTAVTEXTPART& part) {
 using namespace manager;
 
 int32_t Tav_ReadTxr(tagTAVREAD* reader, TXRPROC proc, void* user) {
-  return CallAnyTime([&] { common::CReadSIF(proc, user, ReadAll(reader)); });
+  return RunApiCallAnytime([&] { common::CReadSIF(proc, user, ReadAll(reader)); });
 }
 
 int32_t Tav_BeginWriteTxr(tagTAVWRITE* writer, tagTAVTXR** txr) {
@@ -49,16 +49,16 @@ int32_t Tav_BeginWriteTxr(tagTAVWRITE* writer, tagTAVTXR** txr) {
 }
 
 int32_t Tav_BeginWriteTxrEx(tagTAVWRITE* writer, tagTAVTXR** txr, int32_t full) {
-  return CallAnyTime(
+  return RunApiCallAnytime(
       [&] { *txr = new TxrWriter(writer, full ? common::SifMode::kFull : common::SifMode::kStored); });
 }
 
 int32_t Tav_WriteTxr(tagTAVTXR* txr, uint32_t token, uintptr_t a, uintptr_t b) {
-  return CallAnyTime([&] { ObjectOf<TxrWriter>(txr).sif.WriteTxr(token, a, b); });
+  return RunApiCallAnytime([&] { GetObjectFromHandle<TxrWriter>(txr).sif.WriteTxr(token, a, b); });
 }
 
 int32_t Tav_EndWriteTxr(tagTAVTXR* txr) {
-  return CallAnyTime([&] {
+  return RunApiCallAnytime([&] {
     const std::unique_ptr<TxrWriter> writer(static_cast<TxrWriter*>(txr));
     if (writer) writer->sif.Finish();
   });
@@ -76,7 +76,7 @@ const void* Tav_DecompressID(const void* bytes, tagTAVID* id) {
 }
 
 int32_t Tav_SplitUILA(const char* locator, tagTAVUILPARTS* parts) {
-  return CallAnyTime([&] {
+  return RunApiCallAnytime([&] {
     const common::Locator split = common::SplitUIL(locator);
     parts->server = PartOf(split.server);
     parts->second = PartOf(split.second);
@@ -91,7 +91,7 @@ int32_t Tav_SplitUILA(const char* locator, tagTAVUILPARTS* parts) {
 }
 
 int32_t Tav_BuildUILA(const tagTAVUILPARTS* parts, char* buffer, uint32_t size, uint32_t* length) {
-  return CallAnyTime([&] {
+  return RunApiCallAnytime([&] {
     std::string locator = common::MergeUIL(
         {.server = TextOf(parts->server), .second = TextOf(parts->second), .third = TextOf(parts->third)});
     locator += platform::CreatePath(

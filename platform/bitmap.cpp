@@ -51,8 +51,8 @@ Palette ReadPalette(const BitmapHeader& header, std::string_view info) {
   Cursor in(info);
   in.Skip(header.tableOffset);
   for (size_t i = 0; i < std::min<size_t>(header.colors, palette.size()); ++i) {
-    palette[i] |= in.U16();
-    palette[i] |= uint32_t{in.U8()} << 16;
+    palette[i] |= in.ReadU16();
+    palette[i] |= uint32_t{in.ReadU8()} << 16;
     if (header.tableOffset != kCoreSize) in.Skip(1);
   }
   return palette;
@@ -81,7 +81,7 @@ Channels ReadChannels(const BitmapHeader& header, std::string_view info) {
                               : Channels{Channel(0xFF0000), Channel(0xFF00), Channel(0xFF), Channel()};
   Cursor in(info.substr(0, header.tableOffset));
   in.Skip(kFullSize);
-  return {Channel(in.U32()), Channel(in.U32()), Channel(in.U32()), Channel(in.U32())};
+  return {Channel(in.ReadU32()), Channel(in.ReadU32()), Channel(in.ReadU32()), Channel(in.ReadU32())};
 }
 
 uint32_t* RowOf(Raster& raster, const BitmapHeader& header, int32_t storedRow) {
@@ -123,12 +123,12 @@ void DecodeRuns(const BitmapHeader& header, const Palette& palette, std::string_
   const size_t perByte = 8 / header.depth;
   Cursor in(bits);
   int64_t x = 0;
-  for (int32_t y = 0; y < header.height && in.Rest().size() >= 2;) {
+  for (int32_t y = 0; y < header.height && in.Remaining().size() >= 2;) {
     const auto put = [&](uint8_t index) {
       if (x < header.width) RowOf(raster, header, y)[x++] = palette[index];
     };
-    const uint8_t count = in.U8();
-    const std::string_view value = in.Take(1);
+    const uint8_t count = in.ReadU8();
+    const std::string_view value = in.ReadBytes(1);
     const auto escape = static_cast<uint8_t>(value[0]);
     if (count > 0) {
       for (size_t i = 0; i < count; ++i) put(IndexAt(value, i % perByte, header.depth));
@@ -138,10 +138,10 @@ void DecodeRuns(const BitmapHeader& header, const Palette& palette, std::string_
     } else if (escape == kEndOfPicture) {
       return;
     } else if (escape == kMove) {
-      x += in.U8();
-      y += in.U8();
+      x += in.ReadU8();
+      y += in.ReadU8();
     } else {
-      const std::string_view plain = in.Take((escape * header.depth + 15) / 16 * 2);
+      const std::string_view plain = in.ReadBytes((escape * header.depth + 15) / 16 * 2);
       for (size_t i = 0; i < escape && !plain.empty(); ++i) put(IndexAt(plain, i, header.depth));
     }
   }
@@ -170,20 +170,20 @@ uint32_t DevicePixel(std::string_view row, size_t x, int32_t depth) {
 
 std::optional<BitmapHeader> ReadBitmapHeader(std::string_view packed) {
   Cursor in(packed);
-  const uint32_t size = in.U32();
+  const uint32_t size = in.ReadU32();
   const bool core = size == kCoreSize;
   if (!core && (size < kFullSize || size > kLongestHeader)) return std::nullopt;
 
   BitmapHeader header;
-  const int64_t width = core ? in.U16() : in.I32();
-  const int64_t height = core ? in.U16() : in.I32();
-  header.depth = in.Skip(2).U16();
+  const int64_t width = core ? in.ReadU16() : in.ReadI32();
+  const int64_t height = core ? in.ReadU16() : in.ReadI32();
+  header.depth = in.Skip(2).ReadU16();
   if (!core) {
-    header.compression = in.U32();
-    header.colors = in.Skip(12).U32();
+    header.compression = in.ReadU32();
+    header.colors = in.Skip(12).ReadU32();
     in.Skip(4);
   }
-  if (in.Overrun() || width <= 0 || height == 0 || width * std::abs(height) > kMostPixels ||
+  if (in.HasOverrun() || width <= 0 || height == 0 || width * std::abs(height) > kMaxPixels ||
       !DepthFits(header.compression, header.depth) || header.colors > kMostColors)
     return std::nullopt;
 
@@ -197,7 +197,7 @@ std::optional<BitmapHeader> ReadBitmapHeader(std::string_view packed) {
   return header;
 }
 
-Raster EmptyRaster(int32_t width, int32_t height) {
+Raster MakeTransparentRaster(int32_t width, int32_t height) {
   Raster raster{width, height, {}};
   const size_t count = static_cast<size_t>(width) * height;
   raster.pixels.reserve(count);
@@ -209,13 +209,13 @@ Raster EmptyRaster(int32_t width, int32_t height) {
 std::optional<Raster> DecodeBitmap(std::string_view packed) {
   const auto header = ReadBitmapHeader(packed);
   if (!header) return std::nullopt;
-  return DecodeBitmap(packed, Cursor(packed).Skip(header->bitsOffset).Rest());
+  return DecodeBitmap(packed, Cursor(packed).Skip(header->bitsOffset).Remaining());
 }
 
 std::optional<Raster> DecodeBitmap(std::string_view headerAndTable, std::string_view bits) {
   const auto header = ReadBitmapHeader(headerAndTable);
   if (!header) return std::nullopt;
-  Raster raster = EmptyRaster(header->width, header->height);
+  Raster raster = MakeTransparentRaster(header->width, header->height);
   if (header->compression == kRuns8 || header->compression == kRuns4)
     DecodeRuns(*header, ReadPalette(*header, headerAndTable), bits, raster);
   else
@@ -223,7 +223,7 @@ std::optional<Raster> DecodeBitmap(std::string_view headerAndTable, std::string_
   return raster;
 }
 
-uint32_t OnWhite(uint32_t pixel) {
+uint32_t BlendOnWhite(uint32_t pixel) {
   const uint32_t opacity = pixel >> 24;
   if (opacity == 255) return pixel;
   uint32_t result = kOpaque;
@@ -238,26 +238,26 @@ std::string EncodeBitmap(const Raster& raster) {
   const size_t rowSize = RowSize(raster.width, kDepth);
   const auto size = static_cast<int64_t>(rowSize * raster.height);
   std::string packed;
-  AppendLittle<uint32_t>(&packed, {kFullSize, raster.width, raster.height});
-  AppendLittle<uint16_t>(&packed, {1, kDepth});
-  AppendLittle<uint32_t>(&packed, {kPlain, size, kPixelsPerMetre, kPixelsPerMetre, 0, 0});
+  AppendLittleEndian<uint32_t>(&packed, {kFullSize, raster.width, raster.height});
+  AppendLittleEndian<uint16_t>(&packed, {1, kDepth});
+  AppendLittleEndian<uint32_t>(&packed, {kPlain, size, kPixelsPerMetre, kPixelsPerMetre, 0, 0});
   packed.resize(kFullSize + size);
   const uint32_t* in = raster.pixels.data();
   for (size_t y = raster.height; y-- > 0;) {
     char* out = &packed[kFullSize + y * rowSize];
     for (int32_t x = 0; x < raster.width; ++x) {
-      const uint32_t pixel = OnWhite(*in++);
+      const uint32_t pixel = BlendOnWhite(*in++);
       for (const int shift : {0, 8, 16}) *out++ = static_cast<char>(pixel >> shift);
     }
   }
   return packed;
 }
 
-std::optional<std::string> BitmapFromFile(std::string_view file) {
+std::optional<std::string> ExtractPackedBitmap(std::string_view file) {
   Cursor in(file);
-  if (in.Take(2) != "BM") return std::nullopt;
-  const size_t stated = in.Skip(8).U32();
-  const std::string_view rest = in.Rest();
+  if (in.ReadBytes(2) != "BM") return std::nullopt;
+  const size_t stated = in.Skip(8).ReadU32();
+  const std::string_view rest = in.Remaining();
   const auto header = ReadBitmapHeader(rest);
   if (!header || header->tableOffset > rest.size()) return std::nullopt;
 
@@ -269,29 +269,29 @@ std::optional<std::string> BitmapFromFile(std::string_view file) {
   return packed;
 }
 
-std::optional<std::string> BitmapToFile(std::string_view packed) {
+std::optional<std::string> MakeBitmapFile(std::string_view packed) {
   const auto header = ReadBitmapHeader(packed);
   if (!header) return std::nullopt;
   std::string file = "BM";
-  AppendLittle<uint32_t>(&file, {static_cast<int64_t>(kBitmapFileHeaderSize + packed.size()), 0,
-                                 static_cast<int64_t>(kBitmapFileHeaderSize + header->bitsOffset)});
+  AppendLittleEndian<uint32_t>(&file, {static_cast<int64_t>(kBitmapFileHeaderSize + packed.size()), 0,
+                                       static_cast<int64_t>(kBitmapFileHeaderSize + header->bitsOffset)});
   file += packed;
   return file;
 }
 
-std::optional<std::string> BitmapToFile(const DeviceBitmap& bitmap, std::string_view bits) {
+std::optional<std::string> MakeBitmapFile(const DeviceBitmap& bitmap, std::string_view bits) {
   constexpr int32_t kDepths[] = {1, 4, 8, 24, 32};
   const auto [width, height, depth, given] = bitmap;
   if (std::ranges::find(kDepths, depth) == std::end(kDepths) || width <= 0 || height <= 0)
     return std::nullopt;
   const int64_t used = (int64_t{width} * depth + 7) / 8, stride = given ? given : used + used % 2;
-  if (int64_t{width} * height > kMostPixels || stride < used || stride * height > std::ssize(bits))
+  if (int64_t{width} * height > kMaxPixels || stride < used || stride * height > std::ssize(bits))
     return std::nullopt;
   Raster raster{width, height, {}};
   for (int64_t y = 0; y < height; ++y)
     for (int64_t x = 0; x < width; ++x)
       raster.pixels.push_back(kOpaque | DevicePixel(bits.substr(y * stride), x, depth));
-  return BitmapToFile(EncodeBitmap(raster));
+  return MakeBitmapFile(EncodeBitmap(raster));
 }
 
 }  // namespace platform

@@ -11,7 +11,7 @@
 namespace platform {
 
 // No picture may have more: it is refused before memory is taken.
-constexpr int64_t kMostPixels = 100'000'000;
+constexpr int64_t kMaxPixels = 100'000'000;
 
 // Rows from the top, each pixel 0xAARRGGBB with the colours not multiplied by the opacity.
 struct Raster {
@@ -23,7 +23,7 @@ struct Raster {
 };
 
 // All of it transparent.
-Raster EmptyRaster(int32_t width, int32_t height);
+Raster MakeTransparentRaster(int32_t width, int32_t height);
 
 // What the header of a packed bitmap says.
 struct BitmapHeader {
@@ -38,7 +38,7 @@ struct BitmapHeader {
 };
 
 constexpr size_t kBitmapFileHeaderSize = 14;
-constexpr size_t kLongestBitmapHeader = 140;  // `ReadBitmapHeader` looks at no more bytes than these
+constexpr size_t kMaxBitmapHeaderSize = 140;  // `ReadBitmapHeader` looks at no more bytes than these
 
 // None when the header is cut short or makes no sense, or the picture is too large.
 std::optional<BitmapHeader> ReadBitmapHeader(std::string_view packed);
@@ -55,9 +55,9 @@ std::string EncodeBitmap(const Raster& raster);
 
 // The packed bitmap of a file: a gap before the bits is dropped, a short table is filled with zeros, and an
 // offset that points into the header is ignored. None when it is no bitmap file.
-std::optional<std::string> BitmapFromFile(std::string_view file);
+std::optional<std::string> ExtractPackedBitmap(std::string_view file);
 // None when `ReadBitmapHeader` gives none.
-std::optional<std::string> BitmapToFile(std::string_view packed);
+std::optional<std::string> MakeBitmapFile(std::string_view packed);
 
 // How a device keeps its bitmap, without a palette: rows from the top, each filled up to an even number of
 // bytes unless their length is given.
@@ -67,9 +67,9 @@ struct DeviceBitmap {
   int32_t stride = 0;
 };
 // 16 colours are the standard ones, 256 are taken as greys. None when the bits are no such bitmap.
-std::optional<std::string> BitmapToFile(const DeviceBitmap& bitmap, std::string_view bits);
+std::optional<std::string> MakeBitmapFile(const DeviceBitmap& bitmap, std::string_view bits);
 
 // The opaque colour that a pixel has on white.
-uint32_t OnWhite(uint32_t pixel);
+uint32_t BlendOnWhite(uint32_t pixel);
 
 }  // namespace platform

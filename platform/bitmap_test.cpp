@@ -17,9 +17,9 @@ using Bitmaps = TestFolder;
 std::string Header(int width, int height, int depth, int compression = 0, int colors = 0, size_t size = 40,
                    std::initializer_list<int64_t> masks = {}) {
   std::string bytes;
-  AppendLittle<uint32_t>(
+  AppendLittleEndian<uint32_t>(
       &bytes, {static_cast<int64_t>(size), width, height, depth << 16 | 1, compression, 0, 0, 0, colors, 0});
-  AppendLittle<uint32_t>(&bytes, masks);
+  AppendLittleEndian<uint32_t>(&bytes, masks);
   bytes.resize(std::max(size, bytes.size()));
   return bytes;
 }
@@ -51,7 +51,7 @@ std::vector<std::string> Samples() {
 TEST_F(Bitmaps, AgreeWithAnIndependentDecoder) {
   for (const std::string& packed : Samples()) {
     SCOPED_TRACE(testing::PrintToString(packed.substr(0, 20)));
-    std::ofstream("a.bmp") << *BitmapToFile(packed);
+    std::ofstream("a.bmp") << *MakeBitmapFile(packed);
     ASSERT_EQ(system("bmptopnm -quiet a.bmp | ppmtoppm | pamdepth -quiet 255 | tail -c 117 > a.rgb"), 0);
     std::string ours;
     const Raster raster = DecodeBitmap(packed).value();
@@ -75,8 +75,8 @@ TEST_F(Bitmaps, MasksGiveColoursAndOnlyAMaskGivesTransparency) {
 TEST_F(Bitmaps, FilesArePackedWithoutAGap) {
   const auto packed = [](int offset, const std::string& rest) {
     std::string file = "BM";
-    AppendLittle<uint32_t>(&file, {0, 0, offset});
-    return BitmapFromFile(file + Header(1, 1, 1) + rest).value().substr(40);
+    AppendLittleEndian<uint32_t>(&file, {0, 0, offset});
+    return ExtractPackedBitmap(file + Header(1, 1, 1) + rest).value().substr(40);
   };
   EXPECT_EQ(packed(65, "tabltablgapbits"), "tabltablbits");
   EXPECT_EQ(packed(58, "tablbits"), "tabl\0\0\0\0bits"s);
@@ -94,32 +94,32 @@ TEST_F(Bitmaps, DamageIsRefusedOrLeavesPixelsOut) {
       DecodeBitmap(sample.substr(0, at));
       std::string changed = sample;
       changed[at] = at % 4 < 2 ? Noise(1)[0] : at % 4 == 2 ? '\1' : '\x7F';  // small sizes, or refused ones
-      if (const auto file = BitmapToFile(changed)) DecodeBitmap(BitmapFromFile(*file).value_or(""));
+      if (const auto file = MakeBitmapFile(changed)) DecodeBitmap(ExtractPackedBitmap(*file).value_or(""));
     }
   }
 }
 
 TEST(MetafileHeaders, AMadeBoxAlwaysFits) {
   EXPECT_EQ(MakePlaceableHeader({2880, 1440}).unitsPerInch, 1440);
-  EXPECT_EQ(MetafileSize(WritePlaceableHeader(MakePlaceableHeader({144000, 1440}))),
+  EXPECT_EQ(GetMetafileSize(WritePlaceableHeader(MakePlaceableHeader({144000, 1440}))),
             (TwipSize{144000, 1440}));
-  EXPECT_EQ(MetafileSize(WritePlaceableHeader({1000, 500, -1000, -500, 1000})), (TwipSize{2880, 1440}));
+  EXPECT_EQ(GetMetafileSize(WritePlaceableHeader({1000, 500, -1000, -500, 1000})), (TwipSize{2880, 1440}));
 }
 
 TEST(MetafileHeaders, OneWithoutAWindowIsAsLargeAsWhatItDraws) {
   const auto metafile = [](std::initializer_list<int64_t> records) {
     std::string bytes;
-    AppendLittle<uint16_t>(&bytes, {1, 9, 0x300, 0, 0, 0, 0, 0, 0});
-    AppendLittle<uint16_t>(&bytes, records);
+    AppendLittleEndian<uint16_t>(&bytes, {1, 9, 0x300, 0, 0, 0, 0, 0, 0});
+    AppendLittleEndian<uint16_t>(&bytes, records);
     return bytes;
   };
-  const auto box =
-      MeasurePixels(metafile({4, 0, 0x2FB, 20, 7, 0, 0x521, 2, 0x6161, 70, 30, 5, 0, 0x213, 9, 99}));
+  const auto box = EstimatePlaceableHeader(
+      metafile({4, 0, 0x2FB, 20, 7, 0, 0x521, 2, 0x6161, 70, 30, 5, 0, 0x213, 9, 99}));
   ASSERT_TRUE(box);
   EXPECT_EQ(box->right, 100);
   EXPECT_EQ(box->bottom, 91);
-  EXPECT_FALSE(MeasurePixels(metafile({5, 0, 0x213, 9, 99, 5, 0, 0x20C, 9, 99})));
-  EXPECT_FALSE(MeasurePixels(metafile({3, 0, 0})));
+  EXPECT_FALSE(EstimatePlaceableHeader(metafile({5, 0, 0x213, 9, 99, 5, 0, 0x20C, 9, 99})));
+  EXPECT_FALSE(EstimatePlaceableHeader(metafile({3, 0, 0})));
 }
 
 }  // namespace

@@ -15,14 +15,14 @@ uint64_t Now() {
 
 }  // namespace
 
-uint64_t Milliseconds() {
+uint64_t GetMonotonicMilliseconds() {
   return Now<std::chrono::milliseconds>();
 }
-uint64_t Microseconds() {
+uint64_t GetMonotonicMicroseconds() {
   return Now<std::chrono::microseconds>();
 }
 
-uint64_t MillisecondsWithSleep() {
+uint64_t GetUptimeMilliseconds() {
   timespec now = {};
   clock_gettime(CLOCK_BOOTTIME, &now);
   return static_cast<uint64_t>(now.tv_sec) * 1000 + static_cast<uint64_t>(now.tv_nsec) / 1000000;

@@ -6,9 +6,9 @@
 namespace platform {
 
 // Since some moment before the process began; these clocks never jump and never wrap.
-uint64_t Milliseconds();
-uint64_t Microseconds();
-uint64_t MillisecondsWithSleep();  // goes on while the machine sleeps
+uint64_t GetMonotonicMilliseconds();
+uint64_t GetMonotonicMicroseconds();
+uint64_t GetUptimeMilliseconds();  // goes on while the machine sleeps
 
 struct SYSDATE {
   uint32_t month, day, year;

@@ -32,12 +32,12 @@ char32_t ToUnicode(uint8_t character) {
   return character >= 0x80 && character < 0xA0 ? kHigh[character - 0x80] : character;
 }
 
-uint8_t FromUnicode(char32_t code, uint8_t otherwise) {
+uint8_t FromUnicode(char32_t code, uint8_t defaultValue) {
   if (code < 0x80 || (code >= 0xA0 && code <= 0xFF)) return static_cast<uint8_t>(code);
   for (int i = 0; i < 32; ++i) {
     if (kHigh[i] == code) return static_cast<uint8_t>(0x80 + i);
   }
-  return otherwise;
+  return defaultValue;
 }
 
 void AppendUtf8(char32_t code, std::string* text) {
@@ -47,7 +47,7 @@ void AppendUtf8(char32_t code, std::string* text) {
   for (int i = more; i-- > 0;) *text += static_cast<char>(0x80 | (code >> 6 * i & 0x3F));
 }
 
-std::optional<char32_t> TakeUtf8(std::string_view& text) {
+std::optional<char32_t> ReadUtf8Character(std::string_view& text) {
   const auto first = static_cast<uint8_t>(text[0]);
   text.remove_prefix(1);
   if (first < 0x80) return first;
@@ -64,7 +64,7 @@ std::optional<char32_t> TakeUtf8(std::string_view& text) {
 
 bool IsUtf8(std::string_view text) {
   while (!text.empty())
-    if (!TakeUtf8(text)) return false;
+    if (!ReadUtf8Character(text)) return false;
   return true;
 }
 
@@ -78,7 +78,7 @@ std::string ToUtf8(std::string_view text) {
 std::string FromUtf8(std::string_view text) {
   std::string out;
   out.reserve(text.size());
-  while (!text.empty()) out += static_cast<char>(FromUnicode(TakeUtf8(text).value_or('?')));
+  while (!text.empty()) out += static_cast<char>(FromUnicode(ReadUtf8Character(text).value_or('?')));
   return out;
 }
 

@@ -11,7 +11,7 @@ namespace platform {
 
 char32_t ToUnicode(uint8_t character);
 // The character for a code point, or `otherwise` when the code page lacks it.
-uint8_t FromUnicode(char32_t code, uint8_t otherwise = '?');
+uint8_t FromUnicode(char32_t code, uint8_t defaultValue = '?');
 
 std::string ToUtf8(std::string_view text);
 // What is no UTF-8 and what the code page lacks becomes a question mark.
@@ -21,13 +21,13 @@ std::string FromUtf8(std::string_view text);
 
 // Appends the character, or its nearest form, which may be several characters or none. False when it has no
 // form.
-bool AppendNearest(char32_t code, std::string* text);
+bool AppendTransliterated(char32_t code, std::string* text);
 // What has no form becomes a question mark, and is added to `missing`.
-std::string ToNearest(std::u32string_view text, size_t* missing = nullptr);
+std::string Transliterate(std::u32string_view text, size_t* missingCount = nullptr);
 
 // ---- Other encodings. What they do not allow is decoded as U+FFFD.
 
-constexpr char32_t kReplacement = 0xFFFD;
+constexpr char32_t kReplacementCharacter = 0xFFFD;
 enum CodePage : uint32_t {
   kOem = 437,
   kUtf16 = 1200,  // the low byte first
@@ -39,7 +39,7 @@ enum CodePage : uint32_t {
 
 // Takes one character off the front of UTF-8 text, which must not be empty. None, after one byte at least,
 // where it is not well-formed.
-std::optional<char32_t> TakeUtf8(std::string_view& text);
+std::optional<char32_t> ReadUtf8Character(std::string_view& text);
 bool IsUtf8(std::string_view text);
 void AppendUtf8(char32_t code, std::string* text);
 

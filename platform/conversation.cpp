@@ -101,12 +101,13 @@ bool Watch(int events, int descriptor) {
 
 }  // namespace
 
-ConversationServer::Listening ConversationServer::Listen(std::string_view service, std::string_view topic) {
+ConversationServer::ListenResult ConversationServer::Listen(std::string_view service,
+                                                            std::string_view topic) {
   Close();
   path_ = SocketPath(service, topic);
-  if (path_.empty()) return Listening::kFailed;
+  if (path_.empty()) return ListenResult::kFailed;
   lock_ = TakeLock(path_ + ".lock");
-  if (lock_ < 0) return errno == EWOULDBLOCK ? Listening::kNameTaken : Listening::kFailed;
+  if (lock_ < 0) return errno == EWOULDBLOCK ? ListenResult::kNameTaken : ListenResult::kFailed;
 
   unlink(path_.c_str());  // of one that died
   const sockaddr_un address = AddressOf(path_);
@@ -114,9 +115,9 @@ ConversationServer::Listening ConversationServer::Listen(std::string_view servic
   events_ = epoll_create1(EPOLL_CLOEXEC);
   if (bind(socket_, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 &&
       listen(socket_, SOMAXCONN) == 0 && Watch(events_, socket_))
-    return Listening::kYes;
+    return ListenResult::kYes;
   Close();
-  return Listening::kFailed;
+  return ListenResult::kFailed;
 }
 
 void ConversationServer::Close() {
@@ -190,13 +191,13 @@ bool ConversationClient::IsConnected() const {
   return socket_ >= 0 && poll(&state, 1, 0) <= 0;
 }
 
-bool ConversationClient::Execute(std::string_view command, uint32_t timeOut,
-                                 const std::function<bool()>& goOn) {
+bool ConversationClient::Execute(std::string_view command, uint32_t timeoutMs,
+                                 const std::function<bool()>& shouldContinue) {
   const Length length = command.size();
   const std::string bytes =
       std::string(reinterpret_cast<const char*>(&length), sizeof length).append(command);
   std::string_view rest = bytes;
-  for (const uint64_t start = Milliseconds(); socket_ >= 0;) {
+  for (const uint64_t start = GetMonotonicMilliseconds(); socket_ >= 0;) {
     char answer;
     const ssize_t count =
         rest.empty() ? read(socket_, &answer, 1) : send(socket_, rest.data(), rest.size(), MSG_NOSIGNAL);
@@ -205,9 +206,10 @@ bool ConversationClient::Execute(std::string_view command, uint32_t timeOut,
       rest.remove_prefix(static_cast<size_t>(count));
       continue;
     }
-    if (count == 0 || (errno != EAGAIN && errno != EINTR) || Milliseconds() - start >= timeOut) break;
+    if (count == 0 || (errno != EAGAIN && errno != EINTR) || GetMonotonicMilliseconds() - start >= timeoutMs)
+      break;
     pollfd state{socket_, static_cast<short>(rest.empty() ? POLLIN : POLLOUT)};
-    if (poll(&state, 1, 50) <= 0 && goOn && !goOn()) break;
+    if (poll(&state, 1, 50) <= 0 && shouldContinue && !shouldContinue()) break;
   }
   // From here on the server can't answer, and drops the command; but he may just have done so.
   char answer;

@@ -13,7 +13,7 @@ namespace platform {
 
 class ConversationServer {
  public:
-  enum class Listening { kYes, kNameTaken, kFailed };
+  enum class ListenResult { kYes, kNameTaken, kFailed };
   struct Event {
     enum Kind { kBegan, kCommand, kEnded } kind;  // the end comes once, also when the client was killed
     int conversation;                             // given out again only after its end
@@ -26,12 +26,12 @@ class ConversationServer {
   ConversationServer& operator=(const ConversationServer&) = delete;
 
   // Of several that ask for one name at once, one gets it. It is free again when that one closes or dies.
-  Listening Listen(std::string_view service, std::string_view topic);
+  ListenResult Listen(std::string_view service, std::string_view topic);
   // Gives the name up and ends all conversations, without events.
   void Close();
 
   // Readable when there may be events; -1 unless listening.
-  int Descriptor() const { return events_; }
+  int GetDescriptor() const { return events_; }
   // What has happened since the last time. Never waits. The clients learn that their commands were taken.
   std::vector<Event> TakeEvents();
 
@@ -60,7 +60,8 @@ class ConversationClient {
   // Sends a command of any length and waits until the server has taken it, for at most so many milliseconds,
   // asking `goOn` some twenty times a second. Without success the conversation ends, and the server never
   // gets the command.
-  bool Execute(std::string_view command, uint32_t timeOut, const std::function<bool()>& goOn = {});
+  bool Execute(std::string_view command, uint32_t timeoutMs,
+               const std::function<bool()>& shouldContinue = {});
 
  private:
   int socket_ = -1;

@@ -11,7 +11,7 @@ namespace platform {
 namespace {
 
 using Event = ConversationServer::Event;
-using Listening = ConversationServer::Listening;
+using Listening = ConversationServer::ListenResult;
 using ConversationTest = TestFolder;
 
 TEST_F(ConversationTest, CarriesCommandsOfAnyLengthAndSeesAKilledClientEnd) {
@@ -26,7 +26,7 @@ TEST_F(ConversationTest, CarriesCommandsOfAnyLengthAndSeesAKilledClientEnd) {
     raise(SIGKILL);
   }
   std::vector<std::pair<Event::Kind, size_t>> heard;
-  for (pollfd state{server.Descriptor(), POLLIN}; heard.size() < 4 && poll(&state, 1, 60000) > 0;)
+  for (pollfd state{server.GetDescriptor(), POLLIN}; heard.size() < 4 && poll(&state, 1, 60000) > 0;)
     for (const Event& event : server.TakeEvents()) heard.emplace_back(event.kind, event.command.size());
   waitpid(child, nullptr, 0);
   EXPECT_EQ(

@@ -11,48 +11,48 @@ namespace platform {
 // What lies behind the end reads as zeros, and `Overrun` tells from then on.
 class Cursor {
  public:
-  explicit Cursor(std::string_view bytes) : rest_(bytes) {}
+  explicit Cursor(std::string_view bytes) : remaining_(bytes) {}
 
-  bool Overrun() const { return overrun_; }
-  std::string_view Rest() const { return rest_; }
+  bool HasOverrun() const { return overrun_; }
+  std::string_view Remaining() const { return remaining_; }
 
   // All of them, or none.
-  std::string_view Take(uint64_t count) {
-    if (count > rest_.size()) {
+  std::string_view ReadBytes(uint64_t count) {
+    if (count > remaining_.size()) {
       overrun_ = true;
-      return rest_ = {};
+      return remaining_ = {};
     }
-    const std::string_view taken = rest_.substr(0, count);
-    rest_.remove_prefix(count);
+    const std::string_view taken = remaining_.substr(0, count);
+    remaining_.remove_prefix(count);
     return taken;
   }
   Cursor& Skip(uint64_t count) {
-    Take(count);
+    ReadBytes(count);
     return *this;
   }
 
-  uint8_t U8() { return static_cast<uint8_t>(Number(1)); }
-  uint16_t U16() { return static_cast<uint16_t>(Number(2)); }
-  uint32_t U32() { return Number(4); }
-  int16_t I16() { return static_cast<int16_t>(Number(2)); }
-  int32_t I32() { return static_cast<int32_t>(Number(4)); }
-  float F32() { return std::bit_cast<float>(Number(4)); }
+  uint8_t ReadU8() { return static_cast<uint8_t>(ReadNumber(1)); }
+  uint16_t ReadU16() { return static_cast<uint16_t>(ReadNumber(2)); }
+  uint32_t ReadU32() { return ReadNumber(4); }
+  int16_t ReadI16() { return static_cast<int16_t>(ReadNumber(2)); }
+  int32_t ReadI32() { return static_cast<int32_t>(ReadNumber(4)); }
+  float ReadF32() { return std::bit_cast<float>(ReadNumber(4)); }
 
  private:
-  uint32_t Number(size_t width) {
-    const std::string_view bytes = Take(width);
+  uint32_t ReadNumber(size_t width) {
+    const std::string_view bytes = ReadBytes(width);
     uint32_t value = 0;
     for (size_t i = 0; i < bytes.size(); ++i) value |= uint32_t{static_cast<uint8_t>(bytes[i])} << (8 * i);
     return value;
   }
 
-  std::string_view rest_;
+  std::string_view remaining_;
   bool overrun_ = false;
 };
 
 // Appends each of the values with the width of `Number`.
 template <class Number>
-void AppendLittle(std::string* bytes, std::initializer_list<int64_t> values) {
+void AppendLittleEndian(std::string* bytes, std::initializer_list<int64_t> values) {
   for (const int64_t value : values)
     for (size_t i = 0; i < sizeof(Number); ++i) bytes->push_back(static_cast<char>(value >> (8 * i)));
 }

@@ -4,14 +4,14 @@
 
 namespace platform {
 
-char32_t TakeDamagedUtf8(std::string_view& text) {
+char32_t ReadDamagedUtf8Character(std::string_view& text) {
   const std::string_view before = text;
-  if (const std::optional<char32_t> code = TakeUtf8(text)) return *code;
+  if (const std::optional<char32_t> code = ReadUtf8Character(text)) return *code;
   text = before.substr(1);
   return ToUnicode(static_cast<uint8_t>(before[0]));
 }
 
-void Utf8Guess::Add(std::string_view text) {
+void Utf8Detector::Add(std::string_view text) {
   for (const char c : text) {
     const auto byte = static_cast<uint8_t>(c);
     if (missing_ > 0 && (byte & 0xC0) == 0x80) {

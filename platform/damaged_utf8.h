@@ -8,14 +8,14 @@ namespace platform {
 
 // Takes one character off the front of text, which must not be empty. A byte that belongs to none is taken as
 // Windows-1252.
-char32_t TakeDamagedUtf8(std::string_view& text);
+char32_t ReadDamagedUtf8Character(std::string_view& text);
 
 // Whether text is meant as UTF-8, though some of it may be damaged.
-class Utf8Guess {
+class Utf8Detector {
  public:
   // The next piece, which may end within a letter.
   void Add(std::string_view text);
-  bool HasLetters() const { return letters_ > 0; }
+  bool HasMultibyteCharacters() const { return letters_ > 0; }
   // Text in a code page has hardly any letter that is UTF-8 by chance.
   bool IsUtf8() const { return wrong_ + begun_ == 0 || letters_ > wrong_ + begun_; }
 

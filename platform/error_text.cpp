@@ -9,8 +9,8 @@ namespace platform {
 
 constexpr int kOtherErrors = 1000;
 
-int ErrorFromErrno(int number) {
-  switch (number) {
+int ErrorFromErrno(int errnoValue) {
+  switch (errnoValue) {
     case 0:
       return 0;
     case ENOENT:
@@ -30,11 +30,11 @@ int ErrorFromErrno(int number) {
     case EFBIG:
       return kDiskFull;
     default:
-      return kOtherErrors + number;
+      return kOtherErrors + errnoValue;
   }
 }
 
-std::string ErrorText(int error) {
+std::string GetErrorText(int error) {
   switch (error) {
     case kFileNotFound:
       return "The file does not exist.";

@@ -13,7 +13,7 @@
 #include <utility>
 
 #include "platform/error_text.h"
-#include "platform/lock_reach.h"
+#include "platform/lock_scope.h"
 #include "platform/path.h"
 #include "platform/permissions.h"
 #include "platform/random.h"
@@ -54,7 +54,7 @@ struct flock MakeLock(short type, uint64_t offset, uint64_t length) {
   struct flock lock = {};
   lock.l_type = type;
   lock.l_whence = SEEK_SET;
-  lock.l_start = static_cast<off_t>(offset ^ GetLockOffsetOfMachine());
+  lock.l_start = static_cast<off_t>(offset ^ GetMachineLockOffset());
   lock.l_len = static_cast<off_t>(length);
   return lock;
 }
@@ -142,7 +142,7 @@ bool IsInTrash(const std::string& path) {
 
 void ShortPause() {
   uint8_t random = 0;
-  if (!RandomBytes(&random, 1)) random = 0;
+  if (!FillRandomBytes(&random, 1)) random = 0;
   std::this_thread::sleep_for(std::chrono::microseconds(500 + 15 * random));
 }
 
@@ -159,7 +159,7 @@ bool CFile::Fail(int error) {
 
 int CFile::TryOpen(uint32_t flags, const std::string& name) {
   Close();
-  const std::string path = NativePath(name);
+  const std::string path = ToNativePath(name);
   const bool creates = flags & (kOpenReplace | kOpenCreateNew);
   if (flags & kOpenReplace) flags |= kOpenWrite;
   for (int tries = 0;;) {
@@ -218,7 +218,7 @@ int CFile::OpenOnce(uint32_t flags, const std::string& path) {
       if (error == 0 && Journal()) error = Journal()->OnCreate(path);
       if (error == 0 && ftruncate(descriptor, 0) != 0) error = ErrorOf(errno);
     }
-    if (error == 0) error = TakeShareMode(descriptor, flags);
+    if (error == 0) error = LockShareMode(descriptor, flags);
     if (error == 0 && !IsNamed(descriptor, path)) error = kSharingViolation;
   }
   if (error != 0) {
@@ -234,7 +234,7 @@ int CFile::OpenOnce(uint32_t flags, const std::string& path) {
   return 0;
 }
 
-int CFile::TakeShareMode(int descriptor, uint32_t flags) {
+int CFile::LockShareMode(int descriptor, uint32_t flags) {
   const bool writes = flags & kOpenWrite;
   const bool denies = !(flags & kOpenShared);
   int refused = SetLock(descriptor, F_RDLCK, kIsOpen, 1);
@@ -258,7 +258,7 @@ int CFile::ChangeSharing(bool shared) {
     return error_;
   }
   for (int tries = 0;;) {
-    error_ = TakeShareMode(descriptor_, flags_ & ~kOpenShared);
+    error_ = LockShareMode(descriptor_, flags_ & ~kOpenShared);
     if (error_ == 0) {
       flags_ &= ~kOpenShared;
       return 0;
@@ -270,7 +270,7 @@ int CFile::ChangeSharing(bool shared) {
 }
 
 // 0 when the file still has its name, and nobody else has it open or can open it.
-int CFile::ClaimName() {
+int CFile::LockExclusively() {
   if (!IsOpen()) return kAccessDenied;
   int error = ClaimAlone(descriptor_);
   for (int tries = 1; error == kSharingViolation && tries < kTries; ++tries) {
@@ -281,7 +281,7 @@ int CFile::ClaimName() {
 }
 
 int CFile::ReplaceWith(const std::string& other) {
-  int error = ClaimName();
+  int error = LockExclusively();
   if (error == 0 && rename(other.c_str(), path_.c_str()) != 0) error = ErrorOf(errno);
   Close();
   return error_ = error;
@@ -289,7 +289,7 @@ int CFile::ReplaceWith(const std::string& other) {
 
 int CFile::Delete(const std::function<bool()>& confirm) {
   Deletion deletion;
-  int error = ClaimName();
+  int error = LockExclusively();
   if (error == 0 && confirm && !confirm()) error = kSharingViolation;
   if (error == 0 && Journal()) error = Journal()->OnDelete(path_);
   if (error == 0) error = deletion.Delete(path_);
@@ -297,18 +297,18 @@ int CFile::Delete(const std::function<bool()>& confirm) {
   return error_ = error;
 }
 
-int CFile::TakePermissionsOf(const std::string& path, bool writersOnly) {
+int CFile::CopyPermissionsFrom(const std::string& path, bool writersOnly) {
   if (!IsOpen()) return error_ = kAccessDenied;
-  return error_ = ErrorOf(CopyPermissions(NativePath(path), descriptor_, writersOnly));
+  return error_ = ErrorOf(CopyPermissions(ToNativePath(path), descriptor_, writersOnly));
 }
 
 int CFile::CreateTemp(uint32_t flags, const std::string& pattern) {
   constexpr int kMostDigits = 12;
   constexpr int kMissesBeforeMoreDigits = 100;
   Close();
-  std::string wanted = NativePath(pattern);
+  std::string wanted = ToNativePath(pattern);
   if (wanted.find('/') == std::string::npos && !wanted.starts_with('.'))
-    wanted = GetRoomyTempPath() + '/' + wanted;
+    wanted = GetLargeTempPath() + '/' + wanted;
   const size_t nameStart = wanted.rfind('/') + 1;
   flags = (flags | kOpenWrite | kOpenCreateNew) & ~kOpenReplace;
 
@@ -318,7 +318,7 @@ int CFile::CreateTemp(uint32_t flags, const std::string& pattern) {
     for (size_t i = nameStart; i < path.size() && digits < kMostDigits; ++i) {
       if (path[i] != '?') continue;
       uint32_t random;
-      if (!RandomBytes(&random, sizeof random)) return error_ = kAccessDenied;
+      if (!FillRandomBytes(&random, sizeof random)) return error_ = kAccessDenied;
       path[i] = static_cast<char>('0' + random % 10);
       ++digits;
     }
@@ -328,7 +328,7 @@ int CFile::CreateTemp(uint32_t flags, const std::string& pattern) {
     int mode = O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC | (flags & kOpenWriteThrough ? O_DSYNC : 0);
     int descriptor = open(path.c_str(), mode, 0600);
     if (descriptor >= 0) {
-      if (int error = TakeShareMode(descriptor, flags)) {
+      if (int error = LockShareMode(descriptor, flags)) {
         close(descriptor);
         unlink(path.c_str());
         return error_ = error;
@@ -337,7 +337,7 @@ int CFile::CreateTemp(uint32_t flags, const std::string& pattern) {
       flags_ = flags & ~(kOpenFallBackToRead | kOpenFallBackToShared);
       if (!GetFullPath(path, &path_)) path_ = path;
       temporary_ = true;
-      if (flags & kOpenNameless && unlink(path.c_str()) != 0) flags_ &= ~kOpenNameless;  // goes later
+      if (flags & kOpenUnnamed && unlink(path.c_str()) != 0) flags_ &= ~kOpenUnnamed;  // goes later
       return error_ = 0;
     }
     if (errno != EEXIST) return error_ = ErrorOf(errno);
@@ -349,8 +349,8 @@ int CFile::CreateTemp(uint32_t flags, const std::string& pattern) {
   }
 }
 
-bool CFile::IsAt(const std::string& path) const {
-  return IsOpen() && IsNamed(descriptor_, NativePath(path));
+bool CFile::IsSameFile(const std::string& path) const {
+  return IsOpen() && IsNamed(descriptor_, ToNativePath(path));
 }
 
 // Not when a network folder just doesn't answer.
@@ -372,7 +372,7 @@ bool CFile::IsReplaced() const {
 }
 
 // Also made from the time of creation: a new file may get the number of one that is gone.
-uint32_t CFile::GetMark() const {
+uint32_t CFile::GetFileId() const {
   struct statx status = {};
   if (statx(descriptor_, "", AT_EMPTY_PATH, STATX_INO | STATX_BTIME, &status) != 0) return 0;
   uint64_t mark = status.stx_ino;
@@ -382,11 +382,11 @@ uint32_t CFile::GetMark() const {
   return static_cast<uint32_t>(mark >> 32 ^ mark);
 }
 
-bool CFile::Follow() {
+bool CFile::FollowRename() {
   std::error_code error;
   const std::string now =
       std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(descriptor_), error);
-  if (error || !IsAt(now) || IsInTrash(now)) return false;
+  if (error || !IsSameFile(now) || IsInTrash(now)) return false;
   path_ = now;
   return true;
 }
@@ -400,14 +400,14 @@ int CFile::ChangeOpenType(uint32_t flags) {
     if (IsVolumeReplaced()) ++brokenConnections;
     return error_ = kFileNotFound;  // another one has its name
   }
-  TakeOver(file);
+  TakeOverFrom(file);
   return 0;
 }
 
-void CFile::TakeOver(CFile& other) {
+void CFile::TakeOverFrom(CFile& other) {
   std::swap(descriptor_, other.descriptor_);
   std::swap(flags_, other.flags_);
-  held_.clear();
+  lockedRanges_.clear();
   other.Close();
 }
 
@@ -417,22 +417,22 @@ int CFile::Reconnect() {
   if (again < 0) return error_ = ErrorOf(errno);
   const auto lockAll = [this](int descriptor, short type) {
     int error = 0;
-    for (size_t i = 0; i < held_.size() && error == 0; ++i)
-      error = LockError(SetLock(descriptor, type, held_[i].offset, held_[i].length));
+    for (size_t i = 0; i < lockedRanges_.size() && error == 0; ++i)
+      error = LockError(SetLock(descriptor, type, lockedRanges_[i].offset, lockedRanges_[i].length));
     return error;
   };
   lockAll(descriptor_, F_RDLCK);  // shared for a moment, so that nobody finds them gone
   lockAll(again, F_RDLCK);
   close(std::exchange(descriptor_, again));
   error_ = lockAll(descriptor_, F_WRLCK);
-  return error_ ? error_ : error_ = TakeShareMode(descriptor_, flags_);
+  return error_ ? error_ : error_ = LockShareMode(descriptor_, flags_);
 }
 
 void CFile::Close() {
   if (descriptor_ < 0) return;
   Deletion deletion;
   // The name goes first: as long as the file is open nobody else can have taken it over.
-  if (temporary_ && !(flags_ & kOpenNameless) && IsNamed(descriptor_, path_)) {
+  if (temporary_ && !(flags_ & kOpenUnnamed) && IsNamed(descriptor_, path_)) {
     FileJournal* listener = Journal();
     if (!listener || listener->OnDelete(path_) == 0) deletion.Delete(path_);
   }
@@ -441,7 +441,7 @@ void CFile::Close() {
   path_.clear();
   flags_ = 0;
   temporary_ = false;
-  held_.clear();
+  lockedRanges_.clear();
 }
 
 size_t CFile::ReadAt(uint64_t offset, void* buffer, size_t count) {
@@ -479,7 +479,7 @@ bool CFile::WriteAt(uint64_t offset, const void* buffer, size_t count) {
   return true;
 }
 
-void CFile::ForgetCached() {
+void CFile::DropCache() {
   if (!IsOpen()) return;
   // Some folders ask for a file's size only when it is opened.
   const int again = Open(path_, O_RDONLY);
@@ -552,13 +552,13 @@ int CFile::Flush() {
 }
 
 bool CFile::Overlaps(uint64_t offset, uint64_t length) const {
-  for (const Range& range : held_) {
+  for (const Range& range : lockedRanges_) {
     if (offset < range.offset + range.length && range.offset < offset + length) return true;
   }
   return false;
 }
 
-bool CFile::TakeRange(uint64_t offset, uint64_t length, bool shared) {
+bool CFile::LockRange(uint64_t offset, uint64_t length, bool shared) {
   if (!IsOpen()) return Fail(kAccessDenied);
   if (length == 0 || offset >= kIsOpen || length > kIsOpen - offset) return Fail(ErrorOf(EINVAL));
   if (Overlaps(offset, length)) return Fail(kLockViolation);
@@ -570,24 +570,24 @@ bool CFile::TakeRange(uint64_t offset, uint64_t length, bool shared) {
     refused = EAGAIN;
   }
   if (refused != 0) return Fail(LockError(refused));
-  held_.push_back({offset, length});
+  lockedRanges_.push_back({offset, length});
   return true;
 }
 
 bool CFile::Lock(uint64_t offset, uint64_t length) {
-  return TakeRange(offset, length, false);
+  return LockRange(offset, length, false);
 }
 bool CFile::LockShared(uint64_t offset, uint64_t length) {
-  return TakeRange(offset, length, true);
+  return LockRange(offset, length, true);
 }
 
 bool CFile::Unlock(uint64_t offset, uint64_t length) {
   if (!IsOpen()) return Fail(kAccessDenied);
-  for (size_t i = 0; i < held_.size(); ++i) {
-    if (held_[i].offset != offset || held_[i].length != length) continue;
+  for (size_t i = 0; i < lockedRanges_.size(); ++i) {
+    if (lockedRanges_[i].offset != offset || lockedRanges_[i].length != length) continue;
     if (int refused = SetLock(descriptor_, F_UNLCK, offset, length)) return Fail(LockError(refused));
-    held_[i] = held_.back();
-    held_.pop_back();
+    lockedRanges_[i] = lockedRanges_.back();
+    lockedRanges_.pop_back();
     return true;
   }
   return Fail(kLockViolation);
@@ -598,9 +598,9 @@ bool CFile::IsLock(uint64_t offset, uint64_t length) {
   return Overlaps(offset, length) || OthersHold(descriptor_, offset, length);
 }
 
-bool CFile::Holds(uint64_t offset, uint64_t length) const {
+bool CFile::HoldsLock(uint64_t offset, uint64_t length) const {
   if (!IsOpen()) return false;
-  for (const Range& range : held_) {
+  for (const Range& range : lockedRanges_) {
     if (offset >= range.offset && length <= range.length && offset - range.offset <= range.length - length) {
       return true;
     }
@@ -609,7 +609,7 @@ bool CFile::Holds(uint64_t offset, uint64_t length) const {
 }
 
 int DeleteFile(const std::string& name) {
-  const std::string path = NativePath(name);
+  const std::string path = ToNativePath(name);
   for (int tries = 0;; ++tries) {
     Deletion deletion;
     int descriptor = Open(path, O_RDWR);
@@ -633,7 +633,7 @@ uint32_t CountBrokenConnections() {
 }
 
 int FlushDirectoryOf(const std::string& name) {
-  const std::string path = NativePath(name);
+  const std::string path = ToNativePath(name);
   if (FileJournal* listener = Journal()) {
     if (int error = listener->OnFlushDirectory(path)) return error;
   }

@@ -19,9 +19,9 @@ enum OpenFlags : uint32_t {
   kOpenRandom = 512,
   kOpenSequential = 1024,
   kOpenWriteThrough = 2048,
-  kOpenNameless = 4096,  // a temporary file loses its name at once: a crash leaves nothing behind
-  kOpenPrivate = 8192,   // only this user may open a new file, until `TakePermissionsOf`
-  kOpenNoLink = 16384,   // fail if the name is a symbolic link, even if it became one just now
+  kOpenUnnamed = 4096,  // a temporary file loses its name at once: a crash leaves nothing behind
+  kOpenPrivate = 8192,  // only this user may open a new file, until `TakePermissionsOf`
+  kOpenNoLink = 16384,  // fail if the name is a symbolic link, even if it became one just now
 };
 
 // The error numbers that callers compare and messages show. Others are the system's own plus 1000.
@@ -59,10 +59,10 @@ class CFile {
   // them.
   int Reconnect();
   // Goes on with the file that `other` has open, and with its access. Releases all locks, and closes `other`.
-  void TakeOver(CFile& other);
+  void TakeOverFrom(CFile& other);
   // Gives this file the permissions of another one, see `CopyPermissions`. `writersOnly`: users who may only
   // read that file get none.
-  int TakePermissionsOf(const std::string& path, bool writersOnly = false);
+  int CopyPermissionsFrom(const std::string& path, bool writersOnly = false);
   void Close();
   // Closes the file and deletes it. Returns kSharingViolation, and deletes nothing, when another file has its
   // name, when somebody else has it open, or when `confirm` returns false. During that call nobody can open
@@ -72,7 +72,7 @@ class CFile {
   int ReplaceWith(const std::string& other);
 
   bool IsOpen() const { return descriptor_ >= 0; }
-  bool IsAt(const std::string& path) const;  // the path leads to this very file
+  bool IsSameFile(const std::string& path) const;  // the path leads to this very file
   // The name no longer leads to this file: since it was opened, somebody has deleted, renamed, moved or
   // replaced it, or a folder above it.
   bool IsGone() const;
@@ -81,10 +81,10 @@ class CFile {
   bool IsVolumeReplaced() const;
   // A number that the file keeps when it is renamed or moved, and that its copies do not have. 0: the volume
   // has none.
-  uint32_t GetMark() const;
+  uint32_t GetFileId() const;
   // Changes `GetPath` to the present name of a file that was renamed or moved. False when the file was
   // deleted, or lies in a trash.
-  bool Follow();
+  bool FollowRename();
   const std::string& GetPath() const { return path_; }
   uint32_t GetOpenFlags() const { return flags_; }
   int SystemError() const { return error_; }
@@ -99,7 +99,7 @@ class CFile {
   int Flush();
   // Drops what this machine has cached of a file in a network folder, so that the next reads see what other
   // machines have written.
-  void ForgetCached();
+  void DropCache();
 
   // ---- Byte-range locks. They belong to this object, and keep off other processes as well as other objects
   // of this one. None of these functions waits. A range that overlaps one that this object holds counts as
@@ -108,17 +108,17 @@ class CFile {
   bool Lock(uint64_t offset, uint64_t length);
   bool LockShared(uint64_t offset, uint64_t length);
   bool Unlock(uint64_t offset, uint64_t length);
-  bool IsLock(uint64_t offset, uint64_t length);       // anybody has locked some of it, this object included
-  bool Holds(uint64_t offset, uint64_t length) const;  // a lock of this object covers the whole range
+  bool IsLock(uint64_t offset, uint64_t length);  // anybody has locked some of it, this object included
+  bool HoldsLock(uint64_t offset, uint64_t length) const;  // a lock of this object covers the whole range
 
  private:
   struct Range {
     uint64_t offset, length;
   };
   int OpenOnce(uint32_t flags, const std::string& path);
-  int ClaimName();
-  int TakeShareMode(int descriptor, uint32_t flags);
-  bool TakeRange(uint64_t offset, uint64_t length, bool shared);
+  int LockExclusively();
+  int LockShareMode(int descriptor, uint32_t flags);
+  bool LockRange(uint64_t offset, uint64_t length, bool shared);
   bool Overlaps(uint64_t offset, uint64_t length) const;
   bool Fail(int error);
 
@@ -127,7 +127,7 @@ class CFile {
   uint32_t flags_ = 0;
   bool temporary_ = false;
   int error_ = 0;
-  std::vector<Range> held_;
+  std::vector<Range> lockedRanges_;
 };
 
 // Deletes a file. Returns kSharingViolation, and deletes nothing, when somebody has it open.

@@ -39,7 +39,7 @@ TEST_F(FileTest, LocksTellLiveUsersFromDeadOnes) {
   TestProcess live({opensAndLocks(kShareWrite, kLive)});
   TestProcess dying({opensAndLocks(kShareWrite, kDead)});
   TestProcess reader({opensAndLocks(kOpenShared, kReaders)});
-  ASSERT_TRUE(live.Do(0) && dying.Do(0) && reader.Do(0));
+  ASSERT_TRUE(live.RunStep(0) && dying.RunStep(0) && reader.RunStep(0));
 
   CFile mine, second;
   ASSERT_EQ(mine.TryOpen(kShareWrite, path_), 0);
@@ -50,7 +50,7 @@ TEST_F(FileTest, LocksTellLiveUsersFromDeadOnes) {
     EXPECT_TRUE(passing.IsLock(kMine, 1));
   }
   EXPECT_TRUE(mine.IsLock(kMine, 1));
-  EXPECT_TRUE(mine.Holds(kMine, 1));
+  EXPECT_TRUE(mine.HoldsLock(kMine, 1));
   EXPECT_FALSE(mine.Lock(kMine, 1)) << "a second lock of its own is refused";
   EXPECT_EQ(mine.SystemError(), kLockViolation);
   EXPECT_TRUE(mine.IsLock(kLive, 1));
@@ -117,7 +117,7 @@ TEST_F(FileTest, ShareModesHoldBetweenProcesses) {
   }
   TestProcess other(steps);
   for (size_t i = 0; i < std::size(cases); ++i) {
-    ASSERT_EQ(other.Do(static_cast<int>(i)), 0);
+    ASSERT_EQ(other.RunStep(static_cast<int>(i)), 0);
     CFile file;
     EXPECT_EQ(file.TryOpen(cases[i].second, path_), cases[i].error) << i;
     EXPECT_EQ(file.GetOpenFlags(), cases[i].granted) << i;
@@ -230,7 +230,7 @@ TEST_F(FileTest, TemporaryFilesNeverTouchWhatExists) {
   EXPECT_NE(file.GetPath(), fixed.GetPath());
 
   const auto before = std::distance(fs::directory_iterator(folder_), {});
-  ASSERT_EQ(file.CreateTemp(kOpenNameless, folder_ + "/???.swp"), 0);
+  ASSERT_EQ(file.CreateTemp(kOpenUnnamed, folder_ + "/???.swp"), 0);
   EXPECT_EQ(std::distance(fs::directory_iterator(folder_), {}), before - 1);
   EXPECT_TRUE(file.WriteAt(0, "x", 1));
   EXPECT_EQ(file.CreateTemp(0, folder_ + "/none/???.swp"), kFileNotFound);
@@ -301,7 +301,7 @@ TEST_F(FileTest, AFileThatWasLentIsWaitedFor) {
   Make();
   // Who has borrowed it is asked to give it back, and ends.
   TestProcess borrower({[this] { return fcntl(open(path_.c_str(), O_RDWR), F_SETLEASE, F_WRLCK); }});
-  ASSERT_EQ(borrower.Do(0), 0);
+  ASSERT_EQ(borrower.RunStep(0), 0);
   CFile file;
   EXPECT_EQ(file.TryOpen(kShareWrite, path_), 0);
 }
@@ -312,7 +312,7 @@ TEST_F(FileTest, WhereNoOpenFileIsDeletedItGoesAndNoOther) {
   if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";
   const std::string far = folder_ + ".far/law.tav";
   for (const bool isTaken : {false, true}) {
-    network.KeepOpenFiles(isTaken);
+    network.DenyDeletingOpenFiles(isTaken);
     const auto names = [this] {
       std::vector<std::string> all;
       for (const auto& file : fs::directory_iterator(folder_)) all.push_back(file.path().filename());
@@ -327,7 +327,7 @@ TEST_F(FileTest, WhereNoOpenFileIsDeletedItGoesAndNoOther) {
     Make();
     EXPECT_EQ(DeleteFile(far), 0);
     EXPECT_EQ(names(), left);
-    for (const uint32_t flags : {0u, uint32_t{kOpenNameless}}) {
+    for (const uint32_t flags : {0u, uint32_t{kOpenUnnamed}}) {
       ASSERT_EQ(file.CreateTemp(flags, far), 0);
       file.Close();
       EXPECT_EQ(names(), left);
@@ -338,7 +338,7 @@ TEST_F(FileTest, WhereNoOpenFileIsDeletedItGoesAndNoOther) {
 TEST_F(FileTest, WhatSomebodyElseReadsThereGoesWithTheNext) {
   TestNetworkFolder network(folder_, folder_ + ".far");
   if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";
-  network.KeepOpenFiles();
+  network.DenyDeletingOpenFiles();
   const std::string far = folder_ + ".far/law.tav";
   Make();
   {
@@ -356,7 +356,7 @@ TEST_F(FileTest, AFolderThatSeemsMissingAtFirstIsFlushed) {
   fs::create_directory("server/pictures");
   TestNetworkFolder network("server", "far");
   if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";
-  network.MissName();
+  network.HideNextName();
   EXPECT_EQ(FlushDirectoryOf("far/pictures/1.png"), 0);
   EXPECT_EQ(FlushDirectoryOf("far/none/1.png"), kFileNotFound);
 }
@@ -365,7 +365,7 @@ TEST_F(FileTest, WhereNothingCanBeChangedAFileIsRead) {
   Make();
   TestNetworkFolder network(folder_, folder_ + ".far");
   if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";
-  network.FixContents();
+  network.DenyOpeningForWrite();
   CFile file;
   EXPECT_EQ(file.TryOpen(kShareWrite, folder_ + ".far/law.tav"), kAccessDenied);
   EXPECT_EQ(file.TryOpen(kShareWrite | kOpenFallBackToRead, folder_ + ".far/law.tav"), 0);
@@ -375,7 +375,7 @@ TEST_F(FileTest, AFileGrowsAlsoWhereOnlyItsOwnerMaySetTheSize) {
   Make(5000);
   TestNetworkFolder network(folder_, folder_ + ".far");
   if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";
-  network.FixSizes();
+  network.DenyResizing();
   CFile file;
   ASSERT_EQ(file.TryOpen(kShareWrite, folder_ + ".far/law.tav"), 0);
   EXPECT_TRUE(file.ExpandSize(9000));
@@ -392,7 +392,7 @@ TEST_F(FileTest, WhatOthersAppendIsReadThroughANetworkFolderToo) {
   std::string text(9000, ' ');
   ASSERT_EQ(file.ReadAt(0, text.data(), text.size()), 5000u);
   Make(9000);
-  file.ForgetCached();
+  file.DropCache();
   EXPECT_EQ(file.ReadAt(0, text.data(), text.size()), 9000u);
 }
 

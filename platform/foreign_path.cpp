@@ -56,7 +56,7 @@ std::string FindForeignPath(const std::string& folder, std::string_view path) {
   constexpr std::string_view kFileUrl = "file://";
   if (path.starts_with(kFileUrl)) return FindForeignPath("", PathOfUrl(path.substr(kFileUrl.size())));
   if (path.empty() || path.find('\0') != std::string_view::npos) return "";
-  const std::string native = NativePath(path);
+  const std::string native = ToNativePath(path);
   std::string found = native.starts_with('/')                   ? "/"
                       : folder.empty() || folder.ends_with('/') ? folder
                                                                 : folder + '/';
@@ -75,7 +75,7 @@ std::string FindForeignPath(const std::string& folder, std::string_view path) {
 bool IsHiddenFrom(const std::string& document, const std::string& file) {
   namespace fs = std::filesystem;
   std::error_code error, missing;
-  const fs::path native = fs::absolute(NativePath(document), error), place = fs::canonical(file, missing);
+  const fs::path native = fs::absolute(ToNativePath(document), error), place = fs::canonical(file, missing);
   if (missing || place == fs::canonical(native, error)) return false;
   const fs::path home = fs::canonical(native.parent_path(), error);  // of a link to a file, the link's folder
   const auto [own, rest] = std::mismatch(place.begin(), place.end(), home.begin(), home.end());

@@ -10,7 +10,7 @@
 
 namespace platform {
 
-std::string UserName() {
+std::string GetUserName() {
   std::vector<char> buffer(1 << 14);
   passwd entry;
   passwd* found = nullptr;
@@ -18,7 +18,7 @@ std::string UserName() {
   return FromUtf8(found->pw_name);
 }
 
-std::string ComputerName() {
+std::string GetComputerName() {
   char name[HOST_NAME_MAX + 1] = {};
   if (gethostname(name, sizeof name - 1) != 0) return {};
   return FromUtf8(name);

@@ -6,7 +6,7 @@
 namespace platform {
 
 // In the code page of stored text; empty when the system doesn't say.
-std::string UserName();
-std::string ComputerName();
+std::string GetUserName();
+std::string GetComputerName();
 
 }  // namespace platform

@@ -46,7 +46,7 @@ uint64_t ControlGroupLimit() {
 
 }  // namespace
 
-uint64_t PhysicalMemory() {
+uint64_t GetPhysicalMemory() {
   const long pages = sysconf(_SC_PHYS_PAGES), size = sysconf(_SC_PAGESIZE);
   const uint64_t all = pages > 0 && size > 0 ? static_cast<uint64_t>(pages) * static_cast<uint64_t>(size) : 0;
   return std::min(all, ControlGroupLimit());
@@ -59,7 +59,7 @@ void UseLargePages(const void* memory, size_t size) {
   if (begin < end) madvise(reinterpret_cast<void*>(begin), end - begin, MADV_HUGEPAGE);
 }
 
-void ReturnFreeMemory() {
+void ReleaseFreeMemory() {
   constexpr size_t kMuch = 128 << 20;  // what a save of some hundred records needs again and again
   if (mallinfo2().fordblks > kMuch) malloc_trim(0);
 }

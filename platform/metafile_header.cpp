@@ -28,13 +28,14 @@ constexpr size_t kSizeOffset = 6;
 std::string WindowRecords(int left, int top, int width, int height) {
   constexpr int kWords = 5, kSetOrigin = 0x020B, kSetExtent = 0x020C;
   std::string records;
-  AppendLittle<uint16_t>(&records, {kWords, 0, kSetOrigin, top, left, kWords, 0, kSetExtent, height, width});
+  AppendLittleEndian<uint16_t>(&records,
+                               {kWords, 0, kSetOrigin, top, left, kWords, 0, kSetExtent, height, width});
   return records;
 }
 
 void SetSizeWord(std::string* metafile) {
   std::string words;
-  AppendLittle<uint32_t>(&words, {std::ssize(*metafile) / 2});
+  AppendLittleEndian<uint32_t>(&words, {std::ssize(*metafile) / 2});
   metafile->replace(kSizeOffset, words.size(), words);
 }
 
@@ -42,42 +43,42 @@ void SetSizeWord(std::string* metafile) {
 
 std::optional<PlaceableHeader> ReadPlaceableHeader(std::string_view bytes) {
   Cursor in(bytes);
-  if (bytes.size() < kPlaceableHeaderSize || in.U32() != kKey) return std::nullopt;
+  if (bytes.size() < kPlaceableHeaderSize || in.ReadU32() != kKey) return std::nullopt;
   in.Skip(2);
-  return PlaceableHeader{in.I16(), in.I16(), in.I16(), in.I16(), in.U16()};
+  return PlaceableHeader{in.ReadI16(), in.ReadI16(), in.ReadI16(), in.ReadI16(), in.ReadU16()};
 }
 
 std::string WritePlaceableHeader(const PlaceableHeader& header) {
   std::string bytes;
-  AppendLittle<uint32_t>(&bytes, {kKey});
-  AppendLittle<uint16_t>(
+  AppendLittleEndian<uint32_t>(&bytes, {kKey});
+  AppendLittleEndian<uint16_t>(
       &bytes, {0, header.left, header.top, header.right, header.bottom, header.unitsPerInch, 0, 0});
   uint16_t sum = 0;
-  for (Cursor in(bytes); !in.Rest().empty();) sum ^= in.U16();
-  AppendLittle<uint16_t>(&bytes, {sum});
+  for (Cursor in(bytes); !in.Remaining().empty();) sum ^= in.ReadU16();
+  AppendLittleEndian<uint16_t>(&bytes, {sum});
   return bytes;
 }
 
-std::string_view WithoutPlaceableHeader(std::string_view bytes) {
+std::string_view SkipPlaceableHeader(std::string_view bytes) {
   return ReadPlaceableHeader(bytes) ? bytes.substr(kPlaceableHeaderSize) : bytes;
 }
 
 bool IsWindowsMetafile(std::string_view bytes) {
-  Cursor in(WithoutPlaceableHeader(bytes));
-  const uint16_t type = in.U16();
-  return (type == 1 || type == 2) && !in.Skip(16).Overrun() && !IsEnhancedMetafile(bytes);
+  Cursor in(SkipPlaceableHeader(bytes));
+  const uint16_t type = in.ReadU16();
+  return (type == 1 || type == 2) && !in.Skip(16).HasOverrun() && !IsEnhancedMetafile(bytes);
 }
 
 bool IsEnhancedMetafile(std::string_view bytes) {
-  Cursor in(WithoutPlaceableHeader(bytes));
-  return in.U32() == 1 && in.Skip(36).Take(4) == " EMF";
+  Cursor in(SkipPlaceableHeader(bytes));
+  return in.ReadU32() == 1 && in.Skip(36).ReadBytes(4) == " EMF";
 }
 
-std::optional<TwipSize> MetafileSize(std::string_view bytes) {
+std::optional<TwipSize> GetMetafileSize(std::string_view bytes) {
   if (IsEnhancedMetafile(bytes)) {
-    Cursor in(WithoutPlaceableHeader(bytes));
+    Cursor in(SkipPlaceableHeader(bytes));
     in.Skip(24);
-    const int64_t left = in.I32(), top = in.I32(), right = in.I32(), bottom = in.I32();
+    const int64_t left = in.ReadI32(), top = in.ReadI32(), right = in.ReadI32(), bottom = in.ReadI32();
     return TwipSize{ToTwips(left, right, kFrameUnitsPerInch), ToTwips(top, bottom, kFrameUnitsPerInch)};
   }
   const auto box = ReadPlaceableHeader(bytes);
@@ -97,7 +98,7 @@ PlaceableHeader MakePlaceableHeader(TwipSize size, uint16_t unitsPerInch) {
   return {0, 0, scaled(size.width), scaled(size.height), static_cast<uint16_t>(units)};
 }
 
-std::optional<PlaceableHeader> MeasurePixels(std::string_view bytes) {
+std::optional<PlaceableHeader> EstimatePlaceableHeader(std::string_view bytes) {
   enum : uint16_t {
     kSetMapMode = 0x0103,
     kSetWindowExtent = 0x020C,
@@ -118,31 +119,31 @@ std::optional<PlaceableHeader> MeasurePixels(std::string_view bytes) {
     right = std::max(right, x + 1);
     bottom = std::max(bottom, y + 1);
   };
-  for (Cursor in(bytes.substr(kHeaderSize)); !in.Rest().empty();) {
-    const uint64_t words = in.U32();
-    const uint16_t kind = in.U16();
+  for (Cursor in(bytes.substr(kHeaderSize)); !in.Remaining().empty();) {
+    const uint64_t words = in.ReadU32();
+    const uint16_t kind = in.ReadU16();
     if (words <= 3) break;
-    Cursor data(in.Take(2 * (words - 3)));
-    if (kind == kSetWindowExtent || (kind == kSetMapMode && data.U16() != 1)) return std::nullopt;
-    if (kind == kCreateFont) lineHeight = std::max(std::abs(data.I16()), 1);
+    Cursor data(in.ReadBytes(2 * (words - 3)));
+    if (kind == kSetWindowExtent || (kind == kSetMapMode && data.ReadU16() != 1)) return std::nullopt;
+    if (kind == kCreateFont) lineHeight = std::max(std::abs(data.ReadI16()), 1);
     if (kind == kLineTo || kind == kMoveTo || kind == kEllipse || kind == kRectangle) {
-      const int y = data.I16();
-      reach(data.I16(), y);
+      const int y = data.ReadI16();
+      reach(data.ReadI16(), y);
     } else if (kind == kPolygon || kind == kPolyline) {
-      for (int points = data.I16(); points > 0 && !data.Overrun(); --points) {
-        const int x = data.I16();
-        reach(x, data.I16());
+      for (int points = data.ReadI16(); points > 0 && !data.HasOverrun(); --points) {
+        const int x = data.ReadI16();
+        reach(x, data.ReadI16());
       }
     } else if (kind == kText || kind == kPlacedText) {
       int length = 0, y = 0;
       if (kind == kText) {
-        length = data.U16();
-        y = data.Skip((length + 1) & ~1).I16();
+        length = data.ReadU16();
+        y = data.Skip((length + 1) & ~1).ReadI16();
       } else {
-        y = data.I16();
+        y = data.ReadI16();
       }
-      const int x = data.I16();
-      if (kind == kPlacedText) length = data.U16();
+      const int x = data.ReadI16();
+      if (kind == kPlacedText) length = data.ReadU16();
       reach(x + length * lineHeight / 2, y + lineHeight);
     }
   }
@@ -152,7 +153,7 @@ std::optional<PlaceableHeader> MeasurePixels(std::string_view bytes) {
 }
 
 std::string ResizeMetafile(std::string_view bytes, TwipSize size) {
-  std::string metafile(WithoutPlaceableHeader(bytes));
+  std::string metafile(SkipPlaceableHeader(bytes));
   if (const auto box = ReadPlaceableHeader(bytes); box && IsWindowsMetafile(bytes)) {
     metafile.insert(kHeaderSize,
                     WindowRecords(box->left, box->top, box->right - box->left, box->bottom - box->top));
@@ -161,7 +162,7 @@ std::string ResizeMetafile(std::string_view bytes, TwipSize size) {
   return WritePlaceableHeader(MakePlaceableHeader(size)) + metafile;
 }
 
-std::optional<std::string> MetafileOfBitmap(std::string_view packed, TwipSize size) {
+std::optional<std::string> MakeBitmapMetafile(std::string_view packed, TwipSize size) {
   constexpr int kVersion = 0x0300, kStretchBits = 0x0F43, kCopy = 0x00CC0020, kPixelsPerInch = 96;
   const auto header = ReadBitmapHeader(packed);
   if (!header || std::max(header->width, header->height) > INT16_MAX) return std::nullopt;
@@ -169,12 +170,12 @@ std::optional<std::string> MetafileOfBitmap(std::string_view packed, TwipSize si
   const int64_t words = 14 + (std::ssize(packed) + 1) / 2;
 
   std::string metafile;
-  AppendLittle<uint16_t>(&metafile, {1, kHeaderSize / 2, kVersion, 0, 0, 0, words, words >> 16, 0});
+  AppendLittleEndian<uint16_t>(&metafile, {1, kHeaderSize / 2, kVersion, 0, 0, 0, words, words >> 16, 0});
   metafile += WindowRecords(0, 0, width, height);
-  AppendLittle<uint16_t>(&metafile, {words, words >> 16, kStretchBits, kCopy, kCopy >> 16, 0, height, width,
-                                     0, 0, height, width, 0, 0});
+  AppendLittleEndian<uint16_t>(&metafile, {words, words >> 16, kStretchBits, kCopy, kCopy >> 16, 0, height,
+                                           width, 0, 0, height, width, 0, 0});
   metafile.append(packed).append(packed.size() % 2, '\0');
-  AppendLittle<uint16_t>(&metafile, {3, 0, 0});  // the last record
+  AppendLittleEndian<uint16_t>(&metafile, {3, 0, 0});  // the last record
   SetSizeWord(&metafile);
   return WritePlaceableHeader(MakePlaceableHeader(size, kPixelsPerInch)) + metafile;
 }

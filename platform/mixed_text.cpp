@@ -32,7 +32,7 @@ std::string MixedToUtf8(std::string_view text) {
       code = ToUnicode(static_cast<uint8_t>(text[0]));
       text.remove_prefix(1);
     } else {
-      code = TakeDamagedUtf8(text);
+      code = ReadDamagedUtf8Character(text);
     }
   }
   return converted;
@@ -42,7 +42,7 @@ std::string MixedToRecordText(std::string_view text) {
   return FromUtf8(MixedToUtf8(text));
 }
 
-std::string ListSome(const std::vector<std::string>& lines, std::string_view more) {
+std::string JoinFirstLines(const std::vector<std::string>& lines, std::string_view moreFormat) {
   constexpr size_t kMostLines = 10, kMostBytes = 1000;
   std::string list;
   size_t shown = 0;
@@ -51,7 +51,8 @@ std::string ListSome(const std::vector<std::string>& lines, std::string_view mor
     list += (shown > 0 ? "\n" : "") + lines[shown];
   }
   if (shown == lines.size()) return list;
-  return list + '\n' + std::string(more).replace(more.find("%d"), 2, std::to_string(lines.size() - shown));
+  return list + '\n' +
+         std::string(moreFormat).replace(moreFormat.find("%d"), 2, std::to_string(lines.size() - shown));
 }
 
 }  // namespace platform

@@ -14,6 +14,6 @@ std::string MixedToRecordText(std::string_view text);
 
 // For a message that has to fit on the screen: one a line, and of many only the first. `more` says with "%d"
 // how many are left out.
-std::string ListSome(const std::vector<std::string>& lines, std::string_view more);
+std::string JoinFirstLines(const std::vector<std::string>& lines, std::string_view moreFormat);
 
 }  // namespace platform

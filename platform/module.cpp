@@ -36,7 +36,7 @@ void* Open(const std::string& path) {
 
 }  // namespace
 
-std::string ModuleFileName(const std::string& name) {
+std::string MakeModuleFileName(const std::string& name) {
   std::string file = name;
   for (char& c : file) {
     if (c >= 'A' && c <= 'Z') c = static_cast<char>(c - 'A' + 'a');
@@ -46,20 +46,20 @@ std::string ModuleFileName(const std::string& name) {
   return file;
 }
 
-void* LoadModule(const std::string& name, const void* beside, bool search) {
+void* LoadModule(const std::string& name, const void* nearAddress, bool searchSystem) {
   size_t slash = name.find_last_of("/\\");
   if (slash != std::string::npos) {
-    return Open(NativePath(name.substr(0, slash + 1)) + ModuleFileName(name.substr(slash + 1)));
+    return Open(ToNativePath(name.substr(0, slash + 1)) + MakeModuleFileName(name.substr(slash + 1)));
   }
-  std::string file = ModuleFileName(name);
-  std::string home = ModulePath(beside);
+  std::string file = MakeModuleFileName(name);
+  std::string home = GetModulePathAt(nearAddress);
   home.resize(home.rfind('/') + 1);
   if (!home.empty()) {
     // One that is there and broken fails: an older one from elsewhere must not take its place.
     const std::string path = home + file;
     if (access(path.c_str(), F_OK) == 0) return Open(path);
   }
-  if (search) return Open(file);
+  if (searchSystem) return Open(file);
   SetLastError("");
   return nullptr;
 }
@@ -68,31 +68,31 @@ void FreeModule(void* module) {
   if (module) dlclose(module);
 }
 
-void* FindInModule(void* module, const char* procedure) {
-  return dlsym(module, procedure);
+void* FindModuleProcedure(void* module, const char* name) {
+  return dlsym(module, name);
 }
 
-const std::string& ModuleError() {
+const std::string& GetModuleError() {
   static const std::string none;
   return lastError ? *lastError : none;
 }
 
-std::string ModulePath(const void* address) {
+std::string GetModulePathAt(const void* address) {
   Dl_info info;
-  if (!dladdr(address ? address : OwnAddress(), &info) || !info.dli_fname) return ProgramPath();
+  if (!dladdr(address ? address : OwnAddress(), &info) || !info.dli_fname) return GetProgramPath();
   // The program's own name is what it was started with, which says nothing about its place.
   char resolved[PATH_MAX];
-  if (info.dli_fname[0] != '/' || !realpath(info.dli_fname, resolved)) return ProgramPath();
+  if (info.dli_fname[0] != '/' || !realpath(info.dli_fname, resolved)) return GetProgramPath();
   return resolved;
 }
 
-std::string PathOfModule(void* module) {
+std::string GetModulePath(void* module) {
   link_map* map = nullptr;
-  if (dlinfo(module, RTLD_DI_LINKMAP, &map) != 0 || !map->l_name || !*map->l_name) return ProgramPath();
+  if (dlinfo(module, RTLD_DI_LINKMAP, &map) != 0 || !map->l_name || !*map->l_name) return GetProgramPath();
   return map->l_name;
 }
 
-std::string ProgramPath() {
+std::string GetProgramPath() {
   char path[PATH_MAX];
   ssize_t length = readlink("/proc/self/exe", path, sizeof path);
   return length > 0 ? std::string(path, static_cast<size_t>(length)) : std::string();

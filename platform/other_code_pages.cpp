@@ -89,14 +89,14 @@ bool IsKnownCodePage(uint32_t codePage) {
 std::u32string Decode(std::string_view bytes, uint32_t codePage) {
   std::u32string text;
   if (codePage == kUtf8) {
-    while (!bytes.empty()) text += TakeUtf8(bytes).value_or(kReplacement);
+    while (!bytes.empty()) text += ReadUtf8Character(bytes).value_or(kReplacementCharacter);
   } else if (codePage == kWindowsLatin || !IsKnownCodePage(codePage)) {
     for (const char byte : bytes) text += ToUnicode(static_cast<uint8_t>(byte));
   } else {
     const size_t unit = codePage == kUtf16 || codePage == kUtf16BigEndian ? 2 : 1;
     Converter converter(codePage, false);
     while (converter.Convert(bytes, &text), !bytes.empty()) {
-      text += kReplacement;
+      text += kReplacementCharacter;
       bytes.remove_prefix(std::min(unit, bytes.size()));
     }
   }

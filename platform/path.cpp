@@ -22,7 +22,7 @@ size_t LastSeparator(std::string_view path) {
 
 }  // namespace
 
-std::string NativePath(std::string_view path) {
+std::string ToNativePath(std::string_view path) {
   std::string native(path);
   for (char& c : native) {
     if (c == '\\') c = '/';
@@ -32,7 +32,7 @@ std::string NativePath(std::string_view path) {
 
 bool GetFullPath(const std::string& path, std::string* full) {
   if (path.empty() || path.find('\0') != std::string::npos) return false;
-  const std::string native = NativePath(path);
+  const std::string native = ToNativePath(path);
   std::unique_ptr<char, decltype(&free)> whole(realpath(native.c_str(), nullptr), &free);
   if (whole) {
     *full = whole.get();
@@ -55,14 +55,14 @@ std::string GetTempPath() {
   for (const char* variable : {"TEMP", "TMP", "TMPDIR"}) {
     const char* value = getenv(variable);
     if (!value || !*value) continue;
-    std::string path = NativePath(value);
+    std::string path = ToNativePath(value);
     while (path.size() > 1 && path.ends_with('/')) path.pop_back();
     return path;
   }
   return P_tmpdir;
 }
 
-std::string GetRoomyTempPath() {
+std::string GetLargeTempPath() {
   const std::string usual = GetTempPath();
   return usual == "/tmp" ? "/var/tmp" : usual;
 }
@@ -151,7 +151,7 @@ std::string MergePaths(const MergeInput& input) {
 }
 
 std::string CondensePath(std::string_view path) {
-  const std::string native = NativePath(path);
+  const std::string native = ToNativePath(path);
   std::vector<std::string_view> steps;
   const bool fromRoot = native.starts_with('/');
   std::string_view rest = native;
@@ -177,8 +177,8 @@ std::string CondensePath(std::string_view path) {
 
 bool ArePathsEquivalent(const std::string& a, const std::string& b) {
   struct stat first, second;
-  const bool firstThere = stat(NativePath(a).c_str(), &first) == 0;
-  const bool secondThere = stat(NativePath(b).c_str(), &second) == 0;
+  const bool firstThere = stat(ToNativePath(a).c_str(), &first) == 0;
+  const bool secondThere = stat(ToNativePath(b).c_str(), &second) == 0;
   if (firstThere && secondThere) return first.st_dev == second.st_dev && first.st_ino == second.st_ino;
   if (firstThere != secondThere) return false;
   std::string fullA, fullB;
@@ -190,7 +190,7 @@ bool IsOnSameVolume(const std::string& a, const std::string& b) {
   // A file that isn't there yet will lie where its folder does.
   auto device = [](const std::string& path, dev_t* out) {
     struct stat status;
-    std::string native = NativePath(path);
+    std::string native = ToNativePath(path);
     if (native.empty()) return false;
     if (stat(native.c_str(), &status) != 0) {
       std::string directory = GetDir(native);

@@ -8,7 +8,7 @@
 namespace platform {
 
 // With every separator as the system wants it.
-std::string NativePath(std::string_view path);
+std::string ToNativePath(std::string_view path);
 
 // The one full name of a file, whether or not it exists: from the root, links resolved. False when the system
 // refuses the name; it is never cut.
@@ -17,7 +17,7 @@ bool GetFullPath(const std::string& path, std::string* full);
 // The temporary folder without a separator at its end: TEMP, TMP, TMPDIR, then the system's.
 std::string GetTempPath();
 // The same for what may become large: where temporary files usually lie is memory on many machines.
-std::string GetRoomyTempPath();
+std::string GetLargeTempPath();
 
 // The drive is "X:" or the server and share of a name that begins with two backslashes. The directory is
 // without its last separator, unless it is the root. The extension has its dot.

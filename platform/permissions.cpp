@@ -45,10 +45,10 @@ Rights Read(const std::string& path, mode_t mode) {
   bytes.resize(size < 0 ? 0 : static_cast<size_t>(size));
   Cursor in(bytes);
   Rights rights = {{kOwner, mode >> 6 & kAll}};
-  if (in.U32() != kVersion || in.Rest().size() % kEntrySize != 0) return rights;
-  while (!in.Rest().empty()) {
-    Who who{in.U16(), kNoId};
-    const uint32_t allowed = in.U16() & kAll, id = in.U32();
+  if (in.ReadU32() != kVersion || in.Remaining().size() % kEntrySize != 0) return rights;
+  while (!in.Remaining().empty()) {
+    Who who{in.ReadU16(), kNoId};
+    const uint32_t allowed = in.ReadU16() & kAll, id = in.ReadU32();
     if (who.first & kNamed) who.second = id;
     rights.try_emplace(who, allowed).first->second &= allowed;  // a container may give several the same ID
   }
@@ -59,10 +59,10 @@ Rights Read(const std::string& path, mode_t mode) {
 // Also true for a file of another user that has this very list.
 bool Write(int file, const Rights& rights) {
   std::string bytes;
-  AppendLittle<uint32_t>(&bytes, {kVersion});
+  AppendLittleEndian<uint32_t>(&bytes, {kVersion});
   for (const auto& [who, allowed] : rights) {
-    AppendLittle<uint16_t>(&bytes, {who.first, allowed});
-    AppendLittle<uint32_t>(&bytes, {who.second});
+    AppendLittleEndian<uint16_t>(&bytes, {who.first, allowed});
+    AppendLittleEndian<uint32_t>(&bytes, {who.second});
   }
   if (fsetxattr(file, kName, bytes.data(), bytes.size(), 0) == 0) return true;
   std::string present(bytes.size(), 0);
@@ -97,15 +97,15 @@ void AddUser(Rights& rights, uid_t user, uint32_t allowed) {
 
 }  // namespace
 
-int CopyPermissions(const std::string& from, int to, bool writersOnly) {
+int CopyPermissions(const std::string& sourcePath, int targetDescriptor, bool writersOnly) {
   struct stat model, own;
-  if (stat(from.c_str(), &model) != 0 || fstat(to, &own) != 0) return errno;
+  if (stat(sourcePath.c_str(), &model) != 0 || fstat(targetDescriptor, &own) != 0) return errno;
   constexpr auto kSame = static_cast<uid_t>(-1);
   const bool hasOwner =
-      own.st_uid == model.st_uid || (geteuid() == 0 && fchown(to, model.st_uid, kSame) == 0);
-  const bool hasGroup = own.st_gid == model.st_gid || fchown(to, kSame, model.st_gid) == 0;
+      own.st_uid == model.st_uid || (geteuid() == 0 && fchown(targetDescriptor, model.st_uid, kSame) == 0);
+  const bool hasGroup = own.st_gid == model.st_gid || fchown(targetDescriptor, kSame, model.st_gid) == 0;
 
-  Rights rights = Read(from, model.st_mode);
+  Rights rights = Read(sourcePath, model.st_mode);
   const bool isListed = rights.contains(kMask);
   if (writersOnly)
     for (auto& [who, allowed] : rights) allowed = allowed & kWrite ? kRead | kWrite : 0;
@@ -117,15 +117,15 @@ int CopyPermissions(const std::string& from, int to, bool writersOnly) {
   }
 
   // The folder may have given the file a list of its own.
-  const bool hasList = fgetxattr(to, kName, nullptr, 0) > 0;
-  if ((isListed || hasList) && !Write(to, rights)) {
+  const bool hasList = fgetxattr(targetDescriptor, kName, nullptr, 0) > 0;
+  if ((isListed || hasList) && !Write(targetDescriptor, rights)) {
     rights = WithoutNames(rights);
-    if (!Write(to, rights) && hasList) rights[kGroup] = 0;  // as its mask
+    if (!Write(targetDescriptor, rights) && hasList) rights[kGroup] = 0;  // as its mask
   }
   // Some file systems give all files the same rights, which nobody may change. These only have to be as
   // wanted.
   const mode_t mode = ToMode(rights) & 0666;
-  return fchmod(to, mode) == 0 || (own.st_mode & 0666) == mode ? 0 : errno;
+  return fchmod(targetDescriptor, mode) == 0 || (own.st_mode & 0666) == mode ? 0 : errno;
 }
 
 }  // namespace platform

@@ -9,7 +9,7 @@
 #include <random>
 
 #include "platform/cursor.h"
-#include "platform/replacement.h"
+#include "platform/file_replacement.h"
 #include "platform/test_folder.h"
 
 namespace platform {
@@ -48,10 +48,10 @@ class PermissionsTest : public TestFolder {
  protected:
   static bool SetList(const char* path, const std::vector<Entry>& entries, const char* list = kList) {
     std::string bytes;
-    AppendLittle<uint32_t>(&bytes, {2});
+    AppendLittleEndian<uint32_t>(&bytes, {2});
     for (const Entry& entry : entries) {
-      AppendLittle<uint16_t>(&bytes, {entry.kind, entry.rights});
-      AppendLittle<uint32_t>(&bytes, {entry.id});
+      AppendLittleEndian<uint16_t>(&bytes, {entry.kind, entry.rights});
+      AppendLittleEndian<uint32_t>(&bytes, {entry.id});
     }
     return setxattr(path, list, bytes.data(), bytes.size(), 0) == 0;
   }
@@ -63,7 +63,7 @@ class PermissionsTest : public TestFolder {
   }
 
   static void Replace(const char* path) {
-    Replacement replacement;
+    FileReplacement replacement;
     ASSERT_EQ(replacement.Begin(path), 0);
     ASSERT_EQ(replacement.Commit(), 0);
   }
@@ -98,7 +98,7 @@ TEST_F(PermissionsTest, AnAccessListIsCopiedAndOneOfTheFolderIsNot) {
 
   CFile beside;
   ASSERT_EQ(beside.TryOpen(kOpenWrite | kOpenCreateNew, "beside"), 0);
-  EXPECT_EQ(beside.TakePermissionsOf("listed", true), 0);
+  EXPECT_EQ(beside.CopyPermissionsFrom("listed", true), 0);
   EXPECT_EQ(fs::status("beside").permissions(), fs::perms(0600)) << "the mask lets nobody write";
 }
 
@@ -115,12 +115,12 @@ TEST_F(PermissionsTest, AColleaguesFileThatHasTheRightListCanBeUsed) {
   {
     const As bert({kBert, {kBert}});
     ASSERT_EQ(beside.TryOpen(kOpenWrite | kOpenCreateNew, "beside"), 0);
-    EXPECT_EQ(beside.TakePermissionsOf("book"), 0);
+    EXPECT_EQ(beside.CopyPermissionsFrom("book"), 0);
     beside.Close();
   }
   const As carla({kCarla, {kCarla}});
   ASSERT_EQ(beside.TryOpen(kOpenWrite, "beside"), 0);
-  EXPECT_EQ(beside.TakePermissionsOf("book"), 0);
+  EXPECT_EQ(beside.CopyPermissionsFrom("book"), 0);
 }
 
 TEST_F(PermissionsTest, NobodyGainsOrLosesRightsByAColleaguesFile) {

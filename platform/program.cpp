@@ -191,17 +191,18 @@ std::string WebBrowsers() {
 
 }  // namespace
 
-ProgramResult RunProgram(const ProgramCall& call, const std::function<bool()>& goOn, uint32_t timeOut) {
+ProgramResult RunProgram(const ProgramCall& call, const std::function<bool()>& shouldContinue,
+                         uint32_t timeoutMs) {
   const Guard guard;
   pid_t process;
   if (const int error =
           guard.GetError() ? guard.GetError() : Launch(call, -1, guard.GetGroup()).Spawn(&process))
     return NotStarted(call, error);
-  const uint64_t start = Milliseconds();
+  const uint64_t start = GetMonotonicMilliseconds();
   try {
     while (!WaitForEnd(process, kPollMilliseconds)) {
-      const bool isLate = timeOut && Milliseconds() - start >= timeOut;
-      if (!isLate && (!goOn || goOn())) continue;
+      const bool isLate = timeoutMs && GetMonotonicMilliseconds() - start >= timeoutMs;
+      if (!isLate && (!shouldContinue || shouldContinue())) continue;
       guard.End(process);
       return {isLate ? ProgramResult::kTimedOut : ProgramResult::kCancelled};
     }
@@ -236,9 +237,9 @@ StartedProgram::StartedProgram(const ProgramCall& call) : result_{ProgramResult:
     int status = 0;
     bool isTold = write(channel[1], &news, sizeof news) == sizeof news;
     pollfd listener{channel[1], 0, 0};  // reports when the other end has been closed
-    for (int waited = 0; !news.error && waited < call.watched; waited += kPollMilliseconds)
+    for (int waited = 0; !news.error && waited < call.watchMilliseconds; waited += kPollMilliseconds)
       if (waitpid(news.process, &status, WNOHANG) != 0 || poll(&listener, 1, kPollMilliseconds) > 0) break;
-    if (call.watched) isTold &= write(channel[1], &status, sizeof status) == sizeof status;
+    if (call.watchMilliseconds) isTold &= write(channel[1], &status, sizeof status) == sizeof status;
     _exit(!isTold);
   }
   close(channel[1]);
@@ -250,10 +251,11 @@ StartedProgram::StartedProgram(const ProgramCall& call) : result_{ProgramResult:
   if (news.error) {
     result_ = NotStarted(call, news.error);
   } else {
-    life_ = open(("/proc/" + std::to_string(news.process)).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (life_ < 0) life_ = kEnded;
+    processFolder_ =
+        open(("/proc/" + std::to_string(news.process)).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (processFolder_ < 0) processFolder_ = kEnded;
   }
-  if (news.error || !call.watched) WaitWhileWatched();
+  if (news.error || !call.watchMilliseconds) WaitWhileWatched();
 }
 
 const ProgramResult& StartedProgram::WaitWhileWatched() {
@@ -267,28 +269,28 @@ const ProgramResult& StartedProgram::WaitWhileWatched() {
 
 StartedProgram::~StartedProgram() {
   if (watch_ >= 0) close(watch_);
-  if (life_ >= 0) close(life_);
+  if (processFolder_ >= 0) close(processFolder_);
 }
 
 bool StartedProgram::HasEnded() const {
-  if (life_ < 0) return life_ == kEnded || result_.kind != ProgramResult::kRunning;
+  if (processFolder_ < 0) return processFolder_ == kEnded || result_.kind != ProgramResult::kRunning;
   char target;
-  return readlinkat(life_, "exe", &target, 1) < 0 && errno != EACCES;
+  return readlinkat(processFolder_, "exe", &target, 1) < 0 && errno != EACCES;
 }
 
 ProgramResult StartProgram(const ProgramCall& call) {
   return StartedProgram(call).WaitWhileWatched();
 }
 
-ProgramCall CallToOpen(const std::string& fileOrAddress) {
+ProgramCall MakeOpenCall(const std::string& fileOrAddress) {
   constexpr int kUntilItGivesUp = 30000;
   ProgramCall call{{"xdg-open", fileOrAddress.starts_with('-') ? "./" + fileOrAddress : fileOrAddress}};
-  call.watched = kUntilItGivesUp;
+  call.watchMilliseconds = kUntilItGivesUp;
   call.variables = {"BROWSER=" + WebBrowsers()};
   return call;
 }
 
-bool IsRefusal(const ProgramResult& result) {
+bool HasNoHandler(const ProgramResult& result) {
   constexpr int kAllHaveFailed = 3;
   if (result.kind == ProgramResult::kRunning) return false;
   if (result.kind != ProgramResult::kExited || result.code != kAllHaveFailed) return true;

@@ -15,7 +15,7 @@ struct ProgramCall {
   std::string folder;                  // to work in; empty: the caller's
   std::vector<std::string> variables;  // "NAME=value", over those of the caller
   bool isQuiet = false;                // what it prints is dropped
-  int watched = 0;                     // for so many milliseconds a program that is left running may yet fail
+  int watchMilliseconds = 0;           // for so many milliseconds a program that is left running may yet fail
 };
 
 struct ProgramResult {
@@ -24,13 +24,13 @@ struct ProgramResult {
   int code = 0;       // the exit code, the signal, or the errno with which it was not started
   std::string error;  // when not started: the program's name and the reason
 
-  bool Succeeded() const { return kind == kExited && code == 0; }
+  bool HasSucceeded() const { return kind == kExited && code == 0; }
 };
 
 // Waits for the end. `goOn` is asked some twenty times a second; when it says no, or after the time-out in
 // milliseconds (0: none), the program's whole group is ended, as it is when this process dies.
-ProgramResult RunProgram(const ProgramCall& call, const std::function<bool()>& goOn = {},
-                         uint32_t timeOut = 0);
+ProgramResult RunProgram(const ProgramCall& call, const std::function<bool()>& shouldContinue = {},
+                         uint32_t timeoutMs = 0);
 
 // A program that is left running, also when this object or the caller has gone.
 class StartedProgram {
@@ -52,17 +52,17 @@ class StartedProgram {
   ProgramResult result_;
   int watch_ = -1, watcher_ = 0;  // the other end and its process
   static constexpr int kRecorded = -1, kEnded = -2;
-  int life_ = kRecorded;  // its folder in /proc, which never becomes that of a later process
+  int processFolder_ = kRecorded;  // its folder in /proc, which never becomes that of a later process
 };
 
 // Starts a program and leaves it running. kRunning unless it failed, at once or while watched.
 ProgramResult StartProgram(const ProgramCall& call);
 // Lets the desktop open a file or an address. It is watched, and exits when no program takes that. A window
 // does not wait for it: `desk::Desk_Open`.
-ProgramCall CallToOpen(const std::string& fileOrAddress);
+ProgramCall MakeOpenCall(const std::string& fileOrAddress);
 // Whether the call has failed because no program takes the file or address. A browser that was started and
 // failed took it.
-bool IsRefusal(const ProgramResult& result);
+bool HasNoHandler(const ProgramResult& result);
 
 // The file that a program's name stands for; empty when there is none that can be run. The working folder is
 // never searched.

@@ -24,7 +24,7 @@ bool Eventually(Condition condition) {
 
 TEST_F(ProgramTest, TellsHowItEnded) {
   std::filesystem::create_directory("inner");
-  EXPECT_TRUE(RunProgram({{"touch", "a; $b"}, "inner"}).Succeeded());
+  EXPECT_TRUE(RunProgram({{"touch", "a; $b"}, "inner"}).HasSucceeded());
   EXPECT_TRUE(std::filesystem::exists("inner/a; $b"));
   EXPECT_THAT(RunProgram({{"sh", "-c", "exit 3"}}), testing::FieldsAre(ProgramResult::kExited, 3, ""));
   EXPECT_THAT(RunProgram({{"sh", "-c", "kill -9 $$"}}), testing::FieldsAre(ProgramResult::kKilled, 9, ""));
@@ -43,7 +43,7 @@ bool HasChildEnded() {
 
 TEST_F(ProgramTest, EndsWithTheProcessThatWaitsForIt) {
   TestProcess process({[] { return RunProgram(kLeavesChild).code; }});
-  process.Begin(0);
+  process.StartStep(0);
   EXPECT_TRUE(Eventually([] { return std::filesystem::exists("child"); }));
   process.Kill();
   EXPECT_TRUE(Eventually([] { return HasChildEnded(); }));
@@ -63,11 +63,11 @@ TEST_F(ProgramTest, IsLeftRunningOrOnlyRecorded) {
   EXPECT_TRUE(Eventually([&] { return program.HasEnded(); }));
 
   ProgramCall failing{{"sh", "-c", "exit 3"}};
-  failing.watched = 10000;
+  failing.watchMilliseconds = 10000;
   EXPECT_THAT(StartProgram(failing), testing::FieldsAre(ProgramResult::kExited, 3, ""));
 
   ProgramCall lasting{{"sleep", "1"}};
-  lasting.watched = 1000;
+  lasting.watchMilliseconds = 1000;
   CFile file;
   ASSERT_EQ(file.TryOpen(kOpenWrite | kOpenReplace, "locked"), 0);
   const StartedProgram watched(lasting);
@@ -75,7 +75,7 @@ TEST_F(ProgramTest, IsLeftRunningOrOnlyRecorded) {
   EXPECT_EQ(file.TryOpen(kOpenWrite, "locked"), 0);
 
   ProgramRecorder recorder;
-  EXPECT_EQ(StartProgram(CallToOpen("-a file")).kind, ProgramResult::kRunning);
+  EXPECT_EQ(StartProgram(MakeOpenCall("-a file")).kind, ProgramResult::kRunning);
   EXPECT_THAT(recorder.TakeCalls(), ElementsAre("xdg-open|./-a file"));
 }
 
@@ -83,18 +83,18 @@ TEST_F(ProgramTest, ABrowserThatHasFailedWasThereToTakeTheAddress) {
   const std::string path = getenv("PATH");
   setenv("PATH", std::filesystem::current_path().c_str(), 1);
   unsetenv("BROWSER");
-  EXPECT_TRUE(IsRefusal({ProgramResult::kExited, 3}));
+  EXPECT_TRUE(HasNoHandler({ProgramResult::kExited, 3}));
   std::ofstream("chromium") << "";
   std::filesystem::permissions("chromium", std::filesystem::perms::owner_all);
-  EXPECT_FALSE(IsRefusal({ProgramResult::kExited, 3}));
-  EXPECT_TRUE(IsRefusal({ProgramResult::kExited, 4}));
+  EXPECT_FALSE(HasNoHandler({ProgramResult::kExited, 3}));
+  EXPECT_TRUE(HasNoHandler({ProgramResult::kExited, 4}));
   setenv("PATH", path.c_str(), 1);
 }
 
 TEST_F(ProgramTest, NobodyWatchesForWhoeverHasGone) {
   std::ofstream("wait") << "";
   ProgramCall lasting{{"sh", "-c", "while [ -e wait ]; do sleep 0.01; done"}};
-  lasting.watched = 100000;
+  lasting.watchMilliseconds = 100000;
   while (waitpid(-1, nullptr, WNOHANG) > 0) {
   }
   { const StartedProgram program(lasting); }

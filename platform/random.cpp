@@ -7,7 +7,7 @@
 
 namespace platform {
 
-bool RandomBytes(void* buffer, size_t count) {
+bool FillRandomBytes(void* buffer, size_t count) {
   auto* at = static_cast<uint8_t*>(buffer);
   while (count > 0) {
     ssize_t got = getrandom(at, count, 0);

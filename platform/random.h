@@ -6,6 +6,6 @@
 namespace platform {
 
 // False when the system has none to give; the buffer is then worthless.
-[[nodiscard]] bool RandomBytes(void* buffer, size_t count);
+[[nodiscard]] bool FillRandomBytes(void* buffer, size_t count);
 
 }  // namespace platform

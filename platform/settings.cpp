@@ -54,10 +54,10 @@ std::string Home() {
 
 }  // namespace
 
-std::string SettingsFolder(SettingsRoot root) {
+std::string GetSettingsFolder(SettingsRoot root) {
   if (const char* both = getenv("BRIXA_SETTINGS"); both && *both) return both;
   if (root == SettingsRoot::kMachine) {
-    const std::string library = ModulePath();
+    const std::string library = GetModulePathAt();
     return library.substr(0, library.rfind('/') + 1) + "settings";
   }
   const char* configuration = getenv("XDG_CONFIG_HOME");
@@ -68,7 +68,7 @@ std::string SettingsFolder(SettingsRoot root) {
 namespace {
 
 std::string FileOf(SettingsRoot root) {
-  return SettingsFolder(root) + (root == SettingsRoot::kUser ? "/user.txt" : "/machine.txt");
+  return GetSettingsFolder(root) + (root == SettingsRoot::kUser ? "/user.txt" : "/machine.txt");
 }
 
 void AppendEscaped(std::string_view text, bool isName, std::string* out) {
@@ -196,7 +196,7 @@ SettingsList ListSettings(SettingsRoot root, const SettingsKey& key) {
 }
 
 bool ChangeSettings(SettingsRoot root, const std::vector<SettingsChange>& changes) {
-  if (!MakeDirectories(SettingsFolder(root))) return false;
+  if (!MakeDirectories(GetSettingsFolder(root))) return false;
   const mode_t mode = root == SettingsRoot::kUser ? 0600 : 0644;
   return SharedText(FileOf(root)).Change(mode, [&](const std::string& text) {
     Tree tree = Parse(text);

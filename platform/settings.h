@@ -16,7 +16,7 @@ namespace platform {
 enum class SettingsRoot { kUser, kMachine };
 
 // The directory of a tree's file. Programs keep other files of their settings there too.
-std::string SettingsFolder(SettingsRoot root);
+std::string GetSettingsFolder(SettingsRoot root);
 
 // The names from the root down. A name may hold any byte, separators too.
 using SettingsKey = std::vector<std::string>;

@@ -43,10 +43,10 @@ TEST_F(SettingsTest, ProcessesWritingAtOnceLoseNothing) {
     };
   };
   TestProcess a({writes("a")}), b({writes("b")});
-  a.Begin(0);
-  b.Begin(0);
+  a.StartStep(0);
+  b.StartStep(0);
   EXPECT_TRUE(writes("c")());
-  EXPECT_TRUE(a.Finish() && b.Finish());
+  EXPECT_TRUE(a.WaitForResult() && b.WaitForResult());
   for (const char* name : {"a", "b", "c"}) {
     EXPECT_EQ(ListSettings(SettingsRoot::kMachine, {name}).size(), static_cast<size_t>(kEach));
   }

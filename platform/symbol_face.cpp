@@ -70,7 +70,7 @@ char32_t SymbolToUnicode(uint8_t character) {
   return character >= 0x20 && character < 0x7F ? kFrom20[character - 0x20] : 0;
 }
 
-SignToUnicode FindSigns(std::string_view face) {
+SignToUnicode FindSymbolConverter(std::string_view face) {
   if (EqualNoCase(face, "Symbol")) return SymbolToUnicode;
   if (EqualNoCase(face, "MT Extra")) return MathSignToUnicode;
   return ToLower(face).starts_with("wingdings") ? WingdingToUnicode : nullptr;

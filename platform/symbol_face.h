@@ -10,6 +10,6 @@ namespace platform {
 using SignToUnicode = char32_t (*)(uint8_t character);
 // Null for a face that is not known. Of "Wingdings" the marks and arrows that lists use are there; any other
 // sign of it is a bullet.
-SignToUnicode FindSigns(std::string_view face);
+SignToUnicode FindSymbolConverter(std::string_view face);
 
 }  // namespace platform

@@ -24,28 +24,28 @@ TEST(CodePage, EveryCharacterSurvivesTheWayThere) {
 }
 
 TEST(Module, IsFoundByItsOldName) {
-  EXPECT_EQ(ModuleFileName("TavSrv4.dll"), "tavsrv4.so");
+  EXPECT_EQ(MakeModuleFileName("TavSrv4.dll"), "tavsrv4.so");
   void* module = LoadModule("TAVENU4.DLL");
-  ASSERT_TRUE(module) << ModuleError();
-  EXPECT_TRUE(std::filesystem::equivalent(PathOfModule(module), BuiltFile("bin/tavenu4.so")));
-  EXPECT_TRUE(FindInModule(module, kFindResource));
-  EXPECT_FALSE(FindInModule(module, "Nothing"));
+  ASSERT_TRUE(module) << GetModuleError();
+  EXPECT_TRUE(std::filesystem::equivalent(GetModulePath(module), GetBuildPath("bin/tavenu4.so")));
+  EXPECT_TRUE(FindModuleProcedure(module, kFindResource));
+  EXPECT_FALSE(FindModuleProcedure(module, "Nothing"));
   FreeModule(module);
   EXPECT_FALSE(LoadModule("tavxyz4.dll"));
-  EXPECT_EQ(ModuleError(), "");
+  EXPECT_EQ(GetModuleError(), "");
   EXPECT_FALSE(LoadModule("/nowhere/tavenu4.dll"));
 }
 
 TEST(System, SaysWhoAndWhenAndHowMuch) {
-  const uint64_t milliseconds = Milliseconds(), microseconds = Microseconds();
+  const uint64_t milliseconds = GetMonotonicMilliseconds(), microseconds = GetMonotonicMicroseconds();
   EXPECT_NEAR(static_cast<double>(microseconds / 1000), static_cast<double>(milliseconds), 1000);
   setenv("TZ", "UTC", 1);
   EXPECT_GE(GetDate().year, 2024u);
-  EXPECT_FALSE(ComputerName().empty());
-  EXPECT_FALSE(UserName().empty());
-  EXPECT_GT(PhysicalMemory(), 1u << 26);
+  EXPECT_FALSE(GetComputerName().empty());
+  EXPECT_FALSE(GetUserName().empty());
+  EXPECT_GT(GetPhysicalMemory(), 1u << 26);
   uint64_t a = 0, b = 0;
-  EXPECT_TRUE(RandomBytes(&a, sizeof a) && RandomBytes(&b, sizeof b));
+  EXPECT_TRUE(FillRandomBytes(&a, sizeof a) && FillRandomBytes(&b, sizeof b));
   EXPECT_NE(a, b);
 }
 
@@ -64,7 +64,7 @@ TEST(Memory, FreeBlocksBetweenUsedOnesGoBackToTheSystem) {
   }
   const uint64_t before = resident();
   freed.clear();
-  ReturnFreeMemory();
+  ReleaseFreeMemory();
   EXPECT_LT(resident() + kBlocks * kSize / 4, before);
 }
 #endif

@@ -16,8 +16,8 @@
 namespace platform {
 
 // The full path of something in the build folder, such as "bin/wordbook" or "tests/torture".
-inline std::string BuiltFile(const std::string& name) {
-  return std::filesystem::path(ProgramPath()).parent_path().parent_path() / name;
+inline std::string GetBuildPath(const std::string& name) {
+  return std::filesystem::path(GetProgramPath()).parent_path().parent_path() / name;
 }
 
 class TestFolder : public testing::Test {
@@ -35,17 +35,17 @@ class TestFolder : public testing::Test {
       if (parent.starts_with("/dev")) std::filesystem::remove(folder_);
     }
     if (folder_.empty()) abort();
-    before_ = std::filesystem::current_path();
+    previousFolder_ = std::filesystem::current_path();
     std::filesystem::current_path(folder_);
     settings_ = folder_ + ".settings";
     std::filesystem::create_directory(settings_);
-    const std::string built = BuiltFile("bin/settings/machine.txt");
+    const std::string built = GetBuildPath("bin/settings/machine.txt");
     if (std::filesystem::exists(built)) std::filesystem::copy_file(built, settings_ + "/machine.txt");
     setenv("BRIXA_SETTINGS", settings_.c_str(), 1);
   }
   ~TestFolder() override {
     unsetenv("BRIXA_SETTINGS");
-    std::filesystem::current_path(before_);
+    std::filesystem::current_path(previousFolder_);
     std::filesystem::remove_all(folder_);
     std::filesystem::remove_all(settings_);
   }
@@ -54,7 +54,7 @@ class TestFolder : public testing::Test {
 
  private:
   std::string settings_;
-  std::filesystem::path before_;
+  std::filesystem::path previousFolder_;
 };
 
 }  // namespace platform

@@ -52,13 +52,13 @@ class TestNetworkFolder {
       close(device);
       return;
     }
-    line_ = static_cast<Line*>(
-        mmap(nullptr, sizeof(Line), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
-    new (line_) Line;
+    sharedState_ = static_cast<SharedState*>(
+        mmap(nullptr, sizeof(SharedState), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    new (sharedState_) SharedState;
     process_ = fork();
     if (process_ == 0) {
       prctl(PR_SET_PDEATHSIG, SIGKILL);  // it would keep the folder mounted
-      Server(device, std::filesystem::absolute(server), *line_).Run();
+      Server(device, std::filesystem::absolute(server), *sharedState_).Run();
       _exit(0);
     }
     close(device);
@@ -68,43 +68,43 @@ class TestNetworkFolder {
     kill(process_, SIGKILL);
     waitpid(process_, nullptr, 0);
     umount2(folder_.c_str(), MNT_DETACH);
-    munmap(line_, sizeof(Line));
+    munmap(sharedState_, sizeof(SharedState));
   }
   TestNetworkFolder(const TestNetworkFolder&) = delete;
   TestNetworkFolder& operator=(const TestNetworkFolder&) = delete;
 
   bool IsPossible() const { return isPossible_; }  // this user may mount folders
   // The connection is made anew: names lead to their files again, but what was open before gives errors.
-  void Break() { ++line_->connection; }
-  void BreakAfter(int changes) { line_->changesLeft = changes; }
-  bool HasBroken() const { return line_->changesLeft < 0; }
-  void SetReachable(bool isReachable) { line_->isReachable = isReachable; }
+  void Break() { ++sharedState_->connection; }
+  void BreakConnectionAfter(int changes) { sharedState_->changesLeft = changes; }
+  bool HasBroken() const { return sharedState_->changesLeft < 0; }
+  void SetReachable(bool isReachable) { sharedState_->isReachable = isReachable; }
   // From now on all files seem to be somebody else's, and anybody may do anything with them but change that.
-  void FixRights() { line_->hasFixedRights = true; }
+  void DenyPermissionChanges() { sharedState_->hasFixedRights = true; }
   // From now on no file gets a size but by writing behind its end.
-  void FixSizes() { line_->hasFixedSizes = true; }
+  void DenyResizing() { sharedState_->hasFixedSizes = true; }
   // From now on no file that is there can be opened to write.
-  void FixContents() { line_->hasFixedContents = true; }
+  void DenyOpeningForWrite() { sharedState_->hasFixedContents = true; }
   // From now on no open file is deleted. `thenTaken`: as soon as it is closed, somebody puts another file in
   // its place.
-  void KeepOpenFiles(bool thenTaken = false) {
-    line_->keepsOpenFiles = true;
-    line_->areNamesTaken = thenTaken;
+  void DenyDeletingOpenFiles(bool replaceOnClose = false) {
+    sharedState_->keepsOpenFiles = true;
+    sharedState_->areNamesTaken = replaceOnClose;
   }
   // The next write is done when somebody has read the old content of that file, or nobody wants anything for
   // a while. From now on files show no change in their times.
-  void LetReadOvertakeWrite() { line_->hidesTimes = line_->readOvertakes = true; }
+  void DelayNextWrite() { sharedState_->hidesTimes = sharedState_->readOvertakes = true; }
   // From now on a file is sent as a whole when it is closed, if it could be written.
-  void SendWholeFiles() { line_->sendsWholeFiles = true; }
+  void UploadFilesOnClose() { sharedState_->sendsWholeFiles = true; }
   // From now on a name that was looked up seems to stay there, until the file is opened.
-  void RememberNames() { line_->remembersNames = true; }
+  void CacheNames() { sharedState_->remembersNames = true; }
   // From now on every flush succeeds, also when the folder is gone.
-  void NeedNoFlush() { line_->needsNoFlush = true; }
+  void IgnoreFlushes() { sharedState_->needsNoFlush = true; }
   // The next name that is looked up does not seem to be there.
-  void MissName() { line_->missesName = true; }
+  void HideNextName() { sharedState_->missesName = true; }
 
  private:
-  struct Line {
+  struct SharedState {
     std::atomic<int> connection = 0, changesLeft = 1 << 30;
     std::atomic<bool> isReachable = true, hasFixedRights = false, hasFixedSizes = false,
                       hasFixedContents = false, keepsOpenFiles = false, areNamesTaken = false,
@@ -114,7 +114,8 @@ class TestNetworkFolder {
 
   class Server {
    public:
-    Server(int device, std::string root, Line& line) : device_(device), root_(std::move(root)), line_(line) {}
+    Server(int device, std::string root, SharedState& line)
+        : device_(device), root_(std::move(root)), line_(line) {}
 
     void Run() {
       std::vector<char> request(kLongestWrite + 4096), late;
@@ -124,14 +125,14 @@ class TestNetworkFolder {
         const ssize_t size = read(device_, request.data(), request.size());
         if (size < 0 && errno == ENODEV) return;  // no longer mounted
         if (size < static_cast<ssize_t>(sizeof(fuse_in_header))) continue;
-        const auto& head = As<fuse_in_header>(request.data());
+        const auto& head = ReadAs<fuse_in_header>(request.data());
         if (head.opcode == FUSE_WRITE && late.empty() && line_.readOvertakes.exchange(false)) {
           late.assign(request.data(), request.data() + size);
           continue;
         }
         Reply(request.data());
         if (!late.empty() && head.opcode == FUSE_READ &&
-            head.nodeid == As<fuse_in_header>(late.data()).nodeid)
+            head.nodeid == ReadAs<fuse_in_header>(late.data()).nodeid)
           Reply(std::exchange(late, {}).data());
       }
     }
@@ -153,17 +154,17 @@ class TestNetworkFolder {
     };
 
     template <class T>
-    static const T& As(const char* in) {
+    static const T& ReadAs(const char* in) {
       return *reinterpret_cast<const T*>(in);
     }
     template <class T>
-    int Give(const T& value) {
+    int AppendReply(const T& value) {
       answer_.append(reinterpret_cast<const char*>(&value), sizeof value);
       return 0;
     }
 
-    std::string PathOf(uint64_t node) const { return node == FUSE_ROOT_ID ? root_ : nodes_.at(node); }
-    std::string ChildOf(uint64_t node, const char* name) const { return PathOf(node) + '/' + name; }
+    std::string GetNodePath(uint64_t node) const { return node == FUSE_ROOT_ID ? root_ : nodes_.at(node); }
+    std::string GetChildPath(uint64_t node, const char* name) const { return GetNodePath(node) + '/' + name; }
 
     // What is known already of a file's size and times is not asked for again.
     int GetStatus(uint64_t node, const std::string& path, fuse_attr& attr) {
@@ -188,7 +189,7 @@ class TestNetworkFolder {
       return 0;
     }
 
-    int Enter(const std::string& path) {
+    int AddNode(const std::string& path) {
       uint64_t node = FUSE_ROOT_ID + 1;
       while (nodes_.contains(node) && nodes_[node] != path) ++node;
       nodes_[node] = path;
@@ -196,7 +197,7 @@ class TestNetworkFolder {
       out.nodeid = node;
       out.entry_valid = line_.remembersNames ? kRemembered : 0;
       if (const int error = GetStatus(node, path, out.attr)) return error;
-      return Give(out);
+      return AppendReply(out);
     }
 
     int OpenFile(const std::string& path, int flags, mode_t mode) {
@@ -214,11 +215,11 @@ class TestNetworkFolder {
             fstat(file.descriptor, &opened) == 0 && named.st_ino == opened.st_ino)
           return EBUSY;
       }
-      return unlink(path.c_str()) == 0 ? Forget(path) : errno;
+      return unlink(path.c_str()) == 0 ? ForgetPath(path) : errno;
     }
 
     // Who has the file open goes on to read it.
-    void Hide(const std::string& path) {
+    void KeepForReaders(const std::string& path) {
       const std::string hidden = path + ".hidden";
       const auto isIt = [&path](const auto& file) { return file.second.path == path; };
       if (std::ranges::none_of(files_, isIt) || link(path.c_str(), hidden.c_str()) != 0) return;
@@ -226,7 +227,7 @@ class TestNetworkFolder {
         if (name == path) name = hidden;
     }
 
-    int Forget(const std::string& path) {
+    int ForgetPath(const std::string& path) {
       known_.erase(path);
       for (auto& [node, name] : nodes_)
         if (name == path) name.clear();
@@ -248,7 +249,7 @@ class TestNetworkFolder {
       return 0;
     }
 
-    void Arrive() {
+    void WritePending() {
       for (const Pending& each : pending_)
         if (pwrite(files_[each.file].descriptor, each.bytes.data(), each.bytes.size(), each.offset) < 0)
           abort();
@@ -256,9 +257,9 @@ class TestNetworkFolder {
     }
 
     void Reply(const char* request) {
-      const auto& head = As<fuse_in_header>(request);
+      const auto& head = ReadAs<fuse_in_header>(request);
       answer_.clear();
-      const int error = Answer(head, request + sizeof head);
+      const int error = HandleRequest(head, request + sizeof head);
       if (error < 0) return;  // wants no answer
       fuse_out_header out{static_cast<uint32_t>(sizeof out + (error ? 0 : answer_.size())), -error,
                           head.unique};
@@ -266,14 +267,14 @@ class TestNetworkFolder {
       static_cast<void>(write(device_, answer_.data(), out.len) < 0);  // the caller may be gone
     }
 
-    int Answer(const fuse_in_header& head, const char* in) {
+    int HandleRequest(const fuse_in_header& head, const char* in) {
       if (head.opcode == FUSE_INIT) {
         fuse_init_out out{};
         out.major = FUSE_KERNEL_VERSION;
         out.minor = FUSE_KERNEL_MINOR_VERSION;
         out.max_write = out.max_readahead = kLongestWrite;
         out.flags = FUSE_BIG_WRITES | FUSE_AUTO_INVAL_DATA;
-        return Give(out);
+        return AppendReply(out);
       }
       if (head.opcode == FUSE_FORGET || head.opcode == FUSE_BATCH_FORGET || head.opcode == FUSE_INTERRUPT)
         return kNoAnswer;
@@ -284,7 +285,7 @@ class TestNetworkFolder {
       connection_ = line_.connection;
       // Without a connection the server closes what was open there.
       if (!line_.isReachable && head.opcode != FUSE_RELEASE) return EIO;
-      if (head.opcode != FUSE_WRITE) Arrive();
+      if (head.opcode != FUSE_WRITE) WritePending();
       const auto file = [&](uint64_t number) -> Open* {
         Open& found = files_.at(number);
         return found.connection == connection_ ? &found : nullptr;
@@ -292,15 +293,15 @@ class TestNetworkFolder {
       switch (head.opcode) {
         case FUSE_LOOKUP:
           if (line_.missesName.exchange(false)) return ENOENT;
-          return Enter(ChildOf(head.nodeid, in));
+          return AddNode(GetChildPath(head.nodeid, in));
         case FUSE_GETATTR: {
           fuse_attr_out out{};
-          if (const int error = GetStatus(head.nodeid, PathOf(head.nodeid), out.attr)) return error;
-          return Give(out);
+          if (const int error = GetStatus(head.nodeid, GetNodePath(head.nodeid), out.attr)) return error;
+          return AppendReply(out);
         }
         case FUSE_SETATTR: {
-          const auto& change = As<fuse_setattr_in>(in);
-          const std::string path = PathOf(head.nodeid);
+          const auto& change = ReadAs<fuse_setattr_in>(in);
+          const std::string path = GetNodePath(head.nodeid);
           known_.erase(path);
           if (change.valid & (FATTR_MODE | FATTR_UID | FATTR_GID) && line_.hasFixedRights) return EPERM;
           if (change.valid & FATTR_SIZE && line_.hasFixedSizes) return EPERM;
@@ -309,47 +310,48 @@ class TestNetworkFolder {
           if (change.valid & FATTR_MODE && chmod(path.c_str(), change.mode) != 0) return errno;
           fuse_attr_out out{};
           if (const int error = GetStatus(head.nodeid, path, out.attr)) return error;
-          return Give(out);
+          return AppendReply(out);
         }
         case FUSE_MKDIR: {
-          const std::string path = ChildOf(head.nodeid, in + sizeof(fuse_mkdir_in));
-          return mkdir(path.c_str(), As<fuse_mkdir_in>(in).mode) == 0 ? Enter(path) : errno;
+          const std::string path = GetChildPath(head.nodeid, in + sizeof(fuse_mkdir_in));
+          return mkdir(path.c_str(), ReadAs<fuse_mkdir_in>(in).mode) == 0 ? AddNode(path) : errno;
         }
         case FUSE_READDIR:
-          return List(PathOf(head.nodeid), As<fuse_read_in>(in));
+          return List(GetNodePath(head.nodeid), ReadAs<fuse_read_in>(in));
         case FUSE_RMDIR:
-          return rmdir(ChildOf(head.nodeid, in).c_str()) == 0 ? Forget(ChildOf(head.nodeid, in)) : errno;
+          return rmdir(GetChildPath(head.nodeid, in).c_str()) == 0 ? ForgetPath(GetChildPath(head.nodeid, in))
+                                                                   : errno;
         case FUSE_UNLINK:
-          return Delete(ChildOf(head.nodeid, in));
+          return Delete(GetChildPath(head.nodeid, in));
         case FUSE_RENAME:
         case FUSE_RENAME2: {
           const char* names =
               in + (head.opcode == FUSE_RENAME ? sizeof(fuse_rename_in) : sizeof(fuse_rename2_in));
-          const std::string from = ChildOf(head.nodeid, names),
-                            to = ChildOf(As<fuse_rename_in>(in).newdir, names + strlen(names) + 1);
-          Hide(to);
+          const std::string from = GetChildPath(head.nodeid, names),
+                            to = GetChildPath(ReadAs<fuse_rename_in>(in).newdir, names + strlen(names) + 1);
+          KeepForReaders(to);
           if (rename(from.c_str(), to.c_str()) != 0) return errno;
-          Forget(to);
+          ForgetPath(to);
           for (auto& [node, path] : nodes_)
             if (path == from) path = to;
-          return Forget(from);
+          return ForgetPath(from);
         }
         case FUSE_CREATE: {
-          const auto& create = As<fuse_create_in>(in);
-          const std::string path = ChildOf(head.nodeid, in + sizeof create);
+          const auto& create = ReadAs<fuse_create_in>(in);
+          const std::string path = GetChildPath(head.nodeid, in + sizeof create);
           if (const int error = OpenFile(path, static_cast<int>(create.flags) | O_CREAT, create.mode))
             return error;
-          if (const int error = Enter(path)) return error;
-          return Give(fuse_open_out{lastFile_, 0, 0});
+          if (const int error = AddNode(path)) return error;
+          return AppendReply(fuse_open_out{lastFile_, 0, 0});
         }
         case FUSE_OPEN: {
-          const int flags = static_cast<int>(As<fuse_open_in>(in).flags) & O_ACCMODE;
+          const int flags = static_cast<int>(ReadAs<fuse_open_in>(in).flags) & O_ACCMODE;
           if (flags != O_RDONLY && line_.hasFixedContents) return ENOTSUP;
-          if (const int error = OpenFile(PathOf(head.nodeid), flags, 0)) return error;
-          return Give(fuse_open_out{lastFile_, 0, 0});
+          if (const int error = OpenFile(GetNodePath(head.nodeid), flags, 0)) return error;
+          return AppendReply(fuse_open_out{lastFile_, 0, 0});
         }
         case FUSE_READ: {
-          const auto& wanted = As<fuse_read_in>(in);
+          const auto& wanted = ReadAs<fuse_read_in>(in);
           const Open* const from = file(wanted.fh);
           if (!from) return EIO;
           answer_.resize(wanted.size);
@@ -360,33 +362,33 @@ class TestNetworkFolder {
           return 0;
         }
         case FUSE_WRITE: {
-          const auto& wanted = As<fuse_write_in>(in);
+          const auto& wanted = ReadAs<fuse_write_in>(in);
           if (!file(wanted.fh)) return EIO;
-          known_.erase(PathOf(head.nodeid));
+          known_.erase(GetNodePath(head.nodeid));
           pending_.push_back(
               {wanted.fh, static_cast<off_t>(wanted.offset), {in + sizeof wanted, wanted.size}});
-          return Give(fuse_write_out{wanted.size, 0});
+          return AppendReply(fuse_write_out{wanted.size, 0});
         }
         case FUSE_FSYNC:
           if (line_.needsNoFlush) return ENOSYS;  // the system asks no more
           [[fallthrough]];
         case FUSE_FLUSH:
-          return file(As<uint64_t>(in)) ? 0 : EIO;
+          return file(ReadAs<uint64_t>(in)) ? 0 : EIO;
         case FUSE_RELEASE: {
-          const auto closed = files_.find(As<uint64_t>(in));
-          if (line_.sendsWholeFiles && As<fuse_release_in>(in).flags & O_ACCMODE)
+          const auto closed = files_.find(ReadAs<uint64_t>(in));
+          if (line_.sendsWholeFiles && ReadAs<fuse_release_in>(in).flags & O_ACCMODE)
             futimens(closed->second.descriptor, nullptr);
           close(closed->second.descriptor);
           if (line_.areNamesTaken) {
             std::ofstream(closed->second.path + ".other") << "another";
             std::filesystem::rename(closed->second.path + ".other", closed->second.path);
-            Forget(closed->second.path);
+            ForgetPath(closed->second.path);
           }
           files_.erase(closed);
           return 0;
         }
         case FUSE_STATFS:
-          return Give(fuse_statfs_out{{.bsize = 4096, .namelen = 255}});  // tells no sizes
+          return AppendReply(fuse_statfs_out{{.bsize = 4096, .namelen = 255}});  // tells no sizes
         default:
           return ENOSYS;
       }
@@ -394,7 +396,7 @@ class TestNetworkFolder {
 
     const int device_;
     const std::string root_;
-    Line& line_;
+    SharedState& line_;
     int connection_ = 0;
     std::string answer_;
     std::map<uint64_t, std::string> nodes_;
@@ -406,7 +408,7 @@ class TestNetworkFolder {
 
   const std::string folder_;
   bool isPossible_ = false;
-  Line* line_ = nullptr;
+  SharedState* sharedState_ = nullptr;
   pid_t process_ = 0;
 };
 

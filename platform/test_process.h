@@ -39,17 +39,17 @@ class TestProcess {
   TestProcess(const TestProcess&) = delete;
   TestProcess& operator=(const TestProcess&) = delete;
 
-  void Begin(int step) {
+  void StartStep(int step) {
     if (write(channel_, &step, sizeof step) != sizeof step) throw std::runtime_error("the process is gone");
   }
-  int Finish() {
+  int WaitForResult() {
     int answer = 0;
     if (read(channel_, &answer, sizeof answer) != sizeof answer) throw std::runtime_error("the process died");
     return answer;
   }
-  int Do(int step) {
-    Begin(step);
-    return Finish();
+  int RunStep(int step) {
+    StartStep(step);
+    return WaitForResult();
   }
 
   // As when its machine sleeps. Returns when it stands still.

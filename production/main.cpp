@@ -20,7 +20,7 @@ void ShowSplash() {
   constexpr int32_t kMilliseconds = 1500;
   QFrame splash(nullptr, Qt::SplashScreen);
   splash.setFrameShape(QFrame::Box);
-  splash.setLayout(workbench::MakeNameplate(kAtelier));
+  splash.setLayout(workbench::MakeProgramBanner(kAtelier));
   splash.show();
   desk::Dlg_Center(desk::Wnd_FromWidget(&splash));
   desk::Loop_Pump(kMilliseconds);
@@ -28,9 +28,10 @@ void ShowSplash() {
 
 // With the reason, and what can be done about it.
 std::string ExplainFailure(int32_t failure) {
-  return MessageText(failure) + '\n' +
+  return GetMessageText(failure) + '\n' +
          (failure == int32_t{msg::kCannotLogIn} ? Tav_GetErrorA() + std::string("\n") : "") +
-         MessageText(failure == int32_t{msg::kCannotRegisterKeys} ? kSettingsNotWritten : kFilesAreMissing);
+         GetMessageText(failure == int32_t{msg::kCannotRegisterKeys} ? kSettingsNotWritten
+                                                                     : kFilesAreMissing);
 }
 
 int InitInstance(const std::vector<std::string>& arguments) {
@@ -40,7 +41,7 @@ int InitInstance(const std::vector<std::string>& arguments) {
   BuildList builds;
   int32_t failure = session.Start(workbench::GetProgramLocale());
   if (failure == 0) failure = builds.InitBuilds();
-  if (failure != 0) return workbench::FailStart(kAtelier, ExplainFailure(failure), MessageText(kFailure));
+  if (failure != 0) return workbench::FailStart(kAtelier, ExplainFailure(failure), GetMessageText(kFailure));
 
   ShowSplash();
   CMainFrame frame(builds);

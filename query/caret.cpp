@@ -42,13 +42,13 @@ class CaretWalk {
     Scan();
     ParseQueryContents(0);
     const bool isAtCaret = !At(kEnd) && scanner_.Start() <= caret_ && Reaches();
-    const QUERYTOKEN before = scanner_.Previous();
+    const QUERYTOKEN before = scanner_.PreviousToken();
     if (info_.state == State::kNothing && At(kWord) && isAtCaret && before != kSlash && before != kAt &&
         before != kHash)
       info_.state = State::kWord;
     const bool isTyped =
         info_.state != State::kNothing && isAtCaret &&
-        (At(kWord) || At(kParameter) || (before == kOpenBracket && scanner_.Token() < kNone));
+        (At(kWord) || At(kParameter) || (before == kOpenBracket && scanner_.CurrentToken() < kNone));
     info_.start = isTyped ? scanner_.Start() : caret_;
     if (isTyped) info_.typed = scanner_.Text();
 
@@ -64,7 +64,7 @@ class CaretWalk {
     wasInPhrase_ = scanner_.IsInPhrase();
     scanner_.ScanToken();
   }
-  bool At(QUERYTOKEN token) const { return scanner_.Token() == token; }
+  bool At(QUERYTOKEN token) const { return scanner_.CurrentToken() == token; }
   bool Reaches() const { return At(kEnd) || scanner_.End() >= caret_; }
 
   // Inside `depth` elements; stops at the "]" of the innermost.
@@ -85,7 +85,7 @@ class CaretWalk {
     info_ = {.state = State::kKeyword, .inLevel = outer.inLevel};
     if (Reaches()) return true;
     Scan();
-    info_.kind = KindOf(scanner_.Token());
+    info_.kind = KindOf(scanner_.CurrentToken());
     if (Reaches()) return true;
 
     if (info_.kind == Kind::kNote || info_.kind == Kind::kPopup) {

@@ -45,15 +45,15 @@ inline constexpr auto kCharacterClasses = [] {
   return classes;
 }();
 
-constexpr bool IsOf(char c, uint32_t classes) {
+constexpr bool IsInClass(char c, uint32_t classes) {
   return kCharacterClasses[static_cast<uint8_t>(c)] & classes;
 }
 constexpr bool IsBlank(char c) {
-  return IsOf(c, kBlankClass);
+  return IsInClass(c, kBlankClass);
 }
-constexpr bool HasAny(std::string_view text, uint32_t classes) {
+constexpr bool ContainsClass(std::string_view text, uint32_t classes) {
   for (const char c : text)
-    if (IsOf(c, classes)) return true;
+    if (IsInClass(c, classes)) return true;
   return false;
 }
 constexpr bool IsAllBlank(std::string_view text) {
@@ -63,10 +63,10 @@ constexpr bool IsAllBlank(std::string_view text) {
 }
 
 // An engine may cut a term into words wherever it holds anything but these.
-constexpr bool MayBeSeveralWords(std::string_view term) {
+constexpr bool CanBeSeveralWords(std::string_view term) {
   for (const char c : term) {
     const bool isPlain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
-    if (!isPlain && !IsOf(c, kWildcardClass)) return true;
+    if (!isPlain && !IsInClass(c, kWildcardClass)) return true;
   }
   return false;
 }

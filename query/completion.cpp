@@ -95,7 +95,7 @@ ListRequest Completer::ChooseList(const TypedQuery& query) const {
       // The way down the contents knows no patterns: what looks like one is a heading's own sign.
       std::string path = info.name;
       std::ranges::replace_if(
-          path, [](char c) { return IsOf(c, kWildcardClass); }, ' ');
+          path, [](char c) { return IsInClass(c, kWildcardClass); }, ' ');
       return {QUERYLIST_CHILDREN, path, mask, typed};
     }
   }
@@ -106,7 +106,8 @@ TypedQuery Completer::BlowInString(const TypedQuery& query, std::string_view ent
   const tagQUERYINFO info = ParseQueryInfo(result.text, result.caret, scanFlags_, vocabulary_);
   const std::string typed = RemoveQueryLiterals(info.typed);
   // Whoever types in the middle of a word is correcting it.
-  if (typed.empty() || info.start + info.typed.size() != result.caret || !BeginsWith(entry, typed))
+  if (typed.empty() || info.start + info.typed.size() != result.caret ||
+      !StartsWithIgnoringCase(entry, typed))
     return query;
 
   // A heading is found by its words, and so may stay as it was typed.
@@ -127,13 +128,13 @@ TypedQuery Completer::ForceBlowIn(const TypedQuery& query, std::string_view entr
   const size_t end = info.start + info.typed.size();
   const bool isFinishedWord = info.state == State::kWord && query.selection == 0 &&
                               !HasWildcards(info.typed) &&
-                              !BeginsWith(entry, RemoveQueryLiterals(info.typed));
+                              !StartsWithIgnoringCase(entry, RemoveQueryLiterals(info.typed));
 
   std::string result(text.substr(0, isFinishedWord ? end : info.start));
   if (IsAmongWords(info)) {
     constexpr uint32_t kSeparators =
         kBlankClass | kBracketClass | kParenthesisClass | kQuoteClass | kColonClass;
-    if ((isFinishedWord || info.typed.empty()) && !result.empty() && !IsOf(result.back(), kSeparators))
+    if ((isFinishedWord || info.typed.empty()) && !result.empty() && !IsInClass(result.back(), kSeparators))
       result += ' ';
     if ((isFinishedWord || info.followsWord) && !info.inLevel && !info.inPhrase && !info.inServerText)
       result += "| ";

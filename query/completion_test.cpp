@@ -88,7 +88,7 @@ TEST(Completion, NeverGetsInTheWayOfTyping) {
     const Completer completer(kCurrentSyntax, vocabulary);
     std::vector<std::string> keywords;
     for (auto token = QUERYTOKEN::kField; token <= QUERYTOKEN::kHeadings; token = QUERYTOKEN(int(token) + 1))
-      keywords.emplace_back(vocabulary.Keyword(token));
+      keywords.emplace_back(vocabulary.GetKeyword(token));
     const std::vector<std::string> words = {"100", "ashes", "my trees", "nothing", "oaks", "older", "orange"},
                                    names = {"Books", "My Trees too", "Title"};
     TypedQuery query;
@@ -97,7 +97,8 @@ TEST(Completion, NeverGetsInTheWayOfTyping) {
       const ListRequest list = completer.ChooseList(query);
       const bool isName = list.kind >= QUERYLIST_LEVELS && list.kind <= QUERYLIST_GROUPS;
       for (const std::string& entry : list.kind == QUERYLIST_KEYWORDS ? keywords : isName ? names : words)
-        if (isalnum(letter) && BeginsWith(entry, list.position)) query = completer.BlowInString(query, entry);
+        if (isalnum(letter) && StartsWithIgnoringCase(entry, list.position))
+          query = completer.BlowInString(query, entry);
     }
     EXPECT_EQ(Show(query), wanted + std::string("{}"));
   }
@@ -114,16 +115,17 @@ TEST(Completion, AnyTextAndCaretDo) {
     while (random() % 10) query.text += kPieces[random() % std::size(kPieces)];
     query.caret = random() % (query.text.size() + 2);
     query.selection = random() % 3;
-    const Completer completer(round % 4 ? kCurrentSyntax : kHeadingPaths, EnglishVocabulary());
+    const Completer completer(round % 4 ? kCurrentSyntax : kHeadingPaths, GetEnglishVocabulary());
     completer.ChooseList(query);
     completer.BlowInString(query, "a'b,");
     const TypedQuery forced = completer.ForceBlowIn(query, "or");
     ASSERT_LE(forced.caret, forced.text.size()) << query.text;
 
     std::string server;
-    TranslateQuery(server, DecodeQuery(EncodeQuery(query.text, EnglishVocabulary()), EnglishVocabulary()),
-                   EnglishVocabulary());
-    ASSERT_LT(TranslateMap(server, EnglishVocabulary()).size(), 128u);
+    TranslateQuery(server,
+                   DecodeQuery(EncodeQuery(query.text, GetEnglishVocabulary()), GetEnglishVocabulary()),
+                   GetEnglishVocabulary());
+    ASSERT_LT(TranslateMap(server, GetEnglishVocabulary()).size(), 128u);
   }
 }
 

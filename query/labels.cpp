@@ -47,10 +47,10 @@ std::string SignOf(QUERYTOKEN keyword, const Vocabulary& vocabulary) {
                                                                   {kHeadings, "["}};
   for (const auto& [token, sign] : kSigns)
     if (token == keyword) return sign;
-  if (IsComparison(keyword)) return std::string(ServerKeyword(keyword));
-  if (keyword == kContents) return '[' + std::string(vocabulary.Keyword(kContents));
+  if (IsComparison(keyword)) return std::string(GetServerKeyword(keyword));
+  if (keyword == kContents) return '[' + std::string(vocabulary.GetKeyword(kContents));
   if (keyword == kDomain || (keyword >= kServerParents && keyword <= kServerChildren))
-    return '[' + std::string(ServerKeyword(keyword));
+    return '[' + std::string(GetServerKeyword(keyword));
   return {};
 }
 
@@ -69,7 +69,7 @@ std::string TranslateMap(std::string_view serverText, const Vocabulary& vocabula
     if (token != kWord) {
       text = SignOf(token, vocabulary);
     } else if (previous == kField && (text == kNoteField || text == kPopupField)) {
-      text = vocabulary.Keyword(text == kNoteField ? kNote : kPopup);
+      text = vocabulary.GetKeyword(text == kNoteField ? kNote : kPopup);
     }
     previous = token;
     if (text.empty()) continue;
@@ -83,7 +83,7 @@ std::string TranslateMap(std::string_view serverText, const Vocabulary& vocabula
   return label.substr(0, kMaxLabel - close.size()).append(close);
 }
 
-std::string LabelWithHits(std::string_view label, uint32_t hits, const Vocabulary& vocabulary) {
+std::string MakeHitLabel(std::string_view label, uint32_t hits, const Vocabulary& vocabulary) {
   std::string text = std::string(label.substr(0, kMaxLabel)) + " - ";
   return hits == QUERYMAP_NOT_COUNTED ? text.append(vocabulary.Text(msg::kUnknownCount))
                                       : text + std::to_string(hits);

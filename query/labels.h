@@ -12,6 +12,6 @@ namespace query {
 std::string TranslateMap(std::string_view serverText, const Vocabulary& vocabulary);
 
 // "label - 12", for `hits` as the engine gives them.
-std::string LabelWithHits(std::string_view label, uint32_t hits, const Vocabulary& vocabulary);
+std::string MakeHitLabel(std::string_view label, uint32_t hits, const Vocabulary& vocabulary);
 
 }  // namespace query

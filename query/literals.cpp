@@ -17,7 +17,7 @@ std::string InsertQueryLiterals(std::string_view text, Literal form) {
     return literal;
   }
   if (form != Literal::kQuoted && !IsQuoted(text) &&
-      !HasAny(text, form == Literal::kName ? kSignsInNames : kSignsInWords))
+      !ContainsClass(text, form == Literal::kName ? kSignsInNames : kSignsInWords))
     return std::string(text);
   literal += '\'';
   for (const char c : text) literal.append(c == '\'' ? 2 : 1, c);
@@ -33,7 +33,7 @@ std::string RemoveQueryLiterals(std::string_view literal) {
 }
 
 bool HasWildcards(std::string_view literal) {
-  return !IsQuoted(literal) && HasAny(literal, kWildcardClass);
+  return !IsQuoted(literal) && ContainsClass(literal, kWildcardClass);
 }
 
 void AppendEscaped(std::string& out, std::string_view text, std::string_view signs) {

@@ -26,7 +26,7 @@ bool IsNumber(std::string_view text, size_t maxDigits) {
 }
 
 bool TakeLetter(std::string_view& text, char letter) {
-  if (text.empty() || common::AsciiLower(text.front()) != letter) return false;
+  if (text.empty() || common::ToAsciiLower(text.front()) != letter) return false;
   text.remove_prefix(1);
   return true;
 }
@@ -61,7 +61,7 @@ class Translator {
 
  private:
   void Scan() { scanner_.ScanToken(); }
-  bool At(QUERYTOKEN token) const { return scanner_.Token() == token; }
+  bool At(QUERYTOKEN token) const { return scanner_.CurrentToken() == token; }
   bool Take(QUERYTOKEN token) {
     if (!At(token)) return false;
     Scan();
@@ -82,7 +82,7 @@ class Translator {
     if (!At(kOpenBracket)) return false;
     QueryScanner ahead = scanner_;
     if (ahead.ScanToken() == kWord) throw unknown;
-    if (ahead.Token() != keyword) return false;
+    if (ahead.CurrentToken() != keyword) return false;
     scanner_ = ahead;
     Scan();
     return true;
@@ -125,7 +125,7 @@ class Translator {
       if (inField_ && At(kOpenBracket)) ++bracketsInField_;
       if (inField_ && At(kCloseBracket) && bracketsInField_-- == 0) inField_ = false;
     }
-    const std::string_view text = scanner_.Between(start, At(kServer) ? lastBracket : scanner_.End());
+    const std::string_view text = scanner_.GetTextBetween(start, At(kServer) ? lastBracket : scanner_.End());
     if (Take(kServer)) Require(kCloseBracket, kBracketExpected);
     if (!IsAllBlank(text)) Add(nodes, kServer, text);
     isRanked_ = isRanked_ || scanner_.IsRanked();
@@ -161,7 +161,7 @@ class Translator {
   }
 
   void ParseSet(Nodes& nodes) {
-    const QUERYTOKEN token = scanner_.Token();
+    const QUERYTOKEN token = scanner_.CurrentToken();
     if (token == kWord) return ParseWord(nodes, kOperandExpected);
     if (token == kQuote) return ParsePhrase(nodes);
     if (token == kOpenBracket || token == kOpenParenthesis || (token == kNot && !isRanked_)) {
@@ -195,7 +195,7 @@ class Translator {
     if (At(kQuote)) throw kWordExpected;
     while (!Take(kQuote)) ParseWord(phrase.children, kBadPhrase);
 
-    const QUERYTOKEN sign = scanner_.Token();
+    const QUERYTOKEN sign = scanner_.CurrentToken();
     if (sign != kSlash && sign != kAt && sign != kHash) return;
     Scan();
     std::string_view distance = Require(kWord, kBadDistance);
@@ -211,7 +211,7 @@ class Translator {
 
   // At the keyword.
   void ParseElement(Nodes& nodes) {
-    switch (scanner_.Token()) {
+    switch (scanner_.CurrentToken()) {
       case kField:
         return ParseFieldOrHighlighter(nodes, kFieldNameExpected);
       case kHighlighter:
@@ -241,7 +241,7 @@ class Translator {
   QUERYTOKEN TakeKeyword(QUERYERROR inField) {
     if (inField_) throw inField;
     Scan();
-    return scanner_.Previous();
+    return scanner_.PreviousToken();
   }
 
   void ParseContentsOf(Node& element) {

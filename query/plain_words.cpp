@@ -15,7 +15,7 @@ bool IsLetterOrDigit(char c) {
 }
 
 bool IsQuote(char c) {
-  return IsOf(c, kQuoteClass);
+  return IsInClass(c, kQuoteClass);
 }
 
 bool IsDigit(char c) {
@@ -55,10 +55,10 @@ Term MakeWord(std::string_view typed) {
   if (tail == typed.begin() && word.find('*') == word.npos) return {};
 
   Term term{word.back() == '$' ? "[thesaurus:" : "[stem:"};
-  if (IsOf(word.back(), kSuffixClass)) word.pop_back();
+  if (IsInClass(word.back(), kSuffixClass)) word.pop_back();
   AppendEscaped(term.serverText, word, "\\[]");
   term.serverText += ']';
-  term.mayBeSeveral = MayBeSeveralWords(word);
+  term.mayBeSeveral = CanBeSeveralWords(word);
   return term;
 }
 

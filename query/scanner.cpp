@@ -26,7 +26,7 @@ QueryScanner::QueryScanner(std::string_view text, uint32_t flags, const Vocabula
     : text_(text), vocabulary_(&vocabulary), flags_(flags), mask_(kNormalMask) {}
 
 bool QueryScanner::IsOperatorWord() const {
-  return IsOperator(token_) && !IsOf(At(start_), kOperatorClass);
+  return IsOperator(token_) && !IsInClass(GetCharacterAt(start_), kOperatorClass);
 }
 
 bool QueryScanner::IsInPhrase() const {
@@ -41,13 +41,13 @@ QUERYTOKEN QueryScanner::ScanToken() {
   if (token_ == kEnd) return kEnd;
   const QUERYTOKEN twoBack = std::exchange(previous_, token_);
   previousEnd_ = end_;
-  while (IsBlank(At(end_))) ++end_;
+  while (IsBlank(GetCharacterAt(end_))) ++end_;
   start_ = end_;
 
-  const char first = At(start_);
+  const char first = GetCharacterAt(start_);
   if (first == '\0') return token_ = kEnd;
   if (first != '\'' || inServerText_) {
-    if (IsOf(first, mask_)) return token_ = ScanSign(twoBack);
+    if (IsInClass(first, mask_)) return token_ = ScanSign(twoBack);
     if (mask_ & kParameterNext) return token_ = ScanParameter();
   }
   // A distance follows its phrase at once: a later date or address keeps its "/" and "@".
@@ -60,10 +60,12 @@ void QueryScanner::DropTrailingBlanks() {
 }
 
 QUERYTOKEN QueryScanner::ScanLiteral() {
-  if (At(start_ + 1) == '\0' || (At(start_ + 1) == '\'' && At(start_ + 2) == '\0')) return kEnd;
-  for (++end_; At(end_) != '\0';) {
+  if (GetCharacterAt(start_ + 1) == '\0' ||
+      (GetCharacterAt(start_ + 1) == '\'' && GetCharacterAt(start_ + 2) == '\0'))
+    return kEnd;
+  for (++end_; GetCharacterAt(end_) != '\0';) {
     if (text_[end_++] != '\'') continue;
-    if (At(end_) != '\'') break;
+    if (GetCharacterAt(end_) != '\'') break;
     ++end_;
   }
   if (!(mask_ & kParameterNext)) return kWord;
@@ -72,7 +74,7 @@ QUERYTOKEN QueryScanner::ScanLiteral() {
 }
 
 QUERYTOKEN QueryScanner::ScanParameter() {
-  for (++end_; !IsOf(At(end_), kNameMask);) ++end_;
+  for (++end_; !IsInClass(GetCharacterAt(end_), kNameMask);) ++end_;
   if (!(flags_ & kCurrentSyntax)) DropTrailingBlanks();
   mask_ = kParameterMask;
   return kParameter;
@@ -81,7 +83,7 @@ QUERYTOKEN QueryScanner::ScanParameter() {
 QUERYTOKEN QueryScanner::ScanSign(QUERYTOKEN twoBack) {
   const uint32_t before = std::exchange(mask_, kNormalMask);
   const char sign = text_[end_++];
-  if (IsOf(sign, kQuoteClass)) {
+  if (IsInClass(sign, kQuoteClass)) {
     mask_ = before & kOperatorWords   ? kPhraseMask
             : flags_ & kCurrentSyntax ? kNormalMask | kDistanceSigns
                                       : kNormalMask | kSlashClass | kAtClass;
@@ -127,7 +129,7 @@ QUERYTOKEN QueryScanner::ScanSign(QUERYTOKEN twoBack) {
 }
 
 QUERYTOKEN QueryScanner::ScanComparison(char sign) {
-  const auto take = [this](char second) { return At(end_) == second && ++end_; };
+  const auto take = [this](char second) { return GetCharacterAt(end_) == second && ++end_; };
   if (sign == '=') return kEqual;
   if (sign == '>') return take('=') ? kGreaterOrEqual : kGreater;
   return take('=') ? kLessOrEqual : take('>') ? kUnequal : kLess;
@@ -141,13 +143,14 @@ uint32_t QueryScanner::MaskAfterComma(uint32_t before, QUERYTOKEN twoBack) const
 }
 
 QUERYTOKEN QueryScanner::ScanWord() {
-  while (!IsOf(At(end_), mask_)) end_ += inServerText_ && text_[end_] == '\\' && At(end_ + 1) != '\0' ? 2 : 1;
+  while (!IsInClass(GetCharacterAt(end_), mask_))
+    end_ += inServerText_ && text_[end_] == '\\' && GetCharacterAt(end_ + 1) != '\0' ? 2 : 1;
   DropTrailingBlanks();
 
   if (previous_ == kOpenBracket) {
     QUERYTOKEN keyword = inServerText_ ? FindServerKeyword() : FindClientKeyword(*vocabulary_);
     // Programs hold fixed queries in English, such as those for their help.
-    if (keyword == kWord && !inServerText_) keyword = FindClientKeyword(EnglishVocabulary());
+    if (keyword == kWord && !inServerText_) keyword = FindClientKeyword(GetEnglishVocabulary());
     EnterElement(keyword);
     return keyword;
   }
@@ -174,18 +177,18 @@ QUERYTOKEN QueryScanner::FindClientKeyword(const Vocabulary& vocabulary) const {
                                                     {kRank, !isRanked_ && isCurrent},
                                                     {kContents, !isRanked_ && isCurrent}};
   for (const auto& [token, exists] : candidates)
-    if (exists && BeginsWith(vocabulary.Keyword(token), Text())) return token;
+    if (exists && StartsWithIgnoringCase(vocabulary.GetKeyword(token), Text())) return token;
   return kWord;
 }
 
 QUERYTOKEN QueryScanner::FindServerKeyword() const {
-  if (BeginsWith(Text(), vocabulary_->Keyword(kServer))) return kServer;
+  if (StartsWithIgnoringCase(Text(), vocabulary_->GetKeyword(kServer))) return kServer;
   for (const QUERYTOKEN token : {kServer, kField, kHighlighter})
-    if (BeginsWith(Text(), ServerKeyword(token))) return token;
-  if (isRanked_) return BeginsWith(Text(), ServerKeyword(kDomain)) ? kDomain : kWord;
+    if (StartsWithIgnoringCase(Text(), GetServerKeyword(token))) return token;
+  if (isRanked_) return StartsWithIgnoringCase(Text(), GetServerKeyword(kDomain)) ? kDomain : kWord;
   for (const QUERYTOKEN token : {kRank, kServerTocNode, kServerTocHeadings, kServerParents, kServerAddParents,
                                  kServerLevelProx, kServerChildren, kGroup, kPartition})
-    if (BeginsWith(Text(), ServerKeyword(token))) return token;
+    if (StartsWithIgnoringCase(Text(), GetServerKeyword(token))) return token;
   return kWord;
 }
 

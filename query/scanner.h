@@ -19,13 +19,13 @@ class QueryScanner {
 
   QUERYTOKEN ScanToken();
 
-  QUERYTOKEN Token() const { return token_; }
-  QUERYTOKEN Previous() const { return previous_; }
-  std::string_view Text() const { return Between(start_, end_); }
+  QUERYTOKEN CurrentToken() const { return token_; }
+  QUERYTOKEN PreviousToken() const { return previous_; }
+  std::string_view Text() const { return GetTextBetween(start_, end_); }
   size_t Start() const { return start_; }
   size_t End() const { return end_; }
   size_t PreviousEnd() const { return previousEnd_; }
-  std::string_view Between(size_t start, size_t end) const { return text_.substr(start, end - start); }
+  std::string_view GetTextBetween(size_t start, size_t end) const { return text_.substr(start, end - start); }
 
   // An operator that is not written as a sign.
   bool IsOperatorWord() const;
@@ -36,7 +36,7 @@ class QueryScanner {
   bool IsRanked() const { return isRanked_; }  // behind Rank, but for its Domain
 
  private:
-  char At(size_t place) const { return place < text_.size() ? text_[place] : '\0'; }
+  char GetCharacterAt(size_t position) const { return position < text_.size() ? text_[position] : '\0'; }
   uint32_t PlainMask() const;
   void DropTrailingBlanks();
 

@@ -61,8 +61,9 @@ std::string_view FindLast(std::string_view text, std::string_view wanted) {
 // None for a pattern.
 std::optional<std::string> TakeName(std::string_view text) {
   std::string name;
-  for (size_t at = 0; at < text.size() && !IsOf(text[at], kBracketClass | kCommaClass | kColonClass); ++at) {
-    if (IsOf(text[at], kWildcardClass)) return std::nullopt;
+  for (size_t at = 0; at < text.size() && !IsInClass(text[at], kBracketClass | kCommaClass | kColonClass);
+       ++at) {
+    if (IsInClass(text[at], kWildcardClass)) return std::nullopt;
     if (text[at] == '\\' && at + 1 < text.size()) ++at;
     name += text[at];
   }
@@ -75,8 +76,8 @@ void AppendError(std::string& serverText, std::string_view message) {
   Append(serverText, kError, message);
 }
 
-void AppendComment(std::string& serverText, std::string_view typed) {
-  Append(serverText, kComment, typed);
+void AppendComment(std::string& serverText, std::string_view typedQuery) {
+  Append(serverText, kComment, typedQuery);
 }
 
 std::string_view FindErrorMessage(std::string_view serverText) {
@@ -92,7 +93,7 @@ std::vector<NamedItem> FindNamedItems(std::string_view serverText) {
   for (std::string_view counted, bytes; NextElement(serverText, counted, bytes);) {
     for (const QUERYTOKEN kind : {QUERYTOKEN::kField, QUERYTOKEN::kHighlighter, QUERYTOKEN::kGroup}) {
       std::string_view rest = serverText;
-      if (!counted.empty() || !TakeKeyword(rest, ServerKeyword(kind)) || !rest.starts_with(',')) continue;
+      if (!counted.empty() || !TakeKeyword(rest, GetServerKeyword(kind)) || !rest.starts_with(',')) continue;
       if (std::optional<std::string> name = TakeName(rest.substr(1)))
         items.push_back({kind, std::move(*name)});
     }

@@ -11,7 +11,7 @@
 namespace query {
 
 void AppendError(std::string& serverText, std::string_view message);
-void AppendComment(std::string& serverText, std::string_view typed);
+void AppendComment(std::string& serverText, std::string_view typedQuery);
 
 // What the last such element holds; empty when there is none.
 std::string_view FindErrorMessage(std::string_view serverText);

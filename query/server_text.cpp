@@ -75,7 +75,7 @@ class Writer {
 
  private:
   void Open(std::string_view keyword) { out_.append("[").append(keyword); }
-  void Open(QUERYTOKEN token) { Open(ServerKeyword(token)); }
+  void Open(QUERYTOKEN token) { Open(GetServerKeyword(token)); }
   void OpenOperands(QUERYTOKEN token) {
     Open(token);
     out_ += ':';
@@ -144,7 +144,7 @@ class Writer {
   }
 
   void WriteNamed(const Node& node) {
-    Open(node.kind == kLevel && node.children.empty() ? kHeadingsOfLevel : ServerKeyword(node.kind));
+    Open(node.kind == kLevel && node.children.empty() ? kHeadingsOfLevel : GetServerKeyword(node.kind));
     if (node.kind != kContents) WriteParameter(Plain(node.text));
     if (node.kind == kLevel && !node.children.empty()) return CloseWith(node.children, kLevel);
     for (const Node& item : node.children) {
@@ -152,7 +152,7 @@ class Writer {
       // Engines compare the words of these headings alone, and find none with an escaped wildcard.
       if (node.kind == kContents && heading.isQuoted)
         std::ranges::replace_if(
-            heading.text, [](char c) { return IsOf(c, kWildcardClass); }, ' ');
+            heading.text, [](char c) { return IsInClass(c, kWildcardClass); }, ' ');
       WriteParameter(heading);
     }
     out_ += ']';
@@ -166,7 +166,7 @@ class Writer {
     const bool isChoice = parent == kOr || parent == kXor;
     if (isChoice && inFieldElement_ && form == kWord) return true;
     const bool takesOne = parent == kNone || parent == kNot || parent == kField || parent == kDomain;
-    return (isChoice || takesOne) && MayBeSeveralWords(word);
+    return (isChoice || takesOne) && CanBeSeveralWords(word);
   }
 
   void WriteTerm(std::string_view term, QUERYTOKEN parent) {
@@ -198,11 +198,11 @@ void WriteServerText(std::string& out, std::span<const Node> nodes) {
   for (const Node& node : nodes) writer.Write(node, kNone);
 }
 
-QUERYERROR TranslateQuery(std::string& out, std::string_view typed, const Vocabulary& vocabulary) {
-  const ParsedQuery parsed = ParseQuery(typed, vocabulary);
+QUERYERROR TranslateQuery(std::string& out, std::string_view typedQuery, const Vocabulary& vocabulary) {
+  const ParsedQuery parsed = ParseQuery(typedQuery, vocabulary);
   WriteServerText(out, parsed.nodes);
   if (parsed.error) AppendError(out, vocabulary.Message(parsed.error));
-  AppendComment(out, typed);
+  AppendComment(out, typedQuery);
   return parsed.error;
 }
 

@@ -13,6 +13,6 @@ constexpr std::string_view kSelectedElement = "[selected]";
 void WriteServerText(std::string& out, std::span<const tagTRANSLATENODE> nodes);
 
 // Appends all that stands before an error, then the error element if there is one, then the comment element.
-QUERYERROR TranslateQuery(std::string& out, std::string_view typed, const Vocabulary& vocabulary);
+QUERYERROR TranslateQuery(std::string& out, std::string_view typedQuery, const Vocabulary& vocabulary);
 
 }  // namespace query

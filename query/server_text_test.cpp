@@ -10,7 +10,7 @@
 namespace query {
 namespace {
 
-std::string Written(std::string_view typed, const Vocabulary& vocabulary = EnglishVocabulary()) {
+std::string Written(std::string_view typed, const Vocabulary& vocabulary = GetEnglishVocabulary()) {
   std::string text;
   WriteServerText(text, ParseQuery(typed, vocabulary).nodes);
   if (!text.empty()) text.pop_back();
@@ -62,7 +62,7 @@ TEST(ServerText, OfSoundQueries) {
       {"[Partition P][Server]a", "[partition,P] a"},
   };
   for (const auto& [typed, server] : kCases) {
-    EXPECT_EQ(ParseQuery(typed, EnglishVocabulary()).error, kNoError) << typed;
+    EXPECT_EQ(ParseQuery(typed, GetEnglishVocabulary()).error, kNoError) << typed;
     EXPECT_EQ(Written(typed), server) << typed;
   }
 }
@@ -115,7 +115,7 @@ TEST(ServerText, OfFaultyQueries) {
       {"[F f:[Headings l]]", 36, "[field,f]"},
   };
   for (const auto& test : kCases) {
-    EXPECT_EQ(ParseQuery(test.typed, EnglishVocabulary()).error, test.error) << test.typed;
+    EXPECT_EQ(ParseQuery(test.typed, GetEnglishVocabulary()).error, test.error) << test.typed;
     EXPECT_EQ(Written(test.typed), test.written) << test.typed;
   }
 }
@@ -137,10 +137,10 @@ TEST(ServerText, GermanKeywordsComeBeforeEnglishOnes) {
 TEST(ServerText, NoDepthOrLengthIsTooMuch) {
   for (const char* opening : {"(", "^", "[Weight 1:"}) {
     const std::string prefix = *opening == '[' ? "[Rank 1]" : "";
-    EXPECT_NE(ParseQuery(prefix + Repeated(opening, 1000) + "a", EnglishVocabulary()).error, kTooDeep);
+    EXPECT_NE(ParseQuery(prefix + Repeated(opening, 1000) + "a", GetEnglishVocabulary()).error, kTooDeep);
     const std::string deep = prefix + Repeated(opening, 100000) + "a";
-    EXPECT_EQ(ParseQuery(deep, EnglishVocabulary()).error, kTooDeep);
-    ParseQueryInfo(deep, deep.size(), kCurrentSyntax, EnglishVocabulary());
+    EXPECT_EQ(ParseQuery(deep, GetEnglishVocabulary()).error, kTooDeep);
+    ParseQueryInfo(deep, deep.size(), kCurrentSyntax, GetEnglishVocabulary());
   }
   EXPECT_EQ(Written(Repeated("a~", 50000) + "a").size(), 50000 * 8 + 1);
   const std::string name(20000, 'n');
@@ -178,7 +178,7 @@ TEST(ServerText, GivesTheTypedTextAndTheMessageBack) {
   for (const std::string typed :
        {"a", "[Server][comment,1:x] a", "'[comment,1:x]' '[error,1:y]'", "[Server]a\\"}) {
     std::string text;
-    TranslateQuery(text, typed, EnglishVocabulary());
+    TranslateQuery(text, typed, GetEnglishVocabulary());
     EXPECT_EQ(UnTranslateQuery(text), typed);
     EXPECT_EQ(FindErrorMessage(text), "");
   }

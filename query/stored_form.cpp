@@ -90,15 +90,16 @@ std::string WithoutControls(std::string_view typed) {
 
 }  // namespace
 
-std::string EncodeQuery(std::string_view typed, const Vocabulary& vocabulary) {
+std::string EncodeQuery(std::string_view typedQuery, const Vocabulary& vocabulary) {
   std::string out;
-  const std::string scanned = WithoutControls(typed);
+  const std::string scanned = WithoutControls(typedQuery);
   QueryScanner scanner(scanned, kCurrentSyntax | kHeadingPaths, vocabulary);
-  const auto typedAt = [&](size_t start, size_t end) { return typed.substr(start, end - start); };
+  const auto typedAt = [&](size_t start, size_t end) { return typedQuery.substr(start, end - start); };
   Marker name = kNoMarker;
   for (QUERYTOKEN token; (token = scanner.ScanToken()) != kEnd;) {
     AppendTyped(out, typedAt(scanner.PreviousEnd(), scanner.Start()));
-    const bool isKeyword = IsOperator(token) ? scanner.IsOperatorWord() : !vocabulary.Keyword(token).empty();
+    const bool isKeyword =
+        IsOperator(token) ? scanner.IsOperatorWord() : !vocabulary.GetKeyword(token).empty();
     const Marker pending = std::exchange(name, kNoMarker);
     if (isKeyword && !scanner.IsInServerText()) {
       out += {kKeyword, static_cast<char>(token)};
@@ -109,12 +110,12 @@ std::string EncodeQuery(std::string_view typed, const Vocabulary& vocabulary) {
       AppendTyped(out, typedAt(scanner.Start(), scanner.End()));
     }
   }
-  AppendTyped(out, typed.substr(scanner.PreviousEnd()));
+  AppendTyped(out, typedQuery.substr(scanner.PreviousEnd()));
   return out;
 }
 
-std::string DecodeQuery(std::string_view stored, const Vocabulary& vocabulary) {
-  return Decode(stored, [&](char marker, std::string_view& rest) -> std::string_view {
+std::string DecodeQuery(std::string_view storedQuery, const Vocabulary& vocabulary) {
+  return Decode(storedQuery, [&](char marker, std::string_view& rest) -> std::string_view {
     if (marker != kKeyword) {
       TakeId(rest);
       return TakeUpTo(rest, marker);
@@ -122,32 +123,32 @@ std::string DecodeQuery(std::string_view stored, const Vocabulary& vocabulary) {
     if (rest.empty()) return {};
     const auto token = static_cast<QUERYTOKEN>(rest.front());
     rest.remove_prefix(1);
-    return vocabulary.Keyword(token);
+    return vocabulary.GetKeyword(token);
   });
 }
 
-std::string DecodeOlderQuery(std::string_view stored) {
-  return Decode(stored, [](char marker, std::string_view& rest) {
+std::string DecodeOlderQuery(std::string_view storedQuery) {
+  return Decode(storedQuery, [](char marker, std::string_view& rest) {
     TakeUpTo(rest, marker);
     return TakeUpTo(rest, marker);
   });
 }
 
-std::string ChangeNames(std::string_view stored, const std::function<void(StoredName&)>& change) {
+std::string ChangeNames(std::string_view storedQuery, const std::function<void(StoredName&)>& changeName) {
   std::string changed;
-  while (!stored.empty()) {
-    const char c = stored.front();
-    stored.remove_prefix(1);
+  while (!storedQuery.empty()) {
+    const char c = storedQuery.front();
+    storedQuery.remove_prefix(1);
     if (!IsMarker(c) || c == kKeyword) {
       changed += c;
-      if (c != kKeyword || stored.empty()) continue;
-      changed += stored.front();
-      stored.remove_prefix(1);
+      if (c != kKeyword || storedQuery.empty()) continue;
+      changed += storedQuery.front();
+      storedQuery.remove_prefix(1);
       continue;
     }
-    const STAVID id = TakeId(stored);
-    StoredName name{static_cast<ItemKind>(c), id, std::string(TakeUpTo(stored, c))};
-    change(name);
+    const STAVID id = TakeId(storedQuery);
+    StoredName name{static_cast<ItemKind>(c), id, std::string(TakeUpTo(storedQuery, c))};
+    changeName(name);
     AppendName(changed, c, name.id, name.typed);
   }
   return changed;

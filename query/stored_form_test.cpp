@@ -28,7 +28,7 @@ TEST(StoredForm, HoldsKeywordsAsCodesAndMarksNames) {
       {"a\3b [Field x\2y]", "a b [\3\13 \2\0x y\2]"s, "a b [Feld x y]"},
   };
   for (const auto& test : kCases) {
-    EXPECT_EQ(EncodeQuery(test.typed, EnglishVocabulary()), test.stored) << test.typed;
+    EXPECT_EQ(EncodeQuery(test.typed, GetEnglishVocabulary()), test.stored) << test.typed;
     EXPECT_EQ(DecodeQuery(test.stored, german), test.inGerman);
   }
 }
@@ -41,20 +41,20 @@ TEST(StoredForm, ReadsWhatOthersWroteAndWhatIsCut) {
       {"a \3", "a "},
       {"a\3\310\3\1b", "ab"},
   };
-  for (const auto& [stored, typed] : kCases) EXPECT_EQ(DecodeQuery(stored, EnglishVocabulary()), typed);
+  for (const auto& [stored, typed] : kCases) EXPECT_EQ(DecodeQuery(stored, GetEnglishVocabulary()), typed);
   EXPECT_EQ(DecodeOlderQuery("[Field \00217\2Title\2:a] [Group \0034\3g\3]"), "[Field Title:a] [Group g]");
 }
 
 TEST(StoredForm, AnyBytesGiveATextWithoutZeros) {
   const std::string whole =
-      EncodeQuery("[P b][Level 'a':x or y] not [Field f] [Group g]", EnglishVocabulary());
+      EncodeQuery("[P b][Level 'a':x or y] not [Field f] [Group g]", GetEnglishVocabulary());
   std::mt19937 random(1);
   for (int round = 0; round < 20000; ++round) {
     // On the heap and without slack, where the sanitizer sees a step too far.
     std::vector<char> bytes(whole.begin(), whole.begin() + 1 + random() % whole.size());
     for (int i = 0; i < 3; ++i) bytes[random() % bytes.size()] = static_cast<char>(random() % (i ? 6 : 256));
     const std::string_view stored(bytes.data(), bytes.size());
-    ASSERT_EQ((DecodeQuery(stored, EnglishVocabulary()) + DecodeOlderQuery(stored)).find('\0'),
+    ASSERT_EQ((DecodeQuery(stored, GetEnglishVocabulary()) + DecodeOlderQuery(stored)).find('\0'),
               std::string::npos);
     const std::string changed = ChangeNames(stored, [](StoredName& name) { name.id = {7}; });
     ASSERT_EQ(ChangeNames(changed, [](StoredName& name) { ASSERT_EQ(name.id, STAVID{7}); }), changed);

@@ -49,7 +49,7 @@ static_assert(std::size(kServerKeywords) == static_cast<size_t>(QUERYTOKEN::kNon
 
 }  // namespace
 
-std::string_view ServerKeyword(QUERYTOKEN token) {
+std::string_view GetServerKeyword(QUERYTOKEN token) {
   return token < QUERYTOKEN::kNone ? kServerKeywords[static_cast<size_t>(token)] : std::string_view();
 }
 

@@ -68,7 +68,7 @@ enum class QUERYTOKEN : uint8_t {
 static_assert(static_cast<int>(QUERYTOKEN::kHeadings) == 27 && static_cast<int>(QUERYTOKEN::kComma) == 50);
 
 // Empty for a token that server text has no keyword for.
-std::string_view ServerKeyword(QUERYTOKEN token);
+std::string_view GetServerKeyword(QUERYTOKEN token);
 // The first token with this keyword, in any case; else kNone.
 QUERYTOKEN FindServerKeyword(std::string_view keyword);
 

@@ -52,13 +52,14 @@ std::optional<Vocabulary> Vocabulary::Load(uint32_t locale, std::string* error) 
   return module ? std::optional(Vocabulary(*module)) : std::nullopt;
 }
 
-std::string_view Vocabulary::Keyword(QUERYTOKEN token) const {
+std::string_view Vocabulary::GetKeyword(QUERYTOKEN token) const {
   return token <= kHeadings ? keywords_[static_cast<size_t>(token)] : std::string_view();
 }
 
 QUERYTOKEN Vocabulary::FindOperator(std::string_view word) const {
   for (const QUERYTOKEN token : {kAnd, kOr, kXor, kNot})
-    if (Keyword(token).size() == word.size() && BeginsWith(Keyword(token), word)) return token;
+    if (GetKeyword(token).size() == word.size() && StartsWithIgnoringCase(GetKeyword(token), word))
+      return token;
   return kWord;
 }
 
@@ -71,13 +72,13 @@ std::string_view Vocabulary::Text(uint32_t number) const {
   return text ? text : "";
 }
 
-const Vocabulary& EnglishVocabulary() {
+const Vocabulary& GetEnglishVocabulary() {
   static const Vocabulary english;
   return english;
 }
 
-bool BeginsWith(std::string_view text, std::string_view beginning) {
-  return platform::EqualNoCase(text.substr(0, beginning.size()), beginning);
+bool StartsWithIgnoringCase(std::string_view text, std::string_view prefix) {
+  return platform::EqualNoCase(text.substr(0, prefix.size()), prefix);
 }
 
 }  // namespace query

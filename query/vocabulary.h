@@ -24,7 +24,7 @@ class Vocabulary {
   static std::optional<Vocabulary> Load(uint32_t locale, std::string* error = nullptr);
 
   // Empty for a token that users have no keyword for.
-  std::string_view Keyword(QUERYTOKEN token) const;
+  std::string_view GetKeyword(QUERYTOKEN token) const;
   // kAnd, kOr, kXor or kNot for their words in any case; else kWord.
   QUERYTOKEN FindOperator(std::string_view word) const;
   bool IsBooleanOperator(std::string_view word) const { return FindOperator(word) != QUERYTOKEN::kWord; }
@@ -38,9 +38,9 @@ class Vocabulary {
   std::array<std::string_view, static_cast<size_t>(QUERYTOKEN::kHeadings) + 1> keywords_{};  // by token
 };
 
-const Vocabulary& EnglishVocabulary();
+const Vocabulary& GetEnglishVocabulary();
 
 // Without regard to case.
-bool BeginsWith(std::string_view text, std::string_view beginning);
+bool StartsWithIgnoringCase(std::string_view text, std::string_view prefix);
 
 }  // namespace query

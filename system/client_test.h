@@ -19,11 +19,11 @@ struct Token {
   uintptr_t a = 0, b = 0;
 };
 
-inline uintptr_t At(const void* data) {
+inline uintptr_t ToAddress(const void* data) {
   return reinterpret_cast<uintptr_t>(data);
 }
 inline Token Text(std::string_view text) {
-  return {TXR_TEXT, At(text.data()), text.size()};
+  return {TXR_TEXT, ToAddress(text.data()), text.size()};
 }
 
 class ClientTest : public platform::TestFolder {
@@ -56,8 +56,8 @@ class ClientTest : public platform::TestFolder {
 
   // A page on a query, for as long as this lives.
   struct Page {
-    Page(tagTAV* infobase, const std::string& query, const char* description) {
-      EXPECT_TAV(Tav_CreateBinderA(infobase, query.c_str(), 1, &description, &page, &binder));
+    Page(tagTAV* infobase, const std::string& query, const char* view) {
+      EXPECT_TAV(Tav_CreateBinderA(infobase, query.c_str(), 1, &view, &page, &binder));
     }
     ~Page() {
       if (binder) Tav_DestroyBinder(binder);

@@ -51,7 +51,7 @@ bool IsPath(const std::string& name) {
 }
 
 TEST(Documents, LeadToFilesThatAreThere) {
-  const fs::path root = fs::canonical(platform::BuiltFile("sources"));
+  const fs::path root = fs::canonical(platform::GetBuildPath("sources"));
   const std::set<std::string> paths = ListSources(root);
   ASSERT_TRUE(paths.contains("/docs/architecture.md"));
   for (const std::string& document : paths) {

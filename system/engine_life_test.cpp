@@ -141,14 +141,14 @@ TEST_F(EngineLife, CanBeEditedOnceNobodyHasItToHimself) {
                                  Tav_Terminate();
                                  return 0;
                                }});
-  other.Do(0);
+  other.RunStep(0);
   tagTAV* infobase = Open("law.tav", kReading);
   uint32_t isWriteable = 1;
   EXPECT_TAV(Tav_IsWriteable(infobase, &isWriteable));
   EXPECT_FALSE(isWriteable);
   tagTAVRECORD* record;
   EXPECT_EQ(Tav_CreateRecord(infobase, nullptr, nullptr, &record), TAV_FAILED);
-  other.Do(1);
+  other.RunStep(1);
   EXPECT_TAV(Tav_IsWriteable(infobase, &isWriteable));
   EXPECT_TRUE(isWriteable);
   Prepend(infobase, {Text("mine")});
@@ -166,8 +166,8 @@ TEST_F(EngineLife, ARefusedLinkLeavesTheRestOfItsRecord) {
 
   tagTAVRECORD* record;
   ASSERT_TAV(Tav_CreateRecord(infobase, nullptr, nullptr, &record));
-  ASSERT_TAV(Tav_WriteRecordA(record, TXR_TEXT, At("See "), 4));
-  EXPECT_EQ(Tav_WriteRecordA(record, TXR_LINK, At(&link), 0), TAV_FAILED);
+  ASSERT_TAV(Tav_WriteRecordA(record, TXR_TEXT, ToAddress("See "), 4));
+  EXPECT_EQ(Tav_WriteRecordA(record, TXR_LINK, ToAddress(&link), 0), TAV_FAILED);
   Write(record, {Text("here"), {TXR_LINK}, Text(" too")});
   EXPECT_THAT(Find(infobase, "here"), ElementsAre("See here too"));
 }
@@ -197,7 +197,7 @@ TEST_F(EngineLife, SurvivesWhateverAFunctionOfTheProgramThrows) {
 TEST_F(EngineLife, TheDesktopTellsAShadowFromAStarWriterLetter) {
   std::filesystem::create_directories("mime/packages");
   for (const std::string& types : {std::string("/usr/share/mime/packages/freedesktop.org.xml"),
-                                   platform::BuiltFile("sources/reader/shell/resources/brixa.xml")})
+                                   platform::GetBuildPath("sources/reader/shell/resources/brixa.xml")})
     std::filesystem::copy(types, "mime/packages");
   setenv("XDG_DATA_HOME", folder_.c_str(), 1);
   SaveAndClose(Create("law.tav", 0));

@@ -39,7 +39,7 @@ class Installation : public testing::Test {
   }
 
   std::string folder_ = testing::TempDir() + "installed_XXXXXX";  // where programs may run
-  const std::string build_ = platform::BuiltFile("");
+  const std::string build_ = platform::GetBuildPath("");
 };
 
 TEST_F(Installation, ServesAProgramOfTheUsersOwnUntilItIsRemoved) {

@@ -27,7 +27,7 @@ class ScreenReader : public ClientTest {
     ASSERT_NE(started, "");
     listener_ = std::stoi(started);
     Hear("listening");
-    Desktop("open", "'" + platform::BuiltFile("bin/brevio") + "' -Qwater " + folder_ + "/book.tav");
+    Desktop("open", "'" + platform::GetBuildPath("bin/brevio") + "' -Qwater " + folder_ + "/book.tav");
   }
   void TearDown() override {
     if (listener_ > 0) kill(listener_, SIGTERM);
@@ -35,7 +35,7 @@ class ScreenReader : public ClientTest {
     ClientTest::TearDown();
   }
 
-  static std::string Source(const std::string& path) { return platform::BuiltFile("sources/" + path); }
+  static std::string Source(const std::string& path) { return platform::GetBuildPath("sources/" + path); }
   std::string Desktop(const std::string& verb, const std::string& arguments = {}) const {
     return Shell("XDG_RUNTIME_DIR=" + folder_ + " '" + Source("tools/desktop") + "' " + verb + " test " +
                  arguments);
@@ -71,12 +71,12 @@ class ScreenReader : public ClientTest {
     ASSERT_TAV(Tav_AddDestinationA(book, "Roses", nullptr, &roses));
     for (int i = kChapters; i > 0; --i) {
       const std::string title = "Chapter " + std::to_string(i), number = std::to_string(i);
-      Prepend(book, {{TXR_LEVEL_ID, At(&chapter)},
+      Prepend(book, {{TXR_LEVEL_ID, ToAddress(&chapter)},
                      {TXR_CUSTOM_HEADING, 1},
                      Text(title),
                      {TXR_CUSTOM_HEADING, 0},
                      {TXR_RECORD_BREAK},
-                     {TXR_JUMPDEST, At(&roses)},
+                     {TXR_JUMPDEST, ToAddress(&roses)},
                      Text("Roses want water " + number)});
     }
     ASSERT_TAV(Tav_CommitA(book, nullptr, nullptr));

@@ -34,17 +34,19 @@ class ServerQueries : public ClientTest {
     ASSERT_TAV(Tav_AddGroupA(garden_, "Old", nullptr, &old));
     ASSERT_TAV(Tav_AddBookmarkA(garden_, "Mine", nullptr, &mine));
     ASSERT_TAV(Tav_AddDestinationA(garden_, "Roses", nullptr, &roses));
-    const Token level{TXR_LEVEL_ID, At(&chapter)}, begin{TXR_CUSTOM_HEADING, 1}, end{TXR_CUSTOM_HEADING, 0};
-    const Token next{TXR_RECORD_BREAK}, inYear{TXR_FIELD, 1, At(&year)}, outOfYear{TXR_FIELD, 0, At(&year)};
+    const Token level{TXR_LEVEL_ID, ToAddress(&chapter)}, begin{TXR_CUSTOM_HEADING, 1},
+        end{TXR_CUSTOM_HEADING, 0};
+    const Token next{TXR_RECORD_BREAK}, inYear{TXR_FIELD, 1, ToAddress(&year)},
+        outOfYear{TXR_FIELD, 0, ToAddress(&year)};
     // clang-format off
     Prepend(garden_, {
         level, begin, Text("Trees"), end, next,
         Text("An oak stands beside an ash."), {TXR_PARA_PROXIMITY}, Text(" Birds sing there."), next,
-        {TXR_GROUP, At(&old), 1}, {TXR_BOOKMARK, At(&mine)}, Text("The ash is older than the oak: "),
+        {TXR_GROUP, ToAddress(&old), 1}, {TXR_BOOKMARK, ToAddress(&mine)}, Text("The ash is older than the oak: "),
         inYear, Text("1850"), outOfYear, next,
         level, begin, Text("Flowers"), end, next,
-        {TXR_JUMPDEST, At(&roses)}, Text("A red "),
-        {TXR_HIGHLIGHTER, 1, At(&yellow)}, Text("rose"), {TXR_HIGHLIGHTER, 0, At(&yellow)}, next,
+        {TXR_JUMPDEST, ToAddress(&roses)}, Text("A red "),
+        {TXR_HIGHLIGHTER, 1, ToAddress(&yellow)}, Text("rose"), {TXR_HIGHLIGHTER, 0, ToAddress(&yellow)}, next,
         Text("A rose, planted "), inYear, Text("1990"), outOfYear, Text(", is red")});
     // clang-format on
     ASSERT_TAV(Tav_CommitA(garden_, nullptr, nullptr));
@@ -76,7 +78,7 @@ TEST_F(ServerQueries, OnlyTheMapTellsOfAMistake) {
 }
 
 TEST_F(ServerQueries, TheExamplesAreTrue) {
-  std::ifstream page(platform::BuiltFile("sources/docs/server_queries.md"));
+  std::ifstream page(platform::GetBuildPath("sources/docs/server_queries.md"));
   int checked = 0;
   bool arePages = false;
   for (std::string line; std::getline(page, line);) {

@@ -63,9 +63,9 @@ void ReadText(const std::string& row, Texts* texts, Names* names) {
   if (row[at] == '"' && row.back() == '"' && row.size() > at + 1) {
     const std::string inside = row.substr(at + 1, row.size() - at - 2);
     at = 0;
-    text = TakeText(inside, &at, 0);
+    text = ReadQuotedText(inside, &at, 0);
   } else {
-    text = TakeText(row, &at, 0);
+    text = ReadQuotedText(row, &at, 0);
   }
   if (!texts->emplace(number, text).second) Fail("two texts with this number");
 }
@@ -103,7 +103,7 @@ void ReadItems(const std::string& row, std::string* table) {
     } else if (c == '#') {
       return;
     } else if (c == '"' || c == '\'') {
-      *table += TakeText(row, &++at, c);
+      *table += ReadQuotedText(row, &++at, c);
       if (c == '"') *table += '\0';
     } else if (c >= '0' && c <= '9') {
       size_t used = 0;
@@ -177,13 +177,13 @@ int main(int argc, char** argv) {
       formFiles.push_back(file);
       continue;
     }
-    place = {file};
+    currentPosition = {file};
     std::ifstream in(file);
     if (!in) Fail("can't be read");
     const bool isTable = file.ends_with(".data"), isForNames = german && file.ends_with(".enu.txt");
     std::string* table = nullptr;
     for (std::string row; std::getline(in, row);) {
-      ++place.line;
+      ++currentPosition.line;
       if (row.empty() || row[0] == '#') continue;
       if (!isTable) {
         ReadText(row, isForNames ? &englishTexts : &texts, &names);

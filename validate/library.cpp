@@ -92,7 +92,7 @@ std::vector<flt::OptionPage> NoPages(const tagFLTOPTDATA&) {
 FLT_EXPORT int32_t BrixaTools_RegisterA(tagTOOLSESSION* tool, void* window, const char* library,
                                         FLTREGISTERPROC enter) {
   using namespace validate;
-  return flt::Guarded(tool, [&] {
+  return flt::CatchExceptions(tool, [&] {
     enter(tool, window, GetFrameworkPath(tool).c_str(), FLT_VERSION, std::size(aRegisterToolsTavFlt),
           aRegisterToolsTavFlt);
     return enter(tool, window, library, FLT_VERSION, std::size(aRegisterTools), aRegisterTools);

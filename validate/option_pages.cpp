@@ -30,7 +30,10 @@ enum Control {
 
 std::vector<RowItem> DescribeItems(const Messages& texts) {
   const auto box = [&](const char* name, uint32_t text, std::vector<RowItem> children = {}) {
-    return RowItem{.value = name, .text = texts.String(text), .on = true, .children = std::move(children)};
+    return RowItem{.value = name,
+                   .text = texts.GetString(text),
+                   .isCheckedByDefault = true,
+                   .children = std::move(children)};
   };
   const RowItem styles = box("AttributeCodes", msg::kStylesLevelsAndFields,
                              {box("CharStyles", msg::kCharacterStyles), box("LinkStyles", msg::kLinkStyles),
@@ -59,7 +62,7 @@ void FollowHeadings(std::vector<RowItem>& items, const tagFLTOPTREAD* options) {
     FollowHeadings(heading.children, options);
     if (heading.value == "InternalCheck" || FltOptGetSectionInt(options, kItemsSection, heading.value, 1))
       continue;
-    for (RowItem& box : heading.children) box.on = false;
+    for (RowItem& box : heading.children) box.isCheckedByDefault = false;
   }
 }
 
@@ -120,7 +123,7 @@ OptionPage LinksPage() {
   return {.dialog = kLinksPage,
           .help = 6900,
           .rows = {CheckRow(kExternalBox, "TryExternalLinks", true),
-                   CheckRow(kQueriesBox, "TryQueryLinks", true).WhenOption("TAV"),
+                   CheckRow(kQueriesBox, "TryQueryLinks", true).EnableWhenOption("TAV"),
                    CheckRow(kGroupsBox, "ReqQueryToGroups"), CheckRow(kUnusedBox, "UnusedJumpDest"),
                    CheckRow(kToFixBox, "OutputBadLinkFile")}};
 }

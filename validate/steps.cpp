@@ -16,7 +16,8 @@ int32_t Convert(const flt::StepCall& call, const tagFLTFILELIST& input, const ta
   const std::unique_ptr<void, void (*)(void*)> framework(platform::LoadModule(GetFrameworkPath(call.tool)),
                                                          platform::FreeModule);
   const auto convert = reinterpret_cast<decltype(&TavFlt_DoStepConvertWithStatusA)>(
-      framework ? platform::FindInModule(framework.get(), "TavFlt_DoStepConvertWithStatusA") : nullptr);
+      framework ? platform::FindModuleProcedure(framework.get(), "TavFlt_DoStepConvertWithStatusA")
+                : nullptr);
   if (!convert) return TFERR_NO_LIBRARY;
   HideNotices(call.tool);
   return convert(call.tool, call.name.c_str(), call.options, call.buildType, &input, &output, startPercent,
@@ -26,18 +27,19 @@ int32_t Convert(const flt::StepCall& call, const tagFLTFILELIST& input, const ta
 }  // namespace
 
 std::string GetFrameworkPath(const tagTOOLSESSION* tool) {
-  return platform::ModulePath(reinterpret_cast<const void*>(tool->log));
+  return platform::GetModulePathAt(reinterpret_cast<const void*>(tool->log));
 }
 
 int32_t RunValidation(const flt::StepCall& call) {
   tagFLTFILENODE source = call.Input(), target = call.Output();
-  if (flt::TextOf(target.file).empty()) return TFERR_PARAMETER;
-  const Directory directory(call.tool, target.file);
+  if (flt::ToStringView(target.file).empty()) return TFERR_PARAMETER;
+  const ValidationDirectory directory(call.tool, target.file);
   const std::string toFixExtension = flt::FltOptGetStr(call.options, kToFixExtensionOption);
   directory.Clear(toFixExtension);
   if (!call.input) return TFERR_PARAMETER;
 
-  if (call.tool->stepType == kValidatesInfobase && flt::TextOf(source.tool).empty()) source.tool = "Infobase";
+  if (call.tool->stepType == kValidatesInfobase && flt::ToStringView(source.tool).empty())
+    source.tool = "Infobase";
   target.tool = kFilterName;
   tagFLTFILELIST input = *call.input, output = *call.output;
   if (input.first) input.first = &source;

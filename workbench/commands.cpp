@@ -11,7 +11,7 @@
 namespace workbench {
 
 QAction* Commands::Add(Command command) {
-  const uint32_t number = command.number;
+  const uint32_t number = command.id;
   Entry& entry = entries_[number];
   if (!entry.action) {
     entry.action = new QAction(window_);
@@ -31,14 +31,14 @@ QAction* Commands::Add(Command command) {
   return action;
 }
 
-bool Commands::IsEnabled(uint32_t number) const {
-  const Command& command = entries_.at(number).command;
+bool Commands::IsEnabled(uint32_t id) const {
+  const Command& command = entries_.at(id).command;
   return !command.enabled || command.enabled();
 }
 
-void Commands::Run(uint32_t number) {
-  Prepare();
-  if (IsEnabled(number)) entries_.at(number).command.run();
+void Commands::Run(uint32_t id) {
+  CallBeforeRun();
+  if (IsEnabled(id)) entries_.at(id).command.run();
   Update();
 }
 
@@ -49,19 +49,19 @@ void Commands::Update() {
   }
 }
 
-void Commands::Fill(QWidget* menuOrBar, const std::vector<MenuItem>& items) const {
+void Commands::AddItemsTo(QWidget* menuOrBar, const std::vector<MenuItem>& items) const {
   for (const MenuItem& item : items) {
     if (!item.items.empty()) {
-      auto* menu = new QMenu(Text(item.number), menuOrBar);
-      Fill(menu, item.items);
+      auto* menu = new QMenu(Text(item.id), menuOrBar);
+      AddItemsTo(menu, item.items);
       menuOrBar->addAction(menu->menuAction());
-    } else if (item.number == kSeparator || item.number == kRecentFiles || item.number == kWindowList) {
+    } else if (item.id == kSeparator || item.id == kRecentFiles || item.id == kWindowList) {
       auto* separator = new QAction(menuOrBar);
       separator->setSeparator(true);
-      separator->setData(item.number);
+      separator->setData(item.id);
       menuOrBar->addAction(separator);
     } else {
-      menuOrBar->addAction(Action(item.number));
+      menuOrBar->addAction(GetAction(item.id));
     }
   }
 }
@@ -70,8 +70,8 @@ QIcon ThemeIcon(const char* name) {
   return desk::ToIcon(desk::Picture::FromTheme(name));
 }
 
-QIcon ResourceIcon(uint32_t picture) {
-  return desk::ToIcon(desk::Res_Picture(uikit::g_hinstResource->Handle(), picture));
+QIcon ResourceIcon(uint32_t pictureId) {
+  return desk::ToIcon(desk::Res_Picture(uikit::g_hinstResource->Handle(), pictureId));
 }
 
 }  // namespace workbench

@@ -31,7 +31,7 @@ enum StandardCommand : uint32_t {
 };
 
 struct Command {
-  uint32_t number = 0;  // also that of its text: "prompt\ntip\nmenu text"
+  uint32_t id = 0;  // also that of its text: "prompt\ntip\nmenu text"
   std::function<void()> run;
   std::function<bool()> enabled;  // none: always
   const char* keys = "";          // "Ctrl+Z; Alt+Backspace"; a menu shows the first
@@ -41,10 +41,10 @@ struct Command {
 
 // A command, or with `items` a menu and the text of its title.
 struct MenuItem {
-  MenuItem(uint32_t command) : number(command) {}
-  MenuItem(uint32_t title, std::vector<MenuItem> items) : number(title), items(std::move(items)) {}
+  MenuItem(uint32_t command) : id(command) {}
+  MenuItem(uint32_t titleId, std::vector<MenuItem> items) : id(titleId), items(std::move(items)) {}
 
-  uint32_t number;
+  uint32_t id;
   std::vector<MenuItem> items;
 };
 
@@ -55,18 +55,18 @@ class Commands {
 
   // It takes the place of one with the same number. The action's object name is the number.
   QAction* Add(Command command);
-  QAction* Action(uint32_t number) const { return entries_.at(number).action; }
-  bool IsEnabled(uint32_t number) const;
+  QAction* GetAction(uint32_t id) const { return entries_.at(id).action; }
+  bool IsEnabled(uint32_t id) const;
   // Nothing happens while its rule forbids it.
-  void Run(uint32_t number);
+  void Run(uint32_t id);
   // Asks every rule. `MainWindow` does so whenever the user has done something.
   void Update();
   // It is called ahead of every command, and before a document closes.
-  void SetPreparation(std::function<void()> prepare) { prepare_ = std::move(prepare); }
-  void Prepare() const { prepare_(); }
+  void SetBeforeRun(std::function<void()> prepare) { beforeRun_ = std::move(prepare); }
+  void CallBeforeRun() const { beforeRun_(); }
 
   // Appends to a menu or a tool bar.
-  void Fill(QWidget* menuOrBar, const std::vector<MenuItem>& items) const;
+  void AddItemsTo(QWidget* menuOrBar, const std::vector<MenuItem>& items) const;
 
  private:
   struct Entry {
@@ -76,11 +76,11 @@ class Commands {
 
   QWidget* window_;
   std::map<uint32_t, Entry> entries_;
-  std::function<void()> prepare_ = [] {};
+  std::function<void()> beforeRun_ = [] {};
 };
 
 // A picture of the desktop's theme, or of the program's resources.
 QIcon ThemeIcon(const char* name);
-QIcon ResourceIcon(uint32_t picture);
+QIcon ResourceIcon(uint32_t pictureId);
 
 }  // namespace workbench

@@ -33,8 +33,8 @@ QBoxLayout* Box(QBoxLayout::Direction direction, const std::vector<Cell>& cells)
 
 }  // namespace
 
-PathEdit::PathEdit(int number) {
-  Numbered(number, this)->setMinimumWidth(WidthOf(this, kPathWidth));
+PathEdit::PathEdit(int id) {
+  WithId(id, this)->setMinimumWidth(WidthOf(this, kPathWidth));
 }
 
 void PathEdit::SetPath(const std::string& path) {
@@ -47,12 +47,12 @@ std::string PathEdit::GetPath() const {
   return text().remove('\n').remove('\r').toStdString();  // they come with a name that is pasted
 }
 
-PathLabel::PathLabel(int number) {
-  Numbered(number, this)->setTextFormat(Qt::PlainText);
+PathLabel::PathLabel(int id) {
+  WithId(id, this)->setTextFormat(Qt::PlainText);
 }
 
 void PathLabel::SetPath(const std::string& path) {
-  if (std::exchange(path_, path) != path) Fit();
+  if (std::exchange(path_, path) != path) ShortenToFit();
 }
 
 QSize PathLabel::sizeHint() const {
@@ -65,10 +65,10 @@ QSize PathLabel::minimumSizeHint() const {
 
 void PathLabel::resizeEvent(QResizeEvent* event) {
   QLabel::resizeEvent(event);
-  Fit();
+  ShortenToFit();
 }
 
-void PathLabel::Fit() {
+void PathLabel::ShortenToFit() {
   const QString whole = desk::MixedToQt(path_);
   QString shown = whole;
   const auto fits = [&] { return fontMetrics().horizontalAdvance(shown) <= width(); };
@@ -78,30 +78,30 @@ void PathLabel::Fit() {
   }
   shown = fontMetrics().elidedText(shown, Qt::ElideMiddle, width());
   setText(shown);
-  setToolTip(shown == whole ? QString() : desk::PlainTip(whole));
+  setToolTip(shown == whole ? QString() : desk::EscapeTipText(whole));
 }
 
-QLabel* Label(int number, uint32_t text) {
-  QLabel* label = Static(number, text);
-  label->setProperty(kNamesControl, true);
+QLabel* Label(int id, uint32_t textId) {
+  QLabel* label = Static(id, textId);
+  label->setProperty(kLabelsControl, true);
   return label;
 }
 
-QLabel* Static(int number, uint32_t text) {
-  auto* label = Numbered(number, new QLabel);
+QLabel* Static(int id, uint32_t textId) {
+  auto* label = WithId(id, new QLabel);
   label->setTextFormat(Qt::PlainText);
-  if (text != 0) label->setText(Text(text));
+  if (textId != 0) label->setText(Text(textId));
   return label;
 }
 
-QLabel* Paragraph(int number, uint32_t text) {
-  QLabel* label = Static(number, text);
+QLabel* Paragraph(int id, uint32_t textId) {
+  QLabel* label = Static(id, textId);
   label->setWordWrap(true);
   return label;
 }
 
-QLabel* Heading(uint32_t text, double scale) {
-  QLabel* label = Static(0, text);
+QLabel* Heading(uint32_t textId, double scale) {
+  QLabel* label = Static(0, textId);
   QFont font = label->font();
   font.setBold(true);
   font.setPointSizeF(font.pointSizeF() * scale);
@@ -109,54 +109,54 @@ QLabel* Heading(uint32_t text, double scale) {
   return label;
 }
 
-QLabel* Banner(uint32_t picture) {
+QLabel* Banner(uint32_t pictureId) {
   constexpr QSize kSize(140, 280);
   constexpr int kGap = 6;
   QLabel* label = Static(0);
-  label->setPixmap(ResourceIcon(picture).pixmap(kSize));
+  label->setPixmap(ResourceIcon(pictureId).pixmap(kSize));
   label->setAlignment(Qt::AlignTop);
   label->setContentsMargins(0, 0, kGap, 0);
   label->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
   return label;
 }
 
-QLineEdit* Edit(int number, int limit) {
-  auto* field = Numbered(number, new QLineEdit);
-  field->setMaxLength(limit);
+QLineEdit* Edit(int id, int maxLength) {
+  auto* field = WithId(id, new QLineEdit);
+  field->setMaxLength(maxLength);
   field->setMinimumWidth(WidthOf(field, kFieldWidth));
-  desk::Wnd_KeepToCodePage(field);
+  desk::Wnd_RestrictToCodePage(field);
   return field;
 }
 
-QLineEdit* Password(int number, int limit) {
-  QLineEdit* field = Edit(number, limit);
+QLineEdit* Password(int id, int maxLength) {
+  QLineEdit* field = Edit(id, maxLength);
   field->setEchoMode(QLineEdit::Password);
   return field;
 }
 
-QCheckBox* Check(int number, uint32_t text) {
-  return Numbered(number, new QCheckBox(Text(text)));
+QCheckBox* Check(int id, uint32_t textId) {
+  return WithId(id, new QCheckBox(Text(textId)));
 }
 
-QRadioButton* Radio(int number, uint32_t text) {
-  return Numbered(number, new QRadioButton(Text(text)));
+QRadioButton* Radio(int id, uint32_t textId) {
+  return WithId(id, new QRadioButton(Text(textId)));
 }
 
-QPushButton* Button(int number, uint32_t text, std::function<void()> clicked) {
-  auto* button = Numbered(number, new QPushButton(Text(text)));
-  QObject::connect(button, &QPushButton::clicked, std::move(clicked));
+QPushButton* Button(int id, uint32_t textId, std::function<void()> onClick) {
+  auto* button = WithId(id, new QPushButton(Text(textId)));
+  QObject::connect(button, &QPushButton::clicked, std::move(onClick));
   return button;
 }
 
-QComboBox* Choice(int number) {
-  auto* choice = Numbered(number, new QComboBox);
+QComboBox* ComboBox(int id) {
+  auto* choice = WithId(id, new QComboBox);
   choice->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
   choice->setSizeAdjustPolicy(QComboBox::AdjustToContents);
   return choice;
 }
 
-QListWidget* List(int number) {
-  auto* list = Numbered(number, new QListWidget);
+QListWidget* List(int id) {
+  auto* list = WithId(id, new QListWidget);
   list->setMinimumWidth(WidthOf(list, kFieldWidth));
   return list;
 }
@@ -169,15 +169,15 @@ QBoxLayout* Column(const std::vector<Cell>& cells) {
   return Box(QBoxLayout::TopToBottom, cells);
 }
 
-QLayout* Form(const std::vector<std::vector<Cell>>& lines) {
+QLayout* Form(const std::vector<std::vector<Cell>>& rows) {
   auto* grid = new QGridLayout;
   grid->setColumnStretch(1, 1);
   size_t columns = 2;
-  for (const auto& line : lines) columns = std::max(columns, line.size());
-  for (int row = 0; row < std::ssize(lines); ++row) {
-    for (int column = 0; column < std::ssize(lines[row]); ++column) {
-      const Cell& cell = lines[row][column];
-      const int span = column + 1 == std::ssize(lines[row]) ? static_cast<int>(columns) - column : 1;
+  for (const auto& line : rows) columns = std::max(columns, line.size());
+  for (int row = 0; row < std::ssize(rows); ++row) {
+    for (int column = 0; column < std::ssize(rows[row]); ++column) {
+      const Cell& cell = rows[row][column];
+      const int span = column + 1 == std::ssize(rows[row]) ? static_cast<int>(columns) - column : 1;
       if (cell.widget) grid->addWidget(cell.widget, row, column, 1, span);
       if (cell.layout) grid->addLayout(cell.layout, row, column, 1, span);
     }
@@ -185,13 +185,13 @@ QLayout* Form(const std::vector<std::vector<Cell>>& lines) {
   return grid;
 }
 
-QGroupBox* Group(uint32_t title, QLayout* inside, int number) {
-  auto* group = Numbered(number, new QGroupBox(Text(title)));
-  group->setLayout(inside);
+QGroupBox* Group(uint32_t titleId, QLayout* content, int id) {
+  auto* group = WithId(id, new QGroupBox(Text(titleId)));
+  group->setLayout(content);
   return group;
 }
 
-std::string TextOf(const QLineEdit* field) {
+std::string GetFieldText(const QLineEdit* field) {
   return desk::FromQt(field->text().replace('\n', ' ').replace('\r', ' '));
 }
 

@@ -24,7 +24,7 @@ namespace workbench {
 // Holds a file's name as the file system's bytes: one that is no UTF-8 lasts while it is not edited.
 class PathEdit : public QLineEdit {
  public:
-  explicit PathEdit(int number);
+  explicit PathEdit(int id);
   void SetPath(const std::string& path);
   std::string GetPath() const;
 
@@ -35,7 +35,7 @@ class PathEdit : public QLineEdit {
 // Shows a path or any other text on one line, shortened to fit, and whole in its tip then.
 class PathLabel : public QLabel {
  public:
-  explicit PathLabel(int number);
+  explicit PathLabel(int id);
   void SetPath(const std::string& path);
   QSize sizeHint() const override;
   QSize minimumSizeHint() const override;
@@ -44,28 +44,28 @@ class PathLabel : public QLabel {
   void resizeEvent(QResizeEvent* event) override;
 
  private:
-  void Fit();
+  void ShortenToFit();
 
   std::string path_;
 };
 
 // It names the control that follows it, which its mnemonic reaches. Text 0 is none.
-QLabel* Label(int number, uint32_t text);
+QLabel* Label(int id, uint32_t textId);
 // Plain text on one line, and in a paragraph.
-QLabel* Static(int number, uint32_t text = 0);
-QLabel* Paragraph(int number, uint32_t text = 0);
+QLabel* Static(int id, uint32_t textId = 0);
+QLabel* Paragraph(int id, uint32_t textId = 0);
 // In bold, and so many times as large.
-QLabel* Heading(uint32_t text, double scale = 1);
+QLabel* Heading(uint32_t textId, double scale = 1);
 // An upright picture of the program's resources, for the left side of a dialog.
-QLabel* Banner(uint32_t picture);
+QLabel* Banner(uint32_t pictureId);
 // They refuse what Windows-1252 lacks, with a beep.
-QLineEdit* Edit(int number, int limit);
-QLineEdit* Password(int number, int limit);
-QCheckBox* Check(int number, uint32_t text);
-QRadioButton* Radio(int number, uint32_t text);
-QPushButton* Button(int number, uint32_t text, std::function<void()> clicked);
-QComboBox* Choice(int number);
-QListWidget* List(int number);
+QLineEdit* Edit(int id, int maxLength);
+QLineEdit* Password(int id, int maxLength);
+QCheckBox* Check(int id, uint32_t textId);
+QRadioButton* Radio(int id, uint32_t textId);
+QPushButton* Button(int id, uint32_t textId, std::function<void()> onClick);
+QComboBox* ComboBox(int id);
+QListWidget* List(int id);
 
 // A widget or a layout; with neither, room that takes what is left.
 struct Cell {
@@ -81,23 +81,23 @@ inline const Cell kStretch;
 QBoxLayout* Row(const std::vector<Cell>& cells);
 QBoxLayout* Column(const std::vector<Cell>& cells);
 // Aligned columns, of which the second takes what is left. A line of one cell takes them all.
-QLayout* Form(const std::vector<std::vector<Cell>>& lines);
-QGroupBox* Group(uint32_t title, QLayout* inside, int number = 0);
+QLayout* Form(const std::vector<std::vector<Cell>>& rows);
+QGroupBox* Group(uint32_t titleId, QLayout* content, int id = 0);
 
 // Gives any widget its number.
 template <class Widget>
-Widget* Numbered(int number, Widget* widget) {
-  if (number != 0) widget->setObjectName(QString::number(number));
+Widget* WithId(int id, Widget* widget) {
+  if (id != 0) widget->setObjectName(QString::number(id));
   return widget;
 }
 
 // Of a field of `Edit` or `Password`, in Windows-1252.
-std::string TextOf(const QLineEdit* field);
+std::string GetFieldText(const QLineEdit* field);
 void SetText(QLineEdit* field, std::string_view text);
 // For a field that is to be corrected.
 void FocusAndSelect(QLineEdit* field);
 
 // The property of a `Label`.
-constexpr char kNamesControl[] = "names_control";
+constexpr char kLabelsControl[] = "names_control";
 
 }  // namespace workbench

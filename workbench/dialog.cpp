@@ -15,9 +15,9 @@ class AboutBox : public Dialog {
  public:
   AboutBox(QWidget* parent, const Program& program, int number, uint32_t caption, uint32_t help)
       : Dialog(parent, number, Text(caption), help) {
-    std::vector<Cell> buttons = {OkButton()};
-    if (help != 0) buttons.push_back(HelpButton());
-    SetContent(MakeNameplate(program), buttons);
+    std::vector<Cell> buttons = {MakeOkButton()};
+    if (help != 0) buttons.push_back(MakeHelpButton());
+    SetContent(MakeProgramBanner(program), buttons);
   }
 };
 
@@ -32,20 +32,20 @@ QWidget* GetFrontWindow() {
 }
 
 // Below a child window, the dialog's Ctrl+Tab would switch documents.
-Dialog::Dialog(QWidget* parent, int number, const QString& caption, uint32_t help)
-    : QDialog(parent ? parent->window() : GetFrontWindow()), help_(help) {
-  Numbered(number, this)->setWindowTitle(caption);
+Dialog::Dialog(QWidget* parent, int id, const QString& caption, uint32_t helpTopic)
+    : QDialog(parent ? parent->window() : GetFrontWindow()), helpTopic_(helpTopic) {
+  WithId(id, this)->setWindowTitle(caption);
 }
 
 int Dialog::Run() {
-  GiveMnemonics(this);
+  AssignMnemonics(this);
   const int result = exec();
   return result == Rejected ? kCancel : result;
 }
 
 void Dialog::SetContent(QLayout* content) {
-  std::vector<Cell> buttons = {OkButton(), CancelButton()};
-  if (GetHelpTopic() != 0) buttons.push_back(HelpButton());
+  std::vector<Cell> buttons = {MakeOkButton(), MakeCancelButton()};
+  if (GetHelpTopic() != 0) buttons.push_back(MakeHelpButton());
   SetContent(content, buttons);
 }
 
@@ -59,15 +59,15 @@ void Dialog::SetContent(QLayout* content, std::vector<Cell> buttons) {
   if (auto* ok = findChild<QPushButton*>(QString::number(kOk))) ok->setDefault(true);
 }
 
-QPushButton* Dialog::OkButton(uint32_t text) {
-  return Button(kOk, text, [this] { OnOK(); });
+QPushButton* Dialog::MakeOkButton(uint32_t textId) {
+  return Button(kOk, textId, [this] { OnOK(); });
 }
 
-QPushButton* Dialog::CancelButton(uint32_t text) {
-  return Button(kCancel, text, [this] { OnCancel(); });
+QPushButton* Dialog::MakeCancelButton(uint32_t textId) {
+  return Button(kCancel, textId, [this] { OnCancel(); });
 }
 
-QPushButton* Dialog::HelpButton() {
+QPushButton* Dialog::MakeHelpButton() {
   return Button(kHelp, msg::kHelpMenu, [this] { ShowHelp(GetHelpTopic()); });
 }
 
@@ -76,13 +76,13 @@ void Dialog::keyPressEvent(QKeyEvent* event) {
   QDialog::keyPressEvent(event);
 }
 
-QLayout* MakeNameplate(const Program& program) {
+QLayout* MakeProgramBanner(const Program& program) {
   constexpr int kIconSize = 96, kGap = 18;
   constexpr int kPicture = 1000, kVersion = 1206, kNotice = 1208;
   constexpr double kTitleScale = 1.8;
   QLabel* picture = Static(kPicture);
-  picture->setPixmap(ResourceIcon(program.icon).pixmap(kIconSize));
-  QLabel* title = Heading(program.title, kTitleScale);
+  picture->setPixmap(ResourceIcon(program.iconId).pixmap(kIconSize));
+  QLabel* title = Heading(program.titleId, kTitleScale);
   QLabel* version = Static(kVersion);
   version->setText(Text(msg::kVersion, {PRODUCT_VERSION}));
   QLabel* notice = Static(kNotice);
@@ -93,8 +93,8 @@ QLayout* MakeNameplate(const Program& program) {
   return plate;
 }
 
-void ShowAboutBox(QWidget* parent, const Program& program, int number, uint32_t caption, uint32_t help) {
-  AboutBox(parent, program, number, caption, help).Run();
+void ShowAboutBox(QWidget* parent, const Program& program, int id, uint32_t captionId, uint32_t helpTopic) {
+  AboutBox(parent, program, id, captionId, helpTopic).Run();
 }
 
 }  // namespace workbench

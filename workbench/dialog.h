@@ -19,7 +19,7 @@ class Dialog : public QDialog {
  public:
   // With a help topic (`ShowHelp`) it answers F1, and its usual buttons include Help. A null parent is the
   // window in front.
-  Dialog(QWidget* parent, int number, const QString& caption, uint32_t help = 0);
+  Dialog(QWidget* parent, int id, const QString& caption, uint32_t helpTopic = 0);
 
   // What was given to `done`: kOk, kCancel or a number of the dialog's own.
   int Run();
@@ -31,24 +31,25 @@ class Dialog : public QDialog {
  protected:
   virtual void OnOK() { done(kOk); }
   virtual void OnCancel() { done(kCancel); }
-  virtual uint32_t GetHelpTopic() const { return help_; }
+  virtual uint32_t GetHelpTopic() const { return helpTopic_; }
 
   // Lays the dialog out, with a last row of buttons: OK, Cancel and Help unless others are given.
   void SetContent(QLayout* content);
   void SetContent(QLayout* content, std::vector<Cell> buttons);
-  QPushButton* OkButton(uint32_t text = msg::kOk);  // the default one
-  QPushButton* CancelButton(uint32_t text = msg::kCancel);
-  QPushButton* HelpButton();
+  QPushButton* MakeOkButton(uint32_t textId = msg::kOk);  // the default one
+  QPushButton* MakeCancelButton(uint32_t textId = msg::kCancel);
+  QPushButton* MakeHelpButton();
 
   void keyPressEvent(QKeyEvent* event) override;
 
  private:
-  uint32_t help_;
+  uint32_t helpTopic_;
 };
 
 // The program's icon, title, version and legal notice.
-void ShowAboutBox(QWidget* parent, const Program& program, int number, uint32_t caption, uint32_t help = 0);
+void ShowAboutBox(QWidget* parent, const Program& program, int id, uint32_t captionId,
+                  uint32_t helpTopic = 0);
 // The same without buttons, for a program's splash window.
-QLayout* MakeNameplate(const Program& program);
+QLayout* MakeProgramBanner(const Program& program);
 
 }  // namespace workbench

@@ -33,11 +33,11 @@ constexpr char kListed[] = "listed";  // the property of a menu's entries that a
 
 class Ground : public QMdiArea {
  protected:
-  void paintEvent(QPaintEvent* event) override { desk::PaintGround(viewport(), event->rect()); }
+  void paintEvent(QPaintEvent* event) override { desk::PaintBackground(viewport(), event->rect()); }
 };
 
 intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t) {
-  auto* frame = desk::Wnd_As<MainWindow>(window);
+  auto* frame = desk::Wnd_GetWidgetAs<MainWindow>(window);
   if (!frame) return 0;
   switch (message) {
     case desk::WM_DROPFILES:
@@ -49,7 +49,7 @@ intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t) {
     case desk::WM_CLOSE:
       return frame->close();
     case desk::WM_QUERYENDSESSION:
-      return !desk::Loop_IsBusy() && frame->MayEndSession();
+      return !desk::Loop_IsBusy() && frame->CanEndSession();
     default:
       return 0;
   }
@@ -84,7 +84,7 @@ class MainWindow::Child : public QMdiSubWindow {
     const bool isOpen = std::ranges::count(frame_->children_, this) > 0;
     if (isOpen && !frame_->SaveModified(*this)) return event->ignore();
     QMdiSubWindow::closeEvent(event);
-    frame_->Forget(this);
+    frame_->RemoveChild(this);
   }
 
  private:
@@ -95,7 +95,7 @@ class MainWindow::Child : public QMdiSubWindow {
 MainWindow::MainWindow(const Program& program)
     : program_(program),
       settings_(uikit::KeyRoot::kUser, program.key),
-      recent_(settings_, program.recentFiles),
+      recent_(settings_, program.maxRecentFiles),
       area_(new Ground) {
   area_->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   area_->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
@@ -105,20 +105,20 @@ MainWindow::MainWindow(const Program& program)
   AddStandardCommands();
 
   const ZWND window = desk::Wnd_Attach(this, Procedure);
-  desk::Wnd_AcceptFiles(window, true);
+  desk::Wnd_AcceptDroppedFiles(window, true);
   desk::Loop_SetMainWindow(window);
-  desk::Loop_SetIdle([this] { return Refresh(), false; });
+  desk::Loop_SetIdleHandler([this] { return Refresh(), false; });
 }
 
 MainWindow::~MainWindow() {
-  desk::Loop_SetIdle(nullptr);
+  desk::Loop_SetIdleHandler(nullptr);
   desk::Loop_SetMainWindow(nullptr);
   DestroyDocuments();
 }
 
 void MainWindow::DestroyDocuments() {
   children_.clear();
-  active_ = nullptr;
+  activeDocument_ = nullptr;
   qDeleteAll(findChildren<QMdiSubWindow*>());
 }
 
@@ -128,7 +128,7 @@ void MainWindow::AddStandardCommands() {
   for (Command command : std::initializer_list<Command>{
            {kFileNew, [this] { NewDocument(); }, {}, "Ctrl+N", ThemeIcon("document-new")},
            {kFileOpen, [this] { OpenChosenFile(); }, {}, "Ctrl+O", ThemeIcon("document-open")},
-           {kFileClose, [this] { ActiveChild()->close(); }, any, "Ctrl+F4"},
+           {kFileClose, [this] { GetActiveChild()->close(); }, any, "Ctrl+F4"},
            {kFileSave, [this] { Save(*GetActiveDocument()); }, canSave, "Ctrl+S", ThemeIcon("document-save")},
            {kFileSaveAs, [this] { SaveAs(*GetActiveDocument()); }, any},
            {kExit, [this] { close(); }},
@@ -142,12 +142,14 @@ void MainWindow::AddStandardCommands() {
 
 // --- Menus and bars ---
 
-void MainWindow::SetMenus(const std::vector<MenuItem>& without, const std::vector<MenuItem>& with) {
-  for (const auto& [items, actions] : {std::pair(&without, &menusWithout_), std::pair(&with, &menusWith_)}) {
-    commands_.Fill(menuBar(), *items);
+void MainWindow::SetMenus(const std::vector<MenuItem>& menusWithoutDocument,
+                          const std::vector<MenuItem>& menusWithDocument) {
+  for (const auto& [items, actions] :
+       {std::pair(&menusWithoutDocument, &menusWithout_), std::pair(&menusWithDocument, &menusWith_)}) {
+    commands_.AddItemsTo(menuBar(), *items);
     *actions = menuBar()->actions();
     menuBar()->clear();
-    GiveMnemonics(*actions);
+    AssignMnemonics(*actions);
   }
   for (QMenu* menu : menuBar()->findChildren<QMenu*>())
     connect(menu, &QMenu::aboutToShow, this, [this, menu] { FillLists(menu); });
@@ -160,7 +162,7 @@ void MainWindow::FillLists(QMenu* menu) {
   for (QAction* action : menu->actions()) {
     if (action->property(kListed).toBool()) delete action;
   }
-  GiveMnemonics(menu->actions());
+  AssignMnemonics(menu->actions());
   const QList<QAction*> fixed = menu->actions();
   for (qsizetype at = 0; at < fixed.size(); ++at) {
     const auto add = [&](const QString& text) {
@@ -181,19 +183,20 @@ void MainWindow::FillLists(QMenu* menu) {
       for (size_t i = 0; i < children_.size(); ++i) {
         QAction* action = add(Numbered(i, children_[i]->GetDocument().GetTitle()));
         action->setCheckable(true);
-        action->setChecked(children_[i] == ActiveChild());
-        connect(action, &QAction::triggered, children_[i], [this, child = children_[i]] { Activate(child); });
+        action->setChecked(children_[i] == GetActiveChild());
+        connect(action, &QAction::triggered, children_[i],
+                [this, child = children_[i]] { ActivateChild(child); });
       }
     }
   }
 }
 
-QToolBar* MainWindow::AddToolBar(uint32_t title, const std::vector<MenuItem>& commands,
+QToolBar* MainWindow::AddToolBar(uint32_t titleId, const std::vector<MenuItem>& commands,
                                  Qt::ToolBarArea area) {
   constexpr QSize kIconSize(22, 22);
-  auto* bar = new QToolBar(Text(title), this);
+  auto* bar = new QToolBar(Text(titleId), this);
   bar->setIconSize(kIconSize);
-  commands_.Fill(bar, commands);
+  commands_.AddItemsTo(bar, commands);
   addToolBar(area, bar);
   // The style's arrows to the commands that do not fit are black, also on a dark bar.
   const auto showMore = [bar](Qt::Orientation orientation) {
@@ -206,15 +209,15 @@ QToolBar* MainWindow::AddToolBar(uint32_t title, const std::vector<MenuItem>& co
 }
 
 void MainWindow::Refresh() {
-  const Child* active = ActiveChild();
-  if (Document* document = GetActiveDocument(); std::exchange(active_, document) != document)
+  const Child* active = GetActiveChild();
+  if (Document* document = GetActiveDocument(); std::exchange(activeDocument_, document) != document)
     OnActiveDocumentChanged(document);
   if (const QList<QAction*>& menus = active ? menusWith_ : menusWithout_; menuBar()->actions() != menus) {
     menuBar()->clear();
     menuBar()->addActions(menus);
   }
   for (Child* child : children_) child->setWindowTitle(desk::MixedToQt(child->GetDocument().GetTitle()));
-  QString caption = Text(program_.title);
+  QString caption = Text(program_.titleId);
   if (active && !active->isMaximized()) caption += " - " + active->windowTitle();
   if (std::exchange(caption_, caption) != caption) setWindowTitle(caption);
   commands_.Update();
@@ -223,7 +226,7 @@ void MainWindow::Refresh() {
 
 // --- Child windows ---
 
-MainWindow::Child* MainWindow::ActiveChild() const {
+MainWindow::Child* MainWindow::GetActiveChild() const {
   if (children_.empty()) return nullptr;
   const auto found = std::ranges::find(children_, area_->currentSubWindow());
   return found != children_.end() ? *found : children_.back();
@@ -238,11 +241,11 @@ MainWindow::Child* MainWindow::FindChild(const std::string& path) const {
 }
 
 Document* MainWindow::GetActiveDocument() const {
-  return children_.empty() ? nullptr : &ActiveChild()->GetDocument();
+  return children_.empty() ? nullptr : &GetActiveChild()->GetDocument();
 }
 
 QWidget* MainWindow::GetActiveView() const {
-  return children_.empty() ? nullptr : ActiveChild()->widget();
+  return children_.empty() ? nullptr : GetActiveChild()->widget();
 }
 
 std::vector<QWidget*> MainWindow::GetViews() const {
@@ -251,26 +254,26 @@ std::vector<QWidget*> MainWindow::GetViews() const {
   return views;
 }
 
-Document* MainWindow::Show(std::unique_ptr<Document> document) {
-  const Child* before = ActiveChild();
+Document* MainWindow::ShowDocument(std::unique_ptr<Document> document) {
+  const Child* before = GetActiveChild();
   auto* child = new Child(this, std::move(document));
   child->setWidget(MakeView(child->GetDocument()));
   area_->addSubWindow(child);
   children_.push_back(child);
   PlaceChild(child, area_->maximumViewportSize(), before);
   child->show();
-  Activate(child);
+  ActivateChild(child);
   child->widget()->setFocus();
   return &child->GetDocument();
 }
 
-void MainWindow::Activate(Child* child) {
+void MainWindow::ActivateChild(Child* child) {
   if (child->isMinimized()) child->showNormal();
   area_->setActiveSubWindow(child);
   Refresh();
 }
 
-void MainWindow::Forget(Child* child) {
+void MainWindow::RemoveChild(Child* child) {
   std::erase(children_, child);
   Refresh();
 }
@@ -289,27 +292,27 @@ void MainWindow::ArrangeIcons() {
 // --- Documents ---
 
 Document* MainWindow::AddNewDocument(std::unique_ptr<Document> document) {
-  document->SetTitle(FastString(program_.documentName) + std::to_string(++newDocuments_));
-  return document->OnNewDocument() ? Show(std::move(document)) : nullptr;
+  document->SetTitle(FastString(program_.documentNameId) + std::to_string(++newDocuments_));
+  return document->OnNewDocument() ? ShowDocument(std::move(document)) : nullptr;
 }
 
 void MainWindow::OpenChosenFile() {
-  desk::FileDialog request{
-      .title = FastString(msg::kOpenDocument),
-      .filters = uikit::ParseFilters(std::string(FastString(program_.fileType)) + FastString(msg::kAllFiles)),
-      .folder = GetStartFolder(),
-      .defaultExtension = program_.extension + 1};
-  if (desk::Dlg_OpenFile(desk::Wnd_FromWidget(this), &request)) OpenDocumentFile(request.path);
+  desk::FileDialog request{.title = FastString(msg::kOpenDocument),
+                           .filters = uikit::ParseFilters(std::string(FastString(program_.fileTypeId)) +
+                                                          FastString(msg::kAllFiles)),
+                           .folder = GetStartFolder(),
+                           .defaultExtension = program_.extension + 1};
+  if (desk::Dlg_ChooseFileToOpen(desk::Wnd_FromWidget(this), &request)) OpenDocumentFile(request.path);
 }
 
 Document* MainWindow::OpenDocumentFile(const std::string& name) {
   std::string path;
   if (!platform::GetFullPath(name, &path) || !IsReadableFile(path)) {
-    Complain(common::FormatPrintf(FastString(msg::kCannotOpenFile), {platform::GetFileName(name)}));
+    ShowOpenError(common::FormatPrintf(FastString(msg::kCannotOpenFile), {platform::GetFileName(name)}));
     return nullptr;
   }
   if (Child* open = FindChild(path)) {
-    Activate(open);
+    ActivateChild(open);
     return &open->GetDocument();
   }
   const desk::WaitCursor waiting;
@@ -317,31 +320,31 @@ Document* MainWindow::OpenDocumentFile(const std::string& name) {
   std::optional<std::string> stored = ReadWholeFile(path);  // first, so that no later save counts as read
   if (!document->OnOpenDocument(path)) return nullptr;
   document->SetPathName(path);
-  document->SetStored(std::move(stored));
+  document->SetStoredBytes(std::move(stored));
   recent_.Add(path);
-  return Show(std::move(document));
+  return ShowDocument(std::move(document));
 }
 
 void MainWindow::OpenDroppedFiles(const std::vector<std::string>& paths) {
-  desk::Dlg_TakeFiles(paths, [this](const std::string& path) {
+  desk::Dlg_HandleDroppedFiles(paths, [this](const std::string& path) {
     std::vector<std::string> complaints;
-    auto* const outer = std::exchange(complaints_, &complaints);
+    auto* const outer = std::exchange(openErrors_, &complaints);
     OpenDocumentFile(path);
-    complaints_ = outer;
+    openErrors_ = outer;
     return complaints;
   });
 }
 
 // Collects complaints while dropped files are opened, but a dialog must tell its user at once.
-void MainWindow::Complain(const std::string& text, const std::string& caption) {
-  if (complaints_ && !QApplication::activeModalWidget())
-    complaints_->push_back(text);
+void MainWindow::ShowOpenError(const std::string& text, const std::string& caption) {
+  if (openErrors_ && !QApplication::activeModalWidget())
+    openErrors_->push_back(text);
   else
     desk::Dlg_MessageBox(desk::Wnd_FromWidget(this), text, caption, desk::kIconWarning);
 }
 
 bool MainWindow::OpenArguments(const std::vector<std::string>& paths) {
-  const std::string types = FastString(program_.fileType), type = types.substr(0, types.find('|'));
+  const std::string types = FastString(program_.fileTypeId), type = types.substr(0, types.find('|'));
   for (const std::string& path : paths) {
     if (OpenDocumentFile(path)) continue;
     const QString reason = IsReadableFile(path) ? Text(msg::kCannotOpenFileAs, {path, type})
@@ -357,14 +360,14 @@ bool MainWindow::Save(Document& document) {
 
 bool MainWindow::SaveAs(Document& document) {
   desk::FileDialog request{.title = FastString(msg::kSaveDocumentAs),
-                           .filters = uikit::ParseFilters(FastString(program_.fileType)),
+                           .filters = uikit::ParseFilters(FastString(program_.fileTypeId)),
                            .folder = GetStartFolder(),
                            .path = document.GetPathName(),
                            .defaultExtension = program_.extension + 1};
   if (request.path.empty())
     request.path = desk::MixedToQt(document.GetTitle()).replace('/', '_').replace('\\', '_').toStdString() +
                    program_.extension;
-  if (!desk::Dlg_SaveFile(desk::Wnd_FromWidget(this), &request)) return false;
+  if (!desk::Dlg_ChooseFileToSave(desk::Wnd_FromWidget(this), &request)) return false;
 
   std::string path = request.path;
   if (!HasExtension(path, program_.extension)) {  // "law.2025", which could not be opened again
@@ -382,33 +385,33 @@ bool MainWindow::SaveAs(Document& document) {
   return SaveTo(document, path);
 }
 
-bool MainWindow::MayReplace(Document& document, const std::string& path) {
+bool MainWindow::ConfirmReplace(Document& document, const std::string& path) {
   if (path != document.GetPathName()) return true;  // the file dialog has asked
   // Once more after each answer, for what was saved while the question was open.
   while (std::optional<std::string> found = ReadWholeFile(path)) {
-    if (found == document.GetStored()) break;
+    if (found == document.GetStoredBytes()) break;
     if (Ask(this, common::FormatPrintf(FastString(msg::kReplaceChangedFile), {path}),
             desk::kBoxYesNo | desk::kDefaultSecond) != desk::kIdYes)
       return false;
-    document.SetStored(std::move(found));
+    document.SetStoredBytes(std::move(found));
   }
   return true;
 }
 
 bool MainWindow::SaveTo(Document& document, const std::string& path) {
-  if (!MayReplace(document, path) || !document.OnSaveDocument(path)) return false;
+  if (!ConfirmReplace(document, path) || !document.OnSaveDocument(path)) return false;
   document.SetPathName(path);
-  document.SetStored(ReadWholeFile(path));
+  document.SetStoredBytes(ReadWholeFile(path));
   document.SetModifiedFlag(false);
   recent_.Add(path);
   return true;
 }
 
 bool MainWindow::SaveModified(Child& child) {
-  commands_.Prepare();
+  commands_.CallBeforeRun();
   Document& document = child.GetDocument();
   if (!document.IsModified()) return true;
-  Activate(&child);
+  ActivateChild(&child);
   const common::Insert title[] = {document.GetTitle()};
   const int answer =
       Ask(this, common::FormatText(FastString(msg::kSaveChangesTo), title), desk::kBoxYesNoCancel);
@@ -419,7 +422,7 @@ bool MainWindow::SaveAllModified() {
   return std::ranges::all_of(children_, [this](Child* child) { return SaveModified(*child); });
 }
 
-bool MainWindow::MayEndSession() {
+bool MainWindow::CanEndSession() {
   if (!SaveAllModified()) return false;
   OnClosing();
   return true;

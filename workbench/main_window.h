@@ -36,7 +36,7 @@ class MainWindow : public QMainWindow {
   Document* OpenDocumentFile(const std::string& path);
   // Tells the user what is wrong with a file that is being opened. For files that were dropped together, all
   // comes in one box.
-  void Complain(const std::string& text, const std::string& caption = {});
+  void ShowOpenError(const std::string& text, const std::string& caption = {});
   void OpenDroppedFiles(const std::vector<std::string>& paths);
   // Each is one file. False, with a line for each on the error stream, when there are some and none opens.
   bool OpenArguments(const std::vector<std::string>& paths);
@@ -47,7 +47,7 @@ class MainWindow : public QMainWindow {
   // Asks about all that are modified before it closes any.
   bool CloseAllDocuments();
   // Asks the same, but all stays open, since another program may keep the desktop's session.
-  bool MayEndSession();
+  bool CanEndSession();
 
   Document* GetActiveDocument() const;
   QWidget* GetActiveView() const;
@@ -74,8 +74,9 @@ class MainWindow : public QMainWindow {
   virtual std::string GetStartFolder() const { return {}; }
 
   // The menu bar while no document is open, and while one is. Their commands must have been added.
-  void SetMenus(const std::vector<MenuItem>& without, const std::vector<MenuItem>& with);
-  QToolBar* AddToolBar(uint32_t title, const std::vector<MenuItem>& commands,
+  void SetMenus(const std::vector<MenuItem>& menusWithoutDocument,
+                const std::vector<MenuItem>& menusWithDocument);
+  QToolBar* AddToolBar(uint32_t titleId, const std::vector<MenuItem>& commands,
                        Qt::ToolBarArea area = Qt::TopToolBarArea);
   // For a destructor that must outlive the documents. Nothing is asked.
   void DestroyDocuments();
@@ -88,17 +89,17 @@ class MainWindow : public QMainWindow {
   void AddStandardCommands();
   void FillLists(QMenu* menu);
   void OpenChosenFile();
-  Document* Show(std::unique_ptr<Document> document);
-  void Activate(Child* child);
-  Child* ActiveChild() const;
+  Document* ShowDocument(std::unique_ptr<Document> document);
+  void ActivateChild(Child* child);
+  Child* GetActiveChild() const;
   Child* FindChild(const std::string& path) const;
   // Each answers whether the user lets it close.
   bool SaveModified(Child& child);
   bool SaveAllModified();
   // Asks when another program has saved the document's file since it was read or saved here.
-  bool MayReplace(Document& document, const std::string& path);
+  bool ConfirmReplace(Document& document, const std::string& path);
   bool SaveTo(Document& document, const std::string& path);
-  void Forget(Child* child);
+  void RemoveChild(Child* child);
   void ArrangeIcons();
 
   const Program& program_;
@@ -108,10 +109,10 @@ class MainWindow : public QMainWindow {
   QMdiArea* area_;
   std::vector<Child*> children_;  // in the order of their opening
   QList<QAction*> menusWithout_, menusWith_;
-  Document* active_ = nullptr;  // as `OnActiveDocumentChanged` was told
-  QString caption_;             // as it was set; the toolkit adds a maximized child's
+  Document* activeDocument_ = nullptr;  // as `OnActiveDocumentChanged` was told
+  QString caption_;                     // as it was set; the toolkit adds a maximized child's
   int newDocuments_ = 0;
-  std::vector<std::string>* complaints_ = nullptr;  // about a dropped file, while it is opened
+  std::vector<std::string>* openErrors_ = nullptr;  // about a dropped file, while it is opened
 };
 
 }  // namespace workbench

@@ -38,7 +38,7 @@ struct Marked {
 void Share(const std::vector<Marked>& all, QString* taken) {
   std::vector<Marked> lacking;
   for (const Marked& one : all) {
-    const QChar letter = MnemonicOf(one.object->property(one.property).toString());
+    const QChar letter = GetMnemonic(one.object->property(one.property).toString());
     if (letter.isNull() || taken->contains(letter)) {
       lacking.push_back(one);
     } else {
@@ -58,7 +58,7 @@ void Share(const std::vector<Marked>& all, QString* taken) {
 
 void TieToNextControl(QLabel* label) {
   for (QWidget* next = label->nextInFocusChain(); next != label; next = next->nextInFocusChain()) {
-    if (next->focusPolicy() & Qt::TabFocus) return desk::Wnd_TieLabel(label, next);
+    if (next->focusPolicy() & Qt::TabFocus) return desk::Wnd_LinkLabel(label, next);
   }
 }
 
@@ -69,16 +69,16 @@ void Collect(QWidget* parent, std::vector<Marked>* marked, std::vector<QWidget*>
     if (dynamic_cast<Page*>(widget)) {
       pages->push_back(widget);
     } else if (auto* label = qobject_cast<QLabel*>(widget);
-               label && label->property(kNamesControl).toBool()) {
+               label && label->property(kLabelsControl).toBool()) {
       TieToNextControl(label);
       marked->push_back({label, "text"});
     } else if (const auto* button = qobject_cast<QAbstractButton*>(widget)) {
       // Enter and Escape are the keys of these two.
       const bool hasKey = number == kOk || number == kCancel;
-      if (!hasKey || !MnemonicOf(button->text()).isNull()) marked->push_back({widget, "text"});
+      if (!hasKey || !GetMnemonic(button->text()).isNull()) marked->push_back({widget, "text"});
     } else {
       const auto* group = qobject_cast<QGroupBox*>(widget);
-      if (group && !MnemonicOf(group->title()).isNull()) marked->push_back({widget, "title"});
+      if (group && !GetMnemonic(group->title()).isNull()) marked->push_back({widget, "title"});
       Collect(widget, marked, pages);
     }
   }
@@ -86,12 +86,12 @@ void Collect(QWidget* parent, std::vector<Marked>* marked, std::vector<QWidget*>
 
 }  // namespace
 
-QChar MnemonicOf(const QString& text) {
+QChar GetMnemonic(const QString& text) {
   const qsizetype mark = FindMark(text);
   return mark < 0 ? QChar() : text[mark + 1].toLower();
 }
 
-void GiveMnemonics(const QList<QAction*>& actions) {
+void AssignMnemonics(const QList<QAction*>& actions) {
   std::vector<Marked> marked;
   for (QAction* action : actions) {
     if (!action->isSeparator()) marked.push_back({action, "text"});
@@ -100,12 +100,12 @@ void GiveMnemonics(const QList<QAction*>& actions) {
   Share(marked, &taken);
 }
 
-void GiveMnemonics(QWidget* window, QString taken) {
+void AssignMnemonics(QWidget* window, QString usedLetters) {
   std::vector<Marked> marked;
   std::vector<QWidget*> pages;
   Collect(window, &marked, &pages);
-  Share(marked, &taken);
-  for (QWidget* page : pages) GiveMnemonics(page, taken);
+  Share(marked, &usedLetters);
+  for (QWidget* page : pages) AssignMnemonics(page, usedLetters);
 }
 
 }  // namespace workbench

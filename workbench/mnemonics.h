@@ -10,12 +10,12 @@ class QWidget;
 
 namespace workbench {
 
-void GiveMnemonics(const QList<QAction*>& actions);
+void AssignMnemonics(const QList<QAction*>& actions);
 // For the buttons and labels in `window`, whose labels it also ties to the controls that follow them. The
 // pages of a sheet may share letters. `taken` has letters that are in use elsewhere, in lower case.
-void GiveMnemonics(QWidget* window, QString taken = {});
+void AssignMnemonics(QWidget* window, QString usedLetters = {});
 
 // The marked letter in lower case; null when there is none.
-QChar MnemonicOf(const QString& text);
+QChar GetMnemonic(const QString& text);
 
 }  // namespace workbench

@@ -25,11 +25,11 @@ uint32_t programLocale = 0;
 
 void PaintWhileWaiting(int32_t milliseconds) {
   const desk::WaitCursor waiting;
-  desk::Loop_PumpOnly(nullptr, milliseconds);
+  desk::Loop_PumpWindow(nullptr, milliseconds);
 }
 
 bool AnswerInTerminal(const Program& program, const Arguments& arguments) {
-  const char* title = FastString(program.title);
+  const char* title = FastString(program.titleId);
   std::string answer;
   if (std::ranges::count(arguments, "--help"))
     answer = common::FormatPrintf(FastString(msg::kUsage), {title, program.name, program.extension});
@@ -52,9 +52,9 @@ int RunProgram(const Program& program, const Arguments& arguments,
     return 1;
   }
   if (AnswerInTerminal(program, arguments)) return 0;
-  desk::Desk_StartProgram(program.name, FastString(program.title));
+  desk::Desk_StartProgram(program.name, FastString(program.titleId));
   desk::Res_SetToolkitLanguage(programLocale);
-  desk::Desk_SetIcon(desk::Res_Picture(uikit::g_hinstResource->Handle(), program.icon));
+  desk::Desk_SetIcon(desk::Res_Picture(uikit::g_hinstResource->Handle(), program.iconId));
   uikit::BrixaHelpSetPause(PaintWhileWaiting);
   uikit::BrixaHelpInit("Software\\Brixa\\4\\BrixaHelp", 0);
   const int status = run(arguments);
@@ -73,18 +73,18 @@ int FailStart(const Program& program, const std::string& message, const std::str
   return 1;
 }
 
-QString Text(uint32_t number) {
-  return desk::ToQt(FastString(number));
+QString Text(uint32_t textId) {
+  return desk::ToQt(FastString(textId));
 }
 
-QString Text(uint32_t number, std::initializer_list<common::Insert> inserts) {
-  return desk::MixedToQt(common::FormatPrintf(FastString(number), inserts));
+QString Text(uint32_t textId, std::initializer_list<common::Insert> inserts) {
+  return desk::MixedToQt(common::FormatPrintf(FastString(textId), inserts));
 }
 
 void ShowHelp(uint32_t topic) {
   // Of a bare name the reader opens the edition in the user's language.
   const std::string infobase = uikit::BrixaHelpFindInfobase();
-  const std::string folder = platform::GetDir(platform::ProgramPath());
+  const std::string folder = platform::GetDir(platform::GetProgramPath());
   if (platform::FindForeignPath(folder, infobase).empty() ||
       !uikit::BrixaHelp(infobase, true, FastString(topic)))
     desk::Dlg_MessageBox(nullptr, FastString(msg::kCannotShowHelp), {}, desk::kIconWarning);

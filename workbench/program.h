@@ -25,9 +25,9 @@ struct Program {
   const char* key;        // of its settings, in the user's root
   const char* extension;  // of its documents, in lower case and with the dot
   // Texts: what users call it; the stem of new documents' titles; their type, "Notes (*.note)|*.note|".
-  uint32_t title, documentName, fileType;
-  uint32_t icon;  // a picture
-  size_t recentFiles;
+  uint32_t titleId, documentNameId, fileTypeId;
+  uint32_t iconId;  // a picture
+  size_t maxRecentFiles;
 };
 
 using Arguments = std::vector<std::string>;  // without the program's name
@@ -42,8 +42,8 @@ uint32_t GetProgramLocale();
 int FailStart(const Program& program, const std::string& message, const std::string& caption = {});
 
 // A text of the program's resources; with inserts it is a format for `common::FormatPrintf`.
-QString Text(uint32_t number);
-QString Text(uint32_t number, std::initializer_list<common::Insert> inserts);
+QString Text(uint32_t textId);
+QString Text(uint32_t textId, std::initializer_list<common::Insert> inserts);
 
 // Shows the topic whose query is this text, or says why it can't.
 void ShowHelp(uint32_t topic);

@@ -38,32 +38,33 @@ void CollectTexts(const QLayout* layout, QStringList& texts) {
 
 }  // namespace
 
-Page::Page(int number, uint32_t title, uint32_t help) : help_(help) {
-  Numbered(number, this)->setWindowTitle(Text(title));
+Page::Page(int id, uint32_t titleId, uint32_t helpTopic) : helpTopic_(helpTopic) {
+  WithId(id, this)->setWindowTitle(Text(titleId));
 }
 
-PropertySheet::PropertySheet(QWidget* parent, int number, const QString& caption,
-                             const std::vector<Page*>& pages, int first)
-    : Dialog(parent, number, caption),
+PropertySheet::PropertySheet(QWidget* parent, int id, const QString& caption, const std::vector<Page*>& pages,
+                             int firstPage)
+    : Dialog(parent, id, caption),
       pages_(pages),
-      seen_(pages.size()),
-      current_(first),
-      tabs_(Numbered(kTabs, new QTabWidget)),
+      visited_(pages.size()),
+      current_(firstPage),
+      tabs_(WithId(kTabs, new QTabWidget)),
       apply_(Button(kApply, msg::kApply, [this] { Apply(); })) {
   for (Page* page : pages) tabs_->addTab(page, page->windowTitle());
   tabs_->setUsesScrollButtons(false);
-  std::vector<Cell> buttons = {OkButton(), CancelButton(), apply_};
-  if (GetHelpTopic() != 0) buttons.push_back(HelpButton());
+  std::vector<Cell> buttons = {MakeOkButton(), MakeCancelButton(), apply_};
+  if (GetHelpTopic() != 0) buttons.push_back(MakeHelpButton());
   SetContent(Column({tabs_}), buttons);
-  Enter(first);
-  FocusFirstControl(pages[first]);
+  EnterPage(firstPage);
+  FocusFirstControl(pages[firstPage]);
   for (Page* page : pages) WatchChanges(page);
   apply_->setEnabled(false);
-  connect(tabs_, &QTabWidget::currentChanged, this, &PropertySheet::Turn);
+  connect(tabs_, &QTabWidget::currentChanged, this, &PropertySheet::SwitchToPage);
   // The toolkit's own handling of these keys does not reach past a choice list.
   const int count = tabs_->count();
   for (const auto& [key, step] : {std::pair("Ctrl+Tab", 1), std::pair("Ctrl+Shift+Tab", count - 1)})
-    new QShortcut(QKeySequence(key), this, [this, count, by = step] { Turn((current_ + by) % count); });
+    new QShortcut(QKeySequence(key), this,
+                  [this, count, by = step] { SwitchToPage((current_ + by) % count); });
 }
 
 void PropertySheet::WatchChanges(Page* page) {
@@ -75,17 +76,17 @@ void PropertySheet::WatchChanges(Page* page) {
     connect(choice, &QComboBox::currentIndexChanged, this, changed);
 }
 
-void PropertySheet::Turn(int wanted) {
+void PropertySheet::SwitchToPage(int index) {
   const QSignalBlocker blocker(tabs_);
   tabs_->setCurrentIndex(current_);  // what the page has to say is said in front of it
   if (!pages_[current_]->OnKillActive()) return;
-  Enter(wanted);
-  if (!tabs_->tabBar()->hasFocus()) FocusFirstControl(pages_[wanted]);
+  EnterPage(index);
+  if (!tabs_->tabBar()->hasFocus()) FocusFirstControl(pages_[index]);
 }
 
-void PropertySheet::Enter(int index) {
+void PropertySheet::EnterPage(int index) {
   current_ = index;
-  seen_[index] = true;
+  visited_[index] = true;
   const bool hadChanges = apply_->isEnabled();
   pages_[index]->OnSetActive();
   apply_->setEnabled(hadChanges);
@@ -95,7 +96,7 @@ void PropertySheet::Enter(int index) {
 bool PropertySheet::Apply() {
   if (!pages_[current_]->OnKillActive()) return false;
   for (size_t i = 0; i < pages_.size(); ++i) {
-    if (seen_[i]) pages_[i]->OnApply();
+    if (visited_[i]) pages_[i]->OnApply();
   }
   apply_->setEnabled(false);
   return applied_ = true;
@@ -105,50 +106,50 @@ void PropertySheet::OnOK() {
   if (Apply()) done(kOk);
 }
 
-Wizard::Wizard(QWidget* parent, int number, uint32_t banner, const std::vector<Page*>& pages)
-    : Dialog(parent, number, {}), pages_(pages), stack_(new QStackedWidget) {
+Wizard::Wizard(QWidget* parent, int id, uint32_t bannerId, const std::vector<Page*>& pages)
+    : Dialog(parent, id, {}), pages_(pages), stack_(new QStackedWidget) {
   back_ = Button(kBack, msg::kBack, [this] {
     pages_[current_]->OnWizardBack();
-    Enter(Neighbour(-1));
+    EnterPage(FindNextPage(-1));
   });
-  next_ = OkButton(msg::kNext);
+  next_ = MakeOkButton(msg::kNext);
   for (Page* page : pages) stack_->addWidget(page);
-  std::vector<Cell> buttons = {back_, next_, CancelButton()};
-  if (GetHelpTopic() != 0) buttons.push_back(HelpButton());
-  SetContent(Row({Banner(banner), stack_}), buttons);
-  Enter(0);
+  std::vector<Cell> buttons = {back_, next_, MakeCancelButton()};
+  if (GetHelpTopic() != 0) buttons.push_back(MakeHelpButton());
+  SetContent(Row({Banner(bannerId), stack_}), buttons);
+  EnterPage(0);
 }
 
-int Wizard::Neighbour(int step) const {
+int Wizard::FindNextPage(int step) const {
   for (int index = current_ + step; index >= 0 && index < std::ssize(pages_); index += step) {
     if (!pages_[index]->IsSkipped()) return index;
   }
   return -1;
 }
 
-void Wizard::Enter(int index) {
+void Wizard::EnterPage(int index) {
   current_ = index;
   pages_[index]->OnSetActive();
   stack_->setCurrentIndex(index);
   setWindowTitle(pages_[index]->windowTitle());
-  next_->setText(Text(Neighbour(1) < 0 ? msg::kFinish : msg::kNext));
+  next_->setText(Text(FindNextPage(1) < 0 ? msg::kFinish : msg::kNext));
   next_->setFocus();
-  back_->setEnabled(Neighbour(-1) >= 0);
+  back_->setEnabled(FindNextPage(-1) >= 0);
   FocusFirstControl(pages_[index]);
-  GiveMnemonics(this);
+  AssignMnemonics(this);
   // Screen readers read a page when the focus comes to it, but not to a field that has just been filled.
   const auto* field = qobject_cast<QLineEdit*>(focusWidget());
   const bool isRead = pages_[index]->isAncestorOf(focusWidget()) && !(field && !field->text().isEmpty());
   if (!isVisible() || isRead) return;
   QStringList texts;
   CollectTexts(pages_[index]->layout(), texts);
-  desk::Access_Say(desk::Wnd_FromWidget(this), desk::FromQt(texts.join('\n')));
+  desk::Access_Announce(desk::Wnd_FromWidget(this), desk::FromQt(texts.join('\n')));
 }
 
 void Wizard::OnOK() {
   if (!pages_[current_]->OnKillActive()) return;
-  const int next = Neighbour(1);
-  next < 0 ? done(kOk) : Enter(next);
+  const int next = FindNextPage(1);
+  next < 0 ? done(kOk) : EnterPage(next);
 }
 
 }  // namespace workbench

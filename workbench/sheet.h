@@ -13,9 +13,9 @@ namespace workbench {
 // It gets its layout from whoever makes it, and belongs to the dialog that it is added to.
 class Page : public QWidget {
  public:
-  Page(int number, uint32_t title, uint32_t help = 0);
+  Page(int id, uint32_t titleId, uint32_t helpTopic = 0);
 
-  uint32_t GetHelpTopic() const { return help_; }
+  uint32_t GetHelpTopic() const { return helpTopic_; }
 
   // It is about to show.
   virtual void OnSetActive() {}
@@ -28,14 +28,14 @@ class Page : public QWidget {
   virtual bool IsSkipped() const { return false; }
 
  private:
-  uint32_t help_;
+  uint32_t helpTopic_;
 };
 
 class PropertySheet : public Dialog {
  public:
   // Apply is enabled once the user has changed a field, a box or a choice of a page.
-  PropertySheet(QWidget* parent, int number, const QString& caption, const std::vector<Page*>& pages,
-                int first = 0);
+  PropertySheet(QWidget* parent, int id, const QString& caption, const std::vector<Page*>& pages,
+                int firstPage = 0);
 
   // Whether the pages have been applied, also when the sheet was cancelled afterwards.
   bool WasApplied() const { return applied_; }
@@ -48,12 +48,12 @@ class PropertySheet : public Dialog {
 
  private:
   void WatchChanges(Page* page);
-  void Turn(int wanted);
-  void Enter(int index);
+  void SwitchToPage(int index);
+  void EnterPage(int index);
   bool Apply();
 
   std::vector<Page*> pages_;
-  std::vector<bool> seen_;
+  std::vector<bool> visited_;
   int current_;
   bool applied_ = false;
   QTabWidget* tabs_;
@@ -64,7 +64,7 @@ class PropertySheet : public Dialog {
 class Wizard : public Dialog {
  public:
   // The banner, a picture of the program's resources, stands at the left of every page.
-  Wizard(QWidget* parent, int number, uint32_t banner, const std::vector<Page*>& pages);
+  Wizard(QWidget* parent, int id, uint32_t bannerId, const std::vector<Page*>& pages);
 
   static constexpr int kBack = 0x3023;  // Next and Finish are kOk
 
@@ -74,8 +74,8 @@ class Wizard : public Dialog {
 
  private:
   // The next page in that direction that is not skipped; -1 when there is none.
-  int Neighbour(int step) const;
-  void Enter(int index);
+  int FindNextPage(int step) const;
+  void EnterPage(int index);
 
   std::vector<Page*> pages_;
   int current_ = 0;

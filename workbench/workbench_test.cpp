@@ -5,8 +5,8 @@
 #include <fstream>
 
 #include "platform/desk/dialog.h"
+#include "platform/desk/testing/announcements.h"
 #include "platform/desk/testing/driver.h"
-#include "platform/desk/testing/notices.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/window.h"
 #include "uikit/base/locale_resources.h"
@@ -39,7 +39,7 @@ struct NotesWindow : MainWindow {
     SetMenus({file}, {file, {msg::kWindowMenu, {kTile, kWindowList}}});
     show();
     activateWindow();
-    Settle();
+    ProcessPendingEvents();
   }
   std::unique_ptr<Document> MakeDocument() override { return std::make_unique<Note>(); }
   QWidget* MakeView(Document&) override { return new QLineEdit; }
@@ -64,16 +64,16 @@ TEST_F(Workbench, HelpAndVersionAreAnsweredInTheTerminal) {
 TEST_F(Workbench, ADocumentIsSavedUnderItsExtensionAndOpenedOnce) {
   NotesWindow frame;
   EXPECT_EQ(frame.menuBar()->actions().size(), 1);
-  Press('N', kWithCtrl);
+  Press('N', kCtrlModifier);
   EXPECT_EQ(frame.windowTitle(), "Notes - Note1");
   EXPECT_EQ(frame.menuBar()->actions().size(), 2);
-  Press('W', kWithCtrl);
+  Press('W', kCtrlModifier);
   EXPECT_EQ(frame.wizards, 1);
 
   Document* note = frame.GetActiveDocument();
   EXPECT_FALSE(frame.GetCommands().IsEnabled(kFileSave));
   note->SetModifiedFlag();
-  OnFileDialog(folder_ + "/law.2025");
+  ExpectFileDialog(folder_ + "/law.2025");
   frame.GetCommands().Run(kFileSave);
   EXPECT_EQ(ReadWholeFile("law.2025.note"), "new");
   EXPECT_FALSE(note->IsModified());
@@ -93,13 +93,13 @@ TEST_F(Workbench, NothingClosesWhileOneDocumentCannotBeSaved) {
   note->SetModifiedFlag();
   for (const bool fails : {true, false}) {
     note->fails = fails;
-    OnMessage("No");
-    OnMessage("Yes");
+    ExpectMessageBox("No");
+    ExpectMessageBox("Yes");
     EXPECT_EQ(frame.close(), !fails);
     EXPECT_EQ(frame.GetViews().size(), fails ? 2u : 0u);
     EXPECT_EQ(ReadWholeFile("a.note"), fails ? "old" : "changed");
   }
-  EXPECT_THAT(Messages(), testing::Contains("Save changes to a.note?"));
+  EXPECT_THAT(GetMessageBoxTexts(), testing::Contains("Save changes to a.note?"));
 }
 
 // Another program may keep the session.
@@ -107,11 +107,11 @@ TEST_F(Workbench, TheEndOfTheSessionIsAskedForAndClosesNothing) {
   NotesWindow frame;
   frame.NewDocument()->SetModifiedFlag();
   for (const char* answer : {"Cancel", "No"}) {
-    OnMessage(answer);
+    ExpectMessageBox(answer);
     EXPECT_EQ(Wnd_Send(Wnd_FromWidget(&frame), WM_QUERYENDSESSION), answer == std::string_view("No"));
     EXPECT_TRUE(frame.isVisible() && frame.GetActiveDocument()->IsModified());
   }
-  EXPECT_EQ(Messages().size(), 2u);
+  EXPECT_EQ(GetMessageBoxTexts().size(), 2u);
 }
 
 TEST_F(Workbench, WhatAnotherProgramHasSavedIsReplacedOnlyWhenTheUserWantsIt) {
@@ -124,17 +124,17 @@ TEST_F(Workbench, WhatAnotherProgramHasSavedIsReplacedOnlyWhenTheUserWantsIt) {
   };
   EXPECT_TRUE(save("mine"));
   std::ofstream("a.note") << "hers";
-  OnMessage("No");
+  ExpectMessageBox("No");
   EXPECT_FALSE(save("more"));
   EXPECT_EQ(ReadWholeFile("a.note"), "hers");
 
   // Somebody saves again while the user thinks.
-  OnDialog(kMessageBox, [](ZWND) {
+  ExpectDialog(kMessageBox, [](ZWND) {
     std::ofstream("a.note") << "hers, again";
     Press(VK_TAB);  // from No to Yes
     Press(VK_RETURN);
   });
-  OnMessage("Yes");
+  ExpectMessageBox("Yes");
   EXPECT_TRUE(save("more"));
   EXPECT_TRUE(save("most"));
   std::filesystem::remove("a.note");
@@ -146,14 +146,14 @@ TEST_F(Workbench, DroppedAndNamedFilesBecomeRecentWhileTheyExist) {
   for (const char* name : {"a", "b", "c"}) std::ofstream(name) << name;
   std::ofstream("bad") << "bad";
   NotesWindow frame;
-  OnMessage();
+  ExpectMessageBox();
   EXPECT_FALSE(frame.OpenArguments({"missing", "bad"}));
   EXPECT_TRUE(frame.OpenArguments({"bad", "a"}));
   DropFiles(Wnd_FromWidget(&frame), {folder_ + "/b", folder_ + "/c"});
   EXPECT_THAT(frame.GetRecentFiles().List(), ElementsAre(folder_ + "/c", folder_ + "/b"));
-  OnMessage();
+  ExpectMessageBox();
   DropFiles(Wnd_FromWidget(&frame), {folder_ + "/gone", folder_ + "/b", folder_ + "/lost"});
-  EXPECT_THAT(Messages().back(), testing::ContainsRegex("gone.*\nLikewise:\nlost"));
+  EXPECT_THAT(GetMessageBoxTexts().back(), testing::ContainsRegex("gone.*\nLikewise:\nlost"));
   std::filesystem::remove("c");
   EXPECT_THAT(frame.GetRecentFiles().List(), ElementsAre(folder_ + "/b"));
 }
@@ -179,7 +179,7 @@ TEST_F(Workbench, PagesMayRefuseAndOnlySeenOnesAreApplied) {
   std::string log;
   auto* first = new NamePage(1, &log);
   PropertySheet sheet(nullptr, 50, "", {first, new NamePage(2, &log), new NamePage(3, &log)});
-  OnDialog(50, [&](ZWND dialog) {
+  ExpectDialog(50, [&](ZWND dialog) {
     EXPECT_EQ(first->label->buddy(), first->name);
     EXPECT_EQ(first->box->text(), "Next &of kin");
     auto* tabs = sheet.findChild<QTabWidget*>();
@@ -188,7 +188,7 @@ TEST_F(Workbench, PagesMayRefuseAndOnlySeenOnesAreApplied) {
     EXPECT_EQ(tabs->currentIndex(), 0);
     Type("y");
     tabs->setCurrentIndex(2);
-    ClickItem(dialog, PropertySheet::kApply);
+    ClickControl(dialog, PropertySheet::kApply);
     Press(VK_ESCAPE);
   });
   EXPECT_EQ(sheet.Run(), kCancel);
@@ -201,16 +201,16 @@ TEST_F(Workbench, AWizardPassesOverSkippedPagesBothWaysAndReadsOneWithoutControl
   end->setLayout(Column({Static(0, 6)}));
   Wizard wizard(nullptr, 51, 0,
                 {new NamePage(3, &log), new NamePage(4, &log, true), new NamePage(5, &log), end});
-  Notices notices;
-  OnDialog(51, [&](ZWND dialog) {
+  AnnouncementRecorder notices;
+  ExpectDialog(51, [&](ZWND dialog) {
     Press(VK_RETURN);
-    Wnd_SetFocus(Dlg_Window(dialog, Wizard::kBack));
+    Wnd_SetFocus(Dlg_GetControl(dialog, Wizard::kBack));
     for (int key = 0; key < 2; ++key) Press(VK_RETURN);
-    EXPECT_THAT(notices.Take(), testing::IsEmpty());
+    EXPECT_THAT(notices.TakeAnnouncements(), testing::IsEmpty());
     for (int key = 0; key < 2; ++key) Press(VK_RETURN);
   });
   EXPECT_EQ(wizard.Run(), kOk);
-  EXPECT_THAT(notices.Take(), ElementsAre("Page"));
+  EXPECT_THAT(notices.TakeAnnouncements(), ElementsAre("Page"));
   EXPECT_EQ(log, "3535");
 }
 

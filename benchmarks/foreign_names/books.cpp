@@ -3,10 +3,10 @@
 #include "engine/model/storage_hooks.h"
 #include "engine/storage/pages/page_file_transaction.h"
 #include "filters/tavflt.h"
-#include "home.h"
 #include "platform/ole/object.h"
 #include "platform/ole/package.h"
 #include "reader/view/tests/view_fixture.h"
+#include "test_home.h"
 
 namespace reader::test {
 namespace {
@@ -16,8 +16,8 @@ using storage::CPageFileView;
 class SentBook : public ViewTest {
  protected:
   SentBook() {
-    TolerateDialogs(true);
-    engine::ConnectStorage();
+    AllowUnexpectedDialogs(true);
+    engine::RegisterStorageHooks();
     std::filesystem::create_directory("out");
     { Book own("own.tav"); }
     Start("own.tav");
@@ -74,8 +74,9 @@ class SentBook : public ViewTest {
       if (Tav_CreateObjectA(book.infobase, object.className, own.substr(0, 120).c_str(), TAVOBJECT_WRITE,
                             nullptr, &id, &stream) != TAV_OK)
         continue;
-      Must(Tav_WriteObject(stream, object.bytes.data(), static_cast<uint32_t>(object.bytes.size())));
-      Must(Tav_CloseObject(stream));
+      RequireSuccess(
+          Tav_WriteObject(stream, object.bytes.data(), static_cast<uint32_t>(object.bytes.size())));
+      RequireSuccess(Tav_CloseObject(stream));
       for (const auto& [property, value] : object.properties) Property(book.infobase, &id, property, value);
       for (const LinkType type : {LinkType::kData, LinkType::kObject, LinkType::kNamedPopup})
         links.push_back({{.type = type, .id = id}});
@@ -99,24 +100,24 @@ class SentBook : public ViewTest {
   static void Use(const std::string& path, const std::vector<Link>& links = {}) {
     if (const ZWND view = TavView_Open(path)) {
       for (const Link& link : links) {
-        if (View()) Follow(link);
+        if (View()) FollowLink(link);
         Popup_CloseAll();
       }
       Wnd_Activate(Frame_GetWindow());
-      Settle();
+      ProcessPendingEvents();
       if (TavView_GetRecord(view)) {
         Document_InsertA(TavView_GetRecord(view)->document, "x", 1);
         TavView_Save(TavView_GetRecord(view));
       }
     }
     for (const ZWND view : ViewSite_GetViews()) TavView_Close(view, false);
-    Settle();
+    ProcessPendingEvents();
   }
 
   static void ExportAndBuild(const std::string& path) {
     tagTAVSESSION* manager = nullptr;
     tagTOOLSESSION* tools = nullptr;
-    Must(Tav_CreateSession(&manager));
+    RequireSuccess(Tav_CreateSession(&manager));
     ASSERT_EQ(TavFlt_BeginToolSession(manager, nullptr, 0x409, &tools), 0);
     const auto run = [&](const char* step, tagFLTFILENODE from, tagFLTFILENODE to) {
       const tagFLTFILELIST input{.first = &from}, output{.first = &to};
@@ -144,7 +145,7 @@ class SentBook : public ViewTest {
 };
 
 TEST_F(SentBook, NamesControlFiles) {
-  for (const std::string& name : home_.Names()) {
+  for (const std::string& name : home_.GetHostileNames()) {
     for (const auto& [lock, undo] : {std::pair(name, std::string(".???")),
                                      {".LCK", name},
                                      {name, name},
@@ -161,7 +162,7 @@ TEST_F(SentBook, NamesControlFiles) {
 
 // A folder that was sent may hold links.
 TEST_F(SentBook, HasLinksForControlFiles) {
-  for (const std::string& name : home_.Names()) {
+  for (const std::string& name : home_.GetHostileNames()) {
     for (const char* link :
          {"sent.LCK", "sent.L00", "sent.000", "sent.001", "sent.U00", ".sent.tav.editor"}) {
       SCOPED_TRACE(link + (" to " + name));
@@ -175,15 +176,16 @@ TEST_F(SentBook, HasLinksForControlFiles) {
 }
 
 TEST_F(SentBook, NamesItsMaster) {
-  for (const std::string& name : home_.Names()) {
+  for (const std::string& name : home_.GetHostileNames()) {
     SCOPED_TRACE(name);
     {
       Book book("sent.tav");
       const tagTAVCREATEOPTIONSA options{
           .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = book.infobase};
       tagTAV* shadow = nullptr;
-      Must(Tav_CreateInfobaseA(Tav_GetInfobaseSession(book.infobase), "sent.sdw", &options, &shadow));
-      Must(Tav_CommitA(shadow, nullptr, nullptr));
+      RequireSuccess(
+          Tav_CreateInfobaseA(Tav_GetInfobaseSession(book.infobase), "sent.sdw", &options, &shadow));
+      RequireSuccess(Tav_CommitA(shadow, nullptr, nullptr));
       Tav_CloseInfobase(shadow);
     }
     ForgeMaster(name);
@@ -194,7 +196,7 @@ TEST_F(SentBook, NamesItsMaster) {
 }
 
 TEST_F(SentBook, HoldsNames) {
-  for (const std::string& name : home_.Names()) {
+  for (const std::string& name : home_.GetHostileNames()) {
     SCOPED_TRACE(name);
     std::vector<Link> links;
     {
@@ -226,7 +228,7 @@ TEST_F(SentBook, RunsCommands) {
 }
 
 TEST_F(SentBook, HasAShortcut) {
-  for (const std::string& name : home_.Names()) {
+  for (const std::string& name : home_.GetHostileNames()) {
     for (const std::string& locator : {name, "<" + name + "/x>own.tav", "<./" + name + ">" + name}) {
       SCOPED_TRACE(locator);
       std::ofstream("sent.tvl") << "[UIL]\r\n" << locator;

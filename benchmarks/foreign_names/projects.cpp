@@ -2,9 +2,9 @@
 #include "../../production/testing/fixture.h"
 #include "filters/word/testing/builder.h"
 #include "filters/wordperfect/testing/documents.h"
-#include "home.h"
 #include "production/builds/run.h"
-#include "production/projects/commands.h"
+#include "production/projects/foreign_items.h"
+#include "test_home.h"
 
 namespace production {
 namespace {
@@ -79,10 +79,10 @@ std::vector<std::pair<const char*, std::string>> MakeDocuments(const std::string
   }
   // A box with the name of a picture's file.
   using namespace wp::test;
-  const std::string box =
-      Z(18) + W({0x6000, 8, 0x0C00}) + B({0}) + W({1200}) + B({0}) + W({600, 3, 0x4000, 3});
-  documents.emplace_back("Wp6x",
-                         Document6(Group6(0xDF, 0, box.substr(0, box.size() - 1), {1}), {{64, name}}));
+  const std::string box = MakeZeros(18) + MakeWords({0x6000, 8, 0x0C00}) + MakeBytes({0}) +
+                          MakeWords({1200}) + MakeBytes({0}) + MakeWords({600, 3, 0x4000, 3});
+  documents.emplace_back(
+      "Wp6x", MakeDocument6(MakeGroup6(0xDF, 0, box.substr(0, box.size() - 1), {1}), {{64, name}}));
   return documents;
 }
 
@@ -91,17 +91,17 @@ class Sent : public ProductionTest, protected RunWatcher {
  protected:
   void SetUp() override {
     ProductionTest::SetUp();
-    user_.agrees = false;
+    user_.answersYes = false;
   }
   // Without what earlier builds have made, which would only be asked about.
   static void PutSources() {
     for (const auto& entry : std::filesystem::directory_iterator(".")) std::filesystem::remove_all(entry);
-    Put("own.def", "<LN:Part>");
-    Put("own.tmf", "<DI:\"own.def\"><RD:Part>one<RD>two<RD:Part>three");
-    Put("own.html", "<html><body>x<a href='own.exe'>y</a><a href='own.zip'>y</a></body></html>");
-    for (const char* program : {"own.exe", "own.zip"}) Put(program, "MZ#!/bin/sh");
+    WriteFile("own.def", "<LN:Part>");
+    WriteFile("own.tmf", "<DI:\"own.def\"><RD:Part>one<RD>two<RD:Part>three");
+    WriteFile("own.html", "<html><body>x<a href='own.exe'>y</a><a href='own.zip'>y</a></body></html>");
+    for (const char* program : {"own.exe", "own.zip"}) WriteFile(program, "MZ#!/bin/sh");
   }
-  bool Ask(const std::string&) override { return false; }
+  bool Confirm(const std::string&) override { return false; }
   void AddMessage(const std::string&) override {}
   void OnProgress() override {}
 
@@ -111,18 +111,17 @@ class Sent : public ProductionTest, protected RunWatcher {
     const tagFLTFILENODE from{.file = path.c_str(), .tool = filter}, to{.file = "made.tav"};
     const tagFLTFILELIST input{.first = &from}, output{.first = &to};
     _FLTBUILDINFO build;
-    TavFlt_DoStepA(ToolSession(), "Create", "", 0, &build, &input, &output);
+    TavFlt_DoStepA(GetToolSession(), "Create", "", 0, &build, &input, &output);
     std::filesystem::remove("made.tav");
   }
 
   void BuildAll(CAtelierDoc& document, const std::function<void()>& put = PutSources) {
     const auto run = [&](const auto& what) {
       put();
-      if (GetForeignCommands(document.GetProject()).empty() &&
-          GetForeignPlaces(document.GetProject()).empty())
+      if (GetForeignCommands(document.GetProject()).empty() && GetForeignPaths(document.GetProject()).empty())
         production::Run(document.GetProject(), what).Execute(*this);
     };
-    for (const CBuild& build : builds_.All()) run(build);
+    for (const CBuild& build : builds_.GetAll()) run(build);
     run(Step("ValToVDB", kValidate));
   }
 
@@ -130,12 +129,13 @@ class Sent : public ProductionTest, protected RunWatcher {
 };
 
 TEST_F(Sent, Documents) {
-  for (const std::string& name : home_.Names()) {
-    Put("own.hgx",
+  for (const std::string& name : home_.GetHostileNames()) {
+    WriteFile(
+        "own.hgx",
         With("BRIXAHG2\r\n<IMG SRC=\"$\">\r\n<AREA SHAPE=RECT COORDS=\"0,0,9,9\" HREF=\"Web?$\">", name));
     for (const auto& [filter, bytes] : MakeDocuments(name)) {
       SCOPED_TRACE(name + " in " + bytes);
-      Put("sent", bytes);
+      WriteFile("sent", bytes);
       Import("sent", filter);
       ExpectNothing();
     }
@@ -143,12 +143,12 @@ TEST_F(Sent, Documents) {
 }
 
 TEST_F(Sent, Projects) {
-  for (const std::string& name : home_.Names()) {
+  for (const std::string& name : home_.GetHostileNames()) {
     for (const char* lines : kProjects) {
       const std::string text = With(lines, name);
       SCOPED_TRACE(text);
       PutSources();
-      Put("sent.atp", text + "\n/F BrixaFlatFile\nown.tmf\n");
+      WriteFile("sent.atp", text + "\n/F BrixaFlatFile\nown.tmf\n");
       CAtelierDoc document(builds_);
       document.OnOpenDocument("sent.atp");
       document.SetTitle("sent.atp");
@@ -161,7 +161,7 @@ TEST_F(Sent, Projects) {
 
 // A folder that was sent may hold links.
 TEST_F(Sent, LinksForOutputs) {
-  for (const std::string& name : home_.Names()) {
+  for (const std::string& name : home_.GetHostileNames()) {
     for (const char* link : {"sent.tav", "sent.tmf", "sent.DEF", "sent.log", "sent/~VDB"}) {
       SCOPED_TRACE(link + (" to " + name));
       const auto put = [&] {
@@ -170,7 +170,7 @@ TEST_F(Sent, LinksForOutputs) {
         std::filesystem::create_symlink(name, link);
       };
       put();
-      Put("sent.atp", "/F BrixaFlatFile\nown.tmf\n");
+      WriteFile("sent.atp", "/F BrixaFlatFile\nown.tmf\n");
       CAtelierDoc document(builds_);
       document.OnOpenDocument("sent.atp");
       document.SetTitle("sent.atp");
@@ -181,12 +181,12 @@ TEST_F(Sent, LinksForOutputs) {
 }
 
 TEST_F(Sent, OlderProjects) {
-  for (const std::string& name : home_.Names()) {
+  for (const std::string& name : home_.GetHostileNames()) {
     for (const char* line : kOlderProjects) {
       const std::string text = With(line, name);
       SCOPED_TRACE(text);
       PutSources();
-      Put("sent.prj", text + " -f FRTMF31.DLL own.tmf\n");
+      WriteFile("sent.prj", text + " -f FRTMF31.DLL own.tmf\n");
       CAtelierDoc document(builds_);
       AtelierDoc_Read31Prj(document, "sent.prj");
       BuildAll(document);

@@ -4,9 +4,9 @@
 
 #include "../../production/testing/fixture.h"
 #include "filters/kit/run_files.h"
-#include "home.h"
 #include "production/builds/run.h"
-#include "production/projects/commands.h"
+#include "production/projects/foreign_items.h"
+#include "test_home.h"
 
 namespace production {
 namespace {
@@ -25,7 +25,7 @@ class TakenNames : public ProductionTest, protected RunWatcher {
   };
   enum Thing { kFile, kIncluded, kAttached, kSource, kLinkToFile, kLinkToNew, kLinkToFolder, kPipe, kFolder };
 
-  bool Ask(const std::string& question) override {
+  bool Confirm(const std::string& question) override {
     questions_ += question + '\n';
     return agrees_;
   }
@@ -50,9 +50,9 @@ class TakenNames : public ProductionTest, protected RunWatcher {
     for (const auto& entry : fs::directory_iterator(".")) fs::remove_all(entry);
     document_.emplace(builds_);
     document_->SetTitle("book");
-    Put("form.pdf", "form");
-    Put("own.def", "<LN:Part><OD:DL:Form,pdf,\"form.pdf\">");
-    Put("own.tmf", "<DI:\"own.def\"><RD:Part>one<DL:,Form>x<EL><RD:Part>two");
+    WriteFile("form.pdf", "form");
+    WriteFile("own.def", "<LN:Part><OD:DL:Form,pdf,\"form.pdf\">");
+    WriteFile("own.tmf", "<DI:\"own.def\"><RD:Part>one<DL:,Form>x<EL><RD:Part>two");
     document_->InsertFiles({"own.tmf"}, kFlatFileFilter);
   }
   void PutAll() {
@@ -62,12 +62,12 @@ class TakenNames : public ProductionTest, protected RunWatcher {
       infobase_ = Get("book.tav");
       PutProject();
     }
-    Put("book.tav", infobase_);
+    WriteFile("book.tav", infobase_);
   }
 
   template <class What>
   void Execute(const What& what) {
-    if (!GetForeignPlaces(document_->GetProject()).empty()) return;  // the user is asked, and declines
+    if (!GetForeignPaths(document_->GetProject()).empty()) return;  // the user is asked, and declines
     production::Run(document_->GetProject(), what).Execute(*this);
   }
   Kind Tool(const char* name, const char* key, STEPTYPE type, const char* output, const char* filter = "",
@@ -95,18 +95,19 @@ class TakenNames : public ProductionTest, protected RunWatcher {
   void Export(const char* filter, const std::string& path) {
     if (fs::exists(fs::symlink_status(path))) return;
     tagTAV* infobase = nullptr;
-    if (Tav_OpenInfobaseA(ToolSession()->manager, "book.tav", nullptr, &infobase) != TAV_OK) return;
+    if (Tav_OpenInfobaseA(GetToolSession()->manager, "book.tav", nullptr, &infobase) != TAV_OK) return;
     const char* all = "";
     tagTAVPAGE* page = nullptr;
     tagTAVBINDER* binder = nullptr;
     Tav_CreateBinderA(infobase, "", 1, &all, &page, &binder);
-    const flt::AskingRun run(ToolSession(), [this](const std::string& question) { return Ask(question); });
+    const flt::InteractiveRun run(GetToolSession(),
+                                  [this](const std::string& question) { return Confirm(question); });
     TXRPROC procedure = nullptr;
     void* context = nullptr;
     tagFLTSESSION* session = nullptr;
-    ASSERT_EQ(
-        TavFlt_FromTavApiToFilterA(ToolSession(), filter, nullptr, infobase, &procedure, &context, &session),
-        0);
+    ASSERT_EQ(TavFlt_FromTavApiToFilterA(GetToolSession(), filter, nullptr, infobase, &procedure, &context,
+                                         &session),
+              0);
     if (TavFlt_OpenOutputFileA(session, path.c_str()) == 0) {
       Tav_ReadPageRecordsA(page, 0, 2, procedure, context);
       TavFlt_CloseOutputFile(session);
@@ -149,18 +150,18 @@ class TakenNames : public ProductionTest, protected RunWatcher {
     if (const fs::path folder = fs::path(name).parent_path(); !folder.empty()) fs::create_directories(folder);
     switch (thing) {
       case kFile:
-        Put(name, "mine");
+        WriteFile(name, "mine");
         return true;
       case kIncluded:
-        Put(name, "<RD>mine");
-        Put("own.tmf", "<FI:\"" + name + "\">" + Get("own.tmf"));
+        WriteFile(name, "<RD>mine");
+        WriteFile("own.tmf", "<FI:\"" + name + "\">" + Get("own.tmf"));
         return true;
       case kAttached:
-        Put(name, "mine");
-        Put("own.def", "<OD:DL:Mine,x,\"" + name + "\">" + Get("own.def"));
+        WriteFile(name, "mine");
+        WriteFile("own.def", "<OD:DL:Mine,x,\"" + name + "\">" + Get("own.def"));
         return true;
       case kSource:
-        Put(name, "mine");
+        WriteFile(name, "mine");
         document_->InsertFiles({name}, "Text");
         return true;
       case kLinkToFile:
@@ -175,7 +176,7 @@ class TakenNames : public ProductionTest, protected RunWatcher {
       case kPipe:
         return mkfifo(name.c_str(), 0600) == 0;
       case kFolder:
-        Put(name + "/mine", "mine");
+        WriteFile(name + "/mine", "mine");
         return true;
     }
     return false;

@@ -7,8 +7,8 @@
 // bookmarks and highlighters, undoes, saves, closes and opens again. Now and then one optimizes the infobase
 // in place, and now and then one is killed, mostly in a save; the infobase then gets another name for a
 // moment, while the others go on. After each round the infobase must be sound, hold what the users were told
-// (plain_list.h), and a query for a word must give the records that have it. At the first fault it ends, and
-// keeps the folder with the infobase, its state one round before, and the journal.
+// (journal_checker.h), and a query for a word must give the records that have it. At the first fault it ends,
+// and keeps the folder with the infobase, its state one round before, and the journal.
 #include <signal.h>
 #include <sys/mman.h>
 #include <sys/prctl.h>
@@ -20,15 +20,15 @@
 
 #include "controls/document/testing/sample_infobase.h"
 #include "controls/document/text/fragment_builder.h"
-#include "life.h"
 #include "platform/test_folder.h"
 #include "text_marks.h"
+#include "user_process.h"
 
 namespace long_run {
 namespace {
 
 namespace fs = std::filesystem;
-using document::Must;
+using document::RequireSuccess;
 
 constexpr int kEditsInARound = 200, kRecords = 30, kWordsInARecord = 3;
 
@@ -36,60 +36,60 @@ constexpr int kEditsInARound = 200, kRecords = 30, kWordsInARecord = 3;
 
 class Infobase : public platform::TestFolder {
  protected:
-  Infobase() { Must(Tav_Initialize(0x409)); }
+  Infobase() { RequireSuccess(Tav_Initialize(0x409)); }
   ~Infobase() override { Tav_Terminate(); }
 };
 
 TEST_F(Infobase, IsMade) {
-  document::SampleInfobase infobase(thisLife.infobase);
+  document::SampleInfobase infobase(thisProcess.infobase);
   for (const char* field : {"Note", "Popup"}) infobase.AddField(field, "");
   infobase.AddHighlighter("Pen", "underline=1");
-  std::ofstream journal(thisLife.journal);
+  std::ofstream journal(thisProcess.journal);
   std::vector<std::string> records;
   for (int record = 0, number = 1000; record < kRecords; ++record) {
     records.emplace_back();
     for (int word = 0; word < kWordsInARecord; ++word) {
-      const std::string mark = thisLife.name + std::to_string(number++);
+      const std::string mark = thisProcess.name + std::to_string(number++);
       records.back() += mark + ' ';
-      journal << thisLife.name << " types " << mark << " - -\n";
+      journal << thisProcess.name << " types " << mark << " - -\n";
     }
   }
   records.push_back("The end.");
-  infobase.Fill(records);
-  journal << thisLife.name << " saved\n";
+  infobase.SetRecords(records);
+  journal << thisProcess.name << " saved\n";
 }
 
 TEST_F(Infobase, IsSound) {
   tagTAVSESSION* session = nullptr;
   tagTAV* infobase = nullptr;
-  Must(Tav_CreateSession(&session));
-  Must(Tav_OpenInfobaseA(session, thisLife.infobase.c_str(), nullptr, &infobase));
+  RequireSuccess(Tav_CreateSession(&session));
+  RequireSuccess(Tav_OpenInfobaseA(session, thisProcess.infobase.c_str(), nullptr, &infobase));
   EXPECT_EQ(Tav_Confirm(infobase, 0, nullptr, nullptr), TAV_OK) << Tav_GetErrorA();
   Tav_DestroySession(session);
 }
 
 TEST_F(Infobase, HoldsWhatWasSaved) {
-  document::SampleInfobase infobase(thisLife.infobase, document::SampleInfobase::Existing{});
+  document::SampleInfobase infobase(thisProcess.infobase, document::SampleInfobase::Existing{});
   tagTAVCOUNT count{.size = sizeof count};
-  Must(Tav_GetCount(infobase.page, &count));
+  RequireSuccess(Tav_GetCount(infobase.page, &count));
   document::Fragment records;
   for (uint32_t index = 0; index < count.view; ++index) {
     document::FragmentBuilder builder;
-    Must(Tav_ReadPageRecordsA(infobase.page, index, 1, document::FragmentBuilder::Proc, &builder));
+    RequireSuccess(Tav_ReadPageRecordsA(infobase.page, index, 1, document::FragmentBuilder::Proc, &builder));
     records.push_back(builder.Finish().value().front());
     EXPECT_FALSE(records.back().isError) << "record " << index;
   }
 
   std::vector<std::string> stored;
   std::map<std::string, std::set<uint32_t>> recordsWith;
-  for (const TextMark& mark : MarksOf(records, infobase.infobase)) {
+  for (const TextMark& mark : FindTextMarks(records, infobase.infobase)) {
     stored.push_back(mark.name);
-    if (mark.kind != TextMark::Kind::kBookmark) recordsWith[mark.name].insert(mark.place.record);
+    if (mark.kind != TextMark::Kind::kBookmark) recordsWith[mark.name].insert(mark.position.record);
   }
-  for (const std::string& fault : PlainList(thisLife.journal).Compare(stored)) ADD_FAILURE() << fault;
+  for (const std::string& fault : JournalChecker(thisProcess.journal).Compare(stored)) ADD_FAILURE() << fault;
   for (const auto& [mark, places] : recordsWith) {
-    infobase.Ask(mark.c_str());
-    Must(Tav_GetCount(infobase.page, &count));
+    infobase.RunQuery(mark.c_str());
+    RequireSuccess(Tav_GetCount(infobase.page, &count));
     EXPECT_EQ(count.hits, places.size()) << "records for the query " << mark;
   }
 }
@@ -114,21 +114,22 @@ bool Succeeds(const char* test) {
 }
 
 bool EditViews(int edits, uint32_t seed) {
-  thisLife.edits = edits;
-  thisLife.seed = seed;
+  thisProcess.edits = edits;
+  thisProcess.seed = seed;
   return Succeeds("Views.*:Searches.*");
 }
 
 class LongRun {
  public:
   LongRun(fs::path folder, uint32_t seed, Shared* shared) : folder_(std::move(folder)), random_(seed) {
-    thisLife = {kUsers[0] + std::string("0"), folder_ / "book.tav", folder_ / "journal.txt", seed, 0, shared};
+    thisProcess = {
+        kUsers[0] + std::string("0"), folder_ / "book.tav", folder_ / "journal.txt", seed, 0, shared};
   }
 
   bool Run(int edits) {
     bool isWell = Succeeds("Infobase.IsMade");
     for (int left = edits; left > 0 && isWell; left -= kEditsInARound) {
-      fs::copy_file(thisLife.infobase, folder_ / "before.tav", fs::copy_options::overwrite_existing);
+      fs::copy_file(thisProcess.infobase, folder_ / "before.tav", fs::copy_options::overwrite_existing);
       isWell = Work(std::min(left, kEditsInARound)) &&
                Succeeds("Infobase.IsSound:Infobase.HoldsWhatWasSaved") &&
                EditViews(std::min(left, kEditsInARound), static_cast<uint32_t>(random_()));
@@ -140,10 +141,10 @@ class LongRun {
 
  private:
   void BeginUser(size_t user) {
-    thisLife.name = kUsers[user] + std::to_string(++lives_);
-    thisLife.seed = static_cast<uint32_t>(random_());
-    ++thisLife.shared->starting;
-    users_[Begin("User.Works")] = {user, thisLife.name};
+    thisProcess.name = kUsers[user] + std::to_string(++lives_);
+    thisProcess.seed = static_cast<uint32_t>(random_());
+    ++thisProcess.shared->starting;
+    users_[Begin("User.Works")] = {user, thisProcess.name};
   }
 
   void RemoveFolderOf(const std::string& life) const {
@@ -154,13 +155,13 @@ class LongRun {
   }
 
   void RenameForAMoment() {
-    Shared& shared = *thisLife.shared;
+    Shared& shared = *thisProcess.shared;
     shared.isRenamed = true;
     if (!shared.isOptimizing && shared.starting == 0) {
       const fs::path renamed = folder_ / "renamed.tav";
-      fs::rename(thisLife.infobase, renamed);
+      fs::rename(thisProcess.infobase, renamed);
       std::this_thread::sleep_for(std::chrono::milliseconds(random_() % 300));
-      fs::rename(renamed, thisLife.infobase);
+      fs::rename(renamed, thisProcess.infobase);
     }
     shared.isRenamed = false;
   }
@@ -168,19 +169,19 @@ class LongRun {
   // Who was killed begins anew.
   bool Work(int edits) {
     bool isWell = true;
-    thisLife.shared->editsLeft = edits;
+    thisProcess.shared->editsLeft = edits;
     for (size_t user = 0; user < std::size(kUsers); ++user) BeginUser(user);
     while (!users_.empty()) {
       int status = 0;
       const auto [user, life] = users_.extract(wait(&status)).mapped();
       RemoveFolderOf(life);
       if (status == 0) continue;
-      std::ofstream(thisLife.journal, std::ios::app) << life << " dies\n";
-      thisLife.shared->isOptimizing = false;
+      std::ofstream(thisProcess.journal, std::ios::app) << life << " dies\n";
+      thisProcess.shared->isOptimizing = false;
       if (!WIFSIGNALED(status) || WTERMSIG(status) != SIGKILL) {
         std::cout << life << " ended with " << status << '\n';
         isWell = false;
-        thisLife.shared->editsLeft = 0;
+        thisProcess.shared->editsLeft = 0;
       } else {
         ++deaths_;
         RenameForAMoment();

@@ -6,13 +6,13 @@
 #include "controls/document/testing/describe.h"
 #include "controls/document/text/fragment_builder.h"
 #include "controls/document_editing.h"
-#include "life.h"
 #include "reader/view/tests/view_fixture.h"
+#include "user_process.h"
 
 namespace reader::test {
 namespace {
 
-using long_run::thisLife;
+using long_run::thisProcess;
 
 constexpr int kEditsInASearch = 12, kSecondsForASearch = 60;
 constexpr uint32_t kTexts = 24;
@@ -32,13 +32,13 @@ class Searches : public ViewTest {
     const char* const all = "[include:[universe][fulltext]]";
     tagTAVPAGE* page = nullptr;
     tagTAVBINDER* binder = nullptr;
-    Must(Document_Flush(Text()));
-    Must(Tav_CreateBinderA(TavView_GetTav(View()), "", 1, &all, &page, &binder));
+    RequireSuccess(Document_Flush(Text()));
+    RequireSuccess(Tav_CreateBinderA(TavView_GetTav(View()), "", 1, &all, &page, &binder));
     std::vector<std::string> texts;
     for (uint32_t index = 0; index < GetCount(page).view; ++index) {
       document::FragmentBuilder builder;
-      Must(Tav_ReadPageRecordsA(page, index, 1, document::FragmentBuilder::Proc, &builder));
-      texts.push_back(TextOf(builder.Finish()->front()));
+      RequireSuccess(Tav_ReadPageRecordsA(page, index, 1, document::FragmentBuilder::Proc, &builder));
+      texts.push_back(DescribeText(builder.Finish()->front()));
     }
     Tav_DestroyBinder(binder);
     return texts;
@@ -46,7 +46,7 @@ class Searches : public ViewTest {
 
   // The hit's record, and which of its words it is.
   static std::pair<uint32_t, size_t> Hit(const std::string& word) {
-    const uint32_t record = RecordIn(View());
+    const uint32_t record = GetCurrentRecord(View());
     const std::string before = Texts()[record].substr(0, Document_GetCaretPos(Text()));
     size_t words = 0;
     for (size_t at = 0; (at = before.find(word, at)) != before.npos; ++at) ++words;
@@ -60,7 +60,7 @@ class Searches : public ViewTest {
     Document_SetSelection(Text(), Document_GetCaretRecord(Text()), 0, Document_GetCaretRecord(Text()), 0);
     Press(VK_HOME);
     Type(words);
-    if (Below(3)) Command("Save");
+    if (Below(3)) RunCommand("Save");
     const uint32_t record = Document_GetCaretRecord(Text());
     const auto place = offset + static_cast<uint32_t>(words.size());
     Document_SetSelection(Text(), record, place, record, place);
@@ -73,15 +73,15 @@ class Searches : public ViewTest {
     for (const std::string& text : before)
       for (size_t at = 0; (at = text.find(word, at)) != text.npos; ++at) ++expected;
     if (expected == 0) return;
-    Ask(word);
+    RunTypedQuery(word);
     for (size_t keys = Below(3); keys > 0; --keys) Press(Below(2) ? VK_RETURN : VK_F3, 0);
     if (Below(2)) {
       Type("rose");
       EXPECT_EQ(Texts(), before) << "what was typed after a search";
-      Ask(word);
+      RunTypedQuery(word);
     }
-    if (Below(2)) Command("Records with Hits");
-    Must(Document_FirstHit(Text()));
+    if (Below(2)) RunCommand("Records with Hits");
+    RequireSuccess(Document_FirstHit(Text()));
 
     std::set<std::pair<uint32_t, size_t>> passed;
     for (size_t edits = Below(kEditsInASearch);;) {
@@ -94,10 +94,10 @@ class Searches : public ViewTest {
       Press(VK_F3);
     }
     EXPECT_EQ(passed.size(), expected) << word;
-    Command("All Records");
+    RunCommand("All Records");
   }
 
-  std::mt19937 random_{thisLife.seed};
+  std::mt19937 random_{thisProcess.seed};
 };
 
 TEST_F(Searches, PassEachHitOnce) {
@@ -105,10 +105,10 @@ TEST_F(Searches, PassEachHitOnce) {
     document::SampleInfobase book("book.tav");
     std::vector<std::string> texts(kTexts);
     for (std::string& text : texts) text = AnyText();
-    book.Fill(texts);
+    book.SetRecords(texts);
   }
   Start("book.tav");
-  for (int edits = thisLife.edits; edits > 0 && !HasFailure(); edits -= kEditsInASearch) {
+  for (int edits = thisProcess.edits; edits > 0 && !HasFailure(); edits -= kEditsInASearch) {
     LimitTime(kSecondsForASearch);
     Search();
     LimitTime(0);

@@ -4,12 +4,12 @@
 #include <algorithm>
 
 #include "controls/document/text/record.h"
-#include "plain_list.h"
+#include "journal_checker.h"
 
 namespace long_run {
 
 struct TextMark {
-  document::Position place;
+  document::Position position;
   std::string name;
   enum class Kind { kNote, kPopup, kBookmark, kText } kind = Kind::kText;
 
@@ -17,12 +17,12 @@ struct TextMark {
   bool operator==(const TextMark&) const = default;
 };
 
-inline std::vector<TextMark> MarksOf(const document::Fragment& records, tagTAV* infobase) {
+inline std::vector<TextMark> FindTextMarks(const document::Fragment& records, tagTAV* infobase) {
   std::vector<TextMark> marks;
   for (uint32_t index = 0; index < records.size(); ++index) {
     const auto first = static_cast<ptrdiff_t>(marks.size());
     document::LinkPtr link;  // one may run on into the next paragraph
-    records[index].ForEachParagraph(0, records[index].Length(), [&](const document::Place& place) {
+    records[index].ForEachParagraph(0, records[index].Length(), [&](const document::TextLocation& place) {
       const document::Paragraph& paragraph = *place.paragraph;
       using enum TextMark::Kind;
       const auto add = [&](uint32_t offset, std::string_view text, TextMark::Kind kind) {
@@ -34,7 +34,7 @@ inline std::vector<TextMark> MarksOf(const document::Fragment& records, tagTAV* 
       if (paragraph.note) add(0, paragraph.note->content, kNote);
       for (size_t run = 0; run < paragraph.runs.size(); ++run) {
         const document::LinkPtr& next = paragraph.runs[run].link;
-        if (next && !SameLink(next, link)) add(paragraph.RunStart(run), next->content, kPopup);
+        if (next && !IsSameLink(next, link)) add(paragraph.RunStart(run), next->content, kPopup);
         link = next;
       }
       for (const document::Mark& mark : paragraph.marks) {
@@ -47,7 +47,7 @@ inline std::vector<TextMark> MarksOf(const document::Fragment& records, tagTAV* 
       return true;
     });
     std::stable_sort(marks.begin() + first, marks.end(),
-                     [](const TextMark& a, const TextMark& b) { return a.place < b.place; });
+                     [](const TextMark& a, const TextMark& b) { return a.position < b.position; });
   }
   return marks;
 }

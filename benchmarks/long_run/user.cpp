@@ -15,11 +15,11 @@
 #include "controls/document/text/fragment_builder.h"
 #include "controls/document_editing.h"
 #include "filters/tavflt.h"
-#include "life.h"
 #include "platform/desk/clipboard.h"
 #include "platform/desk/toolkit.h"
 #include "reader/view/tests/view_fixture.h"
 #include "text_marks.h"
+#include "user_process.h"
 
 namespace reader::test {
 namespace {
@@ -27,7 +27,7 @@ namespace {
 using document::Position;
 using long_run::FindMarks;
 using long_run::TextMark;
-using long_run::thisLife;
+using long_run::thisProcess;
 
 constexpr int kSecondsForAnEdit = 60, kBookmarkDialog = 125, kBookmarkName = 175;
 constexpr std::chrono::seconds kLongestOptimizing{5};
@@ -45,7 +45,7 @@ class User : public ViewTest {
   size_t Below(size_t limit) { return random_() % limit; }
 
   void Tell(const std::string& words) {
-    std::string line = thisLife.name + ' ' + words;
+    std::string line = thisProcess.name + ' ' + words;
     std::ranges::replace(line, '\n', ' ');
     journal_ << line + '\n' << std::flush;
   }
@@ -58,11 +58,11 @@ class User : public ViewTest {
 
   static document::Fragment SelectedText(ZWND window = Text()) {
     document::FragmentBuilder builder(document::TokenOrder::kRange);
-    Must(Document_GetSelectionTxr(window, document::FragmentBuilder::Proc, &builder));
+    RequireSuccess(Document_GetSelectionTxr(window, document::FragmentBuilder::Proc, &builder));
     return builder.Finish().value();
   }
-  static std::vector<TextMark> MarksOf(const document::Fragment& text) {
-    return long_run::MarksOf(text, TavView_GetTav(View()));
+  static std::vector<TextMark> FindTextMarks(const document::Fragment& text) {
+    return long_run::FindTextMarks(text, TavView_GetTav(View()));
   }
 
   // Until nobody has saved meanwhile, which moves the records under the walk.
@@ -72,7 +72,7 @@ class User : public ViewTest {
       before = std::move(marks_);
       Document_SetSelection(Text(), DOCUMENT_END, DOCUMENT_END, 0, 0);
       text_ = SelectedText();
-      marks_ = MarksOf(text_);
+      marks_ = FindTextMarks(text_);
     } while (marks_ != before);
   }
 
@@ -85,18 +85,18 @@ class User : public ViewTest {
     for (;;)
       if (const TextMark& mark = marks_[Below(marks_.size())]; mark.IsText()) return mark;
   }
-  document::Place PlaceOf(const TextMark& word) const {
-    return text_[word.place.record].Locate(word.place.offset);
+  document::TextLocation PlaceOf(const TextMark& word) const {
+    return text_[word.position.record].Locate(word.position.offset);
   }
 
   // From a word up to another one. False when the window has taken in what others saved since it was read.
   bool Select(const TextMark& from, const TextMark& to, uint32_t more = 0) {
-    Document_SetSelection(Text(), from.place.record, from.place.offset, to.place.record,
-                          to.place.offset + more);
+    Document_SetSelection(Text(), from.position.record, from.position.offset, to.position.record,
+                          to.position.offset + more);
     std::vector<std::string> wanted, selected;
     for (const TextMark* mark = &from; mark < &to || (more && mark == &to); ++mark)
       if (mark->IsText()) wanted.push_back(mark->name);
-    for (const TextMark& mark : MarksOf(SelectedText()))
+    for (const TextMark& mark : FindTextMarks(SelectedText()))
       if (mark.IsText()) selected.push_back(mark.name);
     if (selected == wanted) Tell("selects " + from.name + " to " + to.name);
     return selected == wanted;
@@ -124,7 +124,7 @@ class User : public ViewTest {
     const TextMark* before = &word;
     while (before > marks_.data() && !(--before)->IsText()) {
     }
-    typed_.push_back({thisLife.name + std::to_string(++lastMark_),
+    typed_.push_back({thisProcess.name + std::to_string(++lastMark_),
                       before == &word || !before->IsText() ? long_run::kNoMark : before->name, word.name});
     return typed_.back().mark;
   }
@@ -134,8 +134,8 @@ class User : public ViewTest {
   void Touch(const TextMark& from, const TextMark& to) {
     for (const TextMark& mark : marks_) {
       const bool isNear =
-          from.place.record <= mark.place.record + 1 && mark.place.record <= to.place.record + 1;
-      const bool isBetween = from.place <= mark.place && mark.place < to.place;
+          from.position.record <= mark.position.record + 1 && mark.position.record <= to.position.record + 1;
+      const bool isBetween = from.position <= mark.position && mark.position < to.position;
       if (mark.kind == TextMark::Kind::kNote ? isNear : isBetween) touched_.insert(mark.name);
     }
     // A paragraph's end within a link gives it two.
@@ -155,7 +155,8 @@ class User : public ViewTest {
   }
 
   void Split() {
-    constexpr uint32_t kBreaks[] = {0, kWithShift, kWithCtrl | kWithShift};  // paragraph, line, record
+    constexpr uint32_t kBreaks[] = {0, kShiftModifier,
+                                    kCtrlModifier | kShiftModifier};  // paragraph, line, record
     const TextMark& word = AnyWord();
     Touch(word, word);
     if (PutCaretBefore(word)) Press(VK_RETURN, kBreaks[Below(3)]);
@@ -164,15 +165,15 @@ class User : public ViewTest {
   void Join() {
     for (int tries = 0; tries < 20; ++tries) {
       const TextMark& word = AnyWord();
-      const document::Place place = PlaceOf(word);
+      const document::TextLocation place = PlaceOf(word);
       if (place.offset != place.paragraphStart || !PutCaretBefore(word)) continue;
-      Press(VK_LEFT, kWithShift);
+      Press(VK_LEFT, kShiftModifier);
       const bool isBreak =
-          document::TextOf(SelectedText().front()).find_first_not_of('|') == std::string::npos;
+          document::DescribeText(SelectedText().front()).find_first_not_of('|') == std::string::npos;
       if (!Document_IsSelection(Text()) || !isBreak) continue;
       Touch(word, word);
       // A popup may be on nothing but the break.
-      for (const TextMark& mark : MarksOf(SelectedText())) touched_.insert(mark.name);
+      for (const TextMark& mark : FindTextMarks(SelectedText())) touched_.insert(mark.name);
       return Press(VK_DELETE);
     }
   }
@@ -184,8 +185,8 @@ class User : public ViewTest {
   void CutAndPaste() {
     if (!SelectSome()) return;
     const int messages = messages_;
-    Press('X', kWithCtrl);
-    if (messages_ == messages) Press('V', kWithCtrl);
+    Press('X', kCtrlModifier);
+    if (messages_ == messages) Press('V', kCtrlModifier);
   }
 
   void PasteText() {
@@ -196,11 +197,11 @@ class User : public ViewTest {
     offer.Add(CF_TEXT, "l\x92" + NewMark(word) + (Below(2) ? " \n" : " ") + NewMark(word) + ' ');
     offer.Commit();
     Touch(word, word);
-    Press('V', kWithCtrl);
+    Press('V', kCtrlModifier);
   }
 
   void WriteAside(const char* command, const TextMark& word) {
-    Command(command);
+    RunCommand(command);
     if (!Popup_GetHwnd()) return;
     Type("l’" + NewMark(word) + ' ');
     const int messages = messages_;
@@ -214,8 +215,8 @@ class User : public ViewTest {
   void WriteNote() {
     const TextMark* word = &AnyWord();
     if (!PutCaretBefore(*word)) return;
-    const Position paragraph{word->place.record, PlaceOf(*word).paragraphStart};
-    while (word > marks_.data() && word[-1].place >= paragraph) --word;
+    const Position paragraph{word->position.record, PlaceOf(*word).paragraphStart};
+    while (word > marks_.data() && word[-1].position >= paragraph) --word;
     const std::string beside = word->kind == TextMark::Kind::kNote ? word->name : long_run::kNoMark;
     while (!word->IsText()) ++word;
     WriteAside("Note", *word);
@@ -223,42 +224,43 @@ class User : public ViewTest {
   }
   void WritePopup() {
     const TextMark& word = AnyWord();
-    const auto linkAt = [&](uint32_t offset) { return text_[word.place.record].Locate(offset).run->link; };
-    const uint32_t offset = word.place.offset;
-    const bool isInLink = offset > 0 && linkAt(offset) && SameLink(linkAt(offset - 1), linkAt(offset));
+    const auto linkAt = [&](uint32_t offset) { return text_[word.position.record].Locate(offset).run->link; };
+    const uint32_t offset = word.position.offset;
+    const bool isInLink = offset > 0 && linkAt(offset) && IsSameLink(linkAt(offset - 1), linkAt(offset));
     if (isInLink || !SelectWord(word)) return;
     WriteAside("Popup Link", word);
     if (!typed_.empty()) typed_.back().isPopup = true;
   }
 
   void Highlight() {
-    if (SelectSome()) Command("Highlighter");
+    if (SelectSome()) RunCommand("Highlighter");
   }
 
   void SetBookmark() {
     const TextMark& word = AnyWord();
     if (!PutCaretBefore(word)) return;
     for (const TextMark& mark : marks_)  // which it replaces
-      if (mark.kind == TextMark::Kind::kBookmark && mark.place == word.place) touched_.insert(mark.name);
+      if (mark.kind == TextMark::Kind::kBookmark && mark.position == word.position)
+        touched_.insert(mark.name);
     bookmark_ = NewMark(word);
-    Command("Bookmark");
+    RunCommand("Bookmark");
   }
 
   void Undo() {
-    Press('Z', kWithCtrl);
+    Press('Z', kCtrlModifier);
     hasUndone_ = true;
   }
 
   void Search() {
-    Ask(AnyWord().name);
+    RunTypedQuery(AnyWord().name);
     TavView_ClearQuery(View(), false);
   }
 
-  void Refresh() { Command("Refresh"); }
+  void Refresh() { RunCommand("Refresh"); }
 
   void Save() {
     Tell("saves");
-    const bool isSaved = TavView_Save(&Record());
+    const bool isSaved = TavView_Save(&GetViewRecord());
     Look();
     TellOutcome(isSaved);
   }
@@ -272,7 +274,7 @@ class User : public ViewTest {
     answer_ = saves ? "Yes" : "No";
     if (saves) Tell("saves");
     Wnd_Send(View(), WM_CLOSE);
-    Settle();
+    ProcessPendingEvents();
     const bool isClosed = !View();
     if (hasConflict_ && saves) Open(), Look();  // for what has become of it
     Tell(!isClosed ? "fails" : saves ? "saved" : "leaves");
@@ -283,32 +285,32 @@ class User : public ViewTest {
 
   void Open() {
     for (const auto start = std::chrono::steady_clock::now(); !View();) {
-      if (thisLife.shared->isOptimizing && Below(20)) {
+      if (thisProcess.shared->isOptimizing && Below(20)) {
         std::this_thread::sleep_for(std::chrono::milliseconds(Below(20)));
         if (std::chrono::steady_clock::now() - start < kLongestOptimizing) continue;
       }
-      TavView_Open(thisLife.infobase);
-      Settle();
+      TavView_Open(thisProcess.infobase);
+      ProcessPendingEvents();
     }
   }
 
   void OptimizeInPlace() {
-    if (thisLife.shared->isOptimizing.exchange(true)) return;
-    if (!thisLife.shared->isRenamed && Close()) {
+    if (thisProcess.shared->isOptimizing.exchange(true)) return;
+    if (!thisProcess.shared->isRenamed && Close()) {
       std::this_thread::sleep_for(std::chrono::milliseconds(Below(300)));
       tagTAVSESSION* manager = nullptr;
       tagTOOLSESSION* tool = nullptr;
-      Must(Tav_CreateSession(&manager));
+      RequireSuccess(Tav_CreateSession(&manager));
       EXPECT_EQ(TavFlt_BeginToolSession(manager, nullptr, 0x409, &tool), 0);
       _FLTBUILDINFO build{.capabilities = FLTBUILD_ALL};
-      tagFLTFILENODE node{0, thisLife.infobase.c_str()};
+      tagFLTFILENODE node{0, thisProcess.infobase.c_str()};
       const tagFLTFILELIST input{.kind = STEPIO_INFOBASE, .first = &node}, output{.kind = STEPIO_INFOBASE};
       const int32_t result = TavFlt_DoStepA(tool, "Optimize", nullptr, 0, &build, &input, &output);
       Tell("optimizes: " + (result ? std::string(TavFlt_GetErrorA()) : "done"));
       TavFlt_EndToolSession(tool);
       Tav_DestroySession(manager);
     }
-    thisLife.shared->isOptimizing = false;
+    thisProcess.shared->isOptimizing = false;
     Open();
   }
 
@@ -360,7 +362,7 @@ class User : public ViewTest {
       typed.isApart = answer == "Yes";
       // What the note or popup held before may still stand in its old place too.
       Document_SetSelection(PopupText(), 0, DOCUMENT_END, 0, 0);
-      for (const auto& [start, mark] : FindMarks(document::TextOf(SelectedText(PopupText()).front())))
+      for (const auto& [start, mark] : FindMarks(document::DescribeText(SelectedText(PopupText()).front())))
         Tell("doubles " + mark);
     }
     Tell("reads: " + question + ' ' + answer);
@@ -410,13 +412,13 @@ class User : public ViewTest {
       for (const TextMark& mark : marks_)
         if (mark.name == one)
           for (const TextMark& other : marks_)
-            if (other.place.record == mark.place.record) Tell("doubles " + other.name);
+            if (other.position.record == mark.position.record) Tell("doubles " + other.name);
   }
 
   std::string ShownText() const {
     std::string shown;
     for (const TextMark& mark : marks_)
-      shown += (mark.place.offset ? " " : "\n") + (mark.IsText() ? mark.name : '(' + mark.name + ')');
+      shown += (mark.position.offset ? " " : "\n") + (mark.IsText() ? mark.name : '(' + mark.name + ')');
     return shown;
   }
 
@@ -438,8 +440,8 @@ class User : public ViewTest {
       // Somebody else may have split the paragraph right before its word.
       const bool isRightBefore = mark < behind && std::none_of(mark, behind, std::mem_fn(&TextMark::IsText));
       const TextMark* const beside = findOne(typed.beside);
-      return isRightBefore || (beside && beside->place == mark->place) ||
-             mark->place == Position{behind->place.record, PlaceOf(*behind).paragraphStart};
+      return isRightBefore || (beside && beside->position == mark->position) ||
+             mark->position == Position{behind->position.record, PlaceOf(*behind).paragraphStart};
     }
     return (!before || before < mark) && (!behind || mark < behind);
   }
@@ -482,9 +484,9 @@ class User : public ViewTest {
   }
 
   void Work() {
-    while (thisLife.shared->editsLeft-- > 0 && !HasFailure()) {
+    while (thisProcess.shared->editsLeft-- > 0 && !HasFailure()) {
       LimitTime(kSecondsForAnEdit);
-      if (thisLife.shared->isOptimizing || Below(60) == 0) Close();
+      if (thisProcess.shared->isOptimizing || Below(60) == 0) Close();
       Open();
       Edit();
     }
@@ -502,17 +504,17 @@ class User : public ViewTest {
   bool hasConflict_ = false, hasUndone_ = false;
   int lastMark_ = 100, messages_ = 0, seenMessages_ = 0;
   QObject watch_;
-  std::ofstream journal_{thisLife.journal, std::ios::app};
-  std::mt19937 random_{thisLife.seed};
+  std::ofstream journal_{thisProcess.journal, std::ios::app};
+  std::mt19937 random_{thisProcess.seed};
 };
 
 TEST_F(User, Works) {
   // Who is killed leaves it behind.
-  std::filesystem::create_symlink(folder_,
-                                  std::filesystem::path(thisLife.infobase).replace_filename(thisLife.name));
+  std::filesystem::create_symlink(
+      folder_, std::filesystem::path(thisProcess.infobase).replace_filename(thisProcess.name));
   for (int32_t dialog = -20; dialog < 20000; ++dialog) AllowDialog(dialog);
-  Start(thisLife.infobase);
-  --thisLife.shared->starting;
+  Start(thisProcess.infobase);
+  --thisProcess.shared->starting;
   WatchDialogs();
   Work();
   LimitTime(0);

@@ -14,15 +14,15 @@
 #include "controls/document/testing/sample_infobase.h"
 #include "controls/document/text/fragment_builder.h"
 #include "controls/document_editing.h"
-#include "life.h"
 #include "platform/desk/testing/driver.h"
 #include "platform/test_process.h"
+#include "user_process.h"
 
 namespace long_run {
 namespace {
 
 using namespace desk;
-using document::Must;
+using document::RequireSuccess;
 using document::SampleInfobase;
 
 constexpr int kEditsInAnInfobase = 25, kSecondsForThem = 60;
@@ -93,21 +93,21 @@ class Views : public desk::test::DeskTest {
     for (uint32_t record = 0; record < kRecords; ++record) {
       // Each begins otherwise, so that no piece of one makes another look as if nobody had touched it.
       const std::string text = static_cast<char>('A' + record) + (" " + AnyText());
-      Must(Document_InsertA(window_, (text + (record + 1 < kRecords ? "\f" : "")).c_str(), 0));
+      RequireSuccess(Document_InsertA(window_, (text + (record + 1 < kRecords ? "\f" : "")).c_str(), 0));
       if (record % kRecordsInAPart > 0) continue;
       Document_SetSelection(window_, record, 0, record, 0);
-      Must(Document_SetLevel(window_, &own_->names.at("Part")));
+      RequireSuccess(Document_SetLevel(window_, &own_->names.at("Part")));
       Document_SetSelection(window_, DOCUMENT_END, DOCUMENT_END, DOCUMENT_END, DOCUMENT_END);
     }
     part_ = own_->names.at("Part");
-    Must(Document_Flush(window_));
+    RequireSuccess(Document_Flush(window_));
   }
   void MakeShadow() {
     const tagTAVCREATEOPTIONSA options{
         .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = own_->infobase};
     tagTAV* made = nullptr;
-    Must(Tav_CreateInfobaseA(Tav_GetInfobaseSession(own_->infobase), kShadow, &options, &made));
-    Must(Tav_CommitA(made, nullptr, nullptr));
+    RequireSuccess(Tav_CreateInfobaseA(Tav_GetInfobaseSession(own_->infobase), kShadow, &options, &made));
+    RequireSuccess(Tav_CommitA(made, nullptr, nullptr));
     Tav_CloseInfobase(made);
   }
 
@@ -115,18 +115,18 @@ class Views : public desk::test::DeskTest {
     const char* const descriptions[] = {kAll, kContents};
     tagTAVPAGE* pages[2];
     if (binder_) Tav_DestroyBinder(binder_);  // with its locks
-    Must(Tav_CreateBinderA(own_->infobase, kQuery, 2, descriptions, pages, &binder_));
+    RequireSuccess(Tav_CreateBinderA(own_->infobase, kQuery, 2, descriptions, pages, &binder_));
     tagTAVCOUNT count{sizeof count};
-    Must(Tav_GetCount(pages[0], &count));
+    RequireSuccess(Tav_GetCount(pages[0], &count));
     for (uint32_t tags = 0; tags < count.view; tags += 4)
-      Must(Tav_TagRecord(pages[0], 1, Below(count.view), 1));
-    Must(Tav_GetCount(pages[1], &count));
-    if (count.view > 0) Must(Tav_TagChildren(pages[1], Below(count.view), 1));
-    Must(Document_SetBinderPage(window_, pages[0]));
-    Must(Document_SetViewRecords(window_, view));
+      RequireSuccess(Tav_TagRecord(pages[0], 1, Below(count.view), 1));
+    RequireSuccess(Tav_GetCount(pages[1], &count));
+    if (count.view > 0) RequireSuccess(Tav_TagChildren(pages[1], Below(count.view), 1));
+    RequireSuccess(Document_SetBinderPage(window_, pages[0]));
+    RequireSuccess(Document_SetViewRecords(window_, view));
     tagTAVPAGE* all = nullptr;
-    Must(Tav_AddPageA(binder_, kAll, &all));
-    Must(Document_SetBinderPage(other_, all));
+    RequireSuccess(Tav_AddPageA(binder_, kAll, &all));
+    RequireSuccess(Document_SetBinderPage(other_, all));
   }
   void Close() {
     for (const ZWND window : {window_, other_}) Document_SetBinderPage(window, nullptr);
@@ -150,16 +150,16 @@ class Views : public desk::test::DeskTest {
   static List Read(tagTAVBINDER* binder) {
     tagTAVPAGE* all = nullptr;
     tagTAVCOUNT count{sizeof count};
-    Must(Tav_AddPageA(binder, kAll, &all));
-    Must(Tav_GetCount(all, &count));
+    RequireSuccess(Tav_AddPageA(binder, kAll, &all));
+    RequireSuccess(Tav_GetCount(all, &count));
     List list;
     for (uint32_t index = 0; index < count.view; ++index) {
       document::FragmentBuilder builder;
-      Must(Tav_ReadPageRecordsA(all, index, 1, document::FragmentBuilder::Proc, &builder));
+      RequireSuccess(Tav_ReadPageRecordsA(all, index, 1, document::FragmentBuilder::Proc, &builder));
       const document::Record record = builder.Finish()->front();
-      list.push_back({record.id, record.level, TextOf(record)});
+      list.push_back({record.id, record.level, DescribeText(record)});
     }
-    Must(Tav_RemovePage(all));
+    RequireSuccess(Tav_RemovePage(all));
     return list;
   }
   void Expect(const List& expected) {
@@ -275,12 +275,12 @@ class Views : public desk::test::DeskTest {
 
   // Typing goes on where it was.
   void Save() {
-    Must(Document_Flush(window_));
-    Must(Document_Flush(other_));
+    RequireSuccess(Document_Flush(window_));
+    RequireSuccess(Document_Flush(other_));
     Caret caret = LeaveSelection();
     Tell("saves");
-    Must(Tav_CommitA(own_->infobase, nullptr, nullptr));
-    Must(Tav_RefreshInfobase(own_->infobase));
+    RequireSuccess(Tav_CommitA(own_->infobase, nullptr, nullptr));
+    RequireSuccess(Tav_RefreshInfobase(own_->infobase));
     states_.push_back(Read());
     if (Find(states_.back(), caret.record) == states_.back().end()) caret = LeaveSelection();
     if (IsNone(caret.record)) return;  // the view is empty
@@ -324,10 +324,10 @@ class Views : public desk::test::DeskTest {
     const pid_t process = fork();
     if (process != 0) return waitpid(process, nullptr, 0), deaths;
     try {
-      Must(Tav_Initialize(0x409));
+      RequireSuccess(Tav_Initialize(0x409));
       SampleInfobase infobase(std::filesystem::exists(kShadow) ? kShadow : kMaster,
                               SampleInfobase::Existing{});
-      infobase.Rewrite(index, LastWords(deaths));
+      infobase.ReplaceRecord(index, LastWords(deaths));
       const auto report = [](void*, uint32_t percent, const char*) -> int32_t {
         if (percent >= static_cast<uint32_t>(deaths) * 7 % 101) kill(getpid(), SIGKILL);
         return 1;
@@ -350,19 +350,19 @@ class Views : public desk::test::DeskTest {
   void SaveAsAnotherUser() {
     if (!path_) return;
     if (!theirs_) theirs_.emplace(path_, SampleInfobase::Existing{});
-    Must(Tav_RefreshInfobase(theirs_->infobase));
+    RequireSuccess(Tav_RefreshInfobase(theirs_->infobase));
     const uint32_t any = Below(kRecords), index = Below(3) ? ShownIn(theirs_->otherPage).value_or(any) : any;
     const std::string text = AnyText();
-    const auto save = [this] { Must(Tav_CommitA(theirs_->infobase, nullptr, nullptr)); };
+    const auto save = [this] { RequireSuccess(Tav_CommitA(theirs_->infobase, nullptr, nullptr)); };
     try {
-      const tagTAVID id = theirs_->IdAt(index);
+      const tagTAVID id = theirs_->GetRecordId(index);
       if (mayShow_.contains(id)) return;
       switch (Below(5)) {
         case 0: {
           if (index >= kRecords) return;
-          const std::string words = LastWords(mortal_.Do(static_cast<int>(index)));
+          const std::string words = LastWords(mortal_.RunStep(static_cast<int>(index)));
           Tell("another user dies in a save of ", id.serial);
-          Must(Tav_RefreshInfobase(theirs_->infobase));
+          RequireSuccess(Tav_RefreshInfobase(theirs_->infobase));
           List now = Read(theirs_->binder);
           if (Find(now, id)->text == words + "|") Overtake(id, words);
           break;
@@ -375,8 +375,8 @@ class Views : public desk::test::DeskTest {
           ForEachState([&](List& list) { std::erase_if(list, [&](const Entry& e) { return e.id == id; }); });
           break;
         case 2: {
-          theirs_->InsertAfter(index, text);
-          const tagTAVID made = theirs_->IdAt(index + 1);
+          theirs_->InsertRecordAfter(index, text);
+          const tagTAVID made = theirs_->GetRecordId(index + 1);
           save();
           Tell("another user puts ", made.serial, " behind ", id.serial);
           // Undo may remove the record `id` again when an older state lacks it. Nobody knows where `made`
@@ -391,7 +391,7 @@ class Views : public desk::test::DeskTest {
           break;
         }
         default:
-          theirs_->Rewrite(index, text);
+          theirs_->ReplaceRecord(index, text);
           save();
           Tell("another user writes '", text, "' into ", id.serial);
           Overtake(id, text);
@@ -411,14 +411,14 @@ class Views : public desk::test::DeskTest {
     const std::string text = AnyText();
     const uint32_t kind = Below(5);
     if (kind == 0) {
-      master.InsertAfter(index, text);
-      mayShow_.insert(master.IdAt(index + 1));
+      master.InsertRecordAfter(index, text);
+      mayShow_.insert(master.GetRecordId(index + 1));
       Tell("the master gets '", text, "' behind ", id.serial);
-      return Must(Tav_CommitA(master.infobase, nullptr, nullptr));
+      return RequireSuccess(Tav_CommitA(master.infobase, nullptr, nullptr));
     }
     const bool isDeleted = kind == 1;
-    isDeleted ? master.Remove(index) : master.Rewrite(index, text);
-    Must(Tav_CommitA(master.infobase, nullptr, nullptr));
+    isDeleted ? master.Remove(index) : master.ReplaceRecord(index, text);
+    RequireSuccess(Tav_CommitA(master.infobase, nullptr, nullptr));
     Tell("the master has '", isDeleted ? "" : text, "' for ", id.serial);
     mastersFormer_[id] = before[index].text;
     if (rewritten_.contains(id)) return;
@@ -435,8 +435,8 @@ class Views : public desk::test::DeskTest {
   // A new edition of the shadow's master: what the reader has not changed follows it, and all else stays.
   void Publish(uint32_t view) {
     Save();
-    Must(Document_Flush(window_));
-    Must(Tav_CommitA(own_->infobase, nullptr, nullptr));
+    RequireSuccess(Document_Flush(window_));
+    RequireSuccess(Tav_CommitA(own_->infobase, nullptr, nullptr));
     List expected = Read();
     Close();
     {
@@ -447,13 +447,13 @@ class Views : public desk::test::DeskTest {
         if (mine == expected.end() || merged_.contains(mine->id)) continue;
         rewritten_.erase(mine->id);
         if (!IsNone(mine->level) || Below(2)) continue;
-        master.Rewrite(index, "edited " + std::to_string(index));
+        master.ReplaceRecord(index, "edited " + std::to_string(index));
         mine->text = "edited " + std::to_string(index) + "|";
       }
       const auto last = static_cast<uint32_t>(before.size() - 1);
-      master.InsertAfter(last, "added");
-      mayShow_.insert(master.IdAt(last + 1));
-      Must(Tav_CommitA(master.infobase, nullptr, nullptr));
+      master.InsertRecordAfter(last, "added");
+      mayShow_.insert(master.GetRecordId(last + 1));
+      RequireSuccess(Tav_CommitA(master.infobase, nullptr, nullptr));
     }
     Open(kShadow, view);
     Reconcile(std::move(expected));
@@ -462,8 +462,8 @@ class Views : public desk::test::DeskTest {
   // Where both have changed a text, both are there; one that the shadow has only undone may give way.
   void Reconcile(List expected) {
     constexpr uint32_t kAllVersions = 7;
-    Must(Tav_ReconcileShadowA(own_->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
-    Must(Tav_CommitA(own_->infobase, nullptr, nullptr));
+    RequireSuccess(Tav_ReconcileShadowA(own_->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
+    RequireSuccess(Tav_CommitA(own_->infobase, nullptr, nullptr));
     Tell("reconciles");
     const std::set<tagTAVID> fromMaster = std::exchange(mayShow_, {});
     List now = Read();
@@ -541,7 +541,7 @@ class Views : public desk::test::DeskTest {
       states_ = {Read()};
       return Work(kEditsInAnInfobase);
     }
-    Must(Tav_CommitA(own_->infobase, nullptr, nullptr));
+    RequireSuccess(Tav_CommitA(own_->infobase, nullptr, nullptr));
     if (kind != kOrdinary) MakeShadow();
     const char* const path = kind == kOrdinary ? kMaster : kShadow;
     Open(path, view);
@@ -550,7 +550,7 @@ class Views : public desk::test::DeskTest {
     Work(kEditsInAnInfobase);
     if (kind != kOrdinary) Publish(view);
     Save();
-    Must(Tav_CommitA(own_->infobase, nullptr, nullptr));
+    RequireSuccess(Tav_CommitA(own_->infobase, nullptr, nullptr));
     Open(path, view);
     Tell("opens it again");
     Expect(List(states_.back()));
@@ -576,11 +576,11 @@ class Views : public desk::test::DeskTest {
   std::set<tagTAVID> mayShow_;  // what the master has got or deleted since, which no list here has
   int texts_ = 0;
   std::string trace_;
-  std::mt19937 random_{thisLife.seed};
+  std::mt19937 random_{thisProcess.seed};
 };
 
 TEST_F(Views, ChangeNothingButWhatIsEdited) {
-  for (int edits = thisLife.edits; edits > 0 && !HasFailure(); edits -= kEditsInAnInfobase)
+  for (int edits = thisProcess.edits; edits > 0 && !HasFailure(); edits -= kEditsInAnInfobase)
     WorkOn(static_cast<Kind>(Below(kKinds)), kViews[Below(std::size(kViews))]);
 }
 

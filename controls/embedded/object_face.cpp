@@ -31,7 +31,8 @@ int32_t TwipsOf(int32_t himetric) {
 std::string LabelOf(const StoredObject& stored) {
   if (stored.package) {
     const std::string& name = stored.package->name;
-    return platform::ToNearest(platform::Decode(name.substr(name.find_last_of("/\\") + 1), platform::kUtf8));
+    return platform::Transliterate(
+        platform::Decode(name.substr(name.find_last_of("/\\") + 1), platform::kUtf8));
   }
   return stored.className.empty() ? Ctl_Text(msg::kEmbeddedObject) : stored.className;
 }
@@ -46,7 +47,7 @@ std::string_view FirstLine(const desk::Font& font, std::string_view text, double
 
 }  // namespace
 
-ObjectFace::ObjectFace(const StoredObject& stored) : size_{kInch, kInch} {
+ObjectPicture::ObjectPicture(const StoredObject& stored) : size_{kInch, kInch} {
   if (stored.picture && stored.picture->kind == ole::Presentation::Kind::kMetafile) {
     metafile_ = stored.picture;
   } else if (const auto raster =
@@ -58,26 +59,26 @@ ObjectFace::ObjectFace(const StoredObject& stored) : size_{kInch, kInch} {
     return;
   }
   label_ = LabelOf(stored).substr(0, kLongestLabel);
-  if (stored.package) icon_ = desk::Res_Picture(ResourceHandle(), kPackagePicture);
+  if (stored.package) icon_ = desk::Res_Picture(GetResourceHandle(), kPackagePicture);
 }
 
-void ObjectFace::Paint(ZDC surface, const ZRECT& rect) const {
+void ObjectPicture::Paint(ZDC surface, const ZRECT& rect) const {
   constexpr uint64_t kQuick = 300;  // milliseconds
   if (desk::Draw_IsPrinter(surface)) return Draw(surface, rect, 0);
   const ZSIZE pixels =
       desk::FromQt(desk::Draw_Painter(surface)->deviceTransform().mapRect(desk::ToQt(rect)).size());
-  if (slowFor_ == pixels) return desk::Draw_Picture(surface, slow_, rect);
-  const uint64_t start = platform::Milliseconds();
-  Draw(surface, rect, desk::kPatienceOnScreen);
-  if (platform::Milliseconds() - start < kQuick) return;
-  slow_ = Drawn({1.0 * pixels.width, 1.0 * pixels.height}, desk::kPatienceOnScreen);
-  slowFor_ = desk::SharedPatience::IsOver() ? ZSIZE() : pixels;
+  if (slowDrawingSize_ == pixels) return desk::Draw_Picture(surface, slowDrawing_, rect);
+  const uint64_t start = platform::GetMonotonicMilliseconds();
+  Draw(surface, rect, desk::kScreenTimeLimit);
+  if (platform::GetMonotonicMilliseconds() - start < kQuick) return;
+  slowDrawing_ = DrawToPicture({1.0 * pixels.width, 1.0 * pixels.height}, desk::kScreenTimeLimit);
+  slowDrawingSize_ = desk::SharedTimeLimit::IsExpired() ? ZSIZE() : pixels;
 }
 
-void ObjectFace::Draw(ZDC surface, const ZRECT& rect, uint32_t patience) const {
+void ObjectPicture::Draw(ZDC surface, const ZRECT& rect, uint32_t timeLimit) const {
   if (!desk::Draw_IsPrinter(surface)) desk::Draw_Fill(surface, rect, desk::kWhite);
   if (metafile_) {
-    desk::Draw_Metafile(surface, metafile_->bytes, rect, {metafile_->width, metafile_->height}, patience);
+    desk::Draw_Metafile(surface, metafile_->bytes, rect, {metafile_->width, metafile_->height}, timeLimit);
   } else if (bitmap_) {
     desk::Draw_Picture(surface, bitmap_, rect);
   } else {
@@ -86,7 +87,7 @@ void ObjectFace::Draw(ZDC surface, const ZRECT& rect, uint32_t patience) const {
 }
 
 // What the box holds is laid out in a square of an inch, and scaled into its middle.
-void ObjectFace::PaintBox(ZDC surface, const ZRECT& rect) const {
+void ObjectPicture::PaintBox(ZDC surface, const ZRECT& rect) const {
   constexpr double kSide = desk::kPixelsPerInch, kPadding = 4, kIconSide = 48, kTextSize = 11;
   const double scale = std::min(rect.Width(), rect.Height()) / kSide;
   if (scale <= 0) return;
@@ -112,26 +113,26 @@ void ObjectFace::PaintBox(ZDC surface, const ZRECT& rect) const {
   }
 }
 
-desk::Picture ObjectFace::Drawn(desk::PointF size, uint32_t patience) const {
+desk::Picture ObjectPicture::DrawToPicture(desk::PointF size, uint32_t timeLimit) const {
   constexpr double kLongestSide = 4096;
   const double scale = std::min(1.0, kLongestSide / std::max(size.x, size.y));
   const auto pixels = [&](double side) { return std::max(static_cast<int32_t>(side * scale + 0.5), 1); };
-  const ZRECT whole = ZRECT::At({}, {pixels(size.x), pixels(size.y)});
+  const ZRECT whole = ZRECT::FromPositionAndSize({}, {pixels(size.x), pixels(size.y)});
   const desk::Canvas canvas(whole.Size());
-  Draw(canvas.Dc(), whole, patience);
+  Draw(canvas.GetSurface(), whole, timeLimit);
   return canvas.ToPicture();
 }
 
-desk::Picture ObjectFace::ToPixels() const {
+desk::Picture ObjectPicture::ToPixels() const {
   constexpr double kScale = 1.0 * desk::kPixelsPerInch / kInch;
-  return bitmap_ ? bitmap_ : Drawn({size_.width * kScale, size_.height * kScale}, 0);
+  return bitmap_ ? bitmap_ : DrawToPicture({size_.width * kScale, size_.height * kScale}, 0);
 }
 
-void ObjectFace::CopyToClipboard(const std::shared_ptr<const ObjectFace>& face) {
+void ObjectPicture::CopyToClipboard(const std::shared_ptr<const ObjectPicture>& picture) {
   desk::ClipOffer offer;
-  if (face->metafile_ && platform::IsWindowsMetafile(face->metafile_->bytes))
-    offer.Add(desk::CF_METAFILEPICT, [face] { return ole::ToMetafileFile(*face->metafile_); });
-  offer.AddPicture([face] { return face->ToPixels(); });
+  if (picture->metafile_ && platform::IsWindowsMetafile(picture->metafile_->bytes))
+    offer.Add(desk::CF_METAFILEPICT, [picture] { return ole::MakeMetafileFile(*picture->metafile_); });
+  offer.AddPicture([picture] { return picture->ToPixels(); });
   offer.Commit();
 }
 

@@ -9,29 +9,29 @@
 namespace controls {
 
 // It needs neither infobase nor library once it is made, so that the clipboard may keep it.
-class ObjectFace {
+class ObjectPicture {
  public:
-  explicit ObjectFace(const StoredObject& stored);
+  explicit ObjectPicture(const StoredObject& stored);
 
   ZSIZE NaturalSize() const { return size_; }  // twips
   // On white, for which stored pictures were drawn.
   void Paint(ZDC surface, const ZRECT& rect) const;
-  static void CopyToClipboard(const std::shared_ptr<const ObjectFace>& face);
+  static void CopyToClipboard(const std::shared_ptr<const ObjectPicture>& picture);
 
  private:
   // `patience` is that of `Draw_Metafile`.
-  void Draw(ZDC surface, const ZRECT& rect, uint32_t patience) const;
+  void Draw(ZDC surface, const ZRECT& rect, uint32_t timeLimit) const;
   void PaintBox(ZDC surface, const ZRECT& rect) const;
   // In `size` pixels, or in fewer of the same shape when a side would be too long.
-  desk::Picture Drawn(desk::PointF size, uint32_t patience) const;
+  desk::Picture DrawToPicture(desk::PointF size, uint32_t timeLimit) const;
   desk::Picture ToPixels() const;
 
   ZSIZE size_;
   std::optional<ole::Presentation> metafile_;
   desk::Picture bitmap_;
   desk::Picture icon_;
-  mutable desk::Picture slow_;  // a metafile that takes long, as far as it was drawn
-  mutable ZSIZE slowFor_;       // the size for which that was drawn, in pixels of the device
+  mutable desk::Picture slowDrawing_;  // a metafile that takes long, as far as it was drawn
+  mutable ZSIZE slowDrawingSize_;      // the size for which that was drawn, in pixels of the device
   std::string label_;
 };
 

@@ -22,14 +22,14 @@ constexpr int32_t kOpenVerb = 0;
 struct COleSite {
   COleSite(tagTAV* infobase, StoredObject stored)
       : infobase(infobase),
-        face(std::make_shared<ObjectFace>(stored)),
+        face(std::make_shared<ObjectPicture>(stored)),
         size(face->NaturalSize()),
         isStatic(stored.isStatic) {
     if (!isStatic && stored.package && stored.package->file) package = std::move(stored.package);
   }
 
   tagTAV* infobase;
-  std::shared_ptr<const ObjectFace> face;
+  std::shared_ptr<const ObjectPicture> face;
   ZSIZE size;
   bool isStatic;
   std::optional<ole::Package> package;  // only one that can be opened
@@ -69,7 +69,7 @@ int32_t Answer(uint32_t failure, Work&& work) noexcept {
 // Gives the file's path. What is changed in this copy would go with it, so programs must ask for another
 // place.
 std::string Unpack(tagTAV* infobase, const ole::Package& package) {
-  const std::string name = SafeFileName(package.name);
+  const std::string name = MakeSafeFileName(package.name);
   platform::TempFolder& folder = State().folders[infobase].emplace_back();
   const bool hasFolder = folder.Create() == 0;
   const std::string path = folder.GetPath() + '/' + name;
@@ -81,8 +81,8 @@ std::string Unpack(tagTAV* infobase, const ole::Package& package) {
 }  // namespace
 
 void StartOleHandler() {
-  CheckOwn(Ole_Start(kObjInterfaceVersion));
-  AtLibraryStop(Ole_Stop);
+  CheckLibraryCode(Ole_Start(kObjInterfaceVersion));
+  RunAtLibraryStop(Ole_Stop);
   ObjMgr_RegisterOle({.GetErrorA = Ole_GetError,
                       .Load = Ole_Load,
                       .Save = Ole_Save,
@@ -126,7 +126,7 @@ int32_t Ole_Create(ZWND, tagCLIENT*, tagTAV* infobase, const tagOLEREQUEST* requ
   return Answer(msg::kObjectNotInserted, [&] {
     const uint32_t way = request->flags & (OLEREQUEST_NEW | OLEREQUEST_LINK | OLEREQUEST_FROM_FILE);
     if (way != OLEREQUEST_FROM_FILE || !request->path) Fail(ZRCTRL_FAILED, msg::kOnlyFilesCanBeInserted);
-    ole::Package package = PackageOfFile(request->path);
+    ole::Package package = ReadPackageFromFile(request->path);
     auto site = std::make_unique<COleSite>(
         infobase, StoredObject{.className = ole::kPackageClass, .package = std::move(package)});
     *id = StorePackage(infobase, *site->package);
@@ -163,7 +163,7 @@ void Ole_Destroy(tagOBJECT* object) {
 }
 
 int32_t Ole_CopyToClipboard(tagOBJECT* object) {
-  return Answer(msg::kObjectNotCopied, [&] { ObjectFace::CopyToClipboard(SiteOf(object).face); });
+  return Answer(msg::kObjectNotCopied, [&] { ObjectPicture::CopyToClipboard(SiteOf(object).face); });
 }
 
 int32_t Ole_GetSize(tagOBJECT* object, int32_t* width, int32_t* height) {
@@ -191,7 +191,7 @@ int32_t Ole_ExecuteVerb(tagOBJECT* object, ZWND window, int32_t, int32_t, int32_
     if (site.isStatic) Fail(ZRCTRL_FAILED, msg::kObjectIsOnlyPicture);
     if (!site.package || verb != kOpenVerb) Fail(ZRCTRL_FAILED, msg::kObjectCannotBeOpened);
     const int32_t code = ZrCtrl_OpenFile(window, Unpack(site.infobase, *site.package).c_str());
-    if (code != ZRCTRL_CANCELLED) CheckOwn(code);
+    if (code != ZRCTRL_CANCELLED) CheckLibraryCode(code);
   });
 }
 

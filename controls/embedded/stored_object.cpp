@@ -107,9 +107,9 @@ StoredObject ReadStoredObject(tagTAV* infobase, const tagTAVID& id) {
     stored.isStatic = isStatic.size() == 1 && isStatic[0] != 0;
     format = version[1];
   } else {
-    RequireIntact(ole::IsOle1Head(bytes) && bytes[0] == kStreamFormat);
+    RequireIntact(ole::IsOle1Header(bytes) && bytes[0] == kStreamFormat);
     format = kStreamFormat;
-    bytes.erase(0, ole::kOle1HeadSize);
+    bytes.erase(0, ole::kOle1HeaderSize);
   }
 
   std::optional<ole::Tree> tree;
@@ -120,14 +120,14 @@ StoredObject ReadStoredObject(tagTAV* infobase, const tagTAVID& id) {
     tree = ole::Ole1ToStorage(*stream);
   }
   RequireIntact(tree.has_value());
-  stored.className = ole::ClassNameOf(*tree);
+  stored.className = ole::GetClassName(*tree);
   stored.picture = ole::FindPresentation(*tree);
   stored.package = ole::ReadPackage(*tree);
   return stored;
 }
 
-ole::Package PackageOfFile(const std::string& path) {
-  const ole::SourcePtr source = ole::SourceOfFile(path);
+ole::Package ReadPackageFromFile(const std::string& path) {
+  const ole::SourcePtr source = ole::OpenFileSource(path);
   ole::Package package{platform::GetFileName(path)};
   if (source && source->Size() < kLargestPackage) package.file = source->ReadAll();
   if (!package.file) Fail(ZRCTRL_FAILED, msg::kFileUnreadableOrTooLarge, {path});

@@ -17,7 +17,7 @@ struct StoredObject {
 // Reads it whole, and leaves nothing open.
 StoredObject ReadStoredObject(tagTAV* infobase, const tagTAVID& id);
 
-ole::Package PackageOfFile(const std::string& path);
+ole::Package ReadPackageFromFile(const std::string& path);
 // Makes a new object of it, whole or not at all.
 tagTAVID StorePackage(tagTAV* infobase, const ole::Package& package);
 

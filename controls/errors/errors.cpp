@@ -39,12 +39,12 @@ std::string ManagerText() {
 
 }  // namespace
 
-std::string Ctl_Text(uint32_t number, Inserts inserts) {
-  return common::FormatPrintf(uikit::FastString(number), inserts);
+std::string Ctl_Text(uint32_t messageId, Inserts inserts) {
+  return common::FormatPrintf(uikit::FastString(messageId), inserts);
 }
 
-int32_t Ctl_SetError(int32_t code, uint32_t number, Inserts inserts) {
-  return Ctl_SetErrorText(code, Ctl_Text(number, inserts));
+int32_t Ctl_SetError(int32_t code, uint32_t messageId, Inserts inserts) {
+  return Ctl_SetErrorText(code, Ctl_Text(messageId, inserts));
 }
 
 int32_t Ctl_SetErrorText(int32_t code, std::string_view text) {
@@ -64,15 +64,15 @@ const std::string& Ctl_ErrorText() {
   return ErrorText();
 }
 
-void Fail(int32_t code, uint32_t number, Inserts inserts) {
-  throw common::CException(code, Ctl_Text(number, inserts));
+void Fail(int32_t code, uint32_t messageId, Inserts inserts) {
+  throw common::CException(code, Ctl_Text(messageId, inserts));
 }
 
 void Check(int32_t managerCode) {
   if (managerCode != TAV_OK) throw common::CException(CodeFor(managerCode), ManagerText());
 }
 
-void CheckOwn(int32_t code) {
+void CheckLibraryCode(int32_t code) {
   if (code != ZRCTRL_OK) throw common::CException(code, ErrorText());
 }
 

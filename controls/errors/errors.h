@@ -19,11 +19,11 @@ namespace controls {
 using Inserts = std::initializer_list<common::Insert>;
 
 // A numbered text of the library with its inserts, in the notation of printf.
-std::string Ctl_Text(uint32_t number, Inserts inserts = {});
+std::string Ctl_Text(uint32_t messageId, Inserts inserts = {});
 
 // Each makes something the error text and returns the code; with code 0 the text stays. Only numbered texts
 // are formats: what comes from a file, a handler or the system is taken as it is.
-int32_t Ctl_SetError(int32_t code, uint32_t number, Inserts inserts = {});
+int32_t Ctl_SetError(int32_t code, uint32_t messageId, Inserts inserts = {});
 int32_t Ctl_SetErrorText(int32_t code, std::string_view text);
 // The manager's last text without its last line, and the library's code for the manager's.
 int32_t Ctl_SetManagerError(int32_t managerCode);
@@ -33,9 +33,9 @@ const std::string& Ctl_ErrorText();
 
 // The same as exceptions. `Check` throws unless the manager's code is 0, `CheckOwn` unless the library's is;
 // it keeps the text that is set.
-[[noreturn]] void Fail(int32_t code, uint32_t number, Inserts inserts = {});
+[[noreturn]] void Fail(int32_t code, uint32_t messageId, Inserts inserts = {});
 void Check(int32_t managerCode);
-void CheckOwn(int32_t code);
+void CheckLibraryCode(int32_t code);
 
 // Inside a handler: makes what was caught the error text, and returns its code.
 int32_t Ctl_SetCaughtError() noexcept;

@@ -47,7 +47,7 @@ bool HasRunningExtension(std::string_view name) {
   name = name.substr(0, name.find_last_not_of(". ") + 1);
   const size_t dot = name.rfind('.');
   return dot != name.npos &&
-         kRunningExtensions.find(' ' + common::AsciiLower(name.substr(dot + 1)) + ' ') != name.npos;
+         kRunningExtensions.find(' ' + common::ToAsciiLower(name.substr(dot + 1)) + ' ') != name.npos;
 }
 
 bool HasRunningContent(std::string_view bytes) {
@@ -63,7 +63,7 @@ bool IsRunningType(const QMimeType& type) {
 
 }  // namespace
 
-FileKind JudgeFile(std::string_view name, std::string_view beginning) {
+FileKind DetectFileKind(std::string_view name, std::string_view beginning) {
   const QMimeDatabase types;
   const QString fileName = QString::fromUtf8(name.data(), std::ssize(name));
   const QByteArray data(beginning.data(), std::ssize(beginning));

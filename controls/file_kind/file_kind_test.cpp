@@ -20,13 +20,15 @@ TEST(FileKind, ProgramsAreKnownByNameAndByContent) {
       {"a", "\n[Desktop Entry]\n"},
       {"a.txt", "!<arch>\ndebian-binary   "},
       {"a.zip", "PK\3\4" + std::string(26, '\0') + "META-INF/MANIFEST.MF"}};
-  for (const auto& [name, bytes] : kRunning) EXPECT_TRUE(JudgeFile(name, bytes).couldRun) << name << bytes;
+  for (const auto& [name, bytes] : kRunning)
+    EXPECT_TRUE(DetectFileKind(name, bytes).mayBeExecutable) << name << bytes;
   const std::pair<const char*, const char*> kHarmless[] = {{"a.txt", "Dear Sir"},
                                                            {"exe", ""},
                                                            {"a.sh.pdf", "%PDF-1.4"},
                                                            {"a.docx", "PK\3\4"},
                                                            {"a.html", "<html>"}};
-  for (const auto& [name, bytes] : kHarmless) EXPECT_FALSE(JudgeFile(name, bytes).couldRun) << name;
+  for (const auto& [name, bytes] : kHarmless)
+    EXPECT_FALSE(DetectFileKind(name, bytes).mayBeExecutable) << name;
 }
 
 }  // namespace

@@ -16,14 +16,14 @@ int32_t IgnoreEvent(void*, uint32_t, uintptr_t, uintptr_t) {
 
 }  // namespace
 
-int32_t ValidZoom(int32_t percent) {
+int32_t NormalizeZoom(int32_t percent) {
   return percent == 0 ? 120 : std::clamp(percent, 10, 500);
 }
 
-int32_t WheelCounter::Steps(uintptr_t wparam, int32_t perNotch) {
-  rest_ += desk::WheelOf(wparam) * perNotch;
-  const int32_t steps = rest_ / desk::kWheelNotch;
-  rest_ %= desk::kWheelNotch;
+int32_t WheelCounter::CountSteps(uintptr_t wparam, int32_t stepsPerNotch) {
+  remainder_ += desk::GetWheelDelta(wparam) * stepsPerNotch;
+  const int32_t steps = remainder_ / desk::kWheelNotch;
+  remainder_ %= desk::kWheelNotch;
   return steps;
 }
 
@@ -42,8 +42,8 @@ int32_t Control::Notify(uint32_t code, uintptr_t first, uintptr_t second) const 
   return proc_ && desk::Wnd_Exists(window_) ? proc_(user_, code, first, second) : 0;
 }
 
-std::shared_ptr<Control> ControlOf(ZWND window, std::string_view className) {
-  const Holder* holder = desk::Wnd_IsClass(window, className) ? desk::Wnd_Data<Holder>(window) : nullptr;
+std::shared_ptr<Control> FindLiveControl(ZWND window, std::string_view className) {
+  const Holder* holder = desk::Wnd_IsClass(window, className) ? desk::Wnd_GetDataAs<Holder>(window) : nullptr;
   return holder ? *holder : nullptr;
 }
 
@@ -51,8 +51,8 @@ intptr_t DispatchToControl(std::shared_ptr<Control> (*make)(ZWND), ZWND window, 
                            uintptr_t wparam, intptr_t lparam) {
   try {
     if (message == desk::WM_CREATE) desk::Wnd_SetData(window, new Holder(make(window)));
-    Holder* holder = desk::Wnd_Data<Holder>(window);
-    if (!holder) return desk::Wnd_Default(window, message, wparam, lparam);
+    Holder* holder = desk::Wnd_GetDataAs<Holder>(window);
+    if (!holder) return desk::Wnd_CallDefault(window, message, wparam, lparam);
     const Holder control = *holder;
     if (message == desk::WM_DESTROY) {
       desk::Wnd_SetData(window, nullptr);
@@ -65,7 +65,7 @@ intptr_t DispatchToControl(std::shared_ptr<Control> (*make)(ZWND), ZWND window, 
   }
 }
 
-int32_t WrongWindow() {
+int32_t FailWrongWindow() {
   return Ctl_SetError(ZRCTRL_FAILED, msg::kWrongWindow);
 }
 

@@ -24,16 +24,16 @@
 namespace controls {
 
 // Within 10 to 500 percent; 0 means 120.
-int32_t ValidZoom(int32_t percent);
+int32_t NormalizeZoom(int32_t percent);
 
 // Adds up a wheel's turns, which may be far less than a notch each.
 class WheelCounter {
  public:
   // The whole steps that this turn completes, when a notch has so many.
-  int32_t Steps(uintptr_t wparam, int32_t perNotch);
+  int32_t CountSteps(uintptr_t wparam, int32_t stepsPerNotch);
 
  private:
-  int32_t rest_ = 0;
+  int32_t remainder_ = 0;
 };
 
 class Control : public std::enable_shared_from_this<Control> {
@@ -62,7 +62,7 @@ class Control : public std::enable_shared_from_this<Control> {
 };
 
 // Null unless it is a live window of that class.
-std::shared_ptr<Control> ControlOf(ZWND window, std::string_view className);
+std::shared_ptr<Control> FindLiveControl(ZWND window, std::string_view className);
 intptr_t DispatchToControl(std::shared_ptr<Control> (*make)(ZWND), ZWND window, uint32_t message,
                            uintptr_t wparam, intptr_t lparam);
 
@@ -74,20 +74,20 @@ intptr_t ControlProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t l
 
 // The frame of an exported function that answers with a code: what `work` answers, 0 when it answers nothing,
 // or the code of what it throws.
-int32_t WrongWindow();
+int32_t FailWrongWindow();
 template <class Instance, class Work>
-int32_t Tell(ZWND window, Work&& work) noexcept {
+int32_t CallControl(ZWND window, Work&& work) noexcept {
   return Guarded([&] {
-    const std::shared_ptr<Control> control = ControlOf(window, Instance::kClass);
-    return control ? Guarded([&] { return work(static_cast<Instance&>(*control)); }) : WrongWindow();
+    const std::shared_ptr<Control> control = FindLiveControl(window, Instance::kClass);
+    return control ? Guarded([&] { return work(static_cast<Instance&>(*control)); }) : FailWrongWindow();
   });
 }
 
 // The frame of one that answers with a value, which is zero after a failure.
 template <class Instance, class Work>
-auto Ask(ZWND window, Work&& work) noexcept {
+auto GetFromControl(ZWND window, Work&& work) noexcept {
   std::decay_t<std::invoke_result_t<Work, Instance&>> answer{};
-  Tell<Instance>(window, [&](Instance& instance) { answer = work(instance); });
+  CallControl<Instance>(window, [&](Instance& instance) { answer = work(instance); });
   return answer;
 }
 

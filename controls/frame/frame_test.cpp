@@ -16,7 +16,7 @@ namespace {
 using LibraryTest = desk::test::DeskTest;
 
 void StartWindow() {
-  RegisterControl({"Some Class", desk::Wnd_Default});
+  RegisterControl({"Some Class", desk::Wnd_CallDefault});
 }
 
 TEST_F(LibraryTest, StartsAreCountedAndOneThatFailsLeavesNothing) {
@@ -30,7 +30,7 @@ TEST_F(LibraryTest, StartsAreCountedAndOneThatFailsLeavesNothing) {
 
   ASSERT_EQ(StartLibrary(0, {failing, 1}), 0);
   ASSERT_EQ(StartLibrary(1031, failing), 0);
-  EXPECT_EQ(GivenLocale(), 0u);
+  EXPECT_EQ(GetRequestedLocale(), 0u);
   StopLibrary();
   EXPECT_TRUE(desk::Wnd_IsClassRegistered("Some Class"));
   StopLibrary();
@@ -41,8 +41,8 @@ TEST_F(LibraryTest, StartsAreCountedAndOneThatFailsLeavesNothing) {
 class ObjectsTest : public desk::test::DeskTest {
  protected:
   ObjectsTest() {
-    uikit::ObjectHandlersKey().Sub("Square").Write("", "squarehandler");
-    uikit::ObjectHandlersKey().Sub("Missing").Write("", "nosuchhandler");
+    uikit::ObjectHandlersKey().GetSubkey("Square").Write("", "squarehandler");
+    uikit::ObjectHandlersKey().GetSubkey("Missing").Write("", "nosuchhandler");
     EXPECT_EQ(StartLibrary(1033, {}), 0);
     Tav_CreateSession(&session_);
     EXPECT_EQ(Tav_CreateInfobaseA(session_, "objects.tav", nullptr, &infobase_), 0);
@@ -104,7 +104,7 @@ TEST_F(ObjectsTest, AWallpaperThatCannotBeHadLeavesTheFormerOne) {
   const tagTAVID id = Add("paper", "");
   uint8_t property[20];
   const uint32_t words[] = {id.serial, id.second, id.replicaLow, id.replicaHigh, WALLPAPER_FIXED};
-  for (size_t i = 0; i < 5; ++i) common::StoreLittle(property + 4 * i, words[i]);
+  for (size_t i = 0; i < 5; ++i) common::StoreLittleEndian(property + 4 * i, words[i]);
   Tav_WritePropertyA(infobase_, nullptr, 0, kContentsWallpaper, property, sizeof property);
 
   Wallpaper wallpaper;

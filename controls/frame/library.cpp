@@ -34,16 +34,16 @@ void StartServices(uint32_t* locale) {
   if (!uikit::g_hinstResource) throw common::CException(ZRCTRL_FAILED, error);
 
   if (Tav_Initialize(*locale) != TAV_OK) Fail(ZRCTRL_FAILED, msg::kNoManager);
-  AtLibraryStop(Tav_Terminate);
+  RunAtLibraryStop(Tav_Terminate);
   if (Tav_GetLibraryVersion() < kManagerVersion) Fail(ZRCTRL_FAILED, msg::kNoManager);
 
-  AtLibraryStop(ObjMgr_Stop);
+  RunAtLibraryStop(ObjMgr_Stop);
   ObjMgr_LoadHandlerList();
   uikit::NlsMgr_Start();
-  AtLibraryStop(uikit::NlsMgr_Stop);
+  RunAtLibraryStop(uikit::NlsMgr_Stop);
 
   uikit::BrixaHelpInit({}, *locale);
-  AtLibraryStop(uikit::BrixaHelpExit);
+  RunAtLibraryStop(uikit::BrixaHelpExit);
   uikit::BrixaHelpSetPause(uikit::PaintWhileWaiting);
 }
 
@@ -68,24 +68,24 @@ void StopLibrary() {
   library.givenLocale = library.locale = 0;
 }
 
-uint32_t GivenLocale() {
+uint32_t GetRequestedLocale() {
   return State().givenLocale;
 }
 
-void AtLibraryStop(std::function<void()> undo) {
+void RunAtLibraryStop(std::function<void()> undo) {
   State().undos.push_back(std::move(undo));
 }
 
 void RegisterControl(const desk::WindowClass& windowClass) {
   desk::Wnd_RegisterClass(windowClass);
-  AtLibraryStop([name = windowClass.name] { desk::Wnd_UnregisterClass(name); });
+  RunAtLibraryStop([name = windowClass.name] { desk::Wnd_UnregisterClass(name); });
 }
 
-void* ResourceHandle() {
+void* GetResourceHandle() {
   return uikit::g_hinstResource ? uikit::g_hinstResource->Handle() : nullptr;
 }
 
-uint32_t LibraryLocale() {
+uint32_t GetLibraryLocale() {
   return State().locale;
 }
 

@@ -16,16 +16,16 @@ using StartPart = void (*)();
 // As ZrCtrl_Initialize, ZrCtrl_Terminate and ZrCtrl_GetLocale.
 int32_t StartLibrary(uint32_t locale, std::span<const StartPart> parts);
 void StopLibrary();
-uint32_t GivenLocale();
+uint32_t GetRequestedLocale();
 
 // For a part's start: what is to be undone when the library stops or its start fails, the last thing first.
-void AtLibraryStop(std::function<void()> undo);
+void RunAtLibraryStop(std::function<void()> undo);
 // Registers a class until then.
 void RegisterControl(const desk::WindowClass& windowClass);
 
 // The library's resource module, for dialogs and pictures; its texts come from uikit::FastString. The locale
 // is the one in use.
-void* ResourceHandle();
-uint32_t LibraryLocale();
+void* GetResourceHandle();
+uint32_t GetLibraryLocale();
 
 }  // namespace controls

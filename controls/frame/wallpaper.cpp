@@ -29,7 +29,9 @@ desk::Picture Render(tagTAV* infobase, const tagTAVID& id) {
                       common::MulDiv(twips.height, desk::kPixelsPerInch, kTwipsPerInch)};
   if (!IsUsable(size)) return {};
   const desk::Canvas canvas(size, desk::kWhite);
-  if (!canvas.Dc() || object->Paint(canvas.Dc(), 0, 0, ZRECT::At({}, size), nullptr) != 0) return {};
+  if (!canvas.GetSurface() ||
+      object->Paint(canvas.GetSurface(), 0, 0, ZRECT::FromPositionAndSize({}, size), nullptr) != 0)
+    return {};
   return canvas.ToPicture();
 }
 
@@ -38,7 +40,7 @@ desk::Picture Render(tagTAV* infobase, const tagTAVID& id) {
 bool Wallpaper_LoadFromProperty(tagTAV* infobase, const char* property, Wallpaper* wallpaper) {
   uint8_t bytes[20] = {};
   if (Tav_ReadPropertyA(infobase, nullptr, 0, property, bytes, sizeof bytes, nullptr) != TAV_OK) return false;
-  const auto word = [&](size_t index) { return common::LoadLittle<uint32_t>(bytes + 4 * index); };
+  const auto word = [&](size_t index) { return common::LoadLittleEndian<uint32_t>(bytes + 4 * index); };
   if (!Wallpaper_RenderObject(infobase, {word(0), word(1), word(2), word(3)}, wallpaper)) return false;
   wallpaper->options = word(4);
   return true;
@@ -83,10 +85,10 @@ int32_t Wallpaper_GetObjectName(tagTAV* infobase, const Wallpaper& wallpaper, ch
   return named ? ZRCTRL_OK : ZRCTRL_FAILED;
 }
 
-void Wallpaper_Paint(const Wallpaper& wallpaper, ZDC surface, const ZRECT& area, int64_t scrolledX,
+void Wallpaper_Paint(const Wallpaper& wallpaper, ZDC surface, const ZRECT& area, int64_t scrollX,
                      int64_t scrolledY) {
   if (!wallpaper) return;
-  if (wallpaper.IsFixed()) scrolledX = scrolledY = 0;
+  if (wallpaper.IsFixed()) scrollX = scrolledY = 0;
   const ZSIZE tile = wallpaper.tile, own = wallpaper.picture.Size();
   // The picture is stretched to the tile where the host has named another size.
   const double wider = static_cast<double>(tile.width) / own.width;
@@ -95,7 +97,7 @@ void Wallpaper_Paint(const Wallpaper& wallpaper, ZDC surface, const ZRECT& area,
   desk::Draw_Scale(surface, wider, higher);
   desk::Draw_Tiles(surface, wallpaper.picture,
                    {area.left / wider, area.top / higher, area.right / wider, area.bottom / higher},
-                   {-(scrolledX % tile.width) / wider, -(scrolledY % tile.height) / higher});
+                   {-(scrollX % tile.width) / wider, -(scrolledY % tile.height) / higher});
 }
 
 }  // namespace controls

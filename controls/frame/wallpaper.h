@@ -38,7 +38,7 @@ int32_t Wallpaper_SetObjectName(tagTAV* infobase, const char* name, Wallpaper* w
 int32_t Wallpaper_GetObjectName(tagTAV* infobase, const Wallpaper& wallpaper, char* name);
 
 // Fills an area of a window whose contents are scrolled by so much. Without a wallpaper it draws nothing.
-void Wallpaper_Paint(const Wallpaper& wallpaper, ZDC surface, const ZRECT& area, int64_t scrolledX,
+void Wallpaper_Paint(const Wallpaper& wallpaper, ZDC surface, const ZRECT& area, int64_t scrollX,
                      int64_t scrolledY);
 
 }  // namespace controls

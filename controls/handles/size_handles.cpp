@@ -43,15 +43,15 @@ desk::Cursor SizeHandles_Cursor(uint32_t handle) {
   return Cursor::kArrow;
 }
 
-void SizeHandles_Draw(const ZRECT& rect, ZDC surface, int32_t size, bool frame) {
+void SizeHandles_Draw(const ZRECT& rect, ZDC surface, int32_t size, bool withFrame) {
   const ZCOLOR color = desk::Style_Color(desk::SystemColor::kHighlight);
-  if (frame) desk::Draw_Frame(surface, rect, color);
+  if (withFrame) desk::Draw_Frame(surface, rect, color);
   const ZSIZE room = {rect.Width() - size, rect.Height() - size};
   for (int32_t row = 0; row <= 2; ++row) {
     for (int32_t column = 0; column <= 2; ++column) {
       if (row == 1 && column == 1) continue;
-      const ZRECT handle =
-          ZRECT::At({rect.left + room.width * column / 2, rect.top + room.height * row / 2}, {size, size});
+      const ZRECT handle = ZRECT::FromPositionAndSize(
+          {rect.left + room.width * column / 2, rect.top + room.height * row / 2}, {size, size});
       desk::Draw_Fill(surface, handle, color);
       desk::Draw_Fill(surface, handle.Inflated(-1, -1), desk::kWhite);
     }

@@ -22,6 +22,6 @@ uint32_t SizeHandles_HitTest(const ZRECT& rect, int32_t size, ZPOINT point);
 // The arrow where there is no handle.
 desk::Cursor SizeHandles_Cursor(uint32_t handle);
 // So that they show on any ground; with `frame` also a line between them.
-void SizeHandles_Draw(const ZRECT& rect, ZDC surface, int32_t size, bool frame);
+void SizeHandles_Draw(const ZRECT& rect, ZDC surface, int32_t size, bool withFrame);
 
 }  // namespace controls

@@ -28,7 +28,7 @@ class Field : public QLineEdit {
  protected:
   void keyPressEvent(QKeyEvent* event) override {
     const uint32_t key = Key_FromEvent(*event);
-    const bool toEnd = (key == VK_HOME || key == VK_END) && Key_ModifiersFromEvent(*event) == kWithCtrl;
+    const bool toEnd = (key == VK_HOME || key == VK_END) && Key_ModifiersFromEvent(*event) == kCtrlModifier;
     if (!toEnd && key != VK_UP && key != VK_DOWN && key != VK_PRIOR && key != VK_NEXT)
       return QLineEdit::keyPressEvent(event);
     Wnd_Send(list_, WM_KEYDOWN, key);
@@ -71,12 +71,12 @@ class ComboBox : public Control {
         if (LowWord(wparam) == kListId) HearList(HighWord(wparam));
         return 0;
       default:
-        return Wnd_Default(Window(), message, wparam, lparam);
+        return Wnd_CallDefault(Window(), message, wparam, lparam);
     }
   }
 
   ZWND List() const { return list_; }
-  QLineEdit& Line() const { return *Wnd_As<QLineEdit>(field_); }
+  QLineEdit& Line() const { return *Wnd_GetWidgetAs<QLineEdit>(field_); }
 
   // Screen readers know only the whole by the name that its dialog gives it.
   void NameParts() {
@@ -104,11 +104,11 @@ class ComboBox : public Control {
     auto* field = new Field(Window(), list_);
     field_ = Wnd_FromWidget(field);
     Wnd_SetId(field_, kFieldId);
-    Wnd_KeepToCodePage(field);
+    Wnd_RestrictToCodePage(field);
     field->show();
     Wnd_Widget(Window())->setFocusProxy(field);
     QObject::connect(field, &QLineEdit::textEdited, field, [window = Window()] {
-      Tell<ComboBox>(window, [](ComboBox& combo) { combo.FollowText(); });
+      CallControl<ComboBox>(window, [](ComboBox& combo) { combo.FollowText(); });
       Wnd_NotifyParent(window, VCBN_EDITCHANGE);
     });
     SetFont(Wnd_GetFont(Window()));
@@ -145,7 +145,7 @@ class ComboBox : public Control {
 };
 
 ZWND ListOf(ZWND combo) {
-  return Ask<ComboBox>(combo, [](ComboBox& box) { return box.List(); });
+  return GetFromControl<ComboBox>(combo, [](ComboBox& box) { return box.List(); });
 }
 
 }  // namespace
@@ -160,7 +160,7 @@ using controls::ComboBox;
 using controls::ListOf;
 
 int32_t VComboBox_SetIterator(ZWND combo, tagVLISTBOXITERATOR* iterator) {
-  return controls::Tell<ComboBox>(combo, [&](ComboBox& box) {
+  return controls::CallControl<ComboBox>(combo, [&](ComboBox& box) {
     const int32_t result = VListBox_SetIterator(box.List(), iterator);
     box.NameParts();
     box.ShowSelected();
@@ -181,6 +181,6 @@ int32_t VComboBox_SelectString(ZWND combo, const char* text) {
 }
 
 int32_t VComboBox_LimitText(ZWND combo, uint32_t length) {
-  return controls::Tell<ComboBox>(combo,
-                                  [&](ComboBox& box) { box.Line().setMaxLength(static_cast<int>(length)); });
+  return controls::CallControl<ComboBox>(
+      combo, [&](ComboBox& box) { box.Line().setMaxLength(static_cast<int>(length)); });
 }

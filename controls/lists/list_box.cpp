@@ -38,7 +38,7 @@ class ListBox : public Control {
 
   void SelectString(const std::string& text) {
     if (model_.IsEmpty() || (text == asked_ && !isVirtual_)) return;
-    model_.MoveTo(text, model_.Rows() / 2);
+    model_.MoveTo(text, model_.RowCount() / 2);
     asked_ = text;
     isVirtual_ = false;
     ShowAndTell();
@@ -63,8 +63,8 @@ class ListBox : public Control {
   ZRECT TextRect(int32_t row) const { return RowRect(row).Inflated(-Style_Metric(Metric::kItemMargin), 0); }
 
   void Create() {
-    Wnd_SetTips(Window(), [this](ZPOINT point) { return TipAt(point); });
-    Access_Describe(Window(), [this] { return Describe(); });
+    Wnd_SetTipProvider(Window(), [this](ZPOINT point) { return TipAt(point); });
+    Access_SetDescriber(Window(), [this] { return Describe(); });
     SetFont(Wnd_GetFont(Window()));
   }
 
@@ -77,7 +77,7 @@ class ListBox : public Control {
   }
 
   void Resize() {
-    model_.SetRows(Wnd_GetClientRect(Window()).Height() / LineHeight());
+    model_.SetRowCount(Wnd_GetClientRect(Window()).Height() / LineHeight());
     Show();
   }
 
@@ -86,7 +86,7 @@ class ListBox : public Control {
     Wnd_SetScrollRange(Window(), Bar::kVertical, {alphabet.first, alphabet.last});
     Wnd_SetScrollPosition(Window(), Bar::kVertical, alphabet.selected);
     Wnd_Invalidate(Window());
-    Access_Changed(Window());
+    Access_NotifyChanged(Window());
   }
 
   void ShowAndTell() {
@@ -114,13 +114,13 @@ class ListBox : public Control {
   }
 
   void Scroll(uint32_t request, int32_t letter) {
-    const int32_t page = std::max(1, model_.Rows() - 1);
+    const int32_t page = std::max(1, model_.RowCount() - 1);
     if (request == SB_LINEUP || request == SB_LINEDOWN) Step(request == SB_LINEUP ? -1 : 1);
     if (request == SB_PAGEUP || request == SB_PAGEDOWN) Step(request == SB_PAGEUP ? -page : page);
     if (request == SB_TOP) Moved([&] { model_.MoveToFirst(); });
     if (request == SB_BOTTOM) Moved([&] { model_.MoveToLast(); });
     if (request == SB_THUMBTRACK || request == SB_THUMBPOSITION)
-      Moved([&] { model_.MoveTo(model_.TextAtLetter(letter), model_.Rows() / 2); });
+      Moved([&] { model_.MoveTo(model_.TextAtLetter(letter), model_.RowCount() / 2); });
   }
 
   bool KeyDown(uint32_t key) {
@@ -143,23 +143,24 @@ class ListBox : public Control {
 
   // Above and below the list the selection runs on.
   void Press(ZPOINT point) {
-    const auto rowAt = [&](int32_t y) { return y < 0 ? -1 : std::min(y / LineHeight(), model_.Rows()); };
+    const auto rowAt = [&](int32_t y) { return y < 0 ? -1 : std::min(y / LineHeight(), model_.RowCount()); };
     const auto selectAt = [&](ZPOINT at) { Moved([&] { model_.Move(rowAt(at.y) - model_.SelectedRow()); }); };
     Wnd_SetFocus(Window());
     selectAt(point);
-    Wnd_Track(Window(),
-              [&](const TrackStep& step) {
-                if (step.point != point && rowAt(step.point.y) != model_.SelectedRow()) selectAt(step.point);
-                return true;
-              },
-              {.repeatMilliseconds = kDragRepeat});
+    Wnd_TrackDrag(Window(),
+                  [&](const TrackStep& step) {
+                    if (step.point != point && rowAt(step.point.y) != model_.SelectedRow())
+                      selectAt(step.point);
+                    return true;
+                  },
+                  {.repeatMilliseconds = kDragRepeat});
   }
 
   void Paint(ZDC surface) const {
     const uint32_t state =
         (Wnd_GetFocus() == Window() ? kStateFocused : 0) | (Wnd_IsEnabled(Window()) ? 0 : kStateDisabled);
     int32_t row = 0;
-    for (const std::string_view line : model_.Lines()) {
+    for (const std::string_view line : model_.GetVisibleEntries()) {
       const bool isCurrent = row == model_.SelectedRow();
       const uint32_t look = state | (isCurrent && !isVirtual_ ? kStateSelected : 0);
       Style_DrawItem(surface, RowRect(row), look);
@@ -170,7 +171,7 @@ class ListBox : public Control {
   }
 
   std::optional<Tip> TipAt(ZPOINT point) const {
-    const std::vector<std::string_view> lines = model_.Lines();
+    const std::vector<std::string_view> lines = model_.GetVisibleEntries();
     const int32_t row = point.y / LineHeight();
     if (row < 0 || row >= std::ssize(lines) || font_.Width(lines[row]) <= TextRect(row).Width()) return {};
     return Tip{std::string(lines[row]), RowRect(row), TextRect(row).TopLeft()};
@@ -178,7 +179,7 @@ class ListBox : public Control {
 
   AccessInfo Describe() const {
     AccessInfo info{.role = AccessRole::kList, .current = model_.IsEmpty() ? -1 : model_.SelectedRow()};
-    for (const std::string_view line : model_.Lines())
+    for (const std::string_view line : model_.GetVisibleEntries())
       info.items.push_back({.name = std::string(line),
                             .rect = RowRect(static_cast<int32_t>(info.items.size())),
                             .id = std::hash<std::string_view>{}(line)});
@@ -205,7 +206,7 @@ intptr_t ListBox::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
       SetFont(*reinterpret_cast<const Font*>(wparam));
       break;
     case WM_PAINT:
-      Paint(SurfaceOf(wparam));
+      Paint(GetPaintSurface(wparam));
       return 0;
     case WM_SETFOCUS:
     case WM_KILLFOCUS:
@@ -225,19 +226,19 @@ intptr_t ListBox::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
       if (Type(static_cast<uint8_t>(wparam))) return 0;
       break;
     case WM_VSCROLL:
-      Scroll(LowWord(wparam), ScrollPositionOf(wparam));
+      Scroll(LowWord(wparam), GetScrollPosition(wparam));
       return 0;
     case WM_MOUSEWHEEL:
-      if (const int32_t lines = wheel_.Steps(wparam, Desk_WheelLines()))
+      if (const int32_t lines = wheel_.CountSteps(wparam, Desk_WheelLines()))
         Moved([&] { model_.Scroll(-lines); });
       return 0;
     case WM_LBUTTONDOWN:
-      Press(PointOf(lparam));
+      Press(GetPointParam(lparam));
       return 0;
     case WM_LBUTTONDBLCLK:
       return model_.IsEmpty() ? 0 : Wnd_NotifyParent(Window(), VLBN_DBLCLK);
   }
-  return Wnd_Default(Window(), message, wparam, lparam);
+  return Wnd_CallDefault(Window(), message, wparam, lparam);
 }
 
 }  // namespace
@@ -251,25 +252,25 @@ void StartListBox() {
 using controls::ListBox;
 
 int32_t VListBox_SetIterator(ZWND list, tagVLISTBOXITERATOR* iterator) {
-  return controls::Tell<ListBox>(list, [&](ListBox& box) { box.SetIterator(iterator); });
+  return controls::CallControl<ListBox>(list, [&](ListBox& box) { box.SetIterator(iterator); });
 }
 
 tagVLISTBOXITERATOR* VListBox_GetIterator(ZWND list) {
-  return controls::Ask<ListBox>(list, [](ListBox& box) { return box.Model().Iterator(); });
+  return controls::GetFromControl<ListBox>(list, [](ListBox& box) { return box.Model().Iterator(); });
 }
 
 uint32_t VListBox_GetString(ZWND list, char* buffer, uint32_t size) {
   if (size == 0) return 0;
-  const size_t length = controls::Ask<ListBox>(
-      list, [&](ListBox& box) { return box.Model().Selected().copy(buffer, size - 1); });
+  const size_t length = controls::GetFromControl<ListBox>(
+      list, [&](ListBox& box) { return box.Model().SelectedEntry().copy(buffer, size - 1); });
   buffer[length] = '\0';
   return static_cast<uint32_t>(length);
 }
 
 int32_t VListBox_SelectString(ZWND list, const char* text) {
-  return controls::Tell<ListBox>(list, [&](ListBox& box) { box.SelectString(text); });
+  return controls::CallControl<ListBox>(list, [&](ListBox& box) { box.SelectString(text); });
 }
 
 int32_t VListBox_VirtualSelect(ZWND list, const char* text) {
-  return controls::Tell<ListBox>(list, [&](ListBox& box) { box.VirtualSelect(text); });
+  return controls::CallControl<ListBox>(list, [&](ListBox& box) { box.VirtualSelect(text); });
 }

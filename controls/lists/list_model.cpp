@@ -27,36 +27,36 @@ void ListModel::SetIterator(tagVLISTBOXITERATOR* iterator) {
   const auto upper = [](char c) { return platform::ToUpper(c); };
   const auto differing = std::ranges::mismatch(first_, last_, {}, upper, upper);
   commonPrefix_ = static_cast<size_t>(differing.in1 - first_.begin());
-  JumpedTo(first.text, 0);
+  RestartAt(first.text, 0);
 }
 
-void ListModel::SetRows(int32_t rows) {
+void ListModel::SetRowCount(int32_t rows) {
   rows_ = std::max(rows, 1);
   if (!IsEmpty()) FillPage();
 }
 
-std::vector<std::string_view> ListModel::Lines() const {
+std::vector<std::string_view> ListModel::GetVisibleEntries() const {
   std::vector<std::string_view> lines;
   for (auto at = cache_.find(top_); at != cache_.end() && at->first <= top_ + rows_; ++at)
     lines.push_back(at->second);
   return lines;
 }
 
-std::string_view ListModel::Selected() const {
+std::string_view ListModel::SelectedEntry() const {
   const auto found = cache_.find(selected_);
   return found == cache_.end() ? std::string_view() : found->second;
 }
 
-void ListModel::Move(int32_t entries) {
+void ListModel::Move(int32_t count) {
   if (IsEmpty()) return;
-  selected_ = Reach(selected_ + entries);
+  selected_ = FetchNearest(selected_ + count);
   FillPage();
 }
 
-void ListModel::Scroll(int32_t entries) {
+void ListModel::Scroll(int32_t count) {
   if (IsEmpty()) return;
   const int32_t row = SelectedRow();
-  selected_ = Reach(selected_ + entries);
+  selected_ = FetchNearest(selected_ + count);
   top_ = selected_ - row;
   FillPage();
 }
@@ -65,68 +65,68 @@ void ListModel::MoveToFirst() {
   if (IsEmpty()) return;
   Entry entry;
   if (iterator_->First(iterator_, 0, entry.text) != TAV_OK) Fail(ZRCTRL_FAILED, msg::kCannotReadFirstEntry);
-  JumpedTo(entry.text, 0);
+  RestartAt(entry.text, 0);
 }
 
 void ListModel::MoveToLast() {
   if (IsEmpty()) return;
   Entry entry;
   if (iterator_->Last(iterator_, 0, entry.text) != TAV_OK) Fail(ZRCTRL_FAILED, msg::kCannotReadLastEntry);
-  JumpedTo(entry.text, rows_ - 1);
+  RestartAt(entry.text, rows_ - 1);
 }
 
 void ListModel::MoveTo(const std::string& text, int32_t row) {
   if (IsEmpty()) return;
   Entry entry;
   const int32_t result = iterator_->Find(iterator_, text.c_str(), entry.text);
-  if (result == TAV_OK) return JumpedTo(entry.text, row);
+  if (result == TAV_OK) return RestartAt(entry.text, row);
   result == TAV_END_OF_DATA || platform::CompareNoCase(text, last_) > 0 ? MoveToLast() : MoveToFirst();
 }
 
-void ListModel::JumpedTo(const char* entry, int32_t row) {
+void ListModel::RestartAt(const char* entry, int32_t row) {
   cache_ = {{0, entry}};
-  iteratorAt_ = selected_ = 0;
+  iteratorPosition_ = selected_ = 0;
   top_ = -row;
   FillPage();
 }
 
 // Entries may be equal, so the iterator gets to another place only by steps, also across those that are
 // known.
-int64_t ListModel::Reach(int64_t wanted) {
-  while (!cache_.contains(wanted)) {
-    const bool isDown = wanted > iteratorAt_;
+int64_t ListModel::FetchNearest(int64_t number) {
+  while (!cache_.contains(number)) {
+    const bool isDown = number > iteratorPosition_;
     Entry entry;
     const int32_t result = (isDown ? iterator_->Next : iterator_->Prev)(iterator_, 0, entry.text);
-    if (result == TAV_END_OF_DATA) return iteratorAt_;
+    if (result == TAV_END_OF_DATA) return iteratorPosition_;
     if (result != TAV_OK)
       Fail(ZRCTRL_FAILED, isDown ? msg::kCannotReadNextEntry : msg::kCannotReadPreviousEntry);
-    iteratorAt_ += isDown ? 1 : -1;
-    cache_[iteratorAt_] = entry.text;
+    iteratorPosition_ += isDown ? 1 : -1;
+    cache_[iteratorPosition_] = entry.text;
   }
-  return wanted;
+  return number;
 }
 
 void ListModel::FillPage() {
-  top_ = Reach(std::clamp(top_, selected_ - rows_ + 1, selected_));
-  top_ = Reach(std::min(top_, Reach(top_ + rows_) - rows_ + 1));
+  top_ = FetchNearest(std::clamp(top_, selected_ - rows_ + 1, selected_));
+  top_ = FetchNearest(std::min(top_, FetchNearest(top_ + rows_) - rows_ + 1));
   // What is kept has no gap, and the iterator stands on it.
-  const int64_t first = std::min(top_, iteratorAt_), last = std::max(top_ + rows_, iteratorAt_);
+  const int64_t first = std::min(top_, iteratorPosition_), last = std::max(top_ + rows_, iteratorPosition_);
   std::erase_if(cache_, [&](const auto& entry) { return entry.first < first || entry.first > last; });
 }
 
-int32_t ListModel::LetterOf(std::string_view entry) const {
+int32_t ListModel::GetLetter(std::string_view entry) const {
   return commonPrefix_ < entry.size() ? static_cast<uint8_t>(platform::ToUpper(entry[commonPrefix_])) : ' ';
 }
 
 ListModel::Alphabet ListModel::GetAlphabet() const {
   if (IsEmpty()) return {};
-  const int32_t first = std::min(LetterOf(first_), LetterOf(last_));
-  const int32_t last = std::max({LetterOf(first_), LetterOf(last_), first + 1});
-  return {first, last, std::clamp(LetterOf(Selected()), first, last)};
+  const int32_t first = std::min(GetLetter(first_), GetLetter(last_));
+  const int32_t last = std::max({GetLetter(first_), GetLetter(last_), first + 1});
+  return {first, last, std::clamp(GetLetter(SelectedEntry()), first, last)};
 }
 
 std::string ListModel::TextAtLetter(int32_t letter) const {
-  return std::string(Selected().substr(0, commonPrefix_)) + static_cast<char>(letter);
+  return std::string(SelectedEntry().substr(0, commonPrefix_)) + static_cast<char>(letter);
 }
 
 }  // namespace controls

@@ -19,7 +19,7 @@ std::vector<int> heard;
 
 intptr_t ParentProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
   if (message == WM_COMMAND) heard.push_back(HighWord(wparam));
-  return Wnd_Default(window, message, wparam, lparam);
+  return Wnd_CallDefault(window, message, wparam, lparam);
 }
 
 class ListsTest : public DeskTest {
@@ -39,7 +39,7 @@ class ListsTest : public DeskTest {
     const ZWND window =
         Wnd_Create({className, "", WS_VISIBLE | WS_TABSTOP | style, {0, 0, 150, 130}, parent, 7});
     Wnd_SetFocus(window);
-    Settle();
+    ProcessPendingEvents();
     heard.clear();
     return window;
   }
@@ -50,7 +50,7 @@ class ListsTest : public DeskTest {
     return entry;
   }
   static Texts Shown(ZWND list) {
-    Texts texts = PaintedTexts(list);
+    Texts texts = GetPaintedTexts(list);
     for (std::string& text : texts) text.erase(0, text.find(' ') + 1);
     return texts;
   }
@@ -104,7 +104,7 @@ TEST_F(ListsTest, FollowsLettersAndTheAlphabet) {
   StringIterator iterator({"tax a very long entry", "tax code", "Tax law", "tax year"});
   VListBox_SetIterator(list, &iterator);
   EXPECT_EQ(Wnd_GetScrollRange(list, Bar::kVertical), (ScrollRange{'A', 'Y'}));
-  Wnd_Send(list, WM_VSCROLL, ScrollParam(SB_THUMBTRACK, 'D'));
+  Wnd_Send(list, WM_VSCROLL, MakeScrollParam(SB_THUMBTRACK, 'D'));
   EXPECT_EQ(Selected(list), "Tax law");
   EXPECT_EQ(Wnd_GetScrollPosition(list, Bar::kVertical), 'L');
   EXPECT_EQ(heard, std::vector{int{VLBN_SELCHANGE}});
@@ -114,7 +114,7 @@ TEST_F(ListsTest, FollowsLettersAndTheAlphabet) {
   Press(VK_DOWN);
   Type("a");
   EXPECT_EQ(Selected(list), "tax a very long entry");
-  EXPECT_EQ(TipAt(list, {10, 2}), "tax a very long entry");
+  EXPECT_EQ(GetTipAt(list, {10, 2}), "tax a very long entry");
   DoubleClick(list, {10, 2});
   EXPECT_EQ(heard.back(), VLBN_DBLCLK);
 
@@ -137,7 +137,7 @@ TEST_F(ListsTest, AComboBoxScrollsWhileItIsTypedIn) {
   Press(VK_DOWN);
   EXPECT_EQ(Wnd_GetText(combo), "elm");
   SavePng(combo, "combo_box");
-  Press(VK_END, kWithCtrl);
+  Press(VK_END, kCtrlModifier);
   EXPECT_EQ(Wnd_GetText(combo), "oak");
   EXPECT_EQ(heard, (std::vector<int>{VCBN_EDITCHANGE, VCBN_EDITCHANGE, VCBN_SELCHANGE, VCBN_SELCHANGE}));
 

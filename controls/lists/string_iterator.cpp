@@ -17,24 +17,25 @@ StringIterator::StringIterator(std::vector<std::string> texts) : texts_(std::mov
   std::ranges::stable_sort(texts_, IsBefore);
   using Self = tagVLISTBOXITERATOR*;
   Find = [](Self self, const char* text, char* entry) {
-    const std::vector<std::string>& all = Of(self).texts_;
-    return Of(self).GoTo(std::lower_bound(all.begin(), all.end(), text, IsBefore) - all.begin(), entry);
+    const std::vector<std::string>& all = FromIterator(self).texts_;
+    return FromIterator(self).GoTo(std::lower_bound(all.begin(), all.end(), text, IsBefore) - all.begin(),
+                                   entry);
   };
-  First = [](Self self, uint32_t count, char* entry) { return Of(self).GoTo(count, entry); };
+  First = [](Self self, uint32_t count, char* entry) { return FromIterator(self).GoTo(count, entry); };
   Last = [](Self self, uint32_t count, char* entry) {
-    return Of(self).GoTo(std::ssize(Of(self).texts_) - 1 - count, entry);
+    return FromIterator(self).GoTo(std::ssize(FromIterator(self).texts_) - 1 - count, entry);
   };
   Next = [](Self self, uint32_t count, char* entry) {
-    return Of(self).GoTo(Of(self).at_ + count + 1, entry);
+    return FromIterator(self).GoTo(FromIterator(self).position_ + count + 1, entry);
   };
   Prev = [](Self self, uint32_t count, char* entry) {
-    return Of(self).GoTo(Of(self).at_ - count - 1, entry);
+    return FromIterator(self).GoTo(FromIterator(self).position_ - count - 1, entry);
   };
 }
 
 int32_t StringIterator::GoTo(int64_t index, char* entry) {
   if (index < 0 || index >= std::ssize(texts_)) return TAV_END_OF_DATA;
-  at_ = index;
+  position_ = index;
   entry[texts_[static_cast<size_t>(index)].copy(entry, TAV_NAME_SIZE - 1)] = '\0';
   return TAV_OK;
 }

@@ -14,11 +14,13 @@ class StringIterator : public tagVLISTBOXITERATOR {
   explicit StringIterator(std::vector<std::string> texts);
 
  private:
-  static StringIterator& Of(tagVLISTBOXITERATOR* iterator) { return *static_cast<StringIterator*>(iterator); }
+  static StringIterator& FromIterator(tagVLISTBOXITERATOR* iterator) {
+    return *static_cast<StringIterator*>(iterator);
+  }
   int32_t GoTo(int64_t index, char* entry);
 
   std::vector<std::string> texts_;
-  int64_t at_ = 0;
+  int64_t position_ = 0;
 };
 
 }  // namespace controls

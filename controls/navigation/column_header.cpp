@@ -63,15 +63,15 @@ ColumnHeader::ColumnHeader(ZWND parent, Handlers handlers)
 }
 
 void ColumnHeader::Set(const std::vector<Column>& columns, std::optional<Arrow> arrow) {
-  if (auto* view = desk::Wnd_As<HeaderView>(window_)) view->Set(columns, arrow);
+  if (auto* view = desk::Wnd_GetWidgetAs<HeaderView>(window_)) view->Set(columns, arrow);
 }
 
-void ColumnHeader::Place(bool shown) {
-  auto* view = desk::Wnd_As<HeaderView>(window_);
+void ColumnHeader::SetVisible(bool isVisible) {
+  auto* view = desk::Wnd_GetWidgetAs<HeaderView>(window_);
   if (!view) return;
-  height_ = shown ? view->WantedHeight() : 0;
+  height_ = isVisible ? view->WantedHeight() : 0;
   view->setGeometry(0, 0, desk::Wnd_GetClientRect(parent_).Width(), height_);
-  view->setVisible(shown);
+  view->setVisible(isVisible);
 }
 
 }  // namespace controls

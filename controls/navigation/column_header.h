@@ -31,7 +31,7 @@ class ColumnHeader {
 
   void Set(const std::vector<Column>& columns, std::optional<Arrow> arrow);
   // Across the top of the parent, or hidden.
-  void Place(bool shown);
+  void SetVisible(bool isVisible);
   int32_t Height() const { return height_; }  // 0 while it is hidden
 
  private:

@@ -21,9 +21,9 @@ constexpr std::string_view kManyHits = ">999";
 
 desk::Check BoxOf(const Line& line) {
   using desk::Check;
-  return line.checked == Checked::kYes      ? Check::kOn
-         : line.checked == Checked::kPartly ? Check::kPartly
-                                            : Check::kOff;
+  return line.checked == CheckState::kYes      ? Check::kOn
+         : line.checked == CheckState::kPartly ? Check::kPartly
+                                               : Check::kOff;
 }
 
 std::string BetweenDots(const MarkedText& context) {
@@ -34,7 +34,7 @@ Picture WithoutColor(const Picture& picture, ZCOLOR transparent) {
   if (transparent == kNoColor) return picture;
   std::vector<uint32_t> pixels = picture.Pixels();
   const uint32_t opaque =
-      0xFF000000 | RedOf(transparent) << 16 | GreenOf(transparent) << 8 | BlueOf(transparent);
+      0xFF000000 | GetRed(transparent) << 16 | GetGreen(transparent) << 8 | GetBlue(transparent);
   std::ranges::replace(pixels, opaque, 0u);
   return Picture::FromPixels(picture.Size(), pixels);
 }
@@ -42,8 +42,9 @@ Picture WithoutColor(const Picture& picture, ZCOLOR transparent) {
 }  // namespace
 
 ContentsWindow::ContentsWindow(ZWND window) : RowWindow(window, kTraits, std::make_unique<ContentsRows>()) {
-  Wnd_SetTips(window, [window](ZPOINT point) {
-    return Ask<ContentsWindow>(window, [&](ContentsWindow& contents) { return contents.TipAt(point); });
+  Wnd_SetTipProvider(window, [window](ZPOINT point) {
+    return GetFromControl<ContentsWindow>(window,
+                                          [&](ContentsWindow& contents) { return contents.TipAt(point); });
   });
 }
 
@@ -51,13 +52,13 @@ intptr_t ContentsWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lpa
   switch (message) {
     case WM_HSCROLL:
       Wnd_SetFocus(Window());
-      HScroll(LowWord(wparam), ScrollPositionOf(wparam));
+      HScroll(LowWord(wparam), GetScrollPosition(wparam));
       return 0;
     case WM_LBUTTONDOWN:
-      OnButtonDown(PointOf(lparam));
+      OnButtonDown(GetPointParam(lparam));
       return 0;
     case WM_LBUTTONDBLCLK:
-      OnDoubleClick(PointOf(lparam), wparam);
+      OnDoubleClick(GetPointParam(lparam), wparam);
       return 0;
     case WM_LBUTTONUP:
       if (!View().IsEmpty()) Notify(kClickEvent, GetCurrentRecord(), wparam);
@@ -72,7 +73,7 @@ intptr_t ContentsWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lpa
 
 // The answer counts the NUL too.
 intptr_t ContentsWindow::CopyText(size_t size, char* buffer) {
-  const std::optional<ShownLine> line = View().Current();
+  const std::optional<VisibleLine> line = View().Current();
   if (size == 0) return 0;
   const size_t length = line ? (*line)->marked.text.copy(buffer, size - 1) : 0;
   buffer[length] = 0;
@@ -86,9 +87,9 @@ void ContentsWindow::SetOptions(const ContentsOptions& options) {
   Tree().SetOptions(options);
   if (options.hitCounts != before.hitCounts || options.arrows != before.arrows ||
       options.checkBoxes != before.checkBoxes) {
-    ScrollSidewaysTo(0);
+    ScrollHorizontallyTo(0);
   }
-  Show();
+  UpdateDisplay();
 }
 
 void ContentsWindow::SetHeadingDepth(uint32_t depth) {
@@ -98,7 +99,7 @@ void ContentsWindow::SetHeadingDepth(uint32_t depth) {
 }
 
 int32_t ContentsWindow::GetPlusMinusState() {
-  const std::optional<ShownLine> line = View().Current();
+  const std::optional<VisibleLine> line = View().Current();
   return line ? (*line)->branch : CONTENTS_NO_CHILDREN;
 }
 
@@ -107,13 +108,13 @@ void ContentsWindow::AddChildren(bool allLevels) {
       (Tree().Options().arrows && !allLevels && GetPlusMinusState() != CONTENTS_COLLAPSED))
     return;
   Tree().Open(GetCurrentRecord(), allLevels);
-  Show();
+  UpdateDisplay();
 }
 
 void ContentsWindow::RemoveChildren() {
   if (View().IsEmpty() || (Tree().Options().arrows && GetPlusMinusState() != CONTENTS_EXPANDED)) return;
   Tree().Close(GetCurrentRecord());
-  Show();
+  UpdateDisplay();
 }
 
 void ContentsWindow::ToggleBranch() {
@@ -122,47 +123,48 @@ void ContentsWindow::ToggleBranch() {
 
 int32_t ContentsWindow::ExpandToRecord(const tagTAVID& record) {
   if (View().IsEmpty()) return ZRCTRL_NO_DATA;
-  Tree().OpenTo(record);
-  Show();
+  Tree().ExpandToRecord(record);
+  UpdateDisplay();
   return ZRCTRL_OK;
 }
 
 void ContentsWindow::ToggleCheck() {
-  const std::optional<ShownLine> line = View().Current();
+  const std::optional<VisibleLine> line = View().Current();
   if (!line || (*line)->isContext) return;
-  Tree().SetChecked(line->place.record, (*line)->checked != Checked::kYes);
-  Show();
+  Tree().SetChecked(line->position.record, (*line)->checked != CheckState::kYes);
+  UpdateDisplay();
 }
 
 void ContentsWindow::SetAllCheckedBranches(bool on) {
   Tree().SetChecked(ContentsRows::kAllBranches, on);
-  Show();
+  UpdateDisplay();
 }
 
 // ---- Mouse and keys ----
 
 void ContentsWindow::OnButtonDown(ZPOINT point) {
-  if (!SelectAt(point)) return;
-  const Columns columns = ColumnsOnScreen(*View().Current().value());
+  if (!SelectLineAt(point)) return;
+  const Columns columns = GetScreenColumns(*View().Current().value());
   if (point.x >= columns.box && point.x < columns.text) {
     ToggleCheck();
-  } else if (point.x < columns.box && Tree().Options().arrows && opensAtOneClick_) {
+  } else if (point.x < columns.box && Tree().Options().arrows && expandsOnSingleClick_) {
     ToggleBranch();
   }
 }
 
 void ContentsWindow::OnDoubleClick(ZPOINT point, uintptr_t keys) {
-  const std::optional<ShownLine> line = View().Current();
-  if (!line || !LineAt(point)) return;
-  if (Tree().Options().arrows && !(*line)->isContext && point.x < ColumnsOnScreen(**line).box)
+  const std::optional<VisibleLine> line = View().Current();
+  if (!line || !FindLineAt(point)) return;
+  if (Tree().Options().arrows && !(*line)->isContext && point.x < GetScreenColumns(**line).box)
     return ToggleBranch();
-  Notify(kActivateEvent, line->place.record, keys);
+  Notify(kActivateEvent, line->position.record, keys);
 }
 
 bool ContentsWindow::OnKey(uint32_t key, uint32_t modifiers) {
-  const bool control = modifiers & kWithCtrl;
+  const bool control = modifiers & kCtrlModifier;
   // No character comes with Ctrl. The star lies above the 8 or the plus, as the keyboard has it.
-  const bool star = key == VK_MULTIPLY || ((modifiers & kWithShift) && (key == '8' || key == VK_OEM_PLUS));
+  const bool star =
+      key == VK_MULTIPLY || ((modifiers & kShiftModifier) && (key == '8' || key == VK_OEM_PLUS));
   if (star && control) return OnCharacter('0');
   switch (key) {
     case VK_SPACE:
@@ -200,41 +202,41 @@ bool ContentsWindow::OnCharacter(uint32_t character) {
 // ---- Scrolling sideways ----
 
 void ContentsWindow::HScroll(uint32_t code, int32_t position) {
-  const int64_t line = Measures().Zoomed(kPixelsPerInch / 2), page = ListArea().Width() * 9 / 10;
+  const int64_t line = Measures().ApplyZoom(kPixelsPerInch / 2), page = ListArea().Width() * 9 / 10;
   if (code == SB_LINEUP || code == SB_LINEDOWN)
-    ScrollSidewaysTo(sideways_ + (code == SB_LINEUP ? -line : line));
+    ScrollHorizontallyTo(horizontalOffset_ + (code == SB_LINEUP ? -line : line));
   if (code == SB_PAGEUP || code == SB_PAGEDOWN)
-    ScrollSidewaysTo(sideways_ + (code == SB_PAGEUP ? -page : page));
-  if (code == SB_THUMBPOSITION || code == SB_THUMBTRACK) ScrollSidewaysTo(position);
-  if (code == SB_TOP || code == SB_BOTTOM) ScrollSidewaysTo(code == SB_TOP ? 0 : sidewaysRange_);
+    ScrollHorizontallyTo(horizontalOffset_ + (code == SB_PAGEUP ? -page : page));
+  if (code == SB_THUMBPOSITION || code == SB_THUMBTRACK) ScrollHorizontallyTo(position);
+  if (code == SB_TOP || code == SB_BOTTOM) ScrollHorizontallyTo(code == SB_TOP ? 0 : horizontalRange_);
 }
 
-void ContentsWindow::ScrollSidewaysTo(int64_t pixels) {
-  const auto position = static_cast<int32_t>(std::clamp<int64_t>(pixels, 0, sidewaysRange_));
-  if (std::exchange(sideways_, position) == position) return;
+void ContentsWindow::ScrollHorizontallyTo(int64_t pixels) {
+  const auto position = static_cast<int32_t>(std::clamp<int64_t>(pixels, 0, horizontalRange_));
+  if (std::exchange(horizontalOffset_, position) == position) return;
   Wnd_Invalidate(Window());
   Wnd_SetScrollPosition(Window(), Bar::kHorizontal, position);
   Notify(CONTENTS_EVENT_HPOSITION, position);
-  if (position == 0) FitScrollBars();
+  if (position == 0) UpdateScrollBars();
 }
 
 // As far as the longest line in view reaches. Shorter ones that come into view do not pull the text back.
-void ContentsWindow::FitScrollBars() {
-  RowWindow::FitScrollBars();
+void ContentsWindow::UpdateScrollBars() {
+  RowWindow::UpdateScrollBars();
   const LineMeasures measures = Measures();
   const int32_t width = ListArea().Width();
   int32_t beyond = 0;
-  for (const ShownLine& line : View().Lines(View().Height() + 1))
-    beyond = std::max(beyond, RightOf(*line, measures) + measures.margin - width);
-  const int32_t range = std::min(sideways_ + beyond, kScrollRange);
+  for (const VisibleLine& line : View().GetVisibleLines(View().Height() + 1))
+    beyond = std::max(beyond, GetRightEdge(*line, measures) + measures.margin - width);
+  const int32_t range = std::min(horizontalOffset_ + beyond, kScrollRange);
   Wnd_SetScrollRange(Window(), Bar::kHorizontal, {0, range, width});
-  if (std::exchange(sidewaysRange_, range) != range) Notify(CONTENTS_EVENT_HRANGE, 0, range);
+  if (std::exchange(horizontalRange_, range) != range) Notify(CONTENTS_EVENT_HRANGE, 0, range);
 }
 
 void ContentsWindow::ReportScrollBars() {
   ReportRange();
-  Notify(CONTENTS_EVENT_HPOSITION, sideways_);
-  Notify(CONTENTS_EVENT_HRANGE, 0, sidewaysRange_);
+  Notify(CONTENTS_EVENT_HPOSITION, horizontalOffset_);
+  Notify(CONTENTS_EVENT_HRANGE, 0, horizontalRange_);
   ReportPosition();
 }
 
@@ -244,17 +246,17 @@ void ContentsWindow::SetImage(const Picture* picture, ZCOLOR transparent) {
   if (picture && picture->Size().width < 2) Fail(ZRCTRL_FAILED, msg::kNoContentsPictures);
   arrows_ = picture ? WithoutColor(*picture, transparent) : Picture();
   Wnd_Invalidate(Window());
-  FitScrollBars();
+  UpdateScrollBars();
 }
 
-ContentsWindow::Columns ContentsWindow::ColumnsOf(const Line& line, const LineMeasures& measures,
-                                                  int32_t left) const {
+ContentsWindow::Columns ContentsWindow::GetColumns(const Line& line, const LineMeasures& measures,
+                                                   int32_t left) const {
   const ContentsOptions& options = Tree().Options();
-  const int32_t step = measures.Zoomed(Style_Metric(Metric::kBranchWidth));
+  const int32_t step = measures.ApplyZoom(Style_Metric(Metric::kBranchWidth));
   const int32_t count = static_cast<int32_t>(std::ceil(measures.font.WithBold(true).Width(kManyHits)));
   const int32_t arrow =
-      std::max(step, arrows_ ? measures.Zoomed(arrows_.Size().width / 2) + measures.margin : 0);
-  const int32_t box = measures.Zoomed(Style_Metric(Metric::kCheckBoxSize)) + 2 * measures.margin;
+      std::max(step, arrows_ ? measures.ApplyZoom(arrows_.Size().width / 2) + measures.margin : 0);
+  const int32_t box = measures.ApplyZoom(Style_Metric(Metric::kCheckBoxSize)) + 2 * measures.margin;
 
   Columns columns;
   columns.count = left + static_cast<int32_t>(line.depth - 1) * step;
@@ -264,42 +266,44 @@ ContentsWindow::Columns ContentsWindow::ColumnsOf(const Line& line, const LineMe
   return columns;
 }
 
-MarkedText ContentsWindow::ContextThatFits(const Line& line, const LineMeasures& measures,
-                                           int32_t width) const {
-  const double left = ColumnsOf(line, measures, 0).text + measures.margin;
-  return BeginNearHit(line.marked, measures.font, width - left - 2 * measures.font.Width(kDots));
+MarkedText ContentsWindow::TrimContext(const Line& line, const LineMeasures& measures,
+                                       int32_t maxWidth) const {
+  const double left = GetColumns(line, measures, 0).text + measures.margin;
+  return TrimBeforeHit(line.marked, measures.font, maxWidth - left - 2 * measures.font.Width(kDots));
 }
 
-int32_t ContentsWindow::RightOf(const Line& line, const LineMeasures& measures) const {
+int32_t ContentsWindow::GetRightEdge(const Line& line, const LineMeasures& measures) const {
   const std::string text =
-      line.isContext ? BetweenDots(ContextThatFits(line, measures, ListArea().Width())) : line.marked.text;
-  return ColumnsOf(line, measures, -sideways_).text + measures.margin +
+      line.isContext ? BetweenDots(TrimContext(line, measures, ListArea().Width())) : line.marked.text;
+  return GetColumns(line, measures, -horizontalOffset_).text + measures.margin +
          static_cast<int32_t>(std::ceil(measures.font.Width(text)));
 }
 
-void ContentsWindow::PaintArrow(const LinePainter& painter, const ZRECT& rect, bool open) const {
-  if (!arrows_) return Style_DrawBranch(painter.surface, rect, open, painter.state);
+void ContentsWindow::PaintArrow(const LinePainter& painter, const ZRECT& rect, bool isOpen) const {
+  if (!arrows_) return Style_DrawBranch(painter.surface, rect, isOpen, painter.state);
   const double width = arrows_.Size().width / 2, height = arrows_.Size().height;
   const double scale = std::min(painter.measures.zoom / 100.0, rect.Height() / height);
   const double left = rect.left + (rect.Width() - width * scale) / 2;
   const double top = rect.top + (rect.Height() - height * scale) / 2;
   Draw_Picture(painter.surface, arrows_, {left, top, left + width * scale, top + height * scale},
-               {.ink = painter.ink, .source = {open ? width : 0, 0, open ? 2 * width : width, height}});
+               {.textColor = painter.textColor,
+                .source = {isOpen ? width : 0, 0, isOpen ? 2 * width : width, height}});
 }
 
 void ContentsWindow::PaintLine(const LinePainter& painter, const Line& line) const {
   const LineMeasures& measures = painter.measures;
-  const Columns columns = ColumnsOf(line, measures, painter.rect.left - (painter.onPaper ? 0 : sideways_));
+  const Columns columns =
+      GetColumns(line, measures, painter.rect.left - (painter.isOnPaper ? 0 : horizontalOffset_));
   const auto part = [&](int32_t left, int32_t right) {
     return ZRECT{left, painter.rect.top, right, painter.rect.bottom};
   };
   // Whoever has scrolled to the rest of a line sees it run on.
-  const double right = painter.onPaper ? painter.rect.right
-                       : sideways_ > 0 ? std::numeric_limits<double>::infinity()
-                                       : painter.rect.right - measures.margin;
+  const double right = painter.isOnPaper       ? painter.rect.right
+                       : horizontalOffset_ > 0 ? std::numeric_limits<double>::infinity()
+                                               : painter.rect.right - measures.margin;
   if (line.isContext) {
-    painter.Context(columns.text + measures.margin, ContextThatFits(line, measures, painter.rect.Width()),
-                    right);
+    painter.PaintContext(columns.text + measures.margin, TrimContext(line, measures, painter.rect.Width()),
+                         right);
     return;
   }
   if (line.hitCount > 0) {
@@ -307,7 +311,7 @@ void ContentsWindow::PaintLine(const LinePainter& painter, const Line& line) con
         line.hitCount > kMostHitsShown ? std::string(kManyHits) : std::to_string(line.hitCount);
     const Font bold = measures.font.WithBold(true);
     Draw_Text(painter.surface, bold, {columns.arrow - bold.Width(count), painter.Baseline()}, count,
-              painter.dimInk);
+              painter.dimmedColor);
   }
   if (line.branch != CONTENTS_NO_CHILDREN) {
     PaintArrow(painter, part(columns.arrow, columns.box), line.branch == CONTENTS_EXPANDED);
@@ -316,7 +320,7 @@ void ContentsWindow::PaintLine(const LinePainter& painter, const Line& line) con
     Style_DrawCheckBox(painter.surface, part(columns.box + measures.margin, columns.text - measures.margin),
                        BoxOf(line), painter.state);
   }
-  painter.Heading(columns.text + measures.margin, line.marked, right);
+  painter.PaintHeading(columns.text + measures.margin, line.marked, right);
 }
 
 AccessItem ContentsWindow::Describe(const Line& line) const {
@@ -328,12 +332,12 @@ AccessItem ContentsWindow::Describe(const Line& line) const {
 }
 
 std::optional<Tip> ContentsWindow::TipAt(ZPOINT point) {
-  const std::optional<int32_t> index = LineAt(point);
+  const std::optional<int32_t> index = FindLineAt(point);
   if (!index) return std::nullopt;
-  const ShownLine line = View().Lines(*index + 1).back();
+  const VisibleLine line = View().GetVisibleLines(*index + 1).back();
   const LineMeasures measures = Measures();
-  const int32_t left = ColumnsOnScreen(*line).text + measures.margin;
-  const ZRECT rect = RectOfLine(*index);
+  const int32_t left = GetScreenColumns(*line).text + measures.margin;
+  const ZRECT rect = GetLineRect(*index);
   const std::string text = line->isContext ? BetweenDots(line->marked) : line->marked.text;
   if (left + measures.font.Width(text) <= rect.right - measures.margin) return std::nullopt;
   return Tip{text, rect,

@@ -32,8 +32,8 @@ class ContentsWindow final : public RowWindow {
   int32_t ExpandToRecord(const tagTAVID& record);
   void SetAllCheckedBranches(bool on);
   void HScroll(uint32_t code, int32_t position);
-  bool GetSingleClickExpand() const { return opensAtOneClick_; }
-  void SetSingleClickExpand(bool on) { opensAtOneClick_ = on; }
+  bool GetSingleClickExpand() const { return expandsOnSingleClick_; }
+  void SetSingleClickExpand(bool on) { expandsOnSingleClick_ = on; }
   void SetImage(const desk::Picture* picture, ZCOLOR transparent);
 
  private:
@@ -41,34 +41,36 @@ class ContentsWindow final : public RowWindow {
   struct Columns {
     int32_t count, arrow, box, text;
   };
-  Columns ColumnsOf(const Line& line, const LineMeasures& measures, int32_t left) const;
-  Columns ColumnsOnScreen(const Line& line) const { return ColumnsOf(line, Measures(), -sideways_); }
+  Columns GetColumns(const Line& line, const LineMeasures& measures, int32_t left) const;
+  Columns GetScreenColumns(const Line& line) const {
+    return GetColumns(line, Measures(), -horizontalOffset_);
+  }
 
   // The words around a hit as they fit, with the hit, into lines of that width.
-  MarkedText ContextThatFits(const Line& line, const LineMeasures& measures, int32_t width) const;
+  MarkedText TrimContext(const Line& line, const LineMeasures& measures, int32_t maxWidth) const;
   // Where the line's text ends, from the window's left edge.
-  int32_t RightOf(const Line& line, const LineMeasures& measures) const;
+  int32_t GetRightEdge(const Line& line, const LineMeasures& measures) const;
 
   void PaintLine(const LinePainter& painter, const Line& line) const override;
-  void PaintArrow(const LinePainter& painter, const ZRECT& rect, bool open) const;
+  void PaintArrow(const LinePainter& painter, const ZRECT& rect, bool isOpen) const;
   desk::AccessItem Describe(const Line& line) const override;
   bool OnKey(uint32_t key, uint32_t modifiers) override;
   bool OnCharacter(uint32_t character) override;
-  void FitScrollBars() override;
+  void UpdateScrollBars() override;
   void ReportScrollBars() override;
-  int32_t ScrolledSideways() const override { return sideways_; }
+  int32_t HorizontalOffset() const override { return horizontalOffset_; }
 
   void SetOptions(const ContentsOptions& options);
   void OnButtonDown(ZPOINT point);
   void OnDoubleClick(ZPOINT point, uintptr_t keys);
   void ToggleBranch();
   void ToggleCheck();
-  void ScrollSidewaysTo(int64_t pixels);
+  void ScrollHorizontallyTo(int64_t pixels);
   std::optional<desk::Tip> TipAt(ZPOINT point);
   intptr_t CopyText(size_t size, char* buffer);
 
-  int32_t sideways_ = 0, sidewaysRange_ = 0;
-  bool opensAtOneClick_ = false;
+  int32_t horizontalOffset_ = 0, horizontalRange_ = 0;
+  bool expandsOnSingleClick_ = false;
   desk::Picture arrows_;  // the host's; empty for the style's
 };
 

@@ -2,34 +2,34 @@
 
 #include "controls/navigation/hit_list_window.h"
 
-using controls::Ask;
-using controls::Tell;
+using controls::CallControl;
+using controls::GetFromControl;
 using HitList = controls::HitListWindow;
 
 void HitList_SetEventHandler(ZWND window, CONTROLEVENTPROC proc, void* user) {
-  Tell<HitList>(window, [&](HitList& h) { h.SetEventHandler(proc, user); });
+  CallControl<HitList>(window, [&](HitList& h) { h.SetEventHandler(proc, user); });
 }
 
 void* HitList_GetEventHandler(ZWND window, CONTROLEVENTPROC* proc, void** user) {
-  return Ask<HitList>(window, [&](HitList& h) { return h.GetEventHandler(proc, user); });
+  return GetFromControl<HitList>(window, [&](HitList& h) { return h.GetEventHandler(proc, user); });
 }
 
 int32_t HitList_Validate(ZWND window) {
-  return controls::ControlOf(window, HitList::kClass) != nullptr;
+  return controls::FindLiveControl(window, HitList::kClass) != nullptr;
 }
 
 void HitList_Dump(ZWND) {}
 
 int32_t HitList_SetBinderPage(ZWND window, tagTAVPAGE* page) {
-  return Tell<HitList>(window, [&](HitList& h) { h.SetBinderPage(page); });
+  return CallControl<HitList>(window, [&](HitList& h) { h.SetBinderPage(page); });
 }
 
 tagTAVPAGE* HitList_GetBinderPage(ZWND window) {
-  return Ask<HitList>(window, [&](HitList& h) { return h.GetBinderPage(); });
+  return GetFromControl<HitList>(window, [&](HitList& h) { return h.GetBinderPage(); });
 }
 
 uint32_t HitList_GetBinderPageDescriptionA(ZWND window, uint32_t size, char* buffer) {
-  return Ask<HitList>(window, [&](HitList& h) -> uint32_t {
+  return GetFromControl<HitList>(window, [&](HitList& h) -> uint32_t {
     const std::string text = h.Table().Description();
     if (buffer && size > 0) {
       if (text.size() >= size) return 0;
@@ -40,15 +40,15 @@ uint32_t HitList_GetBinderPageDescriptionA(ZWND window, uint32_t size, char* buf
 }
 
 uint32_t HitList_GetCurrentHit(ZWND window) {
-  return Ask<HitList>(window, [&](HitList& h) { return h.GetCurrentHit(); });
+  return GetFromControl<HitList>(window, [&](HitList& h) { return h.GetCurrentHit(); });
 }
 
 int32_t HitList_SetColumns(ZWND window, uint32_t count, const tagHITLISTCOLUMN* columns) {
-  return Tell<HitList>(window, [&](HitList& h) { h.SetColumns({columns, count}); });
+  return CallControl<HitList>(window, [&](HitList& h) { h.SetColumns({columns, count}); });
 }
 
 uint32_t HitList_GetColumns(ZWND window, uint32_t capacity, tagHITLISTCOLUMN* columns) {
-  return Ask<HitList>(window, [&](HitList& h) {
+  return GetFromControl<HitList>(window, [&](HitList& h) {
     const auto count = static_cast<uint32_t>(h.Table().Columns().size());
     if (columns) std::copy_n(h.Table().Columns().begin(), std::min(count, capacity), columns);
     return count;
@@ -56,90 +56,92 @@ uint32_t HitList_GetColumns(ZWND window, uint32_t capacity, tagHITLISTCOLUMN* co
 }
 
 void HitList_SetColumnWidths(ZWND window, const int32_t* widths) {
-  Tell<HitList>(window, [&](HitList& h) { h.SetColumnWidths(widths); });
+  CallControl<HitList>(window, [&](HitList& h) { h.SetColumnWidths(widths); });
 }
 
 void HitList_GetColumnWidths(ZWND window, uint32_t capacity, int32_t* widths) {
-  Tell<HitList>(window, [&](HitList& h) {
+  CallControl<HitList>(window, [&](HitList& h) {
     for (size_t i = 0; i < capacity && i < h.Table().Columns().size(); ++i)
       widths[i] = h.Table().Columns()[i].width;
   });
 }
 
 void HitList_SetKwic(ZWND window, uint32_t words) {
-  Tell<HitList>(window, [&](HitList& h) { h.SetKwic(words); });
+  CallControl<HitList>(window, [&](HitList& h) { h.SetKwic(words); });
 }
 
 uint32_t HitList_GetKwic(ZWND window) {
-  return Ask<HitList>(window, [&](HitList& h) { return h.Table().ContextWords(); });
+  return GetFromControl<HitList>(window, [&](HitList& h) { return h.Table().ContextWords(); });
 }
 
 int32_t HitList_SetSorting(ZWND window, int32_t kept, int32_t count, const tagHITLISTSORTKEY* keys) {
-  return Tell<HitList>(window, [&](HitList& h) { h.SetSorting(kept, {keys, keys + std::max(count, 0)}); });
+  return CallControl<HitList>(window, [&](HitList& h) {
+    h.SetSorting(kept, {keys, keys + std::max(count, 0)});
+  });
 }
 
 void HitList_GetSorting(ZWND window, int32_t* kept, int32_t* count, tagHITLISTSORTKEY* keys) {
-  Tell<HitList>(window, [&](HitList& h) {
-    if (kept) *kept = h.Table().Kept();
+  CallControl<HitList>(window, [&](HitList& h) {
+    if (kept) *kept = h.Table().MaxRecords();
     if (count) *count = static_cast<int32_t>(h.Table().Keys().size());
     if (keys) std::ranges::copy(h.Table().Keys(), keys);
   });
 }
 
 int32_t HitList_SetShowHeader(ZWND window, int32_t on) {
-  return Ask<HitList>(window, [&](HitList& h) { return h.SetShowHeader(on) ? -1 : 0; });
+  return GetFromControl<HitList>(window, [&](HitList& h) { return h.SetShowHeader(on) ? -1 : 0; });
 }
 
 int32_t HitList_GetShowHeader(ZWND window) {
-  return Ask<HitList>(window, [&](HitList& h) { return h.GetShowHeader(); });
+  return GetFromControl<HitList>(window, [&](HitList& h) { return h.GetShowHeader(); });
 }
 
 void HitList_SetRankDisplay(ZWND window, int32_t mode) {
-  Tell<HitList>(window, [&](HitList& h) { h.SetRankDisplay(mode); });
+  CallControl<HitList>(window, [&](HitList& h) { h.SetRankDisplay(mode); });
 }
 
 int32_t HitList_GetRankDisplay(ZWND window) {
-  return Ask<HitList>(window, [&](HitList& h) { return h.GetRankDisplay(); });
+  return GetFromControl<HitList>(window, [&](HitList& h) { return h.GetRankDisplay(); });
 }
 
 void HitList_SetApplyPictureString(ZWND window, int32_t on) {
-  Tell<HitList>(window, [&](HitList& h) { h.Table().SetAppliesPictures(on); });
+  CallControl<HitList>(window, [&](HitList& h) { h.Table().SetAppliesPictures(on); });
 }
 
 int32_t HitList_GetApplyPictureString(ZWND window) {
-  return Ask<HitList>(window, [&](HitList& h) { return h.Table().AppliesPictures(); });
+  return GetFromControl<HitList>(window, [&](HitList& h) { return h.Table().AppliesPictures(); });
 }
 
 void HitList_Refresh(ZWND window) {
-  Tell<HitList>(window, [&](HitList& h) { h.Refresh(); });
+  CallControl<HitList>(window, [&](HitList& h) { h.Refresh(); });
 }
 
 uint32_t HitList_GetCurrentRecord(ZWND window) {
-  return Ask<HitList>(window, [&](HitList& h) { return h.GetCurrentRecord(); });
+  return GetFromControl<HitList>(window, [&](HitList& h) { return h.GetCurrentRecord(); });
 }
 
 int32_t HitList_SetCurrentRecord(ZWND window, uint32_t index) {
-  return Tell<HitList>(window, [&](HitList& h) { return h.SetCurrentRecord(index); });
+  return CallControl<HitList>(window, [&](HitList& h) { return h.SetCurrentRecord(index); });
 }
 
 void HitList_VScroll(ZWND window, uint32_t code, int32_t position) {
-  Tell<HitList>(window, [&](HitList& h) { h.VScroll(code, position); });
+  CallControl<HitList>(window, [&](HitList& h) { h.VScroll(code, position); });
 }
 
 void HitList_SetShowSelection(ZWND window, int32_t on) {
-  Tell<HitList>(window, [&](HitList& h) { h.SetShowSelection(on); });
+  CallControl<HitList>(window, [&](HitList& h) { h.SetShowSelection(on); });
 }
 
 int32_t HitList_GetShowSelection(ZWND window) {
-  return Ask<HitList>(window, [&](HitList& h) { return h.GetShowSelection(); });
+  return GetFromControl<HitList>(window, [&](HitList& h) { return h.GetShowSelection(); });
 }
 
 void HitList_SetZoom(ZWND window, int32_t percent) {
-  Tell<HitList>(window, [&](HitList& h) { h.SetZoom(percent); });
+  CallControl<HitList>(window, [&](HitList& h) { h.SetZoom(percent); });
 }
 
 int32_t HitList_GetZoom(ZWND window) {
-  return Ask<HitList>(window, [&](HitList& h) { return h.Zoom(); });
+  return GetFromControl<HitList>(window, [&](HitList& h) { return h.Zoom(); });
 }
 
 void HitList_SetPalette(ZWND window, void*) {
@@ -147,47 +149,50 @@ void HitList_SetPalette(ZWND window, void*) {
 }
 
 int32_t HitList_SetWallpaperObjectNameA(ZWND window, const char* name) {
-  return Tell<HitList>(window, [&](HitList& h) { return h.SetWallpaperObjectName(name); });
+  return CallControl<HitList>(window, [&](HitList& h) { return h.SetWallpaperObjectName(name); });
 }
 
 int32_t HitList_GetWallpaperObjectNameA(ZWND window, char* name) {
-  return Tell<HitList>(window, [&](HitList& h) { return h.GetWallpaperObjectName(name); });
+  return CallControl<HitList>(window, [&](HitList& h) { return h.GetWallpaperObjectName(name); });
 }
 
 const desk::Picture* HitList_SetWallpaperBitmap(ZWND window, const desk::Picture* bitmap, int32_t width,
                                                 int32_t height) {
-  return Ask<HitList>(window, [&](HitList& h) { return h.SetWallpaperBitmap(bitmap, {width, height}); });
+  return GetFromControl<HitList>(window, [&](HitList& h) {
+    return h.SetWallpaperBitmap(bitmap, {width, height});
+  });
 }
 
 const desk::Picture* HitList_GetWallpaperBitmap(ZWND window) {
-  return Ask<HitList>(window, [&](HitList& h) { return h.GetWallpaperBitmap(); });
+  return GetFromControl<HitList>(window, [&](HitList& h) { return h.GetWallpaperBitmap(); });
 }
 
 uint32_t HitList_SetWallpaperOptions(ZWND window, uint32_t options) {
-  return Ask<HitList>(window, [&](HitList& h) { return h.SetWallpaperOptions(options); });
+  return GetFromControl<HitList>(window, [&](HitList& h) { return h.SetWallpaperOptions(options); });
 }
 
 uint32_t HitList_GetWallpaperOptions(ZWND window) {
-  return Ask<HitList>(window, [&](HitList& h) { return h.GetWallpaperOptions(); });
+  return GetFromControl<HitList>(window, [&](HitList& h) { return h.GetWallpaperOptions(); });
 }
 
 void HitList_SetPageMargins(ZWND window, const tagPAGEMARGINS* margins) {
-  Tell<HitList>(window, [&](HitList& h) { h.SetPageMargins(*margins); });
+  CallControl<HitList>(window, [&](HitList& h) { h.SetPageMargins(*margins); });
 }
 
 void HitList_GetPageMargins(ZWND window, tagPAGEMARGINS* margins) {
-  Tell<HitList>(window, [&](HitList& h) { *margins = h.GetPageMargins(); });
+  CallControl<HitList>(window, [&](HitList& h) { *margins = h.GetPageMargins(); });
 }
 
 void HitList_SetPrintOptions(ZWND window, uint32_t options) {
-  Tell<HitList>(window, [&](HitList& h) { h.SetPrintOptions(options); });
+  CallControl<HitList>(window, [&](HitList& h) { h.SetPrintOptions(options); });
 }
 
 uint32_t HitList_GetPrintOptions(ZWND window) {
-  return Ask<HitList>(window, [&](HitList& h) { return h.GetPrintOptions(); });
+  return GetFromControl<HitList>(window, [&](HitList& h) { return h.GetPrintOptions(); });
 }
 
 int32_t HitList_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t first, uint32_t last,
                       PRINTPROGRESSPROC progress, void* user) {
-  return Tell<HitList>(window, [&](HitList& h) { h.Print(printer, firstPage, first, last, progress, user); });
+  return CallControl<HitList>(window,
+                              [&](HitList& h) { h.Print(printer, firstPage, first, last, progress, user); });
 }

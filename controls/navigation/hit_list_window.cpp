@@ -41,19 +41,20 @@ std::string PathThatFits(const Font& font, const std::string& path, double width
 
 HitListWindow::HitListWindow(ZWND window)
     : RowWindow(window, kTraits, std::make_unique<HitRows>()),
-      header_(window,
-              {[window](size_t column) {
-                 Tell<HitListWindow>(window, [&](HitListWindow& list) { list.OnTitleClicked(column); });
-               },
-               [window](size_t column, int32_t width) {
-                 Tell<HitListWindow>(window, [&](HitListWindow& list) { list.OnColumnSized(column, width); });
-               }}) {}
+      header_(window, {[window](size_t column) {
+                         CallControl<HitListWindow>(
+                             window, [&](HitListWindow& list) { list.OnTitleClicked(column); });
+                       },
+                       [window](size_t column, int32_t width) {
+                         CallControl<HitListWindow>(
+                             window, [&](HitListWindow& list) { list.OnColumnSized(column, width); });
+                       }}) {}
 
 intptr_t HitListWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   if (message == WM_LBUTTONDOWN) {
-    if (SelectAt(PointOf(lparam))) Notify(kClickEvent, GetCurrentRecord(), wparam);
+    if (SelectLineAt(GetPointParam(lparam))) Notify(kClickEvent, GetCurrentRecord(), wparam);
   } else if (message == WM_LBUTTONDBLCLK) {
-    if (LineAt(PointOf(lparam))) Notify(kActivateEvent, GetCurrentRecord(), wparam);
+    if (FindLineAt(GetPointParam(lparam))) Notify(kActivateEvent, GetCurrentRecord(), wparam);
   } else {
     return RowWindow::Handle(message, wparam, lparam);
   }
@@ -69,13 +70,13 @@ int32_t HitListWindow::SetCurrentRecord(uint32_t record) {
 }
 
 uint32_t HitListWindow::GetCurrentHit() {
-  const std::optional<ShownLine> line = View().Current();
-  return line ? FirstHitOf(*line->row, line->place.line) : 0;
+  const std::optional<VisibleLine> line = View().Current();
+  return line ? GetFirstHitNumber(*line->row, line->position.line) : 0;
 }
 
 void HitListWindow::SetKwic(uint32_t words) {
   Table().SetContextWords(words);
-  Show();
+  UpdateDisplay();
 }
 
 void HitListWindow::SetRankDisplay(int32_t mode) {
@@ -87,7 +88,7 @@ void HitListWindow::SetRankDisplay(int32_t mode) {
 
 void HitListWindow::SetColumns(std::span<const tagHITLISTCOLUMN> columns) {
   Table().SetColumns(columns);
-  clicked_.reset();
+  clickedColumn_.reset();
   OnMeasuresChanged();
 }
 
@@ -105,14 +106,15 @@ void HitListWindow::OnColumnSized(size_t column, int32_t width) {
   Wnd_Invalidate(Window());
 }
 
-void HitListWindow::Sort(int32_t kept, std::vector<tagHITLISTSORTKEY> keys, std::optional<size_t> clicked) {
-  PageRows::Follower follower;  // none without keys: the order by relevance takes no time
+void HitListWindow::Sort(int32_t maxRecords, std::vector<tagHITLISTSORTKEY> keys,
+                         std::optional<size_t> clickedColumn) {
+  PageRows::ProgressCallback follower;  // none without keys: the order by relevance takes no time
   if (!keys.empty()) follower = [this] { return Notify(HITLIST_EVENT_WORK, 1) == 0; };
-  const int32_t code = Guarded([&] { Table().SetSorting(kept, std::move(keys), follower); });
+  const int32_t code = Guarded([&] { Table().SetSorting(maxRecords, std::move(keys), follower); });
   if (follower) Notify(HITLIST_EVENT_WORK, 0);
-  CheckOwn(code);
-  clicked_ = clicked;
-  Show();
+  CheckLibraryCode(code);
+  clickedColumn_ = clickedColumn;
+  UpdateDisplay();
   Notify(HITLIST_EVENT_SORTED, reinterpret_cast<uintptr_t>(Table().Keys().data()), keys.size());
 }
 
@@ -120,7 +122,7 @@ void HitListWindow::OnTitleClicked(size_t column) {
   const WaitCursor cursor;
   UpdateHeader();  // the toolkit has moved its arrow already, though the page may yet refuse
   constexpr int32_t kAllHits = std::numeric_limits<int32_t>::max();
-  Sort(kAllHits, Table().KeysAfterClick(column), column);
+  Sort(kAllHits, Table().GetKeysAfterClick(column), column);
 }
 
 void HitListWindow::UpdateHeader() {
@@ -129,10 +131,10 @@ void HitListWindow::UpdateHeader() {
   std::optional<ColumnHeader::Arrow> arrow;
   for (const tagHITLISTCOLUMN& column : Table().Columns()) {
     const size_t index = titles.size();
-    titles.push_back({Table().Title(index), column.width});
-    const bool sorts =
-        clicked_ ? clicked_ == index
-                 : column.kind == HITLIST_COLUMN_FIELD && !keys.empty() && keys[0].field == column.field;
+    titles.push_back({Table().GetColumnTitle(index), column.width});
+    const bool sorts = clickedColumn_ ? clickedColumn_ == index
+                                      : column.kind == HITLIST_COLUMN_FIELD && !keys.empty() &&
+                                            keys[0].field == column.field;
     if (sorts && !arrow) arrow = {index, keys.empty() || keys[0].ascending};
   }
   header_.Set(titles, arrow);
@@ -153,7 +155,7 @@ ZRECT HitListWindow::ListArea() const {
 void HitListWindow::OnMeasuresChanged() {
   Table().FitLastColumn(ListArea().Width());
   UpdateHeader();
-  header_.Place(showsHeader_);
+  header_.SetVisible(showsHeader_);
   Wnd_Invalidate(Window());
   RowWindow::OnMeasuresChanged();
 }
@@ -163,11 +165,11 @@ void HitListWindow::OnMeasuresChanged() {
 void HitListWindow::PaintRelevance(const LinePainter& painter, const ZRECT& cell, uint32_t weight) const {
   if (weight == 0) return;
   if (rankDisplay_ == HITLIST_RANK_NUMBER) {
-    return Draw_Label(painter.surface, painter.measures.font, cell, std::to_string(weight), painter.ink,
+    return Draw_Label(painter.surface, painter.measures.font, cell, std::to_string(weight), painter.textColor,
                       kEllipsis);
   }
-  const ZCOLOR color = painter.onPaper           ? kBarOnPaper
-                       : painter.IsOnHighlight() ? painter.ink
+  const ZCOLOR color = painter.isOnPaper         ? kBarOnPaper
+                       : painter.IsOnHighlight() ? painter.textColor
                                                  : Style_Color(SystemColor::kHighlight);
   RectF bar = cell.Inflated(0, -cell.Height() / 3);
   Draw_Fill(painter.surface, bar, WithOpacity(color, kTrackOpacity));
@@ -178,10 +180,10 @@ void HitListWindow::PaintRelevance(const LinePainter& painter, const ZRECT& cell
 void HitListWindow::PaintLine(const LinePainter& painter, const Line& line) const {
   const int32_t margin = painter.measures.margin;
   if (line.isContext) {
-    const int32_t left = painter.rect.left + painter.measures.Zoomed(kContextIndent);
+    const int32_t left = painter.rect.left + painter.measures.ApplyZoom(kContextIndent);
     const int32_t right = painter.rect.right - margin;
     const Font& font = painter.measures.font;
-    painter.Context(left, BeginNearHit(line.marked, font, right - left - 2 * font.Width(kDots)), right);
+    painter.PaintContext(left, TrimBeforeHit(line.marked, font, right - left - 2 * font.Width(kDots)), right);
     return;
   }
   const std::vector<tagHITLISTCOLUMN>& columns = Table().Columns();
@@ -191,14 +193,14 @@ void HitListWindow::PaintLine(const LinePainter& painter, const Line& line) cons
     cell.right =
         i + 1 < count ? std::min(cell.left + columns[i].width, painter.rect.right) : painter.rect.right;
     const ZRECT inner = cell.Inflated(-margin, 0);
-    if (inner.Empty()) continue;
+    if (inner.IsEmpty()) continue;
     if (columns[i].kind == HITLIST_COLUMN_RELEVANCE) {
       PaintRelevance(painter, inner, line.weight);
     } else if (!line.cells[i].empty()) {
       const Font& font = painter.measures.font;
       const bool isPath = columns[i].kind == HITLIST_COLUMN_HEADING;
       Draw_Label(painter.surface, font, inner,
-                 isPath ? PathThatFits(font, line.cells[i], inner.Width()) : line.cells[i], painter.ink,
+                 isPath ? PathThatFits(font, line.cells[i], inner.Width()) : line.cells[i], painter.textColor,
                  kEllipsis);
     }
   }

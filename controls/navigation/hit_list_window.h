@@ -22,8 +22,8 @@ class HitListWindow final : public RowWindow {
   void SetColumns(std::span<const tagHITLISTCOLUMN> columns);
   void SetColumnWidths(const int32_t* widths);
   void SetKwic(uint32_t words);
-  void SetSorting(int32_t kept, std::vector<tagHITLISTSORTKEY> keys) {
-    Sort(kept, std::move(keys), std::nullopt);
+  void SetSorting(int32_t maxRecords, std::vector<tagHITLISTSORTKEY> keys) {
+    Sort(maxRecords, std::move(keys), std::nullopt);
   }
   bool GetShowHeader() const { return showsHeader_; }
   bool SetShowHeader(bool on);
@@ -35,18 +35,18 @@ class HitListWindow final : public RowWindow {
   void PaintRelevance(const LinePainter& painter, const ZRECT& cell, uint32_t weight) const;
   desk::AccessItem Describe(const Line& line) const override;
   bool OnKey(uint32_t key, uint32_t modifiers) override;
-  void OnNewLines() override { UpdateHeader(); }
+  void OnLinesChanged() override { UpdateHeader(); }
   ZRECT ListArea() const override;
   void OnMeasuresChanged() override;
 
-  void Sort(int32_t kept, std::vector<tagHITLISTSORTKEY> keys, std::optional<size_t> clicked);
+  void Sort(int32_t maxRecords, std::vector<tagHITLISTSORTKEY> keys, std::optional<size_t> clickedColumn);
   void OnTitleClicked(size_t column);
   void OnColumnSized(size_t column, int32_t width);
   void UpdateHeader();
 
   ColumnHeader header_;
   bool showsHeader_ = true;
-  std::optional<size_t> clicked_;  // the column whose title gave the present order
+  std::optional<size_t> clickedColumn_;  // the column whose title gave the present order
   int32_t rankDisplay_ = 0;
 };
 

@@ -16,7 +16,7 @@ double DrawHit(const LinePainter& line, double x, std::string_view word, ZCOLOR 
   using desk::SystemColor;
   if (line.hits == LinePainter::Hits::kPlain) return line.Text(x, word, color);
   if (line.hits == LinePainter::Hits::kBold) {
-    desk::FontSpec spec = line.measures.font.Spec();
+    desk::FontSpec spec = line.measures.font.GetSpec();
     spec.size = line.measures.font.Size();
     spec.bold = spec.underline = true;
     const desk::Font bold(spec);
@@ -39,15 +39,15 @@ LineMeasures::LineMeasures(const desk::Font& font, int32_t zoom)
     : font(font),
       zoom(zoom),
       height(std::max(static_cast<int32_t>(std::ceil(font.Height())),
-                      Zoomed(desk::Style_Metric(desk::Metric::kItemHeight)))),
-      margin(Zoomed(desk::Style_Metric(desk::Metric::kItemMargin))) {}
+                      ApplyZoom(desk::Style_Metric(desk::Metric::kItemHeight)))),
+      margin(ApplyZoom(desk::Style_Metric(desk::Metric::kItemMargin))) {}
 
-MarkedText BeginNearHit(const MarkedText& marked, const desk::Font& font, double room) {
+MarkedText TrimBeforeHit(const MarkedText& marked, const desk::Font& font, double maxWidth) {
   if (marked.hits.empty()) return marked;
   const MarkedText::Hit first = marked.hits.front();
   size_t start = 0;
   while (start < first.start &&
-         font.Width(std::string_view(marked.text).substr(start, first.end - start)) > room) {
+         font.Width(std::string_view(marked.text).substr(start, first.end - start)) > maxWidth) {
     start = std::min(marked.text.find(' ', start), first.start - 1) + 1;
   }
   MarkedText rest = marked;
@@ -61,7 +61,7 @@ double LinePainter::Text(double x, std::string_view text, ZCOLOR color) const {
   return x + measures.font.Width(text);
 }
 
-double LinePainter::Marked(double x, const MarkedText& marked, ZCOLOR color, size_t length) const {
+double LinePainter::PaintMarkedText(double x, const MarkedText& marked, ZCOLOR color, size_t length) const {
   const std::string_view text = std::string_view(marked.text).substr(0, length);
   size_t done = 0;
   for (const MarkedText::Hit& hit : marked.hits) {
@@ -73,16 +73,16 @@ double LinePainter::Marked(double x, const MarkedText& marked, ZCOLOR color, siz
   return Text(x, text.substr(done), color);
 }
 
-double LinePainter::Heading(double x, const MarkedText& marked, double right) const {
-  if (x + measures.font.Width(marked.text) <= right) return Marked(x, marked, ink);
+double LinePainter::PaintHeading(double x, const MarkedText& marked, double right) const {
+  if (x + measures.font.Width(marked.text) <= right) return PaintMarkedText(x, marked, textColor);
   const size_t length = Fitting(measures.font, marked.text, right - x - measures.font.Width(kDots));
-  return Text(Marked(x, marked, ink, length), kDots, ink);
+  return Text(PaintMarkedText(x, marked, textColor, length), kDots, textColor);
 }
 
-double LinePainter::Context(double x, const MarkedText& marked, double right) const {
-  if (marked.text.empty()) return Text(x, kDots, dimInk);
+double LinePainter::PaintContext(double x, const MarkedText& marked, double right) const {
+  if (marked.text.empty()) return Text(x, kDots, dimmedColor);
   const size_t length = Fitting(measures.font, marked.text, right - x - 2 * measures.font.Width(kDots));
-  return Text(Marked(Text(x, kDots, dimInk), marked, dimInk, length), kDots, dimInk);
+  return Text(PaintMarkedText(Text(x, kDots, dimmedColor), marked, dimmedColor, length), kDots, dimmedColor);
 }
 
 }  // namespace controls

@@ -13,7 +13,7 @@ namespace controls {
 // The sizes of lines at one zoom.
 struct LineMeasures {
   LineMeasures(const desk::Font& font, int32_t zoom);
-  int32_t Zoomed(int32_t pixels) const { return std::max((pixels * zoom + 50) / 100, 1); }
+  int32_t ApplyZoom(int32_t pixels) const { return std::max((pixels * zoom + 50) / 100, 1); }
 
   desk::Font font;
   int32_t zoom;
@@ -24,7 +24,7 @@ struct LineMeasures {
 inline constexpr std::string_view kDots = "...";
 
 // Without the first words when the first hit would else end further away than `room`.
-MarkedText BeginNearHit(const MarkedText& marked, const desk::Font& font, double room);
+MarkedText TrimBeforeHit(const MarkedText& marked, const desk::Font& font, double maxWidth);
 
 struct LinePainter {
   enum class Hits { kPlain, kMarked, kBold };
@@ -36,19 +36,20 @@ struct LinePainter {
   // Each begins at x and answers where it ends.
   double Text(double x, std::string_view text, ZCOLOR color) const;
   // Only its first `length` characters.
-  double Marked(double x, const MarkedText& marked, ZCOLOR color, size_t length = std::string::npos) const;
+  double PaintMarkedText(double x, const MarkedText& marked, ZCOLOR color,
+                         size_t length = std::string::npos) const;
   // When it does not end before `right`, dots take the place of its last characters.
-  double Heading(double x, const MarkedText& marked, double right) const;
+  double PaintHeading(double x, const MarkedText& marked, double right) const;
   // Between dots, dimmed, and cut so that the last dots end before `right`.
-  double Context(double x, const MarkedText& marked, double right) const;
+  double PaintContext(double x, const MarkedText& marked, double right) const;
 
   ZDC surface;
   const LineMeasures& measures;
   ZRECT rect;
   uint32_t state = 0;  // desk::kStateSelected and so on
-  ZCOLOR ink = desk::kBlack, dimInk = desk::kBlack;
+  ZCOLOR textColor = desk::kBlack, dimmedColor = desk::kBlack;
   Hits hits = Hits::kMarked;
-  bool onPaper = false;
+  bool isOnPaper = false;
 };
 
 }  // namespace controls

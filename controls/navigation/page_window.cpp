@@ -16,29 +16,29 @@ intptr_t PageWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam)
   if (message == desk::WM_SETFONT) {
     font_ = wparam ? std::optional(*reinterpret_cast<const desk::Font*>(wparam)) : std::nullopt;
   }
-  if (message == desk::WM_SETFONT || message == desk::WM_SYSCOLORCHANGE) ChangeMeasures();
+  if (message == desk::WM_SETFONT || message == desk::WM_SYSCOLORCHANGE) UpdateMeasures();
   if (message == desk::WM_MOUSEWHEEL && (wparam & desk::MK_CONTROL)) {
-    SetZoom(std::max(zoom_ + zoomWheel_.Steps(wparam, kPercentPerNotch), 1));
+    SetZoom(std::max(zoom_ + zoomWheel_.CountSteps(wparam, kPercentPerNotch), 1));
     return 0;
   }
-  return desk::Wnd_Default(Window(), message, wparam, lparam);
+  return desk::Wnd_CallDefault(Window(), message, wparam, lparam);
 }
 
 void PageWindow::SetZoom(int32_t percent) {
-  if (std::exchange(zoom_, ValidZoom(percent)) != ValidZoom(percent)) ChangeMeasures();
+  if (std::exchange(zoom_, NormalizeZoom(percent)) != NormalizeZoom(percent)) UpdateMeasures();
 }
 
-void PageWindow::ChangeMeasures() {
+void PageWindow::UpdateMeasures() {
   OnMeasuresChanged();
   desk::Wnd_Invalidate(Window());
 }
 
-desk::Font PageWindow::FontAt(int32_t zoom) const {
+desk::Font PageWindow::GetFont(int32_t zoom) const {
   const desk::Font font = font_ ? *font_ : desk::Font();
   return font.WithSize(font.Size() * zoom / 100);
 }
 
-ZCOLOR PageWindow::InkFor(ZDC surface, desk::SystemColor color) const {
+ZCOLOR PageWindow::GetTextColor(ZDC surface, desk::SystemColor color) const {
   return wallpaper_ || desk::Draw_IsPrinter(surface) ? desk::kBlack : desk::Style_Color(surface, color);
 }
 

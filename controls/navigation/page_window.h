@@ -32,15 +32,15 @@ class PageWindow : public Control {
   virtual void OnMeasuresChanged() {}
 
   // The host's font, or else the desktop's, at a zoom.
-  desk::Font FontAt(int32_t zoom) const;
+  desk::Font GetFont(int32_t zoom) const;
   const Wallpaper& GetWallpaper() const { return wallpaper_; }
   // Drops the wallpaper, and takes the one that the infobase names in a property.
   void LoadWallpaper(const char* property);
   // Black on wallpaper and on paper, whatever the palette.
-  ZCOLOR InkFor(ZDC surface, desk::SystemColor color) const;
+  ZCOLOR GetTextColor(ZDC surface, desk::SystemColor color) const;
 
  private:
-  void ChangeMeasures();
+  void UpdateMeasures();
 
   std::optional<desk::Font> font_;
   int32_t zoom_ = 100;

@@ -1,15 +1,15 @@
 #include "controls/navigation/reference_window.h"
 
-using controls::Ask;
-using controls::Tell;
+using controls::CallControl;
+using controls::GetFromControl;
 using Reference = controls::ReferenceWindow;
 
 void Reference_SetEventHandler(ZWND window, CONTROLEVENTPROC proc, void* user) {
-  Tell<Reference>(window, [&](Reference& r) { r.SetEventHandler(proc, user); });
+  CallControl<Reference>(window, [&](Reference& r) { r.SetEventHandler(proc, user); });
 }
 
 void* Reference_GetEventHandler(ZWND window, CONTROLEVENTPROC* proc, void** user) {
-  return Ask<Reference>(window, [&](Reference& r) { return r.GetEventHandler(proc, user); });
+  return GetFromControl<Reference>(window, [&](Reference& r) { return r.GetEventHandler(proc, user); });
 }
 
 int32_t Reference_Validate(ZWND) {
@@ -19,37 +19,37 @@ int32_t Reference_Validate(ZWND) {
 void Reference_Dump(ZWND) {}
 
 int32_t Reference_SetBinderPage(ZWND window, tagTAVPAGE* page) {
-  return Tell<Reference>(window, [&](Reference& r) { r.SetBinderPage(page); });
+  return CallControl<Reference>(window, [&](Reference& r) { r.SetBinderPage(page); });
 }
 
 tagTAVPAGE* Reference_GetBinderPage(ZWND window) {
-  return Ask<Reference>(window, [&](Reference& r) { return r.GetBinderPage(); });
+  return GetFromControl<Reference>(window, [&](Reference& r) { return r.GetBinderPage(); });
 }
 
 void Reference_SetRecordID(ZWND window, const tagTAVID* record) {
-  Tell<Reference>(window, [&](Reference& r) { r.SetRecordID(*record); });
+  CallControl<Reference>(window, [&](Reference& r) { r.SetRecordID(*record); });
 }
 
 int32_t Reference_Idle(ZWND window, int32_t) {
-  Tell<Reference>(window, [](Reference& r) { r.Idle(); });
+  CallControl<Reference>(window, [](Reference& r) { r.Idle(); });
   return 0;
 }
 
 int32_t Reference_SetZoom(ZWND window, int32_t percent) {
-  Tell<Reference>(window, [&](Reference& r) { r.SetZoom(percent); });
+  CallControl<Reference>(window, [&](Reference& r) { r.SetZoom(percent); });
   return Reference_GetZoom(window);
 }
 
 void Reference_SetMargin(ZWND window, int32_t margin) {
-  Tell<Reference>(window, [&](Reference& r) { r.SetMargin(margin); });
+  CallControl<Reference>(window, [&](Reference& r) { r.SetMargin(margin); });
 }
 
 int32_t Reference_GetMargin(ZWND window) {
-  return Ask<Reference>(window, [&](Reference& r) { return r.GetMargin(); });
+  return GetFromControl<Reference>(window, [&](Reference& r) { return r.GetMargin(); });
 }
 
 int32_t Reference_GetZoom(ZWND window) {
-  return Ask<Reference>(window, [&](Reference& r) { return r.Zoom(); });
+  return GetFromControl<Reference>(window, [&](Reference& r) { return r.Zoom(); });
 }
 
 void Reference_SetPalette(ZWND window, void*) {
@@ -57,18 +57,20 @@ void Reference_SetPalette(ZWND window, void*) {
 }
 
 int32_t Reference_SetWallpaperObjectNameA(ZWND window, const char* name) {
-  return Tell<Reference>(window, [&](Reference& r) { return r.SetWallpaperObjectName(name); });
+  return CallControl<Reference>(window, [&](Reference& r) { return r.SetWallpaperObjectName(name); });
 }
 
 int32_t Reference_GetWallpaperObjectNameA(ZWND window, char* name) {
-  return Tell<Reference>(window, [&](Reference& r) { return r.GetWallpaperObjectName(name); });
+  return CallControl<Reference>(window, [&](Reference& r) { return r.GetWallpaperObjectName(name); });
 }
 
 const desk::Picture* Reference_SetWallpaperBitmap(ZWND window, const desk::Picture* bitmap, int32_t width,
                                                   int32_t height) {
-  return Ask<Reference>(window, [&](Reference& r) { return r.SetWallpaperBitmap(bitmap, {width, height}); });
+  return GetFromControl<Reference>(window, [&](Reference& r) {
+    return r.SetWallpaperBitmap(bitmap, {width, height});
+  });
 }
 
 const desk::Picture* Reference_GetWallpaperBitmap(ZWND window) {
-  return Ask<Reference>(window, [&](Reference& r) { return r.GetWallpaperBitmap(); });
+  return GetFromControl<Reference>(window, [&](Reference& r) { return r.GetWallpaperBitmap(); });
 }

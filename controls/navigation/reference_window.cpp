@@ -17,25 +17,25 @@ constexpr int32_t kAir = 4;  // above the first line, while there is room
 }  // namespace
 
 ReferenceWindow::ReferenceWindow(ZWND window) : PageWindow(window) {
-  Access_Describe(window, [this] { return Describe(); });
+  Access_SetDescriber(window, [this] { return Describe(); });
 }
 
 intptr_t ReferenceWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   switch (message) {
     case WM_DESTROY:
-      Access_Describe(Window(), nullptr);
+      Access_SetDescriber(Window(), nullptr);
       SetBinderPage(nullptr);
       return 0;
     case WM_SIZE:
       Wnd_Invalidate(Window());
       return 0;
     case WM_PAINT:
-      Paint(SurfaceOf(wparam), RectOf(lparam));
+      Paint(GetPaintSurface(wparam), GetPaintRect(lparam));
       return 0;
     case WM_LBUTTONUP:
     case WM_LBUTTONDBLCLK:
-      OnClick(message == WM_LBUTTONUP ? REFERENCE_EVENT_CLICK : REFERENCE_EVENT_DOUBLECLICK, PointOf(lparam),
-              wparam);
+      OnClick(message == WM_LBUTTONUP ? REFERENCE_EVENT_CLICK : REFERENCE_EVENT_DOUBLECLICK,
+              GetPointParam(lparam), wparam);
       return 0;
     case WM_MOUSEWHEEL:
       if (!(wparam & (MK_CONTROL | MK_SHIFT))) return 0;
@@ -45,16 +45,16 @@ intptr_t ReferenceWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lp
 
 void ReferenceWindow::SetBinderPage(tagTAVPAGE* page) {
   watch_.Stop();
-  all_.Stop();
+  allRecordsWatch_.Stop();
   record_ = {};  // the next infobase may use it too
   headings_.clear();
   const int32_t code = Guarded([&] {
     if (!page) return;
     watch_.Watch(page);
-    all_.WatchNew(Tav_GetPageBinder(page), "[include:[universe]]");
+    allRecordsWatch_.WatchNewPage(Tav_GetPageBinder(page), "[include:[universe]]");
   });
   LoadWallpaper(kReferenceWallpaper);
-  CheckOwn(code);
+  CheckLibraryCode(code);
 }
 
 void ReferenceWindow::OnPageEvent(uint32_t event, uint32_t) {
@@ -69,38 +69,38 @@ void ReferenceWindow::SetRecordID(const tagTAVID& record) {
 void ReferenceWindow::Idle() {
   if (!watch_.Page() || IsNone(record_) || !std::exchange(isStale_, false)) return;
   std::vector<Heading> headings;
-  Guarded([&] { headings = HeadingsAbove(watch_.Page(), record_); });
+  Guarded([&] { headings = GetHeadingsAbove(watch_.Page(), record_); });
   if (headings == headings_) return;
   headings_ = std::move(headings);
   Wnd_Invalidate(Window());
-  Access_Changed(Window());
+  Access_NotifyChanged(Window());
 }
 
 void ReferenceWindow::SetMargin(int32_t margin) {
   if (std::exchange(margin_, margin) != margin) Wnd_Invalidate(Window());
 }
 
-ZRECT ReferenceWindow::RectOfLine(size_t line) const {
+ZRECT ReferenceWindow::GetLineRect(size_t line) const {
   const ZRECT client = Wnd_GetClientRect(Window());
-  const auto height = static_cast<int32_t>(std::ceil(FontAt(Zoom()).Height()));
+  const auto height = static_cast<int32_t>(std::ceil(GetFont(Zoom()).Height()));
   const int32_t top = std::min(client.bottom - static_cast<int32_t>(headings_.size()) * height, kAir);
-  return ZRECT::At({0, top + static_cast<int32_t>(line) * height}, {client.Width(), height});
+  return ZRECT::FromPositionAndSize({0, top + static_cast<int32_t>(line) * height}, {client.Width(), height});
 }
 
 void ReferenceWindow::Paint(ZDC surface, const ZRECT& area) const {
   Wallpaper_Paint(GetWallpaper(), surface, area, 0, 0);
-  const Font font = FontAt(Zoom());
+  const Font font = GetFont(Zoom());
   for (size_t line = 0; line < headings_.size(); ++line) {
-    RectF box = RectOfLine(line);
+    RectF box = GetLineRect(line);
     box.left = margin_ + static_cast<double>(line) * font.AverageWidth();
-    Draw_Label(surface, font, box, headings_[line].text, InkFor(surface, SystemColor::kWindowText),
+    Draw_Label(surface, font, box, headings_[line].text, GetTextColor(surface, SystemColor::kWindowText),
                kEllipsis);
   }
 }
 
 void ReferenceWindow::OnClick(uint32_t event, ZPOINT point, uintptr_t keys) {
   for (size_t line = 0; line < headings_.size(); ++line) {
-    if (!RectOfLine(line).Contains(point)) continue;
+    if (!GetLineRect(line).Contains(point)) continue;
     const tagTAVID record = headings_[line].record;
     Notify(event, reinterpret_cast<uintptr_t>(&record), keys);
     return;
@@ -110,7 +110,7 @@ void ReferenceWindow::OnClick(uint32_t event, ZPOINT point, uintptr_t keys) {
 AccessInfo ReferenceWindow::Describe() const {
   AccessInfo info = {.role = AccessRole::kList, .name = Ctl_Text(msg::kHeadingsAboveName)};
   for (size_t line = 0; line < headings_.size(); ++line)
-    info.items.push_back({headings_[line].text, RectOfLine(line)});
+    info.items.push_back({headings_[line].text, GetLineRect(line)});
   return info;
 }
 

@@ -29,14 +29,14 @@ class ReferenceWindow final : public PageWindow {
   void OnPageEvent(uint32_t event, uint32_t count);
 
   // The last line stays in the window when not all do.
-  ZRECT RectOfLine(size_t line) const;
+  ZRECT GetLineRect(size_t line) const;
   void Paint(ZDC surface, const ZRECT& area) const;
   void OnClick(uint32_t event, ZPOINT point, uintptr_t keys);
   desk::AccessInfo Describe() const;
 
   PageWatch watch_{std::bind_front(&ReferenceWindow::OnPageEvent, this)};
   // A page hears nothing of what is changed through it, nor of headings that it does not show.
-  PageWatch all_{[this](uint32_t, uint32_t) { isStale_ = true; }};
+  PageWatch allRecordsWatch_{[this](uint32_t, uint32_t) { isStale_ = true; }};
   tagTAVID record_ = {};
   bool isStale_ = false;
   std::vector<Heading> headings_;

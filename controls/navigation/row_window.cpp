@@ -18,33 +18,33 @@ constexpr uint32_t kShowMessage = WM_USER + 0x100;
 
 RowWindow::RowWindow(ZWND window, const Traits& traits, std::unique_ptr<PageRows> rows)
     : PageWindow(window), traits_(traits), rows_(std::move(rows)), view_(*rows_) {
-  rows_->OnStale([this] {
+  rows_->SetStaleListener([this] {
     Wnd_Invalidate(Window());
-    if (!std::exchange(showIsPosted_, true)) Wnd_Post(Window(), kShowMessage);
+    if (!std::exchange(isUpdatePosted_, true)) Wnd_Post(Window(), kShowMessage);
   });
-  Access_Describe(window, [this] { return DescribeAll(); });
+  Access_SetDescriber(window, [this] { return DescribeAll(); });
 }
 
 intptr_t RowWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   switch (message) {
     case WM_DESTROY:
-      Access_Describe(Window(), nullptr);
+      Access_SetDescriber(Window(), nullptr);
       rows_->Bind(nullptr);
       return 0;
     case WM_SIZE:
       OnMeasuresChanged();
       return 0;
     case kShowMessage:
-      showIsPosted_ = false;
+      isUpdatePosted_ = false;
       if (!rows_->Page() && !IsNone(GetWallpaper().object)) LoadWallpaper(traits_.wallpaper);
-      Show();
+      UpdateDisplay();
       return 0;
     case WM_PAINT:
-      Paint(SurfaceOf(wparam), RectOf(lparam));
+      Paint(GetPaintSurface(wparam), GetPaintRect(lparam));
       return 0;
     case WM_SETFOCUS:
     case WM_KILLFOCUS:
-      Wnd_Invalidate(Window(), RectOfLine(shown_.current));
+      Wnd_Invalidate(Window(), GetLineRect(displayedState_.current));
       Notify(message == WM_SETFOCUS ? kSetFocusEvent : kKillFocusEvent);
       return 0;
     case WM_GETDLGCODE:
@@ -55,16 +55,16 @@ intptr_t RowWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) 
       if (HandleKey(message, wparam, lparam)) return 0;
       break;
     case WM_RBUTTONDOWN:  // for the menu that follows
-      SelectAt(PointOf(lparam));
+      SelectLineAt(GetPointParam(lparam));
       return 0;
     case WM_VSCROLL:
       Wnd_SetFocus(Window());
-      VScroll(LowWord(wparam), ScrollPositionOf(wparam));
+      VScroll(LowWord(wparam), GetScrollPosition(wparam));
       return 0;
     case WM_MOUSEWHEEL:
       if (wparam & (MK_CONTROL | MK_SHIFT)) break;
-      view_.MoveBy(-wheel_.Steps(wparam, Desk_WheelLines()));
-      Show();
+      view_.MoveBy(-wheel_.CountSteps(wparam, Desk_WheelLines()));
+      UpdateDisplay();
       return 0;
   }
   return PageWindow::Handle(message, wparam, lparam);
@@ -79,7 +79,7 @@ bool RowWindow::HandleKey(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   }
   const uint32_t modifiers = Key_Modifiers();
   Notify(message == WM_KEYUP ? traits_.keyUpEvent : traits_.keyDownEvent, changeable,
-         (modifiers & kWithShift) != 0);
+         (modifiers & kShiftModifier) != 0);
   if (message == WM_KEYUP) return false;
   if (key == VK_RETURN) Notify(kActivateEvent, GetCurrentRecord(), LowWord(lparam));
   return key == VK_RETURN || OnKey(key, modifiers) || key != wparam;
@@ -88,8 +88,9 @@ bool RowWindow::HandleKey(uint32_t message, uintptr_t wparam, intptr_t lparam) {
 bool RowWindow::OnKey(uint32_t key, uint32_t modifiers) {
   constexpr struct {
     uint32_t key, needs, code;
-  } kMoves[] = {{VK_UP, 0, SB_LINEUP},     {VK_DOWN, 0, SB_LINEDOWN},    {VK_PRIOR, 0, SB_PAGEUP},
-                {VK_NEXT, 0, SB_PAGEDOWN}, {VK_HOME, kWithCtrl, SB_TOP}, {VK_END, kWithCtrl, SB_BOTTOM}};
+  } kMoves[] = {
+      {VK_UP, 0, SB_LINEUP},     {VK_DOWN, 0, SB_LINEDOWN},        {VK_PRIOR, 0, SB_PAGEUP},
+      {VK_NEXT, 0, SB_PAGEDOWN}, {VK_HOME, kCtrlModifier, SB_TOP}, {VK_END, kCtrlModifier, SB_BOTTOM}};
   for (const auto& move : kMoves) {
     if (key != move.key || (modifiers & move.needs) != move.needs) continue;
     VScroll(move.code, 0);
@@ -102,9 +103,9 @@ void RowWindow::VScroll(uint32_t code, int32_t position) {
   const int32_t page = std::max(view_.Height() - 1, 1);
   if (code == SB_LINEUP || code == SB_LINEDOWN) view_.MoveBy(code == SB_LINEUP ? -1 : 1);
   if (code == SB_PAGEUP || code == SB_PAGEDOWN) view_.MoveBy(code == SB_PAGEUP ? -page : page);
-  if (code == SB_THUMBPOSITION || code == SB_THUMBTRACK) view_.GoToPosition(position, kScrollRange);
+  if (code == SB_THUMBPOSITION || code == SB_THUMBTRACK) view_.SetScrollPosition(position, kScrollRange);
   if (code == SB_TOP || code == SB_BOTTOM) view_.GoTo(code == SB_TOP ? 0 : UINT32_MAX);
-  Show();
+  UpdateDisplay();
   // A thumb that is let go between two records returns to the current one.
   if (code == SB_THUMBPOSITION) ReportPosition();
 }
@@ -119,8 +120,8 @@ void RowWindow::ReportScrollBars() {
   ReportPosition();
 }
 
-void RowWindow::FitScrollBars() {
-  const int32_t range = view_.ShowsAll() ? 0 : kScrollRange;
+void RowWindow::UpdateScrollBars() {
+  const int32_t range = view_.ShowsAllLines() ? 0 : kScrollRange;
   if (std::exchange(range_, range) != range) ReportRange();
 }
 
@@ -130,7 +131,7 @@ void RowWindow::ReportRange() {
 }
 
 void RowWindow::ReportPosition() {
-  const int32_t position = view_.Position(kScrollRange);
+  const int32_t position = view_.GetScrollPosition(kScrollRange);
   Wnd_SetScrollPosition(Window(), Bar::kVertical, position);
   Notify(traits_.positionEvent, position);
 }
@@ -138,24 +139,25 @@ void RowWindow::ReportPosition() {
 void RowWindow::SetBinderPage(tagTAVPAGE* page) {
   const int32_t code = Guarded([&] { rows_->Bind(page); });
   LoadWallpaper(traits_.wallpaper);
-  Show();
-  CheckOwn(code);
+  UpdateDisplay();
+  CheckLibraryCode(code);
 }
 
 void RowWindow::Refresh() {
   rows_->MarkStale();
-  Show();
+  UpdateDisplay();
 }
 
 int32_t RowWindow::SetCurrentRecord(uint32_t record) {
   if (view_.IsEmpty()) return ZRCTRL_NO_DATA;
   if (record != view_.CurrentRecord()) view_.GoTo(record);
-  Show();
+  UpdateDisplay();
   return ZRCTRL_OK;
 }
 
 void RowWindow::SetShowSelection(bool on) {
-  if (std::exchange(showsSelection_, on) != on) Wnd_Invalidate(Window(), RectOfLine(shown_.current));
+  if (std::exchange(showsSelection_, on) != on)
+    Wnd_Invalidate(Window(), GetLineRect(displayedState_.current));
 }
 
 void RowWindow::SetPageMargins(const tagPAGEMARGINS& margins) {
@@ -165,32 +167,32 @@ void RowWindow::SetPageMargins(const tagPAGEMARGINS& margins) {
 
 void RowWindow::OnMeasuresChanged() {
   view_.SetHeight(ListArea().Height() / Measures().height);
-  Show();
+  UpdateDisplay();
 }
 
-ZRECT RowWindow::RectOfLine(int32_t line) const {
+ZRECT RowWindow::GetLineRect(int32_t line) const {
   const ZRECT area = ListArea();
   const int32_t height = Measures().height;
-  return ZRECT::At({area.left, area.top + line * height}, {area.Width(), height});
+  return ZRECT::FromPositionAndSize({area.left, area.top + line * height}, {area.Width(), height});
 }
 
-std::optional<int32_t> RowWindow::LineAt(ZPOINT point) {
+std::optional<int32_t> RowWindow::FindLineAt(ZPOINT point) {
   if (!ListArea().Contains(point)) return std::nullopt;
   const int32_t line = (point.y - ListArea().top) / Measures().height;
-  return line < std::ssize(view_.Lines(line + 1)) ? std::optional(line) : std::nullopt;
+  return line < std::ssize(view_.GetVisibleLines(line + 1)) ? std::optional(line) : std::nullopt;
 }
 
-bool RowWindow::SelectAt(ZPOINT point) {
+bool RowWindow::SelectLineAt(ZPOINT point) {
   Wnd_SetFocus(Window());
-  const std::optional<int32_t> line = LineAt(point);
+  const std::optional<int32_t> line = FindLineAt(point);
   if (!line) return false;
   view_.MoveBy(*line - view_.GetState().current);
-  Show();
+  UpdateDisplay();
   return !view_.IsEmpty();  // the host has heard of it, and may have taken the page away
 }
 
-void RowWindow::Show() {
-  const RowView::State now = view_.GetState(), before = std::exchange(shown_, now);
+void RowWindow::UpdateDisplay() {
+  const RowView::State now = view_.GetState(), before = std::exchange(displayedState_, now);
   if (now == before) return;
   const int64_t moved = now.scrolled - before.scrolled;
   if (now.layout != before.layout || std::abs(moved) >= view_.Height() ||
@@ -198,15 +200,15 @@ void RowWindow::Show() {
     Wnd_Invalidate(Window());
   } else {
     if (moved) Wnd_Scroll(Window(), 0, static_cast<int32_t>(-moved * Measures().height), ListArea());
-    Wnd_Invalidate(Window(), RectOfLine(static_cast<int32_t>(before.current - moved)));
-    Wnd_Invalidate(Window(), RectOfLine(now.current));
+    Wnd_Invalidate(Window(), GetLineRect(static_cast<int32_t>(before.current - moved)));
+    Wnd_Invalidate(Window(), GetLineRect(now.current));
   }
-  if (now.layout != before.layout) OnNewLines();
+  if (now.layout != before.layout) OnLinesChanged();
   if (now.layout != before.layout || moved) {
     Wnd_HideTip();
-    FitScrollBars();
+    UpdateScrollBars();
   }
-  Access_Changed(Window());
+  Access_NotifyChanged(Window());
   ReportPosition();
 }
 
@@ -214,23 +216,23 @@ void RowWindow::Paint(ZDC surface, const ZRECT& area) {
   const LineMeasures measures = Measures();
   const RowView::State state = view_.GetState();
   const ZRECT list = ListArea();
-  Wallpaper_Paint(GetWallpaper(), surface, area, ScrolledSideways(), state.scrolled * measures.height);
+  Wallpaper_Paint(GetWallpaper(), surface, area, HorizontalOffset(), state.scrolled * measures.height);
 
   if (rows_->Page() && view_.IsEmpty()) PaintEmptyText(surface);
-  const std::vector<ShownLine> lines =
-      view_.Lines((area.bottom - list.top + measures.height - 1) / measures.height);
+  const std::vector<VisibleLine> lines =
+      view_.GetVisibleLines((area.bottom - list.top + measures.height - 1) / measures.height);
   const uint32_t focus = Wnd_GetFocus() == Window() ? kStateFocused : 0;
   for (int32_t i = std::max((area.top - list.top) / measures.height, 0); i < std::ssize(lines); ++i) {
     LinePainter painter{surface,
                         measures,
-                        RectOfLine(i),
+                        GetLineRect(i),
                         focus,
-                        InkFor(surface, SystemColor::kWindowText),
-                        InkFor(surface, SystemColor::kDimText)};
+                        GetTextColor(surface, SystemColor::kWindowText),
+                        GetTextColor(surface, SystemColor::kDimText)};
     const bool selected = i == state.current && showsSelection_;
     if (selected) {
       painter.state |= kStateSelected;
-      painter.ink = painter.dimInk = Style_ItemTextColor(surface, painter.state);
+      painter.textColor = painter.dimmedColor = Style_ItemTextColor(surface, painter.state);
       Style_DrawItem(surface, painter.rect, painter.state);
     } else if (GetWallpaper()) {
       painter.state |= kStateOnPaper;
@@ -243,16 +245,17 @@ void RowWindow::Paint(ZDC surface, const ZRECT& area) {
 void RowWindow::PaintEmptyText(ZDC surface) const {
   const LineMeasures measures = Measures();
   const ZRECT box = ListArea().Inflated(-2 * measures.margin, -measures.margin);
-  Draw_Label(surface, measures.font, box, Ctl_Text(traits_.emptyText), InkFor(surface, SystemColor::kDimText),
-             kWrap | kAlignTop);
+  Draw_Label(surface, measures.font, box, Ctl_Text(traits_.emptyText),
+             GetTextColor(surface, SystemColor::kDimText), kWrap | kAlignTop);
 }
 
 AccessInfo RowWindow::DescribeAll() {
   AccessInfo info = {.role = traits_.role, .name = Ctl_Text(traits_.nameText)};
-  for (const ShownLine& line : view_.Lines(view_.Height())) {
+  for (const VisibleLine& line : view_.GetVisibleLines(view_.Height())) {
     info.items.push_back(Describe(*line));
-    info.items.back().rect = RectOfLine(static_cast<int32_t>(info.items.size()) - 1);
-    info.items.back().id = (uint64_t{line.row->id.serial} << 32) + line.row->id.replicaLow + line.place.line;
+    info.items.back().rect = GetLineRect(static_cast<int32_t>(info.items.size()) - 1);
+    info.items.back().id =
+        (uint64_t{line.row->id.serial} << 32) + line.row->id.replicaLow + line.position.line;
   }
   if (!info.items.empty()) info.current = view_.GetState().current;
   return info;

@@ -58,28 +58,28 @@ class RowWindow : public PageWindow {
   virtual bool OnKey(uint32_t key, uint32_t modifiers);
   virtual bool OnCharacter(uint32_t) { return false; }
   // The lines were laid out anew.
-  virtual void OnNewLines() {}
+  virtual void OnLinesChanged() {}
   // Other lines are in view: a scroll bar has a range only while there is something to scroll to.
-  virtual void FitScrollBars();
+  virtual void UpdateScrollBars();
   // Tells a new handler of the scroll bars.
   virtual void ReportScrollBars();
   // The part of the client area that has the lines, and how far they are scrolled sideways.
   virtual ZRECT ListArea() const { return desk::Wnd_GetClientRect(Window()); }
-  virtual int32_t ScrolledSideways() const { return 0; }
+  virtual int32_t HorizontalOffset() const { return 0; }
 
   tagTAV* Infobase() const override { return rows_->Infobase(); }
   void OnMeasuresChanged() override;
 
   PageRows& Rows() const { return *rows_; }
   RowView& View() { return view_; }
-  LineMeasures Measures() const { return {FontAt(Zoom()), Zoom()}; }
+  LineMeasures Measures() const { return {GetFont(Zoom()), Zoom()}; }
   // Lines are counted from the window's top. None where there is no line.
-  ZRECT RectOfLine(int32_t line) const;
-  std::optional<int32_t> LineAt(ZPOINT point);
+  ZRECT GetLineRect(int32_t line) const;
+  std::optional<int32_t> FindLineAt(ZPOINT point);
   // Takes the focus, and makes the line there the current one. False when there is none.
-  bool SelectAt(ZPOINT point);
+  bool SelectLineAt(ZPOINT point);
   // After anything that may have changed rows or view: brings pixels, scroll bar and host up to date.
-  void Show();
+  void UpdateDisplay();
   void ReportRange();
   void ReportPosition();
 
@@ -92,9 +92,9 @@ class RowWindow : public PageWindow {
   const Traits& traits_;
   std::unique_ptr<PageRows> rows_;
   RowView view_;
-  RowView::State shown_;  // as the window has it, or will when it is painted
-  int32_t range_ = 0;     // of the vertical scroll bar
-  bool showIsPosted_ = false;
+  RowView::State displayedState_;  // as the window has it, or will when it is painted
+  int32_t range_ = 0;              // of the vertical scroll bar
+  bool isUpdatePosted_ = false;
   bool showsSelection_ = true;
   WheelCounter wheel_;
   tagPAGEMARGINS margins_ = DEFAULT_PAGE_MARGINS;

@@ -31,11 +31,11 @@ int FollowHeadings(void* context, uint32_t token, uintptr_t a, Take take) {
   tagTocInfo& info = *static_cast<tagTocInfo*>(context);
   auto& reading = info.reading;
   if (token == TXR_RECORD_ID) {
-    reading.record = IdOf(a);
+    reading.record = GetTokenId(a);
     reading.branch = CONTENTS_COLLAPSED;  // unless the page knows better
     reading.checked = reading.partly = false;
   }
-  if (token == TXR_LEVEL_ID) reading.depth = DepthOf(info.page, IdOf(a));
+  if (token == TXR_LEVEL_ID) reading.depth = GetLevelDepth(info.page, GetTokenId(a));
   if (token == TXR_SHORT_A) reading.branch = static_cast<int32_t>(a);
   if (token == TXR_SHORT_B) (a ? reading.checked : reading.partly) = true;
   if (token != TXR_CUSTOM_HEADING || !a) return true;
@@ -51,9 +51,9 @@ void Found(tagTocInfo& info) {
 
 void ReadPage(tagTocInfo* info, TXRPROC proc) {
   info->reading = {};
-  const uint32_t count = CountOf(info->page).view;
+  const uint32_t count = GetPageCounts(info->page).view;
   if (count > 0) Check(Tav_ReadPageRecordsA(info->page, 0, count, proc, info));
-  CheckOwn(info->reading.failed ? ZRCTRL_FAILED : ZRCTRL_OK);
+  CheckLibraryCode(info->reading.failed ? ZRCTRL_FAILED : ZRCTRL_OK);
 }
 
 // What a procedure puts into one of the lists, on a record of its own.
@@ -61,14 +61,14 @@ std::vector<tagTAVID> Collect(const tagTocInfo* info, TXRPROC proc) {
   tagTocInfo own = {.page = info->page};
   const int32_t code = Guarded([&] { ReadPage(&own, proc); });
   const std::unique_ptr<tagTAVID, void (*)(void*)> list(own.found ? own.found : own.expanded, free);
-  CheckOwn(code);
+  CheckLibraryCode(code);
   return {list.get(), list.get() + own.foundCount + own.expandedCount};
 }
 
 // Runs work on the tree of the record's window; 1 when all went well.
 template <class Work>
 int32_t WithTree(tagTocInfo* info, Work work) {
-  return ZRCTRL_OK == Tell<ContentsWindow>(info->contents, [&](ContentsWindow& window) {
+  return ZRCTRL_OK == CallControl<ContentsWindow>(info->contents, [&](ContentsWindow& window) {
            if (!info->page || info->page != window.GetBinderPage()) return int32_t{ZRCTRL_NO_DATA};
            const int32_t code = Guarded([&] { work(window); });
            window.Refresh();
@@ -79,7 +79,7 @@ int32_t WithTree(tagTocInfo* info, Work work) {
 template <class Change>
 void ForEachShown(const tagTocInfo* info, std::span<const tagTAVID> headings, Change change) {
   for (size_t i = headings.size(); i-- > 0;) {
-    if (const std::optional<uint32_t> index = IndexOf(info->page, headings[i])) change(*index);
+    if (const std::optional<uint32_t> index = FindRecordIndex(info->page, headings[i])) change(*index);
   }
 }
 
@@ -142,7 +142,7 @@ int32_t Contents_StoreAllCheckedNodes(tagTocInfo* info) {
 
 int32_t Contents_ExpandAllCheckedNodes(tagTocInfo* info) {
   return WithTree(info, [&](ContentsWindow& window) {
-    for (uint32_t before = 0, now; (now = CountOf(info->page).view) != before; before = now) {
+    for (uint32_t before = 0, now; (now = GetPageCounts(info->page).view) != before; before = now) {
       ForEachShown(info, Collect(info, TxrProcExpandAllCheckedNodes),
                    [&](uint32_t index) { window.Tree().Open(index, false); });
     }
@@ -175,11 +175,11 @@ int32_t Contents_ExpandFromTocInfo(tagTocInfo* info) {
     // Both go from the top: closing takes the headings below out of the page, and opening brings them.
     for (const tagTAVID& heading : open) {
       if (isWanted.contains(heading)) continue;
-      if (const auto index = IndexOf(info->page, heading)) window.Tree().Close(*index);
+      if (const auto index = FindRecordIndex(info->page, heading)) window.Tree().Close(*index);
     }
     for (const tagTAVID& heading : wanted) {
       if (isOpen.contains(heading)) continue;
-      if (const auto index = IndexOf(info->page, heading)) window.Tree().Open(*index, false);
+      if (const auto index = FindRecordIndex(info->page, heading)) window.Tree().Open(*index, false);
     }
   });
 }
@@ -204,7 +204,7 @@ int32_t Contents_SaveToc(tagTocInfo* info) {
 int32_t Contents_RestoreToc(tagTocInfo* info) {
   const int32_t restored = WithTree(info, [&](ContentsWindow& window) {
     Check(Tav_ChangePageA(info->page, info->description));
-    window.Tree().AssumeDepth(info->headingDepth);
+    window.Tree().SetKnownDepth(info->headingDepth);
     ApplyChecks(Tav_GetPageBinder(info->page), {info->changes, info->changeCount});
   });
   if (!restored || !Contents_ExpandFromTocInfo(info)) return false;

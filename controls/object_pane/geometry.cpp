@@ -6,7 +6,7 @@
 
 namespace controls {
 
-ZSIZE Scaled(ZSIZE size, int64_t factor, int64_t divisor) {
+ZSIZE ScaleSize(ZSIZE size, int64_t factor, int64_t divisor) {
   constexpr int64_t kLongest = 1 << 30;
   const auto scaled = [&](int64_t length) {
     return static_cast<int32_t>(std::clamp<int64_t>((length * factor + divisor / 2) / divisor, 1, kLongest));
@@ -14,21 +14,21 @@ ZSIZE Scaled(ZSIZE size, int64_t factor, int64_t divisor) {
   return {scaled(size.width), scaled(size.height)};
 }
 
-ZSIZE FittedInto(ZSIZE size, ZSIZE room) {
-  const ZSIZE asWide = Scaled(size, room.width, size.width);
-  return asWide.height <= room.height ? asWide : Scaled(size, room.height, size.height);
+ZSIZE FitSize(ZSIZE size, ZSIZE available) {
+  const ZSIZE asWide = ScaleSize(size, available.width, size.width);
+  return asWide.height <= available.height ? asWide : ScaleSize(size, available.height, size.height);
 }
 
 int32_t ScrolledAxis::Last() const {
-  return std::max(extent - window, 0);
+  return std::max(objectSize - windowSize, 0);
 }
 
 int32_t ScrolledAxis::Origin() const {
-  return std::max((window - extent) / 2, 0) - position;
+  return std::max((windowSize - objectSize) / 2, 0) - position;
 }
 
-int32_t ScrolledAxis::Target(uint32_t code, int32_t thumb) const {
-  const int32_t page = std::max(window - kObjectLineStep, 1);
+int32_t ScrolledAxis::GetTargetPosition(uint32_t code, int32_t thumb) const {
+  const int32_t page = std::max(windowSize - kObjectLineStep, 1);
   int32_t wanted = position;
   switch (code) {
     case desk::SB_LINEUP:

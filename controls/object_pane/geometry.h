@@ -6,9 +6,9 @@
 namespace controls {
 
 // Both lengths times `factor` over `divisor`, rounded. None is below 1, or too large to add up.
-ZSIZE Scaled(ZSIZE size, int64_t factor, int64_t divisor);
+ZSIZE ScaleSize(ZSIZE size, int64_t factor, int64_t divisor);
 // The largest size of the same proportions within the room.
-ZSIZE FittedInto(ZSIZE size, ZSIZE room);
+ZSIZE FitSize(ZSIZE size, ZSIZE available);
 
 // One direction of the object pane, in pixels.
 struct ScrolledAxis {
@@ -16,10 +16,10 @@ struct ScrolledAxis {
   // Where the object begins: one that is smaller than the window stands in its middle.
   int32_t Origin() const;
   // The position that a desk::SB_ code asks for, as far as it can be reached.
-  int32_t Target(uint32_t code, int32_t thumb) const;
+  int32_t GetTargetPosition(uint32_t code, int32_t thumb) const;
 
-  int32_t extent = 0;  // of the object
-  int32_t window = 0;
+  int32_t objectSize = 0;  // of the object
+  int32_t windowSize = 0;
   int32_t position = 0;
 };
 

@@ -43,18 +43,18 @@ void StartObjectWindow() {
 ObjectWindow::ObjectWindow(ZWND window) : Control(window) {
   client_.user = window;
   client_.proc = [](tagCLIENT* client, uint32_t code, uintptr_t first, uintptr_t second) -> intptr_t {
-    Tell<ObjectWindow>(static_cast<ZWND>(client->user),
-                       [&](ObjectWindow& pane) { pane.OnObjectNews(code, first, second); });
+    CallControl<ObjectWindow>(static_cast<ZWND>(client->user),
+                              [&](ObjectWindow& pane) { pane.OnObjectEvent(code, first, second); });
     return 0;
   };
 }
 
-void ObjectWindow::OnObjectNews(uint32_t code, uintptr_t first, uintptr_t second) {
+void ObjectWindow::OnObjectEvent(uint32_t code, uintptr_t first, uintptr_t second) {
   if (code == OBJ_CLIENT_CHANGED || code == OBJ_CLIENT_REPAINT) desk::Wnd_Invalidate(Window());
-  if (code == OBJ_CLIENT_REPAINT) desk::Wnd_Update(Window());
+  if (code == OBJ_CLIENT_REPAINT) desk::Wnd_PaintNow(Window());
   const auto* const area = reinterpret_cast<const tagOBJLINK*>(first);
   if ((code != OBJ_CLIENT_LINK_CLICKED && code != OBJ_CLIENT_LINK_DOUBLE_CLICKED) || !area) return;
-  const tagOBJLINK clicked{area->link, area->rect.Moved(across_.Origin(), down_.Origin())};
+  const tagOBJLINK clicked{area->link, area->rect.Moved(horizontalAxis_.Origin(), verticalAxis_.Origin())};
   Notify(code == OBJ_CLIENT_LINK_CLICKED ? OBJECT_EVENT_CLICK : OBJECT_EVENT_ACTIVATE,
          reinterpret_cast<uintptr_t>(&clicked), second);
 }
@@ -62,20 +62,20 @@ void ObjectWindow::OnObjectNews(uint32_t code, uintptr_t first, uintptr_t second
 intptr_t ObjectWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   switch (message) {
     case desk::WM_SIZE:
-      across_.window = desk::SizeOf(lparam).width;
-      down_.window = desk::SizeOf(lparam).height;
+      horizontalAxis_.windowSize = desk::GetSizeParam(lparam).width;
+      verticalAxis_.windowSize = desk::GetSizeParam(lparam).height;
       LayOut();
       return 0;
     case desk::WM_PAINT:
       if (infobase_ && id_ == tagTAVID{})
-        PaintEmptyText(desk::SurfaceOf(wparam), desk::Wnd_GetClientRect(Window()));
-      if (const ZRECT rect = ObjectRect(); object_ && rect.Intersects(desk::RectOf(lparam)))
-        object_->Paint(desk::SurfaceOf(wparam), rect.left, rect.top, rect, nullptr);
+        PaintEmptyText(desk::GetPaintSurface(wparam), desk::Wnd_GetClientRect(Window()));
+      if (const ZRECT rect = ObjectRect(); object_ && rect.Intersects(desk::GetPaintRect(lparam)))
+        object_->Paint(desk::GetPaintSurface(wparam), rect.left, rect.top, rect, nullptr);
       return 0;
     case desk::WM_HSCROLL:
     case desk::WM_VSCROLL:
       Scroll(message == desk::WM_HSCROLL ? Bar::kHorizontal : Bar::kVertical, desk::LowWord(wparam),
-             desk::ScrollPositionOf(wparam));
+             desk::GetScrollPosition(wparam));
       return 0;
     case desk::WM_MOUSEWHEEL:
       OnWheel(Bar::kVertical, wparam);
@@ -90,19 +90,19 @@ intptr_t ObjectWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lpara
       Notify(OBJECT_EVENT_KILLFOCUS);
       return 0;
     case desk::WM_MOUSEMOVE:
-      if (!OfferToObject(message, wparam, lparam)) desk::Wnd_SetCursor(Window(), desk::Cursor::kArrow);
+      if (!SendMouseToObject(message, wparam, lparam)) desk::Wnd_SetCursor(Window(), desk::Cursor::kArrow);
       return 0;
     case desk::WM_LBUTTONDOWN:
       desk::Wnd_SetFocus(Window());
-      objectHasPress_ = OfferToObject(message, wparam, lparam);
+      isObjectPressed_ = SendMouseToObject(message, wparam, lparam);
       return 0;
     case desk::WM_LBUTTONUP:
-      if (!OfferToObject(message, wparam, lparam) && !std::exchange(objectHasPress_, false))
+      if (!SendMouseToObject(message, wparam, lparam) && !std::exchange(isObjectPressed_, false))
         Notify(OBJECT_EVENT_CLICK, 0, wparam);
       return 0;
     case desk::WM_LBUTTONDBLCLK:
-      objectHasPress_ = OfferToObject(message, wparam, lparam);
-      if (!objectHasPress_) Notify(OBJECT_EVENT_ACTIVATE, 0, wparam);
+      isObjectPressed_ = SendMouseToObject(message, wparam, lparam);
+      if (!isObjectPressed_) Notify(OBJECT_EVENT_ACTIVATE, 0, wparam);
       return 0;
     case desk::WM_GETDLGCODE:
       return desk::DLGC_WANTARROWS | desk::DLGC_WANTCHARS;
@@ -115,15 +115,15 @@ intptr_t ObjectWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lpara
     default:
       break;
   }
-  return desk::Wnd_Default(Window(), message, wparam, lparam);
+  return desk::Wnd_CallDefault(Window(), message, wparam, lparam);
 }
 
-void ObjectWindow::Show(tagTAV* infobase, const tagTAVID& id) {
+void ObjectWindow::ShowObject(tagTAV* infobase, const tagTAVID& id) {
   if (infobase == infobase_ && id == id_) return;
   object_.reset();
   infobase_ = infobase;
   id_ = id;
-  across_.position = down_.position = 0;
+  horizontalAxis_.position = verticalAxis_.position = 0;
 
   std::unique_ptr<CHandlerObject> loaded;
   const bool isWanted = infobase && id != tagTAVID{};
@@ -136,7 +136,7 @@ void ObjectWindow::Show(tagTAV* infobase, const tagTAVID& id) {
   if (code != ZRCTRL_OK) throw common::CException(code, loadFailure_);
 }
 
-ZSIZE ObjectWindow::NaturalPixels() const {
+ZSIZE ObjectWindow::NaturalSizeInPixels() const {
   const auto pixels = [](int64_t twips) {
     return static_cast<int32_t>((twips * kPixelsPerInch + kInch - 1) / kInch);
   };
@@ -157,7 +157,8 @@ void ObjectWindow::SetPalette(void* palette) {
 }
 
 ZRECT ObjectWindow::ObjectRect() const {
-  return ZRECT::At({across_.Origin(), down_.Origin()}, {across_.extent, down_.extent});
+  return ZRECT::FromPositionAndSize({horizontalAxis_.Origin(), verticalAxis_.Origin()},
+                                    {horizontalAxis_.objectSize, verticalAxis_.objectSize});
 }
 
 ZSIZE ObjectWindow::Resize(ZSIZE twips) {
@@ -168,36 +169,38 @@ void ObjectWindow::LayOut() {
   ZSIZE pixels;
   if (object_) {
     const ZSIZE wanted =
-        fitsWindow_ ? Scaled(FittedInto(natural_, {across_.window, down_.window}), kInch, kPixelsPerInch)
-                    : Scaled(natural_, zoom_, 100);
-    pixels = Scaled(Resize(wanted), kPixelsPerInch, kInch);
+        fitsWindow_ ? ScaleSize(FitSize(natural_, {horizontalAxis_.windowSize, verticalAxis_.windowSize}),
+                                kInch, kPixelsPerInch)
+                    : ScaleSize(natural_, zoom_, 100);
+    pixels = ScaleSize(Resize(wanted), kPixelsPerInch, kInch);
   }
-  across_.extent = pixels.width;
-  down_.extent = pixels.height;
-  for (ScrolledAxis* axis : {&across_, &down_}) axis->position = std::min(axis->position, axis->Last());
+  horizontalAxis_.objectSize = pixels.width;
+  verticalAxis_.objectSize = pixels.height;
+  for (ScrolledAxis* axis : {&horizontalAxis_, &verticalAxis_})
+    axis->position = std::min(axis->position, axis->Last());
   desk::Wnd_Invalidate(Window());
   ReportScrolling();
 }
 
 void ObjectWindow::ReportScrolling() {
   for (const Bar bar : {Bar::kHorizontal, Bar::kVertical}) {
-    const ScrolledAxis& axis = AxisOf(bar);
+    const ScrolledAxis& axis = GetAxis(bar);
     const bool isUpright = bar == Bar::kVertical;
-    desk::Wnd_SetScrollRange(Window(), bar, {0, axis.Last(), axis.window});
-    Notify(isUpright ? OBJECT_EVENT_VRANGE : OBJECT_EVENT_HRANGE, 0, std::max(axis.extent - 1, 0));
-    Notify(isUpright ? OBJECT_EVENT_VPAGE : OBJECT_EVENT_HPAGE, axis.window);
+    desk::Wnd_SetScrollRange(Window(), bar, {0, axis.Last(), axis.windowSize});
+    Notify(isUpright ? OBJECT_EVENT_VRANGE : OBJECT_EVENT_HRANGE, 0, std::max(axis.objectSize - 1, 0));
+    Notify(isUpright ? OBJECT_EVENT_VPAGE : OBJECT_EVENT_HPAGE, axis.windowSize);
     ReportPosition(bar);
   }
 }
 
 void ObjectWindow::ReportPosition(Bar bar) {
-  desk::Wnd_SetScrollPosition(Window(), bar, AxisOf(bar).position);
-  Notify(bar == Bar::kVertical ? OBJECT_EVENT_VPOSITION : OBJECT_EVENT_HPOSITION, AxisOf(bar).position);
+  desk::Wnd_SetScrollPosition(Window(), bar, GetAxis(bar).position);
+  Notify(bar == Bar::kVertical ? OBJECT_EVENT_VPOSITION : OBJECT_EVENT_HPOSITION, GetAxis(bar).position);
 }
 
 void ObjectWindow::Scroll(Bar bar, uint32_t code, int32_t thumb) {
-  ScrolledAxis& axis = AxisOf(bar);
-  const int32_t shift = axis.position - axis.Target(code, thumb);
+  ScrolledAxis& axis = GetAxis(bar);
+  const int32_t shift = axis.position - axis.GetTargetPosition(code, thumb);
   if (shift == 0) return;
   axis.position -= shift;
   desk::Wnd_Scroll(Window(), bar == Bar::kHorizontal ? shift : 0, bar == Bar::kVertical ? shift : 0);
@@ -205,8 +208,8 @@ void ObjectWindow::Scroll(Bar bar, uint32_t code, int32_t thumb) {
 }
 
 void ObjectWindow::OnWheel(Bar bar, uintptr_t wparam) {
-  const int32_t pixels = wheel_.Steps(wparam, desk::Desk_WheelLines() * kObjectLineStep);
-  Scroll(bar, desk::SB_THUMBPOSITION, AxisOf(bar).position + (bar == Bar::kVertical ? -pixels : pixels));
+  const int32_t pixels = wheel_.CountSteps(wparam, desk::Desk_WheelLines() * kObjectLineStep);
+  Scroll(bar, desk::SB_THUMBPOSITION, GetAxis(bar).position + (bar == Bar::kVertical ? -pixels : pixels));
 }
 
 bool ObjectWindow::OnKey(uint32_t key, intptr_t lparam) {
@@ -259,10 +262,10 @@ bool ObjectWindow::OnChar(uint32_t character) {
 }
 
 // Following a link may show another object, or end the window.
-bool ObjectWindow::OfferToObject(uint32_t message, uintptr_t keys, intptr_t point) {
+bool ObjectWindow::SendMouseToObject(uint32_t message, uintptr_t keys, intptr_t point) {
   const std::shared_ptr<CHandlerObject> object = object_;
-  return object &&
-         object->EventHandler(Window(), across_.Origin(), down_.Origin(), message, keys, point) != 0;
+  return object && object->EventHandler(Window(), horizontalAxis_.Origin(), verticalAxis_.Origin(), message,
+                                        keys, point) != 0;
 }
 
 void ObjectWindow::CallObject(const std::function<int32_t(CHandlerObject&)>& call) {
@@ -273,7 +276,7 @@ void ObjectWindow::CallObject(const std::function<int32_t(CHandlerObject&)>& cal
 
 void ObjectWindow::ExecuteVerb(int32_t verb) {
   CallObject([&](CHandlerObject& object) {
-    return object.ExecuteVerb(Window(), across_.Origin(), down_.Origin(), verb);
+    return object.ExecuteVerb(Window(), horizontalAxis_.Origin(), verticalAxis_.Origin(), verb);
   });
 }
 
@@ -283,25 +286,26 @@ void ObjectWindow::Print(ZDC printer, uint32_t pageNumber, PRINTPROGRESSPROC pro
   if (!object_) throw common::CException(ZRCTRL_FAILED, loadFailure_);
   document::PrintedPages pages(infobase_, nullptr, printer, margins, pageNumber);
   PrintInto(printer, pages.Start());
-  if (!progress || progress(user, 100, 0)) pages.End();
+  if (!progress || progress(user, 100, 0)) pages.EndPage();
 }
 
-void ObjectWindow::PrintInto(ZDC printer, const ZRECT& room) {
+void ObjectWindow::PrintInto(ZDC printer, const ZRECT& area) {
   ZSIZE size;
   if (object_->GetSize(&size.width, &size.height) != 0) Fail(ZRCTRL_FAILED, msg::kUnknownObjectSize);
   const int32_t resolution = desk::Draw_Resolution(printer);
-  size = Scaled(natural_, resolution, kInch);
-  const bool isScaled = fitsWindow_ || size.width > room.Width() || size.height > room.Height();
-  const ZSIZE fitted = FittedInto(natural_, room.Size());
-  const ZSIZE wanted = isScaled ? Scaled(fitted, kInch, resolution) : natural_;
+  size = ScaleSize(natural_, resolution, kInch);
+  const bool isScaled = fitsWindow_ || size.width > area.Width() || size.height > area.Height();
+  const ZSIZE fitted = FitSize(natural_, area.Size());
+  const ZSIZE wanted = isScaled ? ScaleSize(fitted, kInch, resolution) : natural_;
   if (Resize(wanted) == wanted && isScaled) size = fitted;
 
-  ZPOINT corner = room.TopLeft();
-  if (size.width <= room.Width() && size.height <= room.Height())
-    corner = corner + ZPOINT{(room.Width() - size.width) / 2, (room.Height() - size.height) / 2};
+  ZPOINT corner = area.TopLeft();
+  if (size.width <= area.Width() && size.height <= area.Height())
+    corner = corner + ZPOINT{(area.Width() - size.width) / 2, (area.Height() - size.height) / 2};
   const desk::SavedState saved(printer);
-  desk::Draw_Clip(printer, room);
-  const int32_t code = object_->Paint(printer, corner.x, corner.y, ZRECT::At(corner, size), printer);
+  desk::Draw_Clip(printer, area);
+  const int32_t code =
+      object_->Paint(printer, corner.x, corner.y, ZRECT::FromPositionAndSize(corner, size), printer);
   LayOut();
   if (code != 0) Fail(ZRCTRL_FAILED, msg::kObjectNotPrinted);
 }

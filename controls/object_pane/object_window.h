@@ -18,10 +18,10 @@ class ObjectWindow : public Control {
   explicit ObjectWindow(ZWND window);
   intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
-  void Show(tagTAV* infobase, const tagTAVID& id);
+  void ShowObject(tagTAV* infobase, const tagTAVID& id);
   tagTAV* Infobase() const { return infobase_; }
   const tagTAVID& Id() const { return id_; }
-  ZSIZE NaturalPixels() const;
+  ZSIZE NaturalSizeInPixels() const;
 
   void SetZoom(int32_t percent);
   int32_t Zoom() const { return zoom_; }
@@ -39,15 +39,17 @@ class ObjectWindow : public Control {
   tagPAGEMARGINS margins = {};
 
  private:
-  ScrolledAxis& AxisOf(desk::Bar bar) { return bar == desk::Bar::kHorizontal ? across_ : down_; }
+  ScrolledAxis& GetAxis(desk::Bar bar) {
+    return bar == desk::Bar::kHorizontal ? horizontalAxis_ : verticalAxis_;
+  }
   ZRECT ObjectRect() const;
   // The size that the object has taken, in twips: the natural one when it refuses.
   ZSIZE Resize(ZSIZE twips);
   void LayOut();
   void ReportPosition(desk::Bar bar);
-  void PrintInto(ZDC printer, const ZRECT& room);
-  void OnObjectNews(uint32_t code, uintptr_t first, uintptr_t second);
-  bool OfferToObject(uint32_t message, uintptr_t keys, intptr_t point);
+  void PrintInto(ZDC printer, const ZRECT& area);
+  void OnObjectEvent(uint32_t code, uintptr_t first, uintptr_t second);
+  bool SendMouseToObject(uint32_t message, uintptr_t keys, intptr_t point);
   bool OnKey(uint32_t key, intptr_t lparam);
   bool OnChar(uint32_t character);
   void OnWheel(desk::Bar bar, uintptr_t wparam);
@@ -62,9 +64,9 @@ class ObjectWindow : public Control {
   void* palette_ = nullptr;
   int32_t zoom_ = 100;
   bool fitsWindow_ = false;
-  ScrolledAxis across_, down_;
+  ScrolledAxis horizontalAxis_, verticalAxis_;
   WheelCounter wheel_;
-  bool objectHasPress_ = false;  // until the button is released
+  bool isObjectPressed_ = false;  // until the button is released
 };
 
 }  // namespace controls

@@ -11,8 +11,8 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/messages.h"
 #include "platform/desk/window.h"
+#include "platform/file_replacement.h"
 #include "platform/program.h"
-#include "platform/replacement.h"
 
 namespace controls {
 namespace {
@@ -25,13 +25,13 @@ enum : int { kName = 110, kKind, kWarning, kProgramWarning, kOpen = 120, kSaveAs
 constexpr size_t kCopyPiece = 1 << 20;
 
 int Ask(ZWND owner, const std::string& name, const FileKind& kind) {
-  return Dlg_Run(ResourceHandle(), kOpenFileDialog, owner,
+  return Dlg_Run(GetResourceHandle(), kOpenFileDialog, owner,
                  [&](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
                    if (message == WM_INITDIALOG) {
                      Dlg_SetText(dialog, kName, name);
                      Dlg_SetText(dialog, kKind, kind.description);
-                     Dlg_Show(dialog, kind.couldRun ? kWarning : kProgramWarning, false);
-                     Dlg_Enable(dialog, kOpen, !kind.couldRun);
+                     Dlg_Show(dialog, kind.mayBeExecutable ? kWarning : kProgramWarning, false);
+                     Dlg_Enable(dialog, kOpen, !kind.mayBeExecutable);
                      Dlg_Focus(dialog, kIdCancel);
                    }
                    if (message == WM_COMMAND && CommandCode(wparam) == kClicked)
@@ -41,7 +41,7 @@ int Ask(ZWND owner, const std::string& name, const FileKind& kind) {
 }
 
 void Copy(platform::CFile& from, const std::string& fromPath, const std::string& toPath) {
-  platform::Replacement copy;
+  platform::FileReplacement copy;
   if (copy.Begin(toPath) != 0) Fail(ZRCTRL_FAILED, msg::kCannotWriteFile, {toPath});
   std::vector<char> piece(kCopyPiece);
   for (uint64_t at = 0, size = from.GetSize(); at < size;) {
@@ -62,14 +62,14 @@ int32_t OpenFile(ZWND owner, const std::string& given) {
   if (error || !std::filesystem::is_regular_file(path, error) ||
       file.TryOpen(platform::kOpenShared, path) != 0)
     Fail(ZRCTRL_FAILED, msg::kCannotReadFile, {given});
-  std::string beginning(kBytesToJudge, '\0');
+  std::string beginning(kDetectionBytes, '\0');
   beginning.resize(file.ReadAt(0, beginning.data(), beginning.size()));
   if (beginning.empty() && file.GetSize() > 0) Fail(ZRCTRL_FAILED, msg::kCannotReadFile, {given});
 
-  const std::string name = SafeFileName(path.filename().string());
-  const FileKind kind = JudgeFile(name, beginning);
+  const std::string name = MakeSafeFileName(path.filename().string());
+  const FileKind kind = DetectFileKind(name, beginning);
   const int choice = Ask(owner, name, kind);
-  if (choice == kOpen && !kind.couldRun) {
+  if (choice == kOpen && !kind.mayBeExecutable) {
     const platform::ProgramResult started = Desk_Open(path, [owner, name] {
       Dlg_MessageBox(Wnd_Exists(owner) ? owner : nullptr, Ctl_Text(msg::kNoProgramOpensFile, {name}), "",
                      kIconStop);
@@ -79,7 +79,7 @@ int32_t OpenFile(ZWND owner, const std::string& given) {
     return ZRCTRL_OK;
   }
   FileDialog request{.path = name};
-  if (choice != kSaveAs || !Dlg_SaveFile(owner, &request)) return ZRCTRL_CANCELLED;
+  if (choice != kSaveAs || !Dlg_ChooseFileToSave(owner, &request)) return ZRCTRL_CANCELLED;
   Copy(file, given, request.path);
   return ZRCTRL_OK;
 }

@@ -21,7 +21,7 @@ TEST(SafeFileName, LeadsNowhereElse) {
                                                         {"a/", "data"},
                                                         {".\n.bash\trc", "bashrc"},
                                                         {"\xE4.a", "\xE4.a"}};
-  for (const auto& [stored, safe] : kCases) EXPECT_EQ(SafeFileName(stored), safe);
+  for (const auto& [stored, safe] : kCases) EXPECT_EQ(MakeSafeFileName(stored), safe);
 }
 
 using OpenFileTest = DeskTest;
@@ -33,17 +33,17 @@ TEST_F(OpenFileTest, AsksAndOnlySavesPrograms) {
   std::ofstream("letter.txt") << "Dear Sir";
   std::ofstream("script.txt") << "#!/bin/sh\n";
 
-  OnDialog(kDialog, [](ZWND) { Press(VK_RETURN); });
+  ExpectDialog(kDialog, [](ZWND) { Press(VK_RETURN); });
   EXPECT_EQ(ZrCtrl_OpenFile(nullptr, "letter.txt"), ZRCTRL_CANCELLED);
-  OnDialog(kDialog, [&](ZWND dialog) { ClickItem(dialog, kOpen); });
+  ExpectDialog(kDialog, [&](ZWND dialog) { ClickControl(dialog, kOpen); });
   EXPECT_EQ(ZrCtrl_OpenFile(nullptr, "letter.txt"), ZRCTRL_OK);
 
-  OnDialog(kDialog, [&](ZWND dialog) {
+  ExpectDialog(kDialog, [&](ZWND dialog) {
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kOpen));
     SavePng(dialog, "open_file");
-    ClickItem(dialog, kSaveAs);
+    ClickControl(dialog, kSaveAs);
   });
-  OnFileDialog(folder_ + "/copy");
+  ExpectFileDialog(folder_ + "/copy");
   EXPECT_EQ(ZrCtrl_OpenFile(nullptr, "script.txt"), ZRCTRL_OK);
   EXPECT_EQ(std::filesystem::file_size("copy"), 10u);
   EXPECT_EQ(ZrCtrl_OpenFile(nullptr, "missing"), ZRCTRL_FAILED);
@@ -58,12 +58,12 @@ TEST_F(OpenFileTest, SaysLaterThatNoProgramOpensTheFile) {
   std::filesystem::permissions("xdg-open", std::filesystem::perms::owner_all);
   const std::string path = getenv("PATH");
   setenv("PATH", (folder_ + ':' + path).c_str(), true);
-  OnDialog(150, [](ZWND dialog) { ClickItem(dialog, 120); });
+  ExpectDialog(150, [](ZWND dialog) { ClickControl(dialog, 120); });
   EXPECT_EQ(ZrCtrl_OpenFile(nullptr, "letter.txt"), ZRCTRL_OK);
   setenv("PATH", path.c_str(), true);
 
   bool isTold = false;
-  OnDialog(kMessageBox, [&](ZWND) {
+  ExpectDialog(kMessageBox, [&](ZWND) {
     isTold = true;
     Press(VK_RETURN);
   });

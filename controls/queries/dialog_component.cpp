@@ -9,8 +9,8 @@
 #include "controls/queries/map_nodes.h"
 #include "controls/queries/strings.enu.h"
 #include "manager/tav_headings.h"
-#include "query/binding/older_syntax.h"
 #include "query/binding/prefix.h"
+#include "query/binding/version31_syntax.h"
 #include "query/caret.h"
 #include "query/server_elements.h"
 
@@ -44,7 +44,7 @@ std::vector<std::string> Keywords(bool isOlderInfobase) {
   for (const auto token :
        {kLevel, kContents, kPartition, kField, kHighlighter, kHeadings, kNote, kPopup, kGroup})
     if (!isOlderInfobase || (token != kContents && token != kHeadings))
-      keywords.emplace_back(LibraryVocabulary().Keyword(token));
+      keywords.emplace_back(LibraryVocabulary().GetKeyword(token));
   return keywords;
 }
 
@@ -57,10 +57,10 @@ std::string_view Meaning(std::string_view serverText) {
 
 }  // namespace
 
-DialogComponent::DialogComponent(std::string_view name, std::string_view usual)
-    : binding_(std::make_shared<query::QueryComponentBinding>(name, LibraryLocale())) {
+DialogComponent::DialogComponent(std::string_view name, std::string_view defaultName)
+    : binding_(std::make_shared<query::QueryComponentBinding>(name, GetLibraryLocale())) {
   if (!binding_->IsLoaded())
-    binding_ = std::make_shared<query::QueryComponentBinding>(name = usual, LibraryLocale());
+    binding_ = std::make_shared<query::QueryComponentBinding>(name = defaultName, GetLibraryLocale());
   isAdvanced_ = name == query::kAdvancedComponent;
 }
 
@@ -74,17 +74,19 @@ bool DialogComponent::IsOlderInfobase() const {
   return Tav_GetInfobaseVersion(infobase_) < query::kCurrentInfobaseVersion;
 }
 
-std::string DialogComponent::Modernized(const std::string& typed) const {
+std::string DialogComponent::ConvertToCurrentSyntax(const std::string& typed) const {
   if (!isAdvanced_ || !binding_->IsLoaded() || IsOlderInfobase()) return typed;
-  const query::Answer rewritten = query::QueryText_Translate31To4(infobase_, typed, LibraryVocabulary());
+  const query::ComponentResult rewritten =
+      query::QueryText_Translate31To4(infobase_, typed, LibraryVocabulary());
   if (rewritten.code != QUERY_OK) return typed;
-  const query::Answer before = binding_->ClientToServer(typed),
-                      after = binding_->ClientToServer(rewritten.text);
+  const query::ComponentResult before = binding_->ClientToServer(typed),
+                               after = binding_->ClientToServer(rewritten.text);
   return Meaning(before.text) == Meaning(after.text) ? typed : rewritten.text;
 }
 
-DialogComponent::WordList DialogComponent::ChooseList(query::TypedQuery typed, const WordList& shown) const {
-  const query::EntryPoints& entries = binding_->Entries();
+DialogComponent::WordList DialogComponent::ChooseWordList(query::TypedQuery typed,
+                                                          const WordList& current) const {
+  const query::EntryPoints& entries = binding_->GetEntryPoints();
   const tagQUERYSTRINGA record = RecordOf(typed);
   tagQUERYITERATORINFOA info{};
   if (!HasWordLists() || !entries.Query_CreateListIteratorA ||
@@ -94,20 +96,21 @@ DialogComponent::WordList DialogComponent::ChooseList(query::TypedQuery typed, c
   if (info.kind < QUERYLIST_WORDS || info.kind > QUERYLIST_KEYWORDS) return {};
 
   const query::ListRequest request{info.kind, info.name, info.mask};
-  const bool isSame = request.kind == shown.request.kind && request.name == shown.request.name &&
-                      request.mask == shown.request.mask;
-  return {isSame ? shown.iterator : MakeIterator(request), Ctl_Text(LabelOf(info.kind)), info.position,
+  const bool isSame = request.kind == current.request.kind && request.name == current.request.name &&
+                      request.mask == current.request.mask;
+  return {isSame ? current.iterator : MakeIterator(request), Ctl_Text(LabelOf(info.kind)), info.position,
           request};
 }
 
 DialogComponent::WordList DialogComponent::MakeOwnList(const tagQUERYSTRINGA& record) const {
   tagVLISTBOXITERATOR* iterator = nullptr;
   char position[TAV_NAME_SIZE] = "", label[TAV_NAME_SIZE] = "";
-  if (binding_->Entries().Query_CreateListIteratorA(binding_->Handle(), &record, &iterator, position,
-                                                    sizeof position, label, sizeof label) != QUERY_OK)
+  if (binding_->GetEntryPoints().Query_CreateListIteratorA(binding_->Handle(), &record, &iterator, position,
+                                                           sizeof position, label, sizeof label) != QUERY_OK)
     return {};
   const auto destroy = [binding = binding_](tagVLISTBOXITERATOR* made) {
-    if (const auto entry = binding->Entries().Query_DestroyListIterator) entry(binding->Handle(), made);
+    if (const auto entry = binding->GetEntryPoints().Query_DestroyListIterator)
+      entry(binding->Handle(), made);
   };
   return {{iterator, destroy}, label, position};
 }
@@ -166,9 +169,9 @@ int32_t DialogComponent::CreateHeadingIterator(const query::ListRequest& request
   return Tav_CreateWrittenHeadingIteratorA(infobase_, name, request.mask.c_str(), handle);
 }
 
-std::optional<query::TypedQuery> DialogComponent::Typeahead(query::TypedQuery typed, const char* entry,
-                                                            bool force) const {
-  const auto complete = binding_->Entries().Query_TypeaheadA;
+std::optional<query::TypedQuery> DialogComponent::CompleteQuery(query::TypedQuery typed, const char* entry,
+                                                                bool force) const {
+  const auto complete = binding_->GetEntryPoints().Query_TypeaheadA;
   query::TypedQuery done{std::string(typed.text.size() + kRoomForEntry, '\0')};
   const tagQUERYSTRINGA in = RecordOf(typed);
   tagQUERYSTRINGA out = RecordOf(done);
@@ -183,6 +186,6 @@ int32_t QueryMapCreateMap(void* component, const char* query, QUERYMAPNODEPROC n
   const DialogComponent& from = *static_cast<DialogComponent*>(component);
   return ZRCTRL_OK == Guarded([&] {
            for (const MapNode& each : LabelMap(ReadMap(from.Binder()), from.Binding(), query))
-             if (!node(context, each.kind, each.children, each.text.c_str())) break;
+             if (!node(context, each.kind, each.childCount, each.text.c_str())) break;
          });
 }

@@ -13,7 +13,7 @@ namespace controls {
 class DialogComponent {
  public:
   // When there is none of that name, `usual` stands in.
-  DialogComponent(std::string_view name, std::string_view usual);
+  DialogComponent(std::string_view name, std::string_view defaultName);
 
   void SetInfobase(tagTAV* infobase, tagTAVBINDER* binder);
   tagTAV* Infobase() const { return infobase_; }
@@ -21,11 +21,11 @@ class DialogComponent {
   bool IsOlderInfobase() const;
 
   const query::QueryComponentBinding& Binding() const { return *binding_; }
-  bool HasMap() const { return binding_->Entries().Query_TranslateMapA; }
-  bool HasWordLists() const { return binding_->Entries().Query_GetIteratorInfoA; }
+  bool HasMap() const { return binding_->GetEntryPoints().Query_TranslateMapA; }
+  bool HasWordLists() const { return binding_->GetEntryPoints().Query_GetIteratorInfoA; }
 
   // The query in the current syntax, where it is one of version 3.1; else as it is.
-  std::string Modernized(const std::string& typed) const;
+  std::string ConvertToCurrentSyntax(const std::string& typed) const;
 
   // The list that suits the caret. It lives as long as one of these, which must go before the infobase does.
   struct WordList {
@@ -34,10 +34,11 @@ class DialogComponent {
     query::ListRequest request{QUERYLIST_NONE};
   };
   // Keeps the iterator of `shown` while the same list is wanted.
-  WordList ChooseList(query::TypedQuery typed, const WordList& shown) const;
+  WordList ChooseWordList(query::TypedQuery typed, const WordList& current) const;
 
   // None when the component cannot do that.
-  std::optional<query::TypedQuery> Typeahead(query::TypedQuery typed, const char* entry, bool force) const;
+  std::optional<query::TypedQuery> CompleteQuery(query::TypedQuery typed, const char* entry,
+                                                 bool force) const;
 
  private:
   WordList MakeOwnList(const tagQUERYSTRINGA& record) const;

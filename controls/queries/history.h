@@ -24,13 +24,13 @@ namespace controls {
 // One dialog's place in a history, which may be null. It starts behind the newest entry.
 class HistoryCursor {
  public:
-  explicit HistoryCursor(tagQUERYHISTORY* history) : history_(history), at_(Count()) {}
+  explicit HistoryCursor(tagQUERYHISTORY* history) : history_(history), position_(Count()) {}
 
-  bool HasPrevious() const { return at_ > 0; }
-  bool HasNext() const { return at_ + 1 < Count(); }
+  bool HasPrevious() const { return position_ > 0; }
+  bool HasNext() const { return position_ + 1 < Count(); }
   // Null at that end.
-  const Snapshot* Previous() { return HasPrevious() ? &history_->snapshots[--at_] : nullptr; }
-  const Snapshot* Next() { return HasNext() ? &history_->snapshots[++at_] : nullptr; }
+  const Snapshot* MoveToPrevious() { return HasPrevious() ? &history_->snapshots[--position_] : nullptr; }
+  const Snapshot* Next() { return HasNext() ? &history_->snapshots[++position_] : nullptr; }
 
   void Append(Snapshot snapshot) {
     if (history_) history_->snapshots.push_back(std::move(snapshot));
@@ -40,7 +40,7 @@ class HistoryCursor {
   size_t Count() const { return history_ ? history_->snapshots.size() : 0; }
 
   tagQUERYHISTORY* history_;
-  size_t at_;
+  size_t position_;
 };
 
 }  // namespace controls

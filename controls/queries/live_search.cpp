@@ -15,51 +15,51 @@ constexpr int32_t kGoOn = 0, kTakeIt = 0, kGiveUp = -1;
 
 }  // namespace
 
-void LiveSearch::Changed() {
-  found_.reset();
+void LiveSearch::OnQueryChanged() {
+  result_.reset();
   whenFound_ = nullptr;
-  isUseless_ = true;
+  isOutdated_ = true;
   owner_.RunLater(kTypingPause);
 }
 
 void LiveSearch::Run() {
   if (isRunning_) return;
-  if (!found_) Search(Purpose::kLooking);
-  GoOn();
+  if (!result_) Search(Purpose::kPreviewing);
+  ContinueAfterSearch();
 }
 
-void LiveSearch::WhenFound(std::function<void(const Found&)> then) {
+void LiveSearch::CallWhenFound(std::function<void(const SearchResult&)> callback) {
   if (whenStopped_) return;
-  whenFound_ = std::move(then);
+  whenFound_ = std::move(callback);
   Run();
 }
 
-void LiveSearch::WhenStopped(std::function<void()> then) {
+void LiveSearch::CallWhenStopped(std::function<void()> callback) {
   whenFound_ = nullptr;
-  whenStopped_ = std::move(then);
-  isUseless_ = true;
-  if (!isRunning_) GoOn();
+  whenStopped_ = std::move(callback);
+  isOutdated_ = true;
+  if (!isRunning_) ContinueAfterSearch();
 }
 
-bool LiveSearch::Take() {
-  const bool isTaken = Search(Purpose::kTaking);
-  if (!isTaken) GoOn();
+bool LiveSearch::CommitQuery() {
+  const bool isTaken = Search(Purpose::kCommitting);
+  if (!isTaken) ContinueAfterSearch();
   whenFound_ = nullptr;
   return isTaken;
 }
 
 // Does what had to wait for the end of a call.
-void LiveSearch::GoOn() {
-  if (!found_) owner_.RunLater(whenFound_ ? std::chrono::milliseconds(0) : kTypingPause);
+void LiveSearch::ContinueAfterSearch() {
+  if (!result_) owner_.RunLater(whenFound_ ? std::chrono::milliseconds(0) : kTypingPause);
   if (whenStopped_) return std::exchange(whenStopped_, nullptr)();
-  if (found_ && whenFound_) std::exchange(whenFound_, nullptr)(Found(*found_));
+  if (result_ && whenFound_) std::exchange(whenFound_, nullptr)(SearchResult(*result_));
 }
 
 bool LiveSearch::Search(Purpose purpose) {
   const std::string text = owner_.ServerText();
   purpose_ = purpose;
   partition_ = {};
-  isUseless_ = isAnswered_ = hasHandledEvents_ = false;
+  isOutdated_ = isAnswered_ = hasHandledEvents_ = false;
   eventsDue_ = steady_clock::now() + kEventInterval;
   const auto progress = [](void* user, uint32_t code, uintptr_t value) {
     LiveSearch& self = *static_cast<LiveSearch*>(user);
@@ -77,16 +77,16 @@ bool LiveSearch::Search(Purpose purpose) {
   if (hasHandledEvents_) owner_.OnStopped();
   if (failure_) std::rethrow_exception(std::exchange(failure_, nullptr));
   // The engine answers a call that we have given up as it does one that has failed.
-  if (!isUseless_ && !(isAnswered_ && purpose == Purpose::kLooking)) Check(result);
+  if (!isOutdated_ && !(isAnswered_ && purpose == Purpose::kPreviewing)) Check(result);
   return result == TAV_OK;
 }
 
 int32_t LiveSearch::Progress(uint32_t code, uintptr_t value) {
-  if (isUseless_) return kGiveUp;
+  if (isOutdated_) return kGiveUp;
   if (code == TAV_QUERY_DONE) {
     isAnswered_ = true;
-    if (purpose_ == Purpose::kTaking) return kTakeIt;
-    Finish(static_cast<uint32_t>(value));
+    if (purpose_ == Purpose::kCommitting) return kTakeIt;
+    StoreResult(static_cast<uint32_t>(value));
     return kGiveUp;
   }
   if (code == TAV_QUERY_PARTITION)
@@ -96,15 +96,15 @@ int32_t LiveSearch::Progress(uint32_t code, uintptr_t value) {
     owner_.HandleEvents();
     eventsDue_ = steady_clock::now() + kEventInterval;
   }
-  return isUseless_ ? kGiveUp : kGoOn;
+  return isOutdated_ ? kGiveUp : kGoOn;
 }
 
-void LiveSearch::Finish(uint32_t hits) {
-  Found found{hits, partition_};
+void LiveSearch::StoreResult(uint32_t hits) {
+  SearchResult found{hits, partition_};
   if (const std::string fault = FindFault(owner_.SearchedBinder()); !fault.empty())
     found = {0, partition_, fault};
   owner_.OnFound(found);
-  found_ = std::move(found);
+  result_ = std::move(found);
 }
 
 }  // namespace controls

@@ -16,7 +16,7 @@ namespace controls {
 
 class LiveSearch {
  public:
-  struct Found {
+  struct SearchResult {
     uint32_t hits = 0;     // none for a faulty query
     tagTAVID partition{};  // the level whose sections are counted in place of records
     std::string fault;
@@ -33,7 +33,7 @@ class LiveSearch {
     virtual void HandleEvents() = 0;
     virtual void OnStopped() = 0;
     // The binder's map is that of this query for as long as this lasts.
-    virtual void OnFound(const Found& found) = 0;
+    virtual void OnFound(const SearchResult& result) = 0;
 
    protected:
     ~Owner() = default;
@@ -43,37 +43,37 @@ class LiveSearch {
   LiveSearch(Owner& owner, uint32_t options) : owner_(owner), options_(options) {}
 
   // What is found no longer holds, and nothing waits for it any more.
-  void Changed();
+  void OnQueryChanged();
   // Searches unless the newest text has its answer. A failure of the engine is thrown, here and below.
   void Run();
 
   // These two act at once when they can, else when the running call has returned. The wish to stop
   // outweighs the other.
-  void WhenFound(std::function<void(const Found&)> then);
-  void WhenStopped(std::function<void()> then);
+  void CallWhenFound(std::function<void(const SearchResult&)> callback);
+  void CallWhenStopped(std::function<void()> callback);
 
   // Makes the newest text the binder's query. False when it has changed meanwhile, or the search was stopped.
-  bool Take();
+  bool CommitQuery();
 
-  bool HasFound() const { return found_.has_value(); }
+  bool HasResult() const { return result_.has_value(); }
 
  private:
-  enum class Purpose { kLooking, kTaking };
+  enum class Purpose { kPreviewing, kCommitting };
 
   bool Search(Purpose purpose);
   int32_t Progress(uint32_t code, uintptr_t value);
-  void Finish(uint32_t hits);
-  void GoOn();
+  void StoreResult(uint32_t hits);
+  void ContinueAfterSearch();
 
   Owner& owner_;
   const uint32_t options_;
-  std::optional<Found> found_;
-  std::function<void(const Found&)> whenFound_;
+  std::optional<SearchResult> result_;
+  std::function<void(const SearchResult&)> whenFound_;
   std::function<void()> whenStopped_;
 
   // Of the running call.
-  bool isRunning_ = false, isUseless_ = false, isAnswered_ = false, hasHandledEvents_ = false;
-  Purpose purpose_ = Purpose::kLooking;
+  bool isRunning_ = false, isOutdated_ = false, isAnswered_ = false, hasHandledEvents_ = false;
+  Purpose purpose_ = Purpose::kPreviewing;
   tagTAVID partition_{};
   std::chrono::steady_clock::time_point eventsDue_;
   std::exception_ptr failure_;

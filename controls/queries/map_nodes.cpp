@@ -18,7 +18,7 @@ constexpr int32_t kMargin = 5, kOperatorGap = 10;
 constexpr ZPOINT kClearance{2, 0};  // between a text and its lines
 
 size_t ChildrenOf(const MapNode& node, size_t available) {
-  return node.kind == QUERYMAP_OPERATOR ? std::min<size_t>(node.children, available) : 0;
+  return node.kind == QUERYMAP_OPERATOR ? std::min<size_t>(node.childCount, available) : 0;
 }
 
 // Links the last `count` nodes as siblings, takes them off and gives the first.
@@ -79,7 +79,7 @@ MapNodes ReadMap(tagTAVBINDER* binder) {
     return into.code == ZRCTRL_OK;
   };
   Check(Tav_EnumQueryMapA(binder, take, &reading));
-  CheckOwn(reading.code);
+  CheckLibraryCode(reading.code);
   return std::move(reading.nodes);
 }
 
@@ -102,7 +102,7 @@ MapNodes LabelMap(const MapNodes& nodes, bool isOlderInfobase) {
     } else {
       const std::string label = isOlderInfobase ? node.text : query::TranslateMap(node.text, vocabulary);
       if (label == "+") continue;  // the sum of a ranked query says nothing
-      node.text = query::LabelWithHits(label, node.hits, vocabulary);
+      node.text = query::MakeHitLabel(label, node.hits, vocabulary);
     }
     labelled.push_back(std::move(node));
   }
@@ -111,7 +111,7 @@ MapNodes LabelMap(const MapNodes& nodes, bool isOlderInfobase) {
 
 MapNodes LabelMap(const MapNodes& nodes, const query::QueryComponentBinding& component,
                   const char* serverText) {
-  const query::EntryPoints& entries = component.Entries();
+  const query::EntryPoints& entries = component.GetEntryPoints();
   if (nodes.empty() || !entries.Query_TranslateMapA) return {};
   std::deque<tagQUERYMAPNODEA> tree;
   std::vector<tagQUERYMAPNODEA*> open;
@@ -132,12 +132,12 @@ MapNodes LabelMap(const MapNodes& nodes, const query::QueryComponentBinding& com
   MapNodes labelled;
   const int32_t code = Guarded([&] { Flatten(copy, labelled); });
   if (entries.Query_FreeMapA) entries.Query_FreeMapA(component.Handle(), copy);
-  CheckOwn(code);
+  CheckLibraryCode(code);
   return labelled;
 }
 
 MapLayout LayOutMap(const MapNodes& nodes, int32_t lineHeight,
-                    const std::function<int32_t(std::string_view)>& widthOf) {
+                    const std::function<int32_t(std::string_view)>& measureWidth) {
   MapLayout layout;
   std::vector<ZPOINT> ends;  // the upper right corners of what no operator has joined yet
   int32_t nextLine = kMargin;
@@ -157,7 +157,7 @@ MapLayout LayOutMap(const MapNodes& nodes, int32_t lineHeight,
     } else {
       nextLine += lineHeight;
     }
-    ends.push_back({place.x + widthOf(node.text), place.y});
+    ends.push_back({place.x + measureWidth(node.text), place.y});
     layout.texts.push_back({place, node.text, node.kind == QUERYMAP_MESSAGE});
     layout.size = {std::max(layout.size.width, ends.back().x + kOperatorGap), nextLine + kOperatorGap};
   }

@@ -11,8 +11,8 @@
 namespace controls {
 
 struct MapNode {
-  uint32_t kind;      // QUERYMAP_
-  uint32_t children;  // of an operator: so many of the nodes before it, each with its own
+  uint32_t kind;        // QUERYMAP_
+  uint32_t childCount;  // of an operator: so many of the nodes before it, each with its own
   std::string text;
   uint32_t hits = QUERYMAP_NOT_COUNTED;
 };
@@ -32,7 +32,7 @@ MapNodes LabelMap(const MapNodes& nodes, const query::QueryComponentBinding& com
 
 struct MapLayout {
   struct Text {
-    ZPOINT place;
+    ZPOINT position;
     std::string text;
     bool isMessage;
   };
@@ -42,6 +42,6 @@ struct MapLayout {
 };
 
 MapLayout LayOutMap(const MapNodes& nodes, int32_t lineHeight,
-                    const std::function<int32_t(std::string_view)>& widthOf);
+                    const std::function<int32_t(std::string_view)>& measureWidth);
 
 }  // namespace controls

@@ -9,13 +9,13 @@
 #include "controls/queries/strings.enu.h"
 #include "query/binding/components.h"
 #include "query/binding/item_names.h"
-#include "query/binding/older_syntax.h"
+#include "query/binding/version31_syntax.h"
 
 namespace controls {
 namespace {
 
 // A part of a query must never pass for the whole.
-int32_t Deliver(const query::Answer& answer, char* buffer, uint32_t size) {
+int32_t Deliver(const query::ComponentResult& answer, char* buffer, uint32_t size) {
   if (answer.text.size() >= size) {
     if (size > 0) *buffer = '\0';
     return Ctl_SetError(QUERY_BUFFER_TOO_SMALL, msg::kQueryTooLong);
@@ -28,7 +28,7 @@ int32_t Deliver(const query::Answer& answer, char* buffer, uint32_t size) {
 }
 
 query::Components ComponentsFor(tagTAV* infobase = nullptr) {
-  query::Components components(LibraryLocale());
+  query::Components components(GetLibraryLocale());
   if (infobase) components.SetInfobaseVersion(Tav_GetInfobaseVersion(infobase));
   return components;
 }
@@ -44,7 +44,7 @@ using namespace controls;
 
 int32_t Query_StripQuerySyntaxA(const char* query, char* name, uint32_t size, const char** rest) {
   const query::SplitQuery split = query::SplitPrefix(query);
-  if (rest) *rest = split.rest.data();
+  if (rest) *rest = split.query.data();
   if (!name) return QUERY_OK;
   if (size > 0) name[split.component.copy(name, size - 1)] = '\0';
   return split.component.size() < size ? QUERY_OK : QUERY_PREFIX_TOO_LONG;
@@ -75,7 +75,7 @@ int32_t Query_TranslateExA(const char* query, const char* options, char* buffer,
 int32_t Query_TranslateNaturalA(const char* query, uint32_t maxHits, char* buffer, uint32_t size,
                                 int32_t selected) {
   return Guarded([&] {
-    const std::string options = WithSelected(query::MaxHitsOption(maxHits), selected);
+    const std::string options = WithSelected(query::MakeMaxHitsOption(maxHits), selected);
     return Deliver(ComponentsFor().TranslateNatural(query, options), buffer, size);
   });
 }
@@ -86,8 +86,8 @@ void Query_UnTranslateA(const char* serverText, char* buffer, uint32_t size) {
 
 int32_t Query_EncodeA(tagTAV* infobase, const char* query, char* buffer, uint32_t* size) {
   return Guarded([&] {
-    query::Answer stored = ComponentsFor(infobase).Encode(query);
-    if (stored.code == QUERY_OK) stored.text = query::WithItemIds(infobase, stored.text);
+    query::ComponentResult stored = ComponentsFor(infobase).Encode(query);
+    if (stored.code == QUERY_OK) stored.text = query::AddItemIds(infobase, stored.text);
     const int32_t result = Deliver(stored, buffer, *size);
     if (result == QUERY_OK) *size = static_cast<uint32_t>(stored.text.size());
     return result;
@@ -100,7 +100,7 @@ int32_t Query_DecodeA(tagTAV* infobase, const char* stored, uint32_t length, cha
     query::Components components = ComponentsFor(infobase);
     const std::string_view given(stored, length);
     return Deliver(isOlderForm ? components.Decode(given, query::kOlderStoredOption)
-                               : components.Decode(query::WithItemNames(infobase, given)),
+                               : components.Decode(query::UpdateItemNames(infobase, given)),
                    buffer, size);
   });
 }
@@ -108,7 +108,7 @@ int32_t Query_DecodeA(tagTAV* infobase, const char* stored, uint32_t length, cha
 int32_t Query_Translate31To4A(tagTAV* infobase, const char* query, char* buffer, uint32_t size) {
   return Guarded([&]() -> int32_t {
     const query::Vocabulary vocabulary = LibraryVocabulary();
-    const query::Answer current = query::QueryText_Translate31To4(infobase, query, vocabulary);
+    const query::ComponentResult current = query::QueryText_Translate31To4(infobase, query, vocabulary);
     if (current.code == QUERY_OK && Deliver(current, buffer, size) == QUERY_OK) return QUERY_OK;
     if (current.code == QUERY_OK) return query::kOlderQueryTooLong;
     if (current.code >= query::kOlderQueryTooLong)

@@ -45,9 +45,9 @@ std::unique_ptr<Target> OpenTarget(ZWND owner, tagTAV* home, const std::string& 
   int32_t result = TAV_OK;
   if (!path.empty()) {
     tagTAVSESSION* session = Tav_GetInfobaseSession(home);
-    result = uikit::OpenAsking(owner, session, path, &infobase);
+    result = uikit::OpenWithPassPhrasePrompt(owner, session, path, &infobase);
     if (result == TAV_NOT_FOUND && FileNameOf(path) != path)
-      result = uikit::OpenAsking(owner, session, FileNameOf(path), &infobase);
+      result = uikit::OpenWithPassPhrasePrompt(owner, session, FileNameOf(path), &infobase);
     if (result == TAV_OK) target->opened.reset(infobase);
   }
   tagTAVBINDER* binder = nullptr;
@@ -83,15 +83,15 @@ class LinkDialog : public QueryDialog {
 
   void OnCommand(int id, int code) override {
     QueryDialog::OnCommand(id, code);
-    if (id == templates::kInfobaseButton && code == kClicked) search_.WhenStopped([this] { Browse(); });
+    if (id == templates::kInfobaseButton && code == kClicked) search_.CallWhenStopped([this] { Browse(); });
   }
 
-  std::optional<std::string> ForCaller(const std::string& query) override {
+  std::optional<std::string> PrepareForCaller(const std::string& query) override {
     if (!IsLink()) return query;
-    query::Answer stored = component_.Binding().Encode(query);
+    query::ComponentResult stored = component_.Binding().Encode(query);
     if (stored.code != QUERY_OK || target_->path.size() >= QUERYDLG_PATH_SIZE) return {};
     // The IDs of another infobase mean nothing here.
-    return query::WithItemIds(target_->opened ? nullptr : home_, stored.text);
+    return query::AddItemIds(target_->opened ? nullptr : home_, stored.text);
   }
 
   void OnAccepted() override {
@@ -116,13 +116,13 @@ class LinkDialog : public QueryDialog {
                        .filters = uikit::ParseFilters(uikit::FastString(msg::kInfobaseFileTypes)),
                        .path = target_->path};
     std::unique_ptr<Target> target =
-        Dlg_OpenFile(Window(), &request) ? OpenTarget(Window(), home_, request.path) : nullptr;
+        Dlg_ChooseFileToOpen(Window(), &request) ? OpenTarget(Window(), home_, request.path) : nullptr;
     if (!target) return;
     StopWordList();
     Aim(std::move(target));
     StartWordList();
     ShowCaption();
-    search_.Changed();
+    search_.OnQueryChanged();
     Wnd_SetFocus(Item(CurrentField()));
   }
 
@@ -140,11 +140,11 @@ int32_t Query_LinkDialogExA(ZWND parent, tagTAV* infobase, tagQUERYDLGA* dialog)
     const char* path = dialog->infobasePath;
     const std::string_view given =
         path ? std::string_view(dialog->query, std::min(dialog->queryLength, dialog->querySize))
-             : QueryOf(*dialog);
+             : GetQueryText(*dialog);
     DialogComponent component = ComponentFor(given, *dialog);
-    query::Answer typed{QUERY_OK, std::string(query::SplitPrefix(given).rest)};
+    query::ComponentResult typed{QUERY_OK, std::string(query::SplitPrefix(given).query)};
     if (path)
-      typed = component.Binding().Decode(query::WithItemNames(*path ? nullptr : infobase, typed.text));
+      typed = component.Binding().Decode(query::UpdateItemNames(*path ? nullptr : infobase, typed.text));
     if (typed.code != QUERY_OK) return Ctl_SetError(ZRCTRL_FAILED, msg::kMissingQueryComponent);
 
     std::unique_ptr<Target> target =
@@ -166,8 +166,8 @@ int32_t Query_LinkDialogA(ZWND parent, tagTAV* infobase, tagQUERYHISTORY* histor
                       .infobaseId = infobaseId ? *infobaseId : tagTAVID{},
                       .infobasePath = infobasePath};
   const int32_t result = Query_LinkDialogExA(parent, infobase, &record);
-  GiveBack(infobaseId, record.infobaseId);
-  GiveBack(length, record.queryLength);
-  GiveBack(hitsOnly, record.hitsOnly);
+  StoreIfNotNull(infobaseId, record.infobaseId);
+  StoreIfNotNull(length, record.queryLength);
+  StoreIfNotNull(hitsOnly, record.hitsOnly);
   return result;
 }

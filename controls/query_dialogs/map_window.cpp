@@ -45,7 +45,7 @@ class QueryMap : public Control {
   void Show(MapNodes nodes) {
     nodes_ = std::move(nodes);
     LayOut();
-    Access_Changed(Window());
+    Access_NotifyChanged(Window());
   }
 
  private:
@@ -112,7 +112,7 @@ class QueryMap : public Control {
     for (const auto& [from, to] : layout_.lines) Draw_Line(surface, from, to, pen);
     const ZCOLOR plain = Style_Color(SystemColor::kWindowText), red = Style_IsDark() ? kRedOnDark : kRed;
     for (const MapLayout::Text& text : layout_.texts)
-      Draw_Text(surface, font_, {1.0 * text.place.x, text.place.y + font_.Ascent()}, text.text,
+      Draw_Text(surface, font_, {1.0 * text.position.x, text.position.y + font_.Ascent()}, text.text,
                 text.isMessage ? red : plain);
   }
 
@@ -136,7 +136,7 @@ intptr_t QueryMap::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   switch (message) {
     case WM_CREATE:
       Wnd_SetPreferredSize(Window(), kPreferredSize, kLeastSize);
-      Access_Describe(Window(), [this] { return Describe(); });
+      Access_SetDescriber(Window(), [this] { return Describe(); });
       return 0;
     case WM_SETFONT:
       font_ = *reinterpret_cast<const Font*>(wparam);
@@ -145,23 +145,23 @@ intptr_t QueryMap::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
       LayOut();
       break;
     case WM_PAINT:
-      Paint(SurfaceOf(wparam));
+      Paint(GetPaintSurface(wparam));
       return 0;
     case WM_CTLCOLORSCROLLBAR:
       return Style_Color(SystemColor::kFace);
     case WM_HSCROLL:
     case WM_VSCROLL:
       Scroll(message == WM_HSCROLL ? Bar::kHorizontal : Bar::kVertical, LowWord(wparam),
-             ScrollPositionOf(wparam));
+             GetScrollPosition(wparam));
       return 0;
     case WM_MOUSEWHEEL:
-      ScrollTo(Bar::kVertical, Scrolled().y - wheel_.Steps(wparam, kLineStep));
+      ScrollTo(Bar::kVertical, Scrolled().y - wheel_.CountSteps(wparam, kLineStep));
       return 0;
     case WM_MOUSEHWHEEL:
-      ScrollTo(Bar::kHorizontal, Scrolled().x + sidewaysWheel_.Steps(wparam, kLineStep));
+      ScrollTo(Bar::kHorizontal, Scrolled().x + sidewaysWheel_.CountSteps(wparam, kLineStep));
       return 0;
   }
-  return Wnd_Default(Window(), message, wparam, lparam);
+  return Wnd_CallDefault(Window(), message, wparam, lparam);
 }
 
 }  // namespace
@@ -170,8 +170,8 @@ void StartQueryMap() {
   RegisterControl({QueryMap::kClass, ControlProc<QueryMap>, SystemColor::kFace});
 }
 
-void ShowInMap(ZWND map, MapNodes nodes) {
-  if (const auto control = ControlOf(map, QueryMap::kClass))
+void ShowMapNodes(ZWND map, MapNodes nodes) {
+  if (const auto control = FindLiveControl(map, QueryMap::kClass))
     static_cast<QueryMap&>(*control).Show(std::move(nodes));
 }
 
@@ -180,23 +180,23 @@ void ShowInMap(ZWND map, MapNodes nodes) {
 using namespace controls;
 
 int32_t QueryMap_SetBinder(ZWND map, tagTAVBINDER* binder) {
-  return Tell<QueryMap>(map, [&](QueryMap& window) { window.SetBinder(binder); }) == ZRCTRL_OK;
+  return CallControl<QueryMap>(map, [&](QueryMap& window) { window.SetBinder(binder); }) == ZRCTRL_OK;
 }
 
 tagTAVBINDER* QueryMap_GetBinder(ZWND map) {
-  return Ask<QueryMap>(map, [](QueryMap& window) { return window.Binder(); });
+  return GetFromControl<QueryMap>(map, [](QueryMap& window) { return window.Binder(); });
 }
 
 int32_t QueryMap_SetCreateProcA(ZWND map, QUERYMAPCREATEPROC proc, void* user) {
-  return Tell<QueryMap>(map, [&](QueryMap& window) { window.SetCreateProc(proc, user); }) == ZRCTRL_OK;
+  return CallControl<QueryMap>(map, [&](QueryMap& window) { window.SetCreateProc(proc, user); }) == ZRCTRL_OK;
 }
 
 QUERYMAPCREATEPROC QueryMap_GetCreateProcA(ZWND map) {
-  return Ask<QueryMap>(map, [](QueryMap& window) { return window.CreateProc(); });
+  return GetFromControl<QueryMap>(map, [](QueryMap& window) { return window.CreateProc(); });
 }
 
 int32_t QueryMap_Validate(ZWND map) {
-  return ControlOf(map, QueryMap::kClass) != nullptr;
+  return FindLiveControl(map, QueryMap::kClass) != nullptr;
 }
 
 void QueryMap_Dump(ZWND) {}

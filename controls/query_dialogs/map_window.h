@@ -8,6 +8,6 @@ namespace controls {
 void StartQueryMap();
 
 // For a map without a binder: it keeps these nodes, whose texts are labels, until it gets others.
-void ShowInMap(ZWND map, MapNodes nodes);
+void ShowMapNodes(ZWND map, MapNodes nodes);
 
 }  // namespace controls

@@ -13,7 +13,7 @@ using templates::kFirstField;
 constexpr uint32_t kNaturalDialog = 103;
 
 DialogComponent NaturalComponent(const tagQUERYDLGA& record) {
-  return WithBinder(
+  return AttachBinder(
       {record.component ? record.component : query::kNaturalComponent, query::kNaturalComponent}, record);
 }
 
@@ -24,13 +24,15 @@ class NaturalDialog : public SearchDialog {
 
  private:
   bool UpdateData(bool) override {
-    Dlg_SetText(Window(), kFirstField, query::SplitPrefix(QueryOf(record_)).rest);
+    Dlg_SetText(Window(), kFirstField, query::SplitPrefix(GetQueryText(record_)).query);
     return true;
   }
   void OnHelp(int) override { SendHelp(QUERYDLG_NATURAL); }
 
-  std::string Query() override { return Dlg_Text(Window(), kFirstField); }
-  std::string Options() override { return record_.maxHits ? query::MaxHitsOption(record_.maxHits) : ""; }
+  std::string GetQuery() override { return Dlg_Text(Window(), kFirstField); }
+  std::string GetOptions() override {
+    return record_.maxHits ? query::MakeMaxHitsOption(record_.maxHits) : "";
+  }
 
   void ShowSearching(bool isSearching) override {
     SearchDialog::ShowSearching(isSearching);
@@ -52,6 +54,6 @@ int32_t NaturalQuery_DialogA(ZWND parent, tagTAVBINDER* binder, tagQUERYHISTORY*
   tagQUERYDLGA record = MakeRecord(binder, history, query, size, checkedBranches, nullptr);
   record.maxHits = maxHits;
   const int32_t result = NaturalQuery_DialogExA(parent, &record);
-  GiveBack(checkedBranches, record.checkedBranches);
+  StoreIfNotNull(checkedBranches, record.checkedBranches);
   return result;
 }

@@ -34,15 +34,15 @@ std::string LevelName(tagTAV* infobase, const tagTAVID& level) {
 
 }  // namespace
 
-QueryDialog::QueryDialog(uint32_t number, ZWND parent, tagQUERYDLGA& record, DialogComponent component,
+QueryDialog::QueryDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& record, DialogComponent component,
                          std::string query)
-    : SearchDialog(number, parent, record, std::move(component), TAVQUERY_COUNT_PARTITIONS),
+    : SearchDialog(dialogId, parent, record, std::move(component), TAVQUERY_COUNT_PARTITIONS),
       firstQuery_(std::move(query)) {
   SetSize({record.width, record.height});
 }
 
-std::string QueryDialog::Query() {
-  return component_.Modernized(Dlg_Text(Window(), kFirstField));
+std::string QueryDialog::GetQuery() {
+  return component_.ConvertToCurrentSyntax(Dlg_Text(Window(), kFirstField));
 }
 
 bool QueryDialog::UpdateData(bool) {
@@ -69,10 +69,10 @@ void QueryDialog::OnInitDialog() {
 }
 
 void QueryDialog::StartWordList() {
-  words_.emplace(
-      Window(), component_, [this](int field) { return SurroundingsOf(field); },
-      [this] { search_.Changed(); });
-  words_->Follow(CurrentField());
+  wordHelper_.emplace(
+      Window(), component_, [this](int field) { return GetFieldContext(field); },
+      [this] { search_.OnQueryChanged(); });
+  wordHelper_->SetCurrentField(CurrentField());
 }
 
 void QueryDialog::OnDestroy() {
@@ -90,11 +90,11 @@ void QueryDialog::OnDestroy() {
 
 bool QueryDialog::FilterKey(ZWND target, Keystroke stroke) {
   const bool isInField = Wnd_IsWithin(target, Item(CurrentField()));
-  if (!words_ || (!isInField && !Wnd_IsWithin(target, Item(kWordList)))) return false;
+  if (!wordHelper_ || (!isInField && !Wnd_IsWithin(target, Item(kWordList)))) return false;
   // Keys may come faster than posted messages.
   Wnd_Send(Window(), kSettleMessage);
   Wnd_Post(Window(), kSettleMessage);
-  if (stroke == Keystroke{VK_RETURN, kWithCtrl}) {
+  if (stroke == Keystroke{VK_RETURN, kCtrlModifier}) {
     Wnd_Send(Window(), WM_COMMAND, MakeCommand(kWordList, VLBN_DBLCLK));
     Wnd_Send(Item(kWordList), WM_KEYDOWN, VK_DOWN);
     return true;
@@ -109,7 +109,7 @@ bool QueryDialog::FilterKey(ZWND target, Keystroke stroke) {
 }
 
 intptr_t QueryDialog::OnMessage(uint32_t message, uintptr_t, intptr_t) {
-  if (message == kSettleMessage && words_) words_->Settle();
+  if (message == kSettleMessage && wordHelper_) wordHelper_->ProcessUserEdit();
   return 0;
 }
 
@@ -117,16 +117,16 @@ void QueryDialog::OnCommand(int id, int code) {
   const int fieldBefore = CurrentField();
   const ZWND sender = Sender();
   SearchDialog::OnCommand(id, code);
-  if (!words_) return;
-  if (CurrentField() != fieldBefore) words_->Follow(CurrentField());
+  if (!wordHelper_) return;
+  if (CurrentField() != fieldBefore) wordHelper_->SetCurrentField(CurrentField());
   if (IsField(id)) Wnd_Post(Window(), kSettleMessage);
 
   if (id == kWordList && code == VLBN_DBLCLK) {
     if (sender) Wnd_SetFocus(Item(CurrentField()));
-    words_->ForceSelected();
+    wordHelper_->InsertSelectedEntry();
   } else if ((id == kInsertButton || id == kSecondInsertButton) && code == kClicked) {
     Wnd_SetFocus(Item(CurrentField()));
-    words_->Insert(WithoutMnemonic(Dlg_Text(sender, kSelf)));
+    wordHelper_->Insert(WithoutMnemonic(Dlg_Text(sender, kSelf)));
   } else if (id == kApplyButton && code == kClicked) {
     AcceptUnlessCompleting(true);
   }
@@ -137,37 +137,37 @@ void QueryDialog::OnOK() {
 }
 
 void QueryDialog::AcceptUnlessCompleting(bool appliesToAll) {
-  words_->Settle();
-  if (Dlg_FocusedId(Window()) != CurrentField() || !words_->AcceptCompletion()) Accept(appliesToAll);
+  wordHelper_->ProcessUserEdit();
+  if (Dlg_FocusedId(Window()) != CurrentField() || !wordHelper_->AcceptCompletion()) Accept(appliesToAll);
 }
 
 void QueryDialog::OnRestored() {
-  if (words_) words_->Follow(CurrentField());
+  if (wordHelper_) wordHelper_->SetCurrentField(CurrentField());
 }
 
 // --- What is found
 
-std::string QueryDialog::CountedText() const {
+std::string QueryDialog::GetHitCountText() const {
   return Ctl_Text(IsNone(partition_) ? msg::kRecordsWithHits : msg::kSectionsWithHits);
 }
 
 void QueryDialog::ShowSearching(bool isSearching) {
   SearchDialog::ShowSearching(isSearching);
-  if (isSearching && !search_.HasFound()) ShowInMap(Item(kResultsMap), {});
-  Dlg_SetText(Window(), kResultsText, isSearching ? Ctl_Text(msg::kSearching, {CountedText()}) : status_);
+  if (isSearching && !search_.HasResult()) ShowMapNodes(Item(kResultsMap), {});
+  Dlg_SetText(Window(), kResultsText, isSearching ? Ctl_Text(msg::kSearching, {GetHitCountText()}) : status_);
 }
 
-void QueryDialog::OnFound(const LiveSearch::Found& found) {
+void QueryDialog::OnFound(const LiveSearch::SearchResult& found) {
   const char* serverText = Tav_GetBinderQueryA(component_.Binder());
   partition_ = found.partition;
-  const std::string counted = CountedText(), level = LevelName(component_.Infobase(), partition_);
+  const std::string counted = GetHitCountText(), level = LevelName(component_.Infobase(), partition_);
   const common::Insert inserts[] = {counted, found.hits, level};
   status_ = *serverText ? common::FormatText(hitsFormat_, inserts) : "";
   Dlg_SetText(Window(), kResultsText, status_);
 
   MapNodes nodes;
   if (Item(kResultsMap)) QueryMapCreateMap(&component_, serverText, QueryMapGetCallback, &nodes);
-  ShowInMap(Item(kResultsMap), std::move(nodes));
+  ShowMapNodes(Item(kResultsMap), std::move(nodes));
 }
 
 DialogComponent ComponentFor(std::string_view query, const tagQUERYDLGA& record) {
@@ -175,7 +175,7 @@ DialogComponent ComponentFor(std::string_view query, const tagQUERYDLGA& record)
   return {query::SplitPrefix(query, name).component, query::kAdvancedComponent};
 }
 
-DialogComponent WithBinder(DialogComponent component, const tagQUERYDLGA& record) {
+DialogComponent AttachBinder(DialogComponent component, const tagQUERYDLGA& record) {
   if (!record.binder) Fail(ZRCTRL_FAILED, msg::kDialogNotShown);
   component.SetInfobase(Tav_GetBinderTav(record.binder), record.binder);
   return component;
@@ -198,9 +198,9 @@ using namespace controls;
 
 int32_t Query_DialogExA(ZWND parent, tagQUERYDLGA* dialog) {
   return Guarded([&] {
-    const std::string_view given = QueryOf(*dialog);
-    return QueryDialog(kQueryDialog, parent, *dialog, WithBinder(ComponentFor(given, *dialog), *dialog),
-                       std::string(query::SplitPrefix(given).rest))
+    const std::string_view given = GetQueryText(*dialog);
+    return QueryDialog(kQueryDialog, parent, *dialog, AttachBinder(ComponentFor(given, *dialog), *dialog),
+                       std::string(query::SplitPrefix(given).query))
         .Run();
   });
 }
@@ -211,8 +211,8 @@ int32_t Query_DialogA(ZWND parent, tagTAVBINDER* binder, tagQUERYHISTORY* histor
   record.width = dialogSize ? dialogSize->width : 0;
   record.height = dialogSize ? dialogSize->height : 0;
   const int32_t result = Query_DialogExA(parent, &record);
-  GiveBack(checkedBranches, record.checkedBranches);
-  GiveBack(applyToAll, record.applyToAll);
-  GiveBack(dialogSize, {record.width, record.height});
+  StoreIfNotNull(checkedBranches, record.checkedBranches);
+  StoreIfNotNull(applyToAll, record.applyToAll);
+  StoreIfNotNull(dialogSize, {record.width, record.height});
   return result;
 }

@@ -11,12 +11,12 @@ namespace controls {
 class QueryDialog : public SearchDialog {
  public:
   // The first field starts with `query`, which has no prefix.
-  QueryDialog(uint32_t number, ZWND parent, tagQUERYDLGA& record, DialogComponent component,
+  QueryDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& record, DialogComponent component,
               std::string query);
 
  protected:
-  std::string Query() override;
-  virtual Surroundings SurroundingsOf(int) { return {}; }
+  std::string GetQuery() override;
+  virtual FieldContext GetFieldContext(int) { return {}; }
 
   bool UpdateData(bool save) override;
   void OnInitDialog() override;
@@ -28,34 +28,34 @@ class QueryDialog : public SearchDialog {
 
   // The word list holds a part of the component's infobase; it starts anew with whatever that is then.
   void StartWordList();
-  void StopWordList() { words_.reset(); }
+  void StopWordList() { wordHelper_.reset(); }
 
  private:
   void OnRestored() override;
-  void OnFound(const LiveSearch::Found& found) override;
+  void OnFound(const LiveSearch::SearchResult& found) override;
   void ShowSearching(bool isSearching) override;
 
   bool FilterKey(ZWND target, desk::Keystroke stroke);
   void AcceptUnlessCompleting(bool appliesToAll);
-  std::string CountedText() const;
+  std::string GetHitCountText() const;
 
   std::string firstQuery_, hitsFormat_, status_;
   tagTAVID partition_{};
-  std::optional<WordHelper> words_;
+  std::optional<WordHelper> wordHelper_;
   desk::Subscription keys_, mouse_;
 };
 
 // The component that the prefix of `query` names, else the record's, else the advanced one.
 DialogComponent ComponentFor(std::string_view query, const tagQUERYDLGA& record);
 // For the record's binder, which must be there.
-DialogComponent WithBinder(DialogComponent component, const tagQUERYDLGA& record);
+DialogComponent AttachBinder(DialogComponent component, const tagQUERYDLGA& record);
 
 // The record of the functions that take their arguments one by one, and the way back from it.
 tagQUERYDLGA MakeRecord(tagTAVBINDER* binder, tagQUERYHISTORY* history, char* query, uint32_t size,
                         const int32_t* checkedBranches, const int32_t* applyToAll);
 template <class Value>
-void GiveBack(Value* to, const Value& value) {
-  if (to) *to = value;
+void StoreIfNotNull(Value* target, const Value& value) {
+  if (target) *target = value;
 }
 
 }  // namespace controls

@@ -31,49 +31,50 @@ constexpr std::pair<uint32_t, int> kOptionalControls[] = {{QUERYDLG_APPLY_TO_ALL
 
 }  // namespace
 
-std::string_view QueryOf(const tagQUERYDLGA& record) {
+std::string_view GetQueryText(const tagQUERYDLGA& record) {
   return record.query ? std::string_view(record.query, strnlen(record.query, record.querySize)) : "";
 }
 
-SearchDialog::SearchDialog(uint32_t number, ZWND parent, tagQUERYDLGA& record, DialogComponent component,
+SearchDialog::SearchDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& record, DialogComponent component,
                            uint32_t searchOptions)
-    : CZRDialog(number, parent),
+    : CZRDialog(dialogId, parent),
       record_(record),
       component_(std::move(component)),
       search_(*this, searchOptions),
       history_(record.history) {}
 
 int32_t SearchDialog::Run(const StoredDialog* stored) {
-  const DialogProc procedure = [this, inner = Procedure()](ZWND dialog, uint32_t message, uintptr_t wparam,
-                                                           intptr_t lparam) -> intptr_t {
+  const DialogProc procedure = [this, inner = MakeDialogProc()](ZWND dialog, uint32_t message,
+                                                                uintptr_t wparam,
+                                                                intptr_t lparam) -> intptr_t {
     if (message == WM_COMMAND) sender_ = reinterpret_cast<ZWND>(lparam);
     try {
       return inner(dialog, message, wparam, lparam);
     } catch (...) {
-      End(Ctl_SetCaughtError());
+      EndWithResult(Ctl_SetCaughtError());
       return 0;
     }
   };
-  const int ending = stored ? Dlg_RunCreated(Dlg_CreateStored(*stored, Parent(), procedure))
-                            : Dlg_Run(ModuleWithDialog(), Number(), Parent(), procedure);
+  const int ending = stored ? Dlg_RunModal(Dlg_CreateStored(*stored, Parent(), procedure))
+                            : Dlg_Run(FindDialogModule(), DialogId(), Parent(), procedure);
   if (!result_ && ending == kDialogFailed) return Ctl_SetError(ZRCTRL_FAILED, msg::kDialogNotShown);
   const int32_t result = result_.value_or(ZRCTRL_CANCELLED);
   return result == ZRCTRL_CANCELLED ? Ctl_SetError(result, msg::kQueryCanceled) : result;
 }
 
 void SearchDialog::OnInitDialog() {
-  for (const int id : Dlg_Controls(Window())) {
+  for (const int id : Dlg_ControlIds(Window())) {
     if (!IsField(id)) continue;
-    if (!field_) field_ = id;
-    Dlg_SetLimit(Window(), id, INT_MAX);
+    if (!currentField_) currentField_ = id;
+    Dlg_SetMaxLength(Window(), id, INT_MAX);
     if (record_.font) Wnd_SetFont(Item(id), *record_.font);
   }
   Dlg_Show(Window(), kAnimation, false);
   ShowOptionBoxes();
   EnableHistoryButtons();
   CZRDialog::OnInitDialog();
-  if (settings.showsPreviousQuery && QueryOf(record_).empty()) Restore(history_.Previous());
-  Dlg_Focus(Window(), field_);
+  if (settings.showsPreviousQuery && GetQueryText(record_).empty()) Restore(history_.MoveToPrevious());
+  Dlg_Focus(Window(), currentField_);
   RunLater({});
 }
 
@@ -86,15 +87,15 @@ void SearchDialog::ShowOptionBoxes() {
 }
 
 void SearchDialog::OnDestroy() {
-  search_.WhenStopped([] {});
+  search_.CallWhenStopped([] {});
 }
 
 void SearchDialog::OnCommand(int id, int code) {
-  if (IsField(id) && code == kGotFocus) field_ = id;
-  if (IsField(id) && code == kChanged) search_.Changed();
+  if (IsField(id) && code == kGotFocus) currentField_ = id;
+  if (IsField(id) && code == kChanged) search_.OnQueryChanged();
   if (code != kClicked) return;
-  if (IsCheckBox(id) || IsRadioButton(id)) search_.Changed();
-  if (id == kPreviousButton) Restore(history_.Previous());
+  if (IsCheckBox(id) || IsRadioButton(id)) search_.OnQueryChanged();
+  if (id == kPreviousButton) Restore(history_.MoveToPrevious());
   if (id == kNextButton) Restore(history_.Next());
   if (id >= kFirstHelpButton && id <= kLastHelpButton) OnHelp(id);
 }
@@ -106,11 +107,11 @@ void SearchDialog::SendHelp(uint32_t kind, const char* text) {
 // --- Searching
 
 std::string SearchDialog::ServerText() {
-  const std::string typed = Query();
+  const std::string typed = GetQuery();
   if (query::IsAllBlank(typed)) return {};
   const bool isLimited = Dlg_IsChecked(Window(), kCheckedBranchesBox);
   return component_.Binding()
-      .ClientToServer(typed, Options() + (isLimited ? query::kSelectedOption : ""))
+      .ClientToServer(typed, GetOptions() + (isLimited ? query::kSelectedOption : ""))
       .text;
 }
 
@@ -125,7 +126,7 @@ void SearchDialog::OnTimer(uintptr_t) {
 
 void SearchDialog::HandleEvents() {
   if (!std::exchange(showsSearching_, true)) ShowSearching(true);
-  Loop_PumpOnly(Window());
+  Loop_PumpWindow(Window());
 }
 
 void SearchDialog::OnStopped() {
@@ -140,29 +141,30 @@ void SearchDialog::ShowSearching(bool isSearching) {
 // --- The end
 
 void SearchDialog::Accept(bool appliesToAll) {
-  search_.WhenFound([this, appliesToAll](const LiveSearch::Found& found) { Decide(found, appliesToAll); });
+  search_.CallWhenFound(
+      [this, appliesToAll](const LiveSearch::SearchResult& found) { AcceptOrReject(found, appliesToAll); });
 }
 
-void SearchDialog::Decide(const LiveSearch::Found& found, bool appliesToAll) {
-  const std::string typed = Query();
-  if (found.hits == 0 && NeedsHits() && !appliesToAll && !query::IsAllBlank(typed)) {
+void SearchDialog::AcceptOrReject(const LiveSearch::SearchResult& result, bool appliesToAll) {
+  const std::string typed = GetQuery();
+  if (result.hits == 0 && NeedsHits() && !appliesToAll && !query::IsAllBlank(typed)) {
     const bool isLimited = Dlg_IsChecked(Window(), kCheckedBranchesBox) && HasChecks(component_.Binder());
-    return Refuse(Ctl_Text(isLimited ? msg::kNoRecordsInBranches : msg::kNoRecordsFound) +
-                  (found.fault.empty() ? "" : "\n\n" + found.fault));
+    return ShowRejection(Ctl_Text(isLimited ? msg::kNoRecordsInBranches : msg::kNoRecordsFound) +
+                         (result.fault.empty() ? "" : "\n\n" + result.fault));
   }
-  const std::optional<std::string> given = query::IsAllBlank(typed) ? "" : ForCaller(typed);
+  const std::optional<std::string> given = query::IsAllBlank(typed) ? "" : PrepareForCaller(typed);
   if (!given || !record_.query || given->size() >= record_.querySize)
-    return Refuse(Ctl_Text(msg::kQueryTooLong));
-  if (!search_.Take()) return;
+    return ShowRejection(Ctl_Text(msg::kQueryTooLong));
+  if (!search_.CommitQuery()) return;
   history_.Append(TakeSnapshot());
   WriteRecord(*given, appliesToAll);
   OnAccepted();
-  End(ZRCTRL_OK);
+  EndWithResult(ZRCTRL_OK);
 }
 
-void SearchDialog::Refuse(const std::string& reason) {
+void SearchDialog::ShowRejection(const std::string& reason) {
   Dlg_MessageBox(Window(), reason, Ctl_Text(msg::kQueryTitle), kIconInformation);
-  Wnd_SetFocus(Item(field_));
+  Wnd_SetFocus(Item(currentField_));
 }
 
 void SearchDialog::WriteRecord(const std::string& query, bool appliesToAll) {
@@ -177,19 +179,19 @@ void SearchDialog::WriteRecord(const std::string& query, bool appliesToAll) {
 }
 
 void SearchDialog::OnCancel() {
-  End(ZRCTRL_CANCELLED);
+  EndWithResult(ZRCTRL_CANCELLED);
 }
 
-void SearchDialog::End(int32_t result) {
+void SearchDialog::EndWithResult(int32_t result) {
   if (!result_) result_ = result;
-  search_.WhenStopped([this] { EndDialog(result_ == ZRCTRL_OK ? kIdOk : kIdCancel); });
+  search_.CallWhenStopped([this] { EndDialog(result_ == ZRCTRL_OK ? kIdOk : kIdCancel); });
 }
 
 // --- The history
 
 Snapshot SearchDialog::TakeSnapshot() const {
   Snapshot snapshot;
-  for (const int id : Dlg_Controls(Window()))
+  for (const int id : Dlg_ControlIds(Window()))
     if ((IsField(id) || IsCheckBox(id) || IsRadioButton(id)) && Dlg_IsShown(Window(), id))
       snapshot.push_back({id, IsField(id) ? Dlg_Text(Window(), id) : "", Dlg_IsChecked(Window(), id)});
   return snapshot;
@@ -202,11 +204,11 @@ void SearchDialog::Restore(const Snapshot* snapshot) {
     IsField(control.id) ? Dlg_SetText(Window(), control.id, control.text)
                         : Dlg_SetChecked(Window(), control.id, control.isChecked);
   }
-  Wnd_SetFocus(Item(field_));
-  Dlg_SelectText(Window(), field_, -1, -1);
+  Wnd_SetFocus(Item(currentField_));
+  Dlg_SelectText(Window(), currentField_, -1, -1);
   EnableHistoryButtons();
   OnRestored();
-  search_.Changed();
+  search_.OnQueryChanged();
 }
 
 void SearchDialog::EnableHistoryButtons() {

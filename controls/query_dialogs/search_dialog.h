@@ -16,14 +16,14 @@ class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
   int32_t Run(const desk::StoredDialog* stored = nullptr);
 
  protected:
-  SearchDialog(uint32_t number, ZWND parent, tagQUERYDLGA& record, DialogComponent component,
+  SearchDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& record, DialogComponent component,
                uint32_t searchOptions);
 
   // The query that the controls make up, for the component.
-  virtual std::string Query() = 0;
-  virtual std::string Options() { return {}; }
+  virtual std::string GetQuery() = 0;
+  virtual std::string GetOptions() { return {}; }
   // What the caller gets of it; none when that cannot be had.
-  virtual std::optional<std::string> ForCaller(const std::string& query) { return query; }
+  virtual std::optional<std::string> PrepareForCaller(const std::string& query) { return query; }
   virtual bool NeedsHits() const { return true; }
   virtual void OnAccepted() {}
   // The program has filled the controls from the history.
@@ -37,13 +37,13 @@ class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
   void OnOK() override { Accept(false); }
   void OnCancel() override;
 
-  void OnFound(const LiveSearch::Found&) override {}
+  void OnFound(const LiveSearch::SearchResult&) override {}
 
   // Searches to the end, and closes the dialog unless something speaks against that.
   void Accept(bool appliesToAll);
   void SendHelp(uint32_t kind, const char* text = nullptr);
   // The user's last field, else the first.
-  int CurrentField() const { return field_; }
+  int CurrentField() const { return currentField_; }
   // The control whose command is being handled, for those that share a number.
   ZWND Sender() const { return sender_; }
 
@@ -59,22 +59,22 @@ class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
   void OnStopped() override;
 
   void ShowOptionBoxes();
-  void Decide(const LiveSearch::Found& found, bool appliesToAll);
-  void Refuse(const std::string& reason);
+  void AcceptOrReject(const LiveSearch::SearchResult& result, bool appliesToAll);
+  void ShowRejection(const std::string& reason);
   void WriteRecord(const std::string& query, bool appliesToAll);
-  void End(int32_t result);
+  void EndWithResult(int32_t result);
   Snapshot TakeSnapshot() const;
   void Restore(const Snapshot* snapshot);
   void EnableHistoryButtons();
 
   HistoryCursor history_;
   std::optional<int32_t> result_;
-  int field_ = 0;
+  int currentField_ = 0;
   ZWND sender_ = nullptr;
   bool showsSearching_ = false;
 };
 
 // The text in the record's buffer, which need not end within it.
-std::string_view QueryOf(const tagQUERYDLGA& record);
+std::string_view GetQueryText(const tagQUERYDLGA& record);
 
 }  // namespace controls

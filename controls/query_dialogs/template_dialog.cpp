@@ -42,15 +42,15 @@ TemplateFile QueryTemplate_Read(tagTAV* infobase, const char* name) {
   const auto isField = [](const CDlgItem& item) { return platform::EqualNoCase(item.className, kEditClass); };
   if (std::ranges::none_of(file.items, isField)) Fail(ZRCTRL_FAILED, msg::kTemplateWithoutField);
 
-  query::Components components(LibraryLocale());
+  query::Components components(GetLibraryLocale());
   for (const auto& [stored, plain] :
        {std::tie(file.encodedQuery, file.query), std::tie(file.encodedHelp, file.help)}) {
     if (stored.empty()) continue;
-    if (query::Answer decoded = components.Decode(query::WithItemNames(infobase, stored));
+    if (query::ComponentResult decoded = components.Decode(query::UpdateItemNames(infobase, stored));
         decoded.code == QUERY_OK)
       plain = std::move(decoded.text);
   }
-  if (query::SplitPrefix(file.query).rest.find_first_not_of(' ') == std::string_view::npos)
+  if (query::SplitPrefix(file.query).query.find_first_not_of(' ') == std::string_view::npos)
     Fail(ZRCTRL_FAILED, msg::kTemplateWithoutQuery);
   return file;
 }
@@ -58,10 +58,10 @@ TemplateFile QueryTemplate_Read(tagTAV* infobase, const char* name) {
 class TemplateDialog : public QueryDialog {
  public:
   TemplateDialog(ZWND parent, tagQUERYDLGA& record, TemplateFile file)
-      : QueryDialog(0, parent, record, WithBinder(ComponentFor(file.query, {}), record), ""),
+      : QueryDialog(0, parent, record, AttachBinder(ComponentFor(file.query, {}), record), ""),
         file_(std::move(file)),
-        form_(ToStoredDialog(file_, Purpose::kAsking)),
-        text_(query::SplitPrefix(file_.query).rest) {}
+        form_(ToStoredDialog(file_, Purpose::kQueryDialog)),
+        text_(query::SplitPrefix(file_.query).query) {}
 
   int32_t Run() { return QueryDialog::Run(&form_); }
 
@@ -79,18 +79,18 @@ class TemplateDialog : public QueryDialog {
     return ExpandTemplate(text_, valueOf, edited);
   }
 
-  std::string Query() override { return Expand(0).query; }
+  std::string GetQuery() override { return Expand(0).query; }
 
-  std::optional<std::string> ForCaller(const std::string& query) override {
+  std::optional<std::string> PrepareForCaller(const std::string& query) override {
     if (query.size() >= kMaxExpansion) return {};
     return file_.query.substr(0, file_.query.size() - text_.size()) + query;
   }
 
-  Surroundings SurroundingsOf(int field) override {
+  FieldContext GetFieldContext(int field) override {
     const Expansion expansion = Expand(field);
-    if (!expansion.editedAt) return {};
-    const size_t end = *expansion.editedAt + Dlg_Text(Window(), field).size();
-    return {expansion.query.substr(0, *expansion.editedAt), expansion.query.substr(end)};
+    if (!expansion.editedStart) return {};
+    const size_t end = *expansion.editedStart + Dlg_Text(Window(), field).size();
+    return {expansion.query.substr(0, *expansion.editedStart), expansion.query.substr(end)};
   }
 
   const TemplateFile file_;
@@ -114,7 +114,7 @@ int32_t Query_TemplateA(ZWND parent, tagTAVBINDER* binder, const char* name, tag
                         char* query, uint32_t size, int32_t* checkedBranches, int32_t* applyToAll) {
   tagQUERYDLGA record = MakeRecord(binder, history, query, size, checkedBranches, applyToAll);
   const int32_t result = Query_TemplateExA(parent, name, &record);
-  GiveBack(checkedBranches, record.checkedBranches);
-  GiveBack(applyToAll, record.applyToAll);
+  StoreIfNotNull(checkedBranches, record.checkedBranches);
+  StoreIfNotNull(applyToAll, record.applyToAll);
   return result;
 }

@@ -12,12 +12,12 @@ namespace controls {
 using namespace desk;
 
 WordHelper::WordHelper(ZWND dialog, const DialogComponent& component,
-                       std::function<Surroundings(int)> surroundingsOf, std::function<void()> changed)
+                       std::function<FieldContext(int)> getFieldContext, std::function<void()> onChange)
     : dialog_(dialog),
-      list_(Dlg_Window(dialog, templates::kWordList)),
+      list_(Dlg_GetControl(dialog, templates::kWordList)),
       component_(component),
-      surroundingsOf_(std::move(surroundingsOf)),
-      changed_(std::move(changed)) {
+      getFieldContext_(std::move(getFieldContext)),
+      onChange_(std::move(onChange)) {
   if (!Wnd_IsClass(list_, kVListBoxClass)) list_ = nullptr;
   Wnd_Enable(list_, component.HasWordLists());
 }
@@ -26,9 +26,9 @@ WordHelper::~WordHelper() {
   if (Wnd_Exists(list_)) VListBox_SetIterator(list_, nullptr);
 }
 
-void WordHelper::Follow(int field) {
+void WordHelper::SetCurrentField(int field) {
   field_ = field;
-  typing_.Set(Read());
+  fieldState_.Set(Read());
   ShowList();
 }
 
@@ -41,80 +41,80 @@ TypedQuery WordHelper::Read() const {
 }
 
 void WordHelper::Write() {
-  const TypedQuery& wanted = typing_.Field();
+  const TypedQuery& wanted = fieldState_.Field();
   if (Dlg_Text(dialog_, field_) != wanted.text) {
     // Unlike setting the text, this can be undone.
     Dlg_SelectText(dialog_, field_);
     Dlg_ReplaceSelection(dialog_, field_, wanted.text);
-    changed_();
+    onChange_();
   }
   if (Read() != wanted)
     Dlg_SelectText(dialog_, field_, static_cast<int>(wanted.caret + wanted.selection),
                    static_cast<int>(wanted.caret));
 }
 
-void WordHelper::Settle() {
+void WordHelper::ProcessUserEdit() {
   const TypedQuery now = Read();
   // A field drops its selection with the focus; the entry that is then chosen still takes the completion's
   // place.
-  if (Dlg_FocusedId(dialog_) != field_ && now.text == typing_.Field().text) return;
-  const Typing::Change change = typing_.Edited(now);
-  if (change == Typing::Change::kNothing) return;
+  if (Dlg_FocusedId(dialog_) != field_ && now.text == fieldState_.Field().text) return;
+  const QueryFieldState::Change change = fieldState_.OnEdited(now);
+  if (change == QueryFieldState::Change::kNothing) return;
   ShowList();
-  if (change == Typing::Change::kLetter)
-    if (const auto completed = WithSelected(false); completed && *completed != typing_.Field())
-      typing_.Complete(*completed);
+  if (change == QueryFieldState::Change::kLetter)
+    if (const auto completed = CompleteWithSelected(false); completed && *completed != fieldState_.Field())
+      fieldState_.ApplyCompletion(*completed);
   Write();
-  if (change == Typing::Change::kTooLong)
+  if (change == QueryFieldState::Change::kTooLong)
     Dlg_MessageBox(dialog_, Ctl_Text(msg::kFieldIsFull), Ctl_Text(msg::kQueryTitle), kIconInformation);
 }
 
 bool WordHelper::ChooseList() {
   if (!list_) return false;
   DialogComponent::WordList wanted =
-      component_.ChooseList(surroundingsOf_(field_).Around(typing_.Field()), shown_);
-  const bool isOther = wanted.iterator != shown_.iterator;
+      component_.ChooseWordList(getFieldContext_(field_).AddContext(fieldState_.Field()), wordList_);
+  const bool isOther = wanted.iterator != wordList_.iterator;
   if (isOther) VListBox_SetIterator(list_, wanted.iterator.get());
-  shown_ = std::move(wanted);
-  Dlg_SetText(dialog_, templates::kListTitle, shown_.label);
+  wordList_ = std::move(wanted);
+  Dlg_SetText(dialog_, templates::kListTitle, wordList_.label);
   return isOther;
 }
 
 void WordHelper::ShowList() {
   ChooseList();
-  if (list_) VListBox_SelectString(list_, shown_.position.c_str());
+  if (list_) VListBox_SelectString(list_, wordList_.position.c_str());
 }
 
-std::optional<TypedQuery> WordHelper::WithSelected(bool force) const {
+std::optional<TypedQuery> WordHelper::CompleteWithSelected(bool force) const {
   char entry[TAV_NAME_SIZE];
   if (!list_ || VListBox_GetString(list_, entry, sizeof entry) == 0) return {};
-  const Surroundings surroundings = surroundingsOf_(field_);
+  const FieldContext surroundings = getFieldContext_(field_);
   const std::optional<TypedQuery> whole =
-      component_.Typeahead(surroundings.Around(typing_.Field()), entry, force);
-  return whole ? surroundings.FieldOf(*whole) : std::nullopt;
+      component_.CompleteQuery(surroundings.AddContext(fieldState_.Field()), entry, force);
+  return whole ? surroundings.RemoveContext(*whole) : std::nullopt;
 }
 
-void WordHelper::ForceSelected() {
-  const std::optional<TypedQuery> forced = WithSelected(true);
+void WordHelper::InsertSelectedEntry() {
+  const std::optional<TypedQuery> forced = CompleteWithSelected(true);
   if (!forced) return;
-  typing_.Set(*forced);
+  fieldState_.Set(*forced);
   Write();
   // In the same list the user goes on from this entry.
   if (ChooseList()) ShowList();
 }
 
 void WordHelper::Insert(std::string_view text) {
-  TypedQuery field = typing_.Field();
+  TypedQuery field = fieldState_.Field();
   field.text.replace(field.caret, field.selection, text);
-  typing_.Set({field.text, field.caret + text.size()});
+  fieldState_.Set({field.text, field.caret + text.size()});
   Write();
   ShowList();
 }
 
 bool WordHelper::AcceptCompletion() {
-  const TypedQuery field = typing_.Field();
+  const TypedQuery field = fieldState_.Field();
   if (field.selection <= 1 || field.text[field.caret] == ' ') return false;
-  typing_.Set({field.text, field.caret + field.selection});
+  fieldState_.Set({field.text, field.caret + field.selection});
   Write();
   ShowList();
   return true;

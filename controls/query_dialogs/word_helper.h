@@ -4,7 +4,7 @@
 #include <functional>
 
 #include "controls/queries/dialog_component.h"
-#include "controls/queries/typing.h"
+#include "controls/queries/query_field_state.h"
 
 namespace controls {
 
@@ -12,16 +12,16 @@ class WordHelper {
  public:
   // `surroundingsOf` tells where in the query a field stands. `changed` hears when this has changed a text.
   WordHelper(ZWND dialog, const DialogComponent& component,
-             std::function<Surroundings(int field)> surroundingsOf, std::function<void()> changed);
+             std::function<FieldContext(int field)> getFieldContext, std::function<void()> onChange);
   ~WordHelper();
 
   // From now on this field is followed, as it is.
-  void Follow(int field);
+  void SetCurrentField(int field);
   // Takes in what the user has done to it.
-  void Settle();
+  void ProcessUserEdit();
 
   // Puts the selected entry into the field.
-  void ForceSelected();
+  void InsertSelectedEntry();
   // Puts a text in the place of the selection.
   void Insert(std::string_view text);
   // Leaves the caret behind a selection that may be a completion; false when there is none.
@@ -33,15 +33,15 @@ class WordHelper {
   // Whether it is another list than before.
   bool ChooseList();
   void ShowList();
-  std::optional<TypedQuery> WithSelected(bool force) const;
+  std::optional<TypedQuery> CompleteWithSelected(bool force) const;
 
   ZWND dialog_, list_;
   const DialogComponent& component_;
-  std::function<Surroundings(int)> surroundingsOf_;
-  std::function<void()> changed_;
+  std::function<FieldContext(int)> getFieldContext_;
+  std::function<void()> onChange_;
   int field_ = 0;
-  Typing typing_;
-  DialogComponent::WordList shown_;
+  QueryFieldState fieldState_;
+  DialogComponent::WordList wordList_;
 };
 
 }  // namespace controls

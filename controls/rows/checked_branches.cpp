@@ -31,18 +31,19 @@ struct CheckWalk {
   void Siblings(uint32_t index, uint32_t end, bool inherited) {
     while (index < end) {
       tagTAVID id = {};
-      Checked branch = Checked::kNo;
+      CheckState branch = CheckState::kNo;
       ReadRecord(headings, index, [&](uint32_t token, uintptr_t a, uintptr_t) {
-        if (token == TXR_RECORD_ID) id = IdOf(a);
-        if (token == TXR_SHORT_B) branch = a ? Checked::kYes : Checked::kPartly;
+        if (token == TXR_RECORD_ID) id = GetTokenId(a);
+        if (token == TXR_SHORT_B) branch = a ? CheckState::kYes : CheckState::kPartly;
       });
       uint32_t first = 0, count = 0;
       Check(Tav_GetPagePartitionRange(headings, &id, &first, &count));
       const uint32_t next = std::max(first + count, index + 1);
 
-      const bool own = branch == Checked::kYes || (branch == Checked::kPartly && IndexOf(checked, id));
+      const bool own =
+          branch == CheckState::kYes || (branch == CheckState::kPartly && FindRecordIndex(checked, id));
       if (own != inherited) changes.push_back({id, own});
-      if (branch == Checked::kPartly) Siblings(index + 1, next, own);
+      if (branch == CheckState::kPartly) Siblings(index + 1, next, own);
       index = next;
     }
   }
@@ -55,13 +56,13 @@ struct CheckWalk {
 
 std::vector<tagTOCCHECK> ReadChecks(tagTAVBINDER* binder) {
   CheckWalk walk{{binder, kAllHeadings}, {binder, kCheckedRecords}};
-  if (CountOf(walk.checked).view == 0) return {};
+  if (GetPageCounts(walk.checked).view == 0) return {};
   // What stands before the first heading can only have been checked with everything else.
   tagTAVID first = {};
   Check(Tav_GetRecordID(walk.checked, 0, &first));
-  const bool all = HeadingsAbove(walk.checked, first).empty();
+  const bool all = GetHeadingsAbove(walk.checked, first).empty();
   if (all) walk.changes.push_back({{}, true});
-  walk.Siblings(0, CountOf(walk.headings).view, all);
+  walk.Siblings(0, GetPageCounts(walk.headings).view, all);
   return std::move(walk.changes);
 }
 
@@ -70,13 +71,13 @@ void ApplyChecks(tagTAVBINDER* binder, std::span<const tagTOCCHECK> changes) {
   Check(Tav_TagChildren(headings, ContentsRows::kAllBranches, false));
   for (const tagTOCCHECK& change : changes) {
     const std::optional<uint32_t> index =
-        IsNone(change.heading) ? ContentsRows::kAllBranches : IndexOf(headings, change.heading);
+        IsNone(change.heading) ? ContentsRows::kAllBranches : FindRecordIndex(headings, change.heading);
     if (index) Check(Tav_TagChildren(headings, *index, change.checked != 0));
   }
 }
 
 bool HasChecks(tagTAVBINDER* binder) {
-  return CountOf(OwnPage(binder, kCheckedRecords)).view > 0;
+  return GetPageCounts(OwnPage(binder, kCheckedRecords)).view > 0;
 }
 
 }  // namespace controls

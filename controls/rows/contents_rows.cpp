@@ -26,9 +26,9 @@ void ContentsRows::OnBound() {
 
 // Where no heading has the highest levels, the contents would look empty.
 void ContentsRows::SkipEmptyLevels() {
-  if (!Page() || options_.onlyWithHits || !ShowsAtOnce()) return;
+  if (!Page() || options_.onlyWithHits || !ShowsImmediately()) return;
   const uint32_t wanted = options_.depth;
-  const auto isEmpty = [&] { return CountOf(Page()).view == 0; };
+  const auto isEmpty = [&] { return GetPageCounts(Page()).view == 0; };
   const auto hasLevelBelow = [&] {
     tagTAVID level = {};
     return Tav_GetLevelByDepth(Infobase(), options_.depth + 1, &level) == 0 && !IsNone(level);
@@ -36,10 +36,10 @@ void ContentsRows::SkipEmptyLevels() {
   bool empty = isEmpty();
   while (empty && hasLevelBelow()) {
     ++options_.depth;
-    Describe();
+    UpdatePageDescription();
     empty = isEmpty();
   }
-  if (empty && std::exchange(options_.depth, wanted) != wanted) Describe();
+  if (empty && std::exchange(options_.depth, wanted) != wanted) UpdatePageDescription();
 }
 
 void ContentsRows::SetOptions(const ContentsOptions& options) {
@@ -73,29 +73,29 @@ void ContentsRows::Close(uint32_t record) {
   MarkStale();
 }
 
-void ContentsRows::OpenTo(const tagTAVID& record) {
+void ContentsRows::ExpandToRecord(const tagTAVID& record) {
   if (!Page()) return;
-  for (const Heading& heading : HeadingsAbove(Page(), record)) {
-    const std::optional<uint32_t> index = Page() ? IndexOf(Page(), heading.record) : std::nullopt;
+  for (const Heading& heading : GetHeadingsAbove(Page(), record)) {
+    const std::optional<uint32_t> index = Page() ? FindRecordIndex(Page(), heading.record) : std::nullopt;
     if (index) Open(*index, false);
   }
 }
 
-void ContentsRows::SetChecked(uint32_t record, bool checked) {
+void ContentsRows::SetChecked(uint32_t record, bool isChecked) {
   if (!Page() || IsOfOlderFormat()) return;
-  Check(Tav_TagChildren(Page(), record, checked));
+  Check(Tav_TagChildren(Page(), record, isChecked));
   MarkStale();
 }
 
 // Of the nearest one above a record, or 0. Headings in a closed branch are in the page too when they are
 // hits, but only with the words around them.
-uint32_t ContentsRows::DepthOfShownHeading(const tagTAVID& record) {
-  std::vector<Heading> above = HeadingsAbove(Page(), record);
+uint32_t ContentsRows::FindVisibleHeadingDepth(const tagTAVID& record) {
+  std::vector<Heading> above = GetHeadingsAbove(Page(), record);
   for (; !above.empty(); above.pop_back()) {
     const std::optional<uint32_t> index =
-        above.back().record == record ? std::nullopt : IndexOf(Page(), above.back().record);
+        above.back().record == record ? std::nullopt : FindRecordIndex(Page(), above.back().record);
     if (!index) continue;
-    const Line line = At(*index)->lines.front();
+    const Line line = GetRow(*index)->lines.front();
     if (!line.isContext) return line.depth;
   }
   return 0;
@@ -109,10 +109,10 @@ Row ContentsRows::Read(uint32_t record) {
   ReadRecord(Page(), record, [&](uint32_t token, uintptr_t a, uintptr_t b) {
     switch (token) {
       case TXR_RECORD_ID:
-        row.id = IdOf(a);
+        row.id = GetTokenId(a);
         break;
       case TXR_LEVEL_ID:
-        level = IdOf(a);
+        level = GetTokenId(a);
         break;
       case TXR_CUSTOM_HEADING:
         line.isContext = false;
@@ -124,25 +124,26 @@ Row ContentsRows::Read(uint32_t record) {
         if (options_.hitCounts) line.hitCount = static_cast<uint32_t>(a);
         break;
       case TXR_SHORT_B:
-        line.checked = a ? Checked::kYes : Checked::kPartly;
+        line.checked = a ? CheckState::kYes : CheckState::kPartly;
         break;
       case TXR_MARK_A:
         if (!line.isContext || !line.marked.text.empty()) row.lines.push_back(line);
         line = blank;
         break;
       default:
-        line.marked.Take(token, a, b, kLongestLine);
+        line.marked.AddToken(token, a, b, kLongestLine);
     }
   });
   if (row.lines.empty()) row.lines.push_back(blank);
   std::ranges::stable_partition(row.lines, [](const Line& each) { return !each.isContext; });
 
-  const uint32_t depth = row.lines.front().isContext ? DepthOfShownHeading(row.id) : DepthOf(Page(), level);
+  const uint32_t depth =
+      row.lines.front().isContext ? FindVisibleHeadingDepth(row.id) : GetLevelDepth(Page(), level);
   for (Line& each : row.lines) each.depth = depth + each.isContext;
   return row;
 }
 
-Line ContentsRows::LineThatSays(std::string text) const {
+Line ContentsRows::MakeTextLine(std::string text) const {
   Line line;
   line.marked.text = std::move(text);
   return line;

@@ -22,22 +22,22 @@ class ContentsRows final : public PageRows {
   // Folds the tree back to the options' depth, or to the first one that shows a heading.
   void SetOptions(const ContentsOptions& options);
   // For a page that has been given its description by somebody else.
-  void AssumeDepth(uint32_t depth) { options_.depth = depth; }
+  void SetKnownDepth(uint32_t depth) { options_.depth = depth; }
   std::string Description() const override;
 
   void Open(uint32_t record, bool allLevels);
   void Close(uint32_t record);
   // Opens the headings above a record of the infobase, and the record.
-  void OpenTo(const tagTAVID& record);
+  void ExpandToRecord(const tagTAVID& record);
   static constexpr uint32_t kAllBranches = 0xFFFFFFFF;
-  void SetChecked(uint32_t record, bool checked);
+  void SetChecked(uint32_t record, bool isChecked);
 
  private:
   Row Read(uint32_t record) override;
-  uint32_t DepthOfShownHeading(const tagTAVID& record);
-  Line LineThatSays(std::string text) const override;
+  uint32_t FindVisibleHeadingDepth(const tagTAVID& record);
+  Line MakeTextLine(std::string text) const override;
   void OnBound() override;
-  bool ShowsAtOnce() const override { return options_.depth != 0; }
+  bool ShowsImmediately() const override { return options_.depth != 0; }
   bool IsOfOlderFormat() const;
   void SkipEmptyLevels();
 

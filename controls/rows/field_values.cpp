@@ -69,7 +69,7 @@ struct Rendering {
 
 }  // namespace
 
-const FieldValues::Field& FieldValues::Describe(const tagTAVID& id) {
+const FieldValues::Field& FieldValues::GetFieldInfo(const tagTAVID& id) {
   const auto [entry, isNew] = fields_.try_emplace(id);
   Field& field = entry->second;
   if (!isNew) return field;
@@ -86,7 +86,7 @@ const FieldValues::Field& FieldValues::Describe(const tagTAVID& id) {
 std::string FieldValues::Format(const tagTAVID& id, const std::string& text) {
   if (!language_) uikit::NlsMgr_LoadLanguageModule(infobase_, &language_.emplace());
   if (!*language_) return text;
-  const Field& field = Describe(id);
+  const Field& field = GetFieldInfo(id);
   uint32_t flags = NL_COMPLETE | NL_FROM_START;
   if (field.type == kDate && (field.indexOptions & TAVFIELD_YEARS_2000)) flags |= NL_YEARS_FROM_2000;
   Rendering rendering{**language_, text.c_str(), static_cast<uint32_t>(std::min(text.size(), kLongestValue)),

@@ -22,7 +22,7 @@ class FieldValues {
   struct Field {
     uint32_t type = 0, picture = 0, indexOptions = 0;
   };
-  const Field& Describe(const tagTAVID& field);
+  const Field& GetFieldInfo(const tagTAVID& field);
 
   tagTAV* infobase_;
   std::optional<uikit::NLSOBJECT> language_;  // null inside when it can't be had

@@ -22,7 +22,7 @@ class Delivery {
   void Take(uint32_t token, uintptr_t a, uintptr_t b) {
     switch (token) {
       case TXR_RECORD_ID:
-        id = IdOf(a);
+        id = GetTokenId(a);
         break;
       case TXR_VALUE_C:
         weight = static_cast<uint32_t>(a);
@@ -35,7 +35,7 @@ class Delivery {
         break;
       case TXR_FIELD:
         // Only the first value counts.
-        open_ = a && b && fields[IdOf(b)].text.empty() ? &fields[IdOf(b)] : nullptr;
+        open_ = a && b && fields[GetTokenId(b)].text.empty() ? &fields[GetTokenId(b)] : nullptr;
         break;
       case TXR_SPAN_B:
         open_ = a ? &contexts.emplace_back() : nullptr;
@@ -44,7 +44,7 @@ class Delivery {
         open_ = nullptr;
         break;
       default:
-        if (open_) open_->Take(token, a, b, kLongestCell);
+        if (open_) open_->AddToken(token, a, b, kLongestCell);
     }
   }
 
@@ -67,7 +67,7 @@ HitRows::~HitRows() {
 
 void HitRows::OnBound() {
   if (definitionsHandler_) Tav_UnregisterEventHandler(std::exchange(definitionsHandler_, nullptr));
-  valuesAreStale_ = true;
+  areValuesOutdated_ = true;
   if (!Page()) return;
   constexpr uint32_t kMask = TAV_EVENT_FIELD | TAV_EVENT_LEVEL | TAV_EVENT_COMMITTED;
   Check(Tav_RegisterEventHandler(Infobase(), kMask, OnInfobaseEvent, this, &definitionsHandler_));
@@ -77,7 +77,7 @@ void HitRows::OnBound() {
 void HitRows::OnInfobaseEvent(void* user, uint32_t event, uintptr_t, uintptr_t) {
   if (event != TAV_EVENT_REFRESHED && !(event & (TAV_EVENT_FIELD | TAV_EVENT_LEVEL))) return;
   auto& rows = *static_cast<HitRows*>(user);
-  rows.valuesAreStale_ = true;
+  rows.areValuesOutdated_ = true;
   Guarded([&] { rows.MarkStale(); });
 }
 
@@ -86,7 +86,7 @@ void HitRows::SetColumns(std::span<const tagHITLISTCOLUMN> columns) {
   wanted.columns.clear();
   for (tagHITLISTCOLUMN column : columns) {
     if (column.kind > HITLIST_COLUMN_FIELD) continue;
-    column.width = std::clamp(column.width, 0, kWidestColumn);
+    column.width = std::clamp(column.width, 0, kMaxColumnWidth);
     if (column.kind == HITLIST_COLUMN_HEADING || column.kind == HITLIST_COLUMN_PARTITION) column.field = {};
     wanted.columns.push_back(column);
   }
@@ -94,7 +94,7 @@ void HitRows::SetColumns(std::span<const tagHITLISTCOLUMN> columns) {
 }
 
 void HitRows::SetWidth(size_t column, int32_t width) {
-  settings_.columns.at(column).width = std::clamp(width, 0, kWidestColumn);
+  settings_.columns.at(column).width = std::clamp(width, 0, kMaxColumnWidth);
 }
 
 void HitRows::FitLastColumn(int32_t width) {
@@ -104,7 +104,7 @@ void HitRows::FitLastColumn(int32_t width) {
   if (left > 0) SetWidth(Columns().size() - 1, static_cast<int32_t>(left));
 }
 
-std::string HitRows::Title(size_t index) const {
+std::string HitRows::GetColumnTitle(size_t index) const {
   const tagHITLISTCOLUMN& column = Columns().at(index);
   char name[TAV_NAME_SIZE] = "";
   tagTAVID level = {};
@@ -122,15 +122,16 @@ std::string HitRows::Title(size_t index) const {
 void HitRows::SetContextWords(uint32_t words) {
   Settings wanted = settings_;
   wanted.contextWords = words;
-  if (words != ContextWords()) ChangeSettings(&settings_, wanted, Change::kStartAnew);
+  if (words != ContextWords()) ChangeSettings(&settings_, wanted, Change::kReset);
 }
 
-void HitRows::SetSorting(int32_t kept, std::vector<tagHITLISTSORTKEY> keys, const Follower& follower) {
-  ChangeSettings(&settings_, {Columns(), ContextWords(), kept, std::move(keys)}, Change::kStartAnew,
-                 follower);
+void HitRows::SetSorting(int32_t maxRecords, std::vector<tagHITLISTSORTKEY> keys,
+                         const ProgressCallback& progress) {
+  ChangeSettings(&settings_, {Columns(), ContextWords(), maxRecords, std::move(keys)}, Change::kReset,
+                 progress);
 }
 
-std::vector<tagHITLISTSORTKEY> HitRows::KeysAfterClick(size_t index) const {
+std::vector<tagHITLISTSORTKEY> HitRows::GetKeysAfterClick(size_t index) const {
   constexpr size_t kMostKeys = 2;
   const tagHITLISTCOLUMN& column = Columns().at(index);
   const tagHITLISTSORTKEY key = {sizeof key, column.field, 1, true};
@@ -156,26 +157,27 @@ bool HitRows::HasColumn(uint32_t kind) const {
 }
 
 // The page would refuse the whole description for one such field.
-bool HitRows::IsGone(const tagTAVID& field) const {
+bool HitRows::IsFieldDeleted(const tagTAVID& field) const {
   uint32_t type = 0;
   return IsNone(field) || (Page() && Tav_GetFieldType(Infobase(), &field, &type) != TAV_OK);
 }
 
-std::string HitRows::SortPart() const {
+std::string HitRows::DescribeSorting() const {
   std::string keys = Keys().empty() ? "[relevance]" : "";
   for (const tagHITLISTSORTKEY& key : Keys()) {
     if (IsNone(key.field)) break;
-    if (!IsGone(key.field)) keys += "[fieldsort," + IdText(key.field) + (key.ascending ? ",ASC]" : ",DESC]");
+    if (!IsFieldDeleted(key.field))
+      keys += "[fieldsort," + IdText(key.field) + (key.ascending ? ",ASC]" : ",DESC]");
   }
-  return keys.empty() ? "" : common::FormatPrintf("[sort,%d:%s]", {Kept(), keys});
+  return keys.empty() ? "" : common::FormatPrintf("[sort,%d:%s]", {MaxRecords(), keys});
 }
 
-std::string HitRows::ColumnPart() const {
+std::string HitRows::DescribeColumns() const {
   std::string text;
   for (const tagHITLISTCOLUMN& column : Columns()) {
     if (column.kind == HITLIST_COLUMN_RELEVANCE) text += "[relevancewt]";
     if (column.kind == HITLIST_COLUMN_HEADING) text += "[fullheading]";
-    if (column.kind == HITLIST_COLUMN_FIELD && !IsGone(column.field))
+    if (column.kind == HITLIST_COLUMN_FIELD && !IsFieldDeleted(column.field))
       text += "[field, " + IdText(column.field) + "]";
   }
   return text + "]";
@@ -185,16 +187,16 @@ std::string HitRows::Description() const {
   const std::string context =
       ContextWords() ? common::FormatPrintf("[kwic,%u][highlight]", {ContextWords()}) : "";
   if (!HasColumn(HITLIST_COLUMN_PARTITION)) {
-    return SortPart() + "[include:[partition][hitrecords]" + context + ColumnPart();
+    return DescribeSorting() + "[include:[partition][hitrecords]" + context + DescribeColumns();
   }
-  return SortPart() + "[include:[partition][hitpartheadings][heading]" + ColumnPart() +
+  return DescribeSorting() + "[include:[partition][hitpartheadings][heading]" + DescribeColumns() +
          (context.empty() ? "" : "[include:[hitrecords]" + context + "]");
 }
 
 Row HitRows::Read(uint32_t record) {
   Delivery delivery;
   ReadRecord(Page(), record, std::bind_front(&Delivery::Take, &delivery));
-  if (std::exchange(valuesAreStale_, false)) values_.emplace(Infobase());
+  if (std::exchange(areValuesOutdated_, false)) values_.emplace(Infobase());
 
   Line cells = {.weight = delivery.weight};
   for (const tagHITLISTCOLUMN& column : Columns()) {
@@ -214,7 +216,7 @@ Row HitRows::Read(uint32_t record) {
   return row;
 }
 
-Line HitRows::LineThatSays(std::string text) const {
+Line HitRows::MakeTextLine(std::string text) const {
   Line line;
   for (const tagHITLISTCOLUMN& column : Columns()) {
     line.cells.push_back(column.kind == HITLIST_COLUMN_RELEVANCE ? "" : std::exchange(text, ""));
@@ -222,9 +224,9 @@ Line HitRows::LineThatSays(std::string text) const {
   return line;
 }
 
-uint32_t FirstHitOf(const Row& row, uint32_t line) {
-  size_t hits = row.lines[line].isContext;
-  for (uint32_t before = 0; before < line; ++before) hits += row.lines[before].marked.hits.size();
+uint32_t GetFirstHitNumber(const Row& row, uint32_t lineIndex) {
+  size_t hits = row.lines[lineIndex].isContext;
+  for (uint32_t before = 0; before < lineIndex; ++before) hits += row.lines[before].marked.hits.size();
   return static_cast<uint32_t>(hits);
 }
 

@@ -13,7 +13,7 @@ namespace controls {
 // What changes the page throws when that fails.
 class HitRows final : public PageRows {
  public:
-  static constexpr int32_t kWidestColumn = 32767;
+  static constexpr int32_t kMaxColumnWidth = 32767;
 
   ~HitRows() override;
 
@@ -22,16 +22,17 @@ class HitRows final : public PageRows {
   void SetWidth(size_t column, int32_t width);
   // Gives the last column what the others leave of a width, if they leave any.
   void FitLastColumn(int32_t width);
-  std::string Title(size_t column) const;
+  std::string GetColumnTitle(size_t column) const;
 
   uint32_t ContextWords() const { return settings_.contextWords; }
   void SetContextWords(uint32_t words);
 
-  int32_t Kept() const { return settings_.kept; }
+  int32_t MaxRecords() const { return settings_.maxRecords; }
   const std::vector<tagHITLISTSORTKEY>& Keys() const { return settings_.keys; }
-  void SetSorting(int32_t kept, std::vector<tagHITLISTSORTKEY> keys, const Follower& follower = {});
+  void SetSorting(int32_t maxRecords, std::vector<tagHITLISTSORTKEY> keys,
+                  const ProgressCallback& progress = {});
   // The order that a click on a column's title asks for.
-  std::vector<tagHITLISTSORTKEY> KeysAfterClick(size_t column) const;
+  std::vector<tagHITLISTSORTKEY> GetKeysAfterClick(size_t column) const;
 
   bool AppliesPictures() const { return appliesPictures_; }
   void SetAppliesPictures(bool on);
@@ -42,29 +43,29 @@ class HitRows final : public PageRows {
   struct Settings {
     std::vector<tagHITLISTCOLUMN> columns;
     uint32_t contextWords = 0;
-    int32_t kept = 1000;
+    int32_t maxRecords = 1000;
     std::vector<tagHITLISTSORTKEY> keys;
   };
 
   Row Read(uint32_t record) override;
-  Line LineThatSays(std::string text) const override;
+  Line MakeTextLine(std::string text) const override;
   void OnBound() override;
-  Change HasOtherQuery() const override { return Change::kStartAnew; }
+  Change GetQueryChange() const override { return Change::kReset; }
   static void OnInfobaseEvent(void* user, uint32_t event, uintptr_t first, uintptr_t second);
 
   bool HasColumn(uint32_t kind) const;
-  bool IsGone(const tagTAVID& field) const;
-  std::string SortPart() const;
-  std::string ColumnPart() const;
+  bool IsFieldDeleted(const tagTAVID& field) const;
+  std::string DescribeSorting() const;
+  std::string DescribeColumns() const;
 
   Settings settings_;
   bool appliesPictures_ = false;
   std::optional<FieldValues> values_;  // made when first needed
-  bool valuesAreStale_ = false;
+  bool areValuesOutdated_ = false;
   tagTAVEVENT* definitionsHandler_ = nullptr;
 };
 
 // The number of a line's first hit within its row, from 1; for a row of cells 0.
-uint32_t FirstHitOf(const Row& row, uint32_t line);
+uint32_t GetFirstHitNumber(const Row& row, uint32_t lineIndex);
 
 }  // namespace controls

@@ -21,14 +21,14 @@ struct MarkedText {
 
   // Takes a token of record text: characters, what counts as a blank, and both ends of a hit. What does not
   // fit into `most` characters is dropped.
-  void Take(uint32_t token, uintptr_t a, uintptr_t b, size_t most);
+  void AddToken(uint32_t token, uintptr_t a, uintptr_t b, size_t maxLength);
   bool operator==(const MarkedText&) const = default;
 
  private:
-  bool inHit_ = false;
+  bool isInHit_ = false;
 };
 
-enum class Checked { kNo, kYes, kPartly };
+enum class CheckState { kNo, kYes, kPartly };
 
 struct Line {
   bool isContext = false;  // the words around hits; else a heading, or a row of the hit list
@@ -37,7 +37,7 @@ struct Line {
   // In the contents.
   uint32_t depth = 1;
   int32_t branch = 0;  // CONTENTS_NO_CHILDREN and so on
-  Checked checked = Checked::kNo;
+  CheckState checked = CheckState::kNo;
   uint32_t hitCount = 0;
 
   // In the hit list.

@@ -30,31 +30,31 @@ struct Relay {
 
 }  // namespace
 
-tagTAVCOUNT CountOf(tagTAVPAGE* page) {
+tagTAVCOUNT GetPageCounts(tagTAVPAGE* page) {
   tagTAVCOUNT count;
   TAV_INIT(count);
   Check(Tav_GetCount(page, &count));
   return count;
 }
 
-void ReadRecord(tagTAVPAGE* page, uint32_t index, const TokenSink& take) {
-  Relay<uint32_t, uintptr_t, uintptr_t> relay{take};
+void ReadRecord(tagTAVPAGE* page, uint32_t index, const TokenSink& sink) {
+  Relay<uint32_t, uintptr_t, uintptr_t> relay{sink};
   relay.Finish(Tav_ReadPageRecordsA(page, index, 1, relay.Call, &relay));
 }
 
-std::optional<uint32_t> IndexOf(tagTAVPAGE* page, const tagTAVID& record) {
+std::optional<uint32_t> FindRecordIndex(tagTAVPAGE* page, const tagTAVID& record) {
   uint32_t index = 0;
   int32_t flag = 0;
   if (Tav_FindRecordByID(page, &record, &index, &flag) != TAV_OK || flag != 0) return std::nullopt;
   return index;
 }
 
-uint32_t DepthOf(tagTAVPAGE* page, const tagTAVID& level) {
+uint32_t GetLevelDepth(tagTAVPAGE* page, const tagTAVID& level) {
   uint32_t depth = 0;
   return Tav_GetLevelDepth(Tav_GetBinderPageTav(page), &level, &depth) == TAV_OK && depth > 0 ? depth : 1;
 }
 
-std::vector<Heading> HeadingsAbove(tagTAVPAGE* page, const tagTAVID& record) {
+std::vector<Heading> GetHeadingsAbove(tagTAVPAGE* page, const tagTAVID& record) {
   std::vector<Heading> headings;
   Relay<const tagTAVID*, const tagTAVID*, const char*, uint32_t> relay{
       [&](const tagTAVID* level, const tagTAVID* id, const char* text, uint32_t length) {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "controls/errors/answering.h"
 #include "controls/errors/errors.h"
+#include "controls/errors/infobase_access.h"
 #include "controls/errors/strings.enu.h"
 #include "controls/rows/manager_calls.h"
 
@@ -16,51 +16,51 @@ constexpr size_t kMostRowsKept = 256;
 }  // namespace
 
 void PageRows::Bind(tagTAVPAGE* page) {
-  shown_.Stop();
-  all_.Stop();
+  pageWatch_.Stop();
+  allRecordsWatch_.Stop();
   count_ = 0;
   rows_.clear();
   OnBound();
-  MarkStale(Change::kStartAnew);
+  MarkStale(Change::kReset);
   if (!page) return;
 
-  CountOf(page);  // a page that is of no use fails here
-  all_.WatchNew(Tav_GetPageBinder(page), "[include:[universe]]");
-  shown_.Watch(page);
-  withheld_ = !ShowsAtOnce();
+  GetPageCounts(page);  // a page that is of no use fails here
+  allRecordsWatch_.WatchNewPage(Tav_GetPageBinder(page), "[include:[universe]]");
+  pageWatch_.Watch(page);
+  areRowsWithheld_ = !ShowsImmediately();
   OnBound();
 }
 
 void PageRows::OnPageEvent(uint32_t event, uint32_t count) {
   if (event == TAV_PAGE_DESTROYED) return Bind(nullptr);
-  MarkStale(event == TAV_PAGE_REBUILT && count == 0 ? HasOtherQuery() : Change::kRows);
+  MarkStale(event == TAV_PAGE_REBUILT && count == 0 ? GetQueryChange() : Change::kRows);
 }
 
-void PageRows::Describe(Follower follower) {
+void PageRows::UpdatePageDescription(ProgressCallback progress) {
   if (!Page()) return;
   const auto follow = [](void* user, uint32_t, uintptr_t) -> int32_t {
     constexpr int32_t kGoOn = 0, kGiveUp = -1;
-    return (*static_cast<Follower*>(user))() ? kGoOn : kGiveUp;
+    return (*static_cast<ProgressCallback*>(user))() ? kGoOn : kGiveUp;
   };
-  Check(Tav_ChangePageExA(Page(), Description().c_str(), follower ? +follow : nullptr, &follower));
+  Check(Tav_ChangePageExA(Page(), Description().c_str(), progress ? +follow : nullptr, &progress));
 }
 
 void PageRows::MarkStale(Change change) {
-  pending_ = std::max(pending_, change);
-  withheld_ = false;
+  pendingChange_ = std::max(pendingChange_, change);
+  areRowsWithheld_ = false;
   if (listener_) listener_();
 }
 
 PageRows::Change PageRows::Update() {
-  if (pending_ == Change::kNone || (Infobase() && !IsAnswering(Infobase()))) return Change::kNone;
-  const Change change = std::exchange(pending_, Change::kNone);
+  if (pendingChange_ == Change::kNone || (Infobase() && !CanReadInfobase(Infobase()))) return Change::kNone;
+  const Change change = std::exchange(pendingChange_, Change::kNone);
   rows_.clear();
   count_ = 0;
-  if (Page() && !withheld_) Guarded([&] { count_ = CountOf(Page()).view; });
+  if (Page() && !areRowsWithheld_) Guarded([&] { count_ = GetPageCounts(Page()).view; });
   return change;
 }
 
-Row PageRows::ReadOrExplain(uint32_t record) {
+Row PageRows::ReadRowOrError(uint32_t record) {
   Row row;
   std::string text;
   try {
@@ -75,13 +75,13 @@ Row PageRows::ReadOrExplain(uint32_t record) {
     std::ranges::replace_if(
         text, [](uint8_t character) { return character < ' '; }, ' ');
   }
-  if (row.lines.empty()) row.lines.push_back(LineThatSays(text));
+  if (row.lines.empty()) row.lines.push_back(MakeTextLine(text));
   return row;
 }
 
-std::shared_ptr<const Row> PageRows::At(uint32_t record) {
+std::shared_ptr<const Row> PageRows::GetRow(uint32_t record) {
   if (const auto kept = rows_.find(record); kept != rows_.end()) return kept->second;
-  auto row = std::make_shared<const Row>(ReadOrExplain(record));
+  auto row = std::make_shared<const Row>(ReadRowOrError(record));
   if (rows_.size() >= kMostRowsKept) {
     const int64_t toFirst = int64_t{record} - rows_.begin()->first,
                   toLast = int64_t{rows_.rbegin()->first} - record;
@@ -90,20 +90,20 @@ std::shared_ptr<const Row> PageRows::At(uint32_t record) {
   return rows_[record] = row;
 }
 
-int32_t PageRows::Step(Place* place, int32_t lines) {
+int32_t PageRows::MoveByLines(LinePosition* position, int32_t lines) {
   int32_t moved = 0;
-  for (; moved < lines && place->record < count_; ++moved) {
-    if (place->line + 1 < At(place->record)->lines.size()) {
-      ++place->line;
-    } else if (place->record + 1 < count_) {
-      *place = {place->record + 1, 0};
+  for (; moved < lines && position->record < count_; ++moved) {
+    if (position->line + 1 < GetRow(position->record)->lines.size()) {
+      ++position->line;
+    } else if (position->record + 1 < count_) {
+      *position = {position->record + 1, 0};
     } else {
       break;
     }
   }
-  for (; moved > lines && *place != Place(); --moved) {
-    if (place->line == 0) place->line = static_cast<uint32_t>(At(--place->record)->lines.size());
-    --place->line;
+  for (; moved > lines && *position != LinePosition(); --moved) {
+    if (position->line == 0) position->line = static_cast<uint32_t>(GetRow(--position->record)->lines.size());
+    --position->line;
   }
   return moved;
 }

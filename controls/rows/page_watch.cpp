@@ -12,13 +12,13 @@ void PageWatch::Watch(tagTAVPAGE* page) {
   page_ = page;
 }
 
-void PageWatch::WatchNew(tagTAVBINDER* binder, const char* description) {
+void PageWatch::WatchNewPage(tagTAVBINDER* binder, const char* description) {
   Stop();
   Check(Tav_AddPageA(binder, description, &page_));
   ownsPage_ = true;
   const int32_t code = Ctl_SetManagerError(Tav_RegPageEventHandler(page_, OnEvent, this, &handler_));
   if (code != ZRCTRL_OK) Stop();
-  CheckOwn(code);
+  CheckLibraryCode(code);
 }
 
 void PageWatch::Stop() {

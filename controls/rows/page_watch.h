@@ -23,7 +23,7 @@ class PageWatch {
   // Both throw when they fail, and then watch nothing. A page that is added to a binder goes when the watch
   // stops.
   void Watch(tagTAVPAGE* page);
-  void WatchNew(tagTAVBINDER* binder, const char* description);
+  void WatchNewPage(tagTAVBINDER* binder, const char* description);
   void Stop();
 
  private:

@@ -11,11 +11,11 @@
 namespace controls {
 
 // One line, which keeps its row alive.
-struct ShownLine {
-  Place place;
+struct VisibleLine {
+  LinePosition position;
   std::shared_ptr<const Row> row;
 
-  const Line& operator*() const { return row->lines[place.line]; }
+  const Line& operator*() const { return row->lines[position.line]; }
   const Line* operator->() const { return &**this; }
 };
 
@@ -40,12 +40,12 @@ class RowView {
 
   bool IsEmpty();
   // Whether the window holds every line of the page.
-  bool ShowsAll();
+  bool ShowsAllLines();
   uint32_t CurrentRecord();
   // None when the page is empty.
-  std::optional<ShownLine> Current();
+  std::optional<VisibleLine> Current();
   // At most so many, from the window's top.
-  std::vector<ShownLine> Lines(int32_t count);
+  std::vector<VisibleLine> GetVisibleLines(int32_t count);
 
   // Each moves the current line, and the lines as far as it takes to show it.
   void MoveBy(int32_t lines);
@@ -54,17 +54,17 @@ class RowView {
   void GoTo(uint32_t record);
 
   // The current record's place on a scroll bar from 0 to `range`, and back.
-  int32_t Position(int32_t range);
-  void GoToPosition(int32_t position, int32_t range);
+  int32_t GetScrollPosition(int32_t range);
+  void SetScrollPosition(int32_t position, int32_t range);
 
  private:
-  void Sync();
-  void SetCurrent(Place place);
-  void Fit();
+  void ApplyPageChanges();
+  void SetCurrent(LinePosition position);
+  void FitToHeight();
 
   PageRows& rows_;
   int32_t height_ = 1;
-  Place current_;
+  LinePosition current_;
   tagTAVID currentId_ = {};
   State state_;
 };

@@ -24,9 +24,9 @@ class RowsTest : public platform::TestFolder {
   void ChangeRecordsOrQuery(std::mt19937& random) {
     const uint32_t what = random() % 4;
     if (what == 0) book_.Remove(random() % book_.records.size());
-    if (what == 1) book_.AddAtRandom(random, random() % 4, random() % book_.records.size());
+    if (what == 1) book_.AddRandomRecord(random, random() % 4, random() % book_.records.size());
     if (what == 2) book_.Save();
-    if (what == 3) book_.Ask(kQueries[random() % std::size(kQueries)]);
+    if (what == 3) book_.RunQuery(kQueries[random() % std::size(kQueries)]);
   }
 
   TestBook book_;
@@ -36,31 +36,31 @@ void MoveAtRandom(RowView& view, std::mt19937& random) {
   const uint32_t what = random() % 4;
   if (what == 0) view.MoveBy(static_cast<int32_t>(random() % 21) - 10);
   if (what == 1) view.GoTo(random() % 60);
-  if (what == 2) view.GoToPosition(random() % 101, 100);
+  if (what == 2) view.SetScrollPosition(random() % 101, 100);
   if (what == 3) view.SetHeight(random() % 15);
 }
 
 // The view is full, holds the current line, and shows a stretch of what `fresh` reads from the same page.
 void ExpectShows(RowView& view, PageRows& fresh) {
   fresh.Update();
-  std::vector<std::pair<Place, Line>> all, shown;
+  std::vector<std::pair<LinePosition, Line>> all, shown;
   for (uint32_t record = 0; record < fresh.Count(); ++record) {
-    const auto row = fresh.At(record);
+    const auto row = fresh.GetRow(record);
     for (uint32_t line = 0; line < row->lines.size(); ++line)
       all.push_back({{record, line}, row->lines[line]});
   }
-  for (const ShownLine& line : view.Lines(view.Height())) shown.push_back({line.place, *line});
+  for (const VisibleLine& line : view.GetVisibleLines(view.Height())) shown.push_back({line.position, *line});
   ASSERT_EQ(shown.size(), std::min<size_t>(view.Height(), all.size()));
   if (all.empty()) return;
   ASSERT_FALSE(std::ranges::search(all, shown).empty());
-  ASSERT_EQ(shown.at(view.GetState().current).first, view.Current()->place);
+  ASSERT_EQ(shown.at(view.GetState().current).first, view.Current()->position);
 }
 
 std::vector<std::string> TextsOf(PageRows& rows) {
   std::vector<std::string> texts;
   RowView view(rows);
   rows.MarkStale();
-  for (const ShownLine& line : view.Lines(100)) {
+  for (const VisibleLine& line : view.GetVisibleLines(100)) {
     std::string text = line->marked.text;
     for (auto hit = line->marked.hits.rbegin(); hit != line->marked.hits.rend(); ++hit) {
       text.insert(hit->end, ">").insert(hit->start, "<");
@@ -73,7 +73,7 @@ std::vector<std::string> TextsOf(PageRows& rows) {
 
 TEST_F(RowsTest, RowsThatAreShownDuringASaveKeepTheirPlace) {
   std::mt19937 random(3);
-  book_.FillAtRandom(random, 90);
+  book_.AddRandomRecords(random, 90);
   ContentsRows rows;
   RowView view(rows);
   rows.Bind(book_.NewPage(rows.Description()));
@@ -81,7 +81,7 @@ TEST_F(RowsTest, RowsThatAreShownDuringASaveKeepTheirPlace) {
   view.GoTo(3);
   book_.Remove(book_.records.size() - 1);
   const TavProgressProc show = [](void* view, uint32_t, const char*) -> int {
-    return !static_cast<RowView*>(view)->Lines(5).empty();
+    return !static_cast<RowView*>(view)->GetVisibleLines(5).empty();
   };
   rows.MarkStale();
   ASSERT_EQ(Tav_CommitA(book_.infobase, show, &view), TAV_OK) << Tav_GetErrorA();
@@ -90,25 +90,25 @@ TEST_F(RowsTest, RowsThatAreShownDuringASaveKeepTheirPlace) {
 
 TEST_F(RowsTest, TheContentsAlwaysEqualThePageReadAfresh) {
   std::mt19937 random(3);
-  book_.FillAtRandom(random, 90);
+  book_.AddRandomRecords(random, 90);
   ContentsRows rows;
   RowView view(rows);
   rows.Bind(book_.NewPage(rows.Description()));
   for (int step = 0; step < 600; ++step) {
     SCOPED_TRACE(step);
-    const std::optional<ShownLine> before = view.Current();
+    const std::optional<VisibleLine> before = view.Current();
     const uint32_t what = random() % 10;
     const bool onHeading = before && !(*before)->isContext;
-    if (what < 3 && onHeading) rows.Open(before->place.record, what == 0);
-    if (what == 3 && onHeading) rows.Close(before->place.record);
-    if (what == 4 && onHeading) rows.SetChecked(before->place.record, random() % 2);
+    if (what < 3 && onHeading) rows.Open(before->position.record, what == 0);
+    if (what == 3 && onHeading) rows.Close(before->position.record);
+    if (what == 4 && onHeading) rows.SetChecked(before->position.record, random() % 2);
     if (what == 5) {
       const auto coin = [&] { return random() % 2 == 0; };
       rows.SetOptions(
           {coin(), coin(), coin(), coin(), coin() ? 2u : 0u, 1 + static_cast<uint32_t>(random() % 3)});
     }
     if (what > 5) ChangeRecordsOrQuery(random);
-    if (before && IndexOf(rows.Page(), before->row->id)) {
+    if (before && FindRecordIndex(rows.Page(), before->row->id)) {
       ASSERT_EQ(view.Current()->row->id, before->row->id);
     }
     for (int moves = 0; moves < 2; ++moves) {
@@ -123,7 +123,7 @@ TEST_F(RowsTest, TheContentsAlwaysEqualThePageReadAfresh) {
 
 TEST_F(RowsTest, TheHitListAlwaysEqualsAPageMadeAfresh) {
   std::mt19937 random(4);
-  book_.FillAtRandom(random, 70);
+  book_.AddRandomRecords(random, 70);
   HitRows rows;
   RowView view(rows);
   rows.Bind(book_.NewPage(rows.Description()));
@@ -138,14 +138,14 @@ TEST_F(RowsTest, TheHitListAlwaysEqualsAPageMadeAfresh) {
     }
     if (what == 1) rows.SetContextWords(random() % 3);
     if (what == 2 && !rows.Columns().empty()) {
-      rows.SetSorting(rows.Kept(), rows.KeysAfterClick(random() % rows.Columns().size()));
+      rows.SetSorting(rows.MaxRecords(), rows.GetKeysAfterClick(random() % rows.Columns().size()));
       ASSERT_EQ(view.CurrentRecord(), 0u);
     }
     if (what > 2) ChangeRecordsOrQuery(random);
     HitRows fresh;
     fresh.SetColumns(rows.Columns());
     fresh.SetContextWords(rows.ContextWords());
-    fresh.SetSorting(rows.Kept(), rows.Keys());
+    fresh.SetSorting(rows.MaxRecords(), rows.Keys());
     fresh.Bind(book_.NewPage(fresh.Description()));
     ASSERT_NO_FATAL_FAILURE(ExpectShows(view, fresh));
     Tav_RemovePage(fresh.Page());
@@ -164,17 +164,17 @@ TEST_F(RowsTest, ContextLinesStandBelowTheirHeadingAndAFoldedRecordLeavesTheHead
   EXPECT_EQ(rows.Description(), "[include:[toc,1][branchinfo][heading]]");
   rows.SetOptions({.contextWords = 1, .depth = 2});
   rows.Bind(book_.NewPage(rows.Description()));
-  book_.Ask("oak");
+  book_.RunQuery("oak");
   EXPECT_THAT(TextsOf(rows), ElementsAre("Trees", " The oak", "  The <oak>", "  two <oak> three", "Shrubs"));
   rows.SetOptions({.contextWords = 1});  // their own headings are in a closed branch
   EXPECT_THAT(TextsOf(rows), ElementsAre("Trees", " The <oak>", " two <oak> three", "Shrubs"));
   rows.SetOptions({.contextWords = 1, .depth = 2});
-  book_.Ask("[not:four]");  // hits without words
+  book_.RunQuery("[not:four]");  // hits without words
   EXPECT_THAT(TextsOf(rows), ElementsAre("Trees", " The oak", "Shrubs"));
 
   RowView view(rows);
   rows.SetOptions({});
-  rows.OpenTo(oak);
+  rows.ExpandToRecord(oak);
   view.GoTo(1);
   rows.SetOptions({.hitCounts = true});
   EXPECT_EQ(view.Current().value()->marked.text, "Trees");
@@ -204,16 +204,16 @@ TEST_F(RowsTest, FieldsShowTheirFirstValueByItsPictureAndAFieldThatIsGoneLeavesT
                                       {0, 9, HITLIST_COLUMN_FIELD, book_.time}};
   rows.SetColumns(columns);
   rows.Bind(book_.NewPage(rows.Description()));
-  book_.Ask("oak");
+  book_.RunQuery("oak");
   EXPECT_THAT(TextsOf(rows), ElementsAre("|March 4, 21|0:05|", "|some day||"));
 
-  TestBook::Ok(Tav_RemoveFieldA(book_.infobase, "Year"));
-  rows.SetSorting(1000, rows.KeysAfterClick(0));
+  TestBook::ExpectSuccess(Tav_RemoveFieldA(book_.infobase, "Year"));
+  rows.SetSorting(1000, rows.GetKeysAfterClick(0));
   rows.SetAppliesPictures(true);
   book_.Save();
   EXPECT_THAT(TextsOf(rows), ElementsAre("|3/4/21|12:05 am|", "|some day||"));
-  EXPECT_EQ(rows.Title(0), "Field");
-  EXPECT_EQ(rows.Title(1), "Date");
+  EXPECT_EQ(rows.GetColumnTitle(0), "Field");
+  EXPECT_EQ(rows.GetColumnTitle(1), "Date");
 
   const std::string description = rows.Description();
   EXPECT_ANY_THROW(rows.SetSorting(-5, {}));
@@ -222,20 +222,21 @@ TEST_F(RowsTest, FieldsShowTheirFirstValueByItsPictureAndAFieldThatIsGoneLeavesT
 
 TEST_F(RowsTest, ChecksComeBackRecordForRecord) {
   std::mt19937 random(5);
-  book_.FillAtRandom(random, 80);
+  book_.AddRandomRecords(random, 80);
   tagTAVPAGE *headings = book_.NewPage("[include:[toc,3]]"),
              *checked = book_.NewPage("[include:[toctagged]]");
   const auto checkedRecords = [&] {
     std::vector<bool> flags;
-    for (const tagTAVID& record : book_.records) flags.push_back(IndexOf(checked, record).has_value());
+    for (const tagTAVID& record : book_.records)
+      flags.push_back(FindRecordIndex(checked, record).has_value());
     return flags;
   };
   for (int step = 0; step < 60; ++step) {
-    const uint32_t index = step % 10 ? random() % CountOf(headings).view : ContentsRows::kAllBranches;
-    TestBook::Ok(Tav_TagChildren(headings, index, random() % 2));
+    const uint32_t index = step % 10 ? random() % GetPageCounts(headings).view : ContentsRows::kAllBranches;
+    TestBook::ExpectSuccess(Tav_TagChildren(headings, index, random() % 2));
     const std::vector<bool> before = checkedRecords();
     const std::vector<tagTOCCHECK> changes = ReadChecks(book_.binder);
-    TestBook::Ok(Tav_TagChildren(headings, ContentsRows::kAllBranches, step % 2));
+    TestBook::ExpectSuccess(Tav_TagChildren(headings, ContentsRows::kAllBranches, step % 2));
     ApplyChecks(book_.binder, changes);
     ASSERT_EQ(checkedRecords(), before) << step;
   }

@@ -20,41 +20,42 @@ class TestBook {
   };
 
   TestBook() {
-    Ok(Tav_Initialize(1033));
-    Ok(Tav_CreateSession(&session));
+    ExpectSuccess(Tav_Initialize(1033));
+    ExpectSuccess(Tav_CreateSession(&session));
     tagTAVCREATEOPTIONSA options;
     TAV_INIT(options);
     options.flags = TAVCREATE_PHRASES | TAVCREATE_HEADINGS;
-    Ok(Tav_CreateInfobaseA(session, "book.tav", &options, &infobase));
+    ExpectSuccess(Tav_CreateInfobaseA(session, "book.tav", &options, &infobase));
     tagTAVSTYLE style;
     tagTAVPARA para;
     tagTAVCHARA format;
     TAV_INIT(style), TAV_INIT(para), TAV_INIT(format);
     para.mask = format.mask = 0xFFFFFFFF;
     for (const char* name : {"Part", "Chapter", "Section"}) {
-      Ok(Tav_AddLevelA(infobase, name, "Normal Level", &style, &para, &format, nullptr,
-                       &levels.emplace_back()));
+      ExpectSuccess(Tav_AddLevelA(infobase, name, "Normal Level", &style, &para, &format, nullptr,
+                                  &levels.emplace_back()));
     }
     constexpr uint32_t kIndexed = TAVFIELD_VALUE | TAVFIELD_OUTSIDE;
-    Ok(Tav_AddFieldA(infobase, "Year", 2, kIndexed, &format, 0, nullptr, &year));
-    Ok(Tav_AddFieldA(infobase, "Date", 4, kIndexed | TAVFIELD_YEARS_2000, &format, 0, nullptr, &date));
-    Ok(Tav_AddFieldA(infobase, "Time", 5, kIndexed, &format, 0, nullptr, &time));
+    ExpectSuccess(Tav_AddFieldA(infobase, "Year", 2, kIndexed, &format, 0, nullptr, &year));
+    ExpectSuccess(
+        Tav_AddFieldA(infobase, "Date", 4, kIndexed | TAVFIELD_YEARS_2000, &format, 0, nullptr, &date));
+    ExpectSuccess(Tav_AddFieldA(infobase, "Time", 5, kIndexed, &format, 0, nullptr, &time));
   }
   ~TestBook() {
     Tav_DestroySession(session);
     Tav_Terminate();
   }
 
-  static void Ok(int32_t code) { EXPECT_EQ(code, 0) << Tav_GetErrorA(); }
+  static void ExpectSuccess(int32_t code) { EXPECT_EQ(code, 0) << Tav_GetErrorA(); }
 
   // Behind the record with this number in `records`; at first behind the last.
   tagTAVID Add(uint32_t depth, const std::string& text, const std::vector<Value>& values = {},
                size_t after = SIZE_MAX) {
     after = std::min(after, records.size() - 1);
     tagTAVRECORD* record = nullptr;
-    Ok(Tav_CreateRecord(infobase, records.empty() ? nullptr : &records[after], nullptr, &record));
+    ExpectSuccess(Tav_CreateRecord(infobase, records.empty() ? nullptr : &records[after], nullptr, &record));
     const auto write = [&](uint32_t token, auto a, uintptr_t b = 0) {
-      Ok(Tav_WriteRecordA(record, token, (uintptr_t)a, b));
+      ExpectSuccess(Tav_WriteRecordA(record, token, (uintptr_t)a, b));
     };
     if (depth != kText) write(TXR_LEVEL_ID, &levels[depth - 1]), write(TXR_CUSTOM_HEADING, 1);
     write(TXR_TEXT, text.data(), text.size());
@@ -66,13 +67,13 @@ class TestBook {
       write(TXR_FIELD, 0, reinterpret_cast<uintptr_t>(&value.field));
     }
     tagTAVID id = {};
-    Ok(Tav_CloseRecord(record, &id));
+    ExpectSuccess(Tav_CloseRecord(record, &id));
     records.insert(records.begin() + (after + 1), id);
     return id;
   }
 
   // A heading or a text of few words, some of them "oak" or "ash".
-  void AddAtRandom(std::mt19937& random, uint32_t depth, size_t after = SIZE_MAX) {
+  void AddRandomRecord(std::mt19937& random, uint32_t depth, size_t after = SIZE_MAX) {
     std::string text = "r" + std::to_string(records.size());
     for (uint32_t words = random() % 12; words > 0; --words)
       text += random() % 8 ? " leaf" : random() % 2 ? " oak" : " ash";
@@ -80,30 +81,30 @@ class TestBook {
   }
 
   // No level is skipped; text stands before the first heading too.
-  void FillAtRandom(std::mt19937& random, int count) {
+  void AddRandomRecords(std::mt19937& random, int count) {
     for (uint32_t deepest = 0; count > 0; --count) {
       const uint32_t depth = records.empty() || random() % 3 == 0
                                  ? kText
                                  : std::min<uint32_t>(1 + random() % 5, std::min(deepest + 1, 3u));
-      AddAtRandom(random, depth);
+      AddRandomRecord(random, depth);
       if (depth != kText) deepest = depth;
     }
     Save();
   }
 
-  void Remove(size_t number) {
-    Ok(Tav_DestroyRecord(infobase, &records[number]));
-    records.erase(records.begin() + number);
+  void Remove(size_t index) {
+    ExpectSuccess(Tav_DestroyRecord(infobase, &records[index]));
+    records.erase(records.begin() + index);
   }
-  void Save() { Ok(Tav_CommitA(infobase, nullptr, nullptr)); }
-  void Ask(const char* query) { Ok(Tav_ChangeQueryA(binder, query, nullptr, nullptr)); }
+  void Save() { ExpectSuccess(Tav_CommitA(infobase, nullptr, nullptr)); }
+  void RunQuery(const char* query) { ExpectSuccess(Tav_ChangeQueryA(binder, query, nullptr, nullptr)); }
 
   // All pages belong to one binder.
   tagTAVPAGE* NewPage(const std::string& description) {
     const char* text = description.c_str();
     tagTAVPAGE* page = nullptr;
-    Ok(binder ? Tav_AddPageA(binder, text, &page)
-              : Tav_CreateBinderA(infobase, "", 1, &text, &page, &binder));
+    ExpectSuccess(binder ? Tav_AddPageA(binder, text, &page)
+                         : Tav_CreateBinderA(infobase, "", 1, &text, &page, &binder));
     return page;
   }
 

@@ -10,7 +10,7 @@ constexpr int64_t kWholeShare = 10000;
 constexpr int32_t kUnknownColumnPart = 10;
 
 int32_t FreeWidth(const TableFormat& format, const Columns& columns, const Scale& scale) {
-  return std::max(columns.available - scale.Pixels(format.left) - scale.Pixels(format.right), 0);
+  return std::max(columns.available - scale.ToPixels(format.left) - scale.ToPixels(format.right), 0);
 }
 
 // How far a boundary may go towards `x`. A column that is too narrow already does not push it away.
@@ -34,14 +34,14 @@ void StoreWidths(const Columns& before, const Columns& after, const Scale& scale
   int32_t remainder = FreeWidth(*format, after, scale);
   for (int32_t i = 0; i < after.Count(); ++i) {
     if (widths[i] < 0) continue;
-    if (i >= given || after.Width(i) != before.Width(i)) widths[i] = scale.TwipsWithin(after.Width(i));
+    if (i >= given || after.Width(i) != before.Width(i)) widths[i] = scale.ToMaxTwips(after.Width(i));
     remainder -= after.Width(i);
   }
   for (int32_t i = 0; i < after.Count(); ++i) {
     if (widths[i] >= 0) continue;
     widths[i] = remainder > 0
-                    ? -std::max(Bounded((after.Width(i) * kWholeShare + remainder - 1) / remainder), 1)
-                    : scale.TwipsWithin(after.Width(i));
+                    ? -std::max(ClampLength((after.Width(i) * kWholeShare + remainder - 1) / remainder), 1)
+                    : scale.ToMaxTwips(after.Width(i));
   }
 }
 
@@ -50,7 +50,7 @@ void StoreWidths(const Columns& before, const Columns& after, const Scale& scale
 Columns LayOutColumns(const TableFormat& format, int32_t count, int32_t textWidth, const Scale& scale) {
   if (count <= 0) return {};
   Columns columns;
-  columns.gap = std::max(scale.Pixels(format.gap), 0);
+  columns.gap = std::max(scale.ToPixels(format.gap), 0);
   columns.available = std::max(textWidth + 2 * columns.gap, 0);
   const int32_t free = FreeWidth(format, columns, scale), least = 2 * columns.gap;
   const int32_t given = std::min(static_cast<int32_t>(format.widths.size()), count);
@@ -58,11 +58,11 @@ Columns LayOutColumns(const TableFormat& format, int32_t count, int32_t textWidt
   std::vector<int32_t> widths(count, given > 0 ? columns.available / kUnknownColumnPart : free / count);
   int32_t remainder = free;
   for (int32_t i = 0; i < given; ++i) {
-    if (format.widths[i] >= 0) remainder -= widths[i] = std::max(scale.Pixels(format.widths[i]), least);
+    if (format.widths[i] >= 0) remainder -= widths[i] = std::max(scale.ToPixels(format.widths[i]), least);
   }
   for (int32_t i = 0; i < given; ++i) {
     if (format.widths[i] < 0)
-      widths[i] = Bounded(-int64_t{format.widths[i]} * std::max(remainder, 0) / kWholeShare);
+      widths[i] = ClampLength(-int64_t{format.widths[i]} * std::max(remainder, 0) / kWholeShare);
   }
   for (int32_t& width : widths) width = std::max(width, least);
 
@@ -70,7 +70,7 @@ Columns LayOutColumns(const TableFormat& format, int32_t count, int32_t textWidt
   const int32_t moved = format.alignment == kTableCentered ? spare / 2
                         : format.alignment == kTableRight  ? spare
                                                            : 0;
-  columns.boundaries = {scale.Pixels(format.left) + moved - columns.gap};
+  columns.boundaries = {scale.ToPixels(format.left) + moved - columns.gap};
   for (const int32_t width : widths) columns.boundaries.push_back(columns.boundaries.back() + width);
   return columns;
 }
@@ -85,9 +85,9 @@ void MoveBoundary(int32_t index, int32_t x, const Scale& scale, Columns* columns
   if (isMirrored) {
     columns->boundaries[columns->Count() - index] -= move;
   } else if (isLeftEdge && format->alignment != kTableRight && move != 0) {
-    format->left = scale.TwipsWithin(place + columns->gap);
+    format->left = scale.ToMaxTwips(place + columns->gap);
   } else if (isRightEdge && format->alignment == kTableRight && move != 0) {
-    format->right = scale.TwipsWithin(columns->available - columns->gap - place);
+    format->right = scale.ToMaxTwips(columns->available - columns->gap - place);
   }
   StoreWidths(before, *columns, scale, format);
 }

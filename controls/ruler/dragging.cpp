@@ -15,7 +15,7 @@ bool IsNear(ZPOINT point, int32_t x, int32_t reach, int32_t top, int32_t height)
 
 ZRECT RectOfTab(const Tab& tab, int32_t x) {
   const int32_t width = tab.Type() == kCenterTab || tab.Type() == kDecimalTab ? 6 : 4;
-  return ZRECT::At({tab.Type() == kLeftTab ? x : x - 2, kBaseline - 7}, {width, 11});
+  return ZRECT::FromPositionAndSize({tab.Type() == kLeftTab ? x : x - 2, kBaseline - 7}, {width, 11});
 }
 
 // One that lies there already gives way.
@@ -49,7 +49,7 @@ uint32_t MembersOf(Grip grip) {
 }  // namespace
 
 std::optional<int32_t> Model::BoundaryAt(ZPOINT point) const {
-  const Columns columns = ShownColumns();
+  const Columns columns = GetVisibleColumns();
   const int32_t origin = OriginAt(point);
   for (size_t i = 0; i < columns.boundaries.size(); ++i) {
     if (IsNear(point, origin + columns.boundaries[i], 3, kBaseline - 10, 7)) return static_cast<int32_t>(i);
@@ -58,9 +58,9 @@ std::optional<int32_t> Model::BoundaryAt(ZPOINT point) const {
 }
 
 std::optional<Grip> Model::MarkerAt(ZPOINT point) const {
-  const Marks marks = MarksOf(paragraph_);
+  const Marks marks = GetMarks(paragraph_);
   const auto hits = [&](int32_t place, int32_t top, int32_t height) {
-    return IsNear(point, OriginAt(point) + setting.scale.Pixels(place), 4, kBaseline + top, height);
+    return IsNear(point, OriginAt(point) + settings.scale.ToPixels(place), 4, kBaseline + top, height);
   };
   if (hits(marks.left, -6, 7)) return Grip::kLeftIndent;
   if (hits(marks.left, 1, 14)) return Grip::kBothIndents;
@@ -75,47 +75,49 @@ uint32_t Model::Press(ZPOINT point) {
   const Tab next = NewTab();
   // The left edge of a new table lies on the buttons.
   if (const std::optional<int32_t> boundary = BoundaryAt(point)) {
-    Begin(Grip::kBoundary, point);
+    StartDrag(Grip::kBoundary, point);
     drag_->boundary = *boundary;
   } else if (TabButton(origin).Contains(point)) {
-    tabKind_ = static_cast<uint8_t>(next.Leader() << 4 | (next.Type() + 1) % kTabTypes);
+    tabKind_ = static_cast<uint8_t>(next.Leader() << 4 | (next.Type() + 1) % kTabTypeCount);
   } else if (LeaderButton(origin).Contains(point)) {
-    tabKind_ = static_cast<uint8_t>((next.Leader() < kLeaders ? next.Leader() + 1 : 0) << 4 | next.Type());
+    tabKind_ =
+        static_cast<uint8_t>((next.Leader() < kLeaderCount ? next.Leader() + 1 : 0) << 4 | next.Type());
   } else if (WidthButton().Contains(point)) {
     paragraph_.followsWindow = !paragraph_.followsWindow;
     paragraphChanges_ |= TAVPARA_WIDTH;
     return RULER_EVENT_PARAFORMAT;
   } else if (const std::optional<Grip> grip = MarkerAt(point)) {
-    Begin(*grip, point);
-  } else if (ZRECT{origin - 1, kTabStripTop, setting.width - kMargin + 6, kTabStripBottom}.Contains(point)) {
-    GrabTab(point);
+    StartDrag(*grip, point);
+  } else if (ZRECT{origin - 1, kTabStripTop, settings.width - kMargin + 6, kTabStripBottom}.Contains(point)) {
+    StartTabDrag(point);
   }
   return 0;
 }
 
-void Model::Begin(Grip grip, ZPOINT point) {
-  const Columns columns = ShownColumns();
+void Model::StartDrag(Grip grip, ZPOINT point) {
+  const Columns columns = GetVisibleColumns();
   drag_ = Drag{.grip = grip,
                .origin = OriginAt(point),
                .columns = columns,
-               .formerParagraph = paragraph_,
-               .formerTable = table_,
-               .formerColumns = columns};
+               .originalParagraph = paragraph_,
+               .originalTable = table_,
+               .originalColumns = columns};
 }
 
-void Model::GrabTab(ZPOINT point) {
-  const Marks marks = MarksOf(paragraph_);
+void Model::StartTabDrag(ZPOINT point) {
+  const Marks marks = GetMarks(paragraph_);
   std::vector<Tab>& tabs = paragraph_.tabs;
   const auto hit = std::ranges::find_if(tabs, [&](const Tab& tab) {
-    return RectOfTab(tab, OriginAt(point) + setting.scale.Pixels(marks.OfTab(tab))).Contains(point);
+    return RectOfTab(tab, OriginAt(point) + settings.scale.ToPixels(marks.GetTabPosition(tab)))
+        .Contains(point);
   });
   if (hit != tabs.end()) {
-    Begin(Grip::kTab, point);
-    drag_->formerTab = drag_->tab = *hit;
+    StartDrag(Grip::kTab, point);
+    drag_->originalTab = drag_->tab = *hit;
     tabKind_ = hit->kind;
     tabs.erase(hit);
   } else if (tabs.size() < TAVPARA_MAX_TABS) {
-    Begin(Grip::kTab, point);
+    StartDrag(Grip::kTab, point);
     drag_->tab = NewTab();
     MoveTo(point);
   }
@@ -123,47 +125,48 @@ void Model::GrabTab(ZPOINT point) {
 
 void Model::MoveTo(ZPOINT point) {
   if (!drag_) return;
-  const int32_t place = setting.scale.Snapped(point.x - drag_->origin);
+  const int32_t place = settings.scale.SnapToStep(point.x - drag_->origin);
   drag_->keepsTab = point.y >= kTabStripTop && point.y <= kTabStripBottom;
   if (drag_->grip != Grip::kBoundary) return MoveMark(place);
   // Always from the start, so that roundings do not add up.
-  drag_->columns = drag_->formerColumns;
-  table_ = drag_->formerTable;
-  MoveBoundary(drag_->boundary, setting.scale.Pixels(place), setting.scale, &drag_->columns, &table_);
+  drag_->columns = drag_->originalColumns;
+  table_ = drag_->originalTable;
+  MoveBoundary(drag_->boundary, settings.scale.ToPixels(place), settings.scale, &drag_->columns, &table_);
 }
 
-void Model::MoveMark(int32_t place) {
-  const Marks marks = MarksOf(paragraph_);
+void Model::MoveMark(int32_t position) {
+  const Marks marks = GetMarks(paragraph_);
   const int32_t inner = std::max(marks.left, marks.firstLine), outer = std::min(marks.left, marks.firstLine);
   switch (drag_->grip) {
     case Grip::kFirstLine:
-      paragraph_.firstLine = Limited(place, marks.textLeft, marks.right) - marks.left;
+      paragraph_.firstLine = ClampToLimits(position, marks.textLeft, marks.right) - marks.left;
       break;
     case Grip::kLeftIndent:
-      place = Limited(place, marks.textLeft, marks.right);
-      paragraph_.left = place - marks.textLeft;
-      paragraph_.firstLine = marks.firstLine - place;
+      position = ClampToLimits(position, marks.textLeft, marks.right);
+      paragraph_.left = position - marks.textLeft;
+      paragraph_.firstLine = marks.firstLine - position;
       break;
     case Grip::kBothIndents:
-      paragraph_.left += Limited(place - marks.left, marks.textLeft - outer, marks.right - inner);
+      paragraph_.left += ClampToLimits(position - marks.left, marks.textLeft - outer, marks.right - inner);
       break;
     case Grip::kRightIndent:
-      paragraph_.right = marks.edge - std::min(std::max(place, inner), marks.edge);
+      paragraph_.right = marks.edge - std::min(std::max(position, inner), marks.edge);
       break;
     case Grip::kEdge:
       // A width of 0 would say that the text follows the window.
-      paragraph_.width = Limited(place, std::max(inner + paragraph_.right, 1), kWidestText);
+      paragraph_.width = ClampToLimits(position, std::max(inner + paragraph_.right, 1), kWidestText);
       paragraph_.followsWindow = false;
       break;
     case Grip::kTab:
-      drag_->tab.position = std::min(Limited(place, outer, marks.edge) - marks.textLeft, kWidestText);
+      drag_->tab.position =
+          std::min(ClampToLimits(position, outer, marks.edge) - marks.textLeft, kWidestText);
       break;
     case Grip::kBoundary:
       break;
   }
 }
 
-uint32_t Model::Drop() {
+uint32_t Model::EndDrag() {
   if (!drag_) return 0;
   const Drag drag = *std::exchange(drag_, std::nullopt);
   if (drag.grip == Grip::kBoundary) {
@@ -177,15 +180,15 @@ uint32_t Model::Drop() {
 
 void Model::Cancel() {
   if (!drag_) return;
-  paragraph_ = drag_->formerParagraph;
-  table_ = drag_->formerTable;
+  paragraph_ = drag_->originalParagraph;
+  table_ = drag_->originalTable;
   drag_.reset();
 }
 
 std::optional<int32_t> Model::GuideX() const {
   if (!drag_ || (drag_->grip == Grip::kTab && !drag_->keepsTab)) return std::nullopt;
-  const Marks marks = MarksOf(paragraph_);
-  const auto at = [&](int32_t place) { return drag_->origin + setting.scale.Pixels(place); };
+  const Marks marks = GetMarks(paragraph_);
+  const auto at = [&](int32_t place) { return drag_->origin + settings.scale.ToPixels(place); };
   switch (drag_->grip) {
     case Grip::kFirstLine:
       return at(marks.firstLine);
@@ -197,7 +200,7 @@ std::optional<int32_t> Model::GuideX() const {
     case Grip::kEdge:
       return at(marks.edge);
     case Grip::kTab:
-      return at(marks.OfTab(drag_->tab));
+      return at(marks.GetTabPosition(drag_->tab));
     case Grip::kBoundary:
       break;
   }

@@ -19,7 +19,7 @@ bool Keep(const Block& block, Block* copy) {
 
 }  // namespace
 
-int32_t Marks::OfTab(const Tab& tab) const {
+int32_t Marks::GetTabPosition(const Tab& tab) const {
   if (tab.position == kTabAtMiddle) return (left + right) / 2;
   return tab.position == kTabAtRight ? right : textLeft + tab.position;
 }
@@ -27,19 +27,19 @@ int32_t Marks::OfTab(const Tab& tab) const {
 bool Model::SetParaFormat(const tagTAVPARA& format) {
   const ParagraphFormat before = paragraph_;
   mixed_ = ~format.mask;
-  if (format.mask & TAVPARA_FIRSTINDENT) paragraph_.firstLine = Bounded(format.firstIndent);
-  if (format.mask & TAVPARA_LEFTINDENT) paragraph_.left = Bounded(format.leftIndent);
-  if (format.mask & TAVPARA_RIGHTINDENT) paragraph_.right = Bounded(format.rightIndent);
+  if (format.mask & TAVPARA_FIRSTINDENT) paragraph_.firstLine = ClampLength(format.firstIndent);
+  if (format.mask & TAVPARA_LEFTINDENT) paragraph_.left = ClampLength(format.leftIndent);
+  if (format.mask & TAVPARA_RIGHTINDENT) paragraph_.right = ClampLength(format.rightIndent);
   if (format.mask & TAVPARA_WIDTH) {
     paragraph_.followsWindow = format.width == 0;
-    if (format.width != 0) paragraph_.width = Bounded(format.width);
+    if (format.width != 0) paragraph_.width = ClampLength(format.width);
   }
   if (format.mask & TAVPARA_TABS) {
     paragraph_.tabs.clear();
     for (const tagTAVTAB& tab : std::span(format.tabs, std::min<size_t>(format.tabCount, TAVPARA_MAX_TABS)))
-      paragraph_.tabs.push_back({Bounded(tab.position), tab.kind});
+      paragraph_.tabs.push_back({ClampLength(tab.position), tab.kind});
   }
-  return Keep(format, &givenParagraph_) || paragraph_ != before;
+  return Keep(format, &hostParagraph_) || paragraph_ != before;
 }
 
 void Model::GetParaFormat(tagTAVPARA* format) {
@@ -57,15 +57,15 @@ void Model::GetParaFormat(tagTAVPARA* format) {
 
 bool Model::SetTableFormat(const tagTAVTABLE& format) {
   const TableFormat before = table_;
-  if (format.mask & TAVTABLE_GAP) table_.gap = Bounded(format.gap);
-  if (format.mask & TAVTABLE_LEFTINDENT) table_.left = Bounded(format.leftIndent);
-  if (format.mask & TAVTABLE_RIGHTINDENT) table_.right = Bounded(format.rightIndent);
+  if (format.mask & TAVTABLE_GAP) table_.gap = ClampLength(format.gap);
+  if (format.mask & TAVTABLE_LEFTINDENT) table_.left = ClampLength(format.leftIndent);
+  if (format.mask & TAVTABLE_RIGHTINDENT) table_.right = ClampLength(format.rightIndent);
   if (format.mask & TAVTABLE_ALIGNMENT) table_.alignment = format.alignment;
   if (format.mask & TAVTABLE_COLUMNS) {
     table_.widths.assign(format.columnWidths,
                          format.columnWidths + std::min<size_t>(format.columnCount, TAVTABLE_MAX_COLUMNS));
   }
-  return Keep(format, &givenTable_) || table_ != before;
+  return Keep(format, &hostTable_) || table_ != before;
 }
 
 void Model::GetTableFormat(tagTAVTABLE* format) {
@@ -80,54 +80,55 @@ void Model::GetTableFormat(tagTAVTABLE* format) {
 }
 
 int32_t Model::TextWidth() const {
-  const int32_t room = std::max(setting.width - 2 * kMargin, 0);
-  return setting.mostTextWidth > 0 ? std::min(room, setting.scale.Pixels(setting.mostTextWidth)) : room;
+  const int32_t room = std::max(settings.width - 2 * kMargin, 0);
+  return settings.maxTextWidth > 0 ? std::min(room, settings.scale.ToPixels(settings.maxTextWidth)) : room;
 }
 
 // What is wider than the text takes first the free room at its right, then that at its left. A drag changes
 // that only when it has ended.
 int32_t Model::TextIndent() const {
-  const int32_t width = TextWidth(), beside = std::max(setting.width - 2 * kMargin - width, 0) / 2;
+  const int32_t width = TextWidth(), beside = std::max(settings.width - 2 * kMargin - width, 0) / 2;
   if (beside == 0) return 0;
-  const Columns columns = drag_ ? drag_->formerColumns : ShownColumns();
-  const ParagraphFormat& paragraph = drag_ ? drag_->formerParagraph : paragraph_;
-  const int32_t right = columns.Count() > 0       ? columns.boundaries.back() - columns.gap
-                        : paragraph.followsWindow ? 0
-                                                  : setting.scale.Pixels(paragraph.width - paragraph.right);
+  const Columns columns = drag_ ? drag_->originalColumns : GetVisibleColumns();
+  const ParagraphFormat& paragraph = drag_ ? drag_->originalParagraph : paragraph_;
+  const int32_t right = columns.Count() > 0 ? columns.boundaries.back() - columns.gap
+                        : paragraph.followsWindow
+                            ? 0
+                            : settings.scale.ToPixels(paragraph.width - paragraph.right);
   return beside - std::clamp(right - width - beside, 0, beside);
 }
 
-Columns Model::ShownColumns() const {
+Columns Model::GetVisibleColumns() const {
   if (drag_) return drag_->columns;
-  return LayOutColumns(table_, setting.columnCount, TextWidth(), setting.scale);
+  return LayOutColumns(table_, settings.columnCount, TextWidth(), settings.scale);
 }
 
-Marks Model::MarksOf(const ParagraphFormat& paragraph) const {
-  const Scale& scale = setting.scale;
+Marks Model::GetMarks(const ParagraphFormat& paragraph) const {
+  const Scale& scale = settings.scale;
   int32_t textLeft = 0;
-  int32_t edge = paragraph.followsWindow ? scale.Twips(TextWidth()) : paragraph.width;
-  if (const Columns columns = ShownColumns(); columns.Count() > 0) {
-    const int32_t first = std::clamp(setting.caretColumn, 0, columns.Count() - 1);
+  int32_t edge = paragraph.followsWindow ? scale.ToTwips(TextWidth()) : paragraph.width;
+  if (const Columns columns = GetVisibleColumns(); columns.Count() > 0) {
+    const int32_t first = std::clamp(settings.caretColumn, 0, columns.Count() - 1);
     int32_t end = first + 1;
-    while (end < columns.Count() && setting.merged[end]) ++end;
-    textLeft = scale.Twips(columns.boundaries[first] + columns.gap);
-    edge = scale.Twips(columns.boundaries[end] - columns.gap);
+    while (end < columns.Count() && settings.merged[end]) ++end;
+    textLeft = scale.ToTwips(columns.boundaries[first] + columns.gap);
+    edge = scale.ToTwips(columns.boundaries[end] - columns.gap);
   }
   const int32_t left = textLeft + paragraph.left;
   return {textLeft, left + paragraph.firstLine, left, edge - paragraph.right, edge};
 }
 
 int32_t Model::HeadersEnd() const {
-  const Columns columns = ShownColumns();
-  if (setting.scrolled <= TextIndent() || setting.headerColumns <= 0 || columns.Count() == 0) return 0;
-  const int32_t end = kMargin + columns.boundaries[std::min(setting.headerColumns, columns.Count())];
+  const Columns columns = GetVisibleColumns();
+  if (settings.scrolled <= TextIndent() || settings.headerColumns <= 0 || columns.Count() == 0) return 0;
+  const int32_t end = kMargin + columns.boundaries[std::min(settings.headerColumns, columns.Count())];
   // Headers as wide as the window scroll like the rest, or nothing else could be reached.
-  return end < setting.width ? end : 0;
+  return end < settings.width ? end : 0;
 }
 
 ZRECT Model::WidthButton() const {
   if (IsInTable()) return {};
-  const int32_t textEnd = setting.width - kMargin;
+  const int32_t textEnd = settings.width - kMargin;
   return {textEnd + 9, kBaseline - 13, textEnd + 21, kBaseline};
 }
 

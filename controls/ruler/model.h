@@ -15,12 +15,12 @@ constexpr int32_t kHeight = 26;
 constexpr int32_t kBaseline = 18;
 constexpr int32_t kMargin = 24;  // a quarter of an inch on either side of the text, at every zoom
 
-enum TabType : uint8_t { kLeftTab, kCenterTab, kRightTab, kDecimalTab, kTabTypes };
-constexpr uint8_t kLeaders = 4;  // besides none
+enum TabType : uint8_t { kLeftTab, kCenterTab, kRightTab, kDecimalTab, kTabTypeCount };
+constexpr uint8_t kLeaderCount = 4;  // besides none
 
 struct Tab {
   bool operator==(const Tab&) const = default;
-  uint8_t Type() const { return (kind & 0x0F) < kTabTypes ? kind & 0x0F : kLeftTab; }
+  uint8_t Type() const { return (kind & 0x0F) < kTabTypeCount ? kind & 0x0F : kLeftTab; }
   uint8_t Leader() const { return kind >> 4; }
 
   int32_t position = 0;  // from the text's left edge
@@ -39,7 +39,7 @@ struct ParagraphFormat {
 };
 
 struct Marks {
-  int32_t OfTab(const Tab& tab) const;
+  int32_t GetTabPosition(const Tab& tab) const;
 
   int32_t textLeft;  // of the paragraph, or the text of its cell
   int32_t firstLine;
@@ -52,21 +52,21 @@ enum class Grip { kFirstLine, kLeftIndent, kBothIndents, kRightIndent, kEdge, kT
 
 struct Drag {
   Grip grip;
-  int32_t origin = 0;            // of the scale on which it began
-  int32_t boundary = 0;          // which one
-  Tab tab;                       // it is not among the paragraph's meanwhile
-  std::optional<Tab> formerTab;  // none for a new one
+  int32_t origin = 0;              // of the scale on which it began
+  int32_t boundary = 0;            // which one
+  Tab tab;                         // it is not among the paragraph's meanwhile
+  std::optional<Tab> originalTab;  // none for a new one
   bool keepsTab = true;
   Columns columns;  // as they are shown meanwhile
 
   // As they were at its start.
-  ParagraphFormat formerParagraph;
-  TableFormat formerTable;
-  Columns formerColumns;
+  ParagraphFormat originalParagraph;
+  TableFormat originalTable;
+  Columns originalColumns;
 };
 
 // What the host sets, besides the formats.
-struct Setting {
+struct RulerSettings {
   Scale scale;
   int32_t width = 0;  // of the client area
   int32_t scrolled = 0;
@@ -74,7 +74,7 @@ struct Setting {
   int32_t caretColumn = 0;
   int32_t headerColumns = 0;
   std::array<int32_t, TAVTABLE_MAX_COLUMNS> merged = {};
-  int32_t mostTextWidth = 0;  // twips; 0: any
+  int32_t maxTextWidth = 0;  // twips; 0: any
 };
 
 class Model {
@@ -91,12 +91,12 @@ class Model {
   Tab NewTab() const { return {0, tabKind_}; }
   const std::optional<Drag>& CurrentDrag() const { return drag_; }
 
-  bool IsInTable() const { return setting.columnCount > 0; }
-  Columns ShownColumns() const;
-  Marks MarksOf(const ParagraphFormat& paragraph) const;
+  bool IsInTable() const { return settings.columnCount > 0; }
+  Columns GetVisibleColumns() const;
+  Marks GetMarks(const ParagraphFormat& paragraph) const;
 
   // Where the scale's zero lies. Left of `HeadersEnd` it does not scroll; that is 0 when all of it does.
-  int32_t Origin() const { return kMargin + TextIndent() - Bounded(setting.scrolled); }
+  int32_t Origin() const { return kMargin + TextIndent() - ClampLength(settings.scrolled); }
   int32_t HeadersEnd() const;
   static ZRECT TabButton(int32_t origin) { return {origin - 18, kBaseline - 10, origin - 6, kBaseline + 3}; }
   static ZRECT LeaderButton(int32_t origin) {
@@ -108,12 +108,12 @@ class Model {
   // Presses a button or begins a drag. This and `Drop` give the event for the host, or 0.
   uint32_t Press(ZPOINT point);
   void MoveTo(ZPOINT point);
-  uint32_t Drop();
+  uint32_t EndDrag();
   void Cancel();
   // Of the mark that is dragged; none while a tab is off the ruler.
   std::optional<int32_t> GuideX() const;
 
-  Setting setting;
+  RulerSettings settings;
 
  private:
   // As the buddy lays them out: what the window gives to the text, and how far inside the margin that begins.
@@ -121,14 +121,14 @@ class Model {
   int32_t TextIndent() const;
   int32_t OriginAt(ZPOINT point) const { return point.x < HeadersEnd() ? kMargin : Origin(); }
   std::optional<Grip> MarkerAt(ZPOINT point) const;
-  void Begin(Grip grip, ZPOINT point);
-  void GrabTab(ZPOINT point);
-  void MoveMark(int32_t place);
+  void StartDrag(Grip grip, ZPOINT point);
+  void StartTabDrag(ZPOINT point);
+  void MoveMark(int32_t position);
 
   ParagraphFormat paragraph_;
   TableFormat table_;
-  tagTAVPARA givenParagraph_ = {};
-  tagTAVTABLE givenTable_ = {};
+  tagTAVPARA hostParagraph_ = {};
+  tagTAVTABLE hostTable_ = {};
   uint32_t mixed_ = 0;
   uint32_t paragraphChanges_ = 0, tableChanges_ = 0;  // by the user, since the host has last asked
   uint8_t tabKind_ = 0;

@@ -33,7 +33,7 @@ enum Image : uint32_t {
   kLeftArrowImage,
   kRightArrowImage,
   kFirstTabImage,
-  kFirstLeaderImage = kFirstTabImage + uint32_t{kTabTypes},
+  kFirstLeaderImage = kFirstTabImage + uint32_t{kTabTypeCount},
 };
 
 class Painter {
@@ -41,11 +41,11 @@ class Painter {
   Painter(ZDC surface, const Model& model, int32_t origin)
       : surface_(surface),
         model_(model),
-        scale_(model.setting.scale),
+        scale_(model.settings.scale),
         origin_(origin),
-        width_(model.setting.width),
-        columns_(model.ShownColumns()),
-        marks_(model.MarksOf(model.Paragraph())),
+        width_(model.settings.width),
+        columns_(model.GetVisibleColumns()),
+        marks_(model.GetMarks(model.Paragraph())),
         font_(desk::Font().WithSize(kTextSize)) {}
 
   void Paint(bool showsDistances) const {
@@ -60,19 +60,21 @@ class Painter {
   }
 
  private:
-  int32_t X(int32_t twips) const { return origin_ + scale_.Pixels(twips); }
+  int32_t X(int32_t twips) const { return origin_ + scale_.ToPixels(twips); }
   ZCOLOR Color(SystemColor color) const { return desk::Style_Color(surface_, color); }
 
   void Draw(uint32_t image, int32_t x, bool isGrey = false) const {
     static auto& pictures = *new std::map<uint32_t, desk::Picture>;
     desk::Picture& picture = pictures[image];
-    if (!picture) picture = desk::Res_Picture(ResourceHandle(), image);
-    desk::Draw_Picture(surface_, picture, ZRECT::At({x - kPictureWidth / 2, 0}, {kPictureWidth, kHeight}),
+    if (!picture) picture = desk::Res_Picture(GetResourceHandle(), image);
+    desk::Draw_Picture(surface_, picture,
+                       ZRECT::FromPositionAndSize({x - kPictureWidth / 2, 0}, {kPictureWidth, kHeight}),
                        {.disabled = isGrey});
   }
 
   void DrawTick(int32_t x, int32_t top, int32_t length) const {
-    desk::Draw_Fill(surface_, ZRECT::At({x, top}, {1, length}), Color(SystemColor::kDimText));
+    desk::Draw_Fill(surface_, ZRECT::FromPositionAndSize({x, top}, {1, length}),
+                    Color(SystemColor::kDimText));
   }
 
   void DrawCentered(const std::string& text, double x, SystemColor color) const {
@@ -92,7 +94,7 @@ class Painter {
     if (columns_.Count() == 0 && X(marks_.edge) >= 0) light(origin_, X(marks_.edge));
     for (int32_t i = 0; i < columns_.Count(); ++i) {
       const int32_t left = columns_.boundaries[i] + columns_.gap;
-      while (i + 1 < columns_.Count() && model_.setting.merged[i + 1]) ++i;
+      while (i + 1 < columns_.Count() && model_.settings.merged[i + 1]) ++i;
       const int32_t right = columns_.boundaries[i + 1] - columns_.gap;
       if (origin_ + right >= 0 && origin_ + left < width_) light(origin_ + left, origin_ + right);
     }
@@ -111,7 +113,7 @@ class Painter {
     for (int64_t k = first; k <= last; ++k) {
       for (int32_t tick = 0; tick < ticks; ++tick) {
         const int32_t x =
-            X(Bounded(std::llround((static_cast<double>(k) + 1.0 * tick / ticks) * unit.interval)));
+            X(ClampLength(std::llround((static_cast<double>(k) + 1.0 * tick / ticks) * unit.interval)));
         const int32_t length = ticks == 8 && tick == 4 ? 4 : 2;
         DrawTick(x, kBaseline - length, length);
         if (tick == 0 && k > 0 && k % labelled == 0)
@@ -122,7 +124,7 @@ class Painter {
 
   void DrawDistance(int32_t left, int32_t right, int32_t twips) const {
     constexpr int32_t kInset = 5, kLineY = 9;
-    const std::string text = uikit::ttoa(twips, twips < 0 ? uikit::kUnitPercent : scale_.unit);
+    const std::string text = uikit::TwipsToLocalString(twips, twips < 0 ? uikit::kUnitPercent : scale_.unit);
     const double middle = (left + right + 1) / 2.0, half = font_.Width(text) / 2 + 2;
     if (middle - half < left) return;
     DrawCentered(text, middle, SystemColor::kWindowText);
@@ -141,12 +143,13 @@ class Painter {
       for (int32_t i = 0; i < columns_.Count(); ++i) {
         DrawDistance(origin_ + columns_.boundaries[i] + columns_.gap,
                      origin_ + columns_.boundaries[i + 1] - columns_.gap,
-                     scale_.Twips(columns_.Width(i) - 2 * columns_.gap));
+                     scale_.ToTwips(columns_.Width(i) - 2 * columns_.gap));
       }
       return;
     }
     std::vector<int32_t> places = {marks_.textLeft, marks_.firstLine, marks_.left, marks_.right, marks_.edge};
-    if (drag && drag->grip == Grip::kTab && drag->keepsTab) places.push_back(marks_.OfTab(drag->tab));
+    if (drag && drag->grip == Grip::kTab && drag->keepsTab)
+      places.push_back(marks_.GetTabPosition(drag->tab));
     std::ranges::sort(places);
     for (size_t i = 1; i < places.size(); ++i)
       DrawDistance(X(places[i - 1]), X(places[i]), places[i] - places[i - 1]);
@@ -154,16 +157,16 @@ class Painter {
 
   void PaintBoundaries() const {
     for (size_t i = 0; i < columns_.boundaries.size(); ++i) {
-      const bool isMerged = i > 0 && i + 1 < columns_.boundaries.size() && model_.setting.merged[i];
+      const bool isMerged = i > 0 && i + 1 < columns_.boundaries.size() && model_.settings.merged[i];
       Draw(isMerged ? kMergedBoundaryImage : kBoundaryImage, origin_ + columns_.boundaries[i]);
     }
   }
 
   void PaintDefaultTabs() const {
     constexpr int32_t kStep = Scale::kInch / 2;
-    int32_t from = std::max(marks_.textLeft, scale_.Twips(-origin_));
-    for (const Tab& tab : model_.Paragraph().tabs) from = std::max(from, marks_.OfTab(tab));
-    const int32_t end = std::min(marks_.edge, scale_.Twips(width_ - origin_));
+    int32_t from = std::max(marks_.textLeft, scale_.ToTwips(-origin_));
+    for (const Tab& tab : model_.Paragraph().tabs) from = std::max(from, marks_.GetTabPosition(tab));
+    const int32_t end = std::min(marks_.edge, scale_.ToTwips(width_ - origin_));
     for (int32_t place = from + kStep - (from - marks_.textLeft) % kStep; place < end; place += kStep)
       DrawTick(X(place), kStripBottom + 1, 2);
   }
@@ -171,16 +174,16 @@ class Painter {
   void PaintFormerMarks() const {
     const std::optional<Drag>& drag = model_.CurrentDrag();
     if (!drag) return;
-    const Marks former = model_.MarksOf(drag->formerParagraph);
+    const Marks former = model_.GetMarks(drag->originalParagraph);
     if (former.firstLine != marks_.firstLine) Draw(kFirstLineImage, X(former.firstLine), true);
     if (former.left != marks_.left) Draw(kLeftIndentImage, X(former.left), true);
     if (former.right != marks_.right) Draw(kRightIndentImage, X(former.right), true);
     if (former.edge != marks_.edge) Draw(kEdgeImage, X(former.edge), true);
-    if (drag->formerTab) DrawTab(*drag->formerTab, true);
+    if (drag->originalTab) DrawTab(*drag->originalTab, true);
   }
 
   void DrawTab(const Tab& tab, bool isGrey) const {
-    Draw(kFirstTabImage + tab.Type(), X(marks_.OfTab(tab)), isGrey);
+    Draw(kFirstTabImage + tab.Type(), X(marks_.GetTabPosition(tab)), isGrey);
   }
 
   void PaintTabs() const {
@@ -212,10 +215,10 @@ class Painter {
       desk::Draw_Translate(surface_, 0, -2);
       Draw(kFirstTabImage + next.Type(), type.Center().x + aside);
     }
-    if (next.Leader() >= 1 && next.Leader() <= kLeaders)
+    if (next.Leader() >= 1 && next.Leader() <= kLeaderCount)
       Draw(kFirstLeaderImage + next.Leader() - 1, leader.Center().x);
 
-    if (const ZRECT button = model_.WidthButton(); !button.Empty()) {
+    if (const ZRECT button = model_.WidthButton(); !button.IsEmpty()) {
       desk::Draw_Fill(surface_, ZRECT{button.left - 3, 0, width_, kHeight - 1}, Color(SystemColor::kFace));
       ground(button.United(button.Moved(1, 0)));
       Draw(model_.Paragraph().followsWindow ? kWindowWidthImage : kFixedWidthImage, button.Center().x);

@@ -229,22 +229,22 @@ TEST_F(RulerTest, ButtonsAndClicks) {
 }
 
 TEST_F(RulerTest, AltShowsDistancesAndEscapeTakesTheDragBack) {
-  const std::vector<std::string> before = Painted(window_);
-  Steps({[&] { MouseDown(window_, At(2880, kMiddle)); },
-         [&] { MoveMouse(window_, At(3600, kMiddle), kWithAlt); },
-         [&] {
-           EXPECT_EQ(Ruler_IsTracking(window_), 1);
-           EXPECT_THAT(PaintedTexts(window_), Contains(EndsWith(" 1.5\"")));
-           MoveMouse(window_, At(3615, kMiddle));
-         },
-         [&] {
-           EXPECT_THAT(PaintedTexts(window_), Not(Contains(EndsWith("\""))));
-           Press(VK_ESCAPE);
-         }});
-  MouseUp(window_, At(3600, kMiddle));
+  const std::vector<std::string> before = GetPaintedLines(window_);
+  RunSteps({[&] { PressMouse(window_, At(2880, kMiddle)); },
+            [&] { MoveMouse(window_, At(3600, kMiddle), kAltModifier); },
+            [&] {
+              EXPECT_EQ(Ruler_IsTracking(window_), 1);
+              EXPECT_THAT(GetPaintedTexts(window_), Contains(EndsWith(" 1.5\"")));
+              MoveMouse(window_, At(3615, kMiddle));
+            },
+            [&] {
+              EXPECT_THAT(GetPaintedTexts(window_), Not(Contains(EndsWith("\""))));
+              Press(VK_ESCAPE);
+            }});
+  ReleaseMouse(window_, At(3600, kMiddle));
   EXPECT_EQ(Ruler_IsTracking(window_), 0);
   EXPECT_THAT(heard_, IsEmpty());
-  EXPECT_EQ(Painted(window_), before);
+  EXPECT_EQ(GetPaintedLines(window_), before);
 }
 
 TEST_F(RulerTest, TakesAnyFormat) {
@@ -257,8 +257,8 @@ TEST_F(RulerTest, TakesAnyFormat) {
     std::array<int32_t, sizeof(tagTAVPARA) / 4> words;
     std::ranges::generate(words, wild);
     Model model;
-    model.setting = {{std::max(wild(), 10), round % 7}, 500, wild(), round % 33, wild(), wild()};
-    model.setting.mostTextWidth = wild();
+    model.settings = {{std::max(wild(), 10), round % 7}, 500, wild(), round % 33, wild(), wild()};
+    model.settings.maxTextWidth = wild();
     model.SetParaFormat(std::bit_cast<tagTAVPARA>(words));
     tagTAVTABLE table;
     std::memcpy(&table, words.data(), sizeof table);
@@ -266,8 +266,8 @@ TEST_F(RulerTest, TakesAnyFormat) {
     for (int32_t x = 0; x < 500; x += 9) {
       model.Press({x, x % kHeight});
       model.MoveTo({wild() % 30000, kMiddle});
-      if (model.CurrentDrag() || x == 0) Paint(Recording().Dc(), model, round % 2);
-      model.Drop();
+      if (model.CurrentDrag() || x == 0) Paint(Recording().GetSurface(), model, round % 2);
+      model.EndDrag();
     }
   }
 }

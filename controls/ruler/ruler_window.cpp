@@ -11,7 +11,7 @@
 namespace controls {
 namespace {
 
-using ruler::Setting;
+using ruler::RulerSettings;
 
 constexpr int32_t kLeastZoom = 10;
 
@@ -23,22 +23,22 @@ class Ruler : public Control {
   intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override {
     switch (message) {
       case desk::WM_SIZE:
-        Set(model.setting.width, desk::SizeOf(lparam).width);
+        Set(model.settings.width, desk::GetSizeParam(lparam).width);
         return 0;
       case desk::WM_PAINT:
-        ruler::Paint(desk::SurfaceOf(wparam), model, showsDistances_);
+        ruler::Paint(desk::GetPaintSurface(wparam), model, showsDistances_);
         return 0;
       case desk::WM_MOUSEMOVE:
-        desk::Wnd_SetCursor(Window(), !isReadOnly && model.BoundaryAt(desk::PointOf(lparam))
+        desk::Wnd_SetCursor(Window(), !isReadOnly && model.BoundaryAt(desk::GetPointParam(lparam))
                                           ? desk::Cursor::kSizeWestEast
                                           : desk::Cursor::kArrow);
         return 0;
       case desk::WM_LBUTTONDOWN:
       case desk::WM_LBUTTONDBLCLK:
-        if (!isReadOnly && !model.CurrentDrag()) OnPress(desk::PointOf(lparam));
+        if (!isReadOnly && !model.CurrentDrag()) OnPress(desk::GetPointParam(lparam));
         return 0;
       default:
-        return desk::Wnd_Default(Window(), message, wparam, lparam);
+        return desk::Wnd_CallDefault(Window(), message, wparam, lparam);
     }
   }
 
@@ -60,7 +60,7 @@ class Ruler : public Control {
     uint32_t event = model.Press(point);
     if (model.CurrentDrag()) {
       if (!Track(point)) model.Cancel();
-      event = model.Drop();
+      event = model.EndDrag();
     }
     desk::Wnd_Invalidate(Window());
     if (event != 0 && proc && desk::Wnd_Exists(Window())) proc(user, event);
@@ -77,7 +77,7 @@ class Ruler : public Control {
       desk::Wnd_Invalidate(Window());
     };
     show();
-    const desk::TrackEnd end = desk::Wnd_Track(Window(), [&](const desk::TrackStep& step) {
+    const desk::TrackEnd end = desk::Wnd_TrackDrag(Window(), [&](const desk::TrackStep& step) {
       // A mere click leaves a mark that lies between the unit's steps where it is.
       if (std::exchange(last, step.point) != step.point) model.MoveTo(step.point);
       show();
@@ -98,12 +98,13 @@ class Ruler : public Control {
   bool showsDistances_ = false;
 };
 
-int32_t Get(ZWND window, int32_t Setting::*member) {
-  return Ask<Ruler>(window, [&](Ruler& ruler) { return ruler.model.setting.*member; });
+int32_t Get(ZWND window, int32_t RulerSettings::*member) {
+  return GetFromControl<Ruler>(window, [&](Ruler& ruler) { return ruler.model.settings.*member; });
 }
 
-int32_t Set(ZWND window, int32_t Setting::*member, int32_t value) {
-  return Ask<Ruler>(window, [&](Ruler& ruler) { return ruler.Set(ruler.model.setting.*member, value); });
+int32_t Set(ZWND window, int32_t RulerSettings::*member, int32_t value) {
+  return GetFromControl<Ruler>(window,
+                               [&](Ruler& ruler) { return ruler.Set(ruler.model.settings.*member, value); });
 }
 
 }  // namespace
@@ -114,58 +115,61 @@ void StartRuler() {
 
 }  // namespace controls
 
-using controls::Ask;
+using controls::CallControl;
 using controls::Get;
+using controls::GetFromControl;
 using controls::Ruler;
+using controls::RulerSettings;
 using controls::Set;
-using controls::Setting;
-using controls::Tell;
 
 void Ruler_SetEventHandler(ZWND window, RULEREVENTPROC proc, void* user) {
-  Tell<Ruler>(window, [&](Ruler& ruler) {
+  CallControl<Ruler>(window, [&](Ruler& ruler) {
     ruler.proc = proc;
     ruler.user = proc ? user : nullptr;
   });
 }
 
 void Ruler_GetEventHandler(ZWND window, RULEREVENTPROC* proc, void** user) {
-  if (proc) *proc = Ask<Ruler>(window, [](Ruler& ruler) { return ruler.proc; });
-  if (user) *user = Ask<Ruler>(window, [](Ruler& ruler) { return ruler.user; });
+  if (proc) *proc = GetFromControl<Ruler>(window, [](Ruler& ruler) { return ruler.proc; });
+  if (user) *user = GetFromControl<Ruler>(window, [](Ruler& ruler) { return ruler.user; });
 }
 
 int32_t Ruler_SetBuddyWnd(ZWND window, ZWND buddy) {
-  return Ask<Ruler>(window, [&](Ruler& ruler) { return std::exchange(ruler.buddy, buddy) != buddy; });
+  return GetFromControl<Ruler>(window,
+                               [&](Ruler& ruler) { return std::exchange(ruler.buddy, buddy) != buddy; });
 }
 
 ZWND Ruler_GetBuddyWnd(ZWND window) {
-  return Ask<Ruler>(window, [](Ruler& ruler) { return ruler.buddy; });
+  return GetFromControl<Ruler>(window, [](Ruler& ruler) { return ruler.buddy; });
 }
 
 int32_t Ruler_HScroll(ZWND window, int32_t scrolled) {
-  if (Set(window, &Setting::scrolled, scrolled)) desk::Wnd_Update(window);
+  if (Set(window, &RulerSettings::scrolled, scrolled)) desk::Wnd_PaintNow(window);
   return 1;
 }
 
 int32_t Ruler_SetZoom(ZWND window, int32_t percent) {
   if (percent < controls::kLeastZoom) return 0;
-  return Ask<Ruler>(window, [&](Ruler& ruler) { return ruler.Set(ruler.model.setting.scale.zoom, percent); });
+  return GetFromControl<Ruler>(
+      window, [&](Ruler& ruler) { return ruler.Set(ruler.model.settings.scale.zoom, percent); });
 }
 
 int32_t Ruler_GetZoom(ZWND window) {
-  return Ask<Ruler>(window, [](Ruler& ruler) { return ruler.model.setting.scale.zoom; });
+  return GetFromControl<Ruler>(window, [](Ruler& ruler) { return ruler.model.settings.scale.zoom; });
 }
 
 int32_t Ruler_SetUnits(ZWND window, int32_t unit) {
   if (unit < 0 || unit >= std::ssize(controls::ruler::kUnits)) return 0;
-  return Ask<Ruler>(window, [&](Ruler& ruler) { return ruler.Set(ruler.model.setting.scale.unit, unit); });
+  return GetFromControl<Ruler>(
+      window, [&](Ruler& ruler) { return ruler.Set(ruler.model.settings.scale.unit, unit); });
 }
 
 int32_t Ruler_GetUnits(ZWND window) {
-  return Ask<Ruler>(window, [](Ruler& ruler) { return ruler.model.setting.scale.unit; });
+  return GetFromControl<Ruler>(window, [](Ruler& ruler) { return ruler.model.settings.scale.unit; });
 }
 
 int32_t Ruler_SetMostTextWidth(ZWND window, int32_t twips) {
-  return Set(window, &Setting::mostTextWidth, twips);
+  return Set(window, &RulerSettings::maxTextWidth, twips);
 }
 
 int32_t Ruler_GetHeight(ZWND) {
@@ -173,72 +177,74 @@ int32_t Ruler_GetHeight(ZWND) {
 }
 
 void Ruler_SetReadOnly(ZWND window, int32_t on) {
-  Tell<Ruler>(window, [&](Ruler& ruler) { ruler.isReadOnly = on != 0; });
+  CallControl<Ruler>(window, [&](Ruler& ruler) { ruler.isReadOnly = on != 0; });
 }
 
 int32_t Ruler_GetReadOnly(ZWND window) {
-  return Ask<Ruler>(window, [](Ruler& ruler) { return ruler.isReadOnly ? -1 : 0; });
+  return GetFromControl<Ruler>(window, [](Ruler& ruler) { return ruler.isReadOnly ? -1 : 0; });
 }
 
 int32_t Ruler_IsTracking(ZWND window) {
-  return Ask<Ruler>(window, [](Ruler& ruler) { return ruler.model.CurrentDrag().has_value(); });
+  return GetFromControl<Ruler>(window, [](Ruler& ruler) { return ruler.model.CurrentDrag().has_value(); });
 }
 
 int32_t Ruler_SetParaFormat(ZWND window, const tagTAVPARA* format) {
-  return Ask<Ruler>(window, [&](Ruler& ruler) { return ruler.ShowIf(ruler.model.SetParaFormat(*format)); });
+  return GetFromControl<Ruler>(
+      window, [&](Ruler& ruler) { return ruler.ShowIf(ruler.model.SetParaFormat(*format)); });
 }
 
 void Ruler_GetParaFormat(ZWND window, tagTAVPARA* format) {
   format->mask = 0;
-  Tell<Ruler>(window, [&](Ruler& ruler) { ruler.model.GetParaFormat(format); });
+  CallControl<Ruler>(window, [&](Ruler& ruler) { ruler.model.GetParaFormat(format); });
 }
 
 int32_t Ruler_SetTableFormat(ZWND window, const tagTAVTABLE* format) {
-  return Ask<Ruler>(window, [&](Ruler& ruler) { return ruler.ShowIf(ruler.model.SetTableFormat(*format)); });
+  return GetFromControl<Ruler>(
+      window, [&](Ruler& ruler) { return ruler.ShowIf(ruler.model.SetTableFormat(*format)); });
 }
 
 void Ruler_GetTableFormat(ZWND window, tagTAVTABLE* format) {
   format->mask = 0;
-  Tell<Ruler>(window, [&](Ruler& ruler) { ruler.model.GetTableFormat(format); });
+  CallControl<Ruler>(window, [&](Ruler& ruler) { ruler.model.GetTableFormat(format); });
 }
 
 int32_t Ruler_SetTableCols(ZWND window, int32_t count) {
-  return Set(window, &Setting::columnCount, std::clamp(count, 0, TAVTABLE_MAX_COLUMNS));
+  return Set(window, &RulerSettings::columnCount, std::clamp(count, 0, TAVTABLE_MAX_COLUMNS));
 }
 
 int32_t Ruler_GetTableCols(ZWND window) {
-  return Get(window, &Setting::columnCount);
+  return Get(window, &RulerSettings::columnCount);
 }
 
 int32_t Ruler_SetTableCol(ZWND window, int32_t column) {
-  return Set(window, &Setting::caretColumn, column);
+  return Set(window, &RulerSettings::caretColumn, column);
 }
 
 int32_t Ruler_GetTableCol(ZWND window) {
-  return Get(window, &Setting::caretColumn);
+  return Get(window, &RulerSettings::caretColumn);
 }
 
 int32_t Ruler_SetHeaderCols(ZWND window, int32_t count) {
-  return Set(window, &Setting::headerColumns, count);
+  return Set(window, &RulerSettings::headerColumns, count);
 }
 
 int32_t Ruler_GetHeaderCols(ZWND window) {
-  return Get(window, &Setting::headerColumns);
+  return Get(window, &RulerSettings::headerColumns);
 }
 
 int32_t Ruler_SetTableMergedCols(ZWND window, const int32_t* merged, int32_t count) {
-  return Ask<Ruler>(window, [&](Ruler& ruler) {
+  return GetFromControl<Ruler>(window, [&](Ruler& ruler) {
     bool hasChanged = false;
     for (int32_t i = 0; i < std::min(count, TAVTABLE_MAX_COLUMNS); ++i)
-      hasChanged |= ruler.Set(ruler.model.setting.merged[i], merged[i]);
+      hasChanged |= ruler.Set(ruler.model.settings.merged[i], merged[i]);
     return hasChanged;
   });
 }
 
 int32_t Ruler_GetTableMergedCols(ZWND window, int32_t* merged) {
-  return Ask<Ruler>(window, [&](Ruler& ruler) {
-    const Setting& setting = ruler.model.setting;
-    if (merged) std::copy_n(setting.merged.begin(), setting.columnCount, merged);
-    return setting.columnCount;
+  return GetFromControl<Ruler>(window, [&](Ruler& ruler) {
+    const RulerSettings& settings = ruler.model.settings;
+    if (merged) std::copy_n(settings.merged.begin(), settings.columnCount, merged);
+    return settings.columnCount;
   });
 }

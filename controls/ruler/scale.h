@@ -7,21 +7,21 @@
 namespace controls::ruler {
 
 // Lengths of formats are cut to this, and so are all that come of them, so that sums stay within 32 bits.
-constexpr int32_t Bounded(int64_t length) {
+constexpr int32_t ClampLength(int64_t length) {
   constexpr int64_t kFarthest = 1 << 24;
   return static_cast<int32_t>(std::clamp(length, -kFarthest, kFarthest));
 }
 
 // As std::clamp, but the limits may cross; the lower one then holds.
-constexpr int32_t Limited(int32_t value, int32_t least, int32_t most) {
-  return std::max(least, std::min(value, most));
+constexpr int32_t ClampToLimits(int32_t value, int32_t lowerLimit, int32_t upperLimit) {
+  return std::max(lowerLimit, std::min(value, upperLimit));
 }
 
 struct Unit {
   float interval;  // twips from one label to the next
   int32_t labelStep;
   int32_t ticks;  // in an interval
-  int32_t snaps;
+  int32_t snapSteps;
 };
 
 // In the order of uikit::LengthUnit.
@@ -34,12 +34,12 @@ struct Scale {
 
   int32_t PixelsPerInch() const;
   // Both round up.
-  int32_t Pixels(int32_t twips) const;
-  int32_t Twips(int32_t pixels) const;
+  int32_t ToPixels(int32_t twips) const;
+  int32_t ToTwips(int32_t pixels) const;
   // The longest length that takes just so many pixels: what is stored so is shown as it was dragged.
-  int32_t TwipsWithin(int32_t pixels) const;
+  int32_t ToMaxTwips(int32_t pixels) const;
   // The nearest step of the unit, in twips; 0 for all that lies before the zero.
-  int32_t Snapped(int32_t pixels) const;
+  int32_t SnapToStep(int32_t pixels) const;
 
   int32_t zoom = 120;
   int32_t unit = 0;

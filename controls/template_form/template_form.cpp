@@ -19,10 +19,10 @@ void WidenResultsText(desk::StoredDialog& dialog) {
   constexpr uint32_t kNotLeftAligned = 3;
   const auto text = std::ranges::find(dialog.items, int{kResultsText}, &desk::StoredItem::id);
   if (text == dialog.items.end() || text->style & kNotLeftAligned) return;
-  ZRECT& place = text->place;
+  ZRECT& place = text->rect;
   int end = dialog.size.width;
   for (const desk::StoredItem& item : dialog.items) {
-    const ZRECT& other = item.place;
+    const ZRECT& other = item.rect;
     if (other.bottom <= place.top || other.top >= place.bottom) continue;
     if (other.left >= place.right) end = std::min(end, other.left);
     if (other.left < place.right && other.right > place.right) end = std::min(end, other.right);
@@ -36,11 +36,11 @@ std::optional<desk::StoredItem> ToStoredItem(const CDlgItem& item, Purpose purpo
   const auto isOf = [&](std::string_view name) { return common::EqualIgnoringCase(item.className, name); };
   desk::StoredItem stored{item.className, item.text, item.id,
                           (item.style & ~desk::WS_DISABLED) | desk::WS_CHILD | desk::WS_VISIBLE,
-                          ZRECT::At({item.x, item.y}, {item.cx, item.cy})};
+                          ZRECT::FromPositionAndSize({item.x, item.y}, {item.cx, item.cy})};
   if (isOf(kListClass)) {
-    stored.className = purpose == Purpose::kAsking ? kVListBoxClass : "ListBox";
-    if (purpose == Purpose::kAsking) stored.id = kWordList;
-  } else if (item.id == kResultsMap && purpose == Purpose::kAsking) {
+    stored.className = purpose == Purpose::kQueryDialog ? kVListBoxClass : "ListBox";
+    if (purpose == Purpose::kQueryDialog) stored.id = kWordList;
+  } else if (item.id == kResultsMap && purpose == Purpose::kQueryDialog) {
     stored.className = kQueryMapClass;
     stored.style |= desk::WS_BORDER | desk::WS_HSCROLL | desk::WS_VSCROLL;
   } else if (std::ranges::none_of(std::array{kButtonClass, kStaticClass, kEditClass, kAnimationClass},
@@ -54,7 +54,7 @@ desk::StoredDialog ToStoredDialog(const TemplateFile& file, Purpose purpose) {
   desk::StoredDialog dialog{file.header.caption, {file.header.width, file.header.height}};
   for (const CDlgItem& item : file.items)
     if (auto stored = ToStoredItem(item, purpose)) dialog.items.push_back(std::move(*stored));
-  if (purpose == Purpose::kAsking) WidenResultsText(dialog);
+  if (purpose == Purpose::kQueryDialog) WidenResultsText(dialog);
   return dialog;
 }
 

@@ -8,8 +8,8 @@
 namespace templates {
 
 enum class Purpose {
-  kAsking,   // word list and map are those of the controls library
-  kShowing,  // an empty list and a frame stand in for them
+  kQueryDialog,  // word list and map are those of the controls library
+  kPreview,      // an empty list and a frame stand in for them
 };
 
 // None for a class that templates do not have.

@@ -34,7 +34,7 @@ std::span<const KindInfo> AllKinds() {
   return kKinds;
 }
 
-std::optional<Kind> KindOf(const CDlgItem& item) {
+std::optional<Kind> FindKind(const CDlgItem& item) {
   const bool needsId = item.className == kButtonClass || item.className == kStaticClass;
   for (const KindInfo& info : kKinds)
     if (info.className == item.className && (!needsId || (item.id >= info.firstId && item.id <= info.lastId)))

@@ -71,7 +71,7 @@ struct KindInfo {
   Kind kind;
   std::string_view className;
   uint16_t firstId, lastId;  // a new control takes the first that suits
-  uint16_t most;             // in one template
+  uint16_t maxCount;         // in one template
   // Of a new control.
   int16_t cx, cy;
   uint32_t style;
@@ -80,11 +80,11 @@ struct KindInfo {
 
 // In the order of Kind, which is that of the editor's palette.
 std::span<const KindInfo> AllKinds();
-inline const KindInfo& InfoOf(Kind kind) {
+inline const KindInfo& GetKindInfo(Kind kind) {
   return AllKinds()[static_cast<size_t>(kind)];
 }
 
 // As the editor sees it: the class in its exact case, and for buttons and static texts the number.
-std::optional<Kind> KindOf(const CDlgItem& item);
+std::optional<Kind> FindKind(const CDlgItem& item);
 
 }  // namespace templates

@@ -20,7 +20,7 @@ bool IsDigit(char c) {
 
 std::optional<Directive> TakeDirective(std::string_view& text) {
   if (text.size() < 3 || text[0] != '#' || !IsDigit(text[2])) return {};
-  const char letter = common::AsciiLower(text[1]);
+  const char letter = common::ToAsciiLower(text[1]);
   if (letter != 'e' && letter != 'r') return {};
   int number = 0;
   for (text.remove_prefix(2); !text.empty() && IsDigit(text.front()); text.remove_prefix(1))
@@ -30,15 +30,15 @@ std::optional<Directive> TakeDirective(std::string_view& text) {
 
 }  // namespace
 
-Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue(int id)>& valueOf,
-                         int edited) {
+Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue(int id)>& getValue,
+                         int editedId) {
   std::map<int, ControlValue> values;
   const auto value = [&](int id) -> const ControlValue& {
     const auto [known, isNew] = values.try_emplace(id);
-    return isNew ? known->second = valueOf(id) : known->second;
+    return isNew ? known->second = getValue(id) : known->second;
   };
   const auto hidesRegion = [&](int id) {
-    if (id == edited) return false;
+    if (id == editedId) return false;
     return IsField(id) ? value(id).text.find_first_not_of(' ') == std::string::npos
                        : (IsCheckBox(id) || IsRadioButton(id)) && !value(id).isChecked;
   };
@@ -52,7 +52,7 @@ Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue
     } else if (directive->letter == 'r') {
       if (!hiding.erase(directive->id) && hidesRegion(directive->id)) hiding.insert(directive->id);
     } else if (hiding.empty() && directive->id < kNoId) {
-      if (directive->id == edited && !expansion.editedAt) expansion.editedAt = expansion.query.size();
+      if (directive->id == editedId && !expansion.editedStart) expansion.editedStart = expansion.query.size();
       expansion.query += value(directive->id).text;
     }
   }

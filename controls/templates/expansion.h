@@ -23,11 +23,11 @@ struct ControlValue {
 
 struct Expansion {
   std::string query;
-  std::optional<size_t> editedAt;  // where the text of the edited control begins
+  std::optional<size_t> editedStart;  // where the text of the edited control begins
 };
 
 // The regions of the `edited` control stay, as if it had a text; 0 is none.
-Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue(int id)>& valueOf,
-                         int edited = 0);
+Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue(int id)>& getValue,
+                         int editedId = 0);
 
 }  // namespace templates

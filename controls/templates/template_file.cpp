@@ -29,15 +29,15 @@ common::ByteReader ReaderOf(std::string_view bytes) {
 
 std::string ReadText(common::ByteReader& in) {
   std::string text;
-  while (const uint8_t byte = in.U8()) text += static_cast<char>(byte);
+  while (const uint8_t byte = in.ReadU8()) text += static_cast<char>(byte);
   return text;
 }
 
 CDlgItem ReadItem(common::ByteReader& in) {
   CDlgItem item;
-  for (int16_t* length : {&item.x, &item.y, &item.cx, &item.cy}) *length = static_cast<int16_t>(in.U16());
-  item.id = in.U16();
-  item.style = in.U32();
+  for (int16_t* length : {&item.x, &item.y, &item.cx, &item.cy}) *length = static_cast<int16_t>(in.ReadU16());
+  item.id = in.ReadU16();
+  item.style = in.ReadU32();
   item.className = ReadText(in);
   item.text = ReadText(in);
   return item;
@@ -64,12 +64,12 @@ bool EndsInName(std::string_view stored) {
   return false;
 }
 
-void ReadEncodedTexts(std::string_view tail, Ending ending, TemplateFile* file) {
+void ReadEncodedTexts(std::string_view tail, EndCheck ending, TemplateFile* file) {
   const size_t first = tail.find(kEndOfEncoded);
   if (first == tail.npos) return;
   std::string_view help = tail.substr(first + kEndOfEncoded.size());
   size_t end = help.find(kEndOfEncoded);
-  if (ending == Ending::kExact) {
+  if (ending == EndCheck::kExact) {
     if (end == help.npos || help.find(kEndOfEncoded, end + kEndOfEncoded.size()) != help.npos) return;
   } else if (end == help.npos) {
     if (!help.ends_with('\0')) return;
@@ -85,7 +85,7 @@ void ReadEncodedTexts(std::string_view tail, Ending ending, TemplateFile* file) 
 template <class Number>
 void AppendNumber(std::string& bytes, Number value) {
   uint8_t stored[sizeof value];
-  common::StoreLittle(stored, value);
+  common::StoreLittleEndian(stored, value);
   bytes.append(stored, stored + sizeof value);
 }
 
@@ -95,24 +95,24 @@ void AppendText(std::string& bytes, const std::string& text) {
 
 }  // namespace
 
-ReadResult ReadTemplate(std::string_view bytes, TemplateFile* file, Ending ending) {
+ReadResult ReadTemplate(std::string_view bytes, TemplateFile* file, EndCheck endCheck) {
   common::ByteReader in = ReaderOf(bytes);
-  if (in.Left() < sizeof kMagic || in.U32() != kMagic) return ReadResult::kNoTemplate;
+  if (in.Remaining() < sizeof kMagic || in.ReadU32() != kMagic) return ReadResult::kNotATemplate;
   *file = {};
   try {
-    file->header.firstVersion = in.U16();
-    file->header.secondVersion = in.U16();
-    const uint8_t count = in.U8();
-    file->header.width = in.U16();
-    file->header.height = in.U16();
+    file->header.firstVersion = in.ReadU16();
+    file->header.secondVersion = in.ReadU16();
+    const uint8_t count = in.ReadU8();
+    file->header.width = in.ReadU16();
+    file->header.height = in.ReadU16();
     file->header.caption = ReadText(in);
     while (file->items.size() < count) file->items.push_back(ReadItem(in));
     file->query = ReadText(in);
     file->help = ReadText(in);
   } catch (const common::DamagedBytes&) {
-    return ReadResult::kCutShort;
+    return ReadResult::kTruncated;
   }
-  ReadEncodedTexts(bytes.substr(bytes.size() - in.Left()), ending, file);
+  ReadEncodedTexts(bytes.substr(bytes.size() - in.Remaining()), endCheck, file);
   return ReadResult::kRead;
 }
 
@@ -141,11 +141,11 @@ void AppendItem(std::string& bytes, const CDlgItem& item) {
   AppendText(bytes, item.text);
 }
 
-std::optional<CDlgItem> TakeItem(std::string_view& bytes) {
+std::optional<CDlgItem> ReadNextItem(std::string_view& bytes) {
   common::ByteReader in = ReaderOf(bytes);
   try {
     CDlgItem item = ReadItem(in);
-    bytes.remove_prefix(bytes.size() - in.Left());
+    bytes.remove_prefix(bytes.size() - in.Remaining());
     return item;
   } catch (const common::DamagedBytes&) {
     return {};

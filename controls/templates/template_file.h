@@ -41,21 +41,21 @@ struct TemplateFile {
   bool operator==(const TemplateFile&) const = default;
 };
 
-enum class ReadResult { kRead, kNoTemplate, kCutShort };
+enum class ReadResult { kRead, kNotATemplate, kTruncated };
 
 // Encoded texts are taken only when both are there.
-enum class Ending {
-  kExact,     // and no third one behind them
-  kForgiven,  // whatever follows them, and also without the very last zero
+enum class EndCheck {
+  kExact,    // and no third one behind them
+  kLenient,  // whatever follows them, and also without the very last zero
 };
 
 // The versions are the caller's to judge.
-ReadResult ReadTemplate(std::string_view bytes, TemplateFile* file, Ending ending = Ending::kExact);
+ReadResult ReadTemplate(std::string_view bytes, TemplateFile* file, EndCheck endCheck = EndCheck::kExact);
 // None for more than kMaxItems.
 std::optional<std::string> WriteTemplate(const TemplateFile& file);
 
 // One item, as the editor's clipboard holds it too. Taking fails when the bytes end inside it.
 void AppendItem(std::string& bytes, const CDlgItem& item);
-std::optional<CDlgItem> TakeItem(std::string_view& bytes);
+std::optional<CDlgItem> ReadNextItem(std::string_view& bytes);
 
 }  // namespace templates

@@ -25,7 +25,7 @@ TEST(TemplateFile, HasItsBytes) {
   EXPECT_EQ(ReadTemplate(kBytes, &read), ReadResult::kRead);
   EXPECT_EQ(read, kFile);
   for (const std::string& bytes : {kBytes + "x\0\0"s, kBytes.substr(0, kBytes.size() - 1)}) {
-    EXPECT_EQ(ReadTemplate(bytes, &read, Ending::kForgiven), ReadResult::kRead);
+    EXPECT_EQ(ReadTemplate(bytes, &read, EndCheck::kLenient), ReadResult::kRead);
     EXPECT_EQ(read, kFile);
     EXPECT_EQ(ReadTemplate(bytes, &read), ReadResult::kRead);
     EXPECT_EQ(read.help + read.encodedHelp, "h");
@@ -40,8 +40,8 @@ TEST(TemplateFile, IsReadWithinItsBytes) {
   std::mt19937 random(3);
   for (size_t size = 0; size < kBytes.size(); ++size) {
     std::vector<char> cut(kBytes.begin(), kBytes.begin() + static_cast<ptrdiff_t>(size));
-    EXPECT_EQ(ReadTemplate({cut.data(), size}, &read), size < 4          ? ReadResult::kNoTemplate
-                                                       : size < plainEnd ? ReadResult::kCutShort
+    EXPECT_EQ(ReadTemplate({cut.data(), size}, &read), size < 4          ? ReadResult::kNotATemplate
+                                                       : size < plainEnd ? ReadResult::kTruncated
                                                                          : ReadResult::kRead);
     for (int round = 0; size > 4 && round < 200; ++round) {
       cut[4 + random() % (size - 4)] = static_cast<char>(random() % 2 ? random() : 0);
@@ -55,12 +55,12 @@ TEST(TemplateFile, IsReadWithinItsBytes) {
 
 TEST(ControlKinds, GoByClassAndNumber) {
   for (const KindInfo& info : AllKinds()) {
-    EXPECT_EQ(KindOf({.id = info.lastId, .className = std::string(info.className)}), info.kind);
-    EXPECT_EQ(&InfoOf(info.kind), &info);
+    EXPECT_EQ(FindKind({.id = info.lastId, .className = std::string(info.className)}), info.kind);
+    EXPECT_EQ(&GetKindInfo(info.kind), &info);
   }
-  EXPECT_EQ(KindOf({.id = 7, .className = "Edit"}), Kind::kEdit);
-  EXPECT_FALSE(KindOf({.id = 5, .className = "Button"}));
-  EXPECT_FALSE(KindOf({.id = 1, .className = "button"}));
+  EXPECT_EQ(FindKind({.id = 7, .className = "Edit"}), Kind::kEdit);
+  EXPECT_FALSE(FindKind({.id = 5, .className = "Button"}));
+  EXPECT_FALSE(FindKind({.id = 1, .className = "button"}));
 }
 
 TEST(Expansion, LeavesOutWhatIsNotFilledIn) {
@@ -79,7 +79,7 @@ TEST(Expansion, LeavesOutWhatIsNotFilledIn) {
 
   const Expansion edited = ExpandTemplate("#E1#R2 [F f:#E2]#R2", valueOf, 101);
   EXPECT_EQ(edited.query, "oak [F f:]");
-  EXPECT_EQ(edited.editedAt, 9u);
+  EXPECT_EQ(edited.editedStart, 9u);
 
   std::string many;
   while (many.size() < 300000) many += "#E1";

@@ -38,7 +38,7 @@ class CDataLinkDlg : public CNameListDlg {
 
   void OnInitDialog() override {
     CNameListDlg::OnInitDialog();
-    if (!ShowNames(infobase_, NameOf(*object_))) EndDialog(kDialogFailed);
+    if (!ShowNames(infobase_, FindItemName(*object_))) EndDialog(kDialogFailed);
   }
 
   void OnCommand(int id, int code) override {
@@ -70,16 +70,16 @@ class CDataLinkDlg : public CNameListDlg {
 
   tagTAVID Selected() const {
     tagTAVID id{};
-    return Tav_GetObjectIDA(infobase_, kDataClass, Name().c_str(), &id) == TAV_OK ? id : tagTAVID{};
+    return Tav_GetObjectIDA(infobase_, kDataClass, GetName().c_str(), &id) == TAV_OK ? id : tagTAVID{};
   }
 
   void Add() {
     FileDialog request{.title = String(msg::kAddFile)};
-    if (!Dlg_OpenFile(Window(), &request)) return;
-    const std::string name = ObjectNameOfFile(request.path);
-    if (!IsFree(name)) return;
+    if (!Dlg_ChooseFileToOpen(Window(), &request)) return;
+    const std::string name = GetObjectName(request.path);
+    if (!CheckNameIsFree(name)) return;
     if (Data_AddFile(Window(), infobase_, request.path, name)) {
-      ShowChange(name);
+      ShowChangedNames(name);
       Dlg_SetDefault(Window(), kIdOk);
     } else if (*uikit::Brevio_GetError()) {
       ErrorMessageBox(msg::kCannotLoadOrStoreFile, kIconWarning, {uikit::Brevio_GetError()});
@@ -87,7 +87,7 @@ class CDataLinkDlg : public CNameListDlg {
   }
 
   void Preview() {
-    const std::string file = common::AsciiLower(Data_GetFileName(infobase_, Selected()).value_or(""));
+    const std::string file = common::ToAsciiLower(Data_GetFileName(infobase_, Selected()).value_or(""));
     // These would open in the reader, which this dialog holds up.
     if (file.ends_with(".tav") || file.ends_with(".sdw") || file.ends_with(".tvl")) {
       ErrorMessageBox(msg::kCannotPreviewInfobase, kIconWarning);

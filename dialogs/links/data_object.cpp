@@ -14,8 +14,8 @@
 #include "dialogs/links/link_dialogs.enu.h"
 #include "dialogs/links/other_infobase.h"
 #include "platform/code_page.h"
+#include "platform/file_replacement.h"
 #include "platform/path.h"
-#include "platform/replacement.h"
 #include "platform/temp_folder.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
@@ -26,7 +26,7 @@ namespace dialogs {
 namespace {
 
 using uikit::Brevio_Fail;
-using uikit::ManagerDid;
+using uikit::CheckManagerResult;
 
 constexpr uint32_t kPieceSize = 8192;
 constexpr size_t kLongestFileName = 200;  // leaves room for the name of the unfinished copy
@@ -124,11 +124,11 @@ std::string MakeFolderOfCopy(tagTAV* infobase, const tagTAVID& object, bool isPr
     return {};
   for (const uint32_t word :
        {object.serial, object.second, object.replicaLow, object.replicaHigh, SizeOfObject(infobase, object)})
-    identity.U32(word);
+    identity.WriteU32(word);
   identity.Append(ReadStoredTime(infobase, object).value_or(TimeProperty{}));
   identity.Append(path);
   common::MD5Digest digest;
-  if (!common::MD5({identity.Get()}, &digest)) return {};
+  if (!common::ComputeMD5({identity.Get()}, &digest)) return {};
   folder += '/';
   for (const uint8_t byte : digest) folder += {"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]};
   return MakeFolder(folder) ? folder : "";
@@ -138,12 +138,12 @@ bool IsCopyCurrent(tagTAV* infobase, const tagTAVID& object, const std::string& 
   const std::optional<TimeProperty> stored = ReadStoredTime(infobase, object);
   struct stat copy {};
   return stored && stat(path.c_str(), &copy) == 0 &&
-         StoredTime(copy.st_mtim) >= common::LoadLittle<uint64_t>(stored->data());
+         StoredTime(copy.st_mtim) >= common::LoadLittleEndian<uint64_t>(stored->data());
 }
 
 bool ObjectToFile(tagTAVOBJECT* object, const std::string& path, bool isPrivate,
                   uikit::tagPROGRESSBAR* progress) {
-  platform::Replacement copy;
+  platform::FileReplacement copy;
   if (isPrivate) unlink(path.c_str());
   // What is changed in a private copy would go with it. So programs ask for another place.
   const mode_t mode = isPrivate ? S_IRUSR : S_IRUSR | S_IWUSR;
@@ -154,7 +154,7 @@ bool ObjectToFile(tagTAVOBJECT* object, const std::string& path, bool isPrivate,
     at += piece.size();
     return uikit::ProgressStatusPercent(progress, percent) || Cancelled();
   };
-  return ReadObjectInPieces(object, write) && (copy.Commit() == 0 || CannotUse(path));
+  return ReadObjectInChunks(object, write) && (copy.Commit() == 0 || CannotUse(path));
 }
 
 bool FileToObject(platform::CFile& file, tagTAVOBJECT* object, uikit::tagPROGRESSBAR* progress) {
@@ -165,7 +165,7 @@ bool FileToObject(platform::CFile& file, tagTAVOBJECT* object, uikit::tagPROGRES
     const auto count =
         static_cast<uint32_t>(file.ReadAt(at, piece, std::min<uint64_t>(sizeof piece, size - at)));
     if (count == 0) return CannotUse(file.GetPath());
-    if (!ManagerDid(Tav_WriteObject(object, piece, count))) return false;
+    if (!CheckManagerResult(Tav_WriteObject(object, piece, count))) return false;
     at += count;
     if (!uikit::ProgressStatusPercent(progress, static_cast<uint32_t>(at * 100 / size))) return Cancelled();
   }
@@ -178,7 +178,7 @@ bool Unpack(ZWND owner, tagTAV* infobase, const tagTAVID& id, const std::string&
       uikit::FastString(msg::kOpenFile));
   if (!progress) return Brevio_Fail(msg::kCannotShowProgress);
   tagTAVOBJECT* object = nullptr;
-  if (!ManagerDid(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &object))) return false;
+  if (!CheckManagerResult(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &object))) return false;
   const bool copied = ObjectToFile(object, path, isPrivate, progress.get());
   Tav_CloseObject(object);
   return copied;
@@ -186,14 +186,14 @@ bool Unpack(ZWND owner, tagTAV* infobase, const tagTAVID& id, const std::string&
 
 bool WriteProperties(tagTAV* infobase, const tagTAVID& id, const std::string& name, const std::string& path) {
   const auto write = [&](const char* property, const void* value, size_t size) {
-    return ManagerDid(
+    return CheckManagerResult(
         Tav_WritePropertyA(infobase, &id, kObjectProperty, property, value, static_cast<uint32_t>(size)));
   };
   // The clock that files get their times from: a finer one would be ahead of a copy made at once.
   timespec now{};
   clock_gettime(CLOCK_REALTIME_COARSE, &now);
   uint8_t time[8];
-  common::StoreLittle(time, StoredTime(now));
+  common::StoreLittleEndian(time, StoredTime(now));
   const std::string type = GetFileType(path).name;
   return write("NME", name.c_str(), name.size() + 1) && write("TYP", type.c_str(), type.size() + 1) &&
          write("TME", time, sizeof time);
@@ -216,14 +216,14 @@ bool Data_ExecuteLink(ZWND owner, tagTAV* infobase, const tagTAVID& object) {
   if (!IsCopyCurrent(infobase, object, path) && !Unpack(owner, infobase, object, path, isPrivate))
     return fail();
   const int32_t result = ZrCtrl_OpenFile(owner, path.c_str());
-  return result == ZRCTRL_CANCELLED ? Cancelled() : uikit::ControlDid(result) || fail();
+  return result == ZRCTRL_CANCELLED ? Cancelled() : uikit::CheckControlResult(result) || fail();
 }
 
 void Data_DeletePrivateCopies(tagTAV* infobase) {
   PrivateFolders().erase(infobase);
 }
 
-std::string ObjectNameOfFile(const std::string& path) {
+std::string GetObjectName(const std::string& path) {
   const std::string file = platform::GetFileName(path);
   return (platform::IsUtf8(file) ? platform::FromUtf8(file) : file).substr(0, TAV_NAME_SIZE - 1);
 }
@@ -237,12 +237,12 @@ bool Data_AddFile(ZWND owner, tagTAV* infobase, const std::string& path, const s
   if (!progress) return Brevio_Fail(msg::kCannotShowProgress);
   tagTAVID id{};
   tagTAVOBJECT* object = nullptr;
-  if (!ManagerDid(
+  if (!CheckManagerResult(
           Tav_CreateObjectA(infobase, kDataClass, name.c_str(), TAVOBJECT_REPLACE, nullptr, &id, &object)))
     return false;
   const bool copied = FileToObject(file, object, progress.get());
   const int32_t closed = Tav_CloseObject(object);
-  if (copied && ManagerDid(closed) && WriteProperties(infobase, id, name, path)) return true;
+  if (copied && CheckManagerResult(closed) && WriteProperties(infobase, id, name, path)) return true;
   Tav_DestroyObjectA(infobase, kDataClass, name.c_str());
   return false;
 }
@@ -256,19 +256,21 @@ std::optional<std::string> Data_GetFileName(tagTAV* infobase, const tagTAVID& ob
     return platform::IsUtf8(text) ? text : platform::ToUtf8(text);
   };
   // The end stays, which tells the type.
-  std::string name = SafeFileName(stored);
+  std::string name = MakeSafeFileName(stored);
   while (asUtf8(name).size() > kLongestFileName) name.erase(0, 1);
-  return SafeFileName(asUtf8(name));
+  return MakeSafeFileName(asUtf8(name));
 }
 
-bool ReadObjectInPieces(tagTAVOBJECT* object, const std::function<bool(std::string_view, uint32_t)>& take) {
+bool ReadObjectInChunks(tagTAVOBJECT* object,
+                        const std::function<bool(std::string_view, uint32_t)>& handleChunk) {
   uint32_t size = 0;
-  if (!ManagerDid(Tav_GetObjectSize(object, &size))) return false;
+  if (!CheckManagerResult(Tav_GetObjectSize(object, &size))) return false;
   char piece[kPieceSize];
   for (uint32_t at = 0, read = 0; at < size; at += read) {
-    if (!ManagerDid(Tav_ReadObject(object, piece, std::min(kPieceSize, size - at), &read))) return false;
+    if (!CheckManagerResult(Tav_ReadObject(object, piece, std::min(kPieceSize, size - at), &read)))
+      return false;
     if (read == 0) return Brevio_Fail(msg::kMissingOrDamaged);
-    if (!take({piece, read}, static_cast<uint32_t>((uint64_t{at} + read) * 100 / size))) return false;
+    if (!handleChunk({piece, read}, static_cast<uint32_t>((uint64_t{at} + read) * 100 / size))) return false;
   }
   return true;
 }

@@ -26,7 +26,7 @@ constexpr uint32_t kObjectProperty = 1;
 bool Data_ExecuteLink(ZWND owner, tagTAV* infobase, const tagTAVID& object);
 void Data_DeletePrivateCopies(tagTAV* infobase);
 // What an object that is made of this file is called.
-std::string ObjectNameOfFile(const std::string& path);
+std::string GetObjectName(const std::string& path);
 // Stores the file as a new object of that name; a failure leaves none.
 bool Data_AddFile(ZWND owner, tagTAV* infobase, const std::string& path, const std::string& name);
 // A name that is safe to write under. None when the object has none.
@@ -34,7 +34,7 @@ std::optional<std::string> Data_GetFileName(tagTAV* infobase, const tagTAVID& ob
 
 // Hands an open object to `take`, with the percentage done, until that answers false. False also when it
 // can't be read to its end.
-bool ReadObjectInPieces(tagTAVOBJECT* object,
-                        const std::function<bool(std::string_view piece, uint32_t percent)>& take);
+bool ReadObjectInChunks(tagTAVOBJECT* object,
+                        const std::function<bool(std::string_view piece, uint32_t percent)>& handleChunk);
 
 }  // namespace dialogs

@@ -38,7 +38,7 @@ class CJumpDestDlg : public CJumpDlg {
     CJumpDlg::OnInitDialog();
     Dlg_SetText(Window(), kSelf, String(msg::kJumpDestination));
     Dlg_Show(Window(), kBrowse, false);
-    const std::string name = NameOf(*destination_);
+    const std::string name = FindItemName(*destination_);
     if (!ShowNames(infobase_, name)) return EndDialog(kDialogFailed);
     if (name.empty()) Wnd_SetText(Item(kComboBox), ProposeName());
     OnNameChanged();
@@ -54,14 +54,14 @@ class CJumpDestDlg : public CJumpDlg {
   }
 
   void OnOK() override {
-    if (const std::string name = NameOf(*destination_); !name.empty()) {
+    if (const std::string name = FindItemName(*destination_); !name.empty()) {
       ErrorMessageBox(hasOwnFont_ ? msg::kPlaceIsSomeDestination : msg::kPlaceIsDestination, kIconInformation,
                       {name});
       return EndDialog(kIdOk);
     }
-    if (Tav_AddDestinationA(infobase_, Name().c_str(), nullptr, destination_) == TAV_OK)
+    if (Tav_AddDestinationA(infobase_, GetName().c_str(), nullptr, destination_) == TAV_OK)
       return EndDialog(kIdOk);
-    Complain(hasOwnFont_ ? msg::kCannotAddThisDestination : msg::kCannotAddDestination);
+    ShowError(hasOwnFont_ ? msg::kCannotAddThisDestination : msg::kCannotAddDestination);
     Dlg_Focus(Window(), kComboBox);
   }
 
@@ -79,7 +79,7 @@ class CJumpLinkDlg : public CJumpDlg {
     Dlg_SetText(Window(), kSelf, String(msg::kJumpLink));
     // A link whose infobase is gone can still be given another goal.
     if (!target_->locator.empty() && ShowOther(target_->locator, target_->name)) return;
-    if (!ShowNames(infobase_, NameOf(target_->destination))) EndDialog(kDialogFailed);
+    if (!ShowNames(infobase_, FindItemName(target_->destination))) EndDialog(kDialogFailed);
   }
 
   void OnCommand(int id, int code) override {
@@ -88,7 +88,7 @@ class CJumpLinkDlg : public CJumpDlg {
   }
 
   void OnNameChanged() override {
-    for (const int button : {kRename, kDelete}) Dlg_Enable(Window(), button, !other_ && !Name().empty());
+    for (const int button : {kRename, kDelete}) Dlg_Enable(Window(), button, !other_ && !GetName().empty());
   }
 
   void OnOK() override {
@@ -96,9 +96,9 @@ class CJumpLinkDlg : public CJumpDlg {
     JumpTarget chosen;
     char name[TAV_NAME_SIZE] = "";
     if ((other_ && Tav_GetID(infobase, &chosen.infobase) != TAV_OK) ||
-        Tav_GetDestinationIDA(infobase, Name().c_str(), &chosen.destination) != TAV_OK ||
+        Tav_GetDestinationIDA(infobase, GetName().c_str(), &chosen.destination) != TAV_OK ||
         Tav_GetDestinationNameA(infobase, &chosen.destination, name) != TAV_OK) {
-      Complain(msg::kCannotFindDestination);
+      ShowError(msg::kCannotFindDestination);
       return Dlg_Focus(Window(), kComboBox);
     }
     chosen.name = name;

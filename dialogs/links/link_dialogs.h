@@ -33,7 +33,7 @@ bool Data_LinkDialog(ZWND owner, tagTAV* infobase, tagTAVID* object);
 
 bool CommandLinkDialog(ZWND owner, std::string* command);
 // `size` counts a zero byte behind the text.
-bool ProgramLinkDialog(ZWND owner, std::string* commandLine, size_t size);
+bool ProgramLinkDialog(ZWND owner, std::string* commandLine, size_t maxSize);
 bool WebLinkDialog(ZWND owner, std::string* address);
 
 }  // namespace dialogs

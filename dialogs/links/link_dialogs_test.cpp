@@ -30,11 +30,11 @@ class LinkDialogs : public DeskTest {
     uint32_t english = 0x409;
     uikit::g_hinstResource = uikit::Locale_LoadResourceDLL(reinterpret_cast<const void*>(&Tav_Initialize), {},
                                                            "Bqr%s%s", &english, nullptr);
-    document::Must(Tav_Initialize(english));
-    document::Must(ZrCtrl_Initialize(english));
+    document::RequireSuccess(Tav_Initialize(english));
+    document::RequireSuccess(ZrCtrl_Initialize(english));
     book_.emplace("own.tav");
     for (const char* name : {"Destination 1", "Destination 2"}) book_->AddDestination(name);
-    book_->Fill({"text"});
+    book_->SetRecords({"text"});
     infobase_ = book_->infobase;
   }
   ~LinkDialogs() override {
@@ -43,13 +43,13 @@ class LinkDialogs : public DeskTest {
     Tav_Terminate();
   }
 
-  static std::string Typed(ZWND dialog) { return Wnd_GetText(Dlg_Window(dialog, 175)); }
+  static std::string Typed(ZWND dialog) { return Wnd_GetText(Dlg_GetControl(dialog, 175)); }
   static void Rename(ZWND dialog, int32_t button, const char* name) {
-    OnDialog(10003, [name](ZWND rename) {
+    ExpectDialog(10003, [name](ZWND rename) {
       TypeInto(rename, 100, name);
-      ClickItem(rename, kIdOk);
+      ClickControl(rename, kIdOk);
     });
-    ClickItem(dialog, button);
+    ClickControl(dialog, button);
   }
 
   std::optional<SampleInfobase> book_;
@@ -59,7 +59,7 @@ class LinkDialogs : public DeskTest {
 TEST_F(LinkDialogs, ListsSortNumbersByTheirValue) {
   for (const char* name : {"destination 10", "Area 3"}) book_->AddDestination(name);
   tagTAVITERATOR* iterator = nullptr;
-  document::Must(Tav_CreateDestinationIteratorA(infobase_, "*", &iterator));
+  document::RequireSuccess(Tav_CreateDestinationIteratorA(infobase_, "*", &iterator));
   NameList list(iterator);
   char name[TAV_NAME_SIZE];
   std::vector<std::string> names;
@@ -72,22 +72,22 @@ TEST_F(LinkDialogs, ListsSortNumbersByTheirValue) {
 
 TEST_F(LinkDialogs, ANewDestinationGetsTheFirstFreeNameAndOldOnesCanBeRenamedAndDeleted) {
   tagTAVID id{};
-  OnDialog(10004, [](ZWND dialog) {
+  ExpectDialog(10004, [](ZWND dialog) {
     EXPECT_EQ(Typed(dialog), "Destination 3");
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
   });
   ASSERT_TRUE(JumpDestDialog(nullptr, infobase_, nullptr, &id));
 
   JumpTarget target{.destination = id};
-  OnDialog(10004, [](ZWND dialog) {
+  ExpectDialog(10004, [](ZWND dialog) {
     EXPECT_EQ(Typed(dialog), "Destination 3");
     Rename(dialog, 159, "Alpha");
     EXPECT_EQ(Typed(dialog), "Alpha");
     EXPECT_EQ(Dlg_Text(dialog, kIdCancel), "Close");
-    OnMessage("Yes");
-    ClickItem(dialog, 160);
+    ExpectMessageBox("Yes");
+    ClickControl(dialog, 160);
     EXPECT_EQ(Typed(dialog), "Destination 1");
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
   });
   ASSERT_TRUE(JumpLinkDialog(nullptr, infobase_, nullptr, &target));
   EXPECT_EQ(target.destination, book_->names["Destination 1"]);
@@ -98,37 +98,37 @@ TEST_F(LinkDialogs, AJumpIsPointedIntoAnotherInfobaseAndBack) {
   {
     SampleInfobase other("other.tav");
     other.AddDestination("Far");
-    other.Fill({"text"});
+    other.SetRecords({"text"});
   }
   const auto browse = [](ZWND dialog, const char* file) {
-    OnFileDialog(std::filesystem::absolute(file));
-    ClickItem(dialog, 161);
+    ExpectFileDialog(std::filesystem::absolute(file));
+    ClickControl(dialog, 161);
   };
   JumpTarget target;
-  OnDialog(10004, [&](ZWND dialog) {
+  ExpectDialog(10004, [&](ZWND dialog) {
     browse(dialog, "other.tav");
     EXPECT_EQ(Dlg_Text(dialog, kSelf), "Jump Link [other.tav]");
     EXPECT_FALSE(Dlg_IsEnabled(dialog, 160));
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
   });
   ASSERT_TRUE(JumpLinkDialog(nullptr, infobase_, nullptr, &target));
   EXPECT_EQ(target.name, "Far");
   EXPECT_FALSE(IsNone(target.infobase));
 
   target.infobase = {};  // as in a link that comes from a build
-  OnDialog(10004, [&](ZWND dialog) {
+  ExpectDialog(10004, [&](ZWND dialog) {
     EXPECT_EQ(Typed(dialog), "Far");
     browse(dialog, "own.tav");
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
   });
   ASSERT_TRUE(JumpLinkDialog(nullptr, infobase_, nullptr, &target));
   EXPECT_TRUE(IsNone(target.infobase) && target.locator.empty());
   EXPECT_EQ(target.name, "Destination 1");
 
   std::filesystem::copy("own.tav", "copy.tav");
-  OnDialog(10004, [&](ZWND dialog) {
+  ExpectDialog(10004, [&](ZWND dialog) {
     browse(dialog, "copy.tav");
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
   });
   ASSERT_TRUE(JumpLinkDialog(nullptr, infobase_, nullptr, &target));
   EXPECT_THAT(target.locator, HasSubstr("copy.tav"));
@@ -136,12 +136,12 @@ TEST_F(LinkDialogs, AJumpIsPointedIntoAnotherInfobaseAndBack) {
 
 TEST_F(LinkDialogs, ANewNameMakesANamedPopup) {
   tagTAVID made{}, chosen{};
-  OnDialog(10018, [](ZWND) { Type("Gloss"), Press(VK_RETURN); });
+  ExpectDialog(10018, [](ZWND) { Type("Gloss"), Press(VK_RETURN); });
   ASSERT_EQ(NamedPopupDialog(nullptr, infobase_, nullptr, &made, false), kNewNamedPopup);
   uint32_t size = 0;
   Tav_ReadPropertyA(infobase_, &made, kObjectProperty, "SZE", &size, sizeof size, nullptr);
   EXPECT_EQ(size, 2250 << 16 | 3375);
-  OnDialog(10018, [](ZWND) { Type("Other"), Press(VK_RETURN); });
+  ExpectDialog(10018, [](ZWND) { Type("Other"), Press(VK_RETURN); });
   EXPECT_EQ(NamedPopupDialog(nullptr, infobase_, nullptr, &chosen, true), kExistingNamedPopup);
   EXPECT_EQ(chosen, made);
 }
@@ -159,26 +159,26 @@ TEST_F(LinkDialogs, AFileIsAddedAndComesOutTheSame) {
   std::ofstream("book.TAV") << "x";
   AllowDialog(10019);
   const auto add = [](ZWND dialog, const char* file) {
-    OnFileDialog(std::filesystem::absolute(file));
-    ClickItem(dialog, 159);
+    ExpectFileDialog(std::filesystem::absolute(file));
+    ClickControl(dialog, 159);
   };
   tagTAVID id{};
-  OnDialog(10005, [&](ZWND dialog) {
+  ExpectDialog(10005, [&](ZWND dialog) {
     EXPECT_FALSE(Dlg_IsEnabled(dialog, 162));
     add(dialog, "book.TAV");
-    OnMessage();
-    ClickItem(dialog, 162);
-    EXPECT_THAT(Messages().back(), HasSubstr("cannot be previewed"));
+    ExpectMessageBox();
+    ClickControl(dialog, 162);
+    EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("cannot be previewed"));
     add(dialog, "Übung.txt");
-    OnMessage();
+    ExpectMessageBox();
     add(dialog, "Übung.txt");
-    EXPECT_THAT(Messages().back(), HasSubstr("rename it"));
+    EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("rename it"));
     Rename(dialog, 160, "Exercise");
     EXPECT_EQ(Dlg_Text(dialog, 101), "text/plain");
     SavePng(dialog, "data_link");
-    OnDialog(150, [](ZWND question) { ClickItem(question, 120); });
-    ClickItem(dialog, 162);
-    ClickItem(dialog, kIdOk);
+    ExpectDialog(150, [](ZWND question) { ClickControl(question, 120); });
+    ClickControl(dialog, 162);
+    ClickControl(dialog, kIdOk);
   });
   ASSERT_TRUE(Data_LinkDialog(nullptr, infobase_, &id));
   EXPECT_EQ(Data_GetFileName(infobase_, id), "Übung.txt");
@@ -199,15 +199,15 @@ TEST_F(LinkDialogs, CommandsThatALinkCannotRunAreLeftOut) {
     ASSERT_TRUE(uikit::CmdMgr_RegisterCommand(&commands[i], commands[i].uCommandID, nullptr));
   }
   std::string name;
-  OnDialog(10027, [](ZWND dialog) {
+  ExpectDialog(10027, [](ZWND dialog) {
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kIdOk));
-    ClickItem(dialog, kIdCancel);
+    ClickControl(dialog, kIdCancel);
   });
   EXPECT_FALSE(CommandLinkDialog(nullptr, &name));
   name = "second";
-  OnDialog(10027, [](ZWND dialog) {
+  ExpectDialog(10027, [](ZWND dialog) {
     EXPECT_EQ(List_Count(dialog, 186), 2);
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
   });
   EXPECT_TRUE(CommandLinkDialog(nullptr, &name));
   EXPECT_EQ(name, "Second");
@@ -216,18 +216,18 @@ TEST_F(LinkDialogs, CommandsThatALinkCannotRunAreLeftOut) {
 
 TEST_F(LinkDialogs, AProgramIsQuotedAndAnAddressIsNeverBlank) {
   std::string text;
-  OnDialog(10016, [](ZWND dialog) {
-    OnFileDialog("/bin/sh");
-    ClickItem(dialog, 159);
-    ClickItem(dialog, kIdOk);
+  ExpectDialog(10016, [](ZWND dialog) {
+    ExpectFileDialog("/bin/sh");
+    ClickControl(dialog, 159);
+    ClickControl(dialog, kIdOk);
   });
   EXPECT_TRUE(ProgramLinkDialog(nullptr, &text, 1024));
   EXPECT_THAT(text, testing::MatchesRegex("\"/.*sh\""));
-  OnDialog(10024, [](ZWND dialog) {
+  ExpectDialog(10024, [](ZWND dialog) {
     TypeInto(dialog, 100, "  ");
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kIdOk));
     TypeInto(dialog, 100, "www.a.example");
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
   });
   EXPECT_TRUE(WebLinkDialog(nullptr, &text));
   EXPECT_EQ(text, "www.a.example");

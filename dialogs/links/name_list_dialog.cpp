@@ -34,74 +34,74 @@ void CNameListDlg::OnCommand(int id, int code) {
   if (id == form_.deleteButton && code == kClicked) Delete();
   if (id != form_.names) return;
   if (code == VLBN_SELCHANGE || (id == kComboBox && code == VCBN_EDITCHANGE)) OnNameChanged();
-  if (code == VLBN_DBLCLK && !Name().empty()) OnOK();
+  if (code == VLBN_DBLCLK && !GetName().empty()) OnOK();
 }
 
 void CNameListDlg::OnNameChanged() {
   for (const int button : {form_.renameButton, form_.deleteButton})
-    Dlg_Enable(Window(), button, !Name().empty());
+    Dlg_Enable(Window(), button, !GetName().empty());
 }
 
-bool CNameListDlg::ShowNames(tagTAV* infobase, const std::string& selected) {
+bool CNameListDlg::ShowNames(tagTAV* infobase, const std::string& selectedName) {
   tagTAVITERATOR* iterator = nullptr;
   const int32_t result = objectClass_ ? Tav_CreateObjectIteratorA(infobase, objectClass_, "*", &iterator)
                                       : Tav_CreateDestinationIteratorA(infobase, "*", &iterator);
   if (result != TAV_OK) {
-    Complain(msg::kCannotListNames);
+    ShowError(msg::kCannotListNames);
     return false;
   }
   auto names = std::make_unique<NameList>(iterator);
   SetIterator(names.get());
   names_ = std::move(names);
-  listed_ = infobase;
-  if (!selected.empty())
+  listedInfobase_ = infobase;
+  if (!selectedName.empty())
     (form_.names == kComboBox ? VComboBox_SelectString : VListBox_SelectString)(Item(form_.names),
-                                                                                selected.c_str());
+                                                                                selectedName.c_str());
   OnNameChanged();
   return true;
 }
 
-bool CNameListDlg::IsFree(const std::string& name) {
+bool CNameListDlg::CheckNameIsFree(const std::string& name) {
   tagTAVID taken{};
-  if (Tav_GetObjectIDA(listed_, objectClass_, name.c_str(), &taken) != TAV_OK) return true;
+  if (Tav_GetObjectIDA(listedInfobase_, objectClass_, name.c_str(), &taken) != TAV_OK) return true;
   VListBox_SelectString(Item(form_.names), name.c_str());
   OnNameChanged();
   ErrorMessageBox(msg::kFileNameInUse, kIconInformation, {name});
   return false;
 }
 
-void CNameListDlg::ShowChange(const std::string& selected) {
+void CNameListDlg::ShowChangedNames(const std::string& selectedName) {
   if (form_.names == kComboBox) Wnd_SetText(Item(kComboBox), {});
-  ShowNames(listed_, selected);
+  ShowNames(listedInfobase_, selectedName);
   Dlg_SetText(Window(), kIdCancel, String(msg::kClose));
-  if (!Name().empty()) return;
+  if (!GetName().empty()) return;
   Dlg_SetDefault(Window(), kIdCancel);
   Dlg_Focus(Window(), kIdCancel);
 }
 
-std::string CNameListDlg::Name() const {
+std::string CNameListDlg::GetName() const {
   if (form_.names == kComboBox) return Wnd_GetText(Item(kComboBox));
   char name[TAV_NAME_SIZE] = "";
   VListBox_GetString(Item(kListBox), name, sizeof name);
   return name;
 }
 
-std::string CNameListDlg::NameOf(const tagTAVID& item) const {
+std::string CNameListDlg::FindItemName(const tagTAVID& item) const {
   char name[TAV_NAME_SIZE] = "";
   const auto getName = objectClass_ ? Tav_GetObjectNameA : Tav_GetDestinationNameA;
   return !IsNone(item) && getName(infobase_, &item, name) == TAV_OK ? name : "";
 }
 
-void CNameListDlg::Complain(uint32_t text) {
-  ErrorMessageBox(text, kIconWarning, {Tav_GetErrorA()});
+void CNameListDlg::ShowError(uint32_t messageId) {
+  ErrorMessageBox(messageId, kIconWarning, {Tav_GetErrorA()});
 }
 
 void CNameListDlg::Rename() {
-  const std::string name = Name();
+  const std::string name = GetName();
   const auto rename = [&](ZWND dialog, const std::string& wanted) {
-    const int32_t result = objectClass_
-                               ? Tav_RenameObjectA(listed_, objectClass_, name.c_str(), wanted.c_str())
-                               : Tav_RenameDestinationA(listed_, name.c_str(), wanted.c_str());
+    const int32_t result =
+        objectClass_ ? Tav_RenameObjectA(listedInfobase_, objectClass_, name.c_str(), wanted.c_str())
+                     : Tav_RenameDestinationA(listedInfobase_, name.c_str(), wanted.c_str());
     if (result != TAV_OK)
       uikit::SMessageBox(dialog, String(form_.renameFailure), Wnd_GetText(dialog), kIconWarning,
                          {Tav_GetErrorA()});
@@ -109,16 +109,16 @@ void CNameListDlg::Rename() {
   };
   if (const auto renamed =
           RenameDialog(Window(), font_, String(form_.renameTitle), name, TAV_NAME_SIZE - 1, rename))
-    ShowChange(*renamed);
+    ShowChangedNames(*renamed);
 }
 
 void CNameListDlg::Delete() {
-  const std::string name = Name();
+  const std::string name = GetName();
   if (ErrorMessageBox(form_.deleteQuestion, kBoxYesNo | kIconWarning | kDefaultSecond, {name}) != kIdYes)
     return;
-  const int32_t result = objectClass_ ? Tav_DestroyObjectA(listed_, objectClass_, name.c_str())
-                                      : Tav_RemoveDestinationA(listed_, name.c_str());
-  result == TAV_OK ? ShowChange(name) : Complain(form_.deleteFailure);
+  const int32_t result = objectClass_ ? Tav_DestroyObjectA(listedInfobase_, objectClass_, name.c_str())
+                                      : Tav_RemoveDestinationA(listedInfobase_, name.c_str());
+  result == TAV_OK ? ShowChangedNames(name) : ShowError(form_.deleteFailure);
 }
 
 void CNameListDlg::SetIterator(tagVLISTBOXITERATOR* iterator) {

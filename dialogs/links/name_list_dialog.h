@@ -31,21 +31,21 @@ class CNameListDlg : public uikit::CZRDialog {
   virtual void OnNameChanged();
 
   // Lists the items of an infobase anew and selects the name, unless that is empty. False after a message.
-  bool ShowNames(tagTAV* infobase, const std::string& selected);
+  bool ShowNames(tagTAV* infobase, const std::string& selectedName);
   // Of a new object. If another one has the name, selects that and tells the user.
-  bool IsFree(const std::string& name);
+  bool CheckNameIsFree(const std::string& name);
   // What has been added, renamed or deleted stays so.
-  void ShowChange(const std::string& selected);
+  void ShowChangedNames(const std::string& selectedName);
   // Typed or selected.
-  std::string Name() const;
+  std::string GetName() const;
   // Empty when there is no such item.
-  std::string NameOf(const tagTAVID& item) const;
+  std::string FindItemName(const tagTAVID& item) const;
   // With the manager's last error as its insert.
-  void Complain(uint32_t text);
+  void ShowError(uint32_t messageId);
 
   const Form form_;
   tagTAV* const infobase_;
-  tagTAV* listed_ = infobase_;  // whose names are shown
+  tagTAV* listedInfobase_ = infobase_;  // whose names are shown
 
  private:
   void Rename();

@@ -28,11 +28,11 @@ class CNamedPopupDlg : public CNameListDlg {
   void OnInitDialog() override {
     Dlg_Show(Window(), form_.names == kComboBox ? kListBox : kComboBox, false);
     CNameListDlg::OnInitDialog();
-    if (!ShowNames(infobase_, NameOf(*popup_))) EndDialog(kDialogFailed);
+    if (!ShowNames(infobase_, FindItemName(*popup_))) EndDialog(kDialogFailed);
   }
 
   void OnOK() override {
-    const std::string name = Name();
+    const std::string name = GetName();
     tagTAVID id{};
     if (!name.empty())
       choice_ = Tav_GetObjectIDA(infobase_, kNamedPopupClass, name.c_str(), &id) == TAV_OK
@@ -49,7 +49,7 @@ class CNamedPopupDlg : public CNameListDlg {
                                         id, &object) == TAV_OK;
     if (made && Tav_CloseObject(object) == TAV_OK && WritePopupSize(infobase_, *id, {}) == TAV_OK)
       return kNewNamedPopup;
-    Complain(msg::kCannotCreateNamedPopup);
+    ShowError(msg::kCannotCreateNamedPopup);
     if (made) Tav_DestroyObjectA(infobase_, kNamedPopupClass, name.c_str());
     return kNamedPopupFailed;
   }

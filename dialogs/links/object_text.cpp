@@ -8,24 +8,24 @@
 namespace dialogs {
 namespace {
 
-using uikit::ManagerDid;
+using uikit::CheckManagerResult;
 
 bool Write(tagTAVOBJECT* object, const std::string& text) {
-  return ManagerDid(Tav_WriteObject(object, text.data(), static_cast<uint32_t>(text.size())));
+  return CheckManagerResult(Tav_WriteObject(object, text.data(), static_cast<uint32_t>(text.size())));
 }
 
 // Unless it holds something else than `former`. Gives what it held, or nothing after a failure.
 std::optional<std::string> Exchange(tagTAV* infobase, const tagTAVID& id, const std::string& former,
                                     const std::string& text) {
   tagTAVOBJECT* object = nullptr;
-  if (!ManagerDid(Tav_OpenObject(infobase, &id, TAVOBJECT_WRITE, &object))) return std::nullopt;
+  if (!CheckManagerResult(Tav_OpenObject(infobase, &id, TAVOBJECT_WRITE, &object))) return std::nullopt;
   // From the first write on nobody else can change it.
   std::optional<std::string> held = Write(object, text) ? ReadObjectText(infobase, id) : std::nullopt;
   if (held && held != former &&
-      !(ManagerDid(Tav_SeekObject(object, 0, 0, nullptr)) && ManagerDid(Tav_SetObjectSize(object, 0)) &&
-        Write(object, *held)))
+      !(CheckManagerResult(Tav_SeekObject(object, 0, 0, nullptr)) &&
+        CheckManagerResult(Tav_SetObjectSize(object, 0)) && Write(object, *held)))
     held.reset();
-  return ManagerDid(Tav_CloseObject(object)) ? held : std::nullopt;
+  return CheckManagerResult(Tav_CloseObject(object)) ? held : std::nullopt;
 }
 
 // Takes in what others have saved, as every attempt to change something does; this one fails, and so locks
@@ -45,9 +45,9 @@ void TakeInOthersWork(tagTAV* infobase, const tagTAVID& object) {
 
 std::optional<std::string> ReadObjectText(tagTAV* infobase, const tagTAVID& id) {
   tagTAVOBJECT* object = nullptr;
-  if (!ManagerDid(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &object))) return std::nullopt;
+  if (!CheckManagerResult(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &object))) return std::nullopt;
   std::string text;
-  const bool isWhole = ReadObjectInPieces(object, [&](std::string_view piece, uint32_t) {
+  const bool isWhole = ReadObjectInChunks(object, [&](std::string_view piece, uint32_t) {
     text += piece;
     return true;
   });
@@ -56,18 +56,18 @@ std::optional<std::string> ReadObjectText(tagTAV* infobase, const tagTAVID& id) 
 }
 
 bool ReplaceObjectText(ZWND owner, const char* title, tagTAV* infobase, const tagTAVID& object,
-                       std::string& former, const std::string& text) {
+                       std::string& oldText, const std::string& newText) {
   for (;;) {
     // Whoever says No has locked nothing.
     TakeInOthersWork(infobase, object);
     std::optional<std::string> held = ReadObjectText(infobase, object);
-    if (held == former) held = Exchange(infobase, object, former, text);
+    if (held == oldText) held = Exchange(infobase, object, oldText, newText);
     if (!held) return false;
-    if (held == former) return former = text, true;
+    if (held == oldText) return oldText = newText, true;
     const int answer = desk::Dlg_MessageBox(owner, uikit::FormatString(msg::kReplaceNewerText), title,
                                             desk::kBoxYesNo | desk::kIconWarning);
     if (answer != desk::kIdYes) return uikit::Brevio_SetError({}), false;
-    former = std::move(*held);
+    oldText = std::move(*held);
   }
 }
 

@@ -15,6 +15,6 @@ std::optional<std::string> ReadObjectText(tagTAV* infobase, const tagTAVID& obje
 // Stores a text in the place of `former`, which then is what the object holds. When it has got another one
 // meanwhile, the user is asked. Answers false after a failure, or with an empty error text after a No.
 bool ReplaceObjectText(ZWND owner, const char* title, tagTAV* infobase, const tagTAVID& object,
-                       std::string& former, const std::string& text);
+                       std::string& oldText, const std::string& newText);
 
 }  // namespace dialogs

@@ -26,12 +26,12 @@ std::string FindBeside(const std::string& folder, const std::string& path) {
 
 }  // namespace
 
-std::string FindLinkedInfobase(tagTAV* own, const std::string& locator) {
+std::string FindLinkedInfobase(tagTAV* linkInfobase, const std::string& locator) {
   const common::Locator parts = common::SplitUIL(locator);
   if (!parts.server.empty() && parts.server != ".") return "";
   const platform::PathComponents components = platform::FindPathComponents(parts.path);
   const std::string path = std::string(parts.path) + (components.extension.empty() ? ".tav" : "");
-  const std::string ownPath = PathOf(own), folder = platform::GetDir(ownPath);
+  const std::string ownPath = PathOf(linkInfobase), folder = platform::GetDir(ownPath);
   if (components.drive.empty()) return FindBeside(folder, path);
 
   const std::string name = platform::GetFileName(path), found = FindBeside(folder, name);
@@ -43,20 +43,22 @@ std::string FindLinkedInfobase(tagTAV* own, const std::string& locator) {
 
 std::optional<std::string> ChooseOtherInfobase(ZWND owner) {
   desk::FileDialog request{.filters = uikit::ParseFilters(uikit::FastString(msg::kFilesToOpen))};
-  return desk::Dlg_OpenFile(owner, &request) ? std::optional(request.path) : std::nullopt;
+  return desk::Dlg_ChooseFileToOpen(owner, &request) ? std::optional(request.path) : std::nullopt;
 }
 
-int32_t OpenOtherInfobase(ZWND owner, tagTAV* own, const std::string& locator, OtherInfobase* other) {
-  const std::string found = FindLinkedInfobase(own, locator);
-  tagTAVSESSION* session = Tav_GetInfobaseSession(own);
+int32_t OpenOtherInfobase(ZWND owner, tagTAV* linkInfobase, const std::string& locator,
+                          OtherInfobase* other) {
+  const std::string found = FindLinkedInfobase(linkInfobase, locator);
+  tagTAVSESSION* session = Tav_GetInfobaseSession(linkInfobase);
   tagTAV* opened = nullptr;
-  int32_t result = uikit::OpenAsking(owner, session, found.empty() ? locator : found, &opened);
+  int32_t result = uikit::OpenWithPassPhrasePrompt(owner, session, found.empty() ? locator : found, &opened);
   if (result == TAV_NOT_FOUND)
-    result = uikit::OpenAsking(owner, session, std::string(uikit::Tav_SplitUIL(locator).name), &opened);
+    result = uikit::OpenWithPassPhrasePrompt(owner, session, std::string(uikit::Tav_SplitUIL(locator).name),
+                                             &opened);
   if (result != TAV_OK) return result;
   other->reset(opened);
   // A copy has the same ID.
-  if (platform::ArePathsEquivalent(PathOf(own), PathOf(opened))) other->reset();
+  if (platform::ArePathsEquivalent(PathOf(linkInfobase), PathOf(opened))) other->reset();
   return TAV_OK;
 }
 

@@ -14,7 +14,7 @@ PopupSize PopupSize::FromPixels(ZSIZE size) {
   return {twips(size.width), twips(size.height)};
 }
 
-ZSIZE PopupSize::InPixels() const {
+ZSIZE PopupSize::ToPixels() const {
   return {(width + kTwipsPerPixel - 1) / kTwipsPerPixel, (height + kTwipsPerPixel - 1) / kTwipsPerPixel};
 }
 
@@ -25,13 +25,13 @@ PopupSize ReadPopupSize(tagTAV* infobase, const tagTAVID& namedPopup) {
           TAV_OK ||
       read != sizeof bytes)
     return {};
-  return {common::LoadLittle<uint16_t>(bytes), common::LoadLittle<uint16_t>(bytes + 2)};
+  return {common::LoadLittleEndian<uint16_t>(bytes), common::LoadLittleEndian<uint16_t>(bytes + 2)};
 }
 
 int32_t WritePopupSize(tagTAV* infobase, const tagTAVID& namedPopup, PopupSize size) {
   uint8_t bytes[4];
-  common::StoreLittle(bytes, size.width);
-  common::StoreLittle(bytes + 2, size.height);
+  common::StoreLittleEndian(bytes, size.width);
+  common::StoreLittleEndian(bytes + 2, size.height);
   return Tav_WritePropertyA(infobase, &namedPopup, kObjectProperty, "SZE", bytes, sizeof bytes);
 }
 

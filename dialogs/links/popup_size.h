@@ -15,7 +15,7 @@ struct PopupSize {
   static constexpr int32_t kTwipsPerPixel = 15;
 
   static PopupSize FromPixels(ZSIZE size);
-  ZSIZE InPixels() const;
+  ZSIZE ToPixels() const;
 
   uint16_t width = 225 * kTwipsPerPixel, height = 150 * kTwipsPerPixel;
 };

@@ -79,7 +79,7 @@ class CProgramLinkDlg : public uikit::CZRDialog {
   enum { kCommandLine = 100, kBrowse = 159 };
 
   bool UpdateData(bool save) override {
-    Dlg_SetLimit(Window(), kCommandLine, static_cast<int>(longest_));
+    Dlg_SetMaxLength(Window(), kCommandLine, static_cast<int>(longest_));
     Exchange(save, kCommandLine, commandLine_);
     return true;
   }
@@ -88,7 +88,7 @@ class CProgramLinkDlg : public uikit::CZRDialog {
     if (id != kBrowse || code != kClicked) return;
     static int lastFilter = 0;
     FileDialog request{.filters = uikit::ParseFilters(String(msg::kProgramFiles)), .filter = lastFilter};
-    if (!Dlg_OpenFile(Window(), &request)) return;
+    if (!Dlg_ChooseFileToOpen(Window(), &request)) return;
     lastFilter = request.filter;
     Dlg_SetText(
         Window(), kCommandLine,
@@ -108,7 +108,7 @@ class CWebLinkDlg : public uikit::CZRDialog {
 
   bool UpdateData(bool save) override {
     constexpr size_t kLongestTyped = 4095;
-    Dlg_SetLimit(Window(), kAddress, static_cast<int>(std::max(kLongestTyped, address_->size())));
+    Dlg_SetMaxLength(Window(), kAddress, static_cast<int>(std::max(kLongestTyped, address_->size())));
     Exchange(save, kAddress, address_);
     OnCommand(kAddress, kChanged);
     return true;
@@ -127,8 +127,8 @@ bool CommandLinkDialog(ZWND owner, std::string* command) {
   return CCommandLinkDlg(owner, command).DoModal() == kIdOk;
 }
 
-bool ProgramLinkDialog(ZWND owner, std::string* commandLine, size_t size) {
-  return size > 0 && CProgramLinkDlg(owner, commandLine, size).DoModal() == kIdOk;
+bool ProgramLinkDialog(ZWND owner, std::string* commandLine, size_t maxSize) {
+  return maxSize > 0 && CProgramLinkDlg(owner, commandLine, maxSize).DoModal() == kIdOk;
 }
 
 bool WebLinkDialog(ZWND owner, std::string* address) {

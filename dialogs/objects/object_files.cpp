@@ -29,14 +29,14 @@ constexpr char kLoadFunction[] = "Obj_LoadFromFileA", kStoreFunction[] = "Obj_St
 
 // The key with the formats of the graphics filters that a class can use in this direction.
 std::optional<Key> GraphicsFormats(const Key& handler, const char* direction) {
-  const std::optional<std::string> path = handler.Sub(direction).Read("Filters");
+  const std::optional<std::string> path = handler.GetSubkey(direction).Read("Filters");
   return path ? Key(handler.Root(), *path).Open(direction) : std::nullopt;
 }
 
 // The class's own types, and those that the graphics filters convert for it.
 struct ImportPatterns {
   explicit ImportPatterns(const Key& handler) {
-    uikit::AddAllExtensions(handler.Sub(kImport), &own);
+    uikit::AddAllExtensions(handler.GetSubkey(kImport), &own);
     if (const auto formats = GraphicsFormats(handler, kImport)) uikit::AddAllExtensions(*formats, &all);
     if (all.find(own) == all.npos) all = own + (all.empty() ? "" : ";") + all;
   }
@@ -82,7 +82,7 @@ bool GetImportFilterString(ImportFilters* list) {
   const Key handlers = uikit::ObjectHandlersKey();
   std::multimap<bool, std::pair<std::string, std::string>> byRank;
   for (const std::string& name : handlers.Subkeys()) {
-    const ImportPatterns patterns(handlers.Sub(name));
+    const ImportPatterns patterns(handlers.GetSubkey(name));
     if (!patterns.all.empty()) byRank.insert({!patterns.own.empty(), {name, patterns.all}});
   }
   for (const auto& [isSpecial, handler] : byRank) {
@@ -95,19 +95,19 @@ bool GetImportFilterString(ImportFilters* list) {
   return !byRank.empty() || Brevio_Fail(msg::kNoHandlerLoadsFiles);
 }
 
-std::string GetImportClass(const ImportFilters& list, size_t chosen, const std::string& path) {
+std::string GetImportClass(const ImportFilters& list, size_t filterIndex, const std::string& path) {
   const std::string_view typed = platform::FindPathComponents(path).extension;
   const auto hasTyped = [&](const FileFilter& filter) { return HasExtension(filter, typed); };
   const auto other = std::ranges::find_if(list.filters, hasTyped);
-  const bool isOther = !hasTyped(list.filters.at(chosen)) && other != list.filters.end();
-  return list.classes.at(isOther ? other - list.filters.begin() : chosen);
+  const bool isOther = !hasTyped(list.filters.at(filterIndex)) && other != list.filters.end();
+  return list.classes.at(isOther ? other - list.filters.begin() : filterIndex);
 }
 
 bool GetExportFilterString(const std::string& handlerClass, std::vector<FileFilter>* filters) {
   const std::optional<Key> handler = uikit::ObjectHandlersKey().Open(handlerClass);
   if (!handler) return Brevio_Fail(msg::kNoHandlerForClass, {handlerClass});
   std::vector<FileFilter> formats;
-  uikit::AddAllFilters(handler->Sub(kExport), &formats);
+  uikit::AddAllFilters(handler->GetSubkey(kExport), &formats);
   if (const auto graphics = GraphicsFormats(*handler, kExport)) uikit::AddAllFilters(*graphics, &formats);
   // A graphics filter may write the class's own format too.
   for (const FileFilter& format : formats) {
@@ -119,12 +119,13 @@ bool GetExportFilterString(const std::string& handlerClass, std::vector<FileFilt
   return !filters->empty() || Brevio_Fail(msg::kCannotStoreClassInFile);
 }
 
-std::string GetStoreFormat(const std::vector<FileFilter>& filters, size_t chosen, const std::string& path) {
+std::string GetStoreFormat(const std::vector<FileFilter>& filters, size_t filterIndex,
+                           const std::string& path) {
   const std::string typed(platform::FindPathComponents(path).extension);
   const auto hasTyped = [&](const FileFilter& filter) { return HasExtension(filter, typed); };
   // A file must not have the name of one format and the bytes of another.
-  const bool typedCounts = chosen + 1 == filters.size() || std::ranges::any_of(filters, hasTyped);
-  return typed.size() > 1 && typedCounts ? typed.substr(1) : FirstExtension(filters.at(chosen));
+  const bool typedCounts = filterIndex + 1 == filters.size() || std::ranges::any_of(filters, hasTyped);
+  return typed.size() > 1 && typedCounts ? typed.substr(1) : FirstExtension(filters.at(filterIndex));
 }
 
 std::optional<std::string> GetHandlerClass(tagTAV* infobase, const tagTAVID& object) {

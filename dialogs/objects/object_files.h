@@ -20,10 +20,10 @@ struct ImportFilters {
 bool GetImportFilterString(ImportFilters* list);
 // The class that loads this file: that of the chosen entry, or another one when only that has the file's
 // extension.
-std::string GetImportClass(const ImportFilters& list, size_t chosen, const std::string& path);
+std::string GetImportClass(const ImportFilters& list, size_t filterIndex, const std::string& path);
 bool GetExportFilterString(const std::string& handlerClass, std::vector<platform::FileFilter>* filters);
 // The format that a handler is asked for when this file is stored with that entry of the list.
-std::string GetStoreFormat(const std::vector<platform::FileFilter>& filters, size_t chosen,
+std::string GetStoreFormat(const std::vector<platform::FileFilter>& filters, size_t filterIndex,
                            const std::string& path);
 
 // None when the manager can't read it.

@@ -57,7 +57,7 @@ class CObjMgrDlg : public CNameListDlg {
     if (reach_ == kAnyInfobase) Dlg_SetText(Window(), kSelf, String(msg::kObjectLink));
     const bool isElsewhere = !target_->locator.empty();
     if (isElsewhere && OpenInfobase(target_->locator, target_->name)) return;
-    if (!ShowNames(infobase_, isElsewhere ? "" : NameOf(target_->object))) EndDialog(kDialogFailed);
+    if (!ShowNames(infobase_, isElsewhere ? "" : FindItemName(target_->object))) EndDialog(kDialogFailed);
   }
 
   void OnDestroy() override {
@@ -85,14 +85,14 @@ class CObjMgrDlg : public CNameListDlg {
     Wnd_KillTimer(Window(), kPreviewTimer);
     const std::optional<tagTAVID> object = Selected();
     if (!object || !Dlg_IsChecked(Window(), kPreviews)) return EmptyPreview();
-    Object_SetInfobase(Item(kPreview), listed_, &*object);
+    Object_SetInfobase(Item(kPreview), listedInfobase_, &*object);
   }
 
   void OnOK() override {
-    ObjectTarget chosen{.name = Name()};
+    ObjectTarget chosen{.name = GetName()};
     const std::optional<tagTAVID> object = Selected();
-    if (!object || (other_ && Tav_GetID(listed_, &chosen.infobase) != TAV_OK))
-      return Complain(msg::kCannotFindObject);
+    if (!object || (other_ && Tav_GetID(listedInfobase_, &chosen.infobase) != TAV_OK))
+      return ShowError(msg::kCannotFindObject);
     if (!SaveOther()) return;
     chosen.object = *object;
     if (other_) chosen.locator = locator_;
@@ -108,8 +108,8 @@ class CObjMgrDlg : public CNameListDlg {
 
   std::optional<tagTAVID> Selected() const {
     tagTAVID id{};
-    const std::string name = Name();
-    if (name.empty() || Tav_GetObjectIDA(listed_, kHandlerObjectsClass, name.c_str(), &id) != TAV_OK)
+    const std::string name = GetName();
+    if (name.empty() || Tav_GetObjectIDA(listedInfobase_, kHandlerObjectsClass, name.c_str(), &id) != TAV_OK)
       return std::nullopt;
     return id;
   }
@@ -117,12 +117,13 @@ class CObjMgrDlg : public CNameListDlg {
   void EmptyPreview() { Object_SetInfobase(Item(kPreview), nullptr, nullptr); }
 
   void UpdateUI() {
-    const uint32_t rights = Tav_GetSecurity(listed_);
+    const uint32_t rights = Tav_GetSecurity(listedInfobase_);
     const int focused = Dlg_FocusedId(Window());
-    const bool edits = !Name().empty() && rights & (TAV_RIGHT_WRITE | TAV_RIGHT_NOTES);
+    const bool edits = !GetName().empty() && rights & (TAV_RIGHT_WRITE | TAV_RIGHT_NOTES);
     for (const int button : {int{kIdOk}, int{kRename}, int{kDelete}}) Dlg_Enable(Window(), button, edits);
     const std::optional<tagTAVID> object = rights & TAV_RIGHT_EXPORT ? Selected() : std::nullopt;
-    const std::optional<std::string> handler = object ? GetHandlerClass(listed_, *object) : std::nullopt;
+    const std::optional<std::string> handler =
+        object ? GetHandlerClass(listedInfobase_, *object) : std::nullopt;
     Dlg_Enable(Window(), kStore, handler && IsStoreToFileSupported(*handler));
     if (edits) Dlg_SetDefault(Window(), kIdOk);
     if (focused && !Dlg_IsEnabled(Window(), focused)) Dlg_Focus(Window(), kLoad);
@@ -135,28 +136,28 @@ class CObjMgrDlg : public CNameListDlg {
     if (!GetImportFilterString(&list)) return ShowCurrentError();
     FileDialog request{.title = String(msg::kLoadObject), .filters = list.filters};
     if (kept.loadFilter < std::ssize(list.filters)) request.filter = kept.loadFilter;
-    if (!Dlg_OpenFile(Window(), &request)) return;
+    if (!Dlg_ChooseFileToOpen(Window(), &request)) return;
     kept.loadFilter = request.filter;
-    const std::string name = ObjectNameOfFile(request.path);
-    if (!IsFree(name)) return;
+    const std::string name = GetObjectName(request.path);
+    if (!CheckNameIsFree(name)) return;
     const std::string handlerClass = GetImportClass(list, request.filter, request.path);
-    if (!LoadObject(Window(), listed_, handlerClass, request.path, name)) return ShowCurrentError();
-    ShowChange(name);
+    if (!LoadObject(Window(), listedInfobase_, handlerClass, request.path, name)) return ShowCurrentError();
+    ShowChangedNames(name);
   }
 
   void OnSave() {
     const std::optional<tagTAVID> object = Selected();
-    if (!object) return void(ErrorMessageBox(msg::kObjectIsGone, kIconStop, {Name()}));
-    const std::optional<std::string> handler = GetHandlerClass(listed_, *object);
-    if (!handler) return Complain(msg::kObjectWithoutClass);
+    if (!object) return void(ErrorMessageBox(msg::kObjectIsGone, kIconStop, {GetName()}));
+    const std::optional<std::string> handler = GetHandlerClass(listedInfobase_, *object);
+    if (!handler) return ShowError(msg::kObjectWithoutClass);
     FileDialog request{.title = String(msg::kStoreObject)};
     if (!GetExportFilterString(*handler, &request.filters)) return ShowCurrentError();
     if (kept.storeFilter < std::ssize(request.filters)) request.filter = kept.storeFilter;
     request.defaultExtension = GetStoreFormat(request.filters, request.filter, {});
-    if (!Dlg_SaveFile(Window(), &request)) return;
+    if (!Dlg_ChooseFileToSave(Window(), &request)) return;
     kept.storeFilter = request.filter;
     const std::string format = GetStoreFormat(request.filters, request.filter, request.path);
-    if (!StoreObject(Window(), listed_, *handler, format, request.path, *object)) ShowCurrentError();
+    if (!StoreObject(Window(), listedInfobase_, *handler, format, request.path, *object)) ShowCurrentError();
   }
 
   void OnInfobase() {
@@ -167,7 +168,7 @@ class CObjMgrDlg : public CNameListDlg {
     const WaitCursor waiting;
     OtherInfobase other;
     if (const int32_t result = OpenOtherInfobase(Window(), infobase_, locator, &other); result != TAV_OK) {
-      if (result != TAV_PASS_PHRASE) Complain(msg::kCannotOpenOtherInfobase);
+      if (result != TAV_PASS_PHRASE) ShowError(msg::kCannotOpenOtherInfobase);
       return false;
     }
     if (!ShowNames(other ? other.get() : infobase_, selected)) return false;
@@ -183,7 +184,7 @@ class CObjMgrDlg : public CNameListDlg {
     if (!other_ || !Tav_IsModified(other_.get())) return true;
     const WaitCursor waiting;
     const bool saved = Tav_CommitA(other_.get(), nullptr, nullptr) == TAV_OK;
-    if (!saved) Complain(msg::kCannotSaveOtherInfobase);
+    if (!saved) ShowError(msg::kCannotSaveOtherInfobase);
     return saved;
   }
 

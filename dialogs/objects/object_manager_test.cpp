@@ -22,12 +22,12 @@ class ObjectManager : public DialogTest {
   ObjectManager() {
     AllowDialog(10019);
     std::ofstream("dot.bmp")
-        << platform::BitmapToFile(platform::EncodeBitmap({2, 1, {0xFFFF0000, 0xFF00FF00}})).value();
+        << platform::MakeBitmapFile(platform::EncodeBitmap({2, 1, {0xFFFF0000, 0xFF00FF00}})).value();
   }
 
   void Load(ZWND dialog, const char* file) {
-    OnFileDialog(here_ + "/" + file);
-    ClickItem(dialog, kLoad);
+    ExpectFileDialog(startFolder_ + "/" + file);
+    ClickControl(dialog, kLoad);
   }
   static std::string NameOf(tagTAV* infobase, const tagTAVID& object) {
     char name[TAV_NAME_SIZE] = "";
@@ -37,28 +37,28 @@ class ObjectManager : public DialogTest {
 };
 
 TEST_F(ObjectManager, AFileIsLoadedShownStoredRenamedAndDeleted) {
-  Show({"text"});
+  ShowRecords({"text"});
   tagTAVID object{};
-  OnDialog(kObjectManager, [&](ZWND dialog) {
+  ExpectDialog(kObjectManager, [&](ZWND dialog) {
     for (const int button : {int{kIdOk}, int{kStore}, int{kRename}, int{kDelete}})
       EXPECT_FALSE(Dlg_IsEnabled(dialog, button));
     EXPECT_FALSE(Dlg_IsShown(dialog, kInfobase));
     Load(dialog, "dot.bmp");
-    OnFileDialog(here_ + "/dot.bmp");
-    EXPECT_THAT(MessageOf(dialog, kLoad), HasSubstr("rename it"));
-    EXPECT_TRUE(WaitUntil([&] { return Object_GetInfobase(Dlg_Window(dialog, kPreview)) == infobase_; }));
-    OnFileDialog(here_ + "/copy");
-    ClickItem(dialog, kStore);
+    ExpectFileDialog(startFolder_ + "/dot.bmp");
+    EXPECT_THAT(GetMessageAfterClick(dialog, kLoad), HasSubstr("rename it"));
+    EXPECT_TRUE(WaitUntil([&] { return Object_GetInfobase(Dlg_GetControl(dialog, kPreview)) == infobase_; }));
+    ExpectFileDialog(startFolder_ + "/copy");
+    ClickControl(dialog, kStore);
     EXPECT_EQ(std::filesystem::file_size("copy.bmp"), std::filesystem::file_size("dot.bmp"));
-    OnDialog(kRenameDialog, [](ZWND rename) {
+    ExpectDialog(kRenameDialog, [](ZWND rename) {
       TypeInto(rename, 100, "Dot");
-      ClickItem(rename, kIdOk);
+      ClickControl(rename, kIdOk);
     });
-    ClickItem(dialog, kRename);
+    ClickControl(dialog, kRename);
     Load(dialog, "copy.bmp");
-    EXPECT_THAT(MessageOf(dialog, kDelete), HasSubstr("\"copy.bmp\""));
-    MessageOf(dialog, kDelete, "Yes");
-    ClickItem(dialog, kIdOk);
+    EXPECT_THAT(GetMessageAfterClick(dialog, kDelete), HasSubstr("\"copy.bmp\""));
+    GetMessageAfterClick(dialog, kDelete, "Yes");
+    ClickControl(dialog, kIdOk);
   });
   ASSERT_TRUE(ObjectManagerDialog(nullptr, infobase_, &object));
   EXPECT_EQ(NameOf(infobase_, object), "Dot");
@@ -66,19 +66,19 @@ TEST_F(ObjectManager, AFileIsLoadedShownStoredRenamedAndDeleted) {
 
 TEST_F(ObjectManager, ALinkLeadsIntoAnotherInfobaseWhichIsSaved) {
   for (const char* name : {"First", "Own"}) book_->AddPicture(name, 10, 10);
-  Show({"text"});
-  document::SampleInfobase("other.tav").Fill({"text"});
+  ShowRecords({"text"});
+  document::SampleInfobase("other.tav").SetRecords({"text"});
   ObjectTarget target{.object = book_->names["Own"]};
   const auto run = [&](const std::function<void(ZWND)>& steps) {
-    OnDialog(kObjectManager, [&](ZWND dialog) {
+    ExpectDialog(kObjectManager, [&](ZWND dialog) {
       steps(dialog);
-      ClickItem(dialog, kIdOk);
+      ClickControl(dialog, kIdOk);
     });
     EXPECT_TRUE(ObjectManagerDialog(nullptr, infobase_, &target));
   };
   const auto browse = [&](ZWND dialog, const char* file) {
-    OnFileDialog(here_ + "/" + file);
-    ClickItem(dialog, kInfobase);
+    ExpectFileDialog(startFolder_ + "/" + file);
+    ClickControl(dialog, kInfobase);
   };
   run([](ZWND dialog) { EXPECT_FALSE(Dlg_IsEnabled(dialog, kStore)); });
   EXPECT_EQ(target.name, "Own");
@@ -87,7 +87,7 @@ TEST_F(ObjectManager, ALinkLeadsIntoAnotherInfobaseWhichIsSaved) {
     Load(dialog, "dot.bmp");
   });
   const ObjectTarget first = target;
-  EXPECT_EQ(first.locator, here_ + "/other.tav");
+  EXPECT_EQ(first.locator, startFolder_ + "/other.tav");
   EXPECT_FALSE(IsNone(first.infobase));
   run([](ZWND dialog) { EXPECT_EQ(Wnd_GetText(dialog), "Object Link [other]"); });
   EXPECT_TRUE(target.name == "dot.bmp" && target.object == first.object && target.infobase == first.infobase);
@@ -96,16 +96,16 @@ TEST_F(ObjectManager, ALinkLeadsIntoAnotherInfobaseWhichIsSaved) {
 
   target = first;
   std::filesystem::remove("other.tav");
-  OnMessage();
-  run([](ZWND) { EXPECT_THAT(Messages().back(), HasSubstr("other infobase cannot be opened")); });
+  ExpectMessageBox();
+  run([](ZWND) { EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("other infobase cannot be opened")); });
   EXPECT_TRUE(target.name == "First" && target.locator.empty() && IsNone(target.infobase));
   ExpectNothingStored();
 }
 
 TEST_F(ObjectManager, TheListsOfTypesComeFromTheHandlers) {
-  const uikit::Key gone = uikit::ObjectHandlersKey().Sub("Gone");
+  const uikit::Key gone = uikit::ObjectHandlersKey().GetSubkey("Gone");
   gone.Write("", "nowhere.dll");
-  gone.Sub("Import\\XYZ").Write("Extensions", "xyz; zyx");
+  gone.GetSubkey("Import\\XYZ").Write("Extensions", "xyz; zyx");
   ImportFilters list;
   ASSERT_TRUE(GetImportFilterString(&list));
   EXPECT_THAT(list.filters[0].patterns, HasSubstr("*.PNG"));

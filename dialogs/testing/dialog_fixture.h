@@ -16,7 +16,7 @@ namespace dialogs::test {
 
 using namespace desk;
 using namespace desk::test;
-using document::Must;
+using document::RequireSuccess;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -29,8 +29,8 @@ class DialogTest : public DeskTest {
     uikit::g_hinstResource = uikit::Locale_LoadResourceDLL(reinterpret_cast<const void*>(&Tav_Initialize), {},
                                                            "Bqr%s%s", &english, nullptr);
     document::RegisterTestPictures();
-    Must(Tav_Initialize(english));
-    Must(ZrCtrl_Initialize(english));
+    RequireSuccess(Tav_Initialize(english));
+    RequireSuccess(ZrCtrl_Initialize(english));
     infobase_ = book_.emplace("book.tav").infobase;
   }
   ~DialogTest() override {
@@ -41,17 +41,17 @@ class DialogTest : public DeskTest {
     Tav_Terminate();
   }
 
-  void Show(const std::vector<std::string>& records) {
-    book_->Fill(records);
+  void ShowRecords(const std::vector<std::string>& records) {
+    book_->SetRecords(records);
     document_ = Open(kDocumentClass);
-    Must(Document_SetBinderPage(document_, book_->page));
+    RequireSuccess(Document_SetBinderPage(document_, book_->page));
     Document_SetReadOnly(document_, false);
     Document_SetUndoLevels(document_, 10);
   }
 
   // The same file as another user has it, with tagTAVOPENOPTIONSA's access, which it keeps.
-  tagTAV* OpenAgain(uint32_t access, const char* passPhrase = "") {
-    if (!otherSession_) Must(Tav_CreateSession(&otherSession_));
+  tagTAV* OpenAsOtherUser(uint32_t access, const char* passPhrase = "") {
+    if (!otherSession_) RequireSuccess(Tav_CreateSession(&otherSession_));
     tagTAVOPENOPTIONSA options{.size = sizeof options, .access = access, .fixedAccess = 1};
     std::strcpy(options.passPhrase, passPhrase);
     tagTAV* opened = nullptr;
@@ -59,28 +59,28 @@ class DialogTest : public DeskTest {
   }
 
   void Select(uint32_t record, uint32_t from, uint32_t to) {
-    Must(Document_SetSelection(document_, record, to, record, from));
+    RequireSuccess(Document_SetSelection(document_, record, to, record, from));
   }
 
   // Of all records, with "|" between them. The caret is at the start afterwards.
   std::string Text() {
-    Must(Document_SetSelection(document_, 0, 0, DOCUMENT_END, DOCUMENT_END));
+    RequireSuccess(Document_SetSelection(document_, 0, 0, DOCUMENT_END, DOCUMENT_END));
     std::string text;
     const auto take = [](void* text, uint32_t token, uintptr_t a, uintptr_t b) {
       if (token == TXR_TEXT) static_cast<std::string*>(text)->append(reinterpret_cast<const char*>(a), b);
       if (token == TXR_RECORD_BREAK) static_cast<std::string*>(text)->push_back('|');
       return 1;
     };
-    Must(Document_GetSelectionTxr(document_, take, &text));
+    RequireSuccess(Document_GetSelectionTxr(document_, take, &text));
     Select(0, 0, 0);
     return text;
   }
 
   // The message that comes of a click.
-  static std::string MessageOf(ZWND dialog, int32_t button, const char* answer = "") {
-    OnMessage(answer);
-    ClickItem(dialog, button);
-    return Messages().empty() ? "" : Messages().back();
+  static std::string GetMessageAfterClick(ZWND dialog, int32_t button, const char* answer = "") {
+    ExpectMessageBox(answer);
+    ClickControl(dialog, button);
+    return GetMessageBoxTexts().empty() ? "" : GetMessageBoxTexts().back();
   }
 
   void ExpectNothingStored() {
@@ -89,7 +89,7 @@ class DialogTest : public DeskTest {
     EXPECT_FALSE(Document_CanUndo(document_));
   }
 
-  const std::string here_ = std::filesystem::current_path();
+  const std::string startFolder_ = std::filesystem::current_path();
   std::optional<document::SampleInfobase> book_;
   tagTAV* infobase_ = nullptr;
   ZWND document_ = nullptr;

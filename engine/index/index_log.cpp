@@ -12,7 +12,7 @@ using common::CException;
 
 // The first free name: two updates never write to one file.
 std::unique_ptr<CIndexLogFile> CIndexLogFile::Open() {
-  if (!IsIndexLogWanted()) return nullptr;
+  if (!IsIndexLogEnabled()) return nullptr;
   constexpr int kNames = 10000;
   const std::string mask = GetIndexTempPath() + "/ndxl????.txt";
   auto log = std::make_unique<CIndexLogFile>();

@@ -22,16 +22,16 @@ std::optional<std::string> Read(const char* name) {
 
 std::string GetIndexTempPath() {
   std::string path = Read("TempPath").value_or(std::string());
-  if (path.empty()) path = platform::GetRoomyTempPath();
+  if (path.empty()) path = platform::GetLargeTempPath();
   while (path.size() > 1 && (path.back() == '/' || path.back() == '\\')) path.pop_back();
   return path;
 }
 
-bool IsIndexLogWanted() {
+bool IsIndexLogEnabled() {
   return Read("IndexLog").has_value();
 }
 
-uint64_t GetIndexMemory() {
+uint64_t GetIndexMemoryLimit() {
   constexpr char kReserved[] = "ReservedMem", kUsual[] = "1024";
   constexpr uint64_t kLeast = 512 * 1024, kMost = 128 * 1024 * 1024;
   std::optional<std::string> text = Read(kReserved);

@@ -30,16 +30,16 @@ class CIndexSession::TermEncoder {
 
   void Add(TermRunReader& part) {
     const uint32_t before = records_;
-    records_ += part.GetRecords();
+    records_ += part.GetRecordCount();
     if (!part.HasSet()) return;
     hasSet_ = true;
-    if (!part.GetRecords()) return;
+    if (!part.GetRecordCount()) return;
     const TermHits hits = part.ReadHits();
-    members_.Append(positions_.At(hits.first), 1 + hits.leading, &set_);
+    members_.Append(positions_.GetPosition(hits.first), 1 + hits.leading, &set_);
     if (!hits.set.empty()) {
       members_.Finish(&set_);
       set_.insert(set_.end(), hits.set.begin(), hits.set.end());
-      members_ = storage::SetEncoder(positions_.At(hits.last), hits.trailing);
+      members_ = storage::SetEncoder(positions_.GetPosition(hits.last), hits.trailing);
     }
     AddFrequencies(hits);
 
@@ -48,13 +48,13 @@ class CIndexSession::TermEncoder {
     // Records without places have the lone place 0 as soon as there is one with places.
     if (offsets_.empty()) offsets_.assign(before, kNoPlace);
     offsets_.insert(offsets_.end(), offsets.begin(), offsets.end());
-    if (offsets.empty()) offsets_.insert(offsets_.end(), part.GetRecords(), kNoPlace);
+    if (offsets.empty()) offsets_.insert(offsets_.end(), part.GetRecordCount(), kNoPlace);
   }
 
   IndexedTerm Finish() {
     members_.Finish(&set_);
-    const Bytes value(reinterpret_cast<const uint8_t*>(key_.data()) + kTermValueAt,
-                      key_.size() - kTermValueAt);
+    const Bytes value(reinterpret_cast<const uint8_t*>(key_.data()) + kTermValueOffset,
+                      key_.size() - kTermValueOffset);
     return {GetTermKind(key_), GetTermField(key_), value, records_, hasSet_, set_, frequencies_, offsets_};
   }
 
@@ -90,7 +90,7 @@ uint32_t CIndexSession::AddRecord(const CTumbler& position) {
 void CIndexSession::AddRun(std::vector<uint8_t> run) {
   if (run.empty()) return;
   size_ += run.size();
-  if (size_ <= memory_) {
+  if (size_ <= memoryLimit_) {
     runs_.emplace_back(std::move(run));
     return;
   }
@@ -98,7 +98,7 @@ void CIndexSession::AddRun(std::vector<uint8_t> run) {
   runs_.emplace_back(file_, file_->Append(run), run.size());
 }
 
-void CIndexSession::Merge(const std::function<void(const IndexedTerm&)>& take) {
+void CIndexSession::Merge(const std::function<void(const IndexedTerm&)>& visit) {
   // A heap with the least key on top; where several runs have it, the first of them.
   std::vector<TermRunReader> runs = std::move(runs_);
   std::vector<uint32_t> heap;
@@ -127,9 +127,9 @@ void CIndexSession::Merge(const std::function<void(const IndexedTerm&)>& take) {
         heap.pop_back();
       }
     }
-    take(term.Finish());
+    visit(term.Finish());
   }
-  *this = CIndexSession(memory_);
+  *this = CIndexSession(memoryLimit_);
 }
 
 }  // namespace engine

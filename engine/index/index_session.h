@@ -28,24 +28,24 @@ struct IndexedTerm {
 // Holds the runs of an index update: in memory as far as that goes, behind it in a work file.
 class CIndexSession {
  public:
-  explicit CIndexSession(uint64_t memory) : memory_(memory) {}
+  explicit CIndexSession(uint64_t memoryLimit) : memoryLimit_(memoryLimit) {}
 
-  void ExpectRecords(size_t records) { positions_.Expect(records); }
+  void ReserveRecords(size_t count) { positions_.Reserve(count); }
   // Returns the number by which terms refer to the record.
   uint32_t AddRecord(const storage::CTumbler& position);
   // In the order of their records.
   void AddRun(std::vector<uint8_t> run);
 
   // Gives every term once, in the order of the stored trees. Afterwards the session is empty.
-  void Merge(const std::function<void(const IndexedTerm&)>& take);
+  void Merge(const std::function<void(const IndexedTerm&)>& visit);
   // Bytes of all runs, and those of them that have been merged so far.
   uint64_t GetSize() const { return size_; }
-  uint64_t GetMerged() const { return merged_; }
+  uint64_t GetMergedSize() const { return merged_; }
 
  private:
   class TermEncoder;
 
-  uint64_t memory_;
+  uint64_t memoryLimit_;
   uint64_t size_ = 0, merged_ = 0;  // bytes of runs
   RecordPositions positions_;
   std::vector<TermRunReader> runs_;

@@ -56,9 +56,9 @@ Term Read(const IndexedTerm& stored) {
   for (uint32_t i = 0; i < set.GetCount(); ++i) {
     Hit& hit = term.hits[set.At(i)];
     if (stored.kind != TermKind::kText) continue;
-    hit.frequency = frequency.At(i);
+    hit.frequency = frequency.GetFrequency(i);
     if (stored.offsets.empty()) continue;
-    const auto found = places.At(i);
+    const auto found = places.GetOffsets(i);
     hit.places.assign(found.begin(), found.end());
   }
   return term;
@@ -101,7 +101,7 @@ TEST_F(IndexSessionTest, HoldsWhatAMapOfWordsHolds) {
         const auto group = batch.GetGroup(TermKind::kText, field);
         Term& term = expected[MakeTermKey(TermKind::kText, field, AsBytes(word))];
         if (field.serial == 2) {
-          batch.AddCounted(group, AsBytes(word));
+          batch.AddWithoutPositions(group, AsBytes(word));
           if (term.hits.try_emplace(position).second) ++term.records;
           continue;
         }
@@ -119,7 +119,7 @@ TEST_F(IndexSessionTest, HoldsWhatAMapOfWordsHolds) {
         expected[MakeTermKey(kind, {1}, AsBytes(value))].hits[position];
       }
       if (i % 500 == 0) {
-        batch.Mention(batch.GetGroup(TermKind::kText, {9}), AsBytes("gone"));
+        batch.AddWithoutRecord(batch.GetGroup(TermKind::kText, {9}), AsBytes("gone"));
         expected[MakeTermKey(TermKind::kText, {9}, AsBytes("gone"))];
       }
       if (i % batchSize == 0) session.AddRun(batch.Finish());

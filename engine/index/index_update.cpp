@@ -100,7 +100,7 @@ class IndexUpdate {
   IndexUpdate(CInfobase& infobase, common::CompletionProc progress, void* user)
       : infobase_(infobase),
         work_(infobase.GetWorkingTransaction()),
-        sets_(storage::SetsOf(work_)),
+        sets_(storage::GetLocalSets(work_)),
         progress_(progress, user) {}
 
   ~IndexUpdate() {
@@ -146,11 +146,12 @@ void IndexUpdate::Log(const char* text) noexcept {
 // Whether the working transaction has been indexed already, or has sets of headings from the levels above new
 // ones: then what comes now must be merged with it.
 bool IndexUpdate::HoldsIndex() {
-  if (!sets_.Get(LocalSet::kTouched)->Empty()) return true;
+  if (!sets_.Get(LocalSet::kChanged)->Empty()) return true;
   for (const storage::CBLevel& level : infobase_.Get<LevelList>().GetLevels()) {
     CBContainer headings;
-    const auto key = CBContainer::WithId(NextId(NextId(level.id)));
-    if (!storage::IsMarker(storage::PhysicalRetrieve(work_, key, &headings)) && !headings.stream.IsNull())
+    const auto key = CBContainer::KeyForId(NextId(NextId(level.id)));
+    if (!storage::IsDeletionMarker(storage::PhysicalRetrieve(work_, key, &headings)) &&
+        !headings.stream.IsNull())
       return true;
   }
   return false;
@@ -171,15 +172,15 @@ void IndexUpdate::StartAfresh() {
   std::vector<STAVID> containers;
   for (const CBContainer& set : storage::AllItems<CBContainer>(work_, 0, storage::Listing::kThisLayer))
     if (set.IsSet()) containers.push_back(set.id);
-  for (const STAVID& id : containers) infobase_.SimpleContainerNew(id, VSTREAM_PARTITION::kTumblerSet);
+  for (const STAVID& id : containers) infobase_.CreateContainer(id, VSTREAM_PARTITION::kTumblerSet);
 
   Set records;
   storage::SetWriter all(records), gone(old_);
   for (storage::CInfoItemIterator<CBRecord> record(work_, 1, storage::Listing::kThisLayerWithMarkers);
        record.Next();)
-    (storage::IsMarker(record.GetStatus()) ? gone : all).Append(record->position);
+    (storage::IsDeletionMarker(record.GetStatus()) ? gone : all).Append(record->position);
   sets_.Replace(LocalSet::kToIndex, std::move(records));
-  sets_.Replace(LocalSet::kTouched, {});
+  sets_.Replace(LocalSet::kChanged, {});
   work_.UpdateWordCount(-work_.GetMyWordCount());
 }
 
@@ -193,7 +194,7 @@ void IndexUpdate::TakeOldTexts(TextIndexer& texts, uint64_t count) {
     const bool hasLevel = !IsNone(old.level) && levels.LevelIdInUse(old.level);
     texts.Remove(hasLevel ? old.level : STAVID{},
                  {stored.Read(old.text), static_cast<storage::TextMode>(old.compression)});
-    (old.positionGivenBack ? givenBack_ : old_).Add(old.position);
+    (old.isPositionReturned ? givenBack_ : old_).Add(old.position);
   }
 }
 
@@ -204,7 +205,7 @@ void IndexUpdate::TakeRecords(TextIndexer& texts, const Set& waiting) {
     progress_.ReportLeft("PA-01", waiting.GetCount() - at.Ordinal(), waiting.GetCount(), 100);
     // Mostly it is the next one.
     if (!record.Next() || record->position != position)
-      if (!record.SkipTo(CBRecord::At(position))) continue;
+      if (!record.SkipTo(CBRecord::KeyForPosition(position))) continue;
     const CVRTLSession stored(*record->source, VSTREAM_PARTITION::kRecordText);
     texts.Add(position, record->level,
               {stored.Read(record->text), static_cast<storage::TextMode>(record->compression)});
@@ -219,9 +220,9 @@ void IndexUpdate::FindOldPlaces(uint64_t memory) {
   const WordRule rule = infobase_.GetLanguageInfo().GetWordRule();
   if (storage::RegistryLongRetrieve(work_, kParserValue) != GetParserVersion(rule)) return;
   for (LocalSet waiting : {LocalSet::kToUnindex, LocalSet::kToIndex})
-    if (!storage::SetsOf(*master).Get(waiting)->Empty()) return;
+    if (!storage::GetLocalSets(*master).Get(waiting)->Empty()) return;
   if (old_.Empty()) return;
-  const Set indexed = MergeSet(*master, CBContainer::WithId(NextId(infobase_.GetTextField())));
+  const Set indexed = MergeSet(*master, CBContainer::KeyForId(NextId(infobase_.GetTextField())));
   CIndexSession session(memory);
   try {
     TextIndexer texts(infobase_, session, old_.GetCount(), memory);
@@ -248,7 +249,7 @@ void IndexUpdate::FindOldPlaces(uint64_t memory) {
 void IndexUpdate::WriteTerms(CIndexSession& session) {
   constexpr uint64_t kBetweenReports = 100;  // ms
   TermWriter writer(*target_, HidesNothing(*target_));
-  uint64_t last = platform::Milliseconds(), terms = 0;
+  uint64_t last = platform::GetMonotonicMilliseconds(), terms = 0;
   storage::UnchangedWords unchanged;
   session.Merge([&](const IndexedTerm& term) {
     writer.Write(term);
@@ -257,11 +258,11 @@ void IndexUpdate::WriteTerms(CIndexSession& session) {
       const auto old = oldPlaces_.find(word);
       if (old != oldPlaces_.end() && old->second == PlacesOf(term)) unchanged.insert(std::move(word));
     }
-    if (++terms % 256 || platform::Milliseconds() - last < kBetweenReports) return;
-    last = platform::Milliseconds();
+    if (++terms % 256 || platform::GetMonotonicMilliseconds() - last < kBetweenReports) return;
+    last = platform::GetMonotonicMilliseconds();
     char tag[32];
     snprintf(tag, sizeof tag, "MW-01-%06lu", static_cast<unsigned long>(terms));
-    progress_.Report(static_cast<uint32_t>(session.GetMerged() * 100 / session.GetSize()), tag);
+    progress_.Report(static_cast<uint32_t>(session.GetMergedSize() * 100 / session.GetSize()), tag);
   });
   writer.Finish();
   storage::SetUnchangedWords(work_, std::move(unchanged));
@@ -273,8 +274,8 @@ void IndexUpdate::WriteHeadingSets() {
   for (const storage::CBLevel& level : infobase_.Get<LevelList>().GetLevels()) {
     CBContainer records;
     const STAVID id = NextId(level.id);
-    const auto status = storage::PhysicalRetrieve(*target_, CBContainer::WithId(id), &records);
-    if (!storage::IsMarker(status) && !records.stream.IsNull())
+    const auto status = storage::PhysicalRetrieve(*target_, CBContainer::KeyForId(id), &records);
+    if (!storage::IsDeletionMarker(status) && !records.stream.IsNull())
       headings = Union(headings, storage::LoadSet(*target_, records.stream));
     CBContainer all;
     all.id = NextId(id);
@@ -288,24 +289,24 @@ void IndexUpdate::WriteHeadingSets() {
 void IndexUpdate::PassOn(const Set& deleted) {
   if (target_ != &work_) target_->CommitToParent(&infobase_, common::MultiCompletionProc, progress_.GetJob());
   for (storage::SetCursor at(givenBack_); !at.AtEnd(); at.Next())
-    sets_.Add(LocalSet::kGivenBack, at.Position());
+    sets_.Add(LocalSet::kReturnedToMaster, at.Position());
   if (HidesNothing(work_) && !deleted.Empty())
-    sets_.Replace(LocalSet::kTouched, Difference(*sets_.Get(LocalSet::kTouched), deleted));
+    sets_.Replace(LocalSet::kChanged, Difference(*sets_.Get(LocalSet::kChanged), deleted));
 }
 
 void IndexUpdate::ClearQueue() {
   for (const Set* queued : {&old_, &givenBack_})
     for (storage::SetCursor at(*queued); !at.AtEnd(); at.Next())
-      storage::PhysicalRemove(work_, CBUnindexRecord::At(at.Position()).item);
+      storage::PhysicalRemove(work_, CBUnindexRecord::KeyForPosition(at.Position()).item);
   for (LocalSet waiting : {LocalSet::kToUnindex, LocalSet::kToIndex}) sets_.Replace(waiting, {});
 }
 
 // Makes the index of the records that wait, and of what is no longer true, in the target. Returns the number
 // of words.
 uint64_t IndexUpdate::Build(const Set& waiting, uint64_t oldTexts) {
-  const uint64_t memory = GetIndexMemory();
+  const uint64_t memory = GetIndexMemoryLimit();
   CIndexSession session(memory / 8);  // a work file costs next to nothing
-  session.ExpectRecords(waiting.GetCount());
+  session.ReserveRecords(waiting.GetCount());
   TextIndexer texts(infobase_, session, oldTexts + waiting.GetCount(), memory / 2);
   progress_.BeginStep(2 * oldTexts + 2);
   TakeOldTexts(texts, oldTexts);
@@ -325,15 +326,15 @@ uint64_t IndexUpdate::Build(const Set& waiting, uint64_t oldTexts) {
   Log("Start Writing Terms\n");
   WriteTerms(session);
   storage::StoreLengthCodes(*target_, texts.GetLengthCodes());
-  storage::SetsOf(*target_).Replace(LocalSet::kTouched, Union(waiting, old_));
+  storage::GetLocalSets(*target_).Replace(LocalSet::kChanged, Union(waiting, old_));
   progress_.Report(100, "GFS-00");
   WriteHeadingSets();
   progress_.Report(100, "GFS-100");
-  return texts.GetWords();
+  return texts.GetWordCount();
 }
 
 void IndexUpdate::Run() {
-  const storage::TimeSharingOff off(work_);
+  const storage::DisableTimeSharing off(work_);
   Log("Session Started\n");
   infobase_.GetSetCache().Flush();
   progress_.ReportStart("UI-01");

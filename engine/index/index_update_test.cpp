@@ -8,7 +8,7 @@
 #include "common/compressed_id.h"
 #include "common/locale.h"
 #include "common/options.h"
-#include "common/sif_walk.h"
+#include "common/sif_iterator.h"
 #include "engine/model/contents.h"
 #include "engine/model/fields.h"
 #include "engine/model/levels.h"
@@ -80,35 +80,35 @@ class IndexUpdateTest : public ModelTest {
     const storage::RecordLengths lengths = storage::LoadRecordLengths(work, text);
     Set all;
     for (const auto& [id, record] : records) {
-      const CTumbler position = RecordGet(infobase, id).position;
+      const CTumbler position = GetRecord(infobase, id).position;
       all.Add(position);
       if (!IsNone(record.level)) ofLevel[record.level].Add(position);
       for (uint32_t i = 0; i < record.words.size(); ++i) expected[record.words[i]][position].push_back(i + 1);
       const auto length = static_cast<uint32_t>(record.words.size() + 1);
       ASSERT_EQ(lengths.GetRecordLength(position), storage::TwoToLog2_53(storage::Log2_53(length)));
     }
-    ASSERT_EQ(MergeSet(work, storage::CBContainer::WithId(text)), all);
+    ASSERT_EQ(MergeSet(work, storage::CBContainer::KeyForId(text)), all);
     Set headings;
     for (const storage::CBLevel& level : infobase.Get<LevelList>().GetLevels()) {
       const STAVID id = storage::NextId(level.id);
       if (!IsNone(level.id)) {
-        ASSERT_EQ(MergeSet(work, storage::CBContainer::WithId(id)), ofLevel[level.id]);
+        ASSERT_EQ(MergeSet(work, storage::CBContainer::KeyForId(id)), ofLevel[level.id]);
       }
       headings = Union(headings, ofLevel[level.id]);
-      ASSERT_EQ(MergeSet(work, storage::CBContainer::WithId(storage::NextId(id))), headings);
+      ASSERT_EQ(MergeSet(work, storage::CBContainer::KeyForId(storage::NextId(id))), headings);
     }
     for (const std::string word : kWords) {
-      const std::vector<uint8_t> key = infobase.GetLanguageInfo().MakeKey(word);
+      const std::vector<uint8_t> key = infobase.GetLanguageInfo().MakeSortKey(word);
       const storage::CSmartSet found = MergeSet(
-          work, storage::CBTextTerm::Of(infobase.GetTextField(), std::string(key.begin(), key.end())),
-          storage::Hits{true, true});
+          work, storage::CBTextTerm::KeyForTerm(infobase.GetTextField(), std::string(key.begin(), key.end())),
+          storage::HitData{true, true});
       std::map<CTumbler, std::vector<uint32_t>> hits;
       storage::OffsetReader places(found.Offsets());
       storage::FreqReader frequency(found.Frequencies());
       for (uint32_t i = 0; i < found.GetCount(); ++i) {
-        const auto at = places.At(i);
+        const auto at = places.GetOffsets(i);
         hits[found.At(i)] = {at.begin(), at.end()};
-        ASSERT_EQ(frequency.At(i), at.size());
+        ASSERT_EQ(frequency.GetFrequency(i), at.size());
       }
       ASSERT_EQ(hits, expected[word]) << word;
     }
@@ -171,7 +171,7 @@ TEST_F(IndexUpdateTest, SaysWhatTheRecordsSay) {
         const std::string name = "Level " + std::to_string(levels.size());
         CInfobase& infobase = *tav->infobase;
         infobase.PrepareExclusiveOperation();
-        levels.push_back(LevelAdd(infobase, name, infobase.Get<LevelList>().GetLevels().back().name, {}));
+        levels.push_back(InsertLevel(infobase, name, infobase.Get<LevelList>().GetLevels().back().name, {}));
       }
       if (HasFatalFailure()) return;
     }
@@ -289,9 +289,9 @@ TEST_F(IndexUpdateTest, PathsDoWithoutAnIndexOfHeadings) {
     tav = Create("Law" + std::to_string(flags) + ".tav", &options);
     common::SetMessageLocale(0x409);
     CInfobase& infobase = *tav->infobase;
-    const std::string lowest = LevelNameGet(infobase, {});
-    const STAVID chapter = LevelAdd(infobase, "Chapter", lowest, {});
-    const STAVID section = LevelAdd(infobase, "Section", lowest, {});
+    const std::string lowest = GetLevelName(infobase, {});
+    const STAVID chapter = InsertLevel(infobase, "Chapter", lowest, {});
+    const STAVID section = InsertLevel(infobase, "Section", lowest, {});
     const auto add = [&](const std::string& heading, const STAVID& level) {
       Write({}, order.empty() ? STAVID{} : order.back(), {{'\7' + heading + '\7', "fig"}, level});
     };
@@ -306,16 +306,16 @@ TEST_F(IndexUpdateTest, PathsDoWithoutAnIndexOfHeadings) {
     add(longOne, chapter);
     Commit(tav);
     EXPECT_EQ(GetHeadingSet(infobase, chapter, "Fig*").GetCount(), 2u);
-    EXPECT_EQ(GetPathID(infobase, "plum tree"), order[1]);
-    EXPECT_EQ(GetPathID(infobase, "fig tree\1plum tree"), order[3]);
-    EXPECT_THROW(GetPathID(infobase, "plum tree\1plum tree"), common::CException);
+    EXPECT_EQ(FindHeadingId(infobase, "plum tree"), order[1]);
+    EXPECT_EQ(FindHeadingId(infobase, "fig tree\1plum tree"), order[3]);
+    EXPECT_THROW(FindHeadingId(infobase, "plum tree\1plum tree"), common::CException);
     for (const char* spelling : {"grosse feige", "gro\337e feige", "gross* feige", "gro\337* feige"})
       EXPECT_EQ(GetHeadingSet(infobase, chapter, spelling).GetCount(), 2u) << spelling;
-    EXPECT_EQ(GetPathID(infobase, "grosse feige"), order[5]) << "as it is written, if there is one";
-    EXPECT_EQ(GetPathID(infobase, "gro\337e feigen"), order[6]);
+    EXPECT_EQ(FindHeadingId(infobase, "grosse feige"), order[5]) << "as it is written, if there is one";
+    EXPECT_EQ(FindHeadingId(infobase, "gro\337e feigen"), order[6]);
     for (const size_t length : {longOne.size(), size_t{127}}) {  // whole, and as lists show it
       const std::string text = longOne.substr(0, length);
-      EXPECT_EQ(GetPathID(infobase, text), order[7]);
+      EXPECT_EQ(FindHeadingId(infobase, text), order[7]);
       EXPECT_EQ(GetHeadingSet(infobase, chapter, text).GetCount(), 1u);
     }
   }
@@ -328,11 +328,12 @@ TEST_F(IndexUpdateTest, CountedWordsStay) {
   CInfobase& infobase = *tav->infobase;
   infobase.PrepareWriteOperation();
   const STAVID field =
-      FieldCreate(infobase, {.name = "Fruit", .indexOptions = kIndexWords | kIndexOutside | kIndexTags});
+      DefineField(infobase, {.name = "Fruit", .indexOptions = kIndexWords | kIndexInOuterField | kIndexTags});
   const auto count = [&](const std::string& word) {
-    const std::vector<uint8_t> key = infobase.GetLanguageInfo().MakeKey(word);
-    const auto term = storage::Retrieve(infobase.GetWorkingTransaction(),
-                                        storage::CBTextTerm::Of(field, std::string(key.begin(), key.end())));
+    const std::vector<uint8_t> key = infobase.GetLanguageInfo().MakeSortKey(word);
+    const auto term =
+        storage::Retrieve(infobase.GetWorkingTransaction(),
+                          storage::CBTextTerm::KeyForTerm(field, std::string(key.begin(), key.end())));
     return term ? term->count : 0;
   };
   for (uint32_t save = 1; save <= 3; ++save) {
@@ -347,12 +348,13 @@ TEST_F(IndexUpdateTest, CountedWordsStay) {
 TEST_F(IndexUpdateTest, WordsAreCountedAnewOnceAFieldIsGone) {
   tav = Create("Law.tav");
   CInfobase& infobase = *tav->infobase;
-  const STAVID field = FieldCreate(infobase, {.name = "Fruit", .indexOptions = kIndexWords | kIndexOutside});
+  const STAVID field =
+      DefineField(infobase, {.name = "Fruit", .indexOptions = kIndexWords | kIndexInOuterField});
   const std::string plum = "plum" + MakeFieldElement(field, 0) + "tree" + MakeFieldElement(field, 1);
   Write({}, {}, {{plum, "apple", "berry"}, {}});
   Commit(tav);
   infobase.PrepareWriteOperation();
-  FieldDelete(infobase, "Fruit", kFieldClass);
+  DeleteField(infobase, "Fruit", kFieldClass);
   Commit(tav);
   Write(order.back(), {}, {{plum, "apple", "cherry"}, {}});
   Commit(tav);

@@ -12,13 +12,13 @@ namespace engine {
 class RecordPositions {
  public:
   uint32_t Add(const storage::CTumbler& position) {
-    const storage::Place place(position);
-    if (place.restCount || !restStart_.empty()) {
+    const storage::PackedPosition place(position);
+    if (place.furtherPartCount || !restStart_.empty()) {
       restStart_.resize(keys_.size() + 1);
-      if (place.restCount) {
+      if (place.furtherPartCount) {
         restStart_.back() = rests_.size() + 1;
-        rests_.push_back(place.restCount);
-        rests_.insert(rests_.end(), place.rest, place.rest + place.restCount);
+        rests_.push_back(place.furtherPartCount);
+        rests_.insert(rests_.end(), place.furtherParts, place.furtherParts + place.furtherPartCount);
       }
     }
     keys_.push_back(place.key);
@@ -26,18 +26,18 @@ class RecordPositions {
   }
 
   // Valid until the next one is added.
-  storage::Place At(uint32_t record) const {
-    storage::Place place;
+  storage::PackedPosition GetPosition(uint32_t record) const {
+    storage::PackedPosition place;
     place.key = keys_[record];
     if (record < restStart_.size() && restStart_[record]) {
       const uint32_t* rest = &rests_[restStart_[record] - 1];
-      place.restCount = *rest;
-      place.rest = rest + 1;
+      place.furtherPartCount = *rest;
+      place.furtherParts = rest + 1;
     }
     return place;
   }
 
-  void Expect(size_t records) { keys_.reserve(records); }
+  void Reserve(size_t count) { keys_.reserve(count); }
   void Clear() {
     keys_.clear();
     rests_.clear();

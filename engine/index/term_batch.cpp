@@ -24,7 +24,7 @@ uint32_t HashOf(Bytes value) {
   uint64_t hash = value.size();
   const uint8_t* at = value.data();
   size_t left = value.size();
-  for (; left >= 8; at += 8, left -= 8) hash = Mix(hash, common::LoadLittle<uint64_t>(at));
+  for (; left >= 8; at += 8, left -= 8) hash = Mix(hash, common::LoadLittleEndian<uint64_t>(at));
   uint64_t rest = 0;
   for (size_t i = 0; i < left; ++i) rest = rest << 8 | at[i];
   return static_cast<uint32_t>(Mix(hash, rest));
@@ -45,13 +45,13 @@ TermBatch::Group TermBatch::GetGroup(TermKind kind, const STAVID& field) {
   return place->second;
 }
 
-void TermBatch::BeginRecord(uint32_t record, const storage::CTumbler& position) {
+void TermBatch::BeginRecord(uint32_t recordNumber, const storage::CTumbler& position) {
   positions_.Add(position);
-  records_.push_back({record, static_cast<uint32_t>(occurrences_.size())});
+  records_.push_back({recordNumber, static_cast<uint32_t>(occurrences_.size())});
 }
 
-TermBatch::Term& TermBatch::FindTerm(Group group, Bytes value, bool sameValue) {
-  if (!sameValue) lastHash_ = HashOf(value);
+TermBatch::Term& TermBatch::FindTerm(Group group, Bytes value, bool isSameValue) {
+  if (!isSameValue) lastHash_ = HashOf(value);
   const auto hash = static_cast<uint32_t>(Mix(lastHash_, group));
   if (terms_.size() * 2 >= table_.size()) Grow();
   const size_t mask = table_.size() - 1;
@@ -78,34 +78,34 @@ void TermBatch::Grow() {
   }
 }
 
-bool TermBatch::IsNewIn(Term& term) {
+bool TermBatch::AddToCurrentRecord(Term& term) {
   const auto record = static_cast<uint32_t>(records_.size());
   if (term.lastRecord == record) return false;
   term.lastRecord = record;
   term.lastPlace = 0;
-  ++term.records;
+  ++term.recordCount;
   return true;
 }
 
-void TermBatch::Note(Term& term, uint32_t place) {
-  ++term.occurrences;
-  occurrences_.push_back({static_cast<uint32_t>(&term - terms_.data()), place});
+void TermBatch::Note(Term& term, uint32_t wordPosition) {
+  ++term.occurrenceCount;
+  occurrences_.push_back({static_cast<uint32_t>(&term - terms_.data()), wordPosition});
 }
 
-void TermBatch::AddWord(Group group, Bytes value, uint32_t place, bool sameValue) {
-  Term& term = FindTerm(group, value, sameValue);
-  if (!IsNewIn(term) && place && place <= term.lastPlace) return;
-  if (place) term.lastPlace = place;
-  Note(term, place);
+void TermBatch::AddWord(Group group, Bytes value, uint32_t wordPosition, bool isSameValue) {
+  Term& term = FindTerm(group, value, isSameValue);
+  if (!AddToCurrentRecord(term) && wordPosition && wordPosition <= term.lastPlace) return;
+  if (wordPosition) term.lastPlace = wordPosition;
+  Note(term, wordPosition);
 }
 
-void TermBatch::AddCounted(Group group, Bytes value, bool sameValue) {
-  IsNewIn(FindTerm(group, value, sameValue));
+void TermBatch::AddWithoutPositions(Group group, Bytes value, bool isSameValue) {
+  AddToCurrentRecord(FindTerm(group, value, isSameValue));
 }
 
 void TermBatch::Add(Group group, Bytes value) {
   Term& term = FindTerm(group, value, false);
-  if (IsNewIn(term)) Note(term, 0);
+  if (AddToCurrentRecord(term)) Note(term, 0);
 }
 
 size_t TermBatch::GetMemory() const {
@@ -148,14 +148,15 @@ std::vector<uint8_t> TermBatch::Finish() {
   uint32_t end = 0;
   for (uint32_t term : sorted) {
     ends[term] = end;
-    end += terms_[term].occurrences;
+    end += terms_[term].occurrenceCount;
   }
-  placed_.reserve(occurrences_.capacity());
-  placed_.resize(occurrences_.size());
+  sortedOccurrences_.reserve(occurrences_.capacity());
+  sortedOccurrences_.resize(occurrences_.size());
   for (uint32_t record = 0, i = 0; record < records_.size(); ++record) {
     const size_t behind =
         record + 1 < records_.size() ? records_[record + 1].firstOccurrence : occurrences_.size();
-    for (; i < behind; ++i) placed_[ends[occurrences_[i].term]++] = {record, occurrences_[i].place};
+    for (; i < behind; ++i)
+      sortedOccurrences_[ends[occurrences_[i].term]++] = {record, occurrences_[i].place};
   }
 
   std::vector<uint8_t> run;
@@ -167,11 +168,12 @@ std::vector<uint8_t> TermBatch::Finish() {
     const Term& term = terms_[number];
     if (std::exchange(group, term.group) != term.group)
       key = MakeTermKey(groups_[group].first, groups_[group].second, {});
-    key.resize(kTermValueAt);
+    key.resize(kTermValueOffset);
     key.append(reinterpret_cast<const char*>(values_.data()) + term.value, term.length);
-    out.Begin(key, term.records, term.HasSet());
-    if (term.occurrences) WriteHits(term, placed_.data() + ends[number] - term.occurrences, out);
-    out.End();
+    out.BeginTerm(key, term.recordCount, term.HasSet());
+    if (term.occurrenceCount)
+      WriteHits(term, sortedOccurrences_.data() + ends[number] - term.occurrenceCount, out);
+    out.EndTerm();
   }
 
   values_.clear();
@@ -186,12 +188,12 @@ std::vector<uint8_t> TermBatch::Finish() {
 
 // `first`: the term's notes, each with the place of its record in `records_`.
 void TermBatch::WriteHits(const Term& term, const Occurrence* first, TermRunWriter& out) {
-  const Occurrence* const end = first + term.occurrences;
+  const Occurrence* const end = first + term.occurrenceCount;
   const bool isWord = groups_[term.group].first == TermKind::kText;
   set_.clear();
   frequencies_.clear();
   offsets_.clear();
-  const storage::Place start = positions_.At(first->term);
+  const storage::PackedPosition start = positions_.GetPosition(first->term);
   storage::SetEncoder set;
   uint32_t members = 0, leading = 0;
   storage::FreqEncoder frequencies;
@@ -199,8 +201,9 @@ void TermBatch::WriteHits(const Term& term, const Occurrence* first, TermRunWrit
   for (const Occurrence* at = first; at != end;) {
     const Occurrence* next = at;
     for (; next != end && next->term == at->term; ++next) hasPlaces |= next->place != 0;
-    const storage::Place record = positions_.At(at->term);
-    if (members == leading + 1 && record.restCount == start.restCount && record == start.Plus(members)) {
+    const storage::PackedPosition record = positions_.GetPosition(at->term);
+    if (members == leading + 1 && record.furtherPartCount == start.furtherPartCount &&
+        record == start.Plus(members)) {
       ++leading;
     } else if (members) {
       if (members == leading + 1) set = storage::SetEncoder(start.Plus(leading));
@@ -212,20 +215,20 @@ void TermBatch::WriteHits(const Term& term, const Occurrence* first, TermRunWrit
     at = next;
   }
   frequencies.Finish(&frequencies_);
-  if (hasPlaces) EncodePlaces(first, end);
-  out.AddHits({records_[first->term].number, records_[end[-1].term].number, leading, set.Waiting(), set_,
-               frequencies.GetGroups(), frequencies_, offsets_});
+  if (hasPlaces) EncodePositions(first, end);
+  out.AddHits({records_[first->term].number, records_[end[-1].term].number, leading, set.GetPendingMembers(),
+               set_, frequencies.GetGroupCount(), frequencies_, offsets_});
 }
 
 // A record in which no occurrence keeps its place has the lone place 0.
-void TermBatch::EncodePlaces(const Occurrence* at, const Occurrence* end) {
+void TermBatch::EncodePositions(const Occurrence* begin, const Occurrence* end) {
   storage::OffsetEncoder offsets;
-  while (at != end) {
+  while (begin != end) {
     bool isFirst = true;
-    const uint32_t record = at->term;
-    for (; at != end && at->term == record; ++at) {
-      if (!at->place) continue;
-      offsets.Append(at->place, isFirst, &offsets_);
+    const uint32_t record = begin->term;
+    for (; begin != end && begin->term == record; ++begin) {
+      if (!begin->place) continue;
+      offsets.Append(begin->place, isFirst, &offsets_);
       isFirst = false;
     }
     if (isFirst) offsets.Append(0, true, &offsets_);

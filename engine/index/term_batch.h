@@ -19,20 +19,20 @@ class TermBatch {
   using Group = uint32_t;
   Group GetGroup(TermKind kind, const STAVID& field);
 
-  void Expect(size_t occurrences) { occurrences_.reserve(occurrences); }  // there may be more
+  void ReserveOccurrences(size_t count) { occurrences_.reserve(count); }  // there may be more
 
   // `record`: its number in the index update. Both are greater than those of the one before.
-  void BeginRecord(uint32_t record, const storage::CTumbler& position);
+  void BeginRecord(uint32_t recordNumber, const storage::CTumbler& position);
 
   // A word at a place; 0: it keeps none. At the same or an earlier place than the one before in this record
   // it is the same occurrence again, and not noted. `sameValue`: that of the last call.
-  void AddWord(Group group, common::Bytes value, uint32_t place, bool sameValue = false);
+  void AddWord(Group group, common::Bytes value, uint32_t wordPosition, bool isSameValue = false);
   // A word of which only the records are counted.
-  void AddCounted(Group group, common::Bytes value, bool sameValue = false);
+  void AddWithoutPositions(Group group, common::Bytes value, bool isSameValue = false);
   // A number, a field: whatever has no more than a set of records.
   void Add(Group group, common::Bytes value);
   // The index must say of this term what it says at the end, be it that no record has it any more.
-  void Mention(Group group, common::Bytes value) { FindTerm(group, value, false); }
+  void AddWithoutRecord(Group group, common::Bytes value) { FindTerm(group, value, false); }
 
   bool Empty() const { return terms_.empty(); }
   size_t GetMemory() const;
@@ -45,13 +45,13 @@ class TermBatch {
     uint32_t value;  // where it begins in `values_`
     uint32_t length;
     Group group;
-    uint32_t records = 0;
-    uint32_t occurrences = 0;  // noted ones
-    uint32_t lastRecord = 0;   // counted from 1
+    uint32_t recordCount = 0;
+    uint32_t occurrenceCount = 0;  // noted ones
+    uint32_t lastRecord = 0;       // counted from 1
     uint32_t lastPlace = 0;
 
     // A term that is only counted has records, but no notes.
-    bool HasSet() const { return occurrences || !records; }
+    bool HasSet() const { return occurrenceCount || !recordCount; }
   };
   struct Occurrence {
     uint32_t term;
@@ -62,21 +62,21 @@ class TermBatch {
     uint32_t firstOccurrence;
   };
 
-  Term& FindTerm(Group group, common::Bytes value, bool sameValue);
+  Term& FindTerm(Group group, common::Bytes value, bool isSameValue);
   void Grow();
-  bool IsNewIn(Term& term);
-  void Note(Term& term, uint32_t place);
+  bool AddToCurrentRecord(Term& term);
+  void Note(Term& term, uint32_t wordPosition);
   std::vector<uint32_t> SortTerms() const;
   void WriteHits(const Term& term, const Occurrence* first, TermRunWriter& out);
-  void EncodePlaces(const Occurrence* at, const Occurrence* end);
+  void EncodePositions(const Occurrence* begin, const Occurrence* end);
 
   std::vector<std::pair<TermKind, STAVID>> groups_;
   std::map<std::pair<TermKind, STAVID>, Group> groupNumbers_;
   std::vector<uint8_t> values_;
   std::vector<Term> terms_;
-  std::vector<uint32_t> table_;                   // hash table: number of a term plus 1
-  uint32_t lastHash_ = 0;                         // of the last value alone
-  std::vector<Occurrence> occurrences_, placed_;  // in the order of the text, and of the terms
+  std::vector<uint32_t> table_;                              // hash table: number of a term plus 1
+  uint32_t lastHash_ = 0;                                    // of the last value alone
+  std::vector<Occurrence> occurrences_, sortedOccurrences_;  // in the order of the text, and of the terms
   std::vector<Record> records_;
   RecordPositions positions_;
   std::vector<uint8_t> set_, frequencies_, offsets_;  // of the term that is being written

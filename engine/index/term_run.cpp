@@ -74,19 +74,19 @@ TermKind GetTermKind(const std::string& key) {
   return static_cast<TermKind>(key[0]);
 }
 STAVID GetTermField(const std::string& key) {
-  return ReadIdValue({DataOf(key) + 1, kTermValueAt - 1});
+  return ReadIdValue({DataOf(key) + 1, kTermValueOffset - 1});
 }
 
 // ---- Writing.
 
-void TermRunWriter::Begin(const std::string& key, uint32_t records, bool hasSet) {
+void TermRunWriter::BeginTerm(const std::string& key, uint32_t recordCount, bool hasSet) {
   start_ = run_.size();
   run_.resize(start_ + sizeof(uint32_t));
   const size_t shared = std::mismatch(key.begin(), key.end(), key_.begin(), key_.end()).first - key.begin();
   storage::AppendVarint(run_, shared);
   storage::AppendVarint(run_, key.size() - shared);
   run_.insert(run_.end(), key.begin() + shared, key.end());
-  storage::AppendVarint(run_, uint64_t{records} << 1 | hasSet);
+  storage::AppendVarint(run_, uint64_t{recordCount} << 1 | hasSet);
   key_ = key;
 }
 
@@ -99,9 +99,9 @@ void TermRunWriter::AddHits(const TermHits& hits) {
     run_.insert(run_.end(), part.begin(), part.end());
 }
 
-void TermRunWriter::End() {
+void TermRunWriter::EndTerm() {
   const size_t size = run_.size() - start_ - sizeof(uint32_t);
-  common::StoreLittle(run_.data() + start_, static_cast<uint32_t>(size));
+  common::StoreLittleEndian(run_.data() + start_, static_cast<uint32_t>(size));
 }
 
 // ---- Reading.
@@ -110,29 +110,29 @@ TermRunReader::TermRunReader(std::vector<uint8_t> run)
     : buffer_(std::move(run)), next_(buffer_.data()), filled_(next_ + buffer_.size()) {}
 
 TermRunReader::TermRunReader(std::shared_ptr<CIndexFile> file, uint64_t offset, uint64_t size)
-    : next_(nullptr), filled_(nullptr), file_(std::move(file)), offset_(offset), left_(size) {}
+    : next_(nullptr), filled_(nullptr), file_(std::move(file)), offset_(offset), bytesLeft_(size) {}
 
 // Makes at least so many bytes from `next_` on stand in memory.
-void TermRunReader::Fill(size_t needed) {
+void TermRunReader::FillBuffer(size_t minSize) {
   constexpr size_t kPiece = 64 * 1024;
   const size_t have = filled_ - next_;
-  if (have >= needed) return;
-  if (have + left_ < needed) throw common::DamagedBytes();
+  if (have >= minSize) return;
+  if (have + bytesLeft_ < minSize) throw common::DamagedBytes();
   if (have) std::memmove(buffer_.data(), next_, have);
-  const size_t more = std::min<uint64_t>(left_, std::max(needed, kPiece) - have);
+  const size_t more = std::min<uint64_t>(bytesLeft_, std::max(minSize, kPiece) - have);
   if (buffer_.size() < have + more) buffer_.resize(have + more);
   file_->Read(offset_, {buffer_.data() + have, more});
   offset_ += more;
-  left_ -= more;
+  bytesLeft_ -= more;
   next_ = buffer_.data();
   filled_ = next_ + have + more;
 }
 
 bool TermRunReader::Next() {
-  if (next_ == filled_ && !left_) return false;
-  Fill(sizeof(uint32_t));
-  const size_t size = common::LoadLittle<uint32_t>(next_);
-  Fill(sizeof(uint32_t) + size);
+  if (next_ == filled_ && !bytesLeft_) return false;
+  FillBuffer(sizeof(uint32_t));
+  const size_t size = common::LoadLittleEndian<uint32_t>(next_);
+  FillBuffer(sizeof(uint32_t) + size);
   at_ = next_ + sizeof(uint32_t);
   next_ = end_ = at_ + size;
   size_ = sizeof(uint32_t) + size;
@@ -157,9 +157,9 @@ TermHits TermRunReader::ReadHits() {
   const uint64_t size = ReadNumber();
   hits.groups = ReadNumber();
   common::ByteReader in(Bytes(at_, end_));
-  hits.set = in.Span(size);
-  hits.frequencies = in.Span((hits.groups + 1) / 2);
-  hits.offsets = in.Span(in.Left());
+  hits.set = in.ReadBytes(size);
+  hits.frequencies = in.ReadBytes((hits.groups + 1) / 2);
+  hits.offsets = in.ReadBytes(in.Remaining());
   return hits;
 }
 

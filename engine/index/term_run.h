@@ -31,7 +31,7 @@ namespace engine {
 enum class TermKind : uint8_t { kDouble, kLong, kUser, kText, kContainer };
 
 // What orders the terms of all runs. The value of a container is its ID, and its field none.
-constexpr size_t kTermValueAt = 17;
+constexpr size_t kTermValueOffset = 17;
 std::string MakeTermKey(TermKind kind, const STAVID& field, common::Bytes value);
 TermKind GetTermKind(const std::string& key);
 STAVID GetTermField(const std::string& key);
@@ -58,9 +58,9 @@ class TermRunWriter {
  public:
   explicit TermRunWriter(std::vector<uint8_t>& run) : run_(run) {}
 
-  void Begin(const std::string& key, uint32_t records, bool hasSet);
+  void BeginTerm(const std::string& key, uint32_t recordCount, bool hasSet);
   void AddHits(const TermHits& hits);
-  void End();
+  void EndTerm();
 
  private:
   std::vector<uint8_t>& run_;
@@ -78,13 +78,13 @@ class TermRunReader {
 
   const std::string& GetKey() const { return key_; }
   size_t GetSize() const { return size_; }  // of the whole term
-  uint32_t GetRecords() const { return records_; }
+  uint32_t GetRecordCount() const { return records_; }
   bool HasSet() const { return hasSet_; }
   TermHits ReadHits();  // once, when it has a set and records
 
  private:
   uint64_t ReadNumber();
-  void Fill(size_t needed);
+  void FillBuffer(size_t minSize);
 
   std::vector<uint8_t> buffer_;
   const uint8_t* next_;      // the term behind this one
@@ -92,7 +92,7 @@ class TermRunReader {
   const uint8_t* at_ = {};   // inside this term
   const uint8_t* end_ = {};  // of this term
   std::shared_ptr<CIndexFile> file_;
-  uint64_t offset_ = 0, left_ = 0;  // what is still to come from the file
+  uint64_t offset_ = 0, bytesLeft_ = 0;  // what is still to come from the file
 
   std::string key_;
   size_t size_ = 0;

@@ -15,9 +15,9 @@ storage::VHANDLE StoreSet(storage::Reservation& sets, common::Bytes set) {
 
 }  // namespace
 
-TermWriter::TermWriter(storage::CTransaction& target, bool hidesNothing)
+TermWriter::TermWriter(storage::CTransaction& target, bool hasNoMaster)
     : target_(target),
-      hidesNothing_(hidesNothing),
+      hasNoMaster_(hasNoMaster),
       sets_(CVRTLSession(target, VSTREAM_PARTITION::kTumblerSet)),
       frequencies_(CVRTLSession(target, VSTREAM_PARTITION::kFrequencySet)),
       offsets_(CVRTLSession(target, VSTREAM_PARTITION::kOffsetData)) {}
@@ -41,7 +41,7 @@ void TermWriter::Write(const IndexedTerm& term) {
     storage::Store(target_, set);
     return;
   }
-  if (hidesNothing_ && !term.records) return;
+  if (hasNoMaster_ && !term.records) return;
   switch (term.kind) {
     case TermKind::kDouble:
       return Store<storage::CBDoubleTerm>(term, ReadDoubleValue(term.value));

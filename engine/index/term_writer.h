@@ -11,7 +11,7 @@ namespace engine {
 class TermWriter {
  public:
   // `hidesNothing`: the transaction has no master, so that a term without records is of no use to it.
-  TermWriter(storage::CTransaction& target, bool hidesNothing);
+  TermWriter(storage::CTransaction& target, bool hasNoMaster);
 
   void Write(const IndexedTerm& term);
   void Finish();
@@ -21,7 +21,7 @@ class TermWriter {
   void Store(const IndexedTerm& term, Value value);
 
   storage::CTransaction& target_;
-  const bool hidesNothing_;
+  const bool hasNoMaster_;
   storage::Reservation sets_, frequencies_, offsets_;
 };
 

@@ -48,16 +48,16 @@ class TextIndexer::Worker {
   void Index(const storage::TextSeed* seed) {
     lengths_.clear();
     words_ = 0;
-    batch_.Expect(texts_.bytes.size() / kLeastPerWord);
+    batch_.ReserveOccurrences(texts_.bytes.size() / kLeastPerWord);
     common::ByteReader bytes(texts_.bytes);
     for (uint32_t i = 0; i < texts_.list.size(); ++i) {
       const Text& text = texts_.list[i];
-      const StoredText stored{bytes.Span(text.size), text.mode};
+      const StoredText stored{bytes.ReadBytes(text.size), text.mode};
       if (text.record == kGone) {
         Remove(text.level, stored, seed);
         continue;
       }
-      batch_.BeginRecord(text.record, texts_.positions.At(i).Position());
+      batch_.BeginRecord(text.record, texts_.positions.GetPosition(i).Unpack());
       recordParser_.newRecord(text.level);
       recordParser_.writeRecord(Unpack(stored, seed));
       const uint32_t length = recordParser_.closeRecord();
@@ -90,8 +90,8 @@ class TextIndexer::Worker {
 
  private:
   void Remove(const STAVID& level, StoredText text, const storage::TextSeed* seed) {
-    old_.MentionContainer(textField_);
-    if (!IsNone(level)) old_.MentionContainer(level);
+    old_.AddChangedContainer(textField_);
+    if (!IsNone(level)) old_.AddChangedContainer(level);
     if (text.bytes.empty()) return;
     std::vector<uint8_t> bytes;
     try {
@@ -120,12 +120,13 @@ class TextIndexer::Worker {
   common::CThreadPoolThread thread_;  // ends first
 };
 
-TextIndexer::TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t texts, uint64_t memory)
+TextIndexer::TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t textCount,
+                         uint64_t memoryLimit)
     : infobase_(infobase),
       session_(session),
       processors_(std::max(1u, std::thread::hardware_concurrency())),
-      mostTexts_(std::max(texts / processors_ / kLeastRounds, kLeastTexts)),
-      mostBytes_(std::clamp(memory / kMemoryPerByte / processors_, kLeastText, kMostText)) {
+      maxTexts_(std::max(textCount / processors_ / kLeastRounds, kLeastTexts)),
+      maxBytes_(std::clamp(memoryLimit / kMemoryPerByte / processors_, kLeastText, kMostText)) {
   // The edition of the master before this one may have had the other rule.
   const LanguageInfo& language = infobase.GetLanguageInfo();
   const bool isOlder = language.GetWordRule() == WordRule::kOlder;
@@ -145,17 +146,17 @@ void TextIndexer::Remove(const STAVID& level, StoredText text) {
 void TextIndexer::Add(uint32_t record, const storage::CTumbler& position, const STAVID& level,
                       StoredText text) {
   if (text.mode == TextMode::WithSeed && !seed_) seed_ = &GetTextSeed(infobase_);
-  if (!workers_.empty()) waiting_.bytes.reserve(2 * mostBytes_);
-  waiting_.list.push_back({text.bytes.size(), text.mode, record, level});
-  waiting_.bytes.insert(waiting_.bytes.end(), text.bytes.begin(), text.bytes.end());
-  waiting_.positions.Add(position);
-  if (waiting_.list.size() >= mostTexts_ || waiting_.bytes.size() + waiting_.list.size() >= mostBytes_)
-    HandOut();
+  if (!workers_.empty()) pending_.bytes.reserve(2 * maxBytes_);
+  pending_.list.push_back({text.bytes.size(), text.mode, record, level});
+  pending_.bytes.insert(pending_.bytes.end(), text.bytes.begin(), text.bytes.end());
+  pending_.positions.Add(position);
+  if (pending_.list.size() >= maxTexts_ || pending_.bytes.size() + pending_.list.size() >= maxBytes_)
+    StartWorker();
 }
 
 // Work goes round, so that it comes back in the order of the records.
-void TextIndexer::HandOut() {
-  if (!fields_) fields_ = std::make_unique<KnownFields>(infobase_);
+void TextIndexer::StartWorker() {
+  if (!fields_) fields_ = std::make_unique<FieldsForThreads>(infobase_);
   if (workers_.size() < processors_) {
     ParsedInfobase known = GetParsedInfobase(infobase_);
     known.fields = fields_.get();
@@ -163,13 +164,13 @@ void TextIndexer::HandOut() {
     next_ = workers_.size() - 1;
   } else {
     next_ = (next_ + 1) % workers_.size();
-    Collect(*workers_[next_]);
+    CollectResults(*workers_[next_]);
   }
-  workers_[next_]->Take(waiting_);
+  workers_[next_]->Take(pending_);
   workers_[next_]->Start(seed_);
 }
 
-void TextIndexer::Collect(Worker& worker) {
+void TextIndexer::CollectResults(Worker& worker) {
   worker.Wait();
   session_.AddRun(worker.TakeRun());
   const std::vector<uint8_t> lengths = worker.TakeLengths();
@@ -180,13 +181,13 @@ void TextIndexer::Collect(Worker& worker) {
 void TextIndexer::Finish() {
   if (workers_.empty()) {  // little work is done at once, without threads
     Worker worker(GetParsedInfobase(infobase_), otherRule_.get());
-    worker.Take(waiting_);
+    worker.Take(pending_);
     worker.Index(seed_);
-    Collect(worker);
+    CollectResults(worker);
     return;
   }
-  if (!waiting_.list.empty()) HandOut();
-  for (size_t i = 0; i < workers_.size(); ++i) Collect(*workers_[++next_ % workers_.size()]);
+  if (!pending_.list.empty()) StartWorker();
+  for (size_t i = 0; i < workers_.size(); ++i) CollectResults(*workers_[++next_ % workers_.size()]);
   workers_.clear();
 }
 

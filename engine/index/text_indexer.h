@@ -22,7 +22,7 @@ struct StoredText {
 class TextIndexer {
  public:
   // `texts`: how many there will be. `memory`: for all that are being worked on.
-  TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t texts, uint64_t memory);
+  TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t textCount, uint64_t memoryLimit);
   ~TextIndexer();  // waits for its threads
 
   // A record that comes into the index; behind all before.
@@ -33,7 +33,7 @@ class TextIndexer {
 
   // Of the records that came in, in their order; after `Finish`.
   const std::vector<uint8_t>& GetLengthCodes() const { return lengths_; }
-  uint64_t GetWords() const { return words_; }
+  uint64_t GetWordCount() const { return words_; }
 
  private:
   struct Text {
@@ -51,17 +51,17 @@ class TextIndexer {
   class Worker;
 
   void Add(uint32_t record, const storage::CTumbler& position, const STAVID& level, StoredText text);
-  void HandOut();
-  void Collect(Worker& worker);
+  void StartWorker();
+  void CollectResults(Worker& worker);
 
   CInfobase& infobase_;
   CIndexSession& session_;
   const size_t processors_;
-  const size_t mostTexts_, mostBytes_;             // given to a thread at once
+  const size_t maxTexts_, maxBytes_;               // given to a thread at once
   const storage::TextSeed* seed_ = nullptr;        // once a text needs it
   std::unique_ptr<const LanguageInfo> otherRule_;  // by which a shadow's texts may have been indexed
-  std::unique_ptr<KnownFields> fields_;
-  Texts waiting_;
+  std::unique_ptr<FieldsForThreads> fields_;
+  Texts pending_;
   std::vector<std::unique_ptr<Worker>> workers_;
   size_t next_ = 0;  // the worker that has the oldest work
   std::vector<uint8_t> lengths_;

@@ -33,42 +33,42 @@ TermBatch::Group TermParseInfo::GetWordGroup(const STAVID* field) {
 }
 
 // The set of whoever has this ID is kept under the next one.
-void TermParseInfo::TakeContainer(const STAVID& owner) {
-  if (owner == textField_) return Take(containers_, AsBytes(textContainer_));
-  Take(containers_, AsBytes(MakeIdValue(storage::NextId(owner))));
+void TermParseInfo::AddContainer(const STAVID& owner) {
+  if (owner == textField_) return AddTerm(containers_, AsBytes(textContainer_));
+  AddTerm(containers_, AsBytes(MakeIdValue(storage::NextId(owner))));
 }
 
-void TermParseInfo::Take(TermKind kind, const STAVID& field, const std::string& value) {
-  Take(batch_.GetGroup(kind, field), AsBytes(value));
+void TermParseInfo::AddTerm(TermKind kind, const STAVID& field, const std::string& value) {
+  AddTerm(batch_.GetGroup(kind, field), AsBytes(value));
 }
 
 void TermParseInfo::Field(const STAVID& field, uint32_t) {
-  TakeContainer(field);
+  AddContainer(field);
 }
-void TermParseInfo::Long(int32_t value, const TextPlace&, uint32_t, const STAVID& field) {
-  Take(TermKind::kLong, field, MakeLongValue(value));
+void TermParseInfo::Long(int32_t value, const TextPosition&, uint32_t, const STAVID& field) {
+  AddTerm(TermKind::kLong, field, MakeLongValue(value));
 }
-void TermParseInfo::Double(double value, const TextPlace&, uint32_t, const STAVID& field) {
-  Take(TermKind::kDouble, field, MakeDoubleValue(value));
+void TermParseInfo::Double(double value, const TextPosition&, uint32_t, const STAVID& field) {
+  AddTerm(TermKind::kDouble, field, MakeDoubleValue(value));
 }
-void TermParseInfo::User(Bytes value, const TextPlace&, uint32_t, const STAVID& field) {
-  Take(batch_.GetGroup(TermKind::kUser, field), value.first(std::min(value.size(), kMaxUserValue)));
+void TermParseInfo::User(Bytes value, const TextPosition&, uint32_t, const STAVID& field) {
+  AddTerm(batch_.GetGroup(TermKind::kUser, field), value.first(std::min(value.size(), kMaxUserValue)));
 }
 
 void ParseSingleRecord::Reset(const STAVID& level) {
-  if (!IsNone(level)) TakeContainer(level);
+  if (!IsNone(level)) AddContainer(level);
 }
 
-void ParseSingleRecord::Term(Bytes key, const TextPlace& place, uint32_t flags, const STAVID* field) {
+void ParseSingleRecord::Term(Bytes key, const TextPosition& position, uint32_t flags, const STAVID* field) {
   const Group group = GetWordGroup(field);
   if (flags & kFieldHasTags)
-    batch_.AddCounted(group, key, flags & kSameKey);
+    batch_.AddWithoutPositions(group, key, flags & kSameKey);
   else
-    batch_.AddWord(group, key, flags & kHasPosition ? place.word : 0, flags & kSameKey);
+    batch_.AddWord(group, key, flags & kHasPosition ? position.word : 0, flags & kSameKey);
 }
 
-void ParseRecordForDelete::Term(Bytes key, const TextPlace&, uint32_t, const STAVID* field) {
-  batch_.Mention(GetWordGroup(field), key);
+void ParseRecordForDelete::Term(Bytes key, const TextPosition&, uint32_t, const STAVID* field) {
+  batch_.AddWithoutRecord(GetWordGroup(field), key);
 }
 
 }  // namespace engine

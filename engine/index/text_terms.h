@@ -12,21 +12,21 @@ class TermParseInfo : public ParseInfo {
   TermParseInfo(TermBatch& batch, const STAVID& textField);
 
   void Field(const STAVID& field, uint32_t word) override;
-  void Long(int32_t value, const TextPlace&, uint32_t flags, const STAVID& field) override;
-  void Double(double value, const TextPlace&, uint32_t flags, const STAVID& field) override;
-  void User(common::Bytes value, const TextPlace&, uint32_t flags, const STAVID& field) override;
+  void Long(int32_t value, const TextPosition&, uint32_t flags, const STAVID& field) override;
+  void Double(double value, const TextPosition&, uint32_t flags, const STAVID& field) override;
+  void User(common::Bytes value, const TextPosition&, uint32_t flags, const STAVID& field) override;
 
  protected:
   using Group = TermBatch::Group;
 
-  virtual void Take(Group group, common::Bytes value) = 0;
-  void TakeContainer(const STAVID& owner);
+  virtual void AddTerm(Group group, common::Bytes value) = 0;
+  void AddContainer(const STAVID& owner);
   Group GetWordGroup(const STAVID* field);  // null: the text field
 
   TermBatch& batch_;
 
  private:
-  void Take(TermKind kind, const STAVID& field, const std::string& value);
+  void AddTerm(TermKind kind, const STAVID& field, const std::string& value);
 
   const Group containers_, textWords_;
   const STAVID textField_;
@@ -41,10 +41,10 @@ class ParseSingleRecord final : public TermParseInfo {
   using TermParseInfo::TermParseInfo;
 
   void Reset(const STAVID& level) override;
-  void Term(common::Bytes key, const TextPlace& place, uint32_t flags, const STAVID* field) override;
+  void Term(common::Bytes key, const TextPosition& position, uint32_t flags, const STAVID* field) override;
 
  private:
-  void Take(Group group, common::Bytes value) override { batch_.Add(group, value); }
+  void AddTerm(Group group, common::Bytes value) override { batch_.Add(group, value); }
 };
 
 // One that leaves it: its terms are told again, with the records that have them now.
@@ -52,12 +52,12 @@ class ParseRecordForDelete final : public TermParseInfo {
  public:
   using TermParseInfo::TermParseInfo;
 
-  void Term(common::Bytes key, const TextPlace& place, uint32_t flags, const STAVID* field) override;
+  void Term(common::Bytes key, const TextPosition& position, uint32_t flags, const STAVID* field) override;
   // The records of something that has a set of them have changed.
-  void MentionContainer(const STAVID& owner) { TakeContainer(owner); }
+  void AddChangedContainer(const STAVID& owner) { AddContainer(owner); }
 
  private:
-  void Take(Group group, common::Bytes value) override { batch_.Mention(group, value); }
+  void AddTerm(Group group, common::Bytes value) override { batch_.AddWithoutRecord(group, value); }
 };
 
 }  // namespace engine

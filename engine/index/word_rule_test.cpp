@@ -3,7 +3,7 @@
 #include <random>
 
 #include "common/compressed_id.h"
-#include "common/sif_walk.h"
+#include "common/sif_iterator.h"
 #include "engine/index/index_update.h"
 #include "engine/model/fields.h"
 #include "engine/model/test_records.h"
@@ -80,13 +80,13 @@ class WordRuleTest : public RecordsTest, public testing::WithParamInterface<Word
     Index index;
     for (const storage::CBTextTerm& term : storage::AllItems<storage::CBTextTerm>(work)) {
       if (term.field != infobase.GetTextField()) continue;
-      const std::string word = infobase.GetLanguageInfo().MakeText(
+      const std::string word = infobase.GetLanguageInfo().MakeTextFromKey(
           {reinterpret_cast<const uint8_t*>(term.word.data()), term.word.size()});
-      const storage::CSmartSet hits =
-          MergeSet(work, storage::CBTextTerm::Of(term.field, term.word), storage::Hits{true, true});
+      const storage::CSmartSet hits = MergeSet(work, storage::CBTextTerm::KeyForTerm(term.field, term.word),
+                                               storage::HitData{true, true});
       storage::OffsetReader places(hits.Offsets());
       for (uint32_t i = 0; i < hits.GetCount(); ++i) {
-        const auto at = places.At(i);
+        const auto at = places.GetOffsets(i);
         index[word][hits.At(i)] = {at.begin(), at.end()};
       }
     }
@@ -140,7 +140,7 @@ TEST_P(WordRuleTest, TheIndexHasTheWordsOfAPlainScan) {
       Commit(tav);
     if (save % 5) continue;
     Index expected;
-    for (const auto& [id, text] : records) Scan(text, GetParam(), PositionOf(tav, id), expected);
+    for (const auto& [id, text] : records) Scan(text, GetParam(), GetPosition(tav, id), expected);
     ASSERT_EQ(GetIndex(), expected);
   }
   Srv_CloseInfobase(tav);
@@ -154,16 +154,16 @@ TEST_P(WordRuleTest, StaysWhenAFieldIsDeleted) {
     storage::RegistryLongSave(tav->infobase->GetWorkingTransaction(), kWordRuleValue, 1);
   Reopen();
   const STAVID field =
-      FieldCreate(*tav->infobase, {.name = "Fruit", .indexOptions = kIndexWords | kIndexOutside});
+      DefineField(*tav->infobase, {.name = "Fruit", .indexOptions = kIndexWords | kIndexInOuterField});
   uint8_t id[common::kMaxCompressedId];
   const std::string ids(reinterpret_cast<char*>(id), common::Srv_CompressID(id, field) - id);
   Write(tav, {}, std::string{common::kSifField, 0, static_cast<char>(ids.size())} + ids + "fig");
   Reopen();
   tav->infobase->PrepareWriteOperation();
-  FieldDelete(*tav->infobase, "Fruit", kFieldClass);
+  DeleteField(*tav->infobase, "Fruit", kFieldClass);
   Reopen();
   EXPECT_EQ(storage::RegistryLongRetrieve(tav->infobase->GetWorkingTransaction(), kParserValue),
-            kOtherParser);
+            kUnknownParser);
 }
 
 INSTANTIATE_TEST_SUITE_P(Rules, WordRuleTest, testing::Values(WordRule::kOlder, WordRule::kTypographic));

@@ -5,7 +5,7 @@
 #include <span>
 
 #include "common/bytes.h"
-#include "common/secret_file.h"
+#include "common/encrypted_temp_file.h"
 
 namespace engine {
 
@@ -17,7 +17,7 @@ class CIndexFile {
   void Read(uint64_t offset, std::span<uint8_t> out);  // all of it, or an exception
 
  private:
-  common::SecretFile file_;
+  common::EncryptedTempFile file_;
 };
 
 }  // namespace engine

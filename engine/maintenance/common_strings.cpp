@@ -16,7 +16,7 @@ constexpr size_t kLongest = 50;
 constexpr size_t kShortest = 4;
 
 bool EndsString(uint8_t byte) {
-  const char lower = common::AsciiLower(static_cast<char>(byte));
+  const char lower = common::ToAsciiLower(static_cast<char>(byte));
   return byte == ' ' || (lower >= 'a' && lower <= 'z');
 }
 
@@ -27,9 +27,9 @@ CommonStrings::CommonStrings() : nodes_(kBytes) {
 }
 
 // Behind no string every byte is found.
-CommonStrings::Index CommonStrings::Find(Index string, uint8_t byte) const {
-  if (string == kNone) return byte;
-  Index child = nodes_[string].child;
+CommonStrings::Index CommonStrings::Find(Index prefix, uint8_t byte) const {
+  if (prefix == kNone) return byte;
+  Index child = nodes_[prefix].child;
   while (child != kNone && nodes_[child].byte != byte) child = nodes_[child].sibling;
   return child;
 }
@@ -56,7 +56,7 @@ bool CommonStrings::Add(common::Bytes text) {
     if (!EndsString(byte)) {
       if (nodes_[string].count < kCountToGrow)
         Count(string);
-      else if (!Grow(string, byte))
+      else if (!AddChild(string, byte))
         return false;
     }
     string = kNone;
@@ -66,13 +66,13 @@ bool CommonStrings::Add(common::Bytes text) {
 }
 
 // The ends of the string grow with it, down to the first one that has been met with this byte before.
-bool CommonStrings::Grow(Index string, uint8_t byte) {
+bool CommonStrings::AddChild(Index prefix, uint8_t byte) {
   Index longer = kNone, found;
-  for (; (found = Find(string, byte)) == kNone; string = nodes_[string].suffix) {
+  for (; (found = Find(prefix, byte)) == kNone; prefix = nodes_[prefix].suffix) {
     if (nodes_.size() == kMostNodes) return false;
     const auto grown = static_cast<Index>(nodes_.size());
-    nodes_.push_back({.count = 1, .sibling = nodes_[string].child, .parent = string, .byte = byte});
-    nodes_[string].child = grown;
+    nodes_.push_back({.count = 1, .sibling = nodes_[prefix].child, .parent = prefix, .byte = byte});
+    nodes_[prefix].child = grown;
     if (longer != kNone) nodes_[longer].suffix = grown;
     longer = grown;
   }
@@ -97,8 +97,8 @@ std::vector<uint8_t> CommonStrings::FindMostFrequent(Index& string) const {
 }
 
 // The string counts no longer, nor do its ends; its beginnings count for what else they lead to.
-void CommonStrings::Discount(Index string) {
-  if (nodes_[string].suffix != kNone) Discount(nodes_[string].suffix);
+void CommonStrings::SubtractCount(Index string) {
+  if (nodes_[string].suffix != kNone) SubtractCount(nodes_[string].suffix);
   for (; string != kNone; string = nodes_[string].parent) {
     uint64_t children = 0;
     for (Index child = nodes_[string].child; child != kNone; child = nodes_[child].sibling)
@@ -108,7 +108,7 @@ void CommonStrings::Discount(Index string) {
   }
 }
 
-std::vector<uint8_t> CommonStrings::Take(size_t size) {
+std::vector<uint8_t> CommonStrings::TakeMostFrequent(size_t size) {
   std::vector<uint8_t> taken(size);
   size_t room = size;
   for (size_t pass = 0; pass < size && room > 0; ++pass) {
@@ -119,7 +119,7 @@ std::vector<uint8_t> CommonStrings::Take(size_t size) {
       room -= bytes.size();
       std::copy(bytes.begin(), bytes.end(), taken.begin() + static_cast<ptrdiff_t>(room));
     }
-    Discount(string);
+    SubtractCount(string);
   }
   return taken;
 }

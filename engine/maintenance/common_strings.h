@@ -18,7 +18,7 @@ class CommonStrings {
   bool Add(common::Bytes text);  // false: the tree is full
 
   // The most frequent strings without gaps, the best one last. Each is taken out of the tree.
-  std::vector<uint8_t> Take(size_t size);
+  std::vector<uint8_t> TakeMostFrequent(size_t size);
 
  private:
   // The first 256 nodes are the single bytes.
@@ -30,11 +30,11 @@ class CommonStrings {
     uint8_t byte = 0;
   };
 
-  Index Find(Index string, uint8_t byte) const;
+  Index Find(Index prefix, uint8_t byte) const;
   void Count(Index string);
-  bool Grow(Index string, uint8_t byte);
+  bool AddChild(Index prefix, uint8_t byte);
   std::vector<uint8_t> FindMostFrequent(Index& string) const;
-  void Discount(Index string);
+  void SubtractCount(Index string);
 
   std::vector<Node> nodes_;
 };

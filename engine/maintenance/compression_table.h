@@ -15,7 +15,7 @@
 
 namespace engine {
 
-enum class CompressionTable { kKeep, kFromWords, kFromWordsAndTexts };
+enum class CompressionTable { kUnchanged, kFromWords, kFromWordsAndTexts };
 
 std::vector<uint8_t> MakeCompressionTable(CInfobase& source, CompressionTable kind);
 void StoreCompressionTable(CInfobase& copy, common::Bytes table);  // a new infobase

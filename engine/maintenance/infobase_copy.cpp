@@ -62,24 +62,24 @@ InfobaseCopy::InfobaseCopy(CInfobase& source, CInfobase& copy, const CopySetting
       to_(copy.GetFileTransaction()),
       settings_(settings),
       progress_(progress) {
-  if (settings.isRenumbered) places_.emplace(from_);
+  if (settings.isRenumbered) renumbering_.emplace(from_);
 }
 
 void InfobaseCopy::Run() {
   CopyTitle();
   CopyNamedStreams();
   CopyRegistry();
-  PrepareSeed();
+  PrepareTextSeed();
   CopyRecords();
-  CopyKind<storage::CBLevel>(CopyStep::kLevels);
-  CopyKind<storage::CBHeading>(CopyStep::kHeadings);
-  CopyKind<storage::CBField>(CopyStep::kFields);
-  CopyKind<storage::CBResource>(CopyStep::kResources);
-  CopyKind<storage::CBTextTerm>(CopyStep::kTextTerms);
-  CopyKind<storage::CBLongTerm>(CopyStep::kLongTerms);
-  CopyKind<storage::CBDoubleTerm>(CopyStep::kDoubleTerms);
-  CopyKind<storage::CBUserTerm>(CopyStep::kUserTerms);
-  CopyKind<storage::CBContainer>(CopyStep::kContainers);
+  CopyItems<storage::CBLevel>(CopyStep::kLevels);
+  CopyItems<storage::CBHeading>(CopyStep::kHeadings);
+  CopyItems<storage::CBField>(CopyStep::kFields);
+  CopyItems<storage::CBResource>(CopyStep::kResources);
+  CopyItems<storage::CBTextTerm>(CopyStep::kTextTerms);
+  CopyItems<storage::CBLongTerm>(CopyStep::kLongTerms);
+  CopyItems<storage::CBDoubleTerm>(CopyStep::kDoubleTerms);
+  CopyItems<storage::CBUserTerm>(CopyStep::kUserTerms);
+  CopyItems<storage::CBContainer>(CopyStep::kContainers);
 }
 
 // The pages that were kept ready for more are there for what comes next.
@@ -103,7 +103,7 @@ void InfobaseCopy::CopyTitle() {
 void InfobaseCopy::CopyNamedStreams() {
   progress_.Report(CopyStep::kStreams, 0, 0);
   for (storage::YELLOW_STREAM name = kSeedStream; name < kStreams; ++name) {
-    if (name == kSeedStream && settings_.table != CompressionTable::kKeep) continue;
+    if (name == kSeedStream && settings_.table != CompressionTable::kUnchanged) continue;
     if (!from_.GetStream(name).IsNull()) to_.SetStream(name, CopyNamedStream(name));
     progress_.Report(CopyStep::kStreams, (name + 1.0) / kStreams, name);
   }
@@ -113,12 +113,12 @@ void InfobaseCopy::CopyNamedStreams() {
 VHANDLE InfobaseCopy::CopyNamedStream(storage::YELLOW_STREAM name) {
   const VHANDLE stream = from_.GetStream(name);
   const VSTREAM_PARTITION partition = storage::kStreamPartitions[name];
-  if (places_ && partition == VSTREAM_PARTITION::kTumblerSet)
-    return StoreStream(places_->Move(storage::LoadSet(from_, stream)).Encode(), partition);
-  if (places_ && name == storage::kLengthStream) {
+  if (renumbering_ && partition == VSTREAM_PARTITION::kTumblerSet)
+    return StoreStream(renumbering_->Move(storage::LoadSet(from_, stream)).Encode(), partition);
+  if (renumbering_ && name == storage::kLengthStream) {
     const auto lengths = storage::LoadOwnLengths(from_, storage::NextId(source_.GetTextField()));
-    const Set gone = Difference(lengths.records, places_->GetRecords());
-    if (!gone.Empty()) return StoreStream(Without(lengths, gone).codes, partition);
+    const Set gone = Difference(lengths.records, renumbering_->GetRecords());
+    if (!gone.Empty()) return StoreStream(RemoveLengths(lengths, gone).codes, partition);
   }
   return CopyStream(stream, partition);
 }
@@ -128,7 +128,7 @@ void InfobaseCopy::CopyRegistry() {
   using storage::CBRegistryEntry;
   for (CBRegistryEntry entry : storage::AllItems<CBRegistryEntry>(from_, 0, Listing::kThisLayer)) {
     if (common::EqualIgnoringCase(entry.name, kCompressionValue)) continue;
-    if (places_ && entry.name == kMaxTumblerValue) entry.value = 1u;
+    if (renumbering_ && entry.name == kMaxTumblerValue) entry.value = 1u;
     CopyStreams(CBRegistryEntry::kKind.trees[0].elements, entry);
     storage::Store(to_, entry);
     progress_.Report(CopyStep::kRegistry, 0.5, 1);
@@ -138,8 +138,8 @@ void InfobaseCopy::CopyRegistry() {
 }
 
 // What the texts of the copy may copy from. It has to stand before the first of them is written.
-void InfobaseCopy::PrepareSeed() {
-  if (settings_.table != CompressionTable::kKeep)
+void InfobaseCopy::PrepareTextSeed() {
+  if (settings_.table != CompressionTable::kUnchanged)
     StoreCompressionTable(copy_, MakeCompressionTable(source_, settings_.table));
   else if (settings_.compression == 2 && to_.GetStream(kSeedStream).IsNull())
     StoreTextSeed(copy_);
@@ -162,15 +162,15 @@ void InfobaseCopy::CopyRecords() {
 }
 
 void InfobaseCopy::CopyHeadingTexts(Stretch& stretch) {
-  const TakeRecord take = [&](const CBRecord& record, VHANDLE before) {
+  const RecordHandler take = [&](const CBRecord& record, VHANDLE before) {
     headingTexts_[KeyOf(before)] = record.text;
     stretch.Advance();
   };
   CInfoItemIterator<storage::CBHeading> heading(from_, 1, Listing::kThisLayer);
   while (heading.Next()) {
     CBRecord record;
-    const auto found = storage::PhysicalRetrieve(from_, CBRecord::At(heading->position), &record);
-    if (found == storage::EntryStatus::NotFound || IsMarker(found) || record.text.IsNull()) continue;
+    const auto found = storage::PhysicalRetrieve(from_, CBRecord::KeyForPosition(heading->position), &record);
+    if (found == storage::EntryStatus::NotFound || IsDeletionMarker(found) || record.text.IsNull()) continue;
     if (headingTexts_.try_emplace(KeyOf(record.text)).second) AddText(std::move(record), take);
   }
   CopyTexts(take);
@@ -179,13 +179,13 @@ void InfobaseCopy::CopyHeadingTexts(Stretch& stretch) {
 // A record of a level has its text copied already, unless no heading led to it.
 void InfobaseCopy::CopyRecordsInOrder(Stretch& stretch) {
   TreeWriter entries(to_, CBRecord::kKind.trees[1]);
-  const TakeRecord take = [&](const CBRecord& record, VHANDLE) { entries.Append(record); };
+  const RecordHandler take = [&](const CBRecord& record, VHANDLE) { entries.Append(record); };
   CInfoItemIterator<CBRecord> records(from_, 1, Listing::kThisLayer);
   while (records.Next()) {
     CBRecord record = *records;
-    if (places_) places_->Move(record);
+    if (renumbering_) renumbering_->Move(record);
     if (auto copied = headingTexts_.extract(KeyOf(record.text))) {
-      AddCopied(std::move(record), copied.mapped(), take);
+      AddCopiedRecord(std::move(record), copied.mapped(), take);
     } else {
       AddText(std::move(record), take);
       stretch.Advance();
@@ -195,42 +195,42 @@ void InfobaseCopy::CopyRecordsInOrder(Stretch& stretch) {
   entries.Finish();
 }
 
-void InfobaseCopy::AddText(CBRecord record, const TakeRecord& take) {
+void InfobaseCopy::AddText(CBRecord record, const RecordHandler& handleRecord) {
   if (!record.text.IsNull()) {
-    waitingTexts_.push_back(
+    pendingTexts_.push_back(
         {CVRTLSession(from_, VSTREAM_PARTITION::kRecordText).Read(record.text), record.compression});
-    waitingBytes_ += waitingTexts_.back().bytes.size();
+    pendingBytes_ += pendingTexts_.back().bytes.size();
   }
-  AddCopied(std::move(record), {}, take);
+  AddCopiedRecord(std::move(record), {}, handleRecord);
 }
 
-void InfobaseCopy::AddCopied(CBRecord record, VHANDLE copied, const TakeRecord& take) {
-  waiting_.push_back({std::move(record), copied});
-  if (waiting_.size() >= kMostWaiting || waitingBytes_ >= kMostWaitingBytes) CopyTexts(take);
+void InfobaseCopy::AddCopiedRecord(CBRecord record, VHANDLE copiedText, const RecordHandler& handleRecord) {
+  pendingRecords_.push_back({std::move(record), copiedText});
+  if (pendingRecords_.size() >= kMostWaiting || pendingBytes_ >= kMostWaitingBytes) CopyTexts(handleRecord);
 }
 
-void InfobaseCopy::CopyTexts(const TakeRecord& take) {
-  if (converter_) converter_->Convert(waitingTexts_);
-  auto text = waitingTexts_.begin();
-  for (auto& [record, copied] : waiting_) {
+void InfobaseCopy::CopyTexts(const RecordHandler& handleRecord) {
+  if (converter_) converter_->Convert(pendingTexts_);
+  auto text = pendingTexts_.begin();
+  for (auto& [record, copied] : pendingRecords_) {
     const VHANDLE before = std::exchange(record.text, copied);
     if (copied.IsNull() && !before.IsNull())
       record.text = StoreStream(text++->bytes, VSTREAM_PARTITION::kRecordText);
     if (converter_) record.compression = settings_.compression;
-    take(record, before);
+    handleRecord(record, before);
   }
-  waiting_.clear();
-  waitingTexts_.clear();
-  waitingBytes_ = 0;
+  pendingRecords_.clear();
+  pendingTexts_.clear();
+  pendingBytes_ = 0;
 }
 
 // Texts that the index still holds go along, so that it can forget them one day.
 void InfobaseCopy::CopyUnindexed() {
   using storage::CBUnindexRecord;
   for (CBUnindexRecord old : storage::AllItems<CBUnindexRecord>(from_, 0, Listing::kThisLayer)) {
-    if (places_) {
-      if (!places_->GetRecords().Contains(old.position)) continue;  // all sets have lost it
-      places_->Move(old);
+    if (renumbering_) {
+      if (!renumbering_->GetRecords().Contains(old.position)) continue;  // all sets have lost it
+      renumbering_->Move(old);
     }
     if (!old.text.IsNull()) {
       TextToConvert text{CVRTLSession(from_, VSTREAM_PARTITION::kRecordText).Read(old.text), old.compression};
@@ -246,13 +246,13 @@ void InfobaseCopy::CopyUnindexed() {
 
 template <class Item>
 uint64_t InfobaseCopy::CountItems() const {
-  if (!progress_.IsHeard()) return 1;
+  if (!progress_.HasCallback()) return 1;
   const storage::BITEMDESCRIPTOR& tree = Item::kKind.trees[0];
   return std::max<uint64_t>(storage::CBPlusTree(from_, tree.root, tree.elements).Count(), 1);
 }
 
 template <class Item>
-void InfobaseCopy::CopyKind(CopyStep step) {
+void InfobaseCopy::CopyItems(CopyStep step) {
   progress_.Report(step, 0, 0);
   const uint64_t total = CountItems<Item>();
   const size_t trees = Item::kKind.trees.size();
@@ -266,13 +266,13 @@ void InfobaseCopy::CopyKind(CopyStep step) {
 }
 
 template <class Item>
-void InfobaseCopy::CopyTree(size_t tree, Stretch& stretch) {
-  CInfoItemIterator<Item> items(from_, tree, Listing::kThisLayer);
-  TreeWriter entries(to_, Item::kKind.trees[tree]);
+void InfobaseCopy::CopyTree(size_t treeIndex, Stretch& stretch) {
+  CInfoItemIterator<Item> items(from_, treeIndex, Listing::kThisLayer);
+  TreeWriter entries(to_, Item::kKind.trees[treeIndex]);
   while (items.Next()) {
     Item item = *items;
-    if (places_) places_->Move(item);
-    CopyStreams(Item::kKind.trees[tree].elements, item);
+    if (renumbering_) renumbering_->Move(item);
+    CopyStreams(Item::kKind.trees[treeIndex].elements, item);
     entries.Append(item);
     stretch.Advance();
   }
@@ -282,7 +282,7 @@ void InfobaseCopy::CopyTree(size_t tree, Stretch& stretch) {
 template <class Item>
 void InfobaseCopy::CopyStreams(storage::ElementTable elements, Item& item) {
   if constexpr (storage::HasHits<Item>) {
-    if (places_ && item.IsSet() && !item.Hits().set.IsNull()) return CopyHits(item);
+    if (renumbering_ && item.IsSet() && !item.Hits().set.IsNull()) return CopyHits(item);
   }
   storage::VisitStreams(elements, &item, [this](VHANDLE& stream, VSTREAM_PARTITION partition) {
     stream = CopyStream(stream, partition);
@@ -295,16 +295,17 @@ template <class Item>
 void InfobaseCopy::CopyHits(Item& item) {
   const StoredHits hits = item.Hits();
   const Set records = storage::LoadSet(from_, hits.set);
-  const Set moved = places_->Move(records);
+  const Set moved = renumbering_->Move(records);
   if (moved.GetCount() == records.GetCount()) {
     return item.SetHits({StoreStream(moved.Encode(), VSTREAM_PARTITION::kTumblerSet),
                          CopyStream(hits.frequencies, VSTREAM_PARTITION::kFrequencySet),
                          CopyStream(hits.offsets, VSTREAM_PARTITION::kOffsetData)},
                         moved.GetCount());
   }
-  const storage::CSmartSet live = Within(LoadHits(from_, hits, {true, true}), places_->GetRecords());
-  item.SetHits(StoreHits(to_, storage::CSmartSet(moved, live.Has(), live.Frequencies(), live.Offsets())),
-               moved.GetCount());
+  const storage::CSmartSet live = Intersect(LoadHits(from_, hits, {true, true}), renumbering_->GetRecords());
+  item.SetHits(
+      StoreHits(to_, storage::CSmartSet(moved, live.GetHitData(), live.Frequencies(), live.Offsets())),
+      moved.GetCount());
 }
 
 VHANDLE InfobaseCopy::CopyStream(VHANDLE stream, VSTREAM_PARTITION partition) {

@@ -21,7 +21,7 @@ namespace engine {
 struct CopySettings {
   uint16_t compression = 1;  // of the copy
   bool isRecompressed = false;
-  CompressionTable table = CompressionTable::kKeep;
+  CompressionTable table = CompressionTable::kUnchanged;
   bool isRenumbered = false;
 };
 
@@ -42,7 +42,7 @@ class InfobaseCopy {
   void CopyNamedStreams();
   VHANDLE CopyNamedStream(storage::YELLOW_STREAM name);
   void CopyRegistry();
-  void PrepareSeed();
+  void PrepareTextSeed();
   void CopyRecords();
   void CopyHeadingTexts(Stretch& stretch);
   void CopyRecordsInOrder(Stretch& stretch);
@@ -50,17 +50,17 @@ class InfobaseCopy {
 
   // Whoever asks gets the records in their order, their texts copied; `before`: where those lie in the
   // source.
-  using TakeRecord = std::function<void(const CBRecord& record, VHANDLE before)>;
-  void AddText(CBRecord record, const TakeRecord& take);
-  void AddCopied(CBRecord record, VHANDLE copied, const TakeRecord& take);
-  void CopyTexts(const TakeRecord& take);
+  using RecordHandler = std::function<void(const CBRecord& record, VHANDLE before)>;
+  void AddText(CBRecord record, const RecordHandler& handleRecord);
+  void AddCopiedRecord(CBRecord record, VHANDLE copiedText, const RecordHandler& handleRecord);
+  void CopyTexts(const RecordHandler& handleRecord);
 
   template <class Item>
   uint64_t CountItems() const;
   template <class Item>
-  void CopyKind(CopyStep step);
+  void CopyItems(CopyStep step);
   template <class Item>
-  void CopyTree(size_t tree, Stretch& stretch);
+  void CopyTree(size_t treeIndex, Stretch& stretch);
   template <class Item>
   void CopyStreams(storage::ElementTable elements, Item& item);
   template <class Item>
@@ -74,17 +74,17 @@ class InfobaseCopy {
   storage::CTransaction& to_;
   const CopySettings settings_;
   OptimizeProgress& progress_;
-  std::optional<Renumbering> places_;       // when the records are renumbered
+  std::optional<Renumbering> renumbering_;  // when the records are renumbered
   std::optional<TextConverter> converter_;  // when their texts are compressed anew
   std::array<std::optional<storage::Reservation>, storage::kPartitionCount> written_;
 
-  struct Waiting {
+  struct PendingRecord {
     CBRecord record;
     VHANDLE copied;  // null: its text waits, if it has one
   };
-  std::vector<Waiting> waiting_;
-  std::vector<TextToConvert> waitingTexts_;
-  size_t waitingBytes_ = 0;
+  std::vector<PendingRecord> pendingRecords_;
+  std::vector<TextToConvert> pendingTexts_;
+  size_t pendingBytes_ = 0;
   std::unordered_map<uint64_t, VHANDLE> headingTexts_;  // in the copy, by where they lie in the source
 };
 

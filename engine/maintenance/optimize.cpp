@@ -21,7 +21,7 @@ CopySettings ReadSettings(CInfobase& source, const tagTAVOPTIMIZEOPTIONSA& optio
   if (settings.compression == 2)
     settings.table = static_cast<CompressionTable>(std::clamp(static_cast<int32_t>(options.table), 0, 2));
   settings.isRecompressed =
-      settings.table != CompressionTable::kKeep || settings.compression != source.GetCompression();
+      settings.table != CompressionTable::kUnchanged || settings.compression != source.GetCompression();
   settings.isRenumbered = options.flags & TAVOPTIMIZE_RENUMBER;
   return settings;
 }
@@ -92,7 +92,7 @@ class Maintenance final : public MaintenanceService {
     const tagTAVOPTIMIZEOPTIONSA options = given ? *given : tagTAVOPTIMIZEOPTIONSA{};
     const CopySettings settings = ReadSettings(source, options);
     OptimizeProgress progress(proc, user,
-                              settings.isRecompressed + (settings.table != CompressionTable::kKeep));
+                              settings.isRecompressed + (settings.table != CompressionTable::kUnchanged));
     progress.Start();
     if (options.flags & TAVOPTIMIZE_EXPORT)
       ExportCompressionFile(source, path);

@@ -25,31 +25,33 @@ constexpr uint8_t kCompletion[3][std::size(kTags) + 1] = {
 
 }  // namespace
 
-void OptimizeProgress::Report(CopyStep step, double fraction, uint64_t count) {
+void OptimizeProgress::Report(CopyStep step, double fraction, uint64_t remaining) {
   if (!IsDue()) return;
   const auto at = static_cast<size_t>(step);
   const uint8_t from = kCompletion[passes_][at], to = kCompletion[passes_][at + 1];
-  Tell(kTags[at], static_cast<uint32_t>(from + (to - from) * std::clamp(fraction, 0.0, 1.0)), count);
+  ReportIfDue(kTags[at], static_cast<uint32_t>(from + (to - from) * std::clamp(fraction, 0.0, 1.0)),
+              remaining);
 }
 
 bool OptimizeProgress::IsDue() const {
-  return proc_ && (!last_ || platform::Milliseconds() - *last_ >= kPause);
+  return proc_ && (!last_ || platform::GetMonotonicMilliseconds() - *last_ >= kPause);
 }
 
-void OptimizeProgress::Tell(const char* tag, uint32_t percent, uint64_t count) {
-  if (proc_ && Send(tag, percent, count) == 0) common::CException::Throw(TAV_FAILED, msg::kProcessCanceled);
+void OptimizeProgress::ReportIfDue(const char* tag, uint32_t percent, uint64_t remaining) {
+  if (proc_ && CallBack(tag, percent, remaining) == 0)
+    common::CException::Throw(TAV_FAILED, msg::kProcessCanceled);
 }
 
 void OptimizeProgress::Finish() {
-  if (proc_) Send("OPT", 100, 0);
+  if (proc_) CallBack("OPT", 100, 0);
 }
 
-int32_t OptimizeProgress::Send(const char* tag, uint32_t percent, uint64_t count) {
+int32_t OptimizeProgress::CallBack(const char* tag, uint32_t percent, uint64_t remaining) {
   char text[64];
-  std::snprintf(text, sizeof text, "%s: %03u-%03u-%03u", tag, static_cast<uint32_t>(count / 1000000),
-                static_cast<uint32_t>(count % 1000000 / 1000), static_cast<uint32_t>(count % 1000));
+  std::snprintf(text, sizeof text, "%s: %03u-%03u-%03u", tag, static_cast<uint32_t>(remaining / 1000000),
+                static_cast<uint32_t>(remaining % 1000000 / 1000), static_cast<uint32_t>(remaining % 1000));
   const int32_t answer = proc_(user_, percent, text);
-  last_ = platform::Milliseconds();
+  last_ = platform::GetMonotonicMilliseconds();
   return answer;
 }
 

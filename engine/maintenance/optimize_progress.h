@@ -29,19 +29,19 @@ enum class CopyStep : uint32_t {
 class OptimizeProgress {
  public:
   // `passes`: how often all texts are gone through besides being copied, 0 to 2.
-  OptimizeProgress(TavProgressProc proc, void* user, uint32_t passes)
-      : proc_(proc), user_(user), passes_(passes) {}
+  OptimizeProgress(TavProgressProc proc, void* user, uint32_t extraPasses)
+      : proc_(proc), user_(user), passes_(extraPasses) {}
 
-  bool IsHeard() const { return proc_ != nullptr; }
-  void Start() { Tell("OPT", 0, 0); }
+  bool HasCallback() const { return proc_ != nullptr; }
+  void Start() { ReportIfDue("OPT", 0, 0); }
   void Finish();  // there is nothing left to end
   // `fraction`: how much of the step is done, from 0 to 1. `count`: what is left of it.
-  void Report(CopyStep step, double fraction, uint64_t count);
+  void Report(CopyStep step, double fraction, uint64_t remaining);
 
  private:
   bool IsDue() const;
-  void Tell(const char* tag, uint32_t percent, uint64_t count);
-  int32_t Send(const char* tag, uint32_t percent, uint64_t count);
+  void ReportIfDue(const char* tag, uint32_t percent, uint64_t remaining);
+  int32_t CallBack(const char* tag, uint32_t percent, uint64_t remaining);
 
   const TavProgressProc proc_;
   void* const user_;

@@ -38,10 +38,11 @@ class OptimizeTest : public retrieval::PagesTest {
       for (size_t words = below(60); words > 0; --words)
         text += kWords[below(std::size(kWords))] + std::string(" ");
       if (below(3) == 0)
-        text += retrieval::MemoryInfobase::Begin(title) + "fish law" + retrieval::MemoryInfobase::End(title);
+        text += retrieval::MemoryInfobase::MakeBeginTag(title) + "fish law" +
+                retrieval::MemoryInfobase::MakeEndTag(title);
       if (below(4) == 0)
-        text += retrieval::MemoryInfobase::Begin(price) + std::to_string(below(9)) +
-                retrieval::MemoryInfobase::End(price);
+        text += retrieval::MemoryInfobase::MakeBeginTag(price) + std::to_string(below(9)) +
+                retrieval::MemoryInfobase::MakeEndTag(price);
       return text;
     };
     std::vector<STAVID> ids{{}};
@@ -79,7 +80,7 @@ class OptimizeTest : public retrieval::PagesTest {
     const auto add = [&](const Strings& lines) { shown.insert(shown.end(), lines.begin(), lines.end()); };
     for (const CBRecord& record : Records())
       shown.push_back(std::to_string(record.id.serial) + ' ' + std::to_string(record.level.serial));
-    add(Texts(tav));
+    add(GetTexts(tav));
     const std::pair<const char*, const char*> kQueries[] = {
         {"", "[include:[universe][fulltext]]"},
         {"law", "[include:[hitrecords][fulltext][highlight]]"},
@@ -92,7 +93,7 @@ class OptimizeTest : public retrieval::PagesTest {
         {"[or:estate law]", "[include:[hitrecords][fulltext]][sort:[relevance]]"},
     };
     for (const auto& [query, page] : kQueries) {
-      tagSRVBINDER* binder = Ask(query, {page});
+      tagSRVBINDER* binder = OpenBinder(query, {page});
       EXPECT_EQ(result, 0) << query << ' ' << error;
       if (result != 0) continue;
       const Strings found = Read(pages[0]);
@@ -299,7 +300,7 @@ TEST_F(OptimizeTest, TellsHowFarItIsAndEndsWhenAsked) {
   EXPECT_FALSE(std::filesystem::exists("New.tav"));
   Commit(tav);
   EXPECT_EQ(Confirm(tav), "");
-  EXPECT_THAT(Texts(tav), testing::Contains("written meanwhile"));
+  EXPECT_THAT(GetTexts(tav), testing::Contains("written meanwhile"));
 }
 
 TEST_F(OptimizeTest, GivesTheCopyTheProtectionThatIsAskedFor) {

@@ -19,18 +19,18 @@ Renumbering::Renumbering(storage::CTransaction& source) {
 CTumbler Renumbering::Move(const CTumbler& position) const {
   if (position.Empty()) return position;
   const uint32_t before = records_.LowerBound(position);
-  return before == records_.GetCount() ? CTumbler::End() : CTumbler{before + 1};
+  return before == records_.GetCount() ? CTumbler::AfterAllRecords() : CTumbler{before + 1};
 }
 
 Set Renumbering::Move(const Set& set) const {
   Set moved;
   storage::SetWriter writer(moved);
   SetCursor members(set), records(records_);
-  storage::WalkTogether(members, records, storage::Skipped(), storage::Skipped(),
-                        [&](const SetCursor&, const SetCursor& record, uint32_t count) {
-                          const CTumbler place{record.Ordinal() + 1};
-                          writer.Append(storage::Place(place), count);
-                        });
+  storage::VisitBoth(members, records, storage::SkipMembers(), storage::SkipMembers(),
+                     [&](const SetCursor&, const SetCursor& record, uint32_t count) {
+                       const CTumbler place{record.Ordinal() + 1};
+                       writer.Append(storage::PackedPosition(place), count);
+                     });
   return moved;
 }
 

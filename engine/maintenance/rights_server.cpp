@@ -18,7 +18,7 @@ constexpr char kServer[] = "RMServe";
 constexpr char kDefaultLibrary[] = "grantsrv4.dll";
 
 [[maybe_unused]] const bool registered = [] {
-  storage::SetRightsServer(LoadRightsServer);
+  storage::SetRightsServerLoader(LoadRightsServer);
   return true;
 }();
 
@@ -34,17 +34,17 @@ CRightsManagerDll::~CRightsManagerDll() {
   permission_->RMPM_Terminate();
 }
 
-storage::RightsServer::Answer CRightsManagerDll::Ask(const Question& question) {
+storage::RightsServer::AccessGrant CRightsManagerDll::RequestAccess(const AccessRequest& question) {
   common::ByteReader identity(question.identity), asker(question.fields);
   tagTAVID infobase;
   for (uint32_t* word : {&infobase.serial, &infobase.second, &infobase.replicaLow, &infobase.replicaHigh})
-    *word = identity.U32();
+    *word = identity.ReadU32();
 
   tagRMOPENINFOA rights{};
   rights.size = sizeof rights;
-  rights.options.kind = asker.U32();
-  rights.options.session = reinterpret_cast<tagSRVSESSION*>(static_cast<uintptr_t>(asker.U64()));
-  rights.isContentSession = asker.U32();
+  rights.options.kind = asker.ReadU32();
+  rights.options.session = reinterpret_cast<tagSRVSESSION*>(static_cast<uintptr_t>(asker.ReadU64()));
+  rights.isContentSession = asker.ReadU32();
   rights.userPassPhrase = question.passPhrase.c_str();
 
   void* handle = nullptr;
@@ -53,7 +53,7 @@ storage::RightsServer::Answer CRightsManagerDll::Ask(const Question& question) {
     const char* text = permission_->RMPM_GetErrorA();
     throw CException(TAV_REFUSED, text ? text : "");
   }
-  Answer answer;
+  AccessGrant answer;
   answer.ticket = reinterpret_cast<uintptr_t>(handle);
   answer.privileges = rights.privileges;
   answer.secondPrivileges = rights.secondPrivileges;
@@ -62,7 +62,7 @@ storage::RightsServer::Answer CRightsManagerDll::Ask(const Question& question) {
   return answer;
 }
 
-void CRightsManagerDll::GiveBack(uintptr_t ticket) noexcept {
+void CRightsManagerDll::ReleaseTicket(uintptr_t ticket) noexcept {
   permission_->RMPM_RequestInfobaseClose(reinterpret_cast<void*>(ticket));
 }
 

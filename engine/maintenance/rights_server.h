@@ -15,8 +15,8 @@ class CRightsManagerDll final : public storage::RightsServer {
   CRightsManagerDll(const std::string& library, uint32_t locale);  // throws when it can't be started
   ~CRightsManagerDll() override;
 
-  Answer Ask(const Question& question) override;
-  void GiveBack(uintptr_t ticket) noexcept override;
+  AccessGrant RequestAccess(const AccessRequest& question) override;
+  void ReleaseTicket(uintptr_t ticket) noexcept override;
 
  private:
   common::CSharedLibrary library_;

@@ -22,7 +22,7 @@ class RightsServerTest : public ModelTest {
   void SetUp() override {
     ModelTest::SetUp();
     GetServices().queries = &retrieval::GetQueryService();
-    storage::SetRightsServer(LoadRightsServer);
+    storage::SetRightsServerLoader(LoadRightsServer);
     tagTAVCREATEOPTIONSA asked = CreateOptions();
     asked.encryption = 2;
     std::strcpy(asked.passPhrase, "Sesame");

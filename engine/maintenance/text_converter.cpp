@@ -21,8 +21,8 @@ TextConverter::~TextConverter() = default;
 void TextConverter::Convert(TextToConvert& text) const {
   const std::vector<uint8_t> plain =
       storage::UnpackText(static_cast<TextMode>(text.compression), std::move(text.bytes), oldSeed_);
-  text.bytes =
-      storage::PackText(static_cast<TextMode>(compression_), plain, storage::Literals::Coded, newSeed_);
+  text.bytes = storage::PackText(static_cast<TextMode>(compression_), plain,
+                                 storage::LiteralCoding::Compressed, newSeed_);
   text.compression = compression_;
 }
 

@@ -17,15 +17,15 @@ void TreeWriter::AppendEntry(common::Bytes entry) {
   if (entry.size() > storage::kMaxEntrySize) throw common::DamagedBytes();
   if (!leaf_) {
     leaf_ = target_.NewPage();
-    EditLeafPage::Init(leaf_.Edit()).Insert(0, entry);
+    EditLeafPage::Init(leaf_.WritableBytes()).Insert(0, entry);
     return;
   }
-  EditLeafPage leaf(leaf_.Edit());
+  EditLeafPage leaf(leaf_.WritableBytes());
   if (CompareKeys(tree_.elements, leaf.Span(leaf.Count() - 1), entry) >= 0) throw common::DamagedBytes();
   if (entry.size() + 2 <= leaf.Free()) return leaf.Insert(leaf.Count(), entry);
 
   PageHandle next = target_.NewPage();
-  EditLeafPage fresh = EditLeafPage::Init(next.Edit());
+  EditLeafPage fresh = EditLeafPage::Init(next.WritableBytes());
   fresh.Insert(0, entry);
   fresh.SetPreviousLeaf(leaf_.Number());
   leaf.SetNextLeaf(next.Number());
@@ -33,17 +33,17 @@ void TreeWriter::AppendEntry(common::Bytes entry) {
   leaf_ = std::move(next);
 }
 
-void TreeWriter::AddChild(size_t height, uint32_t before, common::Bytes separator, uint32_t child) {
+void TreeWriter::AddChild(size_t height, uint32_t previousChild, common::Bytes separator, uint32_t child) {
   if (height == nodes_.size()) {
     PageHandle root = target_.NewPage();
-    EditNodePage::Init(root.Edit(), before);
+    EditNodePage::Init(root.WritableBytes(), previousChild);
     nodes_.push_back(std::move(root));
   }
-  EditNodePage node(nodes_[height].Edit());
-  if (separator.size() + 8 <= node.Free()) return node.InsertBehind(node.Count() - 1, separator, child);
+  EditNodePage node(nodes_[height].WritableBytes());
+  if (separator.size() + 8 <= node.Free()) return node.InsertAfter(node.Count() - 1, separator, child);
 
   PageHandle next = target_.NewPage();
-  EditNodePage::Init(next.Edit(), child);
+  EditNodePage::Init(next.WritableBytes(), child);
   AddChild(height + 1, nodes_[height].Number(), separator, next.Number());
   nodes_[height] = std::move(next);
 }

@@ -23,7 +23,7 @@ class TreeWriter {
 
  private:
   void AppendEntry(common::Bytes entry);
-  void AddChild(size_t height, uint32_t before, common::Bytes separator, uint32_t child);
+  void AddChild(size_t height, uint32_t previousChild, common::Bytes separator, uint32_t child);
 
   storage::CTransaction& target_;
   const storage::BITEMDESCRIPTOR tree_;

@@ -7,26 +7,27 @@
 namespace engine {
 
 // Made before something asks for more: others are kept out no longer than it takes, unless it is kept.
-class AccessScope {
+class RestoreAccessScope {
  public:
-  explicit AccessScope(CInfobase& infobase)
-      : infobase_(infobase), before_(infobase.GetFileTransaction().GetAccess()) {}
-  ~AccessScope() {
-    if (isKept_ || infobase_.GetFileTransaction().GetAccess() == before_) return;
+  explicit RestoreAccessScope(CInfobase& infobase)
+      : infobase_(infobase), originalAccess_(infobase.GetFileTransaction().GetAccess()) {}
+  ~RestoreAccessScope() {
+    if (isKept_ || infobase_.GetFileTransaction().GetAccess() == originalAccess_) return;
     try {
-      if (before_ == storage::kOpenForReading) infobase_.CheckIsSaved();  // reading drops what was changed
-      infobase_.ChangeAccess(before_);
+      if (originalAccess_ == storage::kOpenForReading)
+        infobase_.CheckIsSaved();  // reading drops what was changed
+      infobase_.ChangeAccess(originalAccess_);
     } catch (const common::CException&) {  // then the file stays with us until the infobase is closed
     }
   }
-  AccessScope(const AccessScope&) = delete;
-  AccessScope& operator=(const AccessScope&) = delete;
+  RestoreAccessScope(const RestoreAccessScope&) = delete;
+  RestoreAccessScope& operator=(const RestoreAccessScope&) = delete;
 
-  void Keep() { isKept_ = true; }  // until the infobase is saved
+  void KeepAccess() { isKept_ = true; }  // until the infobase is saved
 
  private:
   CInfobase& infobase_;
-  const storage::TAV_OPENTYPE before_;
+  const storage::TAV_OPENTYPE originalAccess_;
   bool isKept_ = false;
 };
 

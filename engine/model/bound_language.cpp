@@ -3,12 +3,12 @@
 namespace engine {
 
 std::string BoundLanguage::ConvertStringToSortKey(std::string_view text) const {
-  const std::vector<uint8_t> key = module_.MakeKey(text);
+  const std::vector<uint8_t> key = module_.MakeSortKey(text);
   return {key.begin(), key.end()};
 }
 
 std::string BoundLanguage::ConvertSortKeyToString(std::string_view key) const {
-  return module_.MakeText({reinterpret_cast<const uint8_t*>(key.data()), key.size()});
+  return module_.MakeTextFromKey({reinterpret_cast<const uint8_t*>(key.data()), key.size()});
 }
 
 bool BoundLanguage::IsUpper(uint8_t character) const {

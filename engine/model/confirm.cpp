@@ -108,7 +108,7 @@ class AloneWithFile {
 class OthersSaves {
  public:
   explicit OthersSaves(storage::CPageFileView& view) : view_(view) {
-    for (storage::Patience patience; IsGoingOn() && patience.Wait();) view_.TestUserConnections();
+    for (storage::RetryTimer patience; IsGoingOn() && patience.WaitForRetry();) view_.TestUserConnections();
     view_.FlushCache(true);
     wasGoingOn_ = IsGoingOn();
     version_ = view_.GetVersion();
@@ -246,7 +246,7 @@ bool Confirmation::Claim(uint32_t page, uint8_t owner) {
 
 template <class Item>
 void Confirmation::ClaimTrees() {
-  const uint8_t owner = OwnerByte(kTreePage, Item::kKind.kind);
+  const uint8_t owner = MakeOwnerByte(kTreePage, Item::kKind.kind);
   for (const storage::BITEMDESCRIPTOR& tree : Item::kKind.trees) {
     storage::TreeChecker checker(file_);
     checker.CheckTree({file_, tree.root, tree.elements});
@@ -258,12 +258,13 @@ void Confirmation::ClaimTrees() {
 
 void Confirmation::TestStream(VHANDLE stream, VSTREAM_PARTITION partition) {
   const auto number = static_cast<uint32_t>(partition);
-  StoredThings& records = info_.records[number];
+  StorageUsage& records = info_.records[number];
   ++records.count;
   Try(Fault::kStream, [&] {
     for (auto block = storage::RecordBlock::First(file_, stream);; block = block.Next()) {
       const auto [page, slot] = block.Handle();
-      if (!Claim(page, OwnerByte(kRecordsPage, number)) || block.IsFreed()) return Fail(Fault::kPageOwner);
+      if (!Claim(page, MakeOwnerByte(kRecordsPage, number)) || block.IsFreed())
+        return Fail(Fault::kPageOwner);
       std::vector<bool>& taken = blocks_[page];
       if (taken.size() <= slot) taken.resize(slot + 1u);
       if (taken[slot]) return Fail(Fault::kPageOwner);
@@ -275,7 +276,7 @@ void Confirmation::TestStream(VHANDLE stream, VSTREAM_PARTITION partition) {
 }
 
 void Confirmation::TestContainer(const STAVID& id, VSTREAM_PARTITION partition, bool isRequired) {
-  const auto container = storage::Retrieve(file_, CBContainer::WithId(id));
+  const auto container = storage::Retrieve(file_, CBContainer::KeyForId(id));
   if (!container) return Require(!isRequired, Fault::kNoContainer);
   Require(container->partition == static_cast<uint32_t>(partition), Fault::kPartition);
   Require(!isRequired || !container->stream.IsNull(), Fault::kNoStream);
@@ -329,8 +330,9 @@ void Confirmation::CheckRecords() {
   using storage::CBRecord;
   CheckPair<CBRecord>(19, 43, "Record", 1, Fault::kRecordTrees, [this](const CBRecord& record) {
     CBRecord byId;
-    const auto found = storage::PhysicalRetrieve(file_, CBRecord::WithId(record.id), &byId);
-    Require(found != storage::EntryStatus::NotFound && !IsMarker(found) && byId.position == record.position,
+    const auto found = storage::PhysicalRetrieve(file_, CBRecord::KeyForId(record.id), &byId);
+    Require(found != storage::EntryStatus::NotFound && !IsDeletionMarker(found) &&
+                byId.position == record.position,
             Fault::kRecordTrees);
     Require(!record.text.IsNull(), Fault::kNoStream);
     if (info_.hasTextBytes)
@@ -411,7 +413,7 @@ void Confirmation::CheckFreePages() {
   if (const uint32_t lists = file_.GetAddress(storage::kFreeListsName))
     Require(Claim(lists, kUnusedPage), Fault::kPageOwner);
   std::array<uint8_t, kPageSize> bytes;
-  for (uint32_t page = view_.GetFileData().firstFree; page != 0;) {
+  for (uint32_t page = view_.GetFileData().firstFreePage; page != 0;) {
     if (page < storage::kFirstDataPage || page >= info_.owners.size()) return Fail(Fault::kFreePages);
     try {
       view_.ReadPage(page, bytes.data());
@@ -419,9 +421,9 @@ void Confirmation::CheckFreePages() {
       if (damage.GetCode() != TAV_FAILED) throw;
       return;
     }
-    if (storage::KindOfPage(bytes.data()) != kFreePage) return;
+    if (storage::GetPageKind(bytes.data()) != kFreePage) return;
     if (!Claim(page, kUnusedPage)) return Fail(Fault::kFreePages);
-    page = common::LoadLittle<uint32_t>(&bytes[8]);
+    page = common::LoadLittleEndian<uint32_t>(&bytes[8]);
   }
 }
 
@@ -431,10 +433,11 @@ void Confirmation::CheckPagesWithRoom() {
   const uint32_t lists = file_.GetAddress(storage::kFreeListsName);
   if (!hasUnreadablePages_ || lists == 0) return;
   const storage::PageHandle heads = file_.GetPage(lists, storage::Intent::kRead);
-  const size_t count = storage::kPartitionCount * (common::LoadLittle<uint32_t>(heads.Bytes() + 8) ? 16 : 1);
+  const size_t count =
+      storage::kPartitionCount * (common::LoadLittleEndian<uint32_t>(heads.Bytes() + 8) ? 16 : 1);
   std::vector<bool> seen(info_.owners.size());
   for (size_t list = 0; list < count; ++list) {
-    for (uint32_t page = common::LoadLittle<uint32_t>(heads.Bytes() + 12 + 4 * list); page != 0;) {
+    for (uint32_t page = common::LoadLittleEndian<uint32_t>(heads.Bytes() + 12 + 4 * list); page != 0;) {
       if (page >= seen.size() || seen[page]) return Fail(Fault::kFreePages);
       seen[page] = true;
       page = storage::RecordPage(file_.GetPage(page, storage::Intent::kRead).Bytes()).NextPage();
@@ -455,10 +458,10 @@ void Confirmation::MeasurePages() {
     const storage::PageHandle handle = file_.GetPage(page, storage::Intent::kRead);
     Try(Fault::kTree, [&] {
       if ((owner & kOwnerMask) == kRecordsPage) {
-        info_.records[owner >> 4].free += storage::RecordPage(handle.Bytes()).Room();
+        info_.records[owner >> 4].free += storage::RecordPage(handle.Bytes()).GetRoom();
       } else if (owner & kLeaf) {
         const storage::LeafPage leaf(handle.Bytes());
-        StoredThings& items = info_.items[owner >> 4];
+        StorageUsage& items = info_.items[owner >> 4];
         items.free += leaf.Free();
         items.bytes += kLeafRoom - 2 * leaf.Count() - leaf.Free();
       } else {
@@ -510,15 +513,15 @@ bool TryConfirm(CInfobase& infobase, Check check, Progress& progress) {
 
 }  // namespace
 
-void Confirm(CInfobase& infobase, Check check, TavProgressProc proc, void* user) {
+void Confirm(CInfobase& infobase, Check scope, TavProgressProc proc, void* user) {
   constexpr int kMostTries = 10;
   storage::CPageFileTransaction& file = infobase.GetFileTransaction();
   if (&infobase.GetWorkingTransaction() != &file || file.GetAccess() > storage::kOpenWithoutItemLocks)
     CException::Throw(TAV_FAILED, msg::kMustBeSavedFirst);
   const AloneWithFile alone(file);
-  const CallbackScope unchanged(infobase, Callbacks::kReading);
+  const CallbackScope unchanged(infobase, AllowedCalls::kReading);
   Progress progress(proc, user);
-  for (int tries = 0; !TryConfirm(infobase, check, progress); ++tries)
+  for (int tries = 0; !TryConfirm(infobase, scope, progress); ++tries)
     if (tries == kMostTries) CException::Throw(TAV_FAILED, msg::kOthersKeptSaving, {infobase.GetPath()});
 }
 

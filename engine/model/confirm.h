@@ -11,6 +11,6 @@ enum class Check { kPages, kEverything };
 // first fault throws msg::kConfirmFoundErrors; with the option "ConfirmReport" the whole file is looked
 // through first. Report lines reach `progress` with the percentage 0xFFFFFFFF. Throws msg::kMustBeSavedFirst
 // when there are unsaved changes.
-void Confirm(CInfobase& infobase, Check check, TavProgressProc progress, void* user);
+void Confirm(CInfobase& infobase, Check scope, TavProgressProc progress, void* user);
 
 }  // namespace engine

@@ -77,7 +77,7 @@ class Report {
     send_(line);
   }
   void Dashes() { send_(std::string(52, '-')); }
-  void Row(const char* name, const StoredThings& things, uint64_t pages);
+  void Row(const char* name, const StorageUsage& things, uint64_t pages);
   static double Quotient(double value, double by) { return by == 0 ? 0 : value / by; }
   static uint64_t Bytes(uint64_t pages) { return pages * storage::kPageSize; }
 
@@ -124,7 +124,7 @@ void Report::Details() {
   send_("");
 }
 
-void Report::Row(const char* name, const StoredThings& things, uint64_t pages) {
+void Report::Row(const char* name, const StorageUsage& things, uint64_t pages) {
   if (things.count == 0) return;
   const uint64_t used = things.bytes + things.free;
   const auto count = static_cast<double>(things.count);

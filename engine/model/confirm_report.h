@@ -18,11 +18,11 @@ enum PageOwner : uint8_t {
   kOwnerMask = 3,
   kLeaf = 8,  // of a tree
 };
-constexpr uint8_t OwnerByte(PageOwner owner, uint32_t kind) {
-  return static_cast<uint8_t>(kind << 4 | owner);
+constexpr uint8_t MakeOwnerByte(PageOwner owner, uint32_t itemKind) {
+  return static_cast<uint8_t>(itemKind << 4 | owner);
 }
 
-struct StoredThings {
+struct StorageUsage {
   uint64_t count = 0;
   uint64_t bytes = 0;
   uint64_t free = 0;  // bytes in their pages
@@ -30,8 +30,8 @@ struct StoredThings {
 
 struct ConfirmInfo {
   std::vector<uint8_t> owners;           // of each page
-  std::array<StoredThings, 16> items;    // by their kind
-  std::array<StoredThings, 16> records;  // by their partition
+  std::array<StorageUsage, 16> items;    // by their kind
+  std::array<StorageUsage, 16> records;  // by their partition
   uint64_t headingBytes = 0;             // of the words that stand for headings
   uint64_t textBytes = 0;                // of all record texts, expanded
   bool isShadow = false;

@@ -121,16 +121,16 @@ TEST_F(ConfirmTest, IsNotMisledByWhatOthersSave) {
     return saves;
   };
   platform::TestProcess other({open, edit});
-  ASSERT_EQ(other.Do(0), 0);  // nobody gets in during a check
+  ASSERT_EQ(other.RunStep(0), 0);  // nobody gets in during a check
   tav = Open("Law.tav");
-  other.Begin(1);
+  other.StartStep(1);
   int checks = 0, corrupt = 0;
   for (; steady_clock::now() < end; ++checks) {
     corrupt += RecordsTest::Confirm(tav).find("corrupt") != std::string::npos;
     std::this_thread::sleep_for(std::chrono::milliseconds(3));  // else nobody gets to edit
   }
   EXPECT_EQ(corrupt, 0) << "of " << checks;
-  EXPECT_GE(other.Finish(), 10);
+  EXPECT_GE(other.WaitForResult(), 10);
   EXPECT_EQ(RecordsTest::Confirm(tav), "");
 }
 
@@ -147,7 +147,7 @@ TEST_F(ConfirmTest, PassesOverTornPagesThatHoldNothing) {
   };
   const auto addPage = [](CTransaction& file) {
     storage::PageHandle page = file.NewPage();
-    common::StoreLittle<uint16_t>(page.Edit(), 50);
+    common::StoreLittleEndian<uint16_t>(page.WritableBytes(), 50);
     return page.Number();
   };
   const auto findPage = [this](auto&& isWanted) {
@@ -164,7 +164,7 @@ TEST_F(ConfirmTest, PassesOverTornPagesThatHoldNothing) {
   tav->infobase->PrepareExclusiveOperation();
   file.DeletePage(file.GetPage(middle, storage::Intent::kWrite));
   Commit(tav);
-  const uint32_t free = tav->infobase->GetView().GetFileData().firstFree;
+  const uint32_t free = tav->infobase->GetView().GetFileData().firstFreePage;
   ASSERT_EQ(free, middle);
   tear(free);
   for (const bool fast : {true, false}) {
@@ -177,7 +177,7 @@ TEST_F(ConfirmTest, PassesOverTornPagesThatHoldNothing) {
 
   // One with room for more records must be there for them.
   const uint32_t roomy = findPage([](const storage::PageHandle& page) {
-    const uint16_t kind = storage::KindOfPage(page.Bytes());
+    const uint16_t kind = storage::GetPageKind(page.Bytes());
     return kind >= storage::kFirstRecordPage && kind < storage::kFirstRecordPage + storage::kPartitionCount &&
            storage::RecordPage(page.Bytes()).NextPage() != storage::kOnNoList;
   });
@@ -201,7 +201,7 @@ TEST_F(ConfirmTest, FindsWhatDoesNotFit) {
   const std::pair<const char*, Damage> cases[] = {
       {"a record that its ID does not find",
        [](CTransaction& file, CBRecord one, CBRecord) {
-         storage::PhysicalRemove(file, one, storage::Trees::kFirst, storage::Replaced::kKeep);
+         storage::PhysicalRemove(file, one, storage::Trees::kFirst, storage::OldRecords::kKeep);
        }},
       {"a record without a text",
        [](CTransaction& file, CBRecord one, CBRecord) {
@@ -216,31 +216,31 @@ TEST_F(ConfirmTest, FindsWhatDoesNotFit) {
       {"a text that begins in the middle of another",
        [](CTransaction& file, CBRecord one, CBRecord) {
          one.text.slot = 7;
-         storage::Store(file, one, storage::Trees::kSecond, storage::Replaced::kKeep);
+         storage::Store(file, one, storage::Trees::kSecond, storage::OldRecords::kKeep);
        }},
       {"a text in a page of a tree",
        [](CTransaction& file, CBRecord one, CBRecord) {
          one.text.page = file.GetAddress(1);
-         storage::Store(file, one, storage::Trees::kSecond, storage::Replaced::kKeep);
+         storage::Store(file, one, storage::Trees::kSecond, storage::OldRecords::kKeep);
        }},
       {"a heading that ends before it begins",
        [](CTransaction& file, CBRecord one, CBRecord) {
-         CBHeading heading = *storage::Retrieve(file, CBHeading::At(one.position));
+         CBHeading heading = *storage::Retrieve(file, CBHeading::KeyForPosition(one.position));
          heading.end = one.position;
          storage::Store(file, heading, storage::Trees::kFirst);
        }},
       {"a heading that its level does not know",
        [](CTransaction& file, CBRecord one, CBRecord) {
-         storage::PhysicalRemove(file, *storage::Retrieve(file, CBHeading::At(one.position)),
+         storage::PhysicalRemove(file, *storage::Retrieve(file, CBHeading::KeyForPosition(one.position)),
                                  storage::Trees::kSecond);
        }},
       {"a level without a format",
        [](CTransaction& file, CBRecord one, CBRecord) {
-         storage::PhysicalRemove(file, *storage::Retrieve(file, storage::CBContainer::WithId(one.level)));
+         storage::PhysicalRemove(file, *storage::Retrieve(file, storage::CBContainer::KeyForId(one.level)));
        }},
       {"a value without records",
        [](CTransaction& file, CBRecord one, CBRecord) {
-         storage::CBLongTerm term = storage::CBLongTerm::Of(one.id, 5).item;
+         storage::CBLongTerm term = storage::CBLongTerm::KeyForTerm(one.id, 5).item;
          term.count = 1;
          storage::Store(file, term);
        }},
@@ -256,7 +256,7 @@ TEST_F(ConfirmTest, FindsWhatDoesNotFit) {
     ASSERT_EQ(result, 0) << error;
     {
       CInfobase& infobase = *tav->infobase;
-      const CBRecord one = RecordGet(infobase, first), two = RecordGet(infobase, second);
+      const CBRecord one = GetRecord(infobase, first), two = GetRecord(infobase, second);
       damage(infobase.GetFileTransaction(), one, two);
     }
     Commit(tav);

@@ -9,13 +9,13 @@ using storage::CBContainer;
 
 void RemoveContainer(CInfobase& infobase, const STAVID& id) {
   storage::CTransaction& work = infobase.GetWorkingTransaction();
-  if (const auto container = storage::Retrieve(work, CBContainer::WithId(id)))
+  if (const auto container = storage::Retrieve(work, CBContainer::KeyForId(id)))
     storage::Remove(work, *container);
 }
 
-void TakeOverContainer(CInfobase& infobase, const STAVID& id) {
+void CopyContainerFromMaster(CInfobase& infobase, const STAVID& id) {
   storage::CTransaction& work = infobase.GetWorkingTransaction();
-  auto container = storage::Retrieve(work, CBContainer::WithId(id));
+  auto container = storage::Retrieve(work, CBContainer::KeyForId(id));
   if (!container || container->source == &work || container->source == &infobase.GetFileTransaction()) return;
   const auto partition = static_cast<storage::VSTREAM_PARTITION>(container->partition);
   container->stream =

@@ -9,6 +9,6 @@ namespace engine {
 void RemoveContainer(CInfobase& infobase, const STAVID& id);
 
 // A shadow gets a copy of its own of what it has seen in its master so far.
-void TakeOverContainer(CInfobase& infobase, const STAVID& id);
+void CopyContainerFromMaster(CInfobase& infobase, const STAVID& id);
 
 }  // namespace engine

@@ -39,7 +39,8 @@ std::vector<HeadingText> SplitPath(CInfobase& infobase, std::string_view path) {
     const size_t end = std::min(path.find(kSeparator, at), path.size());
     std::string component(path.substr(at, end - at));
     LanguageInfo::TranslateWildcardsToTokens(component);
-    components.push_back(infobase.GetLanguageInfo().SpellPhrase(NormalizeHeading(infobase, component)));
+    components.push_back(
+        infobase.GetLanguageInfo().GetPhraseSpellings(NormalizeHeading(infobase, component)));
     at = end + 1;
   }
   return components;
@@ -50,25 +51,25 @@ std::vector<HeadingText> SplitPath(CInfobase& infobase, std::string_view path) {
 template <class Visit>
 void ForEachChild(CInfobase& infobase, const CTumbler& parent, Visit&& visit) {
   Headings& headings = infobase.Get<Headings>();
-  CTumbler limit = CTumbler::End();
+  CTumbler limit = CTumbler::AfterAllRecords();
   CInfoItemIterator<CBHeading> heading(infobase.GetWorkingTransaction());
   if (parent.Empty()) {
     heading.ToFirst();
   } else {
-    if (!heading.SkipTo(CBHeading::At(parent))) return;
+    if (!heading.SkipTo(CBHeading::KeyForPosition(parent))) return;
     limit = headings.GetRangeEnd(*heading);
     heading.Next();
   }
   while (heading && heading->position < limit) {
     const CTumbler end = headings.GetRangeEnd(*heading);
     if (!visit(*heading, end)) return;
-    heading.SkipTo(CBHeading::At(end));
+    heading.SkipTo(CBHeading::KeyForPosition(end));
   }
 }
 
 bool IsIndexBehind(CTransaction& top) {
   for (CTransaction* layer = &top; layer; layer = layer->GetMaster()) {
-    storage::LocalSets& sets = storage::SetsOf(*layer);
+    storage::LocalSets& sets = storage::GetLocalSets(*layer);
     if (!sets.Get(storage::LocalSet::kToIndex)->Empty() || !sets.Get(storage::LocalSet::kToUnindex)->Empty())
       return true;
   }
@@ -92,7 +93,7 @@ Set FindIndexed(CInfobase& infobase, const STAVID& level, const HeadingText& tex
 
 Set LoadLevelSet(CInfobase& infobase, const STAVID& level, const STAVID& container) {
   CTransaction& work = infobase.GetWorkingTransaction();
-  const auto key = storage::CBContainer::WithId(container);
+  const auto key = storage::CBContainer::KeyForId(container);
   if (!storage::Exists(work, key)) ThrowNoLevel(level);
   return storage::MergeSet(work, key);
 }
@@ -100,7 +101,7 @@ Set LoadLevelSet(CInfobase& infobase, const STAVID& level, const STAVID& contain
 Set CollectLevelSet(CInfobase& infobase, const STAVID& level) {
   Set set;
   CInfoItemIterator<CBHeading> heading(infobase.GetWorkingTransaction(), 1);
-  for (heading.SkipTo(CBHeading::OfLevel(level, {})); heading && heading->level == level; heading.Next())
+  for (heading.SkipTo(CBHeading::KeyForLevel(level, {})); heading && heading->level == level; heading.Next())
     set.Add(heading->position);
   return set;
 }
@@ -167,7 +168,8 @@ class PathSearch {
       headings = storage::Union(headings, FindIndexed(infobase_, level.id, text));
     if (headings.GetCount() > kFew) return false;
     for (storage::SetCursor at(headings); !at.AtEnd(); at.Next()) {
-      const auto heading = storage::Retrieve(infobase_.GetWorkingTransaction(), CBHeading::At(at.Position()));
+      const auto heading =
+          storage::Retrieve(infobase_.GetWorkingTransaction(), CBHeading::KeyForPosition(at.Position()));
       if (heading && infobase_.Get<Headings>().GetParent(*heading) == parent &&
           !visit(*heading, heading->end))
         break;
@@ -184,7 +186,7 @@ class PathSearch {
 
 }  // namespace
 
-STAVID GetPathID(CInfobase& infobase, std::string_view path) {
+STAVID FindHeadingId(CInfobase& infobase, std::string_view path) {
   const std::vector<HeadingText> components = SplitPath(infobase, path);
   if (components.size() == 1 && components[0][0].empty()) return {};
   std::vector<HeadingText> asWritten = components;
@@ -198,7 +200,7 @@ STAVID GetPathID(CInfobase& infobase, std::string_view path) {
     missing = search.GetMissing();
     if (asWritten == components) break;
   }
-  ThrowMissing(msg::kRecordWord, missing);
+  ThrowNotFound(msg::kRecordWord, missing);
 }
 
 // ---- Sets.
@@ -232,17 +234,17 @@ Set FindIndexed(CInfobase& infobase, const STAVID& level, const HeadingText& tex
   CTransaction& work = infobase.GetWorkingTransaction();
   std::vector<Set> sets;
   const auto take = [&](std::string_view key) {
-    sets.push_back(storage::MergeSet(work, CBTextTerm::Of(level, key), {}));
+    sets.push_back(storage::MergeSet(work, CBTextTerm::KeyForTerm(level, key), {}));
   };
   for (const std::string& spelling : text) {
     if (!LanguageInfo::HasWildcardTokens(spelling)) {
-      const std::vector<uint8_t> key = language.MakeKey(spelling);
+      const std::vector<uint8_t> key = language.MakeSortKey(spelling);
       take({reinterpret_cast<const char*>(key.data()), key.size()});
       continue;
     }
     const MatchPattern pattern = language.CreateMatchPattern(spelling, false, false);
     CInfoItemIterator<CBTextTerm> term(work);
-    term.SkipTo(CBTextTerm::Of(level, pattern.lowKey));
+    term.SkipTo(CBTextTerm::KeyForTerm(level, pattern.minKey));
     for (int comparison = 0; term && term->field == level && comparison <= 0; term.Next()) {
       const common::Bytes key(reinterpret_cast<const uint8_t*>(term->word.data()), term->word.size());
       if (language.StrMatch(key, pattern, &comparison)) take(term->word);
@@ -283,8 +285,8 @@ Set GetHeadingSet(CInfobase& infobase, const STAVID& level, std::string_view pat
     if (!isFirst) {
       storage::CRangeSet ranges;
       for (storage::SetCursor heading(found); !heading.AtEnd(); heading.Next())
-        ranges.Append(heading.Position(), infobase.Get<Headings>().GetLevelRange(heading.Position()));
-      among = storage::Within(among, ranges);
+        ranges.Append(heading.Position(), infobase.Get<Headings>().GetRangeEndAt(heading.Position()));
+      among = storage::Intersect(among, ranges);
     }
     found = FindHeadings(infobase, at, among, components[i]);
     isFirst = false;
@@ -293,30 +295,30 @@ Set GetHeadingSet(CInfobase& infobase, const STAVID& level, std::string_view pat
   return found;
 }
 
-Set CreateChildSet(CInfobase& infobase, const CTumbler& parent, Below below, const Set* within) {
+Set CreateChildSet(CInfobase& infobase, const CTumbler& parent, ChildDepth depth, const Set* filter) {
   Set set;
   const auto add = [&](const CBHeading& heading, const CTumbler& end) {
-    const uint32_t next = within ? within->LowerBound(heading.position) : 0;
-    if (within && next == within->GetCount()) return false;
-    if (!within || within->At(next) < end) set.Add(heading.position);
+    const uint32_t next = filter ? filter->LowerBound(heading.position) : 0;
+    if (filter && next == filter->GetCount()) return false;
+    if (!filter || filter->At(next) < end) set.Add(heading.position);
     return true;
   };
-  if (below == Below::kChildren) {
+  if (depth == ChildDepth::kChildren) {
     ForEachChild(infobase, parent, add);
     return set;
   }
   Headings& headings = infobase.Get<Headings>();
   CInfoItemIterator<CBHeading> heading(infobase.GetWorkingTransaction());
-  CTumbler limit = CTumbler::End();
+  CTumbler limit = CTumbler::AfterAllRecords();
   if (parent.Empty()) {
     heading.ToFirst();
   } else {
-    if (!heading.SkipTo(CBHeading::At(parent))) return set;
+    if (!heading.SkipTo(CBHeading::KeyForPosition(parent))) return set;
     limit = headings.GetRangeEnd(*heading);
     heading.Next();
   }
   for (; heading && heading->position < limit; heading.Next())
-    if (!add(*heading, within ? headings.GetRangeEnd(*heading) : limit)) break;
+    if (!add(*heading, filter ? headings.GetRangeEnd(*heading) : limit)) break;
   return set;
 }
 

@@ -16,7 +16,7 @@ std::string NormalizeHeading(CInfobase& infobase, std::string_view text);  // at
 std::string GetNormalizedHeading(CInfobase& infobase, const storage::CTumbler& position);
 
 // The heading that a path names: the zero ID for an empty one. Throws TAV_NOT_FOUND when there is none.
-STAVID GetPathID(CInfobase& infobase, std::string_view path);
+STAVID FindHeadingId(CInfobase& infobase, std::string_view path);
 
 // Whether the index has the headings' texts as they are now.
 bool HasIndexedHeadings(CInfobase& infobase);
@@ -29,10 +29,10 @@ storage::Set CreateHeadingSet(CInfobase& infobase, const STAVID& level);
 storage::Set GetHeadingSet(CInfobase& infobase, const STAVID& level, std::string_view path,
                            STAVID* lastLevel = nullptr);
 
-enum class Below { kChildren, kAll };
+enum class ChildDepth { kChildren, kAll };
 // What stands under the heading at a position, or under none when that is empty. `within`: only what has one
 // of these records in its range.
-storage::Set CreateChildSet(CInfobase& infobase, const storage::CTumbler& parent, Below below,
-                            const storage::Set* within = nullptr);
+storage::Set CreateChildSet(CInfobase& infobase, const storage::CTumbler& parent, ChildDepth depth,
+                            const storage::Set* filter = nullptr);
 
 }  // namespace engine

@@ -41,7 +41,7 @@ class ContentsTest : public RecordsTest {
     result = Srv_Iterate(tav, kind, scope, path, start, before, forward, take, &names, &version, error);
     return names;
   }
-  STAVID Find(const std::string& path) { return GetPathID(*tav->infobase, path); }
+  STAVID Find(const std::string& path) { return FindHeadingId(*tav->infobase, path); }
 
   tagSRVTAV* tav = nullptr;
   STAVID chapter{}, section{}, last{};

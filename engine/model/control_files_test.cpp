@@ -121,9 +121,9 @@ TEST_F(ControlFilesTest, FilesLieElsewhereOnlyWhereThatIsAllowed) {
                                  const DeathInSave death;
                                  return Srv_Commit(tav, nullptr, nullptr, &version, error);
                                }});
-  EXPECT_EQ(other.Do(kEdit), 0);
+  EXPECT_EQ(other.RunStep(kEdit), 0);
   EXPECT_TRUE(std::filesystem::exists("home/Law.LCK"));
-  EXPECT_THROW(other.Do(kSave), std::runtime_error);
+  EXPECT_THROW(other.RunStep(kSave), std::runtime_error);
   other.Kill();  // returns when it is gone
   EXPECT_TRUE(std::filesystem::exists("home/Law.000"));
 
@@ -163,7 +163,7 @@ TEST_F(ControlFilesTest, AForgedLockFileNamesNoFileOutsideEither) {
     std::vector<std::string> names;
   } created;
   storage::CALockFileScope scope(tav->infobase->GetFileTransaction());
-  scope.Lock(storage::CBLockMisc::Of("name"));
+  scope.Lock(storage::CBLockMisc::MakeLock("name"));
   scope.Commit();
   EXPECT_THAT(created.names, testing::UnorderedElementsAre("Law.000", "Law.U00"));
 }
@@ -184,11 +184,11 @@ TEST_F(ControlFilesTest, OfAnEncryptedInfobaseOnlyItsWritersSeeThem) {
     std::filesystem::permissions(kName, std::filesystem::perms(0664));
     platform::TestProcess other({[&] {
       tagSRVTAV* tav = Open(kName, 2, asked.passPhrase);
-      return ChangeEntry(tav, &version, error, [](CInfobase& infobase) {
+      return RunForChanging(tav, &version, error, [](CInfobase& infobase) {
         infobase.GetFileTransaction().LogItemLocks({{22, 1, {1, 2, 3}}});
       });
     }});
-    EXPECT_EQ(other.Do(0), 0);
+    EXPECT_EQ(other.RunStep(0), 0);
     for (const char* name : {"sent/Law.LCK", "sent/Law.000"}) {
       EXPECT_EQ(modeOf(name), encryption ? 0660u : 0664u) << name;
       std::filesystem::copy(name, std::string(name) + ".kept");

@@ -101,7 +101,7 @@ TEST_F(CopiedFolder, HasItsOwnBook) {
     const std::string original = ReadFile("2026/notes.sdw");
     tagSRVTAV* tav = Open(notes, 2);
     ASSERT_EQ(result, 0) << error;
-    EXPECT_THAT(Texts(tav), ElementsAre(text));
+    EXPECT_THAT(GetTexts(tav), ElementsAre(text));
     EXPECT_THAT(FindMaster(tav), HasSubstr(*text == '2' ? "2026/law.tav" : "2027/law.tav"));
 
     Rewrite(tav, id, "mine");
@@ -135,7 +135,7 @@ TEST_F(CopiedFolder, AsksForThePassPhraseOfItsOwnBook) {
   Open("2027/law.tav", 1, "new");
   tagSRVTAV* notes = Open("2027/notes.sdw", 1, "secret");
   ASSERT_EQ(result, 0) << error;
-  EXPECT_THAT(Texts(notes), ElementsAre("higher"));
+  EXPECT_THAT(GetTexts(notes), ElementsAre("higher"));
 }
 
 }  // namespace

@@ -25,7 +25,7 @@ class ChangeScope {
     if (isDone_) return;
     working_.reset();
     file_.reset();
-    infobase_.Forget(Change::kRolledBack);
+    infobase_.ClearCaches(Change::kRolledBack);
   }
   void Commit() {
     if (working_) working_->Commit();
@@ -41,7 +41,7 @@ class ChangeScope {
 
 // Who is refused keeps nobody else out afterwards.
 int32_t RunChange(EntryKind kind, CInfobase& infobase, const std::function<int32_t(CInfobase&)>& work) {
-  AccessScope access(infobase);
+  RestoreAccessScope access(infobase);
   try {
     if (kind == EntryKind::kExclusive)
       infobase.PrepareExclusiveOperation();
@@ -52,10 +52,11 @@ int32_t RunChange(EntryKind kind, CInfobase& infobase, const std::function<int32
     if (result != TAV_OK) return result;
     changes.Commit();
   } catch (const CException& failure) {
-    if (failure.GetCode() == TAV_CHANGED && kind == EntryKind::kChange) access.Keep();  // it begins again
+    if (failure.GetCode() == TAV_CHANGED && kind == EntryKind::kChange)
+      access.KeepAccess();  // it begins again
     throw;
   }
-  access.Keep();
+  access.KeepAccess();
   return TAV_OK;
 }
 
@@ -74,7 +75,7 @@ void CheckEdition(const CInfobase& infobase) {
   for (storage::CTransaction* layer = &infobase.GetFileTransaction(); layer; layer = layer->GetMaster()) {
     auto& view = static_cast<storage::CPageFileTransaction*>(layer)->GetView();
     if (view.GetAccess() != storage::kOpenForReading) continue;
-    view.ForgetOldContent();
+    view.DropStaleContent();
     view.FlushCache(false);
     if (view.GetVersion() == layer->GetVersion()) continue;
     view.NotifyStampDate();
@@ -164,7 +165,7 @@ int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* e
           return RunConnected(run, [&] { return kept.use_count() != 1 && infobase->Reconnect(); });
         } catch (const CException& failure) {
           if (kept.use_count() != 1) {
-            if (failure.GetCode() == TAV_FAILED) infobase->CheckMasters();
+            if (failure.GetCode() == TAV_FAILED) infobase->CheckMastersNotReplaced();
             throw;
           }
           throw CException(TAV_FAILED, failure.GetText());  // a callback has closed it: it can't begin again
@@ -177,13 +178,13 @@ int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* e
       });
 }
 
-int32_t RunSessionEntry(char* error, int restarts, const std::function<int32_t()>& work) {
+int32_t RunSessionEntry(char* error, int maxRestarts, const std::function<int32_t()>& work) {
   const auto reconnect = [] {
     storage::CPageFileView::ReconnectAll();
     return true;
   };
-  const auto run = [&] { return restarts > 0 ? RunConnected(work, reconnect) : work(); };
-  return RunFrame(error, run, [&restarts] { return restarts-- > 0; });
+  const auto run = [&] { return maxRestarts > 0 ? RunConnected(work, reconnect) : work(); };
+  return RunFrame(error, run, [&maxRestarts] { return maxRestarts-- > 0; });
 }
 
 }  // namespace engine

@@ -33,10 +33,10 @@ uint32_t GetChangeVersion(const CInfobase& infobase);
 
 int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* error,
                  const std::function<int32_t(CInfobase&)>& work);
-int32_t RunSessionEntry(char* error, int restarts, const std::function<int32_t()>& work);
+int32_t RunSessionEntry(char* error, int maxRestarts, const std::function<int32_t()>& work);
 
 template <class Work, class... Arguments>
-int32_t ResultOf(Work& work, Arguments&... arguments) {
+int32_t CallWork(Work& work, Arguments&... arguments) {
   if constexpr (std::is_void_v<std::invoke_result_t<Work&, Arguments&...>>) {
     work(arguments...);
     return TAV_OK;
@@ -47,39 +47,39 @@ int32_t ResultOf(Work& work, Arguments&... arguments) {
 
 // Null handles are refused with msg::kInvalidData. `version` may be null.
 template <class Work>
-int32_t ReadEntry(CInfobase* infobase, uint32_t* version, char* error, Work&& work) {
-  auto run = [&work](CInfobase& open) { return ResultOf(work, open); };
+int32_t RunForReading(CInfobase* infobase, uint32_t* version, char* error, Work&& work) {
+  auto run = [&work](CInfobase& open) { return CallWork(work, open); };
   return RunEntry(EntryKind::kRead, infobase, version, error, std::ref(run));
 }
 template <class Work>
-int32_t ChangeEntry(CInfobase* infobase, uint32_t* version, char* error, Work&& work) {
-  auto run = [&work](CInfobase& open) { return ResultOf(work, open); };
+int32_t RunForChanging(CInfobase* infobase, uint32_t* version, char* error, Work&& work) {
+  auto run = [&work](CInfobase& open) { return CallWork(work, open); };
   return RunEntry(EntryKind::kChange, infobase, version, error, std::ref(run));
 }
 template <class Work>
-int32_t ExclusiveEntry(CInfobase* infobase, uint32_t* version, char* error, Work&& work) {
-  auto run = [&work](CInfobase& open) { return ResultOf(work, open); };
+int32_t RunExclusively(CInfobase* infobase, uint32_t* version, char* error, Work&& work) {
+  auto run = [&work](CInfobase& open) { return CallWork(work, open); };
   return RunEntry(EntryKind::kExclusive, infobase, version, error, std::ref(run));
 }
 
 template <class Work>
-int32_t ReadEntry(tagSRVTAV* tav, uint32_t* version, char* error, Work&& work) {
-  return ReadEntry(tav ? tav->infobase.get() : nullptr, version, error, work);
+int32_t RunForReading(tagSRVTAV* tav, uint32_t* version, char* error, Work&& work) {
+  return RunForReading(tav ? tav->infobase.get() : nullptr, version, error, work);
 }
 template <class Work>
-int32_t ChangeEntry(tagSRVTAV* tav, uint32_t* version, char* error, Work&& work) {
-  return ChangeEntry(tav ? tav->infobase.get() : nullptr, version, error, work);
+int32_t RunForChanging(tagSRVTAV* tav, uint32_t* version, char* error, Work&& work) {
+  return RunForChanging(tav ? tav->infobase.get() : nullptr, version, error, work);
 }
 template <class Work>
-int32_t ExclusiveEntry(tagSRVTAV* tav, uint32_t* version, char* error, Work&& work) {
-  return ExclusiveEntry(tav ? tav->infobase.get() : nullptr, version, error, work);
+int32_t RunExclusively(tagSRVTAV* tav, uint32_t* version, char* error, Work&& work) {
+  return RunExclusively(tav ? tav->infobase.get() : nullptr, version, error, work);
 }
 
 // For what belongs to no open infobase. `restarts`: how often TAV_CHANGED may begin it again.
 template <class Work>
-int32_t SessionEntry(char* error, Work&& work, int restarts = 0) {
-  auto run = [&work] { return ResultOf(work); };
-  return RunSessionEntry(error, restarts, std::ref(run));
+int32_t RunInSession(char* error, Work&& work, int maxRestarts = 0) {
+  auto run = [&work] { return CallWork(work); };
+  return RunSessionEntry(error, maxRestarts, std::ref(run));
 }
 
 }  // namespace engine

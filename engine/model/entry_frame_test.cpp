@@ -26,10 +26,10 @@ class EntryFrameTest : public ModelTest {
   }
   std::optional<uint32_t> ReadValue(const char* name) {
     std::optional<uint32_t> value;
-    EXPECT_EQ(ReadEntry(tav, nullptr, error,
-                        [&](CInfobase& infobase) {
-                          value = storage::RegistryLongRetrieve(infobase.GetWorkingTransaction(), name);
-                        }),
+    EXPECT_EQ(RunForReading(tav, nullptr, error,
+                            [&](CInfobase& infobase) {
+                              value = storage::RegistryLongRetrieve(infobase.GetWorkingTransaction(), name);
+                            }),
               0)
         << error;
     return value;
@@ -43,7 +43,7 @@ TEST_F(EntryFrameTest, BeginsAgainWhenOthersHaveSaved) {
     if (++runs == 1) ThrowOutOfDate();
     return 5;
   };
-  EXPECT_EQ(ReadEntry(tav, &version, error, once), 5);
+  EXPECT_EQ(RunForReading(tav, &version, error, once), 5);
   EXPECT_EQ(runs, 2);
   EXPECT_STREQ(error, "");
 
@@ -52,7 +52,7 @@ TEST_F(EntryFrameTest, BeginsAgainWhenOthersHaveSaved) {
     ++runs;
     ThrowOutOfDate();
   };
-  EXPECT_EQ(ReadEntry(tav, &version, error, always), 7);
+  EXPECT_EQ(RunForReading(tav, &version, error, always), 7);
   EXPECT_EQ(runs, kMaxRestarts + 1);
   EXPECT_STREQ(error, "Others have saved.");
 
@@ -61,19 +61,19 @@ TEST_F(EntryFrameTest, BeginsAgainWhenOthersHaveSaved) {
   runs = 0;
   const auto nested = [&](CInfobase&) {
     ++outerRuns;
-    return ReadEntry(tav, &version, error, once);
+    return RunForReading(tav, &version, error, once);
   };
-  EXPECT_EQ(ReadEntry(tav, &version, error, nested), 5);
+  EXPECT_EQ(RunForReading(tav, &version, error, nested), 5);
   EXPECT_EQ(outerRuns, 1);
   EXPECT_EQ(runs, 2);
 }
 
 TEST_F(EntryFrameTest, ReportsDamageThoughTheFileIsAnotherOneEachTime) {
   std::filesystem::copy("Law.tav", "0");
-  ASSERT_EQ(ChangeEntry(tav, &version, error,
-                        [](CInfobase& infobase) {
-                          storage::RegistryLongSave(infobase.GetWorkingTransaction(), "value", 1);
-                        }),
+  ASSERT_EQ(RunForChanging(tav, &version, error,
+                           [](CInfobase& infobase) {
+                             storage::RegistryLongSave(infobase.GetWorkingTransaction(), "value", 1);
+                           }),
             0);
   Commit(tav);
   std::filesystem::copy("Law.tav", "1");
@@ -83,14 +83,14 @@ TEST_F(EntryFrameTest, ReportsDamageThoughTheFileIsAnotherOneEachTime) {
                           std::filesystem::copy_options::overwrite_existing);
     throw common::DamagedBytes();
   };
-  EXPECT_EQ(ReadEntry(tav, &version, error, findDamage), 1);
+  EXPECT_EQ(RunForReading(tav, &version, error, findDamage), 1);
   EXPECT_THAT(error, StartsWith("A file corruption was detected"));
   EXPECT_EQ(runs, 2);
 }
 
 TEST_F(EntryFrameTest, UndoesWhatAFailedCallChanged) {
   const auto change = [&](uint32_t value, auto&& end) {
-    return ChangeEntry(tav, &version, error, [&](CInfobase& infobase) {
+    return RunForChanging(tav, &version, error, [&](CInfobase& infobase) {
       storage::RegistryLongSave(infobase.GetWorkingTransaction(), "value", value);
       return end();
     });
@@ -104,7 +104,7 @@ TEST_F(EntryFrameTest, UndoesWhatAFailedCallChanged) {
 
 TEST_F(EntryFrameTest, TurnsEveryExceptionIntoCodeAndText) {
   const auto fail = [&](auto&& exception) {
-    return ReadEntry(tav, &version, error, [&](CInfobase&) { throw exception; });
+    return RunForReading(tav, &version, error, [&](CInfobase&) { throw exception; });
   };
   EXPECT_EQ(fail(std::bad_alloc()), 1);
   EXPECT_THAT(error, StartsWith("System is out of memory."));
@@ -114,7 +114,7 @@ TEST_F(EntryFrameTest, TurnsEveryExceptionIntoCodeAndText) {
   EXPECT_THAT(error, AllOf(StartsWith("A file corruption was detected"), HasSubstr("Law.tav")));
   EXPECT_EQ(fail(CException(4, std::string(600, 'x'))), 4);
   EXPECT_EQ(std::string(error), std::string(511, 'x'));
-  EXPECT_EQ(ReadEntry(static_cast<tagSRVTAV*>(nullptr), &version, error, [](CInfobase&) {}), 1);
+  EXPECT_EQ(RunForReading(static_cast<tagSRVTAV*>(nullptr), &version, error, [](CInfobase&) {}), 1);
   EXPECT_THAT(error, StartsWith("Invalid data sent to the Brixa Infobase Server."));
 }
 

@@ -4,7 +4,7 @@
 
 #include "common/exception.h"
 #include "engine/model/containers.h"
-#include "engine/model/item_claim.h"
+#include "engine/model/item_locking.h"
 #include "engine/model/item_name.h"
 #include "engine/model/parser_version.h"
 #include "engine/storage/items/item_access.h"
@@ -25,18 +25,18 @@ namespace {
 CBField MakeField(CInfobase& infobase, std::string_view name, uint16_t fieldClass) {
   CBField field;
   field.fieldClass = fieldClass;
-  storage::SetName(field, CutName(name), infobase.GetNameLanguage());
+  storage::SetName(field, TruncateName(name), infobase.GetNameLanguage());
   return field;
 }
 
 std::optional<CBField> FindByName(CInfobase& infobase, const CBField& named) {
   return storage::RetrieveAll(infobase.GetWorkingTransaction(),
-                              CBField::Named(named.fieldClass, named.nameKey));
+                              CBField::KeyForName(named.fieldClass, named.nameKey));
 }
 
 CBField Get(CInfobase& infobase, const STAVID& id) {
-  auto field = storage::Retrieve(infobase.GetWorkingTransaction(), CBField::WithId(id));
-  if (!field) ThrowMissing(msg::kFieldWord, id);
+  auto field = storage::Retrieve(infobase.GetWorkingTransaction(), CBField::KeyForId(id));
+  if (!field) ThrowNotFound(msg::kFieldWord, id);
   return std::move(*field);
 }
 
@@ -51,7 +51,7 @@ bool TakeFromTemplate(CInfobase& infobase, CBField& field) {
   CInfobase* given = infobase.GetTemplate();
   if (!given) return false;
   const auto found = FindByName(*given, field);
-  if (!found || storage::Exists(infobase.GetWorkingTransaction(), CBField::WithId(found->id))) return false;
+  if (!found || storage::Exists(infobase.GetWorkingTransaction(), CBField::KeyForId(found->id))) return false;
   field.id = found->id;
   field.indexOptions = KnownOptions(found->indexOptions, field.type);
   field.type = found->type;
@@ -60,7 +60,7 @@ bool TakeFromTemplate(CInfobase& infobase, CBField& field) {
 }
 
 void Changed(CInfobase& infobase) {
-  infobase.Get<FieldDefinitions>().Forget();
+  infobase.Get<FieldDefinitions>().ClearCache();
 }
 void NamesChanged(CInfobase& infobase) {
   Changed(infobase);
@@ -69,7 +69,7 @@ void NamesChanged(CInfobase& infobase) {
 
 }  // namespace
 
-uint32_t GetFieldClassWord(uint16_t fieldClass) {
+uint32_t GetFieldClassMessage(uint16_t fieldClass) {
   switch (fieldClass) {
     case kHighlighterClass:
       return msg::kHighlighterWord;
@@ -87,8 +87,8 @@ uint32_t GetFieldClassWord(uint16_t fieldClass) {
 const CBField* FieldDefinitions::Find(const STAVID& id) {
   auto found = fields_.find(id);
   if (found == fields_.end())
-    found =
-        fields_.emplace(id, storage::Retrieve(infobase_.GetWorkingTransaction(), CBField::WithId(id))).first;
+    found = fields_.emplace(id, storage::Retrieve(infobase_.GetWorkingTransaction(), CBField::KeyForId(id)))
+                .first;
   return found->second ? &*found->second : nullptr;
 }
 
@@ -98,12 +98,12 @@ std::optional<FieldDefinition> FieldDefinitions::FindField(const STAVID& id) {
   return FieldDefinition{field->type, field->indexOptions};
 }
 
-KnownFields::KnownFields(CInfobase& infobase) {
+FieldsForThreads::FieldsForThreads(CInfobase& infobase) {
   for (const storage::CBField& field : storage::AllItems<storage::CBField>(infobase.GetWorkingTransaction()))
     fields_.emplace(field.id, FieldDefinition{field.type, field.indexOptions});
 }
 
-std::optional<FieldDefinition> KnownFields::FindField(const STAVID& id) {
+std::optional<FieldDefinition> FieldsForThreads::FindField(const STAVID& id) {
   const auto found = fields_.find(id);
   return found == fields_.end() ? std::nullopt : std::optional(found->second);
 }
@@ -114,49 +114,52 @@ ParsedInfobase GetParsedInfobase(CInfobase& infobase) {
 }
 
 // The item comes last: it makes the others visible.
-STAVID FieldCreate(CInfobase& infobase, const NewField& wanted) {
+STAVID DefineField(CInfobase& infobase, const NewField& wanted) {
   CBField field = MakeField(infobase, wanted.name, wanted.fieldClass);
   field.type = wanted.type;
   field.indexOptions = KnownOptions(wanted.indexOptions, wanted.type);
   field.flags = wanted.flags;
-  ClaimItems(infobase, storage::CBLockFieldName::Of(field));
-  if (FindByName(infobase, field)) ThrowExists(GetFieldClassWord(field.fieldClass), CutName(wanted.name));
+  LockItems(infobase, storage::CBLockFieldName::MakeLock(field));
+  if (FindByName(infobase, field))
+    ThrowNameExists(GetFieldClassMessage(field.fieldClass), TruncateName(wanted.name));
   if (!TakeFromTemplate(infobase, field)) field.id = infobase.GetView().GetNextUniqueID(storage::kItemIds, 2);
 
-  infobase.SimpleContainerNew(storage::NextId(field.id), VSTREAM_PARTITION::kTumblerSet);
-  if (wanted.format) infobase.SimpleContainerNew(field.id, VSTREAM_PARTITION::kStyle, *wanted.format);
+  infobase.CreateContainer(storage::NextId(field.id), VSTREAM_PARTITION::kTumblerSet);
+  if (wanted.format) infobase.CreateContainer(field.id, VSTREAM_PARTITION::kStyle, *wanted.format);
   storage::Store(infobase.GetWorkingTransaction(), field);
   Changed(infobase);
   return field.id;
 }
 
-void FieldEdit(CInfobase& infobase, const STAVID& id, uint16_t flags, const tagTXRCHAR& format) {
-  ClaimItems(infobase, storage::CBLockField{.id = id});
-  ClaimItems(infobase, storage::CBLockFieldName::Of(Get(infobase, id)));
+void EditField(CInfobase& infobase, const STAVID& id, uint16_t flags, const tagTXRCHAR& format) {
+  LockItems(infobase, storage::CBLockField{.id = id});
+  LockItems(infobase, storage::CBLockFieldName::MakeLock(Get(infobase, id)));
   CBField field = Get(infobase, id);
   if (const auto named = FindByName(infobase, field); named && named->id != id)  // made in a shadow before
-    ThrowExists(GetFieldClassWord(field.fieldClass), storage::GetName(field, infobase.GetNameLanguage()));
-  infobase.SimpleContainerWrite(id, VSTREAM_PARTITION::kStyle, format);
+    ThrowNameExists(GetFieldClassMessage(field.fieldClass),
+                    storage::GetName(field, infobase.GetNameLanguage()));
+  infobase.WriteContainer(id, VSTREAM_PARTITION::kStyle, format);
   field.flags = flags;
   storage::Store(infobase.GetWorkingTransaction(), field);
   Changed(infobase);
 }
 
-void FieldRename(CInfobase& infobase, std::string_view oldName, uint16_t fieldClass,
+void RenameField(CInfobase& infobase, std::string_view oldName, uint16_t fieldClass,
                  std::string_view newName) {
   const CBField from = MakeField(infobase, oldName, fieldClass);
   const CBField to = MakeField(infobase, newName, fieldClass);
   const auto before = FindByName(infobase, from);
-  if (!before) ThrowMissing(GetFieldClassWord(fieldClass), CutName(oldName));
-  ClaimItems(infobase, storage::CBLockField::Of(*before), storage::CBLockFieldName::Of(from),
-             storage::CBLockFieldName::Of(to));
+  if (!before) ThrowNotFound(GetFieldClassMessage(fieldClass), TruncateName(oldName));
+  LockItems(infobase, storage::CBLockField::MakeLock(*before), storage::CBLockFieldName::MakeLock(from),
+            storage::CBLockFieldName::MakeLock(to));
 
   if (const auto taken = FindByName(infobase, to); taken && taken->id != before->id)
-    CException::Throw(TAV_EXISTS, msg::kNewNameInUse, {CutName(oldName), CutName(newName)});
+    CException::Throw(TAV_EXISTS, msg::kNewNameInUse, {TruncateName(oldName), TruncateName(newName)});
   auto field = FindByName(infobase, from);
-  if (!field || field->id != before->id) ThrowMissing(GetFieldClassWord(fieldClass), CutName(oldName));
+  if (!field || field->id != before->id)
+    ThrowNotFound(GetFieldClassMessage(fieldClass), TruncateName(oldName));
   if (field->nameKey == to.nameKey && field->capitals == to.capitals) return;  // it was only to be claimed
-  TakeOverContainer(infobase, field->id);
+  CopyContainerFromMaster(infobase, field->id);
   CTransaction& work = infobase.GetWorkingTransaction();
   storage::Remove(work, *field, storage::Trees::kSecond);
   field->nameKey = to.nameKey;
@@ -165,35 +168,35 @@ void FieldRename(CInfobase& infobase, std::string_view oldName, uint16_t fieldCl
   NamesChanged(infobase);
 }
 
-STAVID FieldDelete(CInfobase& infobase, std::string_view name, uint16_t fieldClass) {
+STAVID DeleteField(CInfobase& infobase, std::string_view name, uint16_t fieldClass) {
   const CBField named = MakeField(infobase, name, fieldClass);
-  ClaimItems(infobase, storage::CBLockFieldName::Of(named));  // it may have become another one's
+  LockItems(infobase, storage::CBLockFieldName::MakeLock(named));  // it may have become another one's
   const auto found = FindByName(infobase, named);
-  if (!found) ThrowMissing(GetFieldClassWord(fieldClass), CutName(name));
+  if (!found) ThrowNotFound(GetFieldClassMessage(fieldClass), TruncateName(name));
   const STAVID id = found->id;
-  ClaimItems(infobase, storage::CBLockField{.id = id});
+  LockItems(infobase, storage::CBLockField{.id = id});
   const CBField field = Get(infobase, id);
   CTransaction& work = infobase.GetWorkingTransaction();
   // Its marks in the texts no longer cut words in two.
   const bool cutsWords = field.fieldClass == kFieldClass || field.fieldClass == kHighlighterClass;
-  if (cutsWords && !MergeSet(work, storage::CBContainer::WithId(storage::NextId(id))).Empty())
-    StoreOtherParser(work, infobase.GetLanguageInfo().GetWordRule());
+  if (cutsWords && !MergeSet(work, storage::CBContainer::KeyForId(storage::NextId(id))).Empty())
+    StoreUnknownParser(work, infobase.GetLanguageInfo().GetWordRule());
   storage::Remove(work, field);
   for (const STAVID& key : {id, storage::NextId(id)}) RemoveContainer(infobase, key);
   NamesChanged(infobase);
   return id;
 }
 
-std::optional<STAVID> FieldIDGet(CInfobase& infobase, std::string_view name, uint16_t fieldClass) {
+std::optional<STAVID> FindFieldId(CInfobase& infobase, std::string_view name, uint16_t fieldClass) {
   const CBField named = MakeField(infobase, name, fieldClass);
-  const auto field =
-      storage::Retrieve(infobase.GetWorkingTransaction(), CBField::Named(named.fieldClass, named.nameKey));
+  const auto field = storage::Retrieve(infobase.GetWorkingTransaction(),
+                                       CBField::KeyForName(named.fieldClass, named.nameKey));
   if (!field) return {};
   return field->id;
 }
 
-tagTXRCHAR FieldFormatGet(CInfobase& infobase, const STAVID& id) {
-  const std::vector<uint8_t> stored = infobase.SimpleContainerRead(id);
+tagTXRCHAR GetFieldFormat(CInfobase& infobase, const STAVID& id) {
+  const std::vector<uint8_t> stored = infobase.ReadContainer(id);
   tagTXRCHAR format{};
   std::copy_n(stored.begin(), std::min(stored.size(), format.size()), format.begin());
   return format;

@@ -22,7 +22,7 @@ enum FieldClass : uint16_t {
   kBookmarkClass = 5,
   kGroupClass = 6,
 };
-uint32_t GetFieldClassWord(uint16_t fieldClass);  // how messages call its items
+uint32_t GetFieldClassMessage(uint16_t fieldClass);  // how messages call its items
 
 // The definitions by ID, kept decoded. Whoever parses a text or evaluates a query asks here.
 class FieldDefinitions final : public InfobasePart, public FieldSource {
@@ -33,8 +33,8 @@ class FieldDefinitions final : public InfobasePart, public FieldSource {
   const storage::CBField* Find(const STAVID& id);
   std::optional<FieldDefinition> FindField(const STAVID& id) override;
 
-  void Forget() { fields_.clear(); }
-  void Changed(Change) override { Forget(); }
+  void ClearCache() { fields_.clear(); }
+  void OnChange(Change) override { ClearCache(); }
 
  private:
   CInfobase& infobase_;
@@ -42,9 +42,9 @@ class FieldDefinitions final : public InfobasePart, public FieldSource {
 };
 
 // All fields of an infobase, for threads that may not read it.
-class KnownFields final : public FieldSource {
+class FieldsForThreads final : public FieldSource {
  public:
-  explicit KnownFields(CInfobase& infobase);
+  explicit FieldsForThreads(CInfobase& infobase);
 
   std::optional<FieldDefinition> FindField(const STAVID& id) override;
 
@@ -71,13 +71,13 @@ struct NewField {
 
 // These run inside a change entry, which undoes what was done when they throw. Others who edit the infobase
 // are kept off the items until the save.
-STAVID FieldCreate(CInfobase& infobase, const NewField& field);
-void FieldEdit(CInfobase& infobase, const STAVID& id, uint16_t flags, const tagTXRCHAR& format);
-void FieldRename(CInfobase& infobase, std::string_view oldName, uint16_t fieldClass,
+STAVID DefineField(CInfobase& infobase, const NewField& field);
+void EditField(CInfobase& infobase, const STAVID& id, uint16_t flags, const tagTXRCHAR& format);
+void RenameField(CInfobase& infobase, std::string_view oldName, uint16_t fieldClass,
                  std::string_view newName);
-STAVID FieldDelete(CInfobase& infobase, std::string_view name, uint16_t fieldClass);
+STAVID DeleteField(CInfobase& infobase, std::string_view name, uint16_t fieldClass);
 
-std::optional<STAVID> FieldIDGet(CInfobase& infobase, std::string_view name, uint16_t fieldClass);
-tagTXRCHAR FieldFormatGet(CInfobase& infobase, const STAVID& id);
+std::optional<STAVID> FindFieldId(CInfobase& infobase, std::string_view name, uint16_t fieldClass);
+tagTXRCHAR GetFieldFormat(CInfobase& infobase, const STAVID& id);
 
 }  // namespace engine

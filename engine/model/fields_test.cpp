@@ -131,7 +131,7 @@ TEST_F(FieldTest, OldNamesLeadToNothing) {
   }});
   tav = Open("Law.tav");
   for (const uint32_t kind : kKinds) EXPECT_THAT(List(kind), testing::Contains(testing::StartsWith("Old")));
-  ASSERT_EQ(other.Do(0), 4);
+  ASSERT_EQ(other.RunStep(0), 4);
   for (const uint32_t kind : kKinds) {
     EXPECT_EQ(Remove(kind, "Old"), 5) << kind;
     EXPECT_THAT(List(kind), testing::Contains(testing::StartsWith("New")));
@@ -193,7 +193,7 @@ TEST_F(FieldTest, MarksLeadToTheirRecordInAPage) {
     ~Pages() override { GetServices().pages = nullptr; }
     CInfobase& GetInfobase(tagSRVPAGE&) override { return infobase; }
     const storage::CBasicSet& GetView(tagSRVPAGE&) override { return records; }
-    uint32_t GetIndexOfNew(tagSRVPAGE&, const storage::CTumbler&, const STAVID&) override { return 0; }
+    uint32_t GetIndexOfNewRecord(tagSRVPAGE&, const storage::CTumbler&, const STAVID&) override { return 0; }
     CInfobase& infobase;
     storage::Set records{{5}, {7}};
   };
@@ -206,7 +206,7 @@ TEST_F(FieldTest, MarksLeadToTheirRecordInAPage) {
   const auto find = [&] { return Srv_Find(page, SRV_DESTINATION, &id, &index, &missing, &version, error); };
   ExpectFailure(find(), 5, "The Destination with id ");
   const auto mark = [&](const storage::Set& records) {
-    return ChangeEntry(tav, &version, error, [&](CInfobase& infobase) {
+    return RunForChanging(tav, &version, error, [&](CInfobase& infobase) {
       storage::CTransaction& work = infobase.GetWorkingTransaction();
       storage::Store(
           work, storage::CBContainer{

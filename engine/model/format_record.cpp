@@ -49,62 +49,62 @@ std::array<uint8_t, N> ToArray(const ByteWriter& out) {
 }
 
 void Put16(ByteWriter& out, int32_t value) {
-  out.U16(static_cast<uint16_t>(value));
+  out.WriteU16(static_cast<uint16_t>(value));
 }
 int32_t GetSigned16(ByteReader& in) {
-  return static_cast<int16_t>(in.U16());
+  return static_cast<int16_t>(in.ReadU16());
 }
 
 void PutBorder(ByteWriter& out, const tagTAVBORDER& border) {
   Put16(out, border.space);
   Put16(out, border.width);
-  out.U32(border.color);
+  out.WriteU32(border.color);
   Put16(out, border.reserved);
 }
 
 // Only the left border may have negative measures.
 tagTAVBORDER GetBorder(ByteReader& in, bool isSigned) {
   tagTAVBORDER border;
-  border.space = isSigned ? GetSigned16(in) : in.U16();
-  border.width = isSigned ? GetSigned16(in) : in.U16();
-  border.color = in.U32();
-  border.reserved = in.U16();
+  border.space = isSigned ? GetSigned16(in) : in.ReadU16();
+  border.width = isSigned ? GetSigned16(in) : in.ReadU16();
+  border.color = in.ReadU32();
+  border.reserved = in.ReadU16();
   return border;
 }
 
 void PutPara(ByteWriter& out, const tagTAVPARA& para) {
-  out.U32(para.mask);
-  out.U8(static_cast<uint8_t>(para.alignment));
+  out.WriteU32(para.mask);
+  out.WriteU8(static_cast<uint8_t>(para.alignment));
   for (int32_t measure : {para.lineHeight, para.lineSpacing, para.width, para.spaceBefore, para.spaceAfter,
                           para.leftIndent, para.rightIndent, para.firstIndent})
     Put16(out, measure);
   const uint32_t tabs = std::min<uint32_t>(para.tabCount, TAVPARA_MAX_TABS);
-  out.U8(static_cast<uint8_t>(tabs));
+  out.WriteU8(static_cast<uint8_t>(tabs));
   for (uint32_t i = 0; i < TAVPARA_MAX_TABS; ++i) {
     Put16(out, i < tabs ? para.tabs[i].position : 0);
-    out.U8(i < tabs ? para.tabs[i].kind : 0);
+    out.WriteU8(i < tabs ? para.tabs[i].kind : 0);
   }
   for (const tagTAVBORDER* border :
        {&para.leftBorder, &para.topBorder, &para.rightBorder, &para.bottomBorder})
     PutBorder(out, *border);
   Put16(out, para.shade.pattern);
-  out.U32(para.shade.color);
-  out.U32(para.shade.reserved);
-  out.U8(para.flag1 != 0);
-  out.U8(para.flag2 != 0);
+  out.WriteU32(para.shade.color);
+  out.WriteU32(para.shade.reserved);
+  out.WriteU8(para.flag1 != 0);
+  out.WriteU8(para.flag2 != 0);
 }
 
 void GetPara(ByteReader& in, tagTAVPARA& para) {
-  para.mask = in.U32();
-  para.alignment = in.U8();
+  para.mask = in.ReadU32();
+  para.alignment = in.ReadU8();
   for (int32_t* measure : {&para.lineHeight, &para.lineSpacing, &para.width, &para.spaceBefore,
                            &para.spaceAfter, &para.leftIndent, &para.rightIndent})
-    *measure = in.U16();
+    *measure = in.ReadU16();
   para.firstIndent = GetSigned16(in);
-  para.tabCount = std::min<uint32_t>(in.U8(), TAVPARA_MAX_TABS);
+  para.tabCount = std::min<uint32_t>(in.ReadU8(), TAVPARA_MAX_TABS);
   for (uint32_t i = 0; i < TAVPARA_MAX_TABS; ++i) {
     const int32_t position = GetSigned16(in);
-    const uint8_t kind = in.U8();
+    const uint8_t kind = in.ReadU8();
     if (i >= para.tabCount) continue;
     para.tabs[i].position = position;
     para.tabs[i].kind = kind;
@@ -112,27 +112,27 @@ void GetPara(ByteReader& in, tagTAVPARA& para) {
   para.leftBorder = GetBorder(in, true);
   for (tagTAVBORDER* border : {&para.topBorder, &para.rightBorder, &para.bottomBorder})
     *border = GetBorder(in, false);
-  para.shade.pattern = in.U16();
-  para.shade.color = in.U32();
-  para.shade.reserved = in.U32();
-  para.flag1 = in.U8() != 0;
-  para.flag2 = in.U8() != 0;
+  para.shade.pattern = in.ReadU16();
+  para.shade.color = in.ReadU32();
+  para.shade.reserved = in.ReadU32();
+  para.flag1 = in.ReadU8() != 0;
+  para.flag2 = in.ReadU8() != 0;
 }
 
 void PutStyle(ByteWriter& out, const tagTAVSTYLE& style) {
-  out.U8(static_cast<uint8_t>(style.nextMode));
+  out.WriteU8(static_cast<uint8_t>(style.nextMode));
   for (uint32_t word : {style.next.serial, style.next.second, style.next.replicaLow, style.next.replicaHigh})
-    out.U32(word);
+    out.WriteU32(word);
 }
 
 // Older infobases have anything behind the first word of the ID.
 void GetStyle(CInfobase& infobase, ByteReader& in, tagTAVSTYLE& style) {
-  style.nextMode = in.U8();
-  const uint32_t serial = in.U32(), second = in.U32(), low = in.U32(), high = in.U32();
+  style.nextMode = in.ReadU8();
+  const uint32_t serial = in.ReadU32(), second = in.ReadU32(), low = in.ReadU32(), high = in.ReadU32();
   const STAVID next{serial, second, low, high};
   storage::CTransaction& work = infobase.GetWorkingTransaction();
   const bool exists =
-      storage::Exists(work, storage::CBResource::WithId(next)) || storage::RetrieveLevel(work, next);
+      storage::Exists(work, storage::CBResource::KeyForId(next)) || storage::RetrieveLevel(work, next);
   style.next = exists ? next : STAVID{serial, 0, 0, 0};
 }
 
@@ -153,24 +153,24 @@ tagTXRCHAR SrvMgr_SrvToTxrChar(const tagTAVCHARA& character) {
   set(kShadow, character.shadow);
 
   ByteWriter out;
-  out.U32(character.mask);
-  out.U8(flags);
+  out.WriteU32(character.mask);
+  out.WriteU8(flags);
   const size_t length = strnlen(character.fontName, sizeof character.fontName - 1);
   out.Append(std::string_view(character.fontName, length));
-  out.Zeros(sizeof character.fontName - length);
-  out.U8(character.fontFamily);
-  out.U8(character.charSet);
+  out.AppendZeros(sizeof character.fontName - length);
+  out.WriteU8(character.fontFamily);
+  out.WriteU8(character.charSet);
   Put16(out, character.fontSize);
-  out.U32(character.textColor);
-  out.U32(character.backColor);
+  out.WriteU32(character.textColor);
+  out.WriteU32(character.backColor);
   Put16(out, character.offset);
   return ToArray<51>(out);
 }
 
 void SrvMgr_TxrToSrvChar(const tagTXRCHAR& stored, tagTAVCHARA& character) {
   ByteReader in(stored);
-  character.mask = in.U32();
-  const uint8_t flags = in.U8();
+  character.mask = in.ReadU32();
+  const uint8_t flags = in.ReadU8();
   character.bold = (flags & kBold) != 0;
   character.italic = (flags & kItalic) != 0;
   character.underline = flags & kSingleUnderline ? 1 : flags & kDoubleUnderline ? 2 : 0;
@@ -179,17 +179,17 @@ void SrvMgr_TxrToSrvChar(const tagTXRCHAR& stored, tagTAVCHARA& character) {
   character.attribute6 = 0;
   character.outline = (flags & kOutline) != 0;
   character.shadow = (flags & kShadow) != 0;
-  std::memcpy(character.fontName, in.Span(sizeof character.fontName).data(), sizeof character.fontName);
+  std::memcpy(character.fontName, in.ReadBytes(sizeof character.fontName).data(), sizeof character.fontName);
   character.fontName[sizeof character.fontName - 1] = 0;
-  character.fontFamily = in.U8();
-  character.charSet = in.U8();
+  character.fontFamily = in.ReadU8();
+  character.charSet = in.ReadU8();
   character.fontSize = GetSigned16(in);
-  character.textColor = in.U32();
-  character.backColor = in.U32();
+  character.textColor = in.ReadU32();
+  character.backColor = in.ReadU32();
   character.offset = GetSigned16(in);
 }
 
-FormatRecord PackFormat(const tagTAVSTYLE& style, const tagTAVPARA& para, const tagTAVCHARA& character) {
+FormatRecord EncodeFormat(const tagTAVSTYLE& style, const tagTAVPARA& para, const tagTAVCHARA& character) {
   ByteWriter out;
   out.Append(SrvMgr_SrvToTxrChar(character));
   PutPara(out, para);
@@ -197,10 +197,10 @@ FormatRecord PackFormat(const tagTAVSTYLE& style, const tagTAVPARA& para, const 
   return ToArray<262>(out);
 }
 
-void UnpackFormat(CInfobase& infobase, const FormatRecord& stored, tagTAVSTYLE& style, tagTAVPARA& para,
+void DecodeFormat(CInfobase& infobase, const FormatRecord& stored, tagTAVSTYLE& style, tagTAVPARA& para,
                   tagTAVCHARA& character) {
   ByteReader in(stored);
-  SrvMgr_TxrToSrvChar(ToFormat<51>(in.Span(51)), character);
+  SrvMgr_TxrToSrvChar(ReadStoredFormat<51>(in.ReadBytes(51)), character);
   GetPara(in, para);
   GetStyle(infobase, in, style);
 }
@@ -209,23 +209,24 @@ void CheckFormat(const tagTAVCHARA* character) {
   if (!character || character->size != sizeof *character) CException::Throw(TAV_FAILED, msg::kInvalidData);
 }
 
-void CheckFormat(const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* character, bool whole) {
+void CheckFormat(const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* character,
+                 bool requireAllMasks) {
   CheckFormat(character);
   if (!style || style->size != sizeof *style || !para || para->size != sizeof *para)
     CException::Throw(TAV_FAILED, msg::kInvalidData);
-  if (whole &&
+  if (requireAllMasks &&
       (para->mask != kWholeMask || character->mask != kWholeMask || para->tabCount > TAVPARA_MAX_TABS))
     CException::Throw(TAV_FAILED, msg::kInvalidData);
 }
 
 template <size_t N>
-std::array<uint8_t, N> ToFormat(common::Bytes stored) {
+std::array<uint8_t, N> ReadStoredFormat(common::Bytes stored) {
   if (stored.size() < N) CException::Throw(TAV_FAILED, msg::kInvalidResourceSize);
   std::array<uint8_t, N> record;
   std::copy_n(stored.begin(), N, record.begin());
   return record;
 }
-template std::array<uint8_t, 51> ToFormat(common::Bytes);
-template std::array<uint8_t, 262> ToFormat(common::Bytes);
+template std::array<uint8_t, 51> ReadStoredFormat(common::Bytes);
+template std::array<uint8_t, 262> ReadStoredFormat(common::Bytes);
 
 }  // namespace engine

@@ -19,18 +19,19 @@ tagTXRCHAR SrvMgr_SrvToTxrChar(const tagTAVCHARA& character);
 void SrvMgr_TxrToSrvChar(const tagTXRCHAR& stored, tagTAVCHARA& character);
 
 // What a level or a paragraph style is: its character format, paragraph format and style.
-FormatRecord PackFormat(const tagTAVSTYLE& style, const tagTAVPARA& para, const tagTAVCHARA& character);
+FormatRecord EncodeFormat(const tagTAVSTYLE& style, const tagTAVPARA& para, const tagTAVCHARA& character);
 // Leaves the callers' size words. The infobase tells whether the style that follows still exists.
-void UnpackFormat(CInfobase& infobase, const FormatRecord& stored, tagTAVSTYLE& style, tagTAVPARA& para,
+void DecodeFormat(CInfobase& infobase, const FormatRecord& stored, tagTAVSTYLE& style, tagTAVPARA& para,
                   tagTAVCHARA& character);
 
 // Clients' records, whose size words, and with `whole` all bits of their masks, must be as they should.
 // Throws msg::kInvalidData.
 void CheckFormat(const tagTAVCHARA* character);
-void CheckFormat(const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* character, bool whole);
+void CheckFormat(const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* character,
+                 bool requireAllMasks);
 
 // A stored record that is too short is damage: msg::kInvalidResourceSize.
 template <size_t N>
-std::array<uint8_t, N> ToFormat(common::Bytes stored);
+std::array<uint8_t, N> ReadStoredFormat(common::Bytes stored);
 
 }  // namespace engine

@@ -14,27 +14,27 @@ using storage::Set;
 
 // ---- In the order of the infobase.
 
-void IterateHeadings(CInfobase& infobase, const Set& headings, HeadingText shown,
+void IterateHeadings(CInfobase& infobase, const Set& headings, HeadingTextForm textForm,
                      const ListRequest& request) {
   const auto textOf = [&](uint32_t number) {
     const CTumbler position = headings.At(number);
-    return shown == HeadingText::kWritten ? GetHeading(infobase, position, kMaxHeading)
-                                          : GetNormalizedHeading(infobase, position);
+    return textForm == HeadingTextForm::kOriginal ? GetHeading(infobase, position, kMaxHeading)
+                                                  : GetNormalizedHeading(infobase, position);
   };
-  DeliverFromMostAlike(infobase.GetLanguageInfo(), headings.GetCount(), textOf, request);
+  DeliverFromClosestMatch(infobase.GetLanguageInfo(), headings.GetCount(), textOf, request);
 }
 
-void IterateChildren(CInfobase& infobase, const STAVID& heading, HeadingText shown,
+void IterateChildren(CInfobase& infobase, const STAVID& heading, HeadingTextForm textForm,
                      const ListRequest& request) {
-  const CTumbler parent = IsNone(heading) ? CTumbler() : RecordGet(infobase, heading).position;
+  const CTumbler parent = IsNone(heading) ? CTumbler() : GetRecord(infobase, heading).position;
   using ChildrenOf = storage::SetKeyOf<6, CTumbler>;
   storage::CSetCache& cache = infobase.GetSetCache();
   std::shared_ptr<const storage::CBasicSet> children = cache.Find(ChildrenOf(parent));
   if (!children) {
-    children = std::make_shared<const Set>(CreateChildSet(infobase, parent, Below::kChildren));
+    children = std::make_shared<const Set>(CreateChildSet(infobase, parent, ChildDepth::kChildren));
     cache.Add(std::make_unique<ChildrenOf>(parent), children);
   }
-  IterateHeadings(infobase, children->GetOrderedSet(), shown, request);
+  IterateHeadings(infobase, children->GetOrderedSet(), textForm, request);
 }
 
 // ---- In the order of the language.
@@ -50,19 +50,19 @@ std::shared_ptr<const HeadingLists::Texts> HeadingLists::Get(const STAVID& level
   for (storage::SetCursor heading(headings); !heading.AtEnd(); heading.Next()) {
     std::string written = GetHeading(infobase_, heading.Position(), kMaxHeading);
     std::string words = NormalizeHeading(infobase_, written);
-    std::vector<uint8_t> key = language.MakeKey(words);
+    std::vector<uint8_t> key = language.MakeSortKey(words);
     sorted.try_emplace({std::move(key), std::move(words)}, std::move(written));
   }
   auto texts = std::make_shared<Texts>();
   for (auto& [place, written] : sorted) texts->push_back({place.second, std::move(written)});
 
-  if (lists_.size() == kMost) lists_.erase(lists_.begin());
+  if (lists_.size() == kMaxLists) lists_.erase(lists_.begin());
   lists_.push_back({level, std::string(path), texts});
   return texts;
 }
 
-void IterateHeadings(CInfobase& infobase, const STAVID& level, std::string_view path, HeadingText shown,
-                     const ListRequest& request) {
+void IterateHeadings(CInfobase& infobase, const STAVID& level, std::string_view path,
+                     HeadingTextForm textForm, const ListRequest& request) {
   const auto texts = infobase.Get<HeadingLists>().Get(level, path);
   const std::string start = NormalizeHeading(infobase, request.start);
   const bool isFromEnd = start.empty();
@@ -72,16 +72,16 @@ void IterateHeadings(CInfobase& infobase, const STAVID& level, std::string_view 
     const LanguageInfo& language = infobase.GetLanguageInfo();
     at = std::lower_bound(texts->begin(), texts->end(), start,
                           [&language](const HeadingLists::Heading& heading, const std::string& words) {
-                            return language.MakeKey(heading.words) < language.MakeKey(words);
+                            return language.MakeSortKey(heading.normalizedText) < language.MakeSortKey(words);
                           });
     if (at == texts->end()) ThrowEndOfData();
   }
-  NumberedList list(static_cast<uint32_t>(texts->size()), static_cast<uint32_t>(at - texts->begin()),
-                    [&](uint32_t number) {
-                      const HeadingLists::Heading& heading = (*texts)[number];
-                      return shown == HeadingText::kWritten ? heading.written : heading.words;
-                    });
-  Deliver(list, request, isFromEnd);
+  NumberedList list(
+      static_cast<uint32_t>(texts->size()), static_cast<uint32_t>(at - texts->begin()), [&](uint32_t number) {
+        const HeadingLists::Heading& heading = (*texts)[number];
+        return textForm == HeadingTextForm::kOriginal ? heading.originalText : heading.normalizedText;
+      });
+  DeliverEntries(list, request, isFromEnd);
 }
 
 }  // namespace engine

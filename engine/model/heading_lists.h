@@ -14,7 +14,7 @@ namespace engine {
 class HeadingLists final : public InfobasePart {
  public:
   struct Heading {
-    std::string words, written;
+    std::string normalizedText, originalText;
   };
   using Texts = std::vector<Heading>;  // the same words once
 
@@ -22,11 +22,11 @@ class HeadingLists final : public InfobasePart {
 
   std::shared_ptr<const Texts> Get(const STAVID& level, std::string_view path);
 
-  void Forget() { lists_.clear(); }
-  void Changed(Change) override { Forget(); }
+  void ClearCache() { lists_.clear(); }
+  void OnChange(Change) override { ClearCache(); }
 
  private:
-  static constexpr size_t kMost = 8;
+  static constexpr size_t kMaxLists = 8;
   struct List {
     STAVID level;
     std::string path;
@@ -38,15 +38,15 @@ class HeadingLists final : public InfobasePart {
 };
 
 // What a list delivers of a heading.
-enum class HeadingText { kWords, kWritten };
+enum class HeadingTextForm { kNormalized, kOriginal };
 
 // These throw TAV_END_OF_DATA when there is nothing to deliver.
-void IterateChildren(CInfobase& infobase, const STAVID& heading, HeadingText shown,
+void IterateChildren(CInfobase& infobase, const STAVID& heading, HeadingTextForm textForm,
                      const ListRequest& request);
-void IterateHeadings(CInfobase& infobase, const storage::Set& headings, HeadingText shown,
+void IterateHeadings(CInfobase& infobase, const storage::Set& headings, HeadingTextForm textForm,
                      const ListRequest& request);
 // In the order of their texts; the request's pattern does not count.
-void IterateHeadings(CInfobase& infobase, const STAVID& level, std::string_view path, HeadingText shown,
-                     const ListRequest& request);
+void IterateHeadings(CInfobase& infobase, const STAVID& level, std::string_view path,
+                     HeadingTextForm textForm, const ListRequest& request);
 
 }  // namespace engine

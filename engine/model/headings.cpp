@@ -28,7 +28,7 @@ const CTumbler kStart{0};  // before all records
 
 }  // namespace
 
-Headings::Headings(CInfobase& infobase) : infobase_(infobase), isAllSlow_(infobase.IsReconcileNeeded()) {}
+Headings::Headings(CInfobase& infobase) : infobase_(infobase), isAllOutdated_(infobase.IsReconcileNeeded()) {}
 
 // A heading whose level is gone has nothing below it.
 uint32_t Headings::GetDepth(const STAVID& level) {
@@ -49,39 +49,39 @@ void Headings::UpdateLevelHierarchy(storage::CBRecord& record, const STAVID& lev
   if (isHeading)
     storage::Store(work, CBHeading{.position = record.position, .record = record.id, .level = level});
   record.level = level;
-  NoteChange(record.position, before, level);
+  AddChange(record.position, before, level);
 }
 
-void Headings::NoteChange(const CTumbler& position, const STAVID& before, const STAVID& level) {
-  if (isAllSlow_) return;
-  if (changes_.size() == kMostChanges) return ForceSlowSet();
-  const bool wasHigher = !IsNone(before) && (IsNone(level) || GetDepth(before) < GetDepth(level));
-  changes_.push_back({position, wasHigher ? before : level});
+void Headings::AddChange(const CTumbler& position, const STAVID& oldLevel, const STAVID& newLevel) {
+  if (isAllOutdated_) return;
+  if (changes_.size() == kMostChanges) return InvalidateStoredHeadings();
+  const bool wasHigher = !IsNone(oldLevel) && (IsNone(newLevel) || GetDepth(oldLevel) < GetDepth(newLevel));
+  changes_.push_back({position, wasHigher ? oldLevel : newLevel});
 }
 
-void Headings::TrustStored() {
-  ForceSlowSet();
-  isAllSlow_ = false;
+void Headings::RevalidateStoredHeadings() {
+  InvalidateStoredHeadings();
+  isAllOutdated_ = false;
 }
 
-void Headings::ForceSlowSet() {
-  isAllSlow_ = true;
+void Headings::InvalidateStoredHeadings() {
+  isAllOutdated_ = true;
   changes_.clear();
-  slow_ = {};
-  slowOf_ = 0;
+  outdatedRanges_ = {};
+  outdatedChangeCount_ = 0;
 }
 
 // The work of others may have moved the neighbours of what was changed here, so these are searched anew.
 // Values that a broken-off save has left in the work would hide newer ones.
-void Headings::Changed(Change change) {
-  slow_ = {};
-  slowOf_ = 0;
+void Headings::OnChange(Change change) {
+  outdatedRanges_ = {};
+  outdatedChangeCount_ = 0;
   if (change == Change::kSaved || (change == Change::kRolledBack && !HasOwnHeadings())) {
     changes_.clear();
     isPrepared_ = false;
-    isAllSlow_ = infobase_.IsReconcileNeeded();
+    isAllOutdated_ = infobase_.IsReconcileNeeded();
   } else if (change == Change::kRefreshed && (isPrepared_ || infobase_.IsReconcileNeeded())) {
-    ForceSlowSet();
+    InvalidateStoredHeadings();
   }
 }
 
@@ -94,14 +94,14 @@ bool Headings::HasOwnHeadings() const {
 
 // ---- Searching.
 
-Headings::Neighbours Headings::Search(const CTumbler& position, uint32_t depth) {
-  Neighbours found;
+Headings::Neighbors Headings::FindNeighbors(const CTumbler& position, uint32_t depth) {
+  Neighbors found;
   CInfoItemIterator<CBHeading> heading(infobase_.GetWorkingTransaction(), 1);
   const std::vector<storage::CBLevel>& levels = infobase_.Get<LevelList>().GetLevels();
   for (uint32_t i = 0; i < std::min<size_t>(depth, levels.size()); ++i) {
     const STAVID& level = levels[i].id;
     const auto isOfLevel = [&] { return heading && heading->level == level; };
-    const bool isThere = heading.SkipBack(CBHeading::OfLevel(level, position));
+    const bool isThere = heading.SkipBackTo(CBHeading::KeyForLevel(level, position));
     if (isThere) heading.Previous();
     if (isOfLevel()) {
       if (i + 1 < depth) found.parent = std::max(found.parent, heading->position);
@@ -114,68 +114,69 @@ Headings::Neighbours Headings::Search(const CTumbler& position, uint32_t depth) 
   return found;
 }
 
-bool Headings::IsSlow(const CTumbler& position) {
-  return isAllSlow_ || GetSlowSet().Contains(position);
+bool Headings::IsOutdated(const CTumbler& position) {
+  return isAllOutdated_ || GetOutdatedRanges().Contains(position);
 }
 
 // A heading at P of depth d matters to the ends and parents of others only between its neighbours of depth d
 // or higher. So does one that is gone.
-const storage::CRangeSet& Headings::GetSlowSet() {
-  if (slowOf_ == changes_.size()) return slow_;
+const storage::CRangeSet& Headings::GetOutdatedRanges() {
+  if (outdatedChangeCount_ == changes_.size()) return outdatedRanges_;
   std::vector<const ChangedHeading*> added;
-  for (size_t i = slowOf_; i < changes_.size(); ++i) added.push_back(&changes_[i]);
+  for (size_t i = outdatedChangeCount_; i < changes_.size(); ++i) added.push_back(&changes_[i]);
   std::sort(added.begin(), added.end(), [](auto* a, auto* b) { return a->position < b->position; });
   CTumbler end;  // of the last range, which a heading of the depth `inside` or higher ends
   uint32_t inside = 0;
   for (const ChangedHeading* change : added) {
     const uint32_t depth = GetDepth(change->level);
     if (change->position < end && depth >= inside) continue;
-    const Neighbours around = Search(change->position, depth);
-    slow_.Add(around.previous.Empty() ? kStart : around.previous, around.next);
+    const Neighbors around = FindNeighbors(change->position, depth);
+    outdatedRanges_.Add(around.previous.Empty() ? kStart : around.previous, around.next);
     end = around.next;
     inside = depth;
   }
-  slowOf_ = changes_.size();
-  return slow_;
+  outdatedChangeCount_ = changes_.size();
+  return outdatedRanges_;
 }
 
 CTumbler Headings::GetParent(const CBHeading& heading) {
   const bool isSound = heading.parent < heading.position;
-  if (isSound && !IsSlow(heading.position)) return heading.parent;
-  return Search(heading.position, GetDepth(heading.level)).parent;
+  if (isSound && !IsOutdated(heading.position)) return heading.parent;
+  return FindNeighbors(heading.position, GetDepth(heading.level)).parent;
 }
 
 CTumbler Headings::GetRangeEnd(const CBHeading& heading) {
   const bool isSound = heading.end > heading.position;
-  if (isSound && !IsSlow(heading.position)) return heading.end;
-  return Search(heading.position, GetDepth(heading.level)).next;
+  if (isSound && !IsOutdated(heading.position)) return heading.end;
+  return FindNeighbors(heading.position, GetDepth(heading.level)).next;
 }
 
-CTumbler Headings::GetLevelRange(const CTumbler& position) {
-  const auto heading = storage::Retrieve(infobase_.GetWorkingTransaction(), CBHeading::At(position));
+CTumbler Headings::GetRangeEndAt(const CTumbler& position) {
+  const auto heading =
+      storage::Retrieve(infobase_.GetWorkingTransaction(), CBHeading::KeyForPosition(position));
   if (!heading) {
-    RecordGet(infobase_, position);  // throws when it is gone
+    GetRecord(infobase_, position);  // throws when it is gone
     CException::Throw(TAV_FAILED, msg::kNotAHeading);
   }
   return GetRangeEnd(*heading);
 }
 
-void Headings::IterateParents(const CTumbler& position, const ParentProc& parent) {
+void Headings::IterateParents(const CTumbler& position, const ParentProc& visitParent) {
   CTransaction& work = infobase_.GetWorkingTransaction();
   std::vector<CBHeading> path;
   {
     CInfoItemIterator<CBHeading> heading(work);
-    heading.SkipBack(CBHeading::At(position));
+    heading.SkipBackTo(CBHeading::KeyForPosition(position));
     if (heading) path.push_back(*heading);
   }
   while (!path.empty()) {
     const CTumbler above = GetParent(path.back());
-    auto heading = above.Empty() ? std::nullopt : storage::Retrieve(work, CBHeading::At(above));
+    auto heading = above.Empty() ? std::nullopt : storage::Retrieve(work, CBHeading::KeyForPosition(above));
     if (!heading) break;
     path.push_back(std::move(*heading));
   }
   std::for_each(path.rbegin(), path.rend(), [&, goesOn = true](const CBHeading& heading) mutable {
-    goesOn = goesOn && parent(heading, GetHeading(infobase_, heading.position)) != 0;
+    goesOn = goesOn && visitParent(heading, GetHeading(infobase_, heading.position)) != 0;
   });
 }
 
@@ -211,7 +212,7 @@ class Headings::Regeneration {
   // False at the end. The tree may not change while the walk stands in it.
   bool Walk(CTumbler& at, const CTumbler& to) {
     CInfoItemIterator<CBHeading> heading(work_);
-    for (heading.SkipTo(CBHeading::At(at)); heading; heading.Next()) {
+    for (heading.SkipTo(CBHeading::KeyForPosition(at)); heading; heading.Next()) {
       at = heading->position;
       if (changed_.size() >= kMostWaiting) return true;
       const uint32_t depth = headings_.GetDepth(heading->level);
@@ -220,18 +221,18 @@ class Headings::Regeneration {
       if (at >= to) break;
       Enter(*heading, depth);
     }
-    if (!heading) CloseFrom(0, CTumbler::End());
+    if (!heading) CloseFrom(0, CTumbler::AfterAllRecords());
     for (Open& open : open_) Keep(open);
     return false;
   }
 
   void OpenParents(const CBHeading& first, uint32_t depth) {
-    for (CTumbler at = headings_.Search(first.position, depth).parent; !at.Empty();) {
-      const auto parent = storage::Retrieve(work_, CBHeading::At(at));
+    for (CTumbler at = headings_.FindNeighbors(first.position, depth).parent; !at.Empty();) {
+      const auto parent = storage::Retrieve(work_, CBHeading::KeyForPosition(at));
       if (!parent) return;
       const uint32_t above = headings_.GetDepth(parent->level);
       open_.insert(open_.begin(), {*parent, above, false, true});
-      at = headings_.Search(at, above).parent;
+      at = headings_.FindNeighbors(at, above).parent;
     }
   }
 
@@ -264,14 +265,14 @@ class Headings::Regeneration {
 };
 
 void Headings::PrepareSave() {
-  if (!isAllSlow_ && changes_.empty()) return;
+  if (!isAllOutdated_ && changes_.empty()) return;
   isPrepared_ = true;
   SubTransaction change(infobase_.GetWorkingTransaction());
   Regeneration regeneration(*this);
-  if (isAllSlow_) {
-    regeneration.Run(kStart, CTumbler::End());
+  if (isAllOutdated_) {
+    regeneration.Run(kStart, CTumbler::AfterAllRecords());
   } else {
-    const storage::CRangeSet slow = GetSlowSet();
+    const storage::CRangeSet slow = GetOutdatedRanges();
     for (uint32_t i = 0; i < slow.GetCount(); ++i) regeneration.Run(slow.Starts().At(i), slow.Ends().At(i));
   }
   change.Commit();

@@ -25,24 +25,24 @@ class Headings final : public InfobasePart {
   // The record comes to the level, or to none when that is zero. Before the record is stored.
   void UpdateLevelHierarchy(storage::CBRecord& record, const STAVID& level);
   // Nothing that is stored can be relied on until the next save: levels or masters are others.
-  void ForceSlowSet();
+  void InvalidateStoredHeadings();
   // What is stored can be relied on again, but around the headings that are told from now on: `level` and
   // `before` are what the record at a position is and was, zero for no heading.
-  void TrustStored();
-  void NoteChange(const CTumbler& position, const STAVID& before, const STAVID& level);
+  void RevalidateStoredHeadings();
+  void AddChange(const CTumbler& position, const STAVID& oldLevel, const STAVID& newLevel);
 
   // Empty for a heading without a parent.
   CTumbler GetParent(const CBHeading& heading);
   // Behind all records when nothing ends the range.
   CTumbler GetRangeEnd(const CBHeading& heading);
   // The same for the heading at a position; throws when there is none.
-  CTumbler GetLevelRange(const CTumbler& position);
+  CTumbler GetRangeEndAt(const CTumbler& position);
 
   // Reports the heading at or before a position, its ancestors first, until `parent` returns 0.
   using ParentProc = std::function<int32_t(const CBHeading& heading, const std::string& text)>;
-  void IterateParents(const CTumbler& position, const ParentProc& parent);
+  void IterateParents(const CTumbler& position, const ParentProc& visitParent);
 
-  void Changed(Change change) override;
+  void OnChange(Change change) override;
   void PrepareSave() override;
 
  private:
@@ -51,25 +51,25 @@ class Headings final : public InfobasePart {
     CTumbler position;
     STAVID level;
   };
-  struct Neighbours {
-    CTumbler parent;                  // the nearest one before of a higher level, or empty
-    CTumbler previous;                // of the same or a higher level, or empty
-    CTumbler next = CTumbler::End();  // likewise
+  struct Neighbors {
+    CTumbler parent;                              // the nearest one before of a higher level, or empty
+    CTumbler previous;                            // of the same or a higher level, or empty
+    CTumbler next = CTumbler::AfterAllRecords();  // likewise
   };
   class Regeneration;
 
   uint32_t GetDepth(const STAVID& level);
-  Neighbours Search(const CTumbler& position, uint32_t depth);
-  bool IsSlow(const CTumbler& position);
-  const storage::CRangeSet& GetSlowSet();
+  Neighbors FindNeighbors(const CTumbler& position, uint32_t depth);
+  bool IsOutdated(const CTumbler& position);
+  const storage::CRangeSet& GetOutdatedRanges();
   bool HasOwnHeadings() const;
 
   CInfobase& infobase_;
   std::vector<ChangedHeading> changes_;  // since the last save
-  bool isAllSlow_;
-  bool isPrepared_ = false;  // a save has begun that did not end
-  storage::CRangeSet slow_;  // where the first `slowOf_` changes tell
-  size_t slowOf_ = 0;
+  bool isAllOutdated_;
+  bool isPrepared_ = false;            // a save has begun that did not end
+  storage::CRangeSet outdatedRanges_;  // where the first `slowOf_` changes tell
+  size_t outdatedChangeCount_ = 0;
 };
 
 }  // namespace engine

@@ -41,7 +41,7 @@ class HeadingsTest : public RecordsTest {
     Headings& headings = infobase.Get<Headings>();
     std::vector<std::pair<CTumbler, size_t>> all;
     for (const Record& record : records)
-      if (record.depth < 4) all.emplace_back(PositionOf(tav, record.id), record.depth);
+      if (record.depth < 4) all.emplace_back(GetPosition(tav, record.id), record.depth);
     std::vector<CBHeading> stored;
     for (const CBHeading& heading : storage::AllItems<CBHeading>(infobase.GetWorkingTransaction()))
       stored.push_back(heading);
@@ -49,7 +49,7 @@ class HeadingsTest : public RecordsTest {
     std::map<CTumbler, storage::Set> children;
     std::vector<CTumbler> ends;
     for (size_t i = 0; i < all.size(); ++i) {
-      CTumbler parent, end = CTumbler::End();
+      CTumbler parent, end = CTumbler::AfterAllRecords();
       for (size_t j = 0; j < i; ++j)
         if (all[j].second < all[i].second) parent = all[j].first;
       for (size_t j = all.size(); --j > i;)
@@ -65,16 +65,16 @@ class HeadingsTest : public RecordsTest {
       ends.push_back(end);
     }
 
-    ASSERT_EQ(CreateChildSet(infobase, {}, Below::kChildren), children[{}]);
+    ASSERT_EQ(CreateChildSet(infobase, {}, ChildDepth::kChildren), children[{}]);
     if (records.empty()) return;
-    const storage::Set within{PositionOf(tav, records[records.size() / 3].id)};
+    const storage::Set within{GetPosition(tav, records[records.size() / 3].id)};
     for (size_t i = 0; i < all.size(); ++i) {
       const CTumbler& parent = all[i].first;
-      ASSERT_EQ(CreateChildSet(infobase, parent, Below::kChildren), children[parent]) << "heading " << i;
+      ASSERT_EQ(CreateChildSet(infobase, parent, ChildDepth::kChildren), children[parent]) << "heading " << i;
       storage::Set below;
       for (size_t j = i + 1; j < all.size() && all[j].first < ends[i]; ++j)
         if (within.GetCount(all[j].first, ends[j]) != 0) below.Add(all[j].first);
-      ASSERT_EQ(CreateChildSet(infobase, parent, Below::kAll, &within), below) << "heading " << i;
+      ASSERT_EQ(CreateChildSet(infobase, parent, ChildDepth::kAll, &within), below) << "heading " << i;
     }
   }
 

@@ -31,7 +31,7 @@ constexpr TAV_OPENTYPE kAlone = storage::kOpenWithoutItemLocks;
 CInfobase::CInfobase(CSession& session, void* client, const tagRMOPT* rightsOptions)
     : session_(session), client_(client) {
   if (rightsOptions) rightsOptions_ = *rightsOptions;
-  ConnectStorage();
+  RegisterStorageHooks();
 }
 
 CInfobase::~CInfobase() {
@@ -43,19 +43,19 @@ CInfobase::~CInfobase() {
   if (file_ && file_ != base_) file_->RemoveCacheNotifyClass(this);
   for (auto& master : masters_)
     if (master.get() != base_) master->RemoveCacheNotifyClass(this);
-  DropWork();
+  DiscardWork();
   ownFile_.reset();
   while (!masters_.empty()) masters_.erase(masters_.begin());
 }
 
 // ---- Units of work.
 
-void CInfobase::BeginWork() {
+void CInfobase::StartWorkLevels() {
   if (file_->StartSubtransaction() != 1) throw CException(TAV_FAILED, "A unit of work began inside another.");
-  SetUpWorking();
+  SetUpWorkingTransaction();
 }
 
-void CInfobase::SetUpWorking() {
+void CInfobase::SetUpWorkingTransaction() {
   const TAV_OPENTYPE access = file_->GetAccess();
   const bool isApart = access != storage::kOpenForReading && access != storage::kOpenForCreating;
   if (isApart && !ownWorking_) {
@@ -65,14 +65,14 @@ void CInfobase::SetUpWorking() {
     working_ = ownWorking_.get();
     // Two copies of an infobase, each changed on its own, must not come to the same version: readers of one
     // would take the other for what they know.
-    file_->SetLeastNextVersion(platform::SecondsSince2000());
+    file_->SetMinNextVersion(platform::SecondsSince2000());
   } else if (!isApart) {
     working_ = file_;
     ownWorking_.reset();
   }
 }
 
-void CInfobase::DropWork() noexcept {
+void CInfobase::DiscardWork() noexcept {
   working_ = file_;
   ownWorking_.reset();
 }
@@ -80,26 +80,26 @@ void CInfobase::DropWork() noexcept {
 // ---- The right to change.
 
 bool CInfobase::CanWrite() {
-  return GetView().MayBeWritten();
+  return GetView().CanReopenForWriting();
 }
 
-bool CInfobase::ChangeAccess(TAV_OPENTYPE access) {
+bool CInfobase::ChangeAccess(TAV_OPENTYPE openType) {
   const TAV_OPENTYPE before = file_->GetAccess();
-  if (before == access) return true;
-  if (isAccessFixed_ || !file_->ChangeAccess(access)) return false;
+  if (before == openType) return true;
+  if (isAccessFixed_ || !file_->ChangeAccess(openType)) return false;
   try {
-    SetUpWorking();
+    SetUpWorkingTransaction();
   } catch (...) {
-    DropWork();
+    DiscardWork();
     file_->ChangeAccess(before);
     throw;
   }
-  Forget(Change::kAccess);
+  ClearCaches(Change::kAccess);
   return true;
 }
 
 void CInfobase::PrepareWriteOperation() {
-  if (callbacks_ == Callbacks::kReading) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
+  if (allowedCalls_ == AllowedCalls::kReading) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
   if (file_->GetAccess() != storage::kOpenForReading) return;
   if (!CanWrite())
     CException::ThrowSystem(TAV_FAILED, GetView().GetFile().SystemError(), msg::kCannotOpenToWrite, {path_});
@@ -108,7 +108,7 @@ void CInfobase::PrepareWriteOperation() {
 }
 
 void CInfobase::PrepareExclusiveOperation(uint32_t message) {
-  if (callbacks_ == Callbacks::kReading) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
+  if (allowedCalls_ == AllowedCalls::kReading) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
   if (file_->GetAccess() >= kAlone) return;
   if (ChangeAccess(kAlone)) return GetView().FlushCache(true);  // takes in what others have saved until now
   // Operations that have a message of their own have one code for all failures.
@@ -116,16 +116,16 @@ void CInfobase::PrepareExclusiveOperation(uint32_t message) {
   CException::ThrowSystem(code, platform::kSharingViolation, message, {path_});
 }
 
-void CInfobase::CheckEdition() {
+void CInfobase::CheckEditionNotReplaced() {
   for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster()) {
     CPageFileView& view = static_cast<storage::CPageFileTransaction*>(layer)->GetView();
-    if (!view.IsOtherEdition()) continue;
+    if (!view.IsReplacedByOtherEdition()) continue;
     view.NotifyStampDate();
     CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {view.GetPath()});
   }
 }
 
-void CInfobase::CheckNames() {
+void CInfobase::CheckFilesNotReplaced() {
   for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster()) {
     CPageFileView& view = static_cast<storage::CPageFileTransaction*>(layer)->GetView();
     const bool isEdited = layer->GetAccess() != storage::kOpenForReading;
@@ -136,10 +136,10 @@ void CInfobase::CheckNames() {
   }
 }
 
-void CInfobase::CheckMasters() {
+void CInfobase::CheckMastersNotReplaced() {
   if (file_->GetAccess() == storage::kOpenForReading) return;
   for (storage::CTransaction* layer = file_->GetMaster(); layer; layer = layer->GetMaster())
-    if (static_cast<storage::CPageFileTransaction*>(layer)->GetView().HasOtherContent())
+    if (static_cast<storage::CPageFileTransaction*>(layer)->GetView().HasContentBeenReplaced())
       CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {layer->GetFilePath()});
 }
 
@@ -164,12 +164,12 @@ void CInfobase::SetWordRule(WordRule rule) {
   language_ = std::make_unique<const LanguageInfo>(bound.GetModule(), rule);
 }
 
-void CInfobase::RaiseMaxTumbler(uint32_t parts) {
-  if (parts <= maxTumbler_) return;
+void CInfobase::RaiseMaxTumbler(uint32_t partCount) {
+  if (partCount <= maxTumbler_) return;
   maxTumbler_ = storage::RegistryLongRetrieve(*working_, kMaxTumblerValue).value_or(1);
-  if (parts <= maxTumbler_) return;
-  storage::RegistryLongSave(*working_, kMaxTumblerValue, parts);
-  maxTumbler_ = parts;
+  if (partCount <= maxTumbler_) return;
+  storage::RegistryLongSave(*working_, kMaxTumblerValue, partCount);
+  maxTumbler_ = partCount;
 }
 
 STAVID MakeInfobaseID(const storage::FileIdentity& identity) {
@@ -179,7 +179,7 @@ STAVID MakeInfobaseID(const storage::FileIdentity& identity) {
 
 storage::CBField CInfobase::FindSystemField(std::string_view name) {
   const std::string key = GetNameLanguage().ConvertStringToSortKey(name);
-  const auto field = storage::Retrieve(*working_, storage::CBField::Named(kSystemFieldClass, key));
+  const auto field = storage::Retrieve(*working_, storage::CBField::KeyForName(kSystemFieldClass, key));
   return field ? *field : storage::CBField{};
 }
 
@@ -190,8 +190,8 @@ bool CInfobase::FindSystemFields() {
 }
 
 uint16_t CInfobase::GetTextIndexOptions() {
-  const auto field = storage::Retrieve(*working_, storage::CBField::WithId(textField_));
-  if (!field) ThrowMissing(msg::kFieldWord, textField_);
+  const auto field = storage::Retrieve(*working_, storage::CBField::KeyForId(textField_));
+  if (!field) ThrowNotFound(msg::kFieldWord, textField_);
   return field->indexOptions;
 }
 
@@ -199,7 +199,8 @@ void CInfobase::SetDefaultPartition(const STAVID* level) {
   defaultPartition_ = level ? *level : STAVID{};
   if (!level) return storage::RegistryItemRemove(*working_, kDefaultPartitionValue);
   common::ByteWriter out;
-  for (uint32_t word : {level->serial, level->second, level->replicaLow, level->replicaHigh}) out.U32(word);
+  for (uint32_t word : {level->serial, level->second, level->replicaLow, level->replicaHigh})
+    out.WriteU32(word);
   storage::RegistryBinarySave(*working_, kDefaultPartitionValue, out.Get());
 }
 
@@ -209,13 +210,15 @@ const STAVID& CInfobase::GetDefaultPartition() {
   const auto value = storage::RegistryBinaryRetrieve(*working_, kDefaultPartitionValue);
   if (!value || value->size() != sizeof(STAVID)) return defaultPartition_.emplace();
   common::ByteReader in(*value);
-  const uint32_t serial = in.U32(), second = in.U32(), replicaLow = in.U32(), replicaHigh = in.U32();
+  const uint32_t serial = in.ReadU32(), second = in.ReadU32(), replicaLow = in.ReadU32(),
+                 replicaHigh = in.ReadU32();
   const STAVID level{serial, second, replicaLow, replicaHigh};
   return defaultPartition_.emplace(storage::RetrieveLevel(*working_, level) ? level : STAVID{});
 }
 
-void CInfobase::EnumFilesUsed(const std::function<void(const std::string&)>& file) const {
-  for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster()) file(layer->GetFilePath());
+void CInfobase::EnumFilesUsed(const std::function<void(const std::string&)>& visitFile) const {
+  for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster())
+    visitFile(layer->GetFilePath());
 }
 
 // ---- What others change.
@@ -227,7 +230,7 @@ void CInfobase::PageCacheNeedsFlushing(storage::CPageFileView& view) {
 // The layers have been told as well: what they give from now on is up to date.
 void CInfobase::PageCacheFlushed() {
   if (!working_ || isWriting_) return;
-  const storage::TimeSharingOff off(*scratch_);
+  const storage::DisableTimeSharing off(*scratch_);
   for (storage::CTransaction* layer = working_; layer; layer = layer->GetMaster()) {
     if (layer->IsMemory())
       layer->FlushCache();
@@ -237,8 +240,8 @@ void CInfobase::PageCacheFlushed() {
   // A save of this work may not put back a lower number than others have stored.
   if (const auto parts = storage::RegistryLongRetrieve(*file_, kMaxTumblerValue, storage::FromMaster::kNo))
     RaiseMaxTumbler(*parts);
-  TestReconcileNeeded();
-  Forget(Change::kRefreshed);
+  UpdateReconcileNeeded();
+  ClearCaches(Change::kRefreshed);
 }
 
 // A shadow reads its own file whenever its master is refreshed. When both were on a stick that was put back,
@@ -251,7 +254,7 @@ void CInfobase::Reconnected(bool /*isOurs*/) {
   }
 }
 
-void CInfobase::TestReconcileNeeded() {
+void CInfobase::UpdateReconcileNeeded() {
   if (masters_.empty()) return;
   auto shadow = CPageFileView::GetShadowInfo(*working_);
   if (!shadow) shadow = CPageFileView::GetShadowInfo(*file_);
@@ -260,7 +263,7 @@ void CInfobase::TestReconcileNeeded() {
   isMasterOlder_ = shadow && version < shadow->masterVersion;
 }
 
-void CInfobase::FlushRequested() {
+void CInfobase::FlushIfRequested() {
   storage::CPageFileView* const view = std::exchange(flushRequest_, nullptr);
   if (!view) return;
   try {
@@ -272,29 +275,29 @@ void CInfobase::FlushRequested() {
 }
 
 void CInfobase::TestAndFlushCacheEnter() {
-  if (isLost_) CException::Throw(TAV_FAILED, msg::kClosedAfterError);
-  if (callbacks_ == Callbacks::kNothing) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
-  FlushRequested();
+  if (hasFailedSave_) CException::Throw(TAV_FAILED, msg::kClosedAfterError);
+  if (allowedCalls_ == AllowedCalls::kNothing) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
+  FlushIfRequested();
   ++scopeDepth_;
 }
 
 void CInfobase::TestAndFlushCacheExit() noexcept {
   --scopeDepth_;
   try {
-    FlushRequested();
+    FlushIfRequested();
   } catch (const CException&) {  // the next entry finds what is out of date by itself
   }
 }
 
-void CInfobase::Forget(Change change) {
+void CInfobase::ClearCaches(Change change) {
   sets_.Flush();
   if (change == Change::kRolledBack) maxTumbler_ = 1;
   defaultPartition_.reset();
-  for (auto& part : parts_) part.second->Changed(change);
+  for (auto& part : parts_) part.second->OnChange(change);
 }
 
 void CInfobase::RefreshBinders(TavQueryProc progress, void* user) {
-  TellBinders([=](Binder& binder) { binder.Refresh(progress, user); });
+  NotifyBinders([=](Binder& binder) { binder.Refresh(progress, user); });
 }
 
 // Others who use the file are looked after, so that nobody who died holds anything up.
@@ -302,9 +305,9 @@ void CInfobase::Refresh(TavQueryProc progress, void* user) {
   for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster()) {
     auto& view = static_cast<storage::CPageFileTransaction*>(layer)->GetView();
     if (view.GetAccess() == storage::kOpenForCreating) continue;
-    view.ForgetOldContent();
+    view.DropStaleContent();
     view.TestUserConnections();
-    view.CheckWait();
+    view.CheckWaitNotCanceled();
     view.FlushCache(true);
   }
   RefreshBinders(progress, user);
@@ -316,7 +319,7 @@ bool CInfobase::Reconnect() {
     for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster())
       isPossible |= static_cast<storage::CPageFileTransaction*>(layer)->GetView().Reconnect();
   } catch (const CException&) {
-    if (!file_->HasGivenUp()) throw;
+    if (!file_->HasFailed()) throw;
     return false;  // nobody is to wait for the connection, to save again
   }
   return isPossible;
@@ -324,31 +327,31 @@ bool CInfobase::Reconnect() {
 
 // ---- Simple containers.
 
-void CInfobase::SimpleContainerNew(const STAVID& id, storage::VSTREAM_PARTITION partition,
-                                   std::optional<common::Bytes> bytes) {
+void CInfobase::CreateContainer(const STAVID& id, storage::VSTREAM_PARTITION partition,
+                                std::optional<common::Bytes> bytes) {
   storage::CBContainer container{.id = id, .partition = static_cast<uint32_t>(partition)};
   if (bytes) container.stream = storage::CVRTLSession(*working_, partition).Alloc(*bytes);
   storage::Store(*working_, container);
 }
 
 storage::CBContainer CInfobase::FindContainer(const STAVID& id) {
-  if (auto container = storage::Retrieve(*working_, storage::CBContainer::WithId(id)))
+  if (auto container = storage::Retrieve(*working_, storage::CBContainer::KeyForId(id)))
     return std::move(*container);
-  ThrowMissing(msg::kContainerWord, id);
+  ThrowNotFound(msg::kContainerWord, id);
 }
 
-std::vector<uint8_t> CInfobase::SimpleContainerRead(const STAVID& id) {
+std::vector<uint8_t> CInfobase::ReadContainer(const STAVID& id) {
   const storage::CBContainer container = FindContainer(id);
   const auto partition = static_cast<storage::VSTREAM_PARTITION>(container.partition);
   return storage::CVRTLSession(*container.source, partition).Read(container.stream);
 }
 
 // What a master holds stays there: the new entry hides it.
-void CInfobase::SimpleContainerWrite(const STAVID& id, storage::VSTREAM_PARTITION partition,
-                                     std::optional<common::Bytes> bytes) {
+void CInfobase::WriteContainer(const STAVID& id, storage::VSTREAM_PARTITION partition,
+                               std::optional<common::Bytes> bytes) {
   FindContainer(id);
   SubTransaction change(*working_);
-  SimpleContainerNew(id, partition, bytes);
+  CreateContainer(id, partition, bytes);
   change.Commit();
 }
 

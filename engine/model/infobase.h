@@ -43,14 +43,14 @@ enum class Change {
 };
 
 // What a client may ask of an infobase from the progress procedure of a job that goes through all of it.
-enum class Callbacks { kEverything, kReading, kNothing };
+enum class AllowedCalls { kEverything, kReading, kNothing };
 
 // What a part of the model keeps with each open infobase: decoded definitions, open records. Comes with the
 // first CInfobase::Get and goes when the infobase closes, the youngest first, while it can still be read.
 class InfobasePart {
  public:
   virtual ~InfobasePart() = default;
-  virtual void Changed(Change) {}
+  virtual void OnChange(Change) {}
   // A client is writing a record or an object: the infobase can be neither saved nor rolled back.
   virtual bool HasOpenHandles() const { return false; }
   // A save begins: the file's transaction is up to date and held against others, nothing is written yet. What
@@ -83,7 +83,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
 
   // ---- Once, after construction. When they throw, the object can only be destroyed.
   // `given`: the master of a shadow, or the infobase whose definitions are taken over.
-  void Create(const std::string& path, CInfobase* given, const tagTAVCREATEOPTIONSA* options);
+  void Create(const std::string& path, CInfobase* masterOrTemplate, const tagTAVCREATEOPTIONSA* options);
   // The empty file into which `source` is copied. Without `security` it is protected as the source is.
   void CreateCopy(CInfobase& source, const std::string& path, const storage::ENCRYPTIONINFO* security);
   void Open(const std::string& path, const tagTAVOPENOPTIONSA& options, SrvLocateProc locate, void* user);
@@ -104,17 +104,17 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void PrepareWriteOperation();  // throws msg::kCannotOpenToWrite
   // Alone in the infobase, or throws the message.
   void PrepareExclusiveOperation(uint32_t message = msg::kNeedsExclusiveAccess);
-  bool ChangeAccess(storage::TAV_OPENTYPE access);
+  bool ChangeAccess(storage::TAV_OPENTYPE openType);
   void CheckStampdate();  // throws TAV_CHANGED when others have saved since this infobase was read
   // Throws it when another edition was copied over the file. For questions that memory could answer, with
   // what the old one has.
-  void CheckEdition();
+  void CheckEditionNotReplaced();
   // Throws when another file has taken the name of a layer, which no refresh could show. Below unsaved notes
   // that has time until they are saved: an import or a reconciling that ends here has not failed.
-  void CheckNames();
+  void CheckFilesNotReplaced();
   // Throws when another infobase was copied over a master below unsaved notes. Once the master is put back
   // they can be saved; who closes them, as readers are told to, loses them.
-  void CheckMasters();
+  void CheckMastersNotReplaced();
 
   // ---- Layers.
   storage::CTransaction& GetWorkingTransaction() const { return *working_; }
@@ -139,7 +139,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   uint32_t GetCreateFlags();                                // phrases, stop words, headings: as it was made
   uint16_t GetCompression() const { return compression_; }  // 0 plain, 1 compressed, 2 primed with the seed
   bool HasHeadings() const { return hasHeadings_; }
-  void RaiseMaxTumbler(uint32_t parts);  // a record position has so many
+  void RaiseMaxTumbler(uint32_t partCount);  // a record position has so many
   uint32_t GetSizeInPages() const { return base_->GetView().GetFileSizeInPages(); }
   const storage::TAVUSERSESSIONRIGHTS& GetRights() const { return rights_; }
   void CheckRights() const;  // throws msg::kMissingRights unless every right was granted
@@ -147,14 +147,14 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   // old copy, or an edition that was begun before the last correction of the one before.
   bool IsReconcileNeeded() const { return isReconcileNeeded_; }
   bool IsMasterOlder() const { return isMasterOlder_; }
-  void TestReconcileNeeded();
+  void UpdateReconcileNeeded();
   std::string GetMasterPath();          // of a shadow: where its master is, or would be looked for first
   const STAVID& GetDefaultPartition();  // a level; zero when there is none
   void SetDefaultPartition(const STAVID* level);
   uint32_t GetLocale() const { return locale_; }
   uint32_t GetMasterDepth() const { return masterDepth_; }  // as it was asked for
   bool IsAccessFixed() const { return isAccessFixed_; }
-  void EnumFilesUsed(const std::function<void(const std::string&)>& file) const;
+  void EnumFilesUsed(const std::function<void(const std::string&)>& visitFile) const;
   void* GetClientParam() const { return client_; }
   // The infobase whose definitions a new one was given, until that is saved: items of the same name take its
   // IDs. Null otherwise.
@@ -164,12 +164,12 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
 
   // ---- Small blocks of bytes under an ID: a style's definition, a level's record set. Without bytes there
   // is only the entry. Those that find nothing throw TAV_NOT_FOUND with msg::kIdNotFound.
-  void SimpleContainerNew(const STAVID& id, storage::VSTREAM_PARTITION partition,
-                          std::optional<common::Bytes> bytes = {});
+  void CreateContainer(const STAVID& id, storage::VSTREAM_PARTITION partition,
+                       std::optional<common::Bytes> bytes = {});
   storage::CBContainer FindContainer(const STAVID& id);
-  std::vector<uint8_t> SimpleContainerRead(const STAVID& id);
-  void SimpleContainerWrite(const STAVID& id, storage::VSTREAM_PARTITION partition,
-                            std::optional<common::Bytes> bytes = {});
+  std::vector<uint8_t> ReadContainer(const STAVID& id);
+  void WriteContainer(const STAVID& id, storage::VSTREAM_PARTITION partition,
+                      std::optional<common::Bytes> bytes = {});
 
   // ---- What is kept decoded.
   template <class Part>  // made as Part(CInfobase&)
@@ -182,7 +182,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
     return made;
   }
   storage::CSetCache& GetSetCache() { return sets_; }
-  void Forget(Change change);  // the cached sets, and tells every part
+  void ClearCaches(Change change);  // the cached sets, and tells every part
 
   // ---- Binders.
   void AddBinder(Binder& binder) { binders_.push_front(&binder); }
@@ -190,14 +190,14 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   const std::list<Binder*>& GetBinders() const { return binders_; }
   // What one hears may make its client close others.
   template <class Tell>
-  void TellBinders(Tell&& tell) {
+  void NotifyBinders(Tell&& notify) {
     for (Binder* binder : std::list(binders_))
-      if (std::find(binders_.begin(), binders_.end(), binder) != binders_.end()) tell(*binder);
+      if (std::find(binders_.begin(), binders_.end(), binder) != binders_.end()) notify(*binder);
   }
   void RefreshBinders(TavQueryProc progress = nullptr, void* user = nullptr);
 
   // The client has closed it, while one of its calls was at work: that may only come to its end.
-  void SetClosed() { isClosed_ = true; }
+  void MarkClosed() { isClosed_ = true; }
   bool IsClosed() const { return isClosed_; }
 
   // ---- Log drivers. A driver that refuses throws TAV_REFUSED with its text.
@@ -209,7 +209,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   }
 
   // ---- For the frame of entry points, and for the rooms below.
-  Callbacks SetCallbacks(Callbacks allowed) { return std::exchange(callbacks_, allowed); }
+  AllowedCalls SetAllowedCalls(AllowedCalls allowed) { return std::exchange(allowedCalls_, allowed); }
   // Takes in what others saved. Throws msg::kClosedAfterError once a save has failed.
   void TestAndFlushCacheEnter();
   void TestAndFlushCacheExit() noexcept;
@@ -218,20 +218,20 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
  private:
   using Master = std::unique_ptr<storage::CPageFileTransaction>;
 
-  void CheckFileIsThere();
+  void CheckFileExists();
   void PageCacheNeedsFlushing(storage::CPageFileView& view) override;
   void PageCacheFlushed() override;
   void Reconnected(bool isOurs) override;
-  void FlushRequested();
+  void FlushIfRequested();
 
-  void MakeFile(const std::string& path, storage::PAGEFILE_TYPE type, const std::string& language,
-                CInfobase* given, const storage::ENCRYPTIONINFO& security);
-  void ContinueFrom(CInfobase& source);
+  void CreateFile(const std::string& path, storage::PAGEFILE_TYPE type, const std::string& language,
+                  CInfobase* masterOrTemplate, const storage::ENCRYPTIONINFO& security);
+  void ContinueIdsFrom(CInfobase& source);
   void CopyRightsData(CInfobase& source);
   void CopyRegistry(CInfobase& source);
-  void TakeOverFromMaster();
-  void TakeOverDefinitions(CInfobase& given);
-  void MakeDefinitions(uint32_t flags);
+  void CopyDefinitionsFromMaster();
+  void CopyDefinitions(CInfobase& source);
+  void CreateDefinitions(uint32_t flags);
 
   Master Attach(storage::CPageFileView& view, storage::TAV_OPENTYPE access);
   storage::ENCRYPTIONINFO MakeSecurity(const std::string& passPhrase) const;
@@ -245,10 +245,10 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void SetWordRule(WordRule rule);  // before anything is made of words
   void ReadSettings();
 
-  void BeginWork();  // the levels of a new unit of work
-  static std::unique_ptr<storage::CMemTransaction> MakeScratch();
-  void SetUpWorking();  // the working transaction that the access needs
-  void DropWork() noexcept;
+  void StartWorkLevels();  // the levels of a new unit of work
+  static std::unique_ptr<storage::CMemTransaction> CreateScratchTransaction();
+  void SetUpWorkingTransaction();  // the working transaction that the access needs
+  void DiscardWork() noexcept;
   void CheckNothingIsOpen() const;
   void CheckNotInCallback() const;
   uint64_t CountRecordsToIndex();
@@ -278,9 +278,9 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
 
   bool continuesTemplate_ = false;
   bool isAccessFixed_ = false;
-  bool isLost_ = false;  // a save could not be finished
+  bool hasFailedSave_ = false;  // a save could not be finished
   bool isClosed_ = false;
-  Callbacks callbacks_ = Callbacks::kEverything;
+  AllowedCalls allowedCalls_ = AllowedCalls::kEverything;
   bool isWriting_ = false;   // what changes in the file is known
   uint32_t scopeDepth_ = 0;  // entry points at work, one called from the other
   bool isReconcileNeeded_ = false, isMasterOlder_ = false;
@@ -314,15 +314,15 @@ class InfobaseScope {
 // Holds for its lifetime. What is not allowed is refused with msg::kRefusedDuringQuery.
 class CallbackScope {
  public:
-  CallbackScope(CInfobase& infobase, Callbacks allowed)
-      : infobase_(infobase), before_(infobase.SetCallbacks(allowed)) {}
-  ~CallbackScope() { infobase_.SetCallbacks(before_); }
+  CallbackScope(CInfobase& infobase, AllowedCalls allowed)
+      : infobase_(infobase), previous_(infobase.SetAllowedCalls(allowed)) {}
+  ~CallbackScope() { infobase_.SetAllowedCalls(previous_); }
   CallbackScope(const CallbackScope&) = delete;
   CallbackScope& operator=(const CallbackScope&) = delete;
 
  private:
   CInfobase& infobase_;
-  const Callbacks before_;
+  const AllowedCalls previous_;
 };
 
 }  // namespace engine

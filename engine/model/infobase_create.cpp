@@ -10,12 +10,12 @@
 #include "engine/model/fields.h"
 #include "engine/model/infobase.h"
 #include "engine/model/item_messages.h"
-#include "engine/model/masters_marks.h"
 #include "engine/model/parser_version.h"
 #include "engine/model/rank_options.h"
 #include "engine/model/security_set.h"
 #include "engine/model/server.h"
 #include "engine/model/session.h"
+#include "engine/model/stored_master_marks.h"
 #include "engine/model/text_seed.h"
 #include "engine/model/user_texts.h"
 #include "engine/storage/items/item_access.h"
@@ -101,25 +101,26 @@ FormatRecord GetDefaultLevelStyle() {
   tagTAVPARA para{};
   para.mask = UINT32_MAX;
   para.lineSpacing = 1;
-  return PackFormat({}, para, character);
+  return EncodeFormat({}, para, character);
 }
 
 }  // namespace
 
-void CInfobase::Create(const std::string& path, CInfobase* given, const tagTAVCREATEOPTIONSA* asked) {
+void CInfobase::Create(const std::string& path, CInfobase* masterOrTemplate,
+                       const tagTAVCREATEOPTIONSA* asked) {
   tagTAVCREATEOPTIONSA options = asked ? *asked : DefaultOptions();
-  CheckKind(options.flags, given);
+  CheckKind(options.flags, masterOrTemplate);
   const bool isShadow = options.flags & TAVCREATE_SHADOW;
-  if (given && !isShadow) {
+  if (masterOrTemplate && !isShadow) {
     continuesTemplate_ = options.flags & TAVCREATE_CONTINUE;
-    options.flags = TAVCREATE_DEFINITIONS | given->GetCreateFlags();
+    options.flags = TAVCREATE_DEFINITIONS | masterOrTemplate->GetCreateFlags();
   }
-  const std::string language = given ? ReadLanguage(*given) : options.language;
+  const std::string language = masterOrTemplate ? ReadLanguage(*masterOrTemplate) : options.language;
   ENCRYPTIONINFO security = MakeSecurity(isShadow ? "" : options.passPhrase);
   // A shadow holds whole paragraphs of its master. Readers of a rights-managed one know no phrase to open it.
-  const bool isManaged = given && given->GetView().IsRightsManaged();
-  if (isShadow ? given->GetView().IsEncrypted() && !isManaged : isManaged) {
-    given->GetView().CopyTavSecureTavHdrData(security);
+  const bool isManaged = masterOrTemplate && masterOrTemplate->GetView().IsRightsManaged();
+  if (isShadow ? masterOrTemplate->GetView().IsEncrypted() && !isManaged : isManaged) {
+    masterOrTemplate->GetView().CopyTavSecureTavHdrData(security);
     security.parentMode = isShadow ? 1 : 3;
     security.modeFromParent = true;
   } else if (!isShadow) {
@@ -130,10 +131,11 @@ void CInfobase::Create(const std::string& path, CInfobase* given, const tagTAVCR
   // An old file of that name goes only when the new one can be made.
   const BoundLanguage isThere(language, "");
   CheckFreeSpace(path);
-  MakeFile(path, isShadow ? storage::kShadowFile : storage::kInfobaseFile, language, given, security);
+  CreateFile(path, isShadow ? storage::kShadowFile : storage::kInfobaseFile, language, masterOrTemplate,
+             security);
   if (isShadow) {
     CPageFileView& master =
-        CPageFileView::Connect(given->GetPath(), storage::kInfobaseFile, storage::kOpenForReading,
+        CPageFileView::Connect(masterOrTemplate->GetPath(), storage::kInfobaseFile, storage::kOpenForReading,
                                {&security, {}, nullptr, nullptr});
     masters_.push_back(Attach(master, storage::kOpenForReading));
     base_ = masters_.back().get();
@@ -154,11 +156,12 @@ void CInfobase::Create(const std::string& path, CInfobase* given, const tagTAVCR
   StoreRevisionDate();
 
   if (isShadow) {
-    TakeOverFromMaster();
-    if (given->GetView().IsRightsManaged() && !given->rights_.granted) rights_ = given->rights_;
+    CopyDefinitionsFromMaster();
+    if (masterOrTemplate->GetView().IsRightsManaged() && !masterOrTemplate->rights_.granted)
+      rights_ = masterOrTemplate->rights_;
   } else {
-    if (given) TakeOverDefinitions(*given);
-    MakeDefinitions(options.flags);
+    if (masterOrTemplate) CopyDefinitions(*masterOrTemplate);
+    CreateDefinitions(options.flags);
   }
   FindSystemFields();
   if (compression_ == 2 && !isShadow) StoreTextSeed(*this);
@@ -166,16 +169,17 @@ void CInfobase::Create(const std::string& path, CInfobase* given, const tagTAVCR
 }
 
 // The file stays marked as unfinished until it is saved, and goes with this object when it never is.
-void CInfobase::MakeFile(const std::string& path, storage::PAGEFILE_TYPE type, const std::string& language,
-                         CInfobase* given, const ENCRYPTIONINFO& security) {
+void CInfobase::CreateFile(const std::string& path, storage::PAGEFILE_TYPE type, const std::string& language,
+                           CInfobase* masterOrTemplate, const ENCRYPTIONINFO& security) {
   path_ = path;
-  userName_ = GetUser();
-  scratch_ = MakeScratch();
-  CPageFileView& view = CPageFileView::Create(path, type, "", language, given ? &given->GetView() : nullptr,
+  userName_ = GetUserName();
+  scratch_ = CreateScratchTransaction();
+  CPageFileView& view = CPageFileView::Create(path, type, "", language,
+                                              masterOrTemplate ? &masterOrTemplate->GetView() : nullptr,
                                               {&security, {}, &rights_, &locale_});
   ownFile_ = Attach(view, storage::kOpenForCreating);
   file_ = base_ = ownFile_.get();
-  BeginWork();
+  StartWorkLevels();
 }
 
 void CInfobase::CreateCopy(CInfobase& source, const std::string& path, const ENCRYPTIONINFO* asked) {
@@ -190,17 +194,17 @@ void CInfobase::CreateCopy(CInfobase& source, const std::string& path, const ENC
     security.parentMode = 2;
     security.modeFromParent = true;
   }
-  MakeFile(path, storage::kInfobaseFile, language, &source, security);
+  CreateFile(path, storage::kInfobaseFile, language, &source, security);
   // Without a set of its records a file can only be read.
-  file_->SetStream(static_cast<storage::YELLOW_STREAM>(storage::LocalSet::kTouched), {});
+  file_->SetStream(static_cast<storage::YELLOW_STREAM>(storage::LocalSet::kChanged), {});
   SetWordRule(source.GetLanguageInfo().GetWordRule());
-  ContinueFrom(source);
+  ContinueIdsFrom(source);
   CopyRightsData(source);
 }
 
 // IDs and versions go on where the other infobase is now. What two editions of one master define on their own
 // must not have the same IDs.
-void CInfobase::ContinueFrom(CInfobase& source) {
+void CInfobase::ContinueIdsFrom(CInfobase& source) {
   for (uint32_t space : {storage::kRecordIds, storage::kItemIds, storage::kShadowIds}) {
     uint32_t next = source.GetView().PeekNextUniqueID(space).serial;
     if (space == storage::kItemIds) next = std::max(next, platform::SecondsSince2000());
@@ -237,45 +241,45 @@ void CInfobase::CopyRegistry(CInfobase& source) {
 }
 
 // The definitions that a shadow changes on its own from the start.
-void CInfobase::TakeOverFromMaster() {
+void CInfobase::CopyDefinitionsFromMaster() {
   auto level = storage::RetrieveLevel(*base_, STAVID{});
-  if (!level) ThrowMissing(msg::kLevelWord, STAVID{});
+  if (!level) ThrowNotFound(msg::kLevelWord, STAVID{});
   storage::Store(*file_, *level);
   for (const char* name : {kTextFieldName, kTagFieldName}) {
     const storage::CBField field = FindSystemField(name);
-    if (auto whole = storage::Retrieve(*base_, storage::CBField::WithId(field.id));
+    if (auto whole = storage::Retrieve(*base_, storage::CBField::KeyForId(field.id));
         whole && !IsNone(field.id))
       storage::Store(*file_, *whole);
   }
   FindSystemFields();
-  SimpleContainerNew(storage::NextId(textField_), VSTREAM_PARTITION::kTumblerSet);
-  RememberMarks(*this);
+  CreateContainer(storage::NextId(textField_), VSTREAM_PARTITION::kTumblerSet);
+  StoreMasterMarks(*this);
 }
 
-void CInfobase::TakeOverDefinitions(CInfobase& given) {
+void CInfobase::CopyDefinitions(CInfobase& source) {
   template_ = std::make_unique<CInfobase>(session_, nullptr, nullptr);
-  template_->Open(given.GetPath(), tagTAVOPENOPTIONSA{}, nullptr, nullptr);
-  CopyRightsData(given);
-  CopyRegistry(given);
+  template_->Open(source.GetPath(), tagTAVOPENOPTIONSA{}, nullptr, nullptr);
+  CopyRightsData(source);
+  CopyRegistry(source);
   storage::RegistryItemRemove(*file_, kWordCountValue);  // none of the words are here
-  ContinueFrom(given);
+  ContinueIdsFrom(source);
 }
 
-void CInfobase::MakeDefinitions(uint32_t flags) {
+void CInfobase::CreateDefinitions(uint32_t flags) {
   const WordRule rule = GetLanguageInfo().GetWordRule();
   storage::RegistryLongSave(*file_, kWordRuleValue, static_cast<uint32_t>(rule));
   storage::RegistryLongSave(*file_, kParserValue, GetParserVersion(rule));
   GetView().GetNextUniqueID(storage::kItemIds, 2);
-  SimpleContainerNew(STAVID{}, VSTREAM_PARTITION::kStyle, GetDefaultLevelStyle());
-  storage::Store(*file_, storage::CBLevel{.position = storage::CTumbler::End(),
+  CreateContainer(STAVID{}, VSTREAM_PARTITION::kStyle, GetDefaultLevelStyle());
+  storage::Store(*file_, storage::CBLevel{.position = storage::CTumbler::AfterAllRecords(),
                                           .id = {},
                                           .name = common::GetMessageText(msg::kNormalLevel)});
 
-  constexpr uint16_t kAlways = kIndexWords | kIndexOutside;
+  constexpr uint16_t kAlways = kIndexWords | kIndexInOuterField;
   const uint16_t text = kAlways | (flags & TAVCREATE_PHRASES ? kIndexPositions : 0) |
                         (flags & TAVCREATE_STOP_WORDS ? kIndexNoStopWords : 0);
-  FieldCreate(*this, {.name = kTextFieldName, .fieldClass = kSystemFieldClass, .indexOptions = text});
-  FieldCreate(
+  DefineField(*this, {.name = kTextFieldName, .fieldClass = kSystemFieldClass, .indexOptions = text});
+  DefineField(
       *this,
       {.name = kTagFieldName, .fieldClass = kSystemFieldClass, .indexOptions = kAlways | kIndexPositions});
 }

@@ -28,7 +28,7 @@ constexpr uint32_t kMostAttempts = 2;
 
 }  // namespace
 
-std::unique_ptr<storage::CMemTransaction> CInfobase::MakeScratch() {
+std::unique_ptr<storage::CMemTransaction> CInfobase::CreateScratchTransaction() {
   auto scratch = std::make_unique<storage::CMemTransaction>();
   scratch->StartSubtransaction();
   return scratch;
@@ -52,9 +52,9 @@ ENCRYPTIONINFO CInfobase::MakeSecurity(const std::string& passPhrase) const {
   ENCRYPTIONINFO security;
   security.passPhrase = passPhrase;
   common::ByteWriter asker;
-  asker.U32(rightsOptions_.kind);
-  asker.U64(reinterpret_cast<uintptr_t>(rightsOptions_.session));
-  asker.U32(session_.IsContentSession());
+  asker.WriteU32(rightsOptions_.kind);
+  asker.WriteU64(reinterpret_cast<uintptr_t>(rightsOptions_.session));
+  asker.WriteU32(session_.IsContentSession());
   std::copy(asker.Get().begin(), asker.Get().end(), security.rightsServerFields.begin());
   return security;
 }
@@ -62,10 +62,10 @@ ENCRYPTIONINFO CInfobase::MakeSecurity(const std::string& passPhrase) const {
 void CInfobase::Open(const std::string& path, const tagTAVOPENOPTIONSA& options, SrvLocateProc locate,
                      void* user) {
   path_ = path;
-  userName_ = GetUser();
+  userName_ = GetUserName();
   masterDepth_ = options.masterDepth;
   isAccessFixed_ = options.fixedAccess != 0;
-  scratch_ = MakeScratch();
+  scratch_ = CreateScratchTransaction();
 
   const auto wanted = options.access == 2   ? storage::kOpenForEditing
                       : options.access == 3 ? storage::kOpenWithoutItemLocks
@@ -76,8 +76,8 @@ void CInfobase::Open(const std::string& path, const tagTAVOPENOPTIONSA& options,
   ownFile_ = Attach(view, std::min(wanted, view.GetAccess()));
   file_ = base_ = ownFile_.get();
   if (view.IsShadow() && masterDepth_ != 1) OpenMasters(options, locate, user);
-  BeginWork();
-  TestReconcileNeeded();
+  StartWorkLevels();
+  UpdateReconcileNeeded();
 
   SetWordRule(ReadWordRule(*base_));  // a shadow shows what its master's index says
   if (!FindSystemFields()) CException::Throw(TAV_FAILED, msg::kMissingTextField);
@@ -125,10 +125,10 @@ std::string CInfobase::FindMaster(const storage::ShadowInfo& info) const {
   };
   CPageFileView& view = GetView();
   const std::string original = beside(info.masterPath, view.GetPath());
-  if (view.GetFile().IsAt(original) || view.ReadIdentityOf(original) != view.GetIdentity())
+  if (view.GetFile().IsSameFile(original) || view.ReadFileIdentity(original) != view.GetIdentity())
     return info.masterPath;
   const std::string book = beside(view.GetPath(), info.masterPath);
-  const auto found = view.ReadIdentityOf(book);
+  const auto found = view.ReadFileIdentity(book);
   return found && found->file == view.GetIdentity().file ? book : info.masterPath;
 }
 
@@ -179,7 +179,7 @@ std::unique_ptr<CPageFileTransaction> CInfobase::ConnectMaster(const storage::Sh
       }
       if (!(mayBePart && failure.GetCode() == TAV_PASS_PHRASE) && !isGivenUp()) continue;
       // A shadow mostly has no pass phrase of its own: its user is asked for the master's.
-      const bool isAskedAgain = failure.GetCode() == TAV_PASS_PHRASE && GetProtection(*this) == 0;
+      const bool isAskedAgain = failure.GetCode() == TAV_PASS_PHRASE && GetProtectionFlags(*this) == 0;
       if (!security.passPhrase.empty())
         CException::Throw(isAskedAgain ? TAV_PASS_PHRASE : TAV_FAILED, msg::kMasterPassPhraseDiffers, {path});
       if (failure.GetCode() == TAV_PASS_PHRASE)

@@ -4,7 +4,7 @@
 
 #include "common/exception.h"
 #include "engine/model/infobase.h"
-#include "engine/model/masters_marks.h"
+#include "engine/model/stored_master_marks.h"
 #include "engine/model/user_texts.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/items/registry.h"
@@ -61,7 +61,7 @@ void CInfobase::StoreRevisionDate() {
 }
 
 uint64_t CInfobase::CountRecordsToIndex() {
-  storage::LocalSets& sets = storage::SetsOf(*working_);
+  storage::LocalSets& sets = storage::GetLocalSets(*working_);
   return uint64_t{sets.Get(storage::LocalSet::kToUnindex)->GetCount()} +
          sets.Get(storage::LocalSet::kToIndex)->GetCount();
 }
@@ -69,7 +69,8 @@ uint64_t CInfobase::CountRecordsToIndex() {
 void CInfobase::UpdateIndex(common::CompletionProc progress, void* user) {
   if (!GetServices().index || CountRecordsToIndex() == 0) return;
   CheckNothingIsOpen();
-  const CallbackScope alone(*this, Callbacks::kNothing);  // what was written meanwhile would not be indexed
+  const CallbackScope alone(*this,
+                            AllowedCalls::kNothing);  // what was written meanwhile would not be indexed
   GetServices().index->UpdateIndex(*this, progress, user);
 }
 
@@ -80,33 +81,33 @@ void CInfobase::CheckNotInCallback() const {
 
 // Elsewhere an open file can be neither deleted nor renamed. Here a save would succeed, and nobody would ever
 // see it. The user's own name for the file may be a link, which leads to another one by now.
-void CInfobase::CheckFileIsThere() {
-  GetView().FollowName();
+void CInfobase::CheckFileExists() {
+  GetView().FollowRename();
   const platform::CFile& file = GetView().GetFile();
   std::error_code unknown;
   const bool isElsewhere =
-      path_.starts_with('/') && !file.IsAt(path_) && std::filesystem::exists(path_, unknown);
+      path_.starts_with('/') && !file.IsSameFile(path_) && std::filesystem::exists(path_, unknown);
   if (file.IsGone() || isElsewhere) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {path_});
-  if (!file.IsAt(path_)) path_ = file.GetPath();
+  if (!file.IsSameFile(path_)) path_ = file.GetPath();
 }
 
 void CInfobase::ContinueTemplate(common::CompletionProc progress, void* user) {
   if (!continuesTemplate_ || !GetServices().editions) return;
-  GetServices().editions->Continue(*this, progress, user);
+  GetServices().editions->ContinueFromTemplate(*this, progress, user);
   continuesTemplate_ = false;
 }
 
 void CInfobase::Save(common::CompletionProc progress, void* user) {
   if (file_->GetAccess() == storage::kOpenForReading) return;
-  CheckFileIsThere();
+  CheckFileExists();
   CheckNotInCallback();
   CheckNothingIsOpen();
-  const CallbackScope alone(*this, Callbacks::kNothing);
+  const CallbackScope alone(*this, AllowedCalls::kNothing);
   Report(progress, user, 0, "Starting");
   ContinueTemplate(progress, user);
   StoreRevisionDate();
   if (!masters_.empty()) StoreMastersPath(*this);
-  if (!masters_.empty() && !HasRememberedMarks(*this)) RememberMarks(*this);
+  if (!masters_.empty() && !HasStoredMasterMarks(*this)) StoreMasterMarks(*this);
   const uint64_t records = CountRecordsToIndex();
   if (GetServices().index && records != 0) {
     const uint64_t indexing = (records / 2500 + 1000) * 10;
@@ -177,12 +178,12 @@ void CInfobase::Commit(common::CompletionProc progress, void* user, storage::TAV
   job.stepWeight = 5;
   template_.reset();
   for (uint32_t i = 0; i < kOwnCaches; ++i) MultiCompletionProc(&job, i * 100 / kOwnCaches, "Commit-03");
-  DropWork();
-  BeginWork();
-  Forget(Change::kSaved);
+  DiscardWork();
+  StartWorkLevels();
+  ClearCaches(Change::kSaved);
   MultiCompletionProc(&job, 100, "Commit-04");
   EndAccess(accessAfterwards);
-  TellBinders([](Binder& binder) { binder.Saved(); });
+  NotifyBinders([](Binder& binder) { binder.OnSaved(); });
 }
 
 // What was saved or rolled back is so, also when others are kept out for longer than is needed.
@@ -201,17 +202,17 @@ void CInfobase::CommitFile(common::CompletionProc progress, void* user) {
     file_->Commit(progress, user);
   } catch (const CException& failure) {
     if (ContinueWork()) throw;
-    isLost_ = true;
+    hasFailedSave_ = true;
     throw CException(failure.GetCode() == TAV_CHANGED ? TAV_FAILED : failure.GetCode(), failure.GetText());
   } catch (...) {
-    isLost_ = !ContinueWork();
+    hasFailedSave_ = !ContinueWork();
     throw;
   }
 }
 
 bool CInfobase::ContinueWork() noexcept {
   if (!ownWorking_) return false;
-  if (file_->HasGivenUp()) {  // the work can still be read, above what the file holds by now
+  if (file_->HasFailed()) {  // the work can still be read, above what the file holds by now
     flushRequest_ = &GetView();
     return true;
   }
@@ -223,7 +224,7 @@ bool CInfobase::ContinueWork() noexcept {
   try {
     PageCacheFlushed();
   } catch (const CException&) {  // the file is out of reach, and as it was when this save began
-    Forget(Change::kRefreshed);
+    ClearCaches(Change::kRefreshed);
   }
   return true;
 }
@@ -234,13 +235,13 @@ void CInfobase::Rollback() {
   if (IsNew()) CException::Throw(TAV_FAILED, msg::kMustBeSavedFirst);
   CheckNothingIsOpen();
   sets_.Flush();
-  DropWork();
+  DiscardWork();
   file_->Rollback(true);
   template_.reset();
-  BeginWork();
-  TestReconcileNeeded();
-  Forget(Change::kRolledBack);
-  TellBinders([](Binder& binder) { binder.Saved(); });
+  StartWorkLevels();
+  UpdateReconcileNeeded();
+  ClearCaches(Change::kRolledBack);
+  NotifyBinders([](Binder& binder) { binder.OnSaved(); });
   RefreshBinders();  // when others save meanwhile, the rollback begins again
   EndAccess(storage::kOpenForReading);
 }

@@ -23,16 +23,17 @@ class InfobaseTest : public ModelTest {
  protected:
   // A value stands for anything that clients change.
   int32_t Set(tagSRVTAV* tav, uint32_t value, const char* name = "value") {
-    return ChangeEntry(tav, &version, error, [&](CInfobase& infobase) {
+    return RunForChanging(tav, &version, error, [&](CInfobase& infobase) {
       RegistryLongSave(infobase.GetWorkingTransaction(), name, value);
     });
   }
   uint32_t Get(tagSRVTAV* tav, const char* name = "value") {
     uint32_t value = 0;
-    EXPECT_EQ(ReadEntry(tav, &version, error,
-                        [&](CInfobase& infobase) {
-                          value = RegistryLongRetrieve(infobase.GetWorkingTransaction(), name).value_or(0);
-                        }),
+    EXPECT_EQ(RunForReading(tav, &version, error,
+                            [&](CInfobase& infobase) {
+                              value =
+                                  RegistryLongRetrieve(infobase.GetWorkingTransaction(), name).value_or(0);
+                            }),
               0)
         << error;
     return value;
@@ -252,11 +253,11 @@ TEST_F(InfobaseTest, OnlyNewInfobasesHaveTheNewerRuleOfWords) {
   EXPECT_EQ(ruleOf(source), WordRule::kTypographic);
   store(WordRule::kOlder, 1);
   EXPECT_EQ(ruleOf(source), WordRule::kOlder);
-  store(WordRule::kOlder, kOtherParser);  // a field is gone
+  store(WordRule::kOlder, kUnknownParser);  // a field is gone
   EXPECT_EQ(ruleOf(source), WordRule::kOlder);
   const tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_DEFINITIONS);
   EXPECT_EQ(ruleOf(CreateSaved("New.tav", &asked, source)), WordRule::kTypographic);
-  store(WordRule::kTypographic, kOtherParser);
+  store(WordRule::kTypographic, kUnknownParser);
   EXPECT_EQ(ruleOf(source), WordRule::kTypographic);
   store(WordRule::kTypographic, 1);  // made by an older program, with definitions of a newer infobase
   EXPECT_EQ(ruleOf(source), WordRule::kOlder);
@@ -307,25 +308,25 @@ TEST_F(InfobaseTest, KeepsSmallBlocksUnderTheirIds) {
     return common::Bytes(reinterpret_cast<const uint8_t*>(text.data()), text.size());
   };
   const auto write = [&](tagSRVTAV* tav, const STAVID& at, std::optional<common::Bytes> value) {
-    return ChangeEntry(tav, &version, error, [&](CInfobase& infobase) {
-      infobase.SimpleContainerWrite(at, VSTREAM_PARTITION::kStyle, value);
+    return RunForChanging(tav, &version, error, [&](CInfobase& infobase) {
+      infobase.WriteContainer(at, VSTREAM_PARTITION::kStyle, value);
     });
   };
   const auto read = [&](tagSRVTAV* tav) {
     std::string text;
-    EXPECT_EQ(ReadEntry(tav, &version, error,
-                        [&](CInfobase& infobase) {
-                          const auto value = infobase.SimpleContainerRead(id);
-                          text.assign(value.begin(), value.end());
-                        }),
+    EXPECT_EQ(RunForReading(tav, &version, error,
+                            [&](CInfobase& infobase) {
+                              const auto value = infobase.ReadContainer(id);
+                              text.assign(value.begin(), value.end());
+                            }),
               0)
         << error;
     return text;
   };
   tagSRVTAV* master = Create("Master.tav");
   ASSERT_EQ(
-      ChangeEntry(master, &version, error,
-                  [&](CInfobase& infobase) { infobase.SimpleContainerNew(id, VSTREAM_PARTITION::kStyle); }),
+      RunForChanging(master, &version, error,
+                     [&](CInfobase& infobase) { infobase.CreateContainer(id, VSTREAM_PARTITION::kStyle); }),
       0)
       << error;
   EXPECT_EQ(read(master), "");
@@ -418,15 +419,15 @@ TEST_F(InfobaseTest, ReportsProgressThatNeverFalls) {
 TEST_F(InfobaseTest, SurvivesWhatCallbacksDo) {
   tagSRVTAV* tav = CreateSaved("Law.tav");
   ASSERT_EQ(Set(tav, 1), 0) << error;
-  EXPECT_EQ(ReadEntry(tav, &version, error,
-                      [&](CInfobase& infobase) {
-                        char inner[SRV_ERROR_SIZE];
-                        EXPECT_EQ(Srv_Rollback(tav, nullptr, inner), TAV_REFUSED);
-                        EXPECT_EQ(Srv_Commit(tav, nullptr, nullptr, nullptr, inner), TAV_REFUSED);
-                        EXPECT_EQ(Get(tav), 1u);
-                        Srv_CloseInfobase(tav);
-                        EXPECT_TRUE(RegistryLongRetrieve(infobase.GetWorkingTransaction(), "value"));
-                      }),
+  EXPECT_EQ(RunForReading(tav, &version, error,
+                          [&](CInfobase& infobase) {
+                            char inner[SRV_ERROR_SIZE];
+                            EXPECT_EQ(Srv_Rollback(tav, nullptr, inner), TAV_REFUSED);
+                            EXPECT_EQ(Srv_Commit(tav, nullptr, nullptr, nullptr, inner), TAV_REFUSED);
+                            EXPECT_EQ(Get(tav), 1u);
+                            Srv_CloseInfobase(tav);
+                            EXPECT_TRUE(RegistryLongRetrieve(infobase.GetWorkingTransaction(), "value"));
+                          }),
             0)
       << error;
   EXPECT_EQ(Srv_DestroyInfobase(session, "Law.tav", error), 0) << error;

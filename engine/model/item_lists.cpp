@@ -37,26 +37,26 @@ class ItemList final : public OrderedList {
            std::function<std::string(const Item&)> text)
       : items_(infobase.GetWorkingTransaction(), tree), fit_(std::move(fit)), text_(std::move(text)) {}
 
-  bool Step(bool forward) override {
+  bool MoveOneEntry(bool forward) override {
     Advance(forward);
     return Settle(forward);
   }
-  std::string GetText() const override { return std::string(CutName(text_(*items_))); }
+  std::string GetText() const override { return std::string(TruncateName(text_(*items_))); }
 
   // From the entry at the key, or the next one after it.
   void ListFrom(const ItemKey<Item>& key, const ListRequest& request) {
     items_.SkipTo(key);
     if (!Settle(true)) ThrowEndOfData();
-    Deliver(*this, request, false);
+    DeliverEntries(*this, request, false);
   }
   // From one of the ends, which lie at these keys or between them.
   void ListAll(const ItemKey<Item>& low, const ItemKey<Item>& high, const ListRequest& request) {
     if (request.forward)
       items_.SkipTo(low);
-    else if (items_.SkipBack(high) && GetFit() == Fit::kOutside)
+    else if (items_.SkipBackTo(high) && GetFit() == Fit::kOutside)
       items_.Previous();
     if (!Settle(request.forward)) ThrowEndOfData();
-    Deliver(*this, request, true);
+    DeliverEntries(*this, request, true);
   }
 
  private:
@@ -100,8 +100,8 @@ class KeyPattern {
     return comparison == 0 ? Fit::kNo : Fit::kOutside;
   }
   bool IsEverything() const { return !pattern_; }
-  std::string_view Low() const { return pattern_ ? std::string_view(pattern_->lowKey) : std::string_view(); }
-  std::string_view High() const { return pattern_->highKey; }
+  std::string_view Low() const { return pattern_ ? std::string_view(pattern_->minKey) : std::string_view(); }
+  std::string_view High() const { return pattern_->maxKey; }
 
  private:
   const LanguageInfo& language_;
@@ -133,7 +133,7 @@ uint32_t GetParseFlags(const CBField& field) {
       return 0;
     default:
       return (field.indexOptions & kIndexNoStopWords ? kUserNoStopWords : 0) |
-             (field.indexOptions & kIndexWithCase ? kUserWithCase : 0);
+             (field.indexOptions & kIndexCaseSensitive ? kUserWithCase : 0);
   }
 }
 
@@ -147,9 +147,9 @@ ValuePattern ParsePattern(CInfobase& infobase, const CBField& field, std::string
                                         GetParseFlags(field) | NL_COMPLETE | NL_FROM_START | NL_WILDCARDS,
                                         &value, &start, &length);
   if (length == 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
-  ValuePattern found{.value = value.number};
+  ValuePattern found{.value = value.integer};
   for (int32_t part : kParts) {
-    const int32_t given = value.number & part;
+    const int32_t given = value.integer & part;
     const bool isOpen = given == part;
     if (!isOpen) found.mask |= part;
     found.low |= isOpen ? 0 : given;
@@ -165,7 +165,7 @@ template <>
 struct ValuesOf<storage::CBLongTerm> {
   static int32_t Lowest() { return std::numeric_limits<int32_t>::min(); }
   static int32_t Highest() { return std::numeric_limits<int32_t>::max(); }
-  static auto& In(auto& value) { return value.number; }
+  static auto& In(auto& value) { return value.integer; }
 };
 template <>
 struct ValuesOf<storage::CBDoubleTerm> {
@@ -209,9 +209,9 @@ uint32_t ChoosePicture(const LanguageInfo& language, const CBField& field) {
   const auto writesAll = [&](uint32_t picture) {
     return std::ranges::all_of(std::array{1066, 1998, 2031}, [&](int32_t year) {
       FIELDVALUE date;
-      date.number = PackDate(year, 12, 25);
+      date.integer = PackDate(year, 12, 25);
       const std::string text = language.RenderField(field.type, date, picture);
-      return IsReadBack<storage::CBLongTerm>(language, field, text, date.number);
+      return IsReadBack<storage::CBLongTerm>(language, field, text, date.integer);
     });
   };
   if (field.type != kDateType || writesAll(field.flags)) return field.flags;
@@ -264,16 +264,17 @@ void ValueList(CInfobase& infobase, const CBField& field, const ListRequest& req
   if (!request.start.empty())
     language.ParseField(field.type, request.start, GetParseFlags(field) | NL_COMPLETE | NL_FROM_START, &start,
                         &at, &length);
-  if (length == 0) return list.ListAll(Term::Of(field.id, low), Term::Of(field.id, high), request);
-  if (pattern && pattern->Match(start.number) != Fit::kYes) CException::Throw(TAV_FAILED, msg::kInvalidData);
-  list.ListFrom(Term::Of(field.id, Values::In(start)), request);
+  if (length == 0)
+    return list.ListAll(Term::KeyForTerm(field.id, low), Term::KeyForTerm(field.id, high), request);
+  if (pattern && pattern->Match(start.integer) != Fit::kYes) CException::Throw(TAV_FAILED, msg::kInvalidData);
+  list.ListFrom(Term::KeyForTerm(field.id, Values::In(start)), request);
 }
 
 }  // namespace
 
-void FieldList(CInfobase& infobase, uint16_t fieldClass, const ListRequest& request) {
+void ListFields(CInfobase& infobase, uint16_t fieldClass, const ListRequest& request) {
   const storage::LanguageInfo& names = infobase.GetNameLanguage();
-  const std::string start = names.ConvertStringToSortKey(CutName(request.start));
+  const std::string start = names.ConvertStringToSortKey(TruncateName(request.start));
   const KeyPattern pattern(infobase, request, start, false);
   ItemList<CBField> list(
       infobase, 1,
@@ -281,18 +282,18 @@ void FieldList(CInfobase& infobase, uint16_t fieldClass, const ListRequest& requ
         return field.fieldClass == fieldClass ? pattern.Match(field.nameKey) : Fit::kOutside;
       },
       [&](const CBField& field) { return storage::GetName(field, names); });
-  if (!request.start.empty()) return list.ListFrom(CBField::Named(fieldClass, start), request);
+  if (!request.start.empty()) return list.ListFrom(CBField::KeyForName(fieldClass, start), request);
   const uint16_t nextClass = fieldClass + 1;
-  list.ListAll(
-      CBField::Named(fieldClass, pattern.Low()),
-      pattern.IsEverything() ? CBField::Named(nextClass, "") : CBField::Named(fieldClass, pattern.High()),
-      request);
+  list.ListAll(CBField::KeyForName(fieldClass, pattern.Low()),
+               pattern.IsEverything() ? CBField::KeyForName(nextClass, "")
+                                      : CBField::KeyForName(fieldClass, pattern.High()),
+               request);
 }
 
-void ResourceList(CInfobase& infobase, uint16_t kind, std::string_view type, const ListRequest& request) {
+void ListResources(CInfobase& infobase, uint16_t kind, std::string_view type, const ListRequest& request) {
   const storage::LanguageInfo& names = infobase.GetNameLanguage();
-  const std::string typeKey = names.ConvertStringToSortKey(CutName(type));
-  const std::string start = names.ConvertStringToSortKey(CutName(request.start));
+  const std::string typeKey = names.ConvertStringToSortKey(TruncateName(type));
+  const std::string start = names.ConvertStringToSortKey(TruncateName(request.start));
   const KeyPattern pattern(infobase, request, start, false);
   ItemList<CBResource> list(
       infobase, 1,
@@ -301,15 +302,15 @@ void ResourceList(CInfobase& infobase, uint16_t kind, std::string_view type, con
                                                                     : Fit::kOutside;
       },
       [&](const CBResource& resource) { return storage::GetName(resource, names); });
-  if (!request.start.empty()) return list.ListFrom(CBResource::Named(kind, typeKey, start), request);
-  list.ListAll(CBResource::Named(kind, typeKey, pattern.Low()),
-               CBResource::Named(kind, typeKey,
-                                 pattern.IsEverything() ? std::string(storage::kMaxKey, '\xFF')
-                                                        : std::string(pattern.High())),
+  if (!request.start.empty()) return list.ListFrom(CBResource::KeyForName(kind, typeKey, start), request);
+  list.ListAll(CBResource::KeyForName(kind, typeKey, pattern.Low()),
+               CBResource::KeyForName(kind, typeKey,
+                                      pattern.IsEverything() ? std::string(storage::kMaxKey, '\xFF')
+                                                             : std::string(pattern.High())),
                request);
 }
 
-void TextFieldTermList(CInfobase& infobase, const STAVID& asked, const ListRequest& given) {
+void ListTextTerms(CInfobase& infobase, const STAVID& asked, const ListRequest& given) {
   FieldDefinitions& fields = infobase.Get<FieldDefinitions>();
   const CBField* definition = fields.Find(asked);
   // The words of a field that has only its marks in the index are those of the text.
@@ -317,34 +318,34 @@ void TextFieldTermList(CInfobase& infobase, const STAVID& asked, const ListReque
   const bool isTagged = definition && definition->indexOptions & kIndexTags;
   const STAVID field = isTagged && !(definition->indexOptions & kOwnTerms) ? infobase.GetTextField() : asked;
   if (field != asked) definition = fields.Find(field);
-  const bool withCase = definition && definition->indexOptions & kIndexWithCase;
+  const bool withCase = definition && definition->indexOptions & kIndexCaseSensitive;
 
   const LanguageInfo& language = infobase.GetLanguageInfo();
-  const std::string first = language.WithSignsOfWords(given.start);
-  const std::string mask = language.WithSignsOfWords(given.pattern);
+  const std::string first = language.NormalizeTypography(given.start);
+  const std::string mask = language.NormalizeTypography(given.pattern);
   ListRequest request = given;
   request.start = first;
   request.pattern = mask;
-  const std::vector<uint8_t> start = language.MakeKey(request.start, withCase);
+  const std::vector<uint8_t> start = language.MakeSortKey(request.start, withCase);
   const KeyPattern pattern(infobase, request, AsText(start), withCase);
   ItemList<CBTextTerm> list(
       infobase, 0,
       [&](const CBTextTerm& term) { return term.field == field ? pattern.Match(term.word) : Fit::kOutside; },
-      [&](const CBTextTerm& term) { return language.MakeText(AsKey(term.word), withCase); });
-  if (!request.start.empty()) return list.ListFrom(CBTextTerm::Of(field, AsText(start)), request);
-  list.ListAll(CBTextTerm::Of(field, pattern.Low()),
-               pattern.IsEverything() ? CBTextTerm::Of(storage::NextId(field), "")
-                                      : CBTextTerm::Of(field, pattern.High()),
+      [&](const CBTextTerm& term) { return language.MakeTextFromKey(AsKey(term.word), withCase); });
+  if (!request.start.empty()) return list.ListFrom(CBTextTerm::KeyForTerm(field, AsText(start)), request);
+  list.ListAll(CBTextTerm::KeyForTerm(field, pattern.Low()),
+               pattern.IsEverything() ? CBTextTerm::KeyForTerm(storage::NextId(field), "")
+                                      : CBTextTerm::KeyForTerm(field, pattern.High()),
                request);
 }
 
-void FieldTermList(CInfobase& infobase, const STAVID& id, const ListRequest& request) {
+void ListFieldTerms(CInfobase& infobase, const STAVID& id, const ListRequest& request) {
   const CBField* found = infobase.Get<FieldDefinitions>().Find(id);
-  if (!found) ThrowMissing(msg::kFieldWord, id);
+  if (!found) ThrowNotFound(msg::kFieldWord, id);
   const CBField field = *found;
   switch (field.type) {
     case kTextType:
-      return TextFieldTermList(infobase, id, request);
+      return ListTextTerms(infobase, id, request);
     case kLongType:
     case kDateType:
     case kTimeType:
@@ -357,11 +358,11 @@ void FieldTermList(CInfobase& infobase, const STAVID& id, const ListRequest& req
 }
 
 // The names are copied: what hears them may change the levels.
-void LevelNameList(CInfobase& infobase, const ListRequest& request) {
+void ListLevelNames(CInfobase& infobase, const ListRequest& request) {
   std::vector<std::string> names;
   for (const storage::CBLevel& level : infobase.Get<LevelList>().GetLevels())
-    names.emplace_back(CutName(level.name));
-  DeliverFromMostAlike(
+    names.emplace_back(TruncateName(level.name));
+  DeliverFromClosestMatch(
       infobase.GetLanguageInfo(), static_cast<uint32_t>(names.size()),
       [&names](uint32_t number) { return names[number]; }, request);
 }

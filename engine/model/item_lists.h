@@ -8,14 +8,14 @@
 
 namespace engine {
 
-void FieldList(CInfobase& infobase, uint16_t fieldClass, const ListRequest& request);
-void ResourceList(CInfobase& infobase, uint16_t kind, std::string_view type, const ListRequest& request);
+void ListFields(CInfobase& infobase, uint16_t fieldClass, const ListRequest& request);
+void ListResources(CInfobase& infobase, uint16_t kind, std::string_view type, const ListRequest& request);
 // Starts at the level whose name has the most in common with the start text. Patterns do not count.
-void LevelNameList(CInfobase& infobase, const ListRequest& request);
+void ListLevelNames(CInfobase& infobase, const ListRequest& request);
 
 // What is indexed of a field, a highlighter or a level: words in the order of the language, values in their
 // own order.
-void TextFieldTermList(CInfobase& infobase, const STAVID& field, const ListRequest& request);
-void FieldTermList(CInfobase& infobase, const STAVID& field, const ListRequest& request);
+void ListTextTerms(CInfobase& infobase, const STAVID& field, const ListRequest& request);
+void ListFieldTerms(CInfobase& infobase, const STAVID& field, const ListRequest& request);
 
 }  // namespace engine

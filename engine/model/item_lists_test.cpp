@@ -24,9 +24,9 @@ class ItemListTest : public DefinitionTest {
   template <class Term, class... Values>
   void Index(const Values&... values) {
     const auto store = [&](CInfobase& infobase) {
-      (storage::Store(infobase.GetWorkingTransaction(), Term::Of(id, values).item), ...);
+      (storage::Store(infobase.GetWorkingTransaction(), Term::KeyForTerm(id, values).item), ...);
     };
-    ASSERT_EQ(ChangeEntry(tav, &version, error, store), 0) << error;
+    ASSERT_EQ(RunForChanging(tav, &version, error, store), 0) << error;
   }
   std::vector<std::string> Terms(const char* field, const char* pattern = nullptr,
                                  const char* start = nullptr, uint32_t before = 0, bool forward = true) {
@@ -109,7 +109,8 @@ TEST_F(ItemListTest, WordsOfAField) {
   // A field without words of its own shows those of the whole text.
   ASSERT_EQ(AddField("Note", 1, 0x100), 0) << error;
   EXPECT_THAT(Terms("Note"), IsEmpty());
-  ASSERT_EQ(ReadEntry(tav, nullptr, error, [&](CInfobase& infobase) { id = infobase.GetTextField(); }), 0);
+  ASSERT_EQ(RunForReading(tav, nullptr, error, [&](CInfobase& infobase) { id = infobase.GetTextField(); }),
+            0);
   Index<storage::CBTextTerm>("law");
   EXPECT_THAT(Terms("Note"), ElementsAre("law/7"));
   EXPECT_THAT(List(SRV_WORDS), ElementsAre("law/7"));

@@ -8,17 +8,18 @@ namespace engine {
 using common::CException;
 using common::GetMessageText;
 
-void ThrowMissing(uint32_t word, const STAVID& id, std::source_location where) {
+void ThrowNotFound(uint32_t itemTypeMessage, const STAVID& id, std::source_location where) {
   CException::Throw(TAV_NOT_FOUND, msg::kIdNotFound,
-                    {GetMessageText(word), id.serial, id.second, id.replicaLow, id.replicaHigh}, where);
+                    {GetMessageText(itemTypeMessage), id.serial, id.second, id.replicaLow, id.replicaHigh},
+                    where);
 }
 
-void ThrowMissing(uint32_t word, std::string_view name, std::source_location where) {
-  CException::Throw(TAV_NOT_FOUND, msg::kNameNotFound, {GetMessageText(word), name}, where);
+void ThrowNotFound(uint32_t itemTypeMessage, std::string_view name, std::source_location where) {
+  CException::Throw(TAV_NOT_FOUND, msg::kNameNotFound, {GetMessageText(itemTypeMessage), name}, where);
 }
 
-void ThrowExists(uint32_t word, std::string_view name, std::source_location where) {
-  CException::Throw(TAV_EXISTS, msg::kNameInUse, {GetMessageText(word), name}, where);
+void ThrowNameExists(uint32_t itemTypeMessage, std::string_view name, std::source_location where) {
+  CException::Throw(TAV_EXISTS, msg::kNameInUse, {GetMessageText(itemTypeMessage), name}, where);
 }
 
 }  // namespace engine

@@ -8,7 +8,7 @@
 namespace engine {
 
 // A shadow has the levels of its master.
-inline void RefuseShadow(CInfobase& infobase) {
+inline void ThrowIfShadow(CInfobase& infobase) {
   if (infobase.IsShadow())
     common::CException::Throw(TAV_FAILED, msg::kNotWithShadow,
                               {common::GetMessageText(msg::kThisOperationWords)});
@@ -16,9 +16,9 @@ inline void RefuseShadow(CInfobase& infobase) {
 
 // An exclusive entry. A shadow is refused before anybody is kept from editing it.
 template <class Work>
-int32_t LevelEntry(tagSRVTAV* tav, uint32_t* version, char* error, Work&& work) {
-  if (const int32_t refused = ReadEntry(tav, nullptr, error, RefuseShadow)) return refused;
-  return ExclusiveEntry(tav, version, error, work);
+int32_t RunForChangingLevels(tagSRVTAV* tav, uint32_t* version, char* error, Work&& work) {
+  if (const int32_t refused = RunForReading(tav, nullptr, error, ThrowIfShadow)) return refused;
+  return RunExclusively(tav, version, error, work);
 }
 
 }  // namespace engine

@@ -5,7 +5,7 @@
 #include "common/exception.h"
 #include "engine/model/containers.h"
 #include "engine/model/headings.h"
-#include "engine/model/item_claim.h"
+#include "engine/model/item_locking.h"
 #include "engine/model/item_messages.h"
 #include "engine/model/item_name.h"
 #include "engine/storage/items/item_iterator.h"
@@ -25,18 +25,19 @@ using storage::VSTREAM_PARTITION;
 namespace {
 
 std::optional<CBLevel> FindByName(CInfobase& infobase, std::string_view name) {
-  return storage::RetrieveLevel(infobase.GetWorkingTransaction(), CutName(name), infobase.GetNameLanguage());
+  return storage::RetrieveLevel(infobase.GetWorkingTransaction(), TruncateName(name),
+                                infobase.GetNameLanguage());
 }
 
 CBLevel Get(CInfobase& infobase, std::string_view name) {
   auto level = FindByName(infobase, name);
-  if (!level) ThrowMissing(msg::kLevelWord, CutName(name));
+  if (!level) ThrowNotFound(msg::kLevelWord, TruncateName(name));
   return std::move(*level);
 }
 
 CBLevel Get(CInfobase& infobase, const STAVID& id) {
   auto level = storage::RetrieveLevel(infobase.GetWorkingTransaction(), id);
-  if (!level) ThrowMissing(msg::kLevelWord, id);
+  if (!level) ThrowNotFound(msg::kLevelWord, id);
   return std::move(*level);
 }
 
@@ -44,7 +45,7 @@ CBLevel Get(CInfobase& infobase, const STAVID& id) {
 STAVID TakeID(CInfobase& infobase, std::string_view name) {
   if (CInfobase* given = infobase.GetTemplate())
     if (const auto level = FindByName(*given, name)) {
-      if (infobase.Get<LevelList>().LevelIdInUse(level->id)) ThrowExists(msg::kLevelWord, name);
+      if (infobase.Get<LevelList>().LevelIdInUse(level->id)) ThrowNameExists(msg::kLevelWord, name);
       return level->id;
     }
   return infobase.GetView().GetNextUniqueID(storage::kItemIds, 3);
@@ -54,15 +55,15 @@ void StoreRecordsAbove(CInfobase& infobase, const STAVID& key, const CBLevel* ab
   storage::CTransaction& work = infobase.GetWorkingTransaction();
   CBContainer container{.id = key, .partition = static_cast<uint32_t>(VSTREAM_PARTITION::kTumblerSet)};
   if (above) {
-    const storage::Set records = storage::MergeSet(work, CBContainer::WithId(NextId(NextId(above->id))));
+    const storage::Set records = storage::MergeSet(work, CBContainer::KeyForId(NextId(NextId(above->id))));
     if (!records.Empty()) container.stream = storage::StoreSet(work, records);
   }
   storage::Store(work, container);
 }
 
 void Changed(CInfobase& infobase) {
-  infobase.Get<LevelList>().Forget();
-  infobase.Get<Headings>().ForceSlowSet();
+  infobase.Get<LevelList>().ClearCache();
+  infobase.Get<Headings>().InvalidateStoredHeadings();
 }
 
 }  // namespace
@@ -103,12 +104,12 @@ const STAVID& LevelList::GetLevelIdAtDepth(uint32_t depth) {
 // ---- Changes.
 
 // The item comes last: it makes the others visible.
-STAVID LevelAdd(CInfobase& infobase, std::string_view name, std::string_view before,
-                const FormatRecord& format) {
-  name = CutName(name);
-  if (FindByName(infobase, name)) ThrowExists(msg::kLevelWord, name);
+STAVID InsertLevel(CInfobase& infobase, std::string_view name, std::string_view nextLevelName,
+                   const FormatRecord& format) {
+  name = TruncateName(name);
+  if (FindByName(infobase, name)) ThrowNameExists(msg::kLevelWord, name);
   LevelList& list = infobase.Get<LevelList>();
-  const CBLevel below = Get(infobase, before);
+  const CBLevel below = Get(infobase, nextLevelName);
   const uint32_t depth = list.GetDepthOfLevel(below.id);
   if (list.GetMaxLevelDepth() == kMaxLevels) CException::Throw(TAV_FAILED, msg::kTooManyLevels);
   const CBLevel* above = depth > 1 ? &list.GetLevels()[depth - 2] : nullptr;
@@ -116,21 +117,21 @@ STAVID LevelAdd(CInfobase& infobase, std::string_view name, std::string_view bef
   const CBLevel level{.position = CTumbler::Middle(above ? above->position : CTumbler{0}, below.position),
                       .id = TakeID(infobase, name),
                       .name = std::string(name)};
-  infobase.SimpleContainerNew(level.id, VSTREAM_PARTITION::kStyle, format);
-  infobase.SimpleContainerNew(NextId(level.id), VSTREAM_PARTITION::kTumblerSet);
+  infobase.CreateContainer(level.id, VSTREAM_PARTITION::kStyle, format);
+  infobase.CreateContainer(NextId(level.id), VSTREAM_PARTITION::kTumblerSet);
   StoreRecordsAbove(infobase, NextId(NextId(level.id)), above);
   storage::Store(infobase.GetWorkingTransaction(), level);
   Changed(infobase);
   return level.id;
 }
 
-void LevelDelete(CInfobase& infobase, const STAVID& id) {
+void DeleteLevel(CInfobase& infobase, const STAVID& id) {
   if (IsNone(id)) CException::Throw(TAV_FAILED, msg::kInvalidData);
   const CBLevel level = Get(infobase, id);
   storage::CTransaction& work = infobase.GetWorkingTransaction();
   {
     storage::CInfoItemIterator<CBHeading> heading(work, 1);
-    heading.SkipTo(CBHeading::OfLevel(id, {}));
+    heading.SkipTo(CBHeading::KeyForLevel(id, {}));
     if (heading && heading->level == id) CException::Throw(TAV_FAILED, msg::kLevelNotEmpty, {level.name});
   }
   storage::Remove(work, level);
@@ -138,32 +139,32 @@ void LevelDelete(CInfobase& infobase, const STAVID& id) {
   Changed(infobase);
 }
 
-void LevelRename(CInfobase& infobase, std::string_view oldName, std::string_view newName) {
-  newName = CutName(newName);
+void RenameLevel(CInfobase& infobase, std::string_view oldName, std::string_view newName) {
+  newName = TruncateName(newName);
   const CBLevel before = Get(infobase, oldName);
-  ClaimItems(infobase, storage::CBLockLevel::Of(before), storage::CBLockLevelName::Of(before),
-             storage::CBLockLevelName{.name = std::string(newName)});
+  LockItems(infobase, storage::CBLockLevel::MakeLock(before), storage::CBLockLevelName::MakeLock(before),
+            storage::CBLockLevelName{.name = std::string(newName)});
   if (const auto taken = FindByName(infobase, newName); taken && taken->id != before.id)
-    CException::Throw(TAV_EXISTS, msg::kNewNameInUse, {CutName(oldName), newName});
+    CException::Throw(TAV_EXISTS, msg::kNewNameInUse, {TruncateName(oldName), newName});
   CBLevel level = Get(infobase, oldName);
   if (level.name == newName) return;  // it was only to be claimed
   level.name = newName;
   storage::Store(infobase.GetWorkingTransaction(), level);
-  infobase.Get<LevelList>().Forget();
+  infobase.Get<LevelList>().ClearCache();
 }
 
-void LevelStyleWrite(CInfobase& infobase, const STAVID& id, const FormatRecord& format) {
-  ClaimItems(infobase, storage::CBLockLevel{.id = id});
+void WriteLevelFormat(CInfobase& infobase, const STAVID& id, const FormatRecord& format) {
+  LockItems(infobase, storage::CBLockLevel{.id = id});
   Get(infobase, id);
-  infobase.SimpleContainerWrite(id, VSTREAM_PARTITION::kStyle, format);
+  infobase.WriteContainer(id, VSTREAM_PARTITION::kStyle, format);
 }
 
-STAVID LevelIDGet(CInfobase& infobase, std::string_view name) {
+STAVID GetLevelId(CInfobase& infobase, std::string_view name) {
   return Get(infobase, name).id;
 }
 
-std::string LevelNameGet(CInfobase& infobase, const STAVID& id) {
-  return std::string(CutName(Get(infobase, id).name));
+std::string GetLevelName(CInfobase& infobase, const STAVID& id) {
+  return std::string(TruncateName(Get(infobase, id).name));
 }
 
 }  // namespace engine

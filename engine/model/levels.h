@@ -27,8 +27,8 @@ class LevelList final : public InfobasePart {
   const STAVID& GetLevelIdAtDepth(uint32_t depth);  // throws TAV_FAILED, msg::kInvalidLevelDepth
   bool LevelIdInUse(const STAVID& id) { return Find(id) != nullptr; }
 
-  void Forget() { isRead_ = false; }
-  void Changed(Change) override { Forget(); }
+  void ClearCache() { isRead_ = false; }
+  void OnChange(Change) override { ClearCache(); }
 
  private:
   CInfobase& infobase_;
@@ -40,13 +40,13 @@ class LevelList final : public InfobasePart {
 
 // The new level takes the place of the level named `before` and pushes it and all deeper ones down. Its set
 // of higher records begins as that of the level above: an index update adds to it.
-STAVID LevelAdd(CInfobase& infobase, std::string_view name, std::string_view before,
-                const FormatRecord& format);
-void LevelDelete(CInfobase& infobase, const STAVID& id);  // only an empty one
-void LevelRename(CInfobase& infobase, std::string_view oldName, std::string_view newName);
-void LevelStyleWrite(CInfobase& infobase, const STAVID& id, const FormatRecord& format);
+STAVID InsertLevel(CInfobase& infobase, std::string_view name, std::string_view nextLevelName,
+                   const FormatRecord& format);
+void DeleteLevel(CInfobase& infobase, const STAVID& id);  // only an empty one
+void RenameLevel(CInfobase& infobase, std::string_view oldName, std::string_view newName);
+void WriteLevelFormat(CInfobase& infobase, const STAVID& id, const FormatRecord& format);
 // Throw TAV_NOT_FOUND when there is none.
-STAVID LevelIDGet(CInfobase& infobase, std::string_view name);
-std::string LevelNameGet(CInfobase& infobase, const STAVID& id);
+STAVID GetLevelId(CInfobase& infobase, std::string_view name);
+std::string GetLevelName(CInfobase& infobase, const STAVID& id);
 
 }  // namespace engine

@@ -78,11 +78,11 @@ TEST_F(LevelTest, OnlyEmptyOnesAreRemoved) {
   tav = CreateSaved("Law.tav");
   ASSERT_EQ(AddLevel("Chapter"), 0) << error;
   const tagTAVID chapter = id;
-  ASSERT_EQ(ChangeEntry(tav, &version, error,
-                        [&](CInfobase& infobase) {
-                          storage::Store(infobase.GetWorkingTransaction(),
-                                         storage::CBHeading{.position = {5}, .level = chapter});
-                        }),
+  ASSERT_EQ(RunForChanging(tav, &version, error,
+                           [&](CInfobase& infobase) {
+                             storage::Store(infobase.GetWorkingTransaction(),
+                                            storage::CBHeading{.position = {5}, .level = chapter});
+                           }),
             0);
   ExpectFailure(Remove(SRV_LEVEL, "Chapter"), 1, "'Chapter' cannot be deleted because it is not empty.");
   ExpectFailure(Remove(SRV_LEVEL, "Normal Level"), 1, "Invalid data");

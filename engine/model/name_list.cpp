@@ -9,27 +9,27 @@ void ThrowEndOfData(std::source_location where) {
   common::CException::Throw(TAV_END_OF_DATA, msg::kEndOfData, {}, where);
 }
 
-void Deliver(OrderedList& list, const ListRequest& request, bool isFromEnd) {
+void DeliverEntries(OrderedList& list, const ListRequest& request, bool isFromEnd) {
   const uint32_t startOfList = request.forward ? SRV_NAME_FIRST : SRV_NAME_LAST;
   const uint32_t endOfList = request.forward ? SRV_NAME_LAST : SRV_NAME_FIRST;
 
   uint32_t ahead = 0;  // entries to deliver before the start entry
   bool isAtEdge = isFromEnd;
   if (!isFromEnd) {
-    while (!isAtEdge && ahead <= request.before) {
-      if (list.Step(!request.forward))
+    while (!isAtEdge && ahead <= request.entriesBeforeStart) {
+      if (list.MoveOneEntry(!request.forward))
         ++ahead;
       else
         isAtEdge = true;
     }
-    list.Step(request.forward);
+    list.MoveOneEntry(request.forward);
     if (!isAtEdge) --ahead;
   }
 
   uint32_t flags = isAtEdge ? startOfList : 0;
   for (bool hasMore = true; hasMore; flags = 0) {
     const std::string text = list.GetText();
-    hasMore = list.Step(request.forward);
+    hasMore = list.MoveOneEntry(request.forward);
     if (!hasMore) flags |= endOfList;
     if (ahead == 0) flags |= SRV_NAME_AT_START;
     if (request.proc(request.user, flags, text.c_str()) == 0) return;
@@ -37,8 +37,8 @@ void Deliver(OrderedList& list, const ListRequest& request, bool isFromEnd) {
   }
 }
 
-void DeliverFromMostAlike(const LanguageInfo& language, uint32_t count, const NumberedList::TextOf& textOf,
-                          const ListRequest& request) {
+void DeliverFromClosestMatch(const LanguageInfo& language, uint32_t count,
+                             const NumberedList::GetEntryText& getText, const ListRequest& request) {
   if (count == 0) ThrowEndOfData();
   const auto isSame = [&language](char a, char b) {
     return language.NL_ToLower(static_cast<uint8_t>(a)) == language.NL_ToLower(static_cast<uint8_t>(b));
@@ -47,15 +47,15 @@ void DeliverFromMostAlike(const LanguageInfo& language, uint32_t count, const Nu
   uint32_t best = request.forward ? 0 : count - 1;
   size_t most = 0;
   for (uint32_t i = 0; i < count && most < start.size(); ++i) {
-    const std::string text = textOf(i);
+    const std::string text = getText(i);
     const auto end = std::mismatch(start.begin(), start.end(), text.begin(), text.end(), isSame).first;
     const auto common = static_cast<size_t>(end - start.begin());
     if (common <= most) continue;
     most = common;
     best = i;
   }
-  NumberedList list(count, best, textOf);
-  Deliver(list, request, most == 0);
+  NumberedList list(count, best, getText);
+  DeliverEntries(list, request, most == 0);
 }
 
 }  // namespace engine

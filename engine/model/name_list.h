@@ -16,9 +16,9 @@ namespace engine {
 
 // What the caller of Srv_Iterate asks for.
 struct ListRequest {
-  std::string_view start;    // empty: from the end where the direction begins
-  std::string_view pattern;  // empty: everything
-  uint32_t before = 0;       // how many entries that stand before the start are delivered as well
+  std::string_view start;           // empty: from the end where the direction begins
+  std::string_view pattern;         // empty: everything
+  uint32_t entriesBeforeStart = 0;  // how many entries that stand before the start are delivered as well
   bool forward = true;
   SrvNameProc proc = nullptr;
   void* user = nullptr;
@@ -29,36 +29,36 @@ struct ListRequest {
 class OrderedList {
  public:
   virtual ~OrderedList() = default;
-  virtual bool Step(bool forward) = 0;  // false: there is no further entry
+  virtual bool MoveOneEntry(bool forward) = 0;  // false: there is no further entry
   virtual std::string GetText() const = 0;
 };
 
 // A list whose entries are known by their numbers, from 0.
 class NumberedList final : public OrderedList {
  public:
-  using TextOf = std::function<std::string(uint32_t number)>;
-  NumberedList(uint32_t count, uint32_t at, TextOf textOf)
-      : count_(count), at_(at), textOf_(std::move(textOf)) {}
+  using GetEntryText = std::function<std::string(uint32_t number)>;
+  NumberedList(uint32_t count, uint32_t start, GetEntryText getText)
+      : count_(count), at_(start), getText_(std::move(getText)) {}
 
-  bool Step(bool forward) override {
+  bool MoveOneEntry(bool forward) override {
     at_ = std::clamp<int64_t>(at_ + (forward ? 1 : -1), -1, count_);
     return at_ >= 0 && at_ < count_;
   }
-  std::string GetText() const override { return textOf_(static_cast<uint32_t>(at_)); }
+  std::string GetText() const override { return getText_(static_cast<uint32_t>(at_)); }
 
  private:
   int64_t count_, at_;
-  TextOf textOf_;
+  GetEntryText getText_;
 };
 
 // Delivers entries until the caller has enough. `list` stands on the start entry: the one that the start text
 // names, or with `isFromEnd` the first in the direction of the request.
-void Deliver(OrderedList& list, const ListRequest& request, bool isFromEnd);
+void DeliverEntries(OrderedList& list, const ListRequest& request, bool isFromEnd);
 
 // Starts at the first entry that has the most characters in common with the start text, whatever their
 // capitals, or from the end when none has any.
-void DeliverFromMostAlike(const LanguageInfo& language, uint32_t count, const NumberedList::TextOf& textOf,
-                          const ListRequest& request);
+void DeliverFromClosestMatch(const LanguageInfo& language, uint32_t count,
+                             const NumberedList::GetEntryText& getText, const ListRequest& request);
 
 // A list without an entry to deliver: TAV_END_OF_DATA, msg::kEndOfData.
 [[noreturn]] void ThrowEndOfData(std::source_location where = std::source_location::current());

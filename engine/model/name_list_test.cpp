@@ -53,7 +53,9 @@ TEST(NameList, DeliversWhatAnArrayWould) {
     Taker taker{1 + random() % 8, {}};
     NumberedList numbers(static_cast<uint32_t>(count), static_cast<uint32_t>(start),
                          [](uint32_t number) { return std::to_string(number); });
-    Deliver(numbers, {.before = before, .forward = forward, .proc = Taker::Take, .user = &taker}, fromEnd);
+    DeliverEntries(numbers,
+                   {.entriesBeforeStart = before, .forward = forward, .proc = Taker::Take, .user = &taker},
+                   fromEnd);
     const uint32_t most = std::min(before, 10u);
     ASSERT_EQ(taker.names, Expect(count, start, fromEnd, most, forward, taker.most))
         << count << ' ' << start << ' ' << before << ' ' << forward << ' ' << fromEnd;

@@ -4,7 +4,7 @@
 
 #include "engine/model/entry_frame.h"
 #include "engine/model/test_records.h"
-#include "engine/storage/pages/editing_place.h"
+#include "engine/storage/pages/writer_lease.h"
 #include "platform/test_network_folder.h"
 #include "platform/test_process.h"
 
@@ -12,7 +12,7 @@ namespace engine {
 namespace {
 
 namespace fs = std::filesystem;
-using storage::EditingPlace;
+using storage::WriterLease;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -43,14 +43,14 @@ class NetworkFolder : public RecordsTest {
     Write(law, {}, "first");
     Commit(law);
     Srv_CloseInfobase(law);
-    EditingPlace::times = {5, 20, 3000, 100};
+    WriterLease::times = {5, 20, 3000, 100};
     network.emplace("server", "far");
     if (!network->IsPossible()) GTEST_SKIP() << "this user cannot mount";
-    network->KeepOpenFiles();
+    network->DenyDeletingOpenFiles();
   }
   void TearDown() override {
     RecordsTest::TearDown();
-    EditingPlace::times = {};
+    WriterLease::times = {};
   }
 
   // Puts a stick into its place, with what the server has.
@@ -67,7 +67,7 @@ class NetworkFolder : public RecordsTest {
       return result;
     };
     return {[this, name, machine] {
-              platform::SetMachine(machine);
+              platform::SetTestMachine(machine);
               if (!open) open = Open(name.c_str());
               if (open) Write(open, {}, LongText(machine));
               return result;
@@ -86,7 +86,7 @@ class NetworkFolder : public RecordsTest {
   }
   std::vector<std::string> Read(tagSRVTAV* tav) {
     std::vector<std::string> texts;
-    result = ReadEntry(tav, &version, error, [&](CInfobase&) { texts = Texts(tav); });
+    result = RunForReading(tav, &version, error, [&](CInfobase&) { texts = GetTexts(tav); });
     return texts;
   }
   static std::set<std::string> Files() {
@@ -110,7 +110,7 @@ TEST_F(NetworkFolder, WhatMakesTheFileLongerIsReadAtOnce) {
     tagSRVTAV* reader = Open(kFar);
     ASSERT_EQ(result, 0) << error;
     const int pages = ::open(kFar, O_RDONLY);
-    EXPECT_EQ(editor.Do(kEdit) | editor.Do(kSave), 0);
+    EXPECT_EQ(editor.RunStep(kEdit) | editor.RunStep(kSave), 0);
     if (isKnown) {  // the save, but not the new length
       posix_fadvise(pages, 0, 0, POSIX_FADV_DONTNEED);
       EXPECT_EQ(Srv_RefreshInfobase(reader, &version, error), 0) << error;
@@ -130,8 +130,8 @@ TEST_F(NetworkFolder, AnEditionThatWasCopiedOnTheServerIsSeen) {
   tagSRVTAV* reader = Open(kFar);
   ASSERT_EQ(Read(reader).size(), 2u);
   fs::copy_file("edition.tav", kHere, fs::copy_options::overwrite_existing);
-  for (storage::Patience patience; Read(reader).size() == 2 && patience.Wait();)
-    ReadEntry(reader, &version, error, [](CInfobase& open) { open.CheckEdition(); });
+  for (storage::RetryTimer patience; Read(reader).size() == 2 && patience.WaitForRetry();)
+    RunForReading(reader, &version, error, [](CInfobase& open) { open.CheckEditionNotReplaced(); });
   EXPECT_THAT(Read(reader), ElementsAre("first"));
   Srv_CloseInfobase(reader);
 }
@@ -177,9 +177,9 @@ TEST_F(NetworkFolder, ASaveThatBreaksOffChangesNoEditionThatHasJustCome) {
 
 TEST_F(NetworkFolder, WhoOnlyReadsWhereFilesAreSentLaterHasNothingSent) {
   network.emplace("server", "far", "fuse", "https://server/");
-  network->SendWholeFiles();
+  network->UploadFilesOnClose();
   platform::TestProcess editor(StepsAt(kFar, 1)), maker({[this] { return Create("far/new.tav"), result; }});
-  ASSERT_EQ(editor.Do(kEdit) | maker.Do(0), 0);
+  ASSERT_EQ(editor.RunStep(kEdit) | maker.RunStep(0), 0);
   editor.Kill();
   maker.Kill();
   const auto sent = [] {
@@ -189,7 +189,7 @@ TEST_F(NetworkFolder, WhoOnlyReadsWhereFilesAreSentLaterHasNothingSent) {
   const auto before = sent();
 
   open = Open(kFar);
-  for (const uint32_t wait : {0u, EditingPlace::times.death + 100}) {  // alive, and then dead
+  for (const uint32_t wait : {0u, WriterLease::times.expirationTime + 100}) {  // alive, and then dead
     usleep(1000 * wait);
     EXPECT_EQ(Srv_RefreshInfobase(open, &version, error), 0) << error;
     EXPECT_EQ(Open("far/new.tav"), nullptr);
@@ -216,7 +216,7 @@ TEST_F(NetworkFolder, WhoOnlyReadsWhereFilesAreSentLaterHasNothingSent) {
 // Some servers tell two versions apart by the second alone, and KDE then goes on with the older one.
 TEST_F(NetworkFolder, TwoSavesThatFollowEachOtherGetDifferentTimes) {
   network.emplace("server", "far", "fuse", "https://server/");
-  network->SendWholeFiles();
+  network->UploadFilesOnClose();
   open = Open(kFar);
   fs::file_time_type sent[2];
   for (auto& time : sent) {
@@ -231,7 +231,7 @@ TEST_F(NetworkFolder, TwoSavesThatFollowEachOtherGetDifferentTimes) {
 
 TEST_F(NetworkFolder, WhoBeginsToEditWhatTheServerNoLongerHasIsTold) {
   network.emplace("server", "far", "fuse", "https://server/");
-  network->RememberNames();
+  network->CacheNames();
   open = Open(kFar);
   fs::rename(kHere, "law.tav");
   Write(open, {}, "mine");
@@ -272,7 +272,7 @@ TEST_F(NetworkFolder, WhatIsSavedWhileAnEditionTakesTheNameIsNotReportedAsSaved)
 
 // At every step of editing and saving. What was on its way is lost each time.
 TEST_F(NetworkFolder, ABrokenConnectionLosesNothing) {
-  EditingPlace::times.death = 60000;  // nobody waits for it
+  WriterLease::times.expirationTime = 60000;  // nobody waits for it
   size_t records = 1;
   const std::string text = LongText().substr(0, 9000);
   bool hasBroken = true;
@@ -280,7 +280,7 @@ TEST_F(NetworkFolder, ABrokenConnectionLosesNothing) {
     SCOPED_TRACE(changes);
     open = Open(kFar, 2);
     ASSERT_EQ(result, 0) << error;
-    network->BreakAfter(changes);
+    network->BreakConnectionAfter(changes);
     const STAVID id = Write(open, {}, "between");
     Rewrite(open, id, text);
     EXPECT_EQ(result, 0) << error;
@@ -344,7 +344,7 @@ TEST_F(NetworkFolder, UnsavedTextCanBeReadOnceTheStickIsBack) {
   for (const auto back : {kAsBefore, kNotYetReadable, kProtected}) {
     SCOPED_TRACE(back);
     std::optional<platform::TestNetworkFolder> stick(std::in_place, "server", "stick", "fuse.glusterfs");
-    stick->NeedNoFlush();
+    stick->IgnoreFlushes();
     open = Open("stick/law.tav");
     Commit(open);
     Write(open, {}, "unsaved");
@@ -427,7 +427,7 @@ TEST_F(NetworkFolder, AReaderWhoseStickIsBackChangesNothingWhileAnotherWritesAlo
   std::optional<platform::TestNetworkFolder> stick(std::in_place, "server", "stick", "fuse.glusterfs");
   platform::TestProcess alone({[this] {
                                  open = Open("stick/law.tav");
-                                 return ExclusiveEntry(open, &version, error, [](CInfobase&) {});
+                                 return RunExclusively(open, &version, error, [](CInfobase&) {});
                                },
                                [this] {
                                  Write(open, {}, LongText());
@@ -439,11 +439,11 @@ TEST_F(NetworkFolder, AReaderWhoseStickIsBackChangesNothingWhileAnotherWritesAlo
   EXPECT_THAT(Read(open), ElementsAre("first"));
   stick.reset();
   PlugIn();
-  ASSERT_EQ(alone.Do(0), 0);
+  ASSERT_EQ(alone.RunStep(0), 0);
   EXPECT_EQ(Srv_RefreshInfobase(open, &version, error), 0) << error;
   Write(open, {}, "second");
   EXPECT_NE(result, 0);
-  ASSERT_EQ(alone.Do(1), 0);
+  ASSERT_EQ(alone.RunStep(1), 0);
   Write(open, {}, "second");
   EXPECT_EQ(result, 0) << error;
   Commit(open);
@@ -474,11 +474,11 @@ TEST_F(NetworkFolder, AServerThatIsAwayHoldsUpNoOther) {
 }
 
 TEST_F(NetworkFolder, NobodyHasToWaitWhileAnotherComputerSaves) {
-  EditingPlace::times.death = 60000;
+  WriterLease::times.expirationTime = 60000;
   platform::TestProcess sleeper(StepsAt(kHere, 1));
   tagSRVTAV* reader = Open(kFar);
-  ASSERT_EQ(sleeper.Do(kEdit), 0);
-  sleeper.Begin(kStopInSave);
+  ASSERT_EQ(sleeper.RunStep(kEdit), 0);
+  sleeper.StartStep(kStopInSave);
   int asked = 0;
   const auto mayWait = [](void* user, const char*) { return int32_t{++*static_cast<int*>(user) < 5}; };
   Srv_SetWaitProc(mayWait, &asked);
@@ -487,12 +487,12 @@ TEST_F(NetworkFolder, NobodyHasToWaitWhileAnotherComputerSaves) {
   Srv_CloseInfobase(reader);
   EXPECT_EQ((Open(kFar), result), TAV_BEING_SAVED) << error;
   sleeper.Continue();
-  EXPECT_EQ(sleeper.Finish(), 0);
+  EXPECT_EQ(sleeper.WaitForResult(), 0);
   reader = Open(kFar);
   EXPECT_EQ(Read(reader).size(), 2u);
   Srv_SetWaitProc(nullptr, nullptr);
   Srv_CloseInfobase(reader);
-  EXPECT_EQ(sleeper.Do(kClose), 0);
+  EXPECT_EQ(sleeper.RunStep(kClose), 0);
 }
 
 TEST_F(NetworkFolder, NobodySeemsToEditWhoGaveUpWithoutAConnection) {
@@ -542,15 +542,15 @@ TEST_F(NetworkFolder, WhoLosesANewInfobaseHearsWhy) {
 
 TEST_F(NetworkFolder, WorkThatOthersHaveTakenOverInMidSaveCanStillBeRead) {
   platform::TestProcess sleeper(StepsAt(kHere, 1)), other(StepsAt(kHere, 2));
-  ASSERT_EQ(sleeper.Do(kEdit), 0);
-  sleeper.Begin(kStopInSave);
-  for (storage::Patience patience; other.Do(kEdit) != 0;) ASSERT_TRUE(patience.Wait());
-  EXPECT_EQ(other.Do(kSave), 0);
+  ASSERT_EQ(sleeper.RunStep(kEdit), 0);
+  sleeper.StartStep(kStopInSave);
+  for (storage::RetryTimer patience; other.RunStep(kEdit) != 0;) ASSERT_TRUE(patience.WaitForRetry());
+  EXPECT_EQ(other.RunStep(kSave), 0);
   sleeper.Continue();
-  EXPECT_NE(sleeper.Finish(), 0);
-  EXPECT_EQ(sleeper.Do(kRead), 1);
-  EXPECT_NE(sleeper.Do(kEdit), 0);
-  EXPECT_EQ(sleeper.Do(kClose) | other.Do(kClose), 0);
+  EXPECT_NE(sleeper.WaitForResult(), 0);
+  EXPECT_EQ(sleeper.RunStep(kRead), 1);
+  EXPECT_NE(sleeper.RunStep(kEdit), 0);
+  EXPECT_EQ(sleeper.RunStep(kClose) | other.RunStep(kClose), 0);
   EXPECT_THAT(Files(), ElementsAre("law.tav"));
 }
 
@@ -562,28 +562,28 @@ TEST_F(NetworkFolder, ALateWriteIsTakenBack) {
   for (StopInSave::at = 1; StopInSave::at <= kWritesUntilItCounts; ++StopInSave::at) {
     fs::copy(kHere, nameAt(StopInSave::at));
     sleepers.emplace_back(StepsAt(nameAt(StopInSave::at), 1));
-    ASSERT_EQ(sleepers.back().Do(kEdit), 0);
+    ASSERT_EQ(sleepers.back().RunStep(kEdit), 0);
   }
-  for (platform::TestProcess& sleeper : sleepers) sleeper.Begin(kStopInSave);
+  for (platform::TestProcess& sleeper : sleepers) sleeper.StartStep(kStopInSave);
   for (int write = 1; write <= kWritesUntilItCounts; ++write) {
     platform::TestProcess::Steps steps = StepsAt(nameAt(write), 2);
     steps[kEdit] = [edit = steps[kEdit]] {
-      for (storage::Patience patience; edit() != 0;)
-        if (!patience.Wait()) return 1;
+      for (storage::RetryTimer patience; edit() != 0;)
+        if (!patience.WaitForRetry()) return 1;
       return 0;
     };
-    others.emplace_back(steps).Begin(kEdit);  // all wait for the death of their sleepers together
+    others.emplace_back(steps).StartStep(kEdit);  // all wait for the death of their sleepers together
   }
   for (int write = 1; platform::TestProcess & sleeper : sleepers) {
     SCOPED_TRACE(write);
     const std::string name = nameAt(write++);
     platform::TestProcess& other = others.front();
-    EXPECT_EQ(other.Finish(), 0);
-    EXPECT_EQ(other.Do(kClose), 0);
+    EXPECT_EQ(other.WaitForResult(), 0);
+    EXPECT_EQ(other.RunStep(kClose), 0);
     others.pop_front();
     sleeper.Continue();
-    EXPECT_NE(sleeper.Finish(), 0);
-    EXPECT_EQ(sleeper.Do(kClose), 0);
+    EXPECT_NE(sleeper.WaitForResult(), 0);
+    EXPECT_EQ(sleeper.RunStep(kClose), 0);
     tagSRVTAV* const law = Open(name.c_str());
     EXPECT_EQ(result, 0) << error;
     EXPECT_EQ(Read(law).size(), 1u);

@@ -10,19 +10,19 @@
 #include <vector>
 
 #include "common/bytes.h"
-#include "common/secret_file.h"
+#include "common/encrypted_temp_file.h"
 
 namespace engine {
 
 class NewContent {
  public:
-  using Take = std::function<void(common::Bytes)>;
+  using ChunkHandler = std::function<void(common::Bytes)>;
 
   // Once this has failed the content is incomplete: later calls, `Read` too, throw the same again.
   void Append(common::Bytes bytes);
-  uint64_t GetSize() const { return stored_ + waiting_.size(); }
+  uint64_t GetSize() const { return fileSize_ + buffer_.size(); }
   // In pieces, all but the last of them large.
-  void Read(const Take& take);
+  void Read(const ChunkHandler& handleChunk);
   std::vector<uint8_t> Read();
   // Fewer bytes only at the end.
   size_t ReadAt(uint64_t offset, std::span<uint8_t> out);
@@ -30,9 +30,9 @@ class NewContent {
  private:
   void MoveToFile();
 
-  std::vector<uint8_t> waiting_;
-  common::SecretFile file_;  // what came before
-  uint64_t stored_ = 0;
+  std::vector<uint8_t> buffer_;
+  common::EncryptedTempFile file_;  // what came before
+  uint64_t fileSize_ = 0;
   std::exception_ptr failure_;
 };
 

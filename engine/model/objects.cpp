@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "common/exception.h"
-#include "engine/model/item_claim.h"
+#include "engine/model/item_locking.h"
 #include "engine/model/item_messages.h"
 #include "engine/model/item_name.h"
 #include "engine/model/resources.h"
@@ -27,11 +27,11 @@ void DestroyProperties(CInfobase& infobase, const STAVID& object) {
   std::vector<STAVID> properties;
   {
     storage::CInfoItemIterator<CBResource> property(infobase.GetWorkingTransaction(), 1);
-    for (property.SkipTo(CBResource::Named(first.kind, first.typeKey, ""));
+    for (property.SkipTo(CBResource::KeyForName(first.kind, first.typeKey, ""));
          property && property->kind == first.kind && property->typeKey == first.typeKey; property.Next())
       properties.push_back(property->id);
   }
-  for (const STAVID& property : properties) ResourceDelete(infobase, property);
+  for (const STAVID& property : properties) DeleteResource(infobase, property);
 }
 
 }  // namespace
@@ -52,61 +52,62 @@ tagSRVOBJECT& OpenObjects::Create(std::string_view className, std::string_view n
   const ResourceKey key{kObjects, className, name};
   CBResource item = MakeResource(infobase_, key, {});
   for (const auto& open : open_)
-    if (open->isNew && HaveSameName(open->item, item)) ThrowExists(msg::kResourceWord, CutName(name));
-  item.id = TakeResourceID(infobase_, key);
+    if (open->isNew && HaveSameName(open->item, item))
+      ThrowNameExists(msg::kResourceWord, TruncateName(name));
+  item.id = ReserveResourceId(infobase_, key);
   tagSRVOBJECT& object = Add(std::move(item));
   object.isNew = true;
-  object.written.emplace();
+  object.newContent.emplace();
   return object;
 }
 
 tagSRVOBJECT& OpenObjects::OpenForWriting(const STAVID& id) {
-  tagSRVOBJECT& object = Add(ResourceClaim(infobase_, id));
-  object.written.emplace();
+  tagSRVOBJECT& object = Add(LockResource(infobase_, id));
+  object.newContent.emplace();
   return object;
 }
 
 tagSRVOBJECT& OpenObjects::OpenForReading(const STAVID& id) {
-  return Add(ResourceGet(infobase_, id));
+  return Add(GetResource(infobase_, id));
 }
 
 // Something else may have got the name of a new object meanwhile.
 void OpenObjects::Store(tagSRVOBJECT& object) {
-  if (!object.written) return;
+  if (!object.newContent) return;
   if (object.isNew) {
     if (storage::Exists(infobase_.GetWorkingTransaction(),
-                        CBResource::Named(object.item.kind, object.item.typeKey, object.item.nameKey)))
-      ThrowExists(msg::kResourceWord, storage::GetName(object.item, infobase_.GetNameLanguage()));
-    StoreResource(infobase_, object.item, *object.written);
+                        CBResource::KeyForName(object.item.kind, object.item.typeKey, object.item.nameKey)))
+      ThrowNameExists(msg::kResourceWord, storage::GetName(object.item, infobase_.GetNameLanguage()));
+    StoreResource(infobase_, object.item, *object.newContent);
   } else {
-    StoreResource(infobase_, ResourceGet(infobase_, object.item.id), *object.written);
+    StoreResource(infobase_, GetResource(infobase_, object.item.id), *object.newContent);
   }
 }
 
 size_t OpenObjects::Read(tagSRVOBJECT& object, uint32_t offset, std::span<uint8_t> out) {
-  if (object.written) CException::Throw(TAV_FAILED, msg::kInvalidParameter);
-  if (!object.read) {
+  if (object.newContent) CException::Throw(TAV_FAILED, msg::kInvalidParameter);
+  if (!object.contentToRead) {
     auto content = std::make_unique<NewContent>();
-    ReadResource(infobase_, ResourceGet(infobase_, object.item.id),
+    ReadResource(infobase_, GetResource(infobase_, object.item.id),
                  [&](common::Bytes piece) { content->Append(piece); });
-    object.read = std::move(content);
+    object.contentToRead = std::move(content);
   }
-  return object.read->ReadAt(offset, out);
+  return object.contentToRead->ReadAt(offset, out);
 }
 
 STAVID OpenObjects::Get(std::string_view className, std::string_view name) {
-  const auto id = ResourceIDGet(infobase_, {kObjects, className, name});
-  if (!id) ThrowMissing(msg::kResourceWord, CutName(name));
+  const auto id = FindResourceId(infobase_, {kObjects, className, name});
+  if (!id) ThrowNotFound(msg::kResourceWord, TruncateName(name));
   return *id;
 }
 
 void OpenObjects::Destroy(std::string_view className, std::string_view name) {
-  ClaimItems(infobase_,
-             storage::CBLockResourceName::Of(MakeResource(infobase_, {kObjects, className, name}, {})));
+  LockItems(infobase_,
+            storage::CBLockResourceName::MakeLock(MakeResource(infobase_, {kObjects, className, name}, {})));
   const STAVID id = Get(className, name);
-  if (IsOpen(id)) CException::Throw(TAV_FAILED, msg::kCannotDestroyOpenObject, {CutName(name)});
+  if (IsOpen(id)) CException::Throw(TAV_FAILED, msg::kCannotDestroyOpenObject, {TruncateName(name)});
   DestroyProperties(infobase_, id);
-  ResourceDelete(infobase_, id);
+  DeleteResource(infobase_, id);
 }
 
 void OpenObjects::Rename(std::string_view className, std::string_view oldName, std::string_view newName) {

@@ -15,8 +15,8 @@ struct tagSRVOBJECT {
   engine::CInfobase& infobase;
   storage::CBResource item;
   bool isNew = false;
-  std::optional<engine::NewContent> written{};  // open for writing: the whole new content
-  std::unique_ptr<engine::NewContent> read{};   // open for reading: since it was first asked for
+  std::optional<engine::NewContent> newContent{};       // open for writing: the whole new content
+  std::unique_ptr<engine::NewContent> contentToRead{};  // open for reading: since it was first asked for
 };
 
 namespace engine {

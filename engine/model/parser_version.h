@@ -11,7 +11,7 @@
 namespace engine {
 
 constexpr char kParserValue[] = "_Parser";  // under which an infobase keeps the version
-constexpr uint32_t kOtherParser = 0;
+constexpr uint32_t kUnknownParser = 0;
 
 // Raised when the same text gives other words, or other places.
 constexpr uint32_t GetParserVersion(WordRule rule) {
@@ -22,9 +22,9 @@ constexpr uint32_t GetParserVersion(WordRule rule) {
 constexpr char kWordRuleValue[] = "_WordRule";
 
 // For an infobase in which some texts are parsed otherwise now. The version says no more of the rule then.
-inline void StoreOtherParser(storage::CTransaction& transaction, WordRule rule) {
+inline void StoreUnknownParser(storage::CTransaction& transaction, WordRule rule) {
   storage::RegistryLongSave(transaction, kWordRuleValue, static_cast<uint32_t>(rule));
-  storage::RegistryLongSave(transaction, kParserValue, kOtherParser);
+  storage::RegistryLongSave(transaction, kParserValue, kUnknownParser);
 }
 
 // A program that knows no rules passes the value on with the definitions of an infobase, but notes its own

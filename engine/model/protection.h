@@ -7,8 +7,8 @@
 namespace engine {
 
 // The flags of its cipher header (engine/storage/pages/page_cipher.h); 0 when anybody may open it.
-inline uint16_t GetProtection(const CInfobase& infobase) {
-  return common::LoadLittle<uint16_t>(&infobase.GetView().GetInfo().cipherHeader[2]);
+inline uint16_t GetProtectionFlags(const CInfobase& infobase) {
+  return common::LoadLittleEndian<uint16_t>(&infobase.GetView().GetInfo().cipherHeader[2]);
 }
 
 }  // namespace engine

@@ -38,7 +38,7 @@ RankOptions ReadRankOptions(CInfobase& infobase) {
   RankOptions options;
   const auto percent = storage::RegistryBinaryRetrieve(work, kPercent);
   if (percent && percent->size() == sizeof(double)) {
-    const double stored = std::bit_cast<double>(common::LoadLittle<uint64_t>(percent->data()));
+    const double stored = std::bit_cast<double>(common::LoadLittleEndian<uint64_t>(percent->data()));
     if (stored >= 0 && stored <= 100) options.prunePercent = stored;
   }
   options.pruneThreshold = storage::RegistryLongRetrieve(work, kThreshold).value_or(options.pruneThreshold);
@@ -52,7 +52,7 @@ void WriteRankOptions(CInfobase& infobase) {
   const auto percent = Parse<double>(ReadRankOption(kPercent, "80.0000"));
   const bool normalizes = common::EqualIgnoringCase(ReadRankOption(kNormalization, "On"), "On");
   common::ByteWriter stored;
-  stored.U64(std::bit_cast<uint64_t>(percent));
+  stored.WriteU64(std::bit_cast<uint64_t>(percent));
   storage::RegistryLongSave(work, kThreshold, threshold);
   storage::RegistryBinarySave(work, kPercent, stored.Get());
   storage::RegistryLongSave(work, kNormalization, normalizes);

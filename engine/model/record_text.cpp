@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "common/sif_walk.h"
+#include "common/sif_iterator.h"
 #include "engine/model/text_seed.h"
 
 namespace engine {
@@ -21,11 +21,11 @@ std::vector<uint8_t> LoadText(CInfobase& infobase, storage::CTransaction& source
   return Expand(LoadPackedText(infobase, source, partition, text, compression));
 }
 
-std::string SelectHeading(common::Bytes text, size_t most) {
+std::string SelectHeading(common::Bytes text, size_t maxLength) {
   std::string heading;
   bool isInside = false;
-  common::SifWalk walk(text);
-  for (common::SifItem item; heading.size() < most && walk.Next(item);) {
+  common::SifIterator walk(text);
+  for (common::SifItem item; heading.size() < maxLength && walk.Next(item);) {
     const uint8_t code = item.code;
     if (code == common::kSifHeading) {
       if (isInside) break;
@@ -41,7 +41,7 @@ std::string SelectHeading(common::Bytes text, size_t most) {
       heading += ' ';
     }
   }
-  heading.resize(std::min(heading.size(), most));
+  heading.resize(std::min(heading.size(), maxLength));
   return heading;
 }
 

@@ -39,6 +39,6 @@ std::vector<uint8_t> LoadText(CInfobase& infobase, const Item& item) {
 
 // What stands between the heading marks, with a blank for every tab, break or picture. At most `most`
 // characters; without marks empty.
-std::string SelectHeading(common::Bytes text, size_t most = std::string::npos);
+std::string SelectHeading(common::Bytes text, size_t maxLength = std::string::npos);
 
 }  // namespace engine

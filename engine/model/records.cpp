@@ -7,10 +7,10 @@
 #include "common/message.h"
 #include "engine/model/heading_lists.h"
 #include "engine/model/headings.h"
-#include "engine/model/item_claim.h"
+#include "engine/model/item_locking.h"
 #include "engine/model/item_messages.h"
 #include "engine/model/levels.h"
-#include "engine/model/new_places.h"
+#include "engine/model/new_record_positions.h"
 #include "engine/model/record_text.h"
 #include "engine/model/text_seed.h"
 #include "engine/storage/items/item_access.h"
@@ -34,8 +34,8 @@ namespace {
 
 // In a shadow that was not reconciled, an own record may stand where its master has this one by now.
 std::optional<CBRecord> FindRecord(CTransaction& top, const STAVID& id) {
-  auto record = storage::Retrieve(top, CBRecord::WithId(id));
-  if (record) record = storage::Retrieve(top, CBRecord::At(record->position));
+  auto record = storage::Retrieve(top, CBRecord::KeyForId(id));
+  if (record) record = storage::Retrieve(top, CBRecord::KeyForPosition(record->position));
   return record && record->id == id ? std::move(record) : std::nullopt;
 }
 std::optional<CBRecord> FindRecord(CInfobase& infobase, const STAVID& id) {
@@ -47,7 +47,7 @@ std::optional<CBRecord> FindRecord(CInfobase& infobase, const STAVID& id) {
 CTumbler FindDeleted(CInfobase& infobase, const STAVID& id) {
   CBRecord record;
   const auto status =
-      storage::PhysicalRetrieve(infobase.GetWorkingTransaction(), CBRecord::WithId(id), &record);
+      storage::PhysicalRetrieve(infobase.GetWorkingTransaction(), CBRecord::KeyForId(id), &record);
   return status == storage::EntryStatus::Deleted ? record.position : CTumbler();
 }
 
@@ -58,7 +58,7 @@ bool ClaimId(CInfobase& infobase, const STAVID& id) {
   for (const uint32_t word : {id.serial, id.second, id.replicaLow, id.replicaHigh})
     name += ':' + std::to_string(word);
   try {
-    ClaimItems(infobase, storage::CBLockMisc::Of(name));
+    LockItems(infobase, storage::CBLockMisc::MakeLock(name));
   } catch (const CException& failure) {
     if (failure.GetCode() == TAV_CHANGED) throw;
     return false;
@@ -80,25 +80,25 @@ bool IsSorted(tagSRVPAGE& page) {
 template <class Item>
 bool HoldsItself(CTransaction& layer, const storage::ItemKey<Item>& key) {
   const storage::EntryStatus status = storage::PhysicalRetrieve(layer, key);
-  return status != storage::EntryStatus::NotFound && !storage::IsMarker(status);
+  return status != storage::EntryStatus::NotFound && !storage::IsDeletionMarker(status);
 }
 
 }  // namespace
 
 // ---- Reading.
 
-CBRecord RecordGet(CInfobase& infobase, const STAVID& id) {
+CBRecord GetRecord(CInfobase& infobase, const STAVID& id) {
   if (auto record = FindRecord(infobase, id)) return std::move(*record);
-  ThrowMissing(msg::kRecordWord, id);
+  ThrowNotFound(msg::kRecordWord, id);
 }
 
-CBRecord RecordGet(CInfobase& infobase, const CTumbler& position) {
-  if (auto record = storage::Retrieve(infobase.GetWorkingTransaction(), CBRecord::At(position)))
+CBRecord GetRecord(CInfobase& infobase, const CTumbler& position) {
+  if (auto record = storage::Retrieve(infobase.GetWorkingTransaction(), CBRecord::KeyForPosition(position)))
     return std::move(*record);
   CException::Throw(TAV_NOT_FOUND, msg::kRecordDeletedByOther);
 }
 
-uint32_t GetVersionOf(CInfobase& infobase, const CBRecord& record) {
+uint32_t GetRecordVersion(CInfobase& infobase, const CBRecord& record) {
   constexpr uint32_t kVersionBits = 28;
   uint32_t masters = 0;  // down to the one that has it
   if (record.source != &infobase.GetWorkingTransaction())
@@ -107,11 +107,11 @@ uint32_t GetVersionOf(CInfobase& infobase, const CBRecord& record) {
   return record.version ^ masters << kVersionBits;
 }
 
-std::string GetHeading(CInfobase& infobase, const CTumbler& position, size_t most) {
-  return SelectHeading(LoadText(infobase, RecordGet(infobase, position)), most);
+std::string GetHeading(CInfobase& infobase, const CTumbler& position, size_t maxLength) {
+  return SelectHeading(LoadText(infobase, GetRecord(infobase, position)), maxLength);
 }
 
-CBRecord RecordClaim(CInfobase& infobase, const STAVID& id) {
+CBRecord LockRecord(CInfobase& infobase, const STAVID& id) {
   for (CTumbler claimed;;) {
     auto record = FindRecord(infobase, id);
     if (!record) Refuse(TAV_FAILED, msg::kIdNotFound, id);
@@ -119,7 +119,7 @@ CBRecord RecordClaim(CInfobase& infobase, const STAVID& id) {
     claimed = record->position;
     {
       storage::CALockFileScope locks(infobase.GetFileTransaction());
-      const auto lock = storage::CBLockRecord::Of(*record);
+      const auto lock = storage::CBLockRecord::MakeLock(*record);
       if (locks.IsLockedByMe(lock)) return std::move(*record);  // so nobody has changed it meanwhile
       locks.Lock(lock);
       locks.Commit();
@@ -128,8 +128,8 @@ CBRecord RecordClaim(CInfobase& infobase, const STAVID& id) {
   }
 }
 
-uint32_t IndexInPage(tagSRVPAGE& page, const CTumbler& position) {
-  const storage::Found found = GetServices().pages->GetView(page).FindTumbler(position);
+uint32_t GetIndexInPage(tagSRVPAGE& page, const CTumbler& position) {
+  const storage::SearchResult found = GetServices().pages->GetView(page).FindTumbler(position);
   return found.order < 0 ? found.ordinal + 1 : found.ordinal;
 }
 
@@ -147,27 +147,27 @@ CTumbler OpenRecords::GetPosition(const STAVID& id) const {
   return record ? record->position : CTumbler();
 }
 
-bool OpenRecords::IsTaken(const STAVID& id) const {
-  return Find(id) || storage::Exists(infobase_.GetWorkingTransaction(), CBRecord::WithId(id));
+bool OpenRecords::IsIdTaken(const STAVID& id) const {
+  return Find(id) || storage::Exists(infobase_.GetWorkingTransaction(), CBRecord::KeyForId(id));
 }
 
-tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& after, const STAVID& wanted) {
-  if (!IsNone(wanted) && (!ClaimId(infobase_, wanted) || IsTaken(wanted)))
-    Refuse(TAV_EXISTS, msg::kIdInUse, wanted);
+tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& predecessor, const STAVID& preferredId) {
+  if (!IsNone(preferredId) && (!ClaimId(infobase_, preferredId) || IsIdTaken(preferredId)))
+    Refuse(TAV_EXISTS, msg::kIdInUse, preferredId);
   CBRecord record;
-  record.position = FindFormerPlace(page, after, wanted);
+  record.position = FindFormerPosition(page, predecessor, preferredId);
   const bool isBack = !record.position.Empty();
-  auto& places = infobase_.Get<NewPlaces>();
+  auto& places = infobase_.Get<NewRecordPositions>();
   if (isBack) {
-    places.Forget();
+    places.ResetNeighbors();
   } else {
-    record.position = places.Take(after);
+    record.position = places.ReservePosition(predecessor);
   }
-  record.id = TakeID(wanted);
+  record.id = ChooseId(preferredId);
   infobase_.RaiseMaxTumbler(record.position.Count());
-  places.SetId(record.id);
+  places.SetLastId(record.id);
   open_.push_back(std::unique_ptr<tagSRVRECORD>(
-      new tagSRVRECORD{infobase_, page, std::move(record), after, true, !IsNone(wanted), isBack}));
+      new tagSRVRECORD{infobase_, page, std::move(record), predecessor, true, !IsNone(preferredId), isBack}));
   return *open_.back();
 }
 
@@ -176,14 +176,14 @@ const std::vector<STAVID>& OpenRecords::GetChosenIds() {
   return chosenIds_;
 }
 
-STAVID OpenRecords::TakeID(const STAVID& wanted) {
-  if (!IsNone(wanted) && infobase_.ContinuesTemplate()) chosenIds_.push_back(wanted);
-  if (!IsNone(wanted) && !FindDeleted(infobase_, wanted).Empty()) return wanted;
+STAVID OpenRecords::ChooseId(const STAVID& preferredId) {
+  if (!IsNone(preferredId) && infobase_.ContinuesTemplate()) chosenIds_.push_back(preferredId);
+  if (!IsNone(preferredId) && !FindDeleted(infobase_, preferredId).Empty()) return preferredId;
   storage::CPageFileView& view = infobase_.GetView();
-  STAVID id = IsNone(wanted) ? view.GetNextUniqueID(storage::kRecordIds) : wanted;
+  STAVID id = IsNone(preferredId) ? view.GetNextUniqueID(storage::kRecordIds) : preferredId;
   // All records of a new infobase have come through here.
-  if (IsNone(wanted) && (infobase_.IsNew() || !IsTaken(id))) return id;
-  while (IsNone(wanted) && IsTaken(id)) id = storage::NextId(id);
+  if (IsNone(preferredId) && (infobase_.IsNew() || !IsIdTaken(id))) return id;
+  while (IsNone(preferredId) && IsIdTaken(id)) id = storage::NextId(id);
   view.SetNextUniqueID(storage::kRecordIds, id);
   return id;
 }
@@ -191,17 +191,18 @@ STAVID OpenRecords::TakeID(const STAVID& wanted) {
 // ---- The place of a new record.
 
 // Between two records of a page there may be others that it does not show.
-CTumbler OpenRecords::FindFormerPlace(tagSRVPAGE* page, const STAVID& after, const STAVID& wanted) {
-  const CTumbler place = page && !IsNone(wanted) ? FindDeleted(infobase_, wanted) : CTumbler();
+CTumbler OpenRecords::FindFormerPosition(tagSRVPAGE* page, const STAVID& predecessor,
+                                         const STAVID& preferredId) {
+  const CTumbler place = page && !IsNone(preferredId) ? FindDeleted(infobase_, preferredId) : CTumbler();
   if (place.Empty() || IsSorted(*page)) return place;
-  const auto before = IsNone(after) ? std::nullopt : FindRecord(infobase_, after);
-  if (IsNone(after) == before.has_value()) return {};
-  const uint32_t next = before ? IndexInPage(*page, before->position) + 1 : 0;
-  uint32_t index = IndexInPage(*page, place);
+  const auto before = IsNone(predecessor) ? std::nullopt : FindRecord(infobase_, predecessor);
+  if (IsNone(predecessor) == before.has_value()) return {};
+  const uint32_t next = before ? GetIndexInPage(*page, before->position) + 1 : 0;
+  uint32_t index = GetIndexInPage(*page, place);
   const auto isGone = [&](uint32_t at) {  // which the page does not know yet
     CTumbler shown;
     GetServices().pages->GetView(*page).ReadAt(at, shown);
-    return !storage::Exists(infobase_.GetWorkingTransaction(), CBRecord::At(shown));
+    return !storage::Exists(infobase_.GetWorkingTransaction(), CBRecord::KeyForPosition(shown));
   };
   while (index > next && isGone(index - 1)) --index;
   return index == next ? place : CTumbler();
@@ -217,8 +218,8 @@ std::optional<CTumbler> FindRoot(CInfobase& infobase, STAVID id) {
   while (!IsNone(id) && passed.insert(id).second) {
     if (const auto masters = FindRecord(*infobase.GetFileTransaction().GetMaster(), id))
       return masters->position;
-    const auto made =
-        storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBShadowRecordPosition::Of(id));
+    const auto made = storage::Retrieve(infobase.GetWorkingTransaction(),
+                                        storage::CBShadowRecordPosition::KeyForRecord(id));
     if (!made) return {};
     id = made->predecessor;
   }
@@ -230,31 +231,33 @@ std::optional<CTumbler> FindRoot(CInfobase& infobase, STAVID id) {
 // come back as well.
 STAVID FindPredecessor(CInfobase& infobase, const CBRecord& record, const STAVID& after) {
   CTransaction& work = infobase.GetWorkingTransaction();
-  const auto former = storage::Retrieve(work, storage::CBShadowRecordPosition::Of(record.id));
+  const auto former = storage::Retrieve(work, storage::CBShadowRecordPosition::KeyForRecord(record.id));
   if (!former || former->predecessor == after) return after;
   const auto root = FindRoot(infobase, former->predecessor), above = FindRoot(infobase, after);
   if (!root || *root < above.value_or(CTumbler())) return after;
   storage::CInfoItemIterator<CBRecord> next(work, 1);
-  next.SkipTo(CBRecord::At(record.position));
+  next.SkipTo(CBRecord::KeyForPosition(record.position));
   const auto below = next ? FindRoot(infobase, next->id) : std::nullopt;
-  return *root <= below.value_or(CTumbler::End()) ? former->predecessor : after;
+  return *root <= below.value_or(CTumbler::AfterAllRecords()) ? former->predecessor : after;
 }
 
 }  // namespace
 
 // It may not depend on a seed that the master can replace.
-void KeepMastersText(CInfobase& infobase, const STAVID& id, const CBRecord* masters) {
+void StoreMasterText(CInfobase& infobase, const STAVID& id, const CBRecord* masterRecord) {
   CTransaction& work = infobase.GetWorkingTransaction();
   const CVRTLSession texts(work, VSTREAM_PARTITION::kOldText);
   storage::CBOldRecord old{.id = id};
-  if (!masters || masters->text.IsNull()) {
+  if (!masterRecord || masterRecord->text.IsNull()) {
     old.text = texts.Alloc({});
-  } else if (masters->compression == 2) {
+  } else if (masterRecord->compression == 2) {
     old.compression = 1;
-    old.text = texts.Alloc(storage::CompressText(LoadText(infobase, *masters), storage::Literals::Coded));
+    old.text = texts.Alloc(
+        storage::CompressText(LoadText(infobase, *masterRecord), storage::LiteralCoding::Compressed));
   } else {
-    old.compression = masters->compression;
-    old.text = storage::CopyBlob({*masters->source, VSTREAM_PARTITION::kRecordText}, masters->text, texts);
+    old.compression = masterRecord->compression;
+    old.text =
+        storage::CopyBlob({*masterRecord->source, VSTREAM_PARTITION::kRecordText}, masterRecord->text, texts);
   }
   storage::Store(work, old);
 }
@@ -265,13 +268,13 @@ namespace {
 void KeepTextToChange(CInfobase& infobase, const CBRecord& record) {
   CTransaction& work = infobase.GetWorkingTransaction();
   const bool isOwn = record.source == &work || record.source == &infobase.GetFileTransaction();
-  if (infobase.IsShadow() && !isOwn && !HoldsItself(work, storage::CBOldRecord::Of(record.id)))
-    KeepMastersText(infobase, record.id, &record);
+  if (infobase.IsShadow() && !isOwn && !HoldsItself(work, storage::CBOldRecord::KeyForRecord(record.id)))
+    StoreMasterText(infobase, record.id, &record);
 }
 
 void ForgetSets(CInfobase& infobase) {
   infobase.GetSetCache().Flush();
-  infobase.Get<HeadingLists>().Forget();
+  infobase.Get<HeadingLists>().ClearCache();
 }
 
 }  // namespace
@@ -280,49 +283,50 @@ tagSRVRECORD& OpenRecords::Open(tagSRVPAGE* page, const STAVID& id) {
   if (Find(id))
     CException::Throw(TAV_FAILED, msg::kRecordAlreadyOpen,
                       {id.serial, id.second, id.replicaLow, id.replicaHigh});
-  CBRecord record = RecordClaim(infobase_, id);
+  CBRecord record = LockRecord(infobase_, id);
   KeepTextToChange(infobase_, record);
   open_.push_back(std::unique_ptr<tagSRVRECORD>(new tagSRVRECORD{infobase_, page, std::move(record)}));
   return *open_.back();
 }
 
-CBRecord OpenRecords::Store(tagSRVRECORD& open, const STAVID& level, const STAVID& wanted) {
-  CBRecord record = open.isNew ? open.record : RecordGet(infobase_, open.record.id);
-  if (!open.isIdFixed && !IsNone(wanted) && !IsTaken(wanted) && ClaimId(infobase_, wanted) &&
-      !IsTaken(wanted)) {
-    record.id = TakeID(wanted);
-    infobase_.Get<NewPlaces>().ChangeId(open.record.id, record.id);
+CBRecord OpenRecords::Store(tagSRVRECORD& openRecord, const STAVID& level, const STAVID& preferredId) {
+  CBRecord record = openRecord.isNew ? openRecord.record : GetRecord(infobase_, openRecord.record.id);
+  if (!openRecord.isIdFixed && !IsNone(preferredId) && !IsIdTaken(preferredId) &&
+      ClaimId(infobase_, preferredId) && !IsIdTaken(preferredId)) {
+    record.id = ChooseId(preferredId);
+    infobase_.Get<NewRecordPositions>().ReplaceLastId(openRecord.record.id, record.id);
   }
-  if (open.isNew && infobase_.IsShadow()) {
-    if (open.isBack)
-      KeepFormerText(record.id);
+  if (openRecord.isNew && infobase_.IsShadow()) {
+    if (openRecord.isRestored)
+      StoreFormerText(record.id);
     else
-      storage::Store(infobase_.GetWorkingTransaction(),
-                     storage::CBShadowRecordPosition{
-                         .id = record.id, .predecessor = FindPredecessor(infobase_, record, open.after)});
+      storage::Store(
+          infobase_.GetWorkingTransaction(),
+          storage::CBShadowRecordPosition{
+              .id = record.id, .predecessor = FindPredecessor(infobase_, record, openRecord.predecessor)});
   }
-  RecordStore(infobase_, record, level, open.text.Read());
+  StoreRecord(infobase_, record, level, openRecord.text.Read());
   return record;
 }
 
 // A record of the master that was deleted and is back is one that the shadow has changed. The text is kept
 // already when it had been changed before.
-void OpenRecords::KeepFormerText(const STAVID& id) {
+void OpenRecords::StoreFormerText(const STAVID& id) {
   CTransaction& work = infobase_.GetWorkingTransaction();
-  if (HoldsItself(work, storage::CBOldRecord::Of(id))) return;
+  if (HoldsItself(work, storage::CBOldRecord::KeyForRecord(id))) return;
   const auto before = FindRecord(*work.GetMaster(), id);
-  if (before && before->source != &infobase_.GetFileTransaction()) KeepMastersText(infobase_, id, &*before);
+  if (before && before->source != &infobase_.GetFileTransaction()) StoreMasterText(infobase_, id, &*before);
 }
 
-void OpenRecords::Free(const tagSRVRECORD& open) {
-  open_.remove_if([&open](const auto& each) { return each.get() == &open; });
+void OpenRecords::Free(const tagSRVRECORD& openRecord) {
+  open_.remove_if([&openRecord](const auto& each) { return each.get() == &openRecord; });
 }
 
-void RecordStore(CInfobase& infobase, CBRecord& record, const STAVID& level, common::Bytes text) {
+void StoreRecord(CInfobase& infobase, CBRecord& record, const STAVID& level, common::Bytes text) {
   CTransaction& work = infobase.GetWorkingTransaction();
   const bool isNew = !record.source;
-  if (!isNew) RecordUnindex(infobase, record);
-  storage::SetsOf(work).Add(LocalSet::kToIndex, record.position);
+  if (!isNew) QueueForUnindexing(infobase, record);
+  storage::GetLocalSets(work).Add(LocalSet::kToIndex, record.position);
   RemoveFromReconciledSet(infobase, record.position);
   const bool isHeading = !IsNone(level) && infobase.Get<LevelList>().LevelIdInUse(level);
   infobase.Get<Headings>().UpdateLevelHierarchy(record, isHeading ? level : STAVID{});
@@ -332,34 +336,34 @@ void RecordStore(CInfobase& infobase, CBRecord& record, const STAVID& level, com
   const auto mode = static_cast<storage::TextMode>(record.compression);
   record.text =
       CVRTLSession(work, VSTREAM_PARTITION::kRecordText)
-          .Alloc(storage::PackText(mode, text, storage::Literals::Coded,
+          .Alloc(storage::PackText(mode, text, storage::LiteralCoding::Compressed,
                                    mode == storage::TextMode::WithSeed ? &GetTextSeed(infobase) : nullptr));
   record.version = infobase.GetFileTransaction().GetNextVersion();
   storage::Store(work, record);
   ForgetSets(infobase);
 }
 
-void RecordDelete(CInfobase& infobase, CBRecord record) {
+void DeleteRecord(CInfobase& infobase, CBRecord record) {
   CTransaction& work = infobase.GetWorkingTransaction();
-  RecordUnindex(infobase, record);
-  storage::SetsOf(work).Remove(LocalSet::kToIndex, record.position);
+  QueueForUnindexing(infobase, record);
+  storage::GetLocalSets(work).Remove(LocalSet::kToIndex, record.position);
   RemoveFromReconciledSet(infobase, record.position);
   infobase.Get<Headings>().UpdateLevelHierarchy(record, {});
   storage::Remove(work, record);
-  infobase.Get<NewPlaces>().ForgetNeighbours();
+  infobase.Get<NewRecordPositions>().ResetAfterRemoval();
   ForgetSets(infobase);
 }
 
-void RecordUnindex(CInfobase& infobase, const CBRecord& record, bool positionGivenBack) {
+void QueueForUnindexing(CInfobase& infobase, const CBRecord& record, bool isPositionReturned) {
   CTransaction& work = infobase.GetWorkingTransaction();
-  storage::SetsOf(work).Add(LocalSet::kToUnindex, record.position);
+  storage::GetLocalSets(work).Add(LocalSet::kToUnindex, record.position);
 
-  if (HoldsItself(work, CBUnindexRecord::At(record.position))) return;
+  if (HoldsItself(work, CBUnindexRecord::KeyForPosition(record.position))) return;
   CBUnindexRecord old{.position = record.position,
                       .text = {},
                       .compression = record.compression,
                       .level = record.level,
-                      .positionGivenBack = positionGivenBack};
+                      .isPositionReturned = isPositionReturned};
   if (!record.text.IsNull())
     old.text = storage::CopyBlob({*record.source, VSTREAM_PARTITION::kRecordText}, record.text,
                                  {work, VSTREAM_PARTITION::kRecordText});
@@ -368,14 +372,14 @@ void RecordUnindex(CInfobase& infobase, const CBRecord& record, bool positionGiv
 
 void RemoveFromReconciledSet(CInfobase& infobase, const CTumbler& position) {
   if (!infobase.IsShadow()) return;
-  storage::LocalSets& sets = storage::SetsOf(infobase.GetWorkingTransaction());
+  storage::LocalSets& sets = storage::GetLocalSets(infobase.GetWorkingTransaction());
   for (LocalSet mark : {LocalSet::kToReconcile, LocalSet::kReconciled}) sets.Remove(mark, position);
   for (LocalSet gone : {LocalSet::kNotToReconcile, LocalSet::kNotReconciled}) sets.Add(gone, position);
 }
 
 void LockRecords(CInfobase& infobase, const storage::CBasicSet& records, uint32_t first, uint32_t count) {
   infobase.CheckStampdate();
-  ClaimWith(infobase, [&](storage::CALockFileScope& scope) {
+  LockWith(infobase, [&](storage::CALockFileScope& scope) {
     CTumbler position;
     for (uint32_t i = 0; i < count && records.ReadAt(first + i, position); ++i)
       scope.Lock(storage::CBLockRecord{.position = position});
@@ -383,7 +387,8 @@ void LockRecords(CInfobase& infobase, const storage::CBasicSet& records, uint32_
   if (!infobase.IsShadow()) return;
   CTumbler position;
   for (uint32_t i = 0; i < count && records.ReadAt(first + i, position); ++i)
-    if (const auto record = storage::Retrieve(infobase.GetWorkingTransaction(), CBRecord::At(position)))
+    if (const auto record =
+            storage::Retrieve(infobase.GetWorkingTransaction(), CBRecord::KeyForPosition(position)))
       KeepTextToChange(infobase, *record);
 }
 

@@ -17,10 +17,10 @@ struct tagSRVRECORD {
   engine::CInfobase& infobase;
   tagSRVPAGE* page;          // where the client writes it, or null
   storage::CBRecord record;  // as it stands, or a new one with position and ID
-  STAVID after{};            // of a new one: the record behind which the client has put it
+  STAVID predecessor{};      // of a new one: the record behind which the client has put it
   bool isNew = false;
   bool isIdFixed = true;      // otherwise closing may give it another one
-  bool isBack = false;        // a new one that was deleted, at its place
+  bool isRestored = false;    // a new one that was deleted, at its place
   engine::NewContent text{};  // all of it
 };
 
@@ -28,16 +28,16 @@ namespace engine {
 
 // ---- Reading. Complete records; throw TAV_NOT_FOUND when there is none: for an ID with msg::kIdNotFound,
 // for a position with msg::kRecordDeletedByOther.
-storage::CBRecord RecordGet(CInfobase& infobase, const STAVID& id);
-storage::CBRecord RecordGet(CInfobase& infobase, const storage::CTumbler& position);
+storage::CBRecord GetRecord(CInfobase& infobase, const STAVID& id);
+storage::CBRecord GetRecord(CInfobase& infobase, const storage::CTumbler& position);
 // Another number after each change that others have saved. A shadow counts its versions apart from its
 // master.
-uint32_t GetVersionOf(CInfobase& infobase, const storage::CBRecord& record);
+uint32_t GetRecordVersion(CInfobase& infobase, const storage::CBRecord& record);
 std::string GetHeading(CInfobase& infobase, const storage::CTumbler& position,
-                       size_t most = std::string::npos);
+                       size_t maxLength = std::string::npos);
 
 // Where a record at this position stands in the page's view, or would stand.
-uint32_t IndexInPage(tagSRVPAGE& page, const storage::CTumbler& position);
+uint32_t GetIndexInPage(tagSRVPAGE& page, const storage::CTumbler& position);
 
 // ---- Writing. All of it runs inside a change entry, which undoes what was done when it throws.
 
@@ -49,12 +49,12 @@ class OpenRecords final : public InfobasePart {
   // A new record behind the one with the ID `after`, or before all others when that is zero. Nothing shows of
   // it until it is closed. One that was deleted since the last save is back at its place when the page has
   // that directly behind `after`; in a sorted page, behind any.
-  tagSRVRECORD& Create(tagSRVPAGE* page, const STAVID& after, const STAVID& wanted);
+  tagSRVRECORD& Create(tagSRVPAGE* page, const STAVID& predecessor, const STAVID& preferredId);
   tagSRVRECORD& Open(tagSRVPAGE* page, const STAVID& id);
   // Stores what was written, and gives the record as it is now. The handle stays, so that this can begin
   // again. `wanted`: an ID for a new record, taken when it is free.
-  storage::CBRecord Store(tagSRVRECORD& open, const STAVID& level, const STAVID& wanted);
-  void Free(const tagSRVRECORD& open);
+  storage::CBRecord Store(tagSRVRECORD& openRecord, const STAVID& level, const STAVID& preferredId);
+  void Free(const tagSRVRECORD& openRecord);
 
   const tagSRVRECORD* Find(const STAVID& id) const;       // null: it is not open
   storage::CTumbler GetPosition(const STAVID& id) const;  // of a record, open or not; empty: there is none
@@ -69,10 +69,11 @@ class OpenRecords final : public InfobasePart {
  private:
   using CTumbler = storage::CTumbler;
 
-  STAVID TakeID(const STAVID& wanted);
-  bool IsTaken(const STAVID& id) const;
-  CTumbler FindFormerPlace(tagSRVPAGE* page, const STAVID& after, const STAVID& wanted);  // or an empty one
-  void KeepFormerText(const STAVID& id);
+  STAVID ChooseId(const STAVID& preferredId);
+  bool IsIdTaken(const STAVID& id) const;
+  CTumbler FindFormerPosition(tagSRVPAGE* page, const STAVID& predecessor,
+                              const STAVID& preferredId);  // or an empty one
+  void StoreFormerText(const STAVID& id);
 
   CInfobase& infobase_;
   std::list<std::unique_ptr<tagSRVRECORD>> open_;
@@ -80,16 +81,17 @@ class OpenRecords final : public InfobasePart {
 };
 
 // Gives a record its text and level, and queues it for the index. A record that was never retrieved is new.
-void RecordStore(CInfobase& infobase, storage::CBRecord& record, const STAVID& level, common::Bytes text);
-void RecordDelete(CInfobase& infobase, storage::CBRecord record);
+void StoreRecord(CInfobase& infobase, storage::CBRecord& record, const STAVID& level, common::Bytes text);
+void DeleteRecord(CInfobase& infobase, storage::CBRecord record);
 // The record once nobody else can change it until the infobase is saved or rolled back. Throws TAV_FAILED
 // when there is none.
-storage::CBRecord RecordClaim(CInfobase& infobase, const STAVID& id);
+storage::CBRecord LockRecord(CInfobase& infobase, const STAVID& id);
 // Queues the text that the index holds of a record. Only the first one counts until the index is updated.
-void RecordUnindex(CInfobase& infobase, const storage::CBRecord& record, bool positionGivenBack = false);
+void QueueForUnindexing(CInfobase& infobase, const storage::CBRecord& record,
+                        bool isPositionReturned = false);
 // Remembers in a shadow what a text of its master was when the shadow began to have its own, or was brought
 // in line with it. Null: the master no longer has the record.
-void KeepMastersText(CInfobase& infobase, const STAVID& id, const storage::CBRecord* masters);
+void StoreMasterText(CInfobase& infobase, const STAVID& id, const storage::CBRecord* masterRecord);
 // In a shadow: a record that is written is no longer to be reconciled, nor a reconciled one.
 void RemoveFromReconciledSet(CInfobase& infobase, const storage::CTumbler& position);
 

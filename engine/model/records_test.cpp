@@ -15,17 +15,17 @@ TEST_F(RecordsTest, StandWhereTheyWerePut) {
   ASSERT_EQ(result, 0) << error;
   const STAVID first = Write(tav, {}, "first");
   ASSERT_EQ(result, 0) << error;
-  EXPECT_EQ(PositionOf(tav, first), CTumbler({1}));
+  EXPECT_EQ(GetPosition(tav, first), CTumbler({1}));
   const STAVID last = Write(tav, first, "last");
   STAVID at = first;
   for (int i = 0; i < 5; ++i) at = Write(tav, at, "between " + std::to_string(i));
-  EXPECT_THAT(Texts(tav), testing::ElementsAre("first", "between 0", "between 1", "between 2", "between 3",
-                                               "between 4", "last"));
+  EXPECT_THAT(GetTexts(tav), testing::ElementsAre("first", "between 0", "between 1", "between 2", "between 3",
+                                                  "between 4", "last"));
   Commit(tav);
   Rewrite(tav, last, "");
   Destroy(tav, at);
   ASSERT_EQ(result, 0) << error;
-  EXPECT_THAT(Texts(tav),
+  EXPECT_THAT(GetTexts(tav),
               testing::ElementsAre("first", "between 0", "between 1", "between 2", "between 3", ""));
 }
 
@@ -40,7 +40,7 @@ TEST_F(RecordsTest, OfAFileThatIsGoneAreNotSavedForNobody) {
   EXPECT_NE(Srv_Commit(tav, nullptr, nullptr, &version, error), 0);
   EXPECT_THAT(error, HasSubstr("removed or replaced"));
   Write(tav, first, "third");
-  EXPECT_THAT(Texts(tav), testing::ElementsAre("second", "third"));  // for an export
+  EXPECT_THAT(GetTexts(tav), testing::ElementsAre("second", "third"));  // for an export
 }
 
 // Another window of the same program asks for them in the middle of a save: it can't wait for the end.
@@ -58,7 +58,7 @@ TEST_F(RecordsTest, AreReadOrRefusedAtOnceWhileTheirProgramSaves) {
     Window& window = *static_cast<Window*>(user);
     size_t found = 0;
     const int32_t result =
-        ReadEntry(window.tav, nullptr, nullptr, [&](CInfobase&) { found = Texts(window.tav).size(); });
+        RunForReading(window.tav, nullptr, nullptr, [&](CInfobase&) { found = GetTexts(window.tav).size(); });
     ++(result == TAV_REFUSED ? window.refused : window.read);
     EXPECT_TRUE(result == TAV_REFUSED || (result == TAV_OK && found % 40 == 0)) << result << ' ' << found;
     return 1;
@@ -149,7 +149,7 @@ TEST_F(RecordsTest, OfSeveralWritersStandInOneOrder) {
       ASSERT_EQ(Srv_RefreshInfobase(each.tav, &version, error), 0) << error;
       std::vector<std::string> texts;
       for (const auto& record : each.View(saved)) texts.push_back(record.second);
-      ASSERT_EQ(Texts(each.tav), texts) << "step " << step;
+      ASSERT_EQ(GetTexts(each.tav), texts) << "step " << step;
     }
   }
   EXPECT_GT(locked, 0);
@@ -166,7 +166,7 @@ TEST_F(RecordsTest, AreBroughtBackByOneUserAlone) {
   tagSRVTAV* const users[] = {Open("Law.tav", 2), Open("Law.tav", 2)};
   tagSRVRECORD* record;
   ASSERT_EQ(Srv_CreateRecord(users[0], nullptr, &first, &second, nullptr, &record, &version, error), 0);
-  EXPECT_EQ(Finish(record, "second"), second);
+  EXPECT_EQ(WriteAndClose(record, "second"), second);
   EXPECT_EQ(Srv_CreateRecord(users[1], nullptr, &last, &second, nullptr, &record, &version, error), 4);
   ASSERT_EQ(Srv_CreateRecord(users[1], nullptr, &last, nullptr, nullptr, &record, &version, error), 0);
   STAVID other = second;  // wanted when it is closed
@@ -203,7 +203,7 @@ TEST_F(RecordsTest, RefuseWhatCannotBe) {
   EXPECT_EQ(Srv_CloseRecord(open, nullptr, nullptr, 0, error), 0);
   Write(tav, none, "behind it");
   EXPECT_EQ(result, 1);
-  EXPECT_THAT(Texts(tav), testing::ElementsAre("first"));
+  EXPECT_THAT(GetTexts(tav), testing::ElementsAre("first"));
   Commit(tav);
 }
 
@@ -222,11 +222,12 @@ TEST_F(RecordsTest, OfAMasterChangeInItsShadowAlone) {
   ASSERT_EQ(result, 0) << error;
   Commit(shadow);
   ASSERT_EQ(Confirm(shadow), "");
-  EXPECT_THAT(Texts(shadow), testing::ElementsAre("my text", "my own"));
-  EXPECT_THAT(Texts(master), testing::ElementsAre("the first text", "the second text"));
+  EXPECT_THAT(GetTexts(shadow), testing::ElementsAre("my text", "my own"));
+  EXPECT_THAT(GetTexts(master), testing::ElementsAre("the first text", "the second text"));
 
   CInfobase& infobase = *shadow->infobase;
-  const auto old = storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBOldRecord::Of(first));
+  const auto old =
+      storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBOldRecord::KeyForRecord(first));
   ASSERT_TRUE(old);
   const auto text =
       LoadText(infobase, *old->source, storage::VSTREAM_PARTITION::kOldText, old->text, old->compression);

@@ -114,7 +114,7 @@ class RenamedFile : public RecordsTest {
   }
   int Edit(size_t record, const std::string& text) {
     std::vector<STAVID> ids;
-    result = ReadEntry(open, &version, error, [&ids](CInfobase& infobase) {
+    result = RunForReading(open, &version, error, [&ids](CInfobase& infobase) {
       for (const auto& each : storage::AllItems<storage::CBRecord>(infobase.GetWorkingTransaction(), 1))
         ids.push_back(each.id);
     });
@@ -136,7 +136,7 @@ class RenamedFile : public RecordsTest {
   std::vector<std::string> TextsOf(const std::string& name) {
     tagSRVTAV* tav = Open(name);
     EXPECT_EQ(result, 0) << error;
-    std::vector<std::string> texts = Texts(tav);
+    std::vector<std::string> texts = GetTexts(tav);
     Srv_CloseInfobase(tav);
     return texts;
   }
@@ -163,12 +163,12 @@ TEST_F(RenamedFile, IsSavedWhereItIsFoundOrNotAtAll) {
                                        [&] { return Save(); }, [&] { return Close(); }});
           ASSERT_EQ(OpenIt("link.tav"), 1);
           if (!isAlone) {
-            ASSERT_EQ(other.Do(kOpen), 1);
+            ASSERT_EQ(other.RunStep(kOpen), 1);
           }
           enum { kNobody, kMe, kTheOther };
           int written = kNobody;
           const auto edit = [&] {
-            written = Edit(0, "mine") * kMe | (!isAlone && other.Do(kEdit)) * kTheOther;
+            written = Edit(0, "mine") * kMe | (!isAlone && other.RunStep(kEdit)) * kTheOther;
           };
           if (hasBegun) edit();
           fate.happens();
@@ -176,7 +176,7 @@ TEST_F(RenamedFile, IsSavedWhereItIsFoundOrNotAtAll) {
           const bool isFound = *fate.found;
           EXPECT_EQ((written & kMe) && Save(), isFound);
           if (!isAlone) {
-            EXPECT_EQ((written & kTheOther) && other.Do(kSave), isFound);
+            EXPECT_EQ((written & kTheOther) && other.RunStep(kSave), isFound);
           }
           if (isFound) {
             EXPECT_THAT(TextsOf(fate.found),
@@ -184,7 +184,7 @@ TEST_F(RenamedFile, IsSavedWhereItIsFoundOrNotAtAll) {
             EXPECT_TRUE(fs::equivalent(open->infobase->GetPath(), fate.found));
           }
           Close();
-          if (!isAlone) other.Do(kClose);
+          if (!isAlone) other.RunStep(kClose);
           if (isFound) {
             EXPECT_EQ(CountLockFiles(), 0);
           }
@@ -209,21 +209,21 @@ TEST_F(RenamedFile, IsEditedUnderItsNewNameOnceTheOthersKnowIt) {
     if (hasLeftOver) {
       platform::TestProcess dead({[&] { return OpenIt("shelf/new.tav") + Edit(1, "lost"); }});
       fs::rename("shelf/law.tav", "shelf/new.tav");
-      EXPECT_EQ(dead.Do(kOpen), 2);
+      EXPECT_EQ(dead.RunStep(kOpen), 2);
       dead.Kill();
       fs::rename("shelf/new.tav", "shelf/law.tav");
     }
     ASSERT_EQ(OpenIt("shelf/law.tav"), 1);
     EXPECT_EQ(Edit(0, "mine"), 1);
     fs::rename("shelf/law.tav", "shelf/new.tav");
-    EXPECT_EQ(next.Do(kOpen), 1);
-    EXPECT_EQ(next.Do(kEdit), kEditedByOthers);
+    EXPECT_EQ(next.RunStep(kOpen), 1);
+    EXPECT_EQ(next.RunStep(kEdit), kEditedByOthers);
     EXPECT_EQ(Edit(2, "mine"), 1);
-    EXPECT_EQ(next.Do(kEdit), 1);
+    EXPECT_EQ(next.RunStep(kEdit), 1);
     EXPECT_EQ(CountLockFiles(), 1);
     EXPECT_EQ(Save(), 1);
-    EXPECT_EQ(next.Do(kSave), 1);
-    next.Do(kClose);
+    EXPECT_EQ(next.RunStep(kSave), 1);
+    next.RunStep(kClose);
     Close();
     EXPECT_THAT(TextsOf("shelf/new.tav"), testing::ElementsAre("mine", "theirs", "mine"));
     EXPECT_EQ(CountLockFiles(), 0);
@@ -251,9 +251,9 @@ TEST_F(RenamedFile, IsWholeWhenWhoSavedItDied) {
                                  const DeathInSave death;
                                  return Save();
                                }});
-  EXPECT_EQ(other.Do(kEdit), 2);
+  EXPECT_EQ(other.RunStep(kEdit), 2);
   fs::rename("shelf/law.tav", "shelf/new.tav");
-  EXPECT_THROW(other.Do(kSave), std::runtime_error);
+  EXPECT_THROW(other.RunStep(kSave), std::runtime_error);
   EXPECT_THAT(TextsOf("shelf/new.tav"), testing::ElementsAre("first", "second", "third"));
 }
 
@@ -271,10 +271,10 @@ TEST_F(RenamedFile, IsWholeAlsoWhenABackupHasItsFormerName) {
                                      const DeathInSave death;
                                      return Save();
                                    }});
-      EXPECT_EQ(other.Do(kEdit), 2);
+      EXPECT_EQ(other.RunStep(kEdit), 2);
       if (isEdited) fs::copy("shelf/law.tav", "backup");
-      EXPECT_EQ(other.Do(kSave), 2);
-      EXPECT_THROW(other.Do(kDie), std::runtime_error);
+      EXPECT_EQ(other.RunStep(kSave), 2);
+      EXPECT_THROW(other.RunStep(kDie), std::runtime_error);
       fs::rename("shelf/law.tav", now);
       fs::rename("backup", "shelf/law.tav");
       for (const char* text : {"mine", "mine, later", "mine, at last"}) {
@@ -307,7 +307,7 @@ TEST_F(RenamedFile, CanBeOpenedWhileOthersHaveTheOneThatItOverwrote) {
         isEditionOfIt ? CreateSaved("edition.tav", &options, master) : CreateSaved("edition.tav");
     for (int i = 0; i < 100; ++i) Write(edition, {}, "new " + std::string(500, 'x'));
     Commit(edition);
-    const std::vector<std::string> texts = Texts(edition);
+    const std::vector<std::string> texts = GetTexts(edition);
     Srv_CloseInfobase(edition);
     Srv_CloseInfobase(master);
     ASSERT_EQ(OpenIt("shelf/law.tav"), 1);
@@ -319,7 +319,7 @@ TEST_F(RenamedFile, CanBeOpenedWhileOthersHaveTheOneThatItOverwrote) {
     Close();
     tagSRVTAV* now = Open("shelf/law.tav");
     EXPECT_EQ(Srv_Confirm(now, 0, nullptr, nullptr, &version, error), 0) << error;
-    EXPECT_EQ(Texts(now), texts);
+    EXPECT_EQ(GetTexts(now), texts);
     Srv_CloseInfobase(now);
   }
 }
@@ -343,7 +343,7 @@ TEST_F(RenamedFile, IsReadInTheEditionThatWasCopiedOverIt) {
                                                  : Open("edition.tav", 2, phrase);
       for (int i = 0; i < 100; ++i) Write(next, {}, std::string(1500, 'y'));
       Commit(next);
-      const std::vector<std::string> texts = Texts(next);
+      const std::vector<std::string> texts = GetTexts(next);
       Srv_CloseInfobase(next);
       for (int i = 0; i < 5; ++i) Write(law, {}, "corrected"), Commit(law);
       options = CreateOptions(TAVCREATE_SHADOW);
@@ -352,7 +352,7 @@ TEST_F(RenamedFile, IsReadInTheEditionThatWasCopiedOverIt) {
 
       std::vector<std::string> read;
       const auto readAll = [&](tagSRVTAV* tav) {
-        return ReadEntry(tav, &version, error, [&](CInfobase&) { read = Texts(tav); });
+        return RunForReading(tav, &version, error, [&](CInfobase&) { read = GetTexts(tav); });
       };
       tagSRVTAV* tav = Open(opened, 1, phrase);
       ASSERT_EQ(result, 0) << error;
@@ -391,7 +391,7 @@ TEST_F(RenamedFile, IsSavedOnceItIsPutBack) {
   fs::copy("new.tav", "shelf/law.tav");
   EXPECT_EQ(Save(), 0);
   tagSRVTAV* other = Open("shelf/law.tav");
-  EXPECT_THAT(Texts(other), testing::IsEmpty()) << "the new one, though the old one is still open";
+  EXPECT_THAT(GetTexts(other), testing::IsEmpty()) << "the new one, though the old one is still open";
   Srv_CloseInfobase(other);
   fs::rename("shelf/former.tav", "shelf/law.tav");
   EXPECT_EQ(Save(), 1);

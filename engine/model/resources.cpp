@@ -4,7 +4,7 @@
 
 #include "common/exception.h"
 #include "engine/model/containers.h"
-#include "engine/model/item_claim.h"
+#include "engine/model/item_locking.h"
 #include "engine/model/item_messages.h"
 #include "engine/model/item_name.h"
 #include "engine/storage/encoding/text_compression.h"
@@ -28,34 +28,34 @@ constexpr double kWorthIt = 0.8;  // compressed contents take less of their size
 
 std::optional<CBResource> FindByName(CInfobase& infobase, const CBResource& named) {
   return storage::RetrieveAll(infobase.GetWorkingTransaction(),
-                              CBResource::Named(named.kind, named.typeKey, named.nameKey));
+                              CBResource::KeyForName(named.kind, named.typeKey, named.nameKey));
 }
 
 // Until the infobase is saved, nobody else gives this name to something else.
 void ClaimName(CInfobase& infobase, const ResourceKey& key) {
-  ClaimItems(infobase, storage::CBLockResourceName::Of(MakeResource(infobase, key, {})));
+  LockItems(infobase, storage::CBLockResourceName::MakeLock(MakeResource(infobase, key, {})));
 }
 
 CBResource GetByName(CInfobase& infobase, const ResourceKey& key) {
   auto resource = FindByName(infobase, MakeResource(infobase, key, {}));
-  if (!resource) ThrowMissing(msg::kResourceWord, CutName(key.name));
+  if (!resource) ThrowNotFound(msg::kResourceWord, TruncateName(key.name));
   return std::move(*resource);
 }
 
 std::optional<CBResource> FindById(CInfobase& infobase, const STAVID& id) {
-  return storage::Retrieve(infobase.GetWorkingTransaction(), CBResource::WithId(id));
+  return storage::Retrieve(infobase.GetWorkingTransaction(), CBResource::KeyForId(id));
 }
 
 // Stores the content of a resource piece by piece. The first one tells whether it is worth compressing.
 class ContentWriter {
  public:
-  ContentWriter(CInfobase& infobase, Packing packing)
+  ContentWriter(CInfobase& infobase, CompressionChoice packing)
       : work_(infobase.GetWorkingTransaction()), packing_(packing) {}
 
   void Write(common::Bytes piece) {
-    if (size_ == 0 && packing_ == Packing::kWhenItPays &&
-        storage::GetCompressionRatio(piece, storage::Literals::Plain) < kWorthIt)
-      packer_.emplace(storage::Literals::Plain);
+    if (size_ == 0 && packing_ == CompressionChoice::kIfSmaller &&
+        storage::GetCompressionRatio(piece, storage::LiteralCoding::Plain) < kWorthIt)
+      packer_.emplace(storage::LiteralCoding::Plain);
     size_ += static_cast<uint32_t>(piece.size());
     stored_.Write(packer_ ? packer_->Pack(piece) : piece);
   }
@@ -75,7 +75,7 @@ class ContentWriter {
   static constexpr auto kPartition = VSTREAM_PARTITION::kResource;
 
   storage::CTransaction& work_;
-  const Packing packing_;
+  const CompressionChoice packing_;
   storage::CReadWriteBlob stored_{CVRTLSession(work_, kPartition)};
   std::optional<storage::TextPacker> packer_;
   uint32_t size_ = 0;
@@ -87,105 +87,107 @@ CBResource MakeResource(CInfobase& infobase, const ResourceKey& key, const STAVI
   CBResource resource;
   resource.id = id;
   resource.kind = key.kind;
-  resource.typeKey = infobase.GetNameLanguage().ConvertStringToSortKey(CutName(key.type));
-  storage::SetName(resource, CutName(key.name), infobase.GetNameLanguage());
+  resource.typeKey = infobase.GetNameLanguage().ConvertStringToSortKey(TruncateName(key.type));
+  storage::SetName(resource, TruncateName(key.name), infobase.GetNameLanguage());
   return resource;
 }
 
 // ---- Reading.
 
-std::optional<STAVID> ResourceIDGet(CInfobase& infobase, const ResourceKey& key) {
+std::optional<STAVID> FindResourceId(CInfobase& infobase, const ResourceKey& key) {
   const CBResource named = MakeResource(infobase, key, {});
   const auto resource = storage::Retrieve(infobase.GetWorkingTransaction(),
-                                          CBResource::Named(named.kind, named.typeKey, named.nameKey));
+                                          CBResource::KeyForName(named.kind, named.typeKey, named.nameKey));
   if (!resource) return {};
   return resource->id;
 }
 
-CBResource ResourceGet(CInfobase& infobase, const STAVID& id) {
+CBResource GetResource(CInfobase& infobase, const STAVID& id) {
   if (auto resource = FindById(infobase, id)) return std::move(*resource);
-  ThrowMissing(msg::kResourceWord, id);
+  ThrowNotFound(msg::kResourceWord, id);
 }
 
 std::vector<uint8_t> ReadResource(CInfobase& infobase, const CBResource& resource) {
   return storage::UnpackText(resource.compressed ? TextMode::Compressed : TextMode::Plain,
-                             infobase.SimpleContainerRead(resource.id), nullptr);
+                             infobase.ReadContainer(resource.id), nullptr);
 }
 
-void ReadResource(CInfobase& infobase, const CBResource& resource, const NewContent::Take& take) {
+void ReadResource(CInfobase& infobase, const CBResource& resource,
+                  const NewContent::ChunkHandler& handleChunk) {
   const CBContainer container = infobase.FindContainer(resource.id);
   const auto partition = static_cast<VSTREAM_PARTITION>(container.partition);
   storage::CReadBlob stored(CVRTLSession(*container.source, partition), container.stream);
   std::optional<storage::TextUnpacker> packed;
   if (resource.compressed) packed.emplace();
-  for (common::Bytes piece; !(piece = stored.ReadPiece()).empty();)
-    take(packed ? packed->Unpack(piece) : piece);
-  if (packed) take(packed->Finish());
+  for (common::Bytes piece; !(piece = stored.ReadChunk()).empty();)
+    handleChunk(packed ? packed->Unpack(piece) : piece);
+  if (packed) handleChunk(packed->Finish());
 }
 
 // ---- Changing.
 
-STAVID TakeResourceID(CInfobase& infobase, const ResourceKey& key) {
+STAVID ReserveResourceId(CInfobase& infobase, const ResourceKey& key) {
   const CBResource resource = MakeResource(infobase, key, {});
-  ClaimItems(infobase, storage::CBLockResourceName::Of(resource));
-  if (FindByName(infobase, resource)) ThrowExists(msg::kResourceWord, CutName(key.name));
+  LockItems(infobase, storage::CBLockResourceName::MakeLock(resource));
+  if (FindByName(infobase, resource)) ThrowNameExists(msg::kResourceWord, TruncateName(key.name));
   // A new infobase with the definitions of another takes over the IDs of what has the same name.
   if (CInfobase* given = infobase.GetTemplate())
-    if (const auto id = ResourceIDGet(*given, key)) {
-      if (FindById(infobase, *id)) ThrowExists(msg::kResourceWord, CutName(key.name));
+    if (const auto id = FindResourceId(*given, key)) {
+      if (FindById(infobase, *id)) ThrowNameExists(msg::kResourceWord, TruncateName(key.name));
       return *id;
     }
   return infobase.GetView().GetNextUniqueID(storage::kItemIds);
 }
 
-void StoreResource(CInfobase& infobase, CBResource resource, common::Bytes data, Packing packing) {
-  ContentWriter writer(infobase, packing);
+void StoreResource(CInfobase& infobase, CBResource resource, common::Bytes data,
+                   CompressionChoice compression) {
+  ContentWriter writer(infobase, compression);
   writer.Write(data);
   writer.Finish(std::move(resource));
 }
 
 void StoreResource(CInfobase& infobase, CBResource resource, NewContent& content) {
-  ContentWriter writer(infobase, Packing::kWhenItPays);
+  ContentWriter writer(infobase, CompressionChoice::kIfSmaller);
   content.Read([&](common::Bytes piece) { writer.Write(piece); });
   writer.Finish(std::move(resource));
 }
 
 STAVID AddResource(CInfobase& infobase, const ResourceKey& key, common::Bytes data) {
-  const STAVID id = TakeResourceID(infobase, key);
-  StoreResource(infobase, MakeResource(infobase, key, id), data, Packing::kPlain);
+  const STAVID id = ReserveResourceId(infobase, key);
+  StoreResource(infobase, MakeResource(infobase, key, id), data, CompressionChoice::kNever);
   return id;
 }
 
 void WriteResource(CInfobase& infobase, const ResourceKey& key, common::Bytes data) {
   ClaimName(infobase, key);
-  if (const auto id = ResourceIDGet(infobase, key)) {
-    ClaimItems(infobase, storage::CBLockResource{.id = *id});
+  if (const auto id = FindResourceId(infobase, key)) {
+    LockItems(infobase, storage::CBLockResource{.id = *id});
     if (auto resource = FindById(infobase, *id))
-      return StoreResource(infobase, std::move(*resource), data, Packing::kWhenItPays);
+      return StoreResource(infobase, std::move(*resource), data, CompressionChoice::kIfSmaller);
   }
-  const STAVID id = TakeResourceID(infobase, key);
-  StoreResource(infobase, MakeResource(infobase, key, id), data, Packing::kWhenItPays);
+  const STAVID id = ReserveResourceId(infobase, key);
+  StoreResource(infobase, MakeResource(infobase, key, id), data, CompressionChoice::kIfSmaller);
 }
 
 STAVID RemoveResource(CInfobase& infobase, const ResourceKey& key) {
   ClaimName(infobase, key);
   const STAVID id = GetByName(infobase, key).id;
-  ResourceDelete(infobase, id);
+  DeleteResource(infobase, id);
   return id;
 }
 
 // In a shadow somebody may have made an item of that name before the master got this one.
-CBResource ResourceClaim(CInfobase& infobase, const STAVID& id) {
-  ClaimItems(infobase, storage::CBLockResource{.id = id});
-  ClaimItems(infobase, storage::CBLockResourceName::Of(ResourceGet(infobase, id)));
-  CBResource resource = ResourceGet(infobase, id);
+CBResource LockResource(CInfobase& infobase, const STAVID& id) {
+  LockItems(infobase, storage::CBLockResource{.id = id});
+  LockItems(infobase, storage::CBLockResourceName::MakeLock(GetResource(infobase, id)));
+  CBResource resource = GetResource(infobase, id);
   if (const auto named = FindByName(infobase, resource); named && named->id != id)
-    ThrowExists(msg::kResourceWord, storage::GetName(resource, infobase.GetNameLanguage()));
+    ThrowNameExists(msg::kResourceWord, storage::GetName(resource, infobase.GetNameLanguage()));
   return resource;
 }
 
-void ResourceDelete(CInfobase& infobase, const STAVID& id) {
-  const CBResource resource = ResourceClaim(infobase, id);
+void DeleteResource(CInfobase& infobase, const STAVID& id) {
+  const CBResource resource = LockResource(infobase, id);
   storage::Remove(infobase.GetWorkingTransaction(), resource);
   RemoveContainer(infobase, id);
 }
@@ -194,13 +196,13 @@ void RenameResource(CInfobase& infobase, const ResourceKey& key, std::string_vie
   ClaimName(infobase, key);
   const CBResource before = GetByName(infobase, key);
   const CBResource to = MakeResource(infobase, {key.kind, key.type, newName}, before.id);
-  ClaimItems(infobase, storage::CBLockResource::Of(before), storage::CBLockResourceName::Of(to));
+  LockItems(infobase, storage::CBLockResource::MakeLock(before), storage::CBLockResourceName::MakeLock(to));
   if (const auto taken = FindByName(infobase, to); taken && taken->id != before.id)
-    CException::Throw(TAV_EXISTS, msg::kNewNameInUse, {CutName(key.name), CutName(newName)});
+    CException::Throw(TAV_EXISTS, msg::kNewNameInUse, {TruncateName(key.name), TruncateName(newName)});
   CBResource resource = GetByName(infobase, key);
   if (resource.nameKey == to.nameKey && resource.capitals == to.capitals)
     return;  // it was only to be claimed
-  TakeOverContainer(infobase, resource.id);
+  CopyContainerFromMaster(infobase, resource.id);
   storage::CTransaction& work = infobase.GetWorkingTransaction();
   storage::Remove(work, resource, storage::Trees::kSecond);
   resource.nameKey = to.nameKey;

@@ -28,12 +28,13 @@ struct ResourceKey {
 };
 
 // Reading.
-std::optional<STAVID> ResourceIDGet(CInfobase& infobase, const ResourceKey& key);
+std::optional<STAVID> FindResourceId(CInfobase& infobase, const ResourceKey& key);
 // Throws TAV_NOT_FOUND when there is none.
-storage::CBResource ResourceGet(CInfobase& infobase, const STAVID& id);
+storage::CBResource GetResource(CInfobase& infobase, const STAVID& id);
 std::vector<uint8_t> ReadResource(CInfobase& infobase, const storage::CBResource& resource);
 // The same in pieces. When it throws, what it has given is not all.
-void ReadResource(CInfobase& infobase, const storage::CBResource& resource, const NewContent::Take& take);
+void ReadResource(CInfobase& infobase, const storage::CBResource& resource,
+                  const NewContent::ChunkHandler& handleChunk);
 
 // These run inside a change entry, which undoes what was done when they throw. Others who edit the infobase
 // are kept off the items until the save.
@@ -43,14 +44,15 @@ STAVID RemoveResource(CInfobase& infobase, const ResourceKey& key);
 void RenameResource(CInfobase& infobase, const ResourceKey& key, std::string_view newName);
 
 // For contents that are written through a handle. First the ID, which refuses a name that is taken.
-STAVID TakeResourceID(CInfobase& infobase, const ResourceKey& key);
+STAVID ReserveResourceId(CInfobase& infobase, const ResourceKey& key);
 storage::CBResource MakeResource(CInfobase& infobase, const ResourceKey& key, const STAVID& id);
-enum class Packing { kPlain, kWhenItPays };
-void StoreResource(CInfobase& infobase, storage::CBResource resource, common::Bytes data, Packing packing);
+enum class CompressionChoice { kNever, kIfSmaller };
+void StoreResource(CInfobase& infobase, storage::CBResource resource, common::Bytes data,
+                   CompressionChoice compression);
 void StoreResource(CInfobase& infobase, storage::CBResource resource, NewContent& content);
 // The item once nobody else can change it, or give its name away, until the infobase is saved or rolled back.
-storage::CBResource ResourceClaim(CInfobase& infobase, const STAVID& id);
-void ResourceDelete(CInfobase& infobase, const STAVID& id);
+storage::CBResource LockResource(CInfobase& infobase, const STAVID& id);
+void DeleteResource(CInfobase& infobase, const STAVID& id);
 
 // The type of an object's properties: the words of its ID in base 36, such as "1:2:z:10".
 std::string SrvMgr_ConstructPropertyTypeName(const STAVID& object);

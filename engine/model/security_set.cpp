@@ -28,7 +28,7 @@ class SecuritySet final : public InfobasePart {
   std::shared_ptr<const CBasicSet> Apply(std::shared_ptr<const CBasicSet> set) {
     if (!query_) return set;
     // Records and index have changed whenever the cached sets were dropped.
-    if (const uint64_t flushes = infobase_.GetSetCache().GetFlushes(); !visible_ || flushes != flushes_) {
+    if (const uint64_t flushes = infobase_.GetSetCache().GetFlushCount(); !visible_ || flushes != flushes_) {
       visible_ = query_->Evaluate();
       flushes_ = flushes;
     }
@@ -36,7 +36,7 @@ class SecuritySet final : public InfobasePart {
         storage::Intersection(visible_->GetOrderedSet(), set->GetOrderedSet()));
   }
 
-  void Changed(Change) override { visible_.reset(); }
+  void OnChange(Change) override { visible_.reset(); }
 
  private:
   CInfobase& infobase_;

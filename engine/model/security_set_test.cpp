@@ -30,13 +30,14 @@ TEST_F(SecuritySetTest, HidesWhatTheQueryDoesNotFind) {
   tagSRVTAV* tav = CreateSaved("Law.tav");
   const auto all = std::make_shared<const Set>(Set{CTumbler{1}, CTumbler{2}});
   const auto restrict = [&](const std::string& text) {
-    return ReadEntry(tav, &version, error, [&](CInfobase& infobase) { SetSecuritySet(infobase, text); });
+    return RunForReading(tav, &version, error, [&](CInfobase& infobase) { SetSecuritySet(infobase, text); });
   };
   const auto count = [&] {
     uint32_t records = 0;
-    EXPECT_EQ(ReadEntry(tav, &version, error,
-                        [&](CInfobase& infobase) { records = ApplySecuritySet(infobase, all)->GetCount(); }),
-              0);
+    EXPECT_EQ(
+        RunForReading(tav, &version, error,
+                      [&](CInfobase& infobase) { records = ApplySecuritySet(infobase, all)->GetCount(); }),
+        0);
     return records;
   };
   // Nobody who could evaluate it: that must not show everything.

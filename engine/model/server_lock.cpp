@@ -25,7 +25,7 @@ void ServerLock::Release() {
   Release(guard);
 }
 
-size_t ServerLock::CountWaiting() {
+size_t ServerLock::CountWaitingThreads() {
   std::unique_lock guard(mutex_);
   return queue_.size();
 }
@@ -56,7 +56,7 @@ void ServerLock::StampDateThrown() {
   std::unique_lock guard(mutex_);
   const uint32_t stamp = ++stamp_;
   if (owner_ == std::this_thread::get_id() || timesLent != 0) return;
-  returned_.wait(guard, [this, stamp] { return lent_.empty() || *lent_.begin() >= stamp; });
+  returned_.wait(guard, [this, stamp] { return lentStamps_.empty() || *lentStamps_.begin() >= stamp; });
 }
 
 ServerUnlock::ServerUnlock() {
@@ -64,28 +64,28 @@ ServerUnlock::ServerUnlock() {
   std::unique_lock guard(lock.mutex_);
   if (lock.owner_ != std::this_thread::get_id() || lock.depth_ != 1 || timesLent != 0) return;
   stamp_ = lock.stamp_;
-  lock.lent_.insert(stamp_);
+  lock.lentStamps_.insert(stamp_);
   lock.Release(guard);
   ++timesLent;
   isLent_ = true;
 }
 
 ServerUnlock::~ServerUnlock() {
-  TakeBack();
+  Reacquire();
 }
 
 void ServerUnlock::Seize() {
-  if (!TakeBack()) throw common::CException(TAV_CHANGED, "The query has to begin again.");
+  if (!Reacquire()) throw common::CException(TAV_CHANGED, "The query has to begin again.");
 }
 
-bool ServerUnlock::TakeBack() {
+bool ServerUnlock::Reacquire() {
   if (!isLent_) return true;
   ServerLock& lock = ServerLock::Get();
   std::unique_lock guard(lock.mutex_);
   lock.Seize(guard);
   isLent_ = false;
   --timesLent;
-  lock.lent_.erase(lock.lent_.find(stamp_));
+  lock.lentStamps_.erase(lock.lentStamps_.find(stamp_));
   lock.returned_.notify_all();
   return lock.stamp_ == stamp_;
 }

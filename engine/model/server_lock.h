@@ -19,7 +19,7 @@ class ServerLock {
   void Seize();
   void Release();
 
-  size_t CountWaiting();
+  size_t CountWaitingThreads();
 
   // What a thread relied on is out of date (TAV_CHANGED), and it has left the lock to begin again: everyone
   // who has lent the lock gets TAV_CHANGED when he takes it back. Waits until they have. A thread that is
@@ -41,8 +41,8 @@ class ServerLock {
   uint32_t depth_ = 0;
   std::list<Waiter*> queue_;
 
-  uint32_t stamp_ = 0;            // counts calls of StampDateThrown
-  std::multiset<uint32_t> lent_;  // the stamps at which the lock was lent
+  uint32_t stamp_ = 0;                  // counts calls of StampDateThrown
+  std::multiset<uint32_t> lentStamps_;  // the stamps at which the lock was lent
   std::condition_variable returned_;
 };
 
@@ -67,7 +67,7 @@ class ServerUnlock {
   ServerUnlock& operator=(const ServerUnlock&) = delete;
 
  private:
-  bool TakeBack();  // false: what the query has read is out of date
+  bool Reacquire();  // false: what the query has read is out of date
 
   bool isLent_ = false;
   uint32_t stamp_ = 0;

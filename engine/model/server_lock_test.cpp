@@ -26,7 +26,7 @@ TEST(ServerLockTest, GoesToWhoeverWaitsLongest) {
         const ServerScope lock;
         order.push_back(i);
       });
-      while (ServerLock::Get().CountWaiting() < threads.size()) std::this_thread::yield();
+      while (ServerLock::Get().CountWaitingThreads() < threads.size()) std::this_thread::yield();
     }
     EXPECT_TRUE(order.empty());
   }

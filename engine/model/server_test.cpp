@@ -76,7 +76,7 @@ TEST_F(ServerTest, TellsItsLogDriversWhatIsRead) {
   const STAVID id{7};
   EXPECT_EQ(Srv_LogRecord(tav, 3, &id, &version, error), 0) << error;
   const auto ask = [&](const char* query) {
-    return ReadEntry(tav, &version, error, [&](CInfobase& infobase) { infobase.LogQuery(query); });
+    return RunForReading(tav, &version, error, [&](CInfobase& infobase) { infobase.LogQuery(query); });
   };
   EXPECT_EQ(ask("law"), 0) << error;
   EXPECT_EQ(ask("secret"), TAV_REFUSED);

@@ -45,7 +45,7 @@ class Binder {
   // `page` is where the client made the change, or null; `after` the record behind which he put the new one.
   // `isBack`: it was deleted, and stands where it stood.
   virtual void AddRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level,
-                         const STAVID& after, bool isBack) = 0;
+                         const STAVID& predecessor, bool isRestored) = 0;
   virtual void RemoveRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level) = 0;
   // Around storing a record that was there before.
   virtual void PreUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
@@ -54,7 +54,7 @@ class Binder {
                                 const STAVID& newLevel) = 0;
   // Anything may have changed. The client may be asked whether to go on, as by a query.
   virtual void Refresh(TavQueryProc progress, void* user) = 0;
-  virtual void Saved() = 0;  // the locks on its records are gone
+  virtual void OnSaved() = 0;  // the locks on its records are gone
 };
 
 // What a page handle stands for.
@@ -64,15 +64,15 @@ class PageService {
   virtual CInfobase& GetInfobase(tagSRVPAGE& page) = 0;
   virtual const storage::CBasicSet& GetView(tagSRVPAGE& page) = 0;  // the records that it shows
   // The index that a new record gets there, which was put behind this one.
-  virtual uint32_t GetIndexOfNew(tagSRVPAGE& page, const storage::CTumbler& position,
-                                 const STAVID& after) = 0;
+  virtual uint32_t GetIndexOfNewRecord(tagSRVPAGE& page, const storage::CTumbler& position,
+                                       const STAVID& predecessor) = 0;
 };
 
 // Gives the records of a new infobase the IDs and places of those in its template that they continue.
 class EditionService {
  public:
   virtual ~EditionService() = default;
-  virtual void Continue(CInfobase& infobase, common::CompletionProc progress, void* user) = 0;
+  virtual void ContinueFromTemplate(CInfobase& infobase, common::CompletionProc progress, void* user) = 0;
 };
 
 class MaintenanceService {

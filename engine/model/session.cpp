@@ -5,7 +5,7 @@
 #include "engine/model/infobase.h"
 
 tagSRVTAV::~tagSRVTAV() {
-  if (infobase) infobase->SetClosed();
+  if (infobase) infobase->MarkClosed();
 }
 
 namespace engine {
@@ -31,8 +31,9 @@ void CSession::Close(tagSRVTAV* tav) {
 }
 
 bool CSession::InfobaseIsOpen(const std::string& path) const {
-  return std::any_of(infobases_.begin(), infobases_.end(),
-                     [&path](const auto& tav) { return tav->infobase->GetView().GetFile().IsAt(path); });
+  return std::any_of(infobases_.begin(), infobases_.end(), [&path](const auto& tav) {
+    return tav->infobase->GetView().GetFile().IsSameFile(path);
+  });
 }
 
 }  // namespace engine

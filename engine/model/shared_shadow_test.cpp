@@ -76,9 +76,9 @@ TEST_F(SharedShadow, HasOneOfTwoThingsInOnePlace) {
                                      Srv_CloseInfobase(theirs);
                                      return 1;
                                    }});
-      ASSERT_EQ(other.Do(kOpen), 1);
+      ASSERT_EQ(other.RunStep(kOpen), 1);
       if (isShadowFirst) {
-        EXPECT_EQ(other.Do(kMake), 1);
+        EXPECT_EQ(other.RunStep(kMake), 1);
       }
       tagSRVTAV* master = Open("law.tav", 2);
       Make(kind, master);
@@ -89,14 +89,16 @@ TEST_F(SharedShadow, HasOneOfTwoThingsInOnePlace) {
       tagSRVTAV* mine = Open("mine.sdw", 2);
       ChangeMade(kind, mine);
       EXPECT_EQ(IsDone(), !isShadowFirst) << error;
-      const bool isMade = isShadowFirst || other.Do(kMake);
+      const bool isMade = isShadowFirst || other.RunStep(kMake);
       EXPECT_TRUE(kind == 0 || isMade == isShadowFirst) << "of two names, but there is room for two records";
-      other.Do(kSave);
+      other.RunStep(kSave);
       Commit(mine);
       Srv_CloseInfobase(mine);
       mine = Open("mine.sdw");
       EXPECT_EQ(Confirm(mine), "");
-      const auto count = [texts = Texts(mine)](const char* text) { return std::ranges::count(texts, text); };
+      const auto count = [texts = GetTexts(mine)](const char* text) {
+        return std::ranges::count(texts, text);
+      };
       if (kind == 0) {
         EXPECT_EQ(count("new"), isMade);
         EXPECT_EQ(count("changed"), !isShadowFirst);
@@ -109,21 +111,21 @@ TEST_F(SharedShadow, HasOneOfTwoThingsInOnePlace) {
 TEST_F(SharedShadow, IsOpenedAboveWhatOthersHaveSavedInItsMaster) {
   MakeFiles();
   tagSRVTAV* reader = Open("law.tav");
-  Texts(reader);
+  GetTexts(reader);
   platform::TestProcess publisher({[&] {
     tagSRVTAV* law = Open("law.tav", 2);
     Rewrite(law, second, "corrected");
     Commit(law);
     return 1;
   }});
-  EXPECT_EQ(publisher.Do(0), 1);
+  EXPECT_EQ(publisher.RunStep(0), 1);
   const tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_SHADOW);
   Srv_CloseInfobase(CreateSaved("new.sdw", &options, reader));
   EXPECT_FALSE(Open("new.sdw")->infobase->IsReconcileNeeded());
   tagSRVTAV* mine = Open("mine.sdw");
   EXPECT_TRUE(mine->infobase->IsReconcileNeeded());
-  EXPECT_THAT(Texts(mine), testing::ElementsAre("first", "corrected", "third"));
-  EXPECT_EQ(Texts(reader), Texts(mine));
+  EXPECT_THAT(GetTexts(mine), testing::ElementsAre("first", "corrected", "third"));
+  EXPECT_EQ(GetTexts(reader), GetTexts(mine));
 }
 
 }  // namespace

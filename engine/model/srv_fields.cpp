@@ -7,11 +7,11 @@
 #include "engine/model/item_name.h"
 #include "language/enu/strings.h"
 
-using engine::ChangeEntry;
 using engine::CInfobase;
-using engine::GivenID;
-using engine::GivenName;
-using engine::ReadEntry;
+using engine::RequireId;
+using engine::RequireName;
+using engine::RunForChanging;
+using engine::RunForReading;
 
 namespace {
 
@@ -25,7 +25,7 @@ uint16_t OptionsFor(uint32_t type, uint32_t options) {
 void ReadInfo(CInfobase& infobase, const storage::CBField& field, uint32_t* type, uint32_t* indexOptions,
               tagTAVCHARA* character, uint32_t* flags) {
   if (character) engine::CheckFormat(character);
-  const engine::tagTXRCHAR format = engine::FieldFormatGet(infobase, field.id);
+  const engine::tagTXRCHAR format = engine::GetFieldFormat(infobase, field.id);
   if (character) engine::SrvMgr_TxrToSrvChar(format, *character);
   if (type) *type = field.type;
   if (indexOptions) *indexOptions = field.indexOptions;
@@ -34,7 +34,7 @@ void ReadInfo(CInfobase& infobase, const storage::CBField& field, uint32_t* type
 
 const storage::CBField& Get(CInfobase& infobase, const STAVID& id) {
   const storage::CBField* field = infobase.Get<engine::FieldDefinitions>().Find(id);
-  if (!field) engine::ThrowMissing(msg::kFieldWord, id);
+  if (!field) engine::ThrowNotFound(msg::kFieldWord, id);
   return *field;
 }
 
@@ -44,9 +44,9 @@ int32_t Srv_AddField(tagSRVTAV* tav, const char* name, uint32_t type, uint32_t i
                      const tagTAVCHARA* character, uint32_t flags, const tagTAVID*, tagTAVID* id,
                      uint32_t* version, char* error) {
   STAVID added{};
-  const int32_t result = ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
+  const int32_t result = RunForChanging(tav, version, error, [&](CInfobase& infobase) {
     engine::CheckFormat(character);
-    added = engine::FieldCreate(infobase, {.name = GivenName(name),
+    added = engine::DefineField(infobase, {.name = RequireName(name),
                                            .type = static_cast<uint16_t>(type),
                                            .indexOptions = OptionsFor(type, indexOptions),
                                            .flags = static_cast<uint16_t>(flags),
@@ -59,9 +59,9 @@ int32_t Srv_AddField(tagSRVTAV* tav, const char* name, uint32_t type, uint32_t i
 int32_t Srv_ReadFieldName(tagSRVTAV* tav, const char* name, tagTAVID* id, uint32_t* type,
                           uint32_t* indexOptions, tagTAVCHARA* character, uint32_t* flags, uint32_t* version,
                           char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
-    const auto found = engine::FieldIDGet(infobase, GivenName(name), engine::kFieldClass);
-    if (!found) engine::ThrowMissing(msg::kFieldWord, GivenName(name));
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+    const auto found = engine::FindFieldId(infobase, RequireName(name), engine::kFieldClass);
+    if (!found) engine::ThrowNotFound(msg::kFieldWord, RequireName(name));
     ReadInfo(infobase, Get(infobase, *found), type, indexOptions, character, flags);
     if (id) *id = *found;
   });
@@ -69,25 +69,25 @@ int32_t Srv_ReadFieldName(tagSRVTAV* tav, const char* name, tagTAVID* id, uint32
 
 int32_t Srv_ReadField(tagSRVTAV* tav, const tagTAVID* id, char* name, uint32_t* type, uint32_t* indexOptions,
                       tagTAVCHARA* character, uint32_t* flags, uint32_t* version, char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
-    const storage::CBField& field = Get(infobase, GivenID(id));
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+    const storage::CBField& field = Get(infobase, RequireId(id));
     ReadInfo(infobase, field, type, indexOptions, character, flags);
-    engine::PutName(storage::GetName(field, infobase.GetNameLanguage()), name);
+    engine::CopyName(storage::GetName(field, infobase.GetNameLanguage()), name);
   });
 }
 
 int32_t Srv_WriteField(tagSRVTAV* tav, const tagTAVID* id, const tagTAVCHARA* character, uint32_t flags,
                        uint32_t* version, char* error) {
-  return ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
+  return RunForChanging(tav, version, error, [&](CInfobase& infobase) {
     engine::CheckFormat(character);
-    engine::FieldEdit(infobase, GivenID(id), static_cast<uint16_t>(flags),
+    engine::EditField(infobase, RequireId(id), static_cast<uint16_t>(flags),
                       engine::SrvMgr_SrvToTxrChar(*character));
   });
 }
 
 int32_t Srv_GetFieldPictures(tagSRVTAV* tav, uint32_t type, char* buffer, uint32_t size, uint32_t* used,
                              uint32_t*, char* error) {
-  return ReadEntry(tav, nullptr, error, [&](CInfobase& infobase) {
+  return RunForReading(tav, nullptr, error, [&](CInfobase& infobase) {
     uint32_t written = 0;
     const auto put = [&](const std::string& text) {
       const uint32_t length = std::min(static_cast<uint32_t>(text.size()), size - written - 1);

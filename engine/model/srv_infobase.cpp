@@ -10,8 +10,8 @@
 using common::CException;
 using engine::CInfobase;
 using engine::kMaxRestarts;
-using engine::ReadEntry;
-using engine::SessionEntry;
+using engine::RunForReading;
+using engine::RunInSession;
 
 namespace {
 
@@ -20,7 +20,7 @@ template <class Prepare>
 int32_t AddInfobase(tagSRVSESSION* session, void* client, const tagRMOPT* rightsOptions, uint32_t* rights,
                     tagSRVTAV** tav, uint32_t* version, char* error, Prepare&& prepare) {
   *tav = nullptr;
-  return SessionEntry(
+  return RunInSession(
       error,
       [&] {
         if (!session) CException::Throw(TAV_FAILED, msg::kInvalidData);
@@ -53,7 +53,7 @@ int32_t Srv_CreateInfobase(tagSRVSESSION* session, const char* locator, tagSRVTA
     CInfobase* given = master ? master->infobase.get() : nullptr;
     std::optional<engine::InfobaseScope> scope;
     if (given) scope.emplace(*given);
-    infobase.Create(engine::PathOfLocator(locator), given, options ? &copy : nullptr);
+    infobase.Create(engine::GetLocatorPath(locator), given, options ? &copy : nullptr);
   });
 }
 
@@ -61,7 +61,7 @@ int32_t Srv_OpenInfobaseEx(tagSRVSESSION* session, const char* locator, const ta
                            void* client, SrvLocateProc locate, void* user, uint32_t* rights, tagSRVTAV** tav,
                            const tagRMOPT* rightsOptions, uint32_t* version, char* error) {
   return AddInfobase(session, client, rightsOptions, rights, tav, version, error, [&](CInfobase& infobase) {
-    infobase.Open(engine::PathOfLocator(locator), engine::CopyOptions(options), locate, user);
+    infobase.Open(engine::GetLocatorPath(locator), engine::CopyOptions(options), locate, user);
   });
 }
 
@@ -73,9 +73,9 @@ int32_t Srv_OpenInfobase(tagSRVSESSION* session, const char* locator, const tagT
 }
 
 int32_t Srv_DestroyInfobase(tagSRVSESSION* session, const char* locator, char* error) {
-  return SessionEntry(error, [&] {
+  return RunInSession(error, [&] {
     if (!session) CException::Throw(TAV_FAILED, msg::kInvalidData);
-    const std::string path = engine::PathOfLocator(locator);
+    const std::string path = engine::GetLocatorPath(locator);
     if (session->session.InfobaseIsOpen(path))
       CException::Throw(TAV_FAILED, msg::kCannotDestroyOpenInfobase, {path});
     if (const int problem = platform::DeleteFile(path))
@@ -85,8 +85,8 @@ int32_t Srv_DestroyInfobase(tagSRVSESSION* session, const char* locator, char* e
 
 void Srv_CloseInfobase(tagSRVTAV* tav) {
   if (!tav) return;
-  SessionEntry(nullptr, [&] { tav->session->Close(tav); });
-  platform::ReturnFreeMemory();
+  RunInSession(nullptr, [&] { tav->session->Close(tav); });
+  platform::ReleaseFreeMemory();
 }
 
 int32_t Srv_RefreshInfobase(tagSRVTAV* tav, uint32_t* version, char* error) {
@@ -94,23 +94,23 @@ int32_t Srv_RefreshInfobase(tagSRVTAV* tav, uint32_t* version, char* error) {
 }
 
 int32_t Srv_RefreshInfobaseEx(tagSRVTAV* tav, TavQueryProc proc, void* user, uint32_t* version, char* error) {
-  return ReadEntry(tav, version, error, [=](CInfobase& infobase) {
+  return RunForReading(tav, version, error, [=](CInfobase& infobase) {
     // Also when a new file has the name: the text of the old one may have waited for the end of a save.
     try {
       infobase.Refresh(proc, user);
     } catch (const CException&) {
-      infobase.CheckNames();  // some servers then refuse to read the old one
+      infobase.CheckFilesNotReplaced();  // some servers then refuse to read the old one
       throw;
     }
-    infobase.CheckNames();
+    infobase.CheckFilesNotReplaced();
   });
 }
 
 int32_t Srv_CommitEx(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t, uint32_t* version,
                      char* error) {
   const int32_t result =
-      ReadEntry(tav, version, error, [&](CInfobase& infobase) { infobase.Save(progress, user); });
-  platform::ReturnFreeMemory();
+      RunForReading(tav, version, error, [&](CInfobase& infobase) { infobase.Save(progress, user); });
+  platform::ReleaseFreeMemory();
   return result;
 }
 
@@ -119,12 +119,13 @@ int32_t Srv_Commit(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_
 }
 
 int32_t Srv_Rollback(tagSRVTAV* tav, uint32_t* version, char* error) {
-  return ReadEntry(tav, version, error, [](CInfobase& infobase) { infobase.Rollback(); });
+  return RunForReading(tav, version, error, [](CInfobase& infobase) { infobase.Rollback(); });
 }
 
 int32_t Srv_UpdateIndex(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t* version,
                         char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) { infobase.UpdateIndex(progress, user); });
+  return RunForReading(tav, version, error,
+                       [&](CInfobase& infobase) { infobase.UpdateIndex(progress, user); });
 }
 
 int32_t Srv_Validate(tagSRVTAV*) {
@@ -137,14 +138,14 @@ void Srv_DumpTav() {}
 
 int32_t Srv_Confirm(tagSRVTAV* tav, int32_t fast, TavProgressProc progress, void* user, uint32_t* version,
                     char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
     engine::Confirm(infobase, fast ? engine::Check::kPages : engine::Check::kEverything, progress, user);
   });
 }
 
 int32_t Srv_Optimize(tagSRVTAV* tav, const char* path, const tagTAVOPTIMIZEOPTIONSA* options,
                      TavProgressProc progress, void* user, uint32_t* version, char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
     infobase.CheckRights();
     if (!path) CException::Throw(TAV_FAILED, msg::kInvalidData);
     GetMaintenance().Optimize(infobase, path, options, progress, user);

@@ -13,9 +13,9 @@
 
 using common::CException;
 using common::CopyErrorText;
-using engine::ChangeEntry;
 using engine::CInfobase;
-using engine::ReadEntry;
+using engine::RunForChanging;
+using engine::RunForReading;
 
 namespace {
 
@@ -47,7 +47,7 @@ void SetControlFileMasks(CInfobase& infobase, const std::string& log, const std:
     infobase.CheckIsSaved();
     infobase.Rollback();
   }
-  const engine::AccessScope access(infobase);
+  const engine::RestoreAccessScope access(infobase);
   infobase.PrepareExclusiveOperation();
   if (std::count(log.begin(), log.end(), '?') < 3 || log.size() > kMaxLogMask)
     CException::Throw(TAV_FAILED, msg::kInvalidLogMask, {log});
@@ -55,21 +55,23 @@ void SetControlFileMasks(CInfobase& infobase, const std::string& log, const std:
     CException::Throw(TAV_FAILED, msg::kInvalidLockMask, {lock});
   storage::CPageFileView& view = infobase.GetView();
   for (const std::string& mask : {lock, log}) storage::AllowControlFolder(view.GetPath(), mask);
-  storage::FindControlFile(view.GetPath(), lock, storage::ControlFile::kLock, storage::ControlUse::kEditing);
-  storage::FindControlFile(view.GetPath(), log, storage::ControlFile::kUndo, storage::ControlUse::kEditing);
+  storage::ResolveControlFile(view.GetPath(), lock, storage::ControlFile::kLock,
+                              storage::ControlFilePurpose::kEditing);
+  storage::ResolveControlFile(view.GetPath(), log, storage::ControlFile::kUndo,
+                              storage::ControlFilePurpose::kEditing);
   if (storage::ItemLocks* locks = view.GetItemLocks()) locks->Delete();  // nobody would find the file again
   view.SetControlFileMasks(&lock, &log);
 }
 
 void CheckMayBeManaged(CInfobase& infobase) {
   if (infobase.IsShadow()) CException::Throw(TAV_FAILED, msg::kShadowWithoutRightsManager);
-  if (!(GetProtection(infobase) & 1)) CException::Throw(TAV_FAILED, msg::kRightsNeedPassPhrase);
+  if (!(GetProtectionFlags(infobase) & 1)) CException::Throw(TAV_FAILED, msg::kRightsNeedPassPhrase);
 }
 
 }  // namespace
 
 int32_t Srv_GetInfo(tagSRVTAV* tav, tagBRIXASRVINFO* info, uint32_t* version, char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
     if (!info || info->size != sizeof *info) CException::Throw(TAV_FAILED, msg::kInvalidData);
     tagBRIXASRVINFO found{};
     found.size = sizeof found;
@@ -78,7 +80,7 @@ int32_t Srv_GetInfo(tagSRVTAV* tav, tagBRIXASRVINFO* info, uint32_t* version, ch
     found.defaultPartition = infobase.GetDefaultPartition();
     PutText(found.locator, infobase.GetPath());
     if (infobase.IsShadow()) PutText(found.masterLocator, infobase.GetMasterPath());
-    PutText(found.revisionDate, engine::WidenYear(ReadText(infobase, engine::kRevisionDateValue)));
+    PutText(found.revisionDate, engine::ExpandYear(ReadText(infobase, engine::kRevisionDateValue)));
     found.isWriteable = infobase.CanWrite();
     found.isReconcileNeeded =
         infobase.IsMasterOlder() ? uint32_t{TAV_MASTER_IS_OLDER} : infobase.IsReconcileNeeded();
@@ -92,20 +94,20 @@ int32_t Srv_GetInfo(tagSRVTAV* tav, tagBRIXASRVINFO* info, uint32_t* version, ch
 }
 
 int32_t Srv_SetInfo(tagSRVTAV* tav, const tagTAVID* defaultPartition, uint32_t* version, char* error) {
-  return ChangeEntry(tav, version, error,
-                     [&](CInfobase& infobase) { infobase.SetDefaultPartition(defaultPartition); });
+  return RunForChanging(tav, version, error,
+                        [&](CInfobase& infobase) { infobase.SetDefaultPartition(defaultPartition); });
 }
 
 int32_t Srv_GetOptions(tagSRVTAV* tav, tagTAVCREATEOPTIONSA* create, tagTAVOPENOPTIONSA* open,
                        uint32_t* version, char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
     if (create) {
       create->flags = infobase.GetCreateFlags();
       create->compression = infobase.GetCompression();
       create->master = nullptr;
       PutText(create->language, ReadText(infobase, engine::kLanguageValue));
       std::memset(create->text, 0, sizeof create->text);
-      const uint16_t protection = GetProtection(infobase);
+      const uint16_t protection = GetProtectionFlags(infobase);
       create->encryption = protection == 1 ? 1 : protection == 3 ? 2 : 0;
     }
     if (open) {
@@ -121,16 +123,16 @@ int32_t Srv_GetOptions(tagSRVTAV* tav, tagTAVCREATEOPTIONSA* create, tagTAVOPENO
 
 int32_t Srv_GetControlFilePaths(tagSRVTAV* tav, char* logPath, char* lockPath, uint32_t* version,
                                 char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
     const auto masks = infobase.GetView().GetControlFileMasks();
-    CopyErrorText(GetControlPath(masks.log), logPath, TAV_PATH_SIZE);
+    CopyErrorText(GetControlPath(masks.undo), logPath, TAV_PATH_SIZE);
     CopyErrorText(GetControlPath(masks.lock), lockPath, TAV_PATH_SIZE);
   });
 }
 
 int32_t Srv_SetControlFilePaths(tagSRVTAV* tav, const char* logPath, const char* lockPath, uint32_t* version,
                                 char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
     if (!logPath || !lockPath) CException::Throw(TAV_FAILED, msg::kInvalidData);
     SetControlFileMasks(infobase, std::string(logPath) + ".???", std::string(lockPath) + ".LCK");
   });
@@ -139,10 +141,10 @@ int32_t Srv_SetControlFilePaths(tagSRVTAV* tav, const char* logPath, const char*
 // The block is read again once nobody else can change it.
 int32_t Srv_SetRightsManagerData(tagSRVTAV* tav, const char* name, const void* data, uint32_t* version,
                                  char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
     if (!name || !data) CException::Throw(TAV_FAILED, msg::kInvalidData);
     CheckMayBeManaged(infobase);
-    const engine::AccessScope access(infobase);
+    const engine::RestoreAccessScope access(infobase);
     infobase.PrepareExclusiveOperation(msg::kCannotOpenToWrite);
     storage::CPageFileView& view = infobase.GetView();
     const auto lock = view.LockRegion(storage::kInfoRegion);
@@ -155,7 +157,7 @@ int32_t Srv_SetRightsManagerData(tagSRVTAV* tav, const char* name, const void* d
 }
 
 int32_t Srv_GetRightsManagerData(tagSRVTAV* tav, char* name, void* data, uint32_t* version, char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
     if (!name || !data) CException::Throw(TAV_FAILED, msg::kInvalidData);
     CheckMayBeManaged(infobase);
     const storage::InfoBlock info = infobase.GetView().GetInfo();

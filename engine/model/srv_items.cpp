@@ -17,13 +17,13 @@
 #include "language/enu/strings.h"
 
 using common::CException;
-using engine::ChangeEntry;
 using engine::CInfobase;
-using engine::GivenID;
-using engine::GivenName;
-using engine::HeadingText;
+using engine::HeadingTextForm;
 using engine::ListRequest;
-using engine::ReadEntry;
+using engine::RequireId;
+using engine::RequireName;
+using engine::RunForChanging;
+using engine::RunForReading;
 
 namespace {
 
@@ -64,8 +64,8 @@ uint16_t MarkClassOf(uint32_t kind) {
 }
 
 STAVID GetMark(CInfobase& infobase, uint16_t fieldClass, std::string_view name) {
-  const auto id = engine::FieldIDGet(infobase, name, fieldClass);
-  if (!id) engine::ThrowMissing(engine::GetFieldClassWord(fieldClass), name);
+  const auto id = engine::FindFieldId(infobase, name, fieldClass);
+  if (!id) engine::ThrowNotFound(engine::GetFieldClassMessage(fieldClass), name);
   return *id;
 }
 
@@ -83,42 +83,41 @@ void ListProperties(CInfobase& infobase, std::string_view owner, const ListReque
     at = next == end ? end : next + 1;
   }
   if (kind > 1) CException::Throw(TAV_FAILED, msg::kInvalidData);
-  if (kind == 0) return engine::ResourceList(infobase, engine::kInfobaseProperties, "", request);
-  engine::ResourceList(infobase, engine::kObjectProperties, engine::SrvMgr_ConstructPropertyTypeName(id),
-                       request);
+  if (kind == 0) return engine::ListResources(infobase, engine::kInfobaseProperties, "", request);
+  engine::ListResources(infobase, engine::kObjectProperties, engine::SrvMgr_ConstructPropertyTypeName(id),
+                        request);
 }
 
 void List(CInfobase& infobase, uint32_t kind, const std::string& scope, const ListRequest& request) {
   const Family family = FamilyOf(kind);
-  if (family.fieldClass) return engine::FieldList(infobase, family.fieldClass, request);
-  if (family.resourceKind) return engine::ResourceList(infobase, family.resourceKind, "", request);
+  if (family.fieldClass) return engine::ListFields(infobase, family.fieldClass, request);
+  if (family.resourceKind) return engine::ListResources(infobase, family.resourceKind, "", request);
   switch (kind) {
     case SRV_LEVEL:
-      return engine::LevelNameList(infobase, request);
+      return engine::ListLevelNames(infobase, request);
     case SRV_FIELD_TERMS:
-      return engine::FieldTermList(infobase, GetMark(infobase, engine::kFieldClass, scope), request);
+      return engine::ListFieldTerms(infobase, GetMark(infobase, engine::kFieldClass, scope), request);
     case SRV_WORDS:
-      return engine::TextFieldTermList(infobase, infobase.GetTextField(), request);
+      return engine::ListTextTerms(infobase, infobase.GetTextField(), request);
     case SRV_OBJECTS:
-      return engine::ResourceList(infobase, engine::kObjects, scope, request);
+      return engine::ListResources(infobase, engine::kObjects, scope, request);
     case SRV_HIGHLIGHTER_TERMS:
-      return engine::TextFieldTermList(infobase, GetMark(infobase, engine::kHighlighterClass, scope),
-                                       request);
+      return engine::ListTextTerms(infobase, GetMark(infobase, engine::kHighlighterClass, scope), request);
     case SRV_PROPERTIES:
       return ListProperties(infobase, scope, request);
     case SRV_CHILDREN:
     case SRV_WRITTEN_CHILDREN:
-      return engine::IterateChildren(infobase, engine::GetPathID(infobase, scope),
-                                     kind == SRV_CHILDREN ? HeadingText::kWords : HeadingText::kWritten,
-                                     request);
+      return engine::IterateChildren(
+          infobase, engine::FindHeadingId(infobase, scope),
+          kind == SRV_CHILDREN ? HeadingTextForm::kNormalized : HeadingTextForm::kOriginal, request);
     case SRV_HEADINGS:
       if (request.pattern.empty() && engine::HasIndexedHeadings(infobase))
-        return engine::TextFieldTermList(infobase, engine::LevelIDGet(infobase, scope), request);
-      return engine::IterateHeadings(infobase, engine::LevelIDGet(infobase, scope), request.pattern,
-                                     HeadingText::kWords, request);
+        return engine::ListTextTerms(infobase, engine::GetLevelId(infobase, scope), request);
+      return engine::IterateHeadings(infobase, engine::GetLevelId(infobase, scope), request.pattern,
+                                     HeadingTextForm::kNormalized, request);
     case SRV_WRITTEN_HEADINGS:
-      return engine::IterateHeadings(infobase, engine::LevelIDGet(infobase, scope), request.pattern,
-                                     HeadingText::kWritten, request);
+      return engine::IterateHeadings(infobase, engine::GetLevelId(infobase, scope), request.pattern,
+                                     HeadingTextForm::kOriginal, request);
     default:
       CException::Throw(TAV_FAILED, msg::kInvalidData);
   }
@@ -153,10 +152,10 @@ struct Listener {
 int32_t Srv_AddItem(tagSRVTAV* tav, uint32_t kind, const char* name, const tagTAVID*, tagTAVID* id,
                     uint32_t* version, char* error) {
   STAVID added{};
-  int32_t result = ReadEntry(tav, nullptr, error, [&](CInfobase&) { MarkClassOf(kind); });
+  int32_t result = RunForReading(tav, nullptr, error, [&](CInfobase&) { MarkClassOf(kind); });
   if (result == TAV_OK)
-    result = ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
-      added = engine::FieldCreate(infobase, {.name = GivenName(name), .fieldClass = MarkClassOf(kind)});
+    result = RunForChanging(tav, version, error, [&](CInfobase& infobase) {
+      added = engine::DefineField(infobase, {.name = RequireName(name), .fieldClass = MarkClassOf(kind)});
     });
   if (id) *id = result == TAV_OK ? added : STAVID{};
   return result;
@@ -164,18 +163,18 @@ int32_t Srv_AddItem(tagSRVTAV* tav, uint32_t kind, const char* name, const tagTA
 
 int32_t Srv_GetItemID(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id, uint32_t* version,
                       char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
-    const STAVID found = GetMark(infobase, MarkClassOf(kind), GivenName(name));
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+    const STAVID found = GetMark(infobase, MarkClassOf(kind), RequireName(name));
     if (id) *id = found;
   });
 }
 
 int32_t Srv_GetItemName(tagSRVTAV* tav, uint32_t, const tagTAVID* id, char* name, uint32_t* version,
                         char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
-    const storage::CBField* field = infobase.Get<engine::FieldDefinitions>().Find(GivenID(id));
-    if (!field) engine::ThrowMissing(msg::kFieldWord, *id);
-    engine::PutName(storage::GetName(*field, infobase.GetNameLanguage()), name);
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+    const storage::CBField* field = infobase.Get<engine::FieldDefinitions>().Find(RequireId(id));
+    if (!field) engine::ThrowNotFound(msg::kFieldWord, *id);
+    engine::CopyName(storage::GetName(*field, infobase.GetNameLanguage()), name);
   });
 }
 
@@ -185,15 +184,15 @@ int32_t Srv_RenameItem(tagSRVTAV* tav, uint32_t kind, const char* oldName, const
                        uint32_t* version, char* error) {
   const bool changes = !oldName || !newName || std::strcmp(oldName, newName) != 0;
   if (kind == SRV_LEVEL && changes)
-    if (const int32_t refused = ReadEntry(tav, nullptr, error, engine::RefuseShadow)) return refused;
-  return ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
+    if (const int32_t refused = RunForReading(tav, nullptr, error, engine::ThrowIfShadow)) return refused;
+  return RunForChanging(tav, version, error, [&](CInfobase& infobase) {
     const Family family = FamilyOf(kind);
     if (family.fieldClass)
-      engine::FieldRename(infobase, GivenName(oldName), family.fieldClass, GivenName(newName));
+      engine::RenameField(infobase, RequireName(oldName), family.fieldClass, RequireName(newName));
     else if (family.resourceKind)
-      engine::RenameResource(infobase, {family.resourceKind, "", GivenName(oldName)}, GivenName(newName));
+      engine::RenameResource(infobase, {family.resourceKind, "", RequireName(oldName)}, RequireName(newName));
     else if (kind == SRV_LEVEL)
-      engine::LevelRename(infobase, GivenName(oldName), GivenName(newName));
+      engine::RenameLevel(infobase, RequireName(oldName), RequireName(newName));
   });
 }
 
@@ -203,16 +202,16 @@ int32_t Srv_RemoveItem(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID
   const auto remove = [&](CInfobase& infobase) {
     const Family family = FamilyOf(kind);
     if (family.fieldClass) {
-      removed = engine::FieldDelete(infobase, GivenName(name), family.fieldClass);
+      removed = engine::DeleteField(infobase, RequireName(name), family.fieldClass);
     } else if (family.resourceKind) {
-      removed = engine::RemoveResource(infobase, {family.resourceKind, "", GivenName(name)});
+      removed = engine::RemoveResource(infobase, {family.resourceKind, "", RequireName(name)});
     } else if (kind == SRV_LEVEL) {
-      removed = engine::LevelIDGet(infobase, GivenName(name));
-      engine::LevelDelete(infobase, removed);
+      removed = engine::GetLevelId(infobase, RequireName(name));
+      engine::DeleteLevel(infobase, removed);
     }
   };
-  const int32_t result = kind == SRV_LEVEL ? engine::LevelEntry(tav, version, error, remove)
-                                           : ChangeEntry(tav, version, error, remove);
+  const int32_t result = kind == SRV_LEVEL ? engine::RunForChangingLevels(tav, version, error, remove)
+                                           : RunForChanging(tav, version, error, remove);
   if (id && result == TAV_OK) *id = removed;
   return result;
 }
@@ -221,7 +220,7 @@ int32_t Srv_Iterate(tagSRVTAV* tav, uint32_t kind, const char* scope, const char
                     uint32_t before, int32_t forward, SrvNameProc proc, void* user, uint32_t* version,
                     char* error) {
   Listener listener{proc, user};
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) -> int32_t {
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) -> int32_t {
     if (!proc) CException::Throw(TAV_FAILED, msg::kInvalidData);
     if (listener.hasNames)
       return common::SetErrorString(error, SRV_ERROR_SIZE, TAV_CHANGED, msg::kStampOutOfDate,
@@ -230,7 +229,7 @@ int32_t Srv_Iterate(tagSRVTAV* tav, uint32_t kind, const char* scope, const char
     listener.version = engine::GetChangeVersion(infobase);
     ListRequest request{.start = OrEmpty(start),
                         .pattern = OrEmpty(pattern),
-                        .before = before,
+                        .entriesBeforeStart = before,
                         .forward = forward != 0,
                         .proc = Listener::Hear,
                         .user = &listener};
@@ -244,20 +243,20 @@ int32_t Srv_Find(tagSRVPAGE* page, uint32_t kind, const tagTAVID* id, uint32_t* 
                  uint32_t* version, char* error) {
   engine::PageService* pages = engine::GetServices().pages;
   CInfobase* open = page && pages ? &pages->GetInfobase(*page) : nullptr;
-  return ReadEntry(open, version, error, [&](CInfobase& infobase) {
+  return RunForReading(open, version, error, [&](CInfobase& infobase) {
     storage::Set records;
-    if (infobase.Get<engine::FieldDefinitions>().Find(GivenID(id))) {
+    if (infobase.Get<engine::FieldDefinitions>().Find(RequireId(id))) {
       engine::UpdateIndexForQuery(infobase);
       records = storage::MergeSet(infobase.GetWorkingTransaction(),
-                                  storage::CBContainer::WithId(storage::NextId(*id)));
+                                  storage::CBContainer::KeyForId(storage::NextId(*id)));
     }
     if (records.Empty())
-      engine::ThrowMissing(kind == SRV_DESTINATION ? msg::kDestinationWord : msg::kBookmarkWord, *id);
+      engine::ThrowNotFound(kind == SRV_DESTINATION ? msg::kDestinationWord : msg::kBookmarkWord, *id);
 
     storage::CTumbler position;
-    storage::Found found{};
+    storage::SearchResult found{};
     for (uint32_t i = 0; records.ReadAt(i, position); ++i) {
-      const storage::Found place = pages->GetView(*page).FindTumbler(position);
+      const storage::SearchResult place = pages->GetView(*page).FindTumbler(position);
       if (i == 0 || place.order == 0) found = place;
       if (place.order == 0) break;
     }

@@ -2,7 +2,7 @@
 #include "engine/model/entry_frame.h"
 
 int32_t Srv_LogRecord(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, uint32_t* version, char* error) {
-  return engine::ReadEntry(tav, version, error, [&](engine::CInfobase& infobase) {
+  return engine::RunForReading(tav, version, error, [&](engine::CInfobase& infobase) {
     infobase.LogRecord(kind, id ? *id : STAVID{}, "[include: [fulltext]]");
   });
 }

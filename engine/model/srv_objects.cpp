@@ -12,13 +12,13 @@
 #include "language/enu/strings.h"
 
 using common::CException;
-using engine::ChangeEntry;
 using engine::CInfobase;
-using engine::GivenID;
-using engine::GivenName;
 using engine::OpenObjects;
-using engine::ReadEntry;
+using engine::RequireId;
+using engine::RequireName;
 using engine::ResourceKey;
+using engine::RunForChanging;
+using engine::RunForReading;
 
 namespace {
 
@@ -45,7 +45,7 @@ int32_t OpenHandle(bool isChange, tagSRVTAV* tav, tagSRVOBJECT** object, uint32_
     made = &make(infobase.Get<OpenObjects>());
   };
   const int32_t result =
-      isChange ? ChangeEntry(tav, version, error, open) : ReadEntry(tav, version, error, open);
+      isChange ? RunForChanging(tav, version, error, open) : RunForReading(tav, version, error, open);
   if (result != TAV_OK) Free(std::exchange(made, nullptr));
   *object = made;
   return result;
@@ -53,10 +53,10 @@ int32_t OpenHandle(bool isChange, tagSRVTAV* tav, tagSRVOBJECT** object, uint32_
 
 // The resource that a property is. `type` outlives it.
 ResourceKey KeyOf(const tagTAVID* owner, uint32_t ownerType, const char* name, std::string& type) {
-  if (ownerType == kOfInfobase) return {engine::kInfobaseProperties, "", GivenName(name)};
+  if (ownerType == kOfInfobase) return {engine::kInfobaseProperties, "", RequireName(name)};
   if (ownerType != kOfObject) CException::Throw(TAV_FAILED, msg::kInvalidData);
-  type = engine::SrvMgr_ConstructPropertyTypeName(GivenID(owner));
-  return {engine::kObjectProperties, type, GivenName(name)};
+  type = engine::SrvMgr_ConstructPropertyTypeName(RequireId(owner));
+  return {engine::kObjectProperties, type, RequireName(name)};
 }
 
 void CheckRights(CInfobase& infobase, uint32_t ownerType) {
@@ -71,7 +71,7 @@ int32_t Srv_CreateObject(tagSRVTAV* tav, const char* className, const char* name
                          tagTAVID* id, tagSRVOBJECT** object, uint32_t* version, char* error) {
   const int32_t result =
       OpenHandle(true, tav, object, version, error, [&](OpenObjects& objects) -> tagSRVOBJECT& {
-        return objects.Create(GivenName(className), GivenName(name));
+        return objects.Create(RequireName(className), RequireName(name));
       });
   if (id) *id = *object ? (*object)->item.id : STAVID{};
   return result;
@@ -82,7 +82,7 @@ int32_t Srv_OpenObject(tagSRVTAV* tav, const tagTAVID* id, uint32_t access, uint
   const bool isChange = access == kWriting;
   const int32_t result =
       OpenHandle(isChange, tav, object, version, error, [&](OpenObjects& objects) -> tagSRVOBJECT& {
-        return isChange ? objects.OpenForWriting(GivenID(id)) : objects.OpenForReading(GivenID(id));
+        return isChange ? objects.OpenForWriting(RequireId(id)) : objects.OpenForReading(RequireId(id));
       });
   if (size) *size = *object ? (*object)->item.size : 0;
   return result;
@@ -90,16 +90,16 @@ int32_t Srv_OpenObject(tagSRVTAV* tav, const tagTAVID* id, uint32_t access, uint
 
 int32_t Srv_CloseObject(tagSRVOBJECT* object, int32_t keep, char* error) {
   int32_t result = TAV_OK;
-  if (!object || (keep && object->written))
-    result = ChangeEntry(InfobaseOf(object), nullptr, error,
-                         [&](CInfobase& infobase) { infobase.Get<OpenObjects>().Store(*object); });
+  if (!object || (keep && object->newContent))
+    result = RunForChanging(InfobaseOf(object), nullptr, error,
+                            [&](CInfobase& infobase) { infobase.Get<OpenObjects>().Store(*object); });
   Free(object);
   return result;
 }
 
 int32_t Srv_ReadObject(tagSRVOBJECT* object, void* buffer, uint32_t count, uint32_t offset, uint32_t* read,
                        uint32_t* version, char* error) {
-  return ReadEntry(InfobaseOf(object), version, error, [&](CInfobase& infobase) {
+  return RunForReading(InfobaseOf(object), version, error, [&](CInfobase& infobase) {
     if (!buffer && count != 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
     const size_t copied =
         infobase.Get<OpenObjects>().Read(*object, offset, {static_cast<uint8_t*>(buffer), count});
@@ -109,45 +109,45 @@ int32_t Srv_ReadObject(tagSRVOBJECT* object, void* buffer, uint32_t count, uint3
 
 int32_t Srv_WriteObject(tagSRVOBJECT* object, const void* bytes, uint32_t count, uint32_t* version,
                         char* error) {
-  return ReadEntry(InfobaseOf(object), version, error, [&](CInfobase&) {
-    if (!object->written || object->written->GetSize() + count > UINT32_MAX)
+  return RunForReading(InfobaseOf(object), version, error, [&](CInfobase&) {
+    if (!object->newContent || object->newContent->GetSize() + count > UINT32_MAX)
       CException::Throw(TAV_FAILED, msg::kInvalidParameter);
     if (!bytes && count != 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
-    object->written->Append({static_cast<const uint8_t*>(bytes), count});
+    object->newContent->Append({static_cast<const uint8_t*>(bytes), count});
   });
 }
 
 int32_t Srv_GetObjectID(tagSRVTAV* tav, const char* className, const char* name, tagTAVID* id,
                         uint32_t* version, char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
     const auto found =
-        engine::ResourceIDGet(infobase, {engine::kObjects, GivenName(className), GivenName(name)});
-    if (!found) engine::ThrowMissing(msg::kResourceWord, GivenName(name));
+        engine::FindResourceId(infobase, {engine::kObjects, RequireName(className), RequireName(name)});
+    if (!found) engine::ThrowNotFound(msg::kResourceWord, RequireName(name));
     if (id) *id = *found;
   });
 }
 
 int32_t Srv_GetObjectName(tagSRVTAV* tav, const tagTAVID* id, char* className, char* name, uint32_t* version,
                           char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
-    const storage::CBResource item = engine::ResourceGet(infobase, GivenID(id));
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+    const storage::CBResource item = engine::GetResource(infobase, RequireId(id));
     const storage::LanguageInfo& language = infobase.GetNameLanguage();
-    engine::PutName(language.ConvertSortKeyToString(item.typeKey), className);
-    engine::PutName(storage::GetName(item, language), name);
+    engine::CopyName(language.ConvertSortKeyToString(item.typeKey), className);
+    engine::CopyName(storage::GetName(item, language), name);
   });
 }
 
 int32_t Srv_DestroyObject(tagSRVTAV* tav, const char* className, const char* name, uint32_t* version,
                           char* error) {
-  return ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
-    infobase.Get<OpenObjects>().Destroy(GivenName(className), GivenName(name));
+  return RunForChanging(tav, version, error, [&](CInfobase& infobase) {
+    infobase.Get<OpenObjects>().Destroy(RequireName(className), RequireName(name));
   });
 }
 
 int32_t Srv_RenameObject(tagSRVTAV* tav, const char* className, const char* oldName, const char* newName,
                          uint32_t* version, char* error) {
-  return ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
-    infobase.Get<OpenObjects>().Rename(GivenName(className), GivenName(oldName), GivenName(newName));
+  return RunForChanging(tav, version, error, [&](CInfobase& infobase) {
+    infobase.Get<OpenObjects>().Rename(RequireName(className), RequireName(oldName), RequireName(newName));
   });
 }
 
@@ -155,11 +155,11 @@ int32_t Srv_RenameObject(tagSRVTAV* tav, const char* className, const char* oldN
 
 int32_t Srv_ReadProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
                          SrvPropertyProc proc, void* user, uint32_t* version, char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
     std::string typeName;
-    const auto id = engine::ResourceIDGet(infobase, KeyOf(owner, type, name, typeName));
-    if (!id) engine::ThrowMissing(msg::kResourceWord, GivenName(name));
-    const std::vector<uint8_t> value = engine::ReadResource(infobase, engine::ResourceGet(infobase, *id));
+    const auto id = engine::FindResourceId(infobase, KeyOf(owner, type, name, typeName));
+    if (!id) engine::ThrowNotFound(msg::kResourceWord, RequireName(name));
+    const std::vector<uint8_t> value = engine::ReadResource(infobase, engine::GetResource(infobase, *id));
     if (!value.empty() && proc)
       proc(user, owner, type, name, value.data(), static_cast<uint32_t>(value.size()));
   });
@@ -167,7 +167,7 @@ int32_t Srv_ReadProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, c
 
 int32_t Srv_WriteProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
                           const void* value, uint32_t size, uint32_t* version, char* error) {
-  return ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
+  return RunForChanging(tav, version, error, [&](CInfobase& infobase) {
     CheckRights(infobase, type);
     if (!value && size != 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
     std::string typeName;
@@ -178,7 +178,7 @@ int32_t Srv_WriteProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, 
 
 int32_t Srv_RemoveProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
                            uint32_t* version, char* error) {
-  return ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
+  return RunForChanging(tav, version, error, [&](CInfobase& infobase) {
     CheckRights(infobase, type);
     std::string typeName;
     engine::RemoveResource(infobase, KeyOf(owner, type, name, typeName));

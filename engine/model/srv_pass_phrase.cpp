@@ -6,7 +6,7 @@
 #include "language/enu/strings.h"
 
 using engine::CInfobase;
-using engine::ReadEntry;
+using engine::RunForReading;
 
 namespace {
 
@@ -18,8 +18,8 @@ std::string Phrase(const char* text) {
 
 int32_t Srv_ChangePassPhrase(tagSRVTAV* tav, const char* oldPhrase, const char* newPhrase, uint32_t* version,
                              char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
-    const engine::AccessScope access(infobase);
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+    const engine::RestoreAccessScope access(infobase);
     infobase.PrepareExclusiveOperation(msg::kCannotOpenToWrite);
     infobase.GetView().ChangeTavPassPhrase(Phrase(oldPhrase), Phrase(newPhrase));
   });
@@ -27,7 +27,7 @@ int32_t Srv_ChangePassPhrase(tagSRVTAV* tav, const char* oldPhrase, const char* 
 
 int32_t Srv_ProcessInfobasePassPhrase(tagSRVTAV* tav, const char* passPhrase, tagTAVSECURE_PASSBLK* block,
                                       char* error) {
-  return ReadEntry(tav, nullptr, error, [&](CInfobase&) {
+  return RunForReading(tav, nullptr, error, [&](CInfobase&) {
     storage::tagTAVSECURE_PASSBLK made{};
     const int32_t result = storage::PFCipher::CreateTavPassBlk(Phrase(passPhrase), made);
     if (result == storage::kCipherDone) std::copy(made.begin(), made.end(), block->bytes);
@@ -39,7 +39,7 @@ int32_t Srv_ProcessInfobasePassPhrase(tagSRVTAV* tav, const char* passPhrase, ta
 int32_t Srv_ValidateInfobasePassPhrase(tagSRVTAV* tav, const char* passPhrase,
                                        const tagTAVSECURE_PASSBLK* block, char* error) {
   bool matches = false;
-  const int32_t result = ReadEntry(tav, nullptr, error, [&](CInfobase&) {
+  const int32_t result = RunForReading(tav, nullptr, error, [&](CInfobase&) {
     storage::tagTAVSECURE_PASSBLK given;
     std::copy_n(block->bytes, given.size(), given.begin());
     matches = storage::PFCipher::ValidateTavPassAndPassBlk(given, Phrase(passPhrase));

@@ -2,18 +2,18 @@
 #include "common/exception.h"
 #include "engine/model/entry_frame.h"
 #include "engine/model/levels.h"
-#include "engine/model/new_places.h"
+#include "engine/model/new_record_positions.h"
 #include "engine/model/records.h"
 #include "engine/model/server_lock.h"
 #include "language/enu/strings.h"
 
 using common::CException;
 using engine::Binder;
-using engine::ChangeEntry;
 using engine::CInfobase;
-using engine::NewPlaces;
+using engine::NewRecordPositions;
 using engine::OpenRecords;
-using engine::ReadEntry;
+using engine::RunForChanging;
+using engine::RunForReading;
 
 namespace {
 
@@ -35,7 +35,7 @@ void Free(tagSRVRECORD* record) {
 template <class Make>
 int32_t OpenHandle(tagSRVTAV* tav, tagSRVRECORD** record, uint32_t* version, char* error, Make&& make) {
   tagSRVRECORD* made = nullptr;
-  const int32_t result = ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
+  const int32_t result = RunForChanging(tav, version, error, [&](CInfobase& infobase) {
     Free(std::exchange(made, nullptr));
     made = &make(infobase.Get<OpenRecords>());
   });
@@ -48,14 +48,14 @@ int32_t OpenHandle(tagSRVTAV* tav, tagSRVRECORD** record, uint32_t* version, cha
 template <class Work>
 int32_t ChangeWithBinders(CInfobase* infobase, uint32_t* version, char* error, Work&& work) {
   bool wereTold = false;
-  const int32_t result = ChangeEntry(infobase, version, error, [&](CInfobase& open) {
+  const int32_t result = RunForChanging(infobase, version, error, [&](CInfobase& open) {
     work(open, [&](auto tell) {
       wereTold = true;
-      open.TellBinders(tell);
+      open.NotifyBinders(tell);
     });
   });
   if (result != TAV_OK && wereTold)
-    ReadEntry(infobase, nullptr, nullptr, [](CInfobase& open) { open.RefreshBinders(); });
+    RunForReading(infobase, nullptr, nullptr, [](CInfobase& open) { open.RefreshBinders(); });
   return result;
 }
 
@@ -66,7 +66,8 @@ int32_t Srv_CreateRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* after
   uint32_t place = 0;
   const int32_t result = OpenHandle(tav, record, version, error, [&](OpenRecords& records) -> tagSRVRECORD& {
     tagSRVRECORD& made = records.Create(page, after ? *after : STAVID{}, wanted ? *wanted : STAVID{});
-    if (page) place = engine::GetServices().pages->GetIndexOfNew(*page, made.record.position, made.after);
+    if (page)
+      place = engine::GetServices().pages->GetIndexOfNewRecord(*page, made.record.position, made.predecessor);
     return made;
   });
   if (index) *index = place;
@@ -82,7 +83,7 @@ int32_t Srv_OpenRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, tag
 
 int32_t Srv_WriteRecord(tagSRVRECORD* record, const void* bytes, uint32_t count, uint32_t* version,
                         char* error) {
-  return ReadEntry(InfobaseOf(record), version, error, [&](CInfobase&) {
+  return RunForReading(InfobaseOf(record), version, error, [&](CInfobase&) {
     if (!bytes && count != 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
     record->text.Append({static_cast<const uint8_t*>(bytes), count});
   });
@@ -91,8 +92,8 @@ int32_t Srv_WriteRecord(tagSRVRECORD* record, const void* bytes, uint32_t count,
 int32_t Srv_CloseRecord(tagSRVRECORD* record, const tagTAVID* level, tagTAVID* id, int32_t keep,
                         char* error) {
   if (record && !keep) {
-    ReadEntry(&record->infobase, nullptr, nullptr,
-              [](CInfobase& infobase) { infobase.Get<NewPlaces>().Forget(); });
+    RunForReading(&record->infobase, nullptr, nullptr,
+                  [](CInfobase& infobase) { infobase.Get<NewRecordPositions>().ResetNeighbors(); });
     Free(record);
     return TAV_OK;
   }
@@ -108,7 +109,7 @@ int32_t Srv_CloseRecord(tagSRVRECORD* record, const tagTAVID* level, tagTAVID* i
         const storage::CBRecord stored = infobase.Get<OpenRecords>().Store(*record, newLevel, wanted);
         tellAll([&](Binder& binder) {
           if (record->isNew)
-            binder.AddRecord(record->page, position, stored.level, record->after, record->isBack);
+            binder.AddRecord(record->page, position, stored.level, record->predecessor, record->isRestored);
           else
             binder.PostUpdateRecord(record->page, position, oldLevel, stored.level);
         });
@@ -127,20 +128,20 @@ int32_t Srv_DestroyRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, 
         if (infobase.Get<OpenRecords>().Find(gone))
           CException::Throw(TAV_FAILED, msg::kCannotDestroyOpenRecord,
                             {gone.serial, gone.second, gone.replicaLow, gone.replicaHigh});
-        const storage::CBRecord record = engine::RecordClaim(infobase, gone);
+        const storage::CBRecord record = engine::LockRecord(infobase, gone);
         tellAll([&](Binder& binder) { binder.RemoveRecord(page, record.position, record.level); });
-        engine::RecordDelete(infobase, record);
+        engine::DeleteRecord(infobase, record);
       });
 }
 
 int32_t Srv_GetRecordVersion(tagSRVPAGE* page, const tagTAVID* id, uint32_t* recordVersion, uint32_t* version,
                              char* error) {
-  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
-    const storage::CBRecord record = engine::RecordGet(infobase, id ? *id : STAVID{});
+  return RunForReading(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
+    const storage::CBRecord record = engine::GetRecord(infobase, id ? *id : STAVID{});
     // What others have saved is just what the caller asks about, unless he has changed the record himself.
     const bool isOwnChange =
         record.source == &infobase.GetWorkingTransaction() && record.source != &infobase.GetFileTransaction();
     if (!isOwnChange) infobase.CheckStampdate();
-    if (recordVersion) *recordVersion = engine::GetVersionOf(infobase, record);
+    if (recordVersion) *recordVersion = engine::GetRecordVersion(infobase, record);
   });
 }

@@ -94,5 +94,5 @@ void Srv_MemoryUsage(uint32_t, uint32_t) {}
 void Srv_SetWaitProc(TavWaitProc proc, void* user) {
   const engine::ServerScope lock;
   const auto ask = [=](const std::string& path) { return proc(user, path.c_str()) != 0; };
-  storage::SetMayWait(proc ? ask : storage::MayWait());
+  storage::SetWaitCallback(proc ? ask : storage::WaitCallback());
 }

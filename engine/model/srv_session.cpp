@@ -11,15 +11,15 @@
 
 using common::CException;
 using engine::CInfobase;
-using engine::SessionEntry;
+using engine::RunInSession;
 
 int32_t Srv_CreateSession(const char*, SrvSessionProc, void*, tagSRVSESSION** session, char* error) {
   *session = nullptr;
-  return SessionEntry(error, [&] { *session = new tagSRVSESSION; });
+  return RunInSession(error, [&] { *session = new tagSRVSESSION; });
 }
 
 void Srv_DestroySession(tagSRVSESSION* session) {
-  SessionEntry(nullptr, [&] { delete session; });
+  RunInSession(nullptr, [&] { delete session; });
 }
 
 int32_t Srv_ValidateSession(tagSRVSESSION*) {
@@ -34,7 +34,7 @@ void Srv_SetContentSession(tagSRVSESSION* session) {
 
 int32_t Srv_EnumInfobasesOnVolume(tagSRVSESSION* session, const char* path, SrvInfobaseProc proc, void* user,
                                   char* error) {
-  return SessionEntry(error, [&] {
+  return RunInSession(error, [&] {
     if (!session || !path) CException::Throw(TAV_FAILED, msg::kInvalidData);
     std::vector<tagSRVTAV*> found;
     for (const auto& tav : session->session.GetInfobases()) {
@@ -49,7 +49,7 @@ int32_t Srv_EnumInfobasesOnVolume(tagSRVSESSION* session, const char* path, SrvI
 }
 
 int32_t Srv_EnumLanguageModules(tagSRVSESSION*, SrvModuleProc proc, void* user, char* error) {
-  return SessionEntry(error, [&] {
+  return RunInSession(error, [&] {
     for (const std::string& name : engine::LanguageInfo::EnumerateLanguageModules())
       if (proc) proc(user, name.c_str());
   });
@@ -57,7 +57,7 @@ int32_t Srv_EnumLanguageModules(tagSRVSESSION*, SrvModuleProc proc, void* user, 
 
 int32_t Srv_GetLanguageModuleInfo(tagSRVSESSION*, const char* module, char* file, uint32_t* locale,
                                   uint32_t* codePage, char* error) {
-  return SessionEntry(error, [&] {
+  return RunInSession(error, [&] {
     const std::string name = module ? module : "";
     const auto info = engine::LanguageInfo::GetModuleInfoByID(name);
     if (!info) CException::Throw(TAV_FAILED, msg::kMissingLanguageModule, {name});
@@ -69,6 +69,6 @@ int32_t Srv_GetLanguageModuleInfo(tagSRVSESSION*, const char* module, char* file
 
 uint32_t Srv_GetFileVersion(tagSRVSESSION*, const char* locator, char* error) {
   const int32_t result =
-      SessionEntry(error, [&] { storage::PageFile::VerifyIsInfobase(engine::PathOfLocator(locator)); });
+      RunInSession(error, [&] { storage::PageFile::VerifyIsInfobase(engine::GetLocatorPath(locator)); });
   return result == TAV_OK ? engine::kServerVersion : 0;
 }

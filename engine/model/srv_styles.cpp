@@ -10,12 +10,12 @@
 #include "engine/model/resources.h"
 #include "language/enu/strings.h"
 
-using engine::ChangeEntry;
 using engine::CInfobase;
-using engine::GivenID;
-using engine::GivenName;
-using engine::ReadEntry;
+using engine::RequireId;
+using engine::RequireName;
 using engine::ResourceKey;
+using engine::RunForChanging;
+using engine::RunForReading;
 using storage::CBResource;
 
 namespace {
@@ -26,29 +26,29 @@ uint16_t ResourceKindOf(uint32_t kind) {
 }
 
 CBResource GetStyle(CInfobase& infobase, const ResourceKey& key) {
-  const auto id = engine::ResourceIDGet(infobase, key);
-  if (!id) engine::ThrowMissing(msg::kResourceWord, key.name);
-  return engine::ResourceGet(infobase, *id);
+  const auto id = engine::FindResourceId(infobase, key);
+  if (!id) engine::ThrowNotFound(msg::kResourceWord, key.name);
+  return engine::GetResource(infobase, *id);
 }
 
 // Only a style of one of the kinds is replaced: an ID may as well be that of an object.
 void WriteStyle(CInfobase& infobase, const STAVID& id, std::initializer_list<uint16_t> kinds,
                 common::Bytes format) {
-  CBResource style = engine::ResourceClaim(infobase, id);
+  CBResource style = engine::LockResource(infobase, id);
   if (std::find(kinds.begin(), kinds.end(), style.kind) == kinds.end())
-    engine::ThrowMissing(msg::kResourceWord, id);
-  engine::StoreResource(infobase, std::move(style), format, engine::Packing::kPlain);
+    engine::ThrowNotFound(msg::kResourceWord, id);
+  engine::StoreResource(infobase, std::move(style), format, engine::CompressionChoice::kNever);
 }
 
 void ReadFormat(CInfobase& infobase, const CBResource& item, tagTAVSTYLE* style, tagTAVPARA* para,
                 tagTAVCHARA* character) {
   engine::CheckFormat(style, para, character, false);
-  engine::UnpackFormat(infobase, engine::ToFormat<262>(engine::ReadResource(infobase, item)), *style, *para,
-                       *character);
+  engine::DecodeFormat(infobase, engine::ReadStoredFormat<262>(engine::ReadResource(infobase, item)), *style,
+                       *para, *character);
 }
 
 void ReadFormat(CInfobase& infobase, const CBResource& item, tagTAVCHARA* character) {
-  engine::SrvMgr_TxrToSrvChar(engine::ToFormat<51>(engine::ReadResource(infobase, item)), *character);
+  engine::SrvMgr_TxrToSrvChar(engine::ReadStoredFormat<51>(engine::ReadResource(infobase, item)), *character);
 }
 
 }  // namespace
@@ -59,10 +59,10 @@ int32_t Srv_AddParaStyle(tagSRVTAV* tav, const char* name, const tagTAVSTYLE* st
                          const tagTAVCHARA* character, const tagTAVID*, tagTAVID* id, uint32_t* version,
                          char* error) {
   STAVID added{};
-  const int32_t result = ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
+  const int32_t result = RunForChanging(tav, version, error, [&](CInfobase& infobase) {
     engine::CheckFormat(style, para, character, true);
-    added = engine::AddResource(infobase, {engine::kParaStyles, "", GivenName(name)},
-                                engine::PackFormat(*style, *para, *character));
+    added = engine::AddResource(infobase, {engine::kParaStyles, "", RequireName(name)},
+                                engine::EncodeFormat(*style, *para, *character));
   });
   if (id) *id = result == TAV_OK ? added : STAVID{};
   return result;
@@ -70,8 +70,8 @@ int32_t Srv_AddParaStyle(tagSRVTAV* tav, const char* name, const tagTAVSTYLE* st
 
 int32_t Srv_ReadParaStyleName(tagSRVTAV* tav, const char* name, tagTAVID* id, tagTAVSTYLE* style,
                               tagTAVPARA* para, tagTAVCHARA* character, uint32_t* version, char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
-    const CBResource item = GetStyle(infobase, {engine::kParaStyles, "", GivenName(name)});
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+    const CBResource item = GetStyle(infobase, {engine::kParaStyles, "", RequireName(name)});
     ReadFormat(infobase, item, style, para, character);
     if (id) *id = item.id;
   });
@@ -79,19 +79,20 @@ int32_t Srv_ReadParaStyleName(tagSRVTAV* tav, const char* name, tagTAVID* id, ta
 
 int32_t Srv_ReadParaStyle(tagSRVTAV* tav, const tagTAVID* id, char* name, tagTAVSTYLE* style,
                           tagTAVPARA* para, tagTAVCHARA* character, uint32_t* version, char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
-    const CBResource item = engine::ResourceGet(infobase, GivenID(id));
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+    const CBResource item = engine::GetResource(infobase, RequireId(id));
     ReadFormat(infobase, item, style, para, character);
-    engine::PutName(storage::GetName(item, infobase.GetNameLanguage()), name);
+    engine::CopyName(storage::GetName(item, infobase.GetNameLanguage()), name);
   });
 }
 
 int32_t Srv_WriteParaStyle(tagSRVTAV* tav, const tagTAVID* id, const tagTAVSTYLE* style,
                            const tagTAVPARA* para, const tagTAVCHARA* character, uint32_t* version,
                            char* error) {
-  return ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
+  return RunForChanging(tav, version, error, [&](CInfobase& infobase) {
     engine::CheckFormat(style, para, character, true);
-    WriteStyle(infobase, GivenID(id), {engine::kParaStyles}, engine::PackFormat(*style, *para, *character));
+    WriteStyle(infobase, RequireId(id), {engine::kParaStyles},
+               engine::EncodeFormat(*style, *para, *character));
   });
 }
 
@@ -100,16 +101,16 @@ int32_t Srv_WriteParaStyle(tagSRVTAV* tav, const tagTAVID* id, const tagTAVSTYLE
 int32_t Srv_AddStyle(tagSRVTAV* tav, uint32_t kind, const char* name, const tagTAVCHARA* character,
                      const tagTAVID*, tagTAVID* id, uint32_t* version, char* error) {
   STAVID added{};
-  const int32_t result = ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
+  const int32_t result = RunForChanging(tav, version, error, [&](CInfobase& infobase) {
     engine::CheckFormat(character);
     const engine::tagTXRCHAR format = engine::SrvMgr_SrvToTxrChar(*character);
     if (kind == SRV_HIGHLIGHTER)
-      added = engine::FieldCreate(infobase, {.name = GivenName(name),
+      added = engine::DefineField(infobase, {.name = RequireName(name),
                                              .fieldClass = engine::kHighlighterClass,
-                                             .indexOptions = engine::kIndexWords | engine::kIndexOutside,
+                                             .indexOptions = engine::kIndexWords | engine::kIndexInOuterField,
                                              .format = format});
     else
-      added = engine::AddResource(infobase, {ResourceKindOf(kind), "", GivenName(name)}, format);
+      added = engine::AddResource(infobase, {ResourceKindOf(kind), "", RequireName(name)}, format);
   });
   if (id) *id = result == TAV_OK ? added : STAVID{};
   return result;
@@ -117,16 +118,16 @@ int32_t Srv_AddStyle(tagSRVTAV* tav, uint32_t kind, const char* name, const tagT
 
 int32_t Srv_ReadStyleName(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id,
                           tagTAVCHARA* character, uint32_t* version, char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
     engine::CheckFormat(character);
     STAVID found;
     if (kind == SRV_HIGHLIGHTER) {
-      const auto highlighter = engine::FieldIDGet(infobase, GivenName(name), engine::kHighlighterClass);
-      if (!highlighter) engine::ThrowMissing(msg::kHighlighterWord, GivenName(name));
+      const auto highlighter = engine::FindFieldId(infobase, RequireName(name), engine::kHighlighterClass);
+      if (!highlighter) engine::ThrowNotFound(msg::kHighlighterWord, RequireName(name));
       found = *highlighter;
-      engine::SrvMgr_TxrToSrvChar(engine::FieldFormatGet(infobase, found), *character);
+      engine::SrvMgr_TxrToSrvChar(engine::GetFieldFormat(infobase, found), *character);
     } else {
-      const CBResource style = GetStyle(infobase, {ResourceKindOf(kind), "", GivenName(name)});
+      const CBResource style = GetStyle(infobase, {ResourceKindOf(kind), "", RequireName(name)});
       found = style.id;
       ReadFormat(infobase, style, character);
     }
@@ -136,30 +137,30 @@ int32_t Srv_ReadStyleName(tagSRVTAV* tav, uint32_t kind, const char* name, tagTA
 
 int32_t Srv_ReadStyle(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, char* name, tagTAVCHARA* character,
                       uint32_t* version, char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
     engine::CheckFormat(character);
     const storage::LanguageInfo& language = infobase.GetNameLanguage();
     if (kind == SRV_HIGHLIGHTER) {
-      const storage::CBField* field = infobase.Get<engine::FieldDefinitions>().Find(GivenID(id));
-      if (!field) engine::ThrowMissing(msg::kHighlighterWord, *id);
-      engine::SrvMgr_TxrToSrvChar(engine::FieldFormatGet(infobase, *id), *character);
-      engine::PutName(storage::GetName(*field, language), name);
+      const storage::CBField* field = infobase.Get<engine::FieldDefinitions>().Find(RequireId(id));
+      if (!field) engine::ThrowNotFound(msg::kHighlighterWord, *id);
+      engine::SrvMgr_TxrToSrvChar(engine::GetFieldFormat(infobase, *id), *character);
+      engine::CopyName(storage::GetName(*field, language), name);
     } else {
-      const CBResource style = engine::ResourceGet(infobase, GivenID(id));
+      const CBResource style = engine::GetResource(infobase, RequireId(id));
       ReadFormat(infobase, style, character);
-      engine::PutName(storage::GetName(style, language), name);
+      engine::CopyName(storage::GetName(style, language), name);
     }
   });
 }
 
 int32_t Srv_WriteStyle(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, const tagTAVCHARA* character,
                        uint32_t* version, char* error) {
-  return ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
+  return RunForChanging(tav, version, error, [&](CInfobase& infobase) {
     engine::CheckFormat(character);
     const engine::tagTXRCHAR format = engine::SrvMgr_SrvToTxrChar(*character);
     if (kind == SRV_HIGHLIGHTER)
-      engine::FieldEdit(infobase, GivenID(id), 0, format);
+      engine::EditField(infobase, RequireId(id), 0, format);
     else
-      WriteStyle(infobase, GivenID(id), {engine::kCharStyles, engine::kLinkStyles}, format);
+      WriteStyle(infobase, RequireId(id), {engine::kCharStyles, engine::kLinkStyles}, format);
   });
 }

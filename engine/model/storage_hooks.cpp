@@ -25,11 +25,12 @@ std::shared_ptr<storage::LanguageInfo> Bind(std::string& identifier, std::string
 
 }  // namespace
 
-void ConnectStorage() {
+void RegisterStorageHooks() {
   static std::once_flag once;
   std::call_once(once, [] {
-    storage::SetLanguageBinding(Bind);
-    storage::SetTextContainer([](CInfobase& infobase) { return storage::NextId(infobase.GetTextField()); });
+    storage::SetLanguageBinder(Bind);
+    storage::SetTextContainerGetter(
+        [](CInfobase& infobase) { return storage::NextId(infobase.GetTextField()); });
   });
 }
 

@@ -3,6 +3,6 @@
 
 namespace engine {
 
-void ConnectStorage();  // once in a process; later calls do nothing
+void RegisterStorageHooks();  // once in a process; later calls do nothing
 
 }  // namespace engine

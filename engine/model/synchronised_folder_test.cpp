@@ -67,7 +67,7 @@ TEST_F(SynchronisedFolder, WhoOnlyReadsACopyLeavesItAsItIs) {
     if (tagSRVTAV* read = Open(kThere)) {
       ++opened;
       EXPECT_EQ(Srv_RefreshInfobase(read, &version, error), 0) << error;
-      EXPECT_THAT(Texts(read), testing::AnyOf(ElementsAre("first"), ElementsAre("second", "first")));
+      EXPECT_THAT(GetTexts(read), testing::AnyOf(ElementsAre("first"), ElementsAre("second", "first")));
       Srv_CloseInfobase(read);
     } else {
       EXPECT_THAT(error, HasSubstr("could not be found"));
@@ -100,7 +100,7 @@ TEST_F(SynchronisedFolder, WhoRefreshesHearsThatAnotherFileHasTheName) {
   replace(kHere);
   EXPECT_NE(Srv_RefreshInfobase(edited, &version, error), 0);
   EXPECT_THAT(error, HasSubstr("export what you have changed"));
-  EXPECT_THAT(Texts(edited), ElementsAre("second", "first"));
+  EXPECT_THAT(GetTexts(edited), ElementsAre("second", "first"));
 }
 
 // As by "cp", which writes into the same file: while a save prepares its pages, and during each of its
@@ -139,7 +139,7 @@ TEST_F(SynchronisedFolder, AnEditionThatIsCopiedOverABookStaysWhole) {
     Srv_CloseInfobase(law);
     tagSRVTAV* now = Open(kHere);
     ASSERT_EQ(result, 0) << error;
-    EXPECT_EQ(Texts(now).size(), isCopied ? 4 : 2);
+    EXPECT_EQ(GetTexts(now).size(), isCopied ? 4 : 2);
     EXPECT_EQ(Confirm(now), "");
     Srv_CloseInfobase(now);
     fs::remove_all("here");

@@ -11,11 +11,11 @@ struct Format {
   tagTAVPARA para{};
   tagTAVCHARA character{};
 
-  explicit Format(bool whole = true) {
+  explicit Format(bool forWriting = true) {
     style.size = sizeof style;
     para.size = sizeof para;
     character.size = sizeof character;
-    if (whole) para.mask = character.mask = 0xFFFFFFFF;
+    if (forWriting) para.mask = character.mask = 0xFFFFFFFF;
   }
 };
 
@@ -36,12 +36,12 @@ class DefinitionTest : public ModelTest {
   int32_t AddField(const char* name, uint32_t type = 1, uint32_t options = 5, uint32_t flags = 0) {
     return Srv_AddField(tav, name, type, options, &format.character, flags, nullptr, &id, &version, error);
   }
-  int32_t AddLevel(const char* name, const char* before = "Normal Level") {
-    return Srv_AddLevel(tav, name, before, &format.style, &format.para, &format.character, nullptr, &id,
-                        &depth, &version, error);
+  int32_t AddLevel(const char* name, const char* nextLevelName = "Normal Level") {
+    return Srv_AddLevel(tav, name, nextLevelName, &format.style, &format.para, &format.character, nullptr,
+                        &id, &depth, &version, error);
   }
-  int32_t Rename(uint32_t kind, const char* from, const char* to) {
-    return Srv_RenameItem(tav, kind, from, to, &version, error);
+  int32_t Rename(uint32_t kind, const char* oldName, const char* newName) {
+    return Srv_RenameItem(tav, kind, oldName, newName, &version, error);
   }
   int32_t Remove(uint32_t kind, const char* name) {
     return Srv_RemoveItem(tav, kind, name, &id, &version, error);
@@ -49,13 +49,15 @@ class DefinitionTest : public ModelTest {
 
   // The names that Srv_Iterate delivers, each with its flags: "name/3".
   std::vector<std::string> List(uint32_t kind, const char* pattern = nullptr, const char* start = nullptr,
-                                uint32_t before = 0, bool forward = true, const char* scope = nullptr) {
+                                uint32_t entriesBeforeStart = 0, bool forward = true,
+                                const char* scope = nullptr) {
     std::vector<std::string> names;
     const auto take = [](void* user, uint32_t flags, const char* name) -> int32_t {
       static_cast<std::vector<std::string>*>(user)->push_back(name + ('/' + std::to_string(flags)));
       return 1;
     };
-    result = Srv_Iterate(tav, kind, scope, pattern, start, before, forward, take, &names, &version, error);
+    result = Srv_Iterate(tav, kind, scope, pattern, start, entriesBeforeStart, forward, take, &names,
+                         &version, error);
     return names;
   }
 

@@ -24,10 +24,10 @@ class ModelTest : public platform::TestFolder {
 
   // What the last call gave stands in `result` and `error`.
   tagSRVTAV* Create(const std::string& name, const tagTAVCREATEOPTIONSA* options = nullptr,
-                    tagSRVTAV* given = nullptr) {
+                    tagSRVTAV* masterOrTemplate = nullptr) {
     tagSRVTAV* tav;
-    result =
-        Srv_CreateInfobase(session, name.c_str(), given, options, nullptr, nullptr, &tav, &version, error);
+    result = Srv_CreateInfobase(session, name.c_str(), masterOrTemplate, options, nullptr, nullptr, &tav,
+                                &version, error);
     return tav;
   }
   static tagTAVCREATEOPTIONSA CreateOptions(uint32_t flags = 0, uint32_t compression = 0) {
@@ -52,8 +52,8 @@ class ModelTest : public platform::TestFolder {
   }
   void Commit(tagSRVTAV* tav) { ASSERT_EQ(Srv_Commit(tav, nullptr, nullptr, &version, error), 0) << error; }
   tagSRVTAV* CreateSaved(const std::string& name, const tagTAVCREATEOPTIONSA* options = nullptr,
-                         tagSRVTAV* given = nullptr) {
-    tagSRVTAV* tav = Create(name, options, given);
+                         tagSRVTAV* masterOrTemplate = nullptr) {
+    tagSRVTAV* tav = Create(name, options, masterOrTemplate);
     EXPECT_EQ(result, 0) << error;
     if (tav) Commit(tav);
     return tav;
@@ -68,7 +68,10 @@ class ModelTest : public platform::TestFolder {
 // Changes to files fail, so many from the given one on.
 class FailingDisk : public platform::FileJournal {
  public:
-  FailingDisk(int good, int failures) : good_(good), failures_(failures) { platform::SetFileJournal(this); }
+  FailingDisk(int successfulChanges, int failures)
+      : successesLeft_(successfulChanges), failuresLeft_(failures) {
+    platform::SetFileJournal(this);
+  }
   ~FailingDisk() override { platform::SetFileJournal(nullptr); }
   int OnCreate(const std::string&) override { return Fail(); }
   int OnWrite(const std::string&, uint64_t, const void*, size_t) override { return Fail(); }
@@ -76,11 +79,11 @@ class FailingDisk : public platform::FileJournal {
   int OnFlush(const std::string&) override { return Fail(); }
   int OnFlushDirectory(const std::string&) override { return Fail(); }
   int OnDelete(const std::string&) override { return Fail(); }
-  bool HasFailed() const { return good_ < 0; }
+  bool HasFailed() const { return successesLeft_ < 0; }
 
  private:
-  int Fail() { return good_-- <= 0 && failures_-- > 0 ? platform::kDiskFull : 0; }
-  int good_, failures_;
+  int Fail() { return successesLeft_-- <= 0 && failuresLeft_-- > 0 ? platform::kDiskFull : 0; }
+  int successesLeft_, failuresLeft_;
 };
 
 // The infobase's folder takes no lock file.

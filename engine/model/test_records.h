@@ -18,25 +18,26 @@ class RecordsTest : public ModelTest {
   STAVID Write(tagSRVTAV* tav, const STAVID& after, const std::string& text, const STAVID& level = {}) {
     tagSRVRECORD* record;
     result = Srv_CreateRecord(tav, nullptr, &after, nullptr, nullptr, &record, &version, error);
-    return result == 0 ? Finish(record, text, level) : STAVID{};
+    return result == 0 ? WriteAndClose(record, text, level) : STAVID{};
   }
   STAVID Rewrite(tagSRVTAV* tav, const STAVID& id, const std::string& text, const STAVID& level = {}) {
     tagSRVRECORD* record;
     result = Srv_OpenRecord(tav, nullptr, &id, &record, &version, error);
-    return result == 0 ? Finish(record, text, level) : STAVID{};
+    return result == 0 ? WriteAndClose(record, text, level) : STAVID{};
   }
-  STAVID Finish(tagSRVRECORD* record, const std::string& text, const STAVID& level = {}) {
+  STAVID WriteAndClose(tagSRVRECORD* record, const std::string& text, const STAVID& level = {}) {
     STAVID id{};
     EXPECT_EQ(Srv_WriteRecord(record, text.data(), static_cast<uint32_t>(text.size()), &version, error), 0);
     result = Srv_CloseRecord(record, &level, &id, 1, error);
     return id;
   }
-  STAVID AddLevel(tagSRVTAV* tav, const std::string& name, const std::string& before = "Normal Level") {
+  STAVID AddLevel(tagSRVTAV* tav, const std::string& name,
+                  const std::string& nextLevelName = "Normal Level") {
     const Format format;
     STAVID id{};
     uint32_t depth;
-    result = Srv_AddLevel(tav, name.c_str(), before.c_str(), &format.style, &format.para, &format.character,
-                          nullptr, &id, &depth, &version, error);
+    result = Srv_AddLevel(tav, name.c_str(), nextLevelName.c_str(), &format.style, &format.para,
+                          &format.character, nullptr, &id, &depth, &version, error);
     EXPECT_EQ(result, 0) << error;
     return id;
   }
@@ -48,7 +49,7 @@ class RecordsTest : public ModelTest {
     result = Srv_DestroyRecord(tav, nullptr, &id, &version, error);
   }
 
-  static std::vector<std::string> Texts(tagSRVTAV* tav) {
+  static std::vector<std::string> GetTexts(tagSRVTAV* tav) {
     std::vector<std::string> texts;
     CInfobase& infobase = *tav->infobase;
     for (const auto& record : storage::AllItems<storage::CBRecord>(infobase.GetWorkingTransaction(), 1)) {
@@ -57,8 +58,8 @@ class RecordsTest : public ModelTest {
     }
     return texts;
   }
-  static storage::CTumbler PositionOf(tagSRVTAV* tav, const STAVID& id) {
-    return RecordGet(*tav->infobase, id).position;
+  static storage::CTumbler GetPosition(tagSRVTAV* tav, const STAVID& id) {
+    return GetRecord(*tav->infobase, id).position;
   }
 };
 

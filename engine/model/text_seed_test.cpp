@@ -10,11 +10,11 @@ class TextSeedTest : public ModelTest {
  protected:
   std::string Seed(tagSRVTAV* tav) {
     std::string text;
-    EXPECT_EQ(ReadEntry(tav, &version, error,
-                        [&](CInfobase& infobase) {
-                          const common::Bytes seed = GetTextSeed(infobase).Text();
-                          text.assign(seed.begin(), seed.end());
-                        }),
+    EXPECT_EQ(RunForReading(tav, &version, error,
+                            [&](CInfobase& infobase) {
+                              const common::Bytes seed = GetTextSeed(infobase).Text();
+                              text.assign(seed.begin(), seed.end());
+                            }),
               0)
         << error;
     return text;
@@ -30,7 +30,7 @@ TEST_F(TextSeedTest, IsKeptInTheInfobase) {
   std::string other = seed;
   other[0] = '!';
   ASSERT_EQ(
-      ChangeEntry(
+      RunForChanging(
           tav, &version, error,
           [&](CInfobase& infobase) {
             storage::CTransaction& file = infobase.GetFileTransaction();

@@ -15,10 +15,10 @@ constexpr char kOptions[] = "Software\\Brixa\\4";
 constexpr char kUserNameOption[] = "UserName";
 
 std::string FindUserName() {
-  if (std::string name = platform::UserName(); !name.empty()) return name;
+  if (std::string name = platform::GetUserName(); !name.empty()) return name;
   if (auto name = common::ReadOption(common::kBothRoots, kOptions, kUserNameOption); name && !name->empty())
     return *name;
-  std::string name = platform::ComputerName();
+  std::string name = platform::GetComputerName();
   if (name.empty()) name = "Unknown";
   common::WriteOption(common::kUserRoot, kOptions, kUserNameOption, name);
   return name;
@@ -26,7 +26,7 @@ std::string FindUserName() {
 
 }  // namespace
 
-std::string GetUser() {
+std::string GetUserName() {
   return FindUserName().substr(0, kMaxUserName);
 }
 
@@ -40,7 +40,7 @@ std::string GetRevisionDateString() {
   return text;
 }
 
-std::string WidenYear(std::string date) {
+std::string ExpandYear(std::string date) {
   if (date.size() < 7) return date;
   const size_t year = date[5] >= '0' && date[5] <= '9' ? 5 : 6;
   return date.insert(year, date[year] == '9' ? "19" : "20");

@@ -5,8 +5,8 @@
 
 namespace engine {
 
-std::string GetUser();                    // at most 27 characters, never empty
-std::string GetRevisionDateString();      // now, such as "9/05/26 1:07:00 PM"
-std::string WidenYear(std::string date);  // the same with four digits of the year
+std::string GetUserName();                 // at most 27 characters, never empty
+std::string GetRevisionDateString();       // now, such as "9/05/26 1:07:00 PM"
+std::string ExpandYear(std::string date);  // the same with four digits of the year
 
 }  // namespace engine

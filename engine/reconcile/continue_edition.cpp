@@ -6,7 +6,7 @@
 #include "common/compressed_id.h"
 #include "common/exception.h"
 #include "common/message.h"
-#include "common/sif_walk.h"
+#include "common/sif_iterator.h"
 #include "engine/model/headings.h"
 #include "engine/model/levels.h"
 #include "engine/model/record_text.h"
@@ -81,7 +81,7 @@ class Words {
   // A record without words is known by its pictures.
   static void HashPictures(common::Bytes text, EditionRecord& record) {
     constexpr uint8_t kPicture = 0;
-    common::SifWalk walk(text);
+    common::SifIterator walk(text);
     for (common::SifItem item; walk.Next(item);) {
       STAVID id;
       if (item.code != common::kSifSpecial || item.kind != kPicture) continue;
@@ -104,7 +104,7 @@ class Words {
       capitals = 0;
       isNumber = true;
     };
-    common::SifWalk walk(text);
+    common::SifIterator walk(text);
     for (common::SifItem item; walk.Next(item);) {
       if (item.code < common::kSifAttribute) end();
       if (item.code != common::kSifText) continue;
@@ -155,7 +155,7 @@ StoredEdition::StoredEdition(CInfobase& infobase, const Words& words, const std:
   LevelList& levels = infobase.Get<LevelList>();
   edition.textDepth = levels.GetMaxLevelDepth();
   edition.loadWords = [this, &infobase, &words](uint32_t record) {
-    return words.HashEach(LoadText(infobase, RecordGet(infobase, places.At(record))));
+    return words.HashEach(LoadText(infobase, GetRecord(infobase, places.At(record))));
   };
   storage::SetWriter add(places);
   for (const CBRecord& record : storage::AllItems<CBRecord>(infobase.GetWorkingTransaction(), 1)) {
@@ -226,7 +226,7 @@ Set GivePlaces(const std::vector<uint32_t>& partners, const Set& old) {
     const CTumbler high = stays < old.GetCount() ? old.At(stays) : CTumbler();
     if (end != i) {
       if (stays != next) low = old.At(stays - 1);
-      add.Append(storage::Place(FindRoom(low, high, end - i)), end - i);
+      add.Append(storage::PackedPosition(FindRoom(low, high, end - i)), end - i);
     }
     if (!high.Empty()) add.Append(high);
     low = high;
@@ -358,10 +358,10 @@ void Continuation::StoreRecords() {
     headings.TakePlace();
   }
   ForgetReplacedTexts();
-  storage::SetsOf(work_).Replace(LocalSet::kToIndex, std::move(places));
+  storage::GetLocalSets(work_).Replace(LocalSet::kToIndex, std::move(places));
   infobase_.RaiseMaxTumbler(depth);
-  infobase_.Forget(Change::kRefreshed);
-  infobase_.Get<Headings>().ForceSlowSet();
+  infobase_.ClearCaches(Change::kRefreshed);
+  infobase_.Get<Headings>().InvalidateStoredHeadings();
   infobase_.RefreshBinders();
 }
 
@@ -373,13 +373,13 @@ void Continuation::ForgetReplacedTexts() {
   for (const storage::VHANDLE text : replaced) texts.Free(text);
   const storage::BITEMDESCRIPTOR& tree = CBUnindexRecord::kKind.trees[0];
   storage::CBPlusTree(work_, tree.root, tree.elements).DeletePages();
-  storage::SetsOf(work_).Replace(LocalSet::kToUnindex, {});
+  storage::GetLocalSets(work_).Replace(LocalSet::kToUnindex, {});
 }
 
 class ContinueEdition final : public EditionService {
  public:
-  void Continue(CInfobase& infobase, common::CompletionProc progress, void* user) override {
-    if (!storage::SetsOf(infobase.GetWorkingTransaction()).Get(LocalSet::kTouched)->Empty()) return;
+  void ContinueFromTemplate(CInfobase& infobase, common::CompletionProc progress, void* user) override {
+    if (!storage::GetLocalSets(infobase.GetWorkingTransaction()).Get(LocalSet::kChanged)->Empty()) return;
     CInfobase& master = *infobase.GetTemplate();
     master.Refresh();
     const Continuation continuation(infobase, master, {progress, user});

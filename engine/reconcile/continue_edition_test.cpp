@@ -28,7 +28,7 @@ class ContinueEditionTest : public ShadowTest {
     STAVID last{};
     for (const Source& source : sources) {
       const STAVID level = source.isHeading ? chapter : STAVID{};
-      last = source.id ? WriteAs({source.id}, tav, last, source.text, level)
+      last = source.id ? WriteWithId({source.id}, tav, last, source.text, level)
                        : Write(tav, last, source.text, level);
       ASSERT_EQ(result, 0) << error;
     }
@@ -78,7 +78,7 @@ TEST_F(ContinueEditionTest, NotesStandAtTheirParagraphsInEachEdition) {
                     {"Ash is hard and tough wood."},
                     {"Birds", true},
                     {"Owls see by night."}});
-  Publish();
+  PublishEdition();
   Rewrite(shadow, Find(shadow, "Ash"), "Ash is hard and tough wood. (mine)");
   Write(shadow, Find(shadow, "Owls"), "My own owl.");
   Commit(shadow);
@@ -94,7 +94,7 @@ TEST_F(ContinueEditionTest, NotesStandAtTheirParagraphsInEachEdition) {
   Reconcile(0, 0);
   ASSERT_EQ(result, 0) << error;
   Commit(shadow);
-  EXPECT_THAT(Texts(shadow),
+  EXPECT_THAT(GetTexts(shadow),
               ElementsAre("Birds", "Owls see by night.", "My own owl.", "Trees", "Elms are new.",
                           "Oaks grow old.", "Ash is hard and tough wood. (mine)"));
 
@@ -109,8 +109,8 @@ TEST_F(ContinueEditionTest, NotesStandAtTheirParagraphsInEachEdition) {
   EXPECT_GT(Find(master, "Firs").serial, elms);
   Reconcile(0, 0);
   Commit(shadow);
-  EXPECT_THAT(Texts(shadow), ElementsAre("Birds", "My own owl.", "Trees", "Elms are old by now.",
-                                         "Ash is hard and tough wood. (mine)", "Firs."));
+  EXPECT_THAT(GetTexts(shadow), ElementsAre("Birds", "My own owl.", "Trees", "Elms are old by now.",
+                                            "Ash is hard and tough wood. (mine)", "Firs."));
   EXPECT_EQ(Confirm(shadow), "");
 }
 
@@ -142,12 +142,12 @@ TEST_F(ContinueEditionTest, FollowsWhatChangesEverywhere) {
   WriteAll(master, write(0, "Minister", false));
   Commit(master);
   for (const auto& [first, minister, hasCapitals] : editions) {
-    const STAVID last = Find(master, std::to_string(Texts(master).size()) + ".");
+    const STAVID last = Find(master, std::to_string(GetTexts(master).size()) + ".");
     Build(write(first, minister, hasCapitals));
     int continued = 0, all = 0;
     ASSERT_EQ(sscanf(message.c_str(), "%d of %d records continue", &continued, &all), 2) << message;
     EXPECT_GE(continued, kItems - 3) << minister;
-    EXPECT_EQ(Find(master, std::to_string(Texts(master).size()) + "."), last);
+    EXPECT_EQ(Find(master, std::to_string(GetTexts(master).size()) + "."), last);
   }
   Build({{"Something else"}});
   EXPECT_TRUE(isWarning) << message;
@@ -194,7 +194,7 @@ TEST_F(ContinueEditionTest, HoldsAfterCancelledSavesAndLateChangesOfTheMaster) {
     ASSERT_LT(calls, 1000) << error;
   }
   EXPECT_EQ(Confirm(next), "");
-  EXPECT_THAT(Texts(next), ElementsAre("Owls see by night.", "Trees", "Elms are here.", "Firs are late."));
+  EXPECT_THAT(GetTexts(next), ElementsAre("Owls see by night.", "Trees", "Elms are here.", "Firs are late."));
   for (const char* text : {"Owls", "Trees", "Firs"}) EXPECT_EQ(Find(next, text), Find(master, text));
   EXPECT_GT(Find(next, "Elms").serial, late.serial);
   EXPECT_GT(next->infobase->GetVersion(), master->infobase->GetVersion());
@@ -215,7 +215,7 @@ TEST_F(ContinueEditionTest, ARecordGetsAnotherVersionWithItsFirstChange) {
     Srv_CloseInfobase(next);
     tagSRVTAV *ann = Open("Next.tav", 2), *ben = Open("Next.tav", 2);
     const STAVID oaks = Find(ben, "Oaks");
-    const auto versionOf = [&](tagSRVTAV* tav) { return RecordGet(*tav->infobase, oaks).version; };
+    const auto versionOf = [&](tagSRVTAV* tav) { return GetRecord(*tav->infobase, oaks).version; };
     const uint32_t seen = versionOf(ben);
     Rewrite(ann, oaks, "Oaks grow old, and so do elms.");
     Commit(ann);
@@ -294,13 +294,13 @@ class RandomEditions : public ContinueEditionTest {
   void Close() { Srv_CloseInfobase(std::exchange(shadow, nullptr)); }
 
   void Annotate() {
-    const std::vector<std::string> shown = Texts(shadow);
+    const std::vector<std::string> shown = GetTexts(shadow);
     for (int i = 0; i < 3; ++i) {
       const std::string text = shown[Pick(shown.size())], name = NameOf(text);
       if (text.starts_with("own")) continue;
       const STAVID id = Find(shadow, name);
       if (Pick(2))
-        Rewrite(shadow, id, text + " note:" + name, RecordGet(*shadow->infobase, id).level);
+        Rewrite(shadow, id, text + " note:" + name, GetRecord(*shadow->infobase, id).level);
       else
         Write(shadow, id, "own of " + name);
       ASSERT_EQ(result, 0) << error;
@@ -311,7 +311,7 @@ class RandomEditions : public ContinueEditionTest {
   // A note stands in the reader's own text of its paragraph: that one must have taken the place of the
   // master's.
   void Check() {
-    const std::vector<std::string> shown = Texts(shadow);
+    const std::vector<std::string> shown = GetTexts(shadow);
     std::string before;
     for (const std::string& text : shown) {
       if (!text.starts_with("own of ")) {

@@ -48,7 +48,7 @@ std::string CharactersOf(uint32_t token, uintptr_t a, uintptr_t b) {
 struct MarkedText {
   explicit MarkedText(common::Bytes text) {
     TextCopy copy;
-    ForEachToken(OrderTables(text), [&](uint32_t token, uintptr_t a, uintptr_t b) {
+    ForEachToken(NormalizeTables(text), [&](uint32_t token, uintptr_t a, uintptr_t b) {
       const auto* id = reinterpret_cast<const STAVID*>(a);
       if (token == TXR_GROUP) {
         groups.insert(groups.end(), id, id + b);
@@ -57,10 +57,10 @@ struct MarkedText {
       } else if (token == TXR_CHARFORMAT) {
         tagTAVCHARA format = *reinterpret_cast<const tagTAVCHARA*>(a);
         if (format.charSet == kUnknownCharacters) format.charSet = kUsualCharacters;
-        copy.TakeFormat(token, reinterpret_cast<uintptr_t>(&format), 0);
-      } else if (copy.TakeFormat(token, a, b)) {
+        copy.SetFormat(token, reinterpret_cast<uintptr_t>(&format), 0);
+      } else if (copy.SetFormat(token, a, b)) {
         if (token != TXR_LINK || !a) return;
-        LinkCopy link(*reinterpret_cast<const tagTAVLINKA*>(a), reinterpret_cast<const STAVID*>(b));
+        StoredLink link(*reinterpret_cast<const tagTAVLINKA*>(a), reinterpret_cast<const STAVID*>(b));
         links.push_back(link);
         link.type.clear();
         link.data = {static_cast<uint8_t>(links.size())};  // else links that touch would become one
@@ -77,7 +77,7 @@ struct MarkedText {
   std::string characters;
   std::vector<Mark> marks;
   std::vector<STAVID> groups;
-  std::vector<LinkCopy> links;
+  std::vector<StoredLink> links;
   std::vector<uint8_t> rest;
 };
 
@@ -110,13 +110,13 @@ class PlaceMap {
 // Finds the link of the master's new text that stands where a link of the old one stood.
 class LinkMap {
  public:
-  LinkMap(std::vector<LinkCopy> old, std::vector<LinkCopy> now)
+  LinkMap(std::vector<StoredLink> old, std::vector<StoredLink> now)
       : old_(std::move(old)), now_(std::move(now)), isUsed_(old_.size()) {}
 
   // Null: the link is the shadow's own. At their ends the two texts may have different numbers of links
   // without characters.
-  const LinkCopy* Find(const LinkCopy& link) {
-    const LinkCopy* found = nullptr;
+  const StoredLink* Find(const StoredLink& link) {
+    const StoredLink* found = nullptr;
     for (size_t i = 0; i < std::min(old_.size(), now_.size()); ++i) {
       if (old_[i].type != link.type || old_[i].data != link.data) continue;
       found = &now_[i];
@@ -129,17 +129,18 @@ class LinkMap {
   }
 
  private:
-  const std::vector<LinkCopy> old_, now_;
+  const std::vector<StoredLink> old_, now_;
   std::vector<bool> isUsed_;
 };
 
 }  // namespace
 
-std::optional<std::vector<uint8_t>> TakeOverMarks(common::Bytes own, common::Bytes old, common::Bytes now) {
-  const MarkedText before(old), after(now);
+std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText, common::Bytes oldMasterText,
+                                                       common::Bytes newMasterText) {
+  const MarkedText before(oldMasterText), after(newMasterText);
   if (before.rest != after.rest) return {};
 
-  const MarkedText mine(own);
+  const MarkedText mine(shadowText);
   const PlaceMap place(before.characters, mine.characters);
   const std::vector<Mark> gone = Without(before.marks, after.marks);
   std::vector<Mark> added = Without(after.marks, before.marks);
@@ -159,7 +160,7 @@ std::optional<std::vector<uint8_t>> TakeOverMarks(common::Bytes own, common::Byt
     for (; next != added.end() && next->place < before; ++next)
       copy.Write(next->token, reinterpret_cast<uintptr_t>(&next->id));
   };
-  ForEachToken(own, [&](uint32_t token, uintptr_t a, uintptr_t b) {
+  ForEachToken(shadowText, [&](uint32_t token, uintptr_t a, uintptr_t b) {
     if (token == TXR_GROUP) return;
     if (IsMark(token)) {
       const auto isSame = [&](const Mark& mark) {
@@ -168,10 +169,10 @@ std::optional<std::vector<uint8_t>> TakeOverMarks(common::Bytes own, common::Byt
       if (std::ranges::none_of(gone, isSame)) copy.Write(token, a, b);
       return;
     }
-    if (copy.TakeFormat(token, a, b)) {
+    if (copy.SetFormat(token, a, b)) {
       if (token != TXR_LINK || !a) return;
-      LinkCopy link(*reinterpret_cast<const tagTAVLINKA*>(a), reinterpret_cast<const STAVID*>(b));
-      if (const LinkCopy* newer = links.Find(link)) {
+      StoredLink link(*reinterpret_cast<const tagTAVLINKA*>(a), reinterpret_cast<const STAVID*>(b));
+      if (const StoredLink* newer = links.Find(link)) {
         link.type = newer->type;
         link.data = newer->data;
       }

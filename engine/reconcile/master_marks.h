@@ -13,6 +13,7 @@ namespace engine {
 
 // Replaces the marks of `old`, the master's text before, by those of `now` in the shadow's text `own`, and
 // leaves the shadow's own marks. Empty when `old` and `now` differ in more than marks.
-std::optional<std::vector<uint8_t>> TakeOverMarks(common::Bytes own, common::Bytes old, common::Bytes now);
+std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText, common::Bytes oldMasterText,
+                                                       common::Bytes newMasterText);
 
 }  // namespace engine

@@ -27,16 +27,16 @@ std::vector<uint8_t> Write(const std::string& shown) {
       copy.Write(c == '!' ? TXR_JUMPDEST : TXR_BOOKMARK, at(id));
     } else if (c == '(') {
       tagTAVLINKA link{sizeof link, "Jump", 1, &shown[++i], kContent.size(), kContent.data()};
-      copy.TakeFormat(TXR_LINK, at(link), 0);
+      copy.SetFormat(TXR_LINK, at(link), 0);
     } else if (c == '[') {
       const tagTAVLINKA link{sizeof link, "Jump", 1, &shown[++i]};
       copy.Write(TXR_LINK, at(link));
       copy.Write(TXR_LINK);
     } else if (c == ')') {
-      copy.TakeFormat(TXR_LINK, 0, 0);
+      copy.SetFormat(TXR_LINK, 0, 0);
     } else if (c == '*') {
       isHighlighted = !isHighlighted;
-      copy.TakeFormat(TXR_HIGHLIGHTER, isHighlighted, at(highlighter));
+      copy.SetFormat(TXR_HIGHLIGHTER, isHighlighted, at(highlighter));
     } else if (c == '/') {
       copy.WriteFormatted(TXR_END_PARA);
     } else {
@@ -62,7 +62,7 @@ TEST(MasterMarks, TheShadowsTextTakesThemOver) {
   };
   for (const auto& [old, now, own, expected] : cases) {
     SCOPED_TRACE(own);
-    const auto taken = TakeOverMarks(Write(own), Write(old), Write(now));
+    const auto taken = ReplaceMasterMarks(Write(own), Write(old), Write(now));
     if (expected.empty()) {
       EXPECT_EQ(taken, std::nullopt);
     } else {
@@ -82,15 +82,15 @@ TEST(MasterMarks, ATextFromAnotherKindOfSourceIsTheSame) {
     TextCopy copy;
     copy.Write(TXR_BEGIN_TABLE);
     if (isFlat) copy.Write(TXR_TABLEFORMAT, at(format));
-    copy.TakeFormat(TXR_CHARFORMAT, at(code), 0);
+    copy.SetFormat(TXR_CHARFORMAT, at(code), 0);
     copy.WriteFormatted(TXR_TEXT, at("x"), 1);
     if (!isFlat) copy.Write(TXR_TABLEFORMAT, at(format));
     copy.Write(TXR_END_TABLE);
     return copy.Finish();
   };
   const std::vector<uint8_t> own = Write("mine");
-  EXPECT_EQ(TakeOverMarks(own, write(false, 20), write(true, 20)), own);
-  EXPECT_EQ(TakeOverMarks(own, write(false, 20), write(true, 30)), std::nullopt);
+  EXPECT_EQ(ReplaceMasterMarks(own, write(false, 20), write(true, 20)), own);
+  EXPECT_EQ(ReplaceMasterMarks(own, write(false, 20), write(true, 30)), std::nullopt);
 }
 
 }  // namespace

@@ -330,9 +330,9 @@ void Matching::PairHeadingsByTexts() {
 
 }  // namespace
 
-std::vector<uint32_t> MatchRecords(const Edition& before, const Edition& now,
-                                   const std::function<void(uint32_t)>& report) {
-  Matching matching(before, now);
+std::vector<uint32_t> MatchRecords(const Edition& oldEdition, const Edition& newEdition,
+                                   const std::function<void(uint32_t)>& reportProgress) {
+  Matching matching(oldEdition, newEdition);
   matching.PairChosen();
   for (const auto words : {&EditionRecord::words, &EditionRecord::itemWords, &EditionRecord::plainWords})
     for (const bool belowSameHeadings : {true, false}) {
@@ -340,7 +340,7 @@ std::vector<uint32_t> MatchRecords(const Edition& before, const Edition& now,
       matching.PairNeighbours(words);
     }
   matching.PairHeadings();
-  matching.PairChanged(report);
+  matching.PairChanged(reportProgress);
   matching.PairHeadingsByTexts();
   return matching.Take();
 }

@@ -48,7 +48,7 @@ constexpr uint32_t kNoRecord = UINT32_MAX;
 
 // Returns for each record of the new edition its number in the old one, or kNoRecord. Calls `report` now and
 // then with the number of new records that are finished.
-std::vector<uint32_t> MatchRecords(const Edition& before, const Edition& now,
-                                   const std::function<void(uint32_t done)>& report);
+std::vector<uint32_t> MatchRecords(const Edition& oldEdition, const Edition& newEdition,
+                                   const std::function<void(uint32_t done)>& reportProgress);
 
 }  // namespace engine

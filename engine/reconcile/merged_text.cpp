@@ -63,7 +63,7 @@ std::string GetValueName(const STAVID& record) {
 
 MergedText::MergedText(CInfobase& infobase, std::vector<uint8_t> text) : text_(std::move(text)) {
   const auto find = [&](const char* name) {
-    return FieldIDGet(infobase, name, kFieldClass).value_or(STAVID{});
+    return FindFieldId(infobase, name, kFieldClass).value_or(STAVID{});
   };
   shadow_ = find(SRVREC_SHADOW_FIELD);
   original_ = find(SRVREC_ORIGINAL_MASTER_FIELD);
@@ -73,17 +73,17 @@ MergedText::MergedText(CInfobase& infobase, std::vector<uint8_t> text) : text_(s
   TextCopy formats;
   std::vector<bool> hasText;
   ForEachToken(text_, [&](uint32_t token, uintptr_t a, uintptr_t b) {
-    if (formats.TakeFormat(token, a, b)) return;
+    if (formats.SetFormat(token, a, b)) return;
     const size_t at = paragraphs.Of(token);
     if (at >= paragraphs_.size()) {
       paragraphs_.resize(at + 1, Part::kOwn);
       hasText.resize(at + 1);
     }
     if (!IsCharacter(token) && (token != TXR_END_PARA || hasText[at])) return;
-    const Part part = formats.IsIn(shadow_)     ? Part::kOwn
-                      : formats.IsIn(original_) ? Part::kOriginal
-                      : formats.IsIn(new_)      ? Part::kNew
-                                                : Part::kOwn;
+    const Part part = formats.IsInField(shadow_)     ? Part::kOwn
+                      : formats.IsInField(original_) ? Part::kOriginal
+                      : formats.IsInField(new_)      ? Part::kNew
+                                                     : Part::kOwn;
     paragraphs_[at] = !hasText[at] || part == paragraphs_[at] ? part : Part::kOwn;
     hasText[at] = true;
   });
@@ -91,15 +91,15 @@ MergedText::MergedText(CInfobase& infobase, std::vector<uint8_t> text) : text_(s
 
 // The same for texts that read the same, however they are stored. Highlighters in the original master's
 // version do not count: that is hidden, and gets them when the reader highlights the text around it.
-uint64_t MergedText::Hash(Part part) const {
+uint64_t MergedText::HashPart(Part part) const {
   if (!std::ranges::count(paragraphs_, part)) return 0;
   Paragraphs paragraphs;
   TextCopy text, formats;
-  text.unwritten = {shadow_, original_, new_};
+  text.omittedFields = {shadow_, original_, new_};
   bool isEndDue = false;
-  ForEachToken(OrderTables(text_), [&](uint32_t token, uintptr_t a, uintptr_t b) {
+  ForEachToken(NormalizeTables(text_), [&](uint32_t token, uintptr_t a, uintptr_t b) {
     if (token == TXR_HIGHLIGHTER && part == Part::kOriginal) return;
-    if (text.TakeFormat(token, a, b)) return;
+    if (text.SetFormat(token, a, b)) return;
     const bool endsParagraph = paragraphs.EndsParagraph(token);
     if (paragraphs_[paragraphs.Of(token)] != part || token == TXR_GROUP || token == TXR_CUSTOM_HEADING)
       return;
@@ -119,7 +119,7 @@ uint64_t MergedText::Hash(Part part) const {
   return std::max<uint64_t>(hash, 1);
 }
 
-std::optional<std::vector<uint8_t>> MergedText::GetOwn(const VersionHashes& unchanged) const {
+std::optional<std::vector<uint8_t>> MergedText::GetReaderText(const VersionHashes& unchanged) const {
   const VersionHashes hashes = GetHashes();
   const auto isKept = [&](Part part) {
     const size_t version = part == Part::kOriginal ? 0 : 1;
@@ -132,9 +132,9 @@ std::optional<std::vector<uint8_t>> MergedText::GetOwn(const VersionHashes& unch
 
   Paragraphs paragraphs;
   TextCopy own;
-  own.unwritten = {shadow_};
+  own.omittedFields = {shadow_};
   ForEachToken(text_, [&](uint32_t token, uintptr_t a, uintptr_t b) {
-    if (own.TakeFormat(token, a, b)) return;
+    if (own.SetFormat(token, a, b)) return;
     const bool endsParagraph = paragraphs.EndsParagraph(token);
     const size_t at = paragraphs.Of(token);
     if (!isKept(paragraphs_[at])) return;
@@ -146,18 +146,18 @@ std::optional<std::vector<uint8_t>> MergedText::GetOwn(const VersionHashes& unch
   return own.Finish();
 }
 
-void RememberVersions(CInfobase& infobase, const STAVID& record, const VersionHashes& hashes) {
+void StoreVersionHashes(CInfobase& infobase, const STAVID& record, const VersionHashes& hashes) {
   common::ByteWriter out;
-  for (const uint64_t hash : hashes) out.U64(hash);
+  for (const uint64_t hash : hashes) out.WriteU64(hash);
   storage::RegistryBinarySave(infobase.GetWorkingTransaction(), GetValueName(record), out.Get());
 }
 
-VersionHashes GetRememberedVersions(CInfobase& infobase, const STAVID& record) {
+VersionHashes GetStoredVersionHashes(CInfobase& infobase, const STAVID& record) {
   const auto stored = storage::RegistryBinaryRetrieve(infobase.GetWorkingTransaction(), GetValueName(record));
   if (!stored || stored->size() != sizeof(VersionHashes)) return {};
   common::ByteReader in(*stored);
-  const uint64_t original = in.U64();
-  return {original, in.U64()};
+  const uint64_t original = in.ReadU64();
+  return {original, in.ReadU64()};
 }
 
 }  // namespace engine

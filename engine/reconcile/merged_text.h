@@ -20,15 +20,15 @@ class MergedText {
  public:
   MergedText(CInfobase& infobase, std::vector<uint8_t> text);
 
-  VersionHashes GetHashes() const { return {Hash(Part::kOriginal), Hash(Part::kNew)}; }
+  VersionHashes GetHashes() const { return {HashPart(Part::kOriginal), HashPart(Part::kNew)}; }
   // The text without those versions whose hashes are in `unchanged`. Empty when nothing but the new master's
   // version is left: the reader then has no text of his own.
-  std::optional<std::vector<uint8_t>> GetOwn(const VersionHashes& unchanged) const;
+  std::optional<std::vector<uint8_t>> GetReaderText(const VersionHashes& unchanged) const;
 
  private:
   enum class Part { kOwn, kOriginal, kNew };
 
-  uint64_t Hash(Part part) const;
+  uint64_t HashPart(Part part) const;
 
   std::vector<uint8_t> text_;
   STAVID shadow_, original_, new_;  // the fields
@@ -36,7 +36,7 @@ class MergedText {
 };
 
 // The hashes of the versions that the last merge wrote, kept in the shadow for the next one.
-void RememberVersions(CInfobase& infobase, const STAVID& record, const VersionHashes& hashes);
-VersionHashes GetRememberedVersions(CInfobase& infobase, const STAVID& record);
+void StoreVersionHashes(CInfobase& infobase, const STAVID& record, const VersionHashes& hashes);
+VersionHashes GetStoredVersionHashes(CInfobase& infobase, const STAVID& record);
 
 }  // namespace engine

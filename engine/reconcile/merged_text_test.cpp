@@ -30,9 +30,9 @@ class MergedTextTest : public RecordsTest {
   VersionHashes Hash(const std::function<void(TextCopy&)>& write) {
     TextCopy copy;
     for (const STAVID& field : fields) {
-      copy.TakeFormat(TXR_FIELD, 1, At(field));
+      copy.SetFormat(TXR_FIELD, 1, At(field));
       write(copy);
-      copy.TakeFormat(TXR_FIELD, 0, At(field));
+      copy.SetFormat(TXR_FIELD, 0, At(field));
       copy.WriteFormatted(TXR_END_PARA);
     }
     return MergedText(*tav->infobase, copy.Finish()).GetHashes();
@@ -55,15 +55,15 @@ TEST_F(MergedTextTest, HashesOfTextsWithoutATableStayForEver) {
     copy.Write(TXR_PARA_STYLE, At(id));
     copy.Write(TXR_NOTE, At(note));
     Say(copy, "The toll");
-    copy.TakeFormat(TXR_CHARFORMAT, At(bold), 0);
-    copy.TakeFormat(TXR_HIGHLIGHTER, 1, At(id));
+    copy.SetFormat(TXR_CHARFORMAT, At(bold), 0);
+    copy.SetFormat(TXR_HIGHLIGHTER, 1, At(id));
     copy.WriteFormatted(TXR_TAB, 2);
     Say(copy, "is 1");
-    copy.TakeFormat(TXR_HIGHLIGHTER, 0, At(id));
+    copy.SetFormat(TXR_HIGHLIGHTER, 0, At(id));
     copy.Write(TXR_BOOKMARK, At(id));
     copy.WriteFormatted(TXR_END_PARA);
-    copy.TakeFormat(TXR_LINK, At(link), 0);
-    copy.TakeFormat(TXR_CHAR_STYLE, At(id), 0);
+    copy.SetFormat(TXR_LINK, At(link), 0);
+    copy.SetFormat(TXR_CHAR_STYLE, At(id), 0);
     Say(copy, "penny.");
     copy.Write(TXR_PARAFORMAT, At(centred));
   };

@@ -2,9 +2,9 @@
 
 #include "common/exception.h"
 #include "engine/model/headings.h"
-#include "engine/model/masters_marks.h"
 #include "engine/model/record_text.h"
 #include "engine/model/records.h"
+#include "engine/model/stored_master_marks.h"
 #include "engine/reconcile/merged_text.h"
 #include "engine/reconcile/reconcile_items.h"
 #include "engine/reconcile/reconcile_run.h"
@@ -31,7 +31,7 @@ CTransaction& GetMaster(CInfobase& infobase) {
 }
 
 void MoveMark(CInfobase& infobase, const CTumbler& record, LocalSet from, LocalSet to) {
-  storage::LocalSets& sets = storage::SetsOf(infobase.GetWorkingTransaction());
+  storage::LocalSets& sets = storage::GetLocalSets(infobase.GetWorkingTransaction());
   sets.Remove(from, record);
   sets.Add(to, record);
 }
@@ -39,70 +39,71 @@ void MoveMark(CInfobase& infobase, const CTumbler& record, LocalSet from, LocalS
 // For a record in which the reader has left nothing but the master's version of the last merge: it shows the
 // master's present text.
 void TakeMasters(CInfobase& infobase, CBRecord record, const CBRecord& masters) {
-  KeepMastersText(infobase, record.id, &masters);
-  RecordStore(infobase, record, record.level, LoadText(infobase, masters));
+  StoreMasterText(infobase, record.id, &masters);
+  StoreRecord(infobase, record, record.level, LoadText(infobase, masters));
 }
 
 void MergeText(CInfobase& infobase, ReconcileRun& run, CBRecord record) {
   CTransaction& master = GetMaster(infobase);
   if (record.source != &infobase.GetWorkingTransaction() && record.source != &infobase.GetFileTransaction())
     return;
-  std::optional<CBRecord> masters = storage::Retrieve(master, CBRecord::WithId(record.id));
-  if (masters) masters = storage::Retrieve(master, CBRecord::At(masters->position));
+  std::optional<CBRecord> masters = storage::Retrieve(master, CBRecord::KeyForId(record.id));
+  if (masters) masters = storage::Retrieve(master, CBRecord::KeyForPosition(masters->position));
   if (masters && masters->id != record.id)
     masters.reset();  // the master is a shadow with a record of its own
 
   // Without the versions that the last merge has added.
-  auto own =
-      MergedText(infobase, LoadText(infobase, record)).GetOwn(GetRememberedVersions(infobase, record.id));
+  auto own = MergedText(infobase, LoadText(infobase, record))
+                 .GetReaderText(GetStoredVersionHashes(infobase, record.id));
   if (!own && masters) return TakeMasters(infobase, std::move(record), *masters);
 
   RecordVersions versions;
   versions[SRVREC_SHADOW] = {record.source, VSTREAM_PARTITION::kRecordText, record.text, record.compression};
-  versions[SRVREC_SHADOW].given = std::move(own);
+  versions[SRVREC_SHADOW].loadedText = std::move(own);
   if (masters)
     versions[SRVREC_NEW_MASTER] = {masters->source, VSTREAM_PARTITION::kRecordText, masters->text,
                                    masters->compression};
   else
     versions[SRVREC_NEW_MASTER].isRemoved = true;
   if (const auto old =
-          storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBOldRecord::Of(record.id)))
+          storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBOldRecord::KeyForRecord(record.id)))
     versions[SRVREC_ORIGINAL_MASTER] = {old->source, VSTREAM_PARTITION::kOldText, old->text,
                                         old->compression};
 
   const std::optional<std::vector<uint8_t>> merged = run.Merge(versions);
   if (!merged) return;
-  KeepMastersText(infobase, record.id, masters ? &*masters : nullptr);
-  RecordStore(infobase, record, record.level, *merged);
+  StoreMasterText(infobase, record.id, masters ? &*masters : nullptr);
+  StoreRecord(infobase, record, record.level, *merged);
   MoveMark(infobase, record.position, LocalSet::kNotReconciled, LocalSet::kReconciled);
-  RememberVersions(infobase, record.id, MergedText(infobase, *merged).GetHashes());
+  StoreVersionHashes(infobase, record.id, MergedText(infobase, *merged).GetHashes());
 }
 
 // Stores a text in which only the master's marks are new. It is not merged again. The remembered hashes of
 // its versions are adapted, or the next merge would take the versions for the reader's own text.
-void StoreRemarked(CInfobase& infobase, const RemarkedText& remarked) {
-  CBRecord record = RecordGet(infobase, remarked.record);
-  const auto masters = storage::Retrieve(GetMaster(infobase), CBRecord::At(record.position));
+void StoreRemarked(CInfobase& infobase, const TextWithNewMarks& remarked) {
+  CBRecord record = GetRecord(infobase, remarked.record);
+  const auto masters = storage::Retrieve(GetMaster(infobase), CBRecord::KeyForPosition(record.position));
   const VersionHashes before = MergedText(infobase, LoadText(infobase, record)).GetHashes();
   const VersionHashes now = MergedText(infobase, remarked.text).GetHashes();
-  VersionHashes known = GetRememberedVersions(infobase, record.id);
+  VersionHashes known = GetStoredVersionHashes(infobase, record.id);
   for (size_t i = 0; i < known.size(); ++i)
     if (known[i] == before[i]) known[i] = now[i];
-  const bool isMerged =
-      storage::SetsOf(infobase.GetWorkingTransaction()).Get(LocalSet::kReconciled)->Contains(record.position);
+  const bool isMerged = storage::GetLocalSets(infobase.GetWorkingTransaction())
+                            .Get(LocalSet::kReconciled)
+                            ->Contains(record.position);
 
-  KeepMastersText(infobase, record.id, masters ? &*masters : nullptr);
-  RecordStore(infobase, record, record.level, remarked.text);
+  StoreMasterText(infobase, record.id, masters ? &*masters : nullptr);
+  StoreRecord(infobase, record, record.level, remarked.text);
   if (isMerged) MoveMark(infobase, record.position, LocalSet::kNotReconciled, LocalSet::kReconciled);
-  if (known != VersionHashes{}) RememberVersions(infobase, record.id, known);
+  if (known != VersionHashes{}) StoreVersionHashes(infobase, record.id, known);
 }
 
 void MergeTexts(CInfobase& infobase, ReconcileRun& run) {
   CTransaction& work = infobase.GetWorkingTransaction();
-  const std::shared_ptr<const storage::Set> marked = storage::SetsOf(work).Get(LocalSet::kToReconcile);
+  const std::shared_ptr<const storage::Set> marked = storage::GetLocalSets(work).Get(LocalSet::kToReconcile);
   for (storage::SetCursor at(*marked); !at.AtEnd(); at.Next()) {
     const CTumbler position = at.Position();
-    if (auto record = storage::Retrieve(work, CBRecord::At(position)))
+    if (auto record = storage::Retrieve(work, CBRecord::KeyForPosition(position)))
       MergeText(infobase, run, std::move(*record));
     else
       MoveMark(infobase, position, LocalSet::kToReconcile, LocalSet::kNotToReconcile);
@@ -119,20 +120,19 @@ bool HasVersions(uint32_t options) {
 // shadow nor its master has their definition any more. Returns them.
 std::vector<storage::CBField> RestoreMarks(CInfobase& infobase, const ShadowLayers& layers,
                                            const LoadStoredText& load) {
-  std::vector<MastersMark> gone = GetRememberedMarks(infobase);
-  std::erase_if(gone, [&](const MastersMark& mark) {
-    const auto field = storage::CBField::WithId(mark.field.id);
+  std::vector<MasterMark> gone = GetStoredMasterMarks(infobase);
+  std::erase_if(gone, [&](const MasterMark& mark) {
+    const auto field = storage::CBField::KeyForId(mark.field.id);
     return Exists(layers.master, field) ||
            PhysicalRetrieve(layers.file, field) != storage::EntryStatus::NotFound;
   });
   std::vector<storage::CBField> lost;
   if (gone.empty()) return lost;
-  const std::set<STAVID> used = FindMarks(layers, load);
-  for (const MastersMark& mark : gone) {
+  const std::set<STAVID> used = FindUsedMarks(layers, load);
+  for (const MasterMark& mark : gone) {
     if (!used.contains(mark.field.id)) continue;
-    if (!mark.format.empty())
-      infobase.SimpleContainerNew(mark.field.id, VSTREAM_PARTITION::kStyle, mark.format);
-    infobase.SimpleContainerNew(storage::NextId(mark.field.id), VSTREAM_PARTITION::kTumblerSet);
+    if (!mark.format.empty()) infobase.CreateContainer(mark.field.id, VSTREAM_PARTITION::kStyle, mark.format);
+    infobase.CreateContainer(storage::NextId(mark.field.id), VSTREAM_PARTITION::kTumblerSet);
     lost.push_back(mark.field);
   }
   return lost;
@@ -147,23 +147,23 @@ void ReconcileItems(CInfobase& infobase) {
   };
   ReconcileDefinitions(layers, infobase.GetNameLanguage(), RestoreMarks(infobase, layers, load));
   const ReconciledRecords records = ReconcileRecords(layers, info.masterVersion, load);
-  RememberMarks(infobase);
+  StoreMasterMarks(infobase);
 
   info.masterVersion = layers.master.GetVersion();
   info.masterPath = layers.master.GetFilePath();
   info.masterTitle = layers.master.GetTitle();
   CPageFileView::UpdateShadowInfo(layers.work, info);
-  infobase.TestReconcileNeeded();
-  infobase.Forget(Change::kRefreshed);
+  infobase.UpdateReconcileNeeded();
+  infobase.ClearCaches(Change::kRefreshed);
 
   // The stored sets of the masters are right for all headings but those that the shadow changes, which are
   // noted here.
   Headings& headings = infobase.Get<Headings>();
-  headings.TrustStored();
+  headings.RevalidateStoredHeadings();
   for (const auto& [position, level, mastersLevel] : records.headings)
-    headings.NoteChange(position, mastersLevel, level);
+    headings.AddChange(position, mastersLevel, level);
   infobase.RaiseMaxTumbler(records.depth);
-  for (const RemarkedText& remarked : records.remarked) StoreRemarked(infobase, remarked);
+  for (const TextWithNewMarks& remarked : records.textsWithNewMarks) StoreRemarked(infobase, remarked);
 }
 
 // Throws while the user holds locks: the master's texts that they have kept are those of its last edition.
@@ -194,8 +194,8 @@ void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options) {
     if (GetServices().index) GetServices().index->UpdateIndex(infobase, nullptr, nullptr);
     change.Commit();
   } catch (...) {
-    infobase.TestReconcileNeeded();
-    infobase.Forget(Change::kRolledBack);
+    infobase.UpdateReconcileNeeded();
+    infobase.ClearCaches(Change::kRolledBack);
     infobase.ChangeAccess(before);
     throw;
   }
@@ -204,11 +204,11 @@ void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options) {
 
 void ReconcileRecord(CInfobase& infobase, uint32_t kind, uint32_t options, const CTumbler& position) {
   GetMaster(infobase);
-  const STAVID id = RecordGet(infobase, position).id;
+  const STAVID id = GetRecord(infobase, position).id;
   if (infobase.Get<OpenRecords>().Find(id))
     CException::Throw(TAV_FAILED, msg::kRecordAlreadyOpen,
                       {id.serial, id.second, id.replicaLow, id.replicaHigh});
-  CBRecord record = RecordClaim(infobase, id);
+  CBRecord record = LockRecord(infobase, id);
   if (!HasVersions(options)) return;
   ReconcileRun run(infobase, kind, options);
   MergeText(infobase, run, std::move(record));

@@ -2,7 +2,7 @@
 
 #include "common/locale.h"
 #include "common/message.h"
-#include "engine/reconcile/give_back.h"
+#include "engine/reconcile/shadow_items.h"
 #include "engine/storage/pages/page_file_transaction.h"
 #include "language/enu/strings.h"
 
@@ -43,7 +43,7 @@ std::string AddSuffix(const std::string& name, uint32_t text, const IsTaken& isT
 // spoke then. Its last characters may have been replaced by digits (`CountUp`).
 bool SaysDeleted(const std::string& name) {
   constexpr size_t kMostDigits = 2;
-  return std::ranges::any_of(common::ListMessageTexts(msg::kDeletedInMasterSuffix),
+  return std::ranges::any_of(common::GetMessageTranslations(msg::kDeletedInMasterSuffix),
                              [&name](const std::string& suffix) {
                                return name.find(suffix.substr(0, suffix.size() - kMostDigits)) != name.npos;
                              });
@@ -66,10 +66,10 @@ bool WasInMaster(const ShadowLayers& layers, const ItemKey<Item>& byId) {
 template <class Item>
 void ReconcileNamed(const ShadowLayers& layers, const storage::LanguageInfo& language,
                     std::vector<Item> alone = {}) {
-  GiveBackAll<Item>(layers);
-  ForEachHeld<Item>(layers, 0, [&](HeldItem<Item> held) {
+  RemoveAllShadowItems<Item>(layers);
+  ForEachShadowItem<Item>(layers, 0, [&](ShadowItem<Item> held) {
     auto& [item, isDeleted] = held;
-    const auto masters = Retrieve(layers.master, Item::WithId(item.id));
+    const auto masters = Retrieve(layers.master, Item::KeyForId(item.id));
     if (!masters) {
       if (!isDeleted) alone.push_back(std::move(item));
     } else if (isDeleted) {
@@ -83,7 +83,7 @@ void ReconcileNamed(const ShadowLayers& layers, const storage::LanguageInfo& lan
   // Items whose names are free are stored first. Then the others get names that are still free.
   std::vector<std::pair<Item, uint32_t>> renamed;
   for (Item& item : alone) {
-    const bool wasMasters = WasInMaster(layers, Item::WithId(item.id));
+    const bool wasMasters = WasInMaster(layers, Item::KeyForId(item.id));
     const bool isNews = wasMasters && !SaysDeleted(GetName(item, language));
     if (isNews || Exists(layers.work, ItemKey<Item>{item, 1}))
       renamed.emplace_back(std::move(item), wasMasters ? msg::kDeletedInMasterSuffix : msg::kShadowSuffix);
@@ -106,8 +106,8 @@ void ReconcileNamed(const ShadowLayers& layers, const storage::LanguageInfo& lan
 // A shadow can't have levels of its own. It holds copies of some, which are replaced by the master's present
 // ones.
 void ReconcileLevels(const ShadowLayers& layers) {
-  GiveBackAll<CBLevel>(layers);
-  ForEachHeld<CBLevel>(layers, 0, [&](const HeldItem<CBLevel>& held) {
+  RemoveAllShadowItems<CBLevel>(layers);
+  ForEachShadowItem<CBLevel>(layers, 0, [&](const ShadowItem<CBLevel>& held) {
     const auto masters = RetrieveLevel(layers.master, held.item.id);
     if (masters && !held.isDeleted) Store(layers.work, *masters);
   });
@@ -116,9 +116,9 @@ void ReconcileLevels(const ShadowLayers& layers) {
 }  // namespace
 
 void ReconcileDefinitions(const ShadowLayers& layers, const storage::LanguageInfo& language,
-                          std::vector<CBField> lost) {
+                          std::vector<CBField> deletedFields) {
   ReconcileNamed<CBResource>(layers, language);
-  ReconcileNamed<CBField>(layers, language, std::move(lost));
+  ReconcileNamed<CBField>(layers, language, std::move(deletedFields));
   ReconcileLevels(layers);
 }
 

@@ -67,35 +67,35 @@ using LoadStoredText =
                                        storage::VHANDLE text, uint16_t compression)>;
 
 // The fields, highlighters and groups in the shadow's own texts.
-std::set<STAVID> FindMarks(const ShadowLayers& layers, const LoadStoredText& load);
+std::set<STAVID> FindUsedMarks(const ShadowLayers& layers, const LoadStoredText& loadText);
 
 // Reconciles fields, resources and levels. Comes before the records, which need the levels. `lost`: fields
 // that the master has deleted, and with which texts of the shadow are still marked.
 void ReconcileDefinitions(const ShadowLayers& layers, const storage::LanguageInfo& language,
-                          std::vector<storage::CBField> lost);
+                          std::vector<storage::CBField> deletedFields);
 
 // A place among the headings where the shadow differs from its master. Zero levels: no heading.
-struct ChangedPlace {
+struct HeadingDifference {
   storage::CTumbler position;
   STAVID level;
-  STAVID mastersLevel;
+  STAVID masterLevel;
 };
 
 // A record in which the master has changed nothing but marks (master_marks.h). The caller stores the text.
-struct RemarkedText {
+struct TextWithNewMarks {
   STAVID record;
   std::vector<uint8_t> text;  // the shadow's, with the new marks
 };
 
 struct ReconciledRecords {
   uint32_t depth = 1;  // parts of the deepest position
-  std::vector<ChangedPlace> headings;
-  std::vector<RemarkedText> remarked;
+  std::vector<HeadingDifference> headings;
+  std::vector<TextWithNewMarks> textsWithNewMarks;
 };
 
 // Reconciles records with their headings. All records of the shadow are queued for the index, which is out of
 // date until its next update. `masterVersion`: that of the edition with which the shadow was last in line.
 ReconciledRecords ReconcileRecords(const ShadowLayers& layers, uint32_t masterVersion,
-                                   const LoadStoredText& load);
+                                   const LoadStoredText& loadText);
 
 }  // namespace engine

@@ -40,7 +40,8 @@ void ReconcileModule::Load() {
   for (std::optional<uint32_t> locale = wanted; locale; locale = common::DowngradeLocale(*locale, false)) {
     const std::string code = common::GetLocaleCode(*locale);
     const auto registered = common::ReadOption(kBothRoots, kModules, code);
-    const bool isOther = registered && platform::ModuleFileName(*registered) != platform::ModuleFileName(own);
+    const bool isOther =
+        registered && platform::MakeModuleFileName(*registered) != platform::MakeModuleFileName(own);
     if (isOther) {
       if (Bind(*registered)) return;
       common::DeleteOption(kBothRoots, kModules, code);

@@ -4,9 +4,9 @@
 
 #include "common/compressed_id.h"
 #include "common/exception.h"
-#include "common/sif_walk.h"
-#include "engine/reconcile/give_back.h"
+#include "common/sif_iterator.h"
 #include "engine/reconcile/master_marks.h"
+#include "engine/reconcile/shadow_items.h"
 #include "engine/reconcile/table_order.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/records/record_stream.h"
@@ -43,31 +43,31 @@ std::vector<uint8_t> Normalized(common::Bytes text) {
   };
   const auto finishPlace = [&] {
     std::ranges::stable_sort(formats, {}, &common::SifItem::code);
-    for (const common::SifItem& format : formats) add(ordered, format.whole);
+    for (const common::SifItem& format : formats) add(ordered, format.stored);
     formats.clear();
   };
-  const std::vector<uint8_t> tables = OrderTables(text);
-  common::SifWalk walk(tables);
+  const std::vector<uint8_t> tables = NormalizeTables(text);
+  common::SifIterator walk(tables);
   for (common::SifItem item; walk.Next(item);) {
     if (item.code == common::kSifGroups) {
-      add(groups, item.whole);
+      add(groups, item.stored);
     } else if (item.code == common::kSifHeading || item.code == common::kSifAttribute ||
                (item.code >= common::kSifField && item.code <= common::kSifLink)) {
       formats.push_back(item);
     } else {
       finishPlace();
-      add(ordered, item.whole);
+      add(ordered, item.stored);
     }
   }
   finishPlace();
   add(ordered, groups);
-  add(ordered, walk.Rest());
+  add(ordered, walk.Remaining());
   return ordered;
 }
 
 std::string Characters(common::Bytes text) {
   std::string characters;
-  common::SifWalk walk(text);
+  common::SifIterator walk(text);
   for (common::SifItem item; walk.Next(item);)
     if (item.code == common::kSifText) characters.append(item.content.begin(), item.content.end());
   return characters;
@@ -121,8 +121,8 @@ STAVID Placement::FindRoot(const STAVID& id) {
       root = known->second;
       break;
     }
-    if (IsNone(root) || Exists(layers_.master, CBRecord::WithId(root))) break;
-    const auto made = Retrieve(layers_.file, CBShadowRecordPosition::Of(root));
+    if (IsNone(root) || Exists(layers_.master, CBRecord::KeyForId(root))) break;
+    const auto made = Retrieve(layers_.file, CBShadowRecordPosition::KeyForRecord(root));
     if (!made) break;
     path.push_back(root);
     roots_.emplace(root, root);  // ends a ring
@@ -137,7 +137,7 @@ STAVID Placement::FindRoot(const STAVID& id) {
 std::optional<CTumbler> Placement::FindLast(const STAVID& root) {
   if (const auto last = last_.find(root); last != last_.end()) return last->second;
   if (IsNone(root)) return CTumbler();
-  const auto masters = Retrieve(layers_.master, CBRecord::WithId(root));
+  const auto masters = Retrieve(layers_.master, CBRecord::KeyForId(root));
   if (!masters) return {};
   return masters->position;
 }
@@ -146,7 +146,7 @@ std::optional<CTumbler> Placement::FindLast(const STAVID& root) {
 CTumbler Placement::FindNextOfMaster(const CTumbler& position) {
   if (position.Empty())
     masters_.ToFirst();
-  else if (masters_.SkipTo(CBRecord::At(position)))
+  else if (masters_.SkipTo(CBRecord::KeyForPosition(position)))
     masters_.Next();
   return masters_ ? masters_->position : CTumbler();
 }
@@ -157,7 +157,8 @@ void Placement::Place(OwnRecord& record) {
   const CTumbler& low = last ? *last : record.before;
   CTumbler next = FindNextOfMaster(low);
   const bool fits = !last || (low < record.before && (next.Empty() || record.before < next));
-  const bool isFree = !taken_.contains(record.before) && !Exists(layers_.master, CBRecord::At(record.before));
+  const bool isFree =
+      !taken_.contains(record.before) && !Exists(layers_.master, CBRecord::KeyForPosition(record.before));
   if (fits && isFree) {
     record.now = record.before;
   } else {
@@ -173,7 +174,7 @@ class RecordReconcile {
  public:
   RecordReconcile(const ShadowLayers& layers, uint32_t masterVersion, const LoadStoredText& load)
       : layers_(layers),
-        sets_(SetsOf(layers.work)),
+        sets_(GetLocalSets(layers.work)),
         masterVersion_(masterVersion),
         load_(load),
         fileTexts_(layers.file, VSTREAM_PARTITION::kRecordText),
@@ -214,7 +215,7 @@ class RecordReconcile {
 // seen.
 bool RecordReconcile::HasNews(const CBRecord& masters) const {
   if (masters.version > masterVersion_) return true;
-  return Exists(layers_.file, CBOldRecord::Of(masters.id)) &&
+  return Exists(layers_.file, CBOldRecord::KeyForRecord(masters.id)) &&
          Normalized(LoadKept(masters.id)) != Normalized(LoadMasters(&masters));
 }
 
@@ -223,24 +224,25 @@ bool RecordReconcile::HasNews(const CBRecord& masters) const {
 bool RecordReconcile::HasOwnLevel(const CBRecord& record, const CBRecord* masters) const {
   if (masters && record.level == masters->level) return false;
   if (!IsNone(record.level))
-    return PhysicalRetrieve(layers_.file, CBHeading::OfLevel(record.level, record.position)) !=
+    return PhysicalRetrieve(layers_.file, CBHeading::KeyForLevel(record.level, record.position)) !=
            EntryStatus::NotFound;
   if (masters && !HasNews(*masters)) return true;
   // The file also holds headings of a new edition whose surroundings the reader has changed.
-  return IsMarker(PhysicalRetrieve(layers_.file, CBHeading::At(record.position)));
+  return IsDeletionMarker(PhysicalRetrieve(layers_.file, CBHeading::KeyForPosition(record.position)));
 }
 
 // Drops a record that the reader has changed and changed back: its text is the master's from that time, and
 // its level was not changed, or is the master's now. Returns whether it did.
 bool RecordReconcile::GivesBack(const OwnRecord& own, const CBRecord* masters) {
-  const auto old = Retrieve(layers_.file, CBOldRecord::Of(own.id));
+  const auto old = Retrieve(layers_.file, CBOldRecord::KeyForRecord(own.id));
   if (own.isDeleted || !old) return false;
   const CBRecord record = GetOwn(own);
   if (HasOwnLevel(record, masters) && (!masters || masters->level != record.level)) return false;
   if (Normalized(load_(layers_.file, VSTREAM_PARTITION::kRecordText, record.text, record.compression)) !=
       Normalized(load_(*old->source, VSTREAM_PARTITION::kOldText, old->text, old->compression)))
     return false;
-  Remove(layers_.work, *old, storage::Trees::kAll, storage::Replaced::kFree, storage::Removed::kHiddenInNext);
+  Remove(layers_.work, *old, storage::Trees::kAll, storage::OldRecords::kFree,
+         storage::Removal::kHiddenInNext);
   return true;
 }
 
@@ -249,9 +251,9 @@ void RecordReconcile::FindPlaces() {
   std::vector<OwnRecord> alone;
   // Deleted here, with the old text. The master has another text now, or none.
   std::map<STAVID, std::string> overtaken;
-  ForEachHeld<CBRecord>(layers_, 0, [&](const HeldItem<CBRecord>& held) {
+  ForEachShadowItem<CBRecord>(layers_, 0, [&](const ShadowItem<CBRecord>& held) {
     OwnRecord own{held.item.id, held.isDeleted, held.item.position, {}};
-    const auto masters = RetrieveAll(layers_.master, CBRecord::WithId(own.id));
+    const auto masters = RetrieveAll(layers_.master, CBRecord::KeyForId(own.id));
     if (GivesBack(own, masters ? &*masters : nullptr)) return;
     if (own.isDeleted) {
       std::string text = Characters(LoadKept(own.id));
@@ -300,14 +302,14 @@ void RecordReconcile::Unindex(CBUnindexRecord old) {
 // Removes all records and headings from the shadow's file. Their texts are kept until the index has dropped
 // their words.
 void RecordReconcile::GiveUpOldPlaces() {
-  GiveBackAll<CBHeading>(layers_);
-  GiveBackAll<CBRecord>(layers_);
+  RemoveAllShadowItems<CBHeading>(layers_);
+  RemoveAllShadowItems<CBRecord>(layers_);
   auto next = own_.begin();
-  ForEachHeld<CBRecord>(layers_, 1, [&](const HeldItem<CBRecord>& held) {
+  ForEachShadowItem<CBRecord>(layers_, 1, [&](const ShadowItem<CBRecord>& held) {
     const CBRecord& record = held.item;
     while (next != own_.end() && next->now < record.position) ++next;
     const bool isGivenBack = next == own_.end() || next->now != record.position;
-    CBUnindexRecord old{.position = record.position, .positionGivenBack = isGivenBack};
+    CBUnindexRecord old{.position = record.position, .isPositionReturned = isGivenBack};
     if (!held.isDeleted) {
       old.text = CopyBlob(fileTexts_, record.text, workTexts_);
       old.compression = record.compression;
@@ -319,7 +321,7 @@ void RecordReconcile::GiveUpOldPlaces() {
 
 // Loads the master's text from which the reader made his own.
 std::vector<uint8_t> RecordReconcile::LoadKept(const STAVID& id) const {
-  const auto old = Retrieve(layers_.file, CBOldRecord::Of(id));
+  const auto old = Retrieve(layers_.file, CBOldRecord::KeyForRecord(id));
   return old ? load_(*old->source, VSTREAM_PARTITION::kOldText, old->text, old->compression)
              : std::vector<uint8_t>();
 }
@@ -343,10 +345,10 @@ bool RecordReconcile::TakesOverMarks(const CBRecord& record, const CBRecord& mas
   const bool isOtherLevel = !IsNone(masters.level) && masters.level != record.level;
   if (isOtherLevel || holdMoved_.contains(record.id)) return false;
   auto text =
-      TakeOverMarks(load_(layers_.work, VSTREAM_PARTITION::kRecordText, record.text, record.compression),
-                    LoadKept(record.id), LoadMasters(&masters));
+      ReplaceMasterMarks(load_(layers_.work, VSTREAM_PARTITION::kRecordText, record.text, record.compression),
+                         LoadKept(record.id), LoadMasters(&masters));
   if (!text) return false;
-  result_.remarked.push_back({record.id, std::move(*text)});
+  result_.textsWithNewMarks.push_back({record.id, std::move(*text)});
   return true;
 }
 
@@ -362,21 +364,21 @@ void RecordReconcile::StoreHeading(const CBRecord& record, bool isDeleted, const
 
 CBRecord RecordReconcile::GetOwn(const OwnRecord& own) const {
   CBRecord record;
-  const EntryStatus status = PhysicalRetrieve(layers_.file, CBRecord::At(own.before), &record);
-  if (status == EntryStatus::NotFound || IsMarker(status) || record.id != own.id)
+  const EntryStatus status = PhysicalRetrieve(layers_.file, CBRecord::KeyForPosition(own.before), &record);
+  if (status == EntryStatus::NotFound || IsDeletionMarker(status) || record.id != own.id)
     common::CException::Throw(TAV_NOT_FOUND, msg::kRecordDeletedByOther);
   return record;
 }
 
 void RecordReconcile::Store(const OwnRecord& own) {
-  const auto masters = Retrieve(layers_.master, CBRecord::At(own.now));
+  const auto masters = Retrieve(layers_.master, CBRecord::KeyForPosition(own.now));
   const STAVID mastersLevel = masters ? masters->level : STAVID{};
   result_.depth = std::max(result_.depth, own.now.Count());
   if (own.isDeleted) {
     const CBRecord gone{.position = own.now, .id = own.id};
     Remove(layers_.work, gone);
     StoreHeading(gone, true, mastersLevel);
-    if (!Exists(layers_.work, CBUnindexRecord::At(own.now))) Unindex({.position = own.now});
+    if (!Exists(layers_.work, CBUnindexRecord::KeyForPosition(own.now))) Unindex({.position = own.now});
     return;
   }
   CBRecord record = GetOwn(own);
@@ -394,7 +396,7 @@ void RecordReconcile::Store(const OwnRecord& own) {
 // Moves the members of a local set with their records, and adds `added`. All old positions leave the set
 // first: one record may have moved to the old position of another.
 void RecordReconcile::MoveMarks(LocalSet marks, LocalSet gone, const Set& added) {
-  const std::shared_ptr<const Set> before = SetsOf(layers_.file).Get(marks);
+  const std::shared_ptr<const Set> before = GetLocalSets(layers_.file).Get(marks);
   Set now;
   for (const OwnRecord& own : own_)
     if (!own.isDeleted && before->Contains(own.before)) now.Add(own.now);
@@ -415,15 +417,15 @@ ReconciledRecords RecordReconcile::Run() {
 
 }  // namespace
 
-std::set<STAVID> FindMarks(const ShadowLayers& layers, const LoadStoredText& load) {
+std::set<STAVID> FindUsedMarks(const ShadowLayers& layers, const LoadStoredText& loadText) {
   constexpr uint8_t kField = 0, kHighlighter = 2;
   std::set<STAVID> marks;
-  ForEachHeld<CBRecord>(layers, 1, [&](const HeldItem<CBRecord>& held) {
+  ForEachShadowItem<CBRecord>(layers, 1, [&](const ShadowItem<CBRecord>& held) {
     if (held.isDeleted) return;
     const CBRecord& record = held.item;
     const std::vector<uint8_t> text =
-        load(layers.file, VSTREAM_PARTITION::kRecordText, record.text, record.compression);
-    common::SifWalk walk(text);
+        loadText(layers.file, VSTREAM_PARTITION::kRecordText, record.text, record.compression);
+    common::SifIterator walk(text);
     for (common::SifItem item; walk.Next(item);) {
       const bool isField =
           item.code == common::kSifField && (item.kind == kField || item.kind == kHighlighter);
@@ -435,8 +437,8 @@ std::set<STAVID> FindMarks(const ShadowLayers& layers, const LoadStoredText& loa
 }
 
 ReconciledRecords ReconcileRecords(const ShadowLayers& layers, uint32_t masterVersion,
-                                   const LoadStoredText& load) {
-  return RecordReconcile(layers, masterVersion, load).Run();
+                                   const LoadStoredText& loadText) {
+  return RecordReconcile(layers, masterVersion, loadText).Run();
 }
 
 }  // namespace engine

@@ -61,8 +61,8 @@ struct ReconcileRun::Functions {
 
   static int32_t GetFieldInfo(RECONCILECALLBACK* table, const tagTAVID* id, uint32_t* type, uint32_t* flags) {
     return Answer(table, [&](ReconcileRun&, CInfobase& infobase) {
-      const storage::CBField* field = infobase.Get<FieldDefinitions>().Find(GivenID(id));
-      if (!field) ThrowMissing(msg::kFieldWord, *id);
+      const storage::CBField* field = infobase.Get<FieldDefinitions>().Find(RequireId(id));
+      if (!field) ThrowNotFound(msg::kFieldWord, *id);
       if (type) *type = field->type;
       if (flags) *flags = field->flags;
     });
@@ -72,15 +72,15 @@ struct ReconcileRun::Functions {
                               tagTAVPARA* para, tagTAVCHARA* character) {
     return Answer(table, [&](ReconcileRun&, CInfobase& infobase) {
       CheckFormat(style, para, character, false);
-      if (!infobase.Get<LevelList>().LevelIdInUse(GivenID(id))) ThrowMissing(msg::kLevelWord, *id);
-      UnpackFormat(infobase, ToFormat<262>(infobase.SimpleContainerRead(*id)), *style, *para, *character);
+      if (!infobase.Get<LevelList>().LevelIdInUse(RequireId(id))) ThrowNotFound(msg::kLevelWord, *id);
+      DecodeFormat(infobase, ReadStoredFormat<262>(infobase.ReadContainer(*id)), *style, *para, *character);
     });
   }
 
   static int32_t GetFieldID(RECONCILECALLBACK* table, const char* name, tagTAVID* id) {
     return Answer(table, [&](ReconcileRun&, CInfobase& infobase) {
-      const auto found = FieldIDGet(infobase, GivenName(name), kFieldClass);
-      if (!found) ThrowMissing(msg::kFieldWord, name);
+      const auto found = FindFieldId(infobase, RequireName(name), kFieldClass);
+      if (!found) ThrowNotFound(msg::kFieldWord, name);
       *id = *found;
     });
   }
@@ -90,8 +90,8 @@ struct ReconcileRun::Functions {
                              const tagTAVCHARA* character) {
     return Answer(table, [&](ReconcileRun&, CInfobase& infobase) {
       CheckFormat(character);
-      *id = FieldCreate(infobase, {.name = GivenName(name),
-                                   .indexOptions = kIndexOutside,
+      *id = DefineField(infobase, {.name = RequireName(name),
+                                   .indexOptions = kIndexInOuterField,
                                    .format = SrvMgr_SrvToTxrChar(*character)});
     });
   }
@@ -100,12 +100,12 @@ struct ReconcileRun::Functions {
     return Answer(table, [&](ReconcileRun& run, CInfobase& infobase) {
       if (!run.versions_ || number >= run.versions_->size() || !proc)
         CException::Throw(TAV_FAILED, msg::kInvalidData);
-      const StoredVersion& version = (*run.versions_)[number];
+      const TextVersion& version = (*run.versions_)[number];
       if (version.isRemoved) {
         const std::string remark = common::GetMessageText(msg::kMasterRecordRemoved);
         proc(context, TXR_TEXT, reinterpret_cast<uintptr_t>(remark.data()), remark.size());
-      } else if (version.given) {
-        common::CReadSIF(proc, context, *version.given);
+      } else if (version.loadedText) {
+        common::CReadSIF(proc, context, *version.loadedText);
       } else if (!version.text.IsNull()) {
         const std::vector<uint8_t> text =
             LoadText(infobase, *version.source, version.partition, version.text, version.compression);

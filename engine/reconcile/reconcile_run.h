@@ -11,15 +11,15 @@
 namespace engine {
 
 // A version of a record's text, where it is stored.
-struct StoredVersion {
+struct TextVersion {
   storage::CTransaction* source = nullptr;
   storage::VSTREAM_PARTITION partition = storage::VSTREAM_PARTITION::kRecordText;
   storage::VHANDLE text;  // null: empty
   uint16_t compression = 0;
   bool isRemoved = false;  // the master no longer has the record: the merged text gets a remark instead
-  std::optional<std::vector<uint8_t>> given;  // the text itself, in place of a stored one
+  std::optional<std::vector<uint8_t>> loadedText;  // the text itself, in place of a stored one
 };
-using RecordVersions = std::array<StoredVersion, 3>;  // by the numbers in srv_rec.h
+using RecordVersions = std::array<TextVersion, 3>;  // by the numbers in srv_rec.h
 
 class ReconcileRun : private RECONCILECALLBACK {
  public:

@@ -2,7 +2,7 @@
 #include "common/locale.h"
 #include "common/options.h"
 #include "engine/model/fields.h"
-#include "engine/model/masters_marks.h"
+#include "engine/model/stored_master_marks.h"
 #include "engine/model/test_word_rule.h"
 #include "engine/reconcile/test_shadow.h"
 #include "engine/reconcile/text_copy.h"
@@ -62,14 +62,14 @@ class ReconcileTest : public ShadowTest {
       else if (token == TXR_FIELD) {
         const STAVID& id = *reinterpret_cast<const STAVID*>(b);
         tagTAVCHARA format{sizeof format};
-        SrvMgr_TxrToSrvChar(FieldFormatGet(infobase, id), format);
+        SrvMgr_TxrToSrvChar(GetFieldFormat(infobase, id), format);
         const auto* field = infobase.Get<FieldDefinitions>().Find(id);
         text += '[' + storage::GetName(*field, infobase.GetNameLanguage()) + ": ";
         if (format.hidden && format.strikeout) text += '!';
       }
       return 1;
     };
-    common::CReadSIF(take, &shown, LoadText(*tav->infobase, RecordGet(*tav->infobase, id)));
+    common::CReadSIF(take, &shown, LoadText(*tav->infobase, GetRecord(*tav->infobase, id)));
     return shown.text;
   }
 };
@@ -78,7 +78,7 @@ TEST_F(ReconcileTest, OwnDefinitionsKeepClearOfTheMasters) {
   for (const char* name : {"Kept", "Renamed", "Gone", "Hidden", "Hidden and renamed"}) AddField(master, name);
   const STAVID chapter = AddLevel(master, "Chapter");
   const STAVID record = Write(master, {}, "text");
-  Publish();
+  PublishEdition();
   Rewrite(shadow, record, "note", chapter);
   const STAVID notes = AddField(shadow, "Notes");
   AddField(shadow, "Notes (Shadow)");
@@ -119,7 +119,7 @@ TEST_F(ReconcileTest, OwnDefinitionsKeepClearOfTheMasters) {
   EXPECT_STREQ(name, "Notes (Shadow1");
   const std::vector<std::string> names = Names(shadow, SRV_FIELD);
   Write(master, {}, "another edition");
-  Publish();
+  PublishEdition();
   common::SetMessageLocale(0x407);  // the reader speaks German now
   Reconcile(0, 0);
   common::SetMessageLocale(0x409);
@@ -127,7 +127,7 @@ TEST_F(ReconcileTest, OwnDefinitionsKeepClearOfTheMasters) {
   EXPECT_EQ(Names(shadow, SRV_FIELD), names);
   Commit(shadow);
   EXPECT_THAT(Names(shadow, SRV_LEVEL), ElementsAre("Normal Level"));
-  EXPECT_EQ(RecordGet(*shadow->infobase, record).level, STAVID{});
+  EXPECT_EQ(GetRecord(*shadow->infobase, record).level, STAVID{});
   EXPECT_EQ(Confirm(shadow), "");
 }
 
@@ -135,32 +135,32 @@ TEST_F(ReconcileTest, OwnDefinitionsKeepClearOfTheMasters) {
 TEST_F(ReconcileTest, AHeadingWithNotesStaysInTheContents) {
   const STAVID chapter = AddLevel(master, "Chapter");
   const STAVID record = Write(master, {}, "Trees", chapter);
-  Publish();
+  PublishEdition();
   Rewrite(shadow, record, "Trees (mine)", chapter);
   const STAVID part = AddLevel(master, "Part");
   Rewrite(master, record, "Trees", part);
   Remove(master, "Chapter", SRV_LEVEL);
-  Publish();
+  PublishEdition();
   Reconcile(0);
   ASSERT_EQ(result, 0) << error;
-  EXPECT_EQ(RecordGet(*shadow->infobase, record).level, part);
-  EXPECT_THAT(ToReconcile(shadow), IsEmpty());
+  EXPECT_EQ(GetRecord(*shadow->infobase, record).level, part);
+  EXPECT_THAT(GetIdsToReconcile(shadow), IsEmpty());
 }
 
 // The reader has annotated it, and written a heading above it before reconciling.
 TEST_F(ReconcileTest, AParagraphThatHasBecomeAHeadingIsOne) {
   const STAVID part = AddLevel(master, "Part"), chapter = AddLevel(master, "Chapter");
   const STAVID record = Write(master, {}, "Trees");
-  Publish();
+  PublishEdition();
   Rewrite(shadow, record, "Trees (mine)");
   Commit(shadow);
   Rewrite(master, record, "Trees", chapter);
-  Publish();
+  PublishEdition();
   Write(shadow, {}, "My part", part);
   Commit(shadow);
   Reconcile(0);
   ASSERT_EQ(result, 0) << error;
-  EXPECT_EQ(RecordGet(*shadow->infobase, record).level, chapter);
+  EXPECT_EQ(GetRecord(*shadow->infobase, record).level, chapter);
 }
 
 TEST_F(ReconcileTest, TextsOfBothSidesBecomeOne) {
@@ -181,7 +181,7 @@ TEST_F(ReconcileTest, TextsOfBothSidesBecomeOne) {
     each.first = Write(master, {}, "old");
     each.second = Write(master, {}, "old");
   }
-  Publish();
+  PublishEdition();
   for (const Case& each : cases) {
     Rewrite(shadow, each.first, "mine");
     Rewrite(shadow, each.second, "mine");
@@ -191,10 +191,10 @@ TEST_F(ReconcileTest, TextsOfBothSidesBecomeOne) {
     Rewrite(master, each.first, "new");
     Destroy(master, each.second);
   }
-  Publish();
+  PublishEdition();
   Reconcile(0);
   ASSERT_EQ(result, 0) << error;
-  EXPECT_EQ(ToReconcile(shadow).size(), 2 * std::size(cases));
+  EXPECT_EQ(GetIdsToReconcile(shadow).size(), 2 * std::size(cases));
   Commit(shadow);
 
   // One by one, on pages that show what is left.
@@ -216,23 +216,23 @@ TEST_F(ReconcileTest, TextsOfBothSidesBecomeOne) {
   }
   ExpectFailure(Srv_ReconcileRecord(page, 1, 7, 99, 0, 0, 0, &version, error), 2, "End of data.");
   const Case& left = *std::rbegin(cases);
-  EXPECT_THAT(ToReconcile(shadow), testing::UnorderedElementsAre(left.first, left.second));
-  EXPECT_EQ(Reconciled(shadow).size(), 2 * std::size(cases) - 2);
+  EXPECT_THAT(GetIdsToReconcile(shadow), testing::UnorderedElementsAre(left.first, left.second));
+  EXPECT_EQ(GetReconciledIds(shadow).size(), 2 * std::size(cases) - 2);
   // A record in which the reader goes on writing counts as reconciled.
   Rewrite(shadow, left.first, "both");
   Rewrite(shadow, cases[0].first, "settled");
   Srv_DestroyBinder(binder);
   Commit(shadow);
-  EXPECT_THAT(ToReconcile(shadow), ElementsAre(left.second));
-  EXPECT_EQ(Reconciled(shadow).size(), 2 * std::size(cases) - 3);
+  EXPECT_THAT(GetIdsToReconcile(shadow), ElementsAre(left.second));
+  EXPECT_EQ(GetReconciledIds(shadow).size(), 2 * std::size(cases) - 3);
 
   // A merged record is not merged again.
   const std::string before = Show(shadow, cases[0].second);
-  Publish();
+  PublishEdition();
   Reconcile();
   ASSERT_EQ(result, 0) << error;
   EXPECT_EQ(Show(shadow, cases[0].second), before);
-  EXPECT_THAT(ToReconcile(shadow), IsEmpty());
+  EXPECT_THAT(GetIdsToReconcile(shadow), IsEmpty());
   Commit(shadow);
   EXPECT_EQ(Confirm(shadow), "");
 }
@@ -240,17 +240,17 @@ TEST_F(ReconcileTest, TextsOfBothSidesBecomeOne) {
 // The next merge removes the versions that the last one has added, unless the reader has changed them.
 TEST_F(ReconcileTest, ManyEditionsLeaveThreeVersions) {
   const STAVID record = Write(master, {}, "old 0");
-  Publish();
+  PublishEdition();
   Rewrite(shadow, record, "mine");
   const auto publish = [&](int edition) {
     Rewrite(master, record, "old " + std::to_string(edition));
-    Publish();
+    PublishEdition();
     Reconcile();
     ASSERT_EQ(result, 0) << error;
     Commit(shadow);
   };
   const auto change = [&](const std::string& from, const std::string& to) {
-    const std::vector<uint8_t> stored = LoadText(*shadow->infobase, RecordGet(*shadow->infobase, record));
+    const std::vector<uint8_t> stored = LoadText(*shadow->infobase, GetRecord(*shadow->infobase, record));
     std::string text(stored.begin(), stored.end());
     Rewrite(shadow, record, text.replace(text.find(from), from.size(), to));
   };
@@ -271,12 +271,12 @@ TEST_F(ReconcileTest, ManyEditionsLeaveThreeVersions) {
             "[Shadow: my own/[New Master: old 11?]/][Original Master: !old 11/][New Master: old 12]");
 
   // When the reader leaves nothing but the master's version, the record follows the master from then on.
-  const STAVID mine = *FieldIDGet(*shadow->infobase, SRVREC_SHADOW_FIELD, kFieldClass);
-  const STAVID masters = *FieldIDGet(*shadow->infobase, SRVREC_NEW_MASTER_FIELD, kFieldClass);
+  const STAVID mine = *FindFieldId(*shadow->infobase, SRVREC_SHADOW_FIELD, kFieldClass);
+  const STAVID masters = *FindFieldId(*shadow->infobase, SRVREC_NEW_MASTER_FIELD, kFieldClass);
   TextCopy left;
-  ForEachToken(LoadText(*shadow->infobase, RecordGet(*shadow->infobase, record)),
+  ForEachToken(LoadText(*shadow->infobase, GetRecord(*shadow->infobase, record)),
                [&](uint32_t token, uintptr_t a, uintptr_t b) {
-                 if (!left.TakeFormat(token, a, b) && left.IsIn(masters) && !left.IsIn(mine))
+                 if (!left.SetFormat(token, a, b) && left.IsInField(masters) && !left.IsInField(mine))
                    left.WriteFormatted(token, a, b);
                });
   const std::vector<uint8_t> text = left.Finish();
@@ -298,7 +298,7 @@ TEST_F(ReconcileTest, AMergedHeadingHasOneNameInTheContents) {
       {"Sheds", "\7Sheds\7", "Huts", "Sheds"},
   };
   for (Case& each : cases) each.id = Write(master, {}, each.masters, *each.masters == 7 ? article : STAVID{});
-  Publish();
+  PublishEdition();
   for (const Case& each : cases) Rewrite(shadow, each.id, each.own, article);
   for (const Case& each : cases) {
     if (each.newer)
@@ -306,11 +306,11 @@ TEST_F(ReconcileTest, AMergedHeadingHasOneNameInTheContents) {
     else
       Destroy(master, each.id);
   }
-  Publish();
+  PublishEdition();
   Reconcile();
   ASSERT_EQ(result, 0) << error;
   for (const Case& each : cases) {
-    const storage::CBRecord record = RecordGet(*shadow->infobase, each.id);
+    const storage::CBRecord record = GetRecord(*shadow->infobase, each.id);
     EXPECT_EQ(SelectHeading(LoadText(*shadow->infobase, record)), each.shown);
     EXPECT_EQ(record.level, article);
   }
@@ -322,20 +322,20 @@ TEST_F(ReconcileTest, ATextWithNewMarksIsTheOriginalOfTheNextMerge) {
   const auto linkTo = [](const char* target) {
     const tagTAVLINKA link{sizeof link, "Jump", 1, target};
     TextCopy copy;
-    copy.TakeFormat(TXR_LINK, reinterpret_cast<uintptr_t>(&link), 0);
+    copy.SetFormat(TXR_LINK, reinterpret_cast<uintptr_t>(&link), 0);
     copy.WriteFormatted(TXR_TEXT, reinterpret_cast<uintptr_t>("ol"), 2);
-    copy.TakeFormat(TXR_LINK, 0, 0);
+    copy.SetFormat(TXR_LINK, 0, 0);
     copy.WriteFormatted(TXR_TEXT, reinterpret_cast<uintptr_t>("d"), 1);
     const std::vector<uint8_t> text = copy.Finish();
     return std::string(text.begin(), text.end());
   };
   const STAVID record = Write(master, {}, linkTo("a"));
-  Publish();
+  PublishEdition();
   Rewrite(shadow, record, "mine");
   for (const auto& [text, shown] : {std::pair(linkTo("b"), "mine"),
                                     {"new", "[Shadow: mine/][Original Master: !old/][New Master: new]"}}) {
     Rewrite(master, record, text);
-    Publish();
+    PublishEdition();
     Reconcile();
     ASSERT_EQ(result, 0) << error;
     EXPECT_EQ(Show(shadow, record), shown);
@@ -344,33 +344,33 @@ TEST_F(ReconcileTest, ATextWithNewMarksIsTheOriginalOfTheNextMerge) {
 
 TEST_F(ReconcileTest, UntilThenTheMastersNewRecordsDoNotStandForOwnOnes) {
   const STAVID first = Write(master, {}, "first");
-  Publish();
+  PublishEdition();
   const STAVID own = Write(shadow, first, "my note");
   const STAVID masters = Write(master, first, "second");
-  ASSERT_EQ(PositionOf(shadow, own), PositionOf(master, masters));
-  Publish();
+  ASSERT_EQ(GetPosition(shadow, own), GetPosition(master, masters));
+  PublishEdition();
   Destroy(shadow, masters);
   ExpectFailure(result, 1, "The Record with id");
   Rewrite(shadow, masters, "not mine");
   ExpectFailure(result, 1, "The Record with id");
-  EXPECT_THAT(Texts(shadow), ElementsAre("first", "my note"));
+  EXPECT_THAT(GetTexts(shadow), ElementsAre("first", "my note"));
   Reconcile(0);
   ASSERT_EQ(result, 0) << error;
-  EXPECT_EQ(Texts(shadow).size(), 3u);
+  EXPECT_EQ(GetTexts(shadow).size(), 3u);
 }
 
 // Shadows may say of such a record that it was made there.
 TEST_F(ReconcileTest, OwnRecordsStayBehindOneOfTheMastersThatWasDeletedAndWrittenAgain) {
   const STAVID first = Write(master, {}, "first"), second = Write(master, first, "second");
   Write(master, second, "third");
-  Publish();
+  PublishEdition();
   Write(shadow, second, "my note");
   Destroy(shadow, second);
-  ASSERT_EQ(WriteAs(second, shadow, {}, "second"), second) << error;
-  Publish();
+  ASSERT_EQ(WriteWithId(second, shadow, {}, "second"), second) << error;
+  PublishEdition();
   Reconcile(0);
   ASSERT_EQ(result, 0) << error;
-  EXPECT_THAT(Texts(shadow), ElementsAre("first", "second", "my note", "third"));
+  EXPECT_THAT(GetTexts(shadow), ElementsAre("first", "second", "my note", "third"));
 }
 
 // Undo brings them back one by one, and after a save they get new positions.
@@ -378,30 +378,30 @@ TEST_F(ReconcileTest, RecordsThatWereDeletedSavedAndWrittenAgainStandAsBefore) {
   const STAVID first = Write(master, {}, "first"), second = Write(master, first, "second"),
                third = Write(master, second, "third"), chapter = AddLevel(master, "Chapter");
   const STAVID heading = Write(master, third, "heading", chapter);
-  Publish();
+  PublishEdition();
   const STAVID note = Write(shadow, third, "my note");
   Rewrite(shadow, heading, "no heading");
   Commit(shadow);
   for (const STAVID& id : {second, third, note, heading}) Destroy(shadow, id);
   Commit(shadow);
-  ASSERT_EQ(WriteAs(note, shadow, first, "my note"), note) << error;
-  ASSERT_EQ(WriteAs(second, shadow, first, "second"), second) << error;
-  ASSERT_EQ(WriteAs(third, shadow, second, "third"), third) << error;
-  ASSERT_EQ(WriteAs(heading, shadow, note, "no heading"), heading) << error;
-  Publish();
+  ASSERT_EQ(WriteWithId(note, shadow, first, "my note"), note) << error;
+  ASSERT_EQ(WriteWithId(second, shadow, first, "second"), second) << error;
+  ASSERT_EQ(WriteWithId(third, shadow, second, "third"), third) << error;
+  ASSERT_EQ(WriteWithId(heading, shadow, note, "no heading"), heading) << error;
+  PublishEdition();
   Reconcile(0);
   ASSERT_EQ(result, 0) << error;
-  EXPECT_THAT(Texts(shadow), ElementsAre("first", "second", "third", "my note", "no heading"));
-  EXPECT_EQ(RecordGet(*shadow->infobase, heading).level, STAVID{});
+  EXPECT_THAT(GetTexts(shadow), ElementsAre("first", "second", "third", "my note", "no heading"));
+  EXPECT_EQ(GetRecord(*shadow->infobase, heading).level, STAVID{});
 
   // Who writes it anew in another place wants it there.
   for (const STAVID& id : {third, note}) Destroy(shadow, id);
   Commit(shadow);
-  ASSERT_EQ(WriteAs(note, shadow, first, "my note"), note) << error;
-  Publish();
+  ASSERT_EQ(WriteWithId(note, shadow, first, "my note"), note) << error;
+  PublishEdition();
   Reconcile(0);
   ASSERT_EQ(result, 0) << error;
-  EXPECT_THAT(Texts(shadow), ElementsAre("first", "my note", "second", "no heading"));
+  EXPECT_THAT(GetTexts(shadow), ElementsAre("first", "my note", "second", "no heading"));
 }
 
 // Notes are indexed by the rule of the edition that they belong to, and what the older index said of them is
@@ -409,23 +409,23 @@ TEST_F(ReconcileTest, RecordsThatWereDeletedSavedAndWrittenAgainStandAsBefore) {
 TEST_F(ReconcileTest, WordsFollowTheRuleOfTheMaster) {
   const STAVID first = Write(master, {}, "law");
   StoreWordRule(*master->infobase, WordRule::kOlder);
-  Publish();
+  PublishEdition();
   Write(shadow, first, "Lakeland\x92s co\xADoperate");
   const auto findWords = [this] {
     CInfobase& infobase = *shadow->infobase;
     Words found;
     for (const char* word : {"co", "cooperate", "lakeland", "lakeland's", "operate"}) {
-      const std::vector<uint8_t> key = infobase.GetLanguageInfo().MakeKey(word);
-      const storage::CSmartSet records =
-          MergeSet(infobase.GetWorkingTransaction(),
-                   storage::CBTextTerm::Of(infobase.GetTextField(), std::string(key.begin(), key.end())), {});
+      const std::vector<uint8_t> key = infobase.GetLanguageInfo().MakeSortKey(word);
+      const storage::CSmartSet records = MergeSet(
+          infobase.GetWorkingTransaction(),
+          storage::CBTextTerm::KeyForTerm(infobase.GetTextField(), std::string(key.begin(), key.end())), {});
       if (!records.Empty()) found.emplace_back(word);
     }
     return found;
   };
   for (const WordRule rule : {WordRule::kOlder, WordRule::kTypographic, WordRule::kOlder}) {
     StoreWordRule(*master->infobase, rule);
-    Publish();
+    PublishEdition();
     Reconcile(0);
     ASSERT_EQ(result, 0) << error;
     Commit(shadow);
@@ -438,11 +438,11 @@ TEST_F(ReconcileTest, WordsFollowTheRuleOfTheMaster) {
 
 TEST_F(ReconcileTest, AnOlderShadowRemembersTheMastersFieldsWithItsNextSave) {
   AddField(master, "Author");
-  Publish();
+  PublishEdition();
   storage::RegistryItemRemove(shadow->infobase->GetWorkingTransaction(), "_MastersMarks");
-  ASSERT_FALSE(HasRememberedMarks(*shadow->infobase));
+  ASSERT_FALSE(HasStoredMasterMarks(*shadow->infobase));
   Commit(shadow);
-  EXPECT_EQ(GetRememberedMarks(*shadow->infobase).size(), 1u);
+  EXPECT_EQ(GetStoredMasterMarks(*shadow->infobase).size(), 1u);
 }
 
 // The publisher goes back to a copy of the edition before, and corrects that.
@@ -455,13 +455,13 @@ TEST_F(ReconcileTest, ANoteLearnsOfACorrectionThatReplacesAnother) {
     std::filesystem::copy_file("Former.tav", "Law.tav", std::filesystem::copy_options::overwrite_existing);
     master = Open("Law.tav", 2);
     Rewrite(master, id, text);
-    const uint32_t written = RecordGet(*master->infobase, id).version;
+    const uint32_t written = GetRecord(*master->infobase, id).version;
     for (const time_t start = time(nullptr); time(nullptr) == start;) usleep(10000);
     Commit(master);
-    EXPECT_EQ(RecordGet(*master->infobase, id).version, written) << "as if somebody else had saved";
+    EXPECT_EQ(GetRecord(*master->infobase, id).version, written) << "as if somebody else had saved";
   };
   correct("five months");
-  Publish();
+  PublishEdition();
   Rewrite(shadow, id, "five months, I think");
   Commit(shadow);
   Srv_CloseInfobase(std::exchange(shadow, nullptr));
@@ -469,7 +469,7 @@ TEST_F(ReconcileTest, ANoteLearnsOfACorrectionThatReplacesAnother) {
   OpenShadow();
   EXPECT_TRUE(shadow->infobase->IsReconcileNeeded());
   Reconcile(0, 0);
-  EXPECT_THAT(ToReconcile(shadow), ElementsAre(id));
+  EXPECT_THAT(GetIdsToReconcile(shadow), ElementsAre(id));
 }
 
 class OlderMaster : public ReconcileTest {
@@ -503,7 +503,7 @@ class OlderMaster : public ReconcileTest {
 };
 
 TEST_F(OlderMaster, IsAnEditionThatWaitedWhileTheOneBeforeWasCorrected) {
-  Publish();
+  PublishEdition();
   Write(shadow, id, "mine");
   CopyTo("Next.tav");
   tagSRVTAV* next = Open("Next.tav", 2);
@@ -520,7 +520,7 @@ TEST_F(OlderMaster, IsAnEditionThatWaitedWhileTheOneBeforeWasCorrected) {
   Reconcile(0, 0);
   ASSERT_EQ(result, 0) << error;
   EXPECT_FALSE(shadow->infobase->IsReconcileNeeded());
-  EXPECT_THAT(Texts(shadow), ElementsAre("three months", "mine", "new"));
+  EXPECT_THAT(GetTexts(shadow), ElementsAre("three months", "mine", "new"));
   Commit(shadow);
   EXPECT_EQ(Confirm(shadow), "");
 }
@@ -528,7 +528,7 @@ TEST_F(OlderMaster, IsAnEditionThatWaitedWhileTheOneBeforeWasCorrected) {
 TEST_F(OlderMaster, GivesItsLevelToAHeadingWithANote) {
   const STAVID article = AddLevel(master, "Article"), part = AddLevel(master, "Part", "Article");
   Rewrite(master, id, "Rent", article);
-  Publish();
+  PublishEdition();
   Rewrite(shadow, id, "Rent, mine", article);
   CopyTo("Next.tav");
   tagSRVTAV* next = Open("Next.tav", 2);
@@ -548,14 +548,14 @@ TEST_F(OlderMaster, GivesItsLevelToAHeadingWithANote) {
   EXPECT_TRUE(shadow->infobase->IsMasterOlder());
   Reconcile();
   ASSERT_EQ(result, 0) << error;
-  EXPECT_EQ(RecordGet(*shadow->infobase, id).level, part);
+  EXPECT_EQ(GetRecord(*shadow->infobase, id).level, part);
   EXPECT_EQ(Show(shadow, id), "Rent, mine");
 }
 
 TEST_F(OlderMaster, MayBeAnOldCopyWhoseNotesDoNotHideTheRightText) {
   CopyTo("Old.tav");
   Correct({"3 months", "four months", "five months"});
-  Publish();
+  PublishEdition();
   CopyTo("Right.tav");
   ASSERT_NO_FATAL_FAILURE(Release("Old.tav"));
   Rewrite(shadow, id, "three months, I think");
@@ -566,12 +566,12 @@ TEST_F(OlderMaster, MayBeAnOldCopyWhoseNotesDoNotHideTheRightText) {
   EXPECT_TRUE(shadow->infobase->IsReconcileNeeded());
   EXPECT_FALSE(shadow->infobase->IsMasterOlder());
   Reconcile(0, 0);
-  EXPECT_THAT(ToReconcile(shadow), ElementsAre(id));
+  EXPECT_THAT(GetIdsToReconcile(shadow), ElementsAre(id));
 }
 
 // Each was saved once since they were the same.
 TEST_F(ReconcileTest, NotesAreReadAnewOnceASecondCopyHasReplacedThem) {
-  Publish();
+  PublishEdition();
   Srv_CloseInfobase(shadow);
   std::filesystem::copy_file("Notes.tav", "Second.tav");
   const auto note = [&](const char* name) {
@@ -583,17 +583,17 @@ TEST_F(ReconcileTest, NotesAreReadAnewOnceASecondCopyHasReplacedThem) {
   note("Second.tav");
   Srv_CloseInfobase(shadow);
   note("Notes.tav");
-  EXPECT_THAT(Texts(shadow), ElementsAre("Notes.tav"));
+  EXPECT_THAT(GetTexts(shadow), ElementsAre("Notes.tav"));
   std::filesystem::copy_file("Second.tav", "Notes.tav", std::filesystem::copy_options::overwrite_existing);
   EXPECT_EQ(Srv_RefreshInfobase(shadow, &version, error), 0) << error;
-  EXPECT_THAT(Texts(shadow), ElementsAre("Second.tav"));
+  EXPECT_THAT(GetTexts(shadow), ElementsAre("Second.tav"));
 }
 
 // The version changes with the names of fields: by it clients know that the names they have kept are out of
 // date.
 TEST_F(ReconcileTest, TheVersionTellsThatTheMasterHasChanged) {
   AddField(master, "Author");
-  Publish();
+  PublishEdition();
   const auto refresh = [this] {
     EXPECT_EQ(Srv_RefreshInfobase(shadow, &version, error), 0) << error;
     return version;
@@ -613,7 +613,7 @@ TEST_F(ReconcileTest, NotesLearnWhatACopyOfTheMasterSays) {
                moved = Write(master, term, "Sheds are let by the year."),
                other = Write(master, moved, "Boats are let by the day."),
                same = Write(master, other, "Trees are not let.");
-  Publish();
+  PublishEdition();
   Rewrite(shadow, term, "three months, I think");
   Rewrite(shadow, same, "Trees are not let, alas.");
   Rewrite(shadow, moved, "");  // as a window does it: the text is kept
@@ -630,10 +630,10 @@ TEST_F(ReconcileTest, NotesLearnWhatACopyOfTheMasterSays) {
     Rewrite(master, title, "Law of Rents");
     Commit(master);
   } while (master->infobase->GetVersion() < copy->infobase->GetVersion());
-  Publish();
+  PublishEdition();
   Reconcile(0);
   ASSERT_EQ(result, 0) << error;
-  ASSERT_THAT(ToReconcile(shadow), IsEmpty());
+  ASSERT_THAT(GetIdsToReconcile(shadow), IsEmpty());
   Commit(shadow);
 
   Srv_CloseInfobase(std::exchange(shadow, nullptr));
@@ -648,7 +648,7 @@ TEST_F(ReconcileTest, NotesLearnWhatACopyOfTheMasterSays) {
   ASSERT_EQ(result, 0) << error;
   EXPECT_EQ(Show(shadow, term),
             "[Shadow: three months, I think/][Original Master: !three months/][New Master: five months]");
-  EXPECT_THAT(Reconciled(shadow), ElementsAre(term, other));
+  EXPECT_THAT(GetReconciledIds(shadow), ElementsAre(term, other));
   EXPECT_EQ(Show(shadow, moved), "Sheds are let by the month.");
   Commit(shadow);
   EXPECT_EQ(Confirm(shadow), "");
@@ -656,7 +656,7 @@ TEST_F(ReconcileTest, NotesLearnWhatACopyOfTheMasterSays) {
 
 TEST_F(ReconcileTest, RefusesWhatCannotBeReconciled) {
   const STAVID record = Write(master, {}, "old");
-  Publish();
+  PublishEdition();
   ExpectFailure(Srv_ReconcileShadow(master, 1, 7, nullptr, nullptr, &version, error), 1,
                 "Unexpected reconciliation error.");
   Rewrite(shadow, record, "mine");
@@ -674,10 +674,10 @@ TEST_F(ReconcileTest, AModuleThatFailsLosesItsRegistration) {
   constexpr char kModules[] = "Software\\Brixa\\4\\Server\\ReconcileModules";
   common::WriteOption(common::kBothRoots, kModules, "ENU", "missing.dll");
   const STAVID record = Write(master, {}, "old");
-  Publish();
+  PublishEdition();
   Rewrite(shadow, record, "mine");
   Rewrite(master, record, "new");
-  Publish();
+  PublishEdition();
   Reconcile(1, 4);
   ASSERT_EQ(result, 0) << error;
   EXPECT_EQ(Show(shadow, record), "[Shadow: mine]");

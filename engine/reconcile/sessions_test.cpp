@@ -55,9 +55,9 @@ class Sessions : public ShadowTest {
     CInfobase& infobase = *tav->infobase;
     storage::CTransaction& work = infobase.GetWorkingTransaction();
     for (const auto& record : storage::AllItems<storage::CBRecord>(work, 1)) {
-      const auto known = storage::Retrieve(work, storage::CBRecord::WithId(record.id));
+      const auto known = storage::Retrieve(work, storage::CBRecord::KeyForId(record.id));
       if (known && known->position == record.position)
-        records.push_back({record.id, WordsOf(infobase, record), record.level, TextOf(infobase, record)});
+        records.push_back({record.id, GetWords(infobase, record), record.level, TextOf(infobase, record)});
       else
         EXPECT_TRUE(infobase.IsReconcileNeeded());
     }
@@ -104,7 +104,7 @@ class Sessions : public ShadowTest {
       case 5: {  // moves
         const Record moved = *Find(records, PickRecord(records));
         Destroy(master, moved.id);
-        WriteAs(moved.id, master, PickAnchor(Load(master)), Join(moved.words), moved.level);
+        WriteWithId(moved.id, master, PickAnchor(Load(master)), Join(moved.words), moved.level);
         written.insert(moved.id);
       }
     }
@@ -122,7 +122,7 @@ class Sessions : public ShadowTest {
         Rewrite(master, record.id, Join(record.words));
         written.insert(record.id);
       }
-    const std::string name = LevelNameGet(*master->infobase, levels[gone]);
+    const std::string name = GetLevelName(*master->infobase, levels[gone]);
     ASSERT_EQ(Srv_RemoveItem(master, SRV_LEVEL, name.c_str(), nullptr, &version, error), 0) << error;
     levels.erase(levels.begin() + gone);
   }
@@ -173,7 +173,7 @@ class Sessions : public ShadowTest {
     ASSERT_EQ(Srv_DestroyRecord(shadow, page, &id, &version, error), 0) << error;
     if (isSaved) Commit(shadow);
     ASSERT_EQ(Srv_CreateRecord(shadow, page, &before, &id, nullptr, &record, &version, error), 0) << error;
-    Finish(record, gone.text, gone.level);
+    WriteAndClose(record, gone.text, gone.level);
     Srv_DestroyBinder(binder);
     ASSERT_EQ(Load(shadow), records);
   }
@@ -257,8 +257,8 @@ class Sessions : public ShadowTest {
     ASSERT_EQ(found, order) << Show(shown) << "master\n" << Show(theirs);
 
     const auto asSet = [](const std::vector<STAVID>& ids) { return std::set(ids.begin(), ids.end()); };
-    ASSERT_EQ(asSet(ToReconcile(shadow)), expected.need);
-    ASSERT_EQ(asSet(Reconciled(shadow)), expected.done);
+    ASSERT_EQ(asSet(GetIdsToReconcile(shadow)), expected.need);
+    ASSERT_EQ(asSet(GetReconciledIds(shadow)), expected.done);
     CompareIndex(shown);
     CompareHeadings(shown);
   }
@@ -274,18 +274,18 @@ class Sessions : public ShadowTest {
     for (const std::string word : {"ax", "bx", "cx", "dx", "ex"}) {
       const auto tree = retrieval::CreateQueryTree(searched, word);
       const auto hits = tree->DoQuery(searched, searched.GetSecuritySet()).hits;
-      ASSERT_EQ(Ids(shadow, hits->GetOrderedSet()), idsWith([&](const Record& record) {
+      ASSERT_EQ(GetIds(shadow, hits->GetOrderedSet()), idsWith([&](const Record& record) {
                   return std::find(record.words.begin(), record.words.end(), word) != record.words.end();
                 }))
           << word << '\n'
           << Show(shown);
     }
-    ASSERT_EQ(Ids(shadow, *searched.GetUniverseSet()), idsWith([](const Record&) { return true; }));
+    ASSERT_EQ(GetIds(shadow, *searched.GetUniverseSet()), idsWith([](const Record&) { return true; }));
     for (const STAVID& level : levels) {
       const uint32_t depth = searched.GetDepthOfLevel(level);
-      ASSERT_EQ(Ids(shadow, searched.GetLevelSet(level)),
+      ASSERT_EQ(GetIds(shadow, searched.GetLevelSet(level)),
                 idsWith([&](const Record& record) { return record.level == level; }));
-      ASSERT_EQ(Ids(shadow, searched.GetHeadingSet(level)), idsWith([&](const Record& record) {
+      ASSERT_EQ(GetIds(shadow, searched.GetHeadingSet(level)), idsWith([&](const Record& record) {
                   return !IsNone(record.level) && searched.GetDepthOfLevel(record.level) <= depth;
                 }));
     }
@@ -299,7 +299,7 @@ class Sessions : public ShadowTest {
     };
     size_t count = 0;
     for (const auto& heading : storage::AllItems<storage::CBHeading>(infobase.GetWorkingTransaction())) {
-      const STAVID id = RecordGet(infobase, heading.position).id;
+      const STAVID id = GetRecord(infobase, heading.position).id;
       const auto at = std::find_if(shown.begin(), shown.end(), [&](auto& each) { return each.id == id; });
       ASSERT_EQ(heading.level, at->level);
       ASSERT_EQ(heading.record, id);
@@ -309,8 +309,9 @@ class Sessions : public ShadowTest {
       for (auto next = at + 1; next != shown.end() && IsNone(end); ++next)
         if (!IsNone(next->level) && depthOf(*next) <= depthOf(*at)) end = next->id;
       const auto idAt = [&](const storage::CTumbler& position) {
-        return position.Empty() || position == storage::CTumbler::End() ? STAVID{}
-                                                                        : RecordGet(infobase, position).id;
+        return position.Empty() || position == storage::CTumbler::AfterAllRecords()
+                   ? STAVID{}
+                   : GetRecord(infobase, position).id;
       };
       ASSERT_EQ(idAt(headings.GetParent(heading)), parent) << Show(shown);
       ASSERT_EQ(idAt(headings.GetRangeEnd(heading)), end) << Show(shown);
@@ -412,7 +413,7 @@ TEST_F(Sessions, LoseNothingOfEitherSide) {
     ownWords.clear();
     follows.clear();
     for (uint32_t i = Pick(12); i > 0; --i) ASSERT_NO_FATAL_FAILURE(EditMaster());
-    Publish();
+    PublishEdition();
     for (int round = 0; round < 6; ++round) {
       SCOPED_TRACE(round);
       for (uint32_t edits = Pick(10); edits > 0; --edits) {

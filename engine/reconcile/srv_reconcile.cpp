@@ -9,23 +9,23 @@ using engine::CInfobase;
 
 int32_t Srv_ReconcileShadow(tagSRVTAV* tav, uint32_t kind, uint32_t options, TavProgressProc, void*,
                             uint32_t* version, char* error) {
-  return engine::ReadEntry(tav, version, error,
-                           [&](CInfobase& infobase) { engine::ReconcileShadow(infobase, kind, options); });
+  return engine::RunForReading(
+      tav, version, error, [&](CInfobase& infobase) { engine::ReconcileShadow(infobase, kind, options); });
 }
 
 int32_t Srv_ReconcileRecord(tagSRVPAGE* page, uint32_t kind, uint32_t options, uint32_t index, uintptr_t,
                             uintptr_t, uintptr_t, uint32_t* version, char* error) {
-  CInfobase* infobase = retrieval::InfobaseOf(page);
+  CInfobase* infobase = retrieval::GetInfobase(page);
   storage::CTumbler position;
-  const int32_t result = engine::ChangeEntry(infobase, version, error, [&](CInfobase& open) {
+  const int32_t result = engine::RunForChanging(infobase, version, error, [&](CInfobase& open) {
     if (!retrieval::Get(*page).GetView().ReadAt(index, position))
       common::CException::Throw(TAV_END_OF_DATA, msg::kEndOfData);
     engine::ReconcileRecord(open, kind, options, position);
   });
   // No window has written the new text. Pages may show which records are still to be reconciled.
   if (result == TAV_OK)
-    engine::ReadEntry(infobase, nullptr, nullptr, [&](CInfobase& open) {
-      open.TellBinders([&](engine::Binder& binder) { binder.PostUpdateRecord(nullptr, position, {}, {}); });
+    engine::RunForReading(infobase, nullptr, nullptr, [&](CInfobase& open) {
+      open.NotifyBinders([&](engine::Binder& binder) { binder.PostUpdateRecord(nullptr, position, {}, {}); });
       open.RefreshBinders();
     });
   return result;

@@ -4,11 +4,11 @@
 #include <array>
 #include <utility>
 
-#include "common/sif_walk.h"
+#include "common/sif_iterator.h"
 
 namespace engine {
 
-std::vector<uint8_t> OrderTables(common::Bytes text) {
+std::vector<uint8_t> NormalizeTables(common::Bytes text) {
   enum : uint8_t { kBegin, kTableFormat, kCell, kCellFormat };
   std::vector<uint8_t> ordered;
   std::array<common::Bytes, 4> formats;  // of the present table and cell, by kind
@@ -23,21 +23,21 @@ std::vector<uint8_t> OrderTables(common::Bytes text) {
     if (isTable) put(table, kTableFormat);
   };
 
-  common::SifWalk walk(text);
+  common::SifIterator walk(text);
   for (common::SifItem item; walk.Next(item);) {
     if (item.code == common::kSifTable && item.kind >= kTableFormat && item.kind <= kCellFormat) {
       const bool isEmpty = std::ranges::all_of(item.content, [](uint8_t byte) { return byte == 0; });
-      formats[item.kind] = isEmpty ? common::Bytes() : item.whole;
+      formats[item.kind] = isEmpty ? common::Bytes() : item.stored;
       continue;
     }
     const bool endsCell = item.code <= common::kSifCellBreak;
     if (endsCell) finish(item.code == common::kSifEndTable);
-    ordered.insert(ordered.end(), item.whole.begin(), item.whole.end());
+    ordered.insert(ordered.end(), item.stored.begin(), item.stored.end());
     if (endsCell) cell = ordered.size();
     if (item.code == common::kSifTable && item.kind == kBegin) table = cell = ordered.size();
   }
   finish(true);
-  const common::Bytes rest = walk.Rest();
+  const common::Bytes rest = walk.Remaining();
   ordered.insert(ordered.end(), rest.begin(), rest.end());
   return ordered;
 }

@@ -10,6 +10,6 @@ namespace engine {
 
 // Returns the text with the formats of each table and cell at its start, and without empty ones, so that
 // equal tables have equal bytes. A text without a table stays as it is.
-std::vector<uint8_t> OrderTables(common::Bytes text);
+std::vector<uint8_t> NormalizeTables(common::Bytes text);
 
 }  // namespace engine

@@ -33,7 +33,7 @@ class ShadowTest : public RecordsTest {
     ASSERT_EQ(result, 0) << error;
   }
   // A new edition of the master, with which the shadow is opened. The first time it is made.
-  void Publish() {
+  void PublishEdition() {
     Commit(master);
     if (shadow) {
       Commit(shadow);
@@ -57,15 +57,15 @@ class ShadowTest : public RecordsTest {
   void Reconcile(uint32_t kind = 1, uint32_t options = kAllVersions) {
     result = Srv_ReconcileShadow(shadow, kind, options, nullptr, nullptr, &version, error);
   }
-  STAVID WriteAs(const STAVID& id, tagSRVTAV* tav, const STAVID& after, const std::string& text,
-                 const STAVID& level = {}) {
+  STAVID WriteWithId(const STAVID& id, tagSRVTAV* tav, const STAVID& after, const std::string& text,
+                     const STAVID& level = {}) {
     tagSRVRECORD* record;
     result = Srv_CreateRecord(tav, nullptr, &after, &id, nullptr, &record, &version, error);
-    return result == 0 ? Finish(record, text, level) : STAVID{};
+    return result == 0 ? WriteAndClose(record, text, level) : STAVID{};
   }
 
   // The words of a record, without its codes.
-  static Words WordsOf(CInfobase& infobase, const storage::CBRecord& record) {
+  static Words GetWords(CInfobase& infobase, const storage::CBRecord& record) {
     std::string text;
     const TXRPROC take = [](void* context, uint32_t token, uintptr_t a, uintptr_t b) {
       auto& text = *static_cast<std::string*>(context);
@@ -79,17 +79,17 @@ class ShadowTest : public RecordsTest {
     std::istringstream in(text);
     return {std::istream_iterator<std::string>(in), {}};
   }
-  static std::vector<STAVID> Ids(tagSRVTAV* tav, const storage::Set& records) {
+  static std::vector<STAVID> GetIds(tagSRVTAV* tav, const storage::Set& records) {
     std::vector<STAVID> ids;
     for (uint32_t i = 0; i < records.GetCount(); ++i)
-      ids.push_back(RecordGet(*tav->infobase, records.At(i)).id);
+      ids.push_back(GetRecord(*tav->infobase, records.At(i)).id);
     return ids;
   }
-  static std::vector<STAVID> ToReconcile(tagSRVTAV* tav) {
-    return Ids(tav, storage::GetLogicalReconcileNeededSet(tav->infobase->GetWorkingTransaction()));
+  static std::vector<STAVID> GetIdsToReconcile(tagSRVTAV* tav) {
+    return GetIds(tav, storage::GetLogicalReconcileNeededSet(tav->infobase->GetWorkingTransaction()));
   }
-  static std::vector<STAVID> Reconciled(tagSRVTAV* tav) {
-    return Ids(tav, storage::GetLogicalReconciledSet(tav->infobase->GetWorkingTransaction()));
+  static std::vector<STAVID> GetReconciledIds(tagSRVTAV* tav) {
+    return GetIds(tav, storage::GetLogicalReconciledSet(tav->infobase->GetWorkingTransaction()));
   }
 
   tagSRVTAV *master = nullptr, *shadow = nullptr;

@@ -12,24 +12,24 @@
 namespace engine {
 
 template <class Take>
-void ForEachToken(common::Bytes text, Take take) {
+void ForEachToken(common::Bytes text, Take visit) {
   const TXRPROC proc = [](void* context, uint32_t token, uintptr_t a, uintptr_t b) {
     (*static_cast<Take*>(context))(token, a, b);
     return 1;
   };
-  common::CReadSIF(proc, &take, text);
+  common::CReadSIF(proc, &visit, text);
 }
 
 // A link with its target.
-struct LinkCopy {
-  LinkCopy(const tagTAVLINKA& link, const STAVID* style);
+struct StoredLink {
+  StoredLink(const tagTAVLINKA& link, const STAVID* style);
   tagTAVLINKA Get() const;
 
   std::string type;
   std::vector<uint8_t> data, content;
   STAVID style{};
 
-  friend bool operator==(const LinkCopy&, const LinkCopy&) = default;
+  friend bool operator==(const StoredLink&, const StoredLink&) = default;
 };
 
 class TextCopy : private tagTAVWRITE {
@@ -38,9 +38,9 @@ class TextCopy : private tagTAVWRITE {
 
   // Notes a format, field, highlighter or link for the next characters. False when the token is none of
   // these.
-  bool TakeFormat(uint32_t token, uintptr_t a, uintptr_t b);
-  void SetLink(std::optional<LinkCopy> link) { now_.link = std::move(link); }
-  bool IsIn(const STAVID& field) const;
+  bool SetFormat(uint32_t token, uintptr_t a, uintptr_t b);
+  void SetLink(std::optional<StoredLink> link) { current_.link = std::move(link); }
+  bool IsInField(const STAVID& field) const;
 
   void Write(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) { writer_.WriteTxr(token, a, b); }
   void WriteFormatted(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) {
@@ -49,21 +49,21 @@ class TextCopy : private tagTAVWRITE {
   }
   std::vector<uint8_t> Finish();
 
-  std::vector<STAVID> unwritten;  // fields that are left out
+  std::vector<STAVID> omittedFields;  // fields that are left out
 
  private:
   struct Formats {
     tagTAVCHARA format{sizeof format};
     STAVID style{};
     std::vector<STAVID> fields, highlighters;
-    std::optional<LinkCopy> link;
+    std::optional<StoredLink> link;
   };
 
   static int Append(tagTAVWRITE* self, const void* bytes, uint32_t count);
   void WriteFormats();
   void WriteSpans(uint32_t token, std::vector<STAVID> Formats::*spans);
 
-  Formats now_, written_;
+  Formats current_, written_;
   std::vector<uint8_t> text_;
   common::CWriteSIF writer_{this, nullptr, common::SifMode::kStored};
 };

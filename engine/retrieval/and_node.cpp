@@ -6,13 +6,14 @@
 namespace retrieval {
 
 HitSetPtr AndNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
-  const std::vector<HitSetPtr> sets = EvaluateShared(evaluation, scope);
-  if (scope.partitions) return Share(RangesShared(Pointers(sets), *scope.partitions, GetHits()));
-  return Share(item.HasMarks() ? FindInField(evaluation.infobase, item, Pointers(sets), GetHits())
-                               : Intersection(Pointers(sets), GetHits()));
+  const std::vector<HitSetPtr> sets = EvaluateForIntersection(evaluation, scope);
+  if (scope.partitions)
+    return MakeHitSet(FindInSharedRanges(GetPointers(sets), *scope.partitions, GetHits()));
+  return MakeHitSet(item.HasFieldTags() ? FindInField(evaluation.infobase, item, GetPointers(sets), GetHits())
+                                        : Intersection(GetPointers(sets), GetHits()));
 }
 
-CQueryTreeNode::Simplified AndNode::Simplify(const CQueryTreeNode* parent) {
+CQueryTreeNode::Simplification AndNode::Simplify(const CQueryTreeNode* parent) {
   // The bounds of one field make one range.
   for (size_t i = 0; i < children.size(); ++i) {
     auto* range = dynamic_cast<TermRange*>(children[i].get());
@@ -26,10 +27,11 @@ CQueryTreeNode::Simplified AndNode::Simplify(const CQueryTreeNode* parent) {
       }
     }
   }
-  if (children.empty()) return Simplified::kRemoved;
-  if (dynamic_cast<const FieldWordsNode*>(parent)) return Simplified::kLifted;
+  if (children.empty()) return Simplification::kRemoved;
+  if (dynamic_cast<const FieldWordsNode*>(parent)) return Simplification::kReplacedByChildren;
   const bool isNested = dynamic_cast<const AndNode*>(parent);
-  return label.empty() && (children.size() == 1 || isNested) ? Simplified::kLifted : Simplified::kKept;
+  return label.empty() && (children.size() == 1 || isNested) ? Simplification::kReplacedByChildren
+                                                             : Simplification::kKept;
 }
 
 }  // namespace retrieval

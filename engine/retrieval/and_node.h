@@ -11,10 +11,10 @@ class AndNode final : public CQueryTreeNode {
 
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override;
-  Reach GetOwnReach(bool hasPartition) const override {
-    return hasPartition ? Reach::kPartition : Reach::kRecord;
+  Dependency GetOwnDependency(bool hasPartition) const override {
+    return hasPartition ? Dependency::kPartition : Dependency::kRecord;
   }
-  Simplified Simplify(const CQueryTreeNode* parent) override;
+  Simplification Simplify(const CQueryTreeNode* parent) override;
 };
 
 }  // namespace retrieval

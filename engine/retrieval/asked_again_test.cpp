@@ -37,8 +37,9 @@ class AskedAgainTest : public PagesTest {
       const size_t kind = Any(10);
       if (kind < items_.size()) {
         const STAVID& item = items_[kind];
-        text += MemoryInfobase::Begin(item) + (item == year_ ? std::to_string(1990 + Any(9)) : AnyWord()) +
-                MemoryInfobase::End(item) + ' ';
+        text += MemoryInfobase::MakeBeginTag(item) +
+                (item == year_ ? std::to_string(1990 + Any(9)) : AnyWord()) +
+                MemoryInfobase::MakeEndTag(item) + ' ';
       } else {
         text += AnyWord() + (kind == 9 ? "\x09" : " ");
       }
@@ -103,9 +104,9 @@ class AskedAgainTest : public PagesTest {
 
   Window AskIn(const std::string& query) {
     if (IsNone(year_)) year_ = AddField("Year", 2, engine::kIndexValue);
-    Window window{query,
-                  Ask(query, {"[include:[universe][fulltext][highlight]]", "[include:[hitrecords][kwic,2]]",
-                              "[include:[hitpartheadings]]", kSorted[0], kSortedParts})};
+    Window window{query, OpenBinder(query, {"[include:[universe][fulltext][highlight]]",
+                                            "[include:[hitrecords][kwic,2]]", "[include:[hitpartheadings]]",
+                                            kSorted[0], kSortedParts})};
     EXPECT_EQ(result, 0) << error;
     window.pages = pages;
     return window;
@@ -137,7 +138,7 @@ class AskedAgainTest : public PagesTest {
     ASSERT_EQ(
         Srv_CreateRecord(tav, page, &records_[behind - 1].id, &gone.id, nullptr, &open, &version, error), 0)
         << error;
-    Finish(open, gone.text, gone.level);
+    WriteAndClose(open, gone.text, gone.level);
     records_.insert(records_.begin() + static_cast<ptrdiff_t>(behind), gone);
   }
 
@@ -150,7 +151,7 @@ class AskedAgainTest : public PagesTest {
     const auto write = [&](Record& to) {
       const std::string heading = IsNone(to.level) ? "" : '\7' + AnyWord() + '\7';
       to.text = heading + AnyText();
-      to.id = Finish(open, to.text, to.level);
+      to.id = WriteAndClose(open, to.text, to.level);
       ASSERT_EQ(result, 0) << error;
     };
     if (const size_t kind = Any(5); kind == 0) {
@@ -178,7 +179,7 @@ class AskedAgainTest : public PagesTest {
       ASSERT_EQ(result, 0) << error;
     }
     chapter_ = AddLevel(tav, "Chapter");
-    const uint32_t words = engine::kIndexWords | engine::kIndexOutside;
+    const uint32_t words = engine::kIndexWords | engine::kIndexInOuterField;
     year_ = AddField("Year", 2, engine::kIndexValue);
     STAVID group{};
     ASSERT_EQ(Srv_AddItem(tav, SRV_GROUP, "Old", nullptr, &group, &version, error), 0) << error;
@@ -274,7 +275,7 @@ TEST_F(AskedAgainTest, MarksTheWordsOfChangedRecordsAsANewWindowDoes) {
 TEST_F(AskedAgainTest, AHitThatIsBackAfterASaveOrInOtherColumnsIsAtItsPlaceAtOnce) {
   const STAVID year = AddField("Year", 2, engine::kIndexValue);
   const auto text = [&](const char* value, int cats) {
-    std::string text = MemoryInfobase::Begin(year) + value + MemoryInfobase::End(year);
+    std::string text = MemoryInfobase::MakeBeginTag(year) + value + MemoryInfobase::MakeEndTag(year);
     while (cats-- > 0) text += " cat";
     return text;
   };
@@ -285,7 +286,7 @@ TEST_F(AskedAgainTest, AHitThatIsBackAfterASaveOrInOtherColumnsIsAtItsPlaceAtOnc
   const char* const kPages[] = {"[include:[hitrecords][fulltext]]",
                                 "[sort:[relevance]][include:[hitrecords][fulltext]]",
                                 "[sort:[fieldsort,Year]][include:[hitrecords][fulltext]]"};
-  tagSRVBINDER* binder = Ask("[rank,9:[sum:cat]]", {std::begin(kPages), std::end(kPages)});
+  tagSRVBINDER* binder = OpenBinder("[rank,9:[sum:cat]]", {std::begin(kPages), std::end(kPages)});
   const auto read = [&] { return std::array{Read(pages[0]), Read(pages[1]), Read(pages[2])}; };
   const auto before = read();
   for (const bool isSaved : {true, false}) {
@@ -300,7 +301,7 @@ TEST_F(AskedAgainTest, AHitThatIsBackAfterASaveOrInOtherColumnsIsAtItsPlaceAtOnc
       tagSRVRECORD* record;
       ASSERT_EQ(Srv_CreateRecord(tav, nullptr, &ids[i - 1], &ids[i], nullptr, &record, &version, error), 0)
           << error;
-      Finish(record, texts[i]);
+      WriteAndClose(record, texts[i]);
       EXPECT_EQ(read(), before) << i << isSaved;
       Commit(tav);
       ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
@@ -317,19 +318,20 @@ TEST_F(AskedAgainTest, AHitThatIsBackAfterASaveOrInOtherColumnsIsAtItsPlaceAtOnc
   Destroy(tav, last);
   tagSRVRECORD* record;
   ASSERT_EQ(Srv_CreateRecord(tav, nullptr, &ids[0], &last, nullptr, &record, &version, error), 0) << error;
-  Finish(record, "dog");
+  WriteAndClose(record, "dog");
   for (tagSRVPAGE* page : pages) EXPECT_EQ(Count(page).view, 3u);
   Srv_DestroyBinder(binder);
 }
 
 TEST_F(AskedAgainTest, TheFirstSaveAfterOpeningOnlyAsksAboutWhatHasChanged) {
   const STAVID title = AddField("Title", 1, engine::kIndexWords);  // its phrases are looked for in the texts
-  const std::string text = MemoryInfobase::Begin(title) + "old oak" + MemoryInfobase::End(title);
+  const std::string text =
+      MemoryInfobase::MakeBeginTag(title) + "old oak" + MemoryInfobase::MakeEndTag(title);
   for (int i = 0; i < 40; ++i) Append(text + std::string(3000, 'x'));
   Commit(tav);
   Srv_CloseInfobase(tav);
   tav = Open("Law.tav");
-  tagSRVBINDER* binder = Ask("", {"[include:[hitrecords]]"});
+  tagSRVBINDER* binder = OpenBinder("", {"[include:[hitrecords]]"});
   uint32_t asked = 0;
   const TavQueryProc count = [](void* user, uint32_t, uintptr_t) {
     return ++*static_cast<uint32_t*>(user), 0;
@@ -352,7 +354,7 @@ TEST_F(AskedAgainTest, AChangeThatIsGivenUpAsksNothing) {
   };
   const TavQueryProc cancel = [](void*, uint32_t, uintptr_t) -> int32_t { return -1; };
   for (const char* const query : {"[rank,9:[sum:cat dog]]", "[orderedprox,0:cat dog]"}) {
-    tagSRVBINDER* binder = Ask("", {"[include:[hitrecords][kwic,2]]"});
+    tagSRVBINDER* binder = OpenBinder("", {"[include:[hitrecords][kwic,2]]"});
     ASSERT_EQ(Srv_ChangeQuery(binder, query, nullptr, nullptr, &version, error), 0) << error;
     const std::vector<std::string> before = Read(pages[0]);
     Rewrite(tav, last, "emu");
@@ -377,7 +379,8 @@ TEST_F(AskedAgainTest, AChangeThatIsGivenUpAsksNothing) {
 TEST_F(AskedAgainTest, WhoCancelsAndReadsAtOnceFindsTheHitsOfChangedRecords) {
   Append("cat dog");
   Commit(tav);
-  tagSRVBINDER* binder = Ask("[orderedprox,0:cat dog]", {"[include:[hitrecords][fulltext][highlight]]"});
+  tagSRVBINDER* binder =
+      OpenBinder("[orderedprox,0:cat dog]", {"[include:[hitrecords][fulltext][highlight]]"});
   Rewrite(tav, last, "emu cat dog");
   Commit(tav);
   std::vector<std::string> texts;
@@ -408,7 +411,7 @@ TEST_F(AskedAgainTest, WhoCancelsKeepsWhatWasFound) {
     const STAVID first{};
     tagSRVRECORD* record;
     ASSERT_EQ(Srv_CreateRecord(tav, nullptr, &first, &one, nullptr, &record, &version, error), 0) << error;
-    Finish(record, "cat");
+    WriteAndClose(record, "cat");
     Rewrite(tav, two, "cat dog");
     Commit(tav);
   }
@@ -423,7 +426,7 @@ TEST_F(AskedAgainTest, WhoCancelsAfterOthersHaveSavedKeepsAHitThatHasComeBack) {
   ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
   tagSRVRECORD* record;
   ASSERT_EQ(Srv_CreateRecord(tav, nullptr, &one, &two, nullptr, &record, &version, error), 0) << error;
-  Finish(record, "cat");
+  WriteAndClose(record, "cat");
   Commit(tav);
   tagSRVTAV* const colleague = Open("Law.tav", 2);
   Rewrite(colleague, three, "cat dog");
@@ -454,11 +457,11 @@ TEST_F(AskedAgainTest, WhoRefreshesWhileOthersSaveFindsTheirLastWords) {
     return std::ofstream("saved").bad();
   }});
   tav = Open("Law.tav");
-  tagSRVBINDER* const binder = Ask("dog", {"[include:[hitrecords]]"});
+  tagSRVBINDER* const binder = OpenBinder("dog", {"[include:[hitrecords]]"});
   for (uint32_t i = 1; i < 300; ++i) {
-    others.Begin(0);
+    others.StartStep(0);
     while (!std::filesystem::remove("saved")) Srv_RefreshInfobase(tav, &version, error);
-    others.Finish();
+    others.WaitForResult();
     ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
     ASSERT_EQ(Count(pages[0]).view, i % 2) << i;
   }

@@ -44,22 +44,22 @@ struct ScoredWord {
 template <class RelativeLength>
 std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evaluation,
                                                          std::span<const ScoredWord> words,
-                                                         const storage::Set& among,
-                                                         RelativeLength&& relativeLength, size_t most) {
+                                                         const storage::Set& candidates,
+                                                         RelativeLength&& relativeLength, size_t maxCount) {
   constexpr uint32_t kWindow = 1024, kWord = 64;
   constexpr double kRounding = 1 + 1e-12, kSmallest = std::numeric_limits<double>::min();
   struct Operand {
     storage::SetCursor at, in;  // in its own set, and among the records
     storage::FreqReader frequencies;
     double factor;
-    double most;  // what this one and all behind it can add
+    double maxCount;  // what this one and all behind it can add
   };
   std::vector<Operand> operands;
   for (const auto& [factor, records] : words)
-    operands.push_back({storage::SetCursor(*records), storage::SetCursor(among),
+    operands.push_back({storage::SetCursor(*records), storage::SetCursor(candidates),
                         storage::FreqReader(records->Frequencies()), factor, 0});
   double sum = 0;
-  for (size_t i = operands.size(); i-- > 0;) operands[i].most = sum += operands[i].factor;
+  for (size_t i = operands.size(); i-- > 0;) operands[i].maxCount = sum += operands[i].factor;
 
   std::vector<ScoredRecord> best;  // the worst in front, as soon as there are enough
   double least = 0;                // only what is better than this counts
@@ -70,9 +70,9 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
       for (uint64_t bits = scored[word]; bits; bits &= bits - 1)
         take(word * kWord + static_cast<uint32_t>(std::countr_zero(bits)));
   };
-  for (uint32_t first = 0; first < among.GetCount(); first += kWindow) {
-    evaluation.Tick();
-    const uint32_t count = std::min(kWindow, among.GetCount() - first);
+  for (uint32_t first = 0; first < candidates.GetCount(); first += kWindow) {
+    evaluation.RunTimeSliceIfDue();
+    const uint32_t count = std::min(kWindow, candidates.GetCount() - first);
     for (auto& [at, in, frequencies, factor, more] : operands) {
       if (more * kRounding < least) {
         const double worthIt = std::max(least / (kRounding * kRounding) - more, kSmallest);
@@ -80,25 +80,27 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
           if (scores[i] < worthIt || at.AtEnd()) return;
           in.SkipToOrdinal(first + i);
           if (in.Ordinal() != first + i) return;  // it has gone on to the word's next record
-          at.SkipTo(in.At());
-          if (!at.AtEnd() && at.At() == in.At())
-            scores[i] += Score(factor, frequencies.At(at.Ordinal()), relativeLength(first + i));
+          at.SkipTo(in.GetPackedPosition());
+          if (!at.AtEnd() && at.GetPackedPosition() == in.GetPackedPosition())
+            scores[i] += Score(factor, frequencies.GetFrequency(at.Ordinal()), relativeLength(first + i));
         });
         continue;
       }
       while (!at.AtEnd()) {
-        uint32_t before = in.RunBefore(at.At());  // mostly, as runs of all records are long
-        if (before == 0 || before == in.RunLeft()) {
-          in.SkipTo(at.At());
-          if (in.AtEnd() || in.At() != at.At()) return std::nullopt;
+        uint32_t before =
+            in.CountInRunBefore(at.GetPackedPosition());  // mostly, as runs of all records are long
+        if (before == 0 || before == in.CountLeftInRun()) {
+          in.SkipTo(at.GetPackedPosition());
+          if (in.AtEnd() || in.GetPackedPosition() != at.GetPackedPosition()) return std::nullopt;
           before = 0;
         }
         const uint32_t from = in.Ordinal() + before - first;
         if (from >= count) break;
-        const uint32_t shared = std::min({at.RunLeft(), in.RunLeft() - before, count - from});
+        const uint32_t shared = std::min({at.CountLeftInRun(), in.CountLeftInRun() - before, count - from});
         for (uint32_t i = 0; i < shared; ++i) {
           const uint32_t record = from + i;
-          scores[record] += Score(factor, frequencies.At(at.Ordinal() + i), relativeLength(first + record));
+          scores[record] +=
+              Score(factor, frequencies.GetFrequency(at.Ordinal() + i), relativeLength(first + record));
           scored[record / kWord] |= uint64_t{1} << record % kWord;
         }
         at.Skip(shared);
@@ -107,12 +109,12 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
     forEachScored([&](uint32_t i) {
       const double score = std::exchange(scores[i], 0);
       if (score <= least) return;
-      if (best.size() == most) {
+      if (best.size() == maxCount) {
         std::pop_heap(best.begin(), best.end());
         best.pop_back();
       }
       best.push_back({score, first + i});
-      if (best.size() < most) return;
+      if (best.size() < maxCount) return;
       least == 0 ? std::make_heap(best.begin(), best.end()) : std::push_heap(best.begin(), best.end());
       least = best.front().score;
     });

@@ -18,7 +18,7 @@ namespace retrieval {
 
 using storage::CRangeSet;
 using storage::CTumbler;
-using storage::Found;
+using storage::SearchResult;
 using storage::Set;
 
 namespace {
@@ -49,9 +49,10 @@ class CBinder::RecordChange {
   AnySetPtr With(const AnySetPtr& set, const STAVID& after = {}) {
     if (set->GetType() == storage::SetType::RankedRanges || Holds(set, record_)) return set;
     return Change(added_, set, [&]() -> AnySetPtr {
-      if (const CRankSet* const ranked = AsRanked(set))
-        return retrieval::With(*ranked, record_, binder_.GetIndexOfNew(*ranked, record_, after));
-      return retrieval::AddRecord(binder_.searched, set, record_, true);
+      if (const CRankSet* const ranked = GetRankSet(set))
+        return retrieval::InsertRecordAtRank(*ranked, record_,
+                                             binder_.GetIndexOfNewRecord(*ranked, record_, after));
+      return retrieval::AddRecord(binder_.searchedInfobase, set, record_, true);
     });
   }
   // The record was deleted, and takes the place that it had in `before`.
@@ -59,34 +60,36 @@ class CBinder::RecordChange {
     const bool isKnown = before && before->GetType() != storage::SetType::Range &&
                          before->GetType() != storage::SetType::RankedRanges && Holds(before, record_);
     if (!isKnown) return set;
-    return WithHit(set, [&](const CRankSet& hits) { return GetIndexOfReturned(hits, *before, record_); });
+    return WithHit(set,
+                   [&](const CRankSet& hits) { return GetIndexOfRestoredRecord(hits, *before, record_); });
   }
   // `findRank` says where it comes in a ranked set, or that it doesn't.
   template <class FindRank>
   AnySetPtr WithHit(const AnySetPtr& set, FindRank&& findRank) {
     if (!set || set->GetType() == storage::SetType::RankedRanges || Holds(set, record_)) return set;
     return Change(returned_, set, [&]() -> AnySetPtr {
-      if (const std::shared_ptr<ChangedHits> changed = ChangedHits::CopyOf(set)) {
+      if (const std::shared_ptr<ChangedHits> changed = ChangedHits::CreateFrom(set)) {
         changed->Add(record_);
         return changed;
       }
-      const CRankSet* const ranked = AsRanked(set);
-      if (!ranked) return retrieval::AddRecord(binder_.searched, set, record_, true);
+      const CRankSet* const ranked = GetRankSet(set);
+      if (!ranked) return retrieval::AddRecord(binder_.searchedInfobase, set, record_, true);
       const std::optional<uint32_t> rank = findRank(*ranked);
-      return rank ? retrieval::With(*ranked, record_, *rank) : set;
+      return rank ? retrieval::InsertRecordAtRank(*ranked, record_, *rank) : set;
     });
   }
   AnySetPtr Without(const AnySetPtr& set) {
     if (!Holds(set, record_) && set->GetType() != storage::SetType::Range) return set;
     return Change(removed_, set, [&]() -> AnySetPtr {
-      if (const CRankSet* const ranked = AsRanked(set)) return retrieval::Without(*ranked, record_);
-      return retrieval::RemoveRecord(binder_.searched, set, record_);
+      if (const CRankSet* const ranked = GetRankSet(set))
+        return retrieval::RemoveRankedRecord(*ranked, record_);
+      return retrieval::RemoveRecord(binder_.searchedInfobase, set, record_);
     });
   }
   // A range set, which the record divides.
   AnySetPtr WithBoundary(const AnySetPtr& ranges, bool isHead) const {
     if (ranges->GetType() != storage::SetType::Range) return ranges;
-    return retrieval::AddRecord(binder_.searched, ranges, record_, isHead);
+    return retrieval::AddRecord(binder_.searchedInfobase, ranges, record_, isHead);
   }
 
   bool IsOrigin(const CPage& page) const { return &page == origin_; }
@@ -95,7 +98,7 @@ class CBinder::RecordChange {
   }
   void Tell() {
     const auto kept = binder_.shared_from_this();
-    for (const auto& [page, event, place] : events_) binder_.Tell(*page, event, place, 1);
+    for (const auto& [page, event, place] : events_) binder_.NotifyClient(*page, event, place, 1);
   }
 
  private:
@@ -122,10 +125,10 @@ class CBinder::RecordChange {
 
 CBinder::CBinder(engine::CInfobase& infobase, SrvPageEventProc proc, void* user)
     : infobase(infobase),
-      searched(infobase.Get<OpenInfobase>()),
+      searchedInfobase(infobase.Get<OpenInfobase>()),
       proc_(proc),
       user_(user),
-      answer_(searched) {
+      answer_(searchedInfobase) {
   hits_.records = hits_.partitions = std::make_shared<const Set>();
   infobase.AddBinder(*this);
 }
@@ -137,55 +140,55 @@ CBinder::~CBinder() {
 // ---- The query
 
 SetPtr CBinder::GetUniverse(bool isSelected, const CRangeSet& branches) const {
-  if (!isSelected || branches.GetCount() == 0) return searched.GetSecuritySet();
-  return std::make_shared<const Set>(Within(*GetEffectiveUniverseSet(searched), branches));
+  if (!isSelected || branches.GetCount() == 0) return searchedInfobase.GetSecuritySet();
+  return std::make_shared<const Set>(Intersect(*GetEffectiveUniverseSet(searchedInfobase), branches));
 }
 
 void CBinder::SetNewQuery(const std::string& text) {
-  std::unique_ptr<CQueryTree> tree = CreateQueryTree(searched, text);
+  std::unique_ptr<CQueryTree> tree = CreateQueryTree(searchedInfobase, text);
   const bool isReplaced = !GetTree() && !tree->GetError().empty();
-  if (isReplaced) tree = CreateQueryTree(searched, "");
-  const QueryResult result = Ask(*tree, GetUniverse(tree->IsSelected()), nullptr);
+  if (isReplaced) tree = CreateQueryTree(searchedInfobase, "");
+  const QueryResult result = Evaluate(*tree, GetUniverse(tree->IsSelected()), nullptr);
   SetQueryChange(isReplaced ? "" : text, result, std::move(tree));
 }
 
 void CBinder::SetQueryChange(const std::string& text, const QueryResult& result,
                              std::unique_ptr<CQueryTree>&& tree) {
-  for (const auto& page : pages_) page->ForgetChanges();
-  lost_.clear();
-  TakeOver(text, selected_, result, std::move(tree), version_ != infobase.GetVersion(), Query::kNew);
+  for (const auto& page : pages_) page->ClearChangedRecords();
+  deletedHits_.clear();
+  ApplyResult(text, selected_, result, std::move(tree), version_ != infobase.GetVersion(), Query::kNew);
 }
 
 void CBinder::Refresh(TavQueryProc progress, void* user) {
   if (!GetTree()) return;
   const auto kept = shared_from_this();
-  std::unique_ptr<CQueryTree> tree = CreateQueryTree(searched, answer_.GetText());
-  const SetPtr universe = GetUniverse(tree->IsSelected(), asked_);
-  const bool isKnown = !wantsNewOrder_ && answer_.StillAnswers(*tree);
+  std::unique_ptr<CQueryTree> tree = CreateQueryTree(searchedInfobase, answer_.GetText());
+  const SetPtr universe = GetUniverse(tree->IsSelected(), queriedBranches_);
+  const bool isKnown = !wantsNewOrder_ && answer_.IsUpToDateFor(*tree);
   const auto ask = [&](QueryProgress* watched) {
-    if (isKnown) return answer_.Repeat(*tree);
-    const QueryResult result = Ask(*tree, universe, watched);
-    return wantsNewOrder_ || result.isCancelled ? result : answer_.KeepOrder(result, hits_, *tree, universe);
+    if (isKnown) return answer_.ReuseResult(*tree);
+    const QueryResult result = Evaluate(*tree, universe, watched);
+    return wantsNewOrder_ || result.isCanceled ? result : answer_.KeepOrder(result, hits_, *tree, universe);
   };
   std::optional<WatchedQuery> watched;
   if (progress && !query) watched.emplace(*this, progress, user);
-  const QueryResult result = watched ? query->Follow(ask) : ask(nullptr);
+  const QueryResult result = watched ? query->RunWatched(ask) : ask(nullptr);
   PageWork work(*this, progress, user);
   try {
-    if (!result.isCancelled)
-      return TakeOver(answer_.GetText(), asked_, result, std::move(tree), true,
-                      wantsNewOrder_ ? Query::kSameInNewOrder : Query::kSame, progress ? &work : nullptr);
+    if (!result.isCanceled)
+      return ApplyResult(answer_.GetText(), queriedBranches_, result, std::move(tree), true,
+                         wantsNewOrder_ ? Query::kSameInNewOrder : Query::kSame, progress ? &work : nullptr);
   } catch (const common::CException& failure) {
-    if (failure.GetCode() != kCancelled || infobase.IsClosed()) throw;
+    if (failure.GetCode() != kCanceled || infobase.IsClosed()) throw;
   }
   watched.reset();
-  TakeOver(answer_.GetText(), asked_, answer_.GetWhatIsLeft(hits_), std::move(answer_.GetTree()), true,
-           Query::kSame);
+  ApplyResult(answer_.GetText(), queriedBranches_, answer_.RemoveDeletedHits(hits_),
+              std::move(answer_.GetTree()), true, Query::kSame);
 }
 
-void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const QueryResult& result,
-                       std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged, Query query,
-                       storage::ShareTime* work) {
+void CBinder::ApplyResult(const std::string& text, const CRangeSet& branches, const QueryResult& result,
+                          std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged, Query query,
+                          storage::ShareTime* work) {
   const auto kept = shared_from_this();
   infobase.LogQuery(text);
   const QueryHits hits{result.hits, result.partitions ? result.partitions : result.hits,
@@ -200,11 +203,12 @@ void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const
   };
   std::vector<Change> changes;
   std::optional<TimeShared> shared;
-  if (work) shared.emplace(searched, work);
+  if (work) shared.emplace(searchedInfobase, work);
   for (const auto& page : pages_) {
     const PageDescription& description = page->GetDescription();
     if (isInfobaseChanged || description.NeedsHits()) {
-      changes.push_back({page, page->BuildSets(hits, query == Query::kSame ? &answer_.GetFound() : nullptr),
+      changes.push_back({page,
+                         page->BuildSets(hits, query == Query::kSame ? &answer_.GetOriginalHits() : nullptr),
                          TAV_PAGE_REBUILT});
     } else if (isOtherPartition && description.hasPartition) {
       PageSets sets = page->GetSets();
@@ -216,26 +220,26 @@ void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const
   }
 
   shared.reset();
-  answer_.Take(text, std::move(tree), std::move(universe), hits,
-               query == Query::kSame && AsRanked(hits.records));
-  if (result.isCancelled) answer_.Doubt();
+  answer_.SetResult(text, std::move(tree), std::move(universe), hits,
+                    query == Query::kSame && GetRankSet(hits.records));
+  if (result.isCanceled) answer_.MarkAllOutdated();
   ++changeCount_;
-  asked_ = branches;
+  queriedBranches_ = branches;
   hits_ = hits;
   version_ = infobase.GetVersion();
   wantsNewOrder_ = false;
   for (Change& change : changes) change.page->CommitBuiltSets(std::move(change.sets));
   const uint32_t isSame = query != Query::kNew;
   for (const Change& change : changes)
-    Tell(*change.page, change.event, 0, change.event == TAV_PAGE_REBUILT ? isSame : kAll);
+    NotifyClient(*change.page, change.event, 0, change.event == TAV_PAGE_REBUILT ? isSame : kAll);
 }
 
-std::vector<uint32_t> CBinder::FindPlaces(const CTumbler& record) {
+std::vector<uint32_t> CBinder::FindHitPositions(const CTumbler& record) {
   const CQueryTreeNode* const root = GetTree()->GetRoot();
   if (!root || !root->GetHits().offsets) return {};
-  return answer_.HasChanged(record)
-             ? CreateQueryTree(searched, answer_.GetText())->FindPlaces(searched, record)
-             : ChangedHits::OffsetsIn(hits_.records->GetOrderedSet(), record);
+  return answer_.HasChanged(record) ? CreateQueryTree(searchedInfobase, answer_.GetText())
+                                          ->FindHitPositions(searchedInfobase, record)
+                                    : ChangedHits::GetOffsets(hits_.records->GetOrderedSet(), record);
 }
 
 const storage::CBasicSet& CBinder::GetHitList(const CPage& page) const {
@@ -254,14 +258,14 @@ const storage::CBasicSet& CBinder::GetPartitionHitList(const CPage& page) const 
 
 // ---- Pages
 
-void CBinder::Tell(const CPage& page, uint32_t event, uint32_t first, uint32_t count) {
+void CBinder::NotifyClient(const CPage& page, uint32_t event, uint32_t first, uint32_t count) {
   const auto isOpen = [&page](const auto& own) { return own.get() == &page; };
   if (!proc_ || std::none_of(pages_.begin(), pages_.end(), isOpen)) return;
   proc_(user_, const_cast<CPage*>(&page), event, first, count);
 }
 
 std::shared_ptr<CPage> CBinder::AddPage(const std::string& description) {
-  auto page = std::make_shared<CPage>(*this, ParsePageDescription(searched, description));
+  auto page = std::make_shared<CPage>(*this, ParsePageDescription(searchedInfobase, description));
   page->CommitBuiltSets(page->BuildSets(hits_));
   pages_.push_front(page);
   return page;
@@ -269,10 +273,10 @@ std::shared_ptr<CPage> CBinder::AddPage(const std::string& description) {
 
 void CBinder::ChangePage(CPage& page, const std::string& text, TavQueryProc progress, void* user) {
   const auto kept = shared_from_this();
-  PageDescription description = ParsePageDescription(searched, text);
+  PageDescription description = ParsePageDescription(searchedInfobase, text);
   PageWork work(*this, progress, user);
   std::optional<TimeShared> shared;
-  if (progress) shared.emplace(searched, &work);
+  if (progress) shared.emplace(searchedInfobase, &work);
   const PageDescription& before = page.GetDescription();
   const bool isOther = description.text != before.text;
   const bool isOrderSame =
@@ -280,14 +284,14 @@ void CBinder::ChangePage(CPage& page, const std::string& text, TavQueryProc prog
   PageSets sets = page.BuildSets(description, hits_, {}, isOther && isOrderSame ? &hits_ : nullptr);
   shared.reset();
   ++changeCount_;
-  page.ForgetChanges();
+  page.ClearChangedRecords();
   page.SetDescription(std::move(description));
   const auto givesText = [](const IncludeClause& clause) { return clause.Delivers(PageDatum::kFullText); };
   wantsNewOrder_ |= !isOther && std::ranges::any_of(page.GetDescription().includes, givesText);
   if (isOther) {
     page.CommitBuiltSets(std::move(sets));
   } else {
-    Show(page, std::move(sets));
+    UpdatePage(page, std::move(sets));
   }
 }
 
@@ -296,28 +300,30 @@ void CBinder::RemovePage(CPage& page) {
   pages_.remove_if([&page](const auto& own) { return own.get() == &page; });
 }
 
-void CBinder::Show(CPage& page, PageSets sets) {
+void CBinder::UpdatePage(CPage& page, PageSets sets) {
   page.CommitBuiltSets(std::move(sets));
-  Tell(page, TAV_PAGE_REBUILT);
+  NotifyClient(page, TAV_PAGE_REBUILT);
 }
 
 // ---- Reconciling
 
-AnySetPtr CBinder::GetReconcileNeeded() const {
-  return WhatIsVisible(searched, storage::GetLogicalReconcileNeededSet(infobase.GetWorkingTransaction()));
+AnySetPtr CBinder::GetRecordsToReconcile() const {
+  return WhatIsVisible(searchedInfobase,
+                       storage::GetLogicalReconcileNeededSet(infobase.GetWorkingTransaction()));
 }
-AnySetPtr CBinder::GetReconciled() const {
-  return WhatIsVisible(searched, storage::GetLogicalReconciledSet(infobase.GetWorkingTransaction()));
+AnySetPtr CBinder::GetReconciledRecords() const {
+  return WhatIsVisible(searchedInfobase, storage::GetLogicalReconciledSet(infobase.GetWorkingTransaction()));
 }
 
 // ---- Selected branches
 
 bool CBinder::SelectBranch(const CTumbler& heading, bool isSelected) {
   using storage::RANGECONTAINED;
-  CTumbler end = CTumbler::End();
+  CTumbler end = CTumbler::AfterAllRecords();
   if (heading != kRoot) {
-    if (!storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBHeading::At(heading))) return false;
-    end = searched.GetRangeEnd(heading);
+    if (!storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBHeading::KeyForPosition(heading)))
+      return false;
+    end = searchedInfobase.GetRangeEnd(heading);
   }
   const auto kept = shared_from_this();
   const RANGECONTAINED before = selected_.RangeIn(heading, end);
@@ -339,63 +345,63 @@ bool CBinder::SelectBranch(const CTumbler& heading, bool isSelected) {
     const bool isRun = count != 0 && (came.Empty() || gone.Empty()) && !page->GetDescription().isSorted &&
                        in.At(first + count - 1) == changed.At(count - 1);
     if (isRun) {
-      Tell(*page, came.Empty() ? TAV_PAGE_REMOVED : TAV_PAGE_INSERTED, first, count);
+      NotifyClient(*page, came.Empty() ? TAV_PAGE_REMOVED : TAV_PAGE_INSERTED, first, count);
     } else {
-      Tell(*page, TAV_PAGE_REBUILT);
+      NotifyClient(*page, TAV_PAGE_REBUILT);
     }
   }
   return true;
 }
 
 // A heading that goes takes its branch out of the selection, unless that falls to a selected one.
-void CBinder::ForgetBranch(tagSRVPAGE* origin, const CTumbler& heading) {
+void CBinder::DeselectBranch(tagSRVPAGE* origin, const CTumbler& heading) {
   const bool isBehindSelected = selected_.Contains(heading) && selected_.FindExactTumbler(heading).order != 0;
   if (selected_.GetCount() == 0 || isBehindSelected || !SelectBranch(heading, false)) return;
   for (const auto& page : Pages(pages_))
-    if (page.get() != origin) Tell(*page, TAV_PAGE_CHANGED, 0, kAll);
+    if (page.get() != origin) NotifyClient(*page, TAV_PAGE_CHANGED, 0, kAll);
 }
 
 // ---- Records change
 
 uint32_t CBinder::GetDepth(const STAVID& level) const {
-  const uint32_t depth = IsNone(level) ? 0 : searched.GetDepthOfLevel(level);
+  const uint32_t depth = IsNone(level) ? 0 : searchedInfobase.GetDepthOfLevel(level);
   return depth ? depth : kNoLevel;
 }
 uint32_t CBinder::GetPartitionDepth() const {
-  return IsNone(hits_.partition) ? 0 : searched.GetDepthOfLevel(hits_.partition);
+  return IsNone(hits_.partition) ? 0 : searchedInfobase.GetDepthOfLevel(hits_.partition);
 }
 
-uint32_t CBinder::GetIndexOfNew(const storage::CBasicSet& set, const CTumbler& position,
-                                const STAVID& after) const {
+uint32_t CBinder::GetIndexOfNewRecord(const storage::CBasicSet& set, const CTumbler& position,
+                                      const STAVID& predecessor) const {
   const bool isRanked = set.GetType() == storage::SetType::RankedRecords;
-  return retrieval::GetIndexOfNew(
-      set, position, isRanked ? infobase.Get<engine::OpenRecords>().GetPosition(after) : CTumbler());
+  return retrieval::GetIndexOfNewRecord(
+      set, position, isRanked ? infobase.Get<engine::OpenRecords>().GetPosition(predecessor) : CTumbler());
 }
 
-void CBinder::NoteLostHit(const CTumbler& record) {
-  const Found hit = hits_.records->FindExactTumbler(record);
-  const bool isNoted = hit.order == 0 && lost_.size() < kMostLostHits;
-  if (!isNoted && lost_.empty()) return;
-  const STAVID id = engine::RecordGet(infobase, record).id;
-  lost_.erase(id);
-  const CRankSet* const ranked = AsRanked(hits_.records);
-  if (isNoted) lost_[id] = ranked ? ranked->GetValue(hit.ordinal) : 0;
+void CBinder::KeepDeletedHit(const CTumbler& record) {
+  const SearchResult hit = hits_.records->FindExactTumbler(record);
+  const bool isNoted = hit.order == 0 && deletedHits_.size() < kMostLostHits;
+  if (!isNoted && deletedHits_.empty()) return;
+  const STAVID id = engine::GetRecord(infobase, record).id;
+  deletedHits_.erase(id);
+  const CRankSet* const ranked = GetRankSet(hits_.records);
+  if (isNoted) deletedHits_[id] = ranked ? ranked->GetValue(hit.ordinal) : 0;
 }
 
-std::optional<double> CBinder::TakeLostHit(const CTumbler& record) {
-  if (lost_.empty()) return {};
-  const auto lost = lost_.extract(engine::RecordGet(infobase, record).id);
+std::optional<double> CBinder::TakeDeletedHit(const CTumbler& record) {
+  if (deletedHits_.empty()) return {};
+  const auto lost = deletedHits_.extract(engine::GetRecord(infobase, record).id);
   return lost ? std::optional(lost.mapped()) : std::nullopt;
 }
 
 void CBinder::RemoveRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level) {
-  NoteLostHit(position);
-  LeaveOut(origin, position, level);
+  KeepDeletedHit(position);
+  RemoveFromSets(origin, position, level);
 }
 
-void CBinder::LeaveOut(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level) {
-  if (!IsNone(level)) ForgetBranch(origin, position);
-  answer_.NoteChange(position);
+void CBinder::RemoveFromSets(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level) {
+  if (!IsNone(level)) DeselectBranch(origin, position);
+  answer_.MarkChanged(position);
   RecordChange change(*this, origin, position);
   hits_.records = change.Without(hits_.records);
   hits_.partitions = change.Without(hits_.partitions);
@@ -403,36 +409,37 @@ void CBinder::LeaveOut(tagSRVPAGE* origin, const CTumbler& position, const STAVI
     PageSets sets = page->GetSets();
     if (sets.sortedRecords) sets.sortedRecords = change.Without(sets.sortedRecords);
     if (sets.sortedPartitions) sets.sortedPartitions = change.Without(sets.sortedPartitions);
-    if (const Found place = sets.view->FindExactTumbler(position); place.order == 0) {
+    if (const SearchResult place = sets.view->FindExactTumbler(position); place.order == 0) {
       for (AnySetPtr& include : sets.includes) include = change.Without(include);
       sets.view = change.Without(sets.view);
       change.Report(page, TAV_PAGE_REMOVED, place.ordinal);
     }
     sets.partitions = change.Without(sets.partitions);
     page->CommitSets(std::move(sets));
-    page->ForgetChange(position);
+    page->RemoveChangedRecord(position);
     page->Unlock(position);
-    if (page->GetTagged().Contains(position)) {
-      Set kept = page->GetTagged();
+    if (page->GetTaggedRecords().Contains(position)) {
+      Set kept = page->GetTaggedRecords();
       kept.Remove(position);
-      page->SetTagged(std::move(kept));
+      page->SetTaggedRecords(std::move(kept));
     }
   }
   change.Tell();
 }
 
 void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level,
-                        const STAVID& after, bool isBack) {
+                        const STAVID& predecessor, bool isRestored) {
   // A record that others have deleted may still be there, and is not this one.
   const auto isShown = [&](const auto& page) { return Holds(page->GetSets().view, position); };
-  if (Holds(hits_.records, position) || std::ranges::any_of(pages_, isShown)) LeaveOut(nullptr, position, {});
+  if (Holds(hits_.records, position) || std::ranges::any_of(pages_, isShown))
+    RemoveFromSets(nullptr, position, {});
   const uint32_t depth = GetDepth(level), partitionDepth = GetPartitionDepth();
   const bool isHead = depth == partitionDepth;
   RecordChange change(*this, origin, position);
-  const std::optional<double> lost = TakeLostHit(position);
+  const std::optional<double> lost = TakeDeletedHit(position);
   const auto findRank = [&](const CRankSet& hits) { return FindRank(hits, position, *lost); };
   const bool isShared = hits_.partitions == hits_.records;
-  if (isBack) hits_.records = change.WithReturned(hits_.records, answer_.GetFound().records);
+  if (isRestored) hits_.records = change.WithReturned(hits_.records, answer_.GetOriginalHits().records);
   if (lost) hits_.records = change.WithHit(hits_.records, findRank);
   if (isShared) hits_.partitions = hits_.records;
   if (depth <= partitionDepth) hits_.partitions = change.WithBoundary(hits_.partitions, isHead);
@@ -442,11 +449,11 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
     const PageSets& built = page->GetBuiltSets();
     const bool isAlone = sets.includes.size() == 1 && sets.view == sets.includes[0];
     const auto bringBack = [&](AnySetPtr& set, const AnySetPtr& before, bool holdsHits) {
-      if (isBack) set = change.WithReturned(set, before);
+      if (isRestored) set = change.WithReturned(set, before);
       if (!lost || !holdsHits) return;
       set = change.WithHit(set, [&](const CRankSet& hits) -> std::optional<uint32_t> {
         if (description.sortFields.empty()) return findRank(hits);
-        return FindSortedRank(searched, hits, position, description);
+        return FindSortedRank(searchedInfobase, hits, position, description);
       });
     };
     bringBack(sets.sortedRecords, built.sortedRecords, true);
@@ -458,15 +465,15 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
                   clause.Includes(kHitRecords) || IsNone(hits_.partition));
       const bool isHeadingShown = clause.Includes(kToc) && depth <= clause.depth;
       if (change.IsOrigin(*page) || clause.Includes(kAllRecords) || isHeadingShown)
-        sets.includes[i] = change.With(sets.includes[i], after);
+        sets.includes[i] = change.With(sets.includes[i], predecessor);
     }
     const bool isPlain = sets.partitions == sets.view;
     if (sets.includes != page->GetSets().includes) {
-      sets.view = isAlone ? sets.includes[0] : change.With(sets.view, after);
-      if (const Found place = sets.view->FindExactTumbler(position); place.order == 0)
+      sets.view = isAlone ? sets.includes[0] : change.With(sets.view, predecessor);
+      if (const SearchResult place = sets.view->FindExactTumbler(position); place.order == 0)
         change.Report(page, TAV_PAGE_INSERTED, place.ordinal);
     }
-    if (change.IsOrigin(*page)) page->NoteChange(position);
+    if (change.IsOrigin(*page)) page->KeepChangedRecord(position);
     if (isPlain) {
       sets.partitions = sets.view;
     } else if (depth <= partitionDepth) {
@@ -474,15 +481,15 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
     }
     page->CommitSets(std::move(sets));
   }
-  answer_.NoteChange(position);
+  answer_.MarkChanged(position);
   change.Tell();
 }
 
 void CBinder::PreUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& oldLevel,
                               const STAVID& newLevel) {
   for (const auto& page : pages_)
-    if (page.get() == origin && Holds(page->GetSets().view, position)) page->NoteChange(position);
-  if (oldLevel != newLevel && !IsNone(oldLevel)) ForgetBranch(origin, position);
+    if (page.get() == origin && Holds(page->GetSets().view, position)) page->KeepChangedRecord(position);
+  if (oldLevel != newLevel && !IsNone(oldLevel)) DeselectBranch(origin, position);
 }
 
 void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& oldLevel,
@@ -492,7 +499,7 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
   RecordChange change(*this, origin, position);
   const auto moveBoundary = [&](AnySetPtr& ranges) {
     if (oldDepth == depth || ranges->GetType() != storage::SetType::Range) return;
-    if (oldDepth <= partitionDepth) ranges = retrieval::RemoveRecord(searched, ranges, position);
+    if (oldDepth <= partitionDepth) ranges = retrieval::RemoveRecord(searchedInfobase, ranges, position);
     if (depth <= partitionDepth) ranges = change.WithBoundary(ranges, depth == partitionDepth);
   };
   moveBoundary(hits_.partitions);
@@ -501,7 +508,7 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
     if (change.IsOrigin(*page)) page->Unlock(position);  // the record is written: others may edit it again
     const PageDescription& description = page->GetDescription();
     PageSets sets = page->GetSets();
-    const Found before = sets.view->FindExactTumbler(position);
+    const SearchResult before = sets.view->FindExactTumbler(position);
     bool isShown = false;
     for (size_t i = 0; i < sets.includes.size(); ++i) {
       const IncludeClause& clause = description.includes[i];
@@ -529,12 +536,12 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
     }
     page->CommitSets(std::move(sets));
   }
-  answer_.NoteChange(position);
+  answer_.MarkChanged(position);
   change.Tell();
 }
 
-void CBinder::Saved() {
-  for (const auto& page : pages_) page->SetLocked({});
+void CBinder::OnSaved() {
+  for (const auto& page : pages_) page->SetLockedRecords({});
 }
 
 }  // namespace retrieval

@@ -31,7 +31,7 @@ class CBinder final : public tagSRVBINDER,
   ~CBinder() override;
 
   engine::CInfobase& infobase;
-  OpenInfobase& searched;
+  OpenInfobase& searchedInfobase;
 
   // ---- The query
 
@@ -42,10 +42,10 @@ class CBinder final : public tagSRVBINDER,
   // the caller.
   void SetQueryChange(const std::string& text, const QueryResult& result, std::unique_ptr<CQueryTree>&& tree);
   // Evaluates a tree, as far as its answer is not known already.
-  QueryResult Ask(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress) {
-    return answer_.Ask(tree, universe, progress, countsPartitions);
+  QueryResult Evaluate(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress) {
+    return answer_.Evaluate(tree, universe, progress, countsPartitions);
   }
-  void Remember(TriedQuery tried) { answer_.Remember(std::move(tried)); }
+  void KeepTriedQuery(TriedQuery triedQuery) { answer_.KeepTriedQuery(std::move(triedQuery)); }
   // Where to look; null: everywhere.
   SetPtr GetUniverse(bool isSelected) const { return GetUniverse(isSelected, selected_); }
 
@@ -55,7 +55,7 @@ class CBinder final : public tagSRVBINDER,
   const storage::CBasicSet& GetHitList(const CPage& page) const;
   const storage::CBasicSet& GetPartitionHitList(const CPage& page) const;
   // The numbers of the record's words that are hits by where they stand, as those of a phrase.
-  std::vector<uint32_t> FindPlaces(const storage::CTumbler& record);
+  std::vector<uint32_t> FindHitPositions(const storage::CTumbler& record);
 
   bool countsPartitions = false;         // operators show how many ranges they have found
   std::unique_ptr<CProcessQuery> query;  // one that is evaluated step by step
@@ -68,10 +68,10 @@ class CBinder final : public tagSRVBINDER,
   void ChangePage(CPage& page, const std::string& description, TavQueryProc progress, void* user);
   void RemovePage(CPage& page);
   // How often the query was taken over, or a page changed or removed: whoever builds pages begins again then.
-  uint32_t CountChanges() const { return changeCount_; }
+  uint32_t GetChangeCount() const { return changeCount_; }
   // A page gets other sets, and the client hears of it.
-  void Show(CPage& page, PageSets sets);
-  void Tell(const CPage& page, uint32_t event, uint32_t first = 0, uint32_t count = 0);
+  void UpdatePage(CPage& page, PageSets sets);
+  void NotifyClient(const CPage& page, uint32_t event, uint32_t first = 0, uint32_t count = 0);
 
   // ---- Branches of the contents that the client has selected
 
@@ -80,14 +80,14 @@ class CBinder final : public tagSRVBINDER,
   bool SelectBranch(const storage::CTumbler& heading, bool isSelected);
 
   // ---- Of a shadow: what its new master has changed too.
-  AnySetPtr GetReconcileNeeded() const;
-  AnySetPtr GetReconciled() const;
+  AnySetPtr GetRecordsToReconcile() const;
+  AnySetPtr GetReconciledRecords() const;
 
   // ---- Records change
-  uint32_t GetIndexOfNew(const storage::CBasicSet& set, const storage::CTumbler& position,
-                         const STAVID& after) const;
+  uint32_t GetIndexOfNewRecord(const storage::CBasicSet& set, const storage::CTumbler& position,
+                               const STAVID& predecessor) const;
   void AddRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level,
-                 const STAVID& after, bool isBack) override;
+                 const STAVID& predecessor, bool isRestored) override;
   void RemoveRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level) override;
   void PreUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
                        const STAVID& newLevel) override;
@@ -96,23 +96,23 @@ class CBinder final : public tagSRVBINDER,
   // Hits keep their order and new ones come behind, until the client asks the same again on a page that gives
   // texts. A client that cancels keeps what was found.
   void Refresh(TavQueryProc progress, void* user) override;
-  void Saved() override;
-  void OthersHaveSaved() { answer_.NoteUnknownChanges(); }
+  void OnSaved() override;
+  void OnOthersSaved() { answer_.MarkAllChanged(); }
 
  private:
   class RecordChange;
 
   SetPtr GetUniverse(bool isSelected, const storage::CRangeSet& branches) const;
   enum class Query { kNew, kSame, kSameInNewOrder };
-  void TakeOver(const std::string& text, const storage::CRangeSet& branches, const QueryResult& result,
-                std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged, Query query,
-                storage::ShareTime* work = nullptr);
+  void ApplyResult(const std::string& text, const storage::CRangeSet& branches, const QueryResult& result,
+                   std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged, Query query,
+                   storage::ShareTime* work = nullptr);
   uint32_t GetDepth(const STAVID& level) const;  // the greatest when it is none
   uint32_t GetPartitionDepth() const;            // 0: the query has no partition
-  void ForgetBranch(tagSRVPAGE* page, const storage::CTumbler& heading);
-  void LeaveOut(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level);
-  void NoteLostHit(const storage::CTumbler& record);
-  std::optional<double> TakeLostHit(const storage::CTumbler& record);  // its value
+  void DeselectBranch(tagSRVPAGE* page, const storage::CTumbler& heading);
+  void RemoveFromSets(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level);
+  void KeepDeletedHit(const storage::CTumbler& record);
+  std::optional<double> TakeDeletedHit(const storage::CTumbler& record);  // its value
 
   const SrvPageEventProc proc_;
   void* const user_;
@@ -121,9 +121,10 @@ class CBinder final : public tagSRVBINDER,
   LastAnswer answer_;
   QueryHits hits_;  // as they are now
   storage::CRangeSet selected_;
-  storage::CRangeSet asked_;       // the branches that were selected when the query was asked
-  uint32_t version_ = 0;           // of the infobase, then
-  std::map<STAVID, double> lost_;  // hits that were deleted, and how good they were: Undo may bring them back
+  storage::CRangeSet queriedBranches_;  // the branches that were selected when the query was asked
+  uint32_t version_ = 0;                // of the infobase, then
+  std::map<STAVID, double>
+      deletedHits_;  // hits that were deleted, and how good they were: Undo may bring them back
   bool wantsNewOrder_ = false;
 };
 
@@ -132,9 +133,9 @@ class OpenBinders final : public engine::InfobasePart {
  public:
   explicit OpenBinders(engine::CInfobase& infobase) { infobase.Get<OpenInfobase>(); }
 
-  void Changed(engine::Change change) override {
+  void OnChange(engine::Change change) override {
     if (change == engine::Change::kSaved || change == engine::Change::kAccess) return;
-    for (const auto& binder : binders) binder->OthersHaveSaved();
+    for (const auto& binder : binders) binder->OnOthersSaved();
   }
 
   std::list<std::shared_ptr<CBinder>> binders;

@@ -66,7 +66,7 @@ TEST_F(BinderTest, FollowsEveryChangeOfRecords) {
     const auto text = [&] { return std::string(roll(3) ? "dog " : "cat ") + (roll(2) ? "bird" : "cat"); };
     std::vector<Record> records;
     const std::string query = seed % 2 ? "cat" : "[partition,Chapter]cat";
-    tagSRVBINDER* binder = Ask(query, {std::begin(kPages), std::end(kPages)});
+    tagSRVBINDER* binder = OpenBinder(query, {std::begin(kPages), std::end(kPages)});
     ASSERT_EQ(result, 0) << error;
     const std::vector<tagSRVPAGE*> shown = pages;
     known.clear();
@@ -84,10 +84,10 @@ TEST_F(BinderTest, FollowsEveryChangeOfRecords) {
         const STAVID after = place ? records[place - 1].id : STAVID{};
         ASSERT_EQ(Srv_CreateRecord(tav, origin, &after, nullptr, nullptr, &record, &version, error), 0)
             << error;
-        records.insert(records.begin() + place, {Finish(record, text(), level), level});
+        records.insert(records.begin() + place, {WriteAndClose(record, text(), level), level});
       } else if (kind < 8) {
         ASSERT_EQ(Srv_OpenRecord(tav, origin, &records[place].id, &record, &version, error), 0) << error;
-        Finish(record, text(), records[place].level = level);
+        WriteAndClose(record, text(), records[place].level = level);
       } else if (kind < 9) {
         ASSERT_EQ(Srv_DestroyRecord(tav, origin, &records[place].id, &version, error), 0) << error;
         records.erase(records.begin() + place);
@@ -112,7 +112,7 @@ TEST_F(BinderTest, FollowsEveryChangeOfRecords) {
         ASSERT_EQ(Srv_ChangeQuery(binder, query.c_str(), nullptr, nullptr, &version, error), 0) << error;
         for (const auto& page : static_cast<CBinder&>(*binder).GetPages())
           ASSERT_EQ(Srv_ChangePage(page.get(), page->GetDescription().text.c_str(), &version, error), 0);
-        tagSRVBINDER* other = Ask(query, {std::begin(kPages), std::end(kPages)});
+        tagSRVBINDER* other = OpenBinder(query, {std::begin(kPages), std::end(kPages)});
         for (size_t i = 0; i < shown.size(); ++i) {
           if (i == 5) continue;  // only this binder has selected branches
           ASSERT_EQ(GetRecords(shown[i]), GetRecords(pages[i])) << kPages[i];
@@ -132,8 +132,8 @@ TEST_F(BinderTest, LeadsFromOneListToTheOther) {
   Append("three cat");
   Append("\7four\7", chapter);
   const STAVID five = Append("five cat");
-  tagSRVBINDER* binder =
-      Ask("[partition,Chapter]cat", {"[include:[universe]][include:[partition]]", "[include:[hitrecords]]"});
+  tagSRVBINDER* binder = OpenBinder("[partition,Chapter]cat",
+                                    {"[include:[universe]][include:[partition]]", "[include:[hitrecords]]"});
   ASSERT_EQ(result, 0) << error;
   const tagTAVCOUNT count = Count(pages[0]);
   EXPECT_THAT((std::array{count.view, count.hits, count.partition, count.partitionHits, count.tagged}),
@@ -187,7 +187,7 @@ TEST_F(BinderTest, OpensAndClosesBranchesOfTheContents) {
   };
   for (const char* kind : {"[include:[toc,1][heading]]", "[include:[hittoc,1][heading]]"}) {
     const bool isFiltered = kind[10] == 'h';
-    tagSRVBINDER* binder = Ask("cat", {kind});
+    tagSRVBINDER* binder = OpenBinder("cat", {kind});
     ASSERT_EQ(result, 0) << error;
     EXPECT_EQ(headings(), isFiltered ? "A " : "A B ");
     ASSERT_EQ(Srv_AddChildren(pages[0], 0, 0, &version, error), 0) << error;
@@ -202,8 +202,8 @@ TEST_F(BinderTest, OpensAndClosesBranchesOfTheContents) {
 
 TEST_F(BinderTest, FindsItemsByTheNamesThatTheyHaveNow) {
   const STAVID title = AddField("Title", 1, 5);
-  Append(MemoryInfobase::Begin(title) + "cat" + MemoryInfobase::End(title));
-  tagSRVBINDER* binder = Ask("", {"[include:[hitrecords]]"});
+  Append(MemoryInfobase::MakeBeginTag(title) + "cat" + MemoryInfobase::MakeEndTag(title));
+  tagSRVBINDER* binder = OpenBinder("", {"[include:[hitrecords]]"});
   const auto count = [&](const char* query) {
     EXPECT_EQ(Srv_ChangeQuery(binder, query, nullptr, nullptr, &version, error), 0) << error;
     return Count(pages[0]).view;
@@ -222,11 +222,11 @@ TEST_F(BinderTest, TakesWhatIsNoHeadingAnyMoreOutOfTheContents) {
   const STAVID chapter = AddLevel(tav, "Chapter");
   const STAVID heading = Append("\7A\7", chapter);
   for (const char* contents : {"[include:[toc,1]]", "[include:[toc,4294967295]]"}) {
-    tagSRVBINDER* binder = Ask("", {contents});
+    tagSRVBINDER* binder = OpenBinder("", {contents});
     for (const STAVID& level : {STAVID{}, chapter}) {
       tagSRVRECORD* record;
       ASSERT_EQ(Srv_OpenRecord(tav, nullptr, &heading, &record, &version, error), 0) << error;
-      Finish(record, "\7A\7", level);
+      WriteAndClose(record, "\7A\7", level);
       EXPECT_EQ(Count(pages[0]).view, IsNone(level) ? 0u : 1u) << contents;
     }
     Srv_DestroyBinder(binder);
@@ -239,9 +239,9 @@ TEST_F(BinderTest, LooksInItsSelectedBranchesAndLetsOthersLookEverywhere) {
   const uint32_t inA = Append("cat dog").serial;
   Append("\7B\7", chapter);
   const uint32_t inB = Append("cat dog").serial, turned = Append("dog and then a cat").serial;
-  tagSRVBINDER* own = Ask("", {"[include:[toc,1]]", "[include:[hitrecords]]"});
+  tagSRVBINDER* own = OpenBinder("", {"[include:[toc,1]]", "[include:[hitrecords]]"});
   tagSRVPAGE *const contents = pages[0], *const ownHits = pages[1];
-  tagSRVBINDER* other = Ask("", {"[include:[hitrecords]]"});
+  tagSRVBINDER* other = OpenBinder("", {"[include:[hitrecords]]"});
   ASSERT_EQ(Srv_TagChildren(contents, 1, 1, &version, error), 0) << error;
 
   const struct {
@@ -271,7 +271,8 @@ TEST_F(BinderTest, KeepsTheBranchesInWhichItWasAskedAndThoseWhoseHeadingChanges)
   const uint32_t inA = Append("cat").serial;
   const STAVID b = Append("\7B\7", chapter);
   const uint32_t inB = Append("cat").serial;
-  tagSRVBINDER* binder = Ask("", {"[include:[toc,1]]", "[include:[hitrecords]]", "[include:[toctagged]]"});
+  tagSRVBINDER* binder =
+      OpenBinder("", {"[include:[toc,1]]", "[include:[hitrecords]]", "[include:[toctagged]]"});
   const std::vector<tagSRVPAGE*> shown = pages;
   const auto tick = [&](uint32_t heading, int32_t on) {
     ASSERT_EQ(Srv_TagChildren(shown[0], heading, on, &version, error), 0) << error;
@@ -289,7 +290,7 @@ TEST_F(BinderTest, KeepsTheBranchesInWhichItWasAskedAndThoseWhoseHeadingChanges)
   const std::vector<uint32_t> selected = GetRecords(shown[2]);
   tagSRVRECORD* record;
   ASSERT_EQ(Srv_OpenRecord(tav, shown[2], &b, &record, &version, error), 0) << error;
-  Finish(record, "B");
+  WriteAndClose(record, "B");
   EXPECT_EQ(GetRecords(shown[2]), selected);
   Srv_DestroyBinder(binder);
 }
@@ -303,20 +304,20 @@ TEST_F(BinderTest, KeepsWhatWasMadeOrChangedInAPageUntilItIsAskedForOtherRecords
     SCOPED_TRACE(isSorted);
     const char* const description =
         isSorted ? "[sort:[relevance]][include:[hitrecords]]" : "[include:[hitrecords]]";
-    tagSRVBINDER* binder = Ask("[rank,9:[sum:cat]]", {description, description});
+    tagSRVBINDER* binder = OpenBinder("[rank,9:[sum:cat]]", {description, description});
     const std::vector<tagSRVPAGE*> shown = pages;
     const std::vector<uint32_t> hits = GetRecords(shown[0]);
     tagSRVRECORD* record;
     uint32_t index = 0;
     ASSERT_EQ(Srv_CreateRecord(tav, shown[0], &two, nullptr, &index, &record, &version, error), 0) << error;
-    const STAVID made = Finish(record, "bird");
+    const STAVID made = WriteAndClose(record, "bird");
     std::vector<uint32_t> kept = hits;
     kept.insert(std::ranges::find(kept, two.serial) + 1, made.serial);
     EXPECT_EQ(kept[index], made.serial);
     EXPECT_EQ(GetRecords(shown[0]), kept);
 
     ASSERT_EQ(Srv_OpenRecord(tav, shown[0], &one, &record, &version, error), 0) << error;
-    Finish(record, "car");
+    WriteAndClose(record, "car");
     ASSERT_EQ(Srv_Commit(tav, nullptr, nullptr, &version, error), 0) << error;
     ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
     EXPECT_EQ(GetRecords(shown[0]), kept);
@@ -327,13 +328,13 @@ TEST_F(BinderTest, KeepsWhatWasMadeOrChangedInAPageUntilItIsAskedForOtherRecords
     Srv_DestroyBinder(binder);
     Destroy(tav, made);
     ASSERT_EQ(Srv_OpenRecord(tav, nullptr, &one, &record, &version, error), 0) << error;
-    Finish(record, "cat");
+    WriteAndClose(record, "cat");
   }
 }
 
 TEST_F(BinderTest, ABrokenQueryOrDescriptionTakesNothingAway) {
   Append("a cat");
-  tagSRVBINDER* binder = Ask("[and:cat", {"[include:[hitrecords][fulltext]]"});
+  tagSRVBINDER* binder = OpenBinder("[and:cat", {"[include:[hitrecords][fulltext]]"});
   ASSERT_EQ(result, 0) << error;
   const auto map = [&] {
     std::string nodes;
@@ -373,7 +374,7 @@ TEST_F(BinderTest, ABrokenQueryOrDescriptionTakesNothingAway) {
   EXPECT_EQ(Srv_RemovePage(pages[0], &version, error), 0) << error;
   Srv_DestroyBinder(binder);
 
-  EXPECT_EQ(Ask("cat", {"", "[include"}), nullptr);
+  EXPECT_EQ(OpenBinder("cat", {"", "[include"}), nullptr);
   EXPECT_EQ(result, 1);
   EXPECT_THAT(pages, testing::Each(nullptr));
 }
@@ -383,7 +384,7 @@ TEST_F(BinderTest, TheMapIsThatOfItsBeginning) {
   struct Change {
     tagSRVBINDER* binder;
     std::string nodes;
-  } change{Ask("[and:cat [or:dog bird]]", {"[include:[hitrecords]]"}), ""};
+  } change{OpenBinder("[and:cat [or:dog bird]]", {"[include:[hitrecords]]"}), ""};
   const TavQueryMapProc proc = [](void* user, uint32_t, uint32_t, const char* text, uint32_t) {
     auto& [binder, nodes] = *static_cast<Change*>(user);
     EXPECT_EQ(Srv_ChangeQuery(binder, "cat", nullptr, nullptr, nullptr, nullptr), 0);
@@ -404,10 +405,10 @@ TEST_F(BinderTest, AnswersFromTheEditionThatWasCopiedOverTheFile) {
   Commit(edition);
   Srv_CloseInfobase(edition);
   for (int i = 0; i < 5; ++i) Append("dog"), Commit(tav);  // its version is higher now
-  tagSRVBINDER* binder = Ask("cat", {"[include:[hitrecords]]"});
+  tagSRVBINDER* binder = OpenBinder("cat", {"[include:[hitrecords]]"});
   ASSERT_EQ(Count(pages[0]).view, 1u);
   std::filesystem::copy("Edition.tav", "Law.tav", std::filesystem::copy_options::overwrite_existing);
-  for (storage::Patience patience; Count(pages[0]).view == 1 && patience.Wait();)
+  for (storage::RetryTimer patience; Count(pages[0]).view == 1 && patience.WaitForRetry();)
     ASSERT_EQ(Srv_ChangeQuery(binder, "cat", nullptr, nullptr, &version, error), 0) << error;
   EXPECT_EQ(Count(pages[0]).view, 2u);
   Srv_DestroyBinder(binder);
@@ -415,13 +416,13 @@ TEST_F(BinderTest, AnswersFromTheEditionThatWasCopiedOverTheFile) {
 
 TEST_F(BinderTest, IsAskedWhileARecordIsBeingEdited) {
   const STAVID one = Append("a cat");
-  tagSRVBINDER* binder = Ask("cat", {"[include:[hitrecords][fulltext]]"});
+  tagSRVBINDER* binder = OpenBinder("cat", {"[include:[hitrecords][fulltext]]"});
   Append("a dog");
   tagSRVRECORD* record;
   ASSERT_EQ(Srv_OpenRecord(tav, pages[0], &one, &record, &version, error), 0) << error;
   ASSERT_EQ(Srv_ChangeQuery(binder, "[or:cat dog]", nullptr, nullptr, &version, error), 0) << error;
   EXPECT_THAT(Read(pages[0]), ElementsAre("a cat"));
-  Finish(record, "a bird");
+  WriteAndClose(record, "a bird");
   ASSERT_EQ(Srv_ChangeQuery(binder, "[or:cat dog]", nullptr, nullptr, &version, error), 0) << error;
   EXPECT_THAT(Read(pages[0]), ElementsAre("a dog"));
   Srv_DestroyBinder(binder);
@@ -430,7 +431,7 @@ TEST_F(BinderTest, IsAskedWhileARecordIsBeingEdited) {
 TEST_F(BinderTest, KeepsOtherWindowsFromEditingUntilItHasWritten) {
   const STAVID one = Append("one");
   Append("two");
-  tagSRVBINDER* binder = Ask("", {"", ""});
+  tagSRVBINDER* binder = OpenBinder("", {"", ""});
   ASSERT_EQ(Srv_Commit(tav, nullptr, nullptr, &version, error), 0) << error;
   ASSERT_EQ(Srv_LockPageRecords(pages[0], 0, 1, &version, error), 0) << error;
   EXPECT_EQ(Srv_LockPageRecords(pages[1], 0, 5, &version, error), 1);
@@ -440,7 +441,7 @@ TEST_F(BinderTest, KeepsOtherWindowsFromEditingUntilItHasWritten) {
   EXPECT_EQ(Srv_LockPageRecords(pages[1], 0, 5, &version, error), 0) << error;
   tagSRVRECORD* record;
   ASSERT_EQ(Srv_OpenRecord(tav, pages[1], &one, &record, &version, error), 0) << error;
-  Finish(record, "1");
+  WriteAndClose(record, "1");
   EXPECT_EQ(Srv_LockPageRecords(pages[0], 0, 1, &version, error), 0) << error;
   EXPECT_EQ(Srv_LockPageRecords(pages[0], 1, 1, &version, error), 1);
   EXPECT_EQ(Srv_LockPageRecords(pages[1], 0, 0, &version, error), 0) << error;
@@ -463,7 +464,7 @@ TEST_F(ClosingClientTest, MayCloseEverythingAtAnyTime) {
   Append("two");
   const auto open = [&] {
     binders.clear();
-    for (int i = 0; i < 3; ++i) binders.push_back(Ask("one", {"", "[include:[hitrecords]]"}));
+    for (int i = 0; i < 3; ++i) binders.push_back(OpenBinder("one", {"", "[include:[hitrecords]]"}));
   };
   open();
   Append("three");

@@ -5,22 +5,22 @@ namespace retrieval {
 using storage::CSmartSet;
 using storage::CTumbler;
 
-std::shared_ptr<ChangedHits> ChangedHits::CopyOf(const AnySetPtr& hits) {
+std::shared_ptr<ChangedHits> ChangedHits::CreateFrom(const AnySetPtr& hits) {
   if (const auto* const changed = dynamic_cast<const ChangedHits*>(hits.get()))
     return std::make_shared<ChangedHits>(*changed);
   const auto found = std::dynamic_pointer_cast<const CSmartSet>(hits);
-  if (!found || !found->Has().offsets) return nullptr;
+  if (!found || !found->GetHitData().offsets) return nullptr;
   return std::shared_ptr<ChangedHits>(new ChangedHits(*found, found));
 }
 
-std::vector<uint32_t> ChangedHits::OffsetsIn(const storage::CBasicSet& hits, const CTumbler& record) {
+std::vector<uint32_t> ChangedHits::GetOffsets(const storage::CBasicSet& hits, const CTumbler& record) {
   const auto* const changed = dynamic_cast<const ChangedHits*>(&hits);
   const auto* const found = changed ? changed->found_.get() : dynamic_cast<const CSmartSet*>(&hits);
-  if (!found || !found->Has().offsets) return {};
-  const storage::Found place = found->FindTumbler(record);
+  if (!found || !found->GetHitData().offsets) return {};
+  const storage::SearchResult place = found->FindTumbler(record);
   if (place.order != 0) return {};
   storage::OffsetReader reader(found->Offsets());
-  const auto offsets = reader.At(place.ordinal);
+  const auto offsets = reader.GetOffsets(place.ordinal);
   return {offsets.begin(), offsets.end()};
 }
 

@@ -12,9 +12,9 @@ namespace retrieval {
 class ChangedHits final : public storage::Set {
  public:
   // Null unless it is known where the hits of this set stand.
-  static std::shared_ptr<ChangedHits> CopyOf(const AnySetPtr& hits);
+  static std::shared_ptr<ChangedHits> CreateFrom(const AnySetPtr& hits);
   // The numbers of the words, or none where they are not known.
-  static std::vector<uint32_t> OffsetsIn(const storage::CBasicSet& hits, const storage::CTumbler& record);
+  static std::vector<uint32_t> GetOffsets(const storage::CBasicSet& hits, const storage::CTumbler& record);
 
  private:
   ChangedHits(storage::Set members, HitSetPtr found) : Set(std::move(members)), found_(std::move(found)) {}

@@ -11,30 +11,33 @@ class ExactTerm final : public TermNode {
  public:
   explicit ExactTerm(OwnedKey key) : key_(std::move(key)) {}
 
-  bool Accepts(const TermKey& key) const override {
-    const TermKey own = View(key_);
-    return key.index() == own.index() && !Less(key, own) && !Less(own, key);
+  bool Matches(const TermKey& key) const override {
+    const TermKey own = GetKeyView(key_);
+    return key.index() == own.index() && !IsLess(key, own) && !IsLess(own, key);
   }
-  HitSetPtr LookUp(const Evaluation& evaluation, const STAVID& field, storage::Hits want) const override {
-    return evaluation.infobase.GetTerm(field, View(key_), want);
+  HitSetPtr LookUp(const Evaluation& evaluation, const STAVID& field,
+                   storage::HitData hitsToLoad) const override {
+    return evaluation.infobase.GetTerm(field, GetKeyView(key_), hitsToLoad);
   }
 
  protected:
   std::optional<uint32_t> CountRecords(const Evaluation& evaluation) const override {
-    return item.places == Places::kTexts ? std::nullopt : evaluation.infobase.CountTerm(item.id, View(key_));
+    return item.positionSource == PositionSource::kTexts
+               ? std::nullopt
+               : evaluation.infobase.CountTerm(item.id, GetKeyView(key_));
   }
-  bool WasAskedFor(const Evaluation& evaluation) const override {
-    return evaluation.infobase.WasAskedFor(item.id, View(key_), GetHits());
+  bool WasRequestedBefore(const Evaluation& evaluation) const override {
+    return evaluation.infobase.WasRequestedBefore(item.id, GetKeyView(key_), GetHits());
   }
-  HitSetPtr LookUpAmong(const Evaluation& evaluation, const storage::Set& among) const override {
-    return evaluation.infobase.GetTermAmong(item.id, View(key_), GetHits(), among);
+  HitSetPtr LookUpInRecords(const Evaluation& evaluation, const storage::Set& among) const override {
+    return evaluation.infobase.GetTermInRecords(item.id, GetKeyView(key_), GetHits(), among);
   }
-  void Describe(common::ByteWriter& out) const override { Append(out, View(key_)); }
+  void WriteIdentity(common::ByteWriter& out) const override { Append(out, GetKeyView(key_)); }
   std::optional<std::vector<std::string>> GetWords() const override {
     std::vector<std::string> words;
     std::istringstream all(text);
     for (std::string word; all >> word;) words.push_back(word);
-    if (text.size() >= engine::kIndexedPhrase) words.pop_back();  // it may have been cut
+    if (text.size() >= engine::kMaxIndexedPhrase) words.pop_back();  // it may have been cut
     return words;
   }
 

@@ -15,30 +15,30 @@ class FamilyNode : public CQueryTreeNode {
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) final {
     if (children.empty()) return nullptr;
     const HitSetPtr set = EvaluateChild(0, evaluation, scope);
-    return Share(FindFamily(evaluation.infobase, *set, *GetRangeSet(evaluation.infobase, item.id)));
+    return MakeHitSet(FindFamily(evaluation.infobase, *set, *GetRangeSet(evaluation.infobase, item.id)));
   }
   virtual storage::CSmartSet FindFamily(SearchedInfobase& infobase, const storage::CSmartSet& set,
                                         const storage::CRangeSet& ranges) const = 0;
-  bool MayLeaveScope() const override { return true; }
-  Simplified Simplify(const CQueryTreeNode*) override { return Simplified::kKept; }
+  bool CanLeaveScope() const override { return true; }
+  Simplification Simplify(const CQueryTreeNode*) override { return Simplification::kKept; }
 };
 
 // The headings of a level over the operand's records; also together with these.
 class ParentsNode final : public FamilyNode {
  public:
-  explicit ParentsNode(bool withMembers)
-      : FamilyNode(withMembers ? common::kQueryAddParents : common::kQueryParents),
-        withMembers_(withMembers) {}
+  explicit ParentsNode(bool includeMembers)
+      : FamilyNode(includeMembers ? common::kQueryAddParents : common::kQueryParents),
+        includeMembers_(includeMembers) {}
 
  protected:
   storage::CSmartSet FindFamily(SearchedInfobase&, const storage::CSmartSet& set,
                                 const storage::CRangeSet& ranges) const override {
-    return Parents(set, ranges, withMembers_, GetHits());
+    return Parents(set, ranges, includeMembers_, GetHits());
   }
-  void Describe(common::ByteWriter& out) const override { out.U8(withMembers_); }
+  void WriteIdentity(common::ByteWriter& out) const override { out.WriteU8(includeMembers_); }
 
  private:
-  const bool withMembers_;
+  const bool includeMembers_;
 };
 
 // The operand's headings of a level, with all records under them.

@@ -11,17 +11,17 @@ class FieldWordsNode final : public ProximityNode {
 
   // A value is a hit as a whole, though it has the place of its first word.
   void BuildHitTermList(CHitList& list) const override {
-    item.Has(engine::kIndexValue) ? CQueryTreeNode::BuildHitTermList(list)
-                                  : ProximityNode::BuildHitTermList(list);
+    item.HasIndexOption(engine::kIndexValue) ? CQueryTreeNode::BuildHitTermList(list)
+                                             : ProximityNode::BuildHitTermList(list);
   }
 
  protected:
-  storage::CSmartSet FindNear(SearchedInfobase&, storage::SmartSets operands, storage::Hits keep,
-                              const storage::FieldMarks* field) const override {
-    return WithinField(operands, *field, keep);
+  storage::CSmartSet FindNear(SearchedInfobase&, storage::SmartSets operands, storage::HitData hitsToKeep,
+                              const storage::FieldBoundaries* field) const override {
+    return FindWordsInField(operands, *field, hitsToKeep);
   }
-  Simplified Simplify(const CQueryTreeNode*) override {
-    return children.empty() ? Simplified::kRemoved : Simplified::kKept;
+  Simplification Simplify(const CQueryTreeNode*) override {
+    return children.empty() ? Simplification::kRemoved : Simplification::kKept;
   }
 };
 

@@ -12,10 +12,10 @@ inline CPage& Get(tagSRVPAGE& page) {
   return static_cast<CPage&>(page);
 }
 
-inline engine::CInfobase* InfobaseOf(tagSRVBINDER* binder) {
+inline engine::CInfobase* GetInfobase(tagSRVBINDER* binder) {
   return binder ? &Get(*binder).infobase : nullptr;
 }
-inline engine::CInfobase* InfobaseOf(tagSRVPAGE* page) {
+inline engine::CInfobase* GetInfobase(tagSRVPAGE* page) {
   return page ? &Get(*page).GetBinder().infobase : nullptr;
 }
 

@@ -9,17 +9,17 @@ namespace retrieval {
 // The headings that a path names, beginning at a level; also with all records under them.
 class HeadingsNode final : public LeafNode {
  public:
-  HeadingsNode(std::string path, bool withContents)
-      : LeafNode(withContents ? common::kQueryTocHeadings : common::kQueryHeadings),
+  HeadingsNode(std::string path, bool includeContents)
+      : LeafNode(includeContents ? common::kQueryTocHeadings : common::kQueryHeadings),
         path_(std::move(path)),
-        withContents_(withContents) {}
+        includeContents_(includeContents) {}
 
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope&) override {
     return FindCached(evaluation, GetIdentity(), [&] { return Find(evaluation.infobase); });
   }
-  void Describe(common::ByteWriter& out) const override {
-    out.U8(withContents_);
+  void WriteIdentity(common::ByteWriter& out) const override {
+    out.WriteU8(includeContents_);
     out.Append(path_);
   }
   std::string GetParameter() const override { return GetNameParameter(); }
@@ -27,15 +27,15 @@ class HeadingsNode final : public LeafNode {
  private:
   HitSetPtr Find(SearchedInfobase& infobase) const {
     const SetPtr records = infobase.FieldSetGet(infobase.GetTextField());
-    if (IsNone(item.id)) return Share(storage::CSmartSet(*records));
+    if (IsNone(item.id)) return MakeHitSet(storage::CSmartSet(*records));
     STAVID level{};
     storage::CSmartSet headings(infobase.FindHeadings(item.id, path_, &level));
-    if (!withContents_) return Share(std::move(headings));
-    return Share(Children(headings, *GetRangeSet(infobase, level), *records, {}));
+    if (!includeContents_) return MakeHitSet(std::move(headings));
+    return MakeHitSet(Children(headings, *GetRangeSet(infobase, level), *records, {}));
   }
 
   const std::string path_;  // texts separated by the byte 1; empty: all headings of the level
-  const bool withContents_;
+  const bool includeContents_;
 };
 
 // A heading, by its ID, with all records under it.
@@ -47,8 +47,8 @@ class BranchNode final : public LeafNode {
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope&) override {
     SearchedInfobase& infobase = evaluation.infobase;
     const SearchedInfobase::Branch branch = infobase.GetBranch(item.id);
-    return Share(
-        storage::CSmartSet(InRange(*infobase.FieldSetGet(infobase.GetTextField()), branch.from, branch.to)));
+    return MakeHitSet(storage::CSmartSet(
+        SelectRange(*infobase.FieldSetGet(infobase.GetTextField()), branch.from, branch.to)));
   }
 };
 

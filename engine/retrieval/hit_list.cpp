@@ -7,7 +7,7 @@
 namespace retrieval {
 
 bool CHitListNode::IsMatch(const TermKey& key) const {
-  return std::any_of(terms.begin(), terms.end(), [&](const TermNode* term) { return term->Accepts(key); });
+  return std::any_of(terms.begin(), terms.end(), [&](const TermNode* term) { return term->Matches(key); });
 }
 
 const CHitListNode* CHitList::FindNode(const STAVID* item) const {
@@ -16,14 +16,14 @@ const CHitListNode* CHitList::FindNode(const STAVID* item) const {
   return node == nodes_.end() ? nullptr : &*node;
 }
 
-CHitListNode& CHitList::GetNode(const Item& item) {
+CHitListNode& CHitList::GetOrAddNode(const Item& item) {
   if (const CHitListNode* node = FindNode(&item.id)) return const_cast<CHitListNode&>(*node);
-  nodes_.push_back({.item = item.id, .isTextIndexed = item.HasMarks()});
+  nodes_.push_back({.item = item.id, .isTextIndexed = item.HasFieldTags()});
   return nodes_.back();
 }
 
 CHitListNode& CHitList::GetTextNode() {
-  return GetNode({.id = textField_});
+  return GetOrAddNode({.id = textField_});
 }
 
 }  // namespace retrieval

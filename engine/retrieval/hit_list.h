@@ -28,7 +28,7 @@ class CHitList {
 
   // Null when nothing in the item can be a hit. A null ID asks for the text outside of fields.
   const CHitListNode* FindNode(const STAVID* item) const;
-  CHitListNode& GetNode(const Item& item);  // made when it is not there
+  CHitListNode& GetOrAddNode(const Item& item);  // made when it is not there
   CHitListNode& GetTextNode();
 
  private:

@@ -11,7 +11,7 @@ class HitFinder final : public engine::ParseInfo {
       : infobase_(infobase), terms_(terms), offsets_(std::move(offsets)) {}
 
   CHitMap Find(common::Bytes text) {
-    engine::ParseSif parser(this, infobase_.GetParsed());
+    engine::ParseSif parser(this, infobase_.GetParserContext());
     parser.newRecord();
     parser.writeRecord(text);
     parser.closeRecord();
@@ -19,7 +19,7 @@ class HitFinder final : public engine::ParseInfo {
   }
 
  private:
-  using TextPlace = engine::TextPlace;
+  using TextPlace = engine::TextPosition;
 
   const CHitListNode* FindNode(const STAVID* field) const {
     return terms_ ? terms_->FindNode(field) : nullptr;
@@ -65,10 +65,11 @@ class HitFinder final : public engine::ParseInfo {
     return true;
   }
   void Add(const TextPlace& place, bool isMerged) {
-    if (place.characters == 0) return;  // a mark
-    found_.AddHit(
-        {{place.character, place.character + place.characters}, place.word, std::max(place.words, 1u)},
-        isMerged);
+    if (place.characterCount == 0) return;  // a mark
+    found_.AddHit({{place.character, place.character + place.characterCount},
+                   place.word,
+                   std::max(place.wordCount, 1u)},
+                  isMerged);
   }
 
   SearchedInfobase& infobase_;
@@ -88,7 +89,7 @@ class WordPlaces final : public engine::ParseInfo {
   };
 
   WordPlaces(SearchedInfobase& infobase, common::Bytes text) {
-    engine::ParseSif parser(this, infobase.GetParsed());
+    engine::ParseSif parser(this, infobase.GetParserContext());
     parser.newRecord();
     parser.writeRecord(text);
     uint32_t characters = 0;
@@ -100,10 +101,10 @@ class WordPlaces final : public engine::ParseInfo {
   std::vector<Paragraph> paragraphs{{0, 0}};
 
  private:
-  void Term(common::Bytes, const engine::TextPlace& place, uint32_t, const STAVID* field) override {
+  void Term(common::Bytes, const engine::TextPosition& place, uint32_t, const STAVID* field) override {
     if (field || place.word == lastWord_) return;  // the word itself follows, or was there
     lastWord_ = place.word;
-    words.push_back({place.character, place.character + place.characters});
+    words.push_back({place.character, place.character + place.characterCount});
   }
   void Break(uint32_t, uint32_t character) override {
     paragraphs.back().textEnd = character - std::min(character, 1u);  // before the break itself
@@ -118,7 +119,7 @@ class WordPlaces final : public engine::ParseInfo {
 void CHitMap::AddHit(const Hit& hit, bool isMerged) {
   const auto extend = [](Hit& to, const Hit& by) {
     to.end = std::max(to.end, by.end);
-    to.words = std::max(to.word + to.words, by.word + by.words) - to.word;
+    to.wordCount = std::max(to.firstWord + to.wordCount, by.firstWord + by.wordCount) - to.firstWord;
   };
   // Hits come nearly in order: values end behind the words in them.
   auto next = hits_.end();
@@ -129,7 +130,7 @@ void CHitMap::AddHit(const Hit& hit, bool isMerged) {
   } else {
     at = std::prev(next);
     const bool isBehind = hit.start > at->end;
-    if (isBehind && !(isMerged && hit.word <= at->word + at->words)) {
+    if (isBehind && !(isMerged && hit.firstWord <= at->firstWord + at->wordCount)) {
       at = hits_.insert(next, hit);
     } else {
       extend(*at, hit);
@@ -146,7 +147,7 @@ CHitMap FindHits(SearchedInfobase& infobase, common::Bytes text, const CHitList*
 }
 
 std::vector<TextSpan> FindKeyWords(SearchedInfobase& infobase, common::Bytes text, const CHitMap& hits,
-                                   uint32_t width) {
+                                   uint32_t contextWords) {
   std::vector<TextSpan> found;
   if (hits.GetHits().empty()) return found;
   const WordPlaces places(infobase, text);
@@ -164,10 +165,10 @@ std::vector<TextSpan> FindKeyWords(SearchedInfobase& infobase, common::Bytes tex
     const size_t from = places.paragraphs[paragraph].first;
     const size_t to = isLast ? words.size() : places.paragraphs[paragraph + 1].first;
 
-    const size_t first = word - std::min<size_t>(word - from, width);
+    const size_t first = word - std::min<size_t>(word - from, contextWords);
     size_t last = word;  // of the hit
     while (last + 1 < to && words[last + 1].start < hit.end) ++last;
-    last += std::min<size_t>(to - 1 - last, width);
+    last += std::min<size_t>(to - 1 - last, contextWords);
 
     const uint32_t end =
         last + 1 == to ? std::max(places.paragraphs[paragraph].textEnd, words[last].end) : words[last].end;

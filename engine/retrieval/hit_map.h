@@ -17,8 +17,8 @@ struct TextSpan {
 class CHitMap {
  public:
   struct Hit : TextSpan {
-    uint32_t word;   // number of its first word
-    uint32_t words;  // how many it covers
+    uint32_t firstWord;  // number of its first word
+    uint32_t wordCount;  // how many it covers
   };
 
   // `isMerged`: it goes on with the hit before it when that ends at the word before.
@@ -37,6 +37,6 @@ CHitMap FindHits(SearchedInfobase& infobase, common::Bytes text, const CHitList*
 
 // The hits with up to `width` words before and behind each, but never across the end of a paragraph.
 std::vector<TextSpan> FindKeyWords(SearchedInfobase& infobase, common::Bytes text, const CHitMap& hits,
-                                   uint32_t width);
+                                   uint32_t contextWords);
 
 }  // namespace retrieval

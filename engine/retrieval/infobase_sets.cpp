@@ -42,13 +42,13 @@ RangeSetPtr GetPartitionSet(SearchedInfobase& infobase, const STAVID& level) {
 }
 
 RangeSetPtr PartitionRangeSet(SearchedInfobase& infobase, const STAVID& level, const storage::Set& set) {
-  return std::make_shared<const storage::CRangeSet>(WithHits(*GetPartitionSet(infobase, level), set));
+  return std::make_shared<const storage::CRangeSet>(RangesWithHits(*GetPartitionSet(infobase, level), set));
 }
 
 AnySetPtr CreatePartitionSet(SearchedInfobase& infobase, const AnySetPtr& set) {
   const auto ranges = std::dynamic_pointer_cast<const storage::CRangeSet>(set);
   if (!ranges) return set;
-  return std::make_shared<const storage::Set>(Within(*GetEffectiveUniverseSet(infobase), *ranges));
+  return std::make_shared<const storage::Set>(Intersect(*GetEffectiveUniverseSet(infobase), *ranges));
 }
 
 storage::Set LevelsSet(SearchedInfobase& infobase, uint32_t depth) {
@@ -59,7 +59,8 @@ storage::Set LevelsSet(SearchedInfobase& infobase, uint32_t depth) {
 storage::Set LevelsSetwFilter(SearchedInfobase& infobase, uint32_t depth, const storage::Set& filter) {
   storage::Set all;
   for (depth = std::min(depth, infobase.GetMaxLevelDepth()); depth > 0; --depth)
-    all = Union(all, StartsWithHits(*GetRangeSet(infobase, infobase.GetLevelIdAtDepth(depth)), filter));
+    all = Union(all,
+                GetStartsOfRangesWithHits(*GetRangeSet(infobase, infobase.GetLevelIdAtDepth(depth)), filter));
   return Visible(infobase, std::move(all));
 }
 

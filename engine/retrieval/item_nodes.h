@@ -12,16 +12,16 @@ class ItemNode final : public LeafNode {
   using LeafNode::LeafNode;
 
   void BuildHitTermList(CHitList& list) const override {
-    CHitListNode& node = list.GetNode(item);
+    CHitListNode& node = list.GetOrAddNode(item);
     node.isWhole = true;
     node.terms.clear();
   }
 
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope&) override {
-    return Share(storage::CSmartSet(*evaluation.infobase.FieldSetGet(item.id)));
+    return MakeHitSet(storage::CSmartSet(*evaluation.infobase.FieldSetGet(item.id)));
   }
-  Reach GetOwnReach(bool) const override { return Reach::kRecord; }
+  Dependency GetOwnDependency(bool) const override { return Dependency::kRecord; }
   std::string GetParameter() const override { return GetNameParameter(); }
 };
 
@@ -37,12 +37,12 @@ class ItemsNamedNode final : public LeafNode {
       SetUnion all(infobase.FieldSetGet(infobase.GetTextField()), {});
       const auto pattern = infobase.GetLanguageInfo().CreateMatchPattern(item.name, false, true);
       for (const STAVID& id : infobase.FindItems(pattern, item.itemClass))
-        all.Add(Share(storage::CSmartSet(*infobase.FieldSetGet(id))));
-      return Share(all.Finish());
+        all.Add(MakeHitSet(storage::CSmartSet(*infobase.FieldSetGet(id))));
+      return MakeHitSet(all.Finish());
     });
   }
-  void Describe(common::ByteWriter& out) const override {
-    out.U16(item.itemClass);
+  void WriteIdentity(common::ByteWriter& out) const override {
+    out.WriteU16(item.itemClass);
     out.Append(item.name);
   }
   std::string GetParameter() const override { return GetNameParameter(); }

@@ -9,7 +9,7 @@ namespace retrieval {
 using storage::CRangeSet;
 using storage::CSmartSet;
 using storage::CTumbler;
-using storage::Found;
+using storage::SearchResult;
 
 namespace {
 
@@ -64,71 +64,72 @@ CRangeSet Merge(const CRangeSet& a, const CRangeSet& b) {
 
 }  // namespace
 
-std::shared_ptr<const CRankSet> InOrderOf(const CRankSet& before, const CRankSet& now) {
+std::shared_ptr<const CRankSet> OrderLike(const CRankSet& previous, const CRankSet& current) {
   std::vector<Member> members;
   CTumbler position;
-  for (uint32_t rank = 0; now.ReadAt(rank, position); ++rank) {
-    const Found found = before.FindTumbler(position);
+  for (uint32_t rank = 0; current.ReadAt(rank, position); ++rank) {
+    const SearchResult found = previous.FindTumbler(position);
     const bool wasThere = found.order == 0;
-    members.push_back({wasThere ? found.ordinal : UINT32_MAX, rank, now.GetOrder()[rank],
-                       wasThere ? before.GetValue(found.ordinal) : now.GetValue(rank)});
+    members.push_back({wasThere ? found.ordinal : UINT32_MAX, rank, current.GetOrder()[rank],
+                       wasThere ? previous.GetValue(found.ordinal) : current.GetValue(rank)});
   }
-  if (const CSmartSet* records = now.GetRecords()) return Arrange(*records, std::move(members));
-  return Arrange(*now.GetRanges(), std::move(members));
+  if (const CSmartSet* records = current.GetRecords()) return Arrange(*records, std::move(members));
+  return Arrange(*current.GetRanges(), std::move(members));
 }
 
-std::shared_ptr<const CRankSet> InOrderOf(const CRankSet& before, CRangeSet now) {
-  std::vector<uint32_t> asStored(now.GetCount());
+std::shared_ptr<const CRankSet> OrderLike(const CRankSet& previous, CRangeSet current) {
+  std::vector<uint32_t> asStored(current.GetCount());
   std::iota(asStored.begin(), asStored.end(), 0);
-  return InOrderOf(before, CRankSet(std::move(now), std::move(asStored)));
+  return OrderLike(previous, CRankSet(std::move(current), std::move(asStored)));
 }
 
-std::shared_ptr<const CRankSet> InOrderOf(const CRankSet& before, CSmartSet records) {
+std::shared_ptr<const CRankSet> OrderLike(const CRankSet& previous, CSmartSet records) {
   constexpr uint32_t kGone = UINT32_MAX;
-  std::vector<uint32_t> ordinals(before.GetCount(), kGone);  // in `records`; by the ordinals in `before`
-  for (uint32_t now = 0; const uint32_t then : FindOrdinals(before.GetOrderedSet(), records))
+  std::vector<uint32_t> ordinals(previous.GetCount(), kGone);  // in `records`; by the ordinals in `before`
+  for (uint32_t now = 0; const uint32_t then : FindOrdinals(previous.GetOrderedSet(), records))
     ordinals[then] = now++;
   std::vector<uint32_t> ranked;
   std::vector<double> values;
   ranked.reserve(records.GetCount());
   values.reserve(records.GetCount());
-  for (uint32_t rank = 0; rank < before.GetCount(); ++rank) {
-    const uint32_t ordinal = ordinals[before.GetOrder()[rank]];
+  for (uint32_t rank = 0; rank < previous.GetCount(); ++rank) {
+    const uint32_t ordinal = ordinals[previous.GetOrder()[rank]];
     if (ordinal == kGone) continue;
     ranked.push_back(ordinal);
-    values.push_back(before.GetValue(rank));
+    values.push_back(previous.GetValue(rank));
   }
   return std::make_shared<const CRankSet>(std::move(records), std::move(ranked), std::move(values));
 }
 
-std::shared_ptr<const CRankSet> Within(const CRankSet& records, const storage::Set& some) {
-  return InOrderOf(records, Within(*records.GetRecords(), some));
+std::shared_ptr<const CRankSet> Intersect(const CRankSet& records, const storage::Set& selection) {
+  return OrderLike(records, Intersect(*records.GetRecords(), selection));
 }
 
 std::shared_ptr<const CRankSet> Concatenate(const CRankSet& a, const CRankSet& b) {
   if (a.GetRanges()) return ArrangeBoth(Merge(*a.GetRanges(), *b.GetRanges()), a, b);
   const CSmartSet* const parts[] = {a.GetRecords(), b.GetRecords()};
-  const storage::Hits own = parts[0]->Has(), others = parts[1]->Has();
+  const storage::HitData own = parts[0]->GetHitData(), others = parts[1]->GetHitData();
   return ArrangeBoth(Union(parts, {own.frequencies || others.frequencies, own.offsets || others.offsets}), a,
                      b);
 }
 
-std::shared_ptr<const CRankSet> InOrderOfRanges(const CRankSet& ranges, const CRankSet& hits) {
+std::shared_ptr<const CRankSet> OrderByRanges(const CRankSet& ranges, const CRankSet& hits) {
   std::vector<Member> members;
   const storage::Set& records = *hits.GetRecords();
   for (uint32_t ordinal = 0; ordinal < records.GetCount(); ++ordinal) {
-    const Found range = ranges.FindTumbler(records.At(ordinal));
+    const SearchResult range = ranges.FindTumbler(records.At(ordinal));
     members.push_back({range.order == 0 ? range.ordinal : UINT32_MAX, ordinal, ordinal,
                        range.order == 0 ? ranges.GetValue(range.ordinal) : 0});
   }
   return Arrange(*hits.GetRecords(), std::move(members));
 }
 
-uint32_t GetIndexOfReturned(const CRankSet& set, const storage::CBasicSet& before, const CTumbler& record) {
+uint32_t GetIndexOfRestoredRecord(const CRankSet& set, const storage::CBasicSet& previousSet,
+                                  const CTumbler& record) {
   CTumbler other;
-  for (uint32_t rank = before.FindExactTumbler(record).ordinal; rank-- > 0;) {
-    before.ReadAt(rank, other);
-    if (const Found found = set.FindExactTumbler(other); found.order == 0) return found.ordinal + 1;
+  for (uint32_t rank = previousSet.FindExactTumbler(record).ordinal; rank-- > 0;) {
+    previousSet.ReadAt(rank, other);
+    if (const SearchResult found = set.FindExactTumbler(other); found.order == 0) return found.ordinal + 1;
   }
   return 0;
 }

@@ -71,7 +71,7 @@ TEST_F(KeptOrderTest, NoneIsLostOrPassedTwiceWhileRecordsAreEdited) {
                 {"[partition,Chapter][rank,2:[sum:cat]]", "[sort:[relevance]][include:[hitrecords]]", true}};
   for (const auto& [query, page, isByChapter] : kCases) {
     SCOPED_TRACE(query);
-    tagSRVBINDER* binder = Ask(query, {kTextPage, page});
+    tagSRVBINDER* binder = OpenBinder(query, {kTextPage, page});
     ASSERT_EQ(result, 0) << error;
     for (int round = 0; round < 25; ++round) {
       const Serials before = Hits();
@@ -84,14 +84,15 @@ TEST_F(KeptOrderTest, NoneIsLostOrPassedTwiceWhileRecordsAreEdited) {
           ASSERT_EQ(
               Srv_CreateRecord(tav, pages[0], &records[at].id, nullptr, nullptr, &record, &version, error), 0)
               << error;
-          records.insert(records.begin() + static_cast<ptrdiff_t>(at) + 1, {Finish(record, text), text});
+          records.insert(records.begin() + static_cast<ptrdiff_t>(at) + 1,
+                         {WriteAndClose(record, text), text});
           changed.push_back(records[at + 1].id.serial);
         } else if (random() % 4 == 0 && IsNone(records[at].level) && records.size() > 12) {
           ASSERT_EQ(Srv_DestroyRecord(tav, pages[0], &records[at].id, &version, error), 0) << error;
           records.erase(records.begin() + static_cast<ptrdiff_t>(at));
         } else {
           ASSERT_EQ(Srv_OpenRecord(tav, pages[0], &records[at].id, &record, &version, error), 0) << error;
-          Finish(record, records[at].text = AnyText(), records[at].level);
+          WriteAndClose(record, records[at].text = AnyText(), records[at].level);
           changed.push_back(records[at].id.serial);
         }
       }
@@ -122,7 +123,7 @@ TEST_F(KeptOrderTest, AHitThatComesBackStandsWhereItStood) {
   for (const char* query : {"[rank,9:[sum:cat]]", "cat", "[orderedprox,0:cat dog]"}) {
     for (const char* page : {"[sort:[relevance]][include:[hitrecords]]", "[include:[hitrecords][kwic,2]]"}) {
       SCOPED_TRACE(std::string(query) + page);
-      tagSRVBINDER* binder = Ask(query, {kTextPage, page});
+      tagSRVBINDER* binder = OpenBinder(query, {kTextPage, page});
       const Serials before = Hits();
       const std::vector<std::string> texts = Read(pages[0]);
       for (int times = 0; times < 2; ++times) {
@@ -133,7 +134,7 @@ TEST_F(KeptOrderTest, AHitThatComesBackStandsWhereItStood) {
           tagSRVRECORD* record;
           ASSERT_EQ(Srv_CreateRecord(tav, pages[0], &after, &ids[i], nullptr, &record, &version, error), 0)
               << error;
-          Finish(record, std::array{"cat dog", "cat cat", "a cat and a dog"}[i]);
+          WriteAndClose(record, std::array{"cat dog", "cat cat", "a cat and a dog"}[i]);
           after = ids[i];
         }
         EXPECT_EQ(Hits(), before);
@@ -147,11 +148,12 @@ TEST_F(KeptOrderTest, AHitThatComesBackStandsWhereItStood) {
 
 TEST_F(KeptOrderTest, ATextPageThatIsAskedForTheSameWantsTheBestFirst) {
   const STAVID one = Append("cat cat cat"), two = Append("a cat");
-  tagSRVBINDER* binder = Ask("[rank,9:[sum:cat]]", {kTextPage, "[sort:[relevance]][include:[hitrecords]]"});
+  tagSRVBINDER* binder =
+      OpenBinder("[rank,9:[sum:cat]]", {kTextPage, "[sort:[relevance]][include:[hitrecords]]"});
   ASSERT_EQ(Hits(), (Serials{one.serial, two.serial}));
   tagSRVRECORD* record;
   ASSERT_EQ(Srv_OpenRecord(tav, pages[0], &one, &record, &version, error), 0) << error;
-  Finish(record, "a cat, and then so very many other words that it says next to nothing about one");
+  WriteAndClose(record, "a cat, and then so very many other words that it says next to nothing about one");
   events.clear();
   ASSERT_NO_FATAL_FAILURE(SaveAndRefresh());
   EXPECT_EQ(Hits(), (Serials{one.serial, two.serial}));
@@ -175,7 +177,7 @@ TEST_F(KeptOrderTest, WhatStandsBeforeTheFirstHeadingIsFoundToo) {
   Append("\7One\7", chapter);
   Append("other");
   tagSRVBINDER* binder =
-      Ask("[partition,Chapter][and:second preface]", {kTextPage, "[include:[partition][hitrecords]]"});
+      OpenBinder("[partition,Chapter][and:second preface]", {kTextPage, "[include:[partition][hitrecords]]"});
   EXPECT_EQ(Hits().size(), 2u);
   EXPECT_EQ(Count(pages[1]).partitionHits, 1u);
   EXPECT_EQ(Count(pages[1]).partition, 0u) << "counting begins with the first heading";

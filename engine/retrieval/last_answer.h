@@ -27,40 +27,43 @@ class LastAnswer {
 
   const std::string& GetText() const { return text_; }
   std::unique_ptr<CQueryTree>& GetTree() { return tree_; }  // null: nothing was asked yet
-  const QueryHits& GetFound() const { return found_; }
+  const QueryHits& GetOriginalHits() const { return found_; }
   // `isInKeptOrder`: the hits are not as they would be ranked now. What fails leaves all as it was, and the
   // tree with the caller.
-  void Take(const std::string& text, std::unique_ptr<CQueryTree>&& tree, SetPtr universe,
-            const QueryHits& found, bool isInKeptOrder);
-  void Remember(TriedQuery tried) { tried_ = std::move(tried); }
+  void SetResult(const std::string& text, std::unique_ptr<CQueryTree>&& tree, SetPtr universe,
+                 const QueryHits& found, bool isInKeptOrder);
+  void KeepTriedQuery(TriedQuery triedQuery) { tried_ = std::move(triedQuery); }
 
   // ---- Records change
-  void NoteChange(const storage::CTumbler& record);
-  void NoteUnknownChanges() { changed_.reset(); }
+  void MarkChanged(const storage::CTumbler& record);
+  void MarkAllChanged() { changed_.reset(); }
   // For an answer that was not found by asking: the next `Ask` judges all records.
-  void Doubt();
+  void MarkAllOutdated();
   bool HasChanged(const storage::CTumbler& record) const { return !changed_ || changed_->contains(record); }
 
   // ---- Asked again
   // Evaluates a tree, as far as its answer is not known already. When only some records have changed since
   // the same was asked, and it judges each by itself, only these are asked again.
-  QueryResult Ask(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress, bool countsPartitions);
+  QueryResult Evaluate(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress,
+                       bool countsPartitions);
   // Whether `tree` asks for the same and the infobase is as it was then, as after a change that was given up.
-  bool StillAnswers(const CQueryTree& tree) const;
-  QueryResult Repeat(CQueryTree& tree) const { return AskOf({}, tree, nullptr, nullptr, false); }
+  bool IsUpToDateFor(const CQueryTree& tree) const;
+  QueryResult ReuseResult(CQueryTree& tree) const {
+    return EvaluateOutdated({}, tree, nullptr, nullptr, false);
+  }
   // `hits`: those of this answer, as they are now. A ranked result gets their order, and what is new comes
   // behind.
   QueryResult KeepOrder(const QueryResult& result, const QueryHits& hits, const CQueryTree& tree,
                         const SetPtr& universe) const;
   // For a query that was cancelled: those of `hits` that the infobase still has.
-  QueryResult GetWhatIsLeft(const QueryHits& hits) const;
+  QueryResult RemoveDeletedHits(const QueryHits& hits) const;
 
  private:
-  storage::Set GetChanged() const;
+  storage::Set GetChangedRecords() const;
   // The records that must be judged again. Null: all.
   SetPtr FindOutdated(const CQueryTree& tree, const SetPtr& universe) const;
-  QueryResult AskOf(const storage::Set& outdated, CQueryTree& tree, const SetPtr& universe,
-                    QueryProgress* progress, bool countsPartitions) const;
+  QueryResult EvaluateOutdated(const storage::Set& outdated, CQueryTree& tree, const SetPtr& universe,
+                               QueryProgress* progress, bool countsPartitions) const;
   // The same number stands for the same contents. None while something is not saved.
   std::optional<uint64_t> GetSavedState() const;
 

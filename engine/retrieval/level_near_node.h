@@ -13,15 +13,16 @@ class LevelNearNode final : public CQueryTreeNode {
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override {
     if (IsNone(item.id))
-      return Share(
-          Intersection(Pointers(EvaluateChildren(evaluation, {scope.universe, nullptr})), GetHits()));
+      return MakeHitSet(
+          Intersection(GetPointers(EvaluateChildren(evaluation, {scope.universe, nullptr})), GetHits()));
     const RangeSetPtr ranges = GetRangeSet(evaluation.infobase, item.id);
-    return Share(
-        RangesShared(Pointers(EvaluateChildren(evaluation, {scope.universe, ranges})), *ranges, GetHits()));
+    return MakeHitSet(FindInSharedRanges(GetPointers(EvaluateChildren(evaluation, {scope.universe, ranges})),
+                                         *ranges, GetHits()));
   }
-  Simplified Simplify(const CQueryTreeNode*) override {
-    if (children.empty()) return Simplified::kRemoved;
-    return children.size() == 1 && IsNone(item.id) ? Simplified::kLifted : Simplified::kKept;
+  Simplification Simplify(const CQueryTreeNode*) override {
+    if (children.empty()) return Simplification::kRemoved;
+    return children.size() == 1 && IsNone(item.id) ? Simplification::kReplacedByChildren
+                                                   : Simplification::kKept;
   }
   std::string GetParameter() const override { return GetNameParameter(); }
 };

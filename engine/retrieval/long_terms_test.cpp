@@ -21,8 +21,8 @@ class LongTermsTest : public platform::TestFolder {
     infobase_.AddItem(kPrice, "Price", engine::kFieldClass, engine::kDoubleType, engine::kIndexValue);
   }
   void Add(const STAVID& field, const std::string& text) {
-    infobase_.AddRecord({++records_},
-                        MemoryInfobase::Begin(field) + text + MemoryInfobase::End(field) + " and more");
+    infobase_.AddRecord({++records_}, MemoryInfobase::MakeBeginTag(field) + text +
+                                          MemoryInfobase::MakeEndTag(field) + " and more");
   }
   storage::Set Ask(const std::string& query) {
     const auto tree = CreateQueryTree(infobase_, query);

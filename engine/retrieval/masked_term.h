@@ -10,22 +10,25 @@ class MaskedTerm final : public TermNode {
   // `mask`: the bits of the given parts.
   MaskedTerm(int32_t value, int32_t mask) : value_(value & mask), mask_(mask) {}
 
-  bool Accepts(const TermKey& key) const override {
+  bool Matches(const TermKey& key) const override {
     const auto* value = std::get_if<int32_t>(&key);
     return value && (*value & mask_) == value_;
   }
-  HitSetPtr LookUp(const Evaluation& evaluation, const STAVID& field, storage::Hits want) const override {
+  HitSetPtr LookUp(const Evaluation& evaluation, const STAVID& field,
+                   storage::HitData hitsToLoad) const override {
     const int32_t highest = value_ | (INT32_MAX & ~mask_);
-    return Scan(evaluation, field, value_, want, [this, highest](const TermKey& key) {
-      return std::get<int32_t>(key) > highest ? Step::kEnd : Accepts(key) ? Step::kTake : Step::kPass;
+    return UniteTerms(evaluation, field, value_, hitsToLoad, [this, highest](const TermKey& key) {
+      return std::get<int32_t>(key) > highest ? ScanAction::kStop
+             : Matches(key)                   ? ScanAction::kInclude
+                                              : ScanAction::kSkip;
     });
   }
 
  protected:
-  void Describe(common::ByteWriter& out) const override {
+  void WriteIdentity(common::ByteWriter& out) const override {
     out.Append(std::string_view("date"));
-    out.U32(static_cast<uint32_t>(value_));
-    out.U32(static_cast<uint32_t>(mask_));
+    out.WriteU32(static_cast<uint32_t>(value_));
+    out.WriteU32(static_cast<uint32_t>(mask_));
   }
 
  private:

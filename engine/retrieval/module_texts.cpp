@@ -21,7 +21,7 @@ class ModuleTexts : private common::CQueryParser {
     if (id == NextOperatorId()) end ? --depth_ : ++depth_;
     if (id != common::kQueryText || depth_ == 0) return;
     prepared_.append(GetSource(copied_, start - copied_));
-    prepared_ += language_.WithSignsOfWords(GetSource(start, length));
+    prepared_ += language_.NormalizeTypography(GetSource(start, length));
     copied_ = start + length;
   }
 
@@ -33,7 +33,7 @@ class ModuleTexts : private common::CQueryParser {
 
 }  // namespace
 
-std::string PrepareModuleTexts(const engine::LanguageInfo& language, std::string_view query) {
+std::string NormalizeModuleTexts(const engine::LanguageInfo& language, std::string_view query) {
   const engine::PlainText plain(query, language.GetWordRule());
   return plain.Get().data() == query.data() ? std::string(query) : ModuleTexts(language).Prepare(query);
 }

@@ -10,6 +10,6 @@ namespace retrieval {
 
 // The module breaks them into words without knowing the infobase's rule: gives the query with their signs as
 // the index has them.
-std::string PrepareModuleTexts(const engine::LanguageInfo& language, std::string_view query);
+std::string NormalizeModuleTexts(const engine::LanguageInfo& language, std::string_view query);
 
 }  // namespace retrieval

@@ -13,16 +13,16 @@ class NotNode final : public CQueryTreeNode {
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override {
     const HitSetPtr denied = FindInField(evaluation.infobase, item, EvaluateChild(0, evaluation, scope));
-    return Share(storage::CSmartSet(scope.partitions
-                                        ? StartsWithoutHits(*scope.partitions, *denied)
-                                        : Difference(*evaluation.infobase.FieldSetGet(item.id), *denied)));
+    return MakeHitSet(storage::CSmartSet(
+        scope.partitions ? GetStartsOfRangesWithoutHits(*scope.partitions, *denied)
+                         : Difference(*evaluation.infobase.FieldSetGet(item.id), *denied)));
   }
-  bool MayLeaveScope() const override { return true; }
-  Reach GetOwnReach(bool hasPartition) const override {
-    return hasPartition ? Reach::kPartition : Reach::kRecord;
+  bool CanLeaveScope() const override { return true; }
+  Dependency GetOwnDependency(bool hasPartition) const override {
+    return hasPartition ? Dependency::kPartition : Dependency::kRecord;
   }
-  Simplified Simplify(const CQueryTreeNode*) override {
-    return children.empty() ? Simplified::kRemoved : Simplified::kKept;
+  Simplification Simplify(const CQueryTreeNode*) override {
+    return children.empty() ? Simplification::kRemoved : Simplification::kKept;
   }
 };
 

@@ -22,7 +22,7 @@ using storage::CBLongTerm;
 using storage::CBTextTerm;
 using storage::CBUserTerm;
 using storage::CTransaction;
-using storage::Hits;
+using storage::HitData;
 
 namespace {
 
@@ -61,17 +61,17 @@ struct Stored<common::Bytes> {
   static common::Bytes ValueOf(const Term& term) { return term.value; }
 };
 
-storage::CSmartSet Load(CTransaction& work, const storage::ItemKey<CBTextTerm>& key, Hits want) {
-  return MergeSet(work, key, want);
+storage::CSmartSet Load(CTransaction& work, const storage::ItemKey<CBTextTerm>& key, HitData hitsToLoad) {
+  return MergeSet(work, key, hitsToLoad);
 }
 template <class Term>
-storage::CSmartSet Load(CTransaction& work, const storage::ItemKey<Term>& key, Hits) {
+storage::CSmartSet Load(CTransaction& work, const storage::ItemKey<Term>& key, HitData) {
   return storage::CSmartSet(MergeSet(work, key));
 }
 
-std::string NameInCache(const STAVID& field, const TermKey& key, Hits want) {
+std::string NameInCache(const STAVID& field, const TermKey& key, HitData hitsToLoad) {
   common::ByteWriter name;
-  Append(name, field, want);
+  Append(name, field, hitsToLoad);
   Append(name, key);
   return {name.Get().begin(), name.Get().end()};
 }
@@ -83,16 +83,18 @@ class StoredTerm final : public SearchedInfobase::FoundTerm {
   StoredTerm(CTransaction& work, const Item& term) : work_(work), term_(term) {}
 
   TermKey GetKey() const override { return Stored<Value>::ValueOf(term_); }
-  HitSetPtr GetSet(Hits want) const override {
+  HitSetPtr GetSet(HitData hitsToLoad) const override {
     // Only where there are several layers others may have a part in it.
-    return Share(work_.GetMaster() ? Load(work_, Item::Of(term_.field, Stored<Value>::ValueOf(term_)), want)
-                                   : LoadHits(*term_.source, term_.Hits(), want));
+    return MakeHitSet(
+        work_.GetMaster()
+            ? Load(work_, Item::KeyForTerm(term_.field, Stored<Value>::ValueOf(term_)), hitsToLoad)
+            : LoadHits(*term_.source, term_.Hits(), hitsToLoad));
   }
-  HitSetPtr GetSetAmong(Hits want, const storage::Set& among) const override {
+  HitSetPtr GetSetInRecords(HitData hitsToLoad, const storage::Set& among) const override {
     if constexpr (std::is_same_v<Item, CBTextTerm>)
-      return Share(MergeSet(work_, Item::Of(term_.field, term_.word), want, among));
+      return MakeHitSet(MergeSet(work_, Item::KeyForTerm(term_.field, term_.word), hitsToLoad, among));
     else
-      return FoundTerm::GetSetAmong(want, among);
+      return FoundTerm::GetSetInRecords(hitsToLoad, among);
   }
 
  private:
@@ -104,24 +106,24 @@ class StoredTerm final : public SearchedInfobase::FoundTerm {
 
 OpenInfobase::OpenInfobase(CInfobase& infobase) : infobase_(infobase) {}
 
-void OpenInfobase::ForgetOldSets() {
+void OpenInfobase::DropOutdatedSets() {
   if (revision_ == GetRevision()) return;
   revision_ = GetRevision();
   terms_.Clear();
-  universe_ = gone_ = visible_ = nullptr;
+  universe_ = deletedRecords_ = visible_ = nullptr;
   lengths_ = nullptr;
-  wereSomeLengthsRead_ = false;
+  wereSelectedLengthsRead_ = false;
   isVisibleKnown_ = false;
 }
 
 // ---- Definitions
 
-engine::ParsedInfobase OpenInfobase::GetParsed() {
+engine::ParsedInfobase OpenInfobase::GetParserContext() {
   return engine::GetParsedInfobase(infobase_);
 }
 
 std::shared_ptr<engine::FieldSource> OpenInfobase::GetAllFields() {
-  return std::make_shared<engine::KnownFields>(infobase_);
+  return std::make_shared<engine::FieldsForThreads>(infobase_);
 }
 
 std::optional<Item> OpenInfobase::GetItem(const STAVID& id) {
@@ -134,14 +136,14 @@ std::optional<Item> OpenInfobase::GetItem(const STAVID& id) {
 }
 
 std::optional<Item> OpenInfobase::FindItem(std::string_view name, uint16_t itemClass) {
-  const std::optional<STAVID> id = engine::FieldIDGet(infobase_, name, itemClass);
+  const std::optional<STAVID> id = engine::FindFieldId(infobase_, name, itemClass);
   return id ? GetItem(*id) : std::nullopt;
 }
 
 std::vector<STAVID> OpenInfobase::FindItems(const engine::MatchPattern& name, uint16_t itemClass) {
   std::vector<STAVID> found;
-  const auto first = CBField::Named(itemClass, name.lowKey);
-  storage::CInfoItemIterator<CBField> field(Work(), first.tree);
+  const auto first = CBField::KeyForName(itemClass, name.minKey);
+  storage::CInfoItemIterator<CBField> field(GetWorkingTransaction(), first.tree);
   int comparison = 0;
   for (field.SkipTo(first); field && field->fieldClass == itemClass && comparison <= 0; field.Next()) {
     const std::string& key = field->nameKey;
@@ -155,10 +157,10 @@ std::vector<STAVID> OpenInfobase::FindItems(const engine::MatchPattern& name, ui
 // ---- Levels and headings
 
 std::optional<STAVID> OpenInfobase::FindLevel(std::string_view name) {
-  return IfFound([&] { return engine::LevelIDGet(infobase_, name); });
+  return IfFound([&] { return engine::GetLevelId(infobase_, name); });
 }
 std::string OpenInfobase::GetLevelName(const STAVID& level) {
-  return engine::LevelNameGet(infobase_, level);
+  return engine::GetLevelName(infobase_, level);
 }
 uint32_t OpenInfobase::GetDepthOfLevel(const STAVID& level) {
   auto& levels = infobase_.Get<engine::LevelList>();
@@ -171,31 +173,33 @@ STAVID OpenInfobase::GetLevelIdAtDepth(uint32_t depth) {
   return infobase_.Get<engine::LevelList>().GetLevelIdAtDepth(depth);
 }
 std::optional<STAVID> OpenInfobase::FindHeading(std::string_view path) {
-  return IfFound([&] { return engine::GetPathID(infobase_, path); });
+  return IfFound([&] { return engine::FindHeadingId(infobase_, path); });
 }
 bool OpenInfobase::IsHeading(const STAVID& record) {
-  const auto found = RetrieveAll(Work(), storage::CBRecord::WithId(record));
+  const auto found = RetrieveAll(GetWorkingTransaction(), storage::CBRecord::KeyForId(record));
   return found && found->id == record && !IsNone(found->level);
 }
 SearchedInfobase::Branch OpenInfobase::GetBranch(const STAVID& heading) {
-  const storage::CTumbler from = engine::RecordGet(infobase_, heading).position;
+  const storage::CTumbler from = engine::GetRecord(infobase_, heading).position;
   return {from, GetRangeEnd(from)};
 }
 storage::CTumbler OpenInfobase::GetRangeEnd(const storage::CTumbler& heading) {
-  return infobase_.Get<engine::Headings>().GetLevelRange(heading);
+  return infobase_.Get<engine::Headings>().GetRangeEndAt(heading);
 }
 storage::CTumbler OpenInfobase::FindFirstChild(const storage::CTumbler& record) {
-  storage::CInfoItemIterator<storage::CBHeading> heading(Work());
-  if (!heading.SkipTo(storage::CBHeading::At(record))) {
-    engine::RecordGet(infobase_, record);  // throws when it is gone
+  storage::CInfoItemIterator<storage::CBHeading> heading(GetWorkingTransaction());
+  if (!heading.SkipTo(storage::CBHeading::KeyForPosition(record))) {
+    engine::GetRecord(infobase_, record);  // throws when it is gone
     return {};
   }
   const storage::CTumbler end = infobase_.Get<engine::Headings>().GetRangeEnd(*heading);
   return heading.Next() && heading->position < end ? heading->position : storage::CTumbler();
 }
-storage::Set OpenInfobase::GetChildren(const storage::CTumbler& heading, bool all,
-                                       const storage::Set* within) {
-  return CreateChildSet(infobase_, heading, all ? engine::Below::kAll : engine::Below::kChildren, within);
+storage::Set OpenInfobase::GetChildren(const storage::CTumbler& heading, bool includeDescendants,
+                                       const storage::Set* filter) {
+  return CreateChildSet(infobase_, heading,
+                        includeDescendants ? engine::ChildDepth::kAll : engine::ChildDepth::kChildren,
+                        filter);
 }
 storage::Set OpenInfobase::GetLevelSet(const STAVID& level) {
   return CreateLevelSet(infobase_, level);
@@ -210,25 +214,25 @@ storage::Set OpenInfobase::FindHeadings(const STAVID& level, std::string_view pa
 // ---- Records
 
 SetPtr OpenInfobase::GetUniverseSet() {
-  ForgetOldSets();
+  DropOutdatedSets();
   if (!universe_)
     universe_ = std::make_shared<const storage::Set>(
-        storage::GetRecords(Work(), storage::NextId(infobase_.GetTextField())));
+        storage::GetAllRecords(GetWorkingTransaction(), storage::NextId(infobase_.GetTextField())));
   return universe_;
 }
 
-SetPtr OpenInfobase::GetGoneSet() {
-  ForgetOldSets();
-  if (!gone_) {
-    storage::LocalSets& sets = storage::SetsOf(Work());
-    gone_ = std::make_shared<const storage::Set>(
+SetPtr OpenInfobase::GetDeletedRecords() {
+  DropOutdatedSets();
+  if (!deletedRecords_) {
+    storage::LocalSets& sets = storage::GetLocalSets(GetWorkingTransaction());
+    deletedRecords_ = std::make_shared<const storage::Set>(
         Difference(*sets.Get(storage::LocalSet::kToUnindex), *sets.Get(storage::LocalSet::kToIndex)));
   }
-  return gone_;
+  return deletedRecords_;
 }
 
 SetPtr OpenInfobase::GetUnindexedSet() {
-  return storage::SetsOf(Work()).Get(storage::LocalSet::kToIndex);
+  return storage::GetLocalSets(GetWorkingTransaction()).Get(storage::LocalSet::kToIndex);
 }
 
 SetPtr OpenInfobase::GetSecuritySet() {
@@ -244,47 +248,49 @@ SetPtr OpenInfobase::GetSecuritySet() {
 }
 
 engine::PackedText OpenInfobase::ReadPackedText(const storage::CTumbler& position) {
-  const storage::CBRecord record = engine::RecordGet(infobase_, position);
+  const storage::CBRecord record = engine::GetRecord(infobase_, position);
   return LoadPackedText(infobase_, *record.source, storage::VSTREAM_PARTITION::kRecordText, record.text,
                         record.compression);
 }
 
 std::shared_ptr<const storage::RecordLengths> OpenInfobase::GetRecordLengths() {
-  ForgetOldSets();
+  DropOutdatedSets();
   if (!lengths_)
     lengths_ = std::make_shared<const storage::RecordLengths>(
-        storage::LoadRecordLengths(Work(), storage::NextId(infobase_.GetTextField())));
+        storage::LoadRecordLengths(GetWorkingTransaction(), storage::NextId(infobase_.GetTextField())));
   return lengths_;
 }
 
 // Whoever ranks again is likely to go on: then all lengths are worth their memory.
-storage::SomeLengths OpenInfobase::GetSomeLengths(const storage::Set& records) {
-  ForgetOldSets();
-  if (!lengths_ && !std::exchange(wereSomeLengthsRead_, true))
-    if (auto some = LoadSomeLengths(Work(), storage::NextId(infobase_.GetTextField()), records))
+storage::SelectedLengths OpenInfobase::GetSelectedLengths(const storage::Set& records) {
+  DropOutdatedSets();
+  if (!lengths_ && !std::exchange(wereSelectedLengthsRead_, true))
+    if (auto some =
+            LoadSelectedLengths(GetWorkingTransaction(), storage::NextId(infobase_.GetTextField()), records))
       return std::move(*some);
-  return GetRecordLengths()->GetSome(records);
+  return GetRecordLengths()->GetSelectedLengths(records);
 }
 
 // ---- The index
 
 SetPtr OpenInfobase::FieldSetGet(const STAVID& item) {
-  ForgetOldSets();
+  DropOutdatedSets();
   if (IsNone(item)) return std::make_shared<const storage::Set>();
   common::ByteWriter key;
   Append(key, item, {});
   return terms_.Get({key.Get().begin(), key.Get().end()}, [&] {
-    return Share(storage::CSmartSet(MergeSet(Work(), storage::CBContainer::WithId(storage::NextId(item)))));
+    return MakeHitSet(storage::CSmartSet(
+        MergeSet(GetWorkingTransaction(), storage::CBContainer::KeyForId(storage::NextId(item)))));
   });
 }
 
-HitSetPtr OpenInfobase::GetTerm(const STAVID& field, const TermKey& key, Hits want) {
-  ForgetOldSets();
-  return terms_.Get(NameInCache(field, key, want), [&] {
+HitSetPtr OpenInfobase::GetTerm(const STAVID& field, const TermKey& key, HitData hitsToLoad) {
+  DropOutdatedSets();
+  return terms_.Get(NameInCache(field, key, hitsToLoad), [&] {
     return std::visit(
         [&](const auto& value) {
           using Item = typename Stored<std::remove_cvref_t<decltype(value)>>::Term;
-          return Share(Load(Work(), Item::Of(field, value), want));
+          return MakeHitSet(Load(GetWorkingTransaction(), Item::KeyForTerm(field, value), hitsToLoad));
         },
         key);
   });
@@ -292,19 +298,21 @@ HitSetPtr OpenInfobase::GetTerm(const STAVID& field, const TermKey& key, Hits wa
 
 std::optional<uint32_t> OpenInfobase::CountTerm(const STAVID& field, const TermKey& key) {
   const auto* word = std::get_if<std::string_view>(&key);
-  return word ? CountRecords(Work(), CBTextTerm::Of(field, *word)) : std::nullopt;
+  return word ? CountRecords(GetWorkingTransaction(), CBTextTerm::KeyForTerm(field, *word)) : std::nullopt;
 }
 
-HitSetPtr OpenInfobase::GetTermAmong(const STAVID& field, const TermKey& key, Hits want,
-                                     const storage::Set& among) {
-  ForgetOldSets();
-  terms_.Note(NameInCache(field, key, want));
-  return Share(MergeSet(Work(), CBTextTerm::Of(field, std::get<std::string_view>(key)), want, among));
+HitSetPtr OpenInfobase::GetTermInRecords(const STAVID& field, const TermKey& key, HitData hitsToLoad,
+                                         const storage::Set& among) {
+  DropOutdatedSets();
+  terms_.Note(NameInCache(field, key, hitsToLoad));
+  return MakeHitSet(MergeSet(GetWorkingTransaction(),
+                             CBTextTerm::KeyForTerm(field, std::get<std::string_view>(key)), hitsToLoad,
+                             among));
 }
 
-bool OpenInfobase::WasAskedFor(const STAVID& field, const TermKey& key, Hits want) {
-  ForgetOldSets();
-  return terms_.Knows(NameInCache(field, key, want));
+bool OpenInfobase::WasRequestedBefore(const STAVID& field, const TermKey& key, HitData hitsToLoad) {
+  DropOutdatedSets();
+  return terms_.Contains(NameInCache(field, key, hitsToLoad));
 }
 
 void OpenInfobase::ScanTerms(const STAVID& field, const TermKey& from,
@@ -313,16 +321,17 @@ void OpenInfobase::ScanTerms(const STAVID& field, const TermKey& from,
       [&](const auto& value) {
         using Value = std::remove_cvref_t<decltype(value)>;
         using Item = typename Stored<Value>::Term;
-        storage::CInfoItemIterator<Item> term(Work());
-        for (term.SkipTo(Item::Of(field, value)); term && term->field == field; term.Next())
-          if (!visit(StoredTerm<Value>(Work(), *term))) return;
+        storage::CInfoItemIterator<Item> term(GetWorkingTransaction());
+        for (term.SkipTo(Item::KeyForTerm(field, value)); term && term->field == field; term.Next())
+          if (!visit(StoredTerm<Value>(GetWorkingTransaction(), *term))) return;
       },
       from);
 }
 
 storage::ShareTime* OpenInfobase::SetTimeObj(storage::ShareTime* object) {
   storage::ShareTime* const before = infobase_.GetScratchTransaction().SetTimeObj(object);
-  for (CTransaction* layer = &Work(); layer; layer = layer->GetMaster()) layer->SetTimeObj(object);
+  for (CTransaction* layer = &GetWorkingTransaction(); layer; layer = layer->GetMaster())
+    layer->SetTimeObj(object);
   return before;
 }
 

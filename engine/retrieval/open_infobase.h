@@ -15,7 +15,7 @@ class OpenInfobase final : public engine::InfobasePart, public SearchedInfobase 
 
   engine::CInfobase& GetInfobase() const { return infobase_; }
 
-  engine::ParsedInfobase GetParsed() override;
+  engine::ParsedInfobase GetParserContext() override;
   std::shared_ptr<engine::FieldSource> GetAllFields() override;
   std::optional<Item> GetItem(const STAVID& id) override;
   std::optional<Item> FindItem(std::string_view name, uint16_t itemClass) override;
@@ -32,42 +32,43 @@ class OpenInfobase final : public engine::InfobasePart, public SearchedInfobase 
   Branch GetBranch(const STAVID& heading) override;
   storage::CTumbler GetRangeEnd(const storage::CTumbler& heading) override;
   storage::CTumbler FindFirstChild(const storage::CTumbler& record) override;
-  storage::Set GetChildren(const storage::CTumbler& heading, bool all, const storage::Set* within) override;
+  storage::Set GetChildren(const storage::CTumbler& heading, bool includeDescendants,
+                           const storage::Set* filter) override;
   storage::Set GetLevelSet(const STAVID& level) override;
   storage::Set GetHeadingSet(const STAVID& level) override;
   storage::Set FindHeadings(const STAVID& level, std::string_view path, STAVID* lastLevel) override;
 
   SetPtr GetUniverseSet() override;
-  SetPtr GetGoneSet() override;
+  SetPtr GetDeletedRecords() override;
   SetPtr GetUnindexedSet() override;
   SetPtr GetSecuritySet() override;
   engine::PackedText ReadPackedText(const storage::CTumbler& record) override;
   std::shared_ptr<const storage::RecordLengths> GetRecordLengths() override;
-  storage::SomeLengths GetSomeLengths(const storage::Set& records) override;
+  storage::SelectedLengths GetSelectedLengths(const storage::Set& records) override;
   engine::RankOptions GetRankOptions() override { return engine::ReadRankOptions(infobase_); }
   SetPtr FieldSetGet(const STAVID& item) override;
-  HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::Hits want) override;
+  HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) override;
   std::optional<uint32_t> CountTerm(const STAVID& field, const TermKey& key) override;
-  HitSetPtr GetTermAmong(const STAVID& field, const TermKey& key, storage::Hits want,
-                         const storage::Set& among) override;
-  bool WasAskedFor(const STAVID& field, const TermKey& key, storage::Hits want) override;
+  HitSetPtr GetTermInRecords(const STAVID& field, const TermKey& key, storage::HitData want,
+                             const storage::Set& among) override;
+  bool WasRequestedBefore(const STAVID& field, const TermKey& key, storage::HitData want) override;
   void ScanTerms(const STAVID& field, const TermKey& from,
                  const std::function<bool(const FoundTerm&)>& visit) override;
 
   storage::CSetCache& GetSetCache() override { return infobase_.GetSetCache(); }
-  uint64_t GetRevision() override { return GetSetCache().GetFlushes(); }
+  uint64_t GetRevision() override { return GetSetCache().GetFlushCount(); }
   storage::ShareTime* SetTimeObj(storage::ShareTime* object) override;
 
  private:
-  storage::CTransaction& Work() const { return infobase_.GetWorkingTransaction(); }
-  void ForgetOldSets();  // once the infobase's cache was flushed
+  storage::CTransaction& GetWorkingTransaction() const { return infobase_.GetWorkingTransaction(); }
+  void DropOutdatedSets();  // once the infobase's cache was flushed
 
   engine::CInfobase& infobase_;
   TermCache terms_;
   uint64_t revision_ = 0;
-  SetPtr universe_, gone_, visible_;
+  SetPtr universe_, deletedRecords_, visible_;
   std::shared_ptr<const storage::RecordLengths> lengths_;
-  bool wereSomeLengthsRead_ = false;
+  bool wereSelectedLengthsRead_ = false;
   bool isVisibleKnown_ = false;
 };
 

@@ -31,18 +31,18 @@ class OpenInfobaseTest : public engine::RecordsTest {
   std::vector<std::string> Ask(const std::string& text) {
     std::vector<std::string> found;
     EXPECT_EQ(
-        engine::ReadEntry(tav, &version, error,
-                          [&](engine::CInfobase& infobase) {
-                            OpenInfobase& searched = infobase.Get<OpenInfobase>();
-                            const auto tree = CreateQueryTree(searched, text);
-                            EXPECT_EQ(tree->GetError(), "");
-                            const QueryResult result = tree->DoQuery(searched, searched.GetSecuritySet());
-                            storage::CTumbler record;
-                            for (uint32_t i = 0; result.hits->ReadAt(i, record); ++i) {
-                              const auto text = searched.ReadText(record);
-                              found.emplace_back(text.begin(), std::find(text.begin(), text.end(), ' '));
-                            }
-                          }),
+        engine::RunForReading(tav, &version, error,
+                              [&](engine::CInfobase& infobase) {
+                                OpenInfobase& searched = infobase.Get<OpenInfobase>();
+                                const auto tree = CreateQueryTree(searched, text);
+                                EXPECT_EQ(tree->GetError(), "");
+                                const QueryResult result = tree->DoQuery(searched, searched.GetSecuritySet());
+                                storage::CTumbler record;
+                                for (uint32_t i = 0; result.hits->ReadAt(i, record); ++i) {
+                                  const auto text = searched.ReadText(record);
+                                  found.emplace_back(text.begin(), std::find(text.begin(), text.end(), ' '));
+                                }
+                              }),
         0)
         << error;
     return found;
@@ -63,7 +63,7 @@ TEST_F(OpenInfobaseTest, AnswersFromTheIndexAndFromTheHeadings) {
   const STAVID chapter = AddLevel(tav, "Chapter");
   const STAVID title = AddField("Title", 1, 5), price = AddField("Price", 3, 2), day = AddField("Day", 4, 2);
   const auto in = [](const STAVID& field, const std::string& text) {
-    return MemoryInfobase::Begin(field) + text + MemoryInfobase::End(field) + ' ';
+    return MemoryInfobase::MakeBeginTag(field) + text + MemoryInfobase::MakeEndTag(field) + ' ';
   };
   STAVID last{};
   const auto write = [&](const std::string& text, const STAVID& level = {}) {
@@ -114,8 +114,8 @@ TEST_F(OpenInfobaseTest, AnswersFromTheIndexAndFromTheHeadings) {
 
 TEST_F(OpenInfobaseTest, ShowsEachUserOnlyWhatTheSecurityQueryAllows) {
   const auto allow = [&](const std::string& text) {
-    return engine::ReadEntry(tav, &version, error,
-                             [&](engine::CInfobase& infobase) { engine::SetSecuritySet(infobase, text); });
+    return engine::RunForReading(
+        tav, &version, error, [&](engine::CInfobase& infobase) { engine::SetSecuritySet(infobase, text); });
   };
   AddLevel(tav, "Volume");
   const STAVID first = Write(tav, {}, "a secret plan");

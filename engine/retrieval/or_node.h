@@ -16,15 +16,17 @@ class OrNode : public CQueryTreeNode {
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override {
     std::vector<HitSetPtr> sets = EvaluateChildren(evaluation, scope);
     // Beside an operand that has no places, words outside of the field must not speak for the record.
-    if (std::ranges::any_of(sets, [](const HitSetPtr& set) { return !set->Has().offsets; }))
+    if (std::ranges::any_of(sets, [](const HitSetPtr& set) { return !set->GetHitData().offsets; }))
       for (HitSetPtr& set : sets) set = FindInField(evaluation.infobase, item, set);
-    return Share(NeedsPlaces() ? UnionOfWords(Pointers(sets), GetHits()) : Union(Pointers(sets), GetHits()));
+    return MakeHitSet(NeedsPositions() ? UnionOfWords(GetPointers(sets), GetHits())
+                                       : Union(GetPointers(sets), GetHits()));
   }
-  Reach GetOwnReach(bool) const override { return Reach::kRecord; }
-  Simplified Simplify(const CQueryTreeNode* parent) override {
-    if (children.empty()) return Simplified::kRemoved;
+  Dependency GetOwnDependency(bool) const override { return Dependency::kRecord; }
+  Simplification Simplify(const CQueryTreeNode* parent) override {
+    if (children.empty()) return Simplification::kRemoved;
     const bool isNested = parent && typeid(*parent) == typeid(*this);
-    return label.empty() && (children.size() == 1 || isNested) ? Simplified::kLifted : Simplified::kKept;
+    return label.empty() && (children.size() == 1 || isNested) ? Simplification::kReplacedByChildren
+                                                               : Simplification::kKept;
   }
 };
 

@@ -15,13 +15,13 @@ using storage::Set;
 namespace {
 
 const CRangeSet* RangesOf(const AnySetPtr& set) {
-  const CRankSet* const ranked = AsRanked(set);
+  const CRankSet* const ranked = GetRankSet(set);
   return ranked ? ranked->GetRanges() : dynamic_cast<const CRangeSet*>(set.get());
 }
 
 // Ranked sets keep their order with one another.
 AnySetPtr Join(const AnySetPtr& a, const AnySetPtr& b) {
-  const CRankSet *first = AsRanked(a), *second = AsRanked(b);
+  const CRankSet *first = GetRankSet(a), *second = GetRankSet(b);
   if (!first || !second || a == b) return a == b ? a : AddSet(a, b);
   if (first->GetRanges() && second->GetRecords()) std::swap(first, second);
   return first->GetRecords() && second->GetRanges() ? Union(*first, *second) : b;
@@ -32,12 +32,13 @@ AnySetPtr Join(const AnySetPtr& a, const AnySetPtr& b) {
 AnySetPtr WithThoseOf(AnySetPtr set, const storage::CBasicSet& before, const Set& records) {
   const Set kept = Difference(Intersection(before.GetOrderedSet(), records), set->GetOrderedSet());
   if (kept.Empty()) return set;
-  const CRankSet* ranked = AsRanked(set);
+  const CRankSet* ranked = GetRankSet(set);
   if (!ranked) return AddSet(set, ShareSet(kept));
   if (!ranked->GetRecords()) return set;
   storage::CTumbler last, record;
   for (uint32_t rank = 0; before.ReadAt(rank, record); ++rank) {
-    if (kept.Contains(record)) set = With(*AsRanked(set), record, GetIndexOfNew(*set, record, last));
+    if (kept.Contains(record))
+      set = InsertRecordAtRank(*GetRankSet(set), record, GetIndexOfNewRecord(*set, record, last));
     if (set->FindExactTumbler(record).order == 0) last = record;
   }
   return set;
@@ -48,52 +49,53 @@ AnySetPtr WithThoseOf(AnySetPtr set, const storage::CBasicSet& before, const Set
 // With `before` the sorted hits keep their order: lost ones leave, and new ones come behind. Hits that were
 // left out because there were too many stay out.
 AnySetPtr CPage::SortHits(const PageDescription& description, const storage::CBasicSet& hits,
-                          const QueryHits* before) const {
-  const CRankSet* const sorted = before ? AsRanked(sets_.sortedRecords) : nullptr;
-  if (!sorted) return SortRecords(binder_.searched, hits, description);
-  const Set &now = hits.GetOrderedSet(), &then = before->records->GetOrderedSet();
+                          const QueryHits* previousHits) const {
+  const CRankSet* const sorted = previousHits ? GetRankSet(sets_.sortedRecords) : nullptr;
+  if (!sorted) return SortRecords(binder_.searchedInfobase, hits, description);
+  const Set &now = hits.GetOrderedSet(), &then = previousHits->records->GetOrderedSet();
   const auto* const withPlaces = dynamic_cast<const storage::CSmartSet*>(&now);
   const storage::CSmartSet all = withPlaces ? *withPlaces : storage::CSmartSet(now);
-  const storage::CSmartSet known = Within(all, sorted->GetOrderedSet());
+  const storage::CSmartSet known = Intersect(all, sorted->GetOrderedSet());
   const bool isCut = then.GetCount() > description.sortCount;
   const Set beyond = isCut ? Difference(then, built_.sortedRecords->GetOrderedSet()) : Set();
-  const storage::CSmartSet others = Within(all, Difference(now, Union(beyond, known)));
-  auto kept = InOrderOf(*sorted, known);
-  return others.Empty() ? kept : Concatenate(*kept, *SortRecords(binder_.searched, others, description));
+  const storage::CSmartSet others = Intersect(all, Difference(now, Union(beyond, known)));
+  auto kept = OrderLike(*sorted, known);
+  return others.Empty() ? kept
+                        : Concatenate(*kept, *SortRecords(binder_.searchedInfobase, others, description));
 }
 
 AnySetPtr CPage::SortPartitions(const PageDescription& description, const QueryHits& hits,
-                                const QueryHits* before) const {
-  OpenInfobase& infobase = binder_.searched;
+                                const QueryHits* previousHits) const {
+  OpenInfobase& infobase = binder_.searchedInfobase;
   const RangeSetPtr now = PartitionRangeSet(infobase, hits.partition, hits.records->GetOrderedSet());
-  const CRankSet* const sorted = before ? AsRanked(sets_.sortedPartitions) : nullptr;
+  const CRankSet* const sorted = previousHits ? GetRankSet(sets_.sortedPartitions) : nullptr;
   if (!sorted || !sorted->GetRanges()) return SortRanges(infobase, *now, description);
   CRangeSet others = Difference(*now, *sorted->GetRanges());
-  const auto kept = InOrderOf(*sorted, Difference(*now, others));
-  const CRangeSet* const then = RangesOf(before->partitions);
+  const auto kept = OrderLike(*sorted, Difference(*now, others));
+  const CRangeSet* const then = RangesOf(previousHits->partitions);
   if (then && then->GetCount() > description.sortCount) others = Difference(others, *then);
   return others.GetCount() == 0 ? kept : Concatenate(*kept, *SortRanges(infobase, others, description));
 }
 
-PageSets CPage::BuildSets(const PageDescription& description, const QueryHits& hits, const Set& kept,
-                          const QueryHits* before) const {
+PageSets CPage::BuildSets(const PageDescription& description, const QueryHits& hits, const Set& keptRecords,
+                          const QueryHits* previousHits) const {
   PageSets sets;
   QueryHits shown = hits;
   if (!description.sortFields.empty()) {
-    shown.records = sets.sortedRecords = SortHits(description, *hits.records, before);
+    shown.records = sets.sortedRecords = SortHits(description, *hits.records, previousHits);
     shown.partitions = shown.records;
     if (description.hasPartition && !IsNone(hits.partition))
-      shown.partitions = SortPartitions(description, hits, before);
+      shown.partitions = SortPartitions(description, hits, previousHits);
     sets.sortedPartitions = shown.partitions;
   }
   for (const IncludeClause& clause : description.includes)
     sets.includes.push_back(BuildInclude(clause, shown, description.isSorted, hits.records->GetOrderedSet()));
-  if (!kept.Empty()) {
-    const Set changed = Intersection(kept, *GetEffectiveUniverseSet(binder_.searched));
+  if (!keptRecords.Empty()) {
+    const Set changed = Intersection(keptRecords, *GetEffectiveUniverseSet(binder_.searchedInfobase));
     for (size_t i = 0; i < sets.includes.size(); ++i)
       sets.includes[i] = WithThoseOf(sets.includes[i], *sets_.includes[i], changed);
   }
-  sets.view = JoinIncludes(description, sets.includes);
+  sets.view = CombineIncludes(description, sets.includes);
   sets.partitions = BuildPartitions(description, sets.view, hits.partition);
   return sets;
 }
@@ -102,16 +104,16 @@ void CPage::Unlock(const storage::CTumbler& record) {
   if (!locked_->Contains(record)) return;
   Set kept = *locked_;
   kept.Remove(record);
-  SetLocked(std::move(kept));
+  SetLockedRecords(std::move(kept));
 }
 
-void CPage::NoteChange(const storage::CTumbler& record) {
+void CPage::KeepChangedRecord(const storage::CTumbler& record) {
   if (!description_.Includes(kAllRecords)) changed_.Add(record);
 }
 
 AnySetPtr CPage::BuildInclude(const IncludeClause& clause, const QueryHits& hits, bool isSorted,
                               const Set& allHits) const {
-  OpenInfobase& infobase = binder_.searched;
+  OpenInfobase& infobase = binder_.searchedInfobase;
   const SetPtr universe = GetEffectiveUniverseSet(infobase);
   if (clause.Includes(kAllRecords)) return universe;
 
@@ -122,10 +124,10 @@ AnySetPtr CPage::BuildInclude(const IncludeClause& clause, const QueryHits& hits
   };
   if (clause.Includes(kNotTagged)) add(ShareSet(Difference(*universe, *tagged_)));
   if (clause.Includes(kTagged)) add(ShareSet(Intersection(*universe, *tagged_)));
-  if (clause.Includes(kTocTagged)) add(ShareSet(Within(*universe, binder_.GetSelectedBranches())));
+  if (clause.Includes(kTocTagged)) add(ShareSet(Intersect(*universe, binder_.GetSelectedBranches())));
   if (clause.Includes(kHitRecords)) add(shown(hits.records));
   if (clause.Includes(kHitParts)) {
-    const CRankSet* ranked = AsRanked(hits.partitions);
+    const CRankSet* ranked = GetRankSet(hits.partitions);
     const CRangeSet* ranges = ranked ? ranked->GetRanges() : nullptr;
     add(IsNone(hits.partition)
             ? shown(hits.records)
@@ -133,8 +135,8 @@ AnySetPtr CPage::BuildInclude(const IncludeClause& clause, const QueryHits& hits
                                  ranges ? std::make_shared<const CRangeSet>(*ranges) : hits.partitions));
   }
   if (clause.Includes(kHitPartHeadings)) add(shown(hits.partitions));
-  if (clause.Includes(kReconcileNeeded)) add(binder_.GetReconcileNeeded());
-  if (clause.Includes(kReconciled)) add(binder_.GetReconciled());
+  if (clause.Includes(kReconcileNeeded)) add(binder_.GetRecordsToReconcile());
+  if (clause.Includes(kReconciled)) add(binder_.GetReconciledRecords());
   if (const uint32_t levels = infobase.GetMaxLevelDepth(); clause.Includes(kToc | kHitToc) && levels >= 2) {
     const uint32_t depth = std::min(clause.depth, levels - 1);
     const bool isFiltered = !clause.Includes(kToc) && !allHits.Empty();
@@ -143,8 +145,8 @@ AnySetPtr CPage::BuildInclude(const IncludeClause& clause, const QueryHits& hits
   return found ? found : ShareSet({});
 }
 
-AnySetPtr CPage::JoinIncludes(const PageDescription& description,
-                              const std::vector<AnySetPtr>& includes) const {
+AnySetPtr CPage::CombineIncludes(const PageDescription& description,
+                                 const std::vector<AnySetPtr>& includes) const {
   AnySetPtr view;
   for (size_t i = 0; i < includes.size(); ++i) {
     if (description.includes[i].Includes(kAllRecords)) return includes[i];
@@ -156,8 +158,8 @@ AnySetPtr CPage::JoinIncludes(const PageDescription& description,
 AnySetPtr CPage::BuildPartitions(const PageDescription& description, const AnySetPtr& view,
                                  const STAVID& partition) const {
   if (!description.hasPartition || IsNone(partition)) return view;
-  const RangeSetPtr all = PartitionRangeSet(binder_.searched, partition, view->GetOrderedSet());
-  if (all->GetCount() == 0 || binder_.searched.GetHeadingSet(partition).Contains(all->Starts().At(0)))
+  const RangeSetPtr all = PartitionRangeSet(binder_.searchedInfobase, partition, view->GetOrderedSet());
+  if (all->GetCount() == 0 || binder_.searchedInfobase.GetHeadingSet(partition).Contains(all->Starts().At(0)))
     return all;
   // The text before the first heading is not counted.
   CRangeSet headed = *all;
@@ -165,8 +167,8 @@ AnySetPtr CPage::BuildPartitions(const PageDescription& description, const AnySe
   return std::make_shared<const CRangeSet>(std::move(headed));
 }
 
-void CPage::JoinIncludes(PageSets& sets, const STAVID& partition) const {
-  sets.view = JoinIncludes(description_, sets.includes);
+void CPage::CombineIncludes(PageSets& sets, const STAVID& partition) const {
+  sets.view = CombineIncludes(description_, sets.includes);
   sets.partitions = BuildPartitions(description_, sets.view, partition);
 }
 

@@ -42,12 +42,12 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   const storage::CBasicSet& GetView() const { return *sets_.view; }
 
   // `before`: what the same query had found, of which sorted sets keep the order; null: they are sorted anew.
-  PageSets BuildSets(const QueryHits& hits, const QueryHits* before = nullptr) const {
-    return BuildSets(description_, hits, changed_, before);
+  PageSets BuildSets(const QueryHits& hits, const QueryHits* previousHits = nullptr) const {
+    return BuildSets(description_, hits, changed_, previousHits);
   }
   // `kept`: what stays in the sets that has been there.
-  PageSets BuildSets(const PageDescription& description, const QueryHits& hits, const storage::Set& kept,
-                     const QueryHits* before = nullptr) const;
+  PageSets BuildSets(const PageDescription& description, const QueryHits& hits,
+                     const storage::Set& keptRecords, const QueryHits* previousHits = nullptr) const;
   AnySetPtr BuildPartitions(const PageDescription& description, const AnySetPtr& view,
                             const STAVID& partition) const;
   void CommitSets(PageSets sets) { sets_ = std::move(sets); }
@@ -57,19 +57,19 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   const PageSets& GetBuiltSets() const { return built_; }
   void SetDescription(PageDescription description) { description_ = std::move(description); }
   // The view and what follows from it, after include sets have changed.
-  void JoinIncludes(PageSets& sets, const STAVID& partition) const;
+  void CombineIncludes(PageSets& sets, const STAVID& partition) const;
 
   // What was made or changed here stays when the sets are built anew, so that whoever edits it can go on.
   // That ends when the client asks for other records.
-  void NoteChange(const storage::CTumbler& record);
-  void ForgetChange(const storage::CTumbler& record) { changed_.Remove(record); }
-  void ForgetChanges() { changed_ = {}; }
+  void KeepChangedRecord(const storage::CTumbler& record);
+  void RemoveChangedRecord(const storage::CTumbler& record) { changed_.Remove(record); }
+  void ClearChangedRecords() { changed_ = {}; }
 
   // Records that the client has marked, and that it keeps others from editing.
-  const storage::Set& GetTagged() const { return *tagged_; }
-  const storage::Set& GetLocked() const { return *locked_; }
-  void SetTagged(storage::Set set) { tagged_ = std::make_shared<const storage::Set>(std::move(set)); }
-  void SetLocked(storage::Set set) { locked_ = std::make_shared<const storage::Set>(std::move(set)); }
+  const storage::Set& GetTaggedRecords() const { return *tagged_; }
+  const storage::Set& GetLockedRecords() const { return *locked_; }
+  void SetTaggedRecords(storage::Set set) { tagged_ = std::make_shared<const storage::Set>(std::move(set)); }
+  void SetLockedRecords(storage::Set set) { locked_ = std::make_shared<const storage::Set>(std::move(set)); }
   void Unlock(const storage::CTumbler& record);
 
   // Everything that the description asks for about the record at an index of the view, as record text in full
@@ -84,11 +84,11 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   // `hits` may be sorted, and then only the first of `allHits`.
   AnySetPtr BuildInclude(const IncludeClause& clause, const QueryHits& hits, bool isSorted,
                          const storage::Set& allHits) const;
-  AnySetPtr JoinIncludes(const PageDescription& description, const std::vector<AnySetPtr>& includes) const;
+  AnySetPtr CombineIncludes(const PageDescription& description, const std::vector<AnySetPtr>& includes) const;
   AnySetPtr SortHits(const PageDescription& description, const storage::CBasicSet& hits,
-                     const QueryHits* before) const;
+                     const QueryHits* previousHits) const;
   AnySetPtr SortPartitions(const PageDescription& description, const QueryHits& hits,
-                           const QueryHits* before) const;
+                           const QueryHits* previousHits) const;
 
   CBinder& binder_;
   PageDescription description_;

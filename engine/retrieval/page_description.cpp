@@ -33,7 +33,7 @@ uint32_t MessageOf(int error) {
                                     msg::kUnexpectedInclude,     msg::kInvalidSortField,
                                     msg::kInvalidSortCount,      msg::kInvalidSortName,
                                     msg::kInvalidSortDirection,  msg::kInvalidSortOffset};
-  return error < kTopExpected ? common::QueryErrorMessage(error) : kMessages[error - kTopExpected];
+  return error < kTopExpected ? common::GetQueryErrorMessage(error) : kMessages[error - kTopExpected];
 }
 
 class CPageParser final : private common::CParserToolBase {
@@ -71,8 +71,8 @@ class CPageParser final : private common::CParserToolBase {
   void Start() override { ReadClauses(Place::kTop, kTopExpected); }
 
   void ReadClauses(Place place, int error) {
-    while (Token() != common::kQueryEnd && Token() != common::kQueryClose) {
-      const Keyword* keyword = GetKeyword(Token());
+    while (CurrentToken() != common::kQueryEnd && CurrentToken() != common::kQueryClose) {
+      const Keyword* keyword = GetKeyword(CurrentToken());
       if (!keyword || keyword->place != place) SyntaxError(error);
       if (keyword->begin == &CPageParser::BeginFieldSort) {
         error = kNotAmongFields;
@@ -124,8 +124,8 @@ class CPageParser final : private common::CParserToolBase {
         Fail(kBadDirection, parameters[1]);
     }
     if (parameters.size() > 2) {
-      key.word = ReadNumber(parameters[2], kBadOffset);
-      if (key.word == 0) Fail(kBadOffset, parameters[2]);
+      key.wordNumber = ReadNumber(parameters[2], kBadOffset);
+      if (key.wordNumber == 0) Fail(kBadOffset, parameters[2]);
     }
     description_.sortFields.push_back(key);
   }
@@ -214,9 +214,9 @@ bool IncludeClause::Delivers(PageDatum datum) const {
   return std::any_of(items.begin(), items.end(), [&](const DataItem& item) { return item.datum == datum; });
 }
 
-bool PageDescription::Includes(uint32_t which) const {
+bool PageDescription::Includes(uint32_t recordKinds) const {
   return std::any_of(includes.begin(), includes.end(),
-                     [&](const IncludeClause& clause) { return clause.Includes(which); });
+                     [&](const IncludeClause& clause) { return clause.Includes(recordKinds); });
 }
 
 bool PageDescription::NeedsHits() const {

@@ -46,8 +46,8 @@ enum class PageDatum {
 
 struct DataItem {
   PageDatum datum;
-  STAVID field{};      // kField
-  uint32_t words = 0;  // kKeyWords: on each side of a hit
+  STAVID field{};             // kField
+  uint32_t contextWords = 0;  // kKeyWords: on each side of a hit
 };
 
 struct IncludeClause {
@@ -56,7 +56,7 @@ struct IncludeClause {
   bool isHighlighted = false;
   std::vector<DataItem> items;
 
-  bool Includes(uint32_t which) const { return records & which; }
+  bool Includes(uint32_t recordKinds) const { return records & recordKinds; }
   bool Delivers(PageDatum datum) const;
 };
 
@@ -69,9 +69,9 @@ struct PageDescription {
   std::vector<SortField> sortFields;
   bool hasPartition = false;
 
-  bool Includes(uint32_t which) const;  // some clause does
-  bool NeedsHits() const;               // which records it shows depends on the query
-  bool ShowsHits() const;               // what it delivers does
+  bool Includes(uint32_t recordKinds) const;  // some clause does
+  bool NeedsHits() const;                     // which records it shows depends on the query
+  bool ShowsHits() const;                     // what it delivers does
 };
 
 // An empty text stands for the whole infobase with hits highlighted. Throws TAV_FAILED with what is wrong and

@@ -47,14 +47,14 @@ class RecordReader {
   RecordReader(const CPage& page, storage::CBRecord record, uint32_t index)
       : page_(page),
         binder_(page.GetBinder()),
-        infobase_(binder_.searched),
+        infobase_(binder_.searchedInfobase),
         record_(std::move(record)),
         index_(index),
         out_(&collected_, nullptr, common::SifMode::kFull) {}
 
   std::vector<uint8_t> Read() {
     out_.WriteTxr(TXR_RECORD_ID, Address(record_.id));
-    out_.WriteTxr(TXR_VALUE_A, engine::GetVersionOf(binder_.infobase, record_));
+    out_.WriteTxr(TXR_VALUE_A, engine::GetRecordVersion(binder_.infobase, record_));
     out_.WriteTxr(TXR_LEVEL_ID, Address(record_.level));
     const SetPtr visible = infobase_.GetSecuritySet();
     isVisible_ = !visible || visible->Contains(record_.position);
@@ -85,13 +85,13 @@ class RecordReader {
       case PageDatum::kBranch:
         return out_.WriteTxr(TXR_SHORT_A, GetBranch());
       case PageDatum::kTag:
-        if (page_.GetTagged().Contains(record_.position)) out_.WriteTxr(TXR_FLAG_B);
+        if (page_.GetTaggedRecords().Contains(record_.position)) out_.WriteTxr(TXR_FLAG_B);
         return;
       case PageDatum::kReconcileNeeded:
-        if (Holds(binder_.GetReconcileNeeded())) out_.WriteTxr(TXR_MARK_C);
+        if (Holds(binder_.GetRecordsToReconcile())) out_.WriteTxr(TXR_MARK_C);
         return;
       case PageDatum::kReconciled:
-        if (Holds(binder_.GetReconciled())) out_.WriteTxr(TXR_FLAG_C);
+        if (Holds(binder_.GetReconciledRecords())) out_.WriteTxr(TXR_FLAG_C);
         return;
       case PageDatum::kFullHeading: {
         const std::string path = GetFullHeading(binder_.infobase, record_.position);
@@ -108,7 +108,7 @@ class RecordReader {
         if (!isVisible_) return EndPiece();
         return CopyField(GetText(), item.field, isHighlighted_ ? GetHits() : CHitMap(), out_);
       case PageDatum::kKeyWords:
-        return WriteKeyWords(item.words);
+        return WriteKeyWords(item.contextWords);
       case PageDatum::kTocTag:
         return WriteTocTag();
     }
@@ -120,7 +120,7 @@ class RecordReader {
   uint32_t CountHits() {
     if (IsNone(record_.level)) return Holds(binder_.GetHits().records);
     const storage::CBasicSet& hits = *binder_.GetHits().partitions;  // a sorted page may have only the first
-    return hits.GetCount() ? BranchHitCount(infobase_, record_.position, hits) : 0;
+    return hits.GetCount() ? CountBranchHits(infobase_, record_.position, hits) : 0;
   }
 
   uint32_t GetBranch() {
@@ -162,7 +162,7 @@ class RecordReader {
   void FindHit() {
     isHitKnown_ = true;
     isHit_ = Holds(binder_.GetHits().records);
-    if (isHit_) offsets_ = binder_.FindPlaces(record_.position);
+    if (isHit_) offsets_ = binder_.FindHitPositions(record_.position);
   }
   const CHitMap& GetHits() {
     if (!hits_) {
@@ -194,7 +194,7 @@ class RecordReader {
 CPage::Record CPage::ReadRecord(uint32_t index) const {
   CTumbler position;
   if (!sets_.view->ReadAt(index, position)) CException::Throw(TAV_END_OF_DATA, msg::kEndOfData);
-  storage::CBRecord record = engine::RecordGet(binder_.infobase, position);
+  storage::CBRecord record = engine::GetRecord(binder_.infobase, position);
   binder_.infobase.LogRecord(4, record.id, description_.text);
   const STAVID id = record.id;
   return {id, RecordReader(*this, std::move(record), index).Read()};

@@ -10,7 +10,7 @@ using common::CException;
 using storage::CBasicSet;
 using storage::CRangeSet;
 using storage::CTumbler;
-using storage::Found;
+using storage::SearchResult;
 using storage::Set;
 using storage::SetType;
 
@@ -36,7 +36,7 @@ CTumbler FindEnd(SearchedInfobase& infobase, const CTumbler& start, const CTumbl
   }
   const Set headings = infobase.GetChildren({}, false, nullptr);
   const uint32_t next = headings.LowerBound(gone);
-  return next < headings.GetCount() ? headings.At(next) : CTumbler::End();
+  return next < headings.GetCount() ? headings.At(next) : CTumbler::AfterAllRecords();
 }
 
 const Set& PlainOnly(const CBasicSet& set) {
@@ -61,10 +61,12 @@ AnySetPtr RemoveSet(const AnySetPtr& a, const AnySetPtr& b, uint32_t first, uint
   return RemoveSet(a, ShareSet(SliceOf(*b, first, count)));
 }
 
-AnySetPtr AddRecord(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& record, bool split) {
+AnySetPtr AddRecord(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& record,
+                    bool startsRange) {
   if (const auto* ranges = dynamic_cast<const CRangeSet*>(set.get())) {
     auto changed = std::make_shared<CRangeSet>(*ranges);
-    changed->AddBoundary(record, split, [&](const CTumbler& start) { return infobase.GetRangeEnd(start); });
+    changed->AddBoundary(record, startsRange,
+                         [&](const CTumbler& start) { return infobase.GetRangeEnd(start); });
     return changed;
   }
   auto changed = std::make_shared<Set>(set->GetOrderedSet());
@@ -79,46 +81,47 @@ AnySetPtr RemoveRecord(SearchedInfobase& infobase, const AnySetPtr& set, const C
     return changed;
   }
   if (set->FindExactTumbler(record).order != 0) return set;
-  std::shared_ptr<Set> changed = ChangedHits::CopyOf(set);
+  std::shared_ptr<Set> changed = ChangedHits::CreateFrom(set);
   if (!changed) changed = std::make_shared<Set>(set->GetOrderedSet());
   changed->Remove(record);
   return changed;
 }
 
-uint32_t GetIndexOfNew(const CBasicSet& set, const CTumbler& record, const CTumbler& after) {
+uint32_t GetIndexOfNewRecord(const CBasicSet& set, const CTumbler& record, const CTumbler& predecessor) {
   if (set.GetType() == SetType::RankedRecords) {
-    if (after.Empty()) return 0;
-    if (const Found anchor = set.FindExactTumbler(after); anchor.order == 0) return anchor.ordinal + 1;
+    if (predecessor.Empty()) return 0;
+    if (const SearchResult anchor = set.FindExactTumbler(predecessor); anchor.order == 0)
+      return anchor.ordinal + 1;
   }
-  const Found next = set.FindTumbler(record);
+  const SearchResult next = set.FindTumbler(record);
   return next.order < 0 ? next.ordinal + 1 : next.ordinal;
 }
 
-AnySetPtr ChildrenAdd(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& heading, bool all,
-                      const Set* filter, uint32_t& added) {
-  added = 0;
+AnySetPtr ChildrenAdd(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& heading,
+                      bool includeDescendants, const Set* filter, uint32_t& addedCount) {
+  addedCount = 0;
   const Set& members = PlainOnly(*set);
-  Set children = infobase.GetChildren(heading, all, filter);
+  Set children = infobase.GetChildren(heading, includeDescendants, filter);
   if (const SetPtr visible = infobase.GetSecuritySet()) children = Intersection(children, *visible);
-  added = children.GetCount();
+  addedCount = children.GetCount();
   return ShareSet(Union(members, children));
 }
 
 AnySetPtr ChildrenRemove(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& heading) {
-  return ShareSet(NotInRange(PlainOnly(*set), heading, infobase.GetRangeEnd(heading)));
+  return ShareSet(RemoveRange(PlainOnly(*set), heading, infobase.GetRangeEnd(heading)));
 }
 
-BranchKind BranchInfo(SearchedInfobase& infobase, const CBasicSet& set, uint32_t n, const Set* filter) {
+BranchKind BranchInfo(SearchedInfobase& infobase, const CBasicSet& set, uint32_t index, const Set* filter) {
   CTumbler heading;
   if (set.GetType(SetType::Plain) != SetType::Plain) return BranchKind::kNoChildren;
-  if (!set.ReadAt(n, heading)) CException::Throw(TAV_FAILED, msg::kInvalidParameter);
+  if (!set.ReadAt(index, heading)) CException::Throw(TAV_FAILED, msg::kInvalidParameter);
   const CTumbler child = infobase.FindFirstChild(heading);
   if (child.Empty()) return BranchKind::kNoChildren;
   const Set& members = filter ? *filter : set.GetOrderedSet();
   return members.GetCount(child, infobase.GetRangeEnd(heading)) > 0 ? BranchKind::kOpen : BranchKind::kClosed;
 }
 
-uint32_t BranchHitCount(SearchedInfobase& infobase, const CTumbler& heading, const CBasicSet& set) {
+uint32_t CountBranchHits(SearchedInfobase& infobase, const CTumbler& heading, const CBasicSet& set) {
   return set.GetCount(heading, infobase.GetRangeEnd(heading));
 }
 

@@ -19,27 +19,27 @@ AnySetPtr RemoveSet(const AnySetPtr& a, const AnySetPtr& b, uint32_t first, uint
 
 // In a range set the record is a boundary; `split`: it begins a range of its own.
 AnySetPtr AddRecord(SearchedInfobase& infobase, const AnySetPtr& set, const storage::CTumbler& record,
-                    bool split);
+                    bool startsRange);
 AnySetPtr RemoveRecord(SearchedInfobase& infobase, const AnySetPtr& set, const storage::CTumbler& record);
 // Where a record comes that was put behind another one, or with an empty one before all others. In an order
 // of its own a set has the two side by side.
-uint32_t GetIndexOfNew(const storage::CBasicSet& set, const storage::CTumbler& record,
-                       const storage::CTumbler& after);
+uint32_t GetIndexOfNewRecord(const storage::CBasicSet& set, const storage::CTumbler& record,
+                             const storage::CTumbler& predecessor);
 
 // These are for plain sets, and throw msg::kNotImplemented for others.
 
 // With the headings below a heading: its children, or everything. `filter`: only what has one of its members
 // in its range; may be null. `added` is their number.
 AnySetPtr ChildrenAdd(SearchedInfobase& infobase, const AnySetPtr& set, const storage::CTumbler& heading,
-                      bool all, const storage::Set* filter, uint32_t& added);
+                      bool includeDescendants, const storage::Set* filter, uint32_t& addedCount);
 AnySetPtr ChildrenRemove(SearchedInfobase& infobase, const AnySetPtr& set, const storage::CTumbler& heading);
 
 // What stands below member n: headings at all, and any of the filter's members (of the set's own without
 // one).
 enum class BranchKind : uint32_t { kNoChildren, kClosed, kOpen };
-BranchKind BranchInfo(SearchedInfobase& infobase, const storage::CBasicSet& set, uint32_t n,
+BranchKind BranchInfo(SearchedInfobase& infobase, const storage::CBasicSet& set, uint32_t index,
                       const storage::Set* filter);
-uint32_t BranchHitCount(SearchedInfobase& infobase, const storage::CTumbler& heading,
-                        const storage::CBasicSet& set);
+uint32_t CountBranchHits(SearchedInfobase& infobase, const storage::CTumbler& heading,
+                         const storage::CBasicSet& set);
 
 }  // namespace retrieval

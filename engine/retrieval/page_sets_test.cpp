@@ -46,7 +46,7 @@ TEST_F(PageSetsTest, TakeAndLeaveRecordsAndBranches) {
   EXPECT_EQ(BranchInfo(infobase_, *opened, 0, nullptr), BranchKind::kOpen);
   EXPECT_EQ(BranchInfo(infobase_, *opened, 1, nullptr), BranchKind::kNoChildren);
   EXPECT_THROW(BranchInfo(infobase_, *opened, 4, nullptr), common::CException);
-  EXPECT_EQ(BranchHitCount(infobase_, {1}, hits), 1u);
+  EXPECT_EQ(CountBranchHits(infobase_, {1}, hits), 1u);
 
   EXPECT_EQ(AddSet(contents, opened, 1, 1)->GetOrderedSet(), (Set{{1}, {2}, {6}}));
   EXPECT_EQ(RemoveSet(opened, opened, 2, 9)->GetOrderedSet(), (Set{{1}, {2}}));
@@ -57,25 +57,25 @@ TEST_F(PageSetsTest, TakeAndLeaveRecordsAndBranches) {
   EXPECT_THROW(ChildrenRemove(infobase_, ranges, {1}), common::CException);
   EXPECT_EQ(RemoveRecord(infobase_, ranges, {7})->GetOrderedSet(), (Set{{4}}));
 
-  infobase_.visible = {{1}, {2}, {3}};
+  infobase_.visibleRecords = {{1}, {2}, {3}};
   EXPECT_EQ(LevelsSet(infobase_, 2), (Set{{1}, {2}}));
   EXPECT_EQ(LevelsSetwFilter(infobase_, 9, {{3}, {9}}), (Set{{1}, {2}}));
 }
 
 TEST_F(PageSetsTest, HitsAreStillWhereTheyWereFoundWhenRecordsChange) {
-  storage::SmartWriter out({.offsets = true});
+  storage::SmartSetWriter out({.offsets = true});
   for (uint32_t record = 1; record <= 5; ++record) {
     const uint32_t offsets[] = {record * 10};
-    out.Append(storage::Place(storage::CTumbler{record}), 1, offsets);
+    out.Append(storage::PackedPosition(storage::CTumbler{record}), 1, offsets);
   }
   const AnySetPtr found = std::make_shared<const storage::CSmartSet>(out.Finish());
   const AnySetPtr left = RemoveRecord(infobase_, RemoveRecord(infobase_, found, {2}), {4});
   EXPECT_EQ(left->GetOrderedSet(), (Set{{1}, {3}, {5}}));
-  EXPECT_THAT(ChangedHits::OffsetsIn(*left, {5}), ElementsAre(50));
+  EXPECT_THAT(ChangedHits::GetOffsets(*left, {5}), ElementsAre(50));
 
-  const std::shared_ptr<ChangedHits> changed = ChangedHits::CopyOf(left);
+  const std::shared_ptr<ChangedHits> changed = ChangedHits::CreateFrom(left);
   changed->Add({2});
-  EXPECT_THAT(ChangedHits::OffsetsIn(*changed, {2}), ElementsAre(20));
+  EXPECT_THAT(ChangedHits::GetOffsets(*changed, {2}), ElementsAre(20));
 }
 
 TEST_F(PageSetsTest, SortByValuesOfFields) {
@@ -83,7 +83,8 @@ TEST_F(PageSetsTest, SortByValuesOfFields) {
   infobase_.AddItem({11}, "Price", engine::kFieldClass, engine::kDoubleType, engine::kIndexValue);
   const auto add = [&](uint32_t record, const std::string& name, const std::string& price) {
     const auto in = [](const STAVID& field, const std::string& text) {
-      return text.empty() ? "" : MemoryInfobase::Begin(field) + text + MemoryInfobase::End(field);
+      return text.empty() ? ""
+                          : MemoryInfobase::MakeBeginTag(field) + text + MemoryInfobase::MakeEndTag(field);
     };
     infobase_.AddRecord({record}, "x " + in({10}, name) + in({11}, price));
   };
@@ -93,7 +94,7 @@ TEST_F(PageSetsTest, SortByValuesOfFields) {
   add(14, "", "-40");
   add(15, "Cora Berg", "");
   const auto sort = [&](const std::vector<SortField>& fields) {
-    SortParseInfo reader(infobase_.GetParsed(), fields);
+    SortParseInfo reader(infobase_.GetParserContext(), fields);
     std::vector<std::pair<std::string, uint32_t>> keys;
     for (uint32_t i = 11; i <= 15; ++i) {
       reader.Read(infobase_.ReadText({i}));
@@ -104,7 +105,7 @@ TEST_F(PageSetsTest, SortByValuesOfFields) {
     for (const auto& [key, record] : keys) order.push_back(record);
     return order;
   };
-  const SortField lastName{.field = {10}, .word = 2};
+  const SortField lastName{.field = {10}, .wordNumber = 2};
   SortField price{.field = {11}, .type = engine::kDoubleType};
   EXPECT_THAT(sort({price}), ElementsAre(14, 12, 11, 13, 15));
   price.isAscending = false;

@@ -85,10 +85,10 @@ std::shared_ptr<const CRankSet> SortRecords(SearchedInfobase& infobase, const st
     members = all;
   } else {
     storage::SetWriter writer(members);
-    for (const uint32_t ordinal : TakeOrdinals(ranked)) writer.Append(all.At(ordinal));
+    for (const uint32_t ordinal : RenumberOrdinals(ranked)) writer.Append(all.At(ordinal));
   }
   const auto* hits = dynamic_cast<const storage::CSmartSet*>(&all);
-  return std::make_shared<const CRankSet>(hits ? Within(*hits, members) : storage::CSmartSet(members),
+  return std::make_shared<const CRankSet>(hits ? Intersect(*hits, members) : storage::CSmartSet(members),
                                           std::move(ranked));
 }
 
@@ -96,24 +96,25 @@ std::shared_ptr<const CRankSet> SortRanges(SearchedInfobase& infobase, const sto
                                            const PageDescription& description) {
   const storage::Set holders =
       Intersection(*GetEffectiveUniverseSet(infobase), FindHolders(infobase, description.sortFields));
-  SortParseInfo parser(infobase.GetParsed(), description.sortFields);
+  SortParseInfo parser(infobase.GetParserContext(), description.sortFields);
   FirstMembers first(description.sortCount);
   for (uint32_t i = 0; i < ranges.GetCount(); ++i) {
     storage::SetCursor at(holders);
     const storage::CTumbler start = ranges.Starts().At(i), end = ranges.Ends().At(i);
-    for (at.SkipTo(start); !at.AtEnd() && at.Position() < end && !parser.IsFull(); at.Next())
+    for (at.SkipTo(start); !at.AtEnd() && at.Position() < end && !parser.IsComplete(); at.Next())
       parser.Read(infobase.ReadText(at.Position()));
     first.Add(parser.TakeKey(), i);
   }
   std::vector<uint32_t> ranked = first.Finish();
   storage::CRangeSet members;
-  for (const uint32_t i : TakeOrdinals(ranked)) members.Append(ranges.Starts().At(i), ranges.Ends().At(i));
+  for (const uint32_t i : RenumberOrdinals(ranked))
+    members.Append(ranges.Starts().At(i), ranges.Ends().At(i));
   return std::make_shared<const CRankSet>(std::move(members), std::move(ranked));
 }
 
 std::optional<uint32_t> FindSortedRank(SearchedInfobase& infobase, const CRankSet& sorted,
                                        const storage::CTumbler& record, const PageDescription& description) {
-  SortParseInfo parser(infobase.GetParsed(), description.sortFields);
+  SortParseInfo parser(infobase.GetParserContext(), description.sortFields);
   const auto readKey = [&](const storage::CTumbler& position) {
     try {
       parser.Read(infobase.ReadText(position));

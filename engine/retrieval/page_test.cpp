@@ -16,7 +16,7 @@ TEST_F(PageTest, DeliversWhatItsDescriptionAsksFor) {
   const STAVID chapter = AddLevel(tav, "Chapter");
   const STAVID title = AddField("Title", 1, 5);
   const auto in = [](const STAVID& field, const std::string& text) {
-    return MemoryInfobase::Begin(field) + text + MemoryInfobase::End(field);
+    return MemoryInfobase::MakeBeginTag(field) + text + MemoryInfobase::MakeEndTag(field);
   };
   Append("\7Pets and cats\7 of the house\4", chapter);
   Append("A dog, a " + in(title, "black cat") + " and a dog\4no cat here\4");
@@ -52,7 +52,7 @@ TEST_F(PageTest, DeliversWhatItsDescriptionAsksFor) {
       {"zebra", "[include:[hitrecords]]", {}},
   };
   for (const auto& [query, page, records] : kCases) {
-    tagSRVBINDER* binder = Ask(query, {page});
+    tagSRVBINDER* binder = OpenBinder(query, {page});
     ASSERT_EQ(result, 0) << error;
     EXPECT_EQ(Read(pages[0]), records) << query << "  " << page;
     Srv_DestroyBinder(binder);
@@ -64,7 +64,7 @@ TEST_F(PageTest, KnowsWhichRecordsAreNoHeadings) {
   Append("\7Pets\7", chapter);
   const STAVID dog = Append("a dog");
   Append("a cat");
-  tagSRVBINDER* binder = Ask("dog", {"[include:[universe][hitcount]]"});
+  tagSRVBINDER* binder = OpenBinder("dog", {"[include:[universe][hitcount]]"});
   ASSERT_EQ(result, 0) << error;
   EXPECT_THAT(Read(pages[0]), ElementsAre("#35=1 ", "#35=1 ", "#35=0 "));
   EXPECT_EQ(result, 0) << error;
@@ -84,9 +84,9 @@ TEST_F(PageTest, KnowsWhichRecordsAreNoHeadings) {
 TEST_F(PageTest, FindsWhatFieldsWithMarksHold) {
   constexpr uint32_t kMarks = engine::kIndexTags;
   const STAVID name = AddField("Name", 1, kMarks | engine::kIndexValue);
-  const STAVID title = AddField("Title", 1, kMarks | engine::kIndexWords | engine::kIndexWithCase);
+  const STAVID title = AddField("Title", 1, kMarks | engine::kIndexWords | engine::kIndexCaseSensitive);
   for (const STAVID& field : {name, title})
-    Append("Oak " + MemoryInfobase::Begin(field) + "Old oak" + MemoryInfobase::End(field));
+    Append("Oak " + MemoryInfobase::MakeBeginTag(field) + "Old oak" + MemoryInfobase::MakeEndTag(field));
   const std::pair<const char*, std::vector<std::string>> kCases[] = {
       {"[field,Name:old oak]", {"Oak \\{Old oak}!|"}},
       {"[field,Name:oak]", {}},
@@ -94,7 +94,7 @@ TEST_F(PageTest, FindsWhatFieldsWithMarksHold) {
       {"[field,Title:Oak]", {}},
       {"[field,Title:[orderedprox,0:Old oak]]", {"Oak \\{Old oak}!|"}}};
   for (const auto& [query, texts] : kCases) {
-    tagSRVBINDER* binder = Ask(query, {"[include:[hitrecords][fulltext][highlight]]"});
+    tagSRVBINDER* binder = OpenBinder(query, {"[include:[hitrecords][fulltext][highlight]]"});
     EXPECT_EQ(Read(pages[0]), texts) << query;
     Srv_DestroyBinder(binder);
   }
@@ -111,7 +111,7 @@ TEST_F(PageTest, FindsTheWordBeforeAFootnotesNumber) {
       {"oak12", "an old {oak12} stands here|"},
       {"[orderedprox,0:old oak stands]", "an {old oak12 stands} here|"}};
   for (const auto& [query, text] : kCases) {
-    tagSRVBINDER* binder = Ask(query, {"[include:[hitrecords][fulltext][highlight]]"});
+    tagSRVBINDER* binder = OpenBinder(query, {"[include:[hitrecords][fulltext][highlight]]"});
     EXPECT_THAT(Read(pages[0]), ElementsAre(text)) << query;
     Srv_DestroyBinder(binder);
   }
@@ -122,7 +122,9 @@ TEST_F(PageTest, SortsByFieldsAndShowsTheFirst) {
   const STAVID title = AddField("Title", 1, 5), price = AddField("Price", 3, 2);
   const auto add = [&](const std::string& name, const std::string& words, const std::string& cost) {
     const auto in = [](const STAVID& field, const std::string& text) {
-      return text.empty() ? "" : MemoryInfobase::Begin(field) + text + MemoryInfobase::End(field) + ' ';
+      return text.empty()
+                 ? ""
+                 : MemoryInfobase::MakeBeginTag(field) + text + MemoryInfobase::MakeEndTag(field) + ' ';
     };
     Append("\7" + name + "\7 cat " + in(title, words) + in(price, cost), name[0] == 'C' ? chapter : STAVID{});
   };
@@ -148,17 +150,17 @@ TEST_F(PageTest, SortsByFieldsAndShowsTheFirst) {
   };
   for (const auto& [sort, records] : kCases) {
     tagSRVBINDER* binder =
-        Ask("cat", {("[sort:" + std::string(sort) + "][include:[hitrecords][heading]]").c_str()});
+        OpenBinder("cat", {("[sort:" + std::string(sort) + "][include:[hitrecords][heading]]").c_str()});
     ASSERT_EQ(result, 0) << error;
     EXPECT_EQ(names(), records) << sort;
     Srv_DestroyBinder(binder);
   }
-  tagSRVBINDER* binder = Ask("cat", {"[sort,3:[fieldsort,Title]][include:[hitrecords][heading]]"});
+  tagSRVBINDER* binder = OpenBinder("cat", {"[sort,3:[fieldsort,Title]][include:[hitrecords][heading]]"});
   EXPECT_EQ(names(), "b a c ");
   Srv_DestroyBinder(binder);
   // Chapters by the first price in each.
-  binder = Ask("[partition,Chapter]cat",
-               {"[sort:[fieldsort,Price,DESC]][include:[hitpartheadings][partition][heading]]"});
+  binder = OpenBinder("[partition,Chapter]cat",
+                      {"[sort:[fieldsort,Price,DESC]][include:[hitpartheadings][partition][heading]]"});
   ASSERT_EQ(result, 0) << error;
   EXPECT_EQ(names(), "C2 C1 ");
   Srv_DestroyBinder(binder);
@@ -168,12 +170,12 @@ TEST_F(PageTest, SortsMoreRecordsThanOneThreadIsGiven) {
   const STAVID count = AddField("Count", 2, 2);
   constexpr uint32_t kRecords = 30000;
   for (uint32_t i = 0; i < kRecords; ++i)  // each number twice
-    Append('\7' + std::to_string(i) + "\7 cat " + MemoryInfobase::Begin(count) +
-           std::to_string(i * 7919 % (kRecords / 2)) + MemoryInfobase::End(count));
+    Append('\7' + std::to_string(i) + "\7 cat " + MemoryInfobase::MakeBeginTag(count) +
+           std::to_string(i * 7919 % (kRecords / 2)) + MemoryInfobase::MakeEndTag(count));
   std::vector<uint32_t> order(kRecords);
   std::iota(order.begin(), order.end(), 0);
   std::ranges::stable_sort(order, {}, [](uint32_t i) { return i * 7919 % (kRecords / 2); });
-  tagSRVBINDER* binder = Ask("cat", {"[sort,50:[fieldsort,Count]][include:[hitrecords][heading]]"});
+  tagSRVBINDER* binder = OpenBinder("cat", {"[sort,50:[fieldsort,Count]][include:[hitrecords][heading]]"});
   ASSERT_EQ(result, 0) << error;
   const std::vector<std::string> texts = Read(pages[0]);
   ASSERT_EQ(texts.size(), 50u);
@@ -184,7 +186,7 @@ TEST_F(PageTest, SortsMoreRecordsThanOneThreadIsGiven) {
 // Marks that the client sets in one page.
 TEST_F(PageTest, KeepsTaggedRecords) {
   for (const char* text : {"one", "two", "three"}) Append(text);
-  tagSRVBINDER* binder = Ask("", {""});
+  tagSRVBINDER* binder = OpenBinder("", {""});
   ASSERT_EQ(Srv_TagRecord(pages[0], 1, 1, 9, &version, error), 0) << error;
   ASSERT_EQ(Srv_TagRecord(pages[0], 0, 2, 1, &version, error), 0) << error;
   EXPECT_THAT(Read(pages[0]), ElementsAre("one", "#38=0 two", "three"));
@@ -199,13 +201,14 @@ TEST_F(PageTest, TellsNothingOfHiddenRecordsButTheirHeadings) {
   Append("\7Plans\7 secret", chapter);
   Append("open");
   ASSERT_EQ(Srv_UpdateIndex(tav, nullptr, nullptr, &version, error), 0) << error;
-  tagSRVBINDER* binder = Ask("secret", {"[include:[universe][fullheading][fulltext][kwic,3]]"});
+  tagSRVBINDER* binder = OpenBinder("secret", {"[include:[universe][fullheading][fulltext][kwic,3]]"});
   ASSERT_EQ(result, 0) << error;
   EXPECT_THAT(Read(pages[0]), ElementsAre("Plans|(Plans) secret<Plans {secret}>|", "Plans|open|"));
   // The page still holds the record until the query is asked again.
-  ASSERT_EQ(engine::ReadEntry(tav, &version, error,
-                              [&](engine::CInfobase& infobase) { SetSecuritySet(infobase, "[not:secret]"); }),
-            0)
+  ASSERT_EQ(
+      engine::RunForReading(tav, &version, error,
+                            [&](engine::CInfobase& infobase) { SetSecuritySet(infobase, "[not:secret]"); }),
+      0)
       << error;
   EXPECT_THAT(Read(pages[0]), ElementsAre("Plans||", "Plans|open|"));
   ASSERT_EQ(Srv_ChangeQuery(binder, "secret", nullptr, nullptr, &version, error), 0) << error;
@@ -220,7 +223,7 @@ TEST_F(PageTest, TellsEachHeadingAboveARecordOnceWhenOthersSaveMeanwhile) {
   Append("\7Cats\7", section);
   const STAVID text = Append("black");
   Commit(tav);
-  tagSRVBINDER* binder = Ask("", {"[include:[universe]]"});
+  tagSRVBINDER* binder = OpenBinder("", {"[include:[universe]]"});
 
   struct OthersSave final : storage::ShareTime {
     OthersSave() : ShareTime(1) {}
@@ -237,7 +240,7 @@ TEST_F(PageTest, TellsEachHeadingAboveARecordOnceWhenOthersSaveMeanwhile) {
     others.headings.emplace_back(text, size);
     return 1;
   };
-  OpenInfobase& infobase = static_cast<CBinder&>(*binder).searched;
+  OpenInfobase& infobase = static_cast<CBinder&>(*binder).searchedInfobase;
   infobase.SetTimeObj(&others);
   EXPECT_EQ(Srv_EnumParents(pages[0], &text, hear, &others, &version, error), 0) << error;
   infobase.SetTimeObj(nullptr);

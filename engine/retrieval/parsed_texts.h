@@ -18,7 +18,8 @@ struct TextBatch {
 // `parse(infobase, batch)` runs on any thread, and `take` gets its results on this one, in the order of the
 // records.
 template <class Parse, class Take>
-void ParseTexts(SearchedInfobase& infobase, const storage::Set& records, const Parse& parse, Take&& take) {
+void ParseTexts(SearchedInfobase& infobase, const storage::Set& records, const Parse& parse,
+                Take&& useResult) {
   using Found = std::invoke_result_t<const Parse&, const engine::ParsedInfobase&, const TextBatch&>;
   struct Job {
     TextBatch batch;
@@ -32,17 +33,17 @@ void ParseTexts(SearchedInfobase& infobase, const storage::Set& records, const P
     TextBatch& batch = jobs.emplace_back().batch;
     batch.first = at.Ordinal();
     for (size_t bytes = 0; bytes < kBatchBytes && !at.AtEnd(); at.Next()) {
-      loop.Step();
+      loop.CountStep();
       bytes += sizeof(engine::PackedText) +
                batch.texts.emplace_back(infobase.ReadPackedText(at.Position())).bytes.size();
     }
-    engine::ParsedInfobase parsed = infobase.GetParsed();
-    if (jobs.size() == 1 && at.AtEnd()) return take(parse(parsed, batch));
+    engine::ParsedInfobase parsed = infobase.GetParserContext();
+    if (jobs.size() == 1 && at.AtEnd()) return useResult(parse(parsed, batch));
     if (!fields) fields = infobase.GetAllFields();
     parsed.fields = fields.get();
     jobs.back().found = std::async([&parse, &batch, parsed] { return parse(parsed, batch); });
     for (; jobs.size() > (at.AtEnd() ? 0 : std::thread::hardware_concurrency()); jobs.pop_front())
-      take(jobs.front().found.get());
+      useResult(jobs.front().found.get());
   }
 }
 

@@ -13,15 +13,16 @@ class PassageNode final : public ProximityNode {
       : ProximityNode(displayId), distance_(distance), passage_(passage), isOrdered_(isOrdered) {}
 
  protected:
-  storage::CSmartSet FindNear(SearchedInfobase& infobase, storage::SmartSets operands, storage::Hits keep,
-                              const storage::FieldMarks* field) const override {
+  storage::CSmartSet FindNear(SearchedInfobase& infobase, storage::SmartSets operands,
+                              storage::HitData hitsToKeep,
+                              const storage::FieldBoundaries* field) const override {
     const HitSetPtr breaks = GetMarks(infobase, passage_ == Passage::kParagraph ? "pp" : "sp");
-    return isOrdered_ ? OrderedBetween(operands, *breaks, keep, field)
-                      : AnyOrderBetween(operands, *breaks, keep, field);
+    return isOrdered_ ? FindWordsInOrderBetweenBreaks(operands, *breaks, hitsToKeep, field)
+                      : FindWordsInAnyOrderBetweenBreaks(operands, *breaks, hitsToKeep, field);
   }
-  void Describe(common::ByteWriter& out) const override {
-    out.U8(static_cast<uint8_t>(passage_));
-    out.U8(isOrdered_);
+  void WriteIdentity(common::ByteWriter& out) const override {
+    out.WriteU8(static_cast<uint8_t>(passage_));
+    out.WriteU8(isOrdered_);
   }
   std::string GetParameter() const override { return ',' + std::to_string(distance_); }
 

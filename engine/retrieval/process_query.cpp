@@ -38,15 +38,19 @@ bool IsOpen(const CBinder& binder) {
 // What was read before the client was asked, at this revision, may be gone by now: the work begins again
 // before it reads anything.
 void CheckIsCurrent(const CBinder& binder, uint64_t revision) {
-  if (!IsOpen(binder)) ThrowCancelled();
-  if (revision != binder.searched.GetRevision())
+  if (!IsOpen(binder)) ThrowCanceled();
+  if (revision != binder.searchedInfobase.GetRevision())
     throw common::CException(TAV_CHANGED, "The query has to begin again.");
 }
 
 }  // namespace
 
-CProcessQuery::CProcessQuery(CBinder& binder, TavQueryProc proc, void* user, bool lendsLock)
-    : QueryProgress(kPagesInSlice), binder_(binder), proc_(proc), user_(user), lendsLock_(lendsLock) {
+CProcessQuery::CProcessQuery(CBinder& binder, TavQueryProc proc, void* user, bool canReleaseLock)
+    : QueryProgress(kPagesInSlice),
+      binder_(binder),
+      proc_(proc),
+      user_(user),
+      canReleaseLock_(canReleaseLock) {
   ++running;
 }
 CProcessQuery::~CProcessQuery() {
@@ -57,26 +61,26 @@ bool CProcessQuery::IsAnyRunning() {
 }
 
 bool CProcessQuery::Update(const std::string& text) {
-  isCancelled_ = !TryUpdate(text);
-  return !isCancelled_;
+  isCanceled_ = !TryUpdate(text);
+  return !isCanceled_;
 }
 
 bool CProcessQuery::TryUpdate(const std::string& text) {
-  std::unique_ptr<CQueryTree> tree = CreateQueryTree(binder_.searched, text);
+  std::unique_ptr<CQueryTree> tree = CreateQueryTree(binder_.searchedInfobase, text);
   text_ = text;
   const bool isSame = tree_ && tree_->IsSelected() == tree->IsSelected() && tree_->Compare(*tree);
   const bool isPartitionSame = isSame && tree_->GetPartitionId() == tree->GetPartitionId();
   if (isPartitionSame && IsCurrent()) {
     if (tree_->GetError() != tree->GetError()) {
       tree_->SetError(tree->GetError());
-      Ask(TAV_QUERY_PARTIAL);
+      AskClient(TAV_QUERY_PARTIAL);
     }
-    return TellPartition();
+    return ReportPartition();
   }
-  if (isSame && !isPartitionSame && Ask(TAV_QUERY_PARTITION) == kCancel) return false;
+  if (isSame && !isPartitionSame && AskClient(TAV_QUERY_PARTITION) == kCancel) return false;
   if (tree_ && tree_->IsSelected() == tree->IsSelected()) tree->TransferSets(*tree_);
   tree_ = std::move(tree);
-  return Evaluate() && TellPartition();
+  return Evaluate() && ReportPartition();
 }
 
 bool CProcessQuery::Evaluate() {
@@ -84,59 +88,59 @@ bool CProcessQuery::Evaluate() {
   ++attempts_;
   result_ = {};
   universe_ = binder_.GetUniverse(tree_->IsSelected());
-  revision_ = binder_.searched.GetRevision();
-  result_ = binder_.Ask(*tree_, universe_, this);
+  revision_ = binder_.searchedInfobase.GetRevision();
+  result_ = binder_.Evaluate(*tree_, universe_, this);
   attempts_ = 0;
-  if (result_.isCancelled) result_ = {};
+  if (result_.isCanceled) result_ = {};
   return result_.hits != nullptr;
 }
 
-QueryResult CProcessQuery::Follow(const std::function<QueryResult(QueryProgress*)>& ask) {
+QueryResult CProcessQuery::RunWatched(const std::function<QueryResult(QueryProgress*)>& evaluate) {
   const Busy busy(isBusy_);
-  revision_ = binder_.searched.GetRevision();
-  return ask(this);
+  revision_ = binder_.searchedInfobase.GetRevision();
+  return evaluate(this);
 }
 
 TriedQuery CProcessQuery::TakeResult() {
   if (!IsCurrent()) return {};
-  tree_->RememberRecords();
+  tree_->SaveRecords();
   return {std::move(tree_), std::move(universe_), std::move(result_), revision_, binder_.countsPartitions};
 }
 
-bool CProcessQuery::TellPartition() {
+bool CProcessQuery::ReportPartition() {
   if (partition_ == tree_->GetPartitionId()) return true;
   partition_ = tree_->GetPartitionId();
-  return Ask(TAV_QUERY_PARTITION, reinterpret_cast<uintptr_t>(&partition_)) != kCancel;
+  return AskClient(TAV_QUERY_PARTITION, reinterpret_cast<uintptr_t>(&partition_)) != kCancel;
 }
 
 bool CProcessQuery::Apply() {
   const Busy busy(isBusy_);
-  if (!isCancelled_ && !IsCurrent()) isCancelled_ = !Evaluate();
-  if (isCancelled_) return false;
+  if (!isCanceled_ && !IsCurrent()) isCanceled_ = !Evaluate();
+  if (isCanceled_) return false;
   binder_.SetQueryChange(text_, result_, std::move(tree_));
   return true;
 }
 
 void CProcessQuery::TimeSlice() {
-  Slice(TAV_QUERY_WORKING);
+  ReportProgress(TAV_QUERY_WORKING);
 }
 void CProcessQuery::Results() {
-  Slice(TAV_QUERY_PARTIAL);
+  ReportProgress(TAV_QUERY_PARTIAL);
 }
 
-void CProcessQuery::Slice(uint32_t code) {
+void CProcessQuery::ReportProgress(uint32_t code) {
   // No slice begins in a slice, nor in what others do meanwhile.
-  const TimeShared off(binder_.searched, nullptr);
+  const TimeShared off(binder_.searchedInfobase, nullptr);
   int32_t answer;
-  if (lendsLock_ && attempts_ <= kAttemptsLending) {
+  if (canReleaseLock_ && attempts_ <= kAttemptsLending) {
     engine::ServerUnlock lent;
     if (!binder_.infobase.GetSession().IsContentSession()) std::this_thread::yield();
-    answer = Ask(code);
+    answer = AskClient(code);
     if (answer != kCancel) lent.Seize();
   } else {
-    answer = Ask(code);
+    answer = AskClient(code);
   }
-  if (answer == kCancel) ThrowCancelled();
+  if (answer == kCancel) ThrowCanceled();
   CheckIsCurrent(binder_, revision_);
 }
 
@@ -144,12 +148,12 @@ PageWork::PageWork(CBinder& binder, TavQueryProc proc, void* user)
     : ShareTime(kPagesInSlice), binder_(binder), proc_(proc), user_(user) {}
 
 void PageWork::TimeSlice() {
-  const TimeShared off(binder_.searched, nullptr);
-  const uint64_t revision = binder_.searched.GetRevision();
-  const uint32_t changes = binder_.CountChanges();
-  if (proc_(user_, TAV_QUERY_WORKING, 0) == kCancel) ThrowCancelled();
+  const TimeShared off(binder_.searchedInfobase, nullptr);
+  const uint64_t revision = binder_.searchedInfobase.GetRevision();
+  const uint32_t changes = binder_.GetChangeCount();
+  if (proc_(user_, TAV_QUERY_WORKING, 0) == kCancel) ThrowCanceled();
   CheckIsCurrent(binder_, revision);
-  if (changes != binder_.CountChanges())
+  if (changes != binder_.GetChangeCount())
     throw common::CException(TAV_CHANGED, "The page has to be built again.");
 }
 

@@ -14,22 +14,24 @@ class CProcessQuery final : public QueryProgress {
  public:
   // `lendsLock`: others may use the engine while this is evaluated. When they keep changing what it reads, it
   // no longer lets them.
-  CProcessQuery(CBinder& binder, TavQueryProc proc, void* user, bool lendsLock);
+  CProcessQuery(CBinder& binder, TavQueryProc proc, void* user, bool canReleaseLock);
   ~CProcessQuery() override;
 
   static bool IsAnyRunning();  // from construction to destruction, in the whole process
 
-  bool LendsLock() const { return lendsLock_; }
+  bool CanReleaseLock() const { return canReleaseLock_; }
   // While it evaluates, or its result is taken over, it can be neither changed nor ended.
   bool IsBusy() const { return isBusy_; }
   // Evaluates the text, unless it asks for the same as the last one. Returns false when the client cancels.
   bool Update(const std::string& text);
   const CQueryTree* GetTree() const { return tree_.get(); }
   uint32_t GetHitCount() const { return tree_->GetHitCount(); }
-  int32_t Ask(uint32_t code, uintptr_t value = 0) const { return proc_ ? proc_(user_, code, value) : 0; }
+  int32_t AskClient(uint32_t code, uintptr_t value = 0) const {
+    return proc_ ? proc_(user_, code, value) : 0;
+  }
 
   // Runs `ask` for the binder's query. The client hears of it and can cancel it, as with `Update`.
-  QueryResult Follow(const std::function<QueryResult(QueryProgress*)>& ask);
+  QueryResult RunWatched(const std::function<QueryResult(QueryProgress*)>& evaluate);
   // What the last text has found, when the client didn't want more than that.
   TriedQuery TakeResult();
 
@@ -41,17 +43,17 @@ class CProcessQuery final : public QueryProgress {
   bool TryUpdate(const std::string& text);
   void TimeSlice() override;
   void Results() override;
-  void Slice(uint32_t code);
-  bool IsCurrent() const { return result_.hits && revision_ == binder_.searched.GetRevision(); }
+  void ReportProgress(uint32_t code);
+  bool IsCurrent() const { return result_.hits && revision_ == binder_.searchedInfobase.GetRevision(); }
   bool Evaluate();
-  bool TellPartition();
+  bool ReportPartition();
 
   CBinder& binder_;
   const TavQueryProc proc_;
   void* const user_;
-  const bool lendsLock_;
+  const bool canReleaseLock_;
   bool isBusy_ = false;
-  bool isCancelled_ = false;
+  bool isCanceled_ = false;
   uint32_t attempts_ = 0;  // since the last one that came to its end
 
   std::string text_;

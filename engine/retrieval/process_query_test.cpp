@@ -46,7 +46,7 @@ class ProcessQueryTest : public PagesTest {
 
 TEST_F(ProcessQueryTest, TakesWhatWasFoundOnlyWhenTheClientWants) {
   AppendMany(50);
-  tagSRVBINDER* binder = Ask("odd", {kHits});
+  tagSRVBINDER* binder = OpenBinder("odd", {kHits});
   ASSERT_EQ(Count(pages[0]).view, 25u);
 
   int asked = 0;
@@ -86,7 +86,7 @@ TEST_F(ProcessQueryTest, EndsAtOnceWhenItIsCancelledWhileOthersSave) {
   Write(later, {}, "cat");
   Commit(later);
   Srv_CloseInfobase(later);
-  tagSRVBINDER* binder = Ask("odd", {kHits});
+  tagSRVBINDER* binder = OpenBinder("odd", {kHits});
   int asked = 0;
   const Answer saveAndCancel = [&](uint32_t, uintptr_t) {
     ++asked;
@@ -117,7 +117,7 @@ TEST_F(ProcessQueryTest, EndsAtOnceWhenItIsCancelledWhileOthersSave) {
 TEST_F(ProcessQueryTest, SucceedsWithLittleMemoryAndMuchUnsaved) {
   AppendMany(50);
   for (int i = 0; i < 50; ++i) Append("cat " + std::string(3000, 'x'));
-  tagSRVBINDER* binder = Ask("", {kHits});
+  tagSRVBINDER* binder = OpenBinder("", {kHits});
   storage::PageCache::SetMemoryLimit(100 * storage::kPageSize, true);
   EXPECT_TRUE(storage::PageCache::IsRunningLow());
   EXPECT_EQ(Change(binder, "cat", [](uint32_t, uintptr_t) { return 0; }), 0) << error;
@@ -129,7 +129,7 @@ TEST_F(ProcessQueryTest, SucceedsWithLittleMemoryAndMuchUnsaved) {
 TEST_F(ProcessQueryTest, TriesOneTextAfterTheOther) {
   AppendMany(50);
   Srv_SetContentSession(session);
-  tagSRVBINDER* binder = Ask("even", {kHits});
+  tagSRVBINDER* binder = OpenBinder("even", {kHits});
   std::vector<uintptr_t> found;
   Answer answer = [&](uint32_t code, uintptr_t value) {
     if (code == TAV_QUERY_DONE) found.push_back(value);
@@ -161,9 +161,9 @@ TEST_F(ProcessQueryTest, TriesOneTextAfterTheOther) {
 TEST_F(ProcessQueryTest, IsNotLostWhenItsPagesMustBeBuiltAgain) {
   const STAVID title = AddField("Title", 1, 5);
   AppendMany(50);
-  Append("odd " + MemoryInfobase::Begin(title) + "cat" + MemoryInfobase::End(title));
+  Append("odd " + MemoryInfobase::MakeBeginTag(title) + "cat" + MemoryInfobase::MakeEndTag(title));
   Srv_SetContentSession(session);
-  tagSRVBINDER* binder = Ask("", {"[sort:[fieldsort,Title]][include:[hitrecords]]"});
+  tagSRVBINDER* binder = OpenBinder("", {"[sort:[fieldsort,Title]][include:[hitrecords]]"});
   Answer answer = [](uint32_t, uintptr_t) { return 0; };
   ASSERT_EQ(Srv_BeginAsyncQuery(binder, "odd", Proc, &answer, &version, error), 0) << error;
 
@@ -177,7 +177,7 @@ TEST_F(ProcessQueryTest, IsNotLostWhenItsPagesMustBeBuiltAgain) {
       if (left > 0 && left--) throw common::CException(TAV_CHANGED, "");
     }
   } changes;
-  OpenInfobase& infobase = static_cast<CBinder&>(*binder).searched;
+  OpenInfobase& infobase = static_cast<CBinder&>(*binder).searchedInfobase;
   infobase.SetTimeObj(&changes);
   int32_t again = 0;
   onEvent = [&] { again = Srv_EndAsyncQuery(binder, 0, nullptr, nullptr); };
@@ -193,9 +193,9 @@ TEST_F(ProcessQueryTest, SortingCanBeCancelledAndThenThePageStaysAsItWas) {
   const STAVID title = AddField("Title", 1, 5);
   const std::string text = "odd " + std::string(30'000, 'x');  // on several pages
   for (const char* word : {"b", "a"})
-    Append(text + MemoryInfobase::Begin(title) + word + MemoryInfobase::End(title));
+    Append(text + MemoryInfobase::MakeBeginTag(title) + word + MemoryInfobase::MakeEndTag(title));
   Commit(tav);
-  tagSRVBINDER* binder = Ask("odd", {"[include:[hitrecords][fulltext]]"});
+  tagSRVBINDER* binder = OpenBinder("odd", {"[include:[hitrecords][fulltext]]"});
   const std::vector<std::string> before = Read(pages[0]);
   uint32_t asked = 0;
   for (const bool isCancelled : {true, false}) {
@@ -232,7 +232,7 @@ TEST_F(ProcessQueryTest, LetsOthersWorkAndNeverShowsWhatIsGone) {
       std::this_thread::sleep_for(std::chrono::milliseconds(3));
     }
   });
-  tagSRVBINDER* binder = Ask("", {kHits});
+  tagSRVBINDER* binder = OpenBinder("", {kHits});
   Answer answer = [](uint32_t, uintptr_t) { return 0; };
   for (int i = 0; i < 20; ++i) {
     EXPECT_EQ(Srv_BeginAsyncQuery(binder, "[and:w* [or:odd even]]", Proc, &answer, &version, error), 0)
@@ -247,7 +247,7 @@ TEST_F(ProcessQueryTest, LetsOthersWorkAndNeverShowsWhatIsGone) {
 
 TEST_F(ProcessQueryTest, EndsWhenItsInfobaseIsClosed) {
   AppendMany(50);
-  tagSRVBINDER* binder = Ask("", {kHits});
+  tagSRVBINDER* binder = OpenBinder("", {kHits});
   tagSRVTAV* open = tav;
   EXPECT_EQ(Change(binder, "cat",
                    [&](uint32_t, uintptr_t) {
@@ -261,9 +261,10 @@ TEST_F(ProcessQueryTest, EndsWhenItsInfobaseIsClosed) {
 TEST_F(ProcessQueryTest, TheClientMayChangeWhatIsBeingSorted) {
   const STAVID title = AddField("Title", 1, 5);
   for (int i = 0; i < 40; ++i)
-    Append("odd " + std::string(3000, 'a') + MemoryInfobase::Begin(title) + "b" + MemoryInfobase::End(title));
+    Append("odd " + std::string(3000, 'a') + MemoryInfobase::MakeBeginTag(title) + "b" +
+           MemoryInfobase::MakeEndTag(title));
   Commit(tav);
-  tagSRVBINDER* binder = Ask("odd", {kHits});
+  tagSRVBINDER* binder = OpenBinder("odd", {kHits});
   const auto sortMeanwhile = [&](std::function<int32_t()> meanwhile) {
     return Sort(kHits, [&] { return meanwhile ? std::exchange(meanwhile, nullptr)() : 0; });
   };
@@ -271,7 +272,7 @@ TEST_F(ProcessQueryTest, TheClientMayChangeWhatIsBeingSorted) {
   // What was edited in the page stays there, although the query no longer finds it.
   tagSRVRECORD* record;
   ASSERT_EQ(Srv_OpenRecord(tav, pages[0], &last, &record, &version, error), 0) << error;
-  Finish(record, "even");
+  WriteAndClose(record, "even");
   EXPECT_NE(sortMeanwhile([] { return -1; }), 0);
   EXPECT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
   EXPECT_EQ(Count(pages[0]).view, 40u);
@@ -285,10 +286,10 @@ TEST_F(ProcessQueryTest, TheClientMayChangeWhatIsBeingSorted) {
   EXPECT_EQ(Count(pages[0]).view, 0u);
   Srv_DestroyBinder(binder);
 
-  binder = Ask("odd", {kHits});
+  binder = OpenBinder("odd", {kHits});
   EXPECT_EQ(sortMeanwhile([&] { return Srv_RemovePage(pages[0], nullptr, nullptr); }), 0) << error;
   Srv_DestroyBinder(binder);
-  binder = Ask("odd", {kHits});
+  binder = OpenBinder("odd", {kHits});
   EXPECT_NE(sortMeanwhile([&] { return Srv_DestroyBinder(binder), 0; }), 0);
 }
 

@@ -46,13 +46,13 @@ class PositionFinder final : public engine::ParseInfo {
   }
 
  private:
-  void Term(common::Bytes key, const engine::TextPlace& place, uint32_t, const STAVID* field) override {
+  void Term(common::Bytes key, const engine::TextPosition& place, uint32_t, const STAVID* field) override {
     if ((field ? *field : textField_) != field_) return;
     const TermKey word = std::string_view(reinterpret_cast<const char*>(key.data()), key.size());
     for (size_t i = 0; i < operands_.size(); ++i) {
       if (!found_[i].empty() && found_[i].back() >= place.word) continue;
       if (std::any_of(operands_[i].begin(), operands_[i].end(),
-                      [&](const TermNode* term) { return term->Accepts(word); }))
+                      [&](const TermNode* term) { return term->Matches(word); }))
         found_[i].push_back(place.word);
     }
   }
@@ -65,11 +65,12 @@ class PositionFinder final : public engine::ParseInfo {
 
 }  // namespace
 
-std::vector<HitSetPtr> ReadPlaces(const Evaluation& evaluation, const STAVID& field,
-                                  const std::vector<Alternatives>& operands, const storage::Set& records,
-                                  storage::Hits keep) {
-  std::vector<std::unique_ptr<storage::SmartWriter>> out;
-  for (size_t i = 0; i < operands.size(); ++i) out.push_back(std::make_unique<storage::SmartWriter>(keep));
+std::vector<HitSetPtr> ReadPositions(const Evaluation& evaluation, const STAVID& field,
+                                     const std::vector<Alternatives>& operands, const storage::Set& records,
+                                     storage::HitData hitsToKeep) {
+  std::vector<std::unique_ptr<storage::SmartSetWriter>> out;
+  for (size_t i = 0; i < operands.size(); ++i)
+    out.push_back(std::make_unique<storage::SmartSetWriter>(hitsToKeep));
   storage::SetCursor record(records);
   ParseTexts(
       evaluation.infobase, records,
@@ -77,48 +78,49 @@ std::vector<HitSetPtr> ReadPlaces(const Evaluation& evaluation, const STAVID& fi
         return PositionFinder(infobase, field, operands).Find(batch);
       },
       [&](const std::vector<FoundWords>& found) {
-        evaluation.Tick();
+        evaluation.RunTimeSliceIfDue();
         for (const FoundWords& words : found) {
           record.SkipToOrdinal(words.record);
-          out[words.operand]->Append(record.At(), static_cast<uint32_t>(words.places.size()), words.places);
+          out[words.operand]->Append(record.GetPackedPosition(), static_cast<uint32_t>(words.places.size()),
+                                     words.places);
         }
       });
   std::vector<HitSetPtr> sets;
-  for (const auto& words : out) sets.push_back(Share(words->Finish()));
+  for (const auto& words : out) sets.push_back(MakeHitSet(words->Finish()));
   return sets;
 }
 
 HitSetPtr GetMarks(SearchedInfobase& infobase, std::string_view mark) {
-  return infobase.GetTerm(infobase.GetParsed().tagField, mark, {.offsets = true});
+  return infobase.GetTerm(infobase.GetParserContext().tagField, mark, {.offsets = true});
 }
 
-MarkedField::MarkedField(SearchedInfobase& infobase, const STAVID& field)
+FieldBoundarySets::FieldBoundarySets(SearchedInfobase& infobase, const STAVID& field)
     : begins_(GetMarks(infobase, engine::ParseSif::GetFieldBeginTag(field))),
       ends_(GetMarks(infobase, engine::ParseSif::GetFieldEndTag(field))),
       marks_{*begins_, *ends_} {}
 
 storage::CSmartSet FindInField(SearchedInfobase& infobase, const Item& field, storage::SmartSets operands,
-                               storage::Hits keep) {
-  return WithinField(operands, MarkedField(infobase, field.id).Get(), keep);
+                               storage::HitData hitsToKeep) {
+  return FindWordsInField(operands, FieldBoundarySets(infobase, field.id).Get(), hitsToKeep);
 }
 
 HitSetPtr FindInField(SearchedInfobase& infobase, const Item& item, HitSetPtr operand) {
-  if (!item.HasMarks()) return operand;
+  if (!item.HasFieldTags()) return operand;
   const storage::CSmartSet* set = operand.get();
-  return Share(FindInField(infobase, item, {&set, 1}, set->Has()));
+  return MakeHitSet(FindInField(infobase, item, {&set, 1}, set->GetHitData()));
 }
 
 HitSetPtr ProximityNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
-  std::vector<HitSetPtr> sets = EvaluateShared(evaluation, scope);
-  if (item.places == Places::kUnknown) return EvaluateByText(evaluation, std::move(sets));
-  return Share(Find(evaluation.infobase, sets, GetHits()));
+  std::vector<HitSetPtr> sets = EvaluateForIntersection(evaluation, scope);
+  if (item.positionSource == PositionSource::kUnknown) return EvaluateByText(evaluation, std::move(sets));
+  return MakeHitSet(Find(evaluation.infobase, sets, GetHits()));
 }
 
 storage::CSmartSet ProximityNode::Find(SearchedInfobase& infobase, const std::vector<HitSetPtr>& sets,
-                                       storage::Hits keep) const {
-  if (!item.HasMarks()) return FindNear(infobase, Pointers(sets), keep, nullptr);
-  const MarkedField field(infobase, item.id);
-  return FindNear(infobase, Pointers(sets), keep, &field.Get());
+                                       storage::HitData hitsToKeep) const {
+  if (!item.HasFieldTags()) return FindNear(infobase, GetPointers(sets), hitsToKeep, nullptr);
+  const FieldBoundarySets field(infobase, item.id);
+  return FindNear(infobase, GetPointers(sets), hitsToKeep, &field.Get());
 }
 
 // The field keeps no positions: they are read from the texts of the records that hold all operands.
@@ -135,8 +137,9 @@ HitSetPtr ProximityNode::EvaluateByText(const Evaluation& evaluation, std::vecto
   for (size_t i = 0; i < children.size(); ++i) Gather(*children[i], operands[i]);
   candidates = FindInText(evaluation, operands, std::move(candidates));
 
-  const storage::Hits want{GetHits().frequencies, true};
-  return Share(Find(infobase, ReadPlaces(evaluation, item.id, operands, candidates, want), GetHits()));
+  const storage::HitData want{GetHits().frequencies, true};
+  return MakeHitSet(
+      Find(infobase, ReadPositions(evaluation, item.id, operands, candidates, want), GetHits()));
 }
 
 // Every word of a field also has its place in the text, where the index may know it: only records in which
@@ -148,7 +151,7 @@ storage::Set ProximityNode::FindInText(const Evaluation& evaluation,
   SearchedInfobase& infobase = evaluation.infobase;
   const STAVID textField = infobase.GetTextField();
   const std::optional<Item> text = infobase.GetItem(textField);
-  const bool areInText = text && AreInTextIndex(item.definition, text->definition);
+  const bool areInText = text && ArePositionsInTextField(item.definition, text->definition);
   if (candidates.GetCount() <= kFew || !areInText) return candidates;
 
   std::vector<HitSetPtr> words;
@@ -158,14 +161,14 @@ storage::Set ProximityNode::FindInText(const Evaluation& evaluation,
       if (!dynamic_cast<const ExactTerm*>(term)) return candidates;
       sets.push_back(term->LookUp(evaluation, textField, {.offsets = true}));
     }
-    words.push_back(sets.size() == 1 ? sets[0] : Share(Union(Pointers(sets), {.offsets = true})));
+    words.push_back(sets.size() == 1 ? sets[0] : MakeHitSet(Union(GetPointers(sets), {.offsets = true})));
   }
   return Intersection(candidates, Find(infobase, words, {}));
 }
 
 // Its hits are known by their positions, which only count in items that the list names.
 void ProximityNode::BuildHitTermList(CHitList& list) const {
-  item.HasMarks() ? list.GetTextNode() : list.GetNode(item);
+  item.HasFieldTags() ? list.GetTextNode() : list.GetOrAddNode(item);
 }
 
 }  // namespace retrieval

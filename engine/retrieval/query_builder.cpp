@@ -83,7 +83,7 @@ uint32_t MessageOf(int error) {
                                     msg::kNotAFieldValue,
                                     msg::kProximityInTypedField,
                                     msg::kTypedFieldInRankedQuery};
-  return error < kQueryGrammarErrors ? QueryErrorMessage(error) : kMessages[error - kLevelNotFound];
+  return error < kQueryGrammarErrors ? GetQueryErrorMessage(error) : kMessages[error - kLevelNotFound];
 }
 
 using Passage = PassageNode::Passage;
@@ -103,7 +103,7 @@ CQueryBuilder::CQueryBuilder(SearchedInfobase& infobase)
       tree_(std::make_unique<CQueryTree>()) {
   Item text = infobase.GetItem(infobase.GetTextField()).value_or(Item{.id = infobase.GetTextField()});
   text.name.clear();
-  text.places = FindPlaces(text.definition, text.definition);
+  text.positionSource = GetPositionSource(text.definition, text.definition);
   contexts_.push_back({.item = text, .searched = text});
 }
 
@@ -111,7 +111,7 @@ std::unique_ptr<CQueryTree> CQueryBuilder::CreateTree(std::string_view query) {
   tree_->SetPartitionId(infobase_.GetDefaultPartition(), CQueryTree::Partition::kDefault);
   if (query.find_first_not_of(kBlanks) == query.npos) return std::move(tree_);
 
-  std::string filtered = PrepareModuleTexts(language_, query);
+  std::string filtered = NormalizeModuleTexts(language_, query);
   if (language_.NL_GetFilteredQuery) {
     char* result = nullptr;
     char error[kMaxErrorText + 1] = "";
@@ -143,7 +143,8 @@ std::string CQueryBuilder::GetErrorText() const {
 
 // ---- Nodes
 
-CQueryTreeNode& CQueryBuilder::Add(NodePtr node, const Item& item, const Place& place, bool isOpen) {
+CQueryTreeNode& CQueryBuilder::Add(NodePtr node, const Item& item, const SourceRange& sourceRange,
+                                   bool isOpen) {
   node->item = item;
   CQueryTreeNode& added = *node;
   if (!root_) {
@@ -151,27 +152,27 @@ CQueryTreeNode& CQueryBuilder::Add(NodePtr node, const Item& item, const Place& 
   } else {
     CQueryTreeNode* parent = open_.empty() ? root_.get() : open_.back();
     if (open_.empty() || parent->children.size() >= parent->GetMaxChildren())
-      Fail(kQueryCloseExpected, place);
+      Fail(kQueryCloseExpected, sourceRange);
     parent->children.push_back(std::move(node));
   }
   if (isOpen) {
-    if (open_.size() == kMaxNesting) Fail(kTooDeep, place);
+    if (open_.size() == kMaxNesting) Fail(kTooDeep, sourceRange);
     open_.push_back(&added);
   }
   contexts_.back().hasNodes = true;
   return added;
 }
 
-void CQueryBuilder::SetLabel(CQueryTreeNode& node, const Event& event, size_t taken) {
-  if (event.parameters.size() > taken) node.label = GetName(event.parameters[taken]);
+void CQueryBuilder::SetLabel(CQueryTreeNode& node, const Event& event, size_t usedParameters) {
+  if (event.parameters.size() > usedParameters) node.label = GetName(event.parameters[usedParameters]);
 }
 
 template <class Node>
 void CQueryBuilder::Begin(const Event& event) {
-  SetLabel(Add(std::make_unique<Node>(), GetBound(), event.place, true), event, 0);
+  SetLabel(Add(std::make_unique<Node>(), GetBoundItem(), event.place, true), event, 0);
 }
 
-void CQueryBuilder::EndNode(int, const Place&) {
+void CQueryBuilder::EndNode(int, const SourceRange&) {
   open_.pop_back();
 }
 
@@ -199,8 +200,9 @@ void CQueryBuilder::BeginRecordProx(const Event& event) {
 
 template <class Node, auto... how>
 void CQueryBuilder::BeginProximity(const Event& event) {
-  const Item& field = GetBound();
-  if (field.places == Places::kUnknown && proximities_ > 0) Fail(kQueryTextExpected, event.place);
+  const Item& field = GetBoundItem();
+  if (field.positionSource == PositionSource::kUnknown && proximities_ > 0)
+    Fail(kQueryTextExpected, event.place);
   if (field.definition.type != engine::kTextType) Fail(kProximityInTypedField, event.place);
   NodePtr node = std::make_unique<Node>(event.id, event.parameters[0].integer, how...);
   SetLabel(Add(std::move(node), field, event.place, true), event, 1);
@@ -209,9 +211,9 @@ void CQueryBuilder::BeginProximity(const Event& event) {
 
 // Outside of other proximities its words only have to be in the record.
 void CQueryBuilder::BeginApproxPhrase(const Event& event) {
-  const Item& field = GetBound();
-  const bool isPhrase =
-      proximities_ > 0 && field.definition.type == engine::kTextType && field.places != Places::kUnknown;
+  const Item& field = GetBoundItem();
+  const bool isPhrase = proximities_ > 0 && field.definition.type == engine::kTextType &&
+                        field.positionSource != PositionSource::kUnknown;
   NodePtr node = std::make_unique<AndNode>();
   if (isPhrase) node = std::make_unique<WordsNearNode>(event.id, 0, true);
   node->displayId = event.id;
@@ -219,7 +221,7 @@ void CQueryBuilder::BeginApproxPhrase(const Event& event) {
   ++proximities_;
 }
 
-void CQueryBuilder::EndProximity(int, const Place&) {
+void CQueryBuilder::EndProximity(int, const SourceRange&) {
   --proximities_;
   open_.pop_back();
 }
@@ -227,7 +229,7 @@ void CQueryBuilder::EndProximity(int, const Place&) {
 // ---- Levels and headings
 
 Item CQueryBuilder::FindLevel(const PARAMINFO& parameter) {
-  const Place place{parameter.start, parameter.length};
+  const SourceRange place{parameter.start, parameter.length};
   if (parameter.type == kParamId) {
     if (infobase_.GetDepthOfLevel(parameter.id) == 0) Fail(kInvalidLevel, place);
     return {.id = parameter.id, .name = infobase_.GetLevelName(parameter.id)};
@@ -268,7 +270,7 @@ void CQueryBuilder::BeginTocNode(const Event& event) {
   } else {
     std::string path;
     for (const PARAMINFO& text : event.parameters) {
-      const Place place{text.start, text.length};
+      const SourceRange place{text.start, text.length};
       if (engine::LanguageInfo::HasWildcardTokens(GetTokens(place))) Fail(kWildcardInHeading, place);
       if (&text != &first) path += '\1';
       path += GetText(text.start, text.length);
@@ -318,7 +320,7 @@ CQueryBuilder::Context CQueryBuilder::FindItem(const Event& event) {
   }
   // What is no known field holds words.
   if (event.id != kQueryField || IsNone(context.item.id))
-    context.item.definition = {engine::kTextType, engine::kIndexWords | engine::kIndexOutside};
+    context.item.definition = {engine::kTextType, engine::kIndexWords | engine::kIndexInOuterField};
   return context;
 }
 
@@ -331,23 +333,24 @@ void CQueryBuilder::BeginItem(const Event& event) {
 
   const Item& text = contexts_.front().searched;
   // A field with nothing but marks in the index has the terms of the text, which know no capitals.
-  if (item.Has(engine::kIndexTags) && !item.HasTerms()) item.definition.options &= ~engine::kIndexWithCase;
-  item.places = FindPlaces(item.definition, text.definition);
+  if (item.HasIndexOption(engine::kIndexTags) && !item.HasTerms())
+    item.definition.options &= ~engine::kIndexCaseSensitive;
+  item.positionSource = GetPositionSource(item.definition, text.definition);
 
   context.isField = event.id == kQueryField || event.id == kQueryHighlighter;
   context.searched = context.isField ? item : GetContext().searched;
-  if (item.places == Places::kTextIndex) {
+  if (item.positionSource == PositionSource::kTextIndex) {
     context.isField = false;
     context.searched = text;
     context.searched.definition = item.definition;
-    context.searched.places = item.places;
+    context.searched.positionSource = item.positionSource;
   }
-  if (item.HasMarks())
+  if (item.HasFieldTags())
     context.words = &Add(std::make_unique<FieldWordsNode>(event.id), item, event.place, true);
   contexts_.push_back(std::move(context));
 }
 
-void CQueryBuilder::EndItem(int id, const Place& place) {
+void CQueryBuilder::EndItem(int id, const SourceRange& sourceRange) {
   const Context context = std::move(contexts_.back());
   contexts_.pop_back();
   if (context.words) open_.pop_back();
@@ -364,7 +367,7 @@ void CQueryBuilder::EndItem(int id, const Place& place) {
     NodePtr& at = context.words == root_.get() ? root_ : open_.back()->children.back();
     at = std::move(node);
   } else {
-    Add(std::move(node), context.item, place, false);
+    Add(std::move(node), context.item, sourceRange, false);
   }
 }
 
@@ -375,7 +378,7 @@ void CQueryBuilder::BeginCompare(const Event& event) {
   if (!event.parameters.empty()) comparison_->label = GetName(event.parameters[0]);
 }
 
-void CQueryBuilder::SetBound(OwnedKey key, std::string text) {
+void CQueryBuilder::SetComparisonValue(OwnedKey key, std::string text) {
   const bool isUpper = comparison_->id == kQueryLess || comparison_->id == kQueryLessOrEqual;
   const bool isInclusive = comparison_->id == kQueryLessOrEqual || comparison_->id == kQueryGreaterOrEqual;
   struct Lowest {
@@ -389,7 +392,7 @@ void CQueryBuilder::SetBound(OwnedKey key, std::string text) {
       TermRange::Bound{std::move(key), isInclusive, std::move(text)};
 }
 
-void CQueryBuilder::EndCompare(int, const Place&) {
+void CQueryBuilder::EndCompare(int, const SourceRange&) {
   const Comparison comparison = *std::exchange(comparison_, {});
   if (!comparison.lowest) return;
   NodePtr range = std::make_unique<TermRange>(*comparison.lowest, comparison.lower, comparison.upper);
@@ -398,53 +401,54 @@ void CQueryBuilder::EndCompare(int, const Place&) {
   Add(std::move(range), GetContext().searched, comparison.place, false);
 }
 
-void CQueryBuilder::EndError(int, const Place&) {
+void CQueryBuilder::EndError(int, const SourceRange&) {
   Fail(kErrorOperator, embedded_);
 }
 
 // ---- Operand texts
 
-void CQueryBuilder::AddText(const Place& place) {
+void CQueryBuilder::AddText(const SourceRange& sourceRange) {
   const Context& context = GetContext();
   if (context.hasWildcards)
     Fail(context.item.itemClass == engine::kFieldClass ? kWildcardInField : kWildcardInHighlighter,
          context.name);
-  const std::string text = GetTokens(place);
+  const std::string text = GetTokens(sourceRange);
   const Item& field = context.searched;
-  if (field.definition.type != engine::kTextType) return AddValues(text, place);
-  if (comparison_ || field.Has(engine::kIndexValue)) return AddPhrase(text, place);
-  AddWords(text, place);
+  if (field.definition.type != engine::kTextType) return AddValues(text, sourceRange);
+  if (comparison_ || field.HasIndexOption(engine::kIndexValue)) return AddPhrase(text, sourceRange);
+  AddWords(text, sourceRange);
 }
 
 int CQueryBuilder::GetTermDisplay() const {
   return GetContext().isField ? int{kQueryField} : int{kQueryNone};
 }
 
-void CQueryBuilder::AddTerm(NodePtr term, const Place& place) {
+void CQueryBuilder::AddTerm(NodePtr term, const SourceRange& sourceRange) {
   if (term->displayId == kQueryNone) term->displayId = GetTermDisplay();
   // "*" finds the records that have the field, even where its words are looked up as words of the text.
   const auto* wildcard = dynamic_cast<const WildcardTerm*>(term.get());
-  const Item& item = wildcard && wildcard->IsAnyWord() ? GetBound() : GetContext().searched;
-  Add(std::move(term), item, place, false);
+  const Item& item = wildcard && wildcard->MatchesEveryWord() ? GetBoundItem() : GetContext().searched;
+  Add(std::move(term), item, sourceRange, false);
 }
 
 CQueryBuilder::NodePtr CQueryBuilder::MakeWord(const std::string& word) const {
   if (engine::LanguageInfo::HasWildcardTokens(word)) return MakeWildcard(word);
-  const std::vector<uint8_t> key = language_.MakeKey(word, GetContext().searched.Has(engine::kIndexWithCase));
+  const std::vector<uint8_t> key =
+      language_.MakeSortKey(word, GetContext().searched.HasIndexOption(engine::kIndexCaseSensitive));
   auto term = std::make_unique<ExactTerm>(std::string(key.begin(), key.end()));
   term->text = word;
   return term;
 }
 
 CQueryBuilder::NodePtr CQueryBuilder::MakeWildcard(const std::string& words) const {
-  const bool withCase = GetContext().searched.Has(engine::kIndexWithCase);
+  const bool withCase = GetContext().searched.HasIndexOption(engine::kIndexCaseSensitive);
   auto term = std::make_unique<WildcardTerm>(language_, language_.CreateMatchPattern(words, withCase, false));
   term->text = words;
   engine::LanguageInfo::TranslateTokensToWildcards(term->text);
   return term;
 }
 
-void CQueryBuilder::AddWords(const std::string& text, const Place& place) {
+void CQueryBuilder::AddWords(const std::string& text, const SourceRange& sourceRange) {
   struct Word {
     std::string text;
     uint32_t start, length, number;
@@ -463,21 +467,21 @@ void CQueryBuilder::AddWords(const std::string& text, const Place& place) {
   };
   uint32_t resume = 0, count = 0;
   if (language_.ParseText(take, &words, text, NL_COMPLETE | NL_QUERY, &resume, &count) != 0)
-    Fail(kQueryTooLarge, place);
+    Fail(kQueryTooLarge, sourceRange);
 
   // Spellings of one word carry the same number.
   for (size_t i = 0; i < words.size();) {
     const Word& word = words[i];
     std::vector<std::string> spellings;
     for (; i < words.size() && words[i].number == word.number; ++i)
-      spellings.emplace_back(engine::LanguageInfo::CutToIndexed(words[i].text, engine::kIndexedWord));
-    AddSpellings(spellings, PlaceIn(place, word.start, word.length));
+      spellings.emplace_back(engine::LanguageInfo::TruncateToIndexed(words[i].text, engine::kMaxIndexedWord));
+    AddSpellings(spellings, GetSubrange(sourceRange, word.start, word.length));
   }
 }
 
-void CQueryBuilder::AddSpellings(const std::vector<std::string>& spellings, const Place& place) {
-  if (spellings.size() == 1) return AddTerm(MakeWord(spellings[0]), place);
-  CQueryTreeNode& any = Add(std::make_unique<OrNode>(), GetBound(), place, false);
+void CQueryBuilder::AddSpellings(const std::vector<std::string>& spellings, const SourceRange& sourceRange) {
+  if (spellings.size() == 1) return AddTerm(MakeWord(spellings[0]), sourceRange);
+  CQueryTreeNode& any = Add(std::make_unique<OrNode>(), GetBoundItem(), sourceRange, false);
   any.label = "equivalents";
   for (const std::string& spelling : spellings) {
     NodePtr term = MakeWord(spelling);
@@ -487,25 +491,25 @@ void CQueryBuilder::AddSpellings(const std::vector<std::string>& spellings, cons
   }
 }
 
-void CQueryBuilder::AddPhrase(const std::string& text, const Place& place) {
-  std::vector<std::string> spellings = language_.SpellPhrase(text);
+void CQueryBuilder::AddPhrase(const std::string& text, const SourceRange& sourceRange) {
+  std::vector<std::string> spellings = language_.GetPhraseSpellings(text);
   const std::string phrase = spellings[0];
   if (phrase.empty()) return;
   if (!comparison_) {
     // Lists show one character less of a long value than the index keeps, and the last one may be a blank.
-    const size_t typed = language_.ParsePhrase(text, NL_QUERY, engine::kIndexedPhrase + 1).size();
-    const size_t missing = engine::kIndexedPhrase - typed;
+    const size_t typed = language_.ParsePhrase(text, NL_QUERY, engine::kMaxIndexedPhrase + 1).size();
+    const size_t missing = engine::kMaxIndexedPhrase - typed;
     if ((missing == 1 || missing == 2) && !engine::LanguageInfo::HasWildcardTokens(phrase))
       spellings.push_back(phrase + std::string(missing - 1, ' ') + char{NL_ANY_CHARACTER});
-    return AddSpellings(spellings, place);
+    return AddSpellings(spellings, sourceRange);
   }
-  if (engine::LanguageInfo::HasWildcardTokens(phrase)) Fail(kWildcardInCompare, place);
+  if (engine::LanguageInfo::HasWildcardTokens(phrase)) Fail(kWildcardInCompare, sourceRange);
   const std::vector<uint8_t> key =
-      language_.MakeKey(phrase, GetContext().searched.Has(engine::kIndexWithCase));
-  SetBound(std::string(key.begin(), key.end()), phrase);
+      language_.MakeSortKey(phrase, GetContext().searched.HasIndexOption(engine::kIndexCaseSensitive));
+  SetComparisonValue(std::string(key.begin(), key.end()), phrase);
 }
 
-void CQueryBuilder::AddValues(const std::string& text, const Place& place) {
+void CQueryBuilder::AddValues(const std::string& text, const SourceRange& sourceRange) {
   const engine::FieldDefinition& field = GetContext().searched.definition;
   const uint32_t flags = NL_COMPLETE | NL_FROM_START | NL_WILDCARDS |
                          (field.options & engine::kIndexYearsFrom2000 ? NL_YEARS_FROM_2000 : 0);
@@ -516,12 +520,12 @@ void CQueryBuilder::AddValues(const std::string& text, const Place& place) {
     if (length == 0) {
       constexpr int kErrors[] = {kInvalidLong, kInvalidDouble, kInvalidDate, kInvalidTime};
       Fail(field.type <= engine::kTimeType ? kErrors[field.type - engine::kLongType] : kInvalidUser,
-           PlaceIn(place, at, text.size() - at));
+           GetSubrange(sourceRange, at, text.size() - at));
     }
     at += skipped;
     std::string source = text.substr(at, length);
     engine::LanguageInfo::TranslateTokensToWildcards(source);
-    AddValue(value, source, PlaceIn(place, at, length));
+    AddValue(value, source, GetSubrange(sourceRange, at, length));
     at += length;
   }
 }
@@ -552,23 +556,24 @@ std::unique_ptr<TermRange> MakeDecimal(double value, uint32_t decimals) {
 
 }  // namespace
 
-void CQueryBuilder::AddValue(const engine::FIELDVALUE& value, const std::string& text, const Place& place) {
+void CQueryBuilder::AddValue(const engine::FIELDVALUE& value, const std::string& text,
+                             const SourceRange& sourceRange) {
   const uint16_t type = GetContext().searched.definition.type;
   const auto add = [&](auto term) {
     term->text = text;
     term->displayId = kQueryField;
-    AddTerm(std::move(term), place);
+    AddTerm(std::move(term), sourceRange);
   };
   if (type == engine::kDoubleType) {
-    if (comparison_) return SetBound(value.decimal, text);
+    if (comparison_) return SetComparisonValue(value.decimal, text);
     return add(MakeDecimal(value.decimal, value.decimals));
   }
   if (type > engine::kTimeType) {
-    if (comparison_) return SetBound(value.user, text);
+    if (comparison_) return SetComparisonValue(value.user, text);
     return add(std::make_unique<ExactTerm>(value.user));
   }
 
-  int32_t number = value.number;
+  int32_t number = value.integer;
   const int32_t given = type == engine::kLongType ? -1 : FindGivenParts(number);
   const bool isWhole = type == engine::kLongType || given == (kParts[0] | kParts[1] | kParts[2]);
   if (!comparison_) {
@@ -578,19 +583,20 @@ void CQueryBuilder::AddValue(const engine::FIELDVALUE& value, const std::string&
   if (!isWhole) {
     // A bound needs its higher parts. The others reach as far as the comparison allows.
     const int32_t above = given ? given & -given : 0;
-    if (given != (INT32_MAX & -above) || !given) Fail(kWildcardInCompare, place);
+    if (given != (INT32_MAX & -above) || !given) Fail(kWildcardInCompare, sourceRange);
     if (comparison_->id == kQueryLess || comparison_->id == kQueryGreaterOrEqual) number &= given;
   }
-  SetBound(number, text);
+  SetComparisonValue(number, text);
 }
 
-CQueryBuilder::Place CQueryBuilder::PlaceIn(const Place& text, size_t start, size_t length) const {
+CQueryBuilder::SourceRange CQueryBuilder::GetSubrange(const SourceRange& text, size_t start,
+                                                      size_t length) const {
   const std::string_view section = GetSection(text.start, start, length);
   return {static_cast<size_t>(section.data() - GetSource(0, 0).data()), section.size()};
 }
 
-std::string CQueryBuilder::GetTokens(const Place& place) const {
-  return GetText(place.start, place.length, "?*", "\2\3");
+std::string CQueryBuilder::GetTokens(const SourceRange& sourceRange) const {
+  return GetText(sourceRange.start, sourceRange.length, "?*", "\2\3");
 }
 
 std::string CQueryBuilder::GetName(const PARAMINFO& parameter) const {
@@ -639,7 +645,7 @@ const CQueryBuilder::Rule CQueryBuilder::kRules[] = {
 };
 
 void CQueryBuilder::Message(int id, bool end, size_t start, size_t length, Parameters parameters) {
-  const Place place{start, length};
+  const SourceRange place{start, length};
   if (id == kQueryText) return AddText(place);
   if (id == kQueryEmbedded) {
     embedded_ = place;

@@ -23,19 +23,19 @@ class CQueryBuilder final : private common::CQueryParser {
   using Parameters = std::span<const common::PARAMINFO>;
 
   // A place in the query text.
-  struct Place {
+  struct SourceRange {
     size_t start, length;
   };
   // An operator begins.
   struct Event {
     int id;
-    Place place;
+    SourceRange place;
     Parameters parameters;
   };
   // What happens when an operator begins and ends.
   struct Rule {
     void (CQueryBuilder::*begin)(const Event& event);
-    void (CQueryBuilder::*end)(int id, const Place& place);
+    void (CQueryBuilder::*end)(int id, const SourceRange& place);
   };
   static const Rule kRules[];
 
@@ -48,7 +48,7 @@ class CQueryBuilder final : private common::CQueryParser {
     bool hasNodes = false;            // something was found to look for
     CQueryTreeNode* words = nullptr;  // its FieldWordsNode, if it has one
     std::string label;
-    Place name{};
+    SourceRange name{};
   };
 
   void Message(int id, bool end, size_t start, size_t length, Parameters parameters) override;
@@ -73,41 +73,44 @@ class CQueryBuilder final : private common::CQueryParser {
   void Begin(const Event& event);
   void BeginNothing(const Event&) {}
 
-  void EndNothing(int, const Place&) {}
-  void EndNode(int id, const Place& place);
-  void EndProximity(int id, const Place& place);
-  void EndItem(int id, const Place& place);
-  void EndCompare(int id, const Place& place);
-  void EndError(int id, const Place& place);
+  void EndNothing(int, const SourceRange&) {}
+  void EndNode(int id, const SourceRange& sourceRange);
+  void EndProximity(int id, const SourceRange& sourceRange);
+  void EndItem(int id, const SourceRange& sourceRange);
+  void EndCompare(int id, const SourceRange& sourceRange);
+  void EndError(int id, const SourceRange& sourceRange);
 
   // ---- Nodes.
   // Under the operator that is open. `isOpen`: the next ones go under this one. Returns where it stands.
-  CQueryTreeNode& Add(NodePtr node, const Item& item, const Place& place, bool isOpen);
-  void SetLabel(CQueryTreeNode& node, const Event& event, size_t taken);
+  CQueryTreeNode& Add(NodePtr node, const Item& item, const SourceRange& sourceRange, bool isOpen);
+  void SetLabel(CQueryTreeNode& node, const Event& event, size_t usedParameters);
   const Context& GetContext() const { return contexts_.back(); }
   // What operators are bound to. Where words are looked for in the text, they must know the field's marks.
-  const Item& GetBound() const { return GetContext().words ? GetContext().item : GetContext().searched; }
+  const Item& GetBoundItem() const { return GetContext().words ? GetContext().item : GetContext().searched; }
   int GetTermDisplay() const;
 
   // ---- Operand texts.
-  void AddText(const Place& place);
-  void AddWords(const std::string& text, const Place& place);
-  void AddPhrase(const std::string& text, const Place& place);
-  void AddSpellings(const std::vector<std::string>& spellings, const Place& place);  // of one word or phrase
-  void AddValues(const std::string& text, const Place& place);
-  void AddValue(const engine::FIELDVALUE& value, const std::string& text, const Place& place);
-  void SetBound(OwnedKey key, std::string text);
+  void AddText(const SourceRange& sourceRange);
+  void AddWords(const std::string& text, const SourceRange& sourceRange);
+  void AddPhrase(const std::string& text, const SourceRange& sourceRange);
+  void AddSpellings(const std::vector<std::string>& spellings,
+                    const SourceRange& sourceRange);  // of one word or phrase
+  void AddValues(const std::string& text, const SourceRange& sourceRange);
+  void AddValue(const engine::FIELDVALUE& value, const std::string& text, const SourceRange& sourceRange);
+  void SetComparisonValue(OwnedKey key, std::string text);
   NodePtr MakeWord(const std::string& word) const;
   NodePtr MakeWildcard(const std::string& words) const;
-  void AddTerm(NodePtr term, const Place& place);
-  Place PlaceIn(const Place& text, size_t start, size_t length) const;
+  void AddTerm(NodePtr term, const SourceRange& sourceRange);
+  SourceRange GetSubrange(const SourceRange& text, size_t start, size_t length) const;
 
   // ---- Names and errors.
   Context FindItem(const Event& event);
   Item FindLevel(const common::PARAMINFO& parameter);
   std::string GetName(const common::PARAMINFO& parameter) const;
-  std::string GetTokens(const Place& place) const;  // with wildcard tokens
-  [[noreturn]] void Fail(int error, const Place& place) { SyntaxError(error, place.start, place.length); }
+  std::string GetTokens(const SourceRange& sourceRange) const;  // with wildcard tokens
+  [[noreturn]] void Fail(int error, const SourceRange& sourceRange) {
+    SyntaxError(error, sourceRange.start, sourceRange.length);
+  }
   std::string GetErrorText() const;
 
   SearchedInfobase& infobase_;
@@ -118,7 +121,7 @@ class CQueryBuilder final : private common::CQueryParser {
   std::vector<CQueryTreeNode*> open_;  // operators, the innermost last
   std::vector<Context> contexts_;      // the text field first
   size_t proximities_ = 0;             // open
-  Place embedded_{};
+  SourceRange embedded_{};
 
   // A comparison whose operand is awaited.
   struct Comparison {
@@ -126,7 +129,7 @@ class CQueryBuilder final : private common::CQueryParser {
     std::string label;
     std::optional<OwnedKey> lowest;  // once there is a value
     std::optional<TermRange::Bound> lower, upper;
-    Place place;
+    SourceRange place;
   };
   std::optional<Comparison> comparison_;
 };

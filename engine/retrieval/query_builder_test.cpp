@@ -19,7 +19,7 @@ class QueryBuilderTest : public platform::TestFolder {
     const auto add = [this](uint32_t id, const char* name, uint16_t type, uint16_t options) {
       infobase_.AddItem({id}, name, engine::kFieldClass, type, options);
     };
-    add(10, "Title", engine::kTextType, engine::kIndexWords | engine::kIndexOutside);
+    add(10, "Title", engine::kTextType, engine::kIndexWords | engine::kIndexInOuterField);
     add(11, "Name", engine::kTextType, engine::kIndexValue);
     add(12, "Marked", engine::kTextType, engine::kIndexWords | engine::kIndexTags);
     add(20, "Count", engine::kLongType, engine::kIndexValue);

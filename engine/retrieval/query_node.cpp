@@ -15,28 +15,29 @@ constexpr size_t kMaxShown = 255;
 
 // Nothing is cut from what the index knows.
 bool IsEverything(const Evaluation& evaluation, const Scope& scope) {
-  return !scope.universe && !scope.partitions && !evaluation.gone;
+  return !scope.universe && !scope.partitions && !evaluation.deletedRecords;
 }
 
 }  // namespace
 
-void ThrowCancelled() {
-  common::CException::Throw(kCancelled, msg::kOperationCanceled);
+void ThrowCanceled() {
+  common::CException::Throw(kCanceled, msg::kOperationCanceled);
 }
 
 bool operator==(const Scope& a, const Scope& b) {
   return AreSame(a.universe, b.universe) && AreSame(a.partitions, b.partitions);
 }
 
-std::vector<const storage::CSmartSet*> Pointers(const std::vector<HitSetPtr>& sets) {
+std::vector<const storage::CSmartSet*> GetPointers(const std::vector<HitSetPtr>& sets) {
   std::vector<const storage::CSmartSet*> pointers;
   for (const HitSetPtr& set : sets) pointers.push_back(set.get());
   return pointers;
 }
 
-void Append(common::ByteWriter& out, const STAVID& item, storage::Hits hits) {
-  for (const uint32_t word : {item.serial, item.second, item.replicaLow, item.replicaHigh}) out.U32(word);
-  out.U8(static_cast<uint8_t>(hits.frequencies | hits.offsets << 1));
+void Append(common::ByteWriter& out, const STAVID& item, storage::HitData hits) {
+  for (const uint32_t word : {item.serial, item.second, item.replicaLow, item.replicaHigh})
+    out.WriteU32(word);
+  out.WriteU8(static_cast<uint8_t>(hits.frequencies | hits.offsets << 1));
 }
 
 std::string Escape(std::string_view text, std::string_view special) {
@@ -52,44 +53,48 @@ std::string Escape(std::string_view text, std::string_view special) {
 
 HitSetPtr CQueryTreeNode::GetHitSet(const Evaluation& evaluation, const Scope& scope) {
   if (set_ && scope_ == scope) {
-    Recount(evaluation, scope);
+    CountMissingHits(evaluation, scope);
     return set_;
   }
   hitCount_ = kNotCounted;
   set_ = nullptr;
-  HitSetPtr found = whole_;
+  HitSetPtr found = unlimitedSet_;
   if (!found) found = Evaluate(evaluation, scope);
   if (!found) found = std::make_shared<const storage::CSmartSet>();
-  if (GetMaxChildren() == 0) whole_ = found;
-  set_ = MayLeaveScope() ? Cut(evaluation, scope, found) : found;
+  if (GetMaxChildren() == 0) unlimitedSet_ = found;
+  set_ = CanLeaveScope() ? LimitToScope(evaluation, scope, found) : found;
   scope_ = scope;
   hitCount_ = CountHits();
   if (evaluation.progress) evaluation.progress->Results();
   return set_;
 }
 
-std::optional<uint32_t> CQueryTreeNode::CountUnread(const Evaluation& evaluation, const Scope& scope) const {
-  if (whole_ || !IsEverything(evaluation, scope) || WasAskedFor(evaluation)) return {};
+std::optional<uint32_t> CQueryTreeNode::CountWithoutReading(const Evaluation& evaluation,
+                                                            const Scope& scope) const {
+  if (unlimitedSet_ || !IsEverything(evaluation, scope) || WasRequestedBefore(evaluation)) return {};
   return CountRecords(evaluation);
 }
 
-HitSetPtr CQueryTreeNode::GetHitSetAmong(const Evaluation& evaluation, const storage::Set& among) const {
-  HitSetPtr found = LookUpAmong(evaluation, among);
+HitSetPtr CQueryTreeNode::GetHitSetInRecords(const Evaluation& evaluation,
+                                             const storage::Set& records) const {
+  HitSetPtr found = LookUpInRecords(evaluation, records);
   if (evaluation.progress) evaluation.progress->Results();
   return found;
 }
 
-HitSetPtr CQueryTreeNode::Cut(const Evaluation& evaluation, const Scope& scope, HitSetPtr set) const {
-  if (evaluation.gone && Intersects(*set, *evaluation.gone)) set = Share(Without(*set, *evaluation.gone));
-  if (scope.universe) set = Share(Within(*set, *scope.universe));
+HitSetPtr CQueryTreeNode::LimitToScope(const Evaluation& evaluation, const Scope& scope,
+                                       HitSetPtr set) const {
+  if (evaluation.deletedRecords && Intersects(*set, *evaluation.deletedRecords))
+    set = MakeHitSet(RemoveMembers(*set, *evaluation.deletedRecords));
+  if (scope.universe) set = MakeHitSet(Intersect(*set, *scope.universe));
   return set;
 }
 
-void CQueryTreeNode::Recount(const Evaluation& evaluation, const Scope& scope) {
+void CQueryTreeNode::CountMissingHits(const Evaluation& evaluation, const Scope& scope) {
   if (hitCount_ == kNotCounted && set_) hitCount_ = CountHits();
   if (hitCount_ == kNotCounted && IsEverything(evaluation, scope))
     hitCount_ = CountRecords(evaluation).value_or(kNotCounted);
-  for (const auto& child : children) child->Recount(evaluation, scope);
+  for (const auto& child : children) child->CountMissingHits(evaluation, scope);
 }
 
 uint32_t CQueryTreeNode::CountHits() const {
@@ -100,7 +105,7 @@ QueryResult CQueryTreeNode::EvaluateRoot(const Evaluation& evaluation, const Sco
   QueryResult result{.hits = GetHitSet(evaluation, scope)};
   hitCount_ = set_->GetCount();
   if (scope.partitions) {
-    result.partitions = std::make_shared<const storage::CRangeSet>(WithHits(*scope.partitions, *set_));
+    result.partitions = std::make_shared<const storage::CRangeSet>(RangesWithHits(*scope.partitions, *set_));
     hitCount_ = result.partitions->GetCount();
   }
   return result;
@@ -117,7 +122,7 @@ HitSetPtr CQueryTreeNode::FindChild(size_t index, const Evaluation& evaluation, 
 }
 
 HitSetPtr CQueryTreeNode::EvaluateChild(size_t index, const Evaluation& evaluation, const Scope& scope) {
-  return children[index]->AddPlaces(evaluation, FindChild(index, evaluation, scope), {});
+  return children[index]->AddPositions(evaluation, FindChild(index, evaluation, scope), {});
 }
 
 std::vector<HitSetPtr> CQueryTreeNode::EvaluateChildren(const Evaluation& evaluation, const Scope& scope) {
@@ -127,7 +132,8 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateChildren(const Evaluation& evalua
 }
 
 // The rarest first: of a word that is much more common only what stands in its records is read.
-std::vector<HitSetPtr> CQueryTreeNode::EvaluateShared(const Evaluation& evaluation, const Scope& scope) {
+std::vector<HitSetPtr> CQueryTreeNode::EvaluateForIntersection(const Evaluation& evaluation,
+                                                               const Scope& scope) {
   constexpr uint32_t kMany = 1000, kMuchMore = 4;
   std::vector<HitSetPtr> sets(children.size());
   std::vector<std::pair<uint32_t, size_t>> common;
@@ -137,7 +143,7 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateShared(const Evaluation& evaluati
     if (!rarest || sets[i]->GetCount() < rarest->GetCount()) rarest = sets[i];
   };
   for (size_t i = 0; i < children.size(); ++i) {
-    const std::optional<uint32_t> count = children[i]->CountUnread(evaluation, scope);
+    const std::optional<uint32_t> count = children[i]->CountWithoutReading(evaluation, scope);
     if (count && *count > kMany)
       common.emplace_back(*count, i);
     else
@@ -148,26 +154,26 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateShared(const Evaluation& evaluati
     if (!rarest || rarest->GetCount() >= count / kMuchMore) {
       take(i, FindChild(i, evaluation, scope));
     } else {
-      take(i, children[i]->GetHitSetAmong(evaluation, *rarest));
+      take(i, children[i]->GetHitSetInRecords(evaluation, *rarest));
       children[i]->SetHitCount(count);
     }
   }
   // Operands that are joined by range may stand in different records.
   const std::vector<HitSetPtr> none;
   for (size_t i = 0; i < children.size(); ++i)
-    sets[i] = children[i]->AddPlaces(evaluation, sets[i], scope.partitions ? none : sets);
+    sets[i] = children[i]->AddPositions(evaluation, sets[i], scope.partitions ? none : sets);
   return sets;
 }
 
-void CQueryTreeNode::FindPlaces(const Evaluation& evaluation, const storage::CTumbler& record,
-                                std::set<uint32_t>& places) {
-  if (!hits_.offsets || needsPlaces_) return;  // an operand is no hit by itself
+void CQueryTreeNode::FindHitPositions(const Evaluation& evaluation, const storage::CTumbler& record,
+                                      std::set<uint32_t>& positions) {
+  if (!hits_.offsets || needsPositions_) return;  // an operand is no hit by itself
   const HitSetPtr found = GetHitSet(evaluation, {});
   if (found->Contains(record)) {
-    const std::vector<uint32_t> own = ChangedHits::OffsetsIn(*found, record);
-    places.insert(own.begin(), own.end());
+    const std::vector<uint32_t> own = ChangedHits::GetOffsets(*found, record);
+    positions.insert(own.begin(), own.end());
   } else {
-    for (const auto& child : children) child->FindPlaces(evaluation, record, places);
+    for (const auto& child : children) child->FindHitPositions(evaluation, record, positions);
   }
 }
 
@@ -176,44 +182,47 @@ void CQueryTreeNode::ResetHitCount() {
   for (const auto& child : children) child->ResetHitCount();
 }
 
-void CQueryTreeNode::RememberRecords() {
-  if (set_) remembered_ = std::make_shared<const storage::Set>(*set_);
-  for (const auto& child : children) child->RememberRecords();
+void CQueryTreeNode::SaveRecords() {
+  if (set_) savedRecords_ = std::make_shared<const storage::Set>(*set_);
+  for (const auto& child : children) child->SaveRecords();
 }
 
-void CQueryTreeNode::TakeRecords(const CQueryTreeNode& same, const storage::Set& asked,
+void CQueryTreeNode::CopyRecords(const CQueryTreeNode& source, const storage::Set& evaluatedRecords,
                                  SearchedInfobase& infobase) {
-  remembered_ = same.remembered_;
-  hitCount_ = same.hitCount_;
-  if (!asked.Empty()) {
+  savedRecords_ = source.savedRecords_;
+  hitCount_ = source.hitCount_;
+  if (!evaluatedRecords.Empty()) {
     const storage::Set now = set_ ? storage::Set(*set_) : storage::Set();
-    if (remembered_)
-      remembered_ = std::make_shared<const storage::Set>(Union(Difference(*remembered_, asked), now));
-    hitCount_ = remembered_ ? tree_->CountHits(*remembered_) : CountRecords({infobase}).value_or(hitCount_);
+    if (savedRecords_)
+      savedRecords_ =
+          std::make_shared<const storage::Set>(Union(Difference(*savedRecords_, evaluatedRecords), now));
+    hitCount_ =
+        savedRecords_ ? tree_->CountHits(*savedRecords_) : CountRecords({infobase}).value_or(hitCount_);
   }
-  for (size_t i = 0; i < children.size(); ++i) children[i]->TakeRecords(*same.children[i], asked, infobase);
+  for (size_t i = 0; i < children.size(); ++i)
+    children[i]->CopyRecords(*source.children[i], evaluatedRecords, infobase);
 }
 
-CQueryTreeNode::Reach CQueryTreeNode::GetReach(bool hasPartition) const {
-  Reach reach = GetOwnReach(hasPartition);
-  for (const auto& child : children) reach = std::max(reach, child->GetReach(hasPartition));
+CQueryTreeNode::Dependency CQueryTreeNode::GetDependency(bool hasPartition) const {
+  Dependency reach = GetOwnDependency(hasPartition);
+  for (const auto& child : children) reach = std::max(reach, child->GetDependency(hasPartition));
   return reach;
 }
 
 void CQueryTreeNode::FreeSets() {
-  set_ = whole_ = nullptr;
+  set_ = unlimitedSet_ = nullptr;
   scope_ = {};
   for (const auto& child : children) child->FreeSets();
 }
 
-bool CQueryTreeNode::TransferSets(CQueryTreeNode& old) {
-  bool same = IsEqual(old);
-  for (size_t i = 0; i < std::min(children.size(), old.children.size()); ++i)
-    same &= children[i]->TransferSets(*old.children[i]);
+bool CQueryTreeNode::TransferSets(CQueryTreeNode& oldNode) {
+  bool same = IsEqual(oldNode);
+  for (size_t i = 0; i < std::min(children.size(), oldNode.children.size()); ++i)
+    same &= children[i]->TransferSets(*oldNode.children[i]);
   if (!same) return false;
-  whole_ = std::move(old.whole_);
-  set_ = std::move(old.set_);
-  scope_ = std::move(old.scope_);
+  unlimitedSet_ = std::move(oldNode.unlimitedSet_);
+  set_ = std::move(oldNode.set_);
+  scope_ = std::move(oldNode.scope_);
   hitCount_ = kNotCounted;
   return true;
 }
@@ -223,9 +232,9 @@ bool CQueryTreeNode::TransferSets(CQueryTreeNode& old) {
 std::string CQueryTreeNode::GetIdentity() const {
   common::ByteWriter out;
   out.Append(std::string_view(typeid(*this).name()));
-  out.U8(0);
+  out.WriteU8(0);
   Append(out, item.id, hits_);
-  Describe(out);
+  WriteIdentity(out);
   return {out.Get().begin(), out.Get().end()};
 }
 
@@ -256,7 +265,7 @@ std::string CQueryTreeNode::GetString() const {
         label.empty() ? std::string(common::CQueryParser::GetOperatorText(displayId)) : Escape(label, ",");
     shown += GetParameter() + ']';
   }
-  shown += GetOperand();
+  shown += GetOperandText();
   return shown.substr(0, kMaxShown);
 }
 
@@ -271,33 +280,33 @@ void CQueryTreeNode::BuildHitTermList(CHitList& list) const {
 
 // ---- after building
 
-CQueryTreeNode::Simplified CQueryTreeNode::Optimize(const CQueryTreeNode* parent) {
+CQueryTreeNode::Simplification CQueryTreeNode::Optimize(const CQueryTreeNode* parent) {
   constexpr double kMaxWeight = 1e9;
   const double factor = GetFactor();
   // What a lifted child leaves in its place is looked at in its turn.
   for (size_t i = 0; i < children.size();) {
     children[i]->weight = std::min(children[i]->weight * factor, kMaxWeight);
-    const Simplified result = children[i]->Optimize(this);
-    if (result == Simplified::kKept) {
+    const Simplification result = children[i]->Optimize(this);
+    if (result == Simplification::kKept) {
       ++i;
       continue;
     }
     const auto gone = std::move(children[i]);
     children.erase(children.begin() + i);
-    if (result == Simplified::kLifted)
+    if (result == Simplification::kReplacedByChildren)
       children.insert(children.begin() + i, std::make_move_iterator(gone->children.begin()),
                       std::make_move_iterator(gone->children.end()));
   }
   return Simplify(parent);
 }
 
-storage::Hits CQueryTreeNode::Setup(CQueryTree& tree, storage::Hits passed) {
+storage::HitData CQueryTreeNode::Setup(CQueryTree& tree, storage::HitData hitsToKeep) {
   tree_ = &tree;
-  hits_ = passed;
-  needsPlaces_ = passed.offsets;
-  const storage::Hits toChildren = PassHits(hits_);
+  hits_ = hitsToKeep;
+  needsPositions_ = hitsToKeep.offsets;
+  const storage::HitData toChildren = GetHitsForChildren(hits_);
   for (const auto& child : children) {
-    const storage::Hits found = child->Setup(tree, toChildren);
+    const storage::HitData found = child->Setup(tree, toChildren);
     hits_.frequencies |= found.frequencies;
     hits_.offsets |= found.offsets;
   }

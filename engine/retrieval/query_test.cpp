@@ -67,8 +67,8 @@ struct Record {
       for (int i = 0; i < 4; ++i) {
         const STAVID field{10u + i};
         if (before.field[i] == word.field[i]) continue;
-        if (before.field[i]) text += MemoryInfobase::End(field);
-        if (word.field[i]) text += MemoryInfobase::Begin(field);
+        if (before.field[i]) text += MemoryInfobase::MakeEndTag(field);
+        if (word.field[i]) text += MemoryInfobase::MakeBeginTag(field);
       }
     };
     for (const Word& word : words) {
@@ -80,7 +80,7 @@ struct Record {
     }
     turn({"", before.paragraph, before.sentence, {}});
     const auto in = [&](const STAVID& item, const std::string& content) {
-      text += MemoryInfobase::Begin(item) + content + MemoryInfobase::End(item) + ' ';
+      text += MemoryInfobase::MakeBeginTag(item) + content + MemoryInfobase::MakeEndTag(item) + ' ';
     };
     for (const size_t mark : marks) in({kFirstMark + static_cast<uint32_t>(mark)}, "");
     for (size_t i = 0; i < std::size(kTyped); ++i)
@@ -99,18 +99,18 @@ class QueryTest : public platform::TestFolder {
  protected:
   void Fill(std::mt19937& random, MemoryInfobase& infobase) {
     // What must not matter here: the words have one spelling each, and none is a stop word.
-    constexpr uint16_t kAny = engine::kIndexWithCase | engine::kIndexNoStopWords;
+    constexpr uint16_t kAny = engine::kIndexCaseSensitive | engine::kIndexNoStopWords;
     const auto some = [&](uint32_t options) { return static_cast<uint16_t>(random() & options); };
     infobase.AddItem(kPlaced, "Placed", engine::kFieldClass, engine::kTextType,
-                     engine::kIndexWords | engine::kIndexOutside | engine::kIndexPositions |
+                     engine::kIndexWords | engine::kIndexInOuterField | engine::kIndexPositions |
                          some(engine::kIndexNoStopWords));
     infobase.AddItem(kPlain, "Plain", engine::kFieldClass, engine::kTextType,
-                     engine::kIndexWords | engine::kIndexOutside | some(kAny));
+                     engine::kIndexWords | engine::kIndexInOuterField | some(kAny));
     infobase.AddItem(kMarked, "Marked", engine::kFieldClass, engine::kTextType,
-                     engine::kIndexOutside | engine::kIndexTags |
+                     engine::kIndexInOuterField | engine::kIndexTags |
                          some(kAny | engine::kIndexWords | engine::kIndexPositions));
     infobase.AddItem(kRed, "Red", engine::kHighlighterClass, engine::kTextType,
-                     engine::kIndexWords | engine::kIndexOutside);
+                     engine::kIndexWords | engine::kIndexInOuterField);
     for (const auto& typed : kTyped)
       infobase.AddItem(typed.id, typed.name, engine::kFieldClass, typed.type, engine::kIndexValue);
     for (uint32_t id = kFirstMark; const auto& mark : kMarks)
@@ -520,7 +520,7 @@ TEST_F(QueryTest, FindsWhatAMatcherFindsInListsOfWords) {
 // What the text's index lacks is known from the field's own words, or read from the records.
 TEST_F(QueryTest, FindsWordsBetweenTheMarksOfAnyField) {
   constexpr uint16_t kWords = engine::kIndexWords, kPlaces = engine::kIndexPositions;
-  const std::string begin = MemoryInfobase::Begin(kMarked), end = MemoryInfobase::End(kMarked);
+  const std::string begin = MemoryInfobase::MakeBeginTag(kMarked), end = MemoryInfobase::MakeEndTag(kMarked);
   const struct {
     uint16_t options;
     const char* query;
@@ -536,9 +536,9 @@ TEST_F(QueryTest, FindsWordsBetweenTheMarksOfAnyField) {
       {kWords, "[or:elm *]", {{1}, {2}, {3}, {4}, {5}, {7}}},
       {0, "the", {{3}}},
       {0, "[orderedprox,0:oak tree]", {{1}, {3}}},
-      {engine::kIndexWithCase, "Oak", {{1}, {3}, {4}}},  // without words of its own it knows no capitals
-      {kWords | engine::kIndexWithCase, "Oak", {{1}, {4}}},
-      {kWords | engine::kIndexWithCase, "[orderedprox,0:Oak tree]", {{1}}},
+      {engine::kIndexCaseSensitive, "Oak", {{1}, {3}, {4}}},  // without words of its own it knows no capitals
+      {kWords | engine::kIndexCaseSensitive, "Oak", {{1}, {4}}},
+      {kWords | engine::kIndexCaseSensitive, "[orderedprox,0:Oak tree]", {{1}}},
       {engine::kIndexValue, "oak tree", {{1}}},
       {engine::kIndexValue, "tree", {{2}, {4}}},
       {engine::kIndexValue, "the oak tree", {{3}}},
@@ -556,8 +556,8 @@ TEST_F(QueryTest, FindsWordsBetweenTheMarksOfAnyField) {
       infobase.AddRecord({4}, begin + "Oak" + end + ' ' + begin + "tree" + end);
       infobase.AddRecord({5}, begin + "Smith-Jones, J. (1.5)" + end);
       infobase.AddRecord({6}, "an elm");
-      infobase.AddRecord(
-          {7}, begin + "an " + MemoryInfobase::Begin(kPlain) + "elm" + MemoryInfobase::End(kPlain) + end);
+      infobase.AddRecord({7}, begin + "an " + MemoryInfobase::MakeBeginTag(kPlain) + "elm" +
+                                  MemoryInfobase::MakeEndTag(kPlain) + end);
       EXPECT_EQ(Ask(infobase, std::string("[field,Marked:") + query + ']'), found)
           << query << ' ' << options << ' ' << text;
     }
@@ -571,7 +571,7 @@ TEST_F(QueryTest, FindsValuesNearOneAnother) {
   MemoryInfobase infobase;
   infobase.AddItem(kPlain, "Plain", engine::kFieldClass, engine::kTextType, engine::kIndexValue);
   const auto value = [](const std::string& text) {
-    return MemoryInfobase::Begin(kPlain) + text + MemoryInfobase::End(kPlain);
+    return MemoryInfobase::MakeBeginTag(kPlain) + text + MemoryInfobase::MakeEndTag(kPlain);
   };
   for (uint32_t i = 1; i <= kMany; ++i)
     infobase.AddRecord({i},
@@ -624,7 +624,8 @@ TEST_F(QueryTest, RanksAsScoringEveryRecordDoes) {
     const Records within = round % 2 ? domain.find(-1) : Where([](size_t) { return true; });
     const auto lengths = infobase.GetRecordLengths();
     uint32_t all = 0;
-    const double average = lengths->GetSectionLength({}, storage::CTumbler::End(), all) / records_.size();
+    const double average =
+        lengths->GetSectionLength({}, storage::CTumbler::AfterAllRecords(), all) / records_.size();
 
     const size_t most = 1 + random() % 12;
     std::string text =

@@ -3,7 +3,7 @@
 #include "common/exception.h"
 #include "engine/retrieval/infobase_sets.h"
 #include "engine/retrieval/rank_node.h"
-#include "engine/retrieval/rewritten_records.h"
+#include "engine/retrieval/reparsed_records.h"
 #include "engine/storage/pages/page_cache.h"
 #include "language/enu/strings.h"
 
@@ -11,7 +11,7 @@ namespace retrieval {
 namespace {
 
 SetPtr GetGone(SearchedInfobase& infobase) {
-  SetPtr gone = infobase.GetGoneSet();
+  SetPtr gone = infobase.GetDeletedRecords();
   return gone && !gone->Empty() ? gone : nullptr;
 }
 
@@ -46,12 +46,12 @@ void CQueryTree::SetPartitionId(const STAVID& level, Partition kind) {
 }
 
 void CQueryTree::SetRoot(std::unique_ptr<CQueryTreeNode> root) {
-  using Simplified = CQueryTreeNode::Simplified;
+  using Simplified = CQueryTreeNode::Simplification;
   root_ = std::move(root);
   while (root_) {
     const Simplified result = root_->Optimize(nullptr);
     if (result == Simplified::kKept) break;
-    root_ = result == Simplified::kLifted ? std::move(root_->children[0]) : nullptr;
+    root_ = result == Simplified::kReplacedByChildren ? std::move(root_->children[0]) : nullptr;
   }
   if (root_) root_->Setup(*this, {});
 }
@@ -82,7 +82,7 @@ QueryResult CQueryTree::DoQuery(SearchedInfobase& infobase, const SetPtr& univer
     return result;
   } catch (const common::CException& failure) {
     path_.clear();
-    if (failure.GetCode() == kCancelled) return {.isCancelled = true};
+    if (failure.GetCode() == kCanceled) return {.isCanceled = true};
     FreeSets();
     infobase.GetSetCache().Flush();
     throw;
@@ -91,13 +91,13 @@ QueryResult CQueryTree::DoQuery(SearchedInfobase& infobase, const SetPtr& univer
 
 bool CQueryTree::HasReachedLimit(const QueryResult& result) const {
   const auto* const ranked = dynamic_cast<const RankNode*>(root_.get());
-  return ranked && (result.partitions ? result.partitions : result.hits)->GetCount() >= ranked->count;
+  return ranked && (result.partitions ? result.partitions : result.hits)->GetCount() >= ranked->maxCount;
 }
 
-void CQueryTree::LiftLimit(const CQueryTree& evaluated) {
+void CQueryTree::RemoveLimit(const CQueryTree& evaluated) {
   auto* const ranked = dynamic_cast<RankNode*>(root_.get());
   const auto* const other = dynamic_cast<const RankNode*>(evaluated.root_.get());
-  if (ranked && other) ranked->LiftLimit(*other);
+  if (ranked && other) ranked->RemoveLimit(*other);
 }
 
 bool CQueryTree::IsSimple() const {
@@ -115,10 +115,10 @@ SetPtr CQueryTree::DoSimpleQuery(SearchedInfobase& infobase) {
   return found;
 }
 
-void CQueryTree::TransferSets(CQueryTree& old) {
-  if (root_ && old.root_) root_->TransferSets(*old.root_);
-  if (partition_ == old.partition_) partitions_ = old.partitions_;
-  revision_ = old.revision_;
+void CQueryTree::TransferSets(CQueryTree& oldTree) {
+  if (root_ && oldTree.root_) root_->TransferSets(*oldTree.root_);
+  if (partition_ == oldTree.partition_) partitions_ = oldTree.partitions_;
+  revision_ = oldTree.revision_;
 }
 
 void CQueryTree::FreeSets() {
@@ -126,13 +126,14 @@ void CQueryTree::FreeSets() {
   if (root_) root_->FreeSets();
 }
 
-void CQueryTree::RememberRecords() {
-  if (root_) root_->RememberRecords();
+void CQueryTree::SaveRecords() {
+  if (root_) root_->SaveRecords();
   FreeSets();
 }
 
-void CQueryTree::TakeRecords(const CQueryTree& same, const storage::Set& asked, SearchedInfobase& infobase) {
-  if (root_) root_->TakeRecords(*same.root_, asked, infobase);
+void CQueryTree::CopyRecords(const CQueryTree& source, const storage::Set& evaluatedRecords,
+                             SearchedInfobase& infobase) {
+  if (root_) root_->CopyRecords(*source.root_, evaluatedRecords, infobase);
   FreeSets();
 }
 
@@ -154,16 +155,16 @@ bool CQueryTree::CompareCurrent(const CQueryTree& other) const {
 }
 
 uint32_t CQueryTree::CountHits(const storage::Set& set) const {
-  return countPartitions_ && partitions_ ? WithHits(*partitions_, set).GetCount() : set.GetCount();
+  return countPartitions_ && partitions_ ? RangesWithHits(*partitions_, set).GetCount() : set.GetCount();
 }
 
-std::vector<uint32_t> CQueryTree::FindPlaces(SearchedInfobase& infobase,
-                                             const storage::CTumbler& record) const {
+std::vector<uint32_t> CQueryTree::FindHitPositions(SearchedInfobase& infobase,
+                                                   const storage::CTumbler& record) const {
   if (!root_) return {};
   const storage::Set records{record};
-  RewrittenRecords rewritten(infobase, records);
+  ReparsedRecords rewritten(infobase, records);
   std::set<uint32_t> places;
-  root_->FindPlaces({rewritten}, record, places);
+  root_->FindHitPositions({rewritten}, record, places);
   return {places.begin(), places.end()};
 }
 
@@ -175,8 +176,8 @@ const CHitList* CQueryTree::GetHitTermList(SearchedInfobase& infobase) {
   return hitTerms_.get();
 }
 
-bool CQueryTree::Map(SearchedInfobase& infobase, const MapProc& node) const {
-  return !root_ || MapNode(infobase.GetLanguageInfo(), *root_, node);
+bool CQueryTree::Map(SearchedInfobase& infobase, const MapProc& visitNode) const {
+  return !root_ || MapNode(infobase.GetLanguageInfo(), *root_, visitNode);
 }
 
 }  // namespace retrieval

@@ -43,7 +43,7 @@ class CQueryTree {
   bool HasReachedLimit(const QueryResult& result) const;
   // From now on it finds all records that have a word by which `evaluated`, a tree of the same text, has
   // ranked.
-  void LiftLimit(const CQueryTree& evaluated);
+  void RemoveLimit(const CQueryTree& evaluated);
   // Everywhere and without caches. Throws what is wrong with the query, and msg::kInvalidQueryTree unless it
   // is simple; null when it is empty.
   SetPtr DoSimpleQuery(SearchedInfobase& infobase);
@@ -51,18 +51,21 @@ class CQueryTree {
   bool IsSimple() const;  // neither ranked nor with a partition
 
   // Takes over what an older tree has evaluated and this one needs too.
-  void TransferSets(CQueryTree& old);
+  void TransferSets(CQueryTree& oldTree);
   void FreeSets();  // all but the counts
   void ResetHitCount();
 
   // ---- When some records have changed.
-  using Reach = CQueryTreeNode::Reach;
-  Reach GetReach() const { return root_ ? root_->GetReach(IsPartitionTree()) : Reach::kRecord; }
+  using Dependency = CQueryTreeNode::Dependency;
+  Dependency GetDependency() const {
+    return root_ ? root_->GetDependency(IsPartitionTree()) : Dependency::kRecord;
+  }
   // Keeps the records of each node, but not their hits.
-  void RememberRecords();
+  void SaveRecords();
   // For a tree that was only evaluated for the records `asked`: takes all others from `same`, which asks for
   // the same.
-  void TakeRecords(const CQueryTree& same, const storage::Set& asked, SearchedInfobase& infobase);
+  void CopyRecords(const CQueryTree& source, const storage::Set& evaluatedRecords,
+                   SearchedInfobase& infobase);
 
   // ---- Comparing.
   bool Compare(const CQueryTree& other) const;  // the same query, whatever its partition
@@ -72,14 +75,14 @@ class CQueryTree {
 
   // ---- For whoever shows the result.
   // The numbers of words that are hits by where they stand, in the text that the record has now.
-  std::vector<uint32_t> FindPlaces(SearchedInfobase& infobase, const storage::CTumbler& record) const;
+  std::vector<uint32_t> FindHitPositions(SearchedInfobase& infobase, const storage::CTumbler& record) const;
   uint32_t GetHitCount() const { return root_ ? root_->GetHitCount() : 0; }
   const CHitList* GetHitTermList(SearchedInfobase& infobase);  // null for an empty query
   // Every node after its children, of which those without hits may be left out. `kind`: 2 for one with
   // children, else 1. The node's false ends the walk and is the result.
   using MapProc =
       std::function<bool(uint32_t kind, uint32_t children, const std::string& text, uint32_t hits)>;
-  bool Map(SearchedInfobase& infobase, const MapProc& node) const;
+  bool Map(SearchedInfobase& infobase, const MapProc& visitNode) const;
 
  private:
   friend class CQueryTreeNode;

@@ -17,7 +17,7 @@ class QueryTreeTest : public platform::TestFolder {
   QueryTreeTest() {
     infobase_.AddItem({10}, "Title", engine::kFieldClass, engine::kTextType, engine::kIndexWords);
     const auto title = [](const std::string& text) {
-      return MemoryInfobase::Begin({10}) + text + MemoryInfobase::End({10});
+      return MemoryInfobase::MakeBeginTag({10}) + text + MemoryInfobase::MakeEndTag({10});
     };
     infobase_.AddRecord({1}, "One ", MemoryInfobase::kChapter);
     infobase_.AddRecord({2}, title("cat dog"));
@@ -42,7 +42,7 @@ class Progress final : public QueryProgress {
  public:
   explicit Progress(int last = 1000) : QueryProgress(0), last(last) {}
   void Results() override {
-    if (++parts > last) ThrowCancelled();
+    if (++parts > last) ThrowCanceled();
   }
   void TimeSlice() override {}
   int parts = 0, last;
@@ -52,13 +52,13 @@ TEST_F(QueryTreeTest, TakesOverWhatAnOlderTreeHasEvaluated) {
   const std::string phrase = "[field,Title:[orderedprox,0:cat dog]]";
   const auto first = CreateQueryTree(infobase_, "[and:" + phrase + " dog]");
   first->DoQuery(infobase_, nullptr);
-  EXPECT_EQ(infobase_.textsRead, 2u);
+  EXPECT_EQ(infobase_.textReadCount, 2u);
 
   const auto second = CreateQueryTree(infobase_, "[and:" + phrase + " emu]");
   EXPECT_FALSE(second->Compare(*first));
   second->TransferSets(*first);
   EXPECT_EQ(second->DoQuery(infobase_, nullptr).hits->GetCount(), 0u);
-  EXPECT_EQ(infobase_.textsRead, 2u);
+  EXPECT_EQ(infobase_.textReadCount, 2u);
 
   // Elsewhere, under a level or after a change they would be wrong.
   const auto universe = std::make_shared<const storage::Set>(storage::Set{{3}});
@@ -70,7 +70,7 @@ TEST_F(QueryTreeTest, TakesOverWhatAnOlderTreeHasEvaluated) {
   EXPECT_EQ(fourth->DoQuery(infobase_, nullptr).hits->GetCount(), 1u);
   const auto fifth = CreateQueryTree(infobase_, phrase);
   fifth->TransferSets(*fourth);
-  infobase_.AddRecord({6}, MemoryInfobase::Begin({10}) + "cat dog" + MemoryInfobase::End({10}));
+  infobase_.AddRecord({6}, MemoryInfobase::MakeBeginTag({10}) + "cat dog" + MemoryInfobase::MakeEndTag({10}));
   infobase_.GetSetCache().Flush();
   EXPECT_EQ(fifth->DoQuery(infobase_, nullptr).hits->GetCount(), 2u);
 }
@@ -102,7 +102,7 @@ TEST_F(QueryTreeTest, CanBeCancelledAnywhereAndAskedAgain) {
   for (int last = 0; last < whole.parts; ++last) {
     const auto tree = CreateQueryTree(infobase_, query);
     Progress progress(last);
-    EXPECT_TRUE(tree->DoQuery(infobase_, nullptr, &progress).isCancelled);
+    EXPECT_TRUE(tree->DoQuery(infobase_, nullptr, &progress).isCanceled);
     EXPECT_EQ(tree->DoQuery(infobase_, nullptr).hits->GetOrderedSet(), expected.hits->GetOrderedSet());
   }
 }
@@ -133,7 +133,7 @@ TEST_F(QueryTreeTest, MarksWordsThatAreHitsWhereverTheyStand) {
   tree->DoQuery(infobase_, nullptr);
   const CHitList* hits = tree->GetHitTermList(infobase_);
   const auto isHit = [&](const STAVID* field, const char* word) {
-    const std::vector<uint8_t> key = infobase_.GetLanguageInfo().MakeKey(word);
+    const std::vector<uint8_t> key = infobase_.GetLanguageInfo().MakeSortKey(word);
     const CHitListNode* node = hits->FindNode(field);
     return node && node->IsMatch(std::string_view(reinterpret_cast<const char*>(key.data()), key.size()));
   };

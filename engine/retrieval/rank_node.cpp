@@ -6,8 +6,8 @@
 
 namespace retrieval {
 
-void RankNode::LiftLimit(const RankNode& evaluated) {
-  count = UINT32_MAX;
+void RankNode::RemoveLimit(const RankNode& evaluated) {
+  maxCount = UINT32_MAX;
   for (size_t i = std::min(children.size(), evaluated.children.size()); i-- > 0;) {
     const bool isWord = !dynamic_cast<const DomainNode*>(children[i].get());
     if (isWord && evaluated.children[i]->GetHitCount() == 0) children.erase(children.begin() + i);
@@ -23,7 +23,7 @@ HitSetPtr RankNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
   const auto [within, first] = EvaluateDomain(evaluation, scope);
   std::vector<HitSetPtr> sets;
   for (size_t i = first; i < children.size(); ++i) sets.push_back(EvaluateChild(i, evaluation, within));
-  return Share(Union(Pointers(sets), GetHits()));
+  return MakeHitSet(Union(GetPointers(sets), GetHits()));
 }
 
 QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& scope) {
@@ -39,13 +39,13 @@ QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& sc
   std::vector<Operand> operands;
   for (size_t i = first; i < children.size(); ++i) {
     children[i]->ResetHitCount();
-    const std::optional<uint32_t> unread = children[i]->CountUnread(evaluation, within);
+    const std::optional<uint32_t> unread = children[i]->CountWithoutReading(evaluation, within);
     const HitSetPtr records = unread ? nullptr : EvaluateChild(i, evaluation, within);
     const uint32_t holders = unread ? *unread : records->GetCount();
     if (unread) children[i]->SetHitCount(holders);
     if (holders == 0) continue;
     const auto place = std::partition_point(operands.begin(), operands.end(), [&](const Operand& operand) {
-      return operand.word.count < holders;
+      return operand.word.recordCount < holders;
     });
     const double weight = std::clamp(children[i]->weight, kLeastWeight, kMostWeight);
     operands.insert(place, {{weight, holders, records}, i});
@@ -60,12 +60,12 @@ QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& sc
 
   std::vector<RankedWord> words;
   for (const Operand& operand : operands) words.push_back(operand.word);
-  const size_t worthIt = CountWorthRanking(words, evaluation.infobase.GetRankOptions());
+  const size_t worthIt = CountWordsToRank(words, evaluation.infobase.GetRankOptions());
   // What is left out marks no hits either.
   for (size_t i = worthIt; i < operands.size(); ++i) children[operands[i].child]->SetHitCount(0);
   words.resize(worthIt);
 
-  const uint32_t most = std::clamp(count, 1u, kMostRanked);
+  const uint32_t most = std::clamp(maxCount, 1u, kMostRanked);
   const auto isUnread = [](const RankedWord& word) { return !word.records; };
   const auto read = [&](size_t count) {
     for (size_t i = 0; i < count; ++i)
@@ -83,15 +83,16 @@ QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& sc
   // Mostly the records of the rare words suffice, and the common ones need not be read whole.
   const auto rankFew = [&]() -> AnySetPtr {
     if (std::ranges::none_of(words, isUnread)) return nullptr;
-    const size_t decisive = CountDecisive(evaluation.infobase, words, most);
+    const size_t decisive = CountDecisiveWords(evaluation.infobase, words, most);
     read(decisive);
     if (std::ranges::none_of(words, isUnread)) return nullptr;
     const storage::Set among = UniteRecords({words.data(), decisive});
     std::vector<RankedWord> known = words;
     for (size_t i = decisive; i < words.size(); ++i)
-      known[i].records = isUnread(words[i]) ? children[operands[i].child]->GetHitSetAmong(evaluation, among)
-                                            : Share(Within(*words[i].records, among));
-    return RankRecordsAmong(evaluation, known, most, decisive, among);
+      known[i].records = isUnread(words[i])
+                             ? children[operands[i].child]->GetHitSetInRecords(evaluation, among)
+                             : MakeHitSet(Intersect(*words[i].records, among));
+    return RankCandidates(evaluation, known, most, decisive, among);
   };
   result.hits = rankFew();
   if (!result.hits) {

@@ -14,8 +14,8 @@ class DomainNode final : public CQueryTreeNode {
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override {
     return children.empty() ? nullptr : EvaluateChild(0, evaluation, scope);
   }
-  Simplified Simplify(const CQueryTreeNode*) override { return Simplified::kKept; }
-  storage::Hits PassHits(storage::Hits& own) const override {
+  Simplification Simplify(const CQueryTreeNode*) override { return Simplification::kKept; }
+  storage::HitData GetHitsForChildren(storage::HitData& own) const override {
     own.frequencies = false;
     return own;
   }
@@ -25,12 +25,12 @@ class DomainNode final : public CQueryTreeNode {
 // before them. As a set it is all records that hold an operand.
 class RankNode final : public CQueryTreeNode {
  public:
-  explicit RankNode(uint32_t count) : CQueryTreeNode(common::kQuerySum), count(count) {}
+  explicit RankNode(uint32_t count) : CQueryTreeNode(common::kQuerySum), maxCount(count) {}
 
-  uint32_t count;  // of the records, or partitions, that are wanted
+  uint32_t maxCount;  // of the records, or partitions, that are wanted
 
   // Finds everything that holds one of the words by which another evaluation of this query has ranked.
-  void LiftLimit(const RankNode& evaluated);
+  void RemoveLimit(const RankNode& evaluated);
 
   QueryResult EvaluateRoot(const Evaluation& evaluation, const Scope& scope) override;
 
@@ -39,11 +39,11 @@ class RankNode final : public CQueryTreeNode {
 
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override;
-  Simplified Simplify(const CQueryTreeNode*) override {
-    return children.empty() ? Simplified::kRemoved : Simplified::kKept;
+  Simplification Simplify(const CQueryTreeNode*) override {
+    return children.empty() ? Simplification::kRemoved : Simplification::kKept;
   }
-  storage::Hits PassHits(storage::Hits& own) const override { return {true, own.offsets}; }
-  void Describe(common::ByteWriter& out) const override { out.U32(count); }
+  storage::HitData GetHitsForChildren(storage::HitData& own) const override { return {true, own.offsets}; }
+  void WriteIdentity(common::ByteWriter& out) const override { out.WriteU32(maxCount); }
 };
 
 // Multiplies the weights of its operands. They take its place once the query is built.
@@ -53,8 +53,8 @@ class ScalarNode final : public CQueryTreeNode {
 
  protected:
   HitSetPtr Evaluate(const Evaluation&, const Scope&) override { return nullptr; }
-  Simplified Simplify(const CQueryTreeNode*) override {
-    return children.empty() ? Simplified::kRemoved : Simplified::kLifted;
+  Simplification Simplify(const CQueryTreeNode*) override {
+    return children.empty() ? Simplification::kRemoved : Simplification::kReplacedByChildren;
   }
   double GetFactor() const override { return factor_ * weight; }
 

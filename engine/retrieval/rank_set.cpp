@@ -7,7 +7,7 @@ namespace retrieval {
 using storage::CRangeSet;
 using storage::CSmartSet;
 using storage::CTumbler;
-using storage::Found;
+using storage::SearchResult;
 using storage::Set;
 using storage::SetType;
 
@@ -35,22 +35,22 @@ SetType CRankSet::GetType(SetType) const {
   return GetRanges() ? SetType::RankedRanges : SetType::RankedRecords;
 }
 
-bool CRankSet::ReadAt(uint32_t n, CTumbler& position) const {
-  return n < ranked_.size() && members_->ReadAt(ranked_[n], position);
+bool CRankSet::ReadAt(uint32_t rank, CTumbler& position) const {
+  return rank < ranked_.size() && members_->ReadAt(ranked_[rank], position);
 }
 
-Found CRankSet::ToRank(Found found) const {
-  if (found.ordinal < ranks_.size()) found.ordinal = ranks_[found.ordinal];
-  return found;
+SearchResult CRankSet::ToRank(SearchResult result) const {
+  if (result.ordinal < ranks_.size()) result.ordinal = ranks_[result.ordinal];
+  return result;
 }
-Found CRankSet::FindTumbler(const CTumbler& position) const {
+SearchResult CRankSet::FindTumbler(const CTumbler& position) const {
   return ToRank(members_->FindTumbler(position));
 }
-Found CRankSet::FindExactTumbler(const CTumbler& position) const {
+SearchResult CRankSet::FindExactTumbler(const CTumbler& position) const {
   return ToRank(members_->FindExactTumbler(position));
 }
 
-std::vector<uint32_t> TakeOrdinals(std::vector<uint32_t>& ranked) {
+std::vector<uint32_t> RenumberOrdinals(std::vector<uint32_t>& ranked) {
   std::vector<uint32_t> kept = ranked;
   std::sort(kept.begin(), kept.end());
   for (uint32_t& ordinal : ranked)
@@ -58,19 +58,20 @@ std::vector<uint32_t> TakeOrdinals(std::vector<uint32_t>& ranked) {
   return kept;
 }
 
-std::vector<uint32_t> FindOrdinals(const Set& all, const Set& part) {
+std::vector<uint32_t> FindOrdinals(const Set& set, const Set& subset) {
   std::vector<uint32_t> ordinals;
-  ordinals.reserve(part.GetCount());
-  storage::SetCursor in(all);
-  for (storage::SetCursor at(part); !at.AtEnd(); at.Next()) {
-    in.SkipTo(at.At());
+  ordinals.reserve(subset.GetCount());
+  storage::SetCursor in(set);
+  for (storage::SetCursor at(subset); !at.AtEnd(); at.Next()) {
+    in.SkipTo(at.GetPackedPosition());
     ordinals.push_back(in.Ordinal());
   }
   return ordinals;
 }
 
-std::shared_ptr<const CRankSet> With(const CRankSet& set, const CTumbler& record, uint32_t rank) {
-  CSmartSet all = Merge(*set.GetRecords(), CSmartSet(Set{record}, set.GetRecords()->Has()), {});
+std::shared_ptr<const CRankSet> InsertRecordAtRank(const CRankSet& set, const CTumbler& record,
+                                                   uint32_t rank) {
+  CSmartSet all = Merge(*set.GetRecords(), CSmartSet(Set{record}, set.GetRecords()->GetHitData()), {});
   const uint32_t added = all.FindTumbler(record).ordinal;
   std::vector<uint32_t> ranked = set.GetOrder();
   for (uint32_t& ordinal : ranked) ordinal += ordinal >= added;
@@ -81,24 +82,24 @@ std::shared_ptr<const CRankSet> With(const CRankSet& set, const CTumbler& record
   return std::make_shared<const CRankSet>(std::move(all), std::move(ranked), std::move(values));
 }
 
-std::shared_ptr<const CRankSet> Without(const CRankSet& set, const CTumbler& record) {
-  const Found gone = set.GetOrderedSet().FindTumbler(record);
-  if (gone.order != 0) return std::make_shared<const CRankSet>(set);
+std::shared_ptr<const CRankSet> RemoveRankedRecord(const CRankSet& set, const CTumbler& record) {
+  const SearchResult deletedRecord = set.GetOrderedSet().FindTumbler(record);
+  if (deletedRecord.order != 0) return std::make_shared<const CRankSet>(set);
   std::vector<uint32_t> ranked;
   std::vector<double> values;
   for (uint32_t rank = 0; rank < set.GetCount(); ++rank) {
     const uint32_t ordinal = set.GetOrder()[rank];
-    if (ordinal == gone.ordinal) continue;
-    ranked.push_back(ordinal - (ordinal > gone.ordinal));
+    if (ordinal == deletedRecord.ordinal) continue;
+    ranked.push_back(ordinal - (ordinal > deletedRecord.ordinal));
     values.push_back(set.GetValue(rank));
   }
   if (const CSmartSet* records = set.GetRecords())
-    return std::make_shared<const CRankSet>(Without(*records, Set{record}), std::move(ranked),
+    return std::make_shared<const CRankSet>(RemoveMembers(*records, Set{record}), std::move(ranked),
                                             std::move(values));
   const CRangeSet& ranges = *set.GetRanges();
   CRangeSet left;
   for (uint32_t i = 0; i < ranges.GetCount(); ++i)
-    if (i != gone.ordinal) left.Append(ranges.Starts().At(i), ranges.Ends().At(i));
+    if (i != deletedRecord.ordinal) left.Append(ranges.Starts().At(i), ranges.Ends().At(i));
   return std::make_shared<const CRankSet>(std::move(left), std::move(ranked), std::move(values));
 }
 
@@ -107,7 +108,7 @@ std::shared_ptr<const CRankSet> Union(const CRankSet& hits, const CRankSet& rang
   const CRangeSet& spans = *ranges.GetRanges();
   const CSmartSet heads(spans.Starts());
   const CSmartSet* const sets[] = {&records, &heads};
-  CSmartSet all = Union(sets, records.Has());
+  CSmartSet all = Union(sets, records.GetHitData());
 
   // The members of each range by the rank of the range, then by their own; heads come first.
   struct Member {
@@ -119,7 +120,7 @@ std::shared_ptr<const CRankSet> Union(const CRankSet& hits, const CRankSet& rang
   std::vector<Member> members;
   CTumbler position;
   for (uint32_t i = 0; all.ReadAt(i, position); ++i) {
-    const Found range = ranges.FindTumbler(position), head = spans.FindExactTumbler(position);
+    const SearchResult range = ranges.FindTumbler(position), head = spans.FindExactTumbler(position);
     const uint32_t rank = head.order == 0 ? 0 : hits.FindExactTumbler(position).ordinal + 1;
     members.push_back({range.order == 0 ? range.ordinal : UINT32_MAX, rank, i});
   }

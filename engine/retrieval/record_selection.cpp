@@ -8,7 +8,7 @@ namespace {
 using common::Bytes;
 using common::CWriteSIF;
 using common::SifItem;
-using common::SifWalk;
+using common::SifIterator;
 
 // Spans of the text, as a walk over its characters meets them.
 template <class Span>
@@ -119,7 +119,7 @@ class PartialText {
 template <class Take>
 void WalkText(Bytes text, Take&& take) {
   uint32_t position = 0;
-  SifWalk walk(text);
+  SifIterator walk(text);
   for (SifItem item; walk.Next(item) && item.code != common::kSifBlock;) {
     take(item, position);
     position += item.code == common::kSifText ? static_cast<uint32_t>(item.content.size())
@@ -133,7 +133,7 @@ void CopyWithHits(Bytes text, const CHitMap& hits, CWriteSIF& out) {
   MarkedText marked(hits, out);
   uint32_t position = 0;
   bool isInBlocks = false;
-  SifWalk walk(text);
+  SifIterator walk(text);
   for (SifItem item; walk.Next(item);) {
     if (item.code == common::kSifText) {
       marked.Write(item.content, position);
@@ -148,11 +148,11 @@ void CopyWithHits(Bytes text, const CHitMap& hits, CWriteSIF& out) {
     }
     if (item.code == common::kSifBlock && item.kind == 0 && item.content.size() >= 4) {
       // Marks make the block longer than it says. Whoever reads this looks for its end.
-      std::vector<uint8_t> begin(item.whole.begin(), item.whole.end());
+      std::vector<uint8_t> begin(item.stored.begin(), item.stored.end());
       std::fill_n(begin.end() - item.content.size() + 2, 2, 0xFF);
       out.WriteBlock(begin);
     } else {
-      out.WriteBlock(item.whole);
+      out.WriteBlock(item.stored);
     }
   }
   marked.EndHit();
@@ -188,19 +188,19 @@ void CopyField(Bytes text, const STAVID& field, const CHitMap& hits, CWriteSIF& 
     if (item.kind == 0) {
       ++depth;
       part.Begin();
-      out.WriteBlock(item.whole);
+      out.WriteBlock(item.stored);
     } else if (depth > 0) {
       part.EndHit();
-      out.WriteBlock(item.whole);
+      out.WriteBlock(item.stored);
       if (--depth == 0) part.End();
     }
   });
   part.Finish();
 }
 
-void CopyKeyWords(Bytes text, const std::vector<TextSpan>& windows, const CHitMap& hits, CWriteSIF& out) {
+void CopyKeyWords(Bytes text, const std::vector<TextSpan>& spans, const CHitMap& hits, CWriteSIF& out) {
   PartialText part(hits, out);
-  SpanWalk window(windows);
+  SpanWalk window(spans);
   const auto turnTo = [&](bool isInside) {
     if (part.IsOn() == isInside) return;
     part.EndHit();

@@ -17,7 +17,7 @@ void CopyWithHits(common::Bytes text, const CHitMap& hits, common::CWriteSIF& ou
 void CopyHeading(common::Bytes text, const CHitMap& hits, common::CWriteSIF& out);  // between heading marks
 // Each occurrence of the field between its marks.
 void CopyField(common::Bytes text, const STAVID& field, const CHitMap& hits, common::CWriteSIF& out);
-void CopyKeyWords(common::Bytes text, const std::vector<TextSpan>& windows, const CHitMap& hits,
+void CopyKeyWords(common::Bytes text, const std::vector<TextSpan>& spans, const CHitMap& hits,
                   common::CWriteSIF& out);
 
 }  // namespace retrieval

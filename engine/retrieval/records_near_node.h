@@ -14,15 +14,15 @@ class RecordsNearNode final : public CQueryTreeNode {
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override {
     SearchedInfobase& infobase = evaluation.infobase;
     const std::vector<HitSetPtr> sets = EvaluateChildren(evaluation, scope);
-    return Share(
-        RecordsNear(*infobase.FieldSetGet(infobase.GetTextField()), Pointers(sets), distance_, GetHits()));
+    return MakeHitSet(FindNearbyRecords(*infobase.FieldSetGet(infobase.GetTextField()), GetPointers(sets),
+                                        distance_, GetHits()));
   }
-  Simplified Simplify(const CQueryTreeNode*) override {
-    return children.empty()       ? Simplified::kRemoved
-           : children.size() == 1 ? Simplified::kLifted
-                                  : Simplified::kKept;
+  Simplification Simplify(const CQueryTreeNode*) override {
+    return children.empty()       ? Simplification::kRemoved
+           : children.size() == 1 ? Simplification::kReplacedByChildren
+                                  : Simplification::kKept;
   }
-  void Describe(common::ByteWriter& out) const override { out.U32(distance_); }
+  void WriteIdentity(common::ByteWriter& out) const override { out.WriteU32(distance_); }
   std::string GetParameter() const override { return ',' + std::to_string(distance_); }
 
  private:

@@ -21,7 +21,7 @@ namespace {
 
 // The factor of a word, from little above 0 for one that is everywhere to its weight.
 double GetFactor(const RankedWord& word, uint32_t recordCount) {
-  return word.weight * (1 - std::log(word.count) / std::log(recordCount + 2.0));
+  return word.weight * (1 - std::log(word.recordCount) / std::log(recordCount + 2.0));
 }
 double SumFactors(std::span<const RankedWord> words, uint32_t recordCount) {
   double sum = 0;
@@ -33,7 +33,7 @@ double SumFactors(std::span<const RankedWord> words, uint32_t recordCount) {
 struct Statistics {
   // `count`: of all records that have a length, which together is `total`.
   Statistics(SearchedInfobase& infobase, std::span<const RankedWord> words, uint32_t count, uint32_t total)
-      : options(infobase.GetRankOptions()), recordCount(std::max(count, words.back().count)) {
+      : options(infobase.GetRankOptions()), recordCount(std::max(count, words.back().recordCount)) {
     if (count != 0) averageLength = std::max<double>(total / count, 1);
   }
 
@@ -49,7 +49,7 @@ struct Statistics {
 Statistics MakeStatistics(SearchedInfobase& infobase, std::span<const RankedWord> words,
                           const storage::RecordLengths& lengths) {
   uint32_t count = 0;
-  const uint32_t total = lengths.GetSectionLength({}, CTumbler::End(), count);
+  const uint32_t total = lengths.GetSectionLength({}, CTumbler::AfterAllRecords(), count);
   return {infobase, words, count, total};
 }
 
@@ -87,7 +87,7 @@ std::vector<double> GetValues(const std::vector<double>& scores, const std::vect
 CSmartSet CollectHits(std::span<const RankedWord> words, const Set& records) {
   std::vector<CSmartSet> found;
   for (const RankedWord& word : words)
-    if (word.records->Has().offsets) found.push_back(Within(*word.records, records));
+    if (word.records->GetHitData().offsets) found.push_back(Intersect(*word.records, records));
   if (found.empty()) return CSmartSet(records);
   found.emplace_back(records);
   std::vector<const CSmartSet*> sets;
@@ -106,7 +106,7 @@ std::shared_ptr<const CRankSet> MakeRanked(const std::vector<ScoredRecord>& best
   }
   Set records;
   storage::SetWriter writer(records);
-  for (const uint32_t ordinal : TakeOrdinals(ranked)) writer.Append(among.At(ordinal));
+  for (const uint32_t ordinal : RenumberOrdinals(ranked)) writer.Append(among.At(ordinal));
   return std::make_shared<const CRankSet>(CollectHits(words, records), std::move(ranked), std::move(values));
 }
 
@@ -118,43 +118,45 @@ Set UniteRecords(std::span<const RankedWord> words) {
   return Union(sets);
 }
 
-size_t CountWorthRanking(std::span<const RankedWord> words, const engine::RankOptions& options) {
+size_t CountWordsToRank(std::span<const RankedWord> words, const engine::RankOptions& options) {
   const uint64_t total =
       std::accumulate(words.begin(), words.end(), uint64_t{0},
-                      [](uint64_t sum, const RankedWord& word) { return sum + word.count; });
+                      [](uint64_t sum, const RankedWord& word) { return sum + word.recordCount; });
   if (total <= options.pruneThreshold) return words.size();
   const double share = 1 - options.prunePercent * 0.01;
   const uint64_t limit = options.pruneThreshold +
                          static_cast<uint64_t>(share * static_cast<double>(total - options.pruneThreshold));
-  uint64_t sum = words[0].count;
+  uint64_t sum = words[0].recordCount;
   size_t kept = 1;
-  for (; kept < words.size() && sum + words[kept].count / 2 < limit; ++kept) sum += words[kept].count;
+  for (; kept < words.size() && sum + words[kept].recordCount / 2 < limit; ++kept)
+    sum += words[kept].recordCount;
   return kept;
 }
 
-size_t CountDecisive(SearchedInfobase& infobase, std::span<const RankedWord> words, uint32_t most) {
+size_t CountDecisiveWords(SearchedInfobase& infobase, std::span<const RankedWord> words,
+                          uint32_t maxRecords) {
   constexpr uint64_t kEnough = 20, kMuchMore = 8;
   const uint32_t all =
-      std::max(infobase.FieldSetGet(infobase.GetTextField())->GetCount(), words.back().count);
+      std::max(infobase.FieldSetGet(infobase.GetTextField())->GetCount(), words.back().recordCount);
   const double half = SumFactors(words, all) / 2;
   uint64_t records = 0;
   for (size_t i = 0; i < words.size(); ++i) {
-    if (records >= kEnough * most && words[i].count > kMuchMore * records &&
+    if (records >= kEnough * maxRecords && words[i].recordCount > kMuchMore * records &&
         SumFactors(words.subspan(i), all) < half)
       return i;
-    records += words[i].count;
+    records += words[i].recordCount;
   }
   return words.size();
 }
 
 std::shared_ptr<const CRankSet> RankRecords(const Evaluation& evaluation, std::span<const RankedWord> words,
-                                            uint32_t most) {
+                                            uint32_t maxRecords) {
   const auto kept = evaluation.infobase.GetRecordLengths();
   const storage::RecordLengths& lengths = *kept;
   const Statistics statistics = MakeStatistics(evaluation.infobase, words, lengths);
   const std::vector<ScoredWord> scored = GetScored(words, statistics);
   const auto find = [&](const Set& among, auto&& relativeLength) {
-    return FindBestRecords(evaluation, scored, among, relativeLength, most);
+    return FindBestRecords(evaluation, scored, among, relativeLength, maxRecords);
   };
 
   std::array<double, 256> relativeLengths;  // by code
@@ -166,30 +168,31 @@ std::shared_ptr<const CRankSet> RankRecords(const Evaluation& evaluation, std::s
   if (!best) {  // a record has no length
     all = UniteRecords(words);
     among = &all;
-    const std::vector<uint32_t> known = lengths.GetSome(all).lengths;
+    const std::vector<uint32_t> known = lengths.GetSelectedLengths(all).lengths;
     best = find(all, [&](uint32_t ordinal) { return statistics.GetRelativeLength(known[ordinal]); });
   }
 
   return MakeRanked(*best, *among, words);
 }
 
-std::shared_ptr<const CRankSet> RankRecordsAmong(const Evaluation& evaluation,
-                                                 std::span<const RankedWord> words, uint32_t most,
-                                                 size_t decisive, const Set& among) {
+std::shared_ptr<const CRankSet> RankCandidates(const Evaluation& evaluation,
+                                               std::span<const RankedWord> words, uint32_t maxRecords,
+                                               size_t decisiveWords, const Set& candidates) {
   constexpr double kRounding = 1 + 1e-12;
-  const auto [lengths, count, total] = evaluation.infobase.GetSomeLengths(among);
+  const auto [lengths, count, total] = evaluation.infobase.GetSelectedLengths(candidates);
   const Statistics statistics(evaluation.infobase, words, count, total);
   const auto relativeLength = [&](uint32_t ordinal) {
     return statistics.GetRelativeLength(lengths[ordinal]);
   };
-  const auto best = FindBestRecords(evaluation, GetScored(words, statistics), among, relativeLength, most);
-  const double mostElsewhere = SumFactors(words.subspan(decisive), statistics.recordCount) * kRounding;
-  if (best->size() < most || best->back().score <= mostElsewhere) return nullptr;
-  return MakeRanked(*best, among, words);
+  const auto best =
+      FindBestRecords(evaluation, GetScored(words, statistics), candidates, relativeLength, maxRecords);
+  const double mostElsewhere = SumFactors(words.subspan(decisiveWords), statistics.recordCount) * kRounding;
+  if (best->size() < maxRecords || best->back().score <= mostElsewhere) return nullptr;
+  return MakeRanked(*best, candidates, words);
 }
 
 std::shared_ptr<const CRankSet> RankRanges(const Evaluation& evaluation, std::span<const RankedWord> words,
-                                           const CRangeSet& ranges, uint32_t most) {
+                                           const CRangeSet& ranges, uint32_t maxRanges) {
   const auto lengths = evaluation.infobase.GetRecordLengths();
   const Statistics statistics = MakeStatistics(evaluation.infobase, words, *lengths);
   std::vector<double> factors;
@@ -200,7 +203,7 @@ std::shared_ptr<const CRankSet> RankRanges(const Evaluation& evaluation, std::sp
   }
   std::vector<double> scores(ranges.GetCount());
   for (uint32_t i = 0; i < ranges.GetCount(); ++i) {
-    evaluation.Tick();
+    evaluation.RunTimeSliceIfDue();
     const CTumbler start = ranges.Starts().At(i), end = ranges.Ends().At(i);
     double relativeLength = 1;
     if (statistics.options.normalizesLength) {
@@ -212,21 +215,21 @@ std::shared_ptr<const CRankSet> RankRanges(const Evaluation& evaluation, std::sp
       const CSmartSet& records = *words[word].records;
       uint64_t frequency = 0;
       for (uint32_t n = records.LowerBound(start), last = records.LowerBound(end); n < last; ++n)
-        frequency += frequencies[word].At(n);
+        frequency += frequencies[word].GetFrequency(n);
       scores[i] += Score(factors[word], static_cast<double>(frequency), relativeLength);
     }
   }
 
-  std::vector<uint32_t> best = FindBest(scores, most);
+  std::vector<uint32_t> best = FindBest(scores, maxRanges);
   std::vector<double> values = GetValues(scores, best);
   CRangeSet found;
-  for (const uint32_t i : TakeOrdinals(best)) found.Append(ranges.Starts().At(i), ranges.Ends().At(i));
+  for (const uint32_t i : RenumberOrdinals(best)) found.Append(ranges.Starts().At(i), ranges.Ends().At(i));
   return std::make_shared<const CRankSet>(std::move(found), std::move(best), std::move(values));
 }
 
 std::shared_ptr<const CRankSet> GetHitsInRanges(std::span<const RankedWord> words, const CRankSet& ranges) {
   const CRangeSet& spans = *ranges.GetRanges();
-  CSmartSet hits = CollectHits(words, Within(UniteRecords(words), spans));
+  CSmartSet hits = CollectHits(words, Intersect(UniteRecords(words), spans));
   std::vector<uint32_t> ranked;
   std::vector<double> values;
   for (uint32_t rank = 0; rank < ranges.GetCount(); ++rank) {

@@ -15,7 +15,7 @@ using testing::ElementsAre;
 
 RankedWord MakeWord(uint32_t records) {
   storage::Set members;
-  storage::SetWriter(members).Append(storage::Place(storage::CTumbler{1}), records);
+  storage::SetWriter(members).Append(storage::PackedPosition(storage::CTumbler{1}), records);
   return {1, records, std::make_shared<const storage::CSmartSet>(members)};
 }
 
@@ -30,7 +30,7 @@ TEST(Relevance, LeavesOutWordsThatAreEverywhere) {
   for (const auto& [records, kept] : kCases) {
     std::vector<RankedWord> words;
     for (const uint32_t count : records) words.push_back(MakeWord(count));
-    EXPECT_EQ(CountWorthRanking(words, {}), kept) << records.back();
+    EXPECT_EQ(CountWordsToRank(words, {}), kept) << records.back();
   }
 }
 
@@ -71,7 +71,7 @@ TEST(Relevance, FindsTheBestOfManyRecordsAsScoringEachDoes) {
         isInMiddle |= i == kRecords / 2;
       }
       frequencies = storage::CFreqSet::Decode(frequencies.Encode());
-      sets.emplace_back(std::move(records), storage::Hits{.frequencies = true}, std::move(frequencies));
+      sets.emplace_back(std::move(records), storage::HitData{.frequencies = true}, std::move(frequencies));
       words.push_back({factor, nullptr});
     }
     for (size_t i = 0; i < words.size(); ++i) words[i].records = &sets[i];
@@ -105,7 +105,7 @@ TEST_F(RelevanceTest, PutsTheBestFirst) {
   Append("\7three\7", chapter);
   Append("bird");
   const auto ask = [&](const char* query, const char* page) {
-    tagSRVBINDER* binder = Ask(query, {page});
+    tagSRVBINDER* binder = OpenBinder(query, {page});
     EXPECT_EQ(result, 0) << error;
     std::string found;
     for (const std::string& text : Read(pages[0])) found += text + "; ";
@@ -156,7 +156,7 @@ TEST_F(RelevanceTest, FindsTheSameWhateverIsReadOfCommonWords) {
       storage::CTumbler record;
       for (uint32_t i = 0; found.hits->ReadAt(i, record); ++i) {
         answer += std::to_string(record[0]) + '=' + std::to_string(found.hits->GetWeight(i));
-        for (const uint32_t place : places.At(hits.FindTumbler(record).ordinal))
+        for (const uint32_t place : places.GetOffsets(hits.FindTumbler(record).ordinal))
           answer += ' ' + std::to_string(place);
         answer += '\n';
       }
@@ -188,7 +188,7 @@ TEST_F(RelevanceTest, CountsWordsAgainstTheLengthOfTheirRecord) {
   ASSERT_EQ(found.hits->GetCount(), 30u);
   const auto lengths = searched.GetRecordLengths();
   uint32_t count = 0;
-  const double average = lengths->GetSectionLength({}, storage::CTumbler::End(), count) / 40;
+  const double average = lengths->GetSectionLength({}, storage::CTumbler::AfterAllRecords(), count) / 40;
   const storage::Set& all = *searched.GetUniverseSet();
   const auto score = [&](uint32_t n) {
     const double often = places[n].first;

@@ -84,7 +84,7 @@ class ReturningRecordsTest : public PagesTest {
     for (const STAVID& id : deletion.gone) {
       tagSRVRECORD* record;
       ASSERT_EQ(Srv_CreateRecord(tav, pages[0], &after, &id, nullptr, &record, &version, error), 0) << error;
-      ASSERT_EQ(Finish(record, Find(id)->text), id);
+      ASSERT_EQ(WriteAndClose(record, Find(id)->text), id);
       Find(id)->isGone = false;
       after = id;
     }
@@ -110,7 +110,7 @@ TEST_F(ReturningRecordsTest, TakeTheirPlacesInEveryPageOfEveryInfobase) {
                                     "[sort,1000:[relevance]][include:[hitrecords]]"}) {
       SCOPED_TRACE(testing::Message() << description << " of kind " << static_cast<int>(kind));
       ASSERT_NO_FATAL_FAILURE(Start(kind));
-      tagSRVBINDER* binder = Ask("red", {description});
+      tagSRVBINDER* binder = OpenBinder("red", {description});
       ASSERT_EQ(result, 0) << error;
       for (int step = 0; step < 150; ++step) {
         const uint32_t action = Pick(40);
@@ -135,7 +135,7 @@ TEST_F(ReturningRecordsTest, TakeTheirPlacesInEveryPageOfEveryInfobase) {
         std::vector<std::string> expected;
         for (const Record& record : records)
           if (!record.isGone) expected.push_back(record.text);
-        ASSERT_EQ(Texts(tav), expected) << "step " << step;
+        ASSERT_EQ(GetTexts(tav), expected) << "step " << step;
       }
       Srv_DestroyBinder(binder);
       Commit(tav);

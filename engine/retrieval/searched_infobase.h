@@ -14,7 +14,7 @@
 #include "common/tavid.h"
 #include "engine/model/rank_options.h"
 #include "engine/model/record_text.h"
-#include "engine/retrieval/word_places.h"
+#include "engine/retrieval/position_source.h"
 #include "engine/storage/pages/share_time.h"
 #include "engine/storage/sets/range_set.h"
 #include "engine/storage/sets/record_lengths.h"
@@ -36,11 +36,13 @@ struct Item {
   std::string name;
   uint16_t itemClass = 0;
   engine::FieldDefinition definition;
-  Places places = Places::kUnknown;  // of its words; set by the query builder
+  PositionSource positionSource = PositionSource::kUnknown;  // of its words; set by the query builder
 
-  bool HasMarks() const { return places == Places::kTextIndex || places == Places::kTexts; }
-  bool Has(engine::IndexOption option) const { return definition.options & option; }
-  bool HasTerms() const { return Has(engine::kIndexWords) || Has(engine::kIndexValue); }
+  bool HasFieldTags() const {
+    return positionSource == PositionSource::kTextIndex || positionSource == PositionSource::kTexts;
+  }
+  bool HasIndexOption(engine::IndexOption option) const { return definition.options & option; }
+  bool HasTerms() const { return HasIndexOption(engine::kIndexWords) || HasIndexOption(engine::kIndexValue); }
 };
 
 // What the index knows a term by: the sort key of a word or phrase, a whole number, date or time, a decimal
@@ -52,7 +54,7 @@ class SearchedInfobase {
   virtual ~SearchedInfobase() = default;
 
   // ---- Definitions.
-  virtual engine::ParsedInfobase GetParsed() = 0;                   // language, text field and tag field
+  virtual engine::ParsedInfobase GetParserContext() = 0;            // language, text field and tag field
   virtual std::shared_ptr<engine::FieldSource> GetAllFields() = 0;  // for parsers on other threads
   virtual std::optional<Item> GetItem(const STAVID& id) = 0;
   virtual std::optional<Item> FindItem(std::string_view name, uint16_t itemClass) = 0;
@@ -79,44 +81,44 @@ class SearchedInfobase {
   virtual storage::CTumbler FindFirstChild(const storage::CTumbler& record) = 0;
   // The headings below one, its children or all; below none: the highest. `within`, which may be null: only
   // those that have one of its members in their range.
-  virtual storage::Set GetChildren(const storage::CTumbler& heading, bool all,
-                                   const storage::Set* within) = 0;
+  virtual storage::Set GetChildren(const storage::CTumbler& heading, bool includeDescendants,
+                                   const storage::Set* filter) = 0;
   virtual storage::Set GetLevelSet(const STAVID& level) = 0;    // its headings
   virtual storage::Set GetHeadingSet(const STAVID& level) = 0;  // and those of all higher levels
   // The headings that a path names, its first text being one of the given level. `lastLevel` is theirs.
   virtual storage::Set FindHeadings(const STAVID& level, std::string_view path, STAVID* lastLevel) = 0;
 
   // ---- Records.
-  virtual SetPtr GetUniverseSet() = 0;   // all of them, those that wait for the index too
-  virtual SetPtr GetGoneSet() = 0;       // deleted, but still in the index
-  virtual SetPtr GetUnindexedSet() = 0;  // new or changed since they were indexed
+  virtual SetPtr GetUniverseSet() = 0;     // all of them, those that wait for the index too
+  virtual SetPtr GetDeletedRecords() = 0;  // deleted, but still in the index
+  virtual SetPtr GetUnindexedSet() = 0;    // new or changed since they were indexed
   // Those that the user may see; null when that is all of them.
   virtual SetPtr GetSecuritySet() = 0;
   virtual engine::PackedText ReadPackedText(const storage::CTumbler& record) = 0;
   virtual std::shared_ptr<const storage::RecordLengths> GetRecordLengths() = 0;
-  virtual storage::SomeLengths GetSomeLengths(const storage::Set& records) = 0;
+  virtual storage::SelectedLengths GetSelectedLengths(const storage::Set& records) = 0;
   virtual engine::RankOptions GetRankOptions() { return {}; }
 
   // ---- The index. Sets may hold records that are gone.
   virtual SetPtr FieldSetGet(
       const STAVID& item) = 0;  // the records that hold it; with text, all indexed ones
   // Never null. The set has at least the hits asked for, as far as the field keeps them.
-  virtual HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::Hits want) = 0;
+  virtual HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) = 0;
   // The number of these records, where they need not be read to tell it.
   virtual std::optional<uint32_t> CountTerm(const STAVID& field, const TermKey& key) = 0;
   // Those that are in `among`: of a term that is much more common they are had sooner than all.
-  virtual HitSetPtr GetTermAmong(const STAVID& field, const TermKey& key, storage::Hits want,
-                                 const storage::Set& among) = 0;
+  virtual HitSetPtr GetTermInRecords(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad,
+                                     const storage::Set& records) = 0;
   // Whether it was asked for lately, in either way: then GetTerm has all, or it is worth their being kept.
-  virtual bool WasAskedFor(const STAVID& field, const TermKey& key, storage::Hits want) = 0;
+  virtual bool WasRequestedBefore(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) = 0;
 
   // A term that a scan has met. Its records are only read when they are asked for.
   class FoundTerm {
    public:
     virtual TermKey GetKey() const = 0;
-    virtual HitSetPtr GetSet(storage::Hits want) const = 0;
-    virtual HitSetPtr GetSetAmong(storage::Hits want, const storage::Set& among) const {
-      return std::make_shared<const storage::CSmartSet>(Within(*GetSet(want), among));
+    virtual HitSetPtr GetSet(storage::HitData hitsToLoad) const = 0;
+    virtual HitSetPtr GetSetInRecords(storage::HitData hitsToLoad, const storage::Set& records) const {
+      return std::make_shared<const storage::CSmartSet>(Intersect(*GetSet(hitsToLoad), records));
     }
 
    protected:
@@ -124,7 +126,7 @@ class SearchedInfobase {
   };
   // The terms of a field in the order of their keys, beginning with the first that is not below `from`, until
   // `visit` returns false. The type of `from` says which terms are meant.
-  virtual void ScanTerms(const STAVID& field, const TermKey& from,
+  virtual void ScanTerms(const STAVID& field, const TermKey& firstKey,
                          const std::function<bool(const FoundTerm&)>& visit) = 0;
 
   // ---- What is kept between queries.
@@ -134,8 +136,8 @@ class SearchedInfobase {
   // Runs while pages are read. Returns the one before.
   virtual storage::ShareTime* SetTimeObj(storage::ShareTime*) { return nullptr; }
 
-  const engine::LanguageInfo& GetLanguageInfo() { return *GetParsed().language; }
-  STAVID GetTextField() { return GetParsed().textField; }
+  const engine::LanguageInfo& GetLanguageInfo() { return *GetParserContext().language; }
+  STAVID GetTextField() { return GetParserContext().textField; }
   std::vector<uint8_t> ReadText(const storage::CTumbler& record) { return Expand(ReadPackedText(record)); }
 };
 
@@ -151,7 +153,7 @@ class TimeShared {
  private:
   SearchedInfobase& infobase_;
   storage::ShareTime* const before_;
-  const storage::TimeSharedInLoops inLoops_;
+  const storage::ShareTimeInLoops inLoops_;
 };
 
 }  // namespace retrieval

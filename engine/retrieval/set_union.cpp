@@ -34,53 +34,54 @@ uint32_t FindBit(const std::vector<uint64_t>& marks, bool set, uint32_t from, ui
 
 void SetUnion::Add(HitSetPtr set) {
   if (set->Empty()) return;
-  if (!marks_.empty()) return Mark(*set);
+  if (!marks_.empty()) return MarkRecords(*set);
   tiers_[0].push_back(std::move(set));
   if (tiers_[0].size() < kMany) return;
-  if (keep_.Any()) return Gather(0);
+  if (hitsToKeep_.HasAny()) return MergeTier(0);
   marks_.resize(records_->GetCount() / kWord + 1);
-  for (const HitSetPtr& waiting : tiers_[0]) Mark(*waiting);
+  for (const HitSetPtr& waiting : tiers_[0]) MarkRecords(*waiting);
   tiers_[0].clear();
 }
 
 // So that each hit is copied a few times only, and few sets are held at once.
-void SetUnion::Gather(size_t tier) {
+void SetUnion::MergeTier(size_t tier) {
   if (tier + 1 == tiers_.size()) tiers_.emplace_back();
-  tiers_[tier + 1].push_back(Share(UnionOfWords(Pointers(tiers_[tier]), keep_)));
+  tiers_[tier + 1].push_back(MakeHitSet(UnionOfWords(GetPointers(tiers_[tier]), hitsToKeep_)));
   tiers_[tier].clear();
-  if (tiers_[tier + 1].size() == kMany) Gather(tier + 1);
+  if (tiers_[tier + 1].size() == kMany) MergeTier(tier + 1);
 }
 
-void SetUnion::Mark(const storage::Set& set) {
+void SetUnion::MarkRecords(const storage::Set& set) {
   storage::Set others;
   storage::SetWriter out(others);
   storage::SetCursor at(set), in(*records_);
-  storage::WalkTogether(
-      at, in, [&](const storage::SetCursor& at, uint32_t count) { out.Append(at.At(), count); },
-      storage::Skipped(),
+  storage::VisitBoth(
+      at, in,
+      [&](const storage::SetCursor& at, uint32_t count) { out.Append(at.GetPackedPosition(), count); },
+      storage::SkipMembers(),
       [&](const storage::SetCursor&, const storage::SetCursor& in, uint32_t count) {
         SetBits(marks_, in.Ordinal(), count);
       });
   if (!others.Empty()) others_ = Union(others_, others);
 }
 
-storage::Set SetUnion::TakeMarked() {
+storage::Set SetUnion::TakeMarkedRecords() {
   storage::Set marked;
   storage::SetWriter out(marked);
   for (storage::SetCursor at(*records_); !at.AtEnd();) {
-    const uint32_t first = at.Ordinal(), end = first + at.RunLeft();
+    const uint32_t first = at.Ordinal(), end = first + at.CountLeftInRun();
     const uint32_t from = FindBit(marks_, true, first, end), to = FindBit(marks_, false, from, end);
-    if (from < to) out.Append(at.At().Plus(from - first), to - from);
+    if (from < to) out.Append(at.GetPackedPosition().Plus(from - first), to - from);
     at.Skip(to - first);
   }
   return others_.Empty() ? marked : Union(marked, others_);
 }
 
 storage::CSmartSet SetUnion::Finish() {
-  if (!marks_.empty()) return storage::CSmartSet(TakeMarked());
+  if (!marks_.empty()) return storage::CSmartSet(TakeMarkedRecords());
   std::vector<HitSetPtr> all;
   for (const auto& tier : tiers_) all.insert(all.end(), tier.begin(), tier.end());
-  return UnionOfWords(Pointers(all), keep_);
+  return UnionOfWords(GetPointers(all), hitsToKeep_);
 }
 
 }  // namespace retrieval

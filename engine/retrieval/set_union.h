@@ -10,18 +10,19 @@ namespace retrieval {
 class SetUnion {
  public:
   // `records`: where nearly all members come from.
-  SetUnion(SetPtr records, storage::Hits keep) : records_(std::move(records)), keep_(keep) {}
+  SetUnion(SetPtr records, storage::HitData hitsToKeep)
+      : records_(std::move(records)), hitsToKeep_(hitsToKeep) {}
 
   void Add(HitSetPtr set);
   storage::CSmartSet Finish();
 
  private:
-  void Mark(const storage::Set& set);
-  storage::Set TakeMarked();
-  void Gather(size_t tier);
+  void MarkRecords(const storage::Set& set);
+  storage::Set TakeMarkedRecords();
+  void MergeTier(size_t tier);
 
   SetPtr records_;
-  storage::Hits keep_;
+  storage::HitData hitsToKeep_;
   // Sets that wait, and with hits also the unions of many, of many of those, and so on.
   std::vector<std::vector<HitSetPtr>> tiers_{1};
   std::vector<uint64_t> marks_;  // without hits: a bit for each of the records

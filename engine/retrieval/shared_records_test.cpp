@@ -16,8 +16,8 @@ class SharedRecordsTest : public PagesTest {
   };
   Seen Look(const STAVID& id) {
     Seen seen;
-    result = engine::ReadEntry(tav, &version, error, [&](engine::CInfobase& infobase) {
-      const storage::CBRecord record = engine::RecordGet(infobase, id);
+    result = engine::RunForReading(tav, &version, error, [&](engine::CInfobase& infobase) {
+      const storage::CBRecord record = engine::GetRecord(infobase, id);
       const std::vector<uint8_t> text = engine::LoadText(infobase, record);
       seen = {record.version, {text.begin(), text.end()}};
     });
@@ -28,7 +28,7 @@ class SharedRecordsTest : public PagesTest {
   int AddLetters(char letter, int count) {
     tav = Open("Law.tav", 2);
     if (result != 0) return -1;
-    Ask("", {"[include:[universe]]"});
+    OpenBinder("", {"[include:[universe]]"});
     const STAVID id = last;
     for (int written = 0; written < count;) {
       const Seen seen = Look(id);
@@ -59,8 +59,8 @@ TEST_F(SharedRecordsTest, KeepWhatEachHasSaved) {
   Srv_CloseInfobase(tav);
   const auto add = [this](char letter) { return [this, letter] { return AddLetters(letter, kLetters); }; };
   platform::TestProcess first({add('a')}), second({add('b')}), third({add('c')});
-  for (auto* process : {&first, &second, &third}) process->Begin(0);
-  for (auto* process : {&first, &second, &third}) EXPECT_EQ(process->Finish(), 0);
+  for (auto* process : {&first, &second, &third}) process->StartStep(0);
+  for (auto* process : {&first, &second, &third}) EXPECT_EQ(process->WaitForResult(), 0);
   tav = Open("Law.tav");
   const std::string text = Look(last).text;
   for (char letter : {'a', 'b', 'c'}) EXPECT_EQ(std::count(text.begin(), text.end(), letter), kLetters);
@@ -79,8 +79,8 @@ TEST_F(SharedRecordsTest, RecordsAreLockedTogetherOnlyWhileTheyAreNeighbours) {
   }});
 
   tav = Open("Law.tav", 2);
-  Ask("", {"[include:[universe]]"});
-  ASSERT_EQ(other.Do(0), 0);
+  OpenBinder("", {"[include:[universe]]"});
+  ASSERT_EQ(other.RunStep(0), 0);
   ASSERT_EQ(Srv_LockPageRecords(pages[0], 0, 1, &version, error), 0) << error;
   Rewrite(tav, one, "One");
   Commit(tav);  // takes in what the other has saved, but leaves the page as it was
@@ -112,11 +112,11 @@ TEST_F(SharedRecordsTest, WhoLetsGoOfWhatHeHasNotChangedKeepsNobodyOut) {
 
   for (const int which : {0, 1}) {
     tav = Open(kPaths[which], 2);
-    Ask("", {"[include:[universe]]", ""});
+    OpenBinder("", {"[include:[universe]]", ""});
     ASSERT_EQ(Srv_LockPageRecords(pages[0], 0, 1, &version, error), 0) << error;
-    EXPECT_NE(other.Do(which), 0);
+    EXPECT_NE(other.RunStep(which), 0);
     ASSERT_EQ(Srv_LockPageRecords(pages[0], 0, 0, &version, error), 0) << error;
-    EXPECT_EQ(other.Do(which), 0) << kPaths[which];
+    EXPECT_EQ(other.RunStep(which), 0) << kPaths[which];
   }
 }
 
@@ -131,8 +131,8 @@ TEST_F(SharedRecordsTest, ArePassedOverWhereNobodyLogsThem) {
     return code != 0 ? code : Srv_Commit(tav, nullptr, nullptr, &version, error);
   }});
   tav = Open("Law.tav", 2);
-  Ask("", {"[include:[universe]]"});
-  ASSERT_EQ(other.Do(0), 0);
+  OpenBinder("", {"[include:[universe]]"});
+  ASSERT_EQ(other.RunStep(0), 0);
   constexpr uint32_t kCopied = 4;
   EXPECT_EQ(Srv_LogPageRecords(pages[0], kCopied, 0, 2, &version, error), 0) << error;
 }
@@ -143,7 +143,7 @@ TEST_F(SharedRecordsTest, ARecordHasAnotherVersionAsSoonAsAShadowHasItsOwn) {
   const tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_SHADOW);
   tagSRVTAV* const master = std::exchange(tav, Create("Notes.tav", &options, tav));
   Commit(tav);
-  Ask("", {"[include:[universe]]"});
+  OpenBinder("", {"[include:[universe]]"});
   const auto look = [&] {
     std::vector<uint32_t> versions(8);
     for (uint32_t index = 0; index < 8; ++index) {
@@ -173,9 +173,9 @@ TEST_F(SharedRecordsTest, ANewRecordIsNotTakenForTheOneThatAnotherUserHasDeleted
     return Srv_Commit(tav, nullptr, nullptr, &version, error);
   }});
   tav = Open("Law.tav", 2);
-  Ask("red",
-      {"[include:[universe]]", "[include:[hitrecords]]", "[sort:[fieldsort,Year]][include:[hitrecords]]"});
-  ASSERT_EQ(other.Do(0), 0);
+  OpenBinder("red", {"[include:[universe]]", "[include:[hitrecords]]",
+                     "[sort:[fieldsort,Year]][include:[hitrecords]]"});
+  ASSERT_EQ(other.RunStep(0), 0);
   events.clear();
   const STAVID made = Write(tav, one, "new");
   EXPECT_EQ(Count(pages[0]).view, 3u);
@@ -201,15 +201,15 @@ TEST_F(SharedRecordsTest, PagesShowNothingThatWasGivenUpWhileOthersSaved) {
   tav = Open("Law.tav", 2);
   std::vector<tagSRVPAGE*> shown;
   for (const char* const query : {"one", "two"}) {
-    Ask(query, {"[include:[universe]]"});
+    OpenBinder(query, {"[include:[universe]]"});
     shown.push_back(pages[0]);
   }
   ASSERT_EQ(Srv_LockPageRecords(shown[0], 1, 1, &version, error), 0) << error;
   Write(tav, one, "new");
   whenTold_ = [&] {
-    EXPECT_EQ(other.Do(0), 0);
+    EXPECT_EQ(other.RunStep(0), 0);
     storage::CPageFileView& file = tav->infobase->GetView();
-    for (uint32_t page = 0; page < file.GetFileSizeInPages(); ++page) file.ForgetPage(page);
+    for (uint32_t page = 0; page < file.GetFileSizeInPages(); ++page) file.DropPage(page);
   };
   ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
   EXPECT_FALSE(whenTold_);
@@ -230,8 +230,8 @@ TEST_F(SharedRecordsTest, AHeadingIsDeletedAlsoBehindOneThatAnotherUserHasDelete
     return Srv_Commit(tav, nullptr, nullptr, &version, error);
   }});
   tav = Open("Law.tav", 2);
-  Ask("[partition,Chapter]red", {"[include:[universe][partition]]"});
-  ASSERT_EQ(other.Do(0), 0);
+  OpenBinder("[partition,Chapter]red", {"[include:[universe][partition]]"});
+  ASSERT_EQ(other.RunStep(0), 0);
   EXPECT_EQ(Srv_DestroyRecord(tav, nullptr, &two, &version, error), 0) << error;
 }
 

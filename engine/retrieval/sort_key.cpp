@@ -63,23 +63,26 @@ void SortParseInfo::Field(const STAVID& field, uint32_t word) {
     if (part.field->field == field) part.begin = word;
 }
 
-void SortParseInfo::Term(common::Bytes key, const engine::TextPlace& place, uint32_t, const STAVID* field) {
-  if (field) UpdateKey(*field, place.word, {reinterpret_cast<const char*>(key.data()), key.size()});
+void SortParseInfo::Term(common::Bytes key, const engine::TextPosition& position, uint32_t,
+                         const STAVID* field) {
+  if (field) UpdateKey(*field, position.word, {reinterpret_cast<const char*>(key.data()), key.size()});
 }
 
-void SortParseInfo::Long(int32_t value, const engine::TextPlace& place, uint32_t, const STAVID& field) {
-  UpdateKey(field, place.word, HighestFirst(static_cast<uint32_t>(value) ^ 0x80000000));
+void SortParseInfo::Long(int32_t value, const engine::TextPosition& position, uint32_t, const STAVID& field) {
+  UpdateKey(field, position.word, HighestFirst(static_cast<uint32_t>(value) ^ 0x80000000));
 }
 
-void SortParseInfo::Double(double value, const engine::TextPlace& place, uint32_t, const STAVID& field) {
+void SortParseInfo::Double(double value, const engine::TextPosition& position, uint32_t,
+                           const STAVID& field) {
   const auto bits = std::bit_cast<uint64_t>(value);
   constexpr uint64_t kSign = uint64_t{1} << 63;
-  UpdateKey(field, place.word, HighestFirst(bits & kSign ? ~bits : bits | kSign));
+  UpdateKey(field, position.word, HighestFirst(bits & kSign ? ~bits : bits | kSign));
 }
 
 void SortParseInfo::UpdateKey(const STAVID& field, uint32_t word, std::string_view value) {
   for (Part& part : parts_) {
-    if (part.isFilled || part.field->field != field || !part.field->Wants(word - part.begin + 1)) continue;
+    if (part.isFilled || part.field->field != field || !part.field->AcceptsWord(word - part.begin + 1))
+      continue;
     const auto begin = key_.begin() + part.offset, end = begin + part.field->GetWidth();
     std::copy_n(value.begin(), std::min<size_t>(value.size(), end - begin - 1), begin + 1);
     if (!part.field->isAscending) std::transform(begin + 1, end, begin + 1, [](char c) { return ~c; });

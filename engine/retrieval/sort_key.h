@@ -16,11 +16,13 @@ struct SortField {
   STAVID field{};
   uint16_t type = engine::kTextType;  // engine::FieldType
   bool isAscending = true;
-  uint32_t word = 1;  // of the words in an occurrence of the field, counted from 1
+  uint32_t wordNumber = 1;  // of the words in an occurrence of the field, counted from 1
   friend bool operator==(const SortField&, const SortField&) = default;
 
   // A number or date may stand behind other words: then it is the first from the given word on.
-  bool Wants(uint32_t atWord) const { return type == engine::kTextType ? atWord == word : atWord >= word; }
+  bool AcceptsWord(uint32_t number) const {
+    return type == engine::kTextType ? number == wordNumber : number >= wordNumber;
+  }
   size_t GetWidth() const;
 };
 
@@ -30,16 +32,19 @@ class SortParseInfo final : private engine::ParseInfo {
   SortParseInfo(const engine::ParsedInfobase& infobase, const std::vector<SortField>& fields);
 
   void Read(common::Bytes text);
-  bool IsFull() const { return missing_ == 0; }
+  bool IsComplete() const { return missing_ == 0; }
   bool HasValue() const { return missing_ < parts_.size(); }
   std::string TakeKey();  // and begins a new one
 
  private:
   void Field(const STAVID& field, uint32_t word) override;
-  void Term(common::Bytes key, const engine::TextPlace& place, uint32_t flags, const STAVID* field) override;
-  void Long(int32_t value, const engine::TextPlace& place, uint32_t flags, const STAVID& field) override;
-  void Double(double value, const engine::TextPlace& place, uint32_t flags, const STAVID& field) override;
-  bool IsSatisfied() const override { return IsFull(); }
+  void Term(common::Bytes key, const engine::TextPosition& position, uint32_t flags,
+            const STAVID* field) override;
+  void Long(int32_t value, const engine::TextPosition& position, uint32_t flags,
+            const STAVID& field) override;
+  void Double(double value, const engine::TextPosition& position, uint32_t flags,
+              const STAVID& field) override;
+  bool IsFinished() const override { return IsComplete(); }
 
   void UpdateKey(const STAVID& field, uint32_t word, std::string_view value);
   void Clear();

@@ -8,11 +8,11 @@
 
 using common::CException;
 using engine::CInfobase;
-using engine::ReadEntry;
+using engine::RunForReading;
 using retrieval::CBinder;
 using retrieval::CProcessQuery;
 using retrieval::Get;
-using retrieval::InfobaseOf;
+using retrieval::GetInfobase;
 using retrieval::OpenBinders;
 using retrieval::WatchedQuery;
 
@@ -24,10 +24,11 @@ std::string TextOf(const char* text) {
 
 class PageService final : public engine::PageService {
  public:
-  CInfobase& GetInfobase(tagSRVPAGE& page) override { return *InfobaseOf(&page); }
+  CInfobase& GetInfobase(tagSRVPAGE& page) override { return *retrieval::GetInfobase(&page); }
   const storage::CBasicSet& GetView(tagSRVPAGE& page) override { return Get(page).GetView(); }
-  uint32_t GetIndexOfNew(tagSRVPAGE& page, const storage::CTumbler& position, const STAVID& after) override {
-    return Get(page).GetBinder().GetIndexOfNew(Get(page).GetView(), position, after);
+  uint32_t GetIndexOfNewRecord(tagSRVPAGE& page, const storage::CTumbler& position,
+                               const STAVID& after) override {
+    return Get(page).GetBinder().GetIndexOfNewRecord(Get(page).GetView(), position, after);
   }
 };
 
@@ -47,15 +48,15 @@ bool AskWatched(CBinder& binder, const std::string& text, TavQueryProc proc, voi
   if (!binder.query->Update(text)) return false;
   int32_t answer;
   do {
-    answer = binder.query->Ask(TAV_QUERY_DONE, binder.query->GetHitCount());
+    answer = binder.query->AskClient(TAV_QUERY_DONE, binder.query->GetHitCount());
   } while (answer == 1);
   if (answer == 0) return binder.query->Apply();
-  binder.Remember(binder.query->TakeResult());
+  binder.KeepTriedQuery(binder.query->TakeResult());
   return false;
 }
 
 CProcessQuery& GetStepwiseQuery(CBinder& binder) {
-  if (!binder.query || !binder.query->LendsLock()) CException::Throw(TAV_FAILED, msg::kInvalidData);
+  if (!binder.query || !binder.query->CanReleaseLock()) CException::Throw(TAV_FAILED, msg::kInvalidData);
   if (binder.query->IsBusy()) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
   return *binder.query;
 }
@@ -65,10 +66,10 @@ CProcessQuery& GetStepwiseQuery(CBinder& binder) {
 int32_t Srv_CreateBinder(tagSRVTAV* tav, const char* query, uint32_t pageCount,
                          const char* const* descriptions, SrvPageEventProc proc, void* user,
                          tagSRVPAGE** pages, tagSRVBINDER** binder, uint32_t* version, char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
     if (!binder || (pageCount != 0 && (!descriptions || !pages)))
       CException::Throw(TAV_FAILED, msg::kInvalidData);
-    infobase.CheckEdition();
+    infobase.CheckEditionNotReplaced();
     engine::UpdateIndexForQuery(infobase);
     const auto made = std::make_shared<CBinder>(infobase, proc, user);
     made->SetNewQuery(TextOf(query));
@@ -80,7 +81,7 @@ int32_t Srv_CreateBinder(tagSRVTAV* tav, const char* query, uint32_t pageCount,
 }
 
 void Srv_DestroyBinder(tagSRVBINDER* binder) {
-  ReadEntry(InfobaseOf(binder), nullptr, nullptr, [&](CInfobase& infobase) {
+  RunForReading(GetInfobase(binder), nullptr, nullptr, [&](CInfobase& infobase) {
     if (Get(*binder).query) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
     infobase.Get<OpenBinders>().binders.remove_if([&](const auto& open) { return open.get() == binder; });
   });
@@ -93,10 +94,10 @@ int32_t Srv_ChangeQuery(tagSRVBINDER* binder, const char* query, TavQueryProc pr
 
 int32_t Srv_ChangeQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flags, TavQueryProc proc,
                           void* user, uint32_t* version, char* error) {
-  return ReadEntry(InfobaseOf(binder), version, error, [&](CInfobase& infobase) {
+  return RunForReading(GetInfobase(binder), version, error, [&](CInfobase& infobase) {
     CheckNoQueryRuns();
     const auto open = Get(*binder).shared_from_this();
-    infobase.CheckEdition();
+    infobase.CheckEditionNotReplaced();
     engine::UpdateIndexForQuery(infobase);
     open->countsPartitions = flags != 0;
     if (!proc) return open->SetNewQuery(TextOf(query));
@@ -106,7 +107,7 @@ int32_t Srv_ChangeQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flag
 
 int32_t Srv_EnumQueryMap(tagSRVBINDER* binder, TavQueryMapProc proc, void* user, uint32_t* version,
                          char* error) {
-  return ReadEntry(InfobaseOf(binder), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(binder), version, error, [&](CInfobase&) {
     if (!proc) CException::Throw(TAV_FAILED, msg::kInvalidData);
     const auto open = Get(*binder).shared_from_this();
     const retrieval::CQueryTree* tree = open->query ? open->query->GetTree() : open->GetTree();
@@ -118,10 +119,11 @@ int32_t Srv_EnumQueryMap(tagSRVBINDER* binder, TavQueryMapProc proc, void* user,
       uint32_t hits;
     };
     std::vector<Node> nodes;
-    tree->Map(open->searched, [&](uint32_t kind, uint32_t children, const std::string& text, uint32_t hits) {
-      nodes.push_back({kind, children, text, hits});
-      return true;
-    });
+    tree->Map(open->searchedInfobase,
+              [&](uint32_t kind, uint32_t children, const std::string& text, uint32_t hits) {
+                nodes.push_back({kind, children, text, hits});
+                return true;
+              });
     if (!tree->GetError().empty()) nodes.push_back({0, 0, tree->GetError(), 0});
     for (const auto& [kind, children, text, hits] : nodes)
       if (!proc(user, kind, children, text.c_str(), hits)) return;
@@ -135,13 +137,13 @@ int32_t Srv_BeginAsyncQuery(tagSRVBINDER* binder, const char* query, TavQueryPro
 
 int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flags, TavQueryProc proc,
                               void* user, uint32_t* version, char* error) {
-  const int32_t result = ReadEntry(InfobaseOf(binder), version, error, [&](CInfobase& infobase) {
+  const int32_t result = RunForReading(GetInfobase(binder), version, error, [&](CInfobase& infobase) {
     CBinder& open = Get(*binder);
     if (open.query) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
     // Others may change what the query reads as soon as it lends them the lock.
     if (!infobase.GetSession().IsContentSession() && infobase.CanWrite())
       CException::Throw(TAV_FAILED, msg::kCannotStartThread);
-    infobase.CheckEdition();
+    infobase.CheckEditionNotReplaced();
     engine::UpdateIndexForQuery(infobase);
     open.countsPartitions = flags != 0;
     open.query = std::make_unique<CProcessQuery>(open, proc, user, true);
@@ -153,15 +155,15 @@ int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t 
 }
 
 int32_t Srv_UpdateAsyncQuery(tagSRVBINDER* binder, const char* query, uint32_t* version, char* error) {
-  return ReadEntry(InfobaseOf(binder), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(binder), version, error, [&](CInfobase&) {
     const auto open = Get(*binder).shared_from_this();
     CProcessQuery& running = GetStepwiseQuery(*open);
-    if (running.Update(TextOf(query))) running.Ask(TAV_QUERY_DONE, running.GetHitCount());
+    if (running.Update(TextOf(query))) running.AskClient(TAV_QUERY_DONE, running.GetHitCount());
   });
 }
 
 int32_t Srv_EndAsyncQuery(tagSRVBINDER* binder, int32_t cancel, uint32_t* version, char* error) {
-  return ReadEntry(InfobaseOf(binder), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(binder), version, error, [&](CInfobase&) {
     const auto open = Get(*binder).shared_from_this();
     CProcessQuery& running = GetStepwiseQuery(*open);
     try {

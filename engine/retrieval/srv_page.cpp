@@ -16,18 +16,18 @@
 #include "language/enu/strings.h"
 
 using common::CException;
-using engine::ChangeEntry;
 using engine::CInfobase;
-using engine::ReadEntry;
+using engine::RunForChanging;
+using engine::RunForReading;
 using retrieval::AnySetPtr;
 using retrieval::CBinder;
 using retrieval::CPage;
 using retrieval::Get;
-using retrieval::InfobaseOf;
+using retrieval::GetInfobase;
 using retrieval::PageSets;
 using storage::CBasicSet;
 using storage::CTumbler;
-using storage::Found;
+using storage::SearchResult;
 using storage::Set;
 
 namespace {
@@ -38,8 +38,8 @@ bool AreNeighbours(const CPage& page, const Set& records) {
   const uint32_t count = records.GetCount();
   if (count == 1 || page.GetDescription().isSorted || !page.GetDescription().Includes(retrieval::kAllRecords))
     return true;
-  const retrieval::SetPtr all = GetEffectiveUniverseSet(page.GetBinder().searched);
-  const Found first = all->FindTumbler(records.At(0)), last = all->FindTumbler(records.At(count - 1));
+  const retrieval::SetPtr all = GetEffectiveUniverseSet(page.GetBinder().searchedInfobase);
+  const SearchResult first = all->FindTumbler(records.At(0)), last = all->FindTumbler(records.At(count - 1));
   return first.order == 0 && last.order == 0 && last.ordinal - first.ordinal + 1 == count;
 }
 
@@ -64,7 +64,7 @@ void Give(Value* to, Given value) {
 }
 
 void GivePlace(const CPage& page, const CTumbler& position, uint32_t* index, int32_t* flag) {
-  const Found found = page.GetView().FindTumbler(position);
+  const SearchResult found = page.GetView().FindTumbler(position);
   const bool isEmpty = page.GetView().GetCount() == 0;
   Give(index, isEmpty ? 0 : found.ordinal);
   Give(flag, isEmpty ? 1 : found.order);
@@ -72,7 +72,7 @@ void GivePlace(const CPage& page, const CTumbler& position, uint32_t* index, int
 
 void Locate(const CBasicSet& list, const CTumbler& position, uint32_t& ordinal, uint32_t& flag) {
   enum : uint32_t { kBefore, kThere, kBetween };
-  const Found found = list.FindTumbler(position);
+  const SearchResult found = list.FindTumbler(position);
   if (found.order > 0 && found.ordinal > 0) {
     ordinal = found.ordinal;
     flag = kBetween;
@@ -99,8 +99,8 @@ void ShowInclude(CPage& page, size_t clause, AnySetPtr include) {
   CBinder& binder = page.GetBinder();
   PageSets sets = page.GetSets();
   sets.includes[clause] = std::move(include);
-  page.JoinIncludes(sets, binder.GetHits().partition);
-  binder.Show(page, std::move(sets));
+  page.CombineIncludes(sets, binder.GetHits().partition);
+  binder.UpdatePage(page, std::move(sets));
 }
 
 // Lets others edit again what this user has kept from them, unless he has locked or changed something.
@@ -108,7 +108,7 @@ void EndUnusedEdit(CInfobase& infobase) {
   if (infobase.GetFileTransaction().GetAccess() != storage::kOpenForEditing) return;
   for (engine::Binder* binder : infobase.GetBinders())
     for (const auto& page : static_cast<CBinder*>(binder)->GetPages())
-      if (!page->GetLocked().Empty()) return;
+      if (!page->GetLockedRecords().Empty()) return;
   try {
     infobase.CheckIsSaved();
     infobase.ChangeAccess(storage::kOpenForReading);
@@ -120,7 +120,7 @@ void EndUnusedEdit(CInfobase& infobase) {
 
 int32_t Srv_AddPage(tagSRVBINDER* binder, const char* description, tagSRVPAGE** page, uint32_t* version,
                     char* error) {
-  return ReadEntry(InfobaseOf(binder), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(binder), version, error, [&](CInfobase&) {
     if (!page) CException::Throw(TAV_FAILED, msg::kInvalidData);
     *page = Get(*binder).AddPage(description ? description : "").get();
   });
@@ -133,25 +133,25 @@ int32_t Srv_ChangePage(tagSRVPAGE* page, const char* description, uint32_t* vers
 int32_t Srv_ChangePageEx(tagSRVPAGE* page, const char* description, TavQueryProc proc, void* user,
                          uint32_t* version, char* error) {
   std::shared_ptr<CPage> changed;  // the client may remove it meanwhile
-  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
     if (!changed) changed = Get(*page).shared_from_this();
     try {
       changed->GetBinder().ChangePage(*changed, description ? description : "", proc, user);
     } catch (const CException& failure) {
-      if (failure.GetCode() != retrieval::kCancelled) throw;
+      if (failure.GetCode() != retrieval::kCanceled) throw;
       CException::Throw(TAV_FAILED, msg::kCanceled);
     }
   });
 }
 
 int32_t Srv_RemovePage(tagSRVPAGE* page, uint32_t* version, char* error) {
-  return ReadEntry(InfobaseOf(page), version, error,
-                   [&](CInfobase&) { Get(*page).GetBinder().RemovePage(Get(*page)); });
+  return RunForReading(GetInfobase(page), version, error,
+                       [&](CInfobase&) { Get(*page).GetBinder().RemovePage(Get(*page)); });
 }
 
 int32_t Srv_GetPageDescription(tagSRVPAGE* page, char* buffer, uint32_t size, uint32_t* version,
                                char* error) {
-  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
     if (!buffer || size == 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
     buffer[Get(*page).GetDescription().text.copy(buffer, size - 1)] = 0;
   });
@@ -162,7 +162,7 @@ int32_t Srv_GetPageDescription(tagSRVPAGE* page, char* buffer, uint32_t size, ui
 int32_t Srv_FindLocation(tagSRVPAGE* page, uint32_t list, uint32_t ordinal, uint32_t* index, int32_t* flag,
                          uint32_t* version, char* error) {
   enum : uint32_t { kPartitions, kPartitionHits, kHits, kPartitionHitsInHits };
-  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
     const CPage& shown = Get(*page);
     const CBinder& binder = shown.GetBinder();
     const CBasicSet& hits = binder.GetHitList(shown);
@@ -171,7 +171,7 @@ int32_t Srv_FindLocation(tagSRVPAGE* page, uint32_t list, uint32_t ordinal, uint
     if (list >= std::size(lists) || ordinal == 0) CException::Throw(TAV_END_OF_DATA, msg::kEndOfData);
     CTumbler position = ReadAt(*lists[list], ordinal - 1);
     if (list == kPartitionHitsInHits && hits.GetCount() != 0) {
-      const Found found = hits.FindTumbler(position);
+      const SearchResult found = hits.FindTumbler(position);
       position = ReadAt(
           hits, found.order < 0 && found.ordinal + 1 < hits.GetCount() ? found.ordinal + 1 : found.ordinal);
     }
@@ -181,7 +181,7 @@ int32_t Srv_FindLocation(tagSRVPAGE* page, uint32_t list, uint32_t ordinal, uint
 
 int32_t Srv_GetLocation(tagSRVPAGE* page, uint32_t index, tagTAVLOCATION* location, uint32_t* version,
                         char* error) {
-  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
     if (!location) CException::Throw(TAV_FAILED, msg::kInvalidData);
     const CPage& shown = Get(*page);
     const CTumbler position = ReadAt(shown.GetView(), index);
@@ -193,17 +193,17 @@ int32_t Srv_GetLocation(tagSRVPAGE* page, uint32_t index, tagTAVLOCATION* locati
 }
 
 int32_t Srv_GetRecordID(tagSRVPAGE* page, uint32_t index, tagTAVID* id, uint32_t* version, char* error) {
-  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
-    Give(id, engine::RecordGet(infobase, ReadAt(Get(*page).GetView(), index)).id);
+  return RunForReading(GetInfobase(page), version, error, [&](CInfobase& infobase) {
+    Give(id, engine::GetRecord(infobase, ReadAt(Get(*page).GetView(), index)).id);
   });
 }
 
 int32_t Srv_FindRecordByID(tagSRVPAGE* page, const tagTAVID* id, uint32_t* index, int32_t* flag,
                            uint32_t* version, char* error) {
-  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
+  return RunForReading(GetInfobase(page), version, error, [&](CInfobase& infobase) {
     uint32_t place = 0;
     int32_t order = 0;
-    GivePlace(Get(*page), engine::RecordGet(infobase, id ? *id : STAVID{}).position, &place, &order);
+    GivePlace(Get(*page), engine::GetRecord(infobase, id ? *id : STAVID{}).position, &place, &order);
     // Seen from the record before it, if there is one.
     const bool follows = order > 0 && place > 0;
     Give(index, place - follows);
@@ -213,14 +213,14 @@ int32_t Srv_FindRecordByID(tagSRVPAGE* page, const tagTAVID* id, uint32_t* index
 
 int32_t Srv_MapRecord(tagSRVPAGE* page, uint32_t index, tagSRVPAGE* other, uint32_t* otherIndex,
                       int32_t* flag, uint32_t* version, char* error) {
-  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
     if (!other) CException::Throw(TAV_FAILED, msg::kInvalidData);
     GivePlace(Get(*other), ReadAt(Get(*page).GetView(), index), otherIndex, flag);
   });
 }
 
 int32_t Srv_GetCount(tagSRVPAGE* page, tagTAVCOUNT* count, uint32_t* version, char* error) {
-  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
     if (!count) CException::Throw(TAV_FAILED, msg::kInvalidData);
     const CPage& shown = Get(*page);
     const CBinder& binder = shown.GetBinder();
@@ -229,23 +229,23 @@ int32_t Srv_GetCount(tagSRVPAGE* page, tagTAVCOUNT* count, uint32_t* version, ch
     count->hits = binder.GetHitList(shown).GetCount();
     count->partition = shown.GetSets().partitions->GetCount();
     count->partitionHits = binder.GetPartitionHitList(shown).GetCount();
-    count->tagged = shown.GetTagged().GetCount();
+    count->tagged = shown.GetTaggedRecords().GetCount();
     count->selected = hasSelection ? binder.GetUniverse(true)->GetCount() : 0;
-    count->reconciled = binder.GetReconciled()->GetCount();
-    count->reconcileNeeded = binder.GetReconcileNeeded()->GetCount();
+    count->reconciled = binder.GetReconciledRecords()->GetCount();
+    count->reconcileNeeded = binder.GetRecordsToReconcile()->GetCount();
   });
 }
 
 int32_t Srv_GetPagePartition(tagSRVPAGE* page, tagTAVID* partition, uint32_t* version, char* error) {
-  return ReadEntry(InfobaseOf(page), version, error,
-                   [&](CInfobase&) { Give(partition, Get(*page).GetBinder().GetHits().partition); });
+  return RunForReading(GetInfobase(page), version, error,
+                       [&](CInfobase&) { Give(partition, Get(*page).GetBinder().GetHits().partition); });
 }
 
 int32_t Srv_GetPagePartitionRange(tagSRVPAGE* page, const tagTAVID* record, uint32_t* first, uint32_t* count,
                                   uint32_t* version, char* error) {
-  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
     const CPage& shown = Get(*page);
-    const auto branch = shown.GetBinder().searched.GetBranch(record ? *record : STAVID{});
+    const auto branch = shown.GetBinder().searchedInfobase.GetBranch(record ? *record : STAVID{});
     const Set& view = shown.GetView().GetOrderedSet();
     const uint32_t from = view.LowerBound(branch.from);
     const bool isBehind = from == view.GetCount();
@@ -256,11 +256,11 @@ int32_t Srv_GetPagePartitionRange(tagSRVPAGE* page, const tagTAVID* record, uint
 
 int32_t Srv_EnumParents(tagSRVPAGE* page, const tagTAVID* record, TavParentProc proc, void* user,
                         uint32_t* version, char* error) {
-  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
+  return RunForReading(GetInfobase(page), version, error, [&](CInfobase& infobase) {
     if (!record || !proc) CException::Throw(TAV_FAILED, msg::kInvalidData);
     CTumbler position;
     try {
-      position = engine::RecordGet(infobase, *record).position;
+      position = engine::GetRecord(infobase, *record).position;
     } catch (const CException& failure) {
       if (failure.GetCode() != TAV_NOT_FOUND) throw;
       throw CException(TAV_EXISTS, failure.GetText());
@@ -286,17 +286,18 @@ int32_t Srv_ReadPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, ui
   const engine::ServerScope lock;
   if (!page || !proc) return common::SetErrorString(error, SRV_ERROR_SIZE, TAV_FAILED, msg::kInvalidData);
   // The procedure may close whatever it likes.
-  const std::shared_ptr<CInfobase> infobase = InfobaseOf(page)->shared_from_this();
+  const std::shared_ptr<CInfobase> infobase = GetInfobase(page)->shared_from_this();
   const std::shared_ptr<CBinder> binder = Get(*page).GetBinder().shared_from_this();
   const std::shared_ptr<CPage> shown = Get(*page).shared_from_this();
-  int32_t result = ReadEntry(infobase.get(), version, error, [&](CInfobase&) {
+  int32_t result = RunForReading(infobase.get(), version, error, [&](CInfobase&) {
     if (count == 0) return;
     CheckIndex(shown->GetView(), first);
     count = CutToEnd(shown->GetView(), first, count);
   });
   for (uint32_t i = first; result == TAV_OK && count > 0 && !infobase->IsClosed(); --count, ++i) {
     CPage::Record record;
-    result = ReadEntry(infobase.get(), version, error, [&](CInfobase&) { record = shown->ReadRecord(i); });
+    result =
+        RunForReading(infobase.get(), version, error, [&](CInfobase&) { record = shown->ReadRecord(i); });
     if (result != TAV_OK) break;
     if (!proc(user, &record.id, record.text.data(), static_cast<uint32_t>(record.text.size()))) break;
   }
@@ -305,13 +306,13 @@ int32_t Srv_ReadPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, ui
 
 int32_t Srv_LogPageRecords(tagSRVPAGE* page, uint32_t kind, uint32_t first, uint32_t count, uint32_t* version,
                            char* error) {
-  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
+  return RunForReading(GetInfobase(page), version, error, [&](CInfobase& infobase) {
     const CPage& shown = Get(*page);
     CheckIndex(shown.GetView(), first);
     if (engine::GetLogDrivers().empty()) return;
     count = CutToEnd(shown.GetView(), first, count);
     for (uint32_t i = first; i < first + count; ++i)
-      infobase.LogRecord(kind, engine::RecordGet(infobase, ReadAt(shown.GetView(), i)).id,
+      infobase.LogRecord(kind, engine::GetRecord(infobase, ReadAt(shown.GetView(), i)).id,
                          shown.GetDescription().text);
   });
 }
@@ -321,13 +322,13 @@ int32_t Srv_LogPageRecords(tagSRVPAGE* page, uint32_t kind, uint32_t first, uint
 int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, uint32_t* version,
                             char* error) {
   if (first == 0 && count == 0) {
-    return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
-      Get(*page).SetLocked({});
+    return RunForReading(GetInfobase(page), version, error, [&](CInfobase& infobase) {
+      Get(*page).SetLockedRecords({});
       EndUnusedEdit(infobase);
     });
   }
   bool isOutdated = false;
-  const int32_t result = ChangeEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
+  const int32_t result = RunForChanging(GetInfobase(page), version, error, [&](CInfobase& infobase) {
     CPage& shown = Get(*page);
     const uint32_t wanted = CutToEnd(shown.GetView(), first, count);
     if (wanted == 0) return;
@@ -335,41 +336,42 @@ int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, ui
     for (uint32_t i = 0; i < wanted; ++i) records.Add(ReadAt(shown.GetView(), first + i));
     for (engine::Binder* binder : infobase.GetBinders())
       for (const auto& other : static_cast<CBinder*>(binder)->GetPages())
-        if (other.get() != &shown && Intersects(other->GetLocked(), records))
+        if (other.get() != &shown && Intersects(other->GetLockedRecords(), records))
           CException::Throw(TAV_FAILED, msg::kLockedInOtherWindow);
     LockRecords(infobase, records, 0, wanted);
     isOutdated = !AreNeighbours(shown, records);
     if (isOutdated) CException::Throw(TAV_FAILED, msg::kNoLongerNeighbours);
-    if (wanted > 1) return shown.SetLocked(Union(shown.GetLocked(), records));
-    Set locked = shown.GetLocked();
+    if (wanted > 1) return shown.SetLockedRecords(Union(shown.GetLockedRecords(), records));
+    Set locked = shown.GetLockedRecords();
     locked.Add(records.At(0));
-    shown.SetLocked(std::move(locked));
+    shown.SetLockedRecords(std::move(locked));
   });
   if (isOutdated)
-    ReadEntry(InfobaseOf(page), nullptr, nullptr, [](CInfobase& open) { open.RefreshBinders(); });
+    RunForReading(GetInfobase(page), nullptr, nullptr, [](CInfobase& open) { open.RefreshBinders(); });
   return result;
 }
 
 int32_t Srv_TagRecord(tagSRVPAGE* page, int32_t tag, uint32_t first, uint32_t count, uint32_t* version,
                       char* error) {
-  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
     CPage& shown = Get(*page);
     CheckIndex(shown.GetView(), first);
     Set records;
     for (uint32_t left = CutToEnd(shown.GetView(), first, count); left > 0; --left, ++first)
       records.Add(ReadAt(shown.GetView(), first));
-    shown.SetTagged(tag ? Union(shown.GetTagged(), records) : Difference(shown.GetTagged(), records));
+    shown.SetTaggedRecords(tag ? Union(shown.GetTaggedRecords(), records)
+                               : Difference(shown.GetTaggedRecords(), records));
   });
 }
 
 int32_t Srv_TagChildren(tagSRVPAGE* page, uint32_t index, int32_t tag, uint32_t* version, char* error) {
-  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
+  return RunForReading(GetInfobase(page), version, error, [&](CInfobase& infobase) {
     const auto binder = Get(*page).GetBinder().shared_from_this();
     const auto shown = Get(*page).shared_from_this();
     for (const auto& other : binder->GetPages())
-      if (other->GetDescription().Includes(retrieval::kTocTagged)) other->ForgetChanges();
+      if (other->GetDescription().Includes(retrieval::kTocTagged)) other->ClearChangedRecords();
     if (binder->SelectBranch(GetHeading(*shown, index), tag != 0))
-      binder->Tell(*shown, TAV_PAGE_CHANGED, 0, shown->GetView().GetCount());
+      binder->NotifyClient(*shown, TAV_PAGE_CHANGED, 0, shown->GetView().GetCount());
     infobase.GetSetCache().Flush();
   });
 }
@@ -377,32 +379,32 @@ int32_t Srv_TagChildren(tagSRVPAGE* page, uint32_t index, int32_t tag, uint32_t*
 // ---- The contents tree
 
 int32_t Srv_AddChildren(tagSRVPAGE* page, uint32_t index, uint32_t depth, uint32_t* version, char* error) {
-  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
     CPage& shown = Get(*page);
     CBinder& binder = shown.GetBinder();
     const size_t clause = FindTocClause(shown);
     const AnySetPtr headings = shown.GetSets().includes[clause];
     const CTumbler heading = GetHeading(shown, index);
     if (index != kRootIndex && headings->FindExactTumbler(heading).order != 0) return;
-    if (index != kRootIndex) binder.searched.GetRangeEnd(heading);  // throws for what is no heading
+    if (index != kRootIndex) binder.searchedInfobase.GetRangeEnd(heading);  // throws for what is no heading
     const CBasicSet& hits = *binder.GetHits().records;
     const bool isFiltered =
         shown.GetDescription().includes[clause].Includes(retrieval::kHitToc) && hits.GetCount() != 0;
     uint32_t added;
     ShowInclude(shown, clause,
-                ChildrenAdd(binder.searched, headings, index == kRootIndex ? CTumbler() : heading, depth != 0,
-                            isFiltered ? &hits.GetOrderedSet() : nullptr, added));
+                ChildrenAdd(binder.searchedInfobase, headings, index == kRootIndex ? CTumbler() : heading,
+                            depth != 0, isFiltered ? &hits.GetOrderedSet() : nullptr, added));
   });
 }
 
 int32_t Srv_RemoveChildren(tagSRVPAGE* page, uint32_t index, uint32_t* version, char* error) {
-  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
     CPage& shown = Get(*page);
     const size_t clause = FindTocClause(shown);
     const AnySetPtr& headings = shown.GetSets().includes[clause];
     ShowInclude(shown, clause,
                 index == kRootIndex
                     ? std::make_shared<const Set>()
-                    : ChildrenRemove(shown.GetBinder().searched, headings, GetHeading(shown, index)));
+                    : ChildrenRemove(shown.GetBinder().searchedInfobase, headings, GetHeading(shown, index)));
   });
 }

@@ -22,23 +22,23 @@ class TermCache {
   ~TermCache() { Clear(); }
 
   template <class Read>
-  HitSetPtr Get(const std::string& key, Read&& read) {
-    if (const auto found = places_.find(key); found != places_.end() && found->second->set) {
-      std::list<Element>& elements = GetAll().elements;
+  HitSetPtr Get(const std::string& key, Read&& load) {
+    if (const auto found = elementsByKey_.find(key); found != elementsByKey_.end() && found->second->set) {
+      std::list<Element>& elements = GetSharedCache().elements;
       elements.splice(elements.begin(), elements, found->second);
       return found->second->set;
     }
-    HitSetPtr set = read();
+    HitSetPtr set = load();
     Add(key, set);
     return set;
   }
   // That somebody has asked for a term, but not read all of it.
   void Note(const std::string& key) {
-    if (!Knows(key)) Add(key, nullptr);
+    if (!Contains(key)) Add(key, nullptr);
   }
-  bool Knows(const std::string& key) const { return places_.contains(key); }
+  bool Contains(const std::string& key) const { return elementsByKey_.contains(key); }
   void Clear() {
-    while (!places_.empty()) Remove(places_.begin()->second);
+    while (!elementsByKey_.empty()) Remove(elementsByKey_.begin()->second);
   }
 
  private:
@@ -48,39 +48,39 @@ class TermCache {
     HitSetPtr set;  // null: only noted
     uint64_t size;
   };
-  struct All {
+  struct SharedCache {
     std::list<Element> elements;  // used last first
     uint64_t used = 0;
   };
 
-  static All& GetAll() {
-    static auto* const all = new All;
+  static SharedCache& GetSharedCache() {
+    static auto* const all = new SharedCache;
     return *all;
   }
   static uint64_t GetRoom() {
     constexpr uint64_t kShareOfMemory = 16;  // of what pages may take
     return storage::PageCache::GetMemoryLimit() / kShareOfMemory;
   }
-  static uint64_t SizeOf(const HitSetPtr& set) {
+  static uint64_t GetMemorySize(const HitSetPtr& set) {
     constexpr uint64_t kElement = 500;
     return kElement +
            (set ? set->GetMemory() + set->Frequencies().GetMemory() + set->Offsets().GetMemory() : 0);
   }
   void Add(const std::string& key, const HitSetPtr& set) {
-    if (const auto noted = places_.find(key); noted != places_.end()) Remove(noted->second);
-    auto& [elements, used] = GetAll();
-    elements.push_front({this, key, set, SizeOf(set)});
-    places_[key] = elements.begin();
+    if (const auto noted = elementsByKey_.find(key); noted != elementsByKey_.end()) Remove(noted->second);
+    auto& [elements, used] = GetSharedCache();
+    elements.push_front({this, key, set, GetMemorySize(set)});
+    elementsByKey_[key] = elements.begin();
     used += elements.front().size;
     while (used > GetRoom() && elements.size() > 1) Remove(std::prev(elements.end()));
   }
   static void Remove(std::list<Element>::iterator element) {
-    GetAll().used -= element->size;
-    element->owner->places_.erase(element->key);
-    GetAll().elements.erase(element);
+    GetSharedCache().used -= element->size;
+    element->owner->elementsByKey_.erase(element->key);
+    GetSharedCache().elements.erase(element);
   }
 
-  std::unordered_map<std::string, std::list<Element>::iterator> places_;
+  std::unordered_map<std::string, std::list<Element>::iterator> elementsByKey_;
 };
 
 }  // namespace retrieval

@@ -24,33 +24,33 @@ HitSetPtr LeafNode::FindCached(const Evaluation& evaluation, const std::string& 
 }
 
 HitSetPtr TermNode::Evaluate(const Evaluation& evaluation, const Scope&) {
-  if (item.places != Places::kTexts) return LookUp(evaluation, item.id, GetHits());
+  if (item.positionSource != PositionSource::kTexts) return LookUp(evaluation, item.id, GetHits());
   SearchedInfobase& infobase = evaluation.infobase;
   const STAVID text = infobase.GetTextField();
   storage::Set records = *infobase.FieldSetGet(item.id);
   if (const std::optional<std::vector<std::string>> words = GetWords()) {
     for (const std::string& word : *words) {
-      const std::vector<uint8_t> key = infobase.GetLanguageInfo().MakeKey(word);
+      const std::vector<uint8_t> key = infobase.GetLanguageInfo().MakeSortKey(word);
       const std::string_view plain(reinterpret_cast<const char*>(key.data()), key.size());
       records = Intersection(records, *infobase.GetTerm(text, plain, {}));
     }
-  } else if (AreTermsOfText(item.definition)) {
+  } else if (AreWordsInTextField(item.definition)) {
     records = Intersection(records, *LookUp(evaluation, text, {}));
   }
-  return Share(storage::CSmartSet(std::move(records)));
+  return MakeHitSet(storage::CSmartSet(std::move(records)));
 }
 
-HitSetPtr TermNode::AddPlaces(const Evaluation& evaluation, HitSetPtr set,
-                              const std::vector<HitSetPtr>& others) const {
-  if (item.places != Places::kTexts) return set;
+HitSetPtr TermNode::AddPositions(const Evaluation& evaluation, HitSetPtr set,
+                                 const std::vector<HitSetPtr>& others) const {
+  if (item.positionSource != PositionSource::kTexts) return set;
   std::vector<const storage::Set*> holders{set.get()};
   for (const HitSetPtr& other : others) holders.push_back(other.get());
-  const STAVID field = AreTermsOfText(item.definition) ? evaluation.infobase.GetTextField() : item.id;
-  return ReadPlaces(evaluation, field, {{this}}, Intersection(std::move(holders)), GetHits())[0];
+  const STAVID field = AreWordsInTextField(item.definition) ? evaluation.infobase.GetTextField() : item.id;
+  return ReadPositions(evaluation, field, {{this}}, Intersection(std::move(holders)), GetHits())[0];
 }
 
 void TermNode::BuildHitTermList(CHitList& list) const {
-  CHitListNode& node = list.GetNode(item);
+  CHitListNode& node = list.GetOrAddNode(item);
   if (!node.isWhole) node.terms.push_back(this);
 }
 
@@ -58,29 +58,30 @@ std::string TermNode::GetParameter() const {
   return GetNameParameter();
 }
 
-HitSetPtr TermNode::Scan(const Evaluation& evaluation, const STAVID& field, const TermKey& from,
-                         storage::Hits want, const std::function<Step(const TermKey& key)>& step) const {
+HitSetPtr TermNode::UniteTerms(const Evaluation& evaluation, const STAVID& field, const TermKey& firstKey,
+                               storage::HitData hitsToLoad,
+                               const std::function<ScanAction(const TermKey& key)>& chooseAction) const {
   common::ByteWriter key;
-  Append(key, field, want);
-  Describe(key);
+  Append(key, field, hitsToLoad);
+  WriteIdentity(key);
   return FindCached(evaluation, {key.Get().begin(), key.Get().end()}, [&] {
     SearchedInfobase& infobase = evaluation.infobase;
-    SetUnion all(infobase.FieldSetGet(infobase.GetTextField()), want);
-    infobase.ScanTerms(field, from, [&](const SearchedInfobase::FoundTerm& term) {
-      evaluation.Tick();
-      const Step next = step(term.GetKey());
-      if (next == Step::kTake) all.Add(term.GetSet(want));
-      return next != Step::kEnd;
+    SetUnion all(infobase.FieldSetGet(infobase.GetTextField()), hitsToLoad);
+    infobase.ScanTerms(field, firstKey, [&](const SearchedInfobase::FoundTerm& term) {
+      evaluation.RunTimeSliceIfDue();
+      const ScanAction next = chooseAction(term.GetKey());
+      if (next == ScanAction::kInclude) all.Add(term.GetSet(hitsToLoad));
+      return next != ScanAction::kStop;
     });
-    return Share(all.Finish());
+    return MakeHitSet(all.Finish());
   });
 }
 
-TermKey View(const OwnedKey& key) {
+TermKey GetKeyView(const OwnedKey& key) {
   return std::visit([](const auto& value) { return TermKey(value); }, key);
 }
 
-bool Less(const TermKey& a, const TermKey& b) {
+bool IsLess(const TermKey& a, const TermKey& b) {
   if (const auto* bytes = std::get_if<common::Bytes>(&a))
     return engine::LanguageInfo::Compare(*bytes, std::get<common::Bytes>(b)) < 0;
   return std::visit(
@@ -96,14 +97,14 @@ bool Less(const TermKey& a, const TermKey& b) {
 }
 
 void Append(common::ByteWriter& out, const TermKey& key) {
-  out.U8(static_cast<uint8_t>(key.index()));
+  out.WriteU8(static_cast<uint8_t>(key.index()));
   std::visit(
       [&](const auto& value) {
         if constexpr (std::is_arithmetic_v<std::remove_cvref_t<decltype(value)>>) {
           const auto* bytes = reinterpret_cast<const uint8_t*>(&value);
           out.Append(common::Bytes(bytes, sizeof value));
         } else {
-          out.U32(static_cast<uint32_t>(value.size()));
+          out.WriteU32(static_cast<uint32_t>(value.size()));
           out.Append(value);
         }
       },

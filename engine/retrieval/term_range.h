@@ -16,25 +16,28 @@ class TermRange final : public TermNode {
   };
 
   // `lowest`: the least value of the type. Without a bound all values count on that side.
-  TermRange(OwnedKey lowest, std::optional<Bound> lower, std::optional<Bound> upper)
-      : lowest_(std::move(lowest)), lower_(std::move(lower)), upper_(std::move(upper)) {}
+  TermRange(OwnedKey minValue, std::optional<Bound> lowerBound, std::optional<Bound> upperBound)
+      : minValue_(std::move(minValue)),
+        lowerBound_(std::move(lowerBound)),
+        upperBound_(std::move(upperBound)) {}
 
   // Whether both can stand for one: then this one has the records between all bounds.
   bool Merge(const TermRange& other);
 
-  bool Accepts(const TermKey& key) const override;
-  HitSetPtr LookUp(const Evaluation& evaluation, const STAVID& field, storage::Hits want) const override;
+  bool Matches(const TermKey& key) const override;
+  HitSetPtr LookUp(const Evaluation& evaluation, const STAVID& field,
+                   storage::HitData hitsToLoad) const override;
 
  protected:
-  void Describe(common::ByteWriter& out) const override;
-  std::string GetOperand() const override;
+  void WriteIdentity(common::ByteWriter& out) const override;
+  std::string GetOperandText() const override;
 
  private:
-  bool IsAbove(const TermKey& key) const;  // the upper bound
-  bool IsBelow(const TermKey& key) const;
+  bool IsAboveUpperBound(const TermKey& key) const;  // the upper bound
+  bool IsBelowLowerBound(const TermKey& key) const;
 
-  const OwnedKey lowest_;
-  std::optional<Bound> lower_, upper_;
+  const OwnedKey minValue_;
+  std::optional<Bound> lowerBound_, upperBound_;
 };
 
 }  // namespace retrieval

@@ -8,7 +8,7 @@
 #include "common/ascii.h"
 #include "common/compressed_id.h"
 #include "engine/model/fields.h"
-#include "engine/retrieval/rewritten_records.h"
+#include "engine/retrieval/reparsed_records.h"
 #include "engine/storage/encoding/length_code.h"
 
 namespace retrieval {
@@ -36,20 +36,20 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
     if (!IsNone(level)) headings_.push_back({position, level, text.substr(0, text.find(' '))});
     const common::Bytes bytes{reinterpret_cast<const uint8_t*>(text.data()), text.size()};
     lengths_.records.Add(position);
-    lengths_.codes.push_back(storage::Log2_53(terms_.Add(GetParsed(), position, bytes)));
+    lengths_.codes.push_back(storage::Log2_53(terms_.Add(GetParserContext(), position, bytes)));
     ++revision;
   }
 
-  static std::string Begin(const STAVID& field) { return Mark(field, 0); }
-  static std::string End(const STAVID& field) { return Mark(field, 1); }
+  static std::string MakeBeginTag(const STAVID& field) { return MakeTag(field, 0); }
+  static std::string MakeEndTag(const STAVID& field) { return MakeTag(field, 1); }
 
-  storage::Set gone, visible;
+  storage::Set deletedRecords, visibleRecords;
   STAVID partition{};
   uint64_t revision = 1;
-  uint32_t textsRead = 0;
+  uint32_t textReadCount = 0;
 
   // ---- SearchedInfobase
-  engine::ParsedInfobase GetParsed() override {
+  engine::ParsedInfobase GetParserContext() override {
     return {.language = &language_, .fields = this, .textField = kText, .tagField = kTag};
   }
   std::shared_ptr<engine::FieldSource> GetAllFields() override {
@@ -68,7 +68,7 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
     std::vector<STAVID> found;
     for (const auto& [id, item] : items_)
       if (item.itemClass == itemClass &&
-          engine::LanguageInfo::StrMatchWithTokens(name.text, common::AsciiLower(item.name)))
+          engine::LanguageInfo::StrMatchWithTokens(name.text, common::ToAsciiLower(item.name)))
         found.push_back(id);
     return found;
   }
@@ -100,26 +100,27 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
     for (const Heading& next : headings_)
       if (from.position < next.position && GetDepthOfLevel(next.level) <= GetDepthOfLevel(from.level))
         return {from.position, next.position};
-    return {from.position, storage::CTumbler::End()};
+    return {from.position, storage::CTumbler::AfterAllRecords()};
   }
   storage::CTumbler GetRangeEnd(const storage::CTumbler& heading) override {
     for (uint32_t i = 0; i < headings_.size(); ++i)
       if (headings_[i].position == heading) return GetBranch({i + 1, 7}).to;
-    return storage::CTumbler::End();
+    return storage::CTumbler::AfterAllRecords();
   }
   storage::CTumbler FindFirstChild(const storage::CTumbler& record) override {
     const storage::Set below = GetChildren(record, true, nullptr);
     return below.Empty() ? storage::CTumbler() : below.At(0);
   }
-  storage::Set GetChildren(const storage::CTumbler& heading, bool all, const storage::Set* within) override {
+  storage::Set GetChildren(const storage::CTumbler& heading, bool includeDescendants,
+                           const storage::Set* filter) override {
     storage::Set found;
     storage::CTumbler behind;
     for (const Heading& next : headings_) {
       if (!(heading < next.position) || (!heading.Empty() && !(next.position < GetRangeEnd(heading))))
         continue;
-      if (!all && next.position < behind) continue;
+      if (!includeDescendants && next.position < behind) continue;
       behind = GetRangeEnd(next.position);
-      if (!within || within->GetCount(next.position, behind) > 0) found.Add(next.position);
+      if (!filter || filter->GetCount(next.position, behind) > 0) found.Add(next.position);
     }
     return found;
   }
@@ -138,34 +139,34 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
     return found;
   }
   SetPtr GetUniverseSet() override { return FieldSetGet(kText); }
-  SetPtr GetGoneSet() override { return std::make_shared<const storage::Set>(gone); }
+  SetPtr GetDeletedRecords() override { return std::make_shared<const storage::Set>(deletedRecords); }
   SetPtr GetUnindexedSet() override { return std::make_shared<const storage::Set>(); }
   SetPtr GetSecuritySet() override {
-    return visible.Empty() ? nullptr : std::make_shared<const storage::Set>(visible);
+    return visibleRecords.Empty() ? nullptr : std::make_shared<const storage::Set>(visibleRecords);
   }
   engine::PackedText ReadPackedText(const storage::CTumbler& record) override {
-    ++textsRead;
+    ++textReadCount;
     const std::string& text = texts_.at(record);
     return {{text.begin(), text.end()}};
   }
   std::shared_ptr<const storage::RecordLengths> GetRecordLengths() override {
     return std::make_shared<const storage::RecordLengths>(std::vector{lengths_});
   }
-  storage::SomeLengths GetSomeLengths(const storage::Set& records) override {
-    return GetRecordLengths()->GetSome(records);
+  storage::SelectedLengths GetSelectedLengths(const storage::Set& records) override {
+    return GetRecordLengths()->GetSelectedLengths(records);
   }
-  SetPtr FieldSetGet(const STAVID& item) override { return terms_.GetHolders(item); }
-  HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::Hits want) override {
-    return terms_.GetTerm(field, key, want);
+  SetPtr FieldSetGet(const STAVID& item) override { return terms_.GetRecordsWithItem(item); }
+  HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) override {
+    return terms_.GetTerm(field, key, hitsToLoad);
   }
   std::optional<uint32_t> CountTerm(const STAVID& field, const TermKey& key) override {
     return GetTerm(field, key, {})->GetCount();
   }
-  HitSetPtr GetTermAmong(const STAVID& field, const TermKey& key, storage::Hits want,
-                         const storage::Set& among) override {
-    return std::make_shared<const storage::CSmartSet>(Within(*GetTerm(field, key, want), among));
+  HitSetPtr GetTermInRecords(const STAVID& field, const TermKey& key, storage::HitData want,
+                             const storage::Set& among) override {
+    return std::make_shared<const storage::CSmartSet>(Intersect(*GetTerm(field, key, want), among));
   }
-  bool WasAskedFor(const STAVID&, const TermKey&, storage::Hits) override { return false; }
+  bool WasRequestedBefore(const STAVID&, const TermKey&, storage::HitData) override { return false; }
   void ScanTerms(const STAVID& field, const TermKey& from,
                  const std::function<bool(const FoundTerm&)>& visit) override {
     terms_.Scan(field, from, visit);
@@ -180,7 +181,7 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
     std::string text;
   };
 
-  static std::string Mark(const STAVID& field, uint8_t kind) {
+  static std::string MakeTag(const STAVID& field, uint8_t kind) {
     uint8_t id[common::kMaxCompressedId];
     const size_t length = common::Srv_CompressID(id, field) - id;
     return std::string{16, static_cast<char>(kind), static_cast<char>(length)} +

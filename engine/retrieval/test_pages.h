@@ -45,7 +45,7 @@ class PagesTest : public engine::RecordsTest {
 
   virtual void OnEvent(const Event& event) { events.push_back(event); }
   // The handles of the pages stand in `pages`.
-  tagSRVBINDER* Ask(const std::string& query, const std::vector<const char*>& descriptions) {
+  tagSRVBINDER* OpenBinder(const std::string& query, const std::vector<const char*>& descriptions) {
     tagSRVBINDER* binder = nullptr;
     pages.assign(descriptions.size(), nullptr);
     const SrvPageEventProc proc = [](void* user, tagSRVPAGE* page, uint32_t event, uint32_t first,

@@ -9,29 +9,31 @@ common::Bytes BytesOf(std::string_view key) {
 
 }  // namespace
 
-bool WildcardTerm::Accepts(const TermKey& key) const {
+bool WildcardTerm::Matches(const TermKey& key) const {
   const auto* word = std::get_if<std::string_view>(&key);
   int comparison;
   return word && language_.StrMatch(BytesOf(*word), pattern_, &comparison);
 }
 
-HitSetPtr WildcardTerm::LookUp(const Evaluation& evaluation, const STAVID& field, storage::Hits want) const {
-  if (IsAnyWord()) {
+HitSetPtr WildcardTerm::LookUp(const Evaluation& evaluation, const STAVID& field,
+                               storage::HitData hitsToLoad) const {
+  if (MatchesEveryWord()) {
     // Every record of the field. There is nothing by which to rank them.
-    if (want.frequencies && !want.offsets) return Share({});
-    return Share(storage::CSmartSet(*evaluation.infobase.FieldSetGet(field)));
+    if (hitsToLoad.frequencies && !hitsToLoad.offsets) return MakeHitSet({});
+    return MakeHitSet(storage::CSmartSet(*evaluation.infobase.FieldSetGet(field)));
   }
-  return Scan(evaluation, field, std::string_view(pattern_.lowKey), want, [this](const TermKey& key) {
-    int comparison;
-    if (language_.StrMatch(BytesOf(std::get<std::string_view>(key)), pattern_, &comparison))
-      return Step::kTake;
-    return comparison > 0 ? Step::kEnd : Step::kPass;
-  });
+  return UniteTerms(evaluation, field, std::string_view(pattern_.minKey), hitsToLoad,
+                    [this](const TermKey& key) {
+                      int comparison;
+                      if (language_.StrMatch(BytesOf(std::get<std::string_view>(key)), pattern_, &comparison))
+                        return ScanAction::kInclude;
+                      return comparison > 0 ? ScanAction::kStop : ScanAction::kSkip;
+                    });
 }
 
-void WildcardTerm::Describe(common::ByteWriter& out) const {
+void WildcardTerm::WriteIdentity(common::ByteWriter& out) const {
   out.Append(std::string_view("*"));
-  out.U8(static_cast<uint8_t>(pattern_.withCase));
+  out.WriteU8(static_cast<uint8_t>(pattern_.isCaseSensitive));
   out.Append(pattern_.text);
 }
 

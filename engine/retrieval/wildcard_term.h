@@ -10,13 +10,14 @@ class WildcardTerm final : public TermNode {
   WildcardTerm(const engine::LanguageInfo& language, engine::MatchPattern pattern)
       : language_(language), pattern_(std::move(pattern)) {}
 
-  bool IsAnyWord() const { return pattern_.text == "\3"; }  // "*" alone
+  bool MatchesEveryWord() const { return pattern_.text == "\3"; }  // "*" alone
 
-  bool Accepts(const TermKey& key) const override;
-  HitSetPtr LookUp(const Evaluation& evaluation, const STAVID& field, storage::Hits want) const override;
+  bool Matches(const TermKey& key) const override;
+  HitSetPtr LookUp(const Evaluation& evaluation, const STAVID& field,
+                   storage::HitData hitsToLoad) const override;
 
  protected:
-  void Describe(common::ByteWriter& out) const override;
+  void WriteIdentity(common::ByteWriter& out) const override;
 
  private:
   const engine::LanguageInfo& language_;

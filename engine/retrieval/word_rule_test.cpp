@@ -25,13 +25,14 @@ class WordRuleTest : public PagesTest {
     ASSERT_EQ(result, 0) << error;
     const STAVID whole = AddField("Whole", 1, 6), chapter = AddLevel(tav, "Chapter");
     for (const std::string& text : texts)
-      Append("\7" + MemoryInfobase::Begin(whole) + text + MemoryInfobase::End(whole) + "\7", chapter);
+      Append("\7" + MemoryInfobase::MakeBeginTag(whole) + text + MemoryInfobase::MakeEndTag(whole) + "\7",
+             chapter);
     Commit(tav);
   }
 
   // The records found, with their hits.
   Strings Find(const std::string& query, const char* page = "[include:[hitrecords][fulltext][highlight]]") {
-    tagSRVBINDER* binder = Ask(query, {page});
+    tagSRVBINDER* binder = OpenBinder(query, {page});
     EXPECT_EQ(result, 0) << error;
     Strings found = Read(pages[0]);
     for (std::string& text : found) std::erase_if(text, [](char c) { return std::strchr("()|\\!/", c); });

@@ -11,14 +11,14 @@ class WordsNearNode final : public ProximityNode {
       : ProximityNode(displayId), distance_(distance), isOrdered_(isOrdered) {}
 
  protected:
-  storage::CSmartSet FindNear(SearchedInfobase&, storage::SmartSets operands, storage::Hits keep,
-                              const storage::FieldMarks* field) const override {
-    return isOrdered_ ? OrderedWithin(operands, distance_, keep, field)
-                      : AnyOrderWithin(operands, distance_, keep, field);
+  storage::CSmartSet FindNear(SearchedInfobase&, storage::SmartSets operands, storage::HitData hitsToKeep,
+                              const storage::FieldBoundaries* field) const override {
+    return isOrdered_ ? FindWordsInOrder(operands, distance_, hitsToKeep, field)
+                      : FindWordsInAnyOrder(operands, distance_, hitsToKeep, field);
   }
-  void Describe(common::ByteWriter& out) const override {
-    out.U32(distance_);
-    out.U8(isOrdered_);
+  void WriteIdentity(common::ByteWriter& out) const override {
+    out.WriteU32(distance_);
+    out.WriteU8(isOrdered_);
   }
   std::string GetParameter() const override { return ',' + std::to_string(distance_); }
 

@@ -14,15 +14,15 @@ class XorNode final : public CQueryTreeNode {
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override {
     std::vector<HitSetPtr> sets = EvaluateChildren(evaluation, scope);
     for (HitSetPtr& set : sets) set = FindInField(evaluation.infobase, item, set);
-    storage::Set either = Disjoint(*sets[0], *sets[1]);
-    if (!GetHits().Any()) return Share(storage::CSmartSet(std::move(either)));
-    return Share(Within(Union(Pointers(sets), GetHits()), either));
+    storage::Set either = SymmetricDifference(*sets[0], *sets[1]);
+    if (!GetHits().HasAny()) return MakeHitSet(storage::CSmartSet(std::move(either)));
+    return MakeHitSet(Intersect(Union(GetPointers(sets), GetHits()), either));
   }
-  Reach GetOwnReach(bool) const override { return Reach::kRecord; }
-  Simplified Simplify(const CQueryTreeNode*) override {
-    return children.empty()       ? Simplified::kRemoved
-           : children.size() == 1 ? Simplified::kLifted
-                                  : Simplified::kKept;
+  Dependency GetOwnDependency(bool) const override { return Dependency::kRecord; }
+  Simplification Simplify(const CQueryTreeNode*) override {
+    return children.empty()       ? Simplification::kRemoved
+           : children.size() == 1 ? Simplification::kReplacedByChildren
+                                  : Simplification::kKept;
   }
 };
 

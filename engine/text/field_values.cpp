@@ -10,52 +10,52 @@ constexpr size_t kWindow = 1024;  // looked through at once; long texts in such 
 
 }  // namespace
 
-void FieldValues::Append(std::string_view text, uint32_t word, uint32_t character) {
+void FieldValues::Append(std::string_view text, uint32_t wordNumber, uint32_t characterNumber) {
   if (text.empty()) return;
-  pieces_.push_back({offset_ + text_.size(), word, character});
+  pieces_.push_back({offset_ + text_.size(), wordNumber, characterNumber});
   text_ += text;
   if (text_.size() < kWindow) return;
-  Tell(false, word);
+  ReportValues(false, wordNumber);
   // What began earlier would have ended.
-  if (text_.size() > kLongestValue) Drop(text_.size() - kLongestValue);
+  if (text_.size() > kLongestValue) DropText(text_.size() - kLongestValue);
 }
 
 void FieldValues::Finish(uint32_t nextWord) {
-  Tell(true, nextWord);
-  Drop(text_.size());
+  ReportValues(true, nextWord);
+  DropText(text_.size());
   isStart_ = true;
 }
 
-void FieldValues::Tell(bool complete, uint32_t nextWord) {
+void FieldValues::ReportValues(bool isComplete, uint32_t nextWord) {
   const uint32_t flags =
-      (complete ? NL_COMPLETE : 0) | (definition_.options & kIndexYearsFrom2000 ? NL_YEARS_FROM_2000 : 0);
+      (isComplete ? NL_COMPLETE : 0) | (definition_.options & kIndexYearsFrom2000 ? NL_YEARS_FROM_2000 : 0);
   const bool isOwnType = definition_.type < kLongType || definition_.type > kTimeType;
   while (!text_.empty()) {
     const uint32_t all = flags | (isStart_ ? NL_FROM_START : 0);
     isStart_ = false;
-    const size_t taken = isOwnType ? TellOwnTypes(all, nextWord) : TellNext(all, nextWord);
+    const size_t taken = isOwnType ? ReportModuleValue(all, nextWord) : ReportNextValue(all, nextWord);
     if (taken == 0) break;
-    Drop(taken);
+    DropText(taken);
   }
 }
 
 // The bytes up to the end of the value, 0 when there is none.
-size_t FieldValues::TellNext(uint32_t flags, uint32_t nextWord) {
+size_t FieldValues::ReportNextValue(uint32_t flags, uint32_t nextWord) {
   FIELDVALUE value;
   uint32_t start = 0, length = 0;
   language_.ParseField(definition_.type, text_, flags, &value, &start, &length);
   if (length == 0) return 0;
-  const TextPlace place = PlaceOf(start, length, nextWord);
+  const TextPosition place = GetTextPosition(start, length, nextWord);
   if (definition_.type == kDoubleType) {
     listener_->Double(value.decimal == 0 ? 0 : value.decimal, place, termFlags_, field_);  // no -0
   } else {
-    listener_->Long(value.number, place, termFlags_, field_);
+    listener_->Long(value.integer, place, termFlags_, field_);
   }
   return start + length;
 }
 
 // The module itself goes on from value to value.
-size_t FieldValues::TellOwnTypes(uint32_t flags, uint32_t nextWord) {
+size_t FieldValues::ReportModuleValue(uint32_t flags, uint32_t nextWord) {
   struct Walk {
     const FieldValues* values;
     uint32_t nextWord;
@@ -67,7 +67,7 @@ size_t FieldValues::TellOwnTypes(uint32_t flags, uint32_t nextWord) {
     const FieldValues& self = *walk.values;
     try {
       self.listener_->User({static_cast<const uint8_t*>(bytes), count},
-                           self.PlaceOf(start, length, walk.nextWord), self.termFlags_, self.field_);
+                           self.GetTextPosition(start, length, walk.nextWord), self.termFlags_, self.field_);
       return 0;
     } catch (...) {
       walk.thrown = std::current_exception();
@@ -82,36 +82,36 @@ size_t FieldValues::TellOwnTypes(uint32_t flags, uint32_t nextWord) {
   return consumed;
 }
 
-TextPlace FieldValues::PlaceOf(size_t start, size_t length, uint32_t nextWord) const {
+TextPosition FieldValues::GetTextPosition(size_t start, size_t length, uint32_t nextWord) const {
   start = std::min(start, text_.size() - 1);
   const size_t end = std::clamp(start + length, start + 1, text_.size());
   auto characterAt = [this](size_t at) {
-    const Piece& piece = PieceAt(at);
+    const Piece& piece = FindPiece(at);
     return piece.character + static_cast<uint32_t>(offset_ + at - piece.offset);
   };
-  TextPlace place;
-  place.word = PieceAt(start).word;
-  const uint32_t behind = end == text_.size() ? nextWord : PieceAt(end).word;
-  place.words = behind > place.word ? behind - place.word : 1;
+  TextPosition place;
+  place.word = FindPiece(start).word;
+  const uint32_t behind = end == text_.size() ? nextWord : FindPiece(end).word;
+  place.wordCount = behind > place.word ? behind - place.word : 1;
   place.character = characterAt(start);
-  place.characters = characterAt(end - 1) + 1 - place.character;
+  place.characterCount = characterAt(end - 1) + 1 - place.character;
   return place;
 }
 
-const FieldValues::Piece& FieldValues::PieceAt(size_t at) const {
+const FieldValues::Piece& FieldValues::FindPiece(size_t position) const {
   return *std::prev(
-      std::upper_bound(pieces_.begin(), pieces_.end(), offset_ + at,
+      std::upper_bound(pieces_.begin(), pieces_.end(), offset_ + position,
                        [](size_t offset, const Piece& piece) { return offset < piece.offset; }));
 }
 
-void FieldValues::Drop(size_t count) {
+void FieldValues::DropText(size_t count) {
   count = std::min(count, text_.size());
   text_.erase(0, count);
   offset_ += count;
   if (text_.empty()) {
     pieces_.clear();
   } else {
-    pieces_.erase(pieces_.begin(), pieces_.begin() + (&PieceAt(0) - pieces_.data()));
+    pieces_.erase(pieces_.begin(), pieces_.begin() + (&FindPiece(0) - pieces_.data()));
   }
 }
 

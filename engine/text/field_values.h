@@ -20,7 +20,7 @@ class FieldValues {
         termFlags_(termFlags) {}
 
   // Text up to the end of a word, or what stands between that word and the one with this number.
-  void Append(std::string_view text, uint32_t word, uint32_t character);
+  void Append(std::string_view text, uint32_t wordNumber, uint32_t characterNumber);
   // Here the text ends, and another may begin. Every value is then told.
   void Finish(uint32_t nextWord);
 
@@ -31,12 +31,12 @@ class FieldValues {
     uint32_t word, character;
   };
 
-  void Tell(bool complete, uint32_t nextWord);
-  size_t TellNext(uint32_t flags, uint32_t nextWord);
-  size_t TellOwnTypes(uint32_t flags, uint32_t nextWord);
-  TextPlace PlaceOf(size_t start, size_t length, uint32_t nextWord) const;
-  const Piece& PieceAt(size_t at) const;
-  void Drop(size_t count);
+  void ReportValues(bool isComplete, uint32_t nextWord);
+  size_t ReportNextValue(uint32_t flags, uint32_t nextWord);
+  size_t ReportModuleValue(uint32_t flags, uint32_t nextWord);
+  TextPosition GetTextPosition(size_t start, size_t length, uint32_t nextWord) const;
+  const Piece& FindPiece(size_t position) const;
+  void DropText(size_t count);
 
   const LanguageInfo& language_;
   ParseInfo* const listener_;

@@ -27,13 +27,13 @@ bool IsRegisteredFile(const std::string& file) {
     return false;
   std::string name, registered;
   for (common::CRegistryIterator i(common::kBothRoots, kModulesPath); i.GetName(&name, &registered); ++i)
-    if (platform::ModuleFileName(registered) == platform::ModuleFileName(file)) return true;
+    if (platform::MakeModuleFileName(registered) == platform::MakeModuleFileName(file)) return true;
   return false;
 }
 
 std::optional<LanguageModule> FindForLocale(std::optional<uint32_t> locale) {
   for (; locale; locale = common::DowngradeLocale(*locale, true)) {
-    const std::string file = common::LocaleFileName(kModulePattern, *locale);
+    const std::string file = common::GetLocaleFileName(kModulePattern, *locale);
     if (file.empty()) continue;
     if (auto found = LanguageInfo::GetModuleInfoByName(file)) return found;
   }
@@ -173,15 +173,15 @@ int LanguageInfo::Compare(common::Bytes a, common::Bytes b) {
   return a.size() == b.size() ? 0 : a.size() < b.size() ? -1 : 1;
 }
 
-std::vector<uint8_t> LanguageInfo::MakeKey(std::string_view text, bool withCase) const {
+std::vector<uint8_t> LanguageInfo::MakeSortKey(std::string_view text, bool caseSensitive) const {
   uint8_t key[kMaxKey];
-  return {key, key + MakeKey(text, withCase, key)};
+  return {key, key + MakeSortKey(text, caseSensitive, key)};
 }
 
-std::string LanguageInfo::MakeText(common::Bytes key, bool withCase) const {
+std::string LanguageInfo::MakeTextFromKey(common::Bytes key, bool caseSensitive) const {
   char text[kMaxKey + 1];
-  const uint32_t length =
-      NL_ConvertSortKeyToString(key.data(), static_cast<uint32_t>(key.size()), withCase, text, sizeof(text));
+  const uint32_t length = NL_ConvertSortKeyToString(key.data(), static_cast<uint32_t>(key.size()),
+                                                    caseSensitive, text, sizeof(text));
   return {text, length};
 }
 
@@ -205,32 +205,33 @@ bool LanguageInfo::StrMatchWithTokens(std::string_view pattern, std::string_view
   return Matches(pattern, text, NL_ANY_CHARACTER, NL_ANY_RUN);
 }
 
-MatchPattern LanguageInfo::CreateMatchPattern(std::string_view text, bool withCase,
+MatchPattern LanguageInfo::CreateMatchPattern(std::string_view text, bool caseSensitive,
                                               bool translateWildcards) const {
-  MatchPattern pattern{.text = std::string(text), .withCase = withCase};
+  MatchPattern pattern{.text = std::string(text), .isCaseSensitive = caseSensitive};
   if (translateWildcards) TranslateWildcardsToTokens(pattern.text);
   tagNLMATCHPATTERN beginning{};  // which is enough for the keys
   constexpr size_t kMost = 49;
   pattern.text.copy(beginning.pattern, kMost);
-  beginning.withCase = withCase;
+  beginning.withCase = caseSensitive;
   NL_CreateMatchPattern(&beginning);
-  pattern.lowKey.assign(beginning.lowKey, beginning.lowKey + beginning.lowKeyLength);
-  pattern.highKey.assign(beginning.highKey, beginning.highKey + beginning.highKeyLength);
-  if (!withCase) NL_StrToLower(pattern.text.data());
+  pattern.minKey.assign(beginning.lowKey, beginning.lowKey + beginning.lowKeyLength);
+  pattern.maxKey.assign(beginning.highKey, beginning.highKey + beginning.highKeyLength);
+  if (!caseSensitive) NL_StrToLower(pattern.text.data());
   return pattern;
 }
 
 bool LanguageInfo::StrMatch(common::Bytes key, const MatchPattern& pattern, int* comparison) const {
-  *comparison = std::min(0, Compare(key, AsBytes(pattern.lowKey)));
-  if (*comparison == 0) *comparison = std::max(0, Compare(key, AsBytes(pattern.highKey)));
-  return *comparison == 0 && StrMatchWithTokens(pattern.text, MakeText(key, pattern.withCase));
+  *comparison = std::min(0, Compare(key, AsBytes(pattern.minKey)));
+  if (*comparison == 0) *comparison = std::max(0, Compare(key, AsBytes(pattern.maxKey)));
+  return *comparison == 0 && StrMatchWithTokens(pattern.text, MakeTextFromKey(key, pattern.isCaseSensitive));
 }
 
 int32_t LanguageInfo::ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags,
                                 uint32_t* resume, uint32_t* count) const {
   const PlainText plain(text, rule_);
   const auto size = static_cast<uint32_t>(plain.Get().size());
-  if (plain.IsAsLong()) return NL_ParseText(proc, context, plain.Get().data(), size, flags, resume, count);
+  if (plain.HasSameLength())
+    return NL_ParseText(proc, context, plain.Get().data(), size, flags, resume, count);
 
   struct Walk {
     NL_WordProc* proc;
@@ -240,21 +241,21 @@ int32_t LanguageInfo::ParseText(NL_WordProc* proc, void* context, std::string_vi
   const auto tell = [](void* data, const char* word, uint32_t length, uint32_t start, uint32_t sourceLength,
                        uint32_t number, uint32_t span, uint32_t wordFlags) -> int32_t {
     const Walk& walk = *static_cast<Walk*>(data);
-    const TextRange source = walk.plain.SourceOf({start, sourceLength});
+    const TextRange source = walk.plain.GetSourceRange({start, sourceLength});
     return walk.proc(walk.context, word, length, static_cast<uint32_t>(source.start),
                      static_cast<uint32_t>(source.length), number, span, wordFlags);
   };
   const int32_t result = NL_ParseText(tell, &walk, plain.Get().data(), size, flags, resume, count);
-  *resume = static_cast<uint32_t>(plain.SourceOf(*resume));
+  *resume = static_cast<uint32_t>(plain.GetSourceOffset(*resume));
   return result;
 }
 
-std::string LanguageInfo::ParsePhrase(std::string_view text, uint32_t flags, size_t size) const {
+std::string LanguageInfo::ParsePhrase(std::string_view text, uint32_t flags, size_t maxSize) const {
   struct Phrase {
     std::string words;
     size_t room;
     uint32_t next = 0;  // number of the next word that is no equivalent
-  } phrase{{}, size > 0 ? size - 1 : 0};
+  } phrase{{}, maxSize > 0 ? maxSize - 1 : 0};
   phrase.words.reserve(std::min(text.size() + 1, phrase.room));  // so that nothing throws inside the module
   auto append = [](void* context, const char* word, uint32_t length, uint32_t, uint32_t, uint32_t number,
                    uint32_t, uint32_t) -> int32_t {
@@ -271,7 +272,7 @@ std::string LanguageInfo::ParsePhrase(std::string_view text, uint32_t flags, siz
   return std::move(phrase.words);
 }
 
-std::vector<std::string> LanguageInfo::SpellPhrase(std::string_view text) const {
+std::vector<std::string> LanguageInfo::GetPhraseSpellings(std::string_view text) const {
   struct Phrases {
     std::vector<std::string> before, found{""};  // without the current word, and with it
     uint32_t words = 0;
@@ -289,7 +290,7 @@ std::vector<std::string> LanguageInfo::SpellPhrase(std::string_view text) const 
       }
       for (const std::string& phrase : before) {
         found.push_back(phrase.empty() ? phrase : phrase + ' ');
-        found.back() += CutToIndexed({word, length}, kIndexedWord);
+        found.back() += TruncateToIndexed({word, length}, kMaxIndexedWord);
       }
       return NL_OK;
     } catch (const std::bad_alloc&) {  // must not pass through the module
@@ -300,19 +301,19 @@ std::vector<std::string> LanguageInfo::SpellPhrase(std::string_view text) const 
   if (ParseText(append, &phrases, text, NL_COMPLETE | NL_QUERY, &resume, &count) != NL_OK)
     throw std::bad_alloc();
   for (std::string& phrase : phrases.found) {
-    phrase.resize(CutToIndexed(phrase, kIndexedPhrase).size());
+    phrase.resize(TruncateToIndexed(phrase, kMaxIndexedPhrase).size());
     if (phrase.ends_with(' ')) phrase.pop_back();
   }
   return std::move(phrases.found);
 }
 
-std::string_view LanguageInfo::CutToIndexed(std::string_view text, size_t limit) {
+std::string_view LanguageInfo::TruncateToIndexed(std::string_view text, size_t limit) {
   const std::string_view indexed = text.substr(0, limit);
   return indexed.find(NL_ANY_RUN) == indexed.npos ? indexed : text;
 }
 
 void LanguageInfo::ParseField(uint16_t type, std::string_view text, uint32_t flags, FIELDVALUE* value,
-                              uint32_t* start, uint32_t* length, bool withCase) const {
+                              uint32_t* start, uint32_t* length, bool caseSensitive) const {
   const uint32_t size = static_cast<uint32_t>(text.size());
   int32_t high = 0, middle = 0, low = 0;
   *value = {};
@@ -327,23 +328,23 @@ void LanguageInfo::ParseField(uint16_t type, std::string_view text, uint32_t fla
       NL_ParseWord(words.data() + (backward ? count - 1 : 0), count, flags, start, length);
       if (*length == 0) return;
       const size_t from = backward ? count - *start - *length : *start;
-      value->text = MakeKey(words.substr(from, *length), withCase);
-      const TextRange source = plain.SourceOf({from, *length});
+      value->text = MakeSortKey(words.substr(from, *length), caseSensitive);
+      const TextRange source = plain.GetSourceRange({from, *length});
       *start = static_cast<uint32_t>(backward ? size - source.start - source.length : source.start);
       *length = static_cast<uint32_t>(source.length);
       return;
     }
     case kLongType:
-      return NL_ParseLong(text.data(), size, flags, &value->number, start, length);
+      return NL_ParseLong(text.data(), size, flags, &value->integer, start, length);
     case kDoubleType:
       return NL_ParseDouble(text.data(), size, flags, &value->decimal, start, length, &value->decimals);
     case kDateType:
       NL_ParseDate(text.data(), size, flags, &middle, &low, &high, start, length);
-      value->number = PackDate(high, middle, low);
+      value->integer = PackDate(high, middle, low);
       return;
     case kTimeType:
       NL_ParseTime(text.data(), size, flags, &high, &middle, &low, start, length);
-      value->number = PackTime(high, middle, low);
+      value->integer = PackTime(high, middle, low);
       return;
   }
 
@@ -371,18 +372,20 @@ std::string LanguageInfo::RenderField(uint16_t type, const FIELDVALUE& value, ui
   char text[kTextSize] = "";
   switch (type) {
     case kTextType:
-      return MakeText(value.text, true);
+      return MakeTextFromKey(value.text, true);
     case kLongType:
-      NL_RenderLong(value.number, picture, text, sizeof(text));
+      NL_RenderLong(value.integer, picture, text, sizeof(text));
       break;
     case kDoubleType:
       NL_RenderDouble(value.decimal, picture, text, sizeof(text));
       break;
     case kDateType:
-      NL_RenderDate(Middle(value.number), Low(value.number), High(value.number), picture, text, sizeof(text));
+      NL_RenderDate(Middle(value.integer), Low(value.integer), High(value.integer), picture, text,
+                    sizeof(text));
       break;
     case kTimeType:
-      NL_RenderTime(High(value.number), Middle(value.number), Low(value.number), picture, text, sizeof(text));
+      NL_RenderTime(High(value.integer), Middle(value.integer), Low(value.integer), picture, text,
+                    sizeof(text));
       break;
     default:
       if (NL_RenderUser)
@@ -399,7 +402,7 @@ std::string LanguageInfo::GetFieldPictureString(uint16_t type, uint32_t picture,
     case kTextType:
       break;
     case kLongType:
-      NL_GetLongPictureString(picture, text, sizeof(text), &example.number);
+      NL_GetLongPictureString(picture, text, sizeof(text), &example.integer);
       break;
     case kDoubleType:
       NL_GetDoublePictureString(picture, text, sizeof(text), &example.decimal);
@@ -407,15 +410,15 @@ std::string LanguageInfo::GetFieldPictureString(uint16_t type, uint32_t picture,
     case kDateType: {
       const platform::SYSDATE today = platform::GetDate();
       NL_GetDatePictureString(picture, text, sizeof(text));
-      example.number = PackDate(static_cast<int32_t>(today.year), static_cast<int32_t>(today.month),
-                                static_cast<int32_t>(today.day));
+      example.integer = PackDate(static_cast<int32_t>(today.year), static_cast<int32_t>(today.month),
+                                 static_cast<int32_t>(today.day));
       break;
     }
     case kTimeType: {
       const platform::SYSTIME now = platform::GetTime();
       NL_GetTimePictureString(picture, text, sizeof(text));
-      example.number = PackTime(static_cast<int32_t>(now.hour), static_cast<int32_t>(now.minute),
-                                static_cast<int32_t>(now.second));
+      example.integer = PackTime(static_cast<int32_t>(now.hour), static_cast<int32_t>(now.minute),
+                                 static_cast<int32_t>(now.second));
       break;
     }
     default:

@@ -28,11 +28,11 @@ enum FieldType : uint16_t {
 constexpr size_t kMaxKey = 255;  // bytes of a word's or phrase's sort key
 constexpr size_t kMaxUserValue = 512;
 // Characters that the index keeps of a word, and of a text that is the whole value of a field.
-constexpr size_t kIndexedWord = 127, kIndexedPhrase = 128;
+constexpr size_t kMaxIndexedWord = 127, kMaxIndexedPhrase = 128;
 
 // A typed value. Which member counts depends on the type of the field.
 struct FIELDVALUE {
-  int32_t number = 0;  // a whole number, or a packed date or time
+  int32_t integer = 0;  // a whole number, or a packed date or time
   double decimal = 0;
   uint32_t decimals = 0;      // digits behind the point
   std::vector<uint8_t> text;  // a sort key
@@ -57,8 +57,8 @@ struct LanguageModule {
 // A text with wildcard tokens, for comparing it with the words of an index.
 struct MatchPattern {
   std::string text;  // in lower case unless `withCase`
-  bool withCase = false;
-  std::string lowKey, highKey;  // between which the keys of all words lie that can match
+  bool isCaseSensitive = false;
+  std::string minKey, maxKey;  // between which the keys of all words lie that can match
 };
 
 class LanguageInfo {
@@ -100,14 +100,15 @@ class LanguageInfo {
   // Negative, 0 or positive: bytes first, then the shorter key before the longer.
   static int Compare(common::Bytes a, common::Bytes b);
   // The length of the key; it is the key of the longest beginning of the text whose key fits.
-  size_t MakeKey(std::string_view text, bool withCase, std::span<uint8_t> key) const {
+  size_t MakeSortKey(std::string_view text, bool caseSensitive, std::span<uint8_t> key) const {
     uint32_t length = 0;
-    NL_ConvertStringToSortKey(text.data(), static_cast<uint32_t>(text.size()), withCase, key.data(),
+    NL_ConvertStringToSortKey(text.data(), static_cast<uint32_t>(text.size()), caseSensitive, key.data(),
                               static_cast<uint32_t>(key.size()), &length);
     return length;
   }
-  std::vector<uint8_t> MakeKey(std::string_view text, bool withCase = false) const;  // at most kMaxKey bytes
-  std::string MakeText(common::Bytes key, bool withCase = false) const;
+  std::vector<uint8_t> MakeSortKey(std::string_view text,
+                                   bool caseSensitive = false) const;  // at most kMaxKey bytes
+  std::string MakeTextFromKey(common::Bytes key, bool caseSensitive = false) const;
 
   // ---- Wildcards ----
 
@@ -120,7 +121,7 @@ class LanguageInfo {
   static bool StrMatchWithTokens(std::string_view pattern, std::string_view text);
 
   // "?" and "*" are wildcards when asked, tokens always.
-  MatchPattern CreateMatchPattern(std::string_view text, bool withCase, bool translateWildcards) const;
+  MatchPattern CreateMatchPattern(std::string_view text, bool caseSensitive, bool translateWildcards) const;
   // Whether an index word matches. `comparison` says where its key lies: negative before all words that can
   // match, positive behind them, else 0.
   bool StrMatch(common::Bytes key, const MatchPattern& pattern, int* comparison) const;
@@ -131,24 +132,24 @@ class LanguageInfo {
   int32_t ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags, uint32_t* resume,
                     uint32_t* count) const;
   // The signs of a text as the index has them in words.
-  std::string WithSignsOfWords(std::string_view text) const {
+  std::string NormalizeTypography(std::string_view text) const {
     return std::string(PlainText(text, rule_).Get());
   }
   // The words of a text, separated by single blanks, at most `size` - 1 characters. `flags` as for
   // NL_ParseText; spelling equivalents are left out.
-  std::string ParsePhrase(std::string_view text, uint32_t flags, size_t size) const;
+  std::string ParsePhrase(std::string_view text, uint32_t flags, size_t maxSize) const;
   // Under which texts the index may have the words of a query text as the whole value of a field: first as
   // they are written, then in their other spellings. Without words it is one empty text.
-  std::vector<std::string> SpellPhrase(std::string_view text) const;
+  std::vector<std::string> GetPhraseSpellings(std::string_view text) const;
   // What the index keeps of a text. A pattern that has a run of any length there stays whole, for nobody
   // knows where it reaches the limit.
-  static std::string_view CutToIndexed(std::string_view text, size_t limit);
+  static std::string_view TruncateToIndexed(std::string_view text, size_t limit);
 
   // Finds a value of a type. `start` is how far it stands from the beginning of the text (with NL_BACKWARD,
   // for words alone, from its end), `length` is 0 when there is none. `withCase` is for the sort key of a
   // word.
   void ParseField(uint16_t type, std::string_view text, uint32_t flags, FIELDVALUE* value, uint32_t* start,
-                  uint32_t* length, bool withCase = true) const;
+                  uint32_t* length, bool caseSensitive = true) const;
   std::string RenderField(uint16_t type, const FIELDVALUE& value, uint32_t picture) const;
   // The picture with this number, empty behind the last one, and a value shown with it.
   std::string GetFieldPictureString(uint16_t type, uint32_t picture, std::string* sample = nullptr) const;

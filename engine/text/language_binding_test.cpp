@@ -105,15 +105,15 @@ TEST_F(LanguageBindingTest, MatchesWordsOfTheIndex) {
   for (const auto& test : kCases) {
     const MatchPattern pattern = language.CreateMatchPattern(test.pattern, test.withCase, true);
     int comparison = 99;
-    EXPECT_EQ(language.StrMatch(language.MakeKey(test.word, test.withCase), pattern, &comparison),
+    EXPECT_EQ(language.StrMatch(language.MakeSortKey(test.word, test.withCase), pattern, &comparison),
               test.matches)
         << test.pattern << ' ' << test.word;
     EXPECT_EQ(comparison < 0 ? -1 : comparison > 0, test.comparison) << test.pattern << ' ' << test.word;
   }
   int comparison;
   const MatchPattern longOne = language.CreateMatchPattern(std::string(60, 'A') + "*b", false, true);
-  EXPECT_TRUE(language.StrMatch(language.MakeKey(std::string(70, 'a') + 'b'), longOne, &comparison));
-  EXPECT_FALSE(language.StrMatch(language.MakeKey(std::string(70, 'a')), longOne, &comparison));
+  EXPECT_TRUE(language.StrMatch(language.MakeSortKey(std::string(70, 'a') + 'b'), longOne, &comparison));
+  EXPECT_FALSE(language.StrMatch(language.MakeSortKey(std::string(70, 'a')), longOne, &comparison));
 
   auto compare = [](std::string_view a, std::string_view b) {
     return LanguageInfo::Compare({reinterpret_cast<const uint8_t*>(a.data()), a.size()},
@@ -156,7 +156,7 @@ TEST_F(LanguageBindingTest, ReadsAndShowsValues) {
   FIELDVALUE value;
   uint32_t start = 0, length = 0;
   language.ParseField(kTextType, "one two.", NL_COMPLETE | NL_BACKWARD, &value, &start, &length);
-  EXPECT_EQ(language.MakeText(value.text), "two");
+  EXPECT_EQ(language.MakeTextFromKey(value.text), "two");
 
   std::string sample;
   EXPECT_EQ(language.GetFieldPictureString(kDateType, 3, &sample), "m-d-yy");
@@ -176,10 +176,10 @@ TEST_F(LanguageBindingTest, SplitsPhrases) {
   EXPECT_EQ(english.ParsePhrase("The", 0, 0), "");
   // Other spellings of a word are left out.
   EXPECT_EQ(german.ParsePhrase("Lange Strasse hier", NL_QUERY, 128), "Lange Strasse hier");
-  EXPECT_THAT(german.SpellPhrase("Gro\337, lange Strasse"),
+  EXPECT_THAT(german.GetPhraseSpellings("Gro\337, lange Strasse"),
               testing::ElementsAre("Gro\337 lange Strasse", "Gross lange Strasse", "Gro\337 lange Stra\337e",
                                    "Gross lange Stra\337e"));
-  EXPECT_THAT(english.SpellPhrase(" ,"), testing::ElementsAre(""));
+  EXPECT_THAT(english.GetPhraseSpellings(" ,"), testing::ElementsAre(""));
 }
 
 }  // namespace

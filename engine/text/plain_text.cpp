@@ -15,13 +15,13 @@ void PlainText::Replace() {
   text_ = copy_;
 }
 
-size_t PlainText::SourceOf(size_t at) const {
-  return at + static_cast<size_t>(std::ranges::upper_bound(hyphens_, at) - hyphens_.begin());
+size_t PlainText::GetSourceOffset(size_t offset) const {
+  return offset + static_cast<size_t>(std::ranges::upper_bound(hyphens_, offset) - hyphens_.begin());
 }
 
-TextRange PlainText::SourceOf(TextRange word) const {
-  const size_t start = SourceOf(word.start);
-  return {start, SourceOf(word.start + word.length - 1) + 1 - start};
+TextRange PlainText::GetSourceRange(TextRange word) const {
+  const size_t start = GetSourceOffset(word.start);
+  return {start, GetSourceOffset(word.start + word.length - 1) + 1 - start};
 }
 
 }  // namespace engine

@@ -33,11 +33,11 @@ class PlainText {
   PlainText& operator=(const PlainText&) = delete;
 
   std::string_view Get() const { return text_; }
-  bool IsAsLong() const { return hyphens_.empty(); }  // every character has its place
+  bool HasSameLength() const { return hyphens_.empty(); }  // every character has its place
 
   // Where characters stand in the text that was given.
-  size_t SourceOf(size_t at) const;
-  TextRange SourceOf(TextRange word) const;  // not empty
+  size_t GetSourceOffset(size_t offset) const;
+  TextRange GetSourceRange(TextRange word) const;  // not empty
 
  private:
   void Replace();

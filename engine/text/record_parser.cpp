@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "common/compressed_id.h"
-#include "common/sif_walk.h"
+#include "common/sif_iterator.h"
 #include "engine/text/field_values.h"
 
 namespace engine {
@@ -16,7 +16,7 @@ namespace {
 
 constexpr size_t kWindow = 4096;        // text given to the language module at once; no word is longer
 constexpr uint32_t kWordsOfBlock = 63;  // keeps the text of a pop-up away from the text around it
-constexpr uint16_t kHeadingOptions = kIndexValue | kIndexOutside;
+constexpr uint16_t kHeadingOptions = kIndexValue | kIndexInOuterField;
 
 enum : uint8_t { kLinkEnds = 0, kLinkBegins = 1, kOffsetFromBaseline = 5 };  // kinds of codes
 
@@ -83,12 +83,12 @@ class ParseSif::Walk {
   void Flush(bool complete);
   template <class Use>
   ParsedText ForEachWord(std::string_view text, uint32_t flags, Use use);
-  void TakeWord(std::string_view word, const TextPlace& place, size_t end, bool isStopWord);
-  void TellWithParts(std::string_view word, const TextPlace& place, size_t end, bool isStopWord);
-  void TellParts(const TextPlace& whole, size_t start, size_t end);
-  void TakeWordsBesideMarks(const TextPlace& whole, size_t start, size_t end);
-  void TellEverywhere(std::string_view word, const TextPlace& place, bool isStopWord);
-  void TellWord(std::string_view word, const TextPlace& place, bool withCase, uint32_t flags,
+  void TakeWord(std::string_view word, const TextPosition& place, size_t end, bool isStopWord);
+  void TellWithParts(std::string_view word, const TextPosition& place, size_t end, bool isStopWord);
+  void TellParts(const TextPosition& whole, size_t start, size_t end);
+  void TakeWordsBesideMarks(const TextPosition& whole, size_t start, size_t end);
+  void TellEverywhere(std::string_view word, const TextPosition& place, bool isStopWord);
+  void TellWord(std::string_view word, const TextPosition& place, bool withCase, uint32_t flags,
                 const STAVID* field);
   void CopyToValues(size_t end, uint32_t word);
 
@@ -107,7 +107,7 @@ class ParseSif::Walk {
 
   ParseInfo* const listener_;
   const ParsedInfobase infobase_;
-  FieldDefinition textField_{kTextType, kIndexWords | kIndexOutside};
+  FieldDefinition textField_{kTextType, kIndexWords | kIndexInOuterField};
   std::map<STAVID, KnownField> known_;
   std::vector<uint32_t*> tagged_;  // what this record set in them
 
@@ -151,17 +151,17 @@ void ParseSif::Walk::Write(common::Bytes text) {
   common::SifItem item;
   for (; !cut_.empty() && !text.empty(); text = text.subspan(1)) {
     cut_.push_back(text[0]);
-    if (!common::SifWalk(cut_).Next(item)) continue;
-    if (!listener_->IsSatisfied()) Take(item);
+    if (!common::SifIterator(cut_).Next(item)) continue;
+    if (!listener_->IsFinished()) Take(item);
     cut_.clear();
   }
-  common::SifWalk walk(text);
-  while (!listener_->IsSatisfied() && walk.Next(item)) Take(item);
-  if (!listener_->IsSatisfied()) cut_.insert(cut_.end(), walk.Rest().begin(), walk.Rest().end());
+  common::SifIterator walk(text);
+  while (!listener_->IsFinished() && walk.Next(item)) Take(item);
+  if (!listener_->IsFinished()) cut_.insert(cut_.end(), walk.Remaining().begin(), walk.Remaining().end());
 }
 
 uint32_t ParseSif::Walk::Close(uint32_t* characters) {
-  if (!listener_->IsSatisfied()) {
+  if (!listener_->IsFinished()) {
     Flush(true);
     while (!open_.empty()) {
       const STAVID id = open_.back().id;
@@ -254,7 +254,7 @@ void ParseSif::Walk::Append(common::Bytes text) {
     if (text_.size() < kWindow) return;
     Flush(false);
     if (text_.size() == kWindow) Flush(true);  // one endless word
-    if (listener_->IsSatisfied()) return;
+    if (listener_->IsFinished()) return;
   }
 }
 
@@ -292,7 +292,7 @@ ParseSif::Walk::ParsedText ParseSif::Walk::ForEachWord(std::string_view text, ui
                      uint32_t number, uint32_t span, uint32_t wordFlags) -> int32_t {
     auto& [take, thrown] = *static_cast<Context*>(data);
     try {
-      take({word, std::min<size_t>(length, kIndexedWord)}, start, sourceLength, number, span,
+      take({word, std::min<size_t>(length, kMaxIndexedWord)}, start, sourceLength, number, span,
            wordFlags & NL_STOPWORD);
       return 0;
     } catch (...) {
@@ -308,49 +308,50 @@ ParseSif::Walk::ParsedText ParseSif::Walk::ForEachWord(std::string_view text, ui
 }
 
 // `end`: of the word, in the text.
-void ParseSif::Walk::TakeWord(std::string_view word, const TextPlace& place, size_t end, bool isStopWord) {
+void ParseSif::Walk::TakeWord(std::string_view word, const TextPosition& place, size_t end, bool isStopWord) {
   for (size_t i = open_.size(); i-- > 0;) {
     OpenField& field = open_[i];
     if (!field.hasWord && field.Has(kIndexTags))
       Mark(GetFieldBeginTag(field.id), field.beginWord, field.beginCharacter, &field.known->lastBegin);
     field.hasWord = true;
     if (field.IsText() && field.Has(kIndexValue)) {
-      field.phrase.append(word, 0, kIndexedPhrase - field.phrase.size());
-      if (field.phrase.size() < kIndexedPhrase) field.phrase += ' ';
+      field.phrase.append(word, 0, kMaxIndexedPhrase - field.phrase.size());
+      if (field.phrase.size() < kMaxIndexedPhrase) field.phrase += ' ';
     }
-    if (!field.Has(kIndexOutside)) break;
+    if (!field.Has(kIndexInOuterField)) break;
   }
   TellWithParts(word, place, end, isStopWord);
-  if (!asides_.empty()) TakeWordsBesideMarks(place, end - place.characters, end);
+  if (!asides_.empty()) TakeWordsBesideMarks(place, end - place.characterCount, end);
   CopyToValues(end, place.word);
 }
 
 // To the text field, and to all others that the word stands in. Every word comes this way: a call more costs
 // 5%.
 [[gnu::always_inline]] inline void ParseSif::Walk::TellEverywhere(std::string_view word,
-                                                                  const TextPlace& place, bool isStopWord) {
+                                                                  const TextPosition& place,
+                                                                  bool isStopWord) {
   told_ = Key::kNone;
   for (size_t i = open_.size(); i-- > 0;) {
     const OpenField& field = open_[i];
     if (field.IsText() && field.Has(kIndexWords)) {
       const bool keepsNoPlace = isStopWord && field.Has(kIndexNoStopWords);
-      TellWord(word, place, field.Has(kIndexWithCase),
+      TellWord(word, place, field.Has(kIndexCaseSensitive),
                keepsNoPlace ? field.termFlags & ~kHasPosition : field.termFlags, &field.id);
     }
-    if (!field.Has(kIndexOutside)) break;
+    if (!field.Has(kIndexInOuterField)) break;
   }
   const bool keepsPlace =
       textField_.options & kIndexPositions && !(isStopWord && textField_.options & kIndexNoStopWords);
   TellWord(word, place, false, keepsPlace ? uint32_t{kHasPosition} : 0, nullptr);
 }
 
-void ParseSif::Walk::TellWord(std::string_view word, const TextPlace& place, bool withCase, uint32_t flags,
+void ParseSif::Walk::TellWord(std::string_view word, const TextPosition& place, bool withCase, uint32_t flags,
                               const STAVID* field) {
   const Key key = withCase ? Key::kWithCase : Key::kPlain;
   if (told_ == key) {
     flags |= kSameKey;
   } else {
-    keyLength_ = infobase_.language->MakeKey(word, withCase, key_);
+    keyLength_ = infobase_.language->MakeSortKey(word, withCase, key_);
     told_ = key;
   }
   listener_->Term({key_, keyLength_}, place, flags, field);
@@ -358,13 +359,13 @@ void ParseSif::Walk::TellWord(std::string_view word, const TextPlace& place, boo
 
 // "Lakeland’s" is one word, and is found as "Lakeland" too, as it is where the apostrophe ends a word. Its
 // parts stand at its own place.
-inline void ParseSif::Walk::TellWithParts(std::string_view word, const TextPlace& place, size_t end,
+inline void ParseSif::Walk::TellWithParts(std::string_view word, const TextPosition& place, size_t end,
                                           bool isStopWord) {
   TellEverywhere(word, place, isStopWord);
-  if (hasJoints_) TellParts(place, end - place.characters, end);
+  if (hasJoints_) TellParts(place, end - place.characterCount, end);
 }
 
-[[gnu::noinline]] void ParseSif::Walk::TellParts(const TextPlace& whole, size_t start, size_t end) {
+[[gnu::noinline]] void ParseSif::Walk::TellParts(const TextPosition& whole, size_t start, size_t end) {
   for (size_t from = start; from < end;) {
     const std::string_view rest = std::string_view(text_).substr(from, end - from);
     const std::string_view part = rest.substr(0, rest.find(kTypographicApostrophe));
@@ -373,7 +374,7 @@ inline void ParseSif::Walk::TellWithParts(std::string_view word, const TextPlace
         part, NL_COMPLETE,
         [&](std::string_view word, uint32_t at, uint32_t length, uint32_t, uint32_t, bool isStopWord) {
           const auto character = static_cast<uint32_t>(character_ + from + at);
-          TellEverywhere(word, {whole.word, whole.words, character, length}, isStopWord);
+          TellEverywhere(word, {whole.word, whole.wordCount, character, length}, isStopWord);
         });
     from += part.size() + 1;
   }
@@ -386,7 +387,7 @@ void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
     if (open_[i].values)
       open_[i].values->Append(std::string_view(text_).substr(copied_, end - copied_), word,
                               character_ + static_cast<uint32_t>(copied_));
-    if (!open_[i].Has(kIndexOutside)) break;
+    if (!open_[i].Has(kIndexInOuterField)) break;
   }
   copied_ = end;
 }
@@ -396,7 +397,7 @@ void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
 // A footnote's number follows its word without a blank, and a sentence's may stand before its first: "tree"
 // and 1 are the one word "tree1". What stands beside the mark is therefore told too, at the same place, so
 // that no other word is counted otherwise than in the indexes that do not have it.
-[[gnu::noinline]] void ParseSif::Walk::TakeWordsBesideMarks(const TextPlace& whole, size_t start,
+[[gnu::noinline]] void ParseSif::Walk::TakeWordsBesideMarks(const TextPosition& whole, size_t start,
                                                             size_t end) {
   size_t from = start;
   const auto take = [&](size_t to) {
@@ -405,7 +406,8 @@ void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
         std::string_view(text_).substr(from, to - from), NL_COMPLETE,
         [&](std::string_view word, uint32_t at, uint32_t length, uint32_t, uint32_t, bool isStopWord) {
           const auto character = static_cast<uint32_t>(character_ + from + at);
-          TellWithParts(word, {whole.word, whole.words, character, length}, from + at + length, isStopWord);
+          TellWithParts(word, {whole.word, whole.wordCount, character, length}, from + at + length,
+                        isStopWord);
         });
   };
   auto aside = std::ranges::partition_point(asides_, [&](const Aside& one) { return one.end <= start; });
@@ -491,9 +493,9 @@ void ParseSif::Walk::EndValue(OpenField& field) {
   if (field.phrase.empty()) return;
   if (field.phrase.back() == ' ') field.phrase.pop_back();
   uint8_t key[kMaxKey];
-  const size_t length = infobase_.language->MakeKey(field.phrase, field.Has(kIndexWithCase), key);
-  const TextPlace place{field.valueWord, word_ - field.valueWord, field.valueCharacter,
-                        character_ - field.valueCharacter};
+  const size_t length = infobase_.language->MakeSortKey(field.phrase, field.Has(kIndexCaseSensitive), key);
+  const TextPosition place{field.valueWord, word_ - field.valueWord, field.valueCharacter,
+                           character_ - field.valueCharacter};
   listener_->Term({key, length}, place, field.termFlags, &field.id);
   RestartValue(field);
 }

@@ -18,10 +18,10 @@ namespace engine {
 enum IndexOption : uint16_t {
   kIndexWords = 0x01,          // text: each word is a term of the field
   kIndexValue = 0x02,          // text: the whole text is one term; other types: the values are
-  kIndexOutside = 0x04,        // what stands inside also counts for the field around it
+  kIndexInOuterField = 0x04,   // what stands inside also counts for the field around it
   kIndexPositions = 0x10,      // terms keep their place
   kIndexNoStopWords = 0x20,    // stop words keep no place
-  kIndexWithCase = 0x40,       // capitals count
+  kIndexCaseSensitive = 0x40,  // capitals count
   kIndexYearsFrom2000 = 0x80,  // two-digit years 0 to 49 are 2000 to 2049
   kIndexTags = 0x100,          // beginning and end of each occurrence are terms of the tag field
 };
@@ -48,9 +48,9 @@ struct ParsedInfobase {
   bool hasHeadings = false;  // headings are terms of their levels
 };
 
-struct TextPlace {
-  uint32_t word = 0, words = 0;            // number of the first word, counted from 1, and how many there are
-  uint32_t character = 0, characters = 0;  // counted from 0
+struct TextPosition {
+  uint32_t word = 0, wordCount = 0;  // number of the first word, counted from 1, and how many there are
+  uint32_t character = 0, characterCount = 0;  // counted from 0
 };
 
 enum TermFlag : uint32_t {
@@ -73,14 +73,16 @@ class ParseInfo {
   virtual void Field(const STAVID& /*field*/, uint32_t /*word*/) {}
   virtual void FieldEnd(const STAVID& /*field*/, uint32_t /*word*/) {}
   // A word, a phrase or a mark. `field` is null for the text field.
-  virtual void Term(common::Bytes /*key*/, const TextPlace&, uint32_t /*flags*/, const STAVID* /*field*/) {}
+  virtual void Term(common::Bytes /*key*/, const TextPosition&, uint32_t /*flags*/, const STAVID* /*field*/) {
+  }
   // Whole numbers, dates and times.
-  virtual void Long(int32_t /*value*/, const TextPlace&, uint32_t /*flags*/, const STAVID& /*field*/) {}
-  virtual void Double(double /*value*/, const TextPlace&, uint32_t /*flags*/, const STAVID& /*field*/) {}
-  virtual void User(common::Bytes /*value*/, const TextPlace&, uint32_t /*flags*/, const STAVID& /*field*/) {}
+  virtual void Long(int32_t /*value*/, const TextPosition&, uint32_t /*flags*/, const STAVID& /*field*/) {}
+  virtual void Double(double /*value*/, const TextPosition&, uint32_t /*flags*/, const STAVID& /*field*/) {}
+  virtual void User(common::Bytes /*value*/, const TextPosition&, uint32_t /*flags*/,
+                    const STAVID& /*field*/) {}
 
   // True once nothing more of this record is wanted: the rest of its text is passed over.
-  virtual bool IsSatisfied() const { return false; }
+  virtual bool IsFinished() const { return false; }
 };
 
 // For each record: newRecord, writeRecord for every piece of its stored text in order, closeRecord. However

@@ -67,9 +67,10 @@ class Trace : public ParseInfo {
   void FieldEnd(const STAVID& field, uint32_t word) override {
     Line() << "end " << field.serial << ' ' << word;
   }
-  void Term(common::Bytes key, const TextPlace& place, uint32_t flags, const STAVID* field) override {
+  void Term(common::Bytes key, const TextPosition& place, uint32_t flags, const STAVID* field) override {
     const bool isMark = field && *field == kTagField;
-    const std::string text = isMark ? std::string(key.begin(), key.end()) : language_.MakeText(key, true);
+    const std::string text =
+        isMark ? std::string(key.begin(), key.end()) : language_.MakeTextFromKey(key, true);
     // Told again, the key must still be the one before.
     if (flags & kSameKey) {
       EXPECT_EQ(key_, std::vector(key.begin(), key.end()));
@@ -78,15 +79,15 @@ class Trace : public ParseInfo {
     Line() << text;
     Tell(place, flags, field ? field->serial : 0);
   }
-  void Long(int32_t value, const TextPlace& place, uint32_t flags, const STAVID& field) override {
+  void Long(int32_t value, const TextPosition& place, uint32_t flags, const STAVID& field) override {
     Line() << "long " << value;
     Tell(place, flags, field.serial);
   }
-  void Double(double value, const TextPlace& place, uint32_t flags, const STAVID& field) override {
+  void Double(double value, const TextPosition& place, uint32_t flags, const STAVID& field) override {
     Line() << "double " << value;
     Tell(place, flags, field.serial);
   }
-  bool IsSatisfied() const override { return lines.size() >= most; }
+  bool IsFinished() const override { return lines.size() >= most; }
 
   std::vector<std::string> lines;
   size_t most = SIZE_MAX;
@@ -109,11 +110,11 @@ class Trace : public ParseInfo {
   };
 
   LineWriter Line() { return LineWriter(&lines.emplace_back()); }
-  void Tell(const TextPlace& place, uint32_t flags, uint32_t field) {
+  void Tell(const TextPosition& place, uint32_t flags, uint32_t field) {
     LineWriter line(&lines.back());
     line << ' ' << place.word;
-    if (place.words != 1) line << '+' << place.words;
-    line << " @" << place.character << '+' << place.characters;
+    if (place.wordCount != 1) line << '+' << place.wordCount;
+    line << " @" << place.character << '+' << place.characterCount;
     if (field) line << " in " << field;
     if (flags & kSameKey) line << " same";
     if (flags & kHasPosition) line << " placed";
@@ -166,14 +167,14 @@ class RecordParserTest : public platform::TestFolder, protected FieldSource {
 };
 
 TEST_F(RecordParserTest, TellsTheSameHoweverTheTextIsCut) {
-  fields_[10] = {kTextType, kIndexWords | kIndexOutside};
-  fields_[11] = {kTextType, kIndexWords | kIndexValue | kIndexWithCase | kIndexPositions};
-  fields_[12] = {kTextType, kIndexWords | kIndexTags | kIndexOutside};
-  fields_[13] = {kTextType, kIndexWords | kIndexPositions | kIndexNoStopWords | kIndexOutside};
-  fields_[14] = {kTextType, kIndexValue | kIndexOutside};
-  fields_[20] = {kLongType, kIndexValue | kIndexOutside};
-  fields_[21] = {kDoubleType, kIndexValue | kIndexOutside};
-  fields_[22] = {kDateType, kIndexValue | kIndexOutside};
+  fields_[10] = {kTextType, kIndexWords | kIndexInOuterField};
+  fields_[11] = {kTextType, kIndexWords | kIndexValue | kIndexCaseSensitive | kIndexPositions};
+  fields_[12] = {kTextType, kIndexWords | kIndexTags | kIndexInOuterField};
+  fields_[13] = {kTextType, kIndexWords | kIndexPositions | kIndexNoStopWords | kIndexInOuterField};
+  fields_[14] = {kTextType, kIndexValue | kIndexInOuterField};
+  fields_[20] = {kLongType, kIndexValue | kIndexInOuterField};
+  fields_[21] = {kDoubleType, kIndexValue | kIndexInOuterField};
+  fields_[22] = {kDateType, kIndexValue | kIndexInOuterField};
   fields_[23] = {kTimeType, kIndexValue};
   fields_[24] = {kDateType, kIndexValue | kIndexYearsFrom2000};
 
@@ -308,7 +309,7 @@ TEST_F(RecordParserTest, TellsTheSameHoweverTheTextIsCut) {
 
 // The parts of a word that a typographic apostrophe joins are told too, at its place.
 TEST_F(RecordParserTest, KnowsTypographicSignsWhereTheInfobaseDoes) {
-  fields_[14] = {kTextType, kIndexValue | kIndexOutside};
+  fields_[14] = {kTextType, kIndexValue | kIndexInOuterField};
   const std::string text = Begin(14) + "Lake\xADland\x92s l\x92" + "a\x92" + "b" + End(14) + " \x92" +
                            "co\xAD" + Raised("1") + " don't 5\x92 \xAD x\x92" + "y" + Raised("2") + '.';
   const auto older = Parse(text, SIZE_MAX);
@@ -341,7 +342,7 @@ TEST_F(RecordParserTest, NeedsNeitherTagsNorLevels) {
 }
 
 TEST_F(RecordParserTest, FindsValuesInLongTexts) {
-  fields_[20] = {kLongType, kIndexValue | kIndexOutside};
+  fields_[20] = {kLongType, kIndexValue | kIndexInOuterField};
   std::string text = Begin(20);
   std::vector<int32_t> expected;
   for (int32_t i = 1000; i < 3000; ++i) {
@@ -370,7 +371,7 @@ TEST_F(RecordParserTest, StopsWhenTheListenerHasEnough) {
 TEST_F(RecordParserTest, PassesTheListenersExceptionsOn) {
   class Failing : public ParseInfo {
    public:
-    void Term(common::Bytes, const TextPlace&, uint32_t, const STAVID*) override {
+    void Term(common::Bytes, const TextPosition&, uint32_t, const STAVID*) override {
       if (fails) throw common::CException(42, "enough");
       ++terms;
     }

@@ -75,13 +75,13 @@ class BuildTest : public flt::Bench {
 };
 
 TEST_F(BuildTest, TheExamplesOfTheManualBuild) {
-  const std::string manual = Get(platform::BuiltFile("sources/docs/flat-file.md"));
+  const std::string manual = Get(platform::GetBuildPath("sources/docs/flat-file.md"));
   std::vector<std::string> examples;
   for (size_t at = 0; (at = manual.find("```\n<", at)) != manual.npos; at += 4)
     examples.push_back(manual.substr(at + 4, manual.find("```", at + 4) - at - 4));
   ASSERT_EQ(examples.size(), 3u);
-  Put("garden.def", examples[0]);
-  Put("garden.tmf", examples[1] + examples[2]);
+  WriteTestFile("garden.def", examples[0]);
+  WriteTestFile("garden.tmf", examples[1] + examples[2]);
   Build("garden.tmf", "garden.tav");
   EXPECT_THAT(errors_, IsEmpty());
   EXPECT_EQ(Count("garden.tav", "[and:[tocheadings,Chapter,Roses][field,Planted:[>:1/1/1999]]]"), 1u);
@@ -93,12 +93,13 @@ TEST_F(BuildTest, AnInfobaseComesBackFromItsFlatFileInEveryUnit) {
   SCOPED_TRACE(seed);
   ToTMF writer(Start("{Options:RecID=1}"));
   ASSERT_EQ(writer.Open("random.tmf"), 0);
-  RandomDocument(seed, SinkOf(writer)).Send();
+  RandomDocument(seed, MakeSink(writer)).SendDocument();
   ASSERT_EQ(writer.Close(), 0);
-  Put("form.pdf", std::string("%PDF\0\xFF", 6));
-  Put("objects.def",
+  WriteTestFile("form.pdf", std::string("%PDF\0\xFF", 6));
+  WriteTestFile(
+      "objects.def",
       "<OD:DL:Form,pdf,\"form.pdf\"><QT:Ask,\"form.pdf\"><LE:\"Normal Level\"; FT:Arial,SN; AP:6pt; RP+>");
-  Put("all.tmf", "<DI:\"objects.def\"><FI:\"random.tmf\"><RD><DL:,Form>form<EL>");
+  WriteTestFile("all.tmf", "<DI:\"objects.def\"><FI:\"random.tmf\"><RD><DL:,Form>form<EL>");
   Build("all.tmf", "first.tav");
   const std::string first = Export("first.tav", "first");
   EXPECT_THAT(first, HasSubstr(Get("form.pdf")));
@@ -115,8 +116,8 @@ TEST_F(BuildTest, AnInfobaseComesBackFromItsFlatFileInEveryUnit) {
 }
 
 TEST_F(BuildTest, LevelsAreRenamedAndRemovedBeforeTheFirstRecord) {
-  Put("levels.def", "<LN:One,Two,Three><RN:LE:One,Book><XX:LE:Two>");
-  Put("levels.tmf", "<DI:\"levels.def\"><RD:Book>a<RD:Three>b");
+  WriteTestFile("levels.def", "<LN:One,Two,Three><RN:LE:One,Book><XX:LE:Two>");
+  WriteTestFile("levels.tmf", "<DI:\"levels.def\"><RD:Book>a<RD:Three>b");
   Build("levels.tmf", "levels.tav");
   EXPECT_THAT(Export("levels.tav", "out"), HasSubstr("<LN:Book,Three>"));
   EXPECT_THAT(errors_, IsEmpty());
@@ -132,7 +133,7 @@ TEST_F(BuildTest, AConversionGivesTheTextThatItsInfobaseGives) {
       {"<RD><DD>K <HD+>H<HD></DD>a<HR><DW>V", "a\r\nK V"},
   };
   for (const auto& [text, expected] : cases) {
-    Put("in.tmf", text);
+    WriteTestFile("in.tmf", text);
     Build("in.tmf", "in.tav");
     EXPECT_EQ(Run("Convert", {.file = "in.tmf", .tool = "BrixaFlatFile"}, {.file = "a.txt", .tool = "Text"}),
               0);
@@ -143,7 +144,7 @@ TEST_F(BuildTest, AConversionGivesTheTextThatItsInfobaseGives) {
 }
 
 TEST_F(BuildTest, TextComesInUnderEveryNameAndIsMarkedUp) {
-  Put("diary.txt", "Planted on May 12, 1999\nwith 30 seeds\n");
+  WriteTestFile("diary.txt", "Planted on May 12, 1999\nwith 30 seeds\n");
   for (const char* tool : {"Text", "Text::Ascii", "Text::UnWrap", "TableText"}) {
     Build("diary.txt", "diary.tav", tool);
     EXPECT_EQ(Count("diary.tav", "[or:planted seeds]"),

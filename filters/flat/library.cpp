@@ -24,7 +24,7 @@ constexpr tagFLTREGISTERTOOL kTools[] = {
 
 // For projects that name the filters of version 3.1.
 void WriteOlderNames(tagTOOLSESSION* tool) {
-  const uikit::Key key = tool->tools.Sub("RemapV31FromFlt\\FrTMF31.DLL");
+  const uikit::Key key = tool->tools.GetSubkey("RemapV31FromFlt\\FrTMF31.DLL");
   if (!key.Write("", "BrixaFlatFile") || !key.Write("FrStyle.INI", "BrixaStyleSheet")) Fail(TFERR_GENERAL);
 }
 
@@ -59,7 +59,7 @@ std::vector<OptionPage> WriterPages(const tagFLTOPTDATA& data) {
            .help = 1507,
            .rows = {CheckRow(kComments, "Comments", true), CheckRow(kRecordIds, "RecID"),
                     CheckRow(kInclude, "WriteDI", true), CheckRow(kFullPaths, "FullPath"),
-                    unit.With({.option = "TMF31", .on = false})}}};
+                    unit.WithCondition({.option = "TMF31", .isOn = false})}}};
 }
 
 }  // namespace

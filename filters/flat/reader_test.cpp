@@ -18,8 +18,8 @@ class ReaderTest : public flt::Bench {
   };
 
   ReaderTest() {
-    printer_.hidden.insert(TF_OK_31_OBJECT);
-    printer_.answer = [this](const flt::Code& code) { return answers_[code.code]; };
+    printer_.hiddenCodes.insert(TF_OK_31_OBJECT);
+    printer_.getResult = [this](const flt::Code& code) { return answers_[code.code]; };
   }
   // The numbers that the log shows.
   std::string TakeMessages() {
@@ -139,8 +139,8 @@ TEST_F(ReaderTest, FollowsTheReceiversAnswers) {
         "<RD>", "RECORD_NEW");
 
   std::vector<std::pair<TFCODE, uintptr_t>> heard;
-  printer_.answer = [&](const flt::Code& code) {
-    if (code.code == TF_RESERVED_D1) *const_cast<uintptr_t*>(code.Data<uintptr_t>()) = heard.size() + 1;
+  printer_.getResult = [&](const flt::Code& code) {
+    if (code.code == TF_RESERVED_D1) *const_cast<uintptr_t*>(code.DataAs<uintptr_t>()) = heard.size() + 1;
     if (code.code == TF_RESERVED_D3 || code.code == TF_RESERVED_D4)
       heard.emplace_back(code.code, code.number);
     return 0;
@@ -167,16 +167,17 @@ TEST_F(ReaderTest, SendsWhatTheReceiverCannotKeepWhereItIsUsed) {
           "NAMED_POPUP_LINK('B', '') 'x' END_LINK END_NOTE"}},
         "<RD>", "RECORD_NEW");
 
-  printer_.hidden.insert(TF_TEXT);
+  printer_.hiddenCodes.insert(TF_TEXT);
   Read<From_TMF31>("<RD><DD>" + std::string(15 << 20, 'a') + "</DD><DW><DW><DW><DW><DW><DW>");
   EXPECT_EQ(TakeMessages(), "2172");
 }
 
 TEST_F(ReaderTest, FindsFilesBesideTheOneThatNamesThemAndNeverGoesRound) {
   std::filesystem::create_directory("Bücher");
-  Put("Bücher/law.def", "<OD:FO:Map,Bitmap,\"MAP.BMP\"><OD:IP:P,\"map.bmp\"><OD:IP:Q,none><DI:\"law.def\">");
-  Put("Bücher/map.bmp", "xy");
-  Put("Bücher/more.tmf", "<RD>b<FI:\"../input\">\0"s);
+  WriteTestFile("Bücher/law.def",
+                "<OD:FO:Map,Bitmap,\"MAP.BMP\"><OD:IP:P,\"map.bmp\"><OD:IP:Q,none><DI:\"law.def\">");
+  WriteTestFile("Bücher/map.bmp", "xy");
+  WriteTestFile("Bücher/more.tmf", "<RD>b<FI:\"../input\">\0"s);
   const std::string object =
       "('Map', {file='" + folder_ + "/B\\xC3\\xBCcher/map.bmp' originalFile='MAP.BMP' handler='Bitmap'})";
   Check(
@@ -192,19 +193,21 @@ TEST_F(ReaderTest, FindsFilesBesideTheOneThatNamesThemAndNeverGoesRound) {
 
 TEST_F(ReaderTest, TakesDefinitionsThatSeveralSourcesNameOnce) {
   From_TMF31 reader(Start());
-  Put("law.def", "<PA:A>");
-  Put("first", "<DI:\"law.def\"><RD>"), Put("second", "<DI:\"law.def\"><DI:\"./law.def\"><RD>");
+  WriteTestFile("law.def", "<PA:A>");
+  WriteTestFile("first", "<DI:\"law.def\"><RD>"),
+      WriteTestFile("second", "<DI:\"law.def\"><DI:\"./law.def\"><RD>");
   EXPECT_EQ(reader.Parse("first"), 0);
-  EXPECT_EQ(printer_.Take(), "DEFINE_PARA_STYLE('A', {char={} para={}}) RECORD_NEW");
+  EXPECT_EQ(printer_.TakeText(), "DEFINE_PARA_STYLE('A', {char={} para={}}) RECORD_NEW");
   EXPECT_EQ(TakeMessages(), "");
   EXPECT_EQ(reader.Parse("second"), 0);
-  EXPECT_EQ(printer_.Take(), "RECORD_NEW");
+  EXPECT_EQ(printer_.TakeText(), "RECORD_NEW");
   EXPECT_EQ(TakeMessages(), "3106");
 }
 
 TEST_F(ReaderTest, AFileInUtf8NamesOthersWithAnyLetter) {
-  Put("ő日.png", "right"), Put("o?.png", "wrong"), Put("ő\"→.png", "quoted"), Put("őa", "bare");
-  Put("ő.def", "<CM>ő→</CM><OD:IP:A, \"ő日.png\"><OD:IP:B,\"ő\"\"→.png\" ><OD:IP:C,őa>");
+  WriteTestFile("ő日.png", "right"), WriteTestFile("o?.png", "wrong"), WriteTestFile("ő\"→.png", "quoted"),
+      WriteTestFile("őa", "bare");
+  WriteTestFile("ő.def", "<CM>ő→</CM><OD:IP:A, \"ő日.png\"><OD:IP:B,\"ő\"\"→.png\" ><OD:IP:C,őa>");
   EXPECT_EQ(Read<From_TMF31>("<DI:\"ő.def\"><RD><FI:\"ő日.png\">"),
             "DEFINE_PROPERTY('A', {data='right'}) DEFINE_PROPERTY('B', {data='quoted'}) "
             "DEFINE_PROPERTY('C', {data='bare'}) RECORD_NEW 'right'");
@@ -213,9 +216,10 @@ TEST_F(ReaderTest, AFileInUtf8NamesOthersWithAnyLetter) {
 TEST_F(ReaderTest, NamesTheFilesThatItTakesFromOutsideItsFolder) {
   for (const char* folder : {"book", ".keys"}) std::filesystem::create_directory(folder);
   inputName_ = "book/input";
-  for (const char* file : {"key", "letter", "words", "book/own", ".keys/private"}) Put(file, "x");
+  for (const char* file : {"key", "letter", "words", "book/own", ".keys/private"}) WriteTestFile(file, "x");
   std::filesystem::create_symlink("../letter", "book/link");
-  Put("book/law.def",
+  WriteTestFile(
+      "book/law.def",
       "<OD:FO:A,Bitmap,\"../key\"><OD:IP:B,\"../key\"><OD:FO:C,Bitmap,\"own\"><OD:FO:D,Bitmap,\"../none\">"
       "<OD:DL:E,txt,\"link\"><OD:DL:F,txt,\"../.keys/private\"><OD:IP:F,\"../.keys/private\">");
   const std::string codes =
@@ -232,13 +236,13 @@ TEST_F(ReaderTest, AFewFilesCannotIncludeEachOtherForEver) {
     for (int i = 0; i < 10; ++i) text += "<FI:" + name + ">";
     return text;
   };
-  for (int i = 0; i < 9; ++i) Put("f" + std::to_string(i), ten("f" + std::to_string(i + 1)));
-  Put("f9", "");
+  for (int i = 0; i < 9; ++i) WriteTestFile("f" + std::to_string(i), ten("f" + std::to_string(i + 1)));
+  WriteTestFile("f9", "");
   EXPECT_EQ(Read<From_TMF31>("<RD>" + ten("f0")), "RECORD_NEW => -905");
   EXPECT_EQ(TakeMessages(), "1807");
 
   int asked = 0;
-  printer_.answer = [&](const flt::Code& code) {
+  printer_.getResult = [&](const flt::Code& code) {
     return code.code == TF_STATUS_UPDATE && ++asked == 100 ? TFERR_CANCELLED : 0;
   };
   EXPECT_THAT(Read<From_TMF31>("<RD>" + ten("f0")),
@@ -265,7 +269,7 @@ TEST_F(ReaderTest, RecognisesItsFiles) {
                                                      {"ab\0"s, ISMYFILE_NO},
                                                      {"", ISMYFILE_UNDECIDED}};
   for (const auto& [bytes, answer] : kCases)
-    EXPECT_EQ(IsFlatFile({&tool_, nullptr, Put("file", bytes)}), answer) << bytes;
+    EXPECT_EQ(IsFlatFile({&tool_, nullptr, WriteTestFile("file", bytes)}), answer) << bytes;
 }
 
 TEST_F(ReaderTest, NeitherDepthNorMissingEndsHoldItUp) {
@@ -277,9 +281,9 @@ TEST_F(ReaderTest, NeitherDepthNorMissingEndsHoldItUp) {
 }
 
 TEST_F(ReaderTest, AnIncludedFileThatIsSavedMeanwhileFailsItsSource) {
-  Put("inner", "<RD>old<RD>old");
-  printer_.answer = [](const flt::Code& code) {
-    if (code.code == TF_TEXT) Put("inner", "<RD>new");
+  WriteTestFile("inner", "<RD>old<RD>old");
+  printer_.getResult = [](const flt::Code& code) {
+    if (code.code == TF_TEXT) WriteTestFile("inner", "<RD>new");
     return 0;
   };
   EXPECT_THAT(Read<From_TMF31>("<RD>a<FI:inner>b"), testing::EndsWith("=> -903"));

@@ -20,7 +20,7 @@ class WriterTest : public flt::Bench {
  protected:
   WriterTest() {
     outputName_ = "out.tmf";
-    printer_.hidden.insert(TF_OK_31_OBJECT);
+    printer_.hiddenCodes.insert(TF_OK_31_OBJECT);
   }
 
   // The codes of a file, without banners, version and line ends.
@@ -34,7 +34,7 @@ class WriterTest : public flt::Bench {
   int32_t WriteRandom(uint32_t seed, const std::string& options) {
     ToTMF writer(Start(options));
     if (const int32_t result = writer.Open(outputName_)) return result;
-    RandomDocument(seed, SinkOf(writer)).Send();
+    RandomDocument(seed, MakeSink(writer)).SendDocument();
     return writer.Close();
   }
 };
@@ -43,8 +43,8 @@ TEST_F(WriterTest, WhatItWritesTheReaderTakes) {
   for (uint32_t first = std::random_device()(), seed = first; seed != first + 24; ++seed) {
     SCOPED_TRACE(seed);
     ASSERT_EQ(WriteRandom(seed, "{Options:RecID=1;IDs=1;Unit=" + std::to_string(seed % 4) + "}"), 0);
-    RandomDocument(seed, printer_.Sink()).Send();
-    const std::string sent = printer_.Take(), read = ReadFile<From_TMF31>(outputName_);
+    RandomDocument(seed, printer_.GetSink()).SendDocument();
+    const std::string sent = printer_.TakeText(), read = ReadFile<From_TMF31>(outputName_);
     ASSERT_THAT(TakeLog(), IsEmpty());
     const size_t from = std::max<size_t>(std::ranges::mismatch(sent, read).in1 - sent.begin(), 100) - 100;
     ASSERT_EQ(read.substr(from, 300), sent.substr(from, 300));
@@ -119,9 +119,9 @@ TEST_F(WriterTest, AConvertedFileHasTheSameCodes) {
   for (const std::string text : {"<RD><BD+>a<BD-><TA><RO><CE>b</TA>", "<RD><DD>a</DD>b<DW><DD>c</DD><DW>"}) {
     ToTMF writer(Start());
     From_TMF31 reader(Start());
-    reader.SetWriteCode(SinkOf(writer));
+    reader.SetWriteCode(MakeSink(writer));
     ASSERT_EQ(writer.Open(outputName_), 0);
-    EXPECT_EQ(reader.Parse(Put("in.tmf", text)), 0);
+    EXPECT_EQ(reader.Parse(WriteTestFile("in.tmf", text)), 0);
     EXPECT_EQ(writer.Close(), 0);
     EXPECT_EQ(Bare(Get(outputName_)), text);
   }
@@ -131,12 +131,12 @@ TEST_F(WriterTest, TextThatLooksLikeUtf8StaysAsItIs) {
   const std::string name = "DEFINE_PARA_STYLE('\\xC3\\xA9', {char={bold=1}})",
                     text = "RECORD_NEW '\\xC3' '\\xA9 \\xC3\\xA9\\x96'";
   Write<ToTMF>(name + ' ' + text, "{Options:Comments=0}");
-  printer_.hidden.insert(TF_COMMENT);
+  printer_.hiddenCodes.insert(TF_COMMENT);
   const std::string read =
       "DEFINE_PARA_STYLE('\\xC3\\xA9', {char={bold=1} para={}}) RECORD_NEW '\\xC3\\xA9 \\xC3\\xA9\\x96'";
   EXPECT_EQ(ReadFile<From_TMF31>(outputName_), read);
-  Put("utf8.tmf", platform::ToUtf8(Get("out.tmf")));
-  Put("out.DEF", platform::ToUtf8(Get("out.DEF")));
+  WriteTestFile("utf8.tmf", platform::ToUtf8(Get("out.tmf")));
+  WriteTestFile("out.DEF", platform::ToUtf8(Get("out.DEF")));
   EXPECT_EQ(ReadFile<From_TMF31>("utf8.tmf"), read);
 
   for (const char* other : {"abc", "\\xE9", "\\xC3\\xA9 \\xE9", "\\xC3"})
@@ -150,13 +150,13 @@ TEST_F(WriterTest, ObjectsStayInTheirFolderAndApart) {
   for (const char* source : {"../../.profile", "C:\\a\\Form.pdf", "form.PDF", "2", "..", "x\n.y", "a.b/"}) {
     const FLTOBJECTNAME name{.className = "Data", .name = "d"};
     FLTOBJECTDEF object{.originalFile = source};
-    ASSERT_EQ(SinkOf(writer)(TF_OK_CLASS_OBJECT, &name, &object), 0);
-    EXPECT_EQ(Get(Put(object.file, source)), source);
+    ASSERT_EQ(MakeSink(writer)(TF_OK_CLASS_OBJECT, &name, &object), 0);
+    EXPECT_EQ(Get(WriteTestFile(object.file, source)), source);
     paths.push_back(object.file + folder_.size() + strlen("/out.OB/"));
-    if (paths.size() == 1) SinkOf(writer)(TF_DEFINE_CLASS_OBJECT, &name, &object);
+    if (paths.size() == 1) MakeSink(writer)(TF_DEFINE_CLASS_OBJECT, &name, &object);
   }
-  flt::PlayCodes("DEFINE_PROPERTY('../P', {data='xy'}) DEFINE_OLE_OBJECT('o', {file='/o' flags=0x4})",
-                 SinkOf(writer));
+  flt::SendPrintedCodes("DEFINE_PROPERTY('../P', {data='xy'}) DEFINE_OLE_OBJECT('o', {file='/o' flags=0x4})",
+                        MakeSink(writer));
   ASSERT_EQ(writer.Close(), 0);
   EXPECT_THAT(paths, ElementsAre("Data/.profile", "Data/Form.pdf", "Data/2/form.PDF", "Data/2/2", "TMF1.OB",
                                  "TMF2.y", "TMF3.OB"));
@@ -179,13 +179,13 @@ TEST_F(WriterTest, ObjectsOfOneNameLieInTheFirstFoldersThatHaveRoom) {
     for (int number = 2; isTaken(platform::ToLower(place)); ++number)
       place = "Data/" + std::to_string(number) + '/' + name;
     fs::create_directories(fs::path(platform::ToLower(place)).parent_path());
-    Put(platform::ToLower(place), "");
+    WriteTestFile(platform::ToLower(place), "");
     ASSERT_EQ(objects.Add("Data", name, ""), "objects/" + place);
   }
 }
 
 TEST_F(WriterTest, DefinitionsOfOwnHandStayAndAreNamed) {
-  Put("out.def", "mine");
+  WriteTestFile("out.def", "mine");
   EXPECT_THAT(Write<ToTMF>("RECORD_NEW"), HasSubstr("<DI:\"out.DEF\">"));
   EXPECT_EQ(Get("out.def"), "mine");
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("in 'out.DEF', not those in 'out.def'")));
@@ -204,7 +204,7 @@ TEST_F(WriterTest, AFailureAtAnyPlaceIsReportedAndLeavesTheOldFiles) {
   } disk;
   const std::string codes =
       "RECORD_NEW '" + std::string(70000, 'a') + "' DISABLE ENABLE TAB '" + std::string(70000, 'b') + "' TAB";
-  Put("out.tmf", "old"), Put("out.DEF", "old");
+  WriteTestFile("out.tmf", "old"), WriteTestFile("out.DEF", "old");
   for (int place = 0; disk.left <= 0; ++place) {
     disk.left = place;
     platform::SetFileJournal(&disk);

@@ -29,16 +29,16 @@ ISMYFILE IsMyFile(const flt::FileCall& call) {
   constexpr size_t kLongestProlog = 16 << 10;  // some begin with their licence
   if (IsAddress(call.file)) return ISMYFILE_YES;
   // Nothing reads these, but this filter can say what to do. As plain text they would be gibberish.
-  if (IsArchiveType(SwagContentTypeFromUrl(Url::OfFile(call.file)))) return ISMYFILE_YES;
+  if (IsArchiveType(SwagContentTypeFromUrl(Url::FromFilePath(call.file)))) return ISMYFILE_YES;
   const std::string head = flt::ReadFileStart(call.file, kLongestProlog).value_or("");
-  if (BeginsWithOneOf(head, {"<!DOCTYPE HTML", "<HTML", "<TITLE"})) return ISMYFILE_YES;
+  if (BeginsWithTag(head, {"<!DOCTYPE HTML", "<HTML", "<TITLE"})) return ISMYFILE_YES;
   return head.empty() ? ISMYFILE_NO : ISMYFILE_UNDECIDED;
 }
 
 // Counted from 1, with the number behind the last for any other text.
 uint32_t FindStart(std::string_view text, std::initializer_list<std::string_view> starts) {
   const auto found =
-      std::ranges::find_if(starts, [&](auto start) { return StartsIgnoringCase(text, start); });
+      std::ranges::find_if(starts, [&](auto start) { return StartsWithIgnoringCase(text, start); });
   return text.empty() ? 0 : static_cast<uint32_t>(found - starts.begin() + 1);
 }
 
@@ -54,7 +54,7 @@ int32_t TellFileInfo(const flt::FileCall& call, tagTAVFLT_FILE_INFO* info) {
   *info = {.scheme = GetSchemeType(call.file)};
   const std::optional<Url> address = ToAddress(call.file);
   if (!address) return TFERR_GENERAL;
-  const Answer answer = Grabber(ReaderOptions(call.options).web).GetUrlInfo(*address, [](auto, auto&) {});
+  const Response answer = Grabber(ReaderOptions(call.options).web).GetUrlInfo(*address, [](auto, auto&) {});
   if (answer.failure) return TFERR_GENERAL;
   info->size = static_cast<uint32_t>(std::min<uint64_t>(answer.size.value_or(0), UINT32_MAX));
   info->mime = GetTavFltMimeType(answer.contentType);

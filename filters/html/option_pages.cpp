@@ -12,7 +12,7 @@ namespace html {
 namespace {
 
 using namespace flt;
-using Question = PageControls::Question;
+using Question = PageControls::MessageKind;
 
 // A text option that no row can show, such as one with a word that stands for "empty".
 struct TextField {
@@ -49,7 +49,7 @@ class PageWithFields : public PageProcedure {
   void Browse(PageControls& page, uint32_t title, uint32_t types) const {
     const TextField& field = fields_.front();
     const std::string now = page.GetText(field.control);
-    if (const auto chosen = page.ChooseFile(messages_.String(title), messages_.String(types),
+    if (const auto chosen = page.ChooseFile(messages_.GetString(title), messages_.GetString(types),
                                             now == field.placeholder ? "" : now))
       page.SetText(field.control, *chosen);
   }
@@ -73,12 +73,12 @@ class GeneralPage final : public PageWithFields {
   };
 
   explicit GeneralPage(const tagFLTOPTDATA& data) : PageWithFields(data) {
-    fields_ = {{kBrowser, "Browser", messages_.String(msg::kDefaultBrowser)}};
+    fields_ = {{kBrowser, "Browser", messages_.GetString(msg::kDefaultBrowser)}};
   }
   static std::vector<OptionRow> Rows() {
-    return {NumberRow(kMaxDocs, "MaxDocs", kUsualMaxDocs, 0, 99999), CheckRow(kCheckSizes, "CheckFileSize"),
-            NumberRow(kMaxOutput, "MaxOutput", kUsualMaxOutput, 0, 999999, 5).When(kCheckSizes),
-            NumberRow(kMaxObject, "MaxObject", kUsualMaxObject, 0, 999999, 5).When(kCheckSizes),
+    return {NumberRow(kMaxDocs, "MaxDocs", kDefaultMaxDocs, 0, 99999), CheckRow(kCheckSizes, "CheckFileSize"),
+            NumberRow(kMaxOutput, "MaxOutput", kDefaultMaxOutput, 0, 999999, 5).EnableWhen(kCheckSizes),
+            NumberRow(kMaxObject, "MaxObject", kDefaultMaxObject, 0, 999999, 5).EnableWhen(kCheckSizes),
             NumberRow(kHistoryCount, "HistoryCount", 10, 0, 999)};
   }
 
@@ -88,8 +88,8 @@ class GeneralPage final : public PageWithFields {
   }
   bool OnLeave(PageControls& page) override {
     if (page.GetNumber(kHistoryCount) <= kLongestHistory) return true;
-    if (!page.Ask(messages_.String(msg::kAskToResetHistory), messages_.String(msg::kUrlHistory),
-                  Question::kYesNo))
+    if (!page.ShowMessage(messages_.GetString(msg::kAskToResetHistory), messages_.GetString(msg::kUrlHistory),
+                          Question::kYesNo))
       return false;
     page.SetNumber(kHistoryCount, kLongestHistory);
     return true;
@@ -106,7 +106,7 @@ class GeneralPage final : public PageWithFields {
  private:
   static constexpr int kLongestHistory = 50;
 
-  uikit::Key Key() const { return data_.tool->tools.Sub(FLTTYPE_FROM).Sub(data_.name); }
+  uikit::Key Key() const { return data_.tool->tools.GetSubkey(FLTTYPE_FROM).GetSubkey(data_.name); }
 };
 
 class AutomationPage final : public PageWithFields {
@@ -127,19 +127,19 @@ class AutomationPage final : public PageWithFields {
   };
 
   explicit AutomationPage(const tagFLTOPTDATA& data) : PageWithFields(data) {
-    fields_ = {{kEmail, "Email", messages_.String(msg::kSampleEmail)}};
+    fields_ = {{kEmail, "Email", messages_.GetString(msg::kSampleEmail)}};
   }
   static std::vector<OptionRow> Rows() {
-    return {NumberRow(kInterval, "RequestInterval", kUsualInterval, 0, 1000),
+    return {NumberRow(kInterval, "RequestInterval", kDefaultInterval, 0, 1000),
             CheckRow(kInlineImages, "InlineImages", true),
             CheckRow(kFollow, "FollowLinks"),
-            NumberRow(kLevels, "LevelsDeep", 0, 0, 1000).When(kFollow),
-            CheckRow(kAnyHost, "AnyHost").When(kFollow),
-            CheckRow(kImageLinks, "ImageLinks", true).When(kFollow),
-            CheckRow(kNoParents, "XParentURLs").When(kFollow),
-            CheckRow(kNoSiblings, "XSiblingURLs").When(kFollow),
-            CheckRow(kBinaryLinks, "BinaryLinks").When(kFollow),
-            FolderRow(kBinaryDir, kBrowse, "BinaryDir").When(kFollow).When(kBinaryLinks)};
+            NumberRow(kLevels, "LevelsDeep", 0, 0, 1000).EnableWhen(kFollow),
+            CheckRow(kAnyHost, "AnyHost").EnableWhen(kFollow),
+            CheckRow(kImageLinks, "ImageLinks", true).EnableWhen(kFollow),
+            CheckRow(kNoParents, "XParentURLs").EnableWhen(kFollow),
+            CheckRow(kNoSiblings, "XSiblingURLs").EnableWhen(kFollow),
+            CheckRow(kBinaryLinks, "BinaryLinks").EnableWhen(kFollow),
+            FolderRow(kBinaryDir, kBrowse, "BinaryDir").EnableWhen(kFollow).EnableWhen(kBinaryLinks)};
   }
 
   void OnCommand(PageControls&, int) override { isChanged_ = true; }
@@ -150,14 +150,15 @@ class AutomationPage final : public PageWithFields {
       folder.pop_back();
       page.SetText(kBinaryDir, folder);
     }
-    const char* netiquette = messages_.String(msg::kNetiquette);
-    if (page.GetNumber(kInterval) < kUsualInterval &&
-        page.Ask(messages_.String(msg::kAskToResetInterval), netiquette, Question::kYesNo))
-      page.SetNumber(kInterval, kUsualInterval);
+    const char* netiquette = messages_.GetString(msg::kNetiquette);
+    if (page.GetNumber(kInterval) < kDefaultInterval &&
+        page.ShowMessage(messages_.GetString(msg::kAskToResetInterval), netiquette, Question::kYesNo))
+      page.SetNumber(kInterval, kDefaultInterval);
     const std::string email = page.GetText(kEmail);
-    if (IsForWeb() && (email.empty() || email == messages_.String(msg::kSampleEmail))) {
-      page.Ask(messages_.String(msg::kInvalidEmail),
-               email.empty() ? messages_.String(msg::kEmailAddress) : netiquette, Question::kWarn);
+    if (IsForWeb() && (email.empty() || email == messages_.GetString(msg::kSampleEmail))) {
+      page.ShowMessage(messages_.GetString(msg::kInvalidEmail),
+                       email.empty() ? messages_.GetString(msg::kEmailAddress) : netiquette,
+                       Question::kWarning);
       page.Focus(kEmail);
     }
     return true;
@@ -165,7 +166,9 @@ class AutomationPage final : public PageWithFields {
 
  private:
   // Nobody is asked for files on disk.
-  bool IsForWeb() const { return data_.tool->tools.Sub(FLTTYPE_FROM).Sub(data_.name).Read("URL") == "1"; }
+  bool IsForWeb() const {
+    return data_.tool->tools.GetSubkey(FLTTYPE_FROM).GetSubkey(data_.name).Read("URL") == "1";
+  }
 
   bool isChanged_ = false;
 };
@@ -185,17 +188,17 @@ class HtmlPage final : public PageWithFields {
   };
 
   explicit HtmlPage(const tagFLTOPTDATA& data) : PageWithFields(data) {
-    fields_ = {{kDefFile, "DefFile", messages_.String(msg::kNoDefinitions)},
-               {kFixedFont, "FixedFont", "", kUsualFixedFont},
-               {kPropFont, "PropFont", "", kUsualPropFont}};
+    fields_ = {{kDefFile, "DefFile", messages_.GetString(msg::kNoDefinitions)},
+               {kFixedFont, "FixedFont", "", kDefaultFixedFont},
+               {kPropFont, "PropFont", "", kDefaultPropFont}};
   }
   static std::vector<OptionRow> Rows() {
     constexpr int kHeadingSizes[] = {1020, 1022, 1033, 1035, 1039, 1041};
     std::vector rows{CheckRow(kUrlNote, "UrlNote", true), CheckRow(kAddTitle, "AddTitle", true),
-                     NumberRow(kTitleSize, "TitleSize", kUsualTitleSize, 0, 100)};
+                     NumberRow(kTitleSize, "TitleSize", kDefaultTitleSize, 0, 100)};
     for (size_t i = 0; i < kHeadingLevels.size(); ++i)
       rows.push_back(NumberRow(kHeadingSizes[i], std::string(kHeadingLevels[i]) + "Size",
-                               kUsualHeadingSizes[i], 0, 100));
+                               kDefaultHeadingSizes[i], 0, 100));
     return rows;
   }
 
@@ -235,7 +238,7 @@ class ProxiesPage final : public PageWithFields {
 
   void OnApply(PageControls& page) override {
     for (const TextField& field : fields_) {
-      const int64_t port = LeadingNumber(page.GetText(field.control));
+      const int64_t port = ParseLeadingNumber(page.GetText(field.control));
       page.SetText(field.control, port ? std::to_string(port) : "");
     }
     PageWithFields::OnApply(page);

@@ -20,9 +20,9 @@ constexpr DefaultLinkStyle kLinkStyles[] = {
 // `widened` has what the short form leaves open.
 template <typename Long>
 Long Widen(const Code& code, Long widened) {
-  const auto* given = code.Block<const tagFLTCHARDEF>();
+  const auto* given = code.NumberAs<const tagFLTCHARDEF>();
   if (!given) return widened;
-  if (given->size >= sizeof(Long)) return *code.Block<const Long>();
+  if (given->size >= sizeof(Long)) return *code.NumberAs<const Long>();
   widened.mode = given->mode;
   widened.id = given->id;
   widened.charFormat = given->charFormat;
@@ -31,7 +31,7 @@ Long Widen(const Code& code, Long widened) {
 
 template <typename Link>
 std::string_view StyleOf(const Code& link) {
-  return link.data ? TextOf(link.Data<Link>()->style) : "";
+  return link.data ? ToStringView(link.DataAs<Link>()->style) : "";
 }
 
 }  // namespace
@@ -45,7 +45,7 @@ tagFLTFIELDDEF Code::FieldDefinition() const {
   return Widen(*this, tagFLTFIELDDEF{.type = kTextField, .indexOptions = kSearchedWithText});
 }
 
-int32_t Code::CheckWords() const {
+int32_t Code::CheckArguments() const {
   const uint32_t classes = GetCodeInfo(code).classes;
   if (classes & TFCLASS_NEEDS_NUMBER && !number) return TFERR_NEEDS_NUMBER;
   return classes & TFCLASS_NEEDS_DATA && !data ? TFERR_NEEDS_DATA : TFERR_OK;

@@ -183,60 +183,63 @@ namespace flt {
 
 // The numbers that hold several values.
 
-struct CellWord {
+struct CellAttributes {
   uint8_t flags = 0;  // FLTCELL_*
-  uint8_t furtherRows = 0, furtherColumns = 0;
+  uint8_t extraRows = 0, extraColumns = 0;
 
-  constexpr uint32_t Pack() const { return flags | furtherRows << 16 | uint32_t{furtherColumns} << 24; }
-  static constexpr CellWord Of(uintptr_t word) {
-    return {uint8_t(word), uint8_t(word >> 16), uint8_t(word >> 24)};
+  constexpr uint32_t Pack() const { return flags | extraRows << 16 | uint32_t{extraColumns} << 24; }
+  static constexpr CellAttributes Unpack(uintptr_t packed) {
+    return {uint8_t(packed), uint8_t(packed >> 16), uint8_t(packed >> 24)};
   }
 };
 
-struct HitListWord {
+struct HitListSettings {
   uint16_t count = 0, mode = 0;
 
   constexpr uint32_t Pack() const { return count | uint32_t{mode} << 16; }
-  static constexpr HitListWord Of(uintptr_t word) { return {uint16_t(word), uint16_t(word >> 16)}; }
+  static constexpr HitListSettings Unpack(uintptr_t packed) {
+    return {uint16_t(packed), uint16_t(packed >> 16)};
+  }
 };
 
-struct FontWord {
+struct FontAttributes {
   uint16_t points = 0;
   uint8_t charSet = 0, mode = 0, family = 0;
 
   constexpr uint32_t Pack() const {
     return points | charSet << 16 | (mode & 3) << 24 | uint32_t{family} << 26;
   }
-  static constexpr FontWord Of(uintptr_t word) {
-    return {uint16_t(word), uint8_t(word >> 16), uint8_t(word >> 24 & 3), uint8_t(word >> 26 & 63)};
+  static constexpr FontAttributes Unpack(uintptr_t packed) {
+    return {uint16_t(packed), uint8_t(packed >> 16), uint8_t(packed >> 24 & 3), uint8_t(packed >> 26 & 63)};
   }
 };
 
-struct WallpaperWord {
+struct WallpaperSettings {
   uint8_t mode = 0;
   char pane = 0;  // the last letter of the property; 0 means "D"
   uint16_t value = 0;
 
   constexpr uint32_t Pack() const { return mode | uint8_t(pane) << 8 | uint32_t{value} << 16; }
-  static constexpr WallpaperWord Of(uintptr_t word) {
-    return {uint8_t(word), char(word >> 8), uint16_t(word >> 16)};
+  static constexpr WallpaperSettings Unpack(uintptr_t packed) {
+    return {uint8_t(packed), char(packed >> 8), uint16_t(packed >> 16)};
   }
 };
 
 // A code's number, from whatever it stands for.
-struct Word {
-  Word() = default;
-  Word(std::nullptr_t) {}
+struct CodeArgument {
+  CodeArgument() = default;
+  CodeArgument(std::nullptr_t) {}
   template <typename T>
-  requires std::integral<T> || std::is_enum_v<T> Word(T number) : value(static_cast<uintptr_t>(number)) {}
+  requires std::integral<T> || std::is_enum_v<T> CodeArgument(T number)
+      : value(static_cast<uintptr_t>(number)) {}
   template <typename T>
-  Word(T* pointer) : value(reinterpret_cast<uintptr_t>(pointer)) {}
+  CodeArgument(T* pointer) : value(reinterpret_cast<uintptr_t>(pointer)) {}
 
   uintptr_t value = 0;
 };
 
 // Null reads as empty.
-constexpr std::string_view TextOf(const char* text) {
+constexpr std::string_view ToStringView(const char* text) {
   return text ? text : "";
 }
 
@@ -247,25 +250,25 @@ struct Code {
   uintptr_t number = 0;
 
   template <typename T>
-  const T* Data() const {
+  const T* DataAs() const {
     return static_cast<const T*>(data);
   }
   template <typename T>
-  T* Block() const {
+  T* NumberAs() const {
     return reinterpret_cast<T*>(number);
   }
 
   // The data and the number as texts; null reads as empty.
-  std::string_view Name() const { return TextOf(Data<char>()); }
-  std::string_view SecondName() const { return TextOf(Block<const char>()); }
+  std::string_view Name() const { return ToStringView(DataAs<char>()); }
+  std::string_view SecondName() const { return ToStringView(NumberAs<const char>()); }
   // The bytes of TF_TEXT and TF_COMMENT.
-  std::string_view Text() const { return data && number ? std::string_view(Data<char>(), number) : Name(); }
+  std::string_view Text() const { return data && number ? std::string_view(DataAs<char>(), number) : Name(); }
   // The number as a long definition, also when it is the short one or none.
   tagFLTCHARPARADEF StyleDefinition() const;
   tagFLTFIELDDEF FieldDefinition() const;
 
   // TFERR_NEEDS_NUMBER or TFERR_NEEDS_DATA when a word that the code's class demands is missing; else 0.
-  int32_t CheckWords() const;
+  int32_t CheckArguments() const;
 };
 
 // Where codes go.
@@ -273,7 +276,7 @@ struct CodeSink {
   TFCODEPROC procedure = nullptr;  // null: nothing is handled
   void* context = nullptr;
 
-  int32_t operator()(TFCODE code, const void* data = nullptr, Word number = {}) const {
+  int32_t operator()(TFCODE code, const void* data = nullptr, CodeArgument number = {}) const {
     return procedure ? procedure(context, code, data, number.value) : TFERR_NOT_HANDLED;
   }
   int32_t operator()(const Code& code) const { return (*this)(code.code, code.data, code.number); }
@@ -286,7 +289,7 @@ struct CodeSink {
 // The style that a link gets when it names none. The infobase writer makes it, underlined and in this colour.
 struct DefaultLinkStyle {
   TFCODE code;
-  uint32_t name;  // the number of its string
+  uint32_t nameId;  // the number of its string
   uint32_t color;
 };
 // Null for a code that begins no link.

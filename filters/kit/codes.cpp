@@ -5,7 +5,7 @@
 namespace flt {
 namespace {
 
-using enum WordKind;
+using enum ArgumentKind;
 
 constexpr CodeInfo kCodes[] = {
     {"TF_CUSTOM_HEADING", 0, kNone, kNumber},

@@ -228,7 +228,7 @@ using TFCODEPROC = int32_t (*)(void* context, TFCODE code, const void* data, uin
 namespace flt {
 
 // What one of a code's two words holds.
-enum class WordKind : uint8_t {
+enum class ArgumentKind : uint8_t {
   kNone,
   kNumber,
   kFlags,
@@ -263,7 +263,7 @@ enum class WordKind : uint8_t {
 struct CodeInfo {
   const char* name;
   uint32_t classes;
-  WordKind data, number;
+  ArgumentKind data, number;
 };
 
 constexpr TFCODE kFirstCode = TF_CUSTOM_HEADING, kLastNamedCode = TF_GET_BUILD_TO_TAV;

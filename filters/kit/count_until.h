@@ -9,14 +9,14 @@ namespace flt {
 // The bytes up to the first for which `isOther` holds. It gets a uint8_t, and is quick when it has no
 // branches.
 template <class Test>
-size_t CountUntil(std::string_view text, Test isOther) {
-  constexpr size_t kAtOnce = 16;  // a fixed number of bytes, for which the compiler needs few instructions
+size_t CountUntil(std::string_view text, Test isStop) {
+  constexpr size_t kBlockSize = 16;  // a fixed number of bytes, for which the compiler needs few instructions
   size_t count = 0;
-  for (uint8_t others = 0; text.size() - count >= kAtOnce; count += kAtOnce) {
-    for (size_t i = 0; i < kAtOnce; ++i) others |= isOther(static_cast<uint8_t>(text[count + i]));
+  for (uint8_t others = 0; text.size() - count >= kBlockSize; count += kBlockSize) {
+    for (size_t i = 0; i < kBlockSize; ++i) others |= isStop(static_cast<uint8_t>(text[count + i]));
     if (others) break;
   }
-  while (count < text.size() && !isOther(static_cast<uint8_t>(text[count]))) ++count;
+  while (count < text.size() && !isStop(static_cast<uint8_t>(text[count]))) ++count;
   return count;
 }
 

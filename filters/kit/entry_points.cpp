@@ -8,7 +8,7 @@ namespace {
 template <typename Filter, typename Work>
 int32_t Call(void* instance, Work work) {
   auto& filter = *static_cast<Filter*>(instance);
-  return Guarded(filter.Tool(), [&] { return work(filter); });
+  return CatchExceptions(filter.Tool(), [&] { return work(filter); });
 }
 
 template <typename Filter>
@@ -53,7 +53,7 @@ int32_t Close(void* instance) {
 
 }  // namespace
 
-tagFLTFROMINFO HandOver(std::unique_ptr<CFromFilter> reader, uint32_t mode) {
+tagFLTFROMINFO MakeFilterInfo(std::unique_ptr<CFromFilter> reader, uint32_t mode) {
   return {.instance = reader.release(),
           .end = End<CFromFilter>,
           .parse = mode == FLTMODE_STREAM ? Parse<FLTMODE_STREAM> : Parse<FLTMODE_NAME>,
@@ -61,7 +61,7 @@ tagFLTFROMINFO HandOver(std::unique_ptr<CFromFilter> reader, uint32_t mode) {
           .request = Request};
 }
 
-tagFLTTOINFO HandOver(std::unique_ptr<CToFilter> writer, uint32_t mode) {
+tagFLTTOINFO MakeFilterInfo(std::unique_ptr<CToFilter> writer, uint32_t mode) {
   return {.instance = writer.release(),
           .end = End<CToFilter>,
           .open = mode == FLTMODE_STREAM ? Open<FLTMODE_STREAM> : Open<FLTMODE_NAME>,
@@ -70,30 +70,30 @@ tagFLTTOINFO HandOver(std::unique_ptr<CToFilter> writer, uint32_t mode) {
           .close = Close};
 }
 
-tagFLTCHAININFO HandOver(std::unique_ptr<ChainFilter> filter) {
+tagFLTCHAININFO MakeFilterInfo(std::unique_ptr<ChainFilter> filter) {
   return {.instance = filter.release(), .end = End<ChainFilter>, .write = WriteCode<ChainFilter>};
 }
 
 int32_t GetPages(std::vector<OptionPage> (*describe)(const tagFLTOPTDATA&), const tagFLTOPTDATA* data,
-                 OptionPage* pages, uint32_t room, uint32_t* flags, int32_t* count) {
+                 OptionPage* pages, uint32_t maxPages, uint32_t* flags, int32_t* count) {
   if (!data || !count) return TFERR_PARAMETER;
-  return Guarded(data->tool, [&] {
+  return CatchExceptions(data->tool, [&] {
     std::vector<OptionPage> described = describe(*data);
     if (flags) *flags = 0;
     *count = static_cast<int32_t>(described.size());
-    for (size_t i = 0; pages && i < std::min<size_t>(room, described.size()); ++i)
+    for (size_t i = 0; pages && i < std::min<size_t>(maxPages, described.size()); ++i)
       pages[i] = std::move(described[i]);
     return 0;
   });
 }
 
 int32_t RegisterOwnLibrary() {
-  return Guarded(nullptr, [] {
+  return CatchExceptions(nullptr, [] {
            void* framework = platform::LoadModule("TAVFLT4.DLL");
            if (!framework) return 1;
            auto* enter = reinterpret_cast<int32_t (*)(const char*)>(
-               platform::FindInModule(framework, "TavFlt_RegisterLibraryA"));
-           const int32_t result = enter ? enter(platform::ModulePath().c_str()) : 1;
+               platform::FindModuleProcedure(framework, "TavFlt_RegisterLibraryA"));
+           const int32_t result = enter ? enter(platform::GetModulePathAt().c_str()) : 1;
            platform::FreeModule(framework);
            return result;
          }) != 0;

@@ -59,25 +59,25 @@ constexpr bool IsFltVersionCurrentEnough(uint32_t version) {
 }
 
 // Each record owns its filter from then on; `instance` is a pointer to the base class.
-tagFLTFROMINFO HandOver(std::unique_ptr<CFromFilter> reader, uint32_t mode = FLTMODE_NAME);
-tagFLTTOINFO HandOver(std::unique_ptr<CToFilter> writer, uint32_t mode = FLTMODE_NAME);
-tagFLTCHAININFO HandOver(std::unique_ptr<ChainFilter> filter);
+tagFLTFROMINFO MakeFilterInfo(std::unique_ptr<CFromFilter> reader, uint32_t mode = FLTMODE_NAME);
+tagFLTTOINFO MakeFilterInfo(std::unique_ptr<CToFilter> writer, uint32_t mode = FLTMODE_NAME);
+tagFLTCHAININFO MakeFilterInfo(std::unique_ptr<ChainFilter> filter);
 
 template <typename Filter, typename Info>
-int32_t InitFilter(uint32_t version, const FilterStart& start, Info* info) {
+int32_t InitFilter(uint32_t version, const FilterStartInfo& start, Info* info) {
   if (!start.session || !IsFltVersionCurrentEnough(version)) return TFERR_VERSION;
-  return Guarded(start.session->tool, [&] {
+  return CatchExceptions(start.session->tool, [&] {
     if constexpr (std::derived_from<Filter, ChainFilter>) {
-      *info = HandOver(std::make_unique<Filter>(start));
+      *info = MakeFilterInfo(std::make_unique<Filter>(start));
     } else {
-      *info = HandOver(std::make_unique<Filter>(start), Filter::kMode);
+      *info = MakeFilterInfo(std::make_unique<Filter>(start), Filter::kMode);
     }
     return 0;
   });
 }
 
 int32_t GetPages(std::vector<OptionPage> (*describe)(const tagFLTOPTDATA&), const tagFLTOPTDATA* data,
-                 OptionPage* pages, uint32_t room, uint32_t* flags, int32_t* count);
+                 OptionPage* pages, uint32_t maxPages, uint32_t* flags, int32_t* count);
 // Has the framework register the library that this is linked into: 0, or 1 when that fails.
 int32_t RegisterOwnLibrary();
 
@@ -88,7 +88,7 @@ int32_t RegisterOwnLibrary();
 #define FLT_LIBRARY_WITH_KEYS(table, prepare)                                                      \
   FLT_EXPORT int32_t BrixaTools_RegisterA(tagTOOLSESSION* tool, void* window, const char* library, \
                                           FLTREGISTERPROC enter) {                                 \
-    return flt::Guarded(tool, [&] {                                                                \
+    return flt::CatchExceptions(tool, [&] {                                                        \
       prepare(tool);                                                                               \
       return enter(tool, window, library, FLT_VERSION, std::size(table), std::data(table));        \
     });                                                                                            \
@@ -103,38 +103,39 @@ int32_t RegisterOwnLibrary();
 #define FLT_READER(postfix, Reader)                                                                          \
   FLT_EXPORT int32_t FromFltInit_##postfix(uint32_t version, tagFLTSESSION* session, tagFLTOPTREAD* options, \
                                            const char* name, tagFLTFROMINFO* info) {                         \
-    return flt::InitFilter<Reader>(version, {session, options, flt::TextOf(name)}, info);                    \
+    return flt::InitFilter<Reader>(version, {session, options, flt::ToStringView(name)}, info);              \
   }
 
 #define FLT_WRITER(postfix, Writer)                                                                        \
   FLT_EXPORT int32_t ToFltInit_##postfix(uint32_t version, tagFLTSESSION* session, tagFLTOPTREAD* options, \
                                          const char* name, tagFLTTOINFO* info) {                           \
-    return flt::InitFilter<Writer>(version, {session, options, flt::TextOf(name)}, info);                  \
+    return flt::InitFilter<Writer>(version, {session, options, flt::ToStringView(name)}, info);            \
   }
 
-#define FLT_CHAIN(postfix, Filter)                                                                         \
-  FLT_EXPORT int32_t ChainFltInit_##postfix(uint32_t version, tagFLTSESSION* session,                      \
-                                            tagFLTOPTREAD* options, const char* name, TFCODEPROC next,     \
-                                            void* context, tagFLTCHAININFO* info) {                        \
-    return flt::InitFilter<Filter>(version, {session, options, flt::TextOf(name), {next, context}}, info); \
+#define FLT_CHAIN(postfix, Filter)                                                                        \
+  FLT_EXPORT int32_t ChainFltInit_##postfix(uint32_t version, tagFLTSESSION* session,                     \
+                                            tagFLTOPTREAD* options, const char* name, TFCODEPROC next,    \
+                                            void* context, tagFLTCHAININFO* info) {                       \
+    return flt::InitFilter<Filter>(version, {session, options, flt::ToStringView(name), {next, context}}, \
+                                   info);                                                                 \
   }
 
 // ISMYFILE test(const flt::FileCall&). One that throws has said no.
 #define FLT_FILE_TEST(type, postfix, test)                                                   \
   FLT_EXPORT ISMYFILE type##IsMyFile_##postfix(tagTOOLSESSION* tool, tagFLTOPTREAD* options, \
                                                const char* file) {                           \
-    const int32_t answer = flt::Guarded(tool, [&] {                                          \
-      return test(flt::FileCall{tool, options, std::string(flt::TextOf(file))});             \
+    const int32_t answer = flt::CatchExceptions(tool, [&] {                                  \
+      return test(flt::FileCall{tool, options, std::string(flt::ToStringView(file))});       \
     });                                                                                      \
     return answer < 0 ? ISMYFILE_NO : static_cast<ISMYFILE>(answer);                         \
   }
 
 // int32_t tell(const flt::FileCall&, tagTAVFLT_FILE_INFO*). It may be called on any thread.
-#define FLT_FILE_INFO(postfix, tell)                                                           \
-  FLT_EXPORT int32_t FromFltFileInfo_##postfix(tagTOOLSESSION* tool, tagFLTOPTREAD* options,   \
-                                               const char* file, tagTAVFLT_FILE_INFO* info) {  \
-    if (!tool || !info || flt::TextOf(file).empty()) return TFERR_GENERAL;                     \
-    return flt::Guarded(tool, [&] { return tell(flt::FileCall{tool, options, file}, info); }); \
+#define FLT_FILE_INFO(postfix, tell)                                                                   \
+  FLT_EXPORT int32_t FromFltFileInfo_##postfix(tagTOOLSESSION* tool, tagFLTOPTREAD* options,           \
+                                               const char* file, tagTAVFLT_FILE_INFO* info) {          \
+    if (!tool || !info || flt::ToStringView(file).empty()) return TFERR_GENERAL;                       \
+    return flt::CatchExceptions(tool, [&] { return tell(flt::FileCall{tool, options, file}, info); }); \
   }
 
 // std::vector<flt::OptionPage> describe(const tagFLTOPTDATA&)
@@ -146,18 +147,22 @@ int32_t RegisterOwnLibrary();
   }
 
 // int32_t run(const flt::TransformCall&)
-#define FLT_TRANSFORM(postfix, run)                                                                         \
-  FLT_EXPORT int32_t Transform_##postfix(tagTOOLSESSION* tool, tagFLTOPTREAD* options, const char* name,    \
-                                         const char* input, const char* output) {                           \
-    if (!tool || !name || !input || !output) return TFERR_PARAMETER;                                        \
-    return flt::Guarded(tool, [&] { return run(flt::TransformCall{tool, options, name, input, output}); }); \
+#define FLT_TRANSFORM(postfix, run)                                                                      \
+  FLT_EXPORT int32_t Transform_##postfix(tagTOOLSESSION* tool, tagFLTOPTREAD* options, const char* name, \
+                                         const char* input, const char* output) {                        \
+    if (!tool || !name || !input || !output) return TFERR_PARAMETER;                                     \
+    return flt::CatchExceptions(tool, [&] {                                                              \
+      return run(flt::TransformCall{tool, options, name, input, output});                                \
+    });                                                                                                  \
   }
 
 // int32_t run(const flt::StepCall&)
-#define FLT_STEP(postfix, run)                                                                               \
-  FLT_EXPORT int32_t Step_##postfix(tagTOOLSESSION* tool, const char* name, tagFLTOPTREAD* options,          \
-                                    STEPBUILDTYPE type, const tagFLTFILELIST* input,                         \
-                                    const tagFLTFILELIST* output) {                                          \
-    if (!tool || !name) return TFERR_PARAMETER;                                                              \
-    return flt::Guarded(tool, [&] { return run(flt::StepCall{tool, name, options, type, input, output}); }); \
+#define FLT_STEP(postfix, run)                                                                      \
+  FLT_EXPORT int32_t Step_##postfix(tagTOOLSESSION* tool, const char* name, tagFLTOPTREAD* options, \
+                                    STEPBUILDTYPE type, const tagFLTFILELIST* input,                \
+                                    const tagFLTFILELIST* output) {                                 \
+    if (!tool || !name) return TFERR_PARAMETER;                                                     \
+    return flt::CatchExceptions(tool, [&] {                                                         \
+      return run(flt::StepCall{tool, name, options, type, input, output});                          \
+    });                                                                                             \
   }

@@ -60,7 +60,7 @@ std::optional<std::string> FieldInstruction::FindSwitch(char letter) const {
   return std::nullopt;
 }
 
-FieldInstruction SplitFieldInstruction(std::string_view text) {
+FieldInstruction ParseFieldInstruction(std::string_view text) {
   FieldInstruction field;
   SkipBlanks(text);
   field.keyword = text.starts_with('"') ? platform::ToUpper(TakeArgument(text)) : TakeKeyword(text);
@@ -73,7 +73,8 @@ FieldInstruction SplitFieldInstruction(std::string_view text) {
         given.argument = TakeArgument(text);
     } else {
       field.arguments.push_back(TakeArgument(text));
-      if (field.arguments.size() == 1) field.rest = text.substr(!text.empty() && IsBlank(text.front()));
+      if (field.arguments.size() == 1)
+        field.remainingText = text.substr(!text.empty() && IsBlank(text.front()));
     }
   }
   return field;

@@ -21,20 +21,21 @@ struct FieldInstruction {
   };
 
   // Empty when there are not so many.
-  std::string Argument(size_t index = 0) const { return index < arguments.size() ? arguments[index] : ""; }
+  std::string GetArgument(size_t index = 0) const { return index < arguments.size() ? arguments[index] : ""; }
   // The argument of the first switch with this small letter; none without such a switch.
   std::optional<std::string> FindSwitch(char letter) const;
 
   std::string keyword;                 // in capitals
   std::vector<std::string> arguments;  // the words and quoted texts that belong to no switch
   std::vector<Switch> switches;
-  std::string rest;  // what follows the first argument and one blank, as it stands: the text of a button
+  std::string
+      remainingText;  // what follows the first argument and one blank, as it stands: the text of a button
 };
 
 // Quotation marks go, and so does the backslash before a backslash or a quotation mark; a text that is not
 // closed ends with the instruction. It knows which switches of HYPERLINK, INCLUDEPICTURE, REF and SYMBOL take
 // an argument, and that "\*", "\#" and "\@" always do.
-FieldInstruction SplitFieldInstruction(std::string_view text);
+FieldInstruction ParseFieldInstruction(std::string_view text);
 
 // As one argument, in quotation marks.
 std::string QuoteFieldArgument(std::string_view text);

@@ -24,14 +24,14 @@ TEST(FieldInstructionTest, SplitsIntoArgumentsAndSwitches) {
       {R"(REF "" "open)", "REF <> <open>"},
       {R"(PAGEREF _Toc1)", "PAGEREF <_Toc1>"},
   };
-  for (const auto& [text, expected] : kCases) EXPECT_EQ(Print(SplitFieldInstruction(text)), expected) << text;
+  for (const auto& [text, expected] : kCases) EXPECT_EQ(Print(ParseFieldInstruction(text)), expected) << text;
   const std::string awkward = R"(\\a "b" \c\)";
-  EXPECT_EQ(SplitFieldInstruction("REF " + QuoteFieldArgument(awkward)).Argument(), awkward);
+  EXPECT_EQ(ParseFieldInstruction("REF " + QuoteFieldArgument(awkward)).GetArgument(), awkward);
 }
 
 TEST(FieldInstructionTest, KeepsTheTextOfAButton) {
-  EXPECT_EQ(SplitFieldInstruction("GOTOBUTTON Top  Press \"here\"").rest, " Press \"here\"");
-  EXPECT_EQ(SplitFieldInstruction("GOTOBUTTON Top").rest, "");
+  EXPECT_EQ(ParseFieldInstruction("GOTOBUTTON Top  Press \"here\"").remainingText, " Press \"here\"");
+  EXPECT_EQ(ParseFieldInstruction("GOTOBUTTON Top").remainingText, "");
 }
 
 }  // namespace

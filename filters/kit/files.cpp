@@ -58,7 +58,7 @@ class FileStream final : public uikit::IZRStream {
 
  private:
   void NoteError(uint32_t message) {
-    error_ = common::FormatPrintf(messages_.String(message),
+    error_ = common::FormatPrintf(messages_.GetString(message),
                                   {path_, messages_.FileErrorText(file_.SystemError())});
   }
 
@@ -81,7 +81,7 @@ std::string GiveNewExtension(std::string_view path, std::string_view extension) 
 std::string FltFullPath(std::string_view name) {
   const bool isFull =
       name.starts_with('/') || name.starts_with('\\') || name.find(':') != std::string_view::npos;
-  return isFull ? std::string(name) : GivePathNewName(platform::ModulePath(), name);
+  return isFull ? std::string(name) : GivePathNewName(platform::GetModulePathAt(), name);
 }
 
 std::string_view GetPtrToBaseFileName(std::string_view path) {
@@ -101,8 +101,8 @@ bool IsTempFileObjName(std::string_view path) {
 
 bool CreateDirRecursive(const std::string& path) {
   std::error_code ignored;
-  std::filesystem::create_directories(platform::NativePath(path), ignored);
-  return std::filesystem::is_directory(platform::NativePath(path), ignored);
+  std::filesystem::create_directories(platform::ToNativePath(path), ignored);
+  return std::filesystem::is_directory(platform::ToNativePath(path), ignored);
 }
 
 bool IsMainFilter(std::string_view name, std::string* base) {
@@ -122,14 +122,14 @@ bool WatchedFile::HasChanged() const {
   const auto isSame = [](const timespec& a, const timespec& b) {
     return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec;
   };
-  return S_ISREG(now.st_mode) && now.st_dev == before_.st_dev && now.st_ino == before_.st_ino &&
-         (now.st_size != before_.st_size || !isSame(now.st_mtim, before_.st_mtim));
+  return S_ISREG(now.st_mode) && now.st_dev == initialStatus_.st_dev && now.st_ino == initialStatus_.st_ino &&
+         (now.st_size != initialStatus_.st_size || !isSame(now.st_mtim, initialStatus_.st_mtim));
 }
 
-std::optional<std::string> ReadFileStart(const std::string& path, size_t most) {
+std::optional<std::string> ReadFileStart(const std::string& path, size_t maxSize) {
   platform::CFile file;
   if (file.TryOpen(kReadFlags, path) != 0) return std::nullopt;
-  std::string bytes(std::min<uint64_t>(file.GetSize(), most), '\0');
+  std::string bytes(std::min<uint64_t>(file.GetSize(), maxSize), '\0');
   if (file.ReadAt(0, bytes.data(), bytes.size()) != bytes.size()) return std::nullopt;
   return bytes;
 }
@@ -164,15 +164,15 @@ int32_t OutputFile::Open(const std::string& path, const std::string& shownPath) 
   int error = 0;
   uikit::StreamPtr stream = CreateOutputStream(messages_, path, &error, shownPath);
   Attach(stream.get());
-  own_ = std::move(stream);
-  if (own_) return 0;
+  ownedStream_ = std::move(stream);
+  if (ownedStream_) return 0;
   messages_.FltLogMessage(msg::kCannotOpenFile,
                           {shownPath.empty() ? path : shownPath, messages_.FileErrorText(error)});
   return result_ = TFERR_FILE;
 }
 
 void OutputFile::Attach(uikit::IZRStream* stream) {
-  own_.reset();
+  ownedStream_.reset();
   stream_ = stream;
   buffer_.clear();
   flushed_ = 0;
@@ -186,14 +186,15 @@ void OutputFile::Patch(uint32_t position, std::string_view bytes) {
   }
   if (Flush() != 0 || !stream_) return;
   const uint32_t end = stream_->Seek(0, uikit::kSeekCurrent);
-  if (flushed_ > INT32_MAX || end == uikit::kSeekFailed || position + bytes.size() > flushed_) return Fail();
+  if (flushed_ > INT32_MAX || end == uikit::kSeekFailed || position + bytes.size() > flushed_)
+    return LogFailure();
   stream_->Seek(static_cast<int32_t>(position - flushed_), uikit::kSeekCurrent);
-  Put(bytes);
+  WriteToStream(bytes);
   stream_->Seek(static_cast<int32_t>(end), uikit::kSeekStart);
 }
 
 int32_t OutputFile::Flush() {
-  Put(buffer_);
+  WriteToStream(buffer_);
   flushed_ += buffer_.size();
   buffer_.clear();
   return result_;
@@ -201,25 +202,26 @@ int32_t OutputFile::Flush() {
 
 int32_t OutputFile::Close() {
   Flush();
-  own_.reset();
+  ownedStream_.reset();
   stream_ = nullptr;
   return result_;
 }
 
-void OutputFile::FailWith(const std::string& path, int error) {
+void OutputFile::SetFailure(const std::string& path, int error) {
   if (result_) return;
   result_ = TFERR_FILE;
   messages_.FltLogMessage(msg::kWritingFailed, {path, messages_.FileErrorText(error)});
 }
 
-void OutputFile::Put(std::string_view bytes) {
+void OutputFile::WriteToStream(std::string_view bytes) {
   if (result_ || bytes.empty()) return;
-  if (!stream_ || stream_->Write(bytes.data(), static_cast<uint32_t>(bytes.size())) != bytes.size()) Fail();
+  if (!stream_ || stream_->Write(bytes.data(), static_cast<uint32_t>(bytes.size())) != bytes.size())
+    LogFailure();
 }
 
-void OutputFile::Fail() {
+void OutputFile::LogFailure() {
   result_ = TFERR_FILE;
-  const std::string_view error = stream_ ? TextOf(stream_->GetError()) : "";
+  const std::string_view error = stream_ ? ToStringView(stream_->GetError()) : "";
   if (error.starts_with('@')) return messages_.LogText(nullptr, error);
   messages_.FltLogMessage(msg::kWritingFailed,
                           {"", error.empty() ? messages_.ResultText(TFERR_FILE) : error});

@@ -28,7 +28,7 @@ bool CreateDirRecursive(const std::string& path);
 bool IsMainFilter(std::string_view name, std::string* base = nullptr);
 
 // At most `most` bytes from the start of a file; none when it can't be read.
-std::optional<std::string> ReadFileStart(const std::string& path, size_t most = SIZE_MAX);
+std::optional<std::string> ReadFileStart(const std::string& path, size_t maxSize = SIZE_MAX);
 
 // Copies the content alone, since in some folders nobody may change the rights of a file. `flags` are those
 // of platform::CFile for the copy. 0 or a platform::FileError.
@@ -38,14 +38,14 @@ int CopyFile(const std::string& from, const std::string& to, uint32_t flags);
 // puts another in its place, as most programs do, does not.
 class WatchedFile {
  public:
-  explicit WatchedFile(std::string path) : path_(std::move(path)), before_(GetStatus()) {}
+  explicit WatchedFile(std::string path) : path_(std::move(path)), initialStatus_(GetStatus()) {}
   bool HasChanged() const;
 
  private:
   struct stat GetStatus() const;
 
   const std::string path_;
-  const struct stat before_;
+  const struct stat initialStatus_;
 };
 
 // Streams whose GetError is the whole message of a failed read or write. Null when the file can't be had;
@@ -86,17 +86,17 @@ class OutputFile {
   // What is not closed is not complete.
   int32_t Close();
   // A temporary file that the output depends on has failed, with a platform::FileError.
-  void FailWith(const std::string& path, int error);
+  void SetFailure(const std::string& path, int error);
   // 0 or TFERR_FILE.
   int32_t GetResult() const { return result_; }
 
  private:
   static constexpr size_t kBufferSize = 64 << 10;
-  void Put(std::string_view bytes);
-  void Fail();
+  void WriteToStream(std::string_view bytes);
+  void LogFailure();
 
   Messages messages_;
-  uikit::StreamPtr own_;
+  uikit::StreamPtr ownedStream_;
   uikit::IZRStream* stream_ = nullptr;
   std::string buffer_;
   uint64_t flushed_ = 0;

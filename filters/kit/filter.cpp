@@ -3,11 +3,11 @@
 #include <new>
 
 #include "filters/kit/strings.enu.h"
-#include "platform/draft.h"
+#include "platform/file_transaction.h"
 
 namespace flt {
 
-int32_t ResultOfException(tagTOOLSESSION* tool) noexcept {
+int32_t HandleCurrentException(tagTOOLSESSION* tool) noexcept {
   try {
     throw;
   } catch (const Failure& failure) {
@@ -35,9 +35,9 @@ void CFromFilter::WriteRecordNew(const char* level, uint32_t percent) const {
   WriteRecordNew(level);
 }
 
-int32_t CToFilter::Place(const std::string& path, std::string* place) const {
-  *place = path;
-  const int error = Session()->draft ? Session()->draft->Place(path, place) : 0;
+int32_t CToFilter::GetTemporaryPath(const std::string& path, std::string* temporaryPath) const {
+  *temporaryPath = path;
+  const int error = Session()->draft ? Session()->draft->AddFile(path, temporaryPath) : 0;
   if (!error) return 0;
   FltLogMessage(msg::kCannotOpenFile, {path, FileErrorText(error)});
   return TFERR_FILE;
@@ -45,7 +45,7 @@ int32_t CToFilter::Place(const std::string& path, std::string* place) const {
 
 int32_t FileWriter::Open(const std::string& path) {
   std::string place;
-  int32_t result = Place(path, &place);
+  int32_t result = GetTemporaryPath(path, &place);
   if (!result) result = out_.Open(place, path);
   return result ? result : Start(path);
 }
@@ -56,8 +56,8 @@ int32_t FileWriter::OpenStream(uikit::IZRStream& stream) {
 }
 
 int32_t FileWriter::Start(const std::string& path) {
-  disabled_ = 0;
-  int32_t result = Guarded(Tool(), [&] { return Begin(path); });
+  disableCount_ = 0;
+  int32_t result = CatchExceptions(Tool(), [&] { return BeginFile(path); });
   if (!result) result = out_.GetResult();
   if (result) out_.Attach(nullptr);
   return result;
@@ -71,24 +71,24 @@ int32_t FileWriter::WriteCode(const Code& code) {
     case TF_STATUS_UPDATE:
       return TavFltWriteCode(code);
     case TF_DISABLE:
-      ++disabled_;
+      ++disableCount_;
       return 0;
     case TF_ENABLE:
-      disabled_ -= disabled_ > 0;
+      disableCount_ -= disableCount_ > 0;
       return 0;
     default:
       break;
   }
-  if (disabled_) return 0;
+  if (disableCount_) return 0;
   if (!out_.IsOpen()) return TFERR_REFUSED;
-  if (const int32_t missing = code.CheckWords()) return missing;
+  if (const int32_t missing = code.CheckArguments()) return missing;
   const int32_t result = Write(code);
   return out_.GetResult() ? out_.GetResult() : result;
 }
 
 int32_t FileWriter::Close() {
   if (!out_.IsOpen()) return out_.GetResult();
-  const int32_t result = Guarded(Tool(), [&] { return End(); });
+  const int32_t result = CatchExceptions(Tool(), [&] { return EndFile(); });
   return out_.Close() ? out_.GetResult() : result;
 }
 

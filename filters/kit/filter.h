@@ -29,19 +29,19 @@ inline int32_t Check(int32_t result) {
 }
 
 // In a handler: the result that the exception stands for. Its text becomes the session's reason.
-int32_t ResultOfException(tagTOOLSESSION* tool) noexcept;
+int32_t HandleCurrentException(tagTOOLSESSION* tool) noexcept;
 
 // The frame of every function that another library calls.
 template <typename Work>
-int32_t Guarded(tagTOOLSESSION* tool, Work&& work) noexcept {
+int32_t CatchExceptions(tagTOOLSESSION* tool, Work&& work) noexcept {
   try {
     return work();
   } catch (...) {
-    return ResultOfException(tool);
+    return HandleCurrentException(tool);
   }
 }
 
-struct FilterStart {
+struct FilterStartInfo {
   tagFLTSESSION* session = nullptr;
   tagFLTOPTREAD* options = nullptr;  // may be null; it lives as long as the filter
   std::string_view name;             // of the tool, with its variant
@@ -50,7 +50,7 @@ struct FilterStart {
 
 class CFilter : public Messages {
  public:
-  explicit CFilter(const FilterStart& start)
+  explicit CFilter(const FilterStartInfo& start)
       : Messages(start.session), session_(start.session), options_(start.options), name_(start.name) {}
   virtual ~CFilter() = default;
   CFilter(const CFilter&) = delete;
@@ -61,7 +61,7 @@ class CFilter : public Messages {
   const std::string& Name() const { return name_; }
 
   // Hands a code to the framework, which serves includes and status.
-  int32_t TavFltWriteCode(TFCODE code, const void* data = nullptr, Word number = {}) const {
+  int32_t TavFltWriteCode(TFCODE code, const void* data = nullptr, CodeArgument number = {}) const {
     return session_->sink(code, data, number);
   }
   int32_t TavFltWriteCode(const Code& code) const { return session_->sink(code); }
@@ -76,7 +76,7 @@ class CFilter : public Messages {
 class CFromFilter : public CFilter {
  public:
   static constexpr uint32_t kMode = FLTMODE_NAME;
-  explicit CFromFilter(const FilterStart& start) : CFilter(start), next_(start.next) {}
+  explicit CFromFilter(const FilterStartInfo& start) : CFilter(start), next_(start.next) {}
 
   // A reader has the first; one whose own `kMode` is FLTMODE_STREAM the second.
   virtual int32_t Parse(const std::string& /*path*/) { return TFERR_PARAMETER; }
@@ -92,7 +92,7 @@ class CFromFilter : public CFilter {
   const CodeSink& Next() const { return next_; }
 
   // These give the writer's answer.
-  int32_t SendCode(TFCODE code, const void* data = nullptr, Word number = {}) const {
+  int32_t SendCode(TFCODE code, const void* data = nullptr, CodeArgument number = {}) const {
     return next_(code, data, number);
   }
   int32_t WriteString(std::string_view text) const { return next_.Text(text); }
@@ -100,7 +100,7 @@ class CFromFilter : public CFilter {
   int32_t WriteChar(char character) const;
 
   // These throw a negative answer, which ends the parse.
-  int32_t Send(TFCODE code, const void* data = nullptr, Word number = {}) const {
+  int32_t Send(TFCODE code, const void* data = nullptr, CodeArgument number = {}) const {
     return Check(next_(code, data, number));
   }
   int32_t SendText(std::string_view text) const { return Check(next_.Text(text)); }
@@ -130,14 +130,14 @@ class CToFilter : public CFilter {
  protected:
   // Where to write a file of the output: it takes its own place when the whole output is complete. A failure
   // is logged.
-  int32_t Place(const std::string& path, std::string* place) const;
+  int32_t GetTemporaryPath(const std::string& path, std::string* temporaryPath) const;
 };
 
 // A writer of one file, in either mode. It counts TF_DISABLE, answers for codes that lack a word, and makes a
 // failed write the answer to every later code and to the close.
 class FileWriter : public CToFilter {
  public:
-  explicit FileWriter(const FilterStart& start) : CToFilter(start), out_(*this) {}
+  explicit FileWriter(const FilterStartInfo& start) : CToFilter(start), out_(*this) {}
 
   int32_t Open(const std::string& path) final;
   int32_t OpenStream(uikit::IZRStream& stream) final;
@@ -146,22 +146,22 @@ class FileWriter : public CToFilter {
 
  protected:
   // Of each file. The path is empty for a stream.
-  virtual int32_t Begin(const std::string& /*path*/) { return 0; }
+  virtual int32_t BeginFile(const std::string& /*path*/) { return 0; }
   virtual int32_t Write(const Code& code) = 0;
-  virtual int32_t End() { return 0; }
+  virtual int32_t EndFile() { return 0; }
 
   OutputFile out_;
 
  private:
   int32_t Start(const std::string& path);
 
-  uint32_t disabled_ = 0;
+  uint32_t disableCount_ = 0;
 };
 
 // No output is open while it is made. Before one is closed, it gets TF_NONE.
 class ChainFilter : public CFilter {
  public:
-  explicit ChainFilter(const FilterStart& start) : CFilter(start), next_(start.next) {}
+  explicit ChainFilter(const FilterStartInfo& start) : CFilter(start), next_(start.next) {}
 
   virtual int32_t WriteCode(const Code& code) = 0;
 

@@ -22,7 +22,7 @@ TEST_F(FilterTest, AReaderSendsCodesAndLogsWithItsPlace) {
   EXPECT_EQ(Read<lines::Reader>("a\n\n100%s \n"), "RECORD_NEW 'a' RECORD_NEW RECORD_NEW '100%s '");
   EXPECT_THAT(TakeLog(), ElementsAre("Warning TavFlt:3000 (3, 1) A blank at the end"));
   EXPECT_EQ(Read<lines::Reader>("\na", "{Options:NoEmptyRecord=1}"), "RECORD_NEW 'a'");
-  printer_.answer = [](const Code& code) {
+  printer_.getResult = [](const Code& code) {
     return code.code == TF_TEXT ? TFERR_CANCELLED : TFERR_NOT_HANDLED;
   };
   EXPECT_EQ(Read<lines::Reader>("a\nb"), "RECORD_NEW 'a' => -906");
@@ -50,7 +50,7 @@ TEST_F(FilterTest, AWriterCountsDisablingAndPassesOnWhatItDoesNotWrite) {
   EXPECT_EQ(Write<lines::Writer>(
                 "ENABLE 'a' DISABLE DISABLE 'b' ENABLE 'c' ENABLE TEXT RECORD_NEW 'd' INCLUDE_DEF('f')"),
             "a\nd\n");
-  EXPECT_EQ(passed_.Take(), "INCLUDE_DEF('f')");
+  EXPECT_EQ(frameworkCodes_.TakeText(), "INCLUDE_DEF('f')");
 }
 
 TEST_F(FilterTest, AFailedWriteStaysTheAnswerAndIsLoggedOnce) {
@@ -92,8 +92,8 @@ TEST_F(FilterTest, FilesAreCopiedToWhereAllHaveTheSameRights) {
   std::filesystem::create_directory("server");
   platform::TestNetworkFolder disk("server", "disk");
   if (!disk.IsPossible()) GTEST_SKIP() << "this user cannot mount";
-  disk.FixRights();
-  Put("picture", "new");
+  disk.DenyPermissionChanges();
+  WriteTestFile("picture", "new");
   for (int round = 0; round < 2; ++round)
     EXPECT_EQ(CopyFile("picture", "disk/picture", platform::kOpenReplace), 0);
   EXPECT_EQ(Get("disk/picture"), "new");
@@ -108,13 +108,13 @@ TEST_F(FilterTest, PrintedCodesPlayAsThemselves) {
       "BEGIN_TABLE({columns=[1 -2]}, 0x2001) JUMP_LINK({destination='x'}) TAVLINK({type='T' data='d'}, 'S') "
       "PROPERTY_HITLIST([{width=1} {kind=3 field='F'}], 2) BRIXA_OBJECT('o', {width=1 shade={pattern=1}}) "
       "DEFINE_CLASS_OBJECT({className='C' name='n'}, {flags=0x200 properties={name='a' next={name='b'}}})";
-  EXPECT_EQ(PlayCodes(codes, printer_.Sink()), 0);
-  EXPECT_EQ(printer_.Take(), codes);
-  EXPECT_THROW(PlayCodes("CHARFORMAT({fat=1})", printer_.Sink()), std::invalid_argument);
+  EXPECT_EQ(SendPrintedCodes(codes, printer_.GetSink()), 0);
+  EXPECT_EQ(printer_.TakeText(), codes);
+  EXPECT_THROW(SendPrintedCodes("CHARFORMAT({fat=1})", printer_.GetSink()), std::invalid_argument);
 
   const tagFLTCHARDEF shortForm{.mode = FLTDEF_REPLACE};
-  printer_.Sink()(TF_DEFINE_FIELD, "F", &shortForm);
-  EXPECT_EQ(printer_.Take(), "DEFINE_FIELD('F', {mode=1 type=1 indexOptions=5})");
+  printer_.GetSink()(TF_DEFINE_FIELD, "F", &shortForm);
+  EXPECT_EQ(printer_.TakeText(), "DEFINE_FIELD('F', {mode=1 type=1 indexOptions=5})");
 }
 
 TEST(FormatsTest, OnlyWhatTheMaskNamesIsMergedAndCompared) {
@@ -169,9 +169,10 @@ TEST(PathsTest, OnlyTheFilesNameHasAnExtension) {
 }
 
 TEST(MessagesTest, ThePlaceholderDecidesWhatAWordIs) {
-  const auto line = [](const char* text, Word first, Word second) {
+  const auto line = [](const char* text, CodeArgument first, CodeArgument second) {
     const tagFLTPOSINFO position{.kind = FLTPOS_TEMPLATE, .file = "a/b", .item = 7, .text = "%f:%I%%%z"};
-    return ParseMessage(text).Line(&position, ParseMessage(text).FillWords(first.value, second.value));
+    return ParseMessage(text).FormatLine(&position,
+                                         ParseMessage(text).FormatRawArguments(first.value, second.value));
   };
   EXPECT_EQ(line("@File IO:2111,IP; %s\n%li", "a", -3), "Error File IO:2111 b:7%%z a -3");
   EXPECT_EQ(line("@6000,I;%lu '%s'", 5, nullptr), "5 ''");
@@ -181,11 +182,12 @@ TEST(MessagesTest, ThePlaceholderDecidesWhatAWordIs) {
 }
 
 std::vector<OptionPage> SomePage(const tagFLTOPTDATA&) {
-  return {{.rows = {CheckRow(1, "A").Unless(2), CheckRow(2, "B").Unless(1), InvertedCheckRow(3, "C"),
-                    YesNoRow(4, "D").InSection("S"), NumberRow(5, "N", 40, 1, 9, 1, 20).When(3),
-                    RadioRow("R", "1", {{6, "1"}, {7, "2"}}).WhenOption("Hidden"),
-                    ChoiceRow(8, "L", "x", {{"x", "Ex"}, {"y", "Why"}}), FolderRow(9, 10, "P"),
-                    TreeRow(11, "T", {{.children = {{"T1"}, {.value = "T2", .on = true}}}})}}};
+  return {
+      {.rows = {CheckRow(1, "A").EnableUnless(2), CheckRow(2, "B").EnableUnless(1), InvertedCheckRow(3, "C"),
+                YesNoRow(4, "D").InSection("S"), NumberRow(5, "N", 40, 1, 9, 1, 20).EnableWhen(3),
+                RadioRow("R", "1", {{6, "1"}, {7, "2"}}).EnableWhenOption("Hidden"),
+                ChoiceRow(8, "L", "x", {{"x", "Ex"}, {"y", "Why"}}), FolderRow(9, 10, "P"),
+                TreeRow(11, "T", {{.children = {{"T1"}, {.value = "T2", .isCheckedByDefault = true}}}})}}};
 }
 
 TEST_F(FilterTest, AcceptingAPageChangesNothing) {

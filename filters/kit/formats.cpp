@@ -95,7 +95,8 @@ std::map<char32_t, ForeignCharacter> MapForeign() {
   std::map<char32_t, ForeignCharacter> characters;
   const auto add = [&](char32_t code, uint8_t set, int byte) {
     std::string form;
-    if (code > UINT8_MAX && code != platform::kReplacement && !platform::AppendNearest(code, &form))
+    if (code > UINT8_MAX && code != platform::kReplacementCharacter &&
+        !platform::AppendTransliterated(code, &form))
       characters.try_emplace(code, ForeignCharacter{set, static_cast<char>(byte)});
   };
   for (const uint8_t set : {kCyrillic, kGreek})
@@ -153,7 +154,7 @@ bool FltIsEqualTableFormat(const tagTAVTABLE* a, const tagTAVTABLE* b) {
          (!(a->mask & TAVTABLE_COLUMNS) || std::ranges::equal(ColumnsOf(a), ColumnsOf(b)));
 }
 
-bool FltHaveOneBox(const tagTAVPARA& a, const tagTAVPARA& b) {
+bool FltShareBorderBox(const tagTAVPARA& a, const tagTAVPARA& b) {
   constexpr tagTAVBORDER tagTAVPARA::*kSides[] = {&tagTAVPARA::leftBorder, &tagTAVPARA::topBorder,
                                                   &tagTAVPARA::rightBorder, &tagTAVPARA::bottomBorder};
   const auto isSame = [&](auto side) {
@@ -215,28 +216,31 @@ uint32_t FltForeignCodePage(uint8_t characterSet) {
   return 0;
 }
 
-uint8_t FltForeignSet(uint32_t codePage) {
+uint8_t FltForeignCharacterSet(uint32_t codePage) {
   for (const auto& [set, page] : kForeignPages)
     if (page == codePage) return set;
   return 0;
 }
 
-std::optional<ForeignCharacter> FltFindForeign(char32_t code, uint8_t current) {
+std::optional<ForeignCharacter> FltFindForeignCharacter(char32_t character, uint8_t currentSet) {
   static const auto* const kCharacters = new std::map<char32_t, ForeignCharacter>(MapForeign());
-  const auto found = kCharacters->find(code);
+  const auto found = kCharacters->find(character);
   const auto usual = found == kCharacters->end() ? std::nullopt : std::optional(found->second);
-  const uint32_t page = code < 0x80 ? 0 : FltForeignCodePage(current);
-  if (!page || (usual && usual->characterSet == current)) return usual;
-  const std::string byte = platform::Encode(code, page);
-  return byte.size() == 1 ? ForeignCharacter{current, byte[0]} : usual;
+  const uint32_t page = character < 0x80 ? 0 : FltForeignCodePage(currentSet);
+  if (!page || (usual && usual->characterSet == currentSet)) return usual;
+  const std::string byte = platform::Encode(character, page);
+  return byte.size() == 1 ? ForeignCharacter{currentSet, byte[0]} : usual;
 }
 
-uint8_t FltNextSet(char32_t code, const std::optional<ForeignCharacter>& foreign, uint8_t current) {
+uint8_t FltNextCharacterSet(char32_t character, const std::optional<ForeignCharacter>& foreign,
+                            uint8_t currentSet) {
   if (foreign) return foreign->characterSet;
-  if (current == kSymbolCharacterSet) return 0;
-  const bool isLetter = code < 0x80 && platform::IsLetter(static_cast<char>(code));
+  if (currentSet == kSymbolCharacterSet) return 0;
+  const bool isLetter = character < 0x80 && platform::IsLetter(static_cast<char>(character));
   std::string form;
-  return (code < 0x80 && !isLetter) || (platform::AppendNearest(code, &form) && form.empty()) ? current : 0;
+  return (character < 0x80 && !isLetter) || (platform::AppendTransliterated(character, &form) && form.empty())
+             ? currentSet
+             : 0;
 }
 
 std::string FltToUpper(std::string_view text, uint8_t characterSet) {

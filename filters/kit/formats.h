@@ -33,7 +33,7 @@ bool FltIsEqualTableFormat(const tagTAVTABLE* a, const tagTAVTABLE* b);
 bool FltCheckParaAttr(tagTAVPARA* format, bool correct);
 // Whether word processors draw one box around both when they stand next to each other: they have the same
 // borders and indents. Every member counts.
-bool FltHaveOneBox(const tagTAVPARA& a, const tagTAVPARA& b);
+bool FltShareBorderBox(const tagTAVPARA& a, const tagTAVPARA& b);
 // Tabs beyond the fortieth are dropped.
 void FltSetTabs(tagTAVPARA* format, std::span<const tagTAVTAB> tabs);
 // A word processor ends the tab in a hanging first line at the left indent. An infobase needs a stop for
@@ -43,7 +43,7 @@ void FltAddHangingTab(tagTAVPARA* format);
 // Cyrillic and Thai. A record keeps text that is stored in one, in a font of that set. 0 for any other set.
 uint32_t FltForeignCodePage(uint8_t characterSet);
 // The other way round; 0 for a code page that is none of those.
-uint8_t FltForeignSet(uint32_t codePage);
+uint8_t FltForeignCharacterSet(uint32_t codePage);
 // The way to keep a letter or sign that has no form in Windows-1252: as a byte of the Greek or Cyrillic set,
 // or of the face "Symbol", which is kSymbolCharacterSet.
 constexpr uint8_t kSymbolCharacterSet = 3;  // as formats count it
@@ -53,10 +53,11 @@ struct ForeignCharacter {
 };
 // Behind characters of the set `current`, one that this has stays in it, so that dashes and quotation marks
 // part no text.
-std::optional<ForeignCharacter> FltFindForeign(char32_t code, uint8_t current = 0);
+std::optional<ForeignCharacter> FltFindForeignCharacter(char32_t character, uint8_t currentSet = 0);
 // The set of the font for a character behind one in `current`: 0 for the text's own. Blanks, digits,
 // ASCII signs and what shows nothing stay in a foreign font, but not in Symbol.
-uint8_t FltNextSet(char32_t code, const std::optional<ForeignCharacter>& foreign, uint8_t current);
+uint8_t FltNextCharacterSet(char32_t character, const std::optional<ForeignCharacter>& foreign,
+                            uint8_t currentSet);
 // Text in a font of that character set, as formats count it.
 std::string FltToUpper(std::string_view text, uint8_t characterSet);
 // Cut to fit; the rest of the buffer becomes zero.
@@ -92,7 +93,7 @@ struct CFltChar : tagTAVCHARA {
   void setOffset(int32_t twips) { Set(TAVCHAR_OFFSET, offset, twips); }
   void unsetOffset() { mask &= ~TAVCHAR_OFFSET; }
   // For definitions: others may share the name, and their text would turn into letters of that set.
-  void dropForeignSet() {
+  void dropForeignCharacterSet() {
     if (FltForeignCodePage(charSet)) charSet = 0;
   }
   void Merge(const tagTAVCHARA& other) { FltMergeCharAttr(this, &other); }
@@ -110,7 +111,7 @@ struct CFltPara : tagTAVPARA {
   CFltPara(const tagTAVPARA& format = NewRecord<tagTAVPARA>()) : tagTAVPARA(format) {}
 
   void setDefault() { FltSetDefaultParaAttr(this); }
-  void setAlign(uint32_t how) { Set(TAVPARA_ALIGNMENT, alignment, how); }
+  void setAlign(uint32_t value) { Set(TAVPARA_ALIGNMENT, alignment, value); }
   void setLineHeight(int32_t twips) { Set(TAVPARA_LINEHEIGHT, lineHeight, twips); }
   void setLineSpacing(int32_t lines) { Set(TAVPARA_LINESPACING, lineSpacing, lines); }
   void setLineWidth(int32_t twips) { Set(TAVPARA_WIDTH, width, twips); }
@@ -129,13 +130,13 @@ struct CFltPara : tagTAVPARA {
   }
   void setShading(const tagTAVSHADE& shading) { Set(TAVPARA_SHADE, shade, shading); }
   // For one that keeps no space to its like: on which sides that stands.
-  void dropSpace(bool above, bool below) {
+  void removeSpacing(bool above, bool below) {
     if (above) setSpaceBefore(0);
     if (below) setSpaceAfter(0);
   }
   // For a paragraph in one box with its neighbours. Between them stands only the border that the document has
   // for this place, and the lines at the sides meet across the space.
-  void joinBox(bool above, bool below, const tagTAVBORDER& between) {
+  void joinBorders(bool above, bool below, const tagTAVBORDER& between) {
     const bool hasSides = leftBorder.width || rightBorder.width;
     const bool isAbove = topBorder.width && !bottomBorder.width;  // the one between them is a top border
     const auto join = [&](uint32_t bit, tagTAVBORDER& border, bool isBetween, int32_t& space) {

@@ -7,11 +7,11 @@
 
 namespace flt {
 
-bool MeansDefaultLinkStyle(const Code& link, std::string_view usual) {
+bool UsesDefaultLinkStyle(const Code& link, std::string_view defaultStyle) {
   const std::string_view style = GetLinkStyleName(link);
-  if (style.empty() || platform::EqualNoCase(style, usual)) return true;
+  if (style.empty() || platform::EqualNoCase(style, defaultStyle)) return true;
   if (link.code != TFX_TAVLINK) return common::FindLinkType(style) != common::LinkType::kOther;
-  const auto& type = link.Data<tagTAVLINKA>()->typeName;
+  const auto& type = link.DataAs<tagTAVLINKA>()->typeName;
   return platform::EqualNoCase(style, {type, strnlen(type, sizeof type - 1)});
 }
 

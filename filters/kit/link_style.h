@@ -7,6 +7,6 @@ namespace flt {
 
 // Whether a link whose style is not defined gets the default one, which is called `usual`: it names none,
 // that one, or a type of link, as one does that had no style in its infobase.
-bool MeansDefaultLinkStyle(const Code& link, std::string_view usual);
+bool UsesDefaultLinkStyle(const Code& link, std::string_view defaultStyle);
 
 }  // namespace flt

@@ -7,9 +7,9 @@
 #include "filters/kit/files.h"
 #include "filters/kit/strings.enu.h"
 #include "platform/code_page.h"
-#include "platform/draft.h"
 #include "platform/error_text.h"
 #include "platform/file.h"
+#include "platform/file_transaction.h"
 #include "uikit/base/locale_resources.h"
 
 namespace flt {
@@ -30,26 +30,27 @@ common::Insert InsertOf(uintptr_t word, bool isText) {
 }
 
 std::string WithPlaces(const tagFLTSESSION* session, std::string message) {
-  return session && session->draft ? session->draft->WithPlaces(std::move(message)) : message;
+  return session && session->draft ? session->draft->ReplaceTempPaths(std::move(message)) : message;
 }
 
 }  // namespace
 
-const char* Messages::String(uint32_t number) const {
-  const char* text = tool_->resources->FindString(number);
+const char* Messages::GetString(uint32_t id) const {
+  const char* text = tool_->resources->FindString(id);
   return text ? text : "";
 }
 
 const char* Messages::ResultText(int32_t result) const {
-  return String(
+  return GetString(
       static_cast<uint32_t>(result <= TFERR_GENERAL && result >= TFERR_SECURITY ? -result : -TFERR_GENERAL));
 }
 
 std::string Messages::FileErrorText(int error) const {
-  if (error == platform::kDiskFull) return String(msg::kDiskFull);
-  if (const char* text = tool_->resources->FindString(platform::kReasonTexts + static_cast<uint32_t>(error)))
+  if (error == platform::kDiskFull) return GetString(msg::kDiskFull);
+  if (const char* text =
+          tool_->resources->FindString(platform::kFirstReasonText + static_cast<uint32_t>(error)))
     return text;
-  const std::string text = error ? platform::ErrorText(error) : "";
+  const std::string text = error ? platform::GetErrorText(error) : "";
   return text.empty() ? ResultText(TFERR_FILE) : text;
 }
 
@@ -57,17 +58,17 @@ void Messages::LogText(const tagFLTPOSINFO* position, std::string_view message, 
   // The log takes two bare words. A text that is filled here can have any number of inserts, and of any type.
   const ParsedMessage parsed = ParseMessage(message);
   const std::string filled =
-      WithPlaces(session_, inserts.size() ? parsed.Fill(inserts) : std::string(parsed.text));
+      WithPlaces(session_, inserts.size() ? parsed.FormatText(inserts) : std::string(parsed.text));
   const std::string frame = "@" + std::string(parsed.source) + std::to_string(parsed.number) + ",I" +
                             std::string(parsed.flags) + ";%s";
   if (session_) {
-    session_->log(session_, position, frame.c_str(), Word(filled.c_str()).value, 0);
+    session_->log(session_, position, frame.c_str(), CodeArgument(filled.c_str()).value, 0);
   } else {
-    tool_->log(tool_, position, frame.c_str(), Word(filled.c_str()).value, 0);
+    tool_->log(tool_, position, frame.c_str(), CodeArgument(filled.c_str()).value, 0);
   }
 }
 
-void Messages::LogSource(const tagFLTPOSINFO& position) const {
+void Messages::SetLogSource(const tagFLTPOSINFO& position) const {
   if (session_) {
     session_->log(session_, &position, nullptr, 0, 0);
   } else {
@@ -75,16 +76,16 @@ void Messages::LogSource(const tagFLTPOSINFO& position) const {
   }
 }
 
-int32_t Messages::FailBecause(int32_t result, std::string_view reason) const {
+int32_t Messages::FailWithReason(int32_t result, std::string_view reason) const {
   tool_->reason = WithPlaces(session_, std::string(reason));
   return result;
 }
 
-bool Messages::UpdateStatus(uint32_t overall, uint32_t filePercent, const char* file,
+bool Messages::UpdateStatus(uint32_t overallPercent, uint32_t filePercent, const char* file,
                             const char* text) const {
-  tool_->overall = overall;
+  tool_->overallPercent = overallPercent;
   return !tool_->status ||
-         tool_->status(tool_->statusContext, overall, filePercent, file, text) != FLTSTATUS_STOP;
+         tool_->status(tool_->statusContext, overallPercent, filePercent, file, text) != FLTSTATUS_STOP;
 }
 
 ParsedMessage ParseMessage(std::string_view message) {
@@ -107,29 +108,29 @@ ParsedMessage ParseMessage(std::string_view message) {
   return parsed;
 }
 
-std::string ParsedMessage::Fill(std::span<const common::Insert> inserts) const {
-  if (Has('I')) return common::FormatPrintf(text, inserts);
-  return Has('F') ? common::FormatText(text, inserts) : std::string(text);
+std::string ParsedMessage::FormatText(std::span<const common::Insert> inserts) const {
+  if (HasFlag('I')) return common::FormatPrintf(text, inserts);
+  return HasFlag('F') ? common::FormatText(text, inserts) : std::string(text);
 }
 
-std::string ParsedMessage::FillWords(uintptr_t first, uintptr_t second) const {
+std::string ParsedMessage::FormatRawArguments(uintptr_t first, uintptr_t second) const {
   // A text that its sender has filled comes without inserts, and may hold any "%".
-  if (Has('I') ? !first : !Has('F')) return std::string(text);
-  std::vector<bool> texts = Has('I') ? common::FindPrintfTexts(text)
-                                     : std::vector{IsNumberedText(text, '1'), IsNumberedText(text, '2')};
+  if (HasFlag('I') ? !first : !HasFlag('F')) return std::string(text);
+  std::vector<bool> texts = HasFlag('I') ? common::FindStringPlaceholders(text)
+                                         : std::vector{IsNumberedText(text, '1'), IsNumberedText(text, '2')};
   texts.resize(2);
   const common::Insert inserts[] = {InsertOf(first, texts[0]), InsertOf(second, texts[1])};
-  return Fill(inserts);
+  return FormatText(inserts);
 }
 
-std::string ParsedMessage::Line(const tagFLTPOSINFO* position, std::string_view filled) const {
+std::string ParsedMessage::FormatLine(const tagFLTPOSINFO* position, std::string_view formattedText) const {
   std::string line;
   if (const char* name = GetLogClassName(type)) {
     line = std::string(name) + " " + std::string(source) + std::to_string(number) + " ";
     const std::string place = position ? GetPosInfoStr(*position) : "";
     if (!place.empty()) line += place + " ";
   }
-  return OnOneLine(line.append(filled));
+  return ToSingleLine(line.append(formattedText));
 }
 
 const char* GetLogClassName(FLTLOGTYPE type) {
@@ -140,9 +141,9 @@ const char* GetLogClassName(FLTLOGTYPE type) {
 std::string GetPosInfoStr(const tagFLTPOSINFO& position) {
   switch (position.kind) {
     case FLTPOS_TEXT:
-      return std::string(TextOf(position.text));
+      return std::string(ToStringView(position.text));
     case FLTPOS_TEMPLATE:
-      return FormatPosStr(TextOf(position.text), position);
+      return FormatPosStr(ToStringView(position.text), position);
     case FLTPOS_LINE:
       return FormatPosStr("(%L, %C)", position);
     case FLTPOS_OFFSET:
@@ -155,7 +156,7 @@ std::string GetPosInfoStr(const tagFLTPOSINFO& position) {
 }
 
 std::string FormatPosStr(std::string_view pattern, const tagFLTPOSINFO& position) {
-  return ExpandCodes(pattern, [&](char letter) -> std::optional<std::string> {
+  return ExpandPlaceholders(pattern, [&](char letter) -> std::optional<std::string> {
     switch (letter) {
       case 'L':
         return std::to_string(position.line);
@@ -168,9 +169,9 @@ std::string FormatPosStr(std::string_view pattern, const tagFLTPOSINFO& position
       case 'O':
         return std::to_string(position.offset);
       case 'F':
-        return std::string(GetPtrToBaseFileName(TextOf(position.file)));
+        return std::string(GetPtrToBaseFileName(ToStringView(position.file)));
       case 'P':
-        return std::string(TextOf(position.file));
+        return std::string(ToStringView(position.file));
       case '%':
         return "%";
       default:
@@ -179,7 +180,7 @@ std::string FormatPosStr(std::string_view pattern, const tagFLTPOSINFO& position
   });
 }
 
-std::string OnOneLine(std::string_view text) {
+std::string ToSingleLine(std::string_view text) {
   std::string line(text);
   std::ranges::replace_if(
       line, [](unsigned char c) { return c < ' '; }, ' ');

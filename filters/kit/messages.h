@@ -27,29 +27,29 @@ class Messages {
 
   tagTOOLSESSION* Tool() const { return tool_; }
   // Empty when there is none.
-  const char* String(uint32_t number) const;
+  const char* GetString(uint32_t id) const;
   // The text of a negative result; "General error" for any other.
   const char* ResultText(int32_t result) const;
   // What a platform::FileError means.
   std::string FileErrorText(int error) const;
 
   void FltLogMessage(uint32_t number, Inserts inserts = {}) const {
-    LogText(nullptr, String(number), inserts);
+    LogText(nullptr, GetString(number), inserts);
   }
   void FltLogMessage(uint32_t number, const tagFLTPOSINFO* position, Inserts inserts = {}) const {
-    LogText(position, String(number), inserts);
+    LogText(position, GetString(number), inserts);
   }
   void LogText(const tagFLTPOSINFO* position, std::string_view message, Inserts inserts = {}) const;
   // Tells the log whose messages follow.
-  void LogSource(const tagFLTPOSINFO& position) const;
+  void SetLogSource(const tagFLTPOSINFO& position) const;
 
   // Gives the framework the reason of a failure to log, and answers `result`.
-  int32_t FailBecause(int32_t result, std::string_view reason) const;
+  int32_t FailWithReason(int32_t result, std::string_view reason) const;
 
   // Calls the application's status callback. False when it says stop.
-  bool UpdateStatus(uint32_t overall, uint32_t filePercent, const char* file, const char* text) const;
+  bool UpdateStatus(uint32_t overallPercent, uint32_t filePercent, const char* file, const char* text) const;
   // The same without news, for a tool that waits.
-  bool GoesOn() const { return UpdateStatus(tool_->overall, 0, nullptr, nullptr); }
+  bool ShouldContinue() const { return UpdateStatus(tool_->overallPercent, 0, nullptr, nullptr); }
 
  private:
   tagTOOLSESSION* tool_;
@@ -63,13 +63,13 @@ struct ParsedMessage {
   std::string_view flags;
   std::string_view text;
 
-  bool Has(char flag) const { return flags.find(flag) != std::string_view::npos; }
+  bool HasFlag(char flag) const { return flags.find(flag) != std::string_view::npos; }
   // The text with its inserts, as the flags say.
-  std::string Fill(std::span<const common::Insert> inserts) const;
+  std::string FormatText(std::span<const common::Insert> inserts) const;
   // The same with bare words; each placeholder decides whether its word is a text.
-  std::string FillWords(uintptr_t first, uintptr_t second) const;
+  std::string FormatRawArguments(uintptr_t first, uintptr_t second) const;
   // "Error TavFlt:2111 (12, 5) " and the filled text, on one line.
-  std::string Line(const tagFLTPOSINFO* position, std::string_view filled) const;
+  std::string FormatLine(const tagFLTPOSINFO* position, std::string_view formattedText) const;
 };
 ParsedMessage ParseMessage(std::string_view message);
 
@@ -79,10 +79,10 @@ std::string GetPosInfoStr(const tagFLTPOSINFO& position);
 std::string FormatPosStr(std::string_view pattern, const tagFLTPOSINFO& position);
 
 // Control characters become blanks.
-std::string OnOneLine(std::string_view text);
+std::string ToSingleLine(std::string_view text);
 // Replaces each "%x" by what `expand` gives for the capital X; when that is none, the two stay.
 template <typename Expand>
-std::string ExpandCodes(std::string_view pattern, Expand expand) {
+std::string ExpandPlaceholders(std::string_view pattern, Expand expand) {
   std::string text;
   for (size_t i = 0; i < pattern.size(); ++i) {
     if (pattern[i] != '%' || i + 1 == pattern.size()) {

@@ -30,30 +30,31 @@ std::string CutTo(size_t length, std::string name) {
 
 }  // namespace
 
-std::string MakeName(std::u32string_view text) {
+std::string MakeValidName(std::u32string_view text) {
   size_t missing = 0;
-  const std::string name = OnOneLine(platform::ToNearest(text, &missing));
+  const std::string name = ToSingleLine(platform::Transliterate(text, &missing));
   if (!missing) return CutTo(kLongestName, name);
   const std::string checksum = ' ' + ChecksumOf(text);
   return CutTo(kLongestName - checksum.size(), name) + checksum;
 }
 
-std::string NameByContent(std::string_view start, std::string_view bytes) {
+std::string MakeNameFromContent(std::string_view prefix, std::string_view content) {
   common::MD5Digest digest;
-  if (!common::MD5({{reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}}, &digest))
+  if (!common::ComputeMD5({{reinterpret_cast<const uint8_t*>(content.data()), content.size()}}, &digest))
     Fail(TFERR_GENERAL);
-  std::string name(start);
+  std::string name(prefix);
   for (size_t i = 0; i < digest.size(); ++i)  // "8-4-4-4-12" digits
     name += (i == 4 || i == 6 || i == 8 || i == 10 ? "-" : "") + common::FormatPrintf("%02x", {digest[i]});
   return name;
 }
 
-int32_t HeadingOf(std::string_view style) {
+int32_t GetHeadingLevel(std::string_view styleName) {
   constexpr std::string_view kHeading = "heading ";
-  style = style.substr(0, style.find_first_of(",;"));
-  const bool isHeading = style.size() == kHeading.size() + 1 && style.back() >= '1' && style.back() <= '9' &&
-                         platform::EqualNoCase(style.substr(0, kHeading.size()), kHeading);
-  return isHeading ? style.back() - '0' : 0;
+  styleName = styleName.substr(0, styleName.find_first_of(",;"));
+  const bool isHeading = styleName.size() == kHeading.size() + 1 && styleName.back() >= '1' &&
+                         styleName.back() <= '9' &&
+                         platform::EqualNoCase(styleName.substr(0, kHeading.size()), kHeading);
+  return isHeading ? styleName.back() - '0' : 0;
 }
 
 }  // namespace flt

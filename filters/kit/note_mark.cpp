@@ -34,12 +34,12 @@ std::string_view WithoutBrackets(std::string_view text) {
 }  // namespace
 
 // A letter behind a letter is the end of that word, unless it is raised.
-bool IsNoteMark(std::string_view text, bool isRaised, char before) {
+bool IsNoteMark(std::string_view text, bool isSuperscript, char previousCharacter) {
   text = WithoutBrackets(text);
   if (text.empty()) return false;
-  if (IsNumber(text)) return isRaised || platform::IsLetter(before);
-  if (IsSign(text)) return isRaised || platform::IsAlphanumeric(before);
-  return isRaised && ((text.size() == 1 && platform::IsLetter(text[0])) || IsRomanNumber(text));
+  if (IsNumber(text)) return isSuperscript || platform::IsLetter(previousCharacter);
+  if (IsSign(text)) return isSuperscript || platform::IsAlphanumeric(previousCharacter);
+  return isSuperscript && ((text.size() == 1 && platform::IsLetter(text[0])) || IsRomanNumber(text));
 }
 
 }  // namespace flt

@@ -35,14 +35,14 @@ std::string IntToRoman(int32_t number) {
       {40, "xl"},  {10, "x"},   {9, "ix"},  {5, "v"},    {4, "iv"},  {1, "i"}};
   std::string text;
   for (const auto& [value, numeral] : kNumerals)
-    for (; number >= value && text.size() < kLongestNumberText; number -= value) text += numeral;
-  return text.substr(0, kLongestNumberText);
+    for (; number >= value && text.size() < kMaxNumberTextLength; number -= value) text += numeral;
+  return text.substr(0, kMaxNumberTextLength);
 }
 
 std::string IntToLetter(int32_t number) {
   constexpr int32_t kLetters = 26;
   if (number < 1) return {};
-  return std::string(std::min<size_t>((number - 1) / kLetters + 1, kLongestNumberText),
+  return std::string(std::min<size_t>((number - 1) / kLetters + 1, kMaxNumberTextLength),
                      static_cast<char>('a' + (number - 1) % kLetters));
 }
 

@@ -8,7 +8,7 @@
 namespace flt {
 
 // Numerals and letters grow with the number, which comes from a file. They end here.
-constexpr size_t kLongestNumberText = 79;
+constexpr size_t kMaxNumberTextLength = 79;
 
 std::string IntToRoman(int32_t number);        // "xiv"
 std::string IntToLetter(int32_t number);       // "a" to "z", then "aa", "bb"

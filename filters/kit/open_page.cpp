@@ -16,7 +16,7 @@ int FindItem(const OptionRow& row, std::string_view value) {
 
 bool IsOn(const OptionRow& check, const std::string& value) {
   if (const int item = FindItem(check, value); item >= 0) return item == 1;
-  return FindItem(check, LeadingNumber(value) ? "1" : "0") == 1;
+  return FindItem(check, ParseLeadingNumber(value) ? "1" : "0") == 1;
 }
 
 void CollectBoxes(std::vector<RowItem>& items, std::vector<RowItem*>* boxes) {
@@ -43,16 +43,16 @@ OpenPage::OpenPage(const OptionPage& page, uint32_t flags, PageControls& control
   if (page.procedure) page.procedure->OnOpen(controls);
 }
 
-std::optional<std::string> OpenPage::Stored(const OptionRow& row, const std::string& option) const {
+std::optional<std::string> OpenPage::ReadStoredValue(const OptionRow& row, const std::string& option) const {
   return page_.reader ? page_.reader->Read(row.section, option) : std::nullopt;
 }
 
 void OpenPage::ShowRow(const OptionRow& row) {
-  const std::optional<std::string> stored = Stored(row, row.option);
+  const std::optional<std::string> stored = ReadStoredValue(row, row.option);
   const bool takesEmpty =
       row.kind == OptionRow::kText || row.kind == OptionRow::kPath || FindItem(row, "") >= 0;
-  SetValue(row, stored && (takesEmpty || !stored->empty()) ? *stored : row.otherwise);
-  shown_.push_back({&row, row.option, 0, stored, GetValue(row, 0)});
+  SetValue(row, stored && (takesEmpty || !stored->empty()) ? *stored : row.defaultValue);
+  shownOptions_.push_back({&row, row.option, 0, stored, GetValue(row, 0)});
 }
 
 void OpenPage::ShowTree(const OptionRow& row) {
@@ -60,22 +60,23 @@ void OpenPage::ShowTree(const OptionRow& row) {
   std::vector<RowItem*> boxes;
   CollectBoxes(tree, &boxes);
   for (size_t i = 0; i < boxes.size(); ++i) {
-    const std::optional<std::string> stored = Stored(row, boxes[i]->value);
-    if (stored) boxes[i]->on = LeadingNumber(*stored) != 0;
-    shown_.push_back({&row, boxes[i]->value, i, stored, boxes[i]->on ? "1" : "0"});
+    const std::optional<std::string> stored = ReadStoredValue(row, boxes[i]->value);
+    if (stored) boxes[i]->isCheckedByDefault = ParseLeadingNumber(*stored) != 0;
+    shownOptions_.push_back({&row, boxes[i]->value, i, stored, boxes[i]->isCheckedByDefault ? "1" : "0"});
   }
   controls_.SetTree(row.control, tree);
 }
 
 void OpenPage::SetValue(const OptionRow& row, const std::string& value) {
-  const int item = FindItem(row, value) >= 0 ? FindItem(row, value) : FindItem(row, row.otherwise);
+  const int item = FindItem(row, value) >= 0 ? FindItem(row, value) : FindItem(row, row.defaultValue);
   switch (row.kind) {
     case OptionRow::kCheck:
       return controls_.SetChecked(row.control, IsOn(row, value));
     case OptionRow::kNumber:
-      controls_.SetRange(row.control, row.least, row.most, row.step);
-      return controls_.SetNumber(row.control, static_cast<int>(std::clamp<int64_t>(
-                                                  LeadingNumber(value) / row.unit, row.least, row.most)));
+      controls_.SetRange(row.control, row.min, row.max, row.step);
+      return controls_.SetNumber(
+          row.control, static_cast<int>(std::clamp<int64_t>(ParseLeadingNumber(value) / row.storedUnit,
+                                                            row.min, row.max)));
     case OptionRow::kRadio:
       for (int i = 0; i < std::ssize(row.items); ++i) controls_.SetChecked(row.items[i].control, i == item);
       return;
@@ -90,23 +91,23 @@ void OpenPage::SetValue(const OptionRow& row, const std::string& value) {
   }
 }
 
-std::string OpenPage::GetValue(const OptionRow& row, size_t box) {
+std::string OpenPage::GetValue(const OptionRow& row, size_t boxIndex) {
   switch (row.kind) {
     case OptionRow::kCheck:
       return row.items.at(controls_.IsChecked(row.control)).value;
     case OptionRow::kNumber:
-      return std::to_string(int64_t{controls_.GetNumber(row.control)} * row.unit);
+      return std::to_string(int64_t{controls_.GetNumber(row.control)} * row.storedUnit);
     case OptionRow::kRadio:
       for (const RowItem& button : row.items) {
         if (controls_.IsChecked(button.control)) return button.value;
       }
-      return row.otherwise;
+      return row.defaultValue;
     case OptionRow::kChoice: {
       const int item = controls_.GetSelection(row.control);
-      return item >= 0 && item < std::ssize(row.items) ? row.items[item].value : row.otherwise;
+      return item >= 0 && item < std::ssize(row.items) ? row.items[item].value : row.defaultValue;
     }
     case OptionRow::kTree:
-      return controls_.IsBoxChecked(row.control, box) ? "1" : "0";
+      return controls_.IsBoxChecked(row.control, boxIndex) ? "1" : "0";
     default:
       return controls_.GetText(row.control);
   }
@@ -114,12 +115,12 @@ std::string OpenPage::GetValue(const OptionRow& row, size_t box) {
 
 void OpenPage::EnableRows() {
   const auto holds = [&](const OptionRow::Condition& condition) {
-    return condition.on == (condition.control ? controls_.IsChecked(condition.control)
-                                              : FltOptGetInt(page_.reader, condition.option, 0) != 0);
+    return condition.isOn == (condition.control ? controls_.IsChecked(condition.control)
+                                                : FltOptGetInt(page_.reader, condition.option, 0) != 0);
   };
   // Of two boxes that grey each other and are both checked, each must stay within reach.
   const auto isDeadlocked = [&](const OptionRow& row, const OptionRow::Condition& condition) {
-    return !condition.on && row.kind == OptionRow::kCheck && controls_.IsChecked(row.control) &&
+    return !condition.isOn && row.kind == OptionRow::kCheck && controls_.IsChecked(row.control) &&
            std::ranges::any_of(page_.rows, [&](const OptionRow& other) {
              return other.control == condition.control &&
                     std::ranges::count(other.conditions, row.control, &OptionRow::Condition::control);
@@ -156,14 +157,14 @@ bool OpenPage::OnLeave() {
 
 int32_t OpenPage::Apply() {
   int32_t result = 0;
-  for (const Shown& shown : shown_) {
-    const std::string now = GetValue(*shown.row, shown.box);
-    const std::optional<std::string> value = now == shown.opening ? shown.stored : now;
+  for (const ShownOption& shown : shownOptions_) {
+    const std::string now = GetValue(*shown.row, shown.boxIndex);
+    const std::optional<std::string> value = now == shown.initialValue ? shown.storedValue : now;
     if (!value || !page_.writer) continue;
     page_.writer->BeginSection(shown.row->section, false);
     result = page_.writer->WriteEntry(shown.option, *value);
   }
-  if (page_.writer && !shown_.empty()) page_.writer->BeginSection("", false);
+  if (page_.writer && !shownOptions_.empty()) page_.writer->BeginSection("", false);
   if (page_.procedure) page_.procedure->OnApply(controls_);
   return result;
 }

@@ -18,24 +18,24 @@ class OpenPage {
 
  private:
   // An option that a row shows.
-  struct Shown {
+  struct ShownOption {
     const OptionRow* row;
     std::string option;
-    size_t box;                         // in a tree
-    std::optional<std::string> stored;  // when the page opened
-    std::string opening;                // what the control made of it
+    size_t boxIndex;                         // in a tree
+    std::optional<std::string> storedValue;  // when the page opened
+    std::string initialValue;                // what the control made of it
   };
 
-  std::optional<std::string> Stored(const OptionRow& row, const std::string& option) const;
+  std::optional<std::string> ReadStoredValue(const OptionRow& row, const std::string& option) const;
   void ShowRow(const OptionRow& row);
   void ShowTree(const OptionRow& row);
   void SetValue(const OptionRow& row, const std::string& value);
-  std::string GetValue(const OptionRow& row, size_t box);
+  std::string GetValue(const OptionRow& row, size_t boxIndex);
   void EnableRows();
 
   const OptionPage& page_;
   PageControls& controls_;
-  std::vector<Shown> shown_;
+  std::vector<ShownOption> shownOptions_;
 };
 
 }  // namespace flt

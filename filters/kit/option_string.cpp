@@ -12,7 +12,7 @@ namespace {
 constexpr std::string_view kDoubled = ";}";
 
 std::string Trimmed(std::string_view text) {
-  std::string line = OnOneLine(text);
+  std::string line = ToSingleLine(text);
   line.erase(line.find_last_not_of(' ') + 1);
   return line.erase(0, line.find_first_not_of(' '));
 }

@@ -10,7 +10,7 @@
 std::optional<int32_t> tagFLTOPTREAD::ReadNumber(std::string_view name) const {
   const std::optional<std::string> text = Read("", name);
   if (!text || text->empty()) return std::nullopt;
-  return static_cast<int32_t>(flt::LeadingNumber(*text));
+  return static_cast<int32_t>(flt::ParseLeadingNumber(*text));
 }
 
 namespace flt {
@@ -19,7 +19,7 @@ namespace {
 using platform::EqualNoCase;
 
 uikit::Key SectionKey(const uikit::Key& key, std::string_view section) {
-  return section.empty() ? key : key.Sub(section);
+  return section.empty() ? key : key.GetSubkey(section);
 }
 
 class KeySource final : public tagFLTOPTREAD {
@@ -143,35 +143,35 @@ std::optional<std::string> Read(const tagFLTOPTREAD* reader, std::string_view se
 
 }  // namespace
 
-int64_t LeadingNumber(std::string_view text) {
+int64_t ParseLeadingNumber(std::string_view text) {
   text.remove_prefix(std::min(text.find_first_not_of(" \t+"), text.size()));
   int64_t number = 0;
   std::from_chars(text.data(), text.data() + text.size(), number);
   return number;
 }
 
-int32_t FltOptGetInt(const tagFLTOPTREAD* reader, std::string_view name, int32_t otherwise) {
-  return reader ? reader->ReadNumber(name).value_or(otherwise) : otherwise;
+int32_t FltOptGetInt(const tagFLTOPTREAD* reader, std::string_view name, int32_t defaultValue) {
+  return reader ? reader->ReadNumber(name).value_or(defaultValue) : defaultValue;
 }
 
-uint32_t FltOptGetUlNum(const tagFLTOPTREAD* reader, std::string_view name, uint32_t otherwise) {
+uint32_t FltOptGetUlNum(const tagFLTOPTREAD* reader, std::string_view name, uint32_t defaultValue) {
   const auto text = Read(reader, "", name);
-  return text ? static_cast<uint32_t>(LeadingNumber(*text)) : otherwise;
+  return text ? static_cast<uint32_t>(ParseLeadingNumber(*text)) : defaultValue;
 }
 
-std::string FltOptGetStr(const tagFLTOPTREAD* reader, std::string_view name, std::string_view otherwise) {
-  return FltOptGetSectionStr(reader, "", name, otherwise);
+std::string FltOptGetStr(const tagFLTOPTREAD* reader, std::string_view name, std::string_view defaultValue) {
+  return FltOptGetSectionStr(reader, "", name, defaultValue);
 }
 
 std::string FltOptGetSectionStr(const tagFLTOPTREAD* reader, std::string_view section, std::string_view name,
-                                std::string_view otherwise) {
-  return Read(reader, section, name).value_or(std::string(otherwise));
+                                std::string_view defaultValue) {
+  return Read(reader, section, name).value_or(std::string(defaultValue));
 }
 
 int32_t FltOptGetSectionInt(const tagFLTOPTREAD* reader, std::string_view section, std::string_view name,
-                            int32_t otherwise) {
+                            int32_t defaultValue) {
   const auto text = Read(reader, section, name);
-  return text ? static_cast<int32_t>(LeadingNumber(*text)) : otherwise;
+  return text ? static_cast<int32_t>(ParseLeadingNumber(*text)) : defaultValue;
 }
 
 OptionEntries FltOptGetEntries(const tagFLTOPTREAD* reader, std::string_view section) {
@@ -181,47 +181,48 @@ OptionEntries FltOptGetEntries(const tagFLTOPTREAD* reader, std::string_view sec
 bool FltOptFindSection(tagFLTOPTREAD* reader, std::string_view section) {
   if (!reader) return false;
   const std::optional<OptionEntries> entries = reader->ReadSection(section);
-  reader->unread.clear();
-  if (entries) reader->unread.assign(entries->rbegin(), entries->rend());
+  reader->remainingEntries.clear();
+  if (entries) reader->remainingEntries.assign(entries->rbegin(), entries->rend());
   return entries.has_value();
 }
 
 std::optional<OptionEntry> FltOptGetNextEntry(tagFLTOPTREAD* reader) {
-  if (!reader || reader->unread.empty()) return std::nullopt;
-  OptionEntry entry = std::move(reader->unread.back());
-  reader->unread.pop_back();
+  if (!reader || reader->remainingEntries.empty()) return std::nullopt;
+  OptionEntry entry = std::move(reader->remainingEntries.back());
+  reader->remainingEntries.pop_back();
   return entry;
 }
 
-OptionReader ReadOptionKey(const uikit::Key& key) {
+OptionReader MakeKeyOptionReader(const uikit::Key& key) {
   return std::make_unique<KeySource>(key);
 }
 
-OptionReader ReadOptionBlock(OptionBlock block) {
+OptionReader MakeBlockOptionReader(OptionBlock block) {
   return std::make_unique<BlockSource>(std::move(block));
 }
 
-OptionReader StackOptions(OptionReader lower, OptionReader upper) {
-  if (!lower || !upper) return lower ? std::move(lower) : std::move(upper);
-  return std::make_unique<StackedSources>(std::move(lower), std::move(upper));
+OptionReader OverlayOptions(OptionReader base, OptionReader overrides) {
+  if (!base || !overrides) return base ? std::move(base) : std::move(overrides);
+  return std::make_unique<StackedSources>(std::move(base), std::move(overrides));
 }
 
 OptionReader OpenOptions(const uikit::Key* tool, std::string_view optionString) {
   OptionReader registered, given;
-  if (const auto key = tool ? tool->Open(kOptionsBlock) : std::nullopt) registered = ReadOptionKey(*key);
+  if (const auto key = tool ? tool->Open(kOptionsBlock) : std::nullopt)
+    registered = MakeKeyOptionReader(*key);
   if (!optionString.empty()) {
     std::vector<OptionBlock> blocks = ParseOptionString(optionString);
     const OptionBlock* block = FindOptionBlock(blocks, kOptionsBlock);
-    given = ReadOptionBlock(block ? *block : OptionBlock{});
+    given = MakeBlockOptionReader(block ? *block : OptionBlock{});
   }
-  return StackOptions(std::move(registered), std::move(given));
+  return OverlayOptions(std::move(registered), std::move(given));
 }
 
-std::unique_ptr<tagFLTOPTWRITE> WriteOptionKey(const uikit::Key& key) {
+std::unique_ptr<tagFLTOPTWRITE> MakeKeyOptionWriter(const uikit::Key& key) {
   return std::make_unique<KeyWriter>(key);
 }
 
-std::unique_ptr<tagFLTOPTWRITE> WriteOptionBlock(OptionBlock* block) {
+std::unique_ptr<tagFLTOPTWRITE> MakeBlockOptionWriter(OptionBlock* block) {
   return std::make_unique<BlockWriter>(block);
 }
 

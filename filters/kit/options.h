@@ -24,7 +24,7 @@ struct tagFLTOPTREAD {
   virtual std::optional<int32_t> ReadNumber(std::string_view name) const;
   virtual std::optional<flt::OptionEntries> ReadSection(std::string_view section) const = 0;
 
-  flt::OptionEntries unread;  // of the section that was found last, backwards
+  flt::OptionEntries remainingEntries;  // of the section that was found last, backwards
 };
 
 // Results are 0 or TFERR_GENERAL; after a failure every call fails. A pass phrase never reaches the settings.
@@ -41,13 +41,14 @@ namespace flt {
 constexpr std::string_view kPassPhraseOption = "PassPhrase";
 
 // A null reader has no options.
-int32_t FltOptGetInt(const tagFLTOPTREAD* reader, std::string_view name, int32_t otherwise);
-uint32_t FltOptGetUlNum(const tagFLTOPTREAD* reader, std::string_view name, uint32_t otherwise);
-std::string FltOptGetStr(const tagFLTOPTREAD* reader, std::string_view name, std::string_view otherwise = {});
+int32_t FltOptGetInt(const tagFLTOPTREAD* reader, std::string_view name, int32_t defaultValue);
+uint32_t FltOptGetUlNum(const tagFLTOPTREAD* reader, std::string_view name, uint32_t defaultValue);
+std::string FltOptGetStr(const tagFLTOPTREAD* reader, std::string_view name,
+                         std::string_view defaultValue = {});
 std::string FltOptGetSectionStr(const tagFLTOPTREAD* reader, std::string_view section, std::string_view name,
-                                std::string_view otherwise = {});
+                                std::string_view defaultValue = {});
 int32_t FltOptGetSectionInt(const tagFLTOPTREAD* reader, std::string_view section, std::string_view name,
-                            int32_t otherwise);
+                            int32_t defaultValue);
 // All entries of a section; none when it is missing.
 OptionEntries FltOptGetEntries(const tagFLTOPTREAD* reader, std::string_view section);
 // The same one by one.
@@ -55,7 +56,7 @@ bool FltOptFindSection(tagFLTOPTREAD* reader, std::string_view section);
 std::optional<OptionEntry> FltOptGetNextEntry(tagFLTOPTREAD* reader);
 
 // The decimal number at the start of a text, after blanks; 0 when there is none.
-int64_t LeadingNumber(std::string_view text);
+int64_t ParseLeadingNumber(std::string_view text);
 
 // ---- Sources and writers
 
@@ -63,15 +64,15 @@ struct OptionBlock;
 using OptionReader = std::unique_ptr<tagFLTOPTREAD>;
 
 // Sections are subkeys.
-OptionReader ReadOptionKey(const uikit::Key& key);
-OptionReader ReadOptionBlock(OptionBlock block);
+OptionReader MakeKeyOptionReader(const uikit::Key& key);
+OptionReader MakeBlockOptionReader(OptionBlock block);
 // What `upper` has hides the same in `lower`. Either may be null.
-OptionReader StackOptions(OptionReader lower, OptionReader upper);
+OptionReader OverlayOptions(OptionReader base, OptionReader overrides);
 // The string's block "Options" over the subkey "Options" of a tool's key. Null when there is neither.
 OptionReader OpenOptions(const uikit::Key* tool, std::string_view optionString);
 
-std::unique_ptr<tagFLTOPTWRITE> WriteOptionKey(const uikit::Key& key);
+std::unique_ptr<tagFLTOPTWRITE> MakeKeyOptionWriter(const uikit::Key& key);
 // The block must outlive the writer.
-std::unique_ptr<tagFLTOPTWRITE> WriteOptionBlock(OptionBlock* block);
+std::unique_ptr<tagFLTOPTWRITE> MakeBlockOptionWriter(OptionBlock* block);
 
 }  // namespace flt

@@ -15,14 +15,14 @@ using testing::ElementsAre;
 
 class OptionsTest : public Bench {
  protected:
-  const uikit::Key key_ = tool_.tools.Sub("FromFlt\\Some");
+  const uikit::Key key_ = tool_.tools.GetSubkey("FromFlt\\Some");
 };
 
 TEST_F(OptionsTest, TheRunsStringHidesWhatIsRegistered) {
   EXPECT_EQ(OpenOptions(&key_, ""), nullptr);
   EXPECT_EQ(FltOptGetInt(nullptr, "TabSize", 3), 3);
-  key_.Sub("Options").Write("TabSize", "8");
-  key_.Sub("Options\\FromFlt").Write("Null", "2");
+  key_.GetSubkey("Options").Write("TabSize", "8");
+  key_.GetSubkey("Options\\FromFlt").Write("Null", "2");
   const struct {
     const char *options, *section, *name, *text;
     int tabSize;
@@ -46,8 +46,8 @@ TEST_F(OptionsTest, TheRunsStringHidesWhatIsRegistered) {
 }
 
 TEST_F(OptionsTest, ASettingsFileHasSectionsAndComments) {
-  const OptionReader reader =
-      ReadOptionBlock(*ParseINI(Put("a.INI", "; a=b\r\n[Special Styles]\r\nHeading 1=<HR>;x\r\n")));
+  const OptionReader reader = MakeBlockOptionReader(
+      *ParseINI(WriteTestFile("a.INI", "; a=b\r\n[Special Styles]\r\nHeading 1=<HR>;x\r\n")));
   EXPECT_THAT(FltOptGetEntries(reader.get(), ""), ElementsAre());
   ASSERT_TRUE(FltOptFindSection(reader.get(), "special styles"));
   EXPECT_EQ(FltOptGetNextEntry(reader.get()), (OptionEntry{"Heading 1", "<HR>;x"}));
@@ -65,7 +65,7 @@ TEST_F(OptionsTest, WhatIsWrittenIsReadBack) {
   for (int round = 0; round < 500; ++round) {
     std::vector<OptionBlock> blocks = {{"Options"}, {"ChainFlt\\A::B"}};
     for (OptionBlock& block : blocks) {
-      const auto writer = WriteOptionBlock(&block);
+      const auto writer = MakeBlockOptionWriter(&block);
       for (int i = random() % 6; i > 0; --i) {
         if (random() % 3 == 0) writer->BeginSection(text("ab;}\\"), random() % 2);
         writer->WriteEntry(text("ab;}{:"), text("a;}{:=[]\\\xE4"));
@@ -100,7 +100,7 @@ TEST_F(OptionsTest, AnyTextCanBeRead) {
 }
 
 TEST_F(OptionsTest, PassPhrasesAreNotStored) {
-  const auto writer = WriteOptionKey(key_);
+  const auto writer = MakeKeyOptionWriter(key_);
   EXPECT_EQ(writer->WriteEntry("passphrase", "secret"), 0);
   EXPECT_EQ(writer->WriteInt("A", 1), 0);
   EXPECT_THAT(key_.Values(), ElementsAre(OptionEntry{"A", "1"}));
@@ -111,7 +111,7 @@ TEST_F(OptionsTest, PassPhrasesAreNotStored) {
 TEST_F(OptionsTest, TheUrlHistoryIsNewestFirst) {
   EXPECT_TRUE(AddToUrlHistory(key_, {"a"}));
   EXPECT_THAT(ReadUrlHistory(key_), ElementsAre());
-  key_.Sub("Options").Write("HistoryCount", "11");
+  key_.GetSubkey("Options").Write("HistoryCount", "11");
   AddToUrlHistory(key_, SplitUrls(R"("l" "k" "j" "i""h" "g" "f" "e" "d" "c" "b" "a a)"));
   AddToUrlHistory(key_, {"c", "ftp://me:p@ss@host:21/x:y@z"});
   EXPECT_THAT(ReadUrlHistory(key_),

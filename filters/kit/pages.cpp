@@ -7,13 +7,13 @@ OptionRow TwoValues(int control, std::string option, std::string otherwise, std:
   return {.kind = OptionRow::kCheck,
           .control = control,
           .option = std::move(option),
-          .otherwise = std::move(otherwise),
+          .defaultValue = std::move(otherwise),
           .items = {{std::move(off)}, {std::move(on)}}};
 }
 
 }  // namespace
 
-OptionRow OptionRow::With(Condition condition) const {
+OptionRow OptionRow::WithCondition(Condition condition) const {
   OptionRow row = *this;
   row.conditions.push_back(std::move(condition));
   return row;
@@ -25,52 +25,54 @@ OptionRow OptionRow::InSection(std::string name) const {
   return row;
 }
 
-OptionRow CheckRow(int control, std::string option, bool otherwise) {
-  return TwoValues(control, std::move(option), otherwise ? "1" : "0", "0", "1");
+OptionRow CheckRow(int control, std::string option, bool defaultValue) {
+  return TwoValues(control, std::move(option), defaultValue ? "1" : "0", "0", "1");
 }
 
-OptionRow InvertedCheckRow(int control, std::string option, bool otherwise) {
-  return TwoValues(control, std::move(option), otherwise ? "1" : "0", "1", "0");
+OptionRow InvertedCheckRow(int control, std::string option, bool defaultValue) {
+  return TwoValues(control, std::move(option), defaultValue ? "1" : "0", "1", "0");
 }
 
-OptionRow YesNoRow(int control, std::string option, bool otherwise) {
-  return TwoValues(control, std::move(option), otherwise ? "Yes" : "No", "No", "Yes");
+OptionRow YesNoRow(int control, std::string option, bool defaultValue) {
+  return TwoValues(control, std::move(option), defaultValue ? "Yes" : "No", "No", "Yes");
 }
 
-OptionRow TextRow(int control, std::string option, std::string otherwise) {
+OptionRow TextRow(int control, std::string option, std::string defaultValue) {
   return {.kind = OptionRow::kText,
           .control = control,
           .option = std::move(option),
-          .otherwise = std::move(otherwise)};
+          .defaultValue = std::move(defaultValue)};
 }
 
 OptionRow PassPhraseRow(int control) {
   return TextRow(control, std::string(kPassPhraseOption));
 }
 
-OptionRow NumberRow(int control, std::string option, int otherwise, int least, int most, int step, int unit) {
+OptionRow NumberRow(int control, std::string option, int defaultValue, int min, int max, int step,
+                    int storedUnit) {
   return {.kind = OptionRow::kNumber,
           .control = control,
           .option = std::move(option),
-          .otherwise = std::to_string(otherwise),
-          .least = least,
-          .most = most,
+          .defaultValue = std::to_string(defaultValue),
+          .min = min,
+          .max = max,
           .step = step,
-          .unit = unit};
+          .storedUnit = storedUnit};
 }
 
-OptionRow RadioRow(std::string option, std::string otherwise,
+OptionRow RadioRow(std::string option, std::string defaultValue,
                    std::vector<std::pair<int, std::string>> buttons) {
-  OptionRow row{.kind = OptionRow::kRadio, .option = std::move(option), .otherwise = std::move(otherwise)};
+  OptionRow row{
+      .kind = OptionRow::kRadio, .option = std::move(option), .defaultValue = std::move(defaultValue)};
   for (auto& [control, value] : buttons) row.items.push_back({.value = std::move(value), .control = control});
   return row;
 }
 
-OptionRow ChoiceRow(int control, std::string option, std::string otherwise, std::vector<RowItem> items) {
+OptionRow ChoiceRow(int control, std::string option, std::string defaultValue, std::vector<RowItem> items) {
   return {.kind = OptionRow::kChoice,
           .control = control,
           .option = std::move(option),
-          .otherwise = std::move(otherwise),
+          .defaultValue = std::move(defaultValue),
           .items = std::move(items)};
 }
 

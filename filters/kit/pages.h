@@ -39,11 +39,11 @@ namespace flt {
 
 // An entry of a choice list, a radio button, or a box of a tree.
 struct RowItem {
-  std::string value;              // of a box: the name of its option
-  std::string text;               // not for a radio button
-  int control = 0;                // a radio button's
-  bool on = false;                // a box's default
-  std::vector<RowItem> children;  // a box that has some stands for them, and has no option
+  std::string value;                // of a box: the name of its option
+  std::string text;                 // not for a radio button
+  int control = 0;                  // a radio button's
+  bool isCheckedByDefault = false;  // a box's default
+  std::vector<RowItem> children;    // a box that has some stands for them, and has no option
 };
 
 struct OptionRow {
@@ -51,43 +51,43 @@ struct OptionRow {
   struct Condition {
     int control = 0;     // a check box or radio button; 0: `option`
     std::string option;  // that no page shows
-    bool on = true;
+    bool isOn = true;
   };
 
   // The row is enabled only while all its conditions hold.
-  OptionRow When(int box) const { return With({box, "", true}); }
-  OptionRow Unless(int box) const { return With({box, "", false}); }
-  OptionRow WhenOption(std::string name) const { return With({0, std::move(name), true}); }
-  OptionRow With(Condition condition) const;
+  OptionRow EnableWhen(int checkBox) const { return WithCondition({checkBox, "", true}); }
+  OptionRow EnableUnless(int checkBox) const { return WithCondition({checkBox, "", false}); }
+  OptionRow EnableWhenOption(std::string name) const { return WithCondition({0, std::move(name), true}); }
+  OptionRow WithCondition(Condition condition) const;
   OptionRow InSection(std::string name) const;
 
   Kind kind = kCheck;
   int control = 0;
   std::string option;
-  std::string otherwise;  // the default, as it would be stored
+  std::string defaultValue;  // the default, as it would be stored
   std::string section;
   std::vector<RowItem> items;  // of a check box: its two values, off first
-  int least = 0, most = 0, step = 1;
-  int unit = 1;           // what is stored for each 1 shown
+  int min = 0, max = 0, step = 1;
+  int storedUnit = 1;     // what is stored for each 1 shown
   int browseButton = 0;   // of a path
   std::string fileTypes;  // "Infobases (*.tav)|*.tav|"; empty: a folder is chosen
   std::vector<Condition> conditions;
 };
 
-OptionRow CheckRow(int control, std::string option, bool otherwise = false);
+OptionRow CheckRow(int control, std::string option, bool defaultValue = false);
 // Checked means 0.
-OptionRow InvertedCheckRow(int control, std::string option, bool otherwise = false);
-OptionRow YesNoRow(int control, std::string option, bool otherwise = false);
+OptionRow InvertedCheckRow(int control, std::string option, bool defaultValue = false);
+OptionRow YesNoRow(int control, std::string option, bool defaultValue = false);
 // Whether it shows dots is the dialog's matter, and so is its limit.
-OptionRow TextRow(int control, std::string option, std::string otherwise = {});
+OptionRow TextRow(int control, std::string option, std::string defaultValue = {});
 // A pass phrase, which is hidden unless the options go into a string.
 OptionRow PassPhraseRow(int control);
 // A number field or a slider. The limits and the step are as shown, the default as stored.
-OptionRow NumberRow(int control, std::string option, int otherwise, int least, int most, int step = 1,
-                    int unit = 1);
-OptionRow RadioRow(std::string option, std::string otherwise,
+OptionRow NumberRow(int control, std::string option, int defaultValue, int min, int max, int step = 1,
+                    int storedUnit = 1);
+OptionRow RadioRow(std::string option, std::string defaultValue,
                    std::vector<std::pair<int, std::string>> buttons);
-OptionRow ChoiceRow(int control, std::string option, std::string otherwise, std::vector<RowItem> items);
+OptionRow ChoiceRow(int control, std::string option, std::string defaultValue, std::vector<RowItem> items);
 OptionRow FileRow(int control, int browseButton, std::string option, std::string fileTypes);
 OptionRow FolderRow(int control, int browseButton, std::string option);
 OptionRow TreeRow(int control, std::string section, std::vector<RowItem> boxes);
@@ -105,7 +105,7 @@ struct PageFont {
 // A page that is open. Controls are reached by their numbers; what is set here is not reported as a command.
 class PageControls {
  public:
-  enum class Question { kTell, kWarn, kOkCancel, kYesNo };
+  enum class MessageKind { kInformation, kWarning, kOkCancel, kYesNo };
 
   virtual std::string GetText(int control) = 0;
   virtual void SetText(int control, std::string_view text) = 0;
@@ -113,26 +113,26 @@ class PageControls {
   virtual void SetChecked(int control, bool checked) = 0;
   virtual int GetNumber(int control) = 0;
   virtual void SetNumber(int control, int number) = 0;
-  virtual void SetRange(int control, int least, int most, int step) = 0;
+  virtual void SetRange(int control, int min, int max, int step) = 0;
   // Of any kind of list. A row has a text for each column; -1 is no selection.
   virtual void SetRows(int control, const std::vector<std::vector<std::string>>& rows) = 0;
   virtual int GetSelection(int control) = 0;
   virtual void SetSelection(int control, int row) = 0;
   // The boxes without children are counted from 0, in their order.
   virtual void SetTree(int control, const std::vector<RowItem>& boxes) = 0;
-  virtual bool IsBoxChecked(int control, size_t box) = 0;
+  virtual bool IsBoxChecked(int control, size_t boxIndex) = 0;
 
   virtual void Enable(int control, bool enabled) = 0;
   virtual void Show(int control, bool shown) = 0;
   virtual void Focus(int control) = 0;
 
   // True for OK and Yes. An empty caption is the sheet's.
-  virtual bool Ask(std::string_view text, std::string_view caption, Question question) = 0;
+  virtual bool ShowMessage(std::string_view text, std::string_view caption, MessageKind kind) = 0;
   // None when the user cancels.
   virtual std::optional<std::string> ChooseFile(std::string_view title, std::string_view fileTypes,
-                                                const std::string& start) = 0;
-  virtual std::optional<std::string> ChooseFolder(std::string_view title, const std::string& start) = 0;
-  virtual std::optional<PageFont> ChooseFont(const PageFont& start) = 0;
+                                                const std::string& initialPath) = 0;
+  virtual std::optional<std::string> ChooseFolder(std::string_view title, const std::string& initialPath) = 0;
+  virtual std::optional<PageFont> ChooseFont(const PageFont& initialFont) = 0;
   // The owner for a dialog of the framework, a desk::ZWND.
   virtual void* Window() = 0;
 

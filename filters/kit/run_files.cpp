@@ -11,41 +11,41 @@ namespace flt {
 namespace fs = std::filesystem;
 
 // What was taken before may be taken again: an intermediate file names what the first step has taken.
-bool NamedFiles::MayTake(const std::string& document, const std::string& path) {
+bool ReferencedFiles::MayInclude(const std::string& document, const std::string& path) {
   if (!platform::IsHiddenFrom(document, path)) return true;
   std::error_code error;
   const std::string full = fs::canonical(path, error);
-  if (taken_.contains(full)) return true;
+  if (included_.contains(full)) return true;
   hidden_.insert(full);
   return false;
 }
 
-void NamedFiles::NoteTaken(const std::string& document, const std::string& path) {
+void ReferencedFiles::AddIncluded(const std::string& document, const std::string& path) {
   std::error_code error;
   const fs::path full = fs::canonical(path, error);
-  if (!fs::is_regular_file(full, error) || !taken_.insert(full).second) return;
+  if (!fs::is_regular_file(full, error) || !included_.insert(full).second) return;
   const fs::path home =
-      fs::canonical(fs::absolute(platform::NativePath(document), error).parent_path(), error);
+      fs::canonical(fs::absolute(platform::ToNativePath(document), error).parent_path(), error);
   const auto [away, rest] = std::mismatch(full.begin(), full.end(), home.begin(), home.end());
   if (rest == home.end()) return;
   fs::path group;
   size_t shared = 0;
   for (auto step = full.begin(); step != away; ++step, ++shared) group /= *step;
-  Group& found = elsewhere_[{shared, group / *away}];
+  Group& found = fromOtherFolders_[{shared, group / *away}];
   if (found.count++ == 0) found.first = full;
 }
 
-void NamedFiles::Report(const Messages& messages) {
+void ReferencedFiles::LogReport(const Messages& messages) {
   const auto report = [&](uint32_t message, const std::vector<std::string>& names) {
     std::string list;
     for (const std::string& name : names) list += (list.empty() ? "" : ", ") + name;
     if (!list.empty()) messages.FltLogMessage(message, {list});
   };
   std::vector<std::string> names;
-  for (const auto& [place, group] : std::exchange(elsewhere_, {}))
-    names.push_back(group.count == 1
-                        ? group.first
-                        : common::FormatPrintf(messages.String(msg::kFilesIn), {place.second, group.count}));
+  for (const auto& [place, group] : std::exchange(fromOtherFolders_, {}))
+    names.push_back(group.count == 1 ? group.first
+                                     : common::FormatPrintf(messages.GetString(msg::kFilesIn),
+                                                            {place.second, group.count}));
   report(msg::kTakenFromElsewhere, names);
   const std::set<std::string> hidden = std::exchange(hidden_, {});
   report(msg::kHiddenLeftOut, {hidden.begin(), hidden.end()});

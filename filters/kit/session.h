@@ -15,7 +15,7 @@ namespace uikit {
 class ResourceModule;
 }
 namespace platform {
-class Draft;
+class FileTransaction;
 }
 struct tagTAVSESSION;
 struct tagFLTOPTREAD;
@@ -142,7 +142,7 @@ struct tagTOOLSESSION {
   std::string reason;
   FLTSTATUSPROC status = nullptr;
   void* statusContext = nullptr;
-  uint32_t overall = 0;  // the percent that it heard last
+  uint32_t overallPercent = 0;  // the percent that it heard last
 
   // Of the step that runs.
   tagFLTOPTREAD* stepOptions = nullptr;
@@ -155,21 +155,21 @@ struct tagTOOLSESSION {
   // What a tool keeps under this name until the session ends, such as loaded handlers. It is made on first
   // use.
   template <typename T>
-  T& Kept(const std::string& name) {
-    std::shared_ptr<void>& thing = kept[name];
+  T& GetOrCreate(const std::string& name) {
+    std::shared_ptr<void>& thing = keptObjects[name];
     if (!thing) thing = std::make_shared<T>();
     return *static_cast<T*>(thing.get());
   }
-  std::map<std::string, std::shared_ptr<void>> kept;
+  std::map<std::string, std::shared_ptr<void>> keptObjects;
 };
 
 enum FLTSESSIONKIND : uint32_t { FLTSESSION_IMPORT = 1, FLTSESSION_EXPORT, FLTSESSION_CONVERSION };
 
 // What becomes of an output when it is closed.
 enum FLTOUTCOME : uint32_t {
-  FLTOUTCOME_TAKES_PLACE,   // of the old file
-  FLTOUTCOME_IS_DROPPED,    // the source could not be read, or the user has stopped it
-  FLTOUTCOME_STAYS_BESIDE,  // it lacks what a damaged source has lost, and may be all that is left
+  FLTOUTCOME_REPLACES_OLD,     // of the old file
+  FLTOUTCOME_DISCARDED,        // the source could not be read, or the user has stopped it
+  FLTOUTCOME_KEPT_SEPARATELY,  // it lacks what a damaged source has lost, and may be all that is left
 };
 
 // One of several that are read into one output.
@@ -181,7 +181,7 @@ struct tagFLTSOURCE {
 struct tagFLTDOCUMENT {
   std::string name;  // of its place, for links from other documents
   bool isRead = false;
-  bool hasPlaces = true;  // for links into it
+  bool hasDestinations = true;  // for links into it
 };
 
 struct tagFLTSESSION {
@@ -198,10 +198,11 @@ struct tagFLTSESSION {
 
   int32_t outputCounter = -1;
   std::string outputName;  // as it was asked for: an output with transforms is written under another name
-  platform::Draft* draft = nullptr;  // where the output is written until it is complete; may be null
-  FLTOUTCOME outcome = FLTOUTCOME_TAKES_PLACE;  // whoever reads the source says so
-  std::string remains;                          // the folder of an output that has stayed beside its place
-  int32_t parseDepth = -1;                      // 0 in a source, more in what it includes
+  platform::FileTransaction* draft =
+      nullptr;  // where the output is written until it is complete; may be null
+  FLTOUTCOME outcome = FLTOUTCOME_REPLACES_OLD;  // whoever reads the source says so
+  std::string keptOutputFolder;                  // the folder of an output that has stayed beside its place
+  int32_t parseDepth = -1;                       // 0 in a source, more in what it includes
   uint32_t statusInterval = 400;
   bool resendsDefinitions = false;                            // for each of several outputs
   std::vector<tagFLTSOURCE> sources;                          // empty while there is only one

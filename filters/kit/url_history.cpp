@@ -11,7 +11,7 @@ namespace {
 constexpr std::string_view kHistory = "Options\\URLHistory";
 
 int64_t HistoryCount(const uikit::Key& filter) {
-  return filter.Sub(kOptionsBlock).ReadNumber("HistoryCount").value_or(0);
+  return filter.GetSubkey(kOptionsBlock).ReadNumber("HistoryCount").value_or(0);
 }
 
 }  // namespace
@@ -27,8 +27,9 @@ std::string WithoutPassword(std::string url) {
 }
 
 std::vector<std::string> ReadUrlHistory(const uikit::Key& filter) {
-  OptionEntries entries = filter.Sub(kHistory).Values();
-  std::ranges::stable_sort(entries, {}, [](const OptionEntry& entry) { return LeadingNumber(entry.name); });
+  OptionEntries entries = filter.GetSubkey(kHistory).Values();
+  std::ranges::stable_sort(entries, {},
+                           [](const OptionEntry& entry) { return ParseLeadingNumber(entry.name); });
   std::vector<std::string> urls;
   for (OptionEntry& entry : entries) {
     if (!entry.text.empty()) urls.push_back(std::move(entry.text));
@@ -39,10 +40,10 @@ std::vector<std::string> ReadUrlHistory(const uikit::Key& filter) {
 bool WriteUrlHistory(const uikit::Key& filter, const std::vector<std::string>& urls) {
   const int64_t count = std::min(HistoryCount(filter), std::ssize(urls));
   uikit::KeyBatch batch;
-  const uikit::Key key = filter.In(batch);
+  const uikit::Key key = filter.InBatch(batch);
   key.Delete(kHistory);
   for (int64_t i = 0; i < count; ++i)
-    key.Sub(kHistory).Write(std::to_string(i + 1), WithoutPassword(urls[i]));
+    key.GetSubkey(kHistory).Write(std::to_string(i + 1), WithoutPassword(urls[i]));
   return batch.Commit();
 }
 
@@ -68,7 +69,7 @@ std::vector<std::string> SplitUrls(std::string_view text) {
 
 bool IsWellFormedUrl(std::string_view url) {
   if (url.starts_with('/')) return true;  // a file's name, which may have been copied from anywhere
-  const std::string scheme = common::AsciiLower(url.substr(0, url.find(':')));
+  const std::string scheme = common::ToAsciiLower(url.substr(0, url.find(':')));
   if (scheme.size() == url.size() || scheme.empty() || scheme[0] < 'a' ||
       scheme.find_first_not_of("abcdefghijklmnopqrstuvwxyz0123456789+-.") != std::string::npos) {
     return false;

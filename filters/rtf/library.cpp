@@ -33,8 +33,8 @@ std::vector<flt::OptionPage> ReaderPages(const tagFLTOPTDATA& data) {
   const flt::OptionRow onlyStyles = CheckRow(kOnlyStyles, "Stylesheet");
   return {{.dialog = 129,
            .help = 8196,
-           .rows = {hasBoth ? onlyStyles : onlyStyles.Unless(kIgnoreStyles),
-                    CheckRow(kIgnoreStyles, "NoStyleDefinitions").Unless(kOnlyStyles),
+           .rows = {hasBoth ? onlyStyles : onlyStyles.EnableUnless(kIgnoreStyles),
+                    CheckRow(kIgnoreStyles, "NoStyleDefinitions").EnableUnless(kOnlyStyles),
                     CheckRow(kPictures, "Picture"), CheckRow(kObjects, "OLE"),
                     CheckRow(kNoEmptyRecords, "NoEmptyRecord")}}};
 }

@@ -36,8 +36,10 @@ class ProductTest : public flt::Bench {
 };
 
 TEST_F(ProductTest, AllThreeToolsWriteTheSameDocument) {
-  Put("garden.def", "<LN:Chapter><LE:Chapter; BD+><LE:\"Normal Level\"; FT:Arial,SN; RP+><ST:Latin,CS; IT+>");
-  Put("garden.tmf",
+  WriteTestFile("garden.def",
+                "<LN:Chapter><LE:Chapter; BD+><LE:\"Normal Level\"; FT:Arial,SN; RP+><ST:Latin,CS; IT+>");
+  WriteTestFile(
+      "garden.tmf",
       "<DI:\"garden.def\"><TT:\"My garden\"><RD:Chapter>Roses<RD><CS:Latin>Rosa</CS><NT>Dog rose</NT>"
       "<RD><TA:2,1,2><RO,HE><CE>Plant<CE>Water<RO><CE>Rose<CE>2 l</TA>");
   ASSERT_EQ(Run("Create", {.file = "garden.tmf", .tool = "BrixaFlatFile"}, {.file = "garden.nfo"}), 0)
@@ -61,9 +63,9 @@ TEST_F(ProductTest, AllThreeToolsWriteTheSameDocument) {
 }
 
 TEST_F(ProductTest, AConversionTakesAPictureAsItFindsIt) {
-  Put("rose.jpg", "\xFF\xD8\xFF");
-  Put("garden.def", "<OD:FO:Rose,Picture,\"rose.jpg\">");
-  Put("garden.tmf", "<DI:\"garden.def\"><RD><OB:FO:Rose>");
+  WriteTestFile("rose.jpg", "\xFF\xD8\xFF");
+  WriteTestFile("garden.def", "<OD:FO:Rose,Picture,\"rose.jpg\">");
+  WriteTestFile("garden.tmf", "<DI:\"garden.def\"><RD><OB:FO:Rose>");
   ASSERT_EQ(
       Run("Convert", {.file = "garden.tmf", .tool = "BrixaFlatFile"}, {.file = "out.rtf", .tool = "RTF"}), 0)
       << TavFlt_GetErrorA();
@@ -72,8 +74,9 @@ TEST_F(ProductTest, AConversionTakesAPictureAsItFindsIt) {
 }
 
 TEST_F(ProductTest, TheFilesOfABuildShareTheirLevels) {
-  Put("notes.rtf", R"({\rtf1\outlinelevel5 Notes\par\pard\outlinelevel0 Lilies})");
-  Put("more.rtf",
+  WriteTestFile("notes.rtf", R"({\rtf1\outlinelevel5 Notes\par\pard\outlinelevel0 Lilies})");
+  WriteTestFile(
+      "more.rtf",
       R"({\rtf1{\stylesheet{\s1\outlinelevel5 Minor;}{\s2\outlinelevel7 Unused;}}\s1\outlinelevel5 More})");
   const tagFLTFILENODE more{.file = "more.rtf", .tool = "RTF"},
       notes{.file = "notes.rtf", .tool = "RTF", .next = &more},
@@ -97,7 +100,7 @@ TEST_F(ProductTest, TheFilesOfABuildShareTheirLevels) {
 
 // By them, readers' own headings know their place in the contents.
 TEST_F(ProductTest, ANewEditionKeepsTheIdsOfItsLevels) {
-  Put("one.rtf", R"({\rtf1{\stylesheet{\s1 heading 1;}{\s2 heading 2;}}\s1 Trees\par\s2 Oaks})");
+  WriteTestFile("one.rtf", R"({\rtf1{\stylesheet{\s1 heading 1;}{\s2 heading 2;}}\s1 Trees\par\s2 Oaks})");
   const auto idsAfter = [&](const char* name, const char* options) {
     EXPECT_EQ(Run("Create", {.file = "one.rtf", .tool = "RTF"}, {.file = name}, options), 0)
         << TavFlt_GetErrorA();
@@ -116,15 +119,16 @@ TEST_F(ProductTest, ANewEditionKeepsTheIdsOfItsLevels) {
 
 TEST_F(ProductTest, TheFileTestAndTheOptionPage) {
   void* const library = platform::LoadModule("rtfio");
-  const auto isMine = reinterpret_cast<FLTISMYFILEPROC>(platform::FindInModule(library, "FromFltIsMyFile_"));
+  const auto isMine =
+      reinterpret_cast<FLTISMYFILEPROC>(platform::FindModuleProcedure(library, "FromFltIsMyFile_"));
   EXPECT_EQ(isMine(&tool_, nullptr, FIXTURES "roses.rtf"), ISMYFILE_YES);
-  EXPECT_EQ(isMine(&tool_, nullptr, Put("other", "{\\RTF1}").c_str()), ISMYFILE_NO);
+  EXPECT_EQ(isMine(&tool_, nullptr, WriteTestFile("other", "{\\RTF1}").c_str()), ISMYFILE_NO);
 
   const auto pages = [&](const tagFLTOPTDATA& data) {
     std::vector<flt::OptionPage> pages(1);
     uint32_t flags;
     int32_t count;
-    reinterpret_cast<FLTGETPAGESPROC>(platform::FindInModule(library, "FromFltGetPages_"))(
+    reinterpret_cast<FLTGETPAGESPROC>(platform::FindModuleProcedure(library, "FromFltGetPages_"))(
         &tool_, &data, pages.data(), 1, &flags, &count);
     return pages;
   };

@@ -42,14 +42,14 @@ class ReaderTest : public flt::Bench {
   using Cases = std::initializer_list<std::pair<std::string, std::string>>;
 
   ReaderTest() {
-    printer_.hidden.insert(TF_GET_BUILD_TO_TAV);
-    printer_.answer = [this](const flt::Code& code) {
+    printer_.hiddenCodes.insert(TF_GET_BUILD_TO_TAV);
+    printer_.getResult = [this](const flt::Code& code) {
       if (code.code == TF_DEFINE_BRIXA_OBJECT || code.code == TF_DEFINE_OLE_OBJECT)
-        files_.push_back({code.Block<FLTOBJECTDEF>()->file, Get(code.Block<FLTOBJECTDEF>()->file)});
+        files_.push_back({code.NumberAs<FLTOBJECTDEF>()->file, Get(code.NumberAs<FLTOBJECTDEF>()->file)});
       return answers_.contains(code.code) ? answers_[code.code] : 0;
     };
   }
-  void Hide(std::initializer_list<TFCODE> codes) { printer_.hidden.insert(codes); }
+  void Hide(std::initializer_list<TFCODE> codes) { printer_.hiddenCodes.insert(codes); }
   void HideDefinitions() {
     Hide({TF_DEFINE_LEVEL_STYLE, TF_DEFINE_PARA_STYLE, TF_DEFINE_CHAR_STYLE, TF_DEFINE_LINK_STYLE,
           TF_OK_BRIXA_OBJECT, TF_OK_OLE_OBJECT, TF_DEFINE_BRIXA_OBJECT, TF_DEFINE_OLE_OBJECT});
@@ -374,12 +374,12 @@ TEST_F(ReaderTest, Pictures) {
   EXPECT_EQ(files_[0].second, "\1\2");
   EXPECT_FALSE(std::filesystem::exists(std::filesystem::path(files_[0].first).parent_path()));
 
-  Codes("{\\pict\\dibitmap0 " + Hex(RedBitmap()) +
+  Codes("{\\pict\\dibitmap0 " + ToHex(RedBitmap()) +
         R"(}{\pict\wbitmap0\picw2\pich2 80004000}{\pict\pngblip\bin3 }\{})"
         R"({\pict\pngblip{\*\blipuid 77}{\bin1 x}})");
   ASSERT_EQ(files_.size(), 4u);
-  EXPECT_EQ(files_[0].second, platform::BitmapToFile(RedBitmap()));
-  EXPECT_THAT(platform::DecodeBitmap(*platform::BitmapFromFile(files_[1].second))->pixels,
+  EXPECT_EQ(files_[0].second, platform::MakeBitmapFile(RedBitmap()));
+  EXPECT_THAT(platform::DecodeBitmap(*platform::ExtractPackedBitmap(files_[1].second))->pixels,
               ElementsAre(0xFFFFFFFF, 0xFF000000, 0xFF000000, 0xFFFFFFFF));
   EXPECT_EQ(files_[2].second, "}\\{");
   EXPECT_EQ(files_[3].second, "x");
@@ -437,8 +437,8 @@ TEST_F(ReaderTest, Pictures) {
 TEST_F(ReaderTest, TheReceiverMayNameTheFile) {
   HideDefinitions();
   const char* path = "mine";
-  printer_.answer = [&](const flt::Code& code) {
-    if (code.code == TF_OK_BRIXA_OBJECT) code.Block<FLTOBJECTDEF>()->file = path;
+  printer_.getResult = [&](const flt::Code& code) {
+    if (code.code == TF_OK_BRIXA_OBJECT) code.NumberAs<FLTOBJECTDEF>()->file = path;
     return 0;
   };
   Codes(R"({\pict\pngblip 41})");
@@ -449,12 +449,12 @@ TEST_F(ReaderTest, TheReceiverMayNameTheFile) {
 
 TEST_F(ReaderTest, EmbeddedObjects) {
   const auto object = [](const std::string& data, const std::string& result, const char* kind = "objemb") {
-    return R"({\object\)" + (kind + (R"({\*\objclass X}\objw10\objh5{\*\objdata )" + Hex(data))) +
+    return R"({\object\)" + (kind + (R"({\*\objclass X}\objw10\objh5{\*\objdata )" + ToHex(data))) +
            R"(}{\result )" + result + "}}";
   };
-  const std::string whole = Embedded("X", "data") + MetafilePicture(),
-                    bare = Embedded("X", "data") + NoPicture();
-  const std::string link = Linked("X", "/source") + MetafilePicture();
+  const std::string whole = BeginEmbeddedObject("X", "data") + MetafilePicture(),
+                    bare = BeginEmbeddedObject("X", "data") + NoPicture();
+  const std::string link = BeginLinkedObject("X", "/source") + MetafilePicture();
   const std::string placed = "OLE_OBJECT({width=10 height=5})";
   Hide({TF_OK_OLE_OBJECT});
   EXPECT_EQ(Codes(object(link, "r", "objlink")),
@@ -462,13 +462,14 @@ TEST_F(ReaderTest, EmbeddedObjects) {
   EXPECT_EQ(files_.at(0).second, link);
 
   HideDefinitions();
-  Expect({{object(whole, "r") + "s", placed + " 's'"},
-          {R"({\object\objemb a{\objclass X}{\result b}c\par d})", "'abc' RECORD_NEW 'd'"},
-          {object(bare, "r"), placed + " 'r'"},
-          {object("damaged", "r"), "'r'"},
-          {object(bare, R"(r{\pict\wmetafile8\picw200\pich100 )" + Hex(HalfBlackMetafile()) + "}"), placed}});
+  Expect(
+      {{object(whole, "r") + "s", placed + " 's'"},
+       {R"({\object\objemb a{\objclass X}{\result b}c\par d})", "'abc' RECORD_NEW 'd'"},
+       {object(bare, "r"), placed + " 'r'"},
+       {object("damaged", "r"), "'r'"},
+       {object(bare, R"(r{\pict\wmetafile8\picw200\pich100 )" + ToHex(HalfBlackMetafile()) + "}"), placed}});
   const std::optional<ole::Tree> stored = ole::ReadCompoundFile(files_.at(0).second);
-  EXPECT_EQ(ole::NativeDataOf(stored.value()), "data");
+  EXPECT_EQ(ole::GetNativeData(stored.value()), "data");
   EXPECT_EQ(ole::FindPresentation(*stored).value().bytes, HalfBlackMetafile());
 
   EXPECT_EQ(Codes(object(whole, "r"), "{Options:OLE=0}"), "'r'");
@@ -518,7 +519,7 @@ TEST_F(ReaderTest, BadFiles) {
 TEST_F(ReaderTest, WhateverTheDamageAllThatBeginsEnds) {
   std::vector<std::string> files = {Get(FIXTURES "roses.rtf"), Get(FIXTURES "tulips.rtf"),
                                     "{\\rtf1" + kTables + kStyles + R"({\object{\objdata )" +
-                                        Hex(Embedded("X", "a") + NoPicture()) +
+                                        ToHex(BeginEmbeddedObject("X", "a") + NoPicture()) +
                                         R"(}{\result{\pict\wbitmap0\picw2\pich2 80004000}}}})"};
   if (const char* folder = getenv("SAMPLES"))
     for (const auto& entry : std::filesystem::directory_iterator(folder))
@@ -534,7 +535,7 @@ TEST_F(ReaderTest, WhateverTheDamageAllThatBeginsEnds) {
                                          {TF_HEADER, TF_END_HEADER},        {TF_FOOTER, TF_END_FOOTER},
                                          {TF_CHAR_STYLE, TF_END_CHAR_STYLE}};
   std::map<TFCODE, int> open;
-  printer_.answer = [&](const flt::Code& code) {
+  printer_.getResult = [&](const flt::Code& code) {
     if (ends.contains(code.code))
       ++open[ends.at(code.code)];
     else if (open.contains(code.code))

@@ -61,13 +61,13 @@ class RandomDocument {
     for (int row = 0, rows = 1 + Below(3); row < rows; ++row) {
       codes += " BEGIN_ROW";
       for (uint8_t column = std::exchange(coveredBelow, 0); column < 3; ++column) {
-        flt::CellWord word;
-        if (row > 0 && column == 1) word.furtherColumns = Below(2);
-        if (column == 0 && row + 1 < rows) coveredBelow = word.furtherRows = Below(2);
+        flt::CellAttributes word;
+        if (row > 0 && column == 1) word.extraColumns = Below(2);
+        if (column == 0 && row + 1 < rows) coveredBelow = word.extraRows = Below(2);
         codes += " BEGIN_CELL" + Some({"topBorder={width=30}", "shade={pattern=1 color=0x99}"});
         codes.back() = ',';
         codes += std::to_string(word.Pack()) + ")";
-        column += word.furtherColumns;
+        column += word.extraColumns;
         AddParagraphs(mayHaveNotes);
       }
     }
@@ -87,7 +87,7 @@ std::string Essence(const std::string& codes) {
   } state;
   const auto take = [](void* context, TFCODE code, const void* data, uintptr_t number) {
     auto& [printer, characters, outer, isInLinkText] = *static_cast<State*>(context);
-    const flt::CodeSink out = printer.Sink();
+    const flt::CodeSink out = printer.GetSink();
     if (code == TF_CHARFORMAT) characters = *static_cast<const tagTAVCHARA*>(data);
     if (code == TF_TEXT && !isInLinkText)
       for (const char byte : flt::Code{code, data, number}.Text())
@@ -104,8 +104,8 @@ std::string Essence(const std::string& codes) {
       out(code, data, number);
     return 0;
   };
-  flt::PlayCodes(codes, {take, &state});
-  return state.printer.Take();
+  flt::SendPrintedCodes(codes, {take, &state});
+  return state.printer.TakeText();
 }
 
 using RoundTripTest = flt::Bench;
@@ -115,7 +115,7 @@ TEST_F(RoundTripTest, TextCellsNotesAndFormatsComeBack) {
     const std::string codes = RandomDocument(seed).codes, document = Write<ToRTF>(codes);
     const std::string back = Read<FromRTF>(document);
     ASSERT_EQ(Essence(back), Essence(codes)) << "seed " << seed;
-    ASSERT_EQ(flt::WordsOf(Read<FromRTF>(Write<ToRTF>(back))), flt::WordsOf(back)) << "seed " << seed;
+    ASSERT_EQ(flt::ExtractText(Read<FromRTF>(Write<ToRTF>(back))), flt::ExtractText(back)) << "seed " << seed;
     ASSERT_EQ(TakeLog(), std::vector<std::string>());
   }
 }

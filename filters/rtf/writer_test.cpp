@@ -57,9 +57,9 @@ class WriterTest : public flt::Bench {
       return writer.WriteCode({TFCODE(picture + isEmbedded), "It", reinterpret_cast<uintptr_t>(data)});
     };
     EXPECT_EQ(send(TF_OK_BRIXA_OBJECT, &block), 0);
-    format_ = flt::TextOf(block.format);
+    format_ = flt::ToStringView(block.format);
     EXPECT_TRUE(block.flags & FLTOBJECT_WANTS_SIZE);
-    const std::filesystem::path file = Put(block.file, bytes);
+    const std::filesystem::path file = WriteTestFile(block.file, bytes);
     EXPECT_EQ(send(TF_DEFINE_BRIXA_OBJECT, &block), 0);
     const tagTAVXPICTURE placement{.width = width};
     const int32_t answer = send(TF_BRIXA_OBJECT, &placement);
@@ -111,7 +111,7 @@ TEST_F(WriterTest, TextAndFormats) {
       {R"('a' UNHANDLED_DATA('Brixa::UnhandledRTFCode', '{\x5C*\x5Cx}') UNHANDLED_DATA('Other', 'y'))",
        R"(P a{\*\x})"},
   });
-  EXPECT_EQ(passed_.Take(), "UNHANDLED_DATA('Other', 'y')");
+  EXPECT_EQ(frameworkCodes_.TakeText(), "UNHANDLED_DATA('Other', 'y')");
 }
 
 TEST_F(WriterTest, Links) {
@@ -241,8 +241,8 @@ TEST_F(WriterTest, Pictures) {
   const std::string placeable = platform::WritePlaceableHeader({0, 0, 1440, 720, 1440}) + metafile;
   const std::string start = R"({\pict\wmetafile8\picw2540\pich1270)";
   EXPECT_EQ(Place(false, metafile, {.width = 1440, .height = 720}, 2880),
-            start + R"(\picwgoal2880\pichgoal720 )" + Hex(metafile) + "}");
-  EXPECT_EQ(Place(false, placeable, {}), start + R"(\picwgoal1440\pichgoal720 )" + Hex(metafile) + "}");
+            start + R"(\picwgoal2880\pichgoal720 )" + ToHex(metafile) + "}");
+  EXPECT_EQ(Place(false, placeable, {}), start + R"(\picwgoal1440\pichgoal720 )" + ToHex(metafile) + "}");
   EXPECT_EQ(format_, "WMF");
   const std::pair<FLTOBJECTDEF, const char*> asked[] = {
       {{.originalFile = "a.b.PNG", .handler = "Picture"}, "PNG"},
@@ -255,9 +255,9 @@ TEST_F(WriterTest, Pictures) {
     Place(false, metafile, block);
     EXPECT_EQ(format_, format);
   }
-  EXPECT_TRUE(Place(false, png, {}) == R"({\pict\pngblip )" + Hex(png) + "}");
+  EXPECT_TRUE(Place(false, png, {}) == R"({\pict\pngblip )" + ToHex(png) + "}");
   EXPECT_EQ(Place(false, "\xFF\xD8\xFF", {}), R"({\pict\jpegblip ffd8ff})");
-  Put("own.jpg", "\xFF\xD8\xFF");
+  WriteTestFile("own.jpg", "\xFF\xD8\xFF");
   EXPECT_EQ(
       BodyOf(Write<ToRTF>("DEFINE_BRIXA_OBJECT('A', {file='own.jpg'}) BRIXA_OBJECT('A') BRIXA_OBJECT('B')")),
       R"(P {\pict\jpegblip ffd8ff})");
@@ -268,16 +268,16 @@ TEST_F(WriterTest, Pictures) {
 
 TEST_F(WriterTest, EmbeddedObjects) {
   using namespace ole::test;
-  const std::string stream = Embedded("Paint", "native") + MetafilePicture();
+  const std::string stream = BeginEmbeddedObject("Paint", "native") + MetafilePicture();
   const std::string result = R"(}{\result{\pict\wmetafile8\picw5080\pich2540\picwgoal2880\pichgoal1440 )" +
-                             Hex(HalfBlackMetafile()) + "}}}";
+                             ToHex(HalfBlackMetafile()) + "}}}";
   const std::string storage = *ole::WriteCompoundFile(*ole::Ole1ToStorage(*ole::ReadOle1(stream)));
   EXPECT_THAT(Place(true, storage, {.version = 0x200}),
               testing::AllOf(StartsWith(R"({\object\objemb{\*\objdata 0105000002000000)"),
-                             HasSubstr(Hex(Counted("native"))), testing::EndsWith(result)));
-  const std::string link = Linked("Paint", "C:\\a") + NoPicture();
+                             HasSubstr(ToHex(AddSize("native"))), testing::EndsWith(result)));
+  const std::string link = BeginLinkedObject("Paint", "C:\\a") + NoPicture();
   EXPECT_EQ(Place(true, link, {.flags = FLTOBJECT_LINKED, .version = 0x100}),
-            R"({\object\objlink{\*\objdata )" + Hex(link) + R"(}{\result}})");
+            R"({\object\objlink{\*\objdata )" + ToHex(link) + R"(}{\result}})");
   EXPECT_EQ(Place(true, storage.substr(0, 600), {.version = 0x200}), "100");
 }
 

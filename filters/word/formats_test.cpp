@@ -45,7 +45,7 @@ TEST_F(FormatsTest, CharacterModifiersBecomeFormats) {
       {kWord2, Words({2, 0x1D, 0, 28, 0x2200, 0xFA}),
        "italic=255 underline=1 size=280 color=0xFF0000 offset=60"},
   };
-  Show({TF_CHARFORMAT});
+  ShowCodes({TF_CHARFORMAT});
   for (const auto& [version, modifiers, format, style] : kCases) {
     const Builder document{
         .version = version,
@@ -81,7 +81,7 @@ TEST_F(FormatsTest, ParagraphModifiersBecomeFormats) {
       {kWord2, Bytes({5, 1, 20, 0xE0, 1, 30, 0x49, 0}),
        "alignment=1 lineSpacing=2 topBorder={width=60 color=0x1000000}"},
   };
-  Show({TF_PARAFORMAT});
+  ShowCodes({TF_PARAFORMAT});
   // The list in the stream of data refers to itself.
   const std::string data = Words({9}) + Sprm(0x2403, 1) + Sprm(0x6646, 0);
   for (const auto& [version, modifiers, format, style] : kCases) {
@@ -94,7 +94,7 @@ TEST_F(FormatsTest, ParagraphModifiersBecomeFormats) {
 }
 
 TEST_F(FormatsTest, OneBoxGoesAroundParagraphsWithTheSameBorders) {
-  Show({TF_PARAFORMAT});
+  ShowCodes({TF_PARAFORMAT});
   for (const Version version : {kWord6, kWord97}) {
     const bool isNew = version == kWord97;
     std::string box = isNew ? Sprm(0xA413, 40) + Sprm(0xA414, 50) : Bytes({21, 40, 0, 22, 50, 0});
@@ -119,8 +119,8 @@ TEST_F(FormatsTest, OneBoxGoesAroundParagraphsWithTheSameBorders) {
 
 TEST_F(FormatsTest, ParagraphsOfOneStyleMayStandCloseTogether) {
   const std::string item = Sprm(0xA413, 90) + Sprm(0xA414, 60) + Sprm(0x246D, 1);
-  Show({TF_PARAFORMAT});
-  Hide({TF_PARA_STYLE});
+  ShowCodes({TF_PARAFORMAT});
+  HideCodes({TF_PARA_STYLE});
   EXPECT_EQ(
       Of({{u"a\r", "", item}, {u"b\r", "", item}, {u"c\r", "", item}, {u"d\r", "", "", kQuote}}),
       "PARAFORMAT({spaceBefore=90 spaceAfter=0}) 'a' RECORD_NEW PARAFORMAT({spaceBefore=0 spaceAfter=0}) "
@@ -128,7 +128,7 @@ TEST_F(FormatsTest, ParagraphsOfOneStyleMayStandCloseTogether) {
 }
 
 TEST_F(FormatsTest, ACharacterStyleHasOnlyItsOwnFormats) {
-  Show({TF_DEFINE_CHAR_STYLE});
+  ShowCodes({TF_DEFINE_CHAR_STYLE});
   const std::string strong = Sprm(0x4A30, kStrong);
   EXPECT_EQ(
       Of({{u"a\rb", strong}, {u"c\r", Sprm(0x4A30, 99)}}),
@@ -137,7 +137,7 @@ TEST_F(FormatsTest, ACharacterStyleHasOnlyItsOwnFormats) {
 }
 
 TEST_F(FormatsTest, AParagraphStyleThatIsBasedOnACharacterStyleIsBasedOnTheNormalOne) {
-  Show({TF_DEFINE_PARA_STYLE});
+  ShowCodes({TF_DEFINE_PARA_STYLE});
   EXPECT_EQ(Codes({.text = {{u"a\r"}},
                    .styles = {{0, {"Normal", 0, 1, 0xFFF, "", Sprm(0x4A43, 30)}},
                               {kStrong, {"Mark", 0xFFE, 2, 10, "", Sprm(0x4A43, 16) + Sprm(0x4845, 6)}},
@@ -166,7 +166,7 @@ TEST_F(FormatsTest, CharactersFindTheirNearestForms) {
 }
 
 TEST_F(FormatsTest, LettersOfOtherScriptsHaveFontsOfTheirOwn) {
-  Show({TF_CHARFORMAT});
+  ShowCodes({TF_CHARFORMAT});
   EXPECT_EQ(Of({{u"\u2211=\u041F\u0440 \u2014 \u044F\u0301\xE9\r"}}),
             "CHARFORMAT({}) CHARFORMAT({font='Symbol' family=1 charSet=3}) '\\xE5' CHARFORMAT({}) '=' "
             "CHARFORMAT({font='Times New Roman' family=1 charSet=204}) '\\xCF\\xF0 \\x97 \\xFF' "
@@ -174,7 +174,7 @@ TEST_F(FormatsTest, LettersOfOtherScriptsHaveFontsOfTheirOwn) {
 }
 
 TEST_F(FormatsTest, OlderTextHasTheLettersOfItsFont) {
-  Show({TF_CHARFORMAT});
+  ShowCodes({TF_CHARFORMAT});
   std::string fonts;
   for (const int charSet : {0, 238, 204}) fonts += Bytes({7, 0x10, 0, 0, charSet, 0, 'F', 0});
   const auto in = [](int font) { return Bytes({93, font, 0}); };
@@ -187,7 +187,7 @@ TEST_F(FormatsTest, OlderTextHasTheLettersOfItsFont) {
 
 // Other documents have styles of the same names.
 TEST_F(FormatsTest, LettersOfOtherScriptsNameTheirFontThoughTheirStyleHasIt) {
-  Show({TF_CHARFORMAT, TF_DEFINE_PARA_STYLE});
+  ShowCodes({TF_CHARFORMAT, TF_DEFINE_PARA_STYLE});
   const std::string fonts = Bytes({7, 0x10, 0, 0, 204, 0, 'F', 0});
   EXPECT_EQ(
       Codes({.version = kWord6,
@@ -240,7 +240,7 @@ TEST_F(FormatsTest, UnevenRowsShareOneGrid) {
   const auto lines = [&](const std::string& right) {
     return Sprm(0xD605, thin + thin + thin + right + thin + thin);
   };
-  Show({TF_CELLFORMAT});
+  ShowCodes({TF_CELLFORMAT});
   const std::string line = "Border={width=10}";
   EXPECT_EQ(Of({{u"a\ab\a", "", cell},
                 RowEnd(kWord97, {0, 1000, 2000}, {}, lines(thin) + Sprm(0x5400, 1) + Sprm(0x3404, 1)),
@@ -258,7 +258,7 @@ TEST_F(FormatsTest, UnevenRowsShareOneGrid) {
 TEST_F(FormatsTest, ACellCoversTheEmptyOnesBelow) {
   const std::string cell = InTable(kWord97);
   const auto row = [](int first) { return RowEnd(kWord97, {0, 100, 200}, {first}); };
-  Show({TF_CELLFORMAT});
+  ShowCodes({TF_CELLFORMAT});
   EXPECT_THAT(Of({{u"a\ab\a", "", cell},
                   RowEnd(kWord97, {0, 100, 200}, {0x60},
                          Sprm(0xD612, Longs({0, 0xCCCCCC}) + Words({0})) +
@@ -287,7 +287,7 @@ TEST_F(FormatsTest, LibreOfficeGivesTheGapAsPadding) {
 TEST_F(FormatsTest, TheRowsOfATableInACellAreLines) {
   const std::string cell = InTable(kWord97), inner = cell + Sprm(0x244B, 1);
   const Span end{u"\r", "", inner + Sprm(0x244C, 1)}, empty{u"\r", "", inner + Sprm(0x2403, 1)};
-  Show({TF_PARAFORMAT});
+  ShowCodes({TF_PARAFORMAT});
   EXPECT_THAT(
       Of({{u"a\r", "", inner},
           {u"b\r", "", inner},
@@ -389,7 +389,7 @@ TEST_F(FormatsTest, ListsCountAsWordDoes) {
   const auto item = [](int ilfo, int ilvl, const std::string& chp = {}) {
     return Span{u"\r", chp, Sprm(0x460B, ilfo) + Sprm(0x260A, ilvl)};
   };
-  Hide({TF_RECORD_NEW, TF_END_PARA, TF_PARA_STYLE});
+  HideCodes({TF_RECORD_NEW, TF_END_PARA, TF_PARA_STYLE});
   Builder document{.text = {item(1, 0),
                             item(1, 1),
                             item(1, 1, Deleted(kWord97)),
@@ -412,7 +412,7 @@ TEST_F(FormatsTest, ListsCountAsWordDoes) {
                    .tables = {{73, lists}, {74, overrides}}};
   EXPECT_EQ(Codes(document), "'I. I.a I.b 1.2.01 \\xB7 II. 2.1.01 II.b V. VI. VI.a VII. -1 VIII. -2 '");
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("autonumber")));
-  Show({TF_CHARFORMAT});
+  ShowCodes({TF_CHARFORMAT});
   EXPECT_THAT(Codes(document), HasSubstr("charSet=3}) '\\xB7 ' CHARFORMAT({})"));
 }
 
@@ -420,7 +420,7 @@ TEST_F(FormatsTest, NumbersHaveLettersOfAllScripts) {
   using namespace std::literals;
   const std::string list = Words({1}) + Longs({7, 0, 0, 0, 0, 0, 1 << 16}) +
                            ListLevel(0, u"\u0413\u043B. \0"sv, 0, Sprm(0x0835, 1));
-  Show({TF_CHARFORMAT});
+  ShowCodes({TF_CHARFORMAT});
   EXPECT_THAT(Codes({.text = {{u"a\r", Sprm(0x083B, 1), Sprm(0x460B, 1)}},
                      .tables = {{73, list}, {74, Longs({1, 7, 0, 0, 0})}}}),
               HasSubstr("CHARFORMAT({bold=255 font='Times New Roman' family=1 charSet=204}) '\\xC3\\xEB. 1 ' "
@@ -433,7 +433,7 @@ TEST_F(FormatsTest, AListsIndentsOutdoThoseOfAStyleWithoutIt) {
   const Span inList{u"\r", "", Sprm(0x460B, 1), kQuote};
   Builder document{.text = {inList, {u"\r", "", inList.pap + Sprm(0x840F, 99), kQuote}},
                    .tables = {{73, list}, {74, Longs({1, 7, 0, 0, 0})}}};
-  Show({TF_PARAFORMAT});
+  ShowCodes({TF_PARAFORMAT});
   EXPECT_THAT(Codes(document), testing::ContainsRegex("leftIndent=1440.*leftIndent=99"));
   document.styles = {{kQuote, {"Item", 0xFFE, 1, 0, Sprm(0x460B, 1) + Sprm(0x840F, 300)}}};
   EXPECT_THAT(Codes(document), Not(HasSubstr("leftIndent=1440")));
@@ -448,7 +448,7 @@ TEST_F(FormatsTest, OldStyleNumbersHaveTheirTexts) {
     return Bytes({13, level, 12, 20 + std::ssize(texts)}) + descriptor + "flag" + texts;
   };
   const Span numbered{u"x\r", "", own(10, Descriptor(3, 1, 1, 0, 2), "()")}, plain{u"-\r"};
-  Hide({TF_RECORD_NEW, TF_APPLY_LEVEL});
+  HideCodes({TF_RECORD_NEW, TF_APPLY_LEVEL});
   EXPECT_EQ(Of({numbered,
                 numbered,
                 plain,

@@ -40,8 +40,8 @@ class ImportTest : public ReaderBench {
 };
 
 TEST_F(ImportTest, FilesOfAnotherWriterGiveTheirCodes) {
-  Hide({TF_PARA_STYLE, TF_CHAR_STYLE, TF_END_CHAR_STYLE, TF_OK_BRIXA_OBJECT, TF_DEFINE_BRIXA_OBJECT,
-        TF_BRIXA_OBJECT});
+  HideCodes({TF_PARA_STYLE, TF_CHAR_STYLE, TF_END_CHAR_STYLE, TF_OK_BRIXA_OBJECT, TF_DEFINE_BRIXA_OBJECT,
+             TF_BRIXA_OBJECT});
   EXPECT_EQ(
       ReadBytes(kWord97, Get(FIXTURES "garden.doc")),
       "HEADER(-, 3) 'My garden' END_HEADER RECORD_NEW APPLY_LEVEL('Heading 1') JUMPDEST('Top') 'Roses' "
@@ -59,16 +59,17 @@ TEST_F(ImportTest, FilesOfAnotherWriterGiveTheirCodes) {
       "RECORD_NEW 'A spade' POPUP_LINK({}) 'i' TAB 'Steel' START_LINK_TEXT 'i' END_LINK ' and a rake' "
       "POPUP_LINK({}) '[1]Which?' START_LINK_TEXT '[1]' END_LINK RECORD_NEW 'Keep dry' END_PARA 'Seeds'");
   EXPECT_THAT(TakeLog(), testing::IsEmpty());
-  Show({TF_PARAFORMAT});
+  ShowCodes({TF_PARAFORMAT});
   EXPECT_THAT(ReadBytes(kWord97, Get(FIXTURES "garden.doc")), HasSubstr("leftIndent=720 firstIndent=-360"));
 }
 
 TEST_F(ImportTest, ManyFilesBuildOneInfobaseThoughOneBreaksOff) {
   const std::string cell = InTable(kWord97);
-  Put("broken.doc", Builder{.text = {{u"begun\x02\a", "", cell}, RowEnd(kWord97, {0, 900}), {u"\r"}},
-                            .footnotes = {{{u"\x13PAGE\r"}}}}
-                        .Build());
-  Put("old.doc", Builder{.version = kWord6, .text = {{u"Tulips\r", "", "", kHeading1}}}.Build());
+  WriteTestFile("broken.doc",
+                Builder{.text = {{u"begun\x02\a", "", cell}, RowEnd(kWord97, {0, 900}), {u"\r"}},
+                        .footnotes = {{{u"\x13PAGE\r"}}}}
+                    .Build());
+  WriteTestFile("old.doc", Builder{.version = kWord6, .text = {{u"Tulips\r", "", "", kHeading1}}}.Build());
   std::filesystem::permissions("old.doc", std::filesystem::perms::owner_read);
   const tagFLTFILENODE old{.file = "old.doc", .tool = "Word27"},
       garden{.file = FIXTURES "garden.doc", .tool = "Word97", .next = &old},

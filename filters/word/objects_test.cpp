@@ -47,8 +47,8 @@ std::string Stored(std::string metafile, bool isCompressed, int64_t size) {
 class ObjectsTest : public ReaderBench {
  protected:
   ObjectsTest() {
-    answer_ = [&](const flt::Code& code) -> int32_t {
-      auto* block = code.Block<FLTOBJECTDEF>();
+    getResult_ = [&](const flt::Code& code) -> int32_t {
+      auto* block = code.NumberAs<FLTOBJECTDEF>();
       if (code.code == TF_OK_BRIXA_OBJECT || code.code == TF_OK_OLE_OBJECT) {
         if (ownFile_) block->file = ownFile_;
         return code.code == TF_OK_OLE_OBJECT ? objectAnswer_ : pictureAnswer_;
@@ -61,7 +61,7 @@ class ObjectsTest : public ReaderBench {
                                 : "Object";
       }
       if (code.code == TF_BRIXA_OBJECT || code.code == TF_OLE_OBJECT) {
-        const auto* placement = code.Block<tagTAVXPICTURE>();
+        const auto* placement = code.NumberAs<tagTAVXPICTURE>();
         seen_ += " " + std::to_string(placement->width) + "x" + std::to_string(placement->height);
       }
       if (code.code == TF_TEXT) seen_ += code.Text();
@@ -93,7 +93,7 @@ class ObjectsTest : public ReaderBench {
 TEST_F(ObjectsTest, PicturesArriveAsFilesOfTheirKinds) {
   const std::string wmf = HalfBlackMetafile(), dib = ole::test::RedBitmap();
   const std::string device =
-      *platform::BitmapToFile({.width = 2, .height = 2}, std::string("\x80\0\x40\0", 4));
+      *platform::MakeBitmapFile({.width = 2, .height = 2}, std::string("\x80\0\x40\0", 4));
   const std::string bmp = "BM" + Longs({14 + std::ssize(dib), 0, 54}) + dib;
   const struct {
     Version version;
@@ -238,7 +238,7 @@ TEST_F(ObjectsTest, AnEmbeddedObjectAppearsOnce) {
     objectAnswer_ = 0;
     EXPECT_EQ(Import(document), "Object 720x720");
     const ole::Tree written = ole::ReadCompoundFile(bytes_).value();
-    EXPECT_EQ(*written.Stream("Contents"), "x + y");
+    EXPECT_EQ(*written.FindStream("Contents"), "x + y");
     EXPECT_EQ(ole::FindPresentation(written).value().bytes, HalfBlackMetafile());
     const std::string emf = Longs({1, 88, 0, 0, 9, 9, 0, 0, 2540, 1270}) + " EMF" + std::string(44, 0);
     document.data = Picture(8, emf);
@@ -274,8 +274,8 @@ TEST_F(ObjectsTest, AnEmbeddedObjectAppearsOnce) {
 
 TEST_F(ObjectsTest, ALinkedPictureIsFoundFromTheDocument) {
   for (const char* folder : {"book/art", ".keys"}) std::filesystem::create_directories(folder);
-  Put(".keys/rose.gif", "GIF");
-  Put("book/art/rose.gif", "GIF");
+  WriteTestFile(".keys/rose.gif", "GIF");
+  WriteTestFile("book/art/rose.gif", "GIF");
   inputName_ = "book/input.doc";
   for (const Version version : kVersions) {
     const auto linking = [&](const std::u16string& path) {

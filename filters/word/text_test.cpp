@@ -100,7 +100,7 @@ TEST_P(TextTest, FieldsShowTheirResultsOrBecomeLinks) {
   EXPECT_THAT(Of({{u"a\x13PAGE b\r"}}), HasSubstr(" => -90"));
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("input.doc")));
 
-  Show({TF_CHARFORMAT});
+  ShowCodes({TF_CHARFORMAT});
   EXPECT_THAT(Of({{u"\x13SYMBOL 74 \\f Wingdings \\s 12\x15x\r"}}),
               HasSubstr("CHARFORMAT({font='Wingdings' charSet=3 size=240}) 'J' CHARFORMAT({}) 'x'"));
 }
@@ -163,7 +163,7 @@ TEST_P(TextTest, BlankHeadersAreLeftOut) {
                          .headers = {{{u"\r\r"}}, {{u"Odd\r\r"}}, {}, {{{u"Page \0\r\r", 8}}}}};
   EXPECT_EQ(Codes(document),
             "HEADER" + mode + " 'Odd' END_HEADER FOOTER" + mode + " 'Page ' GENERATE(-, 1) END_FOOTER '1'");
-  answer_ = [](const flt::Code& code) {
+  getResult_ = [](const flt::Code& code) {
     return code.code == TF_HEADER || code.code == TF_FOOTER ? TFERR_KEPT : 0;
   };
   EXPECT_EQ(Codes(document), "HEADER" + mode + " FOOTER" + mode + " '1'");
@@ -268,17 +268,17 @@ TEST_P(TextTest, TablesKeepTheirShapeAroundNotesHeadingsAndDeletions) {
 
 TEST_P(TextTest, OnlyANegativeAnswerStops) {
   const Spans text = {{u"a", Bold(version_), "", kQuote}, {u"b\r", "", "", kQuote}};
-  Show({TF_PARAFORMAT, TF_CHARFORMAT});
+  ShowCodes({TF_PARAFORMAT, TF_CHARFORMAT});
   EXPECT_EQ(Of(text), "PARA_STYLE('Quote') PARAFORMAT({}) CHARFORMAT({bold=255}) 'a' CHARFORMAT({}) 'b'");
 
-  answer_ = [](const flt::Code&) { return TFERR_NOT_HANDLED; };
+  getResult_ = [](const flt::Code&) { return TFERR_NOT_HANDLED; };
   const std::string style =
       version_ == kWord2 ? "italic=255" : "italic=255 font='Times New Roman' family=1 charSet=1 size=200";
   EXPECT_THAT(Of(text), testing::EndsWith("leftIndent=720}) CHARFORMAT({bold=255 " + style +
                                           "}) 'a' CHARFORMAT({" + style + "}) 'b'"));
-  answer_ = [](const flt::Code& code) { return code.code == TF_PARA_STYLE ? TFERR_NOT_DEFINED : 0; };
+  getResult_ = [](const flt::Code& code) { return code.code == TF_PARA_STYLE ? TFERR_NOT_DEFINED : 0; };
   EXPECT_THAT(Of({text[1], text[1]}), testing::ContainsRegex("RECORD_NEW PARAFORMAT[^)]*leftIndent=720"));
-  answer_ = [](const flt::Code& code) { return code.code == TF_TEXT ? TFERR_FILE : 0; };
+  getResult_ = [](const flt::Code& code) { return code.code == TF_TEXT ? TFERR_FILE : 0; };
   EXPECT_THAT(Of(text), testing::EndsWith("'a' => -903"));
 }
 
@@ -293,7 +293,7 @@ TEST_P(TextTest, StylesAndInformationComeFirst) {
   // Heading 1 is based on Heading 2, and that on Heading 1.
   document.styles[kHeading1] = {"Heading 1", 1, 1, kHeading2};
   std::string defined;
-  answer_ = [&](const flt::Code& code) {
+  getResult_ = [&](const flt::Code& code) {
     if (code.code >= TF_DEFINE_LEVEL_STYLE && code.code <= TF_DEFINE_FIELD)
       defined += "LPC-F"[code.code - TF_DEFINE_LEVEL_STYLE] + (":" + std::string(code.Name()) + ",");
     return 0;
@@ -314,9 +314,10 @@ TEST_P(TextTest, FilesThatCannotBeReadAreRefusedByName) {
     EXPECT_THAT(TakeLog(), ElementsAre(testing::AllOf(HasSubstr("'input.doc'"), HasSubstr(reason))));
   }
   for (const Version other : kVersions) {
-    const std::string file = Put("other.doc", Builder{.version = other, .text = {{u"a\r"}}}.Build());
+    const std::string file =
+        WriteTestFile("other.doc", Builder{.version = other, .text = {{u"a\r"}}}.Build());
     const bool isOwn = (other == kWord97) == (version_ == kWord97);
-    EXPECT_EQ(EntryPoint<FLTISMYFILEPROC>(version_, "FromFltIsMyFile_")(&tool_, nullptr, file.c_str()),
+    EXPECT_EQ(FindEntryPoint<FLTISMYFILEPROC>(version_, "FromFltIsMyFile_")(&tool_, nullptr, file.c_str()),
               isOwn);
     EXPECT_EQ(ReadBytes(version_, Get(file)).starts_with(" => -"), !isOwn);
   }
@@ -370,15 +371,15 @@ TEST_F(PiecesTest, ADocumentThatOnlyCallsItselfFastSavedIsRead) {
 }
 
 TEST_F(PiecesTest, TheSameTextInAnyPiecesGivesTheSameCodes) {
-  printer_.hidden = {TF_STATUS_UPDATE};
+  printer_.hiddenCodes = {TF_STATUS_UPDATE};
   Builder document = RichDocument(kWord97);
   const std::string whole = Codes(document);
   EXPECT_THAT(whole, HasSubstr("'boxed'"));
   std::mt19937 random(1);
   for (int round = 0; round < 100; ++round) {
-    document.cuts.resize(1 + round / 2);
-    for (uint32_t& cut : document.cuts) cut = random() % 150;
-    ASSERT_EQ(Codes(document), whole) << testing::PrintToString(document.cuts);
+    document.pieceStarts.resize(1 + round / 2);
+    for (uint32_t& cut : document.pieceStarts) cut = random() % 150;
+    ASSERT_EQ(Codes(document), whole) << testing::PrintToString(document.pieceStarts);
   }
 }
 

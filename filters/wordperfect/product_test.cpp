@@ -33,10 +33,12 @@ class ProductTest : public flt::Bench {
 };
 
 TEST_F(ProductTest, AnInfobaseComesBackAndItsDocumentIsRecognised) {
-  Put("seal.wpg", Wpg());
-  Put("case.def",
+  WriteTestFile("seal.wpg", MakePicture());
+  WriteTestFile(
+      "case.def",
       "<LN:Chapter><LE:Chapter; BD+><ST:Latin,CS; IT+><OD:FO:Seal,Picture,\"seal.wpg\"><HE>Head</HE>");
-  Put("case.tmf",
+  WriteTestFile(
+      "case.tmf",
       "<DI:\"case.def\"><RD:Chapter><JD:Top>Ruling<RD><CS:Latin>ibid</CS><NT>Remark</"
       "NT><PW:Popup,1,1>Source<LT>see<EL>"
       "<JL:Jump,Top>up<EL><OB:FO:Seal><RD><TA:2,1,2><RO><CE>Party<CE>Costs<RO><CE>State<CE>None</TA>");

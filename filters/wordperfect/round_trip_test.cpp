@@ -25,10 +25,10 @@ class Appearance {
 
   static std::string Of(std::string_view codes, Detail detail) {
     Appearance appearance(detail);
-    flt::PlayCodes(codes, {[](void* self, TFCODE code, const void* data, uintptr_t number) {
-                             return static_cast<Appearance*>(self)->Take({code, data, number}), 0;
-                           },
-                           &appearance});
+    flt::SendPrintedCodes(codes, {[](void* self, TFCODE code, const void* data, uintptr_t number) {
+                                    return static_cast<Appearance*>(self)->Take({code, data, number}), 0;
+                                  },
+                                  &appearance});
     appearance.EndParagraph();
     return appearance.shown_;
   }
@@ -58,17 +58,17 @@ class Appearance {
       case TF_TAB:
         return Show("\t");
       case TF_CHARFORMAT:
-        texts_.back().characters = *code.Data<tagTAVCHARA>();
+        texts_.back().characters = *code.DataAs<tagTAVCHARA>();
         return;
       case TF_PARAFORMAT:
-        texts_.back().paragraph = *code.Data<tagTAVPARA>();
+        texts_.back().paragraph = *code.DataAs<tagTAVPARA>();
         return;
       case TF_RECORD_NEW:
         texts_.back().characters.mask = 0;
         return EndParagraph();
       case TF_BEGIN_CELL:
       case TF_CELLFORMAT:
-        return BeginCell(flt::CellWord::Of(code.number));
+        return BeginCell(flt::CellAttributes::Unpack(code.number));
       case TF_POPUP_LINK:
         return BeginNote();
       case TF_START_LINK_TEXT:
@@ -117,10 +117,10 @@ class Appearance {
 
   void Show(std::string_view words) {
     Text& text = texts_.back();
-    const flt::CFltChar format = WholeCharacters(&text.characters);
+    const flt::CFltChar format = MakeFullCharacterFormat(&text.characters);
     // How much smaller scripts are is each program's own affair.
-    const std::string look = "{" + to_string(AttributesOf(format)) + " " +
-                             to_string(PlainColor(format.textColor)) + " " +
+    const std::string look = "{" + to_string(GetAttributes(format)) + " " +
+                             to_string(ToPlainColor(format.textColor)) + " " +
                              to_string(format.offset && detail_ == kAsJudged ? 0 : format.fontSize) + "}";
     if (std::exchange(text.look, look) != look) shown_ += look;
     shown_ += words;
@@ -129,7 +129,7 @@ class Appearance {
 
   void EndParagraph() {
     Text& text = texts_.back();
-    const flt::CFltPara format = WholeParagraph(&text.paragraph);
+    const flt::CFltPara format = MakeFullParagraphFormat(&text.paragraph);
     text.paragraph.mask = 0;
     if (!std::exchange(text.hasWords, false)) return;
     shown_ += " | " + to_string(format.alignment);
@@ -143,10 +143,10 @@ class Appearance {
     shown_ += "\n";
   }
 
-  void BeginCell(flt::CellWord spans) {
+  void BeginCell(flt::CellAttributes spans) {
     EndParagraph();
-    shown_ += (std::exchange(isRowNew_, false) ? "<row><" : "<") + to_string(spans.furtherColumns) + "," +
-              to_string(spans.furtherRows) + ">";
+    shown_ += (std::exchange(isRowNew_, false) ? "<row><" : "<") + to_string(spans.extraColumns) + "," +
+              to_string(spans.extraRows) + ">";
   }
   void BeginNote() {
     shown_ += "[";
@@ -199,11 +199,11 @@ TYPED_TEST_SUITE(RoundTripTest, Versions);
 
 TYPED_TEST(RoundTripTest, TheReaderGivesBackWhatWasWritten) {
   for (uint32_t seed = 0; seed < this->Rounds(60); ++seed) {
-    const std::string codes = RandomCodes(seed).Document();
+    const std::string codes = RandomCodes(seed).MakeDocument();
     const std::string back = this->Import(this->Export(codes));
     ASSERT_EQ(Appearance::Of(back, Appearance::kAll), Appearance::Of(codes, Appearance::kAll))
         << "seed " << seed << ": " << codes;
-    ASSERT_EQ(flt::WordsOf(this->Import(this->Export(back))), flt::WordsOf(back))
+    ASSERT_EQ(flt::ExtractText(this->Import(this->Export(back))), flt::ExtractText(back))
         << "seed " << seed << ": " << codes;
   }
   EXPECT_THAT(this->TakeLog(), testing::ElementsAre());
@@ -220,7 +220,7 @@ TYPED_TEST(RoundTripTest, EveryCharacterComesBack) {
 
 TYPED_TEST(RoundTripTest, AnotherProgramSeesTheSame) {
   for (uint32_t seed = 0; seed < this->Rounds(10); ++seed) {
-    const std::string codes = RandomCodes(seed).Document();
+    const std::string codes = RandomCodes(seed).MakeDocument();
     this->Export(codes);
     ASSERT_EQ(Appearance::OfCalls(this->Judge("wpd2raw"), Appearance::kAsJudged),
               Appearance::Of(codes, Appearance::kAsJudged))
@@ -230,7 +230,7 @@ TYPED_TEST(RoundTripTest, AnotherProgramSeesTheSame) {
       "RECORD_NEW CHARFORMAT({font='Arial' charSet=204}) '\\xCF\\xF0\\xE2' "
       "CHARFORMAT({font='Arial' charSet=161}) '\\xC1\\xDD'");
   EXPECT_THAT(this->Judge("wpd2text"), testing::HasSubstr("ПрвΑέ"));
-  this->Put("seal.wpg", Wpg());
+  this->WriteTestFile("seal.wpg", MakePicture());
   this->Export(kRichCodes);
   const std::string calls = this->Judge("wpd2raw");
   for (const char* part : {"openHeader", "text: head", "openFooter", "text: foot", "text: One", "text: ibid",
@@ -243,11 +243,11 @@ TYPED_TEST(RoundTripTest, AnotherProgramSeesTheSame) {
 }
 
 TYPED_TEST(RoundTripTest, DamagedDocumentsLeaveNothingOpen) {
-  this->Put("seal.wpg", Wpg());
-  const std::string whole = this->Export(kRichCodes + RandomCodes(5).Document());
+  this->WriteTestFile("seal.wpg", MakePicture());
+  const std::string whole = this->Export(kRichCodes + RandomCodes(5).MakeDocument());
   std::map<TFCODE, int> counts;
-  this->printer_.hidden.insert({TF_CHARFORMAT, TF_PARAFORMAT, TF_BEGIN_CELL});
-  this->printer_.answer = [&](const flt::Code& code) { return ++counts[code.code], 0; };
+  this->printer_.hiddenCodes.insert({TF_CHARFORMAT, TF_PARAFORMAT, TF_BEGIN_CELL});
+  this->printer_.getResult = [&](const flt::Code& code) { return ++counts[code.code], 0; };
   std::mt19937 random(1);
   for (uint32_t round = 0; round < this->Rounds(150); ++round) {
     std::string bytes = whole.substr(0, round % 3 ? whole.size() : 1 + random() % whole.size());

@@ -20,7 +20,7 @@ using To6 = v6::WP6xToFilter;
 
 class WriterTest : public flt::Bench {
  protected:
-  WriterTest() { printer_.hidden.insert({TF_CHARFORMAT, TF_PARAFORMAT, TF_DISABLE, TF_ENABLE}); }
+  WriterTest() { printer_.hiddenCodes.insert({TF_CHARFORMAT, TF_PARAFORMAT, TF_DISABLE, TF_ENABLE}); }
 
   std::string Back5(const std::string& codes) { return Read<v5::Fr5xFilter>(Write<To5>(codes)); }
   std::string Back6(const std::string& codes) { return Read<v6::WP6xFromFilter>(Write<To6>(codes)); }
@@ -37,13 +37,13 @@ class WriterTest : public flt::Bench {
       std::vector<int32_t> answers;
     } run{Writer(Start())};
     EXPECT_EQ(run.writer.Open(outputName_), 0);
-    flt::PlayCodes(codes, {[](void* context, TFCODE code, const void* data, uintptr_t number) {
-                             Run& run = *static_cast<Run*>(context);
-                             if (const int32_t answer = run.writer.WriteCode({code, data, number}))
-                               run.answers.push_back(answer);
-                             return 0;
-                           },
-                           &run});
+    flt::SendPrintedCodes(codes, {[](void* context, TFCODE code, const void* data, uintptr_t number) {
+                                    Run& run = *static_cast<Run*>(context);
+                                    if (const int32_t answer = run.writer.WriteCode({code, data, number}))
+                                      run.answers.push_back(answer);
+                                    return 0;
+                                  },
+                                  &run});
     run.answers.push_back(run.writer.Close());
     return run.answers;
   }
@@ -56,20 +56,23 @@ std::string Repeated(const std::string& codes, int count) {
 }
 
 TEST_F(WriterTest, BytesOfShortDocuments) {
-  EXPECT_EQ(Write<To5>(""), Prefix({.start = 76, .minor = 1}).Bytes() +
-                                Padded(W({0xFFFB, 5, 50, 0, 0, 6, 8, 0, 66, 0, 8, 2, 0, 74, 0}), 50) +
-                                W({8, 0x7C, 0x78, 0, 0}));
+  EXPECT_EQ(Write<To5>(""),
+            Prefix({.start = 76, .minor = 1}).ToBytes() +
+                PadToSize(MakeWords({0xFFFB, 5, 50, 0, 0, 6, 8, 0, 66, 0, 8, 2, 0, 74, 0}), 50) +
+                MakeWords({8, 0x7C, 0x78, 0, 0}));
   EXPECT_EQ(Write<To6>("'g h\\xE9\\x01\\xA0\\xAD' HARD_SPACE TAB PAGE_BREAK"),
-            Document6("g\x80h" + B({0xF0, 41, 1, 0xF0, 0x80, 0x81, 0x82, 0x81}) + Group6(0xE0, 17) + "\xC7"));
+            MakeDocument6("g\x80h" + MakeBytes({0xF0, 41, 1, 0xF0, 0x80, 0x81, 0x82, 0x81}) +
+                          MakeGroup6(0xE0, 17) + "\xC7"));
   EXPECT_THAT(Write<To5>("RECORD_NEW 'g\\xE9\\x0A\\xA0\\xAD' END_LINE 'h' RECORD_NEW"),
-              EndsWith("\xD1g" + B({0xC0, 41, 1, 0xC0}) + " \xA0\xAC\nh\n"));
-  EXPECT_THAT(
-      Write<To5>("CHARFORMAT({font='Mono' family=3 size=240}) 'g'"),
-      AllOf(HasSubstr(B({0xD1, 1, 35, 0, 0}) + W({475})), HasSubstr(W({600}) + B({64, 35, 0, 1, 0xD1}))));
+              EndsWith("\xD1g" + MakeBytes({0xC0, 41, 1, 0xC0}) + " \xA0\xAC\nh\n"));
+  EXPECT_THAT(Write<To5>("CHARFORMAT({font='Mono' family=3 size=240}) 'g'"),
+              AllOf(HasSubstr(MakeBytes({0xD1, 1, 35, 0, 0}) + MakeWords({475})),
+                    HasSubstr(MakeWords({600}) + MakeBytes({64, 35, 0, 1, 0xD1}))));
   EXPECT_THAT(Write<To6>("PARAFORMAT({lineSpacing=32769 spaceAfter=360}) 'g'"),
-              EndsWith(Group6(0xD3, 1, B({0, 0x80, 1, 0})) + Group6(0xD3, 10, B({0, 127, 2, 0})) + "g"));
+              EndsWith(MakeGroup6(0xD3, 1, MakeBytes({0, 0x80, 1, 0})) +
+                       MakeGroup6(0xD3, 10, MakeBytes({0, 127, 2, 0})) + "g"));
   EXPECT_THAT(Write<To6>("GENERATE(-, 1) GENERATE(-, 3) GENERATE(-, 5)"),
-              AllOf(HasSubstr(B({0xD4, 64, 10})), HasSubstr(B({0xD4, 47, 10}))));
+              AllOf(HasSubstr(MakeBytes({0xD4, 64, 10})), HasSubstr(MakeBytes({0xD4, 47, 10}))));
   EXPECT_THAT(Read<v6::WP6xFromFilter>(Write<To6>("'g' END_LINE 'h'", "{Options:Apply Special Styles=1}")),
               EndsWith("'g' CHAR_STYLE('Line Break') RECORD_NEW END_CHAR_STYLE('Line Break') 'h'"));
 }
@@ -94,15 +97,15 @@ TEST_F(WriterTest, StylesAndTheFormatsInForce) {
   EXPECT_THAT(Back5("JUMP_LINK({destination='Top'}) '?' END_LINK 'g'"),
               EndsWith("JUMP_LINK({destination='Top'}) '?' END_LINK 'g'"));
 
-  printer_.hidden.erase(TF_CHARFORMAT);
+  printer_.hiddenCodes.erase(TF_CHARFORMAT);
   ExpectOfBoth(styles + "RECORD_NEW CHAR_STYLE('A') CHARFORMAT({bold=0}) 'g'",
                ContainsRegex(R"(bold=0[^)]*\) 'g')"));
   ExpectOfBoth(styles + "RECORD_NEW('Chapter') 'g' RECORD_NEW 'h'",
                ContainsRegex(R"(size=360\}\) 'g'.*size=240\}\) 'h')"));
   // The style ends around the line's end.
   EXPECT_THAT(Write<To6>(styles + "RECORD_NEW('Chapter') 'g' RECORD_NEW 'h'"),
-              HasSubstr(B({0xDD, 0xCC, 0xDD, 9, 10, 0, 3})));
-  printer_.hidden.erase(TF_PARAFORMAT);
+              HasSubstr(MakeBytes({0xDD, 0xCC, 0xDD, 9, 10, 0, 3})));
+  printer_.hiddenCodes.erase(TF_PARAFORMAT);
   ExpectOfBoth("PARAFORMAT({tabs=[{position=32767 kind=2} {position=32766 kind=1}]}) 'g'",
                HasSubstr("tabs=[{position=4680 kind=1} {position=9360 kind=2}]"));
   EXPECT_THAT(Back6("PARAFORMAT({topBorder={width=24}}) 'g' END_PARA 'h'"),
@@ -143,7 +146,7 @@ TEST_F(WriterTest, ANoteHasOneMark) {
 }
 
 TEST_F(WriterTest, FacesAndSizesComeBack) {
-  printer_.hidden.erase(TF_CHARFORMAT);
+  printer_.hiddenCodes.erase(TF_CHARFORMAT);
   for (const std::string font : {"font='Arial' family=2 size=210", "font='Courier' family=3 size=180",
                                  "font='Optima' family=1 size=240"})
     ExpectOfBoth("CHARFORMAT({" + font + "}) 'g'", ContainsRegex(font.substr(0, font.find(" f")) + "[^}]*" +
@@ -151,7 +154,7 @@ TEST_F(WriterTest, FacesAndSizesComeBack) {
 }
 
 TEST_F(WriterTest, ScriptsKeepTheirSize) {
-  printer_.hidden.erase(TF_CHARFORMAT);
+  printer_.hiddenCodes.erase(TF_CHARFORMAT);
   for (const std::string size : {"120", "200", "230"}) {
     const std::string script = "'g' CHARFORMAT({size=" + size + " offset=-100}) 'h'";
     for (const std::string& back : {Back5(script), Back6(script)})
@@ -166,10 +169,10 @@ TEST_F(WriterTest, LettersThatWordPerfectLacksAreCounted) {
 }
 
 TEST_F(WriterTest, HiddenTextStaysHidden) {
-  printer_.hidden.erase(TF_CHARFORMAT);
+  printer_.hiddenCodes.erase(TF_CHARFORMAT);
   EXPECT_THAT(Back6("'g' CHARFORMAT({hidden=1}) 'h' END_PARA CHARFORMAT({}) 'i'"),
               ContainsRegex("'g' CHARFORMAT[^)]*hidden=1[^)]*\\) 'h'.*hidden=0[^)]*\\) 'i'"));
-  printer_.hidden.insert(TF_CHARFORMAT);
+  printer_.hiddenCodes.insert(TF_CHARFORMAT);
   EXPECT_EQ(
       Back5("DEFINE_CHAR_STYLE('A', {char={hidden=1}}) 'g' CHARFORMAT({hidden=1}) 'h' CHARFORMAT({}) 'i' "
             "CHAR_STYLE('A') 'j' END_CHAR_STYLE('A') 'k'"),
@@ -177,21 +180,21 @@ TEST_F(WriterTest, HiddenTextStaysHidden) {
 }
 
 TEST_F(WriterTest, ListsHangAtTheirFirstTab) {
-  printer_.hidden.erase(TF_PARAFORMAT);
+  printer_.hiddenCodes.erase(TF_PARAFORMAT);
   const std::string hanging = "PARAFORMAT({leftIndent=720 firstIndent=-360}) ";
   ExpectOfBoth(hanging + "'1.' TAB 'g' END_PARA " + hanging + "'h'",
                ContainsRegex("leftIndent=720 [^)]*firstIndent=-360.*leftIndent=720"));
 }
 
 TEST_F(WriterTest, TextIsCentredAndFlushRightInOneLine) {
-  printer_.hidden.erase(TF_PARAFORMAT);
+  printer_.hiddenCodes.erase(TF_PARAFORMAT);
   const std::string stops = "tabs=[{position=32766 kind=1} {position=32767 kind=2}]";
   ExpectOfBoth("PARAFORMAT({" + stops + "}) TAB 'g' TAB 'h' END_PARA 'i'",
                AllOf(HasSubstr(stops + "}) TAB 'h'"), HasSubstr("'i'")));
 }
 
 TEST_F(WriterTest, TablesThatDoNotFitAGrid) {
-  printer_.hidden.insert(TF_BEGIN_CELL);
+  printer_.hiddenCodes.insert(TF_BEGIN_CELL);
   ExpectOfBoth("BEGIN_TABLE({columns=[1200 -5000]}) 'g' ROWBRK 'h' COLBRK 'i' COLBRK 'j' END_TABLE",
                HasSubstr("columns=[1200 4680 3120]"));
   ExpectOfBoth(
@@ -199,7 +202,7 @@ TEST_F(WriterTest, TablesThatDoNotFitAGrid) {
       ContainsRegex("0x1F\\) BEGIN_ROW 'g' [A-Z_]+ 'h' END_TABLE"));
   ExpectOfBoth("BEGIN_TABLE 'g' BEGIN_TABLE 'h' COLBRK 'i' END_TABLE 'j' END_TABLE BEGIN_TABLE END_TABLE",
                ContainsRegex("'g' [A-Z_]+ 'h' TAB 'i' [A-Z_]+ 'j' END_TABLE$"));
-  printer_.hidden.erase(TF_BEGIN_CELL);
+  printer_.hiddenCodes.erase(TF_BEGIN_CELL);
   // A span ends with the table, and a short row is filled up to the cell that covers it.
   ExpectOfBoth("BEGIN_TABLE BEGIN_ROW BEGIN_CELL BEGIN_CELL BEGIN_CELL(-, 0x90000) BEGIN_ROW BEGIN_CELL 'g'",
                ContainsRegex(R"(0x10000\) BEGIN_ROW BEGIN_CELL[^)]*\) 'g' BEGIN_CELL[^)]*\) END_TABLE)"));
@@ -212,7 +215,7 @@ TEST_F(WriterTest, TablesThatDoNotFitAGrid) {
 
 // The second cell has a line on the left since the first has it on the right.
 TEST_F(WriterTest, LinesAndFillsOfCells) {
-  printer_.hidden.erase(TF_BEGIN_CELL);
+  printer_.hiddenCodes.erase(TF_BEGIN_CELL);
   const std::string none = "=\\{(space=6)?\\} ";
   ExpectOfBoth(
       "BEGIN_TABLE({rowBorder={} columnBorder={} topBorder={} leftBorder={} rightBorder={} bottomBorder={}}) "
@@ -224,7 +227,8 @@ TEST_F(WriterTest, LinesAndFillsOfCells) {
 }
 
 TEST_F(WriterTest, OnlyWpgPicturesAreEmbedded) {
-  Put("one.wpg", Wpg()), Put("two.wpg", Wpg(2)), Put("other.bmp", std::string(40, 'B'));
+  WriteTestFile("one.wpg", MakePicture()), WriteTestFile("two.wpg", MakePicture(2)),
+      WriteTestFile("other.bmp", std::string(40, 'B'));
   const std::string definitions =
       "DEFINE_BRIXA_OBJECT('Two', {file='two.wpg'}) DEFINE_BRIXA_OBJECT('Other', {file='other.bmp'}) "
       "DEFINE_BRIXA_OBJECT('None', {file='none'}) ";
@@ -233,9 +237,9 @@ TEST_F(WriterTest, OnlyWpgPicturesAreEmbedded) {
   ExpectOfBoth(definitions + "BRIXA_OBJECT('Other') BRIXA_OBJECT('Other') 'g'", "RECORD_NEW 'g'");
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("'Other' was left out"), HasSubstr("'Other' was left out")));
 
-  printer_.answer = [&](const flt::Code& code) {
+  printer_.getResult = [&](const flt::Code& code) {
     if (code.code == TF_DEFINE_BRIXA_OBJECT) {
-      EXPECT_EQ(Get(code.Block<FLTOBJECTDEF>()->file), Wpg());
+      EXPECT_EQ(Get(code.NumberAs<FLTOBJECTDEF>()->file), MakePicture());
     }
     return 0;
   };
@@ -258,11 +262,11 @@ TEST_F(WriterTest, LimitsFailTheExport) {
   const auto tooLarge = ElementsAre(HasSubstr("too large for this format"));
   EXPECT_THAT(Answers<To6>(Repeated("JUMPDEST('g') ", 65'535)), ElementsAre(-901, -901));
   EXPECT_THAT(TakeLog(), tooLarge);
-  EXPECT_EQ(Write<To6>(Repeated("JUMP_LINK({destination='g'}) ", 3)).substr(18, 2), W({2}));
+  EXPECT_EQ(Write<To6>(Repeated("JUMP_LINK({destination='g'}) ", 3)).substr(18, 2), MakeWords({2}));
 
   std::string styles;
   for (int i = 0; i < 255; ++i) styles += "DEFINE_CHAR_STYLE('" + std::to_string(i) + "', {}) ";
-  printer_.hidden.erase(TF_CHARFORMAT);
+  printer_.hiddenCodes.erase(TF_CHARFORMAT);
   EXPECT_THAT(
       Back5(styles + "DEFINE_CHAR_STYLE('Last', {char={italic=1}}) CHAR_STYLE('254') 'g' "
                      "END_CHAR_STYLE('254') CHAR_STYLE('Last') 'h'"),

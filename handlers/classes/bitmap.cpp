@@ -19,8 +19,9 @@ Content ContentOf(std::string_view packed) {
 // With a header that makes sense. An outside file is read on only when it begins as a bitmap.
 std::string Packed(const StoredObject& object, size_t most) {
   std::string bytes = object.Read(most);
-  if (const auto path = LinkedPath(bytes)) {
-    auto packed = ReadFile(*path, 2) == "BM" ? platform::BitmapFromFile(ReadFile(*path, most)) : std::nullopt;
+  if (const auto path = GetLinkedPath(bytes)) {
+    auto packed =
+        ReadFile(*path, 2) == "BM" ? platform::ExtractPackedBitmap(ReadFile(*path, most)) : std::nullopt;
     if (!packed) Obj_Error(msg::kNoBitmapFile, {*path});
     return std::move(*packed);
   }
@@ -35,16 +36,16 @@ class BitmapClass final : public ObjectClass, public Paster {
 
   Content Import(tagTAV*, const std::string& path, CObjStatus& status) const override {
     const std::string file = ReadFile(path);
-    if (const auto packed = platform::BitmapFromFile(file)) return ContentOf(*packed);
+    if (const auto packed = platform::ExtractPackedBitmap(file)) return ContentOf(*packed);
     if (file.starts_with("BM")) Obj_Error(msg::kNoBitmapFile, {path});
-    const auto converted = platform::BitmapFromFile(ims_ConvertToType(file, names.type, status));
+    const auto converted = platform::ExtractPackedBitmap(ims_ConvertToType(file, names.type, status));
     if (!converted) Obj_Error(msg::kExportedNoBitmap);
     return ContentOf(*converted);
   }
 
-  std::string ImageFile(const StoredObject& object, size_t) const override {
-    if (LinkedPath(object.Read(kLinkSize))) Obj_Error(msg::kIsLinked);
-    return platform::BitmapToFile(Packed(object, kWhole)).value();
+  std::string ReadImageFile(const StoredObject& object, size_t) const override {
+    if (GetLinkedPath(object.Read(kLinkSize))) Obj_Error(msg::kIsLinked);
+    return platform::MakeBitmapFile(Packed(object, kAllBytes)).value();
   }
 
   TwipSize Measure(const StoredObject& object) const override {
@@ -52,35 +53,35 @@ class BitmapClass final : public ObjectClass, public Paster {
   }
 
   Image Decode(const StoredObject& object, ZSIZE) const override {
-    return Image::Of(platform::DecodeBitmap(Packed(object, kWhole)).value());
+    return Image::FromRaster(platform::DecodeBitmap(Packed(object, kAllBytes)).value());
   }
 
-  void Copy(const tagOBJECT& object) const override { ThePainting().CopyBitmap(Decode(object.stored, {})); }
+  void Copy(const tagOBJECT& object) const override { GetPainting().CopyBitmap(Decode(object.stored, {})); }
 
   bool CanPaste(uint32_t format) const override {
     return (format == 0 || format == desk::CF_BITMAP || format == desk::CF_DIB) &&
-           ThePainting().ClipboardHasBitmap();
+           GetPainting().ClipboardHasBitmap();
   }
 
   Content Paste(tagTAV*) const override {
-    const platform::Raster raster = ThePainting().PasteBitmap();
+    const platform::Raster raster = GetPainting().PasteBitmap();
     if (raster.pixels.empty()) Obj_Error(msg::kNoBitmapToPaste);
-    if (std::ssize(raster.pixels) > platform::kMostPixels) Obj_Error(msg::kImportFailed);
+    if (std::ssize(raster.pixels) > platform::kMaxPixels) Obj_Error(msg::kImportFailed);
     return ContentOf(platform::EncodeBitmap(raster));
   }
 
-  uint32_t NamePattern() const override { return msg::kBitmapName; }
+  uint32_t GetNamePatternId() const override { return msg::kBitmapName; }
 };
 
 constexpr BitmapClass kClass;
 
 }  // namespace
 
-const ObjectClass& TheClass() {
+const ObjectClass& GetObjectClass() {
   return kClass;
 }
 
-const Paster& ThePaster() {
+const Paster& GetPaster() {
   return kClass;
 }
 

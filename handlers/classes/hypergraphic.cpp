@@ -59,7 +59,7 @@ class HypergraphicClass final : public ObjectClass {
     return MakeContent(ReadImageOf(path, *form.imageName), &form.links);
   }
 
-  std::string ImageFile(const StoredObject& object, size_t most) const override {
+  std::string ReadImageFile(const StoredObject& object, size_t most) const override {
     return ReadImage(object, most);
   }
 
@@ -72,11 +72,11 @@ class HypergraphicClass final : public ObjectClass {
               CObjStatus& status) const override {
     if (!type.empty() && !platform::EqualNoCase(type, names.type))
       return ObjectClass::Export(object, type, path, status);
-    const std::string image = ReadImage(object, kWhole);
-    const std::string imageName = ImageName(path, TypeOfImage(image, msg::kUnknownStoredType), image);
+    const std::string image = ReadImage(object, kAllBytes);
+    const std::string imageName = ImageName(path, GetImageType(image, msg::kUnknownStoredType), image);
     const StoredLinks read = ReadLinks(GetVersion(object), object);
     const std::optional<std::string> text = WriteTextForm(object.infobase, imageName, read.links);
-    if (read.isCutShort || !text) Obj_Error(msg::kDamagedLinks);
+    if (read.isTruncated || !text) Obj_Error(msg::kDamagedLinks);
     const std::string imagePath =
         path.substr(0, path.size() - platform::GetFileName(path).size()) + imageName;
     CObjStatus unheard;
@@ -98,8 +98,8 @@ class HypergraphicClass final : public ObjectClass {
   void Register(const uikit::KeyBatch& batch) const override {
     ObjectClass::Register(batch);
     uikit::Key(uikit::KeyRoot::kMachine, kExtensionKey)
-        .In(batch)
-        .Write("", platform::GetFileName(platform::ModulePath()));
+        .InBatch(batch)
+        .Write("", platform::GetFileName(platform::GetModulePathAt()));
   }
 };
 
@@ -107,7 +107,7 @@ constexpr HypergraphicClass kClass;
 
 }  // namespace
 
-const ObjectClass& TheClass() {
+const ObjectClass& GetObjectClass() {
   return kClass;
 }
 

@@ -20,14 +20,14 @@ bool IsMetafile(std::string_view bytes) {
 
 std::string WithHeader(std::string file) {
   if (platform::ReadPlaceableHeader(file)) return file;
-  if (const auto header = platform::MeasurePixels(file))
+  if (const auto header = platform::EstimatePlaceableHeader(file))
     return platform::WritePlaceableHeader(*header) + file;
-  const TwipSize size = platform::MetafileSize(file).value_or(kHeaderlessSize);
+  const TwipSize size = platform::GetMetafileSize(file).value_or(kHeaderlessSize);
   return platform::WritePlaceableHeader(platform::MakePlaceableHeader(size)) + file;
 }
 
 TwipSize SizeOf(std::string_view placeable) {
-  const auto size = platform::MetafileSize(placeable);
+  const auto size = platform::GetMetafileSize(placeable);
   return size && size->width && size->height ? *size : kUnknownSize;
 }
 
@@ -35,7 +35,7 @@ TwipSize SizeOf(std::string_view placeable) {
 std::optional<Content> ContentOf(tagTAV* infobase, const std::string& file) {
   if (!IsMetafile(file)) return std::nullopt;
   const std::string placeable = WithHeader(file);
-  if (!platform::MetafileSize(placeable)) return std::nullopt;
+  if (!platform::GetMetafileSize(placeable)) return std::nullopt;
   return Content{std::string(HasLinkFlags(infobase) ? kEmbeddedFlag : "") + placeable, SizeOf(placeable)};
 }
 
@@ -43,8 +43,8 @@ std::optional<Content> ContentOf(tagTAV* infobase, const std::string& file) {
 std::string Placeable(const StoredObject& object, size_t most) {
   std::string bytes = object.Read(most);
   if (HasLinkFlags(object.infobase)) {
-    if (const auto path = LinkedPath(bytes)) {
-      if (!IsMetafile(ReadFile(*path, platform::kLongestMetafileHeader)))
+    if (const auto path = GetLinkedPath(bytes)) {
+      if (!IsMetafile(ReadFile(*path, platform::kMaxMetafileHeaderSize)))
         Obj_Error(msg::kNoMetafile, {*path});
       return WithHeader(ReadFile(*path, most));
     }
@@ -53,7 +53,7 @@ std::string Placeable(const StoredObject& object, size_t most) {
   if (bytes.size() < platform::kPlaceableHeaderSize)
     throw common::CException(TAV_END_OF_DATA, Text(msg::kObjectTooShort));
   if (!platform::ReadPlaceableHeader(bytes))
-    Obj_Error(most == kWhole ? msg::kNoUnitSize : msg::kNoPlaceableHeader);
+    Obj_Error(most == kAllBytes ? msg::kNoUnitSize : msg::kNoPlaceableHeader);
   return bytes;
 }
 
@@ -70,47 +70,47 @@ class MetafileClass final : public ObjectClass, public Paster {
   }
 
   // Even what is damaged can be taken out as it is.
-  std::string ImageFile(const StoredObject& object, size_t most) const override {
+  std::string ReadImageFile(const StoredObject& object, size_t most) const override {
     std::string bytes = object.Read(most);
     if (!HasLinkFlags(object.infobase)) return bytes;
-    if (LinkedPath(bytes)) Obj_Error(msg::kIsLinked);
+    if (GetLinkedPath(bytes)) Obj_Error(msg::kIsLinked);
     return bytes.erase(0, kLinkFlagSize);
   }
 
   TwipSize Measure(const StoredObject& object) const override {
-    const auto stated = HasLinkFlags(object.infobase) ? std::nullopt : object.StatedSize();
+    const auto stated = HasLinkFlags(object.infobase) ? std::nullopt : object.ReadSizeProperty();
     return stated ? *stated : SizeOf(Placeable(object, kLinkSize));
   }
 
   Image Decode(const StoredObject& object, ZSIZE) const override {
-    Image image{Placeable(object, kWhole)};
+    Image image{Placeable(object, kAllBytes)};
     if (!IsMetafile(image.metafile)) Obj_Error(msg::kDamagedMetafile);
     return image;
   }
 
   bool CanPaste(uint32_t format) const override {
-    return (format == 0 || format == desk::CF_METAFILEPICT) && ThePainting().ClipboardHasMetafile();
+    return (format == 0 || format == desk::CF_METAFILEPICT) && GetPainting().ClipboardHasMetafile();
   }
 
   Content Paste(tagTAV* infobase) const override {
     if (!CanPaste(0)) Obj_Error(msg::kNoMetafileToPaste);
-    auto content = ContentOf(infobase, ThePainting().PasteMetafile());
+    auto content = ContentOf(infobase, GetPainting().PasteMetafile());
     if (!content) Obj_Error(msg::kCannotReadClipboard);
     return std::move(*content);
   }
 
-  uint32_t NamePattern() const override { return msg::kMetafileName; }
+  uint32_t GetNamePatternId() const override { return msg::kMetafileName; }
 };
 
 constexpr MetafileClass kClass;
 
 }  // namespace
 
-const ObjectClass& TheClass() {
+const ObjectClass& GetObjectClass() {
   return kClass;
 }
 
-const Paster& ThePaster() {
+const Paster& GetPaster() {
   return kClass;
 }
 

@@ -9,14 +9,16 @@ class PictureClass final : public ObjectClass {
   constexpr PictureClass() : ObjectClass({"Picture"}) {}
 
   Content Import(tagTAV*, const std::string& path, CObjStatus&) const override { return {ReadFile(path)}; }
-  std::string ImageFile(const StoredObject& object, size_t most) const override { return object.Read(most); }
+  std::string ReadImageFile(const StoredObject& object, size_t most) const override {
+    return object.Read(most);
+  }
 };
 
 constexpr PictureClass kClass;
 
 }  // namespace
 
-const ObjectClass& TheClass() {
+const ObjectClass& GetObjectClass() {
   return kClass;
 }
 

@@ -11,17 +11,18 @@ namespace handlers {
 namespace {
 
 uikit::Key FiltersKey(std::string_view direction) {
-  return uikit::Key(uikit::KeyRoot::kMachine, kGraphicsFiltersKey).Sub(direction);
+  return uikit::Key(uikit::KeyRoot::kMachine, kGraphicsFiltersKey).GetSubkey(direction);
 }
 
 // Where the settings say, else beside this library or in its folder "Graphflt". It stays loaded, since the
 // pictures that it makes hold its code.
 void* Obj_LoadFilter(const std::string& path) {
-  const std::string folder = platform::GetDir(platform::ModulePath()), name = platform::GetFileName(path);
+  const std::string folder = platform::GetDir(platform::GetModulePathAt()),
+                    name = platform::GetFileName(path);
   for (const std::string& place : {path, folder + "/" + path, folder + "/Graphflt/" + path,
                                    folder + "/" + name, folder + "/Graphflt/" + name})
     if (void* module = platform::LoadModule(place)) return module;
-  Obj_Error(msg::kCannotLoad, {path, platform::ModuleError()});
+  Obj_Error(msg::kCannotLoad, {path, platform::GetModuleError()});
 }
 
 class Filter {
@@ -47,7 +48,7 @@ class Filter {
  private:
   template <class Function>
   Function* Find(const char* name) const {
-    void* function = platform::FindInModule(module_, name);
+    void* function = platform::FindModuleProcedure(module_, name);
     if (!function) Obj_Error(msg::kNoFilterLibrary, {path_});
     return reinterpret_cast<Function*>(function);
   }
@@ -66,25 +67,25 @@ std::optional<PICTINFO> Import(const std::string& type, const FileRecord& record
 
 }  // namespace
 
-std::string TypeOfImage(std::string_view file, uint32_t otherwise) {
+std::string GetImageType(std::string_view file, uint32_t errorMessage) {
   const std::string_view type = ims_GetFileType(file);
-  if (type.empty()) Obj_Error(otherwise);
+  if (type.empty()) Obj_Error(errorMessage);
   return std::string(type);
 }
 
-std::string TargetType(std::string_view asked) {
-  const std::string name = platform::ToUpper(asked);
+std::string FindExportType(std::string_view typeName) {
+  const std::string name = platform::ToUpper(typeName);
   if (name == "WP2") return "WPG";
   const uikit::Key filters = FiltersKey(kExport);
   for (const std::string& type : filters.Subkeys()) {
-    const std::string extensions = platform::ToUpper(filters.Sub(type).Read("Extensions").value_or(""));
+    const std::string extensions = platform::ToUpper(filters.GetSubkey(type).Read("Extensions").value_or(""));
     if ((" " + extensions + " ").find(" " + name + " ") != std::string::npos) return platform::ToUpper(type);
   }
   return name;
 }
 
-PICTINFO ims_ImportPicture(const std::string& type, std::string_view file, ZSIZE enough) {
-  std::optional<PICTINFO> info = Import(type, {.input = file, .enough = enough});
+PICTINFO ims_ImportPicture(const std::string& type, std::string_view file, ZSIZE minSize) {
+  std::optional<PICTINFO> info = Import(type, {.input = file, .minSize = minSize});
   if (!info) Obj_Error(msg::kImportFailed);
   return std::move(*info);
 }
@@ -103,7 +104,7 @@ std::string ims_ExportToMemory(const std::string& type, const PICTINFO& picture)
 std::string ims_ConvertToType(std::string_view file, const std::string& type, CObjStatus& status,
                               const std::string& path) {
   status.SetSteps(3);
-  const std::optional<PICTINFO> picture = Import(TypeOfImage(file), {file});
+  const std::optional<PICTINFO> picture = Import(GetImageType(file), {file});
   if (!picture) Obj_Error(path.empty() ? msg::kImportFailed : msg::kCannotConvert, {path});
   status.NextStep();
   std::string converted = ims_ExportToMemory(type, *picture);

@@ -11,11 +11,11 @@
 namespace handlers {
 
 // The type of an image file. Fails with this message when it has none.
-std::string TypeOfImage(std::string_view file, uint32_t otherwise = msg::kUnknownType);
+std::string GetImageType(std::string_view file, uint32_t errorMessage = msg::kUnknownType);
 // The type that a caller means by a name or an extension, in any case: "jpeg" is "JPG".
-std::string TargetType(std::string_view asked);
+std::string FindExportType(std::string_view typeName);
 
-PICTINFO ims_ImportPicture(const std::string& type, std::string_view file, ZSIZE enough);
+PICTINFO ims_ImportPicture(const std::string& type, std::string_view file, ZSIZE minSize);
 // None when these first bytes of the file do not tell.
 std::optional<PICTINFO> ims_MeasurePicture(const std::string& type, std::string_view head);
 std::string ims_ExportToMemory(const std::string& type, const PICTINFO& picture);

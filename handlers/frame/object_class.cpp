@@ -12,28 +12,28 @@ constexpr size_t kUsualHeadSize = 96 << 10;  // a camera's notes before the size
 
 bool HasType(std::string_view file, const std::string& type) {
   // Those who ask for "WMF" cannot read an enhanced one.
-  return platform::IsEnhancedMetafile(file) ? type == "EMF" : TypeOfImage(file) == type;
+  return platform::IsEnhancedMetafile(file) ? type == "EMF" : GetImageType(file) == type;
 }
 
 }  // namespace
 
 void ObjectClass::Export(const StoredObject& object, std::string_view type, const std::string& path,
                          CObjStatus& status) const {
-  const std::string file = ImageFile(object);
+  const std::string file = ReadImageFile(object);
   const bool asItIs =
       type.empty() || (platform::EqualNoCase(type, names.type) && !platform::IsEnhancedMetafile(file));
   if (asItIs) return WriteFile(path, file, status);
-  const std::string target = TargetType(type);
+  const std::string target = FindExportType(type);
   // Who asks for "EMF" gets a plain metafile of any other picture: no filter makes an enhanced one, and who
   // reads one kind of these reads both.
   if (HasType(file, target))
-    WriteFile(path, target == "EMF" ? platform::WithoutPlaceableHeader(file) : file, status);
+    WriteFile(path, target == "EMF" ? platform::SkipPlaceableHeader(file) : file, status);
   else
     WriteFile(path, ims_ConvertToType(file, target == "EMF" ? "WMF" : target, status), status);
 }
 
 TwipSize ObjectClass::Measure(const StoredObject& object) const {
-  if (const auto stated = object.StatedSize()) return *stated;
+  if (const auto stated = object.ReadSizeProperty()) return *stated;
   TwipSize size = kUnknownSize;
   // The first paint says what is wrong with a picture that cannot be measured.
   Guarded([&] { size = MeasureImage(object).Size(); });
@@ -41,44 +41,45 @@ TwipSize ObjectClass::Measure(const StoredObject& object) const {
 }
 
 PICTINFO ObjectClass::MeasureImage(const StoredObject& object) const {
-  const std::string head = ImageFile(object, kUsualHeadSize);
-  const std::string type = TypeOfImage(head, msg::kUnknownStoredType);
+  const std::string head = ReadImageFile(object, kUsualHeadSize);
+  const std::string type = GetImageType(head, msg::kUnknownStoredType);
   const bool isAll = head.size() < kUsualHeadSize;
   std::optional<PICTINFO> info;
   if (isAll || type != "TIF") info = ims_MeasurePicture(type, head);  // a TIFF has its tags anywhere
-  if (!info && !isAll) info = ims_MeasurePicture(type, ImageFile(object));
+  if (!info && !isAll) info = ims_MeasurePicture(type, ReadImageFile(object));
   if (!info) Obj_Error(msg::kImportFailed);
   return std::move(*info);
 }
 
-Image ObjectClass::Decode(const StoredObject& object, ZSIZE enough) const {
-  const std::string file = ImageFile(object);
-  return ims_ImportPicture(TypeOfImage(file, msg::kUnknownStoredType), file, enough).picture;
+Image ObjectClass::Decode(const StoredObject& object, ZSIZE minSize) const {
+  const std::string file = ReadImageFile(object);
+  return ims_ImportPicture(GetImageType(file, msg::kUnknownStoredType), file, minSize).picture;
 }
 
 void ObjectClass::Copy(const tagOBJECT& object) const {
   PICTINFO info{Decode(object.stored, {})};
   info.SetSize(object.displaySize);
-  ThePainting().CopyMetafile(ims_ExportToMemory("WMF", info), info.picture, object.displaySize);
+  GetPainting().CopyMetafile(ims_ExportToMemory("WMF", info), info.picture, object.displaySize);
 }
 
 void ObjectClass::Register(const uikit::KeyBatch& batch) const {
-  const uikit::Key key = uikit::Key(uikit::KeyRoot::kMachine, kObjectHandlersKey).In(batch).Sub(names.name);
-  key.Write("", platform::GetFileName(platform::ModulePath()));
+  const uikit::Key key =
+      uikit::Key(uikit::KeyRoot::kMachine, kObjectHandlersKey).InBatch(batch).GetSubkey(names.name);
+  key.Write("", platform::GetFileName(platform::GetModulePathAt()));
   for (const char* direction : {kExport, kImport}) {
-    key.Sub(direction).Write("Filters", uikit::PubPath_InsertPubPath(kGraphicsFiltersKey));
+    key.GetSubkey(direction).Write("Filters", uikit::PubPath_InsertPubPath(kGraphicsFiltersKey));
     if (!*names.type) continue;
-    key.Sub(direction).Sub(names.type).Write("Extensions", names.extensions);
-    key.Sub(direction).Sub(names.type).Write("Name", names.typeName);
+    key.GetSubkey(direction).GetSubkey(names.type).Write("Extensions", names.extensions);
+    key.GetSubkey(direction).GetSubkey(names.type).Write("Name", names.typeName);
   }
 }
 
 std::unique_ptr<tagOBJECT> LoadObject(tagCLIENT* client, const StoredObject& stored) {
-  std::unique_ptr<tagOBJECT> object = TheClass().NewObject();
+  std::unique_ptr<tagOBJECT> object = GetObjectClass().NewObject();
   object->client = client;
   object->stored = stored;
   stored.CheckSize();
-  const TwipSize size = TheClass().Measure(stored);
+  const TwipSize size = GetObjectClass().Measure(stored);
   const double scale = std::min(1.0, 1.0 * INT32_MAX / std::max({size.width, size.height, int64_t{1}}));
   object->naturalSize = object->displaySize = {static_cast<int64_t>(size.width * scale),
                                                static_cast<int64_t>(size.height * scale)};
@@ -86,9 +87,9 @@ std::unique_ptr<tagOBJECT> LoadObject(tagCLIENT* client, const StoredObject& sto
   return object;
 }
 
-const Painting& ThePainting() {
+const Painting& GetPainting() {
   const Painting* painting = LoadPainting();
-  if (!painting) Obj_Error(msg::kCannotLoad, {kPaintingLibrary, platform::ModuleError()});
+  if (!painting) Obj_Error(msg::kCannotLoad, {kPaintingLibrary, platform::GetModuleError()});
   return *painting;
 }
 

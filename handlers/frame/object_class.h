@@ -37,7 +37,7 @@ class ObjectClass {
   // What to store of a file.
   virtual Content Import(tagTAV* infobase, const std::string& path, CObjStatus& status) const = 0;
   // The object's picture as an image file, or at least that many bytes of it.
-  virtual std::string ImageFile(const StoredObject& object, size_t most = kWhole) const = 0;
+  virtual std::string ReadImageFile(const StoredObject& object, size_t minBytes = kAllBytes) const = 0;
 
   // --- These go by `ImageFile` and the graphics filters, unless a class knows better. ---
 
@@ -47,12 +47,14 @@ class ObjectClass {
   // From the head of the data. A picture that cannot be read has kUnknownSize.
   virtual TwipSize Measure(const StoredObject& object) const;
   // A photograph may come with as few pixels as are `enough`, unless that is empty.
-  virtual Image Decode(const StoredObject& object, ZSIZE enough) const;
+  virtual Image Decode(const StoredObject& object, ZSIZE minSize) const;
   // As a metafile of the display size.
   virtual void Copy(const tagOBJECT& object) const;
 
   // Where the image file lies in the open object, for the group "image_data".
-  virtual Extent FindImageFile(const StoredObject&, tagTAVOBJECT* stream) const { return WholeOf(stream); }
+  virtual Extent FindImageFile(const StoredObject&, tagTAVOBJECT* stream) const {
+    return GetFullExtent(stream);
+  }
   virtual std::unique_ptr<tagOBJECT> NewObject() const { return std::make_unique<tagOBJECT>(); }
   // Adds its settings to the batch.
   virtual void Register(const uikit::KeyBatch& batch) const;
@@ -71,17 +73,17 @@ class Paster {
   virtual bool CanPaste(uint32_t format) const = 0;
   virtual Content Paste(tagTAV* infobase) const = 0;
   // Of the text from which new objects get their names, with a number.
-  virtual uint32_t NamePattern() const = 0;
+  virtual uint32_t GetNamePatternId() const = 0;
 
  protected:
   ~Paster() = default;
 };
 
-const ObjectClass& TheClass();
-const Paster& ThePaster();
+const ObjectClass& GetObjectClass();
+const Paster& GetPaster();
 
 std::unique_ptr<tagOBJECT> LoadObject(tagCLIENT* client, const StoredObject& stored);
 // Loads the painting library.
-const Painting& ThePainting();
+const Painting& GetPainting();
 
 }  // namespace handlers

@@ -12,18 +12,19 @@ class CObjStatus {
  public:
   explicit CObjStatus(ObjProgressProc procedure = nullptr, void* user = nullptr)
       : procedure_(procedure), user_(user) {
-    Tell(0);
+    ReportPercent(0);
   }
-  ~CObjStatus() { Tell(100); }
+  ~CObjStatus() { ReportPercent(100); }
   CObjStatus(const CObjStatus&) = delete;
   CObjStatus& operator=(const CObjStatus&) = delete;
 
-  bool IsHeard() const { return procedure_ != nullptr; }
+  bool HasListener() const { return procedure_ != nullptr; }
   void SetSteps(int32_t steps) { steps_ = steps; }
 
   // These throw when the user cancels.
   void Post(int32_t percentOfStep) {
-    if (!Tell(common::MulDiv(100, step_, steps_) + percentOfStep / steps_)) Obj_Error(msg::kCancelled);
+    if (!ReportPercent(common::MulDiv(100, step_, steps_) + percentOfStep / steps_))
+      Obj_Error(msg::kCancelled);
   }
   void NextStep() {
     ++step_;
@@ -31,7 +32,7 @@ class CObjStatus {
   }
 
  private:
-  bool Tell(int32_t percent) { return !procedure_ || procedure_(user_, percent) != 0; }
+  bool ReportPercent(int32_t percent) { return !procedure_ || procedure_(user_, percent) != 0; }
 
   ObjProgressProc procedure_;
   void* user_;

@@ -4,8 +4,8 @@
 
 #include "handlers/strings.enu.h"
 #include "platform/cursor.h"
+#include "platform/file_replacement.h"
 #include "platform/path.h"
-#include "platform/replacement.h"
 
 namespace handlers {
 namespace {
@@ -23,7 +23,7 @@ using OpenStream = std::unique_ptr<tagTAVOBJECT, Closer>;
 // In blocks only where somebody follows the progress.
 void Copy(std::string_view bytes, CObjStatus& status,
           const std::function<void(size_t at, std::string_view)>& put) {
-  const size_t block = status.IsHeard() ? std::max(kBlockSize, bytes.size() / 100) : bytes.size();
+  const size_t block = status.HasListener() ? std::max(kBlockSize, bytes.size() / 100) : bytes.size();
   for (size_t at = 0; at < bytes.size(); at += block) {
     put(at, bytes.substr(at, block));
     status.Post(static_cast<int32_t>(std::min(at + block, bytes.size()) * 100 / bytes.size()));
@@ -32,7 +32,7 @@ void Copy(std::string_view bytes, CObjStatus& status,
 
 // `offset` is where the stream stands.
 std::string ReadStream(tagTAVOBJECT* stream, uint32_t offset, size_t most) {
-  const uint32_t size = WholeOf(stream).size;
+  const uint32_t size = GetFullExtent(stream).size;
   std::string bytes(std::min<size_t>(size - std::min(offset, size), most), '\0');
   uint32_t read = 0;
   if (!bytes.empty())
@@ -47,27 +47,27 @@ std::string ReadStream(tagTAVOBJECT* stream, uint32_t offset, size_t most) {
 
 }  // namespace
 
-Extent WholeOf(tagTAVOBJECT* stream) {
+Extent GetFullExtent(tagTAVOBJECT* stream) {
   Extent whole{};
   Obj_XvtTavError(Tav_GetObjectSize(stream, &whole.size));
   return whole;
 }
 
-std::string ReadStreamAt(tagTAVOBJECT* stream, uint32_t offset, size_t most) {
+std::string ReadStreamAt(tagTAVOBJECT* stream, uint32_t offset, size_t maxBytes) {
   Obj_XvtTavError(Tav_SeekObject(stream, static_cast<int32_t>(offset), 0, nullptr));
-  return ReadStream(stream, offset, most);
+  return ReadStream(stream, offset, maxBytes);
 }
 
-std::string StoredObject::Read(size_t most) const {
+std::string StoredObject::Read(size_t maxBytes) const {
   tagTAVOBJECT* stream = nullptr;
   Obj_XvtTavError(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &stream));
-  return ReadStream(OpenStream(stream).get(), 0, most);
+  return ReadStream(OpenStream(stream).get(), 0, maxBytes);
 }
 
 void StoredObject::CheckSize() const {
   tagTAVOBJECT* stream = nullptr;
   Obj_XvtTavError(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &stream));
-  if (WholeOf(OpenStream(stream).get()).size > kLargestShown) Obj_Error(msg::kImportFailed);
+  if (GetFullExtent(OpenStream(stream).get()).size > kLargestShown) Obj_Error(msg::kImportFailed);
 }
 
 void StoredObject::Write(std::string_view bytes) const {
@@ -100,31 +100,31 @@ std::string StoredObject::Name() const {
   return name;
 }
 
-std::optional<TwipSize> StoredObject::StatedSize() const {
+std::optional<TwipSize> StoredObject::ReadSizeProperty() const {
   char value[4] = {};
   if (Tav_ReadPropertyA(infobase, &id, kOfObject, kSizeProperty, value, sizeof value, nullptr) != TAV_OK)
     return std::nullopt;
   platform::Cursor in({value, sizeof value});
-  const TwipSize size{in.U16(), in.U16()};
+  const TwipSize size{in.ReadU16(), in.ReadU16()};
   return size.width && size.height ? std::optional(size) : std::nullopt;
 }
 
-std::string SizeProperty(TwipSize size) {
+std::string MakeSizeProperty(TwipSize size) {
   const int64_t longer = std::max({size.width, size.height, int64_t{UINT16_MAX}});
   const auto fitted = [&](int64_t side) {
     return std::max<int64_t>((side * UINT16_MAX + longer / 2) / longer, 1);
   };
   std::string value;
-  platform::AppendLittle<uint16_t>(&value, {fitted(size.width), fitted(size.height)});
+  platform::AppendLittleEndian<uint16_t>(&value, {fitted(size.width), fitted(size.height)});
   return value;
 }
 
 StoredObject CreateObject(tagTAV* infobase, const char* handler, const std::string& name,
-                          const tagTAVID* wanted, const Content& content, CObjStatus& status) {
+                          const tagTAVID* requestedId, const Content& content, CObjStatus& status) {
   StoredObject object{infobase};
   tagTAVOBJECT* stream = nullptr;
-  Obj_XvtTavError(Tav_CreateObjectA(infobase, kHandlerObjectsClass, name.c_str(), TAVOBJECT_REPLACE, wanted,
-                                    &object.id, &stream));
+  Obj_XvtTavError(Tav_CreateObjectA(infobase, kHandlerObjectsClass, name.c_str(), TAVOBJECT_REPLACE,
+                                    requestedId, &object.id, &stream));
   try {
     OpenStream open(stream);
     Copy(content.bytes, status, [&](size_t, std::string_view block) {
@@ -132,7 +132,7 @@ StoredObject CreateObject(tagTAV* infobase, const char* handler, const std::stri
     });
     Obj_XvtTavError(Tav_CloseObject(open.release()));
     object.WriteProperty(kHandlerProperty, std::string(handler) + '\0');
-    if (content.size) object.WriteProperty(kSizeProperty, SizeProperty(*content.size));
+    if (content.size) object.WriteProperty(kSizeProperty, MakeSizeProperty(*content.size));
     for (const auto& [property, value] : content.properties) object.WriteProperty(property.c_str(), value);
   } catch (...) {
     Tav_DestroyObjectA(infobase, kHandlerObjectsClass, name.c_str());
@@ -141,13 +141,13 @@ StoredObject CreateObject(tagTAV* infobase, const char* handler, const std::stri
   return object;
 }
 
-std::string ReadFile(const std::string& path, size_t most) {
+std::string ReadFile(const std::string& path, size_t maxBytes) {
   std::error_code ignored;
   platform::CFile file;
-  if (!std::filesystem::is_regular_file(platform::NativePath(path), ignored) ||
+  if (!std::filesystem::is_regular_file(platform::ToNativePath(path), ignored) ||
       file.TryOpen(platform::kOpenShared | platform::kOpenSequential, path) != 0)
     Obj_Error(msg::kCannotOpen, {path});
-  const uint64_t size = std::min<uint64_t>(file.GetSize(), most);
+  const uint64_t size = std::min<uint64_t>(file.GetSize(), maxBytes);
   if (size > kLongestObject || file.SystemError() != 0) Obj_Error(msg::kCannotRead, {path});
   std::string bytes(size, '\0');
   if (file.ReadAt(0, bytes.data(), size) != size) Obj_Error(msg::kCannotRead, {path});
@@ -156,7 +156,7 @@ std::string ReadFile(const std::string& path, size_t most) {
 
 void WriteFile(const std::string& path, std::string_view bytes, CObjStatus& status,
                const std::function<void()>& beforeReplacing) {
-  platform::Replacement replacement;
+  platform::FileReplacement replacement;
   if (replacement.Begin(path) != 0) FailToWrite(msg::kCannotCreate, path);
   Copy(bytes, status, [&](size_t at, std::string_view block) {
     if (!replacement.GetFile().WriteAt(at, block.data(), block.size())) FailToWrite(msg::kCannotWrite, path);
@@ -165,11 +165,11 @@ void WriteFile(const std::string& path, std::string_view bytes, CObjStatus& stat
   if (replacement.Commit() != 0) FailToWrite(msg::kCannotWrite, path);
 }
 
-std::optional<std::string> LinkedPath(std::string_view objectHead) {
+std::optional<std::string> GetLinkedPath(std::string_view objectHead) {
   platform::Cursor in(objectHead);
-  if (in.U16() != 0) return std::nullopt;
-  if (in.Overrun()) throw common::CException(TAV_END_OF_DATA, Text(msg::kObjectTooShort));
-  const std::string_view path = in.Take(kLinkSize - kLinkFlagSize);
+  if (in.ReadU16() != 0) return std::nullopt;
+  if (in.HasOverrun()) throw common::CException(TAV_END_OF_DATA, Text(msg::kObjectTooShort));
+  const std::string_view path = in.ReadBytes(kLinkSize - kLinkFlagSize);
   if (path.find('\0') == path.npos) Obj_Error(msg::kNoLinkedPath);
   return std::string(path.substr(0, path.find('\0')));
 }

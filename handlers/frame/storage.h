@@ -10,13 +10,13 @@
 
 namespace handlers {
 
-constexpr size_t kWhole = SIZE_MAX;
+constexpr size_t kAllBytes = SIZE_MAX;
 
 // An object of an infobase. It is open only while it is read, since an open one keeps the infobase from
 // saving.
 struct StoredObject {
   // From its start, as many as it has.
-  std::string Read(size_t most = kWhole) const;
+  std::string Read(size_t maxBytes = kAllBytes) const;
   // Throws when the data is too large to be shown. Packed, it may take little room in the infobase.
   void CheckSize() const;
   // Replaces its data.
@@ -26,7 +26,7 @@ struct StoredObject {
   std::optional<std::string> ReadProperty(const char* name) const;
   void WriteProperty(const char* name, std::string_view value) const;
   // None when the property is missing or has a side of 0.
-  std::optional<TwipSize> StatedSize() const;
+  std::optional<TwipSize> ReadSizeProperty() const;
 
   tagTAV* infobase;
   tagTAVID id;
@@ -36,9 +36,9 @@ struct StoredObject {
 struct Extent {
   uint32_t offset, size;
 };
-Extent WholeOf(tagTAVOBJECT* stream);
+Extent GetFullExtent(tagTAVOBJECT* stream);
 // Of an open object that can seek, as many as it has.
-std::string ReadStreamAt(tagTAVOBJECT* stream, uint32_t offset, size_t most);
+std::string ReadStreamAt(tagTAVOBJECT* stream, uint32_t offset, size_t maxBytes);
 
 // What a new object consists of.
 struct Content {
@@ -49,12 +49,12 @@ struct Content {
 
 // Makes an object of a handler's class, whole or not at all. A name that is taken fails with TAV_EXISTS.
 StoredObject CreateObject(tagTAV* infobase, const char* handler, const std::string& name,
-                          const tagTAVID* wanted, const Content& content, CObjStatus& status);
+                          const tagTAVID* requestedId, const Content& content, CObjStatus& status);
 // The value of kSizeProperty. A size too large for it is scaled down in proportion.
-std::string SizeProperty(TwipSize size);
+std::string MakeSizeProperty(TwipSize size);
 
 // Only a regular file is read, never a device or a pipe.
-std::string ReadFile(const std::string& path, size_t most = kWhole);
+std::string ReadFile(const std::string& path, size_t maxBytes = kAllBytes);
 // Replaces the file when all is written; else what was there stays. So it does when `beforeReplacing`
 // throws, which may write a file that belongs to this one.
 void WriteFile(const std::string& path, std::string_view bytes, CObjStatus& status,
@@ -65,6 +65,6 @@ void WriteFile(const std::string& path, std::string_view bytes, CObjStatus& stat
 constexpr size_t kLinkFlagSize = 2;
 constexpr size_t kLinkSize = kLinkFlagSize + 260;
 constexpr std::string_view kEmbeddedFlag{"\1\0", kLinkFlagSize};
-std::optional<std::string> LinkedPath(std::string_view objectHead);
+std::optional<std::string> GetLinkedPath(std::string_view objectHead);
 
 }  // namespace handlers

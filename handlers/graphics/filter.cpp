@@ -39,7 +39,7 @@ int16_t Succeeds(Work work) {
 }
 
 uikit::Key FiltersKey(const uikit::KeyBatch& batch) {
-  return uikit::Key(uikit::KeyRoot::kMachine, kGraphicsFiltersKey).In(batch);
+  return uikit::Key(uikit::KeyRoot::kMachine, kGraphicsFiltersKey).InBatch(batch);
 }
 
 }  // namespace
@@ -62,7 +62,7 @@ int16_t Gflt_Measure(const FileRecord* file, PICTINFO* info, const FilterPrefere
 }
 
 int16_t Gflt_Import(const FileRecord* file, PICTINFO* info, const FilterPreferences* preferences) {
-  return Succeeds([&] { return graphics::Read(preferences->type, file->input, file->enough, info); });
+  return Succeeds([&] { return graphics::Read(preferences->type, file->input, file->minSize, info); });
 }
 
 int16_t Gflt_Export(FileRecord* file, const PICTINFO* info, const FilterPreferences* preferences) {
@@ -80,8 +80,8 @@ extern "C" OBJ_API int32_t DllRegisterServer() {
       for (const Format& format : kFormats) {
         const char* extensions = direction == kImport ? format.importExtensions : format.extensions;
         if (!extensions) continue;
-        const uikit::Key key = FiltersKey(batch).Sub(direction).Sub(format.type);
-        key.Write("Path", platform::GetFileName(platform::ModulePath()));
+        const uikit::Key key = FiltersKey(batch).GetSubkey(direction).GetSubkey(format.type);
+        key.Write("Path", platform::GetFileName(platform::GetModulePathAt()));
         key.Write("Name", format.name);
         key.Write("Extensions", extensions);
       }
@@ -94,7 +94,7 @@ extern "C" OBJ_API int32_t DllUnregisterServer() {
   return Succeeds([] {
     uikit::KeyBatch batch;
     for (const char* direction : {kImport, kExport})
-      for (const Format& format : kFormats) FiltersKey(batch).Sub(direction).Delete(format.type);
+      for (const Format& format : kFormats) FiltersKey(batch).GetSubkey(direction).Delete(format.type);
     return batch.Commit();
   });
 }

@@ -80,7 +80,7 @@ std::vector<uint32_t> OwnColors(std::span<const uint32_t> pixels, size_t most) {
 
 }  // namespace
 
-QImage WithPalette(const Image& image, size_t most) {
+QImage ReduceColors(const Image& image, size_t maxColors) {
   QImage indexed(image.width, image.height, QImage::Format_Indexed8);
   if (indexed.isNull() || !image.pixels) return {};
   const std::span pixels(image.pixels.get(), static_cast<size_t>(image.width) * image.height);
@@ -91,7 +91,7 @@ QImage WithPalette(const Image& image, size_t most) {
                              indexed.scanLine(y), indexOf);
     return indexed;
   };
-  if (const std::vector<uint32_t> own = OwnColors(pixels, most); !own.empty())
+  if (const std::vector<uint32_t> own = OwnColors(pixels, maxColors); !own.empty())
     return fill(own, [&](uint32_t pixel) {
       return static_cast<uint8_t>(std::ranges::lower_bound(own, pixel) - own.begin());
     });
@@ -106,7 +106,7 @@ QImage WithPalette(const Image& image, size_t most) {
   for (Bin& bin : bins)
     if (bin.count > 0) used.push_back(&bin);
   std::vector<Box> boxes{Box(used)};
-  while (boxes.size() < most) {
+  while (boxes.size() < maxColors) {
     const auto next = std::ranges::max_element(boxes, {}, &Box::Urgency);
     if (next->Urgency() == 0) break;
     const auto [first, second] = next->Cut();

@@ -7,6 +7,6 @@
 namespace handlers::graphics {
 
 // An opaque picture with at most so many colours: its own, or where it has more, those that fit it best.
-QImage WithPalette(const Image& image, size_t most);
+QImage ReduceColors(const Image& image, size_t maxColors);
 
 }  // namespace handlers::graphics

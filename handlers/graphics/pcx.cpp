@@ -34,17 +34,17 @@ struct Header {
 
 std::optional<Header> ReadHeader(std::string_view file) {
   platform::Cursor in(file);
-  Header header{.version = in.Skip(1).U8(), .isCoded = in.U8() == 1};
-  header.depth = in.U8();
-  const int32_t left = in.U16(), top = in.U16();
-  header.size.width = in.U16() - left + 1;
-  header.size.height = in.U16() - top + 1;
-  header.planes = in.Skip(4 + 48 + 1).U8();
-  header.rowSize = in.U16();
+  Header header{.version = in.Skip(1).ReadU8(), .isCoded = in.ReadU8() == 1};
+  header.depth = in.ReadU8();
+  const int32_t left = in.ReadU16(), top = in.ReadU16();
+  header.size.width = in.ReadU16() - left + 1;
+  header.size.height = in.ReadU16() - top + 1;
+  header.planes = in.Skip(4 + 48 + 1).ReadU8();
+  header.rowSize = in.ReadU16();
   const int bits = header.depth * header.planes;
   const bool isKnown = header.depth == 8 ? header.planes == 1 || header.planes == 3 || header.planes == 4
                                          : std::has_single_bit(header.depth) && bits >= 1 && bits <= 4;
-  if (in.Overrun() || !isKnown || !IsSensible(header.size) ||
+  if (in.HasOverrun() || !isKnown || !IsValidSize(header.size) ||
       header.rowSize < (size_t{1} * header.size.width * header.depth + 7) / 8)
     return std::nullopt;
   return header;
@@ -53,8 +53,8 @@ std::optional<Header> ReadHeader(std::string_view file) {
 std::vector<uint32_t> ReadPalette(const Header& header, std::string_view file) {
   std::vector<uint32_t> palette;
   const auto read = [&](std::string_view colors) {
-    for (platform::Cursor in(colors); !in.Rest().empty();)
-      palette.push_back(kOpaque | uint32_t{in.U8()} << 16 | uint32_t{in.U8()} << 8 | in.U8());
+    for (platform::Cursor in(colors); !in.Remaining().empty();)
+      palette.push_back(kOpaque | uint32_t{in.ReadU8()} << 16 | uint32_t{in.ReadU8()} << 8 | in.ReadU8());
   };
   constexpr size_t kLargeSize = 3 * 256;
   if (header.depth * header.planes == 1) return {kOpaque, kOpaque | 0xFFFFFF};
@@ -81,13 +81,13 @@ class Bytes {
     for (uint8_t& byte : row) {
       if (count_ == 0) {
         count_ = 1;
-        value_ = in_.U8();
+        value_ = in_.ReadU8();
         if (isCoded_ && value_ >= kRun) {
           count_ = value_ - kRun;
-          value_ = in_.U8();
+          value_ = in_.ReadU8();
         }
       }
-      if (in_.Overrun()) return false;
+      if (in_.HasOverrun()) return false;
       byte = value_;
       count_ -= count_ > 0;
     }
@@ -108,7 +108,7 @@ std::optional<ZSIZE> Measure(std::string_view head) {
 
 std::optional<platform::Raster> Read(std::string_view file) {
   const auto header = ReadHeader(file);
-  auto raster = EmptyRaster(Measure(file));
+  auto raster = MakeEmptyRaster(Measure(file));
   if (!raster) return std::nullopt;
   const std::vector<uint32_t> palette = ReadPalette(*header, file);
   Bytes bytes(file.substr(std::min(file.size(), kHeaderSize)), header->isCoded);

@@ -7,12 +7,12 @@ namespace {
 
 std::optional<ZSIZE> MeasureBitmap(std::string_view head) {
   const auto header =
-      platform::ReadBitmapHeader(platform::Cursor(head).Skip(platform::kBitmapFileHeaderSize).Rest());
+      platform::ReadBitmapHeader(platform::Cursor(head).Skip(platform::kBitmapFileHeaderSize).Remaining());
   return header ? std::optional(ZSIZE{header->width, header->height}) : std::nullopt;
 }
 
 std::optional<platform::Raster> ReadBitmap(std::string_view file) {
-  const auto packed = platform::BitmapFromFile(file);
+  const auto packed = platform::ExtractPackedBitmap(file);
   return packed ? platform::DecodeBitmap(*packed) : std::nullopt;
 }
 
@@ -20,13 +20,13 @@ std::optional<platform::Raster> ReadBitmap(std::string_view file) {
 
 constexpr RasterFormat kBmp{"BMP", MeasureBitmap, ReadBitmap};
 
-bool IsSensible(ZSIZE size) {
-  return size.width > 0 && size.height > 0 && int64_t{size.width} * size.height <= platform::kMostPixels;
+bool IsValidSize(ZSIZE size) {
+  return size.width > 0 && size.height > 0 && int64_t{size.width} * size.height <= platform::kMaxPixels;
 }
 
-std::optional<platform::Raster> EmptyRaster(std::optional<ZSIZE> size) {
+std::optional<platform::Raster> MakeEmptyRaster(std::optional<ZSIZE> size) {
   if (!size) return std::nullopt;
-  return platform::EmptyRaster(size->width, size->height);
+  return platform::MakeTransparentRaster(size->width, size->height);
 }
 
 }  // namespace handlers::graphics

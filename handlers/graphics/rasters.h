@@ -19,7 +19,7 @@ struct RasterFormat {
 extern const RasterFormat kBmp, kPcx, kTarga;
 
 // An empty one of this size, unless that is refused.
-std::optional<platform::Raster> EmptyRaster(std::optional<ZSIZE> size);
-bool IsSensible(ZSIZE size);
+std::optional<platform::Raster> MakeEmptyRaster(std::optional<ZSIZE> size);
+bool IsValidSize(ZSIZE size);
 
 }  // namespace handlers::graphics

@@ -39,11 +39,11 @@ class Decoder {
       : bytes_(type == "PNG" ? WithoutTexts(bytes)
                              : QByteArray::fromRawData(bytes.data(), std::ssize(bytes))),
         buffer_(&bytes_) {
-    constexpr int kMostMegabytes = platform::kMostPixels * 8 / (1 << 20) + 1;  // at 16 bits for each colour
+    constexpr int kMostMegabytes = platform::kMaxPixels * 8 / (1 << 20) + 1;  // at 16 bits for each colour
     QImageReader::setAllocationLimit(kMostMegabytes);
     buffer_.open(QBuffer::ReadOnly);
     reader_.setDevice(&buffer_);
-    reader_.setFormat(ToolkitFormat(type));
+    reader_.setFormat(GetQtFormat(type));
     reader_.setAutoDetectImageFormat(false);
     reader_.setAutoTransform(true);
   }
@@ -79,10 +79,10 @@ TiffPage ReadTiffPage(std::string_view bytes) {
   enum Kind { kShort = 3, kLong = 4 };
   enum Unit { kInch = 2, kCentimetre = 3 };
   const auto number = [&](uint64_t at, size_t width) {
-    std::string field(platform::Cursor(bytes).Skip(at).Take(width));
+    std::string field(platform::Cursor(bytes).Skip(at).ReadBytes(width));
     if (bytes.starts_with("MM")) std::ranges::reverse(field);
     field.resize(4);
-    return uint64_t{platform::Cursor(field).U32()};
+    return uint64_t{platform::Cursor(field).ReadU32()};
   };
   const auto fraction = [&](uint64_t at) {
     return 1.0 * number(at, 4) / std::max<uint64_t>(number(at + 4, 4), 1);
@@ -137,7 +137,7 @@ bool MeasureMetafile(std::string_view bytes, PICTINFO* info) {
     info->box = {header->left, header->top, header->right, header->bottom};
     info->unitsPerInch = header->unitsPerInch;
   } else {
-    info->SetSize(platform::MetafileSize(bytes).value_or(kHeaderlessSize));
+    info->SetSize(platform::GetMetafileSize(bytes).value_or(kHeaderlessSize));
   }
   return true;
 }
@@ -150,7 +150,7 @@ bool MeasureRaster(const RasterFormat& format, std::string_view bytes, PICTINFO*
 
 bool ReadRaster(const RasterFormat& format, std::string_view bytes, PICTINFO* info) {
   auto raster = format.read(bytes);
-  if (raster) info->picture = Image::Of(std::move(*raster));
+  if (raster) info->picture = Image::FromRaster(std::move(*raster));
   return raster && MeasureRaster(format, bytes, info);
 }
 
@@ -173,7 +173,7 @@ bool MeasureWith(const Decoder& decoder, std::string_view type, std::string_view
   const TiffPage page = type == "TIF" ? ReadTiffPage(bytes) : TiffPage();
   if (page.numbersOfPixel > kMostNumbersOfPixel) return false;
   const QSize size = decoder.StoredSize();
-  if (size.isEmpty() || int64_t{size.width()} * size.height() > platform::kMostPixels) return false;
+  if (size.isEmpty() || int64_t{size.width()} * size.height() > platform::kMaxPixels) return false;
   SetPixelBox(size, info);
   if (page.resolution)
     info->SetSize({std::llround(size.width() / page.resolution->width() * kTwipsPerInch),
@@ -191,7 +191,7 @@ bool Measure(std::string_view type, std::string_view bytes, PICTINFO* info) {
   return MeasureWith(Decoder(type, bytes), type, bytes, info);
 }
 
-bool Read(std::string_view type, std::string_view bytes, ZSIZE enough, PICTINFO* info) {
+bool Read(std::string_view type, std::string_view bytes, ZSIZE minSize, PICTINFO* info) {
   if (type == "WMF") {
     info->picture = {std::string(bytes)};
     return MeasureMetafile(bytes, info);
@@ -203,9 +203,9 @@ bool Read(std::string_view type, std::string_view bytes, ZSIZE enough, PICTINFO*
   if (const RasterFormat* format = FindRasterFormat(type)) return ReadRaster(*format, bytes, info);
   Decoder decoder(type, bytes);
   if (!MeasureWith(decoder, type, bytes, info)) return false;
-  if (type == "JPG") decoder.LimitTo({enough.width, enough.height});
+  if (type == "JPG") decoder.LimitTo({minSize.width, minSize.height});
   info->picture = FromQImage(decoder.Read());
-  if (type == "JPG" && !enough.width && decoder.IsUpright())
+  if (type == "JPG" && !minSize.width && decoder.IsUpright())
     info->picture.jpeg = std::make_shared<const std::string>(bytes);
   return info->picture.pixels != nullptr;
 }

@@ -32,38 +32,38 @@ bool IsColorDepth(uint8_t depth) {
 }
 
 std::optional<Header> ReadHeader(platform::Cursor& in) {
-  Header header{.noteSize = in.U8()};
-  header.hasMap = in.U8() == 1;
-  const uint8_t kind = in.U8();
+  Header header{.noteSize = in.ReadU8()};
+  header.hasMap = in.ReadU8() == 1;
+  const uint8_t kind = in.ReadU8();
   header.kind = kind & ~kCoded;
   header.isCoded = kind & kCoded;
-  header.mapFirst = in.U16();
-  header.mapCount = in.U16();
-  header.mapDepth = in.U8();
-  header.size.width = in.Skip(4).U16();
-  header.size.height = in.U16();
-  header.depth = in.U8();
-  const uint8_t flags = in.U8();
+  header.mapFirst = in.ReadU16();
+  header.mapCount = in.ReadU16();
+  header.mapDepth = in.ReadU8();
+  header.size.width = in.Skip(4).ReadU16();
+  header.size.height = in.ReadU16();
+  header.depth = in.ReadU8();
+  const uint8_t flags = in.ReadU8();
   header.hasOpacity = (flags & 0xF) == 8 && header.depth == 32;
   header.fromRight = flags & 0x10;
   header.fromTop = flags & 0x20;
   const bool isKnown = header.kind == kMapped ? header.hasMap && header.depth == 8
                                               : (header.kind == kColored && IsColorDepth(header.depth)) ||
                                                     (header.kind == kGrey && header.depth == 8);
-  if (in.Overrun() || !isKnown || (header.hasMap && !IsColorDepth(header.mapDepth)) ||
-      !IsSensible(header.size))
+  if (in.HasOverrun() || !isKnown || (header.hasMap && !IsColorDepth(header.mapDepth)) ||
+      !IsValidSize(header.size))
     return std::nullopt;
   return header;
 }
 
 uint32_t ReadColor(platform::Cursor& in, uint8_t depth) {
   if (depth <= 16) {
-    const uint32_t bits = in.U16();
+    const uint32_t bits = in.ReadU16();
     const auto part = [&](int shift) { return ((bits >> shift & 31) * 255 + 15) / 31; };
     return kOpaque | part(10) << 16 | part(5) << 8 | part(0);
   }
-  const uint32_t color = in.U16() | uint32_t{in.U8()} << 16;
-  return color | (depth == 32 ? uint32_t{in.U8()} << 24 : kOpaque);
+  const uint32_t color = in.ReadU16() | uint32_t{in.ReadU8()} << 16;
+  return color | (depth == 32 ? uint32_t{in.ReadU8()} << 24 : kOpaque);
 }
 
 std::optional<ZSIZE> Measure(std::string_view head) {
@@ -75,7 +75,7 @@ std::optional<ZSIZE> Measure(std::string_view head) {
 std::optional<platform::Raster> Read(std::string_view file) {
   platform::Cursor in(file);
   const auto header = ReadHeader(in);
-  auto raster = EmptyRaster(Measure(file));
+  auto raster = MakeEmptyRaster(Measure(file));
   if (!raster) return std::nullopt;
   in.Skip(header->noteSize);
   std::vector<uint32_t> map(header->mapFirst);
@@ -84,7 +84,7 @@ std::optional<platform::Raster> Read(std::string_view file) {
 
   const auto readPixel = [&]() -> uint32_t {
     if (header->kind == kColored) return ReadColor(in, header->depth) | (header->hasOpacity ? 0 : kOpaque);
-    const uint8_t value = in.U8();
+    const uint8_t value = in.ReadU8();
     if (header->kind == kGrey) return kOpaque | value * 0x010101u;
     return value < map.size() ? map[value] : kOpaque;
   };
@@ -94,14 +94,14 @@ std::optional<platform::Raster> Read(std::string_view file) {
   const size_t width = raster->width, all = raster->pixels.size();
   for (size_t i = 0; i < all; ++i, --count) {
     if (count == 0) {
-      const uint8_t packet = header->isCoded ? in.U8() : 0;
+      const uint8_t packet = header->isCoded ? in.ReadU8() : 0;
       count = (packet & 0x7F) + 1;
       repeats = packet & 0x80;
       pixel = readPixel();
     } else if (!repeats) {
       pixel = readPixel();
     }
-    if (in.Overrun()) break;
+    if (in.HasOverrun()) break;
     const size_t x = header->fromRight ? width - 1 - i % width : i % width;
     const size_t y = header->fromTop ? i / width : raster->height - 1 - i / width;
     raster->pixels[y * width + x] = pixel;

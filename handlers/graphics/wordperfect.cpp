@@ -138,13 +138,14 @@ void AppendRecord(std::string* file, Record kind, std::string_view data) {
   constexpr uint16_t kLongest = 0x8000;
   file->push_back(static_cast<char>(kind));
   if (data.size() < kLonger) {
-    platform::AppendLittle<uint8_t>(file, {std::ssize(data)});
+    platform::AppendLittleEndian<uint8_t>(file, {std::ssize(data)});
   } else {
-    platform::AppendLittle<uint8_t>(file, {kLonger});
+    platform::AppendLittleEndian<uint8_t>(file, {kLonger});
     if (data.size() < kLongest)
-      platform::AppendLittle<uint16_t>(file, {std::ssize(data)});
+      platform::AppendLittleEndian<uint16_t>(file, {std::ssize(data)});
     else
-      platform::AppendLittle<uint16_t>(file, {std::ssize(data) >> 16 | kLongest, std::ssize(data) & 0xFFFF});
+      platform::AppendLittleEndian<uint16_t>(file,
+                                             {std::ssize(data) >> 16 | kLongest, std::ssize(data) & 0xFFFF});
   }
   *file += data;
 }
@@ -184,7 +185,7 @@ std::string ReadWpg(std::string_view file) {
 
 std::optional<std::string> WriteWpg(const Image& image, TwipSize size) {
   constexpr uint32_t kLargestRecord = INT32_MAX;
-  const QImage pixels = WithPalette(image, kColors);
+  const QImage pixels = ReduceColors(image, kColors);
   if (pixels.isNull() || std::max(image.width, image.height) > UINT16_MAX) return std::nullopt;
   const double longest = 1.0 * std::max(size.width, size.height) * kUnitsPerInch / kTwipsPerInch;
   const double scale = std::min(1.0, UINT16_MAX / longest);
@@ -196,17 +197,18 @@ std::optional<std::string> WriteWpg(const Image& image, TwipSize size) {
   };
 
   std::string file = "\xFFWPC", start, map, bitmap;
-  platform::AppendLittle<uint32_t>(&file, {16});
-  platform::AppendLittle<uint8_t>(&file, {1, 22, 1, 0, 0, 0, 0, 0});
-  platform::AppendLittle<uint8_t>(&start, {1, 0});
-  platform::AppendLittle<uint16_t>(&start, {units(size.width), units(size.height)});
-  platform::AppendLittle<uint16_t>(&map, {0, kColors});
+  platform::AppendLittleEndian<uint32_t>(&file, {16});
+  platform::AppendLittleEndian<uint8_t>(&file, {1, 22, 1, 0, 0, 0, 0, 0});
+  platform::AppendLittleEndian<uint8_t>(&start, {1, 0});
+  platform::AppendLittleEndian<uint16_t>(&start, {units(size.width), units(size.height)});
+  platform::AppendLittleEndian<uint16_t>(&map, {0, kColors});
   for (int i = 0; i < kColors; ++i) {
     const QColor color(i < pixels.colorCount() ? pixels.color(i) : 0);
-    platform::AppendLittle<uint8_t>(&map, {color.red(), color.green(), color.blue()});
+    platform::AppendLittleEndian<uint8_t>(&map, {color.red(), color.green(), color.blue()});
   }
-  platform::AppendLittle<uint16_t>(&bitmap, {image.width, image.height, 8, perInch(image.width, size.width),
-                                             perInch(image.height, size.height)});
+  platform::AppendLittleEndian<uint16_t>(
+      &bitmap,
+      {image.width, image.height, 8, perInch(image.width, size.width), perInch(image.height, size.height)});
   for (int y = 0; y < image.height; ++y)
     AppendRuns(&bitmap, {reinterpret_cast<const char*>(pixels.constScanLine(y)), size_t(image.width)});
   if (bitmap.size() > kLargestRecord) return std::nullopt;

@@ -39,8 +39,8 @@ platform::Raster RasterOf(const Image& image) {
 Image OnWhite(const Image& image) {
   if (image.opaque) return image;
   platform::Raster raster = RasterOf(image);
-  for (uint32_t& pixel : raster.pixels) pixel = platform::OnWhite(pixel);
-  Image result = Image::Of(std::move(raster));
+  for (uint32_t& pixel : raster.pixels) pixel = platform::BlendOnWhite(pixel);
+  Image result = Image::FromRaster(std::move(raster));
   result.opaque = true;
   return result;
 }
@@ -49,8 +49,8 @@ Image OnWhite(const Image& image) {
 QImage Indexed(const Image& image, int* transparentIndex) {
   const std::span pixels(image.pixels.get(), static_cast<size_t>(image.width) * image.height);
   const auto isClear = [](uint32_t pixel) { return qAlpha(pixel) < 128; };
-  if (image.opaque || std::ranges::none_of(pixels, isClear)) return WithPalette(OnWhite(image), kGifColors);
-  QImage indexed = WithPalette(OnWhite(image), kGifColors - 1);
+  if (image.opaque || std::ranges::none_of(pixels, isClear)) return ReduceColors(OnWhite(image), kGifColors);
+  QImage indexed = ReduceColors(OnWhite(image), kGifColors - 1);
   *transparentIndex = kGifColors - 1;
   for (int y = 0; y < indexed.height(); ++y) {
     uchar* row = indexed.scanLine(y);
@@ -100,7 +100,7 @@ std::optional<std::string> WriteWithToolkit(std::string_view type, const Image& 
   pixels.setDotsPerMeterX(perMetre(image.width, size.width));
   pixels.setDotsPerMeterY(perMetre(image.height, size.height));
   QBuffer out;
-  QImageWriter writer(&out, ToolkitFormat(type));
+  QImageWriter writer(&out, GetQtFormat(type));
   if (type == "JPG") writer.setQuality(kJpegQuality);
   if (type == "TIF") writer.setCompression(kLzw);
   if (!writer.write(pixels)) return std::nullopt;
@@ -112,13 +112,15 @@ std::optional<std::string> WriteWithToolkit(std::string_view type, const Image& 
 std::optional<std::string> Write(std::string_view type, const PICTINFO& info) {
   const std::string& metafile = info.picture.metafile;
   if (type == "WMF" && platform::IsWindowsMetafile(metafile))
-    return platform::MetafileSize(metafile) == info.Size() ? metafile
-                                                           : platform::ResizeMetafile(metafile, info.Size());
+    return platform::GetMetafileSize(metafile) == info.Size()
+               ? metafile
+               : platform::ResizeMetafile(metafile, info.Size());
 
   const Image image = PixelsOf(info, type == "WMF" || type == "WPG" ? kPrintResolution : kPixelsPerInch);
   if (!image.pixels) return std::nullopt;
-  if (type == "WMF") return platform::MetafileOfBitmap(platform::EncodeBitmap(RasterOf(image)), info.Size());
-  if (type == "BMP") return platform::BitmapToFile(platform::EncodeBitmap(RasterOf(image)));
+  if (type == "WMF")
+    return platform::MakeBitmapMetafile(platform::EncodeBitmap(RasterOf(image)), info.Size());
+  if (type == "BMP") return platform::MakeBitmapFile(platform::EncodeBitmap(RasterOf(image)));
   if (type == "WPG") return WriteWpg(OnWhite(image), info.Size());
   return type == "GIF" ? WriteGif(image) : WriteWithToolkit(type, image, info.Size());
 }

@@ -15,7 +15,7 @@ intptr_t Obj_EventHandler(tagOBJECT* object, ZWND window, int32_t x, int32_t y, 
   bool handled = false;
   Guarded([&] {
     handled = static_cast<ShownHypergraphic*>(object)->OnMouse(window, message, wparam,
-                                                               desk::PointOf(lparam) - ZPOINT{x, y});
+                                                               desk::GetPointParam(lparam) - ZPOINT{x, y});
   });
   return handled;
 }
@@ -46,7 +46,7 @@ int32_t Hgx_ReadLinks(uint32_t version, tagTAV* infobase, const tagTAVID* id, ta
       const tagHGXLINK record = link.ToRecord();
       if ((answer = proc(infobase, &record, user)) != 0) return;
     }
-    if (read.isCutShort) Obj_Error(msg::kDamagedLinks);
+    if (read.isTruncated) Obj_Error(msg::kDamagedLinks);
   });
   return failure ? failure : answer;
 }
@@ -56,7 +56,7 @@ int32_t Hgx_GetSizeInfo(uint32_t version, tagTAV* infobase, const tagTAVID* id, 
   *imageSize = *linksSize = 0;
   return Guarded([&] {
     *imageSize = FindImage(version, stream).size;
-    *linksSize = SizeOfLinks(version, {infobase, *id}, stream);
+    *linksSize = GetLinksSize(version, {infobase, *id}, stream);
   });
 }
 
@@ -77,10 +77,10 @@ int32_t Hgx_FixResourceName(tagTAV* infobase, tagHGXLINK* record) {
     const Link link{
         .typeName = given.typeName,
         .data = given.data ? std::string(static_cast<const char*>(given.data), given.dataLength) : ""};
-    const Kind* kind = FindKind(link.Type());
+    const LinkKind* kind = FindKind(link.Type());
     if (*record->resourceName || !kind || !kind->itemClass) return;
     const auto target = link.Target();
-    const auto name = target ? NameOfItem(infobase, *target) : std::nullopt;
+    const auto name = target ? FindItemName(infobase, *target) : std::nullopt;
     isNamed = name.has_value();
     snprintf(record->resourceName, sizeof record->resourceName, "%s", name.value_or("").c_str());
   });
@@ -98,5 +98,5 @@ int32_t Hgx_LoadLinks(tagTAV* infobase, const tagTAVID* id, const char* path) {
 }
 
 int32_t Hgx_StoreTargets(tagTAV* infobase, const tagTAVID* id) {
-  return Guarded([&] { StoreTargets({infobase, *id}); });
+  return Guarded([&] { SaveResolvedTargets({infobase, *id}); });
 }

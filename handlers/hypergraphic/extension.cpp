@@ -10,7 +10,7 @@ KxMsgProc reader = nullptr;
 
 }  // namespace
 
-KxMsgProc TheReader() {
+KxMsgProc GetReader() {
   return reader;
 }
 

@@ -8,6 +8,6 @@ namespace handlers::hgx {
 constexpr char kExtensionKey[] = "Software\\Brixa\\4\\Brevio\\Extensions\\ZrHgx";
 
 // Null unless a reader has started the extension.
-KxMsgProc TheReader();
+KxMsgProc GetReader();
 
 }  // namespace handlers::hgx

@@ -33,7 +33,7 @@ void ShownHypergraphic::OnLoaded() {
 
 void ShownHypergraphic::OnSized() {
   regions_.emplace();
-  for (const Link& link : links_) regions_->emplace_back(link, InPixels(displaySize));
+  for (const Link& link : links_) regions_->emplace_back(link, SizeToPixels(displaySize));
 }
 
 bool ShownHypergraphic::CanBeEdited() const {
@@ -62,11 +62,16 @@ void ShownHypergraphic::Edit(ZWND container, ZPOINT corner) {
   Guarded([&] { linkSource_ = ReadLinkSource(stored); });
   OnLoaded();  // another user may have saved since
   OnSized();
-  EditedPicture picture{
-      stored.infobase, TheClass().names.name, InPixels(displaySize), links_, paint, isOvertaken, save,
-      TheReader()};
+  EditedPicture picture{stored.infobase,
+                        GetObjectClass().names.name,
+                        SizeToPixels(displaySize),
+                        links_,
+                        paint,
+                        isOvertaken,
+                        save,
+                        GetReader()};
   Guarded([&] { picture.name = stored.Name(); });
-  if (!ThePainting().EditLinks(picture, container, corner)) Obj_Error(msg::kNoEditor);
+  if (!GetPainting().EditLinks(picture, container, corner)) Obj_Error(msg::kNoEditor);
 }
 
 void ShownHypergraphic::Lock() {
@@ -98,7 +103,7 @@ bool ShownHypergraphic::OnMouse(ZWND window, uint32_t message, uintptr_t keys, Z
   const std::optional<size_t> hit = HitTest(point);
   if (!hit) return false;
   if (message == desk::WM_MOUSEMOVE) {
-    if (window) ThePainting().ShowLinkCursor(window);
+    if (window) GetPainting().ShowLinkCursor(window);
     return true;
   }
   const bool isDouble = message == desk::WM_LBUTTONDBLCLK;
@@ -106,7 +111,7 @@ bool ShownHypergraphic::OnMouse(ZWND window, uint32_t message, uintptr_t keys, Z
 
   // Following the link may be the end of this object.
   Link link = links_[*hit];
-  Resolve(stored.infobase, &link);
+  ResolveTarget(stored.infobase, &link);
   const tagHGXLINK record = link.ToRecord();
   const tagOBJLINK clicked{&record.link, (*regions_)[*hit].Bounds()};
   client->proc(client, isDouble ? OBJ_CLIENT_LINK_DOUBLE_CLICKED : OBJ_CLIENT_LINK_CLICKED,

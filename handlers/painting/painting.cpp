@@ -20,7 +20,7 @@ desk::Picture PictureOf(const Image& image, TwipSize size) {
   QSizeF pixels(ToPixels(size.width), ToPixels(size.height));
   if (std::max(pixels.width(), pixels.height()) > kLongestSide)
     pixels.scale(kLongestSide, kLongestSide, Qt::KeepAspectRatio);
-  return DrawnMetafile(image.metafile, desk::FromQt(pixels.toSize().expandedTo({1, 1})));
+  return DrawMetafile(image.metafile, desk::FromQt(pixels.toSize().expandedTo({1, 1})));
 }
 
 class DeskPainting final : public Painting {
@@ -28,19 +28,21 @@ class DeskPainting final : public Painting {
   std::unique_ptr<View> MakeView() const override { return MakeCachedView(); }
 
   Image Rasterize(std::string_view metafile, ZSIZE size) const override {
-    return FromQImage(desk::ToImage(DrawnMetafile(metafile, size)));
+    return FromQImage(desk::ToImage(DrawMetafile(metafile, size)));
   }
 
   bool ClipboardHasBitmap() const override {
-    return desk::Clip_Has(desk::CF_DIB) && !desk::Clip_Has(OwnMetafileFormat());
+    return desk::Clip_HasFormat(desk::CF_DIB) && !desk::Clip_HasFormat(OwnMetafileFormat());
   }
-  bool ClipboardHasMetafile() const override { return desk::Clip_Has(desk::CF_METAFILEPICT); }
+  bool ClipboardHasMetafile() const override { return desk::Clip_HasFormat(desk::CF_METAFILEPICT); }
 
   platform::Raster PasteBitmap() const override {
     const desk::Picture picture = desk::Clip_GetPicture();
     return {picture.Size().width, picture.Size().height, picture.Pixels()};
   }
-  std::string PasteMetafile() const override { return desk::Clip_Get(desk::CF_METAFILEPICT).value_or(""); }
+  std::string PasteMetafile() const override {
+    return desk::Clip_GetData(desk::CF_METAFILEPICT).value_or("");
+  }
 
   void CopyBitmap(const Image& image) const override {
     desk::ClipOffer offer;

@@ -20,7 +20,7 @@ namespace {
 constexpr double kMostCachedPixels = 32e6;
 constexpr ZSIZE kHeaderlessWindow{kHeaderlessSize.width, kHeaderlessSize.height};
 
-desk::RectF RectOf(ZDC surface, const View::Place& place) {
+desk::RectF RectOf(ZDC surface, const View::Placement& place) {
   const int32_t resolution = desk::Draw_Resolution(surface);
   const desk::PointF corner = place.corner;
   return {corner.x, corner.y, corner.x + ToPixels(place.size.width, resolution),
@@ -29,17 +29,17 @@ desk::RectF RectOf(ZDC surface, const View::Place& place) {
 
 void DrawDrawing(ZDC surface, std::string_view drawing, const desk::RectF& rect, uint32_t patience) {
   if (!drawing.starts_with("<svg")) {
-    const auto box = platform::MeasurePixels(drawing);
+    const auto box = platform::EstimatePlaceableHeader(drawing);
     return void(desk::Draw_Metafile(surface, drawing, rect,
                                     box ? ZSIZE{box->right, box->bottom} : kHeaderlessWindow, patience));
   }
-  if (patience && desk::SharedPatience::IsOver()) return;
-  const uint64_t start = platform::Milliseconds();
+  if (patience && desk::SharedTimeLimit::IsExpired()) return;
+  const uint64_t start = platform::GetMonotonicMilliseconds();
   const desk::SavedState saved(surface);
   desk::Draw_Clip(surface, rect);
   QSvgRenderer(QByteArray::fromRawData(drawing.data(), std::ssize(drawing)))
       .render(desk::Draw_Painter(surface), desk::ToQt(rect));
-  if (patience) desk::SharedPatience::Spend(platform::Milliseconds() - start);
+  if (patience) desk::SharedTimeLimit::AddSpentTime(platform::GetMonotonicMilliseconds() - start);
 }
 
 // At least twice `size`, each pixel the mean of those that it stands for. The toolkit's smooth scaling copies
@@ -80,10 +80,10 @@ QImage Thinned(const QImage& image, QSize size) {
 
 // Either a metafile or a picture.
 struct Drawable {
-  void Draw(ZDC surface, const View::Place& place, uint32_t patience) const {
+  void Draw(ZDC surface, const View::Placement& place, uint32_t patience) const {
     const desk::SavedState saved(surface);
     if (place.clip) desk::Draw_Clip(surface, *place.clip);
-    if (jpeg && desk::Print_Jpeg(surface, RectOf(surface, place), *jpeg)) return;
+    if (jpeg && desk::Print_DrawJpeg(surface, RectOf(surface, place), *jpeg)) return;
     if (picture)
       desk::Draw_Picture(surface, picture, RectOf(surface, place));
     else
@@ -97,15 +97,15 @@ struct Drawable {
 
 class CachedView : public View {
  public:
-  bool Paint(ZDC surface, const Place& place, const Loader& load) override {
+  bool Paint(ZDC surface, const Placement& place, const Loader& load) override {
     const QSizeF size =
         desk::Draw_Painter(surface)->deviceTransform().mapRect(desk::ToQt(RectOf(surface, place))).size();
     if (size != madeFor_ && !Remake(size, load)) return false;
-    kept_.Draw(surface, place, desk::kPatienceOnScreen);
+    kept_.Draw(surface, place, desk::kScreenTimeLimit);
     return true;
   }
 
-  bool Print(ZDC surface, const Place& place, const Loader& load) override {
+  bool Print(ZDC surface, const Placement& place, const Loader& load) override {
     const std::optional<Image> image = load({});
     if (image) Drawable{image->metafile, desk::FromQt(ToQImage(*image)), image->jpeg}.Draw(surface, place, 0);
     return image.has_value();
@@ -126,10 +126,10 @@ class CachedView : public View {
 
     kept_ = {{},
              fits && pixels.isNull()
-                 ? DrawnMetafile(image->metafile, desk::FromQt(whole), desk::kPatienceOnScreen)
+                 ? DrawMetafile(image->metafile, desk::FromQt(whole), desk::kScreenTimeLimit)
                  : desk::FromQt(pixels)};
     if (!kept_.picture) kept_.metafile = image->metafile;
-    const bool isMissing = pixels.isNull() && desk::SharedPatience::IsOver();
+    const bool isMissing = pixels.isNull() && desk::SharedTimeLimit::IsExpired();
     madeFor_ = isMissing ? QSizeF() : size;
     return true;
   }
@@ -144,9 +144,9 @@ std::unique_ptr<View> MakeCachedView() {
   return std::make_unique<CachedView>();
 }
 
-desk::Picture DrawnMetafile(std::string_view metafile, ZSIZE size, uint32_t patience) {
+desk::Picture DrawMetafile(std::string_view metafile, ZSIZE size, uint32_t timeLimit) {
   const desk::Canvas canvas(size);
-  DrawDrawing(canvas.Dc(), metafile, ZRECT::At({}, size), patience);
+  DrawDrawing(canvas.GetSurface(), metafile, ZRECT::FromPositionAndSize({}, size), timeLimit);
   return canvas.ToPicture();
 }
 

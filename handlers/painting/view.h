@@ -9,6 +9,6 @@ namespace handlers {
 std::unique_ptr<View> MakeCachedView();
 
 // On a transparent ground. Empty when there is no room for it. `patience` is that of `Draw_Metafile`.
-desk::Picture DrawnMetafile(std::string_view metafile, ZSIZE size, uint32_t patience = 0);
+desk::Picture DrawMetafile(std::string_view metafile, ZSIZE size, uint32_t timeLimit = 0);
 
 }  // namespace handlers

@@ -48,9 +48,9 @@ std::string Shell(const std::string& command) {
 // An inch by half an inch, with a white box.
 std::string Enhanced() {
   std::string bytes;
-  platform::AppendLittle<uint32_t>(&bytes,
-                                   {1, 88, 0, 0,   0,   0,   0,   0,  2540, 1270, 0x464D4520, 0,  0,  0,  0,
-                                    0, 0,  0, 960, 960, 254, 254, 43, 24,   0,    0,          48, 48, 14, 8});
+  platform::AppendLittleEndian<uint32_t>(
+      &bytes, {1, 88, 0, 0,   0,   0,   0,   0,  2540, 1270, 0x464D4520, 0,  0,  0,  0,
+               0, 0,  0, 960, 960, 254, 254, 43, 24,   0,    0,          48, 48, 14, 8});
   return bytes;
 }
 
@@ -117,7 +117,8 @@ class Handlers : public desk::test::DeskTest {
     const desk::Canvas canvas({100, 40}, desk::Rgb(0, 255, 0));
     const ZRECT area{20, 0, 90, 40};
     CALL(handler, Obj_SetSize)(object, 1200, 600);
-    if (CALL(handler, Obj_Paint)(object, canvas.Dc(), 10, 0, &area, printing ? canvas.Dc() : nullptr))
+    if (CALL(handler, Obj_Paint)(object, canvas.GetSurface(), 10, 0, &area,
+                                 printing ? canvas.GetSurface() : nullptr))
       return {};
     const std::vector<uint32_t> pixels = canvas.ToPicture().Pixels();
     return {pixels[2015], pixels[2045], pixels[2055]};
@@ -186,7 +187,7 @@ TEST_F(Handlers, ExportsAreReadByAnotherProgram) {
     Import(handler, "box.emf");
     ASSERT_EQ(Export(handler, "wmf", "out"), "");
     EXPECT_TRUE(platform::IsWindowsMetafile(Contents("out")));
-    EXPECT_EQ(platform::MetafileSize(Contents("out")), (platform::TwipSize{1440, 720}));
+    EXPECT_EQ(platform::GetMetafileSize(Contents("out")), (platform::TwipSize{1440, 720}));
     EXPECT_GT(Contents("out").size(), 300u * 150 * 3);
     ASSERT_EQ(Export(handler, "emf", "out"), "");
     EXPECT_EQ(Contents("out"), Contents("box.emf"));
@@ -225,8 +226,9 @@ TEST_F(Handlers, AWordPerfectFigureShowsTheMetafileThatItHolds) {
   const std::string metafile = Contents("half.wmf"), corners = "\0\0\0\0\x58\x02\x2C\x01"s;
   const auto record = [](uint8_t kind, uint8_t parts, const std::string& data) {
     std::string bytes;
-    platform::AppendLittle<uint8_t>(&bytes, {0, kind, parts, 0xFF});
-    platform::AppendLittle<uint16_t>(&bytes, {std::ssize(data) >> 16 | 0x8000, std::ssize(data) & 0xFFFF});
+    platform::AppendLittleEndian<uint8_t>(&bytes, {0, kind, parts, 0xFF});
+    platform::AppendLittleEndian<uint16_t>(&bytes,
+                                           {std::ssize(data) >> 16 | 0x8000, std::ssize(data) & 0xFFFF});
     return bytes + data;
   };
   const auto held = [&](char type, const std::string& bytes) {
@@ -308,7 +310,7 @@ TEST_F(Handlers, ADrawingThatFoundNoTimeIsThereAtTheNextPainting) {
     Import("Picture", file);
     tagOBJECT* const object = Load("Picture");
     {
-      const desk::SharedPatience none(0);
+      const desk::SharedTimeLimit none(0);
       EXPECT_THAT(Shown("Picture", object), ElementsAre(kGround, kGround, kGround)) << file;
     }
     EXPECT_EQ(Shown("Picture", object)[1], file == "box.emf" ? kWhite : kRed);
@@ -360,7 +362,7 @@ TEST_F(Handlers, WhatIsMadeToTakeTooMuchIsNotShownButCanBeTakenOut) {
                                      {277, int{numbers}},
                                      {278, 20},
                                      {279, 40 * 20 * numbers}})
-      platform::AppendLittle<uint16_t>(&tiff, {tag, 4, 1, 0, value, value >> 16});
+      platform::AppendLittleEndian<uint16_t>(&tiff, {tag, 4, 1, 0, value, value >> 16});
     Store(tiff + "\0\0\0\0"s + scan);
     EXPECT_EQ(Shown("Picture", Load("Picture")).size(), numbers < 10 ? 3 : 0) << int{numbers};
   }
@@ -368,9 +370,9 @@ TEST_F(Handlers, WhatIsMadeToTakeTooMuchIsNotShownButCanBeTakenOut) {
   // A line that crosses its page again and again.
   for (const int corners : {50, 1500}) {
     std::string figure = "\xFFWPC\x10\0\0\0\x01\x16\x01\0\0\0\0\0\x0F\x06\x01\0\x70\x17\x70\x17\x06\xFF"s;
-    platform::AppendLittle<uint16_t>(&figure, {2 + 4 * corners, corners});
+    platform::AppendLittleEndian<uint16_t>(&figure, {2 + 4 * corners, corners});
     for (int i = 0; i < corners; ++i)
-      platform::AppendLittle<uint16_t>(&figure, {i * 3700 % 6000, i * 2900 % 5900});
+      platform::AppendLittleEndian<uint16_t>(&figure, {i * 3700 % 6000, i * 2900 % 5900});
     Store(figure + "\x10\0"s);
     EXPECT_EQ(Shown("Picture", Load("Picture")).size(), corners < 100 ? 3 : 0) << corners;
   }

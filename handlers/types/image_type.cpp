@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "handlers/types/walkers.h"
+#include "handlers/types/type_recognizers.h"
 #include "platform/cursor.h"
 
 namespace handlers {
@@ -56,8 +56,8 @@ bool imsIsPS_(Head h) {
 // Whether the root of a compound file has this class.
 bool imsisMyFile(ImsStream& stream, std::string_view classId) {
   const std::string sector = stream.ReadAt(48, 4);
-  return sector.size() == 4 &&
-         stream.ReadAt((uint64_t{platform::Cursor(sector).U32()} + 1) * 512 + 80, kClassIdSize) == classId;
+  return sector.size() == 4 && stream.ReadAt((uint64_t{platform::Cursor(sector).ReadU32()} + 1) * 512 + 80,
+                                             kClassIdSize) == classId;
 }
 
 bool imsIsDSF(ImsStream& stream) {
@@ -165,7 +165,7 @@ std::string_view ims_GetTypeString(uint16_t code) {
 }
 
 std::string_view ims_GetFileType(std::string_view bytes) {
-  return ims_GetTypeString(IMSGetFileType(ImsStream::OfMemory(bytes).get()));
+  return ims_GetTypeString(IMSGetFileType(ImsStream::FromMemory(bytes).get()));
 }
 
 }  // namespace handlers

@@ -60,13 +60,13 @@ struct MemoryStream : ImsStream {
                    count);
   }
   int64_t Write(int64_t offset, const void* bytes, size_t count) override {
-    if (!isWritten || !Reach(offset + count)) return -1;
+    if (!isWritten || !PrepareSeek(offset + count)) return -1;
     std::copy_n(static_cast<const uint8_t*>(bytes), count, block.begin() + offset);
     size = std::max<int64_t>(size, offset + count);
     return count;
   }
   int64_t Size() override { return size; }
-  bool Reach(int64_t offset) override {
+  bool PrepareSeek(int64_t offset) override {
     if (offset > std::ssize(block) && growth != 0 && offset <= INT32_MAX) block.resize(offset + growth);
     return offset <= std::ssize(block);
   }
@@ -87,13 +87,13 @@ struct ProcedureStream : ImsStream {
     return Move(kImsWrite, offset, bytes, count);
   }
   int64_t Size() override { return Seek(0, kFromEnd); }
-  bool Reach(int64_t offset) override { return offset <= INT32_MAX && Seek(offset, kFromStart) >= 0; }
+  bool PrepareSeek(int64_t offset) override { return offset <= INT32_MAX && Seek(offset, kFromStart) >= 0; }
 
   int64_t Seek(int32_t offset, ImsOrigin origin) {
     return procedure(handle, kImsSeek, reinterpret_cast<uintptr_t>(&offset), origin);
   }
   int64_t Move(ImsOperation operation, int64_t offset, const void* bytes, size_t count) {
-    if (!Reach(offset)) return -1;
+    if (!PrepareSeek(offset)) return -1;
     return std::clamp<intptr_t>(procedure(handle, operation, reinterpret_cast<uintptr_t>(bytes), count), -1,
                                 count);
   }
@@ -108,7 +108,7 @@ int64_t Advance(ImsStream* stream, int64_t moved) {
 
 }  // namespace
 
-std::unique_ptr<ImsStream> ImsStream::OfMemory(std::string_view bytes) {
+std::unique_ptr<ImsStream> ImsStream::FromMemory(std::string_view bytes) {
   return std::make_unique<ViewStream>(bytes);
 }
 
@@ -158,7 +158,7 @@ int64_t imsWrite(ImsStream* stream, const void* bytes, size_t count) {
 int64_t imsSeek(ImsStream* stream, int64_t offset, ImsOrigin origin) {
   if (!stream) return -1;
   const int64_t base = origin == kFromHere ? stream->position : origin == kFromEnd ? stream->Size() : 0;
-  if (base < 0 || base + offset < 0 || !stream->Reach(base + offset)) return -1;
+  if (base < 0 || base + offset < 0 || !stream->PrepareSeek(base + offset)) return -1;
   return stream->position = base + offset;
 }
 

@@ -49,7 +49,7 @@ struct ImsOpenInfo {
 class ImsStream {
  public:
   // Only for reading. The bytes must outlive the stream.
-  static std::unique_ptr<ImsStream> OfMemory(std::string_view bytes);
+  static std::unique_ptr<ImsStream> FromMemory(std::string_view bytes);
   virtual ~ImsStream() = default;
 
   // Fewer at the end, and after an error.
@@ -59,7 +59,7 @@ class ImsStream {
   virtual int64_t Read(int64_t offset, void* buffer, size_t count) = 0;
   virtual int64_t Write(int64_t offset, const void* bytes, size_t count) = 0;
   virtual int64_t Size() = 0;
-  virtual bool Reach(int64_t offset) { return offset <= Size(); }
+  virtual bool PrepareSeek(int64_t offset) { return offset <= Size(); }
   virtual bool Finish() { return true; }
 
   int64_t position = 0;

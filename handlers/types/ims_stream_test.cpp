@@ -45,7 +45,7 @@ TEST_F(Streams, FilesAreCopiedWholeOrTheCopyFails) {
 }
 
 TEST_F(Streams, ValuesFollowTheFormatAndStructuresTheirAlignment) {
-  auto stream = ImsStream::OfMemory("\x12\x34\0\1\x80\0!"sv);
+  auto stream = ImsStream::FromMemory("\x12\x34\0\1\x80\0!"sv);
   imsSetDataFormat(stream.get(), 1, 1);
   uint16_t word;
   float real;
@@ -61,7 +61,7 @@ TEST_F(Streams, ValuesFollowTheFormatAndStructuresTheirAlignment) {
       {"11C", 0, "abcdefghij"}};
   for (const auto& [descriptor, answer, expected] : cases) {
     std::string records(expected.size() + 1, '?');
-    EXPECT_EQ(imsReadStruct(ImsStream::OfMemory("abcdefghij").get(), descriptor, records.data(),
+    EXPECT_EQ(imsReadStruct(ImsStream::FromMemory("abcdefghij").get(), descriptor, records.data(),
                             std::max(answer, 1)),
               answer)
         << descriptor;
@@ -70,7 +70,7 @@ TEST_F(Streams, ValuesFollowTheFormatAndStructuresTheirAlignment) {
 }
 
 TEST_F(Streams, LinesEndInThreeWays) {
-  const auto stream = ImsStream::OfMemory("ab\r\n\rc\nde");
+  const auto stream = ImsStream::FromMemory("ab\r\n\rc\nde");
   EXPECT_EQ(imsGetLineFormat(stream.get()), kImsReturnAndFeed);
   std::vector<std::pair<int64_t, std::string>> lines;
   for (char line[8]; lines.size() < 4;) {

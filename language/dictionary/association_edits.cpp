@@ -33,19 +33,20 @@ std::string AssociationEdits::Write(const Words& words) {
   return text;
 }
 
-const std::vector<AssociationEdit>& AssociationEdits::Of(const std::string& word) {
+const std::vector<AssociationEdit>& AssociationEdits::GetEdits(const std::string& word) {
   static const std::vector<AssociationEdit> none;
   if (file_.Refresh()) words_ = Parse(file_.Get());
-  const auto found = words_.find(LexiconKey(word));
+  const auto found = words_.find(MakeLexiconKey(word));
   return found == words_.end() ? none : found->second;
 }
 
 bool AssociationEdits::Set(const std::string& word, const AssociationEdit& edit) {
   return file_.Change(0644, [&](const std::string& text) {
     Words words = Parse(text);
-    std::vector<AssociationEdit>& edits = words[LexiconKey(word)];
-    std::erase_if(edits,
-                  [key = LexiconKey(edit.text)](const auto& old) { return LexiconKey(old.text) == key; });
+    std::vector<AssociationEdit>& edits = words[MakeLexiconKey(word)];
+    std::erase_if(edits, [key = MakeLexiconKey(edit.text)](const auto& old) {
+      return MakeLexiconKey(old.text) == key;
+    });
     edits.push_back(edit);
     return Write(words);
   });

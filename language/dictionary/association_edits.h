@@ -25,7 +25,7 @@ class AssociationEdits {
   AssociationEdits() = default;
   explicit AssociationEdits(std::string path) : file_(std::move(path)) {}
 
-  const std::vector<AssociationEdit>& Of(const std::string& word);
+  const std::vector<AssociationEdit>& GetEdits(const std::string& word);
 
   // Puts the edit in place of the one that the word has for this text. False when the file can't be written.
   bool Set(const std::string& word, const AssociationEdit& edit);

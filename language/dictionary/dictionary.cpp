@@ -82,31 +82,31 @@ bool IsOneSlip(std::string_view a, std::string_view b) {
 
 std::string WithCapital(std::string word) {
   const std::string capital(1, static_cast<char>(word[0] - 32));
-  if (LexiconKey(capital)[0] == word[0] && capital[0] != word[0]) word[0] = capital[0];
+  if (MakeLexiconKey(capital)[0] == word[0] && capital[0] != word[0]) word[0] = capital[0];
   return word;
 }
 
 }  // namespace
 
-int32_t Dictionary::Start(const std::string& userWords) {
+int32_t Dictionary::Start(const std::string& userWordsPath) {
   const std::lock_guard lock(mutex_);
   const std::string words = platform::FindFileAnyCase(folder_, "ZRMAIN.LEX");
   const std::string endings = platform::FindFileAnyCase(folder_, "ZRMAIN.AFF");
   if (words.empty() || endings.empty()) return NL_DICTIONARY_NOT_READY;
-  if (!userWords.empty() && userWords != userFile_.GetPath()) {
+  if (!userWordsPath.empty() && userWordsPath != userFile_.GetPath()) {
     std::error_code error;
-    const bool exists = std::filesystem::exists(userWords, error);
-    if (exists && !(std::filesystem::is_regular_file(userWords, error) && IsWordList(userWords)))
+    const bool exists = std::filesystem::exists(userWordsPath, error);
+    if (exists && !(std::filesystem::is_regular_file(userWordsPath, error) && IsWordList(userWordsPath)))
       return NL_DICTIONARY_REFUSED;
     if (!exists) {
       // The umask decides who else may read a new list. Later changes keep its permissions.
-      const int file = open(userWords.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0644);
+      const int file = open(userWordsPath.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0644);
       if (file < 0) return NL_DICTIONARY_NOT_READY;
       close(file);
     }
-    userFile_ = platform::SharedText(userWords);
+    userFile_ = platform::SharedText(userWordsPath);
   }
-  if (starts_++ > 0) return NL_OK;
+  if (startCount_++ > 0) return NL_OK;
 
   const auto path = [this](const char* name) {
     const std::string found = platform::FindFileAnyCase(folder_, name);
@@ -121,7 +121,7 @@ int32_t Dictionary::Start(const std::string& userWords) {
 
 void Dictionary::Stop() {
   const std::lock_guard lock(mutex_);
-  if (starts_ == 0 || --starts_ > 0) return;
+  if (startCount_ == 0 || --startCount_ > 0) return;
   speller_ = {};
   stems_.Close();
   synonyms_.Close();
@@ -131,22 +131,22 @@ void Dictionary::Stop() {
 
 bool Dictionary::IsReady() const {
   const std::lock_guard lock(mutex_);
-  return starts_ > 0;
+  return startCount_ > 0;
 }
 
-bool Dictionary::Knows(const std::string& word) {
+bool Dictionary::IsKnownWord(const std::string& word) {
   const std::lock_guard lock(mutex_);
-  if (starts_ == 0) return false;
+  if (startCount_ == 0) return false;
   RefreshUserWords();
-  return speller_.Knows(word.substr(0, kMaxWord));
+  return speller_.IsKnownWord(word.substr(0, kMaxWord));
 }
 
 std::vector<std::string> Dictionary::Suggest(const std::string& word) {
   const std::lock_guard lock(mutex_);
-  if (starts_ == 0) return {};
+  if (startCount_ == 0) return {};
   RefreshUserWords();
   const std::string cut = word.substr(0, kMaxWord);
-  if (speller_.Knows(cut)) return {};
+  if (speller_.IsKnownWord(cut)) return {};
   std::vector<std::string> suggestions = speller_.Suggest(cut);
   if (rules_.isCommon) {
     std::stable_partition(suggestions.begin(), suggestions.end(), [&](const std::string& suggestion) {
@@ -160,7 +160,7 @@ void Dictionary::RefreshUserWords() {
   if (userFile_.GetPath().empty() || !userFile_.Refresh()) return;
   const std::set<std::string> words = ReadWords(userFile_.Get());
   if (!std::includes(words.begin(), words.end(), userWords_.begin(), userWords_.end())) {
-    speller_.ForgetAdded();
+    speller_.RemoveAddedWords();
     userWords_.clear();
   }
   for (const std::string& word : words) {
@@ -168,7 +168,7 @@ void Dictionary::RefreshUserWords() {
   }
 }
 
-std::vector<Association> Dictionary::Associate(const std::string& word) {
+std::vector<Association> Dictionary::GetAssociations(const std::string& word) {
   if (word.size() > kMaxWord) return {{word, NL_ASSOCIATION_EQUIVALENT}};
   const std::lock_guard lock(mutex_);
   return List(word);
@@ -178,20 +178,20 @@ std::vector<Association> Dictionary::List(const std::string& word) {
   std::vector<Association> list;
   std::set<std::string> seen;
   const auto add = [&](std::string_view text, uint32_t type) {
-    if (!text.empty() && seen.insert(LexiconKey(text)).second) list.push_back({std::string(text), type});
+    if (!text.empty() && seen.insert(MakeLexiconKey(text)).second) list.push_back({std::string(text), type});
   };
   add(word, NL_ASSOCIATION_EQUIVALENT);
-  if (starts_ == 0) return list;
+  if (startCount_ == 0) return list;
 
   const Stem stem = FindStem(word);
   const std::string& root = stem.root.empty() ? word : stem.root;
-  std::vector<AssociationEdit> edits = edits_.Of(word);
-  if (LexiconKey(root) != LexiconKey(word)) {
-    const std::vector<AssociationEdit>& more = edits_.Of(root);
+  std::vector<AssociationEdit> edits = edits_.GetEdits(word);
+  if (MakeLexiconKey(root) != MakeLexiconKey(word)) {
+    const std::vector<AssociationEdit>& more = edits_.GetEdits(root);
     edits.insert(edits.end(), more.begin(), more.end());
   }
   for (const AssociationEdit& edit : edits) {
-    if (edit.isRemoved) seen.insert(LexiconKey(edit.text));
+    if (edit.isRemoved) seen.insert(MakeLexiconKey(edit.text));
   }
   const auto addEdits = [&](bool synonyms) {
     for (const AssociationEdit& edit : edits) {
@@ -229,28 +229,28 @@ Dictionary::Stem Dictionary::FindStem(const std::string& word) {
 
 // "Bundesländer" is inflected as "Länder" is.
 Dictionary::Stem Dictionary::FindStemOfCompound(const std::string& word) {
-  if (word.size() < 6 || !KnowsNoun(word)) return {};
+  if (word.size() < 6 || !IsKnownNoun(word)) return {};
   for (size_t at = 2; at + 3 <= word.size(); ++at) {
     if (stems_.Find(std::string_view(word).substr(at)).empty()) continue;
     const std::string before = word.substr(0, at);
     Stem stem = FindStem(word.substr(at));
-    if (!stem.root.empty()) stem.root = before + LexiconKey(stem.root);
-    if (!stem.root.empty() && !KnowsNoun(stem.root)) continue;
-    for (std::string& form : stem.forms) form = before + LexiconKey(form);
-    std::erase_if(stem.forms, [this](const std::string& form) { return !KnowsNoun(form); });
+    if (!stem.root.empty()) stem.root = before + MakeLexiconKey(stem.root);
+    if (!stem.root.empty() && !IsKnownNoun(stem.root)) continue;
+    for (std::string& form : stem.forms) form = before + MakeLexiconKey(form);
+    std::erase_if(stem.forms, [this](const std::string& form) { return !IsKnownNoun(form); });
     return stem;
   }
   return {};
 }
 
 // In whatever case it was typed.
-bool Dictionary::KnowsNoun(const std::string& word) {
-  return speller_.Knows(word) || speller_.Knows(WithCapital(word));
+bool Dictionary::IsKnownNoun(const std::string& word) {
+  return speller_.IsKnownWord(word) || speller_.IsKnownWord(WithCapital(word));
 }
 
 int32_t Dictionary::ChangeUserWords(const std::function<std::string(const std::string&)>& change) {
   const std::string& path = userFile_.GetPath();
-  if (starts_ == 0 || path.empty()) return NL_DICTIONARY_NOT_READY;
+  if (startCount_ == 0 || path.empty()) return NL_DICTIONARY_NOT_READY;
   struct stat status;
   const mode_t mode = stat(path.c_str(), &status) == 0 ? status.st_mode & 0777 : 0644;
   return userFile_.Change(mode, change) ? NL_OK : NL_DICTIONARY_NOT_READY;
@@ -259,7 +259,7 @@ int32_t Dictionary::ChangeUserWords(const std::function<std::string(const std::s
 int32_t Dictionary::AddWord(const std::string& word) {
   const std::lock_guard lock(mutex_);
   const std::string stored = Storable(word);
-  if (starts_ > 0 && stored.empty()) return NL_DICTIONARY_REFUSED;
+  if (startCount_ > 0 && stored.empty()) return NL_DICTIONARY_REFUSED;
   return ChangeUserWords([&](const std::string& text) { return WithWord(text, stored); });
 }
 
@@ -276,20 +276,20 @@ int32_t Dictionary::RemoveWord(const std::string& word) {
 
 int32_t Dictionary::AddAssociation(const std::string& word, const std::string& text, uint32_t type) {
   const std::lock_guard lock(mutex_);
-  if (starts_ == 0) return NL_DICTIONARY_NOT_READY;
+  if (startCount_ == 0) return NL_DICTIONARY_NOT_READY;
   if (Storable(word).empty() || Storable(text).empty()) return NL_DICTIONARY_REFUSED;
   return edits_.Set(Storable(word), {.text = Storable(text), .type = type}) ? NL_OK : NL_DICTIONARY_NOT_READY;
 }
 
 int32_t Dictionary::RemoveAssociation(const std::string& word, const std::string& text) {
   const std::lock_guard lock(mutex_);
-  if (starts_ == 0) return NL_DICTIONARY_NOT_READY;
+  if (startCount_ == 0) return NL_DICTIONARY_NOT_READY;
   const std::vector<Association> list = List(Storable(word));
-  const std::string key = LexiconKey(Storable(text));
+  const std::string key = MakeLexiconKey(Storable(text));
   // The first is the word itself.
   const bool isThere =
       std::any_of(list.begin() + !list.empty(), list.end(),
-                  [&](const Association& association) { return LexiconKey(association.text) == key; });
+                  [&](const Association& association) { return MakeLexiconKey(association.text) == key; });
   if (!isThere) return NL_DICTIONARY_NO_ENTRY;
   return edits_.Set(Storable(word), {.text = Storable(text), .isRemoved = true}) ? NL_OK
                                                                                  : NL_DICTIONARY_NOT_READY;

@@ -43,15 +43,15 @@ class Dictionary {
 
   // Counted. A path of user words replaces the one before it; an empty one leaves it. What is no
   // list of words is refused. A start that fails changes nothing.
-  int32_t Start(const std::string& userWords);
+  int32_t Start(const std::string& userWordsPath);
   void Stop();
   bool IsReady() const;
 
-  bool Knows(const std::string& word);
+  bool IsKnownWord(const std::string& word);
   std::vector<std::string> Suggest(const std::string& word);  // nothing for a word that it knows
 
   // The word itself, its root, its forms and its synonyms, each once.
-  std::vector<Association> Associate(const std::string& word);
+  std::vector<Association> GetAssociations(const std::string& word);
 
   int32_t AddWord(const std::string& word);
   int32_t RemoveWord(const std::string& word);
@@ -65,7 +65,7 @@ class Dictionary {
   };
 
   void RefreshUserWords();
-  bool KnowsNoun(const std::string& word);
+  bool IsKnownNoun(const std::string& word);
   Stem FindStem(const std::string& word);
   Stem FindStemOfCompound(const std::string& word);
   std::vector<Association> List(const std::string& word);
@@ -75,7 +75,7 @@ class Dictionary {
   const DictionaryRules rules_;
 
   mutable std::mutex mutex_;
-  uint32_t starts_ = 0;
+  uint32_t startCount_ = 0;
   Speller speller_;
   Lexicon stems_;
   Lexicon synonyms_;

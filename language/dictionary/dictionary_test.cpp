@@ -18,7 +18,7 @@ using testing::ElementsAre;
 
 // The files that the build has prepared.
 std::string Prepared(const char* locale) {
-  return platform::BuiltFile("bin/") + locale;
+  return platform::GetBuildPath("bin/") + locale;
 }
 
 // Small files of its own, which it may change.
@@ -42,7 +42,7 @@ class DictionaryTest : public platform::TestFolder {
 std::string List(Dictionary& dictionary, const std::string& word) {
   std::ostringstream list;
   uint32_t last = 0;
-  for (const Association& association : dictionary.Associate(word)) {
+  for (const Association& association : dictionary.GetAssociations(word)) {
     if (association.type != last) list << std::hex << association.type << ":";
     last = association.type;
     list << association.text << " ";
@@ -83,17 +83,17 @@ TEST_F(DictionaryTest, KnowsTheUsersWords) {
   Dictionary mine(folder_), other(folder_);
   ASSERT_EQ(mine.Start(UserWords()), NL_OK);
   ASSERT_EQ(other.Start(UserWords()), NL_OK);
-  EXPECT_FALSE(other.Knows("h\xE4usle"));
+  EXPECT_FALSE(other.IsKnownWord("h\xE4usle"));
   EXPECT_EQ(mine.AddWord("h\xE4usle"), NL_OK);
   EXPECT_EQ(mine.AddWord("run"), NL_OK);
-  EXPECT_TRUE(other.Knows("h\xE4usle"));
-  EXPECT_TRUE(other.Knows("h\xE4us\xADle"));
+  EXPECT_TRUE(other.IsKnownWord("h\xE4usle"));
+  EXPECT_TRUE(other.IsKnownWord("h\xE4us\xADle"));
   EXPECT_THAT(other.Suggest("h\xE4uslee"), ElementsAre("h\xE4usle"));
   EXPECT_EQ(other.RemoveWord("h\xE4usle"), NL_OK);
   EXPECT_EQ(other.RemoveWord("run"), NL_OK);
   EXPECT_EQ(other.RemoveWord("run"), NL_DICTIONARY_NO_ENTRY);
-  EXPECT_FALSE(mine.Knows("h\xE4usle"));
-  EXPECT_TRUE(mine.Knows("run"));  // the speller's own
+  EXPECT_FALSE(mine.IsKnownWord("h\xE4usle"));
+  EXPECT_TRUE(mine.IsKnownWord("run"));  // the speller's own
 }
 
 // Whatever somebody takes for his list of words is his.
@@ -104,7 +104,7 @@ TEST_F(DictionaryTest, ChangesOnlyTheLinesOfItsWordsInAListOfOthers) {
                                std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
   Dictionary dictionary(folder_);
   ASSERT_EQ(dictionary.Start(UserWords()), NL_OK);
-  EXPECT_TRUE(dictionary.Knows("zebra"));
+  EXPECT_TRUE(dictionary.IsKnownWord("zebra"));
   EXPECT_EQ(dictionary.AddWord("mule"), NL_OK);
   EXPECT_EQ(dictionary.AddWord("zebra"), NL_OK);
   EXPECT_EQ(Read("user.txt"), std::string(kList) + "\nmule\n");
@@ -137,7 +137,7 @@ TEST_F(DictionaryTest, StartsOnlyWithItsFiles) {
   EXPECT_EQ(dictionary.Start(folder_ + "/none/user.txt"), NL_DICTIONARY_NOT_READY);
   dictionary.Stop();  // the failed start doesn't count
   EXPECT_FALSE(dictionary.IsReady());
-  EXPECT_FALSE(dictionary.Knows("run"));
+  EXPECT_FALSE(dictionary.IsKnownWord("run"));
 
   std::filesystem::rename(folder_ + "/ZRMAIN.AFF", folder_ + "/zrmain.aff");
   EXPECT_EQ(dictionary.Start(""), NL_OK);
@@ -174,14 +174,14 @@ void ExpectRoots(const char* locale, const char* text) {
   Dictionary dictionary(Prepared(locale));
   ASSERT_EQ(dictionary.Start(""), NL_OK);
   for (const auto& [word, root] : Pairs(text)) {
-    const std::vector<Association> list = dictionary.Associate(word);
+    const std::vector<Association> list = dictionary.GetAssociations(word);
     const bool hasRoot = list.size() > 1 && list[1].type == NL_ASSOCIATION_INFLECTION;
     EXPECT_EQ(platform::ToUtf8(hasRoot ? list[1].text : ""), platform::ToUtf8(root))
         << platform::ToUtf8(word);
-    const std::vector<Association> ofRoot = dictionary.Associate(root);
-    EXPECT_TRUE(
-        std::any_of(ofRoot.begin(), ofRoot.end(),
-                    [&](const Association& form) { return LexiconKey(form.text) == LexiconKey(word); }))
+    const std::vector<Association> ofRoot = dictionary.GetAssociations(root);
+    EXPECT_TRUE(std::any_of(
+        ofRoot.begin(), ofRoot.end(),
+        [&](const Association& form) { return MakeLexiconKey(form.text) == MakeLexiconKey(word); }))
         << platform::ToUtf8(root) << " lacks " << platform::ToUtf8(word);
   }
 }
@@ -212,7 +212,7 @@ TEST(Dictionary, FindsEnglishRoots) {
   Dictionary dictionary(Prepared("ENU"));
   dictionary.Start("");
   for (const char* word : {"news", "species", "evening", "under", "number", "his", "this", "bus", "always"}) {
-    for (const Association& association : dictionary.Associate(word)) {
+    for (const Association& association : dictionary.GetAssociations(word)) {
       if (association.type != NL_ASSOCIATION_INFLECTION) continue;
       EXPECT_TRUE(association.text.starts_with(std::string(word).substr(0, 3)))
           << word << " " << association.text;
@@ -249,11 +249,11 @@ TEST(Dictionary, SuggestsWhatWasMeant) {
 TEST(Dictionary, KnowsAbbreviationsWithoutTheirPoint) {
   Dictionary german(Prepared("DEU"));
   ASSERT_EQ(german.Start(""), NL_OK);
-  for (const char* word : {"Abs", "Nr", "bzw", "usw"}) EXPECT_TRUE(german.Knows(word)) << word;
-  EXPECT_FALSE(german.Knows("Absz"));
+  for (const char* word : {"Abs", "Nr", "bzw", "usw"}) EXPECT_TRUE(german.IsKnownWord(word)) << word;
+  EXPECT_FALSE(german.IsKnownWord("Absz"));
   Dictionary english(Prepared("ENU"));
   ASSERT_EQ(english.Start(""), NL_OK);
-  EXPECT_TRUE(english.Knows("etc"));
+  EXPECT_TRUE(english.IsKnownWord("etc"));
 }
 
 TEST_F(DictionaryTest, SuggestsNoWordWithALetterThatTextCannotHold) {

@@ -16,11 +16,11 @@ std::string WithUmlaut(std::string_view noun) {
 
 }  // namespace
 
-std::vector<std::string> GermanPlurals(std::string_view noun, const Collation& collation) {
+std::vector<std::string> GuessGermanPlurals(std::string_view noun, const Collation& collation) {
   if (noun.size() < 2) return {};
   auto endsWith = [&](std::string_view ending) {
     return noun.size() > ending.size() &&
-           collation.EqualWithoutCase(noun.substr(noun.size() - ending.size()), ending);
+           collation.EqualIgnoringCase(noun.substr(noun.size() - ending.size()), ending);
   };
   std::vector<std::string> plurals;
   auto add = [&plurals](std::string_view stem, std::initializer_list<const char*> endings) {

@@ -11,6 +11,6 @@ namespace language {
 
 // Candidates by the usual endings, with and without umlaut, in the order of their rules. Most of them are no
 // words: they serve to find texts, not to write them. A single letter has none.
-std::vector<std::string> GermanPlurals(std::string_view noun, const Collation& collation);
+std::vector<std::string> GuessGermanPlurals(std::string_view noun, const Collation& collation);
 
 }  // namespace language

@@ -14,7 +14,7 @@ TEST(GermanPlurals, FollowTheUsualRules) {
   const LoadedModule german("tavdeu4");
   const std::string table = german.FindTable("SORT_TABLE");
   const Collation collation({reinterpret_cast<const uint8_t*>(table.data()), table.size()});
-  auto plurals = [&](const char* noun) { return GermanPlurals(noun, collation); };
+  auto plurals = [&](const char* noun) { return GuessGermanPlurals(noun, collation); };
 
   EXPECT_THAT(plurals("Bus"), ElementsAre("Busse", "Buse", "Buser", "Busen", "Busn", "Buss", "Buses",
                                           "B\xFCs", "B\xFCse", "B\xFCser"));

@@ -2,7 +2,7 @@
 
 namespace language {
 
-std::string LexiconKey(std::string_view word) {
+std::string MakeLexiconKey(std::string_view word) {
   std::string key(word);
   for (char& c : key) {
     const auto code = static_cast<uint8_t>(c);
@@ -19,7 +19,7 @@ std::string LexiconKey(std::string_view word) {
 }
 
 std::vector<std::string_view> Lexicon::Find(std::string_view word) const {
-  const std::string key = LexiconKey(word);
+  const std::string key = MakeLexiconKey(word);
   std::string_view lines = file_.Text();
   while (!lines.empty()) {
     const size_t before = lines.rfind('\n', (lines.size() - 1) / 2);

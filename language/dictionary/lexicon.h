@@ -19,7 +19,7 @@
 namespace language {
 
 // The form in which words are compared: small letters.
-std::string LexiconKey(std::string_view word);
+std::string MakeLexiconKey(std::string_view word);
 
 class Lexicon {
  public:

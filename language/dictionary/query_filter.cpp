@@ -45,7 +45,7 @@ uint32_t QueryFilter::GetErrorMessage() const {
     case common::kQueryCloseExpected:
     case common::kQueryEndExpected:
     case common::kQueryTooLarge:
-      return common::QueryErrorMessage(GetError());
+      return common::GetQueryErrorMessage(GetError());
     case kInvalidOperator:
       return msg::kInvalidOperator;
     case kNoDictionary:
@@ -61,12 +61,12 @@ void QueryFilter::Message(int id, bool end, size_t start, size_t length, std::sp
     if (!operators_.empty() && !isCompared_) {
       CopyTo(start);
       Expand(start, length);
-      copied_ = start + length;
+      copiedLength_ = start + length;
     }
     isCompared_ = false;
   } else if (id == stem_ || id == thesaurus_) {
     CopyTo(start);
-    copied_ = start + length;
+    copiedLength_ = start + length;
     if (end) {
       operators_.pop_back();
     } else {
@@ -81,15 +81,15 @@ void QueryFilter::Message(int id, bool end, size_t start, size_t length, std::sp
 }
 
 void QueryFilter::CopyTo(size_t position) {
-  result_ += GetSource(copied_, position - copied_);
-  copied_ = position;
+  result_ += GetSource(copiedLength_, position - copiedLength_);
+  copiedLength_ = position;
 }
 
 void QueryFilter::Expand(size_t start, size_t length) {
   constexpr char kWildcards[] = {NL_ANY_CHARACTER, NL_ANY_RUN};
   const std::string text = GetText(start, length, "?*", {kWildcards, 2});
   WordBreaker::Word word;
-  for (WordWalk walk(language_.Breaker(NL_QUERY), text, true); walk.Next(&word);) {
+  for (WordIterator walk(language_.GetWordBreaker(NL_QUERY), text, true); walk.Next(&word);) {
     if (!dictionary_.IsReady()) SyntaxError(kNoDictionary, start, length);
     const std::string found = text.substr(word.start, word.length);
     if (found.find_first_of(kWildcards, 0, 2) != found.npos) {
@@ -105,7 +105,7 @@ void QueryFilter::ExpandWord(const std::string& word) {
   result_ += '[';
   result_ += GetOperatorText(isRanked_ ? common::kQueryMerge : common::kQueryOr);
   result_.append(",").append(isStem ? kStem : kThesaurus).append(":");
-  for (const Association& association : dictionary_.Associate(word)) {
+  for (const Association& association : dictionary_.GetAssociations(word)) {
     if (association.type < (isStem ? NL_ASSOCIATION_INFLECTION : NL_ASSOCIATION_SYNONYM)) continue;
     const size_t words = language_.CountWords(association.text);
     if (words == 1) result_ += Escaped(association.text) + " ";

@@ -36,7 +36,7 @@ class QueryFilter : private common::CQueryParser {
   const int stem_, thesaurus_;
 
   std::string result_;
-  size_t copied_ = 0;           // how far the query is in the result
+  size_t copiedLength_ = 0;     // how far the query is in the result
   std::vector<int> operators_;  // "stem" and "thesaurus" that are open
   bool isCompared_ = false;     // the next text is the operand of a comparison
   bool isRanked_ = false;       // behind a "sum", where words are merged

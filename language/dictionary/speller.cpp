@@ -16,8 +16,8 @@ std::string ToUtf8(std::string word) {
 }  // namespace
 
 Speller::Speller() = default;
-Speller::Speller(std::string words, std::string endings)
-    : words_(std::move(words)), endings_(std::move(endings)) {}
+Speller::Speller(std::string wordsPath, std::string endingsPath)
+    : words_(std::move(wordsPath)), endings_(std::move(endingsPath)) {}
 Speller::~Speller() = default;
 Speller::Speller(Speller&&) noexcept = default;
 Speller& Speller::operator=(Speller&&) noexcept = default;
@@ -27,7 +27,7 @@ Hunspell& Speller::Get() {
   return *hunspell_;
 }
 
-bool Speller::Knows(const std::string& word) {
+bool Speller::IsKnownWord(const std::string& word) {
   const std::string text = ToUtf8(word);
   return Get().spell(text) || Get().spell(text + '.');
 }
@@ -46,7 +46,7 @@ void Speller::Add(const std::string& word) {
 }
 
 // Begins anew: Hunspell can't drop a word without forbidding it.
-void Speller::ForgetAdded() {
+void Speller::RemoveAddedWords() {
   hunspell_.reset();
 }
 

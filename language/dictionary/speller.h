@@ -14,17 +14,17 @@ class Speller {
   Speller();
   // From the files with the words and with their endings. They are read when the first word is checked: that
   // takes a tenth of a second, and few who open an infobase check any.
-  Speller(std::string words, std::string endings);
+  Speller(std::string wordsPath, std::string endingsPath);
   ~Speller();
   Speller(Speller&&) noexcept;
   Speller& operator=(Speller&&) noexcept;
 
   // Abbreviations come without their point, and are known too.
-  bool Knows(const std::string& word);
+  bool IsKnownWord(const std::string& word);
   std::vector<std::string> Suggest(
       const std::string& word);       // the likeliest first, none with a letter that text cannot hold
   void Add(const std::string& word);  // so that it is suggested too
-  void ForgetAdded();
+  void RemoveAddedWords();
 
  private:
   Hunspell& Get();

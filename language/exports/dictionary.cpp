@@ -44,13 +44,13 @@ bool IsCommonWord(const std::string& word) {
 // process ends.
 Dictionary& TheDictionary() {
   static Dictionary* const dictionary = [] {
-    const std::string module = platform::ModulePath(reinterpret_cast<const void*>(&Dict_InitDictionary));
+    const std::string module = platform::GetModulePathAt(reinterpret_cast<const void*>(&Dict_InitDictionary));
     const std::string folder = platform::GetDir(module);
     const uint32_t locale = Module::Get().GetInfo().localeId;
     language::DictionaryRules rules{.findPlurals = {}, .isCommon = IsCommonWord};
     if ((locale & 0x3FF) == kGerman) {
       rules.findPlurals = [](const std::string& word) {
-        return language::GermanPlurals(word, Module::Get().GetLanguage().collation);
+        return language::GuessGermanPlurals(word, Module::Get().GetLanguage().collation);
       };
     }
     return new Dictionary(folder + "/" + common::GetLocaleCode(locale), std::move(rules));
@@ -83,7 +83,7 @@ void Dict_TerminateDictionary() {
 }
 
 int32_t Dict_CheckWord(const char* word) {
-  return Answer(0, [&] { return int{TheDictionary().Knows(Text(word))}; });
+  return Answer(0, [&] { return int{TheDictionary().IsKnownWord(Text(word))}; });
 }
 
 int32_t Dict_AddWord(const char* word) {
@@ -115,7 +115,7 @@ void Dict_GetSuggestions(const char* word, void* context, NL_SuggestionProc* pro
 
 void Dict_GetAssociations(const char* word, void* context, NL_AssociationProc* proc) {
   Answer(0, [&] {
-    for (const language::Association& association : TheDictionary().Associate(Text(word))) {
+    for (const language::Association& association : TheDictionary().GetAssociations(Text(word))) {
       if (proc(context, association.text.c_str(), association.type) == 0) break;
     }
     return 0;
@@ -127,7 +127,7 @@ void Dict_GetAssociations(const char* word, void* context, NL_AssociationProc* p
 int32_t NL_InitDictionary(const char* userDictionary, char* errorText, uint32_t errorTextSize) {
   return Answer(int32_t{NL_DICTIONARY_NOT_READY}, [&]() -> int32_t {
     const std::lock_guard lock(startMutex);
-    if (!Module::Get().HoldChain()) {
+    if (!Module::Get().AcquireChainedModule()) {
       common::CopyErrorText(Module::Get().GetText(language::kNoChainedModule), errorText, errorTextSize);
       return NL_NOT_FOUND;
     }
@@ -135,7 +135,7 @@ int32_t NL_InitDictionary(const char* userDictionary, char* errorText, uint32_t 
     if (result == NL_OK) {
       ++starts;
     } else {
-      Module::Get().ReleaseChain();
+      Module::Get().ReleaseChainedModule();
     }
     return result;
   });
@@ -146,7 +146,7 @@ void NL_TerminateDictionary() {
   if (starts == 0) return;
   --starts;
   Dict_TerminateDictionary();
-  Module::Get().ReleaseChain();
+  Module::Get().ReleaseChainedModule();
 }
 
 int32_t NL_CheckWord(const char* word) {
@@ -182,8 +182,8 @@ int32_t NL_GetFilteredQuery(const char* query, char** filtered, char* errorText,
     }
     *filtered = strdup(filter.GetResult().c_str());
     if (*filtered) return NL_OK;
-    common::CopyErrorText(Module::Get().GetText(common::QueryErrorMessage(common::kQueryTooLarge)), errorText,
-                          errorTextSize);
+    common::CopyErrorText(Module::Get().GetText(common::GetQueryErrorMessage(common::kQueryTooLarge)),
+                          errorText, errorTextSize);
     return NL_FILTER_FAILED;
   });
 }

@@ -29,7 +29,7 @@ void Give(T* output, T value) {
   if (output) *output = value;
 }
 
-void GivePlace(const language::Place& place, uint32_t* start, uint32_t* matched) {
+void GivePlace(const language::ValueSpan& place, uint32_t* start, uint32_t* matched) {
   Give(start, static_cast<uint32_t>(place.start));
   Give(matched, static_cast<uint32_t>(place.length));
 }
@@ -85,13 +85,13 @@ int32_t NL_ParseText(NL_WordProc* proc, void* context, const char* text, uint32_
 void NL_ParseWord(const char* text, uint32_t length, uint32_t flags, uint32_t* wordStart,
                   uint32_t* wordLength) {
   const bool complete = flags & NL_COMPLETE;
-  const language::WordBreaker& breaker = Current().Breaker(flags);
+  const language::WordBreaker& breaker = Current().GetWordBreaker(flags);
   language::WordBreaker::Word word;
   if (flags & NL_BACKWARD) {
     word = breaker.Last({text + 1 - length, length}, complete);
     word.start = length - word.start - word.length;
   } else {
-    if (!language::WordWalk(breaker, {text, length}, complete).Next(&word)) word.length = 0;
+    if (!language::WordIterator(breaker, {text, length}, complete).Next(&word)) word.length = 0;
   }
   if (word.length == 0) word.start = complete ? length : 0;
   Give(wordStart, static_cast<uint32_t>(word.start));
@@ -139,7 +139,8 @@ void NL_ConvertStringToSortKey(const char* text, uint32_t length, int32_t withCa
 uint32_t NL_ConvertSortKeyToString(const uint8_t* key, uint32_t keyLength, int32_t withCase, char* text,
                                    uint32_t textSize) {
   if (textSize == 0) return 0;
-  const size_t length = Current().collation.MakeText({key, keyLength}, withCase != 0, {text, textSize - 1});
+  const size_t length =
+      Current().collation.RestoreText({key, keyLength}, withCase != 0, {text, textSize - 1});
   text[length] = 0;
   return static_cast<uint32_t>(length);
 }
@@ -151,7 +152,7 @@ int32_t NL_CreateMatchPattern(tagNLMATCHPATTERN* pattern) {
 void NL_ParseDate(const char* text, uint32_t length, uint32_t flags, int32_t* month, int32_t* day,
                   int32_t* year, uint32_t* start, uint32_t* matched) {
   language::Date date;
-  language::Place place;
+  language::ValueSpan place;
   Guard([&] {
     const Language& language = Current();
     place = language.dates.Read({text, length}, flags, language.textBreaker, language.collation, &date);
@@ -165,7 +166,7 @@ void NL_ParseDate(const char* text, uint32_t length, uint32_t flags, int32_t* mo
 void NL_ParseTime(const char* text, uint32_t length, uint32_t flags, int32_t* hour, int32_t* minute,
                   int32_t* second, uint32_t* start, uint32_t* matched) {
   language::Time time;
-  language::Place place;
+  language::ValueSpan place;
   Guard([&] {
     const Language& language = Current();
     place = language.times.Read({text, length}, flags, language.textBreaker, language.collation, &time);
@@ -180,7 +181,7 @@ void NL_ParseLong(const char* text, uint32_t length, uint32_t flags, int32_t* va
                   uint32_t* matched) {
   double number = NL_NO_LONG;
   uint32_t decimals = 0;
-  language::Place place;
+  language::ValueSpan place;
   Guard([&] {
     const Language& language = Current();
     place = language.wholeNumbers.Read({text, length}, flags, language.textBreaker, language.collation,
@@ -194,7 +195,7 @@ void NL_ParseDouble(const char* text, uint32_t length, uint32_t flags, double* v
                     uint32_t* matched, uint32_t* decimals) {
   double number = std::numeric_limits<double>::lowest();
   uint32_t digits = 0;
-  language::Place place;
+  language::ValueSpan place;
   Guard([&] {
     const Language& language = Current();
     place = language.decimalNumbers.Read({text, length}, flags, language.textBreaker, language.collation,
@@ -237,19 +238,19 @@ void NL_RenderUser(int32_t, const void*, uint32_t, uint32_t, char* text, uint32_
 }
 
 void NL_GetDatePictureString(uint32_t picture, char* text, uint32_t textSize) {
-  CopyText(PictureOf(Current().dates.Forms().At(picture)), text, textSize);
+  CopyText(PictureOf(Current().dates.Forms().GetForm(picture)), text, textSize);
 }
 void NL_GetTimePictureString(uint32_t picture, char* text, uint32_t textSize) {
-  CopyText(PictureOf(Current().times.Forms().At(picture)), text, textSize);
+  CopyText(PictureOf(Current().times.Forms().GetForm(picture)), text, textSize);
 }
 void NL_GetLongPictureString(uint32_t picture, char* text, uint32_t textSize, int32_t* example) {
-  const language::Form* form = Current().wholeNumbers.Forms().At(picture);
+  const language::Form* form = Current().wholeNumbers.Forms().GetForm(picture);
   CopyText(PictureOf(form), text, textSize);
   Give(example, PictureOf(form).empty() ? NL_NO_LONG : form->example);
 }
 void NL_GetDoublePictureString(uint32_t picture, char* text, uint32_t textSize, double* example) {
   constexpr double kSomeDecimals = 0.125;
-  const language::Form* form = Current().decimalNumbers.Forms().At(picture);
+  const language::Form* form = Current().decimalNumbers.Forms().GetForm(picture);
   CopyText(PictureOf(form), text, textSize);
   Give(example,
        PictureOf(form).empty() ? std::numeric_limits<double>::lowest() : form->example + kSomeDecimals);

@@ -7,7 +7,7 @@
 #include "language/reconcile/version_merge.h"
 
 using common::CException;
-using language::VersionMerge;
+using language::VersionMerger;
 
 #define SRV_REC_EXPORT __attribute__((visibility("default")))
 
@@ -40,14 +40,14 @@ int32_t Answer(RECONCILECALLBACK& table, Work work) {
 
 int32_t SrvRec_ReconcileInit(uint32_t, uint32_t options, RECONCILECALLBACK* table) {
   table->state = nullptr;
-  return Answer(*table, [&] { table->state = std::make_unique<VersionMerge>(*table, options).release(); });
+  return Answer(*table, [&] { table->state = std::make_unique<VersionMerger>(*table, options).release(); });
 }
 
 int32_t SrvRec_ReconcileText(uint32_t, uint32_t, RECONCILECALLBACK* table) {
-  return Answer(*table, [&] { static_cast<const VersionMerge*>(table->state)->Write(*table); });
+  return Answer(*table, [&] { static_cast<const VersionMerger*>(table->state)->Write(*table); });
 }
 
 int32_t SrvRec_ReconcileTerminate(RECONCILECALLBACK* table) {
-  delete static_cast<VersionMerge*>(std::exchange(table->state, nullptr));
+  delete static_cast<VersionMerger*>(std::exchange(table->state, nullptr));
   return 0;
 }

@@ -134,7 +134,7 @@ class MergedText {
 
 }  // namespace
 
-VersionMerge::VersionMerge(RECONCILECALLBACK& table, uint32_t options) {
+VersionMerger::VersionMerger(RECONCILECALLBACK& table, uint32_t options) {
   for (size_t i : kMakingOrder) {
     const Version& version = kVersions[i];
     if (!(options & version.option)) continue;
@@ -146,7 +146,7 @@ VersionMerge::VersionMerge(RECONCILECALLBACK& table, uint32_t options) {
 
 // A record has one heading, which the contents show: that of the last version that has one, and of the hidden
 // version only if no other has.
-void VersionMerge::Write(RECONCILECALLBACK& table) const {
+void VersionMerger::Write(RECONCILECALLBACK& table) const {
   std::array<std::optional<VersionText>, std::size(kVersions)> texts;
   size_t last = 0;
   std::optional<size_t> heading;

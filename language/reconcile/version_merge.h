@@ -11,10 +11,10 @@
 
 namespace language {
 
-class VersionMerge {
+class VersionMerger {
  public:
   // Finds the fields of the versions that `options` asks for. Throws common::CException; so does Write.
-  VersionMerge(RECONCILECALLBACK& table, uint32_t options);
+  VersionMerger(RECONCILECALLBACK& table, uint32_t options);
 
   void Write(RECONCILECALLBACK& table) const;
 

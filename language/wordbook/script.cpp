@@ -98,19 +98,19 @@ std::optional<std::string> ScriptReader::ReadWord(size_t maxLength) {
   return word;
 }
 
-std::string DecodeScript(std::string_view text, std::string* missing) {
+std::string DecodeScript(std::string_view text, std::string* unsupportedLetter) {
   constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
   if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
-  platform::Utf8Guess guess;
+  platform::Utf8Detector guess;
   guess.Add(text);
   if (!guess.IsUtf8()) return std::string(text);
   std::string decoded;
   while (!text.empty()) {
     const std::string_view from = text;
-    const char32_t code = platform::TakeDamagedUtf8(text);
+    const char32_t code = platform::ReadDamagedUtf8Character(text);
     const uint8_t letter = platform::FromUnicode(code);
-    if (missing->empty() && platform::ToUnicode(letter) != code)
-      *missing = from.substr(0, from.size() - text.size());
+    if (unsupportedLetter->empty() && platform::ToUnicode(letter) != code)
+      *unsupportedLetter = from.substr(0, from.size() - text.size());
     decoded += static_cast<char>(letter);
   }
   return decoded;

@@ -17,7 +17,7 @@ namespace wordbook {
 
 // The text of a script as dictionaries have it: from UTF-8, or from the older code page, which stays as it
 // is. `missing` gets the first letter that they cannot hold.
-std::string DecodeScript(std::string_view text, std::string* missing);
+std::string DecodeScript(std::string_view text, std::string* unsupportedLetter);
 
 // The words of a script, in small letters.
 class ScriptReader {

@@ -15,9 +15,10 @@ constexpr char kServers[] = "Software\\Brixa\\4\\Server\\Servers";
 CEngine* LoadServerFromName(const std::string& library, const std::string& id, char* error) {
   CSystem& system = CSystem::Get();
   auto engine = std::make_unique<CEngine>(id);
-  const int32_t result = Call(error, [&] { return engine->Construct(library, system.locale, error); });
+  const int32_t result = RunApiCall(error, [&] { return engine->Construct(library, system.locale, error); });
   if (result != TAV_OK) return nullptr;
-  if (engine->Entries().Srv_SetWaitProc) engine->Entries().Srv_SetWaitProc(system.waitProc, system.waitUser);
+  if (engine->GetEntryPoints().Srv_SetWaitProc)
+    engine->GetEntryPoints().Srv_SetWaitProc(system.waitProc, system.waitUser);
   return system.engines.emplace_back(std::move(engine)).get();
 }
 
@@ -40,9 +41,10 @@ CEngine& CEngine::LoadServerFromUIL(CSessionHndl& session, const std::string& fi
     char error[SRV_ERROR_SIZE] = "";
     CEngine* engine = LoadServerFromID(id, error);
     uint32_t version = 0;
-    Call(error, [&] {
+    RunApiCall(error, [&] {
       if (engine)
-        version = engine->Entries().Srv_GetFileVersion(session.GetSession(*engine), file.c_str(), error);
+        version =
+            engine->GetEntryPoints().Srv_GetFileVersion(session.GetSession(*engine), file.c_str(), error);
       return TAV_OK;
     });
     if (version != 0) return *engine;

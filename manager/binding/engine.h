@@ -12,7 +12,7 @@ struct CSessionHndl;
 class CEngine : public manager::CServerManagerDll {
  public:
   // The engine that makes new infobases.
-  static constexpr char kCurrent[] = "1:Brixa 4 Infobase Server";
+  static constexpr char kCurrentEngineId[] = "1:Brixa 4 Infobase Server";
 
   explicit CEngine(std::string id) : id(std::move(id)) {}
 

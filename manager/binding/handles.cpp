@@ -14,6 +14,6 @@ CBinderHndl::CBinderHndl(CInfobaseHndl& infobase, SrvPageEventProc proc, void* u
     : CHndl(infobase.srv), infobase(infobase), proc(proc), user(user) {}
 
 CInfobaseHndl::CInfobaseHndl(CSessionHndl& session, const CEngine& engine)
-    : CHndl(engine.Entries()), session(session), engine(engine) {}
+    : CHndl(engine.GetEntryPoints()), session(session), engine(engine) {}
 
 }  // namespace binding

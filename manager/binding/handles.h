@@ -105,30 +105,30 @@ inline CRecordHndl& Get(tagSRVRECORD* record) {
 }
 
 template <class Handle>
-Handle* EngineHandle(Handle* handle) {
+Handle* GetEngineHandle(Handle* handle) {
   return handle ? Get(handle).handle : nullptr;
 }
 
 // Calls the engine's entry point with its handle in place of ours.
 template <class Entry, class Handle, class... Arguments>
-auto Forward(Entry SrvTable::*entry, Handle* handle, Arguments... arguments) {
-  return (Get(handle).srv.*entry)(EngineHandle(handle), arguments...);
+auto ForwardToEngine(Entry SrvTable::*entry, Handle* handle, Arguments... arguments) {
+  return (Get(handle).srv.*entry)(GetEngineHandle(handle), arguments...);
 }
 
 // Lets the engine open something and, when it did, puts a handle of ours in front of it.
 template <class Own, class Handle, class Open>
-int32_t Adopt(std::unique_ptr<Own> made, std::vector<std::unique_ptr<Own>>& list, Handle** handle,
-              Open&& open) {
-  const int32_t result = open(&made->handle);
+int32_t OpenHandle(std::unique_ptr<Own> opened, std::vector<std::unique_ptr<Own>>& list, Handle** handle,
+                   Open&& open) {
+  const int32_t result = open(&opened->handle);
   if (result != TAV_OK) return result;
-  *handle = made.get();
-  list.push_back(std::move(made));
+  *handle = opened.get();
+  list.push_back(std::move(opened));
   return TAV_OK;
 }
 
 template <class Own>
-void Drop(std::vector<std::unique_ptr<Own>>& list, const Own& dropped) {
-  const auto at = std::ranges::find(list, &dropped, [](const auto& own) { return own.get(); });
+void RemoveHandle(std::vector<std::unique_ptr<Own>>& list, const Own& handle) {
+  const auto at = std::ranges::find(list, &handle, [](const auto& own) { return own.get(); });
   if (at == list.end()) return;
   const std::unique_ptr<Own> last = std::move(*at);  // it goes when the list is in order again
   list.erase(at);

@@ -27,9 +27,9 @@ bool HasDrive(std::string_view path) {
 }
 
 std::string Join(std::string_view folder, std::string_view name) {
-  std::string path = platform::NativePath(folder);
+  std::string path = platform::ToNativePath(folder);
   if (!path.empty() && !path.ends_with('/')) path += '/';
-  return path += platform::NativePath(name);
+  return path += platform::ToNativePath(name);
 }
 
 // The infobase that a link file stands for: the text behind the line "[UIL]".
@@ -37,7 +37,7 @@ std::string ReadLink(const std::string& file) {
   constexpr size_t kMost = 4096;
   const auto text = ReadText(file, kMost);
   if (!text) common::CException::Throw(TAV_FAILED, msg::kCannotOpen, {file});
-  const size_t mark = common::AsciiLower(*text).find("[uil]");
+  const size_t mark = common::ToAsciiLower(*text).find("[uil]");
   const size_t lineEnd = mark == std::string::npos ? mark : text->find_first_of("\r\n", mark);
   std::string_view locator =
       lineEnd == std::string::npos ? "" : Trim(std::string_view(*text).substr(lineEnd));
@@ -52,7 +52,7 @@ std::string ReadLink(const std::string& file) {
 
 }  // namespace
 
-std::string_view PathOfLocator(std::string_view locator) {
+std::string_view GetLocatorPath(std::string_view locator) {
   if (!locator.starts_with('<')) return locator;
   const size_t end = locator.find('>');
   return end == std::string_view::npos ? std::string_view() : locator.substr(end + 1);
@@ -60,12 +60,12 @@ std::string_view PathOfLocator(std::string_view locator) {
 
 bool IsFile(const std::string& path) {
   struct stat status;
-  return stat(platform::NativePath(path).c_str(), &status) == 0 && S_ISREG(status.st_mode);
+  return stat(platform::ToNativePath(path).c_str(), &status) == 0 && S_ISREG(status.st_mode);
 }
 
 bool CInfobaseFilename::Construct(std::string_view name, const std::vector<std::string>& folders,
                                   uint32_t skip) {
-  name_ = PathOfLocator(name);
+  name_ = GetLocatorPath(name);
   skip_ = skip;
   const bool isFound = Search(folders);
   if (!isFound) file_ = name_;
@@ -93,10 +93,10 @@ bool CInfobaseFilename::Search(const std::vector<std::string>& folders) {
   }
   // The databases of this user and of everybody come after those found on the way.
   for (const auto root : {platform::SettingsRoot::kUser, platform::SettingsRoot::kMachine}) {
-    const auto text = ReadText(platform::FindFileAnyCase(platform::SettingsFolder(root), "brevio.ini"));
+    const auto text = ReadText(platform::FindFileAnyCase(platform::GetSettingsFolder(root), "brevio.ini"));
     if (!text) continue;
     for (const char* key : {"Local Name Database", "Global Name Database"}) {
-      if (const auto file = FindInProfile(*text, kDirectory, key)) nameDatabases_.push_back(*file);
+      if (const auto file = FindProfileValue(*text, kDirectory, key)) nameDatabases_.push_back(*file);
     }
     break;
   }
@@ -162,7 +162,7 @@ bool CInfobaseFilename::TestDatabase(const std::string& file) {
   const auto text = ReadText(file);
   if (!text) return false;
   for (const char* section : {kDirectory, "Master Infobase Directory"}) {
-    const auto value = FindInProfile(*text, section, name_);
+    const auto value = FindProfileValue(*text, section, name_);
     if (!value) continue;
     const std::string path(Trim(std::string_view(*value).substr(0, value->find(','))));
     if (path.empty()) continue;
@@ -189,10 +189,10 @@ std::string CInfobaseFilename::FindFile(const std::string& folder, const std::st
     std::filesystem::directory_iterator entry(folder.empty() ? "." : folder, none), end;
     for (; !none && entry != end; entry.increment(none)) {
       const std::string found = entry->path().filename();
-      files.emplace(common::AsciiLower(found), found);
+      files.emplace(common::ToAsciiLower(found), found);
     }
   }
-  const std::string lower = common::AsciiLower(name);
+  const std::string lower = common::ToAsciiLower(name);
   for (auto at = files.lower_bound({lower, ""}); at != files.end() && at->first == lower; ++at) {
     if (const std::string found = Join(folder, at->second); IsFile(found)) return found;
   }

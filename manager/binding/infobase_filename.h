@@ -17,7 +17,7 @@
 namespace binding {
 
 // What follows the prefix in angle brackets.
-std::string_view PathOfLocator(std::string_view locator);
+std::string_view GetLocatorPath(std::string_view locator);
 
 // Whether there is a regular file of this name.
 bool IsFile(const std::string& path);

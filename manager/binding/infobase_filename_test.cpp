@@ -55,7 +55,7 @@ TEST_F(FilenameTest, FindsWhatNamesMean) {
   Write("absolute.tav");
   Set("TavPath", "A", "nowhere;listed");
   Set("TavName", "known", "/known/file.tav");
-  Write(platform::SettingsFolder(platform::SettingsRoot::kUser) + "/Brevio.INI",
+  Write(platform::GetSettingsFolder(platform::SettingsRoot::kUser) + "/Brevio.INI",
         "[Infobase Directory]\nGlobal Name Database=global.ini\nLocal Name Database=\"" + folder_ +
             "/l.ini\"\n");
   Write("l.ini", "[Infobase Directory]\nshared=local.tav\n");

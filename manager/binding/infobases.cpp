@@ -25,7 +25,7 @@ CEngine& EngineOfExistingFile(tagSRVSESSION* session, const std::string& file) {
 // The engine asks where a shadow's master is now. Its file name is looked for wherever an infobase would be.
 int32_t LookupMasterInfobase(void* session, const tagTAVID*, const char* name, uint32_t skip, char* path,
                              const char*) {
-  return Call(nullptr, [&]() -> int32_t {
+  return RunApiCall(nullptr, [&]() -> int32_t {
     const std::string wanted = name && *name ? name : platform::GetFileName(path);
     CInfobaseFilename found;
     if (!found.Construct(wanted, Get(static_cast<tagSRVSESSION*>(session)).folders, skip)) return TAV_FAILED;
@@ -47,10 +47,11 @@ tagTAVOPENOPTIONSA Widen(const tagTAVOPENOPTIONSA& given) {
 
 uint32_t Srv_GetFileVersion(tagSRVSESSION* session, const char* locator, char* error) {
   uint32_t version = 0;
-  Call(error, [&] {
+  RunApiCall(error, [&] {
     const std::string file = Resolve(session, locator);
     CEngine& engine = EngineOfExistingFile(session, file);
-    version = engine.Entries().Srv_GetFileVersion(Get(session).GetSession(engine), file.c_str(), error);
+    version =
+        engine.GetEntryPoints().Srv_GetFileVersion(Get(session).GetSession(engine), file.c_str(), error);
     return TAV_OK;
   });
   return version;
@@ -58,28 +59,29 @@ uint32_t Srv_GetFileVersion(tagSRVSESSION* session, const char* locator, char* e
 
 // Only the very file that is named goes, whatever else a search for the name would find.
 int32_t Srv_DestroyInfobase(tagSRVSESSION* session, const char* locator, char* error) {
-  return Call(error, [&] {
-    const std::string file(PathOfLocator(locator));
+  return RunApiCall(error, [&] {
+    const std::string file(GetLocatorPath(locator));
     CEngine& engine = EngineOfExistingFile(session, file);
-    return engine.Entries().Srv_DestroyInfobase(Get(session).GetSession(engine), file.c_str(), error);
+    return engine.GetEntryPoints().Srv_DestroyInfobase(Get(session).GetSession(engine), file.c_str(), error);
   });
 }
 
 int32_t Srv_CreateInfobase(tagSRVSESSION* session, const char* locator, tagSRVTAV* master,
                            const tagTAVCREATEOPTIONSA* options, void* client, uint32_t* rights,
                            tagSRVTAV** tav, uint32_t* version, char* error) {
-  return Call(error, [&]() -> int32_t {
-    if (master && Get(master).engine.id != CEngine::kCurrent) {
+  return RunApiCall(error, [&]() -> int32_t {
+    if (master && Get(master).engine.id != CEngine::kCurrentEngineId) {
       common::CException::Throw(TAV_NOT_POSSIBLE, msg::kNoShadowOfOldInfobase);
     }
-    CEngine* engine = CEngine::LoadServerFromID(CEngine::kCurrent, error);
+    CEngine* engine = CEngine::LoadServerFromID(CEngine::kCurrentEngineId, error);
     if (!engine) return TAV_NOT_FOUND;
     CSessionHndl& own = Get(session);
     tagSRVSESSION* engineSession = own.GetSession(*engine);
-    return Adopt(std::make_unique<CInfobaseHndl>(own, *engine), own.infobases, tav, [&](tagSRVTAV** handle) {
-      return engine->Entries().Srv_CreateInfobase(engineSession, locator, EngineHandle(master), options,
-                                                  client, rights, handle, version, error);
-    });
+    return OpenHandle(
+        std::make_unique<CInfobaseHndl>(own, *engine), own.infobases, tav, [&](tagSRVTAV** handle) {
+          return engine->GetEntryPoints().Srv_CreateInfobase(engineSession, locator, GetEngineHandle(master),
+                                                             options, client, rights, handle, version, error);
+        });
   });
 }
 
@@ -95,7 +97,7 @@ int32_t Srv_OpenInfobase(tagSRVSESSION* session, const char* locator, const tagT
 int32_t Srv_OpenInfobaseEx(tagSRVSESSION* session, const char* locator, const tagTAVOPENOPTIONSA* options,
                            void* client, SrvLocateProc, void*, uint32_t* rights, tagSRVTAV** tav,
                            const tagRMOPT* rightsOptions, uint32_t* version, char* error) {
-  return Call(error, [&] {
+  return RunApiCall(error, [&] {
     CSessionHndl& own = Get(session);
     const std::string file = Resolve(session, locator);
     CEngine& engine = CEngine::LoadServerFromUIL(own, file);
@@ -105,15 +107,16 @@ int32_t Srv_OpenInfobaseEx(tagSRVSESSION* session, const char* locator, const ta
     if (options) wide = Widen(*options);
     const tagTAVOPENOPTIONSA* given = options ? &wide : nullptr;
     tagSRVSESSION* engineSession = own.GetSession(engine);
-    const SrvTable& srv = engine.Entries();
-    return Adopt(std::make_unique<CInfobaseHndl>(own, engine), own.infobases, tav, [&](tagSRVTAV** handle) {
-      if (!srv.Srv_OpenInfobaseEx) {
-        return srv.Srv_OpenInfobase(engineSession, file.c_str(), given, client, LookupMasterInfobase, session,
-                                    rights, handle, version, error);
-      }
-      return srv.Srv_OpenInfobaseEx(engineSession, file.c_str(), given, client, LookupMasterInfobase, session,
-                                    rights, handle, rightsOptions, version, error);
-    });
+    const SrvTable& srv = engine.GetEntryPoints();
+    return OpenHandle(
+        std::make_unique<CInfobaseHndl>(own, engine), own.infobases, tav, [&](tagSRVTAV** handle) {
+          if (!srv.Srv_OpenInfobaseEx) {
+            return srv.Srv_OpenInfobase(engineSession, file.c_str(), given, client, LookupMasterInfobase,
+                                        session, rights, handle, version, error);
+          }
+          return srv.Srv_OpenInfobaseEx(engineSession, file.c_str(), given, client, LookupMasterInfobase,
+                                        session, rights, handle, rightsOptions, version, error);
+        });
   });
 }
 
@@ -126,7 +129,7 @@ void Srv_CloseInfobase(tagSRVTAV* tav) {
   while (!infobase.binders.empty()) Srv_DestroyBinder(infobase.binders.back().get());
   while (!infobase.objects.empty()) Srv_CloseObject(infobase.objects.back().get(), 0, error);
   infobase.srv.Srv_CloseInfobase(infobase.handle);
-  Drop(infobase.session.infobases, infobase);
+  RemoveHandle(infobase.session.infobases, infobase);
 }
 
 int32_t Srv_Validate(tagSRVTAV* tav) {

@@ -5,10 +5,10 @@
 
 namespace binding {
 
-std::optional<std::string> ReadText(const std::string& path, size_t most) {
+std::optional<std::string> ReadText(const std::string& path, size_t maxSize) {
   platform::CFile file;
   if (file.TryOpen(platform::kOpenShared, path) != 0) return std::nullopt;
-  std::string text(std::min<uint64_t>(file.GetSize(), most), '\0');
+  std::string text(std::min<uint64_t>(file.GetSize(), maxSize), '\0');
   text.resize(file.ReadAt(0, text.data(), text.size()));
   if (file.SystemError() != 0) return std::nullopt;
   return text;
@@ -21,8 +21,8 @@ std::string_view Trim(std::string_view text) {
   return text;
 }
 
-std::optional<std::string> FindInProfile(std::string_view text, std::string_view section,
-                                         std::string_view key) {
+std::optional<std::string> FindProfileValue(std::string_view text, std::string_view section,
+                                            std::string_view key) {
   bool isInside = false;
   while (!text.empty()) {
     const size_t end = text.find_first_of("\r\n");

@@ -5,21 +5,21 @@ using namespace binding;
 
 int32_t Srv_CreateRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* after, const tagTAVID* wanted,
                          uint32_t* index, tagSRVRECORD** record, uint32_t* version, char* error) {
-  return Call(error, [&] {
+  return RunApiCall(error, [&] {
     CInfobaseHndl& own = Get(tav);
-    return Adopt(std::make_unique<CRecordHndl>(own), own.records, record, [&](tagSRVRECORD** handle) {
-      return own.srv.Srv_CreateRecord(own.handle, EngineHandle(page), after, wanted, index, handle, version,
-                                      error);
+    return OpenHandle(std::make_unique<CRecordHndl>(own), own.records, record, [&](tagSRVRECORD** handle) {
+      return own.srv.Srv_CreateRecord(own.handle, GetEngineHandle(page), after, wanted, index, handle,
+                                      version, error);
     });
   });
 }
 
 int32_t Srv_OpenRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, tagSRVRECORD** record,
                        uint32_t* version, char* error) {
-  return Call(error, [&] {
+  return RunApiCall(error, [&] {
     CInfobaseHndl& own = Get(tav);
-    return Adopt(std::make_unique<CRecordHndl>(own), own.records, record, [&](tagSRVRECORD** handle) {
-      return own.srv.Srv_OpenRecord(own.handle, EngineHandle(page), id, handle, version, error);
+    return OpenHandle(std::make_unique<CRecordHndl>(own), own.records, record, [&](tagSRVRECORD** handle) {
+      return own.srv.Srv_OpenRecord(own.handle, GetEngineHandle(page), id, handle, version, error);
     });
   });
 }
@@ -28,25 +28,25 @@ int32_t Srv_CloseRecord(tagSRVRECORD* record, const tagTAVID* level, tagTAVID* i
                         char* error) {
   CRecordHndl& own = Get(record);
   const int32_t result = own.srv.Srv_CloseRecord(own.handle, level, id, keep, error);
-  Drop(own.infobase.records, own);
+  RemoveHandle(own.infobase.records, own);
   return result;
 }
 
 int32_t Srv_DestroyRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, uint32_t* version,
                           char* error) {
-  return Forward(&SrvTable::Srv_DestroyRecord, tav, EngineHandle(page), id, version, error);
+  return ForwardToEngine(&SrvTable::Srv_DestroyRecord, tav, GetEngineHandle(page), id, version, error);
 }
 
 int32_t Srv_WriteRecord(tagSRVRECORD* record, const void* bytes, uint32_t count, uint32_t* version,
                         char* error) {
-  return Forward(&SrvTable::Srv_WriteRecord, record, bytes, count, version, error);
+  return ForwardToEngine(&SrvTable::Srv_WriteRecord, record, bytes, count, version, error);
 }
 
 int32_t Srv_CreateObject(tagSRVTAV* tav, const char* className, const char* name, const tagTAVID* wanted,
                          tagTAVID* id, tagSRVOBJECT** object, uint32_t* version, char* error) {
-  return Call(error, [&] {
+  return RunApiCall(error, [&] {
     CInfobaseHndl& own = Get(tav);
-    return Adopt(std::make_unique<CObjectHndl>(own), own.objects, object, [&](tagSRVOBJECT** handle) {
+    return OpenHandle(std::make_unique<CObjectHndl>(own), own.objects, object, [&](tagSRVOBJECT** handle) {
       return own.srv.Srv_CreateObject(own.handle, className, name, wanted, id, handle, version, error);
     });
   });
@@ -54,9 +54,9 @@ int32_t Srv_CreateObject(tagSRVTAV* tav, const char* className, const char* name
 
 int32_t Srv_OpenObject(tagSRVTAV* tav, const tagTAVID* id, uint32_t access, uint32_t* size,
                        tagSRVOBJECT** object, uint32_t* version, char* error) {
-  return Call(error, [&] {
+  return RunApiCall(error, [&] {
     CInfobaseHndl& own = Get(tav);
-    return Adopt(std::make_unique<CObjectHndl>(own), own.objects, object, [&](tagSRVOBJECT** handle) {
+    return OpenHandle(std::make_unique<CObjectHndl>(own), own.objects, object, [&](tagSRVOBJECT** handle) {
       return own.srv.Srv_OpenObject(own.handle, id, access, size, handle, version, error);
     });
   });
@@ -65,16 +65,16 @@ int32_t Srv_OpenObject(tagSRVTAV* tav, const tagTAVID* id, uint32_t access, uint
 int32_t Srv_CloseObject(tagSRVOBJECT* object, int32_t keep, char* error) {
   CObjectHndl& own = Get(object);
   const int32_t result = own.srv.Srv_CloseObject(own.handle, keep, error);
-  Drop(own.infobase.objects, own);
+  RemoveHandle(own.infobase.objects, own);
   return result;
 }
 
 int32_t Srv_ReadObject(tagSRVOBJECT* object, void* buffer, uint32_t count, uint32_t offset, uint32_t* read,
                        uint32_t* version, char* error) {
-  return Forward(&SrvTable::Srv_ReadObject, object, buffer, count, offset, read, version, error);
+  return ForwardToEngine(&SrvTable::Srv_ReadObject, object, buffer, count, offset, read, version, error);
 }
 
 int32_t Srv_WriteObject(tagSRVOBJECT* object, const void* bytes, uint32_t count, uint32_t* version,
                         char* error) {
-  return Forward(&SrvTable::Srv_WriteObject, object, bytes, count, version, error);
+  return ForwardToEngine(&SrvTable::Srv_WriteObject, object, bytes, count, version, error);
 }

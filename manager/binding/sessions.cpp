@@ -9,7 +9,7 @@ namespace binding {
 
 CSessionHndl::~CSessionHndl() {
   while (!infobases.empty()) Srv_CloseInfobase(infobases.front().get());
-  for (const auto& [engine, session] : engineSessions_) engine->Entries().Srv_DestroySession(session);
+  for (const auto& [engine, session] : engineSessions_) engine->GetEntryPoints().Srv_DestroySession(session);
 }
 
 tagSRVSESSION* CSessionHndl::GetSession(const CEngine& engine) {
@@ -18,14 +18,14 @@ tagSRVSESSION* CSessionHndl::GetSession(const CEngine& engine) {
   }
   tagSRVSESSION* session = nullptr;
   char error[SRV_ERROR_SIZE] = "";
-  const int32_t result = engine.Entries().Srv_CreateSession("", proc, user, &session, error);
+  const int32_t result = engine.GetEntryPoints().Srv_CreateSession("", proc, user, &session, error);
   if (result != TAV_OK) throw common::CException(result, error);
   engineSessions_.emplace_back(&engine, session);
   return session;
 }
 
 void CSessionHndl::RememberFolderOf(const std::string& file) {
-  std::string folder = std::filesystem::absolute(platform::NativePath(file)).parent_path();
+  std::string folder = std::filesystem::absolute(platform::ToNativePath(file)).parent_path();
   if (std::ranges::find(folders, folder) == folders.end()) folders.push_back(std::move(folder));
 }
 
@@ -37,11 +37,11 @@ void ForEachEngine(CSessionHndl& session, Visit&& visit) {
   CEngine::LoadAllServers();
   for (const auto& engine : CSystem::Get().engines) {
     tagSRVSESSION* handle = nullptr;
-    Call(nullptr, [&] {
+    RunApiCall(nullptr, [&] {
       handle = session.GetSession(*engine);
       return TAV_OK;
     });
-    if (handle) visit(engine->Entries(), handle);
+    if (handle) visit(engine->GetEntryPoints(), handle);
   }
 }
 
@@ -62,10 +62,10 @@ void OnVolume(void* context, tagSRVTAV* handle) {
 template <class Entry, class... Arguments>
 int32_t AskCurrentEngine(Entry SrvTable::*entry, tagSRVSESSION* session, char* error,
                          Arguments... arguments) {
-  return Call(error, [&]() -> int32_t {
-    const CEngine* engine = CEngine::LoadServerFromID(CEngine::kCurrent, error);
+  return RunApiCall(error, [&]() -> int32_t {
+    const CEngine* engine = CEngine::LoadServerFromID(CEngine::kCurrentEngineId, error);
     if (!engine) return TAV_FAILED;
-    return (engine->Entries().*entry)(Get(session).GetSession(*engine), arguments..., error);
+    return (engine->GetEntryPoints().*entry)(Get(session).GetSession(*engine), arguments..., error);
   });
 }
 
@@ -76,7 +76,7 @@ using namespace binding;
 
 int32_t Srv_CreateSession(const char*, SrvSessionProc proc, void* user, tagSRVSESSION** session,
                           char* error) {
-  return Call(error, [&] {
+  return RunApiCall(error, [&] {
     auto& sessions = CSystem::Get().sessions;
     *session = sessions.emplace_back(std::make_unique<CSessionHndl>(proc, user)).get();
     return TAV_OK;
@@ -84,7 +84,7 @@ int32_t Srv_CreateSession(const char*, SrvSessionProc proc, void* user, tagSRVSE
 }
 
 void Srv_DestroySession(tagSRVSESSION* session) {
-  Drop(CSystem::Get().sessions, Get(session));
+  RemoveHandle(CSystem::Get().sessions, Get(session));
 }
 
 int32_t Srv_ValidateSession(tagSRVSESSION* session) {
@@ -93,7 +93,7 @@ int32_t Srv_ValidateSession(tagSRVSESSION* session) {
 }
 
 void Srv_DumpSession(tagSRVSESSION* session) {
-  Call(nullptr, [&] {
+  RunApiCall(nullptr, [&] {
     ForEachEngine(Get(session),
                   [](const SrvTable& srv, tagSRVSESSION* handle) { srv.Srv_DumpSession(handle); });
     return TAV_OK;
@@ -101,7 +101,7 @@ void Srv_DumpSession(tagSRVSESSION* session) {
 }
 
 void Srv_SetContentSession(tagSRVSESSION* session) {
-  Call(nullptr, [&] {
+  RunApiCall(nullptr, [&] {
     ForEachEngine(Get(session), [](const SrvTable& srv, tagSRVSESSION* handle) {
       if (srv.Srv_SetContentSession) srv.Srv_SetContentSession(handle);
     });
@@ -111,7 +111,7 @@ void Srv_SetContentSession(tagSRVSESSION* session) {
 
 int32_t Srv_EnumInfobasesOnVolume(tagSRVSESSION* session, const char* path, SrvInfobaseProc proc, void* user,
                                   char* error) {
-  return Call(error, [&] {
+  return RunApiCall(error, [&] {
     VolumeSearch search{Get(session), proc, user};
     int32_t result = TAV_OK;
     ForEachEngine(search.session, [&](const SrvTable& srv, tagSRVSESSION* handle) {

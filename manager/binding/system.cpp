@@ -14,16 +14,16 @@ CSystem& CSystem::Get() {
 }
 
 void CSystem::Start(uint32_t locale) {
-  if (starts_ == 0) {
-    [[maybe_unused]] static const int registered = std::atexit(manager::CServerManagerDll::KeepLoaded);
+  if (startCount_ == 0) {
+    [[maybe_unused]] static const int registered = std::atexit(manager::CServerManagerDll::DisableUnloading);
     common::SetMessageLocale(locale);
     this->locale = locale;
   }
-  ++starts_;
+  ++startCount_;
 }
 
 void CSystem::Stop() {
-  if (starts_ == 0 || --starts_ > 0) return;
+  if (startCount_ == 0 || --startCount_ > 0) return;
   while (!sessions.empty()) Srv_DestroySession(sessions.front().get());
   engines.clear();
   waitProc = nullptr;
@@ -38,14 +38,14 @@ uint32_t Srv_GetServerVersion(void) {
 }
 
 int32_t Srv_Initialize(uint32_t locale, char* error) {
-  return binding::Call(error, [&] {
+  return binding::RunApiCall(error, [&] {
     CSystem::Get().Start(locale);
     return TAV_OK;
   });
 }
 
 void Srv_Terminate(void) {
-  binding::Call(nullptr, [] {
+  binding::RunApiCall(nullptr, [] {
     CSystem::Get().Stop();
     return TAV_OK;
   });
@@ -66,5 +66,5 @@ void Srv_SetWaitProc(TavWaitProc proc, void* user) {
   system.waitProc = proc;
   system.waitUser = user;
   for (const auto& engine : system.engines)
-    if (engine->Entries().Srv_SetWaitProc) engine->Entries().Srv_SetWaitProc(proc, user);
+    if (engine->GetEntryPoints().Srv_SetWaitProc) engine->GetEntryPoints().Srv_SetWaitProc(proc, user);
 }

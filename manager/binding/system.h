@@ -26,12 +26,12 @@ class CSystem {
   void* waitUser = nullptr;
 
  private:
-  uint32_t starts_ = 0;
+  uint32_t startCount_ = 0;
 };
 
 // Runs the work of an exported function: a failure becomes its code, and its text in the caller's buffer.
 template <class Work>
-int32_t Call(char* error, Work&& work) noexcept {
+int32_t RunApiCall(char* error, Work&& work) noexcept {
   const auto fail = [error](int32_t code, const char* text) {
     if (error) common::CopyErrorText(text, error, SRV_ERROR_SIZE);
     return code;

@@ -17,8 +17,9 @@ class ManagerTest : public platform::TestFolder {
  protected:
   ManagerTest() {
     void* module = platform::LoadModule("scriptedserver");
-    script = reinterpret_cast<GetScriptProc>(platform::FindInModule(module, "Scripted_GetScript"))();
-    render_ = reinterpret_cast<RenderProc (*)()>(platform::FindInModule(module, "Scripted_GetRender"))();
+    script = reinterpret_cast<GetScriptProc>(platform::FindModuleProcedure(module, "Scripted_GetScript"))();
+    render_ =
+        reinterpret_cast<RenderProc (*)()>(platform::FindModuleProcedure(module, "Scripted_GetRender"))();
     *script = Script();
 #ifdef THROUGH_BINDING
     EXPECT_TRUE(common::WriteOption(common::kMachineRoot, "Software\\Brixa\\4\\Server\\Servers",
@@ -44,10 +45,11 @@ class ManagerTest : public platform::TestFolder {
   }
 
   // Opens another handle on the saved infobase, with these rights.
-  tagTAV* OpenWithRights(uint32_t rights, tagTAVSESSION* in = nullptr) {
+  tagTAV* OpenWithRights(uint32_t rights, tagTAVSESSION* otherSession = nullptr) {
     script->rights = rights;
     tagTAV* other = nullptr;
-    EXPECT_EQ(Tav_OpenInfobaseA(in ? in : session, "a.tav", nullptr, &other), TAV_OK) << Tav_GetErrorA();
+    EXPECT_EQ(Tav_OpenInfobaseA(otherSession ? otherSession : session, "a.tav", nullptr, &other), TAV_OK)
+        << Tav_GetErrorA();
     script->rights = 0xFFFFFFFF;
     return other;
   }
@@ -82,7 +84,7 @@ class ManagerTest : public platform::TestFolder {
   // What the server says of a record of its page, past every cache.
   std::string Render(tagSRVPAGE* page, uint32_t index) const {
 #ifdef THROUGH_BINDING
-    page = binding::EngineHandle(page);
+    page = binding::GetEngineHandle(page);
 #endif
     return render_(page, index);
   }

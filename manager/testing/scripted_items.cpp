@@ -6,25 +6,25 @@
 namespace {
 
 Item& FindItem(tagSRVTAV* tav, uint32_t kind, const std::function<bool(const Item&)>& test) {
-  auto& items = tav->now.items[kind];
+  auto& items = tav->current.items[kind];
   const auto found = std::find_if(items.begin(), items.end(), test);
-  if (found == items.end()) Missing();
+  if (found == items.end()) ThrowNotFound();
   return *found;
 }
 Item& FindItem(tagSRVTAV* tav, uint32_t kind, const char* name) {
-  return FindItem(tav, kind, [&](const Item& item) { return Lower(item.name) == Lower(name); });
+  return FindItem(tav, kind, [&](const Item& item) { return ToLower(item.name) == ToLower(name); });
 }
 Item& FindItem(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id) {
   return FindItem(tav, kind, [&](const Item& item) { return item.id == *id; });
 }
 uint32_t DepthOf(tagSRVTAV* tav, const Item& level) {
-  return static_cast<uint32_t>(&level - tav->now.items[SRV_LEVEL].data()) + 1;
+  return static_cast<uint32_t>(&level - tav->current.items[SRV_LEVEL].data()) + 1;
 }
 
 tagTAVID AddItem(tagSRVTAV* tav, uint32_t kind, Item item, size_t place) {
-  auto& items = tav->now.items[kind];
+  auto& items = tav->current.items[kind];
   for (const Item& other : items) {
-    if (Lower(other.name) == Lower(item.name)) throw Failure{TAV_EXISTS, "The name is taken."};
+    if (ToLower(other.name) == ToLower(item.name)) throw Failure{TAV_EXISTS, "The name is taken."};
   }
   item.id = tav->NewId();
   items.insert(items.begin() + static_cast<ptrdiff_t>(std::min(place, items.size())), item);
@@ -39,16 +39,16 @@ void GiveName(const Item& item, char* name) {
 std::vector<std::string> NamesOf(tagSRVTAV* tav, uint32_t kind, const std::string& scope) {
   if (kind == SRV_CHILDREN) {  // every record is one, in the order of the text
     std::vector<std::string> headings;
-    for (const Record& record : tav->now.records) headings.push_back(record.text);
+    for (const Record& record : tav->current.records) headings.push_back(record.text);
     return headings;
   }
   std::set<std::string> names;
   if (kind == SRV_OBJECTS) {
-    for (const auto& [key, object] : tav->now.objects) {
+    for (const auto& [key, object] : tav->current.objects) {
       if (key.first == scope) names.insert(key.second);
     }
   } else if (kind == SRV_WORDS) {
-    for (const Record& record : tav->now.records) {
+    for (const Record& record : tav->current.records) {
       for (size_t at = 0; at < record.text.size();) {
         const size_t end = std::min(record.text.find(' ', at), record.text.size());
         if (end > at) names.insert(record.text.substr(at, end - at));
@@ -56,7 +56,7 @@ std::vector<std::string> NamesOf(tagSRVTAV* tav, uint32_t kind, const std::strin
       }
     }
   } else {
-    for (const Item& item : tav->now.items[kind]) names.insert(item.name);
+    for (const Item& item : tav->current.items[kind]) names.insert(item.name);
   }
   return {names.begin(), names.end()};
 }
@@ -69,7 +69,7 @@ void Iterate(const std::vector<std::string>& names, const std::string& start, ui
     from = std::find(names.begin(), names.end(), start) - names.begin();
     if (from == count) from = std::lower_bound(names.begin(), names.end(), start) - names.begin();
   }
-  if (from < 0 || from >= count) End();
+  if (from < 0 || from >= count) ThrowEndOfData();
   const ptrdiff_t step = forward ? 1 : -1;
   ptrdiff_t at = std::clamp<ptrdiff_t>(from - step * static_cast<ptrdiff_t>(before), 0, count - 1);
   for (; at >= 0 && at < count; at += step) {
@@ -86,7 +86,7 @@ void Iterate(const std::vector<std::string>& names, const std::string& start, ui
 int32_t Srv_AddLevel(tagSRVTAV* tav, const char* name, const char* before, const tagTAVSTYLE* style,
                      const tagTAVPARA* para, const tagTAVCHARA* format, const tagTAVID*, tagTAVID* id,
                      uint32_t* depth, uint32_t* version, char* error) {
-  return RunOn("Srv_AddLevel", tav, version, error, [&] {
+  return RunOnInfobase("Srv_AddLevel", tav, version, error, [&] {
     const size_t place = *before ? DepthOf(tav, FindItem(tav, SRV_LEVEL, before)) - 1 : 0;
     *id = AddItem(tav, SRV_LEVEL, {name, {}, *format, *para, *style}, place);
     *depth = static_cast<uint32_t>(place) + 1;
@@ -103,21 +103,21 @@ static void GiveLevel(tagSRVTAV* tav, const Item& level, tagTAVID* id, char* nam
 }
 int32_t Srv_ReadLevelName(tagSRVTAV* tav, const char* name, tagTAVID* id, uint32_t* depth, tagTAVSTYLE* style,
                           tagTAVPARA* para, tagTAVCHARA* format, uint32_t* version, char* error) {
-  return RunOn("Srv_ReadLevelName", tav, version, error, [&] {
+  return RunOnInfobase("Srv_ReadLevelName", tav, version, error, [&] {
     GiveLevel(tav, FindItem(tav, SRV_LEVEL, name), id, nullptr, depth, style, para, format);
   });
 }
 int32_t Srv_ReadLevelDepth(tagSRVTAV* tav, uint32_t depth, char* name, tagTAVID* id, tagTAVSTYLE* style,
                            tagTAVPARA* para, tagTAVCHARA* format, uint32_t* version, char* error) {
-  return RunOn("Srv_ReadLevelDepth", tav, version, error, [&] {
-    const auto& levels = tav->now.items[SRV_LEVEL];
+  return RunOnInfobase("Srv_ReadLevelDepth", tav, version, error, [&] {
+    const auto& levels = tav->current.items[SRV_LEVEL];
     if (depth == 0 || depth > levels.size()) throw Failure{TAV_FAILED, "Level depth is invalid."};
     GiveLevel(tav, levels[depth - 1], id, name, nullptr, style, para, format);
   });
 }
 int32_t Srv_ReadLevel(tagSRVTAV* tav, const tagTAVID* id, char* name, uint32_t* depth, tagTAVSTYLE* style,
                       tagTAVPARA* para, tagTAVCHARA* format, uint32_t* version, char* error) {
-  return RunOn("Srv_ReadLevel", tav, version, error, [&] {
+  return RunOnInfobase("Srv_ReadLevel", tav, version, error, [&] {
     GiveLevel(tav, FindItem(tav, SRV_LEVEL, id), nullptr, name, depth, style, para, format);
   });
 }
@@ -129,13 +129,13 @@ static void WritePara(Item& item, const tagTAVSTYLE* style, const tagTAVPARA* pa
 }
 int32_t Srv_WriteLevel(tagSRVTAV* tav, const tagTAVID* id, const tagTAVSTYLE* style, const tagTAVPARA* para,
                        const tagTAVCHARA* format, uint32_t* version, char* error) {
-  return RunOn("Srv_WriteLevel", tav, version, error,
-               [&] { WritePara(FindItem(tav, SRV_LEVEL, id), style, para, format); });
+  return RunOnInfobase("Srv_WriteLevel", tav, version, error,
+                       [&] { WritePara(FindItem(tav, SRV_LEVEL, id), style, para, format); });
 }
 int32_t Srv_AddField(tagSRVTAV* tav, const char* name, uint32_t type, uint32_t indexOptions,
                      const tagTAVCHARA* format, uint32_t flags, const tagTAVID*, tagTAVID* id,
                      uint32_t* version, char* error) {
-  return RunOn("Srv_AddField", tav, version, error, [&] {
+  return RunOnInfobase("Srv_AddField", tav, version, error, [&] {
     *id = AddItem(tav, SRV_FIELD, {name, {}, *format, {}, {}, type, indexOptions, flags}, kAtEnd);
   });
 }
@@ -149,7 +149,7 @@ static void GiveField(const Item& field, uint32_t* type, uint32_t* indexOptions,
 int32_t Srv_ReadFieldName(tagSRVTAV* tav, const char* name, tagTAVID* id, uint32_t* type,
                           uint32_t* indexOptions, tagTAVCHARA* format, uint32_t* flags, uint32_t* version,
                           char* error) {
-  return RunOn("Srv_ReadFieldName", tav, version, error, [&] {
+  return RunOnInfobase("Srv_ReadFieldName", tav, version, error, [&] {
     const Item& field = FindItem(tav, SRV_FIELD, name);
     *id = field.id;
     GiveField(field, type, indexOptions, format, flags);
@@ -157,7 +157,7 @@ int32_t Srv_ReadFieldName(tagSRVTAV* tav, const char* name, tagTAVID* id, uint32
 }
 int32_t Srv_ReadField(tagSRVTAV* tav, const tagTAVID* id, char* name, uint32_t* type, uint32_t* indexOptions,
                       tagTAVCHARA* format, uint32_t* flags, uint32_t* version, char* error) {
-  return RunOn("Srv_ReadField", tav, version, error, [&] {
+  return RunOnInfobase("Srv_ReadField", tav, version, error, [&] {
     const Item& field = FindItem(tav, SRV_FIELD, id);
     GiveName(field, name);
     GiveField(field, type, indexOptions, format, flags);
@@ -165,7 +165,7 @@ int32_t Srv_ReadField(tagSRVTAV* tav, const tagTAVID* id, char* name, uint32_t* 
 }
 int32_t Srv_WriteField(tagSRVTAV* tav, const tagTAVID* id, const tagTAVCHARA* format, uint32_t flags,
                        uint32_t* version, char* error) {
-  return RunOn("Srv_WriteField", tav, version, error, [&] {
+  return RunOnInfobase("Srv_WriteField", tav, version, error, [&] {
     Item& field = FindItem(tav, SRV_FIELD, id);
     field.format = *format;
     field.flags = flags;
@@ -173,7 +173,7 @@ int32_t Srv_WriteField(tagSRVTAV* tav, const tagTAVID* id, const tagTAVCHARA* fo
 }
 int32_t Srv_GetFieldPictures(tagSRVTAV* tav, uint32_t, char* buffer, uint32_t, uint32_t* used,
                              uint32_t* version, char* error) {
-  return RunOn("Srv_GetFieldPictures", tav, version, error, [&] {
+  return RunOnInfobase("Srv_GetFieldPictures", tav, version, error, [&] {
     constexpr char kList[] = "d/m/y\0001/2/03\0y";  // the last picture lacks its example
     memcpy(buffer, kList, *used = sizeof kList);
   });
@@ -181,88 +181,94 @@ int32_t Srv_GetFieldPictures(tagSRVTAV* tav, uint32_t, char* buffer, uint32_t, u
 int32_t Srv_AddParaStyle(tagSRVTAV* tav, const char* name, const tagTAVSTYLE* style, const tagTAVPARA* para,
                          const tagTAVCHARA* format, const tagTAVID*, tagTAVID* id, uint32_t* version,
                          char* error) {
-  return RunOn("Srv_AddParaStyle", tav, version, error, [&] {
+  return RunOnInfobase("Srv_AddParaStyle", tav, version, error, [&] {
     *id = AddItem(tav, SRV_PARA_STYLE, {name, {}, *format, *para, *style}, kAtEnd);
   });
 }
 int32_t Srv_ReadParaStyleName(tagSRVTAV* tav, const char* name, tagTAVID* id, tagTAVSTYLE* style,
                               tagTAVPARA* para, tagTAVCHARA* format, uint32_t* version, char* error) {
-  return RunOn("Srv_ReadParaStyleName", tav, version, error, [&] {
+  return RunOnInfobase("Srv_ReadParaStyleName", tav, version, error, [&] {
     GiveLevel(tav, FindItem(tav, SRV_PARA_STYLE, name), id, nullptr, nullptr, style, para, format);
   });
 }
 int32_t Srv_ReadParaStyle(tagSRVTAV* tav, const tagTAVID* id, char* name, tagTAVSTYLE* style,
                           tagTAVPARA* para, tagTAVCHARA* format, uint32_t* version, char* error) {
-  return RunOn("Srv_ReadParaStyle", tav, version, error, [&] {
+  return RunOnInfobase("Srv_ReadParaStyle", tav, version, error, [&] {
     GiveLevel(tav, FindItem(tav, SRV_PARA_STYLE, id), nullptr, name, nullptr, style, para, format);
   });
 }
 int32_t Srv_WriteParaStyle(tagSRVTAV* tav, const tagTAVID* id, const tagTAVSTYLE* style,
                            const tagTAVPARA* para, const tagTAVCHARA* format, uint32_t* version,
                            char* error) {
-  return RunOn("Srv_WriteParaStyle", tav, version, error,
-               [&] { WritePara(FindItem(tav, SRV_PARA_STYLE, id), style, para, format); });
+  return RunOnInfobase("Srv_WriteParaStyle", tav, version, error,
+                       [&] { WritePara(FindItem(tav, SRV_PARA_STYLE, id), style, para, format); });
 }
 int32_t Srv_AddStyle(tagSRVTAV* tav, uint32_t kind, const char* name, const tagTAVCHARA* format,
                      const tagTAVID*, tagTAVID* id, uint32_t* version, char* error) {
-  return RunOn("Srv_AddStyle", tav, version, error, [&] {
+  return RunOnInfobase("Srv_AddStyle", tav, version, error, [&] {
     *id = AddItem(tav, kind, {name, {}, *format}, kAtEnd);
   });
 }
 int32_t Srv_ReadStyleName(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id, tagTAVCHARA* format,
                           uint32_t* version, char* error) {
-  return RunOn("Srv_ReadStyleName", tav, version, error, [&] {
+  return RunOnInfobase("Srv_ReadStyleName", tav, version, error, [&] {
     *id = FindItem(tav, kind, name).id;
     *format = FindItem(tav, kind, name).format;
   });
 }
 int32_t Srv_ReadStyle(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, char* name, tagTAVCHARA* format,
                       uint32_t* version, char* error) {
-  return RunOn("Srv_ReadStyle", tav, version, error, [&] {
+  return RunOnInfobase("Srv_ReadStyle", tav, version, error, [&] {
     GiveName(FindItem(tav, kind, id), name);
     *format = FindItem(tav, kind, id).format;
   });
 }
 int32_t Srv_WriteStyle(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, const tagTAVCHARA* format,
                        uint32_t* version, char* error) {
-  return RunOn("Srv_WriteStyle", tav, version, error, [&] { FindItem(tav, kind, id).format = *format; });
+  return RunOnInfobase("Srv_WriteStyle", tav, version, error,
+                       [&] { FindItem(tav, kind, id).format = *format; });
 }
 int32_t Srv_AddItem(tagSRVTAV* tav, uint32_t kind, const char* name, const tagTAVID*, tagTAVID* id,
                     uint32_t* version, char* error) {
-  return RunOn("Srv_AddItem", tav, version, error, [&] { *id = AddItem(tav, kind, {name, {}}, kAtEnd); });
+  return RunOnInfobase("Srv_AddItem", tav, version, error, [&] {
+    *id = AddItem(tav, kind, {name, {}}, kAtEnd);
+  });
 }
 int32_t Srv_GetItemID(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id, uint32_t* version,
                       char* error) {
-  return RunOn("Srv_GetItemID", tav, version, error, [&] { *id = FindItem(tav, kind, name).id; });
+  return RunOnInfobase("Srv_GetItemID", tav, version, error, [&] { *id = FindItem(tav, kind, name).id; });
 }
 int32_t Srv_GetItemName(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, char* name, uint32_t* version,
                         char* error) {
-  return RunOn("Srv_GetItemName", tav, version, error, [&] { GiveName(FindItem(tav, kind, id), name); });
+  return RunOnInfobase("Srv_GetItemName", tav, version, error,
+                       [&] { GiveName(FindItem(tav, kind, id), name); });
 }
 int32_t Srv_RemoveItem(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id, uint32_t* version,
                        char* error) {
-  return RunOn("Srv_RemoveItem", tav, version, error, [&] {
+  return RunOnInfobase("Srv_RemoveItem", tav, version, error, [&] {
     const Item& item = FindItem(tav, kind, name);
     *id = item.id;
-    auto& items = tav->now.items[kind];
+    auto& items = tav->current.items[kind];
     items.erase(items.begin() + (&item - items.data()));
   });
 }
 int32_t Srv_RenameItem(tagSRVTAV* tav, uint32_t kind, const char* oldName, const char* newName,
                        uint32_t* version, char* error) {
-  return RunOn("Srv_RenameItem", tav, version, error, [&] { FindItem(tav, kind, oldName).name = newName; });
+  return RunOnInfobase("Srv_RenameItem", tav, version, error,
+                       [&] { FindItem(tav, kind, oldName).name = newName; });
 }
 int32_t Srv_Iterate(tagSRVTAV* tav, uint32_t kind, const char* scope, const char*, const char* start,
                     uint32_t before, int32_t forward, SrvNameProc proc, void* user, uint32_t* version,
                     char* error) {
   const auto iterate = [&] { Iterate(NamesOf(tav, kind, scope), start, before, forward, proc, user); };
-  const auto fail = script.failing.find("Srv_Iterate");
-  if (fail != script.failing.end() && fail->second == TAV_CHANGED) iterate();  // only then does it matter
-  return RunOn("Srv_Iterate", tav, version, error, iterate);
+  const auto fail = script.failingCalls.find("Srv_Iterate");
+  if (fail != script.failingCalls.end() && fail->second == TAV_CHANGED)
+    iterate();  // only then does it matter
+  return RunOnInfobase("Srv_Iterate", tav, version, error, iterate);
 }
 int32_t Srv_Find(tagSRVPAGE* page, uint32_t, const tagTAVID*, uint32_t* index, int32_t* missing,
                  uint32_t* version, char* error) {
-  return RunOn("Srv_Find", TavOf(page), version, error, [&] {
+  return RunOnInfobase("Srv_Find", GetInfobase(page), version, error, [&] {
     *index = 0;
     *missing = 1;
   });
@@ -276,44 +282,44 @@ static tagSRVOBJECT* OpenObject(tagSRVTAV* tav, const ObjectKey& key, const tagT
   object->key = key;
   object->id = id;
   object->writes = writes;
-  if (!writes) object->content = tav->now.objects[key].second;
+  if (!writes) object->content = tav->current.objects[key].second;
   tav->objects.insert(object);
   return object;
 }
 static ObjectKey FindObject(tagSRVTAV* tav, const tagTAVID& id) {
-  for (const auto& [key, object] : tav->now.objects) {
+  for (const auto& [key, object] : tav->current.objects) {
     if (object.first == id) return key;
   }
-  Missing();
+  ThrowNotFound();
 }
 int32_t Srv_CreateObject(tagSRVTAV* tav, const char* className, const char* name, const tagTAVID*,
                          tagTAVID* id, tagSRVOBJECT** object, uint32_t* version, char* error) {
-  return RunOn("Srv_CreateObject", tav, version, error, [&] {
-    if (tav->now.objects.count({className, name})) throw Failure{TAV_EXISTS, "The name is taken."};
+  return RunOnInfobase("Srv_CreateObject", tav, version, error, [&] {
+    if (tav->current.objects.count({className, name})) throw Failure{TAV_EXISTS, "The name is taken."};
     *id = tav->NewId();
     *object = OpenObject(tav, {className, name}, *id, true);
   });
 }
 int32_t Srv_DestroyObject(tagSRVTAV* tav, const char* className, const char* name, uint32_t* version,
                           char* error) {
-  return RunOn("Srv_DestroyObject", tav, version, error, [&] {
-    if (!tav->now.objects.erase({className, name})) Missing();
+  return RunOnInfobase("Srv_DestroyObject", tav, version, error, [&] {
+    if (!tav->current.objects.erase({className, name})) ThrowNotFound();
   });
 }
 int32_t Srv_RenameObject(tagSRVTAV* tav, const char* className, const char* oldName, const char* newName,
                          uint32_t* version, char* error) {
-  return RunOn("Srv_RenameObject", tav, version, error, [&] {
-    auto node = tav->now.objects.extract({className, oldName});
-    if (!node) Missing();
+  return RunOnInfobase("Srv_RenameObject", tav, version, error, [&] {
+    auto node = tav->current.objects.extract({className, oldName});
+    if (!node) ThrowNotFound();
     node.key().second = newName;
-    tav->now.objects.insert(std::move(node));
+    tav->current.objects.insert(std::move(node));
   });
 }
 int32_t Srv_OpenObject(tagSRVTAV* tav, const tagTAVID* id, uint32_t access, uint32_t* size,
                        tagSRVOBJECT** object, uint32_t* version, char* error) {
-  return RunOn("Srv_OpenObject", tav, version, error, [&] {
+  return RunOnInfobase("Srv_OpenObject", tav, version, error, [&] {
     const ObjectKey key = FindObject(tav, *id);
-    *size = static_cast<uint32_t>(tav->now.objects[key].second.size());
+    *size = static_cast<uint32_t>(tav->current.objects[key].second.size());
     *object = OpenObject(tav, key, *id, access == 2);
   });
 }
@@ -321,12 +327,12 @@ int32_t Srv_CloseObject(tagSRVOBJECT* object, int32_t keep, char* error) {
   const std::unique_ptr<tagSRVOBJECT> closed(object);
   object->tav->objects.erase(object);
   return Run("Srv_CloseObject", error, [&] {
-    if (keep && object->writes) object->tav->now.objects[object->key] = {object->id, object->content};
+    if (keep && object->writes) object->tav->current.objects[object->key] = {object->id, object->content};
   });
 }
 int32_t Srv_ReadObject(tagSRVOBJECT* object, void* buffer, uint32_t count, uint32_t offset, uint32_t* read,
                        uint32_t* version, char* error) {
-  return RunOn("Srv_ReadObject", object->tav, version, error, [&] {
+  return RunOnInfobase("Srv_ReadObject", object->tav, version, error, [&] {
     *read = offset < object->content.size()
                 ? static_cast<uint32_t>(object->content.copy(static_cast<char*>(buffer), count, offset))
                 : 0;
@@ -334,20 +340,20 @@ int32_t Srv_ReadObject(tagSRVOBJECT* object, void* buffer, uint32_t count, uint3
 }
 int32_t Srv_WriteObject(tagSRVOBJECT* object, const void* bytes, uint32_t count, uint32_t* version,
                         char* error) {
-  return RunOn("Srv_WriteObject", object->tav, version, error,
-               [&] { object->content.append(static_cast<const char*>(bytes), count); });
+  return RunOnInfobase("Srv_WriteObject", object->tav, version, error,
+                       [&] { object->content.append(static_cast<const char*>(bytes), count); });
 }
 int32_t Srv_GetObjectID(tagSRVTAV* tav, const char* className, const char* name, tagTAVID* id,
                         uint32_t* version, char* error) {
-  return RunOn("Srv_GetObjectID", tav, version, error, [&] {
-    const auto found = tav->now.objects.find({className, name});
-    if (found == tav->now.objects.end()) Missing();
+  return RunOnInfobase("Srv_GetObjectID", tav, version, error, [&] {
+    const auto found = tav->current.objects.find({className, name});
+    if (found == tav->current.objects.end()) ThrowNotFound();
     *id = found->second.first;
   });
 }
 int32_t Srv_GetObjectName(tagSRVTAV* tav, const tagTAVID* id, char* className, char* name, uint32_t* version,
                           char* error) {
-  return RunOn("Srv_GetObjectName", tav, version, error, [&] {
+  return RunOnInfobase("Srv_GetObjectName", tav, version, error, [&] {
     const ObjectKey key = FindObject(tav, *id);
     strcpy(className, key.first.c_str());
     strcpy(name, key.second.c_str());
@@ -355,21 +361,21 @@ int32_t Srv_GetObjectName(tagSRVTAV* tav, const tagTAVID* id, char* className, c
 }
 int32_t Srv_RemoveProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
                            uint32_t* version, char* error) {
-  return RunOn("Srv_RemoveProperty", tav, version, error, [&] {
-    if (!tav->now.properties.erase({type, *owner, name})) Missing();
+  return RunOnInfobase("Srv_RemoveProperty", tav, version, error, [&] {
+    if (!tav->current.properties.erase({type, *owner, name})) ThrowNotFound();
   });
 }
 int32_t Srv_ReadProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
                          SrvPropertyProc proc, void* user, uint32_t* version, char* error) {
-  return RunOn("Srv_ReadProperty", tav, version, error, [&] {
-    const auto found = tav->now.properties.find({type, *owner, name});
-    if (found == tav->now.properties.end()) Missing();
+  return RunOnInfobase("Srv_ReadProperty", tav, version, error, [&] {
+    const auto found = tav->current.properties.find({type, *owner, name});
+    if (found == tav->current.properties.end()) ThrowNotFound();
     proc(user, owner, type, name, found->second.data(), static_cast<uint32_t>(found->second.size()));
   });
 }
 int32_t Srv_WriteProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
                           const void* value, uint32_t size, uint32_t* version, char* error) {
-  return RunOn("Srv_WriteProperty", tav, version, error, [&] {
-    tav->now.properties[{type, *owner, name}].assign(static_cast<const char*>(value), size);
+  return RunOnInfobase("Srv_WriteProperty", tav, version, error, [&] {
+    tav->current.properties[{type, *owner, name}].assign(static_cast<const char*>(value), size);
   });
 }

@@ -86,7 +86,7 @@ struct tagSRVRECORD : Handle {
   tagSRVTAV* tav;
   tagSRVPAGE* page;
   bool isNew;
-  tagTAVID after, id;
+  tagTAVID predecessor, id;
   std::string text;
   bool hasFailed = false;
 };
@@ -94,7 +94,7 @@ struct tagSRVRECORD : Handle {
 struct tagSRVTAV : Handle {
   tagSRVSESSION* session;
   std::string path;
-  Content now;
+  Content current;
   std::vector<std::unique_ptr<tagSRVBINDER>> binders;
   std::set<tagSRVOBJECT*> objects;
   std::set<tagSRVRECORD*> records;
@@ -103,17 +103,17 @@ struct tagSRVTAV : Handle {
     for (auto* object : objects) delete object;
     for (auto* record : records) delete record;
   }
-  tagTAVID NewId() { return {++now.lastId, 0, 7, 9}; }
+  tagTAVID NewId() { return {++current.lastId, 0, 7, 9}; }
 };
 
 // The frame of every entry point: counts, fails on request, turns failures into code and text.
 inline int32_t Run(const char* name, char* error, const std::function<void()>& work) {
   ++script.calls[name];
   try {
-    if (const auto fail = script.failing.find(name); fail != script.failing.end()) {
+    if (const auto fail = script.failingCalls.find(name); fail != script.failingCalls.end()) {
       const int32_t code = fail->second;
-      script.failing.erase(fail);
-      throw Failure{code, script.failure};
+      script.failingCalls.erase(fail);
+      throw Failure{code, script.failureText};
     }
     work();
     return TAV_OK;
@@ -124,26 +124,26 @@ inline int32_t Run(const char* name, char* error, const std::function<void()>& w
   }
 }
 
-inline int32_t RunOn(const char* name, const tagSRVTAV* tav, uint32_t* version, char* error,
-                     const std::function<void()>& work) {
+inline int32_t RunOnInfobase(const char* name, const tagSRVTAV* tav, uint32_t* version, char* error,
+                             const std::function<void()>& work) {
   return Run(name, error, [&] {
     work();
-    if (version) *version = tav->now.version;
+    if (version) *version = tav->current.version;
   });
 }
 
-[[noreturn]] inline void Missing() {
+[[noreturn]] inline void ThrowNotFound() {
   throw Failure{TAV_NOT_FOUND, "There is no such item."};
 }
-[[noreturn]] inline void End() {
+[[noreturn]] inline void ThrowEndOfData() {
   throw Failure{TAV_END_OF_DATA, "End of data."};
 }
 
-inline std::string Lower(std::string text) {
+inline std::string ToLower(std::string text) {
   for (char& c : text) c = static_cast<char>(c >= 'A' && c <= 'Z' ? c + 32 : c);
   return text;
 }
 
-inline tagSRVTAV* TavOf(const tagSRVPAGE* page) {
+inline tagSRVTAV* GetInfobase(const tagSRVPAGE* page) {
   return page->binder->tav;
 }

@@ -6,7 +6,7 @@
 namespace {
 
 std::vector<Record>::iterator FindRecord(tagSRVTAV* tav, const tagTAVID& id) {
-  return std::find_if(tav->now.records.begin(), tav->now.records.end(),
+  return std::find_if(tav->current.records.begin(), tav->current.records.end(),
                       [&](const Record& record) { return record.id == id; });
 }
 
@@ -16,7 +16,7 @@ bool IsInView(const tagSRVPAGE& page, const Record& record) {
 
 void FillView(tagSRVPAGE& page) {
   page.view.clear();
-  for (const Record& record : page.binder->tav->now.records) {
+  for (const Record& record : page.binder->tav->current.records) {
     if (IsInView(page, record)) page.view.push_back(record.id);
   }
 }
@@ -26,7 +26,7 @@ std::string Render(const tagSRVPAGE& page, uint32_t index) {
   tagSRVTAV* tav = page.binder->tav;
   const auto record = FindRecord(tav, page.view.at(index));
   auto heading = record;
-  while (heading != tav->now.records.begin() && heading->level == tagTAVID{}) --heading;
+  while (heading != tav->current.records.begin() && heading->level == tagTAVID{}) --heading;
   const bool isHit =
       !page.binder->query.empty() && record->text.find(page.binder->query) != std::string::npos;
   return heading->text.substr(0, 10) + "/" + record->text + (isHit ? "!" : "") +
@@ -72,7 +72,7 @@ tagSRVPAGE* AddPage(tagSRVBINDER* binder, const char* description) {
 }
 
 tagTAVID IdAt(const tagSRVPAGE* page, uint32_t index) {
-  if (index >= page->view.size()) End();
+  if (index >= page->view.size()) ThrowEndOfData();
   return page->view[index];
 }
 
@@ -97,7 +97,7 @@ extern "C" SRV_EXPORT RenderProc Scripted_GetRender() {
 int32_t Srv_CreateBinder(tagSRVTAV* tav, const char* query, uint32_t pageCount,
                          const char* const* descriptions, SrvPageEventProc proc, void* user,
                          tagSRVPAGE** pages, tagSRVBINDER** binder, uint32_t* version, char* error) {
-  return RunOn("Srv_CreateBinder", tav, version, error, [&] {
+  return RunOnInfobase("Srv_CreateBinder", tav, version, error, [&] {
     auto made = std::make_unique<tagSRVBINDER>();
     made->tav = tav;
     made->query = query;
@@ -120,7 +120,7 @@ int32_t Srv_ChangeQuery(tagSRVBINDER* binder, const char* query, TavQueryProc pr
 }
 int32_t Srv_ChangeQueryEx(tagSRVBINDER* binder, const char* query, uint32_t, TavQueryProc proc, void* user,
                           uint32_t* version, char* error) {
-  return RunOn("Srv_ChangeQueryEx", binder->tav, version, error, [&] {
+  return RunOnInfobase("Srv_ChangeQueryEx", binder->tav, version, error, [&] {
     if (proc && (proc(user, TAV_QUERY_WORKING, 0) == -1 || proc(user, TAV_QUERY_DONE, 1) != 0)) {
       throw Failure{TAV_FAILED, "Current operation has been canceled."};
     }
@@ -129,8 +129,8 @@ int32_t Srv_ChangeQueryEx(tagSRVBINDER* binder, const char* query, uint32_t, Tav
 }
 int32_t Srv_EnumQueryMap(tagSRVBINDER* binder, TavQueryMapProc proc, void* user, uint32_t* version,
                          char* error) {
-  return RunOn("Srv_EnumQueryMap", binder->tav, version, error,
-               [&] { proc(user, 1, 0, binder->query.c_str(), 3); });
+  return RunOnInfobase("Srv_EnumQueryMap", binder->tav, version, error,
+                       [&] { proc(user, 1, 0, binder->query.c_str(), 3); });
 }
 int32_t Srv_BeginAsyncQuery(tagSRVBINDER* binder, const char* query, TavQueryProc proc, void* user,
                             uint32_t* version, char* error) {
@@ -138,7 +138,7 @@ int32_t Srv_BeginAsyncQuery(tagSRVBINDER* binder, const char* query, TavQueryPro
 }
 int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t, TavQueryProc proc,
                               void* user, uint32_t* version, char* error) {
-  return RunOn("Srv_BeginAsyncQueryEx", binder->tav, version, error, [&] {
+  return RunOnInfobase("Srv_BeginAsyncQueryEx", binder->tav, version, error, [&] {
     if (binder->isAsync) throw Failure{TAV_REFUSED, "Another query runs."};
     binder->isAsync = true;
     binder->isCanceled = false;
@@ -149,7 +149,7 @@ int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t,
   });
 }
 int32_t Srv_UpdateAsyncQuery(tagSRVBINDER* binder, const char* query, uint32_t* version, char* error) {
-  return RunOn("Srv_UpdateAsyncQuery", binder->tav, version, error, [&] {
+  return RunOnInfobase("Srv_UpdateAsyncQuery", binder->tav, version, error, [&] {
     binder->asyncQuery = query;
     if (!binder->progress) return;
     binder->isCanceled = binder->progress(binder->progressUser, TAV_QUERY_PARTIAL, 0) == -1;
@@ -157,7 +157,7 @@ int32_t Srv_UpdateAsyncQuery(tagSRVBINDER* binder, const char* query, uint32_t* 
   });
 }
 int32_t Srv_EndAsyncQuery(tagSRVBINDER* binder, int32_t cancel, uint32_t* version, char* error) {
-  return RunOn("Srv_EndAsyncQuery", binder->tav, version, error, [&] {
+  return RunOnInfobase("Srv_EndAsyncQuery", binder->tav, version, error, [&] {
     if (!binder->isAsync) throw Failure{TAV_FAILED, "There is no query."};
     binder->isAsync = false;
     if (!cancel && !binder->isCanceled) SetQuery(binder, binder->asyncQuery);
@@ -168,17 +168,18 @@ int32_t Srv_EndAsyncQuery(tagSRVBINDER* binder, int32_t cancel, uint32_t* versio
 
 int32_t Srv_AddPage(tagSRVBINDER* binder, const char* description, tagSRVPAGE** page, uint32_t* version,
                     char* error) {
-  return RunOn("Srv_AddPage", binder->tav, version, error, [&] { *page = AddPage(binder, description); });
+  return RunOnInfobase("Srv_AddPage", binder->tav, version, error,
+                       [&] { *page = AddPage(binder, description); });
 }
 int32_t Srv_ChangePage(tagSRVPAGE* page, const char* description, uint32_t* version, char* error) {
-  return RunOn("Srv_ChangePage", TavOf(page), version, error, [&] {
+  return RunOnInfobase("Srv_ChangePage", GetInfobase(page), version, error, [&] {
     page->description = description;
     FillView(*page);
   });
 }
 int32_t Srv_ChangePageEx(tagSRVPAGE* page, const char* description, TavQueryProc proc, void* user,
                          uint32_t* version, char* error) {
-  return RunOn("Srv_ChangePageEx", TavOf(page), version, error, [&] {
+  return RunOnInfobase("Srv_ChangePageEx", GetInfobase(page), version, error, [&] {
     if (proc(user, TAV_QUERY_WORKING, 0) == -1)
       throw Failure{TAV_FAILED, "Current operation has been canceled."};
     page->description = description;
@@ -186,7 +187,7 @@ int32_t Srv_ChangePageEx(tagSRVPAGE* page, const char* description, TavQueryProc
   });
 }
 int32_t Srv_RemovePage(tagSRVPAGE* page, uint32_t* version, char* error) {
-  return RunOn("Srv_RemovePage", TavOf(page), version, error, [&] {
+  return RunOnInfobase("Srv_RemovePage", GetInfobase(page), version, error, [&] {
     auto& pages = page->binder->pages;
     const auto found =
         std::find_if(pages.begin(), pages.end(), [&](const auto& p) { return p.get() == page; });
@@ -198,33 +199,35 @@ int32_t Srv_GetPageDescription(tagSRVPAGE*, char*, uint32_t, uint32_t*, char*) {
 }
 int32_t Srv_FindLocation(tagSRVPAGE* page, uint32_t, uint32_t ordinal, uint32_t* index, int32_t* flag,
                          uint32_t* version, char* error) {
-  return RunOn("Srv_FindLocation", TavOf(page), version, error,
-               [&] { Search(page, IdAt(page, ordinal - 1), index, flag); });
+  return RunOnInfobase("Srv_FindLocation", GetInfobase(page), version, error,
+                       [&] { Search(page, IdAt(page, ordinal - 1), index, flag); });
 }
 int32_t Srv_GetRecordID(tagSRVPAGE* page, uint32_t index, tagTAVID* id, uint32_t* version, char* error) {
-  return RunOn("Srv_GetRecordID", TavOf(page), version, error, [&] { *id = IdAt(page, index); });
+  return RunOnInfobase("Srv_GetRecordID", GetInfobase(page), version, error,
+                       [&] { *id = IdAt(page, index); });
 }
 int32_t Srv_FindRecordByID(tagSRVPAGE* page, const tagTAVID* id, uint32_t* index, int32_t* flag,
                            uint32_t* version, char* error) {
-  return RunOn("Srv_FindRecordByID", TavOf(page), version, error, [&] { Search(page, *id, index, flag); });
+  return RunOnInfobase("Srv_FindRecordByID", GetInfobase(page), version, error,
+                       [&] { Search(page, *id, index, flag); });
 }
 int32_t Srv_MapRecord(tagSRVPAGE* page, uint32_t index, tagSRVPAGE* other, uint32_t* otherIndex,
                       int32_t* flag, uint32_t* version, char* error) {
-  return RunOn("Srv_MapRecord", TavOf(page), version, error,
-               [&] { Search(other, IdAt(page, index), otherIndex, flag); });
+  return RunOnInfobase("Srv_MapRecord", GetInfobase(page), version, error,
+                       [&] { Search(other, IdAt(page, index), otherIndex, flag); });
 }
 int32_t Srv_AddChildren(tagSRVPAGE* page, uint32_t, uint32_t, uint32_t* version, char* error) {
-  return RunOn("Srv_AddChildren", TavOf(page), version, error, [] {});
+  return RunOnInfobase("Srv_AddChildren", GetInfobase(page), version, error, [] {});
 }
 int32_t Srv_RemoveChildren(tagSRVPAGE* page, uint32_t, uint32_t* version, char* error) {
-  return RunOn("Srv_RemoveChildren", TavOf(page), version, error, [] {});
+  return RunOnInfobase("Srv_RemoveChildren", GetInfobase(page), version, error, [] {});
 }
 int32_t Srv_TagChildren(tagSRVPAGE* page, uint32_t, int32_t, uint32_t* version, char* error) {
-  return RunOn("Srv_TagChildren", TavOf(page), version, error, [] {});
+  return RunOnInfobase("Srv_TagChildren", GetInfobase(page), version, error, [] {});
 }
 int32_t Srv_TagRecord(tagSRVPAGE* page, int32_t tag, uint32_t first, uint32_t count, uint32_t* version,
                       char* error) {
-  return RunOn("Srv_TagRecord", TavOf(page), version, error, [&] {
+  return RunOnInfobase("Srv_TagRecord", GetInfobase(page), version, error, [&] {
     for (uint32_t i = first; i < page->view.size() && i - first < count; ++i) {
       if (tag) page->tagged.insert(page->view[i]);
       if (!tag) page->tagged.erase(page->view[i]);
@@ -233,7 +236,7 @@ int32_t Srv_TagRecord(tagSRVPAGE* page, int32_t tag, uint32_t first, uint32_t co
 }
 int32_t Srv_ReadPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, uint32_t,
                             SrvRecordTextProc proc, void* user, uint32_t* version, char* error) {
-  return RunOn("Srv_ReadPageRecords", TavOf(page), version, error, [&] {
+  return RunOnInfobase("Srv_ReadPageRecords", GetInfobase(page), version, error, [&] {
     IdAt(page, first);
     for (uint32_t i = first; i < page->view.size() && i - first < count; ++i) {
       const tagTAVID id = page->view[i];
@@ -247,29 +250,31 @@ int32_t Srv_ReadPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, ui
   });
 }
 int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t, uint32_t, uint32_t* version, char* error) {
-  return RunOn("Srv_LockPageRecords", TavOf(page), version, error, [] {});
+  return RunOnInfobase("Srv_LockPageRecords", GetInfobase(page), version, error, [] {});
 }
 int32_t Srv_GetCount(tagSRVPAGE* page, tagTAVCOUNT* count, uint32_t* version, char* error) {
-  return RunOn("Srv_GetCount", TavOf(page), version, error, [&] {
+  return RunOnInfobase("Srv_GetCount", GetInfobase(page), version, error, [&] {
     count->view = static_cast<uint32_t>(page->view.size());
     count->tagged = static_cast<uint32_t>(page->tagged.size());
   });
 }
 int32_t Srv_GetLocation(tagSRVPAGE* page, uint32_t index, tagTAVLOCATION* location, uint32_t* version,
                         char* error) {
-  return RunOn("Srv_GetLocation", TavOf(page), version, error,
-               [&] { location->hit = IdAt(page, index).serial; });
+  return RunOnInfobase("Srv_GetLocation", GetInfobase(page), version, error,
+                       [&] { location->hit = IdAt(page, index).serial; });
 }
 int32_t Srv_EnumParents(tagSRVPAGE* page, const tagTAVID* id, TavParentProc proc, void* user,
                         uint32_t* version, char* error) {
-  return RunOn("Srv_EnumParents", TavOf(page), version, error, [&] { proc(user, id, id, "Parent", 6); });
+  return RunOnInfobase("Srv_EnumParents", GetInfobase(page), version, error,
+                       [&] { proc(user, id, id, "Parent", 6); });
 }
 int32_t Srv_GetPagePartition(tagSRVPAGE* page, tagTAVID* partition, uint32_t* version, char* error) {
-  return RunOn("Srv_GetPagePartition", TavOf(page), version, error, [&] { *partition = {}; });
+  return RunOnInfobase("Srv_GetPagePartition", GetInfobase(page), version, error, [&] { *partition = {}; });
 }
 int32_t Srv_GetPagePartitionRange(tagSRVPAGE* page, const tagTAVID*, uint32_t* first, uint32_t* count,
                                   uint32_t* version, char* error) {
-  return RunOn("Srv_GetPagePartitionRange", TavOf(page), version, error, [&] { *first = *count = 0; });
+  return RunOnInfobase("Srv_GetPagePartitionRange", GetInfobase(page), version, error,
+                       [&] { *first = *count = 0; });
 }
 
 // ---- Records ----
@@ -280,15 +285,15 @@ static tagSRVRECORD* OpenRecord(tagSRVTAV* tav, tagSRVPAGE* page, bool isNew, co
   record->tav = tav;
   record->page = page;
   record->isNew = isNew;
-  record->after = after;
+  record->predecessor = after;
   record->id = id;
   tav->records.insert(record);
   return record;
 }
 int32_t Srv_CreateRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* after, const tagTAVID* wanted,
                          uint32_t* index, tagSRVRECORD** record, uint32_t* version, char* error) {
-  return RunOn("Srv_CreateRecord", tav, version, error, [&] {
-    if (FindRecord(tav, *wanted) != tav->now.records.end()) throw Failure{TAV_EXISTS, "The ID is taken."};
+  return RunOnInfobase("Srv_CreateRecord", tav, version, error, [&] {
+    if (FindRecord(tav, *wanted) != tav->current.records.end()) throw Failure{TAV_EXISTS, "The ID is taken."};
     if (page && !script.handles.contains(page)) throw Failure{TAV_FAILED, "There is no such page."};
     *index = 0;
     *record = OpenRecord(tav, page, true, *after, *wanted);
@@ -296,18 +301,18 @@ int32_t Srv_CreateRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* after
 }
 int32_t Srv_DestroyRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, uint32_t* version,
                           char* error) {
-  return RunOn("Srv_DestroyRecord", tav, version, error, [&] {
+  return RunOnInfobase("Srv_DestroyRecord", tav, version, error, [&] {
     const auto record = FindRecord(tav, *id);
-    if (record == tav->now.records.end()) Missing();
+    if (record == tav->current.records.end()) ThrowNotFound();
     const tagTAVID gone = *id;
-    tav->now.records.erase(record);
+    tav->current.records.erase(record);
     RecordChanged(tav, page, gone);
   });
 }
 int32_t Srv_OpenRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, tagSRVRECORD** record,
                        uint32_t* version, char* error) {
-  return RunOn("Srv_OpenRecord", tav, version, error, [&] {
-    if (FindRecord(tav, *id) == tav->now.records.end()) Missing();
+  return RunOnInfobase("Srv_OpenRecord", tav, version, error, [&] {
+    if (FindRecord(tav, *id) == tav->current.records.end()) ThrowNotFound();
     *record = OpenRecord(tav, page, false, {}, *id);
   });
 }
@@ -318,11 +323,11 @@ int32_t Srv_CloseRecord(tagSRVRECORD* record, const tagTAVID* level, tagTAVID* i
   tav->records.erase(record);
   return Run("Srv_CloseRecord", error, [&] {
     if (!keep || record->hasFailed) return;
-    auto& records = tav->now.records;
+    auto& records = tav->current.records;
     if (record->isNew) {
       const tagTAVID wanted = *id != tagTAVID{} ? *id : record->id;
       record->id = wanted != tagTAVID{} && FindRecord(tav, wanted) == records.end() ? wanted : tav->NewId();
-      auto place = FindRecord(tav, record->after);
+      auto place = FindRecord(tav, record->predecessor);
       if (place != records.end()) ++place;
       records.insert(place, {record->id, *level, record->text});
     } else {
@@ -335,22 +340,22 @@ int32_t Srv_CloseRecord(tagSRVRECORD* record, const tagTAVID* level, tagTAVID* i
 }
 int32_t Srv_WriteRecord(tagSRVRECORD* record, const void* bytes, uint32_t count, uint32_t* version,
                         char* error) {
-  const int32_t result = RunOn("Srv_WriteRecord", record->tav, version, error,
-                               [&] { record->text.append(static_cast<const char*>(bytes), count); });
+  const int32_t result = RunOnInfobase("Srv_WriteRecord", record->tav, version, error,
+                                       [&] { record->text.append(static_cast<const char*>(bytes), count); });
   record->hasFailed |= result != 0;
   return result;
 }
 int32_t Srv_GetRecordVersion(tagSRVPAGE* page, const tagTAVID* id, uint32_t* recordVersion, uint32_t* version,
                              char* error) {
-  return RunOn("Srv_GetRecordVersion", TavOf(page), version, error, [&] {
-    const auto record = FindRecord(TavOf(page), *id);
-    if (record == TavOf(page)->now.records.end()) Missing();
+  return RunOnInfobase("Srv_GetRecordVersion", GetInfobase(page), version, error, [&] {
+    const auto record = FindRecord(GetInfobase(page), *id);
+    if (record == GetInfobase(page)->current.records.end()) ThrowNotFound();
     *recordVersion = record->version;
   });
 }
 int32_t Srv_LogRecord(tagSRVTAV* tav, uint32_t, const tagTAVID*, uint32_t* version, char* error) {
-  return RunOn("Srv_LogRecord", tav, version, error, [] {});
+  return RunOnInfobase("Srv_LogRecord", tav, version, error, [] {});
 }
 int32_t Srv_LogPageRecords(tagSRVPAGE* page, uint32_t, uint32_t, uint32_t, uint32_t* version, char* error) {
-  return RunOn("Srv_LogPageRecords", TavOf(page), version, error, [] {});
+  return RunOnInfobase("Srv_LogPageRecords", GetInfobase(page), version, error, [] {});
 }

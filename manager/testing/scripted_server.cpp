@@ -35,7 +35,7 @@ void Srv_Terminate(void) {
 }
 int32_t Srv_GetFullServerName(const char* locator, char* name, char*) {
   ++script.calls["Srv_GetFullServerName"];
-  const std::string server = Lower(std::string(locator, strchr(locator, '>') - locator + 1));
+  const std::string server = ToLower(std::string(locator, strchr(locator, '>') - locator + 1));
   if (server != "<.//>" && server != "<.>" && server != "<./a/>") return TAV_NOT_FOUND;
   strcpy(name, "<.//>");
   return TAV_OK;
@@ -85,7 +85,7 @@ static tagSRVTAV* OpenContent(tagSRVSESSION* session, const char* locator, Conte
   auto* tav = new tagSRVTAV;
   tav->session = session;
   tav->path = PathOf(locator);
-  tav->now = std::move(content);
+  tav->current = std::move(content);
   session->infobases.insert(tav);
   *rights = script.rights;
   return tav;
@@ -95,7 +95,7 @@ int32_t Srv_CreateInfobase(tagSRVSESSION* session, const char* locator, tagSRVTA
                            uint32_t* version, char* error) {
   return Run("Srv_CreateInfobase", error, [&] {
     *tav = OpenContent(session, locator, Content(), rights);
-    *version = (*tav)->now.version;
+    *version = (*tav)->current.version;
   });
 }
 int32_t Srv_DestroyInfobase(tagSRVSESSION*, const char* locator, char* error) {
@@ -108,9 +108,9 @@ int32_t Srv_OpenInfobase(tagSRVSESSION* session, const char* locator, const tagT
     script.openOptions = *options;
     script.locator = locator;
     const auto saved = Saved().find(PathOf(locator));
-    if (saved == Saved().end()) Missing();
+    if (saved == Saved().end()) ThrowNotFound();
     *tav = OpenContent(session, locator, saved->second, rights);
-    *version = (*tav)->now.version;
+    *version = (*tav)->current.version;
   });
 }
 void Srv_CloseInfobase(tagSRVTAV* tav) {
@@ -119,34 +119,34 @@ void Srv_CloseInfobase(tagSRVTAV* tav) {
   delete tav;
 }
 int32_t Srv_RefreshInfobase(tagSRVTAV* tav, uint32_t* version, char* error) {
-  return RunOn("Srv_RefreshInfobase", tav, version, error, [] {});
+  return RunOnInfobase("Srv_RefreshInfobase", tav, version, error, [] {});
 }
 int32_t Srv_Commit(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t* version, char* error) {
-  return RunOn("Srv_Commit", tav, version, error, [&] {
+  return RunOnInfobase("Srv_Commit", tav, version, error, [&] {
     if (progress && !progress(user, 50, "")) throw Failure{TAV_FAILED, "Canceled."};
-    ++tav->now.version;
-    Saved()[tav->path] = tav->now;
+    ++tav->current.version;
+    Saved()[tav->path] = tav->current;
   });
 }
 int32_t Srv_Rollback(tagSRVTAV* tav, uint32_t* version, char* error) {
-  return RunOn("Srv_Rollback", tav, version, error, [&] { tav->now = Saved()[tav->path]; });
+  return RunOnInfobase("Srv_Rollback", tav, version, error, [&] { tav->current = Saved()[tav->path]; });
 }
 int32_t Srv_UpdateIndex(tagSRVTAV* tav, TavProgressProc, void*, uint32_t* version, char* error) {
-  return RunOn("Srv_UpdateIndex", tav, version, error, [] {});
+  return RunOnInfobase("Srv_UpdateIndex", tav, version, error, [] {});
 }
 int32_t Srv_ChangePassPhrase(tagSRVTAV* tav, const char*, const char*, uint32_t* version, char* error) {
-  return RunOn("Srv_ChangePassPhrase", tav, version, error, [] {});
+  return RunOnInfobase("Srv_ChangePassPhrase", tav, version, error, [] {});
 }
 int32_t Srv_Confirm(tagSRVTAV* tav, int32_t, TavProgressProc, void*, uint32_t* version, char* error) {
-  return RunOn("Srv_Confirm", tav, version, error, [] {});
+  return RunOnInfobase("Srv_Confirm", tav, version, error, [] {});
 }
 int32_t Srv_Optimize(tagSRVTAV* tav, const char*, const tagTAVOPTIMIZEOPTIONSA*, TavProgressProc, void*,
                      uint32_t* version, char* error) {
-  return RunOn("Srv_Optimize", tav, version, error, [] {});
+  return RunOnInfobase("Srv_Optimize", tav, version, error, [] {});
 }
 int32_t Srv_GetOptions(tagSRVTAV* tav, tagTAVCREATEOPTIONSA* create, tagTAVOPENOPTIONSA* open,
                        uint32_t* version, char* error) {
-  return RunOn("Srv_GetOptions", tav, version, error, [&] { create->flags = open->access = 2; });
+  return RunOnInfobase("Srv_GetOptions", tav, version, error, [&] { create->flags = open->access = 2; });
 }
 int32_t Srv_Validate(tagSRVTAV*) {
   return 1;
@@ -165,30 +165,30 @@ int32_t Srv_GetRightsManagerData(tagSRVTAV*, char*, void*, uint32_t*, char*) {
   return 0;
 }
 int32_t Srv_GetInfo(tagSRVTAV* tav, tagBRIXASRVINFO* info, uint32_t* version, char* error) {
-  return RunOn("Srv_GetInfo", tav, version, error, [&] {
+  return RunOnInfobase("Srv_GetInfo", tav, version, error, [&] {
     if (info->size != sizeof *info) throw Failure{TAV_FAILED, "Wrong size."};
     info->infobaseVersion = 1024;
     info->id = {1, 2, 3, 4};
-    info->defaultPartition = tav->now.partition;
+    info->defaultPartition = tav->current.partition;
     strcpy(info->locator, tav->path.c_str());
     info->isWriteable = 1;
     info->languageModule = 77;
   });
 }
 int32_t Srv_SetInfo(tagSRVTAV* tav, const tagTAVID* partition, uint32_t* version, char* error) {
-  return RunOn("Srv_SetInfo", tav, version, error, [&] { tav->now.partition = *partition; });
+  return RunOnInfobase("Srv_SetInfo", tav, version, error, [&] { tav->current.partition = *partition; });
 }
 int32_t Srv_GetControlFilePaths(tagSRVTAV* tav, char* log, char* lock, uint32_t* version, char* error) {
-  return RunOn("Srv_GetControlFilePaths", tav, version, error, [&] { *log = *lock = 0; });
+  return RunOnInfobase("Srv_GetControlFilePaths", tav, version, error, [&] { *log = *lock = 0; });
 }
 int32_t Srv_SetControlFilePaths(tagSRVTAV* tav, const char*, const char*, uint32_t* version, char* error) {
-  return RunOn("Srv_SetControlFilePaths", tav, version, error, [] {});
+  return RunOnInfobase("Srv_SetControlFilePaths", tav, version, error, [] {});
 }
 int32_t Srv_ReconcileShadow(tagSRVTAV* tav, uint32_t, uint32_t, TavProgressProc, void*, uint32_t* version,
                             char* error) {
-  return RunOn("Srv_ReconcileShadow", tav, version, error, [] {});
+  return RunOnInfobase("Srv_ReconcileShadow", tav, version, error, [] {});
 }
 int32_t Srv_ReconcileRecord(tagSRVPAGE* page, uint32_t, uint32_t, uint32_t, uintptr_t, uintptr_t, uintptr_t,
                             uint32_t* version, char* error) {
-  return RunOn("Srv_ReconcileRecord", TavOf(page), version, error, [] {});
+  return RunOnInfobase("Srv_ReconcileRecord", GetInfobase(page), version, error, [] {});
 }

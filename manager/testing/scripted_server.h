@@ -9,15 +9,15 @@
 #include "engine/srv.h"
 
 struct Script {
-  std::map<std::string, int> calls;        // by the name of the entry point
-  std::map<std::string, int32_t> failing;  // the next call fails with this code and with `failure`
-  std::string failure = "Server says 100%1.";
+  std::map<std::string, int> calls;             // by the name of the entry point
+  std::map<std::string, int32_t> failingCalls;  // the next call fails with this code and with `failure`
+  std::string failureText = "Server says 100%1.";
   std::set<const void*> handles;  // that are open
   uint32_t rights = 0xFFFFFFFF;   // of infobases that are opened from now on
   tagTAVOPENOPTIONSA openOptions = {};
   std::string locator;
 
-  int CallsOf(const std::string& name) {
+  int TakeCallCount(const std::string& name) {
     const int count = calls[name];
     calls[name] = 0;
     return count;

@@ -29,7 +29,7 @@ struct AccessRun {
   int32_t end = 0;
   FontSpec font;  // in points
   ZCOLOR color = kNoColor;
-  ZCOLOR ground = kNoColor;
+  ZCOLOR backgroundColor = kNoColor;
 
   bool operator==(const AccessRun&) const = default;
 };
@@ -41,9 +41,9 @@ struct AccessInfo {
   // A document: the text around the view with "\n" between paragraphs, and offsets into it. While its
   // beginning stays the same, so does the place of a character.
   std::string text;
-  uint64_t part = 0;  // another number when it begins or ends elsewhere
+  uint64_t partId = 0;  // another number when it begins or ends elsewhere
   // Another number when the user has changed the text. That is announced while the part is the same.
-  uint64_t edits = 0;
+  uint64_t editCount = 0;
   std::vector<int32_t> lines;   // where each begins; when empty, lines are paragraphs
   std::vector<AccessRun> runs;  // may end before the text does
   int32_t caret = 0;
@@ -58,16 +58,17 @@ struct AccessInfo {
 // What screen readers do with a document. Offsets are those of the last description.
 struct AccessActions {
   std::function<void(int32_t offset)> moveCaret;
-  std::function<ZRECT(int32_t offset)> placeOf;  // a character's in the client area; empty when out of view
+  std::function<ZRECT(int32_t offset)>
+      getCharacterRect;  // a character's in the client area; empty when out of view
 };
 
 // Without an answer the last one holds.
-DESK_EXPORT void Access_Describe(ZWND window, std::function<std::optional<AccessInfo>()> describe,
-                                 AccessActions actions = {});
+DESK_EXPORT void Access_SetDescriber(ZWND window, std::function<std::optional<AccessInfo>()> describe,
+                                     AccessActions actions = {});
 // Call it whenever any of that may have changed: what differs is announced. It costs nothing when nobody
 // listens.
-DESK_EXPORT void Access_Changed(ZWND window);
+DESK_EXPORT void Access_NotifyChanged(ZWND window);
 // Has something spoken that neither the focus nor the caret tells.
-DESK_EXPORT void Access_Say(ZWND window, const std::string& text);
+DESK_EXPORT void Access_Announce(ZWND window, const std::string& text);
 
 }  // namespace desk

@@ -41,8 +41,8 @@ class DESK_EXPORT ClipOffer {
 
 // In the order of the offer, as far as they are known or registered.
 DESK_EXPORT std::vector<uint32_t> Clip_Formats();
-DESK_EXPORT bool Clip_Has(uint32_t format);
-DESK_EXPORT std::optional<std::string> Clip_Get(uint32_t format);
+DESK_EXPORT bool Clip_HasFormat(uint32_t format);
+DESK_EXPORT std::optional<std::string> Clip_GetData(uint32_t format);
 DESK_EXPORT Picture Clip_GetPicture();
 DESK_EXPORT void Clip_Clear();
 // Renders now what is still owed, as before unloading the code that would.

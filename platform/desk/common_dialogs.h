@@ -36,11 +36,12 @@ DESK_EXPORT int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_vi
 
 // Calls `take` for each file that somebody has dropped. It returns what is wrong with the file; all that
 // comes in one box at the end.
-DESK_EXPORT void Dlg_TakeFiles(const std::vector<std::string>& paths,
-                               const std::function<std::vector<std::string>(const std::string& path)>& take);
+DESK_EXPORT void Dlg_HandleDroppedFiles(
+    const std::vector<std::string>& paths,
+    const std::function<std::vector<std::string>(const std::string& path)>& handleFile);
 
 // One a line, for a message. Of many only the first, and how many more there are.
-DESK_EXPORT std::string Dlg_ListLines(const std::vector<std::string>& lines);
+DESK_EXPORT std::string Dlg_JoinLines(const std::vector<std::string>& lines);
 
 using platform::FileFilter;  // `uikit::ParseFilters` reads them from a resource text
 
@@ -58,7 +59,7 @@ struct FileDialog {
   std::string defaultExtension;
   bool mustExist = true;       // opening
   bool askToOverwrite = true;  // saving
-  bool several = false;        // opening: fills `paths` too
+  bool allowMultiple = false;  // opening: fills `paths` too
   std::vector<std::string> paths;
   std::string okText, typeLabel;          // empty: the toolkit's
   std::function<void(ZWND dialog)> help;  // gives a Help button and F1
@@ -71,8 +72,8 @@ struct FileDialog {
   DialogProc procedure;
 };
 // False when cancelled.
-DESK_EXPORT bool Dlg_OpenFile(ZWND owner, FileDialog* request);
-DESK_EXPORT bool Dlg_SaveFile(ZWND owner, FileDialog* request);
+DESK_EXPORT bool Dlg_ChooseFileToOpen(ZWND owner, FileDialog* request);
+DESK_EXPORT bool Dlg_ChooseFileToSave(ZWND owner, FileDialog* request);
 DESK_EXPORT bool Dlg_ChooseFolder(ZWND owner, std::string_view title, std::string* path);
 
 struct FontChoice {

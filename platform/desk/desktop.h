@@ -33,7 +33,7 @@ DESK_EXPORT void Desk_Beep();
 // Lets the desktop open a file or an address, without waiting for it. The result is that of the start alone:
 // when no program takes it, `refused` is called from the loop, half a minute later at most.
 DESK_EXPORT platform::ProgramResult Desk_Open(const std::string& fileOrAddress,
-                                              std::function<void()> refused);
+                                              std::function<void()> onRefused);
 
 // Logical pixels; the toolkit scales them to the screen's.
 constexpr int32_t kPixelsPerInch = 96;
@@ -51,11 +51,11 @@ DESK_EXPORT int32_t Desk_DoubleClickTime();  // milliseconds
 DESK_EXPORT int32_t Desk_WheelLines();       // for one notch
 
 // In the forms of the user's locale, and in local time.
-DESK_EXPORT std::string Desk_ShortDate(std::time_t time);
-DESK_EXPORT std::string Desk_LongDate(std::time_t time);
-DESK_EXPORT std::string Desk_Time(std::time_t time);
-DESK_EXPORT std::string Desk_GroupedNumber(int64_t number);
-DESK_EXPORT bool Desk_IsMetric();  // false when the locale is unknown
+DESK_EXPORT std::string Desk_FormatShortDate(std::time_t time);
+DESK_EXPORT std::string Desk_FormatLongDate(std::time_t time);
+DESK_EXPORT std::string Desk_FormatTime(std::time_t time);
+DESK_EXPORT std::string Desk_FormatGroupedNumber(int64_t number);
+DESK_EXPORT bool Desk_UsesMetricUnits();  // false when the locale is unknown
 
 // The wait cursor over all windows, for as long as one of these lives. A modal dialog meanwhile has the
 // normal one.

@@ -67,13 +67,13 @@ constexpr uintptr_t MakeCommand(int id, int code) {
 constexpr int kDialogFailed = -1;  // no such resource or class, or no display
 
 // Runs the dialog, centred over its owner, until `Dlg_End`, and answers what that was given.
-DESK_EXPORT int Dlg_Run(void* module, uint32_t number, ZWND owner, DialogProc procedure);
+DESK_EXPORT int Dlg_Run(void* module, uint32_t resourceId, ZWND owner, DialogProc procedure);
 // Makes it modeless and still hidden, for `Wnd_Show` and `Wnd_Destroy`. Null when that fails.
-DESK_EXPORT ZWND Dlg_Create(void* module, uint32_t number, ZWND owner, DialogProc procedure);
+DESK_EXPORT ZWND Dlg_Create(void* module, uint32_t resourceId, ZWND owner, DialogProc procedure);
 // The same as a child without a frame, which takes the size that its controls need.
-DESK_EXPORT ZWND Dlg_CreateChild(void* module, uint32_t number, ZWND parent, DialogProc procedure);
+DESK_EXPORT ZWND Dlg_CreateChild(void* module, uint32_t resourceId, ZWND parent, DialogProc procedure);
 // Runs what `Dlg_Create` or `Dlg_CreateStored` made modally, and destroys it.
-DESK_EXPORT int Dlg_RunCreated(ZWND dialog);
+DESK_EXPORT int Dlg_RunModal(ZWND dialog);
 // Ends a modal dialog, also from WM_INITDIALOG, and destroys a modeless one.
 DESK_EXPORT void Dlg_End(ZWND dialog, int result);
 // A dialog's `Wnd_GetId` is the number of its resource, or one of these.
@@ -86,17 +86,17 @@ constexpr int kSheetDialog = -11;
 
 // Over the middle of `over` (null: the owner, else the screen), within the work area of that window's screen.
 // It serves any top-level window.
-DESK_EXPORT void Dlg_Center(ZWND window, ZWND over = nullptr);
+DESK_EXPORT void Dlg_Center(ZWND window, ZWND relativeTo = nullptr);
 DESK_EXPORT bool Dlg_IsResizable(ZWND dialog);
 // The size is kept between the least one and the screen's work area.
 DESK_EXPORT void Dlg_Resize(ZWND dialog, ZSIZE size);
 // Zero leaves a direction as the controls need it.
-DESK_EXPORT void Dlg_SetLeastSize(ZWND dialog, ZSIZE size);
+DESK_EXPORT void Dlg_SetMinimumSize(ZWND dialog, ZSIZE size);
 // Lays the dialog out by its rows a last time and makes it resizable: from now on the caller places the
 // controls.
-DESK_EXPORT void Dlg_ReleaseLayout(ZWND dialog);
+DESK_EXPORT void Dlg_DisableAutoLayout(ZWND dialog);
 // The numbers of the controls, in tab order.
-DESK_EXPORT std::vector<int> Dlg_Controls(ZWND dialog);
+DESK_EXPORT std::vector<int> Dlg_ControlIds(ZWND dialog);
 // The pixels of four dialog units across and eight down, in this dialog's font.
 DESK_EXPORT ZSIZE Dlg_BaseUnits(ZWND dialog);
 
@@ -107,7 +107,7 @@ struct StoredItem {
   std::string text;
   int id = 0;
   uint32_t style = 0;
-  ZRECT place;  // dialog units of "Helv" 8
+  ZRECT rect;  // dialog units of "Helv" 8
 };
 struct StoredDialog {
   std::string caption;
@@ -121,7 +121,7 @@ DESK_EXPORT ZWND Dlg_CreateStoredItem(const StoredItem& item, ZWND parent);
 
 // --- All controls ---
 
-DESK_EXPORT ZWND Dlg_Window(ZWND dialog, int id);
+DESK_EXPORT ZWND Dlg_GetControl(ZWND dialog, int id);
 // Both take the control's label along.
 DESK_EXPORT void Dlg_Enable(ZWND dialog, int id, bool enabled);
 DESK_EXPORT void Dlg_Show(ZWND dialog, int id, bool shown);
@@ -142,7 +142,7 @@ DESK_EXPORT void Dlg_SetText(ZWND dialog, int id, std::string_view text);
 
 // --- Fields: edit, password, path, memo, combo ---
 
-DESK_EXPORT void Dlg_SetLimit(ZWND dialog, int id, int characters);
+DESK_EXPORT void Dlg_SetMaxLength(ZWND dialog, int id, int maxLength);
 DESK_EXPORT void Dlg_SetReadOnly(ZWND dialog, int id, bool readOnly);
 // Whether the user has changed the text since the program set it.
 DESK_EXPORT bool Dlg_IsModified(ZWND dialog, int id);
@@ -160,19 +160,19 @@ DESK_EXPORT void Dlg_ReplaceSelection(ZWND dialog, int id, std::string_view text
 // Nothing when the text is no whole number.
 DESK_EXPORT std::optional<int> Dlg_Int(ZWND dialog, int id);
 DESK_EXPORT void Dlg_SetInt(ZWND dialog, int id, int value);
-DESK_EXPORT void Dlg_SetRange(ZWND dialog, int id, int least, int most, int step = 1);
+DESK_EXPORT void Dlg_SetRange(ZWND dialog, int id, int min, int max, int step = 1);
 
 // --- Check boxes and radio buttons ---
 
 DESK_EXPORT bool Dlg_IsChecked(ZWND dialog, int id);
 DESK_EXPORT void Dlg_SetChecked(ZWND dialog, int id, bool checked);
-DESK_EXPORT Check Dlg_Check(ZWND dialog, int id);
-DESK_EXPORT void Dlg_SetCheck(ZWND dialog, int id, Check state);
+DESK_EXPORT Check Dlg_CheckState(ZWND dialog, int id);
+DESK_EXPORT void Dlg_SetCheckState(ZWND dialog, int id, Check state);
 // Whether clicks lead through the third state.
 DESK_EXPORT void Dlg_SetTristate(ZWND dialog, int id, bool tristate);
 // The checked one of the numbers `first` to `last`, 0 when there is none. Setting 0 clears all.
-DESK_EXPORT int Dlg_Radio(ZWND dialog, int first, int last);
-DESK_EXPORT void Dlg_SetRadio(ZWND dialog, int first, int last, int checked);
+DESK_EXPORT int Dlg_CheckedRadio(ZWND dialog, int firstId, int lastId);
+DESK_EXPORT void Dlg_SetCheckedRadio(ZWND dialog, int firstId, int lastId, int checkedId);
 
 // --- Lists: list, choice, combo, columns; of tabs the count, the selection and enabling ---
 
@@ -200,19 +200,19 @@ DESK_EXPORT int List_FindPrefix(ZWND dialog, int id, std::string_view prefix);
 DESK_EXPORT int List_FindData(ZWND dialog, int id, intptr_t data);
 
 // In a combo an item counts as selected only while the field's text equals it.
-DESK_EXPORT int List_Selection(ZWND dialog, int id);
+DESK_EXPORT int List_SelectedIndex(ZWND dialog, int id);
 DESK_EXPORT std::optional<intptr_t> List_SelectedData(ZWND dialog, int id);
 // Selects it alone and scrolls it into view; kNoItem selects none.
 DESK_EXPORT void List_Select(ZWND dialog, int id, int index);
 // False, and nothing selected, when no item has this data.
 DESK_EXPORT bool List_SelectData(ZWND dialog, int id, intptr_t data);
 // For a list with "multi".
-DESK_EXPORT std::vector<int> List_Selections(ZWND dialog, int id);
+DESK_EXPORT std::vector<int> List_SelectedIndices(ZWND dialog, int id);
 
 struct ListColumn {
   std::string heading;
   int width = 0;  // pixels; 0: as the heading needs
-  bool right = false;
+  bool alignRight = false;
 };
 // Replaces the columns. Whole rows are selected, long texts are shortened, and the last column fills the
 // list.
@@ -234,14 +234,14 @@ DESK_EXPORT std::vector<TreeItem> Tree_Children(ZWND dialog, int id, TreeItem it
 DESK_EXPORT std::string Tree_Text(ZWND dialog, int id, TreeItem item);
 DESK_EXPORT void Tree_SetText(ZWND dialog, int id, TreeItem item, std::string_view text);
 DESK_EXPORT intptr_t Tree_Data(ZWND dialog, int id, TreeItem item);
-DESK_EXPORT Check Tree_Check(ZWND dialog, int id, TreeItem item);
+DESK_EXPORT Check Tree_CheckState(ZWND dialog, int id, TreeItem item);
 // Its children follow, and so does the state of its parents.
 DESK_EXPORT void Tree_SetChecked(ZWND dialog, int id, TreeItem item, bool checked);
-DESK_EXPORT TreeItem Tree_Selection(ZWND dialog, int id);
+DESK_EXPORT TreeItem Tree_SelectedItem(ZWND dialog, int id);
 DESK_EXPORT void Tree_Select(ZWND dialog, int id, TreeItem item);
 DESK_EXPORT void Tree_Expand(ZWND dialog, int id, TreeItem item, bool expanded = true);
 // Lets the user change the text in place; kItemRenamed follows.
-DESK_EXPORT void Tree_BeginRename(ZWND dialog, int id, TreeItem item, int limit);
+DESK_EXPORT void Tree_BeginRename(ZWND dialog, int id, TreeItem item, int maxLength);
 
 // The tree's item, or the list's index, that the notification being handled is about.
 DESK_EXPORT int Dlg_NotifiedItem(ZWND dialog, int id);

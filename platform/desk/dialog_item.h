@@ -15,8 +15,8 @@ namespace desk {
 
 // Null when there is none of this number and type.
 template <class Widget>
-Widget* Dlg_Item(ZWND dialog, int id) {
-  return Wnd_As<Widget>(Dlg_Window(dialog, id));
+Widget* Dlg_GetControlAs(ZWND dialog, int id) {
+  return Wnd_GetWidgetAs<Widget>(Dlg_GetControl(dialog, id));
 }
 
 // Lets a widget class of one's own report to its dialog as the standard controls do.

@@ -19,7 +19,7 @@ namespace desk {
 DESK_EXPORT int32_t Draw_Resolution(ZDC surface);  // units to the inch, before any transform
 DESK_EXPORT bool Draw_IsPrinter(ZDC surface);
 // The nearest place on the grid of the device's own pixels.
-DESK_EXPORT PointF Draw_Snap(ZDC surface, PointF point);
+DESK_EXPORT PointF Draw_SnapToPixel(ZDC surface, PointF point);
 
 // Of clip and transform. A restore without its save does nothing.
 DESK_EXPORT void Draw_Save(ZDC surface);
@@ -71,7 +71,7 @@ struct Path {
 // Each narrows the clip; only a restore widens it again.
 DESK_EXPORT void Draw_Clip(ZDC surface, const RectF& rect);
 DESK_EXPORT void Draw_Clip(ZDC surface, const Path& path);
-DESK_EXPORT void Draw_ClipOut(ZDC surface, const RectF& rect);
+DESK_EXPORT void Draw_ExcludeClip(ZDC surface, const RectF& rect);
 // Bounds of what can be drawn on, in the present coordinates.
 DESK_EXPORT ZRECT Draw_ClipBounds(ZDC surface);
 
@@ -141,8 +141,9 @@ DESK_EXPORT std::vector<std::string_view> Draw_WrapText(const Font& font, std::s
 
 struct PictureLook {
   bool disabled = false;
-  ZCOLOR ink = kNoColor;  // for an SVG's text colour, in the place of the palette's: on paper, on a selection
-  RectF source;           // the part to draw; empty for all
+  ZCOLOR textColor =
+      kNoColor;  // for an SVG's text colour, in the place of the palette's: on paper, on a selection
+  RectF source;  // the part to draw; empty for all
 };
 
 // Scaled smoothly to fill `rect`.
@@ -156,10 +157,10 @@ DESK_EXPORT void Draw_Tiles(ZDC surface, const Picture& picture, const RectF& re
 // Pixels in memory.
 class DESK_EXPORT Canvas {
  public:
-  explicit Canvas(ZSIZE size, ZCOLOR ground = kNoColor, int32_t resolution = 96);
+  explicit Canvas(ZSIZE size, ZCOLOR backgroundColor = kNoColor, int32_t resolution = 96);
   ~Canvas();
 
-  ZDC Dc() const;  // null when the size is empty or too large
+  ZDC GetSurface() const;  // null when the size is empty or too large
   Picture ToPicture() const;
 
  private:
@@ -179,12 +180,12 @@ class DESK_EXPORT Recording {
   explicit Recording(ZSIZE size = {10000, 10000}, int32_t resolution = 96);
   ~Recording();
 
-  ZDC Dc() const;
+  ZDC GetSurface() const;
   const std::vector<std::string>& Lines() const;
   // The lines of one kind, without that word.
-  std::vector<std::string> Only(std::string_view kind) const;
+  std::vector<std::string> GetLinesOfKind(std::string_view kind) const;
   // The texts without their looks: "24,12 one two three".
-  std::vector<std::string> Texts() const;
+  std::vector<std::string> GetTexts() const;
   void Clear();
 
  private:

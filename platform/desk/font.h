@@ -45,10 +45,10 @@ class DESK_EXPORT Font {
   Font();  // the desktop's, for controls
   explicit Font(const FontSpec& spec);
 
-  FontSpec Spec() const;  // as it was asked for
+  FontSpec GetSpec() const;  // as it was asked for
   double Size() const { return size_; }
-  bool Underline() const { return underline_; }
-  bool Strikeout() const { return strikeout_; }
+  bool IsUnderlined() const { return underline_; }
+  bool IsStruckOut() const { return strikeout_; }
   Font WithSize(double size) const;
   Font WithBold(bool bold) const;
   bool operator==(const Font&) const = default;

@@ -17,11 +17,11 @@ namespace desk {
 DESK_EXPORT ZWND Mdi_CreateFrame(std::string_view className, std::string_view title, ZWNDPROC procedure);
 // What menu bar and status bar leave of the frame, in the coordinates of its children. The owner shares it
 // out between its bars and the client, with `Wnd_Move`.
-DESK_EXPORT ZRECT Mdi_Area(ZWND frame);
+DESK_EXPORT ZRECT Mdi_AvailableArea(ZWND frame);
 // The window that holds the child windows. It fills the area until WM_SIZE places it otherwise.
 DESK_EXPORT ZWND Mdi_Client(ZWND frame);
 // `Wnd_IgnoreInput` for the client or a tool window, while a click or a key there leads to the one above it.
-DESK_EXPORT void Wnd_IgnoreInputFor(ZWND window, ZWND preferred);
+DESK_EXPORT void Wnd_RedirectInput(ZWND window, ZWND target);
 
 enum class WindowState { kNormal, kMinimized, kMaximized };
 // These serve the frame and its child windows. Setting a state shows the window.
@@ -29,8 +29,8 @@ DESK_EXPORT WindowState Mdi_State(ZWND window);
 DESK_EXPORT void Mdi_SetState(ZWND window, WindowState state);
 // The place that it has when neither minimised nor maximised: on the screen, or within the client. A frame is
 // brought onto a screen that exists.
-DESK_EXPORT ZRECT Mdi_NormalPlace(ZWND window);
-DESK_EXPORT void Mdi_SetNormalPlace(ZWND window, const ZRECT& place);
+DESK_EXPORT ZRECT Mdi_NormalRect(ZWND window);
+DESK_EXPORT void Mdi_SetNormalRect(ZWND window, const ZRECT& rect);
 
 // --- Child windows ---
 
@@ -43,7 +43,7 @@ constexpr uint32_t WM_MDIACTIVATE = 0x0222;
 //   either
 //                   of which may be null. Both hear it; a dying child does through `Mdi_DestroyChild` only.
 DESK_EXPORT ZWND Mdi_CreateChild(ZWND frame, std::string_view className, std::string_view title,
-                                 const ZRECT& place, bool maximized, void* parameter);
+                                 const ZRECT& rect, bool maximized, void* parameter);
 DESK_EXPORT void Mdi_DestroyChild(ZWND child);
 // The file that it shows, by which the list of windows tells it from others of the same title.
 DESK_EXPORT void Mdi_SetFile(ZWND child, std::string_view path);
@@ -57,7 +57,7 @@ DESK_EXPORT std::vector<ZWND> Mdi_Children(ZWND frame);
 // The height of a child's title bar with its border: one step of a cascade.
 DESK_EXPORT int Mdi_CascadeStep(ZWND frame);
 
-enum class Arrangement { kCascade, kOneAboveAnother, kSideBySide, kIcons };
+enum class Arrangement { kCascade, kStacked, kSideBySide, kIcons };
 DESK_EXPORT void Mdi_Arrange(ZWND frame, Arrangement arrangement);
 
 // --- The status bar ---
@@ -70,7 +70,7 @@ DESK_EXPORT ZWND Status_Window(ZWND frame);
 DESK_EXPORT void Status_SetParts(ZWND frame, const std::vector<std::string>& texts);
 DESK_EXPORT std::vector<std::string> Status_Parts(ZWND frame);
 // One text in the place of the parts, until it is ended.
-DESK_EXPORT void Status_BeginSimple(ZWND frame, std::string_view text);
-DESK_EXPORT void Status_EndSimple(ZWND frame);
+DESK_EXPORT void Status_ShowMessage(ZWND frame, std::string_view text);
+DESK_EXPORT void Status_ClearMessage(ZWND frame);
 
 }  // namespace desk

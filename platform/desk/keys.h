@@ -27,9 +27,9 @@ constexpr uint32_t VK_OEM_PERIOD = 0xBE, VK_OEM_2 = 0xBF, VK_OEM_3 = 0xC0, VK_OE
 constexpr uint32_t VK_OEM_6 = 0xDD, VK_OEM_7 = 0xDE;
 
 // What is held with a key, with the bits that key tables store. AltGr is none of them.
-constexpr uint32_t kWithShift = 0x04;
-constexpr uint32_t kWithCtrl = 0x08;
-constexpr uint32_t kWithAlt = 0x10;
+constexpr uint32_t kShiftModifier = 0x04;
+constexpr uint32_t kCtrlModifier = 0x08;
+constexpr uint32_t kAltModifier = 0x10;
 
 struct Keystroke {
   uint32_t key = 0;
@@ -52,9 +52,9 @@ DESK_EXPORT std::string Key_Label(uint32_t key);
 // `kKeyFieldChanged`.
 constexpr char kKeyFieldClass[] = "KeyField";
 constexpr uint32_t kKeyFieldChanged = 0x0300;
-DESK_EXPORT Keystroke KeyField_Get(ZWND field);
-DESK_EXPORT void KeyField_Set(ZWND field, Keystroke stroke);
+DESK_EXPORT Keystroke KeyField_GetKey(ZWND field);
+DESK_EXPORT void KeyField_SetKey(ZWND field, Keystroke stroke);
 // The field's text comes from `name`; without one it is the toolkit's.
-DESK_EXPORT void KeyField_SetNames(ZWND field, std::function<std::string(Keystroke)> name);
+DESK_EXPORT void KeyField_SetNameProvider(ZWND field, std::function<std::string(Keystroke)> getName);
 
 }  // namespace desk

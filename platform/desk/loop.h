@@ -34,12 +34,12 @@ DESK_EXPORT void Loop_Quit(int code = 0);
 
 // `pass` runs when the main loop, and no loop inside it, has dealt with input, a posted message, a timer or a
 // descriptor; and again for as long as it answers true. It should take 10 ms at most.
-DESK_EXPORT void Loop_SetIdle(std::function<bool()> pass);
+DESK_EXPORT void Loop_SetIdleHandler(std::function<bool()> handler);
 DESK_EXPORT void Loop_RequestIdle();
 
 // Handles events until `done`, which is asked after each round of them, says so. False when the program quits
 // first.
-DESK_EXPORT bool Loop_RunUntil(const std::function<bool()>& done);
+DESK_EXPORT bool Loop_RunUntil(const std::function<bool()>& isDone);
 // Shows a top-level window as modal and handles events until it is hidden or destroyed.
 DESK_EXPORT void Loop_RunModal(ZWND window);
 // Handles what is waiting, and then what comes until the time is over.
@@ -47,16 +47,16 @@ DESK_EXPORT void Loop_Pump(int32_t milliseconds = 0);
 // The same for the midst of long work: all windows paint, but only `window` and what it holds or owns get
 // input, posted messages and timers. Other input is dropped; other messages and the descriptors wait. With
 // null no window gets any, and the input waits too.
-DESK_EXPORT void Loop_PumpOnly(ZWND window, int32_t milliseconds = 0);
+DESK_EXPORT void Loop_PumpWindow(ZWND window, int32_t milliseconds = 0);
 
 // Whether a modal dialog, a menu, a drag or a pump is running.
 DESK_EXPORT bool Loop_IsBusy();
 
 // Runs `call` from the loop, in order with the posted messages. From any thread.
-DESK_EXPORT void Loop_Post(std::function<void()> call);
+DESK_EXPORT void Loop_Post(std::function<void()> callback);
 // `ready` is called from the loop whenever there is something to read, or the other end has gone; never
 // inside itself.
-DESK_EXPORT Subscription Loop_Watch(int descriptor, std::function<void()> ready);
+DESK_EXPORT Subscription Loop_WatchDescriptor(int descriptor, std::function<void()> onReadable);
 
 // SIGTERM, SIGINT and SIGHUP become WM_CLOSE for this window, as soon as nothing is busy. Open dialogs are
 // cancelled for it, but questions and typed text come to the front and wait for the user. The end of the

@@ -34,25 +34,26 @@ struct MenuHooks {
   // A menu or submenu is about to open with this copy of its items: set texts, keys and states, add and
   // remove.
   std::function<void(Menu* items)> prepare;
-  std::function<Picture(uint32_t id)> picture;
+  std::function<Picture(uint32_t id)> getPicture;
   // The item under the mouse or the keys; 0 for a separator or a submenu.
-  std::function<void(uint32_t id)> highlighted;
-  std::function<void()> closed;
-  std::function<void(uint32_t id)> help;  // F1; the menu has closed
+  std::function<void(uint32_t id)> onHighlighted;
+  std::function<void()> onClosed;
+  std::function<void(uint32_t id)> onHelp;  // F1; the menu has closed
 };
 
-DESK_EXPORT std::optional<Menu> Menu_Load(void* module, uint32_t number);
+DESK_EXPORT std::optional<Menu> Menu_Load(void* module, uint32_t resourceId);
 // Doubles the "&" of a name, so that it shows as it is.
-DESK_EXPORT std::string Menu_Escape(std::string_view text);
+DESK_EXPORT std::string Menu_EscapeText(std::string_view text);
 
 // Gives the frame (frame.h) its menu bar. A chosen item is posted to it as WM_COMMAND.
 DESK_EXPORT void Menu_SetBar(ZWND frame, const Menu& menu, MenuHooks hooks = {});
 // Shows a context menu at a point of the screen. Answers the chosen item, or 0.
-DESK_EXPORT uint32_t Menu_Track(ZWND owner, const Menu& menu, ZPOINT at, MenuHooks hooks = {});
+DESK_EXPORT uint32_t Menu_ShowContextMenu(ZWND owner, const Menu& menu, ZPOINT position,
+                                          MenuHooks hooks = {});
 
 // For tests: is called with the prepared items of each context menu in place of showing it, and answers the
 // choice.
-DESK_EXPORT void Menu_SetTrackObserver(std::function<uint32_t(const Menu& items)> observer);
+DESK_EXPORT void Menu_SetContextMenuObserver(std::function<uint32_t(const Menu& items)> observer);
 // The menu bar as the user would find it, with every submenu prepared.
 DESK_EXPORT Menu Menu_PreparedBar(ZWND frame);
 

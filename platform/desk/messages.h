@@ -127,29 +127,29 @@ constexpr uintptr_t MakeWords(uint32_t low, uint32_t high) {
   return (low & 0xFFFF) | (high & 0xFFFF) << 16;
 }
 
-constexpr intptr_t PointParam(ZPOINT point) {
+constexpr intptr_t MakePointParam(ZPOINT point) {
   return static_cast<intptr_t>(MakeWords(point.x, point.y));
 }
-constexpr ZPOINT PointOf(intptr_t lparam) {
+constexpr ZPOINT GetPointParam(intptr_t lparam) {
   return {static_cast<int16_t>(LowWord(lparam)), static_cast<int16_t>(HighWord(lparam))};
 }
-constexpr ZSIZE SizeOf(intptr_t lparam) {
+constexpr ZSIZE GetSizeParam(intptr_t lparam) {
   return {LowWord(lparam), HighWord(lparam)};
 }
-constexpr int32_t WheelOf(uintptr_t wparam) {
+constexpr int32_t GetWheelDelta(uintptr_t wparam) {
   return static_cast<int16_t>(HighWord(wparam));
 }
 // The position keeps all its 32 bits.
-constexpr uintptr_t ScrollParam(uint32_t code, int32_t position = 0) {
+constexpr uintptr_t MakeScrollParam(uint32_t code, int32_t position = 0) {
   return code | uintptr_t{static_cast<uint32_t>(position)} << 16;
 }
-constexpr int32_t ScrollPositionOf(uintptr_t wparam) {
+constexpr int32_t GetScrollPosition(uintptr_t wparam) {
   return static_cast<int32_t>(wparam >> 16);
 }
-inline ZDC SurfaceOf(uintptr_t wparam) {
+inline ZDC GetPaintSurface(uintptr_t wparam) {
   return reinterpret_cast<ZDC>(wparam);
 }
-inline const ZRECT& RectOf(intptr_t lparam) {
+inline const ZRECT& GetPaintRect(intptr_t lparam) {
   return *reinterpret_cast<const ZRECT*>(lparam);
 }
 

@@ -35,10 +35,10 @@ struct PrintSetup {
   Sides sides = Sides::kOne;
 };
 
-DESK_EXPORT std::vector<PrinterInfo> Print_Printers();
+DESK_EXPORT std::vector<PrinterInfo> Print_ListPrinters();
 // What the setup's printer or file can take, and what it would take now.
-DESK_EXPORT std::vector<Paper> Print_Papers(const PrintSetup& setup);
-DESK_EXPORT Paper Print_Paper(const PrintSetup& setup);
+DESK_EXPORT std::vector<Paper> Print_ListPapers(const PrintSetup& setup);
+DESK_EXPORT Paper Print_GetSelectedPaper(const PrintSetup& setup);
 
 // In the surface's units (`Draw_Resolution`). Its origin is the corner of the printable area.
 struct PageMeasures {
@@ -51,21 +51,21 @@ struct PageMeasures {
 // job is finished. Every job ends in `Print_Finish` or `Print_Abort`, which free the surface.
 DESK_EXPORT ZDC Print_Begin(const PrintSetup& setup, std::string_view title);
 // These three also take a recording, as paper without a border, where a page begins with the line "page".
-DESK_EXPORT PageMeasures Print_Measures(ZDC surface);
+DESK_EXPORT PageMeasures Print_GetPageMeasures(ZDC surface);
 // Clip and transform stay as they are.
 DESK_EXPORT bool Print_StartPage(ZDC surface);
 DESK_EXPORT bool Print_EndPage(ZDC surface);
 // A JPEG file as it is, which keeps the document small. False when that is impossible: then draw its pixels.
-DESK_EXPORT bool Print_Jpeg(ZDC surface, const RectF& rect, std::string_view file);
+DESK_EXPORT bool Print_DrawJpeg(ZDC surface, const RectF& rect, std::string_view file);
 // False when the file cannot be written or the printer refuses. A job without pages gives nothing and is no
 // failure. `goesOn` is asked again and again while the printer does not answer; when it says no, the job
 // ends.
-DESK_EXPORT bool Print_Finish(ZDC surface, const std::function<bool()>& goesOn = {});
+DESK_EXPORT bool Print_Finish(ZDC surface, const std::function<bool()>& shouldContinue = {});
 // Leaves no file, and an older one of that name as it was.
 DESK_EXPORT void Print_Abort(ZDC surface);
 // The system's words for the last failure.
-DESK_EXPORT std::string Print_Error();
+DESK_EXPORT std::string Print_GetErrorText();
 // Its number (platform/error_text.h) when the file was at fault, else 0.
-DESK_EXPORT int Print_FileError();
+DESK_EXPORT int Print_GetFileError();
 
 }  // namespace desk

@@ -83,9 +83,9 @@ namespace desk {
 class Picture;
 
 // The bytes live as long as the module.
-DESK_EXPORT std::optional<std::string_view> Res_Text(void* module, uint32_t number);
+DESK_EXPORT std::optional<std::string_view> Res_Text(void* module, uint32_t resourceId);
 // Empty when there is none.
-DESK_EXPORT Picture Res_Picture(void* module, uint32_t number);
+DESK_EXPORT Picture Res_Picture(void* module, uint32_t resourceId);
 
 struct KeyEntry {
   static constexpr uint8_t kVirtualKey = 1, kShift = 4, kControl = 8, kAlt = 16;
@@ -94,10 +94,10 @@ struct KeyEntry {
   uint16_t key = 0;
   uint16_t command = 0;
 };
-DESK_EXPORT std::optional<std::vector<KeyEntry>> Res_Keys(void* module, uint32_t number);
+DESK_EXPORT std::optional<std::vector<KeyEntry>> Res_Keys(void* module, uint32_t resourceId);
 
 // The numbers of all that the module has of a kind: "dialog", "menu", "keys" or "picture".
-DESK_EXPORT std::vector<uint32_t> Res_Numbers(void* module, std::string_view kind);
+DESK_EXPORT std::vector<uint32_t> Res_ListIds(void* module, std::string_view kind);
 
 // Lets the toolkit's own buttons and dialogs speak the language of this locale identifier; English when it
 // does not know that.

@@ -34,7 +34,7 @@ struct Sheet {
   bool hasApply = true;
   bool hasHelp = true;
   // Lets the user reach other windows (toolbars that are customised) while the sheet runs.
-  bool blocksOthers = true;
+  bool blocksOtherWindows = true;
 };
 
 // The sheet's own controls, beside kIdOk, kIdCancel and kIdHelp.
@@ -45,7 +45,7 @@ constexpr int kIdSheetTabs = 0x3020;
 DESK_EXPORT int Sheet_Run(Sheet* sheet, ZWND owner);
 // Apply is enabled while any page has changes. Applying clears them.
 DESK_EXPORT void Sheet_SetChanged(ZWND page, bool changed = true);
-DESK_EXPORT ZWND Sheet_OfPage(ZWND page);
+DESK_EXPORT ZWND Sheet_GetFromPage(ZWND page);
 DESK_EXPORT ZWND Sheet_CurrentPage(ZWND sheet);
 // As a click on its tab. False when the page that shows refuses.
 DESK_EXPORT bool Sheet_SelectPage(ZWND sheet, int index);

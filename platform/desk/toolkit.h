@@ -36,7 +36,7 @@ DESK_EXPORT QWidget* Wnd_Widget(ZWND window);
 // bar.
 DESK_EXPORT QWidget* Wnd_ClientWidget(ZWND window);
 template <class Widget>
-Widget* Wnd_As(ZWND window) {
+Widget* Wnd_GetWidgetAs(ZWND window) {
   return dynamic_cast<Widget*>(Wnd_Widget(window));
 }
 
@@ -55,14 +55,14 @@ DESK_EXPORT uint32_t Key_FromEvent(const QKeyEvent& event);
 DESK_EXPORT uint32_t Key_ModifiersFromEvent(const QKeyEvent& event);
 
 // The label names the control, also to screen readers, and its mnemonic leads there.
-DESK_EXPORT void Wnd_TieLabel(QLabel* label, QWidget* control);
+DESK_EXPORT void Wnd_LinkLabel(QLabel* label, QWidget* control);
 
 // Makes a line edit, a text edit or an editable combo box refuse, with a beep, what the code page lacks.
-DESK_EXPORT void Wnd_KeepToCodePage(QWidget* field);
+DESK_EXPORT void Wnd_RestrictToCodePage(QWidget* field);
 
 // Calls `call` each time that the box's open list has closed, with a choice or without. The signal of a
 // choice comes first.
-DESK_EXPORT void Wnd_WhenListCloses(QComboBox* box, std::function<void()> call);
+DESK_EXPORT void Wnd_OnListClosed(QComboBox* box, std::function<void()> callback);
 
 // --- Drawing ---
 
@@ -74,7 +74,7 @@ DESK_EXPORT void Draw_WithPainter(QPainter& painter, const std::function<void(ZD
 DESK_EXPORT QFont ToQt(const Font& font);
 DESK_EXPORT Font FromQt(const QFont& font);
 // The ground behind child windows stands out a little from them, in light colours and in dark ones.
-DESK_EXPORT void PaintGround(QWidget* ground, const QRect& area);
+DESK_EXPORT void PaintBackground(QWidget* widget, const QRect& area);
 
 // The icon follows the palette, and has a disabled form.
 DESK_EXPORT QIcon ToIcon(const Picture& picture);
@@ -90,9 +90,9 @@ DESK_EXPORT std::string FromQt(const QString& text);
 // other high bytes as Windows-1252.
 DESK_EXPORT QString MixedToQt(std::string_view text);
 // The order of names that a user sees: 2 comes before 10, and capitals make no difference.
-DESK_EXPORT const QCollator& NameOrder();
+DESK_EXPORT const QCollator& GetNameCollator();
 // For a tool tip, where the toolkit would take a text that looks like HTML for that.
-DESK_EXPORT QString PlainTip(const QString& text);
+DESK_EXPORT QString EscapeTipText(const QString& text);
 
 // --- Small records ---
 
@@ -112,7 +112,7 @@ inline QRectF ToQt(const RectF& rect) {
   return {rect.left, rect.top, rect.Width(), rect.Height()};
 }
 inline QColor ToQColor(ZCOLOR color) {
-  return {RedOf(color), GreenOf(color), BlueOf(color), OpacityOf(color)};
+  return {GetRed(color), GetGreen(color), GetBlue(color), GetOpacity(color)};
 }
 inline ZPOINT FromQt(QPoint point) {
   return {point.x(), point.y()};
@@ -121,7 +121,7 @@ inline ZSIZE FromQt(QSize size) {
   return {size.width(), size.height()};
 }
 inline ZRECT FromQt(const QRect& rect) {
-  return ZRECT::At(FromQt(rect.topLeft()), FromQt(rect.size()));
+  return ZRECT::FromPositionAndSize(FromQt(rect.topLeft()), FromQt(rect.size()));
 }
 inline ZCOLOR FromQt(const QColor& color) {
   return WithOpacity(Rgb(color.red(), color.green(), color.blue()), color.alpha());

@@ -45,7 +45,7 @@ struct ZRECT {
   int32_t right = 0;
   int32_t bottom = 0;
 
-  static constexpr ZRECT At(ZPOINT corner, ZSIZE size) {
+  static constexpr ZRECT FromPositionAndSize(ZPOINT corner, ZSIZE size) {
     return {corner.x, corner.y, corner.x + size.width, corner.y + size.height};
   }
 
@@ -55,7 +55,7 @@ struct ZRECT {
   constexpr ZSIZE Size() const { return {Width(), Height()}; }
   constexpr ZPOINT TopLeft() const { return {left, top}; }
   constexpr ZPOINT Center() const { return {left + Width() / 2, top + Height() / 2}; }
-  constexpr bool Empty() const { return right <= left || bottom <= top; }
+  constexpr bool IsEmpty() const { return right <= left || bottom <= top; }
   constexpr bool Contains(ZPOINT p) const { return p.x >= left && p.x < right && p.y >= top && p.y < bottom; }
   constexpr ZRECT Moved(int32_t dx, int32_t dy) const {
     return {left + dx, top + dy, right + dx, bottom + dy};
@@ -63,20 +63,20 @@ struct ZRECT {
   constexpr ZRECT Inflated(int32_t dx, int32_t dy) const {
     return {left - dx, top - dy, right + dx, bottom + dy};
   }
-  constexpr bool Intersects(const ZRECT& other) const { return !Intersected(other).Empty(); }
+  constexpr bool Intersects(const ZRECT& other) const { return !Intersected(other).IsEmpty(); }
 
   // All zero when the two have nothing in common.
   constexpr ZRECT Intersected(const ZRECT& other) const {
     const ZRECT common{left > other.left ? left : other.left, top > other.top ? top : other.top,
                        right < other.right ? right : other.right,
                        bottom < other.bottom ? bottom : other.bottom};
-    return common.Empty() ? ZRECT{} : common;
+    return common.IsEmpty() ? ZRECT{} : common;
   }
 
   // The bounds of both; an empty one adds nothing.
   constexpr ZRECT United(const ZRECT& other) const {
-    if (Empty()) return other;
-    if (other.Empty()) return *this;
+    if (IsEmpty()) return other;
+    if (other.IsEmpty()) return *this;
     return {left < other.left ? left : other.left, top < other.top ? top : other.top,
             right > other.right ? right : other.right, bottom > other.bottom ? bottom : other.bottom};
   }
@@ -114,16 +114,16 @@ struct RectF {
 constexpr ZCOLOR Rgb(uint8_t red, uint8_t green, uint8_t blue) {
   return ZCOLOR{red} | ZCOLOR{green} << 8 | ZCOLOR{blue} << 16;
 }
-constexpr uint8_t RedOf(ZCOLOR color) {
+constexpr uint8_t GetRed(ZCOLOR color) {
   return static_cast<uint8_t>(color);
 }
-constexpr uint8_t GreenOf(ZCOLOR color) {
+constexpr uint8_t GetGreen(ZCOLOR color) {
   return static_cast<uint8_t>(color >> 8);
 }
-constexpr uint8_t BlueOf(ZCOLOR color) {
+constexpr uint8_t GetBlue(ZCOLOR color) {
   return static_cast<uint8_t>(color >> 16);
 }
-constexpr uint8_t OpacityOf(ZCOLOR color) {
+constexpr uint8_t GetOpacity(ZCOLOR color) {
   return static_cast<uint8_t>(255 - (color >> 24));
 }
 // 255 covers what lies below, 0 leaves it as it is.

@@ -48,7 +48,7 @@ struct WindowClass {
   // all.
   SystemColor background = SystemColor::kWindow;
   Cursor cursor = Cursor::kArrow;
-  bool unicode = false;  // WM_CHAR brings Unicode; else what the code page lacks is refused with a beep
+  bool wantsUnicode = false;  // WM_CHAR brings Unicode; else what the code page lacks is refused with a beep
 };
 
 // A class of that name is replaced; its windows keep their procedure. Needs no display and starts nothing.
@@ -100,7 +100,7 @@ DESK_EXPORT intptr_t Wnd_Send(ZWND window, uint32_t message, uintptr_t wparam = 
 // From any thread. Messages arrive in the order of posting; those for a window that is gone by then are
 // dropped.
 DESK_EXPORT void Wnd_Post(ZWND window, uint32_t message, uintptr_t wparam = 0, intptr_t lparam = 0);
-DESK_EXPORT intptr_t Wnd_Default(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam);
+DESK_EXPORT intptr_t Wnd_CallDefault(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam);
 // Sends WM_COMMAND with the control's number and `code` to the nearest window above it that has a procedure.
 DESK_EXPORT intptr_t Wnd_NotifyParent(ZWND control, uint32_t code);
 
@@ -114,7 +114,7 @@ DESK_EXPORT void Wnd_KillTimer(ZWND window, uintptr_t id);
 DESK_EXPORT void Wnd_SetData(ZWND window, void* data);
 DESK_EXPORT void* Wnd_GetData(ZWND window);
 template <class Instance>
-Instance* Wnd_Data(ZWND window) {
+Instance* Wnd_GetDataAs(ZWND window) {
   return static_cast<Instance*>(Wnd_GetData(window));
 }
 // Values that others hang on a window; 0 when there is none.
@@ -151,7 +151,7 @@ DESK_EXPORT std::vector<ZWND> Wnd_Children(ZWND parent);
 DESK_EXPORT ZWND Wnd_FindById(ZWND parent, int32_t id);
 // The same; for null in all windows.
 DESK_EXPORT std::vector<ZWND> Wnd_FindByClass(ZWND parent, std::string_view className);
-DESK_EXPORT ZWND Wnd_At(ZPOINT onScreen);
+DESK_EXPORT ZWND Wnd_FindAt(ZPOINT screenPoint);
 
 // --- Place ---
 
@@ -160,11 +160,11 @@ DESK_EXPORT void Wnd_Move(ZWND window, const ZRECT& rect);
 DESK_EXPORT ZRECT Wnd_GetRect(ZWND window);  // as `Wnd_Move` takes it
 DESK_EXPORT ZRECT Wnd_GetScreenRect(ZWND window);
 DESK_EXPORT ZRECT Wnd_GetClientRect(ZWND window);  // from (0, 0), without frame and scroll bars
-DESK_EXPORT ZPOINT Wnd_ToScreen(ZWND window, ZPOINT inClient);
-DESK_EXPORT ZPOINT Wnd_FromScreen(ZWND window, ZPOINT onScreen);
-DESK_EXPORT ZRECT Wnd_ToScreen(ZWND window, const ZRECT& inClient);
+DESK_EXPORT ZPOINT Wnd_ToScreen(ZWND window, ZPOINT clientPoint);
+DESK_EXPORT ZPOINT Wnd_FromScreen(ZWND window, ZPOINT screenPoint);
+DESK_EXPORT ZRECT Wnd_ToScreen(ZWND window, const ZRECT& clientRect);
 // What the client area of an own window asks of a dialog's rows and columns.
-DESK_EXPORT void Wnd_SetPreferredSize(ZWND window, ZSIZE preferred, ZSIZE least = {});
+DESK_EXPORT void Wnd_SetPreferredSize(ZWND window, ZSIZE preferred, ZSIZE minimum = {});
 DESK_EXPORT ZSIZE Wnd_GetPreferredSize(ZWND window);  // of the whole window
 
 // --- State ---
@@ -176,7 +176,7 @@ DESK_EXPORT void Wnd_Raise(ZWND window);
 DESK_EXPORT void Wnd_Activate(ZWND window);
 // The same for what the user has opened in another program, unless he goes on typing there. Takes a moment,
 // in which windows only paint.
-DESK_EXPORT void Wnd_ActivateFromOutside(ZWND window);
+DESK_EXPORT void Wnd_ActivateForOtherProgram(ZWND window);
 DESK_EXPORT ZWND Wnd_GetActive();
 // Greys it and all within it; the toolkit counts owned windows among those.
 DESK_EXPORT void Wnd_Enable(ZWND window, bool enable);
@@ -185,7 +185,7 @@ DESK_EXPORT bool Wnd_IsEnabled(ZWND window);
 // working.
 DESK_EXPORT void Wnd_IgnoreInput(ZWND window, bool ignore);
 DESK_EXPORT bool Wnd_IgnoresInput(ZWND window);
-DESK_EXPORT void Wnd_AcceptFiles(ZWND window, bool accept);  // WM_DROPFILES
+DESK_EXPORT void Wnd_AcceptDroppedFiles(ZWND window, bool accept);  // WM_DROPFILES
 
 // A click gives an own window no focus by itself. Menus never have it.
 DESK_EXPORT void Wnd_SetFocus(ZWND window);
@@ -203,7 +203,7 @@ DESK_EXPORT Cursor Wnd_GetCursor(ZWND window);
 DESK_EXPORT void Wnd_Invalidate(ZWND window);
 DESK_EXPORT void Wnd_Invalidate(ZWND window, const ZRECT& rect);
 // Paints now what is invalid in its top-level window. Inside WM_PAINT it does nothing.
-DESK_EXPORT void Wnd_Update(ZWND window);
+DESK_EXPORT void Wnd_PaintNow(ZWND window);
 // Moves the pixels of the client area, or of a part of it, and invalidates what that uncovers. Children stay.
 DESK_EXPORT void Wnd_Scroll(ZWND window, int32_t dx, int32_t dy);
 DESK_EXPORT void Wnd_Scroll(ZWND window, int32_t dx, int32_t dy, const ZRECT& area);
@@ -250,18 +250,18 @@ struct Tip {
   std::string text;  // plain
   ZRECT area;        // it goes away when the pointer leaves this part of the client area
   std::optional<ZPOINT>
-      place;  // of its text, to lie over a line that is cut off; else it is beside the pointer
+      textPosition;  // of its text, to lie over a line that is cut off; else it is beside the pointer
 };
 
 // Asked when the pointer rests over the client area.
-DESK_EXPORT void Wnd_SetTips(ZWND window, std::function<std::optional<Tip>(ZPOINT)> tipAt);
+DESK_EXPORT void Wnd_SetTipProvider(ZWND window, std::function<std::optional<Tip>(ZPOINT)> getTip);
 DESK_EXPORT void Wnd_HideTip();
 
 // --- Dragging ---
 
 struct TrackStep {
   ZPOINT point;  // in the client area
-  ZPOINT onScreen;
+  ZPOINT screenPoint;
   uint32_t modifiers = 0;  // keys.h
 };
 
@@ -279,8 +279,8 @@ enum class TrackEnd {
 // Called while a button is down: takes mouse and keys until it goes up. `step` gets every move, every change
 // of the modifiers and the place of the release, and answers whether to go on. The window gets no message of
 // the release. When no button is down, the step comes once and the drag counts as released.
-DESK_EXPORT TrackEnd Wnd_Track(ZWND window, const std::function<bool(const TrackStep&)>& step,
-                               const TrackOptions& options = {});
+DESK_EXPORT TrackEnd Wnd_TrackDrag(ZWND window, const std::function<bool(const TrackStep&)>& onStep,
+                                   const TrackOptions& options = {});
 
 // The outline of a drag, above all windows, for as long as this lives. Rectangles are on the screen.
 class DESK_EXPORT Overlay {

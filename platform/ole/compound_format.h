@@ -30,7 +30,7 @@ constexpr uint32_t kIndexSector = 0xFFFFFFFC, kTableSector = 0xFFFFFFFD, kEndOfC
 constexpr uint32_t kRootEntry = 0, kNoEntry = 0xFFFFFFFF;
 enum EntryKind : uint8_t { kStorageKind = 1, kStreamKind = 2, kRootKind = 5 };
 
-constexpr uint64_t SectorsFor(uint64_t bytes, uint32_t shift) {
+constexpr uint64_t CountSectors(uint64_t bytes, uint32_t shift) {
   return (bytes + (uint64_t{1} << shift) - 1) >> shift;
 }
 

@@ -47,7 +47,7 @@ SourcePtr Follow(const SourcePtr& base, uint64_t start, uint32_t shift, const st
                  uint32_t sector, std::optional<uint64_t> size) {
   Require(size.value_or(0) <= base->Size());
   std::vector<uint64_t> places;
-  while (size ? places.size() < SectorsFor(*size, shift) : sector != kEndOfChain && sector != kFreeSector) {
+  while (size ? places.size() < CountSectors(*size, shift) : sector != kEndOfChain && sector != kFreeSector) {
     Require(sector < table.size() && places.size() < table.size());
     places.push_back(start + (uint64_t{sector} << shift));
     Require(places.back() < base->Size());
@@ -67,31 +67,32 @@ std::string Whole(const SourcePtr& source) {
 }
 
 void AppendWords(std::string_view bytes, std::vector<uint32_t>* words) {
-  for (common::ByteReader reader = ReaderOf(bytes); reader.Left() >= 4;) words->push_back(reader.U32());
+  for (common::ByteReader reader = MakeReader(bytes); reader.Remaining() >= 4;)
+    words->push_back(reader.ReadU32());
 }
 
 CompoundReader::Entry TakeEntry(common::ByteReader& reader, uint32_t shift) {
   CompoundReader::Entry entry;
-  common::ByteReader name(reader.Span(kNameSize));
-  const uint32_t length = std::min<uint32_t>(reader.U16(), kNameSize) / 2;
-  while (entry.name.size() + 1 < length) entry.name += static_cast<char16_t>(name.U16());
-  entry.kind = reader.U8();
+  common::ByteReader name(reader.ReadBytes(kNameSize));
+  const uint32_t length = std::min<uint32_t>(reader.ReadU16(), kNameSize) / 2;
+  while (entry.name.size() + 1 < length) entry.name += static_cast<char16_t>(name.ReadU16());
+  entry.kind = reader.ReadU8();
   reader.Skip(1);
-  entry.left = reader.U32();
-  entry.right = reader.U32();
-  entry.child = reader.U32();
-  std::ranges::copy(reader.Span(entry.classId.size()), entry.classId.begin());
+  entry.left = reader.ReadU32();
+  entry.right = reader.ReadU32();
+  entry.child = reader.ReadU32();
+  std::ranges::copy(reader.ReadBytes(entry.classId.size()), entry.classId.begin());
   reader.Skip(20);
-  entry.firstSector = reader.U32();
+  entry.firstSector = reader.ReadU32();
   // Older writers leave anything in the upper half.
-  entry.size = reader.U64() & (shift == kSmallSectorShift ? UINT32_MAX : UINT64_MAX);
+  entry.size = reader.ReadU64() & (shift == kSmallSectorShift ? UINT32_MAX : UINT64_MAX);
   return entry;
 }
 
 }  // namespace
 
 std::shared_ptr<const CompoundReader> CompoundReader::Open(SourcePtr source) {
-  return UnlessDamaged([&] {
+  return ReadIfIntact([&] {
     Require(source != nullptr);
     auto file = std::make_shared<CompoundReader>();
     file->source_ = std::move(source);
@@ -103,29 +104,30 @@ std::shared_ptr<const CompoundReader> CompoundReader::Open(SourcePtr source) {
 void CompoundReader::ReadHeader() {
   std::string bytes(kHeaderSize, '\0');
   Require(source_->ReadAt(0, bytes.data(), bytes.size()) && IsCompoundFile(bytes));
-  common::ByteReader header = ReaderOf(bytes);
+  common::ByteReader header = MakeReader(bytes);
   header.Skip(30);
-  shift_ = header.U16();
-  Require((shift_ == kSmallSectorShift || shift_ == kLargeSectorShift) && header.U16() == kMiniSectorShift);
+  shift_ = header.ReadU16();
+  Require((shift_ == kSmallSectorShift || shift_ == kLargeSectorShift) &&
+          header.ReadU16() == kMiniSectorShift);
   header.Skip(10);
-  const uint32_t tableSectors = header.U32(), directory = header.U32();
+  const uint32_t tableSectors = header.ReadU32(), directory = header.ReadU32();
   header.Skip(8);
-  const uint32_t miniTable = header.U32();
+  const uint32_t miniTable = header.ReadU32();
   header.Skip(4);
-  const uint32_t index = header.U32();
+  const uint32_t index = header.ReadU32();
   header.Skip(4);
   std::vector<uint32_t> places;
-  AppendWords(TakeBytes(header, header.Left()), &places);
+  AppendWords(ReadBytes(header, header.Remaining()), &places);
 
   ReadTable(tableSectors, std::move(places), index);
   ReadDirectory(directory);
-  miniSectors_ = UnlessDamaged([&] {
-    AppendWords(Whole(Chain(miniTable, std::nullopt)), &miniTable_);
-    return Chain(entries_[kRootEntry].firstSector, entries_[kRootEntry].size);
+  miniSectors_ = ReadIfIntact([&] {
+    AppendWords(Whole(OpenChain(miniTable, std::nullopt)), &miniTable_);
+    return OpenChain(entries_[kRootEntry].firstSector, entries_[kRootEntry].size);
   });
 }
 
-void CompoundReader::ReadTable(uint32_t tableSectors, std::vector<uint32_t> places,
+void CompoundReader::ReadTable(uint32_t tableSectors, std::vector<uint32_t> sectors,
                                uint32_t firstIndexSector) {
   std::string bytes(size_t{1} << shift_, '\0');
   const auto readWords = [&](uint64_t sector, std::vector<uint32_t>* words) {
@@ -134,17 +136,17 @@ void CompoundReader::ReadTable(uint32_t tableSectors, std::vector<uint32_t> plac
   };
   // What the table says of sectors behind the end of the file is of no use.
   const uint64_t needed =
-      std::min<uint64_t>(tableSectors, SectorsFor(4 * SectorsFor(source_->Size(), shift_), shift_));
-  for (uint32_t next = firstIndexSector; places.size() < needed; places.pop_back()) {
-    readWords(next, &places);
-    next = places.back();
+      std::min<uint64_t>(tableSectors, CountSectors(4 * CountSectors(source_->Size(), shift_), shift_));
+  for (uint32_t next = firstIndexSector; sectors.size() < needed; sectors.pop_back()) {
+    readWords(next, &sectors);
+    next = sectors.back();
   }
-  for (size_t i = 0; i < needed && places[i] != kFreeSector; ++i) readWords(places[i], &table_);
+  for (size_t i = 0; i < needed && sectors[i] != kFreeSector; ++i) readWords(sectors[i], &table_);
 }
 
 void CompoundReader::ReadDirectory(uint32_t firstSector) {
-  const std::string bytes = Whole(Chain(firstSector, std::nullopt));
-  for (common::ByteReader reader = ReaderOf(bytes); !reader.AtEnd();)
+  const std::string bytes = Whole(OpenChain(firstSector, std::nullopt));
+  for (common::ByteReader reader = MakeReader(bytes); !reader.AtEnd();)
     entries_.push_back(TakeEntry(reader, shift_));
   Require(!entries_.empty() && entries_[kRootEntry].kind == kRootKind);
   LinkEntries();
@@ -178,12 +180,12 @@ void CompoundReader::LinkEntries() {
   }
 }
 
-SourcePtr CompoundReader::Chain(uint32_t firstSector, std::optional<uint64_t> size) const {
+SourcePtr CompoundReader::OpenChain(uint32_t firstSector, std::optional<uint64_t> size) const {
   return Follow(source_, uint64_t{1} << shift_, shift_, table_, firstSector, size);
 }
 
 std::optional<uint32_t> CompoundReader::Find(uint32_t storage, std::string_view name, EntryKind kind) const {
-  const std::u16string wanted = StoredName(name);
+  const std::u16string wanted = ToStoredName(name);
   for (const uint32_t child : entries_[storage].children) {
     if (entries_[child].kind == kind && CompareNames(entries_[child].name, wanted) == 0) return child;
   }
@@ -192,16 +194,16 @@ std::optional<uint32_t> CompoundReader::Find(uint32_t storage, std::string_view 
 
 SourcePtr CompoundReader::OpenStream(uint32_t entry) const {
   const Entry& stream = entries_[entry];
-  if (stream.size == 0) return SourceOfBytes({});
-  return UnlessDamaged([&] {
-    if (stream.size >= kCutoff) return Chain(stream.firstSector, stream.size);
+  if (stream.size == 0) return MakeBytesSource({});
+  return ReadIfIntact([&] {
+    if (stream.size >= kCutoff) return OpenChain(stream.firstSector, stream.size);
     Require(miniSectors_ != nullptr);
     return Follow(miniSectors_, 0, kMiniSectorShift, miniTable_, stream.firstSector, stream.size);
   });
 }
 
 std::optional<Tree> CompoundReader::Load(uint32_t storage) const {
-  return UnlessDamaged([&] {
+  return ReadIfIntact([&] {
     // Streams that share their sectors could be many times the file.
     uint64_t bytesLeft = source_->Size();
     std::optional<Tree> tree = LoadEntry(storage, &bytesLeft);

@@ -24,7 +24,7 @@ class CompoundReader {
   static std::shared_ptr<const CompoundReader> Open(SourcePtr source);
 
   // An entry's number is kRootEntry or one of another entry's children.
-  const Entry& At(uint32_t entry) const { return entries_[entry]; }
+  const Entry& GetEntry(uint32_t entry) const { return entries_[entry]; }
   std::optional<uint32_t> Find(uint32_t storage, std::string_view name, EntryKind kind) const;
   // Null, and none, after damage.
   SourcePtr OpenStream(uint32_t entry) const;
@@ -32,11 +32,11 @@ class CompoundReader {
 
  private:
   void ReadHeader();
-  void ReadTable(uint32_t tableSectors, std::vector<uint32_t> places, uint32_t firstIndexSector);
+  void ReadTable(uint32_t tableSectors, std::vector<uint32_t> sectors, uint32_t firstIndexSector);
   void ReadDirectory(uint32_t firstSector);
   void LinkEntries();
   // Without a size, to the end of the chain.
-  SourcePtr Chain(uint32_t firstSector, std::optional<uint64_t> size) const;
+  SourcePtr OpenChain(uint32_t firstSector, std::optional<uint64_t> size) const;
   Tree LoadEntry(uint32_t entry, uint64_t* bytesLeft) const;
 
   SourcePtr source_;

@@ -10,7 +10,7 @@ namespace ole {
 namespace {
 
 using CompoundTest = platform::TestFolder;
-using common::StoreLittle;
+using common::StoreLittleEndian;
 
 // It repeats after a prime number of bytes, so that a wrong sector shows.
 std::string Noise(size_t size) {
@@ -38,7 +38,7 @@ Tree RandomTree(std::mt19937& random, int depth) {
 
 template <class Word>
 void Poke(std::string& bytes, size_t place, Word value) {
-  StoreLittle(reinterpret_cast<uint8_t*>(&bytes.at(place)), value);
+  StoreLittleEndian(reinterpret_cast<uint8_t*>(&bytes.at(place)), value);
 }
 
 TEST_F(CompoundTest, AnyTreeComesBack) {
@@ -60,7 +60,7 @@ TEST_F(CompoundTest, AgreesWithGsf) {
   for (const size_t size : {0, 70, 4095, 4096, 16'000'000}) {
     const std::string name = "s" + std::to_string(size);
     tree.SetStream(name, Noise(size));
-    ASSERT_TRUE(WriteFile(name, *tree.Stream(name)));
+    ASSERT_TRUE(WriteFile(name, *tree.FindStream(name)));
     names += " " + name;
   }
   ASSERT_TRUE(WriteFile("ours", *WriteCompoundFile(tree)));
@@ -83,9 +83,10 @@ TEST_F(CompoundTest, ReadsLargeSectorsInAnyOrder) {
   Poke<uint32_t>(directory, 128 + 116, 3);
   for (const size_t sector : {1, 2}) Poke<uint32_t>(table, 4 * sector, 0xFFFFFFFE);
   Poke<uint32_t>(table, 4 * 3, 2);
-  std::string tail = tree.Stream("a")->substr(4096);
+  std::string tail = tree.FindStream("a")->substr(4096);
   tail.resize(4096);
-  EXPECT_TRUE(ReadCompoundFile(file + table + directory + tail + tree.Stream("a")->substr(0, 4096)) == tree);
+  EXPECT_TRUE(ReadCompoundFile(file + table + directory + tail + tree.FindStream("a")->substr(0, 4096)) ==
+              tree);
 }
 
 TEST_F(CompoundTest, StreamsAreReadPieceByPiece) {

@@ -21,7 +21,7 @@ struct Sectors {
   uint32_t AddChain(std::string_view content) {
     if (content.empty()) return kEndOfChain;
     const auto first = static_cast<uint32_t>(table.size());
-    for (uint32_t i = 1; i < SectorsFor(content.size(), shift); ++i) table.push_back(first + i);
+    for (uint32_t i = 1; i < CountSectors(content.size(), shift); ++i) table.push_back(first + i);
     table.push_back(kEndOfChain);
     bytes += content;
     bytes.resize(table.size() << shift);
@@ -36,23 +36,23 @@ struct Sectors {
 // Filled up to whole sectors.
 std::string SectorsOfWords(const std::vector<uint32_t>& words) {
   common::ByteWriter writer;
-  for (const uint32_t word : words) writer.U32(word);
-  while (writer.Size() % (1 << kShift) != 0) writer.U32(kFreeSector);
+  for (const uint32_t word : words) writer.WriteU32(word);
+  while (writer.Size() % (1 << kShift) != 0) writer.WriteU32(kFreeSector);
   return ToString(writer);
 }
 
 struct Entry {
   void Write(common::ByteWriter& writer) const {
-    for (const char16_t unit : name) writer.U16(unit);
-    writer.Zeros(kNameSize - 2 * name.size());
-    writer.U16(kind == 0 ? 0 : static_cast<uint16_t>(2 * name.size() + 2));
-    writer.U8(kind);
-    writer.U8(isBlack);
-    for (const uint32_t link : {left, right, child}) writer.U32(link);
+    for (const char16_t unit : name) writer.WriteU16(unit);
+    writer.AppendZeros(kNameSize - 2 * name.size());
+    writer.WriteU16(kind == 0 ? 0 : static_cast<uint16_t>(2 * name.size() + 2));
+    writer.WriteU8(kind);
+    writer.WriteU8(isBlack);
+    for (const uint32_t link : {left, right, child}) writer.WriteU32(link);
     writer.Append(classId);
-    writer.Zeros(20);
-    writer.U32(firstSector);
-    writer.U64(size);
+    writer.AppendZeros(20);
+    writer.WriteU32(firstSector);
+    writer.WriteU64(size);
   }
 
   std::u16string_view name;
@@ -142,17 +142,17 @@ class Writer {
   std::string Header() const {
     common::ByteWriter header;
     header.Append(kSignature);
-    header.Zeros(16);
+    header.AppendZeros(16);
     for (const uint16_t word :
          {kMinorVersion, kMajorVersion, kByteOrder, uint16_t{kShift}, uint16_t{kMiniSectorShift}})
-      header.U16(word);
-    header.Zeros(10);
-    const auto miniTableSectors = static_cast<uint32_t>(SectorsFor(4 * mini_.table.size(), kShift));
+      header.WriteU16(word);
+    header.AppendZeros(10);
+    const auto miniTableSectors = static_cast<uint32_t>(CountSectors(4 * mini_.table.size(), kShift));
     for (const uint32_t word : {tableSectors_, directory_, 0u, kCutoff, miniTable_, miniTableSectors,
                                 IndexSector(0), indexSectors_}) {
-      header.U32(word);
+      header.WriteU32(word);
     }
-    for (uint32_t i = 0; i < kTableSectorsInHeader; ++i) header.U32(TableSector(i));
+    for (uint32_t i = 0; i < kTableSectorsInHeader; ++i) header.WriteU32(TableSector(i));
     return ToString(header);
   }
 

@@ -40,16 +40,16 @@ struct ClassStream {
 
 ClassStream ReadClassStream(const Tree& object) {
   ClassStream read;
-  const std::string* stream = object.Stream(kClassStream);
+  const std::string* stream = object.FindStream(kClassStream);
   if (!stream) return read;
-  read.className = UnlessDamaged([&] {
-    common::ByteReader reader = ReaderOf(*stream);
+  read.className = ReadIfIntact([&] {
+    common::ByteReader reader = MakeReader(*stream);
     reader.Skip(kClassStreamStart.size() + sizeof(ClassId));
-    read.nameForUsers = TakeText(reader);
-    const uint32_t format = reader.U32();
+    read.nameForUsers = ReadSizedText(reader);
+    const uint32_t format = reader.ReadU32();
     reader.Skip(format >= kFirstFormatMarker ? 4 : format);
-    read.beforeClassName = std::string_view(*stream).substr(0, stream->size() - reader.Left());
-    return TakeText(reader);
+    read.beforeClassName = std::string_view(*stream).substr(0, stream->size() - reader.Remaining());
+    return ReadSizedText(reader);
   });
   return read;
 }
@@ -63,18 +63,18 @@ void AddClassName(const std::string& className, Tree* object) {
   if (old.beforeClassName.empty()) {
     writer.Append(kClassStreamStart);
     writer.Append(object->classId);
-    PutText(writer, className);
-    writer.U32(0);
+    WriteSizedText(writer, className);
+    writer.WriteU32(0);
   }
-  PutText(writer, className);
+  WriteSizedText(writer, className);
   object->SetStream(kClassStream, ToString(writer));
 }
 
 // Behind its kind.
 std::optional<Presentation> TakePicture(common::ByteReader& reader, const std::string& format) {
   if (format != kMetafileName && format != kBitmapName && format != kEnhancedName) return std::nullopt;
-  const auto width = static_cast<int32_t>(reader.U32()), height = static_cast<int32_t>(reader.U32());
-  std::string_view bytes = TakeCounted(reader);
+  const auto width = static_cast<int32_t>(reader.ReadU32()), height = static_cast<int32_t>(reader.ReadU32());
+  std::string_view bytes = ReadSizedBytes(reader);
   if (format == kMetafileName) bytes.remove_prefix(std::min<size_t>(kMetafileHeadSize, bytes.size()));
   return MakePresentation(format == kBitmapName ? Presentation::Kind::kBitmap : Presentation::Kind::kMetafile,
                           bytes, width, height);
@@ -82,34 +82,34 @@ std::optional<Presentation> TakePicture(common::ByteReader& reader, const std::s
 
 void PutPicture(common::ByteWriter& writer, const Presentation& picture) {
   const bool isMetafile = picture.kind == Presentation::Kind::kMetafile;
-  PutText(writer, isMetafile ? kMetafileName : kBitmapName);
-  writer.U32(static_cast<uint32_t>(picture.width));
-  writer.U32(static_cast<uint32_t>(-picture.height));
-  writer.U32(static_cast<uint32_t>(picture.bytes.size()) + (isMetafile ? kMetafileHeadSize : 0));
+  WriteSizedText(writer, isMetafile ? kMetafileName : kBitmapName);
+  writer.WriteU32(static_cast<uint32_t>(picture.width));
+  writer.WriteU32(static_cast<uint32_t>(-picture.height));
+  writer.WriteU32(static_cast<uint32_t>(picture.bytes.size()) + (isMetafile ? kMetafileHeadSize : 0));
   if (isMetafile) {
-    writer.U16(kAnisotropicMapping);
+    writer.WriteU16(kAnisotropicMapping);
     for (const int32_t length : {picture.width, picture.height, 0})
-      writer.U16(static_cast<uint16_t>(std::min(length, INT16_MAX)));
+      writer.WriteU16(static_cast<uint16_t>(std::min(length, INT16_MAX)));
   }
   writer.Append(picture.bytes);
 }
 
 }  // namespace
 
-std::string ClassNameOf(const Tree& object) {
+std::string GetClassName(const Tree& object) {
   const ClassStream stream = ReadClassStream(object);
   if (!stream.className.empty()) return stream.className;
   return object.classId == kPackageId ? kPackageClass : stream.nameForUsers;
 }
 
-std::optional<std::string_view> NativeDataOf(const Tree& object) {
-  const std::string* stream = object.Stream(kNativeStream);
+std::optional<std::string_view> GetNativeData(const Tree& object) {
+  const std::string* stream = object.FindStream(kNativeStream);
   if (!stream) return std::nullopt;
-  return UnlessDamaged([&] {
-    common::ByteReader reader = ReaderOf(*stream);
+  return ReadIfIntact([&] {
+    common::ByteReader reader = MakeReader(*stream);
     // Some writers count the length's own bytes too.
-    const uint32_t length = reader.U32();
-    return std::optional(TakeBytes(reader, length == stream->size() ? reader.Left() : length));
+    const uint32_t length = reader.ReadU32();
+    return std::optional(ReadBytes(reader, length == stream->size() ? reader.Remaining() : length));
   });
 }
 
@@ -118,35 +118,35 @@ Tree WrapNativeData(const std::string& className, std::string_view native) {
   object.SetStream(kOleStream, std::string(kOleStreamOfEmbedded));
   AddClassName(className, &object);
   common::ByteWriter writer;
-  PutCounted(writer, native);
+  WriteSizedBytes(writer, native);
   object.SetStream(kNativeStream, ToString(writer));
   return object;
 }
 
 std::optional<Ole1Object> ReadOle1(std::string_view bytes) {
-  return UnlessDamaged([&]() -> std::optional<Ole1Object> {
-    common::ByteReader reader = ReaderOf(bytes);
+  return ReadIfIntact([&]() -> std::optional<Ole1Object> {
+    common::ByteReader reader = MakeReader(bytes);
     reader.Skip(4);
-    const uint32_t kind = reader.U32();
-    Ole1Object object{.className = TakeText(reader)};
+    const uint32_t kind = reader.ReadU32();
+    Ole1Object object{.className = ReadSizedText(reader)};
     if (kind == kStaticKind || kind == kPictureKind) {
       object.kind = Ole1Object::Kind::kStatic;
       object.picture = TakePicture(reader, object.className);
       return object;
     }
     if (kind != kLinkedKind && kind != kEmbeddedKind) return std::nullopt;
-    object.topic = TakeText(reader);
-    object.item = TakeText(reader);
-    if (kind == kEmbeddedKind) object.native = TakeCounted(reader);
+    object.topic = ReadSizedText(reader);
+    object.item = ReadSizedText(reader);
+    if (kind == kEmbeddedKind) object.native = ReadSizedBytes(reader);
     if (kind == kLinkedKind) object.kind = Ole1Object::Kind::kLinked;
 
-    object.picture = UnlessDamaged([&]() -> std::optional<Presentation> {
+    object.picture = ReadIfIntact([&]() -> std::optional<Presentation> {
       if (kind == kLinkedKind) {
-        TakeText(reader);
+        ReadSizedText(reader);
         reader.Skip(8);
       }
       reader.Skip(4);
-      return reader.U32() == kNoPicture ? std::nullopt : TakePicture(reader, TakeText(reader));
+      return reader.ReadU32() == kNoPicture ? std::nullopt : TakePicture(reader, ReadSizedText(reader));
     });
     return object;
   });
@@ -165,28 +165,28 @@ std::optional<Tree> Ole1ToStorage(const Ole1Object& object) {
 }
 
 std::optional<std::string> StorageToOle1(const Tree& object) {
-  const std::optional<std::string_view> wrapped = NativeDataOf(object);
+  const std::optional<std::string_view> wrapped = GetNativeData(object);
   const std::optional<std::string> native = wrapped ? std::string(*wrapped) : WriteCompoundFile(object);
   if (!native) return std::nullopt;
   common::ByteWriter writer;
-  writer.U32(kOle1Version);
-  writer.U32(kEmbeddedKind);
-  PutText(writer, ClassNameOf(object));
-  PutText(writer, "");
-  PutText(writer, "");
-  PutCounted(writer, *native);
+  writer.WriteU32(kOle1Version);
+  writer.WriteU32(kEmbeddedKind);
+  WriteSizedText(writer, GetClassName(object));
+  WriteSizedText(writer, "");
+  WriteSizedText(writer, "");
+  WriteSizedBytes(writer, *native);
 
   std::optional<Presentation> picture = FindPresentation(object);
   if (picture && platform::IsEnhancedMetafile(picture->bytes)) picture.reset();  // younger than this form
-  writer.U32(kOle1Version);
-  writer.U32(picture ? kPictureKind : kNoPicture);
+  writer.WriteU32(kOle1Version);
+  writer.WriteU32(picture ? kPictureKind : kNoPicture);
   if (picture) PutPicture(writer, *picture);
   return ToString(writer);
 }
 
-bool IsOle1Head(std::string_view start) {
-  if (start.size() < kOle1HeadSize) return false;
-  std::string_view name = start.substr(2, kOle1HeadSize - 2);
+bool IsOle1Header(std::string_view start) {
+  if (start.size() < kOle1HeaderSize) return false;
+  std::string_view name = start.substr(2, kOle1HeaderSize - 2);
   name = name.substr(0, name.find('\0'));
   return name == "StdFileEditing" || name == "Static";
 }

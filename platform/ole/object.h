@@ -8,9 +8,9 @@ namespace ole {
 constexpr char kPackageClass[] = "Package";
 
 // "Word.Document.8", or else what its program calls it; empty when the storage does not say.
-std::string ClassNameOf(const Tree& object);
+std::string GetClassName(const Tree& object);
 // The data of an object that is no storage by nature; none for others. It lies in the tree.
-std::optional<std::string_view> NativeDataOf(const Tree& object);
+std::optional<std::string_view> GetNativeData(const Tree& object);
 // The storage of such an object.
 Tree WrapNativeData(const std::string& className, std::string_view native);
 
@@ -36,7 +36,7 @@ std::optional<std::string> StorageToOle1(const Tree& object);
 
 // The oldest objects of infobases have a head before their stream: a version of 2 bytes, the high one first,
 // and the name of their protocol in 16.
-constexpr size_t kOle1HeadSize = 18;
-bool IsOle1Head(std::string_view start);
+constexpr size_t kOle1HeaderSize = 18;
+bool IsOle1Header(std::string_view start);
 
 }  // namespace ole

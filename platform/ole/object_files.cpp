@@ -1,9 +1,9 @@
 #include "platform/ole/object_files.h"
 
+#include "platform/file_replacement.h"
 #include "platform/metafile_header.h"
 #include "platform/ole/object.h"
 #include "platform/ole/storage.h"
-#include "platform/replacement.h"
 
 namespace ole {
 namespace {
@@ -33,16 +33,16 @@ int32_t FltOleStorageToStream(const std::string& storagePath, const std::string&
   return tree ? Write(streamPath, StorageToOle1(*tree)) : kNotDone;
 }
 
-int32_t FltOleCacheMetafile(const std::string& storagePath, const Presentation* otherwise) {
+int32_t FltOleCacheMetafile(const std::string& storagePath, const Presentation* defaultPicture) {
   std::optional<Tree> tree = ReadStorage(storagePath);
   if (!tree) return kNotDone;
   if (FindPresentation(*tree)) return kDone;
   const std::optional<Presentation> ofWord = FindWordPresentation(*tree);
-  if (!ofWord && !otherwise) return kNotDone;
-  CachePresentation(ofWord ? *ofWord : *otherwise, &*tree);
+  if (!ofWord && !defaultPicture) return kNotDone;
+  CachePresentation(ofWord ? *ofWord : *defaultPicture, &*tree);
 
   const std::optional<std::string> bytes = WriteCompoundFile(*tree);
-  platform::Replacement replacement;
+  platform::FileReplacement replacement;
   const bool isWritten = bytes && replacement.Begin(storagePath) == 0 &&
                          replacement.GetFile().WriteAt(0, bytes->data(), bytes->size()) &&
                          replacement.Commit() == 0;

@@ -12,7 +12,7 @@ int32_t FltOleStorageToStream(const std::string& storagePath, const std::string&
 
 // Sees to it that the object has a picture: its own, else that of "\3META", else `otherwise`, which may be
 // null. Fails when there is none; the file then stays as it was.
-int32_t FltOleCacheMetafile(const std::string& storagePath, const Presentation* otherwise);
+int32_t FltOleCacheMetafile(const std::string& storagePath, const Presentation* defaultPicture);
 
 struct MetafileHeader {
   int32_t mappingMode;

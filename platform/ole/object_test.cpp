@@ -24,16 +24,16 @@ Tree StorageOf(const std::string& stream) {
 
 TEST_F(ObjectTest, StreamsComeBackFromTheirStorage) {
   for (const std::string& picture : {NoPicture(), MetafilePicture(), BitmapPicture()}) {
-    const std::string stream = Embedded("PBrush", "native") + picture;
+    const std::string stream = BeginEmbeddedObject("PBrush", "native") + picture;
     ASSERT_TRUE(WriteFile("stream", stream));
     ASSERT_EQ(FltOleStreamToStorage("stream", "storage"), 0);
     ASSERT_EQ(FltOleStorageToStream("storage", "again"), 0);
     EXPECT_EQ(ReadFile("again"), stream);
   }
-  const Tree tree = StorageOf(Embedded("PBrush", "native") + MetafilePicture());
-  EXPECT_EQ(*tree.Stream("\1Ole10Native"), Counted("native"));
-  EXPECT_EQ(*tree.Stream("\2OlePres000"),
-            Words({-1, 3, 4, 1, -1, 2, 0, 5080, 2540}) + Counted(HalfBlackMetafile()));
+  const Tree tree = StorageOf(BeginEmbeddedObject("PBrush", "native") + MetafilePicture());
+  EXPECT_EQ(*tree.FindStream("\1Ole10Native"), AddSize("native"));
+  EXPECT_EQ(*tree.FindStream("\2OlePres000"),
+            PackInt32({-1, 3, 4, 1, -1, 2, 0, 5080, 2540}) + AddSize(HalfBlackMetafile()));
 
   ASSERT_TRUE(WriteFile("stream", "no object"));
   EXPECT_EQ(FltOleStreamToStorage("stream", "none"), -1);
@@ -44,25 +44,27 @@ TEST_F(ObjectTest, StreamsComeBackFromTheirStorage) {
 TEST_F(ObjectTest, NativeCompoundFileIsTheStorage) {
   Tree sheet{.classId = {1}};
   sheet.SetStream("Workbook", "cells");
-  sheet.SetStream("\1CompObj", std::string(28, '\0') + Text("Worksheet") + Text("Biff8") + Words({0}));
-  EXPECT_EQ(ClassNameOf(sheet), "Worksheet");
-  sheet.SetStream("\2OlePres000", Words({0, 4, 1, -1, 0, 0, 0, 0, 0}));
+  sheet.SetStream("\1CompObj", std::string(28, '\0') + Text("Worksheet") + Text("Biff8") + PackInt32({0}));
+  EXPECT_EQ(GetClassName(sheet), "Worksheet");
+  sheet.SetStream("\2OlePres000", PackInt32({0, 4, 1, -1, 0, 0, 0, 0, 0}));
   const std::string native = *WriteCompoundFile(sheet);
-  const Tree tree = StorageOf(Embedded("Excel.Sheet.8", native) + MetafilePicture());
-  EXPECT_EQ(*tree.Stream("Workbook"), "cells");
-  EXPECT_EQ(ClassNameOf(tree), "Excel.Sheet.8");
+  const Tree tree = StorageOf(BeginEmbeddedObject("Excel.Sheet.8", native) + MetafilePicture());
+  EXPECT_EQ(*tree.FindStream("Workbook"), "cells");
+  EXPECT_EQ(GetClassName(tree), "Excel.Sheet.8");
   EXPECT_EQ(FindPresentation(tree), kMetafile);
   EXPECT_TRUE(StorageOf(*StorageToOle1(tree)) == tree);
-  EXPECT_FALSE(Ole1ToStorage(*ReadOle1(Embedded("Excel.Sheet.8", native.substr(0, 600)))));
+  EXPECT_FALSE(Ole1ToStorage(*ReadOle1(BeginEmbeddedObject("Excel.Sheet.8", native.substr(0, 600)))));
 }
 
 TEST_F(ObjectTest, LinksAndStaticObjectsHaveTheirPicture) {
-  const Ole1Object link = ReadOle1(Linked("Word.Document.8", "C:\\a.doc") + MetafilePicture()).value();
+  const Ole1Object link =
+      ReadOle1(BeginLinkedObject("Word.Document.8", "C:\\a.doc") + MetafilePicture()).value();
   EXPECT_EQ(link.kind, Ole1Object::Kind::kLinked);
   EXPECT_EQ(link.topic, "C:\\a.doc");
   EXPECT_EQ(link.picture, kMetafile);
   EXPECT_EQ(ReadOle1(MetafilePicture()).value().picture, kMetafile);
-  EXPECT_EQ(ReadOle1(Embedded("A", "kept") + MetafilePicture().substr(0, 50)).value().native, "kept");
+  EXPECT_EQ(ReadOle1(BeginEmbeddedObject("A", "kept") + MetafilePicture().substr(0, 50)).value().native,
+            "kept");
 }
 
 TEST_F(ObjectTest, PictureIsAddedOnlyWhereThereIsNone) {
@@ -78,30 +80,30 @@ TEST_F(ObjectTest, PictureIsAddedOnlyWhereThereIsNone) {
   };
   EXPECT_EQ(widthAfter("Data", "", nullptr), 0);
   EXPECT_EQ(widthAfter("Data", "", &other), 10);
-  EXPECT_EQ(widthAfter("\3META", HalfWords({8, 30, 40, 0}) + HalfBlackMetafile(), &other), 30);
+  EXPECT_EQ(widthAfter("\3META", PackInt16({8, 30, 40, 0}) + HalfBlackMetafile(), &other), 30);
   EXPECT_EQ(widthAfter("\2OlePres001",
-                       Words({-1, 3, 8, 0, 4, -1, 0, 0, 50, 60}) + Counted(HalfBlackMetafile()), &other),
+                       PackInt32({-1, 3, 8, 0, 4, -1, 0, 0, 50, 60}) + AddSize(HalfBlackMetafile()), &other),
             50);
   EXPECT_EQ(ReadFile("wmf"), HalfBlackMetafile());
 }
 
 TEST_F(ObjectTest, Packages) {
   const auto read = [](const char* className, const std::string& native) {
-    return ReadPackage(StorageOf(Embedded(className, native)));
+    return ReadPackage(StorageOf(BeginEmbeddedObject(className, native)));
   };
-  EXPECT_EQ(read("Package", PackageData("\xE4.txt", "hi")), (Package{"ä.txt", "hi"}));
-  EXPECT_EQ(read("Package", PackageData("?.txt", "hi") + Words({0, 2}) + HalfWords({0x4E2D, 'x'})),
+  EXPECT_EQ(read("Package", MakePackageData("\xE4.txt", "hi")), (Package{"ä.txt", "hi"}));
+  EXPECT_EQ(read("Package", MakePackageData("?.txt", "hi") + PackInt32({0, 2}) + PackInt16({0x4E2D, 'x'})),
             (Package{"中x", "hi"}));
-  EXPECT_EQ(read("Package", PackageData("run", "calc.exe", 1)), (Package{"run", std::nullopt}));
-  EXPECT_EQ(read("PBrush", PackageData("a", "hi")), std::nullopt);
+  EXPECT_EQ(read("Package", MakePackageData("run", "calc.exe", 1)), (Package{"run", std::nullopt}));
+  EXPECT_EQ(read("PBrush", MakePackageData("a", "hi")), std::nullopt);
   EXPECT_EQ(ReadPackage(MakePackage("中😀.bin", "")), (Package{"中😀.bin", ""}));
 }
 
 TEST_F(ObjectTest, CutAndMutatedStreamsDoNoHarm) {
-  const std::string package(*NativeDataOf(MakePackage("name", "file")));
+  const std::string package(*GetNativeData(MakePackage("name", "file")));
   std::mt19937 random(1);
-  for (const std::string& sound :
-       {Embedded("Package", package) + MetafilePicture(), Linked("A", "b") + BitmapPicture()}) {
+  for (const std::string& sound : {BeginEmbeddedObject("Package", package) + MetafilePicture(),
+                                   BeginLinkedObject("A", "b") + BitmapPicture()}) {
     for (size_t round = 0; round < 3000; ++round) {
       std::string bytes = sound.substr(0, round);
       if (round > sound.size()) bytes[random() % bytes.size()] = static_cast<char>(random());

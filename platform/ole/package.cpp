@@ -16,14 +16,14 @@ constexpr uint16_t kStart = 2, kFileKind = 3;
 
 std::string TakeUntilZero(common::ByteReader& reader) {
   std::string text;
-  while (const uint8_t character = reader.U8()) text += static_cast<char>(character);
+  while (const uint8_t character = reader.ReadU8()) text += static_cast<char>(character);
   return text;
 }
 
 std::string TakeWideText(common::ByteReader& reader) {
   std::string text;
   for (const char32_t code :
-       platform::Decode(TakeBytes(reader, size_t{2} * reader.U32()), platform::kUtf16)) {
+       platform::Decode(ReadBytes(reader, size_t{2} * reader.ReadU32()), platform::kUtf16)) {
     if (code != 0) platform::AppendUtf8(code, &text);
   }
   return text;
@@ -37,26 +37,26 @@ void PutWideText(common::ByteWriter& writer, std::u32string_view text) {
       units += static_cast<char16_t>(kHighSurrogate + ((code - kFirstOfTwoUnits) >> 10));
     units += static_cast<char16_t>(code >= kFirstOfTwoUnits ? kLowSurrogate + (code & 0x3FF) : code);
   }
-  writer.U32(static_cast<uint32_t>(units.size()));
-  for (const char16_t unit : units) writer.U16(unit);
+  writer.WriteU32(static_cast<uint32_t>(units.size()));
+  for (const char16_t unit : units) writer.WriteU16(unit);
 }
 
 }  // namespace
 
 std::optional<Package> ReadPackage(const Tree& object) {
-  const std::optional<std::string_view> native = NativeDataOf(object);
-  if (!native || !platform::EqualNoCase(ClassNameOf(object), kPackageClass)) return std::nullopt;
-  return UnlessDamaged([&]() -> std::optional<Package> {
-    common::ByteReader reader = ReaderOf(*native);
-    if (reader.U16() != kStart) return std::nullopt;
+  const std::optional<std::string_view> native = GetNativeData(object);
+  if (!native || !platform::EqualNoCase(GetClassName(object), kPackageClass)) return std::nullopt;
+  return ReadIfIntact([&]() -> std::optional<Package> {
+    common::ByteReader reader = MakeReader(*native);
+    if (reader.ReadU16() != kStart) return std::nullopt;
     Package package{platform::ToUtf8(TakeUntilZero(reader))};
     TakeUntilZero(reader);
     reader.Skip(2);
-    if (reader.U16() != kFileKind) return package;
-    TakeCounted(reader);
-    package.file = TakeCounted(reader);
+    if (reader.ReadU16() != kFileKind) return package;
+    ReadSizedBytes(reader);
+    package.file = ReadSizedBytes(reader);
 
-    const std::string trueName = UnlessDamaged([&] {
+    const std::string trueName = ReadIfIntact([&] {
       TakeWideText(reader);
       return TakeWideText(reader);
     });
@@ -67,14 +67,14 @@ std::optional<Package> ReadPackage(const Tree& object) {
 
 Tree MakePackage(std::string_view name, std::string_view file) {
   const std::u32string wide = platform::Decode(name, platform::kUtf8);
-  const std::string narrow = platform::ToNearest(wide) + '\0';
+  const std::string narrow = platform::Transliterate(wide) + '\0';
   common::ByteWriter writer;
-  writer.U16(kStart);
+  writer.WriteU16(kStart);
   writer.Append(narrow + narrow);
-  writer.U16(0);
-  writer.U16(kFileKind);
-  PutCounted(writer, narrow);
-  PutCounted(writer, file);
+  writer.WriteU16(0);
+  writer.WriteU16(kFileKind);
+  WriteSizedBytes(writer, narrow);
+  WriteSizedBytes(writer, file);
   for (int i = 0; i < 3; ++i) PutWideText(writer, wide);
   return WrapNativeData(kPackageClass, ToString(writer));
 }

@@ -29,16 +29,17 @@ int32_t Magnitude(int64_t length) {
 }
 
 std::optional<Presentation> ReadStream(std::string_view bytes) {
-  return UnlessDamaged([&]() -> std::optional<Presentation> {
-    common::ByteReader reader = ReaderOf(bytes);
-    const uint32_t marker = reader.U32();
+  return ReadIfIntact([&]() -> std::optional<Presentation> {
+    common::ByteReader reader = MakeReader(bytes);
+    const uint32_t marker = reader.ReadU32();
     if (marker != kWindowsFormat && marker != kMacintoshFormat) return std::nullopt;
-    const uint32_t format = reader.U32();
+    const uint32_t format = reader.ReadU32();
     if (format != kWmfFormat && format != kBitmapFormat && format != kEmfFormat) return std::nullopt;
-    reader.Skip(std::max(reader.U32(), kNoDevice) - kNoDevice);
+    reader.Skip(std::max(reader.ReadU32(), kNoDevice) - kNoDevice);
     reader.Skip(16);
-    const auto width = static_cast<int32_t>(reader.U32()), height = static_cast<int32_t>(reader.U32());
-    return MakePresentation(format == kBitmapFormat ? Kind::kBitmap : Kind::kMetafile, TakeCounted(reader),
+    const auto width = static_cast<int32_t>(reader.ReadU32()),
+               height = static_cast<int32_t>(reader.ReadU32());
+    return MakePresentation(format == kBitmapFormat ? Kind::kBitmap : Kind::kMetafile, ReadSizedBytes(reader),
                             width, height);
   });
 }
@@ -54,22 +55,22 @@ std::optional<Presentation> MakePresentation(Kind kind, std::string_view bytes, 
     return picture;
   }
   if (!platform::IsWindowsMetafile(bytes) && !platform::IsEnhancedMetafile(bytes)) return std::nullopt;
-  if (const auto own = platform::MetafileSize(bytes); own && (width == 0 || height == 0)) {
+  if (const auto own = platform::GetMetafileSize(bytes); own && (width == 0 || height == 0)) {
     picture.width = Magnitude(own->width * 2540 / 1440);
     picture.height = Magnitude(own->height * 2540 / 1440);
   }
-  picture.bytes = platform::WithoutPlaceableHeader(bytes);
+  picture.bytes = platform::SkipPlaceableHeader(bytes);
   return picture;
 }
 
-std::string ToMetafileFile(const Presentation& picture) {
+std::string MakeMetafileFile(const Presentation& picture) {
   if (platform::IsEnhancedMetafile(picture.bytes)) return picture.bytes;
   const platform::TwipSize size = {HimetricToTwips(picture.width), HimetricToTwips(picture.height)};
   return platform::WritePlaceableHeader(platform::MakePlaceableHeader(size)) + picture.bytes;
 }
 
 std::optional<Presentation> FindPresentation(const Tree& object) {
-  const std::u16string prefix = StoredName(kStreamPrefix);
+  const std::u16string prefix = ToStoredName(kStreamPrefix);
   for (const Tree& child : object.children) {
     if (CompareNames(std::u16string_view(child.name).substr(0, prefix.size()), prefix) != 0) continue;
     if (std::optional<Presentation> picture = ReadStream(child.bytes)) return picture;
@@ -85,21 +86,22 @@ void CachePresentation(const Presentation& picture, Tree* object) {
   common::ByteWriter writer;
   for (const uint32_t word : {kWindowsFormat, format, kNoDevice, kContentAspect, kAllPages, kPrimeFirst, 0u,
                               static_cast<uint32_t>(picture.width), static_cast<uint32_t>(picture.height)}) {
-    writer.U32(word);
+    writer.WriteU32(word);
   }
-  PutCounted(writer, picture.bytes);
+  WriteSizedBytes(writer, picture.bytes);
   object->SetStream(kFirstStream, ToString(writer));
 }
 
 std::optional<Presentation> FindWordPresentation(const Tree& object) {
-  const std::string* stream = object.Stream(kWordStream);
+  const std::string* stream = object.FindStream(kWordStream);
   if (!stream) return std::nullopt;
-  return UnlessDamaged([&] {
-    common::ByteReader reader = ReaderOf(*stream);
+  return ReadIfIntact([&] {
+    common::ByteReader reader = MakeReader(*stream);
     reader.Skip(2);
-    const auto width = static_cast<int16_t>(reader.U16()), height = static_cast<int16_t>(reader.U16());
+    const auto width = static_cast<int16_t>(reader.ReadU16()),
+               height = static_cast<int16_t>(reader.ReadU16());
     reader.Skip(2);
-    return MakePresentation(Kind::kMetafile, TakeBytes(reader, reader.Left()), width, height);
+    return MakePresentation(Kind::kMetafile, ReadBytes(reader, reader.Remaining()), width, height);
   });
 }
 

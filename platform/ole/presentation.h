@@ -30,7 +30,7 @@ constexpr int64_t TwipsToHimetric(int64_t length) {
 std::optional<Presentation> MakePresentation(Presentation::Kind kind, std::string_view bytes,
                                              int32_t width = 0, int32_t height = 0);
 // A metafile as a file of its own: a WMF gets a placeable header.
-std::string ToMetafileFile(const Presentation& picture);
+std::string MakeMetafileFile(const Presentation& picture);
 
 // The first of the streams "\2OlePres000" and following that holds a picture.
 std::optional<Presentation> FindPresentation(const Tree& object);

@@ -44,17 +44,17 @@ std::optional<std::string> Source::ReadAll() const {
   return bytes;
 }
 
-SourcePtr SourceOfBytes(std::string bytes) {
+SourcePtr MakeBytesSource(std::string bytes) {
   return std::make_shared<MemorySource>(std::move(bytes));
 }
 
-SourcePtr SourceOfFile(const std::string& path) {
+SourcePtr OpenFileSource(const std::string& path) {
   auto source = std::make_shared<FileSource>();
   return source->Open(path) ? source : nullptr;
 }
 
 std::optional<std::string> ReadFile(const std::string& path) {
-  const SourcePtr source = SourceOfFile(path);
+  const SourcePtr source = OpenFileSource(path);
   return source ? source->ReadAll() : std::nullopt;
 }
 

@@ -20,9 +20,9 @@ class Source {
 };
 using SourcePtr = std::shared_ptr<const Source>;
 
-SourcePtr SourceOfBytes(std::string bytes);
+SourcePtr MakeBytesSource(std::string bytes);
 // It is opened for reading only. Null when that fails.
-SourcePtr SourceOfFile(const std::string& path);
+SourcePtr OpenFileSource(const std::string& path);
 
 std::optional<std::string> ReadFile(const std::string& path);
 // Makes the file, or replaces what it holds. After a failure there is none.

@@ -7,7 +7,7 @@
 namespace ole {
 
 Result CStorage::Construct(const std::string& name, const CStorage* parent) {
-  if (!parent) return ConstructOn(SourceOfFile(name));
+  if (!parent) return ConstructFromSource(OpenFileSource(name));
   const CStorage above = *parent;  // it may be this one
   Close();
   if (!above.IsOpen()) return kFailed;
@@ -18,7 +18,7 @@ Result CStorage::Construct(const std::string& name, const CStorage* parent) {
   return kOk;
 }
 
-Result CStorage::ConstructOn(SourcePtr source) {
+Result CStorage::ConstructFromSource(SourcePtr source) {
   Close();
   if (!source) return kNotFound;
   std::string start(kSignature.size(), '\0');
@@ -28,7 +28,7 @@ Result CStorage::ConstructOn(SourcePtr source) {
 }
 
 ClassId CStorage::GetClassId() const {
-  return file_ ? file_->At(entry_).classId : ClassId{};
+  return file_ ? file_->GetEntry(entry_).classId : ClassId{};
 }
 
 Result CStorage::OpenStream(std::string_view name, SourcePtr* stream) const {
@@ -52,7 +52,7 @@ Result CStorage::DumpToFile(const std::string& path) const {
 
 Result CStream::Construct(const std::string& name, const CStorage* storage) {
   Close();
-  SourcePtr source = storage ? nullptr : SourceOfFile(name);
+  SourcePtr source = storage ? nullptr : OpenFileSource(name);
   if (const Result result = storage ? storage->OpenStream(name, &source) : source ? kOk : kNotFound)
     return result;
   if (source->Size() > UINT32_MAX) return kFailed;
@@ -82,10 +82,10 @@ bool CStream::EvenSeek(uint32_t base) {
   return (position_ - base) % 2 != 0 && Seek(1, kSeekCurrent) == kOk;
 }
 
-Result CStream::DumpToFile(const std::string& path, uint32_t from, uint32_t to) const {
-  if (!source_ || from > to || to > GetSize()) return kFailed;
-  std::string bytes(to - from, '\0');
-  return source_->ReadAt(from, bytes.data(), bytes.size()) && WriteFile(path, bytes) ? kOk : kFailed;
+Result CStream::DumpToFile(const std::string& path, uint32_t start, uint32_t end) const {
+  if (!source_ || start > end || end > GetSize()) return kFailed;
+  std::string bytes(end - start, '\0');
+  return source_->ReadAt(start, bytes.data(), bytes.size()) && WriteFile(path, bytes) ? kOk : kFailed;
 }
 
 }  // namespace ole

@@ -23,7 +23,7 @@ class CStorage {
   // The storage of that name in `parent`; without a parent, the compound file of that path. After a failure
   // it is closed.
   Result Construct(const std::string& name, const CStorage* parent = nullptr);
-  Result ConstructOn(SourcePtr source);
+  Result ConstructFromSource(SourcePtr source);
   void Close() { *this = {}; }
   bool IsOpen() const { return file_ != nullptr; }
 
@@ -61,7 +61,7 @@ class CStream {
   // Passes over a byte when the distance from `base` is odd, and says whether it did.
   bool EvenSeek(uint32_t base);
   // The bytes from `from` up to `to`, all of which must exist, as a new file.
-  Result DumpToFile(const std::string& path, uint32_t from, uint32_t to) const;
+  Result DumpToFile(const std::string& path, uint32_t start, uint32_t end) const;
 
  private:
   SourcePtr source_;

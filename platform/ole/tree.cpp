@@ -15,7 +15,7 @@ char32_t Capital(char16_t unit) {
 
 }  // namespace
 
-std::u16string StoredName(std::string_view name) {
+std::u16string ToStoredName(std::string_view name) {
   std::u16string stored;
   for (const char c : name) stored += static_cast<char16_t>(platform::ToUnicode(c));
   return stored;
@@ -29,8 +29,8 @@ int CompareNames(std::u16string_view a, std::u16string_view b) {
   return 0;
 }
 
-const std::string* Tree::Stream(std::string_view streamName) const {
-  const std::u16string wanted = StoredName(streamName);
+const std::string* Tree::FindStream(std::string_view streamName) const {
+  const std::u16string wanted = ToStoredName(streamName);
   for (const Tree& child : children) {
     if (!child.isStorage && CompareNames(child.name, wanted) == 0) return &child.bytes;
   }
@@ -38,7 +38,7 @@ const std::string* Tree::Stream(std::string_view streamName) const {
 }
 
 void Tree::SetStream(std::string_view streamName, std::string content) {
-  const std::u16string wanted = StoredName(streamName);
+  const std::u16string wanted = ToStoredName(streamName);
   std::erase_if(children, [&](const Tree& child) { return CompareNames(child.name, wanted) == 0; });
   const auto next =
       std::ranges::find_if(children, [&](const Tree& child) { return CompareNames(child.name, wanted) > 0; });
@@ -50,7 +50,7 @@ bool IsCompoundFile(std::string_view start) {
 }
 
 std::optional<Tree> ReadCompoundFile(std::string bytes) {
-  const auto file = CompoundReader::Open(SourceOfBytes(std::move(bytes)));
+  const auto file = CompoundReader::Open(MakeBytesSource(std::move(bytes)));
   return file ? file->Load(kRootEntry) : std::nullopt;
 }
 

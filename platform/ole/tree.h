@@ -15,7 +15,7 @@ namespace ole {
 using ClassId = std::array<uint8_t, 16>;
 
 // Names are stored as UTF-16 and compared without case. Functions take them as Windows-1252.
-std::u16string StoredName(std::string_view name);
+std::u16string ToStoredName(std::string_view name);
 // In the order of a compound file's directory: the shorter first.
 int CompareNames(std::u16string_view a, std::u16string_view b);
 
@@ -23,7 +23,7 @@ struct Tree {
   bool operator==(const Tree&) const = default;
 
   // Null when there is no stream of that name.
-  const std::string* Stream(std::string_view streamName) const;
+  const std::string* FindStream(std::string_view streamName) const;
   // In the place of whatever has that name.
   void SetStream(std::string_view streamName, std::string content);
 

@@ -9,29 +9,29 @@
 
 namespace production {
 
-std::string MessageText(uint32_t number, std::initializer_list<common::Insert> inserts) {
-  return common::FormatPrintf(uikit::FastString(number), inserts);
+std::string GetMessageText(uint32_t textId, std::initializer_list<common::Insert> inserts) {
+  return common::FormatPrintf(uikit::FastString(textId), inserts);
 }
 
-const std::vector<std::string>& ListMessageTexts(uint32_t number) {
+const std::vector<std::string>& GetMessageTranslations(uint32_t textId) {
   static auto* const mutex = new std::mutex;
   static auto* const known = new std::map<uint32_t, std::vector<std::string>>;
   const std::lock_guard lock(*mutex);
-  const auto [texts, isNew] = known->try_emplace(number);
+  const auto [texts, isNew] = known->try_emplace(textId);
   if (!isNew) return texts->second;
   for (const uint32_t locale : common::ListLocales()) {
     const uikit::ResourceModule* module = uikit::LoadLocaleDLL(nullptr, locale, kResourcePattern);
-    if (const char* text = module ? module->FindString(number) : nullptr) texts->second.emplace_back(text);
+    if (const char* text = module ? module->FindString(textId) : nullptr) texts->second.emplace_back(text);
   }
   return texts->second;
 }
 
-bool ATMessage(MessageKind kind, uint32_t number, std::initializer_list<common::Insert> inserts) {
-  return TheUser().Tell(kind, MessageText(number, inserts));
+bool ATMessage(MessageKind kind, uint32_t textId, std::initializer_list<common::Insert> inserts) {
+  return GetUser().ShowMessage(kind, GetMessageText(textId, inserts));
 }
 
-bool Refuse(MessageKind kind, uint32_t number, std::initializer_list<common::Insert> inserts) {
-  ATMessage(kind, number, inserts);
+bool ShowErrorAndFail(MessageKind kind, uint32_t textId, std::initializer_list<common::Insert> inserts) {
+  ATMessage(kind, textId, inserts);
   return false;
 }
 

@@ -45,7 +45,7 @@ struct TypeChoice {
 class User {
  public:
   // True for Yes, and for what is no question.
-  virtual bool Tell(MessageKind kind, const std::string& text) = 0;
+  virtual bool ShowMessage(MessageKind kind, const std::string& text) = 0;
   // `isRecognized`: whether the candidates are those that take the file. Else they are all there are.
   virtual TypeChoice ChooseFileType(const std::string& path, const std::vector<Tool>& candidates,
                                     bool isRecognized) = 0;
@@ -54,13 +54,13 @@ class User {
   ~User() = default;
 };
 
-std::string MessageText(uint32_t number, std::initializer_list<common::Insert> inserts = {});
+std::string GetMessageText(uint32_t textId, std::initializer_list<common::Insert> inserts = {});
 // The message in every language. A file has it in the language of the user who wrote the file.
-const std::vector<std::string>& ListMessageTexts(uint32_t number);
+const std::vector<std::string>& GetMessageTranslations(uint32_t textId);
 // Tells the user of the running `Session`.
-bool ATMessage(MessageKind kind, uint32_t number, std::initializer_list<common::Insert> inserts = {});
+bool ATMessage(MessageKind kind, uint32_t textId, std::initializer_list<common::Insert> inserts = {});
 // The same for a function that gives up: it answers false.
-bool Refuse(MessageKind kind, uint32_t number, std::initializer_list<common::Insert> inserts = {});
+bool ShowErrorAndFail(MessageKind kind, uint32_t textId, std::initializer_list<common::Insert> inserts = {});
 // The code when it is one of the program's own, and 0 when it is the framework's.
 int32_t ATGetError(int32_t code);
 

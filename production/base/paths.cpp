@@ -28,7 +28,7 @@ std::string NameFromTitle(std::string_view title) {
 
 }  // namespace
 
-std::string WorkingFolder() {
+std::string GetWorkingFolder() {
   std::error_code error;
   const fs::path folder = fs::current_path(error);
   return error ? "/" : folder.string();
@@ -45,12 +45,12 @@ bool PathExists(const std::string& path) {
 }
 
 std::string JoinPath(const std::string& base, std::string_view path) {
-  const std::string native = platform::NativePath(path);
+  const std::string native = platform::ToNativePath(path);
   if (native.starts_with('/') || base.empty()) return native;
   return base + (base.ends_with('/') ? "" : "/") + native;
 }
 
-std::string StemOf(std::string_view path) {
+std::string GetFileStem(std::string_view path) {
   const std::string_view name = flt::GetPtrToBaseFileName(path);
   const size_t dot = name.rfind('.');
   return std::string(dot == 0 ? name : name.substr(0, dot));
@@ -90,17 +90,19 @@ bool AT_CreateDirectory(const std::string& path) {
 }
 
 bool AT_CreateDirectoryNoUserConfirm(const std::string& path) {
-  return flt::CreateDirRecursive(path) || Refuse(kError, kNoDirectory, {path});
+  return flt::CreateDirRecursive(path) || ShowErrorAndFail(kError, kNoDirectory, {path});
 }
 
-std::string SettleDirectoryOf(const std::string& file, const std::string& base) {
-  return AT_CreateDirectory(platform::GetDir(file)) ? file : JoinPath(base, flt::GetPtrToBaseFileName(file));
+std::string EnsureDirectoryFor(const std::string& file, const std::string& fallbackDirectory) {
+  return AT_CreateDirectory(platform::GetDir(file))
+             ? file
+             : JoinPath(fallbackDirectory, flt::GetPtrToBaseFileName(file));
 }
 
 bool DeleteValidatorFiles(const std::string& directory) {
   std::string resolved;
-  if (!directory.ends_with(kValidatorEnding) || !flt::CreateDirRecursive(directory) ||
-      !platform::GetFullPath(directory, &resolved) || !resolved.ends_with(kValidatorEnding))
+  if (!directory.ends_with(kValidatorDirectorySuffix) || !flt::CreateDirRecursive(directory) ||
+      !platform::GetFullPath(directory, &resolved) || !resolved.ends_with(kValidatorDirectorySuffix))
     return false;
   std::error_code error, passedOver;
   for (fs::directory_iterator entry(resolved, error), end; !error && entry != end; entry.increment(error)) {

@@ -7,7 +7,7 @@
 
 namespace production {
 
-std::string WorkingFolder();
+std::string GetWorkingFolder();
 bool IsDirectory(const std::string& path);
 bool PathExists(const std::string& path);
 inline bool HasLineBreak(std::string_view text) {
@@ -17,7 +17,7 @@ inline bool HasLineBreak(std::string_view text) {
 // A relative path starts at `base`.
 std::string JoinPath(const std::string& base, std::string_view path);
 // The file's name without its folder and what follows its last dot.
-std::string StemOf(std::string_view path);
+std::string GetFileStem(std::string_view path);
 // The full path of a folder, without a separator at its end. Empty means `base`.
 std::string GetQualifiedDirectory(std::string_view path, const std::string& base);
 
@@ -35,10 +35,10 @@ std::string GiveNewExtension(std::string_view path, std::string_view extension);
 bool AT_CreateDirectory(const std::string& path);
 bool AT_CreateDirectoryNoUserConfirm(const std::string& path);
 // Offers to make a file's folder. When it is not there afterwards the file goes into `base`.
-std::string SettleDirectoryOf(const std::string& file, const std::string& base);
+std::string EnsureDirectoryFor(const std::string& file, const std::string& fallbackDirectory);
 
 // The last name of every validator directory.
-constexpr std::string_view kValidatorEnding = "/~VDB";
+constexpr std::string_view kValidatorDirectorySuffix = "/~VDB";
 // Makes the directory and deletes its files. False, with nothing deleted, when it can't be made, or has
 // another name once links are resolved.
 bool DeleteValidatorFiles(const std::string& directory);

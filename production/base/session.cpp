@@ -33,11 +33,11 @@ int32_t Session::Start(uint32_t locale) {
   return 0;
 }
 
-tagTOOLSESSION* ToolSession() {
+tagTOOLSESSION* GetToolSession() {
   return toolSession;
 }
 
-User& TheUser() {
+User& GetUser() {
   return *theUser;
 }
 

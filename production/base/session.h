@@ -28,7 +28,7 @@ class Session {
   tagTAVSESSION* manager_ = nullptr;
 };
 
-tagTOOLSESSION* ToolSession();
-User& TheUser();
+tagTOOLSESSION* GetToolSession();
+User& GetUser();
 
 }  // namespace production

@@ -10,7 +10,7 @@ namespace production {
 constexpr char kProgramKey[] = "Software\\Brixa\\4\\Atelier";
 
 // It has the subkeys "Build", "Settings" and "Layout".
-uikit::Key ProgramKey();
+uikit::Key GetProgramKey();
 
 struct Preferences {
   static Preferences Read();

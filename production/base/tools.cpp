@@ -18,18 +18,18 @@ namespace {
 using uikit::Key;
 
 Key TypeKey(const char* type) {
-  return ToolSession()->tools.Sub(type);
+  return GetToolSession()->tools.GetSubkey(type);
 }
 
 std::optional<Key> OpenTool(const std::string& key, const char* type) {
   std::optional<Key> found;
-  if (!key.empty()) TavFlt_RegOpenKeyA(ToolSession(), type, key.c_str(), &found);
+  if (!key.empty()) TavFlt_RegOpenKeyA(GetToolSession(), type, key.c_str(), &found);
   return found;
 }
 
 std::string GetUniqueKeyName(const std::string& key, const char* type) {
   for (int n = 1;; ++n) {
-    const std::string candidate = BaseOf(key) + "::New" + std::to_string(n);
+    const std::string candidate = GetBaseTool(key) + "::New" + std::to_string(n);
     if (!OpenTool(candidate, type)) return candidate;
   }
 }
@@ -38,7 +38,8 @@ std::string ListSettings(const Key& key) {
   std::string text;
   for (const uikit::KeyValue& value : key.Values()) text += value.name + '=' + value.text + '\n';
   for (const std::string& name : key.Subkeys())
-    text += name + '=' + key.Sub(name).Read().value_or("") + "\n{" + ListSettings(key.Sub(name)) + "}\n";
+    text += name + '=' + key.GetSubkey(name).Read().value_or("") + "\n{" + ListSettings(key.GetSubkey(name)) +
+            "}\n";
   return text;
 }
 
@@ -51,7 +52,7 @@ bool IsStep(const char* type) {
 Tools ListTools(const char* type, const char* valueName, uint32_t value) {
   char **keys = nullptr, **names = nullptr;
   uint32_t count = 0;
-  TavFlt_CreateToolListA(ToolSession(), type, valueName, FLTLIST_SORTED | value, &keys, &names, nullptr,
+  TavFlt_CreateToolListA(GetToolSession(), type, valueName, FLTLIST_SORTED | value, &keys, &names, nullptr,
                          &count);
   Tools tools;
   for (uint32_t i = 0; i < count; ++i) tools.push_back({keys[i], names[i]});
@@ -60,7 +61,7 @@ Tools ListTools(const char* type, const char* valueName, uint32_t value) {
 }
 
 bool CheckFilterList(const Tools& tools, const char* type) {
-  return !tools.empty() || Refuse(kError, msg::kCannotLoadFilterList, {type});
+  return !tools.empty() || ShowErrorAndFail(kError, msg::kCannotLoadFilterList, {type});
 }
 
 size_t GetFltIndexByName(const std::string& key, const Tools& tools) {
@@ -71,7 +72,7 @@ size_t GetFltIndexByName(const std::string& key, const Tools& tools) {
 
 std::optional<std::string> GetFilterDescByName(const std::string& key, const char* type) {
   char name[FLT_NAME_SIZE];
-  if (key.empty() || TavFlt_GetDescriptiveNameA(ToolSession(), type, key.c_str(), name) != 0)
+  if (key.empty() || TavFlt_GetDescriptiveNameA(GetToolSession(), type, key.c_str(), name) != 0)
     return std::nullopt;
   return name;
 }
@@ -82,15 +83,15 @@ std::optional<std::string> GetFilterNameByDesc(const std::string& name, const ch
   return found == tools.end() ? std::nullopt : std::optional(found->key);
 }
 
-std::optional<std::string> ReadToolValue(const std::string& key, const char* type, const char* value) {
-  const std::optional<std::string> own = TypeKey(type).Sub(key).Read(value);
-  return own ? own : TypeKey(type).Sub(BaseOf(key)).Read(value);
+std::optional<std::string> ReadToolValue(const std::string& key, const char* type, const char* valueName) {
+  const std::optional<std::string> own = TypeKey(type).GetSubkey(key).Read(valueName);
+  return own ? own : TypeKey(type).GetSubkey(GetBaseTool(key)).Read(valueName);
 }
 
 int32_t ReadToolOption(const std::string& key, const char* type, const std::string& options,
-                       const char* name) {
+                       const char* optionName) {
   const std::optional<Key> tool = OpenTool(key, type);
-  return flt::FltOptGetInt(flt::OpenOptions(tool ? &*tool : nullptr, options).get(), name, 0);
+  return flt::FltOptGetInt(flt::OpenOptions(tool ? &*tool : nullptr, options).get(), optionName, 0);
 }
 
 std::string GetFilterEditorByName(const std::string& key, const char* type) {
@@ -100,7 +101,7 @@ std::string GetFilterEditorByName(const std::string& key, const char* type) {
 
 std::string GetFilterPatternByName(const std::string& key, const char* type) {
   char patterns[FLT_NAME_SIZE] = "";
-  TavFlt_GetPatternsA(ToolSession(), type, key.c_str(), patterns);
+  TavFlt_GetPatternsA(GetToolSession(), type, key.c_str(), patterns);
   return patterns;
 }
 
@@ -114,15 +115,15 @@ std::string GetFilterExtension(const std::string& key, const char* type) {
 
 bool HasOptionPages(const std::string& key, const char* type) {
   int32_t count = 0;
-  TavFlt_OptionDialogPageCountA(ToolSession(), type, key.c_str(), &count);
+  TavFlt_OptionDialogPageCountA(GetToolSession(), type, key.c_str(), &count);
   return count > 0;
 }
 
 bool HasFixedName(const std::string& key, const char* type) {
-  return TypeKey(type).Sub(key).Read("NameIDS").has_value();
+  return TypeKey(type).GetSubkey(key).Read("NameIDS").has_value();
 }
 
-std::string WithoutPassPhrases(const std::string& options) {
+std::string RemovePassPhrases(const std::string& options) {
   char* copy = nullptr;
   if (options.empty() || TavFlt_StripPassPhrasesA(options.c_str(), &copy) != 0) return {};
   const std::string stripped = copy;
@@ -140,7 +141,7 @@ std::string GetDigest(const std::string& text) {
   return hexadecimal;
 }
 
-std::string BaseOf(const std::string& key) {
+std::string GetBaseTool(const std::string& key) {
   std::string base;
   return flt::IsMainFilter(key, &base) ? key : base;
 }
@@ -150,7 +151,7 @@ std::string GetSettingsDigest(const std::string& key, const char* type) {
   if (!tool || flt::IsMainFilter(key) || HasFixedName(key, type)) return {};
   std::string settings;  // the values of the key itself are its name and where its library lies
   for (const char* part : {"Options", FLTTYPE_CHAIN, FLTTYPE_TRANSFORM})
-    settings += ListSettings(tool->Sub(part)) + '\n';
+    settings += ListSettings(tool->GetSubkey(part)) + '\n';
   return GetDigest(settings);
 }
 
@@ -160,7 +161,7 @@ bool IsUniqueName(const std::string& name, const char* type) {
 
 std::string GetUniqueNewDescName(const std::string& key, const char* type) {
   const std::string first =
-      MessageText(msg::kNewNamed, {GetFilterDescByName(BaseOf(key), type).value_or(key)});
+      GetMessageText(msg::kNewNamed, {GetFilterDescByName(GetBaseTool(key), type).value_or(key)});
   std::string name = first;
   for (int n = 1; !IsUniqueName(name, type); ++n) name = first + std::to_string(n);
   return name;
@@ -173,7 +174,7 @@ std::optional<std::string> CopyTool(const std::string& key, const char* type, co
     return std::nullopt;
   }
   const std::string variant = GetUniqueKeyName(key, type);
-  const Key copy = TypeKey(type).Sub(variant);
+  const Key copy = TypeKey(type).GetSubkey(variant);
   if (TavFlt_CopyReg(&*source, &copy) != 0) {
     ATMessage(kError, IsStep(type) ? msg::kCannotAddStep : msg::kCannotAddFilter, {name});
     return std::nullopt;
@@ -183,9 +184,9 @@ std::optional<std::string> CopyTool(const std::string& key, const char* type, co
 }
 
 bool ChangeTool(const std::string& key, const char* type, const ToolChange& change) {
-  if (!OpenTool(key, type)) return Refuse(kError, msg::kCannotLoadFilter, {key});
+  if (!OpenTool(key, type)) return ShowErrorAndFail(kError, msg::kCannotLoadFilter, {key});
   uikit::KeyBatch batch;
-  const Key tool = TypeKey(type).Sub(key).In(batch);
+  const Key tool = TypeKey(type).GetSubkey(key).InBatch(batch);
   if (change.name) {
     tool.DeleteValue("NameIDS");
     tool.Write("Name", *change.name);
@@ -193,42 +194,43 @@ bool ChangeTool(const std::string& key, const char* type, const ToolChange& chan
   if (change.patterns) tool.Write("Patterns", *change.patterns);
   if (change.editor)
     change.editor->empty() ? tool.DeleteValue("Editor") : tool.Write("Editor", *change.editor);
-  return batch.Commit() || Refuse(kError, msg::kCannotSetFilterField,
-                                  {change.name       ? "Name"
-                                   : change.patterns ? "Patterns"
-                                                     : "Editor",
-                                   key});
+  return batch.Commit() || ShowErrorAndFail(kError, msg::kCannotSetFilterField,
+                                            {change.name       ? "Name"
+                                             : change.patterns ? "Patterns"
+                                                               : "Editor",
+                                             key});
 }
 
 bool RemoveFilter(const std::string& key, const char* type) {
   uikit::KeyBatch batch;
-  const Key tools = TypeKey(type).In(batch);
+  const Key tools = TypeKey(type).InBatch(batch);
   for (const std::string& other : tools.Subkeys()) {
-    if (platform::EqualNoCase(other, key) || platform::EqualNoCase(BaseOf(other), key)) tools.Delete(other);
+    if (platform::EqualNoCase(other, key) || platform::EqualNoCase(GetBaseTool(other), key))
+      tools.Delete(other);
   }
-  return batch.Commit() || Refuse(kError, kSettingsNotWritten);
+  return batch.Commit() || ShowErrorAndFail(kError, kSettingsNotWritten);
 }
 
-std::vector<std::string> GetAttached(const std::string& key, const char* type, const char* kind) {
+std::vector<std::string> GetAttachedTools(const std::string& key, const char* type, const char* kind) {
   char** keys = nullptr;
   uint32_t count = 0;
-  TavFlt_CreateAttachedListA(ToolSession(), type, key.c_str(), kind, nullptr, &keys, &count);
+  TavFlt_CreateAttachedListA(GetToolSession(), type, key.c_str(), kind, nullptr, &keys, &count);
   std::vector<std::string> attached(keys, keys + count);
   TavFlt_DestroyToolListA(keys, nullptr, nullptr);
   return attached;
 }
 
-bool SetAttached(const std::string& key, const char* type, const char* kind,
-                 const std::vector<std::string>& keys) {
+bool SetAttachedTools(const std::string& key, const char* type, const char* kind,
+                      const std::vector<std::string>& keys) {
   uikit::KeyBatch batch;
-  const Key list = TypeKey(type).Sub(key).Sub(kind).In(batch);
+  const Key list = TypeKey(type).GetSubkey(key).GetSubkey(kind).InBatch(batch);
   for (const std::string& entry : list.Subkeys()) {
     if (std::ranges::none_of(keys,
                              [&](const std::string& kept) { return platform::EqualNoCase(kept, entry); }))
       list.Delete(entry);
   }
-  for (int position = 0; const std::string& entry : keys) list.Sub(entry).WriteNumber("", position++);
-  return batch.Commit() || Refuse(kError, msg::kCannotSetFilterField, {kind, key});
+  for (int position = 0; const std::string& entry : keys) list.GetSubkey(entry).WriteNumber("", position++);
+  return batch.Commit() || ShowErrorAndFail(kError, msg::kCannotSetFilterField, {kind, key});
 }
 
 }  // namespace production

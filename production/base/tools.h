@@ -12,7 +12,7 @@
 namespace production {
 
 constexpr char kFlatFileFilter[] = "BrixaFlatFile";
-constexpr size_t kMostNameLength = 127;
+constexpr size_t kMaxNameLength = 127;
 
 using Tools = std::vector<Tool>;
 
@@ -36,10 +36,10 @@ size_t GetFltIndexByName(const std::string& key, const Tools& tools);
 std::optional<std::string> GetFilterDescByName(const std::string& key, const char* type);
 std::optional<std::string> GetFilterNameByDesc(const std::string& name, const char* type);
 // A variant has its base's values, unless it has its own.
-std::optional<std::string> ReadToolValue(const std::string& key, const char* type, const char* value);
+std::optional<std::string> ReadToolValue(const std::string& key, const char* type, const char* valueName);
 // A number by which the tool will go: from the option string, else from its settings, else 0.
 int32_t ReadToolOption(const std::string& key, const char* type, const std::string& options,
-                       const char* name);
+                       const char* optionName);
 // Empty: the desktop's choice.
 std::string GetFilterEditorByName(const std::string& key, const char* type);
 std::string GetFilterPatternByName(const std::string& key, const char* type);
@@ -49,14 +49,14 @@ bool HasOptionPages(const std::string& key, const char* type);
 // Its name is one of the framework's texts.
 bool HasFixedName(const std::string& key, const char* type);
 // The form in which options may be stored.
-std::string WithoutPassPhrases(const std::string& options);
+std::string RemovePassPhrases(const std::string& options);
 
 // The same for the same text on every computer.
 std::string GetDigest(const std::string& text);
 
 // --- Variants ---
 
-std::string BaseOf(const std::string& key);
+std::string GetBaseTool(const std::string& key);
 // Of all settings of a variant that a user has made; empty for other tools. Every computer gives its variants
 // the same keys.
 std::string GetSettingsDigest(const std::string& key, const char* type);
@@ -74,10 +74,10 @@ bool ChangeTool(const std::string& key, const char* type, const ToolChange& chan
 bool RemoveFilter(const std::string& key, const char* type);
 
 // The keys of a filter's chain filters or transforms (`kind`), in their order.
-constexpr size_t kMostAttached = 32;
-std::vector<std::string> GetAttached(const std::string& key, const char* type, const char* kind);
+constexpr size_t kMaxAttachedTools = 32;
+std::vector<std::string> GetAttachedTools(const std::string& key, const char* type, const char* kind);
 // Those that stay keep their options.
-bool SetAttached(const std::string& key, const char* type, const char* kind,
-                 const std::vector<std::string>& keys);
+bool SetAttachedTools(const std::string& key, const char* type, const char* kind,
+                      const std::vector<std::string>& keys);
 
 }  // namespace production

@@ -21,7 +21,7 @@ constexpr std::pair<const char*, uint32_t> kDefaultNames[] = {{kInitialBuild, ms
 constexpr const char* kOptionNames[] = {"Convert From Filter", "Convert To Filter", "FltOpt_LogMesType"};
 
 Key BuildsKey() {
-  return ProgramKey().Sub("Build");
+  return GetProgramKey().GetSubkey("Build");
 }
 
 // The built-in tool of a type has this key too.
@@ -41,9 +41,9 @@ const char* StoredName(STEPTYPE type) {
 }
 
 void RegisterStep(const Key& build, const CStep& step) {
-  const Key key = build.Sub(StoredName(step.type));
+  const Key key = build.GetSubkey(StoredName(step.type));
   key.Write("Name", step.key);
-  key.Write("Options", WithoutPassPhrases(step.options));
+  key.Write("Options", RemovePassPhrases(step.options));
 }
 
 // Those that are missing; it answers their keys.
@@ -53,7 +53,7 @@ std::vector<std::string> RegisterDefaultBuilds(const KeyBatch& batch) {
                                                                     {"Final Build", {kCreate, kConfirm}}};
   std::vector<std::string> written;
   for (const auto& [name, types] : defaults) {
-    const Key build = BuildsKey().Sub(name).In(batch);
+    const Key build = BuildsKey().GetSubkey(name).InBatch(batch);
     if (build.Exists()) continue;
     build.Write("Name", name);
     build.WriteNumber("Flags", 0);
@@ -65,30 +65,30 @@ std::vector<std::string> RegisterDefaultBuilds(const KeyBatch& batch) {
 
 bool CreateAtelierKey() {
   KeyBatch batch;
-  if (!ProgramKey().Exists()) {
+  if (!GetProgramKey().Exists()) {
     RegisterDefaultBuilds(batch);
     Preferences::Read().Write(batch);
   }
   for (const char* name : {"Build", "Settings", "Layout"}) {
-    if (!ProgramKey().Open(name)) ProgramKey().In(batch).Create(name);
+    if (!GetProgramKey().Open(name)) GetProgramKey().InBatch(batch).Create(name);
   }
   return batch.Commit();
 }
 
 }  // namespace
 
-std::string ShownBuildName(const std::string& stored) {
+std::string GetDisplayBuildName(const std::string& storedName) {
   for (const auto& [name, text] : kDefaultNames) {
-    if (stored == name) return MessageText(text);
+    if (storedName == name) return GetMessageText(text);
   }
-  return stored;
+  return storedName;
 }
 
-std::string StoredBuildName(const std::string& shown) {
+std::string GetStoredBuildName(const std::string& displayName) {
   for (const auto& [name, text] : kDefaultNames) {
-    if (shown == MessageText(text)) return name;
+    if (displayName == GetMessageText(text)) return name;
   }
-  return shown;
+  return displayName;
 }
 
 int32_t CBuild::Init(const std::string& keyName) {
@@ -109,7 +109,7 @@ int32_t CBuild::Init(const std::string& keyName) {
 }
 
 void CBuild::LoadStep(const Key& build, STEPTYPE type) {
-  const Key stored = build.Sub(StoredName(type));
+  const Key stored = build.GetSubkey(StoredName(type));
   const std::optional<std::string> tool = stored.Read("Name");
   if (!tool) return;
   CStep step{.options = stored.Read("Options").value_or("")};
@@ -117,9 +117,9 @@ void CBuild::LoadStep(const Key& build, STEPTYPE type) {
   steps_.push_back(std::move(step));
 }
 
-int CBuild::TakeFreeKey() {
+int CBuild::AssignFreeKey() {
   for (int n = 1;; ++n) {
-    key_ = BaseOf(key_) + "::New" + std::to_string(n);
+    key_ = GetBaseTool(key_) + "::New" + std::to_string(n);
     if (!BuildsKey().Open(key_)) return n;
   }
 }
@@ -127,15 +127,15 @@ int CBuild::TakeFreeKey() {
 CBuild CBuild::CopyAsNew() const {
   CBuild copy = *this;
   copy.isStored_ = false;
-  copy.name =
-      MessageText(msg::kNewNamed, {ShownBuildName(BaseOf(key_))}) + std::to_string(copy.TakeFreeKey());
+  copy.name = GetMessageText(msg::kNewNamed, {GetDisplayBuildName(GetBaseTool(key_))}) +
+              std::to_string(copy.AssignFreeKey());
   return copy;
 }
 
 void CBuild::Register(const KeyBatch& batch) {
-  if (!std::exchange(isStored_, true)) TakeFreeKey();  // another running copy may have taken it meanwhile
+  if (!std::exchange(isStored_, true)) AssignFreeKey();  // another running copy may have taken it meanwhile
   UnRegister(batch);
-  const Key build = BuildsKey().Sub(key_).In(batch);
+  const Key build = BuildsKey().GetSubkey(key_).InBatch(batch);
   build.Write("Name", name);
   for (size_t i = 0; i < options_.size(); ++i) {
     if (options_[i]) build.Write(kOptionNames[i], *options_[i]);
@@ -145,7 +145,7 @@ void CBuild::Register(const KeyBatch& batch) {
 }
 
 void CBuild::UnRegister(const KeyBatch& batch) const {
-  BuildsKey().In(batch).Delete(key_);
+  BuildsKey().InBatch(batch).Delete(key_);
 }
 
 const CStep* CBuild::GetStepByType(STEPTYPE type) const {
@@ -224,7 +224,7 @@ bool BuildList::Store(CBuild build) {
   for (const CBuild& other : builds_) {
     if (isReplaced(other)) other.UnRegister(batch);
   }
-  if (!batch.Commit()) return Refuse(kError, kSettingsNotWritten);
+  if (!batch.Commit()) return ShowErrorAndFail(kError, kSettingsNotWritten);
   std::erase_if(builds_, isReplaced);
   const auto old = std::ranges::find(builds_, build.GetKeyName(), &CBuild::GetKeyName);
   (old == builds_.end() ? builds_.emplace_back() : *old) = std::move(build);
@@ -236,7 +236,7 @@ bool BuildList::RemoveBuild(const std::string& name) {
   if (found == builds_.end() || builds_.size() == 1) return false;
   KeyBatch batch;
   found->UnRegister(batch);
-  if (!batch.Commit()) return Refuse(kError, kSettingsNotWritten);
+  if (!batch.Commit()) return ShowErrorAndFail(kError, kSettingsNotWritten);
   builds_.erase(found);
   return true;
 }

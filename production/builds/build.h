@@ -23,8 +23,8 @@ constexpr char kInitialBuild[] = "Initial Build";
 
 // The builds that everybody has are stored under English names. Users see them, and type them, in their own
 // language.
-std::string ShownBuildName(const std::string& stored);
-std::string StoredBuildName(const std::string& shown);
+std::string GetDisplayBuildName(const std::string& storedName);
+std::string GetStoredBuildName(const std::string& displayName);
 
 class CBuild {
  public:
@@ -57,7 +57,7 @@ class CBuild {
 
  private:
   void LoadStep(const uikit::Key& build, STEPTYPE type);
-  int TakeFreeKey();
+  int AssignFreeKey();
 
   std::string key_;
   bool isStored_ = true;
@@ -73,7 +73,7 @@ class BuildList {
   // Makes the program's settings at a first start, and loads the builds: 0, 2203 or 2207.
   int32_t InitBuilds();
 
-  const std::vector<CBuild>& All() const { return builds_; }
+  const std::vector<CBuild>& GetAll() const { return builds_; }
   // Null when none has this name. It lasts until the list changes.
   const CBuild* GetBuild(const std::string& name) const;
   // The first one in that case.

@@ -8,8 +8,8 @@
 
 #include "filters/kit/files.h"
 #include "platform/code_page.h"
+#include "platform/file_replacement.h"
 #include "platform/path.h"
-#include "platform/replacement.h"
 #include "production/base/paths.h"
 #include "production/resources/messages.enu.h"
 
@@ -21,7 +21,7 @@ constexpr int32_t kUnknownKind = 2034;
 void AddOutput(Plan& plan, const PlannedFile& file) {
   if (file.path.empty()) return;
   plan.otherOutputs.push_back(file.path);
-  if (platform::EqualNoCase(BaseOf(file.filter), kFlatFileFilter))
+  if (platform::EqualNoCase(GetBaseTool(file.filter), kFlatFileFilter))
     plan.otherOutputs.push_back(flt::GiveNewExtension(file.path, "DEF"));
 }
 
@@ -33,7 +33,7 @@ void AddStep(Plan& plan, const tagATPROJECT& project, const CStep& step, const C
   if (build && step.type == kCreate && build->GetStepByType(kConvert)) {
     planned.inputKind = STEPIO_SOURCES;
     planned.input = {project.GetIntermediate(), build->GetOptionString(kConvertFromFilter)};
-    if (build->GetFlag(kDeleteIntermediate)) planned.deletes = planned.input->path;
+    if (build->GetFlag(kDeleteIntermediate)) planned.fileToDelete = planned.input->path;
   } else if (step.input == STEPIO_INFOBASE) {
     planned.input = {project.GetInfobase()};
   } else if (step.input == STEPIO_FILE) {
@@ -48,9 +48,9 @@ void AddStep(Plan& plan, const tagATPROJECT& project, const CStep& step, const C
       planned.output = {project.GetInfobase()};
       plan.ignoresMaster = !project.buildInfo.master.empty() &&
                            ReadToolOption(step.key, FLTTYPE_STEP, step.options, "Master") == 0;
-      plan.makesUnprotected = ReadToolOption(step.key, FLTTYPE_STEP, step.options, "Security") == 0;
+      plan.createsUnprotected = ReadToolOption(step.key, FLTTYPE_STEP, step.options, "Security") == 0;
     } else if (ReadToolOption(step.key, FLTTYPE_STEP, step.options, "ChangeSecurity") != 0) {
-      plan.makesUnprotected &= ReadToolOption(step.key, FLTTYPE_STEP, step.options, "Security") == 0;
+      plan.createsUnprotected &= ReadToolOption(step.key, FLTTYPE_STEP, step.options, "Security") == 0;
     }
   } else if (step.output == STEPIO_INTERMEDIATE && build) {
     planned.output = {project.GetIntermediate(), build->GetOptionString(kConvertToFilter)};
@@ -65,7 +65,7 @@ void AddStep(Plan& plan, const tagATPROJECT& project, const CStep& step, const C
     planned.output = file;
     AddOutput(plan, file);
   }
-  if (!isKnown) plan.failure = {kUnknownKind, MessageText(msg::kInvalidStep)};
+  if (!isKnown) plan.failure = {kUnknownKind, GetMessageText(msg::kInvalidStep)};
   plan.steps.push_back(std::move(planned));
 }
 
@@ -79,7 +79,7 @@ std::string Identify(const std::string& path) {
 }
 
 Failure Clash(const std::string& path) {
-  return {msg::kFileIsNeeded, MessageText(msg::kFileIsNeeded, {path})};
+  return {msg::kFileIsNeeded, GetMessageText(msg::kFileIsNeeded, {path})};
 }
 
 using NeededFiles = std::map<std::string, std::string>;  // their paths, by what identifies them
@@ -108,7 +108,7 @@ std::optional<Failure> FindClash(const Plan& plan, const tagATPROJECT& project) 
   }
 
   if (plan.writesInfobase && needed.contains(infobaseFile))
-    return Failure{msg::kInfobaseIsSource, MessageText(msg::kInfobaseIsSource)};
+    return Failure{msg::kInfobaseIsSource, GetMessageText(msg::kInfobaseIsSource)};
   for (const std::string& path : {project.GetMaster(), project.file}) {
     if (path.empty()) continue;
     const std::string file = Identify(path);
@@ -123,9 +123,9 @@ std::optional<Failure> FindClash(const Plan& plan, const tagATPROJECT& project) 
   }
   // A delete flag beside a Convert step that writes something else must not reach a source either.
   for (const PlannedStep& step : plan.steps) {
-    if (!step.deletes.empty() && std::ranges::count(outputs, step.deletes) == 0 &&
-        needed.contains(Identify(step.deletes)))
-      return Clash(step.deletes);
+    if (!step.fileToDelete.empty() && std::ranges::count(outputs, step.fileToDelete) == 0 &&
+        needed.contains(Identify(step.fileToDelete)))
+      return Clash(step.fileToDelete);
   }
   return plan.validatorDirectory.empty() ? std::nullopt : FindClashIn(plan.validatorDirectory, needed);
 }
@@ -135,8 +135,8 @@ std::optional<Failure> FindOpenOutput(const Plan& plan, const tagATPROJECT& proj
   std::vector<std::string> outputs = plan.otherOutputs;
   if (plan.writesInfobase) outputs.push_back(project.GetInfobase());
   for (const std::string& output : outputs) {
-    if (platform::TestAlone(output) == platform::kSharingViolation)
-      return Failure{msg::kOutputIsOpen, MessageText(msg::kOutputIsOpen, {output})};
+    if (platform::CheckNotOpen(output) == platform::kSharingViolation)
+      return Failure{msg::kOutputIsOpen, GetMessageText(msg::kOutputIsOpen, {output})};
   }
   return std::nullopt;
 }
@@ -151,12 +151,13 @@ Plan PlanBuild(const tagATPROJECT& project, const CBuild& build) {
     if (step && step->isBound) AddStep(plan, project, *step, &build, {});
     if (step && !step->isBound)
       missing = {msg::kStepIsMissing,
-                 MessageText(msg::kStepIsMissing, {ShownBuildName(build.name), step->key})};
+                 GetMessageText(msg::kStepIsMissing, {GetDisplayBuildName(build.name), step->key})};
   }
   if (!build.GetStepByType(kCreate))
-    plan.failure = {msg::kNoCreateStep, MessageText(msg::kNoCreateStep, {ShownBuildName(build.name)})};
+    plan.failure = {msg::kNoCreateStep,
+                    GetMessageText(msg::kNoCreateStep, {GetDisplayBuildName(build.name)})};
   if (missing) plan.failure = missing;
-  if (project.sources.empty()) plan.failure = {msg::kInvalidProject, MessageText(msg::kInvalidProject)};
+  if (project.sources.empty()) plan.failure = {msg::kInvalidProject, GetMessageText(msg::kInvalidProject)};
   plan.log = ATProject_GetLogFile(project);
   return plan;
 }
@@ -172,7 +173,7 @@ Plan PlanStep(const tagATPROJECT& project, const CStep& step) {
   return plan;
 }
 
-std::optional<Failure> FindObstacle(const Plan& plan, const tagATPROJECT& project) {
+std::optional<Failure> FindConflict(const Plan& plan, const tagATPROJECT& project) {
   const std::optional<Failure> clash = FindClash(plan, project);
   return clash ? clash : FindOpenOutput(plan, project);
 }

@@ -27,11 +27,11 @@ struct PlannedStep {
   STEPIOTYPE inputKind = STEPIO_NONE, outputKind = STEPIO_NONE;
   std::optional<PlannedFile> input;  // none: the sources
   PlannedFile output;
-  std::string deletes;  // when it has succeeded
+  std::string fileToDelete;  // when it has succeeded
 };
 
 struct Plan {
-  bool ReadsSources() const {
+  bool NeedsSources() const {
     return std::ranges::any_of(steps, [](const PlannedStep& step) { return !step.input; });
   }
 
@@ -42,7 +42,7 @@ struct Plan {
   std::string validatorDirectory;  // empty: no step needs it emptied
   bool writesInfobase = false;
   bool ignoresMaster = false;             // it makes a new infobase, and not from the project's master
-  bool makesUnprotected = false;          // it makes a new infobase that needs no password
+  bool createsUnprotected = false;        // it makes a new infobase that needs no password
   std::vector<std::string> otherOutputs;  // all but the project's infobase and the log
   std::optional<Failure> failure;         // why it must not start
 };
@@ -51,6 +51,6 @@ Plan PlanBuild(const tagATPROJECT& project, const CBuild& build);
 Plan PlanStep(const tagATPROJECT& project, const CStep& step);
 // Why it must not start as the files lie now: it would overwrite what it needs, or somebody has an output
 // open. That takes a while when there are many sources on a slow connection.
-std::optional<Failure> FindObstacle(const Plan& plan, const tagATPROJECT& project);
+std::optional<Failure> FindConflict(const Plan& plan, const tagATPROJECT& project);
 
 }  // namespace production

@@ -9,13 +9,13 @@
 #include "filters/tavflt.h"
 #include "manager/tav.h"
 #include "platform/code_page.h"
-#include "platform/draft.h"
-#include "platform/held_folder.h"
+#include "platform/file_transaction.h"
+#include "platform/folder_handle.h"
 #include "platform/path.h"
 #include "production/base/paths.h"
 #include "production/base/session.h"
 #include "production/base/settings.h"
-#include "production/projects/makers.h"
+#include "production/projects/infobase_builders.h"
 #include "production/resources/messages.enu.h"
 
 namespace production {
@@ -30,7 +30,7 @@ class InFolder {
   ~InFolder() { std::filesystem::current_path(before_, ignored_); }
 
  private:
-  std::string before_ = WorkingFolder();
+  std::string before_ = GetWorkingFolder();
   std::error_code ignored_;  // every path that the run hands on is a full one
 };
 
@@ -75,7 +75,7 @@ class FileList {
 bool NeedsPassPhrase(const std::string& infobase) {
   tagTAVOPENOPTIONSA options{.size = sizeof options, .access = 1, .fixedAccess = true};  // for reading
   tagTAV* opened = nullptr;
-  const int32_t result = Tav_OpenInfobaseA(ToolSession()->manager, infobase.c_str(), &options, &opened);
+  const int32_t result = Tav_OpenInfobaseA(GetToolSession()->manager, infobase.c_str(), &options, &opened);
   if (opened) Tav_CloseInfobase(opened);
   return result == TAV_PASS_PHRASE;
 }
@@ -94,7 +94,7 @@ void Run::MakePlan() {
 
 bool Run::Check() {
   MakePlan();
-  if (!plan_.failure) plan_.failure = FindObstacle(plan_, project_);
+  if (!plan_.failure) plan_.failure = FindConflict(plan_, project_);
   isChecked_ = true;
   return !plan_.failure;
 }
@@ -102,8 +102,8 @@ bool Run::Check() {
 void Run::Execute(RunWatcher& watcher) {
   watcher_ = &watcher;
   status_ = {};
-  converted_.clear();
-  agreed_.clear();
+  convertedFiles_.clear();
+  confirmedPaths_.clear();
   log_.emplace(status_, watcher, Preferences::Read().showMessages);
   const bool mayStart = Prepare();
   status_.start = status_.end = std::time(nullptr);
@@ -111,14 +111,14 @@ void Run::Execute(RunWatcher& watcher) {
   if (mayStart && log_->Create(plan_.log))
     RunSteps();
   else if (mayStart)
-    Fail({kNotStarted, MessageText(msg::kCannotCreateLog, {plan_.log})});
-  Conclude();
+    SetFailure({kNotStarted, GetMessageText(msg::kCannotCreateLog, {plan_.log})});
+  FinishStatus();
   EndLog();
 }
 
 void Run::Stop() {
   if (status_.outcome == RunStatus::kRunning && !std::exchange(status_.stopped, true) && log_)
-    log_->Write(MessageText(msg::kStoppedByUser));
+    log_->Write(GetMessageText(msg::kStoppedByUser));
 }
 
 int64_t Run::GetElapsed() const {
@@ -126,7 +126,7 @@ int64_t Run::GetElapsed() const {
   return std::max<int64_t>((isRunning ? std::time(nullptr) : status_.end) - status_.start, 0);
 }
 
-void Run::Fail(Failure failure) {
+void Run::SetFailure(Failure failure) {
   status_.result = failure.result;
   status_.closingLine = std::move(failure.text);
 }
@@ -135,10 +135,10 @@ void Run::Fail(Failure failure) {
 
 std::optional<Failure> Run::MakeDirectory(const std::string& path) {
   if (IsDirectory(path)) return std::nullopt;
-  if (!watcher_->Ask(MessageText(msg::kCreateDirectory, {path})))
-    return Failure{kUserCancelled, MessageText(kUserCancelled)};
+  if (!watcher_->Confirm(GetMessageText(msg::kCreateDirectory, {path})))
+    return Failure{kUserCancelled, GetMessageText(kUserCancelled)};
   isChecked_ = false;  // a path through a folder that was missing may lead to a source
-  if (!flt::CreateDirRecursive(path)) return Failure{kNoDirectory, MessageText(kNoDirectory, {path})};
+  if (!flt::CreateDirRecursive(path)) return Failure{kNoDirectory, GetMessageText(kNoDirectory, {path})};
   return std::nullopt;
 }
 
@@ -155,31 +155,32 @@ bool Run::Prepare() {
   isChecked_ = false;
   if (!failure) failure = plan_.failure;
   if (failure) {
-    Fail(*failure);
+    SetFailure(*failure);
     return false;
   }
   std::vector<std::string> lost;
-  const std::string maker = PathExists(plan_.output) ? GetOtherMaker(plan_.output, project_) : "";
+  const std::string maker = PathExists(plan_.output) ? FindOtherBuilder(plan_.output, project_) : "";
   if (!maker.empty() || (Preferences::Read().askToOverwrite && PathExists(plan_.output)))
     lost.push_back(plan_.output);
   for (const std::string& path : plan_.otherOutputs) {
-    if (path != plan_.output && PathExists(path) && !platform::Draft::HasMade(path)) lost.push_back(path);
+    if (path != plan_.output && PathExists(path) && !platform::FileTransaction::IsCommittedFile(path))
+      lost.push_back(path);
   }
   if (IsForeignLog(plan_.log)) lost.push_back(plan_.log);
   const auto mayGo = [&](const std::string& path) {
-    if (std::string full; platform::GetFullPath(path, &full)) agreed_.insert(full);
+    if (std::string full; platform::GetFullPath(path, &full)) confirmedPaths_.insert(full);
     const bool isMain = path == plan_.output;
     if (isMain && !maker.empty())
-      return watcher_->AskAboutForeign(MessageText(msg::kOverwriteOthersInfobase, {path, maker}));
+      return watcher_->ConfirmWithDefaultNo(GetMessageText(msg::kOverwriteOthersInfobase, {path, maker}));
     const std::string pictures = GetPictureFolder(path);
     if (std::string full; !pictures.empty() && platform::GetFullPath(pictures, &full))
-      agreed_.insert(full + '/');  // else the question would come after hours of converting
+      confirmedPaths_.insert(full + '/');  // else the question would come after hours of converting
     const std::string question = pictures.empty()
-                                     ? MessageText(msg::kOverwriteFile, {path})
-                                     : MessageText(msg::kOverwriteFileAndFolder, {path, pictures});
-    return isMain ? watcher_->Ask(question) : watcher_->AskAboutForeign(question);
+                                     ? GetMessageText(msg::kOverwriteFile, {path})
+                                     : GetMessageText(msg::kOverwriteFileAndFolder, {path, pictures});
+    return isMain ? watcher_->Confirm(question) : watcher_->ConfirmWithDefaultNo(question);
   };
-  const bool mayLeaveMasterOut = !plan_.ignoresMaster || watcher_->AskAboutForeign(MessageText(
+  const bool mayLeaveMasterOut = !plan_.ignoresMaster || watcher_->ConfirmWithDefaultNo(GetMessageText(
                                                              msg::kLeaveMasterOut, {project_.GetMaster()}));
   if (mayLeaveMasterOut && std::ranges::all_of(lost, mayGo)) return true;
   status_.result = kNotStarted;
@@ -206,40 +207,41 @@ void Run::RegisterCallbacks() {
     run.watcher_->OnProgress();
     return run.status_.stopped ? FLTSTATUS_STOP : FLTSTATUS_CONTINUE;
   };
-  TavFlt_RegisterLogCallBackA(ToolSession(), onMessage, this);
-  TavFlt_RegisterStatusCallBackA(ToolSession(), onStatus, this);
-  if (build_) TavFlt_RegisterLogSeverity(ToolSession(), build_->GetLogSeverity(), FLTLOG_TELL_SUPPRESSED);
+  TavFlt_RegisterLogCallBackA(GetToolSession(), onMessage, this);
+  TavFlt_RegisterStatusCallBackA(GetToolSession(), onStatus, this);
+  if (build_) TavFlt_RegisterLogSeverity(GetToolSession(), build_->GetLogSeverity(), FLTLOG_TELL_SUPPRESSED);
 }
 
 void Run::RunSteps() {
   if (!plan_.validatorDirectory.empty() && !DeleteValidatorFiles(plan_.validatorDirectory))
-    return Fail({kNoDirectory, MessageText(kNoDirectory, {plan_.validatorDirectory})});
+    return SetFailure({kNoDirectory, GetMessageText(kNoDirectory, {plan_.validatorDirectory})});
   const InFolder working(project_.directory);
-  timeBefore_ = GetInfobaseTime();
+  oldInfobaseTime_ = GetInfobaseTime();
   RegisterCallbacks();
-  const flt::AskingRun run(
-      ToolSession(), [this](const std::string& question) { return watcher_->AskAboutForeign(question); },
-      agreed_);
-  flt::RunFiles& files = flt::FilesOfRun(ToolSession());
+  const flt::InteractiveRun run(
+      GetToolSession(),
+      [this](const std::string& question) { return watcher_->ConfirmWithDefaultNo(question); },
+      confirmedPaths_);
+  flt::RunFiles& files = flt::GetRunFiles(GetToolSession());
   for (const tagSOURCEFILENODE& source : project_.sources)
-    if (source.type == kFile) files.NoteRead(project_.GetPath(source));
-  for (const std::string& path : {project_.GetMaster(), project_.file}) files.NoteRead(path);
+    if (source.type == kFile) files.AddReadFile(project_.GetPath(source));
+  for (const std::string& path : {project_.GetMaster(), project_.file}) files.AddReadFile(path);
   if (step_ && !plan_.output.empty())
     log_->Write(
-        MessageText(plan_.report.empty() ? msg::kCreatingOutput : msg::kCreatingReport, {plan_.output}));
+        GetMessageText(plan_.report.empty() ? msg::kCreatingOutput : msg::kCreatingReport, {plan_.output}));
   if (!plan_.report.empty())
-    status_.result = TavFlt_RegisterLogReportTavA(ToolSession(), plan_.report.c_str());
+    status_.result = TavFlt_RegisterLogReportTavA(GetToolSession(), plan_.report.c_str());
   const bool hasReport = !plan_.report.empty() && status_.result == 0;
   // The validator chooses its own level. What is said about loading it does not belong above its title.
-  if (hasReport) TavFlt_RegisterLogSeverity(ToolSession(), FLTLOG_WARNING, 0);
+  if (hasReport) TavFlt_RegisterLogSeverity(GetToolSession(), FLTLOG_WARNING, 0);
 
   const auto warn = [](const std::string& text) {
-    TavFlt_LogMessageA(ToolSession(), nullptr, text.c_str(), 0, 0);
+    TavFlt_LogMessageA(GetToolSession(), nullptr, text.c_str(), 0, 0);
   };
-  if (plan_.ignoresMaster) warn(MessageText(msg::kNotBuiltFromMaster, {project_.GetMaster()}));
-  if (plan_.makesUnprotected &&
+  if (plan_.ignoresMaster) warn(GetMessageText(msg::kNotBuiltFromMaster, {project_.GetMaster()}));
+  if (plan_.createsUnprotected &&
       (!project_.buildInfo.passPhrase.empty() || NeedsPassPhrase(project_.GetInfobase())))
-    warn(MessageText(msg::kNotProtected));
+    warn(GetMessageText(msg::kNotProtected));
   for (const PlannedStep& step : plan_.steps) {
     if (status_.result != 0) break;
     status_.step = step.name;
@@ -247,18 +249,20 @@ void Run::RunSteps() {
     watcher_->OnProgress();
     if (status_.stopped) break;
     status_.result = RunStep(step);
-    if (status_.result == 0 && !status_.stopped && !step.deletes.empty()) DeleteIntermediate(step.deletes);
+    if (status_.result == 0 && !status_.stopped && !step.fileToDelete.empty())
+      DeleteIntermediate(step.fileToDelete);
   }
-  if (plan_.writesInfobase && plan_.output == project_.GetInfobase() && GetInfobaseTime() != timeBefore_) {
-    if (timeBefore_ == std::filesystem::file_time_type::min()) project_.built = plan_.output;
-    NoteMaker(plan_.output, project_);
+  if (plan_.writesInfobase && plan_.output == project_.GetInfobase() &&
+      GetInfobaseTime() != oldInfobaseTime_) {
+    if (oldInfobaseTime_ == std::filesystem::file_time_type::min()) project_.builtInfobase = plan_.output;
+    RecordBuilder(plan_.output, project_);
   }
   if (hasReport) EndReport();
   if (status_.result != 0 && status_.closingLine.empty())
-    status_.closingLine =
-        plan_.ReadsSources() && HasNoSource(project_) ? MessageText(msg::kNoSourceFound) : TavFlt_GetErrorA();
-  TavFlt_RegisterLogCallBackA(ToolSession(), nullptr, nullptr);
-  TavFlt_RegisterStatusCallBackA(ToolSession(), nullptr, nullptr);
+    status_.closingLine = plan_.NeedsSources() && HasNoSource(project_) ? GetMessageText(msg::kNoSourceFound)
+                                                                        : TavFlt_GetErrorA();
+  TavFlt_RegisterLogCallBackA(GetToolSession(), nullptr, nullptr);
+  TavFlt_RegisterStatusCallBackA(GetToolSession(), nullptr, nullptr);
 }
 
 int32_t Run::RunStep(const PlannedStep& step) {
@@ -272,33 +276,33 @@ int32_t Run::RunStep(const PlannedStep& step) {
   _FLTBUILDINFO info = project_.buildInfo;
   info.master = project_.GetMaster();
   info.validatorDirectory = project_.GetValidatorDirectory();
-  _FLTBUILDINFO* const slot = ToolSession()->buildInfo;
+  _FLTBUILDINFO* const slot = GetToolSession()->buildInfo;
 
-  flt::RunFiles& files = flt::FilesOfRun(ToolSession());
+  flt::RunFiles& files = flt::GetRunFiles(GetToolSession());
   files.written.clear();
   files.parts.clear();
   const FileList input(step.inputKind, inputs);
   const FileList output(step.outputKind, {&step.output, step.outputKind == STEPIO_NONE ? 0u : 1u});
-  int32_t result = TavFlt_DoStepA(ToolSession(), step.key.c_str(), OrNull(step.options), 0, &info,
+  int32_t result = TavFlt_DoStepA(GetToolSession(), step.key.c_str(), OrNull(step.options), 0, &info,
                                   input.Get(), output.Get());
   if (result == 0 && step.outputKind == STEPIO_VALIDATION && !status_.stopped) {
     const PlannedFile findings{step.output.path};
     result =
-        TavFlt_DoStepA(ToolSession(), "ValFromVDB", nullptr, 0, &info,
+        TavFlt_DoStepA(GetToolSession(), "ValFromVDB", nullptr, 0, &info,
                        FileList(STEPIO_VALIDATION, {&findings, 1}).Get(), FileList(STEPIO_NONE, {}).Get());
   }
 
-  ToolSession()->buildInfo = slot;
+  GetToolSession()->buildInfo = slot;
   project_.buildInfo.passPhrase = info.passPhrase;
   project_.buildInfo.changes = info.changes;
   if (step.outputKind != STEPIO_INTERMEDIATE) return result;
-  converted_ = files.written;
+  convertedFiles_ = files.written;
   const std::string extension(platform::FindPathComponents(step.output.path).extension);
   const auto parts = std::ranges::count_if(files.parts, [&](const std::string& part) {
     return platform::EqualNoCase(platform::FindPathComponents(part).extension, extension);
   });
   if (!build_ || result != 0 || parts <= 1) return result;
-  Fail({msg::kOutputIsSplit, MessageText(msg::kOutputIsSplit, {static_cast<uint32_t>(parts)})});
+  SetFailure({msg::kOutputIsSplit, GetMessageText(msg::kOutputIsSplit, {static_cast<uint32_t>(parts)})});
   return status_.result;
 }
 
@@ -311,11 +315,11 @@ void Run::DeleteIntermediate(const std::string& path) const {
   const std::string below = platform::GetDir(full) + '/';
   // Others may have put a link into the folder since.
   const auto remove = [&](const std::string& made) {
-    platform::HeldFolder folder;
+    platform::FolderHandle folder;
     return folder.Open(platform::GetDir(made)) == 0 &&
-           std::filesystem::remove(folder.At(platform::GetFileName(made)), ignored);
+           std::filesystem::remove(folder.GetPathOf(platform::GetFileName(made)), ignored);
   };
-  for (const std::string& file : converted_) {
+  for (const std::string& file : convertedFiles_) {
     remove(file);
     for (std::string folder = platform::GetDir(file); folder.starts_with(below) && remove(folder);)
       folder = platform::GetDir(folder);
@@ -327,10 +331,10 @@ void Run::DeleteIntermediate(const std::string& path) const {
 void Run::EndReport() {
   const bool hasFindings =
       status_.result == TFERR_STEP_TEST || (status_.result > 0 && !ATGetError(status_.result));
-  const CLogMessage* log = TavFltX_GetLogMessageClass(ToolSession());
+  const CLogMessage* log = TavFltX_GetLogMessageClass(GetToolSession());
   status_.failures = log ? log->GetCount(FLTLOG_FAILURE) : 0;
   if (hasFindings && status_.failures > 0) --status_.failures;  // the one that tells of the findings
-  const int32_t saved = TavFlt_RegisterLogReportTavA(ToolSession(), nullptr);
+  const int32_t saved = TavFlt_RegisterLogReportTavA(GetToolSession(), nullptr);
   if (status_.result == 0 || (hasFindings && PathExists(plan_.report))) status_.result = saved;
 }
 
@@ -341,25 +345,26 @@ std::filesystem::file_time_type Run::GetInfobaseTime() const {
   return std::filesystem::last_write_time(project_.GetInfobase(), missing);
 }
 
-void Run::Conclude() {
+void Run::FinishStatus() {
   if (status_.stopped && (status_.result == 0 || status_.result == TFERR_CANCELLED)) {
-    std::string text = MessageText(step_ ? msg::kAbortingStep : msg::kAbortingBuild, {GetName()});
+    std::string text = GetMessageText(step_ ? msg::kAbortingStep : msg::kAbortingBuild, {GetName()});
     if (plan_.writesInfobase && PathExists(project_.GetInfobase()))
-      text += ' ' + MessageText(GetInfobaseTime() == timeBefore_ ? msg::kInfobaseIsOld : msg::kInfobaseIsNew);
-    Fail({TFERR_CANCELLED, text});
+      text += ' ' + GetMessageText(GetInfobaseTime() == oldInfobaseTime_ ? msg::kInfobaseIsOld
+                                                                         : msg::kInfobaseIsNew);
+    SetFailure({TFERR_CANCELLED, text});
   }
   if (!log_->Flush())
-    log_->Write(MessageText(msg::kCannotWriteWholeLog, {plan_.log}).c_str(), FLTLOG_FAILURE);
+    log_->Write(GetMessageText(msg::kCannotWriteWholeLog, {plan_.log}).c_str(), FLTLOG_FAILURE);
 
   if (status_.result != 0) {
     status_.outcome = RunStatus::kUnsuccessful;
   } else if (status_.failures > 0) {
     status_.outcome = RunStatus::kFinishedWithFailures;
-    status_.closingLine = MessageText(msg::kRunHadFailures, {GetName(), status_.failures});
+    status_.closingLine = GetMessageText(msg::kRunHadFailures, {GetName(), status_.failures});
   } else {
     status_.outcome = RunStatus::kSuccessful;
     status_.closingLine =
-        MessageText(step_ ? msg::kStepWasSuccessful : msg::kBuildWasSuccessful, {GetName(), plan_.output});
+        GetMessageText(step_ ? msg::kStepWasSuccessful : msg::kBuildWasSuccessful, {GetName(), plan_.output});
   }
   status_.stepPercent = status_.filePercent = status_.result == 0 ? kWhole : 0;
   status_.end = std::time(nullptr);
@@ -370,9 +375,9 @@ void Run::EndLog() {
   log_->Write(FormatTime(msg::kEndTime, status_.end));
   log_->Write(GetElapsedTimeFormat(GetElapsed()));
   if (plan_.report.empty()) {
-    log_->Write(MessageText(msg::kFailureCount, {status_.failures}));
-    log_->Write(MessageText(msg::kErrorCount, {status_.errors}));
-    log_->Write(MessageText(msg::kWarningCount, {status_.warnings}));
+    log_->Write(GetMessageText(msg::kFailureCount, {status_.failures}));
+    log_->Write(GetMessageText(msg::kErrorCount, {status_.errors}));
+    log_->Write(GetMessageText(msg::kWarningCount, {status_.warnings}));
   }
   log_->Close();
 }
@@ -385,13 +390,13 @@ std::string GetElapsedTimeFormat(int64_t seconds) {
                 {3600, msg::kHour, msg::kHours},
                 {60, msg::kMinute, msg::kMinutes},
                 {1, msg::kSecond, msg::kSeconds}};
-  std::string text = MessageText(msg::kElapsedTime) + ":  ";
+  std::string text = GetMessageText(msg::kElapsedTime) + ":  ";
   for (const auto& unit : kUnits) {
     const int64_t count = seconds / unit.seconds;
     const bool isLast = unit.seconds == 1;
     seconds %= unit.seconds;
     if (count != 0 || isLast)
-      text += std::to_string(count) + ' ' + MessageText(count == 1 ? unit.one : unit.several) +
+      text += std::to_string(count) + ' ' + GetMessageText(count == 1 ? unit.one : unit.several) +
               (isLast ? "" : ", ");
   }
   return text;

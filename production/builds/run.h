@@ -16,9 +16,9 @@ namespace production {
 class RunWatcher {
  public:
   // Whether to overwrite a file or make a folder.
-  virtual bool Ask(const std::string& question) = 0;
+  virtual bool Confirm(const std::string& question) = 0;
   // The same for what somebody else has made. Who only presses Enter says No.
-  virtual bool AskAboutForeign(const std::string& question) { return Ask(question); }
+  virtual bool ConfirmWithDefaultNo(const std::string& question) { return Confirm(question); }
   // A line for the list of messages, which gets only the first thousand or so, and the first failure.
   virtual void AddMessage(const std::string& line) = 0;
   // `Run::GetStatus` may have changed. It comes as often as messages do, and may call `Run::Stop`.
@@ -58,7 +58,7 @@ class Run {
 
   tagATPROJECT& GetProject() const { return project_; }
   const CStep* GetStep() const { return step_ ? &*step_ : nullptr; }  // null for a build
-  std::string GetName() const { return step_ ? step_->name : ShownBuildName(build_->name); }
+  std::string GetName() const { return step_ ? step_->name : GetDisplayBuildName(build_->name); }
   const Plan& GetPlan() const { return plan_; }
   const RunStatus& GetStatus() const { return status_; }
   int64_t GetElapsed() const;
@@ -72,9 +72,9 @@ class Run {
   void DeleteIntermediate(const std::string& path) const;
   void EndReport();
   std::filesystem::file_time_type GetInfobaseTime() const;
-  void Conclude();
+  void FinishStatus();
   void EndLog();
-  void Fail(Failure failure);
+  void SetFailure(Failure failure);
   void RegisterCallbacks();
 
   tagATPROJECT& project_;
@@ -82,9 +82,9 @@ class Run {
   std::optional<CStep> step_;
   Plan plan_;
   RunStatus status_;
-  std::filesystem::file_time_type timeBefore_;  // of the infobase
-  std::vector<std::string> converted_;          // the files that the Convert step has written
-  std::set<std::string> agreed_;                // that the user lets go
+  std::filesystem::file_time_type oldInfobaseTime_;  // of the infobase
+  std::vector<std::string> convertedFiles_;          // the files that the Convert step has written
+  std::set<std::string> confirmedPaths_;             // that the user lets go
   RunWatcher* watcher_ = nullptr;
   std::optional<RunLog> log_;  // since `Execute`
   bool isChecked_ = false;

@@ -18,7 +18,7 @@ namespace production {
 namespace {
 
 bool BeginsWithTime(std::string_view text, uint32_t format) {
-  return std::ranges::any_of(ListMessageTexts(format), [&](std::string_view form) {
+  return std::ranges::any_of(GetMessageTranslations(format), [&](std::string_view form) {
     return text.starts_with(platform::MixedToUtf8(form.substr(0, form.find('%'))));
   });
 }
@@ -48,7 +48,7 @@ bool IsForeignLog(const std::string& path) {
 }
 
 bool RunLog::Create(const std::string& path) {
-  if (showsMessages_) watcher_.AddMessage(MessageText(msg::kCreatingLog, {path}));
+  if (showsMessages_) watcher_.AddMessage(GetMessageText(msg::kCreatingLog, {path}));
   file_ = CreateLog(path);
   status_.hasLog = file_ != nullptr;
   Write(FormatTime(msg::kStartDate, status_.start));
@@ -67,9 +67,9 @@ void RunLog::Write(const char* text, FLTLOGTYPE kind) {
   status_.errors += kind == FLTLOG_ERROR;
   status_.warnings += kind == FLTLOG_WARNING;
   if (!text) return;
-  if (showsMessages_ && listed_ <= kMostListed)
-    watcher_.AddMessage(listed_++ < kMostListed ? text : MessageText(msg::kTooManyMessages));
-  if (showsMessages_ && listed_ > kMostListed && isFirstFailure) watcher_.AddMessage(text);
+  if (showsMessages_ && listedCount_ <= kMostListed)
+    watcher_.AddMessage(listedCount_++ < kMostListed ? text : GetMessageText(msg::kTooManyMessages));
+  if (showsMessages_ && listedCount_ > kMostListed && isFirstFailure) watcher_.AddMessage(text);
   if (file_) std::fputs((platform::MixedToUtf8(text) + "\r\n").c_str(), file_);
 }
 
@@ -87,12 +87,12 @@ void RunLog::Close() {
   if (file_) std::fclose(std::exchange(file_, nullptr));
 }
 
-std::string FormatTime(uint32_t format, int64_t time) {
+std::string FormatTime(uint32_t formatId, int64_t time) {
   const std::time_t seconds = time;
   std::tm local{};
   localtime_r(&seconds, &local);
   char text[256];
-  return {text, std::strftime(text, sizeof text, uikit::FastString(format), &local)};
+  return {text, std::strftime(text, sizeof text, uikit::FastString(formatId), &local)};
 }
 
 }  // namespace production

@@ -19,8 +19,8 @@ bool IsForeignLog(const std::string& path);
 class RunLog {
  public:
   // Counts the messages in `status`.
-  RunLog(RunStatus& status, RunWatcher& watcher, bool showsMessages)
-      : status_(status), watcher_(watcher), showsMessages_(showsMessages) {}
+  RunLog(RunStatus& status, RunWatcher& watcher, bool showMessages)
+      : status_(status), watcher_(watcher), showsMessages_(showMessages) {}
   ~RunLog() { Close(); }
   RunLog(const RunLog&) = delete;
   RunLog& operator=(const RunLog&) = delete;
@@ -41,12 +41,12 @@ class RunLog {
   RunStatus& status_;
   RunWatcher& watcher_;
   bool showsMessages_;
-  size_t listed_ = 0;
+  size_t listedCount_ = 0;
   std::string source_;
   std::FILE* file_ = nullptr;
 };
 
 // A time by a message such as "Start date: %A, %B %d, %Y".
-std::string FormatTime(uint32_t format, int64_t time);
+std::string FormatTime(uint32_t formatId, int64_t time);
 
 }  // namespace production

@@ -23,7 +23,7 @@ std::string GetStepNameByType(uint32_t type) {
   constexpr uint32_t kNames[] = {msg::kValidateStep,         msg::kConvertStep,  msg::kCreateStep,
                                  msg::kValidateInfobaseStep, msg::kOptimizeStep, msg::kConfirmStep,
                                  msg::kExtractStep,          msg::kUnknownStep};
-  return MessageText(kNames[std::ranges::find(kStepTypes, type) - kStepTypes]);
+  return GetMessageText(kNames[std::ranges::find(kStepTypes, type) - kStepTypes]);
 }
 
 Tools ListSteps(STEPTYPE type) {
@@ -31,7 +31,7 @@ Tools ListSteps(STEPTYPE type) {
 }
 
 bool CheckStepList(const Tools& tools, STEPTYPE type) {
-  return !tools.empty() || Refuse(kError, msg::kCannotLoadStepList, {GetStepNameByType(type)});
+  return !tools.empty() || ShowErrorAndFail(kError, msg::kCannotLoadStepList, {GetStepNameByType(type)});
 }
 
 int32_t CStep::Init(const std::string& toolKey, STEPTYPE stepType) {

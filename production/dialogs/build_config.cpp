@@ -13,18 +13,18 @@ class CBuildDlg : public Dialog {
  public:
   CBuildDlg(QWidget* parent, BuildList& builds, CBuild build)
       : Dialog(parent, 151, Text(msg::kConfigureBuild), 3001), builds_(builds), build_(std::move(build)) {
-    SetText(name_, ShownBuildName(build_.name));
-    SetContent(
-        Column({Form({{Label(0, msg::kNameLabel), name_},
-                      {Heading(msg::kSources)},
-                      Line(kValidate, Check(1803, msg::kValidateSources), 1205),
-                      Line(kConvert, Check(1802, msg::kConvertSources), 1209),
-                      {Heading(msg::kInfobase)},
-                      Line(kCreate, nullptr, 1206),
-                      Line(kValidateInfobase, Check(1806, msg::kValidateInfobase), 1208),
-                      Line(kConfirm, Check(1805, msg::kConfirmInfobase), 1207)}),
-                kStretch}),
-        {Button(1319, msg::kOptions, [this] { OnOptions(); }), OkButton(), CancelButton(), HelpButton()});
+    SetText(name_, GetDisplayBuildName(build_.name));
+    SetContent(Column({Form({{Label(0, msg::kNameLabel), name_},
+                             {Heading(msg::kSources)},
+                             Line(kValidate, Check(1803, msg::kValidateSources), 1205),
+                             Line(kConvert, Check(1802, msg::kConvertSources), 1209),
+                             {Heading(msg::kInfobase)},
+                             Line(kCreate, nullptr, 1206),
+                             Line(kValidateInfobase, Check(1806, msg::kValidateInfobase), 1208),
+                             Line(kConfirm, Check(1805, msg::kConfirmInfobase), 1207)}),
+                       kStretch}),
+               {Button(1319, msg::kOptions, [this] { OnOptions(); }), MakeOkButton(), MakeCancelButton(),
+                MakeHelpButton()});
     FocusAndSelect(name_);
   }
 
@@ -40,13 +40,13 @@ class CBuildDlg : public Dialog {
   };
 
   std::vector<Cell> Line(STEPTYPE type, QCheckBox* box, int listNumber) {
-    StepChoice& choice = choices_[type] = {ListSteps(type), box, Choice(listNumber)};
+    StepChoice& choice = choices_[type] = {ListSteps(type), box, ComboBox(listNumber)};
     const CStep* step = build_.GetStoredStep(type);
     if (step) choice.options = step->options;
     if (step && !step->isBound) {
       choice.missing = *step;
       choice.tools.insert(choice.tools.begin(),
-                          {step->key, MessageText(msg::kToolNotInstalled, {step->key})});
+                          {step->key, GetMessageText(msg::kToolNotInstalled, {step->key})});
     }
     FillTools(choice.list, choice.tools, step ? step->key : "");
     connect(choice.list, &QComboBox::currentIndexChanged, this, [&choice] { choice.options.clear(); });
@@ -59,7 +59,7 @@ class CBuildDlg : public Dialog {
   }
 
   bool TakeChoices() {
-    build_.name = StoredBuildName(TextOf(name_));
+    build_.name = GetStoredBuildName(GetFieldText(name_));
     for (const auto& [type, choice] : choices_) {
       if (choice.tools.empty()) continue;
       if (choice.box && !choice.box->isChecked()) {
@@ -72,7 +72,8 @@ class CBuildDlg : public Dialog {
       }
       CStep step{.options = choice.options};
       const Tool& tool = choice.tools[choice.list->currentIndex()];
-      if (step.Init(tool.key, type) != 0) return Refuse(kError, msg::kCannotInitializeStep, {tool.name});
+      if (step.Init(tool.key, type) != 0)
+        return ShowErrorAndFail(kError, msg::kCannotInitializeStep, {tool.name});
       build_.AddStep(std::move(step));
     }
     return true;
@@ -87,10 +88,10 @@ class CBuildDlg : public Dialog {
 
   void OnOK() override {
     name_->setText(name_->text().trimmed());
-    const std::string name = TextOf(name_);
-    const CBuild* other = builds_.GetBuild(StoredBuildName(name));
+    const std::string name = GetFieldText(name_);
+    const CBuild* other = builds_.GetBuild(GetStoredBuildName(name));
     const bool isTaken = other && other->GetKeyName() != build_.GetKeyName();
-    if (name.empty() ? !Refuse(kWarning, msg::kInvalidName)
+    if (name.empty() ? !ShowErrorAndFail(kWarning, msg::kInvalidName)
                      : isTaken && !ATMessage(kQuestion, msg::kOverwriteBuild, {name}))
       return FocusAndSelect(name_);
     if (TakeChoices() && builds_.Store(build_)) done(kOk);
@@ -99,7 +100,7 @@ class CBuildDlg : public Dialog {
   BuildList& builds_;
   CBuild build_;
   std::map<STEPTYPE, StepChoice> choices_;
-  QLineEdit* name_ = Edit(1408, kMostNameLength);
+  QLineEdit* name_ = Edit(1408, kMaxNameLength);
 };
 
 class CBuildConfig : public Dialog {
@@ -111,17 +112,17 @@ class CBuildConfig : public Dialog {
                                remove_, Button(1400, msg::kConfigureSelected, configure),
                                Button(1312, msg::kOptions, [this] { OnProperties(); }), kStretch});
     SetContent(Column({Label(0, msg::kBuildsLabel), Row({list_, buttons})}),
-               {OkButton(msg::kClose), HelpButton()});
+               {MakeOkButton(msg::kClose), MakeHelpButton()});
     connect(list_, &QListWidget::itemDoubleClicked, this, configure);
     InitList(0);
   }
 
  private:
-  const CBuild& Selected() const { return builds_.All()[list_->currentRow()]; }
+  const CBuild& Selected() const { return builds_.GetAll()[list_->currentRow()]; }
 
   void InitList(int selected) {
     list_->clear();
-    for (const CBuild& build : builds_.All()) list_->addItem(desk::ToQt(ShownBuildName(build.name)));
+    for (const CBuild& build : builds_.GetAll()) list_->addItem(desk::ToQt(GetDisplayBuildName(build.name)));
     list_->setCurrentRow(selected);
     remove_->setEnabled(list_->count() > 1);
   }
@@ -129,12 +130,12 @@ class CBuildConfig : public Dialog {
   void Configure(const CBuild& build) {
     CBuildDlg dialog(this, builds_, build);
     if (dialog.Run() == kOk)
-      InitList(static_cast<int>(builds_.GetBuild(dialog.GetName()) - builds_.All().data()));
+      InitList(static_cast<int>(builds_.GetBuild(dialog.GetName()) - builds_.GetAll().data()));
   }
 
   void OnRemove() {
     const std::string name = Selected().name;
-    if (ATMessage(kQuestion, msg::kRemoveBuild, {ShownBuildName(name)}) && builds_.RemoveBuild(name))
+    if (ATMessage(kQuestion, msg::kRemoveBuild, {GetDisplayBuildName(name)}) && builds_.RemoveBuild(name))
       InitList(std::max(list_->currentRow() - 1, 0));
   }
 

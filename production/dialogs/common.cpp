@@ -49,10 +49,10 @@ QPixmap Lighten(const QPixmap& picture, float leastLightness) {
 
 }  // namespace
 
-COpenFileDialog::COpenFileDialog(uint32_t titleText, uint32_t ok, std::vector<desk::FileFilter> types,
+COpenFileDialog::COpenFileDialog(uint32_t titleId, uint32_t okTextId, std::vector<desk::FileFilter> types,
                                  const tagATPROJECT* project) {
-  title = MessageText(titleText);
-  okText = MessageText(ok);
+  title = GetMessageText(titleId);
+  okText = GetMessageText(okTextId);
   filters = std::move(types);
   folder = project && Preferences::Read().browseInProject ? project->directory
            : IsDirectory(LastFolder())                    ? LastFolder()
@@ -60,29 +60,29 @@ COpenFileDialog::COpenFileDialog(uint32_t titleText, uint32_t ok, std::vector<de
 }
 
 bool COpenFileDialog::Open(QWidget* parent) {
-  return NoteFolder(desk::Dlg_OpenFile(desk::Wnd_FromWidget(parent), this), path);
+  return NoteFolder(desk::Dlg_ChooseFileToOpen(desk::Wnd_FromWidget(parent), this), path);
 }
 
 bool COpenFileDialog::Save(QWidget* parent) {
-  return NoteFolder(desk::Dlg_SaveFile(desk::Wnd_FromWidget(parent), this), path);
+  return NoteFolder(desk::Dlg_ChooseFileToSave(desk::Wnd_FromWidget(parent), this), path);
 }
 
-bool COpenFileDialog::Fill(PathEdit* field) {
+bool COpenFileDialog::ChooseFor(PathEdit* field) {
   path = field->GetPath();
   if (!Open(field->window())) return false;
   field->SetPath(path);
   return true;
 }
 
-void BeginDialogsBeside(const std::string& path) {
+void StartDialogsInFolderOf(const std::string& path) {
   NoteFolder(true, path);
 }
 
-std::vector<desk::FileFilter> FileTypes(uint32_t text) {
-  return uikit::ParseFilters(MessageText(text));
+std::vector<desk::FileFilter> GetFileTypes(uint32_t textId) {
+  return uikit::ParseFilters(GetMessageText(textId));
 }
 
-std::vector<desk::FileFilter> FileTypes(const Tools& filters, const char* type) {
+std::vector<desk::FileFilter> GetFileTypes(const Tools& filters, const char* type) {
   std::vector<desk::FileFilter> types;
   for (const Tool& filter : filters) {
     std::string patterns = GetFilterPatternByName(filter.key, type);
@@ -93,52 +93,52 @@ std::vector<desk::FileFilter> FileTypes(const Tools& filters, const char* type) 
   return types;
 }
 
-COpenFileDialog InfobaseDialog(uint32_t title, const tagATPROJECT* project) {
-  COpenFileDialog dialog(title, msg::kSelect, FileTypes(msg::kInfobaseFiles), project);
+COpenFileDialog MakeInfobaseDialog(uint32_t titleId, const tagATPROJECT* project) {
+  COpenFileDialog dialog(titleId, msg::kSelect, GetFileTypes(msg::kInfobaseFiles), project);
   dialog.defaultExtension = "tav";
   dialog.mustExist = false;
   return dialog;
 }
 
-QPushButton* BrowseForDirectory(int number, uint32_t prompt, PathEdit* field) {
-  return Button(number, msg::kBrowse, [=] {
+QPushButton* BrowseForDirectory(int id, uint32_t promptId, PathEdit* field) {
+  return Button(id, msg::kBrowse, [=] {
     std::string path = field->GetPath();
-    if (desk::Dlg_ChooseFolder(desk::Wnd_FromWidget(field->window()), MessageText(prompt), &path))
+    if (desk::Dlg_ChooseFolder(desk::Wnd_FromWidget(field->window()), GetMessageText(promptId), &path))
       field->SetPath(path);
   });
 }
 
-void FillTools(QComboBox* choice, const Tools& tools, const std::string& key) {
+void FillTools(QComboBox* choice, const Tools& tools, const std::string& selectedKey) {
   const QSignalBlocker blocker(choice);
   choice->clear();
   choice->addItems(NamesOf(tools));
-  choice->setCurrentIndex(static_cast<int>(GetFltIndexByName(key, tools)));
+  choice->setCurrentIndex(static_cast<int>(GetFltIndexByName(selectedKey, tools)));
 }
 
-void FillTools(QListWidget* list, const Tools& tools, const std::string& key) {
+void FillTools(QListWidget* list, const Tools& tools, const std::string& selectedKey) {
   const QSignalBlocker blocker(list);
   list->clear();
   list->addItems(NamesOf(tools));
-  list->setCurrentRow(static_cast<int>(GetFltIndexByName(key, tools)));
+  list->setCurrentRow(static_cast<int>(GetFltIndexByName(selectedKey, tools)));
 }
 
-QLabel* Showing(int number, std::string_view text) {
-  QLabel* label = Static(number);
+QLabel* MakeTextLabel(int id, std::string_view text) {
+  QLabel* label = Static(id);
   label->setText(desk::ToQt(text));
   return label;
 }
 
-PathLabel* ShowingPath(int number, const std::string& path) {
-  auto* label = new PathLabel(number);
+PathLabel* MakePathLabel(int id, const std::string& path) {
+  auto* label = new PathLabel(id);
   label->SetPath(path);
   return label;
 }
 
 std::string FormatBytes(uint64_t size) {
-  return desk::Desk_GroupedNumber(static_cast<int64_t>(size)) + ' ' + MessageText(msg::kBytes);
+  return desk::Desk_FormatGroupedNumber(static_cast<int64_t>(size)) + ' ' + GetMessageText(msg::kBytes);
 }
 
-QIcon IconOf(const tagSOURCEFILENODE& source) {
+QIcon GetSourceIcon(const tagSOURCEFILENODE& source) {
   const QStyle* style = QApplication::style();
   if (source.type == kUrl) return ThemeIcon("globe");
   if (source.info.status == FileInfo::kMissing)

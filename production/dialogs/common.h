@@ -21,33 +21,33 @@ constexpr uint32_t kBanner = 144;
 struct COpenFileDialog : desk::FileDialog {
   // With a project it starts in that one's directory when the user prefers it, and else where the last one
   // ended.
-  COpenFileDialog(uint32_t titleText, uint32_t ok, std::vector<desk::FileFilter> types,
+  COpenFileDialog(uint32_t titleId, uint32_t okTextId, std::vector<desk::FileFilter> types,
                   const tagATPROJECT* project = nullptr);
 
   // False when cancelled.
   bool Open(QWidget* parent);
   bool Save(QWidget* parent);
   // For the button beside a field, which gets the choice.
-  bool Fill(PathEdit* field);
+  bool ChooseFor(PathEdit* field);
 };
 // The next one starts in the folder of this file, which the user has named without a dialog.
-void BeginDialogsBeside(const std::string& path);
-std::vector<desk::FileFilter> FileTypes(uint32_t text);
-std::vector<desk::FileFilter> FileTypes(const Tools& filters, const char* type);
+void StartDialogsInFolderOf(const std::string& path);
+std::vector<desk::FileFilter> GetFileTypes(uint32_t textId);
+std::vector<desk::FileFilter> GetFileTypes(const Tools& filters, const char* type);
 // For an infobase, which need not exist.
-COpenFileDialog InfobaseDialog(uint32_t title, const tagATPROJECT* project);
+COpenFileDialog MakeInfobaseDialog(uint32_t titleId, const tagATPROJECT* project);
 
 // A button that lets the user choose the folder for a field.
-QPushButton* BrowseForDirectory(int number, uint32_t prompt, PathEdit* field);
+QPushButton* BrowseForDirectory(int id, uint32_t promptId, PathEdit* field);
 
 // With their names, and the one of this key, or else the first, selected.
-void FillTools(QComboBox* choice, const Tools& tools, const std::string& key = {});
-void FillTools(QListWidget* list, const Tools& tools, const std::string& key = {});
+void FillTools(QComboBox* choice, const Tools& tools, const std::string& selectedKey = {});
+void FillTools(QListWidget* list, const Tools& tools, const std::string& selectedKey = {});
 
-QLabel* Showing(int number, std::string_view text);
-PathLabel* ShowingPath(int number, const std::string& path);
+QLabel* MakeTextLabel(int id, std::string_view text);
+PathLabel* MakePathLabel(int id, const std::string& path);
 // "12,345 bytes"
 std::string FormatBytes(uint64_t size);
-QIcon IconOf(const tagSOURCEFILENODE& source);
+QIcon GetSourceIcon(const tagSOURCEFILENODE& source);
 
 }  // namespace production

@@ -30,7 +30,7 @@ class CConvertPage : public flt::PageProcedure {
 
   void OnCommand(PageControls& page, int control) override {
     if (control != kBrowse) return;
-    COpenFileDialog dialog(msg::kSelectIntermediateFile, msg::kSelect, FileTypes(writers_, FLTTYPE_TO),
+    COpenFileDialog dialog(msg::kSelectIntermediateFile, msg::kSelect, GetFileTypes(writers_, FLTTYPE_TO),
                            &document_->GetProject());
     dialog.defaultExtension = "tmf";
     dialog.mustExist = false;
@@ -43,7 +43,7 @@ class CConvertPage : public flt::PageProcedure {
     if (!document_) return true;
     const tagATPROJECT& project = document_->GetProject();
     const std::string path = GetQualifiedPath(page.GetText(kPath), project.directory, project.title, "tmf");
-    page.SetText(kPath, SettleDirectoryOf(path, project.directory));
+    page.SetText(kPath, EnsureDirectoryFor(path, project.directory));
     return true;
   }
 
@@ -105,17 +105,18 @@ class CFilePage : public flt::PageProcedure {
     const FileInfo& info = source_.info;
     const QWidget* sheet = desk::Wnd_Widget(static_cast<ZWND>(page.Window()));
     if (auto* icon = sheet ? sheet->findChild<QLabel*>(QString::number(kIcon)) : nullptr)
-      icon->setPixmap(IconOf(source_).pixmap(icon->minimumSize()));
+      icon->setPixmap(GetSourceIcon(source_).pixmap(icon->minimumSize()));
     page.SetText(kName, source_.GetDisplayName());
     page.SetText(kPathLabel,
-                 MessageText(source_.type == kUrl ? msg::kSourceUrlLabel : msg::kSourceNameLabel));
+                 GetMessageText(source_.type == kUrl ? msg::kSourceUrlLabel : msg::kSourceNameLabel));
     page.SetText(kPath, source_.path);
     page.SetText(kType, source_.description);
     page.Show(kSizeLabel, info.status == FileInfo::kPresent);
     page.Show(kModifiedLabel, info.modified.has_value());
     if (info.status == FileInfo::kPresent) page.SetText(kSize, FormatBytes(info.size));
     if (info.modified)
-      page.SetText(kModified, desk::Desk_LongDate(*info.modified) + ", " + desk::Desk_Time(*info.modified));
+      page.SetText(kModified,
+                   desk::Desk_FormatLongDate(*info.modified) + ", " + desk::Desk_FormatTime(*info.modified));
   }
 
  private:
@@ -152,15 +153,15 @@ bool RunOptionSheet(QWidget* parent, const std::string& caption, const std::vect
                           .parent = desk::Wnd_FromWidget(parent->window()),
                           .caption = caption.c_str()};
   const int32_t result =
-      TavFlt_BuildOptionDialogA(ToolSession(), &sheet, listed.data(), static_cast<int32_t>(listed.size()));
+      TavFlt_BuildOptionDialogA(GetToolSession(), &sheet, listed.data(), static_cast<int32_t>(listed.size()));
   // A tool that is gone has no pages, and leaves the others theirs.
   const bool isAccepted = result == 0 || std::ranges::any_of(changed, std::identity());
   for (size_t i = 0; i < entries.size(); ++i) {
     if (changed[i]) *entries[i].options = changed[i];
     TavFlt_DestroyOptionStringA(changed[i]);
   }
-  return isAccepted ||
-         (result != TFERR_CANCELLED && Refuse(kError, msg::kCannotSetOptions, {caption, TavFlt_GetErrorA()}));
+  return isAccepted || (result != TFERR_CANCELLED &&
+                        ShowErrorAndFail(kError, msg::kCannotSetOptions, {caption, TavFlt_GetErrorA()}));
 }
 
 bool ToolOptionDialog(QWidget* parent, const char* type, const Tool& tool) {
@@ -177,7 +178,7 @@ bool BuildOptionDialog(QWidget* parent, CBuild& build, CAtelierDoc* document) {
       entries.push_back(OwnPage(155, 3005, std::make_shared<CConvertPage>(build, document)));
   }
   entries.push_back(OwnPage(107, 3018, std::make_shared<CLogMesPage>(build)));
-  return RunOptionSheet(parent, ShownBuildName(build.name), entries);
+  return RunOptionSheet(parent, GetDisplayBuildName(build.name), entries);
 }
 
 bool SourceOptionDialog(QWidget* parent, CAtelierDoc& document, size_t row) {

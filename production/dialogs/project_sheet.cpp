@@ -20,7 +20,7 @@ class ProjectPage : public Page {
   template <class... Inserts>
   static bool Reject(QLineEdit* field, uint32_t message, const Inserts&... inserts) {
     FocusAndSelect(field);
-    return Refuse(kWarning, message, {inserts...});
+    return ShowErrorAndFail(kWarning, message, {inserts...});
   }
 
   CAtelierDoc& document_;
@@ -38,10 +38,10 @@ class CPPageTitle : public ProjectPage {
   bool OnKillActive() override {
     return !title_->text().trimmed().isEmpty() || Reject(title_, msg::kTitleIsMissing);
   }
-  void OnApply() override { document_.SetProjectTitle(TextOf(title_), forInfobase_->isChecked()); }
+  void OnApply() override { document_.SetProjectTitle(GetFieldText(title_), forInfobase_->isChecked()); }
 
  private:
-  QLineEdit* title_ = Edit(1201, kMostTitleLength);
+  QLineEdit* title_ = Edit(1201, kMaxTitleLength);
   QCheckBox* forInfobase_ = Check(1200, msg::kUseTitleForInfobase);
 };
 
@@ -56,10 +56,10 @@ class InfobasePage : public ProjectPage {
                int passwordField)
       : ProjectPage(number, title, help, document),
         path(new PathEdit(pathField)),
-        password_(Password(passwordField, kMostPassPhraseLength)) {}
+        password_(Password(passwordField, kMaxPassPhraseLength)) {}
 
   void Lay(uint32_t explanation, COpenFileDialog dialog) {
-    QPushButton* browse = Button(1317, msg::kBrowse, [this, dialog]() mutable { dialog.Fill(path); });
+    QPushButton* browse = Button(1317, msg::kBrowse, [this, dialog]() mutable { dialog.ChooseFor(path); });
     ProjectPage::Lay(explanation, {{Label(0, msg::kFileNameLabel), path, browse},
                                    {Label(0, msg::kPasswordLabel), password_},
                                    {Paragraph(0, msg::kPasswordIsNotSaved)}});
@@ -74,7 +74,7 @@ class CProjProject : public InfobasePage {
       : InfobasePage(169, msg::kInfobase, 3019, document, 1406, 1402) {
     ShowInfobase();
     SetText(password_, project_.buildInfo.passPhrase);
-    Lay(msg::kAboutProjectInfobase, InfobaseDialog(msg::kSelectProjectInfobase, &project_));
+    Lay(msg::kAboutProjectInfobase, MakeInfobaseDialog(msg::kSelectProjectInfobase, &project_));
   }
 
   void OnSetActive() override {
@@ -85,13 +85,13 @@ class CProjProject : public InfobasePage {
     const std::string full = project_.GetInfobase(path->GetPath());
     if (project_.IsSameInfobase(full, other->path->GetPath()))
       return Reject(path, msg::kInfobaseIsMaster, full);
-    path->SetPath(SettleDirectoryOf(full, project_.directory));
+    path->SetPath(EnsureDirectoryFor(full, project_.directory));
     return true;
   }
   void OnApply() override {
     if (!IsChanged()) ShowInfobase();
     document_.SetInfobases(path->GetPath(), other->path->GetPath());
-    document_.SetPassword(TextOf(password_));
+    document_.SetPassword(GetFieldText(password_));
   }
 
  private:
@@ -110,7 +110,7 @@ class CProjMaster : public InfobasePage {
   explicit CProjMaster(CAtelierDoc& document) : InfobasePage(167, msg::kMaster, 3012, document, 1405, 1404) {
     path->SetPath(project_.buildInfo.master);
     SetText(password_, project_.buildInfo.masterPassPhrase);
-    COpenFileDialog dialog = InfobaseDialog(msg::kSelectMaster, &project_);
+    COpenFileDialog dialog = MakeInfobaseDialog(msg::kSelectMaster, &project_);
     dialog.mustExist = true;
     Lay(msg::kAboutMaster, dialog);
   }
@@ -125,7 +125,7 @@ class CProjMaster : public InfobasePage {
   void OnApply() override {
     other->OnSetActive();
     document_.SetInfobases(other->path->GetPath(), path->GetPath());
-    document_.SetMasterPassword(TextOf(password_));
+    document_.SetMasterPassword(GetFieldText(password_));
   }
 };
 
@@ -153,7 +153,8 @@ class CProjDirectories : public ProjectPage {
   void Show() {
     const std::string validator = project_.GetValidatorDirectory();
     log_->SetPath(project_.GetLogDirectory());
-    shownValidator_ = validator.substr(0, std::max<size_t>(validator.size() - kValidatorEnding.size(), 1));
+    shownValidator_ =
+        validator.substr(0, std::max<size_t>(validator.size() - kValidatorDirectorySuffix.size(), 1));
     validator_->SetPath(shownValidator_);
     directory_->SetPath(project_.directory);
   }
@@ -166,32 +167,33 @@ class CProjDefProcess : public ProjectPage {
  public:
   CProjDefProcess(CAtelierDoc& document, const BuildList& builds)
       : ProjectPage(156, msg::kDefaultBuild, 3006, document) {
-    for (const CBuild& build : builds.All()) builds_->addItem(desk::ToQt(ShownBuildName(build.name)));
-    builds_->setCurrentText(desk::ToQt(ShownBuildName(project_.defaultBuild)));
+    for (const CBuild& build : builds.GetAll()) builds_->addItem(desk::ToQt(GetDisplayBuildName(build.name)));
+    builds_->setCurrentText(desk::ToQt(GetDisplayBuildName(project_.defaultBuild)));
     Lay(msg::kAboutDefaultBuild, {{Label(0, msg::kDefaultBuildLabel), builds_}});
   }
 
   void OnApply() override {
-    document_.SetDefaultBuild(StoredBuildName(desk::FromQt(builds_->currentText())));
+    document_.SetDefaultBuild(GetStoredBuildName(desk::FromQt(builds_->currentText())));
   }
 
  private:
-  QComboBox* builds_ = Choice(1204);
+  QComboBox* builds_ = ComboBox(1204);
 };
 
 }  // namespace
 
-bool RunProjectSettings(QWidget* parent, CAtelierDoc& document, const BuildList& builds, SettingsPage first) {
+bool RunProjectSettings(QWidget* parent, CAtelierDoc& document, const BuildList& builds,
+                        SettingsPage firstPage) {
   constexpr int kProjectSheet = 114;
   auto* infobase = new CProjProject(document);
   auto* master = new CProjMaster(document);
   infobase->other = master;
   master->other = infobase;
   PropertySheet sheet(parent, kProjectSheet,
-                      desk::ToQt(document.GetTitle() + ' ' + MessageText(msg::kProjectSettings)),
+                      desk::ToQt(document.GetTitle() + ' ' + GetMessageText(msg::kProjectSettings)),
                       {new CPPageTitle(document), infobase, new CProjDirectories(document),
                        new CProjDefProcess(document, builds), master},
-                      static_cast<int>(first));
+                      static_cast<int>(firstPage));
   sheet.Run();
   return sheet.WasApplied();
 }

@@ -12,15 +12,16 @@ namespace production {
 
 enum class SettingsPage { kTitle, kInfobase, kDirectories, kDefaultBuild, kMaster };
 // Whether anything was applied.
-bool RunProjectSettings(QWidget* parent, CAtelierDoc& document, const BuildList& builds, SettingsPage first);
+bool RunProjectSettings(QWidget* parent, CAtelierDoc& document, const BuildList& builds,
+                        SettingsPage firstPage);
 
-struct WizardAnswers {
+struct WizardChoices {
   std::string title, infobase;
   bool isProposedInfobase = false;  // the user has named no other
   bool isInfobaseTitle = false;
   bool fromSources = true;
   bool hasFiles = true, hasUrls = false;
 };
-std::optional<WizardAnswers> RunProjectWizard(QWidget* parent);
+std::optional<WizardChoices> RunProjectWizard(QWidget* parent);
 
 }  // namespace production

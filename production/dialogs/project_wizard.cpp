@@ -11,7 +11,7 @@ namespace {
 
 class WizardPage : public Page {
  protected:
-  WizardPage(int number, uint32_t title, uint32_t help, WizardAnswers& answers)
+  WizardPage(int number, uint32_t title, uint32_t help, WizardChoices& answers)
       : Page(number, title, help), answers_(answers) {}
 
   void Lay(std::vector<Cell> cells) {
@@ -25,31 +25,31 @@ class WizardPage : public Page {
     layout()->setSpacing(kGap);
   }
 
-  WizardAnswers& answers_;
+  WizardChoices& answers_;
 };
 
 class CWizProjTitle : public WizardPage {
  public:
-  explicit CWizProjTitle(WizardAnswers& answers) : WizardPage(164, msg::kProjectTitle, 3015, answers) {
+  explicit CWizProjTitle(WizardChoices& answers) : WizardPage(164, msg::kProjectTitle, 3015, answers) {
     Lay({Paragraph(0, msg::kAboutProjects), Paragraph(0, msg::kWhatTitleNames),
          Form({{Label(0, msg::kProjectTitleLabel), title_}}), forInfobase_});
   }
 
   bool OnKillActive() override {
     title_->setText(title_->text().trimmed());
-    answers_.title = TextOf(title_);
+    answers_.title = GetFieldText(title_);
     answers_.isInfobaseTitle = forInfobase_->isChecked();
-    return !answers_.title.empty() || Refuse(kWarning, msg::kTitleIsMissing);
+    return !answers_.title.empty() || ShowErrorAndFail(kWarning, msg::kTitleIsMissing);
   }
 
  private:
-  QLineEdit* title_ = Edit(1401, kMostTitleLength);
+  QLineEdit* title_ = Edit(1401, kMaxTitleLength);
   QCheckBox* forInfobase_ = Check(1200, msg::kUseTitleForInfobase);
 };
 
 class CWizProjType : public WizardPage {
  public:
-  explicit CWizProjType(WizardAnswers& answers) : WizardPage(165, msg::kProjectType, 3032, answers) {
+  explicit CWizProjType(WizardChoices& answers) : WizardPage(165, msg::kProjectType, 3032, answers) {
     fromSources_->setChecked(true);
     Lay({Paragraph(0, msg::kNewOrExistingInfobase), fromSources_, Radio(1601, msg::kInfobaseExists)});
   }
@@ -65,7 +65,7 @@ class CWizProjType : public WizardPage {
 
 class CWizProjSource : public WizardPage {
  public:
-  explicit CWizProjSource(WizardAnswers& answers) : WizardPage(166, msg::kTypeOfSources, 3016, answers) {
+  explicit CWizProjSource(WizardChoices& answers) : WizardPage(166, msg::kTypeOfSources, 3016, answers) {
     files_->setChecked(true);
     Lay({Paragraph(0, msg::kWhereAreSources), files_, urls_, Radio(1602, msg::kLocalAndRemoteFiles)});
   }
@@ -83,7 +83,7 @@ class CWizProjSource : public WizardPage {
 
 class CWizProjTav : public WizardPage {
  public:
-  explicit CWizProjTav(WizardAnswers& answers) : WizardPage(163, msg::kProjectInfobase, 3014, answers) {
+  explicit CWizProjTav(WizardChoices& answers) : WizardPage(163, msg::kProjectInfobase, 3014, answers) {
     Lay({purpose_, explanation_, prompt_, Row({path_, Button(1317, msg::kBrowse, [this] { OnBrowse(); })})});
   }
 
@@ -93,15 +93,16 @@ class CWizProjTav : public WizardPage {
     prompt_->setText(Text(answers_.fromSources ? msg::kSelectInfobaseToBuild : msg::kSelectInfobaseToWorkOn));
     // A name that was only proposed follows the title.
     if (path_->GetPath() == proposed_)
-      path_->SetPath(proposed_ = answers_.fromSources ? GetFreeInfobase(GetProjectFolder(), answers_.title)
-                                                      : Qualify({}));
+      path_->SetPath(proposed_ = answers_.fromSources
+                                     ? GetFreeInfobasePath(GetProjectFolder(), answers_.title)
+                                     : Qualify({}));
   }
 
   bool OnKillActive() override {
     const std::string full = path_->GetPath().empty() ? proposed_ : Qualify(path_->GetPath());
     if (!answers_.fromSources && !IsReadableFile(full))
-      return Refuse(kError, msg::kCannotAccessInfobase, {full});
-    path_->SetPath(answers_.infobase = SettleDirectoryOf(full, GetProjectFolder()));
+      return ShowErrorAndFail(kError, msg::kCannotAccessInfobase, {full});
+    path_->SetPath(answers_.infobase = EnsureDirectoryFor(full, GetProjectFolder()));
     answers_.isProposedInfobase = answers_.fromSources && answers_.infobase == proposed_;
     return true;
   }
@@ -112,11 +113,11 @@ class CWizProjTav : public WizardPage {
   }
 
   void OnBrowse() {
-    COpenFileDialog dialog = InfobaseDialog(
+    COpenFileDialog dialog = MakeInfobaseDialog(
         answers_.fromSources ? msg::kSelectProjectInfobase : msg::kOpenExistingInfobase, nullptr);
     dialog.path = Qualify(path_->GetPath());
     dialog.mustExist = true;
-    if (!answers_.fromSources) dialog.okText = MessageText(msg::kOpenChosen);
+    if (!answers_.fromSources) dialog.okText = GetMessageText(msg::kOpenChosen);
     if (answers_.fromSources ? dialog.Save(window()) : dialog.Open(window())) path_->SetPath(dialog.path);
   }
 
@@ -128,7 +129,7 @@ class CWizProjTav : public WizardPage {
 
 class CWizProjFinish : public WizardPage {
  public:
-  explicit CWizProjFinish(WizardAnswers& answers) : WizardPage(162, msg::kWizardReport, 3013, answers) {
+  explicit CWizProjFinish(WizardChoices& answers) : WizardPage(162, msg::kWizardReport, 3013, answers) {
     Lay({Paragraph(0, msg::kProjectHasSettings),
          Form({{Static(0, msg::kTitleLabel), title_},
                {Static(0, msg::kTypeLabel), type_},
@@ -150,9 +151,9 @@ class CWizProjFinish : public WizardPage {
 
 }  // namespace
 
-std::optional<WizardAnswers> RunProjectWizard(QWidget* parent) {
+std::optional<WizardChoices> RunProjectWizard(QWidget* parent) {
   constexpr int kNewWizard = 113;
-  WizardAnswers answers;
+  WizardChoices answers;
   Wizard wizard(parent, kNewWizard, kBanner,
                 {new CWizProjTitle(answers), new CWizProjType(answers), new CWizProjSource(answers),
                  new CWizProjTav(answers), new CWizProjFinish(answers)});

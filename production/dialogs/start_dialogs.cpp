@@ -18,7 +18,7 @@ namespace {
 bool Store(const Preferences& preferences) {
   uikit::KeyBatch batch;
   preferences.Write(batch);
-  return batch.Commit() || Refuse(kError, kSettingsNotWritten);
+  return batch.Commit() || ShowErrorAndFail(kError, kSettingsNotWritten);
 }
 
 // A working folder of the engine.
@@ -37,9 +37,9 @@ struct ServerFolder {
       common::DeleteOption(common::kUserRoot, key, name);
       return true;
     }
-    const std::string folder = GetQualifiedDirectory(typed, WorkingFolder());
-    return AT_CreateDirectory(folder) &&
-           (common::WriteOption(common::kUserRoot, key, name, folder) || Refuse(kError, kSettingsNotWritten));
+    const std::string folder = GetQualifiedDirectory(typed, GetWorkingFolder());
+    return AT_CreateDirectory(folder) && (common::WriteOption(common::kUserRoot, key, name, folder) ||
+                                          ShowErrorAndFail(kError, kSettingsNotWritten));
   }
 
   const char *key, *name;
@@ -86,12 +86,12 @@ class CPreferences : public Dialog {
     for (const Switch& one : switches_) preferences_.*one.member = one.box->isChecked();
     if (!Store(preferences_)) return;
     std::string reader = beside_->isChecked() ? "" : reader_->GetPath();
-    if (!reader.empty()) reader = GetQualifiedDirectory(reader, WorkingFolder());
+    if (!reader.empty()) reader = GetQualifiedDirectory(reader, GetWorkingFolder());
     if (!reader.empty() && !IsReadableFile(JoinPath(reader, kReaderProgram))) {
       ATMessage(kWarning, msg::kInvalidReaderPath);
       return FocusAndSelect(reader_);
     }
-    const std::string projects = GetQualifiedDirectory(projects_->GetPath(), WorkingFolder());
+    const std::string projects = GetQualifiedDirectory(projects_->GetPath(), GetWorkingFolder());
     if (!AT_CreateDirectory(projects)) return FocusAndSelect(projects_);
     preferences_.readerFolder = reader;
     preferences_.projectFolder = projects;

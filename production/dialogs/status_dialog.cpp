@@ -12,8 +12,8 @@
 #include "production/base/paths.h"
 #include "production/base/session.h"
 #include "production/base/settings.h"
-#include "production/dialogs/command_question.h"
 #include "production/dialogs/common.h"
+#include "production/dialogs/foreign_access_question.h"
 #include "production/dialogs/viewers.h"
 #include "production/resources/windows.enu.h"
 
@@ -82,24 +82,25 @@ class CCompleteDlg : public Dialog {
     const RunStatus& status = run.GetStatus();
     QLabel* outcome = MakeOutcome(status);
     std::vector<std::vector<Cell>> lines{
-        {Static(0, msg::kProjectLabel), ShowingPath(1020, run.GetProject().title)},
-        {Static(1032, step ? msg::kStepLabel : msg::kBuildLabel), Showing(1009, run.GetName())},
+        {Static(0, msg::kProjectLabel), MakePathLabel(1020, run.GetProject().title)},
+        {Static(1032, step ? msg::kStepLabel : msg::kBuildLabel), MakeTextLabel(1009, run.GetName())},
         {Static(0, msg::kStatusLabel), outcome},
-        {Showing(1030, GetElapsedTimeFormat(run.GetElapsed()))},
+        {MakeTextLabel(1030, GetElapsedTimeFormat(run.GetElapsed()))},
         {counters_.GetWidget()}};
     if (!status.failedFile.empty())
-      lines.push_back({Static(0, msg::kFirstFailureLabel), ShowingPath(1037, status.failedFile)});
+      lines.push_back({Static(0, msg::kFirstFailureLabel), MakePathLabel(1037, status.failedFile)});
     QLabel* reason = Paragraph(1031);
     reason->setText(desk::MixedToQt(GetReason(status)));
     reason->setVisible(status.outcome != RunStatus::kSuccessful);
-    QLayout* files = Form({{Static(1035, outputLabel),
-                            ShowingPath(1007, output.empty() ? MessageText(msg::kNone) : output), view},
-                           {Static(0, msg::kSizeLabel), Showing(1017, missing ? "-" : FormatBytes(size))},
-                           {Static(0, msg::kLogFileLabel), ShowingPath(1010, run.GetPlan().log), viewLog}});
-    QPushButton* ok = OkButton();
+    QLayout* files =
+        Form({{Static(1035, outputLabel),
+               MakePathLabel(1007, output.empty() ? GetMessageText(msg::kNone) : output), view},
+              {Static(0, msg::kSizeLabel), MakeTextLabel(1017, missing ? "-" : FormatBytes(size))},
+              {Static(0, msg::kLogFileLabel), MakePathLabel(1010, run.GetPlan().log), viewLog}});
+    QPushButton* ok = MakeOkButton();
     SetContent(Column({Group(step ? msg::kStep : msg::kBuild, Column({Form(lines), reason}), 1034),
                        Group(msg::kFiles, files)}),
-               {ok, HelpButton()});
+               {ok, MakeHelpButton()});
     ok->setFocus();
     // Screen readers leave out the texts of groups.
     QStringList spoken{outcome->text()};
@@ -111,9 +112,9 @@ class CCompleteDlg : public Dialog {
  private:
   static QLabel* MakeOutcome(const RunStatus& status) {
     if (status.outcome == RunStatus::kFinishedWithFailures)
-      return Numbered(1033, Heading(msg::kFinishedWithFailures));
-    return Numbered(
-        1033, Heading(status.outcome == RunStatus::kSuccessful ? msg::kSuccessful : msg::kUnsuccessful));
+      return WithId(1033, Heading(msg::kFinishedWithFailures));
+    return WithId(1033,
+                  Heading(status.outcome == RunStatus::kSuccessful ? msg::kSuccessful : msg::kUnsuccessful));
   }
 
   // The first failure, and what ended the run.
@@ -140,11 +141,11 @@ class CStatusDlg : public Dialog, private RunWatcher {
     messages_->setMinimumSize(kWidth * fontMetrics().averageCharWidth(),
                               kLines * fontMetrics().lineSpacing());
     const std::string& output = run.GetPlan().output;
-    QLayout* what =
-        Form({{Static(0, msg::kProjectLabel), ShowingPath(1007, run.GetProject().title)},
-              {Static(0, run.GetStep() ? msg::kStepLabel : msg::kBuildLabel), Showing(1009, run.GetName())},
-              {Static(0, msg::kOutputLabel),
-               ShowingPath(1036, output.empty() ? MessageText(msg::kNone) : output)}});
+    QLayout* what = Form(
+        {{Static(0, msg::kProjectLabel), MakePathLabel(1007, run.GetProject().title)},
+         {Static(0, run.GetStep() ? msg::kStepLabel : msg::kBuildLabel), MakeTextLabel(1009, run.GetName())},
+         {Static(0, msg::kOutputLabel),
+          MakePathLabel(1036, output.empty() ? GetMessageText(msg::kNone) : output)}});
     QLayout* progress = Form({{Static(0, msg::kStepLabel), step_},
                               {stepBar_},
                               {Static(0, msg::kFileLabel), file_},
@@ -154,7 +155,7 @@ class CStatusDlg : public Dialog, private RunWatcher {
         Group(msg::kMessages, Column({messages_, Row({counters_.GetWidget(), kStretch, elapsed_})}));
     QBoxLayout* content = Column({what, Group(msg::kProgress, progress), log});
     content->setStretchFactor(log, 1);
-    SetContent(content, {viewLog_, restart_, close_, HelpButton()});
+    SetContent(content, {viewLog_, restart_, close_, MakeHelpButton()});
     QTimer::singleShot(0, this, [this] { BuildOnceShown(50); });
   }
 
@@ -184,7 +185,7 @@ class CStatusDlg : public Dialog, private RunWatcher {
   void BeginBuild() {
     OnProgress();
     if (run_.Check()) return BuildProject();
-    TheUser().Tell(kError, run_.GetPlan().failure->text);
+    GetUser().ShowMessage(kError, run_.GetPlan().failure->text);
     done(kCancel);
   }
 
@@ -250,8 +251,8 @@ class CStatusDlg : public Dialog, private RunWatcher {
     messages_->scrollToItem(lines.front(), QAbstractItemView::PositionAtCenter);
   }
 
-  bool Ask(const std::string& question) override { return TheUser().Tell(kQuestion, question); }
-  bool AskAboutForeign(const std::string& question) override {
+  bool Confirm(const std::string& question) override { return GetUser().ShowMessage(kQuestion, question); }
+  bool ConfirmWithDefaultNo(const std::string& question) override {
     return desk::Dlg_MessageBox(desk::Wnd_FromWidget(this), question, windowTitle().toStdString(),
                                 desk::kBoxYesNo | desk::kIconWarning | desk::kDefaultSecond) == desk::kIdYes;
   }
@@ -260,11 +261,11 @@ class CStatusDlg : public Dialog, private RunWatcher {
   // The slower the display, the rarer: the window is to take a small share of the time.
   void OnProgress() override {
     constexpr uint64_t kLeastInterval = 200, kMostInterval = 500, kWorkForPaint = 40;
-    const uint64_t start = platform::Milliseconds();
+    const uint64_t start = platform::GetMonotonicMilliseconds();
     if (start < nextPaint_) return;
     ShowStatus();
-    desk::Loop_PumpOnly(desk::Wnd_FromWidget(this));
-    const uint64_t end = platform::Milliseconds();
+    desk::Loop_PumpWindow(desk::Wnd_FromWidget(this));
+    const uint64_t end = platform::GetMonotonicMilliseconds();
     nextPaint_ = end + std::clamp((end - start) * kWorkForPaint, kLeastInterval, kMostInterval);
   }
 
@@ -296,21 +297,21 @@ class CStatusDlg : public Dialog, private RunWatcher {
   QWidget* frame_;
   QString frameTitle_;
   PathLabel *step_ = new PathLabel(1006), *file_ = new PathLabel(1010), *text_ = new PathLabel(1011);
-  QProgressBar *stepBar_ = Numbered(1500, new QProgressBar), *fileBar_ = Numbered(1501, new QProgressBar);
+  QProgressBar *stepBar_ = WithId(1500, new QProgressBar), *fileBar_ = WithId(1501, new QProgressBar);
   QLabel* elapsed_ = Static(1030);
   QListWidget* messages_ = List(1104);
-  QPushButton *restart_ = OkButton(msg::kRestart), *close_ = CancelButton(msg::kStop);
+  QPushButton *restart_ = MakeOkButton(msg::kRestart), *close_ = MakeCancelButton(msg::kStop);
   QPushButton* viewLog_ = Button(1336, msg::kViewLog, [this] { ViewMessageLog(run_.GetPlan().log); });
 };
 
 }  // namespace
 
-bool RunUnderStatusWindow(QWidget* parent, const std::string& caption, Run& run) {
+bool RunWithStatusWindow(QWidget* parent, const std::string& caption, Run& run) {
   if (const std::optional<Failure>& failure = run.GetPlan().failure) {
-    TheUser().Tell(kError, failure->text);
+    GetUser().ShowMessage(kError, failure->text);
     return false;
   }
-  if (!ConfirmForeign(parent, run.GetProject(), run.GetPlan().ReadsSources())) return false;
+  if (!ConfirmForeignAccess(parent, run.GetProject(), run.GetPlan().NeedsSources())) return false;
   return CStatusDlg(parent, caption, run).Run() == kOk;
 }
 

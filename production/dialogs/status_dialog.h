@@ -11,6 +11,6 @@ namespace production {
 
 // Starts it at once, unless it would destroy a file that the project needs. True when it has come to its end
 // and the user has closed the window then.
-bool RunUnderStatusWindow(QWidget* parent, const std::string& caption, Run& run);
+bool RunWithStatusWindow(QWidget* parent, const std::string& caption, Run& run);
 
 }  // namespace production

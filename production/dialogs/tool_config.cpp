@@ -20,7 +20,7 @@ class ToolConfig : public Dialog {
       : Dialog(parent, number, Text(caption), help) {
     SetContent(Column({Form({{Label(0, msg::kToolTypeLabel), types_}}), Label(1029, listLabel),
                        Row({list_, Column({add_, remove_, edit_, options_, kStretch})})}),
-               {OkButton(msg::kClose), HelpButton()});
+               {MakeOkButton(msg::kClose), MakeHelpButton()});
     connect(list_, &QListWidget::currentRowChanged, this, &ToolConfig::OnSelchangeList);
     connect(list_, &QListWidget::itemDoubleClicked, edit_, &QPushButton::click);
   }
@@ -51,7 +51,7 @@ class ToolConfig : public Dialog {
     const int room = 2 * list_->frameWidth() + list_->verticalScrollBar()->sizeHint().width();
     list_->setMinimumWidth(std::max(list_->minimumWidth(), list_->sizeHintForColumn(0) + room));
     edit_->setText(Text(HasFilterDialog() ? msg::kConfigure : msg::kRename));
-    GiveMnemonics(this);
+    AssignMnemonics(this);
     OnSelchangeList();
   }
 
@@ -77,12 +77,12 @@ class ToolConfig : public Dialog {
 
   void OnRemove() {
     const Tool tool = Selected();
-    if (ConfirmRemoval(tool, BaseOf(tool.key) == tool.key) && RemoveFilter(tool.key, GetType()))
+    if (ConfirmRemoval(tool, GetBaseTool(tool.key) == tool.key) && RemoveFilter(tool.key, GetType()))
       Reload(std::string(tools_[std::max(list_->currentRow() - 1, 0)].key));
   }
 
   Tools tools_;
-  QComboBox* types_ = Choice(1201);
+  QComboBox* types_ = ComboBox(1201);
   QListWidget* list_ = List(1107);
   QPushButton* add_ = Button(1310, msg::kAdd, [this] { OnAdd(); });
   QPushButton* remove_ = Button(1311, msg::kRemove, [this] { OnRemove(); });
@@ -113,11 +113,11 @@ class CFilterConfig : public ToolConfig {
   bool ConfirmRemoval(const Tool& tool, bool isBase) const override {
     std::vector<std::string> variants;
     for (const Tool& other : ListTools(GetType()))
-      if (isBase && other.key != tool.key && platform::EqualNoCase(BaseOf(other.key), tool.key))
+      if (isBase && other.key != tool.key && platform::EqualNoCase(GetBaseTool(other.key), tool.key))
         variants.push_back(other.name);
     return variants.empty()
                ? ATMessage(kQuestion, msg::kRemoveFilter, {tool.name})
-               : ATMessage(kQuestion, msg::kRemoveBaseFilter, {tool.name, desk::Dlg_ListLines(variants)});
+               : ATMessage(kQuestion, msg::kRemoveBaseFilter, {tool.name, desk::Dlg_JoinLines(variants)});
   }
 };
 
@@ -139,7 +139,7 @@ class CStepConfig : public ToolConfig {
   }
   uint32_t GetAddCaption() const override { return msg::kAddNewTool; }
   bool ConfirmRemoval(const Tool& tool, bool isBase) const override {
-    return isBase ? Refuse(kError, msg::kCannotRemoveBaseStep, {tool.name})
+    return isBase ? ShowErrorAndFail(kError, msg::kCannotRemoveBaseStep, {tool.name})
                   : ATMessage(kQuestion, msg::kRemoveStep, {tool.name});
   }
 };

@@ -40,14 +40,14 @@ class CToolDlg : public Dialog {
         document_(document),
         project_(document.GetProject()),
         steps_(ListSteps(kind.type)) {
-    QPushButton* ok = OkButton(kind.verb);
+    QPushButton* ok = MakeOkButton(kind.verb);
     QBoxLayout* content =
-        Column({Form({{Static(0, msg::kProjectLabel), ShowingPath(1020, project_.title)},
-                      {Static(0, msg::kInfobaseLabel), ShowingPath(1007, project_.GetInfobase())},
+        Column({Form({{Static(0, msg::kProjectLabel), MakePathLabel(1020, project_.title)},
+                      {Static(0, msg::kInfobaseLabel), MakePathLabel(1007, project_.GetInfobase())},
                       {Label(0, msg::kToolStepLabel), step_, options_}})});
     if (kind.outputLabel) content->addWidget(MakeOutputGroup());
     content->addStretch();
-    SetContent(content, {ok, CancelButton(), HelpButton()});
+    SetContent(content, {ok, MakeCancelButton(), MakeHelpButton()});
 
     FillTools(step_, steps_);
     connect(step_, &QComboBox::currentIndexChanged, this, [this] {
@@ -76,7 +76,7 @@ class CToolDlg : public Dialog {
     QPushButton* browse = Button(1317, msg::kBrowse, [this] { OnBrowse(); });
     lines.push_back({label, output_, browse});
     if (kind_.hasFilter) {
-      lines.push_back({Label(1027, msg::kToolTypeLabel), filter_ = Choice(1203)});
+      lines.push_back({Label(1027, msg::kToolTypeLabel), filter_ = ComboBox(1203)});
       LoadToFilters();
     }
     if (kind_.type != kOptimize)
@@ -113,13 +113,13 @@ class CToolDlg : public Dialog {
     const std::string path = output_->GetPath();
     const int chosen = filter_->currentIndex();
     filter_->setCurrentIndex(
-        static_cast<int>(uikit::FilterOfFile(path, FileTypes(filters_, FLTTYPE_TO), chosen)));
+        static_cast<int>(uikit::FindFilterForFile(path, GetFileTypes(filters_, FLTTYPE_TO), chosen)));
     output_->SetPath(path);  // the type has given it its own extension
   }
 
   std::string Qualify(const std::string& path) const {
     const std::string name =
-        kind_.defaultName ? MessageText(kind_.defaultName, {project_.title}) : project_.title;
+        kind_.defaultName ? GetMessageText(kind_.defaultName, {project_.title}) : project_.title;
     return GetQualifiedPath(path, project_.directory, name,
                             kind_.type == kConvert ? "tmf"
                             : kind_.hasFilter      ? GetFilterExtension(GetFilter(), FLTTYPE_TO)
@@ -138,13 +138,13 @@ class CToolDlg : public Dialog {
   }
 
   void OnBrowse() {
-    COpenFileDialog dialog = InfobaseDialog(kind_.browseTitle, &project_);
+    COpenFileDialog dialog = MakeInfobaseDialog(kind_.browseTitle, &project_);
     if (!filters_.empty()) {
-      dialog.filters = FileTypes({filters_[filter_->currentIndex()]}, FLTTYPE_TO);
+      dialog.filters = GetFileTypes({filters_[filter_->currentIndex()]}, FLTTYPE_TO);
       dialog.defaultExtension = GetFilterExtension(GetFilter(), FLTTYPE_TO);
     }
     output_->SetPath(Qualify(output_->GetPath()));
-    dialog.Fill(output_);
+    dialog.ChooseFor(output_);
   }
 
   void OnOK() override {
@@ -157,14 +157,14 @@ class CToolDlg : public Dialog {
       return;
     }
     if (HasOutput()) {
-      step.outputPath = SettleDirectoryOf(Qualify(output_->GetPath()), project_.directory);
+      step.outputPath = EnsureDirectoryFor(Qualify(output_->GetPath()), project_.directory);
       output_->SetPath(step.outputPath);
     }
-    if (kind_.type == kExtract && BaseOf(step.outputFilter) == "Infobase" &&
+    if (kind_.type == kExtract && GetBaseTool(step.outputFilter) == "Infobase" &&
         NeedsPassPhrase(project_.GetInfobase()) && !ATMessage(kQuestion, msg::kExtractIsNotProtected))
       return;
     production::Run run(project_, step);
-    if (!RunUnderStatusWindow(this, MessageText(msg::kStepStatus, {GetStepNameByType(kind_.type)}), run))
+    if (!RunWithStatusWindow(this, GetMessageText(msg::kStepStatus, {GetStepNameByType(kind_.type)}), run))
       return;
     if (IsValidation()) document_.SetReport(Qualify(output_->GetPath()));
     if (kind_.type == kConvert) document_.SetFlatfile(step.outputPath);
@@ -177,7 +177,7 @@ class CToolDlg : public Dialog {
   Tools steps_, filters_;
   std::string stepOptions_, filterOptions_;
   bool isUsable_ = false;
-  QComboBox* step_ = Choice(1212);
+  QComboBox* step_ = ComboBox(1212);
   QPushButton* options_ = Button(1334, msg::kStepOptions, [this] { OnOptions(); });
   QCheckBox* wantsOutput_ = nullptr;
   PathEdit* output_ = nullptr;
@@ -187,7 +187,7 @@ class CToolDlg : public Dialog {
 }  // namespace
 
 void RunToolDialog(QWidget* parent, STEPTYPE type, CAtelierDoc& document) {
-  if (type == kCreate) document.PassOverInfobases();
+  if (type == kCreate) document.ChooseFreeInfobaseName();
   CToolDlg(parent, *std::ranges::find(kKinds, type, &ToolKind::type), document).Run();
   document.UpdateProjectData();
 }

@@ -19,10 +19,11 @@ bool IsType(const char* type, std::string_view other) {
 // `own` is the name that the tool has now; empty for a new one.
 bool CheckName(QLineEdit* field, const char* type, const std::string& own) {
   field->setText(field->text().trimmed());
-  const std::string name = TextOf(field);
+  const std::string name = GetFieldText(field);
   if (!name.empty() && (name == own || IsUniqueName(name, type))) return true;
   FocusAndSelect(field);
-  return name.empty() ? Refuse(kWarning, msg::kInvalidName) : Refuse(kNotice, msg::kNameMustBeUnique);
+  return name.empty() ? ShowErrorAndFail(kWarning, msg::kInvalidName)
+                      : ShowErrorAndFail(kNotice, msg::kNameMustBeUnique);
 }
 
 class CRenameDlg : public Dialog {
@@ -37,7 +38,7 @@ class CRenameDlg : public Dialog {
     FocusAndSelect(name_);
   }
 
-  std::string GetName() const { return TextOf(name_); }
+  std::string GetName() const { return GetFieldText(name_); }
 
  private:
   void OnOK() override {
@@ -46,7 +47,7 @@ class CRenameDlg : public Dialog {
 
   const char* type_;
   std::string own_;
-  QLineEdit* name_ = Edit(1401, kMostNameLength);
+  QLineEdit* name_ = Edit(1401, kMaxNameLength);
 };
 
 class CFilterDlg : public Dialog {
@@ -63,16 +64,16 @@ class CFilterDlg : public Dialog {
     QLabel* label = Label(1021, imports ? msg::kEditorLabel : msg::kViewerLabel);
     QPushButton* browse = Button(1317, msg::kBrowse, [=, this] {
       COpenFileDialog dialog(imports ? msg::kSelectFileEditor : msg::kSelectFileViewer, msg::kSelect,
-                             FileTypes(msg::kProgramFiles));
+                             GetFileTypes(msg::kProgramFiles));
       dialog.folder = "/usr/bin";  // a path in the field has its own
-      dialog.Fill(editor_);
+      dialog.ChooseFor(editor_);
     });
     for (QWidget* part : std::initializer_list<QWidget*>{label, editor_, browse})
       connect(byDesktop_, &QCheckBox::toggled, part, &QWidget::setDisabled);
     byDesktop_->setChecked(editor_->GetPath().empty());
 
     std::vector<Cell> more = {options_, kStretch};
-    if (BaseOf(filter_.key) != filter_.key)
+    if (GetBaseTool(filter_.key) != filter_.key)
       more.insert(more.begin(), {AttachedButton(1330, msg::kTransforms, FLTTYPE_TRANSFORM),
                                  AttachedButton(1331, msg::kChains, FLTTYPE_CHAIN)});
     SetContent(Column({Form({{Label(0, msg::kNameLabel), name_},
@@ -85,11 +86,11 @@ class CFilterDlg : public Dialog {
   }
 
  private:
-  Tool AsTyped() const { return {filter_.key, TextOf(name_)}; }
+  Tool AsTyped() const { return {filter_.key, GetFieldText(name_)}; }
 
   QPushButton* AttachedButton(int number, uint32_t text, const char* kind) {
     return Button(number, text, [this, kind] {
-      ConfigureAttached(this, type_, AsTyped(), kind);
+      ConfigureAttachedTools(this, type_, AsTyped(), kind);
       options_->setEnabled(HasOptionPages(filter_.key, type_));
     });
   }
@@ -97,20 +98,21 @@ class CFilterDlg : public Dialog {
   void OnOK() override {
     if (!CheckName(name_, type_, filter_.name)) return;
     std::string editor = byDesktop_->isChecked() ? "" : editor_->GetPath();
-    if (editor.find('/') != std::string::npos) editor = JoinPath(WorkingFolder(), editor);
+    if (editor.find('/') != std::string::npos) editor = JoinPath(GetWorkingFolder(), editor);
     if (!editor.empty() && platform::FindProgram(editor).empty()) {
       ATMessage(kError, msg::kFilterEditorNotFound, {editor});
       return FocusAndSelect(editor_);
     }
     ToolChange change{.editor = editor};
-    if (TextOf(name_) != filter_.name) change.name = TextOf(name_);
-    if (TextOf(patterns_) != GetFilterPatternByName(filter_.key, type_)) change.patterns = TextOf(patterns_);
+    if (GetFieldText(name_) != filter_.name) change.name = GetFieldText(name_);
+    if (GetFieldText(patterns_) != GetFilterPatternByName(filter_.key, type_))
+      change.patterns = GetFieldText(patterns_);
     if (ChangeTool(filter_.key, type_, change)) done(kOk);
   }
 
   const char* type_;
   Tool filter_;
-  QLineEdit *name_ = Edit(1409, kMostNameLength), *patterns_ = Edit(1410, kMostNameLength);
+  QLineEdit *name_ = Edit(1409, kMaxNameLength), *patterns_ = Edit(1410, kMaxNameLength);
   PathEdit* editor_ = new PathEdit(1411);
   QCheckBox* byDesktop_ = Check(1809, msg::kUseDesktopAssociation);
   QPushButton* options_ = Button(1319, msg::kOptions, [this] { ToolOptionDialog(this, type_, AsTyped()); });
@@ -125,9 +127,9 @@ class CChainDlg : public Dialog {
         type_(type),
         kind_(kind),
         key_(filter.key) {
-    for (const std::string& key : GetAttached(key_, type, kind))
+    for (const std::string& key : GetAttachedTools(key_, type, kind))
       current_.push_back({key, GetFilterDescByName(key, kind).value_or(key)});
-    SetContent(Column({Form({{Static(0, msg::kFilterLabel), ShowingPath(1027, filter.name)}}),
+    SetContent(Column({Form({{Static(0, msg::kFilterLabel), MakePathLabel(1027, filter.name)}}),
                        Row({Column({Label(0, msg::kCurrentLabel), currentList_, Row({up_, down_, options_})}),
                             Column({kStretch, add_, remove_, kStretch}),
                             Column({Label(0, msg::kAvailableLabel), availableList_,
@@ -162,7 +164,7 @@ class CChainDlg : public Dialog {
     options_->setEnabled(row >= 0 && HasOptionPages(current_[row].key, kind_));
     const bool any = availableList_->currentRow() >= 0;
     const bool isFree = any && std::ranges::count(current_, Available().key, &Tool::key) == 0;
-    add_->setEnabled(isFree && current_.size() < kMostAttached);
+    add_->setEnabled(isFree && current_.size() < kMaxAttachedTools);
     rename_->setEnabled(isFree && !HasFixedName(Available().key, kind_));
     new_->setEnabled(any);
     availableOptions_->setEnabled(any && HasOptionPages(Available().key, kind_));
@@ -194,7 +196,7 @@ class CChainDlg : public Dialog {
   void OnOK() override {
     std::vector<std::string> keys;
     for (const Tool& tool : current_) keys.push_back(tool.key);
-    if (SetAttached(key_, type_, kind_, keys)) done(kOk);
+    if (SetAttachedTools(key_, type_, kind_, keys)) done(kOk);
   }
 
   const char *type_, *kind_;
@@ -218,12 +220,13 @@ class CChainDlg : public Dialog {
 std::string GetTypeName(const char* type) {
   constexpr std::string_view kTypes[] = {FLTTYPE_FROM, FLTTYPE_TO, FLTTYPE_CHAIN, FLTTYPE_TRANSFORM,
                                          FLTTYPE_STEP};
-  return ToolSession()->resources->String(static_cast<uint32_t>(std::ranges::find(kTypes, type) - kTypes) +
-                                          1);
+  return GetToolSession()->resources->String(static_cast<uint32_t>(std::ranges::find(kTypes, type) - kTypes) +
+                                             1);
 }
 
-std::optional<std::string> AddVariant(QWidget* parent, const char* type, const Tool& tool, uint32_t caption) {
-  CRenameDlg dialog(parent, caption, type, GetUniqueNewDescName(tool.key, type), {});
+std::optional<std::string> AddVariant(QWidget* parent, const char* type, const Tool& tool,
+                                      uint32_t captionId) {
+  CRenameDlg dialog(parent, captionId, type, GetUniqueNewDescName(tool.key, type), {});
   if (dialog.Run() != kOk) return std::nullopt;
   const std::optional<std::string> key = CopyTool(tool.key, type, dialog.GetName());
   if (key && HasOptionPages(*key, type)) ToolOptionDialog(parent, type, {*key, dialog.GetName()});
@@ -247,7 +250,7 @@ void ConfigureFilter(QWidget* parent, const char* type, const Tool& filter) {
   CFilterDlg(parent, msg::kConfigureTool, type, filter).Run();
 }
 
-void ConfigureAttached(QWidget* parent, const char* type, const Tool& filter, const char* kind) {
+void ConfigureAttachedTools(QWidget* parent, const char* type, const Tool& filter, const char* kind) {
   CChainDlg(parent, type, filter, kind).Run();
 }
 

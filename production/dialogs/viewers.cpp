@@ -19,7 +19,7 @@ namespace {
 
 bool Report(const platform::ProgramResult& result, const std::string& file) {
   return result.kind == platform::ProgramResult::kRunning ||
-         Refuse(kError, msg::kCannotStartProgram, {file, result.error});
+         ShowErrorAndFail(kError, msg::kCannotStartProgram, {file, result.error});
 }
 
 // Of many files that nothing opens, those that turn up while a message is shown share the next one.
@@ -34,12 +34,12 @@ void TellUnopened(const std::string& file) {
 
 // The desktop starts a program as it opens a page, and a project may list anything as its source.
 bool CouldRun(const std::string& file) {
-  const std::string scheme = common::AsciiLower(file.substr(0, file.find("://")));
+  const std::string scheme = common::ToAsciiLower(file.substr(0, file.find("://")));
   if (scheme.size() < file.size()) return scheme != "http" && scheme != "https" && scheme != "ftp";
   std::string full;
   if (!platform::GetFullPath(file, &full)) full = file;
-  const std::string start = flt::ReadFileStart(full, controls::kBytesToJudge).value_or("");
-  return controls::JudgeFile(platform::GetFileName(full), start).couldRun;
+  const std::string start = flt::ReadFileStart(full, controls::kDetectionBytes).value_or("");
+  return controls::DetectFileKind(platform::GetFileName(full), start).mayBeExecutable;
 }
 
 }  // namespace
@@ -52,7 +52,7 @@ bool AT_WinExec(const std::string& program, const std::string& file) {
 
 void ViewInfobase(const std::string& path) {
   std::string folder = Preferences::Read().readerFolder;
-  if (folder.empty()) folder = platform::GetDir(platform::ProgramPath());
+  if (folder.empty()) folder = platform::GetDir(platform::GetProgramPath());
   Report(platform::StartProgram({{JoinPath(folder, kReaderProgram), "-I", path}}), path);
 }
 

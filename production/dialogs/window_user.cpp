@@ -18,10 +18,10 @@ class CFileType : public Dialog {
     QLabel* hint = Paragraph(1041, msg::kNoFilterRecognizesFile);
     hint->setVisible(!isRecognized);
     QPushButton* skip = Button(kSkip, msg::kSkip, [this] { done(kSkip); });
-    SetContent(Column({Form({{Static(0, msg::kFileLabel), ShowingPath(1040, path)}}), hint,
+    SetContent(Column({Form({{Static(0, msg::kFileLabel), MakePathLabel(1040, path)}}), hint,
                        Label(0, msg::kReadItAs), list_}),
-               {OkButton(), Button(kApplyToAll, msg::kApplyToAll, [this] { done(kApplyToAll); }), skip,
-                CancelButton(), HelpButton()});
+               {MakeOkButton(), Button(kApplyToAll, msg::kApplyToAll, [this] { done(kApplyToAll); }), skip,
+                MakeCancelButton(), MakeHelpButton()});
     setAccessibleDescription(desk::MixedToQt(path));
     if (isRecognized) return;
     skip->setDefault(true);
@@ -36,19 +36,19 @@ class CFileType : public Dialog {
 
 }  // namespace
 
-bool WindowUser::Tell(MessageKind kind, const std::string& text) {
+bool WindowUser::ShowMessage(MessageKind kind, const std::string& text) {
   QWidget* owner = GetFrontWindow();
   const std::string caption = owner ? owner->windowTitle().toStdString() : "";
   if (auto* const frame = dynamic_cast<workbench::MainWindow*>(owner);
       frame && (kind == kError || kind == kWarning)) {
-    frame->Complain(text, caption);
+    frame->ShowOpenError(text, caption);
     return true;
   }
   const uint32_t style = kind == kQuestion ? desk::kBoxYesNo | desk::kIconWarning
                          : kind == kNotice ? desk::kIconInformation
                                            : desk::kIconWarning;
   const int answer = desk::Dlg_MessageBox(desk::Wnd_FromWidget(owner), text,
-                                          caption.empty() ? MessageText(kind) : caption, style);
+                                          caption.empty() ? GetMessageText(kind) : caption, style);
   return kind != kQuestion || answer == desk::kIdYes;
 }
 

@@ -7,7 +7,7 @@ namespace production {
 
 class WindowUser final : public User {
  public:
-  bool Tell(MessageKind kind, const std::string& text) override;
+  bool ShowMessage(MessageKind kind, const std::string& text) override;
   TypeChoice ChooseFileType(const std::string& path, const std::vector<Tool>& candidates,
                             bool isRecognized) override;
 };

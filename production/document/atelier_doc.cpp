@@ -5,14 +5,14 @@
 
 #include "filters/tavflt.h"
 #include "platform/code_page.h"
+#include "platform/file_replacement.h"
 #include "platform/path.h"
-#include "platform/replacement.h"
 #include "production/base/paths.h"
 #include "production/base/session.h"
 #include "production/base/settings.h"
-#include "production/projects/commands.h"
 #include "production/projects/copies.h"
-#include "production/projects/makers.h"
+#include "production/projects/foreign_items.h"
+#include "production/projects/infobase_builders.h"
 #include "production/projects/project31.h"
 #include "production/projects/project_file.h"
 #include "production/projects/scanner.h"
@@ -23,17 +23,17 @@ namespace production {
 namespace {
 
 std::string TitleFromFileName(const std::string& name) {
-  return platform::IsUtf8(name) ? platform::ToNearest(platform::Decode(name, platform::kUtf8)) : name;
+  return platform::IsUtf8(name) ? platform::Transliterate(platform::Decode(name, platform::kUtf8)) : name;
 }
 
 std::string CutTitle(std::string_view title) {
-  return std::string(CopyTillEOL(title).substr(0, kMostTitleLength));
+  return std::string(CopyTillEOL(title).substr(0, kMaxTitleLength));
 }
 
 }  // namespace
 
-CAtelierDoc::CAtelierDoc(const BuildList& builds, std::function<void()> wake)
-    : builds_(builds), worker_(std::move(wake)) {}
+CAtelierDoc::CAtelierDoc(const BuildList& builds, std::function<void()> onFileInfo)
+    : builds_(builds), worker_(std::move(onFileInfo)) {}
 
 void CAtelierDoc::Set(std::string& field, const std::string& value) {
   if (field == value) return;
@@ -45,7 +45,7 @@ void CAtelierDoc::SetTitle(const std::string& title) {
   const bool wasModified = IsModified();
   const bool isFile = workbench::HasExtension(title, kProjectExtension);
   if (project_.title.empty()) {
-    SetProjectTitle(TitleFromFileName(isFile ? StemOf(title) : title), false);
+    SetProjectTitle(TitleFromFileName(isFile ? GetFileStem(title) : title), false);
     defaults_.title = project_.title;
   }
   Document::SetTitle(project_.title);
@@ -68,12 +68,13 @@ bool CAtelierDoc::OnNewDocument() {
 }
 
 bool CAtelierDoc::OnOpenDocument(const std::string& path) {
-  if (!workbench::HasExtension(path, kProjectExtension)) return Refuse(kError, msg::kFileIsNoProject);
-  isWhole_ = ATProject_Read(project_, path) == 0 || Refuse(kError, kNotLoaded, {path});
+  if (!workbench::HasExtension(path, kProjectExtension))
+    return ShowErrorAndFail(kError, msg::kFileIsNoProject);
+  isComplete_ = ATProject_Read(project_, path) == 0 || ShowErrorAndFail(kError, kNotLoaded, {path});
   const std::string& validator = project_.buildInfo.validatorDirectory;
-  if (!validator.empty() && !validator.ends_with(kValidatorEnding)) SetValidatorPath(validator);
-  OfferCopies();
-  NoteForeign(project_);
+  if (!validator.empty() && !validator.ends_with(kValidatorDirectorySuffix)) SetValidatorPath(validator);
+  OfferToUseCopies();
+  MarkForeignItems(project_);
   UpdateFileInfo();
   return true;
 }
@@ -84,23 +85,23 @@ bool CAtelierDoc::OnSaveDocument(const std::string& path) {
     return false;
   const tagATPROJECT before = project_;
   const Defaults defaultsBefore = defaults_;
-  if (project_.file.empty()) TakeNamesOf(path);
+  if (project_.file.empty()) ApplyNamesFrom(path);
   if (ATProject_Write(project_, path) != 0) {
     project_ = before;
     defaults_ = defaultsBefore;
     Document::SetTitle(project_.title);
-    return Refuse(kError, kNotWritten, {path});
+    return ShowErrorAndFail(kError, kNotWritten, {path});
   }
   project_.file = path;
-  if (before.file.empty()) TakeInfobaseAlong(before);
+  if (before.file.empty()) MoveInfobase(before);
   project_.detectionUsed = project_.isHandwritten = false;
-  RememberOwn(project_);
-  return isWhole_ = true;
+  RememberOwnItems(project_);
+  return isComplete_ = true;
 }
 
 // The first save. From now on the project lies where its file does, and what was only proposed follows.
-void CAtelierDoc::TakeNamesOf(const std::string& path) {
-  const std::string full = JoinPath(WorkingFolder(), path);
+void CAtelierDoc::ApplyNamesFrom(const std::string& path) {
+  const std::string full = JoinPath(GetWorkingFolder(), path);
   project_.file = path;
   // Names that the tools have proposed with the title give way to the defaults.
   const std::string proposed = GetQualifiedPath({}, project_.directory, project_.title, {});
@@ -110,10 +111,10 @@ void CAtelierDoc::TakeNamesOf(const std::string& path) {
   const std::string infobase = project_.GetInfobase();
   const bool hasNameOnly = project_.infobase != defaults_.infobase &&
                            platform::GetDir(infobase) == project_.directory &&
-                           (project_.built == infobase || !PathExists(infobase));
+                           (project_.builtInfobase == infobase || !PathExists(infobase));
   ChangeWithDefaults([&] {
     if (project_.title == defaults_.title) {
-      project_.title = CutTitle(TitleFromFileName(StemOf(full)));
+      project_.title = CutTitle(TitleFromFileName(GetFileStem(full)));
       if (!project_.buildInfo.title.empty()) project_.buildInfo.title = project_.title;
       Document::SetTitle(defaults_.title = project_.title);
     }
@@ -123,29 +124,29 @@ void CAtelierDoc::TakeNamesOf(const std::string& path) {
 }
 
 // Moves an infobase that was built before the first save to its place in the project, with its log.
-void CAtelierDoc::TakeInfobaseAlong(const tagATPROJECT& before) {
+void CAtelierDoc::MoveInfobase(const tagATPROJECT& before) {
   const std::string oldInfobase = before.GetInfobase(), infobase = project_.GetInfobase();
   std::error_code stays;  // then the next build makes a new one
-  if (project_.built == oldInfobase && oldInfobase != infobase && !PathExists(infobase) &&
-      platform::TestAlone(oldInfobase) == 0) {
+  if (project_.builtInfobase == oldInfobase && oldInfobase != infobase && !PathExists(infobase) &&
+      platform::CheckNotOpen(oldInfobase) == 0) {
     std::filesystem::rename(oldInfobase, infobase, stays);
-    if (!stays) project_.built = infobase;
+    if (!stays) project_.builtInfobase = infobase;
     const std::string log = ATProject_GetLogFile(project_);
     if (!stays && !PathExists(log)) std::filesystem::rename(ATProject_GetLogFile(before), log, stays);
   }
-  if (project_.built == infobase) NoteMaker(infobase, project_);
+  if (project_.builtInfobase == infobase) RecordBuilder(infobase, project_);
 }
 
 // When the project reads its sources from another folder, and copies of them lie beside its file, asks which
 // ones are meant.
-void CAtelierDoc::OfferCopies() {
-  const std::string originals = FindOriginals(project_);
+void CAtelierDoc::OfferToUseCopies() {
+  const std::string originals = FindOriginalFolder(project_);
   if (originals.empty()) return;
   if (ATMessage(kQuestion, msg::kSourcesHaveCopies, {project_.file, originals})) {
-    TakeCopies(project_, originals);
+    SwitchToCopies(project_, originals);
     SetModifiedFlag();
   } else {
-    KeepOriginals(project_, originals);
+    KeepUsingOriginals(project_, originals);
   }
 }
 
@@ -166,18 +167,18 @@ void CAtelierDoc::SetProjectTitle(const std::string& title, bool isInfobaseTitle
 }
 
 void CAtelierDoc::SetDestInfobase(const std::string& path) {
-  SetTypedInfobase(SettleDirectoryOf(project_.GetInfobase(path), project_.directory));
+  SetTypedInfobase(EnsureDirectoryFor(project_.GetInfobase(path), project_.directory));
 }
 
 void CAtelierDoc::SetDefaultInfobase() {
-  SetTypedInfobase(project_.file.empty() ? GetFreeInfobase(project_.directory, project_.title)
+  SetTypedInfobase(project_.file.empty() ? GetFreeInfobasePath(project_.directory, project_.title)
                                          : project_.GetInfobase({}));
   defaults_.infobase = project_.infobase;
 }
 
-void CAtelierDoc::PassOverInfobases() {
+void CAtelierDoc::ChooseFreeInfobaseName() {
   const bool isDefault = project_.file.empty() && project_.infobase == defaults_.infobase;
-  if (isDefault && project_.built != project_.GetInfobase()) ChangeWithDefaults([] {});
+  if (isDefault && project_.builtInfobase != project_.GetInfobase()) ChangeWithDefaults([] {});
 }
 
 void CAtelierDoc::ChangeWithDefaults(const std::function<void()>& change) {
@@ -206,14 +207,14 @@ void CAtelierDoc::SetInfobases(const std::string& infobase, const std::string& m
 void CAtelierDoc::SetDefaultDirectory(const std::string& path) {
   const std::string folder = GetQualifiedDirectory(path, GetProjectFolder());
   const bool movesSources = folder != project_.directory;
-  if (movesSources) KeepPlaces(folder);
+  if (movesSources) KeepFileLocations(folder);
   Set(project_.directory, folder);
   AT_CreateDirectory(folder);
   if (movesSources) UpdateFileInfo();
 }
 
 // What is not in the new directory too stays where it was.
-void CAtelierDoc::KeepPlaces(const std::string& newDirectory) {
+void CAtelierDoc::KeepFileLocations(const std::string& newDirectory) {
   const auto keep = [&](std::string& path) {
     if (!path.empty() && !PathExists(JoinPath(newDirectory, path))) path = JoinPath(project_.directory, path);
   };
@@ -284,23 +285,24 @@ void CAtelierDoc::RepairTypes() {
   UpdateFileInfo();
 }
 
-void CAtelierDoc::AskForFileInfo(size_t first, size_t count, bool asksServers) {
+void CAtelierDoc::RequestFileInfo(size_t first, size_t count, bool queryServers) {
   std::vector<tagSOURCEFILENODE> copies;
   for (size_t row = first; row < project_.sources.size() && row - first < count; ++row) {
     tagSOURCEFILENODE& source = project_.sources[row];
-    if (source.type == kUrl && !asksServers) continue;
-    source.question = ++questions_;
+    if (source.type == kUrl && !queryServers) continue;
+    source.requestId = ++lastRequestId_;
     copies.push_back(source);
     copies.back().path = project_.GetPath(source);
   }
-  worker_.Ask(std::move(copies));
+  worker_.RequestInfo(std::move(copies));
 }
 
-bool CAtelierDoc::TakeFileInfo() {
+bool CAtelierDoc::ApplyFileInfo() {
   const std::map<uint64_t, FileInfo> answers = worker_.TakeAnswers();
   if (answers.empty()) return false;
   for (tagSOURCEFILENODE& source : project_.sources) {
-    if (const auto found = answers.find(source.question); found != answers.end()) source.info = found->second;
+    if (const auto found = answers.find(source.requestId); found != answers.end())
+      source.info = found->second;
   }
   return true;
 }
@@ -308,13 +310,13 @@ bool CAtelierDoc::TakeFileInfo() {
 // --- Version 3.1 ---
 
 int32_t AtelierDoc_Read31Prj(CAtelierDoc& document, const std::string& path) {
-  document.SetTitle(StemOf(path));
+  document.SetTitle(GetFileStem(path));
   CreateProject old;
   int32_t result = CreateProject_Read(old, path);
   ADDFILES adding;
   for (const inputFileNode& input : old.inputs) {
     char filter[FLT_NAME_SIZE] = "";
-    TavFlt_RemapV31FilterA(ToolSession(), "RemapV31FromFlt", input.library.c_str(), input.settings.c_str(),
+    TavFlt_RemapV31FilterA(GetToolSession(), "RemapV31FromFlt", input.library.c_str(), input.settings.c_str(),
                            filter);
     if (ATProject_InsertFile(document.GetProject(), adding, input.path, *filter ? filter : input.library) ==
         kStopAdding) {
@@ -323,11 +325,12 @@ int32_t AtelierDoc_Read31Prj(CAtelierDoc& document, const std::string& path) {
     }
   }
   if (result != 0) ATMessage(kError, kNotLoaded, {path});
-  NoteForeignSources(document.GetProject());
+  MarkForeignSources(document.GetProject());
 
   const common::Insert output[] = {old.output};
   if (!old.output.empty() &&
-      TheUser().Tell(kQuestion, common::FormatText(uikit::FastString(msg::kKeepOldOutputPath), output))) {
+      GetUser().ShowMessage(kQuestion,
+                            common::FormatText(uikit::FastString(msg::kKeepOldOutputPath), output))) {
     document.SetDestInfobase(old.output);
     document.SetLogPath(old.logPath);
   }

@@ -17,7 +17,7 @@ constexpr char kProjectExtension[] = ".atp";
 class CAtelierDoc : public workbench::Document {
  public:
   // `wake` is called, on any thread, when `TakeFileInfo` has something to do.
-  explicit CAtelierDoc(const BuildList& builds, std::function<void()> wake = {});
+  explicit CAtelierDoc(const BuildList& builds, std::function<void()> onFileInfo = {});
 
   // Fills what the project lacks from the title. The document's own is always the project's.
   void SetTitle(const std::string& title) override;
@@ -26,8 +26,8 @@ class CAtelierDoc : public workbench::Document {
   bool OnSaveDocument(const std::string& path) override;
   bool CanSave() const override { return IsModified() || NeedsName() || project_.detectionUsed; }
   // What was not read to its end does not take the place of its file unasked.
-  bool NeedsName() const override { return project_.file.empty() || !isWhole_; }
-  bool IsWhole() const { return isWhole_; }
+  bool NeedsName() const override { return project_.file.empty() || !isComplete_; }
+  bool IsComplete() const { return isComplete_; }
 
   // Runs and option pages change its build information; `UpdateProjectData` takes note of that.
   tagATPROJECT& GetProject() { return project_; }
@@ -45,7 +45,7 @@ class CAtelierDoc : public workbench::Document {
   void SetInfobases(const std::string& infobase, const std::string& master);
   // To be called before a build. While the project has no file and nobody has named its infobase, this gives
   // it a name under which it replaces no infobase that others have made.
-  void PassOverInfobases();
+  void ChooseFreeInfobaseName();
   void SetReport(const std::string& path) { Set(project_.report, path); }
   void SetFlatfile(const std::string& path) { Set(project_.intermediate, path); }
   void SetPassword(const std::string& text) { Set(project_.buildInfo.passPhrase, text); }
@@ -68,11 +68,11 @@ class CAtelierDoc : public workbench::Document {
   void RepairTypes();
 
   // Has size and date of the files from `first` on looked up in the background.
-  void UpdateFileInfo(size_t first = 0, size_t count = SIZE_MAX) { AskForFileInfo(first, count, false); }
+  void UpdateFileInfo(size_t first = 0, size_t count = SIZE_MAX) { RequestFileInfo(first, count, false); }
   // Asks the servers of URLs too: only for what the user has just added, or when he wishes it.
-  void RefreshFileInfo(size_t first = 0) { AskForFileInfo(first, SIZE_MAX, true); }
+  void RefreshFileInfo(size_t first = 0) { RequestFileInfo(first, SIZE_MAX, true); }
   // Gives the answers so far to the entries that still wait for them. False when there were none.
-  bool TakeFileInfo();
+  bool ApplyFileInfo();
 
  private:
   // What was filled in, and stands there until somebody chooses something else.
@@ -84,18 +84,18 @@ class CAtelierDoc : public workbench::Document {
   void SetDefaultInfobase();
   // Does what changes the title or the folder, and lets the defaults that depend on them follow.
   void ChangeWithDefaults(const std::function<void()>& change);
-  void TakeNamesOf(const std::string& path);
-  void TakeInfobaseAlong(const tagATPROJECT& before);
-  void OfferCopies();
-  void KeepPlaces(const std::string& newDirectory);
-  void AskForFileInfo(size_t first, size_t count, bool asksServers);
+  void ApplyNamesFrom(const std::string& path);
+  void MoveInfobase(const tagATPROJECT& before);
+  void OfferToUseCopies();
+  void KeepFileLocations(const std::string& newDirectory);
+  void RequestFileInfo(size_t first, size_t count, bool queryServers);
 
   const BuildList& builds_;
   tagATPROJECT project_;
   Defaults defaults_;
-  bool isWhole_ = true;
+  bool isComplete_ = true;
   FileInfoWorker worker_;
-  uint64_t questions_ = 0;
+  uint64_t lastRequestId_ = 0;
 };
 
 // Fills a document that has no title yet from a project file of version 3.1. 0, or kNotLoaded after a

@@ -24,14 +24,15 @@ std::optional<Tools> FindCandidates(const std::string& path, Tools& filters, boo
   std::vector<char*> keys;
   for (Tool& filter : filters) keys.push_back(filter.key.data());
   keys.push_back(nullptr);
-  if (TavFlt_AutoDetectByEliminationA(ToolSession(), path.c_str(), keys.data()) != 0) return std::nullopt;
+  if (TavFlt_AutoDetectByEliminationA(GetToolSession(), path.c_str(), keys.data()) != 0) return std::nullopt;
   Tools left;
   for (char** key = keys.data(); *key; ++key) left.push_back(filters[GetFltIndexByName(*key, filters)]);
   *isRecognized = !left.empty();
   if (left.empty()) return filters;
   // The first is proposed, and a variant is for special cases: "Ascii (OEM) Text" would garble most text
   // files.
-  std::ranges::stable_partition(left, [](const Tool& filter) { return filter.key == BaseOf(filter.key); });
+  std::ranges::stable_partition(left,
+                                [](const Tool& filter) { return filter.key == GetBaseTool(filter.key); });
   return left;
 }
 
@@ -58,26 +59,26 @@ const std::optional<SourceType>& ADDFILES::Resolve(const std::string& filter) {
   return entry->second;
 }
 
-int32_t DetectFileType(const std::string& path, ADDFILES& adding, std::string* filter) {
-  if (!CheckFilterList(adding.fileFilters, FLTTYPE_FROM)) return kStopAdding;
+int32_t DetectFileType(const std::string& path, ADDFILES& session, std::string* filter) {
+  if (!CheckFilterList(session.fileFilters, FLTTYPE_FROM)) return kStopAdding;
   bool isRecognized = false;
-  const std::optional<Tools> candidates = FindCandidates(path, adding.fileFilters, &isRecognized);
+  const std::optional<Tools> candidates = FindCandidates(path, session.fileFilters, &isRecognized);
   if (!candidates) {
     ATMessage(kWarning, msg::kCannotDetectFormat, {path});
     return kSkipped;
   }
   const std::string kind = KindOf(path);
   const bool isDocument = isRecognized && kind != kPicture;  // several filters take an .svg for a text
-  if (!isDocument && adding.skipped.contains(kind)) return kSkipped;
-  std::set<std::string>& remembered = adding.remembered[isRecognized];
+  if (!isDocument && session.skipped.contains(kind)) return kSkipped;
+  std::set<std::string>& remembered = session.chosenForAll[isRecognized];
   const auto chosen =
       std::ranges::find_if(*candidates, [&](const Tool& tool) { return remembered.contains(tool.key); });
   *filter = (chosen == candidates->end() ? candidates->front() : *chosen).key;
   if (candidates->size() == 1 || chosen != candidates->end()) return 0;
 
-  const TypeChoice choice = TheUser().ChooseFileType(path, *candidates, isRecognized);
+  const TypeChoice choice = GetUser().ChooseFileType(path, *candidates, isRecognized);
   if (choice.kind == TypeChoice::kSkip) {
-    if (!isDocument) adding.skipped.insert(kind);
+    if (!isDocument) session.skipped.insert(kind);
     return kSkipped;
   }
   if (choice.kind == TypeChoice::kCancel) return kStopAdding;
@@ -86,14 +87,14 @@ int32_t DetectFileType(const std::string& path, ADDFILES& adding, std::string* f
   return 0;
 }
 
-int32_t ATProject_InsertFile(tagATPROJECT& project, ADDFILES& adding, const std::string& path,
+int32_t ATProject_InsertFile(tagATPROJECT& project, ADDFILES& session, const std::string& path,
                              const std::string& filter, const std::string& options) {
   if (path.empty() || HasLineBreak(path)) {
     ATMessage(kWarning, msg::kNameHasLineBreak, {path});
     return kSkipped;
   }
-  const bool isFirst = !adding.resolved.contains(filter);
-  std::optional<SourceType> type = adding.Resolve(filter);
+  const bool isFirst = !session.resolved.contains(filter);
+  std::optional<SourceType> type = session.Resolve(filter);
   if (!type && !filter.empty()) {
     if (isFirst) ATMessage(kError, msg::kCannotLoadFilterForFile, {filter, path});
     if (LooksLikeUrl(path)) type = {filter, filter, kUrl};  // no filter for files could read it
@@ -101,9 +102,9 @@ int32_t ATProject_InsertFile(tagATPROJECT& project, ADDFILES& adding, const std:
   if (!type) {
     project.detectionUsed = true;
     std::string detected;
-    if (const int32_t result = DetectFileType(JoinPath(project.directory, path), adding, &detected))
+    if (const int32_t result = DetectFileType(JoinPath(project.directory, path), session, &detected))
       return result;
-    type = adding.Resolve(detected).value_or(SourceType{detected, detected});
+    type = session.Resolve(detected).value_or(SourceType{detected, detected});
   }
   project.sources.push_back({path, type->filter, options, type->description, type->type});
   return 0;
@@ -119,7 +120,7 @@ bool RepairTypes(tagATPROJECT& project) {
   ADDFILES adding;
   bool changed = false, cancelled = false;
   for (tagSOURCEFILENODE& source : project.sources) {
-    std::string key = adding.Resolve(source.filter) ? source.filter : BaseOf(source.filter);
+    std::string key = adding.Resolve(source.filter) ? source.filter : GetBaseTool(source.filter);
     if (!adding.Resolve(key) && source.type == kUrl) {
       source.description = source.filter;
       continue;

@@ -24,17 +24,17 @@ struct ADDFILES {
 
   Tools fileFilters = ListFileFilters();
   // The keys that the user chose for all files: of those that no filter recognizes, and of the others.
-  std::set<std::string> remembered[2];
+  std::set<std::string> chosenForAll[2];
   std::set<std::string> skipped;  // kinds of files that are no documents
   std::map<std::string, std::optional<SourceType>> resolved;
 };
 
 // Asks the user when several filters fit, or none. 0, kSkipped or kStopAdding.
-int32_t DetectFileType(const std::string& path, ADDFILES& adding, std::string* filter);
+int32_t DetectFileType(const std::string& path, ADDFILES& session, std::string* filter);
 
 // Appends a source. Without a filter, or with one that is gone, a file's is detected. 0, kSkipped or
 // kStopAdding.
-int32_t ATProject_InsertFile(tagATPROJECT& project, ADDFILES& adding, const std::string& path,
+int32_t ATProject_InsertFile(tagATPROJECT& project, ADDFILES& session, const std::string& path,
                              const std::string& filter, const std::string& options = {});
 
 // The options belong to the old filter, and go.

@@ -47,7 +47,7 @@ std::map<fs::path, std::vector<fs::path>> FindCandidates(const tagATPROJECT& pro
 }
 
 uikit::Key KeptKey() {
-  return ProgramKey().Sub("Originals");
+  return GetProgramKey().GetSubkey("Originals");
 }
 
 std::string DigestOf(const tagATPROJECT& project, const std::string& originals) {
@@ -56,7 +56,7 @@ std::string DigestOf(const tagATPROJECT& project, const std::string& originals) 
 
 }  // namespace
 
-std::string FindOriginals(const tagATPROJECT& project) {
+std::string FindOriginalFolder(const tagATPROJECT& project) {
   const fs::path own = FolderOf(project);
   const auto candidates = FindCandidates(project);
   const auto best =
@@ -70,16 +70,16 @@ std::string FindOriginals(const tagATPROJECT& project) {
   return 2 * copies > sources && !KeptKey().Read(DigestOf(project, best->first)) ? best->first.string() : "";
 }
 
-void KeepOriginals(const tagATPROJECT& project, const std::string& originals) {
-  KeptKey().Write(DigestOf(project, originals), project.file);
+void KeepUsingOriginals(const tagATPROJECT& project, const std::string& originalFolder) {
+  KeptKey().Write(DigestOf(project, originalFolder), project.file);
 }
 
-void TakeCopies(tagATPROJECT& project, const std::string& originals) {
+void SwitchToCopies(tagATPROJECT& project, const std::string& originalFolder) {
   const fs::path own = FolderOf(project);
   // Gives what lies below `originals` the same path below the project's own folder, and anything else its
   // full name.
   const auto take = [&](std::string& path) {
-    const fs::path full = FullPath(project, path), place = full.lexically_relative(originals);
+    const fs::path full = FullPath(project, path), place = full.lexically_relative(originalFolder);
     path = IsBelow(place) ? place : full;
     return IsBelow(place);
   };

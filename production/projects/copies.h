@@ -10,9 +10,9 @@ namespace production {
 
 // The folder from which the project reads its sources though most of them lie beside its own file, too.
 // Empty when there is none, or when the user has said that it is meant.
-std::string FindOriginals(const tagATPROJECT& project);
-void KeepOriginals(const tagATPROJECT& project, const std::string& originals);
+std::string FindOriginalFolder(const tagATPROJECT& project);
+void KeepUsingOriginals(const tagATPROJECT& project, const std::string& originalFolder);
 // From now on the project reads what lies beside its file, and writes there.
-void TakeCopies(tagATPROJECT& project, const std::string& originals);
+void SwitchToCopies(tagATPROJECT& project, const std::string& originalFolder);
 
 }  // namespace production

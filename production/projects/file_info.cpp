@@ -55,7 +55,7 @@ struct FileInfoWorker::Shared {
       lock.unlock();
       const FileInfo info = GetFileInfo(tool, source);
       lock.lock();
-      answers[source.question] = info;
+      answers[source.requestId] = info;
       if (answers.size() == 1 && wake) wake();
     }
     lane.isBusy = false;
@@ -69,8 +69,8 @@ struct FileInfoWorker::Shared {
   std::map<uint64_t, FileInfo> answers;
 };
 
-FileInfoWorker::FileInfoWorker(std::function<void()> wake) : shared_(std::make_shared<Shared>()) {
-  shared_->wake = std::move(wake);
+FileInfoWorker::FileInfoWorker(std::function<void()> onAnswers) : shared_(std::make_shared<Shared>()) {
+  shared_->wake = std::move(onAnswers);
 }
 
 FileInfoWorker::~FileInfoWorker() {
@@ -87,13 +87,14 @@ FileInfoWorker::~FileInfoWorker() {
   }
 }
 
-void FileInfoWorker::Ask(std::vector<tagSOURCEFILENODE> sources) {
+void FileInfoWorker::RequestInfo(std::vector<tagSOURCEFILENODE> sources) {
   const std::lock_guard lock(shared_->mutex);
   for (tagSOURCEFILENODE& source : sources) shared_->lanes[source.type].waiting.push_back(std::move(source));
   for (Shared::Lane& lane : shared_->lanes) {
     if (lane.waiting.empty() || std::exchange(lane.isBusy, true)) continue;
     if (lane.thread.joinable()) lane.thread.join();
-    lane.thread = std::thread([shared = shared_, &lane, tool = ToolSession()] { shared->Work(lane, tool); });
+    lane.thread =
+        std::thread([shared = shared_, &lane, tool = GetToolSession()] { shared->Work(lane, tool); });
   }
 }
 

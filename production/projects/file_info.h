@@ -14,11 +14,11 @@ namespace production {
 class FileInfoWorker {
  public:
   // `wake` is called on any thread when there are answers again; never once the destructor has returned.
-  explicit FileInfoWorker(std::function<void()> wake);
+  explicit FileInfoWorker(std::function<void()> onAnswers);
   ~FileInfoWorker();
 
   // The paths are full ones.
-  void Ask(std::vector<tagSOURCEFILENODE> sources);
+  void RequestInfo(std::vector<tagSOURCEFILENODE> sources);
   // By the sources' `question`.
   std::map<uint64_t, FileInfo> TakeAnswers();
 

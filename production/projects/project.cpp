@@ -29,40 +29,42 @@ void Gather(tagATPROJECT& project, Rows& rows, size_t at) {
 }  // namespace
 
 std::string tagSOURCEFILENODE::GetDisplayName() const {
-  return type == kUrl ? path : StemOf(path);
+  return type == kUrl ? path : GetFileStem(path);
 }
 
 std::string tagATPROJECT::GetPath(const tagSOURCEFILENODE& source) const {
   return source.type == kUrl ? source.path : JoinPath(directory, source.path);
 }
 
-std::string tagATPROJECT::GetInfobase(const std::string& given) const {
-  return GetQualifiedPath(given, directory, title, "tav");
+std::string tagATPROJECT::GetInfobase(const std::string& path) const {
+  return GetQualifiedPath(path, directory, title, "tav");
 }
 
-bool tagATPROJECT::IsSameInfobase(const std::string& givenInfobase, const std::string& givenMaster) const {
-  return !givenMaster.empty() &&
-         platform::ArePathsEquivalent(GetInfobase(givenInfobase), GetMaster(givenMaster));
+bool tagATPROJECT::IsSameInfobase(const std::string& infobasePath, const std::string& masterPath) const {
+  return !masterPath.empty() &&
+         platform::ArePathsEquivalent(GetInfobase(infobasePath), GetMaster(masterPath));
 }
 
 std::string tagATPROJECT::GetIntermediate() const {
   return GetQualifiedPath(intermediate, directory, title, "tmf");
 }
 
-std::string tagATPROJECT::GetMaster(const std::string& given) const {
-  return given.empty() ? "" : GetQualifiedPath(given, directory, MessageText(msg::kMaster), "tav");
+std::string tagATPROJECT::GetMaster(const std::string& path) const {
+  return path.empty() ? "" : GetQualifiedPath(path, directory, GetMessageText(msg::kMaster), "tav");
 }
 
-std::string tagATPROJECT::GetValidatorDirectory(const std::string& given) const {
-  const std::string folder = GetQualifiedDirectory(given.empty() ? StemOf(GetInfobase()) : given, directory);
-  return folder.ends_with(kValidatorEnding) ? folder : JoinPath(folder, kValidatorEnding.substr(1));
+std::string tagATPROJECT::GetValidatorDirectory(const std::string& path) const {
+  const std::string folder =
+      GetQualifiedDirectory(path.empty() ? GetFileStem(GetInfobase()) : path, directory);
+  return folder.ends_with(kValidatorDirectorySuffix) ? folder
+                                                     : JoinPath(folder, kValidatorDirectorySuffix.substr(1));
 }
 
 std::string tagATPROJECT::GetLogDirectory() const {
   return GetQualifiedDirectory(logDirectory, directory);
 }
 
-std::string GetFreeInfobase(const std::string& directory, const std::string& title) {
+std::string GetFreeInfobasePath(const std::string& directory, const std::string& title) {
   std::string path = GetQualifiedPath({}, directory, title, "tav");
   for (int number = 2; PathExists(path); ++number)
     path = GetQualifiedPath({}, directory, title + ' ' + std::to_string(number), "tav");

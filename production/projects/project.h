@@ -27,8 +27,8 @@ struct tagSOURCEFILENODE {
   std::string description;      // that filter's name
   FILESYSTEMTYPE type = kFile;
   FileInfo info;
-  uint64_t question = 0;   // the number under which its information was asked for last
-  bool isForeign = false;  // the project's file has brought it along (commands.h)
+  uint64_t requestId = 0;  // the number under which its information was asked for last
+  bool isForeign = false;  // the project's file has brought it along (foreign_items.h)
 
   std::string GetDisplayName() const;
 };
@@ -44,8 +44,8 @@ struct tagATPROJECT {
   std::vector<tagSOURCEFILENODE> sources;  // in the order of building
   bool detectionUsed = false;              // its file does not say yet which filters are chosen now
   bool isHandwritten = false;              // its file has remarks or lists that saving does not keep
-  std::set<std::string> foreign;           // what its file has brought along (commands.h)
-  std::string built;                       // the infobase that a run has made where there was none
+  std::set<std::string> foreign;           // what its file has brought along (foreign_items.h)
+  std::string builtInfobase;               // the infobase that a run has made where there was none
 
   // Full paths, with the defaults for what is missing.
   std::string GetPath(const tagSOURCEFILENODE& source) const;
@@ -55,17 +55,17 @@ struct tagATPROJECT {
   std::string GetValidatorDirectory() const { return GetValidatorDirectory(buildInfo.validatorDirectory); }
   std::string GetLogDirectory() const;
   // What they would be with another value.
-  std::string GetInfobase(const std::string& given) const;
-  std::string GetMaster(const std::string& given) const;
-  std::string GetValidatorDirectory(const std::string& given) const;
-  bool IsSameInfobase(const std::string& givenInfobase, const std::string& givenMaster) const;
+  std::string GetInfobase(const std::string& path) const;
+  std::string GetMaster(const std::string& path) const;
+  std::string GetValidatorDirectory(const std::string& path) const;
+  bool IsSameInfobase(const std::string& infobasePath, const std::string& masterPath) const;
 };
 
-constexpr size_t kMostTitleLength = 127, kMostPassPhraseLength = 1023;
+constexpr size_t kMaxTitleLength = 127, kMaxPassPhraseLength = 1023;
 
 // Named after the title, and after that with a number while the name is taken: for a project that may never
 // be saved.
-std::string GetFreeInfobase(const std::string& directory, const std::string& title);
+std::string GetFreeInfobasePath(const std::string& directory, const std::string& title);
 
 // In the log directory while that exists, else beside the infobase.
 std::string ATProject_GetLogFile(const tagATPROJECT& project);

@@ -20,7 +20,7 @@ class OldParser {
  private:
   bool ParseParameters(std::string_view text) {
     for (SkipWhiteSpace(text); !text.empty(); SkipWhiteSpace(text)) {
-      if (BeginsOption(text.substr(0, text.find_first_of(kWhiteSpace)))) {
+      if (IsOption(text.substr(0, text.find_first_of(kWhiteSpace)))) {
         text.remove_prefix(1);
         ParseOption(text);
       } else if (text.starts_with('@')) {

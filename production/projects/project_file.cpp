@@ -28,7 +28,7 @@ std::string_view WithoutGuard(std::string_view line) {
 }
 
 std::string WithGuard(const std::string& path) {
-  const bool isPlain = !BeginsOption(path) && !path.starts_with('@') && WithoutGuard(path) == path &&
+  const bool isPlain = !IsOption(path) && !path.starts_with('@') && WithoutGuard(path) == path &&
                        path.find_first_of(kWhiteSpace) != 0;
   return isPlain ? path : std::string(path.starts_with('/') ? kAbsoluteGuard : kRelativeGuard) + path;
 }
@@ -57,7 +57,7 @@ bool IsRemark(std::string_view comment) {
   SkipWhiteSpace(comment);
   return !comment.empty() &&
          std::ranges::none_of(kHeads, [name = ReadName(std::string(comment))](uint32_t head) {
-           return std::ranges::count(ListMessageTexts(head), name) != 0;
+           return std::ranges::count(GetMessageTranslations(head), name) != 0;
          });
 }
 
@@ -78,7 +78,7 @@ class Parser {
   bool ParseParameters(std::string_view text) {
     std::string options;
     for (SkipWhiteSpace(text); !text.empty(); SkipWhiteSpace(text)) {
-      if (BeginsOption(text.substr(0, text.find_first_of(kLineEnds)))) {
+      if (IsOption(text.substr(0, text.find_first_of(kLineEnds)))) {
         text.remove_prefix(1);
         ParseOption(text, &options);
       } else if (text.starts_with('@')) {
@@ -103,7 +103,7 @@ class Parser {
     if (text.empty() || capital == 'L' || letter == '@') return;
     const std::string value(CopyTillEOL(text));
     if (capital == 'F') {
-      filter_ = ReadName(value).substr(0, kMostNameLength);
+      filter_ = ReadName(value).substr(0, kMaxNameLength);
       options->clear();
     } else if (capital == 'S') {
       const std::string own = GetSettingsDigest(filter_, FLTTYPE_FROM);
@@ -111,7 +111,7 @@ class Parser {
     } else if (capital == 'O') {
       *options = ConvertOptions(value, ReadName);
     } else if (capital == 'T') {
-      project_.title = ReadName(value).substr(0, kMostTitleLength);
+      project_.title = ReadName(value).substr(0, kMaxTitleLength);
       project_.buildInfo.title = letter == 'T' ? project_.title : "";
     } else if (letter == '/') {
       project_.isHandwritten |= IsRemark(value);
@@ -127,7 +127,7 @@ class Parser {
         project_.infobase = value;
         break;
       case 'B':
-        project_.defaultBuild = ReadName(value).substr(0, kMostNameLength);
+        project_.defaultBuild = ReadName(value).substr(0, kMaxNameLength);
         break;
       case 'C':
         project_.intermediate = value;
@@ -148,10 +148,10 @@ class Parser {
         info.validatorDirectory = value;
         break;
       case 'P':
-        info.passPhrase = ReadName(value).substr(0, kMostPassPhraseLength);
+        info.passPhrase = ReadName(value).substr(0, kMaxPassPhraseLength);
         break;
       case 'A':
-        info.masterPassPhrase = ReadName(value).substr(0, kMostPassPhraseLength);
+        info.masterPassPhrase = ReadName(value).substr(0, kMaxPassPhraseLength);
         break;
       default:
         break;
@@ -169,14 +169,14 @@ class Parser {
 // sent.
 class Writer {
  public:
-  explicit Writer(const std::string& path) : folder_(platform::GetDir(JoinPath(WorkingFolder(), path))) {}
+  explicit Writer(const std::string& path) : folder_(platform::GetDir(JoinPath(GetWorkingFolder(), path))) {}
 
   // None when a value holds a line break.
   std::optional<std::string> Write(const tagATPROJECT& project) {
     const bool isAtHome = platform::ArePathsEquivalent(project.directory, folder_);
     if (isAtHome) below_ = project.directory + '/';
     if (!project.title.empty()) {
-      NameOption('/', MessageText(msg::kProjectTitle));
+      NameOption('/', GetMessageText(msg::kProjectTitle));
       NameOption(project.buildInfo.title.empty() ? 't' : 'T', project.title);
     }
     if (!project.infobase.empty()) {
@@ -199,7 +199,7 @@ class Writer {
         NameOption('F', source.filter);
         Option('S', GetSettingsDigest(source.filter, FLTTYPE_FROM));
       }
-      std::string options = ConvertOptions(WithoutPassPhrases(source.options), WriteName);
+      std::string options = ConvertOptions(RemovePassPhrases(source.options), WriteName);
       std::ranges::replace_if(
           options, [](char c) { return c == '\r' || c == '\n'; }, ' ');
       Option('O', options);
@@ -215,7 +215,7 @@ class Writer {
   }
   void Section(uint32_t head) {
     Line({});
-    NameOption('/', MessageText(head));
+    NameOption('/', GetMessageText(head));
   }
   // A letter without a value would take the next line.
   void Option(char letter, std::string_view value) {
@@ -255,7 +255,7 @@ class Writer {
 }  // namespace
 
 int32_t ATProject_Read(tagATPROJECT& project, const std::string& path) {
-  project.file = JoinPath(WorkingFolder(), path);
+  project.file = JoinPath(GetWorkingFolder(), path);
   project.directory = platform::GetDir(project.file);
   Parser parser(project);
   const bool isWhole = parser.Read(project.file);

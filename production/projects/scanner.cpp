@@ -34,7 +34,7 @@ std::string_view CopyTillWhiteSpace(std::string_view& text) {
   return Take(text, text.find_first_of(kWhiteSpace));
 }
 
-bool BeginsOption(std::string_view item) {
+bool IsOption(std::string_view item) {
   if (!item.starts_with('/')) return item.starts_with('-');
   return item.size() < 3 || item[1] == '/' || IsWhite(item[1]) || IsWhite(item[2]) ||
          item.find('/', 2) == std::string_view::npos;
@@ -53,14 +53,14 @@ bool Includes::Read(std::string_view name, const std::function<bool(std::string_
   std::string_view text = *bytes;
   if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
   const size_t zero = text.find('\0');
-  paths_.push_back(JoinPath(WorkingFolder(), path));
+  paths_.push_back(JoinPath(GetWorkingFolder(), path));
   const bool parsed = parse(text.substr(0, zero));
   paths_.pop_back();
   return parsed && zero == std::string_view::npos;
 }
 
 std::string Includes::GetFolder() const {
-  return paths_.empty() ? WorkingFolder() : platform::GetDir(paths_.back());
+  return paths_.empty() ? GetWorkingFolder() : platform::GetDir(paths_.back());
 }
 
 }  // namespace production

@@ -17,7 +17,7 @@ std::string_view CopyTillWhiteSpace(std::string_view& text);
 
 // "-x" and "/x" do, but not "/home/a.tmf": a path has neither "/" nor white space as its second character, no
 // white space as its third, and another "/".
-bool BeginsOption(std::string_view item);
+bool IsOption(std::string_view item);
 
 // The files that are being read, one inside the other.
 class Includes {

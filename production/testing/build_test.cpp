@@ -11,7 +11,7 @@ class Builds : public ProductionTest {
   static std::string Stored() {
     BuildList builds;
     std::string text = builds.InitBuilds() == 0 ? "" : "none";
-    for (const CBuild& build : builds.All()) {
+    for (const CBuild& build : builds.GetAll()) {
       text += build.name + ":";
       for (const STEPTYPE type : kBuildSteps) {
         if (const CStep* step = build.GetStepByType(type)) text += " " + step->key + step->options;
@@ -27,11 +27,11 @@ class Builds : public ProductionTest {
 
 TEST_F(Builds, ThoseThatEverybodyHasAreShownInTheUsersLanguage) {
   uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1031, kResourcePattern);
-  EXPECT_EQ(ShownBuildName("Final Build"),
+  EXPECT_EQ(GetDisplayBuildName("Final Build"),
             "Abschlie\xDF"
             "ender Build");
   for (const char* name : {"Initial Build", "Conversion Build", "Final Build", "Mine"})
-    EXPECT_EQ(StoredBuildName(ShownBuildName(name)), name);
+    EXPECT_EQ(GetStoredBuildName(GetDisplayBuildName(name)), name);
   CAtelierDoc document(builds_);
   EXPECT_EQ(production::Run(document.GetProject(), *builds_.GetBuild("Initial Build")).GetName(),
             "Erster Build");
@@ -41,7 +41,7 @@ TEST_F(Builds, ThoseThatEverybodyHasAreShownInTheUsersLanguage) {
 TEST_F(Builds, AFirstStartHasItsSettingsAndTools) {
   EXPECT_EQ(Stored(), defaults_);
   std::string settings;
-  for (const uikit::KeyValue& value : ProgramKey().Sub("Settings").Values())
+  for (const uikit::KeyValue& value : GetProgramKey().GetSubkey("Settings").Values())
     settings += value.name + "=" + value.text + " ";
   EXPECT_EQ(settings, "Brevio4Path= BrowseUsingDefaultPath=0 FileOverwrite=1 ProjectPath=" + folder_ +
                           " ShowBuildCompleteDialog=1 ShowMessages=1 ShowSourcePath=0 ShowWelcomeDialog=1 ");
@@ -87,11 +87,12 @@ TEST_F(Builds, AStepWaitsForItsToolAndPassPhrasesStayInTheSession) {
   EXPECT_THAT(builds_.GetBuild("Initial Build")->GetStepByType(kConfirm)->options, HasSubstr("secret"));
   EXPECT_THAT(Stored(), testing::Not(HasSubstr("secret")));
 
-  ToolSession()->tools.Sub("Step\\F").Write("Hidden", "1");
+  GetToolSession()->tools.GetSubkey("Step\\F").Write("Hidden", "1");
   builds_.InitBuilds();
-  EXPECT_THAT(user_.Take(), ElementsAre("Unable to load step 'F'!", "Unable to initialize step 'F'!"));
+  EXPECT_THAT(user_.TakeMessages(),
+              ElementsAre("Unable to load step 'F'!", "Unable to initialize step 'F'!"));
   builds_.Store(*builds_.GetBuild("Initial Build"));
-  ToolSession()->tools.Sub("Step\\F").DeleteValue("Hidden");
+  GetToolSession()->tools.GetSubkey("Step\\F").DeleteValue("Hidden");
   EXPECT_THAT(Stored(), HasSubstr("Initial Build: Create F"));
 }
 
@@ -100,9 +101,9 @@ TEST_F(Builds, TheDefaultsComeBackWhenNoneLoads) {
   builds_.RemoveBuild("Final Build");
   EXPECT_FALSE(builds_.RemoveBuild("Initial Build"));
   EXPECT_EQ(Stored(), "Initial Build: Create;");
-  ProgramKey().Delete("Build\\Initial Build\\Create");
+  GetProgramKey().Delete("Build\\Initial Build\\Create");
   EXPECT_EQ(Stored(), "Conversion Build: Convert Create;Final Build: Create Confirm;");
-  EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("no create step")));
+  EXPECT_THAT(user_.TakeMessages(), ElementsAre(HasSubstr("no create step")));
 }
 
 TEST_F(Builds, VariantsAreCopiedChainedAndRemovedWithTheirBase) {
@@ -113,17 +114,18 @@ TEST_F(Builds, VariantsAreCopiedChainedAndRemovedWithTheirBase) {
   EXPECT_EQ(GetUniqueNewDescName(variant, FLTTYPE_TO), name + "1");
   EXPECT_THAT(ListIntermediateWriters(), Contains(testing::Field(&Tool::key, variant)));
 
-  const uikit::Key entry = ToolSession()->tools.Sub("ToFlt").Sub(variant).Sub("ChainFlt\\FileSplitter");
-  SetAttached(variant, FLTTYPE_TO, FLTTYPE_CHAIN, {"Gone", "FileSplitter"});
+  const uikit::Key entry =
+      GetToolSession()->tools.GetSubkey("ToFlt").GetSubkey(variant).GetSubkey("ChainFlt\\FileSplitter");
+  SetAttachedTools(variant, FLTTYPE_TO, FLTTYPE_CHAIN, {"Gone", "FileSplitter"});
   entry.Write("Level", "Chapter");
-  SetAttached(variant, FLTTYPE_TO, FLTTYPE_CHAIN, {"Remapper", "FileSplitter"});
-  EXPECT_THAT(GetAttached(variant, FLTTYPE_TO, FLTTYPE_CHAIN), ElementsAre("Remapper", "FileSplitter"));
+  SetAttachedTools(variant, FLTTYPE_TO, FLTTYPE_CHAIN, {"Remapper", "FileSplitter"});
+  EXPECT_THAT(GetAttachedTools(variant, FLTTYPE_TO, FLTTYPE_CHAIN), ElementsAre("Remapper", "FileSplitter"));
   EXPECT_EQ(entry.Read("Level"), "Chapter");
 
   RemoveFilter("BrixaFlatFile::RECID", FLTTYPE_TO);
   EXPECT_TRUE(GetFilterDescByName(variant, FLTTYPE_TO));
   RemoveFilter("BrixaFlatFile", FLTTYPE_TO);
-  for (const Tool& tool : ListTools(FLTTYPE_TO)) EXPECT_NE(BaseOf(tool.key), "BrixaFlatFile");
+  for (const Tool& tool : ListTools(FLTTYPE_TO)) EXPECT_NE(GetBaseTool(tool.key), "BrixaFlatFile");
 }
 
 }  // namespace

@@ -19,7 +19,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
-inline void Put(const std::string& path, std::string_view bytes) {
+inline void WriteFile(const std::string& path, std::string_view bytes) {
   if (const auto folder = std::filesystem::path(path).parent_path(); !folder.empty())
     std::filesystem::create_directories(folder);
   std::ofstream(path) << bytes;
@@ -28,7 +28,7 @@ inline std::string Get(const std::string& path) {
   return workbench::ReadWholeFile(path).value_or("(none)");
 }
 
-inline std::vector<std::string> PathsOf(const tagATPROJECT& project) {
+inline std::vector<std::string> GetSourcePaths(const tagATPROJECT& project) {
   std::vector<std::string> paths;
   for (const tagSOURCEFILENODE& source : project.sources) paths.push_back(source.path);
   return paths;
@@ -36,9 +36,9 @@ inline std::vector<std::string> PathsOf(const tagATPROJECT& project) {
 
 // It keeps what it is told, and answers as a test has prepared; otherwise Yes, and the first type.
 struct ScriptedUser final : User {
-  bool Tell(MessageKind, const std::string& text) override {
-    told.push_back(text);
-    return agrees;
+  bool ShowMessage(MessageKind, const std::string& text) override {
+    messages.push_back(text);
+    return answersYes;
   }
   TypeChoice ChooseFileType(const std::string& path, const Tools&, bool) override {
     askedTypes.push_back(path);
@@ -47,11 +47,11 @@ struct ScriptedUser final : User {
     choices.pop_front();
     return choice;
   }
-  std::vector<std::string> Take() { return std::exchange(told, {}); }
+  std::vector<std::string> TakeMessages() { return std::exchange(messages, {}); }
 
-  bool agrees = true;
+  bool answersYes = true;
   std::deque<TypeChoice> choices;
-  std::vector<std::string> told, askedTypes;
+  std::vector<std::string> messages, askedTypes;
 };
 
 template <class Base, class Somebody>
@@ -64,7 +64,7 @@ class SessionTest : public Base {
   }
 
   static void AddScriptedTools() {
-    ASSERT_EQ(TavFlt_RegisterLibraryA(platform::BuiltFile("tests/scriptedsteps.so").c_str()), 0);
+    ASSERT_EQ(TavFlt_RegisterLibraryA(platform::GetBuildPath("tests/scriptedsteps.so").c_str()), 0);
   }
   static CStep Step(const std::string& key, STEPTYPE type, const std::string& options = {}) {
     CStep step{.options = options};

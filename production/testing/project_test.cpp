@@ -6,9 +6,9 @@
 #include "filters/kit/option_string.h"
 #include "fixture.h"
 #include "production/base/paths.h"
-#include "production/projects/commands.h"
 #include "production/projects/copies.h"
-#include "production/projects/makers.h"
+#include "production/projects/foreign_items.h"
+#include "production/projects/infobase_builders.h"
 #include "production/projects/project31.h"
 #include "production/projects/project_file.h"
 
@@ -20,7 +20,7 @@ using testing::EndsWith;
 class Project : public ProductionTest {
  protected:
   tagATPROJECT Read(std::string_view text, int32_t expected = 0) {
-    Put("p/a.atp", text);
+    WriteFile("p/a.atp", text);
     tagATPROJECT project;
     EXPECT_EQ(ATProject_Read(project, "p/a.atp"), expected) << text;
     return project;
@@ -91,11 +91,11 @@ TEST_F(Project, HeadsInAnyLanguageAreNoRemarks) {
     EXPECT_FALSE(isHandwritten()) << Get("a.atp");
   }
   // Files have these texts. Once a text changes, its old wording must still be known.
-  Put("a.atp",
-      "// Projekttitel\r\n// Infobase des Projekts\r\n// Projekteinstellungen\r\n// Quellen des "
-      "Projekts\r\n");
+  WriteFile("a.atp",
+            "// Projekttitel\r\n// Infobase des Projekts\r\n// Projekteinstellungen\r\n// Quellen des "
+            "Projekts\r\n");
   EXPECT_FALSE(isHandwritten());
-  Put("a.atp", "// Projekt von Anna\r\n");
+  WriteFile("a.atp", "// Projekt von Anna\r\n");
   EXPECT_TRUE(isHandwritten());
 }
 
@@ -130,12 +130,12 @@ TEST_F(Project, RandomProjectsComeBackEqual) {
     ASSERT_EQ(ATProject_Read(read, "a.atp"), 0);
     ASSERT_EQ(essence(read), essence(project)) << Get("a.atp");
   }
-  EXPECT_THAT(user_.told, IsEmpty());
+  EXPECT_THAT(user_.messages, IsEmpty());
 }
 
 TEST_F(Project, AFolderWithItsProjectCanBeMoved) {
-  Put("old/a.tmf", "");
-  Put("old/law.atp", "/T Law\n/F BrixaFlatFile\na.tmf\n" + folder_ + "/old/sub/b.tmf\n/other/c.tmf\n");
+  WriteFile("old/a.tmf", "");
+  WriteFile("old/law.atp", "/T Law\n/F BrixaFlatFile\na.tmf\n" + folder_ + "/old/sub/b.tmf\n/other/c.tmf\n");
   CAtelierDoc document(builds_);
   const auto open = [](CAtelierDoc& opened, const std::string& path) {
     ASSERT_TRUE(opened.OnOpenDocument(path));
@@ -156,16 +156,16 @@ TEST_F(Project, AFolderWithItsProjectCanBeMoved) {
   std::vector<std::string> sources;
   for (const tagSOURCEFILENODE& source : project.sources) sources.push_back(project.GetPath(source));
   EXPECT_THAT(sources, ElementsAre(folder_ + "/new/a.tmf", folder_ + "/new/sub/b.tmf", "/other/c.tmf"));
-  Put("third/a.tmf", "");
+  WriteFile("third/a.tmf", "");
   moved.SetDefaultDirectory(folder_ + "/third");
-  EXPECT_THAT(PathsOf(project), ElementsAre("a.tmf", folder_ + "/new/sub/b.tmf", "/other/c.tmf"));
+  EXPECT_THAT(GetSourcePaths(project), ElementsAre("a.tmf", folder_ + "/new/sub/b.tmf", "/other/c.tmf"));
   EXPECT_EQ(project.GetInfobase(), folder_ + "/new/Law.tav");
   open(away, folder_ + "/away.atp");
   EXPECT_EQ(away.GetProject().directory, folder_ + "/old");
 }
 
 TEST_F(Project, BehindALinkTheCopyReadsItsOwnFiles) {
-  Put("disk/2026/texts/a.tmf", "");
+  WriteFile("disk/2026/texts/a.tmf", "");
   std::filesystem::create_directory_symlink("disk", "books");
   const std::string names[] = {folder_ + "/disk/2026", folder_ + "/books/2026"};
   for (int way : {0, 1}) {
@@ -185,32 +185,32 @@ TEST_F(Project, BehindALinkTheCopyReadsItsOwnFiles) {
 TEST_F(Project, OneFileOfACommonNameIsNoCopyOfTheSources) {
   tagATPROJECT project{.file = folder_ + "/new/law.atp", .directory = folder_ + "/old"};
   for (const char* name : {"levels.def", "a.tmf", "b.tmf", "c.tmf"}) {
-    Put(std::string("old/") + name, "");
+    WriteFile(std::string("old/") + name, "");
     project.sources.push_back({folder_ + "/old/" + name, "Text", ""});
   }
   for (const char* name : {"levels.def", "a.tmf", "b.tmf"}) {
-    EXPECT_EQ(FindOriginals(project), "") << name;
-    Put(std::string("new/") + name, "");
+    EXPECT_EQ(FindOriginalFolder(project), "") << name;
+    WriteFile(std::string("new/") + name, "");
   }
-  EXPECT_EQ(FindOriginals(project), folder_ + "/old");
+  EXPECT_EQ(FindOriginalFolder(project), folder_ + "/old");
   project.directory = folder_ + "/new";
-  EXPECT_EQ(FindOriginals(project), folder_ + "/old") << "with sources named in full";
+  EXPECT_EQ(FindOriginalFolder(project), folder_ + "/old") << "with sources named in full";
 }
 
 TEST_F(Project, ARenamedProjectIsNoOther) {
-  Put("a.atp", ""), Put("last/a.atp", "");
+  WriteFile("a.atp", ""), WriteFile("last/a.atp", "");
   for (const auto& [maker, asks] : {std::pair("a.atp", false), {"last/a.atp", true}}) {
     const std::string file = folder_ + "/" + maker;
-    NoteMaker("law.tav", {.file = file});
-    EXPECT_EQ(GetOtherMaker("law.tav", {.file = folder_ + "/b.atp"}), file);
+    RecordBuilder("law.tav", {.file = file});
+    EXPECT_EQ(FindOtherBuilder("law.tav", {.file = folder_ + "/b.atp"}), file);
     std::filesystem::remove(file);
-    EXPECT_EQ(GetOtherMaker("law.tav", {.file = folder_ + "/b.atp"}), asks ? file : "");
+    EXPECT_EQ(FindOtherBuilder("law.tav", {.file = folder_ + "/b.atp"}), asks ? file : "");
   }
 }
 
 TEST_F(Project, WhatNobodyHasNamedTakesItsNameFromTheFirstSave) {
-  Put("Atelier1.tav", "another's");
-  Put("garden/a.tmf", "");
+  WriteFile("Atelier1.tav", "another's");
+  WriteFile("garden/a.tmf", "");
   const std::string garden = folder_ + "/garden/";
   const auto save = [&](auto change) {
     CAtelierDoc document(builds_);
@@ -222,7 +222,7 @@ TEST_F(Project, WhatNobodyHasNamedTakesItsNameFromTheFirstSave) {
     EXPECT_FALSE(document.OnSaveDocument("/proc/garden.atp"));
     EXPECT_TRUE(document.OnSaveDocument(garden + "garden.atp"));
     EXPECT_EQ(project.directory + '/', garden);
-    EXPECT_EQ(project.GetValidatorDirectory(), garden + StemOf(project.GetInfobase()) + "/~VDB");
+    EXPECT_EQ(project.GetValidatorDirectory(), garden + GetFileStem(project.GetInfobase()) + "/~VDB");
     EXPECT_EQ(project.GetLogDirectory(), project.directory);
     EXPECT_THAT(Get("garden/garden.atp"), testing::Not(HasSubstr(folder_)));
     return document.GetTitle() + ' ' + std::filesystem::relative(project.GetInfobase(), garden).string();
@@ -250,7 +250,7 @@ TEST_F(Project, WhateverWasChosenBeforeTheFirstSaveTheCopyHasItsOwn) {
   for (int round = 0; round < 40; ++round) {
     SCOPED_TRACE(round);
     const std::string first = folder_ + "/a" + std::to_string(round), second = first + "copy";
-    Put(first + "/texts/a.tmf", "");
+    WriteFile(first + "/texts/a.tmf", "");
     CAtelierDoc document(builds_);
     if (random_() % 4 == 0) document.SetProjectTitle(Awkward(), random_() % 2);
     document.SetTitle("Atelier1");
@@ -300,11 +300,11 @@ TEST_F(Project, WhateverWasChosenBeforeTheFirstSaveTheCopyHasItsOwn) {
 TEST_F(Project, ACopyOfAProjectWithFullNamesAsksOnceWhichFilesAreMeant) {
   for (const char* file :
        {"2026/texts/a.tmf", "2026/texts/b.tmf", "2027/texts/a.tmf", "2027/texts/b.tmf", "levels.def"})
-    Put(file, "");
+    WriteFile(file, "");
   const std::string text = "/N " + folder_ + "/Law.tav\n/D " + folder_ + "\n/F BrixaFlatFile\n" + folder_ +
                            "/levels.def\n" + folder_ + "/2026/texts/a.tmf\n2026/texts/b.tmf\n";
   const auto open = [&](const std::string& file) {
-    Put(file, text);
+    WriteFile(file, text);
     CAtelierDoc document(builds_);
     EXPECT_TRUE(document.OnOpenDocument(folder_ + "/" + file));
     document.SetPathName(folder_ + "/" + file);
@@ -316,33 +316,34 @@ TEST_F(Project, ACopyOfAProjectWithFullNamesAsksOnceWhichFilesAreMeant) {
     return project.GetInfobase();
   };
   EXPECT_EQ(open("2026/law.atp"), folder_ + "/Law.tav");
-  EXPECT_THAT(user_.Take(), IsEmpty());
+  EXPECT_THAT(user_.TakeMessages(), IsEmpty());
   EXPECT_EQ(open("2027/law.atp"), folder_ + "/2027/Law.tav");
-  EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("from the folder '" + folder_ + "/2026'")));
-  user_.agrees = false;
+  EXPECT_THAT(user_.TakeMessages(), ElementsAre(HasSubstr("from the folder '" + folder_ + "/2026'")));
+  user_.answersYes = false;
   for (int round = 0; round < 2; ++round) EXPECT_EQ(open("2027/law.atp"), folder_ + "/Law.tav");
-  EXPECT_EQ(user_.Take().size(), 1u);
+  EXPECT_EQ(user_.TakeMessages().size(), 1u);
 }
 
 TEST_F(Project, RemarksAndListsAreNotDroppedUnasked) {
-  Put("list.txt", "a.tmf\n");
-  Put("a.tmf", "");
+  WriteFile("list.txt", "a.tmf\n");
+  WriteFile("a.tmf", "");
   for (const char* text : {"// From the ministry\n/T Law\n", "/T Law\n/F BrixaFlatFile\n@list.txt\n"}) {
-    Put("a.atp", text);
+    WriteFile("a.atp", text);
     CAtelierDoc document(builds_);
     ASSERT_TRUE(document.OnOpenDocument(folder_ + "/a.atp"));
-    user_.agrees = false;
+    user_.answersYes = false;
     EXPECT_TRUE(document.OnSaveDocument(folder_ + "/b.atp"));
     ASSERT_TRUE(document.OnOpenDocument(folder_ + "/a.atp"));
     EXPECT_FALSE(document.OnSaveDocument(folder_ + "/a.atp"));
     EXPECT_EQ(Get("a.atp"), text);
-    user_.agrees = true;
+    user_.answersYes = true;
     EXPECT_TRUE(document.OnSaveDocument(folder_ + "/a.atp"));
-    EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("written by hand"), HasSubstr("written by hand")));
+    EXPECT_THAT(user_.TakeMessages(),
+                ElementsAre(HasSubstr("written by hand"), HasSubstr("written by hand")));
     CAtelierDoc saved(builds_);
     ASSERT_TRUE(saved.OnOpenDocument(folder_ + "/a.atp"));
     EXPECT_TRUE(saved.OnSaveDocument(folder_ + "/a.atp"));
-    EXPECT_THAT(user_.Take(), IsEmpty());
+    EXPECT_THAT(user_.TakeMessages(), IsEmpty());
   }
 }
 
@@ -357,13 +358,17 @@ TEST_F(Project, AVariantThatHasOtherSettingsHereIsTold) {
     return again.detectionUsed;
   };
   EXPECT_FALSE(read());
-  ToolSession()->tools.Sub(FLTTYPE_FROM).Sub(variant).Sub("Options").Write("TabSize", "3");
+  GetToolSession()
+      ->tools.GetSubkey(FLTTYPE_FROM)
+      .GetSubkey(variant)
+      .GetSubkey("Options")
+      .Write("TabSize", "3");
   EXPECT_TRUE(read());
-  EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("'Mine' has other settings")));
+  EXPECT_THAT(user_.TakeMessages(), ElementsAre(HasSubstr("'Mine' has other settings")));
 }
 
 TEST_F(Project, HandWrittenFilesAreRead) {
-  Put("p/sub/more.txt", "b.txt\r/D data/\n");
+  WriteFile("p/sub/more.txt", "b.txt\r/D data/\n");
   tagATPROJECT project = Read("//\n-t " + std::string(200, 'x') +
                               "\n/p secret\n/n\nx.tav\n/O lost\n/f Brixa Flat File\n"
                               "/O kept\n/home/a.tmf\n@ sub\\MORE.TXT\n/L /data/c.tmf\n/Z ignored");
@@ -371,7 +376,7 @@ TEST_F(Project, HandWrittenFilesAreRead) {
   EXPECT_EQ(project.buildInfo.title, "");
   EXPECT_EQ(project.buildInfo.passPhrase, "secret");
   EXPECT_EQ(project.GetInfobase(), folder_ + "/p/sub/data/x.tav");
-  ASSERT_THAT(PathsOf(project), ElementsAre("/home/a.tmf", "b.txt", "/data/c.tmf"));
+  ASSERT_THAT(GetSourcePaths(project), ElementsAre("/home/a.tmf", "b.txt", "/data/c.tmf"));
   EXPECT_EQ(project.sources[0].options + project.sources[1].options + project.sources[2].filter,
             "keptBrixaFlatFile");
   EXPECT_EQ(Read("").directory, folder_ + "/p");
@@ -392,18 +397,18 @@ TEST_F(Project, HandWrittenFilesAreRead) {
   }
 
   for (const std::string_view rest : {std::string_view("@a.atp"), {"@missing"}, {"@sub"}, {"\0b", 2}})
-    EXPECT_THAT(PathsOf(Read("/F Text\na\n" + std::string(rest), kNotLoaded)), ElementsAre("a"));
+    EXPECT_THAT(GetSourcePaths(Read("/F Text\na\n" + std::string(rest), kNotLoaded)), ElementsAre("a"));
 }
 
 TEST_F(Project, DamagedFilesGiveAProjectOrAnError) {
   const std::string sound =
       "// x\r\n/T a\r\n/D d\r\n-f Text\r\n/O {a:b}\r\n/a/b\r\n@ i\r\n-i s -y 64 x -d o\r\n/L ./c\r\n";
-  Put("i", "-f Text j");
+  WriteFile("i", "-f Text j");
   for (int round = 0; round < 150; ++round) {
     std::string text = sound.substr(0, 1 + random_() % sound.size());
     for (int i = round % 4; i > 0; --i)
       text[random_() % text.size()] = i == 1 ? "/-@ \n"[random_() % 5] : static_cast<char>(random_());
-    Put("a.atp", text);
+    WriteFile("a.atp", text);
     tagATPROJECT project;
     CreateProject old;
     EXPECT_THAT(ATProject_Read(project, "a.atp"), testing::AnyOf(0, kNotLoaded));
@@ -426,11 +431,11 @@ TEST_F(Project, ADocumentHasDefaultsAndKeepsItsFileWhenSavingFails) {
   document.SetMaster("Law");
   document.SetDestInfobase(folder_ + "/Law.tav");
   EXPECT_EQ(project.infobase, folder_ + "/law.2025.tav");
-  user_.agrees = false;
+  user_.answersYes = false;
   document.SetDestInfobase("missing/law");
   EXPECT_EQ(project.infobase, folder_ + "/law.tav");
 
-  Put("a.atp", "old");
+  WriteFile("a.atp", "old");
   document.SetReport("two\nlines");
   EXPECT_FALSE(document.OnSaveDocument("a.atp"));
   EXPECT_EQ(Get("a.atp"), "old");
@@ -438,41 +443,42 @@ TEST_F(Project, ADocumentHasDefaultsAndKeepsItsFileWhenSavingFails) {
 }
 
 TEST_F(Project, WhatWasNotReadToItsEndAsksForAName) {
-  Put("a.ATP", "/V /data/~VDB/../letters\n@missing");
+  WriteFile("a.ATP", "/V /data/~VDB/../letters\n@missing");
   CAtelierDoc document(builds_);
   EXPECT_FALSE(document.OnOpenDocument("a.prj"));
   ASSERT_TRUE(document.OnOpenDocument("a.ATP"));
   document.SetPathName("a.ATP");
-  EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("not a Atelier project"), HasSubstr("while loading")));
+  EXPECT_THAT(user_.TakeMessages(),
+              ElementsAre(HasSubstr("not a Atelier project"), HasSubstr("while loading")));
   EXPECT_TRUE(document.NeedsName());
   EXPECT_EQ(document.GetTitle(), "a");
   EXPECT_EQ(document.GetProject().buildInfo.validatorDirectory, "/data/~VDB/../letters/~VDB");
 }
 
 TEST_F(Project, AnOldProjectIsImported) {
-  Put("old/Sub/A.TMF", "");
-  Put("old/Book.prj",
-      "early.tmf -f C:\\X\\FRTMF31.DLL -i FrStyle.ini s.def -f frtmf31.dll sub\\a.tmf /abs/b.tmf\n"
-      "-y 64 -d out.tav -e Sub -m last.tav -p secret @Book.prj late.tmf");
+  WriteFile("old/Sub/A.TMF", "");
+  WriteFile("old/Book.prj",
+            "early.tmf -f C:\\X\\FRTMF31.DLL -i FrStyle.ini s.def -f frtmf31.dll sub\\a.tmf /abs/b.tmf\n"
+            "-y 64 -d out.tav -e Sub -m last.tav -p secret @Book.prj late.tmf");
   for (const bool agrees : {true, false}) {
-    user_.agrees = agrees;
+    user_.answersYes = agrees;
     CAtelierDoc document(builds_);
     EXPECT_EQ(AtelierDoc_Read31Prj(document, "old/Book.prj"), kNotLoaded);
     const tagATPROJECT& project = document.GetProject();
-    ASSERT_THAT(PathsOf(project),
+    ASSERT_THAT(GetSourcePaths(project),
                 ElementsAre(folder_ + "/old/s.def", folder_ + "/old/Sub/A.TMF", "/abs/b.tmf"));
     EXPECT_EQ(project.sources[0].filter + project.sources[1].filter, "BrixaStyleSheetBrixaFlatFile");
     EXPECT_EQ(project.infobase, folder_ + (agrees ? "/old/out.tav" : "/Book.tav"));
     EXPECT_EQ(project.logDirectory, folder_ + (agrees ? "/old/Sub" : ""));
     EXPECT_EQ(project.buildInfo.master + project.buildInfo.masterPassPhrase, folder_ + "/old/last.tavsecret");
-    EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("while loading"), HasSubstr("/old/out.tav'\n")));
+    EXPECT_THAT(user_.TakeMessages(), ElementsAre(HasSubstr("while loading"), HasSubstr("/old/out.tav'\n")));
   }
 }
 
 TEST_F(Project, TypesAreDetectedOrAskedFor) {
-  for (const char* name : {"a.x", "b.x", "c.x", "d.x"}) Put(name, "words");
-  Put("f.tmf", "<VI:Brixa,TMF,4.4><RD>words");
-  Put("zipped", std::string_view("PK\3\4\0\0\6", 7));
+  for (const char* name : {"a.x", "b.x", "c.x", "d.x"}) WriteFile(name, "words");
+  WriteFile("f.tmf", "<VI:Brixa,TMF,4.4><RD>words");
+  WriteFile("zipped", std::string_view("PK\3\4\0\0\6", 7));
   CAtelierDoc document(builds_);
   document.SetTitle("t");
   user_.choices = {
@@ -480,28 +486,28 @@ TEST_F(Project, TypesAreDetectedOrAskedFor) {
   document.InsertFiles({"f.tmf", "a.x", "line\nbreak", "b.x", "zipped", "c.x"});
   document.InsertFiles({"d.x", "f.tmf"});
   const auto& sources = document.GetProject().sources;
-  ASSERT_THAT(PathsOf(document.GetProject()), ElementsAre("f.tmf", "b.x", "c.x"));
+  ASSERT_THAT(GetSourcePaths(document.GetProject()), ElementsAre("f.tmf", "b.x", "c.x"));
   EXPECT_EQ(sources[0].filter, kFlatFileFilter);
   EXPECT_EQ(sources[1].filter, sources[2].filter);
   EXPECT_THAT(user_.askedTypes,
               ElementsAre(EndsWith("a.x"), EndsWith("b.x"), EndsWith("zipped"), EndsWith("d.x")));
-  EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("line break")));
+  EXPECT_THAT(user_.TakeMessages(), ElementsAre(HasSubstr("line break")));
 }
 
 TEST_F(Project, OfManyPicturesOneQuestionIsAsked) {
   const std::vector<std::string> names{"a.png", "b.PNG", "c.jpg", "d.law",    "e",
                                        "f.law", "g.gif", "h",     "text.svg", "i.law"};
   for (const std::string& name : names)
-    Put(name, name == "text.svg" ? "<svg/>" : std::string_view("PK\3\4\0\0\6", 7));
+    WriteFile(name, name == "text.svg" ? "<svg/>" : std::string_view("PK\3\4\0\0\6", 7));
   CAtelierDoc document(builds_);
   user_.choices = {{TypeChoice::kSkip}, {TypeChoice::kThisFile}, {TypeChoice::kSkip}, {TypeChoice::kSkip}};
   document.InsertFiles(names);
-  EXPECT_THAT(PathsOf(document.GetProject()), ElementsAre("d.law"));
+  EXPECT_THAT(GetSourcePaths(document.GetProject()), ElementsAre("d.law"));
   EXPECT_THAT(user_.askedTypes, ElementsAre("a.png", "d.law", "e", "f.law"));
 }
 
 TEST_F(Project, ATextFileIsProposedAsGenericText) {
-  Put("diary.txt", "words");
+  WriteFile("diary.txt", "words");
   CAtelierDoc document(builds_);
   document.InsertFiles({"diary.txt"});
   EXPECT_EQ(document.GetProject().sources.at(0).filter, "Text");
@@ -509,7 +515,7 @@ TEST_F(Project, ATextFileIsProposedAsGenericText) {
 
 TEST_F(Project, SourcesWhoseFilterIsGoneGetAnother) {
   AddScriptedTools();
-  Put("f.tmf", "<VI:Brixa,TMF,4.4><RD>words");
+  WriteFile("f.tmf", "<VI:Brixa,TMF,4.4><RD>words");
   CAtelierDoc document(builds_);
   document.SetTitle("t");
   const std::string variant = *CopyTool("Text", FLTTYPE_FROM, "Mine");
@@ -529,7 +535,7 @@ TEST_F(Project, MovesKeepTheOrderOfWhatIsSelected) {
     for (const char* name : {"a", "b", "c", "d", "e"}) project.sources.push_back({name});
     if (!move(project, rows)) return std::string("-");
     for (const size_t row : rows) project.sources[row].path[0] += 'A' - 'a';
-    const std::vector<std::string> names = PathsOf(project);
+    const std::vector<std::string> names = GetSourcePaths(project);
     return std::accumulate(names.begin(), names.end(), std::string());
   };
   EXPECT_EQ(moved(ATProject_Moveup, {0, 1}), "-");
@@ -542,11 +548,11 @@ TEST_F(Project, MovesKeepTheOrderOfWhatIsSelected) {
 
 TEST_F(Project, NothingWaitsForASlowFilter) {
   AddScriptedTools();
-  ToolSession()->tools.Sub("FromFlt\\Web\\Options").Write("Hold", folder_ + "/hold");
-  Put("hold", "12345");
+  GetToolSession()->tools.GetSubkey("FromFlt\\Web\\Options").Write("Hold", folder_ + "/hold");
+  WriteFile("hold", "12345");
   const auto waitFor = [](CAtelierDoc& document, size_t row) {
     const FileInfo& info = document.GetProject().sources[row].info;
-    for (; info.status == FileInfo::kUnchecked; std::this_thread::yield()) document.TakeFileInfo();
+    for (; info.status == FileInfo::kUnchecked; std::this_thread::yield()) document.ApplyFileInfo();
     return info.status == FileInfo::kPresent ? static_cast<int>(info.size) : -1;
   };
   CAtelierDoc document(builds_);
@@ -568,12 +574,12 @@ TEST_F(Project, NothingWaitsForASlowFilter) {
 
 TEST_F(Project, OnlyTheUserHasServersAsked) {
   AddScriptedTools();
-  Put("a.atp", "/F Web\nhttp://theirs\n");
+  WriteFile("a.atp", "/F Web\nhttp://theirs\n");
   CAtelierDoc document(builds_);
   ASSERT_TRUE(document.OnOpenDocument("a.atp"));
   const std::vector<tagSOURCEFILENODE>& sources = document.GetProject().sources;
   const auto waitFor = [&](size_t row) {
-    while (sources[row].info.status == FileInfo::kUnchecked) document.TakeFileInfo();
+    while (sources[row].info.status == FileInfo::kUnchecked) document.ApplyFileInfo();
   };
   document.InsertFiles({"http://mine"}, "Web");
   waitFor(1);
@@ -586,9 +592,9 @@ TEST_F(Project, AFewFilesCannotIncludeEachOtherForEver) {
   for (int i = 0; i < 10; ++i) {
     std::string text;
     for (int line = 0; line < 10; ++line) text += "@f" + std::to_string(i + 1) + "\n";
-    Put("p/f" + std::to_string(i), text);
+    WriteFile("p/f" + std::to_string(i), text);
   }
-  Put("p/f10", "");
+  WriteFile("p/f10", "");
   Read("@f0\n", kNotLoaded);
 }
 
@@ -608,8 +614,8 @@ TEST_F(Project, CommandsThatAFileBringsAlongNeedTheUsersWord) {
   const auto nothing = [](CAtelierDoc&) {};
   const std::vector<std::string> theirs = {"OmniMark; OmniMark Location=/tmp/x",
                                            "sh ./x %I; Output=/home/me/.rc"};
-  Put("p/a.atp", file);
-  Put("q/a.atp", file);
+  WriteFile("p/a.atp", file);
+  WriteFile("q/a.atp", file);
   EXPECT_EQ(asked("p/a.atp", nothing), theirs);
   const auto edit = [&](CAtelierDoc& document) {
     document.SetOptions(2, kMine);
@@ -618,7 +624,7 @@ TEST_F(Project, CommandsThatAFileBringsAlongNeedTheUsersWord) {
   };
   EXPECT_THAT(asked("p/a.atp", edit), ElementsAre(theirs[1]));
   EXPECT_THAT(asked("p/a.atp", nothing), ElementsAre(theirs[1]));
-  EXPECT_THAT(asked("p/a.atp", [](CAtelierDoc& document) { AgreeToCommands(document.GetProject()); }),
+  EXPECT_THAT(asked("p/a.atp", [](CAtelierDoc& document) { ApproveCommands(document.GetProject()); }),
               IsEmpty());
   EXPECT_THAT(asked("p/a.atp", nothing), IsEmpty());
   EXPECT_EQ(asked("q/a.atp", nothing), theirs);
@@ -627,11 +633,11 @@ TEST_F(Project, CommandsThatAFileBringsAlongNeedTheUsersWord) {
 TEST_F(Project, PlacesElsewhereThatAFileBringsAlongNeedTheUsersWord) {
   std::filesystem::create_directories("home/sent");
   const auto asked = [&](const std::string& line, auto act) {
-    Put("home/sent/a.atp", line + "\nown.tmf\n");
+    WriteFile("home/sent/a.atp", line + "\nown.tmf\n");
     CAtelierDoc document(builds_);
     EXPECT_TRUE(document.OnOpenDocument("home/sent/a.atp"));
     act(document);
-    return GetForeignPlaces(document.GetProject());
+    return GetForeignPaths(document.GetProject());
   };
   const auto nothing = [](CAtelierDoc&) {};
   const std::string home = folder_ + "/home/";
@@ -657,20 +663,21 @@ TEST_F(Project, PlacesElsewhereThatAFileBringsAlongNeedTheUsersWord) {
 
   const auto move = [](CAtelierDoc& document) { document.SetInfobases("../mine.tav", ""); };
   EXPECT_THAT(asked("/N ../rc.tav", move), IsEmpty());
-  const auto agree = [](CAtelierDoc& document) { AgreeToPlaces(document.GetProject()); };
+  const auto agree = [](CAtelierDoc& document) { ApprovePaths(document.GetProject()); };
   EXPECT_THAT(asked("/N ../rc.tav", agree), IsEmpty());
   EXPECT_THAT(asked("/N ../rc.tav", nothing), IsEmpty());
 }
 
 TEST_F(Project, PrivateSourcesThatAFileBringsAlongNeedTheUsersWord) {
   const std::string key = folder_ + "/home/.ssh/key.txt";
-  for (const char* file : {"home/.ssh/key.txt", "home/letter.txt", "home/sent/own.txt"}) Put(file, "secret");
+  for (const char* file : {"home/.ssh/key.txt", "home/letter.txt", "home/sent/own.txt"})
+    WriteFile(file, "secret");
   std::filesystem::create_symlink("../.ssh/key.txt", "home/sent/notes.txt");
   std::filesystem::create_directory_symlink("../.ssh", "home/sent/more");
   std::filesystem::create_directory("home/sent/pages");
   std::filesystem::create_symlink("../../.ssh/key.txt", "home/sent/pages/index.html");
   const auto asked = [&](const std::string& path, auto act) {
-    Put("home/sent/a.atp", "/F Text\nown.txt\n" + path + "\n");
+    WriteFile("home/sent/a.atp", "/F Text\nown.txt\n" + path + "\n");
     CAtelierDoc document(builds_);
     EXPECT_TRUE(document.OnOpenDocument("home/sent/a.atp"));
     act(document);
@@ -697,15 +704,15 @@ TEST_F(Project, PrivateSourcesThatAFileBringsAlongNeedTheUsersWord) {
   EXPECT_THAT(asked("", add), IsEmpty());
   EXPECT_THAT(asked("notes.txt", nothing), IsEmpty());
   const auto write = [&](CAtelierDoc& document) {
-    EXPECT_THAT(GetForeignPlaces(document.GetProject()), ElementsAre(key));
+    EXPECT_THAT(GetForeignPaths(document.GetProject()), ElementsAre(key));
   };
   EXPECT_THAT(asked("/C ../.ssh/key.txt\nnotes.txt", write), IsEmpty());
 
-  Put("home/sent/b.prj", "-f FRTMF31.DLL notes.txt");
+  WriteFile("home/sent/b.prj", "-f FRTMF31.DLL notes.txt");
   CAtelierDoc imported(builds_);
   AtelierDoc_Read31Prj(imported, "home/sent/b.prj");
   EXPECT_THAT(GetForeignSources(imported.GetProject()), ElementsAre(key));
-  AgreeToSources(imported.GetProject());
+  ApproveSources(imported.GetProject());
   EXPECT_THAT(GetForeignSources(imported.GetProject()), IsEmpty());
 }
 
@@ -716,7 +723,7 @@ TEST_F(Project, ThePageOfAServerElsewhereIsAsOldAsItIs) {
   CAtelierDoc document(builds_);
   document.InsertFiles({"http://page"}, "Web");
   const FileInfo& info = document.GetProject().sources[0].info;
-  for (; info.status == FileInfo::kUnchecked; std::this_thread::yield()) document.TakeFileInfo();
+  for (; info.status == FileInfo::kUnchecked; std::this_thread::yield()) document.ApplyFileInfo();
   unsetenv("TZ");
   EXPECT_EQ(info.modified, kSecondOfJanuary);
 }

@@ -22,13 +22,13 @@ class Runs : public ProductionTest, protected RunWatcher {
   void SetUp() override {
     ProductionTest::SetUp();
     document_.SetTitle("Sales");
-    Put("a.tmf", "<RD>roses are red<RD>violets are blue");
-    Put("b.txt", "red wine");
+    WriteFile("a.tmf", "<RD>roses are red<RD>violets are blue");
+    WriteFile("b.txt", "red wine");
     document_.InsertFiles({"a.tmf"}, kFlatFileFilter);
     document_.InsertFiles({"b.txt"}, "Text");
   }
 
-  bool Ask(const std::string& question) override { return user_.Tell(kQuestion, question); }
+  bool Confirm(const std::string& question) override { return user_.ShowMessage(kQuestion, question); }
   void AddMessage(const std::string& line) override { lines_.push_back(line); }
   void OnProgress() override {
     if (run_->GetStatus().text == "stop") run_->Stop();
@@ -51,7 +51,7 @@ class Runs : public ProductionTest, protected RunWatcher {
     tagTAVOPENOPTIONSA options{.size = sizeof options};
     std::strcpy(options.passPhrase, passPhrase);
     tagTAV* infobase = nullptr;
-    if (Tav_OpenInfobaseA(ToolSession()->manager, path, &options, &infobase) != TAV_OK) return 0;
+    if (Tav_OpenInfobaseA(GetToolSession()->manager, path, &options, &infobase) != TAV_OK) return 0;
     const char* hits = "[include:[hitrecords]]";
     tagTAVPAGE* page = nullptr;
     tagTAVBINDER* binder = nullptr;
@@ -82,7 +82,7 @@ TEST_F(Runs, TheDefaultBuildsMakeAnInfobaseThatAnswers) {
   EXPECT_EQ(GetElapsedTimeFormat(86400 + 3725), "Elapsed time:  1 Day, 1 Hour, 2 Minutes, 5 Seconds");
 
   std::filesystem::remove("Sales.log");
-  user_.agrees = false;
+  user_.answersYes = false;
   EXPECT_EQ(Build("Final Build").outcome, RunStatus::kDeclined);
   EXPECT_TRUE(lines_.empty() && !PathExists("Sales.log"));
 }
@@ -94,13 +94,13 @@ TEST_F(Runs, TheIntermediateFileGoesWithWhatWasWrittenAlongWithIt) {
       if (file.path().string().starts_with("./Sales")) names.insert(file.path().string().substr(2));
     return names;
   };
-  Put("form.pdf", "form");
-  Put("a.def", "<OD:DL:Form,pdf,\"form.pdf\">");
-  Put("a.tmf", "<DI:\"a.def\"><RD><DL:,Form>form<EL>");
+  WriteFile("form.pdf", "form");
+  WriteFile("a.def", "<OD:DL:Form,pdf,\"form.pdf\">");
+  WriteFile("a.tmf", "<DI:\"a.def\"><RD><DL:,Form>form<EL>");
   CBuild build = *builds_.GetBuild("Conversion Build");
   ASSERT_EQ(Execute(Step("Create", kCreate)).result, 0);
   std::filesystem::rename("Sales.tav", "old.tav");
-  Put("a.tmf", "<RD>red");
+  WriteFile("a.tmf", "<RD>red");
   document_.InsertFiles({"old.tav"}, "Infobase");
   EXPECT_EQ(Execute(build).result, 0);
   EXPECT_THAT(files(), testing::IsSupersetOf({"Sales.tmf", "Sales.DEF", "Sales.OB/Data/form.pdf"}));
@@ -108,7 +108,7 @@ TEST_F(Runs, TheIntermediateFileGoesWithWhatWasWrittenAlongWithIt) {
   EXPECT_EQ(Execute(build).result, 0);
   EXPECT_THAT(files(), ElementsAre("Sales.log", "Sales.tav"));
 
-  Put("Sales.OB/own", "");
+  WriteFile("Sales.OB/own", "");
   EXPECT_EQ(Execute(build).result, 0);
   EXPECT_THAT(files(), ElementsAre("Sales.OB", "Sales.OB/own", "Sales.log", "Sales.tav"));
 }
@@ -122,7 +122,7 @@ TEST_F(Runs, TheToolsWorkOnTheInfobase) {
   EXPECT_EQ(Execute(Step("Confirm", kConfirm)).result, 0);
   EXPECT_EQ(Execute(Into(Step("Extract", kExtract), "new/out.txt", "Text")).result, 0);
   EXPECT_THAT(Get("new/out.txt"), HasSubstr("violets"));
-  EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("/new' does not exist")));
+  EXPECT_THAT(user_.TakeMessages(), ElementsAre(HasSubstr("/new' does not exist")));
   document_.SetPassword("wrong");
   EXPECT_EQ(Execute(Step("Confirm", kConfirm)).outcome, RunStatus::kUnsuccessful);
 }
@@ -162,15 +162,15 @@ TEST_F(Runs, NoRunOverwritesWhatTheProjectNeeds) {
 TEST_F(Runs, NoRunReplacesOrDeletesTheTextThatItReads) {
   CBuild build = *builds_.GetBuild("Conversion Build");
   build.SetFlag(kDeleteIntermediate, true);
-  Put("a.tmf", "<RD>red<FI:\"Sales.tmf\">");
-  Put("Sales.tmf", "<RD>the producer's own text");
+  WriteFile("a.tmf", "<RD>red<FI:\"Sales.tmf\">");
+  WriteFile("Sales.tmf", "<RD>the producer's own text");
   EXPECT_THAT(Execute(build).firstFailure,
               testing::AllOf(HasSubstr("replace '" + folder_ + "/Sales.tmf'"), HasSubstr("Convert page")));
   EXPECT_EQ(Get("Sales.tmf"), "<RD>the producer's own text");
 
-  Put("a.def", "<LN:Part>");
-  Put("a.tmf", "<DI:\"a.def\"><RD:Part>one<RD:Part>two");
-  Put("book1.tmf", "<RD>a source");
+  WriteFile("a.def", "<LN:Part>");
+  WriteFile("a.tmf", "<DI:\"a.def\"><RD:Part>one<RD:Part>two");
+  WriteFile("book1.tmf", "<RD>a source");
   document_.InsertFiles({"book1.tmf"}, kFlatFileFilter);
   ASSERT_EQ(Execute(Step("Create", kCreate)).result, 0);
   CStep extract = Into(Step("Extract", kExtract), "book.tmf", kFlatFileFilter);
@@ -178,30 +178,30 @@ TEST_F(Runs, NoRunReplacesOrDeletesTheTextThatItReads) {
   EXPECT_THAT(Execute(extract).firstFailure, HasSubstr("replace '" + folder_ + "/book1.tmf'"));
   EXPECT_EQ(Get("book1.tmf"), "<RD>a source");
 
-  Put("report.tav", "attached");
-  Put("a.def", "<LN:Part><OD:DL:Old,tav,\"report.tav\">");
+  WriteFile("report.tav", "attached");
+  WriteFile("a.def", "<LN:Part><OD:DL:Old,tav,\"report.tav\">");
   EXPECT_NE(Execute(Into(Step("ValToVDB", kValidate), "report.tav")).result, 0);
   EXPECT_EQ(Get("report.tav"), "attached");
 }
 
 TEST_F(Runs, InACopiedFolderAllIsAskedBeforeTheFirstStep) {
-  Put("part", "new");
-  Put("a.def", "<OD:IP:\"P\",\"part\">");
-  Put("a.tmf", "<DI:\"a.def\"><RD>red");
+  WriteFile("part", "new");
+  WriteFile("a.def", "<OD:IP:\"P\",\"part\">");
+  WriteFile("a.tmf", "<DI:\"a.def\"><RD>red");
   ASSERT_EQ(Build("Conversion Build").result, 0);
   ASSERT_TRUE(PathExists("Sales.OB/Property/P.IP"));
   for (const auto& file : std::filesystem::recursive_directory_iterator("."))
     removexattr(file.path().c_str(), "user.brixa.made");  // as copying does
-  user_.Take();
+  user_.TakeMessages();
   for (const size_t questions : {3, 1}) {
     EXPECT_EQ(Build("Conversion Build").result, 0);
-    EXPECT_EQ(user_.told.size(), questions);
-    EXPECT_THAT(user_.Take(), testing::Each(HasSubstr("already exists")));
+    EXPECT_EQ(user_.messages.size(), questions);
+    EXPECT_THAT(user_.TakeMessages(), testing::Each(HasSubstr("already exists")));
   }
 }
 
 TEST_F(Runs, ABuildFromSeveralIntermediateFilesFails) {
-  Put("a.tmf", "<RD:Part>red<RD:Part>two");
+  WriteFile("a.tmf", "<RD:Part>red<RD:Part>two");
   ASSERT_EQ(Build(kInitialBuild).result, 0);
   project_.sources.front().options = "{ChainFlt\\FileSplitter:Level=Part}";
   EXPECT_THAT(Build("Conversion Build").closingLine, HasSubstr("split its output into 3 files"));
@@ -215,11 +215,11 @@ TEST_F(Runs, ABuildThatLeavesTheMasterOutAsksAndWarns) {
   EXPECT_EQ(Build(kInitialBuild).warnings, 1u);
   EXPECT_THAT(Get("Sales.log"),
               HasSubstr("Warning Atelier:3001 The new infobase is not built from the master"));
-  user_.Take();
-  user_.agrees = false;
+  user_.TakeMessages();
+  user_.answersYes = false;
   EXPECT_EQ(Build(kInitialBuild).outcome, RunStatus::kDeclined);
-  EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("readers cannot take their notes over")));
-  user_.agrees = true;
+  EXPECT_THAT(user_.TakeMessages(), ElementsAre(HasSubstr("readers cannot take their notes over")));
+  user_.answersYes = true;
   CBuild build = *builds_.GetBuild(kInitialBuild);
   build.AddStep(Step("Create", kCreate, "{Options:Master=1}"));
   EXPECT_EQ(Execute(build).warnings, 0u);
@@ -237,7 +237,7 @@ TEST_F(Runs, ABuildThatLeavesTheInfobaseUnprotectedWarns) {
 }
 
 TEST_F(Runs, FaultsInWhatATransformHasMadeAreThoseOfItsSource) {
-  Put("bad.txt", "<RD>red<ZZ:1>");
+  WriteFile("bad.txt", "<RD>red<ZZ:1>");
   document_.InsertFiles({"bad.txt"}, kFlatFileFilter);
   project_.sources.back().options = "{Transform\\CmdLine: CmdLine=cp %I %O; FltOpt_DeleteOutput=1; }";
   Build(kInitialBuild);
@@ -254,7 +254,7 @@ TEST_F(Runs, AnOutputThatIsOpenIsToldBeforeAnythingRuns) {
   const CStep validate = Into(Step("ValToVDB", kValidate), "report.tav");
   for (const char* name : {"Sales.tav", "report.tav"}) {
     tagTAV* open = nullptr;
-    ASSERT_EQ(Tav_OpenInfobaseA(ToolSession()->manager, name, nullptr, &open), 0);
+    ASSERT_EQ(Tav_OpenInfobaseA(GetToolSession()->manager, name, nullptr, &open), 0);
     const RunStatus& status = *name == 'S' ? Build("Conversion Build") : Execute(validate);
     EXPECT_THAT(status.closingLine,
                 HasSubstr(std::string(name) + "' is open!  Please close it in all readers"));
@@ -273,12 +273,12 @@ TEST_F(Runs, ASourceThatCannotBeReadIsNoSuccess) {
   const CStep validate = Into(Step("ValToVDB", kValidate), "report.tav");
   const std::string same = "--- 'Full Validation' finished with failures: 1 ---";
   EXPECT_EQ(Execute(validate).closingLine, same);
-  Put("a.tmf", "<RD>See the <JL:Jump,Tulips>flowers<EL>.");
+  WriteFile("a.tmf", "<RD>See the <JL:Jump,Tulips>flowers<EL>.");
   EXPECT_EQ(Execute(validate).closingLine, same);
 }
 
 TEST_F(Runs, AValidationStopsABuildWithABrokenLinkOrReportsIt) {
-  Put("a.tmf", "<RD>See the <JL:Jump,Tulips>flowers<EL>.");
+  WriteFile("a.tmf", "<RD>See the <JL:Jump,Tulips>flowers<EL>.");
   CBuild build = *builds_.GetBuild(kInitialBuild);
   build.AddStep(Step("ValToVDB", kValidate));
   EXPECT_EQ(Execute(build).result, TFERR_STEP_TEST);
@@ -291,11 +291,11 @@ TEST_F(Runs, AValidationStopsABuildWithABrokenLinkOrReportsIt) {
 
 TEST_F(Runs, OnlyWhatAnEarlierRunHasWrittenIsReplacedUnasked) {
   const CStep confirm = Step("Confirm", kConfirm);
-  Put("Sales.log", "Start date: a diary");
-  user_.agrees = false;
+  WriteFile("Sales.log", "Start date: a diary");
+  user_.answersYes = false;
   EXPECT_EQ(Execute(confirm).outcome, RunStatus::kDeclined);
   EXPECT_EQ(Get("Sales.log"), "Start date: a diary");
-  EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("/Sales.log' already exists")));
+  EXPECT_THAT(user_.TakeMessages(), ElementsAre(HasSubstr("/Sales.log' already exists")));
   for (const uint32_t locale : {1031, 1033}) {
     std::filesystem::remove("Sales.log");
     uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, locale, kResourcePattern);
@@ -304,7 +304,7 @@ TEST_F(Runs, OnlyWhatAnEarlierRunHasWrittenIsReplacedUnasked) {
     EXPECT_NE(Execute(confirm).outcome, RunStatus::kDeclined) << Get("Sales.log");
   }
 
-  Put("diary.txt", "Dear diary");
+  WriteFile("diary.txt", "Dear diary");
   document_.SetFlatfile("diary.txt");
   EXPECT_EQ(Build("Conversion Build").outcome, RunStatus::kDeclined);
   document_.SetFlatfile("between.tmf");
@@ -312,11 +312,11 @@ TEST_F(Runs, OnlyWhatAnEarlierRunHasWrittenIsReplacedUnasked) {
     EXPECT_EQ(Build("Conversion Build").outcome, RunStatus::kSuccessful);
     std::filesystem::remove("Sales.tav");
   }
-  EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("/diary.txt' already exists")));
+  EXPECT_THAT(user_.TakeMessages(), ElementsAre(HasSubstr("/diary.txt' already exists")));
 }
 
 TEST_F(Runs, ALogThatCannotBeWrittenIsNoSuccess) {
-  ProgramKey().Sub("Settings").Write("ShowMessages", "0");
+  GetProgramKey().GetSubkey("Settings").Write("ShowMessages", "0");
   std::filesystem::create_directory("Sales.log");
   EXPECT_EQ(Build(kInitialBuild).outcome, RunStatus::kUnsuccessful);
   EXPECT_THAT(lines_, ElementsAre(HasSubstr("Unable to create log file")));
@@ -343,14 +343,14 @@ TEST_F(Runs, ALogThatCannotBeWrittenIsNoSuccess) {
 TEST_F(Runs, EachEditionHasItsOwnTextsAndReplacesNoOther) {
   constexpr char kThroughProgram[] = "{Transform\\CmdLine: CmdLine=cp %I %O; }";
   const auto write = [](const std::string& folder, const std::string& word) {
-    Put(folder + "/texts/a.tmf", "<RD>" + word);
+    WriteFile(folder + "/texts/a.tmf", "<RD>" + word);
   };
   const auto build = [&](CAtelierDoc& document, const std::string& folder) {
-    user_.Take();
-    document.PassOverInfobases();
+    user_.TakeMessages();
+    document.ChooseFreeInfobaseName();
     run_.emplace(document.GetProject(), *builds_.GetBuild("Conversion Build")).Execute(*this);
     EXPECT_EQ(run_->GetStatus().outcome, RunStatus::kSuccessful) << run_->GetStatus().closingLine;
-    for (const std::string& question : user_.Take())
+    for (const std::string& question : user_.TakeMessages())
       EXPECT_THAT(question, testing::AllOf(HasSubstr("'" + folder), HasSubstr("already exists")));
   };
   const auto reopen = [&](const std::string& folder) {
@@ -382,7 +382,7 @@ TEST_F(Runs, EachEditionHasItsOwnTextsAndReplacesNoOther) {
       write(second, "roses");
       reopen(second);
       std::filesystem::rename(second, moved);
-      for (const char* known : {"Infobases", "Commands"}) ProgramKey().Delete(known);  // as somebody else
+      for (const char* known : {"Infobases", "Commands"}) GetProgramKey().Delete(known);  // as somebody else
       write(moved, "violets");
       reopen(moved);
       EXPECT_EQ(CountHits((first + infobase).c_str(), "tulips"), 1u);
@@ -392,20 +392,20 @@ TEST_F(Runs, EachEditionHasItsOwnTextsAndReplacesNoOther) {
 }
 
 TEST_F(Runs, AnotherProjectsInfobaseIsReplacedOnlyWhenTheUserSaysSo) {
-  ProgramKey().Sub("Settings").Write("FileOverwrite", "0");
+  GetProgramKey().GetSubkey("Settings").Write("FileOverwrite", "0");
   const auto build = [&](const std::string& file) {
     project_.file = folder_ + file;
-    Put(project_.file, "");
+    WriteFile(project_.file, "");
     return Build(kInitialBuild).outcome;
   };
-  user_.agrees = false;
+  user_.answersYes = false;
   EXPECT_EQ(build("/garden.atp"), RunStatus::kSuccessful);
   EXPECT_EQ(build("/garden.atp"), RunStatus::kSuccessful);
   EXPECT_EQ(build("/recipes.atp"), RunStatus::kDeclined);
-  EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr(folder_ + "/garden.atp")));
-  user_.agrees = true;
+  EXPECT_THAT(user_.TakeMessages(), ElementsAre(HasSubstr(folder_ + "/garden.atp")));
+  user_.answersYes = true;
   EXPECT_EQ(build("/recipes.atp"), RunStatus::kSuccessful);
-  user_.agrees = false;
+  user_.answersYes = false;
   EXPECT_EQ(build("/recipes.atp"), RunStatus::kSuccessful);
 }
 
@@ -423,18 +423,19 @@ TEST_F(Runs, ABuildWithoutOneOfItsStepsDoesNotRun) {
 
 TEST_F(Runs, TheProgramWithoutWindowsSaysHowItWent) {
   const auto status = [](const char* build) {
-    return platform::RunProgram({{platform::BuiltFile("benchmarks/project_build"), "p/book.atp", build}})
+    return platform::RunProgram({{platform::GetBuildPath("benchmarks/project_build"), "p/book.atp", build}})
         .code;
   };
-  Put("p/book.atp", "/N out/book\n/F BrixaFlatFile\n../a.tmf\n");
+  WriteFile("p/book.atp", "/N out/book\n/F BrixaFlatFile\n../a.tmf\n");
   EXPECT_EQ(status("Final Build"), 0);
   EXPECT_EQ(CountHits("p/out/book.tav", "red"), 1u);
-  Put("p/book.atp", Get("p/book.atp") + "missing.tmf\n");
+  WriteFile("p/book.atp", Get("p/book.atp") + "missing.tmf\n");
   EXPECT_EQ(status("Final Build"), 1);
-  const std::string program = "LC_ALL=de_DE.UTF-8 '" + platform::BuiltFile("benchmarks/project_build") + "' ";
+  const std::string program =
+      "LC_ALL=de_DE.UTF-8 '" + platform::GetBuildPath("benchmarks/project_build") + "' ";
   EXPECT_NE(std::system((program + "p/book.atp Müll 2> errors").c_str()), 0);
   EXPECT_EQ(Get("errors"), "project_build: Der Build ist ungültig. (Müll)\n");
-  Put("p/book.atp", "/B New edition\n" + Get("p/book.atp"));
+  WriteFile("p/book.atp", "/B New edition\n" + Get("p/book.atp"));
   EXPECT_NE(std::system((program + "p/book.atp 2> errors").c_str()), 0);
   EXPECT_THAT(Get("errors"), HasSubstr("keinen Build „New edition“"));
 }
@@ -494,8 +495,8 @@ TEST_F(ScriptedRuns, TheListIsLimitedAndTheLogAndTheCountersAreNot) {
 }
 
 TEST_F(ScriptedRuns, OnlyARealValidatorDirectoryIsEmptied) {
-  Put("Sales/~VDB/old", "");
-  Put("letters/dear", "kept");
+  WriteFile("Sales/~VDB/old", "");
+  WriteFile("letters/dear", "kept");
   EXPECT_EQ(Execute(Step("V", kValidate)).result, 0);
   EXPECT_FALSE(PathExists("Sales/~VDB/old"));
 

@@ -43,10 +43,10 @@ class Atelier : public SessionTest<DeskTest, WindowUser> {
     AllowDialog(kStatusDialog);
     frame_.emplace(builds_).RestoreWindowState();
     frame_->activateWindow();
-    Settle();
-    Put("b.tmf", "<VI:Brixa,TMF,4.4><RD>roses");
-    Put("a.tmf", "<VI:Brixa,TMF,4.4><RD>violets are blue");
-    Put("c.tmf", "<VI:Brixa,TMF,4.4>");
+    ProcessPendingEvents();
+    WriteFile("b.tmf", "<VI:Brixa,TMF,4.4><RD>roses");
+    WriteFile("a.tmf", "<VI:Brixa,TMF,4.4><RD>violets are blue");
+    WriteFile("c.tmf", "<VI:Brixa,TMF,4.4>");
   }
 
   void NewProject() {
@@ -55,7 +55,7 @@ class Atelier : public SessionTest<DeskTest, WindowUser> {
   }
   void Command(uint32_t number) {
     frame_->GetCommands().Run(number);
-    Settle();
+    ProcessPendingEvents();
   }
   ZWND Form() { return Wnd_FromWidget(frame_->GetActiveForm()); }
   CSourceList& List() { return frame_->GetActiveForm()->GetSourceList(); }
@@ -83,7 +83,7 @@ class Atelier : public SessionTest<DeskTest, WindowUser> {
     timer->start(1);
   }
   void ExpectCompletion(const QString& outcome) {
-    OnDialog(kCompletion, [=](ZWND report) {
+    ExpectDialog(kCompletion, [=](ZWND report) {
       EXPECT_EQ(Item<QLabel>(report, 1033)->text(), outcome);
       EXPECT_TRUE(Wnd_Widget(report)->accessibleDescription().startsWith(outcome + ". Failures: 0"));
       Press(VK_RETURN);
@@ -91,7 +91,7 @@ class Atelier : public SessionTest<DeskTest, WindowUser> {
   }
   void ExpectSuccess() {
     ExpectCompletion("Successful");
-    WhenStatusOffers("&Done", [](ZWND status) { ClickItem(status, kCancel); });
+    WhenStatusOffers("&Done", [](ZWND status) { ClickControl(status, kCancel); });
   }
 
   platform::ProgramRecorder programs_;
@@ -99,30 +99,30 @@ class Atelier : public SessionTest<DeskTest, WindowUser> {
 };
 
 TEST_F(Atelier, TheWizardLeadsToAnInfobaseAndAProjectThatOpensAgain) {
-  OnDialog(113, [](ZWND) {
-    OnMessage();
+  ExpectDialog(113, [](ZWND) {
+    ExpectMessageBox();
     Press(VK_RETURN);
     Type("Köln/2026");
     for (int page = 0; page < 5; ++page) Press(VK_RETURN);
   });
-  OnFileDialog(folder_ + "/a.tmf");
-  Press('W', kWithCtrl);
+  ExpectFileDialog(folder_ + "/a.tmf");
+  Press('W', kCtrlModifier);
   ASSERT_EQ(Shown(), "a*");
   ExpectCompletion("Successful");
   WhenStatusOffers("&Done", [](ZWND status) {
-    for (const int button : {+kOk, 1336, +kCancel}) ClickItem(status, button);
+    for (const int button : {+kOk, 1336, +kCancel}) ClickControl(status, button);
   });
   Press(VK_F7);
   EXPECT_THAT(programs_.TakeCalls(),
               ElementsAre(testing::EndsWith("/brevio|-I|" + folder_ + "/Köln_2026.tav"),
                           testing::EndsWith("|" + folder_ + "/Köln_2026.log")));
-  EXPECT_EQ(ToolSession()->buildInfo, &Project().buildInfo);
+  EXPECT_EQ(GetToolSession()->buildInfo, &Project().buildInfo);
 
-  OnMessage("Yes");
-  OnFileDialog(folder_ + "/book");
+  ExpectMessageBox("Yes");
+  ExpectFileDialog(folder_ + "/book");
   Command(kCloseAll);
-  EXPECT_EQ(ToolSession()->buildInfo, nullptr);
-  OnDialog(177, [](ZWND) { Press(VK_RETURN); });
+  EXPECT_EQ(GetToolSession()->buildInfo, nullptr);
+  ExpectDialog(177, [](ZWND) { Press(VK_RETURN); });
   Command(kWelcomeScreen);
   EXPECT_EQ(frame_->windowTitle(), "Brixa Atelier - Köln/2026");
   EXPECT_FALSE(frame_->GetCommands().IsEnabled(workbench::kFileSave));
@@ -130,9 +130,9 @@ TEST_F(Atelier, TheWizardLeadsToAnInfobaseAndAProjectThatOpensAgain) {
 
 TEST_F(Atelier, SourcesAreSortedMovedRetypedAndRemoved) {
   NewProject();
-  OnMessage();
+  ExpectMessageBox();
   DropFiles(Form(), {folder_, folder_ + "/a.tmf"});
-  EXPECT_THAT(Messages(), ElementsAre(testing::ContainsRegex("files in it(.|\n)*/a.tmf")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(testing::ContainsRegex("files in it(.|\n)*/a.tmf")));
   ASSERT_TRUE(WaitUntil([&] { return Project().sources[2].info.status == FileInfo::kPresent; }));
   EXPECT_EQ(Shown(), "b*ac");
   for (const auto& [column, shown] :
@@ -140,9 +140,9 @@ TEST_F(Atelier, SourcesAreSortedMovedRetypedAndRemoved) {
     Click(Wnd_FromWidget(List().header()->viewport()), {List().columnViewportPosition(column) + 20, 5});
     EXPECT_EQ(Shown(), shown);
   }
-  Press(VK_END, kWithCtrl);
-  Press(VK_UP, kWithShift);
-  Press(VK_UP, kWithCtrl);
+  Press(VK_END, kCtrlModifier);
+  Press(VK_UP, kShiftModifier);
+  Press(VK_UP, kCtrlModifier);
   EXPECT_EQ(Shown(), "c*b*a");
 
   const auto clickType = [&](int row) {
@@ -159,7 +159,7 @@ TEST_F(Atelier, SourcesAreSortedMovedRetypedAndRemoved) {
   EXPECT_EQ(Project().sources[1].filter, ListFileFilters()[1].key);
   Press(VK_DELETE);
   EXPECT_EQ(Shown(), "cb*");
-  Press('E', kWithCtrl);
+  Press('E', kCtrlModifier);
   EXPECT_THAT(programs_.TakeCalls(), ElementsAre(testing::EndsWith(folder_ + "/b.tmf")));
   clickType(1);
   Press(VK_ESCAPE);
@@ -180,24 +180,24 @@ TEST_F(Atelier, TabGoesRoundTheWholeProject) {
 
 TEST_F(Atelier, NothingIsCopiedFromAnEmptySourceList) {
   Command(workbench::kFileNew);
-  Press('C', kWithCtrl);
+  Press('C', kCtrlModifier);
   EXPECT_EQ(Shown(), "");
 }
 
 TEST_F(Atelier, ABuildWithFailuresShowsTheFirst) {
-  Put("book.atp", "/F BrixaFlatFile\na.tmf\nnone.tmf\nb.tmf\ngone.tmf\n");
+  WriteFile("book.atp", "/F BrixaFlatFile\na.tmf\nnone.tmf\nb.tmf\ngone.tmf\n");
   ASSERT_TRUE(frame_->OpenArguments({folder_ + "/book.atp"}));
   EXPECT_TRUE(WaitUntil([&] {
     return List().model()->index(1, 0).data(Qt::AccessibleTextRole).toString().contains("/none.tmf");
   }));
-  OnDialog(kCompletion, [](ZWND report) {
+  ExpectDialog(kCompletion, [](ZWND report) {
     EXPECT_THAT(Item<QLabel>(report, 1037)->text().toStdString(), testing::EndsWith("none.tmf"));
     Press(VK_RETURN);
   });
   WhenStatusOffers("&Done", [](ZWND status) {
     const QListWidgetItem* line = Item<QListWidget>(status, 1104)->currentItem();
     EXPECT_THAT(line ? line->text().toStdString() : "", HasSubstr("none.tmf"));
-    ClickItem(status, kCancel);
+    ClickControl(status, kCancel);
   });
   Press(VK_F7);
 }
@@ -213,14 +213,14 @@ TEST_F(Atelier, AStoppedRunCannotBeClosedUntilItsStepHasReturned) {
     Press(VK_ESCAPE);
     Press(VK_ESCAPE);
     EXPECT_FALSE(Wnd_Widget(status)->close());
-    Put("go", "");
+    WriteFile("go", "");
   });
   WhenStatusOffers("&Cancel", [&](ZWND status) {
     EXPECT_THAT(Get("Atelier1.log"), HasSubstr("stopped by user"));
     EXPECT_EQ(Get("steps.txt"), "N");
-    OnMessage("Yes");
+    ExpectMessageBox("Yes");
     ExpectSuccess();
-    ClickItem(status, kOk);
+    ClickControl(status, kOk);
   });
   Press(VK_F7);
   EXPECT_EQ(Get("steps.txt"), "NNF");
@@ -229,67 +229,67 @@ TEST_F(Atelier, AStoppedRunCannotBeClosedUntilItsStepHasReturned) {
 TEST_F(Atelier, AClashIsToldBeforeAnythingRuns) {
   NewProject();
   TypeInto(Form(), 1401, "a.tmf");
-  OnMessage();
+  ExpectMessageBox();
   Press(VK_F7);
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("source list of this project contains")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("source list of this project contains")));
 }
 
 TEST_F(Atelier, ToolsRunFromTheirDialog) {
   NewProject();
   for (const uint32_t command : {kConvertTool, kCreateTool, kOptimizeTool, kConfirmTool}) {
-    OnDialog(command == kCreateTool || command == kConfirmTool ? 175 : 176,
-             [](ZWND dialog) { ClickItem(dialog, kOk); });
+    ExpectDialog(command == kCreateTool || command == kConfirmTool ? 175 : 176,
+                 [](ZWND dialog) { ClickControl(dialog, kOk); });
     ExpectSuccess();
     Command(command);
   }
   EXPECT_EQ(Project().intermediate, folder_ + "/Atelier1.tmf");
-  OnDialog(176, [](ZWND dialog) {
+  ExpectDialog(176, [](ZWND dialog) {
     Item<QComboBox>(dialog, 1203)->setCurrentText(ToQt(*GetFilterDescByName("Text", FLTTYPE_TO)));
-    ClickItem(dialog, kOk);
+    ClickControl(dialog, kOk);
   });
   ExpectSuccess();
   Command(kExtractTool);
   EXPECT_THAT(Get("Atelier1.txt"), HasSubstr("violets"));
-  OnDialog(176, [](ZWND dialog) {
-    OnFileDialog("letter.doc");
-    ClickItem(dialog, 1317);
-    ClickItem(dialog, kOk);
+  ExpectDialog(176, [](ZWND dialog) {
+    ExpectFileDialog("letter.doc");
+    ClickControl(dialog, 1317);
+    ClickControl(dialog, kOk);
   });
   ExpectSuccess();
   Command(kExtractTool);
   EXPECT_THAT(Get("letter.doc"), testing::StartsWith("{\\rtf"));
 
   tagTAV* infobase;
-  ASSERT_EQ(Tav_OpenInfobaseA(ToolSession()->manager, "Atelier1.tav", nullptr, &infobase), 0);
+  ASSERT_EQ(Tav_OpenInfobaseA(GetToolSession()->manager, "Atelier1.tav", nullptr, &infobase), 0);
   EXPECT_EQ(Tav_ChangePassPhraseA(infobase, "", "sesame"), 0);
   Tav_CloseInfobase(infobase);
-  OnMessage("No");
-  OnDialog(176, [](ZWND dialog) {
+  ExpectMessageBox("No");
+  ExpectDialog(176, [](ZWND dialog) {
     Item<QComboBox>(dialog, 1203)->setCurrentText(ToQt(*GetFilterDescByName("Infobase", FLTTYPE_TO)));
-    ClickItem(dialog, kOk);
-    ClickItem(dialog, kCancel);
+    ClickControl(dialog, kOk);
+    ClickControl(dialog, kCancel);
   });
   Command(kExtractTool);
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("without a password")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("without a password")));
 }
 
 TEST_F(Atelier, TheLastEditionBecomesTheMasterOfTheNext) {
   NewProject();
-  Put("Atelier1.tav", "");
-  OnDialog(114, [](ZWND sheet) {
+  WriteFile("Atelier1.tav", "");
+  ExpectDialog(114, [](ZWND sheet) {
     TypeInto(sheet, 1405, "Atelier1");
-    OnMessage();
-    ClickItem(sheet, kOk);
+    ExpectMessageBox();
+    ClickControl(sheet, kOk);
     Press(VK_DELETE);
     auto* tabs = Wnd_Widget(sheet)->findChild<QTabWidget*>();
     tabs->setCurrentIndex(1);
     TypeInto(Wnd_FromWidget(tabs->currentWidget()), 1406, "second");
     tabs->setCurrentIndex(4);
     TypeInto(sheet, 1405, "Atelier1");
-    ClickItem(sheet, kOk);
+    ClickControl(sheet, kOk);
   });
   Command(kProjectMaster);
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("already the project infobase")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("already the project infobase")));
   EXPECT_EQ(Project().GetMaster() + Project().infobase, folder_ + "/Atelier1.tav" + folder_ + "/second.tav");
 }
 
@@ -301,15 +301,15 @@ TEST_F(Atelier, ABuildThatHasUsedTheMasterIsChosenForTheNextEditionToo) {
   build = build.CopyAsNew();
   build.name = "With a check";
   builds_.Store(build);
-  Put("book.atp", "/N book.tav\n/F BrixaFlatFile\na.tmf\n");
+  WriteFile("book.atp", "/N book.tav\n/F BrixaFlatFile\na.tmf\n");
   ASSERT_TRUE(frame_->OpenArguments({folder_ + "/book.atp"}));
   ExpectSuccess();
   Press(VK_F7);
   std::filesystem::rename("book.tav", "first.tav");
   frame_->GetActiveForm()->GetDocument().SetMaster(folder_ + "/first.tav");
 
-  OnMessage("No");
-  WhenStatusOffers("&Cancel", [](ZWND status) { ClickItem(status, kCancel); });
+  ExpectMessageBox("No");
+  WhenStatusOffers("&Cancel", [](ZWND status) { ClickControl(status, kCancel); });
   Press(VK_F7);
   EXPECT_FALSE(PathExists("book.tav"));
   Item<QComboBox>(Form(), 1200)->setCurrentText("New edition");
@@ -328,27 +328,27 @@ TEST_F(Atelier, ABuildThatHasUsedTheMasterIsChosenForTheNextEditionToo) {
 }
 
 TEST_F(Atelier, AProjectThatNamesNoBuildGetsTheInitialOne) {
-  Put("a.atp", "/F BrixaFlatFile\na.tmf\n");
+  WriteFile("a.atp", "/F BrixaFlatFile\na.tmf\n");
   ASSERT_TRUE(frame_->OpenArguments({folder_ + "/a.atp"}));
   EXPECT_EQ(Item<QComboBox>(Form(), 1200)->currentText(), "Initial Build");
 }
 
 TEST_F(Atelier, ProgramsThatAProjectBringsAlongStartOnlyWhenTheUserSaysSo) {
-  Put("theirs.atp",
-      "/F Text\n/O {Transform\\CmdLine: CmdLine=cp %I %O; Output=" + folder_ + "/taken; }\na.tmf\n");
+  WriteFile("theirs.atp",
+            "/F Text\n/O {Transform\\CmdLine: CmdLine=cp %I %O; Output=" + folder_ + "/taken; }\na.tmf\n");
   ASSERT_TRUE(frame_->OpenArguments({folder_ + "/theirs.atp"}));
   EXPECT_THAT(List().model()->index(0, CSourceList::kType).data().toString().toStdString(),
               testing::EndsWith(", with transform"));
-  OnDialog(178, [&](ZWND question) {
+  ExpectDialog(178, [&](ZWND question) {
     EXPECT_EQ(Item<QPlainTextEdit>(question, 1400)->toPlainText().toStdString(),
               "cp %I %O; Output=" + folder_ + "/taken");
     Press(VK_RETURN);
   });
   Press(VK_F7);
   EXPECT_FALSE(PathExists("taken"));
-  OnDialog(178, [](ZWND question) { ClickItem(question, kOk); });
+  ExpectDialog(178, [](ZWND question) { ClickControl(question, kOk); });
   for (const bool overwrites : {false, true}) {
-    if (overwrites) OnMessage("Yes");
+    if (overwrites) ExpectMessageBox("Yes");
     ExpectSuccess();
     Press(VK_F7);
     EXPECT_TRUE(std::filesystem::remove("taken"));
@@ -356,42 +356,42 @@ TEST_F(Atelier, ProgramsThatAProjectBringsAlongStartOnlyWhenTheUserSaysSo) {
 }
 
 TEST_F(Atelier, AProjectWritesElsewhereOnlyWhenTheUserSaysSo) {
-  Put("sent/theirs.atp", "/N ../taken.tav\n/F BrixaFlatFile\n../a.tmf\n");
+  WriteFile("sent/theirs.atp", "/N ../taken.tav\n/F BrixaFlatFile\n../a.tmf\n");
   ASSERT_TRUE(frame_->OpenArguments({folder_ + "/sent/theirs.atp"}));
-  OnDialog(179, [&](ZWND question) {
+  ExpectDialog(179, [&](ZWND question) {
     EXPECT_EQ(Item<QPlainTextEdit>(question, 1400)->toPlainText().toStdString(), folder_ + "/taken.tav");
     Press(VK_RETURN);
   });
   Press(VK_F7);
   EXPECT_FALSE(PathExists("taken.tav"));
-  OnDialog(179, [](ZWND question) { ClickItem(question, kOk); });
+  ExpectDialog(179, [](ZWND question) { ClickControl(question, kOk); });
   ExpectSuccess();
   Press(VK_F7);
   EXPECT_TRUE(PathExists("taken.tav"));
 }
 
 TEST_F(Atelier, AProjectTakesInPrivateFilesOnlyWhenTheUserSaysSo) {
-  Put(".ssh/key", "secret");
-  Put("sent/theirs.atp", "/F Text\n../.ssh/key\n");
+  WriteFile(".ssh/key", "secret");
+  WriteFile("sent/theirs.atp", "/F Text\n../.ssh/key\n");
   ASSERT_TRUE(frame_->OpenArguments({folder_ + "/sent/theirs.atp"}));
-  OnDialog(180, [&](ZWND question) {
+  ExpectDialog(180, [&](ZWND question) {
     EXPECT_EQ(Item<QPlainTextEdit>(question, 1400)->toPlainText().toStdString(), folder_ + "/.ssh/key");
     Press(VK_RETURN);
   });
   Press(VK_F7);
   EXPECT_FALSE(PathExists("sent/theirs.tav"));
-  OnDialog(180, [](ZWND question) { ClickItem(question, kOk); });
+  ExpectDialog(180, [](ZWND question) { ClickControl(question, kOk); });
   ExpectSuccess();
   Press(VK_F7);
   EXPECT_TRUE(PathExists("sent/theirs.tav"));
 }
 
 TEST_F(Atelier, TheEnterKeyReplacesNothingThatOthersHaveMade) {
-  Put("law.atp", "/N law.tav\n/F BrixaFlatFile\na.tmf\n");
-  Put("law.log", "mine");
+  WriteFile("law.atp", "/N law.tav\n/F BrixaFlatFile\na.tmf\n");
+  WriteFile("law.log", "mine");
   ASSERT_TRUE(frame_->OpenArguments({folder_ + "/law.atp"}));
-  OnDialog(kMessageBox, [](ZWND) { Press(VK_RETURN); });
-  WhenStatusOffers("&Cancel", [](ZWND status) { ClickItem(status, kCancel); });
+  ExpectDialog(kMessageBox, [](ZWND) { Press(VK_RETURN); });
+  WhenStatusOffers("&Cancel", [](ZWND status) { ClickControl(status, kCancel); });
   Press(VK_F7);
   EXPECT_EQ(Get("law.log"), "mine");
   EXPECT_FALSE(PathExists("law.tav"));
@@ -402,7 +402,7 @@ TEST_F(Atelier, ASavedProjectShowsItsInfobaseAndViewsWhatWasBuiltBefore) {
   ExpectSuccess();
   Press(VK_F7);
   std::filesystem::create_directory("garden");
-  OnFileDialog(folder_ + "/garden/book.atp");
+  ExpectFileDialog(folder_ + "/garden/book.atp");
   Command(workbench::kFileSave);
   EXPECT_EQ(Item<workbench::PathEdit>(Form(), 1401)->GetPath(), folder_ + "/garden/book.tav");
   EXPECT_TRUE(frame_->GetCommands().IsEnabled(kView) && frame_->GetCommands().IsEnabled(kViewLog));
@@ -415,11 +415,11 @@ TEST_F(Atelier, ABuildWithANewNameStaysTheChosenOneAndTheDefault) {
   frame_->GetActiveForm()->GetDocument().SetDefaultBuild("Final Build");
   for (const char* name : {"Final Build", "Conversion Build"}) {
     choice->setCurrentText(name);
-    OnDialog(152, [&](ZWND builds) {
+    ExpectDialog(152, [&](ZWND builds) {
       CBuild build = *builds_.GetBuild(name);
       build.name = std::string("My ") + name;
       builds_.Store(build);
-      ClickItem(builds, kOk);
+      ClickControl(builds, kOk);
     });
     Command(kConfigureBuilds);
     EXPECT_EQ(choice->currentText().toStdString(), std::string("My ") + name);
@@ -428,28 +428,28 @@ TEST_F(Atelier, ABuildWithANewNameStaysTheChosenOneAndTheDefault) {
 }
 
 TEST_F(Atelier, WhatCouldRunOpensOnlyWhenTheUserSaysSo) {
-  Put("a.desktop", "x");
-  Put("script.txt", "#!/bin/sh\n");
+  WriteFile("a.desktop", "x");
+  WriteFile("script.txt", "#!/bin/sh\n");
   std::filesystem::create_symlink("a.desktop", "link.txt");
   const std::string here = folder_ + '/';
   for (const std::string& file :
        {here + "a.desktop", here + "script.txt", here + "link.txt", std::string("file:///a.txt")}) {
-    OnMessage("No");
+    ExpectMessageBox("No");
     EXPECT_FALSE(AT_WinExec({}, file));
   }
   for (const std::string& file : {here + "a.tmf", std::string("http://a.example")})
     EXPECT_TRUE(AT_WinExec({}, file));
-  OnMessage("Yes");
+  ExpectMessageBox("Yes");
   EXPECT_TRUE(AT_WinExec({}, here + "script.txt"));
   EXPECT_THAT(programs_.TakeCalls(), ElementsAre("xdg-open|" + here + "a.tmf", "xdg-open|http://a.example",
                                                  "xdg-open|" + here + "script.txt"));
 }
 
 TEST_F(Atelier, FilesThatNothingOpensAreToldOnceTheDesktopHasFoundOut) {
-  Put("xdg-open",
-      "#!/bin/sh\ncase $1 in *b.tmf) ;; *) while [ -e wait ]; do sleep 0.01; done;; esac\nexit 4\n");
+  WriteFile("xdg-open",
+            "#!/bin/sh\ncase $1 in *b.tmf) ;; *) while [ -e wait ]; do sleep 0.01; done;; esac\nexit 4\n");
   std::filesystem::permissions("xdg-open", std::filesystem::perms::owner_all);
-  Put("wait", "");
+  WriteFile("wait", "");
   NewProject();
   List().selectAll();
 
@@ -462,10 +462,10 @@ TEST_F(Atelier, FilesThatNothingOpensAreToldOnceTheDesktopHasFoundOut) {
     told += qobject_cast<QMessageBox*>(Wnd_Widget(box))->text().toStdString();
     std::filesystem::remove("wait");
     Loop_Pump(200);  // no second message comes on top
-    if (!isTold()) OnDialog(kMessageBox, read);
+    if (!isTold()) ExpectDialog(kMessageBox, read);
     Press(VK_RETURN);
   };
-  OnDialog(kMessageBox, read);
+  ExpectDialog(kMessageBox, read);
   const std::string path = getenv("PATH");
   setenv("PATH", (folder_ + ':' + path).c_str(), true);
   unsetenv(platform::kProgramRecordVariable);
@@ -475,174 +475,174 @@ TEST_F(Atelier, FilesThatNothingOpensAreToldOnceTheDesktopHasFoundOut) {
 }
 
 TEST_F(Atelier, ABuildIsStoredWhenItsDialogIsAccepted) {
-  CBuild first = builds_.All().front();
+  CBuild first = builds_.GetAll().front();
   first.AddStep({.type = kValidate, .key = "Missing"});
   builds_.Store(first);
   NewProject();
-  OnDialog(152, [&](ZWND builds) {
-    EXPECT_EQ(ToolSession()->buildInfo, nullptr);
-    OnDialog(151, [](ZWND) { Press(VK_ESCAPE); });
-    ClickItem(builds, 1310);
-    OnDialog(151, [](ZWND build) {
+  ExpectDialog(152, [&](ZWND builds) {
+    EXPECT_EQ(GetToolSession()->buildInfo, nullptr);
+    ExpectDialog(151, [](ZWND) { Press(VK_ESCAPE); });
+    ClickControl(builds, 1310);
+    ExpectDialog(151, [](ZWND build) {
       TypeInto(build, 1408, " ");
-      OnMessage();
+      ExpectMessageBox();
       Press(VK_RETURN);
       Type("Mine");
-      ClickItem(build, 1805);
-      OnDialog(kSheetDialog, [](ZWND sheet) {
-        ClickItem(Sheet_CurrentPage(sheet), 103);
-        ClickItem(sheet, kOk);
+      ClickControl(build, 1805);
+      ExpectDialog(kSheetDialog, [](ZWND sheet) {
+        ClickControl(Sheet_CurrentPage(sheet), 103);
+        ClickControl(sheet, kOk);
       });
-      ClickItem(build, 1319);
-      ClickItem(build, kOk);
+      ClickControl(build, 1319);
+      ClickControl(build, kOk);
     });
-    ClickItem(builds, 1310);
-    ClickItem(builds, kOk);
+    ClickControl(builds, 1310);
+    ClickControl(builds, kOk);
   });
   Command(kConfigureBuilds);
   EXPECT_EQ(Item<QComboBox>(Form(), 1200)->count(), 4);
-  const uikit::Key stored = ProgramKey().Sub("Build\\Conversion Build::New1");
+  const uikit::Key stored = GetProgramKey().GetSubkey("Build\\Conversion Build::New1");
   EXPECT_EQ(stored.Read("Name"), "Mine");
   EXPECT_THAT(stored.Subkeys(), ElementsAre("Confirm", "Convert", "Create", "Validate"));
-  EXPECT_THAT(stored.Sub("Create").Read("Options").value_or(""), HasSubstr("FastPhrase=1"));
+  EXPECT_THAT(stored.GetSubkey("Create").Read("Options").value_or(""), HasSubstr("FastPhrase=1"));
 }
 
 TEST_F(Atelier, AVariantGetsItsChainAndItsSourcesFollowWhenItGoes) {
   NewProject();
   const size_t before = ListTools(FLTTYPE_FROM).size();
-  OnDialog(161, [](ZWND filters) {
-    OnDialog(160, [](ZWND) { Press(VK_ESCAPE); });
-    ClickItem(filters, 1310);
-    OnDialog(160, [](ZWND filter) {
+  ExpectDialog(161, [](ZWND filters) {
+    ExpectDialog(160, [](ZWND) { Press(VK_ESCAPE); });
+    ClickControl(filters, 1310);
+    ExpectDialog(160, [](ZWND filter) {
       Type("Mine");
-      OnDialog(153, [](ZWND chains) {
-        ClickItem(chains, 1301);
+      ExpectDialog(153, [](ZWND chains) {
+        ClickControl(chains, 1301);
         Press(VK_RETURN);
       });
-      ClickItem(filter, 1331);
-      ClickItem(filter, 1809);
+      ClickControl(filter, 1331);
+      ClickControl(filter, 1809);
       TypeInto(filter, 1411, "no-such-editor");
-      OnMessage();
-      ClickItem(filter, kOk);
+      ExpectMessageBox();
+      ClickControl(filter, kOk);
       Type("true");
-      ClickItem(filter, kOk);
+      ClickControl(filter, kOk);
     });
-    ClickItem(filters, 1310);
-    ClickItem(filters, kOk);
+    ClickControl(filters, 1310);
+    ClickControl(filters, kOk);
   });
   Command(kConfigureFilters);
   EXPECT_EQ(ListTools(FLTTYPE_FROM).size(), before + 1);
   const std::string key = GetFilterNameByDesc("Mine", FLTTYPE_FROM).value_or("");
-  EXPECT_EQ(GetAttached(key, FLTTYPE_FROM, FLTTYPE_CHAIN).size(), 1u);
+  EXPECT_EQ(GetAttachedTools(key, FLTTYPE_FROM, FLTTYPE_CHAIN).size(), 1u);
   frame_->GetActiveForm()->GetDocument().SetFilter(0, {key, "Mine"});
   Command(kEditFiles);
   EXPECT_THAT(programs_.TakeCalls(), ElementsAre("true|" + folder_ + "/b.tmf"));
 
-  OnDialog(161, [](ZWND filters) {
+  ExpectDialog(161, [](ZWND filters) {
     auto* list = Item<QListWidget>(filters, 1107);
     list->setCurrentItem(list->findItems("Mine", Qt::MatchExactly).value(0));
-    OnMessage("Yes");
-    ClickItem(filters, 1311);
-    ClickItem(filters, kOk);
+    ExpectMessageBox("Yes");
+    ClickControl(filters, 1311);
+    ClickControl(filters, kOk);
   });
   Command(kConfigureFilters);
   EXPECT_EQ(Project().sources[0].filter, kFlatFileFilter);
 }
 
 TEST_F(Atelier, TheWizardWantsAnExistingInfobaseToExist) {
-  Put("old.tav", "");
-  OnDialog(113, [&](ZWND wizard) {
+  WriteFile("old.tav", "");
+  ExpectDialog(113, [&](ZWND wizard) {
     Type("Old\n");
     Item<QRadioButton>(Wnd_FindById(wizard, 165), 1601)->click();
     Press(VK_RETURN);
-    OnMessage();
+    ExpectMessageBox();
     Press(VK_RETURN);
-    OnFileDialog(folder_ + "/old.tav");
-    ClickItem(wizard, 1317);
-    ClickItem(wizard, kOk);
-    ClickItem(wizard, kOk);
+    ExpectFileDialog(folder_ + "/old.tav");
+    ClickControl(wizard, 1317);
+    ClickControl(wizard, kOk);
+    ClickControl(wizard, kOk);
   });
   Command(kProjectWizard);
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("Unable to access infobase")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("Unable to access infobase")));
   EXPECT_EQ(Project().infobase, folder_ + "/old.tav");
 }
 
 TEST_F(Atelier, PagesWriteIntoTheProjectAndItsBuild) {
   NewProject();
-  OnDialog(114, [](ZWND sheet) {
+  ExpectDialog(114, [](ZWND sheet) {
     Type("Book");
-    ClickItem(sheet, 1200);
-    for (int page = 0; page < 2; ++page) Press(VK_TAB, kWithCtrl);
+    ClickControl(sheet, 1200);
+    for (int page = 0; page < 2; ++page) Press(VK_TAB, kCtrlModifier);
     TypeInto(Wnd_FindById(sheet, 157), 1402, "v1.2");
-    Press(VK_TAB, kWithCtrl);
+    Press(VK_TAB, kCtrlModifier);
     Item<QComboBox>(sheet, 1204)->setCurrentText("Conversion Build");
-    ClickItem(sheet, kOk);
+    ClickControl(sheet, kOk);
   });
   Command(kProjectTitle);
   EXPECT_EQ(Project().buildInfo.title + Project().buildInfo.validatorDirectory,
             "Book" + folder_ + "/v1.2/~VDB");
 
-  OnDialog(kSheetDialog, [&](ZWND sheet) {
+  ExpectDialog(kSheetDialog, [&](ZWND sheet) {
     Sheet_SelectPage(sheet, 0);
-    OnFileDialog(folder_ + "/between");
-    for (const int control : {1326, 1807}) ClickItem(Sheet_CurrentPage(sheet), control);
+    ExpectFileDialog(folder_ + "/between");
+    for (const int control : {1326, 1807}) ClickControl(Sheet_CurrentPage(sheet), control);
     Sheet_SelectPage(sheet, 3);
-    ClickItem(Sheet_CurrentPage(sheet), 1817);
-    ClickItem(sheet, kOk);
+    ClickControl(Sheet_CurrentPage(sheet), 1817);
+    ClickControl(sheet, kOk);
   });
-  ClickItem(Form(), 1309);
+  ClickControl(Form(), 1309);
   const CBuild& build = *builds_.GetBuild("Conversion Build");
   EXPECT_TRUE(build.GetFlag(kDeleteIntermediate) && build.GetLogSeverity() == FLTLOG_ERROR);
   EXPECT_EQ(Project().intermediate, folder_ + "/between.tmf");
 
   frame_->GetActiveForm()->GetDocument().SetFilter(0, {"Infobase", "Infobase"});
   List().ResetList({0});
-  OnDialog(kSheetDialog, [](ZWND sheet) {
+  ExpectDialog(kSheetDialog, [](ZWND sheet) {
     Sheet_SelectPage(sheet, 1);
     TypeInto(Sheet_CurrentPage(sheet), 10152, "secret");
-    ClickItem(sheet, kOk);
+    ClickControl(sheet, kOk);
   });
   Command(kFileProperties);
   EXPECT_THAT(Project().sources[0].options, HasSubstr("PassPhrase=secret"));
 }
 
 TEST_F(Atelier, OnlyVariantsOfStepsAreRemoved) {
-  OnDialog(174, [](ZWND steps) {
-    OnMessage();
-    ClickItem(steps, 1311);
-    OnDialog(171, [](ZWND) { Press(VK_RETURN); });
-    OnDialog(kSheetDialog, [](ZWND) { Press(VK_ESCAPE); });
-    ClickItem(steps, 1310);
-    OnDialog(171, [](ZWND) {
-      OnMessage();
+  ExpectDialog(174, [](ZWND steps) {
+    ExpectMessageBox();
+    ClickControl(steps, 1311);
+    ExpectDialog(171, [](ZWND) { Press(VK_RETURN); });
+    ExpectDialog(kSheetDialog, [](ZWND) { Press(VK_ESCAPE); });
+    ClickControl(steps, 1310);
+    ExpectDialog(171, [](ZWND) {
+      ExpectMessageBox();
       Type("Create\n");
       Type("Mine\n");
     });
-    ClickItem(steps, 1400);
-    OnMessage("Yes");
-    ClickItem(steps, 1311);
-    ClickItem(steps, kOk);
+    ClickControl(steps, 1400);
+    ExpectMessageBox("Yes");
+    ClickControl(steps, 1311);
+    ClickControl(steps, kOk);
   });
   Command(kConfigureSteps);
-  EXPECT_THAT(Messages(),
+  EXPECT_THAT(GetMessageBoxTexts(),
               ElementsAre(HasSubstr("base step"), HasSubstr("unique name"), HasSubstr("the step 'Mine'?")));
   EXPECT_FALSE(GetFilterDescByName("Create::New1", FLTTYPE_STEP));
 }
 
 TEST_F(Atelier, PreferencesAndLayoutAreKept) {
   NewProject();
-  OnDialog(168, [](ZWND dialog) {
-    ClickItem(dialog, 1813);
+  ExpectDialog(168, [](ZWND dialog) {
+    ClickControl(dialog, 1813);
     TypeInto(dialog, 1204, "swap");
-    OnMessage("Yes");
-    ClickItem(dialog, kOk);
+    ExpectMessageBox("Yes");
+    ClickControl(dialog, kOk);
   });
-  Press('P', kWithCtrl);
+  Press('P', kCtrlModifier);
   EXPECT_EQ(uikit::Key(uikit::KeyRoot::kUser, "Software\\Brixa\\4\\Server\\SwapPath").Read(),
             folder_ + "/swap");
   List().setColumnWidth(CSourceList::kPath, 77);
   frame_->setGeometry(40, 50, 800, 600);
-  OnMessage("No");
+  ExpectMessageBox("No");
   frame_->close();
   frame_.emplace(builds_).RestoreWindowState();
   frame_->NewDocument();
@@ -659,7 +659,7 @@ TEST_F(Atelier, OpensWhollyOnASmallerScreen) {
 
 TEST_F(Atelier, OpensMaximizedWhenItsScreenIsGone) {
   frame_->close();
-  const uikit::Key place = ProgramKey().Sub("Layout\\AppPosition");
+  const uikit::Key place = GetProgramKey().GetSubkey("Layout\\AppPosition");
   for (const auto& [name, value] : {std::pair("Left", 9000), {"Right", 9800}, {"State", 3}})
     place.WriteNumber(name, value);
   frame_.emplace(builds_).RestoreWindowState();
@@ -670,7 +670,7 @@ TEST_F(Atelier, OpensMaximizedWhenItsScreenIsGone) {
 TEST_F(Atelier, WithoutADisplayTheProgramSaysSo) {
   QProcess program;
   program.start("env", {"-u", "DISPLAY", "-u", "WAYLAND_DISPLAY", "-u", "QT_QPA_PLATFORM",
-                        MixedToQt(platform::BuiltFile("bin/atelier"))});
+                        MixedToQt(platform::GetBuildPath("bin/atelier"))});
   ASSERT_TRUE(program.waitForFinished(-1));
   EXPECT_EQ(program.exitCode(), 1);
   EXPECT_THAT(program.readAllStandardError().toStdString(), HasSubstr("Brixa Atelier"));

@@ -23,11 +23,11 @@ const Program kAtelier{.name = "atelier",
                        .resources = kResourcePattern,
                        .key = kProgramKey,
                        .extension = kProjectExtension,
-                       .title = msg::kBrixaAtelier,
-                       .documentName = msg::kAtelier,
-                       .fileType = msg::kProjectFiles,
-                       .icon = 101,
-                       .recentFiles = 5};
+                       .titleId = msg::kBrixaAtelier,
+                       .documentNameId = msg::kAtelier,
+                       .fileTypeId = msg::kProjectFiles,
+                       .iconId = 101,
+                       .maxRecentFiles = 5};
 
 namespace {
 
@@ -35,7 +35,7 @@ constexpr uint32_t kContentsTopic = 3033, kOverviewTopic = 3034;
 constexpr int kNormalState = 1, kMaximizedState = 3;
 
 uikit::Key PositionKey() {
-  return ProgramKey().Sub("Layout\\AppPosition");
+  return GetProgramKey().GetSubkey("Layout\\AppPosition");
 }
 
 // None unless it is complete. The screen may be smaller than at the last end, or gone.
@@ -122,14 +122,14 @@ void CMainFrame::AddMenus() {
       {msg::kProjectMenu,
        {kBuild, kViewLog, kSeparator, kProjectTitle, kProjectInfobase, kProjectDirectories,
         kProjectDefaultBuild, kProjectMaster}},
-      {msg::kSourceMenu, CProjectForm::SourceCommands()},
+      {msg::kSourceMenu, CProjectForm::GetSourceCommands()},
       {msg::kInfobaseMenu,
        {kView, kSeparator, kValidateInfobaseTool, kOptimizeTool, kConfirmTool, kExtractTool}},
       configure,
       {msg::kWindowMenu, {kCascade, kTile, kCloseAll, kWindowList}},
       help};
   SetMenus({file({kFileNew, kFileOpen}), configure, help}, all);
-  for (const MenuItem& menu : all) menuLetters_ += MnemonicOf(Text(menu.number));
+  for (const MenuItem& menu : all) menuLetters_ += GetMnemonic(Text(menu.id));
   AddToolBar(msg::kToolBarTitle,
              {kFileNew,      kFileOpen,    kFileSave,       kProjectWizard, kSeparator,
               kBuild,        kViewLog,     kSeparator,      kAddFiles,      kAddUrls,
@@ -151,7 +151,7 @@ void CMainFrame::RestoreWindowState() {
 
 void CMainFrame::OnClosing() {
   uikit::KeyBatch batch;
-  const uikit::Key key = PositionKey().In(batch);
+  const uikit::Key key = PositionKey().InBatch(batch);
   const QRect place = normalGeometry().isValid() ? normalGeometry() : geometry();
   key.WriteNumber("Left", place.x());
   key.WriteNumber("Top", place.y());
@@ -183,7 +183,7 @@ std::unique_ptr<CAtelierDoc> CMainFrame::MakeProject() {
 
 QWidget* CMainFrame::MakeView(Document& document) {
   auto* form = new CProjectForm(static_cast<CAtelierDoc&>(document), builds_, GetCommands());
-  GiveMnemonics(form, menuLetters_);
+  AssignMnemonics(form, menuLetters_);
   form->ShowFileInfo();  // what came while a message was shown
   return form;
 }
@@ -195,7 +195,7 @@ std::vector<CProjectForm*> CMainFrame::GetForms() const {
 }
 
 void CMainFrame::OnActiveDocumentChanged(Document* document) {
-  ToolSession()->buildInfo =
+  GetToolSession()->buildInfo =
       document ? &static_cast<CAtelierDoc*>(document)->GetProject().buildInfo : nullptr;
 }
 
@@ -218,14 +218,14 @@ void CMainFrame::Configure(const std::function<void()>& dialog) {
 }
 
 void CMainFrame::OnProjectwizard() {
-  const std::optional<WizardAnswers> answers = RunProjectWizard(this);
+  const std::optional<WizardChoices> answers = RunProjectWizard(this);
   if (!answers) return;
   std::unique_ptr<CAtelierDoc> document = MakeProject();
   document->SetProjectTitle(answers->title, answers->isInfobaseTitle);
   document->SetTitle({});  // fills in the rest
   if (!answers->isProposedInfobase) {
     document->SetDestInfobase(answers->infobase);
-    BeginDialogsBeside(answers->infobase);
+    StartDialogsInFolderOf(answers->infobase);
   }
   if (!AddNewDocument(std::move(document)) || !answers->fromSources) return;
   if (answers->hasFiles) GetActiveForm()->OnAddfiles();
@@ -233,7 +233,7 @@ void CMainFrame::OnProjectwizard() {
 }
 
 void CMainFrame::OnFileOpen31prj() {
-  COpenFileDialog dialog(msg::kConvertOldProject, msg::kConvertChosen, FileTypes(msg::kOldProjectFiles));
+  COpenFileDialog dialog(msg::kConvertOldProject, msg::kConvertChosen, GetFileTypes(msg::kOldProjectFiles));
   dialog.defaultExtension = "prj";
   if (!dialog.Open(this)) return;
   std::unique_ptr<CAtelierDoc> document = MakeProject();

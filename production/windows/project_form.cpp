@@ -23,7 +23,7 @@ namespace production {
 namespace {
 
 intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t) {
-  if (auto* form = desk::Wnd_As<CProjectForm>(window); form && message == desk::WM_DROPFILES)
+  if (auto* form = desk::Wnd_GetWidgetAs<CProjectForm>(window); form && message == desk::WM_DROPFILES)
     form->OnDropFiles(*reinterpret_cast<const std::vector<std::string>*>(wparam));
   return 0;
 }
@@ -46,31 +46,32 @@ CProjectForm::CProjectForm(CAtelierDoc& document, BuildList& builds, Commands& c
       builds_(builds),
       commands_(commands),
       infobase_(new PathEdit(1401)),
-      build_(Choice(1200)),
+      build_(ComboBox(1200)),
       list_(new CSourceList(document)) {
   QLayout* target = Form(
       {{Label(1010, msg::kInfobaseFileLabel), infobase_, Button(1317, msg::kBrowse, [this] { OnBrowse(); })},
        {Label(1009, msg::kBuildNameLabel),
         Row({build_, Button(1309, msg::kOptions, [this] { OnConfigure(); })}),
-        CommandButton(1300, msg::kStartBuild, kBuild)}});
-  QLayout* buttons = Column(
-      {CommandButton(1301, msg::kAddFiles, kAddFiles), CommandButton(1332, msg::kAddUrls, kAddUrls),
-       CommandButton(1302, msg::kRemoveFiles, kRemoveFiles), CommandButton(1303, msg::kEditFiles, kEditFiles),
-       CommandButton(1304, msg::kFileProperties, kFileProperties), kStretch});
-  Numbered(170, this)->setLayout(
+        MakeCommandButton(1300, msg::kStartBuild, kBuild)}});
+  QLayout* buttons = Column({MakeCommandButton(1301, msg::kAddFiles, kAddFiles),
+                             MakeCommandButton(1332, msg::kAddUrls, kAddUrls),
+                             MakeCommandButton(1302, msg::kRemoveFiles, kRemoveFiles),
+                             MakeCommandButton(1303, msg::kEditFiles, kEditFiles),
+                             MakeCommandButton(1304, msg::kFileProperties, kFileProperties), kStretch});
+  WithId(170, this)->setLayout(
       Column({Group(msg::kInfobase, target, 1003), Group(msg::kSourceList, Row({list_, buttons}), 1004)}));
   int widest = 0;
   for (const auto& [button, command] : buttons_) widest = std::max(widest, button->sizeHint().width());
   buttons_.front().first->setMinimumWidth(widest);
-  desk::Wnd_AcceptFiles(desk::Wnd_Attach(this, Procedure), true);
+  desk::Wnd_AcceptDroppedFiles(desk::Wnd_Attach(this, Procedure), true);
   infobase_->setAcceptDrops(false);
   infobase_->setMinimumWidth(0);  // or two of these would not fit side by side
 
   connect(infobase_, &QLineEdit::textEdited, this, [this] {
-    if (!beforeTyping_) beforeTyping_ = project_.infobase;
+    if (!infobaseBeforeEdit_) infobaseBeforeEdit_ = project_.infobase;
     document_.SetTypedInfobase(infobase_->GetPath());
   });
-  connect(infobase_, &QLineEdit::editingFinished, this, &CProjectForm::TakeInfobase);
+  connect(infobase_, &QLineEdit::editingFinished, this, &CProjectForm::ApplyInfobaseField);
   connect(list_, &QTreeView::doubleClicked, this, [this] { commands_.Run(kEditFiles); });
   infobase_->installEventFilter(this);
   build_->installEventFilter(this);
@@ -135,12 +136,12 @@ void CProjectForm::AddCommands(MainWindow& frame) {
   add(kOptimizeTool, "Shift+F9", "speedometer", hasInfobase, tool(kOptimize));
   add(kConfirmTool, "Shift+F10", "checkmark", hasInfobase, tool(kConfirm));
   add(kExtractTool, "Shift+F11", "document-export", hasInfobase, tool(kExtract));
-  frame.GetCommands().SetPreparation([active] {
+  frame.GetCommands().SetBeforeRun([active] {
     if (active()) active()->FinishEditing();
   });
 }
 
-std::vector<MenuItem> CProjectForm::SourceCommands() {
+std::vector<MenuItem> CProjectForm::GetSourceCommands() {
   return {kAddFiles,  kAddUrls,      kRemoveFiles, kSeparator, kMoveToTop,      kMoveUp,
           kMoveDown,  kMoveToBottom, kSeparator,   kEditFiles, kChangeFileType, kFileProperties,
           kSeparator, kValidateTool, kConvertTool, kCreateTool};
@@ -148,26 +149,27 @@ std::vector<MenuItem> CProjectForm::SourceCommands() {
 
 // --- What it shows ---
 
-QPushButton* CProjectForm::CommandButton(int number, uint32_t text, uint32_t command) {
-  return buttons_.emplace_back(Button(number, text, [this, command] { commands_.Run(command); }), command)
+QPushButton* CProjectForm::MakeCommandButton(int id, uint32_t textId, uint32_t command) {
+  return buttons_.emplace_back(Button(id, textId, [this, command] { commands_.Run(command); }), command)
       .first;
 }
 
 void CProjectForm::EnableButtons() {
-  for (const auto& [button, command] : buttons_) button->setEnabled(commands_.Action(command)->isEnabled());
+  for (const auto& [button, command] : buttons_)
+    button->setEnabled(commands_.GetAction(command)->isEnabled());
 }
 
 void CProjectForm::ShowInfobase() {
-  if (!beforeTyping_) infobase_->SetPath(project_.infobase);
+  if (!infobaseBeforeEdit_) infobase_->SetPath(project_.infobase);
 }
 
 // A build that has been given another name stays the chosen one, and the project's default.
 void CProjectForm::ShowBuilds() {
-  const auto shown = [](const std::string& name) { return desk::ToQt(ShownBuildName(name)); };
+  const auto shown = [](const std::string& name) { return desk::ToQt(GetDisplayBuildName(name)); };
   const QString chosen = build_->currentText(), chosenKey = build_->currentData().toString(),
                 defaultKey = build_->itemData(build_->findText(shown(project_.defaultBuild))).toString();
   std::vector<std::pair<QString, QString>> builds;
-  for (const CBuild& build : builds_.All()) {
+  for (const CBuild& build : builds_.GetAll()) {
     builds.emplace_back(shown(build.name), desk::MixedToQt(build.GetKeyName()));
     if (builds.back().second == defaultKey) document_.SetDefaultBuild(build.name);
   }
@@ -181,20 +183,20 @@ void CProjectForm::ShowBuilds() {
 }
 
 void CProjectForm::ShowFileInfo() {
-  if (document_.TakeFileInfo()) list_->viewport()->update();
+  if (document_.ApplyFileInfo()) list_->viewport()->update();
 }
 
 const CBuild& CProjectForm::GetBuild() const {
-  return builds_.GetBuildOrFirst(StoredBuildName(desk::FromQt(build_->currentText())));
+  return builds_.GetBuildOrFirst(GetStoredBuildName(desk::FromQt(build_->currentText())));
 }
 
 void CProjectForm::FinishEditing() {
   list_->ClearTypeCombo();
-  TakeInfobase();
+  ApplyInfobaseField();
 }
 
-void CProjectForm::TakeInfobase() {
-  const std::optional<std::string> before = std::exchange(beforeTyping_, std::nullopt);
+void CProjectForm::ApplyInfobaseField() {
+  const std::optional<std::string> before = std::exchange(infobaseBeforeEdit_, std::nullopt);
   if (!before) return;
   const std::string typed = infobase_->GetPath();
   if (project_.IsSameInfobase(typed, project_.buildInfo.master)) {
@@ -202,7 +204,7 @@ void CProjectForm::TakeInfobase() {
     ATMessage(kWarning, msg::kInfobaseIsMaster, {project_.GetInfobase(typed)});
   } else {
     document_.SetDestInfobase(typed);
-    if (project_.infobase != *before) BeginDialogsBeside(project_.GetInfobase());
+    if (project_.infobase != *before) StartDialogsInFolderOf(project_.GetInfobase());
   }
   ShowInfobase();
 }
@@ -212,12 +214,12 @@ void CProjectForm::contextMenuEvent(QContextMenuEvent* event) {
   commands_.Update();
   QMenu menu(this);
   if (list_->selectionModel()->hasSelection()) {
-    commands_.Fill(&menu, SourceCommands());
+    commands_.AddItemsTo(&menu, GetSourceCommands());
   } else {
-    commands_.Fill(&menu,
-                   {kAddFiles, kAddUrls, kSeparator, kBuild, kViewInfobase, kSeparator, kProjectSettings});
+    commands_.AddItemsTo(
+        &menu, {kAddFiles, kAddUrls, kSeparator, kBuild, kViewInfobase, kSeparator, kProjectSettings});
   }
-  GiveMnemonics(menu.actions());
+  AssignMnemonics(menu.actions());
   menu.exec(event->globalPos());
 }
 
@@ -235,16 +237,16 @@ bool CProjectForm::eventFilter(QObject* watched, QEvent* event) {
 
 void CProjectForm::OnBrowse() {
   FinishEditing();
-  if (!InfobaseDialog(msg::kSelectProjectInfobase, &project_).Fill(infobase_)) return;
-  beforeTyping_ = project_.infobase;
-  TakeInfobase();
+  if (!MakeInfobaseDialog(msg::kSelectProjectInfobase, &project_).ChooseFor(infobase_)) return;
+  infobaseBeforeEdit_ = project_.infobase;
+  ApplyInfobaseField();
 }
 
 void CProjectForm::OnBuild() {
-  document_.PassOverInfobases();
+  document_.ChooseFreeInfobaseName();
   ShowInfobase();
   Run run(project_, GetBuild());
-  const bool hasBuilt = RunUnderStatusWindow(this, MessageText(msg::kBuildStatus), run);
+  const bool hasBuilt = RunWithStatusWindow(this, GetMessageText(msg::kBuildStatus), run);
   // The next edition needs its master too, also when the project has been closed in between.
   const CBuild* const usual = builds_.GetBuild(project_.defaultBuild);
   if (hasBuilt && !project_.buildInfo.master.empty() && !run.GetPlan().ignoresMaster &&
@@ -264,20 +266,20 @@ void CProjectForm::OnConfigure() {
 void CProjectForm::OnProjectSettings(SettingsPage page) {
   const std::string defaultBuild = project_.defaultBuild, infobase = project_.infobase;
   if (!RunProjectSettings(this, document_, builds_, page)) return;
-  if (project_.infobase != infobase) BeginDialogsBeside(project_.GetInfobase());
+  if (project_.infobase != infobase) StartDialogsInFolderOf(project_.GetInfobase());
   ShowInfobase();
   if (project_.defaultBuild != defaultBuild)
-    build_->setCurrentText(desk::ToQt(ShownBuildName(project_.defaultBuild)));
+    build_->setCurrentText(desk::ToQt(GetDisplayBuildName(project_.defaultBuild)));
 }
 
 // --- Sources ---
 
-void CProjectForm::AddChosenFiles(uint32_t title, bool several) {
+void CProjectForm::AddChosenFiles(uint32_t titleId, bool allowMultiple) {
   const Tools filters = ListFileFilters();
   if (!CheckFilterList(filters, FLTTYPE_FROM)) return;
-  COpenFileDialog dialog(title, msg::kAddChosen, FileTypes(filters, FLTTYPE_FROM), &project_);
-  dialog.filters.insert(dialog.filters.begin(), {MessageText(msg::kAutoDetection), "*.*"});
-  dialog.several = several;
+  COpenFileDialog dialog(titleId, msg::kAddChosen, GetFileTypes(filters, FLTTYPE_FROM), &project_);
+  dialog.filters.insert(dialog.filters.begin(), {GetMessageText(msg::kAutoDetection), "*.*"});
+  dialog.allowMultiple = allowMultiple;
   dialog.help = [](ZWND) { ShowHelp(3035); };
   if (dialog.Open(window()))
     AddSources(dialog.paths, dialog.filter == 0 ? "" : filters[dialog.filter - 1].key);
@@ -297,7 +299,7 @@ void CProjectForm::OnAddurl() {
                            .caption = uikit::FastString(msg::kAddUrlToProject),
                            .url = text.data(),
                            .urlSize = kRoom,
-                           .tool = ToolSession(),
+                           .tool = GetToolSession(),
                            .filters = keys.data(),
                            .displayNames = names.data(),
                            .filterCount = static_cast<uint32_t>(filters.size()),
@@ -312,10 +314,10 @@ void CProjectForm::OnDropFiles(const std::vector<std::string>& paths) {
   const auto folder = std::ranges::find_if(paths, IsDirectory);
   AddSources({paths.begin(), folder}, {});
   if (folder == paths.end()) return;
-  std::string text = MessageText(msg::kCannotAddFolder, {*folder});
+  std::string text = GetMessageText(msg::kCannotAddFolder, {*folder});
   if (const std::vector<std::string> behind(folder + 1, paths.end()); !behind.empty())
-    text += "\n\n" + MessageText(msg::kFilesBehindFolder, {desk::Dlg_ListLines(behind)});
-  TheUser().Tell(kWarning, text);
+    text += "\n\n" + GetMessageText(msg::kFilesBehindFolder, {desk::Dlg_JoinLines(behind)});
+  GetUser().ShowMessage(kWarning, text);
 }
 
 void CProjectForm::AddSources(const std::vector<std::string>& paths, const std::string& filter) {

@@ -19,7 +19,7 @@ class CProjectForm : public QWidget {
 
   // Each works on the form that is active.
   static void AddCommands(workbench::MainWindow& frame);
-  static std::vector<workbench::MenuItem> SourceCommands();
+  static std::vector<workbench::MenuItem> GetSourceCommands();
 
   CAtelierDoc& GetDocument() const { return document_; }
   CSourceList& GetSourceList() const { return *list_; }
@@ -45,11 +45,11 @@ class CProjectForm : public QWidget {
   bool eventFilter(QObject* watched, QEvent* event) override;
 
  private:
-  QPushButton* CommandButton(int number, uint32_t text, uint32_t command);
-  void TakeInfobase();
+  QPushButton* MakeCommandButton(int id, uint32_t textId, uint32_t command);
+  void ApplyInfobaseField();
   const CBuild& GetBuild() const;
 
-  void AddChosenFiles(uint32_t title, bool several);
+  void AddChosenFiles(uint32_t titleId, bool allowMultiple);
   void AddSources(const std::vector<std::string>& paths, const std::string& filter);
   void OnBrowse();
   void OnBuild();
@@ -66,7 +66,7 @@ class CProjectForm : public QWidget {
   BuildList& builds_;
   workbench::Commands& commands_;
   std::vector<std::pair<QPushButton*, uint32_t>> buttons_;  // with their commands
-  std::optional<std::string> beforeTyping_;                 // the infobase, while the user types another
+  std::optional<std::string> infobaseBeforeEdit_;           // the infobase, while the user types another
   workbench::PathEdit* infobase_;
   QComboBox* build_;
   CSourceList* list_;

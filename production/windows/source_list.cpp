@@ -13,7 +13,7 @@
 #include "platform/path.h"
 #include "production/base/settings.h"
 #include "production/dialogs/common.h"
-#include "production/projects/commands.h"
+#include "production/projects/foreign_items.h"
 #include "production/resources/windows.enu.h"
 
 namespace production {
@@ -33,7 +33,7 @@ constexpr ColumnKind kColumnKinds[] = {
     {"Modified", msg::kModifiedColumn, 125, " 28.12.2028 12:28 PM "}};
 
 uikit::Key ColumnsKey() {
-  return ProgramKey().Sub("Layout\\SourceListColumns");
+  return GetProgramKey().GetSubkey("Layout\\SourceListColumns");
 }
 
 template <class Key>
@@ -78,12 +78,12 @@ class CSourceList::Model : public QAbstractTableModel {
     if (role == Qt::DisplayRole)
       return Padded(desk::MixedToQt(CellText(source, index.column())), index.column());
     if (role == Qt::TextAlignmentRole) return AlignmentOf(index.column());
-    if (role == Qt::DecorationRole && index.column() == kName) return IconOf(source);
+    if (role == Qt::DecorationRole && index.column() == kName) return GetSourceIcon(source);
     if (index.column() != kName) return {};
     const std::string path = project_.GetPath(source);
     const bool isMissing = source.info.status == FileInfo::kMissing;
     const QString news = isMissing ? Text(msg::kFileNotFound, {path}) : desk::MixedToQt(path);
-    if (role == Qt::ToolTipRole) return desk::PlainTip(news);
+    if (role == Qt::ToolTipRole) return desk::EscapeTipText(news);
     return role == Qt::AccessibleTextRole && isMissing ? news : QVariant();
   }
 
@@ -105,11 +105,13 @@ class CSourceList::Model : public QAbstractTableModel {
       case kSize:
         return info.status == FileInfo::kPresent ? FormatSize(info.size) : "";
       case kType:
-        return ListCommands(source.options).empty() ? source.description
-                                                    : MessageText(msg::kWithTransform, {source.description});
+        return ListCommands(source.options).empty()
+                   ? source.description
+                   : GetMessageText(msg::kWithTransform, {source.description});
       default:
-        return info.modified ? desk::Desk_ShortDate(*info.modified) + ' ' + desk::Desk_Time(*info.modified)
-                             : "";
+        return info.modified
+                   ? desk::Desk_FormatShortDate(*info.modified) + ' ' + desk::Desk_FormatTime(*info.modified)
+                   : "";
     }
   }
 
@@ -129,9 +131,9 @@ class CSourceList::TypeDelegate : public QStyledItemDelegate {
     // Looking at a source whose filter is not offered does not change it.
     if (!platform::EqualNoCase(filters_[GetFltIndexByName(source.filter, filters_)].key, source.filter))
       filters_.insert(filters_.begin(), {source.filter, source.description});
-    auto* choice = Numbered(1202, new QComboBox(parent));
+    auto* choice = WithId(1202, new QComboBox(parent));
     // A choice from the open list ends the editing. What the arrow keys pass on their way does not count.
-    desk::Wnd_WhenListCloses(choice, [list = list_] { list->ClearTypeCombo(); });
+    desk::Wnd_OnListClosed(choice, [list = list_] { list->ClearTypeCombo(); });
     FillTools(choice, filters_, source.filter);
     choice->view()->setMinimumWidth(choice->sizeHint().width());
     return choice;
@@ -161,7 +163,7 @@ class CSourceList::TypeDelegate : public QStyledItemDelegate {
 
 CSourceList::CSourceList(CAtelierDoc& document)
     : document_(document), model_(new Model(this, document.GetProject())) {
-  Numbered(1100, this)->setModel(model_);
+  WithId(1100, this)->setModel(model_);
   setItemDelegate(new TypeDelegate(this));
   setRootIsDecorated(false);
   setItemsExpandable(false);
@@ -196,7 +198,7 @@ void CSourceList::SaveColumnSizes() {
   uikit::KeyBatch batch;
   for (int column = 0; column < kColumns - 1; ++column) {
     if (!isColumnHidden(column))
-      ColumnsKey().In(batch).WriteNumber(kColumnKinds[column].storedName, columnWidth(column));
+      ColumnsKey().InBatch(batch).WriteNumber(kColumnKinds[column].storedName, columnWidth(column));
   }
   batch.Commit();  // otherwise the usual widths come back
 }
@@ -235,9 +237,9 @@ void CSourceList::Sort(int column) {
 
   const auto by = [&](auto keyOf) { return SortedOrder(project.sources, isDescending_, keyOf); };
   const auto textOf = [&](const tagSOURCEFILENODE& source) {
-    return desk::NameOrder().sortKey(desk::MixedToQt(column == kName   ? source.GetDisplayName()
-                                                     : column == kPath ? project.GetPath(source)
-                                                                       : source.description));
+    return desk::GetNameCollator().sortKey(desk::MixedToQt(column == kName   ? source.GetDisplayName()
+                                                           : column == kPath ? project.GetPath(source)
+                                                                             : source.description));
   };
   const std::vector<size_t> order = column == kSize ? by([](const auto& source) { return source.info.size; })
                                     : column == kModified

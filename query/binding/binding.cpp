@@ -26,7 +26,7 @@ std::string FindLibraryOf(std::string_view component) {
 EntryPoints Bind(void* module) {
   EntryPoints entries;
 #define BIND(name) \
-  entries.name = reinterpret_cast<decltype(entries.name)>(platform::FindInModule(module, #name))
+  entries.name = reinterpret_cast<decltype(entries.name)>(platform::FindModuleProcedure(module, #name))
   BIND(Query_GetPropertiesA);
   BIND(Query_StartQuery);
   BIND(Query_EndQuery);
@@ -56,7 +56,7 @@ EntryPoints LoadLibrary(const std::string& file) {
 
 // Calls `fill` with ever larger buffers until one is large enough. The text is still the whole buffer.
 template <typename Fill>
-Answer WithGrowingBuffer(size_t inputLength, Fill fill) {
+ComponentResult WithGrowingBuffer(size_t inputLength, Fill fill) {
   for (size_t size = 4 * inputLength + 128; size <= kMaxBuffer; size *= 2) {
     std::string buffer(size, '\0');
     const int32_t code = fill(buffer.data(), static_cast<uint32_t>(size));
@@ -65,7 +65,7 @@ Answer WithGrowingBuffer(size_t inputLength, Fill fill) {
   return {QUERY_FAILED};
 }
 
-Answer UpToZero(Answer answer) {
+ComponentResult UpToZero(ComponentResult answer) {
   answer.text.resize(strlen(answer.text.c_str()));
   return answer;
 }
@@ -90,7 +90,8 @@ void QueryComponentBinding::SetInfobaseVersion(uint32_t version) {
     entries_.Query_SetComponentOptionsA(handle_, version < kCurrentInfobaseVersion ? "[server,31]" : "");
 }
 
-Answer QueryComponentBinding::ClientToServer(std::string_view query, const std::string& options) const {
+ComponentResult QueryComponentBinding::ClientToServer(std::string_view query,
+                                                      const std::string& options) const {
   const std::string text(query);
   if (!entries_.Query_ClientToServerA) return {QUERY_OK, text};
   return UpToZero(WithGrowingBuffer(text.size(), [&](char* buffer, uint32_t size) {
@@ -98,7 +99,7 @@ Answer QueryComponentBinding::ClientToServer(std::string_view query, const std::
   }));
 }
 
-Answer QueryComponentBinding::ServerToClient(std::string_view serverText) const {
+ComponentResult QueryComponentBinding::ServerToClient(std::string_view serverText) const {
   const std::string text(serverText);
   if (!entries_.Query_ServerToClientA) return {QUERY_OK, text};
   return UpToZero(WithGrowingBuffer(text.size(), [&](char* buffer, uint32_t size) {
@@ -106,26 +107,27 @@ Answer QueryComponentBinding::ServerToClient(std::string_view serverText) const 
   }));
 }
 
-Answer QueryComponentBinding::Encode(std::string_view query) const {
+ComponentResult QueryComponentBinding::Encode(std::string_view query) const {
   if (!entries_.Query_EncodeQueryA) return {QUERY_FAILED};
   const std::string text(query);
   uint32_t length = 0;
-  Answer answer = WithGrowingBuffer(text.size(), [&](char* buffer, uint32_t size) {
+  ComponentResult answer = WithGrowingBuffer(text.size(), [&](char* buffer, uint32_t size) {
     return entries_.Query_EncodeQueryA(handle_, text.c_str(), buffer, size, &length);
   });
   answer.text.resize(answer.code == QUERY_OK ? std::min<size_t>(length, answer.text.size()) : 0);
   return answer;
 }
 
-Answer QueryComponentBinding::Decode(std::string_view stored, const std::string& options) const {
+ComponentResult QueryComponentBinding::Decode(std::string_view storedQuery,
+                                              const std::string& options) const {
   if (!entries_.Query_DecodeQueryA) return {QUERY_FAILED};
-  return UpToZero(WithGrowingBuffer(stored.size(), [&](char* buffer, uint32_t size) {
-    return entries_.Query_DecodeQueryA(handle_, stored.data(), static_cast<uint32_t>(stored.size()),
+  return UpToZero(WithGrowingBuffer(storedQuery.size(), [&](char* buffer, uint32_t size) {
+    return entries_.Query_DecodeQueryA(handle_, storedQuery.data(), static_cast<uint32_t>(storedQuery.size()),
                                        options.c_str(), buffer, size);
   }));
 }
 
-std::string MaxHitsOption(uint32_t hits) {
+std::string MakeMaxHitsOption(uint32_t hits) {
   return "[maxhits," + std::to_string(hits) + ']';
 }
 

@@ -12,7 +12,7 @@ namespace query {
 constexpr std::string_view kComponentsKey = "Software\\Brixa\\4\\Brevio\\QueryComponents";
 
 // What a component has answered. Buffers grow as it asks, so the code is never QUERY_BUFFER_TOO_SMALL.
-struct Answer {
+struct ComponentResult {
   int32_t code = QUERY_OK;
   std::string text;
 };
@@ -46,17 +46,17 @@ class QueryComponentBinding {
 
   bool IsLoaded() const { return handle_ != nullptr; }
   tagQUERYCOMPONENT* Handle() const { return handle_; }
-  const EntryPoints& Entries() const { return entries_; }
+  const EntryPoints& GetEntryPoints() const { return entries_; }
 
   // Tells the component what Tav_GetInfobaseVersion says of the infobase that is asked.
   void SetInfobaseVersion(uint32_t version);
 
   // These take the query without its prefix. Without a component the first two give it back unchanged and the
   // others fail. A faulty query fails, and has a server text all the same (query/component.h).
-  Answer ClientToServer(std::string_view query, const std::string& options = {}) const;
-  Answer ServerToClient(std::string_view serverText) const;
-  Answer Encode(std::string_view query) const;
-  Answer Decode(std::string_view stored, const std::string& options = {}) const;
+  ComponentResult ClientToServer(std::string_view query, const std::string& options = {}) const;
+  ComponentResult ServerToClient(std::string_view serverText) const;
+  ComponentResult Encode(std::string_view query) const;
+  ComponentResult Decode(std::string_view storedQuery, const std::string& options = {}) const;
 
  private:
   EntryPoints entries_{};
@@ -65,7 +65,7 @@ class QueryComponentBinding {
 
 // Options of ClientToServer, which may follow each other, and of Decode.
 constexpr char kSelectedOption[] = "[selected]";
-std::string MaxHitsOption(uint32_t hits);
+std::string MakeMaxHitsOption(uint32_t hits);
 constexpr char kOlderStoredOption[] = "[client,31]";
 
 // Infobases below this version have an engine of their own, which reads the typed text.

@@ -3,7 +3,7 @@
 namespace query {
 namespace {
 
-Answer WithPrefixOf(const SplitQuery& split, Answer answer) {
+ComponentResult WithPrefixOf(const SplitQuery& split, ComponentResult answer) {
   if (split.hasPrefix && answer.code == QUERY_OK) answer.text.insert(0, MakePrefix(split.component));
   return answer;
 }
@@ -22,29 +22,29 @@ const QueryComponentBinding& Components::Find(std::string_view name) {
   return *started_.emplace(name, std::move(component)).first->second;
 }
 
-Answer Components::Translate(std::string_view query, const std::string& options) {
+ComponentResult Components::Translate(std::string_view query, const std::string& options) {
   const SplitQuery split = SplitPrefix(query);
-  return Find(split.component).ClientToServer(split.rest, options);
+  return Find(split.component).ClientToServer(split.query, options);
 }
 
-Answer Components::TranslateNatural(std::string_view query, const std::string& options) {
+ComponentResult Components::TranslateNatural(std::string_view query, const std::string& options) {
   const SplitQuery split = SplitPrefix(query, kNaturalComponent);
-  return Find(split.component).ClientToServer(split.rest, options);
+  return Find(split.component).ClientToServer(split.query, options);
 }
 
-Answer Components::UnTranslate(std::string_view serverText) {
+ComponentResult Components::UnTranslate(std::string_view serverText) {
   const SplitQuery split = SplitPrefix(serverText);
-  return Find(split.component).ServerToClient(split.rest);
+  return Find(split.component).ServerToClient(split.query);
 }
 
-Answer Components::Encode(std::string_view query) {
+ComponentResult Components::Encode(std::string_view query) {
   const SplitQuery split = SplitPrefix(query);
-  return WithPrefixOf(split, Find(split.component).Encode(split.rest));
+  return WithPrefixOf(split, Find(split.component).Encode(split.query));
 }
 
-Answer Components::Decode(std::string_view stored, const std::string& options) {
-  const SplitQuery split = SplitPrefix(stored);
-  return WithPrefixOf(split, Find(split.component).Decode(split.rest, options));
+ComponentResult Components::Decode(std::string_view storedQuery, const std::string& options) {
+  const SplitQuery split = SplitPrefix(storedQuery);
+  return WithPrefixOf(split, Find(split.component).Decode(split.query, options));
 }
 
 }  // namespace query

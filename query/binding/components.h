@@ -24,15 +24,15 @@ class Components {
   void SetInfobaseVersion(uint32_t version);
 
   // Server text, without a prefix. A query whose component is missing comes back as it is.
-  Answer Translate(std::string_view query, const std::string& options = {});
+  ComponentResult Translate(std::string_view query, const std::string& options = {});
   // The same, where a query without a prefix is plain words.
-  Answer TranslateNatural(std::string_view query, const std::string& options = {});
+  ComponentResult TranslateNatural(std::string_view query, const std::string& options = {});
   // The typed text of a server text.
-  Answer UnTranslate(std::string_view serverText);
+  ComponentResult UnTranslate(std::string_view serverText);
 
   // The stored bytes of a query, and back. A prefix stays in front.
-  Answer Encode(std::string_view query);
-  Answer Decode(std::string_view stored, const std::string& options = {});
+  ComponentResult Encode(std::string_view query);
+  ComponentResult Decode(std::string_view storedQuery, const std::string& options = {});
 
  private:
   const QueryComponentBinding& Find(std::string_view name);

@@ -17,10 +17,10 @@ using ComponentsTest = platform::TestFolder;
 TEST_F(ComponentsTest, TheBuildHasRegisteredBoth) {
   const QueryComponentBinding advanced(kAdvancedComponent, kEnglish), natural(kNaturalComponent, kEnglish);
   ASSERT_TRUE(advanced.IsLoaded() && natural.IsLoaded());
-  EXPECT_TRUE(advanced.Entries().Query_TypeaheadA && !natural.Entries().Query_TypeaheadA);
+  EXPECT_TRUE(advanced.GetEntryPoints().Query_TypeaheadA && !natural.GetEntryPoints().Query_TypeaheadA);
 
   tagQUERYPROPERTIESA properties{};
-  EXPECT_EQ(natural.Entries().Query_GetPropertiesA(&properties, kGerman), QUERY_OK);
+  EXPECT_EQ(natural.GetEntryPoints().Query_GetPropertiesA(&properties, kGerman), QUERY_OK);
   EXPECT_STREQ(properties.name, "Suchanfrage in eigenen Worten");
   EXPECT_EQ(properties.version >> 24, 4u);
 }
@@ -28,19 +28,19 @@ TEST_F(ComponentsTest, TheBuildHasRegisteredBoth) {
 TEST_F(ComponentsTest, ThePrefixChoosesAndStays) {
   Components components(kEnglish);
   const std::string natural = "[ CQC: " + std::string(kNaturalComponent) + "]";
-  EXPECT_EQ(components.Translate(natural + "a", MaxHitsOption(20) + "[x][SELECTED]").text,
+  EXPECT_EQ(components.Translate(natural + "a", MakeMaxHitsOption(20) + "[x][SELECTED]").text,
             "[selected][rank,20:[sum:[stem:a]]][comment,1:a]");
   EXPECT_EQ(components.TranslateNatural("a").text, "[rank,50:[sum:[stem:a]]][comment,1:a]");
   EXPECT_EQ(components.Translate("a", "[maxhits,3][selected] [server,31]").text, "[selected]a [comment,1:a]");
   EXPECT_EQ(components.UnTranslate("a [comment,1:b]").text, "b");
 
-  const Answer stored = components.Encode(natural + "[Group g] or b");
+  const ComponentResult stored = components.Encode(natural + "[Group g] or b");
   EXPECT_EQ(stored.text, MakePrefix(kNaturalComponent) + "[\3\17 \5\0g\5] \3\5 b"s);
   EXPECT_EQ(Components(kGerman).Decode(stored.text).text,
             MakePrefix(kNaturalComponent) + "[Gruppe g] oder b");
   EXPECT_EQ(components.Decode("\0031\3a\3", kOlderStoredOption).text, "a");
 
-  const Answer faulty = components.Translate("(a");
+  const ComponentResult faulty = components.Translate("(a");
   EXPECT_EQ(faulty.code, QUERY_FAILED);
   EXPECT_EQ(FindErrorMessage(faulty.text), "\")\" expected: each \"(\" needs one");
   components.SetInfobaseVersion(0x310);
@@ -55,12 +55,12 @@ TEST_F(ComponentsTest, OnlyListedNamesAreLoaded) {
     EXPECT_EQ(components.Translate(query).text, "x y");
     EXPECT_EQ(components.Encode(query).code, QUERY_FAILED);
   }
-  EXPECT_EQ(SplitPrefix("[CQC:a b").rest, "");
+  EXPECT_EQ(SplitPrefix("[CQC:a b").query, "");
 }
 
 TEST_F(ComponentsTest, ABufferIsTooSmallExactlyWhenItIs) {
   const QueryComponentBinding component(kAdvancedComponent, kEnglish);
-  const EntryPoints& entry = component.Entries();
+  const EntryPoints& entry = component.GetEntryPoints();
   tagQUERYCOMPONENT* handle = component.Handle();
   uint32_t length = 0;
   const std::pair<std::string, std::function<int32_t(char*, uint32_t)>> kCalls[] = {

@@ -4,9 +4,9 @@
 
 #include "query/binding/components.h"
 #include "query/binding/item_names.h"
-#include "query/binding/older_syntax.h"
+#include "query/binding/version31_syntax.h"
 #include "query/labels.h"
-#include "query/testing/small_library.h"
+#include "query/testing/query_test_infobase.h"
 
 namespace query {
 namespace {
@@ -20,18 +20,18 @@ class EngineTest : public platform::TestFolder {
   Outcome Ask(const std::string& serverText) {
     EXPECT_EQ(Tav_ChangeQueryA(library.binder, serverText.c_str(), nullptr, nullptr), TAV_OK)
         << Tav_GetErrorA();
-    Outcome outcome{library.Hits()};
+    Outcome outcome{library.FindHitRecords()};
     const auto take = [](void* user, uint32_t kind, uint32_t, const char* text, uint32_t) -> int32_t {
       auto& into = *static_cast<Outcome*>(user);
       if (kind == QUERYMAP_MESSAGE) into.message = text;
-      if (kind != QUERYMAP_MESSAGE) into.labels += TranslateMap(text, EnglishVocabulary()) + ';';
+      if (kind != QUERYMAP_MESSAGE) into.labels += TranslateMap(text, GetEnglishVocabulary()) + ';';
       return 1;
     };
     EXPECT_EQ(Tav_EnumQueryMapA(library.binder, take, &outcome), TAV_OK);
     return outcome;
   }
 
-  SmallLibrary library;
+  QueryTestInfobase library;
   Components english{0x409}, german{0x407};
 };
 
@@ -102,12 +102,12 @@ TEST_F(EngineTest, StoredQueriesFollowItemsThatGetAnotherName) {
       {"[Highlighter Yellow]", Tav_RenameHighlighterA, "Yellow", "Green", "[Highlighter Green]"},
   };
   for (const auto& [typed, rename, from, to, now] : kCases) {
-    const std::string stored = WithItemIds(library.tav, english.Encode(typed).text);
+    const std::string stored = AddItemIds(library.tav, english.Encode(typed).text);
     ASSERT_EQ(rename(library.tav, from, to), TAV_OK) << Tav_GetErrorA();
-    EXPECT_EQ(english.Decode(WithItemNames(library.tav, stored)).text, now);
+    EXPECT_EQ(english.Decode(UpdateItemNames(library.tav, stored)).text, now);
     // Another infobase has other items under these IDs.
-    for (const std::string& other : {WithItemNames(nullptr, stored), WithItemIds(nullptr, stored)})
-      EXPECT_EQ(english.Decode(WithItemNames(library.tav, WithItemIds(nullptr, other))).text, typed);
+    for (const std::string& other : {UpdateItemNames(nullptr, stored), AddItemIds(nullptr, stored)})
+      EXPECT_EQ(english.Decode(UpdateItemNames(library.tav, AddItemIds(nullptr, other))).text, typed);
   }
 }
 
@@ -127,7 +127,7 @@ TEST_F(EngineTest, QueriesOfVersion31AreRewritten) {
       {"[Level Nothing/a:b]", "5"},
   };
   const auto rewrite = [](tagTAV* tav, const std::string& query) {
-    const Answer answer = QueryText_Translate31To4(tav, query, EnglishVocabulary());
+    const ComponentResult answer = QueryText_Translate31To4(tav, query, GetEnglishVocabulary());
     return answer.code ? std::to_string(answer.code) : answer.text;
   };
   for (const auto& [older, current] : kCases) EXPECT_EQ(rewrite(library.tav, older), current);
@@ -249,7 +249,7 @@ TEST_F(EngineTest, RandomQueriesAreTakenOrRefusedWithTheirOwnMessage) {
     QueryMaker maker(seed);
     const bool isSpoiled = seed % 3 != 0;
     const std::string typed = isSpoiled ? maker.Spoiled(maker.Query()) : maker.Query();
-    const Answer server = english.Translate(typed);
+    const ComponentResult server = english.Translate(typed);
     SCOPED_TRACE(std::to_string(seed) + ": " + typed + "\n" + server.text);
     const Outcome outcome = Ask(server.text);
     // A stray sign may make a name unknown or a value bad, or a ranked form that the engine lacks.
@@ -263,7 +263,7 @@ TEST_F(EngineTest, RandomQueriesAreTakenOrRefusedWithTheirOwnMessage) {
 
     const std::string inGerman = german.Decode(english.Encode(typed).text).text;
     EXPECT_EQ(WithoutComment(german.Translate(inGerman).text), WithoutComment(server.text)) << inGerman;
-    const Answer rewritten = QueryText_Translate31To4(library.tav, typed, EnglishVocabulary());
+    const ComponentResult rewritten = QueryText_Translate31To4(library.tav, typed, GetEnglishVocabulary());
     if (rewritten.code == QUERY_OK && outcome.message.empty()) {
       const Outcome same = Ask(english.Translate(rewritten.text).text);
       EXPECT_EQ(same.message + same.hits, outcome.hits) << rewritten.text;
@@ -275,7 +275,7 @@ TEST_F(EngineTest, EveryQuestionIsTaken) {
   const uint32_t first = static_cast<uint32_t>(GTEST_FLAG_GET(random_seed)) * 1500;
   for (uint32_t seed = first; seed < first + 1500 && !HasFailure(); ++seed) {
     const std::string question = QueryMaker(seed).Question();
-    const Answer server = english.TranslateNatural(question);
+    const ComponentResult server = english.TranslateNatural(question);
     EXPECT_EQ(Ask(server.text).message, "") << seed << ": " << server.text;
   }
 }

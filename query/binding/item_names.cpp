@@ -14,7 +14,7 @@ std::string ChangeOwn(std::string_view stored, Change&& change) {
   const SplitQuery split = SplitPrefix(stored);
   const auto isNamed = [&](std::string_view name) { return platform::EqualNoCase(split.component, name); };
   if (!isNamed(kAdvancedComponent) && !isNamed(kNaturalComponent)) return std::string(stored);
-  return std::string(stored.substr(0, stored.size() - split.rest.size())) + ChangeNames(split.rest, change);
+  return std::string(stored.substr(0, stored.size() - split.query.size())) + ChangeNames(split.query, change);
 }
 
 int32_t FindId(tagTAV* infobase, ItemKind kind, const char* name, tagTAVID* id) {
@@ -47,8 +47,8 @@ int32_t FindName(tagTAV* infobase, ItemKind kind, const tagTAVID& id, char* name
 
 }  // namespace
 
-std::string WithItemIds(tagTAV* infobase, std::string_view stored) {
-  return ChangeOwn(stored, [&](StoredName& name) {
+std::string AddItemIds(tagTAV* infobase, std::string_view storedQuery) {
+  return ChangeOwn(storedQuery, [&](StoredName& name) {
     const std::string plain = RemoveQueryLiterals(name.typed);
     name.id = {};
     if (!infobase || HasWildcards(name.typed) || plain.size() >= TAV_NAME_SIZE) return;
@@ -56,8 +56,8 @@ std::string WithItemIds(tagTAV* infobase, std::string_view stored) {
   });
 }
 
-std::string WithItemNames(tagTAV* infobase, std::string_view stored) {
-  return ChangeOwn(stored, [&](StoredName& name) {
+std::string UpdateItemNames(tagTAV* infobase, std::string_view storedQuery) {
+  return ChangeOwn(storedQuery, [&](StoredName& name) {
     char present[TAV_NAME_SIZE] = "";
     if (!infobase || IsNone(name.id) || FindName(infobase, name.kind, name.id, present) != TAV_OK ||
         RemoveQueryLiterals(name.typed) == present)

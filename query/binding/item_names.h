@@ -11,9 +11,9 @@ namespace query {
 
 // The query with the IDs that its items have in this infobase. Names that the infobase lacks or that have
 // wildcards get no ID, nor does any without an infobase: then the name as typed counts.
-std::string WithItemIds(tagTAV* infobase, std::string_view stored);
+std::string AddItemIds(tagTAV* infobase, std::string_view storedQuery);
 
 // The query with the names that its items have by now. The infobase may be null.
-std::string WithItemNames(tagTAV* infobase, std::string_view stored);
+std::string UpdateItemNames(tagTAV* infobase, std::string_view storedQuery);
 
 }  // namespace query

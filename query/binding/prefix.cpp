@@ -11,10 +11,10 @@ std::string_view WithoutLeadingBlanks(std::string_view text) {
 
 }  // namespace
 
-SplitQuery SplitPrefix(std::string_view query, std::string_view otherwise) {
-  if (!query.starts_with('[')) return {false, otherwise, query};
+SplitQuery SplitPrefix(std::string_view query, std::string_view defaultComponent) {
+  if (!query.starts_with('[')) return {false, defaultComponent, query};
   std::string_view name = WithoutLeadingBlanks(query.substr(1));
-  if (!name.starts_with(kMark)) return {false, otherwise, query};
+  if (!name.starts_with(kMark)) return {false, defaultComponent, query};
   name = WithoutLeadingBlanks(name.substr(kMark.size()));
   const size_t close = name.find(']');
   return {true, name.substr(0, close), name.substr(close == name.npos ? name.size() : close + 1)};

@@ -12,11 +12,11 @@ constexpr std::string_view kNaturalComponent = "Brixa Natural Language Query Com
 struct SplitQuery {
   bool hasPrefix;
   std::string_view component;
-  std::string_view rest;  // the query proper; empty when the prefix is not closed
+  std::string_view query;  // the query proper; empty when the prefix is not closed
 };
 
 // Without a prefix the component is `otherwise`.
-SplitQuery SplitPrefix(std::string_view query, std::string_view otherwise = kAdvancedComponent);
+SplitQuery SplitPrefix(std::string_view query, std::string_view defaultComponent = kAdvancedComponent);
 
 std::string MakePrefix(std::string_view component);
 

@@ -34,11 +34,11 @@ Completer CompleterOf(const tagQUERYCOMPONENT& component) {
 }
 
 std::string_view PrefixOf(const tagQUERYSTRINGA& query) {
-  return ViewOf(query.text).substr(0, query.start);
+  return ToStringView(query.text).substr(0, query.start);
 }
 
 TypedQuery TypedOf(const tagQUERYSTRINGA& query) {
-  const std::string_view text = ViewOf(query.text).substr(PrefixOf(query).size(), query.length);
+  const std::string_view text = ToStringView(query.text).substr(PrefixOf(query).size(), query.length);
   return {std::string(text), query.caret, query.selection};
 }
 
@@ -52,9 +52,8 @@ void FreeNodes(tagQUERYMAPNODEA* node) {
 std::string LabelOf(const tagQUERYMAPNODEA& node, const tagQUERYCOMPONENT& component) {
   const std::string_view text(node.text, strnlen(node.text, sizeof node.text));
   if (node.kind == QUERYMAP_MESSAGE) return std::string(text.substr(0, kMaxMessage));
-  return LabelWithHits(
-      component.isServerSyntax ? std::string(text) : TranslateMap(text, component.vocabulary), node.hits,
-      component.vocabulary);
+  return MakeHitLabel(component.isServerSyntax ? std::string(text) : TranslateMap(text, component.vocabulary),
+                      node.hits, component.vocabulary);
 }
 
 // A node and those that follow it. Whatever is made hangs on `*link` at once, so that a failure can free it.
@@ -62,7 +61,7 @@ void CopyNodes(const tagQUERYMAPNODEA* node, tagQUERYMAPNODEA** link, const tagQ
   for (tagQUERYMAPNODEA* previous = nullptr; node; node = node->next) {
     tagQUERYMAPNODEA* copy = *link = new tagQUERYMAPNODEA{
         .kind = node->kind, .hits = node->hits, .childCount = node->childCount, .previous = previous};
-    Deliver(LabelOf(*node, component), copy->text, sizeof copy->text);
+    CopyToBuffer(LabelOf(*node, component), copy->text, sizeof copy->text);
     CopyNodes(node->firstChild, &copy->firstChild, component);
     previous = copy;
     link = &copy->next;
@@ -74,7 +73,7 @@ void CopyNodes(const tagQUERYMAPNODEA* node, tagQUERYMAPNODEA** link, const tagQ
 extern "C" {
 
 int32_t Query_SetComponentOptionsA(tagQUERYCOMPONENT* component, const char* options) {
-  return Guarded([&] {
+  return RunApiCall([&] {
     component->isServerSyntax = HasOption(options, kOlderServer);
     return QUERY_OK;
   });
@@ -82,11 +81,11 @@ int32_t Query_SetComponentOptionsA(tagQUERYCOMPONENT* component, const char* opt
 
 int32_t Query_GetIteratorInfoA(tagQUERYCOMPONENT* component, const tagQUERYSTRINGA* query,
                                tagQUERYITERATORINFOA* info) {
-  return Guarded([&] {
+  return RunApiCall([&] {
     const ListRequest request = CompleterOf(*component).ChooseList(TypedOf(*query));
-    Deliver(request.name, info->name, sizeof info->name);
-    Deliver(request.mask, info->mask, sizeof info->mask);
-    Deliver(request.position, info->position, sizeof info->position);
+    CopyToBuffer(request.name, info->name, sizeof info->name);
+    CopyToBuffer(request.mask, info->mask, sizeof info->mask);
+    CopyToBuffer(request.position, info->position, sizeof info->position);
     info->kind = request.kind;
     return QUERY_OK;
   });
@@ -104,10 +103,10 @@ int32_t Query_DestroyListIterator(tagQUERYCOMPONENT*, tagVLISTBOXITERATOR*) {
 
 int32_t Query_TypeaheadA(tagQUERYCOMPONENT* component, const char* entry, int32_t force,
                          const tagQUERYSTRINGA* in, tagQUERYSTRINGA* out) {
-  return Guarded([&] {
+  return RunApiCall([&] {
     const Completer completer = CompleterOf(*component);
-    const TypedQuery done = force ? completer.ForceBlowIn(TypedOf(*in), ViewOf(entry))
-                                  : completer.BlowInString(TypedOf(*in), ViewOf(entry));
+    const TypedQuery done = force ? completer.ForceBlowIn(TypedOf(*in), ToStringView(entry))
+                                  : completer.BlowInString(TypedOf(*in), ToStringView(entry));
     const std::string prefix(PrefixOf(*in));
     // `out` may share its text with `in`, which a failure must leave alone.
     if (prefix.size() + done.text.size() >= out->capacity) return int32_t{QUERY_BUFFER_TOO_SMALL};
@@ -115,35 +114,35 @@ int32_t Query_TypeaheadA(tagQUERYCOMPONENT* component, const char* entry, int32_
     out->length = static_cast<uint32_t>(done.text.size());
     out->caret = static_cast<uint32_t>(done.caret);
     out->selection = static_cast<uint32_t>(done.selection);
-    return Deliver(prefix + done.text, out->text, out->capacity);
+    return CopyToBuffer(prefix + done.text, out->text, out->capacity);
   });
 }
 
 int32_t Query_DecodeQueryA(tagQUERYCOMPONENT* component, const char* stored, uint32_t length,
                            const char* options, char* buffer, uint32_t size) {
-  return Guarded([&] {
+  return RunApiCall([&] {
     const std::string_view bytes(stored, length);
-    return Deliver(HasOption(options, kOlderStoredForm) ? DecodeOlderQuery(bytes)
-                                                        : DecodeQuery(bytes, component->vocabulary),
-                   buffer, size);
+    return CopyToBuffer(HasOption(options, kOlderStoredForm) ? DecodeOlderQuery(bytes)
+                                                             : DecodeQuery(bytes, component->vocabulary),
+                        buffer, size);
   });
 }
 
 int32_t Query_ClientToServerA(tagQUERYCOMPONENT* component, const char* query, const char* options,
                               char* buffer, uint32_t size) {
-  return Guarded([&] {
+  return RunApiCall([&] {
     if (component->isServerSyntax || HasOption(options, kOlderServer))
-      return Deliver(ViewOf(query), buffer, size);
+      return CopyToBuffer(ToStringView(query), buffer, size);
     std::string text(HasOption(options, "selected") ? kSelectedElement : "");
-    const QUERYERROR error = TranslateQuery(text, ViewOf(query), component->vocabulary);
-    return Deliver(text, buffer, size, error ? QUERY_FAILED : QUERY_OK);
+    const QUERYERROR error = TranslateQuery(text, ToStringView(query), component->vocabulary);
+    return CopyToBuffer(text, buffer, size, error ? QUERY_FAILED : QUERY_OK);
   });
 }
 
 int32_t Query_TranslateMapA(tagQUERYCOMPONENT* component, const char*, const tagQUERYMAPNODEA* map,
                             tagQUERYMAPNODEA** copy) {
   *copy = nullptr;
-  const int32_t result = Guarded([&] {
+  const int32_t result = RunApiCall([&] {
     CopyNodes(map, copy, *component);
     return QUERY_OK;
   });

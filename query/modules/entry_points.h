@@ -21,7 +21,7 @@ extern const ComponentIdentity kThisComponent;
 
 // The frame of every entry point.
 template <typename Work>
-int32_t Guarded(Work work) noexcept {
+int32_t RunApiCall(Work work) noexcept {
   try {
     return work();
   } catch (...) {
@@ -29,12 +29,12 @@ int32_t Guarded(Work work) noexcept {
   }
 }
 
-inline std::string_view ViewOf(const char* text) {
+inline std::string_view ToStringView(const char* text) {
   return text ? text : "";
 }
 
 // Copies what fits, with a zero behind it. Gives `result` when that was all.
-int32_t Deliver(std::string_view text, char* buffer, size_t size, int32_t result = QUERY_OK);
+int32_t CopyToBuffer(std::string_view text, char* buffer, size_t size, int32_t result = QUERY_OK);
 
 // What stands in the brackets at the beginning of an options text.
 std::vector<std::string_view> ParseOptions(const char* options);

@@ -22,28 +22,28 @@ int32_t Query_SetComponentOptionsA(tagQUERYCOMPONENT*, const char*) {
 
 int32_t Query_DecodeQueryA(tagQUERYCOMPONENT* component, const char* stored, uint32_t length,
                            const char* options, char* buffer, uint32_t size) {
-  return Guarded([&] {
+  return RunApiCall([&] {
     const auto given = ParseOptions(options);
     const bool isOlder = !given.empty() && common::EqualIgnoringCase(given.front(), kOlderStoredForm);
     const std::string_view bytes(stored, length);
-    return Deliver(isOlder ? DecodeOlderQuery(bytes) : DecodeQuery(bytes, component->vocabulary), buffer,
-                   size);
+    return CopyToBuffer(isOlder ? DecodeOlderQuery(bytes) : DecodeQuery(bytes, component->vocabulary), buffer,
+                        size);
   });
 }
 
 int32_t Query_ClientToServerA(tagQUERYCOMPONENT*, const char* query, const char* options, char* buffer,
                               uint32_t size) {
-  return Guarded([&] {
+  return RunApiCall([&] {
     constexpr std::string_view kMaxHits = "maxhits,";
     uint32_t maxHits = 50;
     std::string text;
     for (const std::string_view option : ParseOptions(options)) {
-      if (BeginsWith(option, "select")) text = kSelectedElement;
+      if (StartsWithIgnoringCase(option, "select")) text = kSelectedElement;
       if (option.starts_with(kMaxHits))
         std::from_chars(option.data() + kMaxHits.size(), option.data() + option.size(), maxHits);
     }
-    TranslateNaturalQuery(text, ViewOf(query), maxHits);
-    return Deliver(text, buffer, size);
+    TranslateNaturalQuery(text, ToStringView(query), maxHits);
+    return CopyToBuffer(text, buffer, size);
   });
 }
 }

@@ -28,7 +28,7 @@ class Help : public platform::TestFolder, public testing::WithParamInterface<uin
     tagTAVSESSION* session = nullptr;
     tagTAV* help = nullptr;
     Tav_CreateSession(&session);
-    Tav_OpenInfobaseA(session, platform::BuiltFile(name).c_str(), &reading, &help);
+    Tav_OpenInfobaseA(session, platform::GetBuildPath(name).c_str(), &reading, &help);
     return help;
   }
 
@@ -121,7 +121,7 @@ TEST_P(Help, EveryDialogOfTheReaderHasATopic) {
   // The splash and the forms of progress take no F1.
   const std::set<uint32_t> without{118, 10019, 10020, 10021, 10022};
   const uikit::ResourceModule* module = uikit::LoadLocaleDLL(nullptr, GetParam(), "Bqr%s%s");
-  for (const uint32_t dialog : desk::Res_Numbers(module->Handle(), "dialog"))
+  for (const uint32_t dialog : desk::Res_ListIds(module->Handle(), "dialog"))
     EXPECT_TRUE(without.contains(dialog) || desk::Res_Text(module->Handle(), kFirstDialogTopic + dialog))
         << dialog;
 }

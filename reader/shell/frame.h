@@ -46,7 +46,7 @@ ZWND ViewSite_GetActiveView();
 // Also shows that window's menu: call it again when the view's answer to FM_GETMENU has changed.
 void ViewSite_SetActiveView(ZWND window);
 // `value` is the `param` of WM_CREATE. It is shown, activated and has the focus. Null when it refuses.
-ZWND ViewSite_CreateMDIChild(std::string_view className, std::string_view title, void* value);
+ZWND ViewSite_CreateMDIChild(std::string_view className, std::string_view title, void* createParam);
 void ViewSite_DestroyMDIChild(ZWND view);
 // In the place of `Wnd_Default`. It sends FM_ACTIVATEDOC.
 intptr_t ViewSite_DefMDIChildProc(ZWND view, uint32_t message, uintptr_t wparam, intptr_t lparam);
@@ -64,7 +64,7 @@ void Frame_ShowStatusBar(bool show);
 desk::Font Frame_GetToolbarFont();
 
 // Shows a context menu with the commands' texts, keys, pictures and states, and posts the chosen command.
-void Frame_TrackMenu(const tagPZRMENU& menu, ZPOINT onScreen);
+void Frame_TrackMenu(const tagPZRMENU& menu, ZPOINT screenPoint);
 // True while a menu is prepared that leaves the focus in an edit field. Commands that do not act on the field
 // then have the states that they would have with the focus in the view, which gets it when one is chosen.
 bool Frame_MenuLeavesFocus();

@@ -27,7 +27,7 @@ enum MenuId : uint32_t {
   kExtensionMenu = 117,
 };
 
-constexpr size_t kLongestMenuText = 63;
+constexpr size_t kMaxMenuTextLength = 63;
 
 // A submenu's items stand between its own and an end; one more end closes the list.
 struct tagZRMENUITEM {
@@ -48,10 +48,10 @@ struct tagPZRMENU {
 };
 
 // From the reader's resource module; null when it lacks the menu.
-std::unique_ptr<tagPZRMENU> MenuMgr_Load(uint32_t number, bool popup);
+std::unique_ptr<tagPZRMENU> MenuMgr_Load(uint32_t menuId, bool popup);
 // Null when it is missing or damaged, and that of the resource module when the user has not changed it. Both
 // need the commands to be registered.
-std::unique_ptr<tagPZRMENU> MenuMgr_Read(const uikit::Key& key, std::string_view subkey, uint32_t number);
-bool MenuMgr_Write(const tagPZRMENU& menu, const uikit::Key& key, std::string_view subkey, uint32_t number);
+std::unique_ptr<tagPZRMENU> MenuMgr_Read(const uikit::Key& key, std::string_view subkey, uint32_t menuId);
+bool MenuMgr_Write(const tagPZRMENU& menu, const uikit::Key& key, std::string_view subkey, uint32_t menuId);
 
 }  // namespace reader

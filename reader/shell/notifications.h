@@ -33,7 +33,7 @@ bool ExtMgr_FirePreActiveViewChange(ZWND view, int32_t tab);
 void ExtMgr_FirePostActiveViewChange(ZWND view, int32_t tab);
 void ExtMgr_FirePreActiveControlChange(ZWND view, ZWND control);
 void ExtMgr_FirePostActiveControlChange(ZWND view, ZWND control);
-void ExtMgr_FireSetFocusTavWndChange(ZWND losing, ZWND gaining);
+void ExtMgr_FireSetFocusTavWndChange(ZWND oldView, ZWND newView);
 
 void ExtMgr_FireIdle(ZWND view);
 void ExtMgr_FireFrameLoadCompleted(ZWND frame, const std::string& commandLine);

@@ -49,7 +49,7 @@ ZWND TavView_Create(const std::string& path, const tagTAVCREATEOPTIONSA& options
 bool TavView_CanClose(ZWND view, bool force);
 bool TavView_Close(ZWND view, bool keepWindow);
 // The extensions have been told of the closing: the dying view does not tell them again.
-void SetExtCloseNotificationFlag(ZWND view, bool told);
+void SetExtCloseNotificationFlag(ZWND view, bool wasNotified);
 
 tagTAV* TavView_GetTav(ZWND view);
 bool TavView_IsWriteable(ZWND view);
@@ -71,7 +71,7 @@ bool TavView_ViewRecords(ZWND view, int32_t mode);
 std::vector<std::string> TavView_GetQueryTemplates(ZWND view);
 bool TavView_DoQueryTemplate(ZWND view, int32_t index);
 
-bool TavView_ExecuteLink(ZWND view, const tagTAVLINKA* link, const ZRECT& place, bool inPopup);
+bool TavView_ExecuteLink(ZWND view, const tagTAVLINKA* link, const ZRECT& rect, bool inPopup);
 bool TavView_AddToHistory(ZWND view, tagKXHISTORYNODEA* node);
 bool TavView_AddToBackTrack(ZWND view, tagKXBACKTRACKNODE* node);
 
@@ -82,13 +82,13 @@ bool TavView_CloseAllPopups(ZWND view);
 // --- For the menus ---
 
 // One of the view's eleven, which Customize changes in place; null for other numbers.
-tagPZRMENU* TavView_GetMenu(uint32_t number);
+tagPZRMENU* TavView_GetMenu(uint32_t menuId);
 // What Undo would take back in the active document ("Typing"); empty when that has no name, or is nothing.
 std::string TavView_GetUndoName(ZWND view);
 
 // To be called before a change. Where two who edit at once could lose changes, the user must first say that
 // nobody else does. False: he has chosen only to read.
-bool TavView_AskToEdit(ZWND view);
+bool TavView_ConfirmEditing(ZWND view);
 
 struct ObjectVerbs {
   std::string objectName;  // empty when it has none

@@ -46,8 +46,8 @@ bool Start(KxMsgProc reader) {
   theReader = reader;
   uint32_t locale = Kx_GetLocale(reader);
   std::string error;
-  uikit::g_hinstResource =
-      uikit::Locale_LoadResourceDLL(nullptr, Extensions().Sub(kName).Path(), "Url%s%s", &locale, &error);
+  uikit::g_hinstResource = uikit::Locale_LoadResourceDLL(nullptr, Extensions().GetSubkey(kName).Path(),
+                                                         "Url%s%s", &locale, &error);
   if (uikit::g_hinstResource)
     return Kx_RegisterCommand(reader, &command, uikit::g_hinstResource->Handle()) != -1;
   desk::Dlg_MessageBox(nullptr, error, "Brixa ImportURL Extension", desk::kIconStop);
@@ -62,19 +62,20 @@ using namespace url_fetch;
 intptr_t KxExtensionProc(uintptr_t, int32_t code, uintptr_t first, uintptr_t second) {
   if (code != KX_START) return code == KX_END ? KX_HANDLED : 0;
   *reinterpret_cast<uintptr_t*>(first) = reinterpret_cast<uintptr_t>(&theReader);
-  return flt::Guarded(nullptr, [&] { return Start(reinterpret_cast<KxMsgProc>(second)); }) > 0 ? KX_HANDLED
-                                                                                               : KX_STOP;
+  return flt::CatchExceptions(nullptr, [&] { return Start(reinterpret_cast<KxMsgProc>(second)); }) > 0
+             ? KX_HANDLED
+             : KX_STOP;
 }
 
 extern "C" KX_EXPORT int32_t DllRegisterServer() {
-  const int32_t isWritten = flt::Guarded(nullptr, [] {
-    const std::string path = platform::ModulePath();
-    return !path.empty() && Extensions().Sub(kName).Write("", path);
+  const int32_t isWritten = flt::CatchExceptions(nullptr, [] {
+    const std::string path = platform::GetModulePathAt();
+    return !path.empty() && Extensions().GetSubkey(kName).Write("", path);
   });
   return isWritten > 0 ? 0 : kUnexpected;
 }
 
 extern "C" KX_EXPORT int32_t DllUnregisterServer() {
-  flt::Guarded(nullptr, [] { return Extensions().Delete(kName); });
+  flt::CatchExceptions(nullptr, [] { return Extensions().Delete(kName); });
   return 0;
 }

@@ -91,7 +91,7 @@ bool Import(KxMsgProc reader, ZWND view, tagTOOLSESSION* tools, const Source& so
     return Kx_SetError(reader, ZrCtrl_GetErrorA()), false;
 
   const std::string shown = flt::WithoutPassword(source.url);
-  reader::LoggedErrors errors(tools, FLTLOG_WARNING);  // pictures that are missing
+  reader::FilterErrorLog errors(tools, FLTLOG_WARNING);  // pictures that are missing
   StatusDialog status(tools, shown);
   reader::ImportedRecords imported;
   const auto import = [&] {
@@ -104,7 +104,7 @@ bool Import(KxMsgProc reader, ZWND view, tagTOOLSESSION* tools, const Source& so
   if (!status.Run(view, import)) imported.failure = flt::Messages(tools).ResultText(TFERR_NO_LIBRARY);
   if (Document_Refresh(document) != ZRCTRL_OK && !imported.failure) imported.failure = ZrCtrl_GetErrorA();
   Document_SetViewPos(document, &place);
-  reader::ShowImported(document, imported);
+  reader::ShowImportedRecords(document, imported);
   Document_SetUpdate(document, 1);
 
   if (imported.failure) {

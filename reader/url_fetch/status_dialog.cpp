@@ -52,16 +52,16 @@ bool StatusDialog::Run(ZWND owner, const std::function<void()>& work) {
 FLTSTATUSRET StatusDialog::ProgressStatus(void* context, uint32_t, uint32_t percent, const char* first,
                                           const char* second) {
   auto& self = *static_cast<StatusDialog*>(context);
-  flt::Guarded(self.tools_, [&] {
-    self.Show(percent, flt::TextOf(first), flt::TextOf(second));
-    Loop_PumpOnly(self.dialog_);
+  flt::CatchExceptions(self.tools_, [&] {
+    self.Show(percent, flt::ToStringView(first), flt::ToStringView(second));
+    Loop_PumpWindow(self.dialog_);
     return 0;
   });
   return self.isCancelled_ ? FLTSTATUS_STOP : FLTSTATUS_CONTINUE;
 }
 
 void StatusDialog::Show(uint32_t percent, std::string_view first, std::string_view second) {
-  const std::string retrieving = flt::Messages(tools_).String(kRetrievingText);
+  const std::string retrieving = flt::Messages(tools_).GetString(kRetrievingText);
   if (second.starts_with(retrieving + ' ')) {
     first = second.substr(retrieving.size() + 1);
     second = retrieving;

@@ -21,7 +21,7 @@ EXECUTE_PROC(TavView_DoPageSetup);
 // Lists, imports, exports, renames and deletes them. False only when the dialog can't be made.
 bool QueryTemplateDialog(ZWND owner, tagTAV* infobase);
 // In percent. None when cancelled.
-std::optional<int32_t> ZoomDialog(ZWND owner, int32_t zoom, int32_t most = 500);
+std::optional<int32_t> ZoomDialog(ZWND owner, int32_t zoom, int32_t max = 500);
 // Folds the contents to the level that the user chooses. False when cancelled.
 bool ExpandToLevelDialog(ZWND owner, tagTAV* infobase, ZWND contents);
 

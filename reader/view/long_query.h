@@ -9,12 +9,12 @@
 
 namespace reader {
 
-enum class Answer { kFound, kCancelled, kFailed };
+enum class QueryOutcome { kFound, kCancelled, kFailed };
 
 // Gives the binder a query. After a second the user can cancel it; then the binder keeps the one that it had,
 // as when `takes`, which is asked before the pages follow, refuses what was found.
-Answer ChangeQuery(tagTAVBINDER* binder, const std::string& query, ZWND owner,
-                   const std::function<bool()>& takes = {});
+QueryOutcome ChangeQuery(tagTAVBINDER* binder, const std::string& query, ZWND owner,
+                         const std::function<bool()>& acceptResult = {});
 
 // Tav_RefreshInfobase. After a second the user can cancel what is asked anew; then the hits stay that there
 // were.

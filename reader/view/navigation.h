@@ -38,12 +38,12 @@ void CollapseToCaret(ZWND document);
 bool TavView_SetLink(ZWND view, ZWND document, const tagTAVLINKA* link, const tagTAVID* style);
 
 // Hides the selection while it lives, and then puts the caret back where it was, with nothing selected.
-class KeptCaret {
+class CaretRestorer {
  public:
-  explicit KeptCaret(ZWND document);
-  ~KeptCaret();
-  KeptCaret(const KeptCaret&) = delete;
-  KeptCaret& operator=(const KeptCaret&) = delete;
+  explicit CaretRestorer(ZWND document);
+  ~CaretRestorer();
+  CaretRestorer(const CaretRestorer&) = delete;
+  CaretRestorer& operator=(const CaretRestorer&) = delete;
 
  private:
   ZWND document_;
@@ -52,11 +52,11 @@ class KeptCaret {
 
 // The place of a link or note in a document, which outlasts what others do to the text; see
 // `Document_KeepPlace`.
-using TextPlace = std::shared_ptr<const tagDOCUMENTPLACE>;
-TextPlace KeepPlace(ZWND document, uint32_t kind, const tagTAVLINKA* held);
+using TextAnchor = std::shared_ptr<const tagDOCUMENTPLACE>;
+TextAnchor CreateTextAnchor(ZWND document, uint32_t kind, const tagTAVLINKA* link);
 
 // The typed text of a query that a link stores, of any length. None when it is damaged.
-std::optional<std::string> DecodeQuery(tagTAV* infobase, const std::string& stored, bool isOlderForm);
+std::optional<std::string> DecodeQuery(tagTAV* infobase, const std::string& stored, bool isOlderFormat);
 
 // --- Popups ---
 
@@ -66,8 +66,8 @@ bool Popup_Register();
 // Opens a popup, a note, a named popup or an end note on top of those that are open. `words` are those in the
 // document `source` that get the link when the popup is saved; none when that changes no text. `style` is
 // null for a note, and all zero for a link without style. `place` lies in the document's window.
-bool Popup_ExecuteLink(ZWND view, ZWND source, const TextPlace& words, const tagTAVLINKA& link,
-                       const tagTAVID* style, const ZRECT& place, bool readOnly);
+bool Popup_ExecuteLink(ZWND view, ZWND source, const TextAnchor& anchor, const tagTAVLINKA& link,
+                       const tagTAVID* style, const ZRECT& rect, bool readOnly);
 
 enum PopupKind : int32_t { kNotePopup = 1, kLinkPopup = 2, kNamedPopup = 3, kEndNotePopup = 4 };
 int32_t Popup_GetType(ZWND popup);  // 0 for any other window
@@ -90,7 +90,7 @@ bool Popup_IsPrevHitParent(ZWND popup);
 void TavView_OpenHitPopup(ZWND view, const tagDOCUMENTLINKCLICK& click, bool forward);
 
 // Ctrl+Enter follows the link at the caret, and is never the text's: beside a link it would break it in two.
-void TavView_OfferKey(tagDOCUMENTKEY& key);
+void TavView_HandleLinkKey(tagDOCUMENTKEY& key);
 
 // --- Commands ---
 

@@ -44,9 +44,9 @@ struct ViewTrail;
 
 // Whether the user may change an infobase in a view. Its texts take changes in the last case alone, but
 // commands are grey in the first alone.
-enum class Editing {
-  kNever,      // the file can't be written, or the user has chosen only to read
-  kAsksFirst,  // two who edit the file at once may lose changes there: see TavView_AskToEdit
+enum class EditingState {
+  kNever,        // the file can't be written, or the user has chosen only to read
+  kMustConfirm,  // two who edit the file at once may lose changes there: see TavView_AskToEdit
   kAllowed
 };
 
@@ -74,21 +74,21 @@ struct tagTAVVIEW {
   tagINFOBASEPREF preferences;
   bool isBuilt = false;  // before that, no preference becomes a default
   std::optional<desk::Font> infobaseFont;
-  int32_t wheelRest = 0;  // of a notch
+  int32_t wheelRemainder = 0;  // of a notch
 
   // Shared with the view's clones; the last one closes it. Empty between two discs.
   std::shared_ptr<tagTAV> infobase;
   tagTAVID infobaseId{};
   uint32_t version = 0;
   uint32_t security = 0;  // TAV_RIGHT_
-  Editing editing = Editing::kNever;
+  EditingState editing = EditingState::kNever;
   tagTAVBINDER* binder = nullptr;
   tagTAVPAGE *documentPage = nullptr, *hitListPage = nullptr, *contentsPage = nullptr;
 
-  struct AskedQuery : Query {
+  struct LabeledQuery : Query {
     uint32_t label = 0;  // what the status bar says before it
   };
-  std::optional<AskedQuery> lastQuery;
+  std::optional<LabeledQuery> lastQuery;
   QueryHistory advancedHistory, naturalHistory;
   std::string advancedComponent, naturalComponent;
   struct QueryTemplate {
@@ -104,7 +104,7 @@ struct tagTAVVIEW {
   uint32_t penFlags = 0;  // kPenOn
 
   std::optional<std::string> extStatusText;
-  bool closeNotification = false;
+  bool wasCloseNotified = false;
 };
 
 constexpr uint32_t kPenOn = 2;
@@ -160,7 +160,7 @@ bool TavView_Save(tagTAVVIEW* view);
 int32_t TavView_UpdateIndex(tagTAVVIEW* view);
 // Reads rights and templates again, and refreshes the panes. Records that were changed in the text stay
 // there, even where they are no hits any more, and the hit list keeps its columns, unless `dropsChanged`.
-bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged = false);
+bool TavView_Refresh(tagTAVVIEW* view, bool dropChangedRecords = false);
 // Reads the infobase's own font, and gives it or the view's to the controls.
 void TavView_LoadInfobaseFont(tagTAVVIEW* view);
 void TavView_SetWindowCaption(tagTAVVIEW* view);
@@ -169,7 +169,7 @@ int32_t TavView_GetTavRefCount(const tagTAVVIEW* view);
 uint32_t TavView_GetSecurity(ZWND view);
 // Closes the views whose infobase lies below this mount point, after asking; `view`, which may be null, keeps
 // its window, and is not asked about again when that has been done. False at a refusal.
-bool CloseTavsOnDrive(ZWND view, std::string_view drive, bool wasAsked = false);
+bool CloseTavsOnDrive(ZWND view, std::string_view mountPoint, bool wasAsked = false);
 
 // Empty when it cannot be read.
 std::string GetLocator(tagTAV* infobase);
@@ -190,7 +190,7 @@ bool TavView_Query(ZWND view, const std::string& text, QueryType type, bool exec
                    tagTAVCOUNT* count = nullptr);
 std::optional<Query> TavView_GetLastQuery(ZWND view);
 // Has the strip with the headings and the status bar follow the text at once, since no dialog waits for that.
-void TavView_ShowPlace(ZWND view);
+void TavView_ShowPosition(ZWND view);
 // Marks the record that the text has gone to. A sorted list may lack it.
 void TavView_ShowInHitList(ZWND view);
 // Opens the headings above the record in the contents, and marks the nearest one.
@@ -200,7 +200,7 @@ std::optional<std::string> TranslateQuery(const Query& query, uint32_t infobaseV
                                           bool inCheckedBranches);
 bool TavView_EnumerateQueryTemplates(tagTAVVIEW* view);
 // Which records a document shows, in whatever order: DOCUMENT_VIEW_HITS also for DOCUMENT_VIEW_HITS_SORTED.
-uint32_t GetShownRecords(ZWND document);
+uint32_t GetRecordViewMode(ZWND document);
 // Whether it leaves out what has no hits.
 bool ShowsHitsOnly(ZWND document);
 

@@ -8,27 +8,27 @@
 
 namespace stencil {
 
-CaptionField::CaptionField(int number, std::string text)
-    : field_(workbench::Edit(number, INT16_MAX)), given_(std::move(text)) {
-  workbench::SetText(field_, given_);
-  shown_ = field_->text();
+CaptionField::CaptionField(int id, std::string text)
+    : field_(workbench::Edit(id, INT16_MAX)), originalText_(std::move(text)) {
+  workbench::SetText(field_, originalText_);
+  displayedText_ = field_->text();
 }
 
 std::string CaptionField::GetText() const {
-  return field_->text() == shown_ ? given_ : workbench::TextOf(field_);
+  return field_->text() == displayedText_ ? originalText_ : workbench::GetFieldText(field_);
 }
 
-QueryField::QueryField(int number, std::string text) : given_(std::move(text)) {
-  workbench::Numbered(number, this)->setPlainText(desk::ToQt(given_));
+QueryField::QueryField(int id, std::string text) : originalText_(std::move(text)) {
+  workbench::WithId(id, this)->setPlainText(desk::ToQt(originalText_));
   document()->setModified(false);
   moveCursor(QTextCursor::End);
   setTabChangesFocus(true);
-  desk::Wnd_KeepToCodePage(this);
-  connect(this, &QPlainTextEdit::textChanged, this, &QueryField::KeepToLimit);
+  desk::Wnd_RestrictToCodePage(this);
+  connect(this, &QPlainTextEdit::textChanged, this, &QueryField::CutToMaxLength);
 }
 
 std::string QueryField::GetText() const {
-  return document()->isModified() ? desk::FromQt(toPlainText()) : given_;
+  return document()->isModified() ? desk::FromQt(toPlainText()) : originalText_;
 }
 
 QSize QueryField::sizeHint() const {
@@ -42,10 +42,10 @@ void QueryField::keyPressEvent(QKeyEvent* event) {
 }
 
 // What is too much is taken out again, just before the caret. A longer query that came from a file may stay.
-void QueryField::KeepToLimit() {
+void QueryField::CutToMaxLength() {
   constexpr int kMostCharacters = 16384;
   const int excess =
-      document()->characterCount() - 1 - std::max(kMostCharacters, static_cast<int>(given_.size()));
+      document()->characterCount() - 1 - std::max(kMostCharacters, static_cast<int>(originalText_.size()));
   if (excess <= 0) return;
   QTextCursor cursor = textCursor();
   cursor.joinPreviousEditBlock();
@@ -55,16 +55,16 @@ void QueryField::KeepToLimit() {
   desk::Desk_Beep();
 }
 
-QLineEdit* NumberField(int number, int value) {
+QLineEdit* MakeNumberField(int id, int value) {
   constexpr int kDigits = 7;  // beyond any size, and far from overflowing
-  QLineEdit* field = workbench::Edit(number, kDigits);
+  QLineEdit* field = workbench::Edit(id, kDigits);
   field->setText(QString::number(value));
   field->setFixedWidth((kDigits + 2) * field->fontMetrics().horizontalAdvance('0'));
   return field;
 }
 
-int NumberOf(const QLineEdit* field) {
-  return std::atoi(workbench::TextOf(field).c_str());
+int GetNumber(const QLineEdit* field) {
+  return std::atoi(workbench::GetFieldText(field).c_str());
 }
 
 }  // namespace stencil

@@ -9,21 +9,21 @@ namespace stencil {
 
 class CaptionField {
  public:
-  CaptionField(int number, std::string text);
+  CaptionField(int id, std::string text);
 
   QLineEdit* Widget() const { return field_; }
   std::string GetText() const;
 
  private:
   QLineEdit* field_;
-  std::string given_;
-  QString shown_;
+  std::string originalText_;
+  QString displayedText_;
 };
 
 // A query over several lines. Enter and Tab are the dialog's.
 class QueryField : public desk::Memo {
  public:
-  QueryField(int number, std::string text);
+  QueryField(int id, std::string text);
 
   std::string GetText() const;
   QSize sizeHint() const override;
@@ -32,13 +32,13 @@ class QueryField : public desk::Memo {
   void keyPressEvent(QKeyEvent* event) override;
 
  private:
-  void KeepToLimit();
+  void CutToMaxLength();
 
-  std::string given_;
+  std::string originalText_;
 };
 
-QLineEdit* NumberField(int number, int value);
+QLineEdit* MakeNumberField(int id, int value);
 // 0 when it is not a number.
-int NumberOf(const QLineEdit* field);
+int GetNumber(const QLineEdit* field);
 
 }  // namespace stencil

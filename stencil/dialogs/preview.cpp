@@ -24,7 +24,7 @@ void HoldStill(QProgressBar* busy) {
 
 }  // namespace
 
-Metrics CanvasMetrics() {
+Metrics GetCanvasMetrics() {
   constexpr int kCaptionHeight = 20;
   return {desk::Font_BaseUnits(desk::Font({.face = "Helv", .size = 8.0 * desk::kPixelsPerInch / 72})),
           kCaptionHeight};
@@ -33,7 +33,7 @@ Metrics CanvasMetrics() {
 QWidget* MakeInertControl(const templates::CDlgItem& item, QWidget* parent) {
   // Its marked letter is only to be seen: as a key it would clash with those of the menu bar.
   qt_set_sequence_auto_mnemonic(false);
-  QWidget* widget = desk::Wnd_Widget(desk::Dlg_CreateStoredItem(ToStoredItem(item, Purpose::kShowing).value(),
+  QWidget* widget = desk::Wnd_Widget(desk::Dlg_CreateStoredItem(ToStoredItem(item, Purpose::kPreview).value(),
                                                                 desk::Wnd_FromWidget(parent)));
   qt_set_sequence_auto_mnemonic(true);
   widget->setAttribute(Qt::WA_TransparentForMouseEvents);
@@ -44,7 +44,7 @@ QWidget* MakeInertControl(const templates::CDlgItem& item, QWidget* parent) {
 }
 
 void RunTestDialog(QWidget* parent, const templates::TemplateFile& file) {
-  const desk::StoredDialog form = ToStoredDialog(file, Purpose::kShowing);
+  const desk::StoredDialog form = ToStoredDialog(file, Purpose::kPreview);
   const auto procedure = [&](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
     if (message == desk::WM_INITDIALOG) {
       templates::CheckFirstRadioButtons(dialog, form);
@@ -54,7 +54,7 @@ void RunTestDialog(QWidget* parent, const templates::TemplateFile& file) {
     }
     return 0;
   };
-  desk::Dlg_RunCreated(desk::Dlg_CreateStored(form, desk::Wnd_FromWidget(parent), procedure));
+  desk::Dlg_RunModal(desk::Dlg_CreateStored(form, desk::Wnd_FromWidget(parent), procedure));
 }
 
 }  // namespace stencil

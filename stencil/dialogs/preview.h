@@ -9,7 +9,7 @@ class QWidget;
 namespace stencil {
 
 // Those of the reader's dialog, under a caption bar of ours.
-Metrics CanvasMetrics();
+Metrics GetCanvasMetrics();
 
 // A mere picture of the item in its parent: it takes neither mouse, focus nor keys.
 QWidget* MakeInertControl(const templates::CDlgItem& item, QWidget* parent);

@@ -44,10 +44,10 @@ class CPositionDlg : public Page {
  public:
   explicit CPositionDlg(const ZRECT& rect)
       : Page(kPage, msg::kPosition, kPropertiesTopic),
-        x_(NumberField(kX, rect.left)),
-        y_(NumberField(kY, rect.top)),
-        width_(NumberField(kWidth, rect.Width())),
-        height_(NumberField(kHeight, rect.Height())) {
+        x_(MakeNumberField(kX, rect.left)),
+        y_(MakeNumberField(kY, rect.top)),
+        width_(MakeNumberField(kWidth, rect.Width())),
+        height_(MakeNumberField(kHeight, rect.Height())) {
     const auto inPixels = [](QLineEdit* field) { return Row({field, Static(0, msg::kPixels), kStretch}); };
     setLayout(Column({Form({{xLabel_, inPixels(x_)},
                             {yLabel_, inPixels(y_)},
@@ -61,7 +61,8 @@ class CPositionDlg : public Page {
       widget->setEnabled(false);
   }
   ZRECT GetRect() const {
-    return ZRECT::At({NumberOf(x_), NumberOf(y_)}, {NumberOf(width_), NumberOf(height_)});
+    return ZRECT::FromPositionAndSize({GetNumber(x_), GetNumber(y_)},
+                                      {GetNumber(width_), GetNumber(height_)});
   }
 
  private:
@@ -86,7 +87,7 @@ class CTextDlg : public Page {
   static constexpr uint32_t kCentered = 1, kRight = 2;  // bits of the style, and places in the list
 
   uint32_t style_;
-  QComboBox* choice_ = Choice(kChoice);
+  QComboBox* choice_ = ComboBox(kChoice);
 };
 
 struct CHelpDlg : Page {
@@ -159,9 +160,9 @@ QString InformationOn(const CControl& control) {
 
 void EditControl(QWidget* parent, Editor& editor, size_t position) {
   const CControl control = editor.GetControls()[position];
-  const ZPOINT origin = editor.GetMetrics().Origin();
+  const ZPOINT origin = editor.GetMetrics().GetOrigin();
   auto* general = new CGenDlg(control.item.text, InformationOn(control));
-  auto* place = new CPositionDlg(editor.RectOf(position).Moved(-origin.x, -origin.y));
+  auto* place = new CPositionDlg(editor.GetControlRect(position).Moved(-origin.x, -origin.y));
   auto* align = HasAlignment(control) ? new CTextDlg(control.item.style) : nullptr;
   auto* help = control.kind == Kind::kHelp ? new CHelpDlg(editor.GetHelp()) : nullptr;
   std::vector<Page*> pages = {general, place, align, help};
@@ -170,7 +171,7 @@ void EditControl(QWidget* parent, Editor& editor, size_t position) {
   if (sheet.Run() != kOk) return;
 
   if (help) editor.SetHelp(help->help->GetText());
-  const UndoBlock block = editor.Block();
+  const UndoBlock block = editor.StartUndoBlock();
   editor.Move(position, place->GetRect().Moved(origin.x, origin.y));
   editor.ProcessToken(
       CProperty{position, align ? align->GetStyle() : control.item.style, general->caption.GetText()});
@@ -178,7 +179,7 @@ void EditControl(QWidget* parent, Editor& editor, size_t position) {
 
 void EditDocument(QWidget* parent, Editor& editor) {
   auto* general = new CGenDlg(editor.GetHeader().caption, {});
-  auto* place = new CPositionDlg(ZRECT::At({}, editor.GetDocumentRect().Size()));
+  auto* place = new CPositionDlg(ZRECT::FromPositionAndSize({}, editor.GetDocumentRect().Size()));
   place->FixCorner();
   auto* query = new CQryDlg(editor);
   Sheet sheet(parent, {general, place, query});

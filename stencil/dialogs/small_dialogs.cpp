@@ -19,8 +19,8 @@ class GridDialog : public Dialog {
   GridDialog(QWidget* parent, GridSettings* grid)
       : Dialog(parent, kGridDialog, Text(msg::kGridSettings), kGridTopic),
         grid_(grid),
-        width_(NumberField(kWidth, grid->step.cx)),
-        height_(NumberField(kHeight, grid->step.cy)) {
+        width_(MakeNumberField(kWidth, grid->step.cx)),
+        height_(MakeNumberField(kHeight, grid->step.cy)) {
     snaps_->setChecked(grid->snaps);
     const auto inUnits = [](QLineEdit* field) {
       return Row({field, Static(0, msg::kDialogUnits), kStretch});
@@ -43,7 +43,7 @@ class GridDialog : public Dialog {
                            desk::kIconWarning);
       return FocusAndSelect(field);
     }
-    *grid_ = {{NumberOf(width_), NumberOf(height_)}, snaps_->isChecked()};
+    *grid_ = {{GetNumber(width_), GetNumber(height_)}, snaps_->isChecked()};
     done(kOk);
   }
 

@@ -82,7 +82,7 @@ class Questions {
     return Row({button, kStretch});
   }
 
-  CaptionField caption_{kCaption, NewTemplate().header.caption}, help_{kHelpString, ""};
+  CaptionField caption_{kCaption, MakeNewTemplate().header.caption}, help_{kHelpString, ""};
   QueryField* query_ = new QueryField(kQuery, "#E1");
   std::map<Kind, QCheckBox*> boxes_;
 };

@@ -44,16 +44,19 @@ void TakeEncodedTexts(templates::TemplateFile& file) {
 
 }  // namespace
 
-CStencilDoc::CStencilDoc(const Metrics& metrics, Tell tell, std::optional<WizardChoices> choices)
-    : editor_(metrics, [this] { SetModifiedFlag(); }), tell_(std::move(tell)), choices_(std::move(choices)) {}
+CStencilDoc::CStencilDoc(const Metrics& metrics, MessageProc showMessage,
+                         std::optional<WizardChoices> choices)
+    : editor_(metrics, [this] { SetModifiedFlag(); }),
+      showMessage_(std::move(showMessage)),
+      choices_(std::move(choices)) {}
 
 bool CStencilDoc::Fail(const std::string& message) const {
-  tell_(message);
+  showMessage_(message);
   return false;
 }
 
 bool CStencilDoc::OnNewDocument() {
-  editor_.Load(choices_ ? NewTemplate(*choices_) : NewTemplate());
+  editor_.Load(choices_ ? MakeNewTemplate(*choices_) : MakeNewTemplate());
   SetModifiedFlag(choices_.has_value());
   return true;
 }
@@ -62,26 +65,27 @@ bool CStencilDoc::OnOpenDocument(const std::string& path) {
   const std::optional<std::string> bytes = workbench::ReadWholeFile(path);
   if (!bytes) return Fail(FormatPrintf(FastString(msg::kCannotOpenFile), {path}));
   templates::TemplateFile file;
-  const templates::ReadResult result = ReadTemplate(*bytes, &file, templates::Ending::kForgiven);
-  if (result == templates::ReadResult::kNoTemplate) return Fail(FastString(msg::kFileIsNoTemplate));
-  if (result == templates::ReadResult::kCutShort) return Fail(FastString(msg::kUnexpectedFormat));
+  const templates::ReadResult result = ReadTemplate(*bytes, &file, templates::EndCheck::kLenient);
+  if (result == templates::ReadResult::kNotATemplate) return Fail(FastString(msg::kFileIsNoTemplate));
+  if (result == templates::ReadResult::kTruncated) return Fail(FastString(msg::kUnexpectedFormat));
   TakeEncodedTexts(file);
   if (const size_t skipped = editor_.Load(file))
-    tell_(FormatPrintf(FastString(msg::kUnknownControls),
-                       {std::string(platform::GetFileName(path)), std::to_string(skipped)}));
+    showMessage_(FormatPrintf(FastString(msg::kUnknownControls),
+                              {std::string(platform::GetFileName(path)), std::to_string(skipped)}));
   return true;
 }
 
 bool CStencilDoc::OnSaveDocument(const std::string& path) {
-  templates::TemplateFile file = editor_.Contents();
+  templates::TemplateFile file = editor_.ToTemplateFile();
   file.encodedQuery = Encode(file.query);
   file.encodedHelp = Encode(file.help);
   const int error =
       workbench::SaveWholeFile(path, WriteTemplate(file).value());  // the editor keeps to the limit
   if (error)
-    return Fail(FormatPrintf(FastString(msg::kCannotSaveTemplate), {path, uikit::ReasonText(error)}));
+    return Fail(FormatPrintf(FastString(msg::kCannotSaveTemplate), {path, uikit::GetErrorReason(error)}));
   const bool hasQuery = file.query.find_first_not_of(' ') != file.query.npos;
-  if (!hasQuery && !std::exchange(hasToldOfQuery_, true)) tell_(FastString(msg::kTemplateHasNoQuery));
+  if (!hasQuery && !std::exchange(hasWarnedOfEmptyQuery_, true))
+    showMessage_(FastString(msg::kTemplateHasNoQuery));
   return true;
 }
 

@@ -9,10 +9,10 @@ namespace stencil {
 // The controls library must have been started: it encodes the queries.
 class CStencilDoc : public workbench::Document {
  public:
-  using Tell = std::function<void(const std::string& message)>;
+  using MessageProc = std::function<void(const std::string& message)>;
 
   // A new document starts from the wizard's choices, when there are any.
-  CStencilDoc(const Metrics& metrics, Tell tell, std::optional<WizardChoices> choices = {});
+  CStencilDoc(const Metrics& metrics, MessageProc showMessage, std::optional<WizardChoices> choices = {});
 
   Editor& GetEditor() { return editor_; }
 
@@ -24,9 +24,9 @@ class CStencilDoc : public workbench::Document {
   bool Fail(const std::string& message) const;
 
   Editor editor_;
-  Tell tell_;
+  MessageProc showMessage_;
   std::optional<WizardChoices> choices_;
-  bool hasToldOfQuery_ = false;  // that the template has no query
+  bool hasWarnedOfEmptyQuery_ = false;  // that the template has no query
 };
 
 }  // namespace stencil

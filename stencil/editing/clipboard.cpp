@@ -24,27 +24,27 @@ struct Clip {
 
 // It wraps, so that shifting back always gives the old place.
 CDlgItem Shifted(CDlgItem item, const Metrics& metrics, int sign) {
-  item.x = static_cast<int16_t>(item.x + sign * metrics.UnitsX(metrics.Origin().x));
-  item.y = static_cast<int16_t>(item.y + sign * metrics.UnitsY(metrics.Origin().y));
+  item.x = static_cast<int16_t>(item.x + sign * metrics.UnitsX(metrics.GetOrigin().x));
+  item.y = static_cast<int16_t>(item.y + sign * metrics.UnitsY(metrics.GetOrigin().y));
   return item;
 }
 
 void WriteTitle(common::ByteWriter& out, std::string_view title) {
-  out.U8(static_cast<uint8_t>(std::min<size_t>(title.size(), kLongTitle)));
+  out.WriteU8(static_cast<uint8_t>(std::min<size_t>(title.size(), kLongTitle)));
   if (title.size() >= kLongerTitle - 1) {
-    out.U16(kLongerTitle);
-    out.U32(static_cast<uint32_t>(title.size()));
+    out.WriteU16(kLongerTitle);
+    out.WriteU32(static_cast<uint32_t>(title.size()));
   } else if (title.size() >= kLongTitle) {
-    out.U16(static_cast<uint16_t>(title.size()));
+    out.WriteU16(static_cast<uint16_t>(title.size()));
   }
   out.Append(title);
 }
 
 std::string ReadTitle(common::ByteReader& in) {
-  uint32_t length = in.U8();
-  if (length == kLongTitle) length = in.U16();
-  if (length == kLongerTitle) length = in.U32();
-  const common::Bytes title = in.Span(length);
+  uint32_t length = in.ReadU8();
+  if (length == kLongTitle) length = in.ReadU16();
+  if (length == kLongerTitle) length = in.ReadU32();
+  const common::Bytes title = in.ReadBytes(length);
   return {title.begin(), title.end()};
 }
 
@@ -54,13 +54,13 @@ std::optional<Clip> ReadClip(std::string_view bytes) {
   size_t count = 0;
   try {
     clip.title = ReadTitle(in);
-    count = in.U16();
+    count = in.ReadU16();
   } catch (const common::DamagedBytes&) {
     return {};
   }
-  bytes.remove_prefix(bytes.size() - in.Left());
+  bytes.remove_prefix(bytes.size() - in.Remaining());
   while (clip.items.size() < count) {
-    auto item = templates::TakeItem(bytes);
+    auto item = templates::ReadNextItem(bytes);
     if (!item) return {};
     clip.items.push_back(std::move(*item));
   }
@@ -74,7 +74,7 @@ bool PasteItem(Editor& editor, CDlgItem item, Kind kind) {
   const bool mayRepeat = item.id == templates::kInsertButton || item.id == templates::kNoId;
   const auto hasId = [&](const CControl& control) { return control.item.id == item.id; };
   if (!mayRepeat && std::ranges::any_of(editor.GetControls(), hasId)) return false;
-  const size_t position = PositionOfNew(editor, kind);
+  const size_t position = GetInsertPosition(editor, kind);
   if (!editor.ProcessToken(CInsert{position, std::move(item)})) return false;
   editor.AddToSelection(position);
   return true;
@@ -86,7 +86,7 @@ std::string CopyControls(const Editor& editor, std::string_view title) {
   const std::vector<size_t> selected = editor.GetSelected();
   common::ByteWriter head;
   WriteTitle(head, title);
-  head.U16(static_cast<uint16_t>(selected.size()));
+  head.WriteU16(static_cast<uint16_t>(selected.size()));
   std::string bytes(head.Get().begin(), head.Get().end());
   for (const size_t position : selected)
     AppendItem(bytes, Shifted(editor.GetControls()[position].item, editor.GetMetrics(), 1));
@@ -98,7 +98,7 @@ bool PasteControls(Editor& editor, std::string_view bytes, std::string_view titl
   const std::optional<Clip> clip = ReadClip(bytes);
   if (!clip) return true;
   editor.SelectDocument();
-  const UndoBlock block = editor.Block();
+  const UndoBlock block = editor.StartUndoBlock();
   bool tookAll = true;
   for (const CDlgItem& copied : clip->items) {
     CDlgItem item = Shifted(copied, editor.GetMetrics(), -1);
@@ -106,7 +106,7 @@ bool PasteControls(Editor& editor, std::string_view bytes, std::string_view titl
       item.x = ToPosition(item.x + kGap);
       item.y = ToPosition(item.y + item.cy + kGap);
     }
-    if (const auto kind = KindOf(item); kind && !PasteItem(editor, std::move(item), *kind)) tookAll = false;
+    if (const auto kind = FindKind(item); kind && !PasteItem(editor, std::move(item), *kind)) tookAll = false;
   }
   return tookAll;
 }

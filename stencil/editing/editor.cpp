@@ -17,20 +17,20 @@ int Distance(ZPOINT point, const ZRECT& rect) {
 
 }  // namespace
 
-Editor::Editor(const Metrics& metrics, std::function<void()> modified)
-    : metrics_(metrics), modified_(std::move(modified)) {}
+Editor::Editor(const Metrics& metrics, std::function<void()> onModified)
+    : metrics_(metrics), onModified_(std::move(onModified)) {}
 
 size_t Editor::Load(const templates::TemplateFile& file) {
   header_ = file.header;
   query_ = file.query;
   help_ = file.help;
   for (const CDlgItem& item : file.items) {
-    if (const auto kind = KindOf(item)) controls_.push_back({item, *kind});
+    if (const auto kind = FindKind(item)) controls_.push_back({item, *kind});
   }
   return file.items.size() - controls_.size();
 }
 
-templates::TemplateFile Editor::Contents() const {
+templates::TemplateFile Editor::ToTemplateFile() const {
   templates::TemplateFile file{.header = header_, .query = query_, .help = help_};
   for (const CControl& control : controls_) file.items.push_back(control.item);
   return file;
@@ -40,30 +40,31 @@ templates::TemplateFile Editor::Contents() const {
 
 void Editor::SetCaption(std::string caption) {
   header_.caption = std::move(caption);
-  modified_();
+  onModified_();
 }
 
 void Editor::SetQuery(std::string query) {
   query_ = std::move(query);
-  modified_();
+  onModified_();
 }
 
 void Editor::SetHelp(std::string help) {
   help_ = std::move(help);
-  modified_();
+  onModified_();
 }
 
 void Editor::ResizeDocument(ZSIZE pixels) {
   const ZSIZE old = GetDocumentRect().Size();
   if (pixels.width != old.width) header_.width = ToLength(metrics_.UnitsX(pixels.width));
   if (pixels.height != old.height) header_.height = ToLength(metrics_.UnitsY(pixels.height));
-  if (pixels != old) modified_();
+  if (pixels != old) onModified_();
 }
 
 // --- On the canvas ---
 
 ZRECT Editor::GetDocumentRect() const {
-  return ZRECT::At(metrics_.Origin(), {metrics_.PixelsX(header_.width), metrics_.PixelsY(header_.height)});
+  return ZRECT::FromPositionAndSize(metrics_.GetOrigin(),
+                                    {metrics_.PixelsX(header_.width), metrics_.PixelsY(header_.height)});
 }
 
 ZRECT Editor::GetCaptionRect() const {
@@ -78,11 +79,12 @@ ZRECT Editor::GetFrameRect() const {
 
 std::optional<size_t> Editor::ControlFromPoint(ZPOINT point) const {
   const auto isHit = [&](size_t position) {
-    return CTracker(RectOf(position)).GetTrueRect().Contains(point);
+    return CTracker(GetControlRect(position)).GetTrueRect().Contains(point);
   };
   std::optional<size_t> group;
   if (const auto primary = GetPrimary(); primary && isHit(*primary)) {
-    if (controls_[*primary].kind != Kind::kGroupBox || !RectOf(*primary).Contains(point)) return primary;
+    if (controls_[*primary].kind != Kind::kGroupBox || !GetControlRect(*primary).Contains(point))
+      return primary;
     group = primary;
   }
   for (size_t position = 0; position < controls_.size(); ++position) {
@@ -101,35 +103,35 @@ size_t Editor::Count(Kind kind) const {
 
 bool Editor::ProcessToken(const CToken& token) {
   const auto* insertion = std::get_if<CInsert>(&token);
-  if (insertion && (!KindOf(insertion->item) || controls_.size() >= templates::kMaxItems)) return false;
-  undo_.Push(Carry(token));
+  if (insertion && (!FindKind(insertion->item) || controls_.size() >= templates::kMaxItems)) return false;
+  undo_.Push(ApplyToken(token));
   return true;
 }
 
-CToken Editor::Carry(const CToken& token) {
-  modified_();
+CToken Editor::ApplyToken(const CToken& token) {
+  onModified_();
   return std::visit([this](const auto& change) { return Apply(change); }, token);
 }
 
 CToken Editor::Apply(const CInsert& token) {
-  controls_.insert(controls_.begin() + token.position, {token.item, *KindOf(token.item)});
+  controls_.insert(controls_.begin() + token.position, {token.item, *FindKind(token.item)});
   return CRemove{token.position};
 }
 
 CToken Editor::Apply(const CRemove& token) {
   CInsert back{token.position, std::move(controls_[token.position].item)};
   controls_.erase(controls_.begin() + token.position);
-  KeepAPrimary();
+  EnsurePrimary();
   return back;
 }
 
 CToken Editor::Apply(const CMove& token) {
-  const CMove back{token.position, controls_[token.position].Place()};
+  const CMove back{token.position, controls_[token.position].GetUnitRect()};
   CDlgItem& item = controls_[token.position].item;
-  item.x = token.place.x;
-  item.y = token.place.y;
-  item.cx = token.place.cx;
-  item.cy = token.place.cy;
+  item.x = token.rect.x;
+  item.y = token.rect.y;
+  item.cx = token.rect.cx;
+  item.cy = token.rect.cy;
   return back;
 }
 
@@ -144,12 +146,12 @@ CToken Editor::Apply(const CProperty& token) {
                    std::exchange(item.text, token.text)};
 }
 
-void Editor::Move(size_t position, const ZRECT& wanted) {
-  ProcessToken(CMove{position, metrics_.Changed(controls_[position].Place(), wanted)});
+void Editor::Move(size_t position, const ZRECT& newRect) {
+  ProcessToken(CMove{position, metrics_.ToUnits(controls_[position].GetUnitRect(), newRect)});
 }
 
 void Editor::Delete() {
-  const UndoBlock block = Block();
+  const UndoBlock block = StartUndoBlock();
   for (size_t position = controls_.size(); position-- > 0;) {
     if (controls_[position].IsSelected()) ProcessToken(CRemove{position});
   }
@@ -157,7 +159,7 @@ void Editor::Delete() {
 
 void Editor::Undo() {
   SelectDocument();
-  for (size_t left = undo_.BlockCount(); left > 0; --left) Carry(undo_.Pop());
+  for (size_t left = undo_.BlockCount(); left > 0; --left) ApplyToken(undo_.Pop());
 }
 
 // --- Selection ---
@@ -176,7 +178,7 @@ std::optional<size_t> Editor::GetPrimary() const {
   return found - controls_.begin();
 }
 
-void Editor::KeepAPrimary() {
+void Editor::EnsurePrimary() {
   const auto first = std::ranges::find_if(controls_, &CControl::IsSelected);
   if (first != controls_.end() && !GetPrimary()) first->selection = Selection::kPrimary;
 }
@@ -198,24 +200,24 @@ void Editor::AddToSelection(size_t position) {
 void Editor::Toggle(size_t position) {
   if (!controls_[position].IsSelected()) return AddToSelection(position);
   controls_[position].selection = Selection::kNone;
-  KeepAPrimary();
+  EnsurePrimary();
 }
 
 void Editor::SelectAll() {
   for (CControl& control : controls_) control.selection = std::max(control.selection, Selection::kSelected);
-  KeepAPrimary();
+  EnsurePrimary();
 }
 
 void Editor::RubberBand(const ZRECT& band, ZPOINT start) {
   for (size_t position = 0; position < controls_.size(); ++position)
     controls_[position].selection =
-        RectOf(position).Intersects(band) ? Selection::kSelected : Selection::kNone;
+        GetControlRect(position).Intersects(band) ? Selection::kSelected : Selection::kNone;
   if (const std::vector<size_t> caught = GetSelected(); !caught.empty())
-    AddToSelection(
-        std::ranges::min(caught, {}, [&](size_t position) { return Distance(start, RectOf(position)); }));
+    AddToSelection(std::ranges::min(
+        caught, {}, [&](size_t position) { return Distance(start, GetControlRect(position)); }));
 }
 
-void Editor::SelectNeighbour(int step) {
+void Editor::SelectNext(int step) {
   const size_t stops = controls_.size() + 1;
   const size_t next = (GetPrimary().value_or(controls_.size()) + stops + step) % stops;
   next < controls_.size() ? Select(next) : SelectDocument();
@@ -223,21 +225,21 @@ void Editor::SelectNeighbour(int step) {
 
 // --- Tab order ---
 
-void Editor::ToggleOrdering() {
+void Editor::ToggleTabOrderMode() {
   SelectDocument();
-  if (IsOrdering()) {
-    nextTab_.reset();
+  if (IsSettingTabOrder()) {
+    nextTabNumber_.reset();
     undo_.EndBlock();
   } else {
     undo_.BeginBlock();
-    RestartOrdering();
+    RestartTabOrder();
   }
 }
 
 void Editor::TabOrder(size_t position) {
-  const size_t number = std::min(*nextTab_, controls_.size());
+  const size_t number = std::min(*nextTabNumber_, controls_.size());
   if (number != position + 1) ProcessToken(CTab{position, number});
-  nextTab_ = number + 1;
+  nextTabNumber_ = number + 1;
 }
 
 }  // namespace stencil

@@ -21,19 +21,19 @@ struct CControl {
   Selection selection = Selection::kNone;
 
   bool IsSelected() const { return selection != Selection::kNone; }
-  UnitRect Place() const { return {item.x, item.y, item.cx, item.cy}; }
+  UnitRect GetUnitRect() const { return {item.x, item.y, item.cx, item.cy}; }
 };
 
 class Editor {
  public:
   // `modified` hears of every change that a file would show.
   explicit Editor(
-      const Metrics& metrics, std::function<void()> modified = [] {});
+      const Metrics& metrics, std::function<void()> onModified = [] {});
 
   // For a new editor. It answers how many items were left out because they are of no known kind.
   size_t Load(const templates::TemplateFile& file);
   // Without encoded texts.
-  templates::TemplateFile Contents() const;
+  templates::TemplateFile ToTemplateFile() const;
 
   // --- The dialog. These changes can't be undone ---
 
@@ -52,7 +52,7 @@ class Editor {
   ZRECT GetDocumentRect() const;  // the client area
   ZRECT GetCaptionRect() const;
   ZRECT GetFrameRect() const;  // both, with the line around them
-  ZRECT RectOf(size_t position) const { return metrics_.ToPixels(controls_[position].Place()); }
+  ZRECT GetControlRect(size_t position) const { return metrics_.ToPixels(controls_[position].GetUnitRect()); }
   // Borders count. The primary control comes first, then the others in tab order; but the inside of a group
   // box comes after all that it frames.
   std::optional<size_t> ControlFromPoint(ZPOINT point) const;
@@ -64,18 +64,18 @@ class Editor {
 
   // Carries it out and records the way back. False for an item of no known kind, or one too many for a file.
   bool ProcessToken(const CToken& token);
-  void Move(size_t position, const ZRECT& wanted);
+  void Move(size_t position, const ZRECT& newRect);
   void Delete();  // what is selected
   // All that is done while it lives is one step.
-  [[nodiscard]] UndoBlock Block() { return UndoBlock(undo_); }
-  bool CanUndo() const { return !IsOrdering() && undo_.BlockCount() > 0; }
+  [[nodiscard]] UndoBlock StartUndoBlock() { return UndoBlock(undo_); }
+  bool CanUndo() const { return !IsSettingTabOrder() && undo_.BlockCount() > 0; }
   void Undo();
 
   // --- Selection ---
 
   std::vector<size_t> GetSelected() const;
   std::optional<size_t> GetPrimary() const;
-  bool IsDocumentSelected() const { return !IsOrdering() && !GetPrimary(); }
+  bool IsDocumentSelected() const { return !IsSettingTabOrder() && !GetPrimary(); }
   void SelectDocument();
   void Select(size_t position);  // alone
   void AddToSelection(size_t position);
@@ -84,13 +84,13 @@ class Editor {
   // Selects what the band touches. The control nearest to `start` becomes the primary one.
   void RubberBand(const ZRECT& band, ZPOINT start);
   // One on or back in tab order, with the dialog itself between the last and the first.
-  void SelectNeighbour(int step);
+  void SelectNext(int step);
 
   // --- Tab order. All that is done in one spell of this mode is one step ---
 
-  bool IsOrdering() const { return nextTab_.has_value(); }
-  void ToggleOrdering();
-  void RestartOrdering() { nextTab_ = 1; }
+  bool IsSettingTabOrder() const { return nextTabNumber_.has_value(); }
+  void ToggleTabOrderMode();
+  void RestartTabOrder() { nextTabNumber_ = 1; }
   // Gives the control the next number.
   void TabOrder(size_t position);
 
@@ -101,16 +101,16 @@ class Editor {
   CToken Apply(const CMove& token);
   CToken Apply(const CTab& token);
   CToken Apply(const CProperty& token);
-  CToken Carry(const CToken& token);
-  void KeepAPrimary();
+  CToken ApplyToken(const CToken& token);
+  void EnsurePrimary();
 
   Metrics metrics_;
-  std::function<void()> modified_;
+  std::function<void()> onModified_;
   templates::CDlgHdr header_;
   std::string query_, help_;
   std::vector<CControl> controls_;
   CUndo undo_;
-  std::optional<size_t> nextTab_;
+  std::optional<size_t> nextTabNumber_;
 };
 
 }  // namespace stencil

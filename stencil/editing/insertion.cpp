@@ -13,14 +13,14 @@ using uikit::FastString;
 constexpr uint32_t kFirstKindText = msg::kOkButton;
 
 CDlgItem DefaultItem(Kind kind, int16_t x, int16_t y) {
-  const templates::KindInfo& info = InfoOf(kind);
+  const templates::KindInfo& info = GetKindInfo(kind);
   const char* text = info.text.empty() ? "" : FastString(kFirstKindText + static_cast<uint32_t>(kind));
   return {x, y, info.cx, info.cy, info.firstId, info.style, std::string(info.className), text};
 }
 
 CDlgItem BuildDlgItem(const Metrics& metrics, Kind kind, const ZRECT& band) {
   constexpr int kLeastWidth = 10;
-  const ZRECT inside = band.Moved(-metrics.Origin().x, -metrics.Origin().y);
+  const ZRECT inside = band.Moved(-metrics.GetOrigin().x, -metrics.GetOrigin().y);
   CDlgItem item =
       DefaultItem(kind, ToPosition(metrics.UnitsX(inside.left)), ToPosition(metrics.UnitsY(inside.top)));
   const UnitSize size{metrics.UnitsX(inside.right) - item.x, metrics.UnitsY(inside.bottom) - item.y};
@@ -65,8 +65,8 @@ bool IsVariable(Kind kind) {
 }
 
 std::optional<uint16_t> GetNextID(const Editor& editor, Kind kind) {
-  const templates::KindInfo& info = InfoOf(kind);
-  if (editor.Count(kind) >= info.most) return {};
+  const templates::KindInfo& info = GetKindInfo(kind);
+  if (editor.Count(kind) >= info.maxCount) return {};
   if (!IsVariable(kind)) return info.firstId;
   std::set<int> taken;
   int next = info.firstId;
@@ -81,7 +81,7 @@ std::optional<uint16_t> GetNextID(const Editor& editor, Kind kind) {
   return {};
 }
 
-size_t PositionOfNew(const Editor& editor, Kind kind) {
+size_t GetInsertPosition(const Editor& editor, Kind kind) {
   const std::vector<CControl>& controls = editor.GetControls();
   size_t position = controls.size();
   while (!EndsDialog(kind) && position > 0 && EndsDialog(controls[position - 1].kind)) --position;
@@ -89,14 +89,14 @@ size_t PositionOfNew(const Editor& editor, Kind kind) {
 }
 
 bool IsToolEnabled(const Editor& editor, Kind kind) {
-  const size_t most = InfoOf(kind).most;
+  const size_t most = GetKindInfo(kind).maxCount;
   return (most > 1 && kind != Kind::kEdit) || editor.Count(kind) < most;
 }
 
 bool InsertControl(Editor& editor, Kind kind, const ZRECT& band) {
   const auto id = GetNextID(editor, kind);
   if (!id) return false;
-  CInsert token{PositionOfNew(editor, kind), BuildDlgItem(editor.GetMetrics(), kind, band)};
+  CInsert token{GetInsertPosition(editor, kind), BuildDlgItem(editor.GetMetrics(), kind, band)};
   token.item.id = *id;
   if (!editor.ProcessToken(token)) return false;
   editor.Select(token.position);
@@ -105,13 +105,13 @@ bool InsertControl(Editor& editor, Kind kind, const ZRECT& band) {
 
 bool InsertControl(Editor& editor, Kind kind) {
   constexpr int16_t kMargin = 8, kStep = 4;  // dialog units
-  const templates::KindInfo& info = InfoOf(kind);
+  const templates::KindInfo& info = GetKindInfo(kind);
   const auto placeAt = [&](int16_t x, int16_t y) {
     return editor.GetMetrics().ToPixels({x, y, info.cx, info.cy});
   };
   const auto isFree = [&](const ZRECT& place) {
     const auto isCovered = [&](const CControl& control) {
-      return editor.GetMetrics().ToPixels(control.Place()).Intersects(place);
+      return editor.GetMetrics().ToPixels(control.GetUnitRect()).Intersects(place);
     };
     return std::ranges::none_of(editor.GetControls(), isCovered);
   };
@@ -119,17 +119,17 @@ bool InsertControl(Editor& editor, Kind kind) {
   for (int16_t y = kMargin; placeAt(0, y).bottom <= client.bottom; y += kStep) {
     for (int16_t x = kMargin; placeAt(x, y).right <= client.right; x += kStep) {
       if (const ZRECT place = placeAt(x, y); isFree(place))
-        return InsertControl(editor, kind, ZRECT::At(place.TopLeft(), {}));
+        return InsertControl(editor, kind, ZRECT::FromPositionAndSize(place.TopLeft(), {}));
     }
   }
-  return InsertControl(editor, kind, ZRECT::At(placeAt(kMargin, kMargin).TopLeft(), {}));
+  return InsertControl(editor, kind, ZRECT::FromPositionAndSize(placeAt(kMargin, kMargin).TopLeft(), {}));
 }
 
-templates::TemplateFile NewTemplate() {
+templates::TemplateFile MakeNewTemplate() {
   return {{.caption = FastString(msg::kUntitled)}, AddDefaultControls({})};
 }
 
-templates::TemplateFile NewTemplate(const WizardChoices& choices) {
+templates::TemplateFile MakeNewTemplate(const WizardChoices& choices) {
   std::set<Kind> wanted = choices.controls;
   wanted.insert({Kind::kStaticText, Kind::kEdit});
   return {{.caption = choices.caption},

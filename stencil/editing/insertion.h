@@ -15,7 +15,7 @@ bool IsVariable(Kind kind);
 std::optional<uint16_t> GetNextID(const Editor& editor, Kind kind);
 
 // Its place in tab order: before the buttons that end the dialog, when they come last.
-size_t PositionOfNew(const Editor& editor, Kind kind);
+size_t GetInsertPosition(const Editor& editor, Kind kind);
 
 bool IsToolEnabled(const Editor& editor, Kind kind);
 
@@ -31,7 +31,7 @@ struct WizardChoices {
 };
 
 // What a template starts with, in the user's language.
-templates::TemplateFile NewTemplate();
-templates::TemplateFile NewTemplate(const WizardChoices& choices);
+templates::TemplateFile MakeNewTemplate();
+templates::TemplateFile MakeNewTemplate(const WizardChoices& choices);
 
 }  // namespace stencil

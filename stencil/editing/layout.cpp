@@ -31,25 +31,25 @@ bool IsGroupBox(const Editor& editor, size_t position) {
 }
 
 void Align(Editor& editor, Direction direction, int32_t ZRECT::*edge) {
-  const int line = editor.RectOf(*editor.GetPrimary()).*edge;
+  const int line = editor.GetControlRect(*editor.GetPrimary()).*edge;
   for (const size_t position : editor.GetSelected()) {
-    const ZRECT rect = editor.RectOf(position);
+    const ZRECT rect = editor.GetControlRect(position);
     editor.Move(position, direction.Moved(rect, line - rect.*edge));
   }
 }
 
 void MakeSame(Editor& editor, Direction direction) {
-  const int length = direction.Length(editor.RectOf(*editor.GetPrimary()));
+  const int length = direction.Length(editor.GetControlRect(*editor.GetPrimary()));
   for (const size_t position : editor.GetSelected()) {
-    ZRECT rect = editor.RectOf(position);
+    ZRECT rect = editor.GetControlRect(position);
     rect.*direction.far = rect.*direction.near + length;
     editor.Move(position, rect);
   }
 }
 
 int DistanceToCenter(const Editor& editor, Direction direction) {
-  ZRECT bounds = editor.RectOf(*editor.GetPrimary());
-  for (const size_t position : editor.GetSelected()) bounds = bounds.United(editor.RectOf(position));
+  ZRECT bounds = editor.GetControlRect(*editor.GetPrimary());
+  for (const size_t position : editor.GetSelected()) bounds = bounds.United(editor.GetControlRect(position));
   const ZRECT client = editor.GetDocumentRect();
   const int room = direction.Length(client.United(bounds)) - direction.Length(bounds);
   return client.*direction.near + room / 2 - bounds.*direction.near;
@@ -58,7 +58,7 @@ int DistanceToCenter(const Editor& editor, Direction direction) {
 // In units, since controls that are rounded one by one would shift against each other.
 void MoveTogether(Editor& editor, UnitSize by) {
   for (const size_t position : editor.GetSelected())
-    editor.ProcessToken(CMove{position, editor.GetControls()[position].Place().Moved(by)});
+    editor.ProcessToken(CMove{position, editor.GetControls()[position].GetUnitRect().Moved(by)});
 }
 
 void ArrangeRight(Editor& editor) {
@@ -68,8 +68,9 @@ void ArrangeRight(Editor& editor) {
   int y = client.top;
   for (const size_t position : SelectedButtons(editor)) {
     if (IsGroupBox(editor, position)) continue;
-    const ZSIZE size = editor.RectOf(position).Size();
-    editor.Move(position, ZRECT::At({client.right - gap.width - size.width, y + gap.height}, size));
+    const ZSIZE size = editor.GetControlRect(position).Size();
+    editor.Move(position,
+                ZRECT::FromPositionAndSize({client.right - gap.width - size.width, y + gap.height}, size));
     y += gap.height + size.height;
   }
 }
@@ -80,19 +81,20 @@ void ArrangeBottom(Editor& editor) {
   const ZSIZE gap{editor.GetMetrics().PixelsX(kGap), editor.GetMetrics().PixelsY(kGap)};
   const std::vector<size_t> buttons = SelectedButtons(editor);
   int width = gap.width;
-  for (const size_t position : buttons) width += editor.RectOf(position).Width() + gap.width;
+  for (const size_t position : buttons) width += editor.GetControlRect(position).Width() + gap.width;
   int x = client.left + std::max(0, client.Width() - width) / 2;
   for (const size_t position : buttons) {
     if (IsGroupBox(editor, position)) continue;
-    const ZSIZE size = editor.RectOf(position).Size();
-    editor.Move(position, ZRECT::At({x + gap.width, client.bottom - gap.height - size.height}, size));
+    const ZSIZE size = editor.GetControlRect(position).Size();
+    editor.Move(position,
+                ZRECT::FromPositionAndSize({x + gap.width, client.bottom - gap.height - size.height}, size));
     x += gap.width + size.width;
   }
 }
 
 void SpaceEvenly(Editor& editor, Direction direction) {
-  const auto near = [&](size_t position) { return editor.RectOf(position).*direction.near; };
-  const auto far = [&](size_t position) { return editor.RectOf(position).*direction.far; };
+  const auto near = [&](size_t position) { return editor.GetControlRect(position).*direction.near; };
+  const auto far = [&](size_t position) { return editor.GetControlRect(position).*direction.far; };
   std::vector<size_t> selected = editor.GetSelected();
   const size_t first = std::ranges::min(selected, {}, far), last = std::ranges::max(selected, {}, near);
   int room = near(last) - far(first);
@@ -105,7 +107,7 @@ void SpaceEvenly(Editor& editor, Direction direction) {
   std::ranges::stable_sort(selected, {}, near);
   int next = near(selected.front());
   for (const size_t position : selected) {
-    const ZRECT rect = direction.Moved(editor.RectOf(position), next - near(position));
+    const ZRECT rect = direction.Moved(editor.GetControlRect(position), next - near(position));
     editor.Move(position, rect);
     next = rect.*direction.far + gap;
   }
@@ -113,9 +115,9 @@ void SpaceEvenly(Editor& editor, Direction direction) {
 
 void StepEach(Editor& editor, UnitSize by, const std::function<UnitRect(UnitRect)>& step) {
   for (const size_t position : editor.GetSelected()) {
-    const ZRECT old = editor.RectOf(position);
+    const ZRECT old = editor.GetControlRect(position);
     if ((by.cx < 0 || by.cy < 0) && (old.Width() <= 1 || old.Height() <= 1)) continue;
-    const UnitRect place = editor.GetControls()[position].Place(), wanted = step(place);
+    const UnitRect place = editor.GetControls()[position].GetUnitRect(), wanted = step(place);
     const ZRECT rect = editor.GetMetrics().ToPixels(wanted);
     if (wanted != place && rect.left >= 0 && rect.top >= 0) editor.ProcessToken(CMove{position, wanted});
   }
@@ -123,8 +125,8 @@ void StepEach(Editor& editor, UnitSize by, const std::function<UnitRect(UnitRect
 
 }  // namespace
 
-bool CanLayOut(const Editor& editor, Layout command) {
-  using enum Layout;
+bool CanApplyLayout(const Editor& editor, LayoutCommand command) {
+  using enum LayoutCommand;
   if (command == kArrangeRight || command == kArrangeBottom) return !SelectedButtons(editor).empty();
   const size_t least = command == kCenterVertical || command == kCenterHorizontal ? 1
                        : command == kSpaceAcross || command == kSpaceDown         ? 3
@@ -132,12 +134,12 @@ bool CanLayOut(const Editor& editor, Layout command) {
   return editor.GetSelected().size() >= least;
 }
 
-void LayOut(Editor& editor, Layout command) {
-  if (!CanLayOut(editor, command)) return;
-  const UndoBlock block = editor.Block();
+void ApplyLayout(Editor& editor, LayoutCommand command) {
+  if (!CanApplyLayout(editor, command)) return;
+  const UndoBlock block = editor.StartUndoBlock();
   const Metrics& metrics = editor.GetMetrics();
   switch (command) {
-    using enum Layout;
+    using enum LayoutCommand;
     case kAlignLeft:
       return Align(editor, kAcross, &ZRECT::left);
     case kAlignRight:
@@ -168,14 +170,14 @@ void LayOut(Editor& editor, Layout command) {
   }
 }
 
-void Nudge(Editor& editor, UnitSize by) {
-  StepEach(editor, by, [&](UnitRect place) { return place.Moved(by); });
+void MoveSelected(Editor& editor, UnitSize offset) {
+  StepEach(editor, offset, [&](UnitRect place) { return place.Moved(offset); });
 }
 
-void Stretch(Editor& editor, UnitSize by) {
-  StepEach(editor, by, [&](UnitRect place) {
-    if (by.cx != 0) place.cx = ToLength(place.cx + by.cx);
-    if (by.cy != 0) place.cy = ToLength(place.cy + by.cy);
+void ResizeSelected(Editor& editor, UnitSize change) {
+  StepEach(editor, change, [&](UnitRect place) {
+    if (change.cx != 0) place.cx = ToLength(place.cx + change.cx);
+    if (change.cy != 0) place.cy = ToLength(place.cy + change.cy);
     return place;
   });
 }

@@ -6,7 +6,7 @@
 namespace stencil {
 
 // With the numbers of their commands.
-enum class Layout : uint32_t {
+enum class LayoutCommand : uint32_t {
   kAlignLeft = 32811,
   kAlignRight,
   kAlignTop,
@@ -22,12 +22,12 @@ enum class Layout : uint32_t {
   kSpaceDown,
 };
 
-bool CanLayOut(const Editor& editor, Layout command);
+bool CanApplyLayout(const Editor& editor, LayoutCommand command);
 // In one step; nothing unless it can.
-void LayOut(Editor& editor, Layout command);
+void ApplyLayout(Editor& editor, LayoutCommand command);
 
 // The arrow keys, without and with Shift: a step for each control. None leaves the canvas at its top or left.
-void Nudge(Editor& editor, UnitSize by);
-void Stretch(Editor& editor, UnitSize by);
+void MoveSelected(Editor& editor, UnitSize offset);
+void ResizeSelected(Editor& editor, UnitSize change);
 
 }  // namespace stencil

@@ -25,8 +25,8 @@ int16_t ToLength(int units) {
   return ToPosition(std::max(units, 1));
 }
 
-UnitRect UnitRect::Moved(UnitSize by) const {
-  return {ToPosition(x + by.cx), ToPosition(y + by.cy), cx, cy};
+UnitRect UnitRect::Moved(UnitSize offset) const {
+  return {ToPosition(x + offset.cx), ToPosition(y + offset.cy), cx, cy};
 }
 
 Metrics::Metrics(ZSIZE baseUnits, int captionHeight)
@@ -48,21 +48,21 @@ int Metrics::UnitsY(int pixels) const {
   return Scale(pixels, kUnitsDown, base_.height);
 }
 
-ZRECT Metrics::ToPixels(const UnitRect& place) const {
-  return ZRECT::At(origin_ + ZPOINT{PixelsX(place.x), PixelsY(place.y)},
-                   {PixelsX(place.cx), PixelsY(place.cy)});
+ZRECT Metrics::ToPixels(const UnitRect& rect) const {
+  return ZRECT::FromPositionAndSize(origin_ + ZPOINT{PixelsX(rect.x), PixelsY(rect.y)},
+                                    {PixelsX(rect.cx), PixelsY(rect.cy)});
 }
 
-UnitRect Metrics::Changed(const UnitRect& place, const ZRECT& wanted) const {
-  const ZRECT old = ToPixels(place);
-  UnitRect now = place;
-  if (wanted.left != old.left) now.x = ToPosition(UnitsX(wanted.left - origin_.x));
-  if (wanted.top != old.top) now.y = ToPosition(UnitsY(wanted.top - origin_.y));
+UnitRect Metrics::ToUnits(const UnitRect& oldRect, const ZRECT& pixels) const {
+  const ZRECT old = ToPixels(oldRect);
+  UnitRect now = oldRect;
+  if (pixels.left != old.left) now.x = ToPosition(UnitsX(pixels.left - origin_.x));
+  if (pixels.top != old.top) now.y = ToPosition(UnitsY(pixels.top - origin_.y));
   // A far edge that has not moved must not do so by two roundings.
-  if (wanted.Width() != old.Width())
-    now.cx = ToLength(wanted.right == old.right ? place.x + place.cx - now.x : UnitsX(wanted.Width()));
-  if (wanted.Height() != old.Height())
-    now.cy = ToLength(wanted.bottom == old.bottom ? place.y + place.cy - now.y : UnitsY(wanted.Height()));
+  if (pixels.Width() != old.Width())
+    now.cx = ToLength(pixels.right == old.right ? oldRect.x + oldRect.cx - now.x : UnitsX(pixels.Width()));
+  if (pixels.Height() != old.Height())
+    now.cy = ToLength(pixels.bottom == old.bottom ? oldRect.y + oldRect.cy - now.y : UnitsY(pixels.Height()));
   return now;
 }
 

@@ -18,7 +18,7 @@ struct UnitRect {
   int16_t x = 0, y = 0, cx = 0, cy = 0;
 
   bool operator==(const UnitRect&) const = default;
-  UnitRect Moved(UnitSize by) const;
+  UnitRect Moved(UnitSize offset) const;
 };
 
 // The nearest that a file can hold; a length is at least 1.
@@ -31,7 +31,7 @@ class Metrics {
   Metrics(ZSIZE baseUnits, int captionHeight);
 
   // Where the client area begins.
-  ZPOINT Origin() const { return origin_; }
+  ZPOINT GetOrigin() const { return origin_; }
 
   // Halves are rounded away from zero.
   int PixelsX(int units) const;
@@ -39,9 +39,9 @@ class Metrics {
   int UnitsX(int pixels) const;
   int UnitsY(int pixels) const;
 
-  ZRECT ToPixels(const UnitRect& place) const;
+  ZRECT ToPixels(const UnitRect& rect) const;
   // The place that comes nearest to `wanted`. A number whose pixels are as before is not converted back.
-  UnitRect Changed(const UnitRect& place, const ZRECT& wanted) const;
+  UnitRect ToUnits(const UnitRect& oldRect, const ZRECT& pixels) const;
 
  private:
   ZSIZE base_;

@@ -42,19 +42,19 @@ class Mouse {
   // area. It is measured from the corner of that.
   ZRECT GetStatusRect() const;
   // The part of something selected that a press here would drag.
-  Hit HitAt(ZPOINT point) const;
+  HitPart GetHit(ZPOINT point) const;
 
  private:
   enum class Target { kDocument, kControl, kBand };
   struct Drag {
     Target target;
-    Tracking tracking;
+    DragTracker tracking;
     size_t position = 0;  // of the control
   };
 
-  Hit DocumentHandleAt(ZPOINT point) const;
+  HitPart GetDocumentHandle(ZPOINT point) const;
   // Where the selected controls would come to lie.
-  std::vector<CMove> Moves(const Drag& drag) const;
+  std::vector<CMove> GetMoves(const Drag& drag) const;
 
   Editor& editor_;
   std::optional<Drag> drag_;

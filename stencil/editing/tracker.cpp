@@ -37,8 +37,8 @@ Span DragEdge(Span span, Side side, int by, Axis axis, const TrackingRules& rule
   int& edge = side == kNear ? span.near : span.far;
   edge = axis.Snap(edge + by);
   const int length = span.far - span.near;
-  if ((rules.mayInvert ? std::abs(length) : length) < rules.least) {
-    const int least = rules.mayInvert && length < 0 ? -rules.least : rules.least;
+  if ((rules.canInvert ? std::abs(length) : length) < rules.minSize) {
+    const int least = rules.canInvert && length < 0 ? -rules.minSize : rules.minSize;
     edge = side == kNear ? span.far - least : span.near + least;
   }
   return span;
@@ -51,47 +51,48 @@ ZRECT Normalized(const ZRECT& rect) {
           std::max(rect.top, rect.bottom)};
 }
 
-std::vector<Hit> CTracker::GetHandles() const {
+std::vector<HitPart> CTracker::GetHandles() const {
   constexpr int kLeastSide = 3 * kHandleSize + 5;
-  std::vector<Hit> handles;
+  std::vector<HitPart> handles;
   for (int code = 0; code < std::ssize(kHandles); ++code) {
     if ((kHandles[code].across != kBetween || rect_.Width() >= kLeastSide) &&
         (kHandles[code].down != kBetween || rect_.Height() >= kLeastSide))
-      handles.push_back(static_cast<Hit>(code));
+      handles.push_back(static_cast<HitPart>(code));
   }
   return handles;
 }
 
-ZRECT CTracker::GetHandleRect(Hit handle) const {
+ZRECT CTracker::GetHandleRect(HitPart handle) const {
   const ZRECT outer = GetTrueRect();
   const Sides sides = kHandles[static_cast<int>(handle)];
-  return ZRECT::At({HandleStart({outer.left, outer.right}, sides.across),
-                    HandleStart({outer.top, outer.bottom}, sides.down)},
-                   {kHandleSize, kHandleSize});
+  return ZRECT::FromPositionAndSize({HandleStart({outer.left, outer.right}, sides.across),
+                                     HandleStart({outer.top, outer.bottom}, sides.down)},
+                                    {kHandleSize, kHandleSize});
 }
 
-Hit CTracker::HitTest(ZPOINT point) const {
-  if (!GetTrueRect().Contains(point)) return Hit::kNothing;
-  for (const Hit handle : GetHandles()) {
+HitPart CTracker::HitTest(ZPOINT point) const {
+  if (!GetTrueRect().Contains(point)) return HitPart::kNothing;
+  for (const HitPart handle : GetHandles()) {
     if (GetHandleRect(handle).Contains(point)) return handle;
   }
-  return Hit::kMiddle;
+  return HitPart::kMiddle;
 }
 
-Tracking::Tracking(const ZRECT& rect, Hit handle, ZPOINT press, const TrackingRules& rules)
-    : start_(rect), rect_(rect), handle_(handle), press_(press), rules_(rules) {}
+DragTracker::DragTracker(const ZRECT& rect, HitPart handle, ZPOINT press, const TrackingRules& rules)
+    : start_(rect), rect_(rect), handle_(handle), startPoint_(press), rules_(rules) {}
 
-void Tracking::MoveTo(ZPOINT point) {
-  hasMoved_ = hasMoved_ || point != press_;
+void DragTracker::MoveTo(ZPOINT point) {
+  hasMoved_ = hasMoved_ || point != startPoint_;
   if (!hasMoved_) return;  // a mere click snaps nothing
-  const ZPOINT by = point - press_;
+  const ZPOINT by = point - startPoint_;
   Axis across, down;
   if (const auto& grid = rules_.grid) {
     across = {grid->origin.x, grid->step.width};
     down = {grid->origin.y, grid->step.height};
   }
-  if (handle_ == Hit::kMiddle) {
-    rect_ = ZRECT::At({across.Snap(start_.left + by.x), down.Snap(start_.top + by.y)}, start_.Size());
+  if (handle_ == HitPart::kMiddle) {
+    rect_ = ZRECT::FromPositionAndSize({across.Snap(start_.left + by.x), down.Snap(start_.top + by.y)},
+                                       start_.Size());
     return;
   }
   const Sides sides = kHandles[static_cast<int>(handle_)];

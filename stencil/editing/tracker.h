@@ -9,7 +9,7 @@
 
 namespace stencil {
 
-enum class Hit {
+enum class HitPart {
   kNothing = -1,
   kTopLeft,
   kTopRight,
@@ -30,8 +30,8 @@ struct Grid {
 };
 
 struct TrackingRules {
-  int least = 2 * kHandleSize;  // of a width or height that is dragged
-  bool mayInvert = false;
+  int minSize = 2 * kHandleSize;  // of a width or height that is dragged
+  bool canInvert = false;
   std::optional<Grid> grid;
 };
 
@@ -42,29 +42,29 @@ class CTracker {
   // With the border.
   ZRECT GetTrueRect() const { return rect_.Inflated(kHandleSize, kHandleSize); }
   // A short side has no handle in its middle.
-  std::vector<Hit> GetHandles() const;
-  ZRECT GetHandleRect(Hit handle) const;
-  Hit HitTest(ZPOINT point) const;
+  std::vector<HitPart> GetHandles() const;
+  ZRECT GetHandleRect(HitPart handle) const;
+  HitPart HitTest(ZPOINT point) const;
 
  private:
   ZRECT rect_;
 };
 
 // One drag of a handle, or of the whole rectangle.
-class Tracking {
+class DragTracker {
  public:
-  Tracking(const ZRECT& rect, Hit handle, ZPOINT press, const TrackingRules& rules);
+  DragTracker(const ZRECT& rect, HitPart handle, ZPOINT press, const TrackingRules& rules);
 
   void MoveTo(ZPOINT point);
   // As at the start until the pointer has moved. It may be inverted if the rules allow that.
   const ZRECT& GetRect() const { return rect_; }
   const ZRECT& GetStartRect() const { return start_; }
-  ZPOINT GetPress() const { return press_; }
+  ZPOINT GetStartPoint() const { return startPoint_; }
 
  private:
   ZRECT start_, rect_;
-  Hit handle_;
-  ZPOINT press_;
+  HitPart handle_;
+  ZPOINT startPoint_;
   TrackingRules rules_;
   bool hasMoved_ = false;
 };

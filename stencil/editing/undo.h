@@ -18,7 +18,7 @@ struct CRemove {
 };
 struct CMove {
   size_t position;
-  UnitRect place;
+  UnitRect rect;
 };
 // The control changes places with the one that has this number, which counts from 1.
 struct CTab {

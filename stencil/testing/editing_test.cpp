@@ -25,7 +25,7 @@ const Metrics kPlain({4, 8}, 20);
 const Metrics kAllMetrics[] = {kPlain, {{6, 12}, 20}, {{7, 13}, 19}, {{9, 17}, 23}};
 
 CDlgItem Item(Kind kind, UnitRect place, uint16_t id = 0) {
-  const templates::KindInfo& info = InfoOf(kind);
+  const templates::KindInfo& info = GetKindInfo(kind);
   return {
       place.x, place.y, place.cx, place.cy, id ? id : info.firstId, info.style, std::string(info.className)};
 }
@@ -37,7 +37,7 @@ Editor With(std::vector<CDlgItem> items, const Metrics& metrics = kPlain) {
 }
 
 ZPOINT At(int x, int y) {
-  return kPlain.Origin() + ZPOINT{x, y};
+  return kPlain.GetOrigin() + ZPOINT{x, y};
 }
 
 bool Drag(Mouse& mouse, ZPOINT from, ZPOINT to) {
@@ -85,11 +85,11 @@ TEST_F(Editing, OnlyChangedNumbersAreConvertedBack) {
       const UnitRect place{n, n, 50, -3};
       ZRECT rect = metrics.ToPixels(place);
       rect.left -= 7;
-      const UnitRect wider = metrics.Changed(place, rect);
+      const UnitRect wider = metrics.ToUnits(place, rect);
       ASSERT_EQ(std::tuple(wider.x + wider.cx, wider.y, wider.cy), std::tuple(n + 50, n, -3));
     }
   }
-  EXPECT_EQ(kPlain.Changed({1, 1, 5, 5}, ZRECT::At({-999999, 999999}, {-4, 999999})),
+  EXPECT_EQ(kPlain.ToUnits({1, 1, 5, 5}, ZRECT::FromPositionAndSize({-999999, 999999}, {-4, 999999})),
             (UnitRect{-32768, 32767, 1, 32767}));
   editor.ResizeDocument({0, 999999});
   EXPECT_EQ(std::pair(+editor.GetHeader().width, +editor.GetHeader().height), std::pair(1, 32767));
@@ -97,27 +97,31 @@ TEST_F(Editing, OnlyChangedNumbersAreConvertedBack) {
 
 TEST_F(Editing, APointHitsAHandleOrTheBody) {
   const CTracker wide({10, 10, 33, 30}), narrow({10, 10, 32, 40});
-  const std::tuple<ZPOINT, Hit, Hit> kCases[] = {
-      {{3, 4}, Hit::kNothing, Hit::kNothing},      {{4, 4}, Hit::kTopLeft, Hit::kTopLeft},
-      {{10, 9}, Hit::kMiddle, Hit::kMiddle},       {{18, 4}, Hit::kTop, Hit::kMiddle},
-      {{38, 9}, Hit::kTopRight, Hit::kNothing},    {{33, 22}, Hit::kMiddle, Hit::kRight},
-      {{9, 27}, Hit::kMiddle, Hit::kLeft},         {{23, 35}, Hit::kBottom, Hit::kMiddle},
-      {{33, 30}, Hit::kBottomRight, Hit::kMiddle}, {{4, 45}, Hit::kNothing, Hit::kBottomLeft}};
+  const std::tuple<ZPOINT, HitPart, HitPart> kCases[] = {{{3, 4}, HitPart::kNothing, HitPart::kNothing},
+                                                         {{4, 4}, HitPart::kTopLeft, HitPart::kTopLeft},
+                                                         {{10, 9}, HitPart::kMiddle, HitPart::kMiddle},
+                                                         {{18, 4}, HitPart::kTop, HitPart::kMiddle},
+                                                         {{38, 9}, HitPart::kTopRight, HitPart::kNothing},
+                                                         {{33, 22}, HitPart::kMiddle, HitPart::kRight},
+                                                         {{9, 27}, HitPart::kMiddle, HitPart::kLeft},
+                                                         {{23, 35}, HitPart::kBottom, HitPart::kMiddle},
+                                                         {{33, 30}, HitPart::kBottomRight, HitPart::kMiddle},
+                                                         {{4, 45}, HitPart::kNothing, HitPart::kBottomLeft}};
   for (const auto& [point, onWide, onNarrow] : kCases)
     EXPECT_EQ(std::pair(wide.HitTest(point), narrow.HitTest(point)), std::pair(onWide, onNarrow)) << point.x;
 }
 
 TEST_F(Editing, ADragKeepsToTheGridAndTheLeastSize) {
-  const TrackingRules snapping{.grid = Grid{{6, 26}, {10, 10}}}, inverting{.mayInvert = true};
-  const std::tuple<Hit, ZPOINT, TrackingRules, ZRECT> kCases[] = {
-      {Hit::kRight, {-90, 5}, {}, {50, 50, 62, 80}},
-      {Hit::kTopLeft, {90, -5}, {}, {88, 45, 100, 80}},
-      {Hit::kRight, {-53, 0}, inverting, {50, 50, 38, 80}},
-      {Hit::kMiddle, {9, -1}, snapping, {56, 46, 106, 76}},
-      {Hit::kBottom, {9, 9}, snapping, {50, 50, 100, 86}},
-      {Hit::kMiddle, {0, 0}, snapping, {50, 50, 100, 80}}};
+  const TrackingRules snapping{.grid = Grid{{6, 26}, {10, 10}}}, inverting{.canInvert = true};
+  const std::tuple<HitPart, ZPOINT, TrackingRules, ZRECT> kCases[] = {
+      {HitPart::kRight, {-90, 5}, {}, {50, 50, 62, 80}},
+      {HitPart::kTopLeft, {90, -5}, {}, {88, 45, 100, 80}},
+      {HitPart::kRight, {-53, 0}, inverting, {50, 50, 38, 80}},
+      {HitPart::kMiddle, {9, -1}, snapping, {56, 46, 106, 76}},
+      {HitPart::kBottom, {9, 9}, snapping, {50, 50, 100, 86}},
+      {HitPart::kMiddle, {0, 0}, snapping, {50, 50, 100, 80}}};
   for (const auto& [handle, to, rules, expected] : kCases) {
-    Tracking tracking({50, 50, 100, 80}, handle, {}, rules);
+    DragTracker tracking({50, 50, 100, 80}, handle, {}, rules);
     tracking.MoveTo(to);
     EXPECT_EQ(tracking.GetRect(), expected);
   }
@@ -136,9 +140,9 @@ TEST_F(Editing, ClicksBandsAndTabSelect) {
   EXPECT_EQ(click(280, 20), "----");
   Drag(mouse, At(290, 190), At(110, 35));
   EXPECT_EQ(Marks(editor), "s-sP");
-  editor.SelectNeighbour(1);
+  editor.SelectNext(1);
   EXPECT_TRUE(editor.IsDocumentSelected());
-  editor.SelectNeighbour(-1);
+  editor.SelectNext(-1);
   editor.SelectAll();
   EXPECT_EQ(Marks(editor), "sssP");
   EXPECT_FALSE(editor.CanUndo());
@@ -189,26 +193,27 @@ TEST_F(Editing, ToolsInsertAtTheBandOrInTheirOwnSize) {
 TEST_F(Editing, WithoutAMouseControlsCoverNothing) {
   for (const Metrics& metrics : kAllMetrics) {
     Editor editor(metrics);
-    editor.Load(NewTemplate());
+    editor.Load(MakeNewTemplate());
     for (const Kind kind : {kStaticText, kEdit, kList, kCheckButton, kRadioButton, kEdit, kHelp})
       ASSERT_TRUE(InsertControl(editor, kind));
     for (size_t one = 0; one < editor.GetControls().size(); ++one) {
-      EXPECT_EQ(editor.GetDocumentRect().Intersected(editor.RectOf(one)), editor.RectOf(one)) << one;
+      EXPECT_EQ(editor.GetDocumentRect().Intersected(editor.GetControlRect(one)), editor.GetControlRect(one))
+          << one;
       for (size_t other = 0; other < one; ++other)
-        EXPECT_FALSE(editor.RectOf(one).Intersects(editor.RectOf(other))) << one << other;
+        EXPECT_FALSE(editor.GetControlRect(one).Intersects(editor.GetControlRect(other))) << one << other;
     }
   }
 }
 
 TEST_F(Editing, NewControlsComeBeforeTheButtonsThatEndTheDialog) {
-  editor = With(NewTemplate().items);
+  editor = With(MakeNewTemplate().items);
   for (const Kind kind : {kStaticText, kEdit, kHelp}) ASSERT_TRUE(InsertControl(editor, kind, {}));
   EXPECT_THAT(Ids(editor), ElementsAre(65535, 100, 1, 2, 10));
   editor.Undo(), editor.Undo();
   EXPECT_THAT(Ids(editor), ElementsAre(65535, 1, 2));
-  editor.ToggleOrdering();
+  editor.ToggleTabOrderMode();
   for (const size_t position : {1, 2, 2}) editor.TabOrder(position);  // the text comes last
-  editor.ToggleOrdering();
+  editor.ToggleTabOrderMode();
   ASSERT_TRUE(InsertControl(editor, kEdit, {}));
   EXPECT_EQ(Ids(editor).back(), 100);
 }
@@ -217,9 +222,9 @@ TEST_F(Editing, NumbersStayInTheirRanges) {
   for (const Kind kind : {kEdit, kCheckButton, kRadioButton}) {
     editor = With({});
     while (InsertControl(editor, kind, {})) continue;
-    EXPECT_EQ(Ids(editor).back(), InfoOf(kind).lastId);
+    EXPECT_EQ(Ids(editor).back(), GetKindInfo(kind).lastId);
     editor.ProcessToken(CRemove{1});
-    EXPECT_EQ(GetNextID(editor, kind), InfoOf(kind).firstId + 1);
+    EXPECT_EQ(GetNextID(editor, kind), GetKindInfo(kind).firstId + 1);
   }
   EXPECT_EQ(GetNextID(With({Item(kEdit, {}, 7), Item(kEdit, {}, 104)}), kEdit), 105);
   while (InsertControl(editor, kStaticText, {})) continue;
@@ -227,7 +232,7 @@ TEST_F(Editing, NumbersStayInTheirRanges) {
 }
 
 TEST_F(Editing, ASpellOfOrderingIsOneStep) {
-  editor.ToggleOrdering();
+  editor.ToggleTabOrderMode();
   for (const ZPOINT point : {At(230, 160), At(110, 35), At(30, 30)}) Drag(mouse, point, point);
   EXPECT_THAT(Ids(editor), ElementsAre(65535, 2, 1, 65535));
   EXPECT_FALSE(mouse.DoubleClick(At(30, 30)));
@@ -239,10 +244,10 @@ TEST_F(Editing, ASpellOfOrderingIsOneStep) {
 }
 
 TEST_F(Editing, EveryLayoutCommandIsOneStep) {
-  using enum Layout;
+  using enum LayoutCommand;
   const std::vector items = {Item(kGroupBox, {10, 100, 30, 40}), Item(kOk, {200, 10, 60, 20}),
                              Item(kCancel, {50, 40, 20, 10}), Item(kHelp, {1, 2, 3, 4})};
-  const std::pair<Layout, std::string> kCases[] = {
+  const std::pair<LayoutCommand, std::string> kCases[] = {
       {kAlignLeft, "50,100,30,40 50,10,60,20 50,40,20,10"},
       {kAlignRight, "40,100,30,40 10,10,60,20 50,40,20,10"},
       {kAlignTop, "10,40,30,40 200,40,60,20 50,40,20,10"},
@@ -258,19 +263,19 @@ TEST_F(Editing, EveryLayoutCommandIsOneStep) {
       {kSpaceDown, "10,100,30,40 200,10,60,20 50,60,20,10"}};
   for (const auto& [command, places] : kCases) {
     editor = With(items);
-    EXPECT_FALSE(CanLayOut(editor, command));
+    EXPECT_FALSE(CanApplyLayout(editor, command));
     for (const size_t position : {0, 1, 2}) editor.AddToSelection(position);
-    LayOut(editor, command);
+    ApplyLayout(editor, command);
     EXPECT_EQ(Places(editor), places + " 1,2,3,4") << static_cast<int>(command);
     editor.Undo();
-    EXPECT_EQ(editor.Contents().items, items);
+    EXPECT_EQ(editor.ToTemplateFile().items, items);
   }
 }
 
 TEST_F(Editing, ArrowKeysStepByUnits) {
   editor = With({Item(kOk, {-3, 0, 2, 9}), Item(kCancel, {5, 0, 9, 9})}, kAllMetrics[1]);
   editor.SelectAll();
-  for (int times = 0; times < 3; ++times) Nudge(editor, {-1, 0}), Stretch(editor, {-1, 0});
+  for (int times = 0; times < 3; ++times) MoveSelected(editor, {-1, 0}), ResizeSelected(editor, {-1, 0});
   EXPECT_EQ(Places(editor), "-4,0,1,9 2,0,6,9");
   editor.Undo();
   EXPECT_EQ(Places(editor), "-4,0,1,9 2,0,7,9");
@@ -308,18 +313,18 @@ TEST_F(Editing, DamagedClipboardDataDoesNoHarm) {
       std::vector<char> damaged(bytes.begin(), bytes.end());
       damaged[at] = damage;
       PasteControls(target, {damaged.data(), damaged.size()}, "title");
-      LayOut(target, Layout::kSpaceDown);
+      ApplyLayout(target, LayoutCommand::kSpaceDown);
     }
   }
 }
 
 TEST_F(Editing, TheWizardPlacesWhatWasChosen) {
   WizardChoices choices{"Find", "#E1", "help"};
-  EXPECT_EQ(NewTemplate(choices).help, "");
+  EXPECT_EQ(MakeNewTemplate(choices).help, "");
   for (const templates::KindInfo& info : templates::AllKinds()) choices.controls.insert(info.kind);
-  EXPECT_THAT(Ids(With(NewTemplate(choices).items)),
+  EXPECT_THAT(Ids(With(MakeNewTemplate(choices).items)),
               ElementsAre(240, 65535, 100, 161, 162, 134, 197, 133, 132, 198, 10, 159, 1, 2));
-  EXPECT_EQ(Places(With(NewTemplate().items)), "156,177,60,13 226,177,60,13");
+  EXPECT_EQ(Places(With(MakeNewTemplate().items)), "156,177,60,13 226,177,60,13");
 }
 
 void DoSomething(Editor& editor, Mouse& mouse, std::mt19937& random) {
@@ -334,13 +339,13 @@ void DoSomething(Editor& editor, Mouse& mouse, std::mt19937& random) {
       mouse.Press(from, {below(2) == 0, below(2) == 0}), mouse.Cancel();
       break;
     case 2:
-      LayOut(editor, static_cast<Layout>(32811 + below(10)));
+      ApplyLayout(editor, static_cast<LayoutCommand>(32811 + below(10)));
       break;
     case 3:
-      LayOut(editor, below(2) ? Layout::kSpaceAcross : Layout::kSameSize);
+      ApplyLayout(editor, below(2) ? LayoutCommand::kSpaceAcross : LayoutCommand::kSameSize);
       break;
     case 4:
-      (below(2) ? Nudge : Stretch)(editor, {below(3) - 1, below(3) - 1});
+      (below(2) ? MoveSelected : ResizeSelected)(editor, {below(3) - 1, below(3) - 1});
       break;
     case 5:
       PasteControls(editor, CopyControls(editor, "A"), "A");
@@ -349,7 +354,7 @@ void DoSomething(Editor& editor, Mouse& mouse, std::mt19937& random) {
       below(3) ? editor.SelectAll() : editor.Delete();
       break;
     case 7:
-      below(2) ? editor.ToggleOrdering() : void(mouse.grid.snaps ^= true);
+      below(2) ? editor.ToggleTabOrderMode() : void(mouse.grid.snaps ^= true);
       break;
     case 8:
       if (const auto primary = editor.GetPrimary()) editor.ProcessToken(CProperty{*primary, 2, "changed"});
@@ -374,9 +379,9 @@ TEST_F(Editing, UndoingRandomCommandsGivesBackTheFile) {
       DoSomething(editor, mouse, random);
       ASSERT_EQ(std::ranges::count(Marks(editor), 'P'), !editor.GetSelected().empty());
     }
-    if (editor.IsOrdering()) editor.ToggleOrdering();
+    if (editor.IsSettingTabOrder()) editor.ToggleTabOrderMode();
     while (editor.CanUndo()) editor.Undo();
-    ASSERT_EQ(WriteTemplate(editor.Contents()), WriteTemplate(file));
+    ASSERT_EQ(WriteTemplate(editor.ToTemplateFile()), WriteTemplate(file));
   }
 }
 

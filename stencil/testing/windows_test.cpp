@@ -16,7 +16,7 @@
 #include "platform/desk/dialog.h"
 #include "platform/desk/testing/driver.h"
 #include "platform/desk/toolkit.h"
-#include "query/testing/small_library.h"
+#include "query/testing/query_test_infobase.h"
 #include "stencil/dialogs/preview.h"
 #include "stencil/dialogs/properties.h"
 #include "stencil/dialogs/wizard.h"
@@ -62,7 +62,7 @@ class Stencil : public DeskTest {
 
   void Activate() {
     frame.activateWindow();
-    Settle();
+    ProcessPendingEvents();
     frame.Refresh();
   }
   // There is no main loop here, which would bring the commands up to date.
@@ -73,7 +73,7 @@ class Stencil : public DeskTest {
   void Command(uint32_t number) { frame.GetCommands().Run(number), Activate(); }
   Editor& Edited() { return frame.GetView()->GetEditor(); }
   ZWND Canvas() { return Wnd_FromWidget(frame.GetView()->widget()); }
-  void Place(Kind kind, ZPOINT point) { Command(ToolFor(kind)), Click(Canvas(), point); }
+  void Place(Kind kind, ZPOINT point) { Command(GetToolCommand(kind)), Click(Canvas(), point); }
   std::string Panes() {
     const ZWND window = Wnd_FromWidget(frame.statusBar());
     return FromQt(Find<QLabel>(window, kPositionPane)->text() + ' ' +
@@ -89,13 +89,13 @@ class Stencil : public DeskTest {
 };
 
 TEST_F(Stencil, ANewTemplateHasItsBytes) {
-  Key('N', kWithCtrl);
+  Key('N', kCtrlModifier);
   EXPECT_EQ(frame.windowTitle(), "Query Template Editor - STENCIL1");
   EXPECT_FALSE(frame.GetCommands().IsEnabled(workbench::kFileSave));
-  OnFileDialog(folder_ + "/new");
-  OnMessage();
+  ExpectFileDialog(folder_ + "/new");
+  ExpectMessageBox();
   Command(workbench::kFileSaveAs);
-  EXPECT_THAT(Messages(), testing::ElementsAre(testing::HasSubstr("no query")));
+  EXPECT_THAT(GetMessageBoxTexts(), testing::ElementsAre(testing::HasSubstr("no query")));
   EXPECT_EQ(ReadWholeFile("new.tem"),
             "TEM\0\1\0\1\0\2\x2C\1\xC8\0Untitled\0"
             "\x9C\0\xB1\0\x3C\0\r\0\1\0\1\0\3PButton\0OK\0"
@@ -103,23 +103,23 @@ TEST_F(Stencil, ANewTemplateHasItsBytes) {
 }
 
 TEST_F(Stencil, ATemplateGoesFromTheWizardToItsHits) {
-  OnDialog(kWizardDialog, [](ZWND) { Type("Never"), Press(VK_RETURN), Press(VK_ESCAPE); });
-  Key('W', kWithCtrl);
+  ExpectDialog(kWizardDialog, [](ZWND) { Type("Never"), Press(VK_RETURN), Press(VK_ESCAPE); });
+  Key('W', kCtrlModifier);
   EXPECT_FALSE(frame.GetView());
-  OnDialog(kWizardDialog, [](ZWND wizard) {
+  ExpectDialog(kWizardDialog, [](ZWND wizard) {
     Type("Tre\u0416es"), Press(VK_RETURN);
-    ClickItem(wizard, 1070), Press(VK_RETURN);
-    ClickItem(wizard, 1076), Press(VK_TAB), Type("[Group Favourites]"), Press(VK_RETURN);
+    ClickControl(wizard, 1070), Press(VK_RETURN);
+    ClickControl(wizard, 1076), Press(VK_TAB), Type("[Group Favourites]"), Press(VK_RETURN);
     Press(VK_RETURN);
   });
-  Key('W', kWithCtrl);
+  Key('W', kCtrlModifier);
   ASSERT_TRUE(frame.GetView() && frame.GetActiveDocument()->IsModified());
   EXPECT_EQ(Edited().GetHeader().caption + Edited().GetHelp(), "Trees[Group Favourites]");
   Place(Kind::kEdit, {20, 130}), Place(Kind::kCheckButton, {20, 160});
   Place(Kind::kRadioButton, {20, 190}), Place(Kind::kRadioButton, {20, 220});
 
   Click(Canvas(), {400, 240});
-  OnDialog(kPropertiesSheet, [](ZWND sheet) {
+  ExpectDialog(kPropertiesSheet, [](ZWND sheet) {
     const auto put = [&](int number, int row) {
       const auto* list = Find<QListWidget>(sheet, number);
       DoubleClick(Wnd_FromWidget(list->viewport()), FromQt(list->visualItemRect(list->item(row)).center()));
@@ -129,15 +129,15 @@ TEST_F(Stencil, ATemplateGoesFromTheWizardToItsHits) {
     Type("#R101 not wine#R101#R201 tree#R201#R202 scan#R202"), Press(VK_RETURN);
   });
   Key(VK_RETURN);
-  const TemplateFile drawn = Edited().Contents();
+  const TemplateFile drawn = Edited().ToTemplateFile();
   EXPECT_THAT(drawn.query, testing::StartsWith("#E1#R2 [Field City:#E2]#R2#R101"));
-  OnFileDialog(folder_ + "/trees.tem");
-  Key('S', kWithCtrl);
+  ExpectFileDialog(folder_ + "/trees.tem");
+  Key('S', kCtrlModifier);
   Command(workbench::kFileClose);
   ASSERT_TRUE(frame.OpenDocumentFile("trees.tem"));
-  EXPECT_EQ(Edited().Contents(), drawn);
+  EXPECT_EQ(Edited().ToTemplateFile(), drawn);
 
-  const query::SmallLibrary library;
+  const query::QueryTestInfobase library;
   const std::string bytes = *ReadWholeFile("trees.tem");
   tagTAVOBJECT* object = nullptr;
   ASSERT_EQ(Tav_CreateObjectA(library.tav, templates::kTemplateClass, "Form", TAVOBJECT_WRITE, nullptr,
@@ -148,40 +148,41 @@ TEST_F(Stencil, ATemplateGoesFromTheWizardToItsHits) {
   const std::tuple<const char*, const char*, int, const char*> kCases[] = {
       {"oak ", "", 300, "2"}, {"oak ", "", 301, "8"}, {"tree ", "paris", 300, "3"}, {"tree ", "", 200, "3"}};
   for (const auto& [words, city, button, hits] : kCases) {
-    OnDialog(kStoredDialog, [&](ZWND dialog) {
+    ExpectDialog(kStoredDialog, [&](ZWND dialog) {
       const QWidget* shown = Find<QWidget>(Canvas(), button);
-      EXPECT_EQ(Find<QWidget>(dialog, button)->geometry().translated(ToQt(Edited().GetMetrics().Origin())),
+      EXPECT_EQ(Find<QWidget>(dialog, button)->geometry().translated(ToQt(Edited().GetMetrics().GetOrigin())),
                 shown->geometry());
-      TypeInto(dialog, 100, words), TypeInto(dialog, 101, city), ClickItem(dialog, button);
-      ClickItem(dialog, kIdOk);
+      TypeInto(dialog, 100, words), TypeInto(dialog, 101, city), ClickControl(dialog, button);
+      ClickControl(dialog, kIdOk);
     });
     char query[512] = "";
     tagQUERYDLGA record{.binder = library.binder, .query = query, .querySize = sizeof query};
     EXPECT_EQ(Query_TemplateExA(nullptr, "Form", &record), 0);
-    EXPECT_EQ(library.Hits(), hits) << query;
+    EXPECT_EQ(library.FindHitRecords(), hits) << query;
   }
 }
 
 TEST_F(Stencil, BadFilesAreToldOf) {
-  TemplateFile file = NewTemplate({"Find", "#E1 and oak"});
+  TemplateFile file = MakeNewTemplate({"Find", "#E1 and oak"});
   const std::string whole = *WriteTemplate(file);
   for (const std::string& bytes : {"TE"s, "TEX" + whole.substr(3), whole.substr(0, 30)}) {
-    OnMessage();
+    ExpectMessageBox();
     EXPECT_FALSE(OpenBytes(bytes));
   }
   file.items[0].className = file.items[2].className = "button";
   file.encodedQuery = "[CQC:Missing]\1";
-  OnMessage();
+  ExpectMessageBox();
   ASSERT_TRUE(OpenBytes(*WriteTemplate(file)));
   EXPECT_EQ(Edited().GetControls().size(), 2u);
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("not a Query Template"), HasSubstr("not a Query Template"),
-                                      "Unexpected file format.", HasSubstr("2 in all")));
+  EXPECT_THAT(GetMessageBoxTexts(),
+              ElementsAre(HasSubstr("not a Query Template"), HasSubstr("not a Query Template"),
+                          "Unexpected file format.", HasSubstr("2 in all")));
 }
 
 TEST_F(Stencil, FilesCutAndDamagedAtEveryByteDoNoHarm) {
   const auto make = [](std::optional<WizardChoices> choices) {
     return std::make_unique<CStencilDoc>(
-        CanvasMetrics(), [](const std::string&) {}, choices);
+        GetCanvasMetrics(), [](const std::string&) {}, choices);
   };
   const auto first = make(WizardChoices{"Find", "#E1 and oak", "[Group G]", {Kind::kHelp}});
   ASSERT_TRUE(first->OnNewDocument() && first->OnSaveDocument("file.tem"));
@@ -202,12 +203,12 @@ TEST_F(Stencil, FilesCutAndDamagedAtEveryByteDoNoHarm) {
 
 TEST_F(Stencil, AFailedSaveKeepsTheChanges) {
   std::filesystem::create_directory("gone");
-  workbench::Document* document = OpenBytes(*WriteTemplate(NewTemplate()), "gone/file.tem");
+  workbench::Document* document = OpenBytes(*WriteTemplate(MakeNewTemplate()), "gone/file.tem");
   std::filesystem::remove_all("gone");
   Key(VK_TAB), Key(VK_DELETE);
-  OnMessage();
-  Key('S', kWithCtrl);
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("could not be saved")));
+  ExpectMessageBox();
+  Key('S', kCtrlModifier);
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("could not be saved")));
   EXPECT_TRUE(document->IsModified());
   EXPECT_EQ(Edited().GetControls().size(), 1u);
 }
@@ -215,21 +216,22 @@ TEST_F(Stencil, AFailedSaveKeepsTheChanges) {
 TEST_F(Stencil, MouseAndKeysReachTheCanvas) {
   frame.NewDocument();
   EXPECT_EQ(Panes(), "0,0 450 x 300");
-  MouseDown(Canvas(), {280, 300}), MoveMouse(Canvas(), {250, 270});
+  PressMouse(Canvas(), {280, 300}), MoveMouse(Canvas(), {250, 270});
   EXPECT_EQ(Panes(), "204,236 90 x 20");
-  Key(VK_DELETE), Key(VK_ESCAPE), MouseUp(Canvas(), {250, 270});
+  Key(VK_DELETE), Key(VK_ESCAPE), ReleaseMouse(Canvas(), {250, 270});
   EXPECT_EQ(Panes(), "234,266 90 x 20");
   EXPECT_FALSE(frame.GetActiveDocument()->IsModified());
 
-  Key(VK_TAB), Key(VK_UP), Key(VK_RIGHT, kWithShift);
+  Key(VK_TAB), Key(VK_UP), Key(VK_RIGHT, kShiftModifier);
   EXPECT_EQ(Panes(), "339,264 92 x 20");
-  EXPECT_EQ(Find<QWidget>(Canvas(), kIdCancel)->geometry(), ToQt(Edited().RectOf(1)));
-  Key('Z', kWithCtrl), Key('Z', kWithCtrl), Key(VK_TAB, kWithShift);
+  EXPECT_EQ(Find<QWidget>(Canvas(), kIdCancel)->geometry(), ToQt(Edited().GetControlRect(1)));
+  Key('Z', kCtrlModifier), Key('Z', kCtrlModifier), Key(VK_TAB, kShiftModifier);
   EXPECT_EQ(Panes(), "339,266 90 x 20");
 
   Place(Kind::kHelp, {20, 50});
-  EXPECT_FALSE(frame.GetCommands().IsEnabled(ToolFor(Kind::kHelp)) || frame.GetView()->GetMouse().tool);
-  Key('H', kWithAlt);  // the menu's letter, and the button's
+  EXPECT_FALSE(frame.GetCommands().IsEnabled(GetToolCommand(Kind::kHelp)) ||
+               frame.GetView()->GetMouse().tool);
+  Key('H', kAltModifier);  // the menu's letter, and the button's
   EXPECT_TRUE(QApplication::activePopupWidget());
   Press(VK_ESCAPE);
 }
@@ -237,40 +239,40 @@ TEST_F(Stencil, MouseAndKeysReachTheCanvas) {
 TEST_F(Stencil, ControlsAreCopiedBetweenWindows) {
   frame.NewDocument();
   Place(Kind::kCheckButton, {20, 50});
-  Edited().Move(0, ZRECT::At({900, 700}, {90, 20}));
+  Edited().Move(0, ZRECT::FromPositionAndSize({900, 700}, {90, 20}));
   const CDlgItem box = Edited().GetControls().front().item;
-  Key('A', kWithCtrl), Key('X', kWithCtrl);
+  Key('A', kCtrlModifier), Key('X', kCtrlModifier);
   EXPECT_TRUE(Edited().GetControls().empty());
-  EXPECT_TRUE(Clip_Has(Clip_RegisterFormat("application/x-query-template-editor")));
+  EXPECT_TRUE(Clip_HasFormat(Clip_RegisterFormat("application/x-query-template-editor")));
   frame.NewDocument();
-  OnMessage();
-  Key('V', kWithCtrl);
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("cannot be pasted")));
+  ExpectMessageBox();
+  Key('V', kCtrlModifier);
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("cannot be pasted")));
   EXPECT_EQ(Edited().GetControls().front().item, box);
   EXPECT_FALSE(Find<QWidget>(Canvas(), box.id)->visibleRegion().isEmpty());
 }
 
 TEST_F(Stencil, PropertiesChangeOnlyWhatWasChanged) {
-  TemplateFile file = NewTemplate({"Two\r\nlines", std::string(20000, 'q')});
+  TemplateFile file = MakeNewTemplate({"Two\r\nlines", std::string(20000, 'q')});
   file.items[0].x = -3;
   OpenBytes(*WriteTemplate(file));
-  OnDialog(kPropertiesSheet, [](ZWND) { Press(VK_RETURN); });
+  ExpectDialog(kPropertiesSheet, [](ZWND) { Press(VK_RETURN); });
   Key(VK_RETURN);
-  EXPECT_EQ(Edited().Contents(), file);
+  EXPECT_EQ(Edited().ToTemplateFile(), file);
 
-  OnDialog(kPropertiesSheet, [](ZWND sheet) {
+  ExpectDialog(kPropertiesSheet, [](ZWND sheet) {
     Type("&Words");
-    Press(VK_TAB, kWithCtrl);
+    Press(VK_TAB, kCtrlModifier);
     EXPECT_TRUE(Find<QLineEdit>(sheet, 1065)->hasSelectedText());
-    Press('W', kWithAlt), Type("wide");
+    Press('W', kAltModifier), Type("wide");
     TurnTo(sheet, 2);
     Find<QComboBox>(sheet, 1021)->setCurrentText("Right");
-    ClickItem(sheet, kIdOk);
+    ClickControl(sheet, kIdOk);
   });
-  DoubleClick(Canvas(), Edited().RectOf(0).Center());
+  DoubleClick(Canvas(), Edited().GetControlRect(0).Center());
   EXPECT_EQ(Edited().GetControls()[0].item, (CDlgItem{-3, 8, 1, 10, 0xFFFF, 0x50020002, "Static", "&Words"}));
-  Key('Z', kWithCtrl);
-  EXPECT_EQ(Edited().Contents(), file);
+  Key('Z', kCtrlModifier);
+  EXPECT_EQ(Edited().ToTemplateFile(), file);
 }
 
 TEST_F(Stencil, TheTestDialogHasTheCanvasesRadioButtons) {
@@ -284,30 +286,30 @@ TEST_F(Stencil, TheTestDialogHasTheCanvasesRadioButtons) {
     return marks;
   };
   EXPECT_EQ(checked(Canvas()), "x-x");
-  OnDialog(kStoredDialog, [&](ZWND dialog) {
+  ExpectDialog(kStoredDialog, [&](ZWND dialog) {
     EXPECT_EQ(checked(dialog), "x-x");
-    ClickItem(dialog, 301);
+    ClickControl(dialog, 301);
     EXPECT_EQ(checked(dialog), "-xx");
     Press(VK_ESCAPE);
   });
-  Key('T', kWithCtrl);
+  Key('T', kCtrlModifier);
   Command(kTabOrder), Click(Canvas(), {30, 85});
   EXPECT_EQ(checked(Canvas()), "-xx");
 }
 
 TEST_F(Stencil, GridAndToolbarsAreChosen) {
   frame.NewDocument();
-  OnDialog(kGridDialog, [](ZWND dialog) {
-    OnMessage();
+  ExpectDialog(kGridDialog, [](ZWND dialog) {
+    ExpectMessageBox();
     Type("101"), Press(VK_RETURN);
-    TypeInto(dialog, 1001, "20"), ClickItem(dialog, 1003), ClickItem(dialog, kIdOk);
+    TypeInto(dialog, 1001, "20"), ClickControl(dialog, 1003), ClickControl(dialog, kIdOk);
   });
   Command(kGridSettings);
-  EXPECT_THAT(Messages(), ElementsAre("Please enter an integer between 4 and 100."));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre("Please enter an integer between 4 and 100."));
   Drag(Canvas(), {280, 300}, {270, 295});
   EXPECT_EQ(Panes(), "210,258 90 x 20");
 
-  OnDialog(kToolbarsDialog, [](ZWND dialog) { ClickItem(dialog, 1056), ClickItem(dialog, kIdOk); });
+  ExpectDialog(kToolbarsDialog, [](ZWND dialog) { ClickControl(dialog, 1056), ClickControl(dialog, kIdOk); });
   Command(kToolbars);
   for (const QToolBar* bar : frame.findChildren<QToolBar*>())
     EXPECT_EQ(bar->isHidden(), bar->windowTitle() == "Layout");

@@ -44,8 +44,8 @@ class Marks : public QWidget {
     painter.setRenderHint(QPainter::Antialiasing);
     for (size_t position = editor_.GetControls().size(); position-- > 0;) {
       const CControl& control = editor_.GetControls()[position];
-      if (control.IsSelected()) DrawTracker(painter, editor_.RectOf(position), control.selection);
-      if (editor_.IsOrdering()) DrawTabNumber(painter, position);
+      if (control.IsSelected()) DrawTracker(painter, editor_.GetControlRect(position), control.selection);
+      if (editor_.IsSettingTabOrder()) DrawTabNumber(painter, position);
     }
     if (editor_.IsDocumentSelected()) DrawTracker(painter, editor_.GetFrameRect(), Selection::kPrimary);
     for (const ZRECT& frame : mouse_.GetDragFrames())
@@ -62,7 +62,7 @@ class Marks : public QWidget {
     border.setAlpha(kBorderOpacity);
     for (const QRect& strip : QRegion(ToQt(tracker.GetTrueRect())) - ToQt(Normalized(rect)))
       painter.fillRect(strip, border);
-    for (const Hit handle : tracker.GetHandles()) {
+    for (const HitPart handle : tracker.GetHandles()) {
       const QRect square = ToQt(tracker.GetHandleRect(handle));
       painter.fillRect(square, Active(QPalette::Highlight));
       if (selection != Selection::kPrimary)
@@ -71,7 +71,7 @@ class Marks : public QWidget {
   }
 
   void DrawTabNumber(QPainter& painter, size_t position) const {
-    const QRect box(ToQt(editor_.RectOf(position).TopLeft()), QSize(30, 20));
+    const QRect box(ToQt(editor_.GetControlRect(position).TopLeft()), QSize(30, 20));
     painter.fillRect(box, Active(QPalette::Highlight));
     Outline(painter, box, Active(QPalette::Base));
     painter.setPen(Active(QPalette::HighlightedText));
@@ -91,34 +91,35 @@ bool LookAlike(CDlgItem one, const CDlgItem& other) {
 }  // namespace
 
 Canvas::Canvas(const Editor& editor, const Mouse& mouse)
-    : editor_(editor), mouse_(mouse), marks_(new Marks(this, editor, mouse)) {}
+    : editor_(editor), mouse_(mouse), overlay_(new Marks(this, editor, mouse)) {}
 
 void Canvas::Update() {
   UpdateControls();
   ZRECT all = editor_.GetFrameRect();
-  for (size_t position = 0; position < shown_.size(); ++position) all = all.United(editor_.RectOf(position));
+  for (size_t position = 0; position < shown_.size(); ++position)
+    all = all.United(editor_.GetControlRect(position));
   setMinimumSize(all.right + kHandleSize, all.bottom + kHandleSize);
   update();
-  UpdateMarks();  // also above the opaque controls, which that leaves out
+  UpdateOverlay();  // also above the opaque controls, which that leaves out
 }
 
-void Canvas::UpdateMarks() {
-  marks_->update();
+void Canvas::UpdateOverlay() {
+  overlay_->update();
 }
 
 // A widget is kept for as long as there is a control that looks like it.
 void Canvas::UpdateControls() {
   const Metrics& metrics = editor_.GetMetrics();
-  std::vector<Shown> spare = std::exchange(shown_, {});
+  std::vector<ShownControl> spare = std::exchange(shown_, {});
   bool isReordered = false, followsRadio = false;
   for (const CControl& control : editor_.GetControls()) {
-    const auto old =
-        std::ranges::find_if(spare, [&](const Shown& shown) { return LookAlike(shown.item, control.item); });
+    const auto old = std::ranges::find_if(
+        spare, [&](const ShownControl& shown) { return LookAlike(shown.item, control.item); });
     isReordered = isReordered || old != spare.begin() || spare.empty();
     QWidget* widget = nullptr;
     if (old == spare.end()) {
       widget = MakeInertControl(control.item, this);
-      widget->move(widget->pos() + ToQt(metrics.Origin()));
+      widget->move(widget->pos() + ToQt(metrics.GetOrigin()));
     } else {
       widget = old->widget;
       widget->move(widget->pos() + QPoint(metrics.PixelsX(control.item.x) - metrics.PixelsX(old->item.x),
@@ -129,19 +130,19 @@ void Canvas::UpdateControls() {
     followsRadio = control.kind == Kind::kRadioButton;
     shown_.push_back({control.item, widget});
   }
-  for (const Shown& gone : spare) delete gone.widget;
-  if (isReordered) Restack();
+  for (const ShownControl& gone : spare) delete gone.widget;
+  if (isReordered) UpdateStackingOrder();
 }
 
 // The first in tab order lies on top, but group boxes lie below what they frame.
-void Canvas::Restack() {
+void Canvas::UpdateStackingOrder() {
   for (const bool groups : {true, false}) {
     for (size_t position = shown_.size(); position-- > 0;) {
       if ((editor_.GetControls()[position].kind == Kind::kGroupBox) == groups)
         shown_[position].widget->raise();
     }
   }
-  marks_->raise();
+  overlay_->raise();
 }
 
 void Canvas::paintEvent(QPaintEvent* event) {
@@ -160,7 +161,7 @@ void Canvas::paintEvent(QPaintEvent* event) {
 }
 
 void Canvas::resizeEvent(QResizeEvent*) {
-  marks_->resize(size());
+  overlay_->resize(size());
 }
 
 }  // namespace stencil

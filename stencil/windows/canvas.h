@@ -15,25 +15,25 @@ class Canvas : public QWidget {
   // Follows the editor, whatever has changed in it.
   void Update();
   // The same when only the selection or a drag has.
-  void UpdateMarks();
+  void UpdateOverlay();
 
  protected:
   void paintEvent(QPaintEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
 
  private:
-  struct Shown {
+  struct ShownControl {
     CDlgItem item;
     QWidget* widget;
   };
 
   void UpdateControls();
-  void Restack();
+  void UpdateStackingOrder();
 
   const Editor& editor_;
   const Mouse& mouse_;
-  std::vector<Shown> shown_;  // in tab order
-  QWidget* marks_;
+  std::vector<ShownControl> shown_;  // in tab order
+  QWidget* overlay_;
 };
 
 }  // namespace stencil

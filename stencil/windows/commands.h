@@ -6,7 +6,7 @@
 
 namespace stencil {
 
-enum CommandNumber : uint32_t {
+enum StencilCommand : uint32_t {
   kSelectTool = 32768,  // the others follow in the order of their kinds
   kGridSettings = 32810,
   kTabOrder = 32823,
@@ -26,7 +26,7 @@ enum CommandNumber : uint32_t {
   kStatusBar = 59393,
 };
 
-constexpr uint32_t ToolFor(Kind kind) {
+constexpr uint32_t GetToolCommand(Kind kind) {
   return kSelectTool + 1 + static_cast<uint32_t>(kind);
 }
 

@@ -21,13 +21,14 @@ namespace stencil {
 namespace {
 
 using namespace workbench;
-using enum Layout;
+using enum LayoutCommand;
 
-const std::vector<std::vector<Layout>> kLayoutGroups = {{kAlignLeft, kAlignRight, kAlignTop, kAlignBottom},
-                                                        {kCenterVertical, kCenterHorizontal},
-                                                        {kArrangeRight, kArrangeBottom},
-                                                        {kSpaceDown, kSpaceAcross},
-                                                        {kSameWidth, kSameHeight, kSameSize}};
+const std::vector<std::vector<LayoutCommand>> kLayoutGroups = {
+    {kAlignLeft, kAlignRight, kAlignTop, kAlignBottom},
+    {kCenterVertical, kCenterHorizontal},
+    {kArrangeRight, kArrangeBottom},
+    {kSpaceDown, kSpaceAcross},
+    {kSameWidth, kSameHeight, kSameSize}};
 
 constexpr Kind kPalette[] = {Kind::kOk,          Kind::kCancel,          Kind::kEdit,      Kind::kStaticText,
                              Kind::kGroupBox,    Kind::kListTitle,       Kind::kList,      Kind::kResultsText,
@@ -35,9 +36,9 @@ constexpr Kind kPalette[] = {Kind::kOk,          Kind::kCancel,          Kind::k
                              Kind::kInsert,      Kind::kApply,           Kind::kPrevious,  Kind::kNext,
                              Kind::kCheckButton, Kind::kRadioButton};
 
-std::vector<MenuItem> Items(const std::vector<Layout>& commands) {
+std::vector<MenuItem> Items(const std::vector<LayoutCommand>& commands) {
   std::vector<MenuItem> items;
-  for (const Layout command : commands) items.push_back(static_cast<uint32_t>(command));
+  for (const LayoutCommand command : commands) items.push_back(static_cast<uint32_t>(command));
   return items;
 }
 
@@ -58,8 +59,8 @@ CMainFrame::CMainFrame() : MainWindow(kStencil) {
 // --- Documents ---
 
 std::unique_ptr<CStencilDoc> CMainFrame::MakeTemplate(std::optional<WizardChoices> choices) {
-  const auto tell = [this](const std::string& message) { Complain(message); };
-  return std::make_unique<CStencilDoc>(CanvasMetrics(), tell, std::move(choices));
+  const auto tell = [this](const std::string& message) { ShowOpenError(message); };
+  return std::make_unique<CStencilDoc>(GetCanvasMetrics(), tell, std::move(choices));
 }
 
 QWidget* CMainFrame::MakeView(Document& document) {
@@ -84,8 +85,8 @@ void CMainFrame::Add(const ViewCommand& command) {
   const auto enabled = [this, rule = command.enabled] { return GetView() && (!rule || rule(*GetView())); };
   std::function<bool()> checked;
   if (command.checked) checked = [this, rule = command.checked] { return GetView() && rule(*GetView()); };
-  GetCommands().Add({command.number, run, enabled, command.keys,
-                     command.icon.isNull() ? ResourceIcon(command.number) : command.icon, checked});
+  GetCommands().Add({command.id, run, enabled, command.keys,
+                     command.icon.isNull() ? ResourceIcon(command.id) : command.icon, checked});
 }
 
 void CMainFrame::AddFrameCommands() {
@@ -96,14 +97,14 @@ void CMainFrame::AddFrameCommands() {
   Commands& commands = GetCommands();
   commands.Add({kTemplateWizard, wizard, {}, "Ctrl+W", ResourceIcon(kTemplateWizard)});
   commands.Add({kToolbars, [this] { ChooseToolbars(this, bars_); }});
-  commands.Add({.number = kStatusBar,
+  commands.Add({.id = kStatusBar,
                 .run = [this] { statusBar()->setVisible(statusBar()->isHidden()); },
                 .checked = [this] { return !statusBar()->isHidden(); }});
   commands.Add({kHelpContents, [] { ShowHelp(kContentsTopic); }, {}, "F1"});
   commands.Add({kAbout, [this] { ShowAboutBox(this, kStencil, kAboutDialog, msg::kAboutEditor); }});
   // A template's window is a single pane.
   for (const auto& [number, key] : {std::pair(kNextWindow, "F6"), std::pair(kPreviousWindow, "Shift+F6")})
-    commands.Action(number)->setShortcuts(commands.Action(number)->shortcuts() << QKeySequence(key));
+    commands.GetAction(number)->setShortcuts(commands.GetAction(number)->shortcuts() << QKeySequence(key));
 }
 
 void CMainFrame::AddEditCommands() {
@@ -121,46 +122,51 @@ void CMainFrame::AddEditCommands() {
   Add({kPaste, &CStencilView::Paste, &CStencilView::CanPaste, "Ctrl+V; Shift+Ins", ThemeIcon("edit-paste")});
   Add({kDelete, [](View view) { view.GetEditor().Delete(); }, hasSelection, "Del"});
   Add({kSelectAll, [](View view) { view.GetEditor().SelectAll(); },
-       [](View view) { return !view.GetEditor().IsOrdering() && !view.GetEditor().GetControls().empty(); },
+       [](View view) {
+         return !view.GetEditor().IsSettingTabOrder() && !view.GetEditor().GetControls().empty();
+       },
        "Ctrl+A"});
   Add({kProperties, [this](View view) { OnEditProperties(this, view.GetEditor()); },
-       [](View view) { return !view.GetEditor().IsOrdering(); }, "Return; Enter"});
-  Add({kTestDialog, [this](View view) { RunTestDialog(this, view.GetEditor().Contents()); }, {}, "Ctrl+T"});
+       [](View view) { return !view.GetEditor().IsSettingTabOrder(); }, "Return; Enter"});
+  Add({kTestDialog,
+       [this](View view) { RunTestDialog(this, view.GetEditor().ToTemplateFile()); },
+       {},
+       "Ctrl+T"});
 }
 
 void CMainFrame::AddLayoutCommands() {
   using View = CStencilView&;
   for (const auto& group : kLayoutGroups) {
-    for (const Layout command : group)
-      Add({static_cast<uint32_t>(command), [=](View view) { LayOut(view.GetEditor(), command); },
-           [=](View view) { return CanLayOut(view.GetEditor(), command); }});
+    for (const LayoutCommand command : group)
+      Add({static_cast<uint32_t>(command), [=](View view) { ApplyLayout(view.GetEditor(), command); },
+           [=](View view) { return CanApplyLayout(view.GetEditor(), command); }});
   }
-  Add({.number = kSnapToGrid,
+  Add({.id = kSnapToGrid,
        .run = [](View view) { view.GetMouse().grid.snaps = !view.GetMouse().grid.snaps; },
        .checked = [](View view) { return view.GetMouse().grid.snaps; }});
   Add({kGridSettings, [this](View view) { EditGridSettings(this, &view.GetMouse().grid); }});
-  Add({.number = kTabOrder,
-       .run = [](View view) { view.GetEditor().ToggleOrdering(); },
+  Add({.id = kTabOrder,
+       .run = [](View view) { view.GetEditor().ToggleTabOrderMode(); },
        .enabled = [](View view) { return !view.GetEditor().GetControls().empty(); },
-       .checked = [](View view) { return view.GetEditor().IsOrdering(); }});
+       .checked = [](View view) { return view.GetEditor().IsSettingTabOrder(); }});
 }
 
 void CMainFrame::AddTools() {
   const auto add = [this](uint32_t number, std::optional<Kind> tool) {
-    Add({.number = number,
+    Add({.id = number,
          .run = [=](CStencilView& view) { view.GetMouse().tool = tool; },
          .enabled = [=](CStencilView& view) { return !tool || IsToolEnabled(view.GetEditor(), *tool); },
          .checked = [=](CStencilView& view) { return view.GetMouse().tool == tool; }});
   };
   add(kSelectTool, {});
-  for (const Kind kind : kPalette) add(ToolFor(kind), kind);
+  for (const Kind kind : kPalette) add(GetToolCommand(kind), kind);
 }
 
 // --- Menus and bars ---
 
 void CMainFrame::MakeMenus() {
   std::vector<MenuItem> tools;
-  for (const templates::KindInfo& info : templates::AllKinds()) tools.push_back(ToolFor(info.kind));
+  for (const templates::KindInfo& info : templates::AllKinds()) tools.push_back(GetToolCommand(info.kind));
   const MenuItem layout(msg::kLayoutMenu,
                         {{msg::kAlignMenu, Items({kAlignLeft, kAlignRight, kAlignTop, kAlignBottom})},
                          {msg::kCenterMenu, Items({kCenterVertical, kCenterHorizontal})},
@@ -196,7 +202,7 @@ void CMainFrame::MakeBars() {
     layout.push_back(kSeparator);
   }
   layout.insert(layout.end(), {kSnapToGrid, kTabOrder, kTestDialog});
-  for (const Kind kind : kPalette) palette.push_back(ToolFor(kind));
+  for (const Kind kind : kPalette) palette.push_back(GetToolCommand(kind));
   bars_ = {AddToolBar(msg::kStandardBar, {kFileNew, kFileOpen, kFileSave, kSeparator, kCut, kCopy, kPaste,
                                           kUndo, kSeparator, kTemplateWizard}),
            AddToolBar(msg::kLayoutBar, layout), AddToolBar(msg::kPaletteBar, palette, Qt::LeftToolBarArea)};

@@ -14,11 +14,11 @@ constexpr workbench::Program kStencil{.name = "stencil",
                                       .resources = "Stn%s%s",
                                       .key = "Software\\Brixa\\4\\Stencil",
                                       .extension = ".tem",
-                                      .title = msg::kEditorTitle,
-                                      .documentName = msg::kDocumentName,
-                                      .fileType = msg::kTemplateFiles,
-                                      .icon = 151,
-                                      .recentFiles = 4};
+                                      .titleId = msg::kEditorTitle,
+                                      .documentNameId = msg::kDocumentName,
+                                      .fileTypeId = msg::kTemplateFiles,
+                                      .iconId = 151,
+                                      .maxRecentFiles = 4};
 
 class CMainFrame : public workbench::MainWindow {
  public:
@@ -37,7 +37,7 @@ class CMainFrame : public workbench::MainWindow {
   using Rule = std::function<bool(CStencilView&)>;
   // A command on the active template.
   struct ViewCommand {
-    uint32_t number;
+    uint32_t id;
     std::function<void(CStencilView&)> run;
     Rule enabled;  // none: whenever there is a template
     const char* keys = "";

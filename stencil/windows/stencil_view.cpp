@@ -24,21 +24,21 @@ uint32_t ClipboardFormat() {
   return desk::Clip_RegisterFormat(kClipboardFormat);
 }
 
-Qt::CursorShape CursorFor(Hit hit) {
+Qt::CursorShape CursorFor(HitPart hit) {
   switch (hit) {
-    case Hit::kTopLeft:
-    case Hit::kBottomRight:
+    case HitPart::kTopLeft:
+    case HitPart::kBottomRight:
       return Qt::SizeFDiagCursor;
-    case Hit::kTopRight:
-    case Hit::kBottomLeft:
+    case HitPart::kTopRight:
+    case HitPart::kBottomLeft:
       return Qt::SizeBDiagCursor;
-    case Hit::kTop:
-    case Hit::kBottom:
+    case HitPart::kTop:
+    case HitPart::kBottom:
       return Qt::SizeVerCursor;
-    case Hit::kLeft:
-    case Hit::kRight:
+    case HitPart::kLeft:
+    case HitPart::kRight:
       return Qt::SizeHorCursor;
-    case Hit::kMiddle:
+    case HitPart::kMiddle:
       return Qt::SizeAllCursor;
     default:
       return Qt::ArrowCursor;
@@ -51,9 +51,9 @@ UnitSize StepOf(int key) {
 
 }  // namespace
 
-CStencilView::CStencilView(CStencilDoc& document, std::function<void()> statusChanged)
+CStencilView::CStencilView(CStencilDoc& document, std::function<void()> onStatusChanged)
     : document_(document),
-      statusChanged_(std::move(statusChanged)),
+      onStatusChanged_(std::move(onStatusChanged)),
       mouse_(document.GetEditor()),
       canvas_(new Canvas(document.GetEditor(), mouse_)) {
   setWidgetResizable(true);
@@ -61,19 +61,19 @@ CStencilView::CStencilView(CStencilDoc& document, std::function<void()> statusCh
   setFocusPolicy(Qt::StrongFocus);
   canvas_->setMouseTracking(true);
   canvas_->Update();
-  Describe();
+  UpdateAccessibleText();
 }
 
 void CStencilView::Update() {
   canvas_->Update();
-  Describe();
+  UpdateAccessibleText();
   UpdateCursor();
-  statusChanged_();
+  onStatusChanged_();
 }
 
 // Tells screen readers what is selected, or where it has been moved.
-void CStencilView::Describe() {
-  const auto nameOf = [](Kind kind) { return workbench::Text(ToolFor(kind)).section('\n', 1, 1); };
+void CStencilView::UpdateAccessibleText() {
+  const auto nameOf = [](Kind kind) { return workbench::Text(GetToolCommand(kind)).section('\n', 1, 1); };
   const std::vector<CControl>& controls = GetEditor().GetControls();
   const auto primary = GetEditor().GetPrimary();
   QString name = desk::MixedToQt(GetEditor().GetHeader().caption);
@@ -90,12 +90,12 @@ void CStencilView::Describe() {
   if (news.isEmpty()) return;
   setAccessibleName(name);
   setAccessibleDescription(place);
-  if (hasFocus()) desk::Access_Say(desk::Wnd_FromWidget(this), desk::FromQt(news));
+  if (hasFocus()) desk::Access_Announce(desk::Wnd_FromWidget(this), desk::FromQt(news));
 }
 
 void CStencilView::UpdateCursor() {
   if (!mouse_.IsDragging())
-    canvas_->setCursor(mouse_.tool ? Qt::CrossCursor : CursorFor(mouse_.HitAt(pointer_)));
+    canvas_->setCursor(mouse_.tool ? Qt::CrossCursor : CursorFor(mouse_.GetHit(pointer_)));
 }
 
 void CStencilView::ScrollToPrimary() {
@@ -103,11 +103,11 @@ void CStencilView::ScrollToPrimary() {
   if (!primary) return;
   canvas_->Update();
   QCoreApplication::sendPostedEvents(this, QEvent::LayoutRequest);  // the canvas may have grown
-  const ZPOINT center = GetEditor().RectOf(*primary).Center();
+  const ZPOINT center = GetEditor().GetControlRect(*primary).Center();
   ensureVisible(center.x, center.y);
 }
 
-void CStencilView::TellRefusal() {
+void CStencilView::ShowPasteError() {
   Update();
   desk::Dlg_MessageBox(desk::Wnd_FromWidget(window()), uikit::FastString(msg::kCannotPasteControl), {},
                        desk::kIconWarning);
@@ -122,12 +122,12 @@ void CStencilView::Copy() const {
 }
 
 bool CStencilView::CanPaste() const {
-  return !GetEditor().IsOrdering() && desk::Clip_Has(ClipboardFormat());
+  return !GetEditor().IsSettingTabOrder() && desk::Clip_HasFormat(ClipboardFormat());
 }
 
 void CStencilView::Paste() {
-  const std::optional<std::string> bytes = desk::Clip_Get(ClipboardFormat());
-  if (bytes && !PasteControls(GetEditor(), *bytes, document_.GetTitle())) TellRefusal();
+  const std::optional<std::string> bytes = desk::Clip_GetData(ClipboardFormat());
+  if (bytes && !PasteControls(GetEditor(), *bytes, document_.GetTitle())) ShowPasteError();
   ScrollToPrimary();
 }
 
@@ -153,18 +153,18 @@ void CStencilView::OnMouse(const QMouseEvent& event) {
   if (event.type() == QEvent::MouseMove) {
     if (!mouse_.IsDragging()) return UpdateCursor();
     mouse_.MoveTo(pointer_);
-    canvas_->UpdateMarks();
-    return statusChanged_();
+    canvas_->UpdateOverlay();
+    return onStatusChanged_();
   }
   if (event.button() != Qt::LeftButton) {
     if (event.button() == Qt::RightButton) mouse_.Cancel();
   } else if (event.type() == QEvent::MouseButtonRelease) {
-    if (!mouse_.Release(pointer_)) TellRefusal();
-    if (std::exchange(wantsProperties_, false)) OnEditProperties(window(), GetEditor());
+    if (!mouse_.Release(pointer_)) ShowPasteError();
+    if (std::exchange(showPropertiesOnRelease_, false)) OnEditProperties(window(), GetEditor());
   } else if (event.type() == QEvent::MouseButtonPress || keys.shift || keys.control) {
     mouse_.Press(pointer_, keys);
   } else {
-    wantsProperties_ = mouse_.DoubleClick(pointer_);
+    showPropertiesOnRelease_ = mouse_.DoubleClick(pointer_);
   }
   Update();
 }
@@ -174,13 +174,13 @@ void CStencilView::keyPressEvent(QKeyEvent* event) {
   if (mouse_.IsDragging()) {
     if (key == Qt::Key_Escape) mouse_.Cancel();
   } else if (key == Qt::Key_Tab || key == Qt::Key_Backtab) {
-    GetEditor().SelectNeighbour(key == Qt::Key_Backtab || event->modifiers() & Qt::ShiftModifier ? -1 : 1);
+    GetEditor().SelectNext(key == Qt::Key_Backtab || event->modifiers() & Qt::ShiftModifier ? -1 : 1);
     ScrollToPrimary();
   } else if (key == Qt::Key_Space && mouse_.tool) {
-    if (!InsertControl(GetEditor(), *std::exchange(mouse_.tool, {}))) return TellRefusal();
+    if (!InsertControl(GetEditor(), *std::exchange(mouse_.tool, {}))) return ShowPasteError();
     ScrollToPrimary();
   } else if (const UnitSize by = StepOf(key); by != UnitSize() && GetEditor().GetPrimary()) {
-    (event->modifiers() & Qt::ShiftModifier ? Stretch : Nudge)(GetEditor(), by);
+    (event->modifiers() & Qt::ShiftModifier ? ResizeSelected : MoveSelected)(GetEditor(), by);
   } else {
     return QScrollArea::keyPressEvent(event);
   }
@@ -190,7 +190,7 @@ void CStencilView::keyPressEvent(QKeyEvent* event) {
 // The button may go up elsewhere now.
 void CStencilView::focusOutEvent(QFocusEvent* event) {
   mouse_.Cancel();
-  canvas_->UpdateMarks();
+  canvas_->UpdateOverlay();
   QScrollArea::focusOutEvent(event);
 }
 

@@ -13,7 +13,7 @@ class Canvas;
 class CStencilView : public QScrollArea {
  public:
   // `statusChanged` is called while a drag goes on too.
-  CStencilView(CStencilDoc& document, std::function<void()> statusChanged);
+  CStencilView(CStencilDoc& document, std::function<void()> onStatusChanged);
 
   Editor& GetEditor() const { return document_.GetEditor(); }
   Mouse& GetMouse() { return mouse_; }
@@ -34,17 +34,17 @@ class CStencilView : public QScrollArea {
 
  private:
   void OnMouse(const QMouseEvent& event);
-  void Describe();
+  void UpdateAccessibleText();
   void UpdateCursor();
   void ScrollToPrimary();
-  void TellRefusal();
+  void ShowPasteError();
 
   CStencilDoc& document_;
-  std::function<void()> statusChanged_;
+  std::function<void()> onStatusChanged_;
   Mouse mouse_;
   Canvas* canvas_;
   ZPOINT pointer_;
-  bool wantsProperties_ = false;  // once the button of a double click is up
+  bool showPropertiesOnRelease_ = false;  // once the button of a double click is up
 };
 
 }  // namespace stencil

@@ -1,7 +1,7 @@
 #include <cstdio>
 #include <filesystem>
 
-#include "ways_fixture.h"
+#include "workflow_fixture.h"
 
 namespace reader::test {
 namespace {
@@ -13,7 +13,7 @@ struct Counts {
   friend bool operator==(const Counts&, const Counts&) = default;
 };
 
-class Editions : public WaysTest {
+class Editions : public WorkflowTest {
  protected:
   struct Source {
     const char *filter, *file;
@@ -32,10 +32,10 @@ class Editions : public WaysTest {
     std::string project = "/T Garden\n/N " + name + ".tav\n";
     if (!master.empty()) project += "/M " + master + ".tav\n";
     for (const auto& [filter, file] : sources) project += "/F " + std::string(filter) + '\n' + file + '\n';
-    Put("edition.atp", project);
+    WriteFile("edition.atp", project);
     const std::string log = name + ".log";
     fs::remove(log);
-    EXPECT_TRUE(Produce({"edition.atp", "--step", "Create", master.empty() ? "" : "{Options:Master=1}"}))
+    EXPECT_TRUE(BuildProject({"edition.atp", "--step", "Create", master.empty() ? "" : "{Options:Master=1}"}))
         << Get(log);
     const std::string said = Get(log);
     const size_t end = said.find(" records continue those of the master");
@@ -50,7 +50,8 @@ class Editions : public WaysTest {
 
 // Each source brings levels of its own, so that all others stand deeper or less deep.
 TEST_F(Editions, ContinueWhateverIsAddedOrLeftOut) {
-  Put("letter.rtf",
+  WriteFile(
+      "letter.rtf",
       R"({\rtf1\ansi{\stylesheet{\s1 heading 1;}}\pard\s1 Neighbours\par\pard\plain Your walnut shades my beds.\par})");
   for (const Source& source : kSources) {
     Build("one", {source}, "");

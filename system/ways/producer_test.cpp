@@ -1,30 +1,30 @@
 #include <utility>
 
-#include "ways_fixture.h"
+#include "workflow_fixture.h"
 
 namespace reader::test {
 namespace {
 
-using Producer = WaysTest;
+using Producer = WorkflowTest;
 
 TEST_F(Producer, ValidatesBuildsProtectsAndConfirmsABookThatReadsAsItsSources) {
-  ASSERT_TRUE(Produce({"garden.atp", "--step", "ValToVDB"})) << Get("garden.log");
-  ASSERT_TRUE(Produce({"garden.atp"})) << Get("garden.log");
+  ASSERT_TRUE(BuildProject({"garden.atp", "--step", "ValToVDB"})) << Get("garden.log");
+  ASSERT_TRUE(BuildProject({"garden.atp"})) << Get("garden.log");
   EXPECT_THAT(Get("garden.log"), HasSubstr("Errors: 0\r\nWarnings: 0"));
-  ASSERT_TRUE(Produce({"garden.atp", "--step", "Optimize", kProtected})) << Get("garden.log");
-  EXPECT_FALSE(Produce({"garden.atp", "--step", "Confirm"}));
-  Put("garden.atp", Get("garden.atp") + "/P " + kPassPhrase);
-  ASSERT_TRUE(Produce({"garden.atp", "--step", "Confirm"})) << Get("garden.log");
-  EXPECT_TRUE(Produce({"garden.atp", "--step", "ValTavToVDB"})) << Get("garden.log");
+  ASSERT_TRUE(BuildProject({"garden.atp", "--step", "Optimize", kProtected})) << Get("garden.log");
+  EXPECT_FALSE(BuildProject({"garden.atp", "--step", "Confirm"}));
+  WriteFile("garden.atp", Get("garden.atp") + "/P " + kPassPhrase);
+  ASSERT_TRUE(BuildProject({"garden.atp", "--step", "Confirm"})) << Get("garden.log");
+  EXPECT_TRUE(BuildProject({"garden.atp", "--step", "ValTavToVDB"})) << Get("garden.log");
 
-  GivePassPhrase();
+  EnterPassPhrase();
   Start("garden.tav");
   EXPECT_EQ(Wnd_GetText(View()), "Garden");
-  Contents_SetHeadingDepth(Record().contents, 1);
-  EXPECT_THAT(Shown(Record().contents),
+  Contents_SetHeadingDepth(GetViewRecord().contents, 1);
+  EXPECT_THAT(GetShownText(GetViewRecord().contents),
               testing::AllOf(HasSubstr("Pruning"), HasSubstr("Roses"), testing::Not(HasSubstr("Winter"))));
-  Contents_SetHeadingDepth(Record().contents, 9);
-  EXPECT_THAT(Shown(Record().contents),
+  Contents_SetHeadingDepth(GetViewRecord().contents, 9);
+  EXPECT_THAT(GetShownText(GetViewRecord().contents),
               testing::MatchesRegex("Preface.*Orchard.*Trees.*Pruning.*Summer.*Winter.*Roses.*Care.*"));
 
   uint32_t before = 0;
@@ -40,22 +40,22 @@ TEST_F(Producer, ValidatesBuildsProtectsAndConfirmsABookThatReadsAsItsSources) {
   for (const auto& [label, target] : links) {
     const uint32_t record = Find(label);
     ClickAt(Text(), record, static_cast<uint32_t>(StoredText(record).find(label)) + 1);
-    EXPECT_THAT(TextAtCaret(), HasSubstr(target));
+    EXPECT_THAT(GetTextAtCaret(), HasSubstr(target));
   }
 
   for (const char* cell : {"Quince", "June"}) {
     Find(cell);
     EXPECT_EQ(Document_GetTableCols(Text()), 2u) << cell;
   }
-  EXPECT_THAT(document::Describe(StoredRecord(Find("Drawing"))), HasSubstr("Drawing @"));  // an object
+  EXPECT_THAT(document::DescribeRecord(StoredRecord(Find("Drawing"))), HasSubstr("Drawing @"));  // an object
 }
 
 TEST_F(Producer, LearnsOfABrokenLinkFromTheReport) {
-  Put("preface.tmf", Get("preface.tmf") + "<JL:Jump,Nowhere>lost<EL>");
-  EXPECT_FALSE(Produce({"garden.atp", "--step", "ValToVDB"}));
-  ASSERT_TRUE(Produce({"garden.atp", "--step", "ValToVDB", "", "report.tav"})) << Get("garden.log");
+  WriteFile("preface.tmf", Get("preface.tmf") + "<JL:Jump,Nowhere>lost<EL>");
+  EXPECT_FALSE(BuildProject({"garden.atp", "--step", "ValToVDB"}));
+  ASSERT_TRUE(BuildProject({"garden.atp", "--step", "ValToVDB", "", "report.tav"})) << Get("garden.log");
   Start("report.tav");
-  EXPECT_GT(Hits("Nowhere"), 0u);
+  EXPECT_GT(GetHitCount("Nowhere"), 0u);
 }
 
 }  // namespace

@@ -6,7 +6,7 @@
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/toolkit.h"
 #include "platform/test_process.h"
-#include "ways_fixture.h"
+#include "workflow_fixture.h"
 #include "written_words.h"
 
 namespace reader::test {
@@ -32,14 +32,14 @@ class ObeyedPermissions {
   std::array<__user_cap_data_struct, _LINUX_CAPABILITY_U32S_3> before_{};
 };
 
-class Reader : public WaysTest {
+class Reader : public WorkflowTest {
  protected:
   static constexpr int32_t kHighlighterDialog = 135, kBookmarkDialog = 125, kPrintDialog = 128;
   static constexpr int32_t kHighlighters = 186, kPrinters = 1139, kCheckedBranches = 1062;
 
   // The next file dialog is given the type whose name holds these words.
   void OnFile(const std::string& type, const std::string& name) {
-    OnDialog(kFileDialog, [=, this](ZWND dialog) {
+    ExpectDialog(kFileDialog, [=, this](ZWND dialog) {
       const ZWND field = Wnd_GetFocus();
       int index = 0;
       while (index < List_Count(dialog, kIdFileType) &&
@@ -48,8 +48,8 @@ class Reader : public WaysTest {
       Dlg_Focus(dialog, kIdFileType);
       Press(VK_HOME);
       while (index-- > 0) Press(VK_DOWN);
-      Wnd_SetText(field, here_ + "/" + name);
-      Wnd_As<QDialog>(dialog)->accept();
+      Wnd_SetText(field, currentFolder_ + "/" + name);
+      Wnd_GetWidgetAs<QDialog>(dialog)->accept();
     });
   }
 
@@ -61,92 +61,93 @@ class Reader : public WaysTest {
 
   static void Highlight(const std::string& words) {
     SelectWords(words);
-    OnDialog(kHighlighterDialog, [](ZWND dialog) {
+    ExpectDialog(kHighlighterDialog, [](ZWND dialog) {
       Dlg_Focus(dialog, kHighlighters);
       Type("Yellow");
-      ClickItem(dialog, kIdOk);
+      ClickControl(dialog, kIdOk);
     });
-    Command("Highlighter");
+    RunCommand("Highlighter");
   }
 
   static void WriteNote(const std::string& words, const char* note) {
     SelectWords(words);
-    Command("Note");
+    RunCommand("Note");
     Type(note);
     SavePopup();
   }
 
   // Sets it at the caret, or goes to it when it exists.
   static void Bookmark(const char* name) {
-    ToText();
-    OnDialog(kBookmarkDialog, [name](ZWND dialog) {
-      Press('A', kWithCtrl);
+    FocusText();
+    ExpectDialog(kBookmarkDialog, [name](ZWND dialog) {
+      Press('A', kCtrlModifier);
       Type(name);
-      ClickItem(dialog, kIdOk);
+      ClickControl(dialog, kIdOk);
     });
-    Command("Bookmark");
+    RunCommand("Bookmark");
   }
 
   static void CheckChapter(const char* heading) {
-    PutCaret(Find(heading), 0);
-    Command("Synchronize Contents");
-    Wnd_SetFocus(Record().contents);
+    SetCaret(Find(heading), 0);
+    RunCommand("Synchronize Contents");
+    Wnd_SetFocus(GetViewRecord().contents);
     Type(" ");
-    ToText();
+    FocusText();
   }
 
   std::string PrintedText() {
-    OnDialog(kPrintDialog, [&](ZWND dialog) {
+    ExpectDialog(kPrintDialog, [&](ZWND dialog) {
       List_Select(dialog, kPrinters, List_Count(dialog, kPrinters) - 1);
       Wnd_Send(dialog, WM_COMMAND, MakeCommand(kPrinters, kSelectionChanged));
-      ClickItem(dialog, kCheckedBranches);
-      OnFileDialog(here_ + "/chapter.pdf");
-      ClickItem(dialog, kIdOk);
+      ClickControl(dialog, kCheckedBranches);
+      ExpectFileDialog(currentFolder_ + "/chapter.pdf");
+      ClickControl(dialog, kIdOk);
     });
-    Command("Print");
-    ToText();
-    EXPECT_TRUE(platform::RunProgram({{"pdftotext", "-raw", "chapter.pdf"}}).Succeeded());
+    RunCommand("Print");
+    FocusText();
+    EXPECT_TRUE(platform::RunProgram({{"pdftotext", "-raw", "chapter.pdf"}}).HasSucceeded());
     return Get("chapter.txt");
   }
 
   // It asks for the pass phrase of its master.
   static void OpenShadow() {
-    GivePassPhrase();
+    EnterPassPhrase();
     Start("mine.sdw");
     ASSERT_TRUE(TavView_GetTav(View())) << uikit::Brevio_GetError();
-    ToText();
+    FocusText();
   }
 
   // The flat file keeps the records' IDs, and the master those of the definitions.
   static void BuildEdition(const std::string& name, const std::string& master) {
-    Put("edition.atp",
-        "/T Garden\n/N " + name + ".tav\n/M " + master + ".tav\n/A any\n/F BrixaFlatFile\nall.tmf\n");
-    ASSERT_TRUE(Produce({"edition.atp", "--step", "Create", "{Options:Master=1}"})) << Get(name + ".log");
+    WriteFile("edition.atp",
+              "/T Garden\n/N " + name + ".tav\n/M " + master + ".tav\n/A any\n/F BrixaFlatFile\nall.tmf\n");
+    ASSERT_TRUE(BuildProject({"edition.atp", "--step", "Create", "{Options:Master=1}"}))
+        << Get(name + ".log");
     EXPECT_THAT(Get(name + ".log"), HasSubstr("Errors: 0\r\nWarnings: 0"));
     fs::remove("shelf.tav");
-    ASSERT_TRUE(Produce({"edition.atp", "--step", "Optimize", kProtected, "shelf.tav"}));
+    ASSERT_TRUE(BuildProject({"edition.atp", "--step", "Optimize", kProtected, "shelf.tav"}));
     fs::permissions("shelf.tav", fs::perms::owner_read);
   }
 };
 
 TEST_F(Reader, AnnotatesInAShadowPrintsExportsAndFollowsToTheNextEdition) {
   UseRealFonts();
-  Put("preface.def", Get("preface.def") + "<PD:Yellow; BC:255,255,0>");
-  ASSERT_TRUE(Produce({"garden.atp"}));
+  WriteFile("preface.def", Get("preface.def") + "<PD:Yellow; BC:255,255,0>");
+  ASSERT_TRUE(BuildProject({"garden.atp"}));
   ASSERT_TRUE(
-      Produce({"garden.atp", "--step", "Extract", "", "all.tmf", "BrixaFlatFile", "{Options:RecID=1}"}));
+      BuildProject({"garden.atp", "--step", "Extract", "", "all.tmf", "BrixaFlatFile", "{Options:RecID=1}"}));
   Replace("all.tmf", "my beds.", "<BD+>my beds.");  // to the record's end
   BuildEdition("first", "garden");
   const std::string published = Get("shelf.tav");
-  GivePassPhrase();
+  EnterPassPhrase();
   {
     const ObeyedPermissions asAnyUser;
     Start("shelf.tav");
   }
-  ASSERT_EQ(Record().editing, Editing::kNever);
+  ASSERT_EQ(GetViewRecord().editing, EditingState::kNever);
   OnFile("Shadow", "mine");
-  Command("New");
-  ASSERT_EQ(BookIn(View()), "mine");
+  RunCommand("New");
+  ASSERT_EQ(GetBookName(View()), "mine");
 
   Highlight("Water shoots");
   Highlight("the frost");
@@ -154,16 +155,16 @@ TEST_F(Reader, AnnotatesInAShadowPrintsExportsAndFollowsToTheNextEdition) {
   WriteNote("Dog rose", "hips");
   WriteNote("Litres", "thirsty");
   const uint32_t marked = Find("frost");
-  PutCaret(marked, static_cast<uint32_t>(StoredText(marked).find("wait")));
+  SetCaret(marked, static_cast<uint32_t>(StoredText(marked).find("wait")));
   Bookmark("Stopped");
-  ToText();
-  Command("Save");
+  FocusText();
+  RunCommand("Save");
 
   CheckChapter("Winter");
   const auto isTheChapter = AllOf(HasSubstr("Thick branches"), HasSubstr("February"), Not(HasSubstr("July")));
   EXPECT_THAT(PrintedText(), isTheChapter);
   OnFile("Rich Text", "chapter");
-  Command("Export");
+  RunCommand("Export");
   EXPECT_THAT(Get("chapter.rtf"), AllOf(testing::StartsWith("{\\rtf1"), isTheChapter));
   shell::Brevio_CleanupInstance();
   EXPECT_TRUE(Get("shelf.tav") == published);
@@ -172,27 +173,28 @@ TEST_F(Reader, AnnotatesInAShadowPrintsExportsAndFollowsToTheNextEdition) {
   Replace("all.tmf", "Thick branches", "All agree: Thick branches");
   Replace("all.tmf", "Dear neighbour", "My dear neighbour");
   BuildEdition("second", "first");
-  OnMessage("Yes");
-  Answer(kSheetDialog, kIdOk);
+  ExpectMessageBox("Yes");
+  ClickInNextDialog(kSheetDialog, kIdOk);
   ASSERT_NO_FATAL_FAILURE(OpenShadow());
-  Command("Save");
+  RunCommand("Save");
   shell::Brevio_CleanupInstance();
 
   ASSERT_NO_FATAL_FAILURE(OpenShadow());
-  EXPECT_EQ(Hits("\"New words\""), 1u);
-  EXPECT_EQ(Hits("[Highlighter Yellow:\"Water shoots\"] July"), 1u);
-  EXPECT_EQ(Hits("[Highlighter Yellow:\"the frost\"] agree"), 1u);
-  EXPECT_EQ(Hits("[Highlighter Yellow:branches or agree or July]"), 0u);
-  EXPECT_EQ(Hits("[Note:complain] \"My dear\""), 1u);
-  EXPECT_EQ(Hits("[Note:hips] Rosa"), 1u);
-  EXPECT_EQ(Hits("[Note:thirsty] Litres"), 1u);
+  EXPECT_EQ(GetHitCount("\"New words\""), 1u);
+  EXPECT_EQ(GetHitCount("[Highlighter Yellow:\"Water shoots\"] July"), 1u);
+  EXPECT_EQ(GetHitCount("[Highlighter Yellow:\"the frost\"] agree"), 1u);
+  EXPECT_EQ(GetHitCount("[Highlighter Yellow:branches or agree or July]"), 0u);
+  EXPECT_EQ(GetHitCount("[Note:complain] \"My dear\""), 1u);
+  EXPECT_EQ(GetHitCount("[Note:hips] Rosa"), 1u);
+  EXPECT_EQ(GetHitCount("[Note:thirsty] Litres"), 1u);
   EXPECT_THAT(StoredText(Find("Litres")),
               Not(testing::ContainsRegex("Litres.*Litres")));  // it has not changed
   SelectWords("My dear");
   EXPECT_FALSE(CharFormat().bold);  // as the version before it ends
   Bookmark("Stopped");
-  EXPECT_THAT(TextAtCaret().substr(Document_GetCaretPos(Text())), testing::StartsWith("wait for the frost"));
-  EXPECT_THAT(TextAtCaret(),
+  EXPECT_THAT(GetTextAtCaret().substr(Document_GetCaretPos(Text())),
+              testing::StartsWith("wait for the frost"));
+  EXPECT_THAT(GetTextAtCaret(),
               HasSubstr("All agree: Thick branches"));  // both have changed it: it holds all versions
 }
 
@@ -213,29 +215,30 @@ TEST_F(Reader, NotesFollowEditionsThatAreBuiltAnewFromAllKindsOfSources) {
                {"five", "WP5x", "wp5x", "five.made"},
                {"six", "Wp6x", "Wp7", "six.made"}};
   for (const auto& [kind, reader, writer, source] : kinds) {
-    Put(kind + ".html", "<p>Press <img src=pear.png> the " + kind + "button.<table border=1><tr><td>" + kind +
-                            "quince<td>February</table><p>Type <code>" + kind + "prune</code> then.");
+    WriteFile(kind + ".html", "<p>Press <img src=pear.png> the " + kind + "button.<table border=1><tr><td>" +
+                                  kind + "quince<td>February</table><p>Type <code>" + kind +
+                                  "prune</code> then.");
     if (writer) {
-      Put("press.atp", "/T Press\n/N press.tav\n/F HTMLLocal\n" + kind + ".html\n");
-      ASSERT_TRUE(Produce({"press.atp", "--step", "Create"})) << Get("press.log");
-      ASSERT_TRUE(Produce({"press.atp", "--step", "Extract", "", kind + ".made", writer}))
+      WriteFile("press.atp", "/T Press\n/N press.tav\n/F HTMLLocal\n" + kind + ".html\n");
+      ASSERT_TRUE(BuildProject({"press.atp", "--step", "Create"})) << Get("press.log");
+      ASSERT_TRUE(BuildProject({"press.atp", "--step", "Extract", "", kind + ".made", writer}))
           << Get("press.log");
     }
-    Put("garden.atp", Get("garden.atp") + "/F " + reader + '\n' + source + '\n');
+    WriteFile("garden.atp", Get("garden.atp") + "/F " + reader + '\n' + source + '\n');
     for (const char* part : {"button", "quince", "prune"}) notes.emplace_back(kind + part, kind + part + "s");
   }
-  ASSERT_TRUE(Produce({"garden.atp"})) << Get("garden.log");
+  ASSERT_TRUE(BuildProject({"garden.atp"})) << Get("garden.log");
   Start("garden.tav");
   OnFile("Shadow", "mine");
-  Command("New");
+  RunCommand("New");
   for (const auto& [words, note] : notes) WriteNote(words, note.c_str());
-  Command("Save");
+  RunCommand("Save");
   shell::Brevio_CleanupInstance();
 
   // Records come and change, and two sources change places.
   const auto buildNext = [] {
     fs::rename("garden.tav", "last.tav");
-    ASSERT_TRUE(Produce({"garden.atp", "--step", "Create", "{Options:Master=1}"})) << Get("garden.log");
+    ASSERT_TRUE(BuildProject({"garden.atp", "--step", "Create", "{Options:Master=1}"})) << Get("garden.log");
     EXPECT_THAT(Get("garden.log"),
                 AllOf(HasSubstr("records continue those of the master"), HasSubstr("Warnings: 0")));
   };
@@ -249,17 +252,17 @@ TEST_F(Reader, NotesFollowEditionsThatAreBuiltAnewFromAllKindsOfSources) {
   Replace("diary.txt", "fr", "sehr fr");
   ASSERT_NO_FATAL_FAILURE(buildNext());
 
-  OnMessage("No");
+  ExpectMessageBox("No");
   Start("mine.sdw");
   EXPECT_THAT(Wnd_GetText(View()), HasSubstr("(shadow, not reconciled)"));
   shell::Brevio_CleanupInstance();
-  OnMessage("Yes");
-  Answer(kSheetDialog, kIdOk);
+  ExpectMessageBox("Yes");
+  ClickInNextDialog(kSheetDialog, kIdOk);
   Start("mine.sdw");
   EXPECT_THAT(Wnd_GetText(View()), Not(HasSubstr("not reconciled")));
   for (const auto& [words, note] : notes) {
-    EXPECT_EQ(Hits("[Note:" + note + "] \"" + words + '"'), 1u) << words;
-    EXPECT_EQ(Hits('"' + words + '"'), 1u) << words;
+    EXPECT_EQ(GetHitCount("[Note:" + note + "] \"" + words + '"'), 1u) << words;
+    EXPECT_EQ(GetHitCount('"' + words + '"'), 1u) << words;
     if (note == words + 's') {
       EXPECT_THAT(StoredText(Find(words)), Not(testing::ContainsRegex(words + ".*" + words)));
     }
@@ -268,37 +271,37 @@ TEST_F(Reader, NotesFollowEditionsThatAreBuiltAnewFromAllKindsOfSources) {
 
 // Windows store a text in another way than the merge does, above all tables.
 TEST_F(Reader, AHighlightedParagraphHasThreeVersionsAfterManyEditions) {
-  Put("law.def", "<PD:Yellow; BC:255,255,0>");
-  Put("law.tmf",
-      "<DI:\"law.def\"><RD>The toll is 1 penny for each cart."
-      "<TA:2,40%,60%><RO,HE><CE>Load<CE>Part<RO><CE; SD:255,255,0>hay<RO><CE>wood<CE>half</TA>");
-  Put("law.atp", "/T Law\n/N law.tav\n/M last.tav\n/F BrixaFlatFile\nlaw.tmf\n");
-  ASSERT_TRUE(Produce({"law.atp", "--step", "Create"})) << Get("law.log");
+  WriteFile("law.def", "<PD:Yellow; BC:255,255,0>");
+  WriteFile("law.tmf",
+            "<DI:\"law.def\"><RD>The toll is 1 penny for each cart."
+            "<TA:2,40%,60%><RO,HE><CE>Load<CE>Part<RO><CE; SD:255,255,0>hay<RO><CE>wood<CE>half</TA>");
+  WriteFile("law.atp", "/T Law\n/N law.tav\n/M last.tav\n/F BrixaFlatFile\nlaw.tmf\n");
+  ASSERT_TRUE(BuildProject({"law.atp", "--step", "Create"})) << Get("law.log");
   Start("law.tav");
   OnFile("Shadow", "mine");
-  Command("New");
+  RunCommand("New");
   Highlight("each cart");
-  Command("Save");
+  RunCommand("Save");
   shell::Brevio_CleanupInstance();
   for (int year = 2; year <= 5; ++year) {
     SCOPED_TRACE(year);
     const std::string before = std::to_string(year - 1), now = std::to_string(year);
     fs::rename("law.tav", "last.tav");
     Replace("law.tmf", "is " + before, "is " + now);
-    ASSERT_TRUE(Produce({"law.atp", "--step", "Create", "{Options:Master=1}"})) << Get("law.log");
-    OnMessage("Yes");
-    Answer(kSheetDialog, kIdOk);
+    ASSERT_TRUE(BuildProject({"law.atp", "--step", "Create", "{Options:Master=1}"})) << Get("law.log");
+    ExpectMessageBox("Yes");
+    ClickInNextDialog(kSheetDialog, kIdOk);
     Start("mine.sdw");
-    ToText();
+    FocusText();
     const auto write = [](const std::string& toll) {
       return "The toll is " + toll + " penny for each cart.|[Load;Part;hay;wood;half]|";
     };
     EXPECT_EQ(StoredText(0), (year > 3 ? "My " : "") + write("1") + write(before) + write(now));
     if (year == 3) {
-      PutCaret(0, 0);
+      SetCaret(0, 0);
       Type("My ");
     }
-    Command("Save");
+    RunCommand("Save");
     shell::Brevio_CleanupInstance();
   }
 }
@@ -306,16 +309,16 @@ TEST_F(Reader, AHighlightedParagraphHasThreeVersionsAfterManyEditions) {
 TEST_F(Reader, LeavesNoWordOfAnEncryptedInfobaseInAnyFile) {
   const std::vector<std::string> words = {"quincunx", "xylophone", "zymurgy", "katzenjammer", "jodhpurs"};
   {
-    WrittenWords written(words);
+    WriteMonitor written(words);
     document::SampleInfobase plain("plain.tav");
     plain.AddHighlighter("Yellow", "bold=1");
     plain.AddField("Note", "");
-    plain.Fill({"a quincunx of apples", "the xylophone", "and more"});
+    plain.SetRecords({"a quincunx of apples", "the xylophone", "and more"});
     EXPECT_THAT(written.found, testing::Contains("plain.tav: quincunx"));
     tagTAVOPTIMIZEOPTIONSA options{
         .size = sizeof options, .flags = TAVOPTIMIZE_SECURITY | TAVOPTIMIZE_COMPRESSION, .encryption = 2};
     std::strcpy(options.passPhrase, kPassPhrase);
-    Must(Tav_OptimizeA(plain.infobase, "law.tav", &options, nullptr, nullptr));
+    RequireSuccess(Tav_OptimizeA(plain.infobase, "law.tav", &options, nullptr, nullptr));
     EXPECT_THAT(written.found, testing::Each(testing::StartsWith("plain.")));
   }
   fs::remove("plain.tav");
@@ -323,31 +326,31 @@ TEST_F(Reader, LeavesNoWordOfAnEncryptedInfobaseInAnyFile) {
   int writes = 0, kills = 0;
   bool isMade = false;
   const auto copyAsKilled = [&](const std::string& path) {
-    if (isMade && path == here_ + "/mine.sdw" && ++writes % 6 == 0)
-      fs::copy(here_, "killed" + std::to_string(++kills));
+    if (isMade && path == currentFolder_ + "/mine.sdw" && ++writes % 6 == 0)
+      fs::copy(currentFolder_, "killed" + std::to_string(++kills));
   };
-  WrittenWords written(words, copyAsKilled);
-  GivePassPhrase();
+  WriteMonitor written(words, copyAsKilled);
+  EnterPassPhrase();
   Start("law.tav");
-  PutCaret(Find("apples"), 0);
+  SetCaret(Find("apples"), 0);
   Type("jodhpurs ");
-  Command("Save");
+  RunCommand("Save");
   OnFile("Shadow", "mine");
-  Command("New");
+  RunCommand("New");
   isMade = true;
   Highlight("quincunx");
   WriteNote("xylophone", "zymurgy");
   Bookmark("Katzenjammer");
-  Command("Save");
+  RunCommand("Save");
   Type("jodhpurs ");
-  Command("Undo");
-  Command("Save");
+  RunCommand("Undo");
+  RunCommand("Save");
   shell::Brevio_CleanupInstance();
 
   EXPECT_GT(kills, 3);
   for (int i = 1; i <= kills; ++i) {
     SCOPED_TRACE(i);
-    GivePassPhrase();
+    EnterPassPhrase();
     Start("killed" + std::to_string(i) + "/mine.sdw");
     EXPECT_TRUE(TavView_GetTav(View())) << uikit::Brevio_GetError();
     shell::Brevio_CleanupInstance();
@@ -358,11 +361,11 @@ TEST_F(Reader, LeavesNoWordOfAnEncryptedInfobaseInAnyFile) {
 }
 
 TEST_F(Reader, LosesNothingThatWasSavedWhenAnotherEditorIsKilled) {
-  ASSERT_TRUE(Produce({"garden.atp"}));
+  ASSERT_TRUE(BuildProject({"garden.atp"}));
   std::optional<document::SampleInfobase> theirs;
   const auto write = [&](uint32_t index, const char* words) {
     if (!theirs) theirs.emplace("garden.tav", document::SampleInfobase::Existing{});
-    theirs->Rewrite(index, words);
+    theirs->ReplaceRecord(index, words);
   };
   enum { kSave, kLeaveUnsaved };
   constexpr uint32_t kSaved = 0, kUnsaved = 1;
@@ -371,27 +374,27 @@ TEST_F(Reader, LosesNothingThatWasSavedWhenAnotherEditorIsKilled) {
       [&] { return write(kUnsaved, "theirs unsaved"), 0; },
   });
   const auto typeAt = [](const char* word, const char* words) {
-    PutCaret(Find(word), 0);
+    SetCaret(Find(word), 0);
     Type(words);
   };
 
   Start("garden.tav");
   typeAt("walnut", "first ");
-  ASSERT_EQ(other.Do(kSave), TAV_OK);
-  ASSERT_EQ(other.Do(kLeaveUnsaved), TAV_OK);
-  Command("Save");
+  ASSERT_EQ(other.RunStep(kSave), TAV_OK);
+  ASSERT_EQ(other.RunStep(kLeaveUnsaved), TAV_OK);
+  RunCommand("Save");
   EXPECT_EQ(StoredText(kSaved), "theirs saved|");
   typeAt("frost", "second ");
   other.Kill();
   typeAt("patient", "third ");  // the record that the dead one had taken
-  Command("Save");
+  RunCommand("Save");
   shell::Brevio_CleanupInstance();
 
-  EXPECT_TRUE(Produce({"garden.atp", "--step", "Confirm"})) << Get("garden.log");
+  EXPECT_TRUE(BuildProject({"garden.atp", "--step", "Confirm"})) << Get("garden.log");
   Start("garden.tav");
   for (const char* words : {"theirs saved", "first Dear", "second Thick", "third Gardens"})
-    EXPECT_EQ(Hits('"' + std::string(words) + '"'), 1u) << words;
-  EXPECT_EQ(Hits("unsaved"), 0u);
+    EXPECT_EQ(GetHitCount('"' + std::string(words) + '"'), 1u) << words;
+  EXPECT_EQ(GetHitCount("unsaved"), 0u);
 }
 
 }  // namespace

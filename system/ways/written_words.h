@@ -19,20 +19,20 @@
 namespace reader::test {
 
 // Hears all writes of this process while it lives.
-class WrittenWords {
+class WriteMonitor {
  public:
   using Listener = std::function<void(const std::string& path)>;
 
   // The words are in lower case. `written` is told of each write.
-  explicit WrittenWords(std::vector<std::string> words, Listener written = {})
-      : words_(std::move(words)), written_(std::move(written)) {
+  explicit WriteMonitor(std::vector<std::string> words, Listener onWrite = {})
+      : words_(std::move(words)), onWrite_(std::move(onWrite)) {
     current = this;
   }
-  ~WrittenWords() { current = nullptr; }
-  WrittenWords(const WrittenWords&) = delete;
-  WrittenWords& operator=(const WrittenWords&) = delete;
+  ~WriteMonitor() { current = nullptr; }
+  WriteMonitor(const WriteMonitor&) = delete;
+  WriteMonitor& operator=(const WriteMonitor&) = delete;
 
-  static void Hear(int file, const void* bytes, size_t count) {
+  static void OnWrite(int file, const void* bytes, size_t count) {
     struct stat status;
     if (current && fstat(file, &status) == 0 && S_ISREG(status.st_mode))
       current.load()->Add(std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file)),
@@ -43,18 +43,18 @@ class WrittenWords {
 
  private:
   void Add(const std::filesystem::path& path, std::string text) {
-    const std::lock_guard lock(turn_);
+    const std::lock_guard lock(mutex_);
     std::erase(text, '\0');  // some texts have two bytes for a character
-    text = common::AsciiLower(text);
+    text = common::ToAsciiLower(text);
     for (const std::string& word : words_)
       if (text.find(word) != text.npos) found.insert(path.filename().string() + ": " + word);
-    if (written_) written_(path);
+    if (onWrite_) onWrite_(path);
   }
 
-  static inline std::atomic<WrittenWords*> current;
+  static inline std::atomic<WriteMonitor*> current;
   const std::vector<std::string> words_;
-  const Listener written_;
-  std::mutex turn_;
+  const Listener onWrite_;
+  std::mutex mutex_;
 };
 
 }  // namespace reader::test
@@ -63,12 +63,12 @@ class WrittenWords {
 extern "C" {
 
 [[gnu::visibility("default")]] ssize_t write(int file, const void* bytes, size_t count) {
-  reader::test::WrittenWords::Hear(file, bytes, count);
+  reader::test::WriteMonitor::OnWrite(file, bytes, count);
   return syscall(SYS_write, file, bytes, count);
 }
 
 [[gnu::visibility("default")]] ssize_t pwrite(int file, const void* bytes, size_t count, off_t offset) {
-  reader::test::WrittenWords::Hear(file, bytes, count);
+  reader::test::WriteMonitor::OnWrite(file, bytes, count);
   return syscall(SYS_pwrite64, file, bytes, count, offset);
 }
 

@@ -37,9 +37,9 @@ class Scanner {
   enum Kind { kEnd, kWord, kNumber, kText, kSign };
 
   explicit Scanner(const std::string& file, const Names& names = {}) : names_(names) {
-    place = {file, 0};
+    currentPosition = {file, 0};
     source_ = ReadWholeFile(file);
-    place.line = 1;
+    currentPosition.line = 1;
     Take();
   }
 
@@ -67,7 +67,7 @@ class Scanner {
       kind_ = kText;
       const std::string line = source_.substr(at_, source_.find('\n', at_) - at_);
       size_t used = 1;
-      token_ = TakeText(line, &used, '"');
+      token_ = ReadQuotedText(line, &used, '"');
       at_ += used;
     } else if (IsDigit(at_) || (source_[at_] == '-' && IsDigit(at_ + 1))) {
       kind_ = kNumber;
@@ -102,7 +102,7 @@ class Scanner {
       if (source_[at_] == '#') {
         at_ = std::min(source_.find('\n', at_), source_.size());
       } else if (isspace(static_cast<uint8_t>(source_[at_]))) {
-        if (source_[at_++] == '\n') ++place.line;
+        if (source_[at_++] == '\n') ++currentPosition.line;
       } else {
         return;
       }
@@ -156,7 +156,7 @@ FormNode ParseHead(Scanner* in, FormNode node) {
 
 FormNode NewNode(const std::string& kind) {
   FormNode node{kind};
-  node.options[kLine] = std::to_string(place.line);
+  node.options[kLineOption] = std::to_string(currentPosition.line);
   return node;
 }
 
@@ -175,7 +175,7 @@ using SharedPopups = std::map<std::string, FormNode>;
 FormNode SharedPopup(const SharedPopups& popups, const FormNode& named) {
   const auto found = popups.find(named.text);
   if (found != popups.end()) return found->second;
-  place.line = named.Number(kLine);
+  currentPosition.line = named.Number(kLineOption);
   Fail("no popup \"" + platform::ToUtf8(named.text) + "\" stands before the menus");
 }
 
@@ -211,11 +211,11 @@ std::vector<FormNode> ParseForms(const std::string& file, const Names& names) {
   return forms;
 }
 
-Words ParseWords(const std::string& file) {
+Translations ParseTranslations(const std::string& file) {
   Scanner in(file);
-  Words words;
+  Translations words;
   const auto parsePair = [&](const std::string& scope) {
-    const std::string english = WithoutMnemonic(in.Expect(Scanner::kText, "a quoted text"));
+    const std::string english = RemoveMnemonic(in.Expect(Scanner::kText, "a quoted text"));
     const std::string other = in.TakeSign('=') ? in.Expect(Scanner::kText, "a quoted text") : english;
     const auto [entry, isNew] = words[scope].emplace(english, other);
     if (!isNew && entry->second != other) Fail("two translations of \"" + english + '"');
@@ -235,7 +235,7 @@ Words ParseWords(const std::string& file) {
   return words;
 }
 
-std::string WithoutMnemonic(const std::string& text) {
+std::string RemoveMnemonic(const std::string& text) {
   std::string plain;
   for (size_t at = 0; at < text.size(); ++at) {
     if (text[at] != '&') {

@@ -11,7 +11,7 @@
 namespace resources {
 
 // The option in which every parsed node keeps its line, for messages.
-constexpr char kLine[] = "@line";
+constexpr char kLineOption[] = "@line";
 
 // What stands at the top level of the file. Words, options and nesting are checked. A name may stand wherever
 // a number may.
@@ -19,9 +19,9 @@ std::vector<desk::FormNode> ParseForms(const std::string& file, const Names& nam
 
 // Translations by the table that they hold for ("dialog 107"; empty: all), then by the English text
 // without its "&".
-using Words = std::map<std::string, std::map<std::string, std::string>>;
-Words ParseWords(const std::string& file);
+using Translations = std::map<std::string, std::map<std::string, std::string>>;
+Translations ParseTranslations(const std::string& file);
 
-std::string WithoutMnemonic(const std::string& text);
+std::string RemoveMnemonic(const std::string& text);
 
 }  // namespace resources

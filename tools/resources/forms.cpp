@@ -29,7 +29,7 @@ constexpr StandardButton kStandardButtons[] = {{"ok", "default", 1, "OK", "OK"},
                                                {"help", "button", 9, "&Help", "&Hilfe"}};
 
 [[noreturn]] void FailAt(const FormNode& node, const std::string& what) {
-  place.line = node.Number(kLine);
+  currentPosition.line = node.Number(kLineOption);
   Fail(what);
 }
 
@@ -43,14 +43,14 @@ void ForEachNode(FormNode* node, const Visit& visit) {
 void ExpandShortForms(FormNode* node) {
   if (node->kind == "buttons" && node->children.empty()) {
     for (const char* word : {"ok", "cancel", "help"})
-      node->children.push_back({word, FormNode::kNoId, "", {{kLine, node->Text(kLine)}}});
+      node->children.push_back({word, FormNode::kNoId, "", {{kLineOption, node->Text(kLineOption)}}});
   }
   if (node->kind == "length") {
     node->kind = "custom";
     node->options["class"] = "Brixa Length";
     node->options["field"] = "";
   }
-  if (node->kind == "custom" && !node->Has("class")) FailAt(*node, "class=\"...\" is missing");
+  if (node->kind == "custom" && !node->HasOption("class")) FailAt(*node, "class=\"...\" is missing");
   for (const StandardButton& button : kStandardButtons) {
     if (node->kind != button.word) continue;
     node->kind = button.kind;
@@ -71,16 +71,16 @@ void CheckNumbers(FormNode* dialog) {
 class Translator {
  public:
   Translator(const std::string& wordsFile, bool exists) : file_(wordsFile) {
-    if (exists) words_ = ParseWords(wordsFile);
+    if (exists) words_ = ParseTranslations(wordsFile);
     for (const StandardButton& button : kStandardButtons)
-      words_[""].emplace(WithoutMnemonic(button.english), button.german);
+      words_[""].emplace(RemoveMnemonic(button.english), button.german);
   }
 
   void Translate(FormNode* form, const std::string& table) {
     ForEachNode(form, [&](FormNode* node) {
       Translate(&node->text, table);
       for (const char* option : {"tip", "name", "suffix"}) {
-        if (node->Has(option)) Translate(&node->options[option], table);
+        if (node->HasOption(option)) Translate(&node->options[option], table);
       }
     });
   }
@@ -96,7 +96,7 @@ class Translator {
  private:
   void Translate(std::string* text, const std::string& table) {
     if (std::ranges::none_of(*text, [](uint8_t c) { return isalpha(c); })) return;
-    const std::string english = WithoutMnemonic(*text);
+    const std::string english = RemoveMnemonic(*text);
     for (const std::string& scope : {table, std::string()}) {
       const auto found = words_[scope].find(english);
       if (found == words_[scope].end() || found->second.empty()) continue;
@@ -107,7 +107,7 @@ class Translator {
   }
 
   std::string file_;
-  Words words_;
+  Translations words_;
   std::vector<std::string> missing_;
 };
 
@@ -161,7 +161,7 @@ class Compiler {
       const std::string table = desk::FormTableName(kind, form.id);
       if (tables_->contains(table)) FailAt(form, table + " stands twice in this module");
       indexes_[kind].children.push_back({kind, form.id});
-      place.line = form.Number(kLine);
+      currentPosition.line = form.Number(kLineOption);
       (*tables_)[table] = kind == "picture" ? ReadPicture(file, form) : Compile(&form, table, &translator);
     }
     translator.Finish();
@@ -188,7 +188,7 @@ class Compiler {
       // A page shows beside the sheet's Help and Apply.
       AssignMnemonics(form, form->kind != "page" ? "" : german_ ? "hb" : "ha");
     }
-    ForEachNode(form, [](FormNode* node) { node->options.erase(kLine); });
+    ForEachNode(form, [](FormNode* node) { node->options.erase(kLineOption); });
     std::string bytes;
     EncodeForm(*form, &bytes);
     return bytes;

@@ -34,7 +34,8 @@ bool TakesMnemonic(const FormNode& node) {
 }
 
 bool IsStatic(const FormNode& node) {
-  return node.kind == "text" || node.kind == "picture" || node.kind == "progress" || node.Has("nofocus");
+  return node.kind == "text" || node.kind == "picture" || node.kind == "progress" ||
+         node.HasOption("nofocus");
 }
 
 // Enter and Escape serve OK and Cancel, and a group's own controls have their letters.
@@ -71,14 +72,14 @@ void Assign(std::string* text, bool atWordStart, std::string* taken) {
 
 }  // namespace
 
-void AssignMnemonics(FormNode* form, const std::string& reserved) {
+void AssignMnemonics(FormNode* form, const std::string& reservedLetters) {
   std::vector<FormNode*> texts, inner;
   Collect(form, &texts, &inner);
-  std::string taken = reserved;
+  std::string taken = reservedLetters;
   for (const FormNode* node : texts) {
     const char mnemonic = MnemonicOf(node->text);
     if (!mnemonic) continue;
-    place.line = node->Number(kLine);
+    currentPosition.line = node->Number(kLineOption);
     if (taken.find(mnemonic) != std::string::npos)
       Fail("the mnemonic of \"" + platform::ToUtf8(node->text) +
            "\" is taken; without an & it gets a free one");

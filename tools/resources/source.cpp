@@ -27,10 +27,10 @@ uint8_t TakeCharacter(const std::string& text, size_t* at) {
 
 }  // namespace
 
-Place place;
+SourcePosition currentPosition;
 
-void Fail(const std::string& what) {
-  std::cerr << place.file << ':' << place.line << ": " << what << '\n';
+void Fail(const std::string& message) {
+  std::cerr << currentPosition.file << ':' << currentPosition.line << ": " << message << '\n';
   exit(1);
 }
 
@@ -40,29 +40,29 @@ std::string ReadWholeFile(const std::string& path) {
   return {std::istreambuf_iterator<char>(in), {}};
 }
 
-std::string TakeText(const std::string& text, size_t* at, char quote) {
+std::string ReadQuotedText(const std::string& text, size_t* position, char quote) {
   std::string bytes;
-  while (*at < text.size() && text[*at] != quote) {
-    if (text[*at] != '\\') {
-      bytes += static_cast<char>(TakeCharacter(text, at));
+  while (*position < text.size() && text[*position] != quote) {
+    if (text[*position] != '\\') {
+      bytes += static_cast<char>(TakeCharacter(text, position));
       continue;
     }
-    const char escaped = *at + 1 < text.size() ? text[*at + 1] : 0;
-    *at += 2;
+    const char escaped = *position + 1 < text.size() ? text[*position + 1] : 0;
+    *position += 2;
     if (escaped == 'n') {
       bytes += '\n';
     } else if (escaped == '\\' || escaped == '"' || escaped == '\'') {
       bytes += escaped;
-    } else if (escaped == 'x' && *at + 2 <= text.size()) {
-      bytes += static_cast<char>(std::stoi(text.substr(*at, 2), nullptr, 16));
-      *at += 2;
+    } else if (escaped == 'x' && *position + 2 <= text.size()) {
+      bytes += static_cast<char>(std::stoi(text.substr(*position, 2), nullptr, 16));
+      *position += 2;
     } else {
       Fail("unknown escape");
     }
   }
   if (quote) {
-    if (*at == text.size()) Fail("a quote is missing");
-    ++*at;
+    if (*position == text.size()) Fail("a quote is missing");
+    ++*position;
   }
   return bytes;
 }

@@ -11,18 +11,18 @@ using Tables = std::map<std::string, std::string>;
 // What the names of texts stand for.
 using Names = std::map<std::string, uint32_t>;
 
-struct Place {
+struct SourcePosition {
   std::string file;
   int line = 0;
 };
-extern Place place;
+extern SourcePosition currentPosition;
 
 // Names the place and ends the program.
-[[noreturn]] void Fail(const std::string& what);
+[[noreturn]] void Fail(const std::string& message);
 
 std::string ReadWholeFile(const std::string& path);
 
 // Converts to code page 1252 up to the closing quote, or up to the end when there is none to look for.
-std::string TakeText(const std::string& text, size_t* at, char quote);
+std::string ReadQuotedText(const std::string& text, size_t* position, char quote);
 
 }  // namespace resources

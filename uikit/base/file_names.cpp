@@ -25,7 +25,7 @@ std::string_view LastPart(std::string_view path) {
 
 size_t CountCharacters(std::string_view text) {
   size_t count = 0;
-  for (; !text.empty(); ++count) platform::TakeUtf8(text);
+  for (; !text.empty(); ++count) platform::ReadUtf8Character(text);
   return count;
 }
 
@@ -65,28 +65,29 @@ bool AddExtensions(const Key& type, std::string* patterns) {
 }
 
 void AddAllExtensions(const Key& types, std::string* patterns) {
-  for (const std::string& name : types.Subkeys()) AddExtensions(types.Sub(name), patterns);
+  for (const std::string& name : types.Subkeys()) AddExtensions(types.GetSubkey(name), patterns);
 }
 
 void AddAllFilters(const Key& types, std::vector<FileFilter>* filters) {
   for (const std::string& subkey : types.Subkeys()) {
-    const Key type = types.Sub(subkey);
+    const Key type = types.GetSubkey(subkey);
     const std::optional<std::string> name = type.Read("Name");
     std::string patterns;
     if (name && AddExtensions(type, &patterns) && !patterns.empty()) filters->push_back({*name, patterns});
   }
 }
 
-bool FixExtension(std::string* path, const std::vector<FileFilter>& filters, size_t number) {
-  if (LastPart(*path).find('.') != kNone || number < 1 || number > filters.size()) return false;
-  std::string_view patterns = filters[number - 1].patterns;
+bool FixExtension(std::string* path, const std::vector<FileFilter>& filters, size_t filterNumber) {
+  if (LastPart(*path).find('.') != kNone || filterNumber < 1 || filterNumber > filters.size()) return false;
+  std::string_view patterns = filters[filterNumber - 1].patterns;
   const std::string_view first = TakeUntil(&patterns, ";");
   if (first.size() < 3 || first[2] == '*') return false;
   path->append(first.substr(1));
   return true;
 }
 
-size_t FilterOfFile(std::string_view path, const std::vector<FileFilter>& filters, size_t chosen) {
+size_t FindFilterForFile(std::string_view path, const std::vector<FileFilter>& filters,
+                         size_t preferredIndex) {
   const auto names = [&](const FileFilter& filter) {
     for (std::string_view rest = filter.patterns; !rest.empty();) {
       const std::string_view pattern = TakeUntil(&rest, ";");
@@ -97,24 +98,24 @@ size_t FilterOfFile(std::string_view path, const std::vector<FileFilter>& filter
     }
     return false;
   };
-  if (chosen < filters.size() && names(filters[chosen])) return chosen;
+  if (preferredIndex < filters.size() && names(filters[preferredIndex])) return preferredIndex;
   const auto other = std::ranges::find_if(filters, names);
   if (other != filters.end()) return static_cast<size_t>(other - filters.begin());
   const bool isWord = path.size() > 4 && common::EqualIgnoringCase(path.substr(path.size() - 4), ".doc");
-  return isWord ? FilterOfFile("word.rtf", filters, chosen) : chosen;
+  return isWord ? FindFilterForFile("word.rtf", filters, preferredIndex) : preferredIndex;
 }
 
-std::string AbbreviateName(std::string_view path, size_t most, bool keepName) {
-  if (CountCharacters(path) <= most) return std::string(path);
+std::string AbbreviateName(std::string_view path, size_t maxLength, bool keepName) {
+  if (CountCharacters(path) <= maxLength) return std::string(path);
   const std::string_view name = LastPart(path);
-  if (CountCharacters(name) > most) return std::string(keepName ? name : "");
+  if (CountCharacters(name) > maxLength) return std::string(keepName ? name : "");
 
   const size_t root = RootLength(path);
   for (size_t tail = path.find_first_of(kSeparators, root); tail != kNone;
        tail = path.find_first_of(kSeparators, tail + 1)) {
     const std::string joined =
         std::string(path.substr(0, root)) + path[tail] + "..." + std::string(path.substr(tail));
-    if (CountCharacters(joined) <= most) return joined;
+    if (CountCharacters(joined) <= maxLength) return joined;
   }
   return std::string(name);
 }

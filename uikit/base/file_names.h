@@ -26,16 +26,17 @@ void AddAllFilters(const Key& types, std::vector<FileFilter>* filters);
 
 // Gives a name without an extension that of the first pattern of filter `number`, counted from 1. False when
 // it has one, when there is no such filter, or when the pattern stands for any extension.
-bool FixExtension(std::string* path, const std::vector<FileFilter>& filters, size_t number);
+bool FixExtension(std::string* path, const std::vector<FileFilter>& filters, size_t filterNumber);
 
 // The index of the filter that has the file's extension: `chosen`, unless only others have it. "*.*" does not
 // count. Where no filter has Word's ".doc" it is Rich Text, which Word opens under that name too.
-size_t FilterOfFile(std::string_view path, const std::vector<FileFilter>& filters, size_t chosen);
+size_t FindFilterForFile(std::string_view path, const std::vector<FileFilter>& filters,
+                         size_t preferredIndex);
 
 // A path of at most `most` characters: its root and as much of its end as fits, as in
 // "/home/.../income/tax-code.tav", or else the file's name. When even that is too long: the name with
 // `keepName`, else nothing.
-std::string AbbreviateName(std::string_view path, size_t most, bool keepName);
+std::string AbbreviateName(std::string_view path, size_t maxLength, bool keepName);
 
 // The file that a symbolic link leads to. None for anything else, and for a link that leads nowhere.
 std::optional<std::string> ResolveShortcutLink(const std::string& path);

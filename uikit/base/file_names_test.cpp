@@ -11,10 +11,10 @@ using FileNamesTest = platform::TestFolder;
 
 TEST_F(FileNamesTest, FiltersComeFromTheSubkeysThatHaveNameAndExtensions) {
   const Key types(KeyRoot::kUser, "Types");
-  types.Sub("BMP").Write("Name", "Bitmap");
-  types.Sub("BMP").Write("Extensions", "BMP, DIB;RLE");
-  types.Sub("Empty").Write("Name", "Nothing");
-  types.Sub("Nameless").Write("Extensions", "X");
+  types.GetSubkey("BMP").Write("Name", "Bitmap");
+  types.GetSubkey("BMP").Write("Extensions", "BMP, DIB;RLE");
+  types.GetSubkey("Empty").Write("Name", "Nothing");
+  types.GetSubkey("Nameless").Write("Extensions", "X");
   std::vector<FileFilter> filters;
   AddAllFilters(types, &filters);
   EXPECT_THAT(filters, testing::ElementsAre(FileFilter{"Bitmap", "*.BMP;*.DIB;*.RLE"}));
@@ -49,7 +49,7 @@ TEST_F(FileNamesTest, AnExtensionNamesAnotherFilter) {
   } kCases[] = {{"a.tmf", 1, 1}, {"a.DOC", 1, 2}, {"a.tmf", 2, 0}, {"v1.2", 1, 1},
                 {"a", 2, 2},     {"a.tmf", 3, 0}, {"a.y", 3, 3}};
   for (const auto& [path, chosen, filter] : kCases)
-    EXPECT_EQ(FilterOfFile(path, filters, chosen), filter) << path;
+    EXPECT_EQ(FindFilterForFile(path, filters, chosen), filter) << path;
 }
 
 TEST_F(FileNamesTest, LongPathsLoseTheirMiddle) {

@@ -9,7 +9,7 @@ namespace {
 // What stands behind a comma is no part of the name.
 std::string RegisteredFile(std::string_view className) {
   if (className.empty() || className.find('\\') != std::string_view::npos) return {};
-  const std::string text = ObjectHandlersKey().Sub(className).Read().value_or("");
+  const std::string text = ObjectHandlersKey().GetSubkey(className).Read().value_or("");
   return text.substr(0, text.find(','));
 }
 
@@ -24,8 +24,9 @@ std::unique_ptr<HandlerLibrary> HandlerLibrary::Load(std::string_view className,
   const std::string file = RegisteredFile(className);
   void* module = file.empty() ? nullptr : platform::LoadModule(file);
   if (!module) {
-    const bool missing = file.empty() || platform::ModuleError().empty();
-    if (failure) *failure = {false, missing ? ReasonText(platform::kFileNotFound) : platform::ModuleError()};
+    const bool missing = file.empty() || platform::GetModuleError().empty();
+    if (failure)
+      *failure = {false, missing ? GetErrorReason(platform::kFileNotFound) : platform::GetModuleError()};
     return nullptr;
   }
   std::unique_ptr<HandlerLibrary> library(new HandlerLibrary(module));

@@ -19,8 +19,8 @@ Key ObjectHandlersKey();
 class HandlerLibrary {
  public:
   struct Failure {
-    bool refused = false;  // it is there and did not start; else it is not registered or can't be loaded
-    std::string text;      // the handler's or the system's
+    bool startFailed = false;  // it is there and did not start; else it is not registered or can't be loaded
+    std::string text;          // the handler's or the system's
   };
 
   // Null when that fails. The class may come from an infobase: only the name of a registered one loads
@@ -33,7 +33,7 @@ class HandlerLibrary {
   // Null when the handler does not export it: Find<Obj_Load_Func>("Obj_Load").
   template <typename Function>
   Function* Find(const char* name) const {
-    return reinterpret_cast<Function*>(platform::FindInModule(module_, name));
+    return reinterpret_cast<Function*>(platform::FindModuleProcedure(module_, name));
   }
   // The text of the handler's last failure; empty when it gives none.
   std::string ErrorText() const;

@@ -101,11 +101,11 @@ bool BrixaHelp(std::string_view infobase, bool hitsOnly, std::string_view query)
   });
 }
 
-bool Help(int32_t kind, uint32_t number) {
+bool Help(int32_t kind, uint32_t id) {
   const uint32_t first = kind == kHelpForDialog    ? kDialogTopics
                          : kind == kHelpForCommand ? kCommandTopics
                                                    : 0;
-  const char* query = FindString(first + number);
+  const char* query = FindString(first + id);
   return query && HelpEx(query);
 }
 
@@ -115,16 +115,17 @@ bool HelpEx(std::string_view query, std::string_view infobase) {
 
 std::string BrixaHelpFindInfobase() {
   if (const char* named = FindString(kInfobaseText)) return named;
-  const std::string link = platform::FindFileAnyCase(platform::GetDir(platform::ProgramPath()), "Help.TVL");
+  const std::string link =
+      platform::FindFileAnyCase(platform::GetDir(platform::GetProgramPath()), "Help.TVL");
   return link.empty() ? "BrixaHlp.TAV" : link;
 }
 
 std::string BrixaHelpFindExecutable() {
   const std::string command =
-      Key(KeyRoot::kBoth, kClassesPath).Sub("Infobase\\shell\\open\\command").Read().value_or("");
+      Key(KeyRoot::kBoth, kClassesPath).GetSubkey("Infobase\\shell\\open\\command").Read().value_or("");
   const std::string stored = command.starts_with('"') ? command.substr(1, command.find('"', 1) - 1) : command;
   const bool exists = stored.starts_with('/') && !platform::FindProgram(stored).empty();
-  return exists ? stored : platform::GetDir(platform::ModulePath()) + "/brevio";
+  return exists ? stored : platform::GetDir(platform::GetModulePathAt()) + "/brevio";
 }
 
 }  // namespace uikit

@@ -32,7 +32,7 @@ bool BrixaHelp(std::string_view infobase, bool hitsOnly, std::string_view query)
 // for a dialog and 15000 for a command.
 enum HelpKind : int32_t { kHelpForDialog = 0, kHelpForText = 1, kHelpForCommand = 2 };
 // False too when the module has no such text.
-bool Help(int32_t kind, uint32_t number);
+bool Help(int32_t kind, uint32_t id);
 bool HelpEx(std::string_view query, std::string_view infobase = {});
 
 // Text 15001 of the resource module, else "Help.TVL" when that lies beside the program, else "BrixaHlp.TAV".

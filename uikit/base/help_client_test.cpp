@@ -18,8 +18,8 @@ class HelpClientTest : public platform::TestFolder {
  protected:
   HelpClientTest() {
     Key(KeyRoot::kUser, kClassesPath)
-        .Sub("Infobase\\shell\\open\\command")
-        .Write("", '"' + platform::BuiltFile("tests/help_server") + '"');
+        .GetSubkey("Infobase\\shell\\open\\command")
+        .Write("", '"' + platform::GetBuildPath("tests/help_server") + '"');
     BrixaHelpInit("Software\\My Books", 1031);
   }
   ~HelpClientTest() override {

@@ -22,7 +22,7 @@ std::string ReadTitle(tagTAV* infobase) {
 // The file's name in the characters that titles have.
 std::string NameOfFile(std::string_view locator) {
   const std::string name = platform::GetFileName(common::SplitUIL(locator).path);
-  return platform::IsUtf8(name) ? platform::ToNearest(platform::Decode(name, platform::kUtf8)) : name;
+  return platform::IsUtf8(name) ? platform::Transliterate(platform::Decode(name, platform::kUtf8)) : name;
 }
 
 }  // namespace
@@ -40,7 +40,7 @@ std::string Tav_GetTitleLineA(tagTAV* infobase) {
   std::ranges::replace_if(
       line, [](char character) { return static_cast<uint8_t>(character) < ' '; }, ' ');
   std::string_view rest = line;
-  for (size_t count = 0; count < kMostCharacters && !rest.empty(); ++count) platform::TakeUtf8(rest);
+  for (size_t count = 0; count < kMostCharacters && !rest.empty(); ++count) platform::ReadUtf8Character(rest);
   return rest.empty() ? line : line.substr(0, line.size() - rest.size()) + "...";
 }
 

@@ -71,7 +71,7 @@ SettingsKey Below(SettingsKey key, std::string step) {
 }
 
 std::string ValueStep(std::string_view name) {
-  return common::kValueSign + common::EscapeOptionName(name);
+  return common::kNamedValuePrefix + common::EscapeOptionName(name);
 }
 
 // One key as one of the three views shows it. A step is the stored name of a subkey or a value.
@@ -104,8 +104,9 @@ class Place {
   std::vector<KeyValue> List(bool values) const {
     std::map<std::string, KeyValue> found;
     auto add = [&](const std::string& step, const std::optional<std::string>& text) {
-      if (step.starts_with(common::kDeletedSign) || step.starts_with(common::kValueSign) != values) return;
-      found.try_emplace(common::AsciiLower(step), common::UnescapeOptionName(step.substr(values ? 1 : 0)),
+      if (step.starts_with(common::kDeletedPrefix) || step.starts_with(common::kNamedValuePrefix) != values)
+        return;
+      found.try_emplace(common::ToAsciiLower(step), common::UnescapeOptionName(step.substr(values ? 1 : 0)),
                         text.value_or(""));
     };
     for (const auto& [step, text] : store_.List(own_, key_)) add(step, text);
@@ -116,7 +117,8 @@ class Place {
     }
     std::vector<KeyValue> list;
     for (auto& entry : found) list.push_back(std::move(entry.second));
-    std::ranges::stable_sort(list, {}, [](const KeyValue& entry) { return common::AsciiLower(entry.name); });
+    std::ranges::stable_sort(list, {},
+                             [](const KeyValue& entry) { return common::ToAsciiLower(entry.name); });
     return list;
   }
 
@@ -145,13 +147,13 @@ class Place {
   }
 
  private:
-  SettingsKey MarkOf(const std::string& step) const { return Below(key_, common::kDeletedSign + step); }
+  SettingsKey MarkOf(const std::string& step) const { return Below(key_, common::kDeletedPrefix + step); }
   bool ShowsMachines(const std::string& step) const { return layered_ && !store_.Read(own_, MarkOf(step)); }
 
   bool IsBelowMark() const {
     SettingsKey above;
     for (const std::string& step : key_) {
-      if (store_.Read(own_, Below(above, common::kDeletedSign + step))) return true;
+      if (store_.Read(own_, Below(above, common::kDeletedPrefix + step))) return true;
       above.push_back(step);
     }
     return false;
@@ -165,21 +167,21 @@ class Place {
 };
 
 Place PlaceOf(const Key& key, const std::shared_ptr<KeyStore>& store) {
-  return Place(store.get(), key.Root(), common::OptionKey(key.Path()));
+  return Place(store.get(), key.Root(), common::MakeOptionKey(key.Path()));
 }
 
 }  // namespace
 
 Key::Key(KeyRoot root, std::string_view path) : root_(root), path_(path) {}
 
-Key Key::Sub(std::string_view path) const {
+Key Key::GetSubkey(std::string_view path) const {
   Key key = *this;
   if (!path.empty() && !path_.empty() && !path_.ends_with('\\')) key.path_ += '\\';
   key.path_ += path;
   return key;
 }
 
-Key Key::In(const KeyBatch& batch) const {
+Key Key::InBatch(const KeyBatch& batch) const {
   Key key = *this;
   key.store_ = batch.store_;
   return key;
@@ -190,18 +192,18 @@ bool Key::Exists() const {
 }
 
 std::optional<Key> Key::Open(std::string_view path) const {
-  Key key = Sub(path);
+  Key key = GetSubkey(path);
   return key.Exists() ? std::optional(std::move(key)) : std::nullopt;
 }
 
 std::optional<Key> Key::Create(std::string_view path) const {
-  Key key = Sub(path);
+  Key key = GetSubkey(path);
   return key.Exists() || key.Write("", "") ? std::optional(std::move(key)) : std::nullopt;
 }
 
 bool Key::Delete(std::string_view path) const {
   if (path.find_first_not_of('\\') == std::string_view::npos) return false;
-  SettingsKey parent = common::OptionKey(Sub(path).path_);
+  SettingsKey parent = common::MakeOptionKey(GetSubkey(path).path_);
   const std::string step = parent.back();
   parent.pop_back();
   return Place(store_.get(), root_, parent).Delete(step);
@@ -256,7 +258,7 @@ bool KeyBatch::Commit() {
   return written;
 }
 
-bool KeyBatch::CommitOrGiveToUser() {
+bool KeyBatch::CommitWithUserFallback() {
   bool written = true;
   for (const auto& [root, changes] : store_->EndBatch()) {
     written &= platform::ChangeSettings(root, changes) ||

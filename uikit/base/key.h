@@ -46,9 +46,9 @@ class Key {
   KeyRoot Root() const { return root_; }
   const std::string& Path() const { return path_; }
   // The place of a key below this one, in the same batch.
-  Key Sub(std::string_view path) const;
+  Key GetSubkey(std::string_view path) const;
   // The same place, read and changed through a batch.
-  Key In(const KeyBatch& batch) const;
+  Key InBatch(const KeyBatch& batch) const;
 
   bool Exists() const;
   // The key below this one, when it exists.
@@ -95,7 +95,7 @@ class KeyBatch {
   // Writes each root that has changes, once.
   bool Commit();
   // For registering: what the installation's root does not take goes to the user's.
-  bool CommitOrGiveToUser();
+  bool CommitWithUserFallback();
 
  private:
   friend class Key;

@@ -34,11 +34,11 @@ struct Tree {
 Tree ReadTree(const Key& key) {
   Tree tree{key.Read().value()};
   for (const auto& [name, text] : key.Values()) {
-    tree.values[common::AsciiLower(name)] = text;
+    tree.values[common::ToAsciiLower(name)] = text;
     EXPECT_EQ(key.Read(name), text);
   }
   for (const std::string& name : key.Subkeys()) {
-    tree.subkeys[common::AsciiLower(name)] = ReadTree(key.Open(name).value());
+    tree.subkeys[common::ToAsciiLower(name)] = ReadTree(key.Open(name).value());
   }
   return tree;
 }
@@ -48,17 +48,18 @@ void ChangeAtRandom(const Key& root, Tree* tree, std::mt19937* random) {
   auto pick = [&] { return std::string(kNames[(*random)() % std::size(kNames)]); };
   std::vector<std::string> steps((*random)() % 3);
   Key key = root;
-  for (std::string& step : steps) key = key.Sub(step = pick());
+  for (std::string& step : steps) key = key.GetSubkey(step = pick());
   auto find = [&](bool make) {
     Tree* at = tree;
     for (const std::string& step : steps) {
       if (at)
-        at = make || at->subkeys.contains(common::AsciiLower(step)) ? &at->subkeys[common::AsciiLower(step)]
-                                                                    : nullptr;
+        at = make || at->subkeys.contains(common::ToAsciiLower(step))
+                 ? &at->subkeys[common::ToAsciiLower(step)]
+                 : nullptr;
     }
     return at;
   };
-  const std::string name = pick(), lower = common::AsciiLower(name);
+  const std::string name = pick(), lower = common::ToAsciiLower(name);
   const std::string text = (*random)() % 4 ? " line\n" + std::to_string((*random)() % 100) : "";
   Tree* found = find(false);
   ASSERT_EQ(key.Exists(), found != nullptr);
@@ -94,7 +95,7 @@ TEST_F(KeyTest, RandomChangesAgreeWithATreeInMemory) {
   for (int round = 0; round < 12; ++round) {
     const Tree before = seen;
     KeyBatch batch;
-    const Key key = round % 2 ? both_.In(batch) : both_;
+    const Key key = round % 2 ? both_.InBatch(batch) : both_;
     for (int i = 0; i < 25; ++i) {
       ChangeAtRandom(key, &seen, &random);
       ASSERT_EQ(ReadTree(key), seen) << round << ' ' << i;
@@ -108,11 +109,11 @@ TEST_F(KeyTest, RandomChangesAgreeWithATreeInMemory) {
 
 TEST_F(KeyTest, OptionsAreSubkeysAndValuesAreNoOptions) {
   ASSERT_TRUE(common::WriteOption(common::kUserRoot, user_.Path(), "2", "two"));
-  ASSERT_TRUE(user_.Sub("10").Write("", "ten") && user_.WriteNumber("Zoom", -120));
+  ASSERT_TRUE(user_.GetSubkey("10").Write("", "ten") && user_.WriteNumber("Zoom", -120));
   EXPECT_THAT(user_.Subkeys(), ElementsAre("10", "2"));
-  EXPECT_EQ(user_.Sub("2").Read(), "two");
+  EXPECT_EQ(user_.GetSubkey("2").Read(), "two");
   EXPECT_EQ(user_.ReadNumber("zoom"), -120);
-  EXPECT_EQ(user_.Sub("2").ReadNumber(""), std::nullopt);
+  EXPECT_EQ(user_.GetSubkey("2").ReadNumber(""), std::nullopt);
 
   std::vector<std::string> options;
   std::string name, text;
@@ -127,30 +128,30 @@ TEST_F(KeyTest, AnEmptyPathDeletesNothingAndABatchWithoutCommitLeavesNoTrace) {
   EXPECT_FALSE(user_.Delete("") || user_.Delete("\\"));
   {
     KeyBatch batch;
-    EXPECT_TRUE(user_.In(batch).DeleteValue("Name"));
+    EXPECT_TRUE(user_.InBatch(batch).DeleteValue("Name"));
   }
   EXPECT_EQ(user_.Read("Name"), "kept");
 }
 
 TEST_F(KeyTest, RegisteringFallsBackToTheUsersRoot) {
-  const std::string file = platform::SettingsFolder(platform::SettingsRoot::kMachine) + "/machine.txt";
+  const std::string file = platform::GetSettingsFolder(platform::SettingsRoot::kMachine) + "/machine.txt";
   std::filesystem::remove(file);
   std::filesystem::create_directory(file);  // nobody can write that
   EXPECT_FALSE(machine_.Write("Name", "a"));
   KeyBatch batch;
-  EXPECT_TRUE(machine_.In(batch).Write("Name", "b"));
-  EXPECT_TRUE(batch.CommitOrGiveToUser());
+  EXPECT_TRUE(machine_.InBatch(batch).Write("Name", "b"));
+  EXPECT_TRUE(batch.CommitWithUserFallback());
   EXPECT_EQ(both_.Read("Name"), "b");
 }
 
 // The program is a copy of this one that runs the next test.
 TEST_F(KeyTest, AFileBesideTheProgramMovesEverythingDeletingIncluded) {
-  ASSERT_TRUE(user_.Sub("Other").Write("", "installation"));
+  ASSERT_TRUE(user_.GetSubkey("Other").Write("", "installation"));
   std::string folder = testing::TempDir() + "program_XXXXXX";
   ASSERT_TRUE(mkdtemp(folder.data()));
-  std::filesystem::copy_file(platform::ProgramPath(), folder + "/program");
+  std::filesystem::copy_file(platform::GetProgramPath(), folder + "/program");
   std::ofstream(folder + "/Brixa4.PRX") << "  Acme Press\n";
-  const std::string libraries = platform::BuiltFile("bin");
+  const std::string libraries = platform::GetBuildPath("bin");
   const std::string command = "KEYS_OWN_ROOT=1 LD_LIBRARY_PATH='" + libraries + "' " + folder +
                               "/program --gtest_filter=KeysOwnRoot.* > /dev/null";
   EXPECT_EQ(system(command.c_str()), 0);
@@ -165,7 +166,7 @@ TEST(KeysOwnRoot, WritesAndDeletes) {
   EXPECT_EQ(PubPath_InsertPubPath("Software\\Brixa4\\Test"), "Software\\Brixa4\\Test");
   const Key root(KeyRoot::kUser, "");
   ASSERT_TRUE(root.Create("Software\\Brixa\\4\\Test\\Own"));
-  EXPECT_THAT(root.Sub(moved).Subkeys(), ElementsAre("Own"));
+  EXPECT_THAT(root.GetSubkey(moved).Subkeys(), ElementsAre("Own"));
   EXPECT_TRUE(root.Delete("Software\\Brixa\\4\\Test"));
   EXPECT_FALSE(root.Open(moved));
 }

@@ -89,7 +89,7 @@ int32_t NlsMgr_LoadLanguageModule(tagTAV* infobase, NLSOBJECT* object) {
   tagTAVCREATEOPTIONSA options;
   TAV_INIT(options);
   if (const int32_t code = Tav_GetOptionsA(infobase, &options, nullptr)) return code;
-  std::weak_ptr<const NLSINS>& shared = Shared()[common::AsciiLower(options.language)];
+  std::weak_ptr<const NLSINS>& shared = Shared()[common::ToAsciiLower(options.language)];
   if ((*object = shared.lock())) return TAV_OK;
 
   char file[TAV_NAME_SIZE] = "";

@@ -29,9 +29,9 @@ std::string_view WithoutBlanks(std::string_view text) {
 
 double TwipsPerSuffix(std::string_view suffix, const LengthWords& words) {
   if (suffix == "%") return TwipsPerUnit(kUnitPercent);
-  if (common::EqualIgnoringCase(suffix, "mm")) return TwipsPerUnit(kUnitCentimetre) / 10;
-  for (int32_t unit = kUnitCentimetre; unit < kUnitPercent; ++unit) {
-    if (common::EqualIgnoringCase(suffix, words.read[unit])) return TwipsPerUnit(unit);
+  if (common::EqualIgnoringCase(suffix, "mm")) return TwipsPerUnit(kUnitCentimeter) / 10;
+  for (int32_t unit = kUnitCentimeter; unit < kUnitPercent; ++unit) {
+    if (common::EqualIgnoringCase(suffix, words.unitCodes[unit])) return TwipsPerUnit(unit);
   }
   return TwipsPerUnit(kUnitInch);
 }
@@ -42,30 +42,30 @@ double TwipsPerUnit(int32_t unit) {
   return kUnits[IsUnit(unit) ? unit : kUnitInch].twips;
 }
 
-const LengthWords& FixedLengthWords() {
+const LengthWords& GetFixedLengthWords() {
   static constexpr LengthWords kWords = {
       {" \"", " cm", " pt", " tw", " pi", " ci", " di"}, {"\"", "cm", "pt", "tw", "pi", "ci", "di"}, "Auto"};
   return kWords;
 }
 
-LengthWords LocalLengthWords() {
-  LengthWords words = FixedLengthWords();
+LengthWords GetLocalLengthWords() {
+  LengthWords words = GetFixedLengthWords();
   auto take = [](uint32_t number, std::string_view* word) {
     if (const char* text = FindString(number)) *word = text;
   };
   for (uint32_t unit = kUnitInch; unit < kUnitPercent; ++unit) {
-    take(msg::kInchSign + unit, &words.written[unit]);
-    if (unit != kUnitInch) take(msg::kCentimetres + unit - kUnitCentimetre, &words.read[unit]);
+    take(msg::kInchSign + unit, &words.suffixes[unit]);
+    if (unit != kUnitInch) take(msg::kCentimetres + unit - kUnitCentimeter, &words.unitCodes[unit]);
   }
   take(msg::kAutomaticLength, &words.automatic);
-  take(msg::kDecimalPoint, &words.point);
+  take(msg::kDecimalPoint, &words.decimalPoint);
   return words;
 }
 
 std::string FormatLength(int32_t twips, int32_t unit, const LengthWords& words) {
   if (!IsUnit(unit)) return {};
-  std::string text = dtoa(twips / kUnits[unit].twips, kUnits[unit].decimals, words.point);
-  if (unit < kUnitPercent) text += words.written[unit];
+  std::string text = FormatDecimal(twips / kUnits[unit].twips, kUnits[unit].decimals, words.decimalPoint);
+  if (unit < kUnitPercent) text += words.suffixes[unit];
   if (unit == kUnitPercent) text += '%';
   return text;
 }
@@ -89,14 +89,14 @@ std::optional<int32_t> ParseLength(std::string_view given, int32_t unit, const L
   return static_cast<int32_t>(std::clamp<double>(std::round(value * twips), Limits::min(), Limits::max()));
 }
 
-std::string dtoa(double value, int decimals, std::string_view point) {
+std::string FormatDecimal(double value, int maxDecimals, std::string_view decimalPoint) {
   char digits[400];  // the largest double has 309 before the point
-  const auto [end, failure] =
-      std::to_chars(digits, std::end(digits), value, std::chars_format::fixed, std::clamp(decimals, 0, 20));
+  const auto [end, failure] = std::to_chars(digits, std::end(digits), value, std::chars_format::fixed,
+                                            std::clamp(maxDecimals, 0, 20));
   std::string text(digits, end);
   if (const size_t place = text.find('.'); place != std::string::npos) {
     text.erase(text.find_last_not_of('0') + 1);
-    text.replace(place, 1, place + 1 < text.size() ? point : "");
+    text.replace(place, 1, place + 1 < text.size() ? decimalPoint : "");
   }
   return text == "-0" ? "0" : text;
 }

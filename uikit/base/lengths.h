@@ -12,7 +12,7 @@ namespace uikit {
 // The numbers are stored in settings.
 enum LengthUnit : int32_t {
   kUnitInch = 0,
-  kUnitCentimetre = 1,
+  kUnitCentimeter = 1,
   kUnitPoint = 2,
   kUnitTwip = 3,
   kUnitPica = 4,
@@ -27,13 +27,13 @@ double TwipsPerUnit(int32_t unit);
 
 // The words around the numbers.
 struct LengthWords {
-  std::string_view written[kUnitPercent];  // what follows the number, by unit
-  std::string_view read[kUnitPercent];     // the two letters that name the unit
-  std::string_view automatic;              // stands for 0
-  std::string_view point = ".";            // before the decimals
+  std::string_view suffixes[kUnitPercent];   // what follows the number, by unit
+  std::string_view unitCodes[kUnitPercent];  // the two letters that name the unit
+  std::string_view automatic;                // stands for 0
+  std::string_view decimalPoint = ".";       // before the decimals
 };
-const LengthWords& FixedLengthWords();  // those of the dialog base class: 1 ", 2.54 cm
-LengthWords LocalLengthWords();         // those of this library's resource module: 1", 2.54 cm or 2,54 cm
+const LengthWords& GetFixedLengthWords();  // those of the dialog base class: 1 ", 2.54 cm
+LengthWords GetLocalLengthWords();         // those of this library's resource module: 1", 2.54 cm or 2,54 cm
 
 // Empty for an unknown unit.
 std::string FormatLength(int32_t twips, int32_t unit, const LengthWords& words);
@@ -43,19 +43,19 @@ std::string FormatLength(int32_t twips, int32_t unit, const LengthWords& words);
 std::optional<int32_t> ParseLength(std::string_view text, int32_t unit, const LengthWords& words);
 
 inline std::string TwipsToString(int32_t twips, int32_t unit) {
-  return FormatLength(twips, unit, FixedLengthWords());
+  return FormatLength(twips, unit, GetFixedLengthWords());
 }
 inline int32_t StringToTwips(std::string_view text, int32_t unit) {
-  return ParseLength(text, unit, FixedLengthWords()).value_or(0);
+  return ParseLength(text, unit, GetFixedLengthWords()).value_or(0);
 }
-inline std::string ttoa(int32_t twips, int32_t unit) {
-  return FormatLength(twips, unit, LocalLengthWords());
+inline std::string TwipsToLocalString(int32_t twips, int32_t unit) {
+  return FormatLength(twips, unit, GetLocalLengthWords());
 }
-inline int32_t atot(std::string_view text, int32_t unit) {
-  return ParseLength(text, unit, LocalLengthWords()).value_or(0);
+inline int32_t LocalStringToTwips(std::string_view text, int32_t unit) {
+  return ParseLength(text, unit, GetLocalLengthWords()).value_or(0);
 }
 
 // With at most so many decimals, and no zeros at their end.
-std::string dtoa(double value, int decimals, std::string_view point = ".");
+std::string FormatDecimal(double value, int maxDecimals, std::string_view decimalPoint = ".");
 
 }  // namespace uikit

@@ -12,7 +12,7 @@ TEST(Lengths, AreWritten) {
     int32_t twips, unit;
     const char* text;
   } kCases[] = {{1440, kUnitInch, "1 \""},
-                {1440, kUnitCentimetre, "2.54 cm"},
+                {1440, kUnitCentimeter, "2.54 cm"},
                 {-50, kUnitPoint, "-2.5 pt"},
                 {1000, kUnitTwip, "1000 tw"},
                 {100, kUnitPica, "0.42 pi"},
@@ -33,8 +33,8 @@ TEST(Lengths, AreRead) {
   } kCases[] = {{"2.54cm", kUnitInch, 1440},
                 {" +1,5 CM", kUnitInch, 850},
                 {"1in", kUnitPoint, 1440},
-                {"25.4 mm", kUnitCentimetre, 1440},
-                {"2 ells", kUnitCentimetre, 2880},
+                {"25.4 mm", kUnitCentimeter, 1440},
+                {"2 ells", kUnitCentimeter, 2880},
                 {"1 \"", kUnitPoint, 1440},
                 {"12", kUnitPoint, 240},
                 {"12 pt", kUnitPlain, 12},
@@ -50,16 +50,17 @@ TEST(Lengths, AreRead) {
                 {"", kUnitInch, {}},
                 {"  ", kUnitInch, {}}};
   for (const auto& [text, unit, twips] : kCases) {
-    EXPECT_EQ(ParseLength(text, unit, FixedLengthWords()), twips) << text;
+    EXPECT_EQ(ParseLength(text, unit, GetFixedLengthWords()), twips) << text;
   }
 }
 
 TEST(Lengths, ComeBackFromTheirTextsInEachLanguage) {
   for (const uint32_t locale : {1033, 1031}) {
     ASSERT_TRUE(g_hinstResource = LoadLocaleDLL(nullptr, locale, "Bqr%s%s"));
-    EXPECT_EQ(ttoa(720, kUnitInch), locale == 1031 ? "0,5\"" : "0.5\"");
-    for (const int32_t unit : {kUnitCentimetre, kUnitPoint, kUnitTwip}) {
-      for (int32_t twips = 0; twips <= 17000; ++twips) ASSERT_EQ(atot(ttoa(twips, unit), kUnitInch), twips);
+    EXPECT_EQ(TwipsToLocalString(720, kUnitInch), locale == 1031 ? "0,5\"" : "0.5\"");
+    for (const int32_t unit : {kUnitCentimeter, kUnitPoint, kUnitTwip}) {
+      for (int32_t twips = 0; twips <= 17000; ++twips)
+        ASSERT_EQ(LocalStringToTwips(TwipsToLocalString(twips, unit), kUnitInch), twips);
     }
   }
   g_hinstResource = nullptr;

@@ -24,11 +24,11 @@ std::string ModuleName(std::string_view pattern, std::string_view code) {
   for (std::string_view insert : {code, std::string_view("4")}) {
     if (const size_t at = name.find("%s"); at != std::string::npos) name.replace(at, 2, insert);
   }
-  return platform::ModuleFileName(name);
+  return platform::MakeModuleFileName(name);
 }
 
 std::string FolderOf(const void* beside) {
-  return platform::GetDir(platform::ModulePath(beside));
+  return platform::GetDir(platform::GetModulePathAt(beside));
 }
 
 // One object for each loaded module, however often it is asked for.
@@ -66,21 +66,21 @@ ResourceModule::ResourceModule(void* handle, const ResourceModule* english)
     : handle_(handle),
       english_(english),
       find_(reinterpret_cast<platform::FindResourceProc>(
-          platform::FindInModule(handle, platform::kFindResource))) {}
+          platform::FindModuleProcedure(handle, platform::kFindResource))) {}
 
-std::string_view ResourceModule::Find(const char* name, uint32_t number) const {
+std::string_view ResourceModule::Find(const char* name, uint32_t id) const {
   size_t size = 0;
-  const uint8_t* bytes = find_ ? find_(name, number, &size) : nullptr;
+  const uint8_t* bytes = find_ ? find_(name, id, &size) : nullptr;
   if (bytes && size > 0) return {reinterpret_cast<const char*>(bytes), size};
-  return english_ ? english_->Find(name, number) : std::string_view();
+  return english_ ? english_->Find(name, id) : std::string_view();
 }
 
-const char* ResourceModule::FindString(uint32_t number) const {
-  return Find(nullptr, number).data();  // a NUL stands behind every text
+const char* ResourceModule::FindString(uint32_t id) const {
+  return Find(nullptr, id).data();  // a NUL stands behind every text
 }
 
-const char* ResourceModule::String(uint32_t number) const {
-  const char* text = FindString(number);
+const char* ResourceModule::String(uint32_t id) const {
+  const char* text = FindString(id);
   return text ? text : kFallbackText;
 }
 
@@ -88,48 +88,51 @@ std::string_view ResourceModule::Table(const char* name) const {
   return Find(name, 0);
 }
 
-const ResourceModule* LoadLocaleDLL(const void* beside, uint32_t locale, std::string_view pattern,
+const ResourceModule* LoadLocaleDLL(const void* moduleAddress, uint32_t locale, std::string_view pattern,
                                     std::string* file) {
   const std::string code = common::GetLocaleCode(locale);
   if (code.empty()) return nullptr;
   const std::string name = ModuleName(pattern, code);
-  if (file) *file = FolderOf(beside) + "/" + name;
-  void* handle = platform::LoadModule(name, beside);
+  if (file) *file = FolderOf(moduleAddress) + "/" + name;
+  void* handle = platform::LoadModule(name, moduleAddress);
   if (!handle) return nullptr;
-  return Keep(handle,
-              locale == common::kUsEnglish ? nullptr : LoadLocaleDLL(beside, common::kUsEnglish, pattern));
+  return Keep(handle, locale == common::kUsEnglish
+                          ? nullptr
+                          : LoadLocaleDLL(moduleAddress, common::kUsEnglish, pattern));
 }
 
-const ResourceModule* Locale_LoadResourceDLL(const void* beside, std::string_view key,
+const ResourceModule* Locale_LoadResourceDLL(const void* moduleAddress, std::string_view key,
                                              std::string_view pattern, uint32_t* locale, std::string* error) {
   std::string file;
   const ResourceModule* module = nullptr;
-  auto load = [&](uint32_t wanted) { return (module = LoadLocaleDLL(beside, wanted, pattern, &file)); };
+  auto load = [&](uint32_t wanted) {
+    return (module = LoadLocaleDLL(moduleAddress, wanted, pattern, &file));
+  };
   auto choose = [&](uint32_t wanted) { return load(*locale = wanted); };
 
   if (load(*locale)) return module;
   if (!key.empty() && choose(static_cast<uint32_t>(Key(KeyRoot::kUser, key).ReadNumber("").value_or(0)))) {
     return module;
   }
-  if (choose(common::SystemLocale())) return module;
+  if (choose(common::GetSystemLocale())) return module;
   if (load(common::DowngradeLocale(*locale, false).value_or(0)) || load(common::kUsEnglish)) return module;
-  for (const uint32_t present : LocalesPresent(beside, pattern)) {
+  for (const uint32_t present : LocalesPresent(moduleAddress, pattern)) {
     if (choose(present)) return module;
   }
   if (error) {
-    const std::string& reason = platform::ModuleError();
+    const std::string& reason = platform::GetModuleError();
     *error = "Unable to load the user interface resource library:\r\n" + file + "\r\n" +
-             (reason.empty() ? platform::ErrorText(platform::kFileNotFound) : reason);
+             (reason.empty() ? platform::GetErrorText(platform::kFileNotFound) : reason);
   }
   return nullptr;
 }
 
-const char* FastString(uint32_t number) {
-  return g_hinstResource ? g_hinstResource->String(number) : kFallbackText;
+const char* FastString(uint32_t id) {
+  return g_hinstResource ? g_hinstResource->String(id) : kFallbackText;
 }
 
-const char* FindString(uint32_t number) {
-  return g_hinstResource ? g_hinstResource->FindString(number) : nullptr;
+const char* FindString(uint32_t id) {
+  return g_hinstResource ? g_hinstResource->FindString(id) : nullptr;
 }
 
 }  // namespace uikit

@@ -22,14 +22,14 @@ class ResourceModule {
   const ResourceModule* English() const { return english_; }
 
   // A numbered text, else the English one. Null when both are missing or empty.
-  const char* FindString(uint32_t number) const;
+  const char* FindString(uint32_t id) const;
   // The same with "Insufficient system resources." in place of null.
-  const char* String(uint32_t number) const;
+  const char* String(uint32_t id) const;
   // A named table, else the English one, else empty.
   std::string_view Table(const char* name) const;
 
  private:
-  std::string_view Find(const char* name, uint32_t number) const;
+  std::string_view Find(const char* name, uint32_t id) const;
 
   void* handle_;
   const ResourceModule* english_;
@@ -38,21 +38,21 @@ class ResourceModule {
 
 // The module of exactly this locale, beside the library or program that holds the address `beside` (null: the
 // caller's own), else on the system's path. Null when there is none. `file` gets the name tried first.
-const ResourceModule* LoadLocaleDLL(const void* beside, uint32_t locale, std::string_view pattern,
+const ResourceModule* LoadLocaleDLL(const void* moduleAddress, uint32_t locale, std::string_view pattern,
                                     std::string* file = nullptr);
 
 // The first module that can be had of: `*locale` unless that is 0; the locale in the user's `key` unless that
 // is empty; the system's locale; its language's default; US English; any module of the pattern. `*locale`
 // becomes the locale in use, which stays the system's when its language's default or English stands in for
 // it. Without any module the answer is null, and `error` (which may be null) says so.
-const ResourceModule* Locale_LoadResourceDLL(const void* beside, std::string_view key,
+const ResourceModule* Locale_LoadResourceDLL(const void* moduleAddress, std::string_view key,
                                              std::string_view pattern, uint32_t* locale, std::string* error);
 
 // The module of this program or library, which sets it after loading. Each library has its own.
 extern const ResourceModule* g_hinstResource;
 
 // Its texts, as `String` and `FindString` give them; also before there is a module.
-const char* FastString(uint32_t number);
-const char* FindString(uint32_t number);
+const char* FastString(uint32_t id);
+const char* FindString(uint32_t id);
 
 }  // namespace uikit

@@ -9,11 +9,11 @@ namespace uikit {
 
 // Calls `take` with every name, and destroys the iterator. Answers 0, or the code that ended the list early.
 template <class Take>
-int32_t WalkNames(tagTAVITERATOR* iterator, Take take) {
+int32_t ForEachName(tagTAVITERATOR* iterator, Take onName) {
   const std::unique_ptr<tagTAVITERATOR, decltype(&Tav_DestroyIterator)> owner(iterator, Tav_DestroyIterator);
   char name[TAV_NAME_SIZE];
   int32_t result = Tav_FirstA(iterator, 0, name);
-  for (; result == 0; result = Tav_NextA(iterator, 0, name)) take(name);
+  for (; result == 0; result = Tav_NextA(iterator, 0, name)) onName(name);
   return result == TAV_END_OF_DATA ? 0 : result;
 }
 

@@ -75,8 +75,8 @@ TEST_F(PlugInsTest, ATitleOfAnyLengthIsOneShortLineInMessages) {
 }
 
 TEST_F(PlugInsTest, OnlyRegisteredHandlersThatStartAreLoaded) {
-  ObjectHandlersKey().Sub("Square").Write("", "SquareHandler.dll,more");
-  ObjectHandlersKey().Sub("Square\\Import").Write("", "SquareHandler.dll");
+  ObjectHandlersKey().GetSubkey("Square").Write("", "SquareHandler.dll,more");
+  ObjectHandlersKey().GetSubkey("Square\\Import").Write("", "SquareHandler.dll");
   auto library = HandlerLibrary::Load("SQUARE");
   ASSERT_TRUE(library);
   auto* starts = library->Find<int32_t()>("Test_Starts");
@@ -85,12 +85,12 @@ TEST_F(PlugInsTest, OnlyRegisteredHandlersThatStartAreLoaded) {
 
   HandlerLibrary::Failure failure;
   for (const char* name : {"SquareHandler", "Square\\Import", ""}) {
-    EXPECT_FALSE(HandlerLibrary::Load(name, &failure) || failure.refused) << name;
+    EXPECT_FALSE(HandlerLibrary::Load(name, &failure) || failure.startFailed) << name;
   }
   setenv("HANDLER_REFUSES", "1", 1);
   EXPECT_FALSE(HandlerLibrary::Load("Square", &failure));
   unsetenv("HANDLER_REFUSES");
-  EXPECT_TRUE(failure.refused);
+  EXPECT_TRUE(failure.startFailed);
   EXPECT_EQ(failure.text, "100% refused");
   EXPECT_EQ(starts(), 0);
 }

@@ -5,9 +5,9 @@
 
 namespace uikit {
 
-std::string ReasonText(int error) {
-  const char* text = FindString(platform::kReasonTexts + static_cast<uint32_t>(error));
-  return text ? text : platform::ErrorText(error);
+std::string GetErrorReason(int error) {
+  const char* text = FindString(platform::kFirstReasonText + static_cast<uint32_t>(error));
+  return text ? text : platform::GetErrorText(error);
 }
 
 }  // namespace uikit

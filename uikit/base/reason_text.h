@@ -6,6 +6,6 @@
 namespace uikit {
 
 // For an error of platform/error_text.h; empty when there is nothing to say.
-std::string ReasonText(int error);
+std::string GetErrorReason(int error);
 
 }  // namespace uikit

@@ -111,15 +111,15 @@ bool ZRWriteString(IZRStream* stream, std::string_view text) {
   if (text.size() > kLargestSize) return false;
   const auto length = static_cast<uint32_t>(text.size());
   uint8_t field[sizeof length];
-  common::StoreLittle(field, length);
+  common::StoreLittleEndian(field, length);
   return stream->Write(field, sizeof field) == sizeof field && stream->Write(text.data(), length) == length;
 }
 
-bool ZRReadString(IZRStream* stream, std::string* text, uint32_t most) {
+bool ZRReadString(IZRStream* stream, std::string* text, uint32_t maxLength) {
   uint8_t field[sizeof(uint32_t)];
   if (stream->Read(field, sizeof field) != sizeof field) return false;
-  const auto length = common::LoadLittle<uint32_t>(field);
-  if (length > most || length > stream->GetSize()) return false;
+  const auto length = common::LoadLittleEndian<uint32_t>(field);
+  if (length > maxLength || length > stream->GetSize()) return false;
   text->resize(length);
   return stream->Read(text->data(), length) == length;
 }

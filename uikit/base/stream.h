@@ -44,6 +44,6 @@ StreamPtr ZROpenFileStream(const std::string& path);
 
 bool ZRWriteString(IZRStream* stream, std::string_view text);
 // False when the string is longer than `most`, or cut off. The position is then where reading stopped.
-bool ZRReadString(IZRStream* stream, std::string* text, uint32_t most);
+bool ZRReadString(IZRStream* stream, std::string* text, uint32_t maxLength);
 
 }  // namespace uikit

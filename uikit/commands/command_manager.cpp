@@ -55,8 +55,8 @@ const char* TextOrNumbered(uintptr_t textOrNumber, void* module) {
   const auto number = static_cast<uint32_t>(textOrNumber);
   if (!module) return nullptr;
   if (g_hinstResource && module == g_hinstResource->Handle()) return FindString(number);
-  const auto find =
-      reinterpret_cast<platform::FindResourceProc>(platform::FindInModule(module, platform::kFindResource));
+  const auto find = reinterpret_cast<platform::FindResourceProc>(
+      platform::FindModuleProcedure(module, platform::kFindResource));
   size_t size = 0;
   return find ? reinterpret_cast<const char*>(find(nullptr, number, &size)) : nullptr;
 }
@@ -70,7 +70,7 @@ std::optional<Parts> GetParts(uint32_t id) {
   const char* all = command->changedTexts ? command->changedTexts->c_str()
                                           : TextOrNumbered(command->record->uStringID, command->module);
   if (!all) return std::nullopt;
-  std::string_view rest = std::string_view(all).substr(0, kLongestCommandTexts);
+  std::string_view rest = std::string_view(all).substr(0, kMaxCommandTextsLength);
   Parts parts;
   for (std::string& part : parts) {
     part = rest.substr(0, rest.find('|'));
@@ -95,7 +95,7 @@ bool SetCmdUIString(uint32_t id, Part part, std::string_view text) {
   parts[part] = text;
   std::ranges::replace(parts[part], '|', ' ');
   std::string joined = Join(parts);
-  if (joined.size() > kLongestCommandTexts) return false;
+  if (joined.size() > kMaxCommandTextsLength) return false;
   command->changedTexts = std::move(joined);
   return true;
 }
@@ -214,8 +214,9 @@ bool CmdMgr_SetToolTip(uint32_t id, std::string_view text) {
   return SetCmdUIString(id, kToolTip, text);
 }
 
-size_t CmdMgr_GetSpareLength(uint32_t id) {
-  return kLongestCommandTexts - std::min(kLongestCommandTexts, Join(GetParts(id).value_or(Parts{})).size());
+size_t CmdMgr_GetRemainingLength(uint32_t id) {
+  return kMaxCommandTextsLength -
+         std::min(kMaxCommandTextsLength, Join(GetParts(id).value_or(Parts{})).size());
 }
 
 void CmdMgr_ResetCommandUIStrings(const Key& key) {
@@ -260,7 +261,7 @@ bool CmdMgr_Read(const Key& key) {
 }
 
 bool CmdMgr_Write(const Key& key) {
-  const Key texts = key.Sub(kTextsKey);
+  const Key texts = key.GetSubkey(kTextsKey);
   return std::ranges::all_of(Manager().byId, [&](const auto& entry) {
     const Command& command = entry.second;
     return command.changedTexts == command.storedTexts || texts.Write(command.name, *command.changedTexts);

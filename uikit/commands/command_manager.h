@@ -18,7 +18,7 @@ namespace uikit {
 // Ids from here on belong to the list of windows.
 constexpr uint32_t kFirstWindowCommand = 10510;
 // The three texts of a command with their two bars.
-constexpr size_t kLongestCommandTexts = 259;
+constexpr size_t kMaxCommandTextsLength = 259;
 
 struct tagCMDUISTRUCT {
   uint32_t id = 0;
@@ -72,7 +72,7 @@ bool CmdMgr_SetMenuText(uint32_t id, std::string_view text);
 bool CmdMgr_SetQuickHelp(uint32_t id, std::string_view text);
 bool CmdMgr_SetToolTip(uint32_t id, std::string_view text);
 // By how many characters the three may still grow.
-size_t CmdMgr_GetSpareLength(uint32_t id);
+size_t CmdMgr_GetRemainingLength(uint32_t id);
 // Forgets all changed texts, also those stored below the configuration key.
 void CmdMgr_ResetCommandUIStrings(const Key& key);
 

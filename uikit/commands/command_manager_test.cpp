@@ -43,17 +43,17 @@ TEST_F(Commands, ChangedTextsKeepTheOthersAndComeBack) {
   const uint32_t id = Register("Tools", "Zoom", "&Zoom");
   EXPECT_EQ(CmdMgr_GetToolTip(id), "");
   EXPECT_TRUE(CmdMgr_SetToolTip(id, "a|b"));
-  EXPECT_FALSE(CmdMgr_SetQuickHelp(id, std::string(CmdMgr_GetSpareLength(id) + 1, 'x')));
+  EXPECT_FALSE(CmdMgr_SetQuickHelp(id, std::string(CmdMgr_GetRemainingLength(id) + 1, 'x')));
   ASSERT_TRUE(CmdMgr_Write(key_));
-  EXPECT_EQ(key_.Sub("UI\\Commands").Read("Zoom"), "&Zoom||a b");
-  EXPECT_TRUE(CmdMgr_SetQuickHelp(id, std::string(CmdMgr_GetSpareLength(id), 'x')));
+  EXPECT_EQ(key_.GetSubkey("UI\\Commands").Read("Zoom"), "&Zoom||a b");
+  EXPECT_TRUE(CmdMgr_SetQuickHelp(id, std::string(CmdMgr_GetRemainingLength(id), 'x')));
 
   CmdMgr_Initialize(&key_);
   EXPECT_EQ(CmdMgr_GetQuickHelp(id), "");
   EXPECT_EQ(CmdMgr_GetToolTip(id), "a b");
   CmdMgr_ResetCommandUIStrings(key_);
   EXPECT_EQ(CmdMgr_GetToolTip(id), "");
-  EXPECT_FALSE(key_.Sub("UI\\Commands").Exists());
+  EXPECT_FALSE(key_.GetSubkey("UI\\Commands").Exists());
 }
 
 }  // namespace

@@ -14,7 +14,7 @@ namespace {
 enum : int { kTitle = 132, kVersion, kCopyright, kTrademarks, kSystem, kPicture };
 
 void ScaleFont(ZWND dialog, int id, double factor, bool bold) {
-  auto* label = desk::Dlg_Item<QLabel>(dialog, id);
+  auto* label = desk::Dlg_GetControlAs<QLabel>(dialog, id);
   if (!label) return;
   QFont font = label->window()->font();
   font.setPointSizeF(QFontInfo(font).pointSizeF() * factor);
@@ -29,7 +29,7 @@ void CAboutDlg::OnInitDialog() {
   CZRDialog::OnInitDialog();
   ScaleFont(Window(), kTitle, kTitleSize, true);
   ScaleFont(Window(), kTrademarks, kSmallPrint, false);
-  if (const desk::Picture picture = desk::Res_Picture(Module()->Handle(), picture_))
+  if (const desk::Picture picture = desk::Res_Picture(Module()->Handle(), pictureId_))
     desk::Dlg_SetPicture(Window(), kPicture, picture);
   desk::Dlg_SetText(Window(), kVersion,
                     common::FormatPrintf(String(msg::kProductVersion), {PRODUCT_VERSION}));
@@ -37,8 +37,8 @@ void CAboutDlg::OnInitDialog() {
   desk::Dlg_SetText(Window(), kSystem, desk::FromQt(QSysInfo::prettyProductName()));  // from os-release
 }
 
-void AboutDialog(ZWND parent, uint32_t number, uint32_t picture) {
-  CAboutDlg(parent, number, picture).DoModal();
+void AboutDialog(ZWND parent, uint32_t dialogId, uint32_t pictureId) {
+  CAboutDlg(parent, dialogId, pictureId).DoModal();
 }
 
 }  // namespace uikit

@@ -58,7 +58,7 @@ class CBrowseDlg : public CZRDialog {
 
  protected:
   bool UpdateData(bool save) override {
-    auto* tree = desk::Dlg_Item<FolderTree>(Window(), kFolders);
+    auto* tree = desk::Dlg_GetControlAs<FolderTree>(Window(), kFolders);
     if (!tree) return true;
     if (!save) {
       tree->Open(QString::fromStdString(*path_));
@@ -74,10 +74,10 @@ class CBrowseDlg : public CZRDialog {
 
 }  // namespace
 
-bool BrowseDialog(ZWND parent, uint32_t number, std::string* path, bool* isDrive) {
+bool BrowseDialog(ZWND parent, uint32_t dialogId, std::string* path, bool* isDrive) {
   desk::Wnd_RegisterWidgetClass("Brixa Folders",
                                 [](QWidget* within, uint32_t) { return new FolderTree(within); });
-  if (CBrowseDlg(parent, number, path).DoModal() != desk::kIdOk) return false;
+  if (CBrowseDlg(parent, dialogId, path).DoModal() != desk::kIdOk) return false;
   if (isDrive) *isDrive = *path == "/";
   return true;
 }

@@ -21,14 +21,14 @@ class Dialogs : public DeskTest {
  protected:
   // Lets the user do something, and press OK.
   void Converse(const std::function<void(ZWND)>& act) {
-    OnDialog(CMarginsDlg::kNumber, [&](ZWND dialog) {
+    ExpectDialog(CMarginsDlg::kDialogId, [&](ZWND dialog) {
       act(dialog);
-      ClickItem(dialog, kIdOk);
+      ClickControl(dialog, kIdOk);
     });
     EXPECT_EQ(margins_.DoModal(), kIdOk);
   }
 
-  const ResourceModule* module_ = LoadTrialModule();
+  const ResourceModule* module_ = LoadTestModule();
   CMarginsDlg margins_;
 };
 
@@ -55,7 +55,7 @@ TEST_F(Dialogs, LengthsAreTypedAndStepped) {
       {CMarginsDlg::kLeft, "1,5", {VK_TAB}, "1,5", 850},
       {CMarginsDlg::kLeft, "5 cm", {VK_UP}, "5.636 cm", 3195},
       {CMarginsDlg::kLeft, "10 pt", {VK_DOWN, VK_DOWN}, "0 cm", 0},
-      {CMarginsDlg::kLeft, "99\"", {}, "99\"", CMarginsDlg::kPage},
+      {CMarginsDlg::kLeft, "99\"", {}, "99\"", CMarginsDlg::kPageWidth},
       {CMarginsDlg::kLeft, "1", {VK_BACK, VK_TAB}, "", std::nullopt},
       {CMarginsDlg::kLines, "1", {VK_BACK, VK_DOWN}, "1", 256},
       {CMarginsDlg::kLines, "1,5", {VK_UP}, "2", 512},
@@ -78,11 +78,11 @@ TEST_F(Dialogs, LengthsAreTypedAndStepped) {
 TEST_F(Dialogs, ARefusalKeepsItOpenAndAnInsertIsNoFormat) {
   Converse([](ZWND dialog) {
     TypeInto(dialog, CMarginsDlg::kRemarks, "%s%n");
-    OnMessage();
-    ClickItem(dialog, kIdOk);
+    ExpectMessageBox();
+    ClickControl(dialog, kIdOk);
     TypeInto(dialog, CMarginsDlg::kRemarks, "fine");
   });
-  EXPECT_THAT(Messages(), ElementsAre("'%s%n' is no remark."));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre("'%s%n' is no remark."));
   EXPECT_EQ(margins_.remarks, "fine");
   EXPECT_EQ(margins_.Window(), nullptr);
 }
@@ -109,7 +109,7 @@ TEST_F(Dialogs, F1AsksTheViewerAndElseTheHelpReader) {
   margins_.viewer = &viewer;
   Converse([](ZWND dialog) {
     for (const uint32_t key : {VK_F1, VK_TAB, VK_F1}) Press(key);
-    ClickItem(dialog, kIdHelp);
+    ClickControl(dialog, kIdHelp);
   });
   EXPECT_THAT(viewer.asked, ElementsAre(std::pair(100, 600), std::pair(101, 601)));
   EXPECT_THAT(reader.Finish(), testing::Contains(testing::HasSubstr("[Group Margins]")));
@@ -131,7 +131,7 @@ TEST_F(Dialogs, RulesPlaceTheControlsOfAModelessOneThatIdles) {
   } dialog;
   dialog.SetSize({800, 500});
   ASSERT_TRUE(dialog.Create());
-  EXPECT_EQ(Wnd_GetRect(Dlg_Window(dialog.Window(), 186)).right, 400);
+  EXPECT_EQ(Wnd_GetRect(Dlg_GetControl(dialog.Window(), 186)).right, 400);
   EXPECT_TRUE(WaitUntil([&] { return !dialog.Window(); }));
 }
 
@@ -145,7 +145,7 @@ TEST_F(Dialogs, APageSavesWhenItsSheetIsAccepted) {
     std::string name = " ";
   } page;
   Sheet sheet{"Names", {page.Page()}};
-  OnDialog(kSheetDialog, [](ZWND) {
+  ExpectDialog(kSheetDialog, [](ZWND) {
     Press(VK_RETURN);
     Type("Ada");
     Press(VK_RETURN);
@@ -157,7 +157,7 @@ TEST_F(Dialogs, APageSavesWhenItsSheetIsAccepted) {
 TEST_F(Dialogs, APassPhraseHasJustTheCharactersThatWereTaken) {
   char phrase[5] = "old";
   for (const uint32_t key : {VK_ESCAPE, VK_RETURN}) {
-    OnDialog(kPasswordDialog, [&](ZWND) {
+    ExpectDialog(kPasswordDialog, [&](ZWND) {
       Type("aЖé€bc");
       Press(key);
     });
@@ -172,12 +172,12 @@ TEST_F(Dialogs, TheFolderBrowserStartsAtTheGivenFolder) {
   std::filesystem::create_directories("shelf/Bücher");
   std::string path = folder_ + "/shelf/Bücher/";
   bool isDrive = true;
-  OnDialog(kBrowseDialog, [](ZWND) { Press(VK_RETURN); });
+  ExpectDialog(kBrowseDialog, [](ZWND) { Press(VK_RETURN); });
   EXPECT_TRUE(BrowseDialog(nullptr, kBrowseDialog, &path, &isDrive));
   EXPECT_EQ(path, folder_ + "/shelf/Bücher");
   EXPECT_FALSE(isDrive);
 
-  OnDialog(kBrowseDialog, [](ZWND) {
+  ExpectDialog(kBrowseDialog, [](ZWND) {
     Press(VK_HOME);
     Press(VK_RETURN);
   });
@@ -188,8 +188,8 @@ TEST_F(Dialogs, ADraggedRectangleSaysWhereItWasLetGo) {
   static ZPOINT point;
   static bool dropped;
   Wnd_RegisterClass({"Source", [](ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
-                       if (message != WM_LBUTTONDOWN) return Wnd_Default(window, message, wparam, lparam);
-                       point = Wnd_ToScreen(window, PointOf(lparam));
+                       if (message != WM_LBUTTONDOWN) return Wnd_CallDefault(window, message, wparam, lparam);
+                       point = Wnd_ToScreen(window, GetPointParam(lparam));
                        dropped = DragRect(window, &point, Wnd_ToScreen(window, ZRECT{0, 0, 20, 20}), 3);
                        return intptr_t{0};
                      }});
@@ -201,7 +201,7 @@ TEST_F(Dialogs, ADraggedRectangleSaysWhereItWasLetGo) {
 }
 
 TEST_F(Dialogs, TheAboutBoxNamesVersionAndSystem) {
-  OnDialog(502, [](ZWND dialog) {
+  ExpectDialog(502, [](ZWND dialog) {
     EXPECT_THAT(Dlg_Text(dialog, 133), testing::MatchesRegex("Version [0-9.]+"));
     EXPECT_NE(Dlg_Text(dialog, 136), "");
     Press(VK_ESCAPE);

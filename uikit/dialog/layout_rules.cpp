@@ -161,52 +161,53 @@ class Solver {
 
 ZRECT PlaceIn(ZWND dialog, ZWND control) {
   const ZRECT onScreen = desk::Wnd_GetScreenRect(control);
-  return ZRECT::At(desk::Wnd_FromScreen(dialog, onScreen.TopLeft()), onScreen.Size());
+  return ZRECT::FromPositionAndSize(desk::Wnd_FromScreen(dialog, onScreen.TopLeft()), onScreen.Size());
 }
 
 }  // namespace
 
-std::optional<LayoutSolution> Layout_ApplyRules(std::span<const RULE> rules, const Places& places,
+std::optional<LayoutSolution> Layout_ApplyRules(std::span<const RULE> rules, const ControlRects& rects,
                                                 ZSIZE baseUnits) {
   Children children;
-  for (const auto& [id, place] : places)
+  for (const auto& [id, place] : rects)
     children[id].value = {place.left, place.top, place.right, place.bottom, place.Width(), place.Height()};
   const std::optional<Children> solved = Solver(rules, std::move(children), baseUnits).Run();
   if (!solved) return std::nullopt;
   LayoutSolution solution;
   for (const auto& [id, child] : *solved) {
     for (int metric = 0; metric < kMetrics; ++metric) {
-      if (!child.known[metric]) solution.open.emplace_back(id, static_cast<RULE::Metric>(metric));
+      if (!child.known[metric]) solution.unresolved.emplace_back(id, static_cast<RULE::Metric>(metric));
     }
     if (child.affected && std::ranges::count(child.known, false) == 0) {
-      solution.places[id] = ZRECT::At({child.value[RULE::kLeft], child.value[RULE::kTop]},
-                                      {child.value[RULE::kWidth], child.value[RULE::kHeight]});
+      solution.rects[id] =
+          ZRECT::FromPositionAndSize({child.value[RULE::kLeft], child.value[RULE::kTop]},
+                                     {child.value[RULE::kWidth], child.value[RULE::kHeight]});
     }
   }
   return solution;
 }
 
 bool Layout_ComputeLayout(ZWND dialog, std::span<const RULE> rules) {
-  const std::vector<int> ids = desk::Dlg_Controls(dialog);
-  Places places{{RULE::kDialog, desk::Wnd_GetClientRect(dialog)}};
-  for (const int id : ids) places[id] = PlaceIn(dialog, desk::Dlg_Window(dialog, id));
+  const std::vector<int> ids = desk::Dlg_ControlIds(dialog);
+  ControlRects places{{RULE::kDialog, desk::Wnd_GetClientRect(dialog)}};
+  for (const int id : ids) places[id] = PlaceIn(dialog, desk::Dlg_GetControl(dialog, id));
   const std::optional<LayoutSolution> solution =
       Layout_ApplyRules(rules, places, desk::Dlg_BaseUnits(dialog));
   if (!solution || ids.empty()) return false;
 
   // A group comes before the controls in it, which it has moved along.
   for (const int id : ids) {
-    const auto placed = solution->places.find(id);
-    if (placed == solution->places.end()) continue;
-    const ZWND control = desk::Dlg_Window(dialog, id);
+    const auto placed = solution->rects.find(id);
+    if (placed == solution->rects.end()) continue;
+    const ZWND control = desk::Dlg_GetControl(dialog, id);
     const ZPOINT toParent = desk::Wnd_GetRect(control).TopLeft() - PlaceIn(dialog, control).TopLeft();
     desk::Wnd_Move(control, placed->second.Moved(toParent.x, toParent.y));
   }
   constexpr const char* kNames[kMetrics] = {"left", "top", "right", "bottom", "width", "height"};
-  for (const auto& [id, metric] : solution->open)
-    SMessageBox(nullptr, "Layout couldn't find %s of id=%d", platform::ProgramPath(), desk::kBoxOk,
+  for (const auto& [id, metric] : solution->unresolved)
+    SMessageBox(nullptr, "Layout couldn't find %s of id=%d", platform::GetProgramPath(), desk::kBoxOk,
                 {kNames[metric], id});
-  return solution->open.empty();
+  return solution->unresolved.empty();
 }
 
 }  // namespace uikit

@@ -32,16 +32,16 @@ struct RULE {
   int32_t offset;   // dialog units
 };
 
-using Places = std::map<int32_t, ZRECT>;
+using ControlRects = std::map<int32_t, ZRECT>;
 
 struct LayoutSolution {
-  Places places;                                       // of the controls that rules have placed wholly
-  std::vector<std::pair<int32_t, RULE::Metric>> open;  // what the rules leave unsaid of the others
+  ControlRects rects;                                        // of the controls that rules have placed wholly
+  std::vector<std::pair<int32_t, RULE::Metric>> unresolved;  // what the rules leave unsaid of the others
 };
 
 // Among `places` stands kDialog. `baseUnits` are the pixels of four dialog units across and eight down.
 // Nothing when a rule can't be applied.
-std::optional<LayoutSolution> Layout_ApplyRules(std::span<const RULE> rules, const Places& places,
+std::optional<LayoutSolution> Layout_ApplyRules(std::span<const RULE> rules, const ControlRects& rects,
                                                 ZSIZE baseUnits);
 
 // Moves the dialog's controls. False when the rules have no solution, and then nothing moves; or when they

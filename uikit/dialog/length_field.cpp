@@ -16,7 +16,7 @@ constexpr char kLengthClass[] = "Brixa Length";
 class LengthField : public QAbstractSpinBox {
  public:
   explicit LengthField(QWidget* parent) : QAbstractSpinBox(parent) {
-    desk::Wnd_KeepToCodePage(lineEdit());
+    desk::Wnd_RestrictToCodePage(lineEdit());
     connect(lineEdit(), &QLineEdit::textChanged, this, [this] {
       if (showing_) return;
       exact_.reset();
@@ -43,7 +43,7 @@ class LengthField : public QAbstractSpinBox {
   std::optional<int32_t> Value() const {
     if (exact_) return exact_;
     const std::string typed = desk::FromQt(text().trimmed());
-    if (!setup_.scale || typed.empty()) return ParseLength(typed, setup_.unit, LocalLengthWords());
+    if (!setup_.scale || typed.empty()) return ParseLength(typed, setup_.unit, GetLocalLengthWords());
     const double scaled = text().trimmed().replace(',', '.').toDouble() * setup_.scale;
     return std::isfinite(scaled) ? static_cast<int32_t>(std::clamp<double>(scaled, INT32_MIN, INT32_MAX)) : 0;
   }
@@ -66,8 +66,8 @@ class LengthField : public QAbstractSpinBox {
     if (isReadOnly()) return StepNone;
     const std::optional<int32_t> value = Value();
     StepEnabled enabled = StepNone;
-    enabled.setFlag(StepUpEnabled, !value || setup_.stepper || *value < setup_.most);
-    enabled.setFlag(StepDownEnabled, !value || setup_.stepper || *value > setup_.least);
+    enabled.setFlag(StepUpEnabled, !value || setup_.stepper || *value < setup_.max);
+    enabled.setFlag(StepDownEnabled, !value || setup_.stepper || *value > setup_.min);
     return enabled;
   }
 
@@ -75,13 +75,13 @@ class LengthField : public QAbstractSpinBox {
   int32_t Stepped(int32_t value, int direction) const {
     if (setup_.stepper) return setup_.stepper(value, direction);
     const int64_t stepped = int64_t{value} + int64_t{direction} * setup_.step;
-    return static_cast<int32_t>(std::max<int64_t>(setup_.least, std::min<int64_t>(stepped, setup_.most)));
+    return static_cast<int32_t>(std::max<int64_t>(setup_.min, std::min<int64_t>(stepped, setup_.max)));
   }
 
   std::string Format(int32_t value) const {
-    const LengthWords words = LocalLengthWords();
+    const LengthWords words = GetLocalLengthWords();
     if (value == 0 && setup_.zeroIsAuto) return std::string(words.automatic);
-    if (setup_.scale) return dtoa(static_cast<double>(value) / setup_.scale, 2, words.point);
+    if (setup_.scale) return FormatDecimal(static_cast<double>(value) / setup_.scale, 2, words.decimalPoint);
     return FormatLength(value, value < 0 && setup_.negativeIsPercent ? kUnitPercent : setup_.unit, words);
   }
 
@@ -91,7 +91,7 @@ class LengthField : public QAbstractSpinBox {
 };
 
 LengthField* FieldOf(ZWND dialog, int id) {
-  return desk::Dlg_Item<LengthField>(dialog, id);
+  return desk::Dlg_GetControlAs<LengthField>(dialog, id);
 }
 
 }  // namespace
@@ -118,18 +118,18 @@ std::optional<int32_t> Length_GetInRange(ZWND dialog, int id) {
   const std::optional<int32_t> value = Length_Get(dialog, id);
   if (!value) return std::nullopt;
   const LengthSetup& setup = FieldOf(dialog, id)->Setup();
-  return std::max(setup.least, std::min(*value, setup.most));
+  return std::max(setup.min, std::min(*value, setup.max));
 }
 
 std::optional<int32_t> GetDlgItemTwips(ZWND dialog, int id, int32_t unit) {
   if (const LengthField* field = FieldOf(dialog, id); field && field->Setup().unit == unit)
     return field->Value();
-  return ParseLength(desk::Dlg_Text(dialog, id), unit, LocalLengthWords());
+  return ParseLength(desk::Dlg_Text(dialog, id), unit, GetLocalLengthWords());
 }
 
 void SetDlgItemTwips(ZWND dialog, int id, int32_t twips, int32_t unit) {
   LengthField* field = FieldOf(dialog, id);
-  if (!field) return desk::Dlg_SetText(dialog, id, ttoa(twips, unit));
+  if (!field) return desk::Dlg_SetText(dialog, id, TwipsToLocalString(twips, unit));
   LengthSetup setup = field->Setup();
   setup.unit = unit;
   field->SetUp(std::move(setup));

@@ -19,8 +19,8 @@ void Length_Register();
 struct LengthSetup {
   int32_t unit = kUnitInch;  // in which values are shown, and numbers without a suffix are meant
   // The range holds for steps. What is typed is given as it is, for the owner to cut or refuse.
-  int32_t least = std::numeric_limits<int32_t>::min();
-  int32_t most = std::numeric_limits<int32_t>::max();
+  int32_t min = std::numeric_limits<int32_t>::min();
+  int32_t max = std::numeric_limits<int32_t>::max();
   int32_t step = 1;
   bool zeroIsAuto = false;
   bool negativeIsPercent = false;

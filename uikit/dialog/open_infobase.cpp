@@ -39,32 +39,33 @@ std::string FindRefusedMaster(tagTAVSESSION* session, const std::string& locator
 int32_t OpenAfterMaster(ZWND owner, tagTAVSESSION* session, const std::string& locator, tagTAV** infobase,
                         tagTAVOPENOPTIONSA& options, const std::string& master, PassPhrases& known) {
   const std::string own = options.passPhrase;
-  PassPhrases masters{known.masters.empty() ? own : known.masters};
+  PassPhrases masters{known.master.empty() ? own : known.master};
   Options alone(kFileAlone);  // the file may name itself as its master
   tagTAV* opened = nullptr;
-  int32_t result = OpenAsking(owner, session, master, &opened, &alone, &masters);
+  int32_t result = OpenWithPassPhrasePrompt(owner, session, master, &opened, &alone, &masters);
   if (result == TAV_NOT_FOUND)
-    result = OpenAsking(owner, session, platform::GetFileName(master), &opened, &alone, &masters);
+    result =
+        OpenWithPassPhrasePrompt(owner, session, platform::GetFileName(master), &opened, &alone, &masters);
   const Infobase closer(opened, Tav_CloseInfobase);
   if (result == TAV_PASS_PHRASE) return result;
 
-  known.masters = masters.own;
-  SetPhrase(options, masters.own);
+  known.master = masters.infobase;
+  SetPhrase(options, masters.infobase);
   result = Tav_OpenInfobaseA(session, locator.c_str(), &options, infobase);
-  if (result == TAV_OK) return known.masters.clear(), result;  // it fits both
+  if (result == TAV_OK) return known.master.clear(), result;  // it fits both
   SetPhrase(options, own);
   return Tav_OpenInfobaseA(session, locator.c_str(), &options, infobase);
 }
 
 }  // namespace
 
-int32_t OpenAsking(ZWND owner, tagTAVSESSION* session, const std::string& locator, tagTAV** infobase,
-                   tagTAVOPENOPTIONSA* options, PassPhrases* known) {
+int32_t OpenWithPassPhrasePrompt(ZWND owner, tagTAVSESSION* session, const std::string& locator,
+                                 tagTAV** infobase, tagTAVOPENOPTIONSA* options, PassPhrases* passPhrases) {
   Options usual(kAllMasters);
   tagTAVOPENOPTIONSA& used = options ? *options : usual;
-  PassPhrases phrases = known ? *known : PassPhrases();
+  PassPhrases phrases = passPhrases ? *passPhrases : PassPhrases();
   bool isTyped = *used.passPhrase;
-  if (!isTyped) SetPhrase(used, phrases.own);
+  if (!isTyped) SetPhrase(used, phrases.infobase);
 
   int32_t result;
   for (;; isTyped = true) {
@@ -81,7 +82,7 @@ int32_t OpenAsking(ZWND owner, tagTAVSESSION* session, const std::string& locato
     if (!PasswordDialog(nullptr, kPasswordDialog, owner, used.passPhrase, sizeof used.passPhrase, locator))
       break;
   }
-  if (known && result == TAV_OK) *known = {used.passPhrase, phrases.masters};
+  if (passPhrases && result == TAV_OK) *passPhrases = {used.passPhrase, phrases.master};
   return result;
 }
 

@@ -27,9 +27,10 @@ class CPasswordDlg : public CZRDialog {
     } else {
       if (!name_.empty())
         desk::Dlg_SetText(Window(), desk::kSelf, name_ + " - " + desk::Dlg_Text(Window(), desk::kSelf));
-      desk::Dlg_SetLimit(Window(), kPhrase, static_cast<int>(most_));
+      desk::Dlg_SetMaxLength(Window(), kPhrase, static_cast<int>(most_));
       desk::Dlg_Show(Window(), kWrong, *buffer_ != '\0');
-      desk::Dlg_Show(Window(), kShadowHint, *buffer_ != '\0' && common::AsciiLower(name_).ends_with(".sdw"));
+      desk::Dlg_Show(Window(), kShadowHint,
+                     *buffer_ != '\0' && common::ToAsciiLower(name_).ends_with(".sdw"));
     }
     return true;
   }
@@ -45,9 +46,9 @@ class CPasswordDlg : public CZRDialog {
 
 }  // namespace
 
-bool PasswordDialog(const ResourceModule* module, uint32_t number, ZWND parent, char* buffer, size_t size,
+bool PasswordDialog(const ResourceModule* module, uint32_t dialogId, ZWND parent, char* buffer, size_t size,
                     std::string_view file) {
-  return size > 0 && CPasswordDlg(module, number, parent, buffer, size, file).DoModal() == desk::kIdOk;
+  return size > 0 && CPasswordDlg(module, dialogId, parent, buffer, size, file).DoModal() == desk::kIdOk;
 }
 
 }  // namespace uikit

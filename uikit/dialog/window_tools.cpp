@@ -13,12 +13,12 @@ int SMessageBox(ZWND owner, std::string_view format, std::string_view caption, u
 }
 
 std::string GetIntegerFormat(int64_t value) {
-  return desk::Desk_GroupedNumber(value);
+  return desk::Desk_FormatGroupedNumber(value);
 }
 
 void PaintWhileWaiting(int32_t milliseconds) {
   const desk::WaitCursor waiting;
-  desk::Loop_PumpOnly(nullptr, milliseconds);
+  desk::Loop_PumpWindow(nullptr, milliseconds);
 }
 
 bool DragRect(ZWND window, ZPOINT* point, const ZRECT& rect, int thickness) {
@@ -26,8 +26,8 @@ bool DragRect(ZWND window, ZPOINT* point, const ZRECT& rect, int thickness) {
   const ZPOINT start = *point;
   desk::Overlay outline(window);
   outline.ShowFrame(rect, thickness);
-  return desk::Wnd_Track(window, [&](const desk::TrackStep& step) {
-           *point = step.onScreen;
+  return desk::Wnd_TrackDrag(window, [&](const desk::TrackStep& step) {
+           *point = step.screenPoint;
            outline.ShowFrame(rect.Moved(point->x - start.x, point->y - start.y), thickness);
            return true;
          }) == desk::TrackEnd::kReleased;

@@ -19,8 +19,8 @@ constexpr int32_t kIdleMilliseconds = 20;
 
 }  // namespace
 
-CZRDialog::CZRDialog(const ResourceModule* module, uint32_t number, ZWND parent)
-    : module_(module ? module : g_hinstResource), number_(number), parent_(parent) {
+CZRDialog::CZRDialog(const ResourceModule* module, uint32_t dialogId, ZWND parent)
+    : module_(module ? module : g_hinstResource), dialogId_(dialogId), parent_(parent) {
   Length_Register();
   BrixaHelpSetPause(PaintWhileWaiting);
 }
@@ -30,26 +30,26 @@ CZRDialog::~CZRDialog() {
 }
 
 int CZRDialog::DoModal() {
-  return Dlg_Run(ModuleWithDialog(), number_, parent_, Procedure());
+  return Dlg_Run(FindDialogModule(), dialogId_, parent_, MakeDialogProc());
 }
 
 int CZRDialog::DoModal(const StoredDialog& stored) {
-  return Dlg_RunCreated(Dlg_CreateStored(stored, parent_, Procedure()));
+  return Dlg_RunModal(Dlg_CreateStored(stored, parent_, MakeDialogProc()));
 }
 
 bool CZRDialog::Create() {
-  const ZWND window = Dlg_Create(ModuleWithDialog(), number_, parent_, Procedure());
+  const ZWND window = Dlg_Create(FindDialogModule(), dialogId_, parent_, MakeDialogProc());
   Wnd_Show(window);
   return window != nullptr;
 }
 
-void* CZRDialog::ModuleWithDialog() const {
+void* CZRDialog::FindDialogModule() const {
   if (!module_) return nullptr;
-  const bool hasIt = std::ranges::count(Res_Numbers(module_->Handle(), "dialog"), number_) > 0;
+  const bool hasIt = std::ranges::count(Res_ListIds(module_->Handle(), "dialog"), dialogId_) > 0;
   return hasIt || !module_->English() ? module_->Handle() : module_->English()->Handle();
 }
 
-DialogProc CZRDialog::Procedure() {
+DialogProc CZRDialog::MakeDialogProc() {
   return [this](ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
     return ZRDialogProc(window, message, wparam, lparam);
   };
@@ -67,7 +67,7 @@ intptr_t CZRDialog::ZRDialogProc(ZWND window, uint32_t message, uintptr_t wparam
       rules_ = {};
       return 0;
     case WM_SIZE:
-      OnSize(SizeOf(lparam));
+      OnSize(GetSizeParam(lparam));
       return 0;
     case WM_HELP:
       OnHelp(static_cast<int>(wparam));
@@ -94,8 +94,8 @@ void CZRDialog::SetSize(ZSIZE size) {
   if (size.width > 0 && size.height > 0 && Dlg_IsResizable(window_)) Dlg_Resize(window_, size);
 }
 
-void CZRDialog::CenterWindow(ZWND over) {
-  Dlg_Center(window_, over);
+void CZRDialog::CenterWindow(ZWND anchor) {
+  Dlg_Center(window_, anchor);
 }
 
 void CZRDialog::SetIcon(const Picture& icon) {
@@ -114,10 +114,10 @@ void CZRDialog::OnInitDialog() {
   const ZSIZE kept = size_;
   if (!UpdateData(false)) return;
   const std::span<const RULE> rules = GetLayoutRules();
-  if (!rules.empty()) Dlg_ReleaseLayout(window_);
+  if (!rules.empty()) Dlg_DisableAutoLayout(window_);
   rules_ = rules;
   if (!Dlg_IsResizable(window_)) return;
-  if (cxGetMin() || cyGetMin()) Dlg_SetLeastSize(window_, {cxGetMin(), cyGetMin()});
+  if (cxGetMin() || cyGetMin()) Dlg_SetMinimumSize(window_, {cxGetMin(), cyGetMin()});
   SetSize(kept);
   OnSize(Wnd_GetClientRect(window_).Size());
 }
@@ -130,7 +130,7 @@ void CZRDialog::OnSize(ZSIZE size) {
 }
 
 void CZRDialog::OnHelp(int id) {
-  if (!ShowContextHelp(id)) Help(kHelpForDialog, number_);
+  if (!ShowContextHelp(id)) Help(kHelpForDialog, dialogId_);
 }
 
 // The Help button asks about the whole dialog.
@@ -161,8 +161,8 @@ void CZRDialog::EndDialog(int result) {
   Dlg_End(window_, result);
 }
 
-void CZRDialog::SetIdle(bool wanted) {
-  wanted ? Wnd_SetTimer(window_, kIdleTimer, kIdleMilliseconds) : Wnd_KillTimer(window_, kIdleTimer);
+void CZRDialog::SetIdle(bool enable) {
+  enable ? Wnd_SetTimer(window_, kIdleTimer, kIdleMilliseconds) : Wnd_KillTimer(window_, kIdleTimer);
 }
 
 void CZRDialog::Exchange(bool save, int id, std::string* text) {
@@ -201,12 +201,13 @@ int CZRDialog::ErrorMessageBox(std::string_view format, uint32_t style, Inserts 
   return ErrorMessageBox(style);
 }
 
-void CZRDialog::InitSpinner(int id, int32_t value, int32_t least, int32_t most, int32_t step, int32_t unit) {
-  Length_Setup(window_, id, {.unit = unit, .least = least, .most = most, .step = step});
-  Dlg_SetRange(window_, id, least, most, step);
+void CZRDialog::InitSpinner(int id, int32_t value, int32_t min, int32_t max, int32_t step, int32_t unit) {
+  Length_Setup(window_, id, {.unit = unit, .min = min, .max = max, .step = step});
+  Dlg_SetRange(window_, id, min, max, step);
   if (unit == kUnitPlain) Dlg_SetInt(window_, id, value);
   SetDlgItemTwips(window_, id, value, unit);
-  AddTool(id, common::FormatPrintf(String(msg::kRangeTip), {ttoa(least, unit), ttoa(most, unit)}));
+  AddTool(id, common::FormatPrintf(String(msg::kRangeTip),
+                                   {TwipsToLocalString(min, unit), TwipsToLocalString(max, unit)}));
 }
 
 intptr_t CZRPage::OnMessage(uint32_t message, uintptr_t, intptr_t) {

@@ -34,8 +34,8 @@ struct tagCTXTHELP {
 class CZRDialog {
  public:
   // A null module is this library's, `g_hinstResource`. A dialog that it lacks is taken from the English one.
-  CZRDialog(const ResourceModule* module, uint32_t number, ZWND parent);
-  CZRDialog(uint32_t number, ZWND parent) : CZRDialog(nullptr, number, parent) {}
+  CZRDialog(const ResourceModule* module, uint32_t dialogId, ZWND parent);
+  CZRDialog(uint32_t dialogId, ZWND parent) : CZRDialog(nullptr, dialogId, parent) {}
   CZRDialog(const CZRDialog&) = delete;
   CZRDialog& operator=(const CZRDialog&) = delete;
   virtual ~CZRDialog();  // destroys a window that is still there
@@ -51,7 +51,7 @@ class CZRDialog {
   // The size of a resizable dialog, to be kept from one showing to the next. Zero is none.
   void SetSize(ZSIZE size);
   ZSIZE GetSize() const { return size_; }
-  void CenterWindow(ZWND over = nullptr);
+  void CenterWindow(ZWND anchor = nullptr);
   void SetIcon(const desk::Picture& icon);
 
   static bool IsEmptyString(std::string_view text) { return text.empty(); }
@@ -84,12 +84,12 @@ class CZRDialog {
   virtual intptr_t OnMessage(uint32_t message, uintptr_t wparam, intptr_t lparam);
 
   void EndDialog(int result);
-  void SetIdle(bool wanted);
-  ZWND Item(int id) const { return desk::Dlg_Window(window_, id); }
+  void SetIdle(bool enable);
+  ZWND Item(int id) const { return desk::Dlg_GetControl(window_, id); }
   ZWND Parent() const { return parent_; }
-  uint32_t Number() const { return number_; }
+  uint32_t DialogId() const { return dialogId_; }
   const ResourceModule* Module() const { return module_; }
-  const char* String(uint32_t number) const { return module_->String(number); }
+  const char* String(uint32_t textId) const { return module_->String(textId); }
 
   // One line of `UpdateData` for each value. A text that is no number leaves `*value` as it is.
   void Exchange(bool save, int id, std::string* text);
@@ -107,17 +107,17 @@ class CZRDialog {
 
   void AddTool(int id, std::string_view tip) { desk::Dlg_SetTip(window_, id, tip); }
   // Sets up a length or number field with its value, and gives it its range as a tool tip.
-  void InitSpinner(int id, int32_t value, int32_t least, int32_t most, int32_t step, int32_t unit);
+  void InitSpinner(int id, int32_t value, int32_t min, int32_t max, int32_t step, int32_t unit);
 
-  desk::DialogProc Procedure();
-  void* ModuleWithDialog() const;
+  desk::DialogProc MakeDialogProc();
+  void* FindDialogModule() const;
 
  private:
   intptr_t ZRDialogProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam);
   bool ShowContextHelp(int id);
 
   const ResourceModule* module_;
-  uint32_t number_;
+  uint32_t dialogId_;
   ZWND parent_;
   ZWND window_ = nullptr;
   std::span<const RULE> rules_;
@@ -129,10 +129,10 @@ class CZRDialog {
 // page was never seen.
 class CZRPage : public CZRDialog {
  public:
-  explicit CZRPage(uint32_t number, const ResourceModule* module = nullptr)
-      : CZRDialog(module, number, nullptr) {}
+  explicit CZRPage(uint32_t dialogId, const ResourceModule* module = nullptr)
+      : CZRDialog(module, dialogId, nullptr) {}
 
-  desk::SheetPage Page() { return {ModuleWithDialog(), Number(), Procedure()}; }
+  desk::SheetPage Page() { return {FindDialogModule(), DialogId(), MakeDialogProc()}; }
 
  protected:
   virtual void OnEnter() {}

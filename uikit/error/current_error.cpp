@@ -23,17 +23,17 @@ std::string& Title() {
 
 }  // namespace
 
-std::string FormatString(uint32_t number, Inserts inserts) {
-  return common::FormatPrintf(FastString(number), inserts);
+std::string FormatString(uint32_t textId, Inserts inserts) {
+  return common::FormatPrintf(FastString(textId), inserts);
 }
 
-bool Brevio_Error(uint32_t number, Inserts inserts) {
-  Brevio_SetError(FormatString(number, inserts));
+bool Brevio_Error(uint32_t textId, Inserts inserts) {
+  Brevio_SetError(FormatString(textId, inserts));
   return true;
 }
 
-bool Brevio_Fail(uint32_t number, Inserts inserts) {
-  return !Brevio_Error(number, inserts);
+bool Brevio_Fail(uint32_t textId, Inserts inserts) {
+  return !Brevio_Error(textId, inserts);
 }
 
 void Brevio_SetError(std::string_view text, bool isFault) {
@@ -46,7 +46,7 @@ bool Brevio_IsFault() {
 }
 
 bool Brevio_XvtWindowsError() {
-  Brevio_SetError(ReasonText(platform::ErrorFromErrno(errno)));
+  Brevio_SetError(GetErrorReason(platform::ErrorFromErrno(errno)));
   return true;
 }
 

@@ -15,12 +15,12 @@ namespace uikit {
 using Inserts = std::initializer_list<common::Insert>;
 
 // A numbered text of `g_hinstResource`, with its "%s" and "%d" filled.
-std::string FormatString(uint32_t number, Inserts inserts = {});
+std::string FormatString(uint32_t textId, Inserts inserts = {});
 
 // Sets it to such a text, and answers true.
-bool Brevio_Error(uint32_t number, Inserts inserts = {});
+bool Brevio_Error(uint32_t textId, Inserts inserts = {});
 // The same for `return Brevio_Fail(msg::kCannotOpenInfobase, {name});`: it answers false.
-bool Brevio_Fail(uint32_t number, Inserts inserts = {});
+bool Brevio_Fail(uint32_t textId, Inserts inserts = {});
 // Sets it to a text from elsewhere, which is never read as a format. What is no fault, such as a query
 // without hits, is shown without a stop sign.
 void Brevio_SetError(std::string_view text, bool isFault = true);
@@ -30,10 +30,10 @@ bool Brevio_XvtWindowsError();  // the system's text for `errno`
 int32_t Brevio_XvtTavError(int32_t code);
 int32_t Brevio_XvtBrixaCtlError(int32_t code);
 // Whether such a call has answered 0; else its error is taken over.
-inline bool ManagerDid(int32_t code) {
+inline bool CheckManagerResult(int32_t code) {
   return code == 0 || Brevio_XvtTavError(code) == 0;
 }
-inline bool ControlDid(int32_t code) {
+inline bool CheckControlResult(int32_t code) {
   return code == 0 || Brevio_XvtBrixaCtlError(code) == 0;
 }
 

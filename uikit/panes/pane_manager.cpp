@@ -31,7 +31,7 @@ void PaneMgr_Destroy(CPaneMgr* manager) {
 }
 
 void PaneMgr_SetPos(CPaneMgr* manager, const ZRECT& area) {
-  manager->given = area;
+  manager->requestedArea = area;
 }
 
 void PaneMgr_SetClientEdge(CPaneMgr* manager, bool on) {
@@ -75,9 +75,9 @@ int32_t PaneMgr_GetPane(const CPaneMgr* manager, uintptr_t value) {
   return found == manager->panes.end() ? -1 : static_cast<int32_t>(found - manager->panes.begin());
 }
 
-void PaneMgr_Show(CPaneMgr* manager, int32_t pane, int32_t how) {
-  if (how == kShowAllPanes) manager->alone.reset();
-  if (how == kShowOnePane && IsPane(manager, pane)) manager->alone = pane;
+void PaneMgr_Show(CPaneMgr* manager, int32_t pane, int32_t mode) {
+  if (mode == kShowAllPanes) manager->singlePane.reset();
+  if (mode == kShowOnePane && IsPane(manager, pane)) manager->singlePane = pane;
 }
 
 void PaneMgr_AddAttachment(CPaneMgr* manager, int32_t pane, int32_t side, int32_t thickness) {
@@ -96,22 +96,22 @@ void PaneMgr_SetAttachmentOrder(CPaneMgr* manager, int32_t pane, int32_t side, i
 }
 
 ZRECT PaneMgr_GetTrueRect(const CPaneMgr* manager, int32_t pane) {
-  if (!IsPane(manager, pane) || manager->alone.value_or(pane) != pane) return {};
-  const ZRECT rect = manager->alone ? manager->Area().Inflated(-manager->edge, -manager->edge)
-                                    : manager->LayOut().panes[pane];
-  return rect.Intersected(manager->given);
+  if (!IsPane(manager, pane) || manager->singlePane.value_or(pane) != pane) return {};
+  const ZRECT rect = manager->singlePane ? manager->GetLayoutArea().Inflated(-manager->edge, -manager->edge)
+                                         : manager->LayOut().panes[pane];
+  return rect.Intersected(manager->requestedArea);
 }
 
 ZRECT PaneMgr_GetRect(const CPaneMgr* manager, int32_t pane) {
   ZRECT rect = PaneMgr_GetTrueRect(manager, pane);
-  if (rect.Empty()) return {};
+  if (rect.IsEmpty()) return {};
   for (int32_t edge = 0; edge < 4; ++edge) Shorten(&rect, edge, manager->panes[pane].strips[edge]);
-  return rect.Empty() ? ZRECT{} : rect;
+  return rect.IsEmpty() ? ZRECT{} : rect;
 }
 
 ZRECT PaneMgr_GetAttachmentRect(const CPaneMgr* manager, int32_t pane, int32_t side) {
   const ZRECT whole = PaneMgr_GetTrueRect(manager, pane);
-  if (whole.Empty() || !IsSide(side)) return {};
+  if (whole.IsEmpty() || !IsSide(side)) return {};
   const CPane& owner = manager->panes[pane];
   const int32_t own = side - 1;
 

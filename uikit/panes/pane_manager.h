@@ -17,14 +17,14 @@ struct CPane {
 };
 
 struct CPaneMgr {
-  ZRECT Area() const { return splits.AreaFor(given); }
-  PaneLayout LayOut() const { return splits.LayOut(Area(), edge); }
+  ZRECT GetLayoutArea() const { return splits.GetLayoutArea(requestedArea); }
+  PaneLayout LayOut() const { return splits.LayOut(GetLayoutArea(), edge); }
 
   SplitTree splits;
   std::vector<CPane> panes = {CPane()};
-  ZRECT given;
+  ZRECT requestedArea;
   int32_t edge = kClientEdge;
-  std::optional<int32_t> alone;  // the only pane that is shown
+  std::optional<int32_t> singlePane;  // the only pane that is shown
 };
 
 }  // namespace uikit

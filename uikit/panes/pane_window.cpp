@@ -12,7 +12,7 @@ namespace {
 // The numbers of the bars under a point.
 std::vector<size_t> HitBars(const CPaneMgr& manager, const PaneLayout& layout, ZPOINT point) {
   std::vector<size_t> hit;
-  for (size_t i = 0; i < layout.bars.size() && !manager.alone; ++i) {
+  for (size_t i = 0; i < layout.bars.size() && !manager.singlePane; ++i) {
     if (layout.bars[i].rect.Contains(point)) hit.push_back(i);
   }
   return hit;
@@ -22,15 +22,15 @@ std::vector<size_t> HitBars(const CPaneMgr& manager, const PaneLayout& layout, Z
 
 void PaneMgr_Draw(const CPaneMgr* manager, ZDC surface) {
   const desk::SavedState saved(surface);
-  desk::Draw_Clip(surface, manager->given);
-  const PaneLayout layout = manager->alone
-                                ? PaneLayout{{manager->Area().Inflated(-manager->edge, -manager->edge)}}
-                                : manager->LayOut();
+  desk::Draw_Clip(surface, manager->requestedArea);
+  const PaneLayout layout =
+      manager->singlePane ? PaneLayout{{manager->GetLayoutArea().Inflated(-manager->edge, -manager->edge)}}
+                          : manager->LayOut();
   // The panes themselves are their windows' to paint.
   for (const ZRECT& pane : layout.panes) {
-    if (!pane.Empty()) desk::Draw_ClipOut(surface, pane);
+    if (!pane.IsEmpty()) desk::Draw_ExcludeClip(surface, pane);
   }
-  desk::Draw_Fill(surface, manager->given, desk::Style_Color(desk::SystemColor::kFace));
+  desk::Draw_Fill(surface, manager->requestedArea, desk::Style_Color(desk::SystemColor::kFace));
   for (const PaneBar& bar : layout.bars) desk::Style_DrawSplitter(surface, bar.rect.Inflated(-1, -1));
   for (const ZRECT& pane : layout.panes) desk::Style_DrawFrame(surface, pane.Inflated(1, 1));
 }
@@ -57,18 +57,18 @@ bool PaneMgr_Track(CPaneMgr* manager, ZWND window, ZPOINT point) {
   desk::Overlay outline(window);
   const auto moveTo = [&](ZPOINT to) {
     moved = before;
-    moved.splits.Drag(before.Area(), before.edge, point, to);
+    moved.splits.Drag(before.GetLayoutArea(), before.edge, point, to);
     const PaneLayout layout = moved.LayOut();
     std::vector<ZRECT> bars;
     for (const size_t bar : hit) {
-      bars.push_back(desk::Wnd_ToScreen(window, layout.bars[bar].rect.Intersected(before.given)));
+      bars.push_back(desk::Wnd_ToScreen(window, layout.bars[bar].rect.Intersected(before.requestedArea)));
     }
     outline.ShowBars(bars);
     return true;
   };
   moveTo(point);
-  desk::Wnd_Track(window, [&](const desk::TrackStep& step) { return moveTo(step.point); },
-                  {.escapeCancels = false});
+  desk::Wnd_TrackDrag(window, [&](const desk::TrackStep& step) { return moveTo(step.point); },
+                      {.escapeCancels = false});
 
   if (desk::Wnd_Exists(window) && manager->panes.size() == before.panes.size())
     manager->splits = moved.splits;

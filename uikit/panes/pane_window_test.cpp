@@ -23,9 +23,10 @@ class PaneWindowTest : public DeskTest {
 
   static intptr_t Host(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
     if (message == WM_MOUSEMOVE)
-      return PaneMgr_SetCursor(Wnd_Data<CPaneMgr>(window), window, PointOf(lparam));
-    if (message == WM_LBUTTONDOWN) return PaneMgr_Track(Wnd_Data<CPaneMgr>(window), window, PointOf(lparam));
-    return Wnd_Default(window, message, wparam, lparam);
+      return PaneMgr_SetCursor(Wnd_GetDataAs<CPaneMgr>(window), window, GetPointParam(lparam));
+    if (message == WM_LBUTTONDOWN)
+      return PaneMgr_Track(Wnd_GetDataAs<CPaneMgr>(window), window, GetPointParam(lparam));
+    return Wnd_CallDefault(window, message, wparam, lparam);
   }
 
   CPaneMgr* manager_ = PaneMgr_Create();
@@ -40,16 +41,16 @@ TEST_F(PaneWindowTest, TheCursorTellsWhichBarsADragMovesAndEscapeDoesNotEndIt) {
     MoveMouse(window_, point);
     EXPECT_EQ(Wnd_GetCursor(window_), cursor);
   }
-  Steps({[&] {
-           MouseDown(window_, {100, 50});
-         },
-         [&] {
-           MoveMouse(window_, {80, 40});
-         },
-         [&] { Press(VK_ESCAPE); },
-         [&] {
-           MouseUp(window_, {60, 30});
-         }});
+  RunSteps({[&] {
+              PressMouse(window_, {100, 50});
+            },
+            [&] {
+              MoveMouse(window_, {80, 40});
+            },
+            [&] { Press(VK_ESCAPE); },
+            [&] {
+              ReleaseMouse(window_, {60, 30});
+            }});
   EXPECT_EQ(PaneMgr_GetRect(manager_, 2), (ZRECT{63, 33, 198, 98}));
 
   PaneMgr_Show(manager_, 0, kShowOnePane);
@@ -57,13 +58,13 @@ TEST_F(PaneWindowTest, TheCursorTellsWhichBarsADragMovesAndEscapeDoesNotEndIt) {
 }
 
 TEST_F(PaneWindowTest, TheWindowMayGoDuringADrag) {
-  Steps({[&] {
-           MouseDown(window_, {100, 20});
-         },
-         [&] {
-           Wnd_Destroy(window_);
-           PaneMgr_Destroy(std::exchange(manager_, nullptr));
-         }});
+  RunSteps({[&] {
+              PressMouse(window_, {100, 20});
+            },
+            [&] {
+              Wnd_Destroy(window_);
+              PaneMgr_Destroy(std::exchange(manager_, nullptr));
+            }});
 }
 
 }  // namespace

@@ -52,7 +52,7 @@ uintptr_t PaneMgr_GetData(const CPaneMgr* manager, int32_t pane);
 void PaneMgr_SetData(CPaneMgr* manager, int32_t pane, uintptr_t value);
 int32_t PaneMgr_GetPane(const CPaneMgr* manager, uintptr_t value);
 // All panes, or this one alone over the whole area.
-void PaneMgr_Show(CPaneMgr* manager, int32_t pane, int32_t how);
+void PaneMgr_Show(CPaneMgr* manager, int32_t pane, int32_t mode);
 
 void PaneMgr_AddAttachment(CPaneMgr* manager, int32_t pane, int32_t side, int32_t thickness);
 void PaneMgr_DelAttachment(CPaneMgr* manager, int32_t pane, int32_t side);

@@ -18,13 +18,13 @@ Manager Make(const ZRECT& area, const std::vector<tagSPLITINFO>& splits) {
 }
 
 void Drag(const Manager& manager, ZPOINT from, ZPOINT to) {
-  manager->splits.Drag(manager->Area(), manager->edge, from, to);
+  manager->splits.Drag(manager->GetLayoutArea(), manager->edge, from, to);
 }
 
 // Every pixel belongs to one pane, or else to a bar; bars overlap only where one ends on another.
 void ExpectCovered(const CPaneMgr& manager) {
   const PaneLayout layout = manager.LayOut();
-  const ZRECT inner = manager.Area().Inflated(-manager.edge, -manager.edge);
+  const ZRECT inner = manager.GetLayoutArea().Inflated(-manager.edge, -manager.edge);
   for (int32_t y = inner.top; y < inner.bottom; ++y) {
     for (int32_t x = inner.left; x < inner.right; ++x) {
       int panes = 0, bars = 0;
@@ -42,14 +42,14 @@ TEST(Panes, AfterRandomSplitsDragsAndSizesAllIsCoveredAndComesBack) {
     const auto below = [&](int32_t limit) { return static_cast<int32_t>(random() % limit); };
     const Manager manager = Make({}, {});
     for (int step = 0; step < 7; ++step) {
-      PaneMgr_SetPos(manager.get(), ZRECT::At({5, 7}, {below(120), below(100)}));
+      PaneMgr_SetPos(manager.get(), ZRECT::FromPositionAndSize({5, 7}, {below(120), below(100)}));
       PaneMgr_DoSplit(manager.get(), below(PaneMgr_GetCount(manager.get())), 1 + below(2), below(1400) - 200);
       const std::vector<PaneBar> bars = manager->LayOut().bars;
       const ZRECT bar = bars[below(bars.size())].rect;
       Drag(manager, below(2) ? bar.TopLeft() : bar.Center(), {below(200) - 40, below(200) - 40});
       ASSERT_NO_FATAL_FAILURE(ExpectCovered(*manager));
     }
-    const Manager restored = Make(manager->given, PaneMgr_GetSplitInfo(manager.get()));
+    const Manager restored = Make(manager->requestedArea, PaneMgr_GetSplitInfo(manager.get()));
     for (int32_t pane = 0; pane < PaneMgr_GetCount(manager.get()); ++pane) {
       const ZRECT was = manager->LayOut().panes[pane], is = restored->LayOut().panes[pane];
       for (const auto edge : {&ZRECT::left, &ZRECT::top, &ZRECT::right, &ZRECT::bottom}) {
@@ -57,7 +57,7 @@ TEST(Panes, AfterRandomSplitsDragsAndSizesAllIsCoveredAndComesBack) {
       }
     }
     const Manager again = Make({0, 0, 10000, 10000}, PaneMgr_GetSplitInfo(restored.get()));
-    PaneMgr_SetPos(restored.get(), again->given);
+    PaneMgr_SetPos(restored.get(), again->requestedArea);
     EXPECT_EQ(again->LayOut().panes, restored->LayOut().panes);
   }
 }

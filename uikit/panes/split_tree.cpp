@@ -45,7 +45,7 @@ int32_t SplitTree::Split(int32_t pane, int32_t orientation, int32_t thousandths)
     return -1;
   }
   const Axis axis = AxisOf(orientation);
-  const ZRECT share = Shares()[splits_.size() + pane];
+  const ZRECT share = GetRegions()[splits_.size() + pane];
   const int32_t offset = MulDiv(axis.Extent(share), std::clamp(thousandths, 0, kThousand), kThousand);
 
   // The pane hangs on the last split of itself, or else on the one that made it.
@@ -61,7 +61,7 @@ int32_t SplitTree::Split(int32_t pane, int32_t orientation, int32_t thousandths)
   return added + 1;
 }
 
-std::vector<ZRECT> SplitTree::Shares() const {
+std::vector<ZRECT> SplitTree::GetRegions() const {
   std::vector<ZRECT> shares, panes = {{0, 0, kWhole, kWhole}};
   for (const Node& split : splits_) {
     const Axis axis = AxisOf(split.orientation);
@@ -75,7 +75,7 @@ std::vector<ZRECT> SplitTree::Shares() const {
 }
 
 std::vector<tagSPLITINFO> SplitTree::Save() const {
-  const std::vector<ZRECT> shares = Shares();
+  const std::vector<ZRECT> shares = GetRegions();
   std::vector<tagSPLITINFO> saved;
   for (const Node& split : splits_) {
     const Axis axis = AxisOf(split.orientation);
@@ -88,23 +88,24 @@ std::vector<tagSPLITINFO> SplitTree::Save() const {
   return saved;
 }
 
-ZRECT SplitTree::AreaFor(ZRECT given) const {
+ZRECT SplitTree::GetLayoutArea(ZRECT requestedArea) const {
   for (const int32_t orientation : {kSplitHorizontal, kSplitVertical}) {
     const Axis axis = AxisOf(orientation);
     const auto bars = static_cast<int32_t>(std::ranges::count(splits_, orientation, &Node::orientation));
-    given.*axis.end = std::max(given.*axis.end, given.*axis.start + bars * kLeastRoomPerBar);
+    requestedArea.*axis.end =
+        std::max(requestedArea.*axis.end, requestedArea.*axis.start + bars * kLeastRoomPerBar);
   }
-  return given;
+  return requestedArea;
 }
 
-int32_t SplitTree::RoomForBars(int32_t split, int32_t orientation) const {
+int32_t SplitTree::GetBarSpace(int32_t split, int32_t orientation) const {
   if (split == kNone) return 0;
   const Node& node = splits_[split];
-  const int32_t first = RoomForBars(node.first, orientation), second = RoomForBars(node.second, orientation);
+  const int32_t first = GetBarSpace(node.first, orientation), second = GetBarSpace(node.second, orientation);
   return node.orientation == orientation ? first + kBarThickness + second : std::max(first, second);
 }
 
-void SplitTree::Place(int32_t split, int32_t pane, const Region& region, Walk* walk) const {
+void SplitTree::LayOutSplit(int32_t split, int32_t pane, const Region& region, Walk* walk) const {
   if (split == kNone) {
     walk->layout.panes[pane] = region.inner;
     return;
@@ -112,20 +113,20 @@ void SplitTree::Place(int32_t split, int32_t pane, const Region& region, Walk* w
   const Node& node = splits_[split];
   const Axis axis = AxisOf(node.orientation);
   const int32_t line = walk->area.*axis.start + MulDiv(node.position, axis.Extent(walk->area), kWhole);
-  const int32_t least = region.inner.*axis.start + RoomForBars(node.first, node.orientation);
-  const int32_t most = region.inner.*axis.end - RoomForBars(node.second, node.orientation) - kBarThickness;
+  const int32_t least = region.inner.*axis.start + GetBarSpace(node.first, node.orientation);
+  const int32_t most = region.inner.*axis.end - GetBarSpace(node.second, node.orientation) - kBarThickness;
   const int32_t start = std::max(least, std::min(line - kBarThickness / 2, most)),
                 end = start + kBarThickness;
 
   walk->layout.bars[split] = {node.orientation, axis.WithEnd(axis.WithStart(region.outer, start), end)};
-  Place(node.first, pane, {axis.WithEnd(region.inner, start), axis.WithEnd(region.outer, end)}, walk);
-  Place(node.second, split + 1, {axis.WithStart(region.inner, end), axis.WithStart(region.outer, start)},
-        walk);
+  LayOutSplit(node.first, pane, {axis.WithEnd(region.inner, start), axis.WithEnd(region.outer, end)}, walk);
+  LayOutSplit(node.second, split + 1,
+              {axis.WithStart(region.inner, end), axis.WithStart(region.outer, start)}, walk);
 
   // The bar moves until the narrowest pane beside it has vanished.
   PaneBar& bar = walk->layout.bars[split];
-  bar.leastShift = region.inner.*axis.start - start;
-  bar.mostShift = region.inner.*axis.end - end;
+  bar.minShift = region.inner.*axis.start - start;
+  bar.maxShift = region.inner.*axis.end - end;
   std::vector<int32_t> within = {node.first, node.second};
   while (!within.empty()) {
     const int32_t other = within.back();
@@ -135,16 +136,16 @@ void SplitTree::Place(int32_t split, int32_t pane, const Region& region, Walk* w
     if (splits_[other].orientation != node.orientation) continue;
     const ZRECT& rect = walk->layout.bars[other].rect;
     if (rect.*axis.start < start) {
-      bar.leastShift = std::max(bar.leastShift, rect.*axis.end - start);
+      bar.minShift = std::max(bar.minShift, rect.*axis.end - start);
     } else {
-      bar.mostShift = std::min(bar.mostShift, rect.*axis.start - end);
+      bar.maxShift = std::min(bar.maxShift, rect.*axis.start - end);
     }
   }
 }
 
 PaneLayout SplitTree::LayOut(const ZRECT& area, int32_t edge) const {
   Walk walk{area, {std::vector<ZRECT>(PaneCount()), std::vector<PaneBar>(splits_.size())}};
-  Place(splits_.empty() ? kNone : 0, 0, {area.Inflated(-edge, -edge), area}, &walk);
+  LayOutSplit(splits_.empty() ? kNone : 0, 0, {area.Inflated(-edge, -edge), area}, &walk);
   return walk.layout;
 }
 
@@ -155,7 +156,7 @@ void SplitTree::Drag(const ZRECT& area, int32_t edge, ZPOINT from, ZPOINT to) {
     return bar.orientation == kSplitHorizontal ? shift.y : shift.x;
   };
   for (const PaneBar& bar : bars) {
-    if (bar.rect.Contains(from)) shiftOf(bar) = std::clamp(shiftOf(bar), bar.leastShift, bar.mostShift);
+    if (bar.rect.Contains(from)) shiftOf(bar) = std::clamp(shiftOf(bar), bar.minShift, bar.maxShift);
   }
   // Bars that had to make room for others stay where they are seen.
   for (size_t i = 0; i < bars.size(); ++i) {

@@ -15,7 +15,7 @@ struct PaneBar {
   int32_t orientation = 0;
   ZRECT rect;  // it reaches across the bars on which it ends, so that a press there takes both
   // How far it can move towards the start (not above 0) and towards the end.
-  int32_t leastShift = 0, mostShift = 0;
+  int32_t minShift = 0, maxShift = 0;
 };
 
 // Panes by their number, bars in the order of their splits.
@@ -32,7 +32,7 @@ class SplitTree {
   std::vector<tagSPLITINFO> Save() const;
 
   // What is laid out for a given rectangle: at least as much as the bars need.
-  ZRECT AreaFor(ZRECT given) const;
+  ZRECT GetLayoutArea(ZRECT requestedArea) const;
   PaneLayout LayOut(const ZRECT& area, int32_t edge) const;
 
   // Moves the bars under `from` towards `to`, each across its own line and as far as all of them can go.
@@ -52,9 +52,9 @@ class SplitTree {
   static constexpr int32_t kWhole = 10000;
 
   // The part of the whole that each split divides, followed by the part of each pane.
-  std::vector<ZRECT> Shares() const;
-  int32_t RoomForBars(int32_t split, int32_t orientation) const;
-  void Place(int32_t split, int32_t pane, const Region& region, Walk* walk) const;
+  std::vector<ZRECT> GetRegions() const;
+  int32_t GetBarSpace(int32_t split, int32_t orientation) const;
+  void LayOutSplit(int32_t split, int32_t pane, const Region& region, Walk* walk) const;
 
   std::vector<Node> splits_;
 };

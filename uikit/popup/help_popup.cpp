@@ -64,7 +64,7 @@ int ZRHelp_TXRProc(void* context, uint32_t token, uintptr_t a, uintptr_t b) {
 
 std::string BesideProgram(const std::string& locator) {
   if (locator.find('/') != std::string::npos) return locator;
-  const std::filesystem::path folder = std::filesystem::path(platform::ProgramPath()).parent_path();
+  const std::filesystem::path folder = std::filesystem::path(platform::GetProgramPath()).parent_path();
   const std::string found = platform::FindFileAnyCase(folder, locator);
   return found.empty() ? locator : (folder / found).string();
 }
@@ -103,7 +103,7 @@ ZWND CZRHelp::Window() const {
 }
 
 bool CZRHelp::Find(std::string_view query) {
-  const query::Answer server = query::Components().Translate(query);
+  const query::ComponentResult server = query::Components().Translate(query);
   if (server.code != QUERY_OK) return Fail(kCannotShow, query::FindErrorMessage(server.text));
   if (binder_)
     return Tav_ChangeQueryA(binder_, server.text.c_str(), nullptr, nullptr) == TAV_OK ||

@@ -18,7 +18,7 @@ class HelpPopup : public test::DeskTest {
     ASSERT_EQ(Tav_Initialize(0x409), TAV_OK);
     ASSERT_EQ(Tav_CreateSession(&session_), TAV_OK);
     ASSERT_TRUE(MakeHelpInfobase(session_, "help.tav")) << Tav_GetErrorA();
-    Wnd_RegisterClass({"Anchor", Wnd_Default});
+    Wnd_RegisterClass({"Anchor", Wnd_CallDefault});
     anchor_ = test::Open("Anchor", {50, 20});
   }
   void TearDown() override { Tav_Terminate(); }

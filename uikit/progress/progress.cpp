@@ -31,10 +31,10 @@ Progress Start(ZWND owner, ZWND statusBar, std::string_view text, std::string_vi
 // seconds. Null when the user has cancelled meanwhile.
 void AwaitScreen(const ZWND& dialog, bool takesInput) {
   const auto end = std::chrono::steady_clock::now() + kMostUntilShown;
-  while (dialog && !Wnd_As<QWidget>(dialog)->windowHandle()->isExposed() &&
+  while (dialog && !Wnd_GetWidgetAs<QWidget>(dialog)->windowHandle()->isExposed() &&
          std::chrono::steady_clock::now() < end)
-    Loop_PumpOnly(takesInput ? dialog : nullptr, 5);
-  if (dialog) Loop_PumpOnly(takesInput ? dialog : nullptr);
+    Loop_PumpWindow(takesInput ? dialog : nullptr, 5);
+  if (dialog) Loop_PumpWindow(takesInput ? dialog : nullptr);
 }
 
 }  // namespace
@@ -70,23 +70,23 @@ bool tagPROGRESSBAR::Start(ZWND owner, ZWND statusBar, std::string_view text, st
   percent_ = kUnknownPercent;
   Dlg_SetText(dialog_, kStatusText, text);
   if (statusBar) {
-    Wnd_As<QWidget>(dialog_)->setAutoFillBackground(true);  // over the texts of the status bar
+    Wnd_GetWidgetAs<QWidget>(dialog_)->setAutoFillBackground(true);  // over the texts of the status bar
     Wnd_Move(dialog_, Wnd_GetClientRect(statusBar));
   } else {
     if (!title.empty()) Dlg_SetText(dialog_, kSelf, title);
     Dlg_Center(dialog_, owner);
     // In the status bar it is a part of that window, whose other input the pump drops.
-    if (const ZWND top = Wnd_GetTopLevel(owner); top && !Wnd_IgnoresInput(top)) silenced_ = top;
-    Wnd_IgnoreInput(silenced_, true);
+    if (const ZWND top = Wnd_GetTopLevel(owner); top && !Wnd_IgnoresInput(top)) disabledWindow_ = top;
+    Wnd_IgnoreInput(disabledWindow_, true);
     // So keys go to the window that has the focus, and wait there.
-    if (!takesInput_) Wnd_As<QWidget>(dialog_)->setWindowFlag(Qt::WindowDoesNotAcceptFocus);
+    if (!takesInput_) Wnd_GetWidgetAs<QWidget>(dialog_)->setWindowFlag(Qt::WindowDoesNotAcceptFocus);
   }
   if (form == kProgressInStatusBarNoCancel) waitCursor_ = std::make_unique<WaitCursor>();
   Wnd_Show(dialog_);
   Wnd_Raise(dialog_);
   if (!statusBar) AwaitScreen(dialog_, takesInput_);
-  if (dialog_) Wnd_Update(dialog_);
-  nextEvents_ = std::chrono::steady_clock::now() + kBetweenEvents;
+  if (dialog_) Wnd_PaintNow(dialog_);
+  nextEventsTime_ = std::chrono::steady_clock::now() + kBetweenEvents;
   return true;
 }
 
@@ -94,14 +94,14 @@ bool tagPROGRESSBAR::Show(uint32_t percent, std::string_view text) {
   if (cancelled_) return false;
   if (percent <= 100) percent_ = percent;
   if (!text.empty()) text_ = text;
-  if (std::chrono::steady_clock::now() < nextEvents_) return true;
+  if (std::chrono::steady_clock::now() < nextEventsTime_) return true;
 
   Dlg_SetText(dialog_, kStatusText, text_);
   Dlg_SetRange(dialog_, kProgressBar, 0, percent_ == kUnknownPercent ? 0 : 100);  // to 0: something happens
   if (percent_ != kUnknownPercent) Dlg_SetInt(dialog_, kProgressBar, static_cast<int>(percent_));
   if (statusBar_) Wnd_Move(dialog_, Wnd_GetClientRect(statusBar_));
-  Loop_PumpOnly(takesInput_ ? dialog_ : nullptr);
-  nextEvents_ = std::chrono::steady_clock::now() + kBetweenEvents;
+  Loop_PumpWindow(takesInput_ ? dialog_ : nullptr);
+  nextEventsTime_ = std::chrono::steady_clock::now() + kBetweenEvents;
   return !cancelled_;
 }
 
@@ -113,7 +113,7 @@ bool tagPROGRESSBAR::ShowFilterTexts(uint32_t percent, const char* first, const 
 }
 
 void tagPROGRESSBAR::Close() {
-  Wnd_IgnoreInput(std::exchange(silenced_, nullptr), false);
+  Wnd_IgnoreInput(std::exchange(disabledWindow_, nullptr), false);
   Wnd_Destroy(std::exchange(dialog_, nullptr));
 }
 

@@ -44,11 +44,11 @@ class tagPROGRESSBAR {
 
   ZWND dialog_ = nullptr;
   ZWND statusBar_ = nullptr;
-  ZWND silenced_ = nullptr;  // the top-level window that this one has made ignore input
+  ZWND disabledWindow_ = nullptr;  // the top-level window that this one has made ignore input
   bool cancellable_ = false, cancelled_ = false, takesInput_ = false;
   uint32_t percent_ = 0;
   std::string text_, filterTexts_[2];
-  std::chrono::steady_clock::time_point nextEvents_;
+  std::chrono::steady_clock::time_point nextEventsTime_;
   std::unique_ptr<desk::WaitCursor> waitCursor_;
 };
 using Progress = std::unique_ptr<tagPROGRESSBAR>;

@@ -18,17 +18,17 @@ class ProgressTest : public desk::test::ProbeTest {
 
 TEST_F(ProgressTest, AllWindowsArePaintedBeforeTheWorkFirstReports) {
   const ZWND window = desk::test::Open("Probe");
-  Watch({desk::WM_PAINT});
+  RecordMessages({desk::WM_PAINT});
   desk::Wnd_Invalidate(window);
   desk::test::AllowDialog(kProgressDialog);
   const Progress progress = StartProgressDialog(window, nullptr, "Reading");
-  EXPECT_EQ(Seen().size(), 1u);
+  EXPECT_EQ(TakeRecorded().size(), 1u);
 }
 
 TEST_F(ProgressTest, WithoutCancelInputWaitsForTheEndButNotAfterACancel) {
   const ZWND window = desk::test::Open("Probe");
   int moves = 0, x = 0;
-  On(desk::WM_MOUSEMOVE, [&](ZWND, uintptr_t, intptr_t) { return ++moves, 0; });
+  SetHandler(desk::WM_MOUSEMOVE, [&](ZWND, uintptr_t, intptr_t) { return ++moves, 0; });
   desk::test::AllowDialog(kProgressDialogNoCancel);
   const struct {
     decltype(&StartProgressDialog) start;
@@ -50,7 +50,7 @@ TEST_F(ProgressTest, WithoutCancelInputWaitsForTheEndButNotAfterACancel) {
       ProgressStatusPercent(progress.get(), 50);
       EXPECT_EQ(moves, 0);
     }
-    desk::test::Settle();
+    desk::test::ProcessPendingEvents();
     EXPECT_EQ(moves > 0, waits);
   }
 }

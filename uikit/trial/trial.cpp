@@ -49,7 +49,7 @@ CPaneMgr* FourPanes() {
 }
 
 intptr_t PanesProcedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
-  auto* panes = Wnd_Data<CPaneMgr>(window);
+  auto* panes = Wnd_GetDataAs<CPaneMgr>(window);
   switch (message) {
     case WM_CREATE:
       Wnd_SetData(window, FourPanes());
@@ -61,16 +61,16 @@ intptr_t PanesProcedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_
       PaneMgr_SetPos(panes, Wnd_GetClientRect(window));
       break;
     case WM_PAINT:
-      PaintPanes(panes, SurfaceOf(wparam));
+      PaintPanes(panes, GetPaintSurface(wparam));
       break;
     case WM_MOUSEMOVE:
-      PaneMgr_SetCursor(panes, window, PointOf(lparam));
+      PaneMgr_SetCursor(panes, window, GetPointParam(lparam));
       break;
     case WM_LBUTTONDOWN:
-      PaneMgr_Track(panes, window, PointOf(lparam));
+      PaneMgr_Track(panes, window, GetPointParam(lparam));
       break;
     default:
-      return Wnd_Default(window, message, wparam, lparam);
+      return Wnd_CallDefault(window, message, wparam, lparam);
   }
   return 0;
 }
@@ -95,7 +95,7 @@ void ShowControls() {
     if (message == WM_COMMAND && (wparam == kIdOk || wparam == kIdCancel)) Dlg_End(dialog, CommandId(wparam));
     if (message != WM_INITDIALOG) return 0;
     for (const int id : {kFolder, kLocation})
-      Dlg_SetText(dialog, id, platform::ProgramPath() + "/and/more/of/it");
+      Dlg_SetText(dialog, id, platform::GetProgramPath() + "/and/more/of/it");
     for (const char* name : {"Normal", "Heading", "Quotation"}) {
       List_SetPicture(dialog, kStyles, List_Add(dialog, kStyles, name), Res_Picture(sample, 7));
       List_AddRow(dialog, kFiles, {name + std::string(" with a long name.tav"), "1,024"});
@@ -136,7 +136,7 @@ void ShowOpen() {
                      .help = [](ZWND) {},
                      .module = sample,
                      .extraDialog = 4};
-  Dlg_OpenFile(frame, &request);
+  Dlg_ChooseFileToOpen(frame, &request);
 }
 
 void ShowStored() {
@@ -170,7 +170,7 @@ const Command kCommands[] = {
     {"&About...", [] { AboutDialog(frame, 502, 1); }},
     {"&New", NewChild},
     {"&Cascade", [] { Mdi_Arrange(frame, Arrangement::kCascade); }},
-    {"Tile &Horizontally", [] { Mdi_Arrange(frame, Arrangement::kOneAboveAnother); }},
+    {"Tile &Horizontally", [] { Mdi_Arrange(frame, Arrangement::kStacked); }},
     {"Tile &Vertically", [] { Mdi_Arrange(frame, Arrangement::kSideBySide); }},
 };
 constexpr uint32_t kFirstWindowCommand = 9;
@@ -186,9 +186,10 @@ void MakeMenu() {
               {.kind = MenuItem::kPopup, .text = "&Window", .listsWindows = true}};
   for (uint32_t i = 0; i < std::size(kCommands); ++i)
     bar[i >= kFirstWindowCommand].items.push_back({.id = i + 1, .text = kCommands[i].text});
-  Menu_SetBar(frame, bar,
-              {.highlighted = [](uint32_t id) { Status_BeginSimple(frame, "Command " + std::to_string(id)); },
-               .closed = [] { Status_EndSimple(frame); }});
+  Menu_SetBar(
+      frame, bar,
+      {.onHighlighted = [](uint32_t id) { Status_ShowMessage(frame, "Command " + std::to_string(id)); },
+       .onClosed = [] { Status_ClearMessage(frame); }});
 }
 
 }  // namespace
@@ -198,7 +199,7 @@ int main(int argc, char**) {
   const bool german = argc > 1;
   Res_SetToolkitLanguage(german ? 0x407 : 0x409);
   sample = platform::LoadModule(german ? "sampledeu4" : "sampleenu4");
-  LoadTrialModule();
+  LoadTestModule();
   Wnd_RegisterClass({"Panes", PanesProcedure, SystemColor::kFace});
   frame = Mdi_CreateFrame("Trial", "Trial", FrameProcedure);
   MakeMenu();

@@ -31,21 +31,22 @@ bool IsNotBad(const VDBDATAITEM* item) {
 }  // namespace
 
 uint32_t Documents::Locate(uint32_t record) const {
-  const bool hasRecord = all_.empty() || record > all_.back().recordsBefore;
-  return hasRecord ? record : kFirstDocument + static_cast<uint32_t>(all_.size() - 1);
+  const bool hasRecord = documents_.empty() || record > documents_.back().recordsBefore;
+  return hasRecord ? record : kFirstDocument + static_cast<uint32_t>(documents_.size() - 1);
 }
 
 const Documents::Document* Documents::Find(uint32_t place) const {
-  if (all_.size() < 2) return nullptr;
-  if (!IsRecord(place)) return place - kFirstDocument < all_.size() ? &all_[place - kFirstDocument] : nullptr;
-  const auto next = std::ranges::lower_bound(all_, place, {}, &Document::recordsBefore);
-  return next == all_.begin() ? nullptr : &*std::prev(next);
+  if (documents_.size() < 2) return nullptr;
+  if (!IsRecord(place))
+    return place - kFirstDocument < documents_.size() ? &documents_[place - kFirstDocument] : nullptr;
+  const auto next = std::ranges::lower_bound(documents_, place, {}, &Document::recordsBefore);
+  return next == documents_.begin() ? nullptr : &*std::prev(next);
 }
 
-size_t Documents::MeasureSharedFolder() const {
-  if (all_.empty()) return 0;
-  std::string_view shared = all_.front().path;
-  for (const Document& document : all_)
+size_t Documents::GetSharedFolderLength() const {
+  if (documents_.empty()) return 0;
+  std::string_view shared = documents_.front().path;
+  for (const Document& document : documents_)
     shared = shared.substr(0, std::ranges::mismatch(shared, document.path).in1 - shared.begin());
   return shared.rfind('/') + 1;
 }
@@ -56,7 +57,7 @@ BDataTree::BDataTree() {
 
 VDBDATAITEM& BDataTree::Add(std::string_view key, TFRC recordClass, uint32_t flags, uint32_t record) {
   VDBDATAITEM& item = tables.at(recordClass).Get(key);
-  if (whole.doCounts) {
+  if (data.doCounts) {
     Count(item, flags, record);
   } else if ((item.flags & flags) != flags || (flags & (kDefined | kImplicit)) == kDefined) {
     item.IncCount(flags);

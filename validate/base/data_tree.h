@@ -21,20 +21,22 @@ class Documents {
     uint32_t recordsBefore;
   };
 
-  void Add(std::string path, uint32_t recordsBefore) { all_.push_back({std::move(path), recordsBefore}); }
-  const std::vector<Document>& GetAll() const { return all_; }
+  void Add(std::string path, uint32_t recordsBefore) {
+    documents_.push_back({std::move(path), recordsBefore});
+  }
+  const std::vector<Document>& GetAll() const { return documents_; }
   // The place of what stands in the last document: the record, or the document when that does not have it.
   uint32_t Locate(uint32_t record) const;
   static bool IsRecord(uint32_t place) { return place < kFirstDocument; }
   // Null when there is only one.
   const Document* Find(uint32_t place) const;
   // The length of the folder that they share, with its slash.
-  size_t MeasureSharedFolder() const;
+  size_t GetSharedFolderLength() const;
 
  private:
   static constexpr uint32_t kFirstDocument = 1u << 31;
 
-  std::vector<Document> all_;
+  std::vector<Document> documents_;
 };
 
 class BDataTree {
@@ -61,7 +63,7 @@ class BDataTree {
   }
   TFRC GetUniqueRCT(Comparison comparison);
 
-  WholeData whole;
+  WholeData data;
   Documents documents;
   std::string source;            // the whole path of the first file that was read
   std::string infobase;          // the same, when an infobase was validated
@@ -75,7 +77,7 @@ using XLinkData = std::array<TFRC, 3>;
 // The infobase that a link leads to.
 struct LinkTarget {
   template <typename Link>
-  explicit LinkTarget(const Link& link) : name(flt::TextOf(link.locator)), hasId(link.infobaseId) {}
+  explicit LinkTarget(const Link& link) : name(flt::ToStringView(link.locator)), hasId(link.infobaseId) {}
   bool IsOwn() const { return name.empty() && !hasId; }
   // An ID alone does not tell where to look.
   bool CanBeChecked() const { return !name.empty() || !hasId; }

@@ -14,7 +14,7 @@
 #include "filters/kit/filter.h"
 #include "filters/kit/strings.enu.h"
 #include "platform/code_page.h"
-#include "platform/replacement.h"
+#include "platform/file_replacement.h"
 #include "validate/validate.enu.h"
 
 namespace validate {
@@ -34,77 +34,78 @@ Bytes BytesOf(std::string_view text) {
 }
 
 void PutText(ByteWriter& out, std::string_view text) {
-  out.U32(static_cast<uint32_t>(text.size()));
+  out.WriteU32(static_cast<uint32_t>(text.size()));
   out.Append(text);
 }
 
 std::string_view TakeText(ByteReader& in) {
-  const Bytes text = in.Span(in.U32());
+  const Bytes text = in.ReadBytes(in.ReadU32());
   return {reinterpret_cast<const char*>(text.data()), text.size()};
 }
 
 void PutTable(ByteWriter& out, NameTable& table) {
   uint32_t count = 0;
   table.ForEach([&](const NameTable::Entry&) { ++count; });
-  out.U8(static_cast<uint8_t>(table.GetComparison()));
-  out.U32(count);
+  out.WriteU8(static_cast<uint8_t>(table.GetComparison()));
+  out.WriteU32(count);
   table.ForEach([&](const NameTable::Entry& entry) {
     const VDBDATAITEM& item = entry.item;
     PutText(out, entry.name);
-    for (const uint32_t word : {item.applied, item.defined, item.referenced, item.flags}) out.U32(word);
-    out.U8(static_cast<uint8_t>(item.records.size() + (item.overflow ? kOverflow : 0)));
-    for (const uint32_t record : item.records) out.U32(record);
+    for (const uint32_t word : {item.applied, item.defined, item.referenced, item.flags}) out.WriteU32(word);
+    out.WriteU8(static_cast<uint8_t>(item.records.size() + (item.overflow ? kOverflow : 0)));
+    for (const uint32_t record : item.records) out.WriteU32(record);
   });
 }
 
 NameTable TakeTable(ByteReader& in) {
-  NameTable table(in.U8() ? Comparison::kExact : Comparison::kAsNames);
-  const uint32_t count = in.U32();
-  if (count > in.Left() / kSmallestEntry) throw common::DamagedBytes();
+  NameTable table(in.ReadU8() ? Comparison::kExact : Comparison::kAsNames);
+  const uint32_t count = in.ReadU32();
+  if (count > in.Remaining() / kSmallestEntry) throw common::DamagedBytes();
   table.Reserve(count);
   for (uint32_t i = 0; i < count; ++i) {
     VDBDATAITEM& item = table.Get(TakeText(in));
-    for (uint32_t* word : {&item.applied, &item.defined, &item.referenced, &item.flags}) *word = in.U32();
-    const uint8_t records = in.U8();
+    for (uint32_t* word : {&item.applied, &item.defined, &item.referenced, &item.flags}) *word = in.ReadU32();
+    const uint8_t records = in.ReadU8();
     item.overflow = records >= kOverflow;
-    for (int left = records % kOverflow; left > 0; --left) item.AddRecord(in.U32());
+    for (int left = records % kOverflow; left > 0; --left) item.AddRecord(in.ReadU32());
   }
   return table;
 }
 
 std::vector<uint8_t> PutDatabase(BDataTree& tree, Bytes wholeData) {
   ByteWriter out;
-  out.U32(kDatabaseVersion);
-  out.U64(Checksum(wholeData));
+  out.WriteU32(kDatabaseVersion);
+  out.WriteU64(ComputeChecksum(wholeData));
   PutText(out, tree.source);
   PutText(out, tree.infobase);
-  out.U32(tree.locale);
-  out.U32(static_cast<uint32_t>(tree.tables.size()));
+  out.WriteU32(tree.locale);
+  out.WriteU32(static_cast<uint32_t>(tree.tables.size()));
   for (NameTable& table : tree.tables) PutTable(out, table);
-  out.U32(static_cast<uint32_t>(tree.documents.GetAll().size()));
+  out.WriteU32(static_cast<uint32_t>(tree.documents.GetAll().size()));
   for (const Documents::Document& document : tree.documents.GetAll()) {
     PutText(out, document.path);
-    out.U32(document.recordsBefore);
+    out.WriteU32(document.recordsBefore);
   }
-  out.U64(Checksum(out.Get()));
-  return out.Take();
+  out.WriteU64(ComputeChecksum(out.Get()));
+  return out.TakeBytes();
 }
 
 void TakeDatabase(Bytes bytes, Bytes wholeData, BDataTree& tree) {
   if (bytes.size() < sizeof(uint64_t)) throw common::DamagedBytes();
   const Bytes body = bytes.first(bytes.size() - sizeof(uint64_t));
   ByteReader in(body);
-  in.U32();
-  if (ByteReader(bytes.subspan(body.size())).U64() != Checksum(body) || in.U64() != Checksum(wholeData))
+  in.ReadU32();
+  if (ByteReader(bytes.subspan(body.size())).ReadU64() != ComputeChecksum(body) ||
+      in.ReadU64() != ComputeChecksum(wholeData))
     throw common::DamagedBytes();
   tree.source = TakeText(in);
   tree.infobase = TakeText(in);
-  tree.locale = in.U32();
+  tree.locale = in.ReadU32();
   tree.tables.clear();
-  for (uint32_t left = in.U32(); left > 0; --left) tree.tables.push_back(TakeTable(in));
-  for (uint32_t left = in.U32(); left > 0; --left) {
+  for (uint32_t left = in.ReadU32(); left > 0; --left) tree.tables.push_back(TakeTable(in));
+  for (uint32_t left = in.ReadU32(); left > 0; --left) {
     const std::string_view path = TakeText(in);
-    tree.documents.Add(std::string(path), in.U32());
+    tree.documents.Add(std::string(path), in.ReadU32());
   }
   if (!in.AtEnd() || tree.tables.size() < kFirstAssignedClass) throw common::DamagedBytes();
 }
@@ -112,77 +113,78 @@ void TakeDatabase(Bytes bytes, Bytes wholeData, BDataTree& tree) {
 }  // namespace
 
 // Each step can be undone, so that a change within one word always shows.
-uint64_t Checksum(Bytes bytes) {
+uint64_t ComputeChecksum(Bytes bytes) {
   uint64_t sum = bytes.size();
   for (ByteReader in(bytes); !in.AtEnd();)
-    sum = std::rotl((sum ^ (in.Left() >= sizeof sum ? in.U64() : in.U8())) * 0x9E3779B97F4A7C15, 29);
+    sum = std::rotl((sum ^ (in.Remaining() >= sizeof sum ? in.ReadU64() : in.ReadU8())) * 0x9E3779B97F4A7C15,
+                    29);
   return sum;
 }
 
-std::string ToFixExtension(std::string_view wanted) {
-  while (wanted.starts_with('.')) wanted.remove_prefix(1);
-  const bool isUsable = !wanted.empty() && wanted.find_first_of("/\\") == wanted.npos &&
-                        !platform::EqualNoCase(wanted, "VWD") && !platform::EqualNoCase(wanted, "DAT");
-  return std::string(isUsable ? wanted.substr(0, kLongestExtension) : kUsualExtension);
+std::string GetToFixExtension(std::string_view requested) {
+  while (requested.starts_with('.')) requested.remove_prefix(1);
+  const bool isUsable = !requested.empty() && requested.find_first_of("/\\") == requested.npos &&
+                        !platform::EqualNoCase(requested, "VWD") && !platform::EqualNoCase(requested, "DAT");
+  return std::string(isUsable ? requested.substr(0, kLongestExtension) : kUsualExtension);
 }
 
-std::string Directory::GetToFixPath(std::string_view extension) const {
-  return GetVDBPath() + "." + ToFixExtension(extension);
+std::string ValidationDirectory::GetToFixPath(std::string_view extension) const {
+  return GetVDBPath() + "." + GetToFixExtension(extension);
 }
 
-void Directory::CheckLibrary(const WholeData& whole) const {
-  if (whole.syntaxOnly || platform::EqualNoCase(whole.library, kOwnStore)) return;
-  messages_.FltLogMessage(whole.library.empty() ? msg::kNoDatabaseRegistered : msg::kDatabaseNotFound,
-                          {whole.library});
+void ValidationDirectory::CheckLibrary(const WholeData& data) const {
+  if (data.syntaxOnly || platform::EqualNoCase(data.library, kOwnStore)) return;
+  messages_.FltLogMessage(data.library.empty() ? msg::kNoDatabaseRegistered : msg::kDatabaseNotFound,
+                          {data.library});
   flt::Fail(TFERR_NO_LIBRARY);
 }
 
-void Directory::Create(const WholeData& whole) const {
-  CheckLibrary(whole);
+void ValidationDirectory::Create(const WholeData& data) const {
+  CheckLibrary(data);
   if (!path_.empty() && flt::CreateDirRecursive(path_)) return;
   messages_.FltLogMessage(msg::kCannotCreateDatabase, {GetVDBPath()});
   flt::Fail(TFERR_FILE);
 }
 
-void Directory::Refuse(int32_t result) const {
+void ValidationDirectory::LogAndFail(int32_t result) const {
   if (result == TFERR_VERSION) messages_.FltLogMessage(msg::kOlderDatabase, {GetVDBPath()});
   messages_.FltLogMessage(msg::kNoDatabaseFiles);
   flt::Fail(result);
 }
 
-std::string Directory::Read(const std::string& path, size_t most, uint32_t version) const {
-  std::optional<std::string> bytes = path_.empty() ? std::nullopt : flt::ReadFileStart(path, most);
-  if (!bytes) Refuse(TFERR_NOT_FOUND);
-  if (bytes->size() < sizeof version) Refuse(TFERR_FORMAT);
-  if (ByteReader(BytesOf(*bytes)).U32() != version) Refuse(TFERR_VERSION);
+std::string ValidationDirectory::Read(const std::string& path, size_t maxSize, uint32_t version) const {
+  std::optional<std::string> bytes = path_.empty() ? std::nullopt : flt::ReadFileStart(path, maxSize);
+  if (!bytes) LogAndFail(TFERR_NOT_FOUND);
+  if (bytes->size() < sizeof version) LogAndFail(TFERR_FORMAT);
+  if (ByteReader(BytesOf(*bytes)).ReadU32() != version) LogAndFail(TFERR_VERSION);
   return std::move(*bytes);
 }
 
-void Directory::Load(ChkLksDataTree& tree) const {
+void ValidationDirectory::Load(ChkLksDataTree& tree) const {
   const std::string wholeData = Read(WholeDataPath(), WholeData::kSize + 1, WholeData::kVersion);
   std::optional<WholeData> whole = WholeData::FromBytes(BytesOf(wholeData));
-  if (!whole) Refuse(TFERR_FORMAT);
-  tree.whole = std::move(*whole);
-  if (tree.whole.syntaxOnly) return;
+  if (!whole) LogAndFail(TFERR_FORMAT);
+  tree.data = std::move(*whole);
+  if (tree.data.syntaxOnly) return;
   try {
     TakeDatabase(BytesOf(Read(DatabasePath(), SIZE_MAX, kDatabaseVersion)), BytesOf(wholeData), tree);
   } catch (const common::DamagedBytes&) {
-    Refuse(TFERR_FORMAT);
+    LogAndFail(TFERR_FORMAT);
   }
 }
 
-void Directory::LoadNames(ChkLksDataTree& tree) const {
+void ValidationDirectory::LoadNames(ChkLksDataTree& tree) const {
   Load(tree);
-  if (tree.whole.syntaxOnly) Refuse(TFERR_NOT_FOUND);
+  if (tree.data.syntaxOnly) LogAndFail(TFERR_NOT_FOUND);
 }
 
-std::filesystem::file_time_type Directory::GetTime() const {
+std::filesystem::file_time_type ValidationDirectory::GetTime() const {
   std::error_code unknown;
   return std::filesystem::last_write_time(DatabasePath(), unknown);
 }
 
-void Directory::Write(const std::string& path, Bytes bytes) const {
-  platform::Replacement file;
+void ValidationDirectory::Write(const std::string& path, Bytes bytes) const {
+  platform::FileReplacement file;
   int error = file.Begin(path);
   if (!error && !file.GetFile().WriteAt(0, bytes.data(), bytes.size())) error = file.GetFile().SystemError();
   if (!error) error = file.Commit();
@@ -191,17 +193,17 @@ void Directory::Write(const std::string& path, Bytes bytes) const {
   flt::Fail(TFERR_FILE);
 }
 
-void Directory::Save(ChkLksDataTree& tree) const {
-  const std::vector<uint8_t> wholeData = tree.whole.ToBytes();
-  if (!tree.whole.syntaxOnly) Write(DatabasePath(), PutDatabase(tree, wholeData));
+void ValidationDirectory::Save(ChkLksDataTree& tree) const {
+  const std::vector<uint8_t> wholeData = tree.data.ToBytes();
+  if (!tree.data.syntaxOnly) Write(DatabasePath(), PutDatabase(tree, wholeData));
   Write(WholeDataPath(), wholeData);
 }
 
-void Directory::SaveToFixList(std::string_view extension, std::string_view text) const {
+void ValidationDirectory::SaveToFixList(std::string_view extension, std::string_view text) const {
   text.empty() ? Delete(GetToFixPath(extension)) : Write(GetToFixPath(extension), BytesOf(text));
 }
 
-void Directory::Delete(const std::string& path) const {
+void ValidationDirectory::Delete(const std::string& path) const {
   const int error = platform::DeleteFile(path);
   std::error_code ignored;
   if (!error || !std::filesystem::exists(path, ignored)) return;
@@ -209,7 +211,7 @@ void Directory::Delete(const std::string& path) const {
   flt::Fail(TFERR_FILE);
 }
 
-void Directory::Clear(std::string_view toFixExtension) const {
+void ValidationDirectory::Clear(std::string_view toFixExtension) const {
   if (path_.empty()) return;
   const std::string earlier = flt::ReadFileStart(WholeDataPath(), WholeData::kSize).value_or("");
   Delete(WholeDataPath());

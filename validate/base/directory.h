@@ -9,12 +9,13 @@
 
 namespace validate {
 
-class Directory {
+class ValidationDirectory {
  public:
-  Directory(const flt::Messages& messages, std::string path) : messages_(messages), path_(std::move(path)) {}
+  ValidationDirectory(const flt::Messages& messages, std::string path)
+      : messages_(messages), path_(std::move(path)) {}
 
   // For a validation with these options.
-  void Create(const WholeData& whole) const;
+  void Create(const WholeData& data) const;
   // After a run that checked only the syntax the tree has no names.
   void Load(ChkLksDataTree& tree) const;
   // The same for those who need the names.
@@ -34,9 +35,9 @@ class Directory {
   std::string WholeDataPath() const { return GetVDBPath() + ".VWD"; }
   std::string DatabasePath() const { return GetVDBPath() + ".DAT"; }
 
-  void CheckLibrary(const WholeData& whole) const;
-  [[noreturn]] void Refuse(int32_t result) const;
-  std::string Read(const std::string& path, size_t most, uint32_t version) const;
+  void CheckLibrary(const WholeData& data) const;
+  [[noreturn]] void LogAndFail(int32_t result) const;
+  std::string Read(const std::string& path, size_t maxSize, uint32_t version) const;
   void Write(const std::string& path, common::Bytes bytes) const;
   void Delete(const std::string& path) const;
 
@@ -45,9 +46,9 @@ class Directory {
 };
 
 // The extension that an option asks for, or "FIX" when that would name another file.
-std::string ToFixExtension(std::string_view wanted);
+std::string GetToFixExtension(std::string_view requested);
 
 // The last bytes of VDB.DAT are this sum of all before them.
-uint64_t Checksum(common::Bytes bytes);
+uint64_t ComputeChecksum(common::Bytes bytes);
 
 }  // namespace validate

@@ -33,7 +33,7 @@ void VDBDATAITEM::IncCount(uint32_t added) {
 }
 
 void VDBDATAITEM::AddRecord(uint32_t record) {
-  if (records.size() < kMostRecords) {
+  if (records.size() < kMaxRecords) {
     records += static_cast<char32_t>(record);
   } else {
     overflow = true;
@@ -49,11 +49,11 @@ void VDBDATAITEM::Merge(const VDBDATAITEM& other) {
   for (const uint32_t record : other.records) AddRecord(record);
 }
 
-std::string_view NameTable::Key(std::string_view name) const {
+std::string_view NameTable::GetKey(std::string_view name) const {
   return comparison_ == Comparison::kExact ? name : name.substr(0, kLongestName);
 }
 
-NameTable::Slot& NameTable::Probe(std::string_view key, uint32_t hash) {
+NameTable::Slot& NameTable::FindSlot(std::string_view key, uint32_t hash) {
   for (size_t place = hash;; ++place) {
     Slot& slot = slots_[place & (slots_.size() - 1)];
     if (!slot.entry) return slot;
@@ -75,15 +75,15 @@ void NameTable::Reserve(size_t count) {
 
 VDBDATAITEM* NameTable::Find(std::string_view name) {
   if (slots_.empty()) return nullptr;
-  const uint32_t entry = Probe(Key(name), Hash(Key(name))).entry;
+  const uint32_t entry = FindSlot(GetKey(name), Hash(GetKey(name))).entry;
   return entry && entries_[entry - 1].item.flags ? &entries_[entry - 1].item : nullptr;
 }
 
 VDBDATAITEM& NameTable::Get(std::string_view name) {
   Reserve(entries_.size() + 1);
-  const std::string_view key = Key(name);
+  const std::string_view key = GetKey(name);
   const uint32_t hash = Hash(key);
-  Slot& slot = Probe(key, hash);
+  Slot& slot = FindSlot(key, hash);
   if (!slot.entry) {
     entries_.emplace_back();
     slot = {hash, static_cast<uint32_t>(entries_.size())};

@@ -21,7 +21,7 @@ enum TFCOUNT : uint32_t {
 };
 
 struct VDBDATAITEM {
-  static constexpr size_t kMostRecords = 50;
+  static constexpr size_t kMaxRecords = 50;
 
   void IncCount(uint32_t added);
   void AddRecord(uint32_t record);
@@ -67,8 +67,8 @@ class NameTable {
     uint32_t hash = 0;
     uint32_t entry = 0;  // counted from 1
   };
-  std::string_view Key(std::string_view name) const;
-  Slot& Probe(std::string_view key, uint32_t hash);
+  std::string_view GetKey(std::string_view name) const;
+  Slot& FindSlot(std::string_view key, uint32_t hash);
 
   Comparison comparison_;
   std::deque<Entry> entries_;

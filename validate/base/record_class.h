@@ -26,7 +26,7 @@ enum TFRC : uint32_t {
   // Families: their entries are classes of objects, each with a record class of its own.
   kHandlerObjects = 14,
   kOleObjects = 15,
-  kOlderObjects = 16,
+  kVersion31Objects = 16,
   kClassObjects = 17,
 
   kTemplates = 18,
@@ -46,7 +46,7 @@ enum TFRC : uint32_t {
 constexpr char kNormalLevel[] = "Normal Level";
 
 // The text that names such an item in messages.
-constexpr uint32_t KindText(TFRC recordClass) {
+constexpr uint32_t GetKindTextId(TFRC recordClass) {
   switch (recordClass) {
     case kLevels:
       return msg::kLevel;

@@ -32,10 +32,10 @@ void CFilterWriteLog::BeginMessages(uint32_t level, TFCODE separator) {
   for (const FLTLOGTYPE type : kCounted) counted_[type] = Tool()->logObject->GetCount(type);
 }
 
-void CFilterWriteLog::StoreCounts(WholeData& whole, TFSC part) {
+void CFilterWriteLog::StoreCounts(WholeData& data, TFSC part) {
   for (const FLTLOGTYPE type : kCounted) {
     const uint32_t count = Tool()->logObject->GetCount(type);
-    whole.SetErrCount(part, type, count - std::exchange(counted_[type], count));
+    data.SetErrCount(part, type, count - std::exchange(counted_[type], count));
   }
 }
 

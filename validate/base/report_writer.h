@@ -12,17 +12,17 @@ class CFilterWriteLog : public flt::Messages {
   explicit CFilterWriteLog(const flt::Messages& messages);
 
   // The log's answer; a negative one is thrown.
-  int32_t WriteCode(TFCODE code, const void* data = nullptr, flt::Word number = {}) const {
+  int32_t WriteCode(TFCODE code, const void* data = nullptr, flt::CodeArgument number = {}) const {
     return flt::Check(Tool()->report(code, data, number));
   }
-  void WriteString(std::string_view text) const { flt::Check(Tool()->report.Text(flt::OnOneLine(text))); }
+  void WriteString(std::string_view text) const { flt::Check(Tool()->report.Text(flt::ToSingleLine(text))); }
   void WriteField(const char* field, std::string_view text) const;
   void WriteHeading(HeadingLevel level, std::string_view title) const;
 
   // Shows the messages of a report level, each behind this code, and counts them from here on.
   void BeginMessages(uint32_t level, TFCODE separator);
   // Stores what has been logged since then, shown or not, and begins to count anew.
-  void StoreCounts(WholeData& whole, TFSC part);
+  void StoreCounts(WholeData& data, TFSC part);
   void EndMessages() const;
 
  private:

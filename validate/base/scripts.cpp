@@ -45,18 +45,18 @@ constexpr TF_SCRIPT kMain[] = {
 
     Heading(kSubSection, msg::kStylesLevelsAndFields, "AttributeCodes"),
     {kLabel, msg::kName},
-    Messages(kKindMessages, KindText(kCharStyles)),
+    Messages(kKindMessages, GetKindTextId(kCharStyles)),
     {kList, msg::kCharacterStyles, kShowApplied, kCharStyles, "CharStyles"},
-    Messages(kKindMessages, KindText(kLinkStyles)),
+    Messages(kKindMessages, GetKindTextId(kLinkStyles)),
     {kList, msg::kLinkStyles, kShowApplied, kLinkStyles, "LinkStyles"},
-    Messages(kKindMessages, KindText(kParaStyles)),
+    Messages(kKindMessages, GetKindTextId(kParaStyles)),
     {kList, msg::kParagraphStyles, kShowApplied, kParaStyles, "ParaStyles"},
-    Messages(kLevelMessages, KindText(kLevels)),
+    Messages(kLevelMessages, GetKindTextId(kLevels)),
     {kList, msg::kRecordLevels, kShowApplied | kCheckLevels, kLevels, "Levels"},
-    Messages(kKindMessages, KindText(kFields)),
+    Messages(kKindMessages, GetKindTextId(kFields)),
     {kLabel, msg::kName},
     {kList, msg::kFields, kShowApplied, kFields, "Fields"},
-    Messages(kKindMessages, KindText(kHighlighters)),
+    Messages(kKindMessages, GetKindTextId(kHighlighters)),
     {kLabel, msg::kName},
     {kList, msg::kHighlighterPens, kShowApplied, kHighlighters, "Highlighters"},
 
@@ -65,7 +65,7 @@ constexpr TF_SCRIPT kMain[] = {
     {kLabel, msg::kName},
     {kCurrentList, msg::kHandlerObjects, kOfObjectClasses, kHandlerObjects, "Brixa Objects"},
     {kCurrentList, msg::kOleObjects, kOfObjectClasses, kOleObjects, "OLE"},
-    {kOlderList, msg::kOlderObjects, kOfObjectClasses, kOlderObjects},
+    {kOlderList, msg::kOlderObjects, kOfObjectClasses, kVersion31Objects},
 
     Heading(kSubSection, msg::kInfobaseResources, "InfoResources"),
     Heading(kItem, msg::kHeaderAndFooter, "HeaderFooter"),
@@ -86,7 +86,7 @@ constexpr TF_SCRIPT kMain[] = {
     {kLabel, msg::kDestinationName},
     {kList, msg::kJumpLinks, kShowLinks | kToFix, kDestinations, "JumpL"},
     Messages(kNoMessages),
-    {kLabel, KindText(kLinkStyles)},
+    {kLabel, GetKindTextId(kLinkStyles)},
     {kList, msg::kPopupLinks, kShowLinks | kNoDefinitions, kPopupStyles, "PopupL"},
     {kLabel, msg::kName},
     {kCurrentList, msg::kNamedPopupLinks, kShowLinks | kCheckNamedPopups, kNamedPopups, "NamedPopupL"},
@@ -110,7 +110,7 @@ constexpr TF_SCRIPT kMain[] = {
 
     Heading(kSubSection, msg::kGroups, "Groups"),
     {kLabel, msg::kName},
-    Messages(kKindMessages, KindText(kGroups)),
+    Messages(kKindMessages, GetKindTextId(kGroups)),
     {kList, 0, kShowApplied | kNoDefinitions | kCheckGroups, kGroups},
     {kEnd},
 };
@@ -159,13 +159,13 @@ const Script TfScriptMain = kMain, TfScriptDisable = kDisable, TfScriptUnusedDes
              TfScriptXLinks = kXLinks, TfScriptSummary = kSummary, TfScriptLinkSummary = kLinkSummary,
              TfScriptXLinkSummary = kXLinkSummary;
 
-Actions ActionsOf(Script script) {
+Actions GetActions(Script script) {
   Actions actions;
   for (const TF_SCRIPT& row : script) actions.push_back(row.action);
   return actions;
 }
 
-bool AreActionsOf(Script script, const Actions& actions) {
+bool AreValidActions(Script script, const Actions& actions) {
   return std::ranges::equal(script, actions, [](const TF_SCRIPT& row, DO_ACT action) {
     return action == row.action || (row.name && action == SwitchedOff(row));
   });
@@ -178,7 +178,7 @@ std::optional<uint32_t> CustomizeScript(Script script, Actions& actions, std::st
   if (row == script.end()) return std::nullopt;
   actions.at(row - script.begin()) = SwitchedOff(*row);
   if (row->action == kList) disabled.at(row->item) = true;
-  for (auto below = row + 1; below != script.end() && below->Level() < row->Level(); ++below)
+  for (auto below = row + 1; below != script.end() && below->GetLevel() < row->GetLevel(); ++below)
     if (IsList(below->action)) disabled.at(below->item) = true;
   return row->title;
 }

@@ -69,7 +69,7 @@ enum HeadingLevel : uint32_t { kItem = 1, kSubSection, kSource, kSection };
 
 struct TF_SCRIPT {
   // The level of a heading; 0 for any other row.
-  uint32_t Level() const { return action == DO_ACT::kHeading ? value : 0; }
+  uint32_t GetLevel() const { return action == DO_ACT::kHeading ? value : 0; }
 
   DO_ACT action;
   uint32_t title = 0;          // the number of a text
@@ -84,9 +84,9 @@ extern const Script TfScriptMain, TfScriptUnusedDest, TfScriptXLinks, TfScriptSu
 // Never run: it has the switches of the links into other infobases.
 extern const Script TfScriptDisable;
 
-Actions ActionsOf(Script script);
+Actions GetActions(Script script);
 // Whether customizing can have made these.
-bool AreActionsOf(Script script, const Actions& actions);
+bool AreValidActions(Script script, const Actions& actions);
 
 using DisabledClasses = std::array<bool, 32>;
 // Switches off the row of this name, and gives its title. None when there is no such row.

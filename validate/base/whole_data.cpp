@@ -29,8 +29,8 @@ void VisitFields(auto& file, auto& data) {
   file.Number(data.rules31);
   file.Number(data.linkOptions);
   file.Zeros(3 * kWord);
-  for (auto* flag :
-       {&data.checksInternal, &data.checksExternal, &data.doCounts, &data.stops, &data.reportsRecords})
+  for (auto* flag : {&data.checksInternal, &data.checksExternal, &data.doCounts, &data.stopsOnErrors,
+                     &data.reportsRecords})
     file.Number(*flag);
   file.Number(data.reportLevel);
   file.Number(data.stepType);
@@ -46,12 +46,12 @@ void VisitFields(auto& file, auto& data) {
 struct FieldReader {
   template <typename T>
   void Number(T& value) {
-    value = static_cast<T>(in.U32());
+    value = static_cast<T>(in.ReadU32());
   }
-  void Byte(bool& value) { value = in.U8(); }
+  void Byte(bool& value) { value = in.ReadU8(); }
   void Zeros(size_t count) { in.Skip(count); }
   void Text(std::string& text, size_t size) {
-    const common::Bytes field = in.Span(size);
+    const common::Bytes field = in.ReadBytes(size);
     text.assign(field.begin(), std::ranges::find(field, 0));
     isSound &= text.size() < size;
   }
@@ -61,13 +61,13 @@ struct FieldReader {
 };
 
 struct FieldWriter {
-  void Number(auto value) { out.U32(static_cast<uint32_t>(value)); }
-  void Byte(bool value) { out.U8(value); }
-  void Zeros(size_t count) { out.Zeros(count); }
+  void Number(auto value) { out.WriteU32(static_cast<uint32_t>(value)); }
+  void Byte(bool value) { out.WriteU8(value); }
+  void Zeros(size_t count) { out.AppendZeros(count); }
   void Text(std::string_view text, size_t size) {
     text = text.substr(0, size - 1);
     out.Append(text);
-    out.Zeros(size - text.size());
+    out.AppendZeros(size - text.size());
   }
 
   common::ByteWriter out;
@@ -80,8 +80,8 @@ std::optional<WholeData> WholeData::FromBytes(common::Bytes bytes) {
   WholeData data;
   FieldReader file{common::ByteReader(bytes.subspan(kWord))};
   VisitFields(file, data);
-  const bool isSound = file.isSound && AreActionsOf(TfScriptDisable, data.disableActions) &&
-                       AreActionsOf(TfScriptMain, data.mainActions);
+  const bool isSound = file.isSound && AreValidActions(TfScriptDisable, data.disableActions) &&
+                       AreValidActions(TfScriptMain, data.mainActions);
   return isSound ? std::optional(std::move(data)) : std::nullopt;
 }
 
@@ -89,7 +89,7 @@ std::vector<uint8_t> WholeData::ToBytes() const {
   FieldWriter file;
   file.Number(kVersion);
   VisitFields(file, *this);
-  return file.out.Take();
+  return file.out.TakeBytes();
 }
 
 void WholeData::IncTfCodeCount(uint32_t code, uint32_t count) {

@@ -49,7 +49,7 @@ struct WholeData {
   void SetErrCount(TFSC part, FLTLOGTYPE type, uint32_t count);
   uint32_t GetErrCount(TFSC part, FLTLOGTYPE type) const { return GetTfCodeCount(part - 1 + type); }
 
-  bool Has(LinkOption option) const { return linkOptions & option; }
+  bool HasLinkOption(LinkOption option) const { return linkOptions & option; }
   bool IsDisabled(TFRC recordClass) const { return recordClass < disabled.size() && disabled[recordClass]; }
 
   std::array<uint32_t, 168> counters{};
@@ -57,11 +57,11 @@ struct WholeData {
   bool syntaxOnly = false, isInfobase = false, rules31 = false;
   uint32_t linkOptions = 0;
   bool checksInternal = false, checksExternal = false;
-  bool doCounts = true, stops = false, reportsRecords = true;
+  bool doCounts = true, stopsOnErrors = false, reportsRecords = true;
   uint32_t reportLevel = kReportAll;
   uint32_t stepType = 0;
   std::string title, toFixExtension, toFixPath, infobasePath, library;
-  Actions disableActions = ActionsOf(TfScriptDisable), mainActions = ActionsOf(TfScriptMain);
+  Actions disableActions = GetActions(TfScriptDisable), mainActions = GetActions(TfScriptMain);
 };
 
 }  // namespace validate

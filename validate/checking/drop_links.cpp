@@ -8,11 +8,11 @@
 namespace validate {
 namespace {
 
-using flt::TextOf;
+using flt::ToStringView;
 
 std::string_view Shown(const char* query) {
   constexpr size_t kLongest = 127;
-  return TextOf(query).substr(0, kLongest);
+  return ToStringView(query).substr(0, kLongest);
 }
 
 bool IsVisible(TFCODE code) {
@@ -43,31 +43,31 @@ bool BeginsTextAside(TFCODE code) {
 
 }  // namespace
 
-DropLinks::DropLinks(const flt::FilterStart& start)
+DropLinks::DropLinks(const flt::FilterStartInfo& start)
     : ChainFilter(start), dropsText_(flt::FltOptGetInt(start.options, "DropLinkText", 0) != 0) {
-  const Directory directory(*this, Tool()->buildInfo ? Tool()->buildInfo->validatorDirectory : "");
+  const ValidationDirectory directory(*this, Tool()->buildInfo ? Tool()->buildInfo->validatorDirectory : "");
   directory.LoadNames(tree_);
-  validated_ = directory.GetTime();
+  validationTime_ = directory.GetTime();
 }
 
 DropLinks::~DropLinks() {
-  flt::Guarded(Tool(),
-               [&] { return flt::Messages(Tool()).FltLogMessage(msg::kLinksDropped, {dropped_}), 0; });
+  flt::CatchExceptions(
+      Tool(), [&] { return flt::Messages(Tool()).FltLogMessage(msg::kLinksDropped, {droppedCount_}), 0; });
 }
 
-void DropLinks::CheckAge(const std::string& source) {
+void DropLinks::CheckValidationAge(const std::string& source) {
   std::error_code unknown;
   const auto changed = std::filesystem::last_write_time(source, unknown);
-  if (unknown || changed <= validated_ || std::exchange(isOutdated_, true)) return;
+  if (unknown || changed <= validationTime_ || std::exchange(isOutdated_, true)) return;
   FltLogMessage(msg::kChangedSinceValidation, {source});
 }
 
 // What is dropped is answered 0, or the reader would not send the end of its link.
 int32_t DropLinks::WriteCode(const flt::Code& code) {
-  if (code.code == TF_TAV_PATHNAME) CheckAge(std::string(code.SecondName()));
-  if (code.code == TF_DISABLE) ++disabled_;
-  if (code.code == TF_ENABLE && disabled_ > 0) --disabled_;
-  if (disabled_ > 0) return next_(code);
+  if (code.code == TF_TAV_PATHNAME) CheckValidationAge(std::string(code.SecondName()));
+  if (code.code == TF_DISABLE) ++disableCount_;
+  if (code.code == TF_ENABLE && disableCount_ > 0) --disableCount_;
+  if (disableCount_ > 0) return next_(code);
 
   Link& link = texts_.back().link;
   if (IsVisible(code.code)) return link == Link::kDropped && dropsText_ ? 0 : next_(code);
@@ -75,7 +75,7 @@ int32_t DropLinks::WriteCode(const flt::Code& code) {
   // In other texts it only ends a paragraph.
   if (code.code == TF_RECORD_NEW && texts_.size() == 1) link = Link::kNone;
   if (code.code == TFX_CUSTOM_LINK || flt::FindDefaultLinkStyle(code.code)) return BeginLink(code);
-  return PassNesting(code);
+  return ForwardNesting(code);
 }
 
 int32_t DropLinks::BeginLink(const flt::Code& link) {
@@ -90,7 +90,7 @@ int32_t DropLinks::BeginLink(const flt::Code& link) {
   return answer;
 }
 
-int32_t DropLinks::PassNesting(const flt::Code& code) {
+int32_t DropLinks::ForwardNesting(const flt::Code& code) {
   const int32_t answer = next_(code);
   if (code.code == TF_NOTE || (answer == 0 && BeginsTextAside(code.code))) {
     texts_.push_back({code.code});
@@ -103,25 +103,25 @@ int32_t DropLinks::PassNesting(const flt::Code& code) {
 bool DropLinks::IsBad(const flt::Code& link) {
   if (!link.data) return false;
   if (link.code == TF_JUMP_LINK) {
-    const FLTJUMPLINK& jump = *link.Data<FLTJUMPLINK>();
+    const FLTJUMPLINK& jump = *link.DataAs<FLTJUMPLINK>();
     const LinkTarget target(jump);
-    if (tree_.IsValidJumpDest(TextOf(jump.destination), target)) return false;
+    if (tree_.IsValidJumpDest(ToStringView(jump.destination), target)) return false;
     FltLogMessage(target.IsOwn() ? msg::kJumpLinkDropped : msg::kExternalJumpLinkDropped,
                   {jump.destination, target.name});
   } else if (link.code == TF_QUERY_LINK) {
-    const FLTQUERYLINK& query = *link.Data<FLTQUERYLINK>();
+    const FLTQUERYLINK& query = *link.DataAs<FLTQUERYLINK>();
     const LinkTarget target(query);
-    if (tree_.IsValidQueryLink(TextOf(query.query), target)) return false;
+    if (tree_.IsValidQueryLink(ToStringView(query.query), target)) return false;
     FltLogMessage(target.IsOwn() ? msg::kQueryLinkDropped : msg::kExternalQueryLinkDropped,
                   {Shown(query.query), target.name});
   } else if (link.code == TF_ENDNOTE_LINK) {
-    const char* const query = link.Data<FLTQUERYNOTE>()->query;
-    if (tree_.IsValidQueryTFRC(TextOf(query), kEndNotes)) return false;
+    const char* const query = link.DataAs<FLTQUERYNOTE>()->query;
+    if (tree_.IsValidQueryTFRC(ToStringView(query), kEndNotes)) return false;
     FltLogMessage(msg::kEndNoteLinkDropped, {Shown(query)});
   } else {
     return false;
   }
-  ++dropped_;
+  ++droppedCount_;
   return true;
 }
 

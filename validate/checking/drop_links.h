@@ -10,7 +10,7 @@ namespace validate {
 
 class DropLinks : public flt::ChainFilter {
  public:
-  explicit DropLinks(const flt::FilterStart& start);
+  explicit DropLinks(const flt::FilterStartInfo& start);
   ~DropLinks() override;
   int32_t WriteCode(const flt::Code& code) override;
 
@@ -22,17 +22,17 @@ class DropLinks : public flt::ChainFilter {
     Link link = Link::kNone;
   };
 
-  void CheckAge(const std::string& source);
+  void CheckValidationAge(const std::string& source);
   // Logs a link that is bad.
   bool IsBad(const flt::Code& link);
   int32_t BeginLink(const flt::Code& link);
-  int32_t PassNesting(const flt::Code& code);
+  int32_t ForwardNesting(const flt::Code& code);
 
   ChkLksDataTree tree_;
   const bool dropsText_;
   std::vector<Text> texts_{1};
-  uint32_t disabled_ = 0, dropped_ = 0;
-  std::filesystem::file_time_type validated_;
+  uint32_t disableCount_ = 0, droppedCount_ = 0;
+  std::filesystem::file_time_type validationTime_;
   bool isOutdated_ = false;
 };
 

@@ -8,7 +8,7 @@
 namespace validate {
 namespace {
 
-using flt::TextOf;
+using flt::ToStringView;
 
 constexpr char kNoteField[] = "Note", kPopupField[] = "Popup";
 
@@ -24,14 +24,14 @@ bool IsProvided(std::string_view name, TFRC recordClass) {
 
 }  // namespace
 
-std::optional<int32_t> Recorder::Take(const flt::Code& code) {
-  if (TakeUse(code) || TakeDefinition(code) || TakeLink(code)) return 0;
-  if (code.code < TF_RENAME_LEVEL || code.code > TF_REMOVE_CLASS_OBJECT) return TakeObject(code);
-  TakeChange(code);
+std::optional<int32_t> NameRecorder::RecordCode(const flt::Code& code) {
+  if (RecordUse(code) || RecordDefinition(code) || RecordLink(code)) return 0;
+  if (code.code < TF_RENAME_LEVEL || code.code > TF_REMOVE_CLASS_OBJECT) return RecordObject(code);
+  RecordChange(code);
   return 0;
 }
 
-bool Recorder::TakeDefinition(const flt::Code& code) {
+bool NameRecorder::RecordDefinition(const flt::Code& code) {
   const auto define = [&](TFRC recordClass) {
     AddPos(code.Name(), recordClass, kDefined);
     return true;
@@ -61,16 +61,16 @@ bool Recorder::TakeDefinition(const flt::Code& code) {
       Add(code.Name(), kBookmarks, kDefined, 0);
       return true;
     case TF_DEFINE_NAMED_POPUP:
-      AddPos(TextOf(code.Data<FLTNOTE>()->title), kNamedPopups, kDefined);
+      AddPos(ToStringView(code.DataAs<FLTNOTE>()->title), kNamedPopups, kDefined);
       return true;
     default:
       return false;
   }
 }
 
-bool Recorder::TakeUse(const flt::Code& code) {
+bool NameRecorder::RecordUse(const flt::Code& code) {
   const auto apply = [&](TFRC recordClass) {
-    Use(code.Name(), recordClass, kApplied);
+    UseDefinedName(code.Name(), recordClass, kApplied);
     return true;
   };
   switch (code.code) {
@@ -92,44 +92,44 @@ bool Recorder::TakeUse(const flt::Code& code) {
       AddPos(code.Name(), kGroups, kApplied | kProvided);
       return true;
     case TF_NOTE:
-      TakePopupField(code.data ? code.Data<FLTNOTE>()->field : nullptr, kNoteField);
+      RecordPopupField(code.data ? code.DataAs<FLTNOTE>()->field : nullptr, kNoteField);
       return true;
     case TF_DEFAULT_PARTITION:
       if (!Exists(code.Name(), kLevels)) AddPos(code.Name(), kLevels, kUsedEarly);
       return true;
     case TF_PROPERTY_HITLIST:
       for (const auto& column :
-           std::span(code.Data<FLTHITLISTCOLUMN>(), flt::HitListWord::Of(code.number).count))
-        if (column.kind == FLTHITLIST_FIELD && !Exists(TextOf(column.field), kFields))
-          AddPos(TextOf(column.field), kFields, kUsedEarly);
+           std::span(code.DataAs<FLTHITLISTCOLUMN>(), flt::HitListSettings::Unpack(code.number).count))
+        if (column.kind == FLTHITLIST_FIELD && !Exists(ToStringView(column.field), kFields))
+          AddPos(ToStringView(column.field), kFields, kUsedEarly);
       return true;
     default:
       return false;
   }
 }
 
-bool Recorder::TakeLink(const flt::Code& code) {
+bool NameRecorder::RecordLink(const flt::Code& code) {
   if (!flt::FindDefaultLinkStyle(code.code)) return false;
-  const std::string_view style = TakeLinkStyle(code);
+  const std::string_view style = RecordLinkStyle(code);
   switch (code.code) {
     case TF_JUMP_LINK:
-      TakeJump(*code.Data<FLTJUMPLINK>());
+      RecordJump(*code.DataAs<FLTJUMPLINK>());
       break;
     case TF_QUERY_LINK:
-      TakeQuery(*code.Data<FLTQUERYLINK>());
+      RecordQuery(*code.DataAs<FLTQUERYLINK>());
       break;
     case TF_OBJECT_LINK:
-      TakeObjectLink(*code.Data<FLTOBJECTLINK>());
+      RecordObjectLink(*code.DataAs<FLTOBJECTLINK>());
       break;
     case TF_POPUP_LINK:
       Add(style, kPopupStyles, kReferenced, 0);
-      TakePopupField(code.data ? code.Data<FLTPOPUPLINK>()->field : nullptr, kPopupField);
+      RecordPopupField(code.data ? code.DataAs<FLTPOPUPLINK>()->field : nullptr, kPopupField);
       break;
     case TF_PROGRAM_LINK:
-      AddLongName(code.Data<FLTPROGRAMLINK>()->command, kPrograms);
+      AddLongName(code.DataAs<FLTPROGRAMLINK>()->command, kPrograms);
       break;
     case TF_ENDNOTE_LINK:
-      AddLongName(code.Data<FLTQUERYNOTE>()->query, kEndNotes);
+      AddLongName(code.DataAs<FLTQUERYNOTE>()->query, kEndNotes);
       break;
     case TF_NAMED_POPUP_LINK:
     case TF_DATA_LINK:
@@ -149,75 +149,77 @@ bool Recorder::TakeLink(const flt::Code& code) {
 }
 
 // Gives the style that the link will have.
-std::string_view Recorder::TakeLinkStyle(const flt::Code& link) {
+std::string_view NameRecorder::RecordLinkStyle(const flt::Code& link) {
   const std::string_view given = flt::GetLinkStyleName(link);
-  const char* const usual = messages_.String(flt::FindDefaultLinkStyle(link.code)->name);
-  if (Exists(given, kLinkStyles) || !flt::MeansDefaultLinkStyle(link, usual)) {
-    Use(given, kLinkStyles, kApplied);
+  const char* const usual = messages_.GetString(flt::FindDefaultLinkStyle(link.code)->nameId);
+  if (Exists(given, kLinkStyles) || !flt::UsesDefaultLinkStyle(link, usual)) {
+    UseDefinedName(given, kLinkStyles, kApplied);
     return given;
   }
   AddPos(usual, kLinkStyles, kApplied | kProvided);
   return usual;
 }
 
-void Recorder::TakeJump(const FLTJUMPLINK& link) {
+void NameRecorder::RecordJump(const FLTJUMPLINK& link) {
   const LinkTarget target(link);
   if (const auto recordClass = target.IsOwn() ? kDestinations : HandleXlink(target, kOtherJumps))
-    AddPos(TextOf(link.destination), *recordClass, kReferenced);
+    AddPos(ToStringView(link.destination), *recordClass, kReferenced);
 }
 
-void Recorder::TakeQuery(const FLTQUERYLINK& link) {
+void NameRecorder::RecordQuery(const FLTQUERYLINK& link) {
   const LinkTarget target(link);
   if (const auto recordClass = target.IsOwn() ? kQueries : HandleXlink(target, kOtherQueries))
     AddLongName(link.query, *recordClass);
 }
 
-void Recorder::TakePopupField(const char* given, const char* usual) {
-  AddPos(TextOf(given).empty() ? usual : given, kFields, kApplied | kProvided);
+void NameRecorder::RecordPopupField(const char* field, const char* defaultField) {
+  AddPos(ToStringView(field).empty() ? defaultField : field, kFields, kApplied | kProvided);
 }
 
-void Recorder::TakeChange(const flt::Code& code) {
+void NameRecorder::RecordChange(const flt::Code& code) {
   const bool renames = code.code < TF_REMOVE_LEVEL;
   const size_t kind = code.code - (renames ? TF_RENAME_LEVEL : TF_REMOVE_LEVEL);
-  const ObjectName subject =
-      kind < std::size(kNamed) ? ObjectName{kNamed[kind], "", code.Name()}
-                               : NameObject(code, renames ? TF_RENAME_BRIXA_OBJECT : TF_REMOVE_BRIXA_OBJECT);
-  if (whole_.IsDisabled(subject.family)) return;
-  const TFRC recordClass = FindClass(subject);
+  const ObjectName subject = kind < std::size(kNamed) ? ObjectName{kNamed[kind], "", code.Name()}
+                                                      : GetObjectName(code, renames ? TF_RENAME_BRIXA_OBJECT
+                                                                                    : TF_REMOVE_BRIXA_OBJECT);
+  if (data_.IsDisabled(subject.family)) return;
+  const TFRC recordClass = FindRecordClass(subject);
   if (!Exists(subject.name, recordClass)) {
-    messages_.FltLogMessage(msg::kNotDefined, {messages_.String(KindText(subject.family)), subject.name});
+    messages_.FltLogMessage(msg::kNotDefined,
+                            {messages_.GetString(GetKindTextId(subject.family)), subject.name});
     return;
   }
   const VDBDATAITEM item = tree_.Remove(subject.name, recordClass).value_or(VDBDATAITEM{.flags = kProvided});
   if (renames) tree_.Store(code.SecondName(), recordClass, item);
 }
 
-void Recorder::Add(std::string_view name, TFRC recordClass, uint32_t flags, uint32_t record) {
+void NameRecorder::Add(std::string_view name, TFRC recordClass, uint32_t flags, uint32_t record) {
   if (name.empty()) messages_.FltLogMessage(msg::kEmptyName, {uint32_t{recordClass}});
-  if (whole_.IsDisabled(recordClass)) return;
+  if (data_.IsDisabled(recordClass)) return;
   tree_.Add(name, recordClass, IsProvided(name, recordClass) ? flags | kProvided : flags, record);
 }
 
-void Recorder::AddPos(std::string_view name, TFRC recordClass, uint32_t flags) {
+void NameRecorder::AddPos(std::string_view name, TFRC recordClass, uint32_t flags) {
   Add(name, recordClass, flags, tree_.documents.Locate(structure_.GetRecord()));
 }
 
-void Recorder::AddLongName(const char* name, TFRC recordClass) {
-  if (!whole_.IsDisabled(recordClass))
-    tree_.AddLongName(TextOf(name), recordClass, kReferenced, tree_.documents.Locate(structure_.GetRecord()));
+void NameRecorder::AddLongName(const char* name, TFRC recordClass) {
+  if (!data_.IsDisabled(recordClass))
+    tree_.AddLongName(ToStringView(name), recordClass, kReferenced,
+                      tree_.documents.Locate(structure_.GetRecord()));
 }
 
-void Recorder::Use(std::string_view name, TFRC recordClass, uint32_t flags) {
+void NameRecorder::UseDefinedName(std::string_view name, TFRC recordClass, uint32_t flags) {
   AddPos(name, recordClass, Exists(name, recordClass) ? flags : flags | kUsedEarly);
 }
 
-bool Recorder::Exists(std::string_view name, TFRC recordClass) {
+bool NameRecorder::Exists(std::string_view name, TFRC recordClass) {
   const VDBDATAITEM* item = tree_.Retrieve(name, recordClass);
   return item ? item->Exists() : IsProvided(name, recordClass);
 }
 
-std::optional<TFRC> Recorder::HandleXlink(const LinkTarget& target, TFRC kind) {
-  if (!target.CanBeChecked() || whole_.IsDisabled(kind)) return std::nullopt;
+std::optional<TFRC> NameRecorder::HandleXlink(const LinkTarget& target, TFRC kind) {
+  if (!target.CanBeChecked() || data_.IsDisabled(kind)) return std::nullopt;
   return tree_.StoreXLinkData(target.name, kind);
 }
 

@@ -8,13 +8,13 @@
 
 namespace validate {
 
-class Recorder {
+class NameRecorder {
  public:
-  Recorder(const flt::Messages& messages, ChkLksDataTree& tree, const Structure& structure)
-      : messages_(messages), tree_(tree), whole_(tree.whole), structure_(structure) {}
+  NameRecorder(const flt::Messages& messages, ChkLksDataTree& tree, const StructureChecker& structure)
+      : messages_(messages), tree_(tree), data_(tree.data), structure_(structure) {}
 
   // The answer to the code; none when it names nothing.
-  std::optional<int32_t> Take(const flt::Code& code);
+  std::optional<int32_t> RecordCode(const flt::Code& code);
 
  private:
   // Where an object's name belongs. Without a class of objects: wherever in the family it is known.
@@ -24,39 +24,40 @@ class Recorder {
   };
 
   // recorder.cpp
-  bool TakeDefinition(const flt::Code& code);
-  bool TakeUse(const flt::Code& code);
-  bool TakeLink(const flt::Code& code);
-  std::string_view TakeLinkStyle(const flt::Code& link);
-  void TakeJump(const FLTJUMPLINK& link);
-  void TakeQuery(const FLTQUERYLINK& link);
-  void TakePopupField(const char* given, const char* usual);
-  void TakeChange(const flt::Code& code);
+  bool RecordDefinition(const flt::Code& code);
+  bool RecordUse(const flt::Code& code);
+  bool RecordLink(const flt::Code& code);
+  std::string_view RecordLinkStyle(const flt::Code& link);
+  void RecordJump(const FLTJUMPLINK& link);
+  void RecordQuery(const FLTQUERYLINK& link);
+  void RecordPopupField(const char* field, const char* defaultField);
+  void RecordChange(const flt::Code& code);
 
   void Add(std::string_view name, TFRC recordClass, uint32_t flags, uint32_t record);
   void AddPos(std::string_view name, TFRC recordClass, uint32_t flags);
   void AddLongName(const char* name, TFRC recordClass);
   // For a name that must be defined by now.
-  void Use(std::string_view name, TFRC recordClass, uint32_t flags);
+  void UseDefinedName(std::string_view name, TFRC recordClass, uint32_t flags);
   bool Exists(std::string_view name, TFRC recordClass);
   // None when such links are not checked.
   std::optional<TFRC> HandleXlink(const LinkTarget& target, TFRC kind);
 
   // recorder_objects.cpp
-  std::optional<int32_t> TakeObject(const flt::Code& code);
+  std::optional<int32_t> RecordObject(const flt::Code& code);
   int32_t DefineObject(const flt::Code& code, TFCODE definition);
-  void TakeObjectLink(const FLTOBJECTLINK& link);
+  void RecordObjectLink(const FLTOBJECTLINK& link);
   void HandleObject(const ObjectName& object, uint32_t flags);
-  TFRC FindClass(const ObjectName& object);
-  TFRC UsualFamily() const { return whole_.rules31 ? kOlderObjects : kHandlerObjects; }
+  TFRC FindRecordClass(const ObjectName& object);
+  TFRC DefaultFamily() const { return data_.rules31 ? kVersion31Objects : kHandlerObjects; }
   // Of a code that defines, renames, removes or places objects, counted from that for those of handlers.
-  ObjectName NameObject(const flt::Code& code, TFCODE first) const;
+  ObjectName GetObjectName(const flt::Code& code, TFCODE firstCode) const;
 
   flt::Messages messages_;
   ChkLksDataTree& tree_;
-  const WholeData& whole_;
-  const Structure& structure_;
-  std::optional<std::pair<TFCODE, std::string>> asked_;  // the definition that would only repeat a question
+  const WholeData& data_;
+  const StructureChecker& structure_;
+  std::optional<std::pair<TFCODE, std::string>>
+      lastQuestion_;  // the definition that would only repeat a question
 };
 
 }  // namespace validate

@@ -11,7 +11,7 @@
 namespace validate {
 namespace {
 
-using flt::TextOf;
+using flt::ToStringView;
 using namespace framework::infobase;
 using platform::EqualNoCase;
 
@@ -26,38 +26,39 @@ bool IsFamily(TFRC recordClass) {
 
 bool IsMissing(const char* file) {
   std::error_code error;
-  return !TextOf(file).empty() && !std::filesystem::exists(platform::NativePath(file), error);
+  return !ToStringView(file).empty() && !std::filesystem::exists(platform::ToNativePath(file), error);
 }
 
 }  // namespace
 
-std::optional<int32_t> Recorder::TakeObject(const flt::Code& code) {
+std::optional<int32_t> NameRecorder::RecordObject(const flt::Code& code) {
   if (code.code >= TF_OK_BRIXA_OBJECT && code.code <= TF_OK_CLASS_OBJECT)
     return DefineObject(code, static_cast<TFCODE>(code.code - TF_OK_BRIXA_OBJECT + TF_DEFINE_BRIXA_OBJECT));
   if (code.code >= TF_DEFINE_BRIXA_OBJECT && code.code <= TF_DEFINE_CLASS_OBJECT)
     return DefineObject(code, code.code);
 
   if (code.code >= TF_BRIXA_OBJECT && code.code <= TF_CLASS_OBJECT) {
-    if ((code.code == TF_31_OBJECT) != whole_.rules31) return TFERR_NOT_HANDLED;
-    HandleObject(NameObject(code, TF_BRIXA_OBJECT), kApplied);
+    if ((code.code == TF_31_OBJECT) != data_.rules31) return TFERR_NOT_HANDLED;
+    HandleObject(GetObjectName(code, TF_BRIXA_OBJECT), kApplied);
   } else if (code.code == TF_TITLE_PAGE || code.code == TF_WALLPAPER) {
-    HandleObject({UsualFamily(), "", code.Name()}, kReferenced);
-  } else if (code.code == TF_31_TITLE_PAGE && whole_.rules31) {
-    HandleObject({kOlderObjects, "", TextOf(code.Data<FLTOBJECTNAME>()->name)}, kReferenced);
+    HandleObject({DefaultFamily(), "", code.Name()}, kReferenced);
+  } else if (code.code == TF_31_TITLE_PAGE && data_.rules31) {
+    HandleObject({kVersion31Objects, "", ToStringView(code.DataAs<FLTOBJECTNAME>()->name)}, kReferenced);
   } else {
     return std::nullopt;
   }
   return 0;
 }
 
-Recorder::ObjectName Recorder::NameObject(const flt::Code& code, TFCODE first) const {
-  const auto kind = static_cast<ObjectKind>(code.code - first);
+NameRecorder::ObjectName NameRecorder::GetObjectName(const flt::Code& code, TFCODE firstCode) const {
+  const auto kind = static_cast<ObjectKind>(code.code - firstCode);
   if (kind == kEmbedded) return {kOleObjects, kListedOleClass, code.Name()};
-  if (flt::GetCodeInfo(code.code).data != flt::WordKind::kObjectName) return {UsualFamily(), "", code.Name()};
+  if (flt::GetCodeInfo(code.code).data != flt::ArgumentKind::kObjectName)
+    return {DefaultFamily(), "", code.Name()};
 
-  const std::string_view className = TextOf(code.Data<FLTOBJECTNAME>()->className),
-                         name = TextOf(code.Data<FLTOBJECTNAME>()->name);
-  if (kind == kOlder) return {kOlderObjects, className, name};
+  const std::string_view className = ToStringView(code.DataAs<FLTOBJECTNAME>()->className),
+                         name = ToStringView(code.DataAs<FLTOBJECTNAME>()->name);
+  if (kind == kOlder) return {kVersion31Objects, className, name};
   if (EqualNoCase(className, kDataClass)) return {kDataObjects, "", name};
   if (EqualNoCase(className, kTemplateClass)) return {kTemplates, "", name};
   if (EqualNoCase(className, kOleClass)) return {kOleObjects, kListedOleClass, name};
@@ -66,21 +67,21 @@ Recorder::ObjectName Recorder::NameObject(const flt::Code& code, TFCODE first) c
 }
 
 // The question is enough: the answer spares the reader the object's data.
-int32_t Recorder::DefineObject(const flt::Code& code, TFCODE definition) {
+int32_t NameRecorder::DefineObject(const flt::Code& code, TFCODE definition) {
   const bool isQuestion = code.code != definition, isOlder = definition == TF_DEFINE_31_OBJECT;
-  if (isOlder != whole_.rules31) return isOlder ? TFERR_NOT_HANDLED : TFERR_OK;
+  if (isOlder != data_.rules31) return isOlder ? TFERR_NOT_HANDLED : TFERR_OK;
   if (!code.data || !code.number) return isOlder ? TFERR_OK : TFERR_NOT_HANDLED;
 
-  const FLTOBJECTDEF& block = *code.Block<const FLTOBJECTDEF>();
-  ObjectName object = NameObject(code, isQuestion ? TF_OK_BRIXA_OBJECT : TF_DEFINE_BRIXA_OBJECT);
-  if (object.family == UsualFamily())
-    object.className = TextOf(block.handler).empty() ? kHandlerObjectsClass : block.handler;
+  const FLTOBJECTDEF& block = *code.NumberAs<const FLTOBJECTDEF>();
+  ObjectName object = GetObjectName(code, isQuestion ? TF_OK_BRIXA_OBJECT : TF_DEFINE_BRIXA_OBJECT);
+  if (object.family == DefaultFamily())
+    object.className = ToStringView(block.handler).empty() ? kHandlerObjectsClass : block.handler;
 
   const std::pair given(definition, std::string(object.name));
-  const bool isRepeated = std::exchange(asked_, std::nullopt) == given && !isQuestion;
-  if (isQuestion) asked_ = given;
+  const bool isRepeated = std::exchange(lastQuestion_, std::nullopt) == given && !isQuestion;
+  if (isQuestion) lastQuestion_ = given;
   if (isRepeated) return 0;
-  if (isQuestion && !whole_.isInfobase && !whole_.IsDisabled(object.family) && IsMissing(block.file)) {
+  if (isQuestion && !data_.isInfobase && !data_.IsDisabled(object.family) && IsMissing(block.file)) {
     messages_.FltLogMessage(msg::kObjectFileNotFound, {block.file, object.name});
   } else {
     HandleObject(object, isQuestion && IsFamily(object.family) ? kDefined | kImplicit : kDefined);
@@ -88,15 +89,16 @@ int32_t Recorder::DefineObject(const flt::Code& code, TFCODE definition) {
   return isQuestion ? TFERR_TAKEN_WITHOUT_DATA : TFERR_OK;
 }
 
-void Recorder::TakeObjectLink(const FLTOBJECTLINK& link) {
+void NameRecorder::RecordObjectLink(const FLTOBJECTLINK& link) {
   const LinkTarget target(link);
-  const std::string_view name = TextOf(link.object);
-  const std::string_view className = TextOf(link.className).empty() ? kHandlerObjectsClass : link.className;
+  const std::string_view name = ToStringView(link.object);
+  const std::string_view className =
+      ToStringView(link.className).empty() ? kHandlerObjectsClass : link.className;
   if (!target.IsOwn()) {
     if (const auto family = HandleXlink(target, kOtherObjects))
       AddPos(name, tree_.StoreObjClass(className, *family), kReferenced);
-  } else if (whole_.rules31) {
-    HandleObject({kOlderObjects, EqualNoCase(className, kHandlerObjectsClass) ? "" : className, name},
+  } else if (data_.rules31) {
+    HandleObject({kVersion31Objects, EqualNoCase(className, kHandlerObjectsClass) ? "" : className, name},
                  kReferenced);
   } else if (EqualNoCase(className, kOleClass)) {
     HandleObject({kOleObjects, kListedOleClass, name}, kReferenced);
@@ -106,17 +108,17 @@ void Recorder::TakeObjectLink(const FLTOBJECTLINK& link) {
   }
 }
 
-void Recorder::HandleObject(const ObjectName& object, uint32_t flags) {
-  if (whole_.IsDisabled(object.family)) return;
-  TFRC recordClass = FindClass(object);
+void NameRecorder::HandleObject(const ObjectName& object, uint32_t flags) {
+  if (data_.IsDisabled(object.family)) return;
+  TFRC recordClass = FindRecordClass(object);
   if (!recordClass)
     recordClass = tree_.StoreObjClass(object.className.empty() ? kHandlerObjectsClass : object.className,
                                       object.family);
-  flags& kDefined ? AddPos(object.name, recordClass, flags) : Use(object.name, recordClass, flags);
+  flags& kDefined ? AddPos(object.name, recordClass, flags) : UseDefinedName(object.name, recordClass, flags);
 }
 
 // 0 when there is none yet.
-TFRC Recorder::FindClass(const ObjectName& object) {
+TFRC NameRecorder::FindRecordClass(const ObjectName& object) {
   if (!IsFamily(object.family)) return object.family;
   if (!object.className.empty()) return tree_.RetrieveObjClass(object.className, object.family);
   TFRC found{};

@@ -31,7 +31,7 @@ WholeData ReadOptions(const tagFLTOPTREAD* options) {
   whole.isInfobase = isSet("TAV", false);
   whole.syntaxOnly = isSet("SyntaxOnly", false);
   whole.doCounts = isSet("DoCounts", true);
-  whole.stops = isSet("Stop", false);
+  whole.stopsOnErrors = isSet("Stop", false);
   whole.reportsRecords = isSet("ReportRecNum", true);
   whole.reportLevel = std::max(flt::FltOptGetInt(options, "RptErrLev", kReportAll), 1);
   if (whole.syntaxOnly) return whole;
@@ -39,39 +39,39 @@ WholeData ReadOptions(const tagFLTOPTREAD* options) {
   whole.rules31 = isSet("Rules31", false);
   for (const LinkSwitch& link : kLinkSwitches)
     if (isSet(link.name, link.usual)) whole.linkOptions |= link.option;
-  if (whole.Has(kOutputBadLinkFile))
-    whole.toFixExtension = ToFixExtension(flt::FltOptGetStr(options, kToFixExtensionOption));
+  if (whole.HasLinkOption(kOutputBadLinkFile))
+    whole.toFixExtension = GetToFixExtension(flt::FltOptGetStr(options, kToFixExtensionOption));
   return whole;
 }
 
 void WriteLegend(const CFilterWriteLog& report) {
-  report.WriteHeading(kSection, report.String(msg::kLegend));
+  report.WriteHeading(kSection, report.GetString(msg::kLegend));
   report.WriteCode(TF_RECORD_NEW);
   if (report.WriteCode(TF_FIELD, "Error") != 0) return;
-  report.WriteString(report.String(msg::kAboutErrorField));
+  report.WriteString(report.GetString(msg::kAboutErrorField));
   report.WriteCode(TF_END_FIELD, "Error");
   report.WriteCode(TF_END_PARA);
-  report.WriteField("Warning", report.String(msg::kAboutWarningField));
+  report.WriteField("Warning", report.GetString(msg::kAboutWarningField));
   report.WriteCode(TF_END_PARA);
-  report.WriteField("Name", report.String(msg::kAboutNameField));
+  report.WriteField("Name", report.GetString(msg::kAboutNameField));
 }
 
 void WriteLine(const CFilterWriteLog& report, uint32_t text) {
   report.WriteCode(TF_NEW_LINE);
-  report.WriteString(report.String(text));
+  report.WriteString(report.GetString(text));
 }
 
 void WriteOptions(const CFilterWriteLog& report, const WholeData& whole) {
-  report.WriteHeading(kSection, report.String(msg::kReportOptions));
+  report.WriteHeading(kSection, report.GetString(msg::kReportOptions));
   if (whole.rules31) WriteLine(report, msg::kOlderRules);
   for (const LinkSwitch& link : kLinkSwitches)
-    if (whole.Has(link.option)) WriteLine(report, link.text);
+    if (whole.HasLinkOption(link.option)) WriteLine(report, link.text);
 }
 
 void SwitchItemsOff(const CFilterWriteLog& report, WholeData& whole) {
   bool hasHeading = false;
   for (const auto& [name, value] : flt::FltOptGetEntries(report.Tool()->stepOptions, kItemsSection)) {
-    if (flt::LeadingNumber(value) != 0) continue;
+    if (flt::ParseLeadingNumber(value) != 0) continue;
     std::optional<uint32_t> title = CustomizeScript(TfScriptMain, whole.mainActions, name, whole.disabled);
     if (!title) title = CustomizeScript(TfScriptDisable, whole.disableActions, name, whole.disabled);
     if (!title) {
@@ -79,7 +79,7 @@ void SwitchItemsOff(const CFilterWriteLog& report, WholeData& whole) {
       continue;
     }
     if (!std::exchange(hasHeading, true))
-      report.WriteHeading(kSubSection, report.String(msg::kDisabledSections));
+      report.WriteHeading(kSubSection, report.GetString(msg::kDisabledSections));
     WriteLine(report, *title);
   }
   const auto isAnyOn = [&](size_t first, size_t end) {
@@ -98,14 +98,14 @@ WholeData BeginReport(const CFilterWriteLog& report) {
 
   report.WriteCode(TF_RECORD_NEW);
   report.WriteCode(TF_CHAR_STYLE, "Title");
-  report.WriteString(report.String(msg::kValidatorReport));
+  report.WriteString(report.GetString(msg::kValidatorReport));
   report.WriteCode(TF_END_CHAR_STYLE, "Title");
   if (whole.reportLevel >= kReportAll) WriteLegend(report);
   if (!whole.syntaxOnly) {
     WriteOptions(report, whole);
     SwitchItemsOff(report, whole);
   }
-  report.WriteHeading(kSection, report.String(msg::kSyntaxChecking));
+  report.WriteHeading(kSection, report.GetString(msg::kSyntaxChecking));
   HideNotices(report.Tool());
   return whole;
 }

@@ -27,7 +27,7 @@ bool IsAttribute(TFCODE code) {
 
 }  // namespace
 
-bool Structure::Excludes(TFCODE code) const {
+bool StructureChecker::Excludes(TFCODE code) const {
   const uint32_t classes = flt::GetCodeInfo(code).classes;
   switch (texts_.back().kind) {
     case Kind::kRecords:
@@ -41,43 +41,43 @@ bool Structure::Excludes(TFCODE code) const {
   }
 }
 
-tagFLTPOSINFO Structure::GetPosition() const {
+tagFLTPOSINFO StructureChecker::GetPosition() const {
   constexpr uint32_t kAsTheCodeSays = UINT32_MAX;
-  return {.kind = FLTPOS_RECORD, .record = whole_.GetTfCodeCount(kTotalRecords), .percent = kAsTheCodeSays};
+  return {.kind = FLTPOS_RECORD, .record = data_.GetTfCodeCount(kTotalRecords), .percent = kAsTheCodeSays};
 }
 
-void Structure::Take(const flt::Code& code) {
-  if (TakeText(code) || TakeNesting(code.code)) return;
+void StructureChecker::ProcessCode(const flt::Code& code) {
+  if (ProcessText(code) || ProcessNesting(code.code)) return;
   NestingItem& text = texts_.back();
   if (code.code == TF_RECORD_NEW) {
-    IsNested() ? CloseParagraph() : NewRecord();
+    IsNested() ? CloseParagraph() : BeginRecord();
   } else if (code.code == TF_PARA_STYLE) {
     ++text.paraStyles;
   } else if (code.code == TF_BEGIN_TABLE) {
     if (text.paragraphHasText) messages_.FltLogMessage(msg::kTableNeedsParagraph);
   } else if (code.code == TF_END_LINK) {
-    if (text.awaitsLinkText && whole_.reportLevel >= FLTLOG_WARNING)
+    if (text.awaitsLinkText && data_.reportLevel >= FLTLOG_WARNING)
       messages_.FltLogMessage(msg::kLinkWithoutText);
     text.awaitsLinkText = false;
   } else if (IsAttribute(code.code)) {
-    recordHasAttributes_ |= !text.isAside;
+    recordHasAttributes_ |= !text.isOutsideRecords;
   } else if (flt::FindDefaultLinkStyle(code.code)) {
     text.awaitsLinkText = true;
   }
 }
 
-bool Structure::TakeText(const flt::Code& code) {
+bool StructureChecker::ProcessText(const flt::Code& code) {
   switch (code.code) {
     case TF_TEXT: {
       const size_t length = code.Text().size();
-      recordIsOpen_ |= !texts_.back().isAside;
-      whole_.IncTfCodeCount(kCharacters, static_cast<uint32_t>(length));
-      Advance(length);
+      recordIsOpen_ |= !texts_.back().isOutsideRecords;
+      data_.IncTfCodeCount(kCharacters, static_cast<uint32_t>(length));
+      CountCharacters(length);
       return true;
     }
     case TF_TABS:
-      whole_.IncTfCodeCount(TF_TAB, static_cast<uint32_t>(code.number));
-      Advance(code.number);
+      data_.IncTfCodeCount(TF_TAB, static_cast<uint32_t>(code.number));
+      CountCharacters(code.number);
       return true;
     case TF_END_LINE:
     case TF_TAB:
@@ -87,12 +87,12 @@ bool Structure::TakeText(const flt::Code& code) {
     case TF_OLE_OBJECT:
     case TF_31_OBJECT:
     case TF_CLASS_OBJECT:
-      Advance(1);
+      CountCharacters(1);
       return true;
     case TF_END_PARA:
     case TF_BEGIN_CELL:
     case TF_COLBRK:
-      Advance(1);
+      CountCharacters(1);
       [[fallthrough]];
     case TF_PAGE_BREAK:
     case TF_ROWBRK:
@@ -104,7 +104,7 @@ bool Structure::TakeText(const flt::Code& code) {
   }
 }
 
-bool Structure::TakeNesting(TFCODE code) {
+bool StructureChecker::ProcessNesting(TFCODE code) {
   switch (code) {
     case TF_POPUP_LINK:
       NestAttr(Kind::kPopup);
@@ -148,37 +148,37 @@ bool Structure::TakeNesting(TFCODE code) {
   }
 }
 
-void Structure::Advance(uint64_t characters) {
+void StructureChecker::CountCharacters(uint64_t characters) {
   if (characters == 0) return;
   NestingItem& text = texts_.back();
   position_ += characters;
-  if (!text.isAside) recordSize_ += characters;
+  if (!text.isOutsideRecords) recordSize_ += characters;
   text.paragraphHasText = true;
   text.awaitsLinkText = false;
 }
 
-void Structure::NewRecord() {
+void StructureChecker::BeginRecord() {
   CloseRecord();
-  whole_.IncTfCodeCount(kTotalRecords);
+  data_.IncTfCodeCount(kTotalRecords);
   recordIsOpen_ = true;
   texts_.back().awaitsLinkText = false;
 }
 
-void Structure::CloseRecord() {
+void StructureChecker::CloseRecord() {
   if (recordIsOpen_) {
-    if (recordSize_ == 0 && !recordHasAttributes_ && whole_.reportLevel >= FLTLOG_WARNING)
-      whole_.IncTfCodeCount(kEmptyRecords);
-    if (largestRecord_ && recordSize_ > largestRecord_)
-      LogForRecord(msg::kRecordTooLong, {recordSize_, largestRecord_});
+    if (recordSize_ == 0 && !recordHasAttributes_ && data_.reportLevel >= FLTLOG_WARNING)
+      data_.IncTfCodeCount(kEmptyRecords);
+    if (maxRecordSize_ && recordSize_ > maxRecordSize_)
+      LogForRecord(msg::kRecordTooLong, {recordSize_, maxRecordSize_});
   }
   recordSize_ = 0;
   recordHasAttributes_ = false;
   CloseParagraph();
 }
 
-void Structure::CloseParagraph() {
+void StructureChecker::CloseParagraph() {
   NestingItem& text = texts_.back();
-  if (recordIsOpen_ || text.isAside) {
+  if (recordIsOpen_ || text.isOutsideRecords) {
     if (text.paraStyles > 1) LogForRecord(msg::kSeveralParagraphStyles, {text.paraStyles});
     if (text.notes > 1) LogForRecord(msg::kSeveralNotes, {text.notes});
   }
@@ -186,12 +186,12 @@ void Structure::CloseParagraph() {
   text.paragraphHasText = false;
 }
 
-void Structure::NestAttr(Kind kind) {
+void StructureChecker::NestAttr(Kind kind) {
   const bool isInText = kind == Kind::kPopup || kind == Kind::kNote;
-  texts_.push_back({kind, !isInText || texts_.back().isAside, position_});
+  texts_.push_back({kind, !isInText || texts_.back().isOutsideRecords, position_});
 }
 
-std::optional<uint64_t> Structure::UnNestAttr(Kind kind) {
+std::optional<uint64_t> StructureChecker::UnNestAttr(Kind kind) {
   if (texts_.back().kind != kind) return std::nullopt;
   CloseParagraph();
   const uint64_t size = position_ - texts_.back().start;
@@ -199,29 +199,29 @@ std::optional<uint64_t> Structure::UnNestAttr(Kind kind) {
   return size;
 }
 
-bool Structure::ClosePopup(Kind kind) {
+bool StructureChecker::ClosePopup(Kind kind) {
   const std::optional<uint64_t> size = UnNestAttr(kind);
   if (size == 0u) messages_.FltLogMessage(msg::kEmptyNote);
   const bool isOutermost = texts_.back().kind != Kind::kPopup && texts_.back().kind != Kind::kNote;
-  if (whole_.rules31 && isOutermost && size > kLargestPopup)
+  if (data_.rules31 && isOutermost && size > kLargestPopup)
     messages_.FltLogMessage(msg::kPopupTooLong, {*size, kLargestPopup});
   return size.has_value();
 }
 
-void Structure::CloseResource() {
+void StructureChecker::CloseResource() {
   std::optional<uint64_t> size = UnNestAttr(Kind::kPageLayout);
   if (!size) size = UnNestAttr(Kind::kInformation);
-  if (whole_.rules31 && size > kLargestResource) messages_.FltLogMessage(msg::kResourceTooLong, {*size});
+  if (data_.rules31 && size > kLargestResource) messages_.FltLogMessage(msg::kResourceTooLong, {*size});
 }
 
 // The reader has gone on by now, so that its own position would mislead.
-void Structure::LogForRecord(uint32_t message, flt::Inserts inserts) const {
+void StructureChecker::LogForRecord(uint32_t messageId, flt::Inserts inserts) const {
   tagFLTPOSINFO position = GetPosition();
   if (const Documents::Document* document = documents_.Find(position.record)) {
     position.file = document->path.c_str();
     position.record -= document->recordsBefore;
   }
-  messages_.FltLogMessage(message, GetRecord() ? &position : nullptr, inserts);
+  messages_.FltLogMessage(messageId, GetRecord() ? &position : nullptr, inserts);
 }
 
 }  // namespace validate

@@ -10,36 +10,38 @@
 
 namespace validate {
 
-class Structure {
+class StructureChecker {
  public:
   // A size of 0 is no limit.
-  Structure(const flt::Messages& messages, BDataTree& tree, uint64_t largestRecord)
-      : messages_(messages), whole_(tree.whole), documents_(tree.documents), largestRecord_(largestRecord) {}
+  StructureChecker(const flt::Messages& messages, BDataTree& tree, uint64_t largestRecord)
+      : messages_(messages), data_(tree.data), documents_(tree.documents), maxRecordSize_(largestRecord) {}
 
   // Whether the infobase writer refuses this code in the text that is open.
   bool Excludes(TFCODE code) const;
-  void Take(const flt::Code& code);
+  void ProcessCode(const flt::Code& code);
   void Finish() { CloseRecord(); }
 
   bool IsNested() const { return texts_.size() > 1; }
   // The records so far; 0 in a text that belongs to none.
-  uint32_t GetRecord() const { return texts_.back().isAside ? 0 : whole_.GetTfCodeCount(kTotalRecords); }
+  uint32_t GetRecord() const {
+    return texts_.back().isOutsideRecords ? 0 : data_.GetTfCodeCount(kTotalRecords);
+  }
   tagFLTPOSINFO GetPosition() const;
 
  private:
   enum class Kind { kRecords, kPopup, kNote, kNamedPopup, kCapture, kPageLayout, kInformation };
   struct NestingItem {
     Kind kind = Kind::kRecords;
-    bool isAside = false;  // it lies in no record
+    bool isOutsideRecords = false;  // it lies in no record
     uint64_t start = 0;
     bool paragraphHasText = false, awaitsLinkText = false;
     uint32_t paraStyles = 0, notes = 0;  // of its paragraph
   };
 
-  bool TakeText(const flt::Code& code);
-  bool TakeNesting(TFCODE code);
-  void Advance(uint64_t characters);
-  void NewRecord();
+  bool ProcessText(const flt::Code& code);
+  bool ProcessNesting(TFCODE code);
+  void CountCharacters(uint64_t characters);
+  void BeginRecord();
   void CloseRecord();
   void CloseParagraph();
   void NestAttr(Kind kind);
@@ -47,12 +49,12 @@ class Structure {
   std::optional<uint64_t> UnNestAttr(Kind kind);
   bool ClosePopup(Kind kind);
   void CloseResource();
-  void LogForRecord(uint32_t message, flt::Inserts inserts) const;
+  void LogForRecord(uint32_t messageId, flt::Inserts inserts) const;
 
   flt::Messages messages_;
-  WholeData& whole_;
+  WholeData& data_;
   const Documents& documents_;
-  const uint64_t largestRecord_;
+  const uint64_t maxRecordSize_;
   std::vector<NestingItem> texts_{1};
   uint64_t position_ = 0;  // in all texts together
   uint64_t recordSize_ = 0;

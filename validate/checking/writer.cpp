@@ -19,7 +19,7 @@ uint64_t ReadLargestRecord(const tagFLTOPTREAD* options) {
 // A later step may run in another folder. What is no file's name stays as it is.
 std::string WholePath(const std::string& path) {
   std::error_code error;
-  const std::filesystem::path whole = std::filesystem::absolute(platform::NativePath(path), error);
+  const std::filesystem::path whole = std::filesystem::absolute(platform::ToNativePath(path), error);
   return std::filesystem::exists(whole, error) ? whole.string() : path;
 }
 
@@ -32,44 +32,44 @@ bool IsText(TFCODE code) {
 
 }  // namespace
 
-ToCheckLks::ToCheckLks(const flt::FilterStart& start)
+ToCheckLks::ToCheckLks(const flt::FilterStartInfo& start)
     : CToFilter(start),
       report_(*this),
       structure_(*this, tree_, ReadLargestRecord(Tool()->stepOptions)),
       recorder_(*this, tree_, structure_) {
-  tree_.whole = BeginReport(report_);
+  tree_.data = BeginReport(report_);
 }
 
 int32_t ToCheckLks::Open(const std::string& directory) {
-  directory_.emplace(*this, directory).Create(tree_.whole);
-  report_.BeginMessages(tree_.whole.reportLevel, TF_RECORD_NEW);
+  directory_.emplace(*this, directory).Create(tree_.data);
+  report_.BeginMessages(tree_.data.reportLevel, TF_RECORD_NEW);
   return 0;
 }
 
 int32_t ToCheckLks::WriteCode(const flt::Code& code) {
-  if (code.code == TF_DISABLE) ++disabled_;
-  if (code.code == TF_ENABLE && disabled_ > 0) --disabled_;
-  if (disabled_ > 0 || code.code == TF_NONE) return 0;
+  if (code.code == TF_DISABLE) ++disableCount_;
+  if (code.code == TF_ENABLE && disableCount_ > 0) --disableCount_;
+  if (disableCount_ > 0 || code.code == TF_NONE) return 0;
   if (structure_.Excludes(code.code)) return TFERR_REFUSED;
-  if (const int32_t lack = code.CheckWords()) return lack;
+  if (const int32_t lack = code.CheckArguments()) return lack;
 
   if (code.code == TF_TAV_PATHNAME && Session()->parseDepth == 0)  // and no include
-    tree_.documents.Add(std::string(code.SecondName()), tree_.whole.GetTfCodeCount(kTotalRecords));
-  if (code.code <= flt::kLastNamedCode) tree_.whole.IncTfCodeCount(code.code);
-  structure_.Take(code);
-  return tree_.whole.syntaxOnly ? AnswerForSyntax(code) : Answer(code);
+    tree_.documents.Add(std::string(code.SecondName()), tree_.data.GetTfCodeCount(kTotalRecords));
+  if (code.code <= flt::kLastNamedCode) tree_.data.IncTfCodeCount(code.code);
+  structure_.ProcessCode(code);
+  return tree_.data.syntaxOnly ? CheckSyntaxOnly(code) : CheckCode(code);
 }
 
-int32_t ToCheckLks::Answer(const flt::Code& code) {
+int32_t ToCheckLks::CheckCode(const flt::Code& code) {
   // A text that is kept for later is checked where it stands.
   if (code.code == TF_TEXT || code.code == TF_RESERVED_D1) return 0;
-  TakeSource(code);
-  if (const std::optional<int32_t> answer = recorder_.Take(code)) return *answer;
-  return IsText(code.code) ? 0 : PassOn(code);
+  ProcessSource(code);
+  if (const std::optional<int32_t> answer = recorder_.RecordCode(code)) return *answer;
+  return IsText(code.code) ? 0 : ForwardCode(code);
 }
 
-int32_t ToCheckLks::AnswerForSyntax(const flt::Code& code) {
-  const bool countsObjects = tree_.whole.reportLevel >= FLTLOG_WARNING;
+int32_t ToCheckLks::CheckSyntaxOnly(const flt::Code& code) {
+  const bool countsObjects = tree_.data.reportLevel >= FLTLOG_WARNING;
   switch (code.code) {
     case TFX_CUSTOM_LINK:
     case TFX_EXTENSION:
@@ -77,7 +77,7 @@ int32_t ToCheckLks::AnswerForSyntax(const flt::Code& code) {
     case TF_INCLUDE_TMF:
     case TF_INCLUDE_FILE:
     case TF_STATUS_UPDATE:
-      return PassOn(code);
+      return ForwardCode(code);
     case TF_OK_BRIXA_OBJECT:
     case TF_OK_OLE_OBJECT:
     case TF_OK_CLASS_OBJECT:
@@ -91,7 +91,7 @@ int32_t ToCheckLks::AnswerForSyntax(const flt::Code& code) {
   }
 }
 
-int32_t ToCheckLks::PassOn(const flt::Code& code) {
+int32_t ToCheckLks::ForwardCode(const flt::Code& code) {
   const tagFLTPOSINFO own = structure_.GetPosition();
   const bool needsPosition = code.code == TF_STATUS_UPDATE && !code.data;
   const int32_t answer = TavFltWriteCode(code.code, needsPosition ? &own : code.data, code.number);
@@ -100,26 +100,26 @@ int32_t ToCheckLks::PassOn(const flt::Code& code) {
 }
 
 // What the codes tell about the input as a whole.
-void ToCheckLks::TakeSource(const flt::Code& code) {
-  WholeData& whole = tree_.whole;
+void ToCheckLks::ProcessSource(const flt::Code& code) {
+  WholeData& whole = tree_.data;
   if (code.code == TF_TITLE && (whole.title.empty() || code.number == FLTDEF_REPLACE)) {
-    whole.title = flt::OnOneLine(code.Name().substr(0, framework::infobase::kMaxName));
+    whole.title = flt::ToSingleLine(code.Name().substr(0, framework::infobase::kMaxNameLength));
   } else if (code.code == TF_TAV_PATHNAME) {
     const std::string path = WholePath(std::string(code.SecondName()));
     if (tree_.source.empty()) tree_.source = path;
     if (whole.isInfobase && platform::EqualNoCase(code.Name().substr(0, code.Name().find("::")), "Infobase"))
       whole.infobasePath = tree_.infobase = path;
-  } else if (code.code == TF_WAYPOST_DATA && flt::Word(code.data).value == FLTWAYPOST_INFOBASE &&
+  } else if (code.code == TF_WAYPOST_DATA && flt::CodeArgument(code.data).value == FLTWAYPOST_INFOBASE &&
              code.number) {
-    if (whole.isInfobase) Tav_GetLocaleA(code.Block<tagTAV>(), nullptr, &tree_.locale, nullptr);
+    if (whole.isInfobase) Tav_GetLocaleA(code.NumberAs<tagTAV>(), nullptr, &tree_.locale, nullptr);
   }
 }
 
 int32_t ToCheckLks::Close() {
   structure_.Finish();
   if (const _FLTBUILDINFO* build = Tool()->buildInfo; build && !build->title.empty())
-    TakeSource({TF_TITLE, build->title.c_str(), FLTDEF_REPLACE});
-  report_.StoreCounts(tree_.whole, kSyntaxMessages);
+    ProcessSource({TF_TITLE, build->title.c_str(), FLTDEF_REPLACE});
+  report_.StoreCounts(tree_.data, kSyntaxMessages);
   report_.EndMessages();
   if (directory_ && !isCancelled_) directory_->Save(tree_);
   return 0;

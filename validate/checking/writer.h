@@ -11,24 +11,24 @@ namespace validate {
 class ToCheckLks : public flt::CToFilter {
  public:
   // Its options are those of the step that runs.
-  explicit ToCheckLks(const flt::FilterStart& start);
+  explicit ToCheckLks(const flt::FilterStartInfo& start);
 
   int32_t Open(const std::string& directory) override;
   int32_t WriteCode(const flt::Code& code) override;
   int32_t Close() override;
 
  private:
-  void TakeSource(const flt::Code& code);
-  int32_t PassOn(const flt::Code& code);
-  int32_t Answer(const flt::Code& code);
-  int32_t AnswerForSyntax(const flt::Code& code);
+  void ProcessSource(const flt::Code& code);
+  int32_t ForwardCode(const flt::Code& code);
+  int32_t CheckCode(const flt::Code& code);
+  int32_t CheckSyntaxOnly(const flt::Code& code);
 
   CFilterWriteLog report_;
   ChkLksDataTree tree_;
-  Structure structure_;
-  Recorder recorder_;
-  std::optional<Directory> directory_;
-  uint32_t disabled_ = 0;
+  StructureChecker structure_;
+  NameRecorder recorder_;
+  std::optional<ValidationDirectory> directory_;
+  uint32_t disableCount_ = 0;
   bool isCancelled_ = false;
 };
 

@@ -29,7 +29,7 @@ std::optional<TFRC> ClassOfName(query::QUERYTOKEN kind) {
 }  // namespace
 
 CFltLogMessageDataList FaultFinder::Find(const List& list, const NameTable::Entry& entry) {
-  Faults faults(messages_, whole_.reportLevel);
+  Faults faults(messages_, data_.reportLevel);
   const VDBDATAITEM& item = entry.item;
   if (list.messageBase != kNoMessages && !(list.flags & kNoDefinitions)) CheckDefinition(list, item, faults);
   switch (list.Check()) {
@@ -37,12 +37,14 @@ CFltLogMessageDataList FaultFinder::Find(const List& list, const NameTable::Entr
       CheckLevel(list, entry, faults);
       break;
     case kCheckGroups:
-      if (item.applied == 0) faults.Add(list.messageBase + kNeverApplied, {messages_.String(list.kind)});
-      if (whole_.Has(kRequireQueryToGroups) && item.referenced == 0)
+      if (item.applied == 0)
+        faults.Add(list.messageBase + kNeverApplied, {messages_.GetString(list.kindTextId)});
+      if (data_.HasLinkOption(kRequireQueryToGroups) && item.referenced == 0)
         faults.Add(msg::kGroupNotQueried, {entry.name});
       break;
     case kCheckNamedPopups:
-      if (!item.Exists()) faults.Add(kKindMessages + kNotDefined, {messages_.String(KindText(kNamedPopups))});
+      if (!item.Exists())
+        faults.Add(kKindMessages + kNotDefined, {messages_.GetString(GetKindTextId(kNamedPopups))});
       break;
     case kCheckObjects:
       CheckObject(list, entry, faults);
@@ -65,27 +67,27 @@ CFltLogMessageDataList FaultFinder::Find(const List& list, const NameTable::Entr
 
 void FaultFinder::CheckDefinition(const List& list, const VDBDATAITEM& item, Faults& faults) const {
   const auto add = [&](uint32_t number) {
-    faults.Add(number, {list.kind ? messages_.String(list.kind) : ""});
+    faults.Add(number, {list.kindTextId ? messages_.GetString(list.kindTextId) : ""});
   };
   if (item.defined > 1) add(list.messageBase + kDefinedTwice);
   if (!item.Exists()) {
     add(list.messageBase + kNotDefined);
   } else if (item.flags & kUsedEarly) {
-    faults.Add(msg::kUsedBeforeDefined, {messages_.String(KindText(list.recordClass))});
+    faults.Add(msg::kUsedBeforeDefined, {messages_.GetString(GetKindTextId(list.recordClass))});
   }
   const bool isUsed = item.applied > 0 || ((list.flags & kShowLinks) && item.referenced > 0);
-  const bool needsUse =
-      !(list.flags & kNoCounts) && (list.messageBase != kDestinationMessages || whole_.Has(kUnusedJumpDest));
+  const bool needsUse = !(list.flags & kNoCounts) &&
+                        (list.messageBase != kDestinationMessages || data_.HasLinkOption(kUnusedJumpDest));
   if (needsUse && !isUsed) add(list.messageBase + kNeverApplied);
 }
 
 void FaultFinder::CheckLevel(const List& list, const NameTable::Entry& level, Faults& faults) const {
   const uint32_t styles = level.item.referenced;
-  if (styles > 1) faults.Add(kKindMessages + kDefinedTwice, {messages_.String(list.kind)});
+  if (styles > 1) faults.Add(kKindMessages + kDefinedTwice, {messages_.GetString(list.kindTextId)});
   if (styles > 0) return;
   faults.Add(platform::EqualNoCase(level.name, kNormalLevel) ? msg::kNormalLevelNotDefined
                                                              : kKindMessages + kNotDefined,
-             {messages_.String(list.kind)});
+             {messages_.GetString(list.kindTextId)});
 }
 
 void FaultFinder::CheckObject(const List& list, const NameTable::Entry& object, Faults& faults) const {
@@ -98,27 +100,27 @@ void FaultFinder::CheckObject(const List& list, const NameTable::Entry& object, 
   if (otherClass) faults.Add(msg::kObjectOfOtherClass, {*otherClass});
 }
 
-void FaultFinder::CheckQuerySyntax(const List& list, std::string_view typed, Faults& faults) {
-  if (typed == " ") return faults.Add(msg::kParsingQuery, {messages_.String(kEmptyQueryText)});
+void FaultFinder::CheckQuerySyntax(const List& list, std::string_view typedQuery, Faults& faults) {
+  if (typedQuery == " ") return faults.Add(msg::kParsingQuery, {messages_.GetString(kEmptyQueryText)});
   const NameCallback checkName = [&](query::QUERYTOKEN kind, const std::string& name, bool hasWildcards) {
     const std::optional<TFRC> recordClass = ClassOfName(kind);
     // What is switched off has not been recorded.
-    if (list.isExternal || hasWildcards || !recordClass || whole_.IsDisabled(*recordClass)) return;
+    if (list.isExternal || hasWildcards || !recordClass || data_.IsDisabled(*recordClass)) return;
     if (!list.infobase) CheckExistance(name, *recordClass, faults);
     if (recordClass == kGroups) CountLinkTo(name);
   };
-  if (whole_.rules31 && !list.infobase) return ownQueries_.FindOlderNames(typed, checkName);
+  if (data_.rules31 && !list.infobase) return ownQueries_.FindNames31(typedQuery, checkName);
 
   QueryReader& reader = list.isExternal ? otherQueries_ : ownQueries_;
-  const std::string stored = list.isExternal ? std::string(typed) : reader.AsStored(typed);
-  const query::Answer server = reader.TavFlt_Translate(stored);
+  const std::string stored = list.isExternal ? std::string(typedQuery) : reader.GetStoredForm(typedQuery);
+  const query::ComponentResult server = reader.TavFlt_Translate(stored);
   if (server.code != QUERY_OK) return faults.Add(msg::kParsingQuery, {server.text});
   reader.FindNames(stored, checkName);
   if (list.infobase) list.infobase->IsValidQueryTry(server.text, faults);
 }
 
 void FaultFinder::CheckExistance(const std::string& name, TFRC recordClass, Faults& faults) const {
-  const char* const kind = messages_.String(KindText(recordClass));
+  const char* const kind = messages_.GetString(GetKindTextId(recordClass));
   if (name.empty()) return faults.Add(msg::kQueryWithoutName, {kind});
   const VDBDATAITEM* item = tree_.Retrieve(name, recordClass);
   if (recordClass != kGroups && !(item && item->Exists()))
@@ -127,7 +129,7 @@ void FaultFinder::CheckExistance(const std::string& name, TFRC recordClass, Faul
 }
 
 void FaultFinder::CountLinkTo(const std::string& group) {
-  VDBDATAITEM* item = whole_.Has(kRequireQueryToGroups) ? tree_.Retrieve(group, kGroups) : nullptr;
+  VDBDATAITEM* item = data_.HasLinkOption(kRequireQueryToGroups) ? tree_.Retrieve(group, kGroups) : nullptr;
   if (item && item->referenced == 0) item->IncCount(kReferenced);
 }
 

@@ -15,8 +15,8 @@ struct List {
   TFRC recordClass{};
   uint32_t flags = 0;  // ListFlags
   uint32_t messageBase = kNoMessages;
-  uint32_t kind = 0, label = 0;  // the numbers of texts
-  TFRC family{};                 // these two: of a list of objects
+  uint32_t kindTextId = 0, labelTextId = 0;  // the numbers of texts
+  TFRC family{};                             // these two: of a list of objects
   std::string className;
   bool isExternal = false;              // its names are those of another infobase
   const XLinksChk* infobase = nullptr;  // in which they can be tried
@@ -25,7 +25,7 @@ struct List {
 class FaultFinder {
  public:
   FaultFinder(const flt::Messages& messages, ChkLksDataTree& tree)
-      : messages_(messages), tree_(tree), whole_(tree.whole), ownQueries_(tree.locale) {}
+      : messages_(messages), tree_(tree), data_(tree.data), ownQueries_(tree.locale) {}
 
   // A group that a query names is marked as linked to.
   CFltLogMessageDataList Find(const List& list, const NameTable::Entry& entry);
@@ -36,13 +36,13 @@ class FaultFinder {
   void CheckDefinition(const List& list, const VDBDATAITEM& item, Faults& faults) const;
   void CheckLevel(const List& list, const NameTable::Entry& level, Faults& faults) const;
   void CheckObject(const List& list, const NameTable::Entry& object, Faults& faults) const;
-  void CheckQuerySyntax(const List& list, std::string_view typed, Faults& faults);
+  void CheckQuerySyntax(const List& list, std::string_view typedQuery, Faults& faults);
   void CheckExistance(const std::string& name, TFRC recordClass, Faults& faults) const;
   void CountLinkTo(const std::string& group);
 
   const flt::Messages& messages_;
   ChkLksDataTree& tree_;
-  const WholeData& whole_;
+  const WholeData& data_;
   QueryReader ownQueries_, otherQueries_{0};
 };
 

@@ -21,7 +21,8 @@ bool IsRelative(std::string_view name) {
 }
 
 std::string FindSetting(const std::string& file, std::string_view section, std::string_view key) {
-  const auto settings = flt::ReadOptionBlock(flt::ParseSettingsText(flt::ReadFileStart(file).value_or("")));
+  const auto settings =
+      flt::MakeBlockOptionReader(flt::ParseSettingsText(flt::ReadFileStart(file).value_or("")));
   std::string value = flt::FltOptGetSectionStr(settings.get(), section, key);
   if (value.size() >= 2 && value.front() == '"' && value.back() == '"')
     value = value.substr(1, value.size() - 2);
@@ -36,7 +37,8 @@ struct Title {
 std::optional<Title> FindTitle(const std::string& title) {
   std::string settings;
   for (const auto root : {platform::SettingsRoot::kUser, platform::SettingsRoot::kMachine})
-    if (settings.empty()) settings = platform::FindFileAnyCase(platform::SettingsFolder(root), "brevio.ini");
+    if (settings.empty())
+      settings = platform::FindFileAnyCase(platform::GetSettingsFolder(root), "brevio.ini");
   for (const char* section : {kDirectorySection, "Master Infobase Directory"}) {
     for (const char* key : {"Local Name Database", "Global Name Database"}) {
       const std::string database = FindSetting(settings, kDirectorySection, key);
@@ -67,9 +69,9 @@ bool XLinksChk::bSuccessfullOpen(const std::string& name, const std::string& pas
   };
   const std::string file = name.substr(name.find_last_of("/\\>") + 1);
   if (opens(name)) {
-    WriteNote(report_.String(msg::kFoundByLinkFile));
+    WriteNote(report_.GetString(msg::kFoundByLinkFile));
   } else if (file != name && !file.empty() && opens(file)) {
-    WriteNote(report_.String(msg::kFoundByLinkFile) + (" " + file));
+    WriteNote(report_.GetString(msg::kFoundByLinkFile) + (" " + file));
   } else if (!OpenByTitle(name, passPhrase)) {
     return false;
   }
@@ -81,14 +83,14 @@ bool XLinksChk::bSuccessfullOpen(const std::string& name, const std::string& pas
 bool XLinksChk::OpenByTitle(const std::string& title, const std::string& passPhrase) {
   const std::optional<Title> found = FindTitle(title);
   if (!found) {
-    if (refusal_.empty()) {
+    if (openError_.empty()) {
       report_.FltLogMessage(msg::kCannotOpenForLinks, {title});
     } else {
-      report_.FltLogMessage(msg::kRefusedForLinks, {title, refusal_});
+      report_.FltLogMessage(msg::kRefusedForLinks, {title, openError_});
     }
     return false;
   }
-  WriteNote(report_.String(msg::kFoundByTitle) + found->database);
+  WriteNote(report_.GetString(msg::kFoundByTitle) + found->database);
   if (TryOpen(found->path, passPhrase)) return true;
   report_.FltLogMessage(msg::kCannotOpenBecause, {found->path, Tav_GetErrorA()});
   return false;
@@ -101,7 +103,7 @@ bool XLinksChk::TryOpen(const std::string& locator, const std::string& passPhras
   options.fixedAccess = true;
   tagTAV* opened = nullptr;
   const int32_t result = flt::OpenInfobase(report_.Tool()->manager, locator, passPhrase, options, &opened);
-  if (result != TAV_OK && result != TAV_NOT_FOUND && refusal_.empty()) refusal_ = Tav_GetErrorA();
+  if (result != TAV_OK && result != TAV_NOT_FOUND && openError_.empty()) openError_ = Tav_GetErrorA();
   infobase_.reset(opened);
   return result == TAV_OK;
 }
@@ -120,7 +122,7 @@ void XLinksChk::ReportInfobaseVersion(std::string_view name) const {
     report_.WriteCode(TF_END_LINE);
   }
   const uint32_t version = Tav_GetInfobaseVersion(infobase_.get());
-  report_.WriteString(report_.String(msg::kInfobaseVersion) +
+  report_.WriteString(report_.GetString(msg::kInfobaseVersion) +
                       common::FormatPrintf(" %i.%i", {version >> 8, version & 0xFF}));
 }
 
@@ -145,12 +147,12 @@ bool XLinksChk::ObjectExists(const std::string& className, const std::string& na
 bool XLinksChk::IsValidQueryTry(const std::string& serverText, CFltLogMessageDataList& messages) const {
   const auto goesOn = [](void* progress, uint32_t, uintptr_t) -> int32_t {
     constexpr int32_t kGoOn = 0, kCancel = -1;
-    return static_cast<Progress*>(progress)->GoesOn() ? kGoOn : kCancel;
+    return static_cast<Progress*>(progress)->ShouldContinue() ? kGoOn : kCancel;
   };
   auto count = flt::NewRecord<tagTAVCOUNT>();
   const bool isAnswered = Tav_ChangeQueryA(binder_, serverText.c_str(), goesOn, &progress_) == TAV_OK &&
                           Tav_GetCount(page_, &count) == TAV_OK;
-  progress_.Poll();  // a query that was stopped is not a bad one
+  progress_.SendStatusOrThrow();  // a query that was stopped is not a bad one
   messages.Add(!isAnswered       ? msg::kCannotAskQuery
                : count.hits == 0 ? msg::kNoHits
                                  : msg::kRecordsWithHits,

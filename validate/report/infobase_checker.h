@@ -35,7 +35,7 @@ class XLinksChk {
   const CFilterWriteLog& report_;
   Progress& progress_;
   const std::string folder_;
-  std::string refusal_;  // why a file that is there can't be opened
+  std::string openError_;  // why a file that is there can't be opened
   // Closing it ends binder and page too.
   std::unique_ptr<tagTAV, decltype(&Tav_CloseInfobase)> infobase_{nullptr, Tav_CloseInfobase};
   tagTAVBINDER* binder_ = nullptr;

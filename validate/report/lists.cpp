@@ -22,7 +22,7 @@ constexpr ExternalList kExternalLists[] = {
 }  // namespace
 
 template <typename Item, typename Name>
-void Lists::Sort(std::vector<Item>& items, Name name) {
+void ReportBuilder::Sort(std::vector<Item>& items, Name name) {
   const auto isBefore = [&](const std::string& a, const std::string& b) {
     progress_.Tick();
     return IsListedBefore(a, b);
@@ -30,17 +30,17 @@ void Lists::Sort(std::vector<Item>& items, Name name) {
   std::ranges::sort(items, isBefore, name);
 }
 
-std::vector<const NameTable::Entry*> Lists::SortedEntries(TFRC recordClass) {
+std::vector<const NameTable::Entry*> ReportBuilder::GetSortedEntries(TFRC recordClass) {
   std::vector<const Entry*> entries;
   tree_.ListAll(recordClass, [&](const Entry& entry) { entries.push_back(&entry); });
   Sort(entries, &Entry::name);
   return entries;
 }
 
-void Lists::DoList(const List& list) {
+void ReportBuilder::DoList(const List& list) {
   size_t count = 0;
   if (list.flags & kOfInfobases) {
-    const std::vector<const Entry*> infobases = SortedEntries(list.recordClass);
+    const std::vector<const Entry*> infobases = GetSortedEntries(list.recordClass);
     for (const Entry* infobase : infobases) ListXLinks(*infobase);
     count = infobases.size();
   } else if (list.flags & kOfObjectClasses) {
@@ -49,14 +49,14 @@ void Lists::DoList(const List& list) {
     if (list.Check() == kCheckNothing) report_.FltLogMessage(msg::kNotValidated);
     count = ListNames(list);
   }
-  if (count > 0 || whole_.reportLevel < kReportAll) return;
+  if (count > 0 || data_.reportLevel < kReportAll) return;
   BeginLine(kPlainList);
   report_.WriteCode(TF_TAB);
-  report_.WriteString(report_.String(msg::kNoneFound));
+  report_.WriteString(report_.GetString(msg::kNoneFound));
 }
 
 // Only what has something to say is sorted: in a long list that is usually little.
-size_t Lists::ListNames(const List& list) {
+size_t ReportBuilder::ListNames(const List& list) {
   struct Found {
     const Entry* entry;
     CFltLogMessageDataList faults;
@@ -65,24 +65,25 @@ size_t Lists::ListNames(const List& list) {
   tree_.ListAll(list.recordClass, [&](Entry& entry) {
     progress_.Tick();
     CFltLogMessageDataList faults = faults_.Find(list, entry);
-    entry.item.flags = faults.Has(FLTLOG_ERROR) ? entry.item.flags | kBad : entry.item.flags & ~kBad;
-    if (faults.IsSet() || whole_.reportLevel >= kReportAll) found.push_back({&entry, std::move(faults)});
+    entry.item.flags = faults.HasType(FLTLOG_ERROR) ? entry.item.flags | kBad : entry.item.flags & ~kBad;
+    if (faults.IsSet() || data_.reportLevel >= kReportAll) found.push_back({&entry, std::move(faults)});
   });
   Sort(found, [](const Found& item) -> const std::string& { return item.entry->name; });
 
-  const bool isShown = whole_.reportLevel >= FLTLOG_ERROR;
+  const bool isShown = data_.reportLevel >= FLTLOG_ERROR;
   if (isShown && !found.empty()) WriteColumnHeads(list);
   for (const auto& [entry, faults] : found) {
     progress_.Tick();
     if (isShown) WriteName(list, *entry);
     faults.LogSavedMesList();
-    if (isShown && (faults.Has(FLTLOG_ERROR) || faults.Has(FLTLOG_WARNING))) WriteRecords(entry->item);
-    if ((list.flags & kToFix) && faults.Has(FLTLOG_ERROR)) toFix_.ListName(entry->name);
+    if (isShown && (faults.HasType(FLTLOG_ERROR) || faults.HasType(FLTLOG_WARNING)))
+      WriteRecords(entry->item);
+    if ((list.flags & kToFix) && faults.HasType(FLTLOG_ERROR)) toFix_.ListName(entry->name);
   }
   return found.size();
 }
 
-size_t Lists::ListObjClasses(const List& list) {
+size_t ReportBuilder::ListObjClasses(const List& list) {
   std::vector<TFRC> families{list.recordClass};
   // Objects of any other class have no list of their own.
   if (list.recordClass == kHandlerObjects) families.push_back(kClassObjects);
@@ -92,7 +93,7 @@ size_t Lists::ListObjClasses(const List& list) {
   objects.flags = list.isExternal ? kLinkFlags | kCheckOtherObjects : kObjectFlags;
   objects.messageBase = kObjectMessages;
   for (const TFRC family : families) {
-    for (const Entry* objectClass : SortedEntries(family)) {
+    for (const Entry* objectClass : GetSortedEntries(family)) {
       report_.WriteCode(TF_RECORD_NEW, "Type");
       report_.WriteString(objectClass->name);
       objects.recordClass = ChkLksDataTree::GetObjClass(objectClass->item);
@@ -105,14 +106,14 @@ size_t Lists::ListObjClasses(const List& list) {
   return count;
 }
 
-void Lists::ListXLinks(const Entry& infobase) {
+void ReportBuilder::ListXLinks(const Entry& infobase) {
   progress_.Advance();
   const std::string shownName = platform::MixedToRecordText(infobase.name);
   report_.WriteHeading(kSource, shownName);
   report_.WriteCode(TF_GROUP, "External Title");
   report_.WriteCode(TF_RECORD_NEW);
   std::unique_ptr<XLinksChk> opened;
-  if (whole_.Has(kTryExternalLinks)) {
+  if (data_.HasLinkOption(kTryExternalLinks)) {
     opened = OpenInfobase(infobase.name);
     if (opened) opened->ReportInfobaseVersion(infobase.name);
   } else {
@@ -123,22 +124,23 @@ void Lists::ListXLinks(const Entry& infobase) {
   for (size_t kind = 0; kind < classes.size(); ++kind) {
     if (!classes[kind]) continue;
     const auto [title, label, flags] = kExternalLists[kind];
-    report_.WriteHeading(kSubSection, report_.String(title));
-    toFix_.NewSection(report_.String(title), shownName);
+    report_.WriteHeading(kSubSection, report_.GetString(title));
+    toFix_.NewSection(report_.GetString(title), shownName);
     DoList({.recordClass = classes[kind],
             .flags = flags,
-            .label = label,
+            .labelTextId = label,
             .isExternal = true,
             .infobase = opened.get()});
   }
 }
 
-std::unique_ptr<XLinksChk> Lists::OpenInfobase(const std::string& name, const std::string& passPhrase) const {
+std::unique_ptr<XLinksChk> ReportBuilder::OpenInfobase(const std::string& name,
+                                                       const std::string& passPhrase) const {
   auto checker = std::make_unique<XLinksChk>(report_, progress_, platform::GetDir(tree_.source));
   return checker->bSuccessfullOpen(name, passPhrase) ? std::move(checker) : nullptr;
 }
 
-void Lists::ListUnused(TFRC recordClass) {
+void ReportBuilder::ListUnused(TFRC recordClass) {
   std::vector<const Entry*> unused;
   tree_.ListAll(recordClass, [&](const Entry& entry) {
     if (entry.item.referenced == 0) unused.push_back(&entry);
@@ -147,32 +149,32 @@ void Lists::ListUnused(TFRC recordClass) {
   for (const Entry* entry : unused) toFix_.ListName(entry->name);
 }
 
-const char* Lists::StyleOf(const List& list) const {
+const char* ReportBuilder::GetStyle(const List& list) const {
   if (!HasCounts(list)) return kPlainList;
   return list.flags & kTwoCounts ? kObjectList : kNameList;
 }
 
-void Lists::WriteColumnHeads(const List& list) const {
+void ReportBuilder::WriteColumnHeads(const List& list) const {
   const auto write = [&](uint32_t text) {
     report_.WriteCode(TF_TAB);
-    report_.WriteString(report_.String(text));
+    report_.WriteString(report_.GetString(text));
   };
-  BeginColumnHeads(StyleOf(list));
+  BeginColumnHeads(GetStyle(list));
   if (HasCounts(list) && (list.flags & kShowApplied)) write(msg::kApplied);
   if (HasCounts(list) && (list.flags & kShowLinks)) write(msg::kLinks);
-  write(list.label);
+  write(list.labelTextId);
 }
 
-void Lists::WriteName(const List& list, const Entry& entry) const {
-  BeginLine(StyleOf(list));
+void ReportBuilder::WriteName(const List& list, const Entry& entry) const {
+  BeginLine(GetStyle(list));
   if (HasCounts(list) && (list.flags & kShowApplied)) WriteCount(entry.item.applied);
   if (HasCounts(list) && (list.flags & kShowLinks)) WriteCount(entry.item.referenced);
   report_.WriteCode(TF_TAB);
   report_.WriteField("Name", entry.name);
 }
 
-void Lists::WriteRecords(const VDBDATAITEM& item) const {
-  if (!whole_.reportsRecords) return;
+void ReportBuilder::WriteRecords(const VDBDATAITEM& item) const {
+  if (!data_.reportsRecords) return;
   std::string text, separator;
   const Documents::Document* named = nullptr;
   for (const uint32_t place : item.records) {
@@ -183,7 +185,7 @@ void Lists::WriteRecords(const VDBDATAITEM& item) const {
       separator = " ";
     }
     if (!Documents::IsRecord(place)) continue;
-    text += separator + common::FormatPrintf(report_.String(msg::kRecordNumber),
+    text += separator + common::FormatPrintf(report_.GetString(msg::kRecordNumber),
                                              {document ? place - document->recordsBefore : place});
     separator = ", ";
   }

@@ -6,19 +6,19 @@
 
 namespace validate {
 
-class Lists {
+class ReportBuilder {
  public:
-  Lists(const CFilterWriteLog& report, Progress& progress, ChkLksDataTree& tree)
+  ReportBuilder(const CFilterWriteLog& report, Progress& progress, ChkLksDataTree& tree)
       : report_(report),
         progress_(progress),
         tree_(tree),
-        whole_(tree.whole),
-        sharedFolder_(tree.documents.MeasureSharedFolder()),
+        data_(tree.data),
+        sharedFolder_(tree.documents.GetSharedFolderLength()),
         faults_(report, tree) {}
 
   // Its queries are tried in `infobase`, unless that is null.
   void DoScript(Script script, const Actions& actions, const XLinksChk* infobase = nullptr);
-  void DoScript(Script script) { DoScript(script, ActionsOf(script)); }
+  void DoScript(Script script) { DoScript(script, GetActions(script)); }
 
   // Null, with a message in the report, when it can't be opened.
   std::unique_ptr<XLinksChk> OpenInfobase(const std::string& name, const std::string& passPhrase = {}) const;
@@ -28,7 +28,7 @@ class Lists {
   using Entry = NameTable::Entry;
 
   // script_runner.cpp
-  void DoRow(const TF_SCRIPT& row, DO_ACT action, List list);
+  void WriteRow(const TF_SCRIPT& row, DO_ACT action, List list);
   void DoTfCodeCount(const TF_SCRIPT& row) const;
   void DoSummeryCount(const TF_SCRIPT& row, uint32_t section) const;
   void BeginLine(const char* style) const;
@@ -40,13 +40,13 @@ class Lists {
   // In the order of the report.
   template <typename Item, typename Name>
   void Sort(std::vector<Item>& items, Name name);
-  std::vector<const Entry*> SortedEntries(TFRC recordClass);
+  std::vector<const Entry*> GetSortedEntries(TFRC recordClass);
   size_t ListNames(const List& list);
   size_t ListObjClasses(const List& list);
   void ListXLinks(const Entry& infobase);
   void ListUnused(TFRC recordClass);
-  bool HasCounts(const List& list) const { return whole_.doCounts && !(list.flags & kNoCounts); }
-  const char* StyleOf(const List& list) const;
+  bool HasCounts(const List& list) const { return data_.doCounts && !(list.flags & kNoCounts); }
+  const char* GetStyle(const List& list) const;
   void WriteColumnHeads(const List& list) const;
   void WriteName(const List& list, const Entry& entry) const;
   void WriteRecords(const VDBDATAITEM& item) const;
@@ -54,7 +54,7 @@ class Lists {
   const CFilterWriteLog& report_;
   Progress& progress_;
   ChkLksDataTree& tree_;
-  const WholeData& whole_;
+  const WholeData& data_;
   const size_t sharedFolder_;
   FaultFinder faults_;
   ToFix toFix_;

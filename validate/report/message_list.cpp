@@ -14,22 +14,23 @@ uint32_t Rank(FLTLOGTYPE type) {
 
 }  // namespace
 
-void CFltLogMessageDataList::Add(uint32_t number, flt::Inserts inserts) {
-  const std::string_view whole = messages_->String(number);
+void CFltLogMessageDataList::Add(uint32_t messageId, flt::Inserts inserts) {
+  const std::string_view whole = messages_->GetString(messageId);
   const flt::ParsedMessage message = flt::ParseMessage(whole);
   if (Rank(message.type) > std::max<uint32_t>(level_, FLTLOG_ERROR)) return;
   const auto place = std::ranges::find_if(
-      kept_, [&](const CFltLogMessageData& other) { return Rank(other.type) > Rank(message.type); });
-  kept_.insert(place, {message.type, std::string(whole.substr(0, whole.size() - message.text.size())) +
-                                         message.Fill(inserts)});
+      savedMessages_, [&](const CFltLogMessageData& other) { return Rank(other.type) > Rank(message.type); });
+  savedMessages_.insert(place,
+                        {message.type, std::string(whole.substr(0, whole.size() - message.text.size())) +
+                                           message.FormatText(inserts)});
 }
 
-bool CFltLogMessageDataList::Has(FLTLOGTYPE type) const {
-  return std::ranges::count(kept_, type, &CFltLogMessageData::type) > 0;
+bool CFltLogMessageDataList::HasType(FLTLOGTYPE type) const {
+  return std::ranges::count(savedMessages_, type, &CFltLogMessageData::type) > 0;
 }
 
 void CFltLogMessageDataList::LogSavedMesList() const {
-  for (const CFltLogMessageData& message : kept_) messages_->LogText(nullptr, message.text);
+  for (const CFltLogMessageData& message : savedMessages_) messages_->LogText(nullptr, message.text);
 }
 
 }  // namespace validate

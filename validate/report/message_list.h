@@ -14,9 +14,9 @@ class CFltLogMessageDataList {
   CFltLogMessageDataList(const flt::Messages& messages, uint32_t level)
       : messages_(&messages), level_(level) {}
 
-  void Add(uint32_t number, flt::Inserts inserts = {});
-  bool IsSet() const { return !kept_.empty(); }
-  bool Has(FLTLOGTYPE type) const;
+  void Add(uint32_t messageId, flt::Inserts inserts = {});
+  bool IsSet() const { return !savedMessages_.empty(); }
+  bool HasType(FLTLOGTYPE type) const;
   // The gravest first.
   void LogSavedMesList() const;
 
@@ -28,7 +28,7 @@ class CFltLogMessageDataList {
 
   const flt::Messages* messages_;
   uint32_t level_;
-  std::vector<CFltLogMessageData> kept_;
+  std::vector<CFltLogMessageData> savedMessages_;
 };
 
 }  // namespace validate

@@ -13,34 +13,34 @@ class Progress {
  public:
   Progress(const flt::CFromFilter& reader, const std::string& directory)
       : reader_(reader),
-        status_{.kind = FLTPOS_TEXT, .file = directory.c_str(), .text = reader.String(msg::kBuildingReport)} {
-  }
+        status_{
+            .kind = FLTPOS_TEXT, .file = directory.c_str(), .text = reader.GetString(msg::kBuildingReport)} {}
 
   // For each heading. How many there will be is not known.
   void Advance() {
-    percent_ = std::min(percent_ + 2, kLast);
-    Poll();
+    percent_ = std::min(percent_ + 2, kMaxPercent);
+    SendStatusOrThrow();
   }
-  void Poll() { flt::Check(Send()); }
+  void SendStatusOrThrow() { flt::Check(SendStatus()); }
   // For work that is too quick to ask each time.
   void Tick() {
-    if (++ticks_ % kTicksInPoll == 0) Poll();
+    if (++ticks_ % kTicksInPoll == 0) SendStatusOrThrow();
   }
-  bool GoesOn() { return Send() >= 0; }
+  bool ShouldContinue() { return SendStatus() >= 0; }
 
  private:
-  static constexpr uint32_t kLast = 99, kTicksInPoll = 256;
+  static constexpr uint32_t kMaxPercent = 99, kTicksInPoll = 256;
 
-  int32_t Send() {
+  int32_t SendStatus() {
     status_.percent = percent_;
-    if (answer_ >= 0) answer_ = reader_.SendCode(TF_STATUS_UPDATE, &status_, percent_);
-    return answer_;
+    if (result_ >= 0) result_ = reader_.SendCode(TF_STATUS_UPDATE, &status_, percent_);
+    return result_;
   }
 
   const flt::CFromFilter& reader_;
   tagFLTPOSINFO status_;
   uint32_t percent_ = 1, ticks_ = 0;
-  int32_t answer_ = 0;
+  int32_t result_ = 0;
 };
 
 }  // namespace validate

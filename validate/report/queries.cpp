@@ -1,7 +1,7 @@
 #include "validate/report/queries.h"
 
 #include "platform/code_page.h"
-#include "query/binding/older_syntax.h"
+#include "query/binding/version31_syntax.h"
 #include "query/literals.h"
 #include "query/parser.h"
 #include "query/scanner.h"
@@ -29,50 +29,50 @@ void TellAll(const std::vector<query::tagTRANSLATENODE>& nodes, const NameCallba
 // Empty when another component understands the query.
 std::string_view AdvancedText(std::string_view typed) {
   const query::SplitQuery split = query::SplitPrefix(typed);
-  return platform::EqualNoCase(split.component, query::kAdvancedComponent) ? split.rest : "";
+  return platform::EqualNoCase(split.component, query::kAdvancedComponent) ? split.query : "";
 }
 
 }  // namespace
 
-query::QUERYERROR TranslateValidateQuery(std::string_view typed, const query::Vocabulary& vocabulary,
+query::QUERYERROR TranslateValidateQuery(std::string_view typedQuery, const query::Vocabulary& vocabulary,
                                          const NameCallback& callback) {
-  const query::ParsedQuery parsed = query::ParseQuery(typed, vocabulary);
+  const query::ParsedQuery parsed = query::ParseQuery(typedQuery, vocabulary);
   if (parsed.error == query::kNoError) TellAll(parsed.nodes, callback);
   return parsed.error;
 }
 
-void ValidateQuery31(std::string_view typed, const query::Vocabulary& vocabulary,
+void ValidateQuery31(std::string_view typedQuery, const query::Vocabulary& vocabulary,
                      const NameCallback& callback) {
-  query::QueryScanner scanner(typed, query::kHeadingPaths, vocabulary);
+  query::QueryScanner scanner(typedQuery, query::kHeadingPaths, vocabulary);
   while (scanner.ScanToken() != kEnd) {
-    const query::QUERYTOKEN kind = scanner.Token();
+    const query::QUERYTOKEN kind = scanner.CurrentToken();
     if (HasName(kind)) Tell(kind, scanner.ScanToken() == kWord ? scanner.Text() : "", callback);
   }
 }
 
 QueryReader::QueryReader(uint32_t locale)
     : components_(locale),
-      vocabulary_(query::Vocabulary::Load(locale).value_or(query::EnglishVocabulary())) {}
+      vocabulary_(query::Vocabulary::Load(locale).value_or(query::GetEnglishVocabulary())) {}
 
-query::Answer QueryReader::TavFlt_Translate(std::string_view typed) {
-  query::Answer answer = components_.Translate(typed);
+query::ComponentResult QueryReader::TavFlt_Translate(std::string_view typedQuery) {
+  query::ComponentResult answer = components_.Translate(typedQuery);
   if (answer.code != QUERY_OK) answer.text = std::string(query::FindErrorMessage(answer.text));
   return answer;
 }
 
-std::string QueryReader::AsStored(std::string_view typed) {
-  if (components_.Translate(typed).code == QUERY_OK) return std::string(typed);
-  const query::Answer current = query::QueryText_Translate31To4(nullptr, typed, vocabulary_);
+std::string QueryReader::GetStoredForm(std::string_view typedQuery) {
+  if (components_.Translate(typedQuery).code == QUERY_OK) return std::string(typedQuery);
+  const query::ComponentResult current = query::QueryText_Translate31To4(nullptr, typedQuery, vocabulary_);
   const bool helps = current.code == QUERY_OK && components_.Translate(current.text).code == QUERY_OK;
-  return helps ? current.text : std::string(typed);
+  return helps ? current.text : std::string(typedQuery);
 }
 
-void QueryReader::FindNames(std::string_view typed, const NameCallback& callback) const {
-  TranslateValidateQuery(AdvancedText(typed), vocabulary_, callback);
+void QueryReader::FindNames(std::string_view typedQuery, const NameCallback& callback) const {
+  TranslateValidateQuery(AdvancedText(typedQuery), vocabulary_, callback);
 }
 
-void QueryReader::FindOlderNames(std::string_view typed, const NameCallback& callback) const {
-  ValidateQuery31(AdvancedText(typed), vocabulary_, callback);
+void QueryReader::FindNames31(std::string_view typedQuery, const NameCallback& callback) const {
+  ValidateQuery31(AdvancedText(typedQuery), vocabulary_, callback);
 }
 
 }  // namespace validate

@@ -12,10 +12,10 @@ namespace validate {
 using NameCallback = std::function<void(query::QUERYTOKEN kind, const std::string& name, bool hasWildcards)>;
 
 // A faulty query names nothing.
-query::QUERYERROR TranslateValidateQuery(std::string_view typed, const query::Vocabulary& vocabulary,
+query::QUERYERROR TranslateValidateQuery(std::string_view typedQuery, const query::Vocabulary& vocabulary,
                                          const NameCallback& callback);
 // The same for a query of version 3.1, whose syntax is not checked.
-void ValidateQuery31(std::string_view typed, const query::Vocabulary& vocabulary,
+void ValidateQuery31(std::string_view typedQuery, const query::Vocabulary& vocabulary,
                      const NameCallback& callback);
 
 // The queries of one language. Their components stay started as long as this lives.
@@ -24,12 +24,12 @@ class QueryReader {
   explicit QueryReader(uint32_t locale);
 
   // Server text; for a faulty query its message, with a code other than 0.
-  query::Answer TavFlt_Translate(std::string_view typed);
+  query::ComponentResult TavFlt_Translate(std::string_view typedQuery);
   // The query as the infobase writer stores it, which takes one of version 3.1 in place of a faulty one.
-  std::string AsStored(std::string_view typed);
+  std::string GetStoredForm(std::string_view typedQuery);
   // Only the advanced component's queries have names.
-  void FindNames(std::string_view typed, const NameCallback& callback) const;
-  void FindOlderNames(std::string_view typed, const NameCallback& callback) const;
+  void FindNames(std::string_view typedQuery, const NameCallback& callback) const;
+  void FindNames31(std::string_view typedQuery, const NameCallback& callback) const;
 
  private:
   query::Components components_;

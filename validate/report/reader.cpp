@@ -13,7 +13,7 @@ constexpr size_t kLongestTitle = 127;
 class Report {
  public:
   Report(CFilterWriteLog& report, Progress& progress, ChkLksDataTree& tree)
-      : report_(report), tree_(tree), whole_(tree.whole), lists_(report, progress, tree) {}
+      : report_(report), tree_(tree), whole_(tree.data), lists_(report, progress, tree) {}
 
   // 0, or TFERR_VERSION when the infobase could not be checked by the rules asked for.
   int32_t Write() {
@@ -42,16 +42,18 @@ class Report {
   void DoTitleHeading() const {
     std::string title = whole_.title.empty() && Build() ? Build()->title : whole_.title;
     const size_t sources = tree_.documents.GetAll().size();
-    if (title.empty() && sources > 1) title = common::FormatPrintf(report_.String(msg::kSources), {sources});
+    if (title.empty() && sources > 1)
+      title = common::FormatPrintf(report_.GetString(msg::kSources), {sources});
     if (title.empty()) title = platform::MixedToRecordText(flt::GetPtrToBaseFileName(tree_.source));
-    report_.WriteHeading(kSection, report_.String(msg::kInternalChecking));
+    report_.WriteHeading(kSection, report_.GetString(msg::kInternalChecking));
     report_.WriteHeading(kSource, title);
-    report_.WriteCode(TF_TITLE, (report_.String(msg::kTitlePrefix) + title).substr(0, kLongestTitle).c_str());
+    report_.WriteCode(TF_TITLE,
+                      (report_.GetString(msg::kTitlePrefix) + title).substr(0, kLongestTitle).c_str());
   }
 
   int32_t CheckInternal() {
     std::unique_ptr<XLinksChk> own;
-    if (!tree_.infobase.empty() && whole_.Has(kTryQueryLinks)) {
+    if (!tree_.infobase.empty() && whole_.HasLinkOption(kTryQueryLinks)) {
       report_.WriteCode(TF_RECORD_NEW);
       own = lists_.OpenInfobase(tree_.infobase, Build() ? Build()->passPhrase : "");
       if (own) own->ReportInfobaseVersion(whole_.title);
@@ -63,14 +65,15 @@ class Report {
     }
     if (!whole_.checksInternal) return 0;
     lists_.DoScript(TfScriptMain, whole_.mainActions, own.get());
-    if (whole_.Has(kOutputBadLinkFile) && whole_.Has(kUnusedJumpDest)) lists_.DoScript(TfScriptUnusedDest);
+    if (whole_.HasLinkOption(kOutputBadLinkFile) && whole_.HasLinkOption(kUnusedJumpDest))
+      lists_.DoScript(TfScriptUnusedDest);
     return 0;
   }
 
   CFilterWriteLog& report_;
   ChkLksDataTree& tree_;
   WholeData& whole_;
-  Lists lists_;
+  ReportBuilder lists_;
 };
 
 uint32_t CountErrors(const WholeData& whole) {
@@ -85,22 +88,22 @@ uint32_t CountErrors(const WholeData& whole) {
 int32_t FrCheckLks::Parse(const std::string& path) {
   CFilterWriteLog log(*this);
   Progress progress(*this, path);
-  progress.Poll();
-  const Directory directory(*this, path);
+  progress.SendStatusOrThrow();
+  const ValidationDirectory directory(*this, path);
   ChkLksDataTree tree;
   directory.Load(tree);
 
   Report report(log, progress, tree);
   if (const int32_t result = report.Write()) return result;
-  WholeData& whole = tree.whole;
-  if (whole.Has(kOutputBadLinkFile)) {
+  WholeData& whole = tree.data;
+  if (whole.HasLinkOption(kOutputBadLinkFile)) {
     whole.toFixPath = directory.GetToFixPath(whole.toFixExtension);
     directory.SaveToFixList(whole.toFixExtension, report.GetToFixList());
   }
   directory.Save(tree);
 
-  if (!whole.stops || CountErrors(whole) == 0) return 0;
-  FltLogMessage(msg::kValidationFailed, {CountErrors(whole), String(msg::kErrors)});
+  if (!whole.stopsOnErrors || CountErrors(whole) == 0) return 0;
+  FltLogMessage(msg::kValidationFailed, {CountErrors(whole), GetString(msg::kErrors)});
   return TFERR_STEP_TEST;
 }
 

@@ -14,7 +14,7 @@ constexpr char kMessagesQuery[] =
 
 }  // namespace
 
-void Lists::DoScript(Script script, const Actions& actions, const XLinksChk* infobase) {
+void ReportBuilder::DoScript(Script script, const Actions& actions, const XLinksChk* infobase) {
   List list{.infobase = infobase};
   uint32_t skipsBelow = 0;
   for (size_t i = 0; i < script.size(); ++i) {
@@ -22,25 +22,25 @@ void Lists::DoScript(Script script, const Actions& actions, const XLinksChk* inf
     // Later sections count on these two, also when their own is switched off.
     if (row.action == DO_ACT::kMessages) {
       list.messageBase = row.value;
-      list.kind = row.title;
+      list.kindTextId = row.title;
     } else if (row.action == DO_ACT::kLabel) {
-      list.label = row.title;
-    } else if (row.Level() >= skipsBelow) {
-      skipsBelow = actions[i] == DO_ACT::kHeadingOff ? row.Level() : 0;
-      DoRow(row, actions[i], list);
+      list.labelTextId = row.title;
+    } else if (row.GetLevel() >= skipsBelow) {
+      skipsBelow = actions[i] == DO_ACT::kHeadingOff ? row.GetLevel() : 0;
+      WriteRow(row, actions[i], list);
     }
   }
 }
 
-void Lists::DoRow(const TF_SCRIPT& row, DO_ACT action, List list) {
-  const char* const title = row.title ? report_.String(row.title) : "";
+void ReportBuilder::WriteRow(const TF_SCRIPT& row, DO_ACT action, List list) {
+  const char* const title = row.title ? report_.GetString(row.title) : "";
   switch (action) {
     case DO_ACT::kHeading:
       progress_.Advance();
       return report_.WriteHeading(static_cast<HeadingLevel>(row.value), title);
     case DO_ACT::kOlderList:
     case DO_ACT::kCurrentList:
-      if ((action == DO_ACT::kOlderList) != whole_.rules31) return;
+      if ((action == DO_ACT::kOlderList) != data_.rules31) return;
       [[fallthrough]];
     case DO_ACT::kList:
       progress_.Advance();
@@ -53,56 +53,56 @@ void Lists::DoRow(const TF_SCRIPT& row, DO_ACT action, List list) {
       toFix_.NewSection(title);
       return ListUnused(TFRC{row.item});
     case DO_ACT::kCountHeading:
-      if (whole_.reportLevel < FLTLOG_WARNING) return;
+      if (data_.reportLevel < FLTLOG_WARNING) return;
       BeginColumnHeads(kNameList);
       report_.WriteCode(TF_TABS, nullptr, 2);
       return report_.WriteString(title);
     case DO_ACT::kCountLine:
       return DoTfCodeCount(row);
     case DO_ACT::kSummaryLine:
-      return DoSummeryCount(row, list.label);
+      return DoSummeryCount(row, list.labelTextId);
     default:
       return;
   }
 }
 
-void Lists::BeginLine(const char* style) const {
+void ReportBuilder::BeginLine(const char* style) const {
   report_.WriteCode(TF_RECORD_NEW);
   report_.WriteCode(TF_PARA_STYLE, style);
 }
 
-void Lists::BeginColumnHeads(const char* style) const {
+void ReportBuilder::BeginColumnHeads(const char* style) const {
   BeginLine(style);
   flt::CFltChar format;
   format.setItalic(1);
   report_.WriteCode(TF_CHARFORMAT, &format);
 }
 
-void Lists::WriteCount(uint32_t count) const {
+void ReportBuilder::WriteCount(uint32_t count) const {
   report_.WriteCode(TF_TAB);
   report_.WriteField("Count", std::to_string(count));
 }
 
-void Lists::DoTfCodeCount(const TF_SCRIPT& row) const {
-  if (whole_.reportLevel < FLTLOG_WARNING) return;
+void ReportBuilder::DoTfCodeCount(const TF_SCRIPT& row) const {
+  if (data_.reportLevel < FLTLOG_WARNING) return;
   BeginLine(kNameList);
-  WriteCount(whole_.GetTfCodeCount(row.item));
+  WriteCount(data_.GetTfCodeCount(row.item));
   report_.WriteCode(TF_TAB);
-  report_.WriteField("TF Code", report_.String(row.title));
+  report_.WriteField("TF Code", report_.GetString(row.title));
 }
 
-void Lists::DoSummeryCount(const TF_SCRIPT& row, uint32_t section) const {
-  const uint32_t count = whole_.GetTfCodeCount(row.item);
-  const std::string title = report_.String(row.title);
+void ReportBuilder::DoSummeryCount(const TF_SCRIPT& row, uint32_t section) const {
+  const uint32_t count = data_.GetTfCodeCount(row.item);
+  const std::string title = report_.GetString(row.title);
   BeginLine(kNameList);
   WriteCount(count);
   report_.WriteCode(TF_TAB);
   if (count == 0) return report_.WriteString(title);
-  if (whole_.reportLevel < row.value) return report_.WriteString(title + report_.String(msg::kNotReported));
+  if (data_.reportLevel < row.value) return report_.WriteString(title + report_.GetString(msg::kNotReported));
 
   const std::string query = common::FormatPrintf(
       kMessagesQuery,
-      {query::InsertQueryLiterals(report_.String(section), query::Literal::kServer), row.name});
+      {query::InsertQueryLiterals(report_.GetString(section), query::Literal::kServer), row.name});
   const FLTQUERYLINK link{.query = query.c_str(), .showsOnlyHits = true};
   report_.WriteCode(TF_QUERY_LINK, &link);
   report_.WriteString(title);

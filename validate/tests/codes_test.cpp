@@ -35,34 +35,34 @@ TEST_F(ValidateTest, SyntaxMessages) {
       {"JUMPDEST('')", "", "3106 "},
   };
   for (const auto& [codes, options, numbers] : cases) {
-    Put("in.cod", "RECORD_NEW " + codes);
-    ASSERT_EQ(Record("ValToVDB", options, {"in.cod"}), 0) << Log();
+    WriteTestFile("in.cod", "RECORD_NEW " + codes);
+    ASSERT_EQ(RunValidation("ValToVDB", options, {"in.cod"}), 0) << GetLog();
     std::string found;
-    for (const std::string& problem : Problems())
+    for (const std::string& problem : TakeProblems())
       if (!problem.ends_with("has no text.")) found += problem.substr(problem.find(':') + 1, 5);
     EXPECT_EQ(found, numbers) << codes.substr(0, 200);
   }
 }
 
 TEST_F(ValidateTest, ADefinitionAfterItsQuestionIsNoSecondOne) {
-  Put("in.cod",
-      "OK_BRIXA_OBJECT('a', {handler='Picture'}) DEFINE_BRIXA_OBJECT('a', {handler='Picture'}) "
-      "DEFINE_BRIXA_OBJECT('b', {handler='Picture'}) DEFINE_BRIXA_OBJECT('b', {handler='Picture'}) "
-      "DEFINE_LEVEL_STYLE(-, {mode=1}) RECORD_NEW BRIXA_OBJECT('a') BRIXA_OBJECT('b')");
+  WriteTestFile("in.cod",
+                "OK_BRIXA_OBJECT('a', {handler='Picture'}) DEFINE_BRIXA_OBJECT('a', {handler='Picture'}) "
+                "DEFINE_BRIXA_OBJECT('b', {handler='Picture'}) DEFINE_BRIXA_OBJECT('b', {handler='Picture'}) "
+                "DEFINE_LEVEL_STYLE(-, {mode=1}) RECORD_NEW BRIXA_OBJECT('a') BRIXA_OBJECT('b')");
   ASSERT_EQ(Validate("ValToVDB", "", {"in.cod"}), 0);
-  EXPECT_THAT(Findings(FLTLOG_WARNING), ElementsAre("b: 3414"));
+  EXPECT_THAT(GetFindings(FLTLOG_WARNING), ElementsAre("b: 3414"));
 }
 
 TEST_F(ValidateTest, DropLinksKeepsAllThatIsNotTheLink) {
   const std::string good = "JUMP_LINK({destination='good'})", bad = "JUMP_LINK({destination='bad'})";
-  Put("in.cod", "RECORD_NEW JUMPDEST('GOOD') " + bad);
+  WriteTestFile("in.cod", "RECORD_NEW JUMPDEST('GOOD') " + bad);
   ASSERT_EQ(Validate("ValToVDB::Links", "", {"in.cod"}), 0);
   const std::string kept[] = {"JUMP_LINK({destination='unknown'}) 'a' END_LINK",
                               "JUMP_LINK({destination='bad', infobaseId=#1}) 'a' END_LINK",
                               "JUMP_LINK({destination='bad', locator='other'}) 'a' END_LINK",
                               "DISABLE " + bad + " 'a' ENABLE 'b'"};
   for (const std::string& codes : kept)
-    EXPECT_EQ(Convert(codes, nullptr, "{ChainFlt\\DropLinks::DropLinkText:}"), Convert(codes));
+    EXPECT_EQ(ConvertCodes(codes, nullptr, "{ChainFlt\\DropLinks::DropLinkText:}"), ConvertCodes(codes));
 
   const std::pair<std::string, std::string> cases[] = {
       {bad + " 'a' TAB END_PARA FIELD('f') END_LINK 'b'", "FIELD('f') 'b'"},
@@ -75,22 +75,23 @@ TEST_F(ValidateTest, DropLinksKeepsAllThatIsNotTheLink) {
       {"FOOTER " + bad + " 'f' END_FOOTER 'a'", "FOOTER END_FOOTER 'a'"},
   };
   for (const auto& [codes, rest] : cases)
-    EXPECT_EQ(Convert(codes, nullptr, "{ChainFlt\\DropLinks::DropLinkText:}"), Convert(rest)) << codes;
-  EXPECT_EQ(Convert(bad + " 'a' END_LINK", nullptr, "{ChainFlt\\DropLinks:}"), Convert("'a'"));
+    EXPECT_EQ(ConvertCodes(codes, nullptr, "{ChainFlt\\DropLinks::DropLinkText:}"), ConvertCodes(rest))
+        << codes;
+  EXPECT_EQ(ConvertCodes(bad + " 'a' END_LINK", nullptr, "{ChainFlt\\DropLinks:}"), ConvertCodes("'a'"));
 }
 
 class AnswersTest : public flt::Bench, CLogMessage {
  protected:
   // To the last of these codes.
   int32_t Answer(std::string_view codes, std::string_view options) {
-    const flt::FilterStart start = Start(options);
+    const flt::FilterStartInfo start = Start(options);
     tool_.logObject = this;
     tool_.stepOptions = start.options;
-    passed_.answer = [](const flt::Code&) { return TFERR_NOT_HANDLED; };
+    frameworkCodes_.getResult = [](const flt::Code&) { return TFERR_NOT_HANDLED; };
     ToCheckLks writer(start);
     int32_t last = 0;
-    printer_.answer = [&](const flt::Code& code) { return last = writer.WriteCode(code); };
-    flt::PlayCodes(codes, printer_.Sink());
+    printer_.getResult = [&](const flt::Code& code) { return last = writer.WriteCode(code); };
+    flt::SendPrintedCodes(codes, printer_.GetSink());
     return last;
   }
 

@@ -6,7 +6,7 @@ namespace validate {
 namespace {
 
 TEST_F(ValidateTest, ANameIsAnErrorExactlyWhenCreateRefusesIt) {
-  Put("data", "bytes");
+  WriteTestFile("data", "bytes");
   const struct {
     const char *definitions, *text;
     Lines errors;
@@ -31,19 +31,20 @@ TEST_F(ValidateTest, ANameIsAnErrorExactlyWhenCreateRefusesIt) {
   };
   for (const auto& [definitions, text, errors] : cases) {
     SCOPED_TRACE(std::string(definitions) + text);
-    Put("in.def", definitions);
+    WriteTestFile("in.def", definitions);
     Lines found = Check("<DI:\"in.def\"><RD>" + std::string(text), "RptErrLev=2");
     for (std::string& line : found)
       if (line.starts_with("Syntax")) line.replace(0, line.find(':'), "in.def");
     EXPECT_EQ(found, errors);
     ASSERT_EQ(Create("Create", {"in.tmf"}, "out.tav"), 0);
-    EXPECT_EQ(Findings().empty(), errors.empty()) << Log();
+    EXPECT_EQ(GetFindings().empty(), errors.empty()) << GetLog();
   }
 }
 
 TEST_F(ValidateTest, RulesThatAreTheValidatorsOwn) {
-  Put("data", "bytes");
-  Put("in.def", "<LN:Bare><OD:FO:o,Picture,\"data\"><OD:FO:O,Bitmap,\"data\"><ST:idle,CS><GR:empty>");
+  WriteTestFile("data", "bytes");
+  WriteTestFile("in.def",
+                "<LN:Bare><OD:FO:o,Picture,\"data\"><OD:FO:O,Bitmap,\"data\"><ST:idle,CS><GR:empty>");
   const std::string name(127, 'n');
   EXPECT_THAT(Check("<DI:\"in.def\"><RD:Bare><OB:FO:o><PX:,none>a<EL><PX:,later>a<EL><DL:,unchecked>a<EL>"
                     "<JD:twice><JD:Twice><BK:b><BK:b><GR:used><GR:asked><QL:,\"[Group asked]\">a<EL>"
@@ -53,7 +54,8 @@ TEST_F(ValidateTest, RulesThatAreTheValidatorsOwn) {
                           "twice: 3411", "twice: 3013", "none: 2405", "b: 3401", "empty: 3112", "empty: 3423",
                           "used: 3423"));
 
-  Put("in.cod", "RECORD_NEW JUMPDEST('" + name + "a') JUMP_LINK({destination='" + name + "b'}) 'a'");
+  WriteTestFile("in.cod",
+                "RECORD_NEW JUMPDEST('" + name + "a') JUMP_LINK({destination='" + name + "b'}) 'a'");
   EXPECT_EQ(Validate("ValToVDB", "", {"in.cod"}), 0);
 }
 
@@ -68,17 +70,18 @@ TEST_F(ValidateTest, TheNormalLevelMayHaveItsGermanName) {
   ASSERT_EQ(Tav_CommitA(infobase, nullptr, nullptr), 0);
   Tav_CloseInfobase(infobase);
   EXPECT_EQ(Validate("ValTavToVDB", "Stop=0", {"law.tav"}), 0);
-  EXPECT_THAT(Findings(FLTLOG_WARNING), IsEmpty());
+  EXPECT_THAT(GetFindings(FLTLOG_WARNING), IsEmpty());
 }
 
 TEST_F(ValidateTest, LevelsOfAWordProcessorAreDefined) {
-  Put("in.rtf",
+  WriteTestFile(
+      "in.rtf",
       R"({\rtf1{\stylesheet{\s1\outlinelevel0 heading 1;}}\s1\outlinelevel0 Title\par\pard text\par})");
-  EXPECT_EQ(Validate("ValToVDB", "", {"in.rtf"}), 0) << Log();
+  EXPECT_EQ(Validate("ValToVDB", "", {"in.rtf"}), 0) << GetLog();
 }
 
 TEST_F(ValidateTest, Queries) {
-  Put("in.def", "<FE:Year,TX><FE:Idle,TX><LE:Part;BD+>");
+  WriteTestFile("in.def", "<FE:Year,TX><FE:Idle,TX><LE:Part;BD+>");
   const struct {
     std::string query, options;
     Lines numbers;
@@ -101,23 +104,24 @@ TEST_F(ValidateTest, Queries) {
     EXPECT_EQ(found, numbers) << query;
   }
   Check("<RD><QL:,\"a > b\">a<EL>");
-  EXPECT_THAT(Log(), AllOf(HasSubstr("Parsing Query: "), Not(HasSubstr("Empty Query"))));
+  EXPECT_THAT(GetLog(), AllOf(HasSubstr("Parsing Query: "), Not(HasSubstr("Empty Query"))));
 }
 
 TEST_F(ValidateTest, BadLinksOfWebPagesAreReportedAndDropped) {
-  Put("a.html", "<a href='b.html#gone'>bad</a> <a href='b.html#here'>good</a> <a href=c.html>no source</a>");
-  Put("b.html", "<p id=here>there");
+  WriteTestFile("a.html",
+                "<a href='b.html#gone'>bad</a> <a href='b.html#here'>good</a> <a href=c.html>no source</a>");
+  WriteTestFile("b.html", "<p id=here>there");
   const std::vector<const char*> pages = {"a.html", "b.html"};
   ASSERT_EQ(Validate("ValToVDB", "Stop=0", pages), 0);
-  EXPECT_THAT(Findings(FLTLOG_WARNING),
+  EXPECT_THAT(GetFindings(FLTLOG_WARNING),
               AllOf(Contains(HasSubstr("gone: 2412")), Contains(HasSubstr("c.html: 3425"))));
   ASSERT_EQ(Create("CreateDropLinks", pages, "out.tav"), 0);
-  EXPECT_THAT(Log(), AllOf(HasSubstr("Links dropped: 1\n"), Not(HasSubstr("since the last validation"))));
+  EXPECT_THAT(GetLog(), AllOf(HasSubstr("Links dropped: 1\n"), Not(HasSubstr("since the last validation"))));
 
   std::filesystem::last_write_time("b.html",
                                    std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
   ASSERT_EQ(Create("CreateDropLinks", pages, "out.tav"), 0);
-  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("'b.html' has changed since the last validation")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("'b.html' has changed since the last validation")));
 }
 
 class OtherInfobaseTest : public ValidateTest {
@@ -125,9 +129,9 @@ class OtherInfobaseTest : public ValidateTest {
   void SetUp() override {
     ValidateTest::SetUp();
     std::filesystem::create_directories("shelf");
-    Put("data", "bytes");
-    Put("other.def", "<OD:OL:chart,2.0,\"data\">");
-    Put("other.tmf", "<DI:\"other.def\"><RD><JD:Here>oak <JL:,Linked>a<EL>");
+    WriteTestFile("data", "bytes");
+    WriteTestFile("other.def", "<OD:OL:chart,2.0,\"data\">");
+    WriteTestFile("other.tmf", "<DI:\"other.def\"><RD><JD:Here>oak <JL:,Linked>a<EL>");
     ASSERT_EQ(Create("Create", {"other.tmf"}, "shelf/other.tav"), 0);
   }
   static std::string Links(const std::string& infobase) {
@@ -141,38 +145,39 @@ class OtherInfobaseTest : public ValidateTest {
 };
 
 TEST_F(OtherInfobaseTest, LinksAreTriedThereAndDropped) {
-  Put("shelf/in.tmf", Links("C:\\Gone\\OTHER.TAV"));
-  ASSERT_EQ(Record("ValToVDB", "Stop=0;OutputBadLinkFile=1;OutputBadLinkExt=txt", {"shelf/in.tmf"}), 0);
-  ASSERT_EQ(Report(), 0);
-  EXPECT_EQ(Findings(), kAll);
-  EXPECT_THAT(Log(),
+  WriteTestFile("shelf/in.tmf", Links("C:\\Gone\\OTHER.TAV"));
+  ASSERT_EQ(RunValidation("ValToVDB", "Stop=0;OutputBadLinkFile=1;OutputBadLinkExt=txt", {"shelf/in.tmf"}),
+            0);
+  ASSERT_EQ(RunReport(), 0);
+  EXPECT_EQ(GetFindings(), kAll);
+  EXPECT_THAT(GetLog(),
               AllOf(HasSubstr("via UIL. OTHER.TAV\n"), HasSubstr("shelf/other.tav\nInfobase Version 4.0\n"),
                     HasSubstr(" 1 oak\nRecords With Hits: 1\n")));
-  EXPECT_EQ(Get(InDirectory("VDB.txt")),
+  EXPECT_EQ(Get(GetDirectoryPath("VDB.txt")),
             "\r\n[External Jump Links, \"C:\\Gone\\OTHER.TAV\"]\r\n\"Linked\"\r\n\"None\"\r\n"
             "\r\n[External Query Links, \"C:\\Gone\\OTHER.TAV\"]\r\n\"a & (\"\r\n\"ash\"\r\n");
   ASSERT_EQ(Create("CreateDropLinks", {"shelf/in.tmf"}, "shelf/out.tav"), 0);
-  EXPECT_THAT(Log(), HasSubstr("Query Link 'ash' in Infobase 'C:\\Gone\\OTHER.TAV' dropped."));
+  EXPECT_THAT(GetLog(), HasSubstr("Query Link 'ash' in Infobase 'C:\\Gone\\OTHER.TAV' dropped."));
   ASSERT_EQ(Validate("ValTavToVDB", "Stop=0", {"shelf/out.tav"}), 0);
-  EXPECT_THAT(Findings(), ElementsAre("chart: 2418"));
-  EXPECT_FALSE(std::filesystem::exists(InDirectory("VDB.txt")));
+  EXPECT_THAT(GetFindings(), ElementsAre("chart: 2418"));
+  EXPECT_FALSE(std::filesystem::exists(GetDirectoryPath("VDB.txt")));
 }
 
 TEST_F(OtherInfobaseTest, ItsNameMayHaveUmlauts) {
   std::filesystem::rename("shelf/other.tav", "B\xC3\xA4ume.tav");
-  Put("in.tmf", "<RD>\xE4<JL:,None,\"B\xC3\xA4ume.tav\">a<EL><JL:,Gone,\"B\xE4ume.tav\">a<EL>");
-  ASSERT_EQ(Record("ValToVDB", "Stop=0;OutputBadLinkFile=1", {"in.tmf"}), 0);
-  ASSERT_EQ(Report(), 0);
+  WriteTestFile("in.tmf", "<RD>\xE4<JL:,None,\"B\xC3\xA4ume.tav\">a<EL><JL:,Gone,\"B\xE4ume.tav\">a<EL>");
+  ASSERT_EQ(RunValidation("ValToVDB", "Stop=0;OutputBadLinkFile=1", {"in.tmf"}), 0);
+  ASSERT_EQ(RunReport(), 0);
   const std::string title = "\r\n[External Jump Links, \"B\xE4ume.tav\"]\r\n";
-  EXPECT_EQ(Get(InDirectory("VDB.FIX")), title + "\"None\"\r\n" + title + "\"Gone\"\r\n");
+  EXPECT_EQ(Get(GetDirectoryPath("VDB.FIX")), title + "\"None\"\r\n" + title + "\"Gone\"\r\n");
 }
 
 TEST_F(OtherInfobaseTest, WhatIsNotOpenedIsNotJudged) {
   EXPECT_THAT(Check(Links("missing.tav")), ElementsAre("missing.tav: 2503", "a & (: 2550"));
   build_.passPhrase = "secret";
-  ASSERT_EQ(Step("Create", "{Options:Security=1}", Sources({"other.tmf"}), {{"locked.tav"}}), 0);
+  ASSERT_EQ(RunStep("Create", "{Options:Security=1}", MakeFileList({"other.tmf"}), {{"locked.tav"}}), 0);
   EXPECT_THAT(Check(Links("locked.tav")), ElementsAre("locked.tav: 2504", "a & (: 2550"));
-  EXPECT_THAT(Log(), HasSubstr("'locked.tav' for link checking because Invalid Password"));
+  EXPECT_THAT(GetLog(), HasSubstr("'locked.tav' for link checking because Invalid Password"));
   EXPECT_THAT(Check(Links("shelf/other.tav"), "TryExternalLinks=0"), ElementsAre("a & (: 2550"));
   EXPECT_THAT(Check(Links("shelf/other.tav"), "[CustomizeRpt]XLinkCheck=0"), IsEmpty());
   EXPECT_THAT(Check(Links("shelf/other.tav"), "[CustomizeRpt]XJumpL=0;XQueryL=0"),
@@ -180,34 +185,35 @@ TEST_F(OtherInfobaseTest, WhatIsNotOpenedIsNotJudged) {
 }
 
 TEST_F(OtherInfobaseTest, TitlesAreLookedUp) {
-  const std::string settings = platform::SettingsFolder(platform::SettingsRoot::kUser);
+  const std::string settings = platform::GetSettingsFolder(platform::SettingsRoot::kUser);
   std::filesystem::create_directories(settings);
-  Put(settings + "/brevio.ini",
-      "[Infobase Directory]\nLocal Name Database=" + folder_ + "/shelf/names.ini\n");
-  Put("shelf/names.ini", "[Infobase Directory]\nThe Other=other.tav,x\nLost=lost.tav\n");
+  WriteTestFile(settings + "/brevio.ini",
+                "[Infobase Directory]\nLocal Name Database=" + folder_ + "/shelf/names.ini\n");
+  WriteTestFile("shelf/names.ini", "[Infobase Directory]\nThe Other=other.tav,x\nLost=lost.tav\n");
   EXPECT_EQ(Check(Links("shelf/other")), kAll) << "a name without its extension";
   EXPECT_EQ(Check(Links("The Other")), kAll);
   Check(Links("Lost"));
-  EXPECT_THAT(Log(), AllOf(HasSubstr("(by Title) via " + folder_ + "/shelf/names.ini"),
-                           HasSubstr("1505 Unable to open '" + folder_ +
-                                     "/shelf/lost.tav' for link checking because ")));
+  EXPECT_THAT(GetLog(), AllOf(HasSubstr("(by Title) via " + folder_ + "/shelf/names.ini"),
+                              HasSubstr("1505 Unable to open '" + folder_ +
+                                        "/shelf/lost.tav' for link checking because ")));
 }
 
 TEST_F(ValidateTest, TheQueriesOfAnInfobaseAreTriedInIt) {
   const std::string folder = std::string(200, 'd') + "/" + std::string(100, 'e'),
                     infobase = folder + "/own.tav";
   std::filesystem::create_directories(folder);
-  Put("in.tmf", "<RD><GR:g>oak <QL:,\"oak\">a<EL><QL:,\"ash\">a<EL><EN:,\"[Group g]\">a<EL><JL:,none>a<EL>");
+  WriteTestFile("in.tmf",
+                "<RD><GR:g>oak <QL:,\"oak\">a<EL><QL:,\"ash\">a<EL><EN:,\"[Group g]\">a<EL><JL:,none>a<EL>");
   build_.passPhrase = "secret";
-  ASSERT_EQ(Step("Create", "{Options:Security=2}", Sources({"in.tmf"}), {{infobase.c_str()}}), 0);
+  ASSERT_EQ(RunStep("Create", "{Options:Security=2}", MakeFileList({"in.tmf"}), {{infobase.c_str()}}), 0);
 
   EXPECT_EQ(Validate("ValTavToVDB::Links", "", {infobase.c_str()}), 0);
-  EXPECT_THAT(Findings(), ElementsAre("none: 2412", "ash: 2420"));
+  EXPECT_THAT(GetFindings(), ElementsAre("none: 2412", "ash: 2420"));
   EXPECT_EQ(Validate("ValTavToVDB::Links", "TryQueryLinks=0", {infobase.c_str()}), 0);
-  EXPECT_THAT(Findings(), ElementsAre("none: 2412"));
+  EXPECT_THAT(GetFindings(), ElementsAre("none: 2412"));
   for (const char* older : {"Val31TavToVDB", "Val31TavToVDB::Links"}) {
     EXPECT_EQ(Validate(older, "", {infobase.c_str()}), TFERR_VERSION);
-    EXPECT_THAT(Findings(), ElementsAre(testing::EndsWith("1504")));
+    EXPECT_THAT(GetFindings(), ElementsAre(testing::EndsWith("1504")));
   }
 }
 

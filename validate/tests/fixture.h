@@ -17,7 +17,7 @@ class ValidateTest : public framework::FrameworkTest {
  protected:
   ValidateTest() { build_.validatorDirectory = folder_ + "/found/~VDB"; }
 
-  static std::vector<File> Sources(const std::vector<const char*>& names) {
+  static std::vector<File> MakeFileList(const std::vector<const char*>& names) {
     std::vector<File> files;
     for (const std::string_view name : names)
       files.push_back({name.data(), name.ends_with(".tav")    ? nullptr
@@ -27,23 +27,25 @@ class ValidateTest : public framework::FrameworkTest {
                                                               : "BrixaFlatFile"});
     return files;
   }
-  int32_t Record(const char* step, const std::string& options, const std::vector<const char*>& names) {
+  int32_t RunValidation(const char* step, const std::string& options, const std::vector<const char*>& names) {
     log_.clear();
-    return Step(step, ("{Options:" + options + "}").c_str(), Sources(names),
-                {{build_.validatorDirectory.c_str(), nullptr}});
+    return RunStep(step, ("{Options:" + options + "}").c_str(), MakeFileList(names),
+                   {{build_.validatorDirectory.c_str(), nullptr}});
   }
-  int32_t Report() { return Step("ValFromVDB", nullptr, {{build_.validatorDirectory.c_str(), nullptr}}); }
+  int32_t RunReport() {
+    return RunStep("ValFromVDB", nullptr, {{build_.validatorDirectory.c_str(), nullptr}});
+  }
   int32_t Validate(const char* step, const std::string& options, const std::vector<const char*>& names) {
-    const int32_t result = Record(step, options, names);
-    return result ? result : Report();
+    const int32_t result = RunValidation(step, options, names);
+    return result ? result : RunReport();
   }
   int32_t Create(const char* step, const std::vector<const char*>& names, const char* infobase) {
     log_.clear();
-    return Step(step, nullptr, Sources(names), {{infobase, nullptr}});
+    return RunStep(step, nullptr, MakeFileList(names), {{infobase, nullptr}});
   }
 
   // The log's messages up to a class as "name: number", with the name that each stands below.
-  Lines Findings(FLTLOGTYPE highest = FLTLOG_ERROR) const {
+  Lines GetFindings(FLTLOGTYPE highest = FLTLOG_ERROR) const {
     Lines found;
     std::string name;
     for (const auto& [type, text] : log_) {
@@ -57,16 +59,16 @@ class ValidateTest : public framework::FrameworkTest {
   }
   // Those of a whole validation of a flat file.
   Lines Check(std::string_view flat, const std::string& options = {}, FLTLOGTYPE highest = FLTLOG_ERROR) {
-    Put("in.tmf", flat);
+    WriteTestFile("in.tmf", flat);
     EXPECT_EQ(Validate("ValToVDB", "Stop=0;" + options, {"in.tmf"}), 0);
-    return Findings(highest);
+    return GetFindings(highest);
   }
-  std::string Log() const {
+  std::string GetLog() const {
     std::string all;
     for (const auto& [type, text] : log_) all += text.empty() ? "" : text + "\n";
     return all;
   }
-  std::string InDirectory(const char* name) const { return build_.validatorDirectory + "/" + name; }
+  std::string GetDirectoryPath(const char* name) const { return build_.validatorDirectory + "/" + name; }
 };
 
 }  // namespace validate

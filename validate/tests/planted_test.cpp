@@ -61,8 +61,8 @@ struct Book {
 class PlantedTest : public ValidateTest, public testing::WithParamInterface<uint32_t> {
  protected:
   void Write(const Book& book) {
-    Put("book.def", "<LN:Chapter><LE:Chapter;BD+><FE:Year,TX>");
-    for (size_t i = 0; i < files_.size(); ++i) Put(files_[i], book.files[i]);
+    WriteTestFile("book.def", "<LN:Chapter><LE:Chapter;BD+><FE:Year,TX>");
+    for (size_t i = 0; i < files_.size(); ++i) WriteTestFile(files_[i], book.files[i]);
   }
   std::string Counts() const { return GetParam() % 2 ? "DoCounts=0;" : "DoCounts=1;"; }
 
@@ -84,21 +84,22 @@ TEST_P(PlantedTest, ReportListAndDropLinksNameExactlyThePlantedOnes) {
     }
   }
   findings.push_back("Warnings: 1912");
-  EXPECT_EQ(Findings(), findings);
-  EXPECT_EQ(Get(InDirectory("VDB.FIX")), toFix);
+  EXPECT_EQ(GetFindings(), findings);
+  EXPECT_EQ(Get(GetDirectoryPath("VDB.FIX")), toFix);
 
   for (const bool dropsText : {false, true}) {
     ASSERT_EQ(Create(dropsText ? "CreateDropLinks::DropLinkText" : "CreateDropLinks", files_,
                      dropsText ? "short.tav" : "whole.tav"),
               0)
-        << Log();
+        << GetLog();
     EXPECT_EQ(std::ranges::count_if(log_, [](const auto& line) { return line.second.ends_with("dropped."); }),
               book.badLinks);
-    EXPECT_THAT(Problems(), IsEmpty());
+    EXPECT_THAT(TakeProblems(), IsEmpty());
   }
   for (const std::string infobase : {"whole.tav", "short.tav"}) {
-    EXPECT_EQ(Validate("ValTavToVDB", Counts(), {infobase.c_str()}), 0) << testing::PrintToString(Findings());
-    ASSERT_EQ(Step("Extract", nullptr, {{infobase.c_str(), nullptr}}, {{"out.cod"}}), 0);
+    EXPECT_EQ(Validate("ValTavToVDB", Counts(), {infobase.c_str()}), 0)
+        << testing::PrintToString(GetFindings());
+    ASSERT_EQ(RunStep("Extract", nullptr, {{infobase.c_str(), nullptr}}, {{"out.cod"}}), 0);
     const std::string text = Get("out.cod");
     for (const std::string& word : book.words) EXPECT_NE(text.find(word), text.npos) << word;
     for (const std::string& word : book.linkWords)
@@ -109,8 +110,8 @@ TEST_P(PlantedTest, ReportListAndDropLinksNameExactlyThePlantedOnes) {
 TEST_P(PlantedTest, WithoutFaultsThereIsNoError) {
   Write(Book(GetParam(), false));
   EXPECT_EQ(Validate("ValToVDB", Counts() + "OutputBadLinkFile=1", files_), 0);
-  EXPECT_THAT(Findings(), IsEmpty());
-  EXPECT_FALSE(std::filesystem::exists(InDirectory("VDB.FIX")));
+  EXPECT_THAT(GetFindings(), IsEmpty());
+  EXPECT_FALSE(std::filesystem::exists(GetDirectoryPath("VDB.FIX")));
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, PlantedTest, testing::Values(1, 2));

@@ -8,14 +8,14 @@ namespace {
 class ReportTest : public ValidateTest {
  protected:
   ReportTest() {
-    Put("garden.def", "<LN:Chapter><LE:Chapter;BD+><ST:Latin,CS;IT+><FE:Planted,DT>");
-    Put("garden.tmf",
-        "<DI:\"garden.def\"><TT:\"My garden\"><HE>Page <GP></HE>\n"
-        "<RD:Chapter><JD:Roses><BK:Start>Roses\n"
-        "<RD><GR:Old>The <CS:Latin>Rosa</CS><TB><CS:Greek>rhodon</CS><NT></NT>\n"
-        "<RD><JL:,roses>a<EL><JL:,Tulips>b<EL><QL:,\"[Group Old]\">c<EL><PW>d<LT>e<EL>"
-        "<WW:,\"http://a\">f<EL><JL:,Far,\"gone.tav\">g<EL>\n"
-        "<RD>");
+    WriteTestFile("garden.def", "<LN:Chapter><LE:Chapter;BD+><ST:Latin,CS;IT+><FE:Planted,DT>");
+    WriteTestFile("garden.tmf",
+                  "<DI:\"garden.def\"><TT:\"My garden\"><HE>Page <GP></HE>\n"
+                  "<RD:Chapter><JD:Roses><BK:Start>Roses\n"
+                  "<RD><GR:Old>The <CS:Latin>Rosa</CS><TB><CS:Greek>rhodon</CS><NT></NT>\n"
+                  "<RD><JL:,roses>a<EL><JL:,Tulips>b<EL><QL:,\"[Group Old]\">c<EL><PW>d<LT>e<EL>"
+                  "<WW:,\"http://a\">f<EL><JL:,Far,\"gone.tav\">g<EL>\n"
+                  "<RD>");
   }
 };
 
@@ -24,7 +24,7 @@ TEST_F(ReportTest, AsLines) {
   std::erase_if(log_, [](const auto& line) {
     return line.first == FLTLOG_SOURCE || line.second.starts_with("Notice TavFlt:");
   });
-  EXPECT_EQ(Log(), R"(Validator Report
+  EXPECT_EQ(GetLog(), R"(Validator Report
 Legend
 Report Options
 Try External Links
@@ -152,31 +152,31 @@ Failure Validator:1912 Validate Step failed because of 3 Errors, process should 
 TEST_F(ReportTest, OfSeveralSourcesNamesTheDocuments) {
   std::filesystem::create_directory("part");
   const std::string styled = "<CS:None>a</CS>";
-  Put("one.tmf", "<RD>" + styled + "<RD>" + styled);
-  Put("empty.tmf", "");
-  Put("part/gr\u00F6\u00DFe.tmf", "<RD><RD>" + styled + "<PS:None><PS:None>a");
+  WriteTestFile("one.tmf", "<RD>" + styled + "<RD>" + styled);
+  WriteTestFile("empty.tmf", "");
+  WriteTestFile("part/gr\u00F6\u00DFe.tmf", "<RD><RD>" + styled + "<PS:None><PS:None>a");
   EXPECT_EQ(Validate("ValToVDB", "Stop=0", {"one.tmf", "empty.tmf", "part/gr\u00F6\u00DFe.tmf", "one.tmf"}),
             0);
-  EXPECT_THAT(Log(), AllOf(HasSubstr("Internal Checking\n4 Sources\n"),
-                           HasSubstr("\none.tmf (Rec 1), (Rec 2), part/gr\xF6\xDF"
-                                     "e.tmf (Rec 2), one.tmf (Rec 1), (Rec 2)\n"),
-                           HasSubstr("part/gr\u00F6\u00DFe.tmf\nWarning Validator:")));
+  EXPECT_THAT(GetLog(), AllOf(HasSubstr("Internal Checking\n4 Sources\n"),
+                              HasSubstr("\none.tmf (Rec 1), (Rec 2), part/gr\xF6\xDF"
+                                        "e.tmf (Rec 2), one.tmf (Rec 1), (Rec 2)\n"),
+                              HasSubstr("part/gr\u00F6\u00DFe.tmf\nWarning Validator:")));
 }
 
 TEST_F(ReportTest, WhatIsDefinedBetweenRecordsIsInNone) {
-  Put("two.def", "<GR:Empty><ST:Idle,CS>");
-  Put("two.tmf", "<DI:\"two.def\"><RD>b");
-  Put("one.tmf", "<RD>a");
+  WriteTestFile("two.def", "<GR:Empty><ST:Idle,CS>");
+  WriteTestFile("two.tmf", "<DI:\"two.def\"><RD>b");
+  WriteTestFile("one.tmf", "<RD>a");
   const std::vector<const char*> sources = {"one.tmf", "two.tmf"};
   const auto namesRecords = HasSubstr("(Rec ");
   const auto namesDocument = [](const std::string& name) {
     return testing::ContainsRegex(" 0 " + name + "\n[^\n]*3112[^\n]*\ntwo.tmf\n");
   };
   EXPECT_EQ(Validate("ValToVDB", "Stop=0", sources), 0);
-  EXPECT_THAT(Log(), AllOf(namesDocument("Empty"), namesDocument("Idle"), Not(namesRecords)));
+  EXPECT_THAT(GetLog(), AllOf(namesDocument("Empty"), namesDocument("Idle"), Not(namesRecords)));
   ASSERT_EQ(Create("Create", sources, "out.tav"), 0);
   EXPECT_EQ(Validate("ValTavToVDB", "Stop=0", {"out.tav"}), 0);
-  EXPECT_THAT(Log(), AllOf(HasSubstr(" 0 Empty\n"), HasSubstr(" 0 Idle\n"), Not(namesRecords)));
+  EXPECT_THAT(GetLog(), AllOf(HasSubstr(" 0 Empty\n"), HasSubstr(" 0 Idle\n"), Not(namesRecords)));
 }
 
 class ReportInfobaseTest : public ReportTest, public testing::WithParamInterface<uint32_t> {};
@@ -189,7 +189,7 @@ TEST_P(ReportInfobaseTest, ErrorsLeadsToTheErrors) {
   ASSERT_EQ(TavFlt_RegisterLogCallBackA(
                 tool_, [](void*, const char*, FLTLOGTYPE) {}, nullptr),
             0);
-  ASSERT_EQ(Step("Extract", nullptr, {{"report.tav", nullptr}}, {{"out.cod"}}), 0);
+  ASSERT_EQ(RunStep("Extract", nullptr, {{"report.tav", nullptr}}, {{"out.cod"}}), 0);
 
   const std::string codes = Get("out.cod");
   EXPECT_THAT(codes, HasSubstr(GetParam() == 1031 ? "FIELD('Error') 'Fehler'" : "FIELD('Error') 'Error'"));

@@ -13,7 +13,7 @@ namespace {
 constexpr char kBroken[] = "<RD><JD:a><JL:,a>a<EL><JL:,none>b<EL><QL:,\"[Group g]\",\"other\">c<EL><OB:FO:o>";
 
 TEST_F(ValidateTest, EveryStepRuns) {
-  Put("in.tmf", "<RD><JD:a><JL:,a>oak<EL>");
+  WriteTestFile("in.tmf", "<RD><JD:a><JL:,a>oak<EL>");
   ASSERT_EQ(Create("Create", {"in.tmf"}, "in.tav"), 0);
   const std::pair<uint32_t, Lines> types[] = {
       {1,
@@ -34,22 +34,22 @@ TEST_F(ValidateTest, EveryStepRuns) {
       progress_.clear();
       EXPECT_EQ(Validate(step.c_str(), "", {type == 1 ? "in.tmf" : "in.tav"}),
                 step.starts_with("Val31Tav") ? TFERR_VERSION : 0)
-          << step << Log();
-      EXPECT_THAT(Log(), Not(HasSubstr("4010")));
+          << step << GetLog();
+      EXPECT_THAT(GetLog(), Not(HasSubstr("4010")));
       EXPECT_TRUE(std::ranges::is_sorted(progress_)) << step;
     }
   }
 }
 
 TEST_F(ValidateTest, TheLevelDecidesOnlyWhatIsShown) {
-  Put("in.tmf", kBroken);
+  WriteTestFile("in.tmf", kBroken);
   EXPECT_EQ(
       Validate("ValToVDB::MinRpt", "Stop=1;OutputBadLinkFile=1;UnusedJumpDest=1", {"in.tmf", "gone.tmf"}),
       TFERR_STEP_TEST);
-  EXPECT_THAT(Log(),
+  EXPECT_THAT(GetLog(),
               AllOf(HasSubstr("Syntax Checking\n 1 Failures\n"), HasSubstr(" 1 Errors (Not Reported)\n"),
                     HasSubstr("because of 3 Errors"), Not(HasSubstr("none"))));
-  EXPECT_EQ(Get(InDirectory("VDB.FIX")), "\r\n[Jump Links]\r\n\"none\"\r\n");
+  EXPECT_EQ(Get(GetDirectoryPath("VDB.FIX")), "\r\n[Jump Links]\r\n\"none\"\r\n");
   EXPECT_EQ(TavFltX_GetLogMessageClass(tool_)->GetHighestClass(), FLTLOG_ALL);
 }
 
@@ -58,12 +58,12 @@ TEST_F(ValidateTest, FiftyRecordsAreNamed) {
   for (int record = 1; record <= 51; ++record)
     text += record > 1 ? "<RD><JL:,a>a<EL><JL:,b>b<EL>" : "<RD><JL:,a>a<EL>";
   Check(text + "<JD:idle>", "OutputBadLinkFile=1;UnusedJumpDest=1;OutputBadLinkExt=.vwd");
-  EXPECT_THAT(Log(), AllOf(HasSubstr(" 51 a\n"), HasSubstr("(Rec 49), (Rec 50)...\n"),
-                           HasSubstr("(Rec 50), (Rec 51)\n")));
-  EXPECT_THAT(Get(InDirectory("VDB.FIX")),
+  EXPECT_THAT(GetLog(), AllOf(HasSubstr(" 51 a\n"), HasSubstr("(Rec 49), (Rec 50)...\n"),
+                              HasSubstr("(Rec 50), (Rec 51)\n")));
+  EXPECT_THAT(Get(GetDirectoryPath("VDB.FIX")),
               testing::EndsWith("\"b\"\r\n\r\n[Report Unused Jump Dest]\r\n\"idle\"\r\n"));
   Check(text, "ReportRecNum=0");
-  EXPECT_THAT(Log(), Not(HasSubstr("(Rec ")));
+  EXPECT_THAT(GetLog(), Not(HasSubstr("(Rec ")));
 }
 
 class FilesTest : public ValidateTest {
@@ -76,11 +76,11 @@ class FilesTest : public ValidateTest {
   // The numbers of the messages with which both readers of the directory refuse it.
   std::string Refusal() {
     log_.clear();
-    const int32_t result = Report();
-    const Lines messages = Problems();
+    const int32_t result = RunReport();
+    const Lines messages = TakeProblems();
     EXPECT_LT(result, 0);
     EXPECT_EQ(Create("CreateDropLinks", {"in.tmf"}, "out.tav"), result);
-    EXPECT_EQ(Problems(), messages);
+    EXPECT_EQ(TakeProblems(), messages);
     std::string numbers;
     for (const std::string& message : messages) numbers += message.substr(message.find(':') + 1, 5);
     return numbers;
@@ -88,7 +88,7 @@ class FilesTest : public ValidateTest {
 };
 
 TEST_F(FilesTest, MissingForeignAndDamagedOnesAreRefused) {
-  const std::string wholePath = InDirectory("VDB.VWD"), databasePath = InDirectory("VDB.DAT");
+  const std::string wholePath = GetDirectoryPath("VDB.VWD"), databasePath = GetDirectoryPath("VDB.DAT");
   const std::string earlier = Get(databasePath);
   Check("<RD>another");
   EXPECT_EQ(Get(wholePath).size(), 2128);
@@ -97,25 +97,26 @@ TEST_F(FilesTest, MissingForeignAndDamagedOnesAreRefused) {
     std::string changed = sound;
     changed[sound.size() / 2] ^= 1;
     for (const std::string& bytes : {std::string(), sound.substr(0, 40), sound + "x", changed}) {
-      Put(path, bytes);
+      WriteTestFile(path, bytes);
       EXPECT_EQ(Refusal(), "1908 ");
     }
-    Put(path, "of another program");
+    WriteTestFile(path, "of another program");
     EXPECT_EQ(Refusal(), "1909 1908 ");
     std::filesystem::remove(path);
     EXPECT_EQ(Refusal(), "1908 ");
-    Put(path, sound);
+    WriteTestFile(path, sound);
   }
-  Put(databasePath, earlier);
+  WriteTestFile(databasePath, earlier);
   EXPECT_EQ(Refusal(), "1908 ");
 }
 
 TEST_F(FilesTest, DamageThatNoSumShowsIsSurvived) {
   const auto sum = [](std::string_view bytes) {
-    const uint64_t value = Checksum({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+    const uint64_t value = ComputeChecksum({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
     return std::string(reinterpret_cast<const char*>(&value), sizeof value);
   };
-  const std::string soundWhole = Get(InDirectory("VDB.VWD")), soundDatabase = Get(InDirectory("VDB.DAT"));
+  const std::string soundWhole = Get(GetDirectoryPath("VDB.VWD")),
+                    soundDatabase = Get(GetDirectoryPath("VDB.DAT"));
   std::mt19937 random(1);
   const int rounds = getenv("ROUNDS") ? atoi(getenv("ROUNDS")) : 60;
   for (int round = 0; round < rounds; ++round) {
@@ -125,20 +126,20 @@ TEST_F(FilesTest, DamageThatNoSumShowsIsSurvived) {
       damaged[random() % damaged.size()] = static_cast<char>(random() >> random() % 32);
     if (round % 7 == 0) database.resize(12 + random() % (database.size() - 12));
     database.replace(4, 8, sum(whole));
-    Put(InDirectory("VDB.VWD"), whole);
-    Put(InDirectory("VDB.DAT"), database + sum(database));
+    WriteTestFile(GetDirectoryPath("VDB.VWD"), whole);
+    WriteTestFile(GetDirectoryPath("VDB.DAT"), database + sum(database));
     log_.clear();
-    EXPECT_THAT(Report(), testing::AnyOf(0, TFERR_STEP_TEST, TFERR_FORMAT, TFERR_VERSION)) << round;
+    EXPECT_THAT(RunReport(), testing::AnyOf(0, TFERR_STEP_TEST, TFERR_FORMAT, TFERR_VERSION)) << round;
   }
 }
 
 TEST_F(FilesTest, ARunThatFailsLeavesNone) {
   const std::pair<std::function<int32_t()>, int32_t> runs[] = {
-      {[&] { return Record("ValToVDB", "", {"gone.tmf"}); }, TFERR_NOT_FOUND},
-      {[&] { return Record("ValToVDB", "VDBDLL=other.dll", {"in.tmf"}); }, TFERR_NO_LIBRARY},
+      {[&] { return RunValidation("ValToVDB", "", {"gone.tmf"}); }, TFERR_NOT_FOUND},
+      {[&] { return RunValidation("ValToVDB", "VDBDLL=other.dll", {"in.tmf"}); }, TFERR_NO_LIBRARY},
       {[&] {
-         stops_ = [](uint32_t percent) { return percent == 50; };
-         return Record("ValToVDB", "", {"in.tmf"});
+         shouldStop_ = [](uint32_t percent) { return percent == 50; };
+         return RunValidation("ValToVDB", "", {"in.tmf"});
        },
        TFERR_CANCELLED}};
   for (const auto& [run, result] : runs) {
@@ -149,30 +150,30 @@ TEST_F(FilesTest, ARunThatFailsLeavesNone) {
 }
 
 TEST_F(FilesTest, AFileThatCannotBeWrittenFailsTheStep) {
-  std::filesystem::remove(InDirectory("VDB.FIX"));
-  std::filesystem::create_directory(InDirectory("VDB.FIX"));
-  EXPECT_EQ(Report(), TFERR_FILE);
+  std::filesystem::remove(GetDirectoryPath("VDB.FIX"));
+  std::filesystem::create_directory(GetDirectoryPath("VDB.FIX"));
+  EXPECT_EQ(RunReport(), TFERR_FILE);
   build_.validatorDirectory = "in.tmf/~VDB";
-  EXPECT_EQ(Record("ValToVDB", "", {"in.tmf"}), TFERR_FILE);
-  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("1903")));
+  EXPECT_EQ(RunValidation("ValToVDB", "", {"in.tmf"}), TFERR_FILE);
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("1903")));
 }
 
 TEST_F(FilesTest, ASyntaxCheckGivesDropLinksNothing) {
   EXPECT_EQ(Validate("ValSynToVDB", "", {"in.tmf"}), 0);
   EXPECT_LT(Create("CreateDropLinks", {"in.tmf"}, "out.tav"), 0);
-  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("1908")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("1908")));
 }
 
 TEST_F(ValidateTest, TheReportStopsInsideALongList) {
   constexpr int kLinks = 3000;
   std::string text;
   for (int link = 0; link < kLinks; ++link) text += "<RD><JL:," + std::to_string(link) + "x>a<EL>";
-  Put("in.tmf", text);
+  WriteTestFile("in.tmf", text);
   ASSERT_TRUE(tool_->tools.Write("mSecMin", "0"));
-  ASSERT_EQ(Record("ValToVDB::Links", "", {"in.tmf"}), 0);
-  stops_ = [&](uint32_t) { return log_.size() > kLinks / 4; };
-  EXPECT_EQ(Report(), TFERR_CANCELLED);
-  EXPECT_LT(Findings().size(), kLinks / 2);
+  ASSERT_EQ(RunValidation("ValToVDB::Links", "", {"in.tmf"}), 0);
+  shouldStop_ = [&](uint32_t) { return log_.size() > kLinks / 4; };
+  EXPECT_EQ(RunReport(), TFERR_CANCELLED);
+  EXPECT_LT(GetFindings().size(), kLinks / 2);
 }
 
 TEST_F(ValidateTest, PagesChangeOnlyWhatTheUserChanges) {

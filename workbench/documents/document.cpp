@@ -5,8 +5,8 @@
 
 #include "platform/code_page.h"
 #include "platform/file.h"
+#include "platform/file_replacement.h"
 #include "platform/path.h"
-#include "platform/replacement.h"
 
 namespace workbench {
 
@@ -27,7 +27,7 @@ std::optional<std::string> ReadWholeFile(const std::string& path) {
 }
 
 int SaveWholeFile(const std::string& path, std::string_view bytes) {
-  platform::Replacement replacement;
+  platform::FileReplacement replacement;
   if (const int error = replacement.Begin(path)) return error;
   platform::CFile& file = replacement.GetFile();
   if (!bytes.empty() && !file.WriteAt(0, bytes.data(), bytes.size()))
@@ -36,7 +36,7 @@ int SaveWholeFile(const std::string& path, std::string_view bytes) {
 }
 
 bool IsReadableFile(const std::string& path) {
-  const std::string native = platform::NativePath(path);
+  const std::string native = platform::ToNativePath(path);
   struct stat status;
   return stat(native.c_str(), &status) == 0 && S_ISREG(status.st_mode) && access(native.c_str(), R_OK) == 0;
 }

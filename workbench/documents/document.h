@@ -24,8 +24,8 @@ class Document {
   void SetPathName(const std::string& path);
 
   // The bytes of its file as they were last read or saved here.
-  const std::optional<std::string>& GetStored() const { return stored_; }
-  void SetStored(std::optional<std::string> bytes) { stored_ = std::move(bytes); }
+  const std::optional<std::string>& GetStoredBytes() const { return storedBytes_; }
+  void SetStoredBytes(std::optional<std::string> bytes) { storedBytes_ = std::move(bytes); }
 
   bool IsModified() const { return modified_; }
   void SetModifiedFlag(bool modified = true) { modified_ = modified; }
@@ -42,7 +42,7 @@ class Document {
 
  private:
   std::string title_, path_;
-  std::optional<std::string> stored_;
+  std::optional<std::string> storedBytes_;
   bool modified_ = false;
 };
 

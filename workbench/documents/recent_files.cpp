@@ -14,7 +14,7 @@ std::string ValueName(size_t index) {
 
 std::vector<std::string> RecentFiles::List() const {
   std::vector<std::string> paths;
-  for (size_t i = 0; i < most_; ++i) {
+  for (size_t i = 0; i < maxCount_; ++i) {
     if (const auto path = key_.Read(ValueName(i)); path && !path->empty()) paths.push_back(*path);
   }
   if (std::erase_if(paths, [](const std::string& path) { return !IsReadableFile(path); })) Store(paths);
@@ -30,8 +30,8 @@ void RecentFiles::Add(const std::string& path) const {
 
 void RecentFiles::Store(const std::vector<std::string>& paths) const {
   uikit::KeyBatch batch;
-  const uikit::Key key = key_.In(batch);
-  for (size_t i = 0; i < most_; ++i) {
+  const uikit::Key key = key_.InBatch(batch);
+  for (size_t i = 0; i < maxCount_; ++i) {
     if (i < paths.size()) {
       key.Write(ValueName(i), paths[i]);
     } else {

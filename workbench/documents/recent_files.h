@@ -11,7 +11,8 @@ namespace workbench {
 class RecentFiles {
  public:
   // They are the values "File1" to "File<most>" of the subkey "Recent File List".
-  RecentFiles(const uikit::Key& program, size_t most) : key_(program.Sub("Recent File List")), most_(most) {}
+  RecentFiles(const uikit::Key& programKey, size_t maxCount)
+      : key_(programKey.GetSubkey("Recent File List")), maxCount_(maxCount) {}
 
   // The newest first. Those that can't be read any more are dropped for good.
   std::vector<std::string> List() const;
@@ -21,7 +22,7 @@ class RecentFiles {
   void Store(const std::vector<std::string>& paths) const;
 
   uikit::Key key_;
-  size_t most_;
+  size_t maxCount_;
 };
 
 }  // namespace workbench

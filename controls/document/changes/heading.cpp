@@ -17,18 +17,20 @@ bool HasHeading(const Block& block) {
 }
 
 void MarkAs(bool isHeading, Record& record, uint32_t from, uint32_t to) {
-  if (!record.ForEachRun(from, to, [&](const Place& place) { return place.run->isHeading == isHeading; }))
-    record = WithRuns(record, {from, to}, [&](const Paragraph&, Run& run) { run.isHeading = isHeading; });
+  if (!record.ForEachRun(from, to,
+                         [&](const TextLocation& place) { return place.run->isHeading == isHeading; }))
+    record =
+        TransformRuns(record, {from, to}, [&](const Paragraph&, Run& run) { run.isHeading = isHeading; });
 }
 
 }  // namespace
 
-HeadingText HeadingOf(const Record& record) {
+HeadingText GetHeadingText(const Record& record) {
   size_t block = 0;
   while (block < record.blocks.size() && !HasHeading(record.blocks[block])) ++block;
   const uint32_t end = record.Length() - 1;
   HeadingText heading;
-  record.ForEachRun(record.blocks.StartOf(block), end, [&](const Place& place) {
+  record.ForEachRun(record.blocks.StartOf(block), end, [&](const TextLocation& place) {
     if (!place.run->isHeading) return heading.to == 0;
     if (heading.to == 0) heading.from = place.offset;
     heading.to = std::min(place.RunEnd(), end);
@@ -45,7 +47,7 @@ Record WithHeading(Record record, HeadingText heading) {
   return record;
 }
 
-Record WithHeadingWhole(Record record, uint32_t from, uint32_t to) {
+Record ExtendHeadingOver(Record record, uint32_t from, uint32_t to) {
   if (from > 0 && record.Locate(from - 1).run->isHeading && record.Locate(to).run->isHeading)
     MarkAs(true, record, from, to);
   return record;

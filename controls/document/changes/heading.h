@@ -16,15 +16,15 @@ struct HeadingText {
 
 // What would be stored: the first stretch, without the record's end mark. A record that has a level and no
 // such text takes its first paragraph for it, but for the end mark.
-HeadingText HeadingOf(const Record& record);
+HeadingText GetHeadingText(const Record& record);
 // With the mark on these characters and on no others.
 Record WithHeading(Record record, HeadingText heading);
 
-inline Record AsStored(const Record& record) {
-  return WithHeading(record, HeadingOf(record));
+inline Record WithNormalizedHeading(const Record& record) {
+  return WithHeading(record, GetHeadingText(record));
 }
 
 // What has come into the middle of a heading becomes heading, for it would cut off the rest.
-Record WithHeadingWhole(Record record, uint32_t from, uint32_t to);
+Record ExtendHeadingOver(Record record, uint32_t from, uint32_t to);
 
 }  // namespace document

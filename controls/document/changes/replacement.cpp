@@ -85,7 +85,7 @@ class Chain {
 
 std::span<const Mark> MarksAtEnd(const Record& record) {
   const Paragraph& last = *record.blocks.back().paragraph;
-  return last.MarksIn(last.Length() - 1, last.Length());
+  return last.GetMarksBetween(last.Length() - 1, last.Length());
 }
 
 Fragment Cut(std::span<const Record> records, uint32_t from, uint32_t to) {
@@ -104,13 +104,13 @@ Fragment Cut(std::span<const Record> records, uint32_t from, uint32_t to) {
 // From `to` to the record's end, with what the replacement says of the paragraph there.
 void AddRest(Chain& chain, const Record& tail, const Replacement& replacement) {
   uint32_t to = replacement.to.offset;
-  const Place place = tail.Locate(to);
+  const TextLocation place = tail.Locate(to);
   const bool hasOtherNote = replacement.note && *replacement.note != place.paragraph->note;
-  if (!place.table && (hasOtherNote || replacement.droppedMarks > 0)) {
+  if (!place.table && (hasOtherNote || replacement.removedMarkCount > 0)) {
     Paragraph rest{.attributes = place.paragraph->attributes,
                    .note = replacement.note.value_or(place.paragraph->note)};
     rest.Append(*place.paragraph, to - place.paragraphStart, place.paragraph->Length());
-    const size_t dropped = std::min(replacement.droppedMarks, rest.MarksIn(0, 1).size());
+    const size_t dropped = std::min(replacement.removedMarkCount, rest.GetMarksBetween(0, 1).size());
     rest.marks.erase(rest.marks.begin(), rest.marks.begin() + static_cast<ptrdiff_t>(dropped));
     chain.Add(rest, 0, rest.Length());
     to = place.ParagraphEnd();
@@ -118,15 +118,15 @@ void AddRest(Chain& chain, const Record& tail, const Replacement& replacement) {
   chain.Add(tail, to, tail.Length());
 }
 
-Replaced ReplaceBlocks(std::span<const Record> records, const Replacement& replacement) {
+ReplaceResult ReplaceBlocks(std::span<const Record> records, const Replacement& replacement) {
   const Record &head = records.front(), &tail = records.back();
   const Fragment& fragment = replacement.fragment;
-  Replaced done;
+  ReplaceResult done;
   Chain chain;
   chain.Add(head, 0, replacement.from.offset);
   if (fragment.front().blocks[0].table && chain.IsInParagraph()) {
-    const Place before = head.Locate(replacement.from.offset - 1);
-    chain.Add(*EmptyLike(*before.paragraph, *before.run), 0, 1);
+    const TextLocation before = head.Locate(replacement.from.offset - 1);
+    chain.Add(*MakeEmptyParagraphLike(*before.paragraph, *before.run), 0, 1);
   }
   for (const Record& record : std::span(fragment).first(fragment.size() - 1)) {
     chain.Add(record, 0, record.Length());
@@ -135,7 +135,7 @@ Replaced ReplaceBlocks(std::span<const Record> records, const Replacement& repla
   chain.Add(fragment.back(), 0, fragment.back().Length() - 1);
   chain.AddMarks(MarksAtEnd(fragment.back()));
   done.end = {replacement.from.record + static_cast<uint32_t>(done.records.size()), chain.Length()};
-  const Place next = tail.Locate(replacement.to.offset);
+  const TextLocation next = tail.Locate(replacement.to.offset);
   const bool entersTable = next.table && chain.IsInParagraph();
   AddRest(chain, tail, replacement);
   done.records.push_back(chain.TakeRecord(tail));
@@ -146,25 +146,25 @@ Replaced ReplaceBlocks(std::span<const Record> records, const Replacement& repla
   inverse.from = replacement.from;
   inverse.to = done.end;
   if (entersTable) {
-    const Place now = done.records.back().Locate(done.end.offset);
+    const TextLocation now = done.records.back().Locate(done.end.offset);
     inverse.from = std::min(inverse.from, Position{done.end.record, now.blockStart});
     inverse.to.offset = now.TableEnd();
   } else if (!next.table) {
     inverse.note = next.paragraph->note;
-    inverse.droppedMarks = MarksAtEnd(fragment.back()).size();
+    inverse.removedMarkCount = MarksAtEnd(fragment.back()).size();
   }
   inverse.fragment = Cut(records, inverse.from.offset, entersTable ? next.TableEnd() : next.offset);
   return done;
 }
 
-Replaced ReplaceInCell(const Record& record, Replacement replacement) {
-  const Place place = record.Locate(replacement.from.offset);
+ReplaceResult ReplaceInCell(const Record& record, Replacement replacement) {
+  const TextLocation place = record.Locate(replacement.from.offset);
   const Record cell = RecordOf(*place.cell);
   replacement.from.offset -= place.cellStart;
   replacement.to.offset -= place.cellStart;
-  Replaced done = ReplaceBlocks({&cell, 1}, replacement);
-  done.records[0] =
-      WithTable(record, place.block, WithCellText(*place.table, place.cellIndex, done.records[0].blocks));
+  ReplaceResult done = ReplaceBlocks({&cell, 1}, replacement);
+  done.records[0] = ReplaceTableBlock(record, place.block,
+                                      WithCellText(*place.table, place.cellIndex, done.records[0].blocks));
   for (Position* const position : {&done.end, &done.inverse.from, &done.inverse.to})
     position->offset += place.cellStart;
   done.inverse.isInCell = true;
@@ -173,52 +173,52 @@ Replaced ReplaceInCell(const Record& record, Replacement replacement) {
 
 }  // namespace
 
-Replaced Replace(std::span<const Record> records, const Replacement& replacement) {
+ReplaceResult Replace(std::span<const Record> records, const Replacement& replacement) {
   return replacement.isInCell ? ReplaceInCell(records.front(), replacement)
                               : ReplaceBlocks(records, replacement);
 }
 
-std::vector<Mark> MarksThatOutlast(const Record& record, uint32_t from, uint32_t to) {
-  const Place next = record.Locate(to);
+std::vector<Mark> GetRemainingMarks(const Record& record, uint32_t from, uint32_t to) {
+  const TextLocation next = record.Locate(to);
   const uint32_t end = to - next.paragraphStart;
   // A mark begins a run, so only the last ones before the end can reach beyond it.
   const std::span<const Mark> deleted =
-      next.paragraph->MarksIn(std::max(from, next.runStart) - next.paragraphStart, end);
+      next.paragraph->GetMarksBetween(std::max(from, next.runStart) - next.paragraphStart, end);
   std::vector<Mark> staying;
-  if (!next.paragraph->MarksIn(end, end + 1).empty()) return staying;
+  if (!next.paragraph->GetMarksBetween(end, end + 1).empty()) return staying;
   for (const Mark& mark : deleted)
     if (mark.offset == deleted.back().offset && IsNone(mark.id)) staying.push_back(mark);
   return staying;
 }
 
-Record FragmentOf(std::initializer_list<Block> blocks) {
+Record MakeFragment(std::initializer_list<Block> blocks) {
   Record record;
   for (const Block& block : blocks) record.blocks.Append(block);
   record.blocks.Append({EmptyParagraph()});
   return record;
 }
 
-Record FragmentOf(std::string_view characters, const Run& like) {
+Record MakeFragment(std::string_view characters, const Run& prototype) {
   auto paragraph = std::make_shared<Paragraph>();
-  paragraph->Append(characters, like);
-  paragraph->Append({&kEndMark, 1}, like);
+  paragraph->Append(characters, prototype);
+  paragraph->Append({&kEndMark, 1}, prototype);
   Record record;
   record.blocks.Append({std::move(paragraph)});
   return record;
 }
 
-ParagraphPtr EmptyLike(const Paragraph& paragraph, const Run& run) {
+ParagraphPtr MakeEmptyParagraphLike(const Paragraph& paragraph, const Run& run) {
   auto empty = std::make_shared<Paragraph>();
   empty->attributes = paragraph.attributes;
   empty->Append({&kEndMark, 1}, {.attributes = run.attributes, .link = run.link, .isHeading = run.isHeading});
   return empty;
 }
 
-Record WithTable(const Record& record, size_t block, TablePtr table) {
+Record ReplaceTableBlock(const Record& record, size_t blockIndex, TablePtr table) {
   Record changed = WithoutText(record);
-  changed.blocks.Append(record.blocks, 0, block);
+  changed.blocks.Append(record.blocks, 0, blockIndex);
   changed.blocks.Append({.table = std::move(table)});
-  changed.blocks.Append(record.blocks, block + 1, record.blocks.size());
+  changed.blocks.Append(record.blocks, blockIndex + 1, record.blocks.size());
   return changed;
 }
 

@@ -23,10 +23,10 @@ struct Replacement {
 
   // For the paragraph in which it ends: another note, and how many of the marks at `to` go.
   std::optional<LinkPtr> note;
-  size_t droppedMarks = 0;
+  size_t removedMarkCount = 0;
 };
 
-struct Replaced {
+struct ReplaceResult {
   std::vector<Record> records;
   Position end;         // behind the fragment
   Replacement inverse;  // brings back what stood there
@@ -34,20 +34,20 @@ struct Replaced {
 
 // `records` are those from the range's first to its last. A table that would follow text without a paragraph
 // end gets one when it is the fragment's; else the text goes into its first cell.
-Replaced Replace(std::span<const Record> records, const Replacement& replacement);
+ReplaceResult Replace(std::span<const Record> records, const Replacement& replacement);
 
 // Deleting takes destinations and bookmarks with their character, and other marks with the last of their run.
 // These are the ones that stay, for a range that ends at `to` of this record and begins at `from` or before.
-std::vector<Mark> MarksThatOutlast(const Record& record, uint32_t from, uint32_t to);
+std::vector<Mark> GetRemainingMarks(const Record& record, uint32_t from, uint32_t to);
 
 // A record of these blocks and an empty paragraph: as a fragment, just the blocks.
-Record FragmentOf(std::initializer_list<Block> blocks);
+Record MakeFragment(std::initializer_list<Block> blocks);
 // Characters without an end mark.
-Record FragmentOf(std::string_view characters, const Run& like);
+Record MakeFragment(std::string_view characters, const Run& prototype);
 // Only an end mark, in the formats of the character and the paragraph at a place. It has no note.
-ParagraphPtr EmptyLike(const Paragraph& paragraph, const Run& run);
+ParagraphPtr MakeEmptyParagraphLike(const Paragraph& paragraph, const Run& run);
 
 // The record with another table in the place of one.
-Record WithTable(const Record& record, size_t block, TablePtr table);
+Record ReplaceTableBlock(const Record& record, size_t blockIndex, TablePtr table);
 
 }  // namespace document

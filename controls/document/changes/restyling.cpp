@@ -57,22 +57,22 @@ ParagraphPtr WithRuns(const ParagraphPtr& paragraph, uint32_t from, uint32_t to,
 }
 
 ParagraphPtr RestoredParagraph(const ParagraphPtr& paragraph, const Paragraph& before, uint32_t from,
-                               uint32_t to, Scope scope) {
-  if (scope == Scope::kMarks) {
+                               uint32_t to, ChangeScope scope) {
+  if (scope == ChangeScope::kMarks) {
     auto marked = std::make_shared<Paragraph>(*paragraph);
     marked->marks = before.marks;
     return marked;
   }
-  if (scope != Scope::kRuns) from = 0, to = paragraph->Length();
+  if (scope != ChangeScope::kRuns) from = 0, to = paragraph->Length();
   const ParagraphPtr restored = WithRuns(paragraph, from, to, [&](Run& run, uint32_t start) {
     const Run& old = before.RunAt(start);
     run.end = std::min(run.end, old.end);
     run.attributes = old.attributes;
     run.link = old.link;
     run.object = old.object;
-    if (scope == Scope::kLevel) run.isHeading = old.isHeading;
+    if (scope == ChangeScope::kLevel) run.isHeading = old.isHeading;
   });
-  if (scope == Scope::kRuns) return restored;
+  if (scope == ChangeScope::kRuns) return restored;
   auto whole = std::make_shared<Paragraph>(*restored);
   whole->attributes = before.attributes;
   whole->note = before.note;
@@ -80,22 +80,22 @@ ParagraphPtr RestoredParagraph(const ParagraphPtr& paragraph, const Paragraph& b
 }
 
 Record WithRestoredTable(const Record& record, const Record& before, uint32_t offset) {
-  const Place now = record.Locate(offset);
+  const TextLocation now = record.Locate(offset);
   const Table& old = *before.Locate(offset).table;
   size_t index = 0;
   const TablePtr table =
-      WithCells(*now.table, {0, 0, now.table->Rows(), now.table->Columns()}, [&](Cell& cell) {
+      ChangeTableCells(*now.table, {0, 0, now.table->Rows(), now.table->Columns()}, [&](Cell& cell) {
         const Cell& former = old.Cells()[index++];
         cell.local = former.local;
         cell.isHeaderRow = former.isHeaderRow;
         cell.isHeaderColumn = former.isHeaderColumn;
       });
-  return WithTable(record, now.block, WithFormat(*table, old.Format()));
+  return ReplaceTableBlock(record, now.block, ChangeTableFormat(*table, old.Format()));
 }
 
 }  // namespace
 
-Record WithParagraphs(const Record& record, const Extent& extent, const ParagraphChange& change) {
+Record TransformParagraphs(const Record& record, const Extent& extent, const ParagraphChange& change) {
   if (extent.from >= std::min(extent.to, record.Length())) return record;
   Record changed = record;
   const Sequence<Block>& blocks = record.blocks;
@@ -112,40 +112,42 @@ Record WithParagraphs(const Record& record, const Extent& extent, const Paragrap
   return changed;
 }
 
-Record WithRuns(const Record& record, const Extent& extent, const RunChange& change) {
-  return WithParagraphs(record, extent, [&](const ParagraphPtr& paragraph, uint32_t start) {
+Record TransformRuns(const Record& record, const Extent& extent, const RunChange& change) {
+  return TransformParagraphs(record, extent, [&](const ParagraphPtr& paragraph, uint32_t start) {
     const auto [from, to] = PartOf(*paragraph, start, extent);
     return WithRuns(paragraph, from, to, [&](Run& run, uint32_t) { change(*paragraph, run); });
   });
 }
 
-Record WithMark(const Record& record, uint32_t offset, Mark::Kind kind, const tagTAVID& id) {
-  return WithParagraphs(record, {offset, offset + 1}, [&](const ParagraphPtr& paragraph, uint32_t start) {
-    auto marked = std::make_shared<Paragraph>(*paragraph);
-    std::vector<Mark>& marks = marked->marks;
-    const auto here = std::ranges::equal_range(marks, offset - start, {}, &Mark::offset);
-    auto at = here.end();
-    const auto backwards = here | std::views::reverse;
-    if (const auto last = std::ranges::find(backwards, kind, &Mark::kind); last != backwards.end())
-      at = marks.erase(std::prev(last.base()));
-    if (!IsNone(id)) marks.insert(at, {offset - start, kind, id});
-    return marked;
-  });
+Record ReplaceMark(const Record& record, uint32_t offset, Mark::Kind kind, const tagTAVID& id) {
+  return TransformParagraphs(
+      record, {offset, offset + 1}, [&](const ParagraphPtr& paragraph, uint32_t start) {
+        auto marked = std::make_shared<Paragraph>(*paragraph);
+        std::vector<Mark>& marks = marked->marks;
+        const auto here = std::ranges::equal_range(marks, offset - start, {}, &Mark::offset);
+        auto at = here.end();
+        const auto backwards = here | std::views::reverse;
+        if (const auto last = std::ranges::find(backwards, kind, &Mark::kind); last != backwards.end())
+          at = marks.erase(std::prev(last.base()));
+        if (!IsNone(id)) marks.insert(at, {offset - start, kind, id});
+        return marked;
+      });
 }
 
-Record Restored(const Record& record, const Record& before, const Extent& extent, Scope scope) {
-  if (scope == Scope::kHeading) return WithHeading(record, HeadingOf(before));
-  if (scope == Scope::kTable) return WithRestoredTable(record, before, extent.from);
-  if (scope == Scope::kGroups) {
+Record RestoreAttributes(const Record& record, const Record& before, const Extent& extent,
+                         ChangeScope scope) {
+  if (scope == ChangeScope::kHeading) return WithHeading(record, GetHeadingText(before));
+  if (scope == ChangeScope::kTable) return WithRestoredTable(record, before, extent.from);
+  if (scope == ChangeScope::kGroups) {
     Record grouped = record;
     grouped.groups = before.groups;
     return grouped;
   }
-  Record restored = WithParagraphs(record, extent, [&](const ParagraphPtr& paragraph, uint32_t start) {
+  Record restored = TransformParagraphs(record, extent, [&](const ParagraphPtr& paragraph, uint32_t start) {
     const auto [from, to] = PartOf(*paragraph, start, extent);
     return RestoredParagraph(paragraph, *before.Locate(start).paragraph, from, to, scope);
   });
-  if (scope == Scope::kLevel) restored.level = before.level;
+  if (scope == ChangeScope::kLevel) restored.level = before.level;
   return restored;
 }
 

@@ -18,23 +18,23 @@ struct Extent {
 using ParagraphChange = std::function<ParagraphPtr(const ParagraphPtr& paragraph, uint32_t start)>;
 using RunChange = std::function<void(const Paragraph& paragraph, Run& run)>;
 
-Record WithParagraphs(const Record& record, const Extent& extent, const ParagraphChange& change);
+Record TransformParagraphs(const Record& record, const Extent& extent, const ParagraphChange& change);
 // Runs are split at both ends of the extent.
-Record WithRuns(const Record& record, const Extent& extent, const RunChange& change);
+Record TransformRuns(const Record& record, const Extent& extent, const RunChange& change);
 // In the place of the last of its kind before the character. An ID of none only takes that away.
-Record WithMark(const Record& record, uint32_t offset, Mark::Kind kind, const tagTAVID& id);
+Record ReplaceMark(const Record& record, uint32_t offset, Mark::Kind kind, const tagTAVID& id);
 
 // Own members with those of a request laid over them. One that is asked to be as it is inherited goes.
 template <class Format>
-Format Applied(const Format& own, const Format& request, const Format& inherited) {
+Format ApplyFormatRequest(const Format& own, const Format& request, const Format& inherited) {
   Format applied = Canonical(own, ~request.mask);
   Overlay(applied, request, Differences(request, inherited));
   return applied;
 }
 
 // What a setter changes, and so what undoing it brings back.
-enum class Scope { kRuns, kHeading, kMarks, kParagraphs, kTable, kLevel, kGroups };
+enum class ChangeScope { kRuns, kHeading, kMarks, kParagraphs, kTable, kLevel, kGroups };
 // `before` has the same paragraphs and cells.
-Record Restored(const Record& record, const Record& before, const Extent& extent, Scope scope);
+Record RestoreAttributes(const Record& record, const Record& before, const Extent& extent, ChangeScope scope);
 
 }  // namespace document

@@ -29,7 +29,7 @@ Cell EmptyCellLike(const Cell& like) {
   Cell cell{like.row, like.column, 1, 1, like.isHeaderRow, like.isHeaderColumn, like.local};
   const Paragraph& first = *like.paragraphs[0];
   CharAttributes attributes{first.runs[0].attributes->local, first.runs[0].attributes->style};
-  cell.paragraphs.Append(EmptyLike(first, {.attributes = Interned(attributes)}));
+  cell.paragraphs.Append(MakeEmptyParagraphLike(first, {.attributes = Interned(attributes)}));
   return cell;
 }
 
@@ -69,44 +69,45 @@ tagTAVTABLE WithDeletedWidths(const tagTAVTABLE& format, uint32_t first, uint32_
 
 }  // namespace
 
-TablePtr NewTable(uint32_t columns, uint32_t rows, const ParagraphPtr& empty) {
+TablePtr MakeTable(uint32_t columns, uint32_t rows, const ParagraphPtr& emptyParagraph) {
   std::vector<Cell> cells;
   for (uint32_t row = 0; row < rows; ++row) {
     for (uint32_t column = 0; column < columns; ++column)
-      cells.emplace_back(row, column).paragraphs.Append(empty);
+      cells.emplace_back(row, column).paragraphs.Append(emptyParagraph);
   }
   return std::make_shared<const Table>(EmptyFormat<tagTAVTABLE>(), std::move(cells));
 }
 
-TablePtr WithInserted(const Table& table, Lines lines, uint32_t at, uint32_t count) {
-  const auto [axis, other] = lines == Lines::kRows ? std::pair(kDown, kAcross) : std::pair(kAcross, kDown);
+TablePtr InsertIntoTable(const Table& table, TableAxis tableAxis, uint32_t position, uint32_t count) {
+  const auto [axis, other] =
+      tableAxis == TableAxis::kRows ? std::pair(kDown, kAcross) : std::pair(kAcross, kDown);
   std::vector<Cell> cells;
   for (Cell cell : table.Cells()) {
-    if (cell.*axis.first == at) {
+    if (cell.*axis.first == position) {
       Cell added = EmptyCellLike(cell);
       for (uint32_t line = 0; line < count; ++line) {
         for (uint32_t place = 0; place < cell.*other.span; ++place) {
-          added.*axis.first = at + line;
+          added.*axis.first = position + line;
           added.*other.first = cell.*other.first + place;
           cells.push_back(added);
         }
       }
     }
-    if (cell.*axis.first >= at) {
+    if (cell.*axis.first >= position) {
       cell.*axis.first += count;
-    } else if (cell.*axis.first + cell.*axis.span > at) {
+    } else if (cell.*axis.first + cell.*axis.span > position) {
       if (count > kMaxSpan - cell.*axis.span) return nullptr;
       cell.*axis.span += count;
     }
     cells.push_back(std::move(cell));
   }
   return InReadingOrder(
-      lines == Lines::kRows ? table.Format() : WithInsertedWidths(table.Format(), at, count),
+      tableAxis == TableAxis::kRows ? table.Format() : WithInsertedWidths(table.Format(), position, count),
       std::move(cells));
 }
 
-TablePtr WithDeleted(const Table& table, Lines lines, uint32_t first, uint32_t end) {
-  const Axis axis = lines == Lines::kRows ? kDown : kAcross;
+TablePtr DeleteFromTable(const Table& table, TableAxis tableAxis, uint32_t first, uint32_t end) {
+  const Axis axis = tableAxis == TableAxis::kRows ? kDown : kAcross;
   const auto moved = [&](uint32_t edge) { return edge - (std::clamp(edge, first, end) - first); };
   std::vector<Cell> cells;
   for (Cell cell : table.Cells()) {
@@ -114,23 +115,23 @@ TablePtr WithDeleted(const Table& table, Lines lines, uint32_t first, uint32_t e
     cell.*axis.span = moved(start + cell.*axis.span) - moved(start);
     cell.*axis.first = moved(start);
     if (cell.*axis.span == 0) continue;
-    if (lines == Lines::kRows && start >= first && start < end) Empty(cell);
+    if (tableAxis == TableAxis::kRows && start >= first && start < end) Empty(cell);
     cells.push_back(std::move(cell));
   }
   if (cells.empty()) return nullptr;
   return InReadingOrder(
-      lines == Lines::kRows ? table.Format() : WithDeletedWidths(table.Format(), first, end),
+      tableAxis == TableAxis::kRows ? table.Format() : WithDeletedWidths(table.Format(), first, end),
       std::move(cells));
 }
 
-uint32_t EndOfBand(const Table& table, uint32_t row) {
+uint32_t FindEndOfRowGroup(const Table& table, uint32_t row) {
   uint32_t end = table.Rows();
   for (uint32_t column = 0; column < table.Columns(); ++column)
     end = std::min(end, table.CellAt(row, column).EndRow());
   return end;
 }
 
-TablePtr WithMerged(const Table& table, const CellRange& range) {
+TablePtr MergeTableCells(const Table& table, const CellRange& range) {
   Cell merged = table.CellAt(range.row, range.column);
   merged.rows = range.endRow - range.row;
   merged.columns = range.endColumn - range.column;
@@ -143,7 +144,7 @@ TablePtr WithMerged(const Table& table, const CellRange& range) {
   return InReadingOrder(table.Format(), std::move(cells));
 }
 
-TablePtr WithSplit(const Table& table, size_t index) {
+TablePtr SplitTableCell(const Table& table, size_t index) {
   const Cell& merged = table.Cells()[index];
   std::vector<Cell> cells = CellsOf(table);
   Cell part = EmptyCellLike(merged);
@@ -168,19 +169,20 @@ TablePtr WithSplit(const Table& table, size_t index) {
   return InReadingOrder(table.Format(), std::move(cells));
 }
 
-TablePtr WithCells(const Table& table, const CellRange& range, const std::function<void(Cell&)>& change) {
+TablePtr ChangeTableCells(const Table& table, const CellRange& range,
+                          const std::function<void(Cell&)>& change) {
   std::vector<Cell> cells = CellsOf(table);
   for (Cell& cell : cells)
     if (range.Contains(cell)) change(cell);
   return std::make_shared<const Table>(table.Format(), std::move(cells));
 }
 
-TablePtr WithFormat(const Table& table, const tagTAVTABLE& format) {
+TablePtr ChangeTableFormat(const Table& table, const tagTAVTABLE& format) {
   return std::make_shared<const Table>(format, CellsOf(table));
 }
 
-TablePtr WithEmptied(const Table& table, const CellRange& range) {
-  return WithCells(table, range, Empty);
+TablePtr ClearTableCells(const Table& table, const CellRange& range) {
+  return ChangeTableCells(table, range, Empty);
 }
 
 }  // namespace document

@@ -7,27 +7,28 @@
 
 namespace document {
 
-enum class Lines { kRows, kColumns };
+enum class TableAxis { kRows, kColumns };
 
 // Empty cells, each of this one paragraph.
-TablePtr NewTable(uint32_t columns, uint32_t rows, const ParagraphPtr& empty);
+TablePtr MakeTable(uint32_t columns, uint32_t rows, const ParagraphPtr& emptyParagraph);
 
 // Before the line `at`. A merged cell that they cross grows; null when one would span more than can be
 // stored.
-TablePtr WithInserted(const Table& table, Lines lines, uint32_t at, uint32_t count);
+TablePtr InsertIntoTable(const Table& table, TableAxis tableAxis, uint32_t position, uint32_t count);
 // From `first` up to `end`; null when none is left. A cell whose first row goes loses its text.
-TablePtr WithDeleted(const Table& table, Lines lines, uint32_t first, uint32_t end);
+TablePtr DeleteFromTable(const Table& table, TableAxis tableAxis, uint32_t first, uint32_t end);
 // Behind the last row that goes when this one is deleted alone: more than one when all its cells reach down.
-uint32_t EndOfBand(const Table& table, uint32_t row);
+uint32_t FindEndOfRowGroup(const Table& table, uint32_t row);
 
 // No merged cell crosses the range. Null when it spans more than can be stored.
-TablePtr WithMerged(const Table& table, const CellRange& range);
-TablePtr WithSplit(const Table& table, size_t cell);
+TablePtr MergeTableCells(const Table& table, const CellRange& range);
+TablePtr SplitTableCell(const Table& table, size_t cellIndex);
 
 // Every cell of the range passed through `change`, which must leave its place alone.
-TablePtr WithCells(const Table& table, const CellRange& range, const std::function<void(Cell&)>& change);
-TablePtr WithFormat(const Table& table, const tagTAVTABLE& format);
+TablePtr ChangeTableCells(const Table& table, const CellRange& range,
+                          const std::function<void(Cell&)>& change);
+TablePtr ChangeTableFormat(const Table& table, const tagTAVTABLE& format);
 // Only their end marks stay.
-TablePtr WithEmptied(const Table& table, const CellRange& range);
+TablePtr ClearTableCells(const Table& table, const CellRange& range);
 
 }  // namespace document

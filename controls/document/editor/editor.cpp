@@ -13,11 +13,12 @@ constexpr int kMostTries = 4;
 // A walk frees the records behind it in batches of so many.
 constexpr uint32_t kRecordsBetweenPrunes = 64;
 
-Extent ExtentOf(Scope scope, const Selection& selection, uint32_t index) {
-  const SelectedPart part = selection.PartOf(index);
-  if (scope == Scope::kLevel || scope == Scope::kGroups) return {};
-  const bool takesCharacters = scope == Scope::kRuns || scope == Scope::kHeading;
-  if (scope == Scope::kMarks || (!takesCharacters && selection.IsEmpty())) return {part.from, part.from + 1};
+Extent ExtentOf(ChangeScope scope, const Selection& selection, uint32_t index) {
+  const SelectedPart part = selection.GetSelectedPart(index);
+  if (scope == ChangeScope::kLevel || scope == ChangeScope::kGroups) return {};
+  const bool takesCharacters = scope == ChangeScope::kRuns || scope == ChangeScope::kHeading;
+  if (scope == ChangeScope::kMarks || (!takesCharacters && selection.IsEmpty()))
+    return {part.from, part.from + 1};
   return {part.from, part.to, part.cells};
 }
 
@@ -37,78 +38,78 @@ uint32_t CountRecords(const Selection& selection) {
 void NeedLoadable(const Record& record) {
   uint64_t covered = 0;
   for (const Block& block : record.blocks)
-    if (block.table) covered += block.table->CoveredPlaces();
+    if (block.table) covered += block.table->CoveredPlaceCount();
   if (covered > kMaxCoveredPlaces) controls::Fail(ZRCTRL_FAILED, msg::kTableTooLarge);
 }
 
 }  // namespace
 
 void Editor::Run(const std::function<void()>& work) {
-  const LongWork::Frame frame(work_);
+  const WorkProgress::CommandScope frame(progress_);
   const UndoSteps::Command command(steps_);
-  Attempt([&] { Repeat(work); });
+  RunOrUnlock([&] { RunWithRetries(work); });
 }
 
-void Editor::Attempt(const std::function<void()>& work) {
-  const Store::Start start = store_.Begin();
-  const uint64_t edits = edits_;
+void Editor::RunOrUnlock(const std::function<void()>& work) {
+  const Store::Start start = store_.BeginEdit();
+  const uint64_t edits = editCount_;
   try {
     work();
   } catch (...) {
-    if (edits_ == edits) store_.EndEdit(start);
+    if (editCount_ == edits) store_.EndEdit(start);
     throw;
   }
 }
 
-void Editor::Repeat(const std::function<void()>& work) {
+void Editor::RunWithRetries(const std::function<void()>& work) {
   const Selection selection = view_.GetSelection();
-  const uint64_t edits = edits_;
+  const uint64_t edits = editCount_;
   for (int tries = 1;; ++tries) {
-    work_.Begin(DOCUMENT_WORK_CHANGING);
-    place_ = view_.GetSelection().start;
+    progress_.Begin(DOCUMENT_WORK_CHANGING);
+    commandStart_ = view_.GetSelection().start;
     try {
       return work();
-    } catch (const TakenBack&) {
-      TakeBackDeletions(selection, edits);
+    } catch (const CommandAborted&) {
+      RevertDeletions(selection, edits);
       throw;
-    } catch (const PageMoved&) {
-      TakeBackDeletions(selection, edits);
-      if (edits_ != edits || tries == kMostTries) throw;
-      surroundings_.CatchUp();
+    } catch (const PageChangedError&) {
+      RevertDeletions(selection, edits);
+      if (editCount_ != edits || tries == kMostTries) throw;
+      host_.ApplyPendingChanges();
       // What others have put between the selected records was not selected.
       if (CountRecords(view_.GetSelection()) != CountRecords(selection)) throw;
     }
   }
 }
 
-void Editor::TakeBackDeletions(const Selection& selection, uint64_t edits) {
-  if (steps_.CountNew() == 0) return;
-  const LongWork::WayBack wayBack(work_, 0);
-  while (steps_.CountNew() > 0 && steps_.Newest().replacement) {
+void Editor::RevertDeletions(const Selection& selection, uint64_t editCount) {
+  if (steps_.NewStepCount() == 0) return;
+  const WorkProgress::RollbackScope wayBack(progress_, 0);
+  while (steps_.NewStepCount() > 0 && steps_.GetNewestStep().replacement) {
     Position anchor = selection.anchor, caret = selection.caret;
-    if (const Step* const before = steps_.CountNew() > 1 ? &steps_.Newest(1) : nullptr;
+    if (const Step* const before = steps_.NewStepCount() > 1 ? &steps_.GetNewestStep(1) : nullptr;
         before && before->replacement)
       anchor = caret = before->replacement->to;
-    TakeBackReplacement(anchor, caret);
+    RevertReplacement(anchor, caret);
   }
-  if (steps_.CountNew() == 0) edits_ = edits;
+  if (steps_.NewStepCount() == 0) editCount_ = editCount;
 }
 
-void Editor::TakeBackReplacement(const Position& anchor, const Position& caret) {
+void Editor::RevertReplacement(const Position& anchor, const Position& caret) {
   for (;;) {
-    surroundings_.CatchUp();
-    Step step = steps_.Newest();
+    host_.ApplyPendingChanges();
+    Step step = steps_.GetNewestStep();
     const uint32_t moved = view_.GetSelection().caret.record - step.replacement->to.record;
     const auto now = [moved](const Position& then) { return Position{then.record + moved, then.offset}; };
     step.replacement->from = now(step.replacement->from);
     step.replacement->to = now(step.replacement->to);
     try {
       UndoReplacement(step);
-    } catch (const PageMoved&) {
+    } catch (const PageChangedError&) {
       continue;
     }
-    view_.TextChanged(now(anchor), now(caret));
-    return steps_.DropNewest();
+    view_.OnTextChanged(now(anchor), now(caret));
+    return steps_.RemoveNewestStep();
   }
 }
 
@@ -116,95 +117,97 @@ void Editor::LockSelection() {
   store_.Lock(view_.GetSelection().start.record, view_.GetSelection().end.record);
 }
 
-void Editor::Change(uint32_t index, Record record) {
+void Editor::SetRecord(uint32_t index, Record record) {
   LoadedRecord* const before = Records().Find(index);
   if (before && !before->isModified && !before->stored) before->stored = before->layout.Text();
-  LoadedRecord& loaded = Records().Put(index, std::move(record));
+  LoadedRecord& loaded = Records().SetRecord(index, std::move(record));
   loaded.isModified = true;
   loaded.hasFailed = false;
-  store_.GetOwnEdits().Note(loaded.layout.Text());
-  ++edits_;
+  store_.GetLocalEdits().Note(loaded.layout.Text());
+  ++editCount_;
 }
 
-Neighbours Editor::LockedRecords(const Replacement& replacement) {
+AdjacentRecords Editor::GetLockedRecords(const Replacement& replacement) {
   store_.Lock(replacement.from.record, replacement.to.record);
-  const uint64_t upheavals = Records().Upheavals();
-  Neighbours records;
+  const uint64_t upheavals = Records().ExternalChangeCount();
+  AdjacentRecords records;
   // They are read, and then joined.
   const uint32_t count = replacement.to.record - replacement.from.record + 1;
-  if (count > 1) work_.Expect(2 * uint64_t{count});
+  if (count > 1) progress_.AddExpectedSteps(2 * uint64_t{count});
   for (uint32_t index = replacement.from.record; index <= replacement.to.record; ++index) {
-    work_.Step();
-    Record record = Records().Peek(index);
-    NeedSound(record);
-    store_.GetOwnEdits().NoteOvertaken(record);
+    progress_.BeginStep();
+    Record record = Records().GetRecordCopy(index);
+    CheckReadable(record);
+    store_.GetLocalEdits().TrackOutdatedEdit(record);
     records.Add(std::move(record));
   }
   // Reading has taken in what others saved: they may have been other records than those that are locked.
-  if (Records().Upheavals() != upheavals) throw PageMoved();
+  if (Records().ExternalChangeCount() != upheavals) throw PageChangedError();
   return records;
 }
 
-Neighbours Editor::Packed(std::vector<Record> records) {
-  const uint64_t upheavals = Records().Upheavals();
-  Neighbours packed;
+AdjacentRecords Editor::PackRecords(std::vector<Record> records) {
+  const uint64_t upheavals = Records().ExternalChangeCount();
+  AdjacentRecords packed;
   // They are packed, and then stored.
-  if (records.size() > 1) work_.Expect(2 * records.size());
+  if (records.size() > 1) progress_.AddExpectedSteps(2 * records.size());
   for (Record& record : records) {
-    work_.Step();
+    progress_.BeginStep();
     packed.Add(std::move(record));
   }
-  if (Records().Upheavals() != upheavals) throw PageMoved();
+  if (Records().ExternalChangeCount() != upheavals) throw PageChangedError();
   return packed;
 }
 
-uint32_t Editor::PutInPlace(uint32_t first, const Neighbours& old, Neighbours made, bool comesBack) {
-  if (old.size() > 1 || made.size() > 1) {
-    const uint32_t last = store_.Exchange(first, old, std::move(made), comesBack);
-    ++edits_;
+uint32_t Editor::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords, AdjacentRecords newRecords,
+                                bool isRestoring) {
+  if (oldRecords.size() > 1 || newRecords.size() > 1) {
+    const uint32_t last = store_.ReplaceRecords(first, oldRecords, std::move(newRecords), isRestoring);
+    ++editCount_;
     return last;
   }
-  lastTyping_.Note(old.ends[0]);
-  Record& record = made.ends[0];
-  record.id = old.ends[0].id;
-  record.isTagged = old.ends[0].isTagged;
-  Change(first, std::move(record));
+  lastTyping_.Note(oldRecords.ends[0]);
+  Record& record = newRecords.ends[0];
+  record.id = oldRecords.ends[0].id;
+  record.isTagged = oldRecords.ends[0].isTagged;
+  SetRecord(first, std::move(record));
   return first;
 }
 
-void Editor::Replace(UndoKind kind, const Replacement& replacement, std::optional<Position> caret) {
-  const Neighbours old = LockedRecords(replacement);
-  Replaced done = document::Replace(old.ends, replacement);
+void Editor::Replace(UndoKind kind, const Replacement& replacement, std::optional<Position> caretAfterUndo) {
+  const AdjacentRecords old = GetLockedRecords(replacement);
+  ReplaceResult done = document::Replace(old.ends, replacement);
   if (old.size() > 1 || std::ranges::any_of(replacement.fragment, HasTable))
     std::ranges::for_each(done.records, NeedLoadable);
   if (old.size() == 1 && done.records.size() == 1)
-    done.records[0] = WithHeadingWhole(std::move(done.records[0]), replacement.from.offset, done.end.offset);
+    done.records[0] = ExtendHeadingOver(std::move(done.records[0]), replacement.from.offset, done.end.offset);
   Step step{.kind = kind,
-            .caret = caret.value_or(replacement.from),
-            .place = place_,
+            .caret = caretAfterUndo.value_or(replacement.from),
+            .commandStart = commandStart_,
             .replacement = std::move(done.inverse),
             .middle = old.middle,
-            .headingsBefore = UndoSteps::HeadingsOf(old.ends),
-            .headingsAfter = UndoSteps::HeadingsOf(done.records),
-            .typedAt = platform::Milliseconds()};
+            .headingsBefore = UndoSteps::GetHeadings(old.ends),
+            .headingsAfter = UndoSteps::GetHeadings(done.records),
+            .typedAt = platform::GetMonotonicMilliseconds()};
   steps_.BeginEdit();
-  done.end.record = PutInPlace(replacement.from.record, old, Packed(std::move(done.records)));
-  view_.TextChanged(done.end, done.end);
+  done.end.record = ReplaceRecords(replacement.from.record, old, PackRecords(std::move(done.records)));
+  view_.OnTextChanged(done.end, done.end);
   steps_.Push(std::move(step));
 }
 
-void Editor::Restyle(UndoKind kind, Scope scope, const RecordChange& change) {
+void Editor::Restyle(UndoKind kind, ChangeScope scope, const RecordChange& change) {
   const Selection selection = view_.GetSelection();
-  const uint32_t first = selection.start.record, last = scope == Scope::kMarks ? first : selection.end.record;
+  const uint32_t first = selection.start.record,
+                 last = scope == ChangeScope::kMarks ? first : selection.end.record;
   store_.Lock(first, last);
   steps_.BeginEdit();
-  Step step{.kind = kind, .caret = selection.start, .place = place_, .scope = scope};
+  Step step{.kind = kind, .caret = selection.start, .commandStart = commandStart_, .scope = scope};
   const auto finish = [&] {
     if (kind != UndoKind::kNone && !step.restyled.empty()) steps_.Push(std::move(step));
-    view_.TextChanged(view_.GetSelection().anchor, view_.GetSelection().caret);
+    view_.OnTextChanged(view_.GetSelection().anchor, view_.GetSelection().caret);
   };
   try {
-    ChangeEach(
+    ChangeRecords(
         first, last,
         [&](const Record& record, Restyled& noted) {
           noted.extent = ExtentOf(scope, selection, noted.index);
@@ -218,160 +221,160 @@ void Editor::Restyle(UndoKind kind, Scope scope, const RecordChange& change) {
   finish();
 }
 
-void Editor::ChangeEach(uint32_t first, uint32_t last, const EachChange& change,
-                        std::vector<Restyled>& done) {
-  const uint64_t edits = edits_;
+void Editor::ChangeRecords(uint32_t first, uint32_t last, const RestylingChange& change,
+                           std::vector<Restyled>& done) {
+  const uint64_t edits = editCount_;
   try {
-    if (first < last) work_.Expect(last - first + 1);
-    uint64_t upheavals = Records().Upheavals();
-    const tagTAVID end = first < last ? store_.IdAt(last) : tagTAVID{};
+    if (first < last) progress_.AddExpectedSteps(last - first + 1);
+    uint64_t upheavals = Records().ExternalChangeCount();
+    const tagTAVID end = first < last ? store_.GetRecordId(last) : tagTAVID{};
     for (uint32_t index = first, at = first; index <= last; ++index, ++at) {
-      work_.Step();
+      progress_.BeginStep();
       LoadedRecord* loaded = &Records().Get(at);
-      for (; Records().Upheavals() != upheavals; loaded = &Records().Get(at)) {
-        if (done.empty()) throw PageMoved();
-        surroundings_.CatchUp();
-        upheavals = Records().Upheavals();
-        at = Follow(done.back(), end, last - index + 1);
+      for (; Records().ExternalChangeCount() != upheavals; loaded = &Records().Get(at)) {
+        if (done.empty()) throw PageChangedError();
+        host_.ApplyPendingChanges();
+        upheavals = Records().ExternalChangeCount();
+        at = FindMovedRecord(done.back(), end, last - index + 1);
       }
       loaded->isLocked = true;
       Restyled& record = done.emplace_back(index, loaded->layout.Text());
-      NeedSound(record.before);
-      store_.GetOwnEdits().NoteOvertaken(record.before);
+      CheckReadable(record.before);
+      store_.GetLocalEdits().TrackOutdatedEdit(record.before);
       if (Record changed = change(record.before, record); !IsSame(changed, record.before)) {
         record.isChanged = true;
-        Change(at, std::move(changed));
+        SetRecord(at, std::move(changed));
       }
       if (index == last) return;
       store_.Write(Records().Get(at));
-      if (index % kRecordsBetweenPrunes == 0) view_.Prune();
+      if (index % kRecordsBetweenPrunes == 0) view_.FreeUnusedRecords();
     }
   } catch (...) {
-    TakeBack(done);
-    if (done.empty()) edits_ = edits;
+    RevertChanges(done);
+    if (done.empty()) editCount_ = edits;
     throw;
   }
 }
 
-uint32_t Editor::Follow(const Restyled& before, const tagTAVID& last, uint32_t distance) {
-  const std::optional<uint32_t> index = store_.IndexOf(before.before.id), end = store_.IndexOf(last);
-  if (!store_.ShowsEveryRecord() || !index || !end || *end - *index != distance) throw PageMoved();
+uint32_t Editor::FindMovedRecord(const Restyled& before, const tagTAVID& last, uint32_t distance) {
+  const std::optional<uint32_t> index = store_.FindIndex(before.before.id), end = store_.FindIndex(last);
+  if (!store_.ShowsAllRecords() || !index || !end || *end - *index != distance) throw PageChangedError();
   return *index + 1;
 }
 
-void Editor::TakeBack(std::vector<Restyled>& done) {
-  const LongWork::WayBack wayBack(work_, done.size());
+void Editor::RevertChanges(std::vector<Restyled>& done) {
+  const WorkProgress::RollbackScope wayBack(progress_, done.size());
   for (; !done.empty(); done.pop_back()) {
-    work_.Step();
+    progress_.BeginStep();
     const Restyled& last = done.back();
     if (last.isChanged && controls::Guarded([&] { store_.Restore(last.before); }) != ZRCTRL_OK) return;
   }
 }
 
-void Editor::Rewrite(uint32_t index, const std::function<Record(const Record&)>& change) {
+void Editor::ChangeWithoutUndo(uint32_t index, const std::function<Record(const Record&)>& change) {
   Records().Get(index);
   store_.Lock(index, index);
-  Change(index, change(Records().Text(index)));
-  view_.TextChanged(view_.GetSelection().anchor, view_.GetSelection().caret);
+  SetRecord(index, change(Records().Text(index)));
+  view_.OnTextChanged(view_.GetSelection().anchor, view_.GetSelection().caret);
 }
 
 // ---- Undo
 
 // A lock brings another user's text before the window has heard of the save.
-void Editor::NeedOwnText(const Step& step) {
-  if (store_.GetOwnEdits().NotedOvertaken() >= step.edit)
+void Editor::CheckUnchangedByOthers(const Step& step) {
+  if (store_.GetLocalEdits().LastTrackedOutdatedEdit() >= step.edit)
     controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
 }
 
 uint32_t Editor::UndoReplacement(const Step& step) {
-  const Neighbours old = LockedRecords(*step.replacement);
-  NeedOwnText(step);
+  const AdjacentRecords old = GetLockedRecords(*step.replacement);
+  CheckUnchangedByOthers(step);
   auto [made, end, redo] = document::Replace(old.ends, *step.replacement);
-  if (step.headingsBefore && UndoSteps::HeadingsOf(old.ends) == step.headingsAfter) {
+  if (step.headingsBefore && UndoSteps::GetHeadings(old.ends) == step.headingsAfter) {
     made.front() = WithHeading(std::move(made.front()), step.headingsBefore->first);
     made.back() = WithHeading(std::move(made.back()), step.headingsBefore->last);
   } else if (made.size() == 1) {
-    made[0] = WithHeadingWhole(std::move(made[0]), step.replacement->from.offset, end.offset);
+    made[0] = ExtendHeadingOver(std::move(made[0]), step.replacement->from.offset, end.offset);
   }
   const uint32_t first = step.replacement->from.record;
   const bool isOne = made.size() == 1;
-  Neighbours back{std::move(made), step.middle};
-  if (!isOne) work_.Expect(back.size());
-  const uint32_t last = PutInPlace(first, old, std::move(back), true);
+  AdjacentRecords back{std::move(made), step.middle};
+  if (!isOne) progress_.AddExpectedSteps(back.size());
+  const uint32_t last = ReplaceRecords(first, old, std::move(back), true);
   return isOne ? last - first : 0;
 }
 
 void Editor::UndoRestyling(const Step& step) {
   const uint32_t first = step.restyled.front().index, last = step.restyled.back().index;
   store_.Lock(first, last);
-  if (!steps_.AreCurrent()) throw PageMoved();
+  if (!steps_.IsCurrent()) throw PageChangedError();
   std::vector<Restyled> done;
-  ChangeEach(
+  ChangeRecords(
       first, last,
       [&](const Record& record, const Restyled& noted) {
-        NeedOwnText(step);
+        CheckUnchangedByOthers(step);
         const auto& [index, before, extent, isChanged] = step.restyled[noted.index - first];
         if (!isChanged) return record;
         if (record.id != before.id || record.Length() != before.Length())
           controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
-        return IsSame(record, before) ? record : Restored(record, before, extent, step.scope);
+        return IsSame(record, before) ? record : RestoreAttributes(record, before, extent, step.scope);
       },
       done);
 }
 
 void Editor::UndoStep() {
-  const Step& step = steps_.Newest();
+  const Step& step = steps_.GetNewestStep();
   Position caret = step.caret;
   step.replacement ? void(caret.record += UndoReplacement(step)) : UndoRestyling(step);
-  view_.TextChanged(caret, caret);
-  steps_.DropNewest();
+  view_.OnTextChanged(caret, caret);
+  steps_.RemoveNewestStep();
 }
 
-bool Editor::NeedStep() {
+bool Editor::CheckCanUndo() {
   const bool hadStep = !steps_.IsEmpty();
-  steps_.DropOutdated();
+  steps_.RemoveOutdatedSteps();
   if (!steps_.IsEmpty()) return true;
   if (hadStep) controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
   return false;
 }
 
 void Editor::Undo() {
-  if (!NeedStep()) return;
-  const uint64_t hits = steps_.Newest().hits;
+  if (!CheckCanUndo()) return;
+  const uint64_t hits = steps_.GetNewestStep().hits;
   UndoStep();
-  if (hits != steps_.Hits()) surroundings_.NoteStaleHits();
+  if (hits != steps_.HitChangeCount()) host_.MarkHitsOutdated();
 }
 
 void Editor::UndoCommand() {
-  if (!NeedStep()) return;
-  const uint64_t command = steps_.Newest().command, hits = steps_.Newest().hits;
-  Position caret = steps_.Newest().caret, place = steps_.Newest().place;
+  if (!CheckCanUndo()) return;
+  const uint64_t command = steps_.GetNewestStep().command, hits = steps_.GetNewestStep().hits;
+  Position caret = steps_.GetNewestStep().caret, place = steps_.GetNewestStep().commandStart;
   const auto moved = [&] { return view_.GetSelection().caret.record - caret.record; };
   UndoStep();
   // What is half undone can't be cancelled, nor be left to what others save meanwhile.
-  const LongWork::WayBack wayBack(work_, 0);
+  const WorkProgress::RollbackScope wayBack(progress_, 0);
   bool isWhole = true;
-  while (!steps_.IsEmpty() && steps_.Newest().command == command) {
+  while (!steps_.IsEmpty() && steps_.GetNewestStep().command == command) {
     const bool isFoundAgain = steps_.MayHaveMoved();
-    if (isFoundAgain && !steps_.FindAgain()) {
+    if (isFoundAgain && !steps_.UpdatePositions()) {
       isWhole = false;
       break;
     }
     const uint32_t byOthers = isFoundAgain ? 0 : moved();
-    caret = steps_.Newest().caret;
-    place = steps_.Newest().place;
-    if (!steps_.Newest().replacement) {
+    caret = steps_.GetNewestStep().caret;
+    place = steps_.GetNewestStep().commandStart;
+    if (!steps_.GetNewestStep().replacement) {
       UndoStep();
       continue;
     }
-    Position end = steps_.Newest().replacement->to;
+    Position end = steps_.GetNewestStep().replacement->to;
     end.record += byOthers;
-    view_.TextChanged(end, end);
-    TakeBackReplacement(caret, caret);
+    view_.OnTextChanged(end, end);
+    RevertReplacement(caret, caret);
   }
   place.record += moved();
-  view_.TextChanged(place, place);
-  if (hits != steps_.Hits()) surroundings_.NoteStaleHits();
+  view_.OnTextChanged(place, place);
+  if (hits != steps_.HitChangeCount()) host_.MarkHitsOutdated();
   if (!isWhole) controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
 }
 

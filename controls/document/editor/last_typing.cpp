@@ -18,17 +18,17 @@ size_t CommonEnd(std::string_view a, std::string_view b) {
 }  // namespace
 
 void LastTyping::Note(const Record& before) {
-  if (IsInto(before)) return;
+  if (IsSameRecord(before)) return;
   before_ = before;
   textsShown_ = view_.TextsShown();
 }
 
-bool LastTyping::IsInto(const Record& record) const {
+bool LastTyping::IsSameRecord(const Record& record) const {
   return record.id == before_.id && view_.TextsShown() == textsShown_;
 }
 
-bool LastTyping::IsAbove(const Record& record, uint32_t from, uint32_t to) const {
-  const std::string now = CharactersOf(record), then = IsInto(record) ? CharactersOf(before_) : now;
+bool LastTyping::IsNewTextAbove(const Record& record, uint32_t from, uint32_t to) const {
+  const std::string now = GetCharacters(record), then = IsSameRecord(record) ? GetCharacters(before_) : now;
   std::string_view before = then;
   const size_t unchanged = CommonEnd(before, now);
   if (to + unchanged > now.size()) return false;
@@ -42,11 +42,13 @@ bool LastTyping::IsAbove(const Record& record, uint32_t from, uint32_t to) const
          (2 * below > before.size() && below > CommonStart(before, text.substr(from, to - from)));
 }
 
-bool LastTyping::IsAboveNote(const Record& record, const Place& place) const {
-  if (!place.paragraph->note || place.offset + 1 == place.ParagraphEnd()) return false;
-  const auto hasOther = [&](const Place& at) { return !SameLink(at.paragraph->note, place.paragraph->note); };
-  if (IsInto(record) && before_.ForEachParagraph(0, before_.Length(), hasOther)) return false;
-  return IsAbove(record, place.paragraphStart, place.offset);
+bool LastTyping::IsNewTextAboveNote(const Record& record, const TextLocation& location) const {
+  if (!location.paragraph->note || location.offset + 1 == location.ParagraphEnd()) return false;
+  const auto hasOther = [&](const TextLocation& at) {
+    return !IsSameLink(at.paragraph->note, location.paragraph->note);
+  };
+  if (IsSameRecord(record) && before_.ForEachParagraph(0, before_.Length(), hasOther)) return false;
+  return IsNewTextAbove(record, location.paragraphStart, location.offset);
 }
 
 }  // namespace document

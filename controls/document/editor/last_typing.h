@@ -14,12 +14,12 @@ class LastTyping {
   void Note(const Record& before);
   // Whether the text from `from` up to `to`, which begins a paragraph or the record, has all been typed since
   // then, and stands above what did so before.
-  bool IsAbove(const Record& record, uint32_t from, uint32_t to) const;
+  bool IsNewTextAbove(const Record& record, uint32_t from, uint32_t to) const;
   // The same for a paragraph that already had its note then.
-  bool IsAboveNote(const Record& record, const Place& place) const;
+  bool IsNewTextAboveNote(const Record& record, const TextLocation& location) const;
 
  private:
-  bool IsInto(const Record& record) const;
+  bool IsSameRecord(const Record& record) const;
 
   const View& view_;
   Record before_;

@@ -28,13 +28,13 @@ struct Header {
 void PackedRecords::Add(const Record& record) {
   std::string text;
   try {
-    text = StoredBytes([&](TokenSink& sink) { WriteStored(AsStored(record), sink); });
+    text = GetStoredBytes([&](TokenSink& sink) { WriteStored(WithNormalizedHeading(record), sink); });
   } catch (const common::CException&) {
     unstorable_.emplace_back(size(), record);
   }
   if (blocks_.empty() || blocks_.back().size > 0) blocks_.emplace_back();
   Block& block = blocks_.back();
-  places_.push_back(
+  locations_.push_back(
       {record.id, static_cast<uint32_t>(blocks_.size() - 1), static_cast<uint32_t>(block.bytes.size())});
   const Header header{record.level, record.version, static_cast<uint32_t>(text.size()), record.isTagged,
                       record.isReconciled};
@@ -46,13 +46,13 @@ void PackedRecords::MoveToFile(Block& block) {
   block.bytes.resize((block.bytes.size() + kUnit - 1) / kUnit * kUnit);
   block.size = block.bytes.size();
   block.start = file_.GetSize();
-  if (!file_.IsOpen() && file_.Create(platform::GetRoomyTempPath() + "/TavUnd?????.tmp") != 0) return;
+  if (!file_.IsOpen() && file_.Create(platform::GetLargeTempPath() + "/TavUnd?????.tmp") != 0) return;
   if (!file_.WriteAt(block.start, block.bytes.data(), block.size)) return;
   block.bytes.clear();
   block.bytes.shrink_to_fit();
 }
 
-std::string_view PackedRecords::BytesOf(size_t index) {
+std::string_view PackedRecords::GetBlockBytes(size_t index) {
   const Block& block = blocks_[index];
   if (!block.bytes.empty()) return block.bytes;
   if (readBlock_ != index) {
@@ -65,16 +65,16 @@ std::string_view PackedRecords::BytesOf(size_t index) {
   return readBytes_;
 }
 
-Record PackedRecords::At(size_t index) {
+Record PackedRecords::GetRecord(size_t index) {
   const auto whole = std::ranges::find(unstorable_, index, &std::pair<size_t, Record>::first);
   if (whole != unstorable_.end()) return whole->second;
-  const Place& place = places_[index];
-  const std::string_view bytes = BytesOf(place.block).substr(place.offset);
+  const Location& place = locations_[index];
+  const std::string_view bytes = GetBlockBytes(place.block).substr(place.offset);
   Header header;
   bytes.copy(reinterpret_cast<char*>(&header), sizeof header);
   BytesReader reader(bytes.substr(sizeof header, header.size));
   Record record = ReadStoredText(&reader);
-  NeedSound(record);
+  CheckReadable(record);
   record.id = place.id;
   record.level = header.level;
   record.version = header.version;
@@ -83,28 +83,28 @@ Record PackedRecords::At(size_t index) {
   return record;
 }
 
-void PackedRecords::NeedStorable() const {
-  if (!unstorable_.empty()) document::NeedStorable(AsStored(unstorable_.front().second));
+void PackedRecords::CheckStorable() const {
+  if (!unstorable_.empty()) document::CheckStorable(WithNormalizedHeading(unstorable_.front().second));
 }
 
-void Neighbours::Add(Record record) {
+void AdjacentRecords::Add(Record record) {
   if (ends.size() < 2) return ends.push_back(std::move(record));
   if (!middle) middle = std::make_shared<PackedRecords>();
   middle->Add(ends.back());
   ends.back() = std::move(record);
 }
 
-const tagTAVID& Neighbours::IdAt(size_t index) const {
+const tagTAVID& AdjacentRecords::IdAt(size_t index) const {
   if (index == 0) return ends.front().id;
   return index + 1 == size() ? ends.back().id : middle->IdAt(index - 1);
 }
 
-Record Neighbours::At(size_t index) const {
+Record AdjacentRecords::GetRecord(size_t index) const {
   if (index == 0) return ends.front();
-  return index + 1 == size() ? ends.back() : middle->At(index - 1);
+  return index + 1 == size() ? ends.back() : middle->GetRecord(index - 1);
 }
 
-std::optional<size_t> Neighbours::IndexOf(const tagTAVID& id) const {
+std::optional<size_t> AdjacentRecords::IndexOf(const tagTAVID& id) const {
   for (size_t index = 0; index < size(); ++index)
     if (IdAt(index) == id) return index;
   return std::nullopt;

@@ -4,7 +4,7 @@
 #include <deque>
 #include <optional>
 
-#include "common/secret_file.h"
+#include "common/encrypted_temp_file.h"
 #include "controls/document/text/record.h"
 
 namespace document {
@@ -13,15 +13,15 @@ namespace document {
 class PackedRecords {
  public:
   void Add(const Record& record);
-  size_t size() const { return places_.size(); }
-  const tagTAVID& IdAt(size_t index) const { return places_[index].id; }
+  size_t size() const { return locations_.size(); }
+  const tagTAVID& IdAt(size_t index) const { return locations_[index].id; }
   // As it would be stored. Throws when the file can't be read.
-  Record At(size_t index);
+  Record GetRecord(size_t index);
   // Throws when one of them can't be stored.
-  void NeedStorable() const;
+  void CheckStorable() const;
 
  private:
-  struct Place {
+  struct Location {
     tagTAVID id;
     uint32_t block;
     uint32_t offset;
@@ -33,25 +33,25 @@ class PackedRecords {
   };
 
   void MoveToFile(Block& block);
-  std::string_view BytesOf(size_t block);
+  std::string_view GetBlockBytes(size_t block);
 
-  std::deque<Place> places_;
+  std::deque<Location> locations_;
   std::deque<Block> blocks_;
   std::vector<std::pair<size_t, Record>> unstorable_;
-  common::SecretFile file_;
+  common::EncryptedTempFile file_;
   std::optional<size_t> readBlock_;  // of the file, whose bytes are these
   std::string readBytes_;
 };
 
 // Neighbouring records. Only the first and the last are at hand: what lies between them no edit changes.
-struct Neighbours {
+struct AdjacentRecords {
   std::vector<Record> ends;  // a single one, or both
   std::shared_ptr<PackedRecords> middle;
 
   void Add(Record record);
   size_t size() const { return ends.size() + (middle ? middle->size() : 0); }
   const tagTAVID& IdAt(size_t index) const;
-  Record At(size_t index) const;
+  Record GetRecord(size_t index) const;
   // Nothing when it is none of them.
   std::optional<size_t> IndexOf(const tagTAVID& id) const;
 };

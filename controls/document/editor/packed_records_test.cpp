@@ -28,10 +28,10 @@ TEST(PackedRecordsTest, GiveBackAllOfEachRecordWhetherTheDiskHasRoomOrNot) {
   std::mt19937 random(1);
   std::vector<Record> records;
   while (records.size() < 300) {
-    std::string markup = (random() % 2 ? "{level 7}{tagged}" : "{reconciled}") + RandomMarkup(random);
+    std::string markup = (random() % 2 ? "{level 7}{tagged}" : "{reconciled}") + MakeRandomMarkup(random);
     for (uint32_t comments = records.size() == 20 ? 60 : random() % 2; comments > 0; --comments)
       markup += "{comment " + std::string(30000, 'x') + "}";
-    Record& record = records.emplace_back(*RecordOfStoredText(StoredTextOf(markup)));
+    Record& record = records.emplace_back(*ParseStoredText(MakeStoredText(markup)));
     record.id = {.serial = static_cast<uint32_t>(records.size())};
     record.version = random();
   }
@@ -42,8 +42,8 @@ TEST(PackedRecordsTest, GiveBackAllOfEachRecordWhetherTheDiskHasRoomOrNot) {
     for (const Record& record : records) packed.Add(record);
     ASSERT_EQ(packed.size(), records.size());
     const auto compare = [&](size_t index) {
-      const Record &before = records[index], after = packed.At(index);
-      ASSERT_EQ(Describe(after), Describe(AsStored(before))) << index;
+      const Record &before = records[index], after = packed.GetRecord(index);
+      ASSERT_EQ(DescribeRecord(after), DescribeRecord(WithNormalizedHeading(before))) << index;
       ASSERT_EQ(after.version, before.version) << index;
       ASSERT_EQ(after.id, before.id) << index;
       ASSERT_EQ(packed.IdAt(index), before.id) << index;

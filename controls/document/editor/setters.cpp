@@ -16,20 +16,20 @@ using LookChange = std::function<void(const tagTAVID& level, const Paragraph& pa
 void TakeInLinkedEnd(const Record& record, Extent& extent) {
   if (extent.to <= extent.from || extent.to + 1 != record.Length()) return;
   const LinkPtr link = record.Locate(extent.to).run->link;
-  if (link && SameLink(record.Locate(extent.to - 1).run->link, link)) ++extent.to;
+  if (link && IsSameLink(record.Locate(extent.to - 1).run->link, link)) ++extent.to;
 }
 
 void ChangeRuns(Editor& editor, UndoKind kind, const LookChange& change) {
   View& view = editor.GetView();
   if (const Selection& selection = view.GetSelection(); selection.IsEmpty()) {
-    Run run = TypingRun(view);
-    change(view.Records().Text(selection.caret.record).level, *view.Reported().paragraph, run);
-    return view.SetTyping(run);
+    Run run = GetTypingRun(view);
+    change(view.Records().Text(selection.caret.record).level, *view.GetReportedLocation().paragraph, run);
+    return view.SetTypingRun(run);
   }
-  editor.Restyle(kind, Scope::kRuns, [&](const Record& record, Extent& extent) {
+  editor.Restyle(kind, ChangeScope::kRuns, [&](const Record& record, Extent& extent) {
     if (kind == UndoKind::kLink) TakeInLinkedEnd(record, extent);
-    return WithRuns(record, extent,
-                    [&](const Paragraph& paragraph, Run& run) { change(record.level, paragraph, run); });
+    return TransformRuns(record, extent,
+                         [&](const Paragraph& paragraph, Run& run) { change(record.level, paragraph, run); });
   });
 }
 
@@ -73,8 +73,8 @@ void TakeOut(Ids& list, std::span<const tagTAVID> ids) {
 
 void ChangeParagraphs(Editor& editor, UndoKind kind,
                       const std::function<ParagraphPtr(const tagTAVID& level, const ParagraphPtr&)>& change) {
-  editor.Restyle(kind, Scope::kParagraphs, [&](const Record& record, const Extent& extent) {
-    return WithParagraphs(record, extent, [&](const ParagraphPtr& paragraph, uint32_t) {
+  editor.Restyle(kind, ChangeScope::kParagraphs, [&](const Record& record, const Extent& extent) {
+    return TransformParagraphs(record, extent, [&](const ParagraphPtr& paragraph, uint32_t) {
       return change(record.level, paragraph);
     });
   });
@@ -83,15 +83,15 @@ void ChangeParagraphs(Editor& editor, UndoKind kind,
 void ChangeGroups(Editor& editor, UndoKind kind, void (*change)(Ids&, std::span<const tagTAVID>),
                   std::span<const tagTAVID> groups) {
   if (groups.empty()) return;
-  editor.Restyle(kind, Scope::kGroups, [&](Record record, const Extent&) {
+  editor.Restyle(kind, ChangeScope::kGroups, [&](Record record, const Extent&) {
     change(record.groups, groups);
     return record;
   });
 }
 
 void SetMark(Editor& editor, UndoKind undo, Mark::Kind kind, const tagTAVID& id) {
-  editor.Restyle(undo, Scope::kMarks, [&](const Record& record, const Extent& extent) {
-    return WithMark(record, extent.from, kind, id);
+  editor.Restyle(undo, ChangeScope::kMarks, [&](const Record& record, const Extent& extent) {
+    return ReplaceMark(record, extent.from, kind, id);
   });
 }
 
@@ -108,8 +108,9 @@ void SetCharFormat(Editor& editor, const tagTAVCHARA& request) {
   ChangeRuns(editor, UndoKind::kCharFormat, [&](const tagTAVID& level, const Paragraph& paragraph, Run& run) {
     Run plain = run;
     Change(plain, kAllMembers, [](CharAttributes&) {});
-    const tagTAVCHARA& inherited = typesetter.LookOf(typesetter.LookOf(level, paragraph), plain).format;
-    Change(run, 0, [&](CharAttributes& own) { own.local = Applied(own.local, request, inherited); });
+    const tagTAVCHARA& inherited = typesetter.GetLook(typesetter.GetLook(level, paragraph), plain).format;
+    Change(run, 0,
+           [&](CharAttributes& own) { own.local = ApplyFormatRequest(own.local, request, inherited); });
   });
 }
 
@@ -124,13 +125,13 @@ void SetHeading(Editor& editor) {
   if (selection.start.record != selection.end.record) controls::Fail(ZRCTRL_FAILED, msg::kHeadingInOneRecord);
   if (IsNone(view.Records().Text(selection.start.record).level))
     controls::Fail(ZRCTRL_FAILED, msg::kHeadingNeedsLevel);
-  Run typing = TypingRun(view);
-  editor.Restyle(UndoKind::kHeading, Scope::kHeading, [](const Record& record, const Extent& extent) {
-    return WithRuns(WithHeading(record, {}), extent,
-                    [](const Paragraph&, Run& run) { run.isHeading = true; });
+  Run typing = GetTypingRun(view);
+  editor.Restyle(UndoKind::kHeading, ChangeScope::kHeading, [](const Record& record, const Extent& extent) {
+    return TransformRuns(WithHeading(record, {}), extent,
+                         [](const Paragraph&, Run& run) { run.isHeading = true; });
   });
   typing.isHeading = true;
-  if (selection.IsEmpty()) view.SetTyping(typing);
+  if (selection.IsEmpty()) view.SetTypingRun(typing);
 }
 
 void AddFields(Editor& editor, std::span<const tagTAVID> fields) {
@@ -160,13 +161,13 @@ void SetMark(Editor& editor, Mark::Kind kind, const tagTAVID& id) {
   SetMark(editor, kind == Mark::Kind::kBookmark ? UndoKind::kBookmark : UndoKind::kDestination, kind, id);
 }
 
-void MoveBookmark(Editor& editor, const tagTAVID& id, const tagTAVID& former) {
+void MoveBookmark(Editor& editor, const tagTAVID& id, const tagTAVID& oldId) {
   SetMark(editor, UndoKind::kNone, Mark::Kind::kBookmark, id);
-  editor.Steps().ForgetThoseOf(editor.GetView().GetSelection().start.record);
+  editor.GetUndoSteps().RemoveStepsFor(editor.GetView().GetSelection().start.record);
   uint32_t index = 0;
   int32_t isMissing = 0;
-  if (Tav_FindBookmark(editor.Records().Page(), &former, &index, &isMissing) == TAV_OK && !isMissing)
-    editor.Steps().ForgetThoseOf(index);
+  if (Tav_FindBookmark(editor.Records().Page(), &oldId, &index, &isMissing) == TAV_OK && !isMissing)
+    editor.GetUndoSteps().RemoveStepsFor(index);
 }
 
 void SetPicture(Editor& editor, const tagTAVXPICTURE& picture) {
@@ -180,8 +181,8 @@ void SetPicture(Editor& editor, const tagTAVXPICTURE& picture) {
 
 void SetParaStyle(Editor& editor, const tagTAVID& style) {
   ChangeParagraphs(editor, UndoKind::kParaStyle, [&](const tagTAVID&, const ParagraphPtr& paragraph) {
-    return WithParaAttributes(WithoutUniformOverrides(paragraph),
-                              [&](ParaAttributes& attributes) { attributes.style = style; });
+    return ChangeParaAttributes(RemoveUniformOverrides(paragraph),
+                                [&](ParaAttributes& attributes) { attributes.style = style; });
   });
 }
 
@@ -192,12 +193,12 @@ void SetParaFormat(Editor& editor, const tagTAVPARA& request) {
 void ChangeParaFormat(Editor& editor, const std::function<void(tagTAVPARA&)>& change) {
   Typesetter& typesetter = editor.GetView().GetTypesetter();
   ChangeParagraphs(editor, UndoKind::kParaFormat, [&](const tagTAVID& level, const ParagraphPtr& paragraph) {
-    const ParaLook& look = typesetter.LookOf(level, *paragraph);
+    const ParaLook& look = typesetter.GetLook(level, *paragraph);
     tagTAVPARA request = look.format;
     request.mask = kAllMembers;
     change(request);
-    return WithParaAttributes(paragraph, [&](ParaAttributes& own) {
-      own.local = Applied(own.local, request, look.base->paragraph);
+    return ChangeParaAttributes(paragraph, [&](ParaAttributes& own) {
+      own.local = ApplyFormatRequest(own.local, request, look.base->paragraph);
     });
   });
 }
@@ -205,7 +206,7 @@ void ChangeParaFormat(Editor& editor, const std::function<void(tagTAVPARA&)>& ch
 void SetNote(Editor& editor, const LinkPtr& note) {
   ChangeParagraphs(editor, UndoKind::kNote,
                    [&](const tagTAVID&, const ParagraphPtr& paragraph) -> ParagraphPtr {
-                     if (SameLink(paragraph->note, note)) return paragraph;
+                     if (IsSameLink(paragraph->note, note)) return paragraph;
                      auto noted = std::make_shared<Paragraph>(*paragraph);
                      noted->note = note;
                      return noted;
@@ -213,9 +214,9 @@ void SetNote(Editor& editor, const LinkPtr& note) {
 }
 
 void SetLevel(Editor& editor, const tagTAVID& level) {
-  editor.Restyle(UndoKind::kLevel, Scope::kLevel, [&](const Record& record, const Extent&) {
+  editor.Restyle(UndoKind::kLevel, ChangeScope::kLevel, [&](const Record& record, const Extent&) {
     const bool losesLevel = !IsNone(record.level) && IsNone(level);
-    Record changed = WithoutUniformOverrides(losesLevel ? WithHeading(record, {}) : record);
+    Record changed = RemoveUniformOverrides(losesLevel ? WithHeading(record, {}) : record);
     changed.level = level;
     return changed;
   });

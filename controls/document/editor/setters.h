@@ -16,7 +16,7 @@ void SetLink(Editor& editor, const LinkPtr& link, const tagTAVID& style);
 // A destination or a bookmark.
 void SetMark(Editor& editor, Mark::Kind kind, const tagTAVID& id);
 // The bookmark `former` is going away, and no step may bring back the text of either as it was.
-void MoveBookmark(Editor& editor, const tagTAVID& id, const tagTAVID& former);
+void MoveBookmark(Editor& editor, const tagTAVID& id, const tagTAVID& oldId);
 // Of the selected object, if there is one.
 void SetPicture(Editor& editor, const tagTAVXPICTURE& picture);
 

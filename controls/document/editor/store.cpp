@@ -18,7 +18,7 @@ namespace {
 
 bool AreStoredAlike(const Record& a, const Record& b) {
   const auto bytes = [](const Record& record) {
-    return StoredBytes([&](TokenSink& sink) { WriteStored(record, sink); });
+    return GetStoredBytes([&](TokenSink& sink) { WriteStored(record, sink); });
   };
   return a.Length() == b.Length() && a.level == b.level && bytes(a) == bytes(b);
 }
@@ -41,9 +41,9 @@ class PlaceInUse : public common::CException {
 // may be an older version of the heading.
 Record TextToStore(const RecordLayout& layout) {
   const Record& text = layout.Text();
-  HeadingText heading = HeadingOf(text);
+  HeadingText heading = GetHeadingText(text);
   uint32_t shownEnd = 0;
-  const bool isUnmarked = text.ForEachRun(heading.from, heading.to, [&](const Place& place) {
+  const bool isUnmarked = text.ForEachRun(heading.from, heading.to, [&](const TextLocation& place) {
     if (!layout.IsHidden(place)) shownEnd = place.RunEnd();
     return !place.run->isHeading;
   });
@@ -53,15 +53,16 @@ Record TextToStore(const RecordLayout& layout) {
 
 }  // namespace
 
-PageMoved::PageMoved() : CException(ZRCTRL_REFUSED, controls::Ctl_Text(msg::kChangedByOtherUser)) {}
+PageChangedError::PageChangedError()
+    : CException(ZRCTRL_REFUSED, controls::Ctl_Text(msg::kChangedByOtherUser)) {}
 
-bool Store::ShowsEveryRecord() {
-  const std::string description = DescriptionOf(Page());
+bool Store::ShowsAllRecords() {
+  const std::string description = GetPageDescription(Page());
   return description.find("[universe]") != std::string::npos &&
          description.find("[sort") == std::string::npos;
 }
 
-std::optional<uint32_t> Store::VersionOf(const tagTAVID& id) {
+std::optional<uint32_t> Store::FindVersion(const tagTAVID& id) {
   uint32_t version = 0;
   const int32_t code = Tav_GetRecordVersion(Page(), &id, &version);
   if (code == TAV_NOT_FOUND) return std::nullopt;
@@ -69,13 +70,13 @@ std::optional<uint32_t> Store::VersionOf(const tagTAVID& id) {
   return version;
 }
 
-tagTAVID Store::IdAt(uint32_t index) {
+tagTAVID Store::GetRecordId(uint32_t index) {
   tagTAVID id{};
   Check(Tav_GetRecordID(Page(), index, &id));
   return id;
 }
 
-tagTAVID Store::IdBefore(uint32_t index) {
+tagTAVID Store::FindPreviousId(uint32_t index) {
   for (tagTAVID id{}; index > 0; --index) {
     const int32_t code = Tav_GetRecordID(Page(), index - 1, &id);
     if (code == TAV_OK) return id;
@@ -84,34 +85,36 @@ tagTAVID Store::IdBefore(uint32_t index) {
   return {};
 }
 
-std::optional<uint32_t> Store::IndexOf(const tagTAVID& id) {
+std::optional<uint32_t> Store::FindIndex(const tagTAVID& id) {
   uint32_t index = 0;
   int32_t side = 0;
   if (Tav_FindRecordByID(Page(), &id, &index, &side) != TAV_OK || side != 0) return std::nullopt;
   return index;
 }
 
-void Store::NeedCurrent(const std::vector<LoadedRecord*>& records) {
+void Store::CheckNotOutdated(const std::vector<LoadedRecord*>& records) {
   for (const LoadedRecord* const record : records) {
     const Record& text = record->layout.Text();
-    if (VersionOf(text.id) != text.version) RefuseOutdated();
+    if (FindVersion(text.id) != text.version) ThrowOutdated();
   }
 }
 
-void Store::RefuseOutdated() {
-  TakeInOthers();
+void Store::ThrowOutdated() {
+  LoadSavedChanges();
   Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
 }
 
 // They may have moved words into records that the page does not know yet. When the user cancels it, hits stay
 // as they were found.
-void Store::TakeInOthers() {
-  surroundings_.NoteStaleHits();
+void Store::LoadSavedChanges() {
+  host_.MarkHitsOutdated();
   const auto follow = [](void* work, uint32_t, uintptr_t) -> int32_t {
     constexpr int32_t kGoOn = 0, kCancel = -1;
-    return controls::Guarded([&] { static_cast<LongWork*>(work)->Tell(); }) == ZRCTRL_OK ? kGoOn : kCancel;
+    return controls::Guarded([&] { static_cast<WorkProgress*>(work)->ReportActivity(); }) == ZRCTRL_OK
+               ? kGoOn
+               : kCancel;
   };
-  Tav_RefreshInfobaseEx(Tav_GetBinderPageTav(Page()), follow, &work_);
+  Tav_RefreshInfobaseEx(Tav_GetBinderPageTav(Page()), follow, &progress_);
 }
 
 void Store::Lock(uint32_t first, uint32_t last) {
@@ -125,54 +128,55 @@ void Store::Lock(uint32_t first, uint32_t last) {
   for (const bool isLocked : {false, true}) {
     for (const LoadedRecord* const record : loaded(isLocked)) {
       const Record& text = record->layout.Text();
-      if (text.isError && Page() && !VersionOf(text.id)) RefuseOutdated();
-      NeedSound(text);
+      if (text.isError && Page() && !FindVersion(text.id)) ThrowOutdated();
+      CheckReadable(text);
     }
   }
   if (!Page() || loaded(true).size() == last - first + 1) return;
 
-  const uint64_t upheavals = Records().Upheavals();
+  const uint64_t upheavals = Records().ExternalChangeCount();
   if (Records().IsEmptyPage()) {
     Record record = Record::Empty();
     Create(record, {});
-    if (Records().Upheavals() != upheavals) {
-      surroundings_.NoteStale();
-      throw PageMoved();
+    if (Records().ExternalChangeCount() != upheavals) {
+      host_.MarkRecordsOutdated();
+      throw PageChangedError();
     }
-    view_.Inserted(0, 1);
-    Records().Put(0, std::move(record)).isLocked = LockInPage(0, 1) == TAV_OK;
+    view_.OnRecordsInserted(0, 1);
+    Records().SetRecord(0, std::move(record)).isLocked = LockInPage(0, 1) == TAV_OK;
     return;
   }
   // A refusal must leave no lock behind, since that would keep everybody else out until the next save.
-  NeedCurrent(loaded(false));
-  if (Records().Upheavals() != upheavals) throw PageMoved();
-  LockRun(first, last, upheavals);
-  NeedCurrent(loaded(false));
-  if (Records().Upheavals() != upheavals) throw PageMoved();
+  CheckNotOutdated(loaded(false));
+  if (Records().ExternalChangeCount() != upheavals) throw PageChangedError();
+  LockRange(first, last, upheavals);
+  CheckNotOutdated(loaded(false));
+  if (Records().ExternalChangeCount() != upheavals) throw PageChangedError();
   for (LoadedRecord* const record : loaded(false)) record->isLocked = true;
 }
 
 // Locks long runs in parts, so that the host can show progress and the user can cancel. Only where nothing
 // else is locked can a part be let go again. Each part begins with the last record of the one before, or
 // nobody would see what others have put between them.
-void Store::LockRun(uint32_t first, uint32_t last, uint64_t upheavals) {
+void Store::LockRange(uint32_t first, uint32_t last, uint64_t externalChanges) {
   constexpr uint32_t kAtOnce = 100'000;
   const auto lock = [&](uint32_t end) {
     const int32_t result = LockInPage(first, end - first + 1);
-    if (Records().Upheavals() != upheavals) throw PageMoved();  // others have put records between these
+    if (Records().ExternalChangeCount() != externalChanges)
+      throw PageChangedError();  // others have put records between these
     Check(result);
   };
   if (last - first <= kAtOnce || !IsSaved()) return lock(last);
   try {
     for (; last - first > kAtOnce; first += kAtOnce) {
       lock(first + kAtOnce);
-      work_.Tell();
+      progress_.ReportActivity();
     }
     lock(last);
   } catch (...) {
-    const LongWork::WayBack wayBack(work_, 0);
-    work_.Tell();  // nobody is told while so many locks end
-    EndLocks();
+    const WorkProgress::RollbackScope wayBack(progress_, 0);
+    progress_.ReportActivity();  // nobody is told while so many locks end
+    ReleaseLocks();
     throw;
   }
 }
@@ -185,29 +189,29 @@ int32_t Store::LockInPage(uint32_t first, uint32_t count) {
 
 // A save has ended its lock, and opening it would not mind another window's. The page may hold it elsewhere
 // by now, or not at all.
-void Store::LockAgain(LoadedRecord& record) {
+void Store::Relock(LoadedRecord& record) {
   const Record& text = record.layout.Text();
-  record.isContested = true;
-  for (std::optional<uint64_t> upheavals; upheavals != Records().Upheavals();) {
-    upheavals = Records().Upheavals();
-    if (const std::optional<uint32_t> index = IndexOf(text.id)) Check(LockInPage(*index, 1));
+  record.hasConflict = true;
+  for (std::optional<uint64_t> upheavals; upheavals != Records().ExternalChangeCount();) {
+    upheavals = Records().ExternalChangeCount();
+    if (const std::optional<uint32_t> index = FindIndex(text.id)) Check(LockInPage(*index, 1));
   }
-  const std::optional<uint32_t> version = VersionOf(text.id);
+  const std::optional<uint32_t> version = FindVersion(text.id);
   if (!version) Fail(ZRCTRL_REFUSED, msg::kDeletedByOtherUser);
   if (version != text.version) Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
-  record.isContested = false;
+  record.hasConflict = false;
   record.isLocked = true;
 }
 
-void Store::Rewrite(Record& record) {
+void Store::WriteText(Record& record) {
   tagTAVRECORD* writer = nullptr;
   Check(Tav_OpenPageRecord(Page(), &record.id, &writer));
-  record.version = VersionOf(WriteAndClose(writer, record)).value_or(0);
-  ownEdits_.NoteWritten(record);
+  record.version = FindVersion(WriteAndClose(writer, record)).value_or(0);
+  localEdits_.AddWrittenEdit(record);
 }
 
 uint32_t Store::Create(Record& record, const tagTAVID& after) {
-  ++pageChanges_;
+  ++pageChangeCount_;
   tagTAVRECORD* writer = nullptr;
   uint32_t index = 0;
   const auto begin = [&](const tagTAVID* wanted) {
@@ -217,11 +221,11 @@ uint32_t Store::Create(Record& record, const tagTAVID& after) {
     const int32_t code = begin(nullptr);
     const int32_t own = controls::Ctl_SetManagerError(code);
     if (code == TAV_IN_USE) throw PlaceInUse(own, controls::Ctl_ErrorText());
-    controls::CheckOwn(own);
+    controls::CheckLibraryCode(own);
   }
   record.id = WriteAndClose(writer, record);
-  record.version = VersionOf(record.id).value_or(0);
-  ownEdits_.NoteWritten(record);
+  record.version = FindVersion(record.id).value_or(0);
+  localEdits_.AddWrittenEdit(record);
   record.isTagged = record.isTagged && Tav_TagRecord(Page(), 1, index, 1) == TAV_OK;
   record.isReconciled = false;
   return index;
@@ -229,92 +233,92 @@ uint32_t Store::Create(Record& record, const tagTAVID& after) {
 
 int32_t Store::Destroy(const tagTAVID& id) {
   const int32_t result = Tav_DestroyPageRecord(Page(), &id);
-  if (result == TAV_OK) ownEdits_.Drop(id);
+  if (result == TAV_OK) localEdits_.RemoveEdits(id);
   return result;
 }
 
-Store::Start Store::Begin() {
-  ownEdits_.BeginCommand();
-  return {IsSaved(), Records().Upheavals(LoadedRecords::kAnything)};
+Store::Start Store::BeginEdit() {
+  localEdits_.BeginCommand();
+  return {IsSaved(), Records().ExternalChangeCount(LoadedRecords::kAnything)};
 }
 
 void Store::EndEdit(const Start& start) {
-  const bool isAlone = Records().Upheavals(LoadedRecords::kAnything) == start.upheavals;
-  if (!start.wasSaved || !isAlone || !Records().Dirty().empty() || IsSaved()) return;
-  if (Tav_Rollback(Tav_GetBinderPageTav(Page())) == TAV_OK) ownEdits_.TakeBackCommand();
+  const bool isAlone = Records().ExternalChangeCount(LoadedRecords::kAnything) == start.externalChanges;
+  if (!start.wasSaved || !isAlone || !Records().GetDirtyRecords().empty() || IsSaved()) return;
+  if (Tav_Rollback(Tav_GetBinderPageTav(Page())) == TAV_OK) localEdits_.RevertCommand();
 }
 
 bool Store::IsSaved() {
-  return Page() && Records().Dirty().empty() && !Tav_IsModified(Tav_GetBinderPageTav(Page()));
+  return Page() && Records().GetDirtyRecords().empty() && !Tav_IsModified(Tav_GetBinderPageTav(Page()));
 }
 
 // What the window shows of its own changes is still as stored, though with another version. Once others have
 // saved too, a version may be theirs.
-void Store::NoteSave() {
+void Store::UpdateAfterSave() {
   if (!Page()) return;
   std::vector<LoadedRecord*> own;
   for (const auto& [index, record] : Records().Loaded())
-    if (ownEdits_.VersionOf(record->layout.Text().id) == record->layout.Text().version)
+    if (localEdits_.VersionOf(record->layout.Text().id) == record->layout.Text().version)
       own.push_back(record.get());
-  ownEdits_.NoteSave([&](const tagTAVID& id) {
-    const std::optional<uint32_t> version = VersionOf(id);
+  localEdits_.UpdateAfterSave([&](const tagTAVID& id) {
+    const std::optional<uint32_t> version = FindVersion(id);
     return Tav_IsAsSaved(Tav_GetBinderPageTav(Page())) ? version : std::nullopt;
   });
   for (LoadedRecord* const record : own) {
     Record text = record->layout.Text();
-    const uint32_t version = ownEdits_.VersionOf(text.id).value_or(text.version);
+    const uint32_t version = localEdits_.VersionOf(text.id).value_or(text.version);
     if (std::exchange(text.version, version) != version) record->layout.SetText(std::move(text));
   }
 }
 
-bool Store::IsAsStored(const LoadedRecord& record) {
+bool Store::MatchesStoredText(const LoadedRecord& record) {
   return !record.hasChangedObjects && record.stored &&
-         AreStoredAlike(AsStored(*record.stored), AsStored(record.layout.Text()));
+         AreStoredAlike(WithNormalizedHeading(*record.stored), WithNormalizedHeading(record.layout.Text()));
 }
 
 // A handler may run events while it saves, after which the record may be gone.
 void Store::Write(LoadedRecord& record) {
   if (!Page() || !record.IsDirty()) return;
-  surroundings_.SaveObjects(Record(record.layout.Text()));
+  host_.SaveObjects(Record(record.layout.Text()));
   if (!Records().IsDirty(&record)) return;
   record.hasChangedObjects = false;
   if (!record.isModified) return;
   Record text = TextToStore(record.layout);
-  if (IsAsStored(record)) {
-    if (VersionOf(text.id) != text.version) surroundings_.NoteStale();
+  if (MatchesStoredText(record)) {
+    if (FindVersion(text.id) != text.version) host_.MarkRecordsOutdated();
     // With the mark that typing has taken from a found word.
     Record marked = *record.stored;
     Identify(marked, record.layout.Text());
     record.layout.SetText(std::move(marked));
-    surroundings_.RepaintText();
+    host_.RepaintText();
     return record.MarkWritten();
   }
-  NeedStorable(text);
+  CheckStorable(text);
   // The master of a shadow may have deleted it, which no lock prevents.
-  if (!record.isLocked || !VersionOf(text.id)) LockAgain(record);
-  Rewrite(text);
+  if (!record.isLocked || !FindVersion(text.id)) Relock(record);
+  WriteText(text);
   record.layout.SetText(std::move(text));
   record.MarkWritten();
   record.isLocked = false;
   // One that could not be found again has left the window, which may show what was stored before.
   const auto isIt = [&record](const auto& loaded) { return loaded.second.get() == &record; };
-  if (std::ranges::none_of(Records().Loaded(), isIt)) surroundings_.NoteStaleHits();
+  if (std::ranges::none_of(Records().Loaded(), isIt)) host_.MarkHitsOutdated();
 }
 
-void Store::EndLocks() {
-  if (!Page() || !Records().Dirty().empty()) return;
+void Store::ReleaseLocks() {
+  if (!Page() || !Records().GetDirtyRecords().empty()) return;
   for (const auto& [index, record] : Records().Loaded()) record->isLocked = false;
   if (std::exchange(hasLocks_, false)) Tav_LockPageRecords(Page(), 0, 0);
 }
 
 void Store::Flush() {
-  for (LoadedRecord* const record : Records().Dirty())
+  for (LoadedRecord* const record : Records().GetDirtyRecords())
     if (Records().IsDirty(record)) Write(*record);
 }
 
-std::optional<common::CException> Store::WriteWhatCanBe(const LoadedRecord* except) {
+std::optional<common::CException> Store::TryWriteAll(const LoadedRecord* except) {
   std::optional<common::CException> failure;
-  for (LoadedRecord* const record : Records().Dirty()) {
+  for (LoadedRecord* const record : Records().GetDirtyRecords()) {
     if (record == except || !Records().IsDirty(record) || record->hasFailed) continue;
     const int32_t code = controls::Guarded([&] { Write(*record); });
     if (code != ZRCTRL_OK && Records().IsDirty(record)) record->hasFailed = true;
@@ -323,114 +327,117 @@ std::optional<common::CException> Store::WriteWhatCanBe(const LoadedRecord* exce
   return failure;
 }
 
-void Store::ForgetFailures() {
-  for (LoadedRecord* const record : Records().Dirty()) record->hasFailed = false;
+void Store::ClearFailures() {
+  for (LoadedRecord* const record : Records().GetDirtyRecords()) record->hasFailed = false;
 }
 
-LoadedRecord* Store::FirstContested() {
-  const std::vector<LoadedRecord*> dirty = Records().Dirty();
-  const auto found = std::ranges::find_if(dirty, &LoadedRecord::isContested);
+LoadedRecord* Store::FindConflict() {
+  const std::vector<LoadedRecord*> dirty = Records().GetDirtyRecords();
+  const auto found = std::ranges::find_if(dirty, &LoadedRecord::hasConflict);
   return Page() && found != dirty.end() ? *found : nullptr;
 }
 
-void Store::KeepBeside(LoadedRecord& record) {
+void Store::SaveAsNewRecord(LoadedRecord& record) {
   const Record& text = record.layout.Text();
   uint32_t place = record.formerIndex;
   for (const auto& [index, loaded] : Records().Loaded())
     if (loaded.get() == &record) place = index;  // the page does not know yet that it is gone
-  AddBeside(text, text.id, place);
-  GiveUp(record);
+  AddRecordAfter(text, text.id, place);
+  DiscardChanges(record);
 }
 
 // Whoever puts a record behind another locks that one. Where others have it, one further up will do.
-void Store::AddBeside(Record text, const tagTAVID& other, uint32_t formerIndex) {
-  text = AsStored(text);
-  NeedStorable(text);
-  const bool isThere = VersionOf(other).has_value();
-  tagTAVID after = isThere ? other : IdBefore(std::min(formerIndex, CountsOf(Page()).view));
-  if (isThere) text.id = {};
+void Store::AddRecordAfter(Record record, const tagTAVID& previousId, uint32_t formerIndex) {
+  record = WithNormalizedHeading(record);
+  CheckStorable(record);
+  const bool isThere = FindVersion(previousId).has_value();
+  tagTAVID after = isThere ? previousId : FindPreviousId(std::min(formerIndex, GetPageCounts(Page()).view));
+  if (isThere) record.id = {};
   std::optional<AllRecords> all;  // the page may show only some, from anywhere
   for (uint32_t step = 1;; step *= 2) {
-    const int32_t code = controls::Guarded([&] { Create(text, after); });
-    if (code == ZRCTRL_OK) return surroundings_.NoteStale();
-    if (IsNone(after)) controls::CheckOwn(code);
+    const int32_t code = controls::Guarded([&] { Create(record, after); });
+    if (code == ZRCTRL_OK) return host_.MarkRecordsOutdated();
+    if (IsNone(after)) controls::CheckLibraryCode(code);
     if (!all) all.emplace(Tav_GetPageBinder(Page()));
-    after = all->Above(after, step);
+    after = all->GetIdAbove(after, step);
   }
 }
 
-void Store::GiveUp(LoadedRecord& record) {
+void Store::DiscardChanges(LoadedRecord& record) {
   record.MarkWritten();
-  surroundings_.NoteStale();
-  TakeInOthers();
+  host_.MarkRecordsOutdated();
+  LoadSavedChanges();
 }
 
-size_t Store::ChooseKeeper(const Neighbours& old, Neighbours& made) {
+size_t Store::ChooseRecordToKeep(const AdjacentRecords& oldRecords, AdjacentRecords& newRecords) {
   // The old record lives on as the last of `made` when those above it are new, or come back from a join.
-  const bool isLast = old.size() == 1 && made.ends.front().id != old.ends[0].id;
-  const size_t keeper = isLast ? made.ends.size() - 1 : 0;
-  Record& record = made.ends[keeper];
-  Identify(record, old.At(old.IndexOf(record.id).value_or(0)));
+  const bool isLast = oldRecords.size() == 1 && newRecords.ends.front().id != oldRecords.ends[0].id;
+  const size_t keeper = isLast ? newRecords.ends.size() - 1 : 0;
+  Record& record = newRecords.ends[keeper];
+  Identify(record, oldRecords.GetRecord(oldRecords.IndexOf(record.id).value_or(0)));
   return keeper;
 }
 
 // Others may have put a record above that one, and what is put there now goes below theirs. Each lock takes
 // in what they have saved, also of a record that is locked already.
-void Store::NeedNeighbourAbove(uint32_t first) {
-  const uint64_t upheavals = Records().Upheavals();
-  const uint32_t above = first > 0 && ShowsEveryRecord() ? 1 : 0;
+void Store::CheckPreviousRecord(uint32_t first) {
+  const uint64_t upheavals = Records().ExternalChangeCount();
+  const uint32_t above = first > 0 && ShowsAllRecords() ? 1 : 0;
   LockInPage(first - above, above + 1);
-  if (Records().Upheavals() != upheavals) throw PageMoved();
+  if (Records().ExternalChangeCount() != upheavals) throw PageChangedError();
 }
 
 // What comes back finds its place among those that the page shows. A new record could get into another
 // chapter that way.
-tagTAVID Store::PlaceAbove(uint32_t first, bool comesBack) {
-  if (ShowsEveryRecord() ? first > 0 : comesBack) return IdBefore(first);
-  return AllRecords(Tav_GetPageBinder(Page())).Above(IdAt(first), 1);
+tagTAVID Store::GetInsertionPoint(uint32_t first, bool isRestoring) {
+  if (ShowsAllRecords() ? first > 0 : isRestoring) return FindPreviousId(first);
+  return AllRecords(Tav_GetPageBinder(Page())).GetIdAbove(GetRecordId(first), 1);
 }
 
-bool Store::StoreSplit(uint32_t first, const Record& old, Neighbours& made, size_t keeper, bool comesBack) {
+bool Store::WriteSplit(uint32_t first, const Record& oldRecord, AdjacentRecords& newRecords, size_t keptIndex,
+                       bool isRestoring) {
   const LoadedRecord& shown = Records().Get(first);
-  const std::optional<Record> stored = shown.IsDirty() ? shown.stored : old;
+  const std::optional<Record> stored = shown.IsDirty() ? shown.stored : oldRecord;
   tagTAVID after{};
-  if (keeper > 0) {
-    NeedNeighbourAbove(first);
-    after = PlaceAbove(first, comesBack);
+  if (keptIndex > 0) {
+    CheckPreviousRecord(first);
+    after = GetInsertionPoint(first, isRestoring);
   }
   bool isInOrder = true;
   std::vector<tagTAVID> written;
   const auto store = [&](Record& record) {
-    work_.Step();
-    if (&record != &made.ends[keeper]) isInOrder &= Create(record, after) == first + written.size();
+    progress_.BeginStep();
+    if (&record != &newRecords.ends[keptIndex]) isInOrder &= Create(record, after) == first + written.size();
     written.push_back(after = record.id);
   };
   const auto takeBack = [&] {
-    const LongWork::WayBack wayBack(work_, written.size());
+    const WorkProgress::RollbackScope wayBack(progress_, written.size());
     for (; !written.empty(); written.pop_back()) {
-      work_.Step();
-      if (written.back() != made.ends[keeper].id && Destroy(written.back()) != TAV_OK)
-        surroundings_.NoteStale();
+      progress_.BeginStep();
+      if (written.back() != newRecords.ends[keptIndex].id && Destroy(written.back()) != TAV_OK)
+        host_.MarkRecordsOutdated();
     }
   };
   try {
-    store(made.ends.front());
-    for (size_t index = 1; index + 1 < made.size(); ++index) {
-      Record record = made.At(index);
+    store(newRecords.ends.front());
+    for (size_t index = 1; index + 1 < newRecords.size(); ++index) {
+      Record record = newRecords.GetRecord(index);
       store(record);
     }
-    store(made.ends.back());
-    const bool isStored = stored && AreStoredAlike(AsStored(*stored), made.ends[keeper]);
-    isStored ? ownEdits_.Note(made.ends[keeper]) : Rewrite(made.ends[keeper]);  // Undo needs it as it is now
+    store(newRecords.ends.back());
+    const bool isStored =
+        stored && AreStoredAlike(WithNormalizedHeading(*stored), newRecords.ends[keptIndex]);
+    isStored ? localEdits_.Note(newRecords.ends[keptIndex])
+             : WriteText(newRecords.ends[keptIndex]);  // Undo needs it as it is now
   } catch (const PlaceInUse&) {
-    if (keeper == 0 || comesBack || !written.empty()) {
+    if (keptIndex == 0 || isRestoring || !written.empty()) {
       takeBack();
       throw;
     }
     // Others hold the record above: the first piece keeps the old ID, and the new ones go behind it.
-    Identify(made.ends.front(), made.ends.back());
-    made.ends.back().id = {};
-    return StoreSplit(first, old, made, 0, comesBack);
+    Identify(newRecords.ends.front(), newRecords.ends.back());
+    newRecords.ends.back().id = {};
+    return WriteSplit(first, oldRecord, newRecords, 0, isRestoring);
   } catch (...) {
     takeBack();
     throw;
@@ -438,42 +445,43 @@ bool Store::StoreSplit(uint32_t first, const Record& old, Neighbours& made, size
   return isInOrder;
 }
 
-bool Store::StoreJoin(uint32_t first, const Neighbours& old, Record& joined) {
-  ++pageChanges_;
-  Rewrite(joined);
-  size_t left = old.size();
+bool Store::WriteJoin(uint32_t first, const AdjacentRecords& oldRecords, Record& joined) {
+  ++pageChangeCount_;
+  WriteText(joined);
+  size_t left = oldRecords.size();
   try {
     for (; left > 0; --left) {
-      work_.Step();
-      const tagTAVID& id = old.IdAt(left - 1);
+      progress_.BeginStep();
+      const tagTAVID& id = oldRecords.IdAt(left - 1);
       if (id != joined.id) Check(Destroy(id));
     }
   } catch (const common::CException&) {
-    if (PutBack(first, old, left, joined.id)) throw;
+    if (RevertJoin(first, oldRecords, left, joined.id)) throw;
     // At worst some text stands twice.
-    MarkWritten(first, old.size());
-    surroundings_.NoteStale();
+    MarkWritten(first, oldRecords.size());
+    host_.MarkRecordsOutdated();
     throw;
   }
-  return IndexOf(joined.id) == first;
+  return FindIndex(joined.id) == first;
 }
 
 // The joined record comes last, since it may hold the only copy of what the others had. Loaded records get
 // their new versions too, or the next lock would take these writes for another user's.
-bool Store::PutBack(uint32_t first, const Neighbours& old, size_t left, const tagTAVID& joined) {
+bool Store::RevertJoin(uint32_t first, const AdjacentRecords& oldRecords, size_t remaining,
+                       const tagTAVID& joined) {
   const auto loadedAt = [&](size_t at) {
     LoadedRecord* const loaded = Records().Find(first + static_cast<uint32_t>(at));
-    return loaded && loaded->layout.Text().id == old.IdAt(at) ? loaded : nullptr;
+    return loaded && loaded->layout.Text().id == oldRecords.IdAt(at) ? loaded : nullptr;
   };
   const auto put = [&](size_t at, const tagTAVID& before) {
     // Only what is loaded knows its hits.
     const LoadedRecord* const shown = loadedAt(at);
-    Record record = AsStored(shown ? shown->layout.Text() : old.At(at));
+    Record record = WithNormalizedHeading(shown ? shown->layout.Text() : oldRecords.GetRecord(at));
     const bool wasJoined = record.id == joined;
     if (wasJoined) {
-      Rewrite(record);
+      WriteText(record);
     } else if (Create(record, before) != first + at) {
-      surroundings_.NoteStale();
+      host_.MarkRecordsOutdated();
     }
     const tagTAVID id = record.id;
     if (LoadedRecord* const loaded = loadedAt(at)) {
@@ -483,14 +491,14 @@ bool Store::PutBack(uint32_t first, const Neighbours& old, size_t left, const ta
     }
     return id;
   };
-  const LongWork::WayBack wayBack(work_, old.size() - left);
+  const WorkProgress::RollbackScope wayBack(progress_, oldRecords.size() - remaining);
   const int32_t code = controls::Guarded([&] {
-    tagTAVID before = old.IdAt(left - 1);
-    for (size_t at = left; at < old.size(); ++at) {
-      work_.Step();
-      if (old.IdAt(at) != joined) before = put(at, before);
+    tagTAVID before = oldRecords.IdAt(remaining - 1);
+    for (size_t at = remaining; at < oldRecords.size(); ++at) {
+      progress_.BeginStep();
+      if (oldRecords.IdAt(at) != joined) before = put(at, before);
     }
-    put(old.IndexOf(joined).value(), {});
+    put(oldRecords.IndexOf(joined).value(), {});
   });
   return code == ZRCTRL_OK;
 }
@@ -501,50 +509,52 @@ void Store::MarkWritten(uint32_t first, size_t count) {
     at->second->MarkWritten();
 }
 
-uint32_t Store::Exchange(uint32_t first, const Neighbours& old, Neighbours made, bool comesBack) {
-  const uint64_t upheavals = Records().Upheavals();
-  const size_t keeper = ChooseKeeper(old, made);
-  for (Record& record : made.ends) {
-    record = AsStored(record);
-    surroundings_.SaveObjects(record);
-    NeedStorable(record);
+uint32_t Store::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords, AdjacentRecords newRecords,
+                               bool isRestoring) {
+  const uint64_t upheavals = Records().ExternalChangeCount();
+  const size_t keeper = ChooseRecordToKeep(oldRecords, newRecords);
+  for (Record& record : newRecords.ends) {
+    record = WithNormalizedHeading(record);
+    host_.SaveObjects(record);
+    CheckStorable(record);
   }
-  if (made.middle) made.middle->NeedStorable();
-  for (size_t index = 1; index + 1 < made.size() && surroundings_.HasChangedObjects(); ++index)
-    surroundings_.SaveObjects(made.At(index));
-  if (Records().Upheavals() != upheavals) throw PageMoved();
-  const bool isAsExpected = old.size() == 1 ? StoreSplit(first, old.ends[0], made, keeper, comesBack)
-                                            : StoreJoin(first, old, made.ends[0]);
+  if (newRecords.middle) newRecords.middle->CheckStorable();
+  for (size_t index = 1; index + 1 < newRecords.size() && host_.HasChangedObjects(); ++index)
+    host_.SaveObjects(newRecords.GetRecord(index));
+  if (Records().ExternalChangeCount() != upheavals) throw PageChangedError();
+  const bool isAsExpected = oldRecords.size() == 1
+                                ? WriteSplit(first, oldRecords.ends[0], newRecords, keeper, isRestoring)
+                                : WriteJoin(first, oldRecords, newRecords.ends[0]);
 
-  if (isAsExpected && Records().Upheavals() == upheavals) {
-    const uint32_t last = first + static_cast<uint32_t>(made.size() - 1);
-    MarkWritten(first, old.size());
-    view_.Removed(first + 1, static_cast<uint32_t>(old.size() - 1));
-    view_.Inserted(first + 1, last - first);
+  if (isAsExpected && Records().ExternalChangeCount() == upheavals) {
+    const uint32_t last = first + static_cast<uint32_t>(newRecords.size() - 1);
+    MarkWritten(first, oldRecords.size());
+    view_.OnRecordsRemoved(first + 1, static_cast<uint32_t>(oldRecords.size() - 1));
+    view_.OnRecordsInserted(first + 1, last - first);
     // What has been written is no longer locked against other windows.
-    Records().Put(last, made.ends.back()).isLocked = false;
-    Records().Put(first, made.ends.front()).isLocked = false;
+    Records().SetRecord(last, newRecords.ends.back()).isLocked = false;
+    Records().SetRecord(first, newRecords.ends.front()).isLocked = false;
     return last;
   }
   // A sorted page, or one that has changed meanwhile.
-  for (LoadedRecord* const record : Records().Dirty()) {
-    if (old.IndexOf(record->layout.Text().id)) record->MarkWritten();
+  for (LoadedRecord* const record : Records().GetDirtyRecords()) {
+    if (oldRecords.IndexOf(record->layout.Text().id)) record->MarkWritten();
   }
-  surroundings_.NoteStale();
-  surroundings_.CatchUp();
-  return Page() ? IndexOf(made.ends.back().id).value_or(first) : first;
+  host_.MarkRecordsOutdated();
+  host_.ApplyPendingChanges();
+  return Page() ? FindIndex(newRecords.ends.back().id).value_or(first) : first;
 }
 
 void Store::Restore(const Record& before) {
   // Other windows may have changed the record since this one wrote it.
-  const std::optional<uint32_t> version = ownEdits_.VersionOf(before.id);
-  if (version && VersionOf(before.id) != version) Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
+  const std::optional<uint32_t> version = localEdits_.VersionOf(before.id);
+  if (version && FindVersion(before.id) != version) Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
   const auto& loaded = Records().Loaded();
   const auto shown = std::ranges::find_if(
       loaded, [&](const auto& entry) { return entry.second->layout.Text().id == before.id; });
   if (shown == loaded.end()) {
-    Record text = AsStored(before);
-    return Rewrite(text);
+    Record text = WithNormalizedHeading(before);
+    return WriteText(text);
   }
   shown->second->layout.SetText(before);
   shown->second->isLocked = LockInPage(shown->first, 1) == TAV_OK;

@@ -6,43 +6,43 @@
 
 #include <vector>
 
-#include "controls/document/editor/long_work.h"
-#include "controls/document/editor/own_edits.h"
+#include "controls/document/editor/local_edits.h"
 #include "controls/document/editor/packed_records.h"
+#include "controls/document/editor/work_progress.h"
 #include "controls/document/view/view.h"
 
 namespace document {
 
 // What the window does for its editor.
-class Surroundings {
+class EditorHost {
  public:
   // The page may hold other records than the view has: it is to be read again at the next `CatchUp`.
-  virtual void NoteStale() = 0;
+  virtual void MarkRecordsOutdated() = 0;
   // The page has the same records, but their hits may be others.
-  virtual void NoteStaleHits() = 0;
-  virtual void CatchUp() = 0;
+  virtual void MarkHitsOutdated() = 0;
+  virtual void ApplyPendingChanges() = 0;
   virtual void RepaintText() = 0;
   // Whether there are any that their handlers have changed. Saving those of a record throws.
   virtual bool HasChangedObjects() const = 0;
   virtual void SaveObjects(const Record& record) = 0;
   virtual bool MayJoinRecords() const = 0;
   // As LongWork::Listener.
-  virtual bool ReportWork(uint32_t state, uint32_t percent) = 0;
+  virtual bool ReportProgress(uint32_t state, uint32_t percent) = 0;
 
  protected:
-  ~Surroundings() = default;
+  ~EditorHost() = default;
 };
 
 // Locking has taken in what others saved: all numbers of records are out of date, but nobody is in the way.
-class PageMoved : public common::CException {
+class PageChangedError : public common::CException {
  public:
-  PageMoved();
+  PageChangedError();
 };
 
 class Store {
  public:
-  Store(View& view, Surroundings& surroundings, LongWork& work)
-      : view_(view), surroundings_(surroundings), work_(work) {}
+  Store(View& view, EditorHost& host, WorkProgress& progress)
+      : view_(view), host_(host), progress_(progress) {}
 
   // Throws when a record is another user's, has changed since it was loaded, or is damaged. An empty page
   // gets its first record.
@@ -53,46 +53,47 @@ class Store {
   // All of them, up to the first that fails.
   void Flush();
   // Whether the record reads as the infobase has it.
-  static bool IsAsStored(const LoadedRecord& record);
+  static bool MatchesStoredText(const LoadedRecord& record);
   // All but one, and but those that have failed since their last change. Gives the first failure.
-  std::optional<common::CException> WriteWhatCanBe(const LoadedRecord* except = nullptr);
-  void ForgetFailures();
+  std::optional<common::CException> TryWriteAll(const LoadedRecord* except = nullptr);
+  void ClearFailures();
   // Releases this window's locks, unless something is still to be written.
-  void EndLocks();
+  void ReleaseLocks();
   // Whether nothing is unsaved or locked, in this window or another.
   bool IsSaved();
   // Call this right after a save.
-  void NoteSave();
+  void UpdateAfterSave();
 
   // A dirty record that could not be written because another user has taken it since its lock ended; or null.
-  LoadedRecord* FirstContested();
+  LoadedRecord* FindConflict();
   // The two ways out. The first stores its text as a record of its own, behind the other user's or where the
   // deleted one stood.
-  void KeepBeside(LoadedRecord& record);
-  void GiveUp(LoadedRecord& record);
+  void SaveAsNewRecord(LoadedRecord& record);
+  void DiscardChanges(LoadedRecord& record);
   // Stores a new record behind that one, or where it stood at `formerIndex`.
-  void AddBeside(Record text, const tagTAVID& other, uint32_t formerIndex);
+  void AddRecordAfter(Record record, const tagTAVID& previousId, uint32_t formerIndex);
 
-  tagTAVID IdAt(uint32_t index);
+  tagTAVID GetRecordId(uint32_t index);
   // Of the nearest record above that others have not deleted; or none.
-  tagTAVID IdBefore(uint32_t index);
+  tagTAVID FindPreviousId(uint32_t index);
   // Nothing when the record is gone, or when the page lacks it.
-  std::optional<uint32_t> VersionOf(const tagTAVID& id);
+  std::optional<uint32_t> FindVersion(const tagTAVID& id);
   // Only then a record's neighbour in the page is its neighbour in the infobase.
-  bool ShowsEveryRecord();
+  bool ShowsAllRecords();
   // Nothing when the page lacks the record.
-  std::optional<uint32_t> IndexOf(const tagTAVID& id);
+  std::optional<uint32_t> FindIndex(const tagTAVID& id);
 
   // Puts `made` in the place of the locked records `old`, which begin at `first`. One of the two is a single
   // record. Returns the index of the last. `comesBack`: they have stood there before.
-  uint32_t Exchange(uint32_t first, const Neighbours& old, Neighbours made, bool comesBack);
+  uint32_t ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords, AdjacentRecords newRecords,
+                          bool isRestoring);
 
   // The start of a command, for `EndEdit`.
   struct Start {
     bool wasSaved;
-    uint64_t upheavals;  // those of an unknown kind
+    uint64_t externalChanges;  // those of an unknown kind
   };
-  Start Begin();
+  Start BeginEdit();
   // Call this once the text is again as at the start: if all was saved then, it counts as saved again, and
   // the locks go. The steps of Undo stay true.
   void EndEdit(const Start& start);
@@ -100,40 +101,42 @@ class Store {
   // Gives a locked record, wherever it is by now, the text that it had before.
   void Restore(const Record& before);
   // Counts how often this window has made or removed records, of which its page does not tell it.
-  uint64_t PageChanges() const { return pageChanges_; }
-  OwnEdits& GetOwnEdits() { return ownEdits_; }
+  uint64_t PageChangeCount() const { return pageChangeCount_; }
+  LocalEdits& GetLocalEdits() { return localEdits_; }
 
  private:
   LoadedRecords& Records() { return view_.Records(); }
   tagTAVPAGE* Page() { return Records().Page(); }
   // Throws when others have changed one of them since it was loaded.
-  void NeedCurrent(const std::vector<LoadedRecord*>& records);
-  [[noreturn]] void RefuseOutdated();
-  void TakeInOthers();
-  void LockRun(uint32_t first, uint32_t last, uint64_t upheavals);
+  void CheckNotOutdated(const std::vector<LoadedRecord*>& records);
+  [[noreturn]] void ThrowOutdated();
+  void LoadSavedChanges();
+  void LockRange(uint32_t first, uint32_t last, uint64_t externalChanges);
   int32_t LockInPage(uint32_t first, uint32_t count);
-  void LockAgain(LoadedRecord& record);
-  void Rewrite(Record& record);
+  void Relock(LoadedRecord& record);
+  void WriteText(Record& record);
   int32_t Destroy(const tagTAVID& id);
   // Returns its index.
   uint32_t Create(Record& record, const tagTAVID& after);
   // One record of the infobase lives on. Returns which of the ends of `made` it is, and gives that its ID.
-  size_t ChooseKeeper(const Neighbours& old, Neighbours& made);
-  void NeedNeighbourAbove(uint32_t first);
+  size_t ChooseRecordToKeep(const AdjacentRecords& oldRecords, AdjacentRecords& newRecords);
+  void CheckPreviousRecord(uint32_t first);
   // The record behind which to put those that are to stand before the one at `first`.
-  tagTAVID PlaceAbove(uint32_t first, bool comesBack);
+  tagTAVID GetInsertionPoint(uint32_t first, bool isRestoring);
   // These two return whether the page has changed as expected.
-  bool StoreSplit(uint32_t first, const Record& old, Neighbours& made, size_t keeper, bool comesBack);
-  bool StoreJoin(uint32_t first, const Neighbours& old, Record& joined);
+  bool WriteSplit(uint32_t first, const Record& oldRecord, AdjacentRecords& newRecords, size_t keptIndex,
+                  bool isRestoring);
+  bool WriteJoin(uint32_t first, const AdjacentRecords& oldRecords, Record& joined);
   // Whether all is as before a join that has failed with only the first `left` records still there.
-  bool PutBack(uint32_t first, const Neighbours& old, size_t left, const tagTAVID& joined);
+  bool RevertJoin(uint32_t first, const AdjacentRecords& oldRecords, size_t remaining,
+                  const tagTAVID& joined);
   void MarkWritten(uint32_t first, size_t count);
 
   View& view_;
-  Surroundings& surroundings_;
-  LongWork& work_;
-  uint64_t pageChanges_ = 0;
-  OwnEdits ownEdits_;
+  EditorHost& host_;
+  WorkProgress& progress_;
+  uint64_t pageChangeCount_ = 0;
+  LocalEdits localEdits_;
   bool hasLocks_ = false;
 };
 

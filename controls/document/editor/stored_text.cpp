@@ -27,7 +27,7 @@ void TryWriting(const TokenSource& source) {
 
 }  // namespace
 
-void NeedSound(const Record& record) {
+void CheckReadable(const Record& record) {
   if (record.isError)
     throw common::CException(ZRCTRL_FAILED, record.blocks[0].paragraph->text.substr(0, record.Length() - 1));
 }
@@ -37,11 +37,11 @@ void WriteTxr(const TokenSource& source, tagTAVWRITE* target) {
   controls::Check(Tav_BeginWriteTxr(target, &writer));
   const int32_t sent = Send(source, writer, Tav_WriteTxr);
   const int32_t ended = Tav_EndWriteTxr(writer);
-  controls::CheckOwn(sent);
+  controls::CheckLibraryCode(sent);
   controls::Check(ended);
 }
 
-std::string StoredBytes(const TokenSource& source) {
+std::string GetStoredBytes(const TokenSource& source) {
   struct Target : tagTAVWRITE {
     std::string bytes;
   } target{{[](tagTAVWRITE* self, const void* bytes, uint32_t count) -> int {
@@ -57,16 +57,16 @@ void SendStoredBytes(std::string_view bytes, TokenSink& sink) {
   BytesReader source(bytes);
   const auto send = [](void* user, uint32_t token, uintptr_t a, uintptr_t b) -> int {
     auto& sink = *static_cast<TokenSink*>(user);
-    return controls::Guarded([&] { sink.Send(token, a, b); }) == ZRCTRL_OK && !sink.Refused();
+    return controls::Guarded([&] { sink.Send(token, a, b); }) == ZRCTRL_OK && !sink.IsRefused();
   };
   controls::Check(Tav_ReadTxr(&source, send, &sink));
 }
 
-void NeedStorable(const Record& record) {
+void CheckStorable(const Record& record) {
   TryWriting([&](TokenSink& sink) { WriteStored(record, sink); });
 }
 
-LinkPtr StorableLink(const tagTAVLINKA* link, uint32_t token) {
+LinkPtr MakeStorableLink(const tagTAVLINKA* link, uint32_t token) {
   if (!link) return nullptr;
   const auto copy = std::make_shared<const Link>(Link::From(*link));
   const tagTAVLINKA record = copy->ToRecord();
@@ -78,7 +78,7 @@ tagTAVID WriteAndClose(tagTAVRECORD* writer, const Record& record) {
   const int32_t sent = Send([&](TokenSink& sink) { WriteStored(record, sink); }, writer, Tav_WriteRecordA);
   tagTAVID id{};
   const int32_t closed = Tav_CloseRecord(writer, &id);
-  controls::CheckOwn(sent);
+  controls::CheckLibraryCode(sent);
   controls::Check(closed);
   return id;
 }

@@ -10,16 +10,16 @@ namespace document {
 using TokenSource = std::function<void(TokenSink& sink)>;
 
 // The words of an error must not be edited, or saved in the place of the text.
-void NeedSound(const Record& record);
+void CheckReadable(const Record& record);
 
 void WriteTxr(const TokenSource& source, tagTAVWRITE* target);
-std::string StoredBytes(const TokenSource& source);
+std::string GetStoredBytes(const TokenSource& source);
 void SendStoredBytes(std::string_view bytes, TokenSink& sink);
 
 // A record's writer leaves out a token that it refuses and stores the rest. So whatever is to be stored goes
 // to a writer that keeps nothing first.
-void NeedStorable(const Record& record);
-LinkPtr StorableLink(const tagTAVLINKA* link, uint32_t token);
+void CheckStorable(const Record& record);
+LinkPtr MakeStorableLink(const tagTAVLINKA* link, uint32_t token);
 
 // Closes the writer in every case, and returns the record's ID.
 tagTAVID WriteAndClose(tagTAVRECORD* writer, const Record& record);

@@ -22,7 +22,7 @@ struct SelectedTable {
   SelectedTable(Editor& editor, uint32_t refusal) {
     const Selection& selection = editor.GetView().GetSelection();
     if (!selection.isInTable) Fail(ZRCTRL_FAILED, refusal);
-    const Place place = editor.Records().Locate(selection.start);
+    const TextLocation place = editor.Records().Locate(selection.start);
     table = editor.Records().Text(selection.start.record).blocks[place.block].table;
     start = {selection.start.record, place.blockStart};
     places = selection.isInCell
@@ -30,14 +30,14 @@ struct SelectedTable {
                  : selection.cells;
   }
 
-  std::pair<uint32_t, uint32_t> Span(Lines lines) const {
-    return lines == Lines::kRows ? std::pair(places.row, places.endRow)
-                                 : std::pair(places.column, places.endColumn);
+  std::pair<uint32_t, uint32_t> Span(TableAxis lines) const {
+    return lines == TableAxis::kRows ? std::pair(places.row, places.endRow)
+                                     : std::pair(places.column, places.endColumn);
   }
 };
 
-uint32_t OutsideText(Lines lines) {
-  return lines == Lines::kRows ? 8 : 10;
+uint32_t OutsideText(TableAxis lines) {
+  return lines == TableAxis::kRows ? 8 : 10;
 }
 
 // Null deletes it. The caret goes to the first selected place, or to the nearest that there is.
@@ -45,18 +45,18 @@ void ReplaceTable(Editor& editor, UndoKind kind, const SelectedTable& selected, 
   Position caret = selected.start;
   editor.Replace(kind, {.from = caret,
                         .to = {caret.record, caret.offset + selected.table->Length()},
-                        .fragment = {table ? FragmentOf({{.table = table}}) : Record::Empty()}});
+                        .fragment = {table ? MakeFragment({{.table = table}}) : Record::Empty()}});
   if (table) {
     caret.offset +=
-        table->Cells().StartOf(table->IndexAt(std::min(selected.places.row, table->Rows() - 1),
-                                              std::min(selected.places.column, table->Columns() - 1)));
+        table->Cells().StartOf(table->CellIndexAt(std::min(selected.places.row, table->Rows() - 1),
+                                                  std::min(selected.places.column, table->Columns() - 1)));
   }
   editor.GetView().Select(caret, caret);
 }
 
 void RestyleTable(Editor& editor, UndoKind kind, const SelectedTable& selected, const TablePtr& table) {
-  editor.Restyle(kind, Scope::kTable, [&](const Record& record, const Extent&) {
-    return WithTable(record, record.blocks.IndexAt(selected.start.offset), table);
+  editor.Restyle(kind, ChangeScope::kTable, [&](const Record& record, const Extent&) {
+    return ReplaceTableBlock(record, record.blocks.IndexAt(selected.start.offset), table);
   });
 }
 
@@ -67,55 +67,57 @@ void InsertTable(Editor& editor, uint32_t columns, uint32_t rows, const tagTAVTA
   if (columns > TAVTABLE_MAX_COLUMNS) Fail(ZRCTRL_FAILED, msg::kTooManyColumns);
   if (uint64_t{columns} * rows > kMostNewCells) Fail(ZRCTRL_FAILED, msg::kTableTooLarge);
   View& view = editor.GetView();
-  const Place first = view.Records().Locate(view.GetSelection().start);
-  if (InsertsInCell(view) && first.offset != first.blockStart) Fail(ZRCTRL_FAILED, msg::kNoTableInTable);
+  const TextLocation first = view.Records().Locate(view.GetSelection().start);
+  if (IsInsertingInCell(view) && first.offset != first.blockStart) Fail(ZRCTRL_FAILED, msg::kNoTableInTable);
 
   DeleteSelection(editor);
   editor.LockSelection();
   Position at = view.GetSelection().caret;
-  const Place place = view.Records().Locate(at);
+  const TextLocation place = view.Records().Locate(at);
   if (place.table) at.offset = place.blockStart;
-  const CharAttributes& typed = *TypingRun(view).attributes;
-  const TablePtr plain = NewTable(
-      columns, rows,
-      EmptyLike(*place.paragraph, {.attributes = Interned(CharAttributes{typed.local, typed.style})}));
-  const TablePtr table = WithFormat(*plain, Applied(plain->Format(), format, EmptyFormat<tagTAVTABLE>()));
+  const CharAttributes& typed = *GetTypingRun(view).attributes;
+  const TablePtr plain =
+      MakeTable(columns, rows,
+                MakeEmptyParagraphLike(*place.paragraph,
+                                       {.attributes = Interned(CharAttributes{typed.local, typed.style})}));
+  const TablePtr table =
+      ChangeTableFormat(*plain, ApplyFormatRequest(plain->Format(), format, EmptyFormat<tagTAVTABLE>()));
   editor.Replace(UndoKind::kInsertTable,
-                 {.from = at, .to = at, .fragment = {FragmentOf({{.table = table}})}});
+                 {.from = at, .to = at, .fragment = {MakeFragment({{.table = table}})}});
   at.offset = view.GetSelection().caret.offset - table->Length();
   view.Select(at, at);
 }
 
-void InsertLines(Editor& editor, Lines lines, uint32_t count) {
-  const SelectedTable selected(editor, OutsideText(lines));
-  const auto [first, end] = selected.Span(lines);
+void InsertRowsOrColumns(Editor& editor, TableAxis tableAxis, uint32_t count) {
+  const SelectedTable selected(editor, OutsideText(tableAxis));
+  const auto [first, end] = selected.Span(tableAxis);
   if (count == 0) count = end - first;
-  const bool isRows = lines == Lines::kRows;
+  const bool isRows = tableAxis == TableAxis::kRows;
   const UndoKind kind = isRows ? UndoKind::kInsertRows : UndoKind::kInsertColumns;
   const uint64_t columns = selected.table->Columns();
   if (!isRows && columns + count > TAVTABLE_MAX_COLUMNS) {
     // Hosts find a step after this refusal, which undoes nothing.
-    editor.Restyle(kind, Scope::kTable, [](const Record& record, const Extent&) { return record; });
+    editor.Restyle(kind, ChangeScope::kTable, [](const Record& record, const Extent&) { return record; });
     Fail(ZRCTRL_FAILED, msg::kTooManyColumns);
   }
   if (isRows && columns * count > kMostNewCells) Fail(ZRCTRL_FAILED, msg::kTableTooLarge);
-  const TablePtr table = WithInserted(*selected.table, lines, first, count);
+  const TablePtr table = InsertIntoTable(*selected.table, tableAxis, first, count);
   if (!table) Fail(ZRCTRL_FAILED, msg::kMergedCellTooLarge);
   ReplaceTable(editor, kind, selected, table);
 }
 
-void DeleteLines(Editor& editor, Lines lines) {
-  const SelectedTable selected(editor, OutsideText(lines));
-  auto [first, end] = selected.Span(lines);
-  if (lines == Lines::kRows && end == first + 1) end = EndOfBand(*selected.table, first);
-  ReplaceTable(editor, lines == Lines::kRows ? UndoKind::kDeleteRows : UndoKind::kDeleteColumns, selected,
-               WithDeleted(*selected.table, lines, first, end));
+void DeleteRowsOrColumns(Editor& editor, TableAxis tableAxis) {
+  const SelectedTable selected(editor, OutsideText(tableAxis));
+  auto [first, end] = selected.Span(tableAxis);
+  if (tableAxis == TableAxis::kRows && end == first + 1) end = FindEndOfRowGroup(*selected.table, first);
+  ReplaceTable(editor, tableAxis == TableAxis::kRows ? UndoKind::kDeleteRows : UndoKind::kDeleteColumns,
+               selected, DeleteFromTable(*selected.table, tableAxis, first, end));
 }
 
 void MergeCells(Editor& editor) {
   if (editor.GetView().GetSelection().isInCell) Fail(ZRCTRL_FAILED, msg::kNoCellsToMerge);
   const SelectedTable selected(editor, msg::kNoCellsToMerge);
-  const TablePtr table = WithMerged(*selected.table, selected.places);
+  const TablePtr table = MergeTableCells(*selected.table, selected.places);
   if (!table) Fail(ZRCTRL_FAILED, msg::kMergedCellTooLarge);
   ReplaceTable(editor, UndoKind::kMergeCells, selected, table);
 }
@@ -124,18 +126,19 @@ void SplitCell(Editor& editor) {
   const Selection before = editor.GetView().GetSelection();
   if (!before.isInCell) Fail(ZRCTRL_FAILED, msg::kNoCellToSplit);
   const SelectedTable selected(editor, msg::kNoCellToSplit);
-  const size_t index = selected.table->IndexAt(selected.places.row, selected.places.column);
+  const size_t index = selected.table->CellIndexAt(selected.places.row, selected.places.column);
   const Cell& cell = selected.table->Cells()[index];
   if (cell.rows == 1 && cell.columns == 1) Fail(ZRCTRL_FAILED, msg::kCellNotMerged);
-  ReplaceTable(editor, UndoKind::kSplitCells, selected, WithSplit(*selected.table, index));
+  ReplaceTable(editor, UndoKind::kSplitCells, selected, SplitTableCell(*selected.table, index));
   editor.GetView().Select(before.caret, before.caret);
 }
 
 void SetTableFormat(Editor& editor, const tagTAVTABLE& request) {
   const SelectedTable selected(editor, 16);
   if (request.mask == 0) return;
-  const tagTAVTABLE format = Applied(selected.table->Format(), request, EmptyFormat<tagTAVTABLE>());
-  RestyleTable(editor, UndoKind::kTableFormat, selected, WithFormat(*selected.table, format));
+  const tagTAVTABLE format =
+      ApplyFormatRequest(selected.table->Format(), request, EmptyFormat<tagTAVTABLE>());
+  RestyleTable(editor, UndoKind::kTableFormat, selected, ChangeTableFormat(*selected.table, format));
 }
 
 void SetCellFormat(Editor& editor, const tagTAVCELL& request) {
@@ -146,21 +149,22 @@ void SetCellFormat(Editor& editor, const tagTAVCELL& request) {
 void ChangeCellFormat(Editor& editor, const std::function<void(tagTAVCELL&)>& change) {
   const SelectedTable selected(editor, msg::kNoCellsToFormat);
   RestyleTable(editor, UndoKind::kCellFormat, selected,
-               WithCells(*selected.table, selected.places, [&](Cell& cell) {
-                 tagTAVCELL request = selected.table->EffectiveFormat(cell);
+               ChangeTableCells(*selected.table, selected.places, [&](Cell& cell) {
+                 tagTAVCELL request = selected.table->GetEffectiveFormat(cell);
                  request.mask = kAllMembers;
                  change(request);
                  const Cell plain{cell.row, cell.column, cell.rows, cell.columns};
-                 cell.local = Applied(cell.local, request, selected.table->EffectiveFormat(plain));
+                 cell.local =
+                     ApplyFormatRequest(cell.local, request, selected.table->GetEffectiveFormat(plain));
                }));
 }
 
-void SetHeader(Editor& editor, Lines lines, bool on) {
-  const bool isRows = lines == Lines::kRows;
+void SetHeader(Editor& editor, TableAxis tableAxis, bool on) {
+  const bool isRows = tableAxis == TableAxis::kRows;
   const SelectedTable selected(editor, isRows ? 19 : 18);
   RestyleTable(editor, UndoKind::kTableHeader, selected,
-               WithCells(*selected.table, selected.places,
-                         [&](Cell& cell) { (isRows ? cell.isHeaderRow : cell.isHeaderColumn) = on; }));
+               ChangeTableCells(*selected.table, selected.places,
+                                [&](Cell& cell) { (isRows ? cell.isHeaderRow : cell.isHeaderColumn) = on; }));
 }
 
 }  // namespace document

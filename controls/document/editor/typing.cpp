@@ -1,7 +1,7 @@
 #include "controls/document/editor/typing.h"
 
 #include "controls/document/changes/table_changes.h"
-#include "controls/document/editor/standing_marks.h"
+#include "controls/document/editor/duplicate_marks.h"
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/view/motions.h"
 #include "controls/document/view/strings.enu.h"
@@ -14,31 +14,31 @@ using controls::Fail;
 namespace {
 
 // The engine's hits are words, and one that is typed in is another word.
-void DropHit(Editor& editor, uint32_t index, const Place& place) {
+void DropHit(Editor& editor, uint32_t index, const TextLocation& place) {
   if (!place.run->isHit) return;
   const Extent run{place.runStart, place.RunEnd()};
   LoadedRecord& record = editor.Records().Get(index);
   RecordLayout& layout = record.layout;
   if (!record.isModified) record.stored = layout.Text();
-  layout.SetText(WithRuns(layout.Text(), run, [](const Paragraph&, Run& hit) { hit.isHit = false; }));
+  layout.SetText(TransformRuns(layout.Text(), run, [](const Paragraph&, Run& hit) { hit.isHit = false; }));
 }
 
 void DeleteRange(Editor& editor, Position from, Position to, bool isInCell) {
-  if (from.record != to.record && !editor.GetSurroundings().MayJoinRecords())
+  if (from.record != to.record && !editor.GetHost().MayJoinRecords())
     Fail(ZRCTRL_FAILED, msg::kCannotJoinRecords);
   const Record& tail = editor.Records().Text(to.record);
   auto end = std::make_shared<Paragraph>(*EmptyParagraph());
-  end->marks = MarksThatOutlast(tail, from.record == to.record ? from.offset : 0, to.offset);
+  end->marks = GetRemainingMarks(tail, from.record == to.record ? from.offset : 0, to.offset);
   for (Mark& mark : end->marks) mark.offset = 0;
   // The joined record has the ID and the place of the last one; or of the first one, when nothing is left of
   // the last. Where the page hides records between them, it is always the last one's.
   const bool isFirstLeft = from.record != to.record && from.offset > 0 && to.offset + 1 == tail.Length() &&
-                           editor.Records().Page() && editor.GetStore().ShowsEveryRecord();
+                           editor.Records().Page() && editor.GetStore().ShowsAllRecords();
   Record rest{.id = isFirstLeft ? editor.Records().Text(from.record).id : tail.id};
   rest.blocks.Append({std::move(end)});
   Replacement replacement{from, to, isInCell, {std::move(rest)}};
   // Paragraphs that are joined have the second one's note. Without one, that of the first must not get lost.
-  const Place first = editor.Records().Locate(from), last = tail.Locate(to.offset);
+  const TextLocation first = editor.Records().Locate(from), last = tail.Locate(to.offset);
   if (first.offset > first.paragraphStart && first.paragraph != last.paragraph && !last.paragraph->note &&
       !last.table == !first.table)
     replacement.note = first.paragraph->note;
@@ -47,18 +47,18 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell) {
 
 bool IsWholeTable(View& view) {
   const Selection& selection = view.GetSelection();
-  const Place first = view.Records().Locate(selection.start);
+  const TextLocation first = view.Records().Locate(selection.start);
   return selection.cells == CellRange{0, 0, first.table->Rows(), first.table->Columns()};
 }
 
 void EmptyCells(Editor& editor) {
   const Selection selection = editor.GetView().GetSelection();
-  const Place first = editor.Records().Locate(selection.start);
+  const TextLocation first = editor.Records().Locate(selection.start);
   const uint32_t index = selection.start.record;
   editor.Replace(UndoKind::kDelete,
                  {.from = {index, first.blockStart},
                   .to = {index, first.TableEnd()},
-                  .fragment = {FragmentOf({{.table = WithEmptied(*first.table, selection.cells)}})}},
+                  .fragment = {MakeFragment({{.table = ClearTableCells(*first.table, selection.cells)}})}},
                  selection.start);
   editor.GetView().Select(selection.start, selection.start);
 }
@@ -70,7 +70,7 @@ void DeleteCharacter(Editor& editor, Position at) {
     if (at.record + 1 >= records.Count()) Fail(ZRCTRL_NO_DATA, msg::kCannotJoinRecords);
     next = {at.record + 1};
   }
-  const Place place = records.Locate(at);
+  const TextLocation place = records.Locate(at);
   const bool isInCell = place.cell;
   if (isInCell && next.offset == place.CellEnd()) Fail(ZRCTRL_FAILED, msg::kCannotDeleteCellEnd);
   if (place.run->isHit) {
@@ -88,9 +88,9 @@ Replacement AtCaret(Editor& editor, Fragment fragment) {
   const bool isAtStart = caret.offset == 0, isAtEnd = caret.offset + 1 == record.Length();
   for (Record& piece : fragment) piece.isTagged = false;
   const bool isEmptyBelow = isAtStart && isAtEnd && fragment.back().Length() == 1;
-  const bool isBelow = isAtEnd
-                           ? isEmptyBelow && !IsNone(fragment.front().id)
-                           : fragment.size() > 1 && editor.GetLastTyping().IsAbove(record, 0, caret.offset);
+  const bool isBelow =
+      isAtEnd ? isEmptyBelow && !IsNone(fragment.front().id)
+              : fragment.size() > 1 && editor.GetLastTyping().IsNewTextAbove(record, 0, caret.offset);
   // A piece that is joined with text before or behind the caret is not the record whose ID it brings along.
   if (!isAtStart) fragment.front().id = {};
   if (!isAtEnd) fragment.back().id = {};
@@ -101,7 +101,7 @@ Replacement AtCaret(Editor& editor, Fragment fragment) {
 // Collects typed text as a fragment whose paragraphs and records are like those that it splits.
 class TypedText {
  public:
-  TypedText(const Record& record, const Place& place, const Run& run, bool takesNote)
+  TypedText(const Record& record, const TextLocation& place, const Run& run, bool takesNote)
       : run_(run), open_{.attributes = place.paragraph->attributes} {
     fragment_.push_back({.level = record.level, .groups = record.groups});
     if (takesNote) open_.note = place.paragraph->note;
@@ -147,7 +147,7 @@ bool IsBreak(char c) {
 
 void NeedRoomForRecordBreaks(Editor& editor, std::string_view text) {
   constexpr char kBreaks[] = {kRecordBreak, kPageBreak, 0};
-  if (!editor.Records().Page() || !InsertsInCell(editor.GetView())) return;
+  if (!editor.Records().Page() || !IsInsertingInCell(editor.GetView())) return;
   if (const size_t at = text.find_first_of(kBreaks); at != text.npos)
     Fail(ZRCTRL_FAILED, text[at] == kPageBreak ? msg::kNoPageBreakInTable : msg::kNoNewRecordInTable);
 }
@@ -157,18 +157,18 @@ Run PrepareTyping(Editor& editor) {
   View& view = editor.GetView();
   DeleteSelection(editor);
   editor.LockSelection();
-  DropHit(editor, view.GetSelection().caret.record, ReportedPlace(view.Records(), view.GetSelection()));
-  return TypingRun(view);
+  DropHit(editor, view.GetSelection().caret.record, GetReportedLocation(view.Records(), view.GetSelection()));
+  return GetTypingRun(view);
 }
 
 }  // namespace
 
-Run TypingRun(View& view) {
-  const Run& run = *view.Reported().run;
+Run GetTypingRun(View& view) {
+  const Run& run = *view.GetReportedLocation().run;
   return {.attributes = run.attributes, .link = run.link, .isHeading = run.isHeading};
 }
 
-bool InsertsInCell(View& view) {
+bool IsInsertingInCell(View& view) {
   const Selection& selection = view.GetSelection();
   return selection.isInTable && !(selection.kind == Selection::Kind::kCells && IsWholeTable(view));
 }
@@ -183,16 +183,16 @@ void DeleteSelection(Editor& editor) {
 
 void DeleteCharacters(Editor& editor, uint32_t count, bool forward) {
   View& view = editor.GetView();
-  editor.Steps().GoOnDeleting(view.GetSelection());
+  editor.GetUndoSteps().ContinueDeletion(view.GetSelection());
   if (!view.GetSelection().IsEmpty() && count > 0) --count;
   DeleteSelection(editor);
   for (; count > 0; --count) {
     const Position caret = view.GetSelection().caret;
     const std::optional<Position> at =
-        forward ? ShownFrom(view.Records(), caret) : ShownBefore(view.Records(), caret);
+        forward ? FindVisibleFrom(view.Records(), caret) : FindVisibleBefore(view.Records(), caret);
     if (!at) Fail(ZRCTRL_NO_DATA, msg::kTextEndsHere);
     DeleteCharacter(editor, *at);
-    view.MoveCaret(ShownFrom(view.Records(), view.GetSelection().caret), false);
+    view.MoveCaret(FindVisibleFrom(view.Records(), view.GetSelection().caret), false);
   }
 }
 
@@ -204,11 +204,11 @@ void InsertText(Editor& editor, std::string_view text, UndoKind kind) {
   NeedRoomForRecordBreaks(editor, text);  // the deletion may have led into a table
   const Position caret = editor.GetView().GetSelection().caret;
   const Record& record = editor.Records().Text(caret.record);
-  const Place place = record.Locate(caret.offset);
+  const TextLocation place = record.Locate(caret.offset);
   // When a break splits the paragraph, the first part keeps the note, unless that part was only typed above
   // what has it.
   const bool takesNote = place.offset > place.paragraphStart && std::ranges::any_of(text, IsBreak) &&
-                         !editor.GetLastTyping().IsAboveNote(record, place);
+                         !editor.GetLastTyping().IsNewTextAboveNote(record, place);
   TypedText typed(record, place, run, takesNote);
   while (!text.empty()) {
     const auto count = static_cast<size_t>(std::ranges::find_if_not(text, IsInLine) - text.begin());
@@ -225,27 +225,27 @@ void InsertObject(Editor& editor, const tagTAVID& id, const tagTAVXPICTURE* pict
   object.picture.size = sizeof object.picture;
   Run run = PrepareTyping(editor);
   run.object = std::make_shared<const Object>(object);
-  editor.Replace(kind, AtCaret(editor, {FragmentOf({&kObject, 1}, run)}));
+  editor.Replace(kind, AtCaret(editor, {MakeFragment({&kObject, 1}, run)}));
 }
 
-void InsertGenerated(Editor& editor, uint8_t kind) {
+void InsertGeneratedField(Editor& editor, uint8_t kind) {
   Run run = PrepareTyping(editor);
   run.generated = kind;
-  editor.Replace(UndoKind::kInsertGenerated, AtCaret(editor, {FragmentOf({&kGenerated, 1}, run)}));
+  editor.Replace(UndoKind::kInsertGenerated, AtCaret(editor, {MakeFragment({&kGenerated, 1}, run)}));
 }
 
 void InsertFragment(Editor& editor, Fragment fragment, UndoKind kind) {
-  const bool isForCell = InsertsInCell(editor.GetView());
+  const bool isForCell = IsInsertingInCell(editor.GetView());
   DeleteSelection(editor);
   editor.LockSelection();
-  const uint64_t upheavals = editor.Records().Upheavals();
-  LeaveStandingMarks(editor, fragment);
-  if (editor.Records().Upheavals() != upheavals) throw PageMoved();
+  const uint64_t upheavals = editor.Records().ExternalChangeCount();
+  RemoveDuplicateMarks(editor, fragment);
+  if (editor.Records().ExternalChangeCount() != upheavals) throw PageChangedError();
   Replacement replacement = AtCaret(editor, std::move(fragment));
   // Where the deletion has left the caret at a table's start, what is not made for a cell goes before it.
   replacement.isInCell &= isForCell;
   if (!isForCell) {
-    if (const Place place = editor.Records().Locate(replacement.from); place.table)
+    if (const TextLocation place = editor.Records().Locate(replacement.from); place.table)
       replacement.from.offset = replacement.to.offset = place.blockStart;
   }
   editor.Replace(kind, replacement);

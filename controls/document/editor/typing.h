@@ -10,9 +10,9 @@ constexpr char kRecordBreak = 12;
 constexpr char kPageBreak = 13;
 
 // What the next typed character is like.
-Run TypingRun(View& view);
+Run GetTypingRun(View& view);
 // Whether what is inserted now goes into a cell.
-bool InsertsInCell(View& view);
+bool IsInsertingInCell(View& view);
 
 // With a step of its own. Cells are emptied, unless they are the whole table.
 void DeleteSelection(Editor& editor);
@@ -23,7 +23,7 @@ void DeleteCharacters(Editor& editor, uint32_t count, bool forward);
 void InsertText(Editor& editor, std::string_view text, UndoKind kind = UndoKind::kTyping);
 // The format may be null.
 void InsertObject(Editor& editor, const tagTAVID& id, const tagTAVXPICTURE* picture, UndoKind kind);
-void InsertGenerated(Editor& editor, uint8_t kind);
+void InsertGeneratedField(Editor& editor, uint8_t kind);
 // It must be fit for the place: paragraphs alone for a cell, and one record without a page.
 void InsertFragment(Editor& editor, Fragment fragment, UndoKind kind);
 

@@ -63,13 +63,13 @@ class UndoSteps {
 
     bool operator==(const Headings&) const = default;
   };
-  static Headings HeadingsOf(std::span<const Record> records);
+  static Headings GetHeadings(std::span<const Record> records);
 
   // Either a replacement, or the records that a setter has changed.
   struct Step {
     UndoKind kind;
     Position caret;
-    Position place;  // of the caret, or of the selection's start, when the command began
+    Position commandStart;  // of the caret, or of the selection's start, when the command began
     std::optional<Replacement> replacement;
     // Of its fragment, which has the ends.
     std::shared_ptr<PackedRecords> middle;
@@ -77,7 +77,7 @@ class UndoSteps {
     // another heading has been chosen since.
     std::optional<Headings> headingsBefore;
     Headings headingsAfter;
-    Scope scope = Scope::kRuns;
+    ChangeScope scope = ChangeScope::kRuns;
     std::vector<Restyled> restyled;
     uint64_t typedAt = 0;  // milliseconds; the last of it
 
@@ -107,11 +107,11 @@ class UndoSteps {
   };
   bool IsInCommand() const { return depth_ > 0; }
   // All that runs until it is off is one command.
-  void JoinCommands(bool on);
+  void SetJoinsCommands(bool on);
   // The running command is one with that which has deleted a single character at the caret.
-  void GoOnDeleting(const Selection& selection);
+  void ContinueDeletion(const Selection& selection);
 
-  uint32_t Levels() const { return levels_; }
+  uint32_t LevelCount() const { return levels_; }
   // Counts commands, of which each keeps all its steps. Typing counts as one until the caret is moved.
   void SetLevels(uint32_t levels);
 
@@ -122,39 +122,40 @@ class UndoSteps {
 
   bool IsEmpty() const { return steps_.empty(); }
   // Drops the steps that others have overtaken.
-  void DropOutdated();
+  void RemoveOutdatedSteps();
   // The kind of the newest step. The host may ask at any time.
-  UndoKind NextKind();
+  UndoKind GetUndoKind();
   // Or the one that is so many older.
-  const Step& Newest(size_t before = 0) const { return steps_[steps_.size() - 1 - before]; }
+  const Step& GetNewestStep(size_t stepsBack = 0) const { return steps_[steps_.size() - 1 - stepsBack]; }
   // Those of the running command.
-  size_t CountNew() const { return newSteps_; }
-  void DropNewest();
+  size_t NewStepCount() const { return newSteps_; }
+  void RemoveNewestStep();
   // Whether the page is as it was when the steps were last checked.
-  bool AreCurrent() const { return records_.Upheavals() == upheavals_; }
+  bool IsCurrent() const { return records_.ExternalChangeCount() == externalChanges_; }
   // Whether the newest step's records may have moved since its places were true.
-  bool MayHaveMoved() const { return steps_.back().saves != saves_; }
+  bool MayHaveMoved() const { return steps_.back().saves != hitChanges_; }
   // Moves the newest step's places to where its records are now. When others have put something between them,
   // all steps go.
-  bool FindAgain();
+  bool UpdatePositions();
   // Counts what may have changed the hits.
-  uint64_t Hits() const {
-    return records_.Upheavals(LoadedRecords::kSearch) + records_.Upheavals(LoadedRecords::kSave);
+  uint64_t HitChangeCount() const {
+    return records_.ExternalChangeCount(LoadedRecords::kSearch) +
+           records_.ExternalChangeCount(LoadedRecords::kSave);
   }
 
-  void Forget() { steps_.clear(); }
+  void Clear() { steps_.clear(); }
   // The newest one that has changed this record, and all older ones.
-  void ForgetThoseOf(uint32_t index);
+  void RemoveStepsFor(uint32_t recordIndex);
 
  private:
   void BeginCommand() { command_ = steps_.empty() ? 1 : steps_.back().command + 1; }
   void Check();
   // Those with a record that others have changed since, and all older ones.
-  void DropOvertaken();
+  void RemoveStepsChangedByOthers();
   // Whether `step` is typing that goes on where the newest one has ended.
-  bool GoesOnTyping(const Step& step) const;
+  bool ContinuesTyping(const Step& step) const;
   // Whether the newest step has taken it in.
-  bool ContinueTyping(const Step& step);
+  bool MergeTyping(const Step& step);
 
   LoadedRecords& records_;
   Store& store_;
@@ -162,12 +163,12 @@ class UndoSteps {
   std::deque<Step> steps_;  // the newest last
   uint64_t command_ = 0;
   bool isJoining_ = false;
-  uint32_t depth_ = 0;      // of `Command`
-  size_t newSteps_ = 0;     // those of the running command
+  uint32_t depth_ = 0;   // of `Command`
+  size_t newSteps_ = 0;  // those of the running command
   // At the last check: `Upheavals` of the records, those of kAnything, and `Hits`.
-  uint64_t upheavals_ = 0;
-  uint64_t unknown_ = 0;
-  uint64_t saves_ = 0;
+  uint64_t externalChanges_ = 0;
+  uint64_t unknownChanges_ = 0;
+  uint64_t hitChanges_ = 0;
 };
 
 }  // namespace document

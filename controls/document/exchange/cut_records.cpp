@@ -6,7 +6,7 @@ namespace document {
 namespace {
 
 size_t WordsOf(const Record& record) {
-  return std::hash<std::string>()(CharactersOf(record));
+  return std::hash<std::string>()(GetCharacters(record));
 }
 
 }  // namespace
@@ -16,9 +16,9 @@ CutRecords& CutRecords::Last() {
   return *last;
 }
 
-std::string CutRecords::PlaceOf(Editor& editor) {
+std::string CutRecords::GetInfobasePath(Editor& editor) {
   char place[TAV_PATH_SIZE] = "", master[TAV_PATH_SIZE] = "";
-  if (!editor.Records().Page() || !editor.GetStore().ShowsEveryRecord()) return {};
+  if (!editor.Records().Page() || !editor.GetStore().ShowsAllRecords()) return {};
   if (Tav_GetMasterUILA(editor.Infobase(), master) == TAV_OK && *master) return {};
   return Tav_GetUILA(editor.Infobase(), place) == TAV_OK ? place : "";
 }
@@ -27,14 +27,15 @@ void CutRecords::Add(const Record& record) {
   ids_[WordsOf(record)].push_back(record.id);
 }
 
-void CutRecords::Keep(Editor& editor) && {
-  infobase_ = PlaceOf(editor);
+void CutRecords::SaveAsLastCut(Editor& editor) && {
+  infobase_ = GetInfobasePath(editor);
   Last() = std::move(*this);
 }
 
-void CutRecords::Name(Editor& editor, Fragment& fragment) {
+void CutRecords::RestoreIds(Editor& editor, Fragment& fragment) {
   const auto& ids = Last().ids_;
-  const bool isBack = !ids.empty() && !Last().infobase_.empty() && Last().infobase_ == PlaceOf(editor);
+  const bool isBack =
+      !ids.empty() && !Last().infobase_.empty() && Last().infobase_ == GetInfobasePath(editor);
   std::map<size_t, size_t> taken;
   for (Record& record : fragment) {
     record.id = {};

@@ -14,14 +14,14 @@ class CutRecords {
  public:
   void Add(const Record& record);
   // Ends a cut. From now on `Name` looks among these records, in any window.
-  void Keep(Editor& editor) &&;
+  void SaveAsLastCut(Editor& editor) &&;
   // Gives each record the ID of the one in the last cut that reads alike, or none.
-  static void Name(Editor& editor, Fragment& fragment);
+  static void RestoreIds(Editor& editor, Fragment& fragment);
 
  private:
   // The infobase's path. Empty where no IDs are kept: while only some records are shown, and in a shadow,
   // where the next edition would move the records back to their old places.
-  static std::string PlaceOf(Editor& editor);
+  static std::string GetInfobasePath(Editor& editor);
   static CutRecords& Last();
 
   std::string infobase_;

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "controls/document/editor/strings.enu.h"
-#include "controls/document/exchange/carried_objects.h"
+#include "controls/document/exchange/copied_objects.h"
 
 namespace document {
 
@@ -77,7 +77,7 @@ int32_t FindObject(tagTAV* infobase, const D& d, tagTAVID* id) {
   return Tav_GetObjectIDA(infobase, d.objectClass.c_str(), d.name.c_str(), id);
 }
 
-constexpr Kind kKinds[] = {
+constexpr DefinitionKind kKinds[] = {
     {TXR_LEVEL_ID, true, true, Tav_GetLevelNameA, LevelAtDepth, ReadLevel, AddLevel},
     {TXR_GROUP, false, false, Tav_GetGroupNameA, Named<Tav_GetGroupIDA>, ReadNothing, AddName<Tav_AddGroupA>},
     {TXR_FIELD, true, false, Tav_GetFieldNameA, Named<Tav_GetFieldIDA>, ReadField, AddField},
@@ -101,20 +101,20 @@ constexpr Kind kKinds[] = {
 
 }  // namespace
 
-const Kind& KindOf(uint32_t code) {
-  const Kind* const kind = std::ranges::find(kKinds, code, &Kind::code);
+const DefinitionKind& GetDefinitionKind(uint32_t code) {
+  const DefinitionKind* const kind = std::ranges::find(kKinds, code, &DefinitionKind::code);
   if (kind == std::end(kKinds)) throw common::DamagedBytes();
   return *kind;
 }
 
-uintptr_t* IdWord(uint32_t token, uintptr_t& a, uintptr_t& b) {
+uintptr_t* FindIdInToken(uint32_t token, uintptr_t& a, uintptr_t& b) {
   if (token == TXR_FIELD || token == TXR_HIGHLIGHTER) return &b;
   const bool isNamed =
-      token != TXR_GROUP && token != TXR_LINK && std::ranges::count(kKinds, token, &Kind::code);
+      token != TXR_GROUP && token != TXR_LINK && std::ranges::count(kKinds, token, &DefinitionKind::code);
   return isNamed ? &a : nullptr;
 }
 
-std::optional<DefinitionKey> TargetOf(const std::optional<common::LinkData>& link) {
+std::optional<DefinitionKey> GetLinkTarget(const std::optional<common::LinkData>& link) {
   using common::LinkType;
   if (!link) return std::nullopt;
   if (link->type == LinkType::kJump) return DefinitionKey(kLinkedDestination, link->id);

@@ -5,14 +5,14 @@
 #include <span>
 
 #include "common/link_data.h"
-#include "controls/document/exchange/carried_definitions.h"
+#include "controls/document/exchange/copied_definitions.h"
 
 namespace document {
 
 // Where links lead.
 enum : uint32_t { kLinkedDestination = 0x100, kLinkedObject };
 
-struct Kind {
+struct DefinitionKind {
   uint32_t code;
   bool hasCharacter;
   bool hasParagraph;  // and a next style
@@ -22,12 +22,12 @@ struct Kind {
   int32_t (*add)(tagTAV*, const Definition&, tagTAVID*);  // null for what is never added
 };
 // Throws common::DamagedBytes for an unknown code.
-const Kind& KindOf(uint32_t code);
+const DefinitionKind& GetDefinitionKind(uint32_t code);
 
 // The word of a token that points to one ID; null for other tokens.
-uintptr_t* IdWord(uint32_t token, uintptr_t& a, uintptr_t& b);
+uintptr_t* FindIdInToken(uint32_t token, uintptr_t& a, uintptr_t& b);
 // What the link's ID belongs to; none when it has no ID of its own infobase.
-std::optional<DefinitionKey> TargetOf(const std::optional<common::LinkData>& link);
+std::optional<DefinitionKey> GetLinkTarget(const std::optional<common::LinkData>& link);
 
 inline const tagTAVID& IdAt(uintptr_t word) {
   return *reinterpret_cast<const tagTAVID*>(word);

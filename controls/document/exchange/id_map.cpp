@@ -1,7 +1,7 @@
 #include "controls/document/exchange/id_map.h"
 
 #include "controls/document/editor/stored_text.h"
-#include "controls/document/exchange/carried_objects.h"
+#include "controls/document/exchange/copied_objects.h"
 #include "controls/document/exchange/definition_kinds.h"
 #include "controls/document/view/loaded_records.h"
 #include "controls/document/view/reading.h"
@@ -34,7 +34,7 @@ bool HasUnchosenFormats(tagTAV* infobase) {
 
 bool HasText(tagTAV* infobase) {
   const AllRecords all(infobase);
-  const uint32_t count = CountsOf(all.Page()).view;
+  const uint32_t count = GetPageCounts(all.Page()).view;
   return count > 1 || (count == 1 && ReadPageRecord(all.Page(), 0).Length() > 1);
 }
 
@@ -56,7 +56,7 @@ int32_t WriteFormats(tagTAV* infobase, const D& d) {
 
 }  // namespace
 
-IdMap::IdMap(tagTAV* target, const CarriedDefinitions& definitions, Source source) : source_(source) {
+IdMap::IdMap(tagTAV* target, const CopiedDefinitions& definitions, Source source) : source_(source) {
   Transfer(target, definitions.text);
   if (source == Source::kSameId) Transfer(target, definitions.links);
 }
@@ -65,7 +65,7 @@ void IdMap::Transfer(tagTAV* target, const std::vector<Definition>& definitions)
   std::vector<Definition> withNext;
   std::vector<const Definition*> objects;
   for (const Definition& carried : definitions) {
-    if (IsAsItWas(target, carried)) {
+    if (IsUnchanged(target, carried)) {
       ids_[{carried.kind, carried.id}] = carried.id;
       continue;
     }
@@ -73,7 +73,7 @@ void IdMap::Transfer(tagTAV* target, const std::vector<Definition>& definitions)
       objects.push_back(&carried);
       continue;
     }
-    Definition own = KindOf(carried.kind).hasParagraph ? Completed(carried) : carried;
+    Definition own = GetDefinitionKind(carried.kind).hasParagraph ? Completed(carried) : carried;
     // What follows it may be among those that are yet to come.
     own.style = EmptyFormat<tagTAVSTYLE>();
     const bool isNew = FindOrAdd(target, own);
@@ -86,14 +86,15 @@ void IdMap::Transfer(tagTAV* target, const std::vector<Definition>& definitions)
 }
 
 // In the same infobase nearly all are, and what has been changed there since is meant.
-bool IdMap::IsAsItWas(tagTAV* target, const Definition& d) const {
+bool IdMap::IsUnchanged(tagTAV* target, const Definition& d) const {
   char name[TAV_NAME_SIZE] = "";
-  return source_ == Source::kSameId && KindOf(d.kind).name(target, &d.id, name) == TAV_OK && d.name == name;
+  return source_ == Source::kSameId && GetDefinitionKind(d.kind).name(target, &d.id, name) == TAV_OK &&
+         d.name == name;
 }
 
 // Gives it the target's ID, or none. Returns whether its formats are the target's now.
 bool IdMap::FindOrAdd(tagTAV* target, Definition& d) const {
-  const Kind& kind = KindOf(d.kind);
+  const DefinitionKind& kind = GetDefinitionKind(d.kind);
   if (d.kind == TXR_LEVEL_ID && IsNone(d.id)) {
     const bool takesOver = DiffersFromDefaults(d) && HasUnchosenFormats(target) && !HasText(target);
     if (takesOver) Check(WriteFormats(target, d));
@@ -155,7 +156,7 @@ void IdMap::SendWithoutText(TokenSink& sink, uint32_t token, uintptr_t a, uintpt
     if (!groups.empty()) sink.Send(token, reinterpret_cast<uintptr_t>(groups.data()), groups.size());
     return;
   }
-  if (uintptr_t* const word = IdWord(token, a, b); word && *word) {
+  if (uintptr_t* const word = FindIdInToken(token, a, b); word && *word) {
     *word = reinterpret_cast<uintptr_t>(Find(token, IdAt(*word)));
     // A style that is left out still ends the one before it.
     if (!*word && token != TXR_CHAR_STYLE) return;
@@ -175,7 +176,7 @@ void IdMap::SendLink(TokenSink& sink, uint32_t token, Link link, uintptr_t style
 
 bool IdMap::MapTarget(Link& link) const {
   std::optional<common::LinkData> data = common::ReadLinkData(link.ToRecord());
-  const std::optional<DefinitionKey> target = TargetOf(data);
+  const std::optional<DefinitionKey> target = GetLinkTarget(data);
   if (!target) return true;
   const tagTAVID* const own = Find(target->first, target->second);
   if (!own || IsNone(*own)) return false;
@@ -187,10 +188,10 @@ bool IdMap::MapTarget(Link& link) const {
 
 // The text of a note or link names definitions too. What opens within it keeps its own text as it is.
 std::string IdMap::MapText(const std::string& text) const {
-  return StoredBytes([&](TokenSink& out) {
+  return GetStoredBytes([&](TokenSink& out) {
     auto map = [&](uint32_t token, uintptr_t a, uintptr_t b) {
       SendWithoutText(out, token, a, b);
-      return !out.Refused();
+      return !out.IsRefused();
     };
     TokenSink mapped(map);
     SendStoredBytes(text, mapped);

@@ -1,7 +1,7 @@
 // What copied text names, found in the infobase into which it is pasted.
 #pragma once
 
-#include "controls/document/exchange/carried_definitions.h"
+#include "controls/document/exchange/copied_definitions.h"
 #include "controls/document/text/token_writer.h"
 
 namespace document {
@@ -16,7 +16,7 @@ class IdMap {
   // by its name, a level by its depth, an object by name and content, and else adds it. What the target has
   // stays as it is, but for the formats of text without a level while nobody has chosen them or written
   // anything.
-  IdMap(tagTAV* target, const CarriedDefinitions& definitions, Source source);
+  IdMap(tagTAV* target, const CopiedDefinitions& definitions, Source source);
 
   // Whether any ID differs.
   bool IsNeeded() const;
@@ -26,7 +26,7 @@ class IdMap {
 
  private:
   void Transfer(tagTAV* target, const std::vector<Definition>& definitions);
-  bool IsAsItWas(tagTAV* target, const Definition& definition) const;
+  bool IsUnchanged(tagTAV* target, const Definition& definition) const;
   bool FindOrAdd(tagTAV* target, Definition& definition) const;
   void MapNextStyle(tagTAV* target, Definition added) const;
   const tagTAVID* Find(uint32_t kind, const tagTAVID& id) const;
@@ -36,7 +36,7 @@ class IdMap {
   std::string MapText(const std::string& text) const;
 
   const Source source_;
-  IdPairs ids_;
+  IdMapping ids_;
 };
 
 }  // namespace document

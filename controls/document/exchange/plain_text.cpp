@@ -9,15 +9,15 @@ constexpr char32_t kDelete = 127;
 constexpr char32_t kNoBreakSpace = 160;
 
 const desk::CharacterSet& SetOf(const CharLook& look) {
-  return desk::Font_CharacterSet(look.font.Spec());
+  return desk::Font_CharacterSet(look.font.GetSpec());
 }
 
 // The nearest forms are those of Windows-1252, which the set may lack in turn.
 bool AppendNearestForm(char32_t code, const desk::CharacterSet& set, std::string& out) {
   std::string form;
-  if (!platform::AppendNearest(code, &form)) return false;
+  if (!platform::AppendTransliterated(code, &form)) return false;
   return std::ranges::all_of(form, [&](char near) {
-    const std::optional<char> byte = Encoded(platform::ToUnicode(static_cast<uint8_t>(near)), set);
+    const std::optional<char> byte = EncodeCharacter(platform::ToUnicode(static_cast<uint8_t>(near)), set);
     if (byte) out += *byte;
     return byte.has_value();
   });
@@ -35,42 +35,43 @@ void AppendCharacters(std::string_view text, const desk::CharacterSet& set, std:
 
 }  // namespace
 
-const desk::CharacterSet& TypingSet(View& view) {
-  return SetOf(view.Records().Layout(view.GetSelection().start.record).LookOf(view.Reported()));
+const desk::CharacterSet& GetTypingCharacterSet(View& view) {
+  return SetOf(
+      view.Records().GetLayout(view.GetSelection().start.record).GetLook(view.GetReportedLocation()));
 }
 
 bool HasHardSpace(const CharLook& look) {
   return SetOf(look).codes[kNoBreakSpace] == kNoBreakSpace;
 }
 
-std::string WithHardSpaces(View& view, std::string text) {
-  if (TypingSet(view).codes[kNoBreakSpace] == kNoBreakSpace)
+std::string MarkHardSpaces(View& view, std::string text) {
+  if (GetTypingCharacterSet(view).codes[kNoBreakSpace] == kNoBreakSpace)
     std::ranges::replace(text, static_cast<char>(kNoBreakSpace), kHardSpace);
   return text;
 }
 
-std::optional<char> Encoded(char32_t code, const desk::CharacterSet& set) {
+std::optional<char> EncodeCharacter(char32_t code, const desk::CharacterSet& characterSet) {
   if (code < ' ' || code == kDelete) return std::nullopt;
-  if (code == kNoBreakSpace) return set.codes[code] == code ? kHardSpace : ' ';
-  if (code < set.codes.size() && set.codes[code] == code) return static_cast<char>(code);
-  if (const auto found = std::ranges::find(set.codes, code); found != set.codes.end())
-    return static_cast<char>(found - set.codes.begin());
-  return set.isSymbol && code < kDelete ? std::optional(static_cast<char>(code)) : std::nullopt;
+  if (code == kNoBreakSpace) return characterSet.codes[code] == code ? kHardSpace : ' ';
+  if (code < characterSet.codes.size() && characterSet.codes[code] == code) return static_cast<char>(code);
+  if (const auto found = std::ranges::find(characterSet.codes, code); found != characterSet.codes.end())
+    return static_cast<char>(found - characterSet.codes.begin());
+  return characterSet.isSymbol && code < kDelete ? std::optional(static_cast<char>(code)) : std::nullopt;
 }
 
-EncodedText EncodedUtf8(std::string_view utf8, const desk::CharacterSet& set) {
+EncodedText EncodeUtf8(std::string_view utf8, const desk::CharacterSet& characterSet) {
   EncodedText encoded;
   encoded.text.reserve(utf8.size());
   for (char32_t before = 0; !utf8.empty();) {
-    const char32_t code = platform::TakeUtf8(utf8).value_or(platform::kReplacement);
+    const char32_t code = platform::ReadUtf8Character(utf8).value_or(platform::kReplacementCharacter);
     if (code == '\t') {
       encoded.text += kTab;
     } else if (code == '\r' || code == '\n') {
       if (code != '\n' || before != '\r') encoded.text += kLineBreak;
-    } else if (const std::optional<char> byte = Encoded(code, set)) {
+    } else if (const std::optional<char> byte = EncodeCharacter(code, characterSet)) {
       encoded.text += *byte;
     } else if (code > kDelete) {
-      encoded.isWhole &= AppendNearestForm(code, set, encoded.text);
+      encoded.isComplete &= AppendNearestForm(code, characterSet, encoded.text);
     }
     before = code;
   }
@@ -80,13 +81,13 @@ EncodedText EncodedUtf8(std::string_view utf8, const desk::CharacterSet& set) {
 void AppendPlainText(Typesetter& typesetter, const Record& record, const SelectedPart& part,
                      std::string& out) {
   size_t lineStart = out.size();  // of selected cells, of which an empty one adds no line
-  record.ForEachRun(part.from, part.to, [&](const Place& place) {
+  record.ForEachRun(part.from, part.to, [&](const TextLocation& place) {
     const bool isWholeTable = place.table && part.from <= place.blockStart && place.TableEnd() <= part.to &&
                               (!part.cells || part.cells->endColumn == place.table->Columns());
     if (part.cells && !part.cells->Contains(*place.cell)) return true;
     if (isWholeTable && place.offset == place.blockStart) out += '\n';
     const uint32_t end = std::min(place.RunEnd(), part.to);
-    const CharLook& look = typesetter.LookOf(typesetter.LookOf(record.level, *place.paragraph), *place.run);
+    const CharLook& look = typesetter.GetLook(typesetter.GetLook(record.level, *place.paragraph), *place.run);
     if (!look.isHidden)
       AppendCharacters(std::string_view(place.paragraph->text)
                            .substr(place.offset - place.paragraphStart, end - place.offset),

@@ -9,22 +9,22 @@
 namespace document {
 
 // Of what is typed next.
-const desk::CharacterSet& TypingSet(View& view);
+const desk::CharacterSet& GetTypingCharacterSet(View& view);
 // Nothing when the set lacks it, and for what is no text.
-std::optional<char> Encoded(char32_t code, const desk::CharacterSet& set);
+std::optional<char> EncodeCharacter(char32_t code, const desk::CharacterSet& characterSet);
 
 struct EncodedText {
   std::string text;
-  bool isWhole = true;
+  bool isComplete = true;
 };
 // Every end of a line becomes a line break. A character that the set lacks gets its nearest form, if it has
 // one.
-EncodedText EncodedUtf8(std::string_view utf8, const desk::CharacterSet& set);
+EncodedText EncodeUtf8(std::string_view utf8, const desk::CharacterSet& characterSet);
 
 // Whether byte 160 is a blank that does not break.
 bool HasHardSpace(const CharLook& look);
 // Bytes that are to be typed, with kHardSpace for each that is one there.
-std::string WithHardSpaces(View& view, std::string text);
+std::string MarkHardSpaces(View& view, std::string text);
 
 // Appends the selected part as UTF-8, without what is hidden. A table that is whole has a tab behind each
 // cell, and its rows as lines.

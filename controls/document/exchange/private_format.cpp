@@ -3,8 +3,8 @@
 #include "controls/document/editor/stored_text.h"
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/editor/typing.h"
-#include "controls/document/exchange/carried_definitions.h"
-#include "controls/document/exchange/carried_queries.h"
+#include "controls/document/exchange/copied_definitions.h"
+#include "controls/document/exchange/copied_queries.h"
 #include "controls/document/exchange/id_map.h"
 #include "controls/document/exchange/plain_text.h"
 #include "controls/document/exchange/token_stream.h"
@@ -24,13 +24,14 @@ common::Bytes BytesOf(std::string_view data) {
 
 // Turns one character into another in the runs that have a hard space, or in those that have none.
 Record Exchanged(Typesetter& typesetter, const Record& record, char from, char to, bool withHardSpace) {
-  return WithParagraphs(record, {}, [&](const ParagraphPtr& paragraph, uint32_t) -> ParagraphPtr {
+  return TransformParagraphs(record, {}, [&](const ParagraphPtr& paragraph, uint32_t) -> ParagraphPtr {
     if (paragraph->text.find(from) == std::string::npos) return paragraph;
     auto changed = std::make_shared<Paragraph>(*paragraph);
     auto start = changed->text.begin();
     for (const Run& run : changed->runs) {
       const auto end = changed->text.begin() + run.end;
-      if (HasHardSpace(typesetter.LookOf(typesetter.LookOf(record.level, *paragraph), run)) == withHardSpace)
+      if (HasHardSpace(typesetter.GetLook(typesetter.GetLook(record.level, *paragraph), run)) ==
+          withHardSpace)
         std::replace(start, end, from, to);
       start = end;
     }
@@ -49,7 +50,7 @@ class FormattedCopy {
       token = TXR_END_PARA;
     }
     hasText_ |= token == TXR_TEXT || token == TXR_PICTURE || token == TXR_GENERATE;
-    definitions_.Take(token, a, b);
+    definitions_.AddFromToken(token, a, b);
     SendWithItemNames(infobase_, sink_, token, a, b);
     return true;
   }
@@ -58,7 +59,7 @@ class FormattedCopy {
     WriteToken(tokens_, kTokenEnd);
     tagTAVID source{};
     Check(Tav_GetID(infobase_, &source));
-    FormWriter whole;
+    ClipboardWriter whole;
     Code(whole, source);
     whole.Bytes<uint32_t>(tokens_.out);
     return whole.out + definitions_.Finish();
@@ -72,7 +73,7 @@ class FormattedCopy {
 
   tagTAV* infobase_;
   DefinitionWriter definitions_;
-  FormWriter tokens_;
+  ClipboardWriter tokens_;
   TokenSink sink_{Write, this};
   bool hasText_ = false;
 };
@@ -80,7 +81,7 @@ class FormattedCopy {
 struct Carried {
   tagTAVID source{};
   std::string tokens;
-  CarriedDefinitions definitions;
+  CopiedDefinitions definitions;
 };
 
 // What a place can't hold ends a paragraph there.
@@ -94,18 +95,18 @@ uint32_t FitToken(uint32_t token, bool isForCell, bool hasPage) {
 }
 
 Fragment Build(Editor& editor, const Carried& carried, const IdMap* ids) {
-  const bool isForCell = InsertsInCell(editor.GetView()), hasPage = editor.Records().Page();
+  const bool isForCell = IsInsertingInCell(editor.GetView()), hasPage = editor.Records().Page();
   FragmentBuilder builder(TokenOrder::kRange);
   TokenSink into(FragmentBuilder::Proc, &builder);
   auto map = [&](uint32_t token, uintptr_t a, uintptr_t b) {
     ids ? ids->Send(into, token, a, b) : into.Send(token, a, b);
-    return !into.Refused();
+    return !into.IsRefused();
   };
   TokenSink mapped(map);
   auto fit = [&](uint32_t token, uintptr_t a, uintptr_t b) {
-    if (token == TXR_RECORD_BREAK) editor.GetWork().Tell();
+    if (token == TXR_RECORD_BREAK) editor.GetProgress().ReportActivity();
     SendWithItemIds(editor.Infobase(), mapped, FitToken(token, isForCell, hasPage), a, b);
-    return !mapped.Refused();
+    return !mapped.IsRefused();
   };
   TokenSink sink(fit);
   ReadTokens(BytesOf(carried.tokens), sink);
@@ -116,7 +117,7 @@ Fragment Build(Editor& editor, const Carried& carried, const IdMap* ids) {
 
 Carried Read(std::string_view data) {
   Carried carried;
-  FormReader in(BytesOf(data));
+  ClipboardReader in(BytesOf(data));
   Code(in, carried.source);
   in.Bytes<uint32_t>(carried.tokens);
   const size_t start = sizeof(tagTAVID) + sizeof(uint32_t) + carried.tokens.size();
@@ -126,38 +127,38 @@ Carried Read(std::string_view data) {
 
 }  // namespace
 
-Copied Copy(Editor& editor) {
+CopiedText Copy(Editor& editor) {
   View& view = editor.GetView();
   const Selection selection = view.GetSelection();
   Typesetter& typesetter = view.GetTypesetter();
-  tagTAV* const infobase = typesetter.GetSetting().infobase;
+  tagTAV* const infobase = typesetter.GetSettings().infobase;
   const uint32_t count = selection.end.record - selection.start.record + 1;
   if (tagTAVPAGE* const page = view.Records().Page())
     Check(Tav_LogPageRecords(page, kLoggedAsCopied, selection.start.record, count));
-  editor.GetWork().Begin(DOCUMENT_WORK_COPYING);
-  if (count > 1) editor.GetWork().Expect(count);
-  const uint64_t upheavals = view.Records().Upheavals();
-  Copied copied;
+  editor.GetProgress().Begin(DOCUMENT_WORK_COPYING);
+  if (count > 1) editor.GetProgress().AddExpectedSteps(count);
+  const uint64_t upheavals = view.Records().ExternalChangeCount();
+  CopiedText copied;
   FormattedCopy formatted(infobase);
   TokenSink sink(formatted);
   ForEachSelectedRecord(view.Records(), selection, [&](const Record& record, const SelectedPart& part) {
-    editor.GetWork().Step();
+    editor.GetProgress().BeginStep();
     // Whoever cuts or moves the text must not take the words of an error for it.
-    if (part.from < part.to) NeedSound(record);
+    if (part.from < part.to) CheckReadable(record);
     AppendPlainText(typesetter, record, part, copied.plain);
-    if (part.from == 0 && part.to >= record.Length()) copied.whole.Add(record);
+    if (part.from == 0 && part.to >= record.Length()) copied.cutRecords.Add(record);
     if (infobase)
       WriteRange(Exchanged(typesetter, record, kHardSpace, ' ', false), part.from, part.to, sink, part.cells);
     return true;
   });
   // Reading has taken in what others saved, and may have passed over a record.
-  if (view.Records().Upheavals() != upheavals) throw PageMoved();
+  if (view.Records().ExternalChangeCount() != upheavals) throw PageChangedError();
   if (infobase) copied.formatted = formatted.Finish();
   return copied;
 }
 
 void PasteFormatted(Editor& editor, std::string_view data) {
-  const uint64_t upheavals = editor.Records().Upheavals();
+  const uint64_t upheavals = editor.Records().ExternalChangeCount();
   tagTAVID target{};
   Check(Tav_GetID(editor.Infobase(), &target));
   Carried carried;
@@ -169,8 +170,8 @@ void PasteFormatted(Editor& editor, std::string_view data) {
     controls::Fail(ZRCTRL_FAILED, msg::kDamagedClipboard);
   }
   for (const Record& record : fragment) {
-    editor.GetWork().Tell();
-    NeedStorable(record);
+    editor.GetProgress().ReportActivity();
+    CheckStorable(record);
   }
   editor.LockSelection();
   const bool hasSameId = carried.source == target;
@@ -179,29 +180,29 @@ void PasteFormatted(Editor& editor, std::string_view data) {
   const IdMap ids(editor.Infobase(), carried.definitions,
                   hasSameId ? IdMap::Source::kSameId : IdMap::Source::kOther);
   if (!hasSameId || ids.IsNeeded()) {
-    editor.GetSurroundings().CatchUp();
+    editor.GetHost().ApplyPendingChanges();
     fragment = Build(editor, carried, &ids);
   }
   fragment.back().level = editor.Records().Text(editor.GetView().GetSelection().end.record).level;
   for (Record& record : fragment) {
-    editor.GetWork().Tell();
+    editor.GetProgress().ReportActivity();
     record = Exchanged(editor.GetView().GetTypesetter(), record, kHardSpaceCharacter, kHardSpace, true);
   }
-  CutRecords::Name(editor, fragment);
-  if (editor.Records().Upheavals() != upheavals) throw PageMoved();
+  CutRecords::RestoreIds(editor, fragment);
+  if (editor.Records().ExternalChangeCount() != upheavals) throw PageChangedError();
   InsertFragment(editor, std::move(fragment), UndoKind::kPaste);
 }
 
 void PastePlain(Editor& editor, std::string_view utf8) {
   // Only then it is known which run the text goes into.
   DeleteSelection(editor);
-  const EncodedText encoded = EncodedUtf8(utf8, TypingSet(editor.GetView()));
+  const EncodedText encoded = EncodeUtf8(utf8, GetTypingCharacterSet(editor.GetView()));
   if (encoded.text.empty()) {
     const uint32_t reason = utf8.empty() ? msg::kEmptyClipboard : msg::kCharactersLeftOut;
-    throw TakenBack(ZRCTRL_FAILED, controls::Ctl_Text(reason));
+    throw CommandAborted(ZRCTRL_FAILED, controls::Ctl_Text(reason));
   }
   InsertText(editor, encoded.text, UndoKind::kPaste);
-  if (!encoded.isWhole) controls::Fail(ZRCTRL_FAILED, msg::kCharactersLeftOut);
+  if (!encoded.isComplete) controls::Fail(ZRCTRL_FAILED, msg::kCharactersLeftOut);
 }
 
 }  // namespace document

@@ -2,7 +2,7 @@
 //
 //   ID of the infobase in which it was copied (16 bytes)
 //   the length of the tokens (32 bits), and the tokens (token_stream.h)
-//   the definitions that they name (carried_definitions.h)
+//   the definitions that they name (copied_definitions.h)
 #pragma once
 
 #include <string>
@@ -12,14 +12,14 @@
 
 namespace document {
 
-struct Copied {
+struct CopiedText {
   std::string plain;      // UTF-8
   std::string formatted;  // empty without an infobase
-  CutRecords whole;
+  CutRecords cutRecords;
 };
 
 // The selection, which must not be empty.
-Copied Copy(Editor& editor);
+CopiedText Copy(Editor& editor);
 
 // In the place of the selection. Damaged data is refused before anything changes.
 void PasteFormatted(Editor& editor, std::string_view data);

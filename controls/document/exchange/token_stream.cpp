@@ -158,7 +158,7 @@ bool BelongsInTable(uint32_t token) {
 
 }  // namespace
 
-void WriteToken(FormWriter& out, uint32_t token, uintptr_t a, uintptr_t b) {
+void WriteToken(ClipboardWriter& out, uint32_t token, uintptr_t a, uintptr_t b) {
   if (token == TXR_HARD_SPACE) return WriteToken(out, TXR_TEXT, At(&kHardSpaceCharacter), 1);
   for (; token == TXR_TEXT && b > kMostText; a += kMostText, b -= kMostText)
     WriteToken(out, token, a, kMostText);
@@ -169,8 +169,8 @@ void WriteToken(FormWriter& out, uint32_t token, uintptr_t a, uintptr_t b) {
 }
 
 void ReadTokens(common::Bytes bytes, TokenSink& sink) {
-  FormReader in(bytes);
-  for (bool isInTable = false; !sink.Refused();) {
+  ClipboardReader in(bytes);
+  for (bool isInTable = false; !sink.IsRefused();) {
     uint32_t token = 0;
     in.Number<uint16_t>(token);
     if (token == kTokenEnd) return;

@@ -12,34 +12,35 @@ int32_t Formerly(bool wasOn) {
   return wasOn ? -1 : 0;
 }
 
-int32_t IsShown(ZWND window, bool Shown::*what) {
-  return Ask(window, [&](View& view) { return view.GetTypesetter().GetSetting().shown.*what; });
+int32_t IsShown(ZWND window, bool DisplayOptions::*what) {
+  return GetFromDocument(window,
+                         [&](View& view) { return view.GetTypesetter().GetSettings().display.*what; });
 }
 
-int32_t SetShown(ZWND window, bool Shown::*what, bool on) {
+int32_t SetShown(ZWND window, bool DisplayOptions::*what, bool on) {
   const bool wasOn = IsShown(window, what);
-  Change(window, [&](View& view) {
-    Setting setting = view.GetTypesetter().GetSetting();
-    setting.shown.*what = on;
-    view.Change(setting);
+  UpdateView(window, [&](View& view) {
+    LayoutSettings setting = view.GetTypesetter().GetSettings();
+    setting.display.*what = on;
+    view.ApplySettings(setting);
   });
   return Formerly(wasOn);
 }
 
 template <class Value>
 Value Option(ZWND window, Value Options::*option) {
-  return Ask(window, [&](DocumentWindow& document) { return document.GetOptions().*option; });
+  return GetFromDocument(window, [&](DocumentWindow& document) { return document.GetOptions().*option; });
 }
 
 // Returns the former value.
 template <class Value>
 Value SetOption(ZWND window, Value Options::*option, std::type_identity_t<Value> value) {
-  return Ask(window,
-             [&](DocumentWindow& document) { return std::exchange(document.GetOptions().*option, value); });
+  return GetFromDocument(
+      window, [&](DocumentWindow& document) { return std::exchange(document.GetOptions().*option, value); });
 }
 
 void Repaint(ZWND window) {
-  Tell(window, [](DocumentWindow& document) { document.Repaint(); });
+  CallDocument(window, [](DocumentWindow& document) { document.Repaint(); });
 }
 
 bool SetPaintedOption(ZWND window, bool Options::*option, bool on) {
@@ -52,60 +53,61 @@ bool SetPaintedOption(ZWND window, bool Options::*option, bool on) {
 
 uint32_t Document_SetZoom(ZWND window, uint32_t percent) {
   const uint32_t former = Document_GetZoom(window);
-  Tell(window, [&](DocumentWindow& document) {
+  CallDocument(window, [&](DocumentWindow& document) {
     document.SetZoom(static_cast<int32_t>(std::min<uint32_t>(percent, INT32_MAX)));
   });
   return former;
 }
 
 uint32_t Document_GetZoom(ZWND window) {
-  return Ask(window, [](DocumentWindow& document) { return static_cast<uint32_t>(document.Zoom()); });
+  return GetFromDocument(window,
+                         [](DocumentWindow& document) { return static_cast<uint32_t>(document.Zoom()); });
 }
 
 int32_t Document_SetMargin(ZWND window, int32_t margin) {
   const int32_t former = Document_GetMargin(window);
-  Change(window, [&](View& view) { view.Resize(view.GetViewport().Size(), margin); });
+  UpdateView(window, [&](View& view) { view.Resize(view.GetViewport().Size(), margin); });
   return former;
 }
 
 int32_t Document_GetMargin(ZWND window) {
-  return Ask(window, [](View& view) { return view.GetViewport().Margin(); });
+  return GetFromDocument(window, [](View& view) { return view.GetViewport().Margin(); });
 }
 
 void Document_SetMostTextWidth(ZWND window, int32_t twips) {
-  Change(window, [&](View& view) { view.SetMostTextWidth(std::max(twips, 0)); });
+  UpdateView(window, [&](View& view) { view.SetMaxTextWidth(std::max(twips, 0)); });
 }
 
 int32_t Document_SetShowHidden(ZWND window, int32_t on) {
-  return SetShown(window, &Shown::hidden, on);
+  return SetShown(window, &DisplayOptions::hidden, on);
 }
 
 int32_t Document_GetShowHidden(ZWND window) {
-  return IsShown(window, &Shown::hidden);
+  return IsShown(window, &DisplayOptions::hidden);
 }
 
 int32_t Document_SetShowField(ZWND window, int32_t on) {
-  return SetShown(window, &Shown::fields, on);
+  return SetShown(window, &DisplayOptions::fields, on);
 }
 
 int32_t Document_GetShowField(ZWND window) {
-  return IsShown(window, &Shown::fields);
+  return IsShown(window, &DisplayOptions::fields);
 }
 
 int32_t Document_SetShowLink(ZWND window, int32_t on) {
-  return SetShown(window, &Shown::links, on);
+  return SetShown(window, &DisplayOptions::links, on);
 }
 
 int32_t Document_GetShowLink(ZWND window) {
-  return IsShown(window, &Shown::links);
+  return IsShown(window, &DisplayOptions::links);
 }
 
 int32_t Document_SetShowHighlighter(ZWND window, int32_t on) {
-  return SetShown(window, &Shown::highlighters, on);
+  return SetShown(window, &DisplayOptions::highlighters, on);
 }
 
 int32_t Document_GetShowHighlighter(ZWND window) {
-  return IsShown(window, &Shown::highlighters);
+  return IsShown(window, &DisplayOptions::highlighters);
 }
 
 int32_t Document_SetShowCodes(ZWND window, int32_t on) {
@@ -134,16 +136,16 @@ int32_t Document_GetReadOnly(ZWND window) {
 
 int32_t Document_SetUpdate(ZWND window, int32_t on) {
   const bool wasOn = Document_GetUpdate(window);
-  Tell(window, [&](DocumentWindow& document) { document.SetUpdating(on); });
+  CallDocument(window, [&](DocumentWindow& document) { document.SetUpdating(on); });
   return Formerly(wasOn);
 }
 
 int32_t Document_GetUpdate(ZWND window) {
-  return Ask(window, [](DocumentWindow& document) { return document.IsUpdating(); });
+  return GetFromDocument(window, [](DocumentWindow& document) { return document.IsUpdating(); });
 }
 
 void Document_Update(ZWND window) {
-  Tell(window, [](DocumentWindow& document) { document.PaintNow(); });
+  CallDocument(window, [](DocumentWindow& document) { document.PaintNow(); });
 }
 
 int32_t Document_SetPaintObjectsInIdle(ZWND window, int32_t on) {
@@ -160,17 +162,17 @@ void Document_SetPalette(ZWND window, void*) {
 
 uint32_t Document_SetWallpaperOptions(ZWND window, uint32_t options) {
   Repaint(window);
-  return Ask(window, [&](DocumentWindow& document) {
+  return GetFromDocument(window, [&](DocumentWindow& document) {
     return std::exchange(document.GetWallpaper().options, options);
   });
 }
 
 uint32_t Document_GetWallpaperOptions(ZWND window) {
-  return Ask(window, [](DocumentWindow& document) { return document.GetWallpaper().options; });
+  return GetFromDocument(window, [](DocumentWindow& document) { return document.GetWallpaper().options; });
 }
 
 int32_t Document_SetWallpaperObjectNameA(ZWND window, const char* name) {
-  return Tell(window, [&](DocumentWindow& document) {
+  return CallDocument(window, [&](DocumentWindow& document) {
     document.Repaint();
     return controls::Wallpaper_SetObjectName(document.GetBinding().Infobase(), name,
                                              &document.GetWallpaper());
@@ -178,53 +180,56 @@ int32_t Document_SetWallpaperObjectNameA(ZWND window, const char* name) {
 }
 
 int32_t Document_GetWallpaperObjectNameA(ZWND window, char* name) {
-  return Tell(window, [&](DocumentWindow& document) {
+  return CallDocument(window, [&](DocumentWindow& document) {
     return controls::Wallpaper_GetObjectName(document.GetBinding().Infobase(), document.GetWallpaper(), name);
   });
 }
 
 const desk::Picture* Document_SetWallpaperBitmap(ZWND window, const desk::Picture* bitmap, int32_t width,
                                                  int32_t height) {
-  return Ask(window, [&](DocumentWindow& document) {
+  return GetFromDocument(window, [&](DocumentWindow& document) {
     document.Repaint();
     return controls::Wallpaper_SetBitmap(bitmap, {width, height}, &document.GetWallpaper());
   });
 }
 
 const desk::Picture* Document_GetWallpaperBitmap(ZWND window) {
-  return Ask(window, [](DocumentWindow& document) { return document.GetWallpaper().bitmap; });
+  return GetFromDocument(window, [](DocumentWindow& document) { return document.GetWallpaper().bitmap; });
 }
 
 void Document_HScroll(ZWND window, uint32_t code, int32_t position) {
-  Tell(window, [&](DocumentWindow& document) { document.Scroll(desk::Bar::kHorizontal, code, position); });
+  CallDocument(window,
+               [&](DocumentWindow& document) { document.Scroll(desk::Bar::kHorizontal, code, position); });
 }
 
 void Document_VScroll(ZWND window, uint32_t code, int32_t position) {
-  Tell(window, [&](DocumentWindow& document) { document.Scroll(desk::Bar::kVertical, code, position); });
+  CallDocument(window,
+               [&](DocumentWindow& document) { document.Scroll(desk::Bar::kVertical, code, position); });
 }
 
 int32_t Document_GetHOrigin(ZWND window) {
-  return Ask(window, [](View& view) { return static_cast<int32_t>(view.GetViewport().Left()); });
+  return GetFromDocument(window, [](View& view) { return static_cast<int32_t>(view.GetViewport().Left()); });
 }
 
 int32_t Document_GetVOrigin(ZWND window) {
-  return Ask(window, [](View& view) { return static_cast<int32_t>(view.GetViewport().VerticalOrigin()); });
+  return GetFromDocument(
+      window, [](View& view) { return static_cast<int32_t>(view.GetViewport().VerticalOrigin()); });
 }
 
 uint32_t Document_GetTopVisibleRecord(ZWND window) {
-  return Ask(window, [](View& view) { return view.GetViewport().TopRecord(); });
+  return GetFromDocument(window, [](View& view) { return view.GetViewport().TopRecord(); });
 }
 
 uint32_t Document_GetBottomVisibleRecord(ZWND window) {
-  return Ask(window, [](View& view) { return view.GetViewport().VisibleRecords().back().index; });
+  return GetFromDocument(window, [](View& view) { return view.GetViewport().VisibleRecords().back().index; });
 }
 
 int32_t Document_GetViewPos(ZWND window, tagDOCUMENTVIEWPOS* position) {
-  return Tell(window, [&](View& view) { *position = view.GetPlace(); });
+  return CallDocument(window, [&](View& view) { *position = view.GetViewPosition(); });
 }
 
 int32_t Document_SetViewPos(ZWND window, const tagDOCUMENTVIEWPOS* position) {
-  return Lead(window, [&](View& view) { view.SetPlace(*position); });
+  return Navigate(window, [&](View& view) { view.SetViewPosition(*position); });
 }
 
 void Document_SetPrintOptions(ZWND window, const tagDOCUMENTPRINTOPTIONS* options) {

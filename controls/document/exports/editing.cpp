@@ -17,8 +17,8 @@ namespace {
 template <class Request>
 int32_t Search(ZWND window, auto search, const Request& request, bool changesText, int32_t* found) {
   bool hasFound = false;
-  const int32_t code = Change(window, [&](DocumentWindow& document) {
-    if (changesText) document.NeedEditable(Right::kWrite);
+  const int32_t code = UpdateView(window, [&](DocumentWindow& document) {
+    if (changesText) document.CheckEditable(Right::kWrite);
     struct Pause {
       DocumentWindow& document;
       bool wasUpdating;
@@ -28,7 +28,7 @@ int32_t Search(ZWND window, auto search, const Request& request, bool changesTex
     try {
       search(
           document.GetEditor(), [window] { return desk::Wnd_Exists(window); }, request, hasFound);
-    } catch (const TextIsGone&) {
+    } catch (const SearchAborted&) {
       hasFound = false;
     }
   });
@@ -39,14 +39,14 @@ int32_t Search(ZWND window, auto search, const Request& request, bool changesTex
 }  // namespace
 
 int32_t Document_Flush(ZWND window) {
-  return Tell(window, [](DocumentWindow& document) { document.Flush(); });
+  return CallDocument(window, [](DocumentWindow& document) { document.Flush(); });
 }
 
 int32_t Document_GetConflictA(ZWND window, char* words, uint32_t size) {
-  return Ask(window, [&](DocumentWindow& document) {
-    const LoadedRecord* const record = document.GetEditor().GetStore().FirstContested();
+  return GetFromDocument(window, [&](DocumentWindow& document) {
+    const LoadedRecord* const record = document.GetEditor().GetStore().FindConflict();
     if (record && size > 0) {
-      std::string text = ShownText(record->layout).Text();
+      std::string text = VisibleText(record->layout).Text();
       text.pop_back();
       std::ranges::replace_if(text, IsControl, ' ');
       words[text.copy(words, size - 1)] = 0;
@@ -56,57 +56,59 @@ int32_t Document_GetConflictA(ZWND window, char* words, uint32_t size) {
 }
 
 int32_t Document_SettleConflict(ZWND window, int32_t keep) {
-  return Tell(window, [&](DocumentWindow& document) { document.SettleConflict(keep); });
+  return CallDocument(window, [&](DocumentWindow& document) { document.ResolveConflict(keep); });
 }
 
 uint32_t Document_SetUndoLevels(ZWND window, uint32_t levels) {
-  return Ask(window, [&](DocumentWindow& document) {
-    const uint32_t former = document.GetEditor().Steps().Levels();
-    document.GetEditor().Steps().SetLevels(levels);
+  return GetFromDocument(window, [&](DocumentWindow& document) {
+    const uint32_t former = document.GetEditor().GetUndoSteps().LevelCount();
+    document.GetEditor().GetUndoSteps().SetLevels(levels);
     return former;
   });
 }
 
 uint32_t Document_GetUndoLevels(ZWND window) {
-  return Ask(window, [](DocumentWindow& document) { return document.GetEditor().Steps().Levels(); });
+  return GetFromDocument(
+      window, [](DocumentWindow& document) { return document.GetEditor().GetUndoSteps().LevelCount(); });
 }
 
 int32_t Document_CanUndo(ZWND window) {
-  return Ask(window, [](DocumentWindow& document) {
-    return document.GetEditor().Steps().NextKind() != UndoKind::kNone;
+  return GetFromDocument(window, [](DocumentWindow& document) {
+    return document.GetEditor().GetUndoSteps().GetUndoKind() != UndoKind::kNone;
   });
 }
 
 int32_t Document_Undo(ZWND window) {
-  return Edit(window, Right::kText, &Editor::Undo);
+  return EditDocument(window, Right::kText, &Editor::Undo);
 }
 
 int32_t Document_UndoCommand(ZWND window) {
-  return Edit(window, Right::kText, &Editor::UndoCommand);
+  return EditDocument(window, Right::kText, &Editor::UndoCommand);
 }
 
 int32_t Document_JoinCommands(ZWND window, int32_t on) {
-  return Tell(window, [on](DocumentWindow& document) { document.GetEditor().Steps().JoinCommands(on); });
+  return CallDocument(
+      window, [on](DocumentWindow& document) { document.GetEditor().GetUndoSteps().SetJoinsCommands(on); });
 }
 
 int32_t Document_GetUndoTypeA(ZWND window, char* name) {
-  return Tell(window, [&](DocumentWindow& document) {
-    const UndoKind kind = document.GetEditor().Steps().NextKind();
+  return CallDocument(window, [&](DocumentWindow& document) {
+    const UndoKind kind = document.GetEditor().GetUndoSteps().GetUndoKind();
     if (kind == UndoKind::kNone) controls::Fail(ZRCTRL_FAILED, msg::kNothingToUndo);
     name[controls::Ctl_Text(static_cast<uint32_t>(kind)).copy(name, DOCUMENT_UNDO_NAME_SIZE - 1)] = 0;
   });
 }
 
 int32_t Document_InsertA(ZWND window, const char* text, uint32_t length) {
-  return Edit(window, Right::kText, [&](Editor& editor) {
+  return EditDocument(window, Right::kText, [&](Editor& editor) {
     std::string typed = text ? std::string(text, length ? length : std::strlen(text)) : "";
     std::erase(typed, kHardSpace);  // the code is the window's own
-    InsertText(editor, WithHardSpaces(editor.GetView(), std::move(typed)));
+    InsertText(editor, MarkHardSpaces(editor.GetView(), std::move(typed)));
   });
 }
 
 int32_t Document_InsertBreak(ZWND window, uint32_t kind) {
-  return Edit(window, Right::kText, [&](Editor& editor) {
+  return EditDocument(window, Right::kText, [&](Editor& editor) {
     constexpr char kBreaks[] = {kLineBreak, kEndMark, kRecordBreak, kPageBreak};
     if (kind < DOCUMENT_BREAK_LINE || kind > DOCUMENT_BREAK_PAGE)
       controls::Fail(ZRCTRL_FAILED, msg::kUnknownBreak, {kind});
@@ -115,11 +117,11 @@ int32_t Document_InsertBreak(ZWND window, uint32_t kind) {
 }
 
 int32_t Document_InsertPicture(ZWND window, const tagTAVID* object, const tagTAVXPICTURE* picture) {
-  return Tell(window, [&](DocumentWindow& document) { document.InsertPicture(*object, picture); });
+  return CallDocument(window, [&](DocumentWindow& document) { document.InsertPicture(*object, picture); });
 }
 
 int32_t Document_InsertObject(ZWND window, const tagOLEREQUEST* request, const tagTAVXPICTURE* picture) {
-  return Tell(window, [&](DocumentWindow& document) {
+  return CallDocument(window, [&](DocumentWindow& document) {
     document.InsertNewObject(UndoKind::kInsertObject, picture,
                              [&](tagCLIENT* client, tagTAVID* id, auto* object) {
                                return controls::ObjMgr_CreateOleObject(
@@ -129,20 +131,20 @@ int32_t Document_InsertObject(ZWND window, const tagOLEREQUEST* request, const t
 }
 
 int32_t Document_InsertGenerate(ZWND window, uint32_t kind) {
-  return Edit(window, Right::kWrite,
-              [&](Editor& editor) { InsertGenerated(editor, static_cast<uint8_t>(kind)); });
+  return EditDocument(window, Right::kWrite,
+                      [&](Editor& editor) { InsertGeneratedField(editor, static_cast<uint8_t>(kind)); });
 }
 
 int32_t Document_Delete(ZWND window, uint32_t count, int32_t forward) {
-  return Tell(window, [&](DocumentWindow& document) { document.Delete(count, forward); });
+  return CallDocument(window, [&](DocumentWindow& document) { document.Delete(count, forward); });
 }
 
 int32_t Document_SetPicture(ZWND window, const tagTAVXPICTURE* picture) {
-  return Edit(window, Right::kText, [&](Editor& editor) { SetPicture(editor, *picture); });
+  return EditDocument(window, Right::kText, [&](Editor& editor) { SetPicture(editor, *picture); });
 }
 
 int32_t Document_UpdateLinks(ZWND window) {
-  return Ask(window, [&](DocumentWindow& document) {
+  return GetFromDocument(window, [&](DocumentWindow& document) {
     const ObjectPtr object = document.SelectedObject();
     return controls::ObjMgr_UpdateLinks(window, document.GetBinding().Infobase(),
                                         object ? &object->id : nullptr);
@@ -150,19 +152,19 @@ int32_t Document_UpdateLinks(ZWND window) {
 }
 
 int32_t Document_Copy(ZWND window) {
-  return Tell(window, [](DocumentWindow& document) { document.Copy(); });
+  return CallDocument(window, [](DocumentWindow& document) { document.Copy(); });
 }
 
 int32_t Document_Cut(ZWND window) {
-  return Tell(window, [](DocumentWindow& document) { document.Cut(); });
+  return CallDocument(window, [](DocumentWindow& document) { document.Cut(); });
 }
 
 int32_t Document_CanPaste(ZWND window, uint32_t format, int32_t embed) {
-  return Ask(window, [&](DocumentWindow& document) { return document.CanPaste(format, embed); });
+  return GetFromDocument(window, [&](DocumentWindow& document) { return document.CanPaste(format, embed); });
 }
 
 int32_t Document_Paste(ZWND window, uint32_t format, int32_t embed) {
-  return Tell(window, [&](DocumentWindow& document) { document.Paste(format, embed); });
+  return CallDocument(window, [&](DocumentWindow& document) { document.Paste(format, embed); });
 }
 
 int32_t Document_FindReplaceA(ZWND window, const tagDOCUMENTFINDA* find, int32_t* found) {
@@ -171,11 +173,13 @@ int32_t Document_FindReplaceA(ZWND window, const tagDOCUMENTFINDA* find, int32_t
 }
 
 uint32_t Document_GetSearchProgress(ZWND window) {
-  return Ask(window, [](DocumentWindow& document) { return document.GetEditor().SearchProgress(); });
+  return GetFromDocument(window,
+                         [](DocumentWindow& document) { return document.GetEditor().SearchProgress(); });
 }
 
 uint32_t Document_GetReplacements(ZWND window) {
-  return Ask(window, [](DocumentWindow& document) { return document.GetEditor().Replacements(); });
+  return GetFromDocument(window,
+                         [](DocumentWindow& document) { return document.GetEditor().ReplacementCount(); });
 }
 
 int32_t Document_SpellCheckA(ZWND window, const tagDOCUMENTSPELLA* spell, int32_t* found) {

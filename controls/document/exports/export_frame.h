@@ -17,40 +17,42 @@ decltype(auto) Apply(Work& work, DocumentWindow& document) {
 
 // For work that changes nothing that is shown. Answers as `controls::Tell`.
 template <class Work>
-int32_t Tell(ZWND window, Work work) noexcept {
-  return controls::Tell<DocumentWindow>(window, [&](DocumentWindow& document) {
-    document.CatchUp();
+int32_t CallDocument(ZWND window, Work work) noexcept {
+  return controls::CallControl<DocumentWindow>(window, [&](DocumentWindow& document) {
+    document.ApplyPendingChanges();
     return Apply(work, document);
   });
 }
 
 // The same for work that answers with a value, which is zero after a failure.
 template <class Work>
-auto Ask(ZWND window, Work work) noexcept {
-  return controls::Ask<DocumentWindow>(window, [&](DocumentWindow& document) {
-    document.CatchUp();
+auto GetFromDocument(ZWND window, Work work) noexcept {
+  return controls::GetFromControl<DocumentWindow>(window, [&](DocumentWindow& document) {
+    document.ApplyPendingChanges();
     return Apply(work, document);
   });
 }
 
 // For work after which window and host must follow the view. Answers with the code of what it throws.
 template <class Work>
-int32_t Change(ZWND window, Work work) noexcept {
-  return Tell(window, [&](DocumentWindow& document) { document.Operate([&] { Apply(work, document); }); });
+int32_t UpdateView(ZWND window, Work work) noexcept {
+  return CallDocument(window,
+                      [&](DocumentWindow& document) { document.UpdateView([&] { Apply(work, document); }); });
 }
 
 // For work that leads the caret to a place that the host has chosen.
 template <class Work>
-int32_t Lead(ZWND window, Work work) noexcept {
-  return Tell(window, [&](DocumentWindow& document) { document.Lead([&] { Apply(work, document); }); });
+int32_t Navigate(ZWND window, Work work) noexcept {
+  return CallDocument(window,
+                      [&](DocumentWindow& document) { document.Navigate([&] { Apply(work, document); }); });
 }
 
 // For work that changes the text.
-inline int32_t Edit(ZWND window, Right right, const std::function<void(Editor&)>& work) noexcept {
-  return Tell(window, [&](DocumentWindow& document) { document.Edit(right, work); });
+inline int32_t EditDocument(ZWND window, Right right, const std::function<void(Editor&)>& work) noexcept {
+  return CallDocument(window, [&](DocumentWindow& document) { document.Edit(right, work); });
 }
 
-inline tagTAVPAGE* NeededPage(DocumentWindow& document) {
+inline tagTAVPAGE* GetRequiredPage(DocumentWindow& document) {
   if (!document.GetBinding().Page()) controls::Fail(ZRCTRL_NO_DATA, msg::kNoRecordsShown);
   return document.GetBinding().Page();
 }

@@ -7,7 +7,7 @@ using namespace document;
 namespace {
 
 Selection SelectionOf(ZWND window) {
-  return Ask(window, [](View& view) { return view.GetSelection(); });
+  return GetFromDocument(window, [](View& view) { return view.GetSelection(); });
 }
 
 const Record& FirstRecord(View& view) {
@@ -19,11 +19,11 @@ const Paragraph& FirstParagraph(View& view) {
 }
 
 const Run& ReportedRun(View& view) {
-  return *view.Reported().run;
+  return *view.GetReportedLocation().run;
 }
 
 const Run& LinkRun(View& view) {
-  return *LinkPlace(view.Records(), view.GetSelection()).run;
+  return *GetLinkLocation(view.Records(), view.GetSelection()).run;
 }
 
 const LinkPtr& CaretNote(View& view) {
@@ -46,8 +46,8 @@ uint32_t GiveIds(tagTAVID* out, uint32_t capacity, const std::vector<tagTAVID>& 
 }
 
 int32_t GiveMark(ZWND window, Mark::Kind kind, tagTAVID* id) {
-  return Ask(window, [&](View& view) {
-    const Mark* const mark = MarkAt(view.Records(), view.GetSelection(), kind);
+  return GetFromDocument(window, [&](View& view) {
+    const Mark* const mark = FindMark(view.Records(), view.GetSelection(), kind);
     return mark ? GiveId(id, mark->id, false) : 0;
   });
 }
@@ -95,7 +95,7 @@ int32_t Document_IsSelObject(ZWND window) {
 }
 
 int32_t Document_IsSelWithinPara(ZWND window) {
-  return Ask(window, [](View& view) { return view.GetSelection().isInParagraph; });
+  return GetFromDocument(window, [](View& view) { return view.GetSelection().isInParagraph; });
 }
 
 int32_t Document_IsSelWithinCell(ZWND window) {
@@ -108,67 +108,70 @@ int32_t Document_IsSelWithinTable(ZWND window) {
 
 int32_t Document_GetRect(ZWND window, uint32_t firstRecord, uint32_t firstOffset, uint32_t secondRecord,
                          uint32_t secondOffset, ZRECT* rect) {
-  return Tell(window, [&](View& view) {
-    *rect = BoundsOf(view, {firstRecord, firstOffset}, {secondRecord, secondOffset});
+  return CallDocument(window, [&](View& view) {
+    *rect = GetRangeBounds(view, {firstRecord, firstOffset}, {secondRecord, secondOffset});
   });
 }
 
 int32_t Document_GetCharStyle(ZWND window, tagTAVID* style) {
-  return Ask(window, [&](View& view) {
-    return GiveId(style, ReportedRun(view).attributes->style, view.GetVariety().charStyle);
+  return GetFromDocument(window, [&](View& view) {
+    return GiveId(style, ReportedRun(view).attributes->style, view.GetMixedAttributes().charStyle);
   });
 }
 
 void Document_GetCharOverrides(ZWND window, tagTAVCHARA* format) {
-  Tell(window, [&](View& view) { *format = ReportedRun(view).attributes->local; });
+  CallDocument(window, [&](View& view) { *format = ReportedRun(view).attributes->local; });
 }
 
 void Document_GetCharFormat(ZWND window, tagTAVCHARA* format) {
-  Tell(window, [&](View& view) {
+  CallDocument(window, [&](View& view) {
     const Selection& selection = view.GetSelection();
-    *format = view.Records().Layout(selection.start.record).LookOf(view.Reported()).format;
-    format->mask = ~view.GetVariety().characters;
+    *format = view.Records().GetLayout(selection.start.record).GetLook(view.GetReportedLocation()).format;
+    format->mask = ~view.GetMixedAttributes().characters;
   });
 }
 
 int32_t Document_GetParaStyle(ZWND window, tagTAVID* style) {
-  return Ask(window, [&](View& view) {
-    return GiveId(style, FirstParagraph(view).attributes->style, view.GetVariety().paraStyle);
+  return GetFromDocument(window, [&](View& view) {
+    return GiveId(style, FirstParagraph(view).attributes->style, view.GetMixedAttributes().paraStyle);
   });
 }
 
 void Document_GetParaOverrides(ZWND window, tagTAVPARA* format) {
-  Tell(window, [&](View& view) { *format = FirstParagraph(view).attributes->local; });
+  CallDocument(window, [&](View& view) { *format = FirstParagraph(view).attributes->local; });
 }
 
 void Document_GetParaFormat(ZWND window, tagTAVPARA* format) {
-  Tell(window, [&](View& view) {
-    *format = view.GetTypesetter().LookOf(FirstRecord(view).level, FirstParagraph(view)).format;
-    format->mask = ~view.GetVariety().paragraphs;
+  CallDocument(window, [&](View& view) {
+    *format = view.GetTypesetter().GetLook(FirstRecord(view).level, FirstParagraph(view)).format;
+    format->mask = ~view.GetMixedAttributes().paragraphs;
   });
 }
 
 int32_t Document_GetHighlighter(ZWND window, tagTAVID* highlighter) {
-  return Ask(window, [&](View& view) {
-    return GiveId(highlighter, ReportedRun(view).attributes->highlighter, view.GetVariety().highlighter);
+  return GetFromDocument(window, [&](View& view) {
+    return GiveId(highlighter, ReportedRun(view).attributes->highlighter,
+                  view.GetMixedAttributes().highlighter);
   });
 }
 
 int32_t Document_GetHeading(ZWND window) {
-  return Ask(window,
-             [](View& view) { return Presence(ReportedRun(view).isHeading, view.GetVariety().heading); });
+  return GetFromDocument(window, [](View& view) {
+    return Presence(ReportedRun(view).isHeading, view.GetMixedAttributes().heading);
+  });
 }
 
 int32_t Document_GetLevel(ZWND window, tagTAVID* level) {
-  return Ask(window, [&](View& view) {
+  return GetFromDocument(window, [&](View& view) {
     if (level) *level = FirstRecord(view).level;
     return Presence(true, view.GetSelection().start.record != view.GetSelection().end.record);
   });
 }
 
 int32_t Document_GetTagRecordState(ZWND window) {
-  return Ask(window,
-             [](View& view) { return Presence(FirstRecord(view).isTagged, view.GetVariety().tagged); });
+  return GetFromDocument(window, [](View& view) {
+    return Presence(FirstRecord(view).isTagged, view.GetMixedAttributes().tagged);
+  });
 }
 
 int32_t Document_GetDestination(ZWND window, tagTAVID* destination) {
@@ -180,7 +183,7 @@ int32_t Document_GetBookmark(ZWND window, tagTAVID* bookmark) {
 }
 
 int32_t Document_GetFields(ZWND window, DOCUMENTIDPROC proc, void* user) {
-  return Tell(window, [&](View& view) {
+  return CallDocument(window, [&](View& view) {
     ForEachSelectedField(view.Records(), view.GetSelection(), [&](const tagTAVID& field) {
       return proc(user, &field) && desk::Wnd_Exists(window);
     });
@@ -188,7 +191,7 @@ int32_t Document_GetFields(ZWND window, DOCUMENTIDPROC proc, void* user) {
 }
 
 int32_t Document_GetGroups(ZWND window, DOCUMENTIDPROC proc, void* user) {
-  return Tell(window, [&](View& view) {
+  return CallDocument(window, [&](View& view) {
     ForEachSelectedRecord(view.Records(), view.GetSelection(),
                           [&](const Record& record, const SelectedPart&) {
                             return std::ranges::all_of(record.groups, [&](const tagTAVID& group) {
@@ -199,56 +202,59 @@ int32_t Document_GetGroups(ZWND window, DOCUMENTIDPROC proc, void* user) {
 }
 
 uint32_t Document_GetCaretFieldCount(ZWND window) {
-  return Ask(window,
-             [](View& view) { return static_cast<uint32_t>(ReportedRun(view).attributes->fields.size()); });
+  return GetFromDocument(
+      window, [](View& view) { return static_cast<uint32_t>(ReportedRun(view).attributes->fields.size()); });
 }
 
 uint32_t Document_GetCaretFields(ZWND window, tagTAVID* fields, uint32_t capacity) {
-  return Ask(window,
-             [&](View& view) { return GiveIds(fields, capacity, ReportedRun(view).attributes->fields); });
+  return GetFromDocument(
+      window, [&](View& view) { return GiveIds(fields, capacity, ReportedRun(view).attributes->fields); });
 }
 
 uint32_t Document_GetCaretGroupCount(ZWND window) {
-  return Ask(window, [](View& view) { return static_cast<uint32_t>(FirstRecord(view).groups.size()); });
+  return GetFromDocument(window,
+                         [](View& view) { return static_cast<uint32_t>(FirstRecord(view).groups.size()); });
 }
 
 uint32_t Document_GetCaretGroups(ZWND window, tagTAVID* groups, uint32_t capacity) {
-  return Ask(window, [&](View& view) { return GiveIds(groups, capacity, FirstRecord(view).groups); });
+  return GetFromDocument(window,
+                         [&](View& view) { return GiveIds(groups, capacity, FirstRecord(view).groups); });
 }
 
 int32_t Document_GetLinkTypeA(ZWND window, char* type) {
-  return Ask(window, [&](View& view) {
+  return GetFromDocument(window, [&](View& view) {
     const LinkPtr& link = LinkRun(view).link;
     if (link && type) type[link->type.copy(type, TAV_NAME_SIZE - 1)] = 0;
-    return Presence(link != nullptr, view.GetVariety().link);
+    return Presence(link != nullptr, view.GetMixedAttributes().link);
   });
 }
 
 int32_t Document_GetLinkStyle(ZWND window, tagTAVID* style) {
-  return Ask(window, [&](View& view) {
+  return GetFromDocument(window, [&](View& view) {
     const Run& run = LinkRun(view);
-    return GiveId(style, run.link ? run.attributes->linkStyle : tagTAVID{}, view.GetVariety().linkStyle);
+    return GiveId(style, run.link ? run.attributes->linkStyle : tagTAVID{},
+                  view.GetMixedAttributes().linkStyle);
   });
 }
 
 int32_t Document_GetLink(ZWND window, tagTAVLINKA* buffer, uint32_t size) {
-  return Ask(window, [&](View& view) {
+  return GetFromDocument(window, [&](View& view) {
     const LinkPtr& link = LinkRun(view).link;
     if (link) GiveLink(link, buffer, size);
-    return Presence(link != nullptr, view.GetVariety().link);
+    return Presence(link != nullptr, view.GetMixedAttributes().link);
   });
 }
 
 uint32_t Document_GetLinkSize(ZWND window) {
-  return Ask(window, [](View& view) { return SizeOf(LinkRun(view).link); });
+  return GetFromDocument(window, [](View& view) { return SizeOf(LinkRun(view).link); });
 }
 
 uint32_t Document_GetNoteSize(ZWND window) {
-  return Ask(window, [](View& view) { return SizeOf(CaretNote(view)); });
+  return GetFromDocument(window, [](View& view) { return SizeOf(CaretNote(view)); });
 }
 
 int32_t Document_GetNote(ZWND window, tagTAVLINKA* buffer, uint32_t size) {
-  return Tell(window, [&](View& view) {
+  return CallDocument(window, [&](View& view) {
     if (!CaretNote(view)) controls::Fail(ZRCTRL_FAILED, msg::kNoNoteHere);
     if (!GiveLink(CaretNote(view), buffer, size)) controls::Fail(ZRCTRL_FAILED, msg::kNoteTooLong);
   });
@@ -256,10 +262,10 @@ int32_t Document_GetNote(ZWND window, tagTAVLINKA* buffer, uint32_t size) {
 
 int32_t Document_GetPicture(ZWND window, tagTAVXPICTURE* picture, tagTAVID* id, int32_t* naturalWidth,
                             int32_t* naturalHeight) {
-  return Ask(window, [&](DocumentWindow& document) {
+  return GetFromDocument(window, [&](DocumentWindow& document) {
     const ObjectPtr object = document.SelectedObject();
     if (!object) return false;
-    const ZSIZE natural = document.NaturalSize(object);
+    const ZSIZE natural = document.GetNaturalSize(object);
     if (picture) *picture = object->picture;
     if (id) *id = object->id;
     if (naturalWidth) *naturalWidth = natural.width;
@@ -269,18 +275,18 @@ int32_t Document_GetPicture(ZWND window, tagTAVXPICTURE* picture, tagTAVID* id, 
 }
 
 int32_t Document_ExecuteVerb(ZWND window, int32_t verb) {
-  return Tell(window, [&](DocumentWindow& document) { document.ExecuteVerb(verb); });
+  return CallDocument(window, [&](DocumentWindow& document) { document.ExecuteVerb(verb); });
 }
 
 int32_t Document_EnumVerbsA(ZWND window, ObjVerbProc proc, void* user) {
-  return Tell(window, [&](DocumentWindow& document) {
+  return CallDocument(window, [&](DocumentWindow& document) {
     document.CallSelectedObject(
         [&](controls::CHandlerObject& handler) { return handler.EnumVerbs(proc, user); });
   });
 }
 
 int32_t Document_AddPages(ZWND window, ObjPageProc proc, void* user) {
-  return Tell(window, [&](DocumentWindow& document) {
+  return CallDocument(window, [&](DocumentWindow& document) {
     document.CallSelectedObject(
         [&](controls::CHandlerObject& handler) { return handler.AddPages(proc, user); });
   });

@@ -1,15 +1,15 @@
 // Giving attributes to the selection, and changing its table.
 #include "controls/document/editor/setters.h"
 
-#include "controls/document/editor/kept_place.h"
 #include "controls/document/editor/stored_text.h"
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/editor/table_commands.h"
+#include "controls/document/editor/tracked_range.h"
 #include "controls/document/exports/export_frame.h"
 #include "controls/document/view/reading.h"
 #include "platform/desk/desktop.h"
 
-struct tagDOCUMENTPLACE : document::KeptPlace {};
+struct tagDOCUMENTPLACE : document::TrackedRange {};
 
 using namespace document;
 
@@ -17,7 +17,7 @@ namespace {
 
 // `change` takes the editor and the arguments. Over many records it may take a while.
 int32_t Set(ZWND window, Right right, auto change, const auto&... arguments) {
-  return Edit(window, right, [&](Editor& editor) {
+  return EditDocument(window, right, [&](Editor& editor) {
     const Selection& selection = editor.GetView().GetSelection();
     std::optional<desk::WaitCursor> wait;
     if (selection.start.record != selection.end.record) wait.emplace();
@@ -41,7 +41,7 @@ void ShowTags(DocumentWindow& document, uint32_t first, uint32_t last, bool on) 
     record.isTagged = on;
     loaded->layout.SetText(std::move(record));
   }
-  view.TextChanged(view.GetSelection().anchor, view.GetSelection().caret);
+  view.OnTextChanged(view.GetSelection().anchor, view.GetSelection().caret);
   document.Repaint();
 }
 
@@ -74,13 +74,13 @@ int32_t Document_RemoveFields(ZWND window, const tagTAVID* fields, uint32_t coun
 
 int32_t Document_SetLink(ZWND window, const tagTAVLINKA* link, const tagTAVID* style) {
   return Set(window, Right::kText,
-             [&](Editor& editor) { SetLink(editor, StorableLink(link, TXR_LINK), OrNone(style)); });
+             [&](Editor& editor) { SetLink(editor, MakeStorableLink(link, TXR_LINK), OrNone(style)); });
 }
 
 tagDOCUMENTPLACE* Document_KeepPlace(ZWND window, uint32_t kind, const tagTAVLINKA* held) {
-  return Ask(window, [&](View& view) -> tagDOCUMENTPLACE* {
+  return GetFromDocument(window, [&](View& view) -> tagDOCUMENTPLACE* {
     const LinkPtr link = held ? std::make_shared<const Link>(Link::From(*held)) : nullptr;
-    std::optional<KeptPlace> place = KeepPlace(view, kind == DOCUMENT_CLICK_NOTE, link);
+    std::optional<TrackedRange> place = TrackRange(view, kind == DOCUMENT_CLICK_NOTE, link);
     return place ? new tagDOCUMENTPLACE{std::move(*place)} : nullptr;
   });
 }
@@ -92,8 +92,8 @@ void Document_FreePlace(tagDOCUMENTPLACE* place) {
 int32_t Document_SelectPlace(ZWND window, const tagDOCUMENTPLACE* place) {
   if (!place) return controls::Ctl_SetError(ZRCTRL_NO_DATA, msg::kPlaceIsGone);
   const auto select = [&] {
-    return Edit(window, place->isNote ? Right::kNotes : Right::kText,
-                [&](Editor& editor) { SelectPlace(editor, *place); });
+    return EditDocument(window, place->isNote ? Right::kNotes : Right::kText,
+                        [&](Editor& editor) { SelectTrackedRange(editor, *place); });
   };
   // A record that others have changed is refused, and then read again.
   const int32_t code = select();
@@ -101,10 +101,10 @@ int32_t Document_SelectPlace(ZWND window, const tagDOCUMENTPLACE* place) {
 }
 
 int32_t Document_AddRecordBeside(ZWND window, const tagDOCUMENTPLACE* place, tagTAVREAD* text) {
-  return Change(window, [&](DocumentWindow& document) {
-    NeededPage(document);
-    document.NeedEditable(Right::kWrite);
-    document.GetEditor().GetStore().AddBeside(ReadStoredText(text), place->first.id, place->index);
+  return UpdateView(window, [&](DocumentWindow& document) {
+    GetRequiredPage(document);
+    document.CheckEditable(Right::kWrite);
+    document.GetEditor().GetStore().AddRecordAfter(ReadStoredText(text), place->first.id, place->index);
   });
 }
 
@@ -133,7 +133,8 @@ int32_t Document_ChangeParaFormat(ZWND window, void (*change)(void* user, tagTAV
 }
 
 int32_t Document_SetNote(ZWND window, const tagTAVLINKA* note) {
-  return Set(window, Right::kNotes, [&](Editor& editor) { SetNote(editor, StorableLink(note, TXR_NOTE)); });
+  return Set(window, Right::kNotes,
+             [&](Editor& editor) { SetNote(editor, MakeStorableLink(note, TXR_NOTE)); });
 }
 
 int32_t Document_SetLevel(ZWND window, const tagTAVID* level) {
@@ -149,8 +150,8 @@ int32_t Document_RemoveGroups(ZWND window, const tagTAVID* groups, uint32_t coun
 }
 
 int32_t Document_SetTagRecord(ZWND window, int32_t on) {
-  return Change(window, [&](DocumentWindow& document) {
-    tagTAVPAGE* const page = NeededPage(document);
+  return UpdateView(window, [&](DocumentWindow& document) {
+    tagTAVPAGE* const page = GetRequiredPage(document);
     if (document.GetView().Records().IsEmptyPage()) return;
     const Selection& selection = document.GetView().GetSelection();
     const uint32_t first = selection.start.record, last = selection.end.record;
@@ -160,15 +161,15 @@ int32_t Document_SetTagRecord(ZWND window, int32_t on) {
 }
 
 int32_t Document_ClearAllTagRecords(ZWND window) {
-  return Change(window, [](DocumentWindow& document) {
-    tagTAVPAGE* const page = NeededPage(document);
-    const std::string description = DescriptionOf(page);
+  return UpdateView(window, [](DocumentWindow& document) {
+    tagTAVPAGE* const page = GetRequiredPage(document);
+    const std::string description = GetPageDescription(page);
     controls::Check(Tav_ChangePageA(page, "[include:[tagged]]"));
-    document.GetBinding().NoteNewRecords();
+    document.GetBinding().MarkRecordsOutdated();
     const int32_t untagged = Tav_TagRecord(page, 0, 0, DOCUMENT_END);
     const int32_t code = untagged == TAV_END_OF_DATA ? ZRCTRL_OK : controls::Ctl_SetManagerError(untagged);
     controls::Check(Tav_ChangePageA(page, description.c_str()));
-    controls::CheckOwn(code);
+    controls::CheckLibraryCode(code);
     ShowTags(document, 0, DOCUMENT_END, false);
   });
 }
@@ -183,19 +184,19 @@ int32_t Document_InsertFormattedTable(ZWND window, uint32_t columns, uint32_t ro
 }
 
 int32_t Document_InsertCols(ZWND window, uint32_t count) {
-  return Set(window, Right::kText, InsertLines, Lines::kColumns, count);
+  return Set(window, Right::kText, InsertRowsOrColumns, TableAxis::kColumns, count);
 }
 
 int32_t Document_InsertRows(ZWND window, uint32_t count) {
-  return Set(window, Right::kText, InsertLines, Lines::kRows, count);
+  return Set(window, Right::kText, InsertRowsOrColumns, TableAxis::kRows, count);
 }
 
 int32_t Document_DeleteCols(ZWND window) {
-  return Set(window, Right::kText, DeleteLines, Lines::kColumns);
+  return Set(window, Right::kText, DeleteRowsOrColumns, TableAxis::kColumns);
 }
 
 int32_t Document_DeleteRows(ZWND window) {
-  return Set(window, Right::kText, DeleteLines, Lines::kRows);
+  return Set(window, Right::kText, DeleteRowsOrColumns, TableAxis::kRows);
 }
 
 int32_t Document_MergeCells(ZWND window) {
@@ -219,9 +220,9 @@ int32_t Document_ChangeCellFormat(ZWND window, void (*change)(void* user, tagTAV
 }
 
 int32_t Document_SetHeaderCol(ZWND window, int32_t on) {
-  return Set(window, Right::kText, SetHeader, Lines::kColumns, on != 0);
+  return Set(window, Right::kText, SetHeader, TableAxis::kColumns, on != 0);
 }
 
 int32_t Document_SetHeaderRow(ZWND window, int32_t on) {
-  return Set(window, Right::kText, SetHeader, Lines::kRows, on != 0);
+  return Set(window, Right::kText, SetHeader, TableAxis::kRows, on != 0);
 }

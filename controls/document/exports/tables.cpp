@@ -11,8 +11,8 @@ namespace {
 // `question` takes the place; outside a table the answer is 0.
 template <class Question>
 auto AskInTable(ZWND window, Position Selection::*end, Question question) {
-  return Ask(window, [&](View& view) {
-    const Place place = view.Records().Locate(view.GetSelection().*end);
+  return GetFromDocument(window, [&](View& view) {
+    const TextLocation place = view.Records().Locate(view.GetSelection().*end);
     return place.table ? question(place) : 0;
   });
 }
@@ -20,7 +20,7 @@ auto AskInTable(ZWND window, Position Selection::*end, Question question) {
 // The same for the start of a selection that lies within one table, with what differs in it.
 template <class Question>
 auto AskSelectedTable(ZWND window, Question question) {
-  return Ask(window, [&](View& view) {
+  return GetFromDocument(window, [&](View& view) {
     const Selection& selection = view.GetSelection();
     return selection.isInTable ? question(view.Records().Locate(selection.start), view) : 0;
   });
@@ -35,57 +35,59 @@ uint32_t GiveMerges(int32_t* flags, uint32_t capacity, uint32_t places,
 }
 
 int32_t FurtherPlaces(ZWND window, uint32_t Cell::*span) {
-  if (const int32_t refusal = Tell(window, [](DocumentWindow& document) { document.NeedEditable(); }))
+  if (const int32_t refusal =
+          CallDocument(window, [](DocumentWindow& document) { document.CheckEditable(); }))
     return refusal;
   return AskInTable(window, &Selection::caret,
-                    [&](const Place& place) { return static_cast<int32_t>(place.cell->*span - 1); });
+                    [&](const TextLocation& place) { return static_cast<int32_t>(place.cell->*span - 1); });
 }
 
 }  // namespace
 
 uint32_t Document_GetTableCols(ZWND window) {
-  return AskSelectedTable(window, [](const Place& place, View&) { return place.table->Columns(); });
+  return AskSelectedTable(window, [](const TextLocation& place, View&) { return place.table->Columns(); });
 }
 
 uint32_t Document_GetTableRows(ZWND window) {
-  return AskSelectedTable(window, [](const Place& place, View&) { return place.table->Rows(); });
+  return AskSelectedTable(window, [](const TextLocation& place, View&) { return place.table->Rows(); });
 }
 
 uint32_t Document_GetTableHeaderCols(ZWND window) {
-  return AskSelectedTable(window, [](const Place& place, View&) { return place.table->HeaderColumns(); });
+  return AskSelectedTable(window,
+                          [](const TextLocation& place, View&) { return place.table->HeaderColumns(); });
 }
 
 uint32_t Document_GetTableHeaderRows(ZWND window) {
-  return AskSelectedTable(window, [](const Place& place, View&) { return place.table->HeaderRows(); });
+  return AskSelectedTable(window, [](const TextLocation& place, View&) { return place.table->HeaderRows(); });
 }
 
 uint32_t Document_GetCaretCol(ZWND window) {
-  return AskInTable(window, &Selection::caret, [](const Place& place) { return place.cell->column; });
+  return AskInTable(window, &Selection::caret, [](const TextLocation& place) { return place.cell->column; });
 }
 
 uint32_t Document_GetCaretRow(ZWND window) {
-  return AskInTable(window, &Selection::caret, [](const Place& place) { return place.cell->row; });
+  return AskInTable(window, &Selection::caret, [](const TextLocation& place) { return place.cell->row; });
 }
 
 uint32_t Document_GetAnchorCol(ZWND window) {
-  return AskInTable(window, &Selection::anchor, [](const Place& place) { return place.cell->column; });
+  return AskInTable(window, &Selection::anchor, [](const TextLocation& place) { return place.cell->column; });
 }
 
 uint32_t Document_GetAnchorRow(ZWND window) {
-  return AskInTable(window, &Selection::anchor, [](const Place& place) { return place.cell->row; });
+  return AskInTable(window, &Selection::anchor, [](const TextLocation& place) { return place.cell->row; });
 }
 
 uint32_t Document_GetTableMergedCols(ZWND window, int32_t* flags, uint32_t capacity) {
-  return AskInTable(window, &Selection::caret, [&](const Place& place) {
+  return AskInTable(window, &Selection::caret, [&](const TextLocation& place) {
     return GiveMerges(flags, capacity, place.table->Columns(),
-                      [&](uint32_t column) { return place.table->IndexAt(place.cell->row, column); });
+                      [&](uint32_t column) { return place.table->CellIndexAt(place.cell->row, column); });
   });
 }
 
 uint32_t Document_GetTableMergedRows(ZWND window, int32_t* flags, uint32_t capacity) {
-  return AskInTable(window, &Selection::caret, [&](const Place& place) {
+  return AskInTable(window, &Selection::caret, [&](const TextLocation& place) {
     return GiveMerges(flags, capacity, place.table->Rows(),
-                      [&](uint32_t row) { return place.table->IndexAt(row, place.cell->column); });
+                      [&](uint32_t row) { return place.table->CellIndexAt(row, place.cell->column); });
   });
 }
 
@@ -98,20 +100,20 @@ int32_t Document_GetCellMergeDown(ZWND window) {
 }
 
 int32_t Document_GetTableWidths(ZWND window, int32_t* widths, uint32_t capacity) {
-  return Tell(window, [&](View& view) {
+  return CallDocument(window, [&](View& view) {
     const Position caret = view.GetSelection().caret;
-    const TableLayout* const table = view.Records().Layout(caret.record).LineOf(caret.offset).table;
+    const TableLayout* const table = view.Records().GetLayout(caret.record).FindLine(caret.offset).table;
     if (!table) controls::Fail(ZRCTRL_FAILED, msg::kNotInTable);
     for (uint32_t column = 0; column < std::min(capacity, table->table->Columns()); ++column) {
       const double twips =
-          view.GetTypesetter().Twips(table->columnEdges[column + 1] - table->columnEdges[column]);
+          view.GetTypesetter().ToTwips(table->columnEdges[column + 1] - table->columnEdges[column]);
       widths[column] = static_cast<int32_t>(std::min<double>(std::ceil(twips), INT32_MAX));
     }
   });
 }
 
 int32_t Document_GetTableFormat(ZWND window, tagTAVTABLE* format) {
-  return AskSelectedTable(window, [&](const Place& place, View&) {
+  return AskSelectedTable(window, [&](const TextLocation& place, View&) {
     *format = place.table->Format();
     format->mask = kAllMembers;
     return 1;
@@ -119,21 +121,21 @@ int32_t Document_GetTableFormat(ZWND window, tagTAVTABLE* format) {
 }
 
 int32_t Document_GetCellFormat(ZWND window, tagTAVCELL* format) {
-  return AskSelectedTable(window, [&](const Place& place, View& view) {
-    *format = place.table->EffectiveFormat(*place.cell);
-    format->mask = ~view.GetVariety().cells;
+  return AskSelectedTable(window, [&](const TextLocation& place, View& view) {
+    *format = place.table->GetEffectiveFormat(*place.cell);
+    format->mask = ~view.GetMixedAttributes().cells;
     return 1;
   });
 }
 
 int32_t Document_GetHeaderCol(ZWND window) {
-  return AskSelectedTable(window, [](const Place& place, View& view) {
-    return view.GetVariety().headerColumn ? DOCUMENT_MIXED : place.cell->isHeaderColumn;
+  return AskSelectedTable(window, [](const TextLocation& place, View& view) {
+    return view.GetMixedAttributes().headerColumn ? DOCUMENT_MIXED : place.cell->isHeaderColumn;
   });
 }
 
 int32_t Document_GetHeaderRow(ZWND window) {
-  return AskSelectedTable(window, [](const Place& place, View& view) {
-    return view.GetVariety().headerRow ? DOCUMENT_MIXED : place.cell->isHeaderRow;
+  return AskSelectedTable(window, [](const TextLocation& place, View& view) {
+    return view.GetMixedAttributes().headerRow ? DOCUMENT_MIXED : place.cell->isHeaderRow;
   });
 }

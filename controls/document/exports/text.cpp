@@ -21,58 +21,58 @@ int32_t KeepManagerText(int32_t code) {
 }  // namespace
 
 void Document_SetEventHandler(ZWND window, DOCUMENTEVENTPROC proc, void* user) {
-  Tell(window, [&](DocumentWindow& document) { document.SetHost(proc, user); });
+  CallDocument(window, [&](DocumentWindow& document) { document.SetHost(proc, user); });
 }
 
 void Document_GetEventHandler(ZWND window, DOCUMENTEVENTPROC* proc, void** user) {
-  Tell(window, [&](DocumentWindow& document) { document.GetHost(proc, user); });
+  CallDocument(window, [&](DocumentWindow& document) { document.GetHost(proc, user); });
 }
 
 void Document_Dump(ZWND) {}
 
 int32_t Document_SetInfobase(ZWND window, tagTAV* infobase) {
-  return Change(window, [&](DocumentWindow& document) { document.Bind(infobase, nullptr); });
+  return UpdateView(window, [&](DocumentWindow& document) { document.Bind(infobase, nullptr); });
 }
 
 tagTAV* Document_GetInfobase(ZWND window) {
-  return Ask(window, [](DocumentWindow& document) { return document.GetBinding().Infobase(); });
+  return GetFromDocument(window, [](DocumentWindow& document) { return document.GetBinding().Infobase(); });
 }
 
 int32_t Document_SetBinderPage(ZWND window, tagTAVPAGE* page) {
-  return Change(window, [&](DocumentWindow& document) {
+  return UpdateView(window, [&](DocumentWindow& document) {
     document.Bind(page ? Tav_GetBinderPageTav(page) : nullptr, page);
   });
 }
 
 tagTAVPAGE* Document_GetBinderPage(ZWND window) {
-  return Ask(window, [](DocumentWindow& document) { return document.GetBinding().Page(); });
+  return GetFromDocument(window, [](DocumentWindow& document) { return document.GetBinding().Page(); });
 }
 
 uint32_t Document_GetBinderPageDescriptionA(ZWND window, uint32_t size, char* buffer) {
-  return Ask(window, [&](DocumentWindow& document) {
-    const std::string description = PageDescription(document.GetBinding().Mode());
+  return GetFromDocument(window, [&](DocumentWindow& document) {
+    const std::string description = MakePageDescription(document.GetBinding().ViewMode());
     if (buffer && size > 0) buffer[description.copy(buffer, size - 1)] = 0;
     return static_cast<uint32_t>(description.size() + 1);
   });
 }
 
 uint32_t Document_GetViewRecords(ZWND window) {
-  return Ask(window, [](DocumentWindow& document) { return document.GetBinding().Mode(); });
+  return GetFromDocument(window, [](DocumentWindow& document) { return document.GetBinding().ViewMode(); });
 }
 
 int32_t Document_SetViewRecords(ZWND window, uint32_t mode) {
-  return Change(window, [&](DocumentWindow& document) { document.GetBinding().SetMode(mode); });
+  return UpdateView(window, [&](DocumentWindow& document) { document.GetBinding().SetViewMode(mode); });
 }
 
 int32_t Document_Refresh(ZWND window) {
-  return Change(window, [](DocumentWindow& document) {
+  return UpdateView(window, [](DocumentWindow& document) {
     tagTAV* const infobase = document.GetBinding().Infobase();
-    if (infobase) controls::CheckOwn(KeepManagerText(Tav_RefreshInfobase(infobase)));
+    if (infobase) controls::CheckLibraryCode(KeepManagerText(Tav_RefreshInfobase(infobase)));
   });
 }
 
 int32_t Document_Idle(ZWND window, uint32_t count) {
-  return Ask(window, [&](DocumentWindow& document) {
+  return GetFromDocument(window, [&](DocumentWindow& document) {
     if (document.Idle()) return true;
     if (count > kIdleCallsBeforeWriting) document.WriteInIdle();
     return false;
@@ -80,40 +80,41 @@ int32_t Document_Idle(ZWND window, uint32_t count) {
 }
 
 uint32_t Document_GetRecordCount(ZWND window) {
-  return Ask(window, [](View& view) { return view.Records().Page() ? view.Records().Count() : 0; });
+  return GetFromDocument(window,
+                         [](View& view) { return view.Records().Page() ? view.Records().Count() : 0; });
 }
 
 int32_t Document_GetRecordID(ZWND window, uint32_t index, tagTAVID* id) {
-  return Tell(window, [&](DocumentWindow& document) {
-    return KeepManagerText(Tav_GetRecordID(NeededPage(document), index, id));
+  return CallDocument(window, [&](DocumentWindow& document) {
+    return KeepManagerText(Tav_GetRecordID(GetRequiredPage(document), index, id));
   });
 }
 
 int32_t Document_FindRecordByID(ZWND window, const tagTAVID* id, uint32_t* index, int32_t* flag) {
-  return Tell(window, [&](DocumentWindow& document) {
-    controls::Check(Tav_FindRecordByID(NeededPage(document), id, index, flag));
+  return CallDocument(window, [&](DocumentWindow& document) {
+    controls::Check(Tav_FindRecordByID(GetRequiredPage(document), id, index, flag));
   });
 }
 
 int32_t Document_IsRecordDirty(ZWND window) {
-  return Ask(window,
-             [](View& view) { return view.Records().Get(view.GetSelection().start.record).IsDirty(); });
+  return GetFromDocument(
+      window, [](View& view) { return view.Records().Get(view.GetSelection().start.record).IsDirty(); });
 }
 
 int32_t Document_SetTxr(ZWND window, tagTAVREAD* reader) {
-  return Change(window, [&](DocumentWindow& document) {
+  return UpdateView(window, [&](DocumentWindow& document) {
     document.GetEditor().GetStore().Flush();
     Record record = ReadStoredText(reader);
-    document.GetBinding().LeavePage();
+    document.GetBinding().UnbindPage();
     document.GetView().Show(std::move(record));
   });
 }
 
 int32_t Document_GetTxr(ZWND window, tagTAVWRITE* writer) {
-  return Tell(window, [&](DocumentWindow& document) {
+  return CallDocument(window, [&](DocumentWindow& document) {
     LoadedRecords& records = document.GetView().Records();
-    const Record record = records.Peek(records.Loaded().begin()->first);
-    NeedSound(record);
+    const Record record = records.GetRecordCopy(records.Loaded().begin()->first);
+    CheckReadable(record);
     document.SaveObjects(record);
     WriteTxr([&](TokenSink& sink) { WriteStored(record, sink); }, writer);
     if (LoadedRecord* const own = records.Page() ? nullptr : records.Find(0))
@@ -122,16 +123,16 @@ int32_t Document_GetTxr(ZWND window, tagTAVWRITE* writer) {
 }
 
 int32_t Document_GetSelectionTxr(ZWND window, TXRPROC proc, void* user) {
-  return Tell(window, [&](View& view) -> int32_t {
+  return CallDocument(window, [&](View& view) -> int32_t {
     if (view.GetSelection().IsEmpty()) return ZRCTRL_OK;
     const desk::WaitCursor wait;
     TokenSink sink(proc, user);
     ForEachSelectedRecord(view.Records(), view.GetSelection(),
                           [&](const Record& record, const SelectedPart& part) {
                             WriteRange(record, part.from, part.to, sink);
-                            return !sink.Refused() && desk::Wnd_Exists(window);
+                            return !sink.IsRefused() && desk::Wnd_Exists(window);
                           });
     sink.Send(kTokenEnd);
-    return sink.Refused();
+    return sink.IsRefused();
   });
 }

@@ -10,7 +10,7 @@ bool AreOneFont(const CharLook& a, const CharLook& b) {
 
 }  // namespace
 
-void CharacterWalk::EnterRun() {
+void CharacterIterator::EnterRun() {
   const Sequence<ParagraphPtr>& paragraphs = passage_->paragraphs;
   const uint32_t last = paragraphs.Length() - 1;
   const CharLook* const before = look_;
@@ -18,19 +18,20 @@ void CharacterWalk::EnterRun() {
     const size_t index = paragraphs.IndexAt(offset_);
     const Paragraph& paragraph = *paragraphs[index];
     const uint32_t start = paragraphs.StartOf(index);
-    at_ = &paragraph.text[offset_ - start];
+    character_ = &paragraph.text[offset_ - start];
     run_ = &paragraph.RunAt(offset_ - start);
     runEnd_ = start + run_->end;
-    look_ = &typesetter_->LookOf(typesetter_->LookOf(passage_->level, paragraph), *run_);
+    look_ = &typesetter_->GetLook(typesetter_->GetLook(passage_->level, paragraph), *run_);
     if (!look_->isHidden || offset_ == last) break;
   }
   if (before && !AreOneFont(*before, *look_)) previous_ = 0;
 }
 
-double CharacterWalk::EmbeddedWidth() const {
+double CharacterIterator::EmbeddedWidth() const {
   if (run_->object)
-    return typesetter_->Twips(typesetter_->BoxOf(run_->object, passage_->PictureRoom()).frame.width);
-  return look_->measure.Width(typesetter_->GeneratedText(run_->generated));
+    return typesetter_->ToTwips(
+        typesetter_->GetObjectBox(run_->object, passage_->MaxPictureWidth()).frame.width);
+  return look_->measure.Width(typesetter_->GetGeneratedText(run_->generated));
 }
 
 }  // namespace document

@@ -19,9 +19,9 @@ BaseFormats ReadBaseFormats(tagTAV* infobase, const tagTAVID& level, const tagTA
   return base;
 }
 
-tagTAVCHARA InheritedFormat(tagTAV* infobase, const Shown& shown, const tagTAVCHARA& base,
-                            const CharAttributes& attributes) {
-  tagTAVCHARA format = base;
+tagTAVCHARA GetInheritedFormat(tagTAV* infobase, const DisplayOptions& options, const tagTAVCHARA& baseFormat,
+                               const CharAttributes& attributes) {
+  tagTAVCHARA format = baseFormat;
   const auto layOver = [&](bool isShown, auto function, const tagTAVID& id, auto... further) {
     auto stored = EmptyFormat<tagTAVCHARA>();
     if (infobase && !IsNone(id) && function(infobase, &id, &stored, further...) == TAV_OK)
@@ -29,9 +29,9 @@ tagTAVCHARA InheritedFormat(tagTAV* infobase, const Shown& shown, const tagTAVCH
   };
   layOver(true, Tav_ReadCharStyleA, attributes.style);
   for (const tagTAVID& field : attributes.fields | std::views::reverse)
-    layOver(shown.fields, Tav_ReadFieldA, field, nullptr);
-  layOver(shown.highlighters, Tav_ReadHighlighterA, attributes.highlighter);
-  layOver(shown.links, Tav_ReadLinkStyleA, attributes.linkStyle);
+    layOver(options.fields, Tav_ReadFieldA, field, nullptr);
+  layOver(options.highlighters, Tav_ReadHighlighterA, attributes.highlighter);
+  layOver(options.links, Tav_ReadLinkStyleA, attributes.linkStyle);
   return format;
 }
 

@@ -8,13 +8,13 @@ namespace document {
 
 // Whether hidden text shows, and whether the formats of fields, highlighters and links take effect. Text that
 // one of these hides stays hidden even where its other formats have no effect.
-struct Shown {
+struct DisplayOptions {
   bool hidden = false;
   bool fields = true;
   bool highlighters = true;
   bool links = true;
 
-  bool operator==(const Shown&) const = default;
+  bool operator==(const DisplayOptions&) const = default;
 };
 
 // Of a level or a paragraph style, with every member.
@@ -29,7 +29,7 @@ BaseFormats ReadBaseFormats(tagTAV* infobase, const tagTAVID& level, const tagTA
 
 // What characters show where they have no override: their link style's members, else their highlighter's,
 // their fields', their character style's, and last those of `base`. What can't be read gives nothing.
-tagTAVCHARA InheritedFormat(tagTAV* infobase, const Shown& shown, const tagTAVCHARA& base,
-                            const CharAttributes& attributes);
+tagTAVCHARA GetInheritedFormat(tagTAV* infobase, const DisplayOptions& options, const tagTAVCHARA& baseFormat,
+                               const CharAttributes& attributes);
 
 }  // namespace document

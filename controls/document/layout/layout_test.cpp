@@ -10,26 +10,26 @@
 namespace document {
 namespace {
 
-class LayoutTest : public desk::test::DeskTest, public Supplier {
+class LayoutTest : public desk::test::DeskTest, public ContentProvider {
  protected:
-  ZSIZE NaturalSize(const ObjectPtr& object) override {
+  ZSIZE GetNaturalSize(const ObjectPtr& object) override {
     return object->id.serial == 1 ? ZSIZE{450, 900} : ZSIZE{};
   }
   bool HasBeenRemoved(const ObjectPtr&) override { return false; }
-  std::string GeneratedText(uint8_t) override { return "a\nb"; }
+  std::string GetGeneratedText(uint8_t) override { return "a\nb"; }
 
   RecordLayout Lay(const std::string& markup, int64_t width = 100) {
-    return {typesetter_, RecordOf("{char size=240}" + markup), width};
+    return {typesetter_, ParseRecord("{char size=240}" + markup), width};
   }
 
   // Each line as the places where its words begin: "0:one 40:two|0:three".
   std::string Lines(RecordLayout layout) {
     std::ostringstream text;
     for (uint32_t offset = 0; offset < layout.Text().Length();) {
-      const LineBox line = layout.LineOf(offset);
+      const LineBox line = layout.FindLine(offset);
       const char* separator = offset ? "|" : "";
       bool inWord = false;
-      for (const Placed& placed : line.Characters(typesetter_)) {
+      for (const PlacedCharacter& placed : line.GetPlacedCharacters(typesetter_)) {
         const char c = placed.character == kHardSpace                                  ? '~'
                        : placed.character == kObject || placed.character == kGenerated ? '@'
                                                                                        : placed.character;
@@ -73,11 +73,11 @@ TEST_F(LayoutTest, LinesBreakAndAlign) {
 TEST_F(LayoutTest, OfBlanksThatHangAtOnePlaceOnlyTwoArePlaced) {
   constexpr uint32_t kMany = 100000;
   RecordLayout layout = Lay("ab" + std::string(kMany, ' ') + "c");
-  const std::vector<Placed> line = layout.LineOf(0).Characters(typesetter_);
+  const std::vector<PlacedCharacter> line = layout.FindLine(0).GetPlacedCharacters(typesetter_);
   EXPECT_EQ(line.size(), 12u);
   EXPECT_EQ(line.back().offset, kMany + 1);
-  EXPECT_EQ(XOf(line, kMany / 2), 100);
-  EXPECT_EQ(NearestTo(line, 96).offset, 10u);
+  EXPECT_EQ(GetCaretX(line, kMany / 2), 100);
+  EXPECT_EQ(FindNearestCharacter(line, 96).offset, 10u);
 }
 
 TEST_F(LayoutTest, TabsGoToTheirStops) {
@@ -98,7 +98,7 @@ TEST_F(LayoutTest, TabsGoToTheirStops) {
   for (const auto& [markup, lines] : cases) EXPECT_EQ(Lines(Lay(markup, 200)), lines) << markup;
   std::string tabs;
   for (int i = 0; i < 41; ++i) tabs += "{t}";
-  EXPECT_EQ(Lay(tabs, 10000).LineOf(0).End(), 40u);
+  EXPECT_EQ(Lay(tabs, 10000).FindLine(0).End(), 40u);
 }
 
 TEST_F(LayoutTest, HeightsFollowTheFormats) {
@@ -123,7 +123,7 @@ TEST_F(LayoutTest, HeightsFollowTheFormats) {
 }
 
 TEST_F(LayoutTest, OnPaperAPictureIsMadeToFitItsParagraph) {
-  typesetter_.Change({.widestPicture = 3000});
+  typesetter_.ApplySettings({.maxPictureWidth = 3000});
   EXPECT_EQ(Lay("{para left=2550}{picture 1}", 200).Height(), 60);
   EXPECT_EQ(Lay("{para left=2625}{picture 1}", 200).Height(), 50);
 }
@@ -134,10 +134,10 @@ TEST_F(LayoutTest, AFixedWidthBreaksAlikeAtEveryZoom) {
   for (int i = 0; i < 40; ++i) markup += "To AVOID a wavy line of " + std::to_string(i * i) + " words ";
   std::vector<std::vector<uint32_t>> breaks;
   for (const int32_t resolution : {96, 10, 115, 600}) {
-    typesetter_.Change({.resolution = resolution});
+    typesetter_.ApplySettings({.resolution = resolution});
     RecordLayout layout = Lay(markup);
     breaks.emplace_back();
-    for (const Line& line : layout.LineOf(0).passage->lines) breaks.back().push_back(line.end);
+    for (const Line& line : layout.FindLine(0).passage->lines) breaks.back().push_back(line.end);
   }
   EXPECT_THAT(breaks, testing::Each(breaks.front()));
 }
@@ -154,14 +154,14 @@ TEST_F(LayoutTest, TablesShareOutTheirRoom) {
   for (const auto& [markup, columns, rows] : cases) {
     RecordLayout layout = Lay(markup, 400);
     layout.Height();
-    EXPECT_EQ(layout.LineOf(0).table->columnEdges, columns) << markup;
-    EXPECT_EQ(layout.LineOf(0).table->rowEdges, rows) << markup;
+    EXPECT_EQ(layout.FindLine(0).table->columnEdges, columns) << markup;
+    EXPECT_EQ(layout.FindLine(0).table->rowEdges, rows) << markup;
   }
   EXPECT_EQ(Lay("{table gap=0 padding=0 before=0}{c}").Height(), 19);
   EXPECT_EQ(Lay("{table gap=0 padding=0 before=0}{c}{/table}a").Height(), 35);
   RecordLayout aligned = Lay("{table padding=0 before=0}{cell height=750 align=1}{c}{cell align=2}");
-  EXPECT_EQ(aligned.LineOf(0).top, 34);
-  EXPECT_EQ(aligned.LineOf(1).top, 17);
+  EXPECT_EQ(aligned.FindLine(0).top, 34);
+  EXPECT_EQ(aligned.FindLine(1).top, 17);
 }
 
 TEST_F(LayoutTest, TablesAreLaidOutAsFarAsNeeded) {
@@ -169,10 +169,10 @@ TEST_F(LayoutTest, TablesAreLaidOutAsFarAsNeeded) {
       "{table gap=0 padding=0 before=0 after=300}{cell header=1}a{r}{cell rows=2}b{c}c{r}d{r}e{r}f{/table}g";
   RecordLayout layout = Lay(table), whole = Lay(table);
   const int64_t height = whole.Height();
-  EXPECT_EQ(layout.HeightUpTo(10), 16);
-  EXPECT_EQ(layout.HeightUpTo(20), 48);
+  EXPECT_EQ(layout.MeasureHeightUpTo(10), 16);
+  EXPECT_EQ(layout.MeasureHeightUpTo(20), 48);
   EXPECT_EQ(layout.LaidOutLength(), 8u);
-  EXPECT_EQ(layout.LineOf(10).top, 64);
+  EXPECT_EQ(layout.FindLine(10).top, 64);
   EXPECT_EQ(layout.LaidOutLength(), 12u);
   EXPECT_EQ(layout.Height(), height);
 }
@@ -180,14 +180,14 @@ TEST_F(LayoutTest, TablesAreLaidOutAsFarAsNeeded) {
 TEST_F(LayoutTest, BlocksThatStayKeepTheirLines) {
   for (uint32_t seed = 0; seed < 100; ++seed) {
     std::mt19937 random(seed);
-    RecordLayout layout = Lay(RandomMarkup(random) + "{p}" + RandomMarkup(random), 300);
+    RecordLayout layout = Lay(MakeRandomMarkup(random) + "{p}" + MakeRandomMarkup(random), 300);
     for (int step = 0; step < 4; ++step) {
-      layout.LineOf(static_cast<uint32_t>(random() % (2 * layout.Text().Length())));
+      layout.FindLine(static_cast<uint32_t>(random() % (2 * layout.Text().Length())));
       const Sequence<Block> before = layout.Text().blocks;
       const size_t from = random() % before.size(), to = std::min(from + random() % 3, before.size() - 1);
       Record changed;
       for (size_t i = 0; i < from; ++i) changed.blocks.Append(before[i]);
-      if (random() % 3) changed.blocks.Append(RecordOf(RandomMarkup(random)).blocks[0]);
+      if (random() % 3) changed.blocks.Append(ParseRecord(MakeRandomMarkup(random)).blocks[0]);
       for (size_t i = to; i < before.size(); ++i) changed.blocks.Append(before[i]);
       layout.SetText(changed);
     }
@@ -196,17 +196,17 @@ TEST_F(LayoutTest, BlocksThatStayKeepTheirLines) {
     ASSERT_EQ(layout.Height(), fresh.Height()) << "seed " << seed;
   }
   RecordLayout layout = Lay("a{p}b{p}c{p}d");
-  const Passage *const first = layout.LineOf(0).passage, *const last = layout.LineOf(6).passage;
-  layout.SetText(layout.Text().Transformed(
+  const Passage *const first = layout.FindLine(0).passage, *const last = layout.FindLine(6).passage;
+  layout.SetText(layout.Text().TransformParagraphs(
       [](const ParagraphPtr& old) { return old->text[0] == 'c' ? EmptyParagraph() : old; }));
-  EXPECT_EQ(layout.LineOf(0).passage, first);
-  EXPECT_EQ(layout.LineOf(5).passage, last);
+  EXPECT_EQ(layout.FindLine(0).passage, first);
+  EXPECT_EQ(layout.FindLine(5).passage, last);
 
   RecordLayout behindTable = Lay("{table}a{c}b{/table}c");
-  const Passage* const cell = behindTable.LineOf(2).passage;
-  behindTable.SetText(behindTable.Text().Transformed(
+  const Passage* const cell = behindTable.FindLine(2).passage;
+  behindTable.SetText(behindTable.Text().TransformParagraphs(
       [](const ParagraphPtr& old) { return old->text[0] == 'c' ? EmptyParagraph() : old; }));
-  EXPECT_EQ(behindTable.LineOf(2).passage, cell);
+  EXPECT_EQ(behindTable.FindLine(2).passage, cell);
 }
 
 }  // namespace

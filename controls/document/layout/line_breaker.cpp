@@ -39,7 +39,7 @@ struct Extent {
 // Fills one line.
 class LineBreaker {
  public:
-  LineBreaker(Typesetter& typesetter, const tagTAVPARA& format, Passage& passage, CharacterWalk& walk)
+  LineBreaker(Typesetter& typesetter, const tagTAVPARA& format, Passage& passage, CharacterIterator& walk)
       : typesetter_(typesetter),
         format_(format),
         passage_(passage),
@@ -50,7 +50,7 @@ class LineBreaker {
     if (!passage.lines.empty()) line_.start = walk.Offset(), line_.top = passage.Height();
     line_.bodyEnd = line_.start;
     line_.firstTab = static_cast<uint32_t>(passage.tabs.size());
-    walk.BeginLine();
+    walk.StartLine();
   }
 
   Line Break() {
@@ -102,7 +102,7 @@ class LineBreaker {
   }
 
   bool TakeWord() {
-    const CharacterWalk start = walk_;
+    const CharacterIterator start = walk_;
     Extent extent = extent_;
     std::optional<double> decimal;
     const bool seeksDecimal = pending_ && pending_->kind == kDecimalTab;
@@ -113,7 +113,7 @@ class LineBreaker {
       const double right = left + walk_.Width();
       if (!Fits(right) && !isEmpty_) return walk_ = start, false;
       if (!Fits(right) && end != start.Offset()) break;
-      if (seeksDecimal && !decimal && walk_.Character() == typesetter_.GetSetting().decimal) decimal = left;
+      if (seeksDecimal && !decimal && walk_.Character() == typesetter_.GetSettings().decimal) decimal = left;
       extent.Take(walk_.Look());
       x = right;
       end = walk_.Offset() + 1;
@@ -129,7 +129,8 @@ class LineBreaker {
     const double width = walk_.EmbeddedWidth();
     if (!isEmpty_ && !Fits(x_ + width)) return false;
     if (const auto& object = walk_.GetRun().object)
-      tallest_ = std::max<int64_t>(tallest_, typesetter_.BoxOf(object, passage_.PictureRoom()).frame.height);
+      tallest_ = std::max<int64_t>(tallest_,
+                                   typesetter_.GetObjectBox(object, passage_.MaxPictureWidth()).frame.height);
     x_ += width;
     extent_.Take(walk_.Look());
     EndBody(walk_.Offset() + 1);
@@ -190,13 +191,15 @@ class LineBreaker {
 
   void MeasureHeight(bool isLast) {
     const auto beside = [this](int32_t space, const tagTAVBORDER& border) {
-      return typesetter_.Extent(space) + typesetter_.Extent(border.space) + typesetter_.Extent(border.width);
+      return typesetter_.ToNonNegativeUnits(space) + typesetter_.ToNonNegativeUnits(border.space) +
+             typesetter_.ToNonNegativeUnits(border.width);
     };
     if (passage_.lines.empty()) line_.above = beside(format_.spaceBefore, format_.topBorder);
     if (isLast) line_.below = beside(format_.spaceAfter, format_.bottomBorder);
     line_.descent = extent_.descent;
     line_.ascent = std::max(extent_.ascent, tallest_ - extent_.descent);
-    const int64_t single = std::max(line_.ascent + line_.descent, typesetter_.Extent(format_.lineHeight));
+    const int64_t single =
+        std::max(line_.ascent + line_.descent, typesetter_.ToNonNegativeUnits(format_.lineHeight));
     const int64_t spacing = std::max(format_.lineSpacing, 0);
     line_.height = line_.above + spacing / 256 * single / 256 + std::max<int64_t>(spacing % 256, 1) * single +
                    line_.below;
@@ -205,7 +208,7 @@ class LineBreaker {
   Typesetter& typesetter_;
   const tagTAVPARA& format_;
   Passage& passage_;
-  CharacterWalk& walk_;
+  CharacterIterator& walk_;
 
   Line line_;
   const double left_;
@@ -253,7 +256,7 @@ uint32_t CommonEnd(const Paragraph& a, const Paragraph& b) {
 
 // A line's end depends on the next word, which may fill the next line.
 void TakeLinesBefore(Passage& passage, const Passage& former, uint32_t changed) {
-  const auto count = std::max<ptrdiff_t>(&former.LineOf(changed) - former.lines.data() - 2, 0);
+  const auto count = std::max<ptrdiff_t>(&former.FindLine(changed) - former.lines.data() - 2, 0);
   passage.lines.reserve(former.lines.size() + 1);
   passage.lines.assign(former.lines.begin(), former.lines.begin() + count);
   passage.tabs.assign(former.tabs.begin(), former.tabs.begin() + former.lines[passage.lines.size()].firstTab);
@@ -263,7 +266,7 @@ void TakeLinesBefore(Passage& passage, const Passage& former, uint32_t changed) 
 void TakeLinesBehind(Passage& passage, const Passage& former) {
   const uint32_t growth = passage.paragraphs.Length() - former.paragraphs.Length();
   const uint32_t start = passage.lines.back().end - growth;
-  const Line& first = former.LineOf(start);
+  const Line& first = former.FindLine(start);
   if (first.start != start || start == 0) return;
   const int64_t lowered = passage.Height() - first.top;
   const uint32_t moreTabs = static_cast<uint32_t>(passage.tabs.size()) - first.firstTab;
@@ -284,11 +287,11 @@ struct TextWidth {
 
 // On paper nobody can scroll to what is too wide. There the indents leave as much to the text as they would
 // in its own width or on the whole page, or half of a narrower column.
-TextWidth WidthFor(const Typesetter& typesetter, const tagTAVPARA& format, const Room& room) {
+TextWidth WidthFor(const Typesetter& typesetter, const tagTAVPARA& format, const AvailableSpace& room) {
   constexpr double kLeastText = 720;
-  const double column = typesetter.Twips(std::max<int64_t>(room.width, 0));
+  const double column = typesetter.ToTwips(std::max<int64_t>(room.width, 0));
   if (room.isCell) return {column};
-  const int32_t paper = typesetter.GetSetting().paperWidth;
+  const int32_t paper = typesetter.GetSettings().paperWidth;
   if (paper == 0) return {format.width > 0 ? format.width : column};
   const double natural = format.width > 0 ? format.width : paper, width = std::min(natural, column),
                indents = static_cast<double>(format.leftIndent) + format.rightIndent,
@@ -299,12 +302,12 @@ TextWidth WidthFor(const Typesetter& typesetter, const tagTAVPARA& format, const
 }  // namespace
 
 Passage BreakLines(Typesetter& typesetter, const tagTAVID& level, Sequence<ParagraphPtr> paragraphs,
-                   Room room, const Passage* former) {
+                   AvailableSpace space, const Passage* previousLayout) {
   Passage passage{std::move(paragraphs), level};
-  CharacterWalk walk(typesetter, passage, 0);
-  passage.lead = passage.paragraphs.IndexAt(walk.Offset());
-  const tagTAVPARA& format = typesetter.LookOf(level, *passage.paragraphs[passage.lead]).format;
-  const auto [width, indents] = WidthFor(typesetter, format, room);
+  CharacterIterator walk(typesetter, passage, 0);
+  passage.formatParagraph = passage.paragraphs.IndexAt(walk.Offset());
+  const tagTAVPARA& format = typesetter.GetLook(level, *passage.paragraphs[passage.formatParagraph]).format;
+  const auto [width, indents] = WidthFor(typesetter, format, space);
   const double left = format.leftIndent * indents;
   passage.left = std::clamp(left, 0.0, width);
   passage.firstLeft = std::clamp(left + format.firstIndent, 0.0, width);
@@ -312,16 +315,17 @@ Passage BreakLines(Typesetter& typesetter, const tagTAVID& level, Sequence<Parag
 
   const uint32_t length = passage.paragraphs.Length();
   uint32_t sameFrom = length;
-  if (former && former->paragraphs.size() == 1 && passage.paragraphs.size() == 1 &&
-      former->paragraphs[0]->attributes == passage.paragraphs[0]->attributes) {
-    TakeLinesBefore(passage, *former, CommonStart(*former->paragraphs[0], *passage.paragraphs[0]));
-    if (!passage.lines.empty()) walk = CharacterWalk(typesetter, passage, passage.lines.back().end);
-    sameFrom -= CommonEnd(*former->paragraphs[0], *passage.paragraphs[0]);
+  if (previousLayout && previousLayout->paragraphs.size() == 1 && passage.paragraphs.size() == 1 &&
+      previousLayout->paragraphs[0]->attributes == passage.paragraphs[0]->attributes) {
+    TakeLinesBefore(passage, *previousLayout,
+                    CommonStart(*previousLayout->paragraphs[0], *passage.paragraphs[0]));
+    if (!passage.lines.empty()) walk = CharacterIterator(typesetter, passage, passage.lines.back().end);
+    sameFrom -= CommonEnd(*previousLayout->paragraphs[0], *passage.paragraphs[0]);
   }
   do {
     passage.lines.push_back(LineBreaker(typesetter, format, passage, walk).Break());
     if (const uint32_t end = passage.lines.back().end; end >= sameFrom && end < length)
-      TakeLinesBehind(passage, *former);
+      TakeLinesBehind(passage, *previousLayout);
   } while (passage.lines.back().end < length);
   return passage;
 }

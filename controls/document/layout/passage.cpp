@@ -7,21 +7,22 @@
 namespace document {
 
 LinkPtr Passage::Note() const {
-  for (size_t index = lead; index < paragraphs.size(); ++index)
+  for (size_t index = formatParagraph; index < paragraphs.size(); ++index)
     if (paragraphs[index]->note) return paragraphs[index]->note;
   return nullptr;
 }
 
 bool HasHiddenEnd(Typesetter& typesetter, const tagTAVID& level, const Paragraph& paragraph) {
-  return typesetter.LookOf(typesetter.LookOf(level, paragraph), paragraph.runs.back()).isHidden;
+  return typesetter.GetLook(typesetter.GetLook(level, paragraph), paragraph.runs.back()).isHidden;
 }
 
-std::vector<Placed> PlaceLine(Typesetter& typesetter, const Passage& passage, const Line& line) {
-  std::vector<Placed> placed;
+std::vector<PlacedCharacter> PlaceCharacters(Typesetter& typesetter, const Passage& passage,
+                                             const Line& line) {
+  std::vector<PlacedCharacter> placed;
   placed.reserve(std::min<size_t>(line.end - line.start, 1024));
   const TabGap* tab = passage.tabs.data() + line.firstTab;
   double x = line.x;
-  for (CharacterWalk walk(typesetter, passage, line.start); walk.Offset() < line.end; walk.Next()) {
+  for (CharacterIterator walk(typesetter, passage, line.start); walk.Offset() < line.end; walk.Next()) {
     const char c = walk.Character();
     Leader leader = Leader::kNone;
     double width = 0;
@@ -31,7 +32,7 @@ std::vector<Placed> PlaceLine(Typesetter& typesetter, const Passage& passage, co
     } else if (c == kObject || c == kGenerated) {
       width = walk.EmbeddedWidth();
     } else if (c == kEndMark || c == kLineBreak) {
-      width = typesetter.Twips(kMarkerSize);
+      width = typesetter.ToTwips(kMarkerSize);
     } else if (walk.Offset() >= line.bodyEnd) {
       // Blanks at the end hang over the edge, but take the caret no further.
       width = std::min(walk.Width(), std::max(passage.right - x, 0.0));
@@ -39,10 +40,10 @@ std::vector<Placed> PlaceLine(Typesetter& typesetter, const Passage& passage, co
       x += walk.Kerning();
       width = walk.Width() + (c == ' ' && walk.Offset() >= line.stretchFrom ? line.stretch : 0);
     }
-    const double left = typesetter.ExactUnits(x);
+    const double left = typesetter.ToExactUnits(x);
     if (!placed.empty()) placed.back().width = left - placed.back().x;
     placed.push_back(
-        {walk.Offset(), c, leader, left, typesetter.ExactUnits(width), &walk.Look(), &walk.GetRun()});
+        {walk.Offset(), c, leader, left, typesetter.ToExactUnits(width), &walk.Look(), &walk.GetRun()});
     if (c == kEndMark) break;
     x += width;
     // However many hang at one place, the first and the last stand for all.
@@ -51,13 +52,13 @@ std::vector<Placed> PlaceLine(Typesetter& typesetter, const Passage& passage, co
   return placed;
 }
 
-double XOf(const std::vector<Placed>& line, uint32_t offset) {
-  const auto found = std::ranges::lower_bound(line, offset, {}, &Placed::offset);
+double GetCaretX(const std::vector<PlacedCharacter>& line, uint32_t offset) {
+  const auto found = std::ranges::lower_bound(line, offset, {}, &PlacedCharacter::offset);
   return found == line.end() ? line.back().Right() : found->x;
 }
 
-const Placed& NearestTo(const std::vector<Placed>& line, double x) {
-  return *std::find_if(line.begin(), line.end() - 1, [x](const Placed& placed) {
+const PlacedCharacter& FindNearestCharacter(const std::vector<PlacedCharacter>& line, double x) {
+  return *std::find_if(line.begin(), line.end() - 1, [x](const PlacedCharacter& placed) {
     return (placed.character == kObject ? std::round(placed.Right()) : placed.x + placed.width / 2) > x;
   });
 }

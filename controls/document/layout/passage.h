@@ -39,7 +39,7 @@ struct Line {
 struct Passage {
   Sequence<ParagraphPtr> paragraphs;
   tagTAVID level{};
-  size_t lead = 0;  // the first paragraph that shows anything; its format holds for all
+  size_t formatParagraph = 0;  // the first paragraph that shows anything; its format holds for all
   // Twips from the left of the room that it was given.
   double firstLeft = 0;
   double left = 0;
@@ -49,14 +49,14 @@ struct Passage {
 
   int64_t Height() const { return lines.back().top + lines.back().height; }
   // For a picture in any of its lines.
-  int32_t PictureRoom() const {
+  int32_t MaxPictureWidth() const {
     return static_cast<int32_t>(std::max<double>(right - std::max(firstLeft, left), kPlaceholderSize));
   }
-  const Line& LineOf(uint32_t offset) const {
+  const Line& FindLine(uint32_t offset) const {
     return *std::ranges::upper_bound(lines.begin(), lines.end() - 1, offset, {}, &Line::end);
   }
   // The first or the last one for a height outside.
-  const Line& LineAt(int64_t y) const {
+  const Line& FindLineAt(int64_t y) const {
     return *(std::ranges::upper_bound(lines.begin() + 1, lines.end(), y, {}, &Line::top) - 1);
   }
   // The first that one of the paragraphs has.
@@ -67,7 +67,7 @@ struct Passage {
 bool HasHiddenEnd(Typesetter& typesetter, const tagTAVID& level, const Paragraph& paragraph);
 
 // In a cell the room is all there is; elsewhere a paragraph may ask for a width of its own.
-struct Room {
+struct AvailableSpace {
   int64_t width = 0;  // units
   bool isCell = false;
 };
@@ -75,10 +75,10 @@ struct Room {
 // `former` stood in the same room before a change of the text: lines are broken only from the change on,
 // until they meet its breaks.
 Passage BreakLines(Typesetter& typesetter, const tagTAVID& level, Sequence<ParagraphPtr> paragraphs,
-                   Room room, const Passage* former = nullptr);
+                   AvailableSpace space, const Passage* previousLayout = nullptr);
 
 // A character that shows, in units from the left of the passage's room.
-struct Placed {
+struct PlacedCharacter {
   uint32_t offset;
   char character;
   Leader leader;  // of a tab
@@ -91,11 +91,12 @@ struct Placed {
 };
 
 // The one walk along a line: painting, the caret and the mouse all go by it. Never empty.
-std::vector<Placed> PlaceLine(Typesetter& typesetter, const Passage& passage, const Line& line);
+std::vector<PlacedCharacter> PlaceCharacters(Typesetter& typesetter, const Passage& passage,
+                                             const Line& line);
 
 // Where the caret stands before the character, or before the next one that shows.
-double XOf(const std::vector<Placed>& line, uint32_t offset);
+double GetCaretX(const std::vector<PlacedCharacter>& line, uint32_t offset);
 // The first character whose middle, or an object's right edge, lies right of `x`; else the last.
-const Placed& NearestTo(const std::vector<Placed>& line, double x);
+const PlacedCharacter& FindNearestCharacter(const std::vector<PlacedCharacter>& line, double x);
 
 }  // namespace document

@@ -13,7 +13,7 @@ const Item& Holding(const std::vector<Item>& items, Value place, Value Item::*be
 }
 
 // A box whose line is still to be chosen.
-LineBox InCell(const Slot& slot, size_t index, const CellPassage& within) {
+LineBox InCell(const LayoutBlock& slot, size_t index, const CellPassage& within) {
   const Cell& cell = slot.table->table->Cells()[index];
   return {.passage = &within.passage,
           .passageStart = slot.start + within.start,
@@ -24,7 +24,7 @@ LineBox InCell(const Slot& slot, size_t index, const CellPassage& within) {
           .tableTop = slot.top};
 }
 
-LineBox InPassage(const Slot& slot) {
+LineBox InPassage(const LayoutBlock& slot) {
   return {.passage = slot.passage.get(), .passageStart = slot.start, .left = slot.left, .top = slot.top};
 }
 
@@ -36,16 +36,16 @@ LineBox WithLine(LineBox box, const Line& line) {
 
 }  // namespace
 
-int64_t Slot::Right(const Typesetter& typesetter) const {
+int64_t LayoutBlock::Right(const Typesetter& typesetter) const {
   if (table) return table->columnEdges.back() - table->gap;
   double right = passage->right;
   for (const Line& line : passage->lines) right = std::max(right, line.right);
-  return left + std::llround(typesetter.ExactUnits(right));
+  return left + std::llround(typesetter.ToExactUnits(right));
 }
 
-std::vector<Placed> LineBox::Characters(Typesetter& typesetter) const {
-  std::vector<Placed> characters = PlaceLine(typesetter, *passage, *line);
-  for (Placed& placed : characters) {
+std::vector<PlacedCharacter> LineBox::GetPlacedCharacters(Typesetter& typesetter) const {
+  std::vector<PlacedCharacter> characters = PlaceCharacters(typesetter, *passage, *line);
+  for (PlacedCharacter& placed : characters) {
     placed.offset += passageStart;
     placed.x += static_cast<double>(left);
   }
@@ -61,143 +61,146 @@ void RecordLayout::SetText(Record record) {
 
   // Where a passage ends depends on the block behind it too.
   const uint32_t changedFrom = before.StartOf(head), sameFrom = before.StartOf(before.size() - tail);
-  std::erase_if(kept_, [&](const Slot& slot) { return slot.start < std::max(sameFrom, LaidOutLength()); });
-  const auto hasChanged = [&](const Slot& slot) {
-    return slot.WholeEnd() > changedFrom || (slot.passage && slot.end == changedFrom);
+  std::erase_if(reusableBlocks_,
+                [&](const LayoutBlock& slot) { return slot.start < std::max(sameFrom, LaidOutLength()); });
+  const auto hasChanged = [&](const LayoutBlock& slot) {
+    return slot.CompleteEnd() > changedFrom || (slot.passage && slot.end == changedFrom);
   };
-  for (; !slots_.empty() && hasChanged(slots_.back()); slots_.pop_back()) {
-    if (slots_.back().start <= changedFrom && changedFrom < slots_.back().WholeEnd()) former_ = slots_.back();
-    if (slots_.back().start >= sameFrom) kept_.push_back(std::move(slots_.back()));
+  for (; !blocks_.empty() && hasChanged(blocks_.back()); blocks_.pop_back()) {
+    if (blocks_.back().start <= changedFrom && changedFrom < blocks_.back().CompleteEnd())
+      changedBlock_ = blocks_.back();
+    if (blocks_.back().start >= sameFrom) reusableBlocks_.push_back(std::move(blocks_.back()));
   }
-  if (record.level != record_.level) former_ = {};
+  if (record.level != record_.level) changedBlock_ = {};
   const uint32_t growth = record.Length() - record_.Length();
-  for (Slot& slot : kept_) slot.start += growth, slot.end += growth;
+  for (LayoutBlock& slot : reusableBlocks_) slot.start += growth, slot.end += growth;
   record_ = std::move(record);
-  askedTable_ = nullptr;
+  lastCheckedTable_ = nullptr;
 }
 
-void RecordLayout::Reset(TextRoom room) {
-  room_ = room;
-  slots_.clear();
-  kept_.clear();
-  former_ = {};
-  askedTable_ = nullptr;
+void RecordLayout::Reset(TextAreaWidth area) {
+  area_ = area;
+  blocks_.clear();
+  reusableBlocks_.clear();
+  changedBlock_ = {};
+  lastCheckedTable_ = nullptr;
 }
 
 // The paragraph that every record must end with, while nobody has written anything behind the table.
-bool RecordLayout::IsBareEnd(const Slot& slot) const {
-  return slot.end == record_.Length() && slot.end - slot.start == 1 && !slots_.empty() &&
-         slots_.back().table && !slots_.back().table->isHidden;
+bool RecordLayout::IsOnlyEndMark(const LayoutBlock& block) const {
+  return block.end == record_.Length() && block.end - block.start == 1 && !blocks_.empty() &&
+         blocks_.back().table && !blocks_.back().table->isHidden;
 }
 
 bool RecordLayout::IsFollowedByParagraph(size_t block) const {
   return block + 1 < record_.blocks.size() && record_.blocks[block + 1].paragraph;
 }
 
-Slot RecordLayout::NextSlot() {
+LayoutBlock RecordLayout::StartNextBlock() {
   const uint32_t start = LaidOutLength();
-  while (!kept_.empty() && kept_.back().start < start) kept_.pop_back();
-  Slot slot{.start = start, .end = start};
-  if (!kept_.empty() && kept_.back().start == start) {
-    slot = std::move(kept_.back());
-    kept_.pop_back();
-    former_ = {};
+  while (!reusableBlocks_.empty() && reusableBlocks_.back().start < start) reusableBlocks_.pop_back();
+  LayoutBlock slot{.start = start, .end = start};
+  if (!reusableBlocks_.empty() && reusableBlocks_.back().start == start) {
+    slot = std::move(reusableBlocks_.back());
+    reusableBlocks_.pop_back();
+    changedBlock_ = {};
   } else if (size_t block = record_.blocks.IndexAt(start);
              const TablePtr& table = record_.blocks[block].table) {
-    slot.table = std::make_shared<TableLayout>(LayOutColumns(typesetter_, table, room_, IsHidden(*table)));
-    slot.left = room_.LeftOf(slot.Right(typesetter_));
+    slot.table = std::make_shared<TableLayout>(LayOutColumns(typesetter_, table, area_, IsHidden(*table)));
+    slot.left = area_.GetLeftEdge(slot.Right(typesetter_));
     for (int64_t& edge : slot.table->columnEdges) edge += slot.left;
   } else {
     Sequence<ParagraphPtr> joined;
     joined.Append(record_.blocks[block].paragraph);
     while (IsFollowedByParagraph(block) && HasHiddenEnd(typesetter_, record_.level, *joined.back()))
       joined.Append(record_.blocks[++block].paragraph);
-    const Passage* const former = former_.start == start ? former_.passage.get() : nullptr;
+    const Passage* const former = changedBlock_.start == start ? changedBlock_.passage.get() : nullptr;
     slot.passage = std::make_shared<const Passage>(
-        BreakLines(typesetter_, record_.level, std::move(joined), {room_.width}, former));
-    slot.left = room_.LeftOf(slot.Right(typesetter_));
+        BreakLines(typesetter_, record_.level, std::move(joined), {area_.width}, former));
+    slot.left = area_.GetLeftEdge(slot.Right(typesetter_));
     slot.end = record_.blocks.EndOf(block);
   }
-  slot.top = slots_.empty() ? 0 : slots_.back().bottom;
-  slot.bottom = slot.top + (IsBareEnd(slot) ? 0 : slot.Height());
+  slot.top = blocks_.empty() ? 0 : blocks_.back().bottom;
+  slot.bottom = slot.top + (IsOnlyEndMark(slot) ? 0 : slot.Height());
   return slot;
 }
 
-void RecordLayout::LayOutMore() {
-  if (slots_.empty() || slots_.back().IsComplete()) slots_.push_back(NextSlot());
-  Slot& slot = slots_.back();
+void RecordLayout::LayOutNextPart() {
+  if (blocks_.empty() || blocks_.back().IsComplete()) blocks_.push_back(StartNextBlock());
+  LayoutBlock& slot = blocks_.back();
   if (!slot.IsComplete()) {
-    const TableLayout* const former = former_.start == slot.start ? former_.table.get() : nullptr;
+    const TableLayout* const former = changedBlock_.start == slot.start ? changedBlock_.table.get() : nullptr;
     LayOutRow(typesetter_, record_.level, *slot.table, former);
     slot.end = slot.start + slot.table->LaidOutLength();
     slot.bottom = slot.top + slot.Height();
   }
-  if (slot.IsComplete() && former_.start <= slot.start) former_ = {};
+  if (slot.IsComplete() && changedBlock_.start <= slot.start) changedBlock_ = {};
 }
 
-const Slot& RecordLayout::LayOutNext() {
-  do LayOutMore();
-  while (!slots_.back().IsComplete());
-  return slots_.back();
+const LayoutBlock& RecordLayout::LayOutNextBlock() {
+  do LayOutNextPart();
+  while (!blocks_.back().IsComplete());
+  return blocks_.back();
 }
 
-int64_t RecordLayout::HeightUpTo(int64_t y) {
-  while (slots_.empty() || (slots_.back().bottom < y && !IsComplete())) LayOutMore();
-  return slots_.back().bottom;
+int64_t RecordLayout::MeasureHeightUpTo(int64_t y) {
+  while (blocks_.empty() || (blocks_.back().bottom < y && !IsComplete())) LayOutNextPart();
+  return blocks_.back().bottom;
 }
 
 int64_t RecordLayout::Height() {
-  return HeightUpTo(std::numeric_limits<int64_t>::max());
+  return MeasureHeightUpTo(std::numeric_limits<int64_t>::max());
 }
 
 int64_t RecordLayout::EstimatedHeight() {
-  const int64_t known = HeightUpTo(0);
+  const int64_t known = MeasureHeightUpTo(0);
   const double rest = static_cast<double>(record_.Length() - LaidOutLength()) / LaidOutLength();
   return known + static_cast<int64_t>(std::min(static_cast<double>(known) * rest, 1e15));
 }
 
-std::span<const Slot> RecordLayout::SlotsIn(int64_t top, int64_t bottom) {
-  HeightUpTo(bottom);
-  const auto first = std::ranges::upper_bound(slots_, top, {}, &Slot::bottom);
-  return {first, std::ranges::lower_bound(first, slots_.end(), bottom, {}, &Slot::top)};
+std::span<const LayoutBlock> RecordLayout::GetBlocksBetween(int64_t top, int64_t bottom) {
+  MeasureHeightUpTo(bottom);
+  const auto first = std::ranges::upper_bound(blocks_, top, {}, &LayoutBlock::bottom);
+  return {first, std::ranges::lower_bound(first, blocks_.end(), bottom, {}, &LayoutBlock::top)};
 }
 
-LineBox RecordLayout::LineOf(uint32_t offset) {
+LineBox RecordLayout::FindLine(uint32_t offset) {
   offset = std::min(offset, record_.Length() - 1);
-  while (LaidOutLength() <= offset) LayOutMore();
-  const Slot& slot = Holding(slots_, offset, &Slot::start);
+  while (LaidOutLength() <= offset) LayOutNextPart();
+  const LayoutBlock& slot = Holding(blocks_, offset, &LayoutBlock::start);
   LineBox box = InPassage(slot);
   if (slot.table) {
     const size_t index = slot.table->table->Cells().IndexAt(offset - slot.start);
     box = InCell(slot, index, Holding(slot.table->cells[index], offset - slot.start, &CellPassage::start));
   }
-  return WithLine(box, box.passage->LineOf(offset - box.passageStart));
+  return WithLine(box, box.passage->FindLine(offset - box.passageStart));
 }
 
-LineBox RecordLayout::LineAt(int64_t x, int64_t y) {
-  HeightUpTo(y + 1);
-  const Slot& slot = Holding(slots_, y, &Slot::top);
+LineBox RecordLayout::FindLineAt(int64_t x, int64_t y) {
+  MeasureHeightUpTo(y + 1);
+  const LayoutBlock& slot = Holding(blocks_, y, &LayoutBlock::top);
   LineBox box = InPassage(slot);
   if (slot.table) {
-    const size_t index = slot.table->table->IndexAt(slot.table->RowAt(y - slot.top), slot.table->ColumnAt(x));
+    const size_t index =
+        slot.table->table->CellIndexAt(slot.table->RowAt(y - slot.top), slot.table->ColumnAt(x));
     box = InCell(slot, index, Holding(slot.table->cells[index], y - slot.top, &CellPassage::top));
   }
-  return WithLine(box, box.passage->LineAt(y - box.top));
+  return WithLine(box, box.passage->FindLineAt(y - box.top));
 }
 
-const CharLook& RecordLayout::LookOf(const Place& place) const {
-  return typesetter_.LookOf(typesetter_.LookOf(record_.level, *place.paragraph), *place.run);
+const CharLook& RecordLayout::GetLook(const TextLocation& location) const {
+  return typesetter_.GetLook(typesetter_.GetLook(record_.level, *location.paragraph), *location.run);
 }
 
-bool RecordLayout::IsHidden(const Place& place) const {
-  if (!LookOf(place).isHidden) return false;
-  if (place.Character() != kEndMark) return true;
-  if (!place.table) return IsFollowedByParagraph(place.block);
-  return place.ParagraphEnd() != place.CellEnd() || IsHidden(*place.table);
+bool RecordLayout::IsHidden(const TextLocation& location) const {
+  if (!GetLook(location).isHidden) return false;
+  if (location.Character() != kEndMark) return true;
+  if (!location.table) return IsFollowedByParagraph(location.block);
+  return location.ParagraphEnd() != location.CellEnd() || IsHidden(*location.table);
 }
 
 bool RecordLayout::IsHidden(const Table& table) const {
-  if (std::exchange(askedTable_, &table) != &table)
+  if (std::exchange(lastCheckedTable_, &table) != &table)
     isTableHidden_ = document::IsHidden(typesetter_, record_.level, table);
   return isTableHidden_;
 }

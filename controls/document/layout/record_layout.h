@@ -12,7 +12,7 @@
 namespace document {
 
 // A table as far as it is laid out, or the blocks of one passage.
-struct Slot {
+struct LayoutBlock {
   uint32_t start = 0;
   uint32_t end = 0;
   int64_t top = 0;
@@ -25,7 +25,7 @@ struct Slot {
   int64_t Height() const { return table ? table->height : passage->Height(); }
   int64_t Right(const Typesetter& typesetter) const;
   // With the rows that are still to come.
-  uint32_t WholeEnd() const { return table ? start + table->table->Length() : end; }
+  uint32_t CompleteEnd() const { return table ? start + table->table->Length() : end; }
 };
 
 // A line and where it stands, with headers at their own places. It lasts until the layout is dropped.
@@ -42,60 +42,61 @@ struct LineBox {
   uint32_t Start() const { return passageStart + line->start; }
   uint32_t End() const { return passageStart + line->end; }
   int64_t Bottom() const { return top + line->height; }
-  Box CellBox() const { return table->BoxOf(*cell).Moved(0, tableTop); }
+  Box CellBox() const { return table->GetCellBox(*cell).MovedBy(0, tableTop); }
   // With offsets of the record and places from the left of the text area.
-  std::vector<Placed> Characters(Typesetter& typesetter) const;
+  std::vector<PlacedCharacter> GetPlacedCharacters(Typesetter& typesetter) const;
 };
 
 class RecordLayout {
  public:
-  RecordLayout(Typesetter& typesetter, Record record, TextRoom room)
-      : typesetter_(typesetter), record_(std::move(record)), room_(room) {}
+  RecordLayout(Typesetter& typesetter, Record record, TextAreaWidth area)
+      : typesetter_(typesetter), record_(std::move(record)), area_(area) {}
 
   const Record& Text() const { return record_; }
   Typesetter& GetTypesetter() const { return typesetter_; }
   // The blocks at both ends that the two texts share keep their lines.
   void SetText(Record record);
   // Drops all lines: for another room, or after the typesetter has changed.
-  void Reset(TextRoom room);
+  void Reset(TextAreaWidth area);
 
   bool IsComplete() const { return LaidOutLength() == record_.Length(); }
-  uint32_t LaidOutLength() const { return slots_.empty() ? 0 : slots_.back().end; }
+  uint32_t LaidOutLength() const { return blocks_.empty() ? 0 : blocks_.back().end; }
   // One more paragraph or row of a record that is not complete.
-  void LayOutMore();
+  void LayOutNextPart();
   // The same for a whole slot. It lasts until more is laid out.
-  const Slot& LayOutNext();
+  const LayoutBlock& LayOutNextBlock();
   // Its height when that is less than `y`, else something that is not.
-  int64_t HeightUpTo(int64_t y);
+  int64_t MeasureHeightUpTo(int64_t y);
   int64_t Height();
   // Its height if the rest is like what is laid out.
   int64_t EstimatedHeight();
 
   // Those that reach into the heights from `top` up to `bottom`. They last until more is laid out.
-  std::span<const Slot> SlotsIn(int64_t top, int64_t bottom);
-  LineBox LineOf(uint32_t offset);
+  std::span<const LayoutBlock> GetBlocksBetween(int64_t top, int64_t bottom);
+  LineBox FindLine(uint32_t offset);
   // The nearest one, in a table within the nearest cell.
-  LineBox LineAt(int64_t x, int64_t y);
+  LineBox FindLineAt(int64_t x, int64_t y);
 
-  const CharLook& LookOf(const Place& place) const;
+  const CharLook& GetLook(const TextLocation& location) const;
   // An end mark is hidden only where its paragraph can run on into the next.
-  bool IsHidden(const Place& place) const;
+  bool IsHidden(const TextLocation& location) const;
 
  private:
-  Slot NextSlot();
+  LayoutBlock StartNextBlock();
   bool IsHidden(const Table& table) const;
-  bool IsBareEnd(const Slot& slot) const;
+  bool IsOnlyEndMark(const LayoutBlock& block) const;
   bool IsFollowedByParagraph(size_t block) const;
 
   Typesetter& typesetter_;
   Record record_;
-  TextRoom room_;
-  mutable const Table* askedTable_ = nullptr;  // the last one that `IsHidden` was asked about
+  TextAreaWidth area_;
+  mutable const Table* lastCheckedTable_ = nullptr;  // the last one that `IsHidden` was asked about
   mutable bool isTableHidden_ = false;
-  std::vector<Slot> slots_;
-  Slot former_;  // in which a change of the text has begun, until its successor has taken what it can
-  std::vector<Slot>
-      kept_;  // from before a change of the text, for blocks further down; the last is the nearest
+  std::vector<LayoutBlock> blocks_;
+  LayoutBlock
+      changedBlock_;  // in which a change of the text has begun, until its successor has taken what it can
+  std::vector<LayoutBlock>
+      reusableBlocks_;  // from before a change of the text, for blocks further down; the last is the nearest
 };
 
 }  // namespace document

@@ -39,7 +39,7 @@ std::vector<int64_t> ColumnWidths(const Typesetter& typesetter, const Table& tab
                               given ? room.available / kUnknownColumnPart : room.usable / table.Columns());
   for (uint32_t i = 0; i < given; ++i) {
     const int64_t width = format.columnWidths[i];
-    widths[i] = width < 0 ? (rest * -width + kWholeShare / 2) / kWholeShare : typesetter.Units(width);
+    widths[i] = width < 0 ? (rest * -width + kWholeShare / 2) / kWholeShare : typesetter.ToUnits(width);
   }
   for (int64_t& width : widths) width = std::max(width, least);
   return widths;
@@ -49,16 +49,16 @@ std::vector<int64_t> ColumnEdges(const Typesetter& typesetter, const Table& tabl
                                  int64_t gap) {
   const tagTAVTABLE& format = table.Format();
   const int64_t least = std::max<int64_t>(2 * gap, 1);
-  const int64_t indent = typesetter.Units(format.leftIndent);
+  const int64_t indent = typesetter.ToUnits(format.leftIndent);
   const auto roomIn = [&](int64_t width) {
     const int64_t available = std::max<int64_t>(width + 2 * gap, 0);
-    return Room{available, std::max<int64_t>(available - indent - typesetter.Units(format.rightIndent), 0)};
+    return Room{available, std::max<int64_t>(available - indent - typesetter.ToUnits(format.rightIndent), 0)};
   };
   int64_t fixed = 0;
   bool hasShares = false;
   for (uint32_t i = 0; i < std::min(format.columnCount, table.Columns()); ++i) {
     hasShares |= format.columnWidths[i] < 0;
-    if (format.columnWidths[i] >= 0) fixed += std::max(typesetter.Units(format.columnWidths[i]), least);
+    if (format.columnWidths[i] >= 0) fixed += std::max(typesetter.ToUnits(format.columnWidths[i]), least);
   }
 
   const Room room = roomIn(textWidth);
@@ -66,8 +66,8 @@ std::vector<int64_t> ColumnEdges(const Typesetter& typesetter, const Table& tabl
   std::vector<int64_t> widths = ColumnWidths(typesetter, table, room, rest, least);
   // Paper can't be made wider, as a window can. Where a column of it leaves the shares less than half of what
   // they have of the whole paper, the table keeps the proportions that it has there.
-  if (const int32_t twips = typesetter.GetSetting().paperWidth; twips && hasShares) {
-    const Room paper = roomIn(typesetter.Units(twips));
+  if (const int32_t twips = typesetter.GetSettings().paperWidth; twips && hasShares) {
+    const Room paper = roomIn(typesetter.ToUnits(twips));
     const int64_t restThere = std::max(paper.usable - fixed, paper.usable / kLeastRestPart);
     if (2 * rest * paper.usable < restThere * room.usable) {
       widths = ColumnWidths(typesetter, table, paper, restThere, least);
@@ -138,15 +138,15 @@ uint32_t TableLayout::RowAt(int64_t y) const {
   return IndexAt(rowEdges, y);
 }
 
-Box TableLayout::Headers() const {
+Box TableLayout::HeaderBox() const {
   return {columnEdges[0], rowEdges[0], columnEdges[table->HeaderColumns()], rowEdges[table->HeaderRows()]};
 }
 
-Shift TableLayout::FrozenShift(const Box& view) const {
-  const Box headers = Headers();
-  Shift shift;
+HeaderShift TableLayout::GetFrozenShift(const Box& view) const {
+  const Box headers = HeaderBox();
+  HeaderShift shift;
   if (headers.Width() > 0 && headers.Width() < view.Width()) {
-    const int64_t indent = std::max(headers.left + gap, -room.beside);
+    const int64_t indent = std::max(headers.left + gap, -area.margin);
     shift.x = std::clamp<int64_t>(view.left - indent, 0, columnEdges.back() - headers.right);
   }
   if (headers.Height() > 0 && headers.Height() < view.Height())
@@ -157,23 +157,25 @@ Shift TableLayout::FrozenShift(const Box& view) const {
 bool IsHidden(Typesetter& typesetter, const tagTAVID& level, const Table& table) {
   return std::ranges::all_of(table.Cells(), [&](const Cell& cell) {
     return std::ranges::all_of(cell.paragraphs, [&](const ParagraphPtr& paragraph) {
-      const ParaLook& look = typesetter.LookOf(level, *paragraph);
+      const ParaLook& look = typesetter.GetLook(level, *paragraph);
       return std::ranges::all_of(paragraph->runs,
-                                 [&](const Run& run) { return typesetter.LookOf(look, run).isHidden; });
+                                 [&](const Run& run) { return typesetter.GetLook(look, run).isHidden; });
     });
   });
 }
 
-TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, TextRoom room, bool isHidden) {
+TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, TextAreaWidth area,
+                          bool isHidden) {
   const tagTAVTABLE& format = table->Format();
-  TableLayout layout{table, room, typesetter.Extent(format.gap), typesetter.Extent(format.padding), isHidden};
-  layout.columnEdges = ColumnEdges(typesetter, *table, room.width, layout.gap);
-  layout.rowEdges = {isHidden ? 0 : typesetter.Extent(format.spaceBefore)};
+  TableLayout layout{table, area, typesetter.ToNonNegativeUnits(format.gap),
+                     typesetter.ToNonNegativeUnits(format.padding), isHidden};
+  layout.columnEdges = ColumnEdges(typesetter, *table, area.width, layout.gap);
+  layout.rowEdges = {isHidden ? 0 : typesetter.ToNonNegativeUnits(format.spaceBefore)};
   return layout;
 }
 
 void LayOutRow(Typesetter& typesetter, const tagTAVID& level, TableLayout& layout,
-               const TableLayout* former) {
+               const TableLayout* previousLayout) {
   const Table& table = *layout.table;
   const Sequence<Cell>& cells = table.Cells();
   const size_t first = layout.cells.size();
@@ -184,10 +186,10 @@ void LayOutRow(Typesetter& typesetter, const tagTAVID& level, TableLayout& layou
     const Cell& cell = cells[index];
     const int64_t width = TextWidthOf(layout, cell);
     std::vector<CellPassage>& passages = layout.cells.emplace_back();
-    if (former) passages = KeptCell(*former, index, cell, cells.StartOf(index), width);
+    if (previousLayout) passages = KeptCell(*previousLayout, index, cell, cells.StartOf(index), width);
     if (passages.empty()) passages = LayOutCell(typesetter, level, cell, cells.StartOf(index), width);
     const int64_t needed =
-        std::max(HeightOf(passages) + 2 * layout.padding, typesetter.Extent(cell.local.height));
+        std::max(HeightOf(passages) + 2 * layout.padding, typesetter.ToNonNegativeUnits(cell.local.height));
     heights.resize(std::max<size_t>(heights.size(), cell.EndRow() - firstRow));
     for (uint32_t row = 0; row < cell.rows; ++row) {
       int64_t& height = heights[cell.row - firstRow + row];
@@ -198,11 +200,12 @@ void LayOutRow(Typesetter& typesetter, const tagTAVID& level, TableLayout& layou
     layout.rowEdges.push_back(layout.rowEdges.back() + (layout.isHidden ? 0 : height));
   // The border of a row that is still to come reaches into the last one.
   if (!layout.isHidden)
-    layout.height = layout.rowEdges.back() +
-                    (layout.IsComplete() ? typesetter.Extent(table.Format().spaceAfter) : -layout.padding);
+    layout.height =
+        layout.rowEdges.back() +
+        (layout.IsComplete() ? typesetter.ToNonNegativeUnits(table.Format().spaceAfter) : -layout.padding);
 
   for (size_t index = first; index < layout.cells.size(); ++index) {
-    const Box box = layout.BoxOf(cells[index]);
+    const Box box = layout.GetCellBox(cells[index]);
     const uint32_t alignment = cells[index].local.alignment;
     const int64_t spare = box.Height() - 2 * layout.padding - HeightOf(layout.cells[index]);
     const int64_t lowered = alignment == kCellBottom ? spare : alignment == kCellCentered ? spare / 2 : 0;

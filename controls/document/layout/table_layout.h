@@ -18,27 +18,27 @@ struct Box {
   bool operator==(const Box&) const = default;
   int64_t Width() const { return right - left; }
   int64_t Height() const { return bottom - top; }
-  Box Moved(int64_t dx, int64_t dy) const { return {left + dx, top + dy, right + dx, bottom + dy}; }
+  Box MovedBy(int64_t dx, int64_t dy) const { return {left + dx, top + dy, right + dx, bottom + dy}; }
   // As near as a window's coordinates come.
   ZRECT ToRect() const;
 };
 
 // What a view has for its text, in units.
-struct TextRoom {
-  TextRoom(int64_t textWidth = 0, int64_t freeBeside = 0) : width(textWidth), beside(freeBeside) {}
+struct TextAreaWidth {
+  TextAreaWidth(int64_t textWidth = 0, int64_t sideMargin = 0) : width(textWidth), margin(sideMargin) {}
 
   // Where something begins that is too wide: it reaches into the room at the right, and then moves to the
   // left as far as there is any.
-  int64_t LeftOf(int64_t right) const {
-    return -std::clamp<int64_t>(right - width - beside, 0, std::max<int64_t>(beside, 0));
+  int64_t GetLeftEdge(int64_t rightEdge) const {
+    return -std::clamp<int64_t>(rightEdge - width - margin, 0, std::max<int64_t>(margin, 0));
   }
 
   int64_t width;
-  int64_t beside;  // free on either side
+  int64_t margin;  // free on either side
 };
 
 // How far frozen header columns and rows stand from their own places.
-struct Shift {
+struct HeaderShift {
   int64_t x = 0;
   int64_t y = 0;
 };
@@ -53,7 +53,7 @@ struct CellPassage {
 // area and from the top of the block.
 struct TableLayout {
   TablePtr table;
-  TextRoom room;
+  TextAreaWidth area;
   int64_t gap = 0;  // left and right of each cell's text
   int64_t padding = 0;
   bool isHidden = false;                        // takes no room
@@ -64,7 +64,7 @@ struct TableLayout {
 
   bool IsComplete() const { return cells.size() == table->Cells().size(); }
   uint32_t LaidOutLength() const { return table->Cells().StartOf(cells.size()); }
-  Box BoxOf(const Cell& cell) const {
+  Box GetCellBox(const Cell& cell) const {
     return {columnEdges[cell.column], rowEdges[cell.row], columnEdges[cell.EndColumn()],
             rowEdges[cell.EndRow()]};
   }
@@ -73,14 +73,14 @@ struct TableLayout {
   uint32_t RowAt(int64_t y) const;
 
   // The corner in which header columns and header rows meet. It is empty along an axis without headers.
-  Box Headers() const;
+  Box HeaderBox() const;
   // Headers stay at the edge of a view until the table's far end pushes them along. Those that would fill the
   // view do not.
-  Shift FrozenShift(const Box& view) const;
+  HeaderShift GetFrozenShift(const Box& view) const;
   // That part of it which a cell takes part in.
-  Shift ShiftOf(const Cell& cell, Shift frozen) const {
-    return {cell.column < table->HeaderColumns() ? frozen.x : 0,
-            cell.row < table->HeaderRows() ? frozen.y : 0};
+  HeaderShift GetCellShift(const Cell& cell, HeaderShift tableShift) const {
+    return {cell.column < table->HeaderColumns() ? tableShift.x : 0,
+            cell.row < table->HeaderRows() ? tableShift.y : 0};
   }
 };
 
@@ -88,11 +88,12 @@ struct TableLayout {
 bool IsHidden(Typesetter& typesetter, const tagTAVID& level, const Table& table);
 
 // Without any row yet, and where the text begins.
-TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, TextRoom room, bool isHidden);
+TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, TextAreaWidth area,
+                          bool isHidden);
 
 // The next row, with those that its cells reach into; the header rows all at once. Cells that `former` has
 // too, at the same number and as wide, keep their lines.
 void LayOutRow(Typesetter& typesetter, const tagTAVID& level, TableLayout& layout,
-               const TableLayout* former = nullptr);
+               const TableLayout* previousLayout = nullptr);
 
 }  // namespace document

@@ -33,11 +33,11 @@ int32_t PictureMeasure(int64_t twips) {
   return static_cast<int32_t>(std::clamp<int64_t>(twips, 0, kLargestPictureMeasure));
 }
 
-ZSIZE ShownSize(const ObjectPtr& object, Supplier& supplier) {
+ZSIZE ShownSize(const ObjectPtr& object, ContentProvider& supplier) {
   if (supplier.HasBeenRemoved(object)) return {kPlaceholderSize, kPlaceholderSize};
   const ZSIZE asked{PictureMeasure(object->picture.width), PictureMeasure(object->picture.height)};
   if (asked.width && asked.height) return asked;
-  const ZSIZE natural = supplier.NaturalSize(object);
+  const ZSIZE natural = supplier.GetNaturalSize(object);
   const int32_t width = natural.width < 1 ? kPlaceholderSize : PictureMeasure(natural.width);
   const int32_t height = natural.height < 1 ? kPlaceholderSize : PictureMeasure(natural.height);
   const auto scaled = [](int64_t side, int64_t by, int64_t per) {
@@ -50,34 +50,34 @@ ZSIZE ShownSize(const ObjectPtr& object, Supplier& supplier) {
 
 }  // namespace
 
-void Typesetter::Change(const Setting& setting) {
-  setting_ = setting;
-  Forget();
+void Typesetter::ApplySettings(const LayoutSettings& settings) {
+  settings_ = settings;
+  ClearCache();
 }
 
-void Typesetter::Forget() {
+void Typesetter::ClearCache() {
   characters_.clear();
   paragraphs_.clear();
   bases_.clear();
 }
 
-void Typesetter::Trim() {
-  if (characters_.size() + paragraphs_.size() > kMostLooks) Forget();
+void Typesetter::TrimCache() {
+  if (characters_.size() + paragraphs_.size() > kMostLooks) ClearCache();
 }
 
-const ParaLook& Typesetter::LookOf(const tagTAVID& level, const Paragraph& paragraph) {
+const ParaLook& Typesetter::GetLook(const tagTAVID& level, const Paragraph& paragraph) {
   const ParaAttributes& attributes = *paragraph.attributes;
   if (const auto known = paragraphs_.find({level, &attributes}); known != paragraphs_.end())
     return known->second;
   auto [base, isNew] = bases_.try_emplace({level, attributes.style});
-  if (isNew) base->second = ReadBaseFormats(setting_.infobase, level, attributes.style);
+  if (isNew) base->second = ReadBaseFormats(settings_.infobase, level, attributes.style);
   ParaLook look{base->second.paragraph, &base->second, paragraph.attributes};
   Overlay(look.format, attributes.local);
   return paragraphs_.emplace(std::pair(level, &attributes), look).first->second;
 }
 
-const CharLook& Typesetter::LookOf(const ParaLook& paragraph, const Run& run) {
-  const bool emphasized = run.isHit && setting_.emphasizesHits;
+const CharLook& Typesetter::GetLook(const ParaLook& paragraph, const Run& run) {
+  const bool emphasized = run.isHit && settings_.emphasizesHits;
   const std::tuple key(paragraph.base, &*run.attributes, emphasized);
   if (const auto known = characters_.find(key); known != characters_.end()) return known->second;
   return characters_.emplace(key, MakeLook(*paragraph.base, run.attributes, emphasized)).first->second;
@@ -85,42 +85,42 @@ const CharLook& Typesetter::LookOf(const ParaLook& paragraph, const Run& run) {
 
 CharLook Typesetter::MakeLook(const BaseFormats& base, const Interned<CharAttributes>& attributes,
                               bool emphasized) const {
-  tagTAVCHARA format = InheritedFormat(setting_.infobase, setting_.shown, base.character, *attributes);
+  tagTAVCHARA format = GetInheritedFormat(settings_.infobase, settings_.display, base.character, *attributes);
   Overlay(format, attributes->local);
   if (emphasized) format.bold = 1, format.underline = kSingleUnderline;
   const desk::Font measure = FontOf(format);
-  const desk::Font font = measure.WithSize(ExactUnits(measure.Size()));
+  const desk::Font font = measure.WithSize(ToExactUnits(measure.Size()));
   const int64_t ascent = std::max<int64_t>(std::llround(font.Ascent()), 1);
   return {.format = format,
           .font = font,
           .measure = measure,
           .ascent = ascent,
           .descent = std::max<int64_t>(std::llround(std::ceil(font.Height() + font.Leading())) - ascent, 0),
-          .offset = Units(format.offset),
-          .isHidden = format.hidden && !setting_.shown.hidden,
+          .offset = ToUnits(format.offset),
+          .isHidden = format.hidden && !settings_.display.hidden,
           .attributes = attributes};
 }
 
-ObjectBox Typesetter::BoxOf(const ObjectPtr& object, int32_t room) {
-  const auto units = [this](int32_t twips) { return static_cast<int32_t>(Units(PictureMeasure(twips))); };
+ObjectBox Typesetter::GetObjectBox(const ObjectPtr& object, int32_t maxWidth) {
+  const auto units = [this](int32_t twips) { return static_cast<int32_t>(ToUnits(PictureMeasure(twips))); };
   const auto side = [&](const tagTAVBORDER& border) { return units(border.space) + units(border.width); };
   const tagTAVXPICTURE& format = object->picture;
   ZSIZE twips = ShownSize(object, supplier_);
   const auto measure = [](const tagTAVBORDER& border) {
     return PictureMeasure(border.space) + PictureMeasure(border.width);
   };
-  const int32_t widest =
-      std::min(setting_.widestPicture, room) - measure(format.leftBorder) - measure(format.rightBorder);
+  const int32_t widest = std::min(settings_.maxPictureWidth, maxWidth) - measure(format.leftBorder) -
+                         measure(format.rightBorder);
   if (widest > 0 && twips.width > widest)
     twips = {widest, std::max(common::MulDiv(twips.height, widest, twips.width), 1)};
-  const ZRECT picture =
-      ZRECT::At({side(format.leftBorder), side(format.topBorder)}, {units(twips.width), units(twips.height)});
+  const ZRECT picture = ZRECT::FromPositionAndSize({side(format.leftBorder), side(format.topBorder)},
+                                                   {units(twips.width), units(twips.height)});
   return {
       twips, picture, {picture.right + side(format.rightBorder), picture.bottom + side(format.bottomBorder)}};
 }
 
-std::string Typesetter::GeneratedText(uint8_t kind) {
-  std::string text = supplier_.GeneratedText(kind);
+std::string Typesetter::GetGeneratedText(uint8_t kind) {
+  std::string text = supplier_.GetGeneratedText(kind);
   std::ranges::replace_if(text, IsControl, ' ');
   return text;
 }

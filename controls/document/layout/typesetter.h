@@ -21,27 +21,27 @@ constexpr int32_t kMarkerSize = 12;
 constexpr int32_t kPlaceholderSize = 360;
 
 // What text only names.
-class Supplier {
+class ContentProvider {
  public:
-  virtual ZSIZE NaturalSize(const ObjectPtr& object) = 0;  // twips
+  virtual ZSIZE GetNaturalSize(const ObjectPtr& object) = 0;  // twips
   virtual bool HasBeenRemoved(const ObjectPtr& object) = 0;
-  virtual std::string GeneratedText(uint8_t kind) = 0;
+  virtual std::string GetGeneratedText(uint8_t kind) = 0;
 
  protected:
-  ~Supplier() = default;
+  ~ContentProvider() = default;
 };
 
-struct Setting {
+struct LayoutSettings {
   tagTAV* infobase = nullptr;
-  Shown shown;
+  DisplayOptions display;
   int32_t resolution = 96;  // units to the inch, with the zoom
   char decimal = '.';
   bool emphasizesHits = false;  // bold and underlined, for paper
-  int32_t widestPicture = 0;    // twips with its frame; wider ones are made smaller. 0: any
+  int32_t maxPictureWidth = 0;  // twips with its frame; wider ones are made smaller. 0: any
   // Twips between the margins of the paper, however many columns they hold. 0 on the screen.
   int32_t paperWidth = 0;
 
-  bool operator==(const Setting&) const = default;
+  bool operator==(const LayoutSettings&) const = default;
 };
 
 struct ParaLook {
@@ -70,42 +70,42 @@ struct ObjectBox {
 
 class Typesetter {
  public:
-  explicit Typesetter(Supplier& supplier) : supplier_(supplier) {}
+  explicit Typesetter(ContentProvider& supplier) : supplier_(supplier) {}
 
-  const Setting& GetSetting() const { return setting_; }
+  const LayoutSettings& GetSettings() const { return settings_; }
   // What was laid out before is out of date.
-  void Change(const Setting& setting);
+  void ApplySettings(const LayoutSettings& settings);
   // Looks last until then. They are worked out again when they are needed.
-  void Forget();
+  void ClearCache();
   // The infobase is going away: nothing more is read from it. Looks stay.
-  void Detach() { setting_.infobase = nullptr; }
+  void Detach() { settings_.infobase = nullptr; }
   // Forgets when there have come to be very many.
-  void Trim();
+  void TrimCache();
 
-  const ParaLook& LookOf(const tagTAVID& level, const Paragraph& paragraph);
-  const CharLook& LookOf(const ParaLook& paragraph, const Run& run);
+  const ParaLook& GetLook(const tagTAVID& level, const Paragraph& paragraph);
+  const CharLook& GetLook(const ParaLook& paragraph, const Run& run);
   // `room` in twips: where pictures are made to fit, it is as wide as this at most.
-  ObjectBox BoxOf(const ObjectPtr& object, int32_t room = INT32_MAX);
+  ObjectBox GetObjectBox(const ObjectPtr& object, int32_t maxWidth = INT32_MAX);
   // With blanks for control characters.
-  std::string GeneratedText(uint8_t kind);
+  std::string GetGeneratedText(uint8_t kind);
 
   // Whole units, rounded up.
-  int64_t Units(int64_t twips) const {
-    return (twips * setting_.resolution + kTwipsPerInch - 1) / kTwipsPerInch;
+  int64_t ToUnits(int64_t twips) const {
+    return (twips * settings_.resolution + kTwipsPerInch - 1) / kTwipsPerInch;
   }
   // The same for what can't be less than nothing.
-  int64_t Extent(int64_t twips) const { return twips > 0 ? Units(twips) : 0; }
-  double ExactUnits(double twips) const { return twips * setting_.resolution / kTwipsPerInch; }
-  double Twips(int64_t units) const {
-    return static_cast<double>(units) * kTwipsPerInch / setting_.resolution;
+  int64_t ToNonNegativeUnits(int64_t twips) const { return twips > 0 ? ToUnits(twips) : 0; }
+  double ToExactUnits(double twips) const { return twips * settings_.resolution / kTwipsPerInch; }
+  double ToTwips(int64_t units) const {
+    return static_cast<double>(units) * kTwipsPerInch / settings_.resolution;
   }
 
  private:
   CharLook MakeLook(const BaseFormats& base, const Interned<CharAttributes>& attributes,
                     bool emphasized) const;
 
-  Supplier& supplier_;
-  Setting setting_;
+  ContentProvider& supplier_;
+  LayoutSettings settings_;
   // A look holds the attributes whose address is in its key.
   std::map<std::pair<tagTAVID, tagTAVID>, BaseFormats> bases_;
   std::map<std::pair<tagTAVID, const ParaAttributes*>, ParaLook> paragraphs_;

@@ -13,7 +13,7 @@ namespace {
 constexpr uint8_t kDoubleUnderline = 2;
 constexpr double kFinestLeader = 0.25;  // units; a finer one could not be seen, and would take long
 
-bool IsText(const Placed& placed) {
+bool IsText(const PlacedCharacter& placed) {
   return !IsControl(placed.character) || placed.character == kHardSpace;
 }
 
@@ -24,37 +24,37 @@ std::string_view PatternOf(Leader leader) {
 
 }  // namespace
 
-void Fill(const PaintOptions& options, const Box& box, ZCOLOR color) {
+void FillBox(const PaintOptions& options, const Box& box, ZCOLOR color) {
   // A unit more, so that an edge between the device's pixels is rounded as it is when all is painted.
   const ZRECT rect = box.ToRect().Intersected(options.area.Inflated(1, 1));
-  if (color != desk::kNoColor && !rect.Empty()) desk::Draw_Fill(options.surface, rect, color);
+  if (color != desk::kNoColor && !rect.IsEmpty()) desk::Draw_Fill(options.surface, rect, color);
 }
 
 // Lighter than the ground of a hit, so that it shows there too.
-ZCOLOR SelectionTint() {
+ZCOLOR GetSelectionColor() {
   constexpr uint8_t kOpacity = 104;
   const ZCOLOR highlight = desk::Style_Color(desk::SystemColor::kHighlight);
   const auto lighter = [](uint8_t part) { return static_cast<uint8_t>(part + (255 - part) * 2 / 5); };
-  return desk::WithOpacity(desk::Rgb(lighter(desk::RedOf(highlight)), lighter(desk::GreenOf(highlight)),
-                                     lighter(desk::BlueOf(highlight))),
+  return desk::WithOpacity(desk::Rgb(lighter(desk::GetRed(highlight)), lighter(desk::GetGreen(highlight)),
+                                     lighter(desk::GetBlue(highlight))),
                            kOpacity);
 }
 
-Box FrameOf(Typesetter& typesetter, const LineBox& box, const Placed& object) {
-  const ZSIZE size = typesetter.BoxOf(object.run->object, box.passage->PictureRoom()).frame;
+Box GetObjectFrame(Typesetter& typesetter, const LineBox& box, const PlacedCharacter& object) {
+  const ZSIZE size = typesetter.GetObjectBox(object.run->object, box.passage->MaxPictureWidth()).frame;
   const int64_t left = std::llround(object.x);
   const int64_t bottom = box.top + box.line->above + box.line->ascent + box.line->descent;
   return {left, bottom - size.height, left + size.width, bottom};
 }
 
 LinePainter::LinePainter(const PaintOptions& options, const RecordLayout& record, const LineBox& box,
-                         const Stretch& currentHit)
+                         const CharacterRange& currentHit)
     : options_(options),
       record_(record.Text()),
       typesetter_(record.GetTypesetter()),
       box_(box),
       currentHit_(currentHit),
-      characters_(box.Characters(typesetter_)),
+      characters_(box.GetPlacedCharacters(typesetter_)),
       textTop_(box.top + box.line->above),
       baseline_(textTop_ + box.line->ascent),
       textBottom_(baseline_ + box.line->descent) {}
@@ -63,9 +63,9 @@ template <class Visit>
 void LinePainter::ForEachPiece(Visit visit) const {
   for (auto first = characters_.begin(), end = first; first != characters_.end(); first = end) {
     end = first + 1;
-    if (IsText(*first) && !HasInk(*first)) continue;
+    if (IsText(*first) && !IsVisible(*first)) continue;
     while (IsText(*first) && end != characters_.end() && IsText(*end) && end->run == first->run &&
-           HasInk(*end) && IsInBody(*end) == IsInBody(*first))
+           IsVisible(*end) && IsInBody(*end) == IsInBody(*first))
       ++end;
     // What is slanted reaches further than its width.
     const double overhang = first->look->font.Size();
@@ -74,7 +74,7 @@ void LinePainter::ForEachPiece(Visit visit) const {
   }
 }
 
-void LinePainter::FillAlong(double left, double right, int64_t top, int64_t bottom, ZCOLOR color) const {
+void LinePainter::FillBetween(double left, double right, int64_t top, int64_t bottom, ZCOLOR color) const {
   const ZRECT area = options_.area.Inflated(1, 1);
   const desk::RectF rect{
       std::max<double>(left, area.left), static_cast<double>(std::max<int64_t>(top, area.top)),
@@ -82,27 +82,30 @@ void LinePainter::FillAlong(double left, double right, int64_t top, int64_t bott
   if (rect.Width() > 0 && rect.Height() > 0) desk::Draw_Fill(options_.surface, rect, color);
 }
 
-void LinePainter::PaintGround() const {
+void LinePainter::PaintBackground() const {
   PaintParagraphFrame();
   ForEachPiece([this](Piece piece) {
-    const Placed& first = piece.front();
+    const PlacedCharacter& first = piece.front();
     const uint32_t color = first.look->format.backColor;
     if (!IsInBody(first) || (!IsShownAsHit(first) && IsAutomatic(color))) return;
-    FillAlong(first.x, piece.back().Right(), textTop_, textBottom_,
-              IsCurrentHit(first)   ? kInk
-              : IsShownAsHit(first) ? desk::Style_Color(desk::SystemColor::kHighlight)
-                                    : InkOf(color));
+    FillBetween(first.x, piece.back().Right(), textTop_, textBottom_,
+                IsCurrentHit(first)   ? kTextColor
+                : IsShownAsHit(first) ? desk::Style_Color(desk::SystemColor::kHighlight)
+                                      : GetTextColor(color));
   });
 }
 
 // Left and right borders stand outside the indents. The spaces before and after stay unshaded.
 void LinePainter::PaintParagraphFrame() const {
   const Passage& passage = *box_.passage;
-  const tagTAVPARA& format = typesetter_.LookOf(passage.level, *passage.paragraphs[passage.lead]).format;
+  const tagTAVPARA& format =
+      typesetter_.GetLook(passage.level, *passage.paragraphs[passage.formatParagraph]).format;
   const auto beside = [this](const tagTAVBORDER& border) {
-    return typesetter_.Extent(border.width) + typesetter_.Extent(border.space);
+    return typesetter_.ToNonNegativeUnits(border.width) + typesetter_.ToNonNegativeUnits(border.space);
   };
-  const auto edge = [this](double twips) { return box_.left + std::llround(typesetter_.ExactUnits(twips)); };
+  const auto edge = [this](double twips) {
+    return box_.left + std::llround(typesetter_.ToExactUnits(twips));
+  };
   const bool isFirst = box_.line == &passage.lines.front(), isLast = box_.line == &passage.lines.back();
   const Box box{edge(std::min(passage.left, passage.firstLeft)) - beside(format.leftBorder),
                 textTop_ - (isFirst ? beside(format.topBorder) : 0),
@@ -115,33 +118,36 @@ void LinePainter::PaintParagraphFrame() const {
 }
 
 void LinePainter::PaintFramed(const Box& box, const Borders& borders, const tagTAVSHADE& shade) const {
-  const auto width = [this](const tagTAVBORDER& border) { return typesetter_.Extent(border.width); };
+  const auto width = [this](const tagTAVBORDER& border) {
+    return typesetter_.ToNonNegativeUnits(border.width);
+  };
   const auto& [left, top, right, bottom] = borders;
-  Fill(options_, box, GroundOf(shade));
-  Fill(options_, {box.left, box.top, box.left + width(left), box.bottom}, InkOf(left.color));
-  Fill(options_, {box.right - width(right), box.top, box.right, box.bottom}, InkOf(right.color));
-  Fill(options_, {box.left, box.top, box.right, box.top + width(top)}, InkOf(top.color));
-  Fill(options_, {box.left, box.bottom - width(bottom), box.right, box.bottom}, InkOf(bottom.color));
+  FillBox(options_, box, GetBackgroundColor(shade));
+  FillBox(options_, {box.left, box.top, box.left + width(left), box.bottom}, GetTextColor(left.color));
+  FillBox(options_, {box.right - width(right), box.top, box.right, box.bottom}, GetTextColor(right.color));
+  FillBox(options_, {box.left, box.top, box.right, box.top + width(top)}, GetTextColor(top.color));
+  FillBox(options_, {box.left, box.bottom - width(bottom), box.right, box.bottom},
+          GetTextColor(bottom.color));
 }
 
 void LinePainter::PaintText() const {
   ForEachPiece([this](Piece piece) {
-    const Placed& first = piece.front();
+    const PlacedCharacter& first = piece.front();
     if (IsText(first)) return PaintCharacters(piece);
     if (first.character == kObject) return PaintObject(first);
     if (first.character == kGenerated)
-      return DrawText(first, first.x, typesetter_.GeneratedText(first.run->generated), {});
+      return DrawText(first, first.x, typesetter_.GetGeneratedText(first.run->generated), {});
     if (first.character == kTab) PaintTab(first);
     if (options_.showsCodes) PaintCode(first);
   });
 }
 
-void LinePainter::DrawText(const Placed& like, double x, std::string_view text,
+void LinePainter::DrawText(const PlacedCharacter& prototype, double x, std::string_view text,
                            std::span<const double> widths) const {
-  const CharLook& look = *like.look;
-  const ZCOLOR color = IsCurrentHit(like)   ? kPaper
-                       : IsShownAsHit(like) ? desk::Style_Color(desk::SystemColor::kHighlightText)
-                                            : InkOf(look.format.textColor);
+  const CharLook& look = *prototype.look;
+  const ZCOLOR color = IsCurrentHit(prototype)   ? kPaperColor
+                       : IsShownAsHit(prototype) ? desk::Style_Color(desk::SystemColor::kHighlightText)
+                                                 : GetTextColor(look.format.textColor);
   const int64_t baseline = baseline_ + look.offset;
   const int64_t reach = look.ascent + look.descent;
   if (baseline - 2 * reach > options_.area.bottom || baseline + reach < options_.area.top) return;
@@ -152,14 +158,14 @@ void LinePainter::DrawText(const Placed& like, double x, std::string_view text,
   const int64_t thickness = std::max<int64_t>(look.descent / 6, 1),
                 gap = std::max<int64_t>(look.descent / 4, 1);
   for (const int64_t top : {baseline + gap, baseline + 2 * gap + thickness})
-    FillAlong(x, right, top, top + thickness, color);
+    FillBetween(x, right, top, top + thickness, color);
 }
 
 void LinePainter::PaintCharacters(Piece piece) const {
   std::string text;
   std::vector<double> widths;
   widths.reserve(piece.size());
-  for (const Placed& placed : piece) {
+  for (const PlacedCharacter& placed : piece) {
     text += placed.character == kHardSpace ? ' ' : placed.character;
     widths.push_back(placed.width);
   }
@@ -167,7 +173,7 @@ void LinePainter::PaintCharacters(Piece piece) const {
 }
 
 // The characters of a leader stand on a grid, so that those of several lines stand below each other.
-void LinePainter::PaintTab(const Placed& tab) const {
+void LinePainter::PaintTab(const PlacedCharacter& tab) const {
   const tagTAVCHARA& format = tab.look->format;
   const std::string_view pattern = PatternOf(tab.leader);
   if (pattern.empty()) {
@@ -192,10 +198,10 @@ void LinePainter::PaintTab(const Placed& tab) const {
   if (!text.empty()) DrawText(tab, start, text, advances);
 }
 
-void LinePainter::PaintObject(const Placed& placed) const {
+void LinePainter::PaintObject(const PlacedCharacter& placed) const {
   const ObjectPtr& object = placed.run->object;
   const tagTAVXPICTURE& format = object->picture;
-  const Box frame = FrameOf(typesetter_, box_, placed);
+  const Box frame = GetObjectFrame(typesetter_, box_, placed);
   if (!frame.ToRect().Intersects(options_.area)) return;
   const desk::SavedState saved(options_.surface);
   if (box_.table) {
@@ -204,16 +210,16 @@ void LinePainter::PaintObject(const Placed& placed) const {
   }
   PaintFramed(frame, {format.leftBorder, format.topBorder, format.rightBorder, format.bottomBorder},
               format.shade);
-  const ObjectBox box = typesetter_.BoxOf(object, box_.passage->PictureRoom());
+  const ObjectBox box = typesetter_.GetObjectBox(object, box_.passage->MaxPictureWidth());
   const ZRECT picture = box.picture.Moved(frame.ToRect().left, frame.ToRect().top);
   desk::Draw_Clip(options_.surface, picture);
   if (picture.Intersects(options_.area)) options_.paintObject(object, box.twips, picture);
 }
 
-void LinePainter::PaintCode(const Placed& code) const {
+void LinePainter::PaintCode(const PlacedCharacter& code) const {
   Marker marker = code.character == kTab ? Marker::kTab : Marker::kLineBreak;
   if (code.character == kEndMark) {
-    const Place place = record_.Locate(code.offset);
+    const TextLocation place = record_.Locate(code.offset);
     marker =
         place.table && place.ParagraphEnd() == place.CellEnd() ? Marker::kCellEnd : Marker::kParagraphEnd;
     if (code.offset + 1 == record_.Length())
@@ -225,7 +231,8 @@ void LinePainter::PaintCode(const Placed& code) const {
 
 void LinePainter::PaintSelection(uint32_t from, uint32_t to) const {
   if (from >= box_.End() || to <= box_.Start()) return;
-  FillAlong(XOf(characters_, from), XOf(characters_, to), box_.top, box_.Bottom(), SelectionTint());
+  FillBetween(GetCaretX(characters_, from), GetCaretX(characters_, to), box_.top, box_.Bottom(),
+              GetSelectionColor());
 }
 
 }  // namespace document

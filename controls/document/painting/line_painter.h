@@ -7,34 +7,34 @@
 
 namespace document {
 
-inline ZCOLOR InkOf(uint32_t color) {
-  return IsAutomatic(color) ? kInk : color & 0xFFFFFF;
+inline ZCOLOR GetTextColor(uint32_t color) {
+  return IsAutomatic(color) ? kTextColor : color & 0xFFFFFF;
 }
 
-inline ZCOLOR GroundOf(const tagTAVSHADE& shade) {
+inline ZCOLOR GetBackgroundColor(const tagTAVSHADE& shade) {
   return shade.pattern == 0 || IsAutomatic(shade.color) ? desk::kNoColor : shade.color & 0xFFFFFF;
 }
 
 // Fills as much of the box as needs paint.
-void Fill(const PaintOptions& options, const Box& box, ZCOLOR color);
+void FillBox(const PaintOptions& options, const Box& box, ZCOLOR color);
 // Laid over what is selected.
-ZCOLOR SelectionTint();
+ZCOLOR GetSelectionColor();
 
 // The frame of the object that is placed in a line.
-Box FrameOf(Typesetter& typesetter, const LineBox& box, const Placed& object);
+Box GetObjectFrame(Typesetter& typesetter, const LineBox& box, const PlacedCharacter& object);
 
 class LinePainter {
  public:
   // The box is in the coordinates of the surface.
   LinePainter(const PaintOptions& options, const RecordLayout& record, const LineBox& box,
-              const Stretch& currentHit);
+              const CharacterRange& currentHit);
 
-  void PaintGround() const;
+  void PaintBackground() const;
   void PaintText() const;
   void PaintSelection(uint32_t from, uint32_t to) const;
 
  private:
-  using Piece = std::span<const Placed>;
+  using Piece = std::span<const PlacedCharacter>;
   struct Borders {
     tagTAVBORDER left, top, right, bottom;
   };
@@ -42,35 +42,38 @@ class LinePainter {
   // Characters of one run that go out together; a tab, an object or a code stands alone.
   template <class Visit>
   void ForEachPiece(Visit visit) const;
-  bool IsInBody(const Placed& placed) const { return placed.offset < box_.passageStart + box_.line->bodyEnd; }
+  bool IsInBody(const PlacedCharacter& placed) const {
+    return placed.offset < box_.passageStart + box_.line->bodyEnd;
+  }
   // More blanks at the end of a line than separate two words are a place to fill in: their underline shows.
-  bool HasInk(const Placed& placed) const {
+  bool IsVisible(const PlacedCharacter& placed) const {
     constexpr uint32_t kMostBetweenWords = 2;
     return IsInBody(placed) ||
            (placed.look->format.underline && box_.line->end - box_.line->bodyEnd > kMostBetweenWords + 1);
   }
-  bool IsCurrentHit(const Placed& placed) const {
+  bool IsCurrentHit(const PlacedCharacter& placed) const {
     return currentHit_.from <= placed.offset && placed.offset < currentHit_.to;
   }
-  bool IsShownAsHit(const Placed& placed) const {
-    return options_.onScreen && (placed.run->isHit || IsCurrentHit(placed));
+  bool IsShownAsHit(const PlacedCharacter& placed) const {
+    return options_.isOnScreen && (placed.run->isHit || IsCurrentHit(placed));
   }
-  void FillAlong(double left, double right, int64_t top, int64_t bottom, ZCOLOR color) const;
+  void FillBetween(double left, double right, int64_t top, int64_t bottom, ZCOLOR color) const;
 
   void PaintParagraphFrame() const;
   void PaintFramed(const Box& box, const Borders& borders, const tagTAVSHADE& shade) const;
-  void DrawText(const Placed& like, double x, std::string_view text, std::span<const double> widths) const;
+  void DrawText(const PlacedCharacter& prototype, double x, std::string_view text,
+                std::span<const double> widths) const;
   void PaintCharacters(Piece piece) const;
-  void PaintTab(const Placed& tab) const;
-  void PaintObject(const Placed& object) const;
-  void PaintCode(const Placed& code) const;
+  void PaintTab(const PlacedCharacter& tab) const;
+  void PaintObject(const PlacedCharacter& object) const;
+  void PaintCode(const PlacedCharacter& code) const;
 
   const PaintOptions& options_;
   const Record& record_;
   Typesetter& typesetter_;
   LineBox box_;
-  Stretch currentHit_;
-  std::vector<Placed> characters_;
+  CharacterRange currentHit_;
+  std::vector<PlacedCharacter> characters_;
   int64_t textTop_;
   int64_t baseline_;
   int64_t textBottom_;

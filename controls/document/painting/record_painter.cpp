@@ -19,8 +19,8 @@ class RecordPainter {
                 const SelectedPart& selected)
       : options_(options), record_(record), placement_(placement), selected_(selected) {}
 
-  void Paint(std::span<const Slot> slots) {
-    for (const Slot& slot : slots) {
+  void Paint(std::span<const LayoutBlock> slots) {
+    for (const LayoutBlock& slot : slots) {
       if (slot.table) {
         PaintLines();
         if (!slot.table->isHidden) PaintTable(slot);
@@ -30,7 +30,7 @@ class RecordPainter {
                   .left = placement_.left + slot.left,
                   .top = placement_.top + slot.top});
       }
-      if (options_.onScreen) PaintMargin(slot);
+      if (options_.isOnScreen) PaintMargin(slot);
     }
     PaintLines();
   }
@@ -50,17 +50,18 @@ class RecordPainter {
   void AddLines(LineBox box) {
     const int64_t top = box.top;
     const Line* const end = box.passage->lines.data() + box.passage->lines.size();
-    for (box.line = &box.passage->LineAt(options_.area.top - kOverhang - top); box.line != end; ++box.line) {
+    for (box.line = &box.passage->FindLineAt(options_.area.top - kOverhang - top); box.line != end;
+         ++box.line) {
       box.top = top + box.line->top;
       if (box.top >= options_.area.bottom + kOverhang) break;
-      if (options_.showsLine && !options_.showsLine(box)) continue;
+      if (options_.shouldPaintLine && !options_.shouldPaintLine(box)) continue;
       if (box.Bottom() > options_.area.top - kOverhang)
         lines_.emplace_back(options_, record_, box, selected_.hit);
     }
   }
 
   void PaintLines() {
-    for (const LinePainter& line : lines_) line.PaintGround();
+    for (const LinePainter& line : lines_) line.PaintBackground();
     for (const LinePainter& line : lines_) line.PaintText();
     if (!selected_.cells && selected_.from < selected_.to) {
       for (const LinePainter& line : lines_) line.PaintSelection(selected_.from, selected_.to);
@@ -69,13 +70,13 @@ class RecordPainter {
   }
 
   // Frozen headers part a table into four regions, of which the body comes first and lies below.
-  void PaintTable(const Slot& slot) {
+  void PaintTable(const LayoutBlock& slot) {
     const TableLayout& layout = *slot.table;
     const Table& table = *layout.table;
-    const Shift shift = layout.FrozenShift(placement_.view.Moved(0, -slot.top));
+    const HeaderShift shift = layout.GetFrozenShift(placement_.view.MovedBy(0, -slot.top));
     const uint32_t rows = shift.y ? table.HeaderRows() : 0, columns = shift.x ? table.HeaderColumns() : 0;
     const int64_t left = placement_.left, top = placement_.top + slot.top;
-    const Box band = layout.Headers().Moved(left + shift.x, top + shift.y);
+    const Box band = layout.HeaderBox().MovedBy(left + shift.x, top + shift.y);
     const ZRECT& area = options_.area;
     for (const bool inRows : {false, true}) {
       for (const bool inColumns : {false, true}) {
@@ -92,7 +93,7 @@ class RecordPainter {
 
   // With their neighbours, whose borders reach in.
   std::vector<size_t> CellsInView(const TableLayout& layout, const Region& region) const {
-    const Box view = region.clip.Moved(-region.dx, -region.dy);
+    const Box view = region.clip.MovedBy(-region.dx, -region.dy);
     const int64_t reachX = layout.gap + kOverhang, reachY = layout.padding + kOverhang;
     const CellRange range{std::max(region.cells.row, layout.RowAt(view.top - reachY)),
                           std::max(region.cells.column, layout.ColumnAt(view.left - reachX)),
@@ -102,14 +103,14 @@ class RecordPainter {
     for (uint32_t row = range.row; row < range.endRow; ++row) {
       for (uint32_t column = range.column; column < range.endColumn;) {
         const Cell& cell = layout.table->CellAt(row, column);
-        if (row == std::max(cell.row, range.row)) cells.push_back(layout.table->IndexAt(row, column));
+        if (row == std::max(cell.row, range.row)) cells.push_back(layout.table->CellIndexAt(row, column));
         column = cell.EndColumn();
       }
     }
     return cells;
   }
 
-  void PaintRegion(const Slot& slot, const Region& region) {
+  void PaintRegion(const LayoutBlock& slot, const Region& region) {
     if (!region.clip.ToRect().Intersects(options_.area)) return;
     const desk::SavedState saved(options_.surface);
     desk::Draw_Clip(options_.surface, region.clip.ToRect());
@@ -117,8 +118,8 @@ class RecordPainter {
     const std::vector<size_t> inView = CellsInView(layout, region);
     for (const size_t index : inView) {
       const Cell& cell = layout.table->Cells()[index];
-      const Box box = layout.BoxOf(cell).Moved(region.dx, region.dy);
-      Fill(options_, box, GroundOf(layout.table->EffectiveFormat(cell).shade));
+      const Box box = layout.GetCellBox(cell).MovedBy(region.dx, region.dy);
+      FillBox(options_, box, GetBackgroundColor(layout.table->GetEffectiveFormat(cell).shade));
       for (const CellPassage& within : layout.cells[index]) {
         AddLines({&within.passage, nullptr, slot.start + within.start, box.left + layout.gap,
                   region.dy + within.top, &layout, &cell, region.dy});
@@ -131,19 +132,20 @@ class RecordPainter {
     const bool hasSelection = selected_.cells && selected_.from >= slot.start && selected_.from < slot.end;
     for (const size_t index : inView) {
       const Cell& cell = layout.table->Cells()[index];
-      const Box box = layout.BoxOf(cell).Moved(region.dx, region.dy);
-      if (options_.onScreen) PaintCellNotes(layout.cells[index], box.left + layout.gap / 2, region.dy);
-      if (hasSelection && selected_.cells->Contains(cell)) Fill(options_, box, SelectionTint());
+      const Box box = layout.GetCellBox(cell).MovedBy(region.dx, region.dy);
+      if (options_.isOnScreen) PaintCellNotes(layout.cells[index], box.left + layout.gap / 2, region.dy);
+      if (hasSelection && selected_.cells->Contains(cell)) FillBox(options_, box, GetSelectionColor());
     }
   }
 
   // Each is centred on its edge. Where a frozen band ends, its own border lies wholly inside it.
   void PaintBorders(const TableLayout& layout, const Cell& cell, const Region& region, Edges edges) const {
     const Table& table = *layout.table;
-    const Box box = layout.BoxOf(cell).Moved(region.dx, region.dy);
-    const tagTAVCELL format = table.EffectiveFormat(cell);
+    const Box box = layout.GetCellBox(cell).MovedBy(region.dx, region.dy);
+    const tagTAVCELL format = table.GetEffectiveFormat(cell);
     const auto width = [this](const tagTAVBORDER& border, int64_t padding) {
-      return std::min(record_.GetTypesetter().Extent(border.width), std::max<int64_t>(2 * padding, 1));
+      return std::min(record_.GetTypesetter().ToNonNegativeUnits(border.width),
+                      std::max<int64_t>(2 * padding, 1));
     };
     const int64_t left = width(format.leftBorder, layout.gap), right = width(format.rightBorder, layout.gap);
     const int64_t top = width(format.topBorder, layout.padding),
@@ -153,7 +155,7 @@ class RecordPainter {
     const Box outer{box.left - (left + 1) / 2, box.top - (top + 1) / 2,
                     box.right + (endsColumns ? 0 : right / 2), box.bottom + (endsRows ? 0 : bottom / 2)};
     const auto paint = [&](bool isOnRim, const Box& bar, const tagTAVBORDER& border) {
-      if (isOnRim == (edges == Edges::kRim)) Fill(options_, bar, InkOf(border.color));
+      if (isOnRim == (edges == Edges::kRim)) FillBox(options_, bar, GetTextColor(border.color));
     };
     if (cell.column == 0 || cell.column != region.cells.column)
       paint(cell.column == 0, {outer.left, outer.top, outer.left + left, outer.bottom}, format.leftBorder);
@@ -172,7 +174,7 @@ class RecordPainter {
 
   void PaintGridLine(const Box& line) const {
     const ZRECT rect = line.ToRect().Intersected(options_.area);
-    if (!rect.Empty()) desk::Draw_Fill(options_.surface, rect, desk::Brush{kGridColor, desk::Hatch::kDots});
+    if (!rect.IsEmpty()) desk::Draw_Fill(options_.surface, rect, desk::Brush{kGridColor, desk::Hatch::kDots});
   }
 
   void PaintCellNotes(const std::vector<CellPassage>& passages, int64_t x, int64_t dy) const {
@@ -182,11 +184,11 @@ class RecordPainter {
     }
   }
 
-  void PaintMargin(const Slot& slot) const {
+  void PaintMargin(const LayoutBlock& slot) const {
     const Record& record = record_.Text();
     const int64_t top = placement_.top + slot.top, bottom = placement_.top + slot.bottom;
     const int64_t left = placement_.left + slot.left, bar = left - kMarkerSize / 2;
-    if (record.isTagged) Fill(options_, {bar, top, bar + kTagBarWidth, bottom}, kTagBarColor);
+    if (record.isTagged) FillBox(options_, {bar, top, bar + kTagBarWidth, bottom}, kTagBarColor);
     std::vector<Marker> markers;
     if (slot.start == 0 && record.isTagged) markers.push_back(Marker::kTagged);
     if (slot.start == 0 && record.isReconciled) markers.push_back(Marker::kReconciled);
@@ -220,12 +222,12 @@ void PaintRecord(const PaintOptions& options, RecordLayout& record, const Record
                  const SelectedPart& selected) {
   const int64_t top = options.area.top - placement.top, bottom = options.area.bottom - placement.top;
   RecordPainter(options, record, placement, selected)
-      .Paint(record.SlotsIn(top - kOverhang, bottom + kOverhang));
+      .Paint(record.GetBlocksBetween(top - kOverhang, bottom + kOverhang));
 }
 
-void PaintSlot(const PaintOptions& options, RecordLayout& record, const Slot& slot,
-               const RecordPlacement& placement) {
-  RecordPainter(options, record, placement, {}).Paint({&slot, 1});
+void PaintBlock(const PaintOptions& options, RecordLayout& record, const LayoutBlock& block,
+                const RecordPlacement& placement) {
+  RecordPainter(options, record, placement, {}).Paint({&block, 1});
 }
 
 }  // namespace document

@@ -9,7 +9,7 @@ namespace document {
 void PaintRecord(const PaintOptions& options, RecordLayout& record, const RecordPlacement& placement,
                  const SelectedPart& selected = {});
 // The same for one of its slots alone.
-void PaintSlot(const PaintOptions& options, RecordLayout& record, const Slot& slot,
-               const RecordPlacement& placement);
+void PaintBlock(const PaintOptions& options, RecordLayout& record, const LayoutBlock& block,
+                const RecordPlacement& placement);
 
 }  // namespace document

@@ -2,7 +2,7 @@
 // it is.
 #include "controls/document/exports/export_frame.h"
 #include "controls/document/painting/record_painter.h"
-#include "controls/document/printing/paper.h"
+#include "controls/document/printing/print_context.h"
 #include "controls/document/printing/printed_pages.h"
 #include "platform/desk/drawing.h"
 
@@ -12,12 +12,12 @@ namespace {
 enum class Edge { kTop, kBottom };
 
 int32_t PrintPart(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t pageNumber, Edge edge, ZRECT* rect) {
-  return Tell(window, [&](DocumentWindow& document) {
-    Paper paper(document, page, printer, pageNumber);
-    *rect = PageRect(printer, document.GetOptions().pageMargins);
-    RecordLayout layout(paper.GetTypesetter(), document.GetView().Records().Peek(0), rect->Width());
+  return CallDocument(window, [&](DocumentWindow& document) {
+    PrintContext paper(document, page, printer, pageNumber);
+    *rect = GetPrintableArea(printer, document.GetOptions().pageMargins);
+    RecordLayout layout(paper.GetTypesetter(), document.GetView().Records().GetRecordCopy(0), rect->Width());
     const auto height =
-        static_cast<int32_t>(std::min<int64_t>(layout.HeightUpTo(rect->Height()), rect->Height()));
+        static_cast<int32_t>(std::min<int64_t>(layout.MeasureHeightUpTo(rect->Height()), rect->Height()));
     if (edge == Edge::kTop) {
       rect->bottom = rect->top + height;
     } else {
@@ -25,7 +25,7 @@ int32_t PrintPart(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t pageNumbe
     }
     const desk::SavedState saved(printer);
     desk::Draw_Clip(printer, *rect);
-    PaintRecord(paper.PaintingIn(*rect), layout, {rect->left, rect->top});
+    PaintRecord(paper.MakePaintOptions(*rect), layout, {rect->left, rect->top});
   });
 }
 

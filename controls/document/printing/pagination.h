@@ -14,39 +14,39 @@ namespace document {
 struct Portion {
   int64_t top = 0;
   int64_t bottom = 0;
-  int64_t printed = 0;  // lines that end here or above belong to earlier portions
+  int64_t printedBottom = 0;  // lines that end here or above belong to earlier portions
   // Lines that begin above this are too tall for any column, and show in slices.
-  int64_t sliced = std::numeric_limits<int64_t>::min();
+  int64_t slicedBottom = std::numeric_limits<int64_t>::min();
 
   int64_t Height() const { return bottom - top; }
-  bool Shows(int64_t lineTop, int64_t lineBottom) const {
-    return lineBottom > printed && (lineBottom <= bottom || lineTop < sliced);
+  bool ShowsLine(int64_t lineTop, int64_t lineBottom) const {
+    return lineBottom > printedBottom && (lineBottom <= bottom || lineTop < slicedBottom);
   }
 };
 
 // Deals one slot out to columns.
-class SlotPaginator {
+class BlockPaginator {
  public:
-  SlotPaginator(Slot slot, bool keepsTogether)
-      : slot_(std::move(slot)), keepsTogether_(keepsTogether), top_(slot_.top), printed_(slot_.top) {}
+  BlockPaginator(LayoutBlock block, bool keepTogether)
+      : block_(std::move(block)), keepTogether_(keepTogether), top_(block_.top), printed_(block_.top) {}
 
-  bool IsDone() const { return top_ >= slot_.bottom; }
+  bool IsDone() const { return top_ >= block_.bottom; }
   // What goes, one below the other, into the `room` that is left of a column of that `height`. Unless the
   // slot is then done, the column is full. An empty column always gets something.
-  std::vector<Portion> Fill(int64_t room, int64_t height);
+  std::vector<Portion> FillColumn(int64_t availableHeight, int64_t columnHeight);
 
  private:
-  struct Extent {
+  struct LineExtent {
     int64_t top, bottom;
   };
 
-  Portion Take(int64_t bottom, int64_t nextTop);
-  std::optional<Portion> FillWithLines(int64_t room, bool isEmpty);
-  std::optional<Portion> FillWithRows(int64_t room, bool isEmpty, int64_t bodyTop);
-  std::vector<Extent> LinesOfRow(uint32_t row, bool* hasSeveral) const;
+  Portion TakePortion(int64_t bottom, int64_t nextTop);
+  std::optional<Portion> FillWithLines(int64_t availableHeight, bool isEmpty);
+  std::optional<Portion> FillWithRows(int64_t availableHeight, bool isEmpty, int64_t bodyTop);
+  std::vector<LineExtent> GetLinesOfRow(uint32_t row, bool* hasSeveral) const;
 
-  Slot slot_;
-  bool keepsTogether_;
+  LayoutBlock block_;
+  bool keepTogether_;
   int64_t top_;  // of the next portion
   int64_t printed_;
 };

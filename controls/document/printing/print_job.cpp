@@ -3,7 +3,7 @@
 #include "controls/document/exports/export_frame.h"
 #include "controls/document/painting/record_painter.h"
 #include "controls/document/printing/pagination.h"
-#include "controls/document/printing/paper.h"
+#include "controls/document/printing/print_context.h"
 #include "controls/document/printing/printed_pages.h"
 #include "controls/document/printing/printed_text.h"
 #include "controls/document/printing/strings.enu.h"
@@ -31,18 +31,18 @@ class Columns {
         paper_(document, document.GetBinding().Page(), printer, firstPage),
         margin_(common::MulDiv(Document_GetMargin(document.Window()), desk::Draw_Resolution(printer),
                                kScreenResolution)),
-        body_(PageRect(printer, document.GetOptions().pageMargins)) {
+        body_(GetPrintableArea(printer, document.GetOptions().pageMargins)) {
     NeedRoom();
-    paper_.FitInto(TextWidth(), body_.Width());
+    paper_.SetColumnWidth(TextWidth(), body_.Width());
   }
 
   // False when `goesOn`, which is asked before every block and column, has said no.
   bool Print(Record record, const std::function<bool()>& goesOn) {
-    if (waiting_.empty()) paper_.Trim();
+    if (waiting_.empty()) paper_.TrimCache();
     const auto layout =
         std::make_shared<RecordLayout>(paper_.GetTypesetter(), std::move(record), TextWidth());
     while (!layout->IsComplete()) {
-      const Piece piece = Fitted({layout, layout->LayOutNext()});
+      const Piece piece = Fitted({layout, layout->LayOutNextBlock()});
       if (MustWait(piece.slot)) {
         if (!goesOn()) return false;
         waiting_.push_back(piece);
@@ -64,7 +64,7 @@ class Columns {
  private:
   struct Piece {
     std::shared_ptr<RecordLayout> layout;
-    Slot slot;
+    LayoutBlock slot;
   };
 
   // A table that is too wide becomes smaller as a whole.
@@ -76,16 +76,16 @@ class Columns {
     table.blocks = {};
     table.blocks.Append({.table = piece.slot.table->table});
     table.blocks.Append({EmptyParagraph()});
-    const auto layout =
-        std::make_shared<RecordLayout>(paper_.Reducing(width, room), std::move(table), room * room / width);
-    return {layout, layout->LayOutNext()};
+    const auto layout = std::make_shared<RecordLayout>(paper_.GetReducedTypesetter(width, room),
+                                                       std::move(table), room * room / width);
+    return {layout, layout->LayOutNextBlock()};
   }
 
   bool Place(const Piece& piece, const std::function<bool()>& goesOn) {
-    for (SlotPaginator paginator(piece.slot, KeepsTogether(piece.slot)); !paginator.IsDone();) {
+    for (BlockPaginator paginator(piece.slot, KeepsTogether(piece.slot)); !paginator.IsDone();) {
       if (!goesOn()) return false;
       if (!isOpen_) StartPage();
-      for (const Portion& portion : paginator.Fill(body_.Height() - filled_, body_.Height()))
+      for (const Portion& portion : paginator.FillColumn(body_.Height() - filled_, body_.Height()))
         Paint(*piece.layout, piece.slot, portion);
       if (!paginator.IsDone()) EndColumn();
     }
@@ -94,7 +94,7 @@ class Columns {
 
   // A heading stands in the column in which the text below it begins. What would leave half a column empty
   // does not wait.
-  bool MustWait(const Slot& slot) {
+  bool MustWait(const LayoutBlock& slot) {
     const ParaLook* look = LookOf(slot);
     return look && look->format.flag2 && HeightOfWaiting() + slot.bottom - slot.top < body_.Height() / 2;
   }
@@ -106,18 +106,19 @@ class Columns {
   }
 
   // Above `next`, if there is one.
-  void PlaceWaiting(const Slot* next) {
+  void PlaceWaiting(const LayoutBlock* next) {
     if (waiting_.empty()) return;
     const int64_t room = body_.Height() - filled_ - HeightOfWaiting();
     const auto fits = [&] {
-      return room > 0 && !SlotPaginator(*next, KeepsTogether(*next)).Fill(room, body_.Height()).empty();
+      return room > 0 &&
+             !BlockPaginator(*next, KeepsTogether(*next)).FillColumn(room, body_.Height()).empty();
     };
     if (next && isOpen_ && filled_ > 0 && !fits()) EndColumn();
     for (const Piece& piece : std::exchange(waiting_, {})) Place(piece, [] { return true; });
   }
 
   void ClosePage() {
-    if (std::exchange(isOpen_, false)) pages_.End();
+    if (std::exchange(isOpen_, false)) pages_.EndPage();
     paper_.SetPageNumber(nextNumber_);
   }
 
@@ -126,18 +127,19 @@ class Columns {
   int32_t TextWidth() const { return Pitch() - 2 * margin_; }
 
   void NeedRoom() {
-    if (std::min(TextWidth(), body_.Height()) < paper_.GetTypesetter().Units(kLeastRoom))
+    if (std::min(TextWidth(), body_.Height()) < paper_.GetTypesetter().ToUnits(kLeastRoom))
       controls::Fail(ZRCTRL_FAILED, msg::kNoRoomOnPage);
   }
 
   // None for a table.
-  const ParaLook* LookOf(const Slot& slot) {
+  const ParaLook* LookOf(const LayoutBlock& slot) {
     const Passage* passage = slot.passage.get();
-    return passage ? &paper_.GetTypesetter().LookOf(passage->level, *passage->paragraphs[passage->lead])
+    return passage ? &paper_.GetTypesetter().GetLook(passage->level,
+                                                     *passage->paragraphs[passage->formatParagraph])
                    : nullptr;
   }
 
-  bool KeepsTogether(const Slot& slot) {
+  bool KeepsTogether(const LayoutBlock& slot) {
     const ParaLook* look = LookOf(slot);
     return look && look->format.flag1;
   }
@@ -156,20 +158,20 @@ class Columns {
     if (++column_ == count_) ClosePage();
   }
 
-  void Paint(RecordLayout& layout, const Slot& slot, const Portion& portion) {
+  void Paint(RecordLayout& layout, const LayoutBlock& slot, const Portion& portion) {
     const int64_t left = body_.left + column_ * Pitch(), top = body_.top + filled_;
-    const int64_t reach = paper_.GetTypesetter().Units(kBorderReach), origin = top - portion.top;
+    const int64_t reach = paper_.GetTypesetter().ToUnits(kBorderReach), origin = top - portion.top;
     const Box area{left - margin_, top - reach, left + TextWidth() + margin_,
                    std::min<int64_t>(top + portion.Height(), body_.bottom) + reach};
-    PaintOptions options = paper_.PaintingIn(area.ToRect());
-    options.showsLine = [&](const LineBox& line) {
-      return portion.Shows(line.top - origin, line.Bottom() - origin);
+    PaintOptions options = paper_.MakePaintOptions(area.ToRect());
+    options.shouldPaintLine = [&](const LineBox& line) {
+      return portion.ShowsLine(line.top - origin, line.Bottom() - origin);
     };
     const desk::SavedState saved(printer_);
     desk::Draw_Clip(
         printer_, slot.table ? options.area
                              : Box{area.left, body_.top - reach, area.right, body_.bottom + reach}.ToRect());
-    PaintSlot(options, layout, slot, {left, origin});
+    PaintBlock(options, layout, slot, {left, origin});
     filled_ += portion.Height();
   }
 
@@ -177,7 +179,7 @@ class Columns {
   int32_t count_;
   uint32_t nextNumber_;
   PrintedPages pages_;
-  Paper paper_;
+  PrintContext paper_;
   int32_t margin_;
   ZRECT body_;
   bool isOpen_ = false;
@@ -192,8 +194,8 @@ class PrintJob {
       : document_(document),
         infobase_(document.GetBinding().Infobase()),
         page_(document.GetBinding().Page()),
-        mode_(document.GetBinding().Mode()),
-        pageChanges_(document.GetEditor().GetStore().PageChanges()),
+        mode_(document.GetBinding().ViewMode()),
+        pageChanges_(document.GetEditor().GetStore().PageChangeCount()),
         options_(document.GetOptions().print),
         columns_(document, printer, firstPage),
         progress_(std::move(progress)) {}
@@ -209,17 +211,17 @@ class PrintJob {
     for (uint32_t index = first.record; index <= last.record; ++index) {
       percent_ =
           static_cast<uint32_t>(uint64_t{index - first.record + 1} * 100 / (last.record - first.record + 1));
-      Record record = PartToPrint(Records().Peek(index), index == first.record ? first.offset : 0,
-                                  index == last.record ? last.offset : DOCUMENT_END);
+      Record record = GetPrintedPart(Records().GetRecordCopy(index), index == first.record ? first.offset : 0,
+                                     index == last.record ? last.offset : DOCUMENT_END);
       const bool endsPage = record.hasPageBreak && options_.pageBreaks;
-      if (!Print(paths.WithPath(notes.Numbered(std::move(record))))) return;
+      if (!Print(paths.AddHeadingPath(notes.AddNoteNumbers(std::move(record))))) return;
       if (endsPage) columns_.EndPage();
     }
     columns_.EndPage();
 
-    if (notes.Count() > 0 && !Print(NoteList::Title())) return;
+    if (notes.Count() > 0 && !Print(NoteList::MakeTitle())) return;
     for (size_t index = 0; index < notes.Count(); ++index) {
-      if (!Print(notes.Entry(index, infobase_))) return;
+      if (!Print(notes.MakeEntry(index, infobase_))) return;
     }
     columns_.EndPage();
   }
@@ -236,8 +238,8 @@ class PrintJob {
     if (!progress_(percent_)) return false;
     const Binding& binding = document_.GetBinding();
     if (hasOtherRecords_ || !desk::Wnd_Exists(document_.Window()) || binding.Infobase() != infobase_ ||
-        binding.Page() != page_ || binding.Mode() != mode_ ||
-        document_.GetEditor().GetStore().PageChanges() != pageChanges_)
+        binding.Page() != page_ || binding.ViewMode() != mode_ ||
+        document_.GetEditor().GetStore().PageChangeCount() != pageChanges_)
       controls::Fail(ZRCTRL_FAILED, msg::kRecordsHaveChanged);
     return true;
   }
@@ -263,7 +265,7 @@ int32_t Document_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t fi
                        uint32_t firstOffset, uint32_t lastRecord, uint32_t lastOffset,
                        PRINTPROGRESSPROC progress, void* user) {
   using namespace document;
-  return Tell(window, [&](DocumentWindow& document) {
+  return CallDocument(window, [&](DocumentWindow& document) {
     PrintJob job(document, printer, firstPage,
                  [&](uint32_t percent) { return !progress || progress(user, percent, 0); });
     document.GetEditor().GetStore().Flush();

@@ -16,20 +16,21 @@ namespace {
 constexpr char kLayoutClass[] = "Page Layout";
 
 void CheckPrinter(bool succeeded) {
-  if (!succeeded) throw common::CException(ZRCTRL_FAILED, desk::Print_Error());
+  if (!succeeded) throw common::CException(ZRCTRL_FAILED, desk::Print_GetErrorText());
 }
 
 }  // namespace
 
-ZRECT PageRect(ZDC printer, const tagPAGEMARGINS& margins) {
-  const desk::PageMeasures page = desk::Print_Measures(printer);
+ZRECT GetPrintableArea(ZDC printer, const tagPAGEMARGINS& margins) {
+  const desk::PageMeasures page = desk::Print_GetPageMeasures(printer);
   const auto units = [&](int32_t twips) {
     return static_cast<int32_t>(
         std::min<int64_t>(int64_t{twips} * desk::Draw_Resolution(printer) / 1440, INT32_MAX / 2));
   };
   const ZRECT inner = {units(margins.left), units(margins.top), page.paper.width - units(margins.right),
                        page.paper.height - units(margins.bottom)};
-  return inner.Moved(-page.offset.x, -page.offset.y).Intersected(ZRECT::At({}, page.printable));
+  return inner.Moved(-page.offset.x, -page.offset.y)
+      .Intersected(ZRECT::FromPositionAndSize({}, page.printable));
 }
 
 PrintedPages::Part::~Part() {
@@ -57,27 +58,27 @@ void PrintedPages::Load(const char* name, tagTAV* infobase, const tagDOCUMENTPRI
   part->window = desk::Wnd_Create({.className = kDocumentClass, .style = 0});
   Document_SetPageMargins(part->window, &margins_);
   Document_SetPrintOptions(part->window, &options);
-  controls::CheckOwn(Document_SetInfobase(part->window, infobase));
-  controls::CheckOwn(Document_SetTxr(part->window, &reader));
+  controls::CheckLibraryCode(Document_SetInfobase(part->window, infobase));
+  controls::CheckLibraryCode(Document_SetTxr(part->window, &reader));
 }
 
 ZRECT PrintedPages::Start() {
   CheckPrinter(desk::Print_StartPage(printer_));
-  ZRECT body = PageRect(printer_, margins_), part;
+  ZRECT body = GetPrintableArea(printer_, margins_), part;
   if (header_.window) {
-    controls::CheckOwn(Document_PrintHeader(header_.window, page_, printer_, number_, &part));
+    controls::CheckLibraryCode(Document_PrintHeader(header_.window, page_, printer_, number_, &part));
     body.top = part.bottom;
   }
   if (footer_.window) {
-    controls::CheckOwn(Document_PrintFooter(footer_.window, page_, printer_, number_, &part));
+    controls::CheckLibraryCode(Document_PrintFooter(footer_.window, page_, printer_, number_, &part));
     body.bottom = part.top;
   }
-  if (body.Empty()) controls::Fail(ZRCTRL_FAILED, msg::kNoRoomOnPage);
+  if (body.IsEmpty()) controls::Fail(ZRCTRL_FAILED, msg::kNoRoomOnPage);
   ++number_;
   return body;
 }
 
-void PrintedPages::End() {
+void PrintedPages::EndPage() {
   CheckPrinter(desk::Print_EndPage(printer_));
 }
 

@@ -7,7 +7,7 @@
 namespace document {
 
 // What margins leave of the paper, as far as the printer reaches.
-ZRECT PageRect(ZDC printer, const tagPAGEMARGINS& margins);
+ZRECT GetPrintableArea(ZDC printer, const tagPAGEMARGINS& margins);
 
 class PrintedPages {
  public:
@@ -18,7 +18,7 @@ class PrintedPages {
   // Starts the next page, prints its header and footer, and gives the room between them. A page that is not
   // ended stays open, for the host to abort the job.
   ZRECT Start();
-  void End();
+  void EndPage();
 
  private:
   // A hidden document window with the text of an object of the class "Page Layout"; null when there is none.

@@ -99,7 +99,7 @@ Content OwnContent(const Link& link, const std::string& label) {
 
 }  // namespace
 
-Record PartToPrint(const Record& record, uint32_t from, uint32_t to) {
+Record GetPrintedPart(const Record& record, uint32_t from, uint32_t to) {
   to = std::min(to, record.Length() - 1);
   from = std::min(from, to);
   if (from == 0 && to == record.Length() - 1) return record;
@@ -127,44 +127,45 @@ HeadingPaths::HeadingPaths(tagTAVPAGE* page, const tagDOCUMENTPRINTOPTIONS& opti
       format_(BoldFormat({options.pathFontName, strnlen(options.pathFontName, sizeof options.pathFontName)},
                          std::clamp(options.pathFontSize, 0, kLargestPathSize) * kTwipsPerPoint)) {}
 
-Record HeadingPaths::WithPath(Record record) {
+Record HeadingPaths::AddHeadingPath(Record record) {
   if (!page_ || IsNone(record.id)) return record;
   std::string path;
-  for (const controls::Heading& heading : controls::HeadingsAbove(page_, record.id))
+  for (const controls::Heading& heading : controls::GetHeadingsAbove(page_, record.id))
     path += (path.empty() ? "" : " / ") + heading.text;
   if (platform::EqualNoCase(path, std::exchange(last_, path)) || path.empty()) return record;
   return Headed(std::move(record), path, format_, HeadingFormat());
 }
 
-Record NoteList::Numbered(Record record) {
+Record NoteList::AddNoteNumbers(Record record) {
   if (!takesNotes_ && !takesPopups_) return record;
   // A link may run on into the next paragraph.
   std::vector<LinkPtr> firstLinks;
-  record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
+  record.ForEachParagraph(0, record.Length(), [&](const TextLocation& place) {
     firstLinks.push_back(place.run->link);
     return true;
   });
   firstLinks.emplace_back();
   size_t next = 0;
-  return record.Transformed(
-      [&](const ParagraphPtr& source) { return Numbered(record.level, *source, firstLinks[++next]); });
+  return record.TransformParagraphs(
+      [&](const ParagraphPtr& source) { return AddNoteNumbers(record.level, *source, firstLinks[++next]); });
 }
 
-ParagraphPtr NoteList::Numbered(const tagTAVID& level, const Paragraph& source, const LinkPtr& following) {
+ParagraphPtr NoteList::AddNoteNumbers(const tagTAVID& level, const Paragraph& source,
+                                      const LinkPtr& following) {
   const uint32_t endMark = source.Length() - 1;
-  const ParaLook& look = typesetter_.LookOf(level, source);
+  const ParaLook& look = typesetter_.GetLook(level, source);
   const Run* shown = nullptr;
   Paragraph numbered{.attributes = source.attributes};
   for (size_t index = 0; index < source.runs.size(); ++index) {
     const Run& run = source.runs[index];
     numbered.Append(source, source.RunStart(index), std::min(run.end, endMark));
     const bool hasText = source.RunStart(index) < endMark || endMark == 0;
-    const bool isShown = hasText && !typesetter_.LookOf(look, run).isHidden;
+    const bool isShown = hasText && !typesetter_.GetLook(look, run).isHidden;
     if (isShown) shown = &run;
     if (!takesPopups_ || !run.link) continue;
     if (isShown) shownLink_ = run;
     const bool goesOn =
-        SameLink(run.link, index + 1 < source.runs.size() ? source.runs[index + 1].link : following);
+        IsSameLink(run.link, index + 1 < source.runs.size() ? source.runs[index + 1].link : following);
     const LinkType type = TypeOf(*run.link);
     if (goesOn) continue;
     if (shownLink_ && (type == LinkType::kPopup || type == LinkType::kNamedPopup))
@@ -176,19 +177,19 @@ ParagraphPtr NoteList::Numbered(const tagTAVID& level, const Paragraph& source, 
   return std::make_shared<const Paragraph>(std::move(numbered));
 }
 
-void NoteList::AppendNumber(const Noted& noted, const Run& beside, Paragraph* paragraph) {
-  entries_.push_back(noted);
-  const CharAttributes plain{.local = beside.attributes->local, .style = beside.attributes->style};
+void NoteList::AppendNumber(const NoteEntry& entry, const Run& prototype, Paragraph* paragraph) {
+  entries_.push_back(entry);
+  const CharAttributes plain{.local = prototype.attributes->local, .style = prototype.attributes->style};
   paragraph->Append('(' + std::to_string(entries_.size()) + ')', {.attributes = Interned(plain)});
 }
 
-Record NoteList::Title() {
+Record NoteList::MakeTitle() {
   tagTAVPARA format = DefaultParaFormat();
   format.alignment = kCentered;
   return Headed({}, Ctl_Text(msg::kNotesAndPopups), ListFormat(), format);
 }
 
-Record NoteList::Entry(size_t index, tagTAV* infobase) const {
+Record NoteList::MakeEntry(size_t index, tagTAV* infobase) const {
   const auto& [link, isNote] = entries_[index];
   const std::string label = Ctl_Text(isNote ? msg::kPrintedNote : msg::kPrintedPopup);
   Content content = !isNote && TypeOf(*link) == LinkType::kNamedPopup ? NamedContent(*link, infobase)

@@ -10,13 +10,13 @@
 namespace document {
 
 // The text from `from` up to `to`. A table that it reaches into stays whole.
-Record PartToPrint(const Record& record, uint32_t from, uint32_t to);
+Record GetPrintedPart(const Record& record, uint32_t from, uint32_t to);
 
 // Puts the headings above a record before it, when they are others than those of the record before.
 class HeadingPaths {
  public:
   HeadingPaths(tagTAVPAGE* page, const tagDOCUMENTPRINTOPTIONS& options);
-  Record WithPath(Record record);
+  Record AddHeadingPath(Record record);
 
  private:
   tagTAVPAGE* page_;
@@ -32,26 +32,26 @@ class NoteList {
   NoteList(const tagDOCUMENTPRINTOPTIONS& options, Typesetter& typesetter)
       : takesNotes_(options.notes), takesPopups_(options.popups), typesetter_(typesetter) {}
 
-  Record Numbered(Record record);
+  Record AddNoteNumbers(Record record);
 
   size_t Count() const { return entries_.size(); }
-  static Record Title();
+  static Record MakeTitle();
   // With its heading. Text that can't be read shows why. The infobase may be null.
-  Record Entry(size_t index, tagTAV* infobase) const;
+  Record MakeEntry(size_t index, tagTAV* infobase) const;
 
  private:
-  struct Noted {
+  struct NoteEntry {
     LinkPtr link;
     bool isNote;
   };
 
-  ParagraphPtr Numbered(const tagTAVID& level, const Paragraph& source, const LinkPtr& following);
-  void AppendNumber(const Noted& noted, const Run& beside, Paragraph* paragraph);
+  ParagraphPtr AddNoteNumbers(const tagTAVID& level, const Paragraph& source, const LinkPtr& following);
+  void AppendNumber(const NoteEntry& entry, const Run& prototype, Paragraph* paragraph);
 
   bool takesNotes_;
   bool takesPopups_;
   Typesetter& typesetter_;
-  std::vector<Noted> entries_;
+  std::vector<NoteEntry> entries_;
   std::optional<Run> shownLink_;  // the last part of the present link that is printed
 };
 

@@ -8,7 +8,7 @@ namespace {
 class Pattern {
  public:
   explicit Pattern(const tagDOCUMENTFINDA& request)
-      : text_(SearchText(request.find)), isWholeWord_(request.wholeWord) {
+      : text_(CleanSearchText(request.find)), isWholeWord_(request.wholeWord) {
     for (size_t byte = 0; byte < folded_.size(); ++byte)
       folded_[byte] =
           request.matchCase ? static_cast<char>(byte) : platform::ToLower(static_cast<char>(byte));
@@ -18,11 +18,12 @@ class Pattern {
   size_t Length() const { return text_.size(); }
 
   // A hit may begin before the scan's place as long as it ends behind it, but never in a replacement.
-  size_t FirstIn(const Scan& scan) const {
-    return FirstIn(scan.Shown(), std::max(scan.at - std::min(scan.at, Length() - 1), scan.correctedTo));
+  size_t FirstIn(const TextSearch& scan) const {
+    return FirstIn(scan.GetVisibleText(),
+                   std::max(scan.textIndex - std::min(scan.textIndex, Length() - 1), scan.correctedEnd));
   }
 
-  size_t FirstIn(const ShownText& shown, size_t from) const {
+  size_t FirstIn(const VisibleText& shown, size_t from) const {
     const std::string_view text = shown.Text();
     for (; from + Length() <= text.size(); ++from)
       if (Folded(text[from]) == text_[0] && IsAt(shown, from)) return from;
@@ -33,7 +34,7 @@ class Pattern {
   char Folded(char c) const { return folded_[static_cast<uint8_t>(c)]; }
 
   // An end mark follows every hit.
-  bool IsAt(const ShownText& shown, size_t at) const {
+  bool IsAt(const VisibleText& shown, size_t at) const {
     const std::string_view text = shown.Text();
     const size_t end = at + Length();
     if (!std::ranges::equal(text.substr(at, Length()), text_, {}, [this](char c) { return Folded(c); }))
@@ -48,43 +49,43 @@ class Pattern {
 };
 
 // A record that can't be changed stays as it is, and the first such failure is thrown at the end.
-void ReplaceAll(Scan& scan, const Pattern& pattern, const std::string& replacement, bool carriesCase) {
+void ReplaceAll(TextSearch& scan, const Pattern& pattern, const std::string& replacement, bool carriesCase) {
   std::optional<common::CException> failure;
   do {
     try {
-      scan.Correct([&] {
-        std::vector<ShownText::Correction> corrections;
+      scan.ApplyCorrections([&] {
+        std::vector<VisibleText::Correction> corrections;
         const std::string_view text = scan.Text();
         for (size_t at = pattern.FirstIn(scan); at != text.npos;
-             at = pattern.FirstIn(scan.Shown(), at + pattern.Length())) {
+             at = pattern.FirstIn(scan.GetVisibleText(), at + pattern.Length())) {
           corrections.push_back(
               {at, at + pattern.Length(),
-               carriesCase ? InCaseOf(text.substr(at, pattern.Length()), replacement) : replacement});
+               carriesCase ? MatchCase(text.substr(at, pattern.Length()), replacement) : replacement});
         }
         return corrections;
       });
     } catch (const common::CException& refusal) {
       if (!failure) failure = refusal;
-      scan.Resume();
+      scan.ResumeAfterCallback();
     }
   } while (scan.NextRecord());
-  if (scan.IsStopped()) return scan.TakeBack();
-  const int32_t ended = controls::Guarded([&] { scan.Finish(); });
+  if (scan.IsStopped()) return scan.RevertCorrections();
+  const int32_t ended = controls::Guarded([&] { scan.EndWithoutMatch(); });
   if (failure) throw *failure;
-  controls::CheckOwn(ended);
+  controls::CheckLibraryCode(ended);
 }
 
 }  // namespace
 
-void FindAndReplace(Editor& editor, const std::function<bool()>& exists, const tagDOCUMENTFINDA& request,
-                    bool& found) {
+void FindAndReplace(Editor& editor, const std::function<bool()>& windowExists,
+                    const tagDOCUMENTFINDA& request, bool& found) {
   const Pattern pattern(request);
   const bool replaces = request.mode == DOCUMENT_REPLACE || request.mode == DOCUMENT_REPLACE_ALL;
-  const std::string replacement = replaces ? SearchText(request.replacement) : "";
+  const std::string replacement = replaces ? CleanSearchText(request.replacement) : "";
   if (pattern.Length() == 0) return;
-  Scan scan(editor, exists, request.stop, request.user, request.mode == DOCUMENT_REPLACE_ALL);
+  TextSearch scan(editor, windowExists, request.stop, request.user, request.mode == DOCUMENT_REPLACE_ALL);
   if (replaces) {
-    editor.Steps().Forget();
+    editor.GetUndoSteps().Clear();
     found = true;
     scan.CorrectSelection(replacement, !request.matchCase);
     found = false;
@@ -95,7 +96,7 @@ void FindAndReplace(Editor& editor, const std::function<bool()>& exists, const t
     found = at != std::string::npos;
     if (found) return scan.Select(at, at + pattern.Length());
   } while (scan.NextRecord());
-  scan.Finish();
+  scan.EndWithoutMatch();
 }
 
 }  // namespace document

@@ -2,14 +2,14 @@
 // also do when it throws. The end of the text is thrown as ZRCTRL_NO_DATA.
 #pragma once
 
-#include "controls/document/search/scan.h"
+#include "controls/document/search/text_search.h"
 #include "controls/document_editing.h"
 
 namespace document {
 
-void FindAndReplace(Editor& editor, const std::function<bool()>& exists, const tagDOCUMENTFINDA& request,
-                    bool& found);
-void CheckSpelling(Editor& editor, const std::function<bool()>& exists, const tagDOCUMENTSPELLA& request,
-                   bool& found);
+void FindAndReplace(Editor& editor, const std::function<bool()>& windowExists,
+                    const tagDOCUMENTFINDA& request, bool& found);
+void CheckSpelling(Editor& editor, const std::function<bool()>& windowExists,
+                   const tagDOCUMENTSPELLA& request, bool& found);
 
 }  // namespace document

@@ -16,7 +16,7 @@ struct Word {
 };
 
 // A link that follows a word at once, or what closes a sentence or a quotation.
-bool IsNoteMark(const ShownText& shown, size_t at) {
+bool IsNoteMark(const VisibleText& shown, size_t at) {
   if (!shown.BeginsLink(at) || !IsWordCharacter(shown.Text()[at])) return false;
   const std::string_view before = std::string_view(shown.Text()).substr(0, at);
   const size_t last = before.find_last_not_of(".,?!:;)]\"'\x91\x92\x93\x94\x9B\xAB\xBB");
@@ -25,7 +25,7 @@ bool IsNoteMark(const ShownText& shown, size_t at) {
 
 // From the first to the last letter or digit of word characters that follow each other, up to a link. Marks
 // of notes are no words.
-std::optional<Word> NextWord(const ShownText& shown, size_t from) {
+std::optional<Word> NextWord(const VisibleText& shown, size_t from) {
   const std::string& text = shown.Text();
   const auto goesOn = [&](size_t at) { return IsWordCharacter(text[at]) && !shown.BeginsLink(at); };
   for (; from < text.size(); ++from) {
@@ -44,17 +44,18 @@ std::optional<Word> NextWord(const ShownText& shown, size_t from) {
 
 class SpellingCheck {
  public:
-  SpellingCheck(Scan& scan, const tagDOCUMENTSPELLA& request, bool& found)
+  SpellingCheck(TextSearch& scan, const tagDOCUMENTSPELLA& request, bool& found)
       : scan_(scan), request_(request), found_(found) {}
 
   // Up to a word that is rejected.
   void CheckRecord() {
-    while (const std::optional<Word> word = found_ ? std::nullopt : NextWord(scan_.Shown(), scan_.at)) {
-      scan_.at = word->from;
+    while (const std::optional<Word> word =
+               found_ ? std::nullopt : NextWord(scan_.GetVisibleText(), scan_.textIndex)) {
+      scan_.textIndex = word->from;
       const std::string text = scan_.Text().substr(word->from, word->to - word->from);
       const bool isSkipped = text.size() >= DOCUMENT_MAX_FIND_TEXT ||
                              (request_.skipDigits && std::ranges::any_of(text, platform::IsDigit));
-      isSkipped ? void(scan_.at = word->to) : Check(text);
+      isSkipped ? void(scan_.textIndex = word->to) : Check(text);
     }
   }
 
@@ -63,23 +64,23 @@ class SpellingCheck {
   void Check(const std::string& word) {
     const char* const given =
         request_.replacementFor ? request_.replacementFor(request_.user, word.c_str()) : nullptr;
-    const std::string replacement = SearchText(given);
+    const std::string replacement = CleanSearchText(given);
     if (!StillHas(word)) return;
     if (given) return Replace(word, replacement);
     const bool isCorrect = request_.isCorrect(request_.user, word.c_str());
     if (!StillHas(word)) return;
-    isCorrect ? void(scan_.at += word.size()) : Reject(word);
+    isCorrect ? void(scan_.textIndex += word.size()) : Reject(word);
   }
 
   bool StillHas(const std::string& word) {
-    return scan_.Resume() || scan_.Text().compare(scan_.at, word.size(), word) == 0;
+    return scan_.ResumeAfterCallback() || scan_.Text().compare(scan_.textIndex, word.size(), word) == 0;
   }
 
   void Replace(const std::string& word, const std::string& replacement) {
     try {
-      scan_.Correct([&]() -> std::vector<ShownText::Correction> {
+      scan_.ApplyCorrections([&]() -> std::vector<VisibleText::Correction> {
         if (!StillHas(word)) return {};
-        return {{scan_.at, scan_.at + word.size(), InCaseOf(word, replacement)}};
+        return {{scan_.textIndex, scan_.textIndex + word.size(), MatchCase(word, replacement)}};
       });
     } catch (const common::CException&) {
       if (StillHas(word)) Reject(word);
@@ -88,29 +89,29 @@ class SpellingCheck {
   }
 
   void Reject(const std::string& word) {
-    scan_.Select(scan_.at, scan_.at + word.size());
+    scan_.Select(scan_.textIndex, scan_.textIndex + word.size());
     if (request_.word && request_.wordSize > 0)
       request_.word[word.copy(request_.word, request_.wordSize - 1)] = 0;
     found_ = true;
   }
 
-  Scan& scan_;
+  TextSearch& scan_;
   const tagDOCUMENTSPELLA& request_;
   bool& found_;
 };
 
 }  // namespace
 
-void CheckSpelling(Editor& editor, const std::function<bool()>& exists, const tagDOCUMENTSPELLA& request,
-                   bool& found) {
+void CheckSpelling(Editor& editor, const std::function<bool()>& windowExists,
+                   const tagDOCUMENTSPELLA& request, bool& found) {
   const bool corrects = request.mode == DOCUMENT_REPLACE;
-  const std::string correction = corrects ? SearchText(request.word) : "";
-  editor.Steps().Forget();
-  Scan scan(editor, exists, request.stop, request.user);
+  const std::string correction = corrects ? CleanSearchText(request.word) : "";
+  editor.GetUndoSteps().Clear();
+  TextSearch scan(editor, windowExists, request.stop, request.user);
   if (editor.GetView().GetSelection().IsEmpty()) {
-    while (scan.at > scan.correctedTo && IsWordCharacter(scan.Text()[scan.at]) &&
-           IsWordCharacter(scan.Text()[scan.at - 1]))
-      --scan.at;
+    while (scan.textIndex > scan.correctedEnd && IsWordCharacter(scan.Text()[scan.textIndex]) &&
+           IsWordCharacter(scan.Text()[scan.textIndex - 1]))
+      --scan.textIndex;
   } else if (corrects) {
     found = true;
     scan.CorrectSelection(correction, true);
@@ -121,7 +122,7 @@ void CheckSpelling(Editor& editor, const std::function<bool()>& exists, const ta
     check.CheckRecord();
     if (found) return;
   } while (scan.NextRecord());
-  scan.Finish();
+  scan.EndWithoutMatch();
 }
 
 }  // namespace document

@@ -16,7 +16,7 @@ class Description {
     for (const tagTAVID& group : record.groups) Id("group", group);
     Id("level", record.level);
     if (record.hasPageBreak) out_ << "{pagebreak}";
-    record.ForEachParagraph(0, record.Length(), [this](const Place& place) {
+    record.ForEachParagraph(0, record.Length(), [this](const TextLocation& place) {
       if (place.table && place.offset == place.cellStart) AddCell(place);
       AddParagraph(*place.paragraph);
       return true;
@@ -45,7 +45,7 @@ class Description {
     if (link) out_ << '{' << what << ' ' << link->type << ' ' << link->data << ' ' << link->content << '}';
   }
 
-  void AddCell(const Place& place) {
+  void AddCell(const TextLocation& place) {
     const Cell& cell = *place.cell;
     out_ << "{cell " << cell.row << ',' << cell.column << ' ' << cell.rows << 'x' << cell.columns
          << (cell.isHeaderRow ? " header-row" : "") << (cell.isHeaderColumn ? " header-column" : "") << '}';
@@ -80,7 +80,7 @@ class Description {
     for (uint32_t offset = 0; offset < paragraph.Length(); ++offset) {
       const Run& run = paragraph.RunAt(offset);
       if (const std::string now = Attributes(run); now != last) out_ << '<' << (last = now) << '>';
-      for (const Mark& mark : paragraph.MarksIn(offset, offset + 1)) {
+      for (const Mark& mark : paragraph.GetMarksBetween(offset, offset + 1)) {
         out_ << '{' << kMarks[static_cast<int>(mark.kind)];
         if (!IsNone(mark.id)) out_ << ' ' << mark.id.serial;
         out_ << (mark.data.empty() ? "" : " ") << mark.data << '}';
@@ -97,9 +97,9 @@ class Description {
 
 }  // namespace
 
-std::string TextOf(const Record& record) {
+std::string DescribeText(const Record& record) {
   std::string text;
-  record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
+  record.ForEachParagraph(0, record.Length(), [&](const TextLocation& place) {
     if (place.table && place.offset == place.blockStart) text += '[';
     for (const char c : place.paragraph->text) text += Visible(c);
     if (place.table && place.ParagraphEnd() == place.CellEnd())
@@ -109,16 +109,16 @@ std::string TextOf(const Record& record) {
   return text;
 }
 
-std::string Describe(const Record& record) {
+std::string DescribeRecord(const Record& record) {
   return Description(record).Text();
 }
 
-std::string GridOf(const Table& table) {
+std::string DescribeGrid(const Table& table) {
   std::string grid;
   for (uint32_t row = 0; row < table.Rows(); ++row) {
     if (row > 0) grid += '/';
     for (uint32_t column = 0; column < table.Columns(); ++column)
-      grid += static_cast<char>('a' + table.IndexAt(row, column));
+      grid += static_cast<char>('a' + table.CellIndexAt(row, column));
   }
   return grid;
 }

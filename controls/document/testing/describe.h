@@ -9,10 +9,10 @@ namespace document {
 
 // The characters alone: "|" ends a paragraph, ">" is a tab, "/" a line break, "~" a hard space, "@" an object
 // and "#" a generated field. A table stands in brackets, with ";" between cells.
-std::string TextOf(const Record& record);
+std::string DescribeText(const Record& record);
 // Everything that is stored, a line for each paragraph and cell. Of formats it gives mask and checksum.
-std::string Describe(const Record& record);
+std::string DescribeRecord(const Record& record);
 // A letter for each place, by the number of its cell, and "/" between rows.
-std::string GridOf(const Table& table);
+std::string DescribeGrid(const Table& table);
 
 }  // namespace document

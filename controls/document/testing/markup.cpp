@@ -172,11 +172,11 @@ void SendCommand(std::string_view command, TokenSink& sink, const Names& names) 
   if (name == "comment" || name == "script")
     return sink.Send(name == "comment" ? TXR_COMMENT : TXR_SCRIPT, At(rest.data()), rest.size());
   if (name == "char") {
-    const tagTAVCHARA format = CharFormatOf(rest);
+    const tagTAVCHARA format = ParseCharFormat(rest);
     return sink.Send(TXR_CHARFORMAT, At(&format));
   }
   if (name == "para") {
-    const tagTAVPARA format = ParaFormatOf(rest);
+    const tagTAVPARA format = ParseParaFormat(rest);
     return sink.Send(TXR_PARAFORMAT, At(&format));
   }
   if (name != "picture") throw std::invalid_argument("unknown markup " + name);
@@ -207,7 +207,7 @@ std::string Store(const std::function<void(TokenSink&)>& send) {
 
 }  // namespace
 
-tagTAVCHARA CharFormatOf(std::string_view text, const tagTAVCHARA& defaults) {
+tagTAVCHARA ParseCharFormat(std::string_view text, const tagTAVCHARA& defaults) {
   Settings settings(text, defaults);
   tagTAVCHARA& format = settings.format;
   settings.Take("bold", TAVCHAR_BOLD, format.bold);
@@ -228,7 +228,7 @@ tagTAVCHARA CharFormatOf(std::string_view text, const tagTAVCHARA& defaults) {
   return format;
 }
 
-tagTAVPARA ParaFormatOf(std::string_view text, const tagTAVPARA& defaults) {
+tagTAVPARA ParseParaFormat(std::string_view text, const tagTAVPARA& defaults) {
   Settings settings(text, defaults);
   tagTAVPARA& format = settings.format;
   settings.Take("align", TAVPARA_ALIGNMENT, format.alignment);
@@ -263,22 +263,22 @@ void SendMarkup(std::string_view markup, TokenSink& sink, const Names& names) {
   }
 }
 
-Record RecordOf(std::string_view markup, const Names& names) {
+Record ParseRecord(std::string_view markup, const Names& names) {
   FragmentBuilder builder;
   TokenSink sink(FragmentBuilder::Proc, &builder);
   SendMarkup(markup, sink, names);
   return builder.Finish().value().front();
 }
 
-std::string StoredTextOf(std::string_view markup, const Names& names) {
+std::string MakeStoredText(std::string_view markup, const Names& names) {
   return Store([&](TokenSink& sink) { SendMarkup(markup, sink, names); });
 }
 
-std::string StoredTextOf(const Record& record) {
+std::string MakeStoredText(const Record& record) {
   return Store([&](TokenSink& sink) { WriteStored(record, sink); });
 }
 
-std::optional<Record> RecordOfStoredText(std::string_view stored) try {
+std::optional<Record> ParseStoredText(std::string_view stored) try {
   FragmentBuilder builder;
   common::CReadSIF(FragmentBuilder::Proc, &builder,
                    common::Bytes(reinterpret_cast<const uint8_t*>(stored.data()), stored.size()));

@@ -28,18 +28,19 @@ using Names = std::map<std::string, tagTAVID>;
 
 void SendMarkup(std::string_view markup, TokenSink& sink, const Names& names = {});
 // The members that the settings of {char} and {para} give, laid over the defaults.
-tagTAVCHARA CharFormatOf(std::string_view settings, const tagTAVCHARA& defaults = EmptyFormat<tagTAVCHARA>());
-tagTAVPARA ParaFormatOf(std::string_view settings, const tagTAVPARA& defaults = EmptyFormat<tagTAVPARA>());
+tagTAVCHARA ParseCharFormat(std::string_view settings,
+                            const tagTAVCHARA& defaults = EmptyFormat<tagTAVCHARA>());
+tagTAVPARA ParseParaFormat(std::string_view settings, const tagTAVPARA& defaults = EmptyFormat<tagTAVPARA>());
 
 // The first record of the markup.
-Record RecordOf(std::string_view markup, const Names& names = {});
+Record ParseRecord(std::string_view markup, const Names& names = {});
 // As stored text, with what marks it on its way to a reader.
-std::string StoredTextOf(std::string_view markup, const Names& names = {});
-std::string StoredTextOf(const Record& record);
+std::string MakeStoredText(std::string_view markup, const Names& names = {});
+std::string MakeStoredText(const Record& record);
 // Nothing when it is damaged.
-std::optional<Record> RecordOfStoredText(std::string_view stored);
+std::optional<Record> ParseStoredText(std::string_view stored);
 
 // One record with something of everything, and tables whose spans make no sense.
-std::string RandomMarkup(std::mt19937& random);
+std::string MakeRandomMarkup(std::mt19937& random);
 
 }  // namespace document

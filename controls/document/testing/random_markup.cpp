@@ -121,7 +121,7 @@ class Maker {
 
 }  // namespace
 
-std::string RandomMarkup(std::mt19937& random) {
+std::string MakeRandomMarkup(std::mt19937& random) {
   return Maker(random).Make();
 }
 

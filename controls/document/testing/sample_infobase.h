@@ -9,7 +9,7 @@
 
 namespace document {
 
-void Must(int32_t managerCode);
+void RequireSuccess(int32_t managerCode);
 
 // The class of objects that the module "testpictures" shows. Their bytes are "WIDTH HEIGHT", in twips.
 constexpr char kTestPictureClass[] = "TestPicture";
@@ -19,7 +19,7 @@ void RegisterTestPictures();
 class SampleInfobase {
  public:
   // The manager has been started. `normal` are the settings of {char} for text without a level.
-  explicit SampleInfobase(const std::string& path, std::string_view normal = "size=240");
+  explicit SampleInfobase(const std::string& path, std::string_view defaultFormat = "size=240");
   // One that has been filled before, for several users.
   struct Existing {};
   SampleInfobase(const std::string& path, Existing);
@@ -28,27 +28,27 @@ class SampleInfobase {
   SampleInfobase& operator=(const SampleInfobase&) = delete;
 
   // Each gives its name to `names`. Formats are the settings of {char} and {para}.
-  void AddLevel(const char* name, std::string_view character, std::string_view paragraph = "");
-  void AddParaStyle(const char* name, std::string_view character, std::string_view paragraph = "");
-  void AddCharStyle(const char* name, std::string_view character);
-  void AddLinkStyle(const char* name, std::string_view character);
-  void AddHighlighter(const char* name, std::string_view character);
-  void AddField(const char* name, std::string_view character);
+  void AddLevel(const char* name, std::string_view charFormat, std::string_view paraFormat = "");
+  void AddParaStyle(const char* name, std::string_view charFormat, std::string_view paraFormat = "");
+  void AddCharStyle(const char* name, std::string_view charFormat);
+  void AddLinkStyle(const char* name, std::string_view charFormat);
+  void AddHighlighter(const char* name, std::string_view charFormat);
+  void AddField(const char* name, std::string_view charFormat);
   void AddDestination(const char* name);
   void AddBookmark(const char* name);
   void AddGroup(const char* name);
   void AddPicture(const char* name, int32_t width, int32_t height);
-  void SetLevel(const tagTAVID& level, std::string_view character, std::string_view paragraph = "");
+  void SetLevel(const tagTAVID& level, std::string_view charFormat, std::string_view paraFormat = "");
 
   // Writes the records, saves, and makes the binder with its pages.
-  void Fill(const std::vector<std::string>& records);
-  void Ask(const char* query);
+  void SetRecords(const std::vector<std::string>& records);
+  void RunQuery(const char* query);
   void Write(tagTAVRECORD* record, std::string_view markup) const;
 
   // These go through the other page, as the changes of another window do.
-  tagTAVID IdAt(uint32_t index) const;
-  void InsertAfter(uint32_t index, std::string_view markup);
-  void Rewrite(uint32_t index, std::string_view markup);
+  tagTAVID GetRecordId(uint32_t index) const;
+  void InsertRecordAfter(uint32_t index, std::string_view markup);
+  void ReplaceRecord(uint32_t index, std::string_view markup);
   void Remove(uint32_t index);
 
   Names names;
@@ -61,7 +61,7 @@ class SampleInfobase {
   void MakePages();
 
   tagTAVSESSION* session_ = nullptr;
-  tagTAVCHARA normal_ = DefaultCharFormat();
+  tagTAVCHARA defaultFormat_ = DefaultCharFormat();
 };
 
 }  // namespace document

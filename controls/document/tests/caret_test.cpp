@@ -1,6 +1,6 @@
 // Keys, the mouse, and what the selection tells.
 #include "controls/document/tests/document_test.h"
-#include "platform/desk/testing/notices.h"
+#include "platform/desk/testing/announcements.h"
 
 namespace document {
 namespace {
@@ -16,59 +16,60 @@ class Keys : public DocumentTest {
   void Expect(std::initializer_list<Stroke> strokes) {
     for (const Stroke& stroke : strokes) {
       Press(stroke.key, stroke.modifiers);
-      ASSERT_EQ(Caret(), stroke.caret) << "stroke " << &stroke - strokes.begin();
+      ASSERT_EQ(DescribeCaret(), stroke.caret) << "stroke " << &stroke - strokes.begin();
     }
   }
 };
 
 TEST_F(Keys, MoveThroughWordsLinesAndRecords) {
-  Show({"one, two{_}th{char hidden=1}XX{char}ree and some more words to wrap", "x", "a longer line{p}end"});
+  ShowRecords(
+      {"one, two{_}th{char hidden=1}XX{char}ree and some more words to wrap", "x", "a longer line{p}end"});
   Expect({{VK_LEFT, 0, "0:0"},
-          {VK_RIGHT, kWithCtrl, "0:5"},
-          {VK_RIGHT, kWithCtrl, "0:9"},
+          {VK_RIGHT, kCtrlModifier, "0:5"},
+          {VK_RIGHT, kCtrlModifier, "0:9"},
           {VK_RIGHT, 0, "0:10"},
           {VK_RIGHT, 0, "0:13"},
           {VK_LEFT, 0, "0:10"},
-          {VK_LEFT, kWithCtrl, "0:9"},
+          {VK_LEFT, kCtrlModifier, "0:9"},
           {VK_DOWN, 0, "0:40"},
           {VK_DOWN, 0, "1:1"},
-          {VK_DOWN, kWithShift, "1:1-2:9"},
-          {VK_END, kWithShift, "1:1-2:13"},
+          {VK_DOWN, kShiftModifier, "1:1-2:9"},
+          {VK_END, kShiftModifier, "1:1-2:13"},
           {VK_HOME, 0, "2:0"},
           {VK_LEFT, 0, "1:1"},
-          {VK_LEFT, kWithCtrl, "1:0"},
-          {VK_END, kWithCtrl, "2:17"},
+          {VK_LEFT, kCtrlModifier, "1:0"},
+          {VK_END, kCtrlModifier, "2:17"},
           {VK_HOME, 0, "2:14"},
-          {VK_DOWN, kWithShift, "2:14-2:17"},
-          {'A', kWithCtrl, "0:0-2:17"},
-          {VK_HOME, kWithCtrl, "0:0"},
+          {VK_DOWN, kShiftModifier, "2:14-2:17"},
+          {'A', kCtrlModifier, "0:0-2:17"},
+          {VK_HOME, kCtrlModifier, "0:0"},
           {VK_END, 0, "0:30"},
-          {VK_UP, kWithShift, "0:30-0:0"}});
+          {VK_UP, kShiftModifier, "0:30-0:0"}});
   EXPECT_EQ(Document_CharLeft(window_, 1, 0), ZRCTRL_NO_DATA);
   EXPECT_EQ(Document_CharRight(window_, 0, 0), 0);
   Document_EndOfParagraph(window_, 0);
-  EXPECT_EQ(Caret(), "0:44");
+  EXPECT_EQ(DescribeCaret(), "0:44");
 }
 
 TEST_F(Keys, StopBeforeTheMarkOfANote) {
-  Show({"one{popup n}ii{/link} two"});
-  Expect({{VK_RIGHT, kWithCtrl | kWithShift, "0:0-0:3"},
-          {VK_RIGHT, kWithCtrl, "0:6"},
-          {VK_LEFT, kWithCtrl, "0:3"},
-          {VK_LEFT, kWithCtrl, "0:0"}});
+  ShowRecords({"one{popup n}ii{/link} two"});
+  Expect({{VK_RIGHT, kCtrlModifier | kShiftModifier, "0:0-0:3"},
+          {VK_RIGHT, kCtrlModifier, "0:6"},
+          {VK_LEFT, kCtrlModifier, "0:3"},
+          {VK_LEFT, kCtrlModifier, "0:0"}});
 }
 
 // Merged texts hide the tables of their old version.
 TEST_F(Keys, PassOverAHiddenTableWhichTakesNoRoom) {
-  Show({"a{p}{char size=240 hidden=1}{table bottomborder=30}x{c}{/table}{p}{char size=240}b"});
-  EXPECT_THAT(Painted(window_), testing::IsSupersetOf({"text 24,12 a", "text 24,28 b"}));
-  PutCaret(0, 1);
+  ShowRecords({"a{p}{char size=240 hidden=1}{table bottomborder=30}x{c}{/table}{p}{char size=240}b"});
+  EXPECT_THAT(GetPaintedLines(window_), testing::IsSupersetOf({"text 24,12 a", "text 24,28 b"}));
+  SetCaret(0, 1);
   Expect({{VK_RIGHT, 0, "0:6"}, {VK_LEFT, 0, "0:1"}, {VK_DOWN, 0, "0:7"}, {VK_UP, 0, "0:1"}});
 }
 
 TEST_F(Keys, PagesKeepTheCaretsPlaceAndArrowsStartFromWhatIsVisible) {
-  Show(Numbered(35));
-  PutCaret(2, 1);
+  ShowRecords(MakeNumberedRecords(35));
+  SetCaret(2, 1);
   Expect({{VK_NEXT, 0, "11:1"},
           {VK_NEXT, 0, "20:1"},
           {VK_NEXT, 0, "27:1"},
@@ -79,27 +80,27 @@ TEST_F(Keys, PagesKeepTheCaretsPlaceAndArrowsStartFromWhatIsVisible) {
 }
 
 TEST_F(Keys, APlaceThatACommandLeadsToIsSaidOnce) {
-  Show(Numbered(9));
+  ShowRecords(MakeNumberedRecords(9));
   Wnd_SetFocus(window_);
-  Notices notices;
+  AnnouncementRecorder notices;
   const auto goTo = [&](uint32_t record) { Document_SetSelection(window_, record, 0, record, 0); };
   goTo(7);
   goTo(5);
-  Settle();
-  EXPECT_THAT(notices.Take(), ElementsAre("r5"));
+  ProcessPendingEvents();
+  EXPECT_THAT(notices.TakeAnnouncements(), ElementsAre("r5"));
   Press(VK_DOWN);
   goTo(2);
   goTo(6);
-  Settle();
-  EXPECT_THAT(notices.Take(), IsEmpty());
+  ProcessPendingEvents();
+  EXPECT_THAT(notices.TakeAnnouncements(), IsEmpty());
 }
 
 TEST_F(Keys, SpacePagesWhereNothingCanBeTyped) {
-  Show(Numbered(35));
-  PutCaret(2, 1);
+  ShowRecords(MakeNumberedRecords(35));
+  SetCaret(2, 1);
   Expect({{VK_SPACE, 0, "2:2"}, {VK_BACK, 0, "2:1"}});
   Document_SetReadOnly(window_, 1);
-  Expect({{VK_SPACE, 0, "11:1"}, {VK_SPACE, 0, "20:1"}, {VK_SPACE, kWithShift, "11:1"}});
+  Expect({{VK_SPACE, 0, "11:1"}, {VK_SPACE, 0, "20:1"}, {VK_SPACE, kShiftModifier, "11:1"}});
 }
 
 TEST_F(Keys, MoveAndSelectInTables) {
@@ -111,14 +112,14 @@ TEST_F(Keys, MoveAndSelectInTables) {
           {VK_DOWN, 0, "0:6"},
           {VK_DOWN, 0, "0:15"},
           {VK_UP, 0, "0:6"},
-          {VK_TAB, kWithShift, "0:2"},
-          {VK_DOWN, kWithShift, "0:2-0:12"},
-          {VK_DOWN, kWithShift, "0:2-0:14"},
-          {VK_HOME, kWithCtrl, "0:0"},
-          {VK_DOWN, kWithShift, "0:0-0:14"}});
+          {VK_TAB, kShiftModifier, "0:2"},
+          {VK_DOWN, kShiftModifier, "0:2-0:12"},
+          {VK_DOWN, kShiftModifier, "0:2-0:14"},
+          {VK_HOME, kCtrlModifier, "0:0"},
+          {VK_DOWN, kShiftModifier, "0:0-0:14"}});
   Select(2, 4);
-  EXPECT_EQ(Caret(), "0:2-0:12");
-  EXPECT_THAT(Painted(window_), Contains(testing::MatchesRegex("fill .* #.{8}")).Times(3));
+  EXPECT_EQ(DescribeCaret(), "0:2-0:12");
+  EXPECT_THAT(GetPaintedLines(window_), Contains(testing::MatchesRegex("fill .* #.{8}")).Times(3));
   EXPECT_EQ(std::pair(Document_IsSelWithinTable(window_), Document_IsSelWithinCell(window_)),
             std::pair(1, 0));
   EXPECT_EQ(std::tuple(Document_GetTableCols(window_), Document_GetTableRows(window_),
@@ -141,7 +142,7 @@ TEST_F(Keys, MoveAndSelectInTables) {
 TEST_F(Keys, GoOnAndOnThroughTables) {
   const std::string table =
       "{table}{cell header=1}h{c}{cell header=1}i{r}a{n}b{c}c{r}d{c}e{r}f{c}g{r}j{c}k{/table}";
-  Show({"x{p}" + table + "y{p}" + table, table, "z", table});
+  ShowRecords({"x{p}" + table + "y{p}" + table, table, "z", table});
   const auto place = [this] {
     return std::tuple(Document_GetCaretRecord(window_), Document_GetCaretPos(window_),
                       Document_GetVOrigin(window_));
@@ -149,13 +150,13 @@ TEST_F(Keys, GoOnAndOnThroughTables) {
   for (int32_t height = 60; height < 180; height += 3) {
     Wnd_Move(window_, {0, 0, 348, height});
     for (const uint32_t key : {VK_DOWN, VK_RIGHT, VK_NEXT}) {
-      Press(VK_HOME, kWithCtrl);
+      Press(VK_HOME, kCtrlModifier);
       for (auto before = place(); Press(key), place() != before; before = place())
         ASSERT_GT(place(), before) << height << ", " << key;
       ASSERT_EQ(Document_GetCaretRecord(window_), 3u) << height << ", " << key;
     }
     for (const uint32_t key : {VK_UP, VK_LEFT, VK_PRIOR}) {
-      Press(VK_END, kWithCtrl);
+      Press(VK_END, kCtrlModifier);
       for (auto before = place(); Press(key), place() != before; before = place())
         ASSERT_LT(place(), before) << height << ", " << key;
       ASSERT_EQ(Document_GetCaretRecord(window_), 0u) << height << ", " << key;
@@ -164,8 +165,8 @@ TEST_F(Keys, GoOnAndOnThroughTables) {
 }
 
 TEST_F(Keys, DownLeavesATableThatEndsTheText) {
-  Show({"x", "{table}a{c}b{r}c{c}d{/table}"});
-  PutCaret(1, 4);
+  ShowRecords({"x", "{table}a{c}b{r}c{c}d{/table}"});
+  SetCaret(1, 4);
   Expect({{VK_DOWN, 0, "1:8"}, {VK_DOWN, 0, "1:8"}, {VK_UP, 0, "1:4"}});
 }
 
@@ -173,7 +174,7 @@ TEST_F(Keys, ThatTheWindowDoesNotWantGoOnToItsParent) {
   static std::vector<uintptr_t> passed;
   passed.clear();
   Wnd_RegisterClass({"Parent", [](ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
-                       if (message != WM_KEYDOWN) return Wnd_Default(window, message, wparam, lparam);
+                       if (message != WM_KEYDOWN) return Wnd_CallDefault(window, message, wparam, lparam);
                        return passed.push_back(wparam), intptr_t{0};
                      }});
   const ZWND parent = Open("Parent");
@@ -184,7 +185,7 @@ TEST_F(Keys, ThatTheWindowDoesNotWantGoOnToItsParent) {
   Document_SetReadOnly(window_, 1);
   Press(VK_TAB);
   EXPECT_THAT(passed, ElementsAre(VK_ESCAPE, VK_TAB));
-  EXPECT_THAT(Heard(DOCUMENT_EVENT_KEYDOWN), ElementsAre("40 0", "9 0", "27 0", "9 0"));
+  EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_KEYDOWN), ElementsAre("40 0", "9 0", "27 0", "9 0"));
 }
 
 using Mouse = DocumentTest;
@@ -197,23 +198,23 @@ TEST_F(Mouse, FollowsLinksAndOpensNotes) {
   Click(window_, {10, 24});
   Click(window_, {150, 8});
   Click(window_, {60, 100});
-  EXPECT_THAT(Heard(DOCUMENT_EVENT_CLICK),
+  EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_CLICK),
               ElementsAre("link Jump 54,0,144,16 0", "note Popup 24,16,54,32 0", "0 0", "0 0"));
   Drag(window_, {56, 8}, {46, 24});
-  EXPECT_EQ(Caret(), "0:3-0:18");
-  EXPECT_THAT(Heard(DOCUMENT_EVENT_SELECTED), ElementsAre("0 0"));
-  EXPECT_THAT(Heard(DOCUMENT_EVENT_CLICK), IsEmpty());
+  EXPECT_EQ(DescribeCaret(), "0:3-0:18");
+  EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_SELECTED), ElementsAre("0 0"));
+  EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_CLICK), IsEmpty());
   DoubleClick(window_, {157, 8});
-  EXPECT_EQ(Caret(), "0:13-0:15");
+  EXPECT_EQ(DescribeCaret(), "0:13-0:15");
   Click(window_, {157, 8});
-  EXPECT_EQ(Caret(), "0:0-0:15");
+  EXPECT_EQ(DescribeCaret(), "0:0-0:15");
 }
 
 TEST_F(Mouse, ADoubleClickLeavesTheMarksOfNotes) {
-  Show({"one{popup n}ii{/link}{popup o}c{/link} half{popup p}1{/link}way {link Jump j}li{/link}nk"});
+  ShowRecords({"one{popup n}ii{/link}{popup o}c{/link} half{popup p}1{/link}way {link Jump j}li{/link}nk"});
   const auto doubleClick = [this](int32_t character) {
     DoubleClick(window_, {24 + character * 10 + 5, 8});
-    return Caret();
+    return DescribeCaret();
   };
   EXPECT_EQ(doubleClick(1), "0:0-0:3");
   EXPECT_EQ(doubleClick(6), "0:0-0:3");
@@ -225,11 +226,11 @@ TEST_F(Mouse, ADoubleClickLeavesTheMarksOfNotes) {
 
 TEST_F(Mouse, TheRightButtonTakesTheCaretToWhatItsMenuIsAbout) {
   Sample().AddPicture("Sun", 240, 240);
-  Show({"{link Jump a}ab{/link}{link Jump b}cd{/link}{picture Sun}", "more words",
-        "{table}a{c}b{c}c{/table}"});
+  ShowRecords({"{link Jump a}ab{/link}{link Jump b}cd{/link}{picture Sun}", "more words",
+               "{table}a{c}b{c}c{/table}"});
   const auto rightClick = [this](int32_t character, int32_t line) {
     Click(window_, {24 + character * 10 + 2, line * 16 + 8}, 0, Button::kRight);
-    return Caret();
+    return DescribeCaret();
   };
   EXPECT_EQ(rightClick(2, 0), "0:3");
   std::vector<tagTAVLINKA> link(2);
@@ -241,36 +242,36 @@ TEST_F(Mouse, TheRightButtonTakesTheCaretToWhatItsMenuIsAbout) {
   Document_SetSelection(window_, 1, 8, 1, 2);
   EXPECT_EQ(rightClick(5, 1), "1:2-1:8");
   EXPECT_EQ(rightClick(8, 1), "1:8");
-  EXPECT_THAT(Heard(DOCUMENT_EVENT_CLICK), IsEmpty());
+  EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_CLICK), IsEmpty());
 }
 
 TEST_F(Mouse, ADragScrollsWhileItRestsOutside) {
-  Show(Numbered(1000));
-  MouseDown(window_, {25, 8});
+  ShowRecords(MakeNumberedRecords(1000));
+  PressMouse(window_, {25, 8});
   MoveMouse(window_, {25, 170});
   EXPECT_TRUE(WaitUntil([this] { return Document_GetVOrigin(window_) >= 63; }));
-  MouseUp(window_, {25, 100});
-  const Texts origins = Heard(DOCUMENT_EVENT_VORIGIN);
+  ReleaseMouse(window_, {25, 100});
+  const Texts origins = TakeEvents(DOCUMENT_EVENT_VORIGIN);
   EXPECT_THAT(Texts(origins.begin(), origins.begin() + 5),
               ElementsAre("12 0", "24 0", "36 0", "48 0", "63 0"));
-  EXPECT_EQ(Caret(), "0:0-" + std::to_string((Document_GetVOrigin(window_) + 100) / 16) + ":0");
+  EXPECT_EQ(DescribeCaret(), "0:0-" + std::to_string((Document_GetVOrigin(window_) + 100) / 16) + ":0");
 }
 
 TEST_F(Mouse, TheHostMayDestroyTheWindowWheneverItHearsOfIt) {
   Sample().AddPicture("Sun", 450, 450);
-  Texts records = Numbered(50);
+  Texts records = MakeNumberedRecords(50);
   records[0] = "{picture Sun}{popup cat}link{/link} text";
-  Show(records);
-  Sample().Ask("cat");
+  ShowRecords(records);
+  Sample().RunQuery("cat");
   const std::function<void(ZWND)> uses[] = {
       [](ZWND window) {
-        Wnd_Send(window, WM_LBUTTONUP, 0, PointParam({26, 2}));
+        Wnd_Send(window, WM_LBUTTONUP, 0, MakePointParam({26, 2}));
       },
       [](ZWND window) {
         Click(window, {60, 20});
       },
       [](ZWND window) {
-        Wnd_Send(window, WM_LBUTTONDBLCLK, 0, PointParam({45, 20}));
+        Wnd_Send(window, WM_LBUTTONDBLCLK, 0, MakePointParam({45, 20}));
       },
       [](ZWND window) { Wnd_Send(window, WM_KEYDOWN, VK_NEXT, 1); },
       [](ZWND window) { Wnd_Send(window, WM_MOUSEWHEEL, MakeWords(MK_CONTROL, 120)); },
@@ -301,7 +302,7 @@ TEST_F(Attributes, GettersTellWhatHoldsAndWhatDiffers) {
   Sample().AddGroup("G");
   Sample().AddDestination("D");
   Sample().AddDestination("E");
-  Show(
+  ShowRecords(
       {"{group G}{style S}{field F}ab{/field F}{char size=480}{dest D}{dest E}c{field F}d{/style}e{p}{para "
        "align=1}f",
        "{group G}g"});
@@ -375,10 +376,10 @@ using Objects = DocumentTest;
 
 TEST_F(Objects, AreSelectedAndDoTheirVerbs) {
   Sample().AddPicture("Sun", 900, 450);
-  Show({"a{picture Sun 1800 0}b"});
-  EXPECT_THAT(Painted(window_), Contains("fill 34,0,154,60 #88ccff"));
+  ShowRecords({"a{picture Sun 1800 0}b"});
+  EXPECT_THAT(GetPaintedLines(window_), Contains("fill 34,0,154,60 #88ccff"));
   Click(window_, {36, 2});
-  EXPECT_THAT(Heard(DOCUMENT_EVENT_CLICK), ElementsAre("link Jump 34,0,44,10 0"));
+  EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_CLICK), ElementsAre("link Jump 34,0,44,10 0"));
   Click(window_, {100, 30});
   tagTAVXPICTURE picture;
   ZSIZE natural;
@@ -397,18 +398,20 @@ TEST_F(Objects, AreSelectedAndDoTheirVerbs) {
   DoubleClick(window_, {100, 30});
   EXPECT_EQ(Document_IsRecordDirty(window_), 1);
 
-  Must(Tav_DestroyObjectA(Sample().infobase, "Brixa Objects", "Sun"));
-  EXPECT_THAT(Painted(window_), Contains("frame 34,0,58,24 #000000"));
+  RequireSuccess(Tav_DestroyObjectA(Sample().infobase, "Brixa Objects", "Sun"));
+  EXPECT_THAT(GetPaintedLines(window_), Contains("frame 34,0,58,24 #000000"));
   EXPECT_EQ(Document_ExecuteVerb(window_, 0), 1);
 }
 
 TEST_F(Objects, ThatScrollingUncoversWaitForIdleTimeOnce) {
   Sample().AddPicture("Sun", 240, 240);
-  Texts records = Numbered(40);
+  Texts records = MakeNumberedRecords(40);
   records[11] = "{picture Sun}";
-  Show(records);
+  ShowRecords(records);
   Document_SetPaintObjectsInIdle(window_, 1);
-  const auto isPainted = [this] { return testing::Value(Painted(window_), Contains(HasSubstr("#88ccff"))); };
+  const auto isPainted = [this] {
+    return testing::Value(GetPaintedLines(window_), Contains(HasSubstr("#88ccff")));
+  };
   Wnd_Send(window_, WM_KEYDOWN, VK_NEXT, 1);
   EXPECT_FALSE(isPainted());
   Document_Idle(window_, 0);

@@ -55,15 +55,16 @@ class ClipboardTest : public EditingTest {
                           .name = targets[i]});
     }
     const std::string records = Hg2_StoreLinks(links);
-    Must(Tav_WritePropertyA(infobase.infobase, &infobase.names.at(picture), 1, handlers::hgx::kLinksProperty,
-                            records.data(), static_cast<uint32_t>(records.size())));
+    RequireSuccess(Tav_WritePropertyA(infobase.infobase, &infobase.names.at(picture), 1,
+                                      handlers::hgx::kLinksProperty, records.data(),
+                                      static_cast<uint32_t>(records.size())));
   }
   // What the IDs in its links stand for.
   static Texts TargetsOf(const SampleInfobase& infobase, const tagTAVID& picture) {
     std::string records(10000, '\0');
     uint32_t size = 0;
-    Must(Tav_ReadPropertyA(infobase.infobase, &picture, 1, handlers::hgx::kLinksProperty, records.data(),
-                           static_cast<uint32_t>(records.size()), &size));
+    RequireSuccess(Tav_ReadPropertyA(infobase.infobase, &picture, 1, handlers::hgx::kLinksProperty,
+                                     records.data(), static_cast<uint32_t>(records.size()), &size));
     Texts names;
     for (const handlers::hgx::Link& link : handlers::hgx::Hg2_ReadLinks(records.substr(0, size)).links)
       names.push_back(NameOf(
@@ -76,36 +77,36 @@ class ClipboardTest : public EditingTest {
 };
 
 TEST_F(ClipboardTest, AWordHasTheseBytes) {
-  Show({"a {char bold=1}bold{char} word"});
+  ShowRecords({"a {char bold=1}bold{char} word"});
   Select(2, 6);
   ASSERT_DONE(Document_Copy(window_));
-  EXPECT_EQ(Clip_Get(private_)->substr(16), "\x11\0\0\0\x15\0\1\0\0\0\1\6\0\4\0bold\xFF\0\xFF\0"s);
-  EXPECT_EQ(Clip_Get(CF_TEXT), "bold");
+  EXPECT_EQ(Clip_GetData(private_)->substr(16), "\x11\0\0\0\x15\0\1\0\0\0\1\6\0\4\0bold\xFF\0\xFF\0"s);
+  EXPECT_EQ(Clip_GetData(CF_TEXT), "bold");
 }
 
 TEST_F(ClipboardTest, PlainTextGoesByTheCharacterSetsOfItsRuns) {
-  Show({"{table}a{char hidden=1}x{char}{c}b{/table}{char face=Arial charset=204}\xE4\xE0"});
+  ShowRecords({"{table}a{char hidden=1}x{char}{c}b{/table}{char face=Arial charset=204}\xE4\xE0"});
   SelectAll();
   ASSERT_DONE(Document_Copy(window_));
-  EXPECT_EQ(Clip_Get(CF_TEXT), "\na\tb\t\n\u0434\u0430");
+  EXPECT_EQ(Clip_GetData(CF_TEXT), "\na\tb\t\n\u0434\u0430");
   Offer(CF_TEXT, "\u0434\r\n1\n2\u4E2D");
-  PutCaret(0, 7);
+  SetCaret(0, 7);
   EXPECT_EQ(Document_Paste(window_, 0, 1), ZRCTRL_FAILED);
   EXPECT_STREQ(ZrCtrl_GetErrorA(), "Characters that cannot be stored here were left out.");
-  EXPECT_THAT(Stored()[0], testing::EndsWith("\xE4\xE0\xE4/1/2|"));
+  EXPECT_THAT(GetStoredTexts()[0], testing::EndsWith("\xE4\xE0\xE4/1/2|"));
 }
 
 TEST_F(ClipboardTest, TextOfWhichNothingCanBeStoredLeavesTheSelection) {
-  Show({"one", "{table}a{c}b{/table}two"});
-  const Texts first = Described();
+  ShowRecords({"one", "{table}a{c}b{/table}two"});
+  const Texts first = DescribeStoredRecords();
   for (const char* text : {"\u65E5\u672C", "", "\x01"}) {
     Offer(CF_TEXT, text);
     for (const uint32_t last : {0, 1}) {
       Document_SetSelection(window_, last, 2, 0, 1);
-      const std::string selected = Caret();
+      const std::string selected = DescribeCaret();
       EXPECT_EQ(Document_Paste(window_, 0, 1), ZRCTRL_FAILED) << text;
-      EXPECT_EQ(Caret(), selected);
-      EXPECT_EQ(Described(), first);
+      EXPECT_EQ(DescribeCaret(), selected);
+      EXPECT_EQ(DescribeStoredRecords(), first);
       EXPECT_FALSE(Document_CanUndo(window_));
     }
   }
@@ -113,15 +114,16 @@ TEST_F(ClipboardTest, TextOfWhichNothingCanBeStoredLeavesTheSelection) {
 
 TEST_F(ClipboardTest, OnlyAnInfobaseWithoutTextGetsTheSourcesFont) {
   Sample().SetLevel({}, "face=Courier");
-  Show({"a", "b"});
+  ShowRecords({"a", "b"});
   SelectAll();
   ASSERT_DONE(Document_Copy(window_));
   const auto faceAfterPaste = [&](const char* path, const char* text, const char* typed) {
     SampleInfobase target(path);
     const tagTAVSTYLE noNext{sizeof noNext};
     const tagTAVID none{};
-    Must(Tav_WriteLevelA(target.infobase, &none, &noNext, &DefaultParaFormat(), &DefaultCharFormat()));
-    target.Fill({text});
+    RequireSuccess(
+        Tav_WriteLevelA(target.infobase, &none, &noNext, &DefaultParaFormat(), &DefaultCharFormat()));
+    target.SetRecords({text});
     EXPECT_EQ(Document_SetBinderPage(window_, target.page), 0);
     Type(typed);
     EXPECT_EQ(Document_Paste(window_, 0, 1), 0) << ZrCtrl_GetErrorA();
@@ -129,7 +131,7 @@ TEST_F(ClipboardTest, OnlyAnInfobaseWithoutTextGetsTheSourcesFont) {
     tagTAVSTYLE style{sizeof style};
     auto paragraph = EmptyFormat<tagTAVPARA>();
     auto character = EmptyFormat<tagTAVCHARA>();
-    Must(Tav_ReadLevelA(target.infobase, &none, &style, &paragraph, &character));
+    RequireSuccess(Tav_ReadLevelA(target.infobase, &none, &style, &paragraph, &character));
     return std::string(character.fontName);
   };
   EXPECT_EQ(faceAfterPaste("new.tav", "", ""), "Courier");
@@ -139,10 +141,10 @@ TEST_F(ClipboardTest, OnlyAnInfobaseWithoutTextGetsTheSourcesFont) {
 
 TEST_F(ClipboardTest, WhereLevelsDoNotMatchTextWithoutItsRecordsEndIsPasted) {
   for (const char* level : {"Book", "Chapter"}) Sample().AddLevel(level, "");
-  Show({"{level Chapter}{heading}Oaks{/heading}", "b"});
+  ShowRecords({"{level Chapter}{heading}Oaks{/heading}", "b"});
   SampleInfobase target("target.tav");
   target.AddLevel("Chapter", "");
-  target.Fill({"z"});
+  target.SetRecords({"z"});
   const auto paste = [&](uint32_t toRecord, uint32_t toOffset) {
     EXPECT_EQ(Document_SetBinderPage(window_, Sample().page), 0);
     Document_SetSelection(window_, toRecord, toOffset, 0, 0);
@@ -154,7 +156,7 @@ TEST_F(ClipboardTest, WhereLevelsDoNotMatchTextWithoutItsRecordsEndIsPasted) {
   EXPECT_THAT(ZrCtrl_GetErrorA(), HasSubstr("levels of the two infobases do not match"));
   EXPECT_EQ(paste(0, 4), 0) << ZrCtrl_GetErrorA();
   ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
-  EXPECT_THAT(TextsOf(RecordsOf(target.page)), ElementsAre("Oaksz|"));
+  EXPECT_THAT(DescribeTexts(ReadPageRecords(target.page)), ElementsAre("Oaksz|"));
 }
 
 TEST_F(ClipboardTest, AnotherInfobaseGetsDefinitionsAndPicturesButNoLinks) {
@@ -163,7 +165,7 @@ TEST_F(ClipboardTest, AnotherInfobaseGetsDefinitionsAndPicturesButNoLinks) {
   Sample().AddField("Name", "");
   Sample().AddGroup("Some");
   Sample().AddPicture("Sun", 1440, 960);
-  Show(
+  ShowRecords(
       {"{level Chapter}{group Some}{note N}{style Loud}{field Name}A{/field Name}{/style}{picture Sun}{link "
        "Jump j}B{/link}",
        "C"});
@@ -171,11 +173,11 @@ TEST_F(ClipboardTest, AnotherInfobaseGetsDefinitionsAndPicturesButNoLinks) {
   ASSERT_DONE(Document_Copy(window_));
   SampleInfobase target("target.tav");
   target.AddPicture("Sun", 100, 100);
-  target.Fill({"z"});
+  target.SetRecords({"z"});
   PasteInto(target);
 
-  const Fragment records = RecordsOf(target.page);
-  ASSERT_THAT(TextsOf(records), ElementsAre("A@B|", "Cz|"));
+  const Fragment records = ReadPageRecords(target.page);
+  ASSERT_THAT(DescribeTexts(records), ElementsAre("A@B|", "Cz|"));
   const auto name = [&](auto get, const tagTAVID& id) { return NameOf(target, get, id); };
   EXPECT_EQ(name(Tav_GetLevelNameA, records[0].level), "Chapter");
   EXPECT_EQ(name(Tav_GetGroupNameA, records[0].groups.at(0)), "Some");
@@ -191,20 +193,20 @@ TEST_F(ClipboardTest, ANoteTakesAlongWhatItsTextNames) {
   Sample().AddCharStyle("Loud", "bold=1");
   Sample().AddPicture("Sun", 1440, 960);
   const Names& names = Sample().names;
-  Show({"{note " + StoredTextOf("{field Note}{style Loud}N{picture Sun}", names) + "}a", "b"});
+  ShowRecords({"{note " + MakeStoredText("{field Note}{style Loud}N{picture Sun}", names) + "}a", "b"});
   SelectAll();
   ASSERT_DONE(Document_Copy(window_));
   SampleInfobase target("target.tav");
   target.AddCharStyle("Other", "");
   target.AddPicture("Moon", 100, 100);
-  target.Fill({"z"});
+  target.SetRecords({"z"});
   PasteInto(target);
 
-  const Fragment records = RecordsOf(target.page);
+  const Fragment records = ReadPageRecords(target.page);
   const LinkPtr note = records[0].Locate(0).paragraph->note;
   ASSERT_TRUE(note);
-  const Record text = RecordOfStoredText(note->content).value();
-  ASSERT_EQ(TextOf(text), "N@|");
+  const Record text = ParseStoredText(note->content).value();
+  ASSERT_EQ(DescribeText(text), "N@|");
   const auto& attributes = *text.Locate(0).run->attributes;
   ASSERT_EQ(attributes.fields.size(), 1);
   EXPECT_EQ(NameOf(target, Tav_GetFieldNameA, attributes.fields[0]), "Note");
@@ -214,18 +216,18 @@ TEST_F(ClipboardTest, ANoteTakesAlongWhatItsTextNames) {
 
 TEST_F(ClipboardTest, ACopyOfTheInfobaseGetsOnlyLinksWhoseTargetItHas) {
   for (const char* name : {"here", "gone"}) Sample().AddDestination(name);
-  Show({"a"});
+  ShowRecords({"a"});
   std::filesystem::copy("sample.tav", "copy.tav");
   SampleInfobase copy("copy.tav", SampleInfobase::Existing{});
-  Must(Tav_RenameDestinationA(copy.infobase, "here", "other"));
-  Must(Tav_RenameDestinationA(copy.infobase, "gone", "here"));
+  RequireSuccess(Tav_RenameDestinationA(copy.infobase, "here", "other"));
+  RequireSuccess(Tav_RenameDestinationA(copy.infobase, "gone", "here"));
   const auto jump = [&](const char* name) { return "{link Jump " + JumpTo(Sample().names.at(name)) + "}"; };
-  Sample().InsertAfter(0, jump("here") + "b" + jump("gone") + "c{/link}");
+  Sample().InsertRecordAfter(0, jump("here") + "b" + jump("gone") + "c{/link}");
   Document_SetSelection(window_, 1, 2, 1, 0);
   ASSERT_DONE(Document_Copy(window_));
   PasteInto(copy);
-  const Record pasted = RecordsOf(copy.page)[0];
-  ASSERT_EQ(TextOf(pasted), "bca|");
+  const Record pasted = ReadPageRecords(copy.page)[0];
+  ASSERT_EQ(DescribeText(pasted), "bca|");
   ASSERT_TRUE(pasted.Locate(0).run->link);
   EXPECT_EQ(pasted.Locate(0).run->link->data, JumpTo(Sample().names.at("gone")));
   EXPECT_FALSE(pasted.Locate(1).run->link);
@@ -233,23 +235,23 @@ TEST_F(ClipboardTest, ACopyOfTheInfobaseGetsOnlyLinksWhoseTargetItHas) {
 
 TEST_F(ClipboardTest, AQueryLinkNamesTheSameItemsInACopyOfTheInfobase) {
   Sample().AddGroup("Mine");
-  Show({"a"});
+  ShowRecords({"a"});
   std::filesystem::copy("sample.tav", "copy.tav");
   SampleInfobase copy("copy.tav", SampleInfobase::Existing{});
-  Must(Tav_RenameGroupA(copy.infobase, "Mine", "Other"));
+  RequireSuccess(Tav_RenameGroupA(copy.infobase, "Mine", "Other"));
   copy.AddGroup("Kept");
   std::string query(100, '\0');
   auto size = static_cast<uint32_t>(query.size());
   ASSERT_DONE(Query_EncodeA(Sample().infobase, "[Group\tMine]", query.data(), &size));
-  Must(Tav_RenameGroupA(Sample().infobase, "Mine", "Kept"));
+  RequireSuccess(Tav_RenameGroupA(Sample().infobase, "Mine", "Kept"));
   const std::vector<uint8_t> data =
       common::WriteLinkData({.type = common::LinkType::kQuery, .query = query.substr(0, size)}).value();
-  Sample().InsertAfter(0, "{link Query " + std::string(data.begin(), data.end()) + "}b{/link}");
+  Sample().InsertRecordAfter(0, "{link Query " + std::string(data.begin(), data.end()) + "}b{/link}");
   Document_SetSelection(window_, 1, 1, 1, 0);
   ASSERT_DONE(Document_Copy(window_));
   for (SampleInfobase* const target : {&copy, &Sample()}) {
     PasteInto(*target);
-    const Record pasted = RecordsOf(target->page)[0];
+    const Record pasted = ReadPageRecords(target->page)[0];
     ASSERT_TRUE(pasted.Locate(0).run->link);
     const std::string stored = common::ReadLinkData(pasted.Locate(0).run->link->ToRecord())->query;
     ASSERT_DONE(Query_DecodeA(target->infobase, stored.data(), static_cast<uint32_t>(stored.size()),
@@ -262,11 +264,11 @@ TEST_F(ClipboardTest, ACopyLeavesItsDestinationsAndBookmarksWhereTheyStand) {
   Sample().AddDestination("Here");
   Sample().AddBookmark("Mine");
   const Names& names = Sample().names;
-  Show({"a", "{dest Here}one {bookmark Mine}two", "z"});
+  ShowRecords({"a", "{dest Here}one {bookmark Mine}two", "z"});
   const auto places = [&] {
-    Flushed();
+    FlushAndReadRecords();
     const auto place = [&](auto go, const char* name) {
-      return go(window_, &names.at(name)) == ZRCTRL_OK ? Caret() : "none";
+      return go(window_, &names.at(name)) == ZRCTRL_OK ? DescribeCaret() : "none";
     };
     return place(Document_FirstDestination, "Here") + " " + place(Document_FirstBookmark, "Mine");
   };
@@ -275,7 +277,7 @@ TEST_F(ClipboardTest, ACopyLeavesItsDestinationsAndBookmarksWhereTheyStand) {
     ASSERT_DONE(how(window_));
   };
   const auto paste = [&](uint32_t record) {
-    PutCaret(record, 0);
+    SetCaret(record, 0);
     ASSERT_DONE(Document_Paste(window_, 0, 1));
   };
   take(Document_Copy);
@@ -291,7 +293,7 @@ TEST_F(ClipboardTest, ACopyLeavesItsDestinationsAndBookmarksWhereTheyStand) {
   EXPECT_EQ(places(), "2:0 2:4");
   paste(0);
   EXPECT_EQ(places(), "2:0 2:4");
-  EXPECT_THAT(Stored(), ElementsAre("one twoone twoa|", "|", "one twoz|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("one twoone twoa|", "|", "one twoz|"));
 }
 
 // What each character is and what its links say, with names for all IDs.
@@ -300,7 +302,7 @@ std::string MeaningOf(const SampleInfobase& in, const Record& record, uint32_t l
 std::string MeaningOf(const SampleInfobase& in, const Run& run, bool withLinks) {
   const auto name = [&](auto get, const tagTAVID& id) {
     char text[TAV_NAME_SIZE] = "";
-    if (!IsNone(id)) Must(get(in.infobase, &id, text));
+    if (!IsNone(id)) RequireSuccess(get(in.infobase, &id, text));
     return text + " "s;
   };
   const CharAttributes& attributes = *run.attributes;
@@ -312,19 +314,19 @@ std::string MeaningOf(const SampleInfobase& in, const Run& run, bool withLinks) 
   meaning += run.link->type + name(Tav_GetLinkStyleNameA, attributes.linkStyle);
   if (run.link->type == "Jump")
     return meaning + name(Tav_GetDestinationNameA, common::ReadLinkData(run.link->ToRecord())->id);
-  const Record opened = RecordOfStoredText(run.link->content).value();
+  const Record opened = ParseStoredText(run.link->content).value();
   return meaning + MeaningOf(in, opened, opened.Length(), withLinks);
 }
 
 std::string MeaningOf(const SampleInfobase& in, const Record& record, uint32_t length, bool withLinks) {
   std::string meaning;
   for (uint32_t offset = 0; offset < length; ++offset)
-    meaning += TextOf(record)[offset] + MeaningOf(in, *record.Locate(offset).run, withLinks) + "\n";
+    meaning += DescribeText(record)[offset] + MeaningOf(in, *record.Locate(offset).run, withLinks) + "\n";
   return meaning;
 }
 
 TEST_F(ClipboardTest, RandomTextMeansTheSameWhereverItIsPasted) {
-  Show({"a"});
+  ShowRecords({"a"});
   std::filesystem::copy("sample.tav", "copy.tav");
   SampleInfobase copy("copy.tav", SampleInfobase::Existing{}), other("other.tav");
   const uint32_t seed = std::random_device()();
@@ -343,7 +345,7 @@ TEST_F(ClipboardTest, RandomTextMeansTheSameWhereverItIsPasted) {
       infobase->AddDestination(("place" + number).c_str());
     }
   }
-  other.Fill({"a"});
+  other.SetRecords({"a"});
   const Names& names = Sample().names;
   const std::function<std::string(int, bool)> markup = [&](int pieces, bool opens) {
     std::string text;
@@ -358,21 +360,21 @@ TEST_F(ClipboardTest, RandomTextMeansTheSameWhereverItIsPasted) {
           "{picture picture" + number + "}",
           "{link Jump " + JumpTo(names.at("place" + number)) + " link" + number + "}",
           "{/link}",
-          opens ? "{popup " + StoredTextOf(markup(5, false), names) + "}" : "b",
+          opens ? "{popup " + MakeStoredText(markup(5, false), names) + "}" : "b",
       };
       text += choices[random() % std::size(choices)] + "c";
     }
     return text;
   };
-  Sample().InsertAfter(0, markup(60, true));
-  const Record copied = RecordsOf(Sample().otherPage)[1];
+  Sample().InsertRecordAfter(0, markup(60, true));
+  const Record copied = ReadPageRecords(Sample().otherPage)[1];
   const uint32_t length = copied.Length() - 1;
   Document_SetSelection(window_, 1, length, 1, 0);
   ASSERT_DONE(Document_Copy(window_));
   for (SampleInfobase* const infobase : {&copy, &other}) {
     PasteInto(*infobase);
     const bool isCopy = infobase == &copy;
-    EXPECT_EQ(MeaningOf(*infobase, RecordsOf(infobase->page)[0], length, isCopy),
+    EXPECT_EQ(MeaningOf(*infobase, ReadPageRecords(infobase->page)[0], length, isCopy),
               MeaningOf(Sample(), copied, length, isCopy));
   }
 }
@@ -382,7 +384,7 @@ TEST_F(ClipboardTest, LinksOnPicturesLeadToWhatTheyNameInAnotherInfobase) {
   for (const char* name : {"here", "gone"}) Sample().AddDestination(name);
   SetLinks(Sample(), "Map", {"Plan", "Back", "here", "gone"});
   SetLinks(Sample(), "Back", {"Map"});
-  Show({"{picture Map}{picture Back}{picture Plan}"});
+  ShowRecords({"{picture Map}{picture Back}{picture Plan}"});
   SelectAll();
   ASSERT_DONE(Document_Copy(window_));
   SampleInfobase target("target.tav");
@@ -390,10 +392,10 @@ TEST_F(ClipboardTest, LinksOnPicturesLeadToWhatTheyNameInAnotherInfobase) {
   target.AddPicture("Plan", 100, 100);
   target.AddPicture("Map", 1440, 960);
   SetLinks(target, "Map", {"other"});
-  target.Fill({"z"});
+  target.SetRecords({"z"});
   for (int time = 0; time < 2; ++time) {
     PasteInto(target);
-    const Record pasted = RecordsOf(target.page)[0];
+    const Record pasted = ReadPageRecords(target.page)[0];
     const tagTAVID map = pasted.Locate(0).run->object->id, back = pasted.Locate(1).run->object->id;
     EXPECT_EQ(NameOf(target, Tav_GetObjectNameA, map), "Map 1");
     EXPECT_THAT(TargetsOf(target, map), ElementsAre("Plan 1", "Back", "here", ""));
@@ -409,23 +411,24 @@ TEST_F(ClipboardTest, AddedStylesKeepWhatFollowsThemAndDamagedDefinitionsChangeN
   Sample().AddField("Name", "");
   Sample().AddPicture("Sun", 1440, 960);
   const tagTAVSTYLE next{sizeof next, 2, Sample().names.at("Body")};
-  Must(Tav_WriteParaStyleA(Sample().infobase, &Sample().names.at("Lead"), &next, &DefaultParaFormat(),
-                           &DefaultCharFormat()));
-  Show({"{level Chapter}{parastyle Lead}{field Name}a{/field Name}{p}{parastyle Body}{picture Sun}", "b"});
+  RequireSuccess(Tav_WriteParaStyleA(Sample().infobase, &Sample().names.at("Lead"), &next,
+                                     &DefaultParaFormat(), &DefaultCharFormat()));
+  ShowRecords(
+      {"{level Chapter}{parastyle Lead}{field Name}a{/field Name}{p}{parastyle Body}{picture Sun}", "b"});
   SelectAll();
   ASSERT_DONE(Document_Copy(window_));
-  const std::string whole = *Clip_Get(private_);
+  const std::string whole = *Clip_GetData(private_);
   SampleInfobase target("target.tav");
-  target.Fill({"z"});
+  target.SetRecords({"z"});
   ASSERT_DONE(Document_SetBinderPage(window_, target.page));
   ASSERT_DONE(Document_Paste(window_, 0, 1));
   tagTAVID lead, body;
   tagTAVSTYLE style{sizeof style};
   auto paragraph = EmptyFormat<tagTAVPARA>();
   auto character = EmptyFormat<tagTAVCHARA>();
-  Must(Tav_GetParaStyleIDA(target.infobase, "Lead", &lead));
-  Must(Tav_GetParaStyleIDA(target.infobase, "Body", &body));
-  Must(Tav_ReadParaStyleA(target.infobase, &lead, &style, &paragraph, &character));
+  RequireSuccess(Tav_GetParaStyleIDA(target.infobase, "Lead", &lead));
+  RequireSuccess(Tav_GetParaStyleIDA(target.infobase, "Body", &body));
+  RequireSuccess(Tav_ReadParaStyleA(target.infobase, &lead, &style, &paragraph, &character));
   EXPECT_EQ(style.next, body);
   UndoAll();
 
@@ -440,98 +443,99 @@ TEST_F(ClipboardTest, AddedStylesKeepWhatFollowsThemAndDamagedDefinitionsChangeN
       const int32_t code = Document_Paste(window_, private_, 1);
       EXPECT_EQ(code == 0, Document_CanUndo(window_) != 0) << at;
       UndoAll();
-      EXPECT_THAT(Shown(), ElementsAre("z")) << at;
+      EXPECT_THAT(GetVisibleTexts(), ElementsAre("z")) << at;
     }
   }
   EXPECT_EQ(Document_SetBinderPage(window_, nullptr), 0);
-  Must(Tav_CommitA(target.infobase, nullptr, nullptr));
+  RequireSuccess(Tav_CommitA(target.infobase, nullptr, nullptr));
 }
 
 TEST_F(ClipboardTest, APictureComesFromAnotherProgramAndGoesBackToIt) {
-  Show({"ab"});
+  ShowRecords({"ab"});
   const std::vector<uint32_t> pixels(6, 0xFF336699);
   Offer(CF_BITMAP, Picture::FromPixels({3, 2}, pixels).ToPng());
-  PutCaret(0, 1);
+  SetCaret(0, 1);
   EXPECT_TRUE(Document_CanPaste(window_, 0, 1));
   ASSERT_DONE(Document_Paste(window_, 0, 1));
-  EXPECT_THAT(Stored(), ElementsAre("a@b|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("a@b|"));
   Recording paper({600, 600});
-  ASSERT_DONE(Document_Print(window_, paper.Dc(), 1, 0, 0, DOCUMENT_END, 0, nullptr, nullptr));
+  ASSERT_DONE(Document_Print(window_, paper.GetSurface(), 1, 0, 0, DOCUMENT_END, 0, nullptr, nullptr));
   EXPECT_THAT(paper.Lines(), Contains(testing::StartsWith("picture")));
   Offer(CF_TEXT, "other");
   Select(1, 2);
   ASSERT_DONE(Document_Cut(window_));
-  ASSERT_TRUE(Clip_Has(CF_BITMAP));
-  EXPECT_EQ(Picture::FromBytes(*Clip_Get(CF_BITMAP)).Pixels(), pixels);
+  ASSERT_TRUE(Clip_HasFormat(CF_BITMAP));
+  EXPECT_EQ(Picture::FromBytes(*Clip_GetData(CF_BITMAP)).Pixels(), pixels);
   ASSERT_DONE(Document_Paste(window_, 0, 1));
-  EXPECT_THAT(Stored(), ElementsAre("a@b|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("a@b|"));
   Save();
 }
 
 TEST_F(ClipboardTest, WhatAnotherUserHoldsGetsAnotherNameOrIsLeftOut) {
   Sample().AddCharStyle("Stress", "bold=1");
   Sample().AddPicture("Sun", 1440, 960);
-  Show({"{style Stress}a{picture Sun}b"});
+  ShowRecords({"{style Stress}a{picture Sun}b"});
   SelectAll();
   ASSERT_DONE(Document_Copy(window_));
-  SampleInfobase("target.tav").Fill({"z"});
+  SampleInfobase("target.tav").SetRecords({"z"});
   SampleInfobase target("target.tav", SampleInfobase::Existing{}),
       theirs("target.tav", SampleInfobase::Existing{});
   theirs.AddCharStyle("Stress", "italic=1");
   theirs.AddPicture("Sun", 100, 100);
   tagTAVOBJECT* file = nullptr;
-  Must(Tav_CreateObjectA(theirs.infobase, "Ole", "OLE1", TAVOBJECT_WRITE, nullptr, nullptr, &file));
-  Must(Tav_CloseObject(file));
+  RequireSuccess(Tav_CreateObjectA(theirs.infobase, "Ole", "OLE1", TAVOBJECT_WRITE, nullptr, nullptr, &file));
+  RequireSuccess(Tav_CloseObject(file));
 
   ASSERT_DONE(Document_SetBinderPage(window_, target.page));
   ASSERT_DONE(Document_Paste(window_, 0, 1));
   std::ofstream("letter.txt") << "Dear reader";
   const tagOLEREQUEST request{sizeof request, OLEREQUEST_FROM_FILE, "letter.txt"};
-  PutCaret(0, 0);
+  SetCaret(0, 0);
   ASSERT_DONE(Document_InsertObject(window_, &request, nullptr));
   ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
-  const Record pasted = RecordsOf(target.page)[0];
-  EXPECT_EQ(TextOf(pasted).substr(0, 4), "@a@b");
+  const Record pasted = ReadPageRecords(target.page)[0];
+  EXPECT_EQ(DescribeText(pasted).substr(0, 4), "@a@b");
   EXPECT_EQ(NameOf(target, Tav_GetObjectNameA, pasted.Locate(0).run->object->id), "OLE2");
   EXPECT_EQ(NameOf(target, Tav_GetObjectNameA, pasted.Locate(2).run->object->id), "Sun 1");
   EXPECT_EQ(pasted.Locate(1).run->attributes->style, tagTAVID{});
-  Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
-  Must(Tav_CommitA(target.infobase, nullptr, nullptr));
+  RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+  RequireSuccess(Tav_CommitA(target.infobase, nullptr, nullptr));
 }
 
 TEST_F(ClipboardTest, CellsArriveAsParagraphsAndSoDoesEverythingInACell) {
-  Show({"{table}a{c}{cell rows=2}b{r}c{/table}d", "e"});
+  ShowRecords({"{table}a{c}{cell rows=2}b{r}c{/table}d", "e"});
   Select(0, 4);
   ASSERT_DONE(Document_Copy(window_));
-  EXPECT_EQ(Clip_Get(CF_TEXT), "a\nc\n");
-  PutCaret(1, 0);
+  EXPECT_EQ(Clip_GetData(CF_TEXT), "a\nc\n");
+  SetCaret(1, 0);
   ASSERT_DONE(Document_Paste(window_, 0, 1));
-  EXPECT_EQ(Stored()[1], "a|c|e|");
+  EXPECT_EQ(GetStoredTexts()[1], "a|c|e|");
   UndoAll();
   SelectAll();
   ASSERT_DONE(Document_Copy(window_));
-  PutCaret(0, 2);
+  SetCaret(0, 2);
   ASSERT_DONE(Document_Paste(window_, 0, 1));
-  EXPECT_THAT(Stored(), ElementsAre("[a;a|b|c|d|eb;c]d|", "e|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("[a;a|b|c|d|eb;c]d|", "e|"));
 }
 
 TEST_F(ClipboardTest, DamagedDataIsRefusedOrPastedWhole) {
-  Show({"{para tab=1440:2}{link Jump j}a{/link}{p}{table cols=1440}{cell rows=2}b{c}c{r}d{/table}e", "f"});
+  ShowRecords(
+      {"{para tab=1440:2}{link Jump j}a{/link}{p}{table cols=1440}{cell rows=2}b{c}c{r}d{/table}e", "f"});
   SelectAll();
   ASSERT_DONE(Document_Copy(window_));
-  const std::string whole = *Clip_Get(private_);
-  const Texts first = Described();
+  const std::string whole = *Clip_GetData(private_);
+  const Texts first = DescribeStoredRecords();
   std::mt19937 random(1);
   for (size_t at = 0; at < whole.size(); ++at) {
     std::string mutated = whole;
     mutated[at] = static_cast<char>(random());
     for (const std::string& data : {whole.substr(0, at), mutated}) {
       Offer(private_, data);
-      PutCaret(1, 0);
+      SetCaret(1, 0);
       const int32_t code = Document_Paste(window_, private_, 1);
       ASSERT_GE(code, 0);
       if (code == 0) UndoAll();
-      ASSERT_EQ(Described(), first) << at;
+      ASSERT_EQ(DescribeStoredRecords(), first) << at;
     }
   }
 }
@@ -558,19 +562,19 @@ class SearchTest : public EditingTest {
 };
 
 TEST_F(SearchTest, ReplacingCarriesCaseKeepsHiddenTextAndNeverFindsItself) {
-  Show({"usa Usa USA u{char hidden=1}X{char}sa", "0000"});
+  ShowRecords({"usa Usa USA u{char hidden=1}X{char}sa", "0000"});
   EXPECT_EQ(Find("usa", "canada", DOCUMENT_FIND), 0);
-  EXPECT_EQ(Caret(), "0:0-0:3");
+  EXPECT_EQ(DescribeCaret(), "0:0-0:3");
   EXPECT_EQ(Find("usa", "canada", DOCUMENT_REPLACE), 0);
-  EXPECT_EQ(Caret(), "0:7-0:10");
+  EXPECT_EQ(DescribeCaret(), "0:7-0:10");
   EXPECT_EQ(Find("usa", "canada", DOCUMENT_REPLACE_ALL), ZRCTRL_NO_DATA);
-  PutCaret(0, 0);
+  SetCaret(0, 0);
   EXPECT_EQ(Find("00", "0", DOCUMENT_REPLACE_ALL), ZRCTRL_NO_DATA);
-  EXPECT_THAT(Stored(), ElementsAre("canada Canada CANADA cXanada|", "00|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("canada Canada CANADA cXanada|", "00|"));
 }
 
 TEST_F(SearchTest, HitsGoByCaseAndWholeWordsAndStayInTheirRecord) {
-  Show({"Carpet car. 5{_}mg en", "d CAR"});
+  ShowRecords({"Carpet car. 5{_}mg en", "d CAR"});
   const std::string tooLong(DOCUMENT_MAX_FIND_TEXT + 1, 'x');
   const std::tuple<tagDOCUMENTFINDA, int32_t, const char*> cases[] = {
       {{.find = "car"}, 0, "0:0-0:3"},
@@ -582,31 +586,31 @@ TEST_F(SearchTest, HitsGoByCaseAndWholeWordsAndStayInTheirRecord) {
       {{.find = ""}, 0, "0:0"},
       {{.find = tooLong.c_str()}, ZRCTRL_FAILED, "0:0"}};
   for (auto [request, code, caret] : cases) {
-    PutCaret(0, 0);
+    SetCaret(0, 0);
     request.mode = DOCUMENT_FIND;
     EXPECT_EQ(Document_FindReplaceA(window_, &request, &found_), code) << request.find;
-    EXPECT_EQ(Caret(), caret) << request.find;
+    EXPECT_EQ(DescribeCaret(), caret) << request.find;
     EXPECT_EQ(found_, Document_IsSelection(window_)) << request.find;
   }
 }
 
 TEST_F(SearchTest, SpellingStopsAtAWordThatItCannotReplace) {
-  Show({"teh", "teh"});
-  Must(Tav_LockPageRecords(Sample().otherPage, 1, 1));
+  ShowRecords({"teh", "teh"});
+  RequireSuccess(Tav_LockPageRecords(Sample().otherPage, 1, 1));
   const tagDOCUMENTSPELLA request{.mode = DOCUMENT_FIND,
                                   .replacementFor = [](void*, const char*) { return "the"; }};
   EXPECT_EQ(Document_SpellCheckA(window_, &request, &found_), ZRCTRL_FAILED);
   EXPECT_EQ(found_, 1);
-  EXPECT_EQ(Caret(), "1:0-1:3");
-  EXPECT_THAT(Stored(), ElementsAre("the|", "teh|"));
+  EXPECT_EQ(DescribeCaret(), "1:0-1:3");
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("the|", "teh|"));
 }
 
 TEST_F(SearchTest, ReplaceAllGoesOnBehindALockAndACallbackMayEndTheWindow) {
-  Show({"a", "a", "a"});
-  Must(Tav_LockPageRecords(Sample().otherPage, 1, 1));
+  ShowRecords({"a", "a", "a"});
+  RequireSuccess(Tav_LockPageRecords(Sample().otherPage, 1, 1));
   EXPECT_EQ(Find("a", "b", DOCUMENT_REPLACE_ALL), ZRCTRL_FAILED);
-  EXPECT_THAT(Stored(), ElementsAre("b|", "a|", "b|"));
-  PutCaret(0, 0);
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("b|", "a|", "b|"));
+  SetCaret(0, 0);
   onRecord_ = [this] { Wnd_Destroy(window_); };
   EXPECT_EQ(Find("a", "", DOCUMENT_FIND), 0);
   EXPECT_EQ(found_, 0);
@@ -627,25 +631,25 @@ TEST_F(SearchTest, WhatOthersHaveJustChangedIsRefusedOnceAndThenReplaced) {
       {"An old cat", "An old dog|"}, {"A CAT", "A DOG|"}, {"None", "None|"}};
   for (const auto& [theirText, replaced] : cases) {
     for (const auto& replace : ways) {
-      StartAnew();
-      Show({"A cat", "Cat"});
+      StartOver();
+      ShowRecords({"A cat", "Cat"});
       Reopen();
       ASSERT_EQ(Find("cat", "", DOCUMENT_FIND), 0);
       {
         SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
-        theirs.Rewrite(0, theirText);
-        Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+        theirs.ReplaceRecord(0, theirText);
+        RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
       }
       EXPECT_EQ(replace(), ZRCTRL_REFUSED);
       while (replace() == ZRCTRL_OK) {
       }
-      EXPECT_THAT(Stored(), ElementsAre(replaced, "Dog|")) << &replace - ways;
+      EXPECT_THAT(GetStoredTexts(), ElementsAre(replaced, "Dog|")) << &replace - ways;
     }
   }
 }
 
 TEST_F(SearchTest, AWordEndsWhereALinkBegins) {
-  Show(
+  ShowRecords(
       {"one{popup a}i{/link}{popup b}ii{/link}, (\"two.\"){popup c}(iii){/link} three{popup d}1{/link}ly "
        "\"{link Jump e}four five{/link}\" s{link Jump f}i{/link}x see{link Jump g} six{/link}"});
   static Texts words;
@@ -657,18 +661,18 @@ TEST_F(SearchTest, AWordEndsWhereALinkBegins) {
       .replacementFor = [](void*, const char* word) { return word == "one"s ? "a" : nullptr; }};
   EXPECT_EQ(Document_SpellCheckA(window_, &request, &found_), ZRCTRL_NO_DATA);
   EXPECT_THAT(words, ElementsAre("two", "three", "four", "five", "s", "see", "six"));
-  PutCaret(0, 0);
+  SetCaret(0, 0);
   for (const char* word : {"a", "three", "i"}) {
     const tagDOCUMENTFINDA whole{
         .find = word, .replacement = "x", .wholeWord = 1, .mode = DOCUMENT_REPLACE_ALL};
     EXPECT_EQ(Document_FindReplaceA(window_, &whole, &found_), ZRCTRL_NO_DATA);
-    PutCaret(0, 0);
+    SetCaret(0, 0);
   }
-  EXPECT_THAT(Stored(), ElementsAre("xiii, (\"two.\")(iii) x1ly \"four five\" six see six|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("xiii, (\"two.\")(iii) x1ly \"four five\" six see six|"));
 }
 
 TEST_F(SearchTest, SpellingLooksAtWordsWithoutTheirQuotes) {
-  Show({"(good) \"Bda\" teh x1", "--- wrong"});
+  ShowRecords({"(good) \"Bda\" teh x1", "--- wrong"});
   char word[16] = "";
   tagDOCUMENTSPELLA request{word,
                             sizeof word,
@@ -685,7 +689,7 @@ TEST_F(SearchTest, SpellingLooksAtWordsWithoutTheirQuotes) {
   EXPECT_STREQ(word, "wrong");
   request.mode = DOCUMENT_FIND;
   EXPECT_EQ(Document_SpellCheckA(window_, &request, &found_), ZRCTRL_NO_DATA);
-  EXPECT_THAT(Stored(), ElementsAre("(good) \"Bad\" the x1|", "--- wrong|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("(good) \"Bad\" the x1|", "--- wrong|"));
 }
 
 }  // namespace

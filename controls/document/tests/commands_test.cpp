@@ -29,13 +29,13 @@ class CommandsTest : public EditingTest {
     Sample().AddGroup("Some");
     Sample().AddGroup("More");
     Sample().AddPicture("Sun", 150, 150);
-    Show({kText});
+    ShowRecords({kText});
   }
 
   // Each finds "a" selected.
   std::vector<Command> Commands() {
-    static const tagTAVCHARA bold = CharFormatOf("bold=1");
-    static const tagTAVPARA centered = ParaFormatOf("align=2");
+    static const tagTAVCHARA bold = ParseCharFormat("bold=1");
+    static const tagTAVPARA centered = ParseParaFormat("align=2");
     static const tagTAVTABLE table{.size = sizeof table, .mask = TAVTABLE_GAP, .gap = 30};
     static const tagTAVCELL cell{.size = sizeof cell, .mask = TAVCELL_HEIGHT, .height = 400};
     static const tagTAVXPICTURE picture{.size = sizeof picture, .width = 300, .height = 300};
@@ -66,7 +66,7 @@ class CommandsTest : public EditingTest {
             {"Level", [=] { return Document_SetLevel(w, nullptr); }, 0, 0},
             {"Group", [=] { return Document_AddGroups(w, id("More"), 1); }},
             {"Group", [=] { return Document_RemoveGroups(w, id("Some"), 1); }},
-            {"Insert Table", [=, this] { return PutCaret(0, 8), Document_InsertTable(w, 1, 1); }},
+            {"Insert Table", [=, this] { return SetCaret(0, 8), Document_InsertTable(w, 1, 1); }},
             {"Insert Columns", [=] { return Document_InsertCols(w, 1); }},
             {"Insert Rows", [=] { return Document_InsertRows(w, 1); }},
             {"Delete Columns", [=] { return Document_DeleteCols(w); }},
@@ -83,10 +83,10 @@ class CommandsTest : public EditingTest {
     ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
     Save();
     tagTAVRECORD* record = nullptr;
-    const tagTAVID id = Sample().IdAt(0);
-    Must(Tav_OpenPageRecord(Sample().page, &id, &record));
+    const tagTAVID id = Sample().GetRecordId(0);
+    RequireSuccess(Tav_OpenPageRecord(Sample().page, &id, &record));
     Sample().Write(record, kText);
-    Must(Tav_CloseRecord(record, nullptr));
+    RequireSuccess(Tav_CloseRecord(record, nullptr));
     ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
     Select(0, 1);
   }
@@ -102,14 +102,14 @@ TEST_F(CommandsTest, EachIsStoredAndUndoneUnderItsName) {
   for (int row = 0; const Command& command : Commands()) {
     SCOPED_TRACE(row++);
     Restore();
-    const Texts first = Described();
+    const Texts first = DescribeStoredRecords();
     ASSERT_DONE(command.run());
-    EXPECT_NE(Described(), first);
+    EXPECT_NE(DescribeStoredRecords(), first);
     char name[DOCUMENT_UNDO_NAME_SIZE] = "";
     ASSERT_DONE(Document_GetUndoTypeA(window_, name));
     EXPECT_STREQ(name, command.undoName);
     UndoAll();
-    EXPECT_EQ(Described(), first);
+    EXPECT_EQ(DescribeStoredRecords(), first);
   }
 }
 
@@ -124,7 +124,7 @@ TEST_F(CommandsTest, EachNeedsItsRightAndAWindowThatIsNotReadOnly) {
         SCOPED_TRACE(testing::Message() << "row " << row << ", right " << right << ", page " << hasPage);
         hasPage ? Restore() : ShowText(kText);
         Select(0, 1);
-        mishaps.rights = right;
+        simulated.rights = right;
         Document_SetReadOnly(window_, right == kReadOnly);
         const bool isRefused =
             command.run() != 0 &&
@@ -141,22 +141,22 @@ TEST_F(CommandsTest, EachNeedsItsRightAndAWindowThatIsNotReadOnly) {
 TEST_F(CommandsTest, CopyingNeedsItsRightAndUndoTheOneToWrite) {
   Select(0, 1);
   ASSERT_DONE(Document_SetHighlighter(window_, &Sample().names.at("Yellow")));
-  mishaps.rights = TAV_RIGHT_WRITE;
+  simulated.rights = TAV_RIGHT_WRITE;
   EXPECT_NE(Document_Copy(window_), 0);
   EXPECT_NE(Document_Cut(window_), 0);
-  mishaps.rights = TAV_RIGHT_HIGHLIGHTERS | TAV_RIGHT_COPY;
+  simulated.rights = TAV_RIGHT_HIGHLIGHTERS | TAV_RIGHT_COPY;
   EXPECT_NE(Document_Cut(window_), 0);
   EXPECT_NE(Document_Undo(window_), 0);
   EXPECT_TRUE(Document_CanUndo(window_));
 }
 
 TEST_F(CommandsTest, AFormatForTypingTakesNoLockAndGoesIntoTheNextCharacter) {
-  const tagTAVCHARA bold = CharFormatOf("bold=1");
-  PutCaret(0, 9);
+  const tagTAVCHARA bold = ParseCharFormat("bold=1");
+  SetCaret(0, 9);
   ASSERT_DONE(Document_SetCharFormat(window_, &bold));
   EXPECT_FALSE(Tav_IsModified(Sample().infobase));
   Type("x");
-  EXPECT_TRUE(Flushed()[0].Locate(9).run->attributes->local.bold);
+  EXPECT_TRUE(FlushAndReadRecords()[0].Locate(9).run->attributes->local.bold);
 }
 
 }  // namespace

@@ -31,8 +31,8 @@ class DocumentTest : public DeskTest {
     RegisterTestPictures();
     if (ZrCtrl_Initialize(0x409) != 0) throw std::runtime_error(ZrCtrl_GetErrorA());
     window_ = OpenDocument();
-    Document_SetEventHandler(window_, Hear, this);
-    heard_.clear();
+    Document_SetEventHandler(window_, HandleEvent, this);
+    events_.clear();
   }
   ~DocumentTest() override {
     for (const ZWND window : Wnd_FindByClass(nullptr, kDocumentClass)) Wnd_Destroy(window);
@@ -49,14 +49,14 @@ class DocumentTest : public DeskTest {
 
   SampleInfobase& Sample() { return sample_ ? *sample_ : sample_.emplace("sample.tav"); }
 
-  void Show(const Texts& records) {
-    Sample().Fill(records);
+  void ShowRecords(const Texts& records) {
+    Sample().SetRecords(records);
     ASSERT_EQ(Document_SetBinderPage(window_, Sample().page), 0) << ZrCtrl_GetErrorA();
-    heard_.clear();
+    events_.clear();
   }
 
   // "r0", "r1" and so on.
-  static Texts Numbered(uint32_t count) {
+  static Texts MakeNumberedRecords(uint32_t count) {
     Texts records;
     for (uint32_t i = 0; i < count; ++i) records.push_back("r" + std::to_string(i));
     return records;
@@ -77,33 +77,33 @@ class DocumentTest : public DeskTest {
 
   // Without a page.
   void ShowText(const std::string& markup) {
-    ASSERT_EQ(
-        SetStoredText(window_, StoredTextOf("{char size=240}" + markup, sample_ ? sample_->names : Names{})),
-        0);
-    heard_.clear();
+    ASSERT_EQ(SetStoredText(window_,
+                            MakeStoredText("{char size=240}" + markup, sample_ ? sample_->names : Names{})),
+              0);
+    events_.clear();
   }
 
   // The painted texts whose baselines are in the window, without their places.
-  static Texts Shown(ZWND window) {
+  static Texts GetVisibleTexts(ZWND window) {
     Texts texts;
-    for (const std::string& text : PaintedTexts(window)) {
+    for (const std::string& text : GetPaintedTexts(window)) {
       const double baseline = std::stod(text.substr(text.find(',') + 1));
       if (baseline >= 0 && baseline < Wnd_GetClientRect(window).bottom)
         texts.push_back(text.substr(text.find(' ') + 1));
     }
     return texts;
   }
-  Texts Shown() const { return Shown(window_); }
+  Texts GetVisibleTexts() const { return GetVisibleTexts(window_); }
 
   // "record:offset" of the caret, behind that of the anchor when there is a selection.
-  std::string Caret() const {
+  std::string DescribeCaret() const {
     std::ostringstream text;
     if (Document_IsSelection(window_))
       text << Document_GetAnchorRecord(window_) << ':' << Document_GetAnchorPos(window_) << '-';
     text << Document_GetCaretRecord(window_) << ':' << Document_GetCaretPos(window_);
     return text.str();
   }
-  void PutCaret(uint32_t record, uint32_t offset) {
+  void SetCaret(uint32_t record, uint32_t offset) {
     Document_SetSelection(window_, record, offset, record, offset);
   }
   // Within the first record.
@@ -111,7 +111,7 @@ class DocumentTest : public DeskTest {
   void ScrollToThumb(int32_t position) { Document_VScroll(window_, SB_THUMBPOSITION, position); }
 
   // Those of one code since the last time: "first second", or for a click what was clicked.
-  Texts Heard(uint32_t code) { return std::exchange(heard_[code], {}); }
+  Texts TakeEvents(uint32_t code) { return std::exchange(events_[code], {}); }
 
   ZWND window_;
   std::optional<SampleInfobase> sample_;
@@ -120,7 +120,7 @@ class DocumentTest : public DeskTest {
   std::function<bool(uint32_t state)> onWork_;
 
  private:
-  static int32_t Hear(void* user, uint32_t code, uintptr_t first, uintptr_t second) {
+  static int32_t HandleEvent(void* user, uint32_t code, uintptr_t first, uintptr_t second) {
     auto& self = *static_cast<DocumentTest*>(user);
     // First of all, so that what is handed over must outlast whatever a host does.
     if (const auto react = self.onEvent_) react(code);
@@ -137,11 +137,11 @@ class DocumentTest : public DeskTest {
     } else {
       text << static_cast<intptr_t>(first);
     }
-    self.heard_[code].push_back(text.str() + ' ' + std::to_string(second));
+    self.events_[code].push_back(text.str() + ' ' + std::to_string(second));
     return 0;
   }
 
-  std::map<uint32_t, Texts> heard_;
+  std::map<uint32_t, Texts> events_;
 };
 
 }  // namespace document

@@ -6,33 +6,33 @@ namespace document {
 namespace {
 
 TEST_F(EditingTest, KeysTypeSplitAndJoinAndUndoBringsBackTheIds) {
-  Show({"one", "two"});
-  const Texts first = Described();
-  PutCaret(0, 3);
+  ShowRecords({"one", "two"});
+  const Texts first = DescribeStoredRecords();
+  SetCaret(0, 3);
   Type("s\u00A0\u00E4");
   Press(VK_BACK);
   Press(VK_RETURN);
   Type("x");
-  Press(VK_RETURN, kWithCtrl | kWithShift);
+  Press(VK_RETURN, kCtrlModifier | kShiftModifier);
   Type("y");
-  EXPECT_THAT(Stored(), ElementsAre("ones~|x|", "y|", "two|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("ones~|x|", "y|", "two|"));
   Press(VK_DELETE);
-  EXPECT_THAT(TextsOf(RecordsOf(Sample().otherPage)), ElementsAre("ones~|x|", "ytwo|"));
+  EXPECT_THAT(DescribeTexts(ReadPageRecords(Sample().otherPage)), ElementsAre("ones~|x|", "ytwo|"));
   UndoAll();
-  EXPECT_EQ(Described(), first);
-  EXPECT_THAT(Heard(DOCUMENT_EVENT_ERROR), IsEmpty());
+  EXPECT_EQ(DescribeStoredRecords(), first);
+  EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_ERROR), IsEmpty());
 }
 
 TEST_F(EditingTest, AWindowThatGoesWritesItsTextAndAHeadingEndsWithItsParagraph) {
   Sample().AddLevel("Chapter", "");
-  Show({"{level Chapter}"});
+  ShowRecords({"{level Chapter}"});
   Type("Title");
   ASSERT_DONE(Document_Flush(window_));
   Press(VK_RETURN);
   Type("more");
   Wnd_Destroy(window_);
-  const Record record = RecordsOf(Sample().page)[0];
-  EXPECT_EQ(TextOf(record), "Title|more|");
+  const Record record = ReadPageRecords(Sample().page)[0];
+  EXPECT_EQ(DescribeText(record), "Title|more|");
   EXPECT_TRUE(record.Locate(4).run->isHeading);
   EXPECT_FALSE(record.Locate(6).run->isHeading);
 }
@@ -40,77 +40,77 @@ TEST_F(EditingTest, AWindowThatGoesWritesItsTextAndAHeadingEndsWithItsParagraph)
 // As reconciling shows an annotated heading that has got other words.
 TEST_F(EditingTest, WhoDeletesTheNewerVersionOfAHeadingKeepsHisOwnInTheContents) {
   Sample().AddLevel("Chapter", "");
-  Show({"{level Chapter}mine{p}{char hidden=1}old{p}{char}{heading}new{/heading}"});
+  ShowRecords({"{level Chapter}mine{p}{char hidden=1}old{p}{char}{heading}new{/heading}"});
   Select(9, 12);
   Press(VK_DELETE);
   Press(VK_BACK);
-  Record record = Flushed()[0];
-  EXPECT_EQ(TextOf(record), "mineold||");
+  Record record = FlushAndReadRecords()[0];
+  EXPECT_EQ(DescribeText(record), "mineold||");
   EXPECT_TRUE(record.Locate(3).run->isHeading);
   EXPECT_FALSE(record.Locate(4).run->isHeading);
 
-  Show({"{level Chapter}one{char hidden=1}two{char}three"});
+  ShowRecords({"{level Chapter}one{char hidden=1}two{char}three"});
   Select(0, 0);
   Type("a");
-  record = Flushed()[0];
+  record = FlushAndReadRecords()[0];
   EXPECT_TRUE(record.Locate(8).run->isHeading) << "hidden words in its middle do not cut it off";
 }
 
 TEST_F(EditingTest, ATableInAHeadingDoesNotCutItOff) {
   Sample().AddLevel("Chapter", "");
-  Show({"{level Chapter}{heading}Title{/heading}"});
-  PutCaret(0, 2);
+  ShowRecords({"{level Chapter}{heading}Title{/heading}"});
+  SetCaret(0, 2);
   ASSERT_DONE(Document_InsertTable(window_, 1, 1));
-  EXPECT_TRUE(Flushed()[0].Locate(6).run->isHeading);
+  EXPECT_TRUE(FlushAndReadRecords()[0].Locate(6).run->isHeading);
 }
 
 TEST_F(EditingTest, HeadingsComeBackWithUndo) {
   Sample().AddLevel("Chapter", "");
-  Show({"{level Chapter}{heading}One{/heading} a", "{level Chapter}2 {heading}Two{/heading} b"});
-  const Texts first = Described();
-  PutCaret(1, 0);
+  ShowRecords({"{level Chapter}{heading}One{/heading} a", "{level Chapter}2 {heading}Two{/heading} b"});
+  const Texts first = DescribeStoredRecords();
+  SetCaret(1, 0);
   Press(VK_BACK);
   Select(0, 3);
   Press(VK_DELETE);
-  Flushed();
+  FlushAndReadRecords();
   UndoAll();
-  EXPECT_EQ(Described(), first);
+  EXPECT_EQ(DescribeStoredRecords(), first);
 
-  PutCaret(0, 0);
+  SetCaret(0, 0);
   Type("x");
   Select(5, 6);
   ASSERT_DONE(Document_SetHeading(window_));
-  EXPECT_THAT(Described()[0], testing::EndsWith("One <{heading}>a<>|\n"));
+  EXPECT_THAT(DescribeStoredRecords()[0], testing::EndsWith("One <{heading}>a<>|\n"));
   UndoAll();
-  EXPECT_EQ(Described(), first);
+  EXPECT_EQ(DescribeStoredRecords(), first);
 }
 
 TEST_F(EditingTest, ARecordSplitOffBeforeAHeadingGetsOneOfItsOwn) {
   Sample().AddLevel("Chapter", "");
-  Show({"{level Chapter}{heading}Title{/heading}"});
-  Press(VK_RETURN, kWithCtrl | kWithShift);
-  PutCaret(0, 0);
+  ShowRecords({"{level Chapter}{heading}Title{/heading}"});
+  Press(VK_RETURN, kCtrlModifier | kShiftModifier);
+  SetCaret(0, 0);
   Type("New");
   Press(VK_RETURN);
   Type("more");
-  EXPECT_THAT(Described()[0], testing::EndsWith("<{heading}>New<>|\nmore|\n"));
+  EXPECT_THAT(DescribeStoredRecords()[0], testing::EndsWith("<{heading}>New<>|\nmore|\n"));
 }
 
 // The end itself can't be selected.
 TEST_F(EditingTest, ALinkIsReplacedWholeAlsoWhereItRunsOnIntoTheRecordsEnd) {
-  Show({"a {link Jump old}b", "c"});
-  const Texts before = Described();
+  ShowRecords({"a {link Jump old}b", "c"});
+  const Texts before = DescribeStoredRecords();
   const tagTAVLINKA link{sizeof link, "Jump", 3, "new"};
   Select(2, 3);
   ASSERT_DONE(Document_SetLink(window_, &link, nullptr));
-  EXPECT_THAT(Described()[0], testing::AllOf(HasSubstr("new"), Not(HasSubstr("old"))));
+  EXPECT_THAT(DescribeStoredRecords()[0], testing::AllOf(HasSubstr("new"), Not(HasSubstr("old"))));
   ASSERT_DONE(Document_Undo(window_));
-  EXPECT_EQ(Described(), before);
+  EXPECT_EQ(DescribeStoredRecords(), before);
 }
 
 // So that Bold turns on again what it has turned off.
 TEST_F(EditingTest, ALongSelectionIsJudgedByItsFirstRecords) {
-  Show(Numbered(1200));
+  ShowRecords(MakeNumberedRecords(1200));
   SelectAll();
   tagTAVCHARA format{.size = sizeof format, .mask = TAVCHAR_BOLD, .bold = 1};
   ASSERT_DONE(Document_SetCharFormat(window_, &format));
@@ -119,8 +119,8 @@ TEST_F(EditingTest, ALongSelectionIsJudgedByItsFirstRecords) {
 }
 
 TEST_F(EditingTest, RefusalsChangeNothing) {
-  Show({"{table}a{c}b{/table}c"});
-  const Texts first = Described();
+  ShowRecords({"{table}a{c}b{/table}c"});
+  const Texts first = DescribeStoredRecords();
   const std::string huge(40000, 'x');
   const tagTAVLINKA link{sizeof link, "Jump", 40000, huge.data()};
   Select(0, 1);
@@ -133,13 +133,13 @@ TEST_F(EditingTest, RefusalsChangeNothing) {
   EXPECT_NE(Document_Cut(window_), 0);
   EXPECT_NE(Document_SetHighlighter(window_, nullptr), 0);
   EXPECT_STREQ(ZrCtrl_GetErrorA(), "This text is read-only.");
-  EXPECT_EQ(Caret(), "0:0-0:1");
+  EXPECT_EQ(DescribeCaret(), "0:0-0:1");
   EXPECT_FALSE(Document_CanUndo(window_));
-  EXPECT_EQ(Described(), first);
+  EXPECT_EQ(DescribeStoredRecords(), first);
 }
 
 TEST_F(EditingTest, ColumnsTakeTheirWidthsAlong) {
-  Show({"{table cols=1440,2880,-9000}a{c}b{c}c{/table}"});
+  ShowRecords({"{table cols=1440,2880,-9000}a{c}b{c}c{/table}"});
   ASSERT_DONE(Document_DeleteCols(window_));
   ASSERT_DONE(Document_CellRight(window_, 0));
   ASSERT_DONE(Document_InsertCols(window_, 2));
@@ -167,33 +167,33 @@ TEST_F(EditingTest, GridsChangeAsRectangles) {
       {Document_MergeCells, 0, 4, "aaa/aaa/bcd", "[A;D;E;F]|"},
       {Document_MergeCells, 0, 10, "aaa", "[A]|"},  // rows below the last cell's first are not stored
       {Document_SplitCells, 0, 0, "abc/def/ghi", "[A;;B;;;C;D;E;F]|"}};
-  Show({"{table}{cell rows=2 cols=2}A{c}B{r}C{r}D{c}E{c}F{/table}"});
-  const Texts first = Described();
+  ShowRecords({"{table}{cell rows=2 cols=2}A{c}B{r}C{r}D{c}E{c}F{/table}"});
+  const Texts first = DescribeStoredRecords();
   for (const auto& [change, anchor, caret, grid, text] : cases) {
     Select(anchor, caret);
     ASSERT_DONE(change(window_)) << grid;
-    EXPECT_EQ(GridOf(*Flushed()[0].blocks[0].table), grid);
-    EXPECT_EQ(Stored()[0], text);
+    EXPECT_EQ(DescribeGrid(*FlushAndReadRecords()[0].blocks[0].table), grid);
+    EXPECT_EQ(GetStoredTexts()[0], text);
     UndoAll();
-    ASSERT_EQ(Described(), first) << grid;
+    ASSERT_EQ(DescribeStoredRecords(), first) << grid;
   }
 }
 
 TEST_F(EditingTest, NoCellSpansMoreRowsThanCanBeStored) {
-  Show({""});
+  ShowRecords({""});
   ASSERT_DONE(Document_InsertTable(window_, 2, 300));
   Select(0, 2 * 256);
   EXPECT_NE(Document_MergeCells(window_), 0);
   Select(0, 2 * 255);
   ASSERT_DONE(Document_MergeCells(window_));
-  PutCaret(0, 2);
+  SetCaret(0, 2);
   EXPECT_NE(Document_InsertRows(window_, 1), 0);
-  EXPECT_EQ(Flushed()[0].blocks[0].table->Cells()[0].rows, 256u);
+  EXPECT_EQ(FlushAndReadRecords()[0].blocks[0].table->Cells()[0].rows, 256u);
 }
 
 TEST_F(EditingTest, TextWithoutAPageIsEditedAsOneRecordAndHandedBack) {
   Sample().AddField("Name", "");
-  Show({"x", "y"});
+  ShowRecords({"x", "y"});
   SelectAll();
   ASSERT_DONE(Document_Copy(window_));
   ShowText("old");
@@ -214,46 +214,46 @@ TEST_F(EditingTest, TextWithoutAPageIsEditedAsOneRecordAndHandedBack) {
     return static_cast<Writer*>(self)->bytes.append(static_cast<const char*>(bytes), count), 1;
   }}};
   ASSERT_DONE(Document_GetTxr(window_, &writer));
-  EXPECT_EQ(TextOf(*RecordOfStoredText(writer.bytes)), "a|bx|yold|");
+  EXPECT_EQ(DescribeText(*ParseStoredText(writer.bytes)), "a|bx|yold|");
   EXPECT_FALSE(Document_IsRecordDirty(window_));
-  EXPECT_THAT(Stored(), ElementsAre("x|", "y|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("x|", "y|"));
 }
 
 TEST_F(EditingTest, AChangedObjectIsSavedAndKeepsItsSizeInTheText) {
   Sample().AddPicture("Sun", 1440, 1440);
-  Show({"{picture Sun 720 720}"});
-  const Texts first = Described();
+  ShowRecords({"{picture Sun 720 720}"});
+  const Texts first = DescribeStoredRecords();
   Select(0, 1);
   ASSERT_DONE(Document_ExecuteVerb(window_, 0));
   EXPECT_TRUE(Document_IsRecordDirty(window_));
-  EXPECT_EQ(Described(), first);
+  EXPECT_EQ(DescribeStoredRecords(), first);
   EXPECT_FALSE(Document_IsRecordDirty(window_));
   tagTAVOBJECT* object = nullptr;
   char bytes[16] = "";
-  Must(Tav_OpenObject(Sample().infobase, &Sample().names.at("Sun"), TAVOBJECT_READ, &object));
+  RequireSuccess(Tav_OpenObject(Sample().infobase, &Sample().names.at("Sun"), TAVOBJECT_READ, &object));
   Tav_ReadObject(object, bytes, sizeof bytes - 1, nullptr);
   Tav_CloseObject(object);
   EXPECT_STREQ(bytes, "2880 1440");
 }
 
 TEST_F(EditingTest, AFileGoesInAsAnObject) {
-  Show({"ab"});
+  ShowRecords({"ab"});
   std::ofstream("letter.txt") << "Dear reader";
-  PutCaret(0, 1);
+  SetCaret(0, 1);
   tagOLEREQUEST request{sizeof request, OLEREQUEST_FROM_FILE, "missing.txt"};
   EXPECT_NE(Document_InsertObject(window_, &request, nullptr), 0);
   request.path = "letter.txt";
   ASSERT_DONE(Document_InsertObject(window_, &request, nullptr));
-  EXPECT_THAT(Stored(), ElementsAre("a@b|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("a@b|"));
   EXPECT_FALSE(Document_UpdateLinks(window_));  // no object is ever run
   UndoAll();
-  EXPECT_THAT(Stored(), ElementsAre("ab|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("ab|"));
   Save();
 }
 
 TEST_F(EditingTest, APhotographGoesInAsWideAsPaper) {
   Sample().AddPicture("Wide", 14400, 7200);
-  Show({"a"});
+  ShowRecords({"a"});
   ASSERT_DONE(Document_InsertPicture(window_, &Sample().names.at("Wide"), nullptr));
   Select(0, 1);
   tagTAVXPICTURE picture{sizeof picture};
@@ -263,17 +263,17 @@ TEST_F(EditingTest, APhotographGoesInAsWideAsPaper) {
 
 TEST_F(EditingTest, APictureIsResizedByItsHandles) {
   Sample().AddPicture("Sun", 1440, 1440);
-  Show({"{picture Sun}"});
+  ShowRecords({"{picture Sun}"});
   Select(0, 1);
   Drag(window_, {118, 48}, {168, 48});
-  EXPECT_EQ(Flushed()[0].Locate(0).run->object->picture.width, 2160);
+  EXPECT_EQ(FlushAndReadRecords()[0].Locate(0).run->object->picture.width, 2160);
 
   // The lower handle leaves the width alone, and both sides at their natural sizes are no longer stated.
   const auto size = [this] {
-    const tagTAVXPICTURE picture = Flushed()[0].Locate(0).run->object->picture;
+    const tagTAVXPICTURE picture = FlushAndReadRecords()[0].Locate(0).run->object->picture;
     return std::pair(picture.width, picture.height);
   };
-  Show({"{picture Sun}"});
+  ShowRecords({"{picture Sun}"});
   Select(0, 1);
   Drag(window_, {72, 96}, {72, 120});
   EXPECT_EQ(size(), std::pair(1440, 1800));
@@ -288,16 +288,16 @@ TEST_F(EditingTest, LinesThatAreKeptEqualThoseOfAFreshLayout) {
   Wnd_Destroy(window_);
   window_ = OpenDocument({348, 900});
   const ZWND fresh = OpenDocument({348, 900});
-  Show({"{para align=3 first=300}" + prose + "{p}{table}a b{c}c{p}d{r}e{c}f{/table}"});
+  ShowRecords({"{para align=3 first=300}" + prose + "{p}{table}a b{c}c{p}d{r}e{c}f{/table}"});
   std::mt19937 random(1);
   for (int step = 0; step < 80; ++step) {
-    PutCaret(0, static_cast<uint32_t>(random() % 330));
+    SetCaret(0, static_cast<uint32_t>(random() % 330));
     random() % 2
         ? Document_InsertA(window_, &"averylongwordthatfillsmorethanawholeline x\t y"[random() % 45], 0)
         : Document_Delete(window_, static_cast<uint32_t>(random() % 20), 1);
     ASSERT_DONE(Document_Flush(window_));
     ASSERT_DONE(Document_SetBinderPage(fresh, Sample().otherPage));
-    ASSERT_EQ(PaintedTexts(window_), PaintedTexts(fresh)) << step;
+    ASSERT_EQ(GetPaintedTexts(window_), GetPaintedTexts(fresh)) << step;
   }
 }
 

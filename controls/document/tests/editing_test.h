@@ -11,7 +11,7 @@ namespace document {
 #define ASSERT_DONE(call) ASSERT_EQ(call, 0) << ZrCtrl_GetErrorA()
 
 // What the window hears from the manager in the place of the truth (stand_ins.cpp).
-struct Mishaps {
+struct SimulatedFailures {
   uint32_t rights = 0xFFFFFFFF;
   // So many calls that open, create or destroy a record go through, and the next one fails; negative for all.
   int writesBeforeFailure = -1;
@@ -21,52 +21,52 @@ struct Mishaps {
   // By so much the window's clock is ahead.
   int secondsPassed = 0;
 };
-extern Mishaps mishaps;
+extern SimulatedFailures simulated;
 
 class EditingTest : public DocumentTest {
  protected:
   EditingTest() { Document_SetUndoLevels(window_, 1000); }
-  ~EditingTest() override { mishaps = {}; }
+  ~EditingTest() override { simulated = {}; }
 
   // Random tests run so many times as long with DOCUMENT_ROUNDS in the environment.
-  static uint32_t Rounds() {
+  static uint32_t GetRoundCount() {
     const char* const rounds = std::getenv("DOCUMENT_ROUNDS");
     return rounds ? static_cast<uint32_t>(std::stoul(rounds)) : 1;
   }
 
-  static Fragment RecordsOf(tagTAVPAGE* page) {
+  static Fragment ReadPageRecords(tagTAVPAGE* page) {
     tagTAVCOUNT count{sizeof count};
-    Must(Tav_GetCount(page, &count));
+    RequireSuccess(Tav_GetCount(page, &count));
     Fragment records;
     for (uint32_t index = 0; index < count.view; ++index) {
       FragmentBuilder builder;
-      Must(Tav_ReadPageRecordsA(page, index, 1, FragmentBuilder::Proc, &builder));
+      RequireSuccess(Tav_ReadPageRecordsA(page, index, 1, FragmentBuilder::Proc, &builder));
       records.push_back(builder.Finish()->front());
     }
     return records;
   }
 
   // What is stored after a flush.
-  Fragment Flushed() {
+  Fragment FlushAndReadRecords() {
     EXPECT_EQ(Document_Flush(window_), 0) << ZrCtrl_GetErrorA();
-    return RecordsOf(Sample().otherPage);
+    return ReadPageRecords(Sample().otherPage);
   }
-  static Texts TextsOf(const Fragment& records) {
+  static Texts DescribeTexts(const Fragment& records) {
     Texts texts;
-    for (const Record& record : records) texts.push_back(TextOf(record));
+    for (const Record& record : records) texts.push_back(DescribeText(record));
     return texts;
   }
-  Texts Stored() { return TextsOf(Flushed()); }
+  Texts GetStoredTexts() { return DescribeTexts(FlushAndReadRecords()); }
   // With IDs, and all that is stored.
-  Texts Described() {
+  Texts DescribeStoredRecords() {
     Texts texts;
-    for (const Record& record : Flushed())
-      texts.push_back(std::to_string(record.id.serial) + Describe(record));
+    for (const Record& record : FlushAndReadRecords())
+      texts.push_back(std::to_string(record.id.serial) + DescribeRecord(record));
     return texts;
   }
 
   // As the window has them, written or not. It keeps its selection, but not what was set for typing.
-  static Fragment RecordsIn(ZWND window) {
+  static Fragment ReadWindowRecords(ZWND window) {
     tagDOCUMENTVIEWPOS place;
     Document_GetViewPos(window, &place);
     Document_SetSelection(window, DOCUMENT_END, DOCUMENT_END, 0, 0);
@@ -78,7 +78,7 @@ class EditingTest : public DocumentTest {
 
   static constexpr char kShadow[] = "mine.sdw";
   // The next `Show` makes a new infobase.
-  void StartAnew() {
+  void StartOver() {
     Document_SetBinderPage(window_, nullptr);
     sample_.reset();
     for (const char* file : {"sample.tav", kShadow}) std::remove(file);
@@ -88,8 +88,8 @@ class EditingTest : public DocumentTest {
     const tagTAVCREATEOPTIONSA options{
         .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = Sample().infobase};
     tagTAV* made = nullptr;
-    Must(Tav_CreateInfobaseA(Tav_GetInfobaseSession(Sample().infobase), kShadow, &options, &made));
-    Must(Tav_CommitA(made, nullptr, nullptr));
+    RequireSuccess(Tav_CreateInfobaseA(Tav_GetInfobaseSession(Sample().infobase), kShadow, &options, &made));
+    RequireSuccess(Tav_CommitA(made, nullptr, nullptr));
     Tav_CloseInfobase(made);
   }
 
@@ -100,7 +100,7 @@ class EditingTest : public DocumentTest {
     sample_.emplace("sample.tav", SampleInfobase::Existing{}).names = names;
     ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
   }
-  void Save() { Must(Tav_CommitA(Sample().infobase, nullptr, nullptr)); }
+  void Save() { RequireSuccess(Tav_CommitA(Sample().infobase, nullptr, nullptr)); }
 
   void UndoAll() {
     while (Document_CanUndo(window_)) ASSERT_DONE(Document_Undo(window_));

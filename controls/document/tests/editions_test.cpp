@@ -14,7 +14,7 @@ class EditionsTest : public EditingTest {
   void Publish() {
     Texts laws;
     for (uint32_t law = 0; law < kLaws; ++law) laws.push_back(LawOf(law) + " Keep off the grass.");
-    Show(laws);
+    ShowRecords(laws);
     Reopen();
     MakeShadow();
   }
@@ -23,12 +23,12 @@ class EditionsTest : public EditingTest {
 
   // Types a new record above this one, sometimes with a look at another program before the break.
   void PutAbove(uint32_t index) {
-    PutCaret(index, 0);
+    SetCaret(index, 0);
     trace_ += " above " + std::to_string(index);
     if (Below(3) == 0) return void(Document_InsertA(window_, "The new one.\f", 0));
     Type("The new one.");
     if (Below(3) == 0) Wnd_Send(window_, WM_KILLFOCUS);
-    Press(VK_RETURN, kWithCtrl | kWithShift);
+    Press(VK_RETURN, kCtrlModifier | kShiftModifier);
   }
 
   void Move(uint32_t first, uint32_t count) {
@@ -40,7 +40,7 @@ class EditionsTest : public EditingTest {
     const uint32_t to = Below(records - count);
     trace_ +=
         " moves " + std::to_string(count) + " from " + std::to_string(first) + " to " + std::to_string(to);
-    PutCaret(to, 0);
+    SetCaret(to, 0);
     ASSERT_DONE(Document_Paste(window_, 0, 1));
   }
 
@@ -52,8 +52,8 @@ class EditionsTest : public EditingTest {
       } else if (Below(4)) {
         PutAbove(index);
       } else {
-        PutCaret(index, DOCUMENT_END);
-        Press(VK_RETURN, kWithCtrl | kWithShift);
+        SetCaret(index, DOCUMENT_END);
+        Press(VK_RETURN, kCtrlModifier | kShiftModifier);
         Type("The next one.");
       }
       if (Below(4) == 0) {
@@ -63,12 +63,12 @@ class EditionsTest : public EditingTest {
   }
 
   void AddNote(const SampleInfobase& shadow) {
-    const Fragment records = RecordsOf(shadow.otherPage);
+    const Fragment records = ReadPageRecords(shadow.otherPage);
     const uint32_t index = Below(records.size());
-    const std::string text = TextOf(records[index]);
+    const std::string text = DescribeText(records[index]);
     const std::string law = text.substr(0, text.find('.') + 1);
     if (!law.starts_with("Law ")) return;
-    PutCaret(index, 0);
+    SetCaret(index, 0);
     const tagTAVLINKA note{sizeof note, "Note", static_cast<uint32_t>(law.size()), law.c_str()};
     ASSERT_DONE(Document_SetNote(window_, &note));
     trace_ += " notes " + law;
@@ -77,8 +77,8 @@ class EditionsTest : public EditingTest {
 
   void ExpectNotesAtTheirWords(const SampleInfobase& shadow) {
     std::set<std::string> found;
-    for (const Record& record : RecordsOf(shadow.otherPage)) {
-      record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
+    for (const Record& record : ReadPageRecords(shadow.otherPage)) {
+      record.ForEachParagraph(0, record.Length(), [&](const TextLocation& place) {
         if (!place.paragraph->note) return true;
         EXPECT_THAT(place.paragraph->text, HasSubstr(place.paragraph->note->data)) << trace_;
         found.insert(place.paragraph->note->data);
@@ -94,11 +94,11 @@ class EditionsTest : public EditingTest {
 };
 
 TEST_F(EditionsTest, NotesAreAtTheirWordsWhateverIsPutAboveThemOrMoved) {
-  for (uint32_t seed = 0; seed < 15 * Rounds() && !HasFailure(); ++seed) {
+  for (uint32_t seed = 0; seed < 15 * GetRoundCount() && !HasFailure(); ++seed) {
     random_.seed(seed);
     trace_ = "seed " + std::to_string(seed);
     notes_.clear();
-    StartAnew();
+    StartOver();
     Publish();
     for (int edition = 0; edition < 3 && !HasFailure(); ++edition) {
       trace_ += "\nreader:";
@@ -107,7 +107,7 @@ TEST_F(EditionsTest, NotesAreAtTheirWordsWhateverIsPutAboveThemOrMoved) {
       for (int notes = 0; notes < 3; ++notes) AddNote(*shadow);
       Edit(false);
       ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
-      Must(Tav_CommitA(shadow->infobase, nullptr, nullptr));
+      RequireSuccess(Tav_CommitA(shadow->infobase, nullptr, nullptr));
       ExpectNotesAtTheirWords(*shadow);
       shadow.reset();
 
@@ -116,8 +116,9 @@ TEST_F(EditionsTest, NotesAreAtTheirWordsWhateverIsPutAboveThemOrMoved) {
       ASSERT_DONE(Document_Flush(window_));
       Save();
       shadow.emplace(kShadow, SampleInfobase::Existing{});
-      Must(Tav_ReconcileShadowA(shadow->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
-      Must(Tav_CommitA(shadow->infobase, nullptr, nullptr));
+      RequireSuccess(
+          Tav_ReconcileShadowA(shadow->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
+      RequireSuccess(Tav_CommitA(shadow->infobase, nullptr, nullptr));
       ExpectNotesAtTheirWords(*shadow);
     }
   }

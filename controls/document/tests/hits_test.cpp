@@ -12,39 +12,39 @@ class Hits : public DocumentTest {
     while (places.size() < 20) {
       const bool isForetold = hasNext && hasNext(window_);
       const bool hasMoved = step(window_) == 0;
-      EXPECT_TRUE(!hasNext || isForetold == hasMoved) << "at " << Caret();
+      EXPECT_TRUE(!hasNext || isForetold == hasMoved) << "at " << DescribeCaret();
       if (!hasMoved) break;
-      places.push_back(Caret());
+      places.push_back(DescribeCaret());
     }
     return places;
   }
 };
 
 TEST_F(Hits, AreWalkedBothWays) {
-  Texts records = Numbered(100);
+  Texts records = MakeNumberedRecords(100);
   records[3] = "big {char bold=1}cat{char} and big cat{p}a big cat";
   records[50] = "a big cat";
   records[70] = "see {popup a big cat}this{/link}{p}{note my big cat}and this";
-  Show(records);
+  ShowRecords(records);
   EXPECT_EQ(Document_FirstHit(window_), 1);
   EXPECT_STREQ(ZrCtrl_GetErrorA(), "There are no further hits.");
-  Sample().Ask("[orderedprox,0:big cat]");
+  Sample().RunQuery("[orderedprox,0:big cat]");
   EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit),
               ElementsAre("3:0", "3:12", "3:22", "50:2", "70:4", "70:9"));
-  EXPECT_THAT(Heard(DOCUMENT_EVENT_HITLINK),
+  EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_HITLINK),
               ElementsAre("link Popup 64,48,104,64 1", "note Popup 24,48,104,64 1"));
   EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("70:4", "50:2", "3:22", "3:12", "3:0"));
-  EXPECT_THAT(Heard(DOCUMENT_EVENT_HITLINK), ElementsAre("link Popup 64,48,104,64 0"));
+  EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_HITLINK), ElementsAre("link Popup 64,48,104,64 0"));
 
   Document_GotoRecordHit(window_, 3, 2);
-  EXPECT_EQ(Caret(), "3:12");
+  EXPECT_EQ(DescribeCaret(), "3:12");
   Document_GotoRecordHit(window_, 50, 2);
-  EXPECT_EQ(Caret(), "50:0");
-  Sample().Ask("r20");
+  EXPECT_EQ(DescribeCaret(), "50:0");
+  Sample().RunQuery("r20");
   Document_LastHit(window_);
-  EXPECT_EQ(Caret(), "20:3");
+  EXPECT_EQ(DescribeCaret(), "20:3");
   Document_FirstHit(window_);
-  EXPECT_EQ(Caret(), "20:0");
+  EXPECT_EQ(DescribeCaret(), "20:0");
   EXPECT_EQ(Document_GetTopVisibleRecord(window_), 20u);
 }
 
@@ -52,13 +52,13 @@ TEST_F(Hits, AreWalkedBothWays) {
 TEST_F(Hits, TheOneThatTheCaretIsAtStandsOut) {
   const auto black = [this] {
     Texts fills;
-    for (const std::string& each : Painted(window_))
+    for (const std::string& each : GetPaintedLines(window_))
       if (each.starts_with("fill ") && each.ends_with(" #000000")) fills.push_back(each);
     return fills;
   };
-  Show({"a cat, a cat{p}{popup a cat}this{/link}"});
+  ShowRecords({"a cat, a cat{p}{popup a cat}this{/link}"});
   EXPECT_THAT(black(), IsEmpty());
-  Sample().Ask("cat");
+  Sample().RunQuery("cat");
   Document_FirstHit(window_);
   EXPECT_THAT(black(), ElementsAre("fill 44,0,74,16 #000000"));
   Document_NextHit(window_);
@@ -74,49 +74,50 @@ TEST_F(Hits, TheOneThatTheCaretIsAtStandsOut) {
 
 TEST_F(Hits, InTheWordsOfALinkCountBesideThoseInItsText) {
   Sample().AddDestination("Zoo");
-  Show(
+  ShowRecords(
       {"a {popup big cat}big cat or big cat{/link} or big {link Jump Zoo}cat{/link} or "
        "{popup big cat}two{/link}"});
-  Sample().Ask("[orderedprox,0:big cat]");
+  Sample().RunQuery("[orderedprox,0:big cat]");
   EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("0:2", "0:13", "0:24", "0:35"));
-  EXPECT_THAT(Heard(DOCUMENT_EVENT_HITLINK), testing::SizeIs(2));
+  EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_HITLINK), testing::SizeIs(2));
   EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("0:24", "0:13", "0:2"));
   Document_GotoRecordHit(window_, 0, 3);
-  EXPECT_EQ(Caret(), "0:24");
+  EXPECT_EQ(DescribeCaret(), "0:24");
 }
 
 TEST_F(Hits, TheSearchStartsFromWhatIsVisible) {
   std::string book = "cat";
   for (int i = 1; i < 300; ++i) book += i % 100 ? "{p}dog" : "{p}cat";
-  Show({book});
-  Sample().Ask("cat");
+  ShowRecords({book});
+  Sample().RunQuery("cat");
   ScrollToThumb(DOCUMENT_SCROLL_RANGE / 2);
   Document_NextHit(window_);
-  EXPECT_EQ(Caret(), "0:800");
+  EXPECT_EQ(DescribeCaret(), "0:800");
 }
 
 TEST_F(Hits, ThoseThatThePageLacksArePassedOver) {
-  Texts records = Numbered(20);
+  Texts records = MakeNumberedRecords(20);
   for (const int index : {2, 5, 6, 9, 15}) records[index] = "a cat";
-  Show(records);
-  Sample().Ask("cat");
-  for (const uint32_t index : {0, 2, 3, 7, 9, 10, 16}) Must(Tav_TagRecord(Sample().page, 1, index, 1));
+  ShowRecords(records);
+  Sample().RunQuery("cat");
+  for (const uint32_t index : {0, 2, 3, 7, 9, 10, 16})
+    RequireSuccess(Tav_TagRecord(Sample().page, 1, index, 1));
   Document_SetViewRecords(window_, DOCUMENT_VIEW_TAGGED);
-  PutCaret(0, 0);
+  SetCaret(0, 0);
   EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("1:2", "4:2"));
   EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("1:2"));
   Document_LastHit(window_);
-  EXPECT_EQ(Caret(), "4:5");
-  Sample().Ask("r19");
+  EXPECT_EQ(DescribeCaret(), "4:5");
+  Sample().RunQuery("r19");
   EXPECT_EQ(Document_FirstHit(window_), 1);
 }
 
 TEST_F(Hits, InASortedViewAreWalkedInItsOrder) {
-  Show({"a cat among many other words that say nothing", "dog", "cat cat", "one cat here"});
-  Sample().Ask("[rank,10:[sum:cat]]");
+  ShowRecords({"a cat among many other words that say nothing", "dog", "cat cat", "one cat here"});
+  Sample().RunQuery("[rank,10:[sum:cat]]");
   Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS_SORTED);
   Document_FirstHit(window_);
-  EXPECT_EQ(Caret(), "0:0");
+  EXPECT_EQ(DescribeCaret(), "0:0");
   EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit),
               ElementsAre("0:4", testing::StartsWith("1:"), testing::StartsWith("2:")));
   EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit),
@@ -124,14 +125,14 @@ TEST_F(Hits, InASortedViewAreWalkedInItsOrder) {
 }
 
 TEST_F(Hits, ByRelevanceAreNotLeftOutAfterScrollingOrAClick) {
-  Texts records = Numbered(60);
+  Texts records = MakeNumberedRecords(60);
   records[5] = "one cat among many other words";
   records[40] = "cat cat cat";
   records[50] = "a cat and a cat";
-  Show(records);
-  Sample().Ask("[rank,10:[sum:cat]]");
+  ShowRecords(records);
+  Sample().RunQuery("[rank,10:[sum:cat]]");
   Document_FirstHit(window_);
-  EXPECT_EQ(Caret(), "40:0");
+  EXPECT_EQ(DescribeCaret(), "40:0");
   const Texts all = Walk(Document_NextHit);
   EXPECT_EQ(all.size(), 5u);
 
@@ -146,14 +147,14 @@ TEST_F(Hits, ByRelevanceAreNotLeftOutAfterScrollingOrAClick) {
   Click(window_, {34, 24});
   EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("40:8", "40:4", "40:0"));
   Document_FirstHit(window_);
-  PutCaret(0, 0);  // elsewhere the text comes first
+  SetCaret(0, 0);  // elsewhere the text comes first
   Document_NextHit(window_);
   EXPECT_EQ(Document_GetCaretRecord(window_), 5u);
 }
 
 TEST_F(Hits, ThatAreHiddenAreNoStops) {
-  Show({"a cat and {char hidden=1}a cat{char} and a cat"});
-  Sample().Ask("cat");
+  ShowRecords({"a cat and {char hidden=1}a cat{char} and a cat"});
+  Sample().RunQuery("cat");
   EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("0:2", "0:22"));
   Document_SetShowHidden(window_, true);
   EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("0:12", "0:2"));
@@ -163,21 +164,21 @@ TEST_F(Hits, InATextWithoutAPageAreWalkedToo) {
   ShowText("a {hit}cat{/hit} and a {hit}cat{/hit}");
   EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("0:2", "0:12"));
   Document_FirstHit(window_);
-  EXPECT_EQ(Caret(), "0:2");
+  EXPECT_EQ(DescribeCaret(), "0:2");
 }
 
 TEST_F(Hits, PartitionsAreWalkedBothWays) {
   Sample().AddLevel("Chapter", "");
   const std::string chapter = "{level Chapter}{heading}Chapter{/heading}";
-  Show({chapter, "dog", chapter, "cat", "cat", chapter, "dog", chapter, "dog", "cat"});
-  Sample().Ask("[partition,Chapter]cat");
+  ShowRecords({chapter, "dog", chapter, "cat", "cat", chapter, "dog", chapter, "dog", "cat"});
+  Sample().RunQuery("[partition,Chapter]cat");
   EXPECT_THAT(Walk(Document_NextPartitionHit, Document_IsNextPartitionHit), ElementsAre("2:0", "7:0"));
-  PutCaret(9, 1);
+  SetCaret(9, 1);
   EXPECT_THAT(Walk(Document_PrevPartitionHit, Document_IsPrevPartitionHit), ElementsAre("7:0", "2:0"));
   Document_LastPartitionHit(window_);
-  EXPECT_EQ(Caret(), "7:0");
+  EXPECT_EQ(DescribeCaret(), "7:0");
   Document_FirstPartitionHit(window_);
-  EXPECT_EQ(Caret(), "2:0");
+  EXPECT_EQ(DescribeCaret(), "2:0");
 }
 
 TEST_F(Hits, LinksOfARecordAreWalked) {
@@ -188,22 +189,22 @@ TEST_F(Hits, LinksOfARecordAreWalked) {
   Select(3, 3);
   Document_StartOfLink(window_, 0);
   Document_EndOfLink(window_, 1);
-  EXPECT_EQ(Caret(), "0:2-0:5");
+  EXPECT_EQ(DescribeCaret(), "0:2-0:5");
   Select(8, 8);
   EXPECT_EQ(Document_StartOfLink(window_, 0), 1);
 }
 
 TEST_F(Hits, LinksAreReachedOverManyRecordsUnlessThatIsCancelled) {
-  Texts records = Numbered(100);
+  Texts records = MakeNumberedRecords(100);
   records[0] = "{link Jump x}a{/link}";
   records[40] = "b {char hidden=1}{link Jump x}c{/link}{char} d";
   records[70] = "e {link Jump x}f{/link}";
-  Show(records);
-  PutCaret(2, 1);
+  ShowRecords(records);
+  SetCaret(2, 1);
   int left = 30;
   onWork_ = [&](uint32_t state) { return state == DOCUMENT_WORK_SEEKING && left-- == 0; };
   EXPECT_EQ(Document_NextLink(window_), ZRCTRL_CANCELLED);
-  EXPECT_EQ(Caret(), "2:1");
+  EXPECT_EQ(DescribeCaret(), "2:1");
   EXPECT_THAT(Walk(Document_NextLink), ElementsAre("70:2"));
   EXPECT_THAT(Walk(Document_PrevLink), ElementsAre("0:1"));
   EXPECT_STREQ(ZrCtrl_GetErrorA(), "There are no further links.");
@@ -218,8 +219,8 @@ TEST_F(Hits, EveryLinkIsReachedBothWaysAndCanBeFollowed) {
                                     "{table}g{c}{link Jump x}h{/link}{/table}"};
   const auto countLinks = [this](int32_t (*step)(ZWND)) {
     int links = Document_GetLinkSize(window_) != 0;
-    for (std::string before = Caret(); step(window_) == 0 && before != Caret(); ++links) {
-      before = Caret();
+    for (std::string before = DescribeCaret(); step(window_) == 0 && before != DescribeCaret(); ++links) {
+      before = DescribeCaret();
       EXPECT_NE(Document_GetLinkSize(window_), 0u) << before;
     }
     return links;
@@ -240,13 +241,13 @@ TEST_F(Hits, EveryLinkIsReachedBothWaysAndCanBeFollowed) {
 TEST_F(Hits, DestinationsAndBookmarksAreReached) {
   for (const char* name : {"First", "Second", "Nowhere"}) Sample().AddDestination(name);
   Sample().AddBookmark("Mark");
-  Texts records = Numbered(100);
+  Texts records = MakeNumberedRecords(100);
   records[40] = "a{p}{dest First}{dest Second}heading";
   records[60] = "in the {bookmark Mark}middle";
-  Show(records);
+  ShowRecords(records);
   ASSERT_EQ(Document_FirstDestination(window_, &Sample().names["First"]), 0);
-  EXPECT_EQ(Caret(), "40:2");
-  EXPECT_EQ(Shown().front(), "heading");
+  EXPECT_EQ(DescribeCaret(), "40:2");
+  EXPECT_EQ(GetVisibleTexts().front(), "heading");
   ASSERT_EQ(Document_FirstBookmark(window_, &Sample().names["Mark"]), 0);
   EXPECT_EQ(Wnd_GetCaret(window_).TopLeft(), (ZPOINT{94, 48}));
   EXPECT_EQ(Document_FirstDestination(window_, &Sample().names["Nowhere"]), 1);

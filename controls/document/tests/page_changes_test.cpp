@@ -9,20 +9,20 @@ using PageChanges = DocumentTest;
 constexpr uint32_t kSharedWriting = 2;
 
 TEST_F(PageChanges, TheWindowFollowsAPlainList) {
-  Texts list = Numbered(30);
-  Show(list);
+  Texts list = MakeNumberedRecords(30);
+  ShowRecords(list);
   std::mt19937 random(1);
   for (int step = 0; step < 300; ++step) {
     SCOPED_TRACE("step " + std::to_string(step));
     const auto any = [&] { return static_cast<uint32_t>(random() % list.size()); };
-    if (step % 3 == 0) PutCaret(any(), 1);
+    if (step % 3 == 0) SetCaret(any(), 1);
     if (step % 4 == 0) ScrollToThumb(static_cast<int32_t>(random() % DOCUMENT_SCROLL_RANGE));
     uint32_t top = Document_GetTopVisibleRecord(window_), caret = Document_GetCaretRecord(window_);
     for (uint32_t changes = 1 + random() % 3; changes > 0; --changes) {
       const uint32_t index = any(), kind = random() % 3;
       const std::string text = "n" + std::to_string(step);
       if (kind == 0) {
-        Sample().InsertAfter(index, text);
+        Sample().InsertRecordAfter(index, text);
         list.insert(list.begin() + index + 1, text);
         for (uint32_t* kept : {&top, &caret}) *kept += *kept > index;
       } else if (kind == 1 && list.size() > 1) {
@@ -30,39 +30,39 @@ TEST_F(PageChanges, TheWindowFollowsAPlainList) {
         list.erase(list.begin() + index);
         for (uint32_t* kept : {&top, &caret}) *kept -= *kept > index;
       } else {
-        Sample().Rewrite(index, list[index] = text);
+        Sample().ReplaceRecord(index, list[index] = text);
       }
     }
-    if (step % 50 == 49) Must(Tav_CommitA(Sample().infobase, nullptr, nullptr));
+    if (step % 50 == 49) RequireSuccess(Tav_CommitA(Sample().infobase, nullptr, nullptr));
     const auto count = static_cast<uint32_t>(list.size());
     top = std::min(top, count - std::min(count, 10u));
-    ASSERT_EQ(Shown(), Texts(list.begin() + top, list.begin() + std::min(top + 10, count)));
+    ASSERT_EQ(GetVisibleTexts(), Texts(list.begin() + top, list.begin() + std::min(top + 10, count)));
     ASSERT_EQ(Document_GetRecordCount(window_), count);
     ASSERT_EQ(Document_GetCaretRecord(window_), std::min(caret, count - 1));
   }
 }
 
 TEST_F(PageChanges, NewsIsOnlyNotedInsideTheManagerAndThenShownUnasked) {
-  Show(Numbered(30));
+  ShowRecords(MakeNumberedRecords(30));
   Sample().Remove(0);
-  EXPECT_THAT(Heard(DOCUMENT_EVENT_VPOSITION), IsEmpty());
-  Settle();
-  EXPECT_THAT(Heard(DOCUMENT_EVENT_VPOSITION), ElementsAre("0 0"));
+  EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_VPOSITION), IsEmpty());
+  ProcessPendingEvents();
+  EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_VPOSITION), ElementsAre("0 0"));
 }
 
 TEST_F(PageChanges, ViewModesKeepThePlace) {
-  Texts records = Numbered(200);
+  Texts records = MakeNumberedRecords(200);
   for (size_t i = 0; i < records.size(); i += 4) records[i] += " cat";
-  Show(records);
-  Sample().Ask("cat");
-  PutCaret(100, 2);
+  ShowRecords(records);
+  Sample().RunQuery("cat");
+  SetCaret(100, 2);
   ScrollToThumb(96 * DOCUMENT_SCROLL_RANGE / 199);
   ASSERT_EQ(Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS), 0);
   EXPECT_EQ(Document_GetRecordCount(window_), 50u);
-  EXPECT_EQ(Shown().front(), "r96 ");
-  EXPECT_EQ(Caret(), "25:2");
+  EXPECT_EQ(GetVisibleTexts().front(), "r96 ");
+  EXPECT_EQ(DescribeCaret(), "25:2");
   ASSERT_EQ(Document_SetViewRecords(window_, DOCUMENT_VIEW_ALL), 0);
-  EXPECT_EQ(Caret(), "100:2");
+  EXPECT_EQ(DescribeCaret(), "100:2");
 
   for (const auto& [mode, count] : {std::pair(3u, 1u), {4, 50}, {5, 1}, {6, 1}, {7, 50}, {8, 50}, {1, 200}}) {
     ASSERT_EQ(Document_SetViewRecords(window_, mode), 0) << ZrCtrl_GetErrorA();
@@ -78,51 +78,51 @@ TEST_F(PageChanges, ViewModesKeepThePlace) {
 }
 
 TEST_F(PageChanges, AnEmptyPageShowsOneEmptyRecordUntilItHasSome) {
-  Show(Numbered(2));
+  ShowRecords(MakeNumberedRecords(2));
   Sample().Remove(1);
   Sample().Remove(0);
-  EXPECT_THAT(Shown(), ElementsAre("Type here, or import files."));
-  mishaps.rights = TAV_RIGHT_COPY;
-  EXPECT_THAT(Shown(), IsEmpty());
-  mishaps = {};
+  EXPECT_THAT(GetVisibleTexts(), ElementsAre("Type here, or import files."));
+  simulated.rights = TAV_RIGHT_COPY;
+  EXPECT_THAT(GetVisibleTexts(), IsEmpty());
+  simulated = {};
   Document_SetReadOnly(window_, 1);
-  EXPECT_THAT(Shown(), IsEmpty());
+  EXPECT_THAT(GetVisibleTexts(), IsEmpty());
   EXPECT_EQ(Document_GetRecordCount(window_), 1u);
   EXPECT_EQ(Document_NextHit(window_), 1);
   tagTAVRECORD* record = nullptr;
-  Must(Tav_CreatePageRecord(Sample().otherPage, nullptr, nullptr, &record, nullptr));
+  RequireSuccess(Tav_CreatePageRecord(Sample().otherPage, nullptr, nullptr, &record, nullptr));
   Sample().Write(record, "new");
-  Must(Tav_CloseRecord(record, nullptr));
-  EXPECT_THAT(Shown(), ElementsAre("new"));
+  RequireSuccess(Tav_CloseRecord(record, nullptr));
+  EXPECT_THAT(GetVisibleTexts(), ElementsAre("new"));
 }
 
 TEST_F(PageChanges, APageThatGoesAwayIsLetGo) {
-  Show(Numbered(3));
-  Must(Tav_RemovePage(Sample().page));
+  ShowRecords(MakeNumberedRecords(3));
+  RequireSuccess(Tav_RemovePage(Sample().page));
   sample_.reset();
-  EXPECT_THAT(Shown(), IsEmpty());
+  EXPECT_THAT(GetVisibleTexts(), IsEmpty());
   EXPECT_EQ(Document_GetBinderPage(window_), nullptr);
   EXPECT_EQ(Document_GetInfobase(window_), nullptr);
 }
 
 TEST_F(PageChanges, AnInfobaseThatIsClosedIsLetGo) {
-  Show(Numbered(3));
+  ShowRecords(MakeNumberedRecords(3));
   sample_.reset();
-  EXPECT_THAT(Shown(), IsEmpty());
+  EXPECT_THAT(GetVisibleTexts(), IsEmpty());
   EXPECT_EQ(Document_SetBinderPage(window_, nullptr), 0);
 }
 
 TEST_F(PageChanges, APlaceWhoseRecordsAreGoneGivesWay) {
-  Show(Numbered(100));
+  ShowRecords(MakeNumberedRecords(100));
   Document_SetSelection(window_, 52, 1, 54, 2);
   ScrollToThumb(50 * DOCUMENT_SCROLL_RANGE / 99);
   tagDOCUMENTVIEWPOS place;
   Document_GetViewPos(window_, &place);
   const auto afterRemoving = [&](uint32_t index) {
     Sample().Remove(index);
-    PutCaret(0, 0);
+    SetCaret(0, 0);
     EXPECT_EQ(Document_SetViewPos(window_, &place), 0);
-    return Shown().front() + " " + Caret();
+    return GetVisibleTexts().front() + " " + DescribeCaret();
   };
   EXPECT_EQ(afterRemoving(99), "r50 54:2-52:1");
   EXPECT_EQ(afterRemoving(54), "r50 52:1");
@@ -132,7 +132,7 @@ TEST_F(PageChanges, APlaceWhoseRecordsAreGoneGivesWay) {
 
 TEST_F(PageChanges, TheSelectionFollowsItsWordsThroughWhatOthersWrite) {
   const std::string before = "one two three four";
-  Show({before});
+  ShowRecords({before});
   struct Case {
     const char* now;
     std::string selected;  // of "two three"
@@ -146,10 +146,10 @@ TEST_F(PageChanges, TheSelectionFollowsItsWordsThroughWhatOthersWrite) {
                         {"one four", ""},
                         {"", ""}};
   for (const auto& [now, selected] : cases) {
-    Sample().Rewrite(0, before);
-    Settle();
+    Sample().ReplaceRecord(0, before);
+    ProcessPendingEvents();
     Document_SetSelection(window_, 0, 13, 0, 4);
-    Sample().Rewrite(0, now);
+    Sample().ReplaceRecord(0, now);
     const uint32_t anchor = Document_GetAnchorPos(window_), caret = Document_GetCaretPos(window_);
     ASSERT_LE(anchor, caret) << now;
     EXPECT_EQ(std::string(now).substr(anchor, caret - anchor), selected) << now;
@@ -160,45 +160,45 @@ TEST_F(PageChanges, ChangedDefinitionsShow) {
   Sample().AddLevel("Chapter", "");
   Sample().AddCharStyle("S", "bold=1");
   Sample().AddField("F", "");
-  Show({"{level Chapter}{para left=300}{char bold=1}a", "{style S}{field F}b"});
-  const tagTAVCHARA italic = CharFormatOf("italic=1");
-  Must(Tav_WriteCharStyleA(Sample().infobase, &Sample().names["S"], &italic));
+  ShowRecords({"{level Chapter}{para left=300}{char bold=1}a", "{style S}{field F}b"});
+  const tagTAVCHARA italic = ParseCharFormat("italic=1");
+  RequireSuccess(Tav_WriteCharStyleA(Sample().infobase, &Sample().names["S"], &italic));
   Sample().SetLevel(Sample().names["Chapter"], "italic=1", "left=600");
   // A title keeps what it has of its own.
-  EXPECT_THAT(Painted(window_),
+  EXPECT_THAT(GetPaintedLines(window_),
               testing::IsSupersetOf({"text 44,12 a [bold italic]", "text 24,28 b [italic]"}));
 
-  PutCaret(1, 1);
-  Must(Tav_RemoveCharStyleA(Sample().infobase, "S"));
-  Must(Tav_RemoveFieldA(Sample().infobase, "F"));
-  EXPECT_THAT(Painted(window_), Contains("text 24,28 b"));
+  SetCaret(1, 1);
+  RequireSuccess(Tav_RemoveCharStyleA(Sample().infobase, "S"));
+  RequireSuccess(Tav_RemoveFieldA(Sample().infobase, "F"));
+  EXPECT_THAT(GetPaintedLines(window_), Contains("text 24,28 b"));
   tagTAVID style;
   EXPECT_EQ(Document_GetCharStyle(window_, &style), 0);
   EXPECT_EQ(Document_GetCaretFieldCount(window_), 0u);
 }
 
 TEST_F(PageChanges, ARefreshBringsWhatAnotherUserHasSaved) {
-  Sample().Fill(Numbered(3));
+  Sample().SetRecords(MakeNumberedRecords(3));
   sample_.reset();
   tagTAVSESSION* sessions[2];
   tagTAV* infobases[2];
   for (int i = 0; i < 2; ++i) {
     const tagTAVOPENOPTIONSA options{.size = sizeof options, .access = kSharedWriting};
-    Must(Tav_CreateSession(&sessions[i]));
-    Must(Tav_OpenInfobaseA(sessions[i], "sample.tav", &options, &infobases[i]));
+    RequireSuccess(Tav_CreateSession(&sessions[i]));
+    RequireSuccess(Tav_OpenInfobaseA(sessions[i], "sample.tav", &options, &infobases[i]));
   }
   const char* const all = "[include:[universe][fulltext]]";
   tagTAVPAGE* page;
   tagTAVBINDER* binder;
-  Must(Tav_CreateBinderA(infobases[0], "", 1, &all, &page, &binder));
+  RequireSuccess(Tav_CreateBinderA(infobases[0], "", 1, &all, &page, &binder));
   Document_SetBinderPage(window_, page);
-  EXPECT_THAT(Shown(), ElementsAre("r0", "r1", "r2"));
+  EXPECT_THAT(GetVisibleTexts(), ElementsAre("r0", "r1", "r2"));
   tagTAVID id;
   ASSERT_EQ(Document_GetRecordID(window_, 1, &id), 0);
-  Must(Tav_DestroyRecord(infobases[1], &id));
-  Must(Tav_CommitA(infobases[1], nullptr, nullptr));
+  RequireSuccess(Tav_DestroyRecord(infobases[1], &id));
+  RequireSuccess(Tav_CommitA(infobases[1], nullptr, nullptr));
   ASSERT_EQ(Document_Refresh(window_), 0);
-  EXPECT_THAT(Shown(), ElementsAre("r0", "r2"));
+  EXPECT_THAT(GetVisibleTexts(), ElementsAre("r0", "r2"));
 }
 
 }  // namespace

@@ -34,9 +34,9 @@ using List = std::vector<Character>;
 List ListOf(const Fragment& records) {
   List list;
   for (const Record& record : records) {
-    const std::string text = TextOf(record);
+    const std::string text = DescribeText(record);
     for (uint32_t offset = 0; offset < record.Length(); ++offset) {
-      const Place place = record.Locate(offset);
+      const TextLocation place = record.Locate(offset);
       const CharAttributes& own = *place.run->attributes;
       const uint32_t at = offset - place.paragraphStart;
       Character& made = list.emplace_back(offset + 1 == record.Length() ? kRecordEnd : text[offset]);
@@ -46,7 +46,7 @@ List ListOf(const Fragment& records) {
       set(kHighlighted, !IsNone(own.highlighter));
       set(kInField, !own.fields.empty());
       set(kLinked, place.run->link != nullptr);
-      set(kDestination, !place.paragraph->MarksIn(at, at + 1).empty());
+      set(kDestination, !place.paragraph->GetMarksBetween(at, at + 1).empty());
       set(kCentered, made.EndsParagraph() && place.paragraph->attributes->local.alignment != 0);
       set(kNoted, made.EndsParagraph() && place.paragraph->note);
       set(kGrouped, made.c == kRecordEnd && !record.groups.empty());
@@ -159,23 +159,23 @@ int OverwriteAsAnotherUser(uint32_t index) {
   if (!own) own.emplace("sample.tav", SampleInfobase::Existing{});
   FragmentBuilder builder;
   tagTAVRECORD* writer = nullptr;
-  Must(Tav_RefreshInfobase(own->infobase));
+  RequireSuccess(Tav_RefreshInfobase(own->infobase));
   if (Tav_LockPageRecords(own->page, index, 1) != TAV_OK) return 1;
-  Must(Tav_ReadPageRecordsA(own->page, index, 1, FragmentBuilder::Proc, &builder));
+  RequireSuccess(Tav_ReadPageRecordsA(own->page, index, 1, FragmentBuilder::Proc, &builder));
   bool isFirst = true;
-  const Record record = builder.Finish()->front().Transformed([&](const ParagraphPtr& paragraph) {
+  const Record record = builder.Finish()->front().TransformParagraphs([&](const ParagraphPtr& paragraph) {
     auto changed = std::make_shared<Paragraph>(*paragraph);
     if (std::exchange(isFirst, false) && std::isalpha(changed->text[0])) changed->text[0] = 'P';
     return changed;
   });
-  const tagTAVID id = own->IdAt(index);
-  Must(Tav_OpenPageRecord(own->page, &id, &writer));
+  const tagTAVID id = own->GetRecordId(index);
+  RequireSuccess(Tav_OpenPageRecord(own->page, &id, &writer));
   auto write = [&](uint32_t token, uintptr_t a, uintptr_t b) {
     return Tav_WriteRecordA(writer, token, a, b) == TAV_OK;
   };
   TokenSink sink(write);
   WriteStored(record, sink);
-  Must(Tav_CloseRecord(writer, nullptr));
+  RequireSuccess(Tav_CloseRecord(writer, nullptr));
   return Tav_CommitA(own->infobase, nullptr, nullptr);
 }
 
@@ -188,10 +188,11 @@ class PlainListTest : public EditingTest {
     Sample().AddDestination("Here");
     Sample().AddGroup("Some");
     Sample().AddPicture("Sun", 150, 150);
-    Show({"{note N}one {char bold=1}two{char} three{p}{para align=2}four",
-          "{group Some}five{p}{p}six{pagebreak}", "", "{link Jump j}seven{/link} {dest Here}eight", "nine"});
+    ShowRecords({"{note N}one {char bold=1}two{char} three{p}{para align=2}four",
+                 "{group Some}five{p}{p}six{pagebreak}", "", "{link Jump j}seven{/link} {dest Here}eight",
+                 "nine"});
     Reopen();
-    model_ = {ListOf(Flushed())};
+    model_ = {ListOf(FlushAndReadRecords())};
   }
 
   uint32_t Below(size_t end) { return static_cast<uint32_t>(random_() % end); }
@@ -213,8 +214,8 @@ class PlainListTest : public EditingTest {
     const bool on = Below(3);
     const auto id = [&](const char* name) { return on ? &Sample().names.at(name) : nullptr; };
     const tagTAVLINKA link{sizeof link, "Jump", 1, "j"};
-    const tagTAVCHARA bold = CharFormatOf(on ? "bold=1" : "bold=0");
-    const tagTAVPARA centered = ParaFormatOf(on ? "align=2" : "align=0");
+    const tagTAVCHARA bold = ParseCharFormat(on ? "bold=1" : "bold=0");
+    const tagTAVPARA centered = ParseParaFormat(on ? "align=2" : "align=0");
     const uint32_t kind = Below(20);
     trace_ += " " + std::to_string(kind) + "@" + std::to_string(m.from) + "-" + std::to_string(m.to);
     switch (kind) {
@@ -266,7 +267,7 @@ class PlainListTest : public EditingTest {
     model_.TakeNoteFrom(shown);
     EXPECT_EQ(Printed(shown), Printed(WithoutEnd(model_.list))) << trace_;
   }
-  static List ListIn(ZWND window) { return WithoutEnd(ListOf(RecordsIn(window))); }
+  static List ListIn(ZWND window) { return WithoutEnd(ListOf(ReadWindowRecords(window))); }
   static List WithoutEnd(List list) { return list.pop_back(), list; }
 
   Model model_;
@@ -298,25 +299,25 @@ class PlainListTest : public EditingTest {
 
 TEST_F(PlainListTest, EveryEditIsShownAndStoredAndUndoGoesBackThroughThem) {
   Begin();
-  const Texts first = Described();
-  for (uint32_t seed = 0; seed < 40 * Rounds() && !HasFailure(); ++seed) {
+  const Texts first = DescribeStoredRecords();
+  for (uint32_t seed = 0; seed < 40 * GetRoundCount() && !HasFailure(); ++seed) {
     random_.seed(seed);
     trace_ = "seed " + std::to_string(seed);
     for (int step = 0; step < 20 && !HasFailure(); ++step) {
       ASSERT_DONE(EditAnyhow(window_)) << trace_;
       ExpectInWindow(window_);
       if (Below(4) == 0) {
-        ASSERT_EQ(Printed(ListOf(Flushed())), Printed(model_.list)) << trace_;
+        ASSERT_EQ(Printed(ListOf(FlushAndReadRecords())), Printed(model_.list)) << trace_;
       }
     }
     while (Document_CanUndo(window_)) {
       ASSERT_DONE(Document_Undo(window_));
-      const List now = ListOf(Flushed());
+      const List now = ListOf(FlushAndReadRecords());
       while (!model_.history.empty() && model_.history.back() != now) model_.history.pop_back();
       ASSERT_FALSE(model_.history.empty()) << trace_ << " never was " << Printed(now);
     }
-    ASSERT_EQ(Described(), first) << trace_;
-    model_ = {ListOf(Flushed())};
+    ASSERT_EQ(DescribeStoredRecords(), first) << trace_;
+    model_ = {ListOf(FlushAndReadRecords())};
   }
 }
 
@@ -333,7 +334,7 @@ TEST_F(PlainListTest, TwoWindowsAnotherProcessAndFailingWritesLoseNothing) {
   ASSERT_DONE(Document_SetBinderPage(windows[0], Sample().otherPage));
   int done = 0, failed = 0;
 
-  for (uint32_t step = 0; step < 300 * Rounds() && !HasFailure(); ++step) {
+  for (uint32_t step = 0; step < 300 * GetRoundCount() && !HasFailure(); ++step) {
     trace_ = "step " + std::to_string(step);
     if (Below(6) == 0) {
       std::swap(windows[0], windows[1]);
@@ -345,7 +346,7 @@ TEST_F(PlainListTest, TwoWindowsAnotherProcessAndFailingWritesLoseNothing) {
       ASSERT_DONE(Document_Flush(window));
       Save();
       const uint32_t index = Below(std::min(kReach, Document_GetRecordCount(window)));
-      ASSERT_EQ(otherUser.Do(static_cast<int>(index)), 0) << trace_;
+      ASSERT_EQ(otherUser.RunStep(static_cast<int>(index)), 0) << trace_;
       size_t start = 0;
       for (uint32_t record = 0; record < index; ++record) start = model_.EndOfRecord(start) + 1;
       if (std::isalpha(model_.list[start].c)) model_.list[start].c = 'P';
@@ -353,9 +354,9 @@ TEST_F(PlainListTest, TwoWindowsAnotherProcessAndFailingWritesLoseNothing) {
 
     const List before = model_.list;
     const bool isToFail = Below(5) == 0;
-    mishaps.writesBeforeFailure = isToFail ? static_cast<int>(Below(2)) : -1;
+    simulated.writesBeforeFailure = isToFail ? static_cast<int>(Below(2)) : -1;
     const int32_t code = EditAnyhow(window);
-    const bool hasFailed = isToFail && std::exchange(mishaps.writesBeforeFailure, -1) < 0;
+    const bool hasFailed = isToFail && std::exchange(simulated.writesBeforeFailure, -1) < 0;
     // What was done before a write failed has its step.
     for (int undone = 0; code != 0 && hasFailed && undone < 2; ++undone) {
       if (ListIn(window) != WithoutEnd(before)) Document_Undo(window);
@@ -381,7 +382,7 @@ TEST_F(PlainListTest, TwoWindowsAnotherProcessAndFailingWritesLoseNothing) {
   for (const ZWND window : windows) ASSERT_DONE(Document_SetBinderPage(window, nullptr));
   Save();
   Reopen();
-  EXPECT_EQ(Printed(ListOf(Flushed())), Printed(model_.list));
+  EXPECT_EQ(Printed(ListOf(FlushAndReadRecords())), Printed(model_.list));
 }
 
 }  // namespace

@@ -29,7 +29,7 @@ class Printing : public DocumentTest {
   // "page", and the texts with their places.
   Texts Printed(ZSIZE size, Position first = {}, Position last = {DOCUMENT_END, 0}) {
     Recording paper(size);
-    EXPECT_EQ(PrintOn(paper.Dc(), first, last), 0) << ZrCtrl_GetErrorA();
+    EXPECT_EQ(PrintOn(paper.GetSurface(), first, last), 0) << ZrCtrl_GetErrorA();
     Texts texts;
     for (const std::string& line : paper.Lines()) {
       if (line == "page") texts.push_back(line);
@@ -52,12 +52,13 @@ class Printing : public DocumentTest {
   }
 
   tagTAVID AddObject(const char* kind, const char* name, const std::string& markup) {
-    const std::string stored = StoredTextOf(markup);
+    const std::string stored = MakeStoredText(markup);
     tagTAVID id;
     tagTAVOBJECT* object = nullptr;
-    Must(Tav_CreateObjectA(Sample().infobase, kind, name, TAVOBJECT_REPLACE, nullptr, &id, &object));
-    Must(Tav_WriteObject(object, stored.data(), static_cast<uint32_t>(stored.size())));
-    Must(Tav_CloseObject(object));
+    RequireSuccess(
+        Tav_CreateObjectA(Sample().infobase, kind, name, TAVOBJECT_REPLACE, nullptr, &id, &object));
+    RequireSuccess(Tav_WriteObject(object, stored.data(), static_cast<uint32_t>(stored.size())));
+    RequireSuccess(Tav_CloseObject(object));
     return id;
   }
 
@@ -65,7 +66,7 @@ class Printing : public DocumentTest {
 };
 
 TEST_F(Printing, FillsColumnAfterColumnAndBreaksPagesAtTheMark) {
-  Show({"a{n}b{n}c{n}d", "{para together=1}e{n}f{n}g", "{pagebreak}h", "i"});
+  ShowRecords({"a{n}b{n}c{n}d", "{para together=1}e{n}f{n}g", "{pagebreak}h", "i"});
   SetOptions({.pageBreaks = 1, .columns = 2});
   EXPECT_THAT(Printed({400, 50}), ElementsAre("page", "0,12 a", "0,28 b", "0,44 c", "224,12 d", "page",
                                               "0,12 e", "0,28 f", "0,44 g", "224,12 h", "page", "0,12 i"));
@@ -74,27 +75,27 @@ TEST_F(Printing, FillsColumnAfterColumnAndBreaksPagesAtTheMark) {
 }
 
 TEST_F(Printing, HeadingsStayWithTheTextBelow) {
-  Show({"a", "b", "{para next=1}c", "d{n}e", "{para next=1}f"});
+  ShowRecords({"a", "b", "{para next=1}c", "d{n}e", "{para next=1}f"});
   EXPECT_THAT(Lines({400, 50}), ElementsAre("page", "a", "b", "page", "c", "d", "e", "page", "f"));
 }
 
 TEST_F(Printing, TakesOnlyTheRangeButTablesWhole) {
-  Show({"one two", "three{p}four", "x{p}{table}{cell}a{c}{cell}b{r}{cell}c{c}{cell}d{r}{/table}y"});
-  const Texts before = Shown();
+  ShowRecords({"one two", "three{p}four", "x{p}{table}{cell}a{c}{cell}b{r}{cell}c{c}{cell}d{r}{/table}y"});
+  const Texts before = GetVisibleTexts();
   EXPECT_THAT(Lines({400, 500}, {1, 8}, {0, 4}), ElementsAre("page", "two", "three", "fo"));
   EXPECT_THAT(Lines({400, 500}, {2, 4}, {2, 5}), ElementsAre("page", "ab", "cd"));
-  EXPECT_EQ(Shown(), before);
+  EXPECT_EQ(GetVisibleTexts(), before);
 }
 
 TEST_F(Printing, MarksHitsOnlyWhenAsked) {
-  Show({"an old oak tree"});
-  Sample().Ask("oak");
+  ShowRecords({"an old oak tree"});
+  Sample().RunQuery("oak");
   for (const uint32_t marks : {0, 1}) {
     SetOptions({.options = marks});
     Recording paper({400, 500});
-    ASSERT_EQ(PrintOn(paper.Dc()), 0);
-    EXPECT_THAT(paper.Only("text"), testing::Contains(testing::HasSubstr("bold")).Times(marks));
-    EXPECT_THAT(paper.Only("text"),
+    ASSERT_EQ(PrintOn(paper.GetSurface()), 0);
+    EXPECT_THAT(paper.GetLinesOfKind("text"), testing::Contains(testing::HasSubstr("bold")).Times(marks));
+    EXPECT_THAT(paper.GetLinesOfKind("text"),
                 testing::Contains(testing::EndsWith("oak [bold underline]")).Times(marks));
   }
 }
@@ -103,8 +104,8 @@ TEST_F(Printing, AddsPathsNumbersAndTheListOfNotes) {
   Sample().AddLevel("Book", "size=240");
   Sample().AddLevel("Chapter", "size=240");
   AddObject("Page Layout", "Footer", "-{generate 1}-");
-  Show({"{level Book}{heading}Trees{/heading}", "{level Chapter}{heading}Oaks{/heading}",
-        "{note}first{p}second", "see {popup}this{p}and that{/link}."});
+  ShowRecords({"{level Book}{heading}Trees{/heading}", "{level Chapter}{heading}Oaks{/heading}",
+               "{note}first{p}second", "see {popup}this{p}and that{/link}."});
   SetOptions({.path = 1, .notes = 1, .popups = 1, .pathFontSize = 12});
   EXPECT_THAT(Lines({400, 100}),
               ElementsAre("page", "-7-", "Trees", "Trees", "page", "-8-", "Trees / Oaks", "Oaks", "first(1)",
@@ -113,8 +114,8 @@ TEST_F(Printing, AddsPathsNumbersAndTheListOfNotes) {
 }
 
 TEST_F(Printing, WhatIsNotPrintedBringsNeitherNoteNorPopup) {
-  Show({"a{char hidden=1}{popup secret}b{/link}{char}c",
-        "{note}{char hidden=1}d{char}{p}e{popup part}f{char hidden=1}g{/link}{char}h{p}{note}"});
+  ShowRecords({"a{char hidden=1}{popup secret}b{/link}{char}c",
+               "{note}{char hidden=1}d{char}{p}e{popup part}f{char hidden=1}g{/link}{char}h{p}{note}"});
   SetOptions({.notes = 1, .popups = 1});
   EXPECT_THAT(Lines({400, 500}), ElementsAre("page", "ac", "ef(1)h", "(2)", "page", "Notes and Popups",
                                              "1 (Popup - Popup)", "part", "2 (Note - Note)"));
@@ -126,7 +127,7 @@ TEST_F(Printing, WhatIsNotPrintedBringsNeitherNoteNorPopup) {
 TEST_F(Printing, WhatFieldsAndHighlightersHideStaysHidden) {
   Sample().AddField("Old", "hidden=1");
   Sample().AddHighlighter("Void", "hidden=1 bold=1");
-  Show({"a{field Old}b{/field Old}c{highlighter Void}d{/highlighter Void}e"});
+  ShowRecords({"a{field Old}b{/field Old}c{highlighter Void}d{/highlighter Void}e"});
   for (const uint32_t shown : {0u, 1u}) {
     SetOptions({.highlighters = shown, .fields = shown});
     EXPECT_THAT(Lines({400, 500}), ElementsAre("page", "ace"));
@@ -137,14 +138,14 @@ TEST_F(Printing, ListsWhatPopupsHold) {
   const tagTAVID id = AddObject("Named Popup", "Gloss", "kept{p}apart");
   const auto data = *common::WriteLinkData({.type = common::LinkType::kNamedPopup, .id = id});
   const Link named{"Named Popup", {data.begin(), data.end()}};
-  const Link own{"Popup", std::string(4, 0) + "Caption", StoredTextOf("inside")}, cut{"Named Popup", ""};
+  const Link own{"Popup", std::string(4, 0) + "Caption", MakeStoredText("inside")}, cut{"Named Popup", ""};
   Paragraph paragraph;
   for (const Link& link : {named, own, cut}) paragraph.Append("x", {.link = std::make_shared<Link>(link)});
   paragraph.Append({&kEndMark, 1}, {});
   Record record;
   record.blocks.Append({std::make_shared<Paragraph>(paragraph)});
   Document_SetInfobase(window_, Sample().infobase);
-  SetStoredText(window_, StoredTextOf(record));
+  SetStoredText(window_, MakeStoredText(record));
   SetOptions({.popups = 1});
   EXPECT_THAT(Lines({400, 500}),
               ElementsAre("page", "x(1)x(2)x(3)", "page", "Notes and Popups", "1 (Popup - Gloss)", "kept",
@@ -152,11 +153,11 @@ TEST_F(Printing, ListsWhatPopupsHold) {
 }
 
 TEST_F(Printing, StopsWhenItMust) {
-  Show(Numbered(4));
+  ShowRecords(MakeNumberedRecords(4));
   Recording paper({400, 500}), strip({400, 47});
-  EXPECT_EQ(PrintOn(strip.Dc()), ZRCTRL_FAILED);
+  EXPECT_EQ(PrintOn(strip.GetSurface()), ZRCTRL_FAILED);
   onProgress_ = [](uint32_t) { return false; };
-  EXPECT_EQ(PrintOn(paper.Dc()), 0);
+  EXPECT_EQ(PrintOn(paper.GetSurface()), 0);
   EXPECT_THAT(strip.Lines(), IsEmpty());
   EXPECT_THAT(paper.Lines(), IsEmpty());
 
@@ -165,33 +166,34 @@ TEST_F(Printing, StopsWhenItMust) {
       [&] { Document_SetViewRecords(window_, DOCUMENT_VIEW_TAGGED); }, [&] { Wnd_Destroy(window_); }};
   for (const auto& disturb : disturbances) {
     onProgress_ = [&](uint32_t) { return disturb(), true; };
-    EXPECT_EQ(PrintOn(paper.Dc()), ZRCTRL_FAILED);
+    EXPECT_EQ(PrintOn(paper.GetSurface()), ZRCTRL_FAILED);
     EXPECT_THAT(ZrCtrl_GetErrorA(), HasSubstr("changed meanwhile"));
   }
 }
 
 TEST_F(Printing, RepeatsHeadersAndSlicesWhatFitsNowhere) {
   Sample().AddPicture("Tall", 150, 3000);
-  Show({"{table}{cell header=1}head{r}{cell}{picture Tall 150 3000}{r}{cell}foot{r}{/table}"});
+  ShowRecords({"{table}{cell header=1}head{r}{cell}{picture Tall 150 3000}{r}{cell}foot{r}{/table}"});
   EXPECT_THAT(Lines({400, 120}), ElementsAre("page", "head", "page", "head", "page", "head", "foot"));
 }
 
 TEST_F(Printing, APictureWiderThanThePaperIsMadeSmaller) {
   Sample().AddPicture("Wide", 12000, 3000);
-  Show({"{picture Wide 12000 3000}"});
+  ShowRecords({"{picture Wide 12000 3000}"});
   Recording paper({400, 400});
-  EXPECT_EQ(PrintOn(paper.Dc()), 0);
+  EXPECT_EQ(PrintOn(paper.GetSurface()), 0);
   EXPECT_THAT(paper.Lines(), Contains("fill 0,0,400,100 #88ccff"));
 }
 
 TEST_F(Printing, ATableWiderThanThePaperIsMadeSmallerWithItsLetters) {
-  Show({"{table cols=3000,3000,3000,3000 gap=0}{cell}a{c}{cell}b{c}{cell}c{c}{cell}d{r}{/table}e"});
+  ShowRecords({"{table cols=3000,3000,3000,3000 gap=0}{cell}a{c}{cell}b{c}{cell}c{c}{cell}d{r}{/table}e"});
   EXPECT_THAT(Printed({400, 400}),
               ElementsAre("page", "0,10 a", "100,10 b", "200,10 c", "300,10 d", "0,40 e"));
 }
 
 TEST_F(Printing, AParagraphFitsIntoItsColumnWithRoomForItsText) {
-  Show({"{para width=9000}one two three four five six seven eight nine{p}{para left=3000 right=500}one two"});
+  ShowRecords(
+      {"{para width=9000}one two three four five six seven eight nine{p}{para left=3000 right=500}one two"});
   EXPECT_THAT(Printed({400, 400}), ElementsAre("page", "0,12 one two three four five six seven eight",
                                                "0,28 nine", "200,44 one two"));
   SetOptions({.columns = 2});
@@ -201,7 +203,7 @@ TEST_F(Printing, AParagraphFitsIntoItsColumnWithRoomForItsText) {
 
 // With nothing left of a column of the paper, "b" would have no width.
 TEST_F(Printing, ColumnsThatShareTheRestHaveSomeInNarrowTextToo) {
-  Show({"{table cols=3000,-5000,-5000 gap=0}{cell}a{c}{cell}b{c}{cell}c{r}{/table}"});
+  ShowRecords({"{table cols=3000,-5000,-5000 gap=0}{cell}a{c}{cell}b{c}{cell}c{r}{/table}"});
   SetOptions({.columns = 2});
   EXPECT_THAT(Printed({400, 400}), ElementsAre("page", "0,18 a", "88,18 b", "132,18 c"));
 }
@@ -259,7 +261,7 @@ TEST_F(Printing, APdfFileHoldsRealText) {
   for (int row = 0; row < 90; ++row)
     table +=
         "{cell}row" + std::to_string(row) + "{c}{cell}Some words that need more than one line in a cell.{r}";
-  Show({"{note}The quick brown fox.", table + "{/table}The end."});
+  ShowRecords({"{note}The quick brown fox.", table + "{/table}The end."});
   const tagPAGEMARGINS inch{1440, 1440, 1440, 1440};
   Document_SetPageMargins(window_, &inch);
   SetOptions({.notes = 1, .columns = 2});

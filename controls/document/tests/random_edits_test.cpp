@@ -21,22 +21,23 @@ class RandomEditsTest : public EditingTest {
     Sample().AddField("Name", "underline=1");
     Sample().AddCharStyle("Loud", "bold=1");
     Sample().AddPicture("Sun", 150, 150);
-    Show({"{level Chapter}{heading}Title{/heading}{p}{note N}first {char bold=1}{comment c}bold{char} text",
-          "{level Chapter}1. {heading}Second{/heading} one",
-          "{group Some}{field Name}b{picture Sun}e{/field Name}{char "
-          "hidden=1}f{char}ore{p}{table}a{c}b{c}{cell rows=2}c{r}{cell "
-          "cols=2}d{p}e{/table}after",
-          "{table cols=900,-5000}x{c}y{/table}{dest Here}{link Jump j}link{/link} {script s}end{pagebreak}",
-          "last"});
+    ShowRecords(
+        {"{level Chapter}{heading}Title{/heading}{p}{note N}first {char bold=1}{comment c}bold{char} text",
+         "{level Chapter}1. {heading}Second{/heading} one",
+         "{group Some}{field Name}b{picture Sun}e{/field Name}{char "
+         "hidden=1}f{char}ore{p}{table}a{c}b{c}{cell rows=2}c{r}{cell "
+         "cols=2}d{p}e{/table}after",
+         "{table cols=900,-5000}x{c}y{/table}{dest Here}{link Jump j}link{/link} {script s}end{pagebreak}",
+         "last"});
   }
 
   int32_t Edit(uint32_t kind) {
     const ZWND w = window_;
     const Names& names = Sample().names;
-    const tagTAVCHARA italic = CharFormatOf("italic=1");
+    const tagTAVCHARA italic = ParseCharFormat("italic=1");
     const tagTAVTABLE table{.size = sizeof table, .mask = TAVTABLE_GAP, .gap = 30};
     const tagTAVCELL cell{.size = sizeof cell, .mask = TAVCELL_HEIGHT, .height = 400};
-    const tagTAVPARA centered = ParaFormatOf("align=2");
+    const tagTAVPARA centered = ParseParaFormat("align=2");
     const tagTAVXPICTURE picture{.size = sizeof picture, .width = 300, .height = 300};
     const tagTAVLINKA link{sizeof link, "Jump", 1, "j"};
     const std::function<int32_t()> edits[kKinds] = {
@@ -85,7 +86,7 @@ class RandomEditsTest : public EditingTest {
   static constexpr uint32_t kKinds = 40;
 
   void SelectPicture() {
-    for (uint32_t index = 0; const Record& record : RecordsIn(window_)) {
+    for (uint32_t index = 0; const Record& record : ReadWindowRecords(window_)) {
       for (uint32_t offset = 0; offset < record.Length(); ++offset)
         if (record.Locate(offset).run->object)
           Document_SetSelection(window_, index, offset + 1, index, offset);
@@ -95,13 +96,15 @@ class RandomEditsTest : public EditingTest {
 };
 
 TEST_F(RandomEditsTest, WhatIsStoredLooksTheSameAndUndoGivesTheFirstRecords) {
-  const Texts first = Described();
+  const Texts first = DescribeStoredRecords();
   const ZWND fresh = OpenDocument(kSize);
-  for (uint32_t seed = 0; seed < 100 * Rounds(); ++seed) {
+  for (uint32_t seed = 0; seed < 100 * GetRoundCount(); ++seed) {
     std::mt19937 random(seed);
     const auto below = [&](size_t end) { return static_cast<uint32_t>(random() % end); };
     std::string trace = "seed " + std::to_string(seed);
-    const auto state = [&] { return seed % 4 < 2 ? Described() : TextsOf(RecordsIn(window_)); };
+    const auto state = [&] {
+      return seed % 4 < 2 ? DescribeStoredRecords() : DescribeTexts(ReadWindowRecords(window_));
+    };
     std::vector<Texts> states;  // before each edit
     for (int step = 0; step < 12; ++step) {
       states.push_back(state());
@@ -109,13 +112,13 @@ TEST_F(RandomEditsTest, WhatIsStoredLooksTheSameAndUndoGivesTheFirstRecords) {
       Document_SetSelection(window_, record + (reach == 0 ? below(3) : 0),
                             offset + (reach < 3 ? below(6) : 0), record, offset);
       const uint32_t kind = below(kKinds);
-      trace += ", " + std::to_string(kind) + " at " + Caret();
+      trace += ", " + std::to_string(kind) + " at " + DescribeCaret();
       Edit(kind);
       if (below(3) != 0) continue;
-      ASSERT_EQ(TextsOf(RecordsIn(window_)), Stored()) << trace;
+      ASSERT_EQ(DescribeTexts(ReadWindowRecords(window_)), GetStoredTexts()) << trace;
       Document_StartOfView(window_, 0);
       ASSERT_DONE(Document_SetBinderPage(fresh, Sample().otherPage));
-      ASSERT_EQ(Painted(window_), Painted(fresh)) << trace;
+      ASSERT_EQ(GetPaintedLines(window_), GetPaintedLines(fresh)) << trace;
     }
     const auto undo = seed % 2 == 0 ? Document_Undo : Document_UndoCommand;
     while (Document_CanUndo(window_)) {
@@ -125,9 +128,9 @@ TEST_F(RandomEditsTest, WhatIsStoredLooksTheSameAndUndoGivesTheFirstRecords) {
         while (!states.empty() && states.back() != now) states.pop_back();
         ASSERT_FALSE(states.empty()) << trace << " left half undone";
       }
-      if (below(3) == 0) Flushed();
+      if (below(3) == 0) FlushAndReadRecords();
     }
-    ASSERT_EQ(Described(), first) << trace;
+    ASSERT_EQ(DescribeStoredRecords(), first) << trace;
   }
 }
 

@@ -13,40 +13,40 @@ std::string Lines(int count) {
 }
 
 TEST_F(Scrolling, TheThumbCountsRecordsAndTheViewStaysInTheText) {
-  Show(Numbered(101));
+  ShowRecords(MakeNumberedRecords(101));
   Document_VScroll(window_, SB_THUMBTRACK, DOCUMENT_SCROLL_RANGE / 2);
-  EXPECT_EQ(Shown().front(), "r50");
-  EXPECT_THAT(Heard(DOCUMENT_EVENT_VPOSITION), ElementsAre("8192 0"));
+  EXPECT_EQ(GetVisibleTexts().front(), "r50");
+  EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_VPOSITION), ElementsAre("8192 0"));
   ScrollToThumb(DOCUMENT_SCROLL_RANGE);
   EXPECT_EQ(Document_GetTopVisibleRecord(window_), 91u);
   EXPECT_EQ(Document_GetBottomVisibleRecord(window_), 100u);
   Document_VScroll(window_, SB_PAGEUP, 0);
-  Settle();
-  EXPECT_EQ(Shown().front(), "r82");
+  ProcessPendingEvents();
+  EXPECT_EQ(GetVisibleTexts().front(), "r82");
   for (int i = 0; i < 12; ++i) Wnd_Send(window_, DOCUMENT_WM_VSCROLL, SB_PAGEUP);
-  EXPECT_EQ(PaintedTexts(window_).front(), "24,12 r0");
+  EXPECT_EQ(GetPaintedTexts(window_).front(), "24,12 r0");
 }
 
 TEST_F(Scrolling, OneRecordScrollsByItsHeight) {
-  Show({Lines(1000)});
+  ShowRecords({Lines(1000)});
   ScrollToThumb(DOCUMENT_SCROLL_RANGE / 2);
-  EXPECT_EQ(Shown().front(), "line 500");
-  EXPECT_THAT(Heard(DOCUMENT_EVENT_VORIGIN), ElementsAre("8000 0"));
+  EXPECT_EQ(GetVisibleTexts().front(), "line 500");
+  EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_VORIGIN), ElementsAre("8000 0"));
 }
 
 TEST_F(Scrolling, Sideways) {
-  Wnd_Move(window_, ZRECT::At({}, {700, 160}));
-  Heard(DOCUMENT_EVENT_HPOSITION);
+  Wnd_Move(window_, ZRECT::FromPositionAndSize({}, {700, 160}));
+  TakeEvents(DOCUMENT_EVENT_HPOSITION);
   Document_HScroll(window_, SB_THUMBPOSITION, 8192);
   EXPECT_EQ(Document_GetHOrigin(window_), 730);
-  EXPECT_THAT(Heard(DOCUMENT_EVENT_HPOSITION), ElementsAre("8192 0"));
+  EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_HPOSITION), ElementsAre("8192 0"));
   Document_SetZoom(window_, 20);
   EXPECT_EQ(Document_GetHOrigin(window_), 0);
-  EXPECT_THAT(Heard(DOCUMENT_EVENT_HPOSITION), ElementsAre("0 0"));
+  EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_HPOSITION), ElementsAre("0 0"));
 }
 
 TEST_F(Scrolling, AWideWindowHasItsTextInTheMiddle) {
-  Show(
+  ShowRecords(
       {"text{p}{para width=4500}paragraph{p}{para}{picture 1 4500 300}{p}{table cols=4500 gap=0}table"
        "{/table}"});
   Document_SetMostTextWidth(window_, 3000);
@@ -59,11 +59,11 @@ TEST_F(Scrolling, AWideWindowHasItsTextInTheMiddle) {
   for (const auto& [width, zoom, text, others] : cases) {
     SCOPED_TRACE(width);
     Document_SetZoom(window_, zoom);
-    Wnd_Move(window_, ZRECT::At({}, {width, 300}));
+    Wnd_Move(window_, ZRECT::FromPositionAndSize({}, {width, 300}));
     const std::string at = std::to_string(others) + ",";
-    EXPECT_THAT(PaintedTexts(window_),
+    EXPECT_THAT(GetPaintedTexts(window_),
                 ElementsAre(StartsWith(std::to_string(text) + ","), StartsWith(at), StartsWith(at)));
-    PutCaret(0, 15);
+    SetCaret(0, 15);
     EXPECT_EQ(Document_GetHOrigin(window_), 0);
     EXPECT_EQ(Wnd_GetCaret(window_).left, others);
   }
@@ -71,13 +71,13 @@ TEST_F(Scrolling, AWideWindowHasItsTextInTheMiddle) {
 
 TEST_F(Scrolling, SignsInTheMarginStandBesideWhatIsWiderThanTheRest) {
   Document_SetMostTextWidth(window_, 3000);
-  Wnd_Move(window_, ZRECT::At({}, {400, 300}));
+  Wnd_Move(window_, ZRECT::FromPositionAndSize({}, {400, 300}));
   ShowText("{tagged}{para width=4500}{note n}paragraph{p}{para}{table cols=4500 gap=0}table{/table}");
-  EXPECT_THAT(Painted(window_),
+  EXPECT_THAT(GetPaintedLines(window_),
               testing::IsSupersetOf({"text 76,12 paragraph", "picture 58,0,70,12", "picture 58,4,70,16",
                                      "fill 70,0,73,16 #ff0000", "fill 70,16,73,44 #ff0000"}));
   Click(window_, {64, 10});
-  EXPECT_THAT(Heard(DOCUMENT_EVENT_CLICK), ElementsAre(StartsWith("note ")));
+  EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_CLICK), ElementsAre(StartsWith("note ")));
 }
 
 TEST_F(Scrolling, ATouchpadLeadsAsFarAsThereIsSomethingWide) {
@@ -85,7 +85,7 @@ TEST_F(Scrolling, ATouchpadLeadsAsFarAsThereIsSomethingWide) {
     Wnd_Send(window_, WM_MOUSEHWHEEL, MakeWords(0, notches * kWheelNotch));
     return Document_GetHOrigin(window_);
   };
-  Show({"text{p}{table cols=9000 gap=0}table{/table}", Lines(20)});
+  ShowRecords({"text{p}{table cols=9000 gap=0}table{/table}", Lines(20)});
   EXPECT_EQ(turn(1), 3 * 24);
   EXPECT_EQ(turn(20), 300);
   ScrollToThumb(DOCUMENT_SCROLL_RANGE);
@@ -95,40 +95,41 @@ TEST_F(Scrolling, ATouchpadLeadsAsFarAsThereIsSomethingWide) {
 }
 
 TEST_F(Scrolling, SmallTurnsOfTheWheelAddUp) {
-  Show(Numbered(100));
-  for (int i = 0; i < kWheelNotch; ++i) Wheel(window_, {9, 9}, -1);
+  ShowRecords(MakeNumberedRecords(100));
+  for (int i = 0; i < kWheelNotch; ++i) TurnWheel(window_, {9, 9}, -1);
   EXPECT_EQ(Document_GetVOrigin(window_), 3 * 24);
-  for (int i = 0; i < kWheelNotch / 4; ++i) Wheel(window_, {9, 9}, 4, kWithCtrl);
+  for (int i = 0; i < kWheelNotch / 4; ++i) TurnWheel(window_, {9, 9}, 4, kCtrlModifier);
   EXPECT_EQ(Document_GetZoom(window_), 110u);
-  Wheel(window_, {9, 9}, -11 * kWheelNotch, kWithCtrl);
+  TurnWheel(window_, {9, 9}, -11 * kWheelNotch, kCtrlModifier);
   EXPECT_EQ(Document_GetZoom(window_), 10u);
 }
 
 TEST_F(Scrolling, TheTextAtTheTopStaysThere) {
   std::string words;
   for (int i = 0; i < 900; ++i) words += "w" + std::to_string(1000 + i) + " ";
-  Show({"first", words});
+  ShowRecords({"first", words});
   for (int i = 0; i < 5; ++i) Wnd_Send(window_, DOCUMENT_WM_VSCROLL, SB_PAGEDOWN);
-  const Texts before = Shown();
+  const Texts before = GetVisibleTexts();
   const std::string word = before.front().substr(0, 5);
   for (const uint32_t zoom : {170, 50, 130, 100}) {
     Document_SetZoom(window_, zoom);
-    EXPECT_THAT(Shown().front(), HasSubstr(word)) << zoom;
+    EXPECT_THAT(GetVisibleTexts().front(), HasSubstr(word)) << zoom;
   }
-  for (const int32_t width : {200, 500, 270, 348}) Wnd_Move(window_, ZRECT::At({}, {width, 160}));
-  EXPECT_EQ(Shown(), before);
+  for (const int32_t width : {200, 500, 270, 348})
+    Wnd_Move(window_, ZRECT::FromPositionAndSize({}, {width, 160}));
+  EXPECT_EQ(GetVisibleTexts(), before);
 
   // But a caret that was in view stays so.
   Click(window_, {300, 150});
   Document_SetZoom(window_, 300);
-  EXPECT_FALSE(Wnd_GetCaret(window_).Empty());
+  EXPECT_FALSE(Wnd_GetCaret(window_).IsEmpty());
 }
 
 TEST_F(Scrolling, AnyWayToAPlaceShowsWhatAFreshWindowShowsThere) {
   std::mt19937 random(1);
   Texts records;
-  for (int i = 0; i < 25; ++i) records.push_back(RandomMarkup(random));
-  Show(records);
+  for (int i = 0; i < 25; ++i) records.push_back(MakeRandomMarkup(random));
+  ShowRecords(records);
   const ZWND fresh = OpenDocument();
   int32_t mostTextWidth = 0;
   Wnd_Activate(window_);
@@ -143,7 +144,7 @@ TEST_F(Scrolling, AnyWayToAPlaceShowsWhatAFreshWindowShowsThere) {
         [&] { Document_SetZoom(window_, 50 + number(100)); },
         [&] { Document_SetShowHidden(window_, number(2)); },
         [&] {
-          Wnd_Move(window_, ZRECT::At({}, {200 + number(300), 100 + number(200)}));
+          Wnd_Move(window_, ZRECT::FromPositionAndSize({}, {200 + number(300), 100 + number(200)}));
         },
         [&] {
           mostTextWidth = number(4) * 1500;
@@ -156,36 +157,36 @@ TEST_F(Scrolling, AnyWayToAPlaceShowsWhatAFreshWindowShowsThere) {
     tagDOCUMENTVIEWPOS place;
     Document_GetViewPos(window_, &place);
     Document_SetBinderPage(fresh, nullptr);
-    Wnd_Move(fresh, ZRECT::At({600, 0}, Wnd_GetClientRect(window_).Size()));
+    Wnd_Move(fresh, ZRECT::FromPositionAndSize({600, 0}, Wnd_GetClientRect(window_).Size()));
     Document_SetZoom(fresh, Document_GetZoom(window_));
     Document_SetMostTextWidth(fresh, mostTextWidth);
     Document_SetShowHidden(fresh, Document_GetShowHidden(window_));
     Document_SetBinderPage(fresh, Sample().page);
     Document_SetViewPos(fresh, &place);
-    ASSERT_EQ(Painted(window_), Painted(fresh));
+    ASSERT_EQ(GetPaintedLines(window_), GetPaintedLines(fresh));
   }
 }
 
 TEST_F(Scrolling, EachPositionsPointLeadsBackToIt) {
-  Wnd_Move(window_, ZRECT::At({}, {1000, 900}));
+  Wnd_Move(window_, ZRECT::FromPositionAndSize({}, {1000, 900}));
   Document_SetShowHidden(window_, 1);
   for (uint32_t seed = 0; seed < 20; ++seed) {
     std::mt19937 random(seed);
     Document_SetMostTextWidth(window_, seed % 2 ? 7200 : 0);
     // A generated field may be wider than its cell, and the caret stays inside that.
-    std::string markup = RandomMarkup(random);
+    std::string markup = MakeRandomMarkup(random);
     for (size_t at; (at = markup.find("generate")) != markup.npos;)
       markup.replace(at, strlen("generate"), "dest");
     ShowText(markup);
     for (int32_t result = 0; result == 0; result = Document_CharRight(window_, 1, 0)) {
-      const std::string position = Caret();
+      const std::string position = DescribeCaret();
       const ZRECT caret = Wnd_GetCaret(window_);
-      ASSERT_FALSE(caret.Empty()) << "seed " << seed << " at " << position;
-      Wnd_Send(window_, WM_LBUTTONDOWN, MK_CONTROL, PointParam(caret.TopLeft()));
+      ASSERT_FALSE(caret.IsEmpty()) << "seed " << seed << " at " << position;
+      Wnd_Send(window_, WM_LBUTTONDOWN, MK_CONTROL, MakePointParam(caret.TopLeft()));
       Wnd_Send(window_, WM_CANCELMODE);
       // What takes no room shares its point with a neighbour.
       ASSERT_EQ(Wnd_GetCaret(window_), caret) << "seed " << seed << " at " << position << " of " << markup;
-      PutCaret(0, std::stoi(position.substr(2)));
+      SetCaret(0, std::stoi(position.substr(2)));
     }
   }
 }

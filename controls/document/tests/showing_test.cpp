@@ -14,11 +14,11 @@ TEST_F(Showing, DefinitionsTakeEffectInTheirPrecedence) {
   Sample().AddField("G", "color=0x03");
   Sample().AddHighlighter("H", "color=0x04");
   Sample().AddLinkStyle("L", "color=0x05");
-  Show({"{level Chapter}a{p}{parastyle Quote}b{p}{parastyle 99}c",
-        "{style S}d{field F}{field G}e{highlighter H}f{link Jump x L}g{char color=0x06 bold=0}h"});
+  ShowRecords({"{level Chapter}a{p}{parastyle Quote}b{p}{parastyle 99}c",
+               "{style S}d{field F}{field G}e{highlighter H}f{link Jump x L}g{char color=0x06 bold=0}h"});
   const auto looks = [this] {
     std::string all;
-    for (const std::string& line : Painted(window_))
+    for (const std::string& line : GetPaintedLines(window_))
       if (line.starts_with("text")) all += line.substr(5) + ";";
     return all;
   };
@@ -56,7 +56,7 @@ TEST_F(Showing, FormatsArePainted) {
   };
   for (const auto& [markup, expected] : cases) {
     ShowText(markup);
-    Texts painted = Painted(window_);
+    Texts painted = GetPaintedLines(window_);
     std::erase_if(painted, [](const std::string& line) { return line.starts_with("fill 0,0,348,160"); });
     EXPECT_EQ(painted, expected) << markup;
   }
@@ -64,19 +64,19 @@ TEST_F(Showing, FormatsArePainted) {
 
 TEST_F(Showing, CodesAndHiddenTextComeWhenAsked) {
   ShowText("a{t}{char size=240 hidden=1}b{char size=240}c");
-  EXPECT_THAT(PaintedTexts(window_), ElementsAre("24,12 a", "72,12 c"));
+  EXPECT_THAT(GetPaintedTexts(window_), ElementsAre("24,12 a", "72,12 c"));
   Document_SetShowHidden(window_, 1);
   Document_SetShowCodes(window_, 1);
-  EXPECT_THAT(PaintedTexts(window_), ElementsAre("24,12 a", "72,12 b", "82,12 c"));
-  EXPECT_THAT(Painted(window_), testing::IsSupersetOf({"picture 47,2,59,14", "picture 92,2,104,14"}));
+  EXPECT_THAT(GetPaintedTexts(window_), ElementsAre("24,12 a", "72,12 b", "82,12 c"));
+  EXPECT_THAT(GetPaintedLines(window_), testing::IsSupersetOf({"picture 47,2,59,14", "picture 92,2,104,14"}));
 }
 
 TEST_F(Showing, ThePaperStaysWhiteAndNoWordMovesAsAHitOrSelected) {
   UseRealFonts();
   UseDarkPalette();
   Document_SetZoom(window_, 120);
-  Show({"To AVOID a WAVY Tower"});
-  EXPECT_THAT(Painted(window_), Contains("fill 0,0,348,160 #ffffff"));
+  ShowRecords({"To AVOID a WAVY Tower"});
+  EXPECT_THAT(GetPaintedLines(window_), Contains("fill 0,0,348,160 #ffffff"));
   const auto places = [this] {
     std::vector<int32_t> all;
     for (uint32_t offset = 0; offset < 22; ++offset) {
@@ -87,9 +87,9 @@ TEST_F(Showing, ThePaperStaysWhiteAndNoWordMovesAsAHitOrSelected) {
     return all;
   };
   const std::vector<int32_t> before = places();
-  Sample().Ask("avoid");
+  Sample().RunQuery("avoid");
   Select(2, 12);
-  EXPECT_THAT(Shown(), ElementsAre("To ", "AVOID", " a WAVY Tower"));
+  EXPECT_THAT(GetVisibleTexts(), ElementsAre("To ", "AVOID", " a WAVY Tower"));
   EXPECT_EQ(places(), before);
 }
 
@@ -105,13 +105,13 @@ TEST_F(Showing, HeadersStayWhileTheTableScrolls) {
   ShowText(table + "{/table}{n}{n}{n}{n}{n}{n}{n}{n}{n}{n}");
   for (int i = 0; i < 4; ++i) Wnd_Send(window_, DOCUMENT_WM_VSCROLL, SB_LINEDOWN);
   for (int i = 0; i < 5; ++i) Wnd_Send(window_, DOCUMENT_WM_HSCROLL, SB_LINEDOWN);
-  const Texts painted = PaintedTexts(window_);
+  const Texts painted = GetPaintedTexts(window_);
   EXPECT_THAT(painted, testing::IsSupersetOf({"24,12 a0", "204,12 d0", "24,28 a7", "204,28 d7"}));
   EXPECT_THAT(painted, Not(Contains(HasSubstr("b7"))));
 
   // A press on a band does nothing, and the caret does not hide under one.
   Drag(window_, {30, 5}, {230, 60});
-  EXPECT_EQ(Caret(), "0:0");
+  EXPECT_EQ(DescribeCaret(), "0:0");
   Click(window_, {205, 24});
   Press(VK_UP);
   EXPECT_EQ(Document_GetCaretRow(window_), 6u);
@@ -119,7 +119,7 @@ TEST_F(Showing, HeadersStayWhileTheTableScrolls) {
 
   // The table's end pushes them along.
   ScrollToThumb(DOCUMENT_SCROLL_RANGE);
-  EXPECT_THAT(Shown(), IsEmpty());
+  EXPECT_THAT(GetVisibleTexts(), IsEmpty());
 }
 
 TEST_F(Showing, TheCaretStaysOutFromBehindAWideHeaderColumn) {
@@ -136,8 +136,8 @@ TEST_F(Showing, TheCaretStaysOutFromBehindAWideHeaderColumn) {
 TEST_F(Showing, ADamagedRecordShowsItsError) {
   std::string spans = "{table}";
   for (int i = 0; i < 20; ++i) spans += "{cell cols=256 rows=256}{r}";
-  Show({"before", spans, "after"});
-  const Texts shown = Shown();
+  ShowRecords({"before", spans, "after"});
+  const Texts shown = GetVisibleTexts();
   EXPECT_EQ(shown.front(), "before");
   EXPECT_THAT(shown[1], HasSubstr("This record cannot be shown"));
   EXPECT_EQ(shown.back(), "after");
@@ -149,13 +149,13 @@ TEST_F(Showing, NoBytesCrashIt) {
   for (int seed = 0; seed < (rounds ? atoi(rounds) : 150); ++seed) {
     SCOPED_TRACE("seed " + std::to_string(seed));
     std::mt19937 random(seed);
-    std::string stored = StoredTextOf(RandomMarkup(random));
+    std::string stored = MakeStoredText(MakeRandomMarkup(random));
     if (seed % 4 == 0) stored.resize(random() % (stored.size() + 1));
     for (int i = seed % 7; i > 0 && !stored.empty(); --i)
       stored[random() % stored.size()] = "\x00\x7F\x80\xFF"[random() % 4] ^ (random() % 3 ? 0 : random());
     ASSERT_EQ(SetStoredText(window_, stored), 0);
     Document_SetZoom(window_, 10 + random() % 300);
-    Painted(window_);
+    GetPaintedLines(window_);
     for (const auto move :
          {Document_EndOfView, Document_WordLeft, Document_PageUp, Document_CellRight, Document_EndOfLine})
       ASSERT_EQ(move(window_, random() % 2), 0) << ZrCtrl_GetErrorA();
@@ -163,8 +163,9 @@ TEST_F(Showing, NoBytesCrashIt) {
     ASSERT_EQ(Document_LineDown(window_, 9, 1), 0);
     tagTAVCHARA format;
     Document_GetCharFormat(window_, &format);
-    Click(window_, {static_cast<int32_t>(random() % 348), static_cast<int32_t>(random() % 160)}, kWithShift);
-    ASSERT_THAT(Heard(DOCUMENT_EVENT_ERROR), IsEmpty());
+    Click(window_, {static_cast<int32_t>(random() % 348), static_cast<int32_t>(random() % 160)},
+          kShiftModifier);
+    ASSERT_THAT(TakeEvents(DOCUMENT_EVENT_ERROR), IsEmpty());
   }
 }
 
@@ -183,15 +184,15 @@ TEST_F(Showing, StoredTextComesBackAsItWent) {
   };
   for (uint32_t seed = 0; seed < 40; ++seed) {
     std::mt19937 random(seed);
-    const std::string stored = StoredTextOf(RandomMarkup(random)), written = pass(stored);
-    ASSERT_EQ(StoredTextOf(*RecordOfStoredText(written)), StoredTextOf(*RecordOfStoredText(stored)))
+    const std::string stored = MakeStoredText(MakeRandomMarkup(random)), written = pass(stored);
+    ASSERT_EQ(MakeStoredText(*ParseStoredText(written)), MakeStoredText(*ParseStoredText(stored)))
         << "seed " << seed;
     ASSERT_EQ(pass(written), written) << "seed " << seed;
   }
   tagTAVWRITE refusing{[](tagTAVWRITE*, const void*, uint32_t) { return 0; }};
   ShowText("a");
   EXPECT_EQ(Document_GetTxr(window_, &refusing), 1);
-  const std::string whole = StoredTextOf("a{comment cut off}");
+  const std::string whole = MakeStoredText("a{comment cut off}");
   EXPECT_EQ(pass(whole.substr(0, whole.size() - 2), 1), "");
 }
 
@@ -201,14 +202,14 @@ TEST_F(Showing, WallpaperScrollsUnlessItIsFixed) {
     tagTAVID object;
     uint32_t options;
   } const property{Sample().names["Paper"], WALLPAPER_FIXED};
-  Must(Tav_WritePropertyA(Sample().infobase, nullptr, 0, "WPD", &property, sizeof property));
-  Show(Numbered(50));
+  RequireSuccess(Tav_WritePropertyA(Sample().infobase, nullptr, 0, "WPD", &property, sizeof property));
+  ShowRecords(MakeNumberedRecords(50));
   char name[TAV_NAME_SIZE];
   ASSERT_EQ(Document_GetWallpaperObjectNameA(window_, name), 0);
   EXPECT_STREQ(name, "Paper");
-  const auto pixel = [this] { return Grab(window_).Pixels()[15 * 348 + 315]; };
+  const auto pixel = [this] { return CaptureWindow(window_).Pixels()[15 * 348 + 315]; };
   const uint32_t sun = pixel();
-  Wheel(window_, {9, 9}, -kWheelNotch);
+  TurnWheel(window_, {9, 9}, -kWheelNotch);
   EXPECT_EQ(pixel(), sun);
   Document_SetWallpaperOptions(window_, 0);
   EXPECT_NE(pixel(), sun);
@@ -221,7 +222,7 @@ TEST_F(Showing, SettingsAreKeptWithinTheirLimits) {
   for (const auto& [asked, zoom] : {std::pair(0u, 120u), {5u, 10u}, {1000u, 500u}, {0xFFFFFFFFu, 500u}}) {
     const uint32_t before = Document_GetZoom(window_);
     EXPECT_EQ(Document_SetZoom(window_, asked), before);
-    EXPECT_THAT(Heard(DOCUMENT_EVENT_ZOOM), ElementsAre(std::to_string(zoom) + " 0"));
+    EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_ZOOM), ElementsAre(std::to_string(zoom) + " 0"));
   }
   tagDOCUMENTPRINTOPTIONS options{.notes = 1, .columns = 3, .reserved = 9}, kept{};
   Document_SetPrintOptionsEx(window_, &options);

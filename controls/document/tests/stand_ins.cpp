@@ -6,7 +6,7 @@
 
 #include "controls/document/tests/editing_test.h"
 
-document::Mishaps document::mishaps;
+document::SimulatedFailures document::simulated;
 
 namespace {
 
@@ -17,7 +17,7 @@ int32_t Call(const char* name, Arguments... arguments) {
 
 template <class... Arguments>
 int32_t Write(const char* name, Arguments... arguments) {
-  int& left = document::mishaps.writesBeforeFailure;
+  int& left = document::simulated.writesBeforeFailure;
   if (left >= 0 && left-- == 0) return TAV_FAILED;
   return Call(name, arguments...);
 }
@@ -30,12 +30,12 @@ void Meet(std::function<void()>& somebody) {
 
 __attribute__((visibility("default"))) int clock_gettime(clockid_t clock, timespec* time) noexcept {
   const int result = Call(__func__, clock, time);
-  if (clock == CLOCK_MONOTONIC) time->tv_sec += document::mishaps.secondsPassed;
+  if (clock == CLOCK_MONOTONIC) time->tv_sec += document::simulated.secondsPassed;
   return result;
 }
 
 uint32_t Tav_GetSecurity(tagTAV*) {
-  return document::mishaps.rights;
+  return document::simulated.rights;
 }
 
 int32_t Tav_OpenPageRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRECORD** record) {
@@ -52,15 +52,15 @@ int32_t Tav_DestroyPageRecord(tagTAVPAGE* page, const tagTAVID* id) {
 }
 
 int32_t Tav_FindRecordByID(tagTAVPAGE* page, const tagTAVID* id, uint32_t* index, int32_t* flag) {
-  return document::mishaps.findsNoRecord ? TAV_FAILED : Call(__func__, page, id, index, flag);
+  return document::simulated.findsNoRecord ? TAV_FAILED : Call(__func__, page, id, index, flag);
 }
 
 int32_t Tav_LockPageRecords(tagTAVPAGE* page, uint32_t first, uint32_t count) {
-  Meet(document::mishaps.beforeLock);
+  Meet(document::simulated.beforeLock);
   return Call(__func__, page, first, count);
 }
 
 int32_t Tav_ReadPageRecordsA(tagTAVPAGE* page, uint32_t first, uint32_t count, TXRPROC proc, void* user) {
-  Meet(document::mishaps.beforeReading);
+  Meet(document::simulated.beforeReading);
   return Call(__func__, page, first, count, proc, user);
 }

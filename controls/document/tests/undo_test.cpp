@@ -12,13 +12,13 @@ class UndoTest : public EditingTest {
 TEST_F(UndoTest, WhatTakesThePlaceOfTheSelectionGivesItBack) {
   Sample().AddPicture("Sun", 100, 100);
   Sample().AddCharStyle("Loud", "bold=1");
-  Show({"{style Loud}one{/style} two", "three{table}a{c}b{r}c{c}d{/table}", "four"});
+  ShowRecords({"{style Loud}one{/style} two", "three{table}a{c}b{r}c{c}d{/table}", "four"});
   SelectAll();
   ASSERT_DONE(Document_Copy(window_));
-  const Texts first = Described();
+  const Texts first = DescribeStoredRecords();
   const std::function<void()> commands[] = {
       [&] { Type("new text"); },
-      [&] { Press(VK_RETURN, kWithCtrl | kWithShift); },
+      [&] { Press(VK_RETURN, kCtrlModifier | kShiftModifier); },
       [&] { Document_Paste(window_, 0, 1); },
       [&] { Document_InsertPicture(window_, &Sample().names.at("Sun"), nullptr); },
       [&] { Document_InsertTable(window_, 2, 2); },
@@ -27,48 +27,48 @@ TEST_F(UndoTest, WhatTakesThePlaceOfTheSelectionGivesItBack) {
     for (const uint32_t last : {0, 2}) {
       Document_SetSelection(window_, last, 3, 0, 1);
       commands[i]();
-      EXPECT_NE(Described(), first) << i;
+      EXPECT_NE(DescribeStoredRecords(), first) << i;
       ASSERT_DONE(Document_UndoCommand(window_));
-      EXPECT_EQ(Described(), first) << i;
-      EXPECT_EQ(Caret(), "0:1") << i;
+      EXPECT_EQ(DescribeStoredRecords(), first) << i;
+      EXPECT_EQ(DescribeCaret(), "0:1") << i;
       EXPECT_FALSE(Document_CanUndo(window_));
     }
   }
 }
 
 TEST_F(UndoTest, AHeldDeleteKeyIsOneCommand) {
-  Show({"one", "two", "three"});
-  PutCaret(1, 2);
+  ShowRecords({"one", "two", "three"});
+  SetCaret(1, 2);
   for (int i = 0; i < 4; ++i) Press(VK_BACK);
   for (int i = 0; i < 3; ++i) Press(VK_DELETE);
-  EXPECT_THAT(Stored(), ElementsAre("onhree|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("onhree|"));
   ASSERT_DONE(Document_UndoCommand(window_));
-  EXPECT_EQ(Caret(), "1:2");
-  EXPECT_THAT(Stored(), ElementsAre("one|", "two|", "three|"));
+  EXPECT_EQ(DescribeCaret(), "1:2");
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("one|", "two|", "three|"));
 
-  PutCaret(0, 1);
+  SetCaret(0, 1);
   Press(VK_DELETE);
-  PutCaret(2, 1);
+  SetCaret(2, 1);
   Press(VK_DELETE);
   ASSERT_DONE(Document_UndoCommand(window_));
-  EXPECT_THAT(Stored(), ElementsAre("oe|", "two|", "three|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("oe|", "two|", "three|"));
 }
 
 // A run ends with its paragraph or record, and after a pause.
 TEST_F(UndoTest, TypingComesBackRunByRunAndCountsAsOneLevel) {
   enum Kind { kPause, kRecord, kTwoParagraphs, kParagraph, kCharacter };
-  Show({"one", "two"});
-  for (uint32_t seed = 0; seed < 30 * Rounds(); ++seed) {
+  ShowRecords({"one", "two"});
+  for (uint32_t seed = 0; seed < 30 * GetRoundCount(); ++seed) {
     std::mt19937 random(seed);
     std::string trace = "seed " + std::to_string(seed);
-    PutCaret(0, 2);
+    SetCaret(0, 2);
     std::vector<Texts> runs;  // before each of them
     for (bool goesOn = false; trace.size() < 50;) {
       const auto kind = std::min<uint32_t>(random() % 8, kCharacter);
       trace += ' ' + std::to_string(kind);
-      if (kind != kPause && (!goesOn || kind < kParagraph)) runs.push_back(Described());
-      if (kind == kPause) mishaps.secondsPassed += 5;
-      if (kind == kRecord) Press(VK_RETURN, kWithCtrl | kWithShift);
+      if (kind != kPause && (!goesOn || kind < kParagraph)) runs.push_back(DescribeStoredRecords());
+      if (kind == kPause) simulated.secondsPassed += 5;
+      if (kind == kRecord) Press(VK_RETURN, kCtrlModifier | kShiftModifier);
       if (kind == kTwoParagraphs) Document_InsertA(window_, "p\x0Eq", 0);
       if (kind == kParagraph) Press(VK_RETURN);
       if (kind == kCharacter) Type("x");
@@ -76,26 +76,26 @@ TEST_F(UndoTest, TypingComesBackRunByRunAndCountsAsOneLevel) {
     }
     for (; !runs.empty(); runs.pop_back()) {
       ASSERT_DONE(Document_UndoCommand(window_));
-      ASSERT_EQ(Described(), runs.back()) << trace;
+      ASSERT_EQ(DescribeStoredRecords(), runs.back()) << trace;
     }
     ASSERT_FALSE(Document_CanUndo(window_)) << trace;
   }
 }
 
 TEST_F(UndoTest, JoinedCommandsComeBackTogether) {
-  Show({"one", "two"});
-  const Texts first = Described();
+  ShowRecords({"one", "two"});
+  const Texts first = DescribeStoredRecords();
   Type("x");
   ASSERT_DONE(Document_Undo(window_));
   SelectAll();
-  const tagTAVCHARA bold = CharFormatOf("bold=1");
+  const tagTAVCHARA bold = ParseCharFormat("bold=1");
   const tagTAVPARA centered{.size = sizeof centered, .mask = TAVPARA_ALIGNMENT, .alignment = 2};
   ASSERT_DONE(Document_JoinCommands(window_, 1));
   ASSERT_DONE(Document_SetCharFormat(window_, &bold));
   ASSERT_DONE(Document_SetParaFormat(window_, &centered));
   ASSERT_DONE(Document_JoinCommands(window_, 0));
   ASSERT_DONE(Document_UndoCommand(window_));
-  EXPECT_EQ(Described(), first);
+  EXPECT_EQ(DescribeStoredRecords(), first);
   EXPECT_FALSE(Document_CanUndo(window_));
 }
 
@@ -103,28 +103,28 @@ TEST_F(UndoTest, StepsStayOverSearchesAndSavesUntilOthersHaveChangedTheirRecords
   enum { kNothing, kElsewhere, kAbove, kChanged, kBetween };
   for (const int others : {kNothing, kElsewhere, kAbove, kChanged, kBetween}) {
     SCOPED_TRACE(others);
-    StartAnew();
-    Show({"zero", "one", "two", "three", "red"});
+    StartOver();
+    ShowRecords({"zero", "one", "two", "three", "red"});
     Reopen();
     Document_SetUndoLevels(window_, 10);
-    PutCaret(3, 0);
+    SetCaret(3, 0);
     Type("x");
-    PutCaret(1, 1);
+    SetCaret(1, 1);
     ASSERT_DONE(Document_InsertA(window_, "a\fb", 0));
-    Sample().Ask("red");
+    Sample().RunQuery("red");
     EXPECT_TRUE(Document_CanUndo(window_));
     Save();
     EXPECT_TRUE(Document_CanUndo(window_));
-    EXPECT_THAT(Stored(), ElementsAre("zero|", "oa|", "bne|", "two|", "xthree|", "red|"));
+    EXPECT_THAT(GetStoredTexts(), ElementsAre("zero|", "oa|", "bne|", "two|", "xthree|", "red|"));
     {
       SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
-      if (others == kElsewhere) theirs.Rewrite(3, "2");
-      if (others == kAbove) theirs.InsertAfter(0, "new");
-      if (others == kChanged) theirs.Rewrite(2, "bn");
-      if (others == kBetween) theirs.InsertAfter(1, "new");
-      Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+      if (others == kElsewhere) theirs.ReplaceRecord(3, "2");
+      if (others == kAbove) theirs.InsertRecordAfter(0, "new");
+      if (others == kChanged) theirs.ReplaceRecord(2, "bn");
+      if (others == kBetween) theirs.InsertRecordAfter(1, "new");
+      RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
     }
-    Must(Tav_RefreshInfobase(Sample().infobase));
+    RequireSuccess(Tav_RefreshInfobase(Sample().infobase));
     const bool isFree = others <= kAbove;
     EXPECT_EQ(Document_CanUndo(window_) != 0, isFree);
     if (!isFree) continue;
@@ -135,34 +135,34 @@ TEST_F(UndoTest, StepsStayOverSearchesAndSavesUntilOthersHaveChangedTheirRecords
     Texts outcome = {"zero|", "one|", "two|", "three|", "red|"};
     if (others == kElsewhere) outcome[2] = "2|";
     if (others == kAbove) outcome.insert(outcome.begin() + 1, "new|");
-    EXPECT_EQ(Stored(), outcome);
-    EXPECT_EQ(TextsOf(RecordsIn(window_)), outcome);
+    EXPECT_EQ(GetStoredTexts(), outcome);
+    EXPECT_EQ(DescribeTexts(ReadWindowRecords(window_)), outcome);
   }
 }
 
 TEST_F(UndoTest, StepsStayOverASaveThoughOthersHaveSavedSomethingElseBefore) {
-  Show({"one", "two", "three"});
+  ShowRecords({"one", "two", "three"});
   Reopen();
   Document_SetUndoLevels(window_, 10);
   for (const uint32_t index : {0u, 1u}) {
-    PutCaret(index, 0);
+    SetCaret(index, 0);
     Type("x");
     ASSERT_DONE(Document_Flush(window_));
     SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
-    theirs.InsertAfter(2, "theirs");
-    Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+    theirs.InsertRecordAfter(2, "theirs");
+    RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
   }
   Save();
   ASSERT_DONE(Document_InsertA(window_, "y", 0));
   UndoAll();
-  Must(Tav_RefreshInfobase(Sample().infobase));
-  EXPECT_THAT(Stored(), ElementsAre("one|", "two|", "three|", "theirs|", "theirs|"));
+  RequireSuccess(Tav_RefreshInfobase(Sample().infobase));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("one|", "two|", "three|", "theirs|", "theirs|"));
 }
 
 TEST_F(UndoTest, AStepStaysOverASaveThoughItsRecordHadAnOlderOneThatWasUndone) {
-  Show({"one", "two"});
+  ShowRecords({"one", "two"});
   Reopen();
-  PutCaret(0, 0);
+  SetCaret(0, 0);
   Type("x");
   ASSERT_DONE(Document_Flush(window_));
   UndoAll();
@@ -170,86 +170,87 @@ TEST_F(UndoTest, AStepStaysOverASaveThoughItsRecordHadAnOlderOneThatWasUndone) {
   EXPECT_FALSE(Document_CanUndo(window_));
   {
     SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
-    theirs.Rewrite(1, "theirs");
-    Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+    theirs.ReplaceRecord(1, "theirs");
+    RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
   }
-  PutCaret(0, 0);
+  SetCaret(0, 0);
   ASSERT_DONE(Document_InsertA(window_, "new\f", 0));
   Save();
   EXPECT_TRUE(Document_CanUndo(window_));
   UndoAll();
-  EXPECT_THAT(Stored(), ElementsAre("one|", "theirs|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("one|", "theirs|"));
 }
 
 TEST_F(UndoTest, WhatOthersSaveBeforeTheWindowHearsOfItsOwnSaveOutlivesUndo) {
-  Show({"one", "two"});
+  ShowRecords({"one", "two"});
   Reopen();
   Document_SetBinderPage(window_, nullptr);
   const auto saveToo = [](void*, uint32_t, uintptr_t, uintptr_t) {
     SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
-    theirs.Rewrite(0, "theirs");
-    Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+    theirs.ReplaceRecord(0, "theirs");
+    RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
   };
   tagTAVEVENT* handler = nullptr;  // hears of it first
-  Must(Tav_RegisterEventHandler(Sample().infobase, TAV_EVENT_COMMITTED, saveToo, nullptr, &handler));
+  RequireSuccess(
+      Tav_RegisterEventHandler(Sample().infobase, TAV_EVENT_COMMITTED, saveToo, nullptr, &handler));
   ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
-  PutCaret(0, 0);
+  SetCaret(0, 0);
   Type("x");
   ASSERT_DONE(Document_Flush(window_));
   Save();
   Tav_UnregisterEventHandler(handler);
-  Must(Tav_RefreshInfobase(Sample().infobase));
+  RequireSuccess(Tav_RefreshInfobase(Sample().infobase));
   UndoAll();
-  EXPECT_THAT(Stored(), ElementsAre("theirs|", "two|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("theirs|", "two|"));
 }
 
 TEST_F(UndoTest, WhatOthersHaveWrittenInTheRecordAboveANewOneOutlivesUndo) {
-  Show({"one", "two"});
+  ShowRecords({"one", "two"});
   Reopen();
   Document_SetUndoLevels(window_, 10);
-  PutCaret(0, DOCUMENT_END);
+  SetCaret(0, DOCUMENT_END);
   ASSERT_DONE(Document_InsertBreak(window_, DOCUMENT_BREAK_RECORD));
   Save();
   {
     SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
-    theirs.Rewrite(0, "one and more");
-    Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+    theirs.ReplaceRecord(0, "one and more");
+    RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
   }
-  Must(Tav_RefreshInfobase(Sample().infobase));
+  RequireSuccess(Tav_RefreshInfobase(Sample().infobase));
   EXPECT_FALSE(Document_CanUndo(window_));
   Document_UndoCommand(window_);
-  EXPECT_THAT(Stored(), ElementsAre("one and more|", "|", "two|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("one and more|", "|", "two|"));
 }
 
 // Its versions stand elsewhere then, and so do the places of the steps.
 TEST_F(UndoTest, ATextThatWasReconciledSinceStaysWhole) {
   constexpr uint32_t kAllVersions = 7;
-  Show({"one", "two"});
+  ShowRecords({"one", "two"});
   MakeShadow();
-  Sample().Rewrite(0, "master");
+  Sample().ReplaceRecord(0, "master");
   Save();
   Document_SetBinderPage(window_, nullptr);
   sample_.emplace(kShadow, SampleInfobase::Existing{});
   ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
   const auto typeAndReconcile = [&](uint32_t offset, const char* text) {
-    PutCaret(0, offset);
+    SetCaret(0, offset);
     Type(text);
     ASSERT_DONE(Document_Flush(window_));
-    Must(Tav_ReconcileRecordA(Sample().otherPage, 1, kAllVersions, 0, 0, 0, 0));
-    Settle();
+    RequireSuccess(Tav_ReconcileRecordA(Sample().otherPage, 1, kAllVersions, 0, 0, 0, 0));
+    ProcessPendingEvents();
   };
   typeAndReconcile(0, "x");
   typeAndReconcile(DOCUMENT_END, "end");
-  const Texts reconciled = Stored();
+  const Texts reconciled = GetStoredTexts();
   EXPECT_FALSE(Document_CanUndo(window_));
   UndoAll();
-  EXPECT_EQ(Stored(), reconciled);
+  EXPECT_EQ(GetStoredTexts(), reconciled);
 }
 
 TEST_F(UndoTest, WhatOthersWriteInARecordThatACommandHasLeftAsItWasIsNotInTheWayOfUndo) {
   Sample().AddGroup("Old");
   const tagTAVID old = Sample().names.at("Old");
-  Show({"one", "{group Old}two", "three"});
+  ShowRecords({"one", "{group Old}two", "three"});
   Reopen();
   SelectAll();
   ASSERT_DONE(Document_AddGroups(window_, &old, 1));
@@ -257,56 +258,57 @@ TEST_F(UndoTest, WhatOthersWriteInARecordThatACommandHasLeftAsItWasIsNotInTheWay
   Save();
   {
     SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
-    theirs.Rewrite(1, "two and more");
-    Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+    theirs.ReplaceRecord(1, "two and more");
+    RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
   }
-  Must(Tav_RefreshInfobase(Sample().infobase));
+  RequireSuccess(Tav_RefreshInfobase(Sample().infobase));
   ASSERT_DONE(Document_Undo(window_));
-  EXPECT_THAT(Stored(), ElementsAre("one|", "two and more|", "three|"));
-  for (const Record& record : Flushed()) EXPECT_THAT(record.groups, IsEmpty());
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("one|", "two and more|", "three|"));
+  for (const Record& record : FlushAndReadRecords()) EXPECT_THAT(record.groups, IsEmpty());
 }
 
 // The window hears of the new record only when Undo locks those of its step.
 TEST_F(UndoTest, WhatOthersHavePutBetweenTheRecordsOfAStepRefusesIt) {
-  Show({"one", "two"});
+  ShowRecords({"one", "two"});
   Reopen();
-  PutCaret(0, 1);
+  SetCaret(0, 1);
   ASSERT_DONE(Document_InsertA(window_, "a\fb", 0));
   Save();
   {
     SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
-    theirs.InsertAfter(0, "new");
-    Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+    theirs.InsertRecordAfter(0, "new");
+    RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
   }
   EXPECT_TRUE(Document_CanUndo(window_));
   EXPECT_EQ(Document_UndoCommand(window_), ZRCTRL_REFUSED);
   EXPECT_FALSE(Document_CanUndo(window_));
-  EXPECT_THAT(Stored(), ElementsAre("oa|", "new|", "bne|", "two|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("oa|", "new|", "bne|", "two|"));
 }
 
 TEST_F(UndoTest, JoinedRecordsComeBackBelowWhatOthersHavePutAboveThem) {
   for (const uint32_t first : {1u, 0u}) {
     for (const uint32_t selectedTo : {4u, 9u}) {  // either record may be the one that has stayed
-      StartAnew();
+      StartOver();
       Texts records{"L tree 244", "M tree 245"};
       if (first > 0) records.insert(records.begin(), "first");
-      Show(records);
+      ShowRecords(records);
       Reopen();
       Document_SetSelection(window_, first, selectedTo, first + 1, 13 - selectedTo);
       ASSERT_DONE(Document_Delete(window_, 1, 1));
       Save();
       {
         SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
-        const tagTAVID above = theirs.IdAt(0);
+        const tagTAVID above = theirs.GetRecordId(0);
         tagTAVRECORD* record = nullptr;
-        Must(Tav_CreatePageRecord(theirs.page, first > 0 ? &above : nullptr, nullptr, &record, nullptr));
+        RequireSuccess(
+            Tav_CreatePageRecord(theirs.page, first > 0 ? &above : nullptr, nullptr, &record, nullptr));
         theirs.Write(record, "theirs");
-        Must(Tav_CloseRecord(record, nullptr));
-        Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+        RequireSuccess(Tav_CloseRecord(record, nullptr));
+        RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
       }
       ASSERT_DONE(Document_Undo(window_));
       Document_Refresh(window_);
-      Texts stored = Stored();
+      Texts stored = GetStoredTexts();
       if (first > 0) stored.erase(stored.begin());
       EXPECT_THAT(stored, ElementsAre("theirs|", "L tree 244|", "M tree 245|"));
     }
@@ -318,54 +320,54 @@ TEST_F(UndoTest, RecordsOutOfSightThatOthersHaveChangedKeepTheirText) {
   const std::function<void()> changes[] = {[&] { Type("x"); },
                                            [&] { Document_InsertA(window_, "a\fb\fc\fd", 0); },
                                            [&] {
-                                             const tagTAVCHARA bold = CharFormatOf("bold=1");
+                                             const tagTAVCHARA bold = ParseCharFormat("bold=1");
                                              Document_SetSelection(window_, 1, 0, 1, 1);
                                              Document_SetCharFormat(window_, &bold);
                                            }};
   for (size_t i = 0; i < std::size(changes); ++i) {
     SCOPED_TRACE(i);
-    StartAnew();
-    Show(Numbered(300));
+    StartOver();
+    ShowRecords(MakeNumberedRecords(300));
     Reopen();
     Document_SetUndoLevels(window_, 10);
-    PutCaret(1, 0);
+    SetCaret(1, 0);
     changes[i]();
     ASSERT_DONE(Document_Flush(window_));
     Save();
-    PutCaret(299, 0);
-    mishaps.beforeLock = [&] {
+    SetCaret(299, 0);
+    simulated.beforeLock = [&] {
       SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
-      theirs.Rewrite(1, "theirs");
-      Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+      theirs.ReplaceRecord(1, "theirs");
+      RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
     };
     EXPECT_EQ(Document_UndoCommand(window_), ZRCTRL_REFUSED);
-    EXPECT_EQ(Stored()[1], "theirs|");
+    EXPECT_EQ(GetStoredTexts()[1], "theirs|");
     EXPECT_FALSE(Document_CanUndo(window_));
   }
 }
 
 TEST_F(UndoTest, AFoundWordInWhichSomebodyHasTypedIsMarkedAgain) {
-  Show({"a cat", "dog"});
-  Sample().Ask("cat");
-  PutCaret(0, 4);
-  const Texts before = Painted(window_);
+  ShowRecords({"a cat", "dog"});
+  Sample().RunQuery("cat");
+  SetCaret(0, 4);
+  const Texts before = GetPaintedLines(window_);
   Type("x");
-  EXPECT_NE(Painted(window_), before);
+  EXPECT_NE(GetPaintedLines(window_), before);
   ASSERT_DONE(Document_Undo(window_));
-  const tagTAVCHARA bold = CharFormatOf("bold=1");
+  const tagTAVCHARA bold = ParseCharFormat("bold=1");
   ASSERT_DONE(Document_SetCharFormat(window_, &bold));
   Document_Idle(window_, 6);
-  Settle();
-  EXPECT_EQ(Painted(window_), before);
+  ProcessPendingEvents();
+  EXPECT_EQ(GetPaintedLines(window_), before);
   // What was chosen for the next letter stays.
   Type("y");
-  EXPECT_THAT(Described()[0], HasSubstr("{char"));
+  EXPECT_THAT(DescribeStoredRecords()[0], HasSubstr("{char"));
 }
 
 // In a large infobase that takes long.
 TEST_F(UndoTest, WhatComesBackAboveAllOthersLeavesTheIndexForLater) {
-  Show(Numbered(9));
-  Sample().Rewrite(8, "waits");
+  ShowRecords(MakeNumberedRecords(9));
+  Sample().ReplaceRecord(8, "waits");
   Document_SetSelection(window_, 2, 1, 0, 0);
   ASSERT_DONE(Document_Delete(window_, 1, 1));
   ASSERT_DONE(Document_Undo(window_));
@@ -374,17 +376,17 @@ TEST_F(UndoTest, WhatComesBackAboveAllOthersLeavesTheIndexForLater) {
     if (std::string_view(step).starts_with("PA-01-")) static_cast<Texts*>(indexed)->push_back(step);
     return 1;
   };
-  Must(Tav_UpdateIndexA(Sample().infobase, note, &indexed));
+  RequireSuccess(Tav_UpdateIndexA(Sample().infobase, note, &indexed));
   EXPECT_EQ(indexed.size(), 4u);
 }
 
 TEST_F(UndoTest, ATableCommandLeavesTheCaretInItsCell) {
-  Show({"{table}a{c}b{r}c{c}dog{/table}"});
+  ShowRecords({"{table}a{c}b{r}c{c}dog{/table}"});
   for (const auto change : {Document_DeleteRows, Document_DeleteCols}) {
-    PutCaret(0, 8);
+    SetCaret(0, 8);
     ASSERT_DONE(change(window_));
     ASSERT_DONE(Document_UndoCommand(window_));
-    EXPECT_EQ(Caret(), "0:8");
+    EXPECT_EQ(DescribeCaret(), "0:8");
   }
 }
 

@@ -10,7 +10,7 @@ class WritingBackTest : public EditingTest {
  protected:
   static constexpr uint32_t kAllVersions = 7;
 
-  Texts Written() { return TextsOf(RecordsOf(Sample().otherPage)); }
+  Texts Written() { return DescribeTexts(ReadPageRecords(Sample().otherPage)); }
 
   std::optional<std::string> Conflict() {
     char words[6];
@@ -19,22 +19,22 @@ class WritingBackTest : public EditingTest {
 };
 
 TEST_F(WritingBackTest, IdleTimeWritesAllButTheCaretsRecordAndReportsAFailureOnce) {
-  Show({"one", "two"});
+  ShowRecords({"one", "two"});
   Type("a");
-  PutCaret(1, 0);
+  SetCaret(1, 0);
   Type("b");
-  mishaps.writesBeforeFailure = 0;
-  for (int pass = 0; pass < 3; ++pass) Document_Idle(window_, 6), Settle();
-  EXPECT_EQ(Heard(DOCUMENT_EVENT_ERROR).size(), 1u);
+  simulated.writesBeforeFailure = 0;
+  for (int pass = 0; pass < 3; ++pass) Document_Idle(window_, 6), ProcessPendingEvents();
+  EXPECT_EQ(TakeEvents(DOCUMENT_EVENT_ERROR).size(), 1u);
   EXPECT_THAT(Written(), ElementsAre("one|", "two|"));
-  PutCaret(0, 0);
+  SetCaret(0, 0);
   Type("c");
   Document_Idle(window_, 5);
   EXPECT_THAT(Written(), ElementsAre("one|", "two|"));
   Document_Idle(window_, 6);
   EXPECT_THAT(Written(), ElementsAre("one|", "btwo|"));
 
-  mishaps.writesBeforeFailure = 0;
+  simulated.writesBeforeFailure = 0;
   Wnd_Send(window_, WM_KILLFOCUS);
   Wnd_Destroy(window_);
   EXPECT_THAT(Written(), ElementsAre("caone|", "btwo|"));
@@ -51,7 +51,7 @@ TEST_F(WritingBackTest, WhatIsTypedAndTakenBackKeepsNobodyOut) {
     };
   };
   platform::TestProcess other({rewrite(paths[0]), rewrite(paths[1])});
-  Show({"one"});
+  ShowRecords({"one"});
   Reopen();
   MakeShadow();
   for (const int which : {0, 1}) {
@@ -59,90 +59,90 @@ TEST_F(WritingBackTest, WhatIsTypedAndTakenBackKeepsNobodyOut) {
     ASSERT_DONE(Document_SetBinderPage(window_, mine.page));
     for (const auto& takeBack : ways) {
       Type("x");
-      EXPECT_NE(other.Do(which), TAV_OK);
+      EXPECT_NE(other.RunStep(which), TAV_OK);
       takeBack();
       Document_Idle(window_, 6);
       EXPECT_FALSE(Tav_IsModified(mine.infobase) || Document_IsRecordDirty(window_));
-      EXPECT_EQ(other.Do(which), TAV_OK) << paths[which];
+      EXPECT_EQ(other.RunStep(which), TAV_OK) << paths[which];
     }
     ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
   }
 }
 
 TEST_F(WritingBackTest, ASplitOrJoinThatFailsChangesNothingAndAFailedUndoKeepsItsStep) {
-  Show({"one", "two"});
+  ShowRecords({"one", "two"});
   const auto despiteFailures = [&](const std::function<int32_t()>& change) {
-    const Texts before = TextsOf(RecordsIn(window_));
+    const Texts before = DescribeTexts(ReadWindowRecords(window_));
     for (int writes = 0;; ++writes) {
-      mishaps.writesBeforeFailure = writes;
+      simulated.writesBeforeFailure = writes;
       if (change() == 0) break;
-      EXPECT_EQ(Stored(), before) << writes;
+      EXPECT_EQ(GetStoredTexts(), before) << writes;
     }
-    mishaps = {};
+    simulated = {};
   };
-  PutCaret(0, 1);
+  SetCaret(0, 1);
   despiteFailures([&] { return Document_InsertA(window_, "a\fb\fc", 0); });
   EXPECT_THAT(Written(), ElementsAre("oa|", "b|", "cne|", "two|"));
-  PutCaret(3, 0);
+  SetCaret(3, 0);
   despiteFailures([&] { return Document_Delete(window_, 1, 0); });
   despiteFailures([&] { return Document_Undo(window_); });
   EXPECT_THAT(Written(), ElementsAre("oa|", "b|", "cne|", "two|"));
 
   // The record that was put back is not taken for another user's.
-  PutCaret(3, 0);
-  mishaps.writesBeforeFailure = 1;
+  SetCaret(3, 0);
+  simulated.writesBeforeFailure = 1;
   EXPECT_NE(Document_Delete(window_, 1, 0), 0);
   Save();
   ASSERT_DONE(Document_InsertA(window_, "x", 0));
 }
 
 TEST_F(WritingBackTest, ADeletionThatFailsHalfWayChangesNothingAndUndoingOneBringsBackTags) {
-  Show({"one", "two", "three", "four"});
-  PutCaret(1, 0);
+  ShowRecords({"one", "two", "three", "four"});
+  SetCaret(1, 0);
   ASSERT_DONE(Document_SetTagRecord(window_, 1));
-  PutCaret(0, 0);
+  SetCaret(0, 0);
   Type("x");
-  const Texts before = Described();
+  const Texts before = DescribeStoredRecords();
   int writes = 0;
   for (;; ++writes) {
     Document_SetSelection(window_, 3, 2, 0, 2);
-    mishaps.writesBeforeFailure = writes;
+    simulated.writesBeforeFailure = writes;
     if (Document_Delete(window_, 1, 1) == 0) break;
-    EXPECT_EQ(Described(), before) << writes;
-    EXPECT_EQ(TextsOf(RecordsIn(window_)), Stored());
+    EXPECT_EQ(DescribeStoredRecords(), before) << writes;
+    EXPECT_EQ(DescribeTexts(ReadWindowRecords(window_)), GetStoredTexts());
   }
   EXPECT_EQ(writes, 4);
-  mishaps = {};
-  EXPECT_THAT(Stored(), ElementsAre("xour|"));
+  simulated = {};
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("xour|"));
   ASSERT_DONE(Document_Undo(window_));
-  EXPECT_EQ(Described(), before);
+  EXPECT_EQ(DescribeStoredRecords(), before);
   for (const uint32_t index : {0u, 1u, 2u}) {
-    PutCaret(index, 0);
+    SetCaret(index, 0);
     EXPECT_EQ(Document_GetTagRecordState(window_), index == 1);
   }
   ASSERT_DONE(Document_Undo(window_));
-  EXPECT_THAT(Stored(), ElementsAre("one|", "two|", "three|", "four|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("one|", "two|", "three|", "four|"));
 }
 
 TEST_F(WritingBackTest, PrintingNeedsItsRightAndTakesWhatWasTypedLast) {
-  Show({"one"});
+  ShowRecords({"one"});
   Type("x");
   Recording paper({600, 600});
   const auto print = [&] {
-    return Document_Print(window_, paper.Dc(), 1, 0, 0, DOCUMENT_END, 0, nullptr, nullptr);
+    return Document_Print(window_, paper.GetSurface(), 1, 0, 0, DOCUMENT_END, 0, nullptr, nullptr);
   };
-  mishaps.rights = ~uint32_t{TAV_RIGHT_PRINT};
+  simulated.rights = ~uint32_t{TAV_RIGHT_PRINT};
   EXPECT_NE(print(), 0);
   EXPECT_THAT(paper.Lines(), IsEmpty());
-  mishaps = {};
+  simulated = {};
   ASSERT_DONE(print());
   EXPECT_THAT(paper.Lines(), Contains(HasSubstr("xone")));
 }
 
 TEST_F(WritingBackTest, WhatAnotherUserHasTakenIsKeptBesideOrGivenUp) {
-  const std::function<void()> change = [&] { Sample().Rewrite(1, "theirs"); };
+  const std::function<void()> change = [&] { Sample().ReplaceRecord(1, "theirs"); };
   const std::function<void()> remove = [&] { Sample().Remove(1); };
-  const std::function<void()> lock = [&] { Must(Tav_LockPageRecords(Sample().otherPage, 1, 1)); };
+  const std::function<void()> lock = [&] { RequireSuccess(Tav_LockPageRecords(Sample().otherPage, 1, 1)); };
   const std::tuple<std::function<void()>, bool, Texts> cases[] = {
       {change, true, {"a|", "theirs|", "mine b|", "c|"}},
       {change, false, {"a|", "theirs|", "c|"}},
@@ -151,9 +151,9 @@ TEST_F(WritingBackTest, WhatAnotherUserHasTakenIsKeptBesideOrGivenUp) {
       {lock, true, {"a|", "b|", "mine b|", "c|"}},
       {lock, false, {"a|", "b|", "c|"}}};
   for (const auto& [take, keep, outcome] : cases) {
-    StartAnew();
-    Show({"a", "b", "c"});
-    PutCaret(1, 0);
+    StartOver();
+    ShowRecords({"a", "b", "c"});
+    SetCaret(1, 0);
     Type("mine ");
     Save();
     take();
@@ -162,10 +162,10 @@ TEST_F(WritingBackTest, WhatAnotherUserHasTakenIsKeptBesideOrGivenUp) {
     EXPECT_EQ(Conflict(), "mine ");
     ASSERT_DONE(Document_SettleConflict(window_, keep));
     EXPECT_EQ(Conflict(), std::nullopt);
-    EXPECT_EQ(Stored(), outcome);
-    EXPECT_EQ(TextsOf(RecordsIn(window_)), outcome);
-    Settle();
-    EXPECT_THAT(Heard(DOCUMENT_EVENT_ERROR), IsEmpty());
+    EXPECT_EQ(GetStoredTexts(), outcome);
+    EXPECT_EQ(DescribeTexts(ReadWindowRecords(window_)), outcome);
+    ProcessPendingEvents();
+    EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_ERROR), IsEmpty());
   }
 }
 
@@ -176,59 +176,59 @@ TEST_F(WritingBackTest, ARefusedEditLocksNothingAndTextIsKeptBesideARecordThatAn
   };
   enum { kRewrite, kLock };
   platform::TestProcess other(
-      {[&] { return open().Rewrite(0, "theirs"), Tav_CommitA(open().infobase, nullptr, nullptr); },
+      {[&] { return open().ReplaceRecord(0, "theirs"), Tav_CommitA(open().infobase, nullptr, nullptr); },
        [&] { return Tav_LockPageRecords(open().page, 0, 2); }});
-  Show({"a", "b", "c"});
+  ShowRecords({"a", "b", "c"});
   Reopen();
-  EXPECT_THAT(Shown(), ElementsAre("a", "b", "c"));
-  ASSERT_EQ(other.Do(kRewrite), TAV_OK);
+  EXPECT_THAT(GetVisibleTexts(), ElementsAre("a", "b", "c"));
+  ASSERT_EQ(other.RunStep(kRewrite), TAV_OK);
   EXPECT_EQ(Document_InsertA(window_, "x", 0), ZRCTRL_REFUSED);
   EXPECT_FALSE(Tav_IsModified(Sample().infobase));
-  ASSERT_EQ(other.Do(kRewrite), TAV_OK);
+  ASSERT_EQ(other.RunStep(kRewrite), TAV_OK);
 
-  PutCaret(1, 0);
+  SetCaret(1, 0);
   Type("mine ");
   Save();
-  ASSERT_EQ(other.Do(kLock), TAV_OK);
+  ASSERT_EQ(other.RunStep(kLock), TAV_OK);
   EXPECT_NE(Document_Flush(window_), 0);
   ASSERT_DONE(Document_SettleConflict(window_, 1));
-  EXPECT_THAT(Stored(), ElementsAre("mine b|", "theirs|", "b|", "c|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("mine b|", "theirs|", "b|", "c|"));
 }
 
 TEST_F(WritingBackTest, WhereOthersHaveMovedWordsARefusalShowsAllOfThemAndKeepsWhatWasTyped) {
   std::optional<SampleInfobase> theirs;
   platform::TestProcess other({[&] {
-    theirs.emplace("sample.tav", SampleInfobase::Existing{}).Rewrite(1, "two pears");
-    theirs->InsertAfter(1, "and plums");
+    theirs.emplace("sample.tav", SampleInfobase::Existing{}).ReplaceRecord(1, "two pears");
+    theirs->InsertRecordAfter(1, "and plums");
     return Tav_CommitA(theirs->infobase, nullptr, nullptr);
   }});
-  Show({"one", "two pears and plums"});
+  ShowRecords({"one", "two pears and plums"});
   Reopen();
   Type("my ");
-  PutCaret(1, 0);
-  ASSERT_EQ(other.Do(0), TAV_OK);
+  SetCaret(1, 0);
+  ASSERT_EQ(other.RunStep(0), TAV_OK);
   EXPECT_EQ(Document_InsertA(window_, "x", 0), ZRCTRL_REFUSED);
-  EXPECT_THAT(Shown(), ElementsAre("my one", "two pears", "and plums"));
-  EXPECT_THAT(Stored(), ElementsAre("my one|", "two pears|", "and plums|"));
+  EXPECT_THAT(GetVisibleTexts(), ElementsAre("my one", "two pears", "and plums"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("my one|", "two pears|", "and plums|"));
   EXPECT_EQ(Document_Undo(window_), ZRCTRL_OK);
-  EXPECT_THAT(Shown(), ElementsAre("one", "two pears", "and plums"));
+  EXPECT_THAT(GetVisibleTexts(), ElementsAre("one", "two pears", "and plums"));
 }
 
 // The window has not loaded the deleted record yet. Read now, it would show an error.
 TEST_F(WritingBackTest, ADeletedRecordGoesFromTheWindowWithTheFirstRefusal) {
   constexpr uint32_t kDeleted = 90;
-  Show(Numbered(100));
+  ShowRecords(MakeNumberedRecords(100));
   Reopen();
-  Shown();
+  GetVisibleTexts();
   {
     SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
     theirs.Remove(kDeleted);
-    Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+    RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
   }
-  PutCaret(kDeleted, 0);
+  SetCaret(kDeleted, 0);
   EXPECT_EQ(Document_InsertA(window_, "x", 0), ZRCTRL_REFUSED);
   ASSERT_DONE(Document_InsertA(window_, "x", 0));
-  EXPECT_THAT(Stored(), testing::AllOf(testing::SizeIs(99), Contains("xr91|")));
+  EXPECT_THAT(GetStoredTexts(), testing::AllOf(testing::SizeIs(99), Contains("xr91|")));
 }
 
 TEST_F(WritingBackTest, TextIsKeptNearARecordThatAnotherUserHoldsThoughOnlyHitsAreShown) {
@@ -236,17 +236,17 @@ TEST_F(WritingBackTest, TextIsKeptNearARecordThatAnotherUserHoldsThoughOnlyHitsA
   platform::TestProcess other({[&] {
     return Tav_LockPageRecords(theirs.emplace("sample.tav", SampleInfobase::Existing{}).page, 3, 1);
   }});
-  Show({"red", "a", "b", "red one", "c"});
+  ShowRecords({"red", "a", "b", "red one", "c"});
   Reopen();
-  Sample().Ask("red");
+  Sample().RunQuery("red");
   ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS));
-  PutCaret(1, 0);
+  SetCaret(1, 0);
   Type("my ");
   Save();
-  ASSERT_EQ(other.Do(0), TAV_OK);
+  ASSERT_EQ(other.RunStep(0), TAV_OK);
   EXPECT_NE(Document_Flush(window_), 0);
   ASSERT_DONE(Document_SettleConflict(window_, 1));
-  EXPECT_THAT(Stored(), ElementsAre("red|", "a|", "b|", "my red one|", "red one|", "c|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("red|", "a|", "b|", "my red one|", "red one|", "c|"));
 }
 
 TEST_F(WritingBackTest, AnUndoneJoinGoesBehindWhatAnotherUserHasSplitOffTheRecordBefore) {
@@ -254,21 +254,21 @@ TEST_F(WritingBackTest, AnUndoneJoinGoesBehindWhatAnotherUserHasSplitOffTheRecor
   enum { kSplit, kSave };
   platform::TestProcess other({[&] {
                                  theirs.emplace("sample.tav", SampleInfobase::Existing{});
-                                 theirs->Rewrite(0, "one");
-                                 theirs->InsertAfter(0, "two");
+                                 theirs->ReplaceRecord(0, "one");
+                                 theirs->InsertRecordAfter(0, "two");
                                  return TAV_OK;
                                },
                                [&] { return Tav_CommitA(theirs->infobase, nullptr, nullptr); }});
-  Show({"one two", "three", "four"});
+  ShowRecords({"one two", "three", "four"});
   Reopen();
-  ASSERT_EQ(other.Do(kSplit), TAV_OK);
+  ASSERT_EQ(other.RunStep(kSplit), TAV_OK);
   Document_SetSelection(window_, 1, 5, 2, 0);
   ASSERT_DONE(Document_Delete(window_, 1, 1));
-  ASSERT_EQ(other.Do(kSave), TAV_OK);
+  ASSERT_EQ(other.RunStep(kSave), TAV_OK);
   ASSERT_DONE(Document_Undo(window_));
   Save();
   Reopen();
-  EXPECT_THAT(Stored(), ElementsAre("one|", "two|", "three|", "four|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("one|", "two|", "three|", "four|"));
 }
 
 TEST_F(WritingBackTest, AnUndoneJoinTakesItsPlaceThoughAnotherUserHasDeletedTheRecordBefore) {
@@ -277,28 +277,28 @@ TEST_F(WritingBackTest, AnUndoneJoinTakesItsPlaceThoughAnotherUserHasDeletedTheR
     theirs.emplace("sample.tav", SampleInfobase::Existing{}).Remove(1);
     return Tav_CommitA(theirs->infobase, nullptr, nullptr);
   }});
-  Show({"red one", "red two", "a", "red three", "red four"});
+  ShowRecords({"red one", "red two", "a", "red three", "red four"});
   Reopen();
-  Sample().Ask("red");
+  Sample().RunQuery("red");
   ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS));
   Document_SetSelection(window_, 2, 9, 3, 0);
   ASSERT_DONE(Document_Delete(window_, 1, 1));
-  ASSERT_EQ(other.Do(0), TAV_OK);
-  PutCaret(0, 0);
+  ASSERT_EQ(other.RunStep(0), TAV_OK);
+  SetCaret(0, 0);
   Type("x");
   ASSERT_DONE(Document_Undo(window_));
   ASSERT_DONE(Document_Undo(window_));
   Save();
   Reopen();
-  EXPECT_THAT(Stored(), ElementsAre("red one|", "a|", "red three|", "red four|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("red one|", "a|", "red three|", "red four|"));
 }
 
 TEST_F(WritingBackTest, AHandlerMayRunEventsWhileItSaves) {
   Sample().AddPicture("Sun", 150, 150);
-  Show({"{picture Sun}a", "{picture Sun}b", "c"});
+  ShowRecords({"{picture Sun}a", "{picture Sun}b", "c"});
   for (const bool leaves : {true, false}) {
     ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
-    PutCaret(1, 1);
+    SetCaret(1, 1);
     Type("x");
     Select(0, 1);
     ASSERT_DONE(Document_ExecuteVerb(window_, 0));
@@ -311,7 +311,7 @@ TEST_F(WritingBackTest, AHandlerMayRunEventsWhileItSaves) {
 }
 
 TEST_F(WritingBackTest, ARecordIsOneWindowsUntilTheSaveAndAConflictIsReportedOnce) {
-  Show({"one"});
+  ShowRecords({"one"});
   const ZWND other = OpenDocument();
   ASSERT_DONE(Document_SetBinderPage(other, Sample().otherPage));
   ASSERT_DONE(Document_InsertA(window_, "a", 0));
@@ -319,48 +319,48 @@ TEST_F(WritingBackTest, ARecordIsOneWindowsUntilTheSaveAndAConflictIsReportedOnc
   Save();
   ASSERT_DONE(Document_InsertA(other, "c", 0));
   ASSERT_DONE(Document_Flush(other));
-  Settle();
-  EXPECT_EQ(Heard(DOCUMENT_EVENT_ERROR).size(), 1u);
-  EXPECT_THAT(Shown(), ElementsAre("aone"));
+  ProcessPendingEvents();
+  EXPECT_EQ(TakeEvents(DOCUMENT_EVENT_ERROR).size(), 1u);
+  EXPECT_THAT(GetVisibleTexts(), ElementsAre("aone"));
   ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
   EXPECT_THAT(Written(), ElementsAre("cone|"));
 }
 
 TEST_F(WritingBackTest, WhatIsPutAboveAParagraphLeavesItsRecordAndItsNoteWithIt) {
-  const auto breakRecord = [&] { Press(VK_RETURN, kWithCtrl | kWithShift); };
+  const auto breakRecord = [&] { Press(VK_RETURN, kCtrlModifier | kShiftModifier); };
   const std::function<void()> cases[] = {[&] { Type("new"), breakRecord(); },
                                          [&] { Type("new"), Wnd_Send(window_, WM_KILLFOCUS), breakRecord(); },
                                          [&] { Document_InsertA(window_, "new\f", 0); },
                                          [&] {
-                                           PutCaret(1, 5);
+                                           SetCaret(1, 5);
                                            Press(VK_BACK), Type("d");
-                                           PutCaret(1, 0);
+                                           SetCaret(1, 0);
                                            Type("new"), breakRecord();
                                          },
                                          [&] {
                                            Document_SetSelection(window_, 3, 0, 2, 0);
                                            Document_Copy(window_);
-                                           PutCaret(1, 0);
+                                           SetCaret(1, 0);
                                            Document_Paste(window_, 0, 1);
                                          },
                                          [&] { Type("new"), Press(VK_RETURN); }};
   for (size_t i = 0; i < std::size(cases); ++i) {
     SCOPED_TRACE(i);
-    StartAnew();
-    Show({"a", "{note N}{link Jump j}l{/link}aws", "new", "c"});
-    const tagTAVID laws = Sample().IdAt(1);
-    PutCaret(1, 0);
+    StartOver();
+    ShowRecords({"a", "{note N}{link Jump j}l{/link}aws", "new", "c"});
+    const tagTAVID laws = Sample().GetRecordId(1);
+    SetCaret(1, 0);
     cases[i]();
-    const Fragment records = Flushed();
+    const Fragment records = FlushAndReadRecords();
     const auto record = std::ranges::find(records, laws, &Record::id);
     ASSERT_NE(record, records.end());
-    EXPECT_THAT(TextOf(*record), testing::AnyOf("laws|", "lawsd|", "lawd|", "new|laws|"));
+    EXPECT_THAT(DescribeText(*record), testing::AnyOf("laws|", "lawsd|", "lawd|", "new|laws|"));
     for (const Record& each : records)
-      each.ForEachParagraph(0, each.Length(), [](const Place& place) {
+      each.ForEachParagraph(0, each.Length(), [](const TextLocation& place) {
         EXPECT_EQ(place.paragraph->note != nullptr, place.paragraph->text.starts_with("law"));
         return true;
       });
-    EXPECT_EQ(TextOf(records[1]).substr(0, 4), "new|");
+    EXPECT_EQ(DescribeText(records[1]).substr(0, 4), "new|");
   }
 }
 
@@ -369,114 +369,115 @@ TEST_F(WritingBackTest, ANewRecordGoesAboveAnotherThoughAnotherUserHoldsTheOneBe
   platform::TestProcess other({[&] {
     return Tav_LockPageRecords(theirs.emplace("sample.tav", SampleInfobase::Existing{}).page, 0, 1);
   }});
-  Show({"a", "b", "c"});
+  ShowRecords({"a", "b", "c"});
   Reopen();
-  PutCaret(1, 0);
-  mishaps.writesBeforeFailure = 0;  // a failure, but nobody holds the place
+  SetCaret(1, 0);
+  simulated.writesBeforeFailure = 0;  // a failure, but nobody holds the place
   EXPECT_NE(Document_InsertA(window_, "new\f", 0), 0);
-  mishaps.writesBeforeFailure = -1;
-  EXPECT_THAT(Stored(), ElementsAre("a|", "b|", "c|"));
-  ASSERT_EQ(other.Do(0), TAV_OK);
+  simulated.writesBeforeFailure = -1;
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("a|", "b|", "c|"));
+  ASSERT_EQ(other.RunStep(0), TAV_OK);
   ASSERT_DONE(Document_InsertA(window_, "new\f", 0));
-  EXPECT_THAT(Stored(), ElementsAre("a|", "new|", "b|", "c|"));
-  EXPECT_EQ(TextsOf(RecordsIn(window_)), Stored());
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("a|", "new|", "b|", "c|"));
+  EXPECT_EQ(DescribeTexts(ReadWindowRecords(window_)), GetStoredTexts());
   ASSERT_DONE(Document_Undo(window_));
-  EXPECT_THAT(Stored(), ElementsAre("a|", "b|", "c|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("a|", "b|", "c|"));
 }
 
 // No news of it has come: the window has locked the record below before.
 TEST_F(WritingBackTest, ANewRecordGoesBelowWhatOthersHavePutAboveItsPlace) {
   platform::TestProcess other({[] {
     SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
-    theirs.InsertAfter(0, "theirs");
+    theirs.InsertRecordAfter(0, "theirs");
     return Tav_CommitA(theirs.infobase, nullptr, nullptr);
   }});
   for (const uint32_t mode : {DOCUMENT_VIEW_ALL, DOCUMENT_VIEW_HITS, DOCUMENT_VIEW_HITS_SORTED}) {
     SCOPED_TRACE(mode);
-    StartAnew();
-    Show({"a", "red"});
+    StartOver();
+    ShowRecords({"a", "red"});
     Reopen();
-    Sample().Ask("red");
+    Sample().RunQuery("red");
     ASSERT_DONE(Document_SetViewRecords(window_, mode));
     const uint32_t red = mode == DOCUMENT_VIEW_ALL ? 1 : 0;
-    PutCaret(red, 3);
+    SetCaret(red, 3);
     Type("x");
-    ASSERT_EQ(other.Do(0), TAV_OK);
-    PutCaret(red, 0);
+    ASSERT_EQ(other.RunStep(0), TAV_OK);
+    SetCaret(red, 0);
     ASSERT_DONE(Document_InsertA(window_, "new\f", 0));
     Save();
     Document_Refresh(window_);
-    EXPECT_THAT(Stored(), ElementsAre("a|", "theirs|", "new|", "redx|"));
+    EXPECT_THAT(GetStoredTexts(), ElementsAre("a|", "theirs|", "new|", "redx|"));
   }
 }
 
 TEST_F(WritingBackTest, ViewsOfSomeRecordsSplitAndJoinWithoutTouchingTheOthers) {
   for (const uint32_t mode : {DOCUMENT_VIEW_HITS, DOCUMENT_VIEW_HITS_SORTED, DOCUMENT_VIEW_TAGGED}) {
     SCOPED_TRACE(mode);
-    StartAnew();
-    Show({"x", "red one", "y", "red two", "z"});
-    Sample().Ask("red");
+    StartOver();
+    ShowRecords({"x", "red one", "y", "red two", "z"});
+    Sample().RunQuery("red");
     for (const uint32_t index : {1u, 3u}) {
-      PutCaret(index, 0);
+      SetCaret(index, 0);
       ASSERT_DONE(Document_SetTagRecord(window_, 1));
     }
-    PutCaret(0, 1);
+    SetCaret(0, 1);
     Type("x");  // in a record that leaves the page
     ASSERT_DONE(Document_SetViewRecords(window_, mode));
-    ASSERT_THAT(Shown(), Not(Contains("xx")));
-    PutCaret(0, 4);
+    ASSERT_THAT(GetVisibleTexts(), Not(Contains("xx")));
+    SetCaret(0, 4);
     ASSERT_DONE(Document_InsertBreak(window_, DOCUMENT_BREAK_RECORD));
     Type("a");
-    EXPECT_THAT(Stored(), ElementsAre("xx|", "red |", "aone|", "y|", "red two|", "z|"));
-    EXPECT_THAT(TextsOf(RecordsIn(window_)), testing::UnorderedElementsAre("red |", "aone|", "red two|"));
+    EXPECT_THAT(GetStoredTexts(), ElementsAre("xx|", "red |", "aone|", "y|", "red two|", "z|"));
+    EXPECT_THAT(DescribeTexts(ReadWindowRecords(window_)),
+                testing::UnorderedElementsAre("red |", "aone|", "red two|"));
     if (mode == DOCUMENT_VIEW_HITS_SORTED) continue;
-    PutCaret(2, 0);
+    SetCaret(2, 0);
     Press(VK_BACK);
-    EXPECT_THAT(Stored(), ElementsAre("xx|", "red |", "y|", "aonered two|", "z|"));
+    EXPECT_THAT(GetStoredTexts(), ElementsAre("xx|", "red |", "y|", "aonered two|", "z|"));
     ASSERT_DONE(Document_Undo(window_));
-    EXPECT_THAT(Stored(), ElementsAre("xx|", "red |", "aone|", "y|", "red two|", "z|"));
-    EXPECT_THAT(Heard(DOCUMENT_EVENT_ERROR), IsEmpty());
+    EXPECT_THAT(GetStoredTexts(), ElementsAre("xx|", "red |", "aone|", "y|", "red two|", "z|"));
+    EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_ERROR), IsEmpty());
   }
 }
 
 TEST_F(WritingBackTest, UndoPutsEachRecordBackBetweenThoseThatTheViewDoesNotShow) {
   for (const uint32_t mode : {DOCUMENT_VIEW_HITS, DOCUMENT_VIEW_HITS_SORTED, DOCUMENT_VIEW_TAGGED}) {
     SCOPED_TRACE(mode);
-    StartAnew();
-    Show({"red 1", "2", "3", "red 4", "5", "6", "red 7", "8", "9"});
-    Sample().Ask("red");
+    StartOver();
+    ShowRecords({"red 1", "2", "3", "red 4", "5", "6", "red 7", "8", "9"});
+    Sample().RunQuery("red");
     for (const uint32_t index : {0u, 3u, 6u}) {
-      PutCaret(index, 0);
+      SetCaret(index, 0);
       ASSERT_DONE(Document_SetTagRecord(window_, 1));
     }
     ASSERT_DONE(Document_SetViewRecords(window_, mode));
-    const Texts before = Described();
+    const Texts before = DescribeStoredRecords();
     Document_SetSelection(window_, 0, 2, 2, 2);
     ASSERT_DONE(Document_Delete(window_, 1, 1));
-    EXPECT_EQ(Described().size(), 7u);
-    Sample().InsertAfter(0, "another window's");
+    EXPECT_EQ(DescribeStoredRecords().size(), 7u);
+    Sample().InsertRecordAfter(0, "another window's");
     Sample().Remove(1);
     ASSERT_DONE(Document_Undo(window_));
-    EXPECT_EQ(Described(), before);
+    EXPECT_EQ(DescribeStoredRecords(), before);
   }
 }
 
 TEST_F(WritingBackTest, AnEmptyPageGetsItsFirstRecordAndCheckedBranchesAreNotJoined) {
-  Show({"x"});
+  ShowRecords({"x"});
   ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_TAGGED));
   Type("new");
-  EXPECT_THAT(Shown(), ElementsAre("new"));
-  EXPECT_THAT(Stored(), ElementsAre("new|", "x|"));
+  EXPECT_THAT(GetVisibleTexts(), ElementsAre("new"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("new|", "x|"));
 
   ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_CHECKED));
   ASSERT_DONE(Document_InsertA(window_, "a\fb", 0));
-  PutCaret(1, 0);
+  SetCaret(1, 0);
   EXPECT_NE(Document_Delete(window_, 1, 0), 0);
   EXPECT_STREQ(ZrCtrl_GetErrorA(), "Records can't be joined here.");
 }
 
 TEST_F(WritingBackTest, TagsNeedNoRightAndClearingThemKeepsTheViewAndWhatWasTyped) {
-  Show({"a", "b", "c"});
+  ShowRecords({"a", "b", "c"});
   ASSERT_DONE(Document_ClearAllTagRecords(window_));
   Type("x");
   Document_SetReadOnly(window_, 1);
@@ -485,35 +486,35 @@ TEST_F(WritingBackTest, TagsNeedNoRightAndClearingThemKeepsTheViewAndWhatWasType
   EXPECT_EQ(Document_GetTagRecordState(window_), 1);
   ASSERT_DONE(Document_ClearAllTagRecords(window_));
   EXPECT_EQ(Document_GetTagRecordState(window_), 0);
-  EXPECT_THAT(Shown(), ElementsAre("xa", "b", "c"));
+  EXPECT_THAT(GetVisibleTexts(), ElementsAre("xa", "b", "c"));
 
   ASSERT_DONE(Document_SetTagRecord(window_, 1));
   ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_TAGGED));
-  PutCaret(0, 0);
+  SetCaret(0, 0);
   ASSERT_DONE(Document_SetTagRecord(window_, 0));
-  EXPECT_EQ(TextsOf(RecordsIn(window_)), TextsOf(RecordsOf(Sample().page)));
+  EXPECT_EQ(DescribeTexts(ReadWindowRecords(window_)), DescribeTexts(ReadPageRecords(Sample().page)));
   ASSERT_DONE(Document_ClearAllTagRecords(window_));
-  EXPECT_THAT(Shown(), IsEmpty());
+  EXPECT_THAT(GetVisibleTexts(), IsEmpty());
 }
 
 TEST_F(WritingBackTest, AShadowTakesTheChangesAndItsMasterStays) {
-  Show({"one", "two", "three"});
+  ShowRecords({"one", "two", "three"});
   Reopen();
-  const Texts first = Described();
+  const Texts first = DescribeStoredRecords();
   MakeShadow();
   SampleInfobase shadow("mine.sdw", SampleInfobase::Existing{});
   ASSERT_DONE(Document_SetBinderPage(window_, shadow.page));
   Type("x");
-  PutCaret(2, 0);
+  SetCaret(2, 0);
   Press(VK_BACK);
   EXPECT_EQ(Document_Undo(window_), 0);
-  EXPECT_EQ(shadow.IdAt(1), Sample().IdAt(1));
-  PutCaret(2, 2);
-  Press(VK_RETURN, kWithCtrl | kWithShift);
+  EXPECT_EQ(shadow.GetRecordId(1), Sample().GetRecordId(1));
+  SetCaret(2, 2);
+  Press(VK_RETURN, kCtrlModifier | kShiftModifier);
   EXPECT_EQ(Document_SetBinderPage(window_, Sample().page), 0);
-  Must(Tav_CommitA(shadow.infobase, nullptr, nullptr));
-  EXPECT_THAT(TextsOf(RecordsOf(shadow.page)), ElementsAre("xone|", "two|", "th|", "ree|"));
-  EXPECT_EQ(Described(), first);
+  RequireSuccess(Tav_CommitA(shadow.infobase, nullptr, nullptr));
+  EXPECT_THAT(DescribeTexts(ReadPageRecords(shadow.page)), ElementsAre("xone|", "two|", "th|", "ree|"));
+  EXPECT_EQ(DescribeStoredRecords(), first);
 }
 
 TEST_F(WritingBackTest, TwoUsersOfAShadowNeverOverwriteEachOther) {
@@ -521,38 +522,39 @@ TEST_F(WritingBackTest, TwoUsersOfAShadowNeverOverwriteEachOther) {
   const auto rewrite = [&](uint32_t index) {
     return [&, index] {
       if (!theirs) theirs.emplace("mine.sdw", SampleInfobase::Existing{});
-      theirs->Rewrite(index, "theirs");
+      theirs->ReplaceRecord(index, "theirs");
       return Tav_CommitA(theirs->infobase, nullptr, nullptr);
     };
   };
   platform::TestProcess other({rewrite(0), rewrite(1)});
-  Show({"a", "b"});
+  ShowRecords({"a", "b"});
   Reopen();
   MakeShadow();
   SampleInfobase shadow("mine.sdw", SampleInfobase::Existing{});
   ASSERT_DONE(Document_SetBinderPage(window_, shadow.page));
-  EXPECT_THAT(Shown(), ElementsAre("a", "b"));
-  ASSERT_EQ(other.Do(0), TAV_OK);
+  EXPECT_THAT(GetVisibleTexts(), ElementsAre("a", "b"));
+  ASSERT_EQ(other.RunStep(0), TAV_OK);
   EXPECT_EQ(Document_Delete(window_, 1, 1), ZRCTRL_REFUSED);
-  EXPECT_THAT(Shown(), ElementsAre("theirs", "b"));
+  EXPECT_THAT(GetVisibleTexts(), ElementsAre("theirs", "b"));
 
-  PutCaret(1, 0);
+  SetCaret(1, 0);
   Type("mine ");
-  Must(Tav_CommitA(shadow.infobase, nullptr, nullptr));
-  ASSERT_EQ(other.Do(1), TAV_OK);
+  RequireSuccess(Tav_CommitA(shadow.infobase, nullptr, nullptr));
+  ASSERT_EQ(other.RunStep(1), TAV_OK);
   EXPECT_NE(Document_Flush(window_), 0);
   ASSERT_DONE(Document_SettleConflict(window_, 1));
-  EXPECT_THAT(TextsOf(RecordsIn(window_)), ElementsAre("theirs|", "theirs|", "mine b|"));
+  EXPECT_THAT(DescribeTexts(ReadWindowRecords(window_)), ElementsAre("theirs|", "theirs|", "mine b|"));
   ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
 }
 
 TEST_F(WritingBackTest, WhatWasUndoneInAShadowGivesWayToTheNextEdition) {
   Sample().AddGroup("Old");
-  Show({"{heading}{char bold=1}one{/heading}{group Old}", "two", "{table cols=1440,1440}a{c}b{/table}three"});
+  ShowRecords(
+      {"{heading}{char bold=1}one{/heading}{group Old}", "two", "{table cols=1440,1440}a{c}b{/table}three"});
   Reopen();
   MakeShadow();
   std::optional<SampleInfobase> shadow(std::in_place, "mine.sdw", SampleInfobase::Existing{});
-  shadow->InsertAfter(1, "my own");
+  shadow->InsertRecordAfter(1, "my own");
   ASSERT_DONE(Document_SetBinderPage(window_, shadow->page));
   SelectAll();
   ASSERT_DONE(Document_Delete(window_, 1, 1));
@@ -560,31 +562,32 @@ TEST_F(WritingBackTest, WhatWasUndoneInAShadowGivesWayToTheNextEdition) {
   Type("x");
   ASSERT_DONE(Document_Undo(window_));
   ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
-  Must(Tav_CommitA(shadow->infobase, nullptr, nullptr));
+  RequireSuccess(Tav_CommitA(shadow->infobase, nullptr, nullptr));
   shadow.reset();
 
-  for (const uint32_t index : {0u, 1u, 2u}) Sample().Rewrite(index, "new " + std::to_string(index));
+  for (const uint32_t index : {0u, 1u, 2u}) Sample().ReplaceRecord(index, "new " + std::to_string(index));
   Save();
   shadow.emplace("mine.sdw", SampleInfobase::Existing{});
-  Must(Tav_ReconcileShadowA(shadow->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
-  EXPECT_THAT(TextsOf(RecordsOf(shadow->page)), ElementsAre("new 0|", "new 1|", "my own|", "new 2|"));
+  RequireSuccess(Tav_ReconcileShadowA(shadow->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
+  EXPECT_THAT(DescribeTexts(ReadPageRecords(shadow->page)),
+              ElementsAre("new 0|", "new 1|", "my own|", "new 2|"));
 }
 
 TEST_F(WritingBackTest, WhatIsTypedInAShadowIsKeptThoughTheMasterHasDeletedItsRecordMeanwhile) {
-  Show({"a", "b", "c"});
+  ShowRecords({"a", "b", "c"});
   Reopen();
   MakeShadow();
   SampleInfobase shadow("mine.sdw", SampleInfobase::Existing{});
   ASSERT_DONE(Document_SetBinderPage(window_, shadow.page));
-  PutCaret(1, 0);
+  SetCaret(1, 0);
   Type("mine ");
   Sample().Remove(1);
   Save();
   EXPECT_NE(Document_Flush(window_), 0);
   EXPECT_EQ(Conflict(), "mine ");
   ASSERT_DONE(Document_SettleConflict(window_, 1));
-  Must(Tav_RefreshInfobase(shadow.infobase));
-  EXPECT_THAT(TextsOf(RecordsOf(shadow.page)), ElementsAre("a|", "mine b|", "c|"));
+  RequireSuccess(Tav_RefreshInfobase(shadow.infobase));
+  EXPECT_THAT(DescribeTexts(ReadPageRecords(shadow.page)), ElementsAre("a|", "mine b|", "c|"));
   ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
 }
 
@@ -605,21 +608,21 @@ TEST_F(WritingBackTest, ReconcilingReportsWhatTheReaderHadNotSeenWhenHeBeganToWr
       {type, undo, "new|"},
       {remove, undo, "new|"}};
   for (const auto& [before, after, outcome] : cases) {
-    StartAnew();
-    Show({"one", "two"});
+    StartOver();
+    ShowRecords({"one", "two"});
     Reopen();
     MakeShadow();
     std::optional<SampleInfobase> shadow(std::in_place, "mine.sdw", SampleInfobase::Existing{});
     ASSERT_DONE(Document_SetBinderPage(window_, shadow->page));
     before();
-    Sample().Rewrite(0, "new");
+    Sample().ReplaceRecord(0, "new");
     Save();
     after();
     ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
-    Must(Tav_CommitA(shadow->infobase, nullptr, nullptr));
+    RequireSuccess(Tav_CommitA(shadow->infobase, nullptr, nullptr));
     shadow.emplace("mine.sdw", SampleInfobase::Existing{});
-    Must(Tav_ReconcileShadowA(shadow->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
-    EXPECT_THAT(TextsOf(RecordsOf(shadow->page)), Contains(outcome));
+    RequireSuccess(Tav_ReconcileShadowA(shadow->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
+    EXPECT_THAT(DescribeTexts(ReadPageRecords(shadow->page)), Contains(outcome));
   }
 }
 
@@ -627,7 +630,7 @@ TEST_F(WritingBackTest, WhatTheReaderHasMarkedKeepsHighlightersAndGroupsThatTheN
   for (const char* name : {"Pen", "Unused"}) Sample().AddHighlighter(name, "underline=1");
   Sample().AddGroup("Urgent");
   const tagTAVID pen = Sample().names["Pen"], urgent = Sample().names["Urgent"];
-  Show({"one", "two"});
+  ShowRecords({"one", "two"});
   Reopen();
   MakeShadow();
   std::optional<SampleInfobase> shadow(std::in_place, "mine.sdw", SampleInfobase::Existing{});
@@ -636,26 +639,26 @@ TEST_F(WritingBackTest, WhatTheReaderHasMarkedKeepsHighlightersAndGroupsThatTheN
   ASSERT_DONE(Document_SetHighlighter(window_, &pen));
   ASSERT_DONE(Document_AddGroups(window_, &urgent, 1));
   ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
-  Must(Tav_CommitA(shadow->infobase, nullptr, nullptr));
-  for (const char* name : {"Pen", "Unused"}) Must(Tav_RemoveHighlighterA(Sample().infobase, name));
-  Must(Tav_RemoveGroupA(Sample().infobase, "Urgent"));
+  RequireSuccess(Tav_CommitA(shadow->infobase, nullptr, nullptr));
+  for (const char* name : {"Pen", "Unused"}) RequireSuccess(Tav_RemoveHighlighterA(Sample().infobase, name));
+  RequireSuccess(Tav_RemoveGroupA(Sample().infobase, "Urgent"));
 
   for (int edition = 0; edition < 2; ++edition) {
-    Sample().Rewrite(1, "edition " + std::to_string(edition));
+    Sample().ReplaceRecord(1, "edition " + std::to_string(edition));
     Save();
     shadow.emplace("mine.sdw", SampleInfobase::Existing{});
-    Must(Tav_ReconcileShadowA(shadow->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
-    Must(Tav_CommitA(shadow->infobase, nullptr, nullptr));
+    RequireSuccess(Tav_ReconcileShadowA(shadow->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
+    RequireSuccess(Tav_CommitA(shadow->infobase, nullptr, nullptr));
     char name[TAV_NAME_SIZE];
     tagTAVCHARA format{sizeof format};
-    Must(Tav_GetHighlighterNameA(shadow->infobase, &pen, name));
-    Must(Tav_ReadHighlighterA(shadow->infobase, &pen, &format));
+    RequireSuccess(Tav_GetHighlighterNameA(shadow->infobase, &pen, name));
+    RequireSuccess(Tav_ReadHighlighterA(shadow->infobase, &pen, &format));
     EXPECT_STREQ(name, "Pen (Deleted in Master)");
     EXPECT_TRUE(format.underline);
     for (const char* query : {"[highlighter,Pen*]", "[group,Urgent*]"}) {
-      shadow->Ask(query);
+      shadow->RunQuery(query);
       tagTAVCOUNT count{sizeof count};
-      Must(Tav_GetCount(shadow->page, &count));
+      RequireSuccess(Tav_GetCount(shadow->page, &count));
       EXPECT_EQ(count.hits, 1u) << query;
     }
     EXPECT_NE(Tav_GetHighlighterIDA(shadow->infobase, "Unused (Deleted in Master)", nullptr), TAV_OK);
@@ -668,7 +671,7 @@ TEST_F(WritingBackTest, FormatsDoNotRunOnFromOneReconciledVersionIntoTheNext) {
   Sample().AddField("Law", "");
   Sample().AddCharStyle("Strong", "bold=1");
   const tagTAVID pen = Sample().names["Pen"], law = Sample().names["Law"], strong = Sample().names["Strong"];
-  Show({"one two"});
+  ShowRecords({"one two"});
   Reopen();
   MakeShadow();
   std::optional<SampleInfobase> shadow(std::in_place, "mine.sdw", SampleInfobase::Existing{});
@@ -677,16 +680,16 @@ TEST_F(WritingBackTest, FormatsDoNotRunOnFromOneReconciledVersionIntoTheNext) {
   ASSERT_DONE(Document_SetHighlighter(window_, &pen));
   ASSERT_DONE(Document_AddFields(window_, &law, 1));
   ASSERT_DONE(Document_SetCharStyle(window_, &strong));
-  PutCaret(0, 3);
+  SetCaret(0, 3);
   ASSERT_DONE(Document_InsertBreak(window_, DOCUMENT_BREAK_RECORD));  // which looks like the words
   ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
-  Must(Tav_CommitA(shadow->infobase, nullptr, nullptr));
-  Sample().Rewrite(0, "{highlighter Pen}new{/highlighter Pen}");
+  RequireSuccess(Tav_CommitA(shadow->infobase, nullptr, nullptr));
+  Sample().ReplaceRecord(0, "{highlighter Pen}new{/highlighter Pen}");
   Save();
   shadow.emplace("mine.sdw", SampleInfobase::Existing{});
-  Must(Tav_ReconcileShadowA(shadow->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
-  const Record merged = RecordsOf(shadow->page).front();
-  ASSERT_EQ(TextOf(merged), "one|one two|new|");
+  RequireSuccess(Tav_ReconcileShadowA(shadow->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
+  const Record merged = ReadPageRecords(shadow->page).front();
+  ASSERT_EQ(DescribeText(merged), "one|one two|new|");
   for (const uint32_t offset : {0u, 4u, 12u}) {
     const CharAttributes& attributes = *merged.Locate(offset).run->attributes;
     EXPECT_EQ(attributes.highlighter, offset == 4 ? tagTAVID{} : pen);
@@ -698,22 +701,22 @@ TEST_F(WritingBackTest, FormatsDoNotRunOnFromOneReconciledVersionIntoTheNext) {
 // A record that was joined is deleted, but its text still shows.
 TEST_F(WritingBackTest, ReconcilingShowsWhatHasBecomeOfTextsThatTheReaderHasJoinedOrMoved) {
   const std::function<void()> join = [&] {
-    PutCaret(1, 0);
+    SetCaret(1, 0);
     ASSERT_DONE(Document_Delete(window_, 1, 0));
   };
   const std::function<void()> move = [&] {
     Document_SetSelection(window_, 1, 0, 0, 0);
     ASSERT_DONE(Document_Cut(window_));
-    PutCaret(1, 0);
+    SetCaret(1, 0);
     ASSERT_DONE(Document_Paste(window_, 0, 0));
   };
   const std::function<void()> remove = [&] {
     Document_SetSelection(window_, 1, 0, 0, 0);
     ASSERT_DONE(Document_Delete(window_, 1, 1));
   };
-  const std::function<void()> change = [&] { Sample().Rewrite(0, "Dogs on a lead."); };
+  const std::function<void()> change = [&] { Sample().ReplaceRecord(0, "Dogs on a lead."); };
   const std::function<void()> repeal = [&] { Sample().Remove(0); };
-  const std::function<void()> changeOther = [&] { Sample().Rewrite(2, "closed"); };
+  const std::function<void()> changeOther = [&] { Sample().ReplaceRecord(2, "closed"); };
   const std::string joined = "No dogs in the park.No fires at night.|";
   const std::string merged = joined + "No fires at night.|No fires at night.|";
   const std::tuple<std::function<void()>, std::function<void()>, Texts> cases[] = {
@@ -723,38 +726,38 @@ TEST_F(WritingBackTest, ReconcilingShowsWhatHasBecomeOfTextsThatTheReaderHasJoin
       {move, change, {"Dogs on a lead.|", "No fires at night.|", "No dogs in the park.|", "end|"}},
       {remove, change, {"No fires at night.|", "end|"}}};
   for (const auto& [read, edit, outcome] : cases) {
-    StartAnew();
-    Show({"No dogs in the park.", "No fires at night.", "end"});
+    StartOver();
+    ShowRecords({"No dogs in the park.", "No fires at night.", "end"});
     Reopen();
     MakeShadow();
     std::optional<SampleInfobase> shadow(std::in_place, "mine.sdw", SampleInfobase::Existing{});
     ASSERT_DONE(Document_SetBinderPage(window_, shadow->page));
     read();
     ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
-    Must(Tav_CommitA(shadow->infobase, nullptr, nullptr));
+    RequireSuccess(Tav_CommitA(shadow->infobase, nullptr, nullptr));
     edit();
     Save();
     shadow.emplace("mine.sdw", SampleInfobase::Existing{});
-    Must(Tav_ReconcileShadowA(shadow->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
-    EXPECT_EQ(TextsOf(RecordsOf(shadow->page)), outcome);
+    RequireSuccess(Tav_ReconcileShadowA(shadow->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
+    EXPECT_EQ(DescribeTexts(ReadPageRecords(shadow->page)), outcome);
   }
 }
 
 TEST_F(WritingBackTest, WhatIsWrittenOnceTheInfobaseIsInReachAgainIsShown) {
-  Show({"one", "two"});
+  ShowRecords({"one", "two"});
   Type("my ");
-  Sample().Rewrite(1, "theirs");
-  RecordsOf(Sample().page);  // the manager still has them
-  mishaps = {.writesBeforeFailure = 0, .findsNoRecord = true};
-  Settle();
-  mishaps = {};
-  EXPECT_THAT(Stored(), ElementsAre("my one|", "theirs|"));
-  EXPECT_THAT(Shown(), ElementsAre("my one", "theirs"));
+  Sample().ReplaceRecord(1, "theirs");
+  ReadPageRecords(Sample().page);  // the manager still has them
+  simulated = {.writesBeforeFailure = 0, .findsNoRecord = true};
+  ProcessPendingEvents();
+  simulated = {};
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("my one|", "theirs|"));
+  EXPECT_THAT(GetVisibleTexts(), ElementsAre("my one", "theirs"));
 }
 
 // An infobase answers nobody while it is saved.
 TEST_F(WritingBackTest, AWindowThatPaintsAndGrowsDuringASaveThenShowsWhatIsStored) {
-  Show(Numbered(20));
+  ShowRecords(MakeNumberedRecords(20));
   Reopen();
   MakeShadow();
   SampleInfobase shadow("mine.sdw", SampleInfobase::Existing{});
@@ -762,30 +765,30 @@ TEST_F(WritingBackTest, AWindowThatPaintsAndGrowsDuringASaveThenShowsWhatIsStore
     constexpr int32_t kHighest = 280;
     const ZWND window = static_cast<ZWND>(user);
     const ZSIZE size{348, std::min(Wnd_GetClientRect(window).bottom + 40, kHighest)};
-    Wnd_Move(window, ZRECT::At({0, 0}, size));
-    Shown(window);
+    Wnd_Move(window, ZRECT::FromPositionAndSize({0, 0}, size));
+    GetVisibleTexts(window);
     return 1;
   };
   const std::pair<SampleInfobase*, bool> cases[] = {
       {&shadow, false}, {&shadow, true}, {&Sample(), false}, {&Sample(), true}};
   for (const auto& [saved, isKnown] : cases) {
-    Wnd_Move(window_, ZRECT::At({0, 0}, {348, 160}));
+    Wnd_Move(window_, ZRECT::FromPositionAndSize({0, 0}, {348, 160}));
     ASSERT_DONE(Document_SetBinderPage(window_, saved->page));
-    PutCaret(0, 0);
+    SetCaret(0, 0);
     Type("mine");
-    saved->Rewrite(1, "theirs");
-    if (isKnown) RecordsOf(saved->page);  // then the manager can answer by itself
-    Must(Tav_CommitA(saved->infobase, paintAndGrow, window_));
-    Settle();
+    saved->ReplaceRecord(1, "theirs");
+    if (isKnown) ReadPageRecords(saved->page);  // then the manager can answer by itself
+    RequireSuccess(Tav_CommitA(saved->infobase, paintAndGrow, window_));
+    ProcessPendingEvents();
     ASSERT_DONE(Document_Flush(window_));
-    Texts stored = TextsOf(RecordsOf(saved->otherPage));
+    Texts stored = DescribeTexts(ReadPageRecords(saved->otherPage));
     for (std::string& text : stored) text.pop_back();
-    const Texts shown = Shown();
+    const Texts shown = GetVisibleTexts();
     EXPECT_GT(shown.size(), 10u);
     stored.resize(shown.size());
     EXPECT_EQ(shown, stored);
     EXPECT_THAT(stored.front(), StartsWith("mine"));
-    EXPECT_THAT(Heard(DOCUMENT_EVENT_ERROR), IsEmpty());
+    EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_ERROR), IsEmpty());
   }
   Document_SetBinderPage(window_, nullptr);
 }
@@ -793,24 +796,24 @@ TEST_F(WritingBackTest, AWindowThatPaintsAndGrowsDuringASaveThenShowsWhatIsStore
 TEST_F(WritingBackTest, OnlyWhatWasSelectedIsDeletedOrCutWhateverOthersDoMeanwhile) {
   constexpr uint32_t kLast = 40;
   const auto select = [&] { Document_SetSelection(window_, kLast, 1, 1, 1); };
-  Show(Numbered(kLast + 2));
+  ShowRecords(MakeNumberedRecords(kLast + 2));
 
   select();
-  mishaps.beforeReading = [&] { Sample().InsertAfter(kLast / 2, "between"); };
+  simulated.beforeReading = [&] { Sample().InsertRecordAfter(kLast / 2, "between"); };
   EXPECT_EQ(Document_Delete(window_, 1, 1), ZRCTRL_REFUSED);
-  EXPECT_THAT(Stored(), testing::SizeIs(kLast + 3));
+  EXPECT_THAT(GetStoredTexts(), testing::SizeIs(kLast + 3));
 
   select();
-  mishaps.beforeLock = [&] { Sample().Rewrite(kLast / 2, "changed"); };
+  simulated.beforeLock = [&] { Sample().ReplaceRecord(kLast / 2, "changed"); };
   ASSERT_DONE(Document_Cut(window_));
   ASSERT_DONE(Document_Paste(window_, 0, 1));
-  EXPECT_THAT(Stored(),
+  EXPECT_THAT(GetStoredTexts(),
               testing::AllOf(testing::SizeIs(kLast + 3), Contains("changed|"), Contains("between|")));
 
   select();
-  mishaps.beforeReading = [&] { Sample().InsertAfter(0, "before"); };
+  simulated.beforeReading = [&] { Sample().InsertRecordAfter(0, "before"); };
   ASSERT_DONE(Document_Delete(window_, 1, 1));
-  EXPECT_THAT(Stored(), ElementsAre("r0|", "before|", "r39|", "r40|", "r41|"));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("r0|", "before|", "r39|", "r40|", "r41|"));
 }
 
 }  // namespace

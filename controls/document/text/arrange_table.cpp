@@ -14,7 +14,7 @@ struct GridSize {
 };
 
 // Nothing as soon as the grid has more than `mostPlaces`.
-std::optional<GridSize> PlaceCells(std::vector<LooseCell>& cells, uint64_t mostPlaces) {
+std::optional<GridSize> PlaceCells(std::vector<UnplacedCell>& cells, uint64_t mostPlaces) {
   std::vector<uint32_t> freeFrom;  // for each column, the first row that no cell above covers
   uint32_t row = 0;
   uint32_t column = 0;
@@ -37,10 +37,10 @@ std::optional<GridSize> PlaceCells(std::vector<LooseCell>& cells, uint64_t mostP
 
 class Grid {
  public:
-  Grid(GridSize size, std::vector<LooseCell> cells)
+  Grid(GridSize size, std::vector<UnplacedCell> cells)
       : size_(size), owners_(size_t{size.rows} * size.columns, kFree) {
     cells_.reserve(cells.size());
-    for (LooseCell& loose : cells) {
+    for (UnplacedCell& loose : cells) {
       loose.cell.rows = std::min(loose.cell.rows, size.rows - loose.cell.row);
       Add(std::move(loose.cell));
     }
@@ -125,8 +125,8 @@ class Grid {
 
 }  // namespace
 
-TablePtr ArrangeTable(const tagTAVTABLE& format, std::vector<LooseCell> cells, uint64_t mostCovered) {
-  const std::optional<GridSize> size = PlaceCells(cells, mostCovered + cells.size());
+TablePtr ArrangeTable(const tagTAVTABLE& format, std::vector<UnplacedCell> cells, uint64_t maxCoveredPlaces) {
+  const std::optional<GridSize> size = PlaceCells(cells, maxCoveredPlaces + cells.size());
   if (!size) return nullptr;
   Grid grid(*size, std::move(cells));
   grid.WidenCells();

@@ -8,9 +8,9 @@
 namespace document {
 
 // One for each offset.
-inline std::string CharactersOf(const Record& record) {
+inline std::string GetCharacters(const Record& record) {
   std::string characters;
-  record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
+  record.ForEachParagraph(0, record.Length(), [&](const TextLocation& place) {
     characters += place.paragraph->text;
     return true;
   });

@@ -28,22 +28,22 @@ std::string_view BytesAt(uintptr_t bytes, uintptr_t count) {
 }  // namespace
 
 int FragmentBuilder::Proc(void* builder, uint32_t token, uintptr_t a, uintptr_t b) {
-  return static_cast<FragmentBuilder*>(builder)->Take(token, a, b);
+  return static_cast<FragmentBuilder*>(builder)->AddToken(token, a, b);
 }
 
 // Each of these knows its own tokens, and passes over all others.
-bool FragmentBuilder::Take(uint32_t token, uintptr_t a, uintptr_t b) noexcept {
+bool FragmentBuilder::AddToken(uint32_t token, uintptr_t a, uintptr_t b) noexcept {
   if (fault_ != Fault::kNone) return false;
   // A hit in the text that a link or note opens ends right behind its token.
-  Link* const before = std::exchange(newest_, nullptr);
+  Link* const before = std::exchange(newLink_, nullptr);
   if (before && token == TXR_SPAN_A && !a) before->hasHit = true;
   try {
-    TakeText(token, a, b);
-    TakeCharAttribute(token, a, b);
-    TakeMark(token, a, b);
-    TakeParagraphToken(token, a);
-    TakeTableToken(token, a);
-    TakeRecordToken(token, a, b);
+    HandleText(token, a, b);
+    HandleCharAttribute(token, a, b);
+    HandleMark(token, a, b);
+    HandleParagraphToken(token, a);
+    HandleTableToken(token, a);
+    HandleRecordToken(token, a, b);
   } catch (const std::exception&) {
     fault_ = Fault::kNoMemory;
   }
@@ -51,11 +51,11 @@ bool FragmentBuilder::Take(uint32_t token, uintptr_t a, uintptr_t b) noexcept {
 }
 
 std::optional<Fragment> FragmentBuilder::Finish() {
-  if (!Take(TXR_RECORD_BREAK)) return std::nullopt;
+  if (!AddToken(TXR_RECORD_BREAK)) return std::nullopt;
   return std::move(fragment_);
 }
 
-void FragmentBuilder::TakeText(uint32_t token, uintptr_t a, uintptr_t b) {
+void FragmentBuilder::HandleText(uint32_t token, uintptr_t a, uintptr_t b) {
   switch (token) {
     case TXR_TEXT:
       return AppendText(BytesAt(a, b));
@@ -77,7 +77,7 @@ void FragmentBuilder::TakeText(uint32_t token, uintptr_t a, uintptr_t b) {
   }
 }
 
-void FragmentBuilder::TakeCharAttribute(uint32_t token, uintptr_t a, uintptr_t b) {
+void FragmentBuilder::HandleCharAttribute(uint32_t token, uintptr_t a, uintptr_t b) {
   switch (token) {
     case TXR_SPAN_A:
       run_.isHit = a != 0;
@@ -93,7 +93,7 @@ void FragmentBuilder::TakeCharAttribute(uint32_t token, uintptr_t a, uintptr_t b
       attributes_.style = IdAt(a);
       break;
     case TXR_FIELD:
-      CountCopy(attributes_.fields.size() * sizeof(tagTAVID));
+      CountCopiedBytes(attributes_.fields.size() * sizeof(tagTAVID));
       if (a && std::ranges::count(attributes_.fields, IdAt(b)) == 0) attributes_.fields.push_back(IdAt(b));
       if (!a) std::erase(attributes_.fields, IdAt(b));
       break;
@@ -110,7 +110,7 @@ void FragmentBuilder::TakeCharAttribute(uint32_t token, uintptr_t a, uintptr_t b
   attributesChanged_ = true;
 }
 
-void FragmentBuilder::TakeMark(uint32_t token, uintptr_t a, uintptr_t b) {
+void FragmentBuilder::HandleMark(uint32_t token, uintptr_t a, uintptr_t b) {
   const auto add = [this](Mark::Kind kind, tagTAVID id = {}, std::string_view data = {}) {
     paragraph_.marks.push_back({paragraph_.Length(), kind, id, std::string(data)});
   };
@@ -130,7 +130,7 @@ void FragmentBuilder::TakeMark(uint32_t token, uintptr_t a, uintptr_t b) {
   }
 }
 
-void FragmentBuilder::TakeParagraphToken(uint32_t token, uintptr_t a) {
+void FragmentBuilder::HandleParagraphToken(uint32_t token, uintptr_t a) {
   switch (token) {
     case TXR_END_PARA:
     case kTokenParagraphInCell:
@@ -149,7 +149,7 @@ void FragmentBuilder::TakeParagraphToken(uint32_t token, uintptr_t a) {
   }
 }
 
-void FragmentBuilder::TakeTableToken(uint32_t token, uintptr_t a) {
+void FragmentBuilder::HandleTableToken(uint32_t token, uintptr_t a) {
   if (!table_) {
     if (token == TXR_COLBRK || token == TXR_ROWBRK) EndParagraph();
     if (token != TXR_BEGIN_TABLE) return;
@@ -157,7 +157,7 @@ void FragmentBuilder::TakeTableToken(uint32_t token, uintptr_t a) {
     table_.emplace();
     return;
   }
-  LooseCell& last = table_->cells.back();
+  UnplacedCell& last = table_->cells.back();
   switch (token) {
     case TXR_BEGIN_TABLE:
       fault_ = Fault::kTableInTable;
@@ -184,7 +184,7 @@ void FragmentBuilder::TakeTableToken(uint32_t token, uintptr_t a) {
   }
 }
 
-void FragmentBuilder::TakeRecordToken(uint32_t token, uintptr_t a, uintptr_t b) {
+void FragmentBuilder::HandleRecordToken(uint32_t token, uintptr_t a, uintptr_t b) {
   switch (token) {
     case TXR_RECORD_BREAK:
       return EndRecord();
@@ -213,22 +213,22 @@ void FragmentBuilder::TakeRecordToken(uint32_t token, uintptr_t a, uintptr_t b) 
   }
 }
 
-LinkPtr FragmentBuilder::MakeLink(uintptr_t record) {
-  if (!record) return nullptr;
-  auto link = std::make_shared<Link>(Link::From(At<tagTAVLINKA>(record)));
-  newest_ = link.get();
-  CountCopy(link->content.size());
+LinkPtr FragmentBuilder::MakeLink(uintptr_t linkRecord) {
+  if (!linkRecord) return nullptr;
+  auto link = std::make_shared<Link>(Link::From(At<tagTAVLINKA>(linkRecord)));
+  newLink_ = link.get();
+  CountCopiedBytes(link->content.size());
   return link;
 }
 
-void FragmentBuilder::CountCopy(uint64_t bytes) {
-  if ((copied_ += bytes) > kMaxCopiedBytes) fault_ = Fault::kTooLong;
+void FragmentBuilder::CountCopiedBytes(uint64_t bytes) {
+  if ((copiedBytes_ += bytes) > kMaxCopiedBytes) fault_ = Fault::kTooLong;
 }
 
 void FragmentBuilder::Append(std::string_view characters) {
   if ((length_ += characters.size()) > kMaxLength) fault_ = Fault::kTooLong;
   if (std::exchange(attributesChanged_, false)) {
-    CountCopy(attributes_.fields.size() * sizeof(tagTAVID));
+    CountCopiedBytes(attributes_.fields.size() * sizeof(tagTAVID));
     run_.attributes = Interned(attributes_);
   }
   paragraph_.Append(characters, run_);
@@ -256,13 +256,13 @@ void FragmentBuilder::EndParagraph() {
 
 void FragmentBuilder::EndTable() {
   EndParagraph();
-  TablePtr table = ArrangeTable(table_->format, std::move(table_->cells), kMaxCoveredPlaces - covered_);
+  TablePtr table = ArrangeTable(table_->format, std::move(table_->cells), kMaxCoveredPlaces - coveredPlaces_);
   table_.reset();
   if (!table) {
     fault_ = Fault::kTableTooLarge;
     return;
   }
-  covered_ += table->CoveredPlaces();
+  coveredPlaces_ += table->CoveredPlaceCount();
   record_.blocks.Append({.table = std::move(table)});
 }
 
@@ -270,7 +270,7 @@ void FragmentBuilder::EndRecord() {
   if (table_) EndTable();
   EndParagraph();
   fragment_.push_back(std::exchange(record_, {}));
-  length_ = covered_ = copied_ = 0;
+  length_ = coveredPlaces_ = copiedBytes_ = 0;
   groups_.clear();
   run_ = {};
   attributes_ = {};

@@ -17,7 +17,7 @@ class FragmentBuilder {
   explicit FragmentBuilder(TokenOrder order = TokenOrder::kStored) : order_(order) {}
 
   // Takes one token, and passes over those that say nothing about text. False from the first fault on.
-  bool Take(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) noexcept;
+  bool AddToken(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) noexcept;
   // The same as a TXRPROC, whose context is the builder.
   static int Proc(void* builder, uint32_t token, uintptr_t a, uintptr_t b);
 
@@ -28,18 +28,18 @@ class FragmentBuilder {
  private:
   struct OpenTable {
     tagTAVTABLE format = EmptyFormat<tagTAVTABLE>();
-    std::vector<LooseCell> cells{1};
+    std::vector<UnplacedCell> cells{1};
   };
 
-  void TakeText(uint32_t token, uintptr_t a, uintptr_t b);
-  void TakeCharAttribute(uint32_t token, uintptr_t a, uintptr_t b);
-  void TakeMark(uint32_t token, uintptr_t a, uintptr_t b);
-  void TakeParagraphToken(uint32_t token, uintptr_t a);
-  void TakeTableToken(uint32_t token, uintptr_t a);
-  void TakeRecordToken(uint32_t token, uintptr_t a, uintptr_t b);
+  void HandleText(uint32_t token, uintptr_t a, uintptr_t b);
+  void HandleCharAttribute(uint32_t token, uintptr_t a, uintptr_t b);
+  void HandleMark(uint32_t token, uintptr_t a, uintptr_t b);
+  void HandleParagraphToken(uint32_t token, uintptr_t a);
+  void HandleTableToken(uint32_t token, uintptr_t a);
+  void HandleRecordToken(uint32_t token, uintptr_t a, uintptr_t b);
 
-  LinkPtr MakeLink(uintptr_t record);
-  void CountCopy(uint64_t bytes);
+  LinkPtr MakeLink(uintptr_t linkRecord);
+  void CountCopiedBytes(uint64_t bytes);
   void Append(std::string_view characters);
   void AppendText(std::string_view text);
   void EndParagraph();
@@ -51,14 +51,14 @@ class FragmentBuilder {
   Fragment fragment_;
 
   Record record_;
-  uint64_t length_ = 0;   // of the record so far
-  uint64_t covered_ = 0;  // places of its tables
-  uint64_t copied_ = 0;
+  uint64_t length_ = 0;         // of the record so far
+  uint64_t coveredPlaces_ = 0;  // places of its tables
+  uint64_t copiedBytes_ = 0;
   std::set<tagTAVID> groups_;
   std::optional<OpenTable> table_;
   Paragraph paragraph_;
-  Run run_;                 // what the next character is like
-  Link* newest_ = nullptr;  // when the token before made one
+  Run run_;                  // what the next character is like
+  Link* newLink_ = nullptr;  // when the token before made one
   // Several tokens often change the attributes before a character comes: only then are they looked up.
   CharAttributes attributes_;
   bool attributesChanged_ = false;

@@ -32,28 +32,28 @@ void AddRuns(Variation<CharAttributes>& variation, const Paragraph& paragraph, u
 
 }  // namespace
 
-ParagraphPtr WithoutUniformOverrides(const ParagraphPtr& paragraph) {
+ParagraphPtr RemoveUniformOverrides(const ParagraphPtr& paragraph) {
   Variation<CharAttributes> characters;
   AddRuns(characters, *paragraph, paragraph->Length() - 1);
-  return WithCharAttributes(paragraph, characters);
+  return ChangeCharAttributes(paragraph, characters);
 }
 
-Record WithoutUniformOverrides(const Record& record) {
+Record RemoveUniformOverrides(const Record& record) {
   Variation<CharAttributes> characters;
   Variation<ParaAttributes> paragraphs;
-  record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
+  record.ForEachParagraph(0, record.Length(), [&](const TextLocation& place) {
     const bool isLast = place.ParagraphEnd() == record.Length();
     AddRuns(characters, *place.paragraph, place.paragraph->Length() - isLast);
     paragraphs.Add(*place.paragraph->attributes);
     return true;
   });
-  return record.Transformed([&](const ParagraphPtr& paragraph) {
-    return WithParaAttributes(WithCharAttributes(paragraph, characters), paragraphs);
+  return record.TransformParagraphs([&](const ParagraphPtr& paragraph) {
+    return ChangeParaAttributes(ChangeCharAttributes(paragraph, characters), paragraphs);
   });
 }
 
-ParagraphPtr WithCharAttributes(const ParagraphPtr& paragraph,
-                                const std::function<void(CharAttributes&)>& change) {
+ParagraphPtr ChangeCharAttributes(const ParagraphPtr& paragraph,
+                                  const std::function<void(CharAttributes&)>& change) {
   Paragraph made{.marks = paragraph->marks, .attributes = paragraph->attributes, .note = paragraph->note};
   bool changed = false;
   for (Run run : paragraph->runs) {
@@ -66,8 +66,8 @@ ParagraphPtr WithCharAttributes(const ParagraphPtr& paragraph,
   return changed ? std::make_shared<const Paragraph>(std::move(made)) : paragraph;
 }
 
-ParagraphPtr WithParaAttributes(const ParagraphPtr& paragraph,
-                                const std::function<void(ParaAttributes&)>& change) {
+ParagraphPtr ChangeParaAttributes(const ParagraphPtr& paragraph,
+                                  const std::function<void(ParaAttributes&)>& change) {
   ParaAttributes attributes = *paragraph->attributes;
   change(attributes);
   if (attributes == *paragraph->attributes) return paragraph;

@@ -8,15 +8,15 @@ namespace document {
 
 // For a new paragraph style: without the character style and the character members that all runs share. The
 // end mark need not be like the text before it.
-ParagraphPtr WithoutUniformOverrides(const ParagraphPtr& paragraph);
+ParagraphPtr RemoveUniformOverrides(const ParagraphPtr& paragraph);
 // For a new level: the same over the whole record, and without what all its paragraphs share.
-Record WithoutUniformOverrides(const Record& record);
+Record RemoveUniformOverrides(const Record& record);
 
 // The paragraph with the attributes of each run passed through `change`; the same one when none changes.
-ParagraphPtr WithCharAttributes(const ParagraphPtr& paragraph,
-                                const std::function<void(CharAttributes&)>& change);
+ParagraphPtr ChangeCharAttributes(const ParagraphPtr& paragraph,
+                                  const std::function<void(CharAttributes&)>& change);
 // The same for its own attributes.
-ParagraphPtr WithParaAttributes(const ParagraphPtr& paragraph,
-                                const std::function<void(ParaAttributes&)>& change);
+ParagraphPtr ChangeParaAttributes(const ParagraphPtr& paragraph,
+                                  const std::function<void(ParaAttributes&)>& change);
 
 }  // namespace document

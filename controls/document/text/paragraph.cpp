@@ -21,7 +21,7 @@ std::string BytesOf(const void* bytes, uint32_t length) {
 
 bool Alike(const Run& a, const Run& b) {
   return a.attributes == b.attributes && a.isHeading == b.isHeading && a.isHit == b.isHit &&
-         SameLink(a.link, b.link) && (!a.link || a.link->hasHit == b.link->hasHit);
+         IsSameLink(a.link, b.link) && (!a.link || a.link->hasHit == b.link->hasHit);
 }
 
 bool StandsAlone(char c) {
@@ -64,7 +64,7 @@ tagTAVLINKA Link::ToRecord() const {
   return record;
 }
 
-bool SameLink(const LinkPtr& a, const LinkPtr& b) {
+bool IsSameLink(const LinkPtr& a, const LinkPtr& b) {
   return a == b || (a && b && a->type == b->type && a->data == b->data && a->content == b->content);
 }
 
@@ -73,16 +73,16 @@ size_t Paragraph::RunIndexAt(uint32_t offset) const {
                              runs.begin());
 }
 
-std::span<const Mark> Paragraph::MarksIn(uint32_t from, uint32_t to) const {
+std::span<const Mark> Paragraph::GetMarksBetween(uint32_t from, uint32_t to) const {
   const auto first = std::ranges::lower_bound(marks, from, {}, &Mark::offset);
   return {first, std::ranges::lower_bound(first, marks.end(), to, {}, &Mark::offset)};
 }
 
-void Paragraph::Append(std::string_view characters, const Run& like) {
+void Paragraph::Append(std::string_view characters, const Run& prototype) {
   if (characters.empty()) return;
   if (runs.empty() || StandsAlone(text.back()) || StandsAlone(characters.front()) ||
-      !Alike(runs.back(), like)) {
-    Run& run = runs.emplace_back(like);
+      !Alike(runs.back(), prototype)) {
+    Run& run = runs.emplace_back(prototype);
     if (characters.front() != kObject) run.object = nullptr;
     if (characters.front() != kGenerated) run.generated = 0;
   }
@@ -91,7 +91,7 @@ void Paragraph::Append(std::string_view characters, const Run& like) {
 }
 
 void Paragraph::Append(const Paragraph& source, uint32_t from, uint32_t to) {
-  for (const Mark& mark : source.MarksIn(from, to)) {
+  for (const Mark& mark : source.GetMarksBetween(from, to)) {
     marks.push_back(mark);
     marks.back().offset = Length() + (mark.offset - from);
   }

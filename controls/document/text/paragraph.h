@@ -58,7 +58,7 @@ struct Link {
 using LinkPtr = std::shared_ptr<const Link>;
 
 // Both none, or the same type, data and content.
-bool SameLink(const LinkPtr& a, const LinkPtr& b);
+bool IsSameLink(const LinkPtr& a, const LinkPtr& b);
 
 struct Object {
   tagTAVID id;
@@ -107,10 +107,10 @@ struct Paragraph {
   const Run& RunAt(uint32_t offset) const { return runs[RunIndexAt(offset)]; }
   uint32_t RunStart(size_t index) const { return index == 0 ? 0 : runs[index - 1].end; }
   // Those before the characters from `from` up to `to`.
-  std::span<const Mark> MarksIn(uint32_t from, uint32_t to) const;
+  std::span<const Mark> GetMarksBetween(uint32_t from, uint32_t to) const;
 
   // Characters like those of `like`, whose end is not looked at. They join the last run when it is alike.
-  void Append(std::string_view characters, const Run& like);
+  void Append(std::string_view characters, const Run& prototype);
   // Characters of another paragraph, with their runs and marks.
   void Append(const Paragraph& source, uint32_t from, uint32_t to);
 };

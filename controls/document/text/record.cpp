@@ -37,8 +37,8 @@ Record Record::Error(std::string_view text) {
   return record;
 }
 
-Place Record::Locate(uint32_t offset) const {
-  Place place{.offset = std::min(offset, Length() - 1)};
+TextLocation Record::Locate(uint32_t offset) const {
+  TextLocation place{.offset = std::min(offset, Length() - 1)};
   place.block = blocks.IndexAt(place.offset);
   place.paragraphStart = place.blockStart = blocks.StartOf(place.block);
   place.paragraph = blocks[place.block].paragraph.get();
@@ -59,17 +59,18 @@ Place Record::Locate(uint32_t offset) const {
 }
 
 bool Record::ForEachParagraph(uint32_t from, uint32_t to,
-                              const std::function<bool(const Place&)>& visit) const {
+                              const std::function<bool(const TextLocation&)>& visit) const {
   while (from < std::min(to, Length())) {
-    const Place place = Locate(from);
+    const TextLocation place = Locate(from);
     if (!visit(place)) return false;
     from = place.ParagraphEnd();
   }
   return true;
 }
 
-bool Record::ForEachRun(uint32_t from, uint32_t to, const std::function<bool(const Place&)>& visit) const {
-  return ForEachParagraph(from, to, [&](Place place) {
+bool Record::ForEachRun(uint32_t from, uint32_t to,
+                        const std::function<bool(const TextLocation&)>& visit) const {
+  return ForEachParagraph(from, to, [&](TextLocation place) {
     for (const uint32_t end = std::min(to, place.ParagraphEnd()); place.offset < end; ++place.run) {
       if (!visit(place)) return false;
       place.offset = place.runStart = place.RunEnd();
@@ -78,7 +79,7 @@ bool Record::ForEachRun(uint32_t from, uint32_t to, const std::function<bool(con
   });
 }
 
-Record Record::Transformed(const std::function<ParagraphPtr(const ParagraphPtr&)>& change) const {
+Record Record::TransformParagraphs(const std::function<ParagraphPtr(const ParagraphPtr&)>& change) const {
   Record record = *this;
   record.blocks = {};
   for (const Block& block : blocks) {

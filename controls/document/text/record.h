@@ -25,7 +25,7 @@ inline uint32_t LengthOf(const Block& block) {
 }
 
 // Everything that holds one character. All starts are offsets in the record. It points into the record.
-struct Place {
+struct TextLocation {
   uint32_t offset = 0;
   size_t block = 0;
   uint32_t blockStart = 0;
@@ -53,9 +53,9 @@ struct Record {
   bool hasPageBreak = false;
   bool isTagged = false;
   bool isReconciled = false;
-  bool isError = false;    // its text tells why the real one could not be read
-  bool isPassing = false;  // an error that goes by itself
-  Sequence<Block> blocks;  // the last one is a paragraph, whose end mark is the record's
+  bool isError = false;      // its text tells why the real one could not be read
+  bool isTemporary = false;  // an error that goes by itself
+  Sequence<Block> blocks;    // the last one is a paragraph, whose end mark is the record's
 
   static Record Empty();
   static Record Error(std::string_view text);
@@ -63,16 +63,17 @@ struct Record {
   // With every end mark: an empty record has 1.
   uint32_t Length() const { return blocks.Length(); }
   // An offset beyond the end stands for the last character.
-  Place Locate(uint32_t offset) const;
+  TextLocation Locate(uint32_t offset) const;
 
   // Visits the paragraphs that hold a character from `from` up to `to`, each with the place of its first one
   // there, until the visitor returns false. Returns whether it came to the end.
-  bool ForEachParagraph(uint32_t from, uint32_t to, const std::function<bool(const Place&)>& visit) const;
+  bool ForEachParagraph(uint32_t from, uint32_t to,
+                        const std::function<bool(const TextLocation&)>& visit) const;
   // The same for runs.
-  bool ForEachRun(uint32_t from, uint32_t to, const std::function<bool(const Place&)>& visit) const;
+  bool ForEachRun(uint32_t from, uint32_t to, const std::function<bool(const TextLocation&)>& visit) const;
 
   // The same record with every paragraph passed through `change`, which may give back the one it got.
-  Record Transformed(const std::function<ParagraphPtr(const ParagraphPtr&)>& change) const;
+  Record TransformParagraphs(const std::function<ParagraphPtr(const ParagraphPtr&)>& change) const;
 };
 
 // Before a character of the text that a window shows.
@@ -84,11 +85,11 @@ struct Position {
 };
 
 // The characters from `from` up to `to` of a record.
-struct Stretch {
+struct CharacterRange {
   uint32_t from = 0;
   uint32_t to = 0;
 
-  bool operator==(const Stretch&) const = default;
+  bool operator==(const CharacterRange&) const = default;
 };
 
 // A range cut out of text: one record more than it has record ends. The last record's end mark is no part of

@@ -33,7 +33,7 @@ void Table::CountHeaders() {
   }
 }
 
-CellRange Table::Enclosing(const Cell& a, const Cell& b) const {
+CellRange Table::GetEnclosingRange(const Cell& a, const Cell& b) const {
   CellRange range{a.row, a.column, a.EndRow(), a.EndColumn()};
   const auto take = [&range](const Cell& cell) {
     range = {std::min(range.row, cell.row), std::min(range.column, cell.column),
@@ -54,7 +54,7 @@ CellRange Table::Enclosing(const Cell& a, const Cell& b) const {
   return range;
 }
 
-tagTAVCELL Table::EffectiveFormat(const Cell& cell) const {
+tagTAVCELL Table::GetEffectiveFormat(const Cell& cell) const {
   tagTAVCELL format{.size = sizeof format,
                     .mask = kAllMembers,
                     .leftBorder = cell.column == 0 ? format_.leftBorder : format_.columnBorder,

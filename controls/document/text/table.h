@@ -59,19 +59,19 @@ class Table {
   // No merged cell reaches out of the headers.
   uint32_t HeaderRows() const { return headerRows_; }
   uint32_t HeaderColumns() const { return headerColumns_; }
-  uint64_t CoveredPlaces() const { return owners_.size() - cells_.size(); }
+  uint64_t CoveredPlaceCount() const { return owners_.size() - cells_.size(); }
 
   // The cell that takes a place of the grid.
-  size_t IndexAt(uint32_t row, uint32_t column) const { return owners_[size_t{row} * columns_ + column]; }
-  const Cell& CellAt(uint32_t row, uint32_t column) const { return cells_[IndexAt(row, column)]; }
+  size_t CellIndexAt(uint32_t row, uint32_t column) const { return owners_[size_t{row} * columns_ + column]; }
+  const Cell& CellAt(uint32_t row, uint32_t column) const { return cells_[CellIndexAt(row, column)]; }
   // Whether the next cell in reading order, if there is one, begins in another row.
   bool EndsRow(size_t index) const {
     return index + 1 == cells_.size() || cells_[index + 1].row != cells_[index].row;
   }
   // The smallest rectangle around two cells whose border no merged cell crosses.
-  CellRange Enclosing(const Cell& a, const Cell& b) const;
+  CellRange GetEnclosingRange(const Cell& a, const Cell& b) const;
   // The cell's own members, with the table's borders and shading where it gives none.
-  tagTAVCELL EffectiveFormat(const Cell& cell) const;
+  tagTAVCELL GetEffectiveFormat(const Cell& cell) const;
 
  private:
   void CountHeaders();
@@ -87,7 +87,7 @@ class Table {
 using TablePtr = std::shared_ptr<const Table>;
 
 // A cell as tokens give it: with the spans that it asks for, and no place yet.
-struct LooseCell {
+struct UnplacedCell {
   Cell cell;
   bool endsRow = false;
 };
@@ -95,6 +95,6 @@ struct LooseCell {
 // Gives every cell the next free place and makes the grid whole: a short row's last cell is widened, a cell
 // above a gap grows down into it, and what neither can fill gets an empty cell. Null when more than
 // `mostCovered` places would be covered.
-TablePtr ArrangeTable(const tagTAVTABLE& format, std::vector<LooseCell> cells, uint64_t mostCovered);
+TablePtr ArrangeTable(const tagTAVTABLE& format, std::vector<UnplacedCell> cells, uint64_t maxCoveredPlaces);
 
 }  // namespace document

@@ -32,7 +32,7 @@ class Walk {
       : record_(record), order_(order), sink_(sink) {}
 
   // What the paragraph says before its text in the stored order.
-  void BeginStored(const Place& place) {
+  void BeginStored(const TextLocation& place) {
     if (place.table && place.offset == place.blockStart) {
       sink_.Send(TXR_BEGIN_TABLE);
       if (place.table->Format().mask) sink_.Send(TXR_TABLEFORMAT, At(&place.table->Format()));
@@ -48,7 +48,7 @@ class Walk {
   }
 
   // What it says behind its text in the order of a range.
-  void EndInRange(const Place& place, bool asTable) {
+  void EndInRange(const TextLocation& place, bool asTable) {
     const ParaAttributes& attributes = *place.paragraph->attributes;
     sink_.Send(TXR_PARAFORMAT, At(&attributes.local));
     if (!IsNone(attributes.style)) sink_.Send(TXR_PARA_STYLE, At(&attributes.style));
@@ -69,7 +69,7 @@ class Walk {
   }
 
   // Ends the paragraph, and the cell, row or table whose last it is.
-  void Break(const Place& place) {
+  void Break(const TextLocation& place) {
     if (!place.table || place.ParagraphEnd() != place.CellEnd()) return sink_.Send(TXR_END_PARA);
     if (place.CellEnd() == place.TableEnd()) return sink_.Send(TXR_END_TABLE);
     sink_.Send(place.table->EndsRow(place.cellIndex) ? TXR_ROWBRK : TXR_COLBRK);
@@ -80,16 +80,16 @@ class Walk {
   }
 
   // From the place up to an offset of the record, within the paragraph. A mark begins a run.
-  void Runs(const Place& place, uint32_t to) {
+  void Runs(const TextLocation& place, uint32_t to) {
     const Paragraph& paragraph = *place.paragraph;
     to = std::min(to - place.paragraphStart, paragraph.Length());
-    for (uint32_t from = place.offset - place.paragraphStart; from < to && !sink_.Refused();) {
+    for (uint32_t from = place.offset - place.paragraphStart; from < to && !sink_.IsRefused();) {
       const Run& run = paragraph.RunAt(from);
-      const std::span<const Mark> later = paragraph.MarksIn(from + 1, std::min(run.end, to));
+      const std::span<const Mark> later = paragraph.GetMarksBetween(from + 1, std::min(run.end, to));
       const uint32_t end = later.empty() ? std::min(run.end, to) : later.front().offset;
       if (order_ == TokenOrder::kRange) last_ = {};
       Attributes(run);
-      MarksAndHeading(paragraph.MarksIn(from, from + 1), run);
+      MarksAndHeading(paragraph.GetMarksBetween(from, from + 1), run);
       last_ = run;
       Characters(std::string_view(paragraph.text).substr(from, end - from), run);
       from = end;
@@ -116,7 +116,7 @@ class Walk {
       if (!IsNone(last.highlighter)) sink_.Send(TXR_HIGHLIGHTER, 0, At(&last.highlighter));
       if (!IsNone(now.highlighter)) sink_.Send(TXR_HIGHLIGHTER, 1, At(&now.highlighter));
     }
-    if (run.link && (!SameLink(run.link, last_.link) || now.linkStyle != last.linkStyle)) {
+    if (run.link && (!IsSameLink(run.link, last_.link) || now.linkStyle != last.linkStyle)) {
       const tagTAVLINKA link = run.link->ToRecord();
       sink_.Send(TXR_LINK, At(&link), OrNull(now.linkStyle));
     }
@@ -174,30 +174,31 @@ void WriteStored(const Record& record, TokenSink& sink) {
   Walk walk(record, TokenOrder::kStored, sink);
   sink.Send(TXR_LEVEL_ID, At(&record.level));
   walk.Groups();
-  record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
+  record.ForEachParagraph(0, record.Length(), [&](const TextLocation& place) {
     walk.BeginStored(place);
     walk.Runs(place, place.ParagraphEnd());
     if (place.ParagraphEnd() != record.Length()) walk.Break(place);
-    return !sink.Refused();
+    return !sink.IsRefused();
   });
   if (record.hasPageBreak) sink.Send(TXR_PAGE_BREAK);
 }
 
 void WriteRange(const Record& record, uint32_t from, uint32_t to, TokenSink& sink,
-                const std::optional<CellRange>& only) {
+                const std::optional<CellRange>& onlyCells) {
   Walk walk(record, TokenOrder::kRange, sink);
-  record.ForEachParagraph(from, to, [&](const Place& place) {
+  record.ForEachParagraph(from, to, [&](const TextLocation& place) {
     const bool hasEnd = place.ParagraphEnd() <= to;
-    if (only && place.cell && (place.cell->column < only->column || place.cell->column >= only->endColumn)) {
+    if (onlyCells && place.cell &&
+        (place.cell->column < onlyCells->column || place.cell->column >= onlyCells->endColumn)) {
       if (hasEnd && place.ParagraphEnd() == place.CellEnd()) sink.Send(kTokenLooseCell);
-      return !sink.Refused();
+      return !sink.IsRefused();
     }
     const bool asTable = place.table && from <= place.blockStart && place.TableEnd() <= to &&
-                         (!only || only->endColumn == place.table->Columns());
+                         (!onlyCells || onlyCells->endColumn == place.table->Columns());
     if (asTable && place.offset == place.blockStart) sink.Send(TXR_BEGIN_TABLE);
     walk.Runs(place, to);
     if (hasEnd) walk.EndInRange(place, asTable);
-    return !sink.Refused();
+    return !sink.IsRefused();
   });
 }
 

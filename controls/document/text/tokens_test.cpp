@@ -21,16 +21,16 @@ TEST(Loading, TokensBecomeText) {
       {"{table}a{/table}{table}b{/table}", "[a][b]|"},
       {"a{c}b{r}{cell cols=2 height=1}c{/table}", "a|b|c|"},
   };
-  for (const auto& [markup, text] : cases) EXPECT_EQ(TextOf(RecordOf(markup)), text) << markup;
+  for (const auto& [markup, text] : cases) EXPECT_EQ(DescribeText(ParseRecord(markup)), text) << markup;
 }
 
 TEST(Loading, EveryMarkStaysInItsOrder) {
-  EXPECT_EQ(Describe(RecordOf("a{dest 1}{script s}{dest 2}{bookmark 3}bc{comment x}{comment y}")),
+  EXPECT_EQ(DescribeRecord(ParseRecord("a{dest 1}{script s}{dest 2}{bookmark 3}bc{comment x}{comment y}")),
             "a{dest 1}{script s}{dest 2}{bookmark 3}bc{comment x}{comment y}|\n");
 }
 
 TEST(Loading, AnEmptyHitAroundALinkIsAHitInItsText) {
-  const Record record = RecordOf("{hit}{popup x}{/hit}a{popup x}b");
+  const Record record = ParseRecord("{hit}{popup x}{/hit}a{popup x}b");
   EXPECT_TRUE(record.Locate(0).run->link->hasHit);
   EXPECT_FALSE(record.Locate(0).run->isHit);
   EXPECT_FALSE(record.Locate(1).run->link->hasHit);
@@ -48,11 +48,11 @@ TEST(Loading, GridsAreMadeWhole) {
       {"{c}{cell rows=2}{r}{c}", "abc/dbe"},
   };
   for (const auto& [markup, grid] : cases)
-    EXPECT_EQ(GridOf(*RecordOf(std::string("{table}") + markup).blocks[0].table), grid) << markup;
+    EXPECT_EQ(DescribeGrid(*ParseRecord(std::string("{table}") + markup).blocks[0].table), grid) << markup;
 }
 
 TEST(Loading, HeadersTakeInMergedCells) {
-  const TablePtr table = RecordOf("{table}{cell header=3}{c}{cell rows=2}{r}{r}{c}").blocks[0].table;
+  const TablePtr table = ParseRecord("{table}{cell header=3}{c}{cell rows=2}{r}{r}{c}").blocks[0].table;
   EXPECT_EQ(table->HeaderRows(), 2u);
   EXPECT_EQ(table->HeaderColumns(), 1u);
 }
@@ -136,20 +136,20 @@ class PlainList {
 TEST(RoundTrip, NothingIsLostAndTheBytesAgreeFromTheFirstPassOn) {
   for (uint32_t seed = 0; seed < 300; ++seed) {
     std::mt19937 random(seed);
-    const std::string markup = RandomMarkup(random);
+    const std::string markup = MakeRandomMarkup(random);
     SCOPED_TRACE("seed " + std::to_string(seed) + ": " + markup);
-    const std::string stored = StoredTextOf(markup);
-    const Record loaded = RecordOfStoredText(stored).value();
-    const std::string written = StoredTextOf(loaded);
-    const Record again = RecordOfStoredText(written).value();
+    const std::string stored = MakeStoredText(markup);
+    const Record loaded = ParseStoredText(stored).value();
+    const std::string written = MakeStoredText(loaded);
+    const Record again = ParseStoredText(written).value();
     ASSERT_EQ(PlainList(written).items, PlainList(stored).items);
-    ASSERT_EQ(Describe(again), Describe(loaded));
-    ASSERT_EQ(StoredTextOf(again), written);
+    ASSERT_EQ(DescribeRecord(again), DescribeRecord(loaded));
+    ASSERT_EQ(MakeStoredText(again), written);
 
     FragmentBuilder builder(TokenOrder::kRange);
     TokenSink sink(FragmentBuilder::Proc, &builder);
     WriteRange(loaded, 0, loaded.Length(), sink);
-    ASSERT_EQ(Describe(builder.Finish().value().front()), Describe(loaded));
+    ASSERT_EQ(DescribeRecord(builder.Finish().value().front()), DescribeRecord(loaded));
   }
 }
 
@@ -161,7 +161,7 @@ std::string CodesOf(const char* markup, uint32_t from, uint32_t to, std::optiona
         return 1;
       },
       &codes);
-  WriteRange(RecordOf(markup), from, to, sink, only);
+  WriteRange(ParseRecord(markup), from, to, sink, only);
   return codes;
 }
 
@@ -176,12 +176,14 @@ TEST(Range, SaysHowItsTextStood) {
 }
 
 TEST(Overrides, WhatIsTheSameThroughoutGivesWay) {
-  const auto without = [](const char* markup) { return Describe(WithoutUniformOverrides(RecordOf(markup))); };
+  const auto without = [](const char* markup) {
+    return DescribeRecord(RemoveUniformOverrides(ParseRecord(markup)));
+  };
   EXPECT_EQ(without("{parastyle 1}{para left=9 align=1}{style 2}{char bold=1 italic=1 face=A}a{p}"
                     "{parastyle 1}{para left=9 align=2}{char bold=1 face=a}b"),
-            Describe(RecordOf("{para align=1}{char italic=1}a{p}{para align=2}{char}b")));
+            DescribeRecord(ParseRecord("{para align=1}{char italic=1}a{p}{para align=2}{char}b")));
   const char* const varied = "{parastyle 1}{para left=0}{char bold=0}a{p}{char}{style 2}b";
-  EXPECT_EQ(without(varied), Describe(RecordOf(varied)));
+  EXPECT_EQ(without(varied), DescribeRecord(ParseRecord(varied)));
 }
 
 }  // namespace

@@ -9,32 +9,32 @@ constexpr uint32_t kMostComparedRecords = 1000;
 // Compares every run, paragraph and cell with the first.
 class Comparison {
  public:
-  Comparison(Typesetter& typesetter, const Record& record, const Place& first)
+  Comparison(Typesetter& typesetter, const Record& record, const TextLocation& first)
       : typesetter_(typesetter),
         isTagged_(record.isTagged),
         first_(first),
-        paragraph_(typesetter.LookOf(record.level, *first.paragraph)),
-        character_(typesetter.LookOf(paragraph_, *first.run)) {}
+        paragraph_(typesetter.GetLook(record.level, *first.paragraph)),
+        character_(typesetter.GetLook(paragraph_, *first.run)) {}
 
   void Add(const Record& record, const SelectedPart& part) {
     variety.tagged |= record.isTagged != isTagged_;
-    record.ForEachRun(part.from, part.to, [&](const Place& place) {
+    record.ForEachRun(part.from, part.to, [&](const TextLocation& place) {
       if (part.cells && !part.cells->Contains(*place.cell)) return true;
-      const ParaLook& paragraph = typesetter_.LookOf(record.level, *place.paragraph);
+      const ParaLook& paragraph = typesetter_.GetLook(record.level, *place.paragraph);
       if (place.offset == place.paragraphStart) AddParagraph(paragraph);
       if (first_.table && place.table && place.offset == place.cellStart) AddCell(place);
-      AddRun(*place.run, typesetter_.LookOf(paragraph, *place.run));
+      AddRun(*place.run, typesetter_.GetLook(paragraph, *place.run));
       return true;
     });
   }
 
-  Variety variety;
+  MixedAttributes variety;
 
  private:
   void AddRun(const Run& run, const CharLook& look) {
     const Run& first = *first_.run;
     variety.heading |= run.isHeading != first.isHeading;
-    variety.link |= !SameLink(run.link, first.link);
+    variety.link |= !IsSameLink(run.link, first.link);
     if (&look == &character_) return;
     variety.highlighter |= run.attributes->highlighter != first.attributes->highlighter;
     variety.charStyle |= run.attributes->style != first.attributes->style;
@@ -48,16 +48,16 @@ class Comparison {
     variety.paragraphs |= Differences(look.format, paragraph_.format);
   }
 
-  void AddCell(const Place& place) {
+  void AddCell(const TextLocation& place) {
     variety.headerColumn |= place.cell->isHeaderColumn != first_.cell->isHeaderColumn;
     variety.headerRow |= place.cell->isHeaderRow != first_.cell->isHeaderRow;
-    variety.cells |=
-        Differences(place.table->EffectiveFormat(*place.cell), first_.table->EffectiveFormat(*first_.cell));
+    variety.cells |= Differences(place.table->GetEffectiveFormat(*place.cell),
+                                 first_.table->GetEffectiveFormat(*first_.cell));
   }
 
   Typesetter& typesetter_;
   bool isTagged_;
-  Place first_;
+  TextLocation first_;
   const ParaLook& paragraph_;
   const CharLook& character_;
 };
@@ -68,7 +68,8 @@ bool Has(const std::vector<tagTAVID>& ids, const tagTAVID& id) {
 
 }  // namespace
 
-Variety VarietyOf(LoadedRecords& records, Typesetter& typesetter, const Selection& selection) {
+MixedAttributes FindMixedAttributes(LoadedRecords& records, Typesetter& typesetter,
+                                    const Selection& selection) {
   if (selection.IsEmpty()) return {};
   Comparison comparison(typesetter, records.Text(selection.start.record), records.Locate(selection.start));
   uint32_t compared = 0;
@@ -79,22 +80,22 @@ Variety VarietyOf(LoadedRecords& records, Typesetter& typesetter, const Selectio
   return comparison.variety;
 }
 
-Place ReportedPlace(LoadedRecords& records, const Selection& selection) {
-  const Place first = records.Locate(selection.start);
+TextLocation GetReportedLocation(LoadedRecords& records, const Selection& selection) {
+  const TextLocation first = records.Locate(selection.start);
   if (!selection.IsEmpty() || first.offset == first.paragraphStart) return first;
   return records.Locate({selection.start.record, first.offset - 1});
 }
 
-Place LinkPlace(LoadedRecords& records, const Selection& selection) {
-  const Place reported = ReportedPlace(records, selection);
+TextLocation GetLinkLocation(LoadedRecords& records, const Selection& selection) {
+  const TextLocation reported = GetReportedLocation(records, selection);
   return reported.run->link ? reported : records.Locate(selection.start);
 }
 
-const Mark* MarkAt(LoadedRecords& records, const Selection& selection, Mark::Kind kind) {
-  const Place first = records.Locate(selection.start);
+const Mark* FindMark(LoadedRecords& records, const Selection& selection, Mark::Kind kind) {
+  const TextLocation first = records.Locate(selection.start);
   const uint32_t offset = first.offset - first.paragraphStart;
   const Mark* last = nullptr;
-  for (const Mark& mark : first.paragraph->MarksIn(offset, offset + 1))
+  for (const Mark& mark : first.paragraph->GetMarksBetween(offset, offset + 1))
     if (mark.kind == kind) last = &mark;
   return last;
 }
@@ -103,7 +104,7 @@ bool ForEachSelectedRecord(LoadedRecords& records, Selection selection,
                            const std::function<bool(const Record&, const SelectedPart&)>& visit) {
   for (uint32_t index = selection.start.record; index <= selection.end.record && index < records.Count();
        ++index)
-    if (!visit(records.Peek(index), selection.PartOf(index))) return false;
+    if (!visit(records.GetRecordCopy(index), selection.GetSelectedPart(index))) return false;
   return true;
 }
 
@@ -118,7 +119,7 @@ void ForEachSelectedField(LoadedRecords& records, const Selection& selection,
                                  [&](const tagTAVID& field) { return !Has(before, field) || visit(field); });
     }
     Interned<CharAttributes> before;
-    return record.ForEachRun(part.from, part.to, [&](const Place& place) {
+    return record.ForEachRun(part.from, part.to, [&](const TextLocation& place) {
       for (const tagTAVID& field : place.run->attributes->fields)
         if (!Has(before->fields, field) && !visit(field)) return false;
       before = place.run->attributes;

@@ -8,7 +8,7 @@
 namespace document {
 
 // What is not the same throughout a selection.
-struct Variety {
+struct MixedAttributes {
   bool tagged = false;
   bool heading = false;
   bool highlighter = false;
@@ -25,15 +25,16 @@ struct Variety {
 };
 
 // Of very many records everything counts as differing, unread.
-Variety VarietyOf(LoadedRecords& records, Typesetter& typesetter, const Selection& selection);
+MixedAttributes FindMixedAttributes(LoadedRecords& records, Typesetter& typesetter,
+                                    const Selection& selection);
 
 // The character whose attributes the selection reports, and typing takes on: its first one, or the one before
 // a caret that is not at its paragraph's start.
-Place ReportedPlace(LoadedRecords& records, const Selection& selection);
+TextLocation GetReportedLocation(LoadedRecords& records, const Selection& selection);
 // The reported character when it is in a link, else the first one.
-Place LinkPlace(LoadedRecords& records, const Selection& selection);
+TextLocation GetLinkLocation(LoadedRecords& records, const Selection& selection);
 // The last of its kind before the first character; null when there is none.
-const Mark* MarkAt(LoadedRecords& records, const Selection& selection, Mark::Kind kind);
+const Mark* FindMark(LoadedRecords& records, const Selection& selection, Mark::Kind kind);
 
 // Visits the selected records with their selected parts, until the visitor returns false. It holds only the
 // one at hand, and that as a copy: the visitor may do anything to the window. Returns whether it came to the

@@ -25,15 +25,15 @@ Record Changed(const Record& record, const DefinitionChange& change) {
     return changed;
   }
   if (kind == TAV_EVENT_PARA_STYLE) {
-    return record.Transformed([&](const ParagraphPtr& paragraph) {
-      return WithParaAttributes(paragraph, [&](ParaAttributes& own) {
+    return record.TransformParagraphs([&](const ParagraphPtr& paragraph) {
+      return ChangeParaAttributes(paragraph, [&](ParaAttributes& own) {
         if (own.style == change.id) own.style = {};
       });
     });
   }
-  return record.Transformed([&](const ParagraphPtr& paragraph) {
-    return WithCharAttributes(paragraph,
-                              [&](CharAttributes& attributes) { Forget(attributes, kind, change.id); });
+  return record.TransformParagraphs([&](const ParagraphPtr& paragraph) {
+    return ChangeCharAttributes(paragraph,
+                                [&](CharAttributes& attributes) { Forget(attributes, kind, change.id); });
   });
 }
 
@@ -47,8 +47,8 @@ bool IsDefinitionChange(uint32_t event) {
 }
 
 void ApplyDefinitionChanges(View& view, std::span<const DefinitionChange> changes) {
-  view.Rearrange([&] {
-    view.GetTypesetter().Forget();
+  view.ChangeLayout([&] {
+    view.GetTypesetter().ClearCache();
     for (const auto& [index, record] : view.Records().Loaded()) {
       for (const DefinitionChange& change : changes)
         record->layout.SetText(Changed(record->layout.Text(), change));

@@ -21,10 +21,10 @@ ShownLine Show(View& view, LineBox box, int64_t recordTop) {
   shown.box.left += viewport.TextLeft();
   shown.box.top += recordTop;
   if (!box.table) return shown;
-  const Shift frozen = box.table->FrozenShift(viewport.ViewFrom(recordTop + box.tableTop));
-  const Shift own = box.table->ShiftOf(*box.cell, frozen);
+  const HeaderShift frozen = box.table->GetFrozenShift(viewport.GetViewInRecord(recordTop + box.tableTop));
+  const HeaderShift own = box.table->GetCellShift(*box.cell, frozen);
   const Box band =
-      box.table->Headers().Moved(viewport.TextLeft() + frozen.x, recordTop + box.tableTop + frozen.y);
+      box.table->HeaderBox().MovedBy(viewport.TextLeft() + frozen.x, recordTop + box.tableTop + frozen.y);
   shown.box.left += own.x;
   shown.box.top += own.y;
   if (frozen.x != own.x) shown.room.left = std::max<int64_t>(band.right, 0);
@@ -35,8 +35,8 @@ ShownLine Show(View& view, LineBox box, int64_t recordTop) {
 // The line behind a table that ends its record reaches down into the next one.
 std::optional<int64_t> TopOf(View& view, uint32_t record) {
   Viewport& viewport = view.GetViewport();
-  if (record + 1 != viewport.TopRecord()) return viewport.TopOf(record);
-  RecordLayout& above = view.Records().Layout(record);
+  if (record + 1 != viewport.TopRecord()) return viewport.FindTop(record);
+  RecordLayout& above = view.Records().GetLayout(record);
   return above.IsComplete() ? std::optional(-viewport.TopDistance() - above.Height()) : std::nullopt;
 }
 
@@ -44,19 +44,20 @@ std::optional<int64_t> TopOf(View& view, uint32_t record) {
 std::optional<ShownLine> ShownLineOf(View& view, Position position) {
   const std::optional<int64_t> top = TopOf(view, position.record);
   if (!top) return std::nullopt;
-  RecordLayout& layout = view.Records().Layout(position.record);
+  RecordLayout& layout = view.Records().GetLayout(position.record);
   if (position.offset >= layout.LaidOutLength()) return std::nullopt;
-  return Show(view, layout.LineOf(position.offset), *top);
+  return Show(view, layout.FindLine(position.offset), *top);
 }
 
-Zone ZoneInLine(const LineBox& line, const std::vector<Placed>& characters, int64_t x, int64_t y,
+Zone ZoneInLine(const LineBox& line, const std::vector<PlacedCharacter>& characters, int64_t x, int64_t y,
                 int32_t margin, uint32_t& offset) {
   if (y < line.top || y >= line.Bottom()) return Zone::kBlank;
   if (x < line.left && x >= std::min<int64_t>(line.left, 0) - margin && line.passage->Note()) {
     offset = line.passageStart;
     return Zone::kNote;
   }
-  const auto under = std::ranges::upper_bound(characters, static_cast<double>(x), {}, &Placed::Right);
+  const auto under =
+      std::ranges::upper_bound(characters, static_cast<double>(x), {}, &PlacedCharacter::Right);
   if (under == characters.end() || static_cast<double>(x + 1) <= under->x) return Zone::kBlank;
   offset = under->offset;
   if (under->character == kEndMark || under->character == kLineBreak) return Zone::kText;
@@ -65,36 +66,39 @@ Zone ZoneInLine(const LineBox& line, const std::vector<Placed>& characters, int6
 
 }  // namespace
 
-Position NearestIn(View& view, uint32_t record, const LineBox& line, int64_t x) {
-  return {record, NearestTo(line.Characters(view.GetTypesetter()), static_cast<double>(x)).offset};
+Position FindNearestPosition(View& view, uint32_t record, const LineBox& line, int64_t x) {
+  return {
+      record,
+      FindNearestCharacter(line.GetPlacedCharacters(view.GetTypesetter()), static_cast<double>(x)).offset};
 }
 
-Spot SpotAt(View& view, int64_t windowX, int64_t windowY) {
+PointInfo GetPointInfo(View& view, int64_t windowX, int64_t windowY) {
   Viewport& viewport = view.GetViewport();
   const ZSIZE size = viewport.Size();
   const int64_t insideY = std::max<int64_t>(std::min<int64_t>(windowY, size.height - 1), 0);
-  const Viewport::Visible record = viewport.RecordAt(insideY);
+  const Viewport::Visible record = viewport.FindRecordAt(insideY);
   int64_t x = std::max<int64_t>(std::min<int64_t>(windowX, size.width - 1), 0) - viewport.TextLeft();
   int64_t y = insideY - record.top;
 
-  RecordLayout& layout = view.Records().Layout(record.index);
-  LineBox line = layout.LineAt(x, y);
+  RecordLayout& layout = view.Records().GetLayout(record.index);
+  LineBox line = layout.FindLineAt(x, y);
   std::optional<Zone> band;
   int64_t textTop = 0;
   if (line.table) {
-    const Shift shift = line.table->FrozenShift(viewport.ViewFrom(record.top + line.tableTop));
-    const Box headers = line.table->Headers().Moved(shift.x, line.tableTop + shift.y);
+    const HeaderShift shift =
+        line.table->GetFrozenShift(viewport.GetViewInRecord(record.top + line.tableTop));
+    const Box headers = line.table->HeaderBox().MovedBy(shift.x, line.tableTop + shift.y);
     if (shift.x && x < headers.right) x -= shift.x, band = Zone::kFrozenColumns;
     if (shift.y && y < headers.bottom) {
       y -= shift.y;
       band = Zone::kFrozenRows;
       textTop = record.top + headers.bottom;
     }
-    line = layout.LineAt(x, y);
+    line = layout.FindLineAt(x, y);
   }
-  const std::vector<Placed> characters = line.Characters(view.GetTypesetter());
-  const Position nearest{record.index, NearestTo(characters, static_cast<double>(x)).offset};
-  Spot spot{.nearest = nearest, .character = nearest, .textTop = textTop};
+  const std::vector<PlacedCharacter> characters = line.GetPlacedCharacters(view.GetTypesetter());
+  const Position nearest{record.index, FindNearestCharacter(characters, static_cast<double>(x)).offset};
+  PointInfo spot{.nearest = nearest, .character = nearest, .textTop = textTop};
   spot.zone = band ? *band : ZoneInLine(line, characters, x, y, viewport.Margin(), spot.character.offset);
   if (windowY >= size.height) spot.zone = Zone::kBelowView;
   if (windowX >= size.width) spot.zone = Zone::kRightOfView;
@@ -103,35 +107,36 @@ Spot SpotAt(View& view, int64_t windowX, int64_t windowY) {
   return spot;
 }
 
-std::optional<ZRECT> CaretRectAt(View& view, Position position) {
+std::optional<ZRECT> GetCaretRect(View& view, Position position) {
   const std::optional<ShownLine> shown = ShownLineOf(view, position);
   if (!shown) return std::nullopt;
   const LineBox& box = shown->box;
-  int64_t x = std::llround(XOf(box.Characters(view.GetTypesetter()), position.offset));
+  int64_t x = std::llround(GetCaretX(box.GetPlacedCharacters(view.GetTypesetter()), position.offset));
   if (box.table) x = std::min(x, box.left - box.table->gap + box.CellBox().Width() - kCaretWidth);
   if (x == shown->room.right) x -= kCaretWidth;
   const Box caret{x, box.top + box.line->above, x + kCaretWidth, box.Bottom() - box.line->below};
   const ZRECT rect = caret.ToRect().Intersected(shown->room.ToRect());
-  return rect.Empty() ? std::nullopt : std::optional(rect);
+  return rect.IsEmpty() ? std::nullopt : std::optional(rect);
 }
 
-ZRECT BoundsOf(View& view, Position from, Position to) {
+ZRECT GetRangeBounds(View& view, Position from, Position to) {
   LoadedRecords& records = view.Records();
   const std::vector<Viewport::Visible> visible = view.GetViewport().VisibleRecords();
-  const Position first{visible.front().index}, last = records.Clamped({visible.back().index, DOCUMENT_END});
+  const Position first{visible.front().index},
+      last = records.ClampPosition({visible.back().index, DOCUMENT_END});
   if (to < from) std::swap(from, to);
-  to = records.Clamped(std::clamp(to, first, last));
-  Position at = records.Clamped(std::clamp(from, first, last));
+  to = records.ClampPosition(std::clamp(to, first, last));
+  Position at = records.ClampPosition(std::clamp(from, first, last));
   std::optional<Box> bounds;
   do {
-    RecordLayout& layout = records.Layout(at.record);
-    const LineBox line = Show(view, layout.LineOf(at.offset), visible[at.record - first.record].top).box;
-    const std::vector<Placed> characters = line.Characters(view.GetTypesetter());
+    RecordLayout& layout = records.GetLayout(at.record);
+    const LineBox line = Show(view, layout.FindLine(at.offset), visible[at.record - first.record].top).box;
+    const std::vector<PlacedCharacter> characters = line.GetPlacedCharacters(view.GetTypesetter());
     const bool endsHere = to <= Position{at.record, line.End()};
-    const double right = endsHere ? XOf(characters, to.offset) : characters.back().Right();
+    const double right = endsHere ? GetCaretX(characters, to.offset) : characters.back().Right();
     const bool endsInMark =
         characters.back().character == kEndMark || characters.back().character == kLineBreak;
-    const Box box{std::llround(XOf(characters, at.offset)), line.top,
+    const Box box{std::llround(GetCaretX(characters, at.offset)), line.top,
                   std::llround(endsInMark ? std::min(right, characters.back().x) : right), line.Bottom()};
     bounds = !bounds ? box
                      : Box{std::min(bounds->left, box.left), std::min(bounds->top, box.top),
@@ -143,14 +148,14 @@ ZRECT BoundsOf(View& view, Position from, Position to) {
       .ToRect();
 }
 
-std::optional<ObjectRects> ObjectRectsAt(View& view, Position position) {
+std::optional<ObjectRects> GetObjectRects(View& view, Position position) {
   const std::optional<ShownLine> shown = ShownLineOf(view, position);
   if (!shown) return std::nullopt;
   Typesetter& typesetter = view.GetTypesetter();
-  for (const Placed& placed : shown->box.Characters(typesetter)) {
+  for (const PlacedCharacter& placed : shown->box.GetPlacedCharacters(typesetter)) {
     if (placed.offset != position.offset || placed.character != kObject) continue;
-    const ZRECT frame = FrameOf(typesetter, shown->box, placed).ToRect();
-    const ObjectBox box = typesetter.BoxOf(placed.run->object, shown->box.passage->PictureRoom());
+    const ZRECT frame = GetObjectFrame(typesetter, shown->box, placed).ToRect();
+    const ObjectBox box = typesetter.GetObjectBox(placed.run->object, shown->box.passage->MaxPictureWidth());
     return ObjectRects{frame, box.picture.Moved(frame.left, frame.top), box.twips};
   }
   return std::nullopt;

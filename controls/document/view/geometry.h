@@ -19,7 +19,7 @@ enum class Zone {
   kBelowView
 };
 
-struct Spot {
+struct PointInfo {
   Zone zone = Zone::kBlank;
   Position nearest;     // where a caret would go
   Position character;   // under the point, for text, a link or an object; a note's paragraph
@@ -27,14 +27,14 @@ struct Spot {
 };
 
 // A point outside the view finds the nearest one inside. On a frozen band it finds the header.
-Spot SpotAt(View& view, int64_t x, int64_t y);
+PointInfo GetPointInfo(View& view, int64_t x, int64_t y);
 // The place in a line that is nearest to `x`, which counts from the left of the text area.
-Position NearestIn(View& view, uint32_t record, const LineBox& line, int64_t x);
+Position FindNearestPosition(View& view, uint32_t record, const LineBox& line, int64_t x);
 
 // As much of it as shows; nothing when that is nothing.
-std::optional<ZRECT> CaretRectAt(View& view, Position position);
+std::optional<ZRECT> GetCaretRect(View& view, Position position);
 // The bounds of a range, as far as its records are in view.
-ZRECT BoundsOf(View& view, Position from, Position to);
+ZRECT GetRangeBounds(View& view, Position from, Position to);
 
 struct ObjectRects {
   ZRECT frame;
@@ -42,6 +42,6 @@ struct ObjectRects {
   ZSIZE twips;
 };
 // Nothing when there is no object, or its record is out of view.
-std::optional<ObjectRects> ObjectRectsAt(View& view, Position position);
+std::optional<ObjectRects> GetObjectRects(View& view, Position position);
 
 }  // namespace document

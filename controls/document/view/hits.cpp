@@ -15,25 +15,25 @@ enum Relation : uint32_t { kBeforeFirst = 0, kMember = 1, kAfterMember = 2 };
 // An unbroken stretch of marked text. It begins with a link or note when the text of that holds hits; then it
 // may be empty.
 struct Hit {
-  Stretch stretch;
-  std::optional<Opener> opener;
+  CharacterRange stretch;
+  std::optional<LinkOccurrence> opener;
   bool isHidden = true;
 };
 
 std::vector<Hit> AllHitsOf(View& view, uint32_t index) {
   std::vector<Hit> hits;
   uint32_t linkEnd = 0;
-  const RecordLayout& layout = view.Records().Layout(index);
+  const RecordLayout& layout = view.Records().GetLayout(index);
   const Record& record = layout.Text();
-  record.ForEachRun(0, record.Length(), [&](const Place& place) {
+  record.ForEachRun(0, record.Length(), [&](const TextLocation& place) {
     const LinkPtr &note = place.paragraph->note, &link = place.run->link;
     const uint32_t at = place.offset;
     const auto isHidden = [&] { return layout.IsHidden(place); };
     if (note && note->hasHit && at == place.paragraphStart)
-      hits.push_back({{at, at}, Opener{note, index, {at, place.ParagraphEnd()}, true}, isHidden()});
+      hits.push_back({{at, at}, LinkOccurrence{note, index, {at, place.ParagraphEnd()}, true}, isHidden()});
     if (link && link->hasHit && at >= linkEnd) {
-      linkEnd = LinkAround(record, at).to;
-      hits.push_back({{at, at}, Opener{link, index, {at, linkEnd}}, isHidden()});
+      linkEnd = FindLinkRange(record, at).to;
+      hits.push_back({{at, at}, LinkOccurrence{link, index, {at, linkEnd}}, isHidden()});
     }
     if (!place.run->isHit) return true;
     if (hits.empty() || hits.back().stretch.to != at) hits.push_back({{at}});
@@ -50,11 +50,11 @@ std::vector<Hit> HitsOf(View& view, uint32_t index) {
   return hits;
 }
 
-Stretch HitAround(const Record& record, uint32_t offset) {
-  Stretch stretch{offset, offset};
-  for (Place place; stretch.from > 0 && (place = record.Locate(stretch.from - 1)).run->isHit;)
+CharacterRange HitAround(const Record& record, uint32_t offset) {
+  CharacterRange stretch{offset, offset};
+  for (TextLocation place; stretch.from > 0 && (place = record.Locate(stretch.from - 1)).run->isHit;)
     stretch.from = place.runStart;
-  for (Place place; stretch.to < record.Length() && (place = record.Locate(stretch.to)).run->isHit;)
+  for (TextLocation place; stretch.to < record.Length() && (place = record.Locate(stretch.to)).run->isHit;)
     stretch.to = place.RunEnd();
   return stretch;
 }
@@ -65,13 +65,13 @@ struct Start {
   bool isCaret = true;  // the hit that the caret is at has been seen
 };
 
-std::optional<Hit> NextHitIn(View& view, const Start& start, Way way) {
+std::optional<Hit> NextHitIn(View& view, const Start& start, MoveDirection way) {
   const uint32_t offset = start.position.offset;
   std::vector<Hit> hits = HitsOf(view, start.position.record);
   const auto next = std::ranges::find_if(hits, [&](const Hit& hit) {
     return hit.stretch.from > offset || (hit.stretch.from == offset && !start.isCaret);
   });
-  if (way == Way::kForward) return next == hits.end() ? std::nullopt : std::optional(*next);
+  if (way == MoveDirection::kForward) return next == hits.end() ? std::nullopt : std::optional(*next);
   auto here = next;
   if (start.isCaret && here != hits.begin() && std::prev(here)->stretch.to >= offset) --here;
   return here == hits.begin() ? std::nullopt : std::optional(*std::prev(here));
@@ -90,8 +90,8 @@ struct Standing {
   uint32_t count;
 
   // 0 when there is none.
-  uint32_t Neighbour(Way way) const {
-    if (way == Way::kBack) return relation == kAfterMember ? ordinal : std::max(ordinal, 1u) - 1;
+  uint32_t Neighbour(MoveDirection way) const {
+    if (way == MoveDirection::kBack) return relation == kAfterMember ? ordinal : std::max(ordinal, 1u) - 1;
     const uint32_t next = relation == kBeforeFirst ? 1 : ordinal + 1;
     return next <= count ? next : 0;
   }
@@ -99,7 +99,7 @@ struct Standing {
 
 uint32_t LengthOfList(tagTAVPAGE* page, List list) {
   if (!page) return 0;
-  const tagTAVCOUNT counts = CountsOf(page);
+  const tagTAVCOUNT counts = GetPageCounts(page);
   return list == kRecordsWithHits ? counts.hits : counts.partitionHits;
 }
 
@@ -114,7 +114,7 @@ Standing StandingOf(View& view, List list, uint32_t index) {
 }
 
 // The record of a list's member; when the page lacks it, that of the next member that way which the page has.
-std::optional<uint32_t> FindMember(View& view, List list, uint32_t ordinal, Way way) {
+std::optional<uint32_t> FindMember(View& view, List list, uint32_t ordinal, MoveDirection way) {
   tagTAVPAGE* const page = view.Records().Page();
   while (page && ordinal != 0) {
     uint32_t index = 0;
@@ -122,14 +122,14 @@ std::optional<uint32_t> FindMember(View& view, List list, uint32_t ordinal, Way 
     const int32_t result = Tav_FindLocation(page, list, ordinal, &index, &flag);
     if (result == TAV_END_OF_DATA) break;
     controls::Check(result);
-    if (way == Way::kForward && flag < 0) ++index;
-    if (way == Way::kBack && flag > 0) --index;
+    if (way == MoveDirection::kForward && flag < 0) ++index;
+    if (way == MoveDirection::kBack && flag > 0) --index;
     if (index >= view.Records().Count()) break;
     if (flag == 0) return index;
     const Standing standing = StandingOf(view, list, index);
     if (standing.relation == kMember) return index;
     const uint32_t next = standing.Neighbour(way);
-    if (way == Way::kForward ? next <= ordinal : next >= ordinal) break;
+    if (way == MoveDirection::kForward ? next <= ordinal : next >= ordinal) break;
     ordinal = next;
   }
   return std::nullopt;
@@ -142,16 +142,16 @@ Start StartOf(View& view) {
   const Position caret = view.GetSelection().caret;
   const int32_t height = viewport.Size().height;
   if (height == 0) return {caret};
-  RecordLayout& layout = view.Records().Layout(caret.record);
-  const std::optional<int64_t> top = viewport.TopOf(caret.record);
+  RecordLayout& layout = view.Records().GetLayout(caret.record);
+  const std::optional<int64_t> top = viewport.FindTop(caret.record);
   bool isAbove = caret.record < viewport.TopRecord();
   if (top && caret.offset < layout.LaidOutLength()) {
-    const LineBox line = layout.LineOf(caret.offset);
+    const LineBox line = layout.FindLine(caret.offset);
     isAbove = *top + line.Bottom() <= 0;
     if (!isAbove && *top + line.top < height) return {caret};
   }
-  const Viewport::Visible edge = viewport.RecordAt(isAbove ? 0 : height);
-  return {edge.top < -height ? SpotAt(view, 0, 0).nearest : Position{edge.index}, false};
+  const Viewport::Visible edge = viewport.FindRecordAt(isAbove ? 0 : height);
+  return {edge.top < -height ? GetPointInfo(view, 0, 0).nearest : Position{edge.index}, false};
 }
 
 // Hits that come by relevance or by a field do not: then their order is that of the hit list.
@@ -171,7 +171,7 @@ bool AreHitsInOrderOfText(View& view) {
 // In another order than that of the text, the hits after some place in it are not those that are yet to be
 // seen. So whoever has scrolled away from a hit, or clicked beside it, goes on from there, and comes back to
 // it when it lies on the way.
-Start StartOfWalk(View& view, Way way) {
+Start StartOfWalk(View& view, MoveDirection way) {
   const Start start = StartOf(view);
   tagTAVPAGE* const page = view.Records().Page();
   const View::VisitedHit& last = view.LastHit();
@@ -181,12 +181,12 @@ Start StartOfWalk(View& view, Way way) {
     return start;
   const Position hit{index, last.offset};
   const bool isAtCaret = view.GetSelection().caret == hit;
-  if (isAtCaret ? start.isCaret : !view.GetViewport().TopOf(index)) return start;
+  if (isAtCaret ? start.isCaret : !view.GetViewport().FindTop(index)) return start;
   const bool isHit = StandingOf(view, kRecordsWithHits, index).relation == kMember;
   const uint32_t from = start.position.record;
   if (!isHit || (!isAtCaret && from == index) || AreHitsInOrderOfText(view)) return start;
-  if (isAtCaret || (way == Way::kBack) != (from > index)) return {hit};
-  return {{index, way == Way::kBack ? DOCUMENT_END : 0}, false};
+  if (isAtCaret || (way == MoveDirection::kBack) != (from > index)) return {hit};
+  return {{index, way == MoveDirection::kBack ? DOCUMENT_END : 0}, false};
 }
 
 uint32_t Needed(std::optional<uint32_t> record) {
@@ -194,17 +194,17 @@ uint32_t Needed(std::optional<uint32_t> record) {
   return *record;
 }
 
-std::optional<uint32_t> NextHitRecord(View& view, uint32_t from, Way way) {
+std::optional<uint32_t> NextHitRecord(View& view, uint32_t from, MoveDirection way) {
   return FindMember(view, kRecordsWithHits, StandingOf(view, kRecordsWithHits, from).Neighbour(way), way);
 }
 
 // Going back from inside a partition leads to its own start first.
-std::optional<uint32_t> NextPartition(View& view, Way way) {
+std::optional<uint32_t> NextPartition(View& view, MoveDirection way) {
   const Position start = StartOf(view).position;
   const Standing standing = StandingOf(view, kPartitionsWithHits, start.record);
-  if (way == Way::kBack && standing.relation != kBeforeFirst) {
+  if (way == MoveDirection::kBack && standing.relation != kBeforeFirst) {
     const std::optional<uint32_t> own =
-        FindMember(view, kPartitionsWithHits, standing.ordinal, Way::kForward);
+        FindMember(view, kPartitionsWithHits, standing.ordinal, MoveDirection::kForward);
     if (own && Position{*own} < start) return own;
     return FindMember(view, kPartitionsWithHits, standing.ordinal - 1, way);
   }
@@ -212,73 +212,74 @@ std::optional<uint32_t> NextPartition(View& view, Way way) {
 }
 
 // The hit that comes first on the way into a record.
-std::optional<Hit> HitOnEntering(View& view, uint32_t record, Way way) {
+std::optional<Hit> HitOnEntering(View& view, uint32_t record, MoveDirection way) {
   const std::vector<Hit> hits = HitsOf(view, record);
   if (hits.empty()) return std::nullopt;
-  return way == Way::kForward ? hits.front() : hits.back();
+  return way == MoveDirection::kForward ? hits.front() : hits.back();
 }
 
 }  // namespace
 
-std::optional<HitPlace> CurrentHit(View& view) {
+std::optional<HitLocation> FindCurrentHit(View& view) {
   const Selection& selection = view.GetSelection();
   if (!selection.IsEmpty()) return std::nullopt;
   const auto [index, offset] = selection.caret;
   const Record& record = view.Records().Text(index);
-  const Place place = record.Locate(offset);
+  const TextLocation place = record.Locate(offset);
   const LinkPtr& link = place.run->link;
   const bool isInLink = link && link->hasHit && !place.run->isHit;
-  const Stretch stretch = isInLink ? LinkAround(record, offset) : HitAround(record, offset);
-  return stretch.from == stretch.to ? std::nullopt : std::optional(HitPlace{index, stretch});
+  const CharacterRange stretch = isInLink ? FindLinkRange(record, offset) : HitAround(record, offset);
+  return stretch.from == stretch.to ? std::nullopt : std::optional(HitLocation{index, stretch});
 }
 
-std::optional<Opener> GoToOutermostHit(View& view, Way way) {
+std::optional<LinkOccurrence> GoToOutermostHit(View& view, MoveDirection direction) {
   tagTAVPAGE* const page = view.Records().Page();
-  const uint32_t ordinal = way == Way::kForward ? 1 : LengthOfList(page, kRecordsWithHits);
-  const uint32_t record = page ? Needed(FindMember(view, kRecordsWithHits, ordinal, way)) : 0;
-  const Hit hit = HitOnEntering(view, record, way).value_or(Hit{});
-  Jump(view, {record, way == Way::kForward || hit.opener ? hit.stretch.from : hit.stretch.to});
+  const uint32_t ordinal = direction == MoveDirection::kForward ? 1 : LengthOfList(page, kRecordsWithHits);
+  const uint32_t record = page ? Needed(FindMember(view, kRecordsWithHits, ordinal, direction)) : 0;
+  const Hit hit = HitOnEntering(view, record, direction).value_or(Hit{});
+  Jump(view,
+       {record, direction == MoveDirection::kForward || hit.opener ? hit.stretch.from : hit.stretch.to});
   return hit.opener;
 }
 
-std::optional<Opener> GoToNextHit(View& view, Way way) {
-  const Start start = StartOfWalk(view, way);
+std::optional<LinkOccurrence> GoToNextHit(View& view, MoveDirection direction) {
+  const Start start = StartOfWalk(view, direction);
   uint32_t record = start.position.record;
-  std::optional<Hit> hit = NextHitIn(view, start, way);
+  std::optional<Hit> hit = NextHitIn(view, start, direction);
   if (!hit) {
-    record = Needed(NextHitRecord(view, record, way));
-    hit = HitOnEntering(view, record, way);
+    record = Needed(NextHitRecord(view, record, direction));
+    hit = HitOnEntering(view, record, direction);
   }
-  Jump(view, {record, hit ? hit->stretch.from : way == Way::kForward ? 0 : DOCUMENT_END});
+  Jump(view, {record, hit ? hit->stretch.from : direction == MoveDirection::kForward ? 0 : DOCUMENT_END});
   return hit ? hit->opener : std::nullopt;
 }
 
-bool HasNextHit(View& view, Way way) {
+bool HasNextHit(View& view, MoveDirection direction) {
   tagTAVPAGE* const page = view.Records().Page();
   if (page && LengthOfList(page, kRecordsWithHits) == 0) return false;
-  const Start start = StartOfWalk(view, way);
-  return NextHitRecord(view, start.position.record, way) || NextHitIn(view, start, way);
+  const Start start = StartOfWalk(view, direction);
+  return NextHitRecord(view, start.position.record, direction) || NextHitIn(view, start, direction);
 }
 
-void GoToRecordHit(View& view, uint32_t record, uint32_t number) {
+void GoToRecordHit(View& view, uint32_t record, uint32_t hitNumber) {
   record = std::min(record, view.Records().Count() - 1);
   std::vector<Hit> hits = AllHitsOf(view, record);
   std::erase_if(hits, [](const Hit& hit) { return hit.stretch.from == hit.stretch.to; });
-  Jump(view, {record, number >= 1 && number <= hits.size() ? hits[number - 1].stretch.from : 0});
+  Jump(view, {record, hitNumber >= 1 && hitNumber <= hits.size() ? hits[hitNumber - 1].stretch.from : 0});
 }
 
-void GoToOutermostPartition(View& view, Way way) {
+void GoToOutermostPartition(View& view, MoveDirection direction) {
   const uint32_t ordinal =
-      way == Way::kForward ? 1 : LengthOfList(view.Records().Page(), kPartitionsWithHits);
-  Jump(view, {Needed(FindMember(view, kPartitionsWithHits, ordinal, Way::kForward))});
+      direction == MoveDirection::kForward ? 1 : LengthOfList(view.Records().Page(), kPartitionsWithHits);
+  Jump(view, {Needed(FindMember(view, kPartitionsWithHits, ordinal, MoveDirection::kForward))});
 }
 
-void GoToNextPartition(View& view, Way way) {
-  Jump(view, {Needed(NextPartition(view, way))});
+void GoToNextPartition(View& view, MoveDirection direction) {
+  Jump(view, {Needed(NextPartition(view, direction))});
 }
 
-bool HasNextPartition(View& view, Way way) {
-  return NextPartition(view, way).has_value();
+bool HasNextPartition(View& view, MoveDirection direction) {
+  return NextPartition(view, direction).has_value();
 }
 
 void GoToMark(View& view, Mark::Kind kind, const tagTAVID& id) {
@@ -291,7 +292,7 @@ void GoToMark(View& view, Mark::Kind kind, const tagTAVID& id) {
         (isBookmark ? Tav_FindBookmark : Tav_FindDestination)(page, &id, &position.record, &missing));
   if (missing) controls::Fail(ZRCTRL_FAILED, isBookmark ? msg::kBookmarkNotShown : msg::kDestinationNotShown);
   const Record& record = view.Records().Text(position.record);
-  const bool isUnmarked = record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
+  const bool isUnmarked = record.ForEachParagraph(0, record.Length(), [&](const TextLocation& place) {
     for (const Mark& mark : place.paragraph->marks)
       if (mark.kind == kind && mark.id == id)
         return position.offset = place.paragraphStart + mark.offset, false;

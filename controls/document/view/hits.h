@@ -7,34 +7,34 @@
 namespace document {
 
 // A link or a note, and the text that it belongs to.
-struct Opener {
+struct LinkOccurrence {
   LinkPtr link;
   uint32_t record = 0;
-  Stretch stretch;
+  CharacterRange stretch;
   bool isNote = false;
 };
 
 // A stretch of marked words, or a link whose own text holds hits.
-struct HitPlace {
+struct HitLocation {
   uint32_t record = 0;
-  Stretch stretch;
+  CharacterRange stretch;
 
-  bool operator==(const HitPlace&) const = default;
+  bool operator==(const HitLocation&) const = default;
 };
 // The one that the caret is in, or else right behind.
-std::optional<HitPlace> CurrentHit(View& view);
+std::optional<HitLocation> FindCurrentHit(View& view);
 
 // These two tell when they have stopped at a link or note whose text holds hits. Going forward, the outermost
 // hit is the first one; going back, the caret ends behind the last one.
-std::optional<Opener> GoToOutermostHit(View& view, Way way);
-std::optional<Opener> GoToNextHit(View& view, Way way);
-bool HasNextHit(View& view, Way way);
+std::optional<LinkOccurrence> GoToOutermostHit(View& view, MoveDirection direction);
+std::optional<LinkOccurrence> GoToNextHit(View& view, MoveDirection direction);
+bool HasNextHit(View& view, MoveDirection direction);
 // Counted from 1, without those that only a link or note opens; the record's start when it has no such hit.
-void GoToRecordHit(View& view, uint32_t record, uint32_t number);
+void GoToRecordHit(View& view, uint32_t record, uint32_t hitNumber);
 
-void GoToOutermostPartition(View& view, Way way);
-void GoToNextPartition(View& view, Way way);
-bool HasNextPartition(View& view, Way way);
+void GoToOutermostPartition(View& view, MoveDirection direction);
+void GoToNextPartition(View& view, MoveDirection direction);
+bool HasNextPartition(View& view, MoveDirection direction);
 
 // The first place of a destination or a bookmark.
 void GoToMark(View& view, Mark::Kind kind, const tagTAVID& id);

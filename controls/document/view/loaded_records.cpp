@@ -5,13 +5,13 @@
 
 namespace document {
 
-tagTAVCOUNT CountsOf(tagTAVPAGE* page) {
+tagTAVCOUNT GetPageCounts(tagTAVPAGE* page) {
   tagTAVCOUNT counts{.size = sizeof counts};
   controls::Check(Tav_GetCount(page, &counts));
   return counts;
 }
 
-std::string DescriptionOf(tagTAVPAGE* page) {
+std::string GetPageDescription(tagTAVPAGE* page) {
   std::string description(Tav_GetPageDescriptionA(page, nullptr, 0) + 1, 0);
   Tav_GetPageDescriptionA(page, description.data(), static_cast<uint32_t>(description.size()));
   return description.c_str();
@@ -22,38 +22,38 @@ void LoadedRecords::Show(Record record) {
   count_ = 0;
   loaded_.clear();
   departed_.clear();
-  NoteUpheaval();
-  loaded_[0] = Make(std::move(record));
+  CountExternalChange();
+  loaded_[0] = MakeLoadedRecord(std::move(record));
 }
 
 void LoadedRecords::Show(tagTAVPAGE* page) {
-  count_ = CountsOf(page).view;
+  count_ = GetPageCounts(page).view;
   page_ = page;
   loaded_.clear();
   departed_.clear();
-  NoteUpheaval();
+  CountExternalChange();
 }
 
 void LoadedRecords::Reload() {
-  count_ = CountsOf(page_).view;
+  count_ = GetPageCounts(page_).view;
   for (auto& [index, record] : std::exchange(loaded_, {}))
-    if (record->IsDirty()) Depart(index, std::move(record));
-  NoteUpheaval(kReload);
-  TakeBackDirty();
+    if (record->IsDirty()) KeepDeparted(index, std::move(record));
+  CountExternalChange(kReload);
+  RestoreDirtyRecords();
 }
 
-void LoadedRecords::Recount() {
-  count_ = CountsOf(page_).view;
-  TakeBackDirty();
+void LoadedRecords::UpdateCount() {
+  count_ = GetPageCounts(page_).view;
+  RestoreDirtyRecords();
 }
 
-void LoadedRecords::Depart(uint32_t index, std::unique_ptr<LoadedRecord> record) {
+void LoadedRecords::KeepDeparted(uint32_t index, std::unique_ptr<LoadedRecord> record) {
   record->formerIndex = index;
   departed_.push_back(std::move(record));
 }
 
 // What could not be written shows in the place of what is stored.
-void LoadedRecords::TakeBackDirty() {
+void LoadedRecords::RestoreDirtyRecords() {
   for (std::unique_ptr<LoadedRecord>& record : departed_) {
     uint32_t index = 0;
     int32_t flag = 0;
@@ -61,20 +61,20 @@ void LoadedRecords::TakeBackDirty() {
         flag != 0) {
       continue;
     }
-    record->layout.Reset(room_);
+    record->layout.Reset(textArea_);
     loaded_[index] = std::move(record);
   }
   std::erase(departed_, nullptr);
 }
 
-LoadedRecord& LoadedRecords::Put(uint32_t index, Record record) {
+LoadedRecord& LoadedRecords::SetRecord(uint32_t index, Record record) {
   LoadedRecord* const loaded = Find(index);
-  if (!loaded) return *(loaded_[index] = Make(std::move(record)));
+  if (!loaded) return *(loaded_[index] = MakeLoadedRecord(std::move(record)));
   loaded->layout.SetText(std::move(record));
   return *loaded;
 }
 
-std::vector<LoadedRecord*> LoadedRecords::Dirty() {
+std::vector<LoadedRecord*> LoadedRecords::GetDirtyRecords() {
   std::vector<LoadedRecord*> dirty;
   for (const auto& [index, record] : loaded_)
     if (record->IsDirty()) dirty.push_back(record.get());
@@ -83,8 +83,8 @@ std::vector<LoadedRecord*> LoadedRecords::Dirty() {
   return dirty;
 }
 
-std::unique_ptr<LoadedRecord> LoadedRecords::Make(Record record) const {
-  return std::make_unique<LoadedRecord>(RecordLayout(typesetter_, std::move(record), room_));
+std::unique_ptr<LoadedRecord> LoadedRecords::MakeLoadedRecord(Record record) const {
+  return std::make_unique<LoadedRecord>(RecordLayout(typesetter_, std::move(record), textArea_));
 }
 
 LoadedRecord* LoadedRecords::Find(uint32_t index) {
@@ -92,7 +92,7 @@ LoadedRecord* LoadedRecords::Find(uint32_t index) {
   return found == loaded_.end() ? nullptr : found->second.get();
 }
 
-Record LoadedRecords::Peek(uint32_t index) {
+Record LoadedRecords::GetRecordCopy(uint32_t index) {
   if (const LoadedRecord* record = Find(index)) return record->layout.Text();
   if (!isReadable_) throw common::CException(ZRCTRL_REFUSED, "");
   if (index >= count_) return Record::Empty();
@@ -105,43 +105,43 @@ Record LoadedRecords::Peek(uint32_t index) {
 LoadedRecord& LoadedRecords::Get(uint32_t index) {
   if (LoadedRecord* record = Find(index)) return *record;
   // Reading may bring news of the page, which renumbers what is loaded.
-  std::unique_ptr<LoadedRecord> record = Make(Peek(index));
+  std::unique_ptr<LoadedRecord> record = MakeLoadedRecord(GetRecordCopy(index));
   return *loaded_.try_emplace(index, std::move(record)).first->second;
 }
 
-Position LoadedRecords::Clamped(Position position) {
+Position LoadedRecords::ClampPosition(Position position) {
   const uint32_t record = std::min(position.record, Count() - 1);
   return {record, std::min(position.offset, Text(record).Length() - 1)};
 }
 
-void LoadedRecords::ResetLayout(TextRoom room) {
-  room_ = room;
-  for (const auto& [index, record] : loaded_) record->layout.Reset(room);
+void LoadedRecords::ResetLayout(TextAreaWidth area) {
+  textArea_ = area;
+  for (const auto& [index, record] : loaded_) record->layout.Reset(area);
 }
 
-void LoadedRecords::Prune(const std::function<bool(uint32_t)>& isWanted) {
+void LoadedRecords::FreeUnusedRecords(const std::function<bool(uint32_t)>& isNeeded) {
   std::erase_if(departed_, [](const auto& record) { return !record->IsDirty(); });
   std::erase_if(loaded_,
-                [&](const auto& entry) { return !entry.second->IsDirty() && !isWanted(entry.first); });
+                [&](const auto& entry) { return !entry.second->IsDirty() && !isNeeded(entry.first); });
 }
 
-void LoadedRecords::Renumber(uint32_t from, int64_t by) {
+void LoadedRecords::Renumber(uint32_t from, int64_t offset) {
   decltype(loaded_) moved;
   for (auto at = loaded_.lower_bound(from); at != loaded_.end(); at = loaded_.erase(at))
-    moved.emplace(static_cast<uint32_t>(at->first + by), std::move(at->second));
+    moved.emplace(static_cast<uint32_t>(at->first + offset), std::move(at->second));
   loaded_.merge(moved);
 }
 
-void LoadedRecords::Inserted(uint32_t first, uint32_t count) {
-  if (count_ == 0) Removed(0, 1);  // the empty one that stood in
+void LoadedRecords::OnRecordsInserted(uint32_t first, uint32_t count) {
+  if (count_ == 0) OnRecordsRemoved(0, 1);  // the empty one that stood in
   Renumber(first, count);
   count_ += count;
 }
 
-void LoadedRecords::Removed(uint32_t first, uint32_t count) {
+void LoadedRecords::OnRecordsRemoved(uint32_t first, uint32_t count) {
   for (auto at = loaded_.lower_bound(first); at != loaded_.end() && at->first - first < count;
        at = loaded_.erase(at))
-    Depart(first, std::move(at->second));
+    KeepDeparted(first, std::move(at->second));
   Renumber(first, -int64_t{count});
   count_ -= std::min(count, count_);
 }

@@ -30,9 +30,9 @@ class Cursor {
   bool Back() {
     for (Position at = position_; at != Position{};) {
       at = at.offset > 0 ? Position{at.record, at.offset - 1}
-                         : records_.Clamped({at.record - 1, DOCUMENT_END});
-      const Place place = records_.Locate(at);
-      if (!records_.Layout(at.record).IsHidden(place)) return position_ = at, true;
+                         : records_.ClampPosition({at.record - 1, DOCUMENT_END});
+      const TextLocation place = records_.Locate(at);
+      if (!records_.GetLayout(at.record).IsHidden(place)) return position_ = at, true;
       at.offset = place.runStart;
     }
     return false;
@@ -48,7 +48,7 @@ class Cursor {
     const LinkPtr link = records_.Locate(Shown(position_)).run->link;
     Cursor before = *this;
     return link && before.Back() && before.IsInWord() &&
-           !SameLink(records_.Locate(before.position_).run->link, link);
+           !IsSameLink(records_.Locate(before.position_).run->link, link);
   }
 
   void ForwardWhile(bool inWord) {
@@ -64,7 +64,7 @@ class Cursor {
   }
 
  private:
-  Position Shown(Position at) const { return ShownFrom(records_, at); }
+  Position Shown(Position at) const { return FindVisibleFrom(records_, at); }
 
   LoadedRecords& records_;
   Position position_;
@@ -78,27 +78,27 @@ bool HasLeftCaret(View& view) {
 
 // Frozen headers stay where they are, so a motion that lands on them goes on with the text below.
 Position TextAt(View& view, int64_t x, int64_t y) {
-  const Spot spot = SpotAt(view, x, y);
-  return spot.zone == Zone::kFrozenRows ? SpotAt(view, x, spot.textTop).nearest : spot.nearest;
+  const PointInfo spot = GetPointInfo(view, x, y);
+  return spot.zone == Zone::kFrozenRows ? GetPointInfo(view, x, spot.textTop).nearest : spot.nearest;
 }
 
 // The frame of all motions that go by the text. Selected cells are left at their ends.
-void Move(View& view, Way way, bool extend, const std::function<Position(Position)>& motion) {
+void Move(View& view, MoveDirection way, bool extend, const std::function<Position(Position)>& motion) {
   Position start = view.GetSelection().caret;
   if (HasLeftCaret(view)) {
     const Viewport& viewport = view.GetViewport();
     start = TextAt(view, viewport.Margin() + viewport.Size().width / 3, viewport.Size().height / 4);
   } else if (view.GetSelection().kind == Selection::Kind::kCells) {
-    const Place place = view.Records().Locate(start);
-    start.offset = way == Way::kBack ? place.cellStart : place.CellEnd() - 1;
+    const TextLocation place = view.Records().Locate(start);
+    start.offset = way == MoveDirection::kBack ? place.cellStart : place.CellEnd() - 1;
   }
   view.MoveCaret(motion(start), extend);
   view.RevealCaret();
 }
 
 // A height in the record just beyond the line, and beyond the blank room of its cell and table.
-int64_t HeightBeyond(const LineBox& line, const Place& place, Way way) {
-  if (way == Way::kBack) {
+int64_t HeightBeyond(const LineBox& line, const TextLocation& place, MoveDirection way) {
+  if (way == MoveDirection::kBack) {
     if (!line.table || line.Start() != place.cellStart) return line.top - 1;
     return (line.cell->row == 0 ? line.tableTop : line.CellBox().top) - 1;
   }
@@ -108,123 +108,124 @@ int64_t HeightBeyond(const LineBox& line, const Place& place, Way way) {
 }
 
 // Nothing at an end of the text.
-std::optional<Position> NextLine(View& view, Position from, Way way) {
+std::optional<Position> NextLine(View& view, Position from, MoveDirection way) {
   LoadedRecords& records = view.Records();
   uint32_t record = from.record;
-  const LineBox line = records.Layout(record).LineOf(from.offset);
+  const LineBox line = records.GetLayout(record).FindLine(from.offset);
   int64_t y = HeightBeyond(line, records.Locate(from), way);
   int64_t x = view.GetGoal().x;
   if (y < 0) {
     if (record == 0) return std::nullopt;
-    y = records.Layout(--record).Height() - 1;
-  } else if (y >= records.Layout(record).HeightUpTo(y + 1)) {
+    y = records.GetLayout(--record).Height() - 1;
+  } else if (y >= records.GetLayout(record).MeasureHeightUpTo(y + 1)) {
     if (record + 1 >= records.Count()) {
       if (!line.table) return std::nullopt;
-      return records.Clamped({record, DOCUMENT_END});  // the place to type behind the table
+      return records.ClampPosition({record, DOCUMENT_END});  // the place to type behind the table
     }
     ++record;
     y = 0;
   } else if (line.table && y >= line.CellBox().top && y < line.CellBox().bottom) {
     x = line.CellBox().left;  // the cell has more lines, wherever the goal may be
   }
-  return NearestIn(view, record, records.Layout(record).LineAt(x, y), view.GetGoal().x);
+  return FindNearestPosition(view, record, records.GetLayout(record).FindLineAt(x, y), view.GetGoal().x);
 }
 
 // The characters around one whose runs belong together.
 template <class Belongs>
-Stretch StretchAround(const Record& record, uint32_t offset, const Belongs& belongs) {
-  Stretch stretch{offset, offset};
-  for (Place place; stretch.from > 0 && belongs(*(place = record.Locate(stretch.from - 1)).run);)
+CharacterRange StretchAround(const Record& record, uint32_t offset, const Belongs& belongs) {
+  CharacterRange stretch{offset, offset};
+  for (TextLocation place; stretch.from > 0 && belongs(*(place = record.Locate(stretch.from - 1)).run);)
     stretch.from = place.runStart;
-  for (Place place; stretch.to < record.Length() && belongs(*(place = record.Locate(stretch.to)).run);)
+  for (TextLocation place; stretch.to < record.Length() && belongs(*(place = record.Locate(stretch.to)).run);)
     stretch.to = place.RunEnd();
   return stretch;
 }
 
 // The character with the link that a caret touches; going back, the one before the caret comes first.
-std::optional<uint32_t> TouchedLink(const Record& record, uint32_t offset, Way way) {
+std::optional<uint32_t> TouchedLink(const Record& record, uint32_t offset, MoveDirection way) {
   const bool before = offset > 0 && record.Locate(offset - 1).run->link;
-  if (before && way == Way::kBack) return offset - 1;
+  if (before && way == MoveDirection::kBack) return offset - 1;
   if (record.Locate(offset).run->link) return offset;
   return before ? std::optional(offset - 1) : std::nullopt;
 }
 
 // Those that show, each from its first character that does. On an end mark alone there is nothing to see.
-std::vector<Stretch> LinksOf(LoadedRecords& records, uint32_t index) {
-  std::vector<Stretch> links;
-  const Record record = records.Peek(index);
-  const auto hasNoLink = [](const Place& place) { return !place.run->link; };
+std::vector<CharacterRange> LinksOf(LoadedRecords& records, uint32_t index) {
+  std::vector<CharacterRange> links;
+  const Record record = records.GetRecordCopy(index);
+  const auto hasNoLink = [](const TextLocation& place) { return !place.run->link; };
   if (record.ForEachRun(0, record.Length(), hasNoLink)) return links;
-  const RecordLayout& layout = records.Layout(index);
-  record.ForEachRun(0, record.Length(), [&](const Place& place) {
+  const RecordLayout& layout = records.GetLayout(index);
+  record.ForEachRun(0, record.Length(), [&](const TextLocation& place) {
     const bool isNew = links.empty() || place.offset >= links.back().to;
     if (isNew && place.run->link && place.Character() != kEndMark && !layout.IsHidden(place))
-      links.push_back({place.offset, LinkAround(record, place.offset).to});
+      links.push_back({place.offset, FindLinkRange(record, place.offset).to});
     return true;
   });
   return links;
 }
 
-std::optional<Stretch> NextLinkIn(LoadedRecords& records, uint32_t index, Stretch here, Way way) {
-  std::optional<Stretch> before;
-  for (const Stretch& link : LinksOf(records, index)) {
-    if (way == Way::kForward && link.from >= here.to) return link;
-    if (way == Way::kBack && link.to <= here.from) before = link;
+std::optional<CharacterRange> NextLinkIn(LoadedRecords& records, uint32_t index, CharacterRange here,
+                                         MoveDirection way) {
+  std::optional<CharacterRange> before;
+  for (const CharacterRange& link : LinksOf(records, index)) {
+    if (way == MoveDirection::kForward && link.from >= here.to) return link;
+    if (way == MoveDirection::kBack && link.to <= here.from) before = link;
   }
   return before;
 }
 
 // Before its first character, or behind its last one; a character further inside when there the caret would
 // touch another link, or none.
-Position CaretAtLink(LoadedRecords& records, uint32_t index, Stretch link, Way way) {
-  const Position edge{index, way == Way::kBack ? link.to : link.from};
-  const LinkPtr touched = LinkPlace(records, Selection::Between(records, edge, edge)).run->link;
-  if (SameLink(touched, records.Locate({index, link.from}).run->link)) return edge;
-  return {index, way == Way::kBack ? link.to - 1 : link.from + 1};
+Position CaretAtLink(LoadedRecords& records, uint32_t index, CharacterRange link, MoveDirection way) {
+  const Position edge{index, way == MoveDirection::kBack ? link.to : link.from};
+  const LinkPtr touched = GetLinkLocation(records, Selection::Between(records, edge, edge)).run->link;
+  if (IsSameLink(touched, records.Locate({index, link.from}).run->link)) return edge;
+  return {index, way == MoveDirection::kBack ? link.to - 1 : link.from + 1};
 }
 
 }  // namespace
 
-Position ShownFrom(LoadedRecords& records, Position position) {
-  const RecordLayout& layout = records.Layout(position.record);
-  for (Place place; layout.IsHidden(place = layout.Text().Locate(position.offset));)
+Position FindVisibleFrom(LoadedRecords& records, Position position) {
+  const RecordLayout& layout = records.GetLayout(position.record);
+  for (TextLocation place; layout.IsHidden(place = layout.Text().Locate(position.offset));)
     position.offset = std::max(position.offset + 1, place.RunEnd() - 1);
   return position;
 }
 
-std::optional<Position> ShownBefore(LoadedRecords& records, Position position) {
+std::optional<Position> FindVisibleBefore(LoadedRecords& records, Position position) {
   Cursor cursor(records, position);
   return cursor.Back() ? std::optional(cursor.Get()) : std::nullopt;
 }
 
-Position StartAtGoal(View& view) {
+Position GetMovementStart(View& view) {
   if (!HasLeftCaret(view)) return view.GetSelection().caret;
   Viewport& viewport = view.GetViewport();
   return TextAt(view, viewport.TextLeft() + view.GetGoal().x, viewport.Size().height / 4);
 }
 
-Stretch LinkAround(const Record& record, uint32_t offset) {
+CharacterRange FindLinkRange(const Record& record, uint32_t offset) {
   const LinkPtr link = record.Locate(offset).run->link;
-  return StretchAround(record, offset, [&](const Run& run) { return SameLink(run.link, link); });
+  return StretchAround(record, offset, [&](const Run& run) { return IsSameLink(run.link, link); });
 }
 
-int64_t PageStep(int32_t extent) {
-  return (int64_t{extent} * 9 + 5) / 10;
+int64_t GetPageScrollDistance(int32_t viewSize) {
+  return (int64_t{viewSize} * 9 + 5) / 10;
 }
 
-bool MoveByCharacters(View& view, Way way, uint32_t count, bool extend) {
-  Move(view, way, extend, [&](Position start) {
+bool MoveByCharacters(View& view, MoveDirection direction, uint32_t count, bool extend) {
+  Move(view, direction, extend, [&](Position start) {
     Cursor cursor(view.Records(), start);
-    while (count > 0 && (way == Way::kBack ? cursor.Back() : cursor.Forward())) --count;
+    while (count > 0 && (direction == MoveDirection::kBack ? cursor.Back() : cursor.Forward())) --count;
     return cursor.Get();
   });
   return count == 0;
 }
 
-void MoveByWord(View& view, Way way, bool extend) {
-  Move(view, way, extend, [&](Position start) {
+void MoveByWord(View& view, MoveDirection direction, bool extend) {
+  Move(view, direction, extend, [&](Position start) {
     Cursor cursor(view.Records(), start);
-    if (way == Way::kBack) {
+    if (direction == MoveDirection::kBack) {
       cursor.BackWhile(false);
       cursor.BackWhile(true);
     } else {
@@ -235,67 +236,72 @@ void MoveByWord(View& view, Way way, bool extend) {
   });
 }
 
-void MoveByCell(View& view, Way way, bool extend) {
-  Move(view, way, extend, [&](Position start) {
-    const Place place = view.Records().Locate(start);
+void MoveByCell(View& view, MoveDirection direction, bool extend) {
+  Move(view, direction, extend, [&](Position start) {
+    const TextLocation place = view.Records().Locate(start);
     if (!place.table) return start;
-    if (way == Way::kForward) return Position{start.record, place.CellEnd()};
+    if (direction == MoveDirection::kForward) return Position{start.record, place.CellEnd()};
     return Position{start.record, place.blockStart +
                                       place.table->Cells().StartOf(std::max<size_t>(place.cellIndex, 1) - 1)};
   });
 }
 
-void MoveByLines(View& view, Way way, uint32_t count, bool extend) {
-  Position position = StartAtGoal(view);
+void MoveByLines(View& view, MoveDirection direction, uint32_t count, bool extend) {
+  Position position = GetMovementStart(view);
   for (; count > 0; --count) {
-    const std::optional<Position> next = NextLine(view, position, way);
+    const std::optional<Position> next = NextLine(view, position, direction);
     if (!next) break;
     position = *next;
   }
   if (count > 0 && extend) {
-    const LineBox line = view.Records().Layout(position.record).LineOf(position.offset);
-    position.offset = way == Way::kBack ? line.Start() : line.End() - 1;
+    const LineBox line = view.Records().GetLayout(position.record).FindLine(position.offset);
+    position.offset = direction == MoveDirection::kBack ? line.Start() : line.End() - 1;
   }
   view.MoveCaret(position, extend);
-  view.GetViewport().Reveal(position, kAnywhere);
+  view.GetViewport().RevealPosition(position, kAnywhere);
   view.RememberLine();
 }
 
-void MoveByPage(View& view, Way way, bool extend) {
+void MoveByPage(View& view, MoveDirection direction, bool extend) {
   Viewport& viewport = view.GetViewport();
   const int32_t height = viewport.Size().height;
-  const bool moved = viewport.ScrollBy(0, way == Way::kBack ? -PageStep(height) : PageStep(height));
-  const int64_t y = moved ? view.GetGoal().y : way == Way::kBack ? 0 : height;
+  const bool moved = viewport.ScrollBy(
+      0, direction == MoveDirection::kBack ? -GetPageScrollDistance(height) : GetPageScrollDistance(height));
+  const int64_t y = moved ? view.GetGoal().y : direction == MoveDirection::kBack ? 0 : height;
   view.MoveCaret(TextAt(view, viewport.TextLeft() + view.GetGoal().x, y), extend);
 }
 
-void MoveToEndOfLine(View& view, Way way, bool extend) {
-  Move(view, way, extend, [&](Position start) {
-    const std::vector<Placed> line =
-        view.Records().Layout(start.record).LineOf(start.offset).Characters(view.GetTypesetter());
-    return Position{start.record, (way == Way::kBack ? line.front() : line.back()).offset};
+void MoveToEndOfLine(View& view, MoveDirection direction, bool extend) {
+  Move(view, direction, extend, [&](Position start) {
+    const std::vector<PlacedCharacter> line = view.Records()
+                                                  .GetLayout(start.record)
+                                                  .FindLine(start.offset)
+                                                  .GetPlacedCharacters(view.GetTypesetter());
+    return Position{start.record, (direction == MoveDirection::kBack ? line.front() : line.back()).offset};
   });
 }
 
-void MoveToEndOfParagraph(View& view, Way way, bool extend) {
-  Move(view, way, extend, [&](Position start) {
-    const Place place = view.Records().Locate(start);
-    return Position{start.record, way == Way::kBack ? place.paragraphStart : place.ParagraphEnd() - 1};
+void MoveToEndOfParagraph(View& view, MoveDirection direction, bool extend) {
+  Move(view, direction, extend, [&](Position start) {
+    const TextLocation place = view.Records().Locate(start);
+    return Position{start.record,
+                    direction == MoveDirection::kBack ? place.paragraphStart : place.ParagraphEnd() - 1};
   });
 }
 
-void MoveToEndOfText(View& view, Way way, bool extend) {
-  view.MoveCaret(way == Way::kBack ? Position{} : Position{DOCUMENT_END, DOCUMENT_END}, extend);
+void MoveToEndOfText(View& view, MoveDirection direction, bool extend) {
+  view.MoveCaret(direction == MoveDirection::kBack ? Position{} : Position{DOCUMENT_END, DOCUMENT_END},
+                 extend);
   view.RevealCaret();
 }
 
-void MoveToEndOfLink(View& view, Way way, bool extend) {
-  Move(view, way, extend, [&](Position start) {
+void MoveToEndOfLink(View& view, MoveDirection direction, bool extend) {
+  Move(view, direction, extend, [&](Position start) {
     const Record& record = view.Records().Text(start.record);
-    const std::optional<uint32_t> touched = TouchedLink(record, start.offset, way);
+    const std::optional<uint32_t> touched = TouchedLink(record, start.offset, direction);
     if (!touched) controls::Fail(ZRCTRL_FAILED, msg::kNoLinkHere);
-    const Stretch link = LinkAround(record, *touched);
-    return Position{start.record, way == Way::kBack ? link.from : link.to};
+    const CharacterRange link = FindLinkRange(record, *touched);
+    return Position{start.record, direction == MoveDirection::kBack ? link.from : link.to};
   });
 }
 
@@ -305,28 +311,30 @@ bool SelectField(View& view, const tagTAVID& field) {
   const auto hasField = [&](const Run& run) {
     return std::ranges::count(run.attributes->fields, field) != 0;
   };
-  const Stretch stretch = StretchAround(record, caret, hasField);
+  const CharacterRange stretch = StretchAround(record, caret, hasField);
   if (stretch.from == stretch.to) return false;
   view.Select({index, stretch.from}, {index, std::min(stretch.to, record.Length() - 1)});
   return true;
 }
 
-void MoveToNextLink(View& view, Way way, const std::function<void()>& beforeRecord) {
+void MoveToNextLink(View& view, MoveDirection direction, const std::function<void()>& beforeRecord) {
   LoadedRecords& records = view.Records();
-  const Position start = StartAtGoal(view);
-  const Place touched = LinkPlace(records, Selection::Between(records, start, start));
-  Stretch here{start.offset, start.offset};
-  if (touched.run->link) here = LinkAround(records.Text(start.record), touched.offset);
+  const Position start = GetMovementStart(view);
+  const TextLocation touched = GetLinkLocation(records, Selection::Between(records, start, start));
+  CharacterRange here{start.offset, start.offset};
+  if (touched.run->link) here = FindLinkRange(records.Text(start.record), touched.offset);
   uint32_t record = start.record;
-  std::optional<Stretch> next = NextLinkIn(records, record, here, way);
+  std::optional<CharacterRange> next = NextLinkIn(records, record, here, direction);
   while (!next) {
-    if (record == (way == Way::kBack ? 0 : records.Count() - 1))
+    if (record == (direction == MoveDirection::kBack ? 0 : records.Count() - 1))
       controls::Fail(ZRCTRL_FAILED, msg::kNoMoreLinks);
     beforeRecord();
-    way == Way::kBack ? --record : ++record;
-    next = NextLinkIn(records, record, way == Way::kBack ? Stretch{DOCUMENT_END} : Stretch{}, way);
+    direction == MoveDirection::kBack ? --record : ++record;
+    next = NextLinkIn(records, record,
+                      direction == MoveDirection::kBack ? CharacterRange{DOCUMENT_END} : CharacterRange{},
+                      direction);
   }
-  view.MoveCaret(CaretAtLink(records, record, *next, way), false);
+  view.MoveCaret(CaretAtLink(records, record, *next, direction), false);
   view.RevealCaret();
 }
 
@@ -337,7 +345,7 @@ void SelectWord(View& view, Position character) {
   cursor.BackWhile(true);
   // Whoever types over the word keeps the notes whose marks stand in it or behind it.
   Position start = cursor.Get();
-  if (cursor.IsAtMark()) start.offset = LinkAround(records.Text(start.record), start.offset).to;
+  if (cursor.IsAtMark()) start.offset = FindLinkRange(records.Text(start.record), start.offset).to;
   if (!Cursor(records, start).IsInWord()) {
     while (cursor.IsAtMark()) cursor.BackWhile(true);
     start = cursor.Get();
@@ -353,11 +361,11 @@ void SelectWord(View& view, Position character) {
 void SelectAndShow(View& view, Position anchor, Position caret) {
   view.Select(anchor, caret);
   caret = view.GetSelection().caret;
-  const Line& line = *view.Records().Layout(caret.record).LineOf(caret.offset).line;
+  const Line& line = *view.Records().GetLayout(caret.record).FindLine(caret.offset).line;
   const std::optional<ZRECT> shown = view.CaretRect();
   if (!shown || shown->Height() < line.height - line.above - line.below)
-    view.GetViewport().Reveal(caret,
-                              caret.offset == view.Records().Locate(caret).blockStart ? kAtTop : kUpperThird);
+    view.GetViewport().RevealPosition(
+        caret, caret.offset == view.Records().Locate(caret).blockStart ? kAtTop : kUpperThird);
   view.RememberColumn();
   view.RememberLine();
 }

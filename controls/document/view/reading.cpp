@@ -30,7 +30,7 @@ Record Read(const std::function<int32_t(FragmentBuilder&)>& send) {
   if (result != TAV_OK && builder.GetFault() == FragmentBuilder::Fault::kNone) {
     controls::Ctl_SetManagerError(result);
     Record record = Record::Error(controls::Ctl_ErrorText());
-    record.isPassing = result == TAV_BEING_SAVED;
+    record.isTemporary = result == TAV_BEING_SAVED;
     return record;
   }
   std::optional<Fragment> fragment = builder.Finish();
@@ -55,7 +55,7 @@ AllRecords::~AllRecords() {
     Tav_RemovePage(page_);
 }
 
-tagTAVID AllRecords::Above(const tagTAVID& record, uint32_t distance) const {
+tagTAVID AllRecords::GetIdAbove(const tagTAVID& record, uint32_t distance) const {
   tagTAVID above{};
   uint32_t index = 0;
   int32_t side = 0;

@@ -18,7 +18,7 @@ class AllRecords {
 
   tagTAVPAGE* Page() const { return page_; }
   // The one that stands so far above another; none where they begin.
-  tagTAVID Above(const tagTAVID& record, uint32_t distance) const;
+  tagTAVID GetIdAbove(const tagTAVID& record, uint32_t distance) const;
 
  private:
   tagTAVPAGE* page_ = nullptr;

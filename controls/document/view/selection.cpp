@@ -5,16 +5,17 @@
 namespace document {
 namespace {
 
-void SelectCells(Selection& selection, const Place& first, const Place& last) {
+void SelectCells(Selection& selection, const TextLocation& first, const TextLocation& last) {
   const Table& table = *first.table;
-  const CellRange range = table.Enclosing(*first.cell, *last.cell);
+  const CellRange range = table.GetEnclosingRange(*first.cell, *last.cell);
   // The last one in reading order begins in the lowest row in which any of them begins.
   size_t lastCell = 0;
   for (uint32_t column = range.column; column < range.endColumn; ++column)
-    lastCell = std::max(lastCell, table.IndexAt(range.endRow - 1, column));
+    lastCell = std::max(lastCell, table.CellIndexAt(range.endRow - 1, column));
   selection.kind = Selection::Kind::kCells;
   selection.cells = range;
-  selection.start.offset = first.blockStart + table.Cells().StartOf(table.IndexAt(range.row, range.column));
+  selection.start.offset =
+      first.blockStart + table.Cells().StartOf(table.CellIndexAt(range.row, range.column));
   selection.end.offset = first.blockStart + table.Cells().EndOf(lastCell);
 }
 
@@ -22,7 +23,7 @@ void SelectCells(Selection& selection, const Place& first, const Place& last) {
 
 Selection Selection::Between(LoadedRecords& records, Position anchor, Position caret) {
   Selection selection{anchor, caret, std::min(anchor, caret), std::max(anchor, caret)};
-  const Place first = records.Locate(selection.start), last = records.Locate(selection.end);
+  const TextLocation first = records.Locate(selection.start), last = records.Locate(selection.end);
   const bool isInRecord = anchor.record == caret.record;
   selection.isInTable = isInRecord && first.table && first.block == last.block;
   selection.isInCell = selection.isInTable && first.cell == last.cell;
@@ -38,10 +39,10 @@ Selection Selection::Between(LoadedRecords& records, Position anchor, Position c
   return selection;
 }
 
-SelectedPart Selection::PartOf(uint32_t record) const {
-  if (record < start.record || record > end.record) return {};
-  return {record == start.record ? start.offset : 0,
-          record == end.record ? end.offset : std::numeric_limits<uint32_t>::max(),
+SelectedPart Selection::GetSelectedPart(uint32_t recordIndex) const {
+  if (recordIndex < start.record || recordIndex > end.record) return {};
+  return {recordIndex == start.record ? start.offset : 0,
+          recordIndex == end.record ? end.offset : std::numeric_limits<uint32_t>::max(),
           kind == Kind::kCells ? std::optional(cells) : std::nullopt};
 }
 

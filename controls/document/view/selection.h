@@ -27,7 +27,7 @@ struct Selection {
   bool IsEmpty() const { return anchor == caret; }
   Position AnchorEdge() const { return anchor < caret ? start : end; }
   Position CaretEdge() const { return anchor < caret ? end : start; }
-  SelectedPart PartOf(uint32_t record) const;
+  SelectedPart GetSelectedPart(uint32_t recordIndex) const;
 };
 
 }  // namespace document

@@ -6,9 +6,9 @@
 
 namespace document {
 
-const Variety& View::GetVariety() {
-  if (!variety_) variety_ = VarietyOf(records_, typesetter_, selection_);
-  return *variety_;
+const MixedAttributes& View::GetMixedAttributes() {
+  if (!mixedAttributes_) mixedAttributes_ = FindMixedAttributes(records_, typesetter_, selection_);
+  return *mixedAttributes_;
 }
 
 void View::Show(Record record) {
@@ -21,7 +21,7 @@ void View::Show(tagTAVPAGE* page) {
   StartOver();
 }
 
-void View::TextChanged(Position anchor, Position caret) {
+void View::OnTextChanged(Position anchor, Position caret) {
   Select(anchor, caret);
   viewport_.MoveTo(std::min(viewport_.TopRecord(), records_.Count() - 1), viewport_.TopDistance());
 }
@@ -29,70 +29,70 @@ void View::TextChanged(Position anchor, Position caret) {
 void View::StartOver() {
   ++textsShown_;
   viewport_.MoveLeftTo(0);
-  viewport_.Leap(0, 0);
+  viewport_.JumpTo(0, 0);
   Select({}, {});
   goal_ = {};
 }
 
-void View::Prune() {
+void View::FreeUnusedRecords() {
   const uint32_t last = viewport_.VisibleRecords().back().index;
-  records_.Prune([&](uint32_t index) {
+  records_.FreeUnusedRecords([&](uint32_t index) {
     return (index >= viewport_.TopRecord() && index <= last) || index == selection_.caret.record ||
            index == selection_.anchor.record;
   });
-  typesetter_.Trim();
+  typesetter_.TrimCache();
 }
 
-void View::Change(const Setting& setting) {
-  if (setting != typesetter_.GetSetting()) Rearrange([&] { typesetter_.Change(setting); });
+void View::ApplySettings(const LayoutSettings& settings) {
+  if (settings != typesetter_.GetSettings()) ChangeLayout([&] { typesetter_.ApplySettings(settings); });
 }
 
 void View::Resize(ZSIZE size, int32_t margin) {
   if (size.width != viewport_.Size().width || margin != viewport_.Margin())
-    return Rearrange([&] { viewport_.SetFrame(size, margin); });
-  viewport_.SetFrame(size, margin);
-  viewport_.Leap(viewport_.TopRecord(), viewport_.TopDistance());
+    return ChangeLayout([&] { viewport_.SetSizeAndMargin(size, margin); });
+  viewport_.SetSizeAndMargin(size, margin);
+  viewport_.JumpTo(viewport_.TopRecord(), viewport_.TopDistance());
 }
 
-void View::SetMostTextWidth(int32_t twips) {
-  Rearrange([&] { viewport_.SetMostTextWidth(twips); });
+void View::SetMaxTextWidth(int32_t twips) {
+  ChangeLayout([&] { viewport_.SetMaxTextWidth(twips); });
 }
 
-void View::Rearrange(const std::function<void()>& change) {
+void View::ChangeLayout(const std::function<void()>& change) {
   const Viewport::Anchor anchor = viewport_.GetAnchor();
   const bool caretWasInView = CaretRect().has_value();
   change();
-  variety_.reset();
-  records_.ResetLayout(viewport_.Room());
+  mixedAttributes_.reset();
+  records_.ResetLayout(viewport_.GetTextArea());
   viewport_.Restore(anchor);
   if (!caretWasInView) return;
-  if (!CaretRect()) viewport_.Reveal(selection_.caret, kAnywhere);
+  if (!CaretRect()) viewport_.RevealPosition(selection_.caret, kAnywhere);
   RememberColumn();
   RememberLine();
 }
 
 void View::Select(Position anchor, Position caret) {
-  selection_ = Selection::Between(records_, records_.Clamped(anchor), records_.Clamped(caret));
-  variety_.reset();
-  typing_.reset();
+  selection_ = Selection::Between(records_, records_.ClampPosition(anchor), records_.ClampPosition(caret));
+  mixedAttributes_.reset();
+  typingRun_.reset();
   isFound_ = false;
 }
 
-Place View::Reported() {
-  Place place = ReportedPlace(records_, selection_);
-  if (typing_) place.run = &*typing_;
+TextLocation View::GetReportedLocation() {
+  TextLocation place = document::GetReportedLocation(records_, selection_);
+  if (typingRun_) place.run = &*typingRun_;
   return place;
 }
 
 void View::RevealCaret(Band band) {
-  viewport_.Reveal(selection_.caret, band);
+  viewport_.RevealPosition(selection_.caret, band);
   RememberColumn();
   RememberLine();
 }
 
 void View::RememberColumn() {
-  const LineBox line = records_.Layout(selection_.caret.record).LineOf(selection_.caret.offset);
-  goal_.x = std::llround(XOf(line.Characters(typesetter_), selection_.caret.offset));
+  const LineBox line = records_.GetLayout(selection_.caret.record).FindLine(selection_.caret.offset);
+  goal_.x = std::llround(GetCaretX(line.GetPlacedCharacters(typesetter_), selection_.caret.offset));
 }
 
 void View::RememberLine() {
@@ -100,7 +100,7 @@ void View::RememberLine() {
 }
 
 std::optional<ZRECT> View::CaretRect() {
-  return CaretRectAt(*this, selection_.caret);
+  return GetCaretRect(*this, selection_.caret);
 }
 
 }  // namespace document

@@ -8,22 +8,22 @@
 namespace document {
 
 // Where the caret would like to be when it moves up and down.
-struct Goal {
+struct CaretGoal {
   int64_t x = 0;  // from the left of the text area
   int64_t y = 0;  // in the window
 };
 
 class View {
  public:
-  explicit View(Supplier& supplier) : typesetter_(supplier) {}
+  explicit View(ContentProvider& supplier) : typesetter_(supplier) {}
 
   Typesetter& GetTypesetter() { return typesetter_; }
   LoadedRecords& Records() { return records_; }
   Viewport& GetViewport() { return viewport_; }
   const Selection& GetSelection() const { return selection_; }
   // Worked out when it is first asked for.
-  const Variety& GetVariety();
-  Goal GetGoal() const { return goal_; }
+  const MixedAttributes& GetMixedAttributes();
+  CaretGoal GetGoal() const { return goal_; }
 
   // ---- The text ----
 
@@ -33,17 +33,17 @@ class View {
   // Counts the calls of those two.
   uint64_t TextsShown() const { return textsShown_; }
   // After records have got another text: brings the view back into it, and selects.
-  void TextChanged(Position anchor, Position caret);
+  void OnTextChanged(Position anchor, Position caret);
   // Frees the records that neither view nor selection need, and whatever pointed into them.
-  void Prune();
+  void FreeUnusedRecords();
 
   // Each of these breaks the lines anew. The text at the top stays there, and a caret that was in view stays
   // so.
-  void Change(const Setting& setting);
+  void ApplySettings(const LayoutSettings& settings);
   void Resize(ZSIZE size, int32_t margin);
-  void SetMostTextWidth(int32_t twips);
+  void SetMaxTextWidth(int32_t twips);
   // `change` is for the loaded records and the typesetter; no record may change its length.
-  void Rearrange(const std::function<void()>& change);
+  void ChangeLayout(const std::function<void()>& change);
 
   // ---- The selection ----
 
@@ -58,11 +58,11 @@ class View {
   std::optional<ZRECT> CaretRect();
 
   // These two last until the next `Select`: what typed text is to be like, and that a search has selected.
-  void SetTyping(const Run& run) { typing_ = run; }
+  void SetTypingRun(const Run& run) { typingRun_ = run; }
   void MarkAsFound() { isFound_ = true; }
   bool IsFound() const { return isFound_; }
   // As ReportedPlace, but with the run for typed text when there is one.
-  Place Reported();
+  TextLocation GetReportedLocation();
 
   // The place to which the last way to a hit has led.
   struct VisitedHit {
@@ -75,20 +75,20 @@ class View {
   // ---- Keeping the place ----
 
   // By the IDs of the loaded records: the page may hold others by now.
-  tagDOCUMENTVIEWPOS GetPlace();
-  void SetPlace(const tagDOCUMENTVIEWPOS& place);
+  tagDOCUMENTVIEWPOS GetViewPosition();
+  void SetViewPosition(const tagDOCUMENTVIEWPOS& position);
 
   // News of the page. They read nothing and free nothing, and `CatchUp` or `Reload` must follow.
-  void Inserted(uint32_t first, uint32_t count);
-  void Removed(uint32_t first, uint32_t count);
+  void OnRecordsInserted(uint32_t first, uint32_t count);
+  void OnRecordsRemoved(uint32_t first, uint32_t count);
   // Counts the records again, and brings view and selection back into the text.
-  void CatchUp();
+  void UpdateRecordCount();
   // Reads everything again, and looks for the same records.
   void Reload();
 
  private:
   void StartOver();
-  tagTAVID IdOf(uint32_t index);
+  tagTAVID GetRecordId(uint32_t index);
   // Offset 0 of a neighbour when the page lacks the record; nothing when the record is gone.
   std::optional<Position> Find(const tagTAVID& id, uint32_t offset);
 
@@ -96,10 +96,10 @@ class View {
   LoadedRecords records_{typesetter_};
   Viewport viewport_{records_, typesetter_};
   Selection selection_;
-  std::optional<Variety> variety_;
-  std::optional<Run> typing_;
+  std::optional<MixedAttributes> mixedAttributes_;
+  std::optional<Run> typingRun_;
   bool isFound_ = false;
-  Goal goal_;
+  CaretGoal goal_;
   VisitedHit visitedHit_;
   uint64_t textsShown_ = 0;
 };

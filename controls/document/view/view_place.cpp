@@ -30,19 +30,19 @@ uint32_t Follow(uint32_t offset, const std::string& before, const std::string& n
 
 }  // namespace
 
-tagTAVID View::IdOf(uint32_t index) {
+tagTAVID View::GetRecordId(uint32_t index) {
   const LoadedRecord* const record = records_.Page() ? records_.Find(index) : nullptr;
   return record ? record->layout.Text().id : tagTAVID{};
 }
 
-tagDOCUMENTVIEWPOS View::GetPlace() {
+tagDOCUMENTVIEWPOS View::GetViewPosition() {
   return {
-      IdOf(viewport_.TopRecord()),
+      GetRecordId(viewport_.TopRecord()),
       static_cast<int32_t>(viewport_.Left()),
       static_cast<int32_t>(std::min<int64_t>(viewport_.TopDistance(), std::numeric_limits<int32_t>::max())),
-      IdOf(selection_.caret.record),
+      GetRecordId(selection_.caret.record),
       selection_.caret.offset,
-      IdOf(selection_.anchor.record),
+      GetRecordId(selection_.anchor.record),
       selection_.anchor.offset};
 }
 
@@ -54,34 +54,35 @@ std::optional<Position> View::Find(const tagTAVID& id, uint32_t offset) {
   return Position{index < records_.Count() ? index : 0, flag == 0 ? offset : 0};
 }
 
-void View::SetPlace(const tagDOCUMENTVIEWPOS& place) {
+void View::SetViewPosition(const tagDOCUMENTVIEWPOS& position) {
   const std::optional<Position> top =
-      Find(place.topRecord, static_cast<uint32_t>(std::max(place.topDistance, 0)));
-  std::optional<Position> caret = Find(place.caretRecord, place.caretOffset);
-  const std::optional<Position> anchor = Find(place.anchorRecord, place.anchorOffset);
+      Find(position.topRecord, static_cast<uint32_t>(std::max(position.topDistance, 0)));
+  std::optional<Position> caret = Find(position.caretRecord, position.caretOffset);
+  const std::optional<Position> anchor = Find(position.anchorRecord, position.anchorOffset);
   if (!caret) caret = anchor;
   if (!caret && !top) return;
   if (!caret) caret = Position{top->record};
   Select(anchor.value_or(*caret), *caret);
   const Position shown = top.value_or(Position{caret->record});
-  viewport_.Leap(shown.record,
-                 std::min<int64_t>(shown.offset, records_.Layout(shown.record).HeightUpTo(shown.offset)));
-  viewport_.MoveLeftTo(place.horizontalOrigin);
+  viewport_.JumpTo(
+      shown.record,
+      std::min<int64_t>(shown.offset, records_.GetLayout(shown.record).MeasureHeightUpTo(shown.offset)));
+  viewport_.MoveLeftTo(position.horizontalOrigin);
   RememberColumn();
   RememberLine();
 }
 
-void View::Inserted(uint32_t first, uint32_t count) {
+void View::OnRecordsInserted(uint32_t first, uint32_t count) {
   if (!records_.IsEmptyPage()) {
     const auto corrected = [&](uint32_t index) { return index >= first ? index + count : index; };
     for (Position* end : {&selection_.anchor, &selection_.caret, &selection_.start, &selection_.end})
       end->record = corrected(end->record);
-    viewport_.Renumber(corrected(viewport_.TopRecord()), viewport_.TopDistance());
+    viewport_.UpdateTopRecord(corrected(viewport_.TopRecord()), viewport_.TopDistance());
   }
-  records_.Inserted(first, count);
+  records_.OnRecordsInserted(first, count);
 }
 
-void View::Removed(uint32_t first, uint32_t count) {
+void View::OnRecordsRemoved(uint32_t first, uint32_t count) {
   const auto isGone = [&](uint32_t index) { return index >= first && index - first < count; };
   const auto corrected = [&](uint32_t index) {
     return isGone(index) ? first : index > first ? index - count : index;
@@ -89,18 +90,18 @@ void View::Removed(uint32_t first, uint32_t count) {
   for (Position* end : {&selection_.anchor, &selection_.caret, &selection_.start, &selection_.end})
     *end = {corrected(end->record), isGone(end->record) ? 0 : end->offset};
   const uint32_t top = viewport_.TopRecord();
-  viewport_.Renumber(corrected(top), isGone(top) ? 0 : viewport_.TopDistance());
-  records_.Removed(first, count);
+  viewport_.UpdateTopRecord(corrected(top), isGone(top) ? 0 : viewport_.TopDistance());
+  records_.OnRecordsRemoved(first, count);
 }
 
-void View::CatchUp() {
-  records_.Recount();
+void View::UpdateRecordCount() {
+  records_.UpdateCount();
   Select(selection_.anchor, selection_.caret);
-  viewport_.Leap(viewport_.TopRecord(), viewport_.TopDistance());
+  viewport_.JumpTo(viewport_.TopRecord(), viewport_.TopDistance());
 }
 
 void View::Reload() {
-  const tagDOCUMENTVIEWPOS place = GetPlace();
+  const tagDOCUMENTVIEWPOS place = GetViewPosition();
   const Selection before = selection_;
   const auto textAt = [this](const Position& position) {
     LoadedRecord* const record = records_.Find(position.record);
@@ -114,15 +115,16 @@ void View::Reload() {
   const auto find = [this](const tagTAVID& id, const Position& old, const std::optional<Record>& text) {
     Position now = Find(id, old.offset).value_or(Position{old.record});
     if (now.offset > 0 && text)
-      now.offset = Follow(now.offset, CharactersOf(*text), CharactersOf(records_.Text(now.record)));
+      now.offset = Follow(now.offset, GetCharacters(*text), GetCharacters(records_.Text(now.record)));
     return now;
   };
   Select(find(place.anchorRecord, before.anchor, anchorText),
          find(place.caretRecord, before.caret, caretText));
   // A record that has become shorter does not push the view on into the next ones.
   const uint32_t index = std::min(top.record, records_.Count() - 1);
-  viewport_.Leap(index,
-                 top.offset < records_.Layout(index).HeightUpTo(int64_t{top.offset} + 1) ? top.offset : 0);
+  viewport_.JumpTo(index, top.offset < records_.GetLayout(index).MeasureHeightUpTo(int64_t{top.offset} + 1)
+                              ? top.offset
+                              : 0);
 }
 
 }  // namespace document

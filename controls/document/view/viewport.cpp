@@ -10,21 +10,23 @@ constexpr int64_t kPageInches = 11;
 
 }  // namespace
 
-TextRoom Viewport::Room() const {
+TextAreaWidth Viewport::GetTextArea() const {
   const int64_t room = std::max<int64_t>(size_.width - 2 * int64_t{margin_}, 0);
-  const int64_t width = mostTextWidth_ ? std::min(room, typesetter_.Units(mostTextWidth_)) : room;
+  const int64_t width = maxTextWidth_ ? std::min(room, typesetter_.ToUnits(maxTextWidth_)) : room;
   return {width, (room - width) / 2};
 }
 
 int64_t Viewport::HorizontalRange() const {
-  const int64_t extent = 2 * (kPageInches * typesetter_.GetSetting().resolution + margin_) + Room().beside;
+  const int64_t extent =
+      2 * (kPageInches * typesetter_.GetSettings().resolution + margin_) + GetTextArea().margin;
   return std::max<int64_t>(extent - size_.width, 0);
 }
 
-int64_t Viewport::HiddenAtRight() {
+int64_t Viewport::HiddenWidthAtRight() {
   int64_t right = 0;
   for (const Visible& record : VisibleRecords()) {
-    for (const Slot& slot : records_.Layout(record.index).SlotsIn(-record.top, size_.height - record.top))
+    for (const LayoutBlock& slot :
+         records_.GetLayout(record.index).GetBlocksBetween(-record.top, size_.height - record.top))
       right = std::max(right, slot.Right(typesetter_));
   }
   return std::max<int64_t>(TextLeft() + right + margin_ - size_.width, 0);
@@ -35,35 +37,36 @@ std::vector<Viewport::Visible> Viewport::VisibleRecords() {
   Visible next{top_, -distance_};
   do {
     visible.push_back(next);
-    next.top += records_.Layout(next.index++).HeightUpTo(Height() - next.top);
+    next.top += records_.GetLayout(next.index++).MeasureHeightUpTo(Height() - next.top);
   } while (next.top < Height() && next.index < records_.Count());
   return visible;
 }
 
-Viewport::Visible Viewport::RecordAt(int64_t y) {
+Viewport::Visible Viewport::FindRecordAt(int64_t y) {
   const std::vector<Visible> visible = VisibleRecords();
   return *(std::ranges::upper_bound(visible.begin() + 1, visible.end(), y, {}, &Visible::top) - 1);
 }
 
-std::optional<int64_t> Viewport::TopOf(uint32_t index) {
+std::optional<int64_t> Viewport::FindTop(uint32_t index) {
   const std::vector<Visible> visible = VisibleRecords();
   if (index < visible.front().index || index > visible.back().index) return std::nullopt;
   return visible[index - visible.front().index].top;
 }
 
-std::optional<int64_t> Viewport::TopOfNear(uint32_t index) {
-  if (index + 1 == top_) return -distance_ - records_.Layout(index).Height();
+std::optional<int64_t> Viewport::FindTopNearView(uint32_t index) {
+  if (index + 1 == top_) return -distance_ - records_.GetLayout(index).Height();
   const Visible last = VisibleRecords().back();
-  RecordLayout& layout = records_.Layout(last.index);
+  RecordLayout& layout = records_.GetLayout(last.index);
   if (index == last.index + 1 && layout.IsComplete()) return last.top + layout.Height();
-  return TopOf(index);
+  return FindTop(index);
 }
 
 bool Viewport::ShowsFrozenHeaders() {
   for (const Visible& record : VisibleRecords()) {
-    const Box view = ViewFrom(record.top);
-    for (const Slot& slot : records_.Layout(record.index).SlotsIn(view.top, view.bottom)) {
-      const Shift shift = slot.table ? slot.table->FrozenShift(view.Moved(0, -slot.top)) : Shift{};
+    const Box view = GetViewInRecord(record.top);
+    for (const LayoutBlock& slot : records_.GetLayout(record.index).GetBlocksBetween(view.top, view.bottom)) {
+      const HeaderShift shift =
+          slot.table ? slot.table->GetFrozenShift(view.MovedBy(0, -slot.top)) : HeaderShift{};
       if (shift.x || shift.y) return true;
     }
   }
@@ -71,30 +74,30 @@ bool Viewport::ShowsFrozenHeaders() {
 }
 
 // Whoever types behind a table that ends the text must see the line.
-int64_t Viewport::BottomOf(uint32_t index) {
-  RecordLayout& layout = records_.Layout(index);
-  const int64_t height = layout.HeightUpTo(0);
-  return layout.IsComplete() ? std::max(height, layout.LineOf(layout.Text().Length()).Bottom()) : height;
+int64_t Viewport::GetBottom(uint32_t index) {
+  RecordLayout& layout = records_.GetLayout(index);
+  const int64_t height = layout.MeasureHeightUpTo(0);
+  return layout.IsComplete() ? std::max(height, layout.FindLine(layout.Text().Length()).Bottom()) : height;
 }
 
 // Makes the top record the one that the view begins in.
-void Viewport::Settle() {
+void Viewport::ClampToText() {
   for (;;) {
     while (distance_ < 0 && top_ > 0) {
-      const int64_t height = records_.Layout(--top_).Height();
+      const int64_t height = records_.GetLayout(--top_).Height();
       distance_ += height;
       topOrigin_ -= height;
     }
     distance_ = std::max<int64_t>(distance_, 0);
     while (top_ + 1 < records_.Count()) {
-      const int64_t height = records_.Layout(top_).HeightUpTo(distance_ + 1);
+      const int64_t height = records_.GetLayout(top_).MeasureHeightUpTo(distance_ + 1);
       if (height > distance_) break;
       ++top_;
       distance_ -= height;
       topOrigin_ += height;
     }
     const Visible last = VisibleRecords().back();
-    const int64_t empty = Height() - last.top - BottomOf(last.index);
+    const int64_t empty = Height() - last.top - GetBottom(last.index);
     if (empty <= 0 || (top_ == 0 && distance_ == 0)) return;
     distance_ -= empty;
   }
@@ -108,54 +111,54 @@ bool Viewport::ScrollBy(int64_t dx, int64_t dy) {
 }
 
 void Viewport::MoveTo(uint32_t record, int64_t distance) {
-  const std::optional<int64_t> top = TopOfNear(record);
-  if (!top) return Leap(record, distance);
+  const std::optional<int64_t> top = FindTopNearView(record);
+  if (!top) return JumpTo(record, distance);
   topOrigin_ = VerticalOrigin() + *top;
   top_ = record;
   distance_ = distance;
   anchor_.reset();
-  Settle();
+  ClampToText();
 }
 
-void Viewport::Leap(uint32_t record, int64_t distance) {
+void Viewport::JumpTo(uint32_t record, int64_t distance) {
   top_ = std::min(record, records_.Count() - 1);
   distance_ = distance;
   anchor_.reset();
-  Settle();
+  ClampToText();
   topOrigin_ = 0;
-  ++leaps_;
+  ++jumpCount_;
 }
 
-void Viewport::Reveal(Position position, Band band) {
-  const LineBox line = records_.Layout(position.record).LineOf(position.offset);
-  const double x = XOf(line.Characters(typesetter_), position.offset);
+void Viewport::RevealPosition(Position position, Band band) {
+  const LineBox line = records_.GetLayout(position.record).FindLine(position.offset);
+  const double x = GetCaretX(line.GetPlacedCharacters(typesetter_), position.offset);
   const int64_t left = left_;
-  RevealColumn(line, x);
+  ScrollHorizontallyTo(line, x);
   // Header columns that have frozen by this move may cover the place that it led to.
-  if (line.table && left_ != left) RevealColumn(line, x);
+  if (line.table && left_ != left) ScrollHorizontallyTo(line, x);
 
   int64_t bandTop = size_.height * int64_t{band.top} / 100;
   const int64_t bandBottom = size_.height - size_.height * int64_t{band.bottom} / 100;
-  const std::optional<int64_t> recordTop = TopOfNear(position.record);
+  const std::optional<int64_t> recordTop = FindTopNearView(position.record);
   int64_t top = line.top;
   if (line.table && line.cell->row >= line.table->table->HeaderRows()) {
-    if (const int64_t headers = line.table->Headers().Height(); headers < size_.height)
+    if (const int64_t headers = line.table->HeaderBox().Height(); headers < size_.height)
       bandTop = std::max(bandTop, headers);
   } else if (line.table && recordTop && band.bottom == 0) {
-    top += line.table->FrozenShift(ViewFrom(*recordTop + line.tableTop)).y;
+    top += line.table->GetFrozenShift(GetViewInRecord(*recordTop + line.tableTop)).y;
   }
   const bool isAbove = recordTop ? *recordTop + top < bandTop : position.record < top_;
   if (!isAbove && recordTop && *recordTop + top + line.line->height <= bandBottom) return;
   MoveTo(position.record, line.top - (isAbove ? bandTop : std::max(bandTop, bandBottom - line.line->height)));
 }
 
-void Viewport::RevealColumn(const LineBox& line, double x) {
+void Viewport::ScrollHorizontallyTo(const LineBox& line, double x) {
   int64_t bandLeft = margin_ / 2;
   const int64_t bandRight = size_.width - margin_ / 2;
   if (bandRight <= bandLeft) return;
-  if (const int64_t shift = line.table ? line.table->FrozenShift(ViewFrom(0)).x : 0) {
+  if (const int64_t shift = line.table ? line.table->GetFrozenShift(GetViewInRecord(0)).x : 0) {
     if (line.cell->column < line.table->table->HeaderColumns()) return MoveLeftTo(0);
-    bandLeft = std::min(TextLeft() + line.table->Headers().right + shift, bandRight - 1);
+    bandLeft = std::min(TextLeft() + line.table->HeaderBox().right + shift, bandRight - 1);
   }
   const int64_t place = TextLeft() + std::llround(x);
   if (place < bandLeft || place > bandRight) MoveLeftTo(left_ + place - (bandLeft + bandRight) / 2);
@@ -164,19 +167,19 @@ void Viewport::RevealColumn(const LineBox& line, double x) {
 Viewport::Anchor Viewport::GetAnchor() {
   if (anchor_) return *anchor_;
   if (distance_ == 0) return {};
-  const LineBox line = records_.Layout(top_).LineAt(0, distance_);
-  return {line.Start(), typesetter_.Twips(distance_ - line.top)};
+  const LineBox line = records_.GetLayout(top_).FindLineAt(0, distance_);
+  return {line.Start(), typesetter_.ToTwips(distance_ - line.top)};
 }
 
 void Viewport::Restore(const Anchor& anchor) {
   int64_t distance = 0;
   if (anchor.offset) {
-    const LineBox line = records_.Layout(top_).LineOf(*anchor.offset);
-    const int64_t below = std::llround(typesetter_.ExactUnits(anchor.below));
+    const LineBox line = records_.GetLayout(top_).FindLine(*anchor.offset);
+    const int64_t below = std::llround(typesetter_.ToExactUnits(anchor.below));
     distance = line.top + (line.table ? below : std::min(below, line.line->height - 1));
   }
   const uint32_t top = top_;
-  Leap(top, distance);
+  JumpTo(top, distance);
   if (top_ == top) anchor_ = anchor;
   MoveLeftTo(left_);
 }

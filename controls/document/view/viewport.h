@@ -34,11 +34,11 @@ class Viewport {
 
   ZSIZE Size() const { return size_; }
   int32_t Margin() const { return margin_; }
-  TextRoom Room() const;
+  TextAreaWidth GetTextArea() const;
   // The lines are to be broken anew after these two.
-  void SetFrame(ZSIZE size, int32_t margin) { size_ = size, margin_ = margin; }
+  void SetSizeAndMargin(ZSIZE size, int32_t margin) { size_ = size, margin_ = margin; }
   // Twips. A wider view has its text in the middle; 0 lets that fill every view.
-  void SetMostTextWidth(int32_t most) { mostTextWidth_ = most; }
+  void SetMaxTextWidth(int32_t twips) { maxTextWidth_ = twips; }
 
   uint32_t TopRecord() const { return top_; }
   int64_t TopDistance() const { return distance_; }
@@ -46,23 +46,23 @@ class Viewport {
   // From the top of the record that was at the top after the last leap.
   int64_t VerticalOrigin() const { return topOrigin_ + distance_; }
   // Of the text area in the window.
-  int64_t TextLeft() const { return margin_ + Room().beside - left_; }
+  int64_t TextLeft() const { return margin_ + GetTextArea().margin - left_; }
   // How far right the text can be scrolled.
   int64_t HorizontalRange() const;
   // How far something in view reaches out of it at the right.
-  int64_t HiddenAtRight();
+  int64_t HiddenWidthAtRight();
   // Counts the moves that no change of the origin describes.
-  uint64_t Leaps() const { return leaps_; }
+  uint64_t JumpCount() const { return jumpCount_; }
 
   // From the top down; never empty.
   std::vector<Visible> VisibleRecords();
   // The same for one point; the nearest record for one outside.
-  Visible RecordAt(int64_t y);
+  Visible FindRecordAt(int64_t y);
   // Nothing for a record out of view.
-  std::optional<int64_t> TopOf(uint32_t index);
+  std::optional<int64_t> FindTop(uint32_t index);
   // The view in the coordinates of a record whose top is there, as if the text had no margin.
-  Box ViewFrom(int64_t recordTop) const {
-    return Box{0, 0, size_.width, size_.height}.Moved(left_ - Room().beside, -recordTop);
+  Box GetViewInRecord(int64_t recordTop) const {
+    return Box{0, 0, size_.width, size_.height}.MovedBy(left_ - GetTextArea().margin, -recordTop);
   }
   bool ShowsFrozenHeaders();
 
@@ -72,34 +72,34 @@ class Viewport {
   void MoveTo(uint32_t record, int64_t distance);
   void MoveLeftTo(int64_t left) { left_ = std::clamp<int64_t>(left, 0, HorizontalRange()); }
   // As MoveTo, when nothing of what was in view counts any more.
-  void Leap(uint32_t record, int64_t distance);
+  void JumpTo(uint32_t record, int64_t distance);
   // The least move that brings the line into the band, and the place along it into view.
-  void Reveal(Position position, Band band);
+  void RevealPosition(Position position, Band band);
 
   // It stays the same until the view is moved, so that one resize after another does not creep.
   Anchor GetAnchor();
   void Restore(const Anchor& anchor);
   // The top record has another number now. Nothing is read.
-  void Renumber(uint32_t top, int64_t distance) { top_ = top, distance_ = distance; }
+  void UpdateTopRecord(uint32_t index, int64_t distance) { top_ = index, distance_ = distance; }
 
  private:
   int64_t Height() const { return std::max(size_.height, 1); }
   // The same as TopOf, and also for the records next to the view.
-  std::optional<int64_t> TopOfNear(uint32_t index);
-  void Settle();
-  int64_t BottomOf(uint32_t index);
-  void RevealColumn(const LineBox& line, double x);
+  std::optional<int64_t> FindTopNearView(uint32_t index);
+  void ClampToText();
+  int64_t GetBottom(uint32_t index);
+  void ScrollHorizontallyTo(const LineBox& line, double x);
 
   LoadedRecords& records_;
   Typesetter& typesetter_;
   ZSIZE size_;
   int32_t margin_ = 0;
-  int32_t mostTextWidth_ = 0;
+  int32_t maxTextWidth_ = 0;
   int64_t left_ = 0;
   uint32_t top_ = 0;
   int64_t distance_ = 0;
   int64_t topOrigin_ = 0;
-  uint64_t leaps_ = 0;
+  uint64_t jumpCount_ = 0;
   std::optional<Anchor> anchor_;
 };
 

@@ -17,9 +17,9 @@ class Binding {
  public:
   // Both are called inside the manager: `onNews` whenever there is something to catch up with, `onSaved`
   // right after a save.
-  Binding(View& view, ShownObjects& objects, std::function<void()> onNews, std::function<void()> onSaved)
-      : view_(view), objects_(objects), onNews_(std::move(onNews)), onSaved_(std::move(onSaved)) {}
-  ~Binding() { LetGo(); }
+  Binding(View& view, ShownObjects& objects, std::function<void()> onChange, std::function<void()> onSaved)
+      : view_(view), objects_(objects), onChange_(std::move(onChange)), onSaved_(std::move(onSaved)) {}
+  ~Binding() { Unbind(); }
   Binding(const Binding&) = delete;
   Binding& operator=(const Binding&) = delete;
 
@@ -29,33 +29,33 @@ class Binding {
   // The page's records, or without one an empty text; both may be null. After a failure nothing is bound.
   void Bind(tagTAV* infobase, tagTAVPAGE* page);
   // At once, without touching the text: `CatchUp` empties that.
-  void LetGo();
+  void Unbind();
   // The same for the page alone, before a text is shown that is none of its.
-  void LeavePage();
+  void UnbindPage();
   // Everything is read again at the next `CatchUp`.
-  void NoteNewRecords(LoadedRecords::Upheaval kind = LoadedRecords::kAnything);
-  bool HasNewRecords() const { return news_ && news_->hasNewRecords; }
+  void MarkRecordsOutdated(LoadedRecords::ExternalChange kind = LoadedRecords::kAnything);
+  bool HasNewRecords() const { return pendingChanges_ && pendingChanges_->hasNewRecords; }
   // False while there is news that can't be read yet.
-  bool CanCatchUp() const;
+  bool CanApplyPendingChanges() const;
   // Returns whether there was news.
-  bool CatchUp();
+  bool ApplyPendingChanges();
 
-  uint32_t Mode() const { return mode_; }
+  uint32_t ViewMode() const { return mode_; }
   // Does nothing without a page. After a failure the mode is the old one.
-  void SetMode(uint32_t mode);
+  void SetViewMode(uint32_t mode);
 
  private:
-  struct News {
+  struct PendingChanges {
     bool isUnbound = false;
     bool hasNewCount = false;
     bool hasNewRecords = false;
-    bool hasNewLooks = false;
+    bool hasNewFormats = false;
     bool isRefreshed = false;
     std::vector<DefinitionChange> definitions;
     std::vector<tagTAVID> removedObjects;
   };
 
-  News& Note();
+  PendingChanges& Note();
   void OnInfobaseEvent(uint32_t event, uintptr_t first);
   void OnPageEvent(uint32_t event, uint32_t first, uint32_t count);
   void Register(tagTAVPAGE* page);
@@ -63,19 +63,19 @@ class Binding {
   void ChangePage(uint32_t mode);
   // Whether the page lacks the caret's record, though that is still there: then typing would go on in
   // another.
-  bool HasLostCaret();
+  bool HasLostCaretRecord();
 
   View& view_;
   ShownObjects& objects_;
-  std::function<void()> onNews_, onSaved_;
+  std::function<void()> onChange_, onSaved_;
   tagTAV* infobase_ = nullptr;
   tagTAVEVENT* infobaseEvents_ = nullptr;
   tagTAVPAGEEVENT* pageEvents_ = nullptr;
   uint32_t mode_ = 0;
-  std::optional<News> news_;
+  std::optional<PendingChanges> pendingChanges_;
 };
 
 // What a page is asked for in a view mode.
-std::string PageDescription(uint32_t mode);
+std::string MakePageDescription(uint32_t mode);
 
 }  // namespace document

@@ -21,13 +21,13 @@ uint32_t PrivateFormat() {
 }  // namespace
 
 CutRecords DocumentWindow::Copy() {
-  CatchUp();
-  NeedRight(Right::kCopy);
+  ApplyPendingChanges();
+  CheckRight(Right::kCopy);
   if (view_.GetSelection().IsEmpty()) return {};
   const WaitCursor wait;
   // Its bytes are copied as the infobase has them.
   if (const ObjectPtr object = SelectedObject()) objects_.Save(object->id);
-  Copied copied;
+  CopiedText copied;
   editor_.Run([&] { copied = document::Copy(editor_); });
   ClipOffer offer;
   if (!copied.formatted.empty()) offer.Add(PrivateFormat(), std::move(copied.formatted));
@@ -38,30 +38,30 @@ CutRecords DocumentWindow::Copy() {
   });
   offer.Add(CF_TEXT, std::move(copied.plain));
   offer.Commit();
-  controls::CheckOwn(code);
-  return std::move(copied.whole);
+  controls::CheckLibraryCode(code);
+  return std::move(copied.cutRecords);
 }
 
 void DocumentWindow::Cut() {
-  CatchUp();
-  NeedRight(Right::kText);
-  NeedRight(Right::kCopy);
-  NeedEditable();
+  ApplyPendingChanges();
+  CheckRight(Right::kText);
+  CheckRight(Right::kCopy);
+  CheckEditable();
   if (view_.GetSelection().IsEmpty()) return;
-  editor_.Attempt([this] {
+  editor_.RunOrUnlock([this] {
     // Nobody else may change what has been copied before it is deleted.
     Edit(Right::kText, [](Editor& editor) { editor.LockSelection(); });
     CutRecords whole = Copy();
     if (!Exists()) return;
     Edit(Right::kText, DeleteSelection);
-    std::move(whole).Keep(editor_);
+    std::move(whole).SaveAsLastCut(editor_);
   });
 }
 
 // Formatted text and objects need an infobase for their definitions.
 uint32_t DocumentWindow::BestFormat() const {
-  if (binding_.Infobase() && Clip_Has(PrivateFormat())) return PrivateFormat();
-  return Clip_Has(CF_TEXT) ? CF_TEXT : 0;
+  if (binding_.Infobase() && Clip_HasFormat(PrivateFormat())) return PrivateFormat();
+  return Clip_HasFormat(CF_TEXT) ? CF_TEXT : 0;
 }
 
 bool DocumentWindow::CanPaste(uint32_t format, bool embed) const {
@@ -72,8 +72,8 @@ bool DocumentWindow::CanPaste(uint32_t format, bool embed) const {
 }
 
 void DocumentWindow::Paste(uint32_t format, bool embed) {
-  CatchUp();
-  NeedEditable();
+  ApplyPendingChanges();
+  CheckEditable();
   const WaitCursor wait;
   if (format == 0) format = BestFormat();
   const bool isText = format == CF_TEXT || format == PrivateFormat();
@@ -87,7 +87,7 @@ void DocumentWindow::Paste(uint32_t format, bool embed) {
                            });
   }
   // Waiting for another program's data handles messages.
-  const std::optional<std::string> data = Clip_Get(format);
+  const std::optional<std::string> data = Clip_GetData(format);
   if (!Exists()) return;
   if (!data) Fail(ZRCTRL_FAILED, Clip_Formats().empty() ? msg::kEmptyClipboard : msg::kCannotPasteHere);
   Edit(Right::kText, [&](Editor& editor) {

@@ -23,15 +23,15 @@ void StartDocumentWindow() {
   controls::RegisterControl({.name = kDocumentClass,
                              .procedure = controls::ControlProc<DocumentWindow>,
                              .cursor = Cursor::kText,
-                             .unicode = true});
+                             .wantsUnicode = true});
 }
 
 DocumentWindow::DocumentWindow(ZWND window)
     : Control(window),
-      objects_(std::bind_front(&DocumentWindow::OnObjectNews, this)),
+      objects_(std::bind_front(&DocumentWindow::OnObjectEvent, this)),
       binding_(
           view_, objects_, [window] { Wnd_Post(window, kCatchUpMessage); },
-          [this] { editor_.GetStore().NoteSave(); }) {}
+          [this] { editor_.GetStore().UpdateAfterSave(); }) {}
 
 // Nobody waits for the result of a message, so its failure goes to the host.
 intptr_t DocumentWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
@@ -53,49 +53,49 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
     case WM_CREATE:
       view_.Resize({}, kDefaultMargin);
       SetZoom(0);
-      Access_Describe(Window(),
-                      [this]() -> std::optional<AccessInfo> {
-                        if (isReporting_) return std::nullopt;
-                        CatchUp();
-                        AccessInfo info = spokenText_.Describe(view_, options_.isReadOnly);
-                        info.name = controls::Ctl_Text(msg::kTextWindowName);
-                        info.edits = editor_.Edits();
-                        return info;
-                      },
-                      {.moveCaret = [this](int32_t offset) { FollowReader(offset); },
-                       .placeOf =
-                           [this](int32_t offset) {
-                             return isReporting_ ? ZRECT() : spokenText_.PlaceOf(view_, offset);
-                           }});
+      Access_SetDescriber(Window(),
+                          [this]() -> std::optional<AccessInfo> {
+                            if (isReporting_) return std::nullopt;
+                            ApplyPendingChanges();
+                            AccessInfo info = spokenText_.Describe(view_, options_.isReadOnly);
+                            info.name = controls::Ctl_Text(msg::kTextWindowName);
+                            info.editCount = editor_.EditCount();
+                            return info;
+                          },
+                          {.moveCaret = [this](int32_t offset) { MoveCaretForReader(offset); },
+                           .getCharacterRect =
+                               [this](int32_t offset) {
+                                 return isReporting_ ? ZRECT() : spokenText_.GetCharacterRect(view_, offset);
+                               }});
       return 0;
     case WM_DESTROY:
-      Access_Describe(Window(), nullptr);
-      WriteLastTime();
-      binding_.LetGo();
+      Access_SetDescriber(Window(), nullptr);
+      WriteBeforeUnloading();
+      binding_.Unbind();
       return 0;
     case WM_SIZE:
-      Operate([&] { view_.Resize(SizeOf(lparam), view_.GetViewport().Margin()); });
+      UpdateView([&] { view_.Resize(GetSizeParam(lparam), view_.GetViewport().Margin()); });
       return 0;
     case WM_SETFOCUS:
       Notify(DOCUMENT_EVENT_SETFOCUS);
       return 0;
     case WM_KILLFOCUS:
       isKeyDown_ = false;  // its release goes elsewhere
-      WriteBack();
-      EndLocks();
+      WriteChangedRecords();
+      ReleaseLocks();
       Notify(DOCUMENT_EVENT_KILLFOCUS);
       return 0;
     case WM_PAINT:
-      Paint(SurfaceOf(wparam), RectOf(lparam));
+      Paint(GetPaintSurface(wparam), GetPaintRect(lparam));
       return 0;
     case WM_TIMER:
-      wparam == kDragTimer ? ScrollDrag() : LayOutSlice();
+      wparam == kDragTimer ? ScrollDrag() : LayOutInIdle();
       return 0;
     case kCatchUpMessage:
       Present();
       return 0;
     case kArrivedMessage:
-      SayArrival();
+      AnnounceCaretLocation();
       return 0;
     case kReportMessage:
       ReportFailure();
@@ -116,7 +116,7 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
       Edit(Right::kText, &Editor::Undo);
       return 0;
     case EM_CANUNDO:
-      return GetEditor().Steps().NextKind() != UndoKind::kNone;
+      return GetEditor().GetUndoSteps().GetUndoKind() != UndoKind::kNone;
     case WM_GETDLGCODE:
       // In a cell Ctrl+Tab types a tab, since Tab goes to the next.
       return DLGC_WANTALLKEYS | (view_.GetSelection().isInTable && !options_.isReadOnly ? DLGC_WANTTAB : 0);
@@ -131,46 +131,47 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
     case WM_VSCROLL:
       Wnd_SetFocus(Window());
       Scroll(message == WM_HSCROLL ? Bar::kHorizontal : Bar::kVertical, LowWord(wparam),
-             ScrollPositionOf(wparam));
+             GetScrollPosition(wparam));
       return 0;
     case DOCUMENT_WM_HSCROLL:
     case DOCUMENT_WM_VSCROLL:
-      ScrollByCode(message == DOCUMENT_WM_HSCROLL ? Bar::kHorizontal : Bar::kVertical, LowWord(wparam));
+      ScrollByCommand(message == DOCUMENT_WM_HSCROLL ? Bar::kHorizontal : Bar::kVertical, LowWord(wparam));
       return 0;
     case WM_CTLCOLORSCROLLBAR:
-      return kPaper;
+      return kPaperColor;
     case WM_MOUSEWHEEL:
       if (OnWheel(wparam)) return 0;
       break;
     case WM_MOUSEHWHEEL:
-      OnSidewaysWheel(wparam);
+      OnHorizontalWheel(wparam);
       return 0;
     case WM_CANCELMODE:
     case WM_CAPTURECHANGED:
       EndDrag();
       return 0;
     default:
-      if (message >= WM_MOUSEMOVE && message <= WM_MBUTTONDBLCLK && OnMouse(message, wparam, PointOf(lparam)))
+      if (message >= WM_MOUSEMOVE && message <= WM_MBUTTONDBLCLK &&
+          OnMouse(message, wparam, GetPointParam(lparam)))
         return 0;
   }
-  return Wnd_Default(Window(), message, wparam, lparam);
+  return Wnd_CallDefault(Window(), message, wparam, lparam);
 }
 
 // Screen readers can call this at any time, also while a progress dialog keeps all other input out.
-void DocumentWindow::FollowReader(int32_t offset) {
-  if (!isReporting_) Operate([&] { spokenText_.MoveCaret(view_, offset); });
+void DocumentWindow::MoveCaretForReader(int32_t offset) {
+  if (!isReporting_) UpdateView([&] { spokenText_.MoveCaret(view_, offset); });
 }
 
-void DocumentWindow::CatchUp() {
-  if (isPainting_ || isReporting_ || !binding_.CanCatchUp()) return;
+void DocumentWindow::ApplyPendingChanges() {
+  if (isPainting_ || isReporting_ || !binding_.CanApplyPendingChanges()) return;
   // What another window's work has read must not change before that has ended.
-  if (binding_.HasNewRecords() && windowsAtWork_ == 0) WriteBack();
-  if (!binding_.CatchUp()) return;
+  if (binding_.HasNewRecords() && windowsAtWork_ == 0) WriteChangedRecords();
+  if (!binding_.ApplyPendingChanges()) return;
   if (!binding_.Infobase()) controls::Wallpaper_Free(&wallpaper_);
 }
 
-void DocumentWindow::Operate(const std::function<void()>& work) {
-  CatchUp();
+void DocumentWindow::UpdateView(const std::function<void()>& work) {
+  ApplyPendingChanges();
   try {
     work();
   } catch (...) {
@@ -180,14 +181,14 @@ void DocumentWindow::Operate(const std::function<void()>& work) {
   Present();
 }
 
-void DocumentWindow::Lead(const std::function<void()>& work) {
-  CatchUp();
+void DocumentWindow::Navigate(const std::function<void()>& work) {
+  ApplyPendingChanges();
   // The message comes after the whole command, which may call this several times.
-  if (!ledFrom_) {
-    ledFrom_ = view_.GetPlace().caretRecord;
+  if (!navigationStart_) {
+    navigationStart_ = view_.GetViewPosition().caretRecord;
     Wnd_Post(Window(), kArrivedMessage);
   }
-  Operate(work);
+  UpdateView(work);
 }
 
 void DocumentWindow::SetHost(DOCUMENTEVENTPROC proc, void* user) {
@@ -206,47 +207,49 @@ void DocumentWindow::GetHost(DOCUMENTEVENTPROC* proc, void** user) const {
 }
 
 void DocumentWindow::Bind(tagTAV* infobase, tagTAVPAGE* page) {
-  infobase ? editor_.GetStore().Flush() : WriteLastTime();
-  EndLocks();
-  if (infobase != binding_.Infobase()) editor_.GetStore().GetOwnEdits() = {};
+  infobase ? editor_.GetStore().Flush() : WriteBeforeUnloading();
+  ReleaseLocks();
+  if (infobase != binding_.Infobase()) editor_.GetStore().GetLocalEdits() = {};
   if (binding_.Infobase()) controls::Wallpaper_Free(&wallpaper_);
   binding_.Bind(infobase, page);
   if (!infobase) return;
   controls::Wallpaper_LoadFromProperty(infobase, controls::kDocumentWallpaper, &wallpaper_);
   if (Tav_GetInfobaseVersion(infobase) < kFirstVersionWithLanguage) return;
   controls::Check(uikit::NlsMgr_LoadLanguageModule(infobase, &language_));
-  Setting setting = view_.GetTypesetter().GetSetting();
+  LayoutSettings setting = view_.GetTypesetter().GetSettings();
   setting.decimal = language_->GetDecimal();
-  view_.Change(setting);
+  view_.ApplySettings(setting);
 }
 
 void DocumentWindow::SetZoom(int32_t percent) {
-  zoom_ = controls::ValidZoom(percent);
-  Setting setting = view_.GetTypesetter().GetSetting();
+  zoom_ = controls::NormalizeZoom(percent);
+  LayoutSettings setting = view_.GetTypesetter().GetSettings();
   setting.resolution = common::MulDiv(kPixelsPerInch, zoom_, 100);
-  Operate([&] { view_.Change(setting); });
+  UpdateView([&] { view_.ApplySettings(setting); });
   Notify(DOCUMENT_EVENT_ZOOM, static_cast<uintptr_t>(zoom_));
 }
 
 // The opener holds the link, so the record that the host is handed outlasts window and text.
-void DocumentWindow::ReportClick(uint32_t code, const std::optional<Opener>& opener, uintptr_t second) {
+void DocumentWindow::ReportClick(uint32_t code, const std::optional<LinkOccurrence>& opener,
+                                 uintptr_t second) {
   if (!Exists()) return;
   if (!opener) return void(Notify(code, 0, second));
-  CatchUp();
+  ApplyPendingChanges();
   const tagTAVLINKA link = opener->link->ToRecord();
   const tagDOCUMENTLINKCLICK click{
-      &link, BoundsOf(view_, {opener->record, opener->stretch.from}, {opener->record, opener->stretch.to}),
+      &link,
+      GetRangeBounds(view_, {opener->record, opener->stretch.from}, {opener->record, opener->stretch.to}),
       opener->isNote ? DOCUMENT_CLICK_NOTE : DOCUMENT_CLICK_LINK};
   Notify(code, reinterpret_cast<uintptr_t>(&click), second);
 }
 
-void DocumentWindow::ReportHit(const Opener& opener, Way way) {
-  if (!common::EqualIgnoringCase(opener.link->type, "Jump"))
-    ReportClick(DOCUMENT_EVENT_HITLINK, opener, way == Way::kForward);
+void DocumentWindow::ReportHit(const LinkOccurrence& link, MoveDirection direction) {
+  if (!common::EqualIgnoringCase(link.link->type, "Jump"))
+    ReportClick(DOCUMENT_EVENT_HITLINK, link, direction == MoveDirection::kForward);
 }
 
-std::string DocumentWindow::GeneratedText(uint8_t kind) {
-  return GeneratedTextOnScreen(kind);
+std::string DocumentWindow::GetGeneratedText(uint8_t kind) {
+  return GetFieldPlaceholder(kind);
 }
 
 }  // namespace document

@@ -42,7 +42,7 @@ enum class Right {
   kText  // to write; without a page the one for notes
 };
 
-class DocumentWindow : public controls::Control, private Supplier, private Surroundings {
+class DocumentWindow : public controls::Control, private ContentProvider, private EditorHost {
  public:
   static constexpr const char* kClass = kDocumentClass;
 
@@ -50,11 +50,11 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
   // Takes in the news of infobase and page. Every use of the view begins with it.
-  void CatchUp() override;
+  void ApplyPendingChanges() override;
   // The frame of all that may change what is shown. What `work` throws is thrown on, after presenting.
-  void Operate(const std::function<void()>& work);
+  void UpdateView(const std::function<void()>& work);
   // The same for a command that leads the caret elsewhere: screen readers say where it has arrived.
-  void Lead(const std::function<void()>& work);
+  void Navigate(const std::function<void()>& work);
 
   View& GetView() { return view_; }
   Binding& GetBinding() { return binding_; }
@@ -72,18 +72,18 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   int32_t Zoom() const { return zoom_; }
   void SetZoom(int32_t percent);
   // Tells the host, which may open it.
-  void ReportHit(const Opener& opener, Way way);
+  void ReportHit(const LinkOccurrence& link, MoveDirection direction);
 
   // ---- editing.cpp ----
   // Throws when the rights or the window forbid changing the text.
-  void NeedEditable(Right right = Right::kText) const;
+  void CheckEditable(Right right = Right::kText) const;
   // The frame of all that changes it.
   void Edit(Right right, const std::function<void(Editor&)>& work);
   void Flush();
   // All changed records but the caret's.
   void WriteInIdle();
   // Of the first record that another user has taken while it was changed here.
-  void SettleConflict(bool keep);
+  void ResolveConflict(bool keepOwnText);
 
   // ---- keyboard.cpp ----
   void Delete(uint32_t count, bool forward);
@@ -107,11 +107,11 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   // ---- objects.cpp ----
   // Null unless the selection is one object.
   ObjectPtr SelectedObject();
-  ZSIZE NaturalSize(const ObjectPtr& object) override;
+  ZSIZE GetNaturalSize(const ObjectPtr& object) override;
   // Calls the handler of the selected object, if there is one. Throws its failure.
   void CallSelectedObject(const std::function<int32_t(controls::CHandlerObject&)>& call);
   void ExecuteVerb(int32_t verb);
-  bool HasChangedObjects() const override { return objects_.HasChanged(); }
+  bool HasChangedObjects() const override { return objects_.HasChangedObjects(); }
   void SaveObjects(const Record& record) override;
   void InsertPicture(const tagTAVID& id, const tagTAVXPICTURE* picture);
   // `create` has a handler make the object, and answers with the library's code. The format may be null.
@@ -127,15 +127,15 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   static constexpr int32_t kHandleSize = 6;
 
   // How things stood when window and host last followed.
-  struct Presented {
+  struct PresentedState {
     int64_t left = 0;
     int64_t origin = 0;
     uint64_t leaps = 0;
     int32_t verticalPosition = 0;
     bool hadFrozenHeaders = false;
     Selection selection;
-    std::optional<HitPlace> hit;
-    AtCaret atCaret;
+    std::optional<HitLocation> hit;
+    CaretContext atCaret;
   };
 
   struct Drag {
@@ -152,49 +152,49 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   };
 
   bool Exists() const { return desk::Wnd_Exists(Window()); }
-  tagTAVXPICTURE FormatOrFit(const tagTAVID& object, const tagTAVXPICTURE* picture);
-  int32_t Resolution() { return view_.GetTypesetter().GetSetting().resolution; }
+  tagTAVXPICTURE GetPictureFormat(const tagTAVID& object, const tagTAVXPICTURE* wantedFormat);
+  int32_t Resolution() { return view_.GetTypesetter().GetSettings().resolution; }
 
   // ---- document_window.cpp ----
   intptr_t Dispatch(uint32_t message, uintptr_t wparam, intptr_t lparam);
-  void FollowReader(int32_t offset);
-  void ReportClick(uint32_t code, const std::optional<Opener>& opener, uintptr_t second);
-  std::string GeneratedText(uint8_t kind) override;
+  void MoveCaretForReader(int32_t offset);
+  void ReportClick(uint32_t code, const std::optional<LinkOccurrence>& link, uintptr_t second);
+  std::string GetGeneratedText(uint8_t kind) override;
 
   // ---- editing.cpp ----
   uint32_t FindMissingRight(Right right) const;
-  void NeedRight(Right right) const;
-  bool MayType() const;
+  void CheckRight(Right right) const;
+  bool CanType() const;
   // Those that have not failed before.
-  void WriteBack(const LoadedRecord* except = nullptr);
+  void WriteChangedRecords(const LoadedRecord* except = nullptr);
   // All of them, before they are let go.
-  void WriteLastTime();
+  void WriteBeforeUnloading();
   // Lets the other windows change what has been written here.
-  void EndLocks();
+  void ReleaseLocks();
   void ReportFailure();
-  void NoteStale() override;
-  void NoteStaleHits() override;
+  void MarkRecordsOutdated() override;
+  void MarkHitsOutdated() override;
   void RepaintText() override;
   bool MayJoinRecords() const override;
-  bool ReportWork(uint32_t state, uint32_t percent) override;
+  bool ReportProgress(uint32_t state, uint32_t percent) override;
 
   // ---- clipboard.cpp ----
   uint32_t BestFormat() const;
 
   // ---- presenting.cpp ----
   void Present();
-  void SayArrival();
-  void FollowScrolling(const Presented& before);
+  void AnnounceCaretLocation();
+  void FollowScrolling(const PresentedState& before);
   void PlaceCaret();
   void Paint(ZDC surface, const ZRECT& area);
-  void PaintInvitation(ZDC surface);
-  void LayOutSlice();
+  void PaintEmptyHint(ZDC surface);
+  void LayOutInIdle();
 
   // ---- scrolling.cpp ----
-  void ScrollByCode(desk::Bar bar, uint32_t code);
+  void ScrollByCommand(desk::Bar bar, uint32_t code);
   int32_t WheelStep(int32_t extent);  // of a view this high or wide, for one notch
   bool OnWheel(uintptr_t wparam);
-  void OnSidewaysWheel(uintptr_t wparam);
+  void OnHorizontalWheel(uintptr_t wparam);
   int32_t VerticalPosition();
   int32_t HorizontalPosition();
   void SetOwnScrollBars();
@@ -217,32 +217,33 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   bool IsThirdClick(ZPOINT point);
   void SelectParagraph();
   // False when the press is on none of the selected object's handles.
-  bool ResizeObject(ZPOINT point);
+  bool TryResizeObject(ZPOINT point);
   void ExtendDrag();
   void ScrollDrag();
   void EndDrag();
 
   // ---- objects.cpp ----
   bool HasBeenRemoved(const ObjectPtr& object) override;
-  std::shared_ptr<ShownObject> Prepared(const ObjectPtr& object, ZSIZE twips);
+  std::shared_ptr<ShownObject> PrepareObject(const ObjectPtr& object, ZSIZE twips);
   void PaintObject(ZDC surface, const ObjectPtr& object, ZSIZE twips, const ZRECT& picture);
-  bool OfferToObject(uint32_t message, uintptr_t keys, ZPOINT point);
-  void OnObjectNews(ShownObject& object, uint32_t code, uintptr_t first, uintptr_t second);
+  bool SendMouseToObject(uint32_t message, uintptr_t keys, ZPOINT point);
+  void OnObjectEvent(ShownObject& object, uint32_t code, uintptr_t first, uintptr_t second);
 
   View view_{*this};
   ShownObjects objects_;
   Binding binding_;
   Editor editor_{view_, *this};
-  std::optional<common::CException> unreported_;  // a failure to write, which the host is yet to hear of
+  std::optional<common::CException>
+      unreportedFailure_;  // a failure to write, which the host is yet to hear of
   Options options_;
   controls::Wallpaper wallpaper_;
   uikit::NLSOBJECT language_;  // of the infobase that was bound last
   int32_t zoom_ = 0;
   bool hasHost_ = false;
 
-  Presented presented_;
+  PresentedState presented_;
   SpokenText spokenText_;
-  std::optional<tagTAVID> ledFrom_;  // the caret's record, until it has been said where it is now
+  std::optional<tagTAVID> navigationStart_;  // the caret's record, until it has been said where it is now
   bool isUpdating_ = true;
   bool isPainting_ = false;
   static inline int windowsAtWork_ = 0;
@@ -255,7 +256,7 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
 
   std::optional<Drag> drag_;
   std::optional<WordClick> wordClick_;
-  controls::WheelCounter scrollWheel_, sidewaysWheel_;
+  controls::WheelCounter scrollWheel_, horizontalWheel_;
   controls::WheelCounter zoomWheel_;
 };
 

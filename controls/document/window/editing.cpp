@@ -23,83 +23,83 @@ uint32_t DocumentWindow::FindMissingRight(Right right) const {
   return isMissing ? rule.refusal : 0;
 }
 
-void DocumentWindow::NeedRight(Right right) const {
+void DocumentWindow::CheckRight(Right right) const {
   if (const uint32_t refusal = FindMissingRight(right)) controls::Fail(ZRCTRL_FAILED, refusal);
 }
 
-void DocumentWindow::NeedEditable(Right right) const {
-  NeedRight(right);
+void DocumentWindow::CheckEditable(Right right) const {
+  CheckRight(right);
   if (options_.isReadOnly) controls::Fail(ZRCTRL_FAILED, msg::kTextIsReadOnly);
 }
 
-bool DocumentWindow::MayType() const {
+bool DocumentWindow::CanType() const {
   return !options_.isReadOnly && FindMissingRight(Right::kText) == 0;
 }
 
 void DocumentWindow::Edit(Right right, const std::function<void(Editor&)>& work) {
-  Operate([&] {
-    NeedEditable(right);
-    const uint64_t edits = editor_.Edits();
+  UpdateView([&] {
+    CheckEditable(right);
+    const uint64_t edits = editor_.EditCount();
     const int32_t code = controls::Guarded([&] { editor_.Run([&] { work(editor_); }); });
-    if (editor_.Edits() != edits) {
+    if (editor_.EditCount() != edits) {
       view_.RevealCaret();
       isTextChanged_ = true;
     }
-    controls::CheckOwn(code);
+    controls::CheckLibraryCode(code);
   });
 }
 
 void DocumentWindow::Flush() {
-  Operate([this] {
+  UpdateView([this] {
     editor_.GetStore().Flush();
-    EndLocks();
+    ReleaseLocks();
   });
 }
 
 // The host may show a box, and so it hears of a failure when nothing is under way.
-void DocumentWindow::WriteBack(const LoadedRecord* except) {
-  std::optional<common::CException> failure = editor_.GetStore().WriteWhatCanBe(except);
-  if (!failure || unreported_) return;
-  unreported_ = std::move(failure);
+void DocumentWindow::WriteChangedRecords(const LoadedRecord* except) {
+  std::optional<common::CException> failure = editor_.GetStore().TryWriteAll(except);
+  if (!failure || unreportedFailure_) return;
+  unreportedFailure_ = std::move(failure);
   desk::Wnd_Post(Window(), kReportMessage);
 }
 
-void DocumentWindow::WriteLastTime() {
-  editor_.GetStore().ForgetFailures();
-  WriteBack();
+void DocumentWindow::WriteBeforeUnloading() {
+  editor_.GetStore().ClearFailures();
+  WriteChangedRecords();
 }
 
-void DocumentWindow::EndLocks() {
-  if (!editor_.IsRunning()) editor_.GetStore().EndLocks();
+void DocumentWindow::ReleaseLocks() {
+  if (!editor_.IsRunning()) editor_.GetStore().ReleaseLocks();
 }
 
-void DocumentWindow::SettleConflict(bool keep) {
-  Operate([&] {
+void DocumentWindow::ResolveConflict(bool keepOwnText) {
+  UpdateView([&] {
     Store& store = editor_.GetStore();
-    LoadedRecord* const record = store.FirstContested();
+    LoadedRecord* const record = store.FindConflict();
     if (!record) return;
-    keep ? store.KeepBeside(*record) : store.GiveUp(*record);
-    if (!store.FirstContested()) unreported_.reset();
+    keepOwnText ? store.SaveAsNewRecord(*record) : store.DiscardChanges(*record);
+    if (!store.FindConflict()) unreportedFailure_.reset();
   });
 }
 
 void DocumentWindow::ReportFailure() {
-  if (const std::optional<common::CException> failure = std::exchange(unreported_, std::nullopt))
+  if (const std::optional<common::CException> failure = std::exchange(unreportedFailure_, std::nullopt))
     throw *failure;
 }
 
 void DocumentWindow::WriteInIdle() {
   LoadedRecord* const atCaret = view_.Records().Find(view_.GetSelection().caret.record);
-  WriteBack(atCaret && editor_.GetStore().IsAsStored(*atCaret) ? nullptr : atCaret);
-  EndLocks();
+  WriteChangedRecords(atCaret && editor_.GetStore().MatchesStoredText(*atCaret) ? nullptr : atCaret);
+  ReleaseLocks();
 }
 
-void DocumentWindow::NoteStale() {
-  binding_.NoteNewRecords();
+void DocumentWindow::MarkRecordsOutdated() {
+  binding_.MarkRecordsOutdated();
 }
 
-void DocumentWindow::NoteStaleHits() {
-  binding_.NoteNewRecords(LoadedRecords::kReload);
+void DocumentWindow::MarkHitsOutdated() {
+  binding_.MarkRecordsOutdated(LoadedRecords::kReload);
 }
 
 void DocumentWindow::RepaintText() {
@@ -107,11 +107,11 @@ void DocumentWindow::RepaintText() {
 }
 
 bool DocumentWindow::MayJoinRecords() const {
-  return binding_.Mode() != DOCUMENT_VIEW_CHECKED;
+  return binding_.ViewMode() != DOCUMENT_VIEW_CHECKED;
 }
 
 // The host shows how far the work is, and so lets all windows paint.
-bool DocumentWindow::ReportWork(uint32_t state, uint32_t percent) {
+bool DocumentWindow::ReportProgress(uint32_t state, uint32_t percent) {
   const bool isAtWork = state != DOCUMENT_WORK_DONE;
   if (std::exchange(isAtWork_, isAtWork) != isAtWork) {
     windowsAtWork_ += isAtWork ? 1 : -1;

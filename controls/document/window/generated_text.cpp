@@ -39,32 +39,32 @@ std::string InUsersForm(const std::string& date) {
   time.tm_year -= 1900;
   time.tm_hour = time.tm_hour % 12 + (half == 'P' ? 12 : 0);
   const std::time_t saved = std::mktime(&time);
-  return desk::Desk_ShortDate(saved) + ' ' + desk::Desk_Time(saved);
+  return desk::Desk_FormatShortDate(saved) + ' ' + desk::Desk_FormatTime(saved);
 }
 
 std::string TypedQuery(tagTAVPAGE* page) {
   if (!page) return {};
-  return query::Components(controls::LibraryLocale())
+  return query::Components(controls::GetLibraryLocale())
       .UnTranslate(Tav_GetBinderQueryA(Tav_GetPageBinder(page)))
       .text;
 }
 
 }  // namespace
 
-std::string GeneratedTextOnScreen(uint8_t kind) {
+std::string GetFieldPlaceholder(uint8_t kind) {
   const bool isKnown = kind >= kPageNumber && kind <= kQuery;
   return std::string("<") + (isKnown ? uikit::FastString(msg::kPageNumberName + kind - kPageNumber) : "") +
          ">";
 }
 
-std::string GeneratedTextOnPaper(uint8_t kind, tagTAV* infobase, tagTAVPAGE* page, uint32_t pageNumber) {
+std::string GetPrintedFieldText(uint8_t kind, tagTAV* infobase, tagTAVPAGE* page, uint32_t pageNumber) {
   switch (kind) {
     case kPageNumber:
       return std::to_string(pageNumber);
     case kDate:
-      return desk::Desk_ShortDate(std::time(nullptr));
+      return desk::Desk_FormatShortDate(std::time(nullptr));
     case kTime:
-      return desk::Desk_Time(std::time(nullptr));
+      return desk::Desk_FormatTime(std::time(nullptr));
     case kTitle:
       return Property(infobase, "TTL");
     case kLocation:
@@ -76,7 +76,7 @@ std::string GeneratedTextOnPaper(uint8_t kind, tagTAV* infobase, tagTAVPAGE* pag
     case kQuery:
       return TypedQuery(page);
     default:
-      return GeneratedTextOnScreen(kind);
+      return GetFieldPlaceholder(kind);
   }
 }
 

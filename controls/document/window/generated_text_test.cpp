@@ -21,22 +21,22 @@ TEST_F(GeneratedText, OnPaperIsWhatItStandsFor) {
   {
     SampleInfobase sample("B\xC3\xA4ume.tav");
     const std::string title(700, 't');
-    Must(Tav_WritePropertyA(sample.infobase, nullptr, 0, "TTL", title.c_str(),
-                            static_cast<uint32_t>(title.size() + 1)));
-    sample.Fill({"cat"});
-    sample.Ask(query::Components().Translate("cat or dog").text.c_str());
+    RequireSuccess(Tav_WritePropertyA(sample.infobase, nullptr, 0, "TTL", title.c_str(),
+                                      static_cast<uint32_t>(title.size() + 1)));
+    sample.SetRecords({"cat"});
+    sample.RunQuery(query::Components().Translate("cat or dog").text.c_str());
     const auto text = [&](uint8_t kind) {
-      return GeneratedTextOnPaper(kind, sample.infobase, sample.page, 12);
+      return GetPrintedFieldText(kind, sample.infobase, sample.page, 12);
     };
     EXPECT_EQ(text(1), "12");
     EXPECT_NE(text(2), "");
     EXPECT_EQ(text(4), title);
     EXPECT_THAT(text(5), HasSubstr("B\xE4ume.tav"));
     EXPECT_EQ(text(6), "");
-    Must(Tav_CommitA(sample.infobase, nullptr, nullptr));
-    EXPECT_THAT(text(7), StartsWith(desk::Desk_ShortDate(std::time(nullptr)) + ' '));
+    RequireSuccess(Tav_CommitA(sample.infobase, nullptr, nullptr));
+    EXPECT_THAT(text(7), StartsWith(desk::Desk_FormatShortDate(std::time(nullptr)) + ' '));
     EXPECT_EQ(text(8), "cat or dog");
-    EXPECT_EQ(GeneratedTextOnPaper(8, nullptr, nullptr, 1), "");
+    EXPECT_EQ(GetPrintedFieldText(8, nullptr, nullptr, 1), "");
   }
   controls::StopLibrary();
 }

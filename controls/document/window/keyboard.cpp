@@ -14,9 +14,9 @@ namespace {
 
 // False for a key that is no motion.
 bool Move(View& view, uint32_t key, uint32_t modifiers, uint32_t count) {
-  const bool withCtrl = modifiers & kWithCtrl, extend = modifiers & kWithShift;
+  const bool withCtrl = modifiers & kCtrlModifier, extend = modifiers & kShiftModifier;
   const bool isBack = key == VK_LEFT || key == VK_UP || key == VK_PRIOR || key == VK_HOME;
-  const Way way = isBack ? Way::kBack : Way::kForward;
+  const MoveDirection way = isBack ? MoveDirection::kBack : MoveDirection::kForward;
   switch (key) {
     case VK_LEFT:
     case VK_RIGHT:
@@ -35,8 +35,8 @@ bool Move(View& view, uint32_t key, uint32_t modifiers, uint32_t count) {
       (withCtrl ? MoveToEndOfText : MoveToEndOfLine)(view, way, extend);
       return true;
     case 'A':  // all, without a look at its end
-      if (modifiers == kWithCtrl) view.Select({}, {DOCUMENT_END, DOCUMENT_END});
-      return modifiers == kWithCtrl;
+      if (modifiers == kCtrlModifier) view.Select({}, {DOCUMENT_END, DOCUMENT_END});
+      return modifiers == kCtrlModifier;
     default:
       return false;
   }
@@ -48,9 +48,9 @@ bool DocumentWindow::OnKey(uint32_t message, uint32_t key, intptr_t data) {
   const bool isDown = message == WM_KEYDOWN;
   const uint32_t modifiers = Key_Modifiers();
   tagDOCUMENTKEY record{key, isDown, static_cast<int16_t>(LowWord(data)), HighWord(data)};
-  CatchUp();
+  ApplyPendingChanges();
   Notify(isDown ? DOCUMENT_EVENT_KEYDOWN : DOCUMENT_EVENT_KEYUP, reinterpret_cast<uintptr_t>(&record),
-         (modifiers & kWithShift) != 0);
+         (modifiers & kShiftModifier) != 0);
   if (!Exists()) return true;
   if (!isDown) return isKeyDown_ = false;
   // The host may have sent the focus away, and the key's release with it.
@@ -61,12 +61,12 @@ bool DocumentWindow::OnKey(uint32_t message, uint32_t key, intptr_t data) {
   const auto count = static_cast<uint32_t>(std::max(record.repeat, 1));
   if (OnEditingKey(key, modifiers, count)) return true;
   bool isTaken = false;
-  Operate([&] { isTaken = Move(view_, key, modifiers, count); });
+  UpdateView([&] { isTaken = Move(view_, key, modifiers, count); });
   return isTaken;
 }
 
 bool DocumentWindow::OnEditingKey(uint32_t key, uint32_t modifiers, uint32_t count) {
-  const bool withCtrl = modifiers & kWithCtrl, withShift = modifiers & kWithShift;
+  const bool withCtrl = modifiers & kCtrlModifier, withShift = modifiers & kShiftModifier;
   switch (key) {
     case VK_TAB:
       if (withCtrl) Insert({kTab});
@@ -88,20 +88,26 @@ bool DocumentWindow::OnEditingKey(uint32_t key, uint32_t modifiers, uint32_t cou
 bool DocumentWindow::OnCharacter(uint32_t character, uint32_t count) {
   constexpr char kBackspace = 8;
   constexpr uint32_t kDeleteCharacter = 127;
-  CatchUp();
+  ApplyPendingChanges();
   if (character == kTab && view_.GetSelection().isInTable) {
-    Operate([this] { MoveByCell(view_, Key_Modifiers() & kWithShift ? Way::kBack : Way::kForward, false); });
-    if (Exists()) Access_Say(Window(), CellAtCaret(view_));
+    UpdateView([this] {
+      MoveByCell(view_, Key_Modifiers() & kShiftModifier ? MoveDirection::kBack : MoveDirection::kForward,
+                 false);
+    });
+    if (Exists()) Access_Announce(Window(), GetCellAtCaret(view_));
     return true;
   }
-  if (character == ' ' && !MayType()) {
-    Operate([this] { MoveByPage(view_, Key_Modifiers() & kWithShift ? Way::kBack : Way::kForward, false); });
+  if (character == ' ' && !CanType()) {
+    UpdateView([this] {
+      MoveByPage(view_, Key_Modifiers() & kShiftModifier ? MoveDirection::kBack : MoveDirection::kForward,
+                 false);
+    });
     return true;
   }
   const bool isControl = character == kTab || character == kBackspace;
   if (!isControl && (character < ' ' || character == kDeleteCharacter)) return false;
   const std::optional<char> byte =
-      isControl ? static_cast<char>(character) : Encoded(character, TypingSet(view_));
+      isControl ? static_cast<char>(character) : EncodeCharacter(character, GetTypingCharacterSet(view_));
   if (!byte) return Desk_Beep(), true;
 
   const std::string announced(*byte == kBackspace ? 1 : count,

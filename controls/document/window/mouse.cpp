@@ -25,17 +25,18 @@ ZPOINT ScrollDirection(Zone zone) {
   return {zone == Zone::kRightOfView, zone == Zone::kBelowView};
 }
 
-std::optional<Opener> OpenerAt(View& view, const Spot& spot) {
+std::optional<LinkOccurrence> OpenerAt(View& view, const PointInfo& spot) {
   const auto [record, offset] = spot.character;
-  RecordLayout& layout = view.Records().Layout(record);
+  RecordLayout& layout = view.Records().GetLayout(record);
   if (spot.zone == Zone::kLink)
-    return Opener{layout.Text().Locate(offset).run->link, record, LinkAround(layout.Text(), offset)};
+    return LinkOccurrence{layout.Text().Locate(offset).run->link, record,
+                          FindLinkRange(layout.Text(), offset)};
   if (spot.zone != Zone::kNote) return std::nullopt;
-  const Passage& passage = *layout.LineOf(offset).passage;
-  return Opener{passage.Note(), record, {offset, offset + passage.paragraphs.Length()}, true};
+  const Passage& passage = *layout.FindLine(offset).passage;
+  return LinkOccurrence{passage.Note(), record, {offset, offset + passage.paragraphs.Length()}, true};
 }
 
-bool IsOnSelectedObject(const View& view, const Spot& spot) {
+bool IsOnSelectedObject(const View& view, const PointInfo& spot) {
   const Selection& selection = view.GetSelection();
   return spot.zone == Zone::kObject && selection.kind == Selection::Kind::kObject &&
          selection.start == spot.character;
@@ -46,7 +47,7 @@ void SelectObject(View& view, Position object) {
 }
 
 bool IsSelected(View& view, Position character) {
-  const SelectedPart part = view.GetSelection().PartOf(character.record);
+  const SelectedPart part = view.GetSelection().GetSelectedPart(character.record);
   if (character.offset < part.from || character.offset >= part.to) return false;
   return !part.cells || part.cells->Contains(*view.Records().Locate(character).cell);
 }
@@ -74,7 +75,7 @@ bool DocumentWindow::OnMouse(uint32_t message, uintptr_t keys, ZPOINT point) {
   if (message == WM_RBUTTONDOWN) OnRightButtonDown(point);
   if (!Exists()) return true;
   const bool isSelecting = drag_ && drag_->isSelecting;
-  if (!isSelecting && !(keys & MK_CONTROL) && OfferToObject(message, keys, point)) {
+  if (!isSelecting && !(keys & MK_CONTROL) && SendMouseToObject(message, keys, point)) {
     if (message == WM_LBUTTONUP) EndDrag();
     return true;
   }
@@ -96,14 +97,14 @@ void DocumentWindow::OnMouseMove(ZPOINT point) {
 }
 
 void DocumentWindow::ChooseCursor(ZPOINT point) {
-  CatchUp();
-  const Spot spot = SpotAt(view_, point.x, point.y);
+  ApplyPendingChanges();
+  const PointInfo spot = GetPointInfo(view_, point.x, point.y);
   std::pair<uint32_t, Cursor> choice{DOCUMENT_CURSOR_OTHER, Cursor::kArrow};
   if (spot.zone == Zone::kText) choice = {DOCUMENT_CURSOR_TEXT, Cursor::kText};
   if (spot.zone == Zone::kLink) choice = {DOCUMENT_CURSOR_LINK, Cursor::kHand};
   if (spot.zone == Zone::kObject) choice.first = DOCUMENT_CURSOR_OBJECT;
   if (const auto rects =
-          IsOnSelectedObject(view_, spot) ? ObjectRectsAt(view_, spot.character) : std::nullopt)
+          IsOnSelectedObject(view_, spot) ? GetObjectRects(view_, spot.character) : std::nullopt)
     choice.second =
         controls::SizeHandles_Cursor(controls::SizeHandles_HitTest(rects->frame, kHandleSize, point));
   if (Notify(DOCUMENT_EVENT_CURSOR, choice.first) == 0) Wnd_SetCursor(Window(), choice.second);
@@ -111,10 +112,10 @@ void DocumentWindow::ChooseCursor(ZPOINT point) {
 
 void DocumentWindow::OnButtonDown(uintptr_t keys, ZPOINT point) {
   Wnd_SetFocus(Window());
-  if (!Exists() || ResizeObject(point)) return;
+  if (!Exists() || TryResizeObject(point)) return;
   if (IsThirdClick(point)) return SelectParagraph();
-  Operate([&] {
-    const Spot spot = SpotAt(view_, point.x, point.y);
+  UpdateView([&] {
+    const PointInfo spot = GetPointInfo(view_, point.x, point.y);
     if (spot.zone == Zone::kFrozenRows || spot.zone == Zone::kFrozenColumns) return;
     const bool extend = keys & MK_SHIFT;
     const bool mayWrite = binding_.Infobase() && (Tav_GetSecurity(binding_.Infobase()) & TAV_RIGHT_WRITE);
@@ -133,8 +134,8 @@ void DocumentWindow::OnButtonDown(uintptr_t keys, ZPOINT point) {
 
 // The menu that follows is about what lies there.
 void DocumentWindow::OnRightButtonDown(ZPOINT point) {
-  Operate([&] {
-    const Spot spot = SpotAt(view_, point.x, point.y);
+  UpdateView([&] {
+    const PointInfo spot = GetPointInfo(view_, point.x, point.y);
     if (IsSelected(view_, spot.character)) return;
     const bool isOnText = spot.zone == Zone::kLink || spot.zone == Zone::kObject;
     if (isOnText && view_.Records().Locate(spot.character).Character() == kObject) {
@@ -156,28 +157,28 @@ bool DocumentWindow::IsThirdClick(ZPOINT point) {
   if (!second) return false;
   const ZPOINT way = point - second->point;
   return std::abs(way.x) + std::abs(way.y) < Desk_DragDistance() &&
-         platform::Milliseconds() - second->time < static_cast<uint64_t>(Desk_DoubleClickTime());
+         platform::GetMonotonicMilliseconds() - second->time < static_cast<uint64_t>(Desk_DoubleClickTime());
 }
 
 void DocumentWindow::SelectParagraph() {
-  Operate([this] {
+  UpdateView([this] {
     const Position word = view_.GetSelection().start;
-    const Place place = view_.Records().Locate(word);
+    const TextLocation place = view_.Records().Locate(word);
     view_.Select({word.record, place.paragraphStart}, {word.record, place.ParagraphEnd() - 1});
   });
 }
 
-bool DocumentWindow::ResizeObject(ZPOINT point) {
-  CatchUp();
+bool DocumentWindow::TryResizeObject(ZPOINT point) {
+  ApplyPendingChanges();
   const ObjectPtr object = SelectedObject();
-  const auto rects = object ? ObjectRectsAt(view_, view_.GetSelection().start) : std::nullopt;
+  const auto rects = object ? GetObjectRects(view_, view_.GetSelection().start) : std::nullopt;
   const uint32_t handle = rects ? controls::SizeHandles_HitTest(rects->frame, kHandleSize, point) : 0;
   if (handle == controls::kHandleOutside || handle >= controls::kHandleFrame) return false;
-  NeedEditable();
+  CheckEditable();
 
   ZRECT frame = rects->frame;
   desk::Overlay outline(Window());
-  const TrackEnd end = Wnd_Track(Window(), [&](const TrackStep& step) {
+  const TrackEnd end = Wnd_TrackDrag(Window(), [&](const TrackStep& step) {
     if (step.point != point || frame != rects->frame) frame = Dragged(rects->frame, handle, step.point);
     outline.ShowFrame(Wnd_ToScreen(Window(), frame), 1);
     return true;
@@ -185,7 +186,7 @@ bool DocumentWindow::ResizeObject(ZPOINT point) {
   outline.Hide();
   if (end != TrackEnd::kReleased || frame == rects->frame || !Exists()) return true;
 
-  const ZSIZE natural = NaturalSize(object);
+  const ZSIZE natural = GetNaturalSize(object);
   tagTAVXPICTURE picture = object->picture;
   // A side that is 0 follows the other one, so both are given even if only one has been dragged.
   const ZSIZE shown = rects->twips;
@@ -204,8 +205,8 @@ bool DocumentWindow::ResizeObject(ZPOINT point) {
 }
 
 void DocumentWindow::ExtendDrag() {
-  Operate([this] {
-    const Spot spot = SpotAt(view_, drag_->last.x, drag_->last.y);
+  UpdateView([this] {
+    const PointInfo spot = GetPointInfo(view_, drag_->last.x, drag_->last.y);
     view_.MoveCaret(spot.nearest, true);
     view_.RememberColumn();
     view_.RememberLine();
@@ -218,12 +219,12 @@ void DocumentWindow::ExtendDrag() {
 
 void DocumentWindow::ScrollDrag() {
   if (!drag_) return;
-  CatchUp();
+  ApplyPendingChanges();
   const int64_t inch = Resolution();
   const int64_t step =
       std::min(inch / kFirstStepsPerInch + drag_->steps++ / kStepsPerSpeed * inch / kGainsPerInch,
                kLongestStepInches * inch);
-  const ZPOINT direction = ScrollDirection(SpotAt(view_, drag_->last.x, drag_->last.y).zone);
+  const ZPOINT direction = ScrollDirection(GetPointInfo(view_, drag_->last.x, drag_->last.y).zone);
   view_.GetViewport().ScrollBy(direction.x * step, direction.y * step);
   ExtendDrag();
 }
@@ -241,20 +242,20 @@ void DocumentWindow::OnButtonUp(uintptr_t keys, ZPOINT point) {
   if (drag_->isSelecting) ExtendDrag();
   EndDrag();
   if (!Exists()) return;
-  CatchUp();
+  ApplyPendingChanges();
   if (!view_.GetSelection().IsEmpty()) return void(Notify(DOCUMENT_EVENT_SELECTED));
-  ReportClick(DOCUMENT_EVENT_CLICK, OpenerAt(view_, SpotAt(view_, press.x, press.y)), keys);
+  ReportClick(DOCUMENT_EVENT_CLICK, OpenerAt(view_, GetPointInfo(view_, press.x, press.y)), keys);
 }
 
 void DocumentWindow::OnDoubleClick(uintptr_t keys, ZPOINT point) {
-  Spot spot;
-  std::optional<Opener> opener;
-  Operate([&] {
-    spot = SpotAt(view_, point.x, point.y);
+  PointInfo spot;
+  std::optional<LinkOccurrence> opener;
+  UpdateView([&] {
+    spot = GetPointInfo(view_, point.x, point.y);
     opener = OpenerAt(view_, spot);
     if (spot.zone == Zone::kText) {
       SelectWord(view_, spot.character);
-      wordClick_ = WordClick{point, platform::Milliseconds()};
+      wordClick_ = WordClick{point, platform::GetMonotonicMilliseconds()};
     }
     if (spot.zone == Zone::kObject) SelectObject(view_, spot.character);
   });

@@ -9,14 +9,14 @@ namespace document {
 namespace {
 
 bool ShowsObject(const Record& record, const tagTAVID& id) {
-  return !record.ForEachRun(0, record.Length(), [&](const Place& place) {
+  return !record.ForEachRun(0, record.Length(), [&](const TextLocation& place) {
     return !place.run->object || place.run->object->id != id;
   });
 }
 
 }  // namespace
 
-ZSIZE DocumentWindow::NaturalSize(const ObjectPtr& object) {
+ZSIZE DocumentWindow::GetNaturalSize(const ObjectPtr& object) {
   return objects_.Get(object)->NaturalSize();
 }
 
@@ -24,14 +24,14 @@ bool DocumentWindow::HasBeenRemoved(const ObjectPtr& object) {
   return objects_.HasBeenRemoved(object->id);
 }
 
-std::shared_ptr<ShownObject> DocumentWindow::Prepared(const ObjectPtr& object, ZSIZE twips) {
+std::shared_ptr<ShownObject> DocumentWindow::PrepareObject(const ObjectPtr& object, ZSIZE twips) {
   const std::shared_ptr<ShownObject> shown = objects_.Get(object);
   shown->Resize({common::MulDiv(twips.width, zoom_, 100), common::MulDiv(twips.height, zoom_, 100)});
   return shown;
 }
 
 void DocumentWindow::PaintObject(ZDC surface, const ObjectPtr& object, ZSIZE twips, const ZRECT& picture) {
-  const std::shared_ptr<ShownObject> shown = Prepared(object, twips);
+  const std::shared_ptr<ShownObject> shown = PrepareObject(object, twips);
   if (!defersObjects_ || shown->hasBeenPainted) return shown->Paint(surface, picture);
   const auto isIt = [&](const std::weak_ptr<ShownObject>& waiting) { return waiting.lock() == shown; };
   if (std::ranges::none_of(waitingObjects_, isIt)) waitingObjects_.push_back(shown);
@@ -46,7 +46,8 @@ ObjectPtr DocumentWindow::SelectedObject() {
 void DocumentWindow::CallSelectedObject(const std::function<int32_t(controls::CHandlerObject&)>& call) {
   const ObjectPtr object = SelectedObject();
   if (!object) return;
-  const std::shared_ptr<ShownObject> shown = Prepared(object, view_.GetTypesetter().BoxOf(object).twips);
+  const std::shared_ptr<ShownObject> shown =
+      PrepareObject(object, view_.GetTypesetter().GetObjectBox(object).twips);
   if (!shown->Handler()) controls::Fail(ZRCTRL_FAILED, msg::kCannotLoadObject);
   if (const int32_t code = call(*shown->Handler()))
     throw common::CException(code, shown->Handler()->GetError());
@@ -54,39 +55,39 @@ void DocumentWindow::CallSelectedObject(const std::function<int32_t(controls::CH
 
 void DocumentWindow::ExecuteVerb(int32_t verb) {
   ZPOINT corner;
-  Operate([&] {
+  UpdateView([&] {
     if (!SelectedObject()) return;
-    view_.GetViewport().Reveal(view_.GetSelection().start, kAnywhere);
-    if (const auto rects = ObjectRectsAt(view_, view_.GetSelection().start))
+    view_.GetViewport().RevealPosition(view_.GetSelection().start, kAnywhere);
+    if (const auto rects = GetObjectRects(view_, view_.GetSelection().start))
       corner = rects->picture.TopLeft();
   });
   if (!Exists()) return;
-  CatchUp();
+  ApplyPendingChanges();
   CallSelectedObject([&](controls::CHandlerObject& handler) {
     return handler.ExecuteVerb(Window(), corner.x, corner.y, verb);
   });
 }
 
 void DocumentWindow::SaveObjects(const Record& record) {
-  if (!objects_.HasChanged()) return;
-  record.ForEachRun(0, record.Length(), [this](const Place& place) {
+  if (!objects_.HasChangedObjects()) return;
+  record.ForEachRun(0, record.Length(), [this](const TextLocation& place) {
     if (place.run->object) objects_.Save(place.run->object->id);
     return true;
   });
 }
 
 // A photograph measures several feet at the resolution of a screen.
-tagTAVXPICTURE DocumentWindow::FormatOrFit(const tagTAVID& object, const tagTAVXPICTURE* picture) {
+tagTAVXPICTURE DocumentWindow::GetPictureFormat(const tagTAVID& object, const tagTAVXPICTURE* wantedFormat) {
   constexpr int32_t kMost = 6 * 1440;  // between the margins of usual paper
-  tagTAVXPICTURE format = picture ? *picture : tagTAVXPICTURE{};
-  if (!picture && NaturalSize(std::make_shared<const Object>(Object{object, format})).width > kMost)
+  tagTAVXPICTURE format = wantedFormat ? *wantedFormat : tagTAVXPICTURE{};
+  if (!wantedFormat && GetNaturalSize(std::make_shared<const Object>(Object{object, format})).width > kMost)
     format.width = kMost;
   return format;
 }
 
 void DocumentWindow::InsertPicture(const tagTAVID& id, const tagTAVXPICTURE* picture) {
   Edit(Right::kText, [&](Editor& editor) {
-    const tagTAVXPICTURE format = FormatOrFit(id, picture);
+    const tagTAVXPICTURE format = GetPictureFormat(id, picture);
     InsertObject(editor, id, &format, UndoKind::kInsertPicture);
   });
 }
@@ -101,29 +102,29 @@ void DocumentWindow::InsertNewObject(UndoKind kind, const tagTAVXPICTURE* pictur
   tagCLIENT client;
   tagTAVID id{};
   std::unique_ptr<controls::CHandlerObject> object;
-  controls::CheckOwn(create(&client, &id, &object));
+  controls::CheckLibraryCode(create(&client, &id, &object));
   if (object->Save() != 0) throw common::CException(ZRCTRL_FAILED, object->GetError());
   object.reset();
   if (!Exists()) return;
   Edit(Right::kText, [&](Editor& editor) {
-    const tagTAVXPICTURE format = FormatOrFit(id, picture);
+    const tagTAVXPICTURE format = GetPictureFormat(id, picture);
     if (view_.TextsShown() == text) InsertObject(editor, id, &format, kind);
   });
 }
 
-bool DocumentWindow::OfferToObject(uint32_t message, uintptr_t keys, ZPOINT point) {
-  CatchUp();
-  const Spot spot = SpotAt(view_, point.x, point.y);
-  const auto rects = spot.zone == Zone::kObject ? ObjectRectsAt(view_, spot.character) : std::nullopt;
+bool DocumentWindow::SendMouseToObject(uint32_t message, uintptr_t keys, ZPOINT point) {
+  ApplyPendingChanges();
+  const PointInfo spot = GetPointInfo(view_, point.x, point.y);
+  const auto rects = spot.zone == Zone::kObject ? GetObjectRects(view_, spot.character) : std::nullopt;
   if (!rects || !rects->picture.Contains(point)) return false;
   const std::shared_ptr<ShownObject> shown =
-      Prepared(view_.Records().Locate(spot.character).run->object, rects->twips);
+      PrepareObject(view_.Records().Locate(spot.character).run->object, rects->twips);
   shown->corner = rects->picture.TopLeft();
   return shown->Handler() && shown->Handler()->EventHandler(Window(), rects->picture.left, rects->picture.top,
-                                                            message, keys, desk::PointParam(point)) != 0;
+                                                            message, keys, desk::MakePointParam(point)) != 0;
 }
 
-void DocumentWindow::OnObjectNews(ShownObject& object, uint32_t code, uintptr_t first, uintptr_t second) {
+void DocumentWindow::OnObjectEvent(ShownObject& object, uint32_t code, uintptr_t first, uintptr_t second) {
   if (code == OBJ_CLIENT_CHANGED) {
     object.isChanged = true;
     for (const auto& [index, record] : view_.Records().Loaded()) {

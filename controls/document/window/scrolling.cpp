@@ -27,7 +27,7 @@ int32_t PositionOf(int64_t value, int64_t whole) {
 int32_t DocumentWindow::VerticalPosition() {
   const uint32_t count = view_.Records().Count();
   if (count > 1) return PositionOf(view_.GetViewport().TopRecord(), count - 1);
-  return PositionOf(view_.GetViewport().TopDistance(), view_.Records().Layout(0).EstimatedHeight() - 1);
+  return PositionOf(view_.GetViewport().TopDistance(), view_.Records().GetLayout(0).EstimatedHeight() - 1);
 }
 
 int32_t DocumentWindow::HorizontalPosition() {
@@ -46,7 +46,7 @@ void DocumentWindow::SetOwnScrollBars() {
   if (style & WS_VSCROLL) {
     ScrollRange range{0, DOCUMENT_SCROLL_RANGE};
     if (view_.Records().Count() == 1) {
-      const int64_t height = view_.Records().Layout(0).EstimatedHeight();
+      const int64_t height = view_.Records().GetLayout(0).EstimatedHeight();
       range.last = PositionOf(std::max<int64_t>(height - viewport.Size().height, 0), height - 1);
       range.page = PositionOf(viewport.Size().height, height - 1);
     }
@@ -57,7 +57,7 @@ void DocumentWindow::SetOwnScrollBars() {
 
 void DocumentWindow::ReportPosition(Bar bar) {
   if (!Exists()) return;
-  CatchUp();
+  ApplyPendingChanges();
   const Viewport& viewport = view_.GetViewport();
   if (bar == Bar::kVertical) {
     Notify(DOCUMENT_EVENT_VPOSITION, static_cast<uintptr_t>(VerticalPosition()));
@@ -74,48 +74,51 @@ void DocumentWindow::Scroll(Bar bar, uint32_t code, int32_t position) {
   const auto shareOf = [position](int64_t whole) {
     return Scaled(std::clamp(position, 0, DOCUMENT_SCROLL_RANGE), whole, DOCUMENT_SCROLL_RANGE);
   };
-  Operate([&] {
+  UpdateView([&] {
     Viewport& viewport = view_.GetViewport();
     const uint32_t count = view_.Records().Count();
     if (bar == Bar::kHorizontal) return viewport.MoveLeftTo(shareOf(viewport.HorizontalRange()));
     if (count > 1) return viewport.MoveTo(static_cast<uint32_t>(shareOf(count - 1)), 0);
-    viewport.MoveTo(0, shareOf(view_.Records().Layout(0).Height() - 1));
+    viewport.MoveTo(0, shareOf(view_.Records().GetLayout(0).Height() - 1));
   });
 }
 
-void DocumentWindow::ScrollByCode(Bar bar, uint32_t code) {
+void DocumentWindow::ScrollByCommand(Bar bar, uint32_t code) {
   if (code > SB_PAGEDOWN) return;
   Viewport& viewport = view_.GetViewport();
   const bool isVertical = bar == Bar::kVertical;
   int64_t step = Resolution() / kLinesPerInch;
-  if (code >= SB_PAGEUP) step = PageStep(isVertical ? viewport.Size().height : viewport.Size().width);
+  if (code >= SB_PAGEUP)
+    step = GetPageScrollDistance(isVertical ? viewport.Size().height : viewport.Size().width);
   if (code == SB_LINEUP || code == SB_PAGEUP) step = -step;
-  Operate([&] { viewport.ScrollBy(isVertical ? 0 : step, isVertical ? step : 0); });
+  UpdateView([&] { viewport.ScrollBy(isVertical ? 0 : step, isVertical ? step : 0); });
 }
 
 int32_t DocumentWindow::WheelStep(int32_t extent) {
   const int32_t lines = Desk_WheelLines();
-  return static_cast<int32_t>(lines < 0 ? PageStep(extent) : lines * Resolution() / kLinesPerInch);
+  return static_cast<int32_t>(lines < 0 ? GetPageScrollDistance(extent)
+                                        : lines * Resolution() / kLinesPerInch);
 }
 
 bool DocumentWindow::OnWheel(uintptr_t wparam) {
   if (wparam & MK_CONTROL) {
     // Not down to 0, which asks for the default.
-    if (const int32_t change = zoomWheel_.Steps(wparam, kZoomPerNotch)) SetZoom(std::max(zoom_ + change, 1));
+    if (const int32_t change = zoomWheel_.CountSteps(wparam, kZoomPerNotch))
+      SetZoom(std::max(zoom_ + change, 1));
     return true;
   }
   if (wparam & MK_SHIFT) return false;
   Viewport& viewport = view_.GetViewport();
   const int32_t notch = WheelStep(viewport.Size().height);
-  Operate([&] { viewport.ScrollBy(0, -scrollWheel_.Steps(wparam, notch)); });
+  UpdateView([&] { viewport.ScrollBy(0, -scrollWheel_.CountSteps(wparam, notch)); });
   return true;
 }
 
 // Only as far as there is something to see: a finger on a touchpad hardly ever moves straight up and down.
-void DocumentWindow::OnSidewaysWheel(uintptr_t wparam) {
+void DocumentWindow::OnHorizontalWheel(uintptr_t wparam) {
   Viewport& viewport = view_.GetViewport();
-  const int64_t step = sidewaysWheel_.Steps(wparam, WheelStep(viewport.Size().width));
-  Operate([&] { viewport.ScrollBy(std::min(step, viewport.HiddenAtRight()), 0); });
+  const int64_t step = horizontalWheel_.CountSteps(wparam, WheelStep(viewport.Size().width));
+  UpdateView([&] { viewport.ScrollBy(std::min(step, viewport.HiddenWidthAtRight()), 0); });
 }
 
 }  // namespace document

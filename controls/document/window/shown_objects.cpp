@@ -29,8 +29,8 @@ void ShownObject::Paint(ZDC surface, const ZRECT& picture) {
     handler_->Paint(surface, picture.left, picture.top, picture,
                     desk::Draw_IsPrinter(surface) ? surface : nullptr);
   } else {
-    desk::Draw_Fill(surface, picture, kPaper);
-    desk::Draw_Frame(surface, picture, kInk);
+    desk::Draw_Fill(surface, picture, kPaperColor);
+    desk::Draw_Frame(surface, picture, kTextColor);
   }
 }
 
@@ -68,7 +68,7 @@ void ShownObjects::Save(const tagTAVID& id) {
   object->isChanged = false;
 }
 
-bool ShownObjects::HasChanged() const {
+bool ShownObjects::HasChangedObjects() const {
   return std::ranges::any_of(entries_, [](const auto& entry) { return entry.second.object->isChanged; });
 }
 

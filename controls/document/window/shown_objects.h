@@ -57,7 +57,7 @@ class ShownObjects {
 
   // When its handler has changed it. Throws the handler's failure.
   void Save(const tagTAVID& id);
-  bool HasChanged() const;
+  bool HasChangedObjects() const;
 
   void Remove(const tagTAVID& id);
   bool HasBeenRemoved(const tagTAVID& id) const { return removed_.contains(id); }

@@ -20,9 +20,9 @@ char Spoken(char c) {
   return IsControl(c) && c != kTab ? ' ' : c;
 }
 
-void ForEachShown(const RecordLayout& layout, Stretch stretch,
-                  const std::function<void(const Place&)>& visit) {
-  layout.Text().ForEachRun(stretch.from, stretch.to, [&](Place place) {
+void ForEachShown(const RecordLayout& layout, CharacterRange stretch,
+                  const std::function<void(const TextLocation&)>& visit) {
+  layout.Text().ForEachRun(stretch.from, stretch.to, [&](TextLocation place) {
     for (; place.offset < std::min(place.RunEnd(), stretch.to); ++place.offset)
       if (!layout.IsHidden(place)) visit(place);
     return true;
@@ -32,14 +32,15 @@ void ForEachShown(const RecordLayout& layout, Stretch stretch,
 Position TopOf(View& view) {
   Viewport& viewport = view.GetViewport();
   const Viewport::Visible top = viewport.VisibleRecords().front();
-  return {top.index, view.Records().Layout(top.index).LineAt(0, viewport.ViewFrom(top.top).top).Start()};
+  return {top.index,
+          view.Records().GetLayout(top.index).FindLineAt(0, viewport.GetViewInRecord(top.top).top).Start()};
 }
 
 Position BottomOf(View& view) {
   Viewport& viewport = view.GetViewport();
   const Viewport::Visible last = viewport.VisibleRecords().back();
-  const Box shown = viewport.ViewFrom(last.top);
-  return {last.index, view.Records().Layout(last.index).LineAt(shown.right, shown.bottom - 1).End()};
+  const Box shown = viewport.GetViewInRecord(last.top);
+  return {last.index, view.Records().GetLayout(last.index).FindLineAt(shown.right, shown.bottom - 1).End()};
 }
 
 // For how many characters a record out of view counts.
@@ -76,18 +77,18 @@ Position SomewhatAfter(View& view, Position position) {
 
 desk::AccessRun RunOf(const CharLook& look, const Run& run) {
   const auto color = [](uint32_t stored) { return IsAutomatic(stored) ? desk::kNoColor : stored & 0xFFFFFF; };
-  desk::AccessRun spoken{.font = look.measure.Spec(),
+  desk::AccessRun spoken{.font = look.measure.GetSpec(),
                          .color = color(look.format.textColor),
-                         .ground = color(look.format.backColor)};
+                         .backgroundColor = color(look.format.backColor)};
   spoken.font.size /= kTwipsPerPoint;
   spoken.font.underline |= run.link != nullptr;
-  if (run.isHit) spoken.ground = desk::Style_Color(desk::SystemColor::kHighlight);
+  if (run.isHit) spoken.backgroundColor = desk::Style_Color(desk::SystemColor::kHighlight);
   return spoken;
 }
 
-std::string TextOf(const RecordLayout& layout, Stretch stretch) {
+std::string TextOf(const RecordLayout& layout, CharacterRange stretch) {
   std::string text;
-  ForEachShown(layout, stretch, [&](const Place& place) { text += Spoken(place.Character()); });
+  ForEachShown(layout, stretch, [&](const TextLocation& place) { text += Spoken(place.Character()); });
   if (text.ends_with('\n')) text.pop_back();
   return text;
 }
@@ -101,10 +102,10 @@ Position SpokenText::End(View& view) const {
   return {record, length - std::min(charactersBehind_, length)};
 }
 
-void SpokenText::ChooseEnds(View& view) {
+void SpokenText::ChooseTextRange(View& view) {
   const Position top = TopOf(view), bottom = BottomOf(view);
-  const Position start = view.Records().Clamped(start_), end = End(view);
-  const uint32_t mostBefore = IsReaderAt(view.GetSelection()) ? kMostRead : kMostBefore;
+  const Position start = view.Records().ClampPosition(start_), end = End(view);
+  const uint32_t mostBefore = IsCaretSetByReader(view.GetSelection()) ? kMostRead : kMostBefore;
   start_ = IsNear(view, start, top, mostBefore) ? start : SomewhatBefore(view, top);
   const bool isEnough = recordsBehind_ + charactersBehind_ == 0 || !IsNear(view, bottom, end, kLeastAfter);
   if (!isEnough || !IsNear(view, bottom, end, kMostAfter)) {
@@ -118,86 +119,89 @@ void SpokenText::ChooseEnds(View& view) {
 }
 
 desk::AccessInfo SpokenText::Describe(View& view, bool isReadOnly) {
-  ChooseEnds(view);
-  desk::AccessInfo info{.role = desk::AccessRole::kDocument, .part = part_, .readOnly = isReadOnly};
-  places_.clear();
+  ChooseTextRange(view);
+  desk::AccessInfo info{.role = desk::AccessRole::kDocument, .partId = part_, .readOnly = isReadOnly};
+  positions_.clear();
   const Position end = End(view), bottom = BottomOf(view);
   const Selection& selection = view.GetSelection();
   for (uint32_t index = start_.record; index <= end.record; ++index) {
-    RecordLayout& layout = view.Records().Layout(index);
+    RecordLayout& layout = view.Records().GetLayout(index);
     const uint32_t from = index == start_.record ? start_.offset : 0;
     const uint32_t to = index == end.record ? end.offset : layout.Text().Length();
     uint32_t lineEnd = from;
     const Run* run = nullptr;
-    ForEachShown(layout, {from, to}, [&](const Place& place) {
+    ForEachShown(layout, {from, to}, [&](const TextLocation& place) {
       const Position position{index, place.offset};
       const auto length = static_cast<int32_t>(info.text.size());
       if (place.offset >= lineEnd) {
         info.lines.push_back(length);
         // Below the view no lines are broken for this: a paragraph counts as one.
-        lineEnd = position < bottom ? layout.LineOf(place.offset).End() : place.ParagraphEnd();
+        lineEnd = position < bottom ? layout.FindLine(place.offset).End() : place.ParagraphEnd();
       }
-      if (std::exchange(run, place.run) != place.run) info.runs.push_back(RunOf(layout.LookOf(place), *run));
+      if (std::exchange(run, place.run) != place.run) info.runs.push_back(RunOf(layout.GetLook(place), *run));
       info.text += Spoken(place.Character());
       info.runs.back().end = length + 1;
       info.caret += position < selection.caret;
       info.anchor += position < selection.anchor;
-      places_.push_back(position);
+      positions_.push_back(position);
     });
   }
   return info;
 }
 
 void SpokenText::MoveCaret(View& view, int32_t offset) {
-  if (places_.empty()) return;
-  const auto last = static_cast<int32_t>(places_.size()) - 1;
-  view.MoveCaret(places_[std::clamp(offset, 0, last)], false);
+  if (positions_.empty()) return;
+  const auto last = static_cast<int32_t>(positions_.size()) - 1;
+  view.MoveCaret(positions_[std::clamp(offset, 0, last)], false);
   view.RevealCaret();
   caretOfReader_ = view.GetSelection().caret;
 }
 
-ZRECT SpokenText::PlaceOf(View& view, int32_t offset) const {
-  if (offset < 0 || offset >= std::ssize(places_)) return {};
-  const Position place = places_[offset];
+ZRECT SpokenText::GetCharacterRect(View& view, int32_t offset) const {
+  if (offset < 0 || offset >= std::ssize(positions_)) return {};
+  const Position place = positions_[offset];
   const bool isInView =
-      view.GetViewport().TopOf(place.record) && TopOf(view) <= place && place < BottomOf(view);
-  return isInView ? BoundsOf(view, place, {place.record, place.offset + 1}) : ZRECT();
+      view.GetViewport().FindTop(place.record) && TopOf(view) <= place && place < BottomOf(view);
+  return isInView ? GetRangeBounds(view, place, {place.record, place.offset + 1}) : ZRECT();
 }
 
-AtCaret AtCaret::Of(View& view) {
-  AtCaret found{{view.LastHit().record, view.LastHit().offset}};
+CaretContext CaretContext::ReadFrom(View& view) {
+  CaretContext found{{view.LastHit().record, view.LastHit().offset}};
   const Selection& selection = view.GetSelection();
   const uint32_t record = selection.start.record;
-  const Place touched = LinkPlace(view.Records(), selection), place = view.Records().Locate(selection.start);
-  if (touched.run->link) found.link = {record, LinkAround(view.Records().Text(record), touched.offset).from};
+  const TextLocation touched = GetLinkLocation(view.Records(), selection),
+                     place = view.Records().Locate(selection.start);
+  if (touched.run->link)
+    found.link = {record, FindLinkRange(view.Records().Text(record), touched.offset).from};
   if (place.paragraph->note) found.note = {record, place.paragraphStart};
   return found;
 }
 
-std::string LineAtCaret(View& view) {
+std::string GetLineAtCaret(View& view) {
   const auto [record, offset] = view.GetSelection().caret;
-  RecordLayout& layout = view.Records().Layout(record);
-  const LineBox line = layout.LineOf(offset);
+  RecordLayout& layout = view.Records().GetLayout(record);
+  const LineBox line = layout.FindLine(offset);
   return TextOf(layout, {line.Start(), line.End()});
 }
 
-std::string CellAtCaret(View& view) {
+std::string GetCellAtCaret(View& view) {
   const uint32_t record = view.GetSelection().caret.record;
-  const Place place = view.Records().Locate(view.GetSelection().caret);
+  const TextLocation place = view.Records().Locate(view.GetSelection().caret);
   if (!place.cell) return {};
-  const std::string text = TextOf(view.Records().Layout(record), {place.cellStart, place.CellEnd()});
+  const std::string text = TextOf(view.Records().GetLayout(record), {place.cellStart, place.CellEnd()});
   return text.empty() ? controls::Ctl_Text(msg::kEmptyCell) : text;
 }
 
-std::string SpokenNews(View& view, const AtCaret& before, const AtCaret& now) {
+std::string DescribeCaretChange(View& view, const CaretContext& before, const CaretContext& after) {
   std::string news;
   const auto add = [&](const std::string& text) { news += (news.empty() ? "" : ". ") + text; };
-  if (now.visitedHit != before.visitedHit) add(LineAtCaret(view));
-  if (now.link && now.link != before.link) {
-    const RecordLayout& layout = view.Records().Layout(now.link->record);
-    add(controls::Ctl_Text(msg::kLinkHere, {TextOf(layout, LinkAround(layout.Text(), now.link->offset))}));
+  if (after.visitedHit != before.visitedHit) add(GetLineAtCaret(view));
+  if (after.link && after.link != before.link) {
+    const RecordLayout& layout = view.Records().GetLayout(after.link->record);
+    add(controls::Ctl_Text(msg::kLinkHere,
+                           {TextOf(layout, FindLinkRange(layout.Text(), after.link->offset))}));
   }
-  if (now.note && now.note != before.note) add(controls::Ctl_Text(msg::kNoteHere));
+  if (after.note && after.note != before.note) add(controls::Ctl_Text(msg::kNoteHere));
   return news;
 }
 

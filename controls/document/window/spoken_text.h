@@ -16,38 +16,38 @@ class SpokenText {
   // These two take offsets into the text of the last description.
   void MoveCaret(View& view, int32_t offset);
   // In the window; empty when it is out of view.
-  ZRECT PlaceOf(View& view, int32_t offset) const;
+  ZRECT GetCharacterRect(View& view, int32_t offset) const;
   // Whether it was the reader that has put the caret there.
-  bool IsReaderAt(const Selection& selection) const {
+  bool IsCaretSetByReader(const Selection& selection) const {
     return selection.IsEmpty() && selection.caret == caretOfReader_;
   }
 
  private:
   Position End(View& view) const;
-  void ChooseEnds(View& view);
+  void ChooseTextRange(View& view);
 
   Position start_;
   uint32_t recordsBehind_ = 0;     // behind the one in which it ends
   uint32_t charactersBehind_ = 0;  // of that one, behind the end
   uint64_t textsShown_ = 0;
   uint64_t part_ = 0;
-  std::vector<Position> places_;
+  std::vector<Position> positions_;
   // Where a reader has put the caret. It counts on from the same start while it moves the caret along.
   std::optional<Position> caretOfReader_;
 };
 
 // What neither the text nor the caret's place in it tells.
-struct AtCaret {
+struct CaretContext {
   std::pair<tagTAVID, uint32_t> visitedHit;  // record and offset
   std::optional<Position> link;              // where it begins
   std::optional<Position> note;              // where its paragraph does
 
-  static AtCaret Of(View& view);
+  static CaretContext ReadFrom(View& view);
 };
-std::string LineAtCaret(View& view);
+std::string GetLineAtCaret(View& view);
 // The text of the cell, for a caret that was sent from cell to cell; nothing outside tables.
-std::string CellAtCaret(View& view);
+std::string GetCellAtCaret(View& view);
 // What has come up there, or nothing.
-std::string SpokenNews(View& view, const AtCaret& before, const AtCaret& now);
+std::string DescribeCaretChange(View& view, const CaretContext& before, const CaretContext& after);
 
 }  // namespace document

@@ -11,20 +11,21 @@ namespace {
 
 using testing::ElementsAre;
 
-class Spoken : public desk::test::DeskTest, public Supplier {
+class Spoken : public desk::test::DeskTest, public ContentProvider {
  protected:
   Spoken() { uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, "Zrc%s%s"); }
 
  private:
-  ZSIZE NaturalSize(const ObjectPtr&) override { return {}; }
+  ZSIZE GetNaturalSize(const ObjectPtr&) override { return {}; }
   bool HasBeenRemoved(const ObjectPtr&) override { return false; }
-  std::string GeneratedText(uint8_t) override { return {}; }
+  std::string GetGeneratedText(uint8_t) override { return {}; }
 };
 
 TEST_F(Spoken, HoldsTheViewWithItsLinesLooksAndSelection) {
   View view(*this);
   view.Resize({200, 32}, 0);
-  view.Show(RecordOf("{char size=240}one{p}t{char hidden=1}x{char size=240}wo{p}{hit}5{/hit}{_}mg{p}four"));
+  view.Show(
+      ParseRecord("{char size=240}one{p}t{char hidden=1}x{char size=240}wo{p}{hit}5{/hit}{_}mg{p}four"));
   view.GetViewport().ScrollBy(0, 16);
   view.Select({0, 1}, {0, 11});
   const desk::AccessInfo info = SpokenText().Describe(view, true);
@@ -33,18 +34,19 @@ TEST_F(Spoken, HoldsTheViewWithItsLinesLooksAndSelection) {
   EXPECT_EQ(std::pair(info.anchor, info.caret), std::pair(1, 10));
   const auto hit = std::ranges::find(info.runs, 9, &desk::AccessRun::end);
   ASSERT_NE(hit, info.runs.end());
-  EXPECT_NE(hit->ground, desk::kNoColor);
+  EXPECT_NE(hit->backgroundColor, desk::kNoColor);
   EXPECT_EQ(hit->font.size, 12);
 }
 
 TEST_F(Spoken, TellsOfLinksAndNotesThatTheCaretComesTo) {
   View view(*this);
   view.Resize({200, 100}, 0);
-  view.Show(RecordOf("{char size=240}see {link Jump a}{char bold=1}the {char}end{/link} now{p}{note n}more"));
-  auto newsAt = [&, before = AtCaret::Of(view)](uint32_t offset) mutable {
+  view.Show(
+      ParseRecord("{char size=240}see {link Jump a}{char bold=1}the {char}end{/link} now{p}{note n}more"));
+  auto newsAt = [&, before = CaretContext::ReadFrom(view)](uint32_t offset) mutable {
     view.MoveCaret({0, offset}, false);
-    const AtCaret now = AtCaret::Of(view);
-    return SpokenNews(view, std::exchange(before, now), now);
+    const CaretContext now = CaretContext::ReadFrom(view);
+    return DescribeCaretChange(view, std::exchange(before, now), now);
   };
   const struct {
     uint32_t offset;
@@ -55,9 +57,9 @@ TEST_F(Spoken, TellsOfLinksAndNotesThatTheCaretComesTo) {
 
   // A command that follows a link selects it for a moment.
   newsAt(5);
-  const AtCaret before = AtCaret::Of(view);
+  const CaretContext before = CaretContext::ReadFrom(view);
   view.Select({0, 4}, {0, 11});
-  EXPECT_EQ(AtCaret::Of(view).link, before.link);
+  EXPECT_EQ(CaretContext::ReadFrom(view).link, before.link);
 }
 
 // Else a caret that goes down as far as the text moves up would seem to stand still.
@@ -67,7 +69,7 @@ TEST_F(Spoken, KeepsOffsetsWhileTheViewMoves) {
   markup += std::string(100'000, 'x');
   View view(*this);
   view.Resize({200, 160}, 0);
-  view.Show(RecordOf(markup));
+  view.Show(ParseRecord(markup));
   SpokenText spoken;
   int same = 0;
   std::set<uint64_t> parts;
@@ -76,7 +78,7 @@ TEST_F(Spoken, KeepsOffsetsWhileTheViewMoves) {
     view.RevealCaret();
     const desk::AccessInfo info = spoken.Describe(view, true);
     EXPECT_LT(info.text.size(), 30'000);
-    parts.insert(info.part);
+    parts.insert(info.partId);
     EXPECT_EQ(info.text.substr(static_cast<size_t>(info.caret), 5), "line\n");
     same += std::exchange(before, info.caret) == static_cast<uint32_t>(info.caret);
   }
@@ -89,19 +91,19 @@ TEST_F(Spoken, AReaderCanGoOnBeyondTheViewAndCountsFromTheSamePlace) {
   for (int i = 0; i < 9000; ++i) markup += "line{p}";
   View view(*this);
   view.Resize({200, 160}, 0);
-  view.Show(RecordOf(markup));
+  view.Show(ParseRecord(markup));
   SpokenText spoken;
   const std::string text = spoken.Describe(view, true).text;
   EXPECT_GT(text.size(), 15'000);
-  const ZRECT first = spoken.PlaceOf(view, 0), second = spoken.PlaceOf(view, 5);
+  const ZRECT first = spoken.GetCharacterRect(view, 0), second = spoken.GetCharacterRect(view, 5);
   EXPECT_LT(first.left, first.right);
   EXPECT_GE(second.top, first.bottom);
-  EXPECT_TRUE(spoken.PlaceOf(view, 15'000).Empty());
+  EXPECT_TRUE(spoken.GetCharacterRect(view, 15'000).IsEmpty());
   for (int32_t offset = 0; offset < std::ssize(text); offset += 500) {
     spoken.MoveCaret(view, offset);
     const desk::AccessInfo info = spoken.Describe(view, true);
     ASSERT_EQ(info.caret, offset);
-    ASSERT_FALSE(spoken.PlaceOf(view, offset).Empty());
+    ASSERT_FALSE(spoken.GetCharacterRect(view, offset).IsEmpty());
   }
 }
 

@@ -17,17 +17,17 @@ class ContentsTest : public NavigationTest {
   void Show(ZSIZE size = {400, 300}) {
     window_ = Open(kContentsClass, size, WS_VSCROLL | WS_HSCROLL);
     Contents_SetShowCheckedBranches(window_, true);
-    Contents_SetEventHandler(window_, Hear, this);
+    Contents_SetEventHandler(window_, HandleEvent, this);
     char description[200];
     Contents_GetBinderPageDescriptionA(window_, sizeof description, description);
     ASSERT_EQ(Contents_SetBinderPage(window_, page_ = book_.NewPage(description)), 0) << ZrCtrl_GetErrorA();
   }
 
-  ZPOINT BoxOf(const char* heading) const { return PointOn(heading) - ZPOINT{14, 0}; }
-  ZPOINT ArrowOf(const char* heading) const { return PointOn(heading) - ZPOINT{34, 0}; }
+  ZPOINT BoxOf(const char* heading) const { return FindPaintedText(heading) - ZPOINT{14, 0}; }
+  ZPOINT ArrowOf(const char* heading) const { return FindPaintedText(heading) - ZPOINT{34, 0}; }
   Texts Boxes() const {
     Texts states;
-    for (const std::string& line : Painted(window_)) {
+    for (const std::string& line : desk::test::GetPaintedLines(window_)) {
       if (line.starts_with("check ")) states.push_back(line.substr(line.rfind(' ') + 1));
     }
     return states;
@@ -35,48 +35,48 @@ class ContentsTest : public NavigationTest {
 };
 
 TEST_F(ContentsTest, TheMouseOpensChecksAndActivates) {
-  WriteTrees();
+  WriteSampleText();
   Show();
   Click(window_, ArrowOf("Trees"));
-  EXPECT_THAT(Lines(), ElementsAre("Trees", "Shrubs"));
+  EXPECT_THAT(GetPaintedLines(), ElementsAre("Trees", "Shrubs"));
   DoubleClick(window_, ArrowOf("Trees"));
   Contents_SetSingleClickExpand(window_, true);
   Click(window_, ArrowOf("Ashes"));
-  EXPECT_THAT(Lines(), ElementsAre("Trees", "Oaks", "Ashes", "Rowan", "Shrubs"));
-  EXPECT_THAT(Heard(CONTENTS_EVENT_ACTIVATE), ElementsAre());
+  EXPECT_THAT(GetPaintedLines(), ElementsAre("Trees", "Oaks", "Ashes", "Rowan", "Shrubs"));
+  EXPECT_THAT(TakeEvents(CONTENTS_EVENT_ACTIVATE), ElementsAre());
 
   Click(window_, BoxOf("Ashes"));
   EXPECT_THAT(Boxes(), ElementsAre("partly", "off", "on", "on", "off"));
-  EXPECT_THAT(Heard(CONTENTS_EVENT_CLICK), ElementsAre(2));
-  DoubleClick(window_, PointOn("Rowan"));
-  EXPECT_THAT(Heard(CONTENTS_EVENT_ACTIVATE), ElementsAre(3));
+  EXPECT_THAT(TakeEvents(CONTENTS_EVENT_CLICK), ElementsAre(2));
+  DoubleClick(window_, FindPaintedText("Rowan"));
+  EXPECT_THAT(TakeEvents(CONTENTS_EVENT_ACTIVATE), ElementsAre(3));
   EXPECT_EQ(Wnd_GetText(window_), "Rowan");
 }
 
 TEST_F(ContentsTest, TheRightButtonOnlyMakesTheLineCurrent) {
-  WriteTrees();
+  WriteSampleText();
   Show();
   for (const ZPOINT point : {BoxOf("Shrubs"), ArrowOf("Trees")}) Click(window_, point, 0, Button::kRight);
   EXPECT_EQ(Wnd_GetText(window_), "Trees");
-  EXPECT_THAT(Lines(), ElementsAre("Trees", "Shrubs"));
+  EXPECT_THAT(GetPaintedLines(), ElementsAre("Trees", "Shrubs"));
   EXPECT_THAT(Boxes(), ElementsAre("off", "off"));
-  EXPECT_THAT(Heard(CONTENTS_EVENT_CLICK), ElementsAre());
+  EXPECT_THAT(TakeEvents(CONTENTS_EVENT_CLICK), ElementsAre());
 }
 
 TEST_F(ContentsTest, TheKeysOpenCheckAndSetTheDepth) {
-  WriteTrees();
+  WriteSampleText();
   Show();
   Type("+");
-  EXPECT_THAT(Lines(), ElementsAre("Trees", "Oaks", "Ashes", "Shrubs"));
+  EXPECT_THAT(GetPaintedLines(), ElementsAre("Trees", "Oaks", "Ashes", "Shrubs"));
   Type("-*");
-  Press(VK_END, kWithCtrl);
+  Press(VK_END, kCtrlModifier);
   Press(VK_UP);
   Type(" ");
   EXPECT_THAT(Boxes(), ElementsAre("partly", "off", "partly", "on", "off"));
   Type("2");  // folds the current heading away
   EXPECT_EQ(Wnd_GetText(window_), "Ashes");
   Type("1a");
-  EXPECT_EQ(Lines().size(), 5u);
+  EXPECT_EQ(GetPaintedLines().size(), 5u);
   EXPECT_EQ(Contents_GetHeadingDepth(window_), CONTENTS_ALL_LEVELS);
 
   // The host may change a key, and may destroy the window.
@@ -94,28 +94,28 @@ TEST_F(ContentsTest, TheKeysOpenCheckAndSetTheDepth) {
 }
 
 TEST_F(ContentsTest, ItFollowsQueriesRecordsAndTheEndOfThePage) {
-  WriteTrees();
+  WriteSampleText();
   Show({260, 300});
   Contents_SetShowQueryResults(window_, true);
-  book_.Ask("oak");
-  EXPECT_THAT(Lines(), ElementsAre("2|Trees", "1|Shrubs"));
-  book_.Ask("scrub");
+  book_.RunQuery("oak");
+  EXPECT_THAT(GetPaintedLines(), ElementsAre("2|Trees", "1|Shrubs"));
+  book_.RunQuery("scrub");
   Contents_SetShowHeadingsWithHits(window_, true);
   Contents_SetKwic(window_, 3);
-  EXPECT_THAT(Lines(), ElementsAre("1|Shrubs", testing::StartsWith("...|scrub| o")));
-  EXPECT_EQ(TipAt(window_, PointOn("scrub")), "...scrub oak 1985...");
-  EXPECT_EQ(TipAt(window_, PointOn("Shrubs")), "");
+  EXPECT_THAT(GetPaintedLines(), ElementsAre("1|Shrubs", testing::StartsWith("...|scrub| o")));
+  EXPECT_EQ(GetTipAt(window_, FindPaintedText("scrub")), "...scrub oak 1985...");
+  EXPECT_EQ(GetTipAt(window_, FindPaintedText("Shrubs")), "");
 
-  book_.Ask("");
+  book_.RunQuery("");
   Contents_SetCurrentRecord(window_, 1);
   ASSERT_EQ(Contents_ExpandToRecord(window_, &book_.records[5]), 0);
-  EXPECT_THAT(Lines(), ElementsAre("Trees", "Oaks", "Ashes", "Rowan", "Shrubs"));
+  EXPECT_THAT(GetPaintedLines(), ElementsAre("Trees", "Oaks", "Ashes", "Rowan", "Shrubs"));
   book_.Remove(1);
   EXPECT_EQ(Contents_GetCurrentRecord(window_), 3u);
 
   Tav_DestroyBinder(book_.binder);
   EXPECT_EQ(Contents_GetBinderPage(window_), nullptr);
-  EXPECT_THAT(Lines(), ElementsAre());
+  EXPECT_THAT(GetPaintedLines(), ElementsAre());
   EXPECT_EQ(Contents_SetCurrentRecord(window_, 0), ZRCTRL_NO_DATA);
 }
 
@@ -125,35 +125,35 @@ TEST_F(ContentsTest, TheWordsAroundAHitBeginNearEnoughToShowIt) {
   book_.Save();
   Show({300, 300});
   Contents_SetKwic(window_, 20);
-  book_.Ask("oak");
-  EXPECT_THAT(Lines(), ElementsAre("Trees", testing::StartsWith("...|before the |oak|")));
+  book_.RunQuery("oak");
+  EXPECT_THAT(GetPaintedLines(), ElementsAre("Trees", testing::StartsWith("...|before the |oak|")));
   const std::string whole = "...many words that say nothing stand before the oak and behind it...";
-  EXPECT_EQ(TipAt(window_, PointOn("oak")), whole);
+  EXPECT_EQ(GetTipAt(window_, FindPaintedText("oak")), whole);
   Wnd_Move(window_, {0, 0, 2000, 300});
-  Settle();
-  EXPECT_THAT(Lines(), ElementsAre("Trees", testing::StartsWith("...|many words ")));
+  ProcessPendingEvents();
+  EXPECT_THAT(GetPaintedLines(), ElementsAre("Trees", testing::StartsWith("...|many words ")));
 }
 
 TEST_F(ContentsTest, ALongListScrollsToEveryPlace) {
   constexpr uint32_t kHeadings = 70'001;  // too many for 32 bits times the range
   tagTAVRECORD* record = nullptr;
-  TestBook::Ok(Tav_CreateRecord(book_.infobase, nullptr, nullptr, &record));
+  TestBook::ExpectSuccess(Tav_CreateRecord(book_.infobase, nullptr, nullptr, &record));
   for (uint32_t i = 0; i < kHeadings; ++i) {
     if (i > 0) Tav_WriteRecordA(record, TXR_RECORD_BREAK, 0, 0);
     Tav_WriteRecordA(record, TXR_LEVEL_ID, reinterpret_cast<uintptr_t>(&book_.levels[0]), 0);
   }
-  TestBook::Ok(Tav_CloseRecord(record, nullptr));
+  TestBook::ExpectSuccess(Tav_CloseRecord(record, nullptr));
   book_.Save();
   Show();
   events_.clear();
   Contents_VScroll(window_, SB_THUMBTRACK, CONTENTS_SCROLL_RANGE - 1);
   EXPECT_EQ(Contents_GetCurrentRecord(window_), kHeadings - 4);
   Contents_VScroll(window_, SB_BOTTOM, 0);
-  EXPECT_EQ(Heard(CONTENTS_EVENT_VPOSITION).back(), uintptr_t{CONTENTS_SCROLL_RANGE});
-  Press(VK_HOME, kWithCtrl);
-  for (int i = 0; i < 4; ++i) Wheel(window_, {50, 50}, -kWheelNotch / 2);
+  EXPECT_EQ(TakeEvents(CONTENTS_EVENT_VPOSITION).back(), uintptr_t{CONTENTS_SCROLL_RANGE});
+  Press(VK_HOME, kCtrlModifier);
+  for (int i = 0; i < 4; ++i) TurnWheel(window_, {50, 50}, -kWheelNotch / 2);
   EXPECT_EQ(Contents_GetCurrentRecord(window_), 6u);
-  Wheel(window_, {50, 50}, kWheelNotch, kWithCtrl);
+  TurnWheel(window_, {50, 50}, kWheelNotch, kCtrlModifier);
   EXPECT_EQ(Contents_GetZoom(window_), 110);
 }
 
@@ -165,14 +165,14 @@ TEST_F(ContentsTest, ScrollBarsReachOnlyAsFarAsTheLines) {
   const auto range = [&](Bar bar) { return Wnd_GetScrollRange(window_, bar).last; };
   EXPECT_THAT((std::array{range(Bar::kVertical), range(Bar::kHorizontal)}), ElementsAre(0, 0));
   Press(VK_END);
-  EXPECT_GT(PointOn("Trees").x, 0);
+  EXPECT_GT(FindPaintedText("Trees").x, 0);
 
   events_.clear();
   Type("+");
-  EXPECT_EQ(Heard(CONTENTS_EVENT_VRANGE).size(), 1u);
+  EXPECT_EQ(TakeEvents(CONTENTS_EVENT_VRANGE).size(), 1u);
   EXPECT_EQ(range(Bar::kVertical), CONTENTS_SCROLL_RANGE);
   Press(VK_END);
-  EXPECT_NEAR(PointOn(std::string(50, 'x')).x + 500, Wnd_GetClientRect(window_).right, 10);
+  EXPECT_NEAR(FindPaintedText(std::string(50, 'x')).x + 500, Wnd_GetClientRect(window_).right, 10);
 
   Type("-");
   Press(VK_HOME);
@@ -184,16 +184,16 @@ TEST_F(ContentsTest, AHeadingThatIsCutSaysSoUntilTheUserScrollsToTheRest) {
   book_.Add(1, "Shrubs");
   book_.Save();
   Show({200, 200});
-  EXPECT_THAT(Lines(), ElementsAre(testing::MatchesRegex("Trees[a-z ]*\\|\\.\\.\\."), "Shrubs"));
-  EXPECT_EQ(TipAt(window_, PointOn("Shrubs") - ZPOINT{0, 16}), "Trees of the northern woods");
+  EXPECT_THAT(GetPaintedLines(), ElementsAre(testing::MatchesRegex("Trees[a-z ]*\\|\\.\\.\\."), "Shrubs"));
+  EXPECT_EQ(GetTipAt(window_, FindPaintedText("Shrubs") - ZPOINT{0, 16}), "Trees of the northern woods");
   Press(VK_RIGHT);
-  EXPECT_THAT(Lines(), ElementsAre("Trees of the northern woods", "Shrubs"));
+  EXPECT_THAT(GetPaintedLines(), ElementsAre("Trees of the northern woods", "Shrubs"));
 }
 
 // Scrolling moves pixels and paints only what is new; the result must be the same.
 TEST_F(ContentsTest, WhatScrollingLeavesOnTheScreenIsWhatPaintingGives) {
   std::mt19937 random(1);
-  book_.FillAtRandom(random, 80);
+  book_.AddRandomRecords(random, 80);
   Show({300, 130});
   Contents_SetHeadingDepth(window_, 3);
   const Picture tile =
@@ -205,23 +205,23 @@ TEST_F(ContentsTest, WhatScrollingLeavesOnTheScreenIsWhatPaintingGives) {
     Press(key);
     const QImage scrolled = onScreen();
     Wnd_Invalidate(window_);
-    Settle();
+    ProcessPendingEvents();
     ASSERT_TRUE(scrolled == onScreen() && !scrolled.isNull()) << key;
   }
 }
 
 TEST_F(ContentsTest, AnyTreeComesBackAfterThePageHasServedOtherwise) {
   std::mt19937 random(2);
-  book_.FillAtRandom(random, 60);
+  book_.AddRandomRecords(random, 60);
   Show({900, 1000});
   for (int round = 0; round < 12; ++round) {
     Contents_SetShowPlusMinus(window_, round % 3);
     Contents_SetHeadingDepth(window_, 1 + random() % 3);
     for (int step = 0; step < 15; ++step) {
-      Contents_SetCurrentRecord(window_, random() % Lines().size());
+      Contents_SetCurrentRecord(window_, random() % GetPaintedLines().size());
       Wnd_Send(window_, step % 3 ? WM_CHAR : WM_KEYDOWN, step % 3 ? "+-*"[random() % 3] : VK_SPACE);
     }
-    const Texts lines = Lines(), boxes = Boxes();
+    const Texts lines = GetPaintedLines(), boxes = Boxes();
     const uint32_t current = Contents_GetCurrentRecord(window_), depth = Contents_GetHeadingDepth(window_);
     char description[200];
     Tav_GetPageDescriptionA(page_, description, sizeof description);
@@ -231,7 +231,7 @@ TEST_F(ContentsTest, AnyTreeComesBackAfterThePageHasServedOtherwise) {
     Contents_SetHeadingDepth(window_, 1 + random() % 3);
     ASSERT_TRUE(Contents_RestoreToc(&info)) << ZrCtrl_GetErrorA();
     free(info.expanded), free(info.checked);
-    EXPECT_EQ(Lines(), lines);
+    EXPECT_EQ(GetPaintedLines(), lines);
     EXPECT_EQ(Boxes(), boxes);
     EXPECT_EQ(Contents_GetCurrentRecord(window_), current);
     EXPECT_EQ(Contents_GetHeadingDepth(window_), depth);
@@ -239,7 +239,7 @@ TEST_F(ContentsTest, AnyTreeComesBackAfterThePageHasServedOtherwise) {
 }
 
 TEST_F(ContentsTest, RestoringPassesOverHeadingsThatAreGone) {
-  WriteTrees();
+  WriteSampleText();
   Show();
   Type("+");
   Click(window_, BoxOf("Oaks"));
@@ -256,27 +256,27 @@ TEST_F(ContentsTest, RestoringPassesOverHeadingsThatAreGone) {
   EXPECT_TRUE(Contents_TagFromTocInfo(&info));
   EXPECT_THAT(Boxes(), ElementsAre("off", "off", "off", "on"));
   EXPECT_TRUE(Contents_RestoreToc(&info));
-  EXPECT_THAT(Lines(), ElementsAre("Trees", "Ashes", "Shrubs"));
+  EXPECT_THAT(GetPaintedLines(), ElementsAre("Trees", "Ashes", "Shrubs"));
   EXPECT_THAT(Boxes(), ElementsAre("off", "off", "on"));
   free(info.expanded), free(info.checked);
 }
 
 TEST_F(ContentsTest, ItPrintsBetweenHeaderAndFooter) {
-  WriteTrees();
+  WriteSampleText();
   for (const std::string name : {"Header", "Footer"}) {
     struct Writer : tagTAVWRITE {
       tagTAVOBJECT* object;
     } writer = {{[](tagTAVWRITE* to, const void* bytes, uint32_t count) -> int {
       return Tav_WriteObject(static_cast<Writer*>(to)->object, bytes, count) == 0;
     }}};
-    TestBook::Ok(Tav_CreateObjectA(book_.infobase, "Page Layout", name.c_str(), TAVOBJECT_REPLACE, nullptr,
-                                   nullptr, &writer.object));
+    TestBook::ExpectSuccess(Tav_CreateObjectA(book_.infobase, "Page Layout", name.c_str(), TAVOBJECT_REPLACE,
+                                              nullptr, nullptr, &writer.object));
     tagTAVTXR* text = nullptr;
     Tav_BeginWriteTxr(&writer, &text);
     Tav_WriteTxr(text, TXR_TEXT, reinterpret_cast<uintptr_t>(name.data()), name.size());
     Tav_WriteTxr(text, TXR_GENERATE, 1, 0);
     Tav_EndWriteTxr(text);
-    TestBook::Ok(Tav_CloseObject(writer.object));
+    TestBook::ExpectSuccess(Tav_CloseObject(writer.object));
   }
   Show();
   Contents_SetHeadingDepth(window_, 3);
@@ -284,27 +284,29 @@ TEST_F(ContentsTest, ItPrintsBetweenHeaderAndFooter) {
   const size_t windows = Wnd_Children(nullptr).size();
 
   Recording paper({1000, 570}, 192);  // room for three lines
-  const auto progress = [](void* test, uint32_t percent, uintptr_t) { return Hear(test, 0, percent, 0) + 1; };
+  const auto progress = [](void* test, uint32_t percent, uintptr_t) {
+    return HandleEvent(test, 0, percent, 0) + 1;
+  };
   events_.clear();
-  ASSERT_EQ(Contents_Print(window_, paper.Dc(), 7, 4, 0, progress, this), 0) << ZrCtrl_GetErrorA();
-  EXPECT_THAT(LinesOf(paper.Texts()), ElementsAre("Header|7", "Footer|7", "Trees", "Oaks", "Ashes",
-                                                  "Header|8", "Footer|8", "Rowan", "Shrubs"));
-  EXPECT_THAT(Heard(0), ElementsAre(25, 50, 75, 100));
+  ASSERT_EQ(Contents_Print(window_, paper.GetSurface(), 7, 4, 0, progress, this), 0) << ZrCtrl_GetErrorA();
+  EXPECT_THAT(JoinLines(paper.GetTexts()), ElementsAre("Header|7", "Footer|7", "Trees", "Oaks", "Ashes",
+                                                       "Header|8", "Footer|8", "Rowan", "Shrubs"));
+  EXPECT_THAT(TakeEvents(0), ElementsAre(25, 50, 75, 100));
 
   paper.Clear();
   EXPECT_EQ(Contents_Print(
-                window_, paper.Dc(), 1, 0, 4, [](void*, uint32_t, uintptr_t) { return 0; }, nullptr),
+                window_, paper.GetSurface(), 1, 0, 4, [](void*, uint32_t, uintptr_t) { return 0; }, nullptr),
             0);
-  EXPECT_EQ(LinesOf(paper.Texts()).back(), "Trees");
+  EXPECT_EQ(JoinLines(paper.GetTexts()).back(), "Trees");
   paper.Clear();
   grantedRights ^= TAV_RIGHT_PRINT;
-  EXPECT_EQ(Contents_Print(window_, paper.Dc(), 1, 0, 4, nullptr, nullptr), ZRCTRL_FAILED);
+  EXPECT_EQ(Contents_Print(window_, paper.GetSurface(), 1, 0, 4, nullptr, nullptr), ZRCTRL_FAILED);
   grantedRights ^= TAV_RIGHT_PRINT;
   EXPECT_STREQ(ZrCtrl_GetErrorA(), "You may not print this infobase.");
   EXPECT_THAT(paper.Lines(), ElementsAre());
   const tagPAGEMARGINS huge = {0, 9000, 0, 9000};
   Contents_SetPageMargins(window_, &huge);
-  EXPECT_EQ(Contents_Print(window_, paper.Dc(), 1, 0, 4, nullptr, nullptr), ZRCTRL_FAILED);
+  EXPECT_EQ(Contents_Print(window_, paper.GetSurface(), 1, 0, 4, nullptr, nullptr), ZRCTRL_FAILED);
   EXPECT_EQ(Wnd_Children(nullptr).size(), windows);
 }
 

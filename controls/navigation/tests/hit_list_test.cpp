@@ -6,17 +6,17 @@ namespace {
 class HitListTest : public NavigationTest {
  protected:
   HitListTest() {
-    WriteTrees();
+    WriteSampleText();
     window_ = Open(kHitListClass, {600, 300});
-    HitList_SetEventHandler(window_, Hear, this);
+    HitList_SetEventHandler(window_, HandleEvent, this);
     const tagHITLISTCOLUMN columns[] = {{28, 60, HITLIST_COLUMN_RELEVANCE},
                                         {28, 100, HITLIST_COLUMN_FIELD, book_.year},
                                         {28, 100, 8},
                                         {28, 100, HITLIST_COLUMN_HEADING}};
     HitList_SetColumns(window_, 4, columns);
     HitList_SetBinderPage(window_, page_ = book_.NewPage(Description()));
-    book_.Ask("oak");
-    Settle();
+    book_.RunQuery("oak");
+    ProcessPendingEvents();
   }
 
   std::string Description() const {
@@ -42,13 +42,13 @@ TEST_F(HitListTest, TheHeaderSorts) {
   ASSERT_EQ(HitList_SetSorting(window_, 2, 0, nullptr), 0);
   events_.clear();
   Click(Header(), {100, 5});  // no hit gets lost
-  EXPECT_THAT(Lines(), ElementsAre(inOrder[1], inOrder[2], inOrder[0]));
+  EXPECT_THAT(GetPaintedLines(), ElementsAre(inOrder[1], inOrder[2], inOrder[0]));
   EXPECT_EQ(HitList_GetCurrentRecord(window_), 0u);
-  EXPECT_EQ(Heard(HITLIST_EVENT_SORTED).size(), 1u);
+  EXPECT_EQ(TakeEvents(HITLIST_EVENT_SORTED).size(), 1u);
   Click(Header(), {110, 5});
-  EXPECT_THAT(Lines(), ElementsAre(inOrder[0], inOrder[2], inOrder[1]));
+  EXPECT_THAT(GetPaintedLines(), ElementsAre(inOrder[0], inOrder[2], inOrder[1]));
   Click(Header(), {300, 5});
-  EXPECT_EQ(Lines(), inOrder);
+  EXPECT_EQ(GetPaintedLines(), inOrder);
 
   EXPECT_NE(HitList_SetSorting(window_, -1, 0, nullptr), 0);
   int32_t kept = 0, count = 0;
@@ -58,16 +58,16 @@ TEST_F(HitListTest, TheHeaderSorts) {
 }
 
 TEST_F(HitListTest, ASortingThatTheHostCancelsLeavesTheOrder) {
-  const Texts before = Lines();
+  const Texts before = GetPaintedLines();
   const auto cancel = [](void* test, uint32_t code, uintptr_t first, uintptr_t second) -> int32_t {
-    Hear(test, code, first, second);
+    HandleEvent(test, code, first, second);
     return code == HITLIST_EVENT_WORK;
   };
   HitList_SetEventHandler(window_, cancel, this);
   events_.clear();
   Click(Header(), {100, 5});
-  EXPECT_THAT(Heard(HITLIST_EVENT_WORK), ElementsAre(1, 0));
-  EXPECT_EQ(Lines(), before);
+  EXPECT_THAT(TakeEvents(HITLIST_EVENT_WORK), ElementsAre(1, 0));
+  EXPECT_EQ(GetPaintedLines(), before);
 }
 
 TEST_F(HitListTest, DividersSizeTheColumnsAndTheLastOneFillsTheWindow) {
@@ -75,16 +75,16 @@ TEST_F(HitListTest, DividersSizeTheColumnsAndTheLastOneFillsTheWindow) {
   Drag(Header(), {159, 5}, {209, 5});
   EXPECT_THAT(Widths(), ElementsAre(60, 150, 390));
   Wnd_Move(window_, {0, 0, 500, 300});
-  Settle();
+  ProcessPendingEvents();
   EXPECT_THAT(Widths(), ElementsAre(60, 150, 290));
   Drag(Header(), {209, 5}, {900, 5});
   EXPECT_EQ(Widths()[1], 440);
   Drag(Header(), {59, 5}, {0, 5});
   EXPECT_EQ(Widths()[0], 1);
 
-  const int32_t below = PointOn("1990").y;
+  const int32_t below = FindPaintedText("1990").y;
   EXPECT_NE(HitList_SetShowHeader(window_, false), 0);
-  EXPECT_LT(PointOn("1990").y, below);
+  EXPECT_LT(FindPaintedText("1990").y, below);
   EXPECT_FALSE(Wnd_IsVisible(Header()));
 }
 
@@ -93,8 +93,8 @@ TEST_F(HitListTest, APathLosesItsMiddleAndKeepsTheLastHeading) {
   HitList_SetColumns(window_, 1, &heading);
   const auto second = [this](int32_t width) {
     Wnd_Move(window_, {0, 0, width, 300});
-    Settle();
-    return Lines().at(1);
+    ProcessPendingEvents();
+    return GetPaintedLines().at(1);
   };
   EXPECT_EQ(second(600), "Trees \\ Ashes \\ Rowan");
   EXPECT_EQ(second(200), "Trees \\ ... \\ Rowan");
@@ -105,22 +105,22 @@ TEST_F(HitListTest, APathLosesItsMiddleAndKeepsTheLastHeading) {
 TEST_F(HitListTest, ContextLinesLeadToTheirHits) {
   HitList_SetColumns(window_, 0, nullptr);
   HitList_SetKwic(window_, 1);
-  EXPECT_THAT(Lines(), ElementsAre("...|old |oak| and|...", "...|young |oak| 1990|...",
-                                   "...|no |oak| 1980|...", "...|scrub |oak| 1985|..."));
-  DoubleClick(window_, PointOn("young "));
-  EXPECT_THAT(Heard(HITLIST_EVENT_ACTIVATE), ElementsAre(0));
+  EXPECT_THAT(GetPaintedLines(), ElementsAre("...|old |oak| and|...", "...|young |oak| 1990|...",
+                                             "...|no |oak| 1980|...", "...|scrub |oak| 1985|..."));
+  DoubleClick(window_, FindPaintedText("young "));
+  EXPECT_THAT(TakeEvents(HITLIST_EVENT_ACTIVATE), ElementsAre(0));
   EXPECT_EQ(HitList_GetCurrentHit(window_), 2u);
   Press(VK_DOWN);
   EXPECT_EQ(HitList_GetCurrentHit(window_), 1u);
   EXPECT_EQ(HitList_SetCurrentRecord(window_, 3), ZRCTRL_NO_DATA);
-  book_.Ask("[and:oak]");
+  book_.RunQuery("[and:oak]");
   EXPECT_EQ(HitList_GetCurrentRecord(window_), 0u);
 
   Recording paper({2000, 2000}, 192);
   HitList_SetPrintOptions(window_, 1);
-  ASSERT_EQ(HitList_Print(window_, paper.Dc(), 1, 2, 2, nullptr, nullptr), 0) << ZrCtrl_GetErrorA();
-  EXPECT_THAT(paper.Only("text"), testing::Contains(testing::EndsWith("oak [bold underline]")));
-  EXPECT_EQ(LinesOf(paper.Texts()).size(), 1u);
+  ASSERT_EQ(HitList_Print(window_, paper.GetSurface(), 1, 2, 2, nullptr, nullptr), 0) << ZrCtrl_GetErrorA();
+  EXPECT_THAT(paper.GetLinesOfKind("text"), testing::Contains(testing::EndsWith("oak [bold underline]")));
+  EXPECT_EQ(JoinLines(paper.GetTexts()).size(), 1u);
 }
 
 TEST_F(HitListTest, OnPaperAHeadingStandsAboveItsFirstWords) {
@@ -128,7 +128,7 @@ TEST_F(HitListTest, OnPaperAHeadingStandsAboveItsFirstWords) {
   HitList_SetPageMargins(window_, &none);
   HitList_SetKwic(window_, 1);
   Recording paper({2000, 160}, 192);  // room for four lines
-  ASSERT_EQ(HitList_Print(window_, paper.Dc(), 1, 0, 2, nullptr, nullptr), 0) << ZrCtrl_GetErrorA();
+  ASSERT_EQ(HitList_Print(window_, paper.GetSurface(), 1, 0, 2, nullptr, nullptr), 0) << ZrCtrl_GetErrorA();
   Texts order;
   for (const std::string& line : paper.Lines())
     for (const char* text : {"page", "Oaks", "Rowan", "Shrubs", "old ", "young ", "no ", "scrub "})
@@ -147,34 +147,34 @@ TEST_F(HitListTest, TheHostHearsWhetherThereIsAnythingToScroll) {
       },
       &range);
   HitList_SetShowHeader(window_, false);
-  const int32_t line = PointOn("1980").y - PointOn("1990").y;
+  const int32_t line = FindPaintedText("1980").y - FindPaintedText("1990").y;
   Wnd_Move(window_, {0, 0, 600, 3 * line});
-  Settle();
+  ProcessPendingEvents();
   EXPECT_EQ(range, 0u);
   HitList_SetKwic(window_, 1);
   EXPECT_EQ(range, uintptr_t{HITLIST_SCROLL_RANGE});
-  book_.Ask("birch");
-  Settle();
+  book_.RunQuery("birch");
+  ProcessPendingEvents();
   EXPECT_EQ(range, 0u);
   HitList_SetEventHandler(window_, nullptr, nullptr);
 }
 
 TEST_F(HitListTest, WithoutHitsItSaysWhatWillStandThere) {
-  book_.Ask("");
-  EXPECT_THAT(Lines(), ElementsAre("What a search finds is listed here."));
-  book_.Ask("oak");
-  EXPECT_EQ(Lines().size(), 3u);
+  book_.RunQuery("");
+  EXPECT_THAT(GetPaintedLines(), ElementsAre("What a search finds is listed here."));
+  book_.RunQuery("oak");
+  EXPECT_EQ(GetPaintedLines().size(), 3u);
 }
 
 TEST_F(HitListTest, APartitionGivesItsHeadingsAndRankingItsWeights) {
   const tagHITLISTCOLUMN partition = {28, 100, HITLIST_COLUMN_PARTITION};
   HitList_SetRankDisplay(window_, HITLIST_RANK_NUMBER);
-  book_.Ask("[rank,1:[sum:oak young]]");
-  EXPECT_THAT(Lines(), ElementsAre(testing::MatchesRegex("[0-9]+\\|1990.*")));
+  book_.RunQuery("[rank,1:[sum:oak young]]");
+  EXPECT_THAT(GetPaintedLines(), ElementsAre(testing::MatchesRegex("[0-9]+\\|1990.*")));
   ASSERT_EQ(HitList_SetColumns(window_, 1, &partition), 0);
-  TestBook::Ok(Tav_SetDefPartitionID(book_.infobase, &book_.levels[0]));
-  book_.Ask("oak");
-  EXPECT_THAT(Lines(), ElementsAre("Trees", "Shrubs"));
+  TestBook::ExpectSuccess(Tav_SetDefPartitionID(book_.infobase, &book_.levels[0]));
+  book_.RunQuery("oak");
+  EXPECT_THAT(GetPaintedLines(), ElementsAre("Trees", "Shrubs"));
 }
 
 }  // namespace

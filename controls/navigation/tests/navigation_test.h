@@ -25,7 +25,7 @@ class NavigationTest : public DeskTest {
   }
 
   // The years stand against the order of the text.
-  void WriteTrees() {
+  void WriteSampleText() {
     book_.Add(1, "Trees");
     book_.Add(2, "Oaks");
     book_.Add(TestBook::kText, "an old oak and a very young oak", {{book_.year, "1990"}});
@@ -38,7 +38,7 @@ class NavigationTest : public DeskTest {
   }
 
   // The texts of each line, joined by "|".
-  static Texts LinesOf(const Texts& painted) {
+  static Texts JoinLines(const Texts& painted) {
     Texts lines;
     std::string height;
     for (const std::string& text : painted) {
@@ -49,11 +49,11 @@ class NavigationTest : public DeskTest {
     }
     return lines;
   }
-  Texts Lines() const { return LinesOf(PaintedTexts(window_)); }
+  Texts GetPaintedLines() const { return JoinLines(GetPaintedTexts(window_)); }
 
   // A point on the beginning of a painted text.
-  ZPOINT PointOn(const std::string& wanted) const {
-    for (const std::string& text : PaintedTexts(window_)) {
+  ZPOINT FindPaintedText(const std::string& wanted) const {
+    for (const std::string& text : GetPaintedTexts(window_)) {
       if (text.substr(text.find(' ') + 1) == wanted)
         return {std::stoi(text) + 2, std::stoi(text.substr(text.find(',') + 1)) - 4};
     }
@@ -66,11 +66,11 @@ class NavigationTest : public DeskTest {
     uintptr_t first;
     bool operator==(const Event&) const = default;
   };
-  static int32_t Hear(void* test, uint32_t code, uintptr_t first, uintptr_t) {
+  static int32_t HandleEvent(void* test, uint32_t code, uintptr_t first, uintptr_t) {
     static_cast<NavigationTest*>(test)->events_.push_back({code, first});
     return 0;
   }
-  std::vector<uintptr_t> Heard(uint32_t code) {
+  std::vector<uintptr_t> TakeEvents(uint32_t code) {
     std::vector<uintptr_t> values;
     for (const Event& event : std::exchange(events_, {})) {
       if (event.code == code) values.push_back(event.first);

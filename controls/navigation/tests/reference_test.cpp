@@ -6,14 +6,14 @@ namespace {
 using ReferenceTest = NavigationTest;
 
 TEST_F(ReferenceTest, ItShowsTheHeadingsAboveARecordAndNeverAsksForMoreTime) {
-  WriteTrees();
+  WriteSampleText();
   window_ = Open(kReferenceClass, {300, 40});
   Reference_SetBinderPage(window_, page_ = book_.NewPage(""));
   Reference_SetMargin(window_, 5);
   const auto show = [&](const tagTAVID& record) {
     Reference_SetRecordID(window_, &record);
     EXPECT_EQ(Reference_Idle(window_, 0), 0);
-    return PaintedTexts(window_);
+    return GetPaintedTexts(window_);
   };
   EXPECT_THAT(show(book_.records[1]), ElementsAre("5,16 Trees", "15,32 Oaks"));
   EXPECT_EQ(show(book_.records[5]).back(), "25,36 Rowan");  // the top one is cut off
@@ -27,7 +27,7 @@ TEST_F(ReferenceTest, ItShowsTheHeadingsAboveARecordAndNeverAsksForMoreTime) {
         return 0;
       },
       &clicked);
-  DoubleClick(window_, PointOn("Ashes"));
+  DoubleClick(window_, FindPaintedText("Ashes"));
   EXPECT_EQ(clicked, book_.records[3]);
 
   Reference_SetBinderPage(window_, page_);
@@ -39,7 +39,7 @@ TEST_F(ReferenceTest, ItShowsTheHeadingsAboveARecordAndNeverAsksForMoreTime) {
   // As a text does that shows the same page, and keeps its last record.
   EXPECT_THAT(show(book_.records.back()), ElementsAre("5,16 Shrubs"));
   for (size_t i = 0; i + 1 < book_.records.size(); ++i)
-    TestBook::Ok(Tav_DestroyPageRecord(page_, &book_.records[i]));
+    TestBook::ExpectSuccess(Tav_DestroyPageRecord(page_, &book_.records[i]));
   EXPECT_THAT(show(book_.records.back()), ElementsAre());
   for (const auto& [given, zoom] : {std::pair(0, 120), {5, 10}, {1000, 500}}) {
     EXPECT_EQ(Reference_SetZoom(window_, given), zoom);

@@ -17,12 +17,12 @@ constexpr int32_t kOpenDialog = 150, kOpenButton = 120;
 class EmbeddedTest : public PaneTest {
  protected:
   // The colour a little left of the middle, or the texts of the box.
-  std::string Shown(const std::string& bytes, const Properties& properties = Usual()) {
-    if (Show(Store(bytes, properties)) != 0) return ZrCtrl_GetErrorA();
+  std::string Shown(const std::string& bytes, const Properties& properties = MakeOleProperties()) {
+    if (ShowObject(Store(bytes, properties)) != 0) return ZrCtrl_GetErrorA();
     std::string texts;
-    for (const std::string& text : PaintedTexts(window_)) texts += text.substr(text.find(' ') + 1);
+    for (const std::string& text : GetPaintedTexts(window_)) texts += text.substr(text.find(' ') + 1);
     if (!texts.empty()) return texts;
-    const uint32_t pixel = Grab(window_).Pixels().at(150 * 400 + 150);
+    const uint32_t pixel = CaptureWindow(window_).Pixels().at(150 * 400 + 150);
     return pixel == 0xFF000000 ? "black" : pixel == 0xFFFF0000 ? "red" : "other";
   }
 
@@ -50,45 +50,47 @@ class EmbeddedTest : public PaneTest {
 };
 
 TEST_F(EmbeddedTest, ShowsEveryStoredForm) {
-  const std::string drawing = Embedded("Draw", "data") + MetafilePicture();
+  const std::string drawing = BeginEmbeddedObject("Draw", "data") + MetafilePicture();
   EXPECT_EQ(Shown(drawing), "black");
-  EXPECT_EQ(Shown(Compound(drawing), Usual(2)), "black");
+  EXPECT_EQ(Shown(Compound(drawing), MakeOleProperties(2)), "black");
   EXPECT_EQ(Shown(std::string("\1\0StdFileEditing\0\0", 18) + drawing, {}), "black");
-  EXPECT_EQ(Shown(Linked("Sheet", "/etc/passwd") + BitmapPicture()), "red");
-  EXPECT_EQ(Shown(Embedded("Word.Document.8", "") + NoPicture()), "Word.Document.8");
-  EXPECT_EQ(Shown(Embedded("Package", PackageData("C:\\x\\\xE4.txt", ""))), "\xE4.txt");
+  EXPECT_EQ(Shown(BeginLinkedObject("Sheet", "/etc/passwd") + BitmapPicture()), "red");
+  EXPECT_EQ(Shown(BeginEmbeddedObject("Word.Document.8", "") + NoPicture()), "Word.Document.8");
+  EXPECT_EQ(Shown(BeginEmbeddedObject("Package", MakePackageData("C:\\x\\\xE4.txt", ""))), "\xE4.txt");
 
   const std::string damaged = "The embedded object could not be loaded. It is damaged.";
-  Properties lacking = Usual();
+  Properties lacking = MakeOleProperties();
   lacking.erase("ICONIC");
   EXPECT_EQ(Shown(drawing, lacking), damaged);
   EXPECT_EQ(Shown(drawing, {}), damaged);
-  EXPECT_EQ(Shown(drawing, Usual(2)), damaged);
-  sample_->Fill({"An object left open would keep this from being saved."});
+  EXPECT_EQ(Shown(drawing, MakeOleProperties(2)), damaged);
+  sample_->SetRecords({"An object left open would keep this from being saved."});
 }
 
 TEST_F(EmbeddedTest, OnlyAPackagedFileOpens) {
-  Properties picture = Usual();
+  Properties picture = MakeOleProperties();
   picture["STATIC"] = "\1";
   const std::tuple<std::string, Properties, const char*> kCases[] = {
-      {Embedded("Draw", "data"), Usual(), "on this computer"},
-      {Linked("Package", "/bin/sh"), Usual(), "on this computer"},
-      {Embedded("Package", PackageData("a.txt", "/bin/sh", 1)), Usual(), "on this computer"},
-      {Embedded("Package", PackageData("a.txt", "text")), picture, "only a picture"},
-      {MetafilePicture(), Usual(), "only a picture"}};
+      {BeginEmbeddedObject("Draw", "data"), MakeOleProperties(), "on this computer"},
+      {BeginLinkedObject("Package", "/bin/sh"), MakeOleProperties(), "on this computer"},
+      {BeginEmbeddedObject("Package", MakePackageData("a.txt", "/bin/sh", 1)), MakeOleProperties(),
+       "on this computer"},
+      {BeginEmbeddedObject("Package", MakePackageData("a.txt", "text")), picture, "only a picture"},
+      {MetafilePicture(), MakeOleProperties(), "only a picture"}};
   for (const auto& [bytes, properties, text] : kCases) {
-    ASSERT_EQ(Show(Store(bytes, properties)), 0);
+    ASSERT_EQ(ShowObject(Store(bytes, properties)), 0);
     EXPECT_THAT(Verbs(), IsEmpty());
     EXPECT_EQ(Object_ExecuteVerb(window_, 0), ZRCTRL_FAILED);
     EXPECT_THAT(ZrCtrl_GetErrorA(), HasSubstr(text));
   }
 
   platform::ProgramRecorder programs;
-  ASSERT_EQ(Show(Store(Embedded("Package", PackageData("../../.letter.txt", "Dear Sir")))), 0);
+  ASSERT_EQ(
+      ShowObject(Store(BeginEmbeddedObject("Package", MakePackageData("../../.letter.txt", "Dear Sir")))), 0);
   EXPECT_THAT(Verbs(), ElementsAre("&Open"));
-  OnDialog(kOpenDialog, [](ZWND) { Press(VK_ESCAPE); });
+  ExpectDialog(kOpenDialog, [](ZWND) { Press(VK_ESCAPE); });
   EXPECT_EQ(Object_ExecuteVerb(window_, 0), 0);
-  OnDialog(kOpenDialog, [](ZWND dialog) { ClickItem(dialog, kOpenButton); });
+  ExpectDialog(kOpenDialog, [](ZWND dialog) { ClickControl(dialog, kOpenButton); });
   Press(VK_RETURN);
   const std::vector<std::string> calls = programs.TakeCalls();
   ASSERT_THAT(calls, ElementsAre(EndsWith("/letter.txt")));
@@ -112,35 +114,35 @@ TEST_F(EmbeddedTest, InsertsAFileAsAPackage) {
   EXPECT_EQ(Insert(OLEREQUEST_FROM_FILE, "%s missing", &id), ZRCTRL_FAILED);
   EXPECT_THAT(Ole_GetError(), HasSubstr("\"%s missing\" cannot be read"));
   ASSERT_EQ(Insert(OLEREQUEST_FROM_FILE, path.c_str(), &id), 0) << Ole_GetError();
-  Must(Tav_GetObjectIDA(infobase_, "Ole", "OLE4", &named));
+  RequireSuccess(Tav_GetObjectIDA(infobase_, "Ole", "OLE4", &named));
   EXPECT_TRUE(named == id);
 
   tagTAVOBJECT* object = nullptr;
   std::string bytes(2 * file.size(), '\0');
   uint32_t size = 0;
-  Must(Tav_OpenObject(infobase_, &id, TAVOBJECT_READ, &object));
+  RequireSuccess(Tav_OpenObject(infobase_, &id, TAVOBJECT_READ, &object));
   Tav_ReadObject(object, bytes.data(), static_cast<uint32_t>(bytes.size()), &size);
   Tav_CloseObject(object);
   bytes.resize(size);
   EXPECT_TRUE(ole::ReadPackage(ole::ReadCompoundFile(bytes).value()) == (ole::Package{"Bücher.bin", file}));
   EXPECT_EQ(bytes.find(folder_), std::string::npos);
-  ASSERT_EQ(Show(id), 0);
+  ASSERT_EQ(ShowObject(id), 0);
   EXPECT_THAT(Verbs(), ElementsAre("&Open"));
 }
 
 TEST_F(EmbeddedTest, CopyIsThePictureAndOutlivesTheObject) {
-  const tagTAVID id = Store(Embedded("Draw", "") + MetafilePicture());
+  const tagTAVID id = Store(BeginEmbeddedObject("Draw", "") + MetafilePicture());
   tagCLIENT client;
   tagOBJECT* object = nullptr;
   ASSERT_EQ(Ole_Load(&client, infobase_, &id, nullptr, &object), 0);
   EXPECT_EQ(Ole_CopyToClipboard(object), 0);
   Ole_Destroy(object);
-  EXPECT_THAT(Clip_Get(CF_METAFILEPICT).value_or(""), EndsWith(HalfBlackMetafile()));
+  EXPECT_THAT(Clip_GetData(CF_METAFILEPICT).value_or(""), EndsWith(HalfBlackMetafile()));
   EXPECT_EQ(Clip_GetPicture().Size(), (ZSIZE{192, 96}));
 }
 
 TEST_F(EmbeddedTest, MutatedObjectsAndPropertiesDoNoHarm) {
-  const std::string stream = Embedded("Package", PackageData("a.txt", "text"));
+  const std::string stream = BeginEmbeddedObject("Package", MakePackageData("a.txt", "text"));
   const std::string sound[] = {stream + MetafilePicture(), stream + BitmapPicture(), Compound(stream)};
   std::mt19937 random(1);
   Object_SetFitWindow(window_, true);
@@ -148,10 +150,10 @@ TEST_F(EmbeddedTest, MutatedObjectsAndPropertiesDoNoHarm) {
     std::string bytes = sound[round % 3];
     for (int i = 0; i < 2; ++i) bytes[random() % bytes.size()] = static_cast<char>(random());
     if (round % 10 == 0) bytes.resize(1 + random() % bytes.size());
-    Properties properties = Usual(round % 3 == 2 ? 2 : 1);
+    Properties properties = MakeOleProperties(round % 3 == 2 ? 2 : 1);
     if (round % 7 == 0) std::next(properties.begin(), random() % 3)->second.assign(1 + random() % 9, '\1');
-    Show(Store(bytes, properties));
-    Painted(window_);
+    ShowObject(Store(bytes, properties));
+    GetPaintedLines(window_);
   }
 }
 

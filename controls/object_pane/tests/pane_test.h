@@ -15,7 +15,7 @@ namespace controls {
 using namespace desk;
 using namespace desk::test;
 using namespace ole::test;
-using document::Must;
+using document::RequireSuccess;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::EndsWith;
@@ -31,7 +31,7 @@ class PaneTest : public DeskTest {
     if (ZrCtrl_Initialize(0x409) != 0) throw std::runtime_error(ZrCtrl_GetErrorA());
     infobase_ = sample_.emplace("sample.tav").infobase;
     window_ = Open(kObjectClass);
-    Object_SetEventHandler(window_, Hear, this);
+    Object_SetEventHandler(window_, HandleEvent, this);
   }
   ~PaneTest() override { Stop(); }
 
@@ -41,37 +41,38 @@ class PaneTest : public DeskTest {
     ZrCtrl_Terminate();
   }
 
-  static int32_t Hear(void* user, uint32_t code, uintptr_t first, uintptr_t second) {
-    static_cast<PaneTest*>(user)->heard_[code] = first + second;
+  static int32_t HandleEvent(void* user, uint32_t code, uintptr_t first, uintptr_t second) {
+    static_cast<PaneTest*>(user)->events_[code] = first + second;
     return 0;
   }
 
   // Of an OLE 1 stream, or with format 2 of a compound file.
-  static Properties Usual(char format = 1) {
+  static Properties MakeOleProperties(char format = 1) {
     return {{"VERSION", {'\0', format}}, {"LINKED", {'\0'}}, {"ICONIC", {'\0'}}};
   }
 
-  tagTAVID Store(const std::string& bytes, const Properties& properties = Usual(), std::string name = "",
-                 const char* className = "Ole") {
-    if (name.empty()) name = "stored" + std::to_string(++stored_);
+  tagTAVID Store(const std::string& bytes, const Properties& properties = MakeOleProperties(),
+                 std::string name = "", const char* className = "Ole") {
+    if (name.empty()) name = "stored" + std::to_string(++storedCount_);
     tagTAVID id;
     tagTAVOBJECT* object = nullptr;
-    Must(Tav_CreateObjectA(infobase_, className, name.c_str(), TAVOBJECT_REPLACE, nullptr, &id, &object));
-    Must(Tav_WriteObject(object, bytes.data(), static_cast<uint32_t>(bytes.size())));
-    Must(Tav_CloseObject(object));
+    RequireSuccess(
+        Tav_CreateObjectA(infobase_, className, name.c_str(), TAVOBJECT_REPLACE, nullptr, &id, &object));
+    RequireSuccess(Tav_WriteObject(object, bytes.data(), static_cast<uint32_t>(bytes.size())));
+    RequireSuccess(Tav_CloseObject(object));
     for (const auto& [key, value] : properties)
-      Must(Tav_WritePropertyA(infobase_, &id, 1, key.c_str(), value.data(),
-                              static_cast<uint32_t>(value.size())));
+      RequireSuccess(Tav_WritePropertyA(infobase_, &id, 1, key.c_str(), value.data(),
+                                        static_cast<uint32_t>(value.size())));
     return id;
   }
 
-  int32_t Show(const tagTAVID& id) { return Object_SetInfobase(window_, infobase_, &id); }
+  int32_t ShowObject(const tagTAVID& id) { return Object_SetInfobase(window_, infobase_, &id); }
 
   std::optional<document::SampleInfobase> sample_;
   tagTAV* infobase_;
   ZWND window_;
-  std::map<uint32_t, uintptr_t> heard_;  // the last value of each event
-  int stored_ = 0;
+  std::map<uint32_t, uintptr_t> events_;  // the last value of each event
+  int storedCount_ = 0;
 };
 
 }  // namespace controls

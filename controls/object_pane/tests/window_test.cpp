@@ -8,14 +8,14 @@ class ObjectWindowTest : public PaneTest {
   // In hundredths of a millimetre.
   void ShowPicture(int32_t width, int32_t height) {
     const std::string picture =
-        Words({0x501, 5}) + Text("DIB") + Words({width, height}) + Counted(RedBitmap());
-    ASSERT_EQ(Show(Store(Embedded("PBrush", "") + picture)), 0) << ZrCtrl_GetErrorA();
+        PackInt32({0x501, 5}) + Text("DIB") + PackInt32({width, height}) + AddSize(RedBitmap());
+    ASSERT_EQ(ShowObject(Store(BeginEmbeddedObject("PBrush", "") + picture)), 0) << ZrCtrl_GetErrorA();
   }
 
   std::string Place() const {
     const Recording recording;
-    Wnd_PaintInto(window_, recording.Dc());
-    return recording.Only("picture").empty() ? "" : recording.Only("picture")[0];
+    Wnd_PaintInto(window_, recording.GetSurface());
+    return recording.GetLinesOfKind("picture").empty() ? "" : recording.GetLinesOfKind("picture")[0];
   }
 
   // On paper of 8 by 10 inches, with margins of one.
@@ -23,9 +23,9 @@ class ObjectWindowTest : public PaneTest {
     const tagPAGEMARGINS margins = {1440, 1440, 1440, 1440};
     Object_SetPageMargins(window_, &margins);
     const Recording paper({2400, 3000}, 300);
-    if (Object_Print(window_, paper.Dc(), 1, progress, nullptr) != 0) return ZrCtrl_GetErrorA();
-    texts_ = paper.Texts();
-    return paper.Only("picture").at(0);
+    if (Object_Print(window_, paper.GetSurface(), 1, progress, nullptr) != 0) return ZrCtrl_GetErrorA();
+    texts_ = paper.GetTexts();
+    return paper.GetLinesOfKind("picture").at(0);
   }
 
   std::vector<std::string> texts_;
@@ -34,8 +34,8 @@ class ObjectWindowTest : public PaneTest {
 TEST_F(ObjectWindowTest, CentresZoomsAndFits) {
   ShowPicture(5080, 2540);
   EXPECT_EQ(Place(), "104,102,296,198");
-  EXPECT_EQ(heard_[OBJECT_EVENT_HRANGE], 191u);
-  EXPECT_EQ(heard_[OBJECT_EVENT_VPAGE], 300u);
+  EXPECT_EQ(events_[OBJECT_EVENT_HRANGE], 191u);
+  EXPECT_EQ(events_[OBJECT_EVENT_VPAGE], 300u);
   Type("-----");
   EXPECT_EQ(Place(), "152,126,248,174");
   Object_SetFitWindow(window_, true);
@@ -56,13 +56,13 @@ TEST_F(ObjectWindowTest, CentresZoomsAndFits) {
   }
   Object_SetObjectID(window_, nullptr);
   EXPECT_EQ(Place(), "");
-  EXPECT_EQ(heard_[OBJECT_EVENT_VRANGE], 0u);
+  EXPECT_EQ(events_[OBJECT_EVENT_VRANGE], 0u);
 }
 
 TEST_F(ObjectWindowTest, ScrollsWithinTheObject) {
   ShowPicture(25400, 25400);
   const auto position = [&] {
-    return std::pair(heard_[OBJECT_EVENT_HPOSITION], heard_[OBJECT_EVENT_VPOSITION]);
+    return std::pair(events_[OBJECT_EVENT_HPOSITION], events_[OBJECT_EVENT_VPOSITION]);
   };
   const struct {
     uint32_t key, modifiers;
@@ -71,10 +71,10 @@ TEST_F(ObjectWindowTest, ScrollsWithinTheObject) {
                {VK_DOWN, 0, 0, 24},
                {VK_NEXT, 0, 0, 300},
                {VK_RIGHT, 0, 24, 300},
-               {VK_RIGHT, kWithCtrl, 400, 300},
+               {VK_RIGHT, kCtrlModifier, 400, 300},
                {VK_END, 0, 560, 300},
                {VK_RIGHT, 0, 560, 300},
-               {VK_END, kWithCtrl, 560, 660}};
+               {VK_END, kCtrlModifier, 560, 660}};
   for (const auto& [key, modifiers, x, y] : kKeys) {
     Press(key, modifiers);
     EXPECT_EQ(position(), std::pair(x, y)) << key;
@@ -84,23 +84,23 @@ TEST_F(ObjectWindowTest, ScrollsWithinTheObject) {
   Object_VScroll(window_, SB_THUMBTRACK, 100);
   Object_HScroll(window_, SB_PAGEUP, 0);
   EXPECT_EQ(Place(), "0,-100,480,380");
-  Wheel(window_, {5, 5}, 10 * kWheelNotch);
+  TurnWheel(window_, {5, 5}, 10 * kWheelNotch);
   EXPECT_EQ(Place(), "0,0,480,480");
 }
 
 TEST_F(ObjectWindowTest, TalksToHostAndHandler) {
-  ASSERT_EQ(Show({}), 0);
-  EXPECT_THAT(PaintedTexts(window_), Contains("6,34 shown here."));
+  ASSERT_EQ(ShowObject({}), 0);
+  EXPECT_THAT(GetPaintedTexts(window_), Contains("6,34 shown here."));
   sample_->AddPicture("sun", 0, 1440);
-  ASSERT_EQ(Show(sample_->names.at("sun")), 0);
+  ASSERT_EQ(ShowObject(sample_->names.at("sun")), 0);
   Object_SetZoom(window_, 300);  // which this handler refuses
-  EXPECT_THAT(Painted(window_), Contains("fill 188,102,212,198 #88ccff"));
+  EXPECT_THAT(GetPaintedLines(window_), Contains("fill 188,102,212,198 #88ccff"));
   EXPECT_EQ(Object_ExecuteVerb(window_, 0), 0);
   EXPECT_EQ(Object_ExecuteVerb(window_, 1), 7);
   EXPECT_STREQ(ZrCtrl_GetErrorA(), "100%s refused");
-  DoubleClick(window_, {5, 5}, kWithShift);
-  EXPECT_EQ(heard_[OBJECT_EVENT_CLICK], MK_SHIFT);
-  EXPECT_EQ(heard_[OBJECT_EVENT_ACTIVATE], MK_SHIFT | MK_LBUTTON);
+  DoubleClick(window_, {5, 5}, kShiftModifier);
+  EXPECT_EQ(events_[OBJECT_EVENT_CLICK], MK_SHIFT);
+  EXPECT_EQ(events_[OBJECT_EVENT_ACTIVATE], MK_SHIFT | MK_LBUTTON);
 
   ZRECT link;
   const auto note = [](void* place, uint32_t code, uintptr_t first, uintptr_t) {
@@ -110,7 +110,7 @@ TEST_F(ObjectWindowTest, TalksToHostAndHandler) {
   };
   Object_SetEventHandler(window_, note, &link);
   Click(window_, {190, 104});
-  EXPECT_EQ(link, ZRECT::At({188, 102}, {10, 10}));
+  EXPECT_EQ(link, ZRECT::FromPositionAndSize({188, 102}, {10, 10}));
 
   const auto destroy = [](void* window, uint32_t code, uintptr_t, uintptr_t) {
     if (code == OBJECT_EVENT_ACTIVATE) Wnd_Destroy(static_cast<ZWND>(window));
@@ -123,7 +123,7 @@ TEST_F(ObjectWindowTest, TalksToHostAndHandler) {
 
 TEST_F(ObjectWindowTest, PrintsAtItsOwnSizeAndKeepsItsZoom) {
   EXPECT_EQ(Printed(), "There is no object to print.");
-  Show(Store("rubbish"));
+  ShowObject(Store("rubbish"));
   EXPECT_THAT(Printed(), HasSubstr("damaged"));
 
   ShowPicture(5080, 2540);
@@ -137,7 +137,7 @@ TEST_F(ObjectWindowTest, PrintsAtItsOwnSizeAndKeepsItsZoom) {
   ShowPicture(25400, 50800);
   EXPECT_EQ(Printed(), "600,300,1800,2700");
 
-  Store(document::StoredTextOf("Head", sample_->names), {}, "Header", "Page Layout");
+  Store(document::MakeStoredText("Head", sample_->names), {}, "Header", "Page Layout");
   EXPECT_EQ(Printed(), "612,350,1787,2700");
   EXPECT_THAT(texts_, ElementsAre(EndsWith(" Head")));
   EXPECT_THAT(Wnd_FindByClass(nullptr, "Brixa Document"), IsEmpty());

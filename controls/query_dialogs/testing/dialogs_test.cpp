@@ -40,45 +40,45 @@ constexpr int kQuery = 101, kLink = 102, kNatural = 103, kPassPhrase = 10023;
 
 TEST_F(QueryTest, TheWordListFollowsAndCompletes) {
   record.flags = QUERYDLG_APPLY_TO_ALL;
-  OnDialog(kQuery, [&](ZWND dialog) {
+  ExpectDialog(kQuery, [&](ZWND dialog) {
     EXPECT_FALSE(Dlg_IsShown(dialog, kCheckedBranchesBox) || Dlg_IsEnabled(dialog, kPreviousButton));
     Type("tr");
-    EXPECT_EQ(Field(dialog) + WordList(dialog), "tr{ee }Words: tree");
+    EXPECT_EQ(Field(dialog) + DescribeWordList(dialog), "tr{ee }Words: tree");
     Press(VK_BACK);
     EXPECT_EQ(Field(dialog), "tr{}");
     Type("ee [f");
-    EXPECT_EQ(Field(dialog) + WordList(dialog), "tree [F{ield }Keywords: Field");
+    EXPECT_EQ(Field(dialog) + DescribeWordList(dialog), "tree [F{ield }Keywords: Field");
     Press(VK_RETURN);
-    EXPECT_EQ(WordList(dialog), "Fields: City");
+    EXPECT_EQ(DescribeWordList(dialog), "Fields: City");
     Type("City:n");
     EXPECT_EQ(Field(dialog), "tree [Field City:'n{ew york' }");
     Type("x");
     EXPECT_EQ(Field(dialog), "tree [Field City:nx{}");
     Press(VK_BACK), Press(VK_BACK), Press(VK_DOWN);
-    Press(VK_RETURN, kWithCtrl);
+    Press(VK_RETURN, kCtrlModifier);
     Dlg_SetText(dialog, kResultsText, "");  // "tree" alone has as many hits
-    Press(VK_RETURN, kWithCtrl);
+    Press(VK_RETURN, kCtrlModifier);
     EXPECT_EQ(Field(dialog), "tree [Field City:paris | rome {}");
     ExpectStatus(dialog, "Records with hits: 2");
-    EXPECT_EQ(MapTexts(Dlg_Window(dialog, kResultsMap)),
+    EXPECT_EQ(GetMapTexts(Dlg_GetControl(dialog, kResultsMap)),
               "tree - 2;[City:paris] - 1;[City:rome] - 1;| - 2;& - 2;");
-    EXPECT_EQ(library.Hits(), "");
+    EXPECT_EQ(library.FindHitRecords(), "");
     Press(VK_F1);
-    ClickItem(dialog, kApplyButton);
+    ClickControl(dialog, kApplyButton);
   });
   EXPECT_EQ(Query_DialogExA(nullptr, &record), 0);
   EXPECT_STREQ(buffer, "tree [Field City:paris |rome ]");
-  EXPECT_EQ(library.Hits() + helps, "230");
+  EXPECT_EQ(library.FindHitRecords() + helps, "230");
   EXPECT_TRUE(record.applyToAll && record.width > 0);
 }
 
 TEST_F(QueryTest, HeadingsAreOfferedAlongTheirPath) {
-  OnDialog(kQuery, [&](ZWND dialog) {
+  ExpectDialog(kQuery, [&](ZWND dialog) {
     Type("[Contents trees,e");
-    EXPECT_EQ(WordList(dialog), "Headings: Elms, mostly");
+    EXPECT_EQ(DescribeWordList(dialog), "Headings: Elms, mostly");
     TypeInto(dialog, kFirstField, "[Headings Book,bones,");
-    EXPECT_EQ(WordList(dialog), "Headings: Elms, mostly");
-    DoubleClick(Dlg_Window(dialog, kWordList), {10, Style_Metric(Metric::kItemHeight) + 2});
+    EXPECT_EQ(DescribeWordList(dialog), "Headings: Elms, mostly");
+    DoubleClick(Dlg_GetControl(dialog, kWordList), {10, Style_Metric(Metric::kItemHeight) + 2});
     Type("]");
     EXPECT_EQ(Field(dialog), "[Headings Book,bones,Scans]{}");
     TypeInto(dialog, kFirstField, "[Partition Book] tree");
@@ -98,11 +98,11 @@ TEST_F(QueryTest, HeadingsAreListedAsWrittenAndCompletedAsTyped) {
                 {"[Contents Trees,W", "[Contents Trees,'W{hy oaks?'}", "Headings: Why oaks?"},
                 {"[Contents trees,elms", "[Contents trees,'elms{, mostly'}", "Headings: Elms, mostly"},
                 {"[Headings Chapter,SC", "[Headings Chapter,SC{ans}", "Headings: Scans"}};
-  OnDialog(kQuery, [&](ZWND dialog) {
+  ExpectDialog(kQuery, [&](ZWND dialog) {
     for (const auto& [typed, completed, listed] : kCases) {
       TypeInto(dialog, kFirstField, typed);
       EXPECT_EQ(Field(dialog), completed);
-      EXPECT_EQ(WordList(dialog), listed);
+      EXPECT_EQ(DescribeWordList(dialog), listed);
     }
     TypeInto(dialog, kFirstField, "[Contents Trees,'Why oaks?'] oak");
     ExpectStatus(dialog, "Records with hits: 1");
@@ -115,13 +115,13 @@ TEST_F(QueryTest, HeadingsAreListedAsWrittenAndCompletedAsTyped) {
 
 TEST_F(QueryTest, OnlyASoundQueryWithHitsThatFitsIsAccepted) {
   record.querySize = 11;
-  OnDialog(kQuery, [&](ZWND dialog) {
+  ExpectDialog(kQuery, [&](ZWND dialog) {
     for (const char* refused : {"zebra", "oak |", "oak | elm | ash"}) {
       TypeInto(dialog, kFirstField, refused);
-      OnMessage();
+      ExpectMessageBox();
       Press(VK_RETURN);
     }
-    EXPECT_THAT(Messages(),
+    EXPECT_THAT(GetMessageBoxTexts(),
                 testing::ElementsAre("No records were found.",
                                      testing::StartsWith("No records were found.\n\nWord expected"),
                                      "The query is too long, or cannot be stored."));
@@ -129,9 +129,9 @@ TEST_F(QueryTest, OnlyASoundQueryWithHitsThatFitsIsAccepted) {
     Press(VK_HOME), Press(VK_DELETE), Press(VK_RETURN);
   });
   EXPECT_EQ(Query_DialogExA(nullptr, &record), 0);
-  EXPECT_EQ(buffer + library.Hits(), "ak or elm 5");
+  EXPECT_EQ(buffer + library.FindHitRecords(), "ak or elm 5");
 
-  OnDialog(kQuery, [&](ZWND) { Press(VK_DELETE), Press(VK_RETURN); });
+  ExpectDialog(kQuery, [&](ZWND) { Press(VK_DELETE), Press(VK_RETURN); });
   EXPECT_EQ(Query_DialogExA(nullptr, &record), 0);
   EXPECT_STREQ(Tav_GetBinderQueryA(library.binder), "");
 }
@@ -141,25 +141,26 @@ TEST_F(QueryTest, TellsWhenItHasSearchedCheckedBranchesAlone) {
   ASSERT_EQ(Tav_AddPageA(library.binder, "[include:[toc,1]]", &contents), TAV_OK);
   record.flags = QUERYDLG_CHECKED_BRANCHES;
   record.checkedBranches = 1;
-  OnDialog(kQuery, [&](ZWND dialog) {
+  ExpectDialog(kQuery, [&](ZWND dialog) {
     for (const bool checks : {false, true}) {
       Tav_TagChildren(contents, 1, checks);
       TypeInto(dialog, kFirstField, checks ? "oak wine" : "zebra");
-      OnMessage();
+      ExpectMessageBox();
       Press(VK_RETURN);
     }
     Press(VK_ESCAPE);
   });
   EXPECT_EQ(Query_DialogExA(nullptr, &record), ZRCTRL_CANCELLED);
-  EXPECT_THAT(Messages(), testing::ElementsAre("No records were found.",
-                                               testing::StartsWith("In the branches that are checked")));
+  EXPECT_THAT(GetMessageBoxTexts(),
+              testing::ElementsAre("No records were found.",
+                                   testing::StartsWith("In the branches that are checked")));
 }
 
 TEST_F(QueryTest, TheHistoryBringsBackTextsAndBoxes) {
   for (int32_t checkedBranches : {1, 0}) {
     strcpy(buffer, checkedBranches ? "oak" : "elm");
     int32_t applyToAll = 0;
-    OnDialog(kQuery, [](ZWND dialog) { ClickItem(dialog, kApplyButton); });
+    ExpectDialog(kQuery, [](ZWND dialog) { ClickControl(dialog, kApplyButton); });
     EXPECT_EQ(Query_DialogA(nullptr, library.binder, history, buffer, sizeof buffer, &checkedBranches,
                             &applyToAll, nullptr),
               0);
@@ -168,17 +169,17 @@ TEST_F(QueryTest, TheHistoryBringsBackTextsAndBoxes) {
   *buffer = '\0';
   record.flags = QUERYDLG_CHECKED_BRANCHES;
   QueryDlg_SetShowPreviousQuery(1);
-  OnDialog(kQuery, [&](ZWND dialog) {
+  ExpectDialog(kQuery, [&](ZWND dialog) {
     EXPECT_EQ(Field(dialog), "{elm}");
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kNextButton));
-    ClickItem(dialog, kPreviousButton);
+    ClickControl(dialog, kPreviousButton);
     EXPECT_EQ(Field(dialog), "oak{}");
     EXPECT_TRUE(Dlg_IsChecked(dialog, kCheckedBranchesBox) && !Dlg_IsEnabled(dialog, kPreviousButton));
-    ClickItem(dialog, kNextButton);
+    ClickControl(dialog, kNextButton);
     Press(VK_RETURN);
   });
   EXPECT_EQ(Query_DialogExA(nullptr, &record), 0);
-  EXPECT_EQ(buffer + library.Hits(), "elm5");
+  EXPECT_EQ(buffer + library.FindHitRecords(), "elm5");
 }
 
 TEST_F(QueryTest, ASlowSearchIsOvertakenAndCancelled) {
@@ -197,9 +198,9 @@ TEST_F(QueryTest, ASlowSearchIsOvertakenAndCancelled) {
   };
   Wnd_RegisterClass({"Watch", [](ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
                        if (message == WM_TIMER) watch(Wnd_GetParent(window));
-                       return Wnd_Default(window, message, wparam, lparam);
+                       return Wnd_CallDefault(window, message, wparam, lparam);
                      }});
-  OnDialog(kQuery, [](ZWND dialog) {
+  ExpectDialog(kQuery, [](ZWND dialog) {
     Wnd_SetTimer(Wnd_Create({.className = "Watch", .style = 0, .parent = dialog}), 1, 5);
     Dlg_SetText(dialog, kFirstField, "oak ");
     searchesAreSlow = true;
@@ -209,20 +210,20 @@ TEST_F(QueryTest, ASlowSearchIsOvertakenAndCancelled) {
   EXPECT_EQ(Query_DialogExA(nullptr, &record), ZRCTRL_CANCELLED);
   searchesAreSlow = false;
   EXPECT_EQ(slowSearches, (std::vector<std::string>{"oak ", "elm "}));
-  EXPECT_EQ(buffer + library.Hits(), "8");
+  EXPECT_EQ(buffer + library.FindHitRecords(), "8");
 }
 
 TEST_F(QueryTest, AQuestionIsRanked) {
-  OnDialog(kNatural, [&](ZWND dialog) {
+  ExpectDialog(kNatural, [&](ZWND dialog) {
     Type("zebras?");
-    OnMessage();
+    ExpectMessageBox();
     Press(VK_RETURN);
     TypeInto(dialog, kFirstField, "Old oaks?");
     Press(VK_F1);
     Press(VK_RETURN);
   });
   EXPECT_EQ(NaturalQuery_DialogA(nullptr, library.binder, history, buffer, sizeof buffer, nullptr, 1), 0);
-  EXPECT_EQ(buffer + library.Hits() + helps, "Old oaks?21");
+  EXPECT_EQ(buffer + library.FindHitRecords() + helps, "Old oaks?21");
 }
 
 TEST_F(QueryTest, ALinkMayLeadIntoALockedInfobase) {
@@ -231,7 +232,7 @@ TEST_F(QueryTest, ALinkMayLeadIntoALockedInfobase) {
   ASSERT_EQ(Tav_CommitA(other, nullptr, nullptr) + Tav_GetID(other, &otherId), TAV_OK);
   Tav_CloseInfobase(other);
   const auto answer = [](const char* phrase) {
-    OnDialog(kPassPhrase, [phrase](ZWND) { Type(phrase), Press(VK_RETURN); });
+    ExpectDialog(kPassPhrase, [phrase](ZWND) { Type(phrase), Press(VK_RETURN); });
   };
 
   char path[QUERYDLG_PATH_SIZE] = "";
@@ -242,19 +243,19 @@ TEST_F(QueryTest, ALinkMayLeadIntoALockedInfobase) {
     return Query_LinkDialogA(nullptr, library.tav, nullptr, &id, path, buffer, &length, sizeof buffer,
                              &hitsOnly);
   };
-  OnDialog(kLink, [&](ZWND dialog) {
+  ExpectDialog(kLink, [&](ZWND dialog) {
     ExpectStatus(dialog, "Records with hits: 1");
-    OnMessage();
+    ExpectMessageBox();
     Press(VK_END), Type("x");
-    EXPECT_THAT(Messages(), testing::ElementsAre(testing::HasSubstr("2,047 characters")));
+    EXPECT_THAT(GetMessageBoxTexts(), testing::ElementsAre(testing::HasSubstr("2,047 characters")));
     EXPECT_EQ(Dlg_Text(dialog, kFirstField), "[Group Favourites]" + std::string(3000, ' '));
-    OnFileDialog(folder_ + "/other.tav");
+    ExpectFileDialog(folder_ + "/other.tav");
     answer("wrong"), answer("sesame");
-    ClickItem(dialog, kInfobaseButton);
-    EXPECT_EQ(Dlg_Text(dialog, kSelf) + WordList(dialog), "Query link to other.tavWords: ");
+    ClickControl(dialog, kInfobaseButton);
+    EXPECT_EQ(Dlg_Text(dialog, kSelf) + DescribeWordList(dialog), "Query link to other.tavWords: ");
     ExpectStatus(dialog, "Records with hits: 0");
-    ClickItem(dialog, kHitsOnlyBox);
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kHitsOnlyBox);
+    ClickControl(dialog, kIdOk);
   });
   EXPECT_EQ(run(), 0);
   EXPECT_EQ(std::string(buffer, length), stored);
@@ -269,10 +270,10 @@ TEST_F(QueryTest, ALinkMayLeadIntoALockedInfobase) {
                                                          {ownPath, ""}};
   for (const auto& [chosen, leadsTo] : choices) {
     path[0] = '\0';
-    OnDialog(kLink, [&](ZWND dialog) {
-      OnFileDialog(chosen);
-      ClickItem(dialog, kInfobaseButton);
-      ClickItem(dialog, kIdOk);
+    ExpectDialog(kLink, [&](ZWND dialog) {
+      ExpectFileDialog(chosen);
+      ClickControl(dialog, kInfobaseButton);
+      ClickControl(dialog, kIdOk);
     });
     EXPECT_EQ(run(), 0);
     EXPECT_EQ(path, leadsTo);
@@ -280,17 +281,17 @@ TEST_F(QueryTest, ALinkMayLeadIntoALockedInfobase) {
 
   strcpy(path, "C:\\books\\other.tav");
   answer("sesame");
-  OnDialog(kLink, [](ZWND) { Press(VK_ESCAPE); });
+  ExpectDialog(kLink, [](ZWND) { Press(VK_ESCAPE); });
   EXPECT_EQ(run(), ZRCTRL_CANCELLED);
   strcpy(path, "missing.tav");
-  OnMessage();
+  ExpectMessageBox();
   EXPECT_EQ(run(), ZRCTRL_CANCELLED);
 }
 
 class TemplateTest : public QueryTest {
  protected:
   static CDlgItem Item(Kind kind, int16_t x, int16_t y, int id = 0, std::string text = {}) {
-    const KindInfo& info = InfoOf(kind);
+    const KindInfo& info = GetKindInfo(kind);
     return {x,
             y,
             info.cx,
@@ -336,33 +337,33 @@ class TemplateTest : public QueryTest {
 };
 
 TEST_F(TemplateTest, EveryControlHasItsEffect) {
-  OnDialog(kStoredDialog, [&](ZWND dialog) {
-    EXPECT_FALSE(Dlg_Window(dialog, 250));
-    const int gap =
-        Wnd_GetRect(Dlg_Window(dialog, kWordList)).left - Wnd_GetRect(Dlg_Window(dialog, kResultsText)).right;
+  ExpectDialog(kStoredDialog, [&](ZWND dialog) {
+    EXPECT_FALSE(Dlg_GetControl(dialog, 250));
+    const int gap = Wnd_GetRect(Dlg_GetControl(dialog, kWordList)).left -
+                    Wnd_GetRect(Dlg_GetControl(dialog, kResultsText)).right;
     EXPECT_TRUE(gap > 0 && gap < 10) << gap;
     EXPECT_TRUE(WaitUntil([&] { return Dlg_Text(dialog, kResultsText).starts_with("2 Records"); }));
     Type("ash ");
-    Click(Wnd_At(Wnd_ToScreen(dialog, ZPOINT{Wnd_GetClientRect(dialog).Width() * 3 / 4,
-                                             Wnd_GetClientRect(dialog).Height() / 20})),
+    Click(Wnd_FindAt(Wnd_ToScreen(dialog, ZPOINT{Wnd_GetClientRect(dialog).Width() * 3 / 4,
+                                                 Wnd_GetClientRect(dialog).Height() / 20})),
           {5, 5});
     Type("elm");
     EXPECT_EQ(Field(dialog), "ash or elm{}");
     Press(VK_TAB), Type("p");
-    EXPECT_EQ(Field(dialog, 131) + WordList(dialog), "p{aris }Words: paris");
+    EXPECT_EQ(Field(dialog, 131) + DescribeWordList(dialog), "p{aris }Words: paris");
     Press(VK_BACK), Press(VK_BACK);
-    ClickItem(dialog, 332), ClickItem(dialog, 220), ClickItem(dialog, 11);
+    ClickControl(dialog, 332), ClickControl(dialog, 220), ClickControl(dialog, 11);
     TypeInto(dialog, kLastField, "new york");
     Press(VK_RETURN);
   });
   EXPECT_EQ(Run(*WriteTemplate(file)), 0);
   EXPECT_EQ(buffer, prefix + "ash or elm [Field City:new york] ray not x");
-  EXPECT_EQ(library.Hits() + helps, "53[Group Help]");
+  EXPECT_EQ(library.FindHitRecords() + helps, "53[Group Help]");
 }
 
 TEST_F(TemplateTest, WithoutAWordItAsksNothing) {
   file.encodedQuery = prefix + "#E1";
-  OnDialog(kStoredDialog, [&](ZWND dialog) { TypeInto(dialog, kFirstField, " "), Press(VK_RETURN); });
+  ExpectDialog(kStoredDialog, [&](ZWND dialog) { TypeInto(dialog, kFirstField, " "), Press(VK_RETURN); });
   EXPECT_EQ(Run(*WriteTemplate(file)), 0);
   EXPECT_STREQ(buffer, "");
 }
@@ -395,7 +396,7 @@ TEST_F(TemplateTest, DamageGivesAMessage) {
       item.id = mutated.items[(random >> 8) % mutated.items.size()].id;
       item.cx = item.y = static_cast<int16_t>(random >> 16);
     }
-    OnDialog(kStoredDialog, [](ZWND dialog) { Type("o"), Wnd_Send(dialog, WM_CLOSE); });
+    ExpectDialog(kStoredDialog, [](ZWND dialog) { Type("o"), Wnd_Send(dialog, WM_CLOSE); });
     EXPECT_EQ(Run(*WriteTemplate(mutated)), ZRCTRL_CANCELLED) << round;
   }
 }

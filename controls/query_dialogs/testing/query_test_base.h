@@ -6,7 +6,7 @@
 #include "controls/templates/control_kinds.h"
 #include "platform/desk/dialog.h"
 #include "platform/desk/testing/driver.h"
-#include "query/testing/small_library.h"
+#include "query/testing/query_test_infobase.h"
 
 namespace controls {
 
@@ -36,14 +36,14 @@ class QueryTest : public desk::test::DeskTest {
     const desk::TextRange range = desk::Dlg_TextSelection(dialog, id);
     return desk::Dlg_Text(dialog, id).insert(range.end, "}").insert(range.start, "{");
   }
-  static std::string WordList(ZWND dialog) {
+  static std::string DescribeWordList(ZWND dialog) {
     char entry[TAV_NAME_SIZE];
-    VListBox_GetString(desk::Dlg_Window(dialog, templates::kWordList), entry, sizeof entry);
+    VListBox_GetString(desk::Dlg_GetControl(dialog, templates::kWordList), entry, sizeof entry);
     return desk::Dlg_Text(dialog, templates::kListTitle) + ": " + entry;
   }
-  static std::string MapTexts(ZWND map) {
+  static std::string GetMapTexts(ZWND map) {
     std::string texts;
-    for (const std::string& text : desk::test::PaintedTexts(map))
+    for (const std::string& text : desk::test::GetPaintedTexts(map))
       texts += text.substr(text.find(' ') + 1) + ';';
     return texts;
   }
@@ -53,7 +53,7 @@ class QueryTest : public desk::test::DeskTest {
   }
 
   Started started;
-  query::SmallLibrary library;
+  query::QueryTestInfobase library;
   tagQUERYHISTORY* history = QueryHistory_Create();
   char buffer[4096] = "";
   tagQUERYDLGA record{

@@ -74,9 +74,9 @@ TEST_F(QueryTest, KeepsThePrefix) {
 TEST_F(QueryTest, AMapFollowsItsBinder) {
   const ZWND map = Open(kQueryMapClass, {150, 100}, desk::WS_HSCROLL | desk::WS_VSCROLL);
   QueryMap_SetBinder(map, library.binder);
-  EXPECT_EQ(MapTexts(map), "");
+  EXPECT_EQ(GetMapTexts(map), "");
   Tav_ChangeQueryA(library.binder, "[or:ash elm tree]", nullptr, nullptr);
-  EXPECT_EQ(PaintedTexts(map),
+  EXPECT_EQ(GetPaintedTexts(map),
             (std::vector<std::string>{"5,17 ash - 1", "5,33 elm - 1", "5,49 tree - 2", "95,33 | - 3"}));
   desk::Wnd_Send(map, desk::WM_HSCROLL, desk::SB_BOTTOM);
   EXPECT_EQ(desk::Wnd_GetScrollPosition(map, desk::Bar::kHorizontal),
@@ -86,7 +86,7 @@ TEST_F(QueryTest, AMapFollowsItsBinder) {
       map,
       [](void*, const char*, QUERYMAPNODEPROC node, void* context) { return node(context, 2, 9, "own"); },
       nullptr);
-  EXPECT_EQ(MapTexts(map), "own;");
+  EXPECT_EQ(GetMapTexts(map), "own;");
   desk::Wnd_Destroy(map);
   EXPECT_FALSE(QueryMap_Validate(map));
 }

@@ -12,20 +12,20 @@ using common::DamagedBytes;
 
 void WriteId(ByteWriter& out, const STAVID& id) {
   if (!id.replicaHigh && id.replicaLow < 0x80) {
-    out.U8(static_cast<uint8_t>(id.replicaLow));
+    out.WriteU8(static_cast<uint8_t>(id.replicaLow));
   } else {
     uint32_t words[] = {id.replicaHigh | 0x80000000, id.replicaLow};
     for (uint32_t word : words)
-      for (int shift = 24; shift >= 0; shift -= 8) out.U8(static_cast<uint8_t>(word >> shift));
+      for (int shift = 24; shift >= 0; shift -= 8) out.WriteU8(static_cast<uint8_t>(word >> shift));
   }
   WriteVarint(out, static_cast<uint64_t>(id.second) << 32 | id.serial);
 }
 
 STAVID ReadId(ByteReader& in) {
   STAVID id{};
-  uint8_t first = in.U8();
+  uint8_t first = in.ReadU8();
   if (first & 0x80) {
-    Bytes rest = in.Span(7);
+    Bytes rest = in.ReadBytes(7);
     auto big = [](uint32_t high, const uint8_t* low) {
       return high << 24 | low[0] << 16 | low[1] << 8 | low[2];
     };
@@ -40,19 +40,19 @@ STAVID ReadId(ByteReader& in) {
   return id;
 }
 
-void Stored<double>::Write(ByteWriter& out, double value) {
-  out.U64(std::bit_cast<uint64_t>(value));
+void MemberCodec<double>::Write(ByteWriter& out, double value) {
+  out.WriteU64(std::bit_cast<uint64_t>(value));
 }
-void Stored<double>::Read(ByteReader& in, double& value, uint32_t) {
-  value = std::bit_cast<double>(in.U64());
+void MemberCodec<double>::Read(ByteReader& in, double& value, uint32_t) {
+  value = std::bit_cast<double>(in.ReadU64());
 }
 
 namespace {
 
 Bytes TextUpToZero(ByteReader& in) {
-  const void* end = in.Left() ? std::memchr(in.Position(), 0, in.Left()) : nullptr;
+  const void* end = in.Remaining() ? std::memchr(in.Position(), 0, in.Remaining()) : nullptr;
   if (!end) throw DamagedBytes();
-  Bytes text = in.Span(static_cast<const uint8_t*>(end) - in.Position());
+  Bytes text = in.ReadBytes(static_cast<const uint8_t*>(end) - in.Position());
   in.Skip(1);
   return text;
 }
@@ -70,19 +70,19 @@ int Order(const T& a, const T& b) {
 
 // Searches compare thousands of IDs and texts: both as they stand, up to the first byte that differs.
 int CompareIds(ByteReader& a, ByteReader& b) {
-  const uint8_t first = a.U8();
-  if (int order = Order(first, b.U8())) return order;
+  const uint8_t first = a.ReadU8();
+  if (int order = Order(first, b.ReadU8())) return order;
   if (first & 0x80)
-    if (int order = Order(a.Span(7), b.Span(7))) return order;
+    if (int order = Order(a.ReadBytes(7), b.ReadBytes(7))) return order;
   return Order(ReadVarint64(a), ReadVarint64(b));
 }
 
 int CompareTexts(ByteReader& a, ByteReader& b) {
   const uint8_t *inA = a.Position(), *inB = b.Position();
-  const size_t most = std::min(a.Left(), b.Left());
+  const size_t max = std::min(a.Remaining(), b.Remaining());
   size_t i = 0;
-  while (i < most && inA[i] == inB[i] && inA[i]) ++i;
-  if (i == most) throw DamagedBytes();
+  while (i < max && inA[i] == inB[i] && inA[i]) ++i;
+  if (i == max) throw DamagedBytes();
   a.Skip(i + 1);
   b.Skip(i + 1);
   return Order(inA[i], inB[i]);
@@ -91,7 +91,7 @@ int CompareTexts(ByteReader& a, ByteReader& b) {
 int CompareElement(ElementType type, ByteReader& a, ByteReader& b) {
   switch (type) {
     case ElementType::Byte:
-      return Order(a.U8(), b.U8());
+      return Order(a.ReadU8(), b.ReadU8());
     case ElementType::U16:
     case ElementType::U32:
       return Order(ReadVarint32(a), ReadVarint32(b));
@@ -100,7 +100,7 @@ int CompareElement(ElementType type, ByteReader& a, ByteReader& b) {
     case ElementType::U64:
       return Order(ReadVarint64(a), ReadVarint64(b));
     case ElementType::Double:
-      return Order(std::bit_cast<double>(a.U64()), std::bit_cast<double>(b.U64()));
+      return Order(std::bit_cast<double>(a.ReadU64()), std::bit_cast<double>(b.ReadU64()));
     case ElementType::Id:
       return CompareIds(a, b);
     case ElementType::Text:
@@ -110,8 +110,8 @@ int CompareElement(ElementType type, ByteReader& a, ByteReader& b) {
       return order < 0 ? -1 : order > 0;
     }
     case ElementType::Bytes: {
-      Bytes inA = a.Span(ReadVarint32(a));
-      return Order(inA, b.Span(ReadVarint32(b)));
+      Bytes inA = a.ReadBytes(ReadVarint32(a));
+      return Order(inA, b.ReadBytes(ReadVarint32(b)));
     }
     default:
       throw DamagedBytes();
@@ -130,39 +130,39 @@ bool Carries(Fields fields, KeyPart key) {
 
 }  // namespace
 
-void Stored<std::string>::Write(ByteWriter& out, const std::string& value) {
+void MemberCodec<std::string>::Write(ByteWriter& out, const std::string& value) {
   out.Append(std::string_view(value.c_str()));
-  out.U8(0);
+  out.WriteU8(0);
 }
-void Stored<std::string>::Read(ByteReader& in, std::string& value, uint32_t most) {
+void MemberCodec<std::string>::Read(ByteReader& in, std::string& value, uint32_t max) {
   Bytes text = TextUpToZero(in);
-  if (text.size() > most) throw DamagedBytes();
+  if (text.size() > max) throw DamagedBytes();
   value.assign(text.begin(), text.end());
 }
 
-void Stored<std::vector<uint8_t>>::Write(ByteWriter& out, const std::vector<uint8_t>& value) {
+void MemberCodec<std::vector<uint8_t>>::Write(ByteWriter& out, const std::vector<uint8_t>& value) {
   WriteVarint(out, value.size());
   out.Append(Bytes(value));
 }
-void Stored<std::vector<uint8_t>>::Read(ByteReader& in, std::vector<uint8_t>& value, uint32_t most) {
+void MemberCodec<std::vector<uint8_t>>::Read(ByteReader& in, std::vector<uint8_t>& value, uint32_t max) {
   uint32_t size = ReadVarint32(in);
-  if (size > most) throw DamagedBytes();
-  Bytes bytes = in.Span(size);
+  if (size > max) throw DamagedBytes();
+  Bytes bytes = in.ReadBytes(size);
   value.assign(bytes.begin(), bytes.end());
 }
 
-void Stored<CaseMask>::Write(ByteWriter& out, const CaseMask& value) {
+void MemberCodec<CaseMask>::Write(ByteWriter& out, const CaseMask& value) {
   for (uint8_t byte : value.bytes) {
-    out.U8(byte);
+    out.WriteU8(byte);
     if (byte < 0x80) return;
   }
-  out.U8(0);
+  out.WriteU8(0);
 }
-void Stored<CaseMask>::Read(ByteReader& in, CaseMask& value, uint32_t most) {
+void MemberCodec<CaseMask>::Read(ByteReader& in, CaseMask& value, uint32_t max) {
   value.bytes.clear();
   do {
-    if (value.bytes.size() == most) throw DamagedBytes();
-    value.bytes.push_back(in.U8());
+    if (value.bytes.size() == max) throw DamagedBytes();
+    value.bytes.push_back(in.ReadU8());
   } while (value.bytes.back() & 0x80);
 }
 
@@ -178,7 +178,7 @@ EntryStatus Decompress(ElementTable table, Bytes entry, void* item) {
   ByteReader in(entry);
   auto status = static_cast<EntryStatus>(ReadVarint32(in) & 7);
   for (const Element& element : table) {
-    if (!IsMarker(status) || element.key != KeyPart::None) {
+    if (!IsDeletionMarker(status) || element.key != KeyPart::None) {
       element.read(item, in, element.limit);
     } else if (element.IsStream()) {
       static constexpr uint8_t kNone[] = {0};
@@ -200,8 +200,8 @@ int CompareKeys(ElementTable table, Bytes a, Bytes b) {
   return 0;
 }
 
-std::vector<uint8_t> MakeSeparator(ElementTable table, Bytes right) {
-  ByteReader in(right);
+std::vector<uint8_t> MakeSeparator(ElementTable table, Bytes rightEntry) {
+  ByteReader in(rightEntry);
   ReadVarint32(in);
   const uint8_t* key = in.Position();
   for (const Element& element : table) {
@@ -209,9 +209,9 @@ std::vector<uint8_t> MakeSeparator(ElementTable table, Bytes right) {
     SkipKey(element.type, in);
   }
   ByteWriter separator;
-  separator.U8(static_cast<uint8_t>(EntryStatus::Deleted));
+  separator.WriteU8(static_cast<uint8_t>(EntryStatus::Deleted));
   separator.Append(Bytes(key, in.Position()));
-  return separator.Take();
+  return separator.TakeBytes();
 }
 
 EntryStatus GetObjectStatus(Bytes entry) {

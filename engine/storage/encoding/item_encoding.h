@@ -45,7 +45,7 @@ enum class EntryStatus : uint16_t {
   HidesNext = 3,  // hides the entry of the next master only
   NotFound = 7,
 };
-constexpr bool IsMarker(EntryStatus status) {
+constexpr bool IsDeletionMarker(EntryStatus status) {
   return status == EntryStatus::Deleted || status == EntryStatus::HidesNext;
 }
 
@@ -99,11 +99,11 @@ EntryStatus Decompress(ElementTable table, common::Bytes entry, void* item);
 // The order of two entries, separators or search keys by the tree's own key: negative, 0 or positive.
 int CompareKeys(ElementTable table, common::Bytes a, common::Bytes b);
 // What a node keeps between two children: status 2 and the own key of the entry on the right.
-std::vector<uint8_t> MakeSeparator(ElementTable table, common::Bytes right);
+std::vector<uint8_t> MakeSeparator(ElementTable table, common::Bytes rightEntry);
 
 EntryStatus GetObjectStatus(common::Bytes entry);
 inline bool LogicalExists(common::Bytes entry) {
-  return !IsMarker(GetObjectStatus(entry));
+  return !IsDeletionMarker(GetObjectStatus(entry));
 }
 
 void WriteId(common::ByteWriter& out, const STAVID& id);
@@ -112,92 +112,92 @@ STAVID ReadId(common::ByteReader& in);
 // ---- how each type of member is stored
 
 template <class T>
-concept StreamPlace = requires(T handle) {
+concept StreamHandle = requires(T handle) {
   { handle.page } -> std::same_as<uint32_t&>;
   { handle.slot } -> std::same_as<uint16_t&>;
 };
 
 template <class T>
-struct Stored;
+struct MemberCodec;
 
 template <class T, ElementType code, uint32_t limit>
-struct StoredNumber {
+struct NumberCodec {
   static constexpr ElementType kType = code;
   static constexpr uint32_t kLimit = limit;
   static void Write(common::ByteWriter& out, T value) {
     WriteVarint(out, static_cast<std::make_unsigned_t<T>>(value));
   }
-  static void Read(common::ByteReader& in, T& value, uint32_t most) {
+  static void Read(common::ByteReader& in, T& value, uint32_t max) {
     uint32_t read = ReadVarint32(in);
-    if (read > most) throw common::DamagedBytes();
+    if (read > max) throw common::DamagedBytes();
     value = static_cast<T>(read);
   }
 };
 template <>
-struct Stored<uint16_t> : StoredNumber<uint16_t, ElementType::U16, UINT16_MAX> {};
+struct MemberCodec<uint16_t> : NumberCodec<uint16_t, ElementType::U16, UINT16_MAX> {};
 template <>
-struct Stored<uint32_t> : StoredNumber<uint32_t, ElementType::U32, UINT32_MAX> {};
+struct MemberCodec<uint32_t> : NumberCodec<uint32_t, ElementType::U32, UINT32_MAX> {};
 template <>
-struct Stored<int32_t> : StoredNumber<int32_t, ElementType::I32, UINT32_MAX> {};
+struct MemberCodec<int32_t> : NumberCodec<int32_t, ElementType::I32, UINT32_MAX> {};
 
 template <>
-struct Stored<uint8_t> {
+struct MemberCodec<uint8_t> {
   static constexpr ElementType kType = ElementType::Byte;
   static constexpr uint32_t kLimit = UINT8_MAX;
-  static void Write(common::ByteWriter& out, uint8_t value) { out.U8(value); }
-  static void Read(common::ByteReader& in, uint8_t& value, uint32_t) { value = in.U8(); }
+  static void Write(common::ByteWriter& out, uint8_t value) { out.WriteU8(value); }
+  static void Read(common::ByteReader& in, uint8_t& value, uint32_t) { value = in.ReadU8(); }
 };
 template <>
-struct Stored<uint64_t> {
+struct MemberCodec<uint64_t> {
   static constexpr ElementType kType = ElementType::U64;
   static constexpr uint32_t kLimit = 0;
   static void Write(common::ByteWriter& out, uint64_t value) { WriteVarint(out, value); }
   static void Read(common::ByteReader& in, uint64_t& value, uint32_t) { value = ReadVarint64(in); }
 };
 template <>
-struct Stored<double> {
+struct MemberCodec<double> {
   static constexpr ElementType kType = ElementType::Double;
   static constexpr uint32_t kLimit = 0;
   static void Write(common::ByteWriter& out, double value);
   static void Read(common::ByteReader& in, double& value, uint32_t);
 };
 template <>
-struct Stored<STAVID> {
+struct MemberCodec<STAVID> {
   static constexpr ElementType kType = ElementType::Id;
   static constexpr uint32_t kLimit = 0;
   static void Write(common::ByteWriter& out, const STAVID& value) { WriteId(out, value); }
   static void Read(common::ByteReader& in, STAVID& value, uint32_t) { value = ReadId(in); }
 };
 template <>
-struct Stored<CTumbler> {
+struct MemberCodec<CTumbler> {
   static constexpr ElementType kType = ElementType::Position;
   static constexpr uint32_t kLimit = 0;
   static void Write(common::ByteWriter& out, const CTumbler& value) { value.Compress(out); }
   static void Read(common::ByteReader& in, CTumbler& value, uint32_t) { value = CTumbler::Decompress(in); }
 };
 template <>
-struct Stored<std::string> {
+struct MemberCodec<std::string> {
   static constexpr ElementType kType = ElementType::Text;
   static constexpr uint32_t kLimit = 255;
   static void Write(common::ByteWriter& out, const std::string& value);
-  static void Read(common::ByteReader& in, std::string& value, uint32_t most);
+  static void Read(common::ByteReader& in, std::string& value, uint32_t max);
 };
 template <>
-struct Stored<std::vector<uint8_t>> {
+struct MemberCodec<std::vector<uint8_t>> {
   static constexpr ElementType kType = ElementType::Bytes;
   static constexpr uint32_t kLimit = 512;
   static void Write(common::ByteWriter& out, const std::vector<uint8_t>& value);
-  static void Read(common::ByteReader& in, std::vector<uint8_t>& value, uint32_t most);
+  static void Read(common::ByteReader& in, std::vector<uint8_t>& value, uint32_t max);
 };
 template <>
-struct Stored<CaseMask> {
+struct MemberCodec<CaseMask> {
   static constexpr ElementType kType = ElementType::Mask;
   static constexpr uint32_t kLimit = 19;
   static void Write(common::ByteWriter& out, const CaseMask& value);
-  static void Read(common::ByteReader& in, CaseMask& value, uint32_t most);
+  static void Read(common::ByteReader& in, CaseMask& value, uint32_t max);
 };
-template <StreamPlace T>
-struct Stored<T> {
+template <StreamHandle T>
+struct MemberCodec<T> {
   static constexpr ElementType kType = ElementType::Stream;
   static constexpr uint32_t kLimit = 0;
   static void Write(common::ByteWriter& out, const T& handle) {
@@ -208,29 +208,29 @@ struct Stored<T> {
     handle = {};
     if (uint32_t page = ReadVarint32(in)) {
       handle.page = page;
-      Stored<uint16_t>::Read(in, handle.slot, UINT16_MAX);
+      MemberCodec<uint16_t>::Read(in, handle.slot, UINT16_MAX);
     }
   }
 };
-template <StreamPlace T>
-struct Stored<std::variant<uint32_t, std::vector<uint8_t>, T>> {
+template <StreamHandle T>
+struct MemberCodec<std::variant<uint32_t, std::vector<uint8_t>, T>> {
   using Value = std::variant<uint32_t, std::vector<uint8_t>, T>;
   static constexpr ElementType kType = ElementType::Value;
   static constexpr uint32_t kLimit = 511;
   static constexpr uint8_t kNumber = 4, kBytes = 52, kStream = 23;
   static void Write(common::ByteWriter& out, const Value& value) {
     static constexpr uint8_t kTypes[] = {kNumber, kBytes, kStream};
-    out.U8(kTypes[value.index()]);
-    std::visit([&]<class V>(const V& held) { Stored<V>::Write(out, held); }, value);
+    out.WriteU8(kTypes[value.index()]);
+    std::visit([&]<class V>(const V& held) { MemberCodec<V>::Write(out, held); }, value);
   }
-  static void Read(common::ByteReader& in, Value& value, uint32_t most) {
+  static void Read(common::ByteReader& in, Value& value, uint32_t max) {
     switch (ReadVarint32(in)) {
       case kNumber:
-        return Stored<uint32_t>::Read(in, value.template emplace<0>(), UINT32_MAX);
+        return MemberCodec<uint32_t>::Read(in, value.template emplace<0>(), UINT32_MAX);
       case kBytes:
-        return Stored<std::vector<uint8_t>>::Read(in, value.template emplace<1>(), most);
+        return MemberCodec<std::vector<uint8_t>>::Read(in, value.template emplace<1>(), max);
       case kStream:
-        return Stored<T>::Read(in, value.template emplace<2>(), 0);
+        return MemberCodec<T>::Read(in, value.template emplace<2>(), 0);
       default:
         throw common::DamagedBytes();
     }
@@ -248,12 +248,12 @@ class Elements {
     using T = Type<member>;
     return {type,
             key,
-            limit ? limit : Stored<T>::kLimit,
+            limit ? limit : MemberCodec<T>::kLimit,
             [](const void* item, common::ByteWriter& out) {
-              Stored<T>::Write(out, static_cast<const Item*>(item)->*member);
+              MemberCodec<T>::Write(out, static_cast<const Item*>(item)->*member);
             },
             [](void* item, common::ByteReader& in, uint32_t most) {
-              Stored<T>::Read(in, static_cast<Item*>(item)->*member, most);
+              MemberCodec<T>::Read(in, static_cast<Item*>(item)->*member, most);
             },
             [](const void* item) -> const void* { return &(static_cast<const Item*>(item)->*member); }};
   }
@@ -261,11 +261,11 @@ class Elements {
  public:
   // `limit`: the greatest number or length, where it is not that of the type.
   template <auto member, uint32_t limit = 0>
-  static constexpr Element Key = Make<member>(Stored<Type<member>>::kType, KeyPart::Own, limit);
+  static constexpr Element Key = Make<member>(MemberCodec<Type<member>>::kType, KeyPart::Own, limit);
   template <auto member, uint32_t limit = 0>
-  static constexpr Element OtherKey = Make<member>(Stored<Type<member>>::kType, KeyPart::Other, limit);
+  static constexpr Element OtherKey = Make<member>(MemberCodec<Type<member>>::kType, KeyPart::Other, limit);
   template <auto member, uint32_t limit = 0>
-  static constexpr Element Field = Make<member>(Stored<Type<member>>::kType, KeyPart::None, limit);
+  static constexpr Element Field = Make<member>(MemberCodec<Type<member>>::kType, KeyPart::None, limit);
   template <auto member, uint32_t partition>
   static constexpr Element Stream = Make<member>(
       static_cast<ElementType>(static_cast<uint32_t>(ElementType::Stream) + partition), KeyPart::None, 0);

@@ -83,7 +83,7 @@ std::vector<uint8_t> Entry(ElementTable table, const Item& item, EntryStatus sta
                            Fields fields = Fields::All) {
   ByteWriter out;
   Compress(table, status, &item, fields, out);
-  return out.Take();
+  return out.TakeBytes();
 }
 
 TEST(ItemEncoding, StoredKeysSortLikeTheirValues) {
@@ -124,8 +124,8 @@ TEST(ItemEncoding, ReadsBackEveryField) {
 TEST(ItemEncoding, WritesKnownBytes) {
   auto bytes = [](auto value) {
     ByteWriter out;
-    Stored<decltype(value)>::Write(out, value);
-    return out.Take();
+    MemberCodec<decltype(value)>::Write(out, value);
+    return out.TakeBytes();
   };
   using B = std::vector<uint8_t>;
   EXPECT_EQ(bytes(127u), (B{0x7F}));

@@ -15,25 +15,25 @@
 namespace storage {
 
 constexpr uint8_t kWindowBits = 6;
-constexpr size_t kWindow = 64 << kWindowBits;
-constexpr size_t kLongestCopy = 518;
-constexpr size_t kEndLength = 519;
+constexpr size_t kWindowSize = 64 << kWindowBits;
+constexpr size_t kMaxCopyLength = 518;
+constexpr size_t kEndMarkerLength = 519;
 
 constexpr std::array<uint16_t, 16> kLengthBase{3, 2, 4, 5, 6, 7, 8, 9, 10, 12, 16, 24, 40, 72, 136, 264};
-constexpr std::array<uint8_t, 16> kLengthExtra{0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, 4, 5, 6, 7, 8};
-constexpr std::array<uint8_t, 16> kLengthBits{2, 3, 3, 3, 4, 4, 4, 5, 5, 5, 5, 6, 6, 6, 7, 7};
+constexpr std::array<uint8_t, 16> kLengthExtraBits{0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, 4, 5, 6, 7, 8};
+constexpr std::array<uint8_t, 16> kLengthCodeBits{2, 3, 3, 3, 4, 4, 4, 5, 5, 5, 5, 6, 6, 6, 7, 7};
 
-constexpr uint32_t DistanceLowBits(size_t length, uint32_t windowBits) {
+constexpr uint32_t GetDistanceLowBits(size_t length, uint32_t windowBits) {
   return length == 2 ? 2 : windowBits;
 }
-constexpr std::array<uint8_t, 64> kDistanceBits = [] {
+constexpr std::array<uint8_t, 64> kDistanceCodeBits = [] {
   std::array<uint8_t, 64> bits{};
   for (size_t i = 0; i < bits.size(); ++i)
     bits[i] = !i ? 2 : i < 3 ? 4 : i < 7 ? 5 : i < 22 ? 6 : i < 48 ? 7 : 8;
   return bits;
 }();
 
-constexpr std::array<uint8_t, 256> kLiteralBits{
+constexpr std::array<uint8_t, 256> kLiteralCodeBits{
     11, 12, 12, 12, 12, 12, 12, 12, 12, 8,  7,  12, 12, 7,  12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12,
     13, 12, 12, 12, 12, 12, 4,  10, 8,  12, 10, 12, 10, 8,  7,  7,  8,  9,  7,  6,  7,  8,  7,  6,  7,  7,
     7,  7,  8,  7,  7,  8,  8,  12, 11, 7,  9,  11, 12, 6,  7,  6,  6,  5,  7,  8,  8,  6,  11, 9,  6,  7,
@@ -60,14 +60,14 @@ constexpr std::array<uint16_t, symbols> MakeCodes(const std::array<uint8_t, symb
     }
   return codes;
 }
-constexpr auto kLengthCodes = MakeCodes(kLengthBits);
-constexpr auto kDistanceCodes = MakeCodes(kDistanceBits);
-constexpr auto kLiteralCodes = MakeCodes(kLiteralBits);
+constexpr auto kLengthCodes = MakeCodes(kLengthCodeBits);
+constexpr auto kDistanceCodes = MakeCodes(kDistanceCodeBits);
+constexpr auto kLiteralCodes = MakeCodes(kLiteralCodeBits);
 
 // For each possible run of the next `longest` bits the symbol that they begin with.
 template <size_t longest, size_t symbols>
-constexpr std::array<uint8_t, 1 << longest> MakeDecoder(const std::array<uint8_t, symbols>& bits,
-                                                        const std::array<uint16_t, symbols>& codes) {
+constexpr std::array<uint8_t, 1 << longest> MakeDecodingTable(const std::array<uint8_t, symbols>& bits,
+                                                              const std::array<uint16_t, symbols>& codes) {
   std::array<uint8_t, 1 << longest> decoder{};
   for (size_t symbol = 0; symbol < symbols; ++symbol)
     for (size_t next = codes[symbol]; next < decoder.size(); next += size_t{1} << bits[symbol])

@@ -22,19 +22,20 @@ struct Token {
   }
 };
 
-constexpr std::array<Token, kEndLength + 1> kLengthTokens = [] {
-  std::array<Token, kEndLength + 1> tokens{};
+constexpr std::array<Token, kEndMarkerLength + 1> kLengthTokens = [] {
+  std::array<Token, kEndMarkerLength + 1> tokens{};
   for (size_t symbol = 0; symbol < kLengthBase.size(); ++symbol)
-    for (uint32_t extra = 0; extra < 1u << kLengthExtra[symbol]; ++extra)
-      tokens[kLengthBase[symbol] + extra] =
-          Token{1, 1}.Then(kLengthCodes[symbol], kLengthBits[symbol]).Then(extra, kLengthExtra[symbol]);
+    for (uint32_t extra = 0; extra < 1u << kLengthExtraBits[symbol]; ++extra)
+      tokens[kLengthBase[symbol] + extra] = Token{1, 1}
+                                                .Then(kLengthCodes[symbol], kLengthCodeBits[symbol])
+                                                .Then(extra, kLengthExtraBits[symbol]);
   return tokens;
 }();
 
 // Appends to `out`, which is longer than what has been written until `End` is called.
 class TokenWriter {
  public:
-  TokenWriter(std::vector<uint8_t>& out, Literals literals) : out_(&out), literals_(literals) {
+  TokenWriter(std::vector<uint8_t>& out, LiteralCoding literals) : out_(&out), literals_(literals) {
     MakeRoom(out.size());
   }
 
@@ -44,14 +45,14 @@ class TokenWriter {
 
   void Literal(uint8_t byte) {
     constexpr Token kLiteral{0, 1};
-    Put(literals_ == Literals::Coded ? kLiteral.Then(kLiteralCodes[byte], kLiteralBits[byte])
-                                     : kLiteral.Then(byte, 8));
+    Put(literals_ == LiteralCoding::Compressed ? kLiteral.Then(kLiteralCodes[byte], kLiteralCodeBits[byte])
+                                               : kLiteral.Then(byte, 8));
   }
   void Copy(size_t length, size_t distance) {
-    const uint32_t low = DistanceLowBits(length, kWindowBits), place = static_cast<uint32_t>(distance) - 1,
+    const uint32_t low = GetDistanceLowBits(length, kWindowBits), place = static_cast<uint32_t>(distance) - 1,
                    high = place >> low;
     Put(kLengthTokens[length]
-            .Then(kDistanceCodes[high], kDistanceBits[high])
+            .Then(kDistanceCodes[high], kDistanceCodeBits[high])
             .Then(place & ((1u << low) - 1), low));
   }
   // The whole bytes so far. The next ones take their place.
@@ -59,7 +60,7 @@ class TokenWriter {
   // Gives how many bits there were before the end code.
   size_t End() {
     const size_t bits = (at_ - out_->data()) * 8 + held_;
-    Put(kLengthTokens[kEndLength]);
+    Put(kLengthTokens[kEndMarkerLength]);
     out_->resize(at_ - out_->data() + (held_ != 0));
     return bits;
   }
@@ -74,14 +75,14 @@ class TokenWriter {
     if (at_ > full_) MakeRoom(at_ - out_->data());
     bits_ |= uint64_t{token.bits} << held_;
     held_ += token.count;
-    common::StoreLittle(at_, bits_);
+    common::StoreLittleEndian(at_, bits_);
     at_ += held_ / 8;
     bits_ >>= held_ / 8 * 8;
     held_ %= 8;
   }
 
   std::vector<uint8_t>* out_;
-  Literals literals_;
+  LiteralCoding literals_;
   uint8_t *at_, *full_;
   uint64_t bits_ = 0;
   uint32_t held_ = 0;
@@ -91,7 +92,7 @@ size_t MatchLength(const uint8_t* a, const uint8_t* b, size_t most) {
   size_t length = 0;
   for (; length + 8 <= most; length += 8)
     if (const uint64_t differ =
-            common::LoadLittle<uint64_t>(a + length) ^ common::LoadLittle<uint64_t>(b + length))
+            common::LoadLittleEndian<uint64_t>(a + length) ^ common::LoadLittleEndian<uint64_t>(b + length))
       return length + std::countr_zero(differ) / 8;
   while (length < most && a[length] == b[length]) ++length;
   return length;
@@ -132,19 +133,19 @@ class MatchFinder {
 
   // Both need `kShortest` bytes from there on. Returns how far back these may have stood last.
   size_t Add(Bytes text, size_t at) {
-    const uint32_t three = common::LoadLittle<uint16_t>(&text[at]) | text[at + 2] << 16;
+    const uint32_t three = common::LoadLittleEndian<uint16_t>(&text[at]) | text[at + 2] << 16;
     const uint16_t last = std::exchange(last_[three * 2654435761u >> 20], static_cast<uint16_t>(at));
-    before_[at % kWindow] = last;
+    before_[at % kWindowSize] = last;
     return static_cast<uint16_t>(at - last);
   }
   Match AddAndFind(Bytes text, size_t at) {
-    const size_t most = std::min(kLongestCopy, text.size() - at), farthest = std::min(at, kWindow);
+    const size_t most = std::min(kMaxCopyLength, text.size() - at), farthest = std::min(at, kWindowSize);
     Match best;
     size_t distance = Add(text, at);
     for (int tries = 0; distance - 1 < farthest && tries < kTries; ++tries) {
       const size_t length = MatchLength(&text[at], &text[at - distance], most);
       if (length > best.length) best = {length, distance};
-      distance = static_cast<uint16_t>(at - before_[(at - distance) % kWindow]);
+      distance = static_cast<uint16_t>(at - before_[(at - distance) % kWindowSize]);
     }
     return best;
   }
@@ -154,7 +155,7 @@ class MatchFinder {
   static constexpr int kTries = 8;
 
   std::array<uint16_t, 4096> last_;
-  std::array<uint16_t, kWindow> before_;
+  std::array<uint16_t, kWindowSize> before_;
 };
 
 namespace {
@@ -179,10 +180,10 @@ TokenWriter WriteText(Bytes text, size_t at, MatchFinder& matches, TokenWriter o
 
 }  // namespace
 
-std::vector<uint8_t> CompressText(Bytes text, Literals literals) {
+std::vector<uint8_t> CompressText(Bytes text, LiteralCoding literalCoding) {
   std::vector<uint8_t> stored;
   stored.reserve(text.size() + 16);
-  TokenWriter out(stored, literals);
+  TokenWriter out(stored, literalCoding);
   out.Start();
   MatchFinder matches;
   WriteText(text, 0, matches, out).End();
@@ -190,24 +191,24 @@ std::vector<uint8_t> CompressText(Bytes text, Literals literals) {
 }
 
 struct TextPacker::State {
-  explicit State(Literals literals) : out(stored, literals) { out.Start(); }
+  explicit State(LiteralCoding literals) : out(stored, literals) { out.Start(); }
 
   std::vector<uint8_t> text, stored;
   MatchFinder matches;
   TokenWriter out;
 };
 
-TextPacker::TextPacker(Literals literals) : state_(std::make_unique<State>(literals)) {}
+TextPacker::TextPacker(LiteralCoding literals) : state_(std::make_unique<State>(literals)) {}
 TextPacker::~TextPacker() = default;
 
-Bytes TextPacker::Pack(Bytes piece) {
+Bytes TextPacker::Pack(Bytes chunk) {
   constexpr size_t kPlaces = 65536;  // that the finder tells apart
   auto& [text, stored, matches, out] = *state_;
   const size_t start = text.size();
-  text.insert(text.end(), piece.begin(), piece.end());
+  text.insert(text.end(), chunk.begin(), chunk.end());
   out = WriteText(text, start, matches, out);
-  if (text.size() > kWindow)
-    text.erase(text.begin(), text.begin() + (text.size() - kWindow) / kPlaces * kPlaces);
+  if (text.size() > kWindowSize)
+    text.erase(text.begin(), text.begin() + (text.size() - kWindowSize) / kPlaces * kPlaces);
   return out.Take();
 }
 
@@ -218,7 +219,7 @@ Bytes TextPacker::Finish() {
 
 TextSeed::TextSeed(Bytes text) : text_(text.begin(), text.end()) {
   text_.resize(kSize);
-  TokenWriter out(image_, Literals::Coded);
+  TokenWriter out(image_, LiteralCoding::Compressed);
   out.Start();
   WriteSeed(text_, out);
   imageBits_ = out.End();
@@ -237,16 +238,16 @@ std::vector<uint8_t> TextSeed::Compress(Bytes text) const {
 
   size_t kept = imageBits_ / 8;
   std::vector<uint8_t> stored{static_cast<uint8_t>(image_.size() - kept)};
-  TokenWriter out(stored, Literals::Coded);
+  TokenWriter out(stored, LiteralCoding::Compressed);
   out.Resume(image_[kept], imageBits_ % 8);
   MatchFinder matches = *matches_;
   WriteText(whole, kSize, matches, out).End();
   return stored;
 }
 
-std::vector<uint8_t> PackText(TextMode mode, Bytes text, Literals literals, const TextSeed* seed) {
+std::vector<uint8_t> PackText(TextMode mode, Bytes text, LiteralCoding literalCoding, const TextSeed* seed) {
   if (mode == TextMode::Plain) return {text.begin(), text.end()};
-  if (mode == TextMode::Compressed) return CompressText(text, literals);
+  if (mode == TextMode::Compressed) return CompressText(text, literalCoding);
   if (mode != TextMode::WithSeed || !seed) throw common::DamagedBytes();
   return seed->Compress(text);
 }
@@ -258,16 +259,16 @@ std::vector<uint8_t> UnpackText(TextMode mode, std::vector<uint8_t> stored, cons
   return seed->Expand(stored);
 }
 
-double GetCompressionRatio(Bytes text, Literals literals) {
+double GetCompressionRatio(Bytes text, LiteralCoding literalCoding) {
   if (text.empty()) return 1;
   text = text.first(std::min<size_t>(text.size(), 4096));
-  return static_cast<double>(CompressText(text, literals).size()) / static_cast<double>(text.size());
+  return static_cast<double>(CompressText(text, literalCoding).size()) / static_cast<double>(text.size());
 }
 
-std::vector<uint8_t> MakeSeedText(std::span<const std::string_view> words, size_t size) {
+std::vector<uint8_t> MakeSeedText(std::span<const std::string_view> commonWords, size_t size) {
   std::vector<uint8_t> text(size);
   size_t end = text.size() - 1;  // where the blank behind the next word goes
-  for (std::string_view word : words) {
+  for (std::string_view word : commonWords) {
     if (word.size() + 2 >= end) break;
     text[end] = ' ';
     end -= word.size();

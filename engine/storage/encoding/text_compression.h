@@ -17,22 +17,22 @@ namespace storage {
 // How a text is stored; the number stands beside its stream handle.
 enum class TextMode : uint16_t { Plain = 0, Compressed = 1, WithSeed = 2 };
 
-enum class Literals : uint8_t {
-  Plain = 0,  // for resource data
-  Coded = 1,  // for record text: frequent characters take fewer bits
+enum class LiteralCoding : uint8_t {
+  Plain = 0,       // for resource data
+  Compressed = 1,  // for record text: frequent characters take fewer bits
 };
 
-std::vector<uint8_t> CompressText(common::Bytes text, Literals literals);
+std::vector<uint8_t> CompressText(common::Bytes text, LiteralCoding literalCoding);
 // The same for a text that comes in pieces. Each call gives the next stored bytes, which are valid until the
 // next one.
 class TextPacker {
  public:
-  explicit TextPacker(Literals literals);
+  explicit TextPacker(LiteralCoding literals);
   ~TextPacker();
   TextPacker(const TextPacker&) = delete;
   TextPacker& operator=(const TextPacker&) = delete;
 
-  common::Bytes Pack(common::Bytes piece);
+  common::Bytes Pack(common::Bytes chunk);
   common::Bytes Finish();
 
  private:
@@ -58,7 +58,7 @@ class TextSeed {
   common::Bytes Text() const { return text_; }
   // The compressed form of the seed alone. It belongs to the file format: text stored with the seed can only
   // be read while the same seed gives the same image.
-  common::Bytes Image() const { return image_; }
+  common::Bytes CompressedForm() const { return image_; }
 
   std::vector<uint8_t> Compress(common::Bytes text) const;
   std::vector<uint8_t> Expand(common::Bytes stored) const;
@@ -71,14 +71,16 @@ class TextSeed {
 
 // A text as its mode says. The seed is needed for the mode `WithSeed` only. A stored mode that does not
 // exist, and bytes that cannot be such a text, throw DamagedBytes.
-std::vector<uint8_t> PackText(TextMode mode, common::Bytes text, Literals literals, const TextSeed* seed);
+std::vector<uint8_t> PackText(TextMode mode, common::Bytes text, LiteralCoding literalCoding,
+                              const TextSeed* seed);
 std::vector<uint8_t> UnpackText(TextMode mode, std::vector<uint8_t> stored, const TextSeed* seed);
 
 // What share of its size a text will take, judged by its first 4,096 bytes.
-double GetCompressionRatio(common::Bytes text, Literals literals);
+double GetCompressionRatio(common::Bytes text, LiteralCoding literalCoding);
 
 // A seed, or the first `size` bytes of one, made of common words, the most frequent one last; what they leave
 // free is zero.
-std::vector<uint8_t> MakeSeedText(std::span<const std::string_view> words, size_t size = TextSeed::kSize);
+std::vector<uint8_t> MakeSeedText(std::span<const std::string_view> commonWords,
+                                  size_t size = TextSeed::kSize);
 
 }  // namespace storage

@@ -48,12 +48,12 @@ TEST(TextCompression, GivesBackEveryText) {
   for (int i = 0; i < 300; ++i) {
     Text text = RandomText(random);
     for (TextMode mode : {TextMode::Plain, TextMode::Compressed, TextMode::WithSeed})
-      for (Literals literals : {Literals::Plain, Literals::Coded})
+      for (LiteralCoding literals : {LiteralCoding::Plain, LiteralCoding::Compressed})
         ASSERT_EQ(UnpackText(mode, PackText(mode, text, literals, &seed), &seed), text) << i;
   }
   for (int i = 0; i < 30; ++i) {
     Text text, stored;
-    TextPacker packer(Literals::Plain);
+    TextPacker packer(LiteralCoding::Plain);
     const auto store = [&](Bytes bytes) { stored.insert(stored.end(), bytes.begin(), bytes.end()); };
     while (random() % 40) {
       const Text piece = RandomText(random);
@@ -82,7 +82,7 @@ TEST(TextCompression, SeedFormNeverChanges) {
   Text text = MakeSeedText(kWords);
   EXPECT_EQ(std::string(text.end() - 8, text.end()), std::string("\0of the ", 8));
   TextSeed seed(text);
-  EXPECT_EQ(Text(seed.Image().begin(), seed.Image().end()),
+  EXPECT_EQ(Text(seed.CompressedForm().begin(), seed.CompressedForm().end()),
             FromHex("01 06 20 19 C0 3F 10 C0 3F 10 C0 3F 10 40 3E A0 D3 BC 42 B1 7D C0 3F "));
 
   // Copies of all lengths, near and far, with many of equal length to choose from.
@@ -92,8 +92,8 @@ TEST(TextCompression, SeedFormNeverChanges) {
     text[i] = i > 600 && state >> 30 ? text[i - 300 - (state >> 28)] : "etaoin \n"[state >> 16 & 7];
   }
   TextSeed varied(text);
-  for (uint8_t byte : varied.Image()) sum = sum * 31 + byte;
-  EXPECT_EQ(varied.Image().size(), 1159u);
+  for (uint8_t byte : varied.CompressedForm()) sum = sum * 31 + byte;
+  EXPECT_EQ(varied.CompressedForm().size(), 1159u);
   EXPECT_EQ(sum, 2427975018u);
 }
 
@@ -103,11 +103,11 @@ TEST(TextCompression, ReadsEveryCut) {
   Text plain = MakeSeedText(kCommon), text{'t', 'h', 'e', ' ', 'l', 'a', 'w'};
   plain.insert(plain.end(), text.begin(), text.end());
   Text own = seed.Compress(text);
-  Text whole(seed.Image().begin(), seed.Image().end() - own[0]);
+  Text whole(seed.CompressedForm().begin(), seed.CompressedForm().end() - own[0]);
   whole.insert(whole.end(), own.begin() + 1, own.end());
-  for (size_t cut = own[0]; cut <= seed.Image().size(); ++cut) {
+  for (size_t cut = own[0]; cut <= seed.CompressedForm().size(); ++cut) {
     Text stored{static_cast<uint8_t>(cut)};
-    stored.insert(stored.end(), whole.begin() + (seed.Image().size() - cut), whole.end());
+    stored.insert(stored.end(), whole.begin() + (seed.CompressedForm().size() - cut), whole.end());
     ASSERT_EQ(seed.Expand(stored), text) << cut;
   }
 }
@@ -115,7 +115,8 @@ TEST(TextCompression, ReadsEveryCut) {
 TEST(TextCompression, DamageNeverGivesPartOfAText) {
   std::mt19937 random(2);
   TextSeed seed(MakeSeedText(kCommon));
-  Text text = RandomText(random), stored = CompressText(text, Literals::Coded), seeded = seed.Compress(text);
+  Text text = RandomText(random), stored = CompressText(text, LiteralCoding::Compressed),
+       seeded = seed.Compress(text);
   for (size_t size = 0; size < stored.size(); size += 1 + size / 50) {
     const Bytes part = Bytes(stored).first(size);
     TextUnpacker unpacker;

@@ -12,9 +12,9 @@ using common::DamagedBytes;
 
 namespace {
 
-constexpr auto kLengthDecoder = MakeDecoder<7>(kLengthBits, kLengthCodes);
-constexpr auto kDistanceDecoder = MakeDecoder<8>(kDistanceBits, kDistanceCodes);
-constexpr auto kLiteralDecoder = MakeDecoder<13>(kLiteralBits, kLiteralCodes);
+constexpr auto kLengthDecoder = MakeDecodingTable<7>(kLengthCodeBits, kLengthCodes);
+constexpr auto kDistanceDecoder = MakeDecodingTable<8>(kDistanceCodeBits, kDistanceCodes);
+constexpr auto kLiteralDecoder = MakeDecodingTable<13>(kLiteralCodeBits, kLiteralCodes);
 
 // Past the last byte there are zero bits, which `Drop` refuses to take.
 class BitReader {
@@ -28,7 +28,7 @@ class BitReader {
   static constexpr uint32_t kLongestToken = 38;
   void Fill() {
     if (static_cast<size_t>(end_ - at_) >= 8) {
-      bits_ |= common::LoadLittle<uint64_t>(at_) << held_;
+      bits_ |= common::LoadLittleEndian<uint64_t>(at_) << held_;
       at_ += (63 - held_) / 8;
       held_ |= 56;
       return;
@@ -70,11 +70,12 @@ void Copy(uint8_t* to, size_t distance, size_t length) {
 // Appends the text up to its end code. Copies may reach back into all that `text` holds. With `hasMore` it
 // stops before a token that may not be whole, and returns the number of bits that are left.
 template <bool hasMore = false>
-std::optional<size_t> Expand(BitReader in, Literals literals, uint32_t windowBits,
+std::optional<size_t> Expand(BitReader in, LiteralCoding literals, uint32_t windowBits,
                              std::vector<uint8_t>& text) {
   size_t size = text.size();
   for (;;) {
-    if (text.size() - size < kLongestCopy) text.resize(std::max(text.capacity(), 2 * size + kLongestCopy));
+    if (text.size() - size < kMaxCopyLength)
+      text.resize(std::max(text.capacity(), 2 * size + kMaxCopyLength));
     in.Fill();
     if (hasMore && !in.HasToken()) {
       text.resize(size);
@@ -82,9 +83,9 @@ std::optional<size_t> Expand(BitReader in, Literals literals, uint32_t windowBit
     }
     if (!in.Take(1)) {
       uint32_t literal;
-      if (literals == Literals::Coded) {
+      if (literals == LiteralCoding::Compressed) {
         literal = kLiteralDecoder[in.Peek(13)];
-        in.Drop(kLiteralBits[literal]);
+        in.Drop(kLiteralCodeBits[literal]);
       } else {
         literal = in.Take(8);
       }
@@ -92,11 +93,11 @@ std::optional<size_t> Expand(BitReader in, Literals literals, uint32_t windowBit
       continue;
     }
     uint32_t symbol = kLengthDecoder[in.Peek(7)];
-    in.Drop(kLengthBits[symbol]);
-    size_t length = kLengthBase[symbol] + in.Take(kLengthExtra[symbol]);
-    if (length == kEndLength) break;
-    uint32_t high = kDistanceDecoder[in.Peek(8)], lowBits = DistanceLowBits(length, windowBits);
-    in.Drop(kDistanceBits[high]);
+    in.Drop(kLengthCodeBits[symbol]);
+    size_t length = kLengthBase[symbol] + in.Take(kLengthExtraBits[symbol]);
+    if (length == kEndMarkerLength) break;
+    uint32_t high = kDistanceDecoder[in.Peek(8)], lowBits = GetDistanceLowBits(length, windowBits);
+    in.Drop(kDistanceCodeBits[high]);
     size_t distance = (high << lowBits) + in.Take(lowBits) + 1;
     if (distance > size) throw DamagedBytes();
     Copy(text.data() + size, distance, length);
@@ -116,14 +117,14 @@ std::vector<uint8_t> ExpandText(Bytes stored) {
   if (stored.size() < 2) throw DamagedBytes();
   CheckHeader(stored[0], stored[1]);
   std::vector<uint8_t> text;
-  text.reserve(3 * stored.size() + kLongestCopy);
-  storage::Expand(BitReader(stored, 16), static_cast<Literals>(stored[0]), stored[1], text);
+  text.reserve(3 * stored.size() + kMaxCopyLength);
+  storage::Expand(BitReader(stored, 16), static_cast<LiteralCoding>(stored[0]), stored[1], text);
   return text;
 }
 
-Bytes TextUnpacker::Unpack(Bytes piece) {
+Bytes TextUnpacker::Unpack(Bytes chunk) {
   if (hasEnded_) return {};
-  stored_.insert(stored_.end(), piece.begin(), piece.end());
+  stored_.insert(stored_.end(), chunk.begin(), chunk.end());
   return Expand(false);
 }
 
@@ -131,20 +132,21 @@ Bytes TextUnpacker::Finish() {
   return hasEnded_ ? Bytes() : Expand(true);
 }
 
-Bytes TextUnpacker::Expand(bool isLast) {
+Bytes TextUnpacker::Expand(bool isLastChunk) {
   constexpr size_t kHeaderBits = 16;
   if (!header_) {
-    if (stored_.size() < kHeaderBits / 8) return isLast ? throw DamagedBytes() : Bytes();
+    if (stored_.size() < kHeaderBits / 8) return isLastChunk ? throw DamagedBytes() : Bytes();
     header_ = {stored_[0], stored_[1]};
     CheckHeader(header_->first, header_->second);
     bit_ = kHeaderBits;
   }
-  text_.erase(text_.begin(), text_.end() - static_cast<ptrdiff_t>(std::min(text_.size(), kWindow)));
+  text_.erase(text_.begin(), text_.end() - static_cast<ptrdiff_t>(std::min(text_.size(), kWindowSize)));
   const size_t before = text_.size();
   const BitReader in(stored_, bit_);
-  const auto literals = static_cast<Literals>(header_->first);
-  const std::optional<size_t> left = isLast ? storage::Expand(in, literals, header_->second, text_)
-                                            : storage::Expand<true>(in, literals, header_->second, text_);
+  const auto literals = static_cast<LiteralCoding>(header_->first);
+  const std::optional<size_t> left = isLastChunk
+                                         ? storage::Expand(in, literals, header_->second, text_)
+                                         : storage::Expand<true>(in, literals, header_->second, text_);
   hasEnded_ = !left;
   bit_ = stored_.size() * 8 - left.value_or(0);
   stored_.erase(stored_.begin(), stored_.begin() + static_cast<ptrdiff_t>(bit_ / 8));
@@ -160,9 +162,9 @@ std::vector<uint8_t> TextSeed::Expand(Bytes stored) const {
   std::vector<uint8_t> text;
   uint32_t bits = imageBits_ % 8;  // that the seed fills of the byte in which the text begins
   if (kept == imageBits_ / 8 && !own.empty() && !((own[0] ^ image_[kept]) & ((1 << bits) - 1))) {
-    text.reserve(kSize + 3 * own.size() + kLongestCopy);
+    text.reserve(kSize + 3 * own.size() + kMaxCopyLength);
     text.assign(text_.begin(), text_.end());
-    storage::Expand(BitReader(own, bits), Literals::Coded, kWindowBits, text);
+    storage::Expand(BitReader(own, bits), LiteralCoding::Compressed, kWindowBits, text);
   } else {
     std::vector<uint8_t> whole(image_.begin(), image_.begin() + kept);
     whole.insert(whole.end(), own.begin(), own.end());

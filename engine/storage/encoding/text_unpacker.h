@@ -14,11 +14,11 @@ namespace storage {
 // they were all: it throws DamagedBytes when they were not.
 class TextUnpacker {
  public:
-  common::Bytes Unpack(common::Bytes piece);
+  common::Bytes Unpack(common::Bytes chunk);
   common::Bytes Finish();
 
  private:
-  common::Bytes Expand(bool isLast);
+  common::Bytes Expand(bool isLastChunk);
 
   std::vector<uint8_t> stored_, text_;  // what is not expanded yet, and what copies may reach back to
   std::optional<std::pair<uint8_t, uint8_t>> header_;

@@ -28,7 +28,7 @@ void CTumbler::Tumble(uint32_t part) {
 
 CTumbler CTumbler::Next(const CTumbler& low) {
   uint32_t last = low.parts_[low.count_ - 1];
-  if (last < kMax) return low.WithLast(last + 1);
+  if (last < kMax) return low.WithLastPart(last + 1);
   if (low.count_ > 1 && low[0] < kMax) return {low[0] + 1};
   CTumbler next = low;
   next.Tumble(kRoom);
@@ -49,7 +49,7 @@ uint32_t LastNotZero(const CTumbler& position) {
 CTumbler CTumbler::Prev(const CTumbler& high) {
   uint32_t i = LastNotZero(high);
   if (!high[i]) Overflowed();
-  CTumbler prev = high.Cut(i + 1);
+  CTumbler prev = high.FirstParts(i + 1);
   --prev.parts_[i];
   if (i + 1 < high.count_) {
     prev.Tumble(kMax - 1);
@@ -65,7 +65,7 @@ CTumbler CTumbler::Middle(const CTumbler& low, const CTumbler& high) {
 
   uint32_t j = 0;
   while (j < low.count_ && j < high.count_ && low[j] == high[j]) ++j;
-  CTumbler middle = low.Cut(j);
+  CTumbler middle = low.FirstParts(j);
 
   if (j == low.count_) {  // low is the beginning of high
     for (uint32_t i = j; i < high.count_; ++i) {
@@ -107,7 +107,7 @@ CTumbler CTumbler::Middle(const CTumbler& low, const CTumbler& high) {
 CTumbler CTumbler::NextLess(const CTumbler& low, const CTumbler& limit) {
   if (low.Empty() || limit.Empty()) return Middle(low, limit);
   if (uint32_t last = low.parts_[low.count_ - 1]; last <= kMax - kRoom) {
-    CTumbler next = low.WithLast(last + kRoom);
+    CTumbler next = low.WithLastPart(last + kRoom);
     if (next < limit) return next;
   }
   if (const CTumbler half = Middle(low, limit); half.count_ <= low.count_) return half;
@@ -124,7 +124,7 @@ CTumbler CTumbler::PrevGreater(const CTumbler& high, const CTumbler& limit) {
   uint32_t i = LastNotZero(high);
   if (!high[i]) Overflowed();
   bool lastIsZero = i + 1 < high.count_;
-  CTumbler prev = high.Cut(i + 1);
+  CTumbler prev = high.FirstParts(i + 1);
   if (!lastIsZero && high[i] > kRoom) {
     prev.parts_[i] -= kRoom;
     if (prev > limit) return prev;
@@ -141,18 +141,18 @@ CTumbler CTumbler::PrevGreater(const CTumbler& high, const CTumbler& limit) {
 
 size_t CTumbler::CompressedSize() const {
   size_t size = 1;
-  for (uint32_t part : Parts()) size += VarintSize(part);
+  for (uint32_t part : Parts()) size += GetVarintSize(part);
   return size;
 }
 
 void CTumbler::Compress(common::ByteWriter& out) const {
-  out.U8(static_cast<uint8_t>(count_));
+  out.WriteU8(static_cast<uint8_t>(count_));
   for (uint32_t part : Parts()) WriteVarint(out, part);
 }
 
 CTumbler CTumbler::Decompress(common::ByteReader& in) {
   CTumbler position;
-  uint32_t count = in.U8();
+  uint32_t count = in.ReadU8();
   if (count > kMaxParts) Overflowed();
   while (position.count_ < count) {
     const uint32_t part = ReadVarint32(in);
@@ -163,7 +163,7 @@ CTumbler CTumbler::Decompress(common::ByteReader& in) {
 }
 
 std::strong_ordering CTumbler::CompareCompressed(common::ByteReader& a, common::ByteReader& b) {
-  uint32_t inA = a.U8(), inB = b.U8();
+  uint32_t inA = a.ReadU8(), inB = b.ReadU8();
   if (inA > kMaxParts || inB > kMaxParts) Overflowed();
   auto order = inA <=> inB;
   bool differs = false;

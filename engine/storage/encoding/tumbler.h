@@ -18,7 +18,7 @@ class CTumbler {
  public:
   static constexpr uint32_t kMaxParts = 63;
   static constexpr uint32_t kMaxPart = 0xFFFFFFFA;
-  static constexpr size_t kMaxStored = 1 + kMaxParts * 5;
+  static constexpr size_t kMaxStoredSize = 1 + kMaxParts * 5;
 
   CTumbler() = default;
   CTumbler(std::initializer_list<uint32_t> parts) : CTumbler(std::span(parts.begin(), parts.size())) {}
@@ -31,7 +31,7 @@ class CTumbler {
   }
 
   // Behind every record: where the last range of a level ends.
-  static CTumbler End() { return {kMaxPart}; }
+  static CTumbler AfterAllRecords() { return {kMaxPart}; }
 
   uint32_t Count() const { return count_; }
   bool Empty() const { return count_ == 0; }
@@ -67,9 +67,9 @@ class CTumbler {
   friend bool operator==(const CTumbler& a, const CTumbler& b) { return (a <=> b) == 0; }
 
  private:
-  CTumbler Cut(uint32_t count) const { return CTumbler(Parts().first(count)); }
-  CTumbler WithLast(uint32_t part) const {
-    CTumbler changed = Cut(count_ - 1);
+  CTumbler FirstParts(uint32_t count) const { return CTumbler(Parts().first(count)); }
+  CTumbler WithLastPart(uint32_t part) const {
+    CTumbler changed = FirstParts(count_ - 1);
     changed.Tumble(part);
     return changed;
   }

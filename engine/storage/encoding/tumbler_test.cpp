@@ -92,7 +92,7 @@ TEST(Tumbler, StoredFormKeepsTheOrder) {
       b.Compress(out);
       common::ByteReader first(out.Get()), second(common::Bytes(out.Get()).subspan(a.CompressedSize()));
       ASSERT_EQ(CTumbler::CompareCompressed(first, second), a <=> b);
-      ASSERT_EQ(first.Left(), b.CompressedSize());
+      ASSERT_EQ(first.Remaining(), b.CompressedSize());
       ASSERT_TRUE(second.AtEnd());
       common::ByteReader in(out.Get());
       ASSERT_EQ(CTumbler::Decompress(in), a);

@@ -13,19 +13,19 @@ namespace storage {
 constexpr size_t kMaxVarint32 = 5;
 constexpr size_t kMaxVarint64 = 10;
 
-constexpr size_t VarintSize(uint64_t value) {
+constexpr size_t GetVarintSize(uint64_t value) {
   size_t size = 1;
   while (value >>= 7) --value, ++size;
   return size;
 }
 
 // Writes at `to`, which has room for the longest form, and gives the place behind.
-inline uint8_t* PutVarint(uint8_t* to, uint64_t value) {
+inline uint8_t* PutVarint(uint8_t* destination, uint64_t value) {
   if (value < 0x80) {
-    *to = static_cast<uint8_t>(value);
-    return to + 1;
+    *destination = static_cast<uint8_t>(value);
+    return destination + 1;
   }
-  uint8_t* end = to + VarintSize(value);
+  uint8_t* end = destination + GetVarintSize(value);
   uint8_t* at = end;
   *--at = value & 0x7F;
   while (value >>= 7) *--at = (--value & 0x7F) | 0x80;
@@ -46,20 +46,20 @@ inline void WriteVarint(common::ByteWriter& out, uint64_t value) {
 
 // Both throw DamagedBytes for a number that the width cannot hold.
 inline uint64_t ReadVarint64(common::ByteReader& in) {
-  uint8_t byte = in.U8();
+  uint8_t byte = in.ReadU8();
   uint64_t value = byte & 0x7F;
   while (byte & 0x80) {
     if (value >= (UINT64_MAX >> 7)) throw common::DamagedBytes();
-    byte = in.U8();
+    byte = in.ReadU8();
     value = (value + 1) << 7 | (byte & 0x7F);
   }
   return value;
 }
 inline uint32_t ReadVarint32(common::ByteReader& in) {
-  uint8_t byte = in.U8();
+  uint8_t byte = in.ReadU8();
   uint64_t value = byte & 0x7F;
   while (byte & 0x80) {
-    byte = in.U8();
+    byte = in.ReadU8();
     value = (value + 1) << 7 | (byte & 0x7F);
     if (value > UINT32_MAX) throw common::DamagedBytes();
   }

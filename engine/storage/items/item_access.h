@@ -12,11 +12,11 @@ enum class Trees : uint8_t { kFirst = 1, kSecond = 2, kAll = 3 };
 
 // What removes an item: kHidden leaves a marker, behind which no master shows one either; kHiddenInNext
 // leaves one that hides the item of the next master only.
-enum class Removed { kHidden, kHiddenInNext };
+enum class Removal { kHidden, kHiddenInNext };
 
 template <class Item>
-ItemTree<Item> TreeOf(CTransaction& layer, size_t tree) {
-  return {layer, Item::kKind.trees[tree]};
+ItemTree<Item> GetItemTree(CTransaction& layer, size_t treeIndex) {
+  return {layer, Item::kKind.trees[treeIndex]};
 }
 
 // ---- Looking up, through the masters. `source` names the transaction that holds the item.
@@ -28,10 +28,10 @@ CTransaction* LogicalRetrieve(CTransaction& top, const BITEMDESCRIPTOR& tree, co
 bool HasStreams(const BITEMDESCRIPTOR& tree);
 
 template <class Item>
-std::vector<uint8_t> StoredKey(const ItemKey<Item>& key) {
+std::vector<uint8_t> EncodeKey(const ItemKey<Item>& key) {
   common::ByteWriter out;
   Compress(Item::kKind.trees[key.tree].elements, EntryStatus::New, &key.item, Fields::OwnKey, out);
-  return out.Take();
+  return out.TakeBytes();
 }
 }  // namespace detail
 
@@ -40,7 +40,7 @@ template <class Item>
 std::optional<Item> Retrieve(CTransaction& top, const ItemKey<Item>& key) {
   const BITEMDESCRIPTOR& tree = Item::kKind.trees[key.tree];
   std::vector<uint8_t> entry;
-  CTransaction* source = detail::LogicalRetrieve(top, tree, detail::StoredKey(key), entry);
+  CTransaction* source = detail::LogicalRetrieve(top, tree, detail::EncodeKey(key), entry);
   if (!source) return {};
   std::optional<Item> item(std::in_place);
   Decompress(tree.elements, entry, &*item);
@@ -51,7 +51,7 @@ std::optional<Item> Retrieve(CTransaction& top, const ItemKey<Item>& key) {
 template <class Item>
 bool Exists(CTransaction& top, const ItemKey<Item>& key) {
   std::vector<uint8_t> entry;
-  return detail::LogicalRetrieve(top, Item::kKind.trees[key.tree], detail::StoredKey(key), entry);
+  return detail::LogicalRetrieve(top, Item::kKind.trees[key.tree], detail::EncodeKey(key), entry);
 }
 
 // Fills all fields, from both trees where one does not hold everything.
@@ -62,7 +62,7 @@ std::optional<Item> RetrieveAll(CTransaction& top, const ItemKey<Item>& key) {
   const ItemKey<Item> other{*item, 1 - key.tree};
   const BITEMDESCRIPTOR& tree = Item::kKind.trees[other.tree];
   std::vector<uint8_t> entry;
-  if (CTransaction* source = detail::LogicalRetrieve(top, tree, detail::StoredKey(other), entry)) {
+  if (CTransaction* source = detail::LogicalRetrieve(top, tree, detail::EncodeKey(other), entry)) {
     Decompress(tree.elements, entry, &*item);
     if (detail::HasStreams(tree)) item->source = source;
   }
@@ -74,9 +74,9 @@ std::optional<Item> RetrieveAll(CTransaction& top, const ItemKey<Item>& key) {
 // The status of its entry; `item`, when given, is filled, of a marker with its keys.
 template <class Item>
 EntryStatus PhysicalRetrieve(CTransaction& layer, const ItemKey<Item>& key, Item* item = nullptr) {
-  if (!item) return TreeOf<Item>(layer, key.tree).LogicalExists(key.item);
+  if (!item) return GetItemTree<Item>(layer, key.tree).LogicalExists(key.item);
   *item = key.item;
-  EntryStatus status = TreeOf<Item>(layer, key.tree).LogicalRetrieve(*item);
+  EntryStatus status = GetItemTree<Item>(layer, key.tree).LogicalRetrieve(*item);
   if (status != EntryStatus::NotFound) item->source = &layer;
   return status;
 }
@@ -87,12 +87,12 @@ EntryStatus PhysicalRetrieve(CTransaction& layer, const ItemKey<Item>& key, Item
 // moved.
 template <class Item>
 bool Store(CTransaction& layer, const Item& item, Trees trees = Trees::kAll,
-           Replaced replaced = Replaced::kFree) {
+           OldRecords oldRecords = OldRecords::kFree) {
   bool moved = false;
   for (size_t tree = 0; tree < Item::kKind.trees.size(); ++tree) {
     if (!(static_cast<unsigned>(trees) >> tree & 1)) continue;
     bool split = false;
-    TreeOf<Item>(layer, tree).Update(EntryStatus::Live, item, replaced, &split);
+    GetItemTree<Item>(layer, tree).Update(EntryStatus::Live, item, oldRecords, &split);
     moved |= split;
   }
   return moved;
@@ -101,19 +101,20 @@ bool Store(CTransaction& layer, const Item& item, Trees trees = Trees::kAll,
 // Leaves a marker with the item's keys, all of which must be set.
 template <class Item>
 void Remove(CTransaction& layer, const Item& item, Trees trees = Trees::kAll,
-            Replaced replaced = Replaced::kFree, Removed how = Removed::kHidden) {
+            OldRecords oldRecords = OldRecords::kFree, Removal removal = Removal::kHidden) {
   const EntryStatus marker =
-      how == Removed::kHidden && Item::kKind.hidesAll ? EntryStatus::Deleted : EntryStatus::HidesNext;
+      removal == Removal::kHidden && Item::kKind.hidesAll ? EntryStatus::Deleted : EntryStatus::HidesNext;
   for (size_t tree = 0; tree < Item::kKind.trees.size(); ++tree)
-    if (static_cast<unsigned>(trees) >> tree & 1) TreeOf<Item>(layer, tree).Update(marker, item, replaced);
+    if (static_cast<unsigned>(trees) >> tree & 1)
+      GetItemTree<Item>(layer, tree).Update(marker, item, oldRecords);
 }
 
 // Takes out what this transaction holds, a marker too: then its masters answer again.
 template <class Item>
 void PhysicalRemove(CTransaction& layer, const Item& item, Trees trees = Trees::kAll,
-                    Replaced replaced = Replaced::kFree) {
+                    OldRecords oldRecords = OldRecords::kFree) {
   for (size_t tree = 0; tree < Item::kKind.trees.size(); ++tree)
-    if (static_cast<unsigned>(trees) >> tree & 1) TreeOf<Item>(layer, tree).Remove(item, replaced);
+    if (static_cast<unsigned>(trees) >> tree & 1) GetItemTree<Item>(layer, tree).Remove(item, oldRecords);
 }
 
 }  // namespace storage

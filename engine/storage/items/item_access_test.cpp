@@ -56,7 +56,7 @@ TEST(Items, ShowTheNearestOfThreeLayersInListsAndLookUps) {
           layers[at][key] = {EntryStatus::Deleted, {}};
           break;
         case 1:
-          Remove(*transactions[at], level, Trees::kAll, Replaced::kFree, Removed::kHiddenInNext);
+          Remove(*transactions[at], level, Trees::kAll, OldRecords::kFree, Removal::kHiddenInNext);
           layers[at][key] = {EntryStatus::HidesNext, {}};
           break;
         case 2:
@@ -74,7 +74,7 @@ TEST(Items, ShowTheNearestOfThreeLayersInListsAndLookUps) {
     for (const CBLevel& level : AllItems<CBLevel>(work)) listed[level.position] = level.name;
     EXPECT_EQ(listed, shown);
     for (uint32_t i = 1; i <= keys; ++i) {
-      auto level = Retrieve(work, CBLevel::At({i}));
+      auto level = Retrieve(work, CBLevel::KeyForPosition({i}));
       ASSERT_EQ(level.has_value(), shown.contains({i})) << i;
       if (level) {
         EXPECT_EQ(level->name, shown.at({i}));
@@ -90,14 +90,14 @@ TEST(Items, ShowTheNearestOfThreeLayersInListsAndLookUps) {
       if (way == 0) {
         const CTumbler key = anyKey();
         expected = shown.lower_bound(key);
-        EXPECT_EQ(walk.SkipTo(CBLevel::At(key)), shown.contains(key));
+        EXPECT_EQ(walk.SkipTo(CBLevel::KeyForPosition(key)), shown.contains(key));
         isAtStart = false;
       } else if (way == 1) {
         const CTumbler key = anyKey();
         expected = shown.upper_bound(key);
         isAtStart = expected == shown.begin();
         expected = isAtStart ? shown.end() : std::prev(expected);
-        EXPECT_EQ(walk.SkipBack(CBLevel::At(key)), shown.contains(key));
+        EXPECT_EQ(walk.SkipBackTo(CBLevel::KeyForPosition(key)), shown.contains(key));
       } else if (way < 9) {
         if (expected != shown.end())
           ++expected;
@@ -128,15 +128,15 @@ TEST(Items, AreFoundByEitherKeyWithAllTheirFields) {
   field.id = {9, 0, 1, 0};
   field.nameKey = "title";
   Store(master, field);
-  auto found = RetrieveAll(work, CBField::Named(2, "title"));
+  auto found = RetrieveAll(work, CBField::KeyForName(2, "title"));
   ASSERT_TRUE(found);
   EXPECT_EQ(found->id, field.id);
   EXPECT_EQ(found->indexOptions, 5);
   EXPECT_EQ(found->source, &master);
   Remove(work, *found);
-  EXPECT_FALSE(Exists(work, CBField::WithId(field.id)));
-  EXPECT_FALSE(Exists(work, CBField::Named(2, "title")));
-  EXPECT_TRUE(Exists(master, CBField::WithId(field.id)));
+  EXPECT_FALSE(Exists(work, CBField::KeyForId(field.id)));
+  EXPECT_FALSE(Exists(work, CBField::KeyForName(2, "title")));
+  EXPECT_TRUE(Exists(master, CBField::KeyForId(field.id)));
 }
 
 TEST(Registry, KeepsValuesOfEverySizeAndFallsBackToMasters) {

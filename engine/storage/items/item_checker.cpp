@@ -32,7 +32,7 @@ void CheckItems(CTransaction& transaction, TreeChecker& checker) {
   for (YELLOW_STREAM name = 0; name < std::size(kStreamPartitions); ++name)
     if (const VHANDLE stream = transaction.GetStream(name); !stream.IsNull())
       checker.CheckRecord(kStreamPartitions[name], stream);
-  checker.CheckStore();
+  checker.CheckRecordStore();
 }
 
 }  // namespace storage

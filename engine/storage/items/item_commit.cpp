@@ -21,7 +21,7 @@ template <class Item>
 concept HasCount = HasHits<Item> && requires(Item item) {
   item.count;
 };
-constexpr Hits kAllHits{true, true};
+constexpr HitData kAllHits{true, true};
 
 UnchangedWords& UnchangedWordsOf(CTransaction& transaction) {
   return static_cast<TransactionBase*>(transaction.GetServices())->GetUnchangedWords();
@@ -32,7 +32,8 @@ class ItemCommit {
   ItemCommit(CTransaction& source, CTransaction& target, common::CompletionProc progress, void* user)
       : source_(source),
         target_(target),
-        hidden_(Union(*SetsOf(source).Get(LocalSet::kTouched), *SetsOf(source).Get(LocalSet::kGivenBack))),
+        hidden_(Union(*GetLocalSets(source).Get(LocalSet::kChanged),
+                      *GetLocalSets(source).Get(LocalSet::kReturnedToMaster))),
         isBase_(!target.IsMemory() && !target.IsShadow()),
         unchangedWords_(UnchangedWordsOf(source)),
         progress_(progress),
@@ -75,7 +76,7 @@ class ItemCommit {
       return;
     }
     if constexpr (std::is_same_v<Item, CBRecord>)
-      if (tree == 1 && IsMarker(status)) deleted_.Add(item.position);
+      if (tree == 1 && IsDeletionMarker(status)) deleted_.Add(item.position);
     if constexpr (std::is_same_v<Item, CBTextTerm>)
       if (isBase_ && unchangedWords_.contains({item.field, item.word})) return;
     if constexpr (HasHits<Item>) {
@@ -84,7 +85,7 @@ class ItemCommit {
     if constexpr (HasVersion<Item>)
       if (!target_.IsMemory())
         item.version = static_cast<const CPageFileTransaction&>(target_).GetNextVersion();
-    TreeOf<Item>(target_, tree).CopyDeepFrom(status, std::move(item), source_);
+    GetItemTree<Item>(target_, tree).CopyDeepFrom(status, std::move(item), source_);
   }
 
   // Merges with the records that the target holds. False when there is nothing to merge with, and the item is
@@ -93,8 +94,8 @@ class ItemCommit {
   bool CommitRecords(const Item& item, EntryStatus status) {
     Item held;
     const EntryStatus there = PhysicalRetrieve(target_, ItemKey<Item>{item, 0}, &held);
-    const bool isThere = there != EntryStatus::NotFound && !IsMarker(there);
-    if (IsMarker(status)) return !isThere;
+    const bool isThere = there != EntryStatus::NotFound && !IsDeletionMarker(there);
+    if (IsDeletionMarker(status)) return !isThere;
     if (isThere && item.IsSet() && held.IsSet()) {
       if (AddCounts(item, held) || ChangeWhereStored(item, held)) return true;
       const CSmartSet merged =
@@ -132,15 +133,16 @@ class ItemCommit {
     if (stored.set.IsNull()) return false;
     const CSmartSet own = LoadHits(source_, item.Hits(), kAllHits);
     const auto lacks = [](bool needed, VHANDLE hits) { return needed && hits.IsNull(); };
-    if (lacks(own.Has().frequencies, stored.frequencies) || lacks(own.Has().offsets, stored.offsets))
+    if (lacks(own.GetHitData().frequencies, stored.frequencies) ||
+        lacks(own.GetHitData().offsets, stored.offsets))
       return false;
-    const std::optional<int64_t> difference = ChangeRecords(target_, stored, hidden_, own);
+    const std::optional<int64_t> difference = UpdateStoredHits(target_, stored, hidden_, own);
     if (!difference) return false;
     if (*difference == 0 && stored == held.Hits()) return true;
     uint32_t count = 0;
     if constexpr (HasCount<Item>) count = static_cast<uint32_t>(held.count + *difference);
     held.SetHits(stored, count);
-    Store(target_, held, Trees::kAll, Replaced::kKeep);
+    Store(target_, held, Trees::kAll, OldRecords::kKeep);
     return true;
   }
 
@@ -164,23 +166,23 @@ class ItemCommit {
 
 void ItemCommit::CommitLengths(const STAVID& text) {
   const LengthCodes own = LoadOwnLengths(source_, text);
-  if (!own.records.Empty() || !hidden_.Empty()) TakeInLengths(target_, text, own, hidden_);
+  if (!own.records.Empty() || !hidden_.Empty()) MergeLengths(target_, text, own, hidden_);
 }
 
 void ItemCommit::CommitSets() {
-  LocalSets &from = SetsOf(source_), &to = SetsOf(target_);
-  const std::shared_ptr<const Set> back = from.Get(LocalSet::kGivenBack);
+  LocalSets &from = GetLocalSets(source_), &to = GetLocalSets(target_);
+  const std::shared_ptr<const Set> back = from.Get(LocalSet::kReturnedToMaster);
   // What the source holds itself stays, even where it had given the position back before.
   auto merge = [&](LocalSet which, const Set& out, const Set& own) {
     if (out.Empty() && own.Empty()) return;
     to.Replace(which, Union(Difference(*to.Get(which), out), own));
   };
-  Set touched = *from.Get(LocalSet::kTouched);
+  Set touched = *from.Get(LocalSet::kChanged);
   if (isBase_) {
     // There is nothing behind it to hide.
-    merge(LocalSet::kTouched, Union(*back, deleted_), Difference(touched, deleted_));
+    merge(LocalSet::kChanged, Union(*back, deleted_), Difference(touched, deleted_));
   } else {
-    merge(LocalSet::kTouched, *back, touched);
+    merge(LocalSet::kChanged, *back, touched);
   }
   merge(LocalSet::kToUnindex, *back, *from.Get(LocalSet::kToUnindex));
   merge(LocalSet::kToIndex, *back, *from.Get(LocalSet::kToIndex));
@@ -197,12 +199,12 @@ void ItemCommit::CommitSets() {
 
 }  // namespace
 
-void CommitAllItems(CTransaction& source, CTransaction& target, const STAVID& text,
+void CommitAllItems(CTransaction& source, CTransaction& target, const STAVID& textContainer,
                     common::CompletionProc progress, void* user) {
   ItemCommit commit(source, target, progress, user);
   commit.CountItems();
   commit.Report("CAI-0");
-  commit.CommitLengths(text);
+  commit.CommitLengths(textContainer);
   ForEachKind([&commit]<class Item>() { commit.template CommitKind<Item>(); });
   commit.CommitSets();
   if (const int64_t words = source.GetMyWordCount()) target.UpdateWordCount(words);

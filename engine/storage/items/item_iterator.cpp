@@ -14,51 +14,51 @@ CMergedTrees::CMergedTrees(CTransaction& top, const BITEMDESCRIPTOR& tree, Listi
 
 bool CMergedTrees::ToFirst() {
   for (Layer& layer : layers_) layer.entries.ToFirst();
-  return Settle(Way::kForward);
+  return SelectCurrentLayer(Direction::kForward);
 }
 bool CMergedTrees::ToLast() {
   for (Layer& layer : layers_) layer.entries.ToLast();
-  return Settle(Way::kBack);
+  return SelectCurrentLayer(Direction::kBack);
 }
 bool CMergedTrees::SkipTo(common::Bytes key) {
   for (Layer& layer : layers_) layer.entries.SkipTo(key);
-  return Settle(Way::kForward) && layers_[current_].entries.CompareTo(key) == 0;
+  return SelectCurrentLayer(Direction::kForward) && layers_[current_].entries.CompareTo(key) == 0;
 }
-bool CMergedTrees::SkipBack(common::Bytes key) {
-  for (Layer& layer : layers_) layer.entries.SkipBack(key);
-  return Settle(Way::kBack) && layers_[current_].entries.CompareTo(key) == 0;
+bool CMergedTrees::SkipBackTo(common::Bytes key) {
+  for (Layer& layer : layers_) layer.entries.SkipBackTo(key);
+  return SelectCurrentLayer(Direction::kBack) && layers_[current_].entries.CompareTo(key) == 0;
 }
 
 bool CMergedTrees::Next() {
-  Step(Way::kForward);
-  return Settle(Way::kForward);
+  MoveOneEntry(Direction::kForward);
+  return SelectCurrentLayer(Direction::kForward);
 }
 bool CMergedTrees::Previous() {
-  Step(Way::kBack);
-  return Settle(Way::kBack);
+  MoveOneEntry(Direction::kBack);
+  return SelectCurrentLayer(Direction::kBack);
 }
 
 // Going forward, each layer stands on its first entry that is not before the current key; going back, on its
 // last one that is not behind it. So after a turn every layer has to take one step.
-void CMergedTrees::Step(Way way) {
-  const bool turned = way != way_;
-  way_ = way;
+void CMergedTrees::MoveOneEntry(Direction direction) {
+  const bool turned = direction != direction_;
+  direction_ = direction;
   for (Layer& layer : layers_) {
     if (!turned && !layer.isAtKey) continue;
-    way == Way::kForward ? layer.entries.Next() : layer.entries.Previous();
+    direction == Direction::kForward ? layer.entries.Next() : layer.entries.Previous();
   }
 }
 
 // Finds the nearest key and the layer that answers for it, and passes over keys for which none does.
-bool CMergedTrees::Settle(Way way) {
-  way_ = way;
-  for (;; Step(way)) {
+bool CMergedTrees::SelectCurrentLayer(Direction direction) {
+  direction_ = direction;
+  for (;; MoveOneEntry(direction)) {
     const Layer* nearest = nullptr;
     for (Layer& layer : layers_) {
       layer.isAtKey = layer.entries.IsOnEntry();
       if (!layer.isAtKey) continue;
       int order = nearest ? layer.entries.CompareTo(nearest->entries.GetCompressed()) : -1;
-      if (nearest && way == Way::kBack) order = -order;
+      if (nearest && direction == Direction::kBack) order = -order;
       if (order < 0) {
         for (Layer* above = layers_.data(); above != &layer; ++above) above->isAtKey = false;
         nearest = &layer;
@@ -70,7 +70,7 @@ bool CMergedTrees::Settle(Way way) {
     for (size_t i = 0; i < layers_.size(); ++i) {
       if (!layers_[i].isAtKey) continue;
       const EntryStatus status = GetObjectStatus(layers_[i].entries.GetCompressed());
-      if (withMarkers_ || !IsMarker(status)) {
+      if (withMarkers_ || !IsDeletionMarker(status)) {
         current_ = i;
         return true;
       }

@@ -31,7 +31,7 @@ class CMergedTrees {
   // To the entry with the key or the next one after it; `SkipBack`: or the next one before it. Returns
   // whether it stands on the very key.
   bool SkipTo(common::Bytes key);
-  bool SkipBack(common::Bytes key);
+  bool SkipBackTo(common::Bytes key);
 
   bool IsOnEntry() const { return current_ != kNone; }
   common::Bytes GetEntry() const { return layers_[current_].entries.GetCompressed(); }
@@ -43,16 +43,16 @@ class CMergedTrees {
     CBPIterator entries;
     bool isAtKey;
   };
-  enum class Way { kForward, kBack };
+  enum class Direction { kForward, kBack };
   static constexpr size_t kNone = SIZE_MAX;
 
-  void Step(Way way);
-  bool Settle(Way way);
+  void MoveOneEntry(Direction direction);
+  bool SelectCurrentLayer(Direction direction);
 
   bool withMarkers_;
   std::vector<Layer> layers_;  // from the top down
   size_t current_ = kNone;
-  Way way_ = Way::kBack;
+  Direction direction_ = Direction::kBack;
 };
 
 // The same with decoded items:
@@ -63,16 +63,16 @@ template <class Item>
 class CInfoItemIterator {
  public:
   // Stands before the first item.
-  explicit CInfoItemIterator(CTransaction& top, size_t tree = 0, Listing listing = Listing::kAllLayers)
-      : entries_(top, Item::kKind.trees[tree], listing), tree_(tree) {}
+  explicit CInfoItemIterator(CTransaction& top, size_t treeIndex = 0, Listing listing = Listing::kAllLayers)
+      : entries_(top, Item::kKind.trees[treeIndex], listing), tree_(treeIndex) {}
 
-  bool ToFirst() { return Show(entries_.ToFirst()); }
-  bool ToLast() { return Show(entries_.ToLast()); }
-  bool Next() { return Show(entries_.Next()); }
-  bool Previous() { return Show(entries_.Previous()); }
+  bool ToFirst() { return ResetItem(entries_.ToFirst()); }
+  bool ToLast() { return ResetItem(entries_.ToLast()); }
+  bool Next() { return ResetItem(entries_.Next()); }
+  bool Previous() { return ResetItem(entries_.Previous()); }
   // The key must be one of the tree that is walked.
-  bool SkipTo(const ItemKey<Item>& key) { return Show(entries_.SkipTo(detail::StoredKey(key))); }
-  bool SkipBack(const ItemKey<Item>& key) { return Show(entries_.SkipBack(detail::StoredKey(key))); }
+  bool SkipTo(const ItemKey<Item>& key) { return ResetItem(entries_.SkipTo(detail::EncodeKey(key))); }
+  bool SkipBackTo(const ItemKey<Item>& key) { return ResetItem(entries_.SkipBackTo(detail::EncodeKey(key))); }
   // To where the item stands, or stood, after changes to the tree.
   bool SkipTo(const Item& item) { return SkipTo(ItemKey<Item>{item, tree_}); }
 
@@ -89,7 +89,7 @@ class CInfoItemIterator {
   EntryStatus GetStatus() const { return GetObjectStatus(entries_.GetEntry()); }
 
  private:
-  bool Show(bool result) {
+  bool ResetItem(bool result) {
     item_.reset();
     return result;
   }
@@ -103,8 +103,8 @@ class CInfoItemIterator {
 template <class Item>
 class AllItems {
  public:
-  explicit AllItems(CTransaction& top, size_t tree = 0, Listing listing = Listing::kAllLayers)
-      : items_(top, tree, listing) {}
+  explicit AllItems(CTransaction& top, size_t treeIndex = 0, Listing listing = Listing::kAllLayers)
+      : items_(top, treeIndex, listing) {}
 
   struct Cursor {
     CInfoItemIterator<Item>* items;

@@ -102,7 +102,7 @@ namespace unindex {
 using E = Elements<CBUnindexRecord>;
 constexpr Element kByPosition[] = {E::Key<&CBUnindexRecord::position>, E::Stream<&CBUnindexRecord::text, 0>,
                                    E::Field<&CBUnindexRecord::compression>, E::Field<&CBUnindexRecord::level>,
-                                   E::Field<&CBUnindexRecord::positionGivenBack>};
+                                   E::Field<&CBUnindexRecord::isPositionReturned>};
 constexpr BITEMDESCRIPTOR kTrees[] = {{15, kByPosition}};
 }  // namespace unindex
 
@@ -142,82 +142,83 @@ ItemKey<Item> MakeKey(size_t tree, Fill fill) {
 
 }  // namespace
 
-ItemKey<CBRecord> CBRecord::WithId(const STAVID& id) {
+ItemKey<CBRecord> CBRecord::KeyForId(const STAVID& id) {
   return MakeKey<CBRecord>(0, [&](CBRecord& record) { record.id = id; });
 }
-ItemKey<CBRecord> CBRecord::At(const CTumbler& position) {
+ItemKey<CBRecord> CBRecord::KeyForPosition(const CTumbler& position) {
   return MakeKey<CBRecord>(1, [&](CBRecord& record) { record.position = position; });
 }
-ItemKey<CBOldRecord> CBOldRecord::Of(const STAVID& record) {
+ItemKey<CBOldRecord> CBOldRecord::KeyForRecord(const STAVID& record) {
   return MakeKey<CBOldRecord>(0, [&](CBOldRecord& old) { old.id = record; });
 }
-ItemKey<CBShadowRecordPosition> CBShadowRecordPosition::Of(const STAVID& record) {
+ItemKey<CBShadowRecordPosition> CBShadowRecordPosition::KeyForRecord(const STAVID& record) {
   return MakeKey<CBShadowRecordPosition>(0, [&](CBShadowRecordPosition& place) { place.id = record; });
 }
-ItemKey<CBUnindexRecord> CBUnindexRecord::At(const CTumbler& position) {
+ItemKey<CBUnindexRecord> CBUnindexRecord::KeyForPosition(const CTumbler& position) {
   return MakeKey<CBUnindexRecord>(0, [&](CBUnindexRecord& old) { old.position = position; });
 }
 
-ItemKey<CBResource> CBResource::WithId(const STAVID& id) {
+ItemKey<CBResource> CBResource::KeyForId(const STAVID& id) {
   return MakeKey<CBResource>(0, [&](CBResource& resource) { resource.id = id; });
 }
-ItemKey<CBResource> CBResource::Named(uint16_t kind, std::string_view typeKey, std::string_view nameKey) {
+ItemKey<CBResource> CBResource::KeyForName(uint16_t kind, std::string_view typeKey,
+                                           std::string_view nameKey) {
   return MakeKey<CBResource>(1, [&](CBResource& resource) {
     resource.kind = kind;
     resource.typeKey = typeKey;
     resource.nameKey = nameKey;
   });
 }
-ItemKey<CBField> CBField::WithId(const STAVID& id) {
+ItemKey<CBField> CBField::KeyForId(const STAVID& id) {
   return MakeKey<CBField>(0, [&](CBField& field) { field.id = id; });
 }
-ItemKey<CBField> CBField::Named(uint16_t fieldClass, std::string_view nameKey) {
+ItemKey<CBField> CBField::KeyForName(uint16_t fieldClass, std::string_view nameKey) {
   return MakeKey<CBField>(1, [&](CBField& field) {
     field.fieldClass = fieldClass;
     field.nameKey = nameKey;
   });
 }
-ItemKey<CBLevel> CBLevel::At(const CTumbler& position) {
+ItemKey<CBLevel> CBLevel::KeyForPosition(const CTumbler& position) {
   return MakeKey<CBLevel>(0, [&](CBLevel& level) { level.position = position; });
 }
 
-ItemKey<CBHeading> CBHeading::At(const CTumbler& position) {
+ItemKey<CBHeading> CBHeading::KeyForPosition(const CTumbler& position) {
   return MakeKey<CBHeading>(0, [&](CBHeading& heading) { heading.position = position; });
 }
-ItemKey<CBHeading> CBHeading::OfLevel(const STAVID& level, const CTumbler& position) {
+ItemKey<CBHeading> CBHeading::KeyForLevel(const STAVID& level, const CTumbler& position) {
   return MakeKey<CBHeading>(1, [&](CBHeading& heading) {
     heading.level = level;
     heading.position = position;
   });
 }
 
-ItemKey<CBDoubleTerm> CBDoubleTerm::Of(const STAVID& field, double value) {
+ItemKey<CBDoubleTerm> CBDoubleTerm::KeyForTerm(const STAVID& field, double value) {
   return MakeKey<CBDoubleTerm>(0, [&](CBDoubleTerm& term) {
     term.field = field;
     term.value = value;
   });
 }
-ItemKey<CBLongTerm> CBLongTerm::Of(const STAVID& field, int32_t value) {
+ItemKey<CBLongTerm> CBLongTerm::KeyForTerm(const STAVID& field, int32_t value) {
   return MakeKey<CBLongTerm>(0, [&](CBLongTerm& term) {
     term.field = field;
     term.value = value;
   });
 }
-ItemKey<CBUserTerm> CBUserTerm::Of(const STAVID& field, common::Bytes value) {
+ItemKey<CBUserTerm> CBUserTerm::KeyForTerm(const STAVID& field, common::Bytes value) {
   return MakeKey<CBUserTerm>(0, [&](CBUserTerm& term) {
     value = value.first(std::min<size_t>(value.size(), 512));
     term.field = field;
     term.value.assign(value.begin(), value.end());
   });
 }
-ItemKey<CBTextTerm> CBTextTerm::Of(const STAVID& field, std::string_view word) {
+ItemKey<CBTextTerm> CBTextTerm::KeyForTerm(const STAVID& field, std::string_view word) {
   return MakeKey<CBTextTerm>(0, [&](CBTextTerm& term) {
     term.field = field;
     term.word = word;
   });
 }
 
-ItemKey<CBContainer> CBContainer::WithId(const STAVID& id) {
+ItemKey<CBContainer> CBContainer::KeyForId(const STAVID& id) {
   return MakeKey<CBContainer>(0, [&](CBContainer& container) { container.id = id; });
 }
 STAVID NextId(const STAVID& id) {
@@ -227,7 +228,7 @@ STAVID NextId(const STAVID& id) {
   if (++next.replicaLow == 0) ++next.replicaHigh;
   return next;
 }
-ItemKey<CBRegistryEntry> CBRegistryEntry::Named(std::string_view name) {
+ItemKey<CBRegistryEntry> CBRegistryEntry::KeyForName(std::string_view name) {
   return MakeKey<CBRegistryEntry>(0, [&](CBRegistryEntry& entry) { entry.name = name.substr(0, 127); });
 }
 

@@ -53,8 +53,8 @@ struct CBRecord : CInfobaseItem {
   uint32_t version = 0;      // of the save that stored it last
 
   static const INFOITEMDESCRIPTOR kKind;  // by ID: only ID and position; by position: everything
-  static ItemKey<CBRecord> WithId(const STAVID& id);
-  static ItemKey<CBRecord> At(const CTumbler& position);
+  static ItemKey<CBRecord> KeyForId(const STAVID& id);
+  static ItemKey<CBRecord> KeyForPosition(const CTumbler& position);
 };
 
 // The text of a record as a shadow's master had it when the shadow first changed the record.
@@ -64,7 +64,7 @@ struct CBOldRecord : CInfobaseItem {
   uint16_t compression = 0;
 
   static const INFOITEMDESCRIPTOR kKind;
-  static ItemKey<CBOldRecord> Of(const STAVID& record);
+  static ItemKey<CBOldRecord> KeyForRecord(const STAVID& record);
 };
 
 // The record behind which a record was made in a shadow.
@@ -73,7 +73,7 @@ struct CBShadowRecordPosition : CInfobaseItem {
   STAVID predecessor{};
 
   static const INFOITEMDESCRIPTOR kKind;
-  static ItemKey<CBShadowRecordPosition> Of(const STAVID& record);
+  static ItemKey<CBShadowRecordPosition> KeyForRecord(const STAVID& record);
 };
 
 // A text that is still in the index.
@@ -82,10 +82,10 @@ struct CBUnindexRecord : CInfobaseItem {
   VHANDLE text;
   uint16_t compression = 0;
   STAVID level{};
-  uint32_t positionGivenBack = 0;  // the record has left this position to the master
+  uint32_t isPositionReturned = 0;  // the record has left this position to the master
 
   static const INFOITEMDESCRIPTOR kKind;
-  static ItemKey<CBUnindexRecord> At(const CTumbler& position);
+  static ItemKey<CBUnindexRecord> KeyForPosition(const CTumbler& position);
 };
 
 // ---- What has a name. item_names.h turns names into keys and back.
@@ -104,8 +104,8 @@ struct CBResource : CBNameID {
   uint16_t compressed = 0;
 
   static const INFOITEMDESCRIPTOR kKind;  // by ID: everything; by name: without size, version, compressed
-  static ItemKey<CBResource> WithId(const STAVID& id);
-  static ItemKey<CBResource> Named(uint16_t kind, std::string_view typeKey, std::string_view nameKey);
+  static ItemKey<CBResource> KeyForId(const STAVID& id);
+  static ItemKey<CBResource> KeyForName(uint16_t kind, std::string_view typeKey, std::string_view nameKey);
 };
 
 struct CBField : CBNameID {
@@ -115,8 +115,8 @@ struct CBField : CBNameID {
   uint16_t flags = 0;
 
   static const INFOITEMDESCRIPTOR kKind;  // by ID: everything; by name: without index options and flags
-  static ItemKey<CBField> WithId(const STAVID& id);
-  static ItemKey<CBField> Named(uint16_t fieldClass, std::string_view nameKey);
+  static ItemKey<CBField> KeyForId(const STAVID& id);
+  static ItemKey<CBField> KeyForName(uint16_t fieldClass, std::string_view nameKey);
 };
 
 // Found by its place among the levels; by ID or name through the list of all levels.
@@ -126,7 +126,7 @@ struct CBLevel : CInfobaseItem {
   std::string name;  // as it was given, at most 255 characters
 
   static const INFOITEMDESCRIPTOR kKind;
-  static ItemKey<CBLevel> At(const CTumbler& position);
+  static ItemKey<CBLevel> KeyForPosition(const CTumbler& position);
 };
 
 // ---- Headings.
@@ -139,8 +139,8 @@ struct CBHeading : CInfobaseItem {
   CTumbler end;
 
   static const INFOITEMDESCRIPTOR kKind;  // by position: everything; by level: only level and position
-  static ItemKey<CBHeading> At(const CTumbler& position);
-  static ItemKey<CBHeading> OfLevel(const STAVID& level, const CTumbler& position);
+  static ItemKey<CBHeading> KeyForPosition(const CTumbler& position);
+  static ItemKey<CBHeading> KeyForLevel(const STAVID& level, const CTumbler& position);
 };
 
 struct CBCachedHeading : CInfobaseItem {
@@ -160,7 +160,7 @@ concept HasHits = requires(Item item) {
 };
 
 template <class T>
-struct TermOf : CInfobaseItem {
+struct TypedTerm : CInfobaseItem {
   STAVID field{};
   T value{};
   VHANDLE set;
@@ -168,23 +168,23 @@ struct TermOf : CInfobaseItem {
 
   static bool IsSet() { return true; }
   StoredHits Hits() const { return {set, {}, {}}; }
-  void SetHits(const StoredHits& hits, uint32_t records) {
+  void SetHits(const StoredHits& hits, uint32_t recordCount) {
     set = hits.set;
-    count = records;
+    count = recordCount;
   }
 };
 
-struct CBDoubleTerm : TermOf<double> {
+struct CBDoubleTerm : TypedTerm<double> {
   static const INFOITEMDESCRIPTOR kKind;
-  static ItemKey<CBDoubleTerm> Of(const STAVID& field, double value);
+  static ItemKey<CBDoubleTerm> KeyForTerm(const STAVID& field, double value);
 };
-struct CBLongTerm : TermOf<int32_t> {
+struct CBLongTerm : TypedTerm<int32_t> {
   static const INFOITEMDESCRIPTOR kKind;
-  static ItemKey<CBLongTerm> Of(const STAVID& field, int32_t value);
+  static ItemKey<CBLongTerm> KeyForTerm(const STAVID& field, int32_t value);
 };
-struct CBUserTerm : TermOf<std::vector<uint8_t>> {
+struct CBUserTerm : TypedTerm<std::vector<uint8_t>> {
   static const INFOITEMDESCRIPTOR kKind;
-  static ItemKey<CBUserTerm> Of(const STAVID& field, common::Bytes value);  // cut to 512 bytes
+  static ItemKey<CBUserTerm> KeyForTerm(const STAVID& field, common::Bytes value);  // cut to 512 bytes
 };
 
 struct CBTextTerm : CInfobaseItem {
@@ -196,15 +196,15 @@ struct CBTextTerm : CInfobaseItem {
   uint32_t count = 0;
 
   static const INFOITEMDESCRIPTOR kKind;
-  static ItemKey<CBTextTerm> Of(const STAVID& field, std::string_view word);
+  static ItemKey<CBTextTerm> KeyForTerm(const STAVID& field, std::string_view word);
 
   static bool IsSet() { return true; }
   StoredHits Hits() const { return {set, frequencies, offsets}; }
-  void SetHits(const StoredHits& hits, uint32_t records) {
+  void SetHits(const StoredHits& hits, uint32_t recordCount) {
     set = hits.set;
     frequencies = hits.frequencies;
     offsets = hits.offsets;
-    count = records;
+    count = recordCount;
   }
 };
 
@@ -226,7 +226,7 @@ struct CBContainer : CInfobaseItem {
   VHANDLE stream;
 
   static const INFOITEMDESCRIPTOR kKind;
-  static ItemKey<CBContainer> WithId(const STAVID& id);
+  static ItemKey<CBContainer> KeyForId(const STAVID& id);
 
   // In any other partition its stream is something else than a record set.
   bool IsSet() const { return partition == static_cast<uint32_t>(VSTREAM_PARTITION::kTumblerSet); }
@@ -241,7 +241,7 @@ struct CBRegistryEntry : CInfobaseItem {
   std::variant<uint32_t, std::vector<uint8_t>, VHANDLE> value;
 
   static const INFOITEMDESCRIPTOR kKind;
-  static ItemKey<CBRegistryEntry> Named(std::string_view name);
+  static ItemKey<CBRegistryEntry> KeyForName(std::string_view name);
 };
 
 // Calls `visit.operator()<Item>()` for every kind that an infobase stores, in the order of their numbers.

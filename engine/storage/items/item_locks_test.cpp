@@ -59,16 +59,16 @@ int Take(CPageFileTransaction& user, const Lock& lock, bool commit = true) {
   return 1;
 }
 
-const CBLockRecord kRecord = CBLockRecord::Of({.position = {7, 1}});
+const CBLockRecord kRecord = CBLockRecord::MakeLock({.position = {7, 1}});
 
 TEST_F(ItemLocking, HasOneHolderUntilHeIsDoneOrDead) {
   std::unique_ptr<CPageFileTransaction> ben;
   enum { kOpen, kLockAll, kSave, kRollBack, kClose };
-  const auto level = CBLockLevelName::Of({.name = std::string(200, 'n') + "1"});
+  const auto level = CBLockLevelName::MakeLock({.name = std::string(200, 'n') + "1"});
   platform::TestProcess other({[&] { return (ben = Open("Ben")) != nullptr; },
                                [&] {
                                  return Take(*ben, kRecord) + Take(*ben, kRecord) + Take(*ben, level) +
-                                        Take(*ben, CBLockMisc::Of("not kept"), false);
+                                        Take(*ben, CBLockMisc::MakeLock("not kept"), false);
                                },
                                [&] {
                                  ben->StartSubtransaction();
@@ -79,31 +79,31 @@ TEST_F(ItemLocking, HasOneHolderUntilHeIsDoneOrDead) {
                                  ben.reset();
                                  return 1;
                                }});
-  other.Do(kOpen);
+  other.RunStep(kOpen);
   auto ann = Open("Ann");
   EXPECT_TRUE(std::filesystem::exists(kLocks));
   for (int end : {kSave, kRollBack, kClose}) {
     SCOPED_TRACE(end);
-    EXPECT_EQ(other.Do(kLockAll), 4);
+    EXPECT_EQ(other.RunStep(kLockAll), 4);
     EXPECT_EQ(Take(*ann, kRecord), 0);
-    EXPECT_EQ(Take(*ann, CBLockLevelName::Of({.name = std::string(200, 'n') + "2"})), 0);
-    EXPECT_EQ(Take(*ann, CBLockMisc::Of("not kept")), 1);
+    EXPECT_EQ(Take(*ann, CBLockLevelName::MakeLock({.name = std::string(200, 'n') + "2"})), 0);
+    EXPECT_EQ(Take(*ann, CBLockMisc::MakeLock("not kept")), 1);
     {
       CALockFileScope scope(*ann);
       EXPECT_TRUE(scope.IsLocked(kRecord));
       EXPECT_FALSE(scope.IsLockedByMe(kRecord));
       EXPECT_FALSE(scope.Unlock(kRecord));
-      EXPECT_TRUE(scope.IsLockedByMe(CBLockMisc::Of("not kept")));
-      EXPECT_TRUE(scope.Unlock(CBLockMisc::Of("not kept")));
+      EXPECT_TRUE(scope.IsLockedByMe(CBLockMisc::MakeLock("not kept")));
+      EXPECT_TRUE(scope.Unlock(CBLockMisc::MakeLock("not kept")));
       scope.Commit();
     }
-    other.Do(end);
+    other.RunStep(end);
     EXPECT_EQ(Take(*ann, kRecord), 1);
     ann->Rollback();
   }
 
-  other.Do(kOpen);
-  EXPECT_EQ(other.Do(kLockAll), 4);
+  other.RunStep(kOpen);
+  EXPECT_EQ(other.RunStep(kLockAll), 4);
   other.Kill();
   EXPECT_EQ(Take(*ann, kRecord), 1);
   ann.reset();
@@ -112,7 +112,7 @@ TEST_F(ItemLocking, HasOneHolderUntilHeIsDoneOrDead) {
 
 TEST_F(ItemLocking, FreesWhatADeadUserHadAlsoForOneWhoIsRefused) {
   std::unique_ptr<CPageFileTransaction> user;
-  const auto others = CBLockRecord::Of({.position = {8}});
+  const auto others = CBLockRecord::MakeLock({.position = {8}});
   const auto take = [&user](const CBLockRecord& lock) {
     return [&user, &lock] { return Take(*(user = Open("Ben")), lock); };
   };
@@ -120,8 +120,8 @@ TEST_F(ItemLocking, FreesWhatADeadUserHadAlsoForOneWhoIsRefused) {
     user = Open("Cleo");
     return static_cast<int>(user->GetUserID());
   }});
-  EXPECT_EQ(dead.Do(0), 1);
-  EXPECT_EQ(alive.Do(0), 1);
+  EXPECT_EQ(dead.RunStep(0), 1);
+  EXPECT_EQ(alive.RunStep(0), 1);
   auto ann = Open("Ann");
   dead.Kill();
   {
@@ -129,7 +129,7 @@ TEST_F(ItemLocking, FreesWhatADeadUserHadAlsoForOneWhoIsRefused) {
     scope.Lock(kRecord);
     EXPECT_THROW(scope.Lock(others), common::CException);
   }
-  EXPECT_LT(next.Do(0), ann->GetUserID());  // in the dead user's slot
+  EXPECT_LT(next.RunStep(0), ann->GetUserID());  // in the dead user's slot
   EXPECT_EQ(Take(*ann, kRecord), 1);
 }
 
@@ -188,13 +188,13 @@ TEST_F(ItemLocking, OpensTheFileOnlyForWhatIsNew) {
   EXPECT_EQ(Take(*ben, kRecord), 1);
   std::filesystem::rename(kLocks, "away");
   EXPECT_EQ(Take(*ben, kRecord), 1);
-  EXPECT_EQ(Take(*ben, CBLockRecord::Of({.position = {8}})), -1);
+  EXPECT_EQ(Take(*ben, CBLockRecord::MakeLock({.position = {8}})), -1);
   std::filesystem::rename("away", kLocks);
 
   // It is still there for one who was alone meanwhile.
   ASSERT_TRUE(ben->ChangeAccess(kOpenAsSoleWriter) && ben->ChangeAccess(kOpenForEditing));
   platform::TestProcess ann({[] { return Take(*Open("Ann"), kRecord); }});
-  EXPECT_EQ(ann.Do(0), 0);
+  EXPECT_EQ(ann.RunStep(0), 0);
 }
 
 // Opens, locks, commits and closes; gives the number of locks taken. With `proves`, each lock that is held is
@@ -208,7 +208,7 @@ int ComeAndGo(uint32_t seed, int times, bool proves) {
       std::set<std::string> held;
       for (uint32_t j = random() % 5; j > 0; --j) {
         const uint32_t record = random() % 3 + 1;
-        const int result = Take(*user, CBLockRecord::Of({.position = {record}}));
+        const int result = Take(*user, CBLockRecord::MakeLock({.position = {record}}));
         if (result < 0) return -2;
         if (result == 0 || !held.insert(std::to_string(record)).second) continue;
         platform::CFile proof;
@@ -233,25 +233,25 @@ int ComeAndGo(uint32_t seed, int times, bool proves) {
 TEST_F(ItemLocking, SurvivesManyWhoComeAndGo) {
   auto work = [](uint32_t seed) { return [seed] { return ComeAndGo(seed, 50, true); }; };
   platform::TestProcess first({work(1)}), second({work(2)}), third({work(3)});
-  for (auto* process : {&first, &second, &third}) process->Begin(0);
-  for (auto* process : {&first, &second, &third}) EXPECT_GT(process->Finish(), 0);
+  for (auto* process : {&first, &second, &third}) process->StartStep(0);
+  for (auto* process : {&first, &second, &third}) EXPECT_GT(process->WaitForResult(), 0);
   EXPECT_FALSE(std::filesystem::exists(kLocks));
 }
 
 TEST_F(ItemLocking, SurvivesDeathsAtAnyMoment) {
   platform::TestProcess steady({[] { return ComeAndGo(1, 150, false); }});
-  steady.Begin(0);
+  steady.StartStep(0);
   std::mt19937 random(7);
   for (uint32_t i = 0; i < 25; ++i) {
     platform::TestProcess victim({[i] { return ComeAndGo(i, 100000, false); }});
-    victim.Begin(0);
+    victim.StartStep(0);
     usleep(random() % 12000);
     victim.Kill();
   }
-  EXPECT_GT(steady.Finish(), 0);
+  EXPECT_GT(steady.WaitForResult(), 0);
   auto ann = Open("Ann");
   for (uint32_t record = 1; record <= 3; ++record)
-    EXPECT_EQ(Take(*ann, CBLockRecord::Of({.position = {record}})), 1);
+    EXPECT_EQ(Take(*ann, CBLockRecord::MakeLock({.position = {record}})), 1);
   ann.reset();
   EXPECT_FALSE(std::filesystem::exists(kLocks));
   // Who dies between making an undo file and naming it leaves it to the next one who needs its number.
@@ -276,18 +276,18 @@ TEST_F(ItemLocking, SurvivesDeathBeforeEachWrite) {
   for (bool isAlive = false; !isAlive; ++writes) {
     SCOPED_TRACE(writes);
     std::unique_ptr<CPageFileTransaction> user;
-    platform::TestProcess ann({[&] { return Take(*(user = Open("Ann")), CBLockMisc::Of("hers")); },
+    platform::TestProcess ann({[&] { return Take(*(user = Open("Ann")), CBLockMisc::MakeLock("hers")); },
                                [&] { return Take(*user, kRecord); }});
     platform::TestProcess ben({[&] {
       user = Open("Ben");
       platform::SetFileJournal(new Death(writes));
       return Take(*user, kRecord);
     }});
-    EXPECT_EQ(ann.Do(0), 1);
+    EXPECT_EQ(ann.RunStep(0), 1);
     try {
-      isAlive = ben.Do(0) == 1;
+      isAlive = ben.RunStep(0) == 1;
     } catch (const std::runtime_error&) {
-      ASSERT_EQ(ann.Do(1), 1);
+      ASSERT_EQ(ann.RunStep(1), 1);
     }
   }
   EXPECT_GT(writes, 5);
@@ -313,7 +313,7 @@ TEST_F(ItemLocking, WritesOverALeftOverThatItMayNotDelete) {
       return Take(*(user = Open("Ben")), kRecord);
     }});
     try {
-      isAlive = ben.Do(0) == 1;
+      isAlive = ben.RunStep(0) == 1;
     } catch (const std::runtime_error&) {  // he died
     }
     ben.Kill();
@@ -396,9 +396,9 @@ class LookAtEachWrite final : public platform::FileJournal {
   ~LookAtEachWrite() override { platform::SetFileJournal(nullptr); }
   int OnWrite(const std::string& path, uint64_t offset, const void*, size_t) override {
     if (!path.ends_with(file_) || offset < from_) return 0;
-    if (looks++ > 0) other_.Finish();
-    network_.LetReadOvertakeWrite();
-    other_.Begin(0);
+    if (looks++ > 0) other_.WaitForResult();
+    network_.DelayNextWrite();
+    other_.StartStep(0);
     return 0;
   }
 

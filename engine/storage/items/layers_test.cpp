@@ -101,14 +101,14 @@ class Editor {
   // What the shadow holds there gives way to the master's record, as reconciling moves records about.
   void GiveBack(const CTumbler& position) {
     CBRecord record;
-    if (PhysicalRetrieve(file_, CBRecord::At(position), &record) == EntryStatus::NotFound) return;
-    if (PhysicalRetrieve(*work_, CBRecord::At(position)) != EntryStatus::NotFound) return;
+    if (PhysicalRetrieve(file_, CBRecord::KeyForPosition(position), &record) == EntryStatus::NotFound) return;
+    if (PhysicalRetrieve(*work_, CBRecord::KeyForPosition(position)) != EntryStatus::NotFound) return;
     QueueOldText(record, true);
-    Remove(*work_, record, Trees::kAll, Replaced::kFree, Removed::kHiddenInNext);
+    Remove(*work_, record, Trees::kAll, OldRecords::kFree, Removal::kHiddenInNext);
     Unmark(position);
     // Another record may have stood there before, whose ID is still hidden.
-    if (const auto theirs = Retrieve(master_->file_, CBRecord::At(position)))
-      Remove(*work_, *theirs, Trees::kFirst, Replaced::kFree, Removed::kHiddenInNext);
+    if (const auto theirs = Retrieve(master_->file_, CBRecord::KeyForPosition(position)))
+      Remove(*work_, *theirs, Trees::kFirst, OldRecords::kFree, Removal::kHiddenInNext);
     auto below = master_->saved_.find(position);
     if (below == master_->saved_.end())
       shown_.erase(position);
@@ -204,7 +204,7 @@ class Editor {
     const Positions all = Where(shown_, [](const Text&) { return true; });
     ASSERT_EQ(stored, shown_);
     ASSERT_EQ(byId, all);
-    ASSERT_EQ(Members(GetRecords(*work_, kText)), all);
+    ASSERT_EQ(Members(GetAllRecords(*work_, kText)), all);
     const Positions marked = Where(marked_, [](const Text&) { return true; });
     ASSERT_EQ(Members(GetLogicalReconcileNeededSet(*work_)), marked);
     ASSERT_EQ(Members(GetLogicalReconciledSet(*work_)), marked);
@@ -216,7 +216,7 @@ class Editor {
   }
 
  private:
-  LocalSets& Sets() { return SetsOf(*work_); }
+  LocalSets& Sets() { return GetLocalSets(*work_); }
   std::shared_ptr<const Set> In(LocalSet which) { return Sets().Get(which); }
   AllItems<CBUnindexRecord> All() { return AllItems<CBUnindexRecord>(*work_, 0, Listing::kThisLayer); }
   std::vector<CBUnindexRecord> Unindexed() {
@@ -230,15 +230,15 @@ class Editor {
   }
 
   CBRecord OpenRecord(const CTumbler& position) {
-    const auto record = Retrieve(*work_, CBRecord::At(position));
+    const auto record = Retrieve(*work_, CBRecord::KeyForPosition(position));
     if (!record) return {};
     QueueOldText(*record, false);
     return *record;
   }
   void QueueOldText(const CBRecord& record, bool givenBack) {
     Sets().Add(LocalSet::kToUnindex, record.position);
-    if (Exists(*work_, CBUnindexRecord::At(record.position))) return;
-    CBUnindexRecord old{.position = record.position, .level = record.level, .positionGivenBack = givenBack};
+    if (Exists(*work_, CBUnindexRecord::KeyForPosition(record.position))) return;
+    CBUnindexRecord old{.position = record.position, .level = record.level, .isPositionReturned = givenBack};
     old.text = CopyBlob(CVRTLSession(*record.source, kTexts), record.text, CVRTLSession(*work_, kTexts));
     Store(*work_, old);
   }
@@ -256,8 +256,8 @@ class Editor {
       for (uint8_t word : CVRTLSession(*work_, kTexts).Read(old.text)) words[static_cast<char>(word)];
       containers[0];
       if (!IsNone(old.level)) containers[old.level.serial - IdOfLevel(0).serial];
-      if (old.positionGivenBack)
-        SetsOf(target).Add(LocalSet::kGivenBack, old.position);
+      if (old.isPositionReturned)
+        GetLocalSets(target).Add(LocalSet::kReturnedToMaster, old.position);
       else
         touched.Add(old.position);
     }
@@ -279,7 +279,7 @@ class Editor {
         members.Add(position);
         frequencies.Append(frequency);
       }
-      CBTextTerm term = CBTextTerm::Of(kText, {&word, 1}).item;
+      CBTextTerm term = CBTextTerm::KeyForTerm(kText, {&word, 1}).item;
       const uint32_t found = members.GetCount();
       term.SetHits(StoreHits(target, CSmartSet(std::move(members), {true, false}, std::move(frequencies))),
                    found);
@@ -290,7 +290,7 @@ class Editor {
                                 .partition = static_cast<uint32_t>(VSTREAM_PARTITION::kTumblerSet),
                                 .stream = StoreSet(target, records)});
     StoreLengthCodes(target, lengths);
-    SetsOf(target).Replace(LocalSet::kTouched, std::move(touched));
+    GetLocalSets(target).Replace(LocalSet::kChanged, std::move(touched));
     return count;
   }
 
@@ -303,25 +303,25 @@ class Editor {
       for (const auto& [position, text] : shown_)
         if (auto n = std::count(text.words.begin(), text.words.end(), word))
           expected[position] = static_cast<uint32_t>(n);
-      const auto term = CBTextTerm::Of(kText, {&word, 1});
+      const auto term = CBTextTerm::KeyForTerm(kText, {&word, 1});
       const CSmartSet hits = MergeSet(*work_, term, {true, false});
       FreqReader frequencies(hits.Frequencies());
-      for (uint32_t i = 0; i < hits.GetCount(); ++i) found[hits.At(i)] = frequencies.At(i);
+      for (uint32_t i = 0; i < hits.GetCount(); ++i) found[hits.At(i)] = frequencies.GetFrequency(i);
       ASSERT_EQ(found, expected) << word;
       ASSERT_EQ(CountRecords(*work_, term).value_or(hits.GetCount()), hits.GetCount());
-      const CSmartSet few = MergeSet(*work_, term, {true, false}, some), both = Within(hits, some);
+      const CSmartSet few = MergeSet(*work_, term, {true, false}, some), both = Intersect(hits, some);
       ASSERT_EQ(static_cast<const Set&>(few), both);
       ASSERT_EQ(few.Frequencies().Encode(), both.Frequencies().Encode());
     }
     for (uint32_t level = 1; level <= kLevels; ++level)
-      ASSERT_EQ(Members(MergeSet(*work_, CBContainer::WithId(IdOfLevel(level)))),
+      ASSERT_EQ(Members(MergeSet(*work_, CBContainer::KeyForId(IdOfLevel(level)))),
                 Where(shown_, [level](const Text& text) { return text.level == level; }));
     const RecordLengths lengths = LoadRecordLengths(*work_, kText);
     for (const auto& [position, text] : shown_)
       ASSERT_EQ(lengths.GetRecordLength(position),
                 TwoToLog2_53(Log2_53(static_cast<uint32_t>(text.words.size()))));
-    if (const auto picked = LoadSomeLengths(*work_, kText, some)) {
-      const SomeLengths expected = lengths.GetSome(some);
+    if (const auto picked = LoadSelectedLengths(*work_, kText, some)) {
+      const SelectedLengths expected = lengths.GetSelectedLengths(some);
       ASSERT_EQ(picked->lengths, expected.lengths);
       ASSERT_EQ(picked->count, expected.count);
       ASSERT_EQ(picked->total, expected.total);
@@ -337,7 +337,7 @@ class Editor {
 
   // There is nothing behind it to hide.
   void CheckBase() {
-    ASSERT_EQ(Members(*SetsOf(file_).Get(LocalSet::kTouched)),
+    ASSERT_EQ(Members(*GetLocalSets(file_).Get(LocalSet::kChanged)),
               Where(saved_, [](const Text&) { return true; }));
     for (const CBTextTerm& term : AllItems<CBTextTerm>(file_)) {
       ASSERT_NE(term.count, 0u);
@@ -358,7 +358,7 @@ class Editor {
 class Layers : public platform::TestFolder {
  protected:
   Layers() {
-    SetTextContainer([](engine::CInfobase&) { return kText; });
+    SetTextContainerGetter([](engine::CInfobase&) { return kText; });
   }
 
   static std::unique_ptr<CPageFileTransaction> Make(const std::string& name, CPageFileTransaction* master) {

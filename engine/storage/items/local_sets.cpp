@@ -7,42 +7,42 @@
 
 namespace storage {
 
-LocalSets& SetsOf(CTransaction& transaction) {
+LocalSets& GetLocalSets(CTransaction& transaction) {
   return static_cast<TransactionBase*>(transaction.GetServices())->GetSets();
 }
 
-std::shared_ptr<const Set> LocalSets::Get(LocalSet which) {
-  return Open(which).records.GetSet();
+std::shared_ptr<const Set> LocalSets::Get(LocalSet setKind) {
+  return Open(setKind).records.GetSet();
 }
 
-void LocalSets::Replace(LocalSet which, Set records) {
-  OpenSet& open = Change(which);
-  if (!replaced_.empty()) replaced_.back().try_emplace(which, std::move(open));
-  open = MakeOpen(std::move(records));
+void LocalSets::Replace(LocalSet setKind, Set records) {
+  OpenSet& open = OpenForChange(setKind);
+  if (!replaced_.empty()) replaced_.back().try_emplace(setKind, std::move(open));
+  open = MakeOpenSet(std::move(records));
   open.changed = true;
 }
 
-LocalSets::OpenSet& LocalSets::Open(LocalSet which) {
-  auto found = sets_.find(which);
+LocalSets::OpenSet& LocalSets::Open(LocalSet setKind) {
+  auto found = sets_.find(setKind);
   if (found == sets_.end()) {
-    const VHANDLE stored = transaction_.GetStream(static_cast<YELLOW_STREAM>(which));
-    found = sets_.emplace(which, MakeOpen(LoadSet(transaction_, stored))).first;
+    const VHANDLE stored = transaction_.GetStream(static_cast<YELLOW_STREAM>(setKind));
+    found = sets_.emplace(setKind, MakeOpenSet(LoadSet(transaction_, stored))).first;
   }
   return found->second;
 }
 
-LocalSets::OpenSet LocalSets::MakeOpen(Set records) const {
+LocalSets::OpenSet LocalSets::MakeOpenSet(Set records) const {
   OpenSet open{COpenSet(std::move(records))};
   for (size_t level = 0; level < replaced_.size(); ++level) open.records.StartLevel();
   return open;
 }
 
 // With the right to change the file first: whoever waits for it may have to read the sets again.
-LocalSets::OpenSet& LocalSets::Change(LocalSet which) {
+LocalSets::OpenSet& LocalSets::OpenForChange(LocalSet setKind) {
   transaction_.GetWriteControl();
   // A transaction in memory keeps its sets decoded, but must know that there is something to commit.
-  if (transaction_.IsMemory()) transaction_.SetStream(static_cast<YELLOW_STREAM>(which), {});
-  OpenSet& open = Open(which);
+  if (transaction_.IsMemory()) transaction_.SetStream(static_cast<YELLOW_STREAM>(setKind), {});
+  OpenSet& open = Open(setKind);
   open.changed = true;
   return open;
 }
@@ -96,7 +96,7 @@ bool LocalSets::HasChanges() const {
   return std::any_of(sets_.begin(), sets_.end(), [](auto& set) { return set.second.changed; });
 }
 
-void LocalSets::ForgetUnchanged() {
+void LocalSets::DropUnchanged() {
   std::erase_if(sets_, [](auto& set) { return !set.second.changed; });
 }
 
@@ -104,10 +104,10 @@ namespace {
 
 // What the masters have, without what this transaction has taken out or given back, and what it has itself.
 Set GetLogical(CTransaction& top, LocalSet own, LocalSet takenOut, bool (*asksMaster)(CTransaction&)) {
-  LocalSets& sets = SetsOf(top);
+  LocalSets& sets = GetLocalSets(top);
   if (!top.GetMaster() || !asksMaster(top)) return *sets.Get(own);
   const Set below = GetLogical(*top.GetMaster(), own, takenOut, asksMaster);
-  return Union(Difference(Difference(below, *sets.Get(LocalSet::kGivenBack)), *sets.Get(takenOut)),
+  return Union(Difference(Difference(below, *sets.Get(LocalSet::kReturnedToMaster)), *sets.Get(takenOut)),
                *sets.Get(own));
 }
 

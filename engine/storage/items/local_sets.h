@@ -12,11 +12,11 @@
 namespace storage {
 
 enum class LocalSet : YELLOW_STREAM {  // stored
-  kTouched = 3,      // positions that this transaction has written or deleted: they hide the masters' own
-  kToUnindex = 4,    // with old text still in the index
-  kToIndex = 5,      // with new text not yet in the index
-  kGivenBack = 6,    // positions left to the master again
-  kToReconcile = 7,  // records that a new master edition has changed too
+  kChanged = 3,    // positions that this transaction has written or deleted: they hide the masters' own
+  kToUnindex = 4,  // with old text still in the index
+  kToIndex = 5,    // with new text not yet in the index
+  kReturnedToMaster = 6,  // positions left to the master again
+  kToReconcile = 7,       // records that a new master edition has changed too
   kReconciled = 8,
   kNotToReconcile = 9,  // taken out of the master's set 7
   kNotReconciled = 10,  // taken out of the master's set 8
@@ -29,10 +29,10 @@ class LocalSets {
   explicit LocalSets(CTransaction& transaction) : transaction_(transaction) {}
 
   // Shared with whoever still reads it; never null.
-  std::shared_ptr<const Set> Get(LocalSet which);
-  void Add(LocalSet which, const CTumbler& record) { Change(which).records.Add(record); }
-  void Remove(LocalSet which, const CTumbler& record) { Change(which).records.Remove(record); }
-  void Replace(LocalSet which, Set records);
+  std::shared_ptr<const Set> Get(LocalSet setKind);
+  void Add(LocalSet setKind, const CTumbler& record) { OpenForChange(setKind).records.Add(record); }
+  void Remove(LocalSet setKind, const CTumbler& record) { OpenForChange(setKind).records.Remove(record); }
+  void Replace(LocalSet setKind, Set records);
 
  private:
   friend class TransactionBase;
@@ -42,16 +42,16 @@ class LocalSets {
   };
   using OpenSets = std::map<LocalSet, OpenSet>;
 
-  OpenSet& Open(LocalSet which);
-  OpenSet& Change(LocalSet which);
-  OpenSet MakeOpen(Set records) const;
+  OpenSet& Open(LocalSet setKind);
+  OpenSet& OpenForChange(LocalSet setKind);
+  OpenSet MakeOpenSet(Set records) const;
 
   size_t GetDepth() const { return depth_; }
   void StartLevel();
   void CommitLevel();
   void RollbackLevel();
   void Store();  // into the transaction's pages
-  void ForgetUnchanged();
+  void DropUnchanged();
   bool HasChanges() const;
 
   CTransaction& transaction_;
@@ -61,7 +61,7 @@ class LocalSets {
   std::vector<OpenSets> replaced_;
 };
 
-LocalSets& SetsOf(CTransaction& transaction);
+LocalSets& GetLocalSets(CTransaction& transaction);
 
 // Records to reconcile, and reconciled ones, as the transaction and its masters show them: what a save would
 // store.

@@ -27,7 +27,7 @@ constexpr int kNames = 100;  // that are tried
 constexpr size_t kMaxMask = 23;
 
 [[maybe_unused]] const bool ready = [] {
-  SetItemLocks(
+  SetItemLocksFactory(
       [](CPageFileView& view) -> std::unique_ptr<ItemLocks> { return std::make_unique<CLockFile>(view); });
   return true;
 }();
@@ -38,9 +38,9 @@ using OwnerBytes = std::array<char, kIds + 2>;
 OwnerBytes MakeOwner(const CPageFileView& view) {
   OwnerBytes bytes;
   auto* out = reinterpret_cast<uint8_t*>(bytes.data());
-  common::StoreLittle(out, view.GetIdentity().file);
-  common::StoreLittle(out + 8, view.GetIdentity().replica);
-  common::StoreLittle(out + kIds, MarkOf(platform::GetFileName(view.GetPath())));
+  common::StoreLittleEndian(out, view.GetIdentity().file);
+  common::StoreLittleEndian(out + 8, view.GetIdentity().replica);
+  common::StoreLittleEndian(out + kIds, ComputeNameMark(platform::GetFileName(view.GetPath())));
   return bytes;
 }
 
@@ -58,7 +58,7 @@ bool IsOwner(CPageFileView& view, const FileData& stored, bool isInUse) {
 
 template <class Lock, class Use>
 bool UseAs(const LoggedItemLock& logged, Use& use) {
-  if (logged.kind != Lock::kLogged) return false;
+  if (logged.kind != Lock::kUndoRecordKind) return false;
   Lock lock;
   Decompress(Lock::kKind.trees[0].elements, logged.item, &lock);
   use(lock);
@@ -81,7 +81,7 @@ void UseLogged(const LoggedItemLock& logged, auto&& use) {
 // ---- The file.
 
 bool CLockFile::Exists() const {
-  if (!view_.MayUseControlFiles() || view_.IsReplacedByCopy()) return false;
+  if (!view_.CanUseControlFiles() || view_.IsReplacedByCopy()) return false;
   platform::CFile file;
   const int error = file.TryOpen(platform::kOpenShared, GetPath());
   return error != platform::kFileNotFound && error != platform::kPathNotFound;
@@ -89,23 +89,24 @@ bool CLockFile::Exists() const {
 
 // Made for this infobase, or left half made by somebody who died. Who is still at it has the file open, so
 // that it can't be deleted.
-bool CLockFile::IsOwn(const std::string& path, bool isInUse) const {
+bool CLockFile::IsOwnLockFile(const std::string& path, bool isInUse) const {
   SharedFile file;
-  return file.TryOpen(platform::kOpenShared | platform::kOpenNoLink, path) == 0 && IsOwn(file, isInUse);
+  return file.TryOpen(platform::kOpenShared | platform::kOpenNoLink, path) == 0 &&
+         IsOwnLockFile(file, isInUse);
 }
 
-bool CLockFile::IsOwn(SharedFile& file, bool isInUse) const {
+bool CLockFile::IsOwnLockFile(SharedFile& file, bool isInUse) const {
   FileData stored, unnoted;
   auto& mask = stored.lockMask;
   std::array<char, kFileDataRegion.offset + 8 + sizeof mask> start{};
-  const size_t size = file.ReadSome(0, {reinterpret_cast<uint8_t*>(start.data()), start.size()});
+  const size_t size = file.ReadAvailable(0, {reinterpret_cast<uint8_t*>(start.data()), start.size()});
   if (size < start.size()) return size == 0 && file.Get().SystemError() == 0;
   std::copy_n(start.end() - mask.size(), mask.size(), mask.begin());
   if (IsOwner(view_, stored, isInUse)) return true;
-  const std::string description = DescribeFile("Lock", 0);
+  const std::string description = MakeFileDescription("Lock", 0);
   const size_t kind = description.find(" Lock") + 5;
   const std::string_view text(start.data(), kind);
-  PutText(unnoted.lockMask, kLockMask);  // what every new file has there
+  StoreText(unnoted.lockMask, kLockMask);  // what every new file has there
   return (mask == FileData().lockMask || mask == unnoted.lockMask) &&
          (text == description.substr(0, kind) || text == std::string(kind, 0));
 }
@@ -119,12 +120,12 @@ void CLockFile::DeleteFile(const std::string& path) {
   file.Close();
   if (platform::DeleteFile(path) != 0) return;
   const UserTable users(page.data());
-  const std::string mask = ControlFilePathOf(path, kLockUndoMask);
+  const std::string mask = MakeControlFilePath(path, kLockUndoMask);
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
-    if (!users.IsTaken(user) || users.GetUndoNumber(user) == kNoUndoFile) continue;
+    if (!users.IsSlotTaken(user) || users.GetUndoNumber(user) == kNoUndoFile) continue;
     CBackupFile undo;
     if (undo.Find(mask, users.GetUndoNumber(user),
-                  {{view_.GetIdentity().file, 0}, user, MarkInUndoFile(path, mask)}))
+                  {{view_.GetIdentity().file, 0}, user, GetUndoFileMark(path, mask)}))
       undo.Delete();
   }
 }
@@ -135,22 +136,22 @@ void CLockFile::Create(std::string_view userName, bool isFirstUser) {
   const bool isSole = view_.GetAccess() >= kOpenAsSoleWriter;
   const bool letsOthersIn = !isSole && view_.GetOpenType() > kOpenForEditing;
   const std::string wanted = GetPath();
-  if (letsOthersIn && AreThere()) return;                // made before this user was alone
-  if (isFirstUser && IsOwn(wanted)) DeleteFile(wanted);  // whoever made it is gone
+  if (letsOthersIn && HasLockFile()) return;                     // made before this user was alone
+  if (isFirstUser && IsOwnLockFile(wanted)) DeleteFile(wanted);  // whoever made it is gone
   if (isSole || !(isFirstUser || letsOthersIn)) return;
   uint32_t number = 0;
-  if (!platform::RandomBytes(&number, sizeof number)) number = 0;
+  if (!platform::FillRandomBytes(&number, sizeof number)) number = 0;
   view_.SetLockNumber(number);
-  Place([this, number](const std::string& path) { return TryCreate(path, number); });
+  ChooseFileName([this, number](const std::string& path) { return TryCreate(path, number); });
 }
 
-void CLockFile::Place(const std::function<bool(const std::string&)>& tryName) {
+void CLockFile::ChooseFileName(const std::function<bool(const std::string&)>& tryName) {
   const std::string mask = view_.GetControlFileMasks().lock, wanted = GetPath();
   std::string path = wanted;
   for (int tries = 0; !tryName(path); ++tries) {
     if (tries == kNames) CException::Throw(TAV_FAILED, msg::kForeignLockFile, {wanted});
     std::array<uint8_t, 2> digits;
-    if (!platform::RandomBytes(digits.data(), digits.size()))
+    if (!platform::FillRandomBytes(digits.data(), digits.size()))
       CException::Throw(TAV_FAILED, msg::kForeignLockFile, {wanted});
     for (size_t i = 0; i < 2; ++i) path[path.size() - 2 + i] = static_cast<char>('0' + digits[i] % 10);
   }
@@ -172,11 +173,11 @@ bool CLockFile::TryCreate(const std::string& path, uint32_t number) {
   bool isTaken = false;  // it may be free again before we could look
   const auto mayWriteOver = [&](SharedFile& there) {
     isTaken = true;
-    return IsOwn(there) && there.TakePermissionsOf(view_.GetPath(), view_.IsEncrypted()) == 0;
+    return IsOwnLockFile(there) && there.CopyPermissionsFrom(view_.GetPath(), view_.IsEncrypted()) == 0;
   };
   CPageFileView* made = nullptr;
   try {
-    made = &CPageFileView::Create(path, kLockFile, "", "", &view_, {.mayWriteOver = mayWriteOver});
+    made = &CPageFileView::Create(path, kLockFile, "", "", &view_, {.canOverwrite = mayWriteOver});
   } catch (const CException&) {
     // On a damaged volume, such as a USB drive that was pulled out, the old file may be unreadable (EUCLEAN).
     if (isTaken || access(path.c_str(), F_OK) == 0 || errno == EUCLEAN) return false;
@@ -184,7 +185,7 @@ bool CLockFile::TryCreate(const std::string& path, uint32_t number) {
   }
   CPageFileView& locks = *made;
   try {
-    locks.GetMainFile().TakePermissionsOf(view_.GetPath(), view_.IsEncrypted());
+    locks.GetMainFile().CopyPermissionsFrom(view_.GetPath(), view_.IsEncrypted());
     SetOwner(locks, number);
     locks.SetDescOK();
   } catch (...) {
@@ -201,13 +202,13 @@ void CLockFile::SetOwner(CPageFileView& locks, uint32_t number) const {
   data.lockMask = {};
   std::copy(owner.begin(), owner.end(), data.lockMask.begin());
   data.SetLockNumber(number);
-  PutText(data.logMask, kLockUndoMask);
+  StoreText(data.undoMask, kLockUndoMask);
   locks.SetFileData(data);
 }
 
 void CLockFile::Delete() {
   const std::string path = GetPath();
-  if (IsOwn(path) && !view_.IsReplacedByCopy()) DeleteFile(path);
+  if (IsOwnLockFile(path) && !view_.IsReplacedByCopy()) DeleteFile(path);
 }
 
 // ---- The right to use it.
@@ -217,11 +218,11 @@ void CLockFile::Delete() {
 
 constexpr uint64_t kInUse = CPageFileView::kConnectionLocks, kNext = kInUse + 1;
 
-void CLockFile::TakeTurn() {
+void CLockFile::AcquireAccess() {
   SharedFile& infobase = view_.GetMainFile();
   auto take = [&](uint64_t byte) {
-    for (Patience patience(GetTimeoutMilliseconds(), 1); !infobase.TryLock(byte, 1);)
-      if (!patience.Wait())
+    for (RetryTimer patience(GetTimeoutMilliseconds(), 1); !infobase.TryLock(byte, 1);)
+      if (!patience.WaitForRetry())
         CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kLockFileBlocked, {GetPath()});
   };
   take(kNext);
@@ -234,55 +235,55 @@ void CLockFile::TakeTurn() {
   infobase.TryUnlock(kNext, 1);
 }
 
-void CLockFile::EndTurn() noexcept {
+void CLockFile::ReleaseAccess() noexcept {
   transaction_.reset();
   view_.GetMainFile().TryUnlock(kInUse, 1);
 }
 
 // The first of several users takes the lock file along, and the others find it there.
-void CLockFile::Follow() {
-  TakeTurn();
+void CLockFile::FollowRename() {
+  AcquireAccess();
   try {
     const std::string before = GetPath();
-    const bool wasThere = AreThere();
-    if (view_.GetMainFile().Follow() && wasThere && !AreThere()) {
+    const bool wasThere = HasLockFile();
+    if (view_.GetMainFile().FollowRename() && wasThere && !HasLockFile()) {
       const std::string now = GetPath();
-      if (now != before && IsOwn(now)) DeleteFile(now);  // left by dead users
+      if (now != before && IsOwnLockFile(now)) DeleteFile(now);  // left by dead users
       CPageFileView& locks = CPageFileView::Connect(before, kLockFile, kOpenWithoutItemLocks);
       SetOwner(locks, locks.GetFileData().GetLockNumber());
       locks.Disconnect(kOpenWithoutItemLocks);
-      Place([&before](const std::string& path) {
+      ChooseFileName([&before](const std::string& path) {
         return path == before || (access(path.c_str(), F_OK) != 0 && !IsLink(path) &&
                                   rename(before.c_str(), path.c_str()) == 0);
       });
     }
   } catch (...) {
-    EndTurn();
+    ReleaseAccess();
     throw;
   }
-  EndTurn();
+  ReleaseAccess();
 }
 
 void CLockFile::Open() {
-  if (opened_ == 0) {
-    view_.FollowName();
-    TakeTurn();
+  if (openCount_ == 0) {
+    view_.FollowRename();
+    AcquireAccess();
     try {
       Connect();
     } catch (...) {
-      EndTurn();
+      ReleaseAccess();
       throw;
     }
   }
-  ++opened_;
+  ++openCount_;
 }
 
 void CLockFile::Close() noexcept {
-  if (--opened_ == 0) EndTurn();
+  if (--openCount_ == 0) ReleaseAccess();
 }
 
 void CLockFile::Connect() {
-  view_.CheckPlace();  // it may be another machine's
+  view_.CheckMayWrite();  // it may be another machine's
   const std::string path = GetPath();
   if (view_.GetFile().IsGone()) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {view_.GetPath()});
   CPageFileView& locks = [&]() -> CPageFileView& {
@@ -335,7 +336,7 @@ void HeldLocks::Remove(const LoggedItemLock& lock) {
   if (!UseAs<CBLockRecord>(lock, remove)) others_.erase(KeyOf(lock));
 }
 
-void CLockFile::Take(const LoggedItemLock& logged) {
+void CLockFile::AddLock(const LoggedItemLock& logged) {
   UseLogged(logged, [&](const auto& lock) { Store(GetTransaction(), lock); });
 }
 

@@ -31,42 +31,42 @@ class HeldLocks {
 class CLockFile final : public ItemLocks {
  public:
   explicit CLockFile(CPageFileView& view) : view_(view) {}
-  static CLockFile* Of(CPageFileView& view) { return static_cast<CLockFile*>(view.GetItemLocks()); }
+  static CLockFile* GetLockFile(CPageFileView& view) { return static_cast<CLockFile*>(view.GetItemLocks()); }
 
   // Between these two calls the caller alone, of all programs, reads and changes the locks. They may be
   // nested.
   void Open();
   void Close() noexcept;
   CTransaction& GetTransaction() { return *transaction_; }
-  void Take(const LoggedItemLock& lock);
+  void AddLock(const LoggedItemLock& lock);
   bool Exists() const;
 
   HeldLocks& GetHeld() { return held_; }
 
   void Create(std::string_view userName, bool isFirstUser) override;
-  bool AreThere() const override { return IsOwn(GetPath(), true); }
+  bool HasLockFile() const override { return IsOwnLockFile(GetPath(), true); }
   void Delete() override;
-  void Follow() override;
+  void FollowRename() override;
   void Release(uint16_t user, const LoggedItemLocks& locks) override;
 
  private:
   std::string GetPath() const { return view_.GetControlFilePaths().lock; }
-  bool IsOwn(const std::string& path, bool isInUse = false) const;
-  bool IsOwn(SharedFile& file, bool isInUse = false) const;
+  bool IsOwnLockFile(const std::string& path, bool isInUse = false) const;
+  bool IsOwnLockFile(SharedFile& file, bool isInUse = false) const;
   void DeleteFile(const std::string& path);
   // Tries names until one is free, and notes it in the infobase.
-  void Place(const std::function<bool(const std::string&)>& tryName);
+  void ChooseFileName(const std::function<bool(const std::string&)>& tryName);
   bool TryCreate(const std::string& path, uint32_t number);
   void SetOwner(CPageFileView& locks, uint32_t number) const;
-  void TakeTurn();
-  void EndTurn() noexcept;
+  void AcquireAccess();
+  void ReleaseAccess() noexcept;
   void Connect();
 
   CPageFileView& view_;
   std::string userName_;
   HeldLocks held_;
   std::unique_ptr<CPageFileTransaction> transaction_;
-  size_t opened_ = 0;
+  size_t openCount_ = 0;
 };
 
 class OpenLockFile {

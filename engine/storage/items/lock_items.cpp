@@ -48,28 +48,28 @@ constexpr INFOITEMDESCRIPTOR CBLockResourceName::kKind{20, kResourceNames, false
 constexpr INFOITEMDESCRIPTOR CBLockRecord::kKind{21, kRecords, false};
 constexpr INFOITEMDESCRIPTOR CBLockMisc::kKind{22, kMisc, false};
 
-CBLockField CBLockField::Of(const CBField& field) {
+CBLockField CBLockField::MakeLock(const CBField& field) {
   return {.id = field.id};
 }
-CBLockFieldName CBLockFieldName::Of(const CBField& field) {
+CBLockFieldName CBLockFieldName::MakeLock(const CBField& field) {
   return {.fieldClass = field.fieldClass, .name = Cut(field.nameKey)};
 }
-CBLockResource CBLockResource::Of(const CBResource& resource) {
+CBLockResource CBLockResource::MakeLock(const CBResource& resource) {
   return {.id = resource.id};
 }
-CBLockResourceName CBLockResourceName::Of(const CBResource& resource) {
+CBLockResourceName CBLockResourceName::MakeLock(const CBResource& resource) {
   return {.kind = resource.kind, .type = Cut(resource.typeKey), .name = Cut(resource.nameKey)};
 }
-CBLockLevel CBLockLevel::Of(const CBLevel& level) {
+CBLockLevel CBLockLevel::MakeLock(const CBLevel& level) {
   return {.id = level.id};
 }
-CBLockLevelName CBLockLevelName::Of(const CBLevel& level) {
+CBLockLevelName CBLockLevelName::MakeLock(const CBLevel& level) {
   return {.name = Cut(level.name)};
 }
-CBLockRecord CBLockRecord::Of(const CBRecord& record) {
+CBLockRecord CBLockRecord::MakeLock(const CBRecord& record) {
   return {.position = record.position};
 }
-CBLockMisc CBLockMisc::Of(std::string_view name) {
+CBLockMisc CBLockMisc::MakeLock(std::string_view name) {
   return {.name = Cut(name)};
 }
 

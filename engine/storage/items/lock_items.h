@@ -15,55 +15,55 @@ struct CBLockField : CBLockItem {
   uint16_t unused = 0;
   STAVID id{};
   static const INFOITEMDESCRIPTOR kKind;
-  static constexpr uint16_t kLogged = 16;  // the kind of its record in the holder's undo file
-  static CBLockField Of(const CBField& field);
+  static constexpr uint16_t kUndoRecordKind = 16;  // the kind of its record in the holder's undo file
+  static CBLockField MakeLock(const CBField& field);
 };
 struct CBLockFieldName : CBLockItem {
   uint32_t fieldClass = 0;
   std::string name;
   static const INFOITEMDESCRIPTOR kKind;
-  static constexpr uint16_t kLogged = 17;
-  static CBLockFieldName Of(const CBField& field);
+  static constexpr uint16_t kUndoRecordKind = 17;
+  static CBLockFieldName MakeLock(const CBField& field);
 };
 struct CBLockResource : CBLockItem {
   uint16_t unused = 0;
   STAVID id{};
   static const INFOITEMDESCRIPTOR kKind;
-  static constexpr uint16_t kLogged = 18;
-  static CBLockResource Of(const CBResource& resource);
+  static constexpr uint16_t kUndoRecordKind = 18;
+  static CBLockResource MakeLock(const CBResource& resource);
 };
 struct CBLockResourceName : CBLockItem {
   uint32_t kind = 0;
   std::string type;
   std::string name;
   static const INFOITEMDESCRIPTOR kKind;
-  static constexpr uint16_t kLogged = 19;
-  static CBLockResourceName Of(const CBResource& resource);
+  static constexpr uint16_t kUndoRecordKind = 19;
+  static CBLockResourceName MakeLock(const CBResource& resource);
 };
 struct CBLockLevel : CBLockItem {
   uint16_t unused = 0;
   STAVID id{};
   static const INFOITEMDESCRIPTOR kKind;
-  static constexpr uint16_t kLogged = 20;
-  static CBLockLevel Of(const CBLevel& level);
+  static constexpr uint16_t kUndoRecordKind = 20;
+  static CBLockLevel MakeLock(const CBLevel& level);
 };
 struct CBLockLevelName : CBLockItem {
   std::string name;
   static const INFOITEMDESCRIPTOR kKind;
-  static constexpr uint16_t kLogged = 21;
-  static CBLockLevelName Of(const CBLevel& level);
+  static constexpr uint16_t kUndoRecordKind = 21;
+  static CBLockLevelName MakeLock(const CBLevel& level);
 };
 struct CBLockRecord : CBLockItem {
   CTumbler position;
   static const INFOITEMDESCRIPTOR kKind;
-  static constexpr uint16_t kLogged = 22;
-  static CBLockRecord Of(const CBRecord& record);
+  static constexpr uint16_t kUndoRecordKind = 22;
+  static CBLockRecord MakeLock(const CBRecord& record);
 };
 struct CBLockMisc : CBLockItem {  // anything that has a name
   std::string name;
   static const INFOITEMDESCRIPTOR kKind;
-  static constexpr uint16_t kLogged = 23;
-  static CBLockMisc Of(std::string_view name);
+  static constexpr uint16_t kUndoRecordKind = 23;
+  static CBLockMisc MakeLock(std::string_view name);
 };
 
 }  // namespace storage

@@ -11,10 +11,10 @@ namespace storage {
 CALockFileScope::CALockFileScope(CPageFileTransaction& transaction)
     : transaction_(transaction), user_(transaction.GetUserID()) {
   CPageFileView& view = transaction.GetView();
-  CLockFile* file = CLockFile::Of(view);
+  CLockFile* file = CLockFile::GetLockFile(view);
   // While nobody is registered there is no lock file either.
   if (view.GetAccess() >= kOpenAsSoleWriter || !file) return;
-  if (user_ == 0 && (!file->Exists() || !view.MayWrite())) return;
+  if (user_ == 0 && (!file->Exists() || !view.CanWriteNow())) return;
   file_ = file;
 }
 
@@ -44,60 +44,60 @@ void CALockFileScope::Commit() {
   if (!isOpen_) return;
   const LoggedItemLocks taken = std::exchange(taken_, {});
   if (!taken.Empty()) transaction_.LogItemLocks(taken);
-  taken.ForEach([this](const LoggedItemLock& lock) { file_->Take(lock); });
-  Keep();
+  taken.ForEach([this](const LoggedItemLock& lock) { file_->AddLock(lock); });
+  CommitChanges();
   if (user_ != 0) taken.ForEach([this](const LoggedItemLock& lock) { file_->GetHeld().Add(lock); });
 }
 
-void CALockFileScope::Keep() {
+void CALockFileScope::CommitChanges() {
   file_->GetTransaction().Commit();
   file_->GetTransaction().StartSubtransaction();
 }
 
 template <class LockItem>
-LoggedItemLock CALockFileScope::MakeLogged(LockItem lock) const {
+LoggedItemLock CALockFileScope::MakeLoggedLock(LockItem lock) const {
   lock.holder = user_;
   common::ByteWriter out;
   Compress(LockItem::kKind.trees[0].elements, EntryStatus::Live, &lock, Fields::All, out);
-  return {LockItem::kLogged, 0, out.Take()};
+  return {LockItem::kUndoRecordKind, 0, out.TakeBytes()};
 }
 
 template <class LockItem>
 uint16_t CALockFileScope::FindHolder(const LockItem& lock) {
-  if (file_->GetHeld().Contains(MakeLogged(lock))) return user_;
+  if (file_->GetHeld().Contains(MakeLoggedLock(lock))) return user_;
   Open();
   LockItem held;
   const EntryStatus status = PhysicalRetrieve(file_->GetTransaction(), ItemKey<LockItem>{lock}, &held);
-  return status == EntryStatus::NotFound || IsMarker(status) ? 0 : held.holder;
+  return status == EntryStatus::NotFound || IsDeletionMarker(status) ? 0 : held.holder;
 }
 
 template <class LockItem>
 void CALockFileScope::Lock(LockItem lock) {
   if (!file_) return;
-  lock = Conceal(std::move(lock));
+  lock = HashName(std::move(lock));
   while (const uint16_t holder = FindHolder(lock)) {
     if (holder == user_) return;
-    if (!IsGone(holder)) continue;
+    if (!IsHolderDead(holder)) continue;
     PhysicalRemove(file_->GetTransaction(), lock);
-    Keep();  // whoever gets his slot must not find it again, also when this scope is given up
+    CommitChanges();  // whoever gets his slot must not find it again, also when this scope is given up
   }
-  const LoggedItemLock taken = MakeLogged(std::move(lock));
+  const LoggedItemLock taken = MakeLoggedLock(std::move(lock));
   taken_.Add(taken.kind, taken.number, taken.item);
 }
 
 template <class LockItem>
 bool CALockFileScope::Unlock(LockItem lock) {
   if (!file_) return true;
-  lock = Conceal(std::move(lock));
+  lock = HashName(std::move(lock));
   if (user_ == 0 || FindHolder(lock) != user_) return false;
   Open();
   PhysicalRemove(file_->GetTransaction(), lock);
-  file_->GetHeld().Remove(MakeLogged(lock));
+  file_->GetHeld().Remove(MakeLoggedLock(lock));
   return true;
 }
 
 // A lock outlives its holder when he died before he could note it, or after his slot was freed.
-bool CALockFileScope::IsGone(uint16_t holder) {
+bool CALockFileScope::IsHolderDead(uint16_t holder) {
   CPageFileView& view = transaction_.GetView();
   if (view.TestUserConnection(holder)) return true;
   const auto user = view.GetUserInfo(holder);

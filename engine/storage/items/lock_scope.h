@@ -29,30 +29,30 @@ class CALockFileScope {
   bool Unlock(LockItem lock);
   template <class LockItem>
   bool IsLocked(const LockItem& lock) {  // by another user
-    const uint16_t holder = file_ ? FindHolder(Conceal(lock)) : 0;
+    const uint16_t holder = file_ ? FindHolder(HashName(lock)) : 0;
     return holder != 0 && holder != user_;
   }
   template <class LockItem>
   bool IsLockedByMe(const LockItem& lock) {
-    return !file_ || FindHolder(Conceal(lock)) == user_;
+    return !file_ || FindHolder(HashName(lock)) == user_;
   }
 
   void Commit();
 
  private:
   void Open();
-  void Keep();  // what was changed so far
+  void CommitChanges();  // what was changed so far
   // As it is stored: the names in an encrypted infobase are as secret as its text.
   template <class LockItem>
-  LockItem Conceal(LockItem lock) const {
-    if constexpr (requires { lock.name; }) lock.name = transaction_.GetView().Conceal(lock.name);
+  LockItem HashName(LockItem lock) const {
+    if constexpr (requires { lock.name; }) lock.name = transaction_.GetView().HashName(lock.name);
     return lock;
   }
   template <class LockItem>
-  LoggedItemLock MakeLogged(LockItem lock) const;  // as this user's
+  LoggedItemLock MakeLoggedLock(LockItem lock) const;  // as this user's
   template <class LockItem>
   uint16_t FindHolder(const LockItem& lock);  // 0: nobody
-  bool IsGone(uint16_t holder);               // throws when he is alive
+  bool IsHolderDead(uint16_t holder);         // throws when he is alive
 
   CPageFileTransaction& transaction_;
   CLockFile* file_ = nullptr;  // null: no locks are needed

@@ -18,8 +18,8 @@ CVRTLSession LengthStreams(CTransaction& layer) {
 // Those with text.
 Set LoadOwnRecords(CTransaction& layer, const STAVID& text) {
   CBContainer container;
-  const EntryStatus status = PhysicalRetrieve(layer, CBContainer::WithId(text), &container);
-  if (status == EntryStatus::NotFound || IsMarker(status) || !container.IsSet()) return {};
+  const EntryStatus status = PhysicalRetrieve(layer, CBContainer::KeyForId(text), &container);
+  if (status == EntryStatus::NotFound || IsDeletionMarker(status) || !container.IsSet()) return {};
   return LoadSet(layer, container.stream);
 }
 
@@ -36,7 +36,7 @@ bool ChangeFewLengths(CTransaction& layer, const STAVID& text, const LengthCodes
   std::vector<Splice> splices;
   for (SetCursor at(changed); !at.AtEnd(); at.Next()) {
     const CTumbler record = at.Position();
-    const Found now = added.records.FindTumbler(record);
+    const SearchResult now = added.records.FindTumbler(record);
     Splice splice{records.LowerBound(record), records.Contains(record), {}};
     if (now.order == 0) splice.inserted.push_back(added.codes[now.ordinal]);
     splices.push_back(std::move(splice));
@@ -55,7 +55,7 @@ std::vector<std::pair<CTransaction*, std::optional<Item>>> FindAll(CTransaction&
     const EntryStatus status = PhysicalRetrieve(*layer, key, &item);
     if (status == EntryStatus::Deleted) break;
     found.emplace_back(layer, std::nullopt);
-    if (status != EntryStatus::NotFound && !IsMarker(status)) found.back().second = std::move(item);
+    if (status != EntryStatus::NotFound && !IsDeletionMarker(status)) found.back().second = std::move(item);
   }
   return found;
 }
@@ -70,8 +70,9 @@ std::optional<Item> FindAlone(CTransaction& top, const ItemKey<Item>& key) {
     if (item) {
       alone = std::move(*item);
     } else if (!alone.source) {  // it may hide some of those behind it
-      LocalSets& sets = SetsOf(*layer);
-      if (!sets.Get(LocalSet::kTouched)->Empty() || !sets.Get(LocalSet::kGivenBack)->Empty()) return {};
+      LocalSets& sets = GetLocalSets(*layer);
+      if (!sets.Get(LocalSet::kChanged)->Empty() || !sets.Get(LocalSet::kReturnedToMaster)->Empty())
+        return {};
     }
   }
   return alone;
@@ -79,7 +80,7 @@ std::optional<Item> FindAlone(CTransaction& top, const ItemKey<Item>& key) {
 
 // `among`: null, or only what stands in these records is read.
 template <class Item>
-CSmartSet MergeHits(CTransaction& top, const ItemKey<Item>& key, Hits want, const Set* among = nullptr) {
+CSmartSet MergeHits(CTransaction& top, const ItemKey<Item>& key, HitData want, const Set* among = nullptr) {
   const auto layers = FindAll(top, key);
   CSmartSet merged;
   for (size_t i = layers.size(); i-- > 0;) {
@@ -88,10 +89,11 @@ CSmartSet MergeHits(CTransaction& top, const ItemKey<Item>& key, Hits want, cons
     CSmartSet own;
     if (item)
       own = among ? LoadHits(*layer, item->Hits(), want, *among) : LoadHits(*layer, item->Hits(), want);
-    const std::shared_ptr<const Set> touched = SetsOf(*layer).Get(LocalSet::kTouched);
+    const std::shared_ptr<const Set> touched = GetLocalSets(*layer).Get(LocalSet::kChanged);
     const std::shared_ptr<const Set> back =
-        i ? SetsOf(*layers[i - 1].first).Get(LocalSet::kGivenBack) : std::make_shared<const Set>();
-    if (!back->Empty()) own = Without(own, *back);
+        i ? GetLocalSets(*layers[i - 1].first).Get(LocalSet::kReturnedToMaster)
+          : std::make_shared<const Set>();
+    if (!back->Empty()) own = RemoveMembers(own, *back);
     if (merged.Empty())
       merged = std::move(own);
     else if (back->Empty())
@@ -116,12 +118,13 @@ Set MergeSet(CTransaction& top, const ItemKey<CBLongTerm>& key) {
 Set MergeSet(CTransaction& top, const ItemKey<CBUserTerm>& key) {
   return MergeHits(top, key, {});
 }
-CSmartSet MergeSet(CTransaction& top, const ItemKey<CBTextTerm>& key, Hits want) {
-  return MergeHits(top, key, want);
+CSmartSet MergeSet(CTransaction& top, const ItemKey<CBTextTerm>& key, HitData hitsToLoad) {
+  return MergeHits(top, key, hitsToLoad);
 }
 
-CSmartSet MergeSet(CTransaction& top, const ItemKey<CBTextTerm>& key, Hits want, const Set& among) {
-  return MergeHits(top, key, want, &among);
+CSmartSet MergeSet(CTransaction& top, const ItemKey<CBTextTerm>& key, HitData hitsToLoad,
+                   const Set& selection) {
+  return MergeHits(top, key, hitsToLoad, &selection);
 }
 
 std::optional<uint32_t> CountRecords(CTransaction& top, const ItemKey<CBTextTerm>& key) {
@@ -129,9 +132,9 @@ std::optional<uint32_t> CountRecords(CTransaction& top, const ItemKey<CBTextTerm
   return term ? std::optional(term->source ? term->count : 0) : std::nullopt;
 }
 
-Set GetRecords(CTransaction& top, const STAVID& text) {
-  LocalSets& sets = SetsOf(top);
-  const Set indexed = MergeSet(top, CBContainer::WithId(text));
+Set GetAllRecords(CTransaction& top, const STAVID& textContainer) {
+  LocalSets& sets = GetLocalSets(top);
+  const Set indexed = MergeSet(top, CBContainer::KeyForId(textContainer));
   return Union(Difference(indexed, *sets.Get(LocalSet::kToUnindex)), *sets.Get(LocalSet::kToIndex));
 }
 
@@ -154,38 +157,41 @@ void StoreLengthCodes(CTransaction& layer, const std::vector<uint8_t>& codes) {
   layer.SetStream(kLengthStream, streams.Replace(before, {&changed, 1}));
 }
 
-LengthCodes LoadOwnLengths(CTransaction& layer, const STAVID& text) {
-  Set records = LoadOwnRecords(layer, text);
+LengthCodes LoadOwnLengths(CTransaction& layer, const STAVID& textContainer) {
+  Set records = LoadOwnRecords(layer, textContainer);
   const size_t count = records.GetCount();
-  std::vector<uint8_t> codes = LengthStreams(layer).ReadOnce(layer.GetStream(kLengthStream), count);
+  std::vector<uint8_t> codes = LengthStreams(layer).ReadWithoutCaching(layer.GetStream(kLengthStream), count);
   codes.resize(count);
   return {std::move(records), std::move(codes)};
 }
 
-void TakeInLengths(CTransaction& layer, const STAVID& text, const LengthCodes& added, const Set& hidden) {
-  if (!ChangeFewLengths(layer, text, added, hidden))
-    StoreLengthCodes(layer, Merge(added, Without(LoadOwnLengths(layer, text), hidden)).codes);
+void MergeLengths(CTransaction& layer, const STAVID& textContainer, const LengthCodes& added,
+                  const Set& hiddenRecords) {
+  if (!ChangeFewLengths(layer, textContainer, added, hiddenRecords))
+    StoreLengthCodes(layer,
+                     Merge(added, RemoveLengths(LoadOwnLengths(layer, textContainer), hiddenRecords)).codes);
 }
 
-RecordLengths LoadRecordLengths(CTransaction& top, const STAVID& text) {
+RecordLengths LoadRecordLengths(CTransaction& top, const STAVID& textContainer) {
   std::vector<StoredLengths> chain;
   std::shared_ptr<const Set> back = std::make_shared<const Set>();
   for (CTransaction* layer = &top; layer; layer = layer->GetMaster()) {
-    LocalSets& sets = SetsOf(*layer);
-    chain.push_back(
-        {Without(LoadOwnLengths(*layer, text), *back), Difference(*sets.Get(LocalSet::kTouched), *back)});
-    back = sets.Get(LocalSet::kGivenBack);
+    LocalSets& sets = GetLocalSets(*layer);
+    chain.push_back({RemoveLengths(LoadOwnLengths(*layer, textContainer), *back),
+                     Difference(*sets.Get(LocalSet::kChanged), *back)});
+    back = sets.Get(LocalSet::kReturnedToMaster);
   }
   return RecordLengths(std::move(chain));
 }
 
-std::optional<SomeLengths> LoadSomeLengths(CTransaction& top, const STAVID& text, const Set& among) {
-  const std::optional<CBContainer> container = FindAlone(top, CBContainer::WithId(text));
+std::optional<SelectedLengths> LoadSelectedLengths(CTransaction& top, const STAVID& textContainer,
+                                                   const Set& selection) {
+  const std::optional<CBContainer> container = FindAlone(top, CBContainer::KeyForId(textContainer));
   if (!container || !container->source || !container->IsSet()) return {};
   CTransaction& layer = *container->source;
   CReadBlob codes(LengthStreams(layer), layer.GetStream(kLengthStream), Intent::kReadOnce);
-  return PickLengths(
-      LoadSet(layer, container->stream), [&] { return codes.ReadPiece(); }, among);
+  return SelectLengths(
+      LoadSet(layer, container->stream), [&] { return codes.ReadChunk(); }, selection);
 }
 
 }  // namespace storage

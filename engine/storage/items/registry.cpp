@@ -8,17 +8,17 @@ namespace {
 constexpr size_t kMaxInline = 511;
 
 std::optional<CBRegistryEntry> Find(CTransaction& transaction, std::string_view name, FromMaster fromMaster) {
-  const ItemKey<CBRegistryEntry> key = CBRegistryEntry::Named(name);
+  const ItemKey<CBRegistryEntry> key = CBRegistryEntry::KeyForName(name);
   if (fromMaster == FromMaster::kYes) return Retrieve(transaction, key);
   CBRegistryEntry entry;
   const EntryStatus status = PhysicalRetrieve(transaction, key, &entry);
-  if (status == EntryStatus::NotFound || IsMarker(status)) return {};
+  if (status == EntryStatus::NotFound || IsDeletionMarker(status)) return {};
   return entry;
 }
 
 template <class Value>
 void Save(CTransaction& transaction, std::string_view name, Value value) {
-  CBRegistryEntry entry = CBRegistryEntry::Named(name).item;
+  CBRegistryEntry entry = CBRegistryEntry::KeyForName(name).item;
   entry.value = std::move(value);
   Store(transaction, entry);
 }
@@ -55,10 +55,10 @@ std::optional<std::vector<uint8_t>> RegistryBinaryRetrieve(CTransaction& transac
 }
 
 void RegistryItemRemove(CTransaction& transaction, std::string_view name) {
-  Remove(transaction, CBRegistryEntry::Named(name).item);
+  Remove(transaction, CBRegistryEntry::KeyForName(name).item);
 }
 void RegistryItemUnshadow(CTransaction& transaction, std::string_view name) {
-  PhysicalRemove(transaction, CBRegistryEntry::Named(name).item);
+  PhysicalRemove(transaction, CBRegistryEntry::KeyForName(name).item);
 }
 
 }  // namespace storage

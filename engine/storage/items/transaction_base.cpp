@@ -8,10 +8,10 @@
 namespace storage {
 namespace {
 
-GetTextContainer getTextContainer = nullptr;
+TextContainerGetter getTextContainer = nullptr;
 
 [[maybe_unused]] const bool ready = [] {
-  SetTransactionServices([](CTransaction& transaction) -> std::unique_ptr<TransactionServices> {
+  SetTransactionServicesFactory([](CTransaction& transaction) -> std::unique_ptr<TransactionServices> {
     return std::make_unique<TransactionBase>(transaction);
   });
   return true;
@@ -25,8 +25,8 @@ bool KeepsInnerLevels(const CTransaction& transaction) {
 
 }  // namespace
 
-void SetTextContainer(GetTextContainer get) {
-  getTextContainer = get;
+void SetTextContainerGetter(TextContainerGetter getter) {
+  getTextContainer = getter;
 }
 
 void TransactionBase::StartLevel() {
@@ -58,7 +58,7 @@ void TransactionBase::CommitToMaster(engine::CInfobase* infobase, common::Comple
     CommitAllItems(transaction_, master, text, progress ? common::MultiCompletionProc : nullptr, &job);
     job.weightDone = 50;
     job.stepWeight = 20;
-    transaction_.CommitSpecific();
+    transaction_.CommitTitle();
     common::MultiCompletionProc(&job, 100, "Commit-TP4");
     job.weightDone = 70;
     job.stepWeight = 30;

@@ -9,8 +9,8 @@
 namespace storage {
 
 // Tells the container of all records with text, whose lengths are kept. The room that opens infobases has it.
-using GetTextContainer = STAVID (*)(engine::CInfobase& infobase);
-void SetTextContainer(GetTextContainer get);
+using TextContainerGetter = STAVID (*)(engine::CInfobase& infobase);
+void SetTextContainerGetter(TextContainerGetter getter);
 
 class TransactionBase final : public TransactionServices {
  public:
@@ -22,7 +22,7 @@ class TransactionBase final : public TransactionServices {
   void StartLevel() override;
   void Commit() override;
   void Rollback() override;
-  void FlushCache() override { sets_.ForgetUnchanged(); }
+  void FlushCache() override { sets_.DropUnchanged(); }
   bool HasChanges() const override { return sets_.HasChanges(); }
   void CommitToMaster(engine::CInfobase* infobase, common::CompletionProc progress, void* user) override;
 

@@ -26,20 +26,20 @@ using Header = std::array<uint8_t, kHeaderSize>;
 
 Header MakeHeader(const CBackupFile::Owner& owner) {
   Header header{};
-  const std::string text = DescribeFile("Rollback", owner.infobase.file);
+  const std::string text = MakeFileDescription("Rollback", owner.infobase.file);
   memcpy(header.data(), text.data(), text.size());
   header[78] = 0x1A;
-  common::StoreLittle(&header[80], owner.infobase.file);
-  common::StoreLittle(&header[88], owner.infobase.replica);
-  common::StoreLittle(&header[96], owner.slot);
-  common::StoreLittle(&header[kMark], owner.mark);
+  common::StoreLittleEndian(&header[80], owner.infobase.file);
+  common::StoreLittleEndian(&header[88], owner.infobase.replica);
+  common::StoreLittleEndian(&header[96], owner.slot);
+  common::StoreLittleEndian(&header[kMark], owner.mark);
   return header;
 }
 
 // The mask with the number in the place of its question marks, six at most. Empty when the number has more
 // digits.
 std::optional<std::string> NumberedPath(const std::string& mask, unsigned number) {
-  std::string path = platform::NativePath(mask);
+  std::string path = platform::ToNativePath(mask);
   const size_t nameStart = path.rfind('/') + 1;
   int digits = 0;
   for (size_t i = path.size(); i-- > nameStart && digits < 6;) {
@@ -69,32 +69,32 @@ bool IsFinished(const CBackupFile::Record& record, size_t length, uint32_t pageC
 }  // namespace
 
 // Compares the header of the open file with `owner`. A slot of 0 stands for any user of the infobase.
-CBackupFile::Found CBackupFile::Identify(const Owner& owner) {
+CBackupFile::Ownership CBackupFile::IdentifyOwner(const Owner& owner) {
   Header header{};
-  file_.ReadSome(0, header.data(), header.size());
+  file_.ReadAvailable(0, header.data(), header.size());
   if (std::all_of(header.begin(), header.end(), [](uint8_t byte) { return byte == 0; }))
-    return Found::kNothing;  // a power loss has left no more than the name
-  const bool isHis = common::LoadLittle<uint64_t>(&header[80]) == owner.infobase.file &&
-                     common::LoadLittle<uint64_t>(&header[88]) == owner.infobase.replica &&
-                     (owner.slot == 0 || common::LoadLittle<uint16_t>(&header[96]) == owner.slot);
-  if (!isHis) return Found::kForeign;
-  const auto mark = common::LoadLittle<uint16_t>(&header[kMark]);
-  return mark == owner.mark || mark == 0 || owner.mark == 0 ? Found::kHis : Found::kOfCopy;
+    return Ownership::kNothing;  // a power loss has left no more than the name
+  const bool isHis = common::LoadLittleEndian<uint64_t>(&header[80]) == owner.infobase.file &&
+                     common::LoadLittleEndian<uint64_t>(&header[88]) == owner.infobase.replica &&
+                     (owner.slot == 0 || common::LoadLittleEndian<uint16_t>(&header[96]) == owner.slot);
+  if (!isHis) return Ownership::kForeign;
+  const auto mark = common::LoadLittleEndian<uint16_t>(&header[kMark]);
+  return mark == owner.mark || mark == 0 || owner.mark == 0 ? Ownership::kOwn : Ownership::kOwnedByCopy;
 }
 
 // Opens the file, and closes it again unless it belongs to the owner, or to a copy of his infobase.
-CBackupFile::Found CBackupFile::Look(const std::string& path, const Owner& owner) {
+CBackupFile::Ownership CBackupFile::IdentifyFile(const std::string& path, const Owner& owner) {
   constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared | platform::kOpenSequential;
-  if (IsLink(path)) return Found::kForeign;
+  if (IsLink(path)) return Ownership::kForeign;
   if (int error = file_.TryOpen(kFlags, path)) {
-    return error == platform::kFileNotFound ? Found::kNothing : Found::kUnreadable;
+    return error == platform::kFileNotFound ? Ownership::kNothing : Ownership::kUnreadable;
   }
-  const Found found = Identify(owner);
-  if (found != Found::kHis && found != Found::kOfCopy) {
+  const Ownership found = IdentifyOwner(owner);
+  if (found != Ownership::kOwn && found != Ownership::kOwnedByCopy) {
     file_.Close();
     return found;
   }
-  isOfCopy_ = found == Found::kOfCopy;
+  isOwnedByCopy_ = found == Ownership::kOwnedByCopy;
   position_ = file_.GetSize();
   flushed_ = true;
   flushError_ = 0;
@@ -103,17 +103,19 @@ CBackupFile::Found CBackupFile::Look(const std::string& path, const Owner& owner
 
 // Deletes an undo file that no user in the table has. `isLeftOver` is asked again when nobody has the file
 // open any more: its maker may meanwhile have entered the number in his slot, and died.
-bool CBackupFile::DeleteLeftOver(const std::string& path, const Owner& owner, const Infobase& infobase,
-                                 uint8_t number) {
+bool CBackupFile::DeleteOrphan(const std::string& path, const Owner& owner, const Infobase& infobase,
+                               uint8_t undoNumber) {
   constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared;
   auto isLeftOver = [&] {
-    const Found found = Identify({owner.infobase, 0, owner.mark});
-    return (found == Found::kNothing || found == Found::kHis) && !infobase.isNamed(number);
+    const Ownership found = IdentifyOwner({owner.infobase, 0, owner.mark});
+    return (found == Ownership::kNothing || found == Ownership::kOwn) &&
+           !infobase.isUndoNumberInUse(undoNumber);
   };
-  if (infobase.isNamed(number) || IsLink(path) || file_.TryOpen(kFlags, path) != 0) return false;
+  if (infobase.isUndoNumberInUse(undoNumber) || IsLink(path) || file_.TryOpen(kFlags, path) != 0)
+    return false;
   try {
     position_ = file_.GetSize();
-    if (isLeftOver() && !(infobase.isNeededByCopy && infobase.isNeededByCopy(*this, number))) {
+    if (isLeftOver() && !(infobase.isNeededByCopy && infobase.isNeededByCopy(*this, undoNumber))) {
       infobase.flush();
       return file_.Get().Delete(isLeftOver) == 0;
     }
@@ -133,7 +135,7 @@ uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const I
     if (!path) break;
     int error = file_.TryOpen(kFlags, *path);
     if (error == platform::kFileExists) {
-      if (!DeleteLeftOver(*path, owner, infobase, static_cast<uint8_t>(number))) continue;
+      if (!DeleteOrphan(*path, owner, infobase, static_cast<uint8_t>(number))) continue;
       error = file_.TryOpen(kFlags, *path);
       if (error == platform::kFileExists) continue;
     }
@@ -141,14 +143,15 @@ uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const I
 
     try {
       const Header header = MakeHeader(owner);
-      file_.Get().TakePermissionsOf(infobase.path, infobase.isEncrypted);  // others may have to undo his save
+      file_.Get().CopyPermissionsFrom(infobase.path,
+                                      infobase.isEncrypted);  // others may have to undo his save
       file_.WriteAt(0, header.data(), header.size());
     } catch (...) {
       Delete();
       throw;
     }
     position_ = kFirstRecord;
-    isOfCopy_ = false;
+    isOwnedByCopy_ = false;
     flushed_ = false;
     flushError_ = 0;
     return static_cast<uint8_t>(number);
@@ -156,27 +159,27 @@ uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const I
   common::CException::ThrowSystem(TAV_FAILED, platform::kFileExists, msg::kCannotOpen, {mask});
 }
 
-void CBackupFile::DeleteLeftOvers(const std::string& mask, const Owner& owner, const Infobase& infobase) {
+void CBackupFile::DeleteOrphans(const std::string& mask, const Owner& owner, const Infobase& infobase) {
   constexpr uint8_t kNumbers = 16;  // `Create` takes the lowest free number, so that higher ones are rare
   for (uint8_t number = 0; number < kNumbers; ++number) {
     const std::optional<std::string> path = NumberedPath(mask, number);
-    if (path && access(path->c_str(), F_OK) == 0)
-      CBackupFile().DeleteLeftOver(*path, owner, infobase, number);
+    if (path && access(path->c_str(), F_OK) == 0) CBackupFile().DeleteOrphan(*path, owner, infobase, number);
   }
 }
 
-bool CBackupFile::Find(const std::string& mask, uint8_t number, const Owner& owner) {
-  const std::optional<std::string> path = NumberedPath(mask, number);
-  if (path && Look(*path, owner) == Found::kHis) return true;
+bool CBackupFile::Find(const std::string& mask, uint8_t undoNumber, const Owner& owner) {
+  const std::optional<std::string> path = NumberedPath(mask, undoNumber);
+  if (path && IdentifyFile(*path, owner) == Ownership::kOwn) return true;
   file_.Close();
   return false;
 }
 
-void CBackupFile::Open(const std::string& mask, uint8_t number, const Owner& owner) {
-  const std::string path = NumberedPath(mask, number).value_or(mask);
-  const Found found = Look(path, owner);
-  if (found == Found::kForeign) common::CException::Throw(TAV_FAILED, msg::kForeignBackup, {path});
-  if (found != Found::kHis && found != Found::kOfCopy) ThrowMissing(path, file_.Get().SystemError());
+void CBackupFile::Open(const std::string& mask, uint8_t undoNumber, const Owner& owner) {
+  const std::string path = NumberedPath(mask, undoNumber).value_or(mask);
+  const Ownership found = IdentifyFile(path, owner);
+  if (found == Ownership::kForeign) common::CException::Throw(TAV_FAILED, msg::kForeignBackup, {path});
+  if (found != Ownership::kOwn && found != Ownership::kOwnedByCopy)
+    ThrowMissing(path, file_.Get().SystemError());
 }
 
 void CBackupFile::ThrowMissing(const std::string& path, int error) {
@@ -184,14 +187,14 @@ void CBackupFile::ThrowMissing(const std::string& path, int error) {
                                   {path, platform::FindPathComponents(path).extension});
 }
 
-uint16_t CBackupFile::ReadMark() {
+uint16_t CBackupFile::ReadInfobaseMark() {
   std::array<uint8_t, 2> mark{};
-  file_.ReadSome(kMark, mark.data(), mark.size());
-  return common::LoadLittle<uint16_t>(mark.data());
+  file_.ReadAvailable(kMark, mark.data(), mark.size());
+  return common::LoadLittleEndian<uint16_t>(mark.data());
 }
 
 void CBackupFile::Reopen(const Owner& owner) {
-  if (file_.Get().Reconnect() != 0 || Identify(owner) != Found::kHis)
+  if (file_.Get().Reconnect() != 0 || IdentifyOwner(owner) != Ownership::kOwn)
     ThrowMissing(GetPath(), file_.Get().SystemError());
 }
 
@@ -200,29 +203,29 @@ void CBackupFile::Reopen(const Owner& owner) {
 // takes long.
 void CBackupFile::Write(uint16_t kind, uint32_t number, common::Bytes data) {
   constexpr size_t kMostWaiting = 64 << 10;
-  if (waiting_.size() > kMostWaiting) WriteOut();
-  if (waiting_.empty()) waiting_.resize(kRecordHeader);
-  uint8_t* const header = &waiting_[waiting_.size() - kRecordHeader];
-  common::StoreLittle(header, kind);
-  common::StoreLittle(header + 4, number);
-  common::StoreLittle(header + 8, static_cast<uint16_t>(data.size()));
-  waiting_.insert(waiting_.end(), data.begin(), data.end());
-  waiting_.resize(waiting_.size() + kRecordHeader);
+  if (buffer_.size() > kMostWaiting) WriteBuffered();
+  if (buffer_.empty()) buffer_.resize(kRecordHeader);
+  uint8_t* const header = &buffer_[buffer_.size() - kRecordHeader];
+  common::StoreLittleEndian(header, kind);
+  common::StoreLittleEndian(header + 4, number);
+  common::StoreLittleEndian(header + 8, static_cast<uint16_t>(data.size()));
+  buffer_.insert(buffer_.end(), data.begin(), data.end());
+  buffer_.resize(buffer_.size() + kRecordHeader);
   position_ += kRecordHeader + data.size();
   flushed_ = false;
 }
 
-void CBackupFile::WriteOut() {
-  if (waiting_.empty()) return;
-  file_.WriteAt(position_ + kRecordHeader - waiting_.size(), waiting_.data(), waiting_.size());
-  waiting_.clear();
+void CBackupFile::WriteBuffered() {
+  if (buffer_.empty()) return;
+  file_.WriteAt(position_ + kRecordHeader - buffer_.size(), buffer_.data(), buffer_.size());
+  buffer_.clear();
 }
 
 // A failed flush fails for good. The system drops what it could not write, and reports that only once: a
 // second flush would succeed without the records.
 void CBackupFile::Flush() {
   if (flushed_) return;
-  WriteOut();
+  WriteBuffered();
   if (flushError_ == 0) flushError_ = file_.Get().Flush();
   if (flushError_ != 0) {
     common::CException::ThrowSystem(TAV_FAILED, flushError_, msg::kCannotWrite, {0, 0, 0, GetPath()});
@@ -234,49 +237,50 @@ void CBackupFile::Flush() {
 void CBackupFile::SetPos(uint64_t position) {
   if (position >= position_) return;
   const uint64_t forgotten = position_ - position;
-  waiting_.resize(waiting_.size() > kRecordHeader + forgotten ? waiting_.size() - forgotten : kRecordHeader);
-  std::fill_n(waiting_.end() - kRecordHeader, kRecordHeader, uint8_t{0});
+  buffer_.resize(buffer_.size() > kRecordHeader + forgotten ? buffer_.size() - forgotten : kRecordHeader);
+  std::fill_n(buffer_.end() - kRecordHeader, kRecordHeader, uint8_t{0});
   flushed_ = false;
   position_ = position;
 }
 
-void CBackupFile::Trim() {
-  WriteOut();
+void CBackupFile::TruncateFile() {
+  WriteBuffered();
   file_.SetSize(position_ + kRecordHeader);
 }
 
-void CBackupFile::Read(uint64_t start, uint32_t pageCount, uint16_t lowestKind, uint16_t highestKind,
-                       const std::function<void(const Record&)>& take) {
-  WriteOut();
+void CBackupFile::Read(uint64_t startOffset, uint32_t pageCount, uint16_t minKind, uint16_t maxKind,
+                       const std::function<void(const Record&)>& visit) {
+  WriteBuffered();
   std::array<uint8_t, kRecordHeader> header;
   std::vector<uint8_t> data(kPageSize);
-  for (uint64_t at = start; at + header.size() <= position_;) {
+  for (uint64_t at = startOffset; at + header.size() <= position_;) {
     file_.ReadAt(at, header.data(), header.size());
     at += header.size();
-    Record record{common::LoadLittle<uint16_t>(&header[0]), common::LoadLittle<uint32_t>(&header[4]), {}};
-    const size_t length = common::LoadLittle<uint16_t>(&header[8]);
+    Record record{
+        common::LoadLittleEndian<uint16_t>(&header[0]), common::LoadLittleEndian<uint32_t>(&header[4]), {}};
+    const size_t length = common::LoadLittleEndian<uint16_t>(&header[8]);
     if (!IsFinished(record, length, pageCount) || length > position_ - at) return;
-    if (record.kind >= lowestKind && record.kind <= highestKind) {
+    if (record.kind >= minKind && record.kind <= maxKind) {
       file_.ReadAt(at, data.data(), length);
       record.data = {data.data(), length};
-      take(record);
+      visit(record);
     }
     at += length;
   }
 }
 
 void CBackupFile::Close() {
-  waiting_.clear();
+  buffer_.clear();
   file_.Close();
 }
 
 // Takes over the file's new path when its folder was renamed or moved.
-void CBackupFile::Follow() {
-  if (file_.Get().IsGone()) file_.Get().Follow();
+void CBackupFile::FollowRename() {
+  if (file_.Get().IsGone()) file_.Get().FollowRename();
 }
 
-bool CBackupFile::IsFoundBy(const std::string& mask) {
-  Follow();
+bool CBackupFile::MatchesMask(const std::string& mask) {
+  FollowRename();
   const std::string name = platform::GetFileName(mask);
   return !file_.Get().IsGone() &&
          platform::GetFileName(GetPath()).starts_with(name.substr(0, name.find('?'))) &&
@@ -284,9 +288,9 @@ bool CBackupFile::IsFoundBy(const std::string& mask) {
 }
 
 void CBackupFile::Delete() {
-  waiting_.clear();
-  if (isOfCopy_) return file_.Close();
-  Follow();
+  buffer_.clear();
+  if (isOwnedByCopy_) return file_.Close();
+  FollowRename();
   file_.Get().Delete();
 }
 

@@ -39,8 +39,8 @@ class CBackupFile {
   // What must be known of the infobase before an undo file beside it is replaced or deleted.
   struct Infobase {
     std::string path;
-    std::function<bool(uint8_t)> isNamed;  // a user in the table has the undo file of that number
-    std::function<void()> flush;           // called before an undo file that a crash left over is deleted
+    std::function<bool(uint8_t)> isUndoNumberInUse;  // a user in the table has the undo file of that number
+    std::function<void()> flush;  // called before an undo file that a crash left over is deleted
     // Undo files are not encrypted. Those of an encrypted infobase can be read only by users who may write
     // it.
     bool isEncrypted = false;
@@ -54,13 +54,13 @@ class CBackupFile {
   // can't be made. Flushes nothing.
   uint8_t Create(const std::string& mask, const Owner& owner, const Infobase& infobase);
   // Deletes undo files that a crash left over and that no user in the table has.
-  static void DeleteLeftOvers(const std::string& mask, const Owner& owner, const Infobase& infobase);
+  static void DeleteOrphans(const std::string& mask, const Owner& owner, const Infobase& infobase);
   // Opens the undo file of a user who died. False when there is none, or it is not his.
-  bool Find(const std::string& mask, uint8_t number, const Owner& owner);
+  bool Find(const std::string& mask, uint8_t undoNumber, const Owner& owner);
   // The same for a save that has to be undone: throws msg::kMissingBackup or kForeignBackup. Also takes a
   // file whose mark is another one: the infobase may have been renamed, or copied during the save. `Delete`
   // then leaves that file alone, since the original may need it.
-  void Open(const std::string& mask, uint8_t number, const Owner& owner);
+  void Open(const std::string& mask, uint8_t undoNumber, const Owner& owner);
   [[noreturn]] static void ThrowMissing(const std::string& path, int error = 0);
 
   // Opens the file again after the connection to its folder broke. Only flushed records are sure to be there.
@@ -68,39 +68,41 @@ class CBackupFile {
   void Reopen(const Owner& owner);
 
   bool IsOpen() const { return file_.IsOpen(); }
-  uint16_t ReadMark();  // the infobase's mark when the file was made: a renamed one has another by now
+  uint16_t
+  ReadInfobaseMark();  // the infobase's mark when the file was made: a renamed one has another by now
   // Whether a recovery that looks for undo files by this mask would find this one.
-  bool IsFoundBy(const std::string& mask);
+  bool MatchesMask(const std::string& mask);
   const std::string& GetPath() const { return file_.GetPath(); }
   // Records are collected in memory. They reach the file when there are many, and with `WriteOut` and
   // `Flush`.
   void Write(uint16_t kind, uint32_t number, common::Bytes data);
-  void WriteOut();
+  void WriteBuffered();
   void Flush();  // costs nothing when no record is new; after one failure it always fails
   void FlushDirectory() { file_.FlushDirectory(); }
   uint64_t GetPos() const { return position_; }
   void SetPos(uint64_t position);  // drops the records behind it: the next ones take their place
-  void Trim();                     // cuts the file behind its last record
+  void TruncateFile();             // cuts the file behind its last record
 
   // Calls `take` for the records of these kinds from `start` on, oldest first. Stops at the first record that
   // was not written whole, such as one of a page beyond the infobase's `pageCount`.
-  void Read(uint64_t start, uint32_t pageCount, uint16_t lowestKind, uint16_t highestKind,
-            const std::function<void(const Record&)>& take);
+  void Read(uint64_t startOffset, uint32_t pageCount, uint16_t minKind, uint16_t maxKind,
+            const std::function<void(const Record&)>& visit);
 
   void Close();
   void Delete();  // closes it too; a failure is no error
 
  private:
-  enum class Found { kNothing, kUnreadable, kForeign, kOfCopy, kHis };
-  void Follow();
-  Found Identify(const Owner& owner);
-  Found Look(const std::string& path, const Owner& owner);
-  bool DeleteLeftOver(const std::string& path, const Owner& owner, const Infobase& infobase, uint8_t number);
+  enum class Ownership { kNothing, kUnreadable, kForeign, kOwnedByCopy, kOwn };
+  void FollowRename();
+  Ownership IdentifyOwner(const Owner& owner);
+  Ownership IdentifyFile(const std::string& path, const Owner& owner);
+  bool DeleteOrphan(const std::string& path, const Owner& owner, const Infobase& infobase,
+                    uint8_t undoNumber);
 
   CEZFile file_;
-  uint64_t position_ = 0;         // behind the last record
-  std::vector<uint8_t> waiting_;  // the last ones, not written yet, and the empty header
-  bool isOfCopy_ = false;
+  uint64_t position_ = 0;        // behind the last record
+  std::vector<uint8_t> buffer_;  // the last ones, not written yet, and the empty header
+  bool isOwnedByCopy_ = false;
   bool flushed_ = true;
   int flushError_ = 0;
 };

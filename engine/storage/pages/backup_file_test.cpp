@@ -58,7 +58,7 @@ TEST_F(BackupFileTest, RecordsComeBackInTheirOrder) {
   again.SetPos(CBackupFile::kFirstRecord);
   again.Write(23, 1,
               Bytes(4096, 5));  // as long as what stood there: the old records behind it stay forgotten
-  again.WriteOut();
+  again.WriteBuffered();
   again.Close();
   again.Open("Law.???", number, kOwner);
   EXPECT_EQ(Read(again, 0, 32), "23:1=4096x5 ");
@@ -85,7 +85,7 @@ TEST_F(BackupFileTest, TheLogEndsWhereARecordCantBeWhole) {
   const uint8_t number = Create(file);
   file.Write(kOldPage, 2, Bytes(4096, 1));
   file.Write(kOldPage, 3, Bytes(4096, 1));
-  file.WriteOut();
+  file.WriteBuffered();
   file.Close();
   std::filesystem::resize_file("Law.000", 100 + 2 * 4108 - 1);
   file.Open("Law.???", number, kOwner);
@@ -122,8 +122,8 @@ TEST_F(BackupFileTest, NumbersInUseArePassedOverAndLeftOversTaken) {
 // files apart.
 TEST_F(BackupFileTest, CopiesOfAnInfobaseLeaveEachOthersAlone) {
   CBackupFile::Owner original = kOwner, copy = kOwner;
-  original.mark = MarkOf("Law.tav");
-  copy.mark = MarkOf("Law.bak");
+  original.mark = ComputeNameMark("Law.tav");
+  copy.mark = ComputeNameMark("Law.bak");
   CBackupFile file;
   EXPECT_EQ(Create(file, original), 0);
   file.Close();  // its user died in the middle of a save

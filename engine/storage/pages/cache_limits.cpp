@@ -62,7 +62,7 @@ CacheLimits ReadCacheLimits() {
   settings.maxWriteCache = ReadBytes("MaxWriteCacheBytes");
   settings.maxCache = ReadBytes("MaxCacheBytes");
   settings.nonCacheLimit = ReadBytes("NonCacheByteLimit");
-  const CacheLimits limits = ComputeCacheLimits(platform::PhysicalMemory() / kPageSize, settings);
+  const CacheLimits limits = ComputeCacheLimits(platform::GetPhysicalMemory() / kPageSize, settings);
 
   std::vector<common::Option> missing;
   auto note = [&](const char* name, uint64_t pages) {
@@ -71,7 +71,7 @@ CacheLimits ReadCacheLimits() {
   if (!settings.maxCache) note("MaxCacheBytes", limits.memory * 9 / 10);
   if (!settings.nonCacheLimit) note("NonCacheByteLimit", limits.memory / 2);
   if (!common::ReadOption(common::kBothRoots, kServer, "SwapPath")) {
-    missing.push_back({kServer, "SwapPath", platform::GetRoomyTempPath()});
+    missing.push_back({kServer, "SwapPath", platform::GetLargeTempPath()});
   }
   if (!missing.empty()) common::WriteOptions(common::kBothRoots, missing);
   return limits;
@@ -81,7 +81,7 @@ CacheLimits ReadCacheLimits() {
 std::string GetSwapPath() {
   const std::string path =
       common::ReadOption(common::kBothRoots, kServer, "SwapPath").value_or(std::string());
-  return path == "/tmp" ? platform::GetRoomyTempPath() : path;
+  return path == "/tmp" ? platform::GetLargeTempPath() : path;
 }
 
 }  // namespace storage

@@ -13,13 +13,13 @@ namespace storage {
 void CachedPageFile::Construct(const std::string& path, const PageFileOptions& options) {
   PageFile::Construct(path, options);
   pages_ = std::make_unique<PageOwner>(PageKind::kRead);
-  TakeOver(GetTransData());
+  SetSavedState(GetTransData());
 }
 
 // A stamp is the lower half of the version that has changed a page of the class: after many saves the same
 // one may stand for a later version.
-bool CachedPageFile::IsLaterThanKnown(uint16_t stamp, const TransData& now) const {
-  return static_cast<uint16_t>(stamp - state_.version - 1) < now.version - state_.version;
+bool CachedPageFile::IsNewerThanCached(uint16_t stamp, const TransData& currentState) const {
+  return static_cast<uint16_t>(stamp - state_.version - 1) < currentState.version - state_.version;
 }
 
 bool CachedPageFile::FlushCache() {
@@ -27,44 +27,44 @@ bool CachedPageFile::FlushCache() {
   const bool isNewer = now.version != state_.version;
   if (isNewer) {
     for (size_t i = 0; i < now.stamps.size(); ++i)
-      if (now.stamps[i] != state_.stamps[i] || IsLaterThanKnown(now.stamps[i], now))
-        pages_->ForgetClass(static_cast<uint8_t>(i));
+      if (now.stamps[i] != state_.stamps[i] || IsNewerThanCached(now.stamps[i], now))
+        pages_->FreePagesByKey(static_cast<uint8_t>(i));
   } else {
     now.stamps = state_.stamps;
   }
-  TakeOver(now);
+  SetSavedState(now);
   return isNewer;
 }
 
-void CachedPageFile::TakeOver(const TransData& written) {
-  state_ = written;
-  knownVersion_ = written.version;
+void CachedPageFile::SetSavedState(const TransData& state) {
+  state_ = state;
+  knownVersion_ = state.version;
 }
 
 // Reads this page and some behind it in one access, as many as were read one after another before it: the
 // reader is likely to go on. Pages that such a reader has left far behind are dropped.
-void CachedPageFile::CacheAhead(uint32_t first) {
+void CachedPageFile::PrefetchPages(uint32_t firstPage) {
   constexpr uint32_t kMostAhead = 8, kKeptBehind = 4096;
-  const uint32_t justRead = first == lastRead_.first + lastRead_.count ? lastRead_.count : 0;
+  const uint32_t justRead = firstPage == lastRead_.first + lastRead_.count ? lastRead_.count : 0;
   uint32_t count = 1;
-  while (count < kMostAhead && count < first && (count <= justRead || pages_->Find(first - count)) &&
-         !pages_->Find(first + count))
+  while (count < kMostAhead && count < firstPage && (count <= justRead || pages_->Find(firstPage - count)) &&
+         !pages_->Find(firstPage + count))
     ++count;
-  lastRead_ = {first, count};
+  lastRead_ = {firstPage, count};
   if (count == 1) return;
-  if (count == kMostAhead && first > kKeptBehind + 2 * kMostAhead)
-    for (uint32_t i = 0; i < 2 * kMostAhead; ++i) ForgetPage(first - kKeptBehind - i);
+  if (count == kMostAhead && firstPage > kKeptBehind + 2 * kMostAhead)
+    for (uint32_t i = 0; i < 2 * kMostAhead; ++i) DropPage(firstPage - kKeptBehind - i);
 
   // Memory comes first: making room may write pages of this very file.
   std::array<PageLock, kMostAhead> pages;
   for (uint32_t i = 0; i < count; ++i) pages[i] = PageLock(pages_->Allocate());
-  if (!ahead_) ahead_.reset(new uint8_t[kMostAhead * kPageSize]);
-  count = ReadAhead(first, {ahead_.get(), count * kPageSize});
+  if (!prefetchBuffer_) prefetchBuffer_.reset(new uint8_t[kMostAhead * kPageSize]);
+  count = ReadAhead(firstPage, {prefetchBuffer_.get(), count * kPageSize});
   for (uint32_t i = 0; i < count; ++i) {
-    const uint8_t* const bytes = &ahead_[i * kPageSize];
+    const uint8_t* const bytes = &prefetchBuffer_[i * kPageSize];
     if (GetStamp(bytes) > state_.version) continue;  // written by a save that is not finished
     memcpy(pages[i].Bytes(), bytes, kPageSize);
-    pages_->SetKey(pages[i].Id(), first + i);
+    pages_->SetKey(pages[i].Id(), firstPage + i);
   }
 }
 
@@ -73,48 +73,48 @@ void CachedPageFile::CacheAhead(uint32_t first) {
 //
 // The header is read so seldom that this takes less than a hundredth of the time, also in a slow network
 // folder.
-bool CachedPageFile::IsOtherEdition() {
-  const uint64_t start = platform::Microseconds();
-  if (start < nextLook_ || !OthersMayWritePages()) return false;
+bool CachedPageFile::IsReplacedByOtherEdition() {
+  const uint64_t start = platform::GetMonotonicMicroseconds();
+  if (start < nextEditionCheck_ || !CanOthersWritePages()) return false;
   uint64_t shortestPause = 100'000;  // in microseconds
   TransData now = state_;
   try {
-    file_.ForgetOldContent();
+    file_.DropStaleContent();
     now = GetTransData();
   } catch (const common::CException&) {
     shortestPause = 0;  // an edition may just be on its way; else whoever needs the file says what is wrong
   }
-  const uint64_t end = platform::Microseconds();
-  nextLook_ = end + std::clamp<uint64_t>(200 * (end - start), shortestPause, 10'000'000);
+  const uint64_t end = platform::GetMonotonicMicroseconds();
+  nextEditionCheck_ = end + std::clamp<uint64_t>(200 * (end - start), shortestPause, 10'000'000);
   if (now.version == state_.version) return false;
   bool isOther = now.version - state_.version > UINT16_MAX;  // or later than the stamps can tell
   for (size_t i = 0; i < now.stamps.size(); ++i)
-    isOther |= now.stamps[i] != state_.stamps[i] && !IsLaterThanKnown(now.stamps[i], now);
+    isOther |= now.stamps[i] != state_.stamps[i] && !IsNewerThanCached(now.stamps[i], now);
   return isOther;
 }
 
-PageLock CachedPageFile::GetPage(uint32_t number) {
-  if (PageId cached = pages_->Find(number)) return PageLock(cached);
-  if (IsOtherEdition()) common::CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {GetPath()});
-  CacheAhead(number);
-  if (PageId cached = pages_->Find(number)) return PageLock(cached);
+PageLock CachedPageFile::GetPage(uint32_t pageNumber) {
+  if (PageId cached = pages_->Find(pageNumber)) return PageLock(cached);
+  if (IsReplacedByOtherEdition()) common::CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {GetPath()});
+  PrefetchPages(pageNumber);
+  if (PageId cached = pages_->Find(pageNumber)) return PageLock(cached);
   PageLock page(pages_->Allocate());
-  ReadPage(number, page.Bytes());
-  pages_->SetKey(page.Id(), number);
+  ReadPage(pageNumber, page.Bytes());
+  pages_->SetKey(page.Id(), pageNumber);
   return page;
 }
 
-PageLock CachedPageFile::GetPageToChange(uint32_t number, PageOwner& owner, CBackupFile* backup) {
+PageLock CachedPageFile::GetPageForWriting(uint32_t pageNumber, PageOwner& owner, CBackupFile* backup) {
   const PageId copy = owner.Allocate();
   try {
     PageLock page(copy);
-    if (PageId cached = pages_->Find(number)) {
+    if (PageId cached = pages_->Find(pageNumber)) {
       memcpy(page.Bytes(), PageLock(cached).Bytes(), kPageSize);
     } else {
-      ReadPage(number, page.Bytes());
+      ReadPage(pageNumber, page.Bytes());
     }
-    if (backup) LogPage(number, page.Bytes(), *backup);
-    owner.SetKey(copy, number);
+    if (backup) LogPage(pageNumber, page.Bytes(), *backup);
+    owner.SetKey(copy, pageNumber);
     return page;
   } catch (...) {
     PageCache::Free(copy);
@@ -122,9 +122,9 @@ PageLock CachedPageFile::GetPageToChange(uint32_t number, PageOwner& owner, CBac
   }
 }
 
-void CachedPageFile::ForgetPage(uint32_t number) {
+void CachedPageFile::DropPage(uint32_t pageNumber) {
   if (!pages_) return;
-  if (PageId cached = pages_->Find(number)) pages_->Forget(cached);
+  if (PageId cached = pages_->Find(pageNumber)) pages_->RemoveKey(cached);
 }
 
 }  // namespace storage

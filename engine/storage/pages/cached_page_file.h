@@ -22,34 +22,34 @@ class CachedPageFile : public PageFile {
   bool FlushCache();
   // After a save of this process: takes over its transaction data without dropping pages. No other program
   // can have saved meanwhile.
-  void TakeOver(const TransData& written);
+  void SetSavedState(const TransData& state);
   // The next `FlushCache` drops all pages, whatever version the file has.
-  void ForgetVersion() { state_.version = 0; }
+  void MarkAllPagesOutdated() { state_.version = 0; }
   uint32_t GetVersion() const { return state_.version; }
   const TransData& GetState() const { return state_; }
   const NamedRoots& GetRoots() const { return state_.roots; }
 
   // Whether another edition was copied over the file. Its pages need not be newer than those in memory, and
   // would be taken for theirs. Looks only now and then; `FlushCache` takes the edition in.
-  bool IsOtherEdition();
+  bool IsReplacedByOtherEdition();
 
   // The shared page, for reading only. Throws TAV_CHANGED when it is of another edition.
-  PageLock GetPage(uint32_t number);
+  PageLock GetPage(uint32_t pageNumber);
   // A copy of the page that `owner` may change, under the page's number. Writes the old image to the undo
   // file, if one is given.
-  PageLock GetPageToChange(uint32_t number, PageOwner& owner, CBackupFile* backup);
-  void ForgetPage(uint32_t number);  // the next reader gets it from the file
+  PageLock GetPageForWriting(uint32_t pageNumber, PageOwner& owner, CBackupFile* backup);
+  void DropPage(uint32_t pageNumber);  // the next reader gets it from the file
 
  private:
-  void OnPageChanged(uint32_t number) override { ForgetPage(number); }
-  void CacheAhead(uint32_t first);
-  bool IsLaterThanKnown(uint16_t stamp, const TransData& now) const;
+  void OnPageChanged(uint32_t pageNumber) override { DropPage(pageNumber); }
+  void PrefetchPages(uint32_t firstPage);
+  bool IsNewerThanCached(uint16_t stamp, const TransData& currentState) const;
 
   TransData state_;
-  uint64_t nextLook_ = 0;  // of `IsOtherEdition`
+  uint64_t nextEditionCheck_ = 0;  // of `IsOtherEdition`
   std::unique_ptr<PageOwner> pages_;
   PageRun lastRead_;
-  std::unique_ptr<uint8_t[]> ahead_;  // room for pages that are read together
+  std::unique_ptr<uint8_t[]> prefetchBuffer_;  // room for pages that are read together
 };
 
 }  // namespace storage

@@ -55,7 +55,7 @@ std::string FullPath(const std::string& path) {
 
 std::string SettingFor(const std::string& folder) {
   std::string line;
-  for (const std::string& name : common::OptionKey(kFolders)) line += name + "/";
+  for (const std::string& name : common::MakeOptionKey(kFolders)) line += name + "/";
   int number = 1;
   while (common::ReadOption(common::kBothRoots, kFolders, std::to_string(number))) ++number;
   return line + std::to_string(number) + " = " + folder;
@@ -63,31 +63,32 @@ std::string SettingFor(const std::string& folder) {
 
 }  // namespace
 
-std::string ControlFilePathOf(const std::string& file, const std::string& mask) {
-  const std::string path = platform::TruncateTo8Dot3(file);
+std::string MakeControlFilePath(const std::string& infobase, const std::string& mask) {
+  const std::string path = platform::TruncateTo8Dot3(infobase);
   platform::PathComponents parts = platform::FindPathComponents(path);
   parts.extension = {};
   const std::string base = platform::CreatePath(parts);
   return platform::MergePaths({mask, base});
 }
 
-std::string FindControlFile(const std::string& infobase, const std::string& mask, ControlFile file,
-                            ControlUse use) {
-  std::string path = ControlFilePathOf(infobase, mask);
+std::string ResolveControlFile(const std::string& infobase, const std::string& mask, ControlFile file,
+                               ControlFilePurpose purpose) {
+  std::string path = MakeControlFilePath(infobase, mask);
   if (!IsControlFile(path, file)) CException::Throw(TAV_FAILED, msg::kStrangeControlFile, {infobase, path});
   const std::string folder = FolderOf(path);
   if (IsBeside(infobase, folder) || IsAllowed(folder)) return path;
-  CException::Throw(TAV_FAILED, use == ControlUse::kEditing ? msg::kCannotEditHere : msg::kCannotRecoverHere,
-                    {infobase, platform::SettingsFolder(platform::SettingsRoot::kUser) + "/user.txt",
+  CException::Throw(TAV_FAILED,
+                    purpose == ControlFilePurpose::kEditing ? msg::kCannotEditHere : msg::kCannotRecoverHere,
+                    {infobase, platform::GetSettingsFolder(platform::SettingsRoot::kUser) + "/user.txt",
                      SettingFor(FullPath(folder))});
 }
 
-uint16_t MarkInUndoFile(const std::string& infobase, const std::string& undoFile) {
-  return MarkOf(IsBeside(infobase, FolderOf(undoFile)) ? platform::GetFileName(infobase) : infobase);
+uint16_t GetUndoFileMark(const std::string& infobase, const std::string& undoFile) {
+  return ComputeNameMark(IsBeside(infobase, FolderOf(undoFile)) ? platform::GetFileName(infobase) : infobase);
 }
 
 void AllowControlFolder(const std::string& infobase, const std::string& mask) {
-  const std::string folder = FolderOf(ControlFilePathOf(infobase, mask));
+  const std::string folder = FolderOf(MakeControlFilePath(infobase, mask));
   if (IsBeside(infobase, folder) || IsAllowed(folder)) return;
   const std::string full = FullPath(folder);
   common::WriteOption(common::kUserRoot, kFolders, full, full);

@@ -11,21 +11,21 @@ constexpr char kLockMask[] = ".LCK", kUndoMask[] = ".???";
 constexpr char kLockUndoMask[] = ".U??";  // of the lock file's own undo files
 
 enum class ControlFile { kLock, kUndo };
-enum class ControlUse { kEditing, kRecovery };
+enum class ControlFilePurpose { kEditing, kRecovery };
 
 // Completes a mask: folder and name that it lacks are those of `file`, in its short form and without
 // extension.
-std::string ControlFilePathOf(const std::string& file, const std::string& mask);
+std::string MakeControlFilePath(const std::string& infobase, const std::string& mask);
 // The same for a mask that may come from anybody. When it leads to another folder, or to a file that is no
 // control file, this throws a message that says what the user can do.
-std::string FindControlFile(const std::string& infobase, const std::string& mask, ControlFile file,
-                            ControlUse use);
+std::string ResolveControlFile(const std::string& infobase, const std::string& mask, ControlFile file,
+                               ControlFilePurpose purpose);
 // Allows this user the folder to which the mask leads.
 void AllowControlFolder(const std::string& infobase, const std::string& mask);
 
 // The mark (`MarkOf`) that an undo file holds of its infobase, by which it is not taken for that of a copy.
 // Made of the infobase's name, or of its whole path when the undo files lie in another folder: copies of the
 // same name may share that.
-uint16_t MarkInUndoFile(const std::string& infobase, const std::string& undoFile);
+uint16_t GetUndoFileMark(const std::string& infobase, const std::string& undoFile);
 
 }  // namespace storage

@@ -25,28 +25,29 @@ constexpr char kName[] = "a.tav";
 struct Content {
   static uint32_t Fill(CTransaction& transaction, uint32_t page, uint32_t value) {
     PageHandle handle = page ? transaction.GetPage(page, Intent::kWrite) : transaction.NewPage();
-    common::StoreLittle<uint16_t>(handle.Edit(), 7);
-    for (size_t at = 8; at < kPageSize; at += 4) common::StoreLittle(handle.Edit() + at, value);
+    common::StoreLittleEndian<uint16_t>(handle.WritableBytes(), 7);
+    for (size_t at = 8; at < kPageSize; at += 4)
+      common::StoreLittleEndian(handle.WritableBytes() + at, value);
     return handle.Number();
   }
   static void List(CTransaction& transaction, const std::vector<std::pair<uint32_t, uint32_t>>& pages) {
     const uint32_t address = transaction.GetAddress(kRoot);
     PageHandle root = address ? transaction.GetPage(address, Intent::kWrite) : transaction.NewPage();
     if (!address) transaction.SetAddress(kRoot, root.Number());
-    common::StoreLittle<uint16_t>(root.Edit(), 7);
-    uint8_t* at = root.Edit() + 8;
+    common::StoreLittleEndian<uint16_t>(root.WritableBytes(), 7);
+    uint8_t* at = root.WritableBytes() + 8;
     for (auto [page, value] : pages) {
-      common::StoreLittle(at, page);
-      common::StoreLittle(at + 4, value);
+      common::StoreLittleEndian(at, page);
+      common::StoreLittleEndian(at + 4, value);
       at += 8;
     }
-    common::StoreLittle(at, 0u);
+    common::StoreLittleEndian(at, 0u);
   }
   static std::vector<std::pair<uint32_t, uint32_t>> GetList(CTransaction& transaction) {
     std::vector<std::pair<uint32_t, uint32_t>> pages;
     const PageHandle root = transaction.GetPage(transaction.GetAddress(kRoot), Intent::kRead);
-    for (const uint8_t* at = root.Bytes() + 8; common::LoadLittle<uint32_t>(at) != 0; at += 8)
-      pages.emplace_back(common::LoadLittle<uint32_t>(at), common::LoadLittle<uint32_t>(at + 4));
+    for (const uint8_t* at = root.Bytes() + 8; common::LoadLittleEndian<uint32_t>(at) != 0; at += 8)
+      pages.emplace_back(common::LoadLittleEndian<uint32_t>(at), common::LoadLittleEndian<uint32_t>(at + 4));
     return pages;
   }
   static std::string Read(CTransaction& transaction) {
@@ -54,7 +55,7 @@ struct Content {
     for (auto [page, value] : GetList(transaction)) {
       const PageHandle handle = transaction.GetPage(page, Intent::kRead);
       for (size_t at = 8; at < kPageSize; at += 4)
-        if (common::LoadLittle<uint32_t>(handle.Bytes() + at) != value)
+        if (common::LoadLittleEndian<uint32_t>(handle.Bytes() + at) != value)
           return "page " + std::to_string(page) + " is mixed";
       text += " " + std::to_string(page) + ":" + std::to_string(value);
     }
@@ -71,11 +72,11 @@ struct Kind {
 class Crash : public platform::TestFolder, public testing::WithParamInterface<Kind> {
  protected:
   Crash() {
-    TestValues::Use();
+    TestValues::Install();
     security_.mode = GetParam().isEncrypted ? 2 : 0;
     security_.passPhrase = "secret";
   }
-  ~Crash() override { SetTransactionServices(nullptr); }
+  ~Crash() override { SetTransactionServicesFactory(nullptr); }
 
   static size_t Length() {  // of the random part; the environment's TEST_LENGTH multiplies it
     const char* length = getenv("TEST_LENGTH");
@@ -227,7 +228,7 @@ TEST_P(Crash, LeavesTheOldOrTheNewState) {
   };
   for (size_t count = 0; count <= events.size() && !HasFailure(); ++count) {
     const bool isReported = count >= reported;
-    CrashedDisk(start, events, count).ForEach(200 * Length(), random, [&](const DiskFiles& disk) {
+    CrashedDisk(start, events, count).ForEachState(200 * Length(), random, [&](const DiskFiles& disk) {
       if (HasFailure() || !isNew(disk, isReported)) return;
       SCOPED_TRACE("after event " + std::to_string(count) + " of " + std::to_string(events.size()));
       WriteDisk(disk);
@@ -248,7 +249,7 @@ TEST_P(Crash, LeavesTheOldOrTheNewState) {
       // The recovery crashes too. The state that its user has seen must be the one that stays.
       for (size_t n = 0; n < Length() && !HasFailure(); ++n) {
         const size_t again = random() % (opened + 1);
-        CrashedDisk(disk, second, again).ForEach(4, random, [&](const DiskFiles& twice) {
+        CrashedDisk(disk, second, again).ForEachState(4, random, [&](const DiskFiles& twice) {
           if (HasFailure() || !isNew(twice, isReported)) return;
           SCOPED_TRACE("then after event " + std::to_string(again) + " of the recovery");
           WriteDisk(twice);
@@ -274,10 +275,10 @@ TEST_P(Crash, LeavesAnInfobaseThatCanBeRenamed) {
   const DiskFiles start = ReadDisk();
   const auto [before, after, events] = RecordSave([](Session& session) {
     CBackupFile earlier;  // of a save that had come to nothing
-    earlier.Create("law.???", {session.view.GetIdentity(), 2, MarkOf("law.tav")},
+    earlier.Create("law.???", {session.view.GetIdentity(), 2, ComputeNameMark("law.tav")},
                    {kName, [](uint8_t) { return false; }, [] {}});
     session.view.LogTransData(earlier);
-    earlier.WriteOut();
+    earlier.WriteBuffered();
   });
   std::filesystem::rename("law.000", "earlier");
   std::filesystem::last_write_time("earlier",
@@ -285,7 +286,7 @@ TEST_P(Crash, LeavesAnInfobaseThatCanBeRenamed) {
   size_t refused = 0;
   for (size_t count = 0; count <= events.size(); ++count) {
     SCOPED_TRACE("after event " + std::to_string(count) + " of " + std::to_string(events.size()));
-    CrashedDisk(start, events, count).ForEach(4, random, [&](const DiskFiles& disk) {
+    CrashedDisk(start, events, count).ForEachState(4, random, [&](const DiskFiles& disk) {
       if (HasFailure()) return;
       WriteDisk(disk);
       std::filesystem::copy(kName, "copy.tav");
@@ -322,7 +323,7 @@ TEST_P(Crash, IsNotUndoneWithTheFileOfAnother) {
        {std::pair(kAuthor, 0644), {0, 0644}, {kStranger, 0666}, {kStranger, 0644}}) {
     const bool isPlanted = maker == kStranger && mode == 0644;  // then it is as if there were none
     for (size_t count = 0; count <= events.size(); ++count)
-      CrashedDisk(start, events, count).ForEach(1, random, [&](const DiskFiles& disk) {
+      CrashedDisk(start, events, count).ForEachState(1, random, [&](const DiskFiles& disk) {
         WriteDisk(disk);
         if (chown(kName, kAuthor, 0) != 0 || chmod(kName, mode) != 0) FAIL();
         if (std::filesystem::exists("a.000") && chown("a.000", maker, 0) != 0) FAIL();
@@ -355,7 +356,7 @@ TEST_P(Crash, TheUndoFileOfAnEarlierSaveDoesNoDamage) {
   size_t opened = 0, refused = 0;
   for (size_t count = 0; count <= events.size(); ++count) {
     SCOPED_TRACE("after event " + std::to_string(count) + " of " + std::to_string(events.size()));
-    CrashedDisk(start, events, count).ForEach(16, random, [&](const DiskFiles& disk) {
+    CrashedDisk(start, events, count).ForEachState(16, random, [&](const DiskFiles& disk) {
       if (HasFailure()) return;
       WriteDisk(disk);
       std::filesystem::copy("earlier", "a.000", std::filesystem::copy_options::overwrite_existing);
@@ -386,7 +387,7 @@ TEST_P(Crash, ANewFileIsWholeOrRefused) {
   size_t refused = 0;
   for (size_t count = 1; count <= events.size(); ++count) {
     SCOPED_TRACE("after event " + std::to_string(count) + " of " + std::to_string(events.size()));
-    CrashedDisk({}, events, count).ForEach(8 * Length(), random, [&](const DiskFiles& disk) {
+    CrashedDisk({}, events, count).ForEachState(8 * Length(), random, [&](const DiskFiles& disk) {
       if (HasFailure()) return;
       WriteDisk(disk);
       try {
@@ -408,7 +409,7 @@ TEST_P(Crash, ANewFileThatFailsIsGone) {
     WriteDisk({});
     try {
       DiskRecorder recorder(IsOurs);
-      recorder.Fail(failing);
+      recorder.FailEvents(failing);
       MakeNew();
       steps = recorder.GetEvents().size();
     } catch (const common::CException&) {
@@ -440,7 +441,7 @@ TEST_P(Crash, AFailingDiskLeavesTheOldOrTheNewState) {
         DiskRecorder recorder(IsOurs);
         Session session(*this);
         first = recorder.GetEvents().size() + failing;
-        recorder.Fail(first, failures);
+        recorder.FailEvents(first, failures);
         try {
           Change(session.transaction);
           session.transaction.Commit();
@@ -448,7 +449,7 @@ TEST_P(Crash, AFailingDiskLeavesTheOldOrTheNewState) {
         } catch (const common::CException&) {
           session.transaction.Rollback(true);
         }
-        recorder.Fail(SIZE_MAX);
+        recorder.FailEvents(SIZE_MAX);
         events = recorder.GetEvents();
       }
       std::string found;
@@ -459,7 +460,7 @@ TEST_P(Crash, AFailingDiskLeavesTheOldOrTheNewState) {
       for (const size_t count : {events.size(), first + random() % (events.size() - first)}) {
         SCOPED_TRACE("then a crash after event " + std::to_string(count) + " of " +
                      std::to_string(events.size()));
-        CrashedDisk(start, events, count).ForEach(8 * Length(), random, [&](const DiskFiles& disk) {
+        CrashedDisk(start, events, count).ForEachState(8 * Length(), random, [&](const DiskFiles& disk) {
           if (HasFailure()) return;
           WriteDisk(disk);
           ASSERT_NO_THROW(found = OpenAndSave(nullptr, nullptr));
@@ -490,7 +491,7 @@ TEST_P(Crash, TheSaveAfterAFailureIsSafeToo) {
       Session session(*this);
       CPageFileTransaction& file = session.transaction;
       file.LogItemLocks({{kFirstItemLock, 0, {1, 2, 3}}});
-      recorder.Fail(recorder.GetEvents().size() + failing);
+      recorder.FailEvents(recorder.GetEvents().size() + failing);
       const auto save = [&] {
         file.GetWriteControl();
         Change(file);
@@ -501,7 +502,7 @@ TEST_P(Crash, TheSaveAfterAFailureIsSafeToo) {
       try {
         save();
       } catch (const common::CException&) {
-        recorder.Fail(SIZE_MAX);
+        recorder.FailEvents(SIZE_MAX);
         for (uint16_t depth = file.StartSubtransaction(); depth > 1;) depth = file.Rollback();
         file.ReleaseWriteControl();
         {
@@ -524,7 +525,7 @@ TEST_P(Crash, TheSaveAfterAFailureIsSafeToo) {
     ++refused;
     for (int i = 0; i < 12; ++i) {
       const size_t count = i == 0 ? events.size() : failed + random() % (events.size() - failed);
-      CrashedDisk(start, events, count).ForEach(4 * Length(), random, [&](const DiskFiles& disk) {
+      CrashedDisk(start, events, count).ForEachState(4 * Length(), random, [&](const DiskFiles& disk) {
         if (HasFailure()) return;
         SCOPED_TRACE("then a crash after event " + std::to_string(count) + " of " +
                      std::to_string(events.size()));

@@ -17,16 +17,16 @@ uint64_t allHeaps = 0;  // bytes in blocks
 
 }  // namespace
 
-uint64_t ComputeHeapBudget(uint64_t machineMemory, uint64_t reserve, uint64_t cache) {
-  const uint64_t least = cache + kLeast;
-  if (reserve == CFastHeap::kSmallest) return least;
-  const uint64_t wanted = machineMemory - std::min(machineMemory, reserve);
+uint64_t ComputeHeapBudget(uint64_t machineMemory, uint64_t reservedMemory, uint64_t cacheSize) {
+  const uint64_t least = cacheSize + kLeast;
+  if (reservedMemory == CFastHeap::kMinimumHeap) return least;
+  const uint64_t wanted = machineMemory - std::min(machineMemory, reservedMemory);
   return wanted >= least ? wanted : machineMemory >= least ? least : 0;
 }
 
-CFastHeap::CFastHeap(uint64_t reserve) {
-  if (reserve != kSmallest) PageCache::FlushCache();
-  budget_ = ComputeHeapBudget(common::HpTotalPhysicalRAM(), reserve, PageCache::GetMemoryUsed());
+CFastHeap::CFastHeap(uint64_t reservedMemory) {
+  if (reservedMemory != kMinimumHeap) PageCache::FlushCache();
+  budget_ = ComputeHeapBudget(common::HpTotalPhysicalRAM(), reservedMemory, PageCache::GetMemoryUsed());
   if (budget_ == 0) common::CException::Throw(TAV_FAILED, msg::kOutOfMemory);
 }
 
@@ -41,11 +41,11 @@ uint8_t* CFastHeap::AddBlock(size_t bytes) {
 }
 
 void* CFastHeap::Alloc(size_t bytes) {
-  if (bytes > SIZE_MAX - 7) throw HeapIsFull();
+  if (bytes > SIZE_MAX - 7) throw HeapFullError();
   bytes = (bytes + 7) & ~size_t{7};
   if (bytes > static_cast<size_t>(end_ - next_)) {
     const uint64_t room = GetRoom();
-    if (room < bytes) throw HeapIsFull();
+    if (room < bytes) throw HeapFullError();
     const size_t size = std::max<size_t>(bytes, std::min<uint64_t>(room, kBlockSize));
     next_ = AddBlock(size);
     end_ = next_ + size;

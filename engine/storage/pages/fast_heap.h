@@ -12,14 +12,14 @@ namespace storage {
 
 // Thrown when the budget is used up. The caller writes out what it has, and goes on with an empty heap
 // (`Reset`).
-struct HeapIsFull : std::bad_alloc {};
+struct HeapFullError : std::bad_alloc {};
 
 class CFastHeap {
  public:
-  static constexpr uint64_t kSmallest = UINT64_MAX;  // as a reserve: the least that one can work with
+  static constexpr uint64_t kMinimumHeap = UINT64_MAX;  // as a reserve: the least that one can work with
 
   // `reserve` bytes of the machine's memory stay free. Throws msg::kOutOfMemory when that leaves too little.
-  explicit CFastHeap(uint64_t reserve);
+  explicit CFastHeap(uint64_t reservedMemory);
   ~CFastHeap() { Reset(); }
   CFastHeap(const CFastHeap&) = delete;
   CFastHeap& operator=(const CFastHeap&) = delete;
@@ -43,6 +43,6 @@ class CFastHeap {
 };
 
 // For all heaps and the page cache together, which uses `cache` bytes now; 0 when there is too little.
-uint64_t ComputeHeapBudget(uint64_t machineMemory, uint64_t reserve, uint64_t cache);
+uint64_t ComputeHeapBudget(uint64_t machineMemory, uint64_t reservedMemory, uint64_t cacheSize);
 
 }  // namespace storage

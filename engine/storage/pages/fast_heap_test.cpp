@@ -19,13 +19,13 @@ TEST(FastHeapTest, BudgetLeavesRoomForOthers) {
 }
 
 TEST(FastHeapTest, IsFullAtItsBudgetAndEmptyAfterReset) {
-  CFastHeap heap(CFastHeap::kSmallest);
+  CFastHeap heap(CFastHeap::kMinimumHeap);
   for (int round = 0; round < 2; ++round) {
     size_t taken = 0;
     auto fill = [&] {
       for (size_t size = 1;; size = size % 3000 + 7, taken += size) memset(heap.Alloc(size), 1, size);
     };
-    EXPECT_THROW(fill(), HeapIsFull);
+    EXPECT_THROW(fill(), HeapFullError);
     EXPECT_GT(taken, 400u * 1024);
     EXPECT_LE(taken, 512u * 1024);
     EXPECT_THROW(heap.AllocLarge(kMega), common::CException);

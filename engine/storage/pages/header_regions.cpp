@@ -23,23 +23,23 @@ constexpr std::array<uint8_t, 8> kStateCodes[] = {
 
 template <typename T, size_t N>
 void Read(ByteReader& reader, std::array<T, N>& field) {
-  common::Bytes bytes = reader.Span(N);
+  common::Bytes bytes = reader.ReadBytes(N);
   std::copy(bytes.begin(), bytes.end(), field.begin());
 }
 template <typename T, size_t N>
 void Write(ByteWriter& writer, const std::array<T, N>& field) {
-  for (T byte : field) writer.U8(static_cast<uint8_t>(byte));
+  for (T byte : field) writer.WriteU8(static_cast<uint8_t>(byte));
 }
 
 std::vector<uint8_t> Finish(ByteWriter& writer, Region region) {
   assert(writer.Size() <= region.length - kCheckValue);
-  writer.Zeros(region.length - kCheckValue - writer.Size());
-  return writer.Take();
+  writer.AppendZeros(region.length - kCheckValue - writer.Size());
+  return writer.TakeBytes();
 }
 
 }  // namespace
 
-std::string DescribeFile(std::string_view kind, uint64_t fileId) {
+std::string MakeFileDescription(std::string_view kind, uint64_t fileId) {
   // The character at index 30 is never a digit: there older and newer formats are told apart.
   std::string line = "An infobase page file; open it with the reader. ";
   line.append(kind).append(" ");
@@ -48,17 +48,17 @@ std::string DescribeFile(std::string_view kind, uint64_t fileId) {
   return line;
 }
 
-uint16_t MarkOf(std::string_view name) {
+uint16_t ComputeNameMark(std::string_view name) {
   uint32_t hash = 2166136261;
-  for (char c : common::AsciiLower(name)) hash = (hash ^ static_cast<uint8_t>(c)) * 16777619;
+  for (char c : common::ToAsciiLower(name)) hash = (hash ^ static_cast<uint8_t>(c)) * 16777619;
   const auto mark = static_cast<uint16_t>(hash >> 16 ^ hash);
   return mark == 0 ? 1 : mark;
 }
 
 std::vector<uint8_t> FileType::Encode() const {
   ByteWriter writer;
-  writer.U32(kFormatMajor | kFormatMinor << 16);
-  writer.U32(type);
+  writer.WriteU32(kFormatMajor | kFormatMinor << 16);
+  writer.WriteU32(type);
   Write(writer, kStateCodes[static_cast<size_t>(state)]);
   return Finish(writer, kFileTypeRegion);
 }
@@ -66,8 +66,8 @@ std::vector<uint8_t> FileType::Encode() const {
 FileType FileType::Decode(common::Bytes bytes) {
   ByteReader reader(bytes);
   FileType type;
-  type.isThisFormat = reader.U32() == (kFormatMajor | kFormatMinor << 16);
-  type.type = reader.U32();
+  type.isThisFormat = reader.ReadU32() == (kFormatMajor | kFormatMinor << 16);
+  type.type = reader.ReadU32();
   std::array<uint8_t, 8> code;
   Read(reader, code);
   const auto found = std::find(std::begin(kStateCodes), std::end(kStateCodes), code);
@@ -77,15 +77,15 @@ FileType FileType::Decode(common::Bytes bytes) {
 
 std::vector<uint8_t> FileIdentity::Encode() const {
   ByteWriter writer;
-  writer.U64(file);
-  writer.U64(replica);
+  writer.WriteU64(file);
+  writer.WriteU64(replica);
   return Finish(writer, kIdRegion);
 }
 
 FileIdentity FileIdentity::Decode(common::Bytes bytes) {
   ByteReader reader(bytes);
-  const uint64_t file = reader.U64();
-  return {file, reader.U64()};
+  const uint64_t file = reader.ReadU64();
+  return {file, reader.ReadU64()};
 }
 
 std::vector<uint8_t> InfoBlock::Encode() const {
@@ -93,7 +93,7 @@ std::vector<uint8_t> InfoBlock::Encode() const {
   Write(writer, rightsData);
   Write(writer, cipherHeader);
   Write(writer, reserved);
-  writer.U16(0);
+  writer.WriteU16(0);
   Write(writer, rightsManager);
   Write(writer, rightsTail);
   return Finish(writer, kInfoRegion);
@@ -115,34 +115,34 @@ constexpr size_t kLockNumber = 20;  // in the lock mask
 
 uint32_t FileData::GetLockNumber() const {
   if (GetText(lockMask).size() >= kLockNumber) return 0;
-  return common::LoadLittle<uint32_t>(reinterpret_cast<const uint8_t*>(&lockMask[kLockNumber]));
+  return common::LoadLittleEndian<uint32_t>(reinterpret_cast<const uint8_t*>(&lockMask[kLockNumber]));
 }
 void FileData::SetLockNumber(uint32_t number) {
   if (GetText(lockMask).size() >= kLockNumber) return;
-  common::StoreLittle(reinterpret_cast<uint8_t*>(&lockMask[kLockNumber]), number);
+  common::StoreLittleEndian(reinterpret_cast<uint8_t*>(&lockMask[kLockNumber]), number);
 }
 void FileData::SetLockMask(std::string_view mask) {
   const uint32_t number = GetLockNumber();
-  PutText(lockMask, mask);
+  StoreText(lockMask, mask);
   SetLockNumber(number);
 }
 
 std::vector<uint8_t> FileData::Encode() const {
   ByteWriter writer;
-  writer.U32(pages);
-  writer.U32(firstFree);
+  writer.WriteU32(pageCount);
+  writer.WriteU32(firstFreePage);
   Write(writer, lockMask);
-  Write(writer, logMask);
+  Write(writer, undoMask);
   return Finish(writer, kFileDataRegion);
 }
 
 FileData FileData::Decode(common::Bytes bytes) {
   ByteReader reader(bytes);
   FileData data;
-  data.pages = std::max<uint32_t>(reader.U32(), 2);
-  data.firstFree = reader.U32();
+  data.pageCount = std::max<uint32_t>(reader.ReadU32(), 2);
+  data.firstFreePage = reader.ReadU32();
   Read(reader, data.lockMask);
-  Read(reader, data.logMask);
+  Read(reader, data.undoMask);
   return data;
 }
 
@@ -150,19 +150,19 @@ std::vector<uint8_t> TransData::Encode() const {
   if (!HasRoomForRoots()) throw common::DamagedBytes();
   ByteWriter writer;
   for (const auto& [name, page] : roots.addresses) {
-    writer.U32(name);
-    writer.U32(page);
+    writer.WriteU32(name);
+    writer.WriteU32(page);
   }
-  writer.Zeros(8 * (kMaxAddresses - roots.addresses.size()));
+  writer.AppendZeros(8 * (kMaxAddresses - roots.addresses.size()));
   for (const auto& [name, handle] : roots.streams) {
-    writer.U32(handle.page);
-    writer.U32(handle.slot);
-    writer.U16(name);
-    writer.U16(0);
+    writer.WriteU32(handle.page);
+    writer.WriteU32(handle.slot);
+    writer.WriteU16(name);
+    writer.WriteU16(0);
   }
-  writer.Zeros(12 * (kMaxStreams - roots.streams.size()));
-  for (uint16_t stamp : stamps) writer.U16(stamp);
-  writer.U32(version);
+  writer.AppendZeros(12 * (kMaxStreams - roots.streams.size()));
+  for (uint16_t stamp : stamps) writer.WriteU16(stamp);
+  writer.WriteU32(version);
   return Finish(writer, kTransDataRegion);
 }
 
@@ -170,20 +170,20 @@ TransData TransData::Decode(common::Bytes bytes) {
   ByteReader reader(bytes);
   TransData data;
   for (size_t i = 0; i < kMaxAddresses; ++i) {
-    const uint32_t name = reader.U32(), page = reader.U32();
+    const uint32_t name = reader.ReadU32(), page = reader.ReadU32();
     if (name > 0xFFFF) throw common::DamagedBytes();
     if (name != 0) data.roots.addresses.emplace(static_cast<YELLOW_NAME>(name), page);
   }
   for (size_t i = 0; i < kMaxStreams; ++i) {
-    const uint32_t page = reader.U32(), slot = reader.U32();
-    const YELLOW_STREAM name = reader.U16();
+    const uint32_t page = reader.ReadU32(), slot = reader.ReadU32();
+    const YELLOW_STREAM name = reader.ReadU16();
     reader.Skip(2);
     if (name == 0) continue;
     if (slot > 0xFFFF) throw common::DamagedBytes();
     data.roots.streams.emplace(name, VHANDLE{page, static_cast<uint16_t>(slot)});
   }
-  for (uint16_t& stamp : data.stamps) stamp = reader.U16();
-  data.version = reader.U32();
+  for (uint16_t& stamp : data.stamps) stamp = reader.ReadU16();
+  data.version = reader.ReadU32();
   return data;
 }
 

@@ -27,7 +27,7 @@
 
 namespace storage {
 
-constexpr uint64_t kRegionCopies = 1792;  // from a region to its copy
+constexpr uint64_t kRegionCopyOffset = 1792;  // from a region to its copy
 
 struct Region {
   uint16_t offset;
@@ -44,17 +44,17 @@ constexpr Region kFileDataRegion{704, 64, true};
 constexpr Region kTransDataRegion{768, 1024, true};
 
 // The readable line at the start of every file of the engine, 78 bytes.
-std::string DescribeFile(std::string_view kind, uint64_t fileId);
+std::string MakeFileDescription(std::string_view kind, uint64_t fileId);
 
 // A hash of a name or path, the same in capitals and small letters, and never 0. Copies of an infobase have
 // the same IDs: undo files and lock files also hold this mark, so that none is taken for that of a copy.
-uint16_t MarkOf(std::string_view name);
+uint16_t ComputeNameMark(std::string_view name);
 
 enum class FileState { kComplete, kIncomplete, kDangerous, kUnknown };
 
 // Text in a field of fixed size: always ended, cut to fit, never trusted to be ended.
 template <size_t N>
-void PutText(std::array<char, N>& field, std::string_view text) {
+void StoreText(std::array<char, N>& field, std::string_view text) {
   field.fill(0);
   text.copy(field.data(), N - 1);
 }
@@ -85,10 +85,10 @@ struct FileIdentity {
 };
 
 struct FileData {
-  uint32_t pages = 0;               // in use; never less than 2 when read
-  uint32_t firstFree = 0;           // of the chain of free pages
+  uint32_t pageCount = 0;           // in use; never less than 2 when read
+  uint32_t firstFreePage = 0;       // of the chain of free pages
   std::array<char, 24> lockMask{};  // in a lock file: whose locks these are
-  std::array<char, 30> logMask{};
+  std::array<char, 30> undoMask{};
 
   // The number of the lock file in use, which stands in that file too: one that dead users have left has
   // another. 0 when there is no lock file, or the mask leaves no room for the number.

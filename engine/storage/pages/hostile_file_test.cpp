@@ -8,7 +8,7 @@
 
 #include "common/exception.h"
 #include "common/options.h"
-#include "engine/storage/pages/check_value.h"
+#include "engine/storage/pages/checksum.h"
 #include "engine/storage/pages/page_file_transaction.h"
 #include "engine/storage/pages/test_values.h"
 #include "platform/module.h"
@@ -25,10 +25,10 @@ constexpr uint32_t kPages = 12;
 class HostileFile : public platform::TestFolder {
  protected:
   HostileFile() {
-    TestValues::Use();
+    TestValues::Install();
     common::WriteOption(common::kUserRoot, "Software\\Brixa\\4\\Server", "TimeoutMilliseconds", "20");
   }
-  ~HostileFile() override { SetTransactionServices(nullptr); }
+  ~HostileFile() override { SetTransactionServicesFactory(nullptr); }
 
   static std::string Load(const char* name) {
     std::ifstream file(name, std::ios::binary);
@@ -47,7 +47,7 @@ class HostileFile : public platform::TestFolder {
       first.SetStream(3, {});
       for (uint32_t i = 0; i < kPages; ++i) {
         const PageHandle page = first.NewPage();
-        common::StoreLittle<uint16_t>(page.Edit(), 7);
+        common::StoreLittleEndian<uint16_t>(page.WritableBytes(), 7);
         first.SetAddress(static_cast<YELLOW_NAME>(kRoot + i), page.Number());
       }
       first.Commit();
@@ -72,7 +72,7 @@ class HostileFile : public platform::TestFolder {
           [](void*, uint32_t percent, const char*) { return percent == 81 ? raise(SIGKILL) : 1; }, nullptr);
       return 0;
     }});
-    EXPECT_THROW(program.Do(0), std::runtime_error);
+    EXPECT_THROW(program.RunStep(0), std::runtime_error);
   }
   static void UseAll() {
     CPageFileView& view = Open();
@@ -80,7 +80,7 @@ class HostileFile : public platform::TestFolder {
     for (const auto& [name, page] : view.GetRoots().addresses)
       if (page != 0) transaction.GetPage(page, Intent::kRead);
     transaction.StartSubtransaction();
-    for (int i = 0; i < 5; ++i) common::StoreLittle<uint16_t>(transaction.NewPage().Edit(), 7);
+    for (int i = 0; i < 5; ++i) common::StoreLittleEndian<uint16_t>(transaction.NewPage().WritableBytes(), 7);
     transaction.GetPage(transaction.GetAddress(kRoot), Intent::kWrite);
     view.GetNextUniqueID(kRecordIds, 5);
     transaction.Commit();
@@ -89,8 +89,8 @@ class HostileFile : public platform::TestFolder {
   // The check values as their writer would have made them. The file is not encrypted.
   static void MendChecks(std::string& file) {
     auto* bytes = reinterpret_cast<uint8_t*>(file.data());
-    const uint32_t low = common::LoadLittle<uint32_t>(bytes + 256),
-                   high = common::LoadLittle<uint32_t>(bytes + 260);
+    const uint32_t low = common::LoadLittleEndian<uint32_t>(bytes + 256),
+                   high = common::LoadLittleEndian<uint32_t>(bytes + 260);
     const auto fileSeed = static_cast<uint16_t>(low ^ high);
     struct {
       size_t offset, length;
@@ -99,11 +99,12 @@ class HostileFile : public platform::TestFolder {
                    {432, 272, fileSeed}, {704, 64, fileSeed}, {768, 1024, fileSeed}};
     for (auto [offset, length, seed] : regions)
       for (size_t copy : {0, 1792})
-        common::StoreLittle(bytes + offset + copy + length - 2,
-                            CheckValue({bytes + offset + copy, length - 2}, seed));
+        common::StoreLittleEndian(bytes + offset + copy + length - 2,
+                                  ComputeChecksum({bytes + offset + copy, length - 2}, seed));
     for (size_t page = 1; page < file.size() / kPageSize; ++page) {
       uint8_t* at = bytes + page * kPageSize;
-      common::StoreLittle(at + 2, CheckValue({at + 4, kPageSize - 4}, static_cast<uint16_t>(high + page)));
+      common::StoreLittleEndian(at + 2,
+                                ComputeChecksum({at + 4, kPageSize - 4}, static_cast<uint16_t>(high + page)));
     }
   }
   // Some bytes of what the file layer itself reads, mostly as numbers that are nearly right.
@@ -118,7 +119,8 @@ class HostileFile : public platform::TestFolder {
       const auto any = static_cast<uint32_t>(random());
       const uint32_t values[] = {0, 1, any % 20, 0xFFFFFFFF, 0x7FFFFFFF, any};
       std::string number(4, 0);
-      common::StoreLittle(reinterpret_cast<uint8_t*>(number.data()), values[random() % std::size(values)]);
+      common::StoreLittleEndian(reinterpret_cast<uint8_t*>(number.data()),
+                                values[random() % std::size(values)]);
       const size_t width = 1 + random() % 4;
       file.replace(at, width, number, 0, width);
     }
@@ -129,7 +131,7 @@ class HostileFile : public platform::TestFolder {
 TEST_F(HostileFile, EndsInAnErrorAtWorst) {
   // In a process of its own: the time-out, here a short one, is read once in a process.
   if (!getenv("HOSTILE_FILE")) {
-    const std::string program = platform::ProgramPath();
+    const std::string program = platform::GetProgramPath();
     EXPECT_EQ(system(("HOSTILE_FILE=1 '" + program + "' --gtest_filter=HostileFile.*").c_str()), 0);
     return;
   }

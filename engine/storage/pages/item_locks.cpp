@@ -4,9 +4,9 @@ namespace storage {
 
 void LoggedItemLocks::Add(uint16_t kind, uint32_t number, common::Bytes item) {
   uint8_t head[8];
-  common::StoreLittle(head, kind);
-  common::StoreLittle(head + 2, number);
-  common::StoreLittle(head + 6, static_cast<uint16_t>(item.size()));
+  common::StoreLittleEndian(head, kind);
+  common::StoreLittleEndian(head + 2, number);
+  common::StoreLittleEndian(head + 6, static_cast<uint16_t>(item.size()));
   bytes_.insert(bytes_.end(), std::begin(head), std::end(head));
   bytes_.insert(bytes_.end(), item.begin(), item.end());
 }
@@ -15,12 +15,12 @@ void LoggedItemLocks::Append(const LoggedItemLocks& locks) {
   bytes_.insert(bytes_.end(), locks.bytes_.begin(), locks.bytes_.end());
 }
 
-void LoggedItemLocks::Cut(size_t end) {
+void LoggedItemLocks::Truncate(size_t end) {
   bytes_.resize(end);
   if (end == 0) bytes_.shrink_to_fit();
 }
 
-LoggedItemLocks LoggedItemLocks::From(size_t start) const {
+LoggedItemLocks LoggedItemLocks::GetLocksFrom(size_t start) const {
   LoggedItemLocks rest;
   rest.bytes_.assign(bytes_.begin() + static_cast<ptrdiff_t>(start), bytes_.end());
   return rest;

@@ -36,18 +36,18 @@ class LoggedItemLocks {
   size_t GetEnd() const { return bytes_.size(); }  // where the next one will begin
   void Add(uint16_t kind, uint32_t number, common::Bytes item);
   void Append(const LoggedItemLocks& locks);
-  void Cut(size_t end);  // forgets those from there on
-  LoggedItemLocks From(size_t start) const;
+  void Truncate(size_t end);  // forgets those from there on
+  LoggedItemLocks GetLocksFrom(size_t start) const;
 
   template <class Take>
-  void ForEach(Take&& take) const {
+  void ForEach(Take&& visit) const {
     LoggedItemLock lock;
     for (common::ByteReader in(bytes_); !in.AtEnd();) {
-      lock.kind = in.U16();
-      lock.number = in.U32();
-      const common::Bytes item = in.Span(in.U16());
+      lock.kind = in.ReadU16();
+      lock.number = in.ReadU32();
+      const common::Bytes item = in.ReadBytes(in.ReadU16());
       lock.item.assign(item.begin(), item.end());
-      take(std::as_const(lock));
+      visit(std::as_const(lock));
     }
   }
 
@@ -65,10 +65,10 @@ class ItemLocks {
   // lets others in. For any later user it makes none: a second file would hide the locks in the first one,
   // which may have another name by now.
   virtual void Create(std::string_view userName, bool isFirstUser) = 0;
-  virtual bool AreThere() const = 0;
+  virtual bool HasLockFile() const = 0;
   virtual void Delete() = 0;  // after the last user has left
   // After the infobase was renamed or moved: goes on under its new name, and renames the lock file with it.
-  virtual void Follow() = 0;
+  virtual void FollowRename() = 0;
 
   // Releases these locks of a user who has saved, or has died. Waits for the lock file for one time-out in
   // all, then throws.
@@ -76,7 +76,7 @@ class ItemLocks {
 };
 
 // Set once by the room that has them. Null: files have no item locks.
-using MakeItemLocks = std::unique_ptr<ItemLocks> (*)(CPageFileView& view);
-void SetItemLocks(MakeItemLocks make);
+using ItemLocksFactory = std::unique_ptr<ItemLocks> (*)(CPageFileView& view);
+void SetItemLocksFactory(ItemLocksFactory factory);
 
 }  // namespace storage

@@ -31,7 +31,7 @@ CMemTransaction::~CMemTransaction() {
   while (!levels_.empty()) levels_.pop_back();
 }
 
-CMemTransaction::Level& CMemTransaction::Top() const {
+CMemTransaction::Level& CMemTransaction::GetTopLevel() const {
   if (levels_.empty()) throw common::CException(TAV_FAILED, "A transaction was used outside its levels.");
   return *levels_.back();
 }
@@ -39,8 +39,8 @@ CMemTransaction::Level& CMemTransaction::Top() const {
 uint16_t CMemTransaction::StartSubtransaction() {
   auto level = std::make_unique<Level>();
   if (!levels_.empty()) {
-    level->roots = Top().roots;
-    level->free = Top().free;
+    level->roots = GetTopLevel().roots;
+    level->free = GetTopLevel().free;
   }
   levels_.push_back(std::move(level));
   if (GetServices()) GetServices()->StartLevel();
@@ -48,12 +48,12 @@ uint16_t CMemTransaction::StartSubtransaction() {
 }
 
 uint16_t CMemTransaction::Commit(common::CompletionProc progress, void* user) {
-  TimeSharingOff off(*this);
+  DisableTimeSharing off(*this);
   if (GetServices()) GetServices()->Commit();
-  Level& top = Top();
+  Level& top = GetTopLevel();
   if (levels_.size() > 1) {
     Level& below = *levels_[levels_.size() - 2];
-    for (PageId page : top.pages.GetPages()) PageCache::KeepImage(page, below.pages);
+    for (PageId page : top.pages.GetPages()) PageCache::CommitImage(page, below.pages);
     below.free.clear();
     for (PageId page : top.free) {
       if (PageCache::HasImage(page))
@@ -71,10 +71,10 @@ uint16_t CMemTransaction::Commit(common::CompletionProc progress, void* user) {
 }
 
 uint16_t CMemTransaction::Rollback(bool allLevels) {
-  TimeSharingOff off(*this);
+  DisableTimeSharing off(*this);
   do {
     if (GetServices()) GetServices()->Rollback();
-    for (PageId page : Top().pages.GetPages())
+    for (PageId page : GetTopLevel().pages.GetPages())
       if (PageCache::HasImage(page)) PageCache::RestoreImage(page);
     levels_.pop_back();
   } while (allLevels && !levels_.empty());
@@ -83,7 +83,7 @@ uint16_t CMemTransaction::Rollback(bool allLevels) {
 
 uint16_t CMemTransaction::CommitToParent(engine::CInfobase* infobase, common::CompletionProc progress,
                                          void* user) {
-  TimeSharingOff off(*this);
+  DisableTimeSharing off(*this);
   const bool changed =
       (GetServices() && GetServices()->HasChanges()) ||
       std::any_of(levels_.begin(), levels_.end(), [](auto& level) { return level->changed; });
@@ -98,7 +98,7 @@ uint16_t CMemTransaction::CommitToParent(engine::CInfobase* infobase, common::Co
   return Rollback();
 }
 
-void CMemTransaction::CommitSpecific() {
+void CMemTransaction::CommitTitle() {
   const std::string* title = FindTitle();
   if (!title) return;
   GetMaster()->SetTitle(*title);
@@ -111,34 +111,35 @@ uint32_t CMemTransaction::GetVersion() const {
 
 // Whether the page belongs to this transaction. Numbers come from stored handles, and a damaged one may name
 // any page of the process.
-bool CMemTransaction::IsMine(PageId page) const {
+bool CMemTransaction::IsOwnPage(PageId page) const {
   const PageOwner* owner = PageCache::GetOwner(page);
   return std::any_of(levels_.rbegin(), levels_.rend(),
                      [owner](auto& level) { return &level->pages == owner; });
 }
 
-PageHandle CMemTransaction::GetPage(uint32_t number, Intent intent) {
+PageHandle CMemTransaction::GetPage(uint32_t pageNumber, Intent intent) {
   if (GetTimeObj()) GetTimeObj()->CallTimeSlice();
-  if (!IsMine(number)) common::CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {GetFilePath(), number});
+  if (!IsOwnPage(pageNumber))
+    common::CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {GetFilePath(), pageNumber});
   if (intent == Intent::kWrite) {
-    Level& top = Top();
+    Level& top = GetTopLevel();
     top.changed = true;
-    if (PageCache::GetOwner(number) != &top.pages) PageCache::SaveImage(number, top.pages);
+    if (PageCache::GetOwner(pageNumber) != &top.pages) PageCache::SaveImage(pageNumber, top.pages);
   }
-  return Handle(number, intent == Intent::kWrite);
+  return MakeHandle(pageNumber, intent == Intent::kWrite);
 }
 
-PageHandle CMemTransaction::Handle(PageId page, bool writable) {
+PageHandle CMemTransaction::MakeHandle(PageId page, bool writable) {
   return {this, page, PageCache::Lock(page), page, writable};
 }
 
 PageHandle CMemTransaction::NewPage() {
-  Level& top = Top();
+  Level& top = GetTopLevel();
   top.changed = true;
-  if (top.free.empty()) return Handle(top.pages.Allocate(), true);
+  if (top.free.empty()) return MakeHandle(top.pages.Allocate(), true);
   PageHandle page = GetPage(top.free.back(), Intent::kWrite);
   top.free.pop_back();
-  std::memset(page.Edit(), 0, kPageSize);
+  std::memset(page.WritableBytes(), 0, kPageSize);
   return page;
 }
 
@@ -148,7 +149,7 @@ void CMemTransaction::DeletePage(PageHandle page) {
   GetPage(deleted, Intent::kWrite);
   // A page that somebody still reads stays until the level ends.
   if (PageCache::HasImage(deleted) || PageCache::GetLockCount(deleted) != 0)
-    Top().free.push_back(deleted);
+    GetTopLevel().free.push_back(deleted);
   else
     PageCache::Free(deleted);
 }
@@ -170,21 +171,21 @@ void CMemTransaction::ReleasePage(const PageHandle& page) noexcept {
 }
 
 uint32_t CMemTransaction::GetAddress(YELLOW_NAME name) const {
-  return Top().roots.GetAddress(name);
+  return GetTopLevel().roots.GetAddress(name);
 }
 
 void CMemTransaction::SetAddress(YELLOW_NAME name, uint32_t page) {
-  Top().roots.addresses[name] = page;
-  Top().changed = true;
+  GetTopLevel().roots.addresses[name] = page;
+  GetTopLevel().changed = true;
 }
 
 VHANDLE CMemTransaction::GetStream(YELLOW_STREAM name) const {
-  return Top().roots.GetStream(name);
+  return GetTopLevel().roots.GetStream(name);
 }
 
 void CMemTransaction::SetStream(YELLOW_STREAM name, VHANDLE stream) {
-  Top().roots.streams[name] = stream;
-  Top().changed = true;
+  GetTopLevel().roots.streams[name] = stream;
+  GetTopLevel().changed = true;
 }
 
 const std::string* CMemTransaction::FindTitle() const {
@@ -199,8 +200,8 @@ std::string CMemTransaction::GetTitle() const {
 }
 
 void CMemTransaction::SetTitle(std::string_view title) {
-  Top().title = title.substr(0, kMaxTitle);
-  Top().changed = true;
+  GetTopLevel().title = title.substr(0, kMaxTitle);
+  GetTopLevel().changed = true;
 }
 
 void CMemTransaction::FlushCache() {

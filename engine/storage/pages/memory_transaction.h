@@ -21,15 +21,15 @@ class CMemTransaction : public CTransaction {
   uint16_t Commit(common::CompletionProc progress = nullptr, void* user = nullptr) override;
   uint16_t Rollback(bool allLevels = false) override;
   uint16_t CommitToParent(engine::CInfobase* infobase, common::CompletionProc progress, void* user) override;
-  void CommitSpecific() override;
+  void CommitTitle() override;
 
   uint32_t GetVersion() const override;  // the number of open levels
   uint32_t ResetVersion() override { return GetVersion(); }
 
-  PageHandle GetPage(uint32_t number, Intent intent) override;
+  PageHandle GetPage(uint32_t pageNumber, Intent intent) override;
   PageHandle NewPage() override;
   void DeletePage(PageHandle page) override;
-  PageRun ReservePages(uint32_t wanted) override;
+  PageRun ReservePages(uint32_t maxCount) override;
   void CancelPageReservation(PageRun unused) override;
   uint32_t GetPageLockCount(const PageHandle& page) const override;
 
@@ -49,21 +49,21 @@ class CMemTransaction : public CTransaction {
 
   void FlushCache() override;
   LanguageInfo* GetLanguageInfo() const override;
-  int64_t GetMyWordCount() override { return words_; }
-  void UpdateWordCount(int64_t delta) override { words_ += delta; }
+  int64_t GetMyWordCount() override { return wordCount_; }
+  void UpdateWordCount(int64_t delta) override { wordCount_ += delta; }
   bool IsMemory() const override { return true; }
 
  private:
   struct Level;
 
   void ReleasePage(const PageHandle& page) noexcept override;
-  Level& Top() const;
-  bool IsMine(PageId page) const;
+  Level& GetTopLevel() const;
+  bool IsOwnPage(PageId page) const;
   const std::string* FindTitle() const;
-  PageHandle Handle(PageId page, bool writable);
+  PageHandle MakeHandle(PageId page, bool writable);
 
   std::vector<std::unique_ptr<Level>> levels_;
-  int64_t words_ = 0;
+  int64_t wordCount_ = 0;
 };
 
 }  // namespace storage

@@ -17,7 +17,7 @@ struct Content {
 };
 
 uint32_t Read(CTransaction& transaction, uint32_t page) {
-  return common::LoadLittle<uint32_t>(transaction.GetPage(page, Intent::kRead).Bytes() + 100);
+  return common::LoadLittleEndian<uint32_t>(transaction.GetPage(page, Intent::kRead).Bytes() + 100);
 }
 
 void ExpectSame(CMemTransaction& transaction, const Content& expected) {
@@ -45,9 +45,9 @@ TEST(MemoryTransaction, LevelsCommitAndRollBack) {
         case 1:
         case 2: {
           PageHandle page = transaction.NewPage();
-          ASSERT_EQ(common::LoadLittle<uint32_t>(page.Bytes() + 100), 0u);
+          ASSERT_EQ(common::LoadLittleEndian<uint32_t>(page.Bytes() + 100), 0u);
           ASSERT_FALSE(top.pages.contains(page.Number()));
-          common::StoreLittle(page.Edit() + 100, value);
+          common::StoreLittleEndian(page.WritableBytes() + 100, value);
           top.pages[page.Number()] = value;
           break;
         }
@@ -57,7 +57,8 @@ TEST(MemoryTransaction, LevelsCommitAndRollBack) {
         case 6:
           if (!top.pages.empty()) {
             auto page = anyPage();
-            common::StoreLittle(transaction.GetPage(page->first, Intent::kWrite).Edit() + 100, value);
+            common::StoreLittleEndian(transaction.GetPage(page->first, Intent::kWrite).WritableBytes() + 100,
+                                      value);
             page->second = value;
           }
           break;
@@ -120,7 +121,7 @@ TEST(MemoryTransaction, TitleIsTheMastersUntilItIsChangedAndPassedOn) {
   work.Commit();
   EXPECT_EQ(work.GetTitle(), std::string(127, 'x'));
   EXPECT_EQ(master.GetTitle(), "Old");
-  work.CommitSpecific();
+  work.CommitTitle();
   EXPECT_EQ(master.GetTitle(), std::string(127, 'x'));
 }
 

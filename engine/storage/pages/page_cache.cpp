@@ -4,8 +4,8 @@
 #include <cassert>
 #include <cstring>
 
+#include "common/encrypted_temp_file.h"
 #include "common/exception.h"
-#include "common/secret_file.h"
 #include "engine/storage/pages/cache_limits.h"
 #include "engine/storage/pages/page_keys.h"
 #include "language/enu/strings.h"
@@ -128,7 +128,7 @@ class Cache {
   Age ages_[3];
   bool dropSavedNext_ = false;
   bool saving_ = false;
-  common::SecretFile swapFile_;
+  common::EncryptedTempFile swapFile_;
   bool canSwap_ = true;
 };
 
@@ -310,26 +310,26 @@ void PageOwner::SetKey(PageId id, uint32_t key) {
   if (page.key != 0) keys_->Erase(page.key);
   page.key = 0;
   if (key == 0) return;
-  if (PageId other = Find(key)) Forget(other);
+  if (PageId other = Find(key)) RemoveKey(other);
   if (!keys_) keys_ = std::make_unique<PageKeys>();
   keys_->Set(key, id);
   page.key = key;
 }
 
 // A page read from a file is of no use without its key.
-void PageOwner::Forget(PageId id) {
+void PageOwner::RemoveKey(PageId id) {
   Page& page = TheCache().Get(id);
   if (page.key != 0 && keys_) keys_->Erase(page.key);
   page.key = 0;
   if (kind_ == PageKind::kRead && page.locks == 0) PageCache::Free(id);
 }
 
-void PageOwner::ForgetClass(uint8_t keyModulo256) {
+void PageOwner::FreePagesByKey(uint8_t keyModulo256) {
   assert(kind_ == PageKind::kRead);
   if (!keys_) return;
-  for (PageId id : keys_->TakeClass(keyModulo256)) {
+  for (PageId id : keys_->RemoveByRemainder(keyModulo256)) {
     TheCache().Get(id).key = 0;
-    Forget(id);
+    RemoveKey(id);
   }
 }
 
@@ -415,7 +415,7 @@ void PageCache::RestoreImage(PageId id) {
   cache.DropImage(id);
 }
 
-void PageCache::KeepImage(PageId id, PageOwner& owner) {
+void PageCache::CommitImage(PageId id, PageOwner& owner) {
   Cache& cache = TheCache();
   Page* page = cache.Find(id);
   if (!page) return;
@@ -482,10 +482,10 @@ void PageCache::FlushCache() {
   }
 }
 
-uint64_t PageCache::ReleaseMemory(uint64_t wanted) {
+uint64_t PageCache::ReleaseMemory(uint64_t bytes) {
   Cache& cache = TheCache();
   uint64_t released = 0;
-  while (released < wanted || cache.MemoryCount() > cache.limits_.memory) {
+  while (released < bytes || cache.MemoryCount() > cache.limits_.memory) {
     if (!cache.DropCachePage() && !cache.SwapPage()) break;
     released += kPageSize;
   }

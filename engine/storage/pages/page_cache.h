@@ -50,10 +50,10 @@ class PageOwner {
   PageId Find(uint32_t key) const;
   void SetKey(PageId page, uint32_t key);
   // Takes its key from a page; one of kind kRead is freed as soon as nobody has it locked.
-  void Forget(PageId page);
+  void RemoveKey(PageId page);
   // Frees the pages of kind kRead whose keys are equal to this modulo 256; locked ones when they are
   // unlocked.
-  void ForgetClass(uint8_t keyModulo256);
+  void FreePagesByKey(uint8_t keyModulo256);
 
   PageSaver* GetSaver() const { return saver_; }
 
@@ -86,7 +86,7 @@ class PageCache {
   // owner below and drops the copy that this owner has of it, when it has one.
   static void SaveImage(PageId page, PageOwner& owner);
   static void RestoreImage(PageId page);
-  static void KeepImage(PageId page, PageOwner& owner);
+  static void CommitImage(PageId page, PageOwner& owner);
   static bool HasImage(PageId page);
 
   // Memory, in bytes.
@@ -99,8 +99,8 @@ class PageCache {
   static uint64_t GetMinimumCacheBytes();
   static void MinimizeCache();  // from now on, until `RestoreCache`
   static void RestoreCache();
-  static void FlushCache();                        // drops what is above the minimum, once
-  static uint64_t ReleaseMemory(uint64_t wanted);  // bytes that came free
+  static void FlushCache();                       // drops what is above the minimum, once
+  static uint64_t ReleaseMemory(uint64_t bytes);  // bytes that came free
 };
 
 // Locks a page for as long as it lives.

@@ -47,12 +47,12 @@ TEST(PageCacheTest, KeysFindTheirPages) {
     const uint32_t key = 1 + random() % 3000;
     switch (random() % 8) {
       case 0:
-        if (PageId page = owner.Find(key)) owner.Forget(page);
+        if (PageId page = owner.Find(key)) owner.RemoveKey(page);
         expected.erase(key);
         break;
       case 1:
         if (random() % 100 != 0) break;
-        owner.ForgetClass(static_cast<uint8_t>(key));
+        owner.FreePagesByKey(static_cast<uint8_t>(key));
         std::erase_if(expected, [&](auto& entry) { return entry.first % 256 == key % 256; });
         break;
       default:
@@ -77,7 +77,7 @@ TEST(PageCacheTest, ForgottenPageStaysWhileItIsLocked) {
   PageLock page(owner.Allocate());
   owner.SetKey(page.Id(), 300);
   const PageId id = page.Id();
-  owner.ForgetClass(300 % 256);
+  owner.FreePagesByKey(300 % 256);
   EXPECT_EQ(owner.Find(300), 0u);
   page.Bytes()[0] = 1;
   PageLock() = std::move(page);
@@ -167,7 +167,7 @@ TEST(PageCacheTest, SavedImagesComeBackLevelByLevel) {
 
   PageCache::SaveImage(page, third);
   Fill(page, 4);
-  PageCache::KeepImage(page, second);  // the level is committed
+  PageCache::CommitImage(page, second);  // the level is committed
   EXPECT_EQ(third.GetPageCount(), 0u);
   EXPECT_EQ(second.GetPageCount(), 1u);
   EXPECT_TRUE(IsFilled(page, 4));

@@ -10,8 +10,8 @@ namespace storage {
 namespace {
 
 using common::Bytes;
-using common::LoadLittle;
-using common::StoreLittle;
+using common::LoadLittleEndian;
+using common::StoreLittleEndian;
 
 constexpr uint16_t kBlockVersion = 512;
 
@@ -25,7 +25,7 @@ constexpr size_t kDigest = 4, kDigestSalt = 20;
 using PhraseKey = common::MD5Digest;
 
 void SetFlags(TAV_CIPHER& header, uint16_t flags) {
-  StoreLittle(&header[2], flags);
+  StoreLittleEndian(&header[2], flags);
 }
 
 Bytes TextBytes(const std::string& text) {
@@ -41,7 +41,7 @@ bool DeriveKey(const TAV_CIPHER& header, const tagTAVSECURE_PASSBLK& block, Phra
   common::MD5Digest digest;
   std::copy_n(&block[kDigest], digest.size(), digest.begin());
   SaltDigest(digest.data(), &block[kDigestSalt]);
-  return common::MD5({digest, Bytes(&header[kKeySalt], 8)}, &key);
+  return common::ComputeMD5({digest, Bytes(&header[kKeySalt], 8)}, &key);
 }
 
 bool Wrap(const PhraseKey& key, const uint8_t* plain, uint8_t* wrapped) {
@@ -59,13 +59,13 @@ CipherResult ProtectBy(const tagTAVSECURE_PASSBLK& block, TAV_CIPHER& header, Ph
 }
 
 bool WrapPageKey(const PhraseKey& key, const PFCipher::PageKey& pageKey, TAV_CIPHER& header) {
-  StoreLittle<uint16_t>(&header[kHasPageKey], 1);
+  StoreLittleEndian<uint16_t>(&header[kHasPageKey], 1);
   return Wrap(key, pageKey.data(), &header[kWrappedKey]);
 }
 
 CipherResult Validate(const TAV_CIPHER& header, const tagTAVSECURE_PASSBLK& block, PhraseKey& key) {
   std::array<uint8_t, 8> text;
-  if (LoadLittle<uint16_t>(&block[0]) != kBlockVersion) return kWrongPassPhrase;
+  if (LoadLittleEndian<uint16_t>(&block[0]) != kBlockVersion) return kWrongPassPhrase;
   if (!DeriveKey(header, block, key) || !Unwrap(key, &header[kVerification], text.data()))
     return kCipherFailed;
   return text == kVerificationText ? kCipherDone : kWrongPassPhrase;
@@ -76,10 +76,11 @@ CipherResult Validate(const TAV_CIPHER& header, const tagTAVSECURE_PASSBLK& bloc
 CipherResult PFCipher::CreateTavPassBlk(const std::string& phrase, tagTAVSECURE_PASSBLK& block) {
   if (phrase.empty()) return kNoPassPhrase;
   block.fill(0);
-  StoreLittle(&block[0], kBlockVersion);
-  StoreLittle<uint16_t>(&block[2], 2);
+  StoreLittleEndian(&block[0], kBlockVersion);
+  StoreLittleEndian<uint16_t>(&block[2], 2);
   common::MD5Digest digest;
-  if (!common::MD5({TextBytes(phrase)}, &digest) || !common::GenerateRandomBytes(&block[kDigestSalt], 8)) {
+  if (!common::ComputeMD5({TextBytes(phrase)}, &digest) ||
+      !common::GenerateRandomBytes(&block[kDigestSalt], 8)) {
     return kCipherFailed;
   }
   SaltDigest(digest.data(), &block[kDigestSalt]);
@@ -89,8 +90,8 @@ CipherResult PFCipher::CreateTavPassBlk(const std::string& phrase, tagTAVSECURE_
 
 bool PFCipher::ValidateTavPassAndPassBlk(const tagTAVSECURE_PASSBLK& block, const std::string& phrase) {
   common::MD5Digest digest;
-  if (LoadLittle<uint16_t>(&block[0]) != kBlockVersion || phrase.empty()) return false;
-  if (!common::MD5({TextBytes(phrase)}, &digest)) return false;
+  if (LoadLittleEndian<uint16_t>(&block[0]) != kBlockVersion || phrase.empty()) return false;
+  if (!common::ComputeMD5({TextBytes(phrase)}, &digest)) return false;
   SaltDigest(digest.data(), &block[kDigestSalt]);
   return std::equal(digest.begin(), digest.end(), &block[kDigest]);
 }
@@ -105,7 +106,7 @@ CipherResult PFCipher::BuildSecureTavHeaderData(TAV_CIPHER& header, const std::s
     return result;
   }
   if (CipherResult result = ProtectBy(block, header, key)) return result;
-  if (!(FlagsOf(header) & kEncrypted)) return kCipherDone;
+  if (!(GetCipherFlags(header) & kEncrypted)) return kCipherDone;
   const bool done = common::GenerateRandomBytes(pageKey.data(), pageKey.size()) &&
                     common::GenerateRandomBytes(&header[kPageIV], 8) && WrapPageKey(key, pageKey, header);
   return done ? kCipherDone : kCipherFailed;
@@ -113,34 +114,35 @@ CipherResult PFCipher::BuildSecureTavHeaderData(TAV_CIPHER& header, const std::s
 
 CipherResult PFCipher::EvaluateSecureTavHeaderPassword(const TAV_CIPHER& header,
                                                        const tagTAVSECURE_PASSBLK& block, PageKey& pageKey) {
-  if (VersionOf(header) != kCipherVersion || !(FlagsOf(header) & kProtected)) return kCipherDone;
+  if (GetCipherVersion(header) != kCipherVersion || !(GetCipherFlags(header) & kProtected))
+    return kCipherDone;
   PhraseKey key;
   if (CipherResult result = Validate(header, block, key)) return result;
-  if (!(FlagsOf(header) & kEncrypted)) return kCipherDone;
+  if (!(GetCipherFlags(header) & kEncrypted)) return kCipherDone;
   return Unwrap(key, &header[kWrappedKey], pageKey.data()) ? kCipherDone : kCipherFailed;
 }
 
 CipherResult PFCipher::ChangeTavPasswordHdr(TAV_CIPHER& header, const std::string& oldPhrase,
                                             const std::string& newPhrase, tagTAVSECURE_PASSBLK& block) {
-  if (VersionOf(header) != kCipherVersion)
-    return VersionOf(header) > kCipherVersion ? kNewerSecurity : kCipherFailed;
+  if (GetCipherVersion(header) != kCipherVersion)
+    return GetCipherVersion(header) > kCipherVersion ? kNewerSecurity : kCipherFailed;
   TAV_CIPHER changed = header;
   tagTAVSECURE_PASSBLK oldBlock{}, newBlock{};
   PageKey pageKey{};
   PhraseKey key;
-  if (FlagsOf(header) & kProtected) {
+  if (GetCipherFlags(header) & kProtected) {
     if (CipherResult result = CreateTavPassBlk(oldPhrase, oldBlock)) return result;
     if (CipherResult result = EvaluateSecureTavHeaderPassword(header, oldBlock, pageKey)) return result;
   }
-  if (newPhrase.empty() && (FlagsOf(header) & kProtected)) {
-    if (FlagsOf(header) & kEncrypted) return kKeepPassPhrase;
+  if (newPhrase.empty() && (GetCipherFlags(header) & kProtected)) {
+    if (GetCipherFlags(header) & kEncrypted) return kKeepPassPhrase;
     SetFlags(changed, 0);
     std::fill_n(&changed[kKeySalt], 16, 0);
   } else {
-    SetFlags(changed, FlagsOf(header) | kProtected);
+    SetFlags(changed, GetCipherFlags(header) | kProtected);
     if (CipherResult result = CreateTavPassBlk(newPhrase, newBlock)) return result;
     if (CipherResult result = ProtectBy(newBlock, changed, key)) return result;
-    if ((FlagsOf(header) & kEncrypted) && !WrapPageKey(key, pageKey, changed)) return kCipherFailed;
+    if ((GetCipherFlags(header) & kEncrypted) && !WrapPageKey(key, pageKey, changed)) return kCipherFailed;
   }
   header = changed;
   block = newBlock;
@@ -152,8 +154,9 @@ void PFCipher::SetupCipher(const TAV_CIPHER& header, const PageKey& key) {
   cipher_.emplace(key, pageIV_);
 }
 
-bool PFCipher::IsOf(const TAV_CIPHER& header) const {
-  const bool isEncrypted = VersionOf(header) == kCipherVersion && (FlagsOf(header) & kEncrypted);
+bool PFCipher::IsForHeader(const TAV_CIPHER& header) const {
+  const bool isEncrypted =
+      GetCipherVersion(header) == kCipherVersion && (GetCipherFlags(header) & kEncrypted);
   return isEncrypted == IsSetUp() &&
          (!isEncrypted || std::equal(pageIV_.begin(), pageIV_.end(), &header[kPageIV]));
 }
@@ -165,22 +168,22 @@ void PFCipher::Decrypt(uint8_t* data, size_t count) const {
   if (cipher_ && !cipher_->DecryptRC5(data, data, count)) assert(false);
 }
 
-std::string PFCipher::Conceal(const std::string& text) const {
-  if (!cipher_) return text;
-  std::vector<uint8_t> bytes(text.begin(), text.end());
-  bytes.resize(text.size() / 8 * 8 + 8);
+std::string PFCipher::HashName(const std::string& name) const {
+  if (!cipher_) return name;
+  std::vector<uint8_t> bytes(name.begin(), name.end());
+  bytes.resize(name.size() / 8 * 8 + 8);
   Encrypt(bytes.data(), bytes.size());
-  return std::to_string(LoadLittle<uint64_t>(&bytes[bytes.size() - 8]));  // this block depends on all
+  return std::to_string(LoadLittleEndian<uint64_t>(&bytes[bytes.size() - 8]));  // this block depends on all
 }
 
 namespace {
-std::atomic<LoadRightsServer> loadRightsServer = nullptr;
+std::atomic<RightsServerLoader> loadRightsServer = nullptr;
 }
-void SetRightsServer(LoadRightsServer load) {
-  loadRightsServer = load;
+void SetRightsServerLoader(RightsServerLoader loader) {
+  loadRightsServer = loader;
 }
-std::unique_ptr<RightsServer> MakeRightsServer() {
-  const LoadRightsServer load = loadRightsServer;
+std::unique_ptr<RightsServer> CreateRightsServer() {
+  const RightsServerLoader load = loadRightsServer;
   return load ? load() : nullptr;
 }
 

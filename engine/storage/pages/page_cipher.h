@@ -23,11 +23,11 @@ namespace storage {
 using TAV_CIPHER = std::array<uint8_t, 48>;
 constexpr uint16_t kCipherVersion = 1027;
 constexpr uint16_t kProtected = 1, kEncrypted = 2;  // flags
-inline uint16_t VersionOf(const TAV_CIPHER& header) {
-  return common::LoadLittle<uint16_t>(&header[0]);
+inline uint16_t GetCipherVersion(const TAV_CIPHER& header) {
+  return common::LoadLittleEndian<uint16_t>(&header[0]);
 }
-inline uint16_t FlagsOf(const TAV_CIPHER& header) {
-  return common::LoadLittle<uint16_t>(&header[2]);
+inline uint16_t GetCipherFlags(const TAV_CIPHER& header) {
+  return common::LoadLittleEndian<uint16_t>(&header[2]);
 }
 
 using tagTAVSECURE_PASSBLK = std::array<uint8_t, 66>;  // version 0: none
@@ -82,12 +82,12 @@ class PFCipher {
 
   void SetupCipher(const TAV_CIPHER& header, const PageKey& key);
   bool IsSetUp() const { return cipher_.has_value(); }
-  bool IsOf(const TAV_CIPHER& header) const;  // reads the pages of the file that has this header
+  bool IsForHeader(const TAV_CIPHER& header) const;  // reads the pages of the file that has this header
   // In place, a multiple of 8 bytes; each call is one message.
   void Encrypt(uint8_t* data, size_t count) const;
   void Decrypt(uint8_t* data, size_t count) const;
   // Stands for a text where only equality counts. Without the key nobody can tell which.
-  std::string Conceal(const std::string& text) const;
+  std::string HashName(const std::string& name) const;
 
  private:
   std::optional<common::KREng> cipher_;
@@ -97,14 +97,14 @@ class PFCipher {
 // Decides for rights-managed files who may open them, and with which privileges.
 class RightsServer {
  public:
-  struct Question {
+  struct AccessRequest {
     std::array<uint8_t, 16> identity;  // replica ID, file ID
     common::Bytes infoBlock;           // 144 bytes
     std::string fileName;
     std::array<uint8_t, 16> fields;
     std::string passPhrase;
   };
-  struct Answer {
+  struct AccessGrant {
     uintptr_t ticket = 0;
     uint32_t privileges = 0;
     uint32_t secondPrivileges = 0;
@@ -112,12 +112,13 @@ class RightsServer {
     tagTAVSECURE_PASSBLK block{};  // version 528: the pass phrase itself, from byte 2
   };
   virtual ~RightsServer() = default;
-  virtual Answer Ask(const Question& question) = 0;  // a refusal is thrown with TAV_REFUSED
-  virtual void GiveBack(uintptr_t ticket) noexcept = 0;
+  virtual AccessGrant RequestAccess(
+      const AccessRequest& request) = 0;  // a refusal is thrown with TAV_REFUSED
+  virtual void ReleaseTicket(uintptr_t ticket) noexcept = 0;
 };
 // Loads the server when a file first needs it; throws when it can't. Null: there is none.
-using LoadRightsServer = std::unique_ptr<RightsServer> (*)();
-void SetRightsServer(LoadRightsServer load);
-std::unique_ptr<RightsServer> MakeRightsServer();
+using RightsServerLoader = std::unique_ptr<RightsServer> (*)();
+void SetRightsServerLoader(RightsServerLoader loader);
+std::unique_ptr<RightsServer> CreateRightsServer();
 
 }  // namespace storage

@@ -9,7 +9,7 @@
 #include <utility>
 
 #include "common/exception.h"
-#include "engine/storage/pages/check_value.h"
+#include "engine/storage/pages/checksum.h"
 #include "language/enu/strings.h"
 #include "platform/random.h"
 
@@ -49,15 +49,15 @@ uint64_t OffsetOf(uint32_t page) {
 }  // namespace
 
 PageFile::~PageFile() {
-  if (rightsServer_ && ticket_) rightsServer_->GiveBack(ticket_);
+  if (rightsServer_ && ticket_) rightsServer_->ReleaseTicket(ticket_);
   if (deleteOnClose_) file_.Delete();
 }
 
 void PageFile::Construct(const std::string& path, const PageFileOptions& options) {
   if (IsInfobase(options.fileType)) file_.WatchOtherMachines(path);
-  if (options.openType == kOpenForCreating) file_.BeginMaking();
+  if (options.openType == kOpenForCreating) file_.BeginCreating();
   Open(path, options);
-  SetOpenTypeAsGranted(options.openType);
+  SetGrantedOpenType(options.openType);
   if (options.openType == kOpenForCreating) {
     deleteOnClose_ = true;
     InitNew(options);
@@ -71,10 +71,10 @@ void PageFile::Construct(const std::string& path, const PageFileOptions& options
   if (!IsFinished()) {
     DeleteUnfinished();
     Open(path, options);
-    SetOpenTypeAsGranted(options.openType);
+    SetGrantedOpenType(options.openType);
     ReadType();
     if (Get<FileType>(kFileTypeRegion).state == FileState::kIncomplete) {
-      if (file_.IsSentLater()) CException::Throw(TAV_FAILED, msg::kMayBeUnfinished, {path});
+      if (file_.IsUploadedLater()) CException::Throw(TAV_FAILED, msg::kMayBeUnfinished, {path});
       CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kCannotOpen, {path});
     }
   }
@@ -83,23 +83,23 @@ void PageFile::Construct(const std::string& path, const PageFileOptions& options
 }
 
 void PageFile::Open(const std::string& path, const PageFileOptions& options) {
-  const uint32_t flags = OpenFlagsFor(options.openType, options.fileType, file_.IsSentLater());
+  const uint32_t flags = OpenFlagsFor(options.openType, options.fileType, file_.IsUploadedLater());
   CEZFile writer;  // for a moment, so that the folder keeps a copy
   uint8_t byte;
-  if (flags == platform::kOpenShared && platform::CopiesForWriters(path) &&
+  if (flags == platform::kOpenShared && platform::CachesOnlyWrittenFiles(path) &&
       writer.TryOpen(flags | platform::kOpenWrite, path) == 0)
-    writer.ReadSome(0, &byte, 1);
+    writer.ReadAvailable(0, &byte, 1);
   int error = file_.TryOpen(flags, path);
-  if (error == platform::kFileExists && options.mayWriteOver) {
+  if (error == platform::kFileExists && options.canOverwrite) {
     file_.TryOpen(platform::kOpenWrite | platform::kOpenNoLink, path);
-    if (options.mayWriteOver(file_)) error = 0;
+    if (options.canOverwrite(file_)) error = 0;
   }
   if (error != 0) CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpen, {path});
-  if (options.fileType == kLockFile) file_.NeedNoLocks();
+  if (options.fileType == kLockFile) file_.DisableLocks();
 }
 
-void PageFile::SetOpenTypeAsGranted(TAV_OPENTYPE asked) {
-  openType_ = asked == kOpenAsSoleWriter ? kOpenWithoutItemLocks : asked;
+void PageFile::SetGrantedOpenType(TAV_OPENTYPE requested) {
+  openType_ = requested == kOpenAsSoleWriter ? kOpenWithoutItemLocks : requested;
   if (!file_.IsWritable()) {
     openType_ = kOpenForReading;
     file_.ChangeSharing(true);  // a program that can't write itself must not keep others from writing
@@ -123,7 +123,7 @@ bool PageFile::IsFinished() {
 // this one looks. Where files are sent later it may be finished, and not here yet.
 void PageFile::DeleteUnfinished() {
   const std::string path = GetPath();
-  if (file_.IsSentLater() || file_.IsWrittenElsewhere(true)) return file_.Close();
+  if (file_.IsUploadedLater() || file_.IsWrittenByOtherMachine(true)) return file_.Close();
   if (file_.Delete([this] { return !IsFinished(); }) == 0)
     CException::Throw(TAV_FAILED, msg::kCreationNotFinished, {path});
 }
@@ -154,13 +154,13 @@ void PageFile::InitNew(const PageFileOptions& options) {
   type_ = options.fileType;
   if (options.fileId) {
     identity_.file = *options.fileId;
-  } else if (!platform::RandomBytes(&identity_.file, sizeof identity_.file)) {
+  } else if (!platform::FillRandomBytes(&identity_.file, sizeof identity_.file)) {
     CException::Throw(TAV_FAILED, msg::kCannotOpen, {GetPath()});
   }
   file_.SetSize(OffsetOf(kFirstDataPage));
   file_.Write(0, std::vector<uint8_t>(kPageSize));
 
-  const std::string description = DescribeFile(kTypeNames[type_], identity_.file) + "\r\n";
+  const std::string description = MakeFileDescription(kTypeNames[type_], identity_.file) + "\r\n";
   const common::Bytes line(reinterpret_cast<const uint8_t*>(description.data()), description.size());
   WriteCopy(kDescriptionRegion, kFirst, line);
   WriteCopy(kDescriptionRegion, kSecond, line);
@@ -187,7 +187,7 @@ bool PageFile::ChangeOpenType(TAV_OPENTYPE type) {
   if (type == kOpenAsSoleWriter) type = kOpenWithoutItemLocks;
   if (type == openType_) return true;
   const bool isSole = type > kOpenForEditing;
-  if (type > kOpenForReading && !file_.IsWritable() && !TryToWrite()) return false;
+  if (type > kOpenForReading && !file_.IsWritable() && !TryReopenForWriting()) return false;
   if (file_.IsOpenToOthers() == isSole && file_.ChangeSharing(!isSole) != 0) return false;
   openType_ = type;
   return true;
@@ -195,10 +195,10 @@ bool PageFile::ChangeOpenType(TAV_OPENTYPE type) {
 
 // Where files are sent later the folder looks for a newer copy only when nobody has the file open. When the
 // server no longer has the name, the copy here goes as well: so that is asked before.
-bool PageFile::TryToWrite() {
+bool PageFile::TryReopenForWriting() {
   using namespace platform;
   constexpr uint32_t kFlags = kOpenWrite | kOpenShared | kOpenRandom;
-  if (!file_.IsSentLater()) return file_.ChangeOpenType(kFlags) == 0;
+  if (!file_.IsUploadedLater()) return file_.ChangeOpenType(kFlags) == 0;
   const std::string path = GetPath();
   if (CEZFile().TryOpen(kOpenShared, path) == kFileNotFound)
     CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {path});
@@ -210,14 +210,15 @@ bool PageFile::TryToWrite() {
     file_.TryOpen(kOpenShared, path);
     CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {path});
   }
-  return isOpen && CanWrite() && !HasOtherContent();
+  return isOpen && CanWrite() && !HasContentBeenReplaced();
 }
 
-bool PageFile::MayBeWritten() {
-  return CanWrite() || (file_.IsSentLater() ? access(GetPath().c_str(), W_OK) == 0 : TryToWrite());
+bool PageFile::CanReopenForWriting() {
+  return CanWrite() ||
+         (file_.IsUploadedLater() ? access(GetPath().c_str(), W_OK) == 0 : TryReopenForWriting());
 }
 
-void PageFile::GiveUpSoleWriting() noexcept {
+void PageFile::AllowOtherWriters() noexcept {
   file_.ChangeSharing(true);
 }
 
@@ -225,122 +226,127 @@ void PageFile::GiveUpSoleWriting() noexcept {
 
 bool PageFile::Reopen() {
   CEZFile named;
-  Stored id(kIdRegion.length);
+  StoredRegion id(kIdRegion.length);
   if (const int error = named.TryOpen(platform::kOpenShared, GetPath()))
     CException::ThrowSystem(TAV_FAILED, error, msg::kUnreachable, {GetPath()});
   named.ReadAt(kIdRegion.offset, id.data(), id.size());
-  if (!IsWhole(kIdRegion, id) || DecodeAs<FileIdentity>(kIdRegion, id) != identity_)
+  if (!HasValidChecksum(kIdRegion, id) || DecodeAs<FileIdentity>(kIdRegion, id) != identity_)
     CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
   if (!file_.HidesLocks()) {
-    file_.TakeOver(named);
+    file_.MoveFrom(named);
     return false;
   }
   named.Close();
-  return file_.Reopen() && GetTransData().version >= knownVersion_ && MayWrite();
+  return file_.Reopen() && GetTransData().version >= knownVersion_ && CanWriteNow();
 }
 
 bool PageFile::IsReplacedByCopy() {
   CEZFile named;
   if (!file_.Get().IsReplaced() || named.TryOpen(platform::kOpenShared, GetPath()) != 0) return false;
   std::array<uint8_t, kIdRegion.length> ours{}, theirs{};
-  file_.ReadSome(kIdRegion.offset, ours);
-  named.ReadSome(kIdRegion.offset, theirs.data(), theirs.size());
+  file_.ReadAvailable(kIdRegion.offset, ours);
+  named.ReadAvailable(kIdRegion.offset, theirs.data(), theirs.size());
   return ours == theirs;
 }
 
-std::optional<FileIdentity> PageFile::ReadIdentityOf(const std::string& path) {
+std::optional<FileIdentity> PageFile::ReadFileIdentity(const std::string& path) {
   CEZFile file;
-  Stored id(kIdRegion.length);
+  StoredRegion id(kIdRegion.length);
   if (file.TryOpen(platform::kOpenShared, path) != 0) return {};
-  file.ReadSome(kIdRegion.offset, id.data(), id.size());
-  if (!IsWhole(kIdRegion, id)) return {};
+  file.ReadAvailable(kIdRegion.offset, id.data(), id.size());
+  if (!HasValidChecksum(kIdRegion, id)) return {};
   return DecodeAs<FileIdentity>(kIdRegion, std::move(id));
 }
 
-bool PageFile::HasOtherContent() {
-  Stored id(kIdRegion.length), info(kInfoRegion.length);
-  file_.ReadSome(kIdRegion.offset, id);
-  if (identity_.file == 0 || !IsWhole(kIdRegion, id)) return false;
+bool PageFile::HasContentBeenReplaced() {
+  StoredRegion id(kIdRegion.length), info(kInfoRegion.length);
+  file_.ReadAvailable(kIdRegion.offset, id);
+  if (identity_.file == 0 || !HasValidChecksum(kIdRegion, id)) return false;
   if (DecodeAs<FileIdentity>(kIdRegion, std::move(id)).file != identity_.file) return true;
-  file_.ReadSome(kInfoRegion.offset, info);
+  file_.ReadAvailable(kInfoRegion.offset, info);
   const bool isOpen = knownVersion_ != 0;  // else there is no cipher yet
-  return isOpen && IsWhole(kInfoRegion, info) &&
-         !cipher_.IsOf(DecodeAs<InfoBlock>(kInfoRegion, std::move(info)).cipherHeader);
+  return isOpen && HasValidChecksum(kInfoRegion, info) &&
+         !cipher_.IsForHeader(DecodeAs<InfoBlock>(kInfoRegion, std::move(info)).cipherHeader);
 }
 
-void PageFile::CheckContent() {
+void PageFile::CheckContentNotReplaced() {
   const bool isEdited = openType_ != kOpenForReading;
-  if (HasOtherContent())
+  if (HasContentBeenReplaced())
     CException::Throw(TAV_FAILED, isEdited ? msg::kRemovedOrReplaced : msg::kReplacedByAnother, {GetPath()});
 }
 
 // ---- Pages
 
-void PageFile::ThrowDamaged(uint32_t number) {
-  CheckContent();
-  CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {GetPath(), number});
+void PageFile::ThrowDamaged(uint32_t pageNumber) {
+  CheckContentNotReplaced();
+  CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {GetPath(), pageNumber});
 }
 
-bool PageFile::IsWholePage(uint32_t number, const uint8_t* page) const {
-  return common::LoadLittle<uint16_t>(page + 2) == CheckValue({page + 4, kPageSize - 4}, SeedOf(number));
+bool PageFile::IsValidPage(uint32_t pageNumber, const uint8_t* page) const {
+  return common::LoadLittleEndian<uint16_t>(page + 2) ==
+         ComputeChecksum({page + 4, kPageSize - 4}, GetChecksumSeed(pageNumber));
 }
 
-void PageFile::EncodePage(uint32_t number, uint8_t* page) const {
+void PageFile::EncodePage(uint32_t pageNumber, uint8_t* page) const {
   page[1] &= 0x3F;
   cipher_.Encrypt(page + kEncryptedStart, kEncryptedSize);
-  common::StoreLittle(page + 2, CheckValue({page + 4, kPageSize - 4}, SeedOf(number)));
+  common::StoreLittleEndian(page + 2,
+                            ComputeChecksum({page + 4, kPageSize - 4}, GetChecksumSeed(pageNumber)));
 }
 
-void PageFile::ReadStoredPage(uint32_t number, uint8_t* page) {
-  if (number == 0) ThrowDamaged(number);
-  Patience patience(GetTimeoutMilliseconds(), 100);
+void PageFile::ReadStoredPage(uint32_t pageNumber, uint8_t* page) {
+  if (pageNumber == 0) ThrowDamaged(pageNumber);
+  RetryTimer patience(GetTimeoutMilliseconds(), 100);
   for (int reads = 1;; ++reads) {
     size_t got;
     {
-      const CAFileLock lock =
-          OthersMayWritePages() ? file_.Lock(OffsetOf(number), kPageSize, CAFileLock::kShared) : CAFileLock();
-      got = file_.ReadSome(OffsetOf(number), {page, kPageSize});
+      const CAFileLock lock = CanOthersWritePages()
+                                  ? file_.Lock(OffsetOf(pageNumber), kPageSize, CAFileLock::kShared)
+                                  : CAFileLock();
+      got = file_.ReadAvailable(OffsetOf(pageNumber), {page, kPageSize});
     }
-    if (got == kPageSize && IsWholePage(number, page)) return;
+    if (got == kPageSize && IsValidPage(pageNumber, page)) return;
     // Another program has saved since, and may have cut the page off. If a later save has made the file
     // longer again, the page may still be empty.
     if (GetTransData().version != knownVersion_)
       CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {GetPath()});
-    if (number >= GetFileData().pages) ThrowDamaged(number);
+    if (pageNumber >= GetFileData().pageCount) ThrowDamaged(pageNumber);
     // The file is too short. Another program may be making it longer just now, or another machine has, and
     // the network folder does not say so yet.
     if (got < kPageSize) {
       const bool mayBeLonger = file_.HidesLocks() ? reads < kReads : !file_.IsOnlyWriter();
-      if (mayBeLonger && patience.Wait()) {
-        file_.ForgetOldContent();
+      if (mayBeLonger && patience.WaitForRetry()) {
+        file_.DropStaleContent();
         continue;
       }
-      CException::ThrowSystem(TAV_FAILED, file_.Get().SystemError(), msg::kCannotRead,
-                              {kPageSize, OffsetOf(number) >> 32, OffsetOf(number) & 0xFFFFFFFF, GetPath()});
+      CException::ThrowSystem(
+          TAV_FAILED, file_.Get().SystemError(), msg::kCannotRead,
+          {kPageSize, OffsetOf(pageNumber) >> 32, OffsetOf(pageNumber) & 0xFFFFFFFF, GetPath()});
     }
     const common::Bytes data(page + 4, kPageSize - 4);
-    if (CheckValue(data, SeedOf(number)) != PlainCheckValue(data, SeedOf(number))) {
-      CException::Throw(TAV_FAILED, msg::kCheckFailedItself, {GetPath(), number});
+    if (ComputeChecksum(data, GetChecksumSeed(pageNumber)) !=
+        ComputeChecksumBytewise(data, GetChecksumSeed(pageNumber))) {
+      CException::Throw(TAV_FAILED, msg::kCheckFailedItself, {GetPath(), pageNumber});
     }
-    if (reads >= kReads) ThrowDamaged(number);
-    if (file_.MayMend()) continue;
-    patience.Wait();  // another machine, whose lock can't be seen, may be writing the page
-    file_.ForgetOldContent();
+    if (reads >= kReads) ThrowDamaged(pageNumber);
+    if (file_.CanRepair()) continue;
+    patience.WaitForRetry();  // another machine, whose lock can't be seen, may be writing the page
+    file_.DropStaleContent();
   }
 }
 
-void PageFile::ReadPage(uint32_t number, uint8_t* page) {
-  ReadStoredPage(number, page);
+void PageFile::ReadPage(uint32_t pageNumber, uint8_t* page) {
+  ReadStoredPage(pageNumber, page);
   cipher_.Decrypt(page + kEncryptedStart, kEncryptedSize);
 }
 
-uint32_t PageFile::ReadAhead(uint32_t first, std::span<uint8_t> pages) {
-  const bool locks = OthersMayWritePages();
-  if (locks && !file_.TryLockShared(OffsetOf(first), pages.size())) return 0;
-  const size_t got = file_.ReadSome(OffsetOf(first), pages);
-  if (locks) file_.Unlock(OffsetOf(first), pages.size());
+uint32_t PageFile::ReadAhead(uint32_t firstPage, std::span<uint8_t> pages) {
+  const bool locks = CanOthersWritePages();
+  if (locks && !file_.TryLockShared(OffsetOf(firstPage), pages.size())) return 0;
+  const size_t got = file_.ReadAvailable(OffsetOf(firstPage), pages);
+  if (locks) file_.Unlock(OffsetOf(firstPage), pages.size());
   uint32_t whole = 0;
-  for (; whole < got / kPageSize && IsWholePage(first + whole, &pages[whole * kPageSize]); ++whole)
+  for (; whole < got / kPageSize && IsValidPage(firstPage + whole, &pages[whole * kPageSize]); ++whole)
     cipher_.Decrypt(&pages[whole * kPageSize + kEncryptedStart], kEncryptedSize);
   return whole;
 }
@@ -348,46 +354,46 @@ uint32_t PageFile::ReadAhead(uint32_t first, std::span<uint8_t> pages) {
 bool PageFile::ReadUserTable(uint8_t* page) {
   const CAFileLock lock = file_.Lock(OffsetOf(kUserTablePage), kPageSize, CAFileLock::kShared);
   file_.Read(OffsetOf(kUserTablePage), {page, kPageSize});
-  const bool isWhole = IsWholePage(kUserTablePage, page);
+  const bool isWhole = IsValidPage(kUserTablePage, page);
   cipher_.Decrypt(page + kEncryptedStart, kEncryptedSize);
   return isWhole;
 }
 
 // A page in memory keeps the check value with which it was read. By that this makes sure that the bytes are
 // still those of the file, which an undo would write back.
-void PageFile::LogPage(uint32_t number, const uint8_t* page, CBackupFile& backup) {
+void PageFile::LogPage(uint32_t pageNumber, const uint8_t* page, CBackupFile& backup) {
   std::array<uint8_t, kPageSize> image;
   memcpy(image.data(), page, kPageSize);
   cipher_.Encrypt(&image[kEncryptedStart], kEncryptedSize);
-  if (!IsWholePage(number, image.data())) ThrowDamaged(number);
-  backup.Write(kOldPage, number, image);
+  if (!IsValidPage(pageNumber, image.data())) ThrowDamaged(pageNumber);
+  backup.Write(kOldPage, pageNumber, image);
 }
 
-void PageFile::WritePage(uint32_t number, const uint8_t* page) {
+void PageFile::WritePage(uint32_t pageNumber, const uint8_t* page) {
   std::array<uint8_t, kPageSize> stored;
   memcpy(stored.data(), page, kPageSize);
-  EncodePage(number, stored.data());
-  WriteStoredPages(number, stored);
+  EncodePage(pageNumber, stored.data());
+  WriteStoredPages(pageNumber, stored);
 }
 
-void PageFile::WriteStoredPages(uint32_t first, common::Bytes pages) {
+void PageFile::WriteStoredPages(uint32_t firstPage, common::Bytes pages) {
   const uint32_t count = static_cast<uint32_t>(pages.size() / kPageSize);
-  assert(first >= kUserTablePage && pages.size() % kPageSize == 0);
-  for (uint32_t i = 0; i < count; ++i) OnPageChanged(first + i);
-  const CAFileLock lock = file_.Lock(OffsetOf(first), pages.size());
-  file_.Write(OffsetOf(first), pages);
+  assert(firstPage >= kUserTablePage && pages.size() % kPageSize == 0);
+  for (uint32_t i = 0; i < count; ++i) OnPageChanged(firstPage + i);
+  const CAFileLock lock = file_.Lock(OffsetOf(firstPage), pages.size());
+  file_.Write(OffsetOf(firstPage), pages);
 }
 
-void PageFile::SetSize(uint32_t pages) {
-  file_.SetSize(OffsetOf(pages));
+void PageFile::SetSize(uint32_t pageCount) {
+  file_.SetSize(OffsetOf(pageCount));
 }
 
-void PageFile::Writer::Write(uint32_t number, const uint8_t* page) {
+void PageFile::Writer::Write(uint32_t pageNumber, const uint8_t* page) {
   if (numbers_.size() == kPagesAtOnce) Finish();
   pages_.reserve(kPagesAtOnce * kPageSize);
-  numbers_.push_back(number);
+  numbers_.push_back(pageNumber);
   pages_.insert(pages_.end(), page, page + kPageSize);
-  file_.EncodePage(number, &pages_[pages_.size() - kPageSize]);
+  file_.EncodePage(pageNumber, &pages_[pages_.size() - kPageSize]);
 }
 
 // Locks the whole range at once when no program reads in it just now; else each run of neighbours by itself.

@@ -6,7 +6,7 @@
 #include <cstring>
 
 #include "common/exception.h"
-#include "engine/storage/pages/check_value.h"
+#include "engine/storage/pages/checksum.h"
 #include "engine/storage/pages/page_file.h"
 #include "engine/storage/pages/user_table.h"
 #include "language/enu/strings.h"
@@ -26,102 +26,103 @@ size_t EncryptedSize(Region region) {
 
 }  // namespace
 
-uint16_t PageFile::SeedOf(Region region) const {
+uint16_t PageFile::GetChecksumSeed(Region region) const {
   if (region.offset < kIdRegion.offset) return 0;
   if (region.offset == kIdRegion.offset) return 0xED21;
   return static_cast<uint16_t>(identity_.file ^ identity_.file >> 32);
 }
 
-bool PageFile::IsWhole(Region region, common::Bytes stored) const {
+bool PageFile::HasValidChecksum(Region region, common::Bytes stored) const {
   const size_t size = region.length - kCheckSize;
-  return stored.size() == region.length &&
-         common::LoadLittle<uint16_t>(&stored[size]) == CheckValue(stored.first(size), SeedOf(region));
+  return stored.size() == region.length && common::LoadLittleEndian<uint16_t>(&stored[size]) ==
+                                               ComputeChecksum(stored.first(size), GetChecksumSeed(region));
 }
 
-PageFile::Stored PageFile::ReadCopy(Region region, Copy copy) {
-  Stored stored(region.length);
+PageFile::StoredRegion PageFile::ReadCopy(Region region, Copy copy) {
+  StoredRegion stored(region.length);
   const CAFileLock lock =
       file_.IsOpenToOthers() ? file_.Lock(region.offset, region.length, CAFileLock::kShared) : CAFileLock();
-  file_.Read(region.offset + (copy == kSecond ? kRegionCopies : 0), stored);
+  file_.Read(region.offset + (copy == kSecond ? kRegionCopyOffset : 0), stored);
   return stored;
 }
 
 void PageFile::WriteCopy(Region region, Copy copy, common::Bytes stored) {
   const CAFileLock lock = LockRegion(region);
-  file_.Write(region.offset + (copy == kSecond ? kRegionCopies : 0), stored);
+  file_.Write(region.offset + (copy == kSecond ? kRegionCopyOffset : 0), stored);
 }
 
-PageFile::Stored PageFile::ReadWhole(Region region) {
-  Stored stored = ReadCopy(region, kFirst);
-  return IsWhole(region, stored) ? stored : Mend(region);
+PageFile::StoredRegion PageFile::ReadValidCopy(Region region) {
+  StoredRegion stored = ReadCopy(region, kFirst);
+  return HasValidChecksum(region, stored) ? stored : RepairRegion(region);
 }
 
-PageFile::Stored PageFile::Mend(Region region) {
+PageFile::StoredRegion PageFile::RepairRegion(Region region) {
   const CAFileLock lock = file_.IsWritable() ? LockRegion(region) : CAFileLock();
-  Stored stored = ReadCopy(region, kFirst);  // another program may have mended it before the lock was free
-  if (IsWhole(region, stored)) return stored;
-  CheckContent();
+  StoredRegion stored =
+      ReadCopy(region, kFirst);  // another program may have mended it before the lock was free
+  if (HasValidChecksum(region, stored)) return stored;
+  CheckContentNotReplaced();
 
-  const Stored type = ReadCopy(kFileTypeRegion, kSecond), title = ReadCopy(kTitleRegion, kSecond),
-               line = ReadCopy(kDescriptionRegion, kSecond);
+  const StoredRegion type = ReadCopy(kFileTypeRegion, kSecond), title = ReadCopy(kTitleRegion, kSecond),
+                     line = ReadCopy(kDescriptionRegion, kSecond);
   const FileState state = FileType::Decode(type).state;
   if ((state != FileState::kComplete && state != FileState::kIncomplete) ||
       title[kTitleSize] != kEndOfTitle || line[78] != '\r' || line[79] != '\n') {
     CException::Throw(TAV_FAILED, msg::kNotAnInfobase, {GetPath()});
   }
   stored = ReadCopy(region, kSecond);
-  if (!IsWhole(kFileTypeRegion, type) || !IsWhole(region, stored)) {
+  if (!HasValidChecksum(kFileTypeRegion, type) || !HasValidChecksum(region, stored)) {
     CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {GetPath(), 0});
   }
-  if (!file_.MayMend()) return stored;
-  if (!file_.Mend(region.offset, stored)) {
+  if (!file_.CanRepair()) return stored;
+  if (!file_.RepairBytes(region.offset, stored)) {
     CException::ThrowSystem(TAV_FAILED, file_.Get().SystemError(), msg::kCannotMendHeader, {GetPath()});
   }
   return stored;
 }
 
-PageFile::Stored PageFile::Decode(Region region, Stored stored) const {
+PageFile::StoredRegion PageFile::Decode(Region region, StoredRegion stored) const {
   cipher_.Decrypt(stored.data(), EncryptedSize(region));
   stored.resize(region.length - kCheckSize);
   return stored;
 }
 
-PageFile::Stored PageFile::Encode(Region region, Stored plain) const {
+PageFile::StoredRegion PageFile::Encode(Region region, StoredRegion plain) const {
   plain.resize(region.length - kCheckSize);
   cipher_.Encrypt(plain.data(), EncryptedSize(region));
-  const uint16_t check = CheckValue(plain, SeedOf(region));
+  const uint16_t check = ComputeChecksum(plain, GetChecksumSeed(region));
   plain.resize(region.length);
-  common::StoreLittle(&plain[region.length - kCheckSize], check);
+  common::StoreLittleEndian(&plain[region.length - kCheckSize], check);
   return plain;
 }
 
-void PageFile::Write(Region region, Stored plain) {
-  const Stored stored = Encode(region, std::move(plain));
+void PageFile::Write(Region region, StoredRegion plain) {
+  const StoredRegion stored = Encode(region, std::move(plain));
   const CAFileLock lock = LockRegion(region);
   WriteCopy(region, kFirst, stored);
   WriteCopy(region, kSecond, stored);
 }
 
-void PageFile::Log(Region region, BackupKind kind, CBackupFile& backup) {
-  backup.Write(kind, 0, ReadWhole(region));
+void PageFile::LogRegion(Region region, BackupKind kind, CBackupFile& backup) {
+  backup.Write(kind, 0, ReadValidCopy(region));
 }
 
 template <typename T>
-T PageFile::DecodeAs(Region region, Stored stored) {
+T PageFile::DecodeAs(Region region, StoredRegion stored) {
   try {
     return T::Decode(Decode(region, std::move(stored)));
   } catch (const common::DamagedBytes&) {
     ThrowDamaged(0);
   }
 }
-template FileType PageFile::DecodeAs(Region, Stored);
-template FileIdentity PageFile::DecodeAs(Region, Stored);
-template FileData PageFile::DecodeAs(Region, Stored);
-template InfoBlock PageFile::DecodeAs(Region, Stored);
-template TransData PageFile::DecodeAs(Region, Stored);
+template FileType PageFile::DecodeAs(Region, StoredRegion);
+template FileIdentity PageFile::DecodeAs(Region, StoredRegion);
+template FileData PageFile::DecodeAs(Region, StoredRegion);
+template InfoBlock PageFile::DecodeAs(Region, StoredRegion);
+template TransData PageFile::DecodeAs(Region, StoredRegion);
 
 std::string PageFile::GetTitle() {
-  const Stored bytes = Decode(kTitleRegion, ReadWhole(kTitleRegion));
+  const StoredRegion bytes = Decode(kTitleRegion, ReadValidCopy(kTitleRegion));
   std::array<char, kTitleSize> title;
   memcpy(title.data(), bytes.data(), title.size());
   return GetText(title);
@@ -129,8 +130,8 @@ std::string PageFile::GetTitle() {
 
 void PageFile::SetTitle(std::string_view text, CBackupFile* backup) {
   std::array<char, kTitleSize> title;
-  PutText(title, text);
-  Stored bytes(title.begin(), title.end());
+  StoreText(title, text);
+  StoredRegion bytes(title.begin(), title.end());
   bytes.push_back(kEndOfTitle);
   if (backup) {
     LogTitle(*backup);
@@ -140,7 +141,7 @@ void PageFile::SetTitle(std::string_view text, CBackupFile* backup) {
 }
 
 FileIdentity PageFile::ReadIdentity() {
-  CheckContent();
+  CheckContentNotReplaced();
   return identity_ = Get<FileIdentity>(kIdRegion);
 }
 
@@ -157,13 +158,13 @@ void PageFile::SetInfo(const InfoBlock& info) {
 }
 
 UniqueIdTable PageFile::GetUniqueID() {
-  const Stored bytes = Decode(kUniqueIdRegion, ReadWhole(kUniqueIdRegion));
+  const StoredRegion bytes = Decode(kUniqueIdRegion, ReadValidCopy(kUniqueIdRegion));
   UniqueIdTable table;
   std::copy_n(bytes.begin(), table.size(), table.begin());
   return table;
 }
 void PageFile::SetUniqueID(const UniqueIdTable& table) {
-  Write(kUniqueIdRegion, Stored(table.begin(), table.end()));
+  Write(kUniqueIdRegion, StoredRegion(table.begin(), table.end()));
 }
 
 FileData PageFile::GetFileData() {
@@ -172,7 +173,7 @@ FileData PageFile::GetFileData() {
 
 void PageFile::SetFileData(const FileData& data, CBackupFile* backup) {
   if (backup) {
-    Log(kFileDataRegion, kOldFileData, *backup);
+    LogRegion(kFileDataRegion, kOldFileData, *backup);
     backup->Flush();
   }
   Write(kFileDataRegion, data.Encode());
@@ -183,15 +184,15 @@ void PageFile::SetFileData(const FileData& data, CBackupFile* backup) {
 TransData PageFile::GetTransData() {
   TransData first = Get<TransData>(kTransDataRegion);
   if (first.version == knownVersion_ || !file_.IsOpenToOthers()) return first;
-  const Stored stored = ReadCopy(kTransDataRegion, kSecond);
-  if (!IsWhole(kTransDataRegion, stored)) return first;
+  const StoredRegion stored = ReadCopy(kTransDataRegion, kSecond);
+  if (!HasValidChecksum(kTransDataRegion, stored)) return first;
   TransData second = DecodeAs<TransData>(kTransDataRegion, stored);
   if (second.version >= first.version) return first;
   std::array<uint8_t, kPageSize> page;
   ReadUserTable(page.data());
   const UserTable users(page.data());
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
-    if (users.IsTaken(user) && users.GetState(user) >= kUserSaving) return second;
+    if (users.IsSlotTaken(user) && users.GetState(user) >= kUserSaving) return second;
   return first;
 }
 void PageFile::SetTransData(const TransData& data) {
@@ -202,19 +203,19 @@ void PageFile::SetDescOK() {
   FileType type = Get<FileType>(kFileTypeRegion);
   type.state = FileState::kComplete;
   Write(kFileTypeRegion, type.Encode());
-  file_.EndMaking();
+  file_.EndCreating();
 }
 
 void PageFile::LogTitle(CBackupFile& backup) {
-  Log(kTitleRegion, kOldTitle, backup);
+  LogRegion(kTitleRegion, kOldTitle, backup);
 }
 void PageFile::LogTransData(CBackupFile& backup) {
-  backup.Write(kOldTransData, file_.Get().GetMark(), ReadWhole(kTransDataRegion));
+  backup.Write(kOldTransData, file_.Get().GetFileId(), ReadValidCopy(kTransDataRegion));
 }
 
 void PageFile::CopyTransData() {
   const CAFileLock lock = LockRegion(kTransDataRegion);
-  WriteCopy(kTransDataRegion, kSecond, ReadWhole(kTransDataRegion));
+  WriteCopy(kTransDataRegion, kSecond, ReadValidCopy(kTransDataRegion));
 }
 
 bool PageFile::IsTransDataCopied() {

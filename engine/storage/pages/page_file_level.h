@@ -25,8 +25,10 @@ struct CPageFileTransaction::Level {
   uint64_t undoStart = CBackupFile::kFirstRecord;
   size_t firstItemLock = 0;
 
-  PageOwner& OwnerOf(uint32_t number) { return newPages && number >= firstNewPage ? *newPages : pages; }
-  PageId Find(uint32_t number) { return OwnerOf(number).Find(number); }
+  PageOwner& GetPageOwner(uint32_t pageNumber) {
+    return newPages && pageNumber >= firstNewPage ? *newPages : pages;
+  }
+  PageId Find(uint32_t pageNumber) { return GetPageOwner(pageNumber).Find(pageNumber); }
 };
 
 // Progress of a save.

@@ -11,39 +11,40 @@
 
 namespace storage {
 
-PageFile::Stored PageFile::ReadOld(CBackupFile& backup, BackupKind kind, Region region) {
-  std::optional<Stored> found;
-  backup.Read(CBackupFile::kFirstRecord, GetFileData().pages, kind, kind,
+PageFile::StoredRegion PageFile::ReadOldRegion(CBackupFile& backup, BackupKind kind, Region region) {
+  std::optional<StoredRegion> found;
+  backup.Read(CBackupFile::kFirstRecord, GetFileData().pageCount, kind, kind,
               [&](const CBackupFile::Record& record) {
                 if (!found) found.emplace(record.data.begin(), record.data.end());
               });
-  return found && IsWhole(region, *found) ? *found : Stored();
+  return found && HasValidChecksum(region, *found) ? *found : StoredRegion();
 }
 
 void PageFile::ForEachOldPage(CBackupFile& backup,
-                              const std::function<void(const CBackupFile::Record&)>& use) {
+                              const std::function<void(const CBackupFile::Record&)>& visit) {
   std::unordered_set<uint32_t> done;
-  backup.Read(CBackupFile::kFirstRecord, GetFileData().pages, kOldPage, kOldPage,
+  backup.Read(CBackupFile::kFirstRecord, GetFileData().pageCount, kOldPage, kOldPage,
               [&](const CBackupFile::Record& record) {
-                if (done.insert(record.number).second) use(record);
+                if (done.insert(record.number).second) visit(record);
               });
 }
 
 // The undo file of the save holds the same old transaction data as the second copy in the header, which
 // changes only when nobody needs the undo file any more.
-bool PageFile::IsUndoneBy(CBackupFile& backup) {
+bool PageFile::IsBackupOfInterruptedSave(CBackupFile& backup) {
   const Region region = kTransDataRegion;
-  const Stored first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
-  const Stored old = ReadOld(backup, kOldTransData, region);
+  const StoredRegion first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
+  const StoredRegion old = ReadOldRegion(backup, kOldTransData, region);
   if (!old.empty() && (old == first || old == second)) return true;
   // Earlier releases changed the second copy before that. So neither copy may be the same after a crash of
   // theirs. But two whole copies of which the first is no older are of another save.
-  const auto version = [&](const Stored& copy) { return DecodeAs<TransData>(region, copy).version; };
-  return !(IsWhole(region, first) && IsWhole(region, second) && version(first) >= version(second));
+  const auto version = [&](const StoredRegion& copy) { return DecodeAs<TransData>(region, copy).version; };
+  return !(HasValidChecksum(region, first) && HasValidChecksum(region, second) &&
+           version(first) >= version(second));
 }
 
-std::optional<PageFile::SaveBegun> PageFile::ReadSaveBegun(CBackupFile& backup) {
-  Stored old;
+std::optional<PageFile::InterruptedSave> PageFile::ReadInterruptedSave(CBackupFile& backup) {
+  StoredRegion old;
   uint32_t mark = 0;
   backup.Read(CBackupFile::kFirstRecord, UINT32_MAX, kOldTransData, kOldTransData,
               [&](const CBackupFile::Record& record) {
@@ -51,42 +52,43 @@ std::optional<PageFile::SaveBegun> PageFile::ReadSaveBegun(CBackupFile& backup) 
                 old.assign(record.data.begin(), record.data.end());
                 mark = record.number;
               });
-  if (!IsWhole(kTransDataRegion, old)) return {};
-  const auto file = mark == 0                       ? SaveBegun::kUnknown
-                    : mark == file_.Get().GetMark() ? SaveBegun::kThis
-                                                    : SaveBegun::kCopy;
-  return SaveBegun{file, DecodeAs<TransData>(kTransDataRegion, std::move(old)).version};
+  if (!HasValidChecksum(kTransDataRegion, old)) return {};
+  const auto file = mark == 0                         ? InterruptedSave::kUnknown
+                    : mark == file_.Get().GetFileId() ? InterruptedSave::kThis
+                                                      : InterruptedSave::kCopy;
+  return InterruptedSave{file, DecodeAs<TransData>(kTransDataRegion, std::move(old)).version};
 }
 
-bool PageFile::IsCopyInSave(const std::string& path, uint8_t undoNumber) {
+bool PageFile::IsInterruptedCopy(const std::string& path, uint8_t undoNumber) {
   constexpr size_t kStart = kFileTypeRegion.offset, kSize = kInfoRegion.offset - kStart;  // with the IDs
   std::array<uint8_t, kSize> ours{}, theirs{};
   std::array<uint8_t, kPageSize> page{};
   CEZFile copy;
-  if (file_.Get().IsAt(path) || copy.TryOpen(platform::kOpenShared, path) != 0) return false;
-  if (file_.ReadSome(kStart, ours) < kSize || copy.ReadSome(kStart, theirs.data(), kSize) < kSize ||
+  if (file_.Get().IsSameFile(path) || copy.TryOpen(platform::kOpenShared, path) != 0) return false;
+  if (file_.ReadAvailable(kStart, ours) < kSize || copy.ReadAvailable(kStart, theirs.data(), kSize) < kSize ||
       ours != theirs)
     return false;
-  copy.ReadSome(kUserTablePage * kPageSize, page.data(), page.size());
-  if (!IsWholePage(kUserTablePage, page.data())) return true;  // just being written: keep the undo file
+  copy.ReadAvailable(kUserTablePage * kPageSize, page.data(), page.size());
+  if (!IsValidPage(kUserTablePage, page.data())) return true;  // just being written: keep the undo file
   cipher_.Decrypt(&page[4], 4088);
   const UserTable users(page.data());
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
-    if (users.IsTaken(user) && users.GetState(user) >= kUserSaving && users.GetUndoNumber(user) == undoNumber)
+    if (users.IsSlotTaken(user) && users.GetState(user) >= kUserSaving &&
+        users.GetUndoNumber(user) == undoNumber)
       return true;
   return false;
 }
 
-bool PageFile::NeedsNoUndoing() {
+bool PageFile::IsCompleteWithoutUndo() {
   const Region region = kTransDataRegion;
-  const Stored first = ReadCopy(region, kFirst);
-  if (!IsWhole(region, first) || first != ReadCopy(region, kSecond)) return false;
-  const uint32_t version = DecodeAs<TransData>(region, first).version, pages = GetFileData().pages;
+  const StoredRegion first = ReadCopy(region, kFirst);
+  if (!HasValidChecksum(region, first) || first != ReadCopy(region, kSecond)) return false;
+  const uint32_t version = DecodeAs<TransData>(region, first).version, pages = GetFileData().pageCount;
   std::array<uint8_t, kPageSize> page;
   for (uint32_t number = kFirstDataPage; number < pages; ++number) {
-    const size_t size = file_.ReadSome(uint64_t{number} * kPageSize, page);
+    const size_t size = file_.ReadAvailable(uint64_t{number} * kPageSize, page);
     if (std::all_of(page.begin(), page.begin() + size, [](uint8_t byte) { return byte == 0; })) continue;
-    if (size < page.size() || !IsWholePage(number, page.data())) return false;
+    if (size < page.size() || !IsValidPage(number, page.data())) return false;
     cipher_.Decrypt(&page[4], 4088);
     if (GetStamp(page.data()) > version) return false;
   }
@@ -97,23 +99,23 @@ bool PageFile::NeedsNoUndoing() {
 // whole at any moment, and the next recovery knows the undo file. The new data get a higher version than the
 // save that is undone, and so do the pages that are written back: another program may have read pages of that
 // save, and drops them only for a newer version.
-void PageFile::PutBack(CBackupFile& backup) {
+void PageFile::RestoreFromBackup(CBackupFile& backup) {
   const Region region = kTransDataRegion;
-  const Stored first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
-  const Stored old = ReadOld(backup, kOldTransData, region);
+  const StoredRegion first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
+  const StoredRegion old = ReadOldRegion(backup, kOldTransData, region);
   // Writes the first copy again as it is: the last writes of the save may not have reached the disk yet, in
   // any order. After a crash of an earlier release the second one may not be the old one yet.
   WriteCopy(region, kFirst, first);
   Flush();
-  WriteCopy(region, kSecond, IsWhole(region, first) && !old.empty() ? old : second);
+  WriteCopy(region, kSecond, HasValidChecksum(region, first) && !old.empty() ? old : second);
   Flush();
 
-  auto decode = [&](const Stored& stored) { return DecodeAs<TransData>(region, stored); };
+  auto decode = [&](const StoredRegion& stored) { return DecodeAs<TransData>(region, stored); };
 
   const std::optional<TransData> undone =
-      IsWhole(region, first) ? std::optional(decode(first)) : std::nullopt;
+      HasValidChecksum(region, first) ? std::optional(decode(first)) : std::nullopt;
   const uint32_t firstVersion = undone ? undone->version : 0;
-  const uint32_t secondVersion = IsWhole(region, second) ? decode(second).version : 0;
+  const uint32_t secondVersion = HasValidChecksum(region, second) ? decode(second).version : 0;
   uint32_t oldVersion = undone ? firstVersion : secondVersion;
   std::optional<TransData> restored;
   if (!old.empty()) {
@@ -131,20 +133,20 @@ void PageFile::PutBack(CBackupFile& backup) {
   }
 
   ForEachOldPage(backup, [&](const CBackupFile::Record& record) {
-    PutBackPage(record.number, record.data, oldVersion, restored ? &restored->version : nullptr);
+    RestorePage(record.number, record.data, oldVersion, restored ? &restored->version : nullptr);
   });
 
-  if (const Stored title = ReadOld(backup, kOldTitle, kTitleRegion); !title.empty()) {
+  if (const StoredRegion title = ReadOldRegion(backup, kOldTitle, kTitleRegion); !title.empty()) {
     WriteCopy(kTitleRegion, kFirst, title);
     WriteCopy(kTitleRegion, kSecond, title);
   }
-  if (const Stored stored = ReadOld(backup, kOldFileData, kFileDataRegion); !stored.empty()) {
+  if (const StoredRegion stored = ReadOldRegion(backup, kOldFileData, kFileDataRegion); !stored.empty()) {
     // Only the masks of the control files come back. The rest counts free pages, and is right as it is now.
     const FileData before = DecodeAs<FileData>(kFileDataRegion, stored);
     const auto lock = LockRegion(kFileDataRegion);
     FileData now = GetFileData();
     now.SetLockMask(GetText(before.lockMask));
-    now.logMask = before.logMask;
+    now.undoMask = before.undoMask;
     SetFileData(now);
   }
 
@@ -152,12 +154,12 @@ void PageFile::PutBack(CBackupFile& backup) {
   Flush();
 }
 
-void PageFile::TakeBackLateWrite(uint16_t user, CBackupFile& backup) {
-  file_.TakeBackLateWrite([&](const SharedFile::PutBack& put) {
+void PageFile::UndoLateWrite(uint16_t user, CBackupFile& backup) {
+  file_.UndoLateWrite([&](const SharedFile::RestoreBytes& put) {
     const Region region = kTransDataRegion;
-    const Stored first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
-    if (IsWhole(region, second)) put(region.offset, second);
-    if (IsWhole(region, first)) put(region.offset + kRegionCopies, first);
+    const StoredRegion first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
+    if (HasValidChecksum(region, second)) put(region.offset, second);
+    if (HasValidChecksum(region, first)) put(region.offset + kRegionCopyOffset, first);
 
     std::array<uint8_t, kPageSize> page;
     if (ReadUserTable(page.data())) {
@@ -171,15 +173,16 @@ void PageFile::TakeBackLateWrite(uint16_t user, CBackupFile& backup) {
   });
 }
 
-void PageFile::PutBackPage(uint32_t number, common::Bytes image, uint32_t oldVersion, const uint32_t* stamp) {
+void PageFile::RestorePage(uint32_t pageNumber, common::Bytes image, uint32_t oldVersion,
+                           const uint32_t* stamp) {
   std::array<uint8_t, kPageSize> page;
   std::copy(image.begin(), image.end(), page.begin());
-  if (!IsWholePage(number, page.data())) {
+  if (!IsValidPage(pageNumber, page.data())) {
     // The image never reached the disk whole. It is not needed then, since no page is overwritten before the
     // undo file was flushed: the page in the file must still be the old one.
     bool isOld = false;
     try {
-      ReadPage(number, page.data());
+      ReadPage(pageNumber, page.data());
       isOld = GetStamp(page.data()) <= oldVersion;
     } catch (const common::CException&) {
     }
@@ -189,9 +192,9 @@ void PageFile::PutBackPage(uint32_t number, common::Bytes image, uint32_t oldVer
   if (stamp) {
     cipher_.Decrypt(&page[4], 4088);
     SetStamp(page.data(), *stamp);
-    EncodePage(number, page.data());
+    EncodePage(pageNumber, page.data());
   }
-  WriteStoredPages(number, page);
+  WriteStoredPages(pageNumber, page);
 }
 
 }  // namespace storage

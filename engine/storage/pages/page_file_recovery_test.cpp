@@ -6,15 +6,16 @@ namespace {
 class PutBackTest : public PageFileTest, public testing::WithParamInterface<bool> {
  protected:
   void SetUp() override {
-    security_ = Protected(GetParam() ? 2 : 0, "Sesame");
+    security_ = MakeEncryptionInfo(GetParam() ? 2 : 0, "Sesame");
     Create(10, &security_);
     if (GetParam()) {
-      OpenWith(file_, "Sesame");
+      OpenWithPassPhrase(file_, "Sesame");
     } else {
-      file_.Construct(kName, Options(kOpenForEditing));
+      file_.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
     }
     std::ofstream("x") << "";
-    backup_.Create("Law.???", {file_.GetIdentity(), 2}, {kName, [](uint8_t) { return false; }, [] {}});
+    backup_.Create("Law.???", {file_.GetIdentity(), 2},
+                   {kInfobaseName, [](uint8_t) { return false; }, [] {}});
   }
   void Log(uint32_t number) {
     Page page;
@@ -46,7 +47,7 @@ TEST_P(PutBackTest, OldestImagesComeBackUnderANewVersion) {
   data.roots.addresses[1] = 4;
   file_.WriteFirstTransData(data);
 
-  file_.PutBack(backup_);
+  file_.RestoreFromBackup(backup_);
   data = file_.GetTransData();
   EXPECT_GT(data.version, 2u) << "somebody may have read the undone version 2";
   EXPECT_EQ(data.stamps[4], data.version);
@@ -57,7 +58,7 @@ TEST_P(PutBackTest, OldestImagesComeBackUnderANewVersion) {
   Expect(5, 5, data.version);
   Expect(6, 6, 1);
   EXPECT_EQ(file_.GetTitle(), "The law");
-  file_.PutBack(backup_);  // as after a crash in the middle of it
+  file_.RestoreFromBackup(backup_);  // as after a crash in the middle of it
   Expect(4, 4, file_.GetTransData().version);
 }
 
@@ -65,7 +66,7 @@ TEST_P(PutBackTest, VersionStaysWhenTheHeaderWasNotReached) {
   Log(4);
   file_.WritePage(4, MakePage(44, 2).data());
   file_.LogTransData(backup_);
-  file_.PutBack(backup_);
+  file_.RestoreFromBackup(backup_);
   EXPECT_EQ(file_.GetTransData().version, 1u);
   Expect(4, 4, 1);
 }
@@ -73,17 +74,17 @@ TEST_P(PutBackTest, VersionStaysWhenTheHeaderWasNotReached) {
 TEST_P(PutBackTest, UselessImagesMatterOnlyWhenTheirPageWasOverwritten) {
   Log(4);
   file_.LogTransData(backup_);
-  backup_.WriteOut();
+  backup_.WriteBuffered();
   const std::vector<uint8_t> zeros(4000);
   {
     CEZFile undo;  // the image never reached the disk
     ASSERT_EQ(undo.TryOpen(platform::kOpenWrite | platform::kOpenShared, "Law.000"), 0);
     undo.WriteAt(120, zeros.data(), zeros.size());
   }
-  file_.PutBack(backup_);
+  file_.RestoreFromBackup(backup_);
   Expect(4, 4, 1);
   file_.WritePage(4, MakePage(44, 2).data());
-  ExpectError(1, "contains invalid data", [&] { file_.PutBack(backup_); });
+  ExpectError(1, "contains invalid data", [&] { file_.RestoreFromBackup(backup_); });
 }
 
 INSTANTIATE_TEST_SUITE_P(, PutBackTest, testing::Bool(),

@@ -51,7 +51,7 @@ TransData CPageFileTransaction::PrepareState() {
     GetServices()->SaveValue(kLastSaveValue,
                              {reinterpret_cast<const uint8_t*>(text.c_str()), text.size() + 1});
   }
-  state.roots = Top().roots;
+  state.roots = GetTopLevel().roots;
   if (!state.HasRoomForRoots())
     throw CException(TAV_FAILED, "An infobase has no room for so many root pages.");
   view_.CancelUniqueIDReservations();
@@ -62,34 +62,34 @@ void CPageFileTransaction::Save(const Report& report) {
   try {
     if (GetServices()) GetServices()->Commit();
     report(1);
-    const bool isChanged = !levels_.empty() && Top().changed;
+    const bool isChanged = !levels_.empty() && GetTopLevel().changed;
     if (isChanged && view_.IsNew())
       SaveNewFile(report);
     else if (isChanged)
       SaveChanges(report);
   } catch (...) {
-    if (view_.IsNew()) GiveUp();
-    if (!givenUp_) DropChanges();
+    if (view_.IsNew()) MarkFailed();
+    if (!hasFailed_) DropChanges();
     throw;
   }
-  ForgetLevels();
+  DropLevels();
   EndEdit();
 }
 
 // A new file needs no undo file: if its first save fails, the whole file is deleted.
 void CPageFileTransaction::SaveNewFile(const Report& report) {
-  if (!view_.IsBeingMade()) {
-    if (DoneCreatingProc done = GetDoneCreating()) done(*this);
-    Top().roots.streams.try_emplace(kUniverseStream);
+  if (!view_.IsBeingCreated()) {
+    if (DoneCreatingProc done = GetDoneCreatingProc()) done(*this);
+    GetTopLevel().roots.streams.try_emplace(kUniverseStream);
   }
   TransData state = PrepareState();
   space_.Store();
   report(2);
   std::vector<uint32_t> freed = WritePages(state, report);
   state.stamps.fill(static_cast<uint16_t>(state.version));
-  if (Top().title) view_.SetTitle(*Top().title);
+  if (GetTopLevel().title) view_.SetTitle(*GetTopLevel().title);
   view_.SetTransData(state);
-  if (!view_.IsBeingMade()) {
+  if (!view_.IsBeingCreated()) {
     view_.FlushDurable();
     if (view_.IsDurable()) view_.file_.FlushDirectory();
     view_.SetDescOK();
@@ -102,7 +102,7 @@ void CPageFileTransaction::SaveNewFile(const Report& report) {
 // The new version goes into the header first: if the page does not follow, the old page still belongs to that
 // version.
 bool CPageFileTransaction::ChangesOnePageOfLockFile() {
-  const Level& level = Top();
+  const Level& level = GetTopLevel();
   const NamedRoots& roots = view_.GetRoots();
   return !view_.IsDurable() && level.pages.GetPageCount() == 1 && level.freed.empty() && !level.title &&
          level.roots.addresses == roots.addresses && level.roots.streams == roots.streams;
@@ -111,9 +111,9 @@ bool CPageFileTransaction::ChangesOnePageOfLockFile() {
 // Writes the old images of all pages of a lock file that the save will change. Other files log each page when
 // it is first changed; a lock file is open in one program alone, so that the old pages still stand in it now.
 void CPageFileTransaction::LogLockFile() {
-  MakeBackup();
-  std::set<uint32_t> numbers = Top().freed;
-  for (const PageId page : Top().pages.GetPages()) numbers.insert(PageCache::GetKey(page));
+  CreateBackup();
+  std::set<uint32_t> numbers = GetTopLevel().freed;
+  for (const PageId page : GetTopLevel().pages.GetPages()) numbers.insert(PageCache::GetKey(page));
   numbers.erase(numbers.lower_bound(view_.GetFileSizeInPages()), numbers.end());  // new ones
   std::array<uint8_t, kPageSize> image;
   for (const uint32_t number : numbers) {
@@ -127,18 +127,18 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
   std::vector<uint32_t> freed;
   bool isMarked = false;
   const auto lookForEdition = [this] {  // in a network folder, where that takes long, once has to do
-    if (!view_.file_.HidesLocks()) CheckIsNamed(LockedUsers(view_));
+    if (!view_.file_.HidesLocks()) CheckIsRegistered(LockedUsers(view_));
   };
   try {
     if (ChangesOnePageOfLockFile()) {
-      const uint32_t number = PageCache::GetKey(Top().pages.GetPages().front());
+      const uint32_t number = PageCache::GetKey(GetTopLevel().pages.GetPages().front());
       state.stamps[number % 256] = static_cast<uint16_t>(state.version);
       view_.WriteFirstTransData(state);
       freed = WritePages(state, report);
       return FinishSave(state, std::move(freed));
     }
     if (!view_.IsDurable()) LogLockFile();
-    if (Top().title) view_.LogTitle(*backup_);
+    if (GetTopLevel().title) view_.LogTitle(*backup_);
     view_.LogTransData(*backup_);
     FlushBackup();
     if (!view_.IsTransDataCopied()) {
@@ -151,14 +151,14 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
     space_.Store();
     report(2);
     freed = WritePages(state, report);
-    view_.ForgetOldContent();  // what a backup, which takes no locks, has read meanwhile
+    view_.DropStaleContent();  // what a backup, which takes no locks, has read meanwhile
     report(80);
     lookForEdition();
-    if (Top().title) view_.SetTitle(*Top().title);
+    if (GetTopLevel().title) view_.SetTitle(*GetTopLevel().title);
     view_.WriteFirstTransData(state);
     view_.FlushDurable();
     report(81);
-    CheckIsNamed(LockedUsers(view_));
+    CheckIsRegistered(LockedUsers(view_));
     SetState(kUserQueued);
     view_.FlushDurable();
     lookForEdition();
@@ -174,10 +174,10 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
 
 void CPageFileTransaction::MarkSaving(bool& isMarked) {
   LockedUsers users(view_);
-  CheckIsNamed(users);
-  uint16_t holder = users.FirstInQueue();
+  CheckIsRegistered(users);
+  uint16_t holder = users.GetFirstInQueue();
   for (uint16_t other = kFirstUser; other <= kLastUser; ++other)
-    if (other != user_ && users.IsTaken(other) && users.GetState(other) >= kUserSaving) holder = other;
+    if (other != user_ && users.IsSlotTaken(other) && users.GetState(other) >= kUserSaving) holder = other;
   if (holder != user_)
     CException::Throw(TAV_FAILED, msg::kOtherUserIsSaving,
                       {holder == 0 ? std::string() : users.GetName(holder), view_.GetPath()});
@@ -189,8 +189,8 @@ void CPageFileTransaction::MarkSaving(bool& isMarked) {
 
 // What is saved in a file whose name another one has by now is lost, and so is an edition that was copied
 // over the file.
-void CPageFileTransaction::CheckIsNamed(const LockedUsers& users) {
-  view_.CheckIsThere(users, user_, kUserQueued);
+void CPageFileTransaction::CheckIsRegistered(const LockedUsers& users) {
+  view_.CheckIsRegistered(users, user_, kUserQueued);
   // In a network folder the user's entry tells: no other file has that page.
   const bool isReplaced = view_.file_.HidesLocks() ? view_.file_.IsReplaced(kUserTablePage * kPageSize)
                                                    : view_.IsDurable() && view_.GetFile().IsReplaced();
@@ -204,16 +204,16 @@ void CPageFileTransaction::SetState(UserState state) {
 }
 
 void CPageFileTransaction::FlushBackup() {
-  if (!view_.IsDurable()) return backup_->WriteOut();
+  if (!view_.IsDurable()) return backup_->WriteBuffered();
   backup_->Flush();
-  if (!backupHasLastingName_) backup_->FlushDirectory();
-  backupHasLastingName_ = true;
+  if (!isBackupNamePermanent_) backup_->FlushDirectory();
+  isBackupNamePermanent_ = true;
 }
 
 // Writes the private pages in the order of the file and enters the new version in `state.stamps` for all that
 // change. Returns the pages that are free now.
 std::vector<uint32_t> CPageFileTransaction::WritePages(TransData& state, const Report& report) {
-  Level& level = Top();
+  Level& level = GetTopLevel();
   std::vector<PageId> pages = level.pages.GetPages();
   if (level.newPages) {
     const std::vector<PageId> more = level.newPages->GetPages();
@@ -224,14 +224,14 @@ std::vector<uint32_t> CPageFileTransaction::WritePages(TransData& state, const R
   for (size_t i = 0; i < pages.size(); ++i) {
     const uint32_t number = PageCache::GetKey(pages[i]);
     if (level.freed.contains(number)) continue;
-    PageHandle page = Handle(number, PageLock(pages[i]), true);
-    const uint16_t kind = KindOfPage(page.Bytes());
+    PageHandle page = MakeHandle(number, PageLock(pages[i]), true);
+    const uint16_t kind = GetPageKind(page.Bytes());
     if (kind <= kFreePage) {
       level.freed.insert(number);
       continue;
     }
-    if (PageFlushProc flush = GetPageFlush(kind); flush && !flush(*this, page)) continue;
-    SetStamp(page.Edit(), state.version);
+    if (PageFlushProc flush = GetPageFlushProc(kind); flush && !flush(*this, page)) continue;
+    SetStamp(page.WritableBytes(), state.version);
     writer.Write(number, page.Bytes());
     state.stamps[number % 256] = static_cast<uint16_t>(state.version);
     if (const uint32_t percent = static_cast<uint32_t>(2 + 78 * (i + 1) / pages.size());
@@ -247,10 +247,10 @@ std::vector<uint32_t> CPageFileTransaction::WritePages(TransData& state, const R
 // is written anew by the next save.
 void CPageFileTransaction::FinishSave(const TransData& state, std::vector<uint32_t> freed) noexcept {
   version_ = state.version;
-  view_.TakeOverSave(state);
+  view_.ApplySavedState(state);
   try {
     view_.WriteSecondTransData(state);
-    for (uint32_t page : freed) view_.ForgetPage(page);
+    for (uint32_t page : freed) view_.DropPage(page);
     space_.Free(std::move(freed), state.version, [this] { view_.FlushDurable(); });
   } catch (const CException&) {
   }
@@ -259,35 +259,35 @@ void CPageFileTransaction::FinishSave(const TransData& state, std::vector<uint32
 // Writes the old state back after a failed save. In a network folder it waits for a broken connection to come
 // back. The transaction gives up when that does not help, or when another machine writes by now.
 void CPageFileTransaction::UndoSave() noexcept {
-  for (Patience patience(GetTimeoutMilliseconds(), 500);;) {
+  for (RetryTimer patience(GetTimeoutMilliseconds(), 500);;) {
     const uint32_t broken = platform::CountBrokenConnections();
     try {
-      if (!view_.MayWrite()) {
-        view_.TakeBackLateWrite(user_, *backup_);
-        return GiveUp();
+      if (!view_.CanWriteNow()) {
+        view_.UndoLateWrite(user_, *backup_);
+        return MarkFailed();
       }
       if (view_.file_.HidesLocks()) {
-        if (!view_.Reopen()) return GiveUp();
+        if (!view_.Reopen()) return MarkFailed();
         backup_->Reopen(view_.GetBackupOwner(user_, backup_->GetPath()));
       }
       // Another edition that has come must stay as it is. A broken connection may have lost the user's state.
-      view_.CheckIsThere(LockedUsers(view_), user_, view_.file_.HidesLocks() ? kUserFree : kUserQueued);
+      view_.CheckIsRegistered(LockedUsers(view_), user_, view_.file_.HidesLocks() ? kUserFree : kUserQueued);
       SetState(kUserSaving);  // the last step may have changed it
-      view_.PutBack(*backup_);
+      view_.RestoreFromBackup(*backup_);
       view_.EndUndoing(user_);
       return view_.FlushCache(true);
     } catch (const CException&) {
       const bool mayComeBack = view_.file_.HidesLocks() && platform::CountBrokenConnections() != broken;
-      if (!mayComeBack || !patience.Wait()) return GiveUp();
+      if (!mayComeBack || !patience.WaitForRetry()) return MarkFailed();
     }
   }
 }
 
 // Forgets all changes after a failed save. The file is in its old state.
 void CPageFileTransaction::DropChanges() noexcept {
-  isBackupSpent_ = backup_ != nullptr;
+  needsNewBackup_ = backup_ != nullptr;
   if (GetServices()) GetServices()->Rollback();
-  ForgetLevels();
+  DropLevels();
   if (!hasWriteControl_) return;
   try {
     ReleaseWriteControl();
@@ -297,11 +297,11 @@ void CPageFileTransaction::DropChanges() noexcept {
 
 // Ends the work of a transaction whose save could be neither finished nor undone. Slot, state and undo file
 // stay as they are, and the user looks dead: another program will undo his save.
-void CPageFileTransaction::GiveUp() noexcept {
-  givenUp_ = true;
+void CPageFileTransaction::MarkFailed() noexcept {
+  hasFailed_ = true;
   SetWriteControl(false);
-  ForgetLevels();
-  itemLocks_.Cut(0);
+  DropLevels();
+  itemLocks_.Truncate(0);
   backup_.reset();
   if (user_ != 0) view_.AbandonUser(std::exchange(user_, uint16_t{0}));
 }
@@ -317,20 +317,20 @@ void WriteItemLocks(CBackupFile& backup, const LoggedItemLocks& locks) {
 }  // namespace
 
 void CPageFileTransaction::OpenBackup() {
-  if (!backup_ || isBackupSpent_) MakeBackup();
+  if (!backup_ || needsNewBackup_) CreateBackup();
 }
 
 // Makes the undo file of a save, unless there is one that a recovery would find. One that is spent is
 // replaced, and so is one that has kept the former name of a renamed infobase.
-void CPageFileTransaction::MakeBackup() {
+void CPageFileTransaction::CreateBackup() {
   if (view_.IsNew()) return;
-  const std::string mask = view_.GetControlFilePaths().log;
-  if (backup_ && !isBackupSpent_ && backup_->IsFoundBy(mask)) return;
+  const std::string mask = view_.GetControlFilePaths().undo;
+  if (backup_ && !needsNewBackup_ && backup_->MatchesMask(mask)) return;
   auto made = std::make_unique<CBackupFile>();
-  const uint8_t number = made->Create(mask, view_.GetBackupOwner(user_, mask), view_.DescribeToBackup());
+  const uint8_t number = made->Create(mask, view_.GetBackupOwner(user_, mask), view_.MakeBackupInfo());
   try {
     WriteItemLocks(*made, itemLocks_);
-    made->WriteOut();
+    made->WriteBuffered();
     LockedUsers users(view_);
     users.SetUndoNumber(user_, number);
     users.Write();
@@ -339,12 +339,12 @@ void CPageFileTransaction::MakeBackup() {
     throw;
   }
   backup_.swap(made);
-  backupHasLastingName_ = false;
+  isBackupNamePermanent_ = false;
   DeleteBackup(std::move(made));
 }
 
 void CPageFileTransaction::DeleteBackup(std::unique_ptr<CBackupFile> unneeded) noexcept {
-  const bool isSpent = std::exchange(isBackupSpent_, false);
+  const bool isSpent = std::exchange(needsNewBackup_, false);
   if (!unneeded) return;
   try {
     if (isSpent) view_.FlushDurable();
@@ -354,14 +354,14 @@ void CPageFileTransaction::DeleteBackup(std::unique_ptr<CBackupFile> unneeded) n
 }
 
 // Drops the old images from the undo file of a save that failed: they take room on a disk that may be full.
-void CPageFileTransaction::KeepItemLocksAlone() noexcept {
+void CPageFileTransaction::KeepOnlyItemLocks() noexcept {
   if (!backup_) return;
   try {
     backup_->SetPos(CBackupFile::kFirstRecord);
     WriteItemLocks(*backup_, itemLocks_);
-    backup_->Trim();
+    backup_->TruncateFile();
   } catch (const CException&) {
-    isBackupSpent_ = true;
+    needsNewBackup_ = true;
   }
 }
 
@@ -371,24 +371,24 @@ void CPageFileTransaction::LogItemLocks(const LoggedItemLocks& locks) {
   OpenBackup();
   if (backup_) {
     WriteItemLocks(*backup_, locks);
-    backup_->WriteOut();
+    backup_->WriteBuffered();
   }
   itemLocks_.Append(locks);
 }
 
 // Locks that can't be released now stay in `itemLocks_`, and are tried again with the next ones.
-void CPageFileTransaction::ReleaseItemLocks(size_t first) noexcept {
-  if (itemLocks_.GetEnd() <= first) return;
+void CPageFileTransaction::ReleaseItemLocks(size_t firstLock) noexcept {
+  if (itemLocks_.GetEnd() <= firstLock) return;
   try {
-    if (ItemLocks* locks = view_.GetItemLocks()) locks->Release(user_, itemLocks_.From(first));
-    itemLocks_.Cut(first);
+    if (ItemLocks* locks = view_.GetItemLocks()) locks->Release(user_, itemLocks_.GetLocksFrom(firstLock));
+    itemLocks_.Truncate(firstLock);
   } catch (const CException&) {
   }
 }
 
 // Ends an edit: gives back edit control and item locks, and deletes the undo file.
 void CPageFileTransaction::EndEdit() noexcept {
-  if (givenUp_ || user_ == 0) return;
+  if (hasFailed_ || user_ == 0) return;
   if (!hasWriteControl_ && !backup_ && itemLocks_.Empty()) return;
   auto backup = std::move(backup_);
   try {

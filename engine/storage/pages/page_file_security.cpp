@@ -28,20 +28,20 @@ void PageFile::SetUpSecurity(InfoBlock& info, const PageFileOptions& options) {
   if (!options.security) return;
   const ENCRYPTIONINFO& wanted = *options.security;
   TAV_CIPHER header{};
-  common::StoreLittle(&header[0], kCipherVersion);
+  common::StoreLittleEndian(&header[0], kCipherVersion);
   info.cipherHeader = header;
 
   uint16_t flags = FlagsFor(wanted.mode);
   const tagTAVSECURE_PASSBLK* parent = nullptr;
-  if (wanted.parentMode != 0 && VersionOf(wanted.parentHeader) == kCipherVersion) {
-    const uint16_t parentFlags = FlagsOf(wanted.parentHeader);
-    const bool hasBlock = common::LoadLittle<uint16_t>(&wanted.parentBlock[0]) != 0;
+  if (wanted.parentMode != 0 && GetCipherVersion(wanted.parentHeader) == kCipherVersion) {
+    const uint16_t parentFlags = GetCipherFlags(wanted.parentHeader);
+    const bool hasBlock = common::LoadLittleEndian<uint16_t>(&wanted.parentBlock[0]) != 0;
     if (wanted.parentMode <= 3 && (parentFlags & kProtected) && hasBlock) parent = &wanted.parentBlock;
     if (wanted.modeFromParent) flags = parentFlags & kProtected ? parentFlags & (kProtected | kEncrypted) : 0;
   }
   if (flags == 0 || (!parent && wanted.passPhrase.empty())) return;
 
-  common::StoreLittle(&header[2], flags);
+  common::StoreLittleEndian(&header[2], flags);
   PFCipher::PageKey key{};
   if (CipherResult result =
           PFCipher::BuildSecureTavHeaderData(header, wanted.passPhrase, parent, passBlock_, key)) {
@@ -53,8 +53,8 @@ void PageFile::SetUpSecurity(InfoBlock& info, const PageFileOptions& options) {
 
 void PageFile::EvaluateSecurity(const InfoBlock& info, const PageFileOptions& options) {
   const TAV_CIPHER& header = info.cipherHeader;
-  const uint16_t version = VersionOf(header);
-  const uint16_t flags = version == kCipherVersion ? FlagsOf(header) : 0;
+  const uint16_t version = GetCipherVersion(header);
+  const uint16_t flags = version == kCipherVersion ? GetCipherFlags(header) : 0;
   if (version > kCipherVersion) ThrowCipher(TAV_FAILED, kNewerSecurity);
   if ((flags & kEncrypted) && !(flags & kProtected))
     CException::Throw(TAV_FAILED, msg::kNotAnInfobase, {GetPath()});
@@ -73,30 +73,30 @@ void PageFile::EvaluateSecurity(const InfoBlock& info, const PageFileOptions& op
     if (flags & kEncrypted) cipher_.SetupCipher(header, key);
     passBlock_ = block;
   } else if (info.IsRightsManaged()) {
-    AskRightsServer(info, options, rights);
+    RequestRights(info, options, rights);
   } else if (flags & kProtected) {
     ThrowCipher(TAV_PASS_PHRASE, kWrongPassPhrase);
   }
   if (options.rights) *options.rights = rights;
 }
 
-void PageFile::AskRightsServer(const InfoBlock& info, const PageFileOptions& options,
-                               TAVUSERSESSIONRIGHTS& rights) {
-  rightsServer_ = MakeRightsServer();
+void PageFile::RequestRights(const InfoBlock& info, const PageFileOptions& options,
+                             TAVUSERSESSIONRIGHTS& rights) {
+  rightsServer_ = CreateRightsServer();
   if (!rightsServer_) CException::Throw(TAV_FAILED, msg::kRightsManagerNotStarted);
-  const Stored block = ReadWhole(kInfoRegion);
-  RightsServer::Question question;
-  common::StoreLittle(&question.identity[0], identity_.replica);
-  common::StoreLittle(&question.identity[8], identity_.file);
+  const StoredRegion block = ReadValidCopy(kInfoRegion);
+  RightsServer::AccessRequest question;
+  common::StoreLittleEndian(&question.identity[0], identity_.replica);
+  common::StoreLittleEndian(&question.identity[8], identity_.file);
   question.infoBlock = block;
   question.fileName = GetPath();
   if (options.security) question.fields = options.security->rightsServerFields;
   question.passPhrase = options.passPhrase.value_or(std::string());
-  RightsServer::Answer answer = rightsServer_->Ask(question);
+  RightsServer::AccessGrant answer = rightsServer_->RequestAccess(question);
   ticket_ = answer.ticket;
 
   CipherResult result = kCipherDone;
-  if (common::LoadLittle<uint16_t>(&answer.block[0]) == kPlainBlock) {
+  if (common::LoadLittleEndian<uint16_t>(&answer.block[0]) == kPlainBlock) {
     const auto text = answer.block.begin() + 2;
     const std::string phrase(text, std::find(text, answer.block.end(), 0));
     result = PFCipher::CreateTavPassBlk(phrase, answer.block);
@@ -106,7 +106,8 @@ void PageFile::AskRightsServer(const InfoBlock& info, const PageFileOptions& opt
     result = PFCipher::EvaluateSecureTavHeaderPassword(info.cipherHeader, answer.block, key);
   }
   if (result != kCipherDone) CException::Throw(TAV_FAILED, msg::kInvalidRights);
-  if (VersionOf(info.cipherHeader) == kCipherVersion && (FlagsOf(info.cipherHeader) & kEncrypted)) {
+  if (GetCipherVersion(info.cipherHeader) == kCipherVersion &&
+      (GetCipherFlags(info.cipherHeader) & kEncrypted)) {
     cipher_.SetupCipher(info.cipherHeader, key);
   }
   passBlock_ = answer.block;

@@ -8,22 +8,23 @@ class SecurityTest : public PageFileTest {};
 
 TEST_F(SecurityTest, OnlyTheRightPhraseOpensAFile) {
   for (int32_t mode : {1, 2, 3}) {
-    const ENCRYPTIONINFO security = Protected(mode, "Sesame");
+    const ENCRYPTIONINFO security = MakeEncryptionInfo(mode, "Sesame");
     Create(10, &security);
     const bool isEncrypted = mode > 1;
     EXPECT_EQ(ReadBytes(5 * kPageSize + 100, 8) != std::string(8, '\5'), isEncrypted);
     for (const char* wrong : {"sesame", "Sesame ", ""}) {
       ExpectError(8, "Invalid Password", [&] {
         PageFile file;
-        OpenWith(file, wrong);
+        OpenWithPassPhrase(file, wrong);
       });
     }
-    ExpectError(8, "Invalid Password", [] { PageFile().Construct(kName, Options(kOpenForEditing)); });
+    ExpectError(8, "Invalid Password",
+                [] { PageFile().Construct(kInfobaseName, MakeOptions(kOpenForEditing)); });
 
     Page page;
     {
       PageFile file;
-      OpenWith(file, "Sesame");
+      OpenWithPassPhrase(file, "Sesame");
       file.ReadPage(5, page.data());
       EXPECT_EQ(page, ([&] {
                   Page right = MakePage(5);
@@ -31,36 +32,37 @@ TEST_F(SecurityTest, OnlyTheRightPhraseOpensAFile) {
                   right[3] = page[3];
                   return right;
                 }()));
-      EXPECT_EQ(file.GetFileData().pages, 10u);
+      EXPECT_EQ(file.GetFileData().pageCount, 10u);
       ExpectError(1, "Invalid Password", [&] { file.ChangeTavPassPhrase("no", "Open"); });
       file.ChangeTavPassPhrase("Sesame", "Open");
     }
     ExpectError(8, "Invalid Password", [] {
       PageFile file;
-      OpenWith(file, "Sesame");
+      OpenWithPassPhrase(file, "Sesame");
     });
     PageFile file;
-    OpenWith(file, "Open");
+    OpenWithPassPhrase(file, "Open");
     file.ReadPage(9, page.data());
     EXPECT_EQ(page[50], 9);
     if (isEncrypted) {
       ExpectError(1, "cannot remove the password", [&] { file.ChangeTavPassPhrase("Open", ""); });
     } else {
       file.ChangeTavPassPhrase("Open", "");
-      PageFile().Construct(kName, Options(kOpenForEditing));
+      PageFile().Construct(kInfobaseName, MakeOptions(kOpenForEditing));
       file.ChangeTavPassPhrase("", "Again");
-      ExpectError(8, "Invalid Password", [] { PageFile().Construct(kName, Options(kOpenForEditing)); });
+      ExpectError(8, "Invalid Password",
+                  [] { PageFile().Construct(kInfobaseName, MakeOptions(kOpenForEditing)); });
     }
   }
 }
 
 TEST_F(SecurityTest, AShadowTakesItsMastersPhrase) {
-  const ENCRYPTIONINFO security = Protected(2, "Sesame");
+  const ENCRYPTIONINFO security = MakeEncryptionInfo(2, "Sesame");
   Create(10, &security);
   ENCRYPTIONINFO shadow;
   {
     PageFile master;
-    OpenWith(master, "Sesame");
+    OpenWithPassPhrase(master, "Sesame");
     master.CopyTavSecureTavHdrData(shadow);
   }
   shadow.parentMode = 2;
@@ -70,10 +72,10 @@ TEST_F(SecurityTest, AShadowTakesItsMastersPhrase) {
   EXPECT_NE(ReadBytes(336 + 4, 16), masterHeader.substr(4, 16)) << "every file has salt and keys of its own";
   ExpectError(8, "Invalid Password", [] {
     PageFile file;
-    OpenWith(file, "Open");
+    OpenWithPassPhrase(file, "Open");
   });
   PageFile file;
-  OpenWith(file, "Sesame");
+  OpenWithPassPhrase(file, "Sesame");
   EXPECT_TRUE(file.IsEncrypted());
 }
 
@@ -81,54 +83,56 @@ TEST_F(SecurityTest, UnknownProtectionIsRefused) {
   Create();
   auto change = [](uint16_t version, uint16_t flags) {
     PageFile file;
-    file.Construct(kName, Options(kOpenForEditing));
+    file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
     InfoBlock info;
-    common::StoreLittle(&info.cipherHeader[0], version);
-    common::StoreLittle(&info.cipherHeader[2], flags);
+    common::StoreLittleEndian(&info.cipherHeader[0], version);
+    common::StoreLittleEndian(&info.cipherHeader[2], flags);
     file.SetInfo(info);
   };
   change(1027, 2);
-  ExpectError(1, "is not an infobase", [] { PageFile().Construct(kName, Options(kOpenForEditing)); });
+  ExpectError(1, "is not an infobase",
+              [] { PageFile().Construct(kInfobaseName, MakeOptions(kOpenForEditing)); });
   Create();
   change(1028, 0);
-  ExpectError(1, "newer version of security", [] { PageFile().Construct(kName, Options(kOpenForEditing)); });
+  ExpectError(1, "newer version of security",
+              [] { PageFile().Construct(kInfobaseName, MakeOptions(kOpenForEditing)); });
 }
 
 // Knows one user, and answers with the pass phrase of the file.
 struct Guard : RightsServer {
-  Answer Ask(const Question& question) override {
+  AccessGrant RequestAccess(const AccessRequest& question) override {
     EXPECT_EQ(question.infoBlock.size(), 144u);
     if (question.passPhrase != "me") throw common::CException(3, "Who are you?");
-    Answer answer;
+    AccessGrant answer;
     answer.ticket = 17;
     answer.privileges = 0x1000005;
     answer.userName = "Judge";
-    common::StoreLittle<uint16_t>(&answer.block[0], 528);
+    common::StoreLittleEndian<uint16_t>(&answer.block[0], 528);
     std::copy(phrase.begin(), phrase.end(), &answer.block[2]);
     return answer;
   }
-  void GiveBack(uintptr_t ticket) noexcept override { returned = ticket; }
+  void ReleaseTicket(uintptr_t ticket) noexcept override { returned = ticket; }
   static inline uintptr_t returned;
   static inline std::string phrase;
 };
 
 TEST_F(SecurityTest, ARightsManagerDecidesWhoOpensItsFiles) {
-  const ENCRYPTIONINFO security = Protected(2, "Sesame");
+  const ENCRYPTIONINFO security = MakeEncryptionInfo(2, "Sesame");
   Create(10, &security);
   {
     PageFile file;
-    OpenWith(file, "Sesame");
+    OpenWithPassPhrase(file, "Sesame");
     InfoBlock info = file.GetInfo();
     info.rightsManager = {'R'};
     file.SetInfo(info);
     ExpectError(1, "rights managed", [&] { file.ChangeTavPassPhrase("Sesame", "Open"); });
   }
   TAVUSERSESSIONRIGHTS rights;
-  PageFileOptions options = Options(kOpenForEditing);
+  PageFileOptions options = MakeOptions(kOpenForEditing);
   options.rights = &rights;
-  auto open = [&] { PageFile().Construct(kName, options); };
+  auto open = [&] { PageFile().Construct(kInfobaseName, options); };
   ExpectError(1, "rights manager failed to initialize", open);
-  SetRightsServer([]() -> std::unique_ptr<RightsServer> { return std::make_unique<Guard>(); });
+  SetRightsServerLoader([]() -> std::unique_ptr<RightsServer> { return std::make_unique<Guard>(); });
   ExpectError(3, "Who are you?", open);
   options.passPhrase = "me";
   Guard::phrase = "wrong";
@@ -137,7 +141,7 @@ TEST_F(SecurityTest, ARightsManagerDecidesWhoOpensItsFiles) {
   Guard::returned = 0;
   {
     PageFile file;
-    file.Construct(kName, options);
+    file.Construct(kInfobaseName, options);
     Page page;
     file.ReadPage(5, page.data());
     EXPECT_EQ(page[50], 5);
@@ -148,9 +152,9 @@ TEST_F(SecurityTest, ARightsManagerDecidesWhoOpensItsFiles) {
   EXPECT_EQ(rights.secondPrivileges, 0x1000000u);
   EXPECT_EQ(rights.userName, "Judge");
   EXPECT_FALSE(rights.granted);
-  SetRightsServer(nullptr);
+  SetRightsServerLoader(nullptr);
   PageFile file;
-  OpenWith(file, "Sesame");  // the pass phrase opens the file without the rights manager
+  OpenWithPassPhrase(file, "Sesame");  // the pass phrase opens the file without the rights manager
 }
 
 }  // namespace

@@ -5,7 +5,7 @@
 #include <thread>
 
 #include "engine/storage/pages/cached_page_file.h"
-#include "engine/storage/pages/check_value.h"
+#include "engine/storage/pages/checksum.h"
 #include "engine/storage/pages/test_infobase.h"
 #include "engine/storage/pages/user_table.h"
 
@@ -17,7 +17,7 @@ using testing::HasSubstr;
 // Changes bytes of a region in both copies and makes its check value fit.
 void Forge(Region region, size_t at, const std::string& bytes) {
   PageFile file;
-  file.Construct(kName, Options(kOpenForEditing));
+  file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
   const uint64_t id = file.GetIdentity().file;
   const uint16_t seed = region.offset < 256    ? 0
                         : region.offset == 256 ? 0xED21
@@ -27,22 +27,22 @@ void Forge(Region region, size_t at, const std::string& bytes) {
   raw.Read(region.offset, stored);
   std::copy(bytes.begin(), bytes.end(), stored.begin() + static_cast<std::ptrdiff_t>(at));
   const common::Bytes data(stored.data(), stored.size() - 2);
-  common::StoreLittle(&stored[data.size()], CheckValue(data, seed));
+  common::StoreLittleEndian(&stored[data.size()], ComputeChecksum(data, seed));
   raw.Write(region.offset, stored);
-  raw.Write(region.offset + kRegionCopies, stored);
+  raw.Write(region.offset + kRegionCopyOffset, stored);
 }
 
 TEST_F(PageFileTest, NewFileHoldsWhatWasPutIn) {
   uint64_t id;
   {
     PageFile file;
-    PageFileOptions options = Options(kOpenForCreating);
+    PageFileOptions options = MakeOptions(kOpenForCreating);
     options.title = std::string(200, 'x');
-    file.Construct(kName, options);
+    file.Construct(kInfobaseName, options);
     id = file.GetIdentity().file;
     EXPECT_NE(id, 0u);
     EXPECT_EQ(file.GetTransData().version, 1u);
-    EXPECT_EQ(file.GetFileData().pages, 2u);
+    EXPECT_EQ(file.GetFileData().pageCount, 2u);
     TransData data;
     data.version = 7;
     data.stamps[255] = 9;
@@ -60,7 +60,7 @@ TEST_F(PageFileTest, NewFileHoldsWhatWasPutIn) {
     file.SetDescOK();
   }
   PageFile file;
-  file.Construct(kName, Options(kOpenForEditing));
+  file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
   EXPECT_EQ(file.GetTitle(), std::string(127, 'x'));
   EXPECT_EQ(file.GetIdentity(), (FileIdentity{id, 42}));
   const TransData data = file.GetTransData();
@@ -99,7 +99,7 @@ TEST_F(PageFileTest, OtherFilesAreRefused) {
   for (const auto& wrong : cases) {
     std::ofstream("Other.tav", std::ios::binary) << wrong.content;
     ExpectError(1, wrong.message, [] { PageFile::VerifyIsInfobase("Other.tav"); });
-    ExpectError(1, wrong.message, [] { PageFile().Construct("Other.tav", Options(kOpenForReading)); });
+    ExpectError(1, wrong.message, [] { PageFile().Construct("Other.tav", MakeOptions(kOpenForReading)); });
   }
   std::ofstream("Other.tav", std::ios::binary) << whole.substr(0, 1792);
   PageFile::VerifyIsInfobase("Other.tav");
@@ -108,7 +108,7 @@ TEST_F(PageFileTest, OtherFilesAreRefused) {
 
 TEST_F(PageFileTest, ANewFileIsNeverWrittenThroughALink) {
   std::ofstream("precious") << "keep";
-  std::filesystem::create_symlink("precious", kName);
+  std::filesystem::create_symlink("precious", kInfobaseName);
   ExpectError(1, "is a link", [] { Create(); });
   EXPECT_EQ(std::filesystem::file_size("precious"), 4u);
 }
@@ -116,23 +116,26 @@ TEST_F(PageFileTest, ANewFileIsNeverWrittenThroughALink) {
 TEST_F(PageFileTest, UnfinishedFileIsDeletedOnceItsMakerIsGone) {
   {
     PageFile maker;
-    maker.Construct(kName, Options(kOpenForCreating));
-    ExpectError(1, "could not be opened", [] { PageFile().Construct(kName, Options(kOpenForEditing)); });
-    EXPECT_TRUE(std::filesystem::exists(kName));
+    maker.Construct(kInfobaseName, MakeOptions(kOpenForCreating));
+    ExpectError(1, "could not be opened",
+                [] { PageFile().Construct(kInfobaseName, MakeOptions(kOpenForEditing)); });
+    EXPECT_TRUE(std::filesystem::exists(kInfobaseName));
   }
-  ExpectError(1, "did not finish creating", [] { PageFile().Construct(kName, Options(kOpenForReading)); });
-  EXPECT_FALSE(std::filesystem::exists(kName));
+  ExpectError(1, "did not finish creating",
+              [] { PageFile().Construct(kInfobaseName, MakeOptions(kOpenForReading)); });
+  EXPECT_FALSE(std::filesystem::exists(kInfobaseName));
 
   Create();
   Forge(kFileTypeRegion, 8, "\x62\x74\xBE\xAE\xFC\xAE\x56\x89");  // left in the middle of a change
   {
     CEZFile somebody;
-    ASSERT_EQ(somebody.TryOpen(platform::kOpenShared, kName), 0);
+    ASSERT_EQ(somebody.TryOpen(platform::kOpenShared, kInfobaseName), 0);
     PageFile file;
-    file.Construct(kName, Options(kOpenForEditing));
+    file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
     EXPECT_EQ(file.GetTitle(), "The law");
   }
-  ExpectError(1, "did not finish creating", [] { PageFile().Construct(kName, Options(kOpenForReading)); });
+  ExpectError(1, "did not finish creating",
+              [] { PageFile().Construct(kInfobaseName, MakeOptions(kOpenForReading)); });
 }
 
 TEST_F(PageFileTest, WhoeverTriesToOpenANewFileLeavesItToItsMaker) {
@@ -145,14 +148,14 @@ TEST_F(PageFileTest, WhoeverTriesToOpenANewFileLeavesItToItsMaker) {
     for (bool isLast = false; !isLast;) {
       isLast = isMade;
       try {
-        PageFile().Construct(kName, Options(kOpenForReading));
+        PageFile().Construct(kInfobaseName, MakeOptions(kOpenForReading));
       } catch (const common::CException& error) {
         EXPECT_FALSE(isLast) << error.GetText();
         std::this_thread::sleep_for(std::chrono::microseconds(100));
       }
     }
     maker.join();
-    ASSERT_TRUE(std::filesystem::remove(kName)) << "round " << round;
+    ASSERT_TRUE(std::filesystem::remove(kInfobaseName)) << "round " << round;
   }
 }
 
@@ -168,15 +171,15 @@ TEST_F(PageFileTest, ForgedRegionsDoNoHarm) {
     try {
       Forge(region, random() % (region.length - 10u), bytes);
       CachedPageFile file;
-      file.Construct(kName, Options(kOpenForEditing));
+      file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
       file.GetTitle();
       file.GetUniqueID();
       const FileData data = file.GetFileData();
       EXPECT_LE(GetText(data.lockMask).size(), data.lockMask.size());
-      EXPECT_LE(GetText(data.logMask).size(), data.logMask.size());
+      EXPECT_LE(GetText(data.undoMask).size(), data.undoMask.size());
       Page page;
       file.ReadPage(5, page.data());
-      file.ReadPage(std::max(data.pages, 10u), page.data());
+      file.ReadPage(std::max(data.pageCount, 10u), page.data());
       ADD_FAILURE() << "read a page behind the end";
     } catch (const common::CException& error) {
       EXPECT_FALSE(error.GetText().empty());
@@ -190,57 +193,57 @@ TEST_F(PageFileTest, DamagedRegionsAreMendedFromTheirCopies) {
   for (Region region : {kTitleRegion, kFileTypeRegion, kIdRegion, kInfoRegion, kUniqueIdRegion,
                         kFileDataRegion, kTransDataRegion}) {
     const size_t place = region.offset + (region.offset == kFileTypeRegion.offset ? 28 : 20);
-    Damage(place, "\xAA\xBB");
+    OverwriteBytes(place, "\xAA\xBB");
     {
       PageFile file;
-      file.Construct(kName, Options(kOpenForEditing));
+      file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
       file.GetTitle();
       file.GetUniqueID();
       file.GetFileData();
     }
     EXPECT_EQ(ReadBytes(0, 1792), whole) << region.offset;
-    Damage(place + 1792, "\xAA\xBB");
-    Damage(place, "\xAA\xBB");
+    OverwriteBytes(place + 1792, "\xAA\xBB");
+    OverwriteBytes(place, "\xAA\xBB");
     ExpectError(1, "file corruption", [] {
       PageFile file;
-      file.Construct(kName, Options(kOpenForEditing));
+      file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
       file.GetTitle();
       file.GetUniqueID();
       file.GetFileData();
     });
-    Damage(0, whole);
-    Damage(1792, whole);
+    OverwriteBytes(0, whole);
+    OverwriteBytes(1792, whole);
   }
-  Damage(800, "\xAA\xBB");
+  OverwriteBytes(800, "\xAA\xBB");
   ExpectError(1, "Write access to the infobase is needed",
-              [] { PageFile().Construct(kName, Options(kOpenForReading, kLookupFile)); });
+              [] { PageFile().Construct(kInfobaseName, MakeOptions(kOpenForReading, kLookupFile)); });
 }
 
 TEST_F(PageFileTest, PagesAreCheckedAgainstTheirNumberAndTheEndOfTheFile) {
   Create(10);
   CachedPageFile file;
-  file.Construct(kName, Options(kOpenForEditing));
+  file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
   Page page;
   file.ReadPage(9, page.data());
   EXPECT_EQ(page[4000], 9);
 
-  Damage(5 * kPageSize, ReadBytes(6 * kPageSize, kPageSize));  // written to the wrong place
+  OverwriteBytes(5 * kPageSize, ReadBytes(6 * kPageSize, kPageSize));  // written to the wrong place
   ExpectError(1, "CRC number 5.", [&] { file.ReadPage(5, page.data()); });
   for (uint32_t number : {0u, 10u, 0xFFFFFFFFu}) {
     ExpectError(1, "file corruption", [&] { file.ReadPage(number, page.data()); });
   }
 
   PageFile other;  // cuts the file with its save
-  other.Construct(kName, Options(kOpenForEditing));
+  other.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
   TransData data = other.GetTransData();
   ++data.version;
   other.SetTransData(data);
   FileData size = other.GetFileData();
-  size.pages = 8;
+  size.pageCount = 8;
   other.SetFileData(size);
   other.SetSize(8);
   ExpectError(7, "", [&] { file.ReadPage(9, page.data()); });
-  size.pages = 10;  // the next save has its room, and has not written yet
+  size.pageCount = 10;  // the next save has its room, and has not written yet
   other.SetSize(10);
   other.SetFileData(size);
   ExpectError(7, "", [&] { file.ReadPage(9, page.data()); });
@@ -248,9 +251,9 @@ TEST_F(PageFileTest, PagesAreCheckedAgainstTheirNumberAndTheEndOfTheFile) {
 
 TEST_F(PageFileTest, NobodyWaitsForTheRestOfACutOffFile) {
   Create(10);
-  std::filesystem::resize_file(kName, 6 * kPageSize + 100);
+  std::filesystem::resize_file(kInfobaseName, 6 * kPageSize + 100);
   PageFile file;
-  file.Construct(kName, Options(kOpenForEditing));
+  file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
   const auto start = std::chrono::steady_clock::now();
   Page page;
   for (uint32_t number : {6u, 9u}) {
@@ -262,7 +265,7 @@ TEST_F(PageFileTest, NobodyWaitsForTheRestOfACutOffFile) {
 TEST_F(PageFileTest, WriterJoinsNeighbours) {
   Create(300);
   PageFile file;
-  file.Construct(kName, Options(kOpenForEditing));
+  file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
   PageFile::Writer writer(file);
   std::vector<uint32_t> numbers;
   for (uint32_t i = 2; i < 300; i += i % 50 == 0 ? 3 : 1) numbers.push_back(i);
@@ -281,7 +284,7 @@ TEST_F(PageFileTest, ReadersNeverSeeHalfAPageOrRegion) {
   std::atomic<bool> stop = false;
   std::thread writer([&] {
     PageFile file;
-    file.Construct(kName, Options(kOpenForEditing));
+    file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
     TransData data;
     for (uint32_t i = 2; !stop; ++i) {
       file.WritePage(3, MakePage(static_cast<uint8_t>(i), i).data());
@@ -291,9 +294,9 @@ TEST_F(PageFileTest, ReadersNeverSeeHalfAPageOrRegion) {
     }
   });
   CEZFile raw;
-  ASSERT_EQ(raw.TryOpen(platform::kOpenShared, kName), 0);
+  ASSERT_EQ(raw.TryOpen(platform::kOpenShared, kInfobaseName), 0);
   PageFile file;
-  file.Construct(kName, Options(kOpenForEditing));
+  file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
   const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(300);
   uint32_t last = 0;
   while (std::chrono::steady_clock::now() < end || last <= 10) {
@@ -311,11 +314,11 @@ TEST_F(PageFileTest, ReadersNeverSeeHalfAPageOrRegion) {
 TEST_F(PageFileTest, AccessChangesWithoutLosingLocks) {
   Create();
   PageFile file;
-  file.Construct(kName, Options(kOpenForEditing));
+  file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
   const CAFileLock mine = file.GetMainFile().Lock(3842, 1);
   {
     PageFile other;
-    other.Construct(kName, Options(kOpenForReading));
+    other.Construct(kInfobaseName, MakeOptions(kOpenForReading));
     EXPECT_EQ(other.GetOpenType(), kOpenForReading);
     EXPECT_FALSE(file.ChangeOpenType(kOpenAsSoleWriter));
     EXPECT_EQ(file.GetOpenType(), kOpenForEditing);
@@ -323,7 +326,7 @@ TEST_F(PageFileTest, AccessChangesWithoutLosingLocks) {
   }
   EXPECT_TRUE(file.ChangeOpenType(kOpenAsSoleWriter));
   PageFile reader;
-  reader.Construct(kName, Options(kOpenForEditing));
+  reader.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
   EXPECT_EQ(reader.GetOpenType(), kOpenForReading);
   EXPECT_TRUE(reader.GetMainFile().IsLock(3842, 1)) << "a sole writer's users are alive too";
   EXPECT_FALSE(reader.ChangeOpenType(kOpenForEditing));
@@ -337,10 +340,10 @@ TEST_F(PageFileTest, AccessChangesWithoutLosingLocks) {
 TEST_F(PageFileTest, CacheDropsWhatOthersMayHaveChanged) {
   Create(600);
   CachedPageFile mine;
-  mine.Construct(kName, Options(kOpenForEditing));
+  mine.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
   for (uint32_t i = 2; i < 600; ++i) mine.GetPage(i);
   PageFile other;
-  other.Construct(kName, Options(kOpenForEditing));
+  other.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
   for (uint32_t i = 2; i < 600; ++i) other.WritePage(i, MakePage(77, 2).data());
   EXPECT_FALSE(mine.FlushCache());
   TransData data = other.GetTransData();
@@ -357,9 +360,9 @@ TEST_F(PageFileTest, CacheDropsWhatOthersMayHaveChanged) {
 TEST_F(PageFileTest, ASaveIsSeenOnceItCanNoLongerBeUndone) {
   Create();
   CachedPageFile mine;
-  mine.Construct(kName, Options(kOpenForEditing));
+  mine.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
   PageFile other;
-  other.Construct(kName, Options(kOpenForEditing));
+  other.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
   const auto setState = [&other](uint8_t state) {
     Page page;
     other.ReadUserTable(page.data());
@@ -398,7 +401,7 @@ TEST_F(PageFileTest, CacheDropsWhatWasChangedWhenItsStampCameRound) {
     SCOPED_TRACE(each.seen);
     Create(20);
     PageFile other;
-    other.Construct(kName, Options(kOpenForEditing));
+    other.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
     const auto save = [&other](uint32_t version, uint32_t changed) {
       TransData data = other.GetTransData();
       data.version = version;
@@ -407,7 +410,7 @@ TEST_F(PageFileTest, CacheDropsWhatWasChangedWhenItsStampCameRound) {
     };
     save(each.seen, each.changed);
     CachedPageFile mine;
-    mine.Construct(kName, Options(kOpenForEditing));
+    mine.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
     ASSERT_EQ(mine.GetPage(9).Bytes()[9], 9);
     other.WritePage(9, MakePage(77, each.changedAgain).data());
     save(each.now, each.changedAgain);
@@ -419,11 +422,11 @@ TEST_F(PageFileTest, CacheDropsWhatWasChangedWhenItsStampCameRound) {
 TEST_F(PageFileTest, ReadingAheadKeepsNothingDamagedOrUnfinished) {
   Create(100);
   PageFile other;
-  other.Construct(kName, Options(kOpenForEditing));
+  other.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
   other.WritePage(20, MakePage(77, 2).data());  // of a save that is undone below
-  Damage(30 * kPageSize + 500, "xyz");
+  OverwriteBytes(30 * kPageSize + 500, "xyz");
   CachedPageFile mine;
-  mine.Construct(kName, Options(kOpenForEditing));
+  mine.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
   for (uint32_t i = 2; i < 20; ++i) ASSERT_EQ(mine.GetPage(i).Bytes()[9], i);
   other.WritePage(20, MakePage(20).data());
   for (uint32_t i = 20; i < 100; ++i) {
@@ -437,13 +440,13 @@ TEST_F(PageFileTest, ReadingAheadKeepsNothingDamagedOrUnfinished) {
 TEST_F(PageFileTest, ChangedPagesArePrivateAndTheirOldImageIsLogged) {
   Create();
   CachedPageFile file;
-  file.Construct(kName, Options(kOpenForEditing));
+  file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
   CBackupFile backup;
-  backup.Create("Law.???", {file.GetIdentity(), 2}, {kName, [](uint8_t) { return false; }, [] {}});
+  backup.Create("Law.???", {file.GetIdentity(), 2}, {kInfobaseName, [](uint8_t) { return false; }, [] {}});
   PageOwner owner(PageKind::kWork);
   file.GetPage(4);
   for (uint32_t number : {4u, 5u}) {  // one from the cache, one from the file
-    PageLock page = file.GetPageToChange(number, owner, &backup);
+    PageLock page = file.GetPageForWriting(number, owner, &backup);
     EXPECT_EQ(owner.Find(number), page.Id());
     page.Bytes()[9] = 99;
     EXPECT_EQ(file.GetPage(number).Bytes()[9], number);

@@ -29,7 +29,9 @@ CPageFileTransaction::CPageFileTransaction(CPageFileView& view, CTransaction* ma
       internal_(options.internal),
       disconnect_(options.disconnect),
       version_(view.GetVersion()),
-      space_(view, [this](uint32_t page) { return FindPrivate(page) != 0 || Top().freed.contains(page); }) {
+      space_(view, [this](uint32_t page) {
+        return FindPrivateCopy(page) != 0 || GetTopLevel().freed.contains(page);
+      }) {
   AttachServices();
   if (!internal_ && openType_ != kOpenForReading) user_ = view_.RegisterUser(userName_);
   view_.AddCacheNotifyClass(this);
@@ -46,7 +48,7 @@ CPageFileTransaction::~CPageFileTransaction() {
   } catch (const CException&) {
   }
   DetachServices();
-  ForgetLevels();
+  DropLevels();
   if (user_ != 0) {
     EndEdit();
     Unregister();
@@ -67,10 +69,10 @@ void CPageFileTransaction::Unregister() noexcept {
 // ---- Levels.
 
 void CPageFileTransaction::CheckUsable() const {
-  if (givenUp_) CException::Throw(TAV_FAILED, msg::kNoLongerEdited, {view_.GetPath()});
+  if (hasFailed_) CException::Throw(TAV_FAILED, msg::kNoLongerEdited, {view_.GetPath()});
 }
 
-CPageFileTransaction::Level& CPageFileTransaction::Top() {
+CPageFileTransaction::Level& CPageFileTransaction::GetTopLevel() {
   if (levels_.empty()) throw CException(TAV_FAILED, "A transaction was changed outside its levels.");
   return *levels_.back();
 }
@@ -78,7 +80,7 @@ CPageFileTransaction::Level& CPageFileTransaction::Top() {
 uint16_t CPageFileTransaction::StartSubtransaction() {
   CheckUsable();
   if (internal_ || (view_.IsNew() && !levels_.empty())) {
-    ++countedLevels_;
+    ++levelsWithoutRollback_;
     if (GetServices()) GetServices()->StartLevel();
     return GetDepth();
   }
@@ -87,8 +89,8 @@ uint16_t CPageFileTransaction::StartSubtransaction() {
     version_ = view_.GetVersion();
     if (hasWriteControl_) level->roots = view_.GetRoots();
   } else {
-    level->roots = Top().roots;
-    level->freed = Top().freed;
+    level->roots = GetTopLevel().roots;
+    level->freed = GetTopLevel().freed;
     level->undoStart = backup_ ? backup_->GetPos() : CBackupFile::kFirstRecord;
     level->firstItemLock = itemLocks_.GetEnd();
   }
@@ -99,15 +101,15 @@ uint16_t CPageFileTransaction::StartSubtransaction() {
 
 uint16_t CPageFileTransaction::Commit(common::CompletionProc progress, void* user) {
   CheckUsable();
-  const TimeSharingOff off(*this);
+  const DisableTimeSharing off(*this);
   const Report report(progress, user);
-  if (countedLevels_ == 0 && levels_.size() <= 1) {
+  if (levelsWithoutRollback_ == 0 && levels_.size() <= 1) {
     Save(report);
   } else {
     if (GetServices()) GetServices()->Commit();
     report(1);
-    if (countedLevels_ != 0)
-      --countedLevels_;
+    if (levelsWithoutRollback_ != 0)
+      --levelsWithoutRollback_;
     else
       EndInnerLevel(true);
   }
@@ -116,15 +118,15 @@ uint16_t CPageFileTransaction::Commit(common::CompletionProc progress, void* use
 }
 
 uint16_t CPageFileTransaction::Rollback(bool allLevels) {
-  const TimeSharingOff off(*this);
+  const DisableTimeSharing off(*this);
   do {
     if (GetServices()) GetServices()->Rollback();
-    if (countedLevels_ != 0) {
-      --countedLevels_;
+    if (levelsWithoutRollback_ != 0) {
+      --levelsWithoutRollback_;
     } else if (levels_.size() > 1) {
       EndInnerLevel(false);
     } else {
-      ForgetLevels();
+      DropLevels();
       EndEdit();
     }
   } while (allLevels && GetDepth() != 0);
@@ -137,7 +139,7 @@ void CPageFileTransaction::EndInnerLevel(bool commit) {
   if (commit) {
     for (PageId page : top.pages.GetPages()) {
       const uint32_t number = PageCache::GetKey(page);
-      PageCache::KeepImage(page, below.pages);
+      PageCache::CommitImage(page, below.pages);
       below.pages.SetKey(page, number);
     }
     for (uint32_t number : top.freed)
@@ -155,23 +157,23 @@ void CPageFileTransaction::EndInnerLevel(bool commit) {
       PageCache::RestoreImage(page);
       PageCache::GetOwner(page)->SetKey(page, number);
     }
-    words_.reset();
-    for (uint32_t number : top.taken) space_.GiveBack(number);
+    wordCount_.reset();
+    for (uint32_t number : top.taken) space_.ReturnPage(number);
     ReleaseItemLocks(top.firstItemLock);
     if (backup_) backup_->SetPos(top.undoStart);
   }
   levels_.pop_back();
 }
 
-void CPageFileTransaction::ForgetLevels() noexcept {
-  words_.reset();
+void CPageFileTransaction::DropLevels() noexcept {
+  wordCount_.reset();
   levels_.clear();
-  countedLevels_ = 0;
+  levelsWithoutRollback_ = 0;
 }
 
 uint16_t CPageFileTransaction::CommitToParent(engine::CInfobase* infobase, common::CompletionProc progress,
                                               void* user) {
-  const TimeSharingOff off(*this);
+  const DisableTimeSharing off(*this);
   StartSubtransaction();  // handing the items on changes pages here too, which the rollback drops
   try {
     if (GetServices()) GetServices()->CommitToMaster(infobase, progress, user);
@@ -188,21 +190,21 @@ void CPageFileTransaction::GetWriteControl() {
   CheckUsable();
   if (hasWriteControl_) return;
   if (user_ == 0) throw CException(TAV_FAILED, "A transaction that only reads was to change its file.");
-  if (view_.IsDurable()) MakeBackup();  // see LogLockFile
+  if (view_.IsDurable()) CreateBackup();  // see LogLockFile
   view_.GetEditControl(user_);
   SetWriteControl(true);
   version_ = view_.GetVersion();
   for (auto& level : levels_) level->roots = view_.GetRoots();
-  space_.Begin();
+  space_.ReadHeader();
   if (view_.IsNew() && !levels_.empty() && !levels_[0]->newPages) {
     levels_[0]->newPages = std::make_unique<PageOwner>(PageKind::kSaved, static_cast<PageSaver*>(this));
     levels_[0]->firstNewPage = view_.GetFileSizeInPages();
   }
 }
 
-void CPageFileTransaction::SetWriteControl(bool has) noexcept {
-  if (hasWriteControl_ != has) view_.isOnlyEditor_ = has;
-  hasWriteControl_ = has;
+void CPageFileTransaction::SetWriteControl(bool hasWriteControl) noexcept {
+  if (hasWriteControl_ != hasWriteControl) view_.isOnlyEditor_ = hasWriteControl;
+  hasWriteControl_ = hasWriteControl;
 }
 
 bool CPageFileTransaction::IsChanged() const {
@@ -214,13 +216,13 @@ void CPageFileTransaction::ReleaseWriteControl() {
   space_.Cancel();
   SetWriteControl(false);
   view_.ReleaseEditControl(user_);
-  KeepItemLocksAlone();
+  KeepOnlyItemLocks();
 }
 
 // Comes before every change. Throws TAV_CHANGED when another program has saved since this transaction read:
 // the caller would change an old state.
 void CPageFileTransaction::PrepareToWrite() {
-  Level& top = Top();
+  Level& top = GetTopLevel();
   if (!hasWriteControl_) {
     const uint32_t version = version_;
     GetWriteControl();
@@ -241,8 +243,8 @@ bool CPageFileTransaction::ChangeAccess(TAV_OPENTYPE access) {
   if (registers && view_.CanWrite()) {
     view_.TestUserConnections(0, access);  // the dead may have taken all slots
   } else if (registers) {
-    view_.CheckPlace();
-    view_.TryToWrite();
+    view_.CheckMayWrite();
+    view_.TryReopenForWriting();
   }
   if (registers && view_.CanWrite()) user_ = view_.RegisterUser(userName_);
   if (!view_.ChangeAccess(openType_, access, user_)) {
@@ -265,57 +267,57 @@ void CPageFileTransaction::ChangeUserName(std::string_view name) {
 
 // ---- Pages.
 
-PageId CPageFileTransaction::FindPrivate(uint32_t number) const {
+PageId CPageFileTransaction::FindPrivateCopy(uint32_t pageNumber) const {
   for (auto level = levels_.rbegin(); level != levels_.rend(); ++level)
-    if (PageId page = (*level)->Find(number)) return page;
+    if (PageId page = (*level)->Find(pageNumber)) return page;
   return 0;
 }
 
-PageHandle CPageFileTransaction::Handle(uint32_t number, PageLock page, bool writable) {
+PageHandle CPageFileTransaction::MakeHandle(uint32_t pageNumber, PageLock page, bool writable) {
   uint8_t* bytes = page.Bytes();
-  return {this, number, bytes, page.Detach(), writable};
+  return {this, pageNumber, bytes, page.Detach(), writable};
 }
 
 void CPageFileTransaction::ReleasePage(const PageHandle& page) noexcept {
-  PageCache::Unlock(static_cast<PageId>(page.Cached()));
+  PageCache::Unlock(static_cast<PageId>(page.CacheId()));
 }
 
 uint32_t CPageFileTransaction::GetPageLockCount(const PageHandle& page) const {
-  return PageCache::GetLockCount(static_cast<PageId>(page.Cached()));
+  return PageCache::GetLockCount(static_cast<PageId>(page.CacheId()));
 }
 
-PageHandle CPageFileTransaction::GetPage(uint32_t number, Intent intent) {
+PageHandle CPageFileTransaction::GetPage(uint32_t pageNumber, Intent intent) {
   if (GetTimeObj()) GetTimeObj()->CallTimeSlice();
   if (intent == Intent::kWrite) {
     PrepareToWrite();
-    return Handle(number, TakePrivate(number), true);
+    return MakeHandle(pageNumber, GetPrivateCopy(pageNumber), true);
   }
-  if (PageId page = FindPrivate(number)) return Handle(number, PageLock(page), false);
-  PageLock page = ReadShared(number);
-  if (intent == Intent::kReadOnce) view_.ForgetPage(number);
-  return Handle(number, std::move(page), false);
+  if (PageId page = FindPrivateCopy(pageNumber)) return MakeHandle(pageNumber, PageLock(page), false);
+  PageLock page = ReadSharedPage(pageNumber);
+  if (intent == Intent::kReadOnce) view_.DropPage(pageNumber);
+  return MakeHandle(pageNumber, std::move(page), false);
 }
 
-PageLock CPageFileTransaction::TakePrivate(uint32_t number) {
-  Level& top = Top();
-  if (PageId page = top.Find(number)) return PageLock(page);
-  if (PageId page = FindPrivate(number)) {
+PageLock CPageFileTransaction::GetPrivateCopy(uint32_t pageNumber) {
+  Level& top = GetTopLevel();
+  if (PageId page = top.Find(pageNumber)) return PageLock(page);
+  if (PageId page = FindPrivateCopy(pageNumber)) {
     PageCache::SaveImage(page, top.pages);
-    top.pages.SetKey(page, number);
+    top.pages.SetKey(page, pageNumber);
     return PageLock(page);
   }
-  if (number < kFirstDataPage || top.freed.contains(number))
-    CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {view_.GetPath(), number});
-  return view_.GetPageToChange(number, top.OwnerOf(number), backup_.get());
+  if (pageNumber < kFirstDataPage || top.freed.contains(pageNumber))
+    CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {view_.GetPath(), pageNumber});
+  return view_.GetPageForWriting(pageNumber, top.GetPageOwner(pageNumber), backup_.get());
 }
 
 // Reads a page of the version that this transaction sees. A newer page in the file belongs to a save that is
 // still going on, and may yet be undone: then this waits. When the save is finished it throws TAV_CHANGED,
 // and the caller starts the whole operation again.
-PageLock CPageFileTransaction::ReadShared(uint32_t number) {
+PageLock CPageFileTransaction::ReadSharedPage(uint32_t pageNumber) {
   const auto read = [&] {
     try {
-      return view_.GetPage(number);
+      return view_.GetPage(pageNumber);
     } catch (const CException& failure) {
       // The file no longer has the page, or is another edition. The new state has to be there before the
       // operation starts again.
@@ -330,9 +332,9 @@ PageLock CPageFileTransaction::ReadShared(uint32_t number) {
   PageLock page = read();
   if (GetStamp(page.Bytes()) <= version_) return page;
   int quietRounds = 0;
-  for (Patience patience(5 * GetTimeoutMilliseconds(), 3);;) {
+  for (RetryTimer patience(5 * GetTimeoutMilliseconds(), 3);;) {
     page = PageLock();
-    view_.ForgetPage(number);
+    view_.DropPage(pageNumber);
     const uint32_t seen = version_;  // `FlushCache` changes that of the view's own transaction
     if (view_.CountConnections(false, kUserSaving) == 0)
       ++quietRounds;
@@ -340,9 +342,9 @@ PageLock CPageFileTransaction::ReadShared(uint32_t number) {
       CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
     else
       view_.TestUserConnections();
-    view_.harmless_.reset();  // this page may be theirs
-    view_.ForgetOldContent();
-    view_.CheckWait();
+    view_.deadWithoutChanges_.reset();  // this page may be theirs
+    view_.DropStaleContent();
+    view_.CheckWaitNotCanceled();
     view_.FlushCache(false);
     if (view_.GetVersion() != seen) {
       version_ = view_.GetVersion();
@@ -353,36 +355,36 @@ PageLock CPageFileTransaction::ReadShared(uint32_t number) {
     page = read();
     if (GetStamp(page.Bytes()) <= version_) return page;
     // Nobody saves, and the page is still newer than the header: it is damaged.
-    if (quietRounds == 3 || !patience.Wait()) break;
+    if (quietRounds == 3 || !patience.WaitForRetry()) break;
   }
   page = PageLock();
-  view_.ForgetPage(number);
-  CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {view_.GetPath(), number});
+  view_.DropPage(pageNumber);
+  CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {view_.GetPath(), pageNumber});
 }
 
 PageHandle CPageFileTransaction::NewPage() {
   PrepareToWrite();
-  Level& top = Top();
+  Level& top = GetTopLevel();
   uint32_t number;
   if (top.freed.empty()) {
-    number = space_.Take();
+    number = space_.TakePage();
     if (levels_.size() > 1) top.taken.push_back(number);
   } else {  // a page that was freed in this level; its old image is in the undo file
     number = *top.freed.begin();
     top.freed.erase(top.freed.begin());
-    if (FindPrivate(number) != 0) {
-      PageLock page = TakePrivate(number);
+    if (FindPrivateCopy(number) != 0) {
+      PageLock page = GetPrivateCopy(number);
       std::memset(page.Bytes(), 0, kPageSize);
-      return Handle(number, std::move(page), true);
+      return MakeHandle(number, std::move(page), true);
     }
   }
-  return Handle(number, PageLock(AllocatePrivate(number)), true);
+  return MakeHandle(number, PageLock(AllocatePrivateCopy(number)), true);
 }
 
-PageId CPageFileTransaction::AllocatePrivate(uint32_t number) {
-  PageOwner& owner = Top().OwnerOf(number);
+PageId CPageFileTransaction::AllocatePrivateCopy(uint32_t pageNumber) {
+  PageOwner& owner = GetTopLevel().GetPageOwner(pageNumber);
   const PageId page = owner.Allocate();
-  owner.SetKey(page, number);
+  owner.SetKey(page, pageNumber);
   return page;
 }
 
@@ -390,24 +392,26 @@ void CPageFileTransaction::DeletePage(PageHandle page) {
   const uint32_t number = page.Number();
   page.Release();
   PrepareToWrite();
-  TakePrivate(number);  // writes its image to the undo file, so that the page can be used again
-  Level& top = Top();
+  GetPrivateCopy(number);  // writes its image to the undo file, so that the page can be used again
+  Level& top = GetTopLevel();
   const PageId deleted = top.Find(number);
   if (!PageCache::HasImage(deleted) && PageCache::GetLockCount(deleted) == 0) PageCache::Free(deleted);
   top.freed.insert(number);
 }
 
-PageRun CPageFileTransaction::ReservePages(uint32_t wanted) {
+PageRun CPageFileTransaction::ReservePages(uint32_t maxCount) {
   PrepareToWrite();
-  if (view_.IsNew() && !Top().freed.empty()) {  // in an older file what they held may have to come back
+  if (view_.IsNew() &&
+      !GetTopLevel().freed.empty()) {  // in an older file what they held may have to come back
     PageRun run{NewPage().Number(), 1};
-    for (; run.count < wanted && Top().freed.contains(run.first + run.count); ++run.count) NewPage();
+    for (; run.count < maxCount && GetTopLevel().freed.contains(run.first + run.count); ++run.count)
+      NewPage();
     return run;
   }
-  const PageRun run = space_.TakeRun(std::clamp(wanted, 1u, 65535u));
+  const PageRun run = space_.TakePages(std::clamp(maxCount, 1u, 65535u));
   for (uint32_t i = 0; i < run.count; ++i) {
-    AllocatePrivate(run.first + i);
-    if (levels_.size() > 1) Top().taken.push_back(run.first + i);
+    AllocatePrivateCopy(run.first + i);
+    if (levels_.size() > 1) GetTopLevel().taken.push_back(run.first + i);
   }
   return run;
 }
@@ -415,20 +419,20 @@ PageRun CPageFileTransaction::ReservePages(uint32_t wanted) {
 void CPageFileTransaction::CancelPageReservation(PageRun unused) {
   for (uint32_t i = unused.count; i-- != 0;) {
     const uint32_t number = unused.first + i;
-    const PageId page = Top().Find(number);
+    const PageId page = GetTopLevel().Find(number);
     if (page == 0) continue;
     PageCache::Free(page);
-    std::erase(Top().taken, number);
-    space_.GiveBack(number);
+    std::erase(GetTopLevel().taken, number);
+    space_.ReturnPage(number);
   }
 }
 
 // Called by the cache when it needs the memory of a page of a new file.
-void CPageFileTransaction::SavePage(PageId id, uint32_t number) {
-  PageHandle page = Handle(number, PageLock(id), true);
-  if (PageFlushProc flush = GetPageFlush(KindOfPage(page.Bytes()))) flush(*this, page);
-  SetStamp(page.Edit(), version_);
-  view_.WritePage(number, page.Bytes());
+void CPageFileTransaction::SavePage(PageId id, uint32_t pageNumber) {
+  PageHandle page = MakeHandle(pageNumber, PageLock(id), true);
+  if (PageFlushProc flush = GetPageFlushProc(GetPageKind(page.Bytes()))) flush(*this, page);
+  SetStamp(page.WritableBytes(), version_);
+  view_.WritePage(pageNumber, page.Bytes());
 }
 
 // ---- Names.
@@ -439,12 +443,12 @@ const NamedRoots& CPageFileTransaction::GetRoots() const {
 
 void CPageFileTransaction::SetAddress(YELLOW_NAME name, uint32_t page) {
   PrepareToWrite();
-  Top().roots.addresses[name] = page;
+  GetTopLevel().roots.addresses[name] = page;
 }
 
 void CPageFileTransaction::SetStream(YELLOW_STREAM name, VHANDLE stream) {
   PrepareToWrite();
-  Top().roots.streams[name] = stream;
+  GetTopLevel().roots.streams[name] = stream;
 }
 
 std::string CPageFileTransaction::GetTitle() const {
@@ -455,7 +459,7 @@ std::string CPageFileTransaction::GetTitle() const {
 
 void CPageFileTransaction::SetTitle(std::string_view title) {
   PrepareToWrite();
-  Top().title = title.substr(0, kMaxTitle);
+  GetTopLevel().title = title.substr(0, kMaxTitle);
 }
 
 // ---- What others change.
@@ -466,7 +470,7 @@ void CPageFileTransaction::FlushCache() {
 }
 
 void CPageFileTransaction::PageCacheFlushed() {
-  words_.reset();
+  wordCount_.reset();
   if (GetServices()) GetServices()->FlushCache();
 }
 
@@ -474,8 +478,8 @@ void CPageFileTransaction::PageCacheFlushed() {
 // place in the queue.
 void CPageFileTransaction::Reconnected(bool isOurs) {
   if (user_ == 0) return;
-  if (!isOurs || !view_.GetUserInfo(user_)) return GiveUp();
-  isBackupSpent_ = backup_ != nullptr;
+  if (!isOurs || !view_.GetUserInfo(user_)) return MarkFailed();
+  needsNewBackup_ = backup_ != nullptr;
   LockedUsers users(view_);
   users.Dequeue(user_);
   users.SetState(user_, kUserRegistered);
@@ -483,25 +487,25 @@ void CPageFileTransaction::Reconnected(bool isOurs) {
 }
 
 int64_t CPageFileTransaction::GetMyWordCount() {
-  if (!words_) {
-    words_ = 0;
+  if (!wordCount_) {
+    wordCount_ = 0;
     if (GetServices()) {
       if (auto value = GetServices()->ReadValue(kWordCountValue)) {
         common::ByteReader in(*value);
-        words_ = static_cast<int64_t>(ReadVarint64(in));
+        wordCount_ = static_cast<int64_t>(ReadVarint64(in));
       }
     }
   }
-  return *words_;
+  return *wordCount_;
 }
 
 void CPageFileTransaction::UpdateWordCount(int64_t delta) {
-  words_.reset();
+  wordCount_.reset();
   const int64_t words = GetMyWordCount() + delta;
   common::ByteWriter out;
   WriteVarint(out, static_cast<uint64_t>(words));
   if (GetServices()) GetServices()->SaveValue(kWordCountValue, out.Get());
-  words_ = words;
+  wordCount_ = words;
 }
 
 }  // namespace storage

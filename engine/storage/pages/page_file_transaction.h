@@ -44,15 +44,15 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   uint32_t GetVersion() const override { return version_; }
   uint32_t ResetVersion() override { return version_ = view_.GetVersion(); }
   // The version that a save makes if nobody else saves before. What is stored until then is marked with it.
-  uint32_t GetNextVersion() const { return std::max(view_.GetVersion() + 1, leastNextVersion_); }
-  void SetLeastNextVersion(uint32_t version) { leastNextVersion_ = version; }
+  uint32_t GetNextVersion() const { return std::max(view_.GetVersion() + 1, minNextVersion_); }
+  void SetMinNextVersion(uint32_t version) { minNextVersion_ = version; }
   // Of a new file, once its first page was changed.
-  void SetVersion(uint32_t version) { version_ = leastNextVersion_ = version; }
+  void SetVersion(uint32_t version) { version_ = minNextVersion_ = version; }
 
-  PageHandle GetPage(uint32_t number, Intent intent) override;
+  PageHandle GetPage(uint32_t pageNumber, Intent intent) override;
   PageHandle NewPage() override;
   void DeletePage(PageHandle page) override;
-  PageRun ReservePages(uint32_t wanted) override;
+  PageRun ReservePages(uint32_t maxCount) override;
   void CancelPageReservation(PageRun unused) override;
   uint32_t GetPageLockCount(const PageHandle& page) const override;
 
@@ -67,7 +67,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   bool ChangeAccess(TAV_OPENTYPE access) override;
   void GetWriteControl() override;
   void ReleaseWriteControl() override;  // waits for the end of the level once something has changed
-  bool HasGivenUp() const { return givenUp_; }
+  bool HasFailed() const { return hasFailed_; }
   void ChangeUserName(std::string_view name) override;
   uint16_t GetUserID() const override { return user_; }
 
@@ -96,25 +96,25 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   void PageCacheNeedsFlushing(CPageFileView&) override {}
   void PageCacheFlushed() override;
   void Reconnected(bool isOurs) override;
-  void SavePage(PageId page, uint32_t number) override;
+  void SavePage(PageId page, uint32_t pageNumber) override;
 
   // Pages. A private copy of an inner level hides that of an outer one.
-  Level& Top();
-  PageId FindPrivate(uint32_t number) const;
-  PageLock TakePrivate(uint32_t number);
-  PageId AllocatePrivate(uint32_t number);
-  PageLock ReadShared(uint32_t number);
-  PageHandle Handle(uint32_t number, PageLock page, bool writable);
+  Level& GetTopLevel();
+  PageId FindPrivateCopy(uint32_t pageNumber) const;
+  PageLock GetPrivateCopy(uint32_t pageNumber);
+  PageId AllocatePrivateCopy(uint32_t pageNumber);
+  PageLock ReadSharedPage(uint32_t pageNumber);
+  PageHandle MakeHandle(uint32_t pageNumber, PageLock page, bool writable);
   const NamedRoots& GetRoots() const;
 
   // Levels.
-  uint16_t GetDepth() const { return static_cast<uint16_t>(levels_.size() + countedLevels_); }
+  uint16_t GetDepth() const { return static_cast<uint16_t>(levels_.size() + levelsWithoutRollback_); }
   void CheckUsable() const;
   bool IsChanged() const;
   void PrepareToWrite();
-  void SetWriteControl(bool has) noexcept;
+  void SetWriteControl(bool hasWriteControl) noexcept;
   void EndInnerLevel(bool commit);
-  void ForgetLevels() noexcept;
+  void DropLevels() noexcept;
 
   // Saving.
   void Save(const Report& report);
@@ -124,20 +124,20 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   void LogLockFile();
   TransData PrepareState();
   void MarkSaving(bool& isMarked);
-  void CheckIsNamed(const LockedUsers& users);
+  void CheckIsRegistered(const LockedUsers& users);
   void SetState(UserState state);
   std::vector<uint32_t> WritePages(TransData& state, const Report& report);
   void FinishSave(const TransData& state, std::vector<uint32_t> freed) noexcept;
   void UndoSave() noexcept;
   void DropChanges() noexcept;
-  void GiveUp() noexcept;
+  void MarkFailed() noexcept;
   void Unregister() noexcept;
   void OpenBackup();
-  void MakeBackup();
+  void CreateBackup();
   void DeleteBackup(std::unique_ptr<CBackupFile> unneeded) noexcept;
   void FlushBackup();
-  void ReleaseItemLocks(size_t first) noexcept;
-  void KeepItemLocksAlone() noexcept;
+  void ReleaseItemLocks(size_t firstLock) noexcept;
+  void KeepOnlyItemLocks() noexcept;
   void EndEdit() noexcept;
 
   CPageFileView& view_;
@@ -147,17 +147,18 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   const bool disconnect_;
   uint16_t user_ = 0;
   uint32_t version_ = 0;
-  uint32_t leastNextVersion_ = 0;
+  uint32_t minNextVersion_ = 0;
   bool hasWriteControl_ = false;
-  bool givenUp_ = false;        // a save could be neither finished nor undone here
-  uint16_t countedLevels_ = 0;  // of an internal transaction, or inside a new file: they can't be rolled back
+  bool hasFailed_ = false;  // a save could be neither finished nor undone here
+  uint16_t levelsWithoutRollback_ =
+      0;  // of an internal transaction, or inside a new file: they can't be rolled back
   std::vector<std::unique_ptr<Level>> levels_;
   PageSpace space_;
   std::unique_ptr<CBackupFile> backup_;
-  bool backupHasLastingName_ = false;
-  bool isBackupSpent_ = false;  // a save has failed: the next one needs a new undo file
+  bool isBackupNamePermanent_ = false;
+  bool needsNewBackup_ = false;  // a save has failed: the next one needs a new undo file
   LoggedItemLocks itemLocks_;
-  std::optional<int64_t> words_;
+  std::optional<int64_t> wordCount_;
 };
 
 }  // namespace storage

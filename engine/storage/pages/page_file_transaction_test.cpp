@@ -20,8 +20,8 @@ constexpr YELLOW_NAME kRoot = 1;
 
 class Transactions : public platform::TestFolder {
  protected:
-  Transactions() { TestValues::Use(); }
-  ~Transactions() override { SetTransactionServices(nullptr); }
+  Transactions() { TestValues::Install(); }
+  ~Transactions() override { SetTransactionServicesFactory(nullptr); }
 
   // An infobase with its first save behind it.
   void Make(const std::string& name) {
@@ -34,11 +34,11 @@ class Transactions : public platform::TestFolder {
 };
 
 uint32_t Read(CTransaction& transaction, uint32_t page) {
-  return common::LoadLittle<uint32_t>(transaction.GetPage(page, Intent::kRead).Bytes() + 100);
+  return common::LoadLittleEndian<uint32_t>(transaction.GetPage(page, Intent::kRead).Bytes() + 100);
 }
 void Write(const PageHandle& page, uint32_t value) {
-  common::StoreLittle<uint16_t>(page.Edit(), 7);
-  common::StoreLittle(page.Edit() + 100, value);
+  common::StoreLittleEndian<uint16_t>(page.WritableBytes(), 7);
+  common::StoreLittleEndian(page.WritableBytes() + 100, value);
 }
 
 TEST_F(Transactions, ANewFileStaysOnlyWhenItWasSaved) {
@@ -268,11 +268,11 @@ TEST_F(Transactions, ReadersStartAgainAfterASave) {
     transaction.Commit();
     return static_cast<int>(page.Number());
   }});
-  const uint32_t page = writer.Do(0);
+  const uint32_t page = writer.RunStep(0);
   CPageFileTransaction reader(CPageFileView::Connect("a.tav", kInfobaseFile, kOpenForReading), nullptr,
                               {"Reader", kOpenForReading, false, true});
   EXPECT_EQ(reader.GetUserID(), 0);
-  writer.Do(0);
+  writer.RunStep(0);
   auto code = [](auto&& run) {
     try {
       run();
@@ -288,7 +288,7 @@ TEST_F(Transactions, ReadersStartAgainAfterASave) {
   EXPECT_TRUE(reader.ChangeAccess(kOpenForEditing));
   reader.StartSubtransaction();
   Read(reader, page);
-  writer.Do(0);
+  writer.RunStep(0);
   EXPECT_EQ(code([&] { reader.GetPage(page, Intent::kWrite); }), 7);
   reader.Rollback();
   reader.StartSubtransaction();

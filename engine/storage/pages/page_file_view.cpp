@@ -22,11 +22,11 @@ constexpr char kLanguageModuleValue[] = "plf";
 constexpr size_t kMaxLanguage = 127;
 constexpr size_t kMaxLanguageModule = 259;
 
-MakeItemLocks makeItemLocks = nullptr;
-BindLanguage bindLanguage = nullptr;
+ItemLocksFactory makeItemLocks = nullptr;
+LanguageBinder bindLanguage = nullptr;
 
-MayWait& MayWaitForOthers() {
-  static auto* const mayWait = new MayWait;
+WaitCallback& MayWaitForOthers() {
+  static auto* const mayWait = new WaitCallback;
   return *mayWait;
 }
 
@@ -46,14 +46,14 @@ std::string ReadText(CTransaction& transaction, std::string_view name, size_t ma
 
 // Reads the language's identifier and its module, and begins again when another program saves meanwhile.
 std::pair<std::string, std::string> ReadLanguage(CTransaction& transaction) {
-  for (Patience patience;; transaction.FlushCache()) {
+  for (RetryTimer patience;; transaction.FlushCache()) {
     try {
       bool found;
       std::string language = ReadText(transaction, kLanguageValue, kMaxLanguage, &found);
       if (!found) CException::Throw(TAV_FAILED, msg::kMissingLanguageModule, {""});
       return {std::move(language), ReadText(transaction, kLanguageModuleValue, kMaxLanguageModule)};
     } catch (const CException& failure) {
-      if (failure.GetCode() != TAV_CHANGED || !patience.Wait()) throw;
+      if (failure.GetCode() != TAV_CHANGED || !patience.WaitForRetry()) throw;
     }
   }
 }
@@ -62,7 +62,7 @@ std::pair<std::string, std::string> ReadLanguage(CTransaction& transaction) {
 // told, and take it in when that is done.
 void TakeInSaves(CPageFileView& view) {
   const uint32_t before = view.GetVersion();
-  view.ForgetOldContent();
+  view.DropStaleContent();
   view.FlushCache(false);
   if (view.GetVersion() != before) view.NotifyStampDate();
 }
@@ -74,23 +74,23 @@ void SaveText(CTransaction& transaction, std::string_view name, const std::strin
 
 }  // namespace
 
-void SetItemLocks(MakeItemLocks make) {
-  makeItemLocks = make;
+void SetItemLocksFactory(ItemLocksFactory factory) {
+  makeItemLocks = factory;
 }
 
-void SetLanguageBinding(BindLanguage bind) {
-  bindLanguage = bind;
+void SetLanguageBinder(LanguageBinder binder) {
+  bindLanguage = binder;
 }
 
-void SetMayWait(MayWait mayWait) {
-  MayWaitForOthers() = std::move(mayWait);
+void SetWaitCallback(WaitCallback callback) {
+  MayWaitForOthers() = std::move(callback);
 }
 
 // ---- Connections.
 
 CPageFileView* CPageFileView::Find(const std::string& path) {
   auto found = std::find_if(Views().begin(), Views().end(), [&path](CPageFileView* view) {
-    return view->GetFile().IsAt(path) && !view->HasOtherContent();
+    return view->GetFile().IsSameFile(path) && !view->HasContentBeenReplaced();
   });
   return found == Views().end() ? nullptr : *found;
 }
@@ -110,7 +110,7 @@ CPageFileView& CPageFileView::Create(const std::string& path, PAGEFILE_TYPE type
 CPageFileView& CPageFileView::Connect(const std::string& path, PAGEFILE_TYPE type, TAV_OPENTYPE openType,
                                       const ViewOptions& options) {
   if (CPageFileView* open = Find(path)) {
-    open->Connect(open->MayUseControlFiles() ? openType : kOpenForReading);
+    open->Connect(open->CanUseControlFiles() ? openType : kOpenForReading);
     if (options.rights) *options.rights = open->rights_;
     if (options.locale) *options.locale = open->locale_;
     return *open;
@@ -127,7 +127,7 @@ void CPageFileView::Connect(TAV_OPENTYPE openType) {
     CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kOpenedExclusively, {GetPath()});
   TakeInSaves(*this);
   // Since a stick was put back the file is open only to read, also where somebody had edited (`Reconnect`).
-  if (std::min(openType, access_) != kOpenForReading && !CanWrite()) TryToWrite();
+  if (std::min(openType, access_) != kOpenForReading && !CanWrite()) TryReopenForWriting();
   if (openType > access_ && !SetAccess(openType, 0))
     CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kCannotUpgradeAccess, {GetPath()});
   ++connections_[openType];
@@ -170,10 +170,10 @@ void CPageFileView::Open(const std::string& path, PAGEFILE_TYPE type, TAV_OPENTY
   if (makeItemLocks && IsInfobase(GetType())) itemLocks_ = makeItemLocks(*this);
   const bool isEmpty = IsInfobase(GetType()) && !GetRoots().streams.contains(kUniverseStream);
   if (isEmpty || (openType != kOpenForReading && IsEditedElsewhere())) ChangeOpenType(kOpenForReading);
-  if (openType != kOpenForReading && !MayUseControlFiles()) ChangeOpenType(kOpenForReading);
+  if (openType != kOpenForReading && !CanUseControlFiles()) ChangeOpenType(kOpenForReading);
   access_ = GetOpenType();
   WaitForRecoveries();
-  if (access_ != kOpenForReading) DeleteLeftOvers();
+  if (access_ != kOpenForReading) DeleteOrphanedBackups();
 
   own_ = std::make_unique<CPageFileTransaction>(
       *this, nullptr, CPageFileTransaction::Options{kOwnUser, kOpenForCreating, true, false});
@@ -196,7 +196,7 @@ void CPageFileView::OpenNew(const std::string& path, PAGEFILE_TYPE type, const s
   file.security = options.security;
   file.passPhrase = options.passPhrase;
   file.rights = &rights_;
-  file.mayWriteOver = options.mayWriteOver;
+  file.canOverwrite = options.canOverwrite;
   Construct(path, file);
   new_ = true;  // not before: a file that had the name and stays must not be deleted with this view
   access_ = GetOpenType();
@@ -262,9 +262,9 @@ bool CPageFileView::SetAccess(TAV_OPENTYPE access, uint16_t user) {
   if (access >= kOpenWithoutItemLocks && CountConnections(false, 0) > (user != 0)) return false;
   const TAV_OPENTYPE before = std::exchange(access_, access);
   try {
-    if (itemLocks_ && before >= kOpenAsSoleWriter && access == kOpenForEditing) CreateItemLocksOfEditor();
+    if (itemLocks_ && before >= kOpenAsSoleWriter && access == kOpenForEditing) CreateItemLocksForEditor();
     if (ChangeOpenType(access)) {
-      if (before == kOpenForReading) DeleteLeftOvers();
+      if (before == kOpenForReading) DeleteOrphanedBackups();
       return true;
     }
   } catch (...) {
@@ -277,10 +277,10 @@ bool CPageFileView::SetAccess(TAV_OPENTYPE access, uint16_t user) {
 
 // Before a sole writer lets others in: from then on they see his item locks in the lock file, which must
 // exist by then.
-void CPageFileView::CreateItemLocksOfEditor() {
+void CPageFileView::CreateItemLocksForEditor() {
   LockedUsers users(*this);
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
-    if (!users.IsTaken(user)) continue;
+    if (!users.IsSlotTaken(user)) continue;
     const uint32_t before = GetFileData().GetLockNumber();
     itemLocks_->Create(users.GetName(user), !HasOtherLiveUsers(users, user));
     std::ranges::replace(lockNumbers_, before, GetFileData().GetLockNumber());
@@ -293,12 +293,12 @@ void CPageFileView::CreateItemLocksOfEditor() {
 // An older version means that a backup was copied over the open file. If that was made after the current
 // users had registered, it has the same lock number, and may have the same users. They must not save their
 // changes into it, but can still export them.
-void CPageFileView::FlushCache(bool notify) {
+void CPageFileView::FlushCache(bool notifyTransactions) {
   const uint32_t before = GetVersion();
   CachedPageFile::FlushCache();
   if (GetVersion() < before && !isOnlyEditor_) lockNumbers_.fill(~GetFileData().GetLockNumber());
   if (own_) own_->ResetVersion();
-  if (notify) NotifyFlushCache();
+  if (notifyTransactions) NotifyFlushCache();
 }
 
 // Does nothing in the middle of a save, which `UndoSave` first takes back. A new file can't be saved any
@@ -311,9 +311,9 @@ bool CPageFileView::Reconnect() {
   const bool isOurs = Reopen();
   if (isStick) {
     reservations_ = {};
-    ForgetVersion();
+    MarkAllPagesOutdated();
     notifiedVersion_ = 0;
-    if (access_ == kOpenForReading) TryToWrite();
+    if (access_ == kOpenForReading) TryReopenForWriting();
   }
   for (CNotifyOfCacheCleanup* listener : std::list(listeners_)) listener->Reconnected(isOurs);
   NotifyStampDate();
@@ -331,9 +331,9 @@ void CPageFileView::ReconnectAll() {
 
 // Takes over the new version after a save of this process. No other program can have saved at the same time,
 // so that the cached pages stay good.
-void CPageFileView::TakeOverSave(const TransData& written) noexcept {
+void CPageFileView::ApplySavedState(const TransData& state) noexcept {
   try {
-    TakeOver(written);
+    SetSavedState(state);
     if (own_) own_->ResetVersion();
     NotifyFlushCache();
   } catch (const CException&) {
@@ -341,9 +341,9 @@ void CPageFileView::TakeOverSave(const TransData& written) noexcept {
   }
 }
 
-void CPageFileView::CheckWait() {
-  if (!MayWaitForOthers() || !file_.GetPlace() || CountConnections(false, kUserSaving) == 0) return;
-  if (!file_.IsWrittenElsewhere(HasUsersWithoutLock(LockedUsers(*this)))) return;
+void CPageFileView::CheckWaitNotCanceled() {
+  if (!MayWaitForOthers() || !file_.GetLease() || CountConnections(false, kUserSaving) == 0) return;
+  if (!file_.IsWrittenByOtherMachine(HasUsersWithoutLock(LockedUsers(*this)))) return;
   if (!MayWaitForOthers()(GetPath())) CException::Throw(TAV_BEING_SAVED, msg::kSavedElsewhere, {GetPath()});
 }
 
@@ -387,14 +387,14 @@ void CPageFileView::RemoveCacheNotifyClass(CNotifyOfCacheCleanup* object) {
 
 CPageFileView::ControlFileMasks CPageFileView::GetControlFileMasks() {
   const FileData data = GetFileData();
-  return {GetText(data.lockMask), GetText(data.logMask)};
+  return {GetText(data.lockMask), GetText(data.undoMask)};
 }
 
-void CPageFileView::SetControlFileMasks(const std::string* lock, const std::string* log) {
+void CPageFileView::SetControlFileMasks(const std::string* lock, const std::string* undo) {
   auto region = LockRegion(kFileDataRegion);
   FileData data = GetFileData();
   if (lock) data.SetLockMask(*lock);
-  if (log) PutText(data.logMask, *log);
+  if (undo) StoreText(data.undoMask, *undo);
   SetFileData(data);
 }
 
@@ -407,31 +407,32 @@ void CPageFileView::SetLockNumber(uint32_t number) {
     data.SetLockNumber(number);
     SetFileData(data);
   }
-  file_.FlushAcrossNetwork();
+  file_.FlushIfLocksHidden();
 }
 
-CPageFileView::ControlFileMasks CPageFileView::GetControlFilePaths(ControlUse use) {
+CPageFileView::ControlFileMasks CPageFileView::GetControlFilePaths(ControlFilePurpose purpose) {
   const auto [lock, log] = GetControlFileMasks();
   if (GetType() == kLockFile)
-    return {{}, ControlFilePathOf(GetPath(), log == kUndoMask ? kUndoMask : kLockUndoMask)};
-  return {FindControlFile(GetPath(), lock, ControlFile::kLock, use),
-          FindControlFile(GetPath(), log, ControlFile::kUndo, use)};
+    return {{}, MakeControlFilePath(GetPath(), log == kUndoMask ? kUndoMask : kLockUndoMask)};
+  return {ResolveControlFile(GetPath(), lock, ControlFile::kLock, purpose),
+          ResolveControlFile(GetPath(), log, ControlFile::kUndo, purpose)};
 }
 
 // An infobase for which this machine keeps a sign (`EditingPlace`) stays under its old name: other machines
 // look for the sign beside the file, and would not find it.
-void CPageFileView::FollowName() {
-  EditingPlace* const place = file_.GetPlace();
-  if (!GetFile().IsGone() || GetFile().IsReplaced() || (place && (place->HidesLocks() || place->HasSign())))
+void CPageFileView::FollowRename() {
+  WriterLease* const place = file_.GetLease();
+  if (!GetFile().IsGone() || GetFile().IsReplaced() ||
+      (place && (place->HidesLocks() || place->HasLeaseFile())))
     return;
   if (itemLocks_)
-    itemLocks_->Follow();
+    itemLocks_->FollowRename();
   else
-    file_.Follow();
+    file_.FollowRename();
   if (place) place->SetInfobase(GetPath());
 }
 
-bool CPageFileView::MayUseControlFiles() {
+bool CPageFileView::CanUseControlFiles() {
   try {
     GetControlFilePaths();
     return true;

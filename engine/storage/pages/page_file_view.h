@@ -30,7 +30,7 @@ struct ViewOptions {
   std::optional<std::string> passPhrase;
   TAVUSERSESSIONRIGHTS* rights = nullptr;  // filled in
   uint32_t* locale = nullptr;              // filled in
-  MayWriteOver mayWriteOver;
+  CanOverwriteFile canOverwrite;
 };
 
 enum UNIQUE_ID_SPACE : uint32_t {
@@ -49,8 +49,8 @@ struct ShadowInfo {
 
 // Called again and again while a reader waits for the save of another machine, which can take long. False
 // ends the wait with TAV_BEING_SAVED. Without such a function the reader waits until the time is up.
-using MayWait = std::function<bool(const std::string& path)>;
-void SetMayWait(MayWait mayWait);
+using WaitCallback = std::function<bool(const std::string& path)>;
+void SetWaitCallback(WaitCallback callback);
 
 // Every connection to a view has an open type, and the file is open with the highest of them. A view is used
 // under the engine's server lock. Failures are thrown with their message.
@@ -82,7 +82,7 @@ class CPageFileView : public CachedPageFile {
 
   // ---- What others change.
   // Reads the transaction data again, and drops the pages that have changed. `notify` tells all transactions.
-  void FlushCache(bool notify);
+  void FlushCache(bool notifyTransactions);
   // Opens the file again if the connection to its folder broke. False when the file is in no folder whose
   // connection can break.
   bool Reconnect();
@@ -94,19 +94,19 @@ class CPageFileView : public CachedPageFile {
   // ---- The file's header.
   void SetDescOK();  // a new file is complete, and stays
   struct ControlFileMasks {
-    std::string lock, log;
+    std::string lock, undo;
   };
   ControlFileMasks GetControlFileMasks();
-  void SetControlFileMasks(const std::string* lock, const std::string* log);  // null: as it is
+  void SetControlFileMasks(const std::string* lock, const std::string* undo);  // null: as it is
   void SetLockNumber(uint32_t number);  // of the lock file that is in use from now on
   // The paths to which the masks lead. Throws when a mask leads where the infobase may have no files: then it
   // can't be edited.
-  ControlFileMasks GetControlFilePaths(ControlUse use = ControlUse::kEditing);
-  bool MayUseControlFiles();
+  ControlFileMasks GetControlFilePaths(ControlFilePurpose purpose = ControlFilePurpose::kEditing);
+  bool CanUseControlFiles();
   // Takes over the file's new name when it, or a folder above it, was renamed or moved. Not when another file
   // has the old name, or the new place is a trash: `GetFile().IsGone()` then stays true.
-  void FollowName();
-  uint32_t GetFileSizeInPages() { return GetFileData().pages; }
+  void FollowRename();
+  uint32_t GetFileSizeInPages() { return GetFileData().pageCount; }
 
   // ---- Users. Each has a slot in the user table, and keeps one byte of the file locked for it. When his
   // program ends, the lock is gone: the user is *dead*. The next program that notices undoes the save that he
@@ -117,22 +117,22 @@ class CPageFileView : public CachedPageFile {
   // Undoes and removes the dead, and returns how many others live. Who only reads, and will (`access`),
   // undoes nothing but broken saves: in a copy of the file all its users look dead, and where a program keeps
   // such copies alike on several computers, it would carry any change back.
-  int TestUserConnections(uint16_t except = 0, TAV_OPENTYPE access = kOpenForReading);
+  int TestUserConnections(uint16_t excludedUser = 0, TAV_OPENTYPE access = kOpenForReading);
   bool TestUserConnection(uint16_t user);  // true: was dead and has been undone
   bool IsUserAlive(uint16_t user);
-  int CountConnections(bool deadOnly, uint8_t lowestState);
+  int CountConnections(bool deadOnly, uint8_t minState);
   // Gives up the user's lock and leaves his slot as it is: to all others he looks dead from now on.
   void AbandonUser(uint16_t user) noexcept;
   struct UserInfo {
     uint8_t undoNumber;
     std::string name;
-    uint16_t next;  // who waits behind him, 0 or 1: nobody
+    uint16_t nextInQueue;  // who waits behind him, 0 or 1: nobody
     uint8_t state;
   };
   std::optional<UserInfo> GetUserInfo(uint16_t user);
   // Throws TAV_BEING_SAVED when another machine is saving and the function given to `SetMayWait` ends the
   // wait.
-  void CheckWait();
+  void CheckWaitNotCanceled();
   void SetUserName(uint16_t user, std::string_view name);
 
   // Edit control is the right to save. One user at a time has it, in the order in which they asked. Throws
@@ -145,7 +145,7 @@ class CPageFileView : public CachedPageFile {
   // ---- IDs that are never given out twice, in this file or in its shadows.
   STAVID GetNextUniqueID(uint32_t space, uint32_t count = 1);  // the first of `count` successive ones
   STAVID PeekNextUniqueID(uint32_t space);
-  void SetNextUniqueID(uint32_t space, const STAVID& used);  // neither this one nor any below it
+  void SetNextUniqueID(uint32_t space, const STAVID& lastUsedId);  // neither this one nor any below it
   void CancelUniqueIDReservations();
   std::optional<ShadowInfo> GetShadowInfo() { return GetShadowInfo(*own_); }
   // As a transaction on this file has it, and through one that then saves it.
@@ -163,7 +163,7 @@ class CPageFileView : public CachedPageFile {
                const std::string& language, CPageFileView* master, const ViewOptions& options);
   void Connect(TAV_OPENTYPE openType);
   bool SetAccess(TAV_OPENTYPE access, uint16_t user);
-  void CreateItemLocksOfEditor();
+  void CreateItemLocksForEditor();
   void WaitForRecoveries();
   void NotifyFlushCache();
 
@@ -173,32 +173,32 @@ class CPageFileView : public CachedPageFile {
   void FlushDurable() {
     if (IsDurable()) Flush();
   }
-  bool IsBeingMade() const { return own_ == nullptr; }
-  void TakeOverSave(const TransData& written) noexcept;
+  bool IsBeingCreated() const { return own_ == nullptr; }
+  void ApplySavedState(const TransData& state) noexcept;
 
   // Users.
-  bool EnterPlace(LockedUsers& users, const std::string& name);
-  void LeavePlace(const UserTable& users) noexcept;
+  bool AcquireLease(LockedUsers& users, const std::string& name);
+  void ReleaseLease(const UserTable& users) noexcept;
   void EndWriting() noexcept;
   bool HasUsersWithoutLock(const UserTable& users);
-  uint16_t FindOtherProgram(const UserTable& users);
+  uint16_t FindUserOfOtherProgram(const UserTable& users);
   bool LacksItemLocks(std::optional<LockedUsers>& users);
   bool IsEditedElsewhere();
-  bool AreUsersThere() override;
-  void CheckIsThere(const UserTable& users, uint16_t user, UserState least = kUserFree);
-  bool RollbackUser(uint16_t dead, bool onlyReads = false);
-  bool FindUndoFile(uint16_t dead, uint8_t number, CBackupFile& backup);
+  bool AreUsersRegistered() override;
+  void CheckIsRegistered(const UserTable& users, uint16_t user, UserState minState = kUserFree);
+  bool RollbackUser(uint16_t user, bool isReadOnly = false);
+  bool FindUndoFile(uint16_t user, uint8_t undoNumber, CBackupFile& backup);
   void EndUndoing(uint16_t user);  // after `PutBack`: his undo file is no longer needed
-  bool FindOwnBackup(uint16_t dead, uint8_t number, const std::string& mask, CBackupFile& backup);
-  bool IsNeededByCopy(CBackupFile& backup, uint8_t number, bool isUndone = false) noexcept;
-  void ReleaseItemLocksOf(uint16_t dead, CBackupFile& backup);
-  bool HasOtherLiveUsers(const UserTable& users, uint16_t except);
+  bool FindOwnBackup(uint16_t user, uint8_t undoNumber, const std::string& mask, CBackupFile& backup);
+  bool IsNeededByCopy(CBackupFile& backup, uint8_t undoNumber, bool isUndone = false) noexcept;
+  void ReleaseUserItemLocks(uint16_t user, CBackupFile& backup);
+  bool HasOtherLiveUsers(const UserTable& users, uint16_t excludedUser);
   void DeleteUnusedItemLocks(const UserTable& users) noexcept;
-  CBackupFile::Infobase DescribeToBackup();
-  void DeleteLeftOvers() noexcept;
+  CBackupFile::Infobase MakeBackupInfo();
+  void DeleteOrphanedBackups() noexcept;
   // `mask`: where the undo file is.
   CBackupFile::Owner GetBackupOwner(uint16_t user, const std::string& mask) const {
-    return {GetIdentity(), user, MarkInUndoFile(GetPath(), mask)};
+    return {GetIdentity(), user, GetUndoFileMark(GetPath(), mask)};
   }
 
   // IDs.
@@ -226,7 +226,8 @@ class CPageFileView : public CachedPageFile {
   std::array<Reservation, 32> reservations_{};
   // For each user of this program, the lock number (`FileData`) without which the user can't save.
   std::array<uint32_t, kLastUser + 1> lockNumbers_{};
-  std::bitset<kLastUser + 1> harmless_;  // died before their save had changed a page, and stay there
+  std::bitset<kLastUser + 1>
+      deadWithoutChanges_;  // died before their save had changed a page, and stay there
   std::unique_ptr<CTransaction> own_;
 };
 

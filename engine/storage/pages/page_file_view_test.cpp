@@ -21,10 +21,10 @@ constexpr char kName[] = "a.tav";
 
 class Views : public platform::TestFolder {
  protected:
-  Views() { TestValues::Use(); }
+  Views() { TestValues::Install(); }
   ~Views() override {
-    SetTransactionServices(nullptr);
-    SetItemLocks(nullptr);
+    SetTransactionServicesFactory(nullptr);
+    SetItemLocksFactory(nullptr);
   }
   static void Make(const std::string& name = kName) {
     CPageFileView& view = CPageFileView::Create(name, kInfobaseFile, "Title", "ENU");
@@ -84,15 +84,15 @@ TEST_F(Views, HandsOnEditControl) {
                                              return 1;
                                            }};
   platform::TestProcess other(steps), third(steps);
-  other.Do(kConnect);
-  third.Do(kConnect);
+  other.RunStep(kConnect);
+  third.RunStep(kConnect);
   CPageFileView& view = Open();
   const uint16_t mine = view.RegisterUser("me");
-  other.Do(kTake);
-  third.Begin(kTake);
+  other.RunStep(kTake);
+  third.StartStep(kTake);
   while (view.GetUserInfo(3)->state != kUserQueued) usleep(100);
   other.Kill();
-  EXPECT_EQ(third.Finish(), 1);
+  EXPECT_EQ(third.WaitForResult(), 1);
   EXPECT_EQ(view.TestUserConnections(mine), 1);
   EXPECT_FALSE(view.GetUserInfo(2));
 
@@ -117,7 +117,7 @@ TEST_F(Views, LeavesTheDeadWhereTheyAreUntilSomebodyEdits) {
     while (users < 124 && view.RegisterUser("dead") != 0) ++users;
     return users;
   }});
-  ASSERT_EQ(others.Do(0), 124) << "the table is full";
+  ASSERT_EQ(others.RunStep(0), 124) << "the table is full";
   others.Kill();
   const auto readFile = [] {
     std::ifstream file(kName, std::ios::binary);
@@ -149,7 +149,7 @@ TEST_F(Views, SharesOneFileAsTheAccessAllows) {
   EXPECT_TRUE(view.Disconnect(kOpenWithoutItemLocks));
 
   platform::TestProcess other({[] { return Open(kOpenForEditing).GetAccess(); }});
-  EXPECT_EQ(other.Do(0), kOpenForEditing);
+  EXPECT_EQ(other.RunStep(0), kOpenForEditing);
   CPageFileView& mine = Open(kOpenForEditing);
   EXPECT_FALSE(mine.ChangeAccess(kOpenForEditing, kOpenWithoutItemLocks, 0));
   other.Kill();
@@ -165,9 +165,9 @@ class LoggingLocks : public ItemLocks {
   void Create(std::string_view user, bool isFirst) override {
     lockEvents.push_back("create " + std::string(user) + (isFirst ? " first" : ""));
   }
-  bool AreThere() const override { return true; }
+  bool HasLockFile() const override { return true; }
   void Delete() override { lockEvents.push_back("delete"); }
-  void Follow() override {}
+  void FollowRename() override {}
   void Release(uint16_t user, const LoggedItemLocks& locks) override {
     locks.ForEach([user](const LoggedItemLock& lock) {
       lockEvents.push_back("release " + std::to_string(user) + " " +
@@ -178,14 +178,15 @@ class LoggingLocks : public ItemLocks {
 
 TEST_F(Views, ReleasesItemLocksWithTheLevelThatTookThem) {
   Make();
-  SetItemLocks([](CPageFileView&) -> std::unique_ptr<ItemLocks> { return std::make_unique<LoggingLocks>(); });
+  SetItemLocksFactory(
+      [](CPageFileView&) -> std::unique_ptr<ItemLocks> { return std::make_unique<LoggingLocks>(); });
   lockEvents.clear();
   platform::TestProcess dead({[] {
     auto* transaction = new CPageFileTransaction(Open(), nullptr, {"dead", kOpenForEditing, false, true});
     transaction->LogItemLocks({{22, 0, {'d'}}});
     return 1;
   }});
-  dead.Do(0);
+  dead.RunStep(0);
   CPageFileView& view = Open();
   {
     CPageFileTransaction transaction(view, nullptr, {"me", kOpenForEditing, false, false});
@@ -216,8 +217,8 @@ TEST_F(Views, NeverGivesAnIdTwice) {
   CPageFileView& view = Open();
   EXPECT_EQ(view.PeekNextUniqueID(kSpace).serial, 0u);
   for (uint32_t serial = 1; serial <= 40; ++serial) ASSERT_EQ(view.GetNextUniqueID(kSpace).serial, serial);
-  EXPECT_EQ(other.Do(0), 82);  // behind the blocks of 1, 16 and 64
-  EXPECT_EQ(other.Do(1), 83);
+  EXPECT_EQ(other.RunStep(0), 82);  // behind the blocks of 1, 16 and 64
+  EXPECT_EQ(other.RunStep(1), 83);
   view.CancelUniqueIDReservations();  // nothing is given back: somebody has reserved since
   EXPECT_EQ(view.GetNextUniqueID(kSpace).serial, 87u);
   other.Kill();
@@ -275,7 +276,7 @@ TEST_F(Views, ReservesIdsAgainForEachNewUser) {
   CPageFileView& view = Open();
   for (uint32_t serial = 1; serial <= 3; ++serial) EXPECT_EQ(view.GetNextUniqueID(kSpace).serial, serial);
   view.SetUniqueID({});  // as in the backup
-  EXPECT_EQ(other.Do(0), 1);
+  EXPECT_EQ(other.RunStep(0), 1);
   const uint16_t user = view.RegisterUser("me");
   EXPECT_GT(view.GetNextUniqueID(kSpace).serial, 10u);
   view.UnregisterUser(user);
@@ -300,12 +301,12 @@ TEST_F(Views, OwnTransactionStartsAgainWhenOthersHaveSaved) {
       {save([](CTransaction& transaction) {
          for (uint32_t i = 0; i < kPages; ++i) {
            const PageHandle page = transaction.NewPage();
-           page.Edit()[0] = 7;
+           page.WritableBytes()[0] = 7;
            transaction.SetAddress(kAddress, page.Number());
          }
        }),
        save([](CTransaction& transaction) {
-         ++transaction.GetPage(transaction.GetAddress(kAddress), Intent::kWrite).Edit()[8];
+         ++transaction.GetPage(transaction.GetAddress(kAddress), Intent::kWrite).WritableBytes()[8];
        }),
        save([](CTransaction& transaction) {
          const uint32_t last = transaction.GetAddress(kAddress);
@@ -313,12 +314,12 @@ TEST_F(Views, OwnTransactionStartsAgainWhenOthersHaveSaved) {
            transaction.DeletePage(transaction.GetPage(last - i, Intent::kWrite));
          transaction.SetAddress(kAddress, last - kPages / 2);
        })});
-  other.Do(kGrow);
+  other.RunStep(kGrow);
   for (const int step : {kChange, kCut}) {
     CPageFileView& view = Open(kOpenForReading);
     CTransaction& own = view.GetTransaction();
     const auto read = [&own] { own.GetPage(own.GetAddress(kAddress), Intent::kRead); };
-    other.Do(step);
+    other.RunStep(step);
     try {
       read();
       ADD_FAILURE() << "a page of another state was read after step " << step;
@@ -341,14 +342,15 @@ TEST_F(Views, OwnTransactionStartsAgainInAnotherEdition) {
   const auto save = [](const char* name, const Save& what) {
     CPageFileView& view = CPageFileView::Connect(name, kInfobaseFile, kOpenForEditing);
     CPageFileTransaction transaction(view, nullptr, {"author", kOpenForEditing, false, true});
-    transaction.SetLeastNextVersion(what.version);
+    transaction.SetMinNextVersion(what.version);
     transaction.StartSubtransaction();
     if (transaction.GetAddress(kFirstPage) == 0) {
       const uint32_t first = transaction.ReservePages(kPages).first;
-      for (uint32_t i = 0; i < kPages; ++i) transaction.GetPage(first + i, Intent::kWrite).Edit()[0] = 7;
+      for (uint32_t i = 0; i < kPages; ++i)
+        transaction.GetPage(first + i, Intent::kWrite).WritableBytes()[0] = 7;
       transaction.SetAddress(kFirstPage, first);
     }
-    ++transaction.GetPage(transaction.GetAddress(kFirstPage) + what.page, Intent::kWrite).Edit()[8];
+    ++transaction.GetPage(transaction.GetAddress(kFirstPage) + what.page, Intent::kWrite).WritableBytes()[8];
     transaction.Commit();
   };
   const auto copy = [](const char* from, const char* to) {
@@ -384,11 +386,12 @@ TEST_F(Views, OwnTransactionStartsAgainInAnotherEdition) {
     CTransaction& own = edition.view->GetTransaction();
     const uint32_t page = own.GetAddress(kFirstPage) + kUnchanged;
     const auto read = [&] {
-      edition.view->ForgetPage(page);
+      edition.view->DropPage(page);
       return ErrorOf([&] { own.GetPage(page, Intent::kRead); });
     };
     std::string error = read();
-    for (Patience patience; edition.isOther && error == "no error" && patience.Wait();) error = read();
+    for (RetryTimer patience; edition.isOther && error == "no error" && patience.WaitForRetry();)
+      error = read();
     EXPECT_EQ(error != "no error", edition.isOther) << error;
     EXPECT_EQ(edition.view->GetVersion(), edition.isOther ? edition.saves.back().version : 200);
     EXPECT_EQ(read(), "no error");

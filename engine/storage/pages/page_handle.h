@@ -13,8 +13,8 @@ class CTransaction;
 
 // What a page holds, as its owner says: 0 is an untouched page, 1 a free one.
 constexpr uint16_t kFreePage = 1;
-inline uint16_t KindOfPage(const uint8_t* page) {
-  return common::LoadLittle<uint16_t>(page) & 0x3FFF;
+inline uint16_t GetPageKind(const uint8_t* page) {
+  return common::LoadLittleEndian<uint16_t>(page) & 0x3FFF;
 }
 
 // Holds its page until it is released, given another page or destroyed. The transaction must outlive it.
@@ -24,8 +24,12 @@ inline uint16_t KindOfPage(const uint8_t* page) {
 class PageHandle {
  public:
   PageHandle() = default;
-  PageHandle(CTransaction* transaction, uint32_t number, uint8_t* bytes, uintptr_t cached, bool writable)
-      : transaction_(transaction), bytes_(bytes), cached_(cached), number_(number), writable_(writable) {}
+  PageHandle(CTransaction* transaction, uint32_t pageNumber, uint8_t* bytes, uintptr_t cacheId, bool writable)
+      : transaction_(transaction),
+        bytes_(bytes),
+        cacheId_(cacheId),
+        number_(pageNumber),
+        writable_(writable) {}
   PageHandle(PageHandle&& other) noexcept { Swap(other); }
   PageHandle& operator=(PageHandle&& other) noexcept {
     PageHandle taken(std::move(other));
@@ -40,12 +44,12 @@ class PageHandle {
   // and everything from byte 8 on; bytes 2 to 7 belong to the transaction.
   const uint8_t* Bytes() const { return bytes_; }
   // The same, to be changed: only of a page that is new or was taken for writing.
-  uint8_t* Edit() const {
+  uint8_t* WritableBytes() const {
     assert(writable_);
     return bytes_;
   }
   bool IsWritable() const { return writable_; }
-  uintptr_t Cached() const { return cached_; }  // the transaction's own name for it
+  uintptr_t CacheId() const { return cacheId_; }  // the transaction's own name for it
 
   void Release();
 
@@ -53,14 +57,14 @@ class PageHandle {
   void Swap(PageHandle& other) noexcept {
     std::swap(transaction_, other.transaction_);
     std::swap(bytes_, other.bytes_);
-    std::swap(cached_, other.cached_);
+    std::swap(cacheId_, other.cacheId_);
     std::swap(number_, other.number_);
     std::swap(writable_, other.writable_);
   }
 
   CTransaction* transaction_ = nullptr;
   uint8_t* bytes_ = nullptr;
-  uintptr_t cached_ = 0;
+  uintptr_t cacheId_ = 0;
   uint32_t number_ = 0;
   bool writable_ = false;
 };

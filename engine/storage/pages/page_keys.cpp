@@ -8,10 +8,10 @@ void PageKeys::Set(uint32_t key, uint32_t page) {
     std::vector<Entry> old(table.entries.empty() ? 4 : 2 * table.entries.size());
     old.swap(table.entries);
     for (const Entry& entry : old) {
-      if (entry.page != 0) table.entries[table.Place(entry.key)] = entry;
+      if (entry.page != 0) table.entries[table.FindSlot(entry.key)] = entry;
     }
   }
-  Entry& entry = table.entries[table.Place(key)];
+  Entry& entry = table.entries[table.FindSlot(key)];
   if (entry.page == 0) ++table.used;
   entry = {key, page};
 }
@@ -19,13 +19,13 @@ void PageKeys::Set(uint32_t key, uint32_t page) {
 void PageKeys::Erase(uint32_t key) {
   Table& table = tables_[key & 0xFF];
   if (table.entries.empty()) return;
-  size_t gap = table.Place(key);
+  size_t gap = table.FindSlot(key);
   if (table.entries[gap].page == 0) return;
   --table.used;
   // Whatever was pushed behind the gap moves up, unless its home lies between the two.
   for (size_t i = table.Next(gap); table.entries[i].page != 0; i = table.Next(i)) {
     const size_t mask = table.entries.size() - 1;
-    const size_t fromHome = (i - table.Home(table.entries[i].key)) & mask;
+    const size_t fromHome = (i - table.HomeSlot(table.entries[i].key)) & mask;
     if (fromHome < ((i - gap) & mask)) continue;
     table.entries[gap] = table.entries[i];
     gap = i;
@@ -33,7 +33,7 @@ void PageKeys::Erase(uint32_t key) {
   table.entries[gap] = {};
 }
 
-std::vector<uint32_t> PageKeys::TakeClass(uint8_t remainder) {
+std::vector<uint32_t> PageKeys::RemoveByRemainder(uint8_t remainder) {
   Table taken;
   std::swap(taken, tables_[remainder]);
   std::vector<uint32_t> pages;

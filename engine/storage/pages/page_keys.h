@@ -12,11 +12,11 @@ class PageKeys {
  public:
   uint32_t Find(uint32_t key) const {  // 0: none
     const Table& table = tables_[key & 0xFF];
-    return table.entries.empty() ? 0 : table.entries[table.Place(key)].page;
+    return table.entries.empty() ? 0 : table.entries[table.FindSlot(key)].page;
   }
   void Set(uint32_t key, uint32_t page);
   void Erase(uint32_t key);
-  std::vector<uint32_t> TakeClass(uint8_t remainder);  // the pages
+  std::vector<uint32_t> RemoveByRemainder(uint8_t remainder);  // the pages
 
  private:
   struct Entry {
@@ -28,12 +28,12 @@ class PageKeys {
     std::vector<Entry> entries;  // a power of two, some always free
     size_t used = 0;
 
-    size_t Home(uint32_t key) const {
+    size_t HomeSlot(uint32_t key) const {
       return static_cast<size_t>((key >> 8) * 0x9E3779B97F4A7C15u >> 32) & (entries.size() - 1);
     }
-    size_t Next(size_t place) const { return (place + 1) & (entries.size() - 1); }
-    size_t Place(uint32_t key) const {  // where the key stands, or the free entry where it belongs
-      size_t place = Home(key);
+    size_t Next(size_t slot) const { return (slot + 1) & (entries.size() - 1); }
+    size_t FindSlot(uint32_t key) const {  // where the key stands, or the free entry where it belongs
+      size_t place = HomeSlot(key);
       while (entries[place].page != 0 && entries[place].key != key) place = Next(place);
       return place;
     }

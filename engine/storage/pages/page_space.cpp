@@ -16,11 +16,11 @@ constexpr uint32_t kMaxPages = std::numeric_limits<uint32_t>::max();
 
 }  // namespace
 
-void PageSpace::Begin() {
+void PageSpace::ReadHeader() {
   const FileData data = file_.GetFileData();
-  pages_ = stored_ = data.pages;
-  firstFree_ = data.firstFree;
-  reserved_ = GetReserved();
+  pageCount_ = storedPageCount_ = data.pageCount;
+  firstFree_ = data.firstFreePage;
+  reservedPageCount_ = GetReserved();
   changed_ = false;
   returned_.clear();
 }
@@ -29,54 +29,55 @@ uint32_t PageSpace::GetReserved() {
   return static_cast<uint32_t>(std::min<uint64_t>(file_.GetSize(), kMaxPages));
 }
 
-uint32_t PageSpace::Take() {
+uint32_t PageSpace::TakePage() {
   if (!returned_.empty()) {
     const uint32_t page = returned_.back();
     returned_.pop_back();
     return page;
   }
   changed_ = true;
-  if (const uint32_t page = TakeFromChain()) return page;
+  if (const uint32_t page = TakeFreePage()) return page;
   return Grow(1);
 }
 
-PageRun PageSpace::TakeRun(uint32_t count) {
+PageRun PageSpace::TakePages(uint32_t count) {
   changed_ = true;
   return {Grow(count), count};
 }
 
 // Returns 0 when the chain is empty, or its next page is not free or damaged. The rest of such a chain stays
 // unused until the infobase is optimized.
-uint32_t PageSpace::TakeFromChain() {
+uint32_t PageSpace::TakeFreePage() {
   const uint32_t page = firstFree_;
   if (page == 0) return 0;
   firstFree_ = 0;
-  if (page < kFirstDataPage || page >= pages_ || isInUse_(page)) return 0;
+  if (page < kFirstDataPage || page >= pageCount_ || isInUse_(page)) return 0;
   std::array<uint8_t, kPageSize> bytes;
   try {
     file_.ReadPage(page, bytes.data());
   } catch (const common::CException&) {
     return 0;
   }
-  const uint32_t next = common::LoadLittle<uint32_t>(&bytes[8]);
-  if (KindOfPage(bytes.data()) != kFreePage) return 0;
-  if (next != 0 && (next < kFirstDataPage || next >= pages_)) return 0;
+  const uint32_t next = common::LoadLittleEndian<uint32_t>(&bytes[8]);
+  if (GetPageKind(bytes.data()) != kFreePage) return 0;
+  if (next != 0 && (next < kFirstDataPage || next >= pageCount_)) return 0;
   firstFree_ = next;
   return page;
 }
 
 uint32_t PageSpace::Grow(uint32_t count) {
-  const uint64_t needed = uint64_t{pages_} + count;
+  const uint64_t needed = uint64_t{pageCount_} + count;
   if (needed > kMaxPages) {
     const uint64_t bytes = needed * kPageSize;
     common::CException::ThrowSystem(TAV_FAILED, platform::kDiskFull, msg::kCannotResize,
                                     {bytes >> 32, bytes & 0xFFFFFFFF, file_.GetPath()});
   }
-  if (needed > reserved_) reserved_ = GetReserved();  // a longer edition that has come is not cut
-  if (needed > reserved_) {
+  if (needed > reservedPageCount_)
+    reservedPageCount_ = GetReserved();  // a longer edition that has come is not cut
+  if (needed > reservedPageCount_) {
     // Doubles what this save has added so far: then each page costs the same, and little has to be cut off
     // again.
-    const uint64_t ahead = std::min(needed - stored_ - 1, uint64_t{16384});
+    const uint64_t ahead = std::min(needed - storedPageCount_ - 1, uint64_t{16384});
     uint32_t size = static_cast<uint32_t>(std::min<uint64_t>(needed + ahead, kMaxPages));
     try {
       file_.SetSize(size);
@@ -84,14 +85,14 @@ uint32_t PageSpace::Grow(uint32_t count) {
       size = static_cast<uint32_t>(needed);  // the last pages of a full disk
       file_.SetSize(size);
     }
-    reserved_ = size;
+    reservedPageCount_ = size;
   }
-  return std::exchange(pages_, static_cast<uint32_t>(needed));
+  return std::exchange(pageCount_, static_cast<uint32_t>(needed));
 }
 
-void PageSpace::GiveBack(uint32_t page) {
-  if (page + 1 == pages_ && page >= stored_)
-    --pages_;
+void PageSpace::ReturnPage(uint32_t page) {
+  if (page + 1 == pageCount_ && page >= storedPageCount_)
+    --pageCount_;
   else
     returned_.push_back(page);
 }
@@ -100,10 +101,10 @@ void PageSpace::Store() {
   if (!changed_) return;
   auto lock = file_.LockRegion(kFileDataRegion);
   FileData data = file_.GetFileData();
-  data.pages = pages_;
-  data.firstFree = firstFree_;
+  data.pageCount = pageCount_;
+  data.firstFreePage = firstFree_;
   file_.SetFileData(data);
-  stored_ = pages_;
+  storedPageCount_ = pageCount_;
   changed_ = false;
 }
 
@@ -111,19 +112,19 @@ void PageSpace::Free(std::vector<uint32_t> pages, uint32_t version, const std::f
   pages.insert(pages.end(), returned_.begin(), returned_.end());
   returned_.clear();
   std::sort(pages.begin(), pages.end());
-  while (!pages.empty() && pages.back() + 1 == pages_) {
+  while (!pages.empty() && pages.back() + 1 == pageCount_) {
     pages.pop_back();
-    --pages_;
+    --pageCount_;
     changed_ = true;
   }
   if (!pages.empty()) {
     PageFile::Writer writer(file_);
     std::array<uint8_t, kPageSize> bytes{};
-    common::StoreLittle(&bytes[0], kFreePage);
+    common::StoreLittleEndian(&bytes[0], kFreePage);
     SetStamp(bytes.data(), version);
     uint32_t next = firstFree_;
     for (uint32_t page : pages) {
-      common::StoreLittle(&bytes[8], next);
+      common::StoreLittleEndian(&bytes[8], next);
       writer.Write(page, bytes.data());
       next = page;
     }
@@ -137,24 +138,26 @@ void PageSpace::Free(std::vector<uint32_t> pages, uint32_t version, const std::f
     Store();
     flush();
   }
-  CutToUsed();
+  TruncateToUsedPages();
 }
 
 // Cuts unused pages off the end of the file. A few stay for the next save, since cutting takes long. Another
 // edition that was copied over the file stays as it is.
-void PageSpace::CutToUsed() {
-  if (reserved_ <= stored_ + 4 + stored_ / 256 || file_.GetFileData().pages != stored_) return;
-  file_.SetSize(stored_);
-  reserved_ = stored_;
+void PageSpace::TruncateToUsedPages() {
+  if (reservedPageCount_ <= storedPageCount_ + 4 + storedPageCount_ / 256 ||
+      file_.GetFileData().pageCount != storedPageCount_)
+    return;
+  file_.SetSize(storedPageCount_);
+  reservedPageCount_ = storedPageCount_;
 }
 
 void PageSpace::Cancel() noexcept {
   try {
-    CutToUsed();
+    TruncateToUsedPages();
   } catch (const common::CException&) {
     // The file is longer than it needs to be.
   }
-  pages_ = stored_;
+  pageCount_ = storedPageCount_;
   returned_.clear();
   changed_ = false;
 }

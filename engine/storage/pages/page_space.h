@@ -23,10 +23,10 @@ class PageSpace {
   PageSpace(PageFile& file, std::function<bool(uint32_t)> isInUse)
       : file_(file), isInUse_(std::move(isInUse)) {}
 
-  void Begin();  // reads the header, with edit control
-  uint32_t Take();
-  PageRun TakeRun(uint32_t count);
-  void GiveBack(uint32_t page);  // one that was taken and is not needed
+  void ReadHeader();  // reads the header, with edit control
+  uint32_t TakePage();
+  PageRun TakePages(uint32_t count);
+  void ReturnPage(uint32_t page);  // one that was taken and is not needed
 
   void Store();  // the header agrees with what was taken
   // When the save is finished: frees these pages and those given back. `flush` is called in between.
@@ -36,14 +36,14 @@ class PageSpace {
  private:
   uint32_t GetReserved();
   uint32_t Grow(uint32_t count);
-  uint32_t TakeFromChain();  // 0: none
-  void CutToUsed();
+  uint32_t TakeFreePage();  // 0: none
+  void TruncateToUsedPages();
 
   PageFile& file_;
   std::function<bool(uint32_t)> isInUse_;
-  uint32_t pages_ = 0;     // in use
-  uint32_t stored_ = 0;    // in use by the header
-  uint32_t reserved_ = 0;  // pages that the file has room for
+  uint32_t pageCount_ = 0;          // in use
+  uint32_t storedPageCount_ = 0;    // in use by the header
+  uint32_t reservedPageCount_ = 0;  // pages that the file has room for
   uint32_t firstFree_ = 0;
   bool changed_ = false;
   std::vector<uint32_t> returned_;

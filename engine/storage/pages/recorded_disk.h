@@ -34,7 +34,7 @@ class DiskRecorder : public platform::FileJournal {
   const std::vector<Event>& GetEvents() const { return events_; }
 
   // Event `failing` and the `failures` - 1 after it fail with an I/O error.
-  void Fail(size_t failing, size_t failures = 1) { failing_ = failing, failures_ = failures; }
+  void FailEvents(size_t firstEvent, size_t count = 1) { failing_ = firstEvent, failures_ = count; }
 
  private:
   int Add(Event event) {
@@ -69,8 +69,8 @@ class DiskRecorder : public platform::FileJournal {
 // system has dropped them.
 class CrashedDisk {
  public:
-  CrashedDisk(const DiskFiles& before, const std::vector<DiskRecorder::Event>& events, size_t count) {
-    for (auto& [path, bytes] : before) {
+  CrashedDisk(const DiskFiles& initialFiles, const std::vector<DiskRecorder::Event>& events, size_t count) {
+    for (auto& [path, bytes] : initialFiles) {
       names_[path] = {static_cast<int>(files_.size())};
       files_.push_back({bytes, {}});
     }
@@ -103,7 +103,8 @@ class CrashedDisk {
 
   // Calls `take` for all states, or for `most` random ones when there are more; and for some with
   // half-finished writes.
-  void ForEach(size_t most, std::mt19937& random, const std::function<void(const DiskFiles&)>& take) const {
+  void ForEachState(size_t maxStates, std::mt19937& random,
+                    const std::function<void(const DiskFiles&)>& visit) const {
     std::vector<uint32_t> choices;
     for (auto& [path, history] : names_) choices.push_back(static_cast<uint32_t>(history.size()));
     for (const File& file : files_)
@@ -111,15 +112,15 @@ class CrashedDisk {
     double states = 1;
     for (uint32_t choice : choices) states *= choice;
     std::vector<uint32_t> digits(choices.size(), 0);
-    if (states <= static_cast<double>(most)) {
+    if (states <= static_cast<double>(maxStates)) {
       for (size_t i = 0; i < digits.size();) {
-        take(Make(digits, nullptr));
+        visit(MakeState(digits, nullptr));
         for (i = 0; i < digits.size() && ++digits[i] == choices[i]; ++i) digits[i] = 0;
       }
     }
-    for (size_t n = 0; n < (states > static_cast<double>(most) ? most : 4); ++n) {
+    for (size_t n = 0; n < (states > static_cast<double>(maxStates) ? maxStates : 4); ++n) {
       for (size_t i = 0; i < digits.size(); ++i) digits[i] = random() % choices[i];
-      take(Make(digits, n % 2 ? &random : nullptr));
+      visit(MakeState(digits, n % 2 ? &random : nullptr));
     }
   }
 
@@ -153,7 +154,7 @@ class CrashedDisk {
       at += sector;
     }
   }
-  DiskFiles Make(const std::vector<uint32_t>& digits, std::mt19937* tear) const {
+  DiskFiles MakeState(const std::vector<uint32_t>& digits, std::mt19937* tear) const {
     std::vector<std::string> contents;
     size_t digit = names_.size();
     for (const File& file : files_) {

@@ -19,7 +19,7 @@ class ShareTime {
     if (period_ != 0 && ++calls_ % period_ == 0) TimeSlice();
   }
   // For loops that read no pages: runs the work when some milliseconds have passed.
-  void Tick() {
+  void RunTimeSliceIfDue() {
     const auto now = std::chrono::steady_clock::now();
     if (period_ == 0 || now - lastTick_ < std::chrono::milliseconds(10)) return;
     lastTick_ = now;
@@ -35,12 +35,12 @@ class ShareTime {
 };
 
 // As long as this lives, the thread's long loops over sets let that work run too. Null: none.
-class TimeSharedInLoops {
+class ShareTimeInLoops {
  public:
-  explicit TimeSharedInLoops(ShareTime* work) : before_(std::exchange(current_, work)) {}
-  ~TimeSharedInLoops() { current_ = before_; }
-  TimeSharedInLoops(const TimeSharedInLoops&) = delete;
-  TimeSharedInLoops& operator=(const TimeSharedInLoops&) = delete;
+  explicit ShareTimeInLoops(ShareTime* work) : before_(std::exchange(current_, work)) {}
+  ~ShareTimeInLoops() { current_ = before_; }
+  ShareTimeInLoops(const ShareTimeInLoops&) = delete;
+  ShareTimeInLoops& operator=(const ShareTimeInLoops&) = delete;
 
  private:
   friend class LongLoop;
@@ -51,8 +51,8 @@ class TimeSharedInLoops {
 // Counts the steps of such a loop, and looks at the clock only now and then.
 class LongLoop {
  public:
-  void Step() {
-    if (steps_++ % 4096 == 0 && TimeSharedInLoops::current_) TimeSharedInLoops::current_->Tick();
+  void CountStep() {
+    if (steps_++ % 4096 == 0 && ShareTimeInLoops::current_) ShareTimeInLoops::current_->RunTimeSliceIfDue();
   }
 
  private:
@@ -60,18 +60,18 @@ class LongLoop {
 };
 
 // No work runs in between as long as this lives.
-class TimeSharingOff {
+class DisableTimeSharing {
  public:
-  explicit TimeSharingOff(CTransaction& transaction)
+  explicit DisableTimeSharing(CTransaction& transaction)
       : transaction_(transaction), object_(transaction.SetTimeObj(nullptr)) {}
-  ~TimeSharingOff() { transaction_.SetTimeObj(object_); }
-  TimeSharingOff(const TimeSharingOff&) = delete;
-  TimeSharingOff& operator=(const TimeSharingOff&) = delete;
+  ~DisableTimeSharing() { transaction_.SetTimeObj(object_); }
+  DisableTimeSharing(const DisableTimeSharing&) = delete;
+  DisableTimeSharing& operator=(const DisableTimeSharing&) = delete;
 
  private:
   CTransaction& transaction_;
   ShareTime* object_;
-  const TimeSharedInLoops inLoops_{nullptr};
+  const ShareTimeInLoops inLoops_{nullptr};
 };
 
 }  // namespace storage

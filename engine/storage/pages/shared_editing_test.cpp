@@ -46,27 +46,28 @@ uint32_t Spread(uint32_t value, size_t at) {
 
 uint32_t Get(CTransaction& transaction, uint32_t page) {
   const PageHandle handle = transaction.GetPage(page, Intent::kRead);
-  const uint32_t value = common::LoadLittle<uint32_t>(handle.Bytes() + 8);
+  const uint32_t value = common::LoadLittleEndian<uint32_t>(handle.Bytes() + 8);
   for (size_t at = 8; at < kPageSize; at += 4)
-    if (common::LoadLittle<uint32_t>(handle.Bytes() + at) != Spread(value, at))
+    if (common::LoadLittleEndian<uint32_t>(handle.Bytes() + at) != Spread(value, at))
       throw std::runtime_error("a page is mixed");
   return value;
 }
 void Put(const PageHandle& page, uint32_t value) {
-  common::StoreLittle<uint16_t>(page.Edit(), 7);
-  for (size_t at = 8; at < kPageSize; at += 4) common::StoreLittle(page.Edit() + at, Spread(value, at));
+  common::StoreLittleEndian<uint16_t>(page.WritableBytes(), 7);
+  for (size_t at = 8; at < kPageSize; at += 4)
+    common::StoreLittleEndian(page.WritableBytes() + at, Spread(value, at));
 }
 Root GetRoot(CTransaction& transaction) {
   Root root;
   const PageHandle page = transaction.GetPage(transaction.GetAddress(kRoot), Intent::kRead);
   for (size_t i = 0; i < std::size(root.pages); ++i)
-    root.pages[i] = common::LoadLittle<uint32_t>(page.Bytes() + 8 + 4 * i);
+    root.pages[i] = common::LoadLittleEndian<uint32_t>(page.Bytes() + 8 + 4 * i);
   return root;
 }
 void PutRoot(const PageHandle& page, const Root& root) {
-  common::StoreLittle<uint16_t>(page.Edit(), 7);
+  common::StoreLittleEndian<uint16_t>(page.WritableBytes(), 7);
   for (size_t i = 0; i < std::size(root.pages); ++i)
-    common::StoreLittle(page.Edit() + 8 + 4 * i, root.pages[i]);
+    common::StoreLittleEndian(page.WritableBytes() + 8 + 4 * i, root.pages[i]);
 }
 
 // The counts of all programs. Throws when the infobase shows a mixture of two states.
@@ -152,18 +153,18 @@ void Work(int me, uint32_t seed, Told& told) {
 class SharedEditing : public platform::TestFolder {
  protected:
   SharedEditing() {
-    TestValues::Use();
+    TestValues::Install();
     told_ = static_cast<Told*>(
         mmap(nullptr, sizeof(Told), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
   }
   ~SharedEditing() override {
     munmap(told_, sizeof(Told));
-    SetTransactionServices(nullptr);
+    SetTransactionServicesFactory(nullptr);
   }
   pid_t Start(int me, uint32_t seed) {
     const pid_t process = fork();
     if (process != 0) return process;
-    platform::SetMachine(static_cast<uint8_t>(machines_ == 1 ? 0 : 1 + me % machines_));
+    platform::SetTestMachine(static_cast<uint8_t>(machines_ == 1 ? 0 : 1 + me % machines_));
     try {
       Work(me, seed, *told_);
     } catch (const std::exception& error) {
@@ -183,7 +184,7 @@ TEST_F(SharedEditing, SurvivesKilledPrograms) {
 
 TEST_F(SharedEditing, IsLeftToOneMachineWhereLocksAreHidden) {
   Run(3);
-  EditingPlace::times = {};
+  WriterLease::times = {};
 }
 
 // Runs for some seconds, with several machines long enough for the dead to be found, and TEST_LENGTH times as
@@ -207,7 +208,7 @@ void SharedEditing::Run(int machines) {
     first.Commit();
   }
   // On a busy machine any program stands still for a second.
-  if (machines > 1) EditingPlace::times = {5, 20, 3000, 100};
+  if (machines > 1) WriterLease::times = {5, 20, 3000, 100};
   std::mt19937 random(std::random_device{}());
   pid_t programs[kPrograms];
   for (int i = 0; i < kPrograms; ++i) programs[i] = Start(i, random());

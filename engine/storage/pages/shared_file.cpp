@@ -21,33 +21,33 @@ std::atomic<uint64_t> lastSent = 0;  // when this process last closed a file tha
 }  // namespace
 
 SharedFile::~SharedFile() {
-  EndMaking();
+  EndCreating();
   Close();
 }
 
 void SharedFile::WatchOtherMachines(const std::string& path) {
-  place_ = std::make_unique<EditingPlace>(path);
+  lease_ = std::make_unique<WriterLease>(path);
 }
 
-void SharedFile::BeginMaking() {
-  if (!place_) return;
-  const int error = place_->Enter({}, false);
+void SharedFile::BeginCreating() {
+  if (!lease_) return;
+  const int error = lease_->Acquire({}, false);
   if (error == platform::kSharingViolation) ThrowEditedElsewhere();
   if (error != 0)
-    CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpenToWrite, {place_->GetInfobase()});
-  isBeingMade_ = true;
+    CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpenToWrite, {lease_->GetInfobase()});
+  isBeingCreated_ = true;
 }
 
-void SharedFile::EndMaking() {
-  if (std::exchange(isBeingMade_, false)) place_->Leave(true);
+void SharedFile::EndCreating() {
+  if (std::exchange(isBeingCreated_, false)) lease_->Release(true);
 }
 
 // Some servers tell two versions apart by the second alone. Where files are sent later the folder would then
 // go on with the older one, and the next save would bring that back.
 int SharedFile::TryOpen(uint32_t flags, const std::string& name) {
   constexpr uint64_t kSecond = 1000;
-  const uint64_t since = platform::Milliseconds() - lastSent;
-  if (flags & platform::kOpenWrite && since < kSecond && IsSentLater())
+  const uint64_t since = platform::GetMonotonicMilliseconds() - lastSent;
+  if (flags & platform::kOpenWrite && since < kSecond && IsUploadedLater())
     std::this_thread::sleep_for(std::chrono::milliseconds(kSecond - since));
   return CEZFile::TryOpen(flags, name);
 }
@@ -55,12 +55,12 @@ int SharedFile::TryOpen(uint32_t flags, const std::string& name) {
 void SharedFile::Close() {
   const bool maySend = IsWritable();
   CEZFile::Close();
-  if (maySend) lastSent = platform::Milliseconds();
+  if (maySend) lastSent = platform::GetMonotonicMilliseconds();
 }
 
 bool SharedFile::Reopen() {
   const bool hasLocks = CEZFile::Get().Reconnect() == 0;
-  ForgetOldContent();
+  DropStaleContent();
   return hasLocks;
 }
 
@@ -68,68 +68,68 @@ bool SharedFile::IsReplaced(uint64_t offset) {
   std::array<uint8_t, kPageSize> ours, named;
   CEZFile file;
   if (file.TryOpen(platform::kOpenShared, GetPath()) != 0) return true;
-  CEZFile::Get().ForgetCached();
+  CEZFile::Get().DropCache();
   Read(offset, ours);
-  file.Get().ForgetCached();
+  file.Get().DropCache();
   file.ReadAt(offset, named.data(), named.size());
-  CEZFile::Get().ForgetCached();
+  CEZFile::Get().DropCache();
   return ours != named;
 }
 
 // ---- Content.
 
-void SharedFile::ForgetOldContent() {
-  if (HidesLocks()) CEZFile::Get().ForgetCached();
+void SharedFile::DropStaleContent() {
+  if (HidesLocks()) CEZFile::Get().DropCache();
 }
 
 void SharedFile::Write(uint64_t offset, common::Bytes bytes) {
-  CheckPlace();
+  CheckMayWrite();
   WriteAt(offset, bytes.data(), bytes.size());
-  if (MayWrite()) return;
+  if (CanWriteNow()) return;
   lateWrite_ = {offset, offset + bytes.size()};
-  CheckPlace();
+  CheckMayWrite();
 }
 
 void SharedFile::SetSize(uint64_t size) {
-  CheckPlace();
+  CheckMayWrite();
   CEZFile::SetSize(size);
 }
 
-bool SharedFile::Mend(uint64_t offset, common::Bytes bytes) {
+bool SharedFile::RepairBytes(uint64_t offset, common::Bytes bytes) {
   return IsWritable() && CEZFile::Get().WriteAt(offset, bytes.data(), bytes.size());
 }
 
-void SharedFile::FlushAcrossNetwork() {
+void SharedFile::FlushIfLocksHidden() {
   if (HidesLocks()) Flush();
 }
 
 // ---- Other machines.
 
-bool SharedFile::MayWrite() {
-  if (!place_) return true;
-  const bool may = place_->MayWrite();
-  if (!may || !place_->IsInDoubt()) return may;
-  place_->EndDoubt(areUsersThere_());
-  return place_->MayWrite();
+bool SharedFile::CanWriteNow() {
+  if (!lease_) return true;
+  const bool may = lease_->CanWriteNow();
+  if (!may || !lease_->MustCheckUsers()) return may;
+  lease_->ReportUserCheck(areUsersRegistered_());
+  return lease_->CanWriteNow();
 }
 
-void SharedFile::CheckPlace() {
-  if (MayWrite()) return;
-  if (place_->IsInside()) CException::Throw(TAV_FAILED, msg::kTakenOver, {GetPath()});
+void SharedFile::CheckMayWrite() {
+  if (CanWriteNow()) return;
+  if (lease_->IsAcquired()) CException::Throw(TAV_FAILED, msg::kTakenOver, {GetPath()});
   ThrowEditedElsewhere();
 }
 
-bool SharedFile::MayMend() {
-  return MayWrite() && (!HidesLocks() || place_->IsInside());
+bool SharedFile::CanRepair() {
+  return CanWriteNow() && (!HidesLocks() || lease_->IsAcquired());
 }
 
 void SharedFile::ThrowEditedElsewhere(std::string editor) {
-  if (const std::string name = place_->GetEditor(); !name.empty()) editor = name;
+  if (const std::string name = lease_->GetHolderName(); !name.empty()) editor = name;
   CException::Throw(TAV_FAILED, msg::kEditedElsewhere,
-                    {place_->GetInfobase(), editor.empty() ? "?" : editor});
+                    {lease_->GetInfobase(), editor.empty() ? "?" : editor});
 }
 
-void SharedFile::TakeBackLateWrite(const std::function<void(const PutBack&)>& restore) {
+void SharedFile::UndoLateWrite(const std::function<void(const RestoreBytes&)>& restore) {
   const Span late = std::exchange(lateWrite_, {});
   if (late.end == 0) return;
   restore([&](uint64_t offset, common::Bytes bytes) {

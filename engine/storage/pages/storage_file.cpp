@@ -16,7 +16,7 @@ namespace storage {
 namespace {
 
 int64_t Now() {
-  return static_cast<int64_t>(platform::Microseconds());
+  return static_cast<int64_t>(platform::GetMonotonicMicroseconds());
 }
 
 uint32_t High(uint64_t value) {
@@ -48,17 +48,17 @@ uint32_t GetTimeoutMilliseconds() {
   return timeout;
 }
 
-Patience::Patience(uint32_t milliseconds, uint32_t longestPause)
-    : end_(Now() + 1000 * int64_t{milliseconds}), longest_(1000 * int64_t{longestPause}) {}
+RetryTimer::RetryTimer(uint32_t timeLimit, uint32_t longestPause)
+    : end_(Now() + 1000 * int64_t{timeLimit}), longestPause_(1000 * int64_t{longestPause}) {}
 
-bool Patience::Wait() {
+bool RetryTimer::WaitForRetry() {
   const int64_t now = Now();
   if (now > end_) return false;
   // Not always the same time, so that two who are in each other's way get out of step.
   thread_local std::minstd_rand random(std::random_device{}());
   const int64_t pause = pause_ / 2 + static_cast<int64_t>(random() % static_cast<uint64_t>(pause_));
   std::this_thread::sleep_for(std::chrono::microseconds(std::min(pause, end_ - now + 1)));
-  pause_ = std::min(2 * pause_, longest_);
+  pause_ = std::min(2 * pause_, longestPause_);
   return true;
 }
 
@@ -105,15 +105,15 @@ void CEZFile::Unlock(uint64_t offset, uint64_t length) {
                                   {High(length), Low(length), High(offset), Low(offset), GetPath()});
 }
 
-void CAFileLock::Take(CEZFile& file, uint64_t offset, uint64_t length, Kind kind, uint32_t timeout) {
+void CAFileLock::Acquire(CEZFile& file, uint64_t offset, uint64_t length, Kind kind, uint32_t timeout) {
   Release();
-  if (!file.needsLocks_ || file.Holds(offset, length)) return;
+  if (!file.needsLocks_ || file.HoldsLock(offset, length)) return;
   auto take = [&] {
     return kind == kShared ? file.TryLockShared(offset, length) : file.TryLock(offset, length);
   };
   if (!take()) {
-    for (Patience patience(file.IsOpen() ? timeout : 0); !take();) {
-      if (patience.Wait()) continue;
+    for (RetryTimer patience(file.IsOpen() ? timeout : 0); !take();) {
+      if (patience.WaitForRetry()) continue;
       common::CException::ThrowSystem(TAV_FAILED, file.Get().SystemError(), msg::kCannotLock,
                                       {High(length), Low(length), High(offset), Low(offset), file.GetPath()});
     }
@@ -123,9 +123,9 @@ void CAFileLock::Take(CEZFile& file, uint64_t offset, uint64_t length, Kind kind
   length_ = length;
 }
 
-bool CAFileLock::TryTake(CEZFile& file, uint64_t offset, uint64_t length) {
+bool CAFileLock::TryAcquire(CEZFile& file, uint64_t offset, uint64_t length) {
   Release();
-  if (!file.needsLocks_ || file.Holds(offset, length)) return true;
+  if (!file.needsLocks_ || file.HoldsLock(offset, length)) return true;
   if (!file.TryLock(offset, length)) return false;
   file_ = &file;
   offset_ = offset;

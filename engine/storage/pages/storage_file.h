@@ -13,14 +13,14 @@ namespace storage {
 uint32_t GetTimeoutMilliseconds();
 
 // Tries again and again until a time is up, with pauses that grow from a moment to `longestPause`.
-class Patience {
+class RetryTimer {
  public:
-  explicit Patience(uint32_t milliseconds = GetTimeoutMilliseconds(), uint32_t longestPause = 10);
-  bool Wait();  // false when the time is up
+  explicit RetryTimer(uint32_t timeLimit = GetTimeoutMilliseconds(), uint32_t longestPause = 10);
+  bool WaitForRetry();  // false when the time is up
 
  private:
   int64_t end_;
-  int64_t longest_;
+  int64_t longestPause_;
   int64_t pause_ = 50;
 };
 
@@ -35,14 +35,16 @@ class CEZFile {
   void Close() { file_.Close(); }
   bool IsOpen() const { return file_.IsOpen(); }
   // `CAFileLock` takes no locks on this file from now on. For files that only one program at a time has open.
-  void NeedNoLocks() { needsLocks_ = false; }
+  void DisableLocks() { needsLocks_ = false; }
   const std::string& GetPath() const { return file_.GetPath(); }
   uint32_t GetOpenFlags() const { return file_.GetOpenFlags(); }
   bool IsWritable() const { return file_.GetOpenFlags() & platform::kOpenWrite; }
 
   void ReadAt(uint64_t offset, void* buffer, size_t count);
   // The bytes that are there, at most `count`.
-  size_t ReadSome(uint64_t offset, void* buffer, size_t count) { return file_.ReadAt(offset, buffer, count); }
+  size_t ReadAvailable(uint64_t offset, void* buffer, size_t count) {
+    return file_.ReadAt(offset, buffer, count);
+  }
   void WriteAt(uint64_t offset, const void* bytes, size_t count);
   uint64_t GetSize();
   void SetSize(uint64_t size);  // grows with reserved space, or cuts
@@ -54,7 +56,7 @@ class CEZFile {
   void Unlock(uint64_t offset, uint64_t length);
   bool TryUnlock(uint64_t offset, uint64_t length) { return file_.Unlock(offset, length); }
   bool IsLock(uint64_t offset, uint64_t length) { return file_.IsLock(offset, length); }
-  bool Holds(uint64_t offset, uint64_t length) const { return file_.Holds(offset, length); }
+  bool HoldsLock(uint64_t offset, uint64_t length) const { return file_.HoldsLock(offset, length); }
 
   platform::CFile& Get() { return file_; }
   const platform::CFile& Get() const { return file_; }
@@ -72,15 +74,15 @@ class CAFileLock {
   enum Kind { kExclusive, kShared };
   CAFileLock() = default;
   CAFileLock(CEZFile& file, uint64_t offset, uint64_t length, Kind kind = kExclusive) {
-    Take(file, offset, length, kind);
+    Acquire(file, offset, length, kind);
   }
   ~CAFileLock();
   CAFileLock(const CAFileLock&) = delete;
   CAFileLock& operator=(const CAFileLock&) = delete;
-  void Take(CEZFile& file, uint64_t offset, uint64_t length, Kind kind,
-            uint32_t timeout = GetTimeoutMilliseconds());
+  void Acquire(CEZFile& file, uint64_t offset, uint64_t length, Kind kind,
+               uint32_t timeout = GetTimeoutMilliseconds());
   // An exclusive one, without waiting. False when others have locked some of it.
-  bool TryTake(CEZFile& file, uint64_t offset, uint64_t length);
+  bool TryAcquire(CEZFile& file, uint64_t offset, uint64_t length);
   void Release();
 
  private:

@@ -39,12 +39,12 @@ TEST_F(StorageFileTest, LocksWaitForOthersUntilTheTimeIsUp) {
   inside.Release();
   const auto start = std::chrono::steady_clock::now();
   CAFileLock second;
-  EXPECT_THAT(ErrorOf([&] { second.Take(other_, 105, 10, CAFileLock::kShared, 60); }),
+  EXPECT_THAT(ErrorOf([&] { second.Acquire(other_, 105, 10, CAFileLock::kShared, 60); }),
               testing::HasSubstr("Unable to lock 0:a bytes at offset 0:69 in the file"));
   EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(60));
   lock.Release();
   lock.Release();
-  second.Take(other_, 105, 10, CAFileLock::kShared, 0);
+  second.Acquire(other_, 105, 10, CAFileLock::kShared, 0);
   CAFileLock third(mine_, 105, 10, CAFileLock::kShared);
   EXPECT_TRUE(mine_.IsLock(110, 1));
 

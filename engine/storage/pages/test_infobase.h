@@ -13,7 +13,7 @@
 
 namespace storage {
 
-constexpr char kName[] = "Law.tav";
+constexpr char kInfobaseName[] = "Law.tav";
 using Page = std::array<uint8_t, kPageSize>;
 
 inline Page MakePage(uint8_t fill, uint32_t stamp = 1) {
@@ -36,7 +36,7 @@ void ExpectError(int32_t code, const std::string& text, F&& run) {
   }
 }
 
-inline PageFileOptions Options(TAV_OPENTYPE openType, PAGEFILE_TYPE type = kInfobaseFile) {
+inline PageFileOptions MakeOptions(TAV_OPENTYPE openType, PAGEFILE_TYPE type = kInfobaseFile) {
   PageFileOptions options;
   options.openType = openType;
   options.fileType = type;
@@ -46,45 +46,45 @@ inline PageFileOptions Options(TAV_OPENTYPE openType, PAGEFILE_TYPE type = kInfo
 class PageFileTest : public platform::TestFolder {
  protected:
   // A complete infobase with pages 2 to `pages` - 1.
-  static void Create(uint32_t pages = 10, const ENCRYPTIONINFO* security = nullptr) {
+  static void Create(uint32_t pageCount = 10, const ENCRYPTIONINFO* security = nullptr) {
     PageFile file;
-    PageFileOptions options = Options(kOpenForCreating);
+    PageFileOptions options = MakeOptions(kOpenForCreating);
     options.title = "The law";
     options.security = security;
-    file.Construct(kName, options);
-    file.SetSize(pages);
+    file.Construct(kInfobaseName, options);
+    file.SetSize(pageCount);
     FileData data = file.GetFileData();
-    data.pages = pages;
+    data.pageCount = pageCount;
     file.SetFileData(data);
-    for (uint32_t i = 2; i < pages; ++i) file.WritePage(i, MakePage(static_cast<uint8_t>(i)).data());
+    for (uint32_t i = 2; i < pageCount; ++i) file.WritePage(i, MakePage(static_cast<uint8_t>(i)).data());
     file.SetDescOK();
   }
   static std::string ReadBytes(size_t offset, size_t count) {
-    std::ifstream file(kName, std::ios::binary);
+    std::ifstream file(kInfobaseName, std::ios::binary);
     std::string bytes(count, 0);
     file.seekg(static_cast<std::streamoff>(offset)).read(bytes.data(), static_cast<std::streamsize>(count));
     return bytes;
   }
-  static void Damage(size_t offset, const std::string& bytes) {
-    std::fstream file(kName, std::ios::binary | std::ios::in | std::ios::out);
+  static void OverwriteBytes(size_t offset, const std::string& bytes) {
+    std::fstream file(kInfobaseName, std::ios::binary | std::ios::in | std::ios::out);
     file.seekp(static_cast<std::streamoff>(offset))
         .write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
   }
 };
 
-inline ENCRYPTIONINFO Protected(int32_t mode, const std::string& phrase) {
+inline ENCRYPTIONINFO MakeEncryptionInfo(int32_t mode, const std::string& phrase) {
   ENCRYPTIONINFO security;
   security.mode = mode;
   security.passPhrase = phrase;
   return security;
 }
 
-inline void OpenWith(PageFile& file, const std::string& phrase) {
-  const ENCRYPTIONINFO security = Protected(0, phrase);
+inline void OpenWithPassPhrase(PageFile& file, const std::string& phrase) {
+  const ENCRYPTIONINFO security = MakeEncryptionInfo(0, phrase);
   PageFileOptions options;
   options.openType = kOpenForEditing;
   options.security = &security;
-  file.Construct(kName, options);
+  file.Construct(kInfobaseName, options);
 }
 
 }  // namespace storage

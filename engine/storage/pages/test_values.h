@@ -12,8 +12,8 @@ namespace storage {
 class TestValues : public TransactionServices {
  public:
   explicit TestValues(CTransaction& transaction) : transaction_(transaction) {}
-  static void Use() {
-    SetTransactionServices([](CTransaction& transaction) -> std::unique_ptr<TransactionServices> {
+  static void Install() {
+    SetTransactionServicesFactory([](CTransaction& transaction) -> std::unique_ptr<TransactionServices> {
       return std::make_unique<TestValues>(transaction);
     });
   }
@@ -29,12 +29,12 @@ class TestValues : public TransactionServices {
     uint32_t address = transaction_.GetAddress(kAddress);
     PageHandle page = address ? transaction_.GetPage(address, Intent::kWrite) : transaction_.NewPage();
     if (!address) transaction_.SetAddress(kAddress, page.Number());
-    common::StoreLittle<uint16_t>(page.Edit(), 2);
-    uint8_t* at = page.Edit() + 8;
+    common::StoreLittleEndian<uint16_t>(page.WritableBytes(), 2);
+    uint8_t* at = page.WritableBytes() + 8;
     for (const auto& [key, bytes] : values) {
       *at++ = static_cast<uint8_t>(key.size());
       at = std::copy(key.begin(), key.end(), at);
-      common::StoreLittle(at, static_cast<uint16_t>(bytes.size()));
+      common::StoreLittleEndian(at, static_cast<uint16_t>(bytes.size()));
       at = std::copy(bytes.begin(), bytes.end(), at + 2);
     }
     *at = 0;
@@ -55,9 +55,9 @@ class TestValues : public TransactionServices {
     if (address == 0) return values;
     const PageHandle page = transaction_.GetPage(address, Intent::kRead);
     common::ByteReader in({page.Bytes() + 8, 4088});
-    while (const uint8_t length = in.U8()) {
-      const common::Bytes name = in.Span(length);
-      const common::Bytes value = in.Span(in.U16());
+    while (const uint8_t length = in.ReadU8()) {
+      const common::Bytes name = in.ReadBytes(length);
+      const common::Bytes value = in.ReadBytes(in.ReadU16());
       values[std::string(name.begin(), name.end())].assign(value.begin(), value.end());
     }
     return values;

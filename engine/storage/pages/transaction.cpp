@@ -6,29 +6,29 @@ namespace storage {
 
 namespace {
 
-MakeTransactionServices makeServices = nullptr;
+TransactionServicesFactory makeServices = nullptr;
 std::array<PageFlushProc, 64> pageFlush{};
 DoneCreatingProc doneCreating = nullptr;
 
 }  // namespace
 
-void SetTransactionServices(MakeTransactionServices make) {
-  makeServices = make;
+void SetTransactionServicesFactory(TransactionServicesFactory factory) {
+  makeServices = factory;
 }
 
-void SetPageFlush(uint16_t kind, PageFlushProc flush) {
-  pageFlush.at(kind) = flush;
+void SetPageFlushProc(uint16_t kind, PageFlushProc proc) {
+  pageFlush.at(kind) = proc;
 }
 
-PageFlushProc GetPageFlush(uint16_t kind) {
+PageFlushProc GetPageFlushProc(uint16_t kind) {
   return kind < pageFlush.size() ? pageFlush[kind] : nullptr;
 }
 
-void SetDoneCreating(DoneCreatingProc done) {
-  doneCreating = done;
+void SetDoneCreatingProc(DoneCreatingProc proc) {
+  doneCreating = proc;
 }
 
-DoneCreatingProc GetDoneCreating() {
+DoneCreatingProc GetDoneCreatingProc() {
   return doneCreating;
 }
 

@@ -64,18 +64,18 @@ class CTransaction {
   virtual uint16_t CommitToParent(engine::CInfobase* infobase, common::CompletionProc progress,
                                   void* user) = 0;
   // Called by `CommitToParent`, for what is no item or page: the title.
-  virtual void CommitSpecific() {}
+  virtual void CommitTitle() {}
 
   // The commit that this transaction sees, or the depth of one in memory.
   virtual uint32_t GetVersion() const = 0;
   virtual uint32_t ResetVersion() = 0;
 
   // ---- Pages.
-  virtual PageHandle GetPage(uint32_t number, Intent intent) = 0;
+  virtual PageHandle GetPage(uint32_t pageNumber, Intent intent) = 0;
   virtual PageHandle NewPage() = 0;              // all zero from byte 8 on
   virtual void DeletePage(PageHandle page) = 0;  // one that was taken for writing
   // Takes neighbouring new pages, at most `wanted` and at least one. They are zero when first taken.
-  virtual PageRun ReservePages(uint32_t wanted) = 0;
+  virtual PageRun ReservePages(uint32_t maxCount) = 0;
   virtual void CancelPageReservation(PageRun unused) = 0;
   virtual uint32_t GetPageLockCount(const PageHandle& page) const = 0;  // handles of all holders
 

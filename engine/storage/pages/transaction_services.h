@@ -43,18 +43,18 @@ class TransactionServices {
 };
 
 // Set once by the room that has them, before the first transaction is made. Null: transactions have none.
-using MakeTransactionServices = std::unique_ptr<TransactionServices> (*)(CTransaction& transaction);
-void SetTransactionServices(MakeTransactionServices make);
+using TransactionServicesFactory = std::unique_ptr<TransactionServices> (*)(CTransaction& transaction);
+void SetTransactionServicesFactory(TransactionServicesFactory factory);
 
 // Called for a page of the given kind (0 to 63) before it is written to its file, to put it in order.
 // Returns false when the page need not be written.
 using PageFlushProc = bool (*)(CTransaction& transaction, PageHandle& page);
-void SetPageFlush(uint16_t kind, PageFlushProc flush);
-PageFlushProc GetPageFlush(uint16_t kind);  // null: none
+void SetPageFlushProc(uint16_t kind, PageFlushProc proc);
+PageFlushProc GetPageFlushProc(uint16_t kind);  // null: none
 
 // Called once, by the commit that finishes a file being created, before any page is written.
 using DoneCreatingProc = void (*)(CTransaction& transaction);
-void SetDoneCreating(DoneCreatingProc done);
-DoneCreatingProc GetDoneCreating();
+void SetDoneCreatingProc(DoneCreatingProc proc);
+DoneCreatingProc GetDoneCreatingProc();
 
 }  // namespace storage

@@ -29,7 +29,7 @@ constexpr size_t kShadowTitle = 128;
 
 uint64_t GenerateReplicaID() {
   uint64_t id;
-  if (!platform::RandomBytes(&id, sizeof id))
+  if (!platform::FillRandomBytes(&id, sizeof id))
     throw CException(TAV_FAILED, "The system has no random numbers to give.");
   return id & ~(uint64_t{1} << 63);
 }
@@ -38,11 +38,11 @@ uint64_t GenerateReplicaID() {
 void WriteText(common::ByteWriter& out, std::string_view text, size_t size) {
   text = text.substr(0, std::min(size - 1, text.find('\0')));
   out.Append(text);
-  out.Zeros(size - text.size());
+  out.AppendZeros(size - text.size());
 }
 
 std::string ReadText(common::ByteReader& in, size_t size) {
-  const char* text = reinterpret_cast<const char*>(in.Span(size).data());
+  const char* text = reinterpret_cast<const char*>(in.ReadBytes(size).data());
   return std::string(text, strnlen(text, size - 1));
 }
 
@@ -54,9 +54,9 @@ class CPageFileView::IdTable {
   explicit IdTable(PageFile& file)
       : file_(file), lock_(file.LockRegion(kUniqueIdRegion)), bytes_(file.GetUniqueID()) {}
 
-  uint32_t GetSpace(size_t entry) const { return common::LoadLittle<uint32_t>(&bytes_[8 * entry]); }
-  uint32_t GetNext(size_t entry) const { return common::LoadLittle<uint32_t>(&bytes_[8 * entry + 4]); }
-  void SetNext(size_t entry, uint32_t serial) { common::StoreLittle(&bytes_[8 * entry + 4], serial); }
+  uint32_t GetSpace(size_t entry) const { return common::LoadLittleEndian<uint32_t>(&bytes_[8 * entry]); }
+  uint32_t GetNext(size_t entry) const { return common::LoadLittleEndian<uint32_t>(&bytes_[8 * entry + 4]); }
+  void SetNext(size_t entry, uint32_t serial) { common::StoreLittleEndian(&bytes_[8 * entry + 4], serial); }
   void Write() { file_.SetUniqueID(bytes_); }
 
   size_t Find(uint32_t space) const {
@@ -70,7 +70,7 @@ class CPageFileView::IdTable {
     if (entry < kSpaces) return entry;
     entry = Find(0);
     if (entry == kSpaces) CException::Throw(TAV_FAILED, msg::kOutOfIds, {space, file_.GetPath()});
-    common::StoreLittle(&bytes_[8 * entry], space);
+    common::StoreLittleEndian(&bytes_[8 * entry], space);
     SetNext(entry, 1);
     return entry;
   }
@@ -113,7 +113,7 @@ CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t space, uint
   const uint32_t step = isNew ? 1 : slot.step;
   table.SetNext(entry, usedUp ? 0 : first + block);
   table.Write();
-  file_.FlushAcrossNetwork();
+  file_.FlushIfLocksHidden();
   // Only now may the serials be used: had the table not reached the file, another program would get them too.
   return slot = {space, usedUp ? 0 : first, usedUp ? 0 : block, std::min(step + 1, kMaxStep)};
 }
@@ -154,11 +154,11 @@ STAVID CPageFileView::PeekNextUniqueID(uint32_t space) {
   return MakeId(entry == kSpaces ? 0 : table.GetNext(entry));
 }
 
-void CPageFileView::SetNextUniqueID(uint32_t space, const STAVID& used) {
-  if (used != MakeId(used.serial)) return;
+void CPageFileView::SetNextUniqueID(uint32_t space, const STAVID& lastUsedId) {
+  if (lastUsedId != MakeId(lastUsedId.serial)) return;
   if (Reservation* slot = FindReservation(space); slot && slot->count != 0) {
-    if (used.serial < slot->next) return;
-    if (const uint32_t skipped = used.serial - slot->next; skipped < slot->count) {
+    if (lastUsedId.serial < slot->next) return;
+    if (const uint32_t skipped = lastUsedId.serial - slot->next; skipped < slot->count) {
       slot->next += skipped + 1;
       slot->count -= skipped + 1;
       return;
@@ -169,8 +169,8 @@ void CPageFileView::SetNextUniqueID(uint32_t space, const STAVID& used) {
     const size_t entry = table.Take(space);
     const uint32_t next = table.GetNext(entry);
     reservations_[entry].count = 0;
-    if (next > used.serial || next == 0) return;
-    table.SetNext(entry, used.serial + 1);  // 0 when that was the last one
+    if (next > lastUsedId.serial || next == 0) return;
+    table.SetNext(entry, lastUsedId.serial + 1);  // 0 when that was the last one
     table.Write();
   }
   // Takes a block, so that copying many records in order changes the table only now and then.
@@ -222,8 +222,8 @@ std::optional<ShadowInfo> CPageFileView::GetShadowInfo(CTransaction& transaction
   if (!value) return {};
   common::ByteReader in(*value);
   ShadowInfo info;
-  info.masterReplica = in.U64();
-  info.masterVersion = in.U32();
+  info.masterReplica = in.ReadU64();
+  info.masterVersion = in.ReadU32();
   info.masterPath = ReadText(in, kShadowPath);
   info.masterTitle = ReadText(in, kShadowTitle);
   return info;
@@ -232,8 +232,8 @@ std::optional<ShadowInfo> CPageFileView::GetShadowInfo(CTransaction& transaction
 void CPageFileView::UpdateShadowInfo(CTransaction& transaction, const ShadowInfo& info) {
   if (!transaction.GetServices()) return;
   common::ByteWriter out;
-  out.U64(info.masterReplica);
-  out.U32(info.masterVersion);
+  out.WriteU64(info.masterReplica);
+  out.WriteU32(info.masterVersion);
   WriteText(out, info.masterPath, kShadowPath);
   WriteText(out, info.masterTitle, kShadowTitle);
   transaction.GetServices()->SaveValue(kShadowValue, out.Get());

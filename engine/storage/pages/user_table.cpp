@@ -20,14 +20,14 @@ void UserTable::SetName(uint16_t user, std::string_view name) {
 
 bool UserTable::IsUndoNumberTaken(uint8_t number) const {
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
-    if (IsTaken(user) && GetUndoNumber(user) == number) return true;
+    if (IsSlotTaken(user) && GetUndoNumber(user) == number) return true;
   return false;
 }
 
-uint16_t UserTable::Register(std::string_view name, const std::function<bool(uint16_t)>& claim) {
+uint16_t UserTable::Register(std::string_view name, const std::function<bool(uint16_t)>& tryClaim) {
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
-    if (IsTaken(user) || !claim(user)) continue;
-    Previous(user) = Next(user) = 0;
+    if (IsSlotTaken(user) || !tryClaim(user)) continue;
+    PreviousInQueue(user) = Next(user) = 0;
     SetUndoNumber(user, kNoUndoFile);
     SetState(user, kUserRegistered);
     SetName(user, name);
@@ -43,46 +43,47 @@ void UserTable::Unregister(uint16_t user) {
   Cell(user)[12] = 0;
 }
 
-bool UserTable::IsQueueSound() const {
+bool UserTable::IsQueueValid() const {
   int queued = 0;
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
-    if ((Previous(user) == 0) != (Next(user) == 0)) return false;
+    if ((PreviousInQueue(user) == 0) != (Next(user) == 0)) return false;
     queued += Next(user) != 0;
   }
   uint8_t previous = kAnchor;
   for (uint8_t user = Next(kAnchor); user != kAnchor; user = Next(user)) {
-    if (user == 0 || user > kLastUser || !IsTaken(user) || Previous(user) != previous || --queued < 0)
+    if (user == 0 || user > kLastUser || !IsSlotTaken(user) || PreviousInQueue(user) != previous ||
+        --queued < 0)
       return false;
     previous = user;
   }
-  return queued == 0 && Previous(kAnchor) == previous;
+  return queued == 0 && PreviousInQueue(kAnchor) == previous;
 }
 
 void UserTable::RebuildQueue(const std::function<bool(uint16_t)>& isAlive) {
-  Previous(kAnchor) = Next(kAnchor) = kAnchor;
-  for (uint16_t user = kFirstUser; user <= kLastUser; ++user) Previous(user) = Next(user) = 0;
+  PreviousInQueue(kAnchor) = Next(kAnchor) = kAnchor;
+  for (uint16_t user = kFirstUser; user <= kLastUser; ++user) PreviousInQueue(user) = Next(user) = 0;
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
-    if (IsTaken(user) && GetState(user) == kUserSaving && isAlive(user)) return Enqueue(user);
+    if (IsSlotTaken(user) && GetState(user) == kUserSaving && isAlive(user)) return Enqueue(user);
 }
 
-uint16_t UserTable::FirstInQueue() const {
+uint16_t UserTable::GetFirstInQueue() const {
   return Next(kAnchor) == kAnchor ? 0 : Next(kAnchor);
 }
 
 void UserTable::Enqueue(uint16_t user) {
-  const uint8_t last = Previous(kAnchor);
+  const uint8_t last = PreviousInQueue(kAnchor);
   Next(user) = kAnchor;
-  Previous(user) = last;
+  PreviousInQueue(user) = last;
   Next(last) = static_cast<uint8_t>(user);
-  Previous(kAnchor) = static_cast<uint8_t>(user);
+  PreviousInQueue(kAnchor) = static_cast<uint8_t>(user);
 }
 
 void UserTable::Dequeue(uint16_t user) {
   if (!IsQueued(user)) return;
-  const uint8_t previous = Previous(user), next = Next(user);
+  const uint8_t previous = PreviousInQueue(user), next = Next(user);
   Next(previous) = next;
-  Previous(next) = previous;
-  Previous(user) = Next(user) = 0;
+  PreviousInQueue(next) = previous;
+  PreviousInQueue(user) = Next(user) = 0;
 }
 
 }  // namespace storage

@@ -34,7 +34,7 @@ class UserTable {
  public:
   explicit UserTable(uint8_t* page) : page_(page) {}
 
-  bool IsTaken(uint16_t user) const { return Cell(user)[12] != 0; }
+  bool IsSlotTaken(uint16_t user) const { return Cell(user)[12] != 0; }
   std::string GetName(uint16_t user) const;
   void SetName(uint16_t user, std::string_view name);  // an empty one is stored as "Unknown"
   uint8_t GetState(uint16_t user) const { return Cell(user)[11]; }
@@ -44,15 +44,15 @@ class UserTable {
   bool IsUndoNumberTaken(uint8_t number) const;
 
   // Takes the first free cell that `claim` agrees to; 0 when there is none.
-  uint16_t Register(std::string_view name, const std::function<bool(uint16_t)>& claim);
+  uint16_t Register(std::string_view name, const std::function<bool(uint16_t)>& tryClaim);
   void Unregister(uint16_t user);
 
   // False when the links of the queue are damaged. `RebuildQueue` then comes before any other use of it.
-  bool IsQueueSound() const;
+  bool IsQueueValid() const;
   // Empties the queue, but keeps a living user first who is in the middle of a save. All others queue again
   // by themselves.
   void RebuildQueue(const std::function<bool(uint16_t)>& isAlive);
-  uint16_t FirstInQueue() const;  // 0 when it is empty
+  uint16_t GetFirstInQueue() const;  // 0 when it is empty
   bool IsQueued(uint16_t user) const { return Next(user) != 0; }
   uint8_t GetNext(uint16_t user) const { return Next(user); }
   void Enqueue(uint16_t user);
@@ -61,7 +61,7 @@ class UserTable {
  private:
   static constexpr uint8_t kAnchor = 1;
   uint8_t* Cell(uint16_t user) const { return page_ + 32 * user; }
-  uint8_t& Previous(uint16_t user) const { return Cell(user)[8]; }
+  uint8_t& PreviousInQueue(uint16_t user) const { return Cell(user)[8]; }
   uint8_t& Next(uint16_t user) const { return Cell(user)[9]; }
 
   uint8_t* page_;

@@ -52,8 +52,8 @@ LockedUsers::LockedUsers(CPageFileView& view)
 
 void LockedUsers::Read() {
   const bool whole = view_.ReadUserTable(bytes.data());
-  if (!whole) view_.CheckContent();
-  if (!view_.CanWrite() || (whole && IsQueueSound()) || !view_.file_.MayMend()) return;
+  if (!whole) view_.CheckContentNotReplaced();
+  if (!view_.CanWrite() || (whole && IsQueueValid()) || !view_.file_.CanRepair()) return;
   RebuildQueue([this](uint16_t user) { return view_.IsUserAlive(user); });
   Write();
 }
@@ -66,46 +66,46 @@ void LockedUsers::Write() {
 
 bool CPageFileView::IsUserAlive(uint16_t user) {
   if (file_.IsLock(kConnectionLocks + user, 1)) return true;
-  return file_.IsWrittenElsewhere(!file_.IsLock(kConnectionLocks + kFirstUser, kMostUsers));
+  return file_.IsWrittenByOtherMachine(!file_.IsLock(kConnectionLocks + kFirstUser, kMostUsers));
 }
 
 bool CPageFileView::HasUsersWithoutLock(const UserTable& users) {
   if (file_.IsLock(kConnectionLocks + kFirstUser, kMostUsers)) return false;
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
-    if (users.IsTaken(user)) return true;
+    if (users.IsSlotTaken(user)) return true;
   return false;
 }
 
 bool CPageFileView::IsEditedElsewhere() {
-  if (!file_.GetPlace()) return false;
+  if (!file_.GetLease()) return false;
   std::optional<LockedUsers> users(std::in_place, *this);
-  return file_.IsWrittenElsewhere(HasUsersWithoutLock(*users)) ||
-         (file_.GetPlace()->HasSeveralNames() && FindOtherProgram(*users) != 0) || LacksItemLocks(users);
+  return file_.IsWrittenByOtherMachine(HasUsersWithoutLock(*users)) ||
+         (file_.GetLease()->HasHardLinks() && FindUserOfOtherProgram(*users) != 0) || LacksItemLocks(users);
 }
 
-bool CPageFileView::AreUsersThere() {
+bool CPageFileView::AreUsersRegistered() {
   std::array<uint8_t, kPageSize> bytes;
   const bool isWhole = ReadUserTable(bytes.data());
   const UserTable users(bytes.data());
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
-    if (file_.Holds(kConnectionLocks + user, 1) && !users.IsTaken(user)) return false;
+    if (file_.HoldsLock(kConnectionLocks + user, 1) && !users.IsSlotTaken(user)) return false;
   return isWhole;
 }
 
 // Throws if another edition of the infobase, which has the same ID, was copied over the file. Its table
 // usually lacks the user. If the edition was copied while somebody was editing it, the table may have a
 // different user in that slot, but the lock number is a different one, too.
-void CPageFileView::CheckIsThere(const UserTable& users, uint16_t user, UserState least) {
+void CPageFileView::CheckIsRegistered(const UserTable& users, uint16_t user, UserState minState) {
   const bool isSameEdition = !IsDurable() || GetFileData().GetLockNumber() == lockNumbers_[user];
-  if (isSameEdition && users.IsTaken(user) && users.GetState(user) >= least) return;
-  file_.CheckPlace();  // another machine may have taken him for dead
+  if (isSameEdition && users.IsSlotTaken(user) && users.GetState(user) >= minState) return;
+  file_.CheckMayWrite();  // another machine may have taken him for dead
   CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
 }
 
-uint16_t CPageFileView::FindOtherProgram(const UserTable& users) {
+uint16_t CPageFileView::FindUserOfOtherProgram(const UserTable& users) {
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
     const uint64_t lock = kConnectionLocks + user;
-    if (users.IsTaken(user) && !file_.Holds(lock, 1) && file_.IsLock(lock, 1)) return user;
+    if (users.IsSlotTaken(user) && !file_.HoldsLock(lock, 1) && file_.IsLock(lock, 1)) return user;
   }
   return 0;
 }
@@ -115,72 +115,72 @@ uint16_t CPageFileView::FindOtherProgram(const UserTable& users) {
 // program undoes his save, since that holds his lock. So this waits a moment.
 bool CPageFileView::LacksItemLocks(std::optional<LockedUsers>& users) {
   if (!itemLocks_ || access_ >= kOpenAsSoleWriter) return false;
-  for (Patience patience(kLongestUndoing); FindOtherProgram(*users) != 0 && !itemLocks_->AreThere();
-       users.emplace(*this)) {
+  for (RetryTimer patience(kLongestUndoing);
+       FindUserOfOtherProgram(*users) != 0 && !itemLocks_->HasLockFile(); users.emplace(*this)) {
     users.reset();
-    if (!patience.Wait()) return true;
+    if (!patience.WaitForRetry()) return true;
   }
   return false;
 }
 
 // Makes this machine the one that writes (`EditingPlace::Enter`), and then reads the user table again as the
 // machine before has left it. False when another machine writes.
-bool CPageFileView::EnterPlace(LockedUsers& users, const std::string& name) {
-  EditingPlace* const place = file_.GetPlace();
+bool CPageFileView::AcquireLease(LockedUsers& users, const std::string& name) {
+  WriterLease* const place = file_.GetLease();
   if (!place) return true;
-  const bool wasInside = place->IsInside();
+  const bool wasInside = place->IsAcquired();
   if (!wasInside && file_.HidesLocks()) {
-    file_.ForgetOldContent();
+    file_.DropStaleContent();
     users.Read();
   }
   const bool hadUsers = HasUsersWithoutLock(users);
-  if (const int error = place->Enter(name, hadUsers)) {
+  if (const int error = place->Acquire(name, hadUsers)) {
     EndWriting();
     if (error == platform::kSharingViolation) return false;
     CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpenToWrite, {GetPath()});
   }
-  if (wasInside || !place->HasSign()) {
-    if (!place->IsTakenOver()) return true;
-    LeavePlace(users);
+  if (wasInside || !place->HasLeaseFile()) {
+    if (!place->HasOtherMachineLease()) return true;
+    ReleaseLease(users);
     return false;
   }
   try {
-    if (FindOtherProgram(users) == 0 && file_.IsReplaced())
+    if (FindUserOfOtherProgram(users) == 0 && file_.IsReplaced())
       CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
-    file_.ForgetOldContent();
+    file_.DropStaleContent();
     users.Read();
     if (hadUsers || !HasUsersWithoutLock(users)) return true;
   } catch (...) {
-    LeavePlace(users);
+    ReleaseLease(users);
     throw;
   }
   // A user on the machine that has the disk has begun in this moment. He would lose the infobase to a sign
   // that stays.
-  place->Leave(true);
+  place->Release(true);
   EndWriting();
   return false;
 }
 
-void CPageFileView::LeavePlace(const UserTable& users) noexcept {
-  EditingPlace* const place = file_.GetPlace();
+void CPageFileView::ReleaseLease(const UserTable& users) noexcept {
+  WriterLease* const place = file_.GetLease();
   if (!place) return;
   bool isLast = false;
   try {
     // The sign stays as long as the table has dead users: without it the next program here would take them
     // for living ones of another machine.
-    isLast = place->HasSign() && !HasOtherLiveUsers(users, 0) && !HasUsersWithoutLock(users);
+    isLast = place->HasLeaseFile() && !HasOtherLiveUsers(users, 0) && !HasUsersWithoutLock(users);
     if (isLast) FlushDurable();  // the next machine reads it at once
   } catch (const CException&) {
     isLast = false;
   }
-  place->Leave(isLast);
+  place->Release(isLast);
   EndWriting();
 }
 
 // A folder that sends files later sends the whole one whenever it was open to write, and with it an old state
 // of what others have saved meanwhile. So there it is open to write only while this program edits.
 void CPageFileView::EndWriting() noexcept {
-  if (access_ != kOpenForReading || !CanWrite() || !file_.IsSentLater() || file_.GetPlace()->IsInside())
+  if (access_ != kOpenForReading || !CanWrite() || !file_.IsUploadedLater() || file_.GetLease()->IsAcquired())
     return;
   const std::string path = GetPath();
   file_.Close();  // first: some folders send nothing as long as anybody has it open
@@ -190,31 +190,31 @@ void CPageFileView::EndWriting() noexcept {
 // ---- Registration.
 
 uint16_t CPageFileView::RegisterUser(std::string_view name) {
-  FollowName();
+  FollowRename();
   if (GetFile().IsGone()) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
   if (!IsNew()) GetControlFilePaths();
   std::optional<LockedUsers> locked(std::in_place, *this);
-  if (file_.GetPlace() && file_.GetPlace()->HasSeveralNames())
-    if (const uint16_t other = FindOtherProgram(*locked))
+  if (file_.GetLease() && file_.GetLease()->HasHardLinks())
+    if (const uint16_t other = FindUserOfOtherProgram(*locked))
       CException::Throw(TAV_FAILED, msg::kEditedUnderOtherName, {GetPath(), locked->GetName(other)});
   if (LacksItemLocks(locked))
     CException::Throw(TAV_FAILED, msg::kMissingLockFile, {GetControlFilePaths().lock, GetPath()});
   LockedUsers& users = *locked;
-  if (!EnterPlace(users, std::string(name))) {
+  if (!AcquireLease(users, std::string(name))) {
     uint16_t editor = kFirstUser;
-    while (editor < kLastUser && !users.IsTaken(editor)) ++editor;
+    while (editor < kLastUser && !users.IsSlotTaken(editor)) ++editor;
     file_.ThrowEditedElsewhere(users.GetName(editor));
   }
   const uint16_t user =
       users.Register(name, [this](uint16_t slot) { return file_.TryLock(kConnectionLocks + slot, 1); });
   if (user == 0) {
-    LeavePlace(users);
+    ReleaseLease(users);
     CException::Throw(TAV_FAILED, msg::kTooManyEditors, {GetPath()});
   }
   try {
     users.Write();
-    file_.FlushAcrossNetwork();
-    if (file_.GetPlace() && file_.GetPlace()->IsTakenOver()) file_.ThrowEditedElsewhere();
+    file_.FlushIfLocksHidden();
+    if (file_.GetLease() && file_.GetLease()->HasOtherMachineLease()) file_.ThrowEditedElsewhere();
     if (itemLocks_) itemLocks_->Create(name, !HasOtherLiveUsers(users, user));
     lockNumbers_[user] = GetFileData().GetLockNumber();
   } catch (...) {
@@ -225,7 +225,7 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
       // The user's lock is released below, so that the next program finds him dead and frees the slot.
     }
     file_.Unlock(kConnectionLocks + user, 1);
-    LeavePlace(users);
+    ReleaseLease(users);
     throw;
   }
   reservations_ = {};  // if another edition was copied over the file, other users may get these IDs, too
@@ -233,19 +233,20 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
 }
 
 void CPageFileView::UnregisterUser(uint16_t user) {
-  if (!MayWrite()) return AbandonUser(user);  // another machine may have given the slot to a user of its own
-  FollowName();
+  if (!CanWriteNow())
+    return AbandonUser(user);  // another machine may have given the slot to a user of its own
+  FollowRename();
   LockedUsers users(*this);
   users.Unregister(user);
   users.Write();
   file_.Unlock(kConnectionLocks + user, 1);
   DeleteUnusedItemLocks(users);
-  LeavePlace(users);
+  ReleaseLease(users);
 }
 
-bool CPageFileView::HasOtherLiveUsers(const UserTable& users, uint16_t except) {
+bool CPageFileView::HasOtherLiveUsers(const UserTable& users, uint16_t excludedUser) {
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
-    if (user != except && users.IsTaken(user) && IsUserAlive(user)) return true;
+    if (user != excludedUser && users.IsSlotTaken(user) && IsUserAlive(user)) return true;
   return false;
 }
 
@@ -257,18 +258,18 @@ void CPageFileView::DeleteUnusedItemLocks(const UserTable& users) noexcept {
   }
 }
 
-int CPageFileView::CountConnections(bool deadOnly, uint8_t lowestState) {
+int CPageFileView::CountConnections(bool deadOnly, uint8_t minState) {
   LockedUsers users(*this);
   int count = 0;
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
-    count += users.IsTaken(user) && users.GetState(user) >= lowestState && !(deadOnly && IsUserAlive(user));
+    count += users.IsSlotTaken(user) && users.GetState(user) >= minState && !(deadOnly && IsUserAlive(user));
   return count;
 }
 
 std::optional<CPageFileView::UserInfo> CPageFileView::GetUserInfo(uint16_t user) {
   if (user < kFirstUser || user > kLastUser) return {};
   LockedUsers users(*this);
-  if (!users.IsTaken(user)) return {};
+  if (!users.IsSlotTaken(user)) return {};
   return UserInfo{users.GetUndoNumber(user), users.GetName(user), users.GetNext(user), users.GetState(user)};
 }
 
@@ -280,7 +281,7 @@ void CPageFileView::SetUserName(uint16_t user, std::string_view name) {
 
 // ---- The dead.
 
-int CPageFileView::TestUserConnections(uint16_t except, TAV_OPENTYPE access) {
+int CPageFileView::TestUserConnections(uint16_t excludedUser, TAV_OPENTYPE access) {
   const bool onlyReads = std::max(access_, access) == kOpenForReading;
   for (;;) {
     int alive = 0;
@@ -288,12 +289,13 @@ int CPageFileView::TestUserConnections(uint16_t except, TAV_OPENTYPE access) {
     {
       LockedUsers users(*this);
       for (uint16_t user = kFirstUser; user <= kLastUser && dead == 0; ++user) {
-        if (user == except || !users.IsTaken(user) || (onlyReads && harmless_.test(user))) continue;
+        if (user == excludedUser || !users.IsSlotTaken(user) || (onlyReads && deadWithoutChanges_.test(user)))
+          continue;
         const bool isInSave = users.GetState(user) >= kUserSaving;
         if (IsUserAlive(user))
           ++alive;
-        else if ((isInSave || !onlyReads) && MayUseControlFiles() &&
-                 (CanWrite() || (isInSave && TryToWrite())))
+        else if ((isInSave || !onlyReads) && CanUseControlFiles() &&
+                 (CanWrite() || (isInSave && TryReopenForWriting())))
           dead = user;
       }
     }
@@ -303,10 +305,10 @@ int CPageFileView::TestUserConnections(uint16_t except, TAV_OPENTYPE access) {
 }
 
 bool CPageFileView::TestUserConnection(uint16_t user) {
-  if (!CanWrite() || !MayUseControlFiles() || user < kFirstUser || user > kLastUser) return false;
+  if (!CanWrite() || !CanUseControlFiles() || user < kFirstUser || user > kLastUser) return false;
   {
     LockedUsers users(*this);
-    if (!users.IsTaken(user) || IsUserAlive(user)) return false;
+    if (!users.IsSlotTaken(user) || IsUserAlive(user)) return false;
   }
   return RollbackUser(user);
 }
@@ -314,27 +316,27 @@ bool CPageFileView::TestUserConnection(uint16_t user) {
 // Part of opening: waits until no save is being undone any more, and then reads the header again, whose roots
 // may be those of the undone save.
 void CPageFileView::WaitForRecoveries() {
-  for (Patience patience;;) {
+  for (RetryTimer patience;;) {
     TestUserConnections();
     bool undoing = false;
     {
       LockedUsers users(*this);
       for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
-        if (!users.IsTaken(user) || harmless_.test(user)) continue;
+        if (!users.IsSlotTaken(user) || deadWithoutChanges_.test(user)) continue;
         const uint8_t state = users.GetState(user);
         const bool dead = state >= kUserSaving && !IsUserAlive(user);
         if (dead && !CanWrite()) {
-          if (!NeedsNoUndoing()) CException::Throw(TAV_FAILED, msg::kUsersCrashedSaving, {GetPath()});
-          harmless_.set(user);
+          if (!IsCompleteWithoutUndo()) CException::Throw(TAV_FAILED, msg::kUsersCrashedSaving, {GetPath()});
+          deadWithoutChanges_.set(user);
           continue;
         }
-        if (dead) GetControlFilePaths(ControlUse::kRecovery);
+        if (dead) GetControlFilePaths(ControlFilePurpose::kRecovery);
         undoing |= dead || state == kUserUndone;
       }
     }
     if (!undoing) break;
-    CheckWait();
-    if (!patience.Wait()) CException::Throw(TAV_FAILED, msg::kUsersCrashedSaving, {GetPath()});
+    CheckWaitNotCanceled();
+    if (!patience.WaitForRetry()) CException::Throw(TAV_FAILED, msg::kUsersCrashedSaving, {GetPath()});
   }
   FlushCache(false);
 }
@@ -343,59 +345,59 @@ void CPageFileView::WaitForRecoveries() {
 // When this throws, slot, state and undo file are as before, so that it can be tried again. Without the undo
 // file nothing is changed for who only reads: the file may be a copy from the middle of a save, made by a
 // program that keeps folders alike on several computers and would carry the change back.
-bool CPageFileView::RollbackUser(uint16_t dead, bool onlyReads) {
+bool CPageFileView::RollbackUser(uint16_t user, bool isReadOnly) {
   CBackupFile backup;
   uint8_t undoNumber;
   bool isInSave, isUndone = false;
   {
     LockedUsers users(*this);
-    if (!EnterPlace(users, users.GetName(dead))) return false;
-    if (!users.IsTaken(dead) || !file_.TryLock(kConnectionLocks + dead, 1)) {
-      LeavePlace(users);
+    if (!AcquireLease(users, users.GetName(user))) return false;
+    if (!users.IsSlotTaken(user) || !file_.TryLock(kConnectionLocks + user, 1)) {
+      ReleaseLease(users);
       return false;
     }
-    undoNumber = users.GetUndoNumber(dead);
-    isInSave = users.GetState(dead) >= kUserSaving && undoNumber != kNoUndoFile;
+    undoNumber = users.GetUndoNumber(user);
+    isInSave = users.GetState(user) >= kUserSaving && undoNumber != kNoUndoFile;
     try {
-      if (isInSave && FindUndoFile(dead, undoNumber, backup)) {
+      if (isInSave && FindUndoFile(user, undoNumber, backup)) {
         isUndone = true;
-        users.SetState(dead, kUserUndone);
+        users.SetState(user, kUserUndone);
         users.Write();
       }
     } catch (...) {
-      file_.Unlock(kConnectionLocks + dead, 1);
-      LeavePlace(users);
+      file_.Unlock(kConnectionLocks + user, 1);
+      ReleaseLease(users);
       throw;
     }
   }
   try {
     if (isUndone) {
-      PutBack(backup);
-      EndUndoing(dead);
+      RestoreFromBackup(backup);
+      EndUndoing(user);
     } else if (undoNumber != kNoUndoFile) {
-      const std::string mask = GetControlFilePaths(ControlUse::kRecovery).log;
-      const CBackupFile::Owner owner = GetBackupOwner(dead, mask);
-      if (isInSave && !NeedsNoUndoing()) {
+      const std::string mask = GetControlFilePaths(ControlFilePurpose::kRecovery).undo;
+      const CBackupFile::Owner owner = GetBackupOwner(user, mask);
+      if (isInSave && !IsCompleteWithoutUndo()) {
         backup.Open(mask, undoNumber, owner);  // throws what is wrong with it
         CBackupFile::ThrowMissing(backup.GetPath());
       }
-      if (isInSave && onlyReads) {
-        harmless_.set(dead);
-        file_.Unlock(kConnectionLocks + dead, 1);
-        LeavePlace(LockedUsers(*this));
+      if (isInSave && isReadOnly) {
+        deadWithoutChanges_.set(user);
+        file_.Unlock(kConnectionLocks + user, 1);
+        ReleaseLease(LockedUsers(*this));
         return true;
       }
       if (backup.Find(mask, undoNumber, owner) && IsPlanted(backup, GetPath())) backup.Close();
     }
-    ReleaseItemLocksOf(dead, backup);
+    ReleaseUserItemLocks(user, backup);
     LockedUsers users(*this);
-    users.Unregister(dead);
+    users.Unregister(user);
     users.Write();
-    file_.Unlock(kConnectionLocks + dead, 1);
+    file_.Unlock(kConnectionLocks + user, 1);
     DeleteUnusedItemLocks(users);
   } catch (...) {
-    if (file_.Holds(kConnectionLocks + dead, 1)) file_.Unlock(kConnectionLocks + dead, 1);
-    file_.LeavePlace(false);
+    if (file_.HoldsLock(kConnectionLocks + user, 1)) file_.Unlock(kConnectionLocks + user, 1);
+    file_.ReleaseLease(false);
     throw;
   }
   // Only after this flush the undo file may go: a power loss could bring back the state in which it is
@@ -403,24 +405,24 @@ bool CPageFileView::RollbackUser(uint16_t dead, bool onlyReads) {
   try {
     FlushDurable();
     if (backup.IsOpen() && !IsNeededByCopy(backup, undoNumber, isUndone)) backup.Delete();
-    LeavePlace(LockedUsers(*this));
+    ReleaseLease(LockedUsers(*this));
   } catch (const CException&) {
-    file_.LeavePlace(false);
+    file_.ReleaseLease(false);
   }
   FlushCache(true);
   return true;
 }
 
 // Opens the undo file of a save that broke off. False when there is none that belongs to it.
-bool CPageFileView::FindUndoFile(uint16_t dead, uint8_t number, CBackupFile& backup) {
-  const std::string mask = GetControlFilePaths(ControlUse::kRecovery).log;
-  if (FindOwnBackup(dead, number, mask, backup)) return true;
+bool CPageFileView::FindUndoFile(uint16_t user, uint8_t undoNumber, CBackupFile& backup) {
+  const std::string mask = GetControlFilePaths(ControlFilePurpose::kRecovery).undo;
+  if (FindOwnBackup(user, undoNumber, mask, backup)) return true;
   try {
-    backup.Open(mask, number, GetBackupOwner(dead, mask));
+    backup.Open(mask, undoNumber, GetBackupOwner(user, mask));
   } catch (const CException&) {
     return false;
   }
-  return !IsPlanted(backup, GetPath()) && IsUndoneBy(backup);
+  return !IsPlanted(backup, GetPath()) && IsBackupOfInterruptedSave(backup);
 }
 
 // In the order in which a save ends. The lock keeps others from beginning to save before the copy is written.
@@ -436,38 +438,39 @@ void CPageFileView::EndUndoing(uint16_t user) {
 // undo file still has the former name; under the new name there may be one of an earlier save, which would
 // damage the infobase. So of all that fit, the one written last is opened. One whose name belongs to another
 // file by now may be that file's, and counts only when it says that it is ours (`ReadSaveBegun`).
-bool CPageFileView::FindOwnBackup(uint16_t dead, uint8_t number, const std::string& mask,
+bool CPageFileView::FindOwnBackup(uint16_t user, uint8_t undoNumber, const std::string& mask,
                                   CBackupFile& backup) {
   const fs::path ending = fs::path(mask).extension();  // lock files have another one
   std::error_code error;
   std::set<uint16_t> others;
   for (const fs::path& file : ListFolderOf(GetPath()))
-    if (!GetFile().IsAt(file)) others.insert(MarkInUndoFile(file, mask));
+    if (!GetFile().IsSameFile(file)) others.insert(GetUndoFileMark(file, mask));
   std::pair last(fs::file_time_type::min(), std::string());
   for (fs::path& file : ListFolderOf(mask)) {
-    if (!backup.Find(file.replace_extension(ending), number, {GetIdentity(), dead})) continue;
-    const auto save = ReadSaveBegun(backup);
-    const bool isOurs = save && save->file == SaveBegun::kThis;
-    if (!IsPlanted(backup, GetPath()) && (isOurs || !others.contains(backup.ReadMark())) &&
-        IsUndoneBy(backup))
+    if (!backup.Find(file.replace_extension(ending), undoNumber, {GetIdentity(), user})) continue;
+    const auto save = ReadInterruptedSave(backup);
+    const bool isOurs = save && save->file == InterruptedSave::kThis;
+    if (!IsPlanted(backup, GetPath()) && (isOurs || !others.contains(backup.ReadInfobaseMark())) &&
+        IsBackupOfInterruptedSave(backup))
       last = std::max(last, {fs::last_write_time(backup.GetPath(), error), backup.GetPath()});
     backup.Close();
   }
-  return !last.second.empty() && backup.Find(last.second, 0, {GetIdentity(), dead});
+  return !last.second.empty() && backup.Find(last.second, 0, {GetIdentity(), user});
 }
 
 // Whether a copy of the infobase needs this undo file. That happens when a save broke off, the user then
 // renamed the infobase or moved it away, and put a backup in its place: the old images of that save are in no
 // other file.
-bool CPageFileView::IsNeededByCopy(CBackupFile& backup, uint8_t number, bool isUndone) noexcept {
+bool CPageFileView::IsNeededByCopy(CBackupFile& backup, uint8_t undoNumber, bool isUndone) noexcept {
   try {
     if (!IsInfobase(GetType())) return false;
-    const auto save = ReadSaveBegun(backup);
+    const auto save = ReadInterruptedSave(backup);
     if (!save) return false;
-    const bool isOfNewer = save->file == SaveBegun::kCopy || save->oldVersion > GetTransData().version;
+    const bool isOfNewer = save->file == InterruptedSave::kCopy || save->oldVersion > GetTransData().version;
     if (isOfNewer && !isUndone) return true;
     const std::vector<fs::path> files = ListFolderOf(GetPath());
-    return std::ranges::any_of(files, [&](const fs::path& file) { return IsCopyInSave(file, number); });
+    return std::ranges::any_of(files,
+                               [&](const fs::path& file) { return IsInterruptedCopy(file, undoNumber); });
   } catch (const CException&) {
     return true;
   }
@@ -475,23 +478,23 @@ bool CPageFileView::IsNeededByCopy(CBackupFile& backup, uint8_t number, bool isU
 
 // Releases the item locks of a dead user, for the others who live; without others the lock file is deleted as
 // a whole. A failure does not stop the recovery.
-void CPageFileView::ReleaseItemLocksOf(uint16_t dead, CBackupFile& backup) {
+void CPageFileView::ReleaseUserItemLocks(uint16_t user, CBackupFile& backup) {
   if (!itemLocks_ || !backup.IsOpen()) return;
   {
     LockedUsers users(*this);
-    if (!HasOtherLiveUsers(users, dead)) return;
+    if (!HasOtherLiveUsers(users, user)) return;
   }
   try {
     LoggedItemLocks locks;
     backup.Read(
-        CBackupFile::kFirstRecord, GetFileData().pages, kFirstItemLock, kLastItemLock,
+        CBackupFile::kFirstRecord, GetFileData().pageCount, kFirstItemLock, kLastItemLock,
         [&locks](const CBackupFile::Record& record) { locks.Add(record.kind, record.number, record.data); });
-    if (!locks.Empty()) itemLocks_->Release(dead, locks);
+    if (!locks.Empty()) itemLocks_->Release(user, locks);
   } catch (const CException&) {
   }
 }
 
-CBackupFile::Infobase CPageFileView::DescribeToBackup() {
+CBackupFile::Infobase CPageFileView::MakeBackupInfo() {
   return {GetPath(), [this](uint8_t number) { return LockedUsers(*this).IsUndoNumberTaken(number); },
           [this] { FlushDurable(); }, IsEncrypted(),
           [this](CBackupFile& backup, uint8_t number) { return IsNeededByCopy(backup, number); }};
@@ -499,11 +502,11 @@ CBackupFile::Infobase CPageFileView::DescribeToBackup() {
 
 // Deletes the control files that dead users have left, when an encrypted infobase is edited again: lock files
 // and undo files hold names that are not encrypted there.
-void CPageFileView::DeleteLeftOvers() noexcept {
+void CPageFileView::DeleteOrphanedBackups() noexcept {
   try {
-    if (!IsEncrypted() || !CanWrite() || !MayWrite()) return;
-    const std::string mask = GetControlFilePaths().log;
-    CBackupFile::DeleteLeftOvers(mask, GetBackupOwner(0, mask), DescribeToBackup());
+    if (!IsEncrypted() || !CanWrite() || !CanWriteNow()) return;
+    const std::string mask = GetControlFilePaths().undo;
+    CBackupFile::DeleteOrphans(mask, GetBackupOwner(0, mask), MakeBackupInfo());
     const LockedUsers users(*this);
     DeleteUnusedItemLocks(users);
   } catch (const CException&) {  // tried again when the infobase is next edited
@@ -512,31 +515,31 @@ void CPageFileView::DeleteLeftOvers() noexcept {
 
 void CPageFileView::AbandonUser(uint16_t user) noexcept {
   file_.TryUnlock(kConnectionLocks + user, 1);
-  file_.LeavePlace(false);
-  GiveUpSoleWriting();
+  file_.ReleaseLease(false);
+  AllowOtherWriters();
 }
 
 // ---- Edit control.
 
 void CPageFileView::GetEditControl(uint16_t user) {
   std::string holderName;
-  for (Patience patience(GetTimeoutMilliseconds(), 3);;) {
+  for (RetryTimer patience(GetTimeoutMilliseconds(), 3);;) {
     uint16_t dead = 0;
     bool mine;
     {
       LockedUsers users(*this);
-      CheckIsThere(users, user);
+      CheckIsRegistered(users, user);
       if (!users.IsQueued(user)) {  // also when the queue was damaged and has begun anew
         users.Enqueue(user);
         users.SetState(user, kUserQueued);
         users.Write();
       }
-      const uint16_t holder = users.FirstInQueue();
+      const uint16_t holder = users.GetFirstInQueue();
       holderName = users.GetName(holder);
       mine = holder == user;
       // While a user is saving nobody else gets edit control, also when a damaged queue has lost his place.
       for (uint16_t other = kFirstUser; other <= kLastUser; ++other) {
-        if (other == user || !users.IsTaken(other)) continue;
+        if (other == user || !users.IsSlotTaken(other)) continue;
         const bool saving = users.GetState(other) >= kUserSaving;
         if (saving) mine = false;
         if ((saving || other == holder) && !IsUserAlive(other)) dead = other;
@@ -545,7 +548,8 @@ void CPageFileView::GetEditControl(uint16_t user) {
     if (mine) break;
     try {
       if (dead != 0 && RollbackUser(dead)) continue;
-      if (!patience.Wait()) CException::Throw(TAV_FAILED, msg::kOtherUserIsSaving, {holderName, GetPath()});
+      if (!patience.WaitForRetry())
+        CException::Throw(TAV_FAILED, msg::kOtherUserIsSaving, {holderName, GetPath()});
     } catch (...) {
       ReleaseEditControl(user);
       throw;

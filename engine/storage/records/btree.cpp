@@ -10,7 +10,7 @@ namespace storage {
 namespace {
 
 using common::Bytes;
-using Expect = LeafPage::Expect;
+using Expect = LeafPage::SearchHint;
 
 // How many of the first `count` entries stay when a page is split near `middle`, so that both halves have
 // room.
@@ -26,8 +26,8 @@ size_t SplitNear(size_t middle, size_t count, Fits fits) {
 // The first entry that reaches into the lower half of the bytes in use, counted from 1.
 template <typename Page>
 size_t MiddleOf(const Page& page) {
-  size_t half = page.BytesOf(0, page.Count()) / 2, i = 1;
-  while (i < page.Count() && page.BytesOf(0, i) < half) ++i;
+  size_t half = page.CountBytes(0, page.Count()) / 2, i = 1;
+  while (i < page.Count() && page.CountBytes(0, i) < half) ++i;
   return i;
 }
 
@@ -50,19 +50,19 @@ PageHandle CBPlusTree::Descend(Choose choose, Path* path) const {
   uint32_t number = transaction_->GetAddress(name_);
   if (!number) return {};
   for (size_t depth = 0;; ++depth) {
-    PageHandle page = TakePage(*transaction_, number, Intent::kRead);
-    uint16_t kind = KindOfPage(page.Bytes());
+    PageHandle page = GetExistingPage(*transaction_, number, Intent::kRead);
+    uint16_t kind = GetPageKind(page.Bytes());
     if (kind == kLeafPage) {
-      OnPage(*transaction_, page, [&] { LeafPage leaf(page.Bytes()); });
+      RunOnPage(*transaction_, page, [&] { LeafPage leaf(page.Bytes()); });
       if (path) path->depth = path->height;
       return page;
     }
     if (kind != kNodePage || depth == kMaxDepth) ThrowDamaged(*transaction_, page);
-    OnPage(*transaction_, page, [&] {
+    RunOnPage(*transaction_, page, [&] {
       NodePage node(page.Bytes());
       size_t child = choose(node);
       if (path) path->steps[path->height++] = {number, child};
-      number = node.Child(child);
+      number = node.GetChild(child);
     });
   }
 }
@@ -71,30 +71,31 @@ PageHandle CBPlusTree::FindLeaf(Bytes key, Path* path) const {
   Expect expect = path ? Expect::kAtEnd : Expect::kAnywhere;
   return Descend([&](const NodePage& node) { return node.Search(elements_, key, expect); }, path);
 }
-PageHandle CBPlusTree::FirstLeaf() const {
+PageHandle CBPlusTree::GetFirstLeaf() const {
   return Descend([](const NodePage&) { return 0; }, nullptr);
 }
-PageHandle CBPlusTree::LastLeaf() const {
+PageHandle CBPlusTree::GetLastLeaf() const {
   return Descend([](const NodePage& node) { return node.Count() - 1; }, nullptr);
 }
 
 // The same leaf, to be changed.
-PageHandle CBPlusTree::TakeForWriting(PageHandle leaf) const {
+PageHandle CBPlusTree::GetLeafForWriting(PageHandle leaf) const {
   uint32_t number = leaf.Number();
   leaf.Release();
-  return TakePage(*transaction_, number, Intent::kWrite);
+  return GetExistingPage(*transaction_, number, Intent::kWrite);
 }
 
 bool CBPlusTree::Insert(Bytes entry) {
-  return Put(entry, false, nullptr, nullptr) == EntryStatus::NotFound;
+  return InsertOrReplace(entry, false, nullptr, nullptr) == EntryStatus::NotFound;
 }
 
-EntryStatus CBPlusTree::Update(Bytes entry, bool* split, std::vector<uint8_t>* before) {
-  return Put(entry, true, split, before);
+EntryStatus CBPlusTree::Update(Bytes entry, bool* hasSplit, std::vector<uint8_t>* oldEntry) {
+  return InsertOrReplace(entry, true, hasSplit, oldEntry);
 }
 
-EntryStatus CBPlusTree::Put(Bytes entry, bool replace, bool* split, std::vector<uint8_t>* replaced) {
-  if (split) *split = false;
+EntryStatus CBPlusTree::InsertOrReplace(Bytes entry, bool replace, bool* hasSplit,
+                                        std::vector<uint8_t>* oldEntry) {
+  if (hasSplit) *hasSplit = false;
   if (entry.empty() || entry.size() > kMaxEntrySize)
     throw common::CException(TAV_FAILED, "An entry is too long for its tree.");
   transaction_->GetWriteControl();
@@ -103,20 +104,20 @@ EntryStatus CBPlusTree::Put(Bytes entry, bool replace, bool* split, std::vector<
   PageHandle leaf = FindLeaf(entry, &path);
   if (!leaf) {
     leaf = transaction_->NewPage();
-    EditLeafPage::Init(leaf.Edit()).Insert(0, entry);
+    EditLeafPage::Init(leaf.WritableBytes()).Insert(0, entry);
     transaction_->SetAddress(name_, leaf.Number());
     return EntryStatus::NotFound;
   }
-  leaf = TakeForWriting(std::move(leaf));
-  return OnPage(*transaction_, leaf, [&] {
-    EditLeafPage page(leaf.Edit());
-    LeafPage::Place place = page.Search(elements_, entry, Expect::kAtEnd);
+  leaf = GetLeafForWriting(std::move(leaf));
+  return RunOnPage(*transaction_, leaf, [&] {
+    EditLeafPage page(leaf.WritableBytes());
+    LeafPage::EntryPosition place = page.Search(elements_, entry, Expect::kAtEnd);
     EntryStatus before = EntryStatus::NotFound;
     if (place.found) {
       Bytes old = page.Span(place.index);
       before = GetObjectStatus(old);
       if (!replace) return before;
-      if (replaced) replaced->assign(old.begin(), old.end());
+      if (oldEntry) oldEntry->assign(old.begin(), old.end());
       if (entry.size() <= old.size() + page.Free()) {
         page.Replace(place.index, entry);
         return before;
@@ -127,40 +128,40 @@ EntryStatus CBPlusTree::Put(Bytes entry, bool replace, bool* split, std::vector<
       page.Insert(place.index, entry);
     } else {
       SplitLeaf(path, leaf, place.index, entry);
-      if (split) *split = true;
+      if (hasSplit) *hasSplit = true;
     }
     return before;
   });
 }
 
-void CBPlusTree::SplitLeaf(Path& path, PageHandle& leaf, size_t at, Bytes entry) {
-  EditLeafPage old(leaf.Edit());
+void CBPlusTree::SplitLeaf(Path& path, PageHandle& leaf, size_t index, Bytes entry) {
+  EditLeafPage old(leaf.WritableBytes());
   size_t count = old.Count(), stay = count;
   uint32_t next = old.NextLeaf();
   // Entries that come in order fill each leaf.
-  bool appends = !next && at == count;
+  bool appends = !next && index == count;
   if (!appends) {
     stay = SplitNear(MiddleOf(old), count, [&](size_t first) {
-      size_t left = old.BytesOf(0, first) + 2 * first, all = old.BytesOf(0, count) + 2 * count;
+      size_t left = old.CountBytes(0, first) + 2 * first, all = old.CountBytes(0, count) + 2 * count;
       size_t right = all - left;
-      (at < first ? left : right) += entry.size() + 2;
-      return left <= kTreePageRoom && right <= kTreePageRoom && (first < count || at == count);
+      (index < first ? left : right) += entry.size() + 2;
+      return left <= kTreePageCapacity && right <= kTreePageCapacity && (first < count || index == count);
     });
   }
 
   PageHandle added = transaction_->NewPage();
-  EditLeafPage fresh = EditLeafPage::Init(added.Edit());
+  EditLeafPage fresh = EditLeafPage::Init(added.WritableBytes());
   for (size_t i = stay; i < count; ++i) fresh.Insert(i - stay, old.Span(i));
   old.KeepFirst(stay);
-  if (at < stay)
-    old.Insert(at, entry);
+  if (index < stay)
+    old.Insert(index, entry);
   else
-    fresh.Insert(at - stay, entry);
+    fresh.Insert(index - stay, entry);
 
   if (next) {
-    PageHandle after = TakeLeaf(next);
-    OnPage(*transaction_, after, [&] {
-      EditLeafPage neighbour(after.Edit());
+    PageHandle after = GetLeaf(next);
+    RunOnPage(*transaction_, after, [&] {
+      EditLeafPage neighbour(after.WritableBytes());
       if (neighbour.PreviousLeaf() != leaf.Number()) throw common::DamagedBytes();
       neighbour.SetPreviousLeaf(added.Number());
     });
@@ -172,61 +173,61 @@ void CBPlusTree::SplitLeaf(Path& path, PageHandle& leaf, size_t at, Bytes entry)
 }
 
 // `page` was split: `added` holds what sorts with or after the separator.
-void CBPlusTree::AddToParent(Path& path, uint32_t page, Bytes separator, uint32_t added) {
+void CBPlusTree::AddToParent(Path& path, uint32_t page, Bytes separator, uint32_t newChild) {
   if (!path.depth) {
     if (path.height == kMaxDepth) throw common::CException(TAV_FAILED, "A tree cannot grow deeper.");
     PageHandle root = transaction_->NewPage();
-    EditNodePage::Init(root.Edit(), page).InsertBehind(0, separator, added);
+    EditNodePage::Init(root.WritableBytes(), page).InsertAfter(0, separator, newChild);
     transaction_->SetAddress(name_, root.Number());
     return;
   }
   Path::Step step = path.steps[--path.depth];
-  PageHandle node = TakeNode(step.page, step.child, page);
-  OnPage(*transaction_, node, [&] {
-    EditNodePage parent(node.Edit());
+  PageHandle node = GetNode(step.page, step.child, page);
+  RunOnPage(*transaction_, node, [&] {
+    EditNodePage parent(node.WritableBytes());
     if (separator.size() + 8 <= parent.Free())
-      parent.InsertBehind(step.child, separator, added);
+      parent.InsertAfter(step.child, separator, newChild);
     else
-      SplitNode(path, node, step.child, separator, added);
+      SplitNode(path, node, step.child, separator, newChild);
   });
 }
 
-void CBPlusTree::SplitNode(Path& path, PageHandle& node, size_t at, Bytes separator, uint32_t added) {
-  EditNodePage old(node.Edit());
+void CBPlusTree::SplitNode(Path& path, PageHandle& node, size_t index, Bytes separator, uint32_t newChild) {
+  EditNodePage old(node.WritableBytes());
   size_t count = old.Count();
   size_t stay = SplitNear(MiddleOf(old), count - 1, [&](size_t first) {
-    size_t left = old.BytesOf(0, first - 1) + 8 * (first - 1);
-    size_t right = old.BytesOf(first, count) + 8 * (count - first - 1);
-    (at < first ? left : right) += separator.size() + 8;
-    return left <= kTreePageRoom && right <= kTreePageRoom;
+    size_t left = old.CountBytes(0, first - 1) + 8 * (first - 1);
+    size_t right = old.CountBytes(first, count) + 8 * (count - first - 1);
+    (index < first ? left : right) += separator.size() + 8;
+    return left <= kTreePageCapacity && right <= kTreePageCapacity;
   });
 
   PageHandle right = transaction_->NewPage();
-  EditNodePage fresh = EditNodePage::Init(right.Edit(), old.Child(stay));
+  EditNodePage fresh = EditNodePage::Init(right.WritableBytes(), old.GetChild(stay));
   for (size_t i = stay; i + 1 < count; ++i)
-    fresh.InsertBehind(i - stay, MakeSeparator(elements_, old.Span(i)), old.Child(i + 1));
+    fresh.InsertAfter(i - stay, MakeSeparator(elements_, old.Span(i)), old.GetChild(i + 1));
   std::vector<uint8_t> between = MakeSeparator(elements_, old.Span(stay - 1));
   old.KeepFirst(stay);
-  if (at < stay)
-    old.InsertBehind(at, separator, added);
+  if (index < stay)
+    old.InsertAfter(index, separator, newChild);
   else
-    fresh.InsertBehind(at - stay, separator, added);
+    fresh.InsertAfter(index - stay, separator, newChild);
   AddToParent(path, node.Number(), between, right.Number());
 }
 
-bool CBPlusTree::Delete(Bytes key, std::vector<uint8_t>* before) {
+bool CBPlusTree::Delete(Bytes key, std::vector<uint8_t>* oldEntry) {
   transaction_->GetWriteControl();
   Path path;
   PageHandle leaf = FindLeaf(key, &path);
   if (!leaf) return false;
-  leaf = TakeForWriting(std::move(leaf));
+  leaf = GetLeafForWriting(std::move(leaf));
   bool empty = false;
-  bool found = OnPage(*transaction_, leaf, [&] {
-    EditLeafPage page(leaf.Edit());
-    LeafPage::Place place = page.Search(elements_, key);
+  bool found = RunOnPage(*transaction_, leaf, [&] {
+    EditLeafPage page(leaf.WritableBytes());
+    LeafPage::EntryPosition place = page.Search(elements_, key);
     if (!place.found) return false;
     Bytes entry = page.Span(place.index);
-    if (before) before->assign(entry.begin(), entry.end());
+    if (oldEntry) oldEntry->assign(entry.begin(), entry.end());
     page.Remove(place.index);
     empty = !page.Count();
     return true;
@@ -239,15 +240,17 @@ void CBPlusTree::RemoveLeaf(Path& path, PageHandle leaf) {
   LeafPage page(leaf.Bytes());
   uint32_t number = leaf.Number(), previous = page.PreviousLeaf(), next = page.NextLeaf();
   PageHandle before, after;
-  if (previous) before = TakeLeaf(previous);
-  if (next) after = TakeLeaf(next);
+  if (previous) before = GetLeaf(previous);
+  if (next) after = GetLeaf(next);
   if (before) {
-    EditLeafPage neighbour = OnPage(*transaction_, before, [&] { return EditLeafPage(before.Edit()); });
+    EditLeafPage neighbour =
+        RunOnPage(*transaction_, before, [&] { return EditLeafPage(before.WritableBytes()); });
     if (neighbour.NextLeaf() != number) ThrowDamaged(*transaction_, before);
     neighbour.SetNextLeaf(next);
   }
   if (after) {
-    EditLeafPage neighbour = OnPage(*transaction_, after, [&] { return EditLeafPage(after.Edit()); });
+    EditLeafPage neighbour =
+        RunOnPage(*transaction_, after, [&] { return EditLeafPage(after.WritableBytes()); });
     if (neighbour.PreviousLeaf() != number) ThrowDamaged(*transaction_, after);
     neighbour.SetPreviousLeaf(previous);
   }
@@ -256,9 +259,9 @@ void CBPlusTree::RemoveLeaf(Path& path, PageHandle leaf) {
   // A node without children goes too.
   while (path.depth) {
     Path::Step step = path.steps[--path.depth];
-    PageHandle node = TakeNode(step.page, step.child, number);
-    bool only = OnPage(*transaction_, node, [&] {
-      EditNodePage parent(node.Edit());
+    PageHandle node = GetNode(step.page, step.child, number);
+    bool only = RunOnPage(*transaction_, node, [&] {
+      EditNodePage parent(node.WritableBytes());
       if (parent.Count() == 1) return true;
       parent.Remove(step.child);
       return false;
@@ -273,68 +276,68 @@ void CBPlusTree::RemoveLeaf(Path& path, PageHandle leaf) {
 // A root with one child gives its place to that child.
 void CBPlusTree::ShortenRoot() {
   while (true) {
-    PageHandle root = TakePage(*transaction_, transaction_->GetAddress(name_), Intent::kRead);
-    if (KindOfPage(root.Bytes()) != kNodePage) return;
-    uint32_t child = OnPage(*transaction_, root, [&] {
+    PageHandle root = GetExistingPage(*transaction_, transaction_->GetAddress(name_), Intent::kRead);
+    if (GetPageKind(root.Bytes()) != kNodePage) return;
+    uint32_t child = RunOnPage(*transaction_, root, [&] {
       NodePage node(root.Bytes());
-      return node.Count() == 1 ? node.Child(0) : 0;
+      return node.Count() == 1 ? node.GetChild(0) : 0;
     });
     if (!child) return;
     transaction_->SetAddress(name_, child);
-    transaction_->DeletePage(TakeForWriting(std::move(root)));
+    transaction_->DeletePage(GetLeafForWriting(std::move(root)));
   }
 }
 
-PageHandle CBPlusTree::TakeLeaf(uint32_t number) const {
-  PageHandle leaf = TakePage(*transaction_, number, Intent::kWrite);
-  if (KindOfPage(leaf.Bytes()) != kLeafPage) ThrowDamaged(*transaction_, leaf);
+PageHandle CBPlusTree::GetLeaf(uint32_t pageNumber) const {
+  PageHandle leaf = GetExistingPage(*transaction_, pageNumber, Intent::kWrite);
+  if (GetPageKind(leaf.Bytes()) != kLeafPage) ThrowDamaged(*transaction_, leaf);
   return leaf;
 }
 
 // A node on the path, whose child must still be the page that the path went on to.
-PageHandle CBPlusTree::TakeNode(uint32_t number, size_t child, uint32_t page) const {
-  PageHandle node = TakePage(*transaction_, number, Intent::kWrite);
-  bool leads = KindOfPage(node.Bytes()) == kNodePage && OnPage(*transaction_, node, [&] {
+PageHandle CBPlusTree::GetNode(uint32_t pageNumber, size_t child, uint32_t page) const {
+  PageHandle node = GetExistingPage(*transaction_, pageNumber, Intent::kWrite);
+  bool leads = GetPageKind(node.Bytes()) == kNodePage && RunOnPage(*transaction_, node, [&] {
                  NodePage parent(node.Bytes());
-                 return child < parent.Count() && parent.Child(child) == page;
+                 return child < parent.Count() && parent.GetChild(child) == page;
                });
   if (!leads) ThrowDamaged(*transaction_, node);
   return node;
 }
 
 EntryStatus CBPlusTree::LogicalExists(Bytes key) const {
-  return WithEntry(key, [](Bytes) {});
+  return VisitEntry(key, [](Bytes) {});
 }
 
 EntryStatus CBPlusTree::LogicalRetrieve(Bytes key, std::vector<uint8_t>& entry) const {
-  return WithEntry(key, [&](Bytes found) { entry.assign(found.begin(), found.end()); });
+  return VisitEntry(key, [&](Bytes found) { entry.assign(found.begin(), found.end()); });
 }
 
 template <typename Take>
-EntryStatus CBPlusTree::WithEntry(Bytes key, Take take) const {
+EntryStatus CBPlusTree::VisitEntry(Bytes key, Take visit) const {
   PageHandle leaf = FindLeaf(key, nullptr);
   if (!leaf) return EntryStatus::NotFound;
-  return OnPage(*transaction_, leaf, [&] {
+  return RunOnPage(*transaction_, leaf, [&] {
     LeafPage page(leaf.Bytes());
-    LeafPage::Place place = page.Search(elements_, key);
+    LeafPage::EntryPosition place = page.Search(elements_, key);
     if (!place.found) return EntryStatus::NotFound;
     Bytes entry = page.Span(place.index);
-    take(entry);
+    visit(entry);
     return GetObjectStatus(entry);
   });
 }
 
 // Shows every page to `visit`, a node before its children and the leaves in order.
 template <typename Visit>
-void CBPlusTree::Walk(uint32_t number, size_t depth, Visit& visit) const {
-  PageHandle page = TakePage(*transaction_, number, Intent::kRead);
-  uint16_t kind = KindOfPage(page.Bytes());
+void CBPlusTree::Walk(uint32_t pageNumber, size_t depth, Visit& visit) const {
+  PageHandle page = GetExistingPage(*transaction_, pageNumber, Intent::kRead);
+  uint16_t kind = GetPageKind(page.Bytes());
   if (kind != kLeafPage && (kind != kNodePage || depth == kMaxDepth)) ThrowDamaged(*transaction_, page);
-  size_t children = OnPage(*transaction_, page, [&] {
+  size_t children = RunOnPage(*transaction_, page, [&] {
     visit(page, kind == kLeafPage);
     return kind == kLeafPage ? 0 : NodePage(page.Bytes()).Count();
   });
-  for (size_t i = 0; i < children; ++i) Walk(NodePage(page.Bytes()).Child(i), depth + 1, visit);
+  for (size_t i = 0; i < children; ++i) Walk(NodePage(page.Bytes()).GetChild(i), depth + 1, visit);
 }
 
 // Keys rise from leaf to leaf; a page that comes twice would break that, so the walk ends.
@@ -363,13 +366,13 @@ uint32_t CBPlusTree::GetPages() const {
   return leaves;
 }
 
-uint64_t CBPlusTree::GetPageUsage(std::span<uint8_t> map, uint8_t node, uint8_t leaf) const {
+uint64_t CBPlusTree::GetPageUsage(std::span<uint8_t> pageMap, uint8_t nodeMark, uint8_t leafMark) const {
   uint64_t entries = 0;
   WalkInOrder([&](const PageHandle& page, bool isLeaf) {
     if (isLeaf) entries += LeafPage(page.Bytes()).Count();
-    if (map.empty()) return;
-    if (page.Number() >= map.size()) throw common::DamagedBytes();
-    map[page.Number()] = isLeaf ? node | leaf : node;
+    if (pageMap.empty()) return;
+    if (page.Number() >= pageMap.size()) throw common::DamagedBytes();
+    pageMap[page.Number()] = isLeaf ? nodeMark | leafMark : nodeMark;
   });
   return entries;
 }
@@ -381,7 +384,7 @@ void CBPlusTree::DeletePages() {
   std::vector<uint32_t> pages;
   WalkInOrder([&](const PageHandle& page, bool) { pages.push_back(page.Number()); });
   transaction_->SetAddress(name_, 0);
-  for (uint32_t page : pages) transaction_->DeletePage(TakePage(*transaction_, page, Intent::kWrite));
+  for (uint32_t page : pages) transaction_->DeletePage(GetExistingPage(*transaction_, page, Intent::kWrite));
 }
 
 }  // namespace storage

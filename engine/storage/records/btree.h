@@ -32,8 +32,8 @@ class CBPlusTree {
   // Inserts, or replaces the entry with the same key. Returns the status of the entry that was there.
   // `split` is set to tell whoever walks the tree that entries have moved to another page.
   // `before` receives that entry itself.
-  EntryStatus Update(common::Bytes entry, bool* split = nullptr, std::vector<uint8_t>* before = nullptr);
-  bool Delete(common::Bytes key, std::vector<uint8_t>* before = nullptr);
+  EntryStatus Update(common::Bytes entry, bool* hasSplit = nullptr, std::vector<uint8_t>* oldEntry = nullptr);
+  bool Delete(common::Bytes key, std::vector<uint8_t>* oldEntry = nullptr);
 
   bool Exists(common::Bytes key) const { return LogicalExists(key) != EntryStatus::NotFound; }
   EntryStatus LogicalExists(common::Bytes key) const;
@@ -42,7 +42,7 @@ class CBPlusTree {
 
   uint32_t GetPages() const;  // leaves
   // Marks each node's page with `node` and each leaf's with `node | leaf`; returns the number of entries.
-  uint64_t GetPageUsage(std::span<uint8_t> map, uint8_t node, uint8_t leaf) const;
+  uint64_t GetPageUsage(std::span<uint8_t> pageMap, uint8_t nodeMark, uint8_t leafMark) const;
   uint64_t Count() const { return GetPageUsage({}, 0, 0); }
   void DeletePages();
 
@@ -52,26 +52,27 @@ class CBPlusTree {
   friend class CBPIterator;
   struct Path;
 
-  EntryStatus Put(common::Bytes entry, bool replace, bool* split, std::vector<uint8_t>* replaced);
-  void SplitLeaf(Path& path, PageHandle& leaf, size_t at, common::Bytes entry);
-  void SplitNode(Path& path, PageHandle& node, size_t at, common::Bytes separator, uint32_t added);
-  void AddToParent(Path& path, uint32_t page, common::Bytes separator, uint32_t added);
+  EntryStatus InsertOrReplace(common::Bytes entry, bool replace, bool* hasSplit,
+                              std::vector<uint8_t>* oldEntry);
+  void SplitLeaf(Path& path, PageHandle& leaf, size_t index, common::Bytes entry);
+  void SplitNode(Path& path, PageHandle& node, size_t index, common::Bytes separator, uint32_t newChild);
+  void AddToParent(Path& path, uint32_t page, common::Bytes separator, uint32_t newChild);
   void RemoveLeaf(Path& path, PageHandle leaf);
   void ShortenRoot();
 
   PageHandle FindLeaf(common::Bytes key, Path* path) const;
-  PageHandle FirstLeaf() const;
-  PageHandle LastLeaf() const;
-  PageHandle TakeForWriting(PageHandle leaf) const;
-  PageHandle TakeLeaf(uint32_t number) const;
-  PageHandle TakeNode(uint32_t number, size_t child, uint32_t page) const;
+  PageHandle GetFirstLeaf() const;
+  PageHandle GetLastLeaf() const;
+  PageHandle GetLeafForWriting(PageHandle leaf) const;
+  PageHandle GetLeaf(uint32_t pageNumber) const;
+  PageHandle GetNode(uint32_t pageNumber, size_t child, uint32_t page) const;
 
   template <typename Choose>
   PageHandle Descend(Choose choose, Path* path) const;
   template <typename Take>
-  EntryStatus WithEntry(common::Bytes key, Take take) const;
+  EntryStatus VisitEntry(common::Bytes key, Take visit) const;
   template <typename Visit>
-  void Walk(uint32_t number, size_t depth, Visit& visit) const;
+  void Walk(uint32_t pageNumber, size_t depth, Visit& visit) const;
   template <typename Visit>
   void WalkInOrder(Visit visit) const;
 
@@ -101,11 +102,11 @@ class CBPIterator {
   // To the entry with the key or the next one after it; `SkipBack`: or the next one before it.
   // Returns whether the tree holds the very key.
   bool SkipTo(common::Bytes key);
-  bool SkipBack(common::Bytes key);
+  bool SkipBackTo(common::Bytes key);
 
-  bool IsOnEntry() const { return place_ == Place::kEntry; }
-  bool IsBeforeFirst() const { return place_ == Place::kBeforeFirst; }
-  bool IsPastLast() const { return place_ == Place::kPastLast; }
+  bool IsOnEntry() const { return state_ == State::kEntry; }
+  bool IsBeforeFirst() const { return state_ == State::kBeforeFirst; }
+  bool IsPastLast() const { return state_ == State::kPastLast; }
 
   // The stored entry, until the next move; empty when the iterator stands on none.
   common::Bytes GetCompressed() const;
@@ -113,20 +114,20 @@ class CBPIterator {
   int CompareTo(common::Bytes key) const;
 
  private:
-  enum class Place : uint8_t { kBeforeFirst, kEntry, kPastLast };
-  enum class Way { kForward, kBack };
+  enum class State : uint8_t { kBeforeFirst, kEntry, kPastLast };
+  enum class Direction { kForward, kBack };
 
-  bool StandOn(PageHandle leaf, size_t index);
-  bool Step(Way way);
-  bool StepToLeaf(Way way);
-  bool Leave(Way way);
-  bool SkipMarkers(Way way);
-  bool Seek(common::Bytes key, Way way);
+  bool MoveToEntry(PageHandle leaf, size_t index);
+  bool MoveOneEntry(Direction direction);
+  bool MoveToNextLeaf(Direction direction);
+  bool MoveOutside(Direction direction);
+  bool SkipMarkers(Direction direction);
+  bool Seek(common::Bytes key, Direction direction);
 
   CBPlusTree tree_;
   PageHandle leaf_;
   size_t index_ = 0;
-  Place place_ = Place::kBeforeFirst;
+  State state_ = State::kBeforeFirst;
   Show show_;
 };
 

@@ -8,11 +8,11 @@ namespace storage {
 
 using common::Bytes;
 using common::DamagedBytes;
-using common::StoreLittle;
+using common::StoreLittleEndian;
 
-LeafPage::Place LeafPage::Search(ElementTable elements, Bytes key, Expect expect) const {
+LeafPage::EntryPosition LeafPage::Search(ElementTable elements, Bytes key, SearchHint hint) const {
   size_t low = 0, high = Count();
-  if (expect == Expect::kAtEnd && high) {
+  if (hint == SearchHint::kAtEnd && high) {
     int order = CompareKeys(elements, key, Span(high - 1));
     if (order > 0) return {high, false};
     --high;
@@ -30,9 +30,9 @@ LeafPage::Place LeafPage::Search(ElementTable elements, Bytes key, Expect expect
   return {low, false};
 }
 
-size_t NodePage::Search(ElementTable elements, Bytes key, LeafPage::Expect expect) const {
+size_t NodePage::Search(ElementTable elements, Bytes key, LeafPage::SearchHint hint) const {
   size_t low = 0, high = Count() - 1;
-  if (expect == LeafPage::Expect::kAtEnd && high) {
+  if (hint == LeafPage::SearchHint::kAtEnd && high) {
     if (CompareKeys(elements, key, Span(high - 1)) >= 0) return high;
     --high;
   }
@@ -47,24 +47,24 @@ size_t NodePage::Search(ElementTable elements, Bytes key, LeafPage::Expect expec
 }
 
 size_t LeafPage::Free() const {
-  size_t used = BytesOf(0, Count()) + 2 * Count();
-  return used < kTreePageRoom ? kTreePageRoom - used : 0;
+  size_t used = CountBytes(0, Count()) + 2 * Count();
+  return used < kTreePageCapacity ? kTreePageCapacity - used : 0;
 }
 
 size_t NodePage::Free() const {
-  size_t used = BytesOf(0, Count()) + 8 * (Count() - 1);
-  return used < kTreePageRoom ? kTreePageRoom - used : 0;
+  size_t used = CountBytes(0, Count()) + 8 * (Count() - 1);
+  return used < kTreePageCapacity ? kTreePageCapacity - used : 0;
 }
 
 template <typename Page>
 void EditSpans<Page>::SetCount(size_t count) {
   this->count_ = count;
-  StoreLittle(edit_ + 8, static_cast<uint16_t>(count));
-  StoreLittle(edit_ + 10, static_cast<uint16_t>(this->Free()));
+  StoreLittleEndian(edit_ + 8, static_cast<uint16_t>(count));
+  StoreLittleEndian(edit_ + 10, static_cast<uint16_t>(this->Free()));
 }
 
 template <typename Page>
-void EditSpans<Page>::OpenSpan(size_t i, Bytes bytes) {
+void EditSpans<Page>::InsertSpan(size_t i, Bytes bytes) {
   size_t count = this->Count(), size = bytes.size(), lowest = this->End(count), above = this->End(i);
   if (lowest > above || above > kPageSize || lowest < this->TableEnd() + Page::kStride + size)
     throw DamagedBytes();
@@ -76,7 +76,7 @@ void EditSpans<Page>::OpenSpan(size_t i, Bytes bytes) {
 }
 
 template <typename Page>
-void EditSpans<Page>::CloseSpan(size_t i) {
+void EditSpans<Page>::RemoveSpan(size_t i) {
   size_t count = this->Count(), size = this->Span(i).size(), lowest = this->End(count),
          start = this->Start(i);
   if (lowest > start || lowest < this->TableEnd()) throw DamagedBytes();
@@ -88,7 +88,7 @@ void EditSpans<Page>::CloseSpan(size_t i) {
 }
 
 template <typename Page>
-void EditSpans<Page>::Cut(size_t count, size_t spans) {
+void EditSpans<Page>::Truncate(size_t count, size_t spans) {
   size_t lowest = this->End(this->Count()), kept = this->End(spans);
   if (lowest > kept || kept > kPageSize || lowest < this->TableEnd()) throw DamagedBytes();
   std::memset(edit_ + lowest, 0, kept - lowest);
@@ -102,10 +102,10 @@ template class EditSpans<LeafPage>;
 template class EditSpans<NodePage>;
 
 EditLeafPage EditLeafPage::Init(uint8_t* page) {
-  SetKindOfPage(page, kLeafPage);
+  SetPageKind(page, kLeafPage);
   std::memset(page + 8, 0, kPageSize - 8);
   EditLeafPage leaf(page);
-  StoreLittle<uint16_t>(page + 10, kTreePageRoom);
+  StoreLittleEndian<uint16_t>(page + 10, kTreePageCapacity);
   return leaf;
 }
 
@@ -114,30 +114,30 @@ void EditLeafPage::Replace(size_t i, Bytes entry) {
     if (!entry.empty()) std::memcpy(edit_ + Start(i), entry.data(), entry.size());
     return;
   }
-  CloseSpan(i);
-  OpenSpan(i, entry);
+  RemoveSpan(i);
+  InsertSpan(i, entry);
 }
 
 EditNodePage EditNodePage::Init(uint8_t* page, uint32_t child) {
-  SetKindOfPage(page, kNodePage);
+  SetPageKind(page, kNodePage);
   std::memset(page + 8, 0, kPageSize - 8);
-  StoreLittle<uint16_t>(page + 8, 1);
-  StoreLittle<uint16_t>(page + 10, kTreePageRoom);
-  StoreLittle(page + 12, child);
-  StoreLittle<uint32_t>(page + 16, kPageSize);
+  StoreLittleEndian<uint16_t>(page + 8, 1);
+  StoreLittleEndian<uint16_t>(page + 10, kTreePageCapacity);
+  StoreLittleEndian(page + 12, child);
+  StoreLittleEndian<uint32_t>(page + 16, kPageSize);
   return EditNodePage(page);
 }
 
-void EditNodePage::InsertBehind(size_t i, Bytes separator, uint32_t child) {
-  OpenSpan(i, separator);
-  for (size_t j = Count() - 1; j > i + 1; --j) SetChild(j, Child(j - 1));
+void EditNodePage::InsertAfter(size_t i, Bytes separator, uint32_t child) {
+  InsertSpan(i, separator);
+  for (size_t j = Count() - 1; j > i + 1; --j) SetChild(j, GetChild(j - 1));
   SetChild(i + 1, child);
 }
 
 void EditNodePage::Remove(size_t i) {
-  for (size_t j = i; j + 1 < Count(); ++j) SetChild(j, Child(j + 1));
+  for (size_t j = i; j + 1 < Count(); ++j) SetChild(j, GetChild(j + 1));
   SetChild(Count() - 1, 0);
-  CloseSpan(i ? i - 1 : 0);
+  RemoveSpan(i ? i - 1 : 0);
 }
 
 }  // namespace storage

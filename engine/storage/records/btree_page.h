@@ -28,7 +28,7 @@ namespace storage {
 
 constexpr uint16_t kNodePage = 2;
 constexpr uint16_t kLeafPage = 3;
-constexpr size_t kTreePageRoom = 4072;
+constexpr size_t kTreePageCapacity = 4072;
 
 // What leaves and nodes share: a table of `stride` bytes an entry, in which offsets of the given type stand
 // from `firstOffset` on, and the spans of bytes that they delimit.
@@ -39,7 +39,7 @@ class SpanPage {
   static constexpr size_t kFirstOffset = firstOffset;
   static constexpr size_t kStride = stride;
 
-  explicit SpanPage(const uint8_t* page) : page_(page), count_(common::LoadLittle<uint16_t>(page + 8)) {
+  explicit SpanPage(const uint8_t* page) : page_(page), count_(common::LoadLittleEndian<uint16_t>(page + 8)) {
     if (TableEnd() > kPageSize) throw common::DamagedBytes();
   }
 
@@ -50,10 +50,10 @@ class SpanPage {
     return {page_ + start, end - start};
   }
   // Bytes of the spans from `first` up to, but without, `last`.
-  size_t BytesOf(size_t first, size_t last) const { return End(first) - End(last); }
+  size_t CountBytes(size_t first, size_t end) const { return End(first) - End(end); }
 
  protected:
-  size_t Start(size_t i) const { return common::LoadLittle<Offset>(page_ + firstOffset + stride * i); }
+  size_t Start(size_t i) const { return common::LoadLittleEndian<Offset>(page_ + firstOffset + stride * i); }
   size_t End(size_t i) const { return i ? Start(i - 1) : kPageSize; }
   size_t TableEnd() const { return firstOffset + stride * count_; }
 
@@ -63,17 +63,18 @@ class SpanPage {
 
 class LeafPage : public SpanPage<uint16_t, 20, 2> {
  public:
-  struct Place {
+  struct EntryPosition {
     size_t index;  // of the entry with the key, or of the first one behind it
     bool found;
   };
-  enum class Expect { kAnywhere, kAtEnd };
+  enum class SearchHint { kAnywhere, kAtEnd };
 
   using SpanPage::SpanPage;
 
-  uint32_t PreviousLeaf() const { return common::LoadLittle<uint32_t>(page_ + 12); }
-  uint32_t NextLeaf() const { return common::LoadLittle<uint32_t>(page_ + 16); }
-  Place Search(ElementTable elements, common::Bytes key, Expect expect = Expect::kAnywhere) const;
+  uint32_t PreviousLeaf() const { return common::LoadLittleEndian<uint32_t>(page_ + 12); }
+  uint32_t NextLeaf() const { return common::LoadLittleEndian<uint32_t>(page_ + 16); }
+  EntryPosition Search(ElementTable elements, common::Bytes key,
+                       SearchHint hint = SearchHint::kAnywhere) const;
   size_t Free() const;
 };
 
@@ -83,9 +84,9 @@ class NodePage : public SpanPage<uint32_t, 16, 8> {
     if (!count_) throw common::DamagedBytes();
   }
 
-  uint32_t Child(size_t i) const { return common::LoadLittle<uint32_t>(page_ + 12 + 8 * i); }
+  uint32_t GetChild(size_t i) const { return common::LoadLittleEndian<uint32_t>(page_ + 12 + 8 * i); }
   // The child under which the key belongs.
-  size_t Search(ElementTable elements, common::Bytes key, LeafPage::Expect expect) const;
+  size_t Search(ElementTable elements, common::Bytes key, LeafPage::SearchHint hint) const;
   size_t Free() const;
 };
 
@@ -96,17 +97,17 @@ class EditSpans : public Page {
   explicit EditSpans(uint8_t* page) : Page(page), edit_(page) {}
 
  protected:
-  void OpenSpan(size_t i, common::Bytes bytes);
-  void CloseSpan(size_t i);
+  void InsertSpan(size_t i, common::Bytes bytes);
+  void RemoveSpan(size_t i);
   // Keeps the first `count` entries of the table, and the first `spans` spans.
-  void Cut(size_t count, size_t spans);
+  void Truncate(size_t count, size_t spanCount);
 
   uint8_t* edit_;
 
  private:
   void SetStart(size_t i, size_t offset) {
-    common::StoreLittle(edit_ + Page::kFirstOffset + Page::kStride * i,
-                        static_cast<typename Page::Offset>(offset));
+    common::StoreLittleEndian(edit_ + Page::kFirstOffset + Page::kStride * i,
+                              static_cast<typename Page::Offset>(offset));
   }
   void SetCount(size_t count);  // and the free bytes that follow from it
 };
@@ -116,12 +117,12 @@ class EditLeafPage : public EditSpans<LeafPage> {
   using EditSpans::EditSpans;
   static EditLeafPage Init(uint8_t* page);
 
-  void SetPreviousLeaf(uint32_t page) { common::StoreLittle(edit_ + 12, page); }
-  void SetNextLeaf(uint32_t page) { common::StoreLittle(edit_ + 16, page); }
-  void Insert(size_t i, common::Bytes entry) { OpenSpan(i, entry); }
-  void Remove(size_t i) { CloseSpan(i); }
+  void SetPreviousLeaf(uint32_t page) { common::StoreLittleEndian(edit_ + 12, page); }
+  void SetNextLeaf(uint32_t page) { common::StoreLittleEndian(edit_ + 16, page); }
+  void Insert(size_t i, common::Bytes entry) { InsertSpan(i, entry); }
+  void Remove(size_t i) { RemoveSpan(i); }
   void Replace(size_t i, common::Bytes entry);
-  void KeepFirst(size_t count) { Cut(count, count); }
+  void KeepFirst(size_t count) { Truncate(count, count); }
 };
 
 class EditNodePage : public EditSpans<NodePage> {
@@ -130,12 +131,12 @@ class EditNodePage : public EditSpans<NodePage> {
   static EditNodePage Init(uint8_t* page, uint32_t child);
 
   // A child was split: `separator` and the new page go behind it.
-  void InsertBehind(size_t i, common::Bytes separator, uint32_t child);
+  void InsertAfter(size_t i, common::Bytes separator, uint32_t child);
   void Remove(size_t i);  // not the only child
-  void KeepFirst(size_t count) { Cut(count, count - 1); }
+  void KeepFirst(size_t count) { Truncate(count, count - 1); }
 
  private:
-  void SetChild(size_t i, uint32_t page) { common::StoreLittle(edit_ + 12 + 8 * i, page); }
+  void SetChild(size_t i, uint32_t page) { common::StoreLittleEndian(edit_ + 12 + 8 * i, page); }
 };
 
 }  // namespace storage

@@ -32,13 +32,13 @@ Entry MakeEntry(const std::string& name, size_t rest = 0, EntryStatus status = E
   Item item{name, std::vector<uint8_t>(rest, 'r')};
   common::ByteWriter out;
   Compress(kItems, status, &item, Fields::All, out);
-  return out.Take();
+  return out.TakeBytes();
 }
 Entry MakeKey(const std::string& name) {
   Item item{name, {}};
   common::ByteWriter out;
   Compress(kItems, EntryStatus::New, &item, Fields::OwnKey, out);
-  return out.Take();
+  return out.TakeBytes();
 }
 std::string NameOf(common::Bytes entry) {
   Item item;
@@ -53,9 +53,9 @@ std::string Numbered(size_t i) {
 void ExpectSound(const TestPages& pages, const CBPlusTree& tree) {
   TreeChecker checker(tree.GetTransaction());
   checker.CheckTree(tree);
-  pages.ExpectSound(checker);
+  pages.ExpectValid(checker);
   if (tree.GetPages() == 1) {
-    EXPECT_EQ(pages.Live().size(), 1u) << "nodes above a single leaf";
+    EXPECT_EQ(pages.GetLivePages().size(), 1u) << "nodes above a single leaf";
   }
 }
 
@@ -121,7 +121,7 @@ TEST_P(RandomTree, IsLikeASortedMap) {
     }
     for (const auto& [name, entry] : map) EXPECT_TRUE(tree.Delete(MakeKey(name)));
     EXPECT_EQ(pages.GetAddress(kTree), 0u);
-    EXPECT_TRUE(pages.Live().empty());
+    EXPECT_TRUE(pages.GetLivePages().empty());
   }
 }
 
@@ -158,7 +158,7 @@ TEST(BTree, IteratorStandsWhereASortedMapDoes) {
           index = next - names.begin();
           break;
         case 1:
-          ASSERT_EQ(at.SkipBack(MakeKey(name)), live.count(name) == 1);
+          ASSERT_EQ(at.SkipBackTo(MakeKey(name)), live.count(name) == 1);
           index = next - names.begin() - (next == names.end() || *next != name);
           break;
         case 2:
@@ -191,12 +191,12 @@ TEST(BTree, EntriesInOrderFillTheirPages) {
   EXPECT_EQ(tree.GetPages(), (40000 + perLeaf - 1) / perLeaf);
   ExpectSound(pages, tree);
 
-  std::vector<uint8_t> map(*pages.Live().rbegin() + 1);
+  std::vector<uint8_t> map(*pages.GetLivePages().rbegin() + 1);
   EXPECT_EQ(tree.GetPageUsage(map, 1, 8), 40000u);
   EXPECT_EQ(std::ranges::count(map, 9), tree.GetPages());
-  EXPECT_EQ(std::ranges::count(map, 1) + std::ranges::count(map, 9), std::ssize(pages.Live()));
+  EXPECT_EQ(std::ranges::count(map, 1) + std::ranges::count(map, 9), std::ssize(pages.GetLivePages()));
   tree.DeletePages();
-  EXPECT_TRUE(pages.Live().empty());
+  EXPECT_TRUE(pages.GetLivePages().empty());
 }
 
 // Bytes behind the key of a separator mean nothing; files hold such separators.
@@ -207,14 +207,14 @@ TEST(BTree, ReadsSeparatorsByTheirKeyAlone) {
   {
     // The first child's separator takes in the second one's bytes, as if the first child had been removed.
     PageHandle root = pages.GetPage(pages.GetAddress(kTree), Intent::kWrite);
-    uint8_t* page = root.Edit();
-    uint16_t children = common::LoadLittle<uint16_t>(page + 8);
-    uint32_t first = common::LoadLittle<uint32_t>(page + 12);
+    uint8_t* page = root.WritableBytes();
+    uint16_t children = common::LoadLittleEndian<uint16_t>(page + 8);
+    uint32_t first = common::LoadLittleEndian<uint32_t>(page + 12);
     std::memmove(page + 12, page + 20, 8 * (children - 1));
-    common::StoreLittle<uint16_t>(page + 8, children - 1);
+    common::StoreLittleEndian<uint16_t>(page + 8, children - 1);
     PageHandle leaf = pages.GetPage(first, Intent::kWrite);
-    uint32_t next = common::LoadLittle<uint32_t>(leaf.Bytes() + 16);
-    common::StoreLittle<uint32_t>(pages.GetPage(next, Intent::kWrite).Edit() + 12, 0);
+    uint32_t next = common::LoadLittleEndian<uint32_t>(leaf.Bytes() + 16);
+    common::StoreLittleEndian<uint32_t>(pages.GetPage(next, Intent::kWrite).WritableBytes() + 12, 0);
     pages.DeletePage(std::move(leaf));
   }
   std::vector<std::string> names;
@@ -242,7 +242,7 @@ TEST(TreeChecker, NotesWhatIsNoTree) {
   tree.Insert(MakeEntry("a"));
   for (int nodes = 0; nodes < 11; ++nodes) {
     PageHandle root = pages.NewPage();
-    EditNodePage::Init(root.Edit(), pages.GetAddress(kTree));
+    EditNodePage::Init(root.WritableBytes(), pages.GetAddress(kTree));
     pages.SetAddress(kTree, root.Number());
   }
   TreeChecker deep(pages);
@@ -250,11 +250,12 @@ TEST(TreeChecker, NotesWhatIsNoTree) {
   EXPECT_EQ(deep.Problems().size(), 1u) << "deeper than a tree can be read";
 
   VHANDLE record = CVRTLSession(pages, VSTREAM_PARTITION::kRecordText).Alloc(Entry(10, 'x'));
-  common::StoreLittle<uint16_t>(pages.GetPage(record.page, Intent::kWrite).Edit() + 16, 0xFFFF);
+  common::StoreLittleEndian<uint16_t>(pages.GetPage(record.page, Intent::kWrite).WritableBytes() + 16,
+                                      0xFFFF);
   pages.SetAddress(kTree, record.page);
   TreeChecker lost(pages);
   lost.CheckTree(tree);
-  lost.CheckStore();
+  lost.CheckRecordStore();
   EXPECT_EQ(lost.Problems().size(), 2u) << "a record page, whose table of slots leaves the page";
 }
 
@@ -267,11 +268,11 @@ TEST(BTree, SurvivesDamagedPages) {
     CBPlusTree tree(pages, kTree, kItems);
     for (int i = 0; i < 60; ++i)
       tree.Update(MakeEntry(Numbered(Pick(random, 999)) + std::string(300, 'x'), 300));
-    std::vector<uint32_t> live(pages.Live().begin(), pages.Live().end());
+    std::vector<uint32_t> live(pages.GetLivePages().begin(), pages.GetLivePages().end());
     for (int i = 0; i < 3; ++i) {
       PageHandle page = pages.GetPage(live[Pick(random, live.size() - 1)], Intent::kWrite);
       size_t at = 8 + Pick(random, Pick(random, 1) ? 40 : 4087);
-      page.Edit()[at] =
+      page.WritableBytes()[at] =
           static_cast<uint8_t>(Pick(random, 1) ? random() : live[Pick(random, live.size() - 1)]);
     }
     auto attempt = [](auto work) {

@@ -7,7 +7,7 @@
 namespace storage {
 
 void ThrowDamaged(const CTransaction& transaction, const PageHandle& page) {
-  uint32_t stamp = common::LoadLittle<uint32_t>(page.Bytes() + 4);
+  uint32_t stamp = common::LoadLittleEndian<uint32_t>(page.Bytes() + 4);
   bool othersSave = !transaction.IsMemory() && transaction.GetAccess() <= kOpenForEditing;
   if (othersSave && stamp > transaction.GetVersion())
     common::CException::Throw(TAV_CHANGED, msg::kPageOutOfDate, {page.Number()});
@@ -21,10 +21,10 @@ void ThrowDamaged(const CTransaction& transaction, uint32_t page) {
   throw DamagedPage(TAV_FAILED, text);
 }
 
-PageHandle TakePage(CTransaction& transaction, uint32_t number, Intent intent) {
+PageHandle GetExistingPage(CTransaction& transaction, uint32_t pageNumber, Intent intent) {
   PageHandle page;
-  if (number) page = transaction.GetPage(number, intent);
-  if (!page) ThrowDamaged(transaction, number);
+  if (pageNumber) page = transaction.GetPage(pageNumber, intent);
+  if (!page) ThrowDamaged(transaction, pageNumber);
   return page;
 }
 

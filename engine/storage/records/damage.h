@@ -17,11 +17,11 @@ class DamagedPage : public common::CException {
 [[noreturn]] void ThrowDamaged(const CTransaction& transaction, uint32_t page);
 
 // The page with this number, which must exist.
-PageHandle TakePage(CTransaction& transaction, uint32_t number, Intent intent);
+PageHandle GetExistingPage(CTransaction& transaction, uint32_t pageNumber, Intent intent);
 
 // Does work that looks into a page, and names file and page when it throws DamagedBytes.
 template <typename Work>
-auto OnPage(const CTransaction& transaction, const PageHandle& page, Work work) {
+auto RunOnPage(const CTransaction& transaction, const PageHandle& page, Work work) {
   try {
     return work();
   } catch (const common::DamagedBytes&) {

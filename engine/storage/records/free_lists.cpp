@@ -17,142 +17,143 @@ constexpr size_t kMostRoomFromLists = 3840;
 FreeLists::FreeLists(CTransaction& transaction) : transaction_(transaction) {
   transaction.GetWriteControl();
   if (uint32_t number = transaction.GetAddress(kFreeListsName)) {
-    page_ = TakePage(transaction, number, Intent::kWrite);
-    if (KindOfPage(page_.Bytes()) != kFreeListsKind) ThrowDamaged(transaction, page_);
+    page_ = GetExistingPage(transaction, number, Intent::kWrite);
+    if (GetPageKind(page_.Bytes()) != kFreeListsKind) ThrowDamaged(transaction, page_);
     return;
   }
   page_ = transaction.NewPage();
-  std::memset(page_.Edit() + 8, 0, kPageSize - 8);
-  SetKindOfPage(page_.Edit(), kFreeListsKind);
+  std::memset(page_.WritableBytes() + 8, 0, kPageSize - 8);
+  SetPageKind(page_.WritableBytes(), kFreeListsKind);
   bool creating = transaction.GetAccess() == kOpenForCreating && !transaction.IsMemory();
-  common::StoreLittle<uint32_t>(page_.Edit() + 8, creating ? 0 : 1);
+  common::StoreLittleEndian<uint32_t>(page_.WritableBytes() + 8, creating ? 0 : 1);
   transaction.SetAddress(kFreeListsName, page_.Number());
 }
 
 void FreeLists::SetHead(size_t list, uint32_t page, size_t room) {
-  common::StoreLittle(page_.Edit() + 12 + 4 * list, page);
-  if (HasBuckets()) common::StoreLittle(page_.Edit() + 3712 + 2 * list, static_cast<uint16_t>(room));
+  common::StoreLittleEndian(page_.WritableBytes() + 12 + 4 * list, page);
+  if (HasBuckets())
+    common::StoreLittleEndian(page_.WritableBytes() + 3712 + 2 * list, static_cast<uint16_t>(room));
 }
 
 // A page of a list, which must name the page before it.
-PageHandle FreeLists::TakeListed(uint32_t number, VSTREAM_PARTITION partition, uint32_t previous) {
-  PageHandle page = TakePage(transaction_, number, Intent::kWrite);
+PageHandle FreeLists::GetListedPage(uint32_t pageNumber, VSTREAM_PARTITION partition, uint32_t previous) {
+  PageHandle page = GetExistingPage(transaction_, pageNumber, Intent::kWrite);
   RecordPage record(page.Bytes());
-  if (!record.IsSound() || record.Partition() != partition || record.PreviousPage() != previous ||
+  if (!record.IsValid() || record.Partition() != partition || record.PreviousPage() != previous ||
       record.NextPage() == kOnNoList)
     ThrowDamaged(transaction_, page);
   return page;
 }
 
-PageHandle FreeLists::Find(VSTREAM_PARTITION partition, size_t needed) {
-  if (needed > kMostRoomFromLists) return {};
-  size_t lists = ListsOfPartition(), first = lists * static_cast<size_t>(partition), list = first;
+PageHandle FreeLists::Find(VSTREAM_PARTITION partition, size_t minRoom) {
+  if (minRoom > kMostRoomFromLists) return {};
+  size_t lists = GetListsPerPartition(), first = lists * static_cast<size_t>(partition), list = first;
   if (HasBuckets()) {
-    list += needed / 256;
-    if (needed > HeadRoom(list)) ++list;
+    list += minRoom / 256;
+    if (minRoom > GetHeadRoom(list)) ++list;
   }
-  while (list < first + lists && !Head(list)) ++list;
+  while (list < first + lists && !GetHead(list)) ++list;
   if (list == first + lists) return {};
-  return TakeListed(Head(list), partition, 0);
+  return GetListedPage(GetHead(list), partition, 0);
 }
 
-FreeLists::List FreeLists::HeadedBy(const PageHandle& page) const {
-  size_t lists = ListsOfPartition();
+FreeLists::List FreeLists::FindListStartingWith(const PageHandle& page) const {
+  size_t lists = GetListsPerPartition();
   size_t first = lists * static_cast<size_t>(RecordPage(page.Bytes()).Partition());
   for (size_t list = first; list < first + lists; ++list)
-    if (Head(list) == page.Number()) return list;
+    if (GetHead(list) == page.Number()) return list;
   return {};
 }
 
-void FreeLists::Unlink(PageHandle& page, List headed) {
-  EditRecordPage record(page.Edit());
+void FreeLists::Unlink(PageHandle& page, List listStartingHere) {
+  EditRecordPage record(page.WritableBytes());
   uint32_t next = record.NextPage(), previous = record.PreviousPage();
   if (next == kOnNoList) return;
-  if (!headed && !previous) ThrowDamaged(transaction_, page);
+  if (!listStartingHere && !previous) ThrowDamaged(transaction_, page);
 
   PageHandle after;
-  if (next) after = TakeListed(next, record.Partition(), page.Number());
-  if (headed) {
+  if (next) after = GetListedPage(next, record.Partition(), page.Number());
+  if (listStartingHere) {
     previous = 0;
-    SetHead(*headed, next, after ? RecordPage(after.Bytes()).Room() : 0);
+    SetHead(*listStartingHere, next, after ? RecordPage(after.Bytes()).GetRoom() : 0);
   } else {
-    PageHandle before = TakePage(transaction_, previous, Intent::kWrite);
-    EditRecordPage link(before.Edit());
-    if (!link.IsSound() || link.NextPage() != page.Number()) ThrowDamaged(transaction_, before);
+    PageHandle before = GetExistingPage(transaction_, previous, Intent::kWrite);
+    EditRecordPage link(before.WritableBytes());
+    if (!link.IsValid() || link.NextPage() != page.Number()) ThrowDamaged(transaction_, before);
     link.SetNextPage(next);
   }
-  if (after) EditRecordPage(after.Edit()).SetPreviousPage(previous);
+  if (after) EditRecordPage(after.WritableBytes()).SetPreviousPage(previous);
   record.SetPreviousPage(0);
   record.SetNextPage(kOnNoList);
 }
 
-FreeLists::List FreeLists::Fitting(VSTREAM_PARTITION partition, size_t room) const {
+FreeLists::List FreeLists::FindListForRoom(VSTREAM_PARTITION partition, size_t room) const {
   if (room < kLeastRoom) return {};
-  const size_t lists = ListsOfPartition();
+  const size_t lists = GetListsPerPartition();
   return lists * static_cast<size_t>(partition) + (lists > 1 ? room / 256 : 0);
 }
 
-void FreeLists::File(PageHandle& page) {
-  EditRecordPage record(page.Edit());
-  size_t room = record.Room();
-  const List headed = HeadedBy(page), fitting = Fitting(record.Partition(), room);
+void FreeLists::MoveToFittingList(PageHandle& page) {
+  EditRecordPage record(page.WritableBytes());
+  size_t room = record.GetRoom();
+  const List headed = FindListStartingWith(page), fitting = FindListForRoom(record.Partition(), room);
   if (headed && headed == fitting) return SetHead(*headed, page.Number(), room);
 
   Unlink(page, headed);
   if (!fitting) return;
-  uint32_t next = Head(*fitting);
+  uint32_t next = GetHead(*fitting);
   if (next) {
-    PageHandle after = TakeListed(next, record.Partition(), 0);
-    EditRecordPage(after.Edit()).SetPreviousPage(page.Number());
+    PageHandle after = GetListedPage(next, record.Partition(), 0);
+    EditRecordPage(after.WritableBytes()).SetPreviousPage(page.Number());
   }
   record.SetNextPage(next);
   SetHead(*fitting, page.Number(), room);
 }
 
 // Its neighbours on the list need not even be read then.
-void FreeLists::Refile(PageHandle& page, size_t roomBefore) {
+void FreeLists::UpdateList(PageHandle& page, size_t roomBefore) {
   const RecordPage record(page.Bytes());
-  const List fitting = Fitting(record.Partition(), record.Room());
+  const List fitting = FindListForRoom(record.Partition(), record.GetRoom());
   const bool isListed = record.NextPage() != kOnNoList;
-  if (isListed == fitting.has_value() && fitting == Fitting(record.Partition(), roomBefore) &&
-      !HeadedBy(page))
+  if (isListed == fitting.has_value() && fitting == FindListForRoom(record.Partition(), roomBefore) &&
+      !FindListStartingWith(page))
     return;
-  File(page);
+  MoveToFittingList(page);
 }
 
-void FreeLists::FileAfterFree(PageHandle page) {
-  const size_t roomBefore = RecordPage(page.Bytes()).Room();
+void FreeLists::UpdateListAfterFree(PageHandle page) {
+  const size_t roomBefore = RecordPage(page.Bytes()).GetRoom();
   if (transaction_.GetPageLockCount(page) == 1) {
-    EditRecordPage record(page.Edit());
-    if (!record.Collapse()) ThrowDamaged(transaction_, page);
-    if (record.Room() >= kRoomOfEmptyPage) {
-      Unlink(page, HeadedBy(page));
+    EditRecordPage record(page.WritableBytes());
+    if (!record.RemoveGaps()) ThrowDamaged(transaction_, page);
+    if (record.GetRoom() >= kEmptyPageRoom) {
+      Unlink(page, FindListStartingWith(page));
       return transaction_.DeletePage(std::move(page));
     }
   }
-  Refile(page, roomBefore);
+  UpdateList(page, roomBefore);
 }
 
-void FreeLists::DoneCreating() {
+void FreeLists::FinishCreating() {
   if (HasBuckets()) return;
   std::vector<uint32_t> listed;
   for (uint16_t i = 0; i < kPartitionCount; ++i) {
     uint32_t previous = 0;
-    for (uint32_t number = Head(i); number;) {
+    for (uint32_t number = GetHead(i); number;) {
       listed.push_back(number);
-      PageHandle page = TakeListed(number, static_cast<VSTREAM_PARTITION>(i), previous);
+      PageHandle page = GetListedPage(number, static_cast<VSTREAM_PARTITION>(i), previous);
       previous = number;
       number = RecordPage(page.Bytes()).NextPage();
     }
   }
-  std::memset(page_.Edit() + 8, 0, kPageSize - 8);
-  common::StoreLittle<uint32_t>(page_.Edit() + 8, 1);
+  std::memset(page_.WritableBytes() + 8, 0, kPageSize - 8);
+  common::StoreLittleEndian<uint32_t>(page_.WritableBytes() + 8, 1);
   for (uint32_t number : listed) {
-    PageHandle page = TakePage(transaction_, number, Intent::kWrite);
-    EditRecordPage record(page.Edit());
+    PageHandle page = GetExistingPage(transaction_, number, Intent::kWrite);
+    EditRecordPage record(page.WritableBytes());
     record.SetPreviousPage(0);
     record.SetNextPage(kOnNoList);
-    FileAfterFree(std::move(page));
+    UpdateListAfterFree(std::move(page));
   }
 }
 

@@ -27,30 +27,34 @@ class FreeLists {
 
   // A page to write a block of `needed` bytes to, still on its list; none when a new page is better. While a
   // file is being created the page may have less room.
-  PageHandle Find(VSTREAM_PARTITION partition, size_t needed);
+  PageHandle Find(VSTREAM_PARTITION partition, size_t minRoom);
   // Moves the page to the list that fits its room now.
-  void File(PageHandle& page);
+  void MoveToFittingList(PageHandle& page);
   // The same for a page that had so much room before. Mostly it can stay where it is.
-  void Refile(PageHandle& page, size_t roomBefore);
+  void UpdateList(PageHandle& page, size_t roomBefore);
   // The same after blocks were freed: closes the gaps when nobody else holds the page, and deletes it when it
   // is empty then.
-  void FileAfterFree(PageHandle page);
+  void UpdateListAfterFree(PageHandle page);
 
   // Turns the lists of a file being created into those that it keeps.
-  void DoneCreating();
+  void FinishCreating();
 
  private:
   using List = std::optional<size_t>;
 
-  bool HasBuckets() const { return common::LoadLittle<uint32_t>(page_.Bytes() + 8) != 0; }
-  size_t ListsOfPartition() const { return HasBuckets() ? 16 : 1; }
-  uint32_t Head(size_t list) const { return common::LoadLittle<uint32_t>(page_.Bytes() + 12 + 4 * list); }
+  bool HasBuckets() const { return common::LoadLittleEndian<uint32_t>(page_.Bytes() + 8) != 0; }
+  size_t GetListsPerPartition() const { return HasBuckets() ? 16 : 1; }
+  uint32_t GetHead(size_t list) const {
+    return common::LoadLittleEndian<uint32_t>(page_.Bytes() + 12 + 4 * list);
+  }
   void SetHead(size_t list, uint32_t page, size_t room);
-  size_t HeadRoom(size_t list) const { return common::LoadLittle<uint16_t>(page_.Bytes() + 3712 + 2 * list); }
-  List HeadedBy(const PageHandle& page) const;
-  List Fitting(VSTREAM_PARTITION partition, size_t room) const;
-  void Unlink(PageHandle& page, List headed);
-  PageHandle TakeListed(uint32_t number, VSTREAM_PARTITION partition, uint32_t previous);
+  size_t GetHeadRoom(size_t list) const {
+    return common::LoadLittleEndian<uint16_t>(page_.Bytes() + 3712 + 2 * list);
+  }
+  List FindListStartingWith(const PageHandle& page) const;
+  List FindListForRoom(VSTREAM_PARTITION partition, size_t room) const;
+  void Unlink(PageHandle& page, List listStartingHere);
+  PageHandle GetListedPage(uint32_t pageNumber, VSTREAM_PARTITION partition, uint32_t previous);
 
   CTransaction& transaction_;
   PageHandle page_;

@@ -32,11 +32,11 @@ void VisitStreams(ElementTable elements, void* item,
   }
 }
 
-void FreeReferences(ElementTable elements, void* before, void* after, CTransaction& transaction) {
+void FreeReferences(ElementTable elements, void* oldItem, void* newItem, CTransaction& transaction) {
   std::vector<VHANDLE> kept;
-  if (after)
-    VisitStreams(elements, after, [&](VHANDLE& record, VSTREAM_PARTITION) { kept.push_back(record); });
-  VisitStreams(elements, before, [&](VHANDLE& record, VSTREAM_PARTITION partition) {
+  if (newItem)
+    VisitStreams(elements, newItem, [&](VHANDLE& record, VSTREAM_PARTITION) { kept.push_back(record); });
+  VisitStreams(elements, oldItem, [&](VHANDLE& record, VSTREAM_PARTITION partition) {
     if (std::find(kept.begin(), kept.end(), record) == kept.end())
       CVRTLSession(transaction, partition).Free(record);
   });

@@ -14,7 +14,7 @@ void VisitStreams(ElementTable elements, void* item,
                   const std::function<void(VHANDLE& record, VSTREAM_PARTITION partition)>& visit);
 
 // Frees the records that `before` refers to and `after` does not. `after` may be null.
-void FreeReferences(ElementTable elements, void* before, void* after, CTransaction& transaction);
+void FreeReferences(ElementTable elements, void* oldItem, void* newItem, CTransaction& transaction);
 
 // Copies the item's records from one transaction to another and puts their new handles into the item.
 void CopyReferences(ElementTable elements, void* item, CTransaction& from, CTransaction& to);

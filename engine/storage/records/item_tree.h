@@ -16,7 +16,7 @@ struct BITEMDESCRIPTOR {
 };
 
 // What becomes of the records that a replaced or removed entry referred to and the new one does not.
-enum class Replaced { kFree, kKeep };
+enum class OldRecords { kFree, kKeep };
 
 // `Item` is the class for which the tree's element table was made. Only this transaction is looked at, none
 // of its masters. Look-ups use the tree's own key alone.
@@ -28,49 +28,51 @@ class ItemTree {
 
   const CBPlusTree& GetTree() const { return tree_; }
 
-  EntryStatus LogicalExists(const Item& item) const { return tree_.LogicalExists(Key(item)); }
+  EntryStatus LogicalExists(const Item& item) const { return tree_.LogicalExists(EncodeKey(item)); }
   // Fills the item; of a deletion marker only its keys.
   EntryStatus LogicalRetrieve(Item& item) const {
     std::vector<uint8_t> entry;
-    EntryStatus status = tree_.LogicalRetrieve(Key(item), entry);
+    EntryStatus status = tree_.LogicalRetrieve(EncodeKey(item), entry);
     if (status != EntryStatus::NotFound) Decompress(elements_, entry, &item);
     return status;
   }
 
   // False, and nothing changes, when the key is there already.
-  bool Add(const Item& item) { return tree_.Insert(Stored(EntryStatus::Live, item, Fields::All)); }
+  bool Add(const Item& item) { return tree_.Insert(EncodeEntry(EntryStatus::Live, item, Fields::All)); }
   // Inserts or replaces. A marker status stores a deletion marker. Returns the status of what was there.
-  EntryStatus Update(EntryStatus status, Item item, Replaced replaced, bool* split = nullptr) {
+  EntryStatus Update(EntryStatus status, Item item, OldRecords oldRecords, bool* hasSplit = nullptr) {
     std::vector<uint8_t> entry;
-    EntryStatus was = tree_.Update(Stored(status, item, Fields::All), split, &entry);
-    if (replaced == Replaced::kFree) Free(entry, IsMarker(status) ? nullptr : &item);
+    EntryStatus was = tree_.Update(EncodeEntry(status, item, Fields::All), hasSplit, &entry);
+    if (oldRecords == OldRecords::kFree) Free(entry, IsDeletionMarker(status) ? nullptr : &item);
     return was;
   }
-  bool Remove(const Item& item, Replaced replaced) {
+  bool Remove(const Item& item, OldRecords oldRecords) {
     std::vector<uint8_t> entry;
-    bool removed = tree_.Delete(Key(item), &entry);
-    if (replaced == Replaced::kFree) Free(entry, nullptr);
+    bool removed = tree_.Delete(EncodeKey(item), &entry);
+    if (oldRecords == OldRecords::kFree) Free(entry, nullptr);
     return removed;
   }
 
   // Stores the item here with copies of its records, which lie in `source`.
   void CopyDeepFrom(EntryStatus status, Item item, CTransaction& source) {
-    if (!IsMarker(status)) CopyReferences(elements_, &item, source, tree_.GetTransaction());
-    Update(status, std::move(item), Replaced::kFree);
+    if (!IsDeletionMarker(status)) CopyReferences(elements_, &item, source, tree_.GetTransaction());
+    Update(status, std::move(item), OldRecords::kFree);
   }
 
  private:
-  std::vector<uint8_t> Key(const Item& item) const { return Stored(EntryStatus::New, item, Fields::OwnKey); }
-  std::vector<uint8_t> Stored(EntryStatus status, const Item& item, Fields fields) const {
+  std::vector<uint8_t> EncodeKey(const Item& item) const {
+    return EncodeEntry(EntryStatus::New, item, Fields::OwnKey);
+  }
+  std::vector<uint8_t> EncodeEntry(EntryStatus status, const Item& item, Fields fields) const {
     common::ByteWriter out;
     Compress(elements_, status, &item, fields, out);
-    return out.Take();
+    return out.TakeBytes();
   }
-  void Free(const std::vector<uint8_t>& entry, Item* after) {
-    if (entry.empty()) return;
+  void Free(const std::vector<uint8_t>& oldEntry, Item* newItem) {
+    if (oldEntry.empty()) return;
     Item before{};
-    Decompress(elements_, entry, &before);
-    FreeReferences(elements_, &before, after, tree_.GetTransaction());
+    Decompress(elements_, oldEntry, &before);
+    FreeReferences(elements_, &before, newItem, tree_.GetTransaction());
   }
 
   CBPlusTree tree_;

@@ -39,8 +39,8 @@ void ExpectHoldsOnly(TestPages& pages, const Thing& thing) {
   checker.CheckRecord(kText, thing.text);
   checker.CheckRecord(kStyle, thing.object);
   if (auto* value = std::get_if<VHANDLE>(&thing.value)) checker.CheckRecord(kRegistry, *value);
-  checker.CheckStore();
-  pages.ExpectSound(checker);
+  checker.CheckRecordStore();
+  pages.ExpectValid(checker);
 }
 
 TEST(ItemTree, FreesWhatAnItemNoLongerRefersTo) {
@@ -53,15 +53,15 @@ TEST(ItemTree, FreesWhatAnItemNoLongerRefersTo) {
 
   thing.text = CVRTLSession(pages, kText).Alloc(Content(70, 'n'));
   thing.value = 7u;
-  EXPECT_EQ(things.Update(EntryStatus::Live, thing, Replaced::kFree), EntryStatus::Live);
+  EXPECT_EQ(things.Update(EntryStatus::Live, thing, OldRecords::kFree), EntryStatus::Live);
   ExpectHoldsOnly(pages, thing);
 
-  EXPECT_EQ(things.Update(EntryStatus::HidesNext, thing, Replaced::kFree), EntryStatus::Live);
+  EXPECT_EQ(things.Update(EntryStatus::HidesNext, thing, OldRecords::kFree), EntryStatus::Live);
   ExpectHoldsOnly(pages, {});
   EXPECT_EQ(things.LogicalRetrieve(thing), EntryStatus::HidesNext);
   EXPECT_TRUE(thing.text.IsNull());
-  EXPECT_TRUE(things.Remove(thing, Replaced::kFree));
-  EXPECT_FALSE(things.Remove(thing, Replaced::kFree));
+  EXPECT_TRUE(things.Remove(thing, OldRecords::kFree));
+  EXPECT_FALSE(things.Remove(thing, OldRecords::kFree));
   ExpectHoldsOnly(pages, {});
 }
 

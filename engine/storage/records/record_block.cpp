@@ -6,14 +6,16 @@
 namespace storage {
 
 RecordBlock::RecordBlock(CTransaction& transaction, VHANDLE handle, Intent intent)
-    : transaction_(&transaction), page_(TakePage(transaction, handle.page, intent)), slot_(handle.slot) {
+    : transaction_(&transaction),
+      page_(GetExistingPage(transaction, handle.page, intent)),
+      slot_(handle.slot) {
   RecordPage page(page_.Bytes());
   const std::optional<PageBlock> block = page.Find(slot_);
   if (!block) ThrowDamaged(transaction, page_);
   freed_ = block->freed;
   if (block->hasPrevious) previous_ = page.PreviousLink(*block);
   if (block->hasNext) next_ = page.NextLink(*block);
-  data_ = common::Bytes(page_.Bytes() + block->offset, block->length).subspan(block->LinkBytes());
+  data_ = common::Bytes(page_.Bytes() + block->offset, block->length).subspan(block->GetLinkSize());
 }
 
 RecordBlock RecordBlock::First(CTransaction& transaction, VHANDLE record, Intent intent) {

@@ -32,7 +32,7 @@ class RecordBlock {
   VHANDLE Handle() const { return {page_.Number(), slot_}; }
   // The record's bytes in this block, without its links.
   common::Bytes Data() const { return data_; }
-  uint8_t* EditData() const { return page_.Edit() + (data_.data() - page_.Bytes()); }
+  uint8_t* EditData() const { return page_.WritableBytes() + (data_.data() - page_.Bytes()); }
   PageHandle& Page() { return page_; }
 
  private:

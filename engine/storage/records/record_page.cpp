@@ -22,13 +22,13 @@ static_assert(std::endian::native == std::endian::little);
 
 }  // namespace
 
-void SetKindOfPage(uint8_t* page, uint16_t kind) {
-  uint16_t kept = common::LoadLittle<uint16_t>(page) & 0xC000;
-  common::StoreLittle<uint16_t>(page, kept | kind);
+void SetPageKind(uint8_t* page, uint16_t kind) {
+  uint16_t kept = common::LoadLittleEndian<uint16_t>(page) & 0xC000;
+  common::StoreLittleEndian<uint16_t>(page, kept | kind);
 }
 
-bool RecordPage::IsSound() const {
-  uint16_t kind = KindOfPage(page_);
+bool RecordPage::IsValid() const {
+  uint16_t kind = GetPageKind(page_);
   if (kind < kFirstRecordPage || kind >= kFirstRecordPage + kPartitionCount) return false;
   size_t slots = SlotCount(), start = DataStart();
   return slots <= kMaxSlots && start >= kHeader + 2 * slots && start <= kPageSize;
@@ -36,8 +36,8 @@ bool RecordPage::IsSound() const {
 
 std::optional<PageBlock> RecordPage::Find(uint16_t slot) const {
   size_t count = SlotCount(), start = DataStart();
-  if (!IsSound() || slot >= count || !(Slot(slot) & kInUse)) return {};
-  uint16_t entry = Slot(slot);
+  if (!IsValid() || slot >= count || !(GetSlot(slot) & kInUse)) return {};
+  uint16_t entry = GetSlot(slot);
   PageBlock block{.slot = slot,
                   .offset = static_cast<uint16_t>(entry & kOffset),
                   .length = 0,
@@ -64,18 +64,19 @@ std::optional<PageBlock> RecordPage::Find(uint16_t slot) const {
     blocksHere += here[i];
   }
   if (block.offset) block.length = blocksHere == 1 ? least : 0;
-  if (block.LinkBytes() > block.length) return {};
+  if (block.GetLinkSize() > block.length) return {};
   return block;
 }
 
 VHANDLE RecordPage::Link(size_t offset) const {
-  return {common::LoadLittle<uint32_t>(page_ + offset), common::LoadLittle<uint16_t>(page_ + offset + 4)};
+  return {common::LoadLittleEndian<uint32_t>(page_ + offset),
+          common::LoadLittleEndian<uint16_t>(page_ + offset + 4)};
 }
 
-uint16_t RecordPage::FirstUnusedSlot(uint16_t used) const {
+uint16_t RecordPage::FindUnusedSlot(uint16_t usedSlots) const {
   constexpr std::array<uint8_t, 8> kFourInUse = {0, 0x80, 0, 0x80, 0, 0x80, 0, 0x80};
   constexpr uint64_t kMask = std::bit_cast<uint64_t>(kFourInUse);
-  uint16_t slot = used, count = SlotCount();
+  uint16_t slot = usedSlots, count = SlotCount();
   // Small records make hundreds of slots, mostly all in use.
   for (uint64_t fours[8]; slot + 32 <= count; slot += 32) {
     std::memcpy(fours, page_ + kHeader + 2 * slot, sizeof(fours));
@@ -83,25 +84,25 @@ uint16_t RecordPage::FirstUnusedSlot(uint16_t used) const {
     for (const uint64_t four : fours) all &= four;
     if (all != kMask) break;
   }
-  while (slot < count && (Slot(slot) & kInUse)) ++slot;
+  while (slot < count && (GetSlot(slot) & kInUse)) ++slot;
   return slot;
 }
 
-size_t RecordPage::Room(uint16_t used) const {
+size_t RecordPage::GetRoom(uint16_t usedSlots) const {
   size_t room = DataStart() - kHeader - 2 * SlotCount();
-  if (FirstUnusedSlot(used) < SlotCount()) return room;
+  if (FindUnusedSlot(usedSlots) < SlotCount()) return room;
   return room < 3 ? 0 : room - 2;
 }
 
 void EditRecordPage::Init(VSTREAM_PARTITION partition) {
   std::memset(page_ + 8, 0, kPageSize - 8);
-  SetKindOfPage(page_, kFirstRecordPage + static_cast<uint16_t>(partition));
+  SetPageKind(page_, kFirstRecordPage + static_cast<uint16_t>(partition));
   SetNextPage(kOnNoList);
   SetDataStart(kPageSize);
 }
 
-PageBlock EditRecordPage::Alloc(size_t length, bool hasPrevious, bool hasNext, uint16_t used) {
-  uint16_t slot = FirstUnusedSlot(used), start = 0;
+PageBlock EditRecordPage::Alloc(size_t length, bool hasPrevious, bool hasNext, uint16_t usedSlots) {
+  uint16_t slot = FindUnusedSlot(usedSlots), start = 0;
   SetSlotCount(std::max<uint16_t>(SlotCount(), slot + 1));
   uint16_t entry = kInUse | (hasNext ? kHasNext : 0) | (hasPrevious ? kHasPrevious : 0);
   if (length) {
@@ -115,27 +116,27 @@ PageBlock EditRecordPage::Alloc(size_t length, bool hasPrevious, bool hasNext, u
 }
 
 void EditRecordPage::SetLink(size_t offset, VHANDLE link) {
-  common::StoreLittle(page_ + offset, link.page);
-  common::StoreLittle(page_ + offset + 4, link.slot);
+  common::StoreLittleEndian(page_ + offset, link.page);
+  common::StoreLittleEndian(page_ + offset + 4, link.slot);
 }
 
 void EditRecordPage::MarkFreed(uint16_t slot) {
-  SetSlot(slot, Slot(slot) | kFreed);
+  SetSlot(slot, GetSlot(slot) | kFreed);
 }
 
-bool EditRecordPage::Collapse() {
+bool EditRecordPage::RemoveGaps() {
   uint16_t live = 0;
   for (uint16_t i = 0; i < SlotCount(); ++i) {
-    uint16_t slot = Slot(i);
+    uint16_t slot = GetSlot(i);
     if ((slot & kInUse) && !(slot & kFreed)) live = i + 1;
-    if ((slot & kInUse) && (slot & kFreed) && !Reclaim(i)) return false;
+    if ((slot & kInUse) && (slot & kFreed) && !RemoveFreedBlock(i)) return false;
   }
   SetSlotCount(live);
   return true;
 }
 
 // Moves the lower blocks up over a freed one.
-bool EditRecordPage::Reclaim(uint16_t slot) {
+bool EditRecordPage::RemoveFreedBlock(uint16_t slot) {
   std::optional<PageBlock> block = Find(slot);
   if (!block) return false;
   SetSlot(slot, 0);
@@ -150,16 +151,17 @@ void EditRecordPage::MoveBlocks(uint16_t last, size_t end, ptrdiff_t distance) {
   if (distance > 0) std::memset(page_ + start, 0, distance);
   SetDataStart(static_cast<uint16_t>(moved));
   for (size_t i = 0, count = SlotCount(); i < count; ++i) {
-    uint16_t other = Slot(i), offset = other & kOffset;
+    uint16_t other = GetSlot(i), offset = other & kOffset;
     bool moves = (other & kInUse) && offset && offset <= last;
     SetSlot(i, static_cast<uint16_t>(other + (moves ? distance : 0)));
   }
 }
 
-bool EditRecordPage::Splice(const PageBlock& block, size_t at, size_t removed, common::Bytes inserted) {
-  const ptrdiff_t growth = static_cast<ptrdiff_t>(inserted.size()) - static_cast<ptrdiff_t>(removed);
+bool EditRecordPage::Splice(const PageBlock& block, size_t position, size_t removedCount,
+                            common::Bytes inserted) {
+  const ptrdiff_t growth = static_cast<ptrdiff_t>(inserted.size()) - static_cast<ptrdiff_t>(removedCount);
   if (!block.length || growth > static_cast<ptrdiff_t>(DataStart() - kHeader - 2 * SlotCount())) return false;
-  const size_t place = block.offset + at;
+  const size_t place = block.offset + position;
   if (growth) MoveBlocks(block.offset, place, -growth);
   if (!inserted.empty()) std::memcpy(page_ + place - growth, inserted.data(), inserted.size());
   return true;

@@ -27,9 +27,9 @@ namespace storage {
 constexpr uint16_t kFirstRecordPage = 5;
 constexpr uint32_t kOnNoList = 0xFFFFFFFF;
 constexpr size_t kLinkSize = 6;
-constexpr size_t kRoomOfEmptyPage = 4074;  // for one block
+constexpr size_t kEmptyPageRoom = 4074;  // for one block
 
-void SetKindOfPage(uint8_t* page, uint16_t kind);
+void SetPageKind(uint8_t* page, uint16_t kind);
 
 struct PageBlock {
   uint16_t slot = 0;
@@ -39,7 +39,7 @@ struct PageBlock {
   bool hasNext = false;
   bool hasPrevious = false;
 
-  size_t LinkBytes() const { return kLinkSize * (hasNext + hasPrevious); }
+  size_t GetLinkSize() const { return kLinkSize * (hasNext + hasPrevious); }
 };
 
 // Reads a page. Nothing that it finds there leads outside of the page's bytes.
@@ -47,13 +47,13 @@ class RecordPage {
  public:
   explicit RecordPage(const uint8_t* page) : page_(page) {}
 
-  bool IsSound() const;  // of the kind, with a table that fits
+  bool IsValid() const;  // of the kind, with a table that fits
   VSTREAM_PARTITION Partition() const {
-    return static_cast<VSTREAM_PARTITION>(KindOfPage(page_) - kFirstRecordPage);
+    return static_cast<VSTREAM_PARTITION>(GetPageKind(page_) - kFirstRecordPage);
   }
-  uint32_t PreviousPage() const { return common::LoadLittle<uint32_t>(page_ + 8); }
-  uint32_t NextPage() const { return common::LoadLittle<uint32_t>(page_ + 12); }
-  uint16_t SlotCount() const { return common::LoadLittle<uint16_t>(page_ + 16); }
+  uint32_t PreviousPage() const { return common::LoadLittleEndian<uint32_t>(page_ + 8); }
+  uint32_t NextPage() const { return common::LoadLittleEndian<uint32_t>(page_ + 12); }
+  uint16_t SlotCount() const { return common::LoadLittleEndian<uint16_t>(page_ + 16); }
 
   // The block in a slot; none when the slot is not in use, or when offsets or links cannot be right.
   std::optional<PageBlock> Find(uint16_t slot) const;
@@ -64,12 +64,12 @@ class RecordPage {
 
   // Bytes that one more block can have, links included. `used`: so many slots are known to be in use, and
   // need not be looked at.
-  size_t Room(uint16_t used = 0) const;
+  size_t GetRoom(uint16_t usedSlots = 0) const;
 
  protected:
-  uint16_t Slot(size_t slot) const { return common::LoadLittle<uint16_t>(page_ + 20 + 2 * slot); }
-  uint16_t DataStart() const { return common::LoadLittle<uint16_t>(page_ + 18); }
-  uint16_t FirstUnusedSlot(uint16_t used) const;
+  uint16_t GetSlot(size_t slot) const { return common::LoadLittleEndian<uint16_t>(page_ + 20 + 2 * slot); }
+  uint16_t DataStart() const { return common::LoadLittleEndian<uint16_t>(page_ + 18); }
+  uint16_t FindUnusedSlot(uint16_t usedSlots) const;
 
  private:
   VHANDLE Link(size_t offset) const;
@@ -83,28 +83,28 @@ class EditRecordPage : public RecordPage {
   explicit EditRecordPage(uint8_t* page) : RecordPage(page), page_(page) {}
 
   void Init(VSTREAM_PARTITION partition);
-  void SetPreviousPage(uint32_t page) { common::StoreLittle(page_ + 8, page); }
-  void SetNextPage(uint32_t page) { common::StoreLittle(page_ + 12, page); }
+  void SetPreviousPage(uint32_t page) { common::StoreLittleEndian(page_ + 8, page); }
+  void SetNextPage(uint32_t page) { common::StoreLittleEndian(page_ + 12, page); }
 
   // Takes `length` bytes, links included, of which there must be room. The links are null until set.
-  PageBlock Alloc(size_t length, bool hasPrevious, bool hasNext, uint16_t used = 0);
+  PageBlock Alloc(size_t length, bool hasPrevious, bool hasNext, uint16_t usedSlots = 0);
   void SetPreviousLink(const PageBlock& block, VHANDLE link) { SetLink(block.offset, link); }
   void SetNextLink(const PageBlock& block, VHANDLE link) {
     SetLink(block.offset + (block.hasPrevious ? kLinkSize : 0), link);
   }
   // Puts other bytes in place of some of a block's, `at` counted from its begin. False when the page has no
   // room for them. Only while nobody else looks at the page.
-  bool Splice(const PageBlock& block, size_t at, size_t removed, common::Bytes inserted);
+  bool Splice(const PageBlock& block, size_t position, size_t removedCount, common::Bytes inserted);
   void MarkFreed(uint16_t slot);
   // Closes the gaps of freed blocks: only while nobody else looks at the page. False when it is damaged.
-  bool Collapse();
+  bool RemoveGaps();
 
  private:
-  bool Reclaim(uint16_t slot);
+  bool RemoveFreedBlock(uint16_t slot);
   void MoveBlocks(uint16_t last, size_t end, ptrdiff_t distance);
-  void SetSlot(size_t slot, uint16_t entry) { common::StoreLittle(page_ + 20 + 2 * slot, entry); }
-  void SetSlotCount(uint16_t count) { common::StoreLittle(page_ + 16, count); }
-  void SetDataStart(uint16_t start) { common::StoreLittle(page_ + 18, start); }
+  void SetSlot(size_t slot, uint16_t entry) { common::StoreLittleEndian(page_ + 20 + 2 * slot, entry); }
+  void SetSlotCount(uint16_t count) { common::StoreLittleEndian(page_ + 16, count); }
+  void SetDataStart(uint16_t start) { common::StoreLittleEndian(page_ + 18, start); }
   void SetLink(size_t offset, VHANDLE link);
 
   uint8_t* page_;

@@ -15,14 +15,15 @@ constexpr size_t kSmallBlock = 1024;
 
 // Freed blocks stay in memory.
 bool CollapseBeforeWriting(CTransaction& transaction, PageHandle& page) {
-  if (transaction.GetPageLockCount(page) == 1 && RecordPage(page.Bytes()).IsSound())
-    EditRecordPage(page.Edit()).Collapse();
+  if (transaction.GetPageLockCount(page) == 1 && RecordPage(page.Bytes()).IsValid())
+    EditRecordPage(page.WritableBytes()).RemoveGaps();
   return true;
 }
 
 bool SetHooks() {
-  for (uint16_t i = 0; i < kPartitionCount; ++i) SetPageFlush(kFirstRecordPage + i, CollapseBeforeWriting);
-  SetDoneCreating([](CTransaction& transaction) { FreeLists(transaction).DoneCreating(); });
+  for (uint16_t i = 0; i < kPartitionCount; ++i)
+    SetPageFlushProc(kFirstRecordPage + i, CollapseBeforeWriting);
+  SetDoneCreatingProc([](CTransaction& transaction) { FreeLists(transaction).FinishCreating(); });
   return true;
 }
 
@@ -30,8 +31,8 @@ bool SetHooks() {
 // others in `bytes`.
 PageBlock PlaceBlock(const CTransaction& transaction, PageHandle& page, common::Bytes& bytes,
                      VHANDLE previous, bool more, uint16_t usedSlots = 0) {
-  EditRecordPage record(page.Edit());
-  size_t links = kLinkSize * (!previous.IsNull() + more), room = record.Room(usedSlots);
+  EditRecordPage record(page.WritableBytes());
+  size_t links = kLinkSize * (!previous.IsNull() + more), room = record.GetRoom(usedSlots);
   size_t taken = bytes.size();
   if (taken + links > room) {
     if (!more) links += kLinkSize;
@@ -41,7 +42,7 @@ PageBlock PlaceBlock(const CTransaction& transaction, PageHandle& page, common::
   }
   PageBlock block = record.Alloc(taken + links, !previous.IsNull(), more, usedSlots);
   if (block.hasPrevious) record.SetPreviousLink(block, previous);
-  if (taken) std::memcpy(page.Edit() + block.offset + block.LinkBytes(), bytes.data(), taken);
+  if (taken) std::memcpy(page.WritableBytes() + block.offset + block.GetLinkSize(), bytes.data(), taken);
   bytes = bytes.subspan(taken);
   return block;
 }
@@ -54,19 +55,19 @@ PageBlock PlaceReserved(const CTransaction& transaction, PageHandle& page, commo
 size_t RoomOfReserved(const PageHandle& page) {
   if (!page) return 0;
   const RecordPage record(page.Bytes());
-  return record.Room(record.SlotCount());
+  return record.GetRoom(record.SlotCount());
 }
 
 void SetNext(CTransaction& transaction, PageHandle& page, uint16_t slot, VHANDLE next) {
-  EditRecordPage record(page.Edit());
+  EditRecordPage record(page.WritableBytes());
   const std::optional<PageBlock> block = record.Find(slot);
   if (!block || !block->hasNext) ThrowDamaged(transaction, page);
   record.SetNextLink(*block, next);
 }
 
 void SetPrevious(CTransaction& transaction, VHANDLE at, VHANDLE previous) {
-  PageHandle page = TakePage(transaction, at.page, Intent::kWrite);
-  EditRecordPage record(page.Edit());
+  PageHandle page = GetExistingPage(transaction, at.page, Intent::kWrite);
+  EditRecordPage record(page.WritableBytes());
   const std::optional<PageBlock> block = record.Find(at.slot);
   if (!block || !block->hasPrevious) ThrowDamaged(transaction, page);
   record.SetPreviousLink(*block, previous);
@@ -74,7 +75,7 @@ void SetPrevious(CTransaction& transaction, VHANDLE at, VHANDLE previous) {
 
 PageHandle NewRecordPage(CTransaction& transaction, VSTREAM_PARTITION partition) {
   PageHandle page = transaction.NewPage();
-  EditRecordPage(page.Edit()).Init(partition);
+  EditRecordPage(page.WritableBytes()).Init(partition);
   return page;
 }
 
@@ -85,22 +86,22 @@ CVRTLSession::CVRTLSession(CTransaction& transaction, VSTREAM_PARTITION partitio
   [[maybe_unused]] static const bool hooks = SetHooks();
 }
 
-VHANDLE CVRTLSession::Append(common::Bytes bytes, VHANDLE& last, bool more) const {
+VHANDLE CVRTLSession::Append(common::Bytes bytes, VHANDLE& last, bool hasMore) const {
   transaction_->GetWriteControl();
   VHANDLE first;
   do {
-    size_t needed = bytes.size() + kLinkSize * (!last.IsNull() + more);
+    size_t needed = bytes.size() + kLinkSize * (!last.IsNull() + hasMore);
     std::optional<FreeLists> lists;
     PageHandle page;
-    if (needed < kRoomOfEmptyPage) page = lists.emplace(*transaction_).Find(partition_, needed);
+    if (needed < kEmptyPageRoom) page = lists.emplace(*transaction_).Find(partition_, needed);
     if (!page) page = NewRecordPage(*transaction_, partition_);
 
-    PageBlock block = PlaceBlock(*transaction_, page, bytes, last, more);
-    if (lists) lists->File(page);
+    PageBlock block = PlaceBlock(*transaction_, page, bytes, last, hasMore);
+    if (lists) lists->MoveToFittingList(page);
 
     VHANDLE placed{page.Number(), block.slot};
     if (!last.IsNull()) {
-      PageHandle before = TakePage(*transaction_, last.page, Intent::kWrite);
+      PageHandle before = GetExistingPage(*transaction_, last.page, Intent::kWrite);
       SetNext(*transaction_, before, last.slot, placed);
     }
     if (first.IsNull()) first = placed;
@@ -132,12 +133,12 @@ std::vector<uint8_t> CVRTLSession::Read(VHANDLE record) const {
   return bytes;
 }
 
-std::vector<uint8_t> CVRTLSession::ReadOnce(VHANDLE record, size_t room) const {
+std::vector<uint8_t> CVRTLSession::ReadWithoutCaching(VHANDLE record, size_t expectedSize) const {
   constexpr size_t kMostGuessed = 64 << 20;
   std::vector<uint8_t> bytes;
   if (record.IsNull()) return bytes;
   RecordBlock block = RecordBlock::First(*transaction_, record);
-  if (block.HasNext()) bytes.reserve(std::min(room, kMostGuessed));
+  if (block.HasNext()) bytes.reserve(std::min(expectedSize, kMostGuessed));
   for (;; block = block.Next(Intent::kReadOnce)) {
     bytes.insert(bytes.end(), block.Data().begin(), block.Data().end());
     if (!block.HasNext()) return bytes;
@@ -145,20 +146,21 @@ std::vector<uint8_t> CVRTLSession::ReadOnce(VHANDLE record, size_t room) const {
 }
 
 VHANDLE CVRTLSession::Replace(VHANDLE record, std::span<const Splice> changes,
-                              std::span<const BlockPlace> known) const {
-  Reached reached{{record, 0}};
+                              std::span<const BlockPosition> knownBlocks) const {
+  ReplaceProgress reached{{record, 0}};
   size_t inserted = 0, removed = 0, changed = 0;  // so far; behind `changed` all blocks are as they were
   for (auto next = changes.begin(); next != changes.end();) {
     // Those that touch are one: between two of them the record might be empty.
     Splice change = *next++;
-    for (; next != changes.end() && next->at == change.End(); ++next) {
+    for (; next != changes.end() && next->offset == change.End(); ++next) {
       change.removed += next->removed;
       change.inserted.insert(change.inserted.end(), next->inserted.begin(), next->inserted.end());
     }
-    for (; !known.empty() && known.front().start < change.at; known = known.subspan(1))
-      if (known.front().start > changed)
-        reached = {{known.front().block, known.front().start + inserted - removed}};
-    record = Replace(record, reached, change.at + inserted - removed, change.removed, change.inserted);
+    for (; !knownBlocks.empty() && knownBlocks.front().start < change.offset;
+         knownBlocks = knownBlocks.subspan(1))
+      if (knownBlocks.front().start > changed)
+        reached = {{knownBlocks.front().block, knownBlocks.front().start + inserted - removed}};
+    record = Replace(record, reached, change.offset + inserted - removed, change.removed, change.inserted);
     inserted += change.inserted.size();
     removed += change.removed;
     changed = std::max(changed, reached.end + removed - inserted);
@@ -167,91 +169,92 @@ VHANDLE CVRTLSession::Replace(VHANDLE record, std::span<const Splice> changes,
 }
 
 // What only changes its value stays where it is, as does what grows or shrinks within its page.
-VHANDLE CVRTLSession::Replace(VHANDLE record, Reached& reached, size_t at, size_t removed,
+VHANDLE CVRTLSession::Replace(VHANDLE record, ReplaceProgress& progress, size_t position, size_t removedCount,
                               common::Bytes inserted) const {
-  reached.end = at + inserted.size();
+  progress.end = position + inserted.size();
   {
-    RecordBlock block = reached.block == record
+    RecordBlock block = progress.block == record
                             ? RecordBlock::First(*transaction_, record)
-                            : RecordBlock::At(*transaction_, reached.block, Intent::kRead);
-    size_t place = at - reached.start;
+                            : RecordBlock::At(*transaction_, progress.block, Intent::kRead);
+    size_t place = position - progress.start;
     // To the block that holds the next byte, or behind which the rest goes.
     const auto seek = [&] {
-      for (; place + (removed != 0) > block.Data().size() && block.HasNext(); block = block.Next())
+      for (; place + (removedCount != 0) > block.Data().size() && block.HasNext(); block = block.Next())
         place -= block.Data().size();
-      reached = {{block.Handle(), at - place}, reached.end};
+      progress = {{block.Handle(), position - place}, progress.end};
     };
-    for (seek(); removed && !inserted.empty(); seek()) {
+    for (seek(); removedCount && !inserted.empty(); seek()) {
       if (place >= block.Data().size()) throw common::DamagedBytes();
-      const size_t same = std::min({removed, inserted.size(), block.Data().size() - place});
+      const size_t same = std::min({removedCount, inserted.size(), block.Data().size() - place});
       if (std::memcmp(block.Data().data() + place, inserted.data(), same) != 0) {
         block = RecordBlock::At(*transaction_, block.Handle(), Intent::kWrite);
         std::memcpy(block.EditData() + place, inserted.data(), same);
       }
       place += same;
-      at += same;
-      removed -= same;
+      position += same;
+      removedCount -= same;
       inserted = inserted.subspan(same);
     }
-    if (!removed && inserted.empty()) return record;
-    if (Resize(std::move(block), place, removed, inserted)) return record;
+    if (!removedCount && inserted.empty()) return record;
+    if (Resize(std::move(block), place, removedCount, inserted)) return record;
   }
-  return Rebuild(record, reached, at, removed, inserted);
+  return Rebuild(record, progress, position, removedCount, inserted);
 }
 
 // Changes the length of one block of a good size. False when it has to move.
-bool CVRTLSession::Resize(RecordBlock found, size_t at, size_t removed, common::Bytes inserted) const {
-  const size_t size = found.Data().size();
-  if (at + removed > size) return false;
-  const size_t left = size - removed + inserted.size();
-  if (!left || (left < kSmallBlock && (found.HasPrevious() || found.HasNext()))) return false;
-  const VHANDLE handle = found.Handle();
-  found.Page().Release();
-  PageHandle page = TakePage(*transaction_, handle.page, Intent::kWrite);
-  EditRecordPage record(page.Edit());
+bool CVRTLSession::Resize(RecordBlock changedBlock, size_t position, size_t removedCount,
+                          common::Bytes inserted) const {
+  const size_t size = changedBlock.Data().size();
+  if (position + removedCount > size) return false;
+  const size_t left = size - removedCount + inserted.size();
+  if (!left || (left < kSmallBlock && (changedBlock.HasPrevious() || changedBlock.HasNext()))) return false;
+  const VHANDLE handle = changedBlock.Handle();
+  changedBlock.Page().Release();
+  PageHandle page = GetExistingPage(*transaction_, handle.page, Intent::kWrite);
+  EditRecordPage record(page.WritableBytes());
   const std::optional<PageBlock> block = record.Find(handle.slot);
-  const size_t roomBefore = record.Room();
+  const size_t roomBefore = record.GetRoom();
   if (transaction_->GetPageLockCount(page) != 1 ||
-      !record.Splice(*block, block->LinkBytes() + at, removed, inserted))
+      !record.Splice(*block, block->GetLinkSize() + position, removedCount, inserted))
     return false;
-  FreeLists(*transaction_).Refile(page, roomBefore);
+  FreeLists(*transaction_).UpdateList(page, roomBefore);
   return true;
 }
 
 // Blocks that grow out of a page are cut into equal parts, so that the next ones find room, and small ones
 // join their neighbours: a record that is changed again and again keeps blocks of a good size.
-VHANDLE CVRTLSession::Rebuild(VHANDLE record, Reached& reached, size_t at, size_t removed,
+VHANDLE CVRTLSession::Rebuild(VHANDLE record, ReplaceProgress& progress, size_t position, size_t removedCount,
                               common::Bytes inserted) const {
-  constexpr size_t kMost = kRoomOfEmptyPage - 2 * kLinkSize;
+  constexpr size_t kMost = kEmptyPageRoom - 2 * kLinkSize;
   VHANDLE before, after;
   std::vector<VHANDLE> old;
   std::vector<uint8_t> bytes;
   {
-    RecordBlock block = RecordBlock::At(*transaction_, reached.block, Intent::kRead);
-    at -= reached.start;
+    RecordBlock block = RecordBlock::At(*transaction_, progress.block, Intent::kRead);
+    position -= progress.start;
     const auto take = [&] {
       old.push_back(block.Handle());
       bytes.insert(bytes.end(), block.Data().begin(), block.Data().end());
     };
-    while (block.HasPrevious() && (at == 0 || block.Data().size() < kSmallBlock)) {
+    while (block.HasPrevious() && (position == 0 || block.Data().size() < kSmallBlock)) {
       block = block.Previous();
-      at += block.Data().size();
-      reached.start -= block.Data().size();
+      position += block.Data().size();
+      progress.start -= block.Data().size();
     }
     before = block.HasPrevious() ? block.Previous().Handle() : VHANDLE();
     take();
-    while (block.HasNext() &&
-           (bytes.size() < at + removed || bytes.size() - removed + inserted.size() < kSmallBlock)) {
+    while (block.HasNext() && (bytes.size() < position + removedCount ||
+                               bytes.size() - removedCount + inserted.size() < kSmallBlock)) {
       block = block.Next();
       take();
     }
-    if (bytes.size() < at + removed) throw common::DamagedBytes();
+    if (bytes.size() < position + removedCount) throw common::DamagedBytes();
     if (block.HasNext()) after = block.Next().Handle();
   }
 
-  bytes.erase(bytes.begin() + at, bytes.begin() + at + removed);
-  bytes.insert(bytes.begin() + at, inserted.begin(), inserted.end());
-  reached.end = reached.start + bytes.size();
+  bytes.erase(bytes.begin() + position, bytes.begin() + position + removedCount);
+  bytes.insert(bytes.begin() + position, inserted.begin(), inserted.end());
+  progress.end = progress.start + bytes.size();
 
   size_t parts = (bytes.size() + kMost - 1) / kMost;
   common::Bytes rest = bytes;
@@ -275,20 +278,20 @@ VHANDLE CVRTLSession::Rebuild(VHANDLE record, Reached& reached, size_t at, size_
     rest = rest.subspan(part.size());
   }
   if (!after.IsNull()) {
-    PageHandle page = TakePage(*transaction_, last.page, Intent::kWrite);
+    PageHandle page = GetExistingPage(*transaction_, last.page, Intent::kWrite);
     SetNext(*transaction_, page, last.slot, after);
     page.Release();
     SetPrevious(*transaction_, after, last);
   }
   for (const VHANDLE block : old) FreeBlock(block);
-  reached.block = first;
+  progress.block = first;
   return before.IsNull() ? first : record;
 }
 
 void CVRTLSession::FreeBlock(VHANDLE block) const {
-  PageHandle page = TakePage(*transaction_, block.page, Intent::kWrite);
-  EditRecordPage(page.Edit()).MarkFreed(block.slot);
-  FreeLists(*transaction_).FileAfterFree(std::move(page));
+  PageHandle page = GetExistingPage(*transaction_, block.page, Intent::kWrite);
+  EditRecordPage(page.WritableBytes()).MarkFreed(block.slot);
+  FreeLists(*transaction_).UpdateListAfterFree(std::move(page));
 }
 
 void CVRTLSession::Free(VHANDLE record) const {
@@ -299,8 +302,8 @@ void CVRTLSession::Free(VHANDLE record) const {
     if (block->IsFreed()) ThrowDamaged(*transaction_, block->Page());
     std::optional<RecordBlock> next;
     if (block->HasNext()) next = block->Next(Intent::kWrite);
-    EditRecordPage(block->Page().Edit()).MarkFreed(block->Handle().slot);
-    lists.FileAfterFree(std::move(block->Page()));
+    EditRecordPage(block->Page().WritableBytes()).MarkFreed(block->Handle().slot);
+    lists.UpdateListAfterFree(std::move(block->Page()));
     block = std::move(next);
   }
 }
@@ -313,24 +316,24 @@ Reservation::~Reservation() {
   }
 }
 
-void Reservation::NextPage() {
+void Reservation::StartNextPage() {
   constexpr uint32_t kMostPagesAhead = 16;
   CTransaction& transaction = session_.GetTransaction();
-  if (!ahead_.count) ahead_ = transaction.ReservePages(std::clamp(taken_ / 8, 1u, kMostPagesAhead));
-  page_ = TakePage(transaction, ahead_.first, Intent::kWrite);
-  if (KindOfPage(page_.Bytes()) > 1) ThrowDamaged(transaction, page_);
-  EditRecordPage(page_.Edit()).Init(session_.GetPartition());
-  ++ahead_.first;
-  --ahead_.count;
-  ++taken_;
+  if (!reserved_.count) reserved_ = transaction.ReservePages(std::clamp(usedPages_ / 8, 1u, kMostPagesAhead));
+  page_ = GetExistingPage(transaction, reserved_.first, Intent::kWrite);
+  if (GetPageKind(page_.Bytes()) > 1) ThrowDamaged(transaction, page_);
+  EditRecordPage(page_.WritableBytes()).Init(session_.GetPartition());
+  ++reserved_.first;
+  --reserved_.count;
+  ++usedPages_;
   endsInTail_ = false;
 }
 
-void Reservation::LeavePage() {
+void Reservation::FinishPage() {
   const size_t room = RoomOfReserved(page_);
-  if (room > leftRoom_) {
-    left_ = std::move(page_);
-    leftRoom_ = room;
+  if (room > roomLeft_) {
+    pageWithRoom_ = std::move(page_);
+    roomLeft_ = room;
   }
   page_.Release();
 }
@@ -339,22 +342,22 @@ VHANDLE Reservation::Store(common::Bytes bytes) {
   constexpr size_t kLeastRoomForHead = 14;
   CTransaction& transaction = session_.GetTransaction();
   transaction.GetWriteControl();
-  if (bytes.size() < leftRoom_) {
-    const PageBlock block = PlaceReserved(transaction, left_, bytes);
-    leftRoom_ = RoomOfReserved(left_);
-    return {left_.Number(), block.slot};
+  if (bytes.size() < roomLeft_) {
+    const PageBlock block = PlaceReserved(transaction, pageWithRoom_, bytes);
+    roomLeft_ = RoomOfReserved(pageWithRoom_);
+    return {pageWithRoom_.Number(), block.slot};
   }
   const size_t room = RoomOfReserved(page_);
   if (!room || (bytes.size() > room && (endsInTail_ || room < kLeastRoomForHead))) {
-    LeavePage();
-    NextPage();
+    FinishPage();
+    StartNextPage();
   }
 
   PageBlock block = PlaceReserved(transaction, page_, bytes);
   VHANDLE first{page_.Number(), block.slot}, last = first;
   while (block.hasNext) {
     PageHandle before = std::move(page_);
-    NextPage();
+    StartNextPage();
     block = PlaceReserved(transaction, page_, bytes, last);
     VHANDLE placed{page_.Number(), block.slot};
     SetNext(transaction, before, last.slot, placed);
@@ -366,12 +369,12 @@ VHANDLE Reservation::Store(common::Bytes bytes) {
 
 void Reservation::Finish() {
   CTransaction& transaction = session_.GetTransaction();
-  for (PageHandle* page : {&left_, &page_}) {
-    if (*page) FreeLists(transaction).File(*page);
+  for (PageHandle* page : {&pageWithRoom_, &page_}) {
+    if (*page) FreeLists(transaction).MoveToFittingList(*page);
     page->Release();
   }
-  leftRoom_ = 0;
-  if (ahead_.count) transaction.CancelPageReservation(std::exchange(ahead_, {}));
+  roomLeft_ = 0;
+  if (reserved_.count) transaction.CancelPageReservation(std::exchange(reserved_, {}));
 }
 
 }  // namespace storage

@@ -31,7 +31,7 @@ constexpr uint16_t kPartitionCount = 12;
 
 class RecordBlock;
 
-struct BlockPlace {
+struct BlockPosition {
   VHANDLE block;
   size_t start;  // in its record
 };
@@ -51,26 +51,28 @@ class CVRTLSession {
   std::vector<uint8_t> Read(VHANDLE record) const;
   // The same for one that the caller keeps: its pages need not stay in memory as well. `room`: a generous
   // guess at its size.
-  std::vector<uint8_t> ReadOnce(VHANDLE record, size_t room) const;
+  std::vector<uint8_t> ReadWithoutCaching(VHANDLE record, size_t expectedSize) const;
   // Changes a record at places that follow one another, each as the record was before. Only the pages around
   // them are written, however long the record is. Returns where it is now. The record must not become empty.
   // `known`: blocks in their order, so that the way to the places need not be gone again.
   VHANDLE Replace(VHANDLE record, std::span<const Splice> changes,
-                  std::span<const BlockPlace> known = {}) const;
+                  std::span<const BlockPosition> knownBlocks = {}) const;
   // Gives the record's space back. A null handle is no record: nothing happens.
   void Free(VHANDLE record) const;
 
   // Adds blocks behind `last`, the last block of a record that is being written (null: starts one), and
   // returns the first of them. `last` becomes the new last block. `more`: others will follow it.
-  VHANDLE Append(common::Bytes bytes, VHANDLE& last, bool more) const;
+  VHANDLE Append(common::Bytes bytes, VHANDLE& last, bool hasMore) const;
 
  private:
-  struct Reached : BlockPlace {  // by the changes of a record so far
-    size_t end = 0;              // of the last change, with the blocks that it has built anew
+  struct ReplaceProgress : BlockPosition {  // by the changes of a record so far
+    size_t end = 0;                         // of the last change, with the blocks that it has built anew
   };
-  VHANDLE Replace(VHANDLE record, Reached& reached, size_t at, size_t removed, common::Bytes inserted) const;
-  bool Resize(RecordBlock found, size_t at, size_t removed, common::Bytes inserted) const;
-  VHANDLE Rebuild(VHANDLE record, Reached& reached, size_t at, size_t removed, common::Bytes inserted) const;
+  VHANDLE Replace(VHANDLE record, ReplaceProgress& progress, size_t position, size_t removedCount,
+                  common::Bytes inserted) const;
+  bool Resize(RecordBlock changedBlock, size_t position, size_t removedCount, common::Bytes inserted) const;
+  VHANDLE Rebuild(VHANDLE record, ReplaceProgress& progress, size_t position, size_t removedCount,
+                  common::Bytes inserted) const;
   void FreeBlock(VHANDLE block) const;
 
   CTransaction* transaction_;
@@ -91,15 +93,15 @@ class Reservation {
   void Finish();
 
  private:
-  void LeavePage();
-  void NextPage();
+  void FinishPage();
+  void StartNextPage();
 
   CVRTLSession session_;
-  PageHandle page_;  // the page being filled
-  PageHandle left_;  // of those before it the one with most room
-  size_t leftRoom_ = 0;
-  PageRun ahead_;       // reserved behind it
-  uint32_t taken_ = 0;  // pages: few records reserve few
+  PageHandle page_;          // the page being filled
+  PageHandle pageWithRoom_;  // of those before it the one with most room
+  size_t roomLeft_ = 0;
+  PageRun reserved_;        // reserved behind it
+  uint32_t usedPages_ = 0;  // pages: few records reserve few
   bool endsInTail_ = false;
 };
 

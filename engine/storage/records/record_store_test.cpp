@@ -44,11 +44,11 @@ std::vector<size_t> BlockSizes(CTransaction& pages, VHANDLE record) {
 }
 
 // As somebody knows them who has read the record.
-std::vector<BlockPlace> SomeBlocks(Random& random, const CVRTLSession& session, VHANDLE record) {
-  std::vector<BlockPlace> known;
+std::vector<BlockPosition> SomeBlocks(Random& random, const CVRTLSession& session, VHANDLE record) {
+  std::vector<BlockPosition> known;
   CReadBlob in(session, record);
   size_t at = 0;
-  for (common::Bytes piece = in.ReadPiece(); !piece.empty(); piece = in.ReadPiece()) {
+  for (common::Bytes piece = in.ReadChunk(); !piece.empty(); piece = in.ReadChunk()) {
     if (Pick(random, 2)) known.push_back({in.GetBlock(), at});
     at += piece.size();
   }
@@ -91,7 +91,7 @@ TEST_P(RecordStoreTest, KeepsEveryRecordThroughRandomChanges) {
         const CVRTLSession owner(pages, partition);
         const VHANDLE now = owner.Replace(before, changes, SomeBlocks(random, owner, before));
         for (auto change = changes.rbegin(); change != changes.rend(); ++change) {
-          const auto place = content.erase(content.begin() + change->at, content.begin() + change->End());
+          const auto place = content.erase(content.begin() + change->offset, content.begin() + change->End());
           content.insert(place, change->inserted.begin(), change->inserted.end());
         }
         stored.erase(record);
@@ -107,18 +107,18 @@ TEST_P(RecordStoreTest, KeepsEveryRecordThroughRandomChanges) {
         }
         reservation.Finish();
       }
-      if (step == 400) FreeLists(pages).DoneCreating();
+      if (step == 400) FreeLists(pages).FinishCreating();
 
       TreeChecker checker(pages);
       for (const auto& [at, record] : stored) checker.CheckRecord(record.first, {at.first, at.second});
-      checker.CheckStore();
-      pages.ExpectSound(checker);
+      checker.CheckRecordStore();
+      pages.ExpectValid(checker);
       if (step % 20) continue;
       for (const auto& [at, record] : stored)
         ASSERT_EQ(CVRTLSession(pages, record.first).Read({at.first, at.second}), record.second);
     }
     for (const auto& [at, record] : stored) CVRTLSession(pages, record.first).Free({at.first, at.second});
-    EXPECT_EQ(pages.Live().size(), 1u) << "only the page of the lists stays";
+    EXPECT_EQ(pages.GetLivePages().size(), 1u) << "only the page of the lists stays";
   }
 }
 
@@ -173,11 +173,11 @@ TEST(RecordStore, SurvivesDamagedPages) {
     std::vector<VHANDLE> records;
     for (int i = 0; i < 12; ++i) records.push_back(session.Alloc(RandomRecord(random)));
     session.Free(records.front());
-    std::vector<uint32_t> live(pages.Live().begin(), pages.Live().end());
+    std::vector<uint32_t> live(pages.GetLivePages().begin(), pages.GetLivePages().end());
     for (int i = 0; i < 3; ++i) {
       PageHandle page = pages.GetPage(live[Pick(random, live.size() - 1)], Intent::kWrite);
       size_t at = 8 + Pick(random, 40);
-      page.Edit()[at] =
+      page.WritableBytes()[at] =
           static_cast<uint8_t>(Pick(random, 1) ? random() : live[Pick(random, live.size() - 1)]);
     }
     for (VHANDLE record : records) {
@@ -194,7 +194,7 @@ TEST(RecordStore, SurvivesDamagedPages) {
     }
     TreeChecker checker(pages);
     for (VHANDLE record : records) checker.CheckRecord(kText, record);
-    checker.CheckStore();
+    checker.CheckRecordStore();
   }
 }
 
@@ -277,9 +277,9 @@ TEST(RecordStream, LeavesNothingOfARecordThatWasNotFinished) {
   {
     CReadWriteBlob writer(CVRTLSession(pages, kText));
     writer.Write(Content(30000, 'x'));
-    EXPECT_GT(pages.Live().size(), 5u);
+    EXPECT_GT(pages.GetLivePages().size(), 5u);
   }
-  EXPECT_EQ(pages.Live().size(), 1u);
+  EXPECT_EQ(pages.GetLivePages().size(), 1u);
 }
 
 }  // namespace

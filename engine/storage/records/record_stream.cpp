@@ -13,7 +13,7 @@ namespace {
 
 // A record that is longer than a page fills its pages.
 constexpr size_t kBuffer = 4096;
-constexpr size_t kWholeRecord = kRoomOfEmptyPage;
+constexpr size_t kWholeRecord = kEmptyPageRoom;
 constexpr size_t kFirstBlock = kWholeRecord - kLinkSize;
 constexpr size_t kMiddleBlock = kFirstBlock - kLinkSize;
 
@@ -47,11 +47,11 @@ bool CReadBlob::PreviousBlock() {
 
 // Hands out the next `count` bytes in the pieces in which they are stored.
 template <typename Take>
-uint64_t CReadBlob::Forward(uint64_t count, Take take) {
+uint64_t CReadBlob::MoveForward(uint64_t count, Take visit) {
   uint64_t left = count;
   while (left && block_ && (at_ < block_->Data().size() || NextBlock())) {
     size_t step = std::min<uint64_t>(left, block_->Data().size() - at_);
-    take(block_->Data().subspan(at_, step));
+    visit(block_->Data().subspan(at_, step));
     at_ += step;
     left -= step;
   }
@@ -59,19 +59,19 @@ uint64_t CReadBlob::Forward(uint64_t count, Take take) {
 }
 
 size_t CReadBlob::Read(uint8_t* out, size_t count) {
-  return Forward(count, [&out](common::Bytes part) {
+  return MoveForward(count, [&out](common::Bytes part) {
     std::memcpy(out, part.data(), part.size());
     out += part.size();
   });
 }
 
-common::Bytes CReadBlob::ReadPiece() {
+common::Bytes CReadBlob::ReadChunk() {
   if (!block_ || (at_ == block_->Data().size() && !NextBlock())) return {};
   return block_->Data().subspan(std::exchange(at_, block_->Data().size()));
 }
 
 uint64_t CReadBlob::SeekForward(uint64_t count) {
-  return Forward(count, [](common::Bytes) {});
+  return MoveForward(count, [](common::Bytes) {});
 }
 
 uint64_t CReadBlob::SeekBackward(uint64_t count) {
@@ -146,17 +146,17 @@ CReadWriteBlob::~CReadWriteBlob() {
 }
 
 void CReadWriteBlob::StoreBlock(size_t count) {
-  VHANDLE placed = session_.Append(common::Bytes(waiting_).first(count), last_, true);
+  VHANDLE placed = session_.Append(common::Bytes(buffer_).first(count), last_, true);
   if (first_.IsNull()) first_ = placed;
-  waiting_.erase(waiting_.begin(), waiting_.begin() + static_cast<ptrdiff_t>(count));
+  buffer_.erase(buffer_.begin(), buffer_.begin() + static_cast<ptrdiff_t>(count));
 }
 
 void CReadWriteBlob::Write(common::Bytes bytes) {
   while (!bytes.empty()) {
-    size_t count = std::min(bytes.size(), kBuffer - waiting_.size());
-    waiting_.insert(waiting_.end(), bytes.begin(), bytes.begin() + static_cast<ptrdiff_t>(count));
+    size_t count = std::min(bytes.size(), kBuffer - buffer_.size());
+    buffer_.insert(buffer_.end(), bytes.begin(), bytes.begin() + static_cast<ptrdiff_t>(count));
     bytes = bytes.subspan(count);
-    if (waiting_.size() == kBuffer) StoreBlock(first_.IsNull() ? kFirstBlock : kMiddleBlock);
+    if (buffer_.size() == kBuffer) StoreBlock(first_.IsNull() ? kFirstBlock : kMiddleBlock);
   }
 }
 
@@ -175,11 +175,11 @@ void CReadWriteBlob::CopyFrom(CReadBlob& source) {
 }
 
 VHANDLE CReadWriteBlob::Flush() {
-  if (!first_.IsNull() && waiting_.size() > kFirstBlock) StoreBlock(kMiddleBlock);
-  if (first_.IsNull() && waiting_.size() > kWholeRecord) StoreBlock(kFirstBlock);
-  VHANDLE placed = session_.Append(waiting_, last_, false);
+  if (!first_.IsNull() && buffer_.size() > kFirstBlock) StoreBlock(kMiddleBlock);
+  if (first_.IsNull() && buffer_.size() > kWholeRecord) StoreBlock(kFirstBlock);
+  VHANDLE placed = session_.Append(buffer_, last_, false);
   if (first_.IsNull()) first_ = placed;
-  waiting_.clear();
+  buffer_.clear();
   flushed_ = true;
   return first_;
 }

@@ -19,7 +19,7 @@ class CReadBlob {
   CReadBlob(const CVRTLSession& session, VHANDLE record, Intent intent = Intent::kRead);
 
   size_t Read(uint8_t* out, size_t count);  // bytes copied: less than asked for only at the end
-  common::Bytes ReadPiece();                // what comes next, valid until the next call; none at the end
+  common::Bytes ReadChunk();                // what comes next, valid until the next call; none at the end
   VHANDLE GetBlock() const { return block_->Handle(); }  // that it stands in
   bool ReadForward(uint8_t& byte);                       // false at the end
   bool ReadBackward(uint8_t& byte);                      // the byte before the position; false at the start
@@ -32,7 +32,7 @@ class CReadBlob {
 
  private:
   template <typename Take>
-  uint64_t Forward(uint64_t count, Take take);
+  uint64_t MoveForward(uint64_t count, Take visit);
   bool NextBlock();
   bool PreviousBlock();
 
@@ -64,7 +64,7 @@ class CReadWriteBlob {
   void StoreBlock(size_t count);
 
   CVRTLSession session_;
-  std::vector<uint8_t> waiting_;
+  std::vector<uint8_t> buffer_;
   VHANDLE first_;
   VHANDLE last_;
   bool flushed_ = false;

@@ -24,8 +24,8 @@ constexpr YELLOW_NAME kRoot = 1;
 
 class SavedFile : public platform::TestFolder {
  protected:
-  SavedFile() { TestValues::Use(); }
-  ~SavedFile() override { SetTransactionServices(nullptr); }
+  SavedFile() { TestValues::Install(); }
+  ~SavedFile() override { SetTransactionServicesFactory(nullptr); }
 
   // A tree whose entries each name a record.
   struct Notes {
@@ -35,7 +35,7 @@ class SavedFile : public platform::TestFolder {
     static Content Store(const Note& note) {
       common::ByteWriter out;
       Compress(kNotes, EntryStatus::Live, &note, Fields::All, out);
-      return out.Take();
+      return out.TakeBytes();
     }
     Note Find(uint32_t number) {
       Note note{.number = number};
@@ -68,7 +68,7 @@ class SavedFile : public platform::TestFolder {
       ASSERT_EQ(notes.texts.Read(record), text);
       checker.CheckRecord(VSTREAM_PARTITION::kRecordText, record);
     }
-    checker.CheckStore();
+    checker.CheckRecordStore();
     EXPECT_EQ(checker.Problems(), std::vector<std::string>());
     EXPECT_EQ(notes.tree.Count(), state.size());
   }

@@ -9,11 +9,11 @@ namespace storage {
 
 // Other bytes in place of some.
 struct Splice {
-  size_t at = 0;
+  size_t offset = 0;
   size_t removed = 0;
   std::vector<uint8_t> inserted;
 
-  size_t End() const { return at + removed; }
+  size_t End() const { return offset + removed; }
 };
 
 }  // namespace storage

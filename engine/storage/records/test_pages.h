@@ -24,8 +24,8 @@ class TestPages : public CMemTransaction {
     live_.erase(page.Number());
     CMemTransaction::DeletePage(std::move(page));
   }
-  PageRun ReservePages(uint32_t wanted) override {
-    PageRun run = CMemTransaction::ReservePages(wanted);
+  PageRun ReservePages(uint32_t maxCount) override {
+    PageRun run = CMemTransaction::ReservePages(maxCount);
     for (uint32_t i = 0; i < run.count; ++i) live_.insert(run.first + i);
     return run;
   }
@@ -36,10 +36,10 @@ class TestPages : public CMemTransaction {
   bool IsMemory() const override { return !creating_; }
   std::string GetFilePath() const override { return "laws.nfo"; }
 
-  const std::set<uint32_t>& Live() const { return live_; }
+  const std::set<uint32_t>& GetLivePages() const { return live_; }
 
   // Nothing is wrong, and every page has its owner.
-  void ExpectSound(const TreeChecker& checker) const {
+  void ExpectValid(const TreeChecker& checker) const {
     EXPECT_EQ(checker.Problems(), std::vector<std::string>());
     std::set<uint32_t> seen;
     for (const auto& [page, kind] : checker.Pages()) seen.insert(page);

@@ -19,19 +19,19 @@ struct TreeChecker::TreeWalk {
 
 // Damage ends the work at hand and is noted.
 template <typename Work>
-void TreeChecker::Try(Work work) {
+void TreeChecker::RunCheck(Work check) {
   try {
-    work();
+    check();
   } catch (const common::CException& error) {
     problems_.push_back(error.GetText());
   }
 }
 
-void TreeChecker::Require(bool holds, uint32_t page, const char* what) {
-  if (!holds) problems_.push_back("page " + std::to_string(page) + ": " + what);
+void TreeChecker::Require(bool condition, uint32_t page, const char* problem) {
+  if (!condition) problems_.push_back("page " + std::to_string(page) + ": " + problem);
 }
 
-bool TreeChecker::Claim(uint32_t page, uint16_t kind) {
+bool TreeChecker::ClaimPage(uint32_t page, uint16_t kind) {
   bool added = pages_.emplace(page, kind).second;
   Require(added, page, "is used twice");
   return added;
@@ -41,36 +41,36 @@ void TreeChecker::CheckTree(const CBPlusTree& tree) {
   TreeWalk walk{.elements = tree.GetElements()};
   uint32_t root = transaction_.GetAddress(tree.GetName());
   if (!root) return;
-  Try([&] { CheckPage(walk, root, 0, {}, {}); });
+  RunCheck([&] { CheckPage(walk, root, 0, {}, {}); });
   Require(!walk.announced, walk.lastLeaf, "is the last leaf and names a next one");
 }
 
 // `low` and `high` are the separators around the page, empty at either end of the tree.
-void TreeChecker::CheckPage(TreeWalk& walk, uint32_t number, size_t depth, Bytes low, Bytes high) {
-  PageHandle page = TakePage(transaction_, number, Intent::kRead);
-  uint16_t kind = KindOfPage(page.Bytes());
-  if (!Claim(number, kind)) return;
-  OnPage(transaction_, page, [&] {
+void TreeChecker::CheckPage(TreeWalk& walk, uint32_t pageNumber, size_t depth, Bytes minKey, Bytes maxKey) {
+  PageHandle page = GetExistingPage(transaction_, pageNumber, Intent::kRead);
+  uint16_t kind = GetPageKind(page.Bytes());
+  if (!ClaimPage(pageNumber, kind)) return;
+  RunOnPage(transaction_, page, [&] {
     if (kind == kLeafPage) {
       if (walk.leafDepth == SIZE_MAX) walk.leafDepth = depth;
-      Require(walk.leafDepth == depth, number, "is a leaf at another depth than the first");
-      return CheckLeaf(walk, page, low, high);
+      Require(walk.leafDepth == depth, pageNumber, "is a leaf at another depth than the first");
+      return CheckLeaf(walk, page, minKey, maxKey);
     }
     if (kind != kNodePage || depth == CBPlusTree::kMaxDepth) throw common::DamagedBytes();
     NodePage node(page.Bytes());
-    Require(common::LoadLittle<uint16_t>(page.Bytes() + 10) == node.Free(), number,
+    Require(common::LoadLittleEndian<uint16_t>(page.Bytes() + 10) == node.Free(), pageNumber,
             "miscounts its free bytes");
-    Require(node.Span(node.Count() - 1).empty(), number, "has a separator behind its last child");
+    Require(node.Span(node.Count() - 1).empty(), pageNumber, "has a separator behind its last child");
     for (size_t i = 0; i < node.Count(); ++i) {
-      Bytes from = i ? node.Span(i - 1) : low, to = i + 1 < node.Count() ? node.Span(i) : high;
-      Require(from.empty() || to.empty() || CompareKeys(walk.elements, from, to) < 0, number,
+      Bytes from = i ? node.Span(i - 1) : minKey, to = i + 1 < node.Count() ? node.Span(i) : maxKey;
+      Require(from.empty() || to.empty() || CompareKeys(walk.elements, from, to) < 0, pageNumber,
               "has separators out of order");
-      Try([&] { CheckPage(walk, node.Child(i), depth + 1, from, to); });
+      RunCheck([&] { CheckPage(walk, node.GetChild(i), depth + 1, from, to); });
     }
   });
 }
 
-void TreeChecker::CheckLeaf(TreeWalk& walk, const PageHandle& page, Bytes low, Bytes high) {
+void TreeChecker::CheckLeaf(TreeWalk& walk, const PageHandle& page, Bytes minKey, Bytes maxKey) {
   LeafPage leaf(page.Bytes());
   uint32_t number = page.Number();
   Require(leaf.PreviousLeaf() == walk.lastLeaf, number, "does not name the leaf before it");
@@ -79,27 +79,28 @@ void TreeChecker::CheckLeaf(TreeWalk& walk, const PageHandle& page, Bytes low, B
   walk.announced = leaf.NextLeaf();
 
   Require(leaf.Count() > 0, number, "is an empty leaf");
-  Require(common::LoadLittle<uint16_t>(page.Bytes() + 10) == leaf.Free(), number, "miscounts its free bytes");
+  Require(common::LoadLittleEndian<uint16_t>(page.Bytes() + 10) == leaf.Free(), number,
+          "miscounts its free bytes");
   for (size_t i = 0; i < leaf.Count(); ++i) {
     Bytes entry = leaf.Span(i);
-    if (i) low = leaf.Span(i - 1);
-    int order = low.empty() ? 1 : CompareKeys(walk.elements, entry, low);
+    if (i) minKey = leaf.Span(i - 1);
+    int order = minKey.empty() ? 1 : CompareKeys(walk.elements, entry, minKey);
     Require(i ? order > 0 : order >= 0, number, "has keys out of order");
   }
-  if (leaf.Count() && !high.empty())
-    Require(CompareKeys(walk.elements, leaf.Span(leaf.Count() - 1), high) < 0, number,
+  if (leaf.Count() && !maxKey.empty())
+    Require(CompareKeys(walk.elements, leaf.Span(leaf.Count() - 1), maxKey) < 0, number,
             "has a key that belongs to the next leaf");
 }
 
 void TreeChecker::CheckRecord(VSTREAM_PARTITION partition, VHANDLE record) {
   if (record.IsNull()) return;
   uint16_t kind = kFirstRecordPage + static_cast<uint16_t>(partition);
-  Try([&] {
+  RunCheck([&] {
     for (RecordBlock block = RecordBlock::First(transaction_, record);; block = block.Next()) {
       VHANDLE at = block.Handle();
-      auto page = pages_.emplace(at.page, KindOfPage(block.Page().Bytes())).first;
+      auto page = pages_.emplace(at.page, GetPageKind(block.Page().Bytes())).first;
       Require(page->second == kind, at.page, "holds a record of another partition");
-      std::vector<bool>& named = named_[at.page];
+      std::vector<bool>& named = usedSlots_[at.page];
       if (named.size() <= at.slot) named.resize(at.slot + 1);
       Require(!named[at.slot], at.page, "has a block that two records name");
       Require(!block.IsFreed(), at.page, "has a record in a freed block");
@@ -109,25 +110,25 @@ void TreeChecker::CheckRecord(VSTREAM_PARTITION partition, VHANDLE record) {
   });
 }
 
-void TreeChecker::CheckStore() {
+void TreeChecker::CheckRecordStore() {
   if (uint32_t lists = transaction_.GetAddress(kFreeListsName)) {
-    Try([&] {
-      PageHandle page = TakePage(transaction_, lists, Intent::kRead);
-      Claim(lists, KindOfPage(page.Bytes()));
+    RunCheck([&] {
+      PageHandle page = GetExistingPage(transaction_, lists, Intent::kRead);
+      ClaimPage(lists, GetPageKind(page.Bytes()));
       std::set<uint32_t> listed;
-      size_t buckets = common::LoadLittle<uint32_t>(page.Bytes() + 8) ? 16 : 1;
+      size_t buckets = common::LoadLittleEndian<uint32_t>(page.Bytes() + 8) ? 16 : 1;
       for (size_t list = 0; list < kPartitionCount * buckets; ++list) {
-        uint32_t head = common::LoadLittle<uint32_t>(page.Bytes() + 12 + 4 * list);
+        uint32_t head = common::LoadLittleEndian<uint32_t>(page.Bytes() + 12 + 4 * list);
         uint16_t kind = static_cast<uint16_t>(kFirstRecordPage + list / buckets);
-        Try([&] { CheckList(head, kind, 256 * (list % buckets), listed); });
+        RunCheck([&] { CheckList(head, kind, 256 * (list % buckets), listed); });
       }
     });
   }
   for (const auto& [number, kind] : pages_) {
     if (kind < kFirstRecordPage || kind >= kFirstRecordPage + kPartitionCount) continue;
-    PageHandle page = TakePage(transaction_, number, Intent::kRead);
+    PageHandle page = GetExistingPage(transaction_, number, Intent::kRead);
     RecordPage record(page.Bytes());
-    const std::vector<bool>& named = named_[number];
+    const std::vector<bool>& named = usedSlots_[number];
     for (uint16_t slot = 0; slot < record.SlotCount(); ++slot) {
       std::optional<PageBlock> block = record.Find(slot);
       if (block && !block->freed)
@@ -137,15 +138,15 @@ void TreeChecker::CheckStore() {
 }
 
 // Room may have grown since a page was put on its list, never shrunk.
-void TreeChecker::CheckList(uint32_t head, uint16_t kind, size_t leastRoom, std::set<uint32_t>& listed) {
+void TreeChecker::CheckList(uint32_t head, uint16_t kind, size_t minRoom, std::set<uint32_t>& listedPages) {
   for (uint32_t number = head, previous = 0; number;) {
-    PageHandle page = TakePage(transaction_, number, Intent::kRead);
+    PageHandle page = GetExistingPage(transaction_, number, Intent::kRead);
     RecordPage record(page.Bytes());
-    if (!record.IsSound() || KindOfPage(page.Bytes()) != kind) ThrowDamaged(transaction_, page);
+    if (!record.IsValid() || GetPageKind(page.Bytes()) != kind) ThrowDamaged(transaction_, page);
     Require(record.PreviousPage() == previous, number, "does not name the page before it on its list");
-    Require(record.Room() >= leastRoom, number, "has less room than its list promises");
+    Require(record.GetRoom() >= minRoom, number, "has less room than its list promises");
     pages_.emplace(number, kind);
-    if (!listed.insert(number).second) ThrowDamaged(transaction_, page);
+    if (!listedPages.insert(number).second) ThrowDamaged(transaction_, page);
     previous = number;
     number = record.NextPage();
   }

@@ -21,7 +21,7 @@ class TreeChecker {
   void CheckTree(const CBPlusTree& tree);
   void CheckRecord(VSTREAM_PARTITION partition, VHANDLE record);
   // Last: the lists of pages with room, and the blocks of every page seen.
-  void CheckStore();
+  void CheckRecordStore();
 
   void Add(std::string problem) { problems_.push_back(std::move(problem)); }
   const std::vector<std::string>& Problems() const { return problems_; }
@@ -32,17 +32,18 @@ class TreeChecker {
   struct TreeWalk;
 
   template <typename Work>
-  void Try(Work work);
-  void Require(bool holds, uint32_t page, const char* what);
-  bool Claim(uint32_t page, uint16_t kind);
-  void CheckPage(TreeWalk& walk, uint32_t number, size_t depth, common::Bytes low, common::Bytes high);
-  void CheckLeaf(TreeWalk& walk, const PageHandle& page, common::Bytes low, common::Bytes high);
-  void CheckList(uint32_t head, uint16_t kind, size_t leastRoom, std::set<uint32_t>& listed);
+  void RunCheck(Work check);
+  void Require(bool condition, uint32_t page, const char* problem);
+  bool ClaimPage(uint32_t page, uint16_t kind);
+  void CheckPage(TreeWalk& walk, uint32_t pageNumber, size_t depth, common::Bytes minKey,
+                 common::Bytes maxKey);
+  void CheckLeaf(TreeWalk& walk, const PageHandle& page, common::Bytes minKey, common::Bytes maxKey);
+  void CheckList(uint32_t head, uint16_t kind, size_t minRoom, std::set<uint32_t>& listedPages);
 
   CTransaction& transaction_;
   std::vector<std::string> problems_;
   std::map<uint32_t, uint16_t> pages_;
-  std::map<uint32_t, std::vector<bool>> named_;  // the slots of each record page that a record has
+  std::map<uint32_t, std::vector<bool>> usedSlots_;  // the slots of each record page that a record has
 };
 
 }  // namespace storage

@@ -16,14 +16,18 @@ class HitReader {
  public:
   explicit HitReader(const CSmartSet& set) : frequencies_(set.Frequencies()), offsets_(set.Offsets()) {}
 
-  uint32_t Frequency(uint32_t member) { return frequencies_.At(member); }
+  uint32_t GetFrequency(uint32_t member) { return frequencies_.GetFrequency(member); }
   // Word positions; none when they are not known. Valid until the next call.
-  std::span<const uint32_t> Offsets(uint32_t member) {
-    auto offsets = offsets_.At(member);
+  std::span<const uint32_t> GetOffsets(uint32_t member) {
+    auto offsets = offsets_.GetOffsets(member);
     return offsets.front() ? offsets : offsets.subspan(1);
   }
-  void CopyTo(CFreqSet& to, uint32_t first, uint32_t members) { frequencies_.CopyTo(to, first, members); }
-  void CopyTo(COffsetSet& to, uint32_t first, uint32_t members) { offsets_.CopyTo(to, first, members); }
+  void CopyTo(CFreqSet& target, uint32_t first, uint32_t memberCount) {
+    frequencies_.CopyTo(target, first, memberCount);
+  }
+  void CopyTo(COffsetSet& target, uint32_t first, uint32_t memberCount) {
+    offsets_.CopyTo(target, first, memberCount);
+  }
 
  private:
   FreqReader frequencies_;
@@ -31,22 +35,22 @@ class HitReader {
 };
 
 // Builds a set with the hit data that it is to keep, in the order of its members.
-class SmartWriter {
+class SmartSetWriter {
  public:
-  explicit SmartWriter(Hits keep) : keep_(keep) {}
-  SmartWriter(const SmartWriter&) = delete;
-  SmartWriter& operator=(const SmartWriter&) = delete;
+  explicit SmartSetWriter(HitData hitsToKeep) : keep_(hitsToKeep) {}
+  SmartSetWriter(const SmartSetWriter&) = delete;
+  SmartSetWriter& operator=(const SmartSetWriter&) = delete;
 
   // Members of one run, with their hits.
-  void Append(const SetCursor& from, uint32_t count, HitReader& hits) {
-    loop_.Step();
-    out_.Append(from.At(), count);
-    if (keep_.frequencies) hits.CopyTo(frequencies_, from.Ordinal(), count);
-    if (keep_.offsets) hits.CopyTo(offsets_, from.Ordinal(), count);
+  void Append(const SetCursor& members, uint32_t memberCount, HitReader& hits) {
+    loop_.CountStep();
+    out_.Append(members.GetPackedPosition(), memberCount);
+    if (keep_.frequencies) hits.CopyTo(frequencies_, members.Ordinal(), memberCount);
+    if (keep_.offsets) hits.CopyTo(offsets_, members.Ordinal(), memberCount);
   }
-  void Append(const Place& place, uint32_t frequency, std::span<const uint32_t> offsets) {
-    loop_.Step();
-    out_.Append(place);
+  void Append(const PackedPosition& position, uint32_t frequency, std::span<const uint32_t> offsets) {
+    loop_.CountStep();
+    out_.Append(position);
     if (keep_.frequencies) frequencies_.Append(frequency);
     if (keep_.offsets) offsets_.Append(offsets);
   }
@@ -55,7 +59,7 @@ class SmartWriter {
   }
 
  private:
-  Hits keep_;
+  HitData keep_;
   Set members_;
   SetWriter out_{members_};
   CFreqSet frequencies_;
@@ -71,20 +75,22 @@ class HitMerger {
     offsets_.clear();
     isComplete_ = true;
   }
-  void Add(HitReader& hits, uint32_t member, Hits keep) {
-    if (keep.frequencies) frequency_ += std::min(hits.Frequency(member), UINT32_MAX - frequency_);
-    if (!keep.offsets) return;
-    auto more = hits.Offsets(member);
+  void Add(HitReader& hits, uint32_t member, HitData hitsToKeep) {
+    if (hitsToKeep.frequencies) frequency_ += std::min(hits.GetFrequency(member), UINT32_MAX - frequency_);
+    if (!hitsToKeep.offsets) return;
+    auto more = hits.GetOffsets(member);
     isComplete_ &= !more.empty();
     merged_.clear();
     std::set_union(offsets_.begin(), offsets_.end(), more.begin(), more.end(), std::back_inserter(merged_));
     offsets_.swap(merged_);
   }
   // Unless every set had some.
-  void ForgetOffsets() {
+  void DropIncompleteOffsets() {
     if (!isComplete_) offsets_.clear();
   }
-  void WriteTo(SmartWriter& out, const Place& place) { out.Append(place, frequency_, offsets_); }
+  void WriteTo(SmartSetWriter& out, const PackedPosition& position) {
+    out.Append(position, frequency_, offsets_);
+  }
 
  private:
   uint32_t frequency_ = 0;

@@ -15,16 +15,16 @@ using common::DamagedBytes;
 
 // ---- frequencies
 
-void FreqEncoder::Append(uint32_t frequency, uint32_t members, std::vector<uint8_t>* out) {
-  if (!members) return;
+void FreqEncoder::Append(uint32_t frequency, uint32_t memberCount, std::vector<uint8_t>* out) {
+  if (!memberCount) return;
   frequency = std::max(frequency, 1u);
   if (frequency != last_) {
     Finish(out);
     Write(frequency, out);
     last_ = frequency;
-    --members;
+    --memberCount;
   }
-  repeats_ += members;
+  repeats_ += memberCount;
 }
 
 void FreqEncoder::Finish(std::vector<uint8_t>* out) {
@@ -36,10 +36,10 @@ void FreqEncoder::Finish(std::vector<uint8_t>* out) {
   last_ = repeats_ = 0;
 }
 
-void FreqEncoder::Write(uint32_t number, std::vector<uint8_t>* out) {
+void FreqEncoder::Write(uint32_t value, std::vector<uint8_t>* out) {
   uint8_t groups[11], *first = std::end(groups);
-  *--first = number & 7;
-  while (number >>= 3) *--first = (--number & 7) | 8;
+  *--first = value & 7;
+  while (value >>= 3) *--first = (--value & 7) | 8;
   for (; first != std::end(groups); ++first, ++groups_) {
     if (!out) continue;
     if (groups_ % 2) {
@@ -50,17 +50,17 @@ void FreqEncoder::Write(uint32_t number, std::vector<uint8_t>* out) {
   }
 }
 
-void AppendToHalfByte(std::vector<uint8_t>& frequencies, Bytes more) {
+void AppendToHalfByte(std::vector<uint8_t>& frequencies, Bytes appended) {
   const size_t at = frequencies.size() - 1;
-  frequencies.resize(frequencies.size() + more.size());
+  frequencies.resize(frequencies.size() + appended.size());
   uint8_t* out = &frequencies[at];
   uint64_t held = *out;  // what the next byte begins with
-  for (; more.size() >= 8; more = more.subspan(8), out += 8) {
-    const uint64_t groups = common::LoadLittle<uint64_t>(more.data());
-    common::StoreLittle(out, groups << 4 | held);
+  for (; appended.size() >= 8; appended = appended.subspan(8), out += 8) {
+    const uint64_t groups = common::LoadLittleEndian<uint64_t>(appended.data());
+    common::StoreLittleEndian(out, groups << 4 | held);
     held = groups >> 60;
   }
-  for (const uint8_t two : more) {
+  for (const uint8_t two : appended) {
     *out++ = static_cast<uint8_t>(two << 4 | held);
     held = two >> 4;
   }
@@ -82,7 +82,7 @@ struct Repeated {
     FreqEncoder counter;
     counter.Append(frequency, members, nullptr);
     counter.Finish(nullptr);
-    return counter.GetGroups();
+    return counter.GetGroupCount();
   }
 };
 
@@ -127,7 +127,7 @@ class GroupReader {
     constexpr uint64_t kLowHalves = 0x0F0F0F0F0F0F0F0F, kBytes = 0x0101010101010101;
     uint32_t passed = 0;
     while (bytes_.size() - at_ / 2 >= 8) {
-      const uint64_t groups = common::LoadLittle<uint64_t>(&bytes_[at_ / 2]) >> at_ % 2 * 4;
+      const uint64_t groups = common::LoadLittleEndian<uint64_t>(&bytes_[at_ / 2]) >> at_ % 2 * 4;
       const uint64_t goOn = groups >> 3 & kEach, begins = ~(goOn << 4) & kEach;
       const uint64_t zeros = ~(groups | groups >> 1 | groups >> 2 | groups >> 3) & begins;
       const uint64_t marks = zeros & ~(zeros << 4), counts = marks << 4;
@@ -166,7 +166,7 @@ class FreqRewriter {
     last_ = {frequency, last_.members + members};
   }
   // Whether the last byte is half used.
-  bool IsOdd() const { return (begun_.has_value() + encoder_.GetGroups() + last_.CountGroups()) % 2; }
+  bool IsOdd() const { return (begun_.has_value() + encoder_.GetGroupCount() + last_.CountGroups()) % 2; }
   // Changes that, if it can, by writing the last frequency once more in place of one of its repeats.
   bool Stretch() {
     if (last_.members < 2) return false;
@@ -182,7 +182,7 @@ class FreqRewriter {
     if (!begun_) return std::move(bytes_);
     std::vector<uint8_t> moved{*begun_};
     AppendToHalfByte(moved, bytes_);
-    moved.resize(encoder_.GetGroups() / 2 + 1);
+    moved.resize(encoder_.GetGroupCount() / 2 + 1);
     return moved;
   }
 
@@ -208,13 +208,13 @@ CFreqSet CFreqSet::Decode(std::vector<uint8_t> stored) {
 
 // What follows a change can stay where it is only when it moves by whole bytes. So more is written anew,
 // until that is so or a run can be made half a byte longer.
-std::vector<Splice> ChangeFrequencies(Bytes stored, std::span<const MemberChange> changes,
-                                      const CFreqSet& now) {
+std::vector<Splice> GetFrequencyChanges(Bytes stored, std::span<const MemberChange> changes,
+                                        const CFreqSet& newFrequencies) {
   std::vector<Splice> splices;
   GroupReader in(stored);
-  FreqReader frequencies(now);
+  FreqReader frequencies(newFrequencies);
   const auto frequencyOf = [&](const MemberChange& change) {
-    return std::max(frequencies.At(change.now), 1u);
+    return std::max(frequencies.GetFrequency(change.newOrdinal), 1u);
   };
   uint32_t passed = 0;  // members before `at`
   for (auto next = changes.begin(); next != changes.end();) {
@@ -241,8 +241,8 @@ std::vector<Splice> ChangeFrequencies(Bytes stored, std::span<const MemberChange
       uint32_t done = 0;  // of these members
       for (; next != changes.end() && (!hasMore || next->member - passed < at.members); ++next) {
         out.Append(at.frequency, next->member - passed - done);
-        if (next->now != MemberChange::kGoes) out.Append(frequencyOf(*next), 1);
-        done = next->member - passed + next->was;
+        if (next->newOrdinal != MemberChange::kRemoved) out.Append(frequencyOf(*next), 1);
+        done = next->member - passed + next->existed;
       }
       if (!hasMore) break;
       out.Append(at.frequency, at.members - done);
@@ -253,7 +253,7 @@ std::vector<Splice> ChangeFrequencies(Bytes stored, std::span<const MemberChange
     const size_t to = hasMore ? in.At() : stored.size() * 2;
     Splice splice{from / 2, (to + 1) / 2 - from / 2, out.Finish()};
     if (to % 2) splice.inserted.back() |= GroupAt(stored, to) << 4;
-    if (!std::ranges::equal(splice.inserted, stored.subspan(splice.at, splice.removed)))
+    if (!std::ranges::equal(splice.inserted, stored.subspan(splice.offset, splice.removed)))
       splices.push_back(std::move(splice));
   }
   return splices;
@@ -267,15 +267,15 @@ std::vector<uint8_t> CFreqSet::Encode() const {
   return encoded;
 }
 
-void CFreqSet::Append(uint32_t frequency, uint32_t members) {
-  if (!members) return;
+void CFreqSet::Append(uint32_t frequency, uint32_t memberCount) {
+  if (!memberCount) return;
   if (!stored_.empty()) {
     CFreqSet read;
     for (FreqReader all(*this); all.Next();) read.Append(all.frequency_, all.members_);
     *this = std::move(read);
   }
   if (runs_.empty() || runs_.back().frequency != frequency) runs_.push_back({count_, frequency});
-  count_ += members;
+  count_ += memberCount;
 }
 
 bool FreqReader::Next() {
@@ -284,7 +284,7 @@ bool FreqReader::Next() {
   if (const std::vector<uint8_t>& stored = set_->stored_; !stored.empty()) {
     // Mostly a frequency of one group, repeated a few times at most.
     if (stored.size() - at_ / 2 >= 8 && first_ < UINT32_MAX - 16) {
-      const uint64_t groups = common::LoadLittle<uint64_t>(&stored[at_ / 2]) >> at_ % 2 * 4;
+      const uint64_t groups = common::LoadLittleEndian<uint64_t>(&stored[at_ / 2]) >> at_ % 2 * 4;
       const uint32_t frequency = groups & 15, next = groups >> 4 & 15, repeats = groups >> 8 & 15;
       const bool isAlone = next != 0, isRepeated = repeats < 8 && (groups >> 12 & 15) != 0;
       if (frequency - 1 < 7 && (isAlone || isRepeated)) {
@@ -331,13 +331,13 @@ uint32_t FreqReader::Find(uint32_t member) {
   return frequency_;
 }
 
-void FreqReader::CopyTo(CFreqSet& to, uint32_t first, uint32_t members) {
-  while (members > 0) {
-    const uint32_t frequency = At(first), left = first_ + members_ - first;
-    const uint32_t same = first - first_ < members_ ? std::min(members, left) : members;
-    to.Append(frequency, same);
+void FreqReader::CopyTo(CFreqSet& target, uint32_t first, uint32_t memberCount) {
+  while (memberCount > 0) {
+    const uint32_t frequency = GetFrequency(first), left = first_ + members_ - first;
+    const uint32_t same = first - first_ < members_ ? std::min(memberCount, left) : memberCount;
+    target.Append(frequency, same);
     first += same;
-    members -= same;
+    memberCount -= same;
   }
 }
 
@@ -351,19 +351,19 @@ uint32_t Distance(uint32_t before, uint32_t offset) {
 
 }  // namespace
 
-void OffsetEncoder::Append(uint32_t offset, bool firstOfRecord, std::vector<uint8_t>* out) {
-  if (any_) {
-    const uint64_t number = uint64_t{waiting_} * 2 + firstOfRecord;
-    size_ += out ? AppendVarint(*out, number) : VarintSize(number);
+void OffsetEncoder::Append(uint32_t offset, bool isFirstOfRecord, std::vector<uint8_t>* out) {
+  if (hasOffsets_) {
+    const uint64_t number = uint64_t{pending_} * 2 + isFirstOfRecord;
+    size_ += out ? AppendVarint(*out, number) : GetVarintSize(number);
   }
-  any_ = true;
-  waiting_ = Distance(firstOfRecord ? 0 : last_, offset);
+  hasOffsets_ = true;
+  pending_ = Distance(isFirstOfRecord ? 0 : last_, offset);
   last_ = offset;
 }
 
 void OffsetEncoder::Finish(std::vector<uint8_t>* out) {
-  if (any_) Append(0, true, out);
-  any_ = false;
+  if (hasOffsets_) Append(0, true, out);
+  hasOffsets_ = false;
 }
 
 namespace {
@@ -386,9 +386,9 @@ COffsetSet COffsetSet::Decode(std::vector<uint8_t> stored) {
 
 std::vector<uint8_t> COffsetSet::Encode() const {
   constexpr uint32_t kMostWithoutPositions = 1 << 26;  // one byte each would fill the disk
-  if (noneBehind_ > kMostWithoutPositions) throw common::DamagedBytes();
+  if (trailingWithoutOffsets_ > kMostWithoutPositions) throw common::DamagedBytes();
   std::vector<uint8_t> stored = bytes_;
-  stored.insert(stored.end(), noneBehind_, kNone);
+  stored.insert(stored.end(), trailingWithoutOffsets_, kNone);
   return stored;
 }
 
@@ -401,7 +401,7 @@ inline uint32_t SkipLists(Bytes lists, size_t& at, uint32_t count) {
   constexpr uint64_t kOnes = 0x0101010101010101;
   for (; passed < count && lists.size() - at >= 8; at += 8) {
     // Bits 0 and 7 of a byte are clear where a list ends. Each byte of the product has the ends up to there.
-    const uint64_t other = common::LoadLittle<uint64_t>(&lists[at]) ^ kOnes;
+    const uint64_t other = common::LoadLittleEndian<uint64_t>(&lists[at]) ^ kOnes;
     const uint64_t ends = (~(other >> 7 | other) & kOnes) * kOnes;
     if (ends >> 56 >= count - passed) {
       at += std::countr_zero((ends + (0x80 - (count - passed)) * kOnes) & kOnes << 7) / 8 + 1;
@@ -429,35 +429,37 @@ uint32_t PassLists(const std::function<Bytes()>& read, Bytes& piece, uint32_t co
 
 }  // namespace
 
-COffsetSet COffsetSet::Decode(const std::function<Bytes()>& read, std::span<const uint32_t> members) {
+COffsetSet COffsetSet::Decode(const std::function<Bytes()>& readNextChunk,
+                              std::span<const uint32_t> members) {
   std::vector<uint8_t> lists;
   Bytes piece;
   uint32_t passed = 0;
   for (const uint32_t member : members) {
-    passed += PassLists(read, piece, member - passed, [](Bytes) {});
-    passed +=
-        PassLists(read, piece, 1, [&](Bytes list) { lists.insert(lists.end(), list.begin(), list.end()); });
+    passed += PassLists(readNextChunk, piece, member - passed, [](Bytes) {});
+    passed += PassLists(readNextChunk, piece, 1,
+                        [&](Bytes list) { lists.insert(lists.end(), list.begin(), list.end()); });
     if (passed <= member) break;  // this one and all behind it have no list
   }
   return Decode(std::move(lists));
 }
 
-std::vector<Splice> ChangeOffsets(const std::function<Bytes()>& read, std::span<const MemberChange> changes,
-                                  const COffsetSet& now) {
+std::vector<Splice> GetOffsetChanges(const std::function<Bytes()>& readNextChunk,
+                                     std::span<const MemberChange> changes, const COffsetSet& newOffsets) {
   std::vector<Splice> splices;
-  OffsetReader offsets(now);
+  OffsetReader offsets(newOffsets);
   Bytes piece;
   uint32_t lists = 0;  // that have been passed
   size_t at = 0;
   for (const MemberChange& change : changes) {
-    lists += PassLists(read, piece, change.member - lists, [&](Bytes bytes) { at += bytes.size(); });
+    lists += PassLists(readNextChunk, piece, change.member - lists, [&](Bytes bytes) { at += bytes.size(); });
     std::vector<uint8_t> old;
-    if (change.was)
-      PassLists(read, piece, 1, [&](Bytes bytes) { old.insert(old.end(), bytes.begin(), bytes.end()); });
+    if (change.existed)
+      PassLists(readNextChunk, piece, 1,
+                [&](Bytes bytes) { old.insert(old.end(), bytes.begin(), bytes.end()); });
     COffsetSet one;
-    one.AppendNone(change.member - lists);  // those behind the last list have none
-    if (change.now != MemberChange::kGoes) offsets.CopyTo(one, change.now, 1);
-    lists = change.member + change.was;
+    one.AppendWithoutOffsets(change.member - lists);  // those behind the last list have none
+    if (change.newOrdinal != MemberChange::kRemoved) offsets.CopyTo(one, change.newOrdinal, 1);
+    lists = change.member + change.existed;
     std::vector<uint8_t> inserted = one.Encode();
     if (inserted != old) splices.push_back({at, old.size(), std::move(inserted)});
     at += old.size();
@@ -465,14 +467,14 @@ std::vector<Splice> ChangeOffsets(const std::function<Bytes()>& read, std::span<
   return splices;
 }
 
-std::vector<uint8_t>& COffsetSet::End() {
-  if (noneBehind_) bytes_.insert(bytes_.end(), std::exchange(noneBehind_, 0), kNone);
+std::vector<uint8_t>& COffsetSet::PrepareToAppend() {
+  if (trailingWithoutOffsets_) bytes_.insert(bytes_.end(), std::exchange(trailingWithoutOffsets_, 0), kNone);
   return bytes_;
 }
 
 void COffsetSet::Append(std::span<const uint32_t> offsets) {
-  if (offsets.empty()) return AppendNone(1);
-  std::vector<uint8_t>& out = End();
+  if (offsets.empty()) return AppendWithoutOffsets(1);
+  std::vector<uint8_t>& out = PrepareToAppend();
   for (size_t i = 0; i < offsets.size(); ++i)
     AppendVarint(out, uint64_t{Distance(i ? offsets[i - 1] : 0, offsets[i])} * 2 + (i + 1 == offsets.size()));
 }
@@ -482,10 +484,10 @@ void OffsetReader::SeekTo(uint32_t member) {
   member_ += SkipLists(set_->bytes_, at_, member - member_);
 }
 
-std::span<const uint32_t> OffsetReader::At(uint32_t member) {
-  if (member == listed_) return offsets_;
+std::span<const uint32_t> OffsetReader::GetOffsets(uint32_t member) {
+  if (member == decodedMember_) return offsets_;
   if (member != member_) SeekTo(member);
-  listed_ = UINT32_MAX;
+  decodedMember_ = UINT32_MAX;
   offsets_.clear();
   if (member_ == member && at_ < set_->bytes_.size()) {
     ByteReader in(Bytes(set_->bytes_).subspan(at_));
@@ -496,32 +498,32 @@ std::span<const uint32_t> OffsetReader::At(uint32_t member) {
       if (offset || offsets_.empty()) offsets_.push_back(static_cast<uint32_t>(offset));
     }
     if (offset > UINT32_MAX) throw DamagedBytes();
-    at_ = set_->bytes_.size() - in.Left();
+    at_ = set_->bytes_.size() - in.Remaining();
     ++member_;
   } else {
     offsets_.push_back(0);
   }
-  listed_ = member;
+  decodedMember_ = member;
   return offsets_;
 }
 
-void OffsetReader::CopyTo(COffsetSet& to, uint32_t first, uint32_t members) {
+void OffsetReader::CopyTo(COffsetSet& target, uint32_t first, uint32_t memberCount) {
   SeekTo(first);
   uint32_t held = 0;
   if (member_ == first) {
     size_t begin = at_;
-    SeekTo(first + members);
+    SeekTo(first + memberCount);
     if (at_ > begin) {
-      auto& end = to.End();
+      auto& end = target.PrepareToAppend();
       end.insert(end.end(), set_->bytes_.begin() + begin, set_->bytes_.begin() + at_);
     }
     held = member_ - first;
   }
-  to.AppendNone(members - held);
+  target.AppendWithoutOffsets(memberCount - held);
 }
 
 // Modulo 64 the last byte of a number says all. No branch depends on the bytes.
-uint64_t OutlineReader::Load(uint32_t member) {
+uint64_t OffsetMaskReader::Load(uint32_t member) {
   size_t skipped = 0;
   first_ = end_ += SkipLists(lists_, skipped, member - end_);
   lists_ = lists_.subspan(skipped);

@@ -22,13 +22,13 @@ namespace storage {
 // repeat.
 class FreqEncoder {
  public:
-  void Append(uint32_t frequency, uint32_t members, std::vector<uint8_t>* out);  // 0 is written as 1
+  void Append(uint32_t frequency, uint32_t memberCount, std::vector<uint8_t>* out);  // 0 is written as 1
   void Finish(std::vector<uint8_t>* out);  // what is appended afterwards doesn't refer to what went before
   size_t Size() const { return (groups_ + 1) / 2; }
-  size_t GetGroups() const { return groups_; }
+  size_t GetGroupCount() const { return groups_; }
 
  private:
-  void Write(uint32_t number, std::vector<uint8_t>* out);
+  void Write(uint32_t value, std::vector<uint8_t>* out);
 
   uint32_t last_ = 0;
   uint32_t repeats_ = 0;
@@ -36,21 +36,21 @@ class FreqEncoder {
 };
 
 // Puts frequencies as they are stored behind others that leave half of their last byte free.
-void AppendToHalfByte(std::vector<uint8_t>& frequencies, common::Bytes more);
+void AppendToHalfByte(std::vector<uint8_t>& frequencies, common::Bytes appended);
 
 // Writes word positions one by one as they are stored: for each a variable-length number, of which bit 0
 // marks the last position of a record and the rest is the distance from the one before, less one. The first
 // position of a record, and one that follows the position 0, are written as they are.
 class OffsetEncoder {
  public:
-  void Append(uint32_t offset, bool firstOfRecord, std::vector<uint8_t>* out);
+  void Append(uint32_t offset, bool isFirstOfRecord, std::vector<uint8_t>* out);
   void Finish(std::vector<uint8_t>* out);
   size_t Size() const { return size_; }
 
  private:
   uint32_t last_ = 0;
-  uint32_t waiting_ = 0;  // what is to be written of the last position
-  bool any_ = false;
+  uint32_t pending_ = 0;  // what is to be written of the last position
+  bool hasOffsets_ = false;
   size_t size_ = 0;
 };
 
@@ -61,7 +61,7 @@ class CFreqSet {
   static CFreqSet Decode(std::vector<uint8_t> stored);
   std::vector<uint8_t> Encode() const;
 
-  void Append(uint32_t frequency, uint32_t members = 1);
+  void Append(uint32_t frequency, uint32_t memberCount = 1);
   size_t GetMemory() const { return runs_.capacity() * sizeof(Run) + stored_.capacity(); }
 
  private:
@@ -82,8 +82,8 @@ class FreqReader {
  public:
   explicit FreqReader(const CFreqSet& set) : set_(&set) {}
 
-  uint32_t At(uint32_t member) { return member - first_ < members_ ? frequency_ : Find(member); }
-  void CopyTo(CFreqSet& to, uint32_t first, uint32_t members);
+  uint32_t GetFrequency(uint32_t member) { return member - first_ < members_ ? frequency_ : Find(member); }
+  void CopyTo(CFreqSet& target, uint32_t first, uint32_t memberCount);
 
  private:
   friend class CFreqSet;
@@ -105,23 +105,24 @@ class COffsetSet {
  public:
   static COffsetSet Decode(std::vector<uint8_t> stored);
   // Only those of some members, which come in increasing order. `read` gives the next piece, none at the end.
-  static COffsetSet Decode(const std::function<common::Bytes()>& read, std::span<const uint32_t> members);
+  static COffsetSet Decode(const std::function<common::Bytes()>& readNextChunk,
+                           std::span<const uint32_t> members);
   std::vector<uint8_t> Encode() const;
 
   void Append(std::span<const uint32_t> offsets);  // of one member
-  void AppendNone(uint32_t members) { noneBehind_ += members; }
+  void AppendWithoutOffsets(uint32_t memberCount) { trailingWithoutOffsets_ += memberCount; }
   size_t GetMemory() const { return bytes_.capacity(); }
 
  private:
   friend class OffsetReader;
-  friend class OutlineReader;
+  friend class OffsetMaskReader;
 
   // To write behind all that has been appended.
-  std::vector<uint8_t>& End();
+  std::vector<uint8_t>& PrepareToAppend();
 
   std::vector<uint8_t> bytes_;
   // Members without positions behind these lists: a damaged set may have any number of them.
-  uint32_t noneBehind_ = 0;
+  uint32_t trailingWithoutOffsets_ = 0;
 };
 
 // Quick when members are asked for in increasing order.
@@ -129,43 +130,45 @@ class OffsetReader {
  public:
   explicit OffsetReader(const COffsetSet& set) : set_(&set) {}
 
-  std::span<const uint32_t> At(uint32_t member);  // valid until the next call
-  void CopyTo(COffsetSet& to, uint32_t first, uint32_t members);
+  std::span<const uint32_t> GetOffsets(uint32_t member);  // valid until the next call
+  void CopyTo(COffsetSet& target, uint32_t first, uint32_t memberCount);
 
  private:
   void SeekTo(uint32_t member);
 
   const COffsetSet* set_;
   size_t at_ = 0;
-  uint32_t member_ = 0;           // whose list begins there; past the end it is the first without one
-  uint32_t listed_ = UINT32_MAX;  // whose positions stand in `offsets_`
+  uint32_t member_ = 0;                  // whose list begins there; past the end it is the first without one
+  uint32_t decodedMember_ = UINT32_MAX;  // whose positions stand in `offsets_`
   std::vector<uint32_t> offsets_;
 };
 
 // A member that comes, goes or has other hits.
 struct MemberChange {
-  static constexpr uint32_t kGoes = UINT32_MAX;
+  static constexpr uint32_t kRemoved = UINT32_MAX;
 
-  uint32_t member;  // its ordinal as it was; of one that comes, that of the member behind it
-  bool was;         // it has been there
-  uint32_t now;     // its ordinal among the new hits, or kGoes
+  uint32_t member;      // its ordinal as it was; of one that comes, that of the member behind it
+  bool existed;         // it has been there
+  uint32_t newOrdinal;  // its ordinal among the new hits, or kGoes
 };
 // How the stored form changes with some members, which come in increasing order.
-std::vector<Splice> ChangeFrequencies(common::Bytes stored, std::span<const MemberChange> changes,
-                                      const CFreqSet& now);
+std::vector<Splice> GetFrequencyChanges(common::Bytes stored, std::span<const MemberChange> changes,
+                                        const CFreqSet& newFrequencies);
 // Positions are read only as far as the last member, piece by piece: `read` gives the next one, none at the
 // end.
-std::vector<Splice> ChangeOffsets(const std::function<common::Bytes()>& read,
-                                  std::span<const MemberChange> changes, const COffsetSet& now);
+std::vector<Splice> GetOffsetChanges(const std::function<common::Bytes()>& readNextChunk,
+                                     std::span<const MemberChange> changes, const COffsetSet& newOffsets);
 
 // The positions of a member in outline, much sooner had than the positions themselves: bit (position + 1)
 // modulo 64 is set for each of them, and all bits are when they are not known. Members are asked for in
 // increasing order.
-class OutlineReader {
+class OffsetMaskReader {
  public:
-  explicit OutlineReader(const COffsetSet& set) : lists_(set.bytes_) {}
+  explicit OffsetMaskReader(const COffsetSet& set) : lists_(set.bytes_) {}
 
-  uint64_t At(uint32_t member) { return member < end_ ? outlines_[member - first_] : Load(member); }
+  uint64_t GetOffsetMask(uint32_t member) {
+    return member < end_ ? outlines_[member - first_] : Load(member);
+  }
 
  private:
   uint64_t Load(uint32_t member);

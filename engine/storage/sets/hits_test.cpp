@@ -25,7 +25,7 @@ TEST(Hits, AreStoredAsStated) {
   offsets.Append(Numbers{0, 5});
   offsets.Append(Numbers{3});
   offsets.Append(Numbers{4, 6});
-  offsets.AppendNone(1);
+  offsets.AppendWithoutOffsets(1);
   offsets.Append(Numbers{63, 128});
   EXPECT_EQ(offsets.Encode(), (Stored{0, 11, 7, 8, 3, 1, 126, 0x80, 1}));
 }
@@ -69,16 +69,16 @@ TEST(Hits, ReadBackInAnyOrder) {
       ASSERT_EQ(Numbers(found.begin(), found.end()), member < lists.size() ? lists[member] : Numbers{0});
     };
     for (uint32_t member = 0; member < lists.size() + 3; member += random() % 3 ? 1 : random() % 40)
-      check(member, freq.At(member), offset.At(member));
+      check(member, freq.GetFrequency(member), offset.GetOffsets(member));
 
-    OutlineReader outlines(offsetSet);
+    OffsetMaskReader outlines(offsetSet);
     for (uint32_t member = 0; member < lists.size() + 3; member += random() % 3 ? 1 : random() % 40) {
       const bool isKnown = member < lists.size() && lists[member][0] != 0;
       uint64_t outline = isKnown ? 0 : UINT64_MAX;
       if (isKnown)
         for (const uint32_t position : lists[member]) outline |= uint64_t{1} << (position + 1) % 64;
       const bool looksUnknown = isKnown && lists[member][0] % 64 == 0;
-      ASSERT_EQ(outlines.At(member), looksUnknown ? UINT64_MAX : outline) << member;
+      ASSERT_EQ(outlines.GetOffsetMask(member), looksUnknown ? UINT64_MAX : outline) << member;
     }
 
     uint32_t first = random() % 80, count = random() % 80;
@@ -88,7 +88,8 @@ TEST(Hits, ReadBackInAnyOrder) {
     offset.CopyTo(offsetCopy, first, count);
     FreqReader copiedFreq(freqCopy);
     OffsetReader copiedOffset(offsetCopy);
-    for (uint32_t i = 0; i < count; ++i) check(first + i, copiedFreq.At(i), copiedOffset.At(i));
+    for (uint32_t i = 0; i < count; ++i)
+      check(first + i, copiedFreq.GetFrequency(i), copiedOffset.GetOffsets(i));
   }
 }
 
@@ -113,19 +114,19 @@ TEST(Hits, ChangedFrequenciesLeaveTheOthersWhereTheyAre) {
     for (size_t count = 1 + random() % 4; count > 0 && member < frequencies.size(); --count) {
       const bool was = random() % 2, is = !was || random() % 2;
       changes.push_back({static_cast<uint32_t>(member), was,
-                         is ? static_cast<uint32_t>(added.size()) : MemberChange::kGoes});
+                         is ? static_cast<uint32_t>(added.size()) : MemberChange::kRemoved});
       if (is) now.Append(added.emplace_back(1 + more(random)));
       member += was + random() % spread;
     }
     for (auto change = changes.rbegin(); change != changes.rend(); ++change) {
       const auto at = frequencies.begin() + change->member;
-      if (change->was) frequencies.erase(at);
-      if (change->now != MemberChange::kGoes) frequencies.insert(at, added[change->now]);
+      if (change->existed) frequencies.erase(at);
+      if (change->newOrdinal != MemberChange::kRemoved) frequencies.insert(at, added[change->newOrdinal]);
     }
-    const std::vector<Splice> splices = ChangeFrequencies(stored, changes, now);
+    const std::vector<Splice> splices = GetFrequencyChanges(stored, changes, now);
     for (auto splice = splices.rbegin(); splice != splices.rend(); ++splice) {
       ASSERT_LT(splice->inserted.size(), 1000u) << step;
-      const auto at = stored.erase(stored.begin() + splice->at, stored.begin() + splice->End());
+      const auto at = stored.erase(stored.begin() + splice->offset, stored.begin() + splice->End());
       stored.insert(at, splice->inserted.begin(), splice->inserted.end());
     }
   }
@@ -136,9 +137,9 @@ TEST(Hits, ChangedFrequenciesLeaveTheOthersWhereTheyAre) {
 TEST(Hits, ShortStreamsLackTheRest) {
   COffsetSet cut = COffsetSet::Decode({8, 3, 6, 0x80});  // the second list never ends
   OffsetReader offset(cut);
-  EXPECT_EQ(offset.At(0).back(), 6u);
-  EXPECT_EQ(offset.At(1).front(), 0u);
-  cut.AppendNone(UINT32_MAX);  // as many as a damaged set may claim
+  EXPECT_EQ(offset.GetOffsets(0).back(), 6u);
+  EXPECT_EQ(offset.GetOffsets(1).front(), 0u);
+  cut.AppendWithoutOffsets(UINT32_MAX);  // as many as a damaged set may claim
   EXPECT_THROW(cut.Encode(), common::DamagedBytes);
 
   std::mt19937 random(1);
@@ -148,13 +149,13 @@ TEST(Hits, ShortStreamsLackTheRest) {
     try {
       const auto member = static_cast<uint32_t>(random() % 40);
       const MemberChange changes[] = {{member, random() % 2 == 0, 0},
-                                      {member + 2, true, MemberChange::kGoes}};
-      for (const Splice& splice : ChangeFrequencies(stored, changes, {}))
+                                      {member + 2, true, MemberChange::kRemoved}};
+      for (const Splice& splice : GetFrequencyChanges(stored, changes, {}))
         ASSERT_LE(splice.End(), stored.size());
       CFreqSet set = CFreqSet::Decode(stored);
-      FreqReader(set).At(random());
+      FreqReader(set).GetFrequency(random());
       COffsetSet offsets = COffsetSet::Decode(stored);
-      for (uint32_t member = 0; member < 5; ++member) OffsetReader(offsets).At(member);
+      for (uint32_t member = 0; member < 5; ++member) OffsetReader(offsets).GetOffsets(member);
     } catch (const common::CException&) {
     }
   }

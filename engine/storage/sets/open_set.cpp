@@ -24,25 +24,25 @@ void COpenSet::Undo::Note(const CTumbler& position, bool wasMember) {
     before.emplace(PartsOf(position), wasMember);
 }
 
-void COpenSet::Change(const CTumbler& position, bool member) {
+void COpenSet::AddChange(const CTumbler& position, bool isMember) {
   std::u32string parts = PartsOf(position);
   auto change = changes_.find(parts);
-  Found found{0, 0};
+  SearchResult found{0, 0};
   if (change == changes_.end()) found = set_->FindTumbler(position);
   bool before = change != changes_.end() ? change->second : found.order == 0;
-  if (before == member) return;
+  if (before == isMember) return;
 
   if (!undo_.empty()) undo_.back().Note(position, before);
   if (found.order < 0 && set_.use_count() == 1) {
     set_->Add(position);
   } else {
-    Await(std::move(parts), member);
+    AddPendingChange(std::move(parts), isMember);
   }
 }
 
-void COpenSet::Await(std::u32string parts, bool member) {
+void COpenSet::AddPendingChange(std::u32string parts, bool isMember) {
   constexpr size_t kFew = 2000, kRoomOfChange = sizeof(Changes::value_type) + 4 * sizeof(void*);
-  changes_.insert_or_assign(std::move(parts), member);
+  changes_.insert_or_assign(std::move(parts), isMember);
   if (changes_.size() > kFew + set_->GetMemory() / kRoomOfChange) GetSet();
 }
 
@@ -73,8 +73,8 @@ void COpenSet::CommitLevel() {
 void COpenSet::RollbackLevel() {
   const Undo undone = std::move(undo_.back());
   undo_.pop_back();
-  for (const auto& [parts, member] : undone.before) Await(parts, member);
-  for (SetCursor at(undone.absent); !at.AtEnd(); at.Next()) Await(PartsOf(at.Position()), false);
+  for (const auto& [parts, member] : undone.before) AddPendingChange(parts, member);
+  for (SetCursor at(undone.absent); !at.AtEnd(); at.Next()) AddPendingChange(PartsOf(at.Position()), false);
 }
 
 }  // namespace storage

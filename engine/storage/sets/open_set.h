@@ -16,8 +16,8 @@ class COpenSet {
  public:
   explicit COpenSet(Set set = {}) : set_(std::make_shared<Set>(std::move(set))) {}
 
-  void Add(const CTumbler& position) { Change(position, true); }
-  void Remove(const CTumbler& position) { Change(position, false); }
+  void Add(const CTumbler& position) { AddChange(position, true); }
+  void Remove(const CTumbler& position) { AddChange(position, false); }
 
   bool Contains(const CTumbler& position) const;
 
@@ -41,8 +41,8 @@ class COpenSet {
     void Note(const CTumbler& position, bool wasMember);  // unless something is known of it
   };
 
-  void Change(const CTumbler& position, bool member);
-  void Await(std::u32string parts, bool member);
+  void AddChange(const CTumbler& position, bool isMember);
+  void AddPendingChange(std::u32string parts, bool isMember);
 
   std::shared_ptr<Set> set_;
   Changes changes_;

@@ -20,21 +20,21 @@ class CProxWindow {
   static constexpr int64_t kUnbounded = UINT32_MAX;
 
   virtual ~CProxWindow() = default;
-  virtual void Initialize(const Place&) {}  // a record, behind the one before
+  virtual void Initialize(const PackedPosition&) {}  // a record, behind the one before
   // For a match of which `lead` words come before the first that has a position, and `trail` behind the last.
-  virtual Bounds GetNext(int64_t first, int64_t lead, int64_t trail) = 0;
-  virtual bool IsExclusive() const { return false; }           // limits also a word alone
-  virtual int64_t GetMostWords() const { return kUnbounded; }  // of any match
+  virtual Bounds GetNext(int64_t firstWord, int64_t wordsBefore, int64_t wordsAfter) = 0;
+  virtual bool IsExclusive() const { return false; }          // limits also a word alone
+  virtual int64_t GetMaxWords() const { return kUnbounded; }  // of any match
 };
 
 // A number of words.
 class CFixedWindow final : public CProxWindow {
  public:
   explicit CFixedWindow(uint32_t size) : size_(size) {}
-  Bounds GetNext(int64_t first, int64_t lead, int64_t trail) override {
-    return {first, first <= lead ? 0 : first + size_ - lead - trail - 1};
+  Bounds GetNext(int64_t firstWord, int64_t wordsBefore, int64_t wordsAfter) override {
+    return {firstWord, firstWord <= wordsBefore ? 0 : firstWord + size_ - wordsBefore - wordsAfter - 1};
   }
-  int64_t GetMostWords() const override { return size_; }
+  int64_t GetMaxWords() const override { return size_; }
 
  private:
   int64_t size_;
@@ -44,10 +44,10 @@ class CFixedWindow final : public CProxWindow {
 class MarkerReader {
  public:
   explicit MarkerReader(const CSmartSet& marker) : at_(marker), hits_(marker) {}
-  std::span<const uint32_t> In(const Place& record) {
+  std::span<const uint32_t> GetOffsets(const PackedPosition& record) {
     at_.SkipTo(record);
-    if (at_.AtEnd() || !(at_.At() == record)) return {};
-    return hits_.Offsets(at_.Ordinal());
+    if (at_.AtEnd() || !(at_.GetPackedPosition() == record)) return {};
+    return hits_.GetOffsets(at_.Ordinal());
   }
 
  private:
@@ -59,21 +59,21 @@ class MarkerReader {
 class CDividedWindow final : public CProxWindow {
  public:
   explicit CDividedWindow(const CSmartSet& breaks) : breaks_(breaks) {}
-  void Initialize(const Place& record) override {
-    next_ = breaks_.In(record);
+  void Initialize(const PackedPosition& record) override {
+    next_ = breaks_.GetOffsets(record);
     begin_ = 1;
-    ToNextBreak();
+    MoveToNextBreak();
   }
-  Bounds GetNext(int64_t first, int64_t lead, int64_t trail) override {
-    while (end_ < first - lead) {
+  Bounds GetNext(int64_t firstWord, int64_t wordsBefore, int64_t wordsAfter) override {
+    while (end_ < firstWord - wordsBefore) {
       begin_ = end_ + 1;
-      ToNextBreak();
+      MoveToNextBreak();
     }
-    return {begin_ + lead, end_ == kUnbounded ? kUnbounded : end_ - trail};
+    return {begin_ + wordsBefore, end_ == kUnbounded ? kUnbounded : end_ - wordsAfter};
   }
 
  private:
-  void ToNextBreak() {
+  void MoveToNextBreak() {
     end_ = next_.empty() ? kUnbounded : int64_t{next_.front()} - 1;
     if (!next_.empty()) next_ = next_.subspan(1);
   }
@@ -86,18 +86,18 @@ class CDividedWindow final : public CProxWindow {
 // One occurrence of a field.
 class CVariableWindow final : public CProxWindow {
  public:
-  explicit CVariableWindow(const FieldMarks& field) : beginMarks_(field.begins), endMarks_(field.ends) {}
-  void Initialize(const Place& record) override {
-    begins_ = beginMarks_.In(record);
-    ends_ = endMarks_.In(record);
+  explicit CVariableWindow(const FieldBoundaries& field) : beginMarks_(field.begins), endMarks_(field.ends) {}
+  void Initialize(const PackedPosition& record) override {
+    begins_ = beginMarks_.GetOffsets(record);
+    ends_ = endMarks_.GetOffsets(record);
   }
-  Bounds GetNext(int64_t first, int64_t lead, int64_t trail) override {
-    while (!begins_.empty() && !ends_.empty() && int64_t{ends_.front()} - 1 < first - lead) {
+  Bounds GetNext(int64_t firstWord, int64_t wordsBefore, int64_t wordsAfter) override {
+    while (!begins_.empty() && !ends_.empty() && int64_t{ends_.front()} - 1 < firstWord - wordsBefore) {
       begins_ = begins_.subspan(1);
       ends_ = ends_.subspan(1);
     }
     if (begins_.empty() || ends_.empty()) return {};
-    return {int64_t{begins_.front()} + lead, int64_t{ends_.front()} - 1 - trail};
+    return {int64_t{begins_.front()} + wordsBefore, int64_t{ends_.front()} - 1 - wordsAfter};
   }
   bool IsExclusive() const override { return true; }
 
@@ -108,19 +108,20 @@ class CVariableWindow final : public CProxWindow {
 
 // Another window, as far as it lies in one occurrence of a field.
 template <class Window>
-class CSharedWindow final : public CProxWindow {
+class CWindowInField final : public CProxWindow {
  public:
-  CSharedWindow(Window window, const FieldMarks& field) : window_(std::move(window)), field_(field) {}
-  void Initialize(const Place& record) override {
+  CWindowInField(Window window, const FieldBoundaries& field) : window_(std::move(window)), field_(field) {}
+  void Initialize(const PackedPosition& record) override {
     window_.Initialize(record);
     field_.Initialize(record);
   }
-  Bounds GetNext(int64_t first, int64_t lead, int64_t trail) override {
-    const Bounds a = window_.GetNext(first, lead, trail), b = field_.GetNext(first, lead, trail);
+  Bounds GetNext(int64_t firstWord, int64_t wordsBefore, int64_t wordsAfter) override {
+    const Bounds a = window_.GetNext(firstWord, wordsBefore, wordsAfter),
+                 b = field_.GetNext(firstWord, wordsBefore, wordsAfter);
     return {std::max(a.low, b.low), std::min(a.high, b.high)};
   }
   bool IsExclusive() const override { return true; }
-  int64_t GetMostWords() const override { return window_.GetMostWords(); }
+  int64_t GetMaxWords() const override { return window_.GetMaxWords(); }
 
  private:
   Window window_;

@@ -144,7 +144,7 @@ class Sieve {
   bool MayMatch(std::span<const SetCursor> cursors, uint32_t member) {
     uint64_t places = UINT64_MAX;
     for (size_t i = 0; i < words_.size(); ++i) {
-      uint64_t reach = words_[i].At(cursors[i].Ordinal() + member);
+      uint64_t reach = words_[i].GetOffsetMask(cursors[i].Ordinal() + member);
       for (int done = 0; done < slack_; done = 2 * done + 1)
         reach |= std::rotr(reach, std::min<int>(done + 1, slack_ - done));
       places &= std::rotr(reach, i * stride_ % 64);
@@ -157,26 +157,26 @@ class Sieve {
 
   const int stride_;
   const int64_t slack_;
-  std::vector<OutlineReader> words_;
+  std::vector<OffsetMaskReader> words_;
 };
 
 // Passes over the records that hold every set. `find` gets the sets' offsets there.
 template <class Window, class Find>
-CSmartSet FindMatches(SmartSets sets, Window& window, Sieve sieve, Hits keep, Find&& find) {
+CSmartSet FindMatches(SmartSets sets, Window& window, Sieve sieve, HitData keep, Find&& find) {
   std::vector<SetCursor> cursors;
   std::vector<HitReader> hits;
   for (const CSmartSet* set : sets) cursors.emplace_back(*set), hits.emplace_back(*set);
 
-  SmartWriter out(keep);
+  SmartSetWriter out(keep);
   Match match;
   Words words(sets.size());
   LongLoop loop;
-  WalkShared(cursors, [&](uint32_t count) {
+  VisitIntersection(cursors, [&](uint32_t count) {
     for (uint32_t member = 0; member < count; ++member) {
-      loop.Step();
+      loop.CountStep();
       if (!sieve.MayMatch(cursors, member)) continue;
-      for (size_t i = 0; i < sets.size(); ++i) words[i] = hits[i].Offsets(cursors[i].Ordinal() + member);
-      const Place record = cursors[0].At().Plus(member);
+      for (size_t i = 0; i < sets.size(); ++i) words[i] = hits[i].GetOffsets(cursors[i].Ordinal() + member);
+      const PackedPosition record = cursors[0].GetPackedPosition().Plus(member);
       window.Initialize(record);
       match.windows = 0;
       match.hits.clear();
@@ -193,14 +193,14 @@ CSmartSet FindMatches(SmartSets sets, Window& window, Sieve sieve, Hits keep, Fi
 }
 
 template <class Window>
-CSmartSet AnyOrder(SmartSets sets, Window& window, Hits keep) {
+CSmartSet AnyOrder(SmartSets sets, Window& window, HitData keep) {
   std::vector<size_t> known;
   for (size_t i = 0; i < sets.size(); ++i)
-    if (sets[i]->Has().offsets) known.push_back(i);
+    if (sets[i]->GetHitData().offsets) known.push_back(i);
   if (known.empty() || (known.size() == 1 && !window.IsExclusive())) return Intersection(sets, keep);
 
   Words placed;
-  return FindMatches(sets, window, Sieve(sets, 0, window.GetMostWords() - 1), keep,
+  return FindMatches(sets, window, Sieve(sets, 0, window.GetMaxWords() - 1), keep,
                      [&](const Words& words, Match& match) {
                        placed.clear();
                        for (size_t i : known)
@@ -213,15 +213,15 @@ CSmartSet AnyOrder(SmartSets sets, Window& window, Hits keep) {
 }
 
 template <class Window>
-CSmartSet Ordered(SmartSets sets, Window& window, Hits keep) {
-  auto known = [](const CSmartSet* set) { return set->Has().offsets; };
+CSmartSet Ordered(SmartSets sets, Window& window, HitData keep) {
+  auto known = [](const CSmartSet* set) { return set->GetHitData().offsets; };
   size_t first = std::find_if(sets.begin(), sets.end(), known) - sets.begin();
   size_t trail = std::find_if(sets.rbegin(), sets.rend(), known) - sets.rbegin();
   if (first + trail + 1 >= sets.size())
     return Intersection(sets, keep);  // fewer than two words with positions
 
   std::vector<Word> placed;
-  return FindMatches(sets, window, Sieve(sets, 1, window.GetMostWords() - std::ssize(sets)), keep,
+  return FindMatches(sets, window, Sieve(sets, 1, window.GetMaxWords() - std::ssize(sets)), keep,
                      [&](const Words& words, Match& match) {
                        // A set may know some records' positions only.
                        size_t begin = 0, end = words.size();
@@ -242,31 +242,37 @@ uint32_t WindowSize(SmartSets sets, uint32_t distance) {
 }
 
 template <class Window, class Search>
-CSmartSet InField(Window window, const FieldMarks* field, Search&& search) {
+CSmartSet InField(Window window, const FieldBoundaries* field, Search&& search) {
   if (!field) return search(window);
-  CSharedWindow<Window> shared(std::move(window), *field);
+  CWindowInField<Window> shared(std::move(window), *field);
   return search(shared);
 }
 
 }  // namespace
 
-CSmartSet OrderedWithin(SmartSets sets, uint32_t distance, Hits keep, const FieldMarks* field) {
-  return InField(CFixedWindow(WindowSize(sets, distance)), field,
-                 [&](auto& window) { return Ordered(sets, window, keep); });
+CSmartSet FindWordsInOrder(SmartSets sets, uint32_t maxDistance, HitData hitsToKeep,
+                           const FieldBoundaries* field) {
+  return InField(CFixedWindow(WindowSize(sets, maxDistance)), field,
+                 [&](auto& window) { return Ordered(sets, window, hitsToKeep); });
 }
-CSmartSet AnyOrderWithin(SmartSets sets, uint32_t distance, Hits keep, const FieldMarks* field) {
-  return InField(CFixedWindow(WindowSize(sets, distance)), field,
-                 [&](auto& window) { return AnyOrder(sets, window, keep); });
+CSmartSet FindWordsInAnyOrder(SmartSets sets, uint32_t maxDistance, HitData hitsToKeep,
+                              const FieldBoundaries* field) {
+  return InField(CFixedWindow(WindowSize(sets, maxDistance)), field,
+                 [&](auto& window) { return AnyOrder(sets, window, hitsToKeep); });
 }
-CSmartSet OrderedBetween(SmartSets sets, const CSmartSet& breaks, Hits keep, const FieldMarks* field) {
-  return InField(CDividedWindow(breaks), field, [&](auto& window) { return Ordered(sets, window, keep); });
+CSmartSet FindWordsInOrderBetweenBreaks(SmartSets sets, const CSmartSet& breaks, HitData hitsToKeep,
+                                        const FieldBoundaries* field) {
+  return InField(CDividedWindow(breaks), field,
+                 [&](auto& window) { return Ordered(sets, window, hitsToKeep); });
 }
-CSmartSet AnyOrderBetween(SmartSets sets, const CSmartSet& breaks, Hits keep, const FieldMarks* field) {
-  return InField(CDividedWindow(breaks), field, [&](auto& window) { return AnyOrder(sets, window, keep); });
+CSmartSet FindWordsInAnyOrderBetweenBreaks(SmartSets sets, const CSmartSet& breaks, HitData hitsToKeep,
+                                           const FieldBoundaries* field) {
+  return InField(CDividedWindow(breaks), field,
+                 [&](auto& window) { return AnyOrder(sets, window, hitsToKeep); });
 }
-CSmartSet WithinField(SmartSets sets, const FieldMarks& field, Hits keep) {
+CSmartSet FindWordsInField(SmartSets sets, const FieldBoundaries& field, HitData hitsToKeep) {
   CVariableWindow window(field);
-  return AnyOrder(sets, window, keep);
+  return AnyOrder(sets, window, hitsToKeep);
 }
 
 }  // namespace storage

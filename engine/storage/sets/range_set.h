@@ -13,7 +13,7 @@ namespace storage {
 enum class RANGECONTAINED : uint8_t { None = 0, Whole = 1, Part = 2 };
 
 // Where the range of a record ends, as the infobase knows it.
-using RangeEndOf = std::function<CTumbler(const CTumbler& start)>;
+using FindRangeEnd = std::function<CTumbler(const CTumbler& start)>;
 
 // Ranges in increasing order without overlap. Each holds the positions from its start up to, not including,
 // its end, which may be the start of the next. As a set, its members are the ranges, each read as its start.
@@ -26,14 +26,17 @@ class CRangeSet : public CBasicSet {
   // One range for each record of a level, up to the first break behind it.
   static CRangeSet FromLevel(const Set& level, const Set& breaks);
 
-  void Append(const Place& start, const Place& end);  // behind the last one; an empty range is left out
-  void Append(const CTumbler& start, const CTumbler& end) { Append(Place(start), Place(end)); }
+  void Append(const PackedPosition& start,
+              const PackedPosition& end);  // behind the last one; an empty range is left out
+  void Append(const CTumbler& start, const CTumbler& end) {
+    Append(PackedPosition(start), PackedPosition(end));
+  }
   void Add(const CTumbler& from, const CTumbler& to);     // joins what it touches
   void Remove(const CTumbler& from, const CTumbler& to);  // cuts ranges where it must
   // A record comes into the level, or leaves it. `split`: it begins a range of its own, within another's too;
   // otherwise it only ends the range in which it lies.
-  void AddBoundary(const CTumbler& position, bool split, const RangeEndOf& endOf);
-  void RemoveBoundary(const CTumbler& position, const RangeEndOf& endOf);
+  void AddBoundary(const CTumbler& position, bool startsRange, const FindRangeEnd& findRangeEnd);
+  void RemoveBoundary(const CTumbler& position, const FindRangeEnd& findRangeEnd);
 
   const Set& Starts() const { return starts_; }
   const Set& Ends() const { return ends_; }  // one for each start
@@ -46,11 +49,13 @@ class CRangeSet : public CBasicSet {
   uint32_t GetCount(const CTumbler& from, const CTumbler& to) const override {
     return starts_.GetCount(from, to);
   }
-  bool ReadAt(uint32_t n, CTumbler& position) const override { return starts_.ReadAt(n, position); }
+  bool ReadAt(uint32_t ordinal, CTumbler& position) const override {
+    return starts_.ReadAt(ordinal, position);
+  }
   // 0 when the position lies in the range that the ordinal names.
-  Found FindTumbler(const CTumbler& position) const override;
+  SearchResult FindTumbler(const CTumbler& position) const override;
   // 0 only at the start of a range.
-  Found FindExactTumbler(const CTumbler& position) const override;
+  SearchResult FindExactTumbler(const CTumbler& position) const override;
   std::unique_ptr<CBasicSet> Duplicate() const override { return std::make_unique<CRangeSet>(*this); }
   const Set& GetOrderedSet() const override { return starts_; }
 
@@ -60,17 +65,17 @@ class CRangeSet : public CBasicSet {
 
  private:
   // The ranges from `first` up to, not including, `last` give way to these.
-  void Replace(uint32_t first, uint32_t last, const CRangeSet& ranges);
-  uint32_t FirstEndingBehind(const CTumbler& position) const;
+  void Replace(uint32_t first, uint32_t end, const CRangeSet& ranges);
+  uint32_t FindFirstEndingAfter(const CTumbler& position) const;
 
   Set starts_, ends_;
 };
 
-CRangeSet WithHits(const CRangeSet& ranges, const Set& hits);  // the ranges that hold a member
+CRangeSet RangesWithHits(const CRangeSet& ranges, const Set& hits);  // the ranges that hold a member
 CRangeSet Difference(const CRangeSet& a, const CRangeSet& b);  // without ranges that begin inside one of b
 
-Set Within(const Set& set, const CRangeSet& ranges);  // the members that lie in some range
-Set StartsWithHits(const CRangeSet& ranges, const Set& hits);
-Set StartsWithoutHits(const CRangeSet& ranges, const Set& hits);
+Set Intersect(const Set& set, const CRangeSet& ranges);  // the members that lie in some range
+Set GetStartsOfRangesWithHits(const CRangeSet& ranges, const Set& hits);
+Set GetStartsOfRangesWithoutHits(const CRangeSet& ranges, const Set& hits);
 
 }  // namespace storage

@@ -94,10 +94,10 @@ TEST(RangeSet, OperatorsAgreeWithPlainWalks) {
     }
     CRangeSet ranges = From(spans);
     Set set = From(members);
-    ASSERT_EQ(WithHits(ranges, set), From(withHits));
+    ASSERT_EQ(RangesWithHits(ranges, set), From(withHits));
     ASSERT_EQ(Difference(ranges, From(others)), From(without));
-    ASSERT_EQ(Within(set, ranges), From(within));
-    ASSERT_EQ(StartsWithoutHits(ranges, set), From(startsWithout));
+    ASSERT_EQ(Intersect(set, ranges), From(within));
+    ASSERT_EQ(GetStartsOfRangesWithoutHits(ranges, set), From(startsWithout));
   }
 }
 
@@ -105,10 +105,10 @@ TEST(RangeSet, LevelsBreakAtHeadings) {
   constexpr uint32_t kEnd = CTumbler::kMaxPart;
   CRangeSet ranges = CRangeSet::FromBreaks({{5}, {9}});
   EXPECT_EQ(ranges, From(Spans{{5, 9}, {9, kEnd}}));
-  EXPECT_EQ(ranges.FindTumbler({9}), (Found{0, 1}));
-  EXPECT_EQ(ranges.FindTumbler({3}), (Found{1, 0}));
-  EXPECT_EQ(ranges.FindExactTumbler({7}), (Found{1, 0}));
-  EXPECT_EQ(CRangeSet().FindTumbler({3}), (Found{-1, 0xFFFFFFFF}));
+  EXPECT_EQ(ranges.FindTumbler({9}), (SearchResult{0, 1}));
+  EXPECT_EQ(ranges.FindTumbler({3}), (SearchResult{1, 0}));
+  EXPECT_EQ(ranges.FindExactTumbler({7}), (SearchResult{1, 0}));
+  EXPECT_EQ(CRangeSet().FindTumbler({3}), (SearchResult{-1, 0xFFFFFFFF}));
   EXPECT_EQ(CRangeSet::FromLevel({{2}, {6}, {8}}, {{1}, {2}, {4}, {6}, {8}}),
             From(Spans{{2, 4}, {6, 8}, {8, kEnd}}));
   EXPECT_EQ(CRangeSet::FromLevel({{2}}, {}).GetCount(), 0u);

@@ -38,7 +38,7 @@ uint32_t AsOneCodeTells(uint64_t sum) {
 // Appends members of a set that is being walked, together with their codes.
 auto AppendTo(SetWriter& records, std::vector<uint8_t>& codes, const std::vector<uint8_t>& source) {
   return [&](const SetCursor& at, uint32_t count) {
-    records.Append(at.At(), count);
+    records.Append(at.GetPackedPosition(), count);
     const auto from = [&](size_t ordinal) { return source.begin() + std::min(ordinal, source.size()); };
     const size_t size = codes.size() + count;
     codes.insert(codes.end(), from(at.Ordinal()), from(size_t{at.Ordinal()} + count));
@@ -48,14 +48,14 @@ auto AppendTo(SetWriter& records, std::vector<uint8_t>& codes, const std::vector
 
 }  // namespace
 
-LengthCodes Without(LengthCodes lengths, const Set& gone) {
-  if (gone.Empty()) return lengths;
+LengthCodes RemoveLengths(LengthCodes lengths, const Set& removed) {
+  if (removed.Empty()) return lengths;
   LengthCodes left;
   left.codes.reserve(lengths.codes.size());
   SetWriter writer(left.records);
-  SetCursor a(lengths.records), b(gone);
-  WalkTogether(a, b, AppendTo(writer, left.codes, lengths.codes), Skipped(),
-               [](const SetCursor&, const SetCursor&, uint32_t) {});
+  SetCursor a(lengths.records), b(removed);
+  VisitBoth(a, b, AppendTo(writer, left.codes, lengths.codes), SkipMembers(),
+            [](const SetCursor&, const SetCursor&, uint32_t) {});
   return left;
 }
 
@@ -69,17 +69,17 @@ LengthCodes Merge(const LengthCodes& upper, LengthCodes lower) {
   SetWriter writer(both.records);
   SetCursor a(upper.records), b(lower.records);
   auto fromUpper = AppendTo(writer, both.codes, upper.codes);
-  WalkTogether(a, b, fromUpper, AppendTo(writer, both.codes, lower.codes),
-               [&](const SetCursor& at, const SetCursor&, uint32_t count) { fromUpper(at, count); });
+  VisitBoth(a, b, fromUpper, AppendTo(writer, both.codes, lower.codes),
+            [&](const SetCursor& at, const SetCursor&, uint32_t count) { fromUpper(at, count); });
   return both;
 }
 
-RecordLengths::RecordLengths(std::vector<StoredLengths> chain) {
+RecordLengths::RecordLengths(std::vector<StoredLengths> transactionLengths) {
   LengthCodes all;
   Set hidden;
-  for (StoredLengths& layer : chain) {
-    all = Merge(all, Without(std::move(layer), hidden));
-    hidden = Union(hidden, layer.named);
+  for (StoredLengths& layer : transactionLengths) {
+    all = Merge(all, RemoveLengths(std::move(layer), hidden));
+    hidden = Union(hidden, layer.changedRecords);
   }
   records_ = std::move(all.records);
   codes_ = std::move(all.codes);
@@ -93,23 +93,26 @@ RecordLengths::RecordLengths(std::vector<StoredLengths> chain) {
 }
 
 uint32_t RecordLengths::GetRecordLength(const CTumbler& record) const {
-  Found found = records_.FindTumbler(record);
+  SearchResult found = records_.FindTumbler(record);
   return found.order == 0 ? GetLengths()[codes_[found.ordinal]] : 0;
 }
 
-SomeLengths RecordLengths::GetSome(const Set& records) const {
+SelectedLengths RecordLengths::GetSelectedLengths(const Set& records) const {
   const LengthTable& lengthOf = GetLengths();
-  SomeLengths some{std::vector<uint32_t>(records.GetCount())};
-  some.total = GetSectionLength({}, CTumbler::End(), some.count);
+  SelectedLengths some{std::vector<uint32_t>(records.GetCount())};
+  some.total = GetSectionLength({}, CTumbler::AfterAllRecords(), some.count);
   SetCursor a(records), b(records_);
-  WalkTogether(a, b, Skipped(), Skipped(), [&](const SetCursor& at, const SetCursor& in, uint32_t count) {
-    for (uint32_t i = 0; i < count; ++i) some.lengths[at.Ordinal() + i] = lengthOf[codes_[in.Ordinal() + i]];
-  });
+  VisitBoth(a, b, SkipMembers(), SkipMembers(),
+            [&](const SetCursor& at, const SetCursor& in, uint32_t count) {
+              for (uint32_t i = 0; i < count; ++i)
+                some.lengths[at.Ordinal() + i] = lengthOf[codes_[in.Ordinal() + i]];
+            });
   return some;
 }
 
-std::optional<SomeLengths> PickLengths(const Set& records, const std::function<common::Bytes()>& readCodes,
-                                       const Set& among) {
+std::optional<SelectedLengths> SelectLengths(const Set& records,
+                                             const std::function<common::Bytes()>& readCodes,
+                                             const Set& selection) {
   uint64_t sum = 0;
   uint32_t first = 0;  // whose code begins the piece
   common::Bytes piece;
@@ -120,16 +123,17 @@ std::optional<SomeLengths> PickLengths(const Set& records, const std::function<c
     sum += SumOf(piece);
     return !piece.empty();
   };
-  SomeLengths some{std::vector<uint32_t>(among.GetCount()), records.GetCount()};
-  SetCursor a(among), b(records);
-  WalkTogether(a, b, Skipped(), Skipped(), [&](const SetCursor& at, const SetCursor& in, uint32_t count) {
-    for (uint32_t i = 0; i < count; ++i) {
-      const uint32_t ordinal = in.Ordinal() + i;
-      while (ordinal - first >= piece.size())
-        if (!readOn()) return;
-      some.lengths[at.Ordinal() + i] = GetLengths()[piece[ordinal - first]];
-    }
-  });
+  SelectedLengths some{std::vector<uint32_t>(selection.GetCount()), records.GetCount()};
+  SetCursor a(selection), b(records);
+  VisitBoth(a, b, SkipMembers(), SkipMembers(),
+            [&](const SetCursor& at, const SetCursor& in, uint32_t count) {
+              for (uint32_t i = 0; i < count; ++i) {
+                const uint32_t ordinal = in.Ordinal() + i;
+                while (ordinal - first >= piece.size())
+                  if (!readOn()) return;
+                some.lengths[at.Ordinal() + i] = GetLengths()[piece[ordinal - first]];
+              }
+            });
   while (readOn()) {
   }
   if (first != records.GetCount()) return {};
@@ -137,7 +141,7 @@ std::optional<SomeLengths> PickLengths(const Set& records, const std::function<c
   return some;
 }
 
-uint64_t RecordLengths::LengthBefore(uint32_t ordinal) const {
+uint64_t RecordLengths::GetLengthBefore(uint32_t ordinal) const {
   if (!ordinal) return 0;
   uint32_t group = (ordinal - 1) / kGroup;
   uint64_t sum = sums_[group];
@@ -149,7 +153,7 @@ uint32_t RecordLengths::GetSectionLength(const CTumbler& from, const CTumbler& t
   uint32_t first = records_.LowerBound(from), last = std::max(first, records_.LowerBound(to));
   count = last - first;
   if (!count) return 0;
-  uint64_t sum = LengthBefore(last) - LengthBefore(first);
+  uint64_t sum = GetLengthBefore(last) - GetLengthBefore(first);
   return AsOneCodeTells(sum);
 }
 

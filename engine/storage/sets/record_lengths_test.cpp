@@ -29,11 +29,12 @@ TEST(RecordLengths, AreThoseOfTheUppermostLayerThatKnowsTheRecord) {
       for (const auto& [record, code] : own) {
         layer.records.Add(record);
         layer.codes.push_back(code);
-        layer.named.Add(record);
+        layer.changedRecords.Add(record);
         if (!hidden.count(record)) shown[record] = TwoToLog2_53(code);
       }
-      for (int i = 0; i < 50; ++i) layer.named.Add(position());  // deleted here
-      for (uint32_t i = 0; i < layer.named.GetCount(); ++i) hidden.insert(layer.named.At(i));
+      for (int i = 0; i < 50; ++i) layer.changedRecords.Add(position());  // deleted here
+      for (uint32_t i = 0; i < layer.changedRecords.GetCount(); ++i)
+        hidden.insert(layer.changedRecords.At(i));
     }
     RecordLengths lengths(chain);
     for (int i = 0; i < 500; ++i) {
@@ -50,9 +51,9 @@ TEST(RecordLengths, AreThoseOfTheUppermostLayerThatKnowsTheRecord) {
 
     Set records;
     for (int i = 0; i < 50; ++i) records.Add(position());
-    const SomeLengths some = lengths.GetSome(records);
+    const SelectedLengths some = lengths.GetSelectedLengths(records);
     uint32_t count;
-    EXPECT_EQ(some.total, lengths.GetSectionLength({}, CTumbler::End(), count));
+    EXPECT_EQ(some.total, lengths.GetSectionLength({}, CTumbler::AfterAllRecords(), count));
     EXPECT_EQ(some.count, count);
     for (uint32_t i = 0; i < records.GetCount(); ++i)
       EXPECT_EQ(some.lengths[i], lengths.GetRecordLength(records.At(i)));

@@ -101,7 +101,7 @@ TEST(RecordSet, EveryOperationAgreesWithPlainSets) {
     ASSERT_EQ(Union({&setA, &setB, &setC}), From(Combined(any, c, STD(set_union))));
     ASSERT_EQ(Intersection(setA, setB), From(both));
     ASSERT_EQ(Intersection({&setA, &setB, &setC}), From(Combined(both, c, STD(set_intersection))));
-    ASSERT_EQ(Disjoint(setA, setB), From(Combined(a, b, STD(set_symmetric_difference))));
+    ASSERT_EQ(SymmetricDifference(setA, setB), From(Combined(a, b, STD(set_symmetric_difference))));
     ASSERT_EQ(Difference(setA, setB), From(onlyA));
     ASSERT_EQ(Merge(setA, setC, setB), From(Combined(onlyA, c, STD(set_union))));
     ASSERT_EQ(Intersects(setA, setB), !both.empty());
@@ -120,13 +120,13 @@ TEST(RecordSet, EveryOperationAgreesWithPlainSets) {
     auto from = a.lower_bound(x), to = a.lower_bound(y);
     uint32_t first = std::distance(a.begin(), from), count = std::distance(from, to);
     ASSERT_EQ(setA.GetCount(x, y), count);
-    ASSERT_EQ(InRange(setA, x, y), From(Plain(from, to)));
+    ASSERT_EQ(SelectRange(setA, x, y), From(Plain(from, to)));
     Plain outside(a.begin(), a.upper_bound(x));
     outside.insert(a.lower_bound(y), a.end());
-    ASSERT_EQ(NotInRange(setA, x, y), From(outside));
+    ASSERT_EQ(RemoveRange(setA, x, y), From(outside));
     ASSERT_EQ(Slice(setA, first, count), From(Plain(from, to)));
     ASSERT_EQ(setA.FindTumbler(x),
-              from == a.end() ? (Found{-1, setA.GetCount() - 1}) : (Found{*from != x, first}));
+              from == a.end() ? (SearchResult{-1, setA.GetCount() - 1}) : (SearchResult{*from != x, first}));
 
     Set changed = setA;
     b.insert({x, y});
@@ -148,9 +148,9 @@ TEST(RecordSet, EveryOperationAgreesWithPlainSets) {
 TEST(RecordSet, RunsHaveAnyLength) {
   Set set;
   SetWriter out(set);
-  out.Append(Place(CTumbler{1}), 70000);
-  out.Append(Place(CTumbler{70002}), 70000);
-  out.Append(Place(CTumbler{200000, 1, 1}), 70000);
+  out.Append(PackedPosition(CTumbler{1}), 70000);
+  out.Append(PackedPosition(CTumbler{70002}), 70000);
+  out.Append(PackedPosition(CTumbler{200000, 1, 1}), 70000);
   out.Append(CTumbler{200000, 1, 70002});
   for (const auto& [n, member] : {std::pair<uint32_t, CTumbler>{69999, {70000}},
                                   {70000, {70002}},
@@ -158,9 +158,9 @@ TEST(RecordSet, RunsHaveAnyLength) {
                                   {209999, {200000, 1, 70000}},
                                   {210000, {200000, 1, 70002}}}) {
     EXPECT_EQ(set.At(n), member);
-    EXPECT_EQ(set.FindTumbler(member), (Found{0, n}));
+    EXPECT_EQ(set.FindTumbler(member), (SearchResult{0, n}));
   }
-  EXPECT_EQ(set.FindTumbler({70001}), (Found{1, 70000}));
+  EXPECT_EQ(set.FindTumbler({70001}), (SearchResult{1, 70000}));
 }
 
 // As when a long text that stands between others is deleted and comes back.
@@ -174,19 +174,19 @@ TEST(RecordSet, ManyMembersGoAndComeOneByOne) {
   const Set whole = set;
   for (uint32_t i = kMembers; i > 0; --i) {
     ASSERT_TRUE(set.Remove({5, i * kGap}));
-    ASSERT_EQ(set.FindTumbler(after), (Found{0, i}));
+    ASSERT_EQ(set.FindTumbler(after), (SearchResult{0, i}));
   }
   EXPECT_EQ(set, (Set{before, after}));
   for (uint32_t i = 1; i <= kMembers; ++i) {
     ASSERT_TRUE(set.Add({5, i * kGap}));
-    ASSERT_EQ(set.FindTumbler(after), (Found{0, i + 1}));
+    ASSERT_EQ(set.FindTumbler(after), (SearchResult{0, i + 1}));
   }
   EXPECT_EQ(set, whole);
   // Each before the last one.
   set = {before, after};
   for (uint32_t i = kMembers; i > 0; --i) {
     ASSERT_TRUE(set.Add({5, i * kGap}));
-    ASSERT_EQ(set.FindTumbler(after), (Found{0, kMembers - i + 2}));
+    ASSERT_EQ(set.FindTumbler(after), (SearchResult{0, kMembers - i + 2}));
   }
   EXPECT_EQ(set, whole);
   EXPECT_LT(set.GetMemory(), 2 * whole.GetMemory());
@@ -194,7 +194,7 @@ TEST(RecordSet, ManyMembersGoAndComeOneByOne) {
 
 TEST(RecordSet, IsStoredAsStated) {
   Set thousand;
-  SetWriter(thousand).Append(Place(CTumbler{1}), 1000);
+  SetWriter(thousand).Append(PackedPosition(CTumbler{1}), 1000);
   struct {
     Set set;
     Stored stored;

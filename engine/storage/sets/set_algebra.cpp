@@ -6,10 +6,12 @@ namespace storage {
 namespace {
 
 auto Into(SetWriter& out) {
-  return [&out](const SetCursor& from, uint32_t count) { out.Append(from.At(), count); };
+  return [&out](const SetCursor& from, uint32_t count) { out.Append(from.GetPackedPosition(), count); };
 }
 auto BothInto(SetWriter& out) {
-  return [&out](const SetCursor& from, const SetCursor&, uint32_t count) { out.Append(from.At(), count); };
+  return [&out](const SetCursor& from, const SetCursor&, uint32_t count) {
+    out.Append(from.GetPackedPosition(), count);
+  };
 }
 constexpr auto kDropBoth = [](const SetCursor&, const SetCursor&, uint32_t) {};
 
@@ -17,24 +19,27 @@ constexpr auto kDropBoth = [](const SetCursor&, const SetCursor&, uint32_t) {};
 // there is nothing to combine.
 template <class Combine>
 bool CombineMaps(SetCursor& a, SetCursor& b, SetWriter& out, Combine&& combine) {
-  constexpr int64_t kWord = PlaceMap::kWord;
-  if (!a.GetMap() || !b.GetMap() || a.MapStart().restCount || b.MapStart().restCount) return false;
-  const uint64_t startA = a.MapStart().key, startB = b.MapStart().key, step = a.MapStart().Step();
-  if (b.MapStart().Step() != step || (step == 1 && (startA ^ startB) >> 32)) return false;
+  constexpr int64_t kWord = PositionBitmap::kWordBits;
+  if (!a.GetBitmap() || !b.GetBitmap() || a.GetBitmapStart().furtherPartCount ||
+      b.GetBitmapStart().furtherPartCount)
+    return false;
+  const uint64_t startA = a.GetBitmapStart().key, startB = b.GetBitmapStart().key,
+                 step = a.GetBitmapStart().Step();
+  if (b.GetBitmapStart().Step() != step || (step == 1 && (startA ^ startB) >> 32)) return false;
   // Counted from the first map.
   const int64_t behind = static_cast<int64_t>(startB / step) - static_cast<int64_t>(startA / step);
-  const int64_t end = std::min<int64_t>(a.GetMapEnd(), b.GetMapEnd() + behind);
-  int64_t at = std::min<int64_t>(a.PlaceInMap(), b.PlaceInMap() + behind);
+  const int64_t end = std::min<int64_t>(a.GetBitmapEnd(), b.GetBitmapEnd() + behind);
+  int64_t at = std::min<int64_t>(a.GetBitmapIndex(), b.GetBitmapIndex() + behind);
   if (at >= end) return false;
   for (; at < end; at += kWord) {
-    uint64_t bits = combine(a.GetMap()->GetBits(at), b.GetMap()->GetBits(at - behind));
+    uint64_t bits = combine(a.GetBitmap()->GetBits(at), b.GetBitmap()->GetBits(at - behind));
     if (end - at < kWord) bits &= ~(~uint64_t{0} << (end - at));
-    Place first;
+    PackedPosition first;
     first.key = startA + static_cast<uint64_t>(at) * step;
     out.AppendBits(first, bits);
   }
-  a.SkipInMap(static_cast<uint32_t>(std::max<int64_t>(end, 0)));
-  b.SkipInMap(static_cast<uint32_t>(std::max<int64_t>(end - behind, 0)));
+  a.SkipToBitmapIndex(static_cast<uint32_t>(std::max<int64_t>(end, 0)));
+  b.SkipToBitmapIndex(static_cast<uint32_t>(std::max<int64_t>(end - behind, 0)));
   return true;
 }
 
@@ -43,8 +48,8 @@ void Walk(const Set& a, const Set& b, SetWriter& out, InA&& inA, InB&& inB, InBo
           Combine&& combine) {
   SetCursor atA(a), atB(b);
   while (!atA.AtEnd() && !atB.AtEnd())
-    if (!CombineMaps(atA, atB, out, combine)) StepTogether(atA, atB, inA, inB, inBoth);
-  WalkTogether(atA, atB, inA, inB, inBoth);
+    if (!CombineMaps(atA, atB, out, combine)) VisitNext(atA, atB, inA, inB, inBoth);
+  VisitBoth(atA, atB, inA, inB, inBoth);
 }
 
 }  // namespace
@@ -74,7 +79,7 @@ Set Union(std::vector<const Set*> sets) {
 Set Intersection(const Set& a, const Set& b) {
   Set result;
   SetWriter out(result);
-  Walk(a, b, out, Skipped(), Skipped(), BothInto(out), std::bit_and());
+  Walk(a, b, out, SkipMembers(), SkipMembers(), BothInto(out), std::bit_and());
   return result;
 }
 
@@ -88,7 +93,7 @@ Set Intersection(std::vector<const Set*> sets) {
   return result;
 }
 
-Set Disjoint(const Set& a, const Set& b) {
+Set SymmetricDifference(const Set& a, const Set& b) {
   Set result;
   SetWriter out(result);
   Walk(a, b, out, Into(out), Into(out), kDropBoth, std::bit_xor());
@@ -98,7 +103,7 @@ Set Disjoint(const Set& a, const Set& b) {
 Set Difference(const Set& a, const Set& b) {
   Set result;
   SetWriter out(result);
-  Walk(a, b, out, Into(out), Skipped(), kDropBoth, [](uint64_t inA, uint64_t inB) { return inA & ~inB; });
+  Walk(a, b, out, Into(out), SkipMembers(), kDropBoth, [](uint64_t inA, uint64_t inB) { return inA & ~inB; });
   return result;
 }
 
@@ -111,20 +116,20 @@ Set Slice(const Set& set, uint32_t first, uint32_t count) {
   SetWriter out(result);
   SetCursor at(set);
   for (at.SkipToOrdinal(first); count && !at.AtEnd();) {
-    uint32_t taken = std::min(count, at.RunLeft());
-    out.Append(at.At(), taken);
+    uint32_t taken = std::min(count, at.CountLeftInRun());
+    out.Append(at.GetPackedPosition(), taken);
     at.Skip(taken);
     count -= taken;
   }
   return result;
 }
 
-Set InRange(const Set& set, const CTumbler& from, const CTumbler& to) {
+Set SelectRange(const Set& set, const CTumbler& from, const CTumbler& to) {
   return Slice(set, set.LowerBound(from), set.GetCount(from, to));
 }
 
-Set NotInRange(const Set& set, const CTumbler& from, const CTumbler& to) {
-  Found found = set.FindTumbler(from);
+Set RemoveRange(const Set& set, const CTumbler& from, const CTumbler& to) {
+  SearchResult found = set.FindTumbler(from);
   uint32_t below = set.LowerBound(from) + (found.order == 0), above = std::max(below, set.LowerBound(to));
   return Union(Slice(set, 0, below), Slice(set, above, set.GetCount() - above));
 }
@@ -132,16 +137,16 @@ Set NotInRange(const Set& set, const CTumbler& from, const CTumbler& to) {
 bool Intersects(const Set& a, const Set& b) {
   SetCursor atA(a), atB(b);
   while (!atA.AtEnd() && !atB.AtEnd()) {
-    atA.SkipTo(atB.At());
+    atA.SkipTo(atB.GetPackedPosition());
     if (atA.AtEnd()) return false;
-    if (atA.At() == atB.At()) return true;
-    atB.SkipTo(atA.At());
+    if (atA.GetPackedPosition() == atB.GetPackedPosition()) return true;
+    atB.SkipTo(atA.GetPackedPosition());
   }
   return false;
 }
 
-bool IsSubset(const Set& part, const Set& whole) {
-  return Intersection(part, whole).GetCount() == part.GetCount();
+bool IsSubset(const Set& subset, const Set& set) {
+  return Intersection(subset, set).GetCount() == subset.GetCount();
 }
 
 }  // namespace storage

@@ -22,7 +22,7 @@ void CSetCache::Add(std::unique_ptr<const SetKey> key, std::shared_ptr<const CBa
     return;
   }
   elements_.push_front({std::move(key), std::move(set)});
-  if (elements_.size() > kMost) elements_.pop_back();
+  if (elements_.size() > kMaxSets) elements_.pop_back();
 }
 
 }  // namespace storage

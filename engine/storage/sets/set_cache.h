@@ -33,16 +33,16 @@ class SetKeyOf : public SetKey {
 // readers.
 class CSetCache {
  public:
-  static constexpr size_t kMost = 20;
+  static constexpr size_t kMaxSets = 20;
 
   std::shared_ptr<const CBasicSet> Find(const SetKey& key);  // null when it is not there
   void Add(std::unique_ptr<const SetKey> key, std::shared_ptr<const CBasicSet> set);
   void Free() { elements_.clear(); }  // their memory is wanted; they are still true
   void Flush() {
     Free();
-    ++flushes_;
+    ++flushCount_;
   }
-  uint64_t GetFlushes() const { return flushes_; }  // for those who keep sets of their own
+  uint64_t GetFlushCount() const { return flushCount_; }  // for those who keep sets of their own
 
  private:
   struct Element {
@@ -52,7 +52,7 @@ class CSetCache {
   std::list<Element>::iterator FindElement(const SetKey& key);
 
   std::list<Element> elements_;  // used last first
-  uint64_t flushes_ = 0;
+  uint64_t flushCount_ = 0;
 };
 
 }  // namespace storage

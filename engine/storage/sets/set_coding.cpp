@@ -48,7 +48,7 @@ class ElementWriter {
   }
 
  private:
-  void Put(uint64_t number) { size_ += out_ ? AppendVarint(*out_, number) : VarintSize(number); }
+  void Put(uint64_t number) { size_ += out_ ? AppendVarint(*out_, number) : GetVarintSize(number); }
 
   std::vector<uint8_t>* out_;
   size_t& size_;
@@ -56,42 +56,43 @@ class ElementWriter {
 
 }  // namespace
 
-Place SetEncoder::Last() const {
-  Place last;
+PackedPosition SetEncoder::Last() const {
+  PackedPosition last;
   last.key = key_;
-  last.rest = rest_.data();
-  last.restCount = static_cast<uint32_t>(rest_.size());
+  last.furtherParts = rest_.data();
+  last.furtherPartCount = static_cast<uint32_t>(rest_.size());
   return last;
 }
 
-SetEncoder::SetEncoder(const Place& before, uint32_t waiting) : key_(before.key), run_(waiting) {
-  rest_.assign(before.rest, before.rest + before.restCount);
-  if (before.restCount) rest_.back() += before.added;
+SetEncoder::SetEncoder(const PackedPosition& last, uint32_t pendingMembers)
+    : key_(last.key), run_(pendingMembers) {
+  rest_.assign(last.furtherParts, last.furtherParts + last.furtherPartCount);
+  if (last.furtherPartCount) rest_.back() += last.increment;
 }
 
-void SetEncoder::Append(const Place& place, uint32_t count, std::vector<uint8_t>* out) {
-  Place last = Last();
-  if (place.restCount == last.restCount && place == last.Plus(1)) {
+void SetEncoder::Append(const PackedPosition& position, uint32_t count, std::vector<uint8_t>* out) {
+  PackedPosition last = Last();
+  if (position.furtherPartCount == last.furtherPartCount && position == last.Plus(1)) {
     run_ += count;
   } else {
     Finish(out);
     ElementWriter writer(out, size_);
-    auto second = static_cast<uint32_t>(place.key), secondBefore = static_cast<uint32_t>(key_);
-    if (place.restCount | last.restCount) {
-      writer.WriteMember(last.Position(), place.Position());
+    auto second = static_cast<uint32_t>(position.key), secondBefore = static_cast<uint32_t>(key_);
+    if (position.furtherPartCount | last.furtherPartCount) {
+      writer.WriteMember(last.Unpack(), position.Unpack());
     } else if (!(second | secondBefore)) {
-      writer.Write(static_cast<uint32_t>((place.key - key_) >> 32));
-    } else if (second && secondBefore && place.key >> 32 == key_ >> 32) {
+      writer.Write(static_cast<uint32_t>((position.key - key_) >> 32));
+    } else if (second && secondBefore && position.key >> 32 == key_ >> 32) {
       writer.Write(second - secondBefore);
     } else {
-      writer.WriteMember(last.Position(), place.Position());
+      writer.WriteMember(last.Unpack(), position.Unpack());
     }
     run_ = count - 1;
   }
-  key_ = place.Plus(count - 1).key;
-  if (!(place.restCount | last.restCount)) return;
-  rest_.assign(place.rest, place.rest + place.restCount);
-  if (place.restCount) rest_.back() += place.added + count - 1;
+  key_ = position.Plus(count - 1).key;
+  if (!(position.furtherPartCount | last.furtherPartCount)) return;
+  rest_.assign(position.furtherParts, position.furtherParts + position.furtherPartCount);
+  if (position.furtherPartCount) rest_.back() += position.increment + count - 1;
 }
 
 void SetEncoder::Finish(std::vector<uint8_t>* out) {
@@ -102,8 +103,8 @@ void SetEncoder::Finish(std::vector<uint8_t>* out) {
 std::vector<uint8_t> Set::Encode() const {
   std::vector<uint8_t> stored;
   SetEncoder encoder;
-  for (SetCursor at(*this); !at.AtEnd(); at.Skip(at.RunLeft()))
-    encoder.Append(at.At(), at.RunLeft(), &stored);
+  for (SetCursor at(*this); !at.AtEnd(); at.Skip(at.CountLeftInRun()))
+    encoder.Append(at.GetPackedPosition(), at.CountLeftInRun(), &stored);
   encoder.Finish(&stored);
   return stored;
 }
@@ -149,7 +150,7 @@ class SetDecoder {
   explicit SetDecoder(Bytes stored) : in_(stored), stored_(stored) {}
 
   bool AtEnd() const { return in_.AtEnd(); }
-  Bytes Left() const { return {in_.Position(), in_.Left()}; }
+  Bytes Left() const { return {in_.Position(), in_.Remaining()}; }
   void GoOnWith(Bytes stored, size_t at) {
     in_ = ByteReader(stored.subspan(at));
     stored_ = stored;
@@ -165,7 +166,7 @@ class SetDecoder {
   template <class Take>
   void TakeSmall(uint32_t most, Take&& take) {
     most = std::min(most, CTumbler::kMaxPart - parts_.back());
-    const uint8_t *at = in_.Position(), *const end = at + in_.Left();
+    const uint8_t *at = in_.Position(), *const end = at + in_.Remaining();
     uint32_t grown = 0;
     while (end - at >= 2) {
       if (at[0] > kBias && at[0] < 0x80) {  // a gap of one byte, as nearly all are in common words
@@ -192,7 +193,7 @@ class SetDecoder {
   uint32_t PassSmall(uint32_t most) {
     most = std::min(most, CTumbler::kMaxPart - parts_.back());
     uint32_t members = 0;
-    while (GetOffset() >= Stretch::kBefore && in_.Left() >= Stretch::kSize) {
+    while (GetOffset() >= Stretch::kBefore && in_.Remaining() >= Stretch::kSize) {
       const Stretch stretch(in_.Position());
       if (!stretch.isSmall || stretch.growth > most) break;
       most -= stretch.growth;
@@ -294,15 +295,15 @@ class SetDecoder {
 // Takes elements until no more than `rest` bytes are left, or fewer.
 void TakeElements(SetDecoder& in, size_t rest, const Set& set, SetWriter& out) {
   while (in.Left().size() > rest) {
-    const uint32_t most = std::min(UINT32_MAX - 1 - set.GetCount(), PlaceMap::kPlaces);
-    if (const uint32_t room = out.GetRoomInMap())
-      out.AppendToMap([&](auto&& take) { in.TakeSmall(std::min(most, room), take); });
-    else if (const Place last(in.GetLast()); !last.restCount)
+    const uint32_t most = std::min(UINT32_MAX - 1 - set.GetCount(), PositionBitmap::kBitCount);
+    if (const uint32_t room = out.GetRoomInBitmap())
+      out.AppendToBitmap([&](auto&& take) { in.TakeSmall(std::min(most, room), take); });
+    else if (const PackedPosition last(in.GetLast()); !last.furtherPartCount)
       in.TakeSmall(most, [&](uint32_t behind, uint32_t count) { out.Append(last.Plus(behind), count); });
     if (in.Left().size() <= rest) break;
     in.Next([&](const std::vector<uint32_t>& first, uint32_t count) {
       if (count > UINT32_MAX - 1 - set.GetCount()) throw DamagedBytes();
-      out.Append(Place(first), count);
+      out.Append(PackedPosition(first), count);
     });
   }
 }
@@ -335,10 +336,10 @@ Set Set::Decode(Bytes stored) {
   return set;
 }
 
-Set Set::Decode(const std::function<Bytes()>& read) {
+Set Set::Decode(const std::function<Bytes()>& readNextChunk) {
   Set set;
   SetWriter out(set);
-  DecodePieces(read, [&](SetDecoder& in, size_t rest) {
+  DecodePieces(readNextChunk, [&](SetDecoder& in, size_t rest) {
     if (set.Empty()) set.runs_.reserve(std::min(in.Left().size() * 8, kRoomForRuns));
     TakeElements(in, rest, set, out);
   });
@@ -346,33 +347,34 @@ Set Set::Decode(const std::function<Bytes()>& read) {
   return set;
 }
 
-SharedMembers DecodeShared(const std::function<Bytes()>& read, const Set& other) {
+SharedMembers DecodeIntersection(const std::function<Bytes()>& readNextChunk, const Set& other) {
   constexpr uint32_t kFar = 1024;  // in places; up to there stretches are seldom passed at once
   SharedMembers shared;
   shared.ordinals.reserve(other.GetCount());
   SetWriter out(shared.records);
   SetCursor wanted(other);
   uint64_t ordinal = 0;
-  const auto wayFrom = [&](const Place& last) {
-    return wanted.AtEnd() ? UINT32_MAX : last.CountBefore(wanted.At(), UINT32_MAX);
+  const auto wayFrom = [&](const PackedPosition& last) {
+    return wanted.AtEnd() ? UINT32_MAX : last.CountBefore(wanted.GetPackedPosition(), UINT32_MAX);
   };
-  const auto take = [&](const Place& first, uint32_t count) {
+  const auto take = [&](const PackedPosition& first, uint32_t count) {
     wanted.SkipTo(first);
     for (; !wanted.AtEnd(); wanted.Next()) {
-      const uint32_t before = first.CountBefore(wanted.At(), count);
+      const uint32_t before = first.CountBefore(wanted.GetPackedPosition(), count);
       if (before == count) break;
-      if (first.Plus(before) != wanted.At()) continue;
-      out.Append(wanted.At());
+      if (first.Plus(before) != wanted.GetPackedPosition()) continue;
+      out.Append(wanted.GetPackedPosition());
       shared.ordinals.push_back(static_cast<uint32_t>(ordinal + before));
     }
     ordinal += count;
   };
 
-  const auto readOn = [&] { return wanted.AtEnd() ? Bytes() : read(); };
+  const auto readOn = [&] { return wanted.AtEnd() ? Bytes() : readNextChunk(); };
   DecodePieces(readOn, [&](SetDecoder& in, size_t rest) {
     while (in.Left().size() > rest && !wanted.AtEnd()) {
-      if (const uint32_t way = wayFrom(Place(in.GetLast())); way > kFar) ordinal += in.PassSmall(way - 1);
-      const Place last(in.GetLast());
+      if (const uint32_t way = wayFrom(PackedPosition(in.GetLast())); way > kFar)
+        ordinal += in.PassSmall(way - 1);
+      const PackedPosition last(in.GetLast());
       uint32_t way = wayFrom(last);
       in.TakeSmall(kFar, [&](uint32_t behind, uint32_t count) {
         if (behind + count <= way) {
@@ -383,7 +385,8 @@ SharedMembers DecodeShared(const std::function<Bytes()>& read, const Set& other)
         }
       });
       if (in.Left().size() > rest)
-        in.Next([&](const std::vector<uint32_t>& first, uint32_t count) { take(Place(first), count); });
+        in.Next(
+            [&](const std::vector<uint32_t>& first, uint32_t count) { take(PackedPosition(first), count); });
       if (ordinal >= UINT32_MAX) throw DamagedBytes();
     }
   });
@@ -409,7 +412,7 @@ class SetChanger {
       }
       bool lastGoes = false;
       in.Next([&](const std::vector<uint32_t>& first, uint32_t count) {
-        lastGoes = TakeElement(Place(first), count);
+        lastGoes = TakeElement(PackedPosition(first), count);
       });
       if (passed_ >= UINT32_MAX) throw DamagedBytes();
       if (anew_ && !lastGoes) End(in, size);
@@ -423,33 +426,36 @@ class SetChanger {
     }
     while (!coming_.AtEnd()) Apply(static_cast<uint32_t>(passed_), false);
     if (anew_) End(in, size);
-    change_.leavesNone = static_cast<int64_t>(passed_) + change_.difference == 0;
+    change_.becomesEmpty = static_cast<int64_t>(passed_) + change_.countChange == 0;
     return std::move(change_);
   }
 
  private:
   bool HasNext() const { return !leaving_.AtEnd() || !coming_.AtEnd(); }
-  const Place& Next() const {
-    const bool leaves = coming_.AtEnd() || (!leaving_.AtEnd() && leaving_.At() < coming_.At());
-    return leaves ? leaving_.At() : coming_.At();
+  const PackedPosition& Next() const {
+    const bool leaves =
+        coming_.AtEnd() || (!leaving_.AtEnd() && leaving_.GetPackedPosition() < coming_.GetPackedPosition());
+    return leaves ? leaving_.GetPackedPosition() : coming_.GetPackedPosition();
   }
 
   void Pass(SetDecoder& in) {
     // Where stretches can't be passed at once, so many records are passed one by one before the next try.
     constexpr uint32_t kBetweenTries = 8192;
     const auto wayLeft = [&] {
-      return Place(in.GetLast()).Plus(1).CountBefore(Next(), CTumbler::kMaxPart - in.GetLast().back());
+      return PackedPosition(in.GetLast())
+          .Plus(1)
+          .CountBefore(Next(), CTumbler::kMaxPart - in.GetLast().back());
     };
     passed_ += in.PassSmall(wayLeft());
     in.TakeSmall(std::min(wayLeft(), kBetweenTries), [&](uint32_t, uint32_t count) { passed_ += count; });
   }
 
   void Begin(const SetDecoder& in, size_t size) {
-    splice_.at = size - in.Left().size();
+    splice_.offset = size - in.Left().size();
     before_ = CTumbler(in.GetLast());
   }
   // Returns whether the last member of the element goes.
-  bool TakeElement(const Place& first, uint32_t count) {
+  bool TakeElement(const PackedPosition& first, uint32_t count) {
     leaving_.SkipTo(first);  // the set lacks those before it
     const auto countBefore = [&] { return HasNext() ? first.CountBefore(Next(), count) : count; };
     uint32_t before = countBefore();
@@ -465,24 +471,24 @@ class SetChanger {
   }
   // Returns whether a member goes.
   bool Apply(uint32_t member, bool was) {
-    const Place record = Next();
-    const bool is = !coming_.AtEnd() && coming_.At() == record;
-    if (was || is) change_.members.push_back({member, was, is ? coming_.Ordinal() : MemberChange::kGoes});
+    const PackedPosition record = Next();
+    const bool is = !coming_.AtEnd() && coming_.GetPackedPosition() == record;
+    if (was || is) change_.members.push_back({member, was, is ? coming_.Ordinal() : MemberChange::kRemoved});
     if (was != is) {
-      is ? anew_->Add(record.Position()) : anew_->Remove(record.Position());
-      change_.difference += is - was;
+      is ? anew_->Add(record.Unpack()) : anew_->Remove(record.Unpack());
+      change_.countChange += is - was;
       differs_ = true;
     }
-    if (!leaving_.AtEnd() && leaving_.At() == record) leaving_.Next();
+    if (!leaving_.AtEnd() && leaving_.GetPackedPosition() == record) leaving_.Next();
     if (is) coming_.Next();
     return was && !is;
   }
   void End(const SetDecoder& in, size_t size) {
     if (std::exchange(differs_, false)) {
-      splice_.removed = size - in.Left().size() - splice_.at;
-      SetEncoder encoder{Place(before_)};
-      for (SetCursor at(*anew_); !at.AtEnd(); at.Skip(at.RunLeft()))
-        encoder.Append(at.At(), at.RunLeft(), &splice_.inserted);
+      splice_.removed = size - in.Left().size() - splice_.offset;
+      SetEncoder encoder{PackedPosition(before_)};
+      for (SetCursor at(*anew_); !at.AtEnd(); at.Skip(at.CountLeftInRun()))
+        encoder.Append(at.GetPackedPosition(), at.CountLeftInRun(), &splice_.inserted);
       encoder.Finish(&splice_.inserted);
       change_.splices.push_back(std::exchange(splice_, {}));
     }
@@ -501,12 +507,13 @@ class SetChanger {
 
 }  // namespace
 
-SetChange ChangeMembers(const std::function<Bytes()>& read, const Set& gone, const Set& now) {
-  SetChanger changer(gone, now);
+SetChange GetMemberChanges(const std::function<Bytes()>& readNextChunk, const Set& removed,
+                           const Set& added) {
+  SetChanger changer(removed, added);
   SetChange change;
   size_t size = 0;
   const auto readOn = [&] {
-    const Bytes piece = changer.IsDone() ? Bytes() : read();
+    const Bytes piece = changer.IsDone() ? Bytes() : readNextChunk();
     size += piece.size();
     return piece;
   };

@@ -29,19 +29,21 @@ class SetEncoder {
  public:
   SetEncoder() = default;
   // Goes on behind this member, to which `waiting` members count up that are not written yet.
-  explicit SetEncoder(const Place& before, uint32_t waiting = 0);
+  explicit SetEncoder(const PackedPosition& last, uint32_t pendingMembers = 0);
 
   // The record, greater than the one before, with `count` - 1 more that follow it directly.
-  void Append(const Place& place, uint32_t count, std::vector<uint8_t>* out);
-  void Append(const CTumbler& position, std::vector<uint8_t>* out) { Append(Place(position), 1, out); }
+  void Append(const PackedPosition& position, uint32_t count, std::vector<uint8_t>* out);
+  void Append(const CTumbler& position, std::vector<uint8_t>* out) {
+    Append(PackedPosition(position), 1, out);
+  }
   void Finish(std::vector<uint8_t>* out);
   size_t Size() const { return size_; }
-  uint32_t Waiting() const {
+  uint32_t GetPendingMembers() const {
     return run_;
   }  // members at the end that count up by one, and are not written yet
 
  private:
-  Place Last() const;
+  PackedPosition Last() const;
 
   uint64_t key_ = 0;            // of the last member
   std::vector<uint32_t> rest_;  // its parts behind the second
@@ -54,10 +56,11 @@ class SetEncoder {
 struct SetChange {
   std::vector<MemberChange> members;
   std::vector<Splice> splices;
-  int64_t difference = 0;   // in the number of members
-  bool leavesNone = false;  // of them
+  int64_t countChange = 0;    // in the number of members
+  bool becomesEmpty = false;  // of them
 };
-SetChange ChangeMembers(const std::function<common::Bytes()>& read, const Set& gone, const Set& now);
+SetChange GetMemberChanges(const std::function<common::Bytes()>& readNextChunk, const Set& removed,
+                           const Set& added);
 
 // What a stored set shares with another one. The members between are passed over, as far as possible many at
 // a time. `read` gives the stored set piece by piece, as for `Set::Decode`.
@@ -65,6 +68,6 @@ struct SharedMembers {
   Set records;
   std::vector<uint32_t> ordinals;  // that they have in the stored set
 };
-SharedMembers DecodeShared(const std::function<common::Bytes()>& read, const Set& other);
+SharedMembers DecodeIntersection(const std::function<common::Bytes()>& readNextChunk, const Set& other);
 
 }  // namespace storage

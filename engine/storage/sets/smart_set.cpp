@@ -13,19 +13,19 @@ std::vector<const Set*> Plain(SmartSets sets) {
   return {sets.begin(), sets.end()};
 }
 
-CSmartSet Keep(const CSmartSet& set, Hits keep) {
+CSmartSet Keep(const CSmartSet& set, HitData keep) {
   return CSmartSet(set, keep, keep.frequencies ? set.Frequencies() : CFreqSet(),
                    keep.offsets ? set.Offsets() : COffsetSet());
 }
 
 enum class Members { kAny, kWords };  // as Union and UnionOfWords join them
 
-CSmartSet Unite(const CSmartSet& a, const CSmartSet& b, Hits keep, Members members) {
-  SmartWriter out(keep);
+CSmartSet Unite(const CSmartSet& a, const CSmartSet& b, HitData keep, Members members) {
+  SmartSetWriter out(keep);
   SetCursor atA(a), atB(b);
   HitReader hitsA(a), hitsB(b);
   HitMerger merged;
-  WalkTogether(
+  VisitBoth(
       atA, atB, [&](const SetCursor& at, uint32_t count) { out.Append(at, count, hitsA); },
       [&](const SetCursor& at, uint32_t count) { out.Append(at, count, hitsB); },
       [&](const SetCursor& inA, const SetCursor& inB, uint32_t count) {
@@ -33,15 +33,15 @@ CSmartSet Unite(const CSmartSet& a, const CSmartSet& b, Hits keep, Members membe
           merged.Clear();
           merged.Add(hitsA, inA.Ordinal() + i, keep);
           merged.Add(hitsB, inB.Ordinal() + i, keep);
-          if (members == Members::kWords) merged.ForgetOffsets();
-          merged.WriteTo(out, inA.At().Plus(i));
+          if (members == Members::kWords) merged.DropIncompleteOffsets();
+          merged.WriteTo(out, inA.GetPackedPosition().Plus(i));
         }
       });
   return out.Finish();
 }
 
-CSmartSet Unite(SmartSets sets, Hits keep, Members members) {
-  if (!keep.Any()) return CSmartSet(Union(Plain(sets)));
+CSmartSet Unite(SmartSets sets, HitData keep, Members members) {
+  if (!keep.HasAny()) return CSmartSet(Union(Plain(sets)));
   if (sets.empty()) return Keep({}, keep);
   if (sets.size() == 1) return Keep(*sets[0], keep);
   if (sets.size() == 2) return Unite(*sets[0], *sets[1], keep, members);
@@ -61,8 +61,8 @@ class NumberedMembers {
   uint32_t Number() const { return record_.Ordinal(); }
   // Members of this run whose numbers lie below a greater one.
   uint32_t CountBefore(uint32_t number) const {
-    if (record_.AtEnd() || record_.At() != at_.At()) return 1;
-    return std::min({at_.RunLeft(), record_.RunLeft(), number - Number()});
+    if (record_.AtEnd() || record_.GetPackedPosition() != at_.GetPackedPosition()) return 1;
+    return std::min({at_.CountLeftInRun(), record_.CountLeftInRun(), number - Number()});
   }
   void Skip(uint32_t count) {
     at_.Skip(count);
@@ -71,14 +71,14 @@ class NumberedMembers {
   void SkipTo(uint32_t number) {
     if (number <= Number()) return;
     record_.SkipToOrdinal(number - 1);
-    at_.SkipTo(record_.At());
-    if (!at_.AtEnd() && at_.At() == record_.At()) at_.Next();
+    at_.SkipTo(record_.GetPackedPosition());
+    if (!at_.AtEnd() && at_.GetPackedPosition() == record_.GetPackedPosition()) at_.Next();
     FindRecord();
   }
 
  private:
   void FindRecord() {
-    if (!at_.AtEnd()) record_.SkipTo(at_.At());
+    if (!at_.AtEnd()) record_.SkipTo(at_.GetPackedPosition());
   }
 
   SetCursor at_, record_;
@@ -86,78 +86,78 @@ class NumberedMembers {
 
 }  // namespace
 
-CSmartSet Union(SmartSets sets, Hits keep) {
-  return Unite(sets, keep, Members::kAny);
+CSmartSet Union(SmartSets sets, HitData hitsToKeep) {
+  return Unite(sets, hitsToKeep, Members::kAny);
 }
 
-CSmartSet UnionOfWords(SmartSets sets, Hits keep) {
-  return Unite(sets, keep, Members::kWords);
+CSmartSet UnionOfWords(SmartSets sets, HitData hitsToKeep) {
+  return Unite(sets, hitsToKeep, Members::kWords);
 }
 
-CSmartSet Intersection(SmartSets sets, Hits keep) {
-  if (!keep.Any()) return CSmartSet(Intersection(Plain(sets)));
-  if (sets.empty()) return Keep({}, keep);
+CSmartSet Intersection(SmartSets sets, HitData hitsToKeep) {
+  if (!hitsToKeep.HasAny()) return CSmartSet(Intersection(Plain(sets)));
+  if (sets.empty()) return Keep({}, hitsToKeep);
 
   std::vector<SetCursor> cursors;
   std::vector<HitReader> hits;
   for (const CSmartSet* set : sets) cursors.emplace_back(*set), hits.emplace_back(*set);
-  SmartWriter out(keep);
+  SmartSetWriter out(hitsToKeep);
   HitMerger merged;
-  WalkShared(cursors, [&](uint32_t count) {
+  VisitIntersection(cursors, [&](uint32_t count) {
     for (uint32_t member = 0; member < count; ++member) {
       merged.Clear();
-      for (size_t i = 0; i < sets.size(); ++i) merged.Add(hits[i], cursors[i].Ordinal() + member, keep);
-      merged.WriteTo(out, cursors[0].At().Plus(member));
+      for (size_t i = 0; i < sets.size(); ++i) merged.Add(hits[i], cursors[i].Ordinal() + member, hitsToKeep);
+      merged.WriteTo(out, cursors[0].GetPackedPosition().Plus(member));
     }
   });
   return out.Finish();
 }
 
-CSmartSet Within(const CSmartSet& set, const Set& universe) {
-  SmartWriter out(set.Has());
-  SetCursor at(set), in(universe);
+CSmartSet Intersect(const CSmartSet& set, const Set& filter) {
+  SmartSetWriter out(set.GetHitData());
+  SetCursor at(set), in(filter);
   HitReader hits(set);
-  WalkTogether(at, in, Skipped(), Skipped(),
-               [&](const SetCursor& at, const SetCursor&, uint32_t count) { out.Append(at, count, hits); });
+  VisitBoth(at, in, SkipMembers(), SkipMembers(),
+            [&](const SetCursor& at, const SetCursor&, uint32_t count) { out.Append(at, count, hits); });
   return out.Finish();
 }
 
-CSmartSet Within(const CSmartSet& set, const CRangeSet& ranges) {
-  return Within(set, Within(set.GetOrderedSet(), ranges));
+CSmartSet Intersect(const CSmartSet& set, const CRangeSet& ranges) {
+  return Intersect(set, Intersect(set.GetOrderedSet(), ranges));
 }
 
-CSmartSet Without(const CSmartSet& set, const Set& gone) {
-  return Merge(set, {}, gone);
+CSmartSet RemoveMembers(const CSmartSet& set, const Set& removed) {
+  return Merge(set, {}, removed);
 }
 
-CSmartSet Merge(const CSmartSet& below, const CSmartSet& own, const Set& touched) {
-  SmartWriter out(
-      {below.Has().frequencies || own.Has().frequencies, below.Has().offsets || own.Has().offsets});
-  Set hidden = Union(Intersection(below, touched), own);  // most of what was touched lacks the word
-  SetCursor atBelow(below), atHidden(hidden), atOwn(own);
-  HitReader hitsBelow(below), hitsOwn(own);
-  WalkTogether(
+CSmartSet Merge(const CSmartSet& lower, const CSmartSet& upper, const Set& changedRecords) {
+  SmartSetWriter out({lower.GetHitData().frequencies || upper.GetHitData().frequencies,
+                      lower.GetHitData().offsets || upper.GetHitData().offsets});
+  Set hidden = Union(Intersection(lower, changedRecords), upper);  // most of what was touched lacks the word
+  SetCursor atBelow(lower), atHidden(hidden), atOwn(upper);
+  HitReader hitsBelow(lower), hitsOwn(upper);
+  VisitBoth(
       atBelow, atHidden,
       [&](const SetCursor& at, uint32_t count) {
-        while (uint32_t before = atOwn.RunBefore(at.At())) {
+        while (uint32_t before = atOwn.CountInRunBefore(at.GetPackedPosition())) {
           out.Append(atOwn, before, hitsOwn);
           atOwn.Skip(before);
         }
         out.Append(at, count, hitsBelow);
       },
-      Skipped(), [](const SetCursor&, const SetCursor&, uint32_t) {});
-  WalkRest(atOwn, [&](const SetCursor& at, uint32_t count) { out.Append(at, count, hitsOwn); });
+      SkipMembers(), [](const SetCursor&, const SetCursor&, uint32_t) {});
+  VisitRemaining(atOwn, [&](const SetCursor& at, uint32_t count) { out.Append(at, count, hitsOwn); });
   return out.Finish();
 }
 
-CSmartSet RecordsNear(const Set& records, SmartSets sets, uint32_t distance, Hits keep) {
-  distance = std::max(std::min(distance, records.GetCount() + 1), 2u);  // more would find no more
-  if (std::ranges::any_of(sets, &CSmartSet::Empty)) return Keep({}, keep);
+CSmartSet FindNearbyRecords(const Set& records, SmartSets sets, uint32_t maxDistance, HitData hitsToKeep) {
+  maxDistance = std::max(std::min(maxDistance, records.GetCount() + 1), 2u);  // more would find no more
+  if (std::ranges::any_of(sets, &CSmartSet::Empty)) return Keep({}, hitsToKeep);
 
-  const CSmartSet all = Union(sets, keep);
+  const CSmartSet all = Union(sets, hitsToKeep);
   NumberedMembers found(all, records);
   HitReader hits(all);
-  SmartWriter out(keep);
+  SmartSetWriter out(hitsToKeep);
   std::vector<NumberedMembers> operands;
   for (const CSmartSet* set : sets) operands.emplace_back(*set, records);
   uint32_t from = 0, to = 0;  // windows that hold all sets, as far as they touch one another
@@ -170,10 +170,10 @@ CSmartSet RecordsNear(const Set& records, SmartSets sets, uint32_t distance, Hit
   };
   LongLoop loop;
   while (std::ranges::none_of(operands, &NumberedMembers::AtEnd)) {
-    loop.Step();
+    loop.CountStep();
     const auto [first, last] =
         std::ranges::minmax(operands | std::views::transform(&NumberedMembers::Number));
-    const uint32_t reach = last - std::min(last, distance - 1);
+    const uint32_t reach = last - std::min(last, maxDistance - 1);
     if (first < reach) {
       for (NumberedMembers& operand : operands) operand.SkipTo(reach);
       continue;
@@ -182,7 +182,7 @@ CSmartSet RecordsNear(const Set& records, SmartSets sets, uint32_t distance, Hit
       take();
       from = reach;
     }
-    to = first + distance;
+    to = first + maxDistance;
     for (NumberedMembers& operand : operands)
       while (!operand.AtEnd() && operand.Number() == first) operand.Skip(1);
   }
@@ -190,31 +190,32 @@ CSmartSet RecordsNear(const Set& records, SmartSets sets, uint32_t distance, Hit
   return out.Finish();
 }
 
-CSmartSet RangesShared(SmartSets sets, const CRangeSet& ranges, Hits keep) {
+CSmartSet FindInSharedRanges(SmartSets sets, const CRangeSet& ranges, HitData hitsToKeep) {
   CRangeSet shared = ranges;
-  for (const CSmartSet* set : sets) shared = WithHits(shared, *set);
+  for (const CSmartSet* set : sets) shared = RangesWithHits(shared, *set);
   std::vector<CSmartSet> inside;
-  for (const CSmartSet* set : sets) inside.push_back(Within(*set, shared));
+  for (const CSmartSet* set : sets) inside.push_back(Intersect(*set, shared));
   std::vector<const CSmartSet*> all;
   for (const CSmartSet& set : inside) all.push_back(&set);
-  return Union(all, keep);
+  return Union(all, hitsToKeep);
 }
 
-CSmartSet Parents(const CSmartSet& set, const CRangeSet& ranges, bool withMembers, Hits keep) {
-  CSmartSet parents(StartsWithHits(ranges, Difference(set, ranges.Starts())));
-  if (!withMembers) return Keep(parents, keep);
+CSmartSet Parents(const CSmartSet& set, const CRangeSet& ranges, bool includeMembers, HitData hitsToKeep) {
+  CSmartSet parents(GetStartsOfRangesWithHits(ranges, Difference(set, ranges.Starts())));
+  if (!includeMembers) return Keep(parents, hitsToKeep);
   const CSmartSet* both[] = {&parents, &set};
-  return Union(both, keep);
+  return Union(both, hitsToKeep);
 }
 
-CSmartSet Children(const CSmartSet& set, const CRangeSet& ranges, const Set& filter, Hits keep) {
-  CSmartSet headings = Within(set, ranges.Starts());
-  CSmartSet children(Within(filter, WithHits(ranges, headings)));
+CSmartSet Children(const CSmartSet& set, const CRangeSet& ranges, const Set& filter, HitData hitsToKeep) {
+  CSmartSet headings = Intersect(set, ranges.Starts());
+  CSmartSet children(Intersect(filter, RangesWithHits(ranges, headings)));
   const CSmartSet* both[] = {&headings, &children};
-  return Union(both, keep);
+  return Union(both, hitsToKeep);
 }
 
-CSmartSet Children(const CSmartSet& set, const RangeEndOf& endOf, const Set& filter, Hits keep) {
+CSmartSet Children(const CSmartSet& set, const FindRangeEnd& findRangeEnd, const Set& filter,
+                   HitData hitsToKeep) {
   CRangeSet under;
   CTumbler from, to;
   for (SetCursor at(set); !at.AtEnd(); at.Next()) {
@@ -223,12 +224,12 @@ CSmartSet Children(const CSmartSet& set, const RangeEndOf& endOf, const Set& fil
       under.Append(from, to);
       from = heading;
     }
-    to = std::max(to, endOf(heading));
+    to = std::max(to, findRangeEnd(heading));
   }
   under.Append(from, to);
-  CSmartSet children(Within(filter, under));
+  CSmartSet children(Intersect(filter, under));
   const CSmartSet* both[] = {&set, &children};
-  return Union(both, keep);
+  return Union(both, hitsToKeep);
 }
 
 }  // namespace storage

@@ -12,11 +12,11 @@
 namespace storage {
 
 // Which hit data a set keeps.
-struct Hits {
+struct HitData {
   bool frequencies = false;
   bool offsets = false;
 
-  bool Any() const { return frequencies || offsets; }
+  bool HasAny() const { return frequencies || offsets; }
 };
 
 // A set that may know how often and where its hits stand in each member. What it does not know reads as
@@ -24,13 +24,13 @@ struct Hits {
 class CSmartSet : public Set {
  public:
   CSmartSet() = default;
-  explicit CSmartSet(Set members, Hits has = {}, CFreqSet frequencies = {}, COffsetSet offsets = {})
+  explicit CSmartSet(Set members, HitData hitData = {}, CFreqSet frequencies = {}, COffsetSet offsets = {})
       : Set(std::move(members)),
-        has_(has),
+        has_(hitData),
         frequencies_(std::move(frequencies)),
         offsets_(std::move(offsets)) {}
 
-  Hits Has() const { return has_; }
+  HitData GetHitData() const { return has_; }
   const CFreqSet& Frequencies() const { return frequencies_; }
   const COffsetSet& Offsets() const { return offsets_; }
 
@@ -40,7 +40,7 @@ class CSmartSet : public Set {
   std::unique_ptr<CBasicSet> Duplicate() const override { return std::make_unique<CSmartSet>(*this); }
 
  private:
-  Hits has_;
+  HitData has_;
   CFreqSet frequencies_;
   COffsetSet offsets_;
 };
@@ -48,18 +48,18 @@ class CSmartSet : public Set {
 using SmartSets = std::span<const CSmartSet* const>;
 
 // Members of any (all) of the sets, each with the sum of its frequencies and all its offsets.
-CSmartSet Union(SmartSets sets, Hits keep);
+CSmartSet Union(SmartSets sets, HitData hitsToKeep);
 // The same for words of which any will do: where one of them lacks its offsets, the member has none.
-CSmartSet UnionOfWords(SmartSets sets, Hits keep);
-CSmartSet Intersection(SmartSets sets, Hits keep);
+CSmartSet UnionOfWords(SmartSets sets, HitData hitsToKeep);
+CSmartSet Intersection(SmartSets sets, HitData hitsToKeep);
 // Part of the members, with their hits.
-CSmartSet Within(const CSmartSet& set, const Set& universe);
-CSmartSet Within(const CSmartSet& set, const CRangeSet& ranges);
-CSmartSet Without(const CSmartSet& set, const Set& gone);
+CSmartSet Intersect(const CSmartSet& set, const Set& filter);
+CSmartSet Intersect(const CSmartSet& set, const CRangeSet& ranges);
+CSmartSet RemoveMembers(const CSmartSet& set, const Set& removed);
 
 // What a layer over others makes of a term: records that it has touched no longer count below, what it holds
 // does.
-CSmartSet Merge(const CSmartSet& below, const CSmartSet& own, const Set& touched);
+CSmartSet Merge(const CSmartSet& lower, const CSmartSet& upper, const Set& changedRecords);
 
 // ---- words near one another
 //
@@ -68,34 +68,37 @@ CSmartSet Merge(const CSmartSet& below, const CSmartSet& own, const Set& touched
 // match begins.
 
 // Where the occurrences of a field stand: the first word of each, and the first one behind it.
-struct FieldMarks {
+struct FieldBoundaries {
   const CSmartSet &begins, &ends;
 };
 
 // Within `distance` words, but at least as many as there are sets. `field`: all of them also within one
 // occurrence of it.
-CSmartSet OrderedWithin(SmartSets sets, uint32_t distance, Hits keep, const FieldMarks* field = nullptr);
-CSmartSet AnyOrderWithin(SmartSets sets, uint32_t distance, Hits keep, const FieldMarks* field = nullptr);
+CSmartSet FindWordsInOrder(SmartSets sets, uint32_t maxDistance, HitData hitsToKeep,
+                           const FieldBoundaries* field = nullptr);
+CSmartSet FindWordsInAnyOrder(SmartSets sets, uint32_t maxDistance, HitData hitsToKeep,
+                              const FieldBoundaries* field = nullptr);
 // Within one sentence or paragraph; `breaks` holds the first word of each further one.
-CSmartSet OrderedBetween(SmartSets sets, const CSmartSet& breaks, Hits keep,
-                         const FieldMarks* field = nullptr);
-CSmartSet AnyOrderBetween(SmartSets sets, const CSmartSet& breaks, Hits keep,
-                          const FieldMarks* field = nullptr);
+CSmartSet FindWordsInOrderBetweenBreaks(SmartSets sets, const CSmartSet& breaks, HitData hitsToKeep,
+                                        const FieldBoundaries* field = nullptr);
+CSmartSet FindWordsInAnyOrderBetweenBreaks(SmartSets sets, const CSmartSet& breaks, HitData hitsToKeep,
+                                           const FieldBoundaries* field = nullptr);
 // Within one occurrence of a field.
-CSmartSet WithinField(SmartSets sets, const FieldMarks& field, Hits keep);
+CSmartSet FindWordsInField(SmartSets sets, const FieldBoundaries& field, HitData hitsToKeep);
 
 // ---- records near one another
 
 // All members that lie in some run of `distance` (at least 2) neighbouring records of `records` in which
 // every set has one. A member that is none of these records counts as the next of them.
-CSmartSet RecordsNear(const Set& records, SmartSets sets, uint32_t distance, Hits keep);
+CSmartSet FindNearbyRecords(const Set& records, SmartSets sets, uint32_t maxDistance, HitData hitsToKeep);
 // All members that lie in a range in which every set has one.
-CSmartSet RangesShared(SmartSets sets, const CRangeSet& ranges, Hits keep);
+CSmartSet FindInSharedRanges(SmartSets sets, const CRangeSet& ranges, HitData hitsToKeep);
 // The heading of each range that holds a member behind it; `withMembers`: together with the members.
-CSmartSet Parents(const CSmartSet& set, const CRangeSet& ranges, bool withMembers, Hits keep);
+CSmartSet Parents(const CSmartSet& set, const CRangeSet& ranges, bool includeMembers, HitData hitsToKeep);
 // Each member that is a heading, with the records of `filter` that it stands over.
-CSmartSet Children(const CSmartSet& set, const CRangeSet& ranges, const Set& filter, Hits keep);
+CSmartSet Children(const CSmartSet& set, const CRangeSet& ranges, const Set& filter, HitData hitsToKeep);
 // The same for any members, each standing over the records up to its end.
-CSmartSet Children(const CSmartSet& set, const RangeEndOf& endOf, const Set& filter, Hits keep);
+CSmartSet Children(const CSmartSet& set, const FindRangeEnd& findRangeEnd, const Set& filter,
+                   HitData hitsToKeep);
 
 }  // namespace storage

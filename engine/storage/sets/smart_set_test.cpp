@@ -20,9 +20,9 @@ struct Record {
 };
 using Plain = std::map<CTumbler, Record>;
 
-constexpr Hits kAll{true, true};
+constexpr HitData kAll{true, true};
 
-CSmartSet From(const Plain& records, Hits has = kAll) {
+CSmartSet From(const Plain& records, HitData has = kAll) {
   Set members;
   CFreqSet frequencies;
   COffsetSet offsets;
@@ -39,9 +39,9 @@ Plain Read(const CSmartSet& set) {
   Plain records;
   HitReader hits(set);
   for (uint32_t i = 0; i < set.GetCount(); ++i) {
-    auto offsets = hits.Offsets(i);
+    auto offsets = hits.GetOffsets(i);
     EXPECT_TRUE(std::is_sorted(offsets.begin(), offsets.end()));
-    records[set.At(i)] = {hits.Frequency(i), Offsets(offsets.begin(), offsets.end())};
+    records[set.At(i)] = {hits.GetFrequency(i), Offsets(offsets.begin(), offsets.end())};
   }
   return records;
 }
@@ -52,7 +52,7 @@ CTumbler At(std::mt19937& random) {
   if (random() % 4 == 0) position.Tumble(random() % 2);
   return position;
 }
-Plain RandomRecords(std::mt19937& random, Hits has = kAll) {
+Plain RandomRecords(std::mt19937& random, HitData has = kAll) {
   Plain records;
   for (uint32_t left = random() % 20; left; --left) {
     Record& record = records[At(random)];
@@ -85,7 +85,7 @@ TEST(SmartSet, OperatorsKeepTheHits) {
     std::vector<Plain> lists;
     std::vector<CSmartSet> sets;
     for (uint32_t i = 1 + random() % 5; i; --i) {
-      Hits has{random() % 3 != 0, random() % 3 != 0};
+      HitData has{random() % 3 != 0, random() % 3 != 0};
       sets.push_back(From(lists.emplace_back(RandomRecords(random, has)), has));
     }
     std::vector<const CSmartSet*> pointers;
@@ -99,8 +99,8 @@ TEST(SmartSet, OperatorsKeepTheHits) {
     Plain within, without;
     for (auto& [position, record] : lists[0])
       (universe.Contains(position) ? within : without)[position] = record;
-    ASSERT_EQ(Read(Within(sets[0], universe)), within);
-    ASSERT_EQ(Read(Without(sets[0], universe)), without);
+    ASSERT_EQ(Read(Intersect(sets[0], universe)), within);
+    ASSERT_EQ(Read(RemoveMembers(sets[0], universe)), without);
 
     Plain own = RandomRecords(random), merged = own;
     merged.insert(without.begin(), without.end());
@@ -152,7 +152,7 @@ TEST(SmartSet, RecordsNearOneAnother) {
       if (std::ranges::all_of(lists, [&](const Plain& list) { return std::ranges::any_of(list, inWindow); }))
         std::ranges::copy_if(all, std::inserter(near, near.end()), inWindow);
     }
-    ASSERT_EQ(Read(RecordsNear(records, pointers, distance, kAll)), near);
+    ASSERT_EQ(Read(FindNearbyRecords(records, pointers, distance, kAll)), near);
 
     CRangeSet ranges = CRangeSet::FromBreaks({{1}, {7}, {12}, {13}});
     Plain shared;
@@ -161,7 +161,7 @@ TEST(SmartSet, RecordsNearOneAnother) {
       if (std::any_of(sets.begin(), sets.end(), [&](auto& set) { return !set.GetCount(from, to); })) continue;
       shared.insert(all.lower_bound(from), all.lower_bound(to));
     }
-    ASSERT_EQ(Read(RangesShared(pointers, ranges, kAll)), shared);
+    ASSERT_EQ(Read(FindInSharedRanges(pointers, ranges, kAll)), shared);
   }
 }
 
@@ -257,19 +257,19 @@ TEST(Proximity, FindsWhatTryingEveryChoiceFinds) {
 
     uint32_t distance = random() % (seed % 5 ? 8 : 80);
     const CSmartSet breakSet = From(breaks), beginSet = From(begins), endSet = From(ends);
-    const FieldMarks marks{beginSet, endSet};
+    const FieldBoundaries marks{beginSet, endSet};
     const bool inField = random() % 2;
-    const FieldMarks* field = inField ? &marks : nullptr;
+    const FieldBoundaries* field = inField ? &marks : nullptr;
     struct {
       Window window;
       bool ordered, inField;
       CSmartSet found;
     } searches[] = {
-        {Window::Fixed, true, inField, OrderedWithin(pointers, distance, kAll, field)},
-        {Window::Fixed, false, inField, AnyOrderWithin(pointers, distance, kAll, field)},
-        {Window::Sentence, true, inField, OrderedBetween(pointers, breakSet, kAll, field)},
-        {Window::Sentence, false, inField, AnyOrderBetween(pointers, breakSet, kAll, field)},
-        {Window::Any, false, true, WithinField(pointers, marks, kAll)},
+        {Window::Fixed, true, inField, FindWordsInOrder(pointers, distance, kAll, field)},
+        {Window::Fixed, false, inField, FindWordsInAnyOrder(pointers, distance, kAll, field)},
+        {Window::Sentence, true, inField, FindWordsInOrderBetweenBreaks(pointers, breakSet, kAll, field)},
+        {Window::Sentence, false, inField, FindWordsInAnyOrderBetweenBreaks(pointers, breakSet, kAll, field)},
+        {Window::Any, false, true, FindWordsInField(pointers, marks, kAll)},
     };
     for (auto& [window, ordered, inField, found] : searches) {
       Plain expected;
@@ -293,11 +293,11 @@ TEST(SmartSet, JoiningHitsSharesItsTime) {
     Cancelling() : ShareTime(1000) {}
     void TimeSlice() override { throw std::runtime_error("cancelled"); }
   } cancelling;
-  SmartWriter out({.frequencies = true});
-  out.Append(Place(CTumbler{1}), 1, {});
+  SmartSetWriter out({.frequencies = true});
+  out.Append(PackedPosition(CTumbler{1}), 1, {});
   const CSmartSet set = out.Finish();
   const CSmartSet* both[] = {&set, &set};
-  const TimeSharedInLoops shared(&cancelling);
+  const ShareTimeInLoops shared(&cancelling);
   EXPECT_THROW(Union(both, {.frequencies = true}), std::runtime_error);
 }
 

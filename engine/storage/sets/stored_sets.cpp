@@ -17,7 +17,7 @@ CVRTLSession Offsets(CTransaction& transaction) {
   return {transaction, VSTREAM_PARTITION::kOffsetData};
 }
 
-Hits HitsThere(const StoredHits& stored, Hits want) {
+HitData HitsThere(const StoredHits& stored, HitData want) {
   return {want.frequencies && !stored.frequencies.IsNull(), want.offsets && !stored.offsets.IsNull()};
 }
 
@@ -25,7 +25,7 @@ Hits HitsThere(const StoredHits& stored, Hits want) {
 
 Set LoadSet(CTransaction& transaction, VHANDLE stored) {
   CReadBlob members(Members(transaction), stored, Intent::kReadOnce);
-  return Set::Decode([&] { return members.ReadPiece(); });
+  return Set::Decode([&] { return members.ReadChunk(); });
 }
 VHANDLE StoreSet(CTransaction& transaction, const Set& set) {
   return Members(transaction).Alloc(set.Encode());
@@ -34,47 +34,50 @@ void FreeSet(CTransaction& transaction, VHANDLE stored) {
   Members(transaction).Free(stored);
 }
 
-CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, Hits want) {
-  const Hits has = HitsThere(stored, want);
+CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, HitData hitsToLoad) {
+  const HitData has = HitsThere(stored, hitsToLoad);
   constexpr size_t kOffsetsOfMember = 4;  // in bytes
   Set members = LoadSet(transaction, stored.set);
   const size_t count = members.GetCount();
   CFreqSet frequencies;
   COffsetSet offsets;
   if (has.frequencies)
-    frequencies = CFreqSet::Decode(Frequencies(transaction).ReadOnce(stored.frequencies, count));
+    frequencies = CFreqSet::Decode(Frequencies(transaction).ReadWithoutCaching(stored.frequencies, count));
   if (has.offsets)
-    offsets = COffsetSet::Decode(Offsets(transaction).ReadOnce(stored.offsets, count * kOffsetsOfMember));
+    offsets =
+        COffsetSet::Decode(Offsets(transaction).ReadWithoutCaching(stored.offsets, count * kOffsetsOfMember));
   return CSmartSet(std::move(members), has, std::move(frequencies), std::move(offsets));
 }
 
-CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, Hits want, const Set& among) {
-  const Hits has = HitsThere(stored, want);
+CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, HitData hitsToLoad,
+                   const Set& selection) {
+  const HitData has = HitsThere(stored, hitsToLoad);
   CReadBlob members(Members(transaction), stored.set, Intent::kReadOnce);
-  SharedMembers shared = DecodeShared([&] { return members.ReadPiece(); }, among);
+  SharedMembers shared = DecodeIntersection([&] { return members.ReadChunk(); }, selection);
   CFreqSet frequencies;
   COffsetSet offsets;
   if (has.frequencies && !shared.records.Empty()) {
-    const CFreqSet all =
-        CFreqSet::Decode(Frequencies(transaction).ReadOnce(stored.frequencies, shared.ordinals.back() + 1));
+    const CFreqSet all = CFreqSet::Decode(
+        Frequencies(transaction).ReadWithoutCaching(stored.frequencies, shared.ordinals.back() + 1));
     FreqReader reader(all);
     FreqEncoder writer;
     std::vector<uint8_t> some;
-    for (const uint32_t ordinal : shared.ordinals) writer.Append(reader.At(ordinal), 1, &some);
+    for (const uint32_t ordinal : shared.ordinals) writer.Append(reader.GetFrequency(ordinal), 1, &some);
     writer.Finish(&some);
     frequencies = CFreqSet::Decode(std::move(some));
   }
   if (has.offsets && !shared.records.Empty()) {
     CReadBlob lists(Offsets(transaction), stored.offsets, Intent::kReadOnce);
-    offsets = COffsetSet::Decode([&] { return lists.ReadPiece(); }, shared.ordinals);
+    offsets = COffsetSet::Decode([&] { return lists.ReadChunk(); }, shared.ordinals);
   }
   return CSmartSet(std::move(shared.records), has, std::move(frequencies), std::move(offsets));
 }
 
 StoredHits StoreHits(CTransaction& transaction, const CSmartSet& set) {
   StoredHits stored{StoreSet(transaction, set), {}, {}};
-  if (set.Has().frequencies) stored.frequencies = Frequencies(transaction).Alloc(set.Frequencies().Encode());
-  if (set.Has().offsets) stored.offsets = Offsets(transaction).Alloc(set.Offsets().Encode());
+  if (set.GetHitData().frequencies)
+    stored.frequencies = Frequencies(transaction).Alloc(set.Frequencies().Encode());
+  if (set.GetHitData().offsets) stored.offsets = Offsets(transaction).Alloc(set.Offsets().Encode());
   return stored;
 }
 
@@ -93,7 +96,7 @@ class ChangedPart {
       : session_(session), stored_(stored), in_(std::in_place, session, stored, Intent::kReadOnce) {}
 
   common::Bytes ReadPiece() {
-    const common::Bytes piece = in_->ReadPiece();
+    const common::Bytes piece = in_->ReadChunk();
     if (!piece.empty()) passed_.push_back({in_->GetBlock(), size_});
     size_ += piece.size();
     return piece;
@@ -115,28 +118,28 @@ class ChangedPart {
   const CVRTLSession session_;
   VHANDLE& stored_;
   std::optional<CReadBlob> in_;
-  std::vector<BlockPlace> passed_;
+  std::vector<BlockPosition> passed_;
   size_t size_ = 0;
 };
 
 }  // namespace
 
-std::optional<int64_t> ChangeRecords(CTransaction& transaction, StoredHits& stored, const Set& gone,
-                                     const CSmartSet& now) {
+std::optional<int64_t> UpdateStoredHits(CTransaction& transaction, StoredHits& stored, const Set& removed,
+                                        const CSmartSet& added) {
   constexpr uint64_t kBytesOfChange = 8;  // so many stored bytes for each changed member at least
   ChangedPart members(Members(transaction), stored.set);
-  const SetChange change = ChangeMembers([&] { return members.ReadPiece(); }, gone, now);
-  if (change.leavesNone || !members.Has(change.members.size() * kBytesOfChange)) return {};
+  const SetChange change = GetMemberChanges([&] { return members.ReadPiece(); }, removed, added);
+  if (change.becomesEmpty || !members.Has(change.members.size() * kBytesOfChange)) return {};
   members.Change(change.splices);
   if (!stored.frequencies.IsNull()) {
     ChangedPart frequencies(Frequencies(transaction), stored.frequencies);
-    frequencies.Change(ChangeFrequencies(frequencies.ReadAll(), change.members, now.Frequencies()));
+    frequencies.Change(GetFrequencyChanges(frequencies.ReadAll(), change.members, added.Frequencies()));
   }
   if (!stored.offsets.IsNull()) {
     ChangedPart offsets(Offsets(transaction), stored.offsets);
-    offsets.Change(ChangeOffsets([&] { return offsets.ReadPiece(); }, change.members, now.Offsets()));
+    offsets.Change(GetOffsetChanges([&] { return offsets.ReadPiece(); }, change.members, added.Offsets()));
   }
-  return change.difference;
+  return change.countChange;
 }
 
 }  // namespace storage

@@ -20,9 +20,10 @@ struct StoredHits {
 };
 
 // Reads no more hit data than asked for.
-CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, Hits want);
+CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, HitData hitsToLoad);
 // Only what stands in records of `among`: of a common word this takes little time and memory.
-CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, Hits want, const Set& among);
+CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, HitData hitsToLoad,
+                   const Set& selection);
 StoredHits StoreHits(CTransaction& transaction, const CSmartSet& set);
 void FreeHits(CTransaction& transaction, const StoredHits& stored);
 
@@ -30,7 +31,7 @@ void FreeHits(CTransaction& transaction, const StoredHits& stored);
 // the change in the number of members. `stored` names the records of the store as they are then: those it
 // named before need no freeing. Nothing is done when no member would be left, or so much changes that the set
 // is better written anew.
-std::optional<int64_t> ChangeRecords(CTransaction& transaction, StoredHits& stored, const Set& gone,
-                                     const CSmartSet& now);
+std::optional<int64_t> UpdateStoredHits(CTransaction& transaction, StoredHits& stored, const Set& removed,
+                                        const CSmartSet& added);
 
 }  // namespace storage

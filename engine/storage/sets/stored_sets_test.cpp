@@ -24,15 +24,15 @@ TEST(StoredSets, ComeBackWithTheHitsAskedFor) {
   StoredHits stored = StoreHits(transaction, set);
   CSmartSet read = LoadHits(transaction, stored, {true, true}), plain = LoadHits(transaction, stored, {});
   EXPECT_EQ(read, set);
-  EXPECT_EQ(FreqReader(read.Frequencies()).At(2), 2u);
-  EXPECT_EQ(OffsetReader(read.Offsets()).At(2).back(), 12u);
+  EXPECT_EQ(FreqReader(read.Frequencies()).GetFrequency(2), 2u);
+  EXPECT_EQ(OffsetReader(read.Offsets()).GetOffsets(2).back(), 12u);
   EXPECT_EQ(plain, set);
-  EXPECT_FALSE(plain.Has().Any());
+  EXPECT_FALSE(plain.GetHitData().HasAny());
   FreeHits(transaction, stored);
 
   stored = StoreHits(transaction, plain);
   EXPECT_TRUE(stored.frequencies.IsNull() && stored.offsets.IsNull());
-  EXPECT_FALSE(LoadHits(transaction, stored, {true, true}).Has().Any());
+  EXPECT_FALSE(LoadHits(transaction, stored, {true, true}).GetHitData().HasAny());
   EXPECT_TRUE(LoadSet(transaction, {}).Empty());
 }
 
@@ -96,7 +96,8 @@ TEST(StoredSets, ChangeWhereTheyAreStored) {
         expected.erase(position);
         if (is) expected[position] = pickHits();
       }
-      const std::optional<int64_t> difference = ChangeRecords(transaction, stored, records, make(&changed));
+      const std::optional<int64_t> difference =
+          UpdateStoredHits(transaction, stored, records, make(&changed));
       if (difference) {
         ASSERT_FALSE(expected.empty());
         ASSERT_EQ(difference, static_cast<int64_t>(expected.size()) - static_cast<int64_t>(before.size()));
@@ -112,7 +113,8 @@ TEST(StoredSets, ChangeWhereTheyAreStored) {
       Set among;
       for (size_t i = random() % 20; i > 0; --i)
         among.Add(random() % 2 ? pick() : std::next(expected.begin(), random() % expected.size())->first);
-      const CSmartSet some = LoadHits(transaction, stored, {true, true}, among), both = Within(wanted, among);
+      const CSmartSet some = LoadHits(transaction, stored, {true, true}, among),
+                      both = Intersect(wanted, among);
       ASSERT_EQ(static_cast<const Set&>(some), both);
       ASSERT_EQ(some.Frequencies().Encode(), both.Frequencies().Encode());
       ASSERT_EQ(some.Offsets().Encode(), both.Offsets().Encode());
@@ -144,7 +146,7 @@ TEST(StoredSets, AreReadOnceForAChange) {
   pages.taken = 0;
   LoadHits(pages, stored, {true, true});
   const int all = std::exchange(pages.taken, 0);
-  EXPECT_EQ(ChangeRecords(pages, stored, {{kMembers * 2 - 10}}, {}), -1);
+  EXPECT_EQ(UpdateStoredHits(pages, stored, {{kMembers * 2 - 10}}, {}), -1);
   EXPECT_LT(pages.taken, all + 30);
 }
 
@@ -169,7 +171,7 @@ TEST(StoredSets, GiveWhatTheyShareWithOthers) {
     }
     const CSmartSet all(members, {true, true}, frequencies, offsets);
     const CSmartSet some = LoadHits(transaction, StoreHits(transaction, all), {true, true}, among);
-    const CSmartSet both = Within(all, among);
+    const CSmartSet both = Intersect(all, among);
     ASSERT_EQ(static_cast<const Set&>(some), both) << share;
     ASSERT_EQ(some.Frequencies().Encode(), both.Frequencies().Encode());
     ASSERT_EQ(some.Offsets().Encode(), both.Offsets().Encode());

@@ -13,22 +13,22 @@ constexpr uint8_t kAnsi = 1, kDoubleLine = 2;
 
 void ReadAttribute(const Attribute& attribute, Parameters& in, tagTAVCHARA& format) {
   const bool isDouble =
-      attribute.bit == TAVCHAR_UNDERLINE && in.TakeBeforeNumber(kColon) && in.Byte() == kDoubleLine;
-  const std::optional<uint8_t> state = in.Sign();
+      attribute.bit == TAVCHAR_UNDERLINE && in.AcceptBeforeNumber(kColon) && in.ReadByte() == kDoubleLine;
+  const std::optional<uint8_t> state = in.ReadSign();
   format.*attribute.member = state == 1 && isDouble ? kDoubleLine : state.value_or(0);
   format.mask = state ? format.mask | attribute.bit : format.mask & ~attribute.bit;
 }
 
 void ReadFont(Parameters& in, flt::CFltChar& format) {
-  const std::string name = in.Take(kColon) ? in.NameOrNone() : "";
+  const std::string name = in.Accept(kColon) ? in.ReadOptionalName() : "";
   uint32_t family = 0, charSet = kAnsi;
   while (true) {
-    if (const auto value = in.Take(kComma, kFamilies)) {
+    if (const auto value = in.Accept(kComma, kFamilies)) {
       family = *value;
-    } else if (const auto set = in.Take(kComma, kCharSets)) {
+    } else if (const auto set = in.Accept(kComma, kCharSets)) {
       charSet = *set;
-    } else if (in.TakeBeforeNumber(kComma)) {
-      charSet = in.Byte();
+    } else if (in.AcceptBeforeNumber(kComma)) {
+      charSet = in.ReadByte();
     } else {
       break;
     }
@@ -38,36 +38,36 @@ void ReadFont(Parameters& in, flt::CFltChar& format) {
 }
 
 std::optional<uint32_t> TakeColor(Parameters& in, uint32_t automatic) {
-  if (!in.Take(kColon) || in.IsNext('>')) return std::nullopt;
-  return in.Color(automatic);
+  if (!in.Accept(kColon) || in.IsNext('>')) return std::nullopt;
+  return in.ReadColor(automatic);
 }
 
 // Behind a colon that may stand alone.
 bool HasNumber(Parameters& in) {
-  return !in.PeekWord(kColon) && in.Take(kColon) && in.IsNumberNext();
+  return !in.PeekWord(kColon) && in.Accept(kColon) && in.IsNumberNext();
 }
 
 int32_t MeasureOrZero(Parameters& in) {
-  return HasNumber(in) ? in.Measure() : 0;
+  return HasNumber(in) ? in.ReadMeasure() : 0;
 }
 
 // Only a table may stand out to the left.
 void ReadIndents(Parameters& in, flt::CFltPara& para, bool isTable) {
   enum { kLeft, kRight, kFirst };
-  constexpr Meaning kIndents[] = {{"LF"_w, kLeft}, {"RT"_w, kRight}, {"FI"_w, kFirst}};
+  constexpr WordValue kIndents[] = {{"LF"_w, kLeft}, {"RT"_w, kRight}, {"FI"_w, kFirst}};
   flt::CFltPara given;
-  if (ValueOf(kIndents, in.PeekWord(kSeparator))) {
-    while (const auto which = in.Take(kSeparator, kIndents)) {
-      const int32_t twips =
-          which == kFirst || isTable ? in.Expect(kColon).SignedMeasure() : in.Expect(kColon).Measure();
+  if (FindValue(kIndents, in.PeekWord(kSeparator))) {
+    while (const auto which = in.Accept(kSeparator, kIndents)) {
+      const int32_t twips = which == kFirst || isTable ? in.Expect(kColon).ReadSignedMeasure()
+                                                       : in.Expect(kColon).ReadMeasure();
       which == kLeft    ? given.setLeftIndent(twips)
       : which == kRight ? given.setRightIndent(twips)
                         : given.setFirstIndent(twips);
     }
   } else {
-    given.setLeftIndent(in.Expect(kColon).Measure());
-    given.setRightIndent(in.Expect(kComma).Measure());
-    given.setFirstIndent(in.Expect(kComma).SignedMeasure());
+    given.setLeftIndent(in.Expect(kColon).ReadMeasure());
+    given.setRightIndent(in.Expect(kComma).ReadMeasure());
+    given.setFirstIndent(in.Expect(kComma).ReadSignedMeasure());
   }
   para.Merge(given);
   // A left indent that is not given here may come from a style.
@@ -77,23 +77,23 @@ void ReadIndents(Parameters& in, flt::CFltPara& para, bool isTable) {
 }
 
 int32_t ReadLineSpacing(Parameters& in) {
-  const double lines = in.Expect(kColon).Number();
+  const double lines = in.Expect(kColon).ReadNumber();
   if (lines < 0 || lines >= 256) throw BadCode{msg::kOutOfRange};
   const auto parts = std::min(static_cast<int32_t>(std::lround(lines * 256)), 0xFFFF);
   return parts >> 8 | (parts & 0xFF) << 8;
 }
 
 template <size_t kCount>
-uint32_t KeywordOrZero(Parameters& in, const Meaning (&table)[kCount]) {
-  const std::optional<uint32_t> value = ValueOf(table, in.Expect(kComma).Keyword());
+uint32_t KeywordOrZero(Parameters& in, const WordValue (&table)[kCount]) {
+  const std::optional<uint32_t> value = FindValue(table, in.Expect(kComma).ReadKeyword());
   if (!value) in.Warn(msg::kBadParameter);
   return value.value_or(0);
 }
 
 void ReadTabs(Parameters& in, flt::CFltPara& para) {
   std::vector<tagTAVTAB> tabs;
-  for (size_t count = 0; !in.PeekWord(kSeparator) && in.Take(kSeparator) && !in.IsNext('>'); ++count) {
-    tagTAVTAB tab{in.TabPosition()};
+  for (size_t count = 0; !in.PeekWord(kSeparator) && in.Accept(kSeparator) && !in.IsNext('>'); ++count) {
+    tagTAVTAB tab{in.ReadTabPosition()};
     tab.kind = static_cast<uint8_t>(KeywordOrZero(in, kTabKinds));
     tab.kind |= static_cast<uint8_t>(KeywordOrZero(in, kTabLeaders));
     if (count == TAVPARA_MAX_TABS) in.Warn(msg::kTooManyTabs);
@@ -106,137 +106,138 @@ void ReadTabs(Parameters& in, flt::CFltPara& para) {
 // Four widths, their colour, four spacings and a shading.
 void ReadOlderBorders(Parameters& in, Borders& borders) {
   const auto inches = [&](Delimiter delimiter) {
-    const double number = in.Expect(delimiter).Number();
+    const double number = in.Expect(delimiter).ReadNumber();
     if (number < 0 || number > 1) throw BadCode{msg::kOutOfRange};
     return static_cast<int32_t>(std::lround(number * 1440));
   };
   tagTAVBORDER sides[4] = {};
   for (tagTAVBORDER& side : sides) side.width = inches(&side == sides ? kColon : kComma);
-  const uint32_t color = in.Expect(kComma).Color(kAutomaticInk);
+  const uint32_t color = in.Expect(kComma).ReadColor(kAutomaticInk);
   for (tagTAVBORDER& side : sides) side = {inches(kComma), side.width, color};
-  const uint32_t shade = in.Expect(kComma).Color(kAutomaticPaper);
+  const uint32_t shade = in.Expect(kComma).ReadColor(kAutomaticPaper);
   std::ranges::copy(sides, borders.sides);
   borders.shade = {shade & TAVCOLOR_SPECIAL ? 0 : 1, shade};
 }
 
 void ReadBorders(Parameters& in, Borders& borders) {
-  const auto isSide = [](Word word) { return word == "AL"_w || ValueOf(Borders::kWords, word); };
+  const auto isSide = [](CodeWord word) { return word == "AL"_w || FindValue(Borders::kWords, word); };
   if (!isSide(in.PeekWord(kColon))) return ReadOlderBorders(in, borders);
   for (Delimiter before = kColon; isSide(in.PeekWord(before)); before = kComma) {
-    const std::optional<uint32_t> side = ValueOf(Borders::kWords, in.TakeWord(before));
+    const std::optional<uint32_t> side = FindValue(Borders::kWords, in.ReadWord(before));
     tagTAVBORDER border{.color = kAutomaticInk};
-    border.width = in.Expect(kColon).Measure();
-    border.space = in.Expect(kComma).Measure();
-    if (in.Take(kComma, "FC"_w)) border.color = in.Expect(kColon).Color(kAutomaticInk);
+    border.width = in.Expect(kColon).ReadMeasure();
+    border.space = in.Expect(kComma).ReadMeasure();
+    if (in.Accept(kComma, "FC"_w)) border.color = in.Expect(kColon).ReadColor(kAutomaticInk);
     std::fill_n(borders.sides + side.value_or(0), side ? 1 : 4, border);
   }
 }
 
 }  // namespace
 
-void ReadCharacterCode(Word code, Parameters& in, Formats& formats) {
+void ReadCharacterCode(CodeWord code, Parameters& parameters, Formats& formats) {
   flt::CFltChar& format = formats.character;
   switch (code) {
     case "FT"_w:
-      return ReadFont(in, format);
+      return ReadFont(parameters, format);
     case "PT"_w:
-      return HasNumber(in) ? format.setPoints(in.Points()) : format.unsetPoints();
+      return HasNumber(parameters) ? format.setPoints(parameters.ReadPoints()) : format.unsetPoints();
     case "FC"_w:
-      if (const auto color = TakeColor(in, kAutomaticInk)) return format.setFgColorRaw(*color);
+      if (const auto color = TakeColor(parameters, kAutomaticInk)) return format.setFgColorRaw(*color);
       format.mask &= ~TAVCHAR_TEXTCOLOR;
       return;
     case "BC"_w:
-      if (const auto color = TakeColor(in, kAutomaticPaper)) return format.setBgColorRaw(*color);
+      if (const auto color = TakeColor(parameters, kAutomaticPaper)) return format.setBgColorRaw(*color);
       format.mask &= ~TAVCHAR_BACKCOLOR;
       return;
     case "SP"_w:
-      return format.setOffset(-in.Expect(kColon).Measure());
+      return format.setOffset(-parameters.Expect(kColon).ReadMeasure());
     case "SB"_w:
-      return format.setOffset(in.Expect(kColon).Measure());
+      return format.setOffset(parameters.Expect(kColon).ReadMeasure());
     case "SS"_w:
       return format.unsetOffset();
     case "ID"_w:
-      formats.id = in.Id();
+      formats.id = parameters.ReadId();
       return;
     case "RP"_w:
-      formats.mode = in.ReplaceMode();
+      formats.mode = parameters.ReadReplaceMode();
       return;
     default:
-      return ReadAttribute(*std::ranges::find(kAttributes, code, &Attribute::word), in, format);
+      return ReadAttribute(*std::ranges::find(kAttributes, code, &Attribute::word), parameters, format);
   }
 }
 
-void ReadParagraphCode(Word code, Parameters& in, Formats& formats) {
+void ReadParagraphCode(CodeWord code, Parameters& parameters, Formats& formats) {
   flt::CFltPara& para = formats.para;
   switch (code) {
     case "JU"_w:
-      return para.setAlign(in.Expect(kColon).Keyword(kAlignments));
+      return para.setAlign(parameters.Expect(kColon).ReadKeyword(kAlignments));
     case "IN"_w:
-      return ReadIndents(in, para, false);
+      return ReadIndents(parameters, para, false);
     case "BP"_w:
-      return para.setSpaceBefore(in.Expect(kColon).Measure());
+      return para.setSpaceBefore(parameters.Expect(kColon).ReadMeasure());
     case "AP"_w:
-      return para.setSpaceAfter(in.Expect(kColon).Measure());
+      return para.setSpaceAfter(parameters.Expect(kColon).ReadMeasure());
     case "LH"_w:
-      return para.setLineHeight(MeasureOrZero(in));
+      return para.setLineHeight(MeasureOrZero(parameters));
     case "LW"_w:
-      return para.setLineWidth(MeasureOrZero(in));
+      return para.setLineWidth(MeasureOrZero(parameters));
     case "LS"_w:
-      return para.setLineSpacing(ReadLineSpacing(in));
+      return para.setLineSpacing(ReadLineSpacing(parameters));
     case "KN"_w:
-      return para.setKeepWithNext(in.Sign().value_or(1));
+      return para.setKeepWithNext(parameters.ReadSign().value_or(1));
     case "KT"_w:
-      return para.setKeepTogether(in.Sign().value_or(1));
+      return para.setKeepTogether(parameters.ReadSign().value_or(1));
     case "TS"_w:
-      return ReadTabs(in, para);
+      return ReadTabs(parameters, para);
     case "BR"_w:
-      return ReadBorders(in, formats.borders);
+      return ReadBorders(parameters, formats.borders);
     case "SD"_w:
-      formats.borders.shade =
-          in.Take(kColon, "NO"_w) ? tagTAVSHADE{} : tagTAVSHADE{1, in.Expect(kColon).Color(kAutomaticPaper)};
+      formats.borders.shade = parameters.Accept(kColon, "NO"_w)
+                                  ? tagTAVSHADE{}
+                                  : tagTAVSHADE{1, parameters.Expect(kColon).ReadColor(kAutomaticPaper)};
       return;
     default:
-      formats.nextKind = *ValueOf(kNextKinds, code);
-      formats.nextName = in.Expect(kColon).Name();
+      formats.nextKind = *FindValue(kNextKinds, code);
+      formats.nextName = parameters.Expect(kColon).ReadName();
   }
 }
 
-void ReadTableCode(Word code, Parameters& in, Formats& formats) {
+void ReadTableCode(CodeWord code, Parameters& parameters, Formats& formats) {
   tagTAVTABLE& table = formats.table;
-  if (code == "IN"_w) return ReadIndents(in, formats.para, true);
-  if (code != "HG"_w && code != "VG"_w) return ReadParagraphCode(code, in, formats);
-  (code == "HG"_w ? table.gap : table.padding) = in.Expect(kColon).Measure();
+  if (code == "IN"_w) return ReadIndents(parameters, formats.para, true);
+  if (code != "HG"_w && code != "VG"_w) return ReadParagraphCode(code, parameters, formats);
+  (code == "HG"_w ? table.gap : table.padding) = parameters.Expect(kColon).ReadMeasure();
   table.mask |= code == "HG"_w ? TAVTABLE_GAP : TAVTABLE_PADDING;
 }
 
-void ReadCellCode(Word code, Parameters& in, Formats& formats) {
+void ReadCellCode(CodeWord code, Parameters& parameters, Formats& formats) {
   switch (code) {
     case "HI"_w:
-      formats.cell.height = MeasureOrZero(in);
+      formats.cell.height = MeasureOrZero(parameters);
       formats.cell.mask |= TAVCELL_HEIGHT;
       break;
     case "VA"_w:
-      if (const auto alignment = ValueOf(kCellAlignments, in.Expect(kColon).Keyword())) {
+      if (const auto alignment = FindValue(kCellAlignments, parameters.Expect(kColon).ReadKeyword())) {
         formats.cell.alignment = *alignment;
         formats.cell.mask |= TAVCELL_ALIGNMENT;
       } else {
-        in.Warn(msg::kBadParameter);
+        parameters.Warn(msg::kBadParameter);
       }
       break;
     case "MD"_w:
-      formats.cellWord.furtherRows = in.Expect(kColon).Byte();
+      formats.cellAttributes.extraRows = parameters.Expect(kColon).ReadByte();
       break;
     case "MR"_w:
-      formats.cellWord.furtherColumns = in.Expect(kColon).Byte();
+      formats.cellAttributes.extraColumns = parameters.Expect(kColon).ReadByte();
       break;
     case "HE"_w:
     case "HR"_w:
-      formats.cellWord.flags |= code == "HE"_w ? FLTCELL_HEADER_COLUMN : FLTCELL_HEADER_ROW;
+      formats.cellAttributes.flags |= code == "HE"_w ? FLTCELL_HEADER_COLUMN : FLTCELL_HEADER_ROW;
       break;
     case "HC"_w:
       break;
     default:
-      ReadParagraphCode(code, in, formats);
+      ReadParagraphCode(code, parameters, formats);
   }
 }
 
@@ -253,7 +254,7 @@ tagTAVTABLE Formats::GetTable() const {
     member = value;
     format.mask |= bit;
   };
-  const uint32_t alignment = ValueOf(kTableAlignments, WordOf(kAlignments, para.alignment)).value_or(0);
+  const uint32_t alignment = FindValue(kTableAlignments, FindWord(kAlignments, para.alignment)).value_or(0);
   take(TAVPARA_ALIGNMENT, alignment, TAVTABLE_ALIGNMENT, format.alignment);
   take(TAVPARA_SPACEBEFORE, para.spaceBefore, TAVTABLE_SPACEBEFORE, format.spaceBefore);
   take(TAVPARA_SPACEAFTER, para.spaceAfter, TAVTABLE_SPACEAFTER, format.spaceAfter);

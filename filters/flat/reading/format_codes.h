@@ -15,7 +15,7 @@ struct Formats {
 
   tagTAVTABLE table = flt::NewRecord<tagTAVTABLE>();
   tagTAVCELL cell = flt::NewRecord<tagTAVCELL>();
-  flt::CellWord cellWord;
+  flt::CellAttributes cellAttributes;
 
   // Of a definition.
   uint32_t mode = FLTDEF_DEFAULT;
@@ -30,9 +30,9 @@ struct Formats {
 };
 
 // Each reads the parameters of one code of its class.
-void ReadCharacterCode(Word code, Parameters& in, Formats& formats);
-void ReadParagraphCode(Word code, Parameters& in, Formats& formats);
-void ReadTableCode(Word code, Parameters& in, Formats& formats);
-void ReadCellCode(Word code, Parameters& in, Formats& formats);
+void ReadCharacterCode(CodeWord code, Parameters& parameters, Formats& formats);
+void ReadParagraphCode(CodeWord code, Parameters& parameters, Formats& formats);
+void ReadTableCode(CodeWord code, Parameters& parameters, Formats& formats);
+void ReadCellCode(CodeWord code, Parameters& parameters, Formats& formats);
 
 }  // namespace flat

@@ -47,7 +47,7 @@ bool Parameters::IsNext(char character) {
   return source->Peek() == character;
 }
 
-bool Parameters::Take(Delimiter delimiter) {
+bool Parameters::Accept(Delimiter delimiter) {
   constexpr std::string_view kCharacters[] = {":", ",", ",;:", ">"};
   SkipBlanks();
   for (const char c : kCharacters[delimiter]) {
@@ -61,52 +61,52 @@ bool Parameters::Take(Delimiter delimiter) {
 Parameters& Parameters::Expect(Delimiter delimiter) {
   const int next = source->Peek();
   const bool isInName = source->Tell() == nameEnd_ && next > ' ' && !std::strchr(",;:>", next);
-  if (Take(delimiter)) return *this;
+  if (Accept(delimiter)) return *this;
   if (source->Peek() == Source::kEnd) Warn(msg::kUnexpectedEnd);
   throw BadCode{isInName ? msg::kNameNeedsQuotes : msg::kColonExpected + delimiter};
 }
 
-Word Parameters::PeekWord() {
+CodeWord Parameters::PeekWord() {
   SkipBlanks();
   const int first = source->Peek(), second = source->Peek(1);
-  if (!IsCapital(first) || !IsCapital(second) || IsSymbol(source->Peek(2))) return kNoWord;
+  if (!IsCapital(first) || !IsCapital(second) || IsNameCharacter(source->Peek(2))) return kNoWord;
   return MakeWord(static_cast<char>(first), static_cast<char>(second));
 }
 
-Word Parameters::PeekWord(Delimiter delimiter) {
+CodeWord Parameters::PeekWord(Delimiter delimiter) {
   const uint64_t before = source->Tell();
-  const Word word = Take(delimiter) ? PeekWord() : kNoWord;
+  const CodeWord word = Accept(delimiter) ? PeekWord() : kNoWord;
   source->Seek(before);
   return word;
 }
 
-Word Parameters::TakeWord(Delimiter delimiter) {
-  return PeekWord(delimiter) ? Expect(delimiter).Keyword() : kNoWord;
+CodeWord Parameters::ReadWord(Delimiter delimiter) {
+  return PeekWord(delimiter) ? Expect(delimiter).ReadKeyword() : kNoWord;
 }
 
-Word Parameters::Keyword() {
-  const Word word = PeekWord();
+CodeWord Parameters::ReadKeyword() {
+  const CodeWord word = PeekWord();
   if (!word) throw BadCode{msg::kBadParameter};
   source->Skip(2);
   return word;
 }
 
-bool Parameters::Take(Delimiter delimiter, Word word) {
-  return PeekWord(delimiter) == word && TakeWord(delimiter);
+bool Parameters::Accept(Delimiter delimiter, CodeWord word) {
+  return PeekWord(delimiter) == word && ReadWord(delimiter);
 }
 
-bool Parameters::TakeBeforeNumber(Delimiter delimiter) {
+bool Parameters::AcceptBeforeNumber(Delimiter delimiter) {
   const uint64_t before = source->Tell();
-  if (Take(delimiter) && IsNumberNext()) return true;
+  if (Accept(delimiter) && IsNumberNext()) return true;
   source->Seek(before);
   return false;
 }
 
-bool Parameters::TakeCommaUnless(std::initializer_list<Word> words) {
-  return std::ranges::find(words, PeekWord(kComma)) == words.end() && Take(kComma);
+bool Parameters::AcceptCommaUnless(std::initializer_list<CodeWord> words) {
+  return std::ranges::find(words, PeekWord(kComma)) == words.end() && Accept(kComma);
 }
 
-std::string Parameters::Quoted(size_t most) {
+std::string Parameters::ReadQuoted(size_t maxLength) {
   std::string text;
   for (source->Skip();; source->Skip()) {
     const int c = source->Peek();
@@ -116,37 +116,37 @@ std::string Parameters::Quoted(size_t most) {
       source->Skip();
       if (source->Peek() != '"') return text;
     }
-    if (text.size() < most) text += static_cast<char>(c);
+    if (text.size() < maxLength) text += static_cast<char>(c);
   }
 }
 
-std::string Parameters::NameOrNone(size_t most) {
-  if (IsNext('"')) return Quoted(most);
-  const std::string name = TakeWhile(*source, IsSymbol, most);
+std::string Parameters::ReadOptionalName(size_t maxLength) {
+  if (IsNext('"')) return ReadQuoted(maxLength);
+  const std::string name = TakeWhile(*source, IsNameCharacter, maxLength);
   if (!name.empty()) nameEnd_ = source->Tell();
   return name;
 }
 
-std::string Parameters::Name(size_t most) {
-  std::string name = NameOrNone(most);
+std::string Parameters::ReadName(size_t maxLength) {
+  std::string name = ReadOptionalName(maxLength);
   if (name.empty()) throw BadCode{msg::kEmptyParameter};
   return name;
 }
 
-FileName Parameters::File() {
+FileName Parameters::ReadFileName() {
   SkipBlanks();
   const uint64_t start = source->Tell();
-  FileName file{Name(kFileName), {}};
-  std::string written = source->AsWritten(start);
+  FileName file{ReadName(kMaxFileName), {}};
+  std::string written = source->GetOriginalText(start);
   if (written.starts_with('"')) {
     written = written.substr(1, written.size() - 2);
     for (size_t at = 0; (at = written.find("\"\"", at)) != written.npos; ++at) written.erase(at, 1);
   }
-  file.written = written.empty() ? file.name : written;
+  file.systemName = written.empty() ? file.name : written;
   return file;
 }
 
-std::string Parameters::Block() {
+std::string Parameters::ReadBlock() {
   std::string text;
   bool isQuoted = false;
   for (size_t open = 0;; source->Skip()) {
@@ -166,7 +166,7 @@ std::string Parameters::Block() {
   }
 }
 
-std::optional<uint8_t> Parameters::Sign() {
+std::optional<uint8_t> Parameters::ReadSign() {
   if (!IsNext('+') && !IsNext('-')) return std::nullopt;
   const bool isOn = source->Peek() == '+';
   source->Skip();
@@ -178,7 +178,7 @@ bool Parameters::IsNumberNext() {
   return IsOfNumber(source->Peek());
 }
 
-double Parameters::Number() {
+double Parameters::ReadNumber() {
   SkipBlanks();
   const std::string text = TakeWhile(*source, IsOfNumber, kMostDigits);
   if (text.empty()) throw BadCode{msg::kEmptyParameter};
@@ -187,7 +187,7 @@ double Parameters::Number() {
   return number;
 }
 
-uint8_t Parameters::Byte() {
+uint8_t Parameters::ReadByte() {
   const bool isHex = IsNext('$');
   if (isHex) source->Skip();
   if (!isHex && IsLetter(source->Peek())) throw BadCode{msg::kDigitsExpected};
@@ -204,17 +204,17 @@ uint32_t Parameters::Count() {
   return static_cast<uint32_t>(number);
 }
 
-uint32_t Parameters::Color(uint32_t automatic) {
-  if (PeekWord() == "DC"_w && Keyword()) return automatic;
-  uint32_t color = Byte();
-  color |= Expect(kComma).Byte() << 8;
-  color |= Expect(kComma).Byte() << 16;
-  return Take(kComma, "DC"_w) ? color | TAVCOLOR_SPECIAL : color;
+uint32_t Parameters::ReadColor(uint32_t automatic) {
+  if (PeekWord() == "DC"_w && ReadKeyword()) return automatic;
+  uint32_t color = ReadByte();
+  color |= Expect(kComma).ReadByte() << 8;
+  color |= Expect(kComma).ReadByte() << 16;
+  return Accept(kComma, "DC"_w) ? color | TAVCOLOR_SPECIAL : color;
 }
 
-tagTAVID Parameters::Id() {
+tagTAVID Parameters::ReadId() {
   constexpr size_t kDigitsInWord = 8;
-  Take(kColon);
+  Accept(kColon);
   SkipBlanks();
   tagTAVID id{};
   for (int words = 1;; ++words, source->Skip()) {
@@ -225,21 +225,21 @@ tagTAVID Parameters::Id() {
   }
 }
 
-std::optional<tagTAVID> Parameters::TakeId(Delimiter delimiter) {
-  if (!Take(delimiter, "ID"_w)) return std::nullopt;
-  return Id();
+std::optional<tagTAVID> Parameters::AcceptId(Delimiter delimiter) {
+  if (!Accept(delimiter, "ID"_w)) return std::nullopt;
+  return ReadId();
 }
 
-uint32_t Parameters::ReplaceMode() {
-  if (Sign() == 0) return FLTDEF_KEEP;
-  return IsNext('+') && Sign() ? FLTDEF_APPEND : FLTDEF_REPLACE;
+uint32_t Parameters::ReadReplaceMode() {
+  if (ReadSign() == 0) return FLTDEF_KEEP;
+  return IsNext('+') && ReadSign() ? FLTDEF_APPEND : FLTDEF_REPLACE;
 }
 
-uint32_t Parameters::TakeReplaceMode(uint32_t otherwise) {
-  return Take(kSeparator, "RP"_w) ? ReplaceMode() : otherwise;
+uint32_t Parameters::AcceptReplaceMode(uint32_t defaultMode) {
+  return Accept(kSeparator, "RP"_w) ? ReadReplaceMode() : defaultMode;
 }
 
-std::optional<double> Parameters::TakeUnit(double number) {
+std::optional<double> Parameters::ReadUnit(double number) {
   SkipBlanks();
   const auto takes = [&](char first, char second) {
     if ((source->Peek() | 0x20) != first) return false;
@@ -252,32 +252,32 @@ std::optional<double> Parameters::TakeUnit(double number) {
   return std::nullopt;
 }
 
-double Parameters::Twips(double number) {
-  return TakeUnit(number).value_or(std::round(number * kTwipsInInch));
+double Parameters::ReadTwips(double number) {
+  return ReadUnit(number).value_or(std::round(number * kTwipsInInch));
 }
 
-int32_t Parameters::Limit(double twips, int32_t least, int32_t most) {
-  if (twips < least || twips > most) Warn(msg::kOutOfRange);
-  return static_cast<int32_t>(std::clamp<double>(twips, least, most));
+int32_t Parameters::LimitTwips(double twips, int32_t min, int32_t max) {
+  if (twips < min || twips > max) Warn(msg::kOutOfRange);
+  return static_cast<int32_t>(std::clamp<double>(twips, min, max));
 }
 
-int32_t Parameters::Points() {
+int32_t Parameters::ReadPoints() {
   constexpr double kRoundingError = 1e-6;
-  const double number = Number();
-  return Limit(TakeUnit(number).value_or(std::trunc(number * kTwipsInPoint + kRoundingError)), 0,
-               kLongestMeasure);
+  const double number = ReadNumber();
+  return LimitTwips(ReadUnit(number).value_or(std::trunc(number * kTwipsInPoint + kRoundingError)), 0,
+                    kMaxMeasure);
 }
 
-int32_t Parameters::ColumnWidth() {
-  const double number = Number();
-  if (!IsNext('%')) return Limit(Twips(number), 0, kLongestMeasure);
+int32_t Parameters::ReadColumnWidth() {
+  const double number = ReadNumber();
+  if (!IsNext('%')) return LimitTwips(ReadTwips(number), 0, kMaxMeasure);
   source->Skip();
-  return -Limit(std::trunc(number * 100 + 0.5), 0, kLongestMeasure);
+  return -LimitTwips(std::trunc(number * 100 + 0.5), 0, kMaxMeasure);
 }
 
-int32_t Parameters::TabPosition() {
-  if (IsNumberNext()) return Measure();
-  const std::string word = TakeWhile(*source, IsLetter, kName);
+int32_t Parameters::ReadTabPosition() {
+  if (IsNumberNext()) return ReadMeasure();
+  const std::string word = TakeWhile(*source, IsLetter, kMaxName);
   if (common::EqualIgnoringCase(word, "Center")) return kCenterTab;
   if (common::EqualIgnoringCase(word, "Right")) return kRightTab;
   throw BadCode{msg::kBadParameter};

@@ -13,20 +13,20 @@ namespace flat {
 
 // The code is reported with this message, and skipped.
 struct BadCode {
-  uint32_t message;
+  uint32_t messageId;
 };
 
 struct FileName {
-  std::string name;     // as an infobase can hold it
-  std::string written;  // with letters that Windows-1252 lacks, as the file system has it
+  std::string name;        // as an infobase can hold it
+  std::string systemName;  // with letters that Windows-1252 lacks, as the file system has it
 };
 
 enum Delimiter { kColon, kComma, kSeparator /* any of , ; : */, kClose };
 
 class Parameters {
  public:
-  static constexpr size_t kName = 127, kLocator = 511, kFileName = 4095, kAnyLength = SIZE_MAX;
-  static constexpr int32_t kLongestMeasure = 32767, kLargestWindow = 65535;
+  static constexpr size_t kMaxName = 127, kMaxLocator = 511, kMaxFileName = 4095, kAnyLength = SIZE_MAX;
+  static constexpr int32_t kMaxMeasure = 32767, kMaxWindowSize = 65535;
 
   // `warn` reports a mistake after which the code is read on.
   explicit Parameters(std::function<void(uint32_t)> warn) : Warn(std::move(warn)) {}
@@ -34,61 +34,61 @@ class Parameters {
   const std::function<void(uint32_t)> Warn;
 
   Parameters& Expect(Delimiter delimiter);
-  bool Take(Delimiter delimiter);
+  bool Accept(Delimiter delimiter);
   bool IsNext(char character);
   // The delimiter and this word, or a word of the table.
-  bool Take(Delimiter delimiter, Word word);
+  bool Accept(Delimiter delimiter, CodeWord word);
   template <size_t kCount>
-  std::optional<uint32_t> Take(Delimiter delimiter, const Meaning (&table)[kCount]) {
-    const std::optional<uint32_t> value = ValueOf(table, PeekWord(delimiter));
-    if (value) TakeWord(delimiter);
+  std::optional<uint32_t> Accept(Delimiter delimiter, const WordValue (&table)[kCount]) {
+    const std::optional<uint32_t> value = FindValue(table, PeekWord(delimiter));
+    if (value) ReadWord(delimiter);
     return value;
   }
   // The delimiter, when a number follows it.
-  bool TakeBeforeNumber(Delimiter delimiter);
+  bool AcceptBeforeNumber(Delimiter delimiter);
   // The comma, when what follows it is not one of these words.
-  bool TakeCommaUnless(std::initializer_list<Word> words);
+  bool AcceptCommaUnless(std::initializer_list<CodeWord> words);
 
-  Word PeekWord(Delimiter delimiter);
-  Word TakeWord(Delimiter delimiter);
-  Word PeekWord();
-  Word Keyword();
+  CodeWord PeekWord(Delimiter delimiter);
+  CodeWord ReadWord(Delimiter delimiter);
+  CodeWord PeekWord();
+  CodeWord ReadKeyword();
   template <size_t kCount>
-  uint32_t Keyword(const Meaning (&table)[kCount]) {
-    if (const std::optional<uint32_t> value = ValueOf(table, Keyword())) return *value;
+  uint32_t ReadKeyword(const WordValue (&table)[kCount]) {
+    if (const std::optional<uint32_t> value = FindValue(table, ReadKeyword())) return *value;
     throw BadCode{msg::kBadParameter};
   }
 
-  std::string Name(size_t most = kName);
-  std::string NameOrNone(size_t most = kName);
-  FileName File();
+  std::string ReadName(size_t maxLength = kMaxName);
+  std::string ReadOptionalName(size_t maxLength = kMaxName);
+  FileName ReadFileName();
   // Up to the ">" that closes the code.
-  std::string Block();
+  std::string ReadBlock();
   // "+" 1, "-" 0.
-  std::optional<uint8_t> Sign();
+  std::optional<uint8_t> ReadSign();
   bool IsNumberNext();
-  double Number();
-  uint8_t Byte();
+  double ReadNumber();
+  uint8_t ReadByte();
   uint32_t Count();
-  uint32_t Color(uint32_t automatic);
-  tagTAVID Id();
-  std::optional<tagTAVID> TakeId(Delimiter delimiter = kComma);
-  uint32_t ReplaceMode();  // behind RP
-  uint32_t TakeReplaceMode(uint32_t otherwise);
+  uint32_t ReadColor(uint32_t automatic);
+  tagTAVID ReadId();
+  std::optional<tagTAVID> AcceptId(Delimiter delimiter = kComma);
+  uint32_t ReadReplaceMode();  // behind RP
+  uint32_t AcceptReplaceMode(uint32_t defaultMode);
 
   // In twips; a number without a unit is inches.
-  int32_t Measure(int32_t most = kLongestMeasure) { return Limit(Twips(Number()), 0, most); }
-  int32_t SignedMeasure() { return Limit(Twips(Number()), -kLongestMeasure, kLongestMeasure); }
-  int32_t Points();
-  int32_t ColumnWidth();  // a percentage gives its hundredths, negative
-  int32_t TabPosition();
+  int32_t ReadMeasure(int32_t max = kMaxMeasure) { return LimitTwips(ReadTwips(ReadNumber()), 0, max); }
+  int32_t ReadSignedMeasure() { return LimitTwips(ReadTwips(ReadNumber()), -kMaxMeasure, kMaxMeasure); }
+  int32_t ReadPoints();
+  int32_t ReadColumnWidth();  // a percentage gives its hundredths, negative
+  int32_t ReadTabPosition();
 
  private:
   void SkipBlanks();
-  std::string Quoted(size_t most);
-  std::optional<double> TakeUnit(double number);
-  double Twips(double number);
-  int32_t Limit(double twips, int32_t least, int32_t most);
+  std::string ReadQuoted(size_t maxLength);
+  std::optional<double> ReadUnit(double number);
+  double ReadTwips(double number);
+  int32_t LimitTwips(double twips, int32_t min, int32_t max);
 
   uint64_t nameEnd_ = 0;  // of the last name without quotes
 };

@@ -12,14 +12,14 @@ constexpr size_t kAnyLength = Parameters::kAnyLength;
 
 // The style, and the comma before the link's target.
 std::string ReadStyle(Parameters& in) {
-  std::string style = in.Expect(kColon).NameOrNone();
+  std::string style = in.Expect(kColon).ReadOptionalName();
   in.Expect(kComma);
   return style;
 }
 
 struct OtherInfobase {
-  explicit OtherInfobase(Parameters& in) : id(in.TakeId()) {
-    if (in.TakeCommaUnless({"ZM"_w})) locator = in.Name(Parameters::kLocator);
+  explicit OtherInfobase(Parameters& in) : id(in.AcceptId()) {
+    if (in.AcceptCommaUnless({"ZM"_w})) locator = in.ReadName(Parameters::kMaxLocator);
   }
   std::optional<tagTAVID> id;
   std::string locator;
@@ -29,17 +29,17 @@ struct Window {
   // A quoted title, or width and height; then field and title in either order.
   void Read(Parameters& in) {
     if (in.IsNext('"')) {
-      title = in.NameOrNone(kAnyLength);
+      title = in.ReadOptionalName(kAnyLength);
     } else {
-      width = static_cast<uint32_t>(in.Measure(Parameters::kLargestWindow));
-      height = static_cast<uint32_t>(in.Expect(kComma).Measure(Parameters::kLargestWindow));
+      width = static_cast<uint32_t>(in.ReadMeasure(Parameters::kMaxWindowSize));
+      height = static_cast<uint32_t>(in.Expect(kComma).ReadMeasure(Parameters::kMaxWindowSize));
     }
     ReadField(in);
-    if (title.empty() && in.TakeCommaUnless({"RP"_w})) title = in.NameOrNone(kAnyLength);
+    if (title.empty() && in.AcceptCommaUnless({"RP"_w})) title = in.ReadOptionalName(kAnyLength);
     ReadField(in);
   }
   void ReadField(Parameters& in) {
-    if (in.Take(kComma, "FD"_w)) field = in.Expect(kColon).Name();
+    if (in.Accept(kComma, "FD"_w)) field = in.Expect(kColon).ReadName();
   }
 
   uint32_t width = 0, height = 0;
@@ -48,90 +48,92 @@ struct Window {
 
 }  // namespace
 
-void From_TMF31::SendLink(TFCODE code, const void* data, flt::Word number) {
+void From_TMF31::SendLink(TFCODE code, const void* data, flt::CodeArgument number) {
   SendCharacterFormat();
   const int32_t answer = SendCode(code, data, number);
-  if (answer == TFERR_REFUSED) Report(msg::kNotValidHere);  // headers take links to the web and no others
-  isLinkRefused_ = answer != 0;
+  if (answer == TFERR_REFUSED)
+    ReportProblem(msg::kNotValidHere);  // headers take links to the web and no others
+  isLinkRejected_ = answer != 0;
 }
 
-void From_TMF31::JumpLink(Word) {
-  const std::string style = ReadStyle(in_), destination = in_.Name();
-  const std::optional<tagTAVID> id = in_.TakeId();
+void From_TMF31::HandleJumpLink(CodeWord) {
+  const std::string style = ReadStyle(in_), destination = in_.ReadName();
+  const std::optional<tagTAVID> id = in_.AcceptId();
   const OtherInfobase other(in_);
   Close();
   const FLTJUMPLINK link{.style = style.c_str(),
                          .destination = destination.c_str(),
-                         .infobaseId = PointerTo(other.id),
+                         .infobaseId = PointerOrNull(other.id),
                          .locator = TextOrNull(other.locator)};
-  SendLink(TF_JUMP_LINK, &link, PointerTo(id));
+  SendLink(TF_JUMP_LINK, &link, PointerOrNull(id));
 }
 
-void From_TMF31::ObjectLink(Word) {
-  const std::string style = ReadStyle(in_), object = in_.Name();
-  bool fitsWindow = in_.Take(kComma, "ZM"_w);
-  const std::string className = in_.TakeCommaUnless({"ID"_w, "ZM"_w}) ? in_.NameOrNone() : "";
+void From_TMF31::HandleObjectLink(CodeWord) {
+  const std::string style = ReadStyle(in_), object = in_.ReadName();
+  bool fitsWindow = in_.Accept(kComma, "ZM"_w);
+  const std::string className = in_.AcceptCommaUnless({"ID"_w, "ZM"_w}) ? in_.ReadOptionalName() : "";
   const OtherInfobase other(in_);
-  fitsWindow |= in_.Take(kComma, "ZM"_w);
+  fitsWindow |= in_.Accept(kComma, "ZM"_w);
   Close();
   const FLTOBJECTLINK link{.style = style.c_str(),
                            .object = object.c_str(),
                            .className = TextOrNull(className),
                            .fitsWindow = fitsWindow,
-                           .infobaseId = PointerTo(other.id),
+                           .infobaseId = PointerOrNull(other.id),
                            .locator = TextOrNull(other.locator)};
   SendLink(TF_OBJECT_LINK, &link);
 }
 
-void From_TMF31::PopupLink(Word) {
-  const bool hasParameters = in_.Take(kColon);
-  const std::string style = hasParameters ? in_.NameOrNone() : "";
+void From_TMF31::HandlePopupLink(CodeWord) {
+  const bool hasParameters = in_.Accept(kColon);
+  const std::string style = hasParameters ? in_.ReadOptionalName() : "";
   Window window;
-  if (hasParameters && in_.Take(kComma)) window.Read(in_);
-  CloseAndNest();
+  if (hasParameters && in_.Accept(kComma)) window.Read(in_);
+  CloseAndEnterScope();
   const FLTPOPUPLINK link{.style = style.c_str(),
                           .title = TextOrNull(window.title),
                           .width = window.width,
                           .height = window.height,
                           .field = TextOrNull(window.field)};
   SendLink(TF_POPUP_LINK, hasParameters ? &link : nullptr);
-  const bool wasRefused = isLinkRefused_;  // the popup's text may have links too
-  ReadSubDocument(Level::kPopupText, kInPopup, TF_START_LINK_TEXT);
-  isLinkRefused_ = wasRefused;
+  const bool wasRefused = isLinkRejected_;  // the popup's text may have links too
+  ReadSubDocument(Scope::kPopupText, kInPopup, TF_START_LINK_TEXT);
+  isLinkRejected_ = wasRefused;
 }
 
-void From_TMF31::NamedLink(Word code) {
+void From_TMF31::HandleNamedLink(CodeWord code) {
   const std::string style = ReadStyle(in_);
-  const std::string target = code == "PX"_w || code == "DL"_w ? in_.Name() : in_.NameOrNone(kAnyLength);
-  code == "PX"_w ? CloseAndNest() : Close();
+  const std::string target =
+      code == "PX"_w || code == "DL"_w ? in_.ReadName() : in_.ReadOptionalName(kAnyLength);
+  code == "PX"_w ? CloseAndEnterScope() : Close();
   if (code == "PX"_w && SendAsPopup(target, style)) return;
-  SendLink(static_cast<TFCODE>(*ValueOf(kNamedLinks, code)), target.c_str(), style.c_str());
+  SendLink(static_cast<TFCODE>(*FindValue(kNamedLinks, code)), target.c_str(), style.c_str());
 }
 
-void From_TMF31::ProgramLink(Word) {
-  const std::string style = ReadStyle(in_), command = in_.NameOrNone(kAnyLength);
+void From_TMF31::HandleProgramLink(CodeWord) {
+  const std::string style = ReadStyle(in_), command = in_.ReadOptionalName(kAnyLength);
   Close();
   const FLTPROGRAMLINK link{.style = style.c_str(), .command = command.c_str()};
   SendLink(TF_PROGRAM_LINK, &link);
 }
 
-void From_TMF31::QueryLink(Word) {
-  const std::string style = ReadStyle(in_), query = in_.NameOrNone(kAnyLength);
-  const bool showsOnlyHits = in_.Take(kComma, "RH"_w);
+void From_TMF31::HandleQueryLink(CodeWord) {
+  const std::string style = ReadStyle(in_), query = in_.ReadOptionalName(kAnyLength);
+  const bool showsOnlyHits = in_.Accept(kComma, "RH"_w);
   const OtherInfobase other(in_);
   Close();
   const FLTQUERYLINK link{.style = style.c_str(),
                           .query = query.c_str(),
                           .showsOnlyHits = showsOnlyHits,
-                          .infobaseId = PointerTo(other.id),
+                          .infobaseId = PointerOrNull(other.id),
                           .locator = TextOrNull(other.locator)};
   SendLink(TF_QUERY_LINK, &link);
 }
 
-void From_TMF31::EndNoteLink(Word) {
-  const std::string style = ReadStyle(in_), query = in_.NameOrNone(kAnyLength);
+void From_TMF31::HandleEndNoteLink(CodeWord) {
+  const std::string style = ReadStyle(in_), query = in_.ReadOptionalName(kAnyLength);
   Window window;
-  if (in_.Take(kComma)) window.Read(in_);
+  if (in_.Accept(kComma)) window.Read(in_);
   Close();
   const FLTQUERYNOTE link{.title = TextOrNull(window.title),
                           .width = window.width,
@@ -140,20 +142,20 @@ void From_TMF31::EndNoteLink(Word) {
   SendLink(TF_ENDNOTE_LINK, &link, style.c_str());
 }
 
-void From_TMF31::EndLink(Word) {
+void From_TMF31::HandleLinkEnd(CodeWord) {
   Close();
-  const bool wasRefused = std::exchange(isLinkRefused_, false);  // which has been said already
-  if (SendCode(TF_END_LINK) == TFERR_REFUSED && !wasRefused) Report(msg::kNotValidHere);
+  const bool wasRefused = std::exchange(isLinkRejected_, false);  // which has been said already
+  if (SendCode(TF_END_LINK) == TFERR_REFUSED && !wasRefused) ReportProblem(msg::kNotValidHere);
 }
 
-void From_TMF31::Note(Word code) {
+void From_TMF31::Note(CodeWord code) {
   const bool isNamed = code == "DP"_w,
-             hasParameters = isNamed || in_.PeekWord(kColon) != "RP"_w ? in_.Take(kColon) : false;
+             hasParameters = isNamed || in_.PeekWord(kColon) != "RP"_w ? in_.Accept(kColon) : false;
   Window window;
   if (hasParameters) window.Read(in_);
   if (isNamed && window.title.empty()) throw BadCode{msg::kEmptyParameter};
-  const uint32_t mode = in_.TakeReplaceMode(usualMode_);
-  CloseAndNest();
+  const uint32_t mode = in_.AcceptReplaceMode(defaultMode_);
+  CloseAndEnterScope();
 
   const FLTNOTE note{.title = TextOrNull(window.title),
                      .width = window.width,
@@ -161,73 +163,73 @@ void From_TMF31::Note(Word code) {
                      .field = TextOrNull(window.field)};
   const int32_t answer =
       SendCode(isNamed ? TF_DEFINE_NAMED_POPUP : TF_NOTE, hasParameters ? &note : nullptr, mode);
-  if (isNamed && answer == TFERR_NOT_HANDLED) return KeepPopup(note, mode);
+  if (isNamed && answer == TFERR_NOT_HANDLED) return SavePopup(note, mode);
   if (isNamed && answer == TFERR_KEPT) {
     SendCode(TF_DISABLE);
-    return ReadSubDocument(Level::kNoteText, kInNote, TF_ENABLE);
+    return ReadSubDocument(Scope::kNoteText, kInNote, TF_ENABLE);
   }
-  if (answer > 0 && answer != TFERR_NOT_HANDLED) Report(msg::kNoteNotAllowed);
-  ReadSubDocument(Level::kNoteText, kInNote, isNamed ? TF_END_NAMED_POPUP : TF_END_NOTE);
+  if (answer > 0 && answer != TFERR_NOT_HANDLED) ReportProblem(msg::kNoteNotAllowed);
+  ReadSubDocument(Scope::kNoteText, kInNote, isNamed ? TF_END_NAMED_POPUP : TF_END_NOTE);
 }
 
 // For a receiver without named popups. Behind a link to it, the popup can only become a note.
-void From_TMF31::KeepPopup(const FLTNOTE& note, uint32_t mode) {
+void From_TMF31::SavePopup(const FLTNOTE& note, uint32_t mode) {
   NamedPopup& popup = namedPopups_[platform::ToLower(note.title)];
   if (popup.isUsed && !popup.text) {
     SendCode(TF_NOTE, &note);
-    return ReadSubDocument(Level::kNoteText, kInNote, TF_END_NOTE);
+    return ReadSubDocument(Scope::kNoteText, kInNote, TF_END_NOTE);
   }
-  std::shared_ptr<KeptText> text = KeepText(kInNote);
+  std::shared_ptr<SavedText> text = SaveText(kInNote);
   if (!popup.text || mode == FLTDEF_REPLACE) popup.text = std::move(text);
 }
 
 // False when the link goes out as it is: the popup is not kept, or has no place here. Popups may lead to each
 // other, so inside another each is sent only once.
 bool From_TMF31::SendAsPopup(const std::string& name, const std::string& style) {
-  const bool isInHeader = level_->open & kGenerated;
-  if (isInHeader || kept_ == kKeeping) return false;
+  const bool isInHeader = scope_->openClasses & kGenerated;
+  if (isInHeader || savedTextState_ == kKeeping) return false;
   NamedPopup& popup = namedPopups_[platform::ToLower(name)];
   const bool isFirst = !std::exchange(popup.isUsed, true);
   if (!popup.text) return false;
-  if (kept_ == kInNamedPopup && !isFirst) return isLinkRefused_ = true;
+  if (savedTextState_ == kInNamedPopup && !isFirst) return isLinkRejected_ = true;
   const FLTPOPUPLINK link{.style = style.c_str(), .title = name.c_str()};
   SendLink(TF_POPUP_LINK, &link);
-  if (isLinkRefused_) return true;
-  SendKept(*popup.text, kInNote, TF_START_LINK_TEXT);
-  isLinkRefused_ = false;  // the popup's text may have links too
+  if (isLinkRejected_) return true;
+  SendSavedText(*popup.text, kInNote, TF_START_LINK_TEXT);
+  isLinkRejected_ = false;  // the popup's text may have links too
   return true;
 }
 
-void From_TMF31::EndNote(Word) {
-  EndLevel(Level::kNoteText);
+void From_TMF31::HandleNoteEnd(CodeWord) {
+  EndScope(Scope::kNoteText);
 }
 
-void From_TMF31::EndPopup(Word) {
-  if (level_->kind != Level::kNoteText) return EndLevel(Level::kPopupText);
-  EndLevel(Level::kNoteText);
-  Report(msg::kNoteEndedAsPopup);
+void From_TMF31::HandlePopupEnd(CodeWord) {
+  if (scope_->kind != Scope::kNoteText) return EndScope(Scope::kPopupText);
+  EndScope(Scope::kNoteText);
+  ReportProblem(msg::kNoteEndedAsPopup);
 }
 
-void From_TMF31::Capture(Word) {
-  CloseAndNest();
+void From_TMF31::HandleCapture(CodeWord) {
+  CloseAndEnterScope();
   FreeCapture();
   if (SendCode(TF_RESERVED_D1, &capture_) != TFERR_NOT_HANDLED)
-    return ReadSubDocument(Level::kNoteText, kInSubDocument, TF_RESERVED_D2);
-  captured_ = KeepText(kInSubDocument);
+    return ReadSubDocument(Scope::kNoteText, kInSubDocument, TF_RESERVED_D2);
+  capturedText_ = SaveText(kInSubDocument);
   SendCode(TF_RESERVED_D2);
 }
 
-void From_TMF31::Replay(Word) {
+void From_TMF31::HandleReplay(CodeWord) {
   Close();
-  if (kept_ == kKeeping || (!capture_ && !captured_)) return;
+  if (savedTextState_ == kKeeping || (!capture_ && !capturedText_)) return;
   if (capture_) SendCode(TF_RESERVED_D3, nullptr, capture_);
-  if (captured_) SendKept(*captured_, kInSubDocument, TF_NONE);
-  running_.isCharacterChanged = true;  // the kept text may end in another format
+  if (capturedText_) SendSavedText(*capturedText_, kInSubDocument, TF_NONE);
+  textState_.isCharacterChanged = true;  // the kept text may end in another format
 }
 
 void From_TMF31::FreeCapture() {
   if (capture_) SendCode(TF_RESERVED_D4, nullptr, std::exchange(capture_, 0));
-  captured_.reset();
+  capturedText_.reset();
 }
 
 }  // namespace flat

@@ -37,14 +37,14 @@ ISMYFILE IsFlatFile(const flt::FileCall& call) {
   while (!text.empty() && static_cast<uint8_t>(text[0]) <= ' ') text.remove_prefix(1);
   if (text.starts_with('<')) {
     if (text.size() < 3 || !IsCapital(text[1]) || !IsCapital(text[2])) return ISMYFILE_NO;
-    if (text.size() > 3 && IsSymbol(static_cast<uint8_t>(text[3]))) return ISMYFILE_NO;
-    for (const Word word : {"CM"_w, "DI"_w, "FO"_w, "HE"_w, "RD"_w, "VI"_w})
+    if (text.size() > 3 && IsNameCharacter(static_cast<uint8_t>(text[3]))) return ISMYFILE_NO;
+    for (const CodeWord word : {"CM"_w, "DI"_w, "FO"_w, "HE"_w, "RD"_w, "VI"_w})
       if (word == MakeWord(text[1], text[2])) return ISMYFILE_YES;
   }
   return text.find('\0') < kLooked ? ISMYFILE_NO : ISMYFILE_UNDECIDED;
 }
 
-const From_TMF31::CodeForm* From_TMF31::FindCode(Word word) {
+const From_TMF31::CodeForm* From_TMF31::FindCode(CodeWord word) {
   using R = From_TMF31;
   struct Family {
     std::string_view words;
@@ -55,81 +55,81 @@ const From_TMF31::CodeForm* From_TMF31::FindCode(Word word) {
   };
   static constexpr Family kVocabulary[] = {
       {"CM", kComment, &R::Comment},
-      {"IF", kEverywhere, &R::Condition, kEverywhere, &R::Nothing},
-      {"EI", kEverywhere, &R::OtherBranch},
-      {"DI", kHead, &R::Include},
-      {"FI", kEverywhere, &R::Include},
-      {"VI", kEverywhere, &R::Version},
-      {"UX", kEverywhere, &R::Extension},
-      {"CL UG MS UR", kDefinitions, &R::Obsolete},
-      {"IA OM", kRecord, &R::Unsupported},
+      {"IF", kEverywhere, &R::HandleCondition, kEverywhere, &R::IgnoreCode},
+      {"EI", kEverywhere, &R::HandleElse},
+      {"DI", kHead, &R::HandleInclude},
+      {"FI", kEverywhere, &R::HandleInclude},
+      {"VI", kEverywhere, &R::HandleVersion},
+      {"UX", kEverywhere, &R::HandleExtension},
+      {"CL UG MS UR", kDefinitions, &R::HandleObsolete},
+      {"IA OM", kRecord, &R::HandleUnsupported},
 
-      {"RD", kRecord, &R::Record},
-      {"BH EH", kRecord | kCellEnd, &R::Heading},
+      {"RD", kRecord, &R::HandleRecord},
+      {"BH EH", kRecord | kCellEnd, &R::HandleHeading},
       {"CR HS PP SE TB", kLine, &R::Break},
       {"HR", kLine | kCellFormat, &R::Break},
       {"PB", kPage, &R::Break},
-      {"CH", kText, &R::Character},
-      {"BC BD CD FC FT HD ID IT OU PT RP SB SH SO SP UN", kCharacter, &R::CharacterFormat},
-      {"SS", kCharacter, &R::CharacterFormat, kCharacter, &R::CharacterFormat},
-      {"LH LS LW NL NP TS", kParagraph, &R::ParagraphFormat},
-      {"AP BP IN", kParagraph | kTableFormat, &R::ParagraphFormat},
-      {"KN KT", kParagraph | kCellFormat, &R::ParagraphFormat},
-      {"BR JU SD", kParagraph | kTableFormat | kCellFormat, &R::ParagraphFormat},
+      {"CH", kText, &R::HandleCharacter},
+      {"BC BD CD FC FT HD ID IT OU PT RP SB SH SO SP UN", kCharacter, &R::HandleCharacterFormat},
+      {"SS", kCharacter, &R::HandleCharacterFormat, kCharacter, &R::HandleCharacterFormat},
+      {"LH LS LW NL NP TS", kParagraph, &R::HandleParagraphFormat},
+      {"AP BP IN", kParagraph | kTableFormat, &R::HandleParagraphFormat},
+      {"KN KT", kParagraph | kCellFormat, &R::HandleParagraphFormat},
+      {"BR JU SD", kParagraph | kTableFormat | kCellFormat, &R::HandleParagraphFormat},
       {"HG VG", kTableFormat, nullptr},
       {"HC HI MD MR VA", kCellFormat, nullptr},
       {"LV", kRecord | kCellEnd, &R::Apply},
       {"PS", kStyle, &R::Apply},
-      {"CS", kStyle, &R::Apply, kStyle, &R::EndApplied},
-      {"FD PN", kField, &R::Apply, kField, &R::EndApplied},
-      {"IX", kField, &R::IndexField, kField, &R::IndexField},
-      {"GR", kGroup | kHead, &R::Mark},
-      {"BK JD", kAnchor, &R::Mark},
-      {"GA GD GF GI GM GP GQ GT", kGenerated, &R::Generated},
-      {"OB", kObject, &R::PlaceObject},
+      {"CS", kStyle, &R::Apply, kStyle, &R::HandleStyleEnd},
+      {"FD PN", kField, &R::Apply, kField, &R::HandleStyleEnd},
+      {"IX", kField, &R::HandleIndexField, kField, &R::HandleIndexField},
+      {"GR", kGroup | kHead, &R::HandleMark},
+      {"BK JD", kAnchor, &R::HandleMark},
+      {"GA GD GF GI GM GP GQ GT", kGenerated, &R::HandleGeneratedText},
+      {"OB", kObject, &R::HandlePlacedObject},
       {"TA", kTable, &R::Table, kTableBody, &R::EndTable},
-      {"RO", kTableBody, &R::Row, kTableBody, &R::Nothing},
-      {"CE", kTableBody, &R::Cell, kCellEnd, &R::EndCell},
+      {"RO", kTableBody, &R::HandleRow, kTableBody, &R::IgnoreCode},
+      {"CE", kTableBody, &R::Cell, kCellEnd, &R::HandleCellEnd},
 
-      {"JL", kLink, &R::JumpLink, kLink, &R::EndLink},
-      {"OL", kLink, &R::ObjectLink, kLink, &R::EndLink},
-      {"PW", kLink, &R::PopupLink, kLink, &R::EndLink},
-      {"DL ML PX SL WW", kLink, &R::NamedLink, kLink, &R::EndLink},
-      {"PL", kLink, &R::ProgramLink, kLink, &R::EndLink},
-      {"QL", kLink, &R::QueryLink, kLink, &R::EndLink},
-      {"EN", kLink, &R::EndNoteLink, kLink, &R::EndLink},
-      {"UL", kLink, &R::Extension, kLink, &R::EndLink},
-      {"EL", kLink, &R::EndLink, kLink, &R::EndLink},
-      {"NT", kNote, &R::Note, kNoteEnd, &R::EndNote},
-      {"DP", kNote | kInformation, &R::Note, kNoteEnd, &R::EndNote},
-      {"DD", kNote | kInformation, &R::Capture, kNoteEnd, &R::EndNote},
-      {"LT", kPopupEnd, &R::EndPopup},
-      {"DW", kRecord | kText, &R::Replay},
+      {"JL", kLink, &R::HandleJumpLink, kLink, &R::HandleLinkEnd},
+      {"OL", kLink, &R::HandleObjectLink, kLink, &R::HandleLinkEnd},
+      {"PW", kLink, &R::HandlePopupLink, kLink, &R::HandleLinkEnd},
+      {"DL ML PX SL WW", kLink, &R::HandleNamedLink, kLink, &R::HandleLinkEnd},
+      {"PL", kLink, &R::HandleProgramLink, kLink, &R::HandleLinkEnd},
+      {"QL", kLink, &R::HandleQueryLink, kLink, &R::HandleLinkEnd},
+      {"EN", kLink, &R::HandleEndNoteLink, kLink, &R::HandleLinkEnd},
+      {"UL", kLink, &R::HandleExtension, kLink, &R::HandleLinkEnd},
+      {"EL", kLink, &R::HandleLinkEnd, kLink, &R::HandleLinkEnd},
+      {"NT", kNote, &R::Note, kNoteEnd, &R::HandleNoteEnd},
+      {"DP", kNote | kInformation, &R::Note, kNoteEnd, &R::HandleNoteEnd},
+      {"DD", kNote | kInformation, &R::HandleCapture, kNoteEnd, &R::HandleNoteEnd},
+      {"LT", kPopupEnd, &R::HandlePopupEnd},
+      {"DW", kRecord | kText, &R::HandleReplay},
 
-      {"LN", kDefinitions, &R::Levels},
-      {"LE PA", kDefinitions, &R::ParagraphStyle},
-      {"ST PD", kDefinitions, &R::CharacterStyle},
+      {"LN", kDefinitions, &R::HandleLevels},
+      {"LE PA", kDefinitions, &R::HandleParagraphStyle},
+      {"ST PD", kDefinitions, &R::HandleCharacterStyle},
       {"FE", kDefinitions, &R::Field},
-      {"OD", kDefinitions, &R::Object},
-      {"QT", kDefinitions, &R::QueryTemplate},
-      {"XX", kDefinitions | kRecord, &R::RemoveOrRename},
-      {"RN", kDefinitions, &R::RemoveOrRename},
+      {"OD", kDefinitions, &R::HandleObject},
+      {"QT", kDefinitions, &R::HandleQueryTemplate},
+      {"XX", kDefinitions | kRecord, &R::HandleRemoveOrRename},
+      {"RN", kDefinitions, &R::HandleRemoveOrRename},
       {"DF", kDefinitions, &R::Font},
-      {"HL", kDefinitions, &R::HitList},
-      {"PR", kDefinitions, &R::Partition},
+      {"HL", kDefinitions, &R::HandleHitList},
+      {"PR", kDefinitions, &R::HandlePartition},
       {"RC", kDefinitions, &R::Reconcile},
-      {"AS AU DQ RM SU", kInformation, &R::Information, kInformation, &R::EndInformation},
-      {"TT TP RE", kInformation, &R::Title},
-      {"WP", kInformation, &R::Wallpaper},
-      {"FO", kInformation, &R::Header, kGenerated, &R::EndHeader},
-      {"HE", kInformation | kCellFormat, &R::Header, kGenerated, &R::EndHeader},
+      {"AS AU DQ RM SU", kInformation, &R::HandleInformation, kInformation, &R::HandleInformationEnd},
+      {"TT TP RE", kInformation, &R::HandleTitle},
+      {"WP", kInformation, &R::HandleWallpaper},
+      {"FO", kInformation, &R::HandleHeader, kGenerated, &R::HandleHeaderEnd},
+      {"HE", kInformation | kCellFormat, &R::HandleHeader, kGenerated, &R::HandleHeaderEnd},
   };
-  constexpr auto placeOf = [](Word word) { return ((word >> 8) - 'A') * 26 + (word & 0xFF) - 'A'; };
+  constexpr auto placeOf = [](CodeWord word) { return ((word >> 8) - 'A') * 26 + (word & 0xFF) - 'A'; };
   static constexpr auto kForms = [&] {
     std::array<CodeForm, 26 * 26> forms{};
     for (const Family& family : kVocabulary) {
       for (size_t at = 0; at < family.words.size(); at += 3) {
-        const Word each = MakeWord(family.words[at], family.words[at + 1]);
+        const CodeWord each = MakeWord(family.words[at], family.words[at + 1]);
         forms[placeOf(each)] = {each, family.classes, family.read, family.endClasses, family.readEnd};
       }
     }
@@ -138,36 +138,36 @@ const From_TMF31::CodeForm* From_TMF31::FindCode(Word word) {
   return word && kForms[placeOf(word)].word ? &kForms[placeOf(word)] : nullptr;
 }
 
-From_TMF31::From_TMF31(const flt::FilterStart& start)
+From_TMF31::From_TMF31(const flt::FilterStartInfo& start)
     : CFromFilter(start),
       sendsComments_(flt::FltOptGetInt(start.options, "Comments", 1)),
       sendsIds_(flt::FltOptGetInt(start.options, "RecID", 1)),
       failsWithoutInclude_(flt::FltOptGetInt(start.options, "FailFNF", 0)),
       passesIncludes_(flt::FltOptGetInt(start.options, "StyleSheet", 0) == -1),
       isStyleSheet_(flt::FltOptGetInt(start.options, "StyleSheet", 0) && !passesIncludes_),
-      usualMode_(isStyleSheet_ ? FLTDEF_REPLACE : FLTDEF_DEFAULT),
+      defaultMode_(isStyleSheet_ ? FLTDEF_REPLACE : FLTDEF_DEFAULT),
       positionLink_(flt::FltOptGetStr(start.options, "PosLink")),
       indexFields_{{flt::FltOptGetStr(start.options, "IxFieldNone", "Index None")},
                    {flt::FltOptGetStr(start.options, "IxFieldAll", "Index All")}},
-      in_([this](uint32_t message) { Report(message); }) {}
+      in_([this](uint32_t message) { ReportProblem(message); }) {}
 
 int32_t From_TMF31::Parse(const std::string& path) {
-  running_ = {};
+  textState_ = {};
   heading_ = {};
   code_.clear();
   openIndexField_.reset();
-  isLinkRefused_ = false;
-  included_ = 0;
-  ++parsed_;
-  takesOlderObjects_ = SendCode(TF_OK_31_OBJECT) == 0;
-  const int32_t result = flt::Guarded(
+  isLinkRejected_ = false;
+  includedFileCount_ = 0;
+  ++sourceCount_;
+  acceptsVersion31Objects_ = SendCode(TF_OK_31_OBJECT) == 0;
+  const int32_t result = flt::CatchExceptions(
       Tool(), [&] { return ReadFile(path, isStyleSheet_ ? kTopOfDefinitions : kTopOfFlatFile); });
   FreeCapture();
   return result;
 }
 
 // A file that is not there, or that a zero byte has ended, is the result. Other failures end the conversion.
-int32_t From_TMF31::ReadFile(const std::string& path, uint32_t open) {
+int32_t From_TMF31::ReadFile(const std::string& path, uint32_t openClasses) {
   const flt::WatchedFile watched(path);
   Source source;
   if (const int error = source.Open(path)) {
@@ -180,25 +180,25 @@ int32_t From_TMF31::ReadFile(const std::string& path, uint32_t open) {
   files.push_back(&source);
   const Scoped including(files_, std::move(files));
   const Scoped current(in_.source, &source);
-  LogSource(Locate(0));
-  ReadLevel({Level::kFile, open});
-  if (open & kRecord) EndParagraph();
+  SetLogSource(Locate(0));
+  ReadScope({Scope::kFile, openClasses});
+  if (openClasses & kRecord) EndParagraph();
 
   if (const int error = source.GetReadError()) {
     FltLogMessage(msg::kCannotReadSource, {source.GetPath(), error});
     flt::Fail(TFERR_FILE);
   }
   if (watched.HasChanged())
-    flt::Fail(FailBecause(TFERR_FILE, common::FormatPrintf(String(msg::kChangedWhileRead), {path})));
-  if (const size_t lost = source.GetLostCount()) FltLogMessage(msg::kLostCharacters, {lost});
-  if (!source.HasMetZero()) return 0;
-  Report(msg::kZeroByte);
-  Report(msg::kNoUnicode);
+    flt::Fail(FailWithReason(TFERR_FILE, common::FormatPrintf(GetString(msg::kChangedWhileRead), {path})));
+  if (const size_t lost = source.GetReplacedCount()) FltLogMessage(msg::kLostCharacters, {lost});
+  if (!source.HasZeroByte()) return 0;
+  ReportProblem(msg::kZeroByte);
+  ReportProblem(msg::kNoUnicode);
   return TFERR_FILE;
 }
 
-void From_TMF31::ReadLevel(Level level) {
-  const Scoped current(level_, &level);
+void From_TMF31::ReadScope(Scope level) {
+  const Scoped current(scope_, &level);
   const Scoped deeper(depth_, depth_ + 1);
   Source& source = *in_.source;
   for (int c; !level.hasEnded && (c = source.Peek()) != Source::kEnd; source.Release()) {
@@ -207,46 +207,47 @@ void From_TMF31::ReadLevel(Level level) {
     } else if (c >= ' ') {
       ReadText();
     } else {
-      if (c != '\t' && c != '\r' && c != '\n') Report(msg::kBadCharacter);
+      if (c != '\t' && c != '\r' && c != '\n') ReportProblem(msg::kBadCharacter);
       source.Skip();
     }
   }
 }
 
-void From_TMF31::ReadSubDocument(Level::Kind kind, uint32_t open, TFCODE end) {
-  const Scoped own(running_, {});
-  ReadLevel({kind, open});
+void From_TMF31::ReadSubDocument(Scope::Kind kind, uint32_t openClasses, TFCODE end) {
+  const Scoped own(textState_, {});
+  ReadScope({kind, openClasses});
   EndParagraph();
   if (end != TF_NONE) SendCode(end);
 }
 
-std::shared_ptr<From_TMF31::KeptText> From_TMF31::KeepText(uint32_t open) {
+std::shared_ptr<From_TMF31::SavedText> From_TMF31::SaveText(uint32_t openClasses) {
   Source& source = *in_.source;
   const uint64_t start = source.Tell();
   const Scoped whole(source.keepsAll, true);
-  const Scoped keeping(kept_, kKeeping);
+  const Scoped keeping(savedTextState_, kKeeping);
   SendCode(TF_DISABLE);
-  ReadSubDocument(Level::kNoteText, open, TF_ENABLE);
-  return std::make_shared<KeptText>(source, start, captured_);
+  ReadSubDocument(Scope::kNoteText, openClasses, TF_ENABLE);
+  return std::make_shared<SavedText>(source, start, capturedText_);
 }
 
 // What is wrong in it has been said when it was kept.
-void From_TMF31::SendKept(KeptText& text, uint32_t open, TFCODE end) {
+void From_TMF31::SendSavedText(SavedText& text, uint32_t openClasses, TFCODE end) {
   constexpr uint64_t kMostRepeated = 64 << 20;  // a small file can ask for it any number of times
-  const bool wasAllowed = repeated_ <= kMostRepeated;
-  repeated_ += text.source.GetSize();
-  if (repeated_ > kMostRepeated) {
+  const bool wasAllowed = repeatedBytes_ <= kMostRepeated;
+  repeatedBytes_ += text.source.GetSize();
+  if (repeatedBytes_ > kMostRepeated) {
     const tagFLTPOSINFO position = Locate(in_.source->Tell());
     if (wasAllowed) FltLogMessage(msg::kTooMuchRepeated, &position, {kMostRepeated >> 20});
     if (end != TF_NONE) SendCode(end);
     return;
   }
   const Scoped current(in_.source, &text.source);
-  const Scoped captured(captured_, text.captured);
-  const Scoped sending(kept_, end == TF_NONE ? std::max(kept_, kInserting) : kInNamedPopup);
+  const Scoped captured(capturedText_, text.captured);
+  const Scoped sending(savedTextState_,
+                       end == TF_NONE ? std::max(savedTextState_, kInserting) : kInNamedPopup);
   const uint64_t place = text.source.Tell();  // it may lead to itself
   text.source.Rewind();
-  ReadSubDocument(Level::kNoteText, open, end);
+  ReadSubDocument(Scope::kNoteText, openClasses, end);
   text.source.Seek(place);
 }
 
@@ -256,7 +257,7 @@ void From_TMF31::ReadText() {
   char run[kLongestRun];
   size_t length = 0;
   while (length < kLongestRun) {
-    const std::string_view ahead = source.Ahead().substr(0, kLongestRun - length);
+    const std::string_view ahead = source.PeekText().substr(0, kLongestRun - length);
     size_t plain = 0;
     while (plain < ahead.size() && static_cast<uint8_t>(ahead[plain]) >= ' ' && ahead[plain] != '<') ++plain;
     length += ahead.copy(run + length, plain);
@@ -267,28 +268,28 @@ void From_TMF31::ReadText() {
     source.Skip(2);
   }
   const std::string_view text(run, length);
-  if (level_->open & kText) {
+  if (scope_->openClasses & kText) {
     SendCharacterFormat();
     WriteString(text);
   } else if (text.find_first_not_of(' ') != text.npos) {
-    RefuseText(start);
+    RejectText(start);
   }
 }
 
 // A file that begins with text and goes on without records is something else: one message says so.
-void From_TMF31::RefuseText(uint64_t start) {
+void From_TMF31::RejectText(uint64_t startOffset) {
   if (code_.empty() && !isStyleSheet_ && !HasRecordAhead()) {
-    Report(msg::kNoFlatFile, start, {in_.source->GetPath()});
+    ReportProblem(msg::kNoFlatFile, startOffset, {in_.source->GetPath()});
     flt::Fail(TFERR_FORMAT);
   }
-  Report(msg::kNoTextAllowed, start);
+  ReportProblem(msg::kNoTextAllowed, startOffset);
 }
 
 // Or another file that may have one.
 bool From_TMF31::HasRecordAhead() {
   Source& source = *in_.source;
   for (size_t at = 0; source.Peek(at) != Source::kEnd; ++at) {
-    if (source.Peek(at) != '<' || IsSymbol(source.Peek(at + 3))) continue;
+    if (source.Peek(at) != '<' || IsNameCharacter(source.Peek(at + 3))) continue;
     const int first = source.Peek(at + 1), second = source.Peek(at + 2);
     if ((first == 'R' && second == 'D') || (first == 'F' && second == 'I')) return true;
   }
@@ -300,49 +301,49 @@ void From_TMF31::ReadCode() {
   const uint64_t start = source.Tell();
   const bool isEnd = source.Peek(1) == '/';
   const int first = source.Peek(1 + isEnd), second = source.Peek(2 + isEnd);
-  if (!IsCapital(first) || !IsCapital(second) || IsSymbol(source.Peek(3 + isEnd))) {
-    Report(msg::kNotACode, start);
+  if (!IsCapital(first) || !IsCapital(second) || IsNameCharacter(source.Peek(3 + isEnd))) {
+    ReportProblem(msg::kNotACode, start);
     source.Skip();
-    if (!(level_->open & kText)) return;
+    if (!(scope_->openClasses & kText)) return;
     SendCharacterFormat();
     WriteString("<");
     return;
   }
   source.Skip(1);
-  code_ = source.Ahead().substr(0, 2 + isEnd);
+  code_ = source.PeekText().substr(0, 2 + isEnd);
   source.Skip(2 + isEnd);
   const CodeForm* form = FindCode(MakeWord(static_cast<char>(first), static_cast<char>(second)));
-  if (!form || (isEnd && !form->endClasses)) return Report(msg::kNoSuchCode, start);
-  if (!((isEnd ? form->endClasses : form->classes) & (level_->open | kEverywhere)))
-    return Refuse(*form, start);
+  if (!form || (isEnd && !form->endClasses)) return ReportProblem(msg::kNoSuchCode, start);
+  if (!((isEnd ? form->endClasses : form->classes) & (scope_->openClasses | kEverywhere)))
+    return RejectCode(*form, start);
   try {
     (this->*(isEnd ? form->readEnd : form->read))(form->word);
   } catch (const BadCode& bad) {
-    Report(bad.message, bad.message == msg::kNotValidHere ? start : source.Tell());
+    ReportProblem(bad.messageId, bad.messageId == msg::kNotValidHere ? start : source.Tell());
     listedCode_.clear();
     SkipCode(start);
   }
 }
 
-void From_TMF31::Refuse(const CodeForm& form, uint64_t start) {
+void From_TMF31::RejectCode(const CodeForm& form, uint64_t startOffset) {
   if (form.word == "RD"_w && isStyleSheet_) {
-    Report(msg::kRecordInStyleSheet, start);
+    ReportProblem(msg::kRecordInStyleSheet, startOffset);
     flt::Fail(TFERR_FORMAT);
   }
-  if (form.word == "RD"_w && (level_->kind == Level::kNoteText || level_->kind == Level::kPopupText)) {
-    Report(msg::kEndedByRecord, start);
-    in_.source->Seek(start);
-    level_->hasEnded = true;
+  if (form.word == "RD"_w && (scope_->kind == Scope::kNoteText || scope_->kind == Scope::kPopupText)) {
+    ReportProblem(msg::kEndedByRecord, startOffset);
+    in_.source->Seek(startOffset);
+    scope_->hasEnded = true;
     return;
   }
-  Report(msg::kNotValidHere, start);
-  SkipCode(start);
+  ReportProblem(msg::kNotValidHere, startOffset);
+  SkipCode(startOffset);
   if (form.word == "CM"_w) in_.source->SkipThrough({"</CM>"});
 }
 
-void From_TMF31::SkipCode(uint64_t start) {
+void From_TMF31::SkipCode(uint64_t startOffset) {
   Source& source = *in_.source;
-  source.Seek(start);
+  source.Seek(startOffset);
   bool isQuoted = false;
   for (int c; (c = source.Peek()) != Source::kEnd && c != '\n';) {
     source.Skip();
@@ -352,21 +353,21 @@ void From_TMF31::SkipCode(uint64_t start) {
 }
 
 // For a code that is about to read a level. From then on it must not throw BadCode: its place is gone.
-void From_TMF31::CloseAndNest() {
+void From_TMF31::CloseAndEnterScope() {
   if (depth_ >= kDeepest) throw BadCode{msg::kNotValidHere};
   Close();
 }
 
-void From_TMF31::EndLevel(Level::Kind kind) {
-  if (level_->kind != kind) throw BadCode{msg::kNotValidHere};
+void From_TMF31::EndScope(Scope::Kind kind) {
+  if (scope_->kind != kind) throw BadCode{msg::kNotValidHere};
   Close();
-  level_->hasEnded = true;
+  scope_->hasEnded = true;
 }
 
-Formats From_TMF31::ReadList(uint32_t classes, Formats formats) {
-  formats.mode = usualMode_;
-  while (const Word word = in_.TakeWord(kSeparator)) {
-    listedCode_ = Letters(word);
+Formats From_TMF31::ReadFormatList(uint32_t classes, Formats formats) {
+  formats.mode = defaultMode_;
+  while (const CodeWord word = in_.ReadWord(kSeparator)) {
+    listedCode_ = GetLetters(word);
     const CodeForm* form = FindCode(word);
     switch (form ? form->classes & classes : 0) {
       case kCharacter:
@@ -386,14 +387,14 @@ Formats From_TMF31::ReadList(uint32_t classes, Formats formats) {
     }
   }
   listedCode_.clear();
-  in_.Take(kSeparator);  // one that introduces nothing
+  in_.Accept(kSeparator);  // one that introduces nothing
   return formats;
 }
 
-std::optional<std::string_view> From_TMF31::SkipThrough(std::initializer_list<std::string_view> ends,
-                                                        size_t* which) {
-  const std::optional<std::string_view> skipped = in_.source->SkipThrough(ends, which);
-  if (!skipped) Report(msg::kCommentNotEnded);
+std::optional<std::string_view> From_TMF31::SkipThrough(std::initializer_list<std::string_view> terminators,
+                                                        size_t* foundIndex) {
+  const std::optional<std::string_view> skipped = in_.source->SkipThrough(terminators, foundIndex);
+  if (!skipped) ReportProblem(msg::kCommentNotEnded);
   return skipped;
 }
 
@@ -401,21 +402,21 @@ std::optional<std::string_view> From_TMF31::SkipThrough(std::initializer_list<st
 std::string From_TMF31::FindFile(const std::string& name) const {
   const std::string folder = platform::GetDir(in_.source->GetPath());
   std::string path = platform::FindForeignPath(folder, name);
-  if (path.empty()) path = std::filesystem::path(folder) / platform::NativePath(name);
-  flt::FilesOfRun(Tool()).NoteRead(path);
+  if (path.empty()) path = std::filesystem::path(folder) / platform::ToNativePath(name);
+  flt::GetRunFiles(Tool()).AddReadFile(path);
   return path;
 }
 
-bool From_TMF31::MayTake(const std::string& path) const {
-  return flt::FilesOfRun(Tool()).named.MayTake(files_[0]->GetPath(), path);
+bool From_TMF31::MayInclude(const std::string& path) const {
+  return flt::GetRunFiles(Tool()).referencedFiles.MayInclude(files_[0]->GetPath(), path);
 }
 
-void From_TMF31::NoteTaken(const std::string& path) const {
-  flt::FilesOfRun(Tool()).named.NoteTaken(files_[0]->GetPath(), path);
+void From_TMF31::AddIncluded(const std::string& path) const {
+  flt::GetRunFiles(Tool()).referencedFiles.AddIncluded(files_[0]->GetPath(), path);
 }
 
-tagFLTPOSINFO From_TMF31::Locate(uint64_t place) {
-  tagFLTPOSINFO position = in_.source->Locate(place);
+tagFLTPOSINFO From_TMF31::Locate(uint64_t offset) {
+  tagFLTPOSINFO position = in_.source->Locate(offset);
   position.programLink = TextOrNull(positionLink_);
   position.percent = files_[0]->GetPercent();
   return position;
@@ -427,15 +428,15 @@ int32_t From_TMF31::GetPositionInfo(tagFLTPOSINFO* position) {
   return 0;
 }
 
-void From_TMF31::Report(uint32_t message, uint64_t place) {
-  if (message == msg::kBadCharacter) return Report(message, place, {in_.source->Peek()});
-  Report(message, place, {listedCode_.empty() ? code_ : listedCode_, code_});
+void From_TMF31::ReportProblem(uint32_t messageId, uint64_t offset) {
+  if (messageId == msg::kBadCharacter) return ReportProblem(messageId, offset, {in_.source->Peek()});
+  ReportProblem(messageId, offset, {listedCode_.empty() ? code_ : listedCode_, code_});
 }
 
-void From_TMF31::Report(uint32_t message, uint64_t place, flt::Inserts inserts) {
-  if (kept_ > kKeeping) return;
-  const tagFLTPOSINFO position = Locate(place);
-  FltLogMessage(message, &position, inserts);
+void From_TMF31::ReportProblem(uint32_t messageId, uint64_t offset, flt::Inserts inserts) {
+  if (savedTextState_ > kKeeping) return;
+  const tagFLTPOSINFO position = Locate(offset);
+  FltLogMessage(messageId, &position, inserts);
 }
 
 void From_TMF31::SendProgress() {
@@ -444,18 +445,19 @@ void From_TMF31::SendProgress() {
 }
 
 void From_TMF31::SendCharacterFormat() {
-  running_.isLineEmpty = false;
-  if (std::exchange(running_.isCharacterChanged, false)) SendCode(TF_CHARFORMAT, &running_.formats.character);
+  textState_.isLineEmpty = false;
+  if (std::exchange(textState_.isCharacterChanged, false))
+    SendCode(TF_CHARFORMAT, &textState_.formats.character);
 }
 
 // An empty line is as high as its font. Behind text a change waits for what it is meant for.
 void From_TMF31::EndParagraph() {
-  if (running_.isLineEmpty) SendCharacterFormat();
-  running_.isLineEmpty = true;
-  if (!std::exchange(running_.isParagraphChanged, false)) return;
-  const tagTAVPARA format = running_.formats.GetPara();
-  running_.formats.para = {};
-  running_.formats.borders = {};
+  if (textState_.isLineEmpty) SendCharacterFormat();
+  textState_.isLineEmpty = true;
+  if (!std::exchange(textState_.isParagraphChanged, false)) return;
+  const tagTAVPARA format = textState_.formats.GetPara();
+  textState_.formats.para = {};
+  textState_.formats.borders = {};
   if (format.mask) SendCode(TF_PARAFORMAT, &format);
 }
 

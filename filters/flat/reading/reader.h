@@ -15,7 +15,7 @@ ISMYFILE IsFlatFile(const flt::FileCall& call);
 
 class From_TMF31 final : public flt::CFromFilter {
  public:
-  explicit From_TMF31(const flt::FilterStart& start);
+  explicit From_TMF31(const flt::FilterStartInfo& start);
 
   int32_t Parse(const std::string& path) override;
   int32_t GetPositionInfo(tagFLTPOSINFO* position) override;
@@ -62,106 +62,112 @@ class From_TMF31 final : public flt::CFromFilter {
     kInInformation = kInformation | kLine | kText,
   };
 
-  using Handler = void (From_TMF31::*)(Word code);
+  using Handler = void (From_TMF31::*)(CodeWord code);
   struct CodeForm {
-    Word word;
+    CodeWord word;
     uint32_t classes;
     Handler read;
     uint32_t endClasses = 0;  // 0: it has no end code
     Handler readEnd = nullptr;
   };
-  static const CodeForm* FindCode(Word word);
+  static const CodeForm* FindCode(CodeWord word);
 
   // A file, or what stands between a code and its end code.
-  struct Level {
+  struct Scope {
     enum Kind { kFile, kNoteText, kPopupText, kHeaderText, kInformationText, kTableText } kind;
-    uint32_t open;           // classes
+    uint32_t openClasses;    // classes
     uint32_t inherited = 0;  // those that the cells of a table have from around it
     bool hasEnded = false;
   };
   // What a note or the like has of its own.
-  struct Running {
+  struct TextState {
     Formats formats;
     bool isCharacterChanged = false, isParagraphChanged = false, isLineEmpty = true;
     std::string charStyle, pen;
     std::vector<std::string> fields;  // that are open
   };
   // What the receiver cannot keep. It is sent where it is used.
-  struct KeptText {
-    KeptText(Source& file, uint64_t from, std::shared_ptr<KeptText> capture)
+  struct SavedText {
+    SavedText(Source& file, uint64_t from, std::shared_ptr<SavedText> capture)
         : source(file, from), captured(std::move(capture)) {}
     Source source;
-    std::shared_ptr<KeptText> captured;  // the one that it inserts itself
+    std::shared_ptr<SavedText> captured;  // the one that it inserts itself
   };
   struct NamedPopup {
-    std::shared_ptr<KeptText> text;  // none before it is defined
-    bool isUsed = false;             // by a link
+    std::shared_ptr<SavedText> text;  // none before it is defined
+    bool isUsed = false;              // by a link
   };
 
   // ---- reader.cpp
-  int32_t ReadFile(const std::string& path, uint32_t open);
-  void ReadLevel(Level level);
-  void ReadSubDocument(Level::Kind kind, uint32_t open, TFCODE end);
-  std::shared_ptr<KeptText> KeepText(uint32_t open);
-  void SendKept(KeptText& text, uint32_t open, TFCODE end);
+  int32_t ReadFile(const std::string& path, uint32_t openClasses);
+  void ReadScope(Scope level);
+  void ReadSubDocument(Scope::Kind kind, uint32_t openClasses, TFCODE end);
+  std::shared_ptr<SavedText> SaveText(uint32_t openClasses);
+  void SendSavedText(SavedText& text, uint32_t openClasses, TFCODE end);
   void ReadText();
-  void RefuseText(uint64_t start);
+  void RejectText(uint64_t startOffset);
   bool HasRecordAhead();
   void ReadCode();
-  void Refuse(const CodeForm& form, uint64_t start);
-  void SkipCode(uint64_t start);
+  void RejectCode(const CodeForm& form, uint64_t startOffset);
+  void SkipCode(uint64_t startOffset);
   void Close() { in_.Expect(kClose); }
-  void CloseAndNest();
-  void EndLevel(Level::Kind kind);
-  Formats ReadList(uint32_t classes, Formats formats = {});
-  std::optional<std::string_view> SkipThrough(std::initializer_list<std::string_view> ends,
-                                              size_t* which = nullptr);
+  void CloseAndEnterScope();
+  void EndScope(Scope::Kind kind);
+  Formats ReadFormatList(uint32_t classes, Formats formats = {});
+  std::optional<std::string_view> SkipThrough(std::initializer_list<std::string_view> terminators,
+                                              size_t* foundIndex = nullptr);
   std::string FindFile(const std::string& name) const;
   // Ask `MayTake` before reading a file that the source names; call `NoteTaken` when it has come in.
-  bool MayTake(const std::string& path) const;
-  void NoteTaken(const std::string& path) const;
+  bool MayInclude(const std::string& path) const;
+  void AddIncluded(const std::string& path) const;
 
-  void Report(uint32_t message) { Report(message, in_.source->Tell()); }
-  void Report(uint32_t message, uint64_t place);
-  void Report(uint32_t message, uint64_t place, flt::Inserts inserts);
-  tagFLTPOSINFO Locate(uint64_t place);
+  void ReportProblem(uint32_t messageId) { ReportProblem(messageId, in_.source->Tell()); }
+  void ReportProblem(uint32_t messageId, uint64_t offset);
+  void ReportProblem(uint32_t messageId, uint64_t offset, flt::Inserts inserts);
+  tagFLTPOSINFO Locate(uint64_t offset);
   void SendProgress();
   void SendCharacterFormat();
   void EndParagraph();
 
   // ---- read_control.cpp
-  void Comment(Word), Condition(Word), OtherBranch(Word), Include(Word), Version(Word), Extension(Word);
-  void Nothing(Word), Obsolete(Word), Unsupported(Word);
+  void Comment(CodeWord), HandleCondition(CodeWord), HandleElse(CodeWord), HandleInclude(CodeWord),
+      HandleVersion(CodeWord), HandleExtension(CodeWord);
+  void IgnoreCode(CodeWord), HandleObsolete(CodeWord), HandleUnsupported(CodeWord);
   bool ReadCondition();
 
   // ---- read_text.cpp
-  void Record(Word), Heading(Word), Break(Word), Character(Word), CharacterFormat(Word),
-      ParagraphFormat(Word);
-  void Apply(Word), EndApplied(Word), Mark(Word), IndexField(Word), Generated(Word), PlaceObject(Word);
-  void Table(Word), Row(Word), Cell(Word), EndCell(Word), EndTable(Word);
+  void HandleRecord(CodeWord), HandleHeading(CodeWord), Break(CodeWord), HandleCharacter(CodeWord),
+      HandleCharacterFormat(CodeWord), HandleParagraphFormat(CodeWord);
+  void Apply(CodeWord), HandleStyleEnd(CodeWord), HandleMark(CodeWord), HandleIndexField(CodeWord),
+      HandleGeneratedText(CodeWord), HandlePlacedObject(CodeWord);
+  void Table(CodeWord), HandleRow(CodeWord), Cell(CodeWord), HandleCellEnd(CodeWord), EndTable(CodeWord);
   void EndSpan(TFCODE end, std::string& name);
 
   // ---- read_links.cpp
-  void JumpLink(Word), ObjectLink(Word), PopupLink(Word), NamedLink(Word), ProgramLink(Word), QueryLink(Word);
-  void EndNoteLink(Word), EndLink(Word);
-  void Note(Word), EndNote(Word), EndPopup(Word), Capture(Word), Replay(Word);
-  void SendLink(TFCODE code, const void* data, flt::Word number = {});
+  void HandleJumpLink(CodeWord), HandleObjectLink(CodeWord), HandlePopupLink(CodeWord),
+      HandleNamedLink(CodeWord), HandleProgramLink(CodeWord), HandleQueryLink(CodeWord);
+  void HandleEndNoteLink(CodeWord), HandleLinkEnd(CodeWord);
+  void Note(CodeWord), HandleNoteEnd(CodeWord), HandlePopupEnd(CodeWord), HandleCapture(CodeWord),
+      HandleReplay(CodeWord);
+  void SendLink(TFCODE code, const void* data, flt::CodeArgument number = {});
   void FreeCapture();
-  void KeepPopup(const FLTNOTE& note, uint32_t mode);
+  void SavePopup(const FLTNOTE& note, uint32_t mode);
   bool SendAsPopup(const std::string& name, const std::string& style);
 
   // ---- read_definitions.cpp
-  void Levels(Word), ParagraphStyle(Word), CharacterStyle(Word), Field(Word), Object(Word),
-      QueryTemplate(Word);
-  void RemoveOrRename(Word), Font(Word), HitList(Word), Partition(Word), Reconcile(Word);
-  void Information(Word), EndInformation(Word), Title(Word), Wallpaper(Word), Header(Word), EndHeader(Word);
-  void Property(const std::string& name);
+  void HandleLevels(CodeWord), HandleParagraphStyle(CodeWord), HandleCharacterStyle(CodeWord),
+      Field(CodeWord), HandleObject(CodeWord), HandleQueryTemplate(CodeWord);
+  void HandleRemoveOrRename(CodeWord), Font(CodeWord), HandleHitList(CodeWord), HandlePartition(CodeWord),
+      Reconcile(CodeWord);
+  void HandleInformation(CodeWord), HandleInformationEnd(CodeWord), HandleTitle(CodeWord),
+      HandleWallpaper(CodeWord), HandleHeader(CodeWord), HandleHeaderEnd(CodeWord);
+  void DefineProperty(const std::string& name);
   void DefineObject(TFCODE question, const void* name, const FileName& file, FLTOBJECTDEF definition);
   uint32_t ReadIndexOptions(uint32_t type);
-  uint32_t ReadItemKind(Word code);
+  uint32_t ReadItemKind(CodeWord code);
 
   const bool sendsComments_, sendsIds_, failsWithoutInclude_, passesIncludes_, isStyleSheet_;
-  const uint32_t usualMode_;
+  const uint32_t defaultMode_;
   const std::string positionLink_;
   struct {
     std::string name;
@@ -172,29 +178,29 @@ class From_TMF31 final : public flt::CFromFilter {
   std::vector<Source*> files_;  // the top one first
   // By their full names, with the last source that has named them.
   std::unordered_map<std::string, size_t> definitionFiles_;
-  size_t parsed_ = 0;    // sources, with the one that is being read
-  size_t included_ = 0;  // files, counted as often as they were read
-  Level* level_ = nullptr;
+  size_t sourceCount_ = 0;        // sources, with the one that is being read
+  size_t includedFileCount_ = 0;  // files, counted as often as they were read
+  Scope* scope_ = nullptr;
   size_t depth_ = 0;
   std::string code_, listedCode_;  // for messages
-  bool takesOlderObjects_ = false;
+  bool acceptsVersion31Objects_ = false;
 
-  Running running_;
+  TextState textState_;
   HeadingState heading_;
   std::optional<uint8_t> openIndexField_;
   uintptr_t capture_ = 0;
-  std::shared_ptr<KeptText> captured_;                       // where the receiver has no captures
+  std::shared_ptr<SavedText> capturedText_;                  // where the receiver has no captures
   std::unordered_map<std::string, NamedPopup> namedPopups_;  // by their names in small letters
-  uint64_t repeated_ = 0;                                    // bytes of kept text, in the open record
-  enum { kNothingKept, kKeeping, kInserting, kInNamedPopup } kept_ = kNothingKept;
-  bool isLinkRefused_ = false;  // the last, and its end has not come
+  uint64_t repeatedBytes_ = 0;                               // bytes of kept text, in the open record
+  enum { kNothingKept, kKeeping, kInserting, kInNamedPopup } savedTextState_ = kNothingKept;
+  bool isLinkRejected_ = false;  // the last, and its end has not come
 };
 
 inline const char* TextOrNull(const std::string& text) {
   return text.empty() ? nullptr : text.c_str();
 }
 template <class T>
-const T* PointerTo(const std::optional<T>& value) {
+const T* PointerOrNull(const std::optional<T>& value) {
   return value ? &*value : nullptr;
 }
 

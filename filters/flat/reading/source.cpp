@@ -34,7 +34,7 @@ int Source::Open(const std::string& path) {
   return 0;
 }
 
-bool Source::IsUtf8From(uint64_t place) {
+bool Source::IsUtf8After(uint64_t offset) {
   std::string block(kBlock, '\0');
   const auto read = [&](uint64_t from) {
     block.resize(kBlock);
@@ -43,12 +43,12 @@ bool Source::IsUtf8From(uint64_t place) {
   };
   read(size_ - std::min<uint64_t>(size_, kBlock));
   if (block.find(kCodePageMark) != block.npos) return false;
-  platform::Utf8Guess guess;
-  for (; read(place); place += block.size()) guess.Add(block);
+  platform::Utf8Detector guess;
+  for (; read(offset); offset += block.size()) guess.Add(block);
   return guess.IsUtf8();
 }
 
-bool Source::Reach(size_t ahead) {
+bool Source::ReadAhead(size_t ahead) {
   while (at_ + ahead >= text_.size() && !hasEnded_) ReadBlock();
   return at_ + ahead < text_.size();
 }
@@ -59,15 +59,15 @@ void Source::ReadBlock() {
   const auto isForeign = [](uint8_t byte) { return byte >= 0x80; };
   if (!isEncodingKnown_ && flt::CountUntil(block, isForeign) < block.size()) {
     isEncodingKnown_ = true;
-    isUtf8_ = IsUtf8From(read_);
+    isUtf8_ = IsUtf8After(read_);
   }
   read_ += block.size();
   if (block.empty() && read_ < size_) readError_ = file_.SystemError();
   if (const size_t zero = block.find('\0'); zero != std::string::npos) {
     block.resize(zero);
-    hasMetZero_ = true;
+    hasZeroByte_ = true;
   }
-  hasEnded_ = block.empty() || hasMetZero_;
+  hasEnded_ = block.empty() || hasZeroByte_;
   if (isUtf8_) return Convert(block);
   text_ += block;
 }
@@ -77,9 +77,9 @@ void Source::Convert(std::string_view bytes) {
   undecoded_ += bytes;
   std::string_view rest = undecoded_;
   while (rest.size() >= (hasEnded_ ? 1 : kLongestCharacter)) {
-    const char32_t code = platform::TakeDamagedUtf8(rest);
+    const char32_t code = platform::ReadDamagedUtf8Character(rest);
     const size_t before = text_.size();
-    if (!platform::AppendNearest(code, &text_)) text_ += '?', ++lost_;
+    if (!platform::AppendTransliterated(code, &text_)) text_ += '?', ++replacedCount_;
     // The nearest form of an arrow begins no code.
     for (size_t i = before; code != '<' && i < text_.size(); ++i)
       if (text_[i] == '<') text_.insert(i++, 1, '<');
@@ -91,57 +91,58 @@ void Source::Convert(std::string_view bytes) {
   undecoded_ = std::string(rest);
 }
 
-void Source::Slide() {
+void Source::DiscardBlocks() {
   if (at_ < text_.size() / 2) return;  // a search has read far ahead
   Locate(Tell());
   firstLine_ = line_;
   text_.erase(0, at_);
   start_ += std::exchange(at_, 0);
-  while (!foreign_.empty() && foreign_.front().place < start_) foreign_.pop_front();
+  while (!foreign_.empty() && foreign_.front().offset < start_) foreign_.pop_front();
 }
 
-std::string Source::AsWritten(uint64_t from) const {
+std::string Source::GetOriginalText(uint64_t startOffset) const {
   std::string written;
-  for (auto letter = std::ranges::lower_bound(foreign_, from, {}, &Foreign::place);
-       letter != foreign_.end() && letter->place < Tell(); ++letter) {
-    written += platform::ToUtf8(std::string_view(text_).substr(from - start_, letter->place - from));
+  for (auto letter = std::ranges::lower_bound(foreign_, startOffset, {}, &ForeignLetter::offset);
+       letter != foreign_.end() && letter->offset < Tell(); ++letter) {
+    written +=
+        platform::ToUtf8(std::string_view(text_).substr(startOffset - start_, letter->offset - startOffset));
     platform::AppendUtf8(letter->code, &written);
-    from = letter->place + letter->length;
+    startOffset = letter->offset + letter->length;
   }
   if (!written.empty())
-    written += platform::ToUtf8(std::string_view(text_).substr(from - start_, Tell() - from));
+    written += platform::ToUtf8(std::string_view(text_).substr(startOffset - start_, Tell() - startOffset));
   return written;
 }
 
-std::optional<std::string_view> Source::SkipThrough(std::initializer_list<std::string_view> ends,
-                                                    size_t* which) {
-  if (missing_.contains(*ends.begin())) return std::nullopt;
+std::optional<std::string_view> Source::SkipThrough(std::initializer_list<std::string_view> terminators,
+                                                    size_t* foundIndex) {
+  if (notFound_.contains(*terminators.begin())) return std::nullopt;
   for (size_t ahead = 0; Peek(ahead) != kEnd; ++ahead) {
     if (Peek(ahead) != '<') continue;
-    for (const std::string_view& end : ends) {
+    for (const std::string_view& end : terminators) {
       Peek(ahead + end.size());
       if (!common::EqualIgnoringCase(std::string_view(text_).substr(at_ + ahead, end.size()), end)) continue;
-      if (which) *which = static_cast<size_t>(&end - ends.begin());
+      if (foundIndex) *foundIndex = static_cast<size_t>(&end - terminators.begin());
       return std::string_view(text_).substr(std::exchange(at_, at_ + ahead + end.size()), ahead);
     }
   }
-  missing_.emplace(*ends.begin());
+  notFound_.emplace(*terminators.begin());
   return std::nullopt;
 }
 
-tagFLTPOSINFO Source::Locate(uint64_t place) {
-  if (place < line_.start) line_ = firstLine_;
-  if (place > line_.countedTo) {
-    const std::string_view text = std::string_view(text_).substr(0, place - start_);
+tagFLTPOSINFO Source::Locate(uint64_t offset) {
+  if (offset < line_.start) line_ = firstLine_;
+  if (offset > line_.countedTo) {
+    const std::string_view text = std::string_view(text_).substr(0, offset - start_);
     for (size_t at = line_.countedTo - start_; (at = text.find('\n', at)) != text.npos; ++line_.number)
       line_.start = start_ + ++at;
-    line_.countedTo = place;
+    line_.countedTo = offset;
   }
   return {.kind = FLTPOS_LINE,
           .file = GetPath().c_str(),
           .line = line_.number,
-          .column = static_cast<uint32_t>(place - line_.start),
-          .offset = place,
+          .column = static_cast<uint32_t>(offset - line_.start),
+          .offset = offset,
           .percent = GetPercent()};
 }
 

@@ -15,15 +15,15 @@ namespace flat {
 constexpr std::string_view kCodePageMark = "<CM>\xA9</CM>";
 
 // Two capitals, as a number that a switch takes: "BD"_w.
-using Word = uint16_t;
-constexpr Word kNoWord = 0;
-constexpr Word MakeWord(char first, char second) {
-  return static_cast<Word>(first << 8 | second);
+using CodeWord = uint16_t;
+constexpr CodeWord kNoWord = 0;
+constexpr CodeWord MakeWord(char first, char second) {
+  return static_cast<CodeWord>(first << 8 | second);
 }
-consteval Word operator""_w(const char* letters, size_t) {
+consteval CodeWord operator""_w(const char* letters, size_t) {
   return MakeWord(letters[0], letters[1]);
 }
-inline std::string Letters(Word word) {
+inline std::string GetLetters(CodeWord word) {
   return {static_cast<char>(word >> 8), static_cast<char>(word)};
 }
 
@@ -37,33 +37,33 @@ constexpr bool IsDigit(int c) {
   return c >= '0' && c <= '9';
 }
 // What a name without quotes is made of. A word is not followed by one.
-constexpr bool IsSymbol(int c) {
+constexpr bool IsNameCharacter(int c) {
   return IsLetter(c) || IsDigit(c) || c == ' ' || c == '@' || c == '_' || c == '`' || c >= 192;
 }
 
 constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
 
 // Where a table has several words for a value, the first is written.
-struct Meaning {
-  Word word;
+struct WordValue {
+  CodeWord word;
   uint32_t value;
 };
 template <size_t kCount>
-constexpr std::optional<uint32_t> ValueOf(const Meaning (&table)[kCount], Word word) {
-  for (const Meaning& meaning : table)
+constexpr std::optional<uint32_t> FindValue(const WordValue (&table)[kCount], CodeWord word) {
+  for (const WordValue& meaning : table)
     if (meaning.word == word) return meaning.value;
   return std::nullopt;
 }
 template <size_t kCount>
-constexpr Word WordOf(const Meaning (&table)[kCount], uint32_t value) {
-  for (const Meaning& meaning : table)
+constexpr CodeWord FindWord(const WordValue (&table)[kCount], uint32_t value) {
+  for (const WordValue& meaning : table)
     if (meaning.value == value) return meaning.word;
   return kNoWord;
 }
 
 // clang-format off
 struct Attribute {
-  Word word;
+  CodeWord word;
   uint32_t bit;
   uint8_t tagTAVCHARA::*member;
 };
@@ -73,50 +73,50 @@ constexpr Attribute kAttributes[] = {
     {"HD"_w, TAVCHAR_HIDDEN, &tagTAVCHARA::hidden},       {"CD"_w, TAVCHAR_ATTRIBUTE6, &tagTAVCHARA::attribute6},
     {"OU"_w, TAVCHAR_OUTLINE, &tagTAVCHARA::outline},     {"SH"_w, TAVCHAR_SHADOW, &tagTAVCHARA::shadow}};
 
-constexpr Meaning kFamilies[] = {{"SR"_w, 1}, {"SN"_w, 2}, {"FX"_w, 3}, {"FP"_w, 3}, {"SC"_w, 4}, {"DV"_w, 5}};
-constexpr Meaning kCharSets[] = {{"PC"_w, 2}, {"SY"_w, 3}, {"JP"_w, 128}, {"RU"_w, 204}};
-constexpr Meaning kAlignments[] = {{"LF"_w, 0}, {"CN"_w, 1}, {"RT"_w, 2}, {"FL"_w, 3}};
-constexpr Meaning kTableAlignments[] = {{"LF"_w, 0}, {"RT"_w, 1}, {"CN"_w, 2}, {"FL"_w, 2}};
-constexpr Meaning kCellAlignments[] = {{"TO"_w, 0}, {"TP"_w, 0}, {"BO"_w, 1}, {"BT"_w, 1}, {"CN"_w, 2}};
-constexpr Meaning kTabKinds[] = {{"NM"_w, 0}, {"CN"_w, 1}, {"RT"_w, 2}, {"CA"_w, 3}};
-constexpr Meaning kTabLeaders[] = {{"NO"_w, 0}, {"DS"_w, 0x10}, {"DO"_w, 0x20}, {"DA"_w, 0x30}, {"UN"_w, 0x40}};
-constexpr Meaning kNextKinds[] = {{"NL"_w, FLTNEXT_LEVEL}, {"NP"_w, FLTNEXT_PARA_STYLE}};
-constexpr Meaning kFieldTypes[] = {{"TX"_w, 1}, {"IR"_w, 2}, {"FP"_w, 3}, {"DT"_w, 4}, {"TM"_w, 5}};
-constexpr Meaning kIndexOptions[] = {{"TF"_w, 0x1},  {"PF"_w, 0x2},  {"TE"_w, 0x4},   {"FP"_w, 0x10}, {"SW"_w, 0x20},
+constexpr WordValue kFamilies[] = {{"SR"_w, 1}, {"SN"_w, 2}, {"FX"_w, 3}, {"FP"_w, 3}, {"SC"_w, 4}, {"DV"_w, 5}};
+constexpr WordValue kCharSets[] = {{"PC"_w, 2}, {"SY"_w, 3}, {"JP"_w, 128}, {"RU"_w, 204}};
+constexpr WordValue kAlignments[] = {{"LF"_w, 0}, {"CN"_w, 1}, {"RT"_w, 2}, {"FL"_w, 3}};
+constexpr WordValue kTableAlignments[] = {{"LF"_w, 0}, {"RT"_w, 1}, {"CN"_w, 2}, {"FL"_w, 2}};
+constexpr WordValue kCellAlignments[] = {{"TO"_w, 0}, {"TP"_w, 0}, {"BO"_w, 1}, {"BT"_w, 1}, {"CN"_w, 2}};
+constexpr WordValue kTabKinds[] = {{"NM"_w, 0}, {"CN"_w, 1}, {"RT"_w, 2}, {"CA"_w, 3}};
+constexpr WordValue kTabLeaders[] = {{"NO"_w, 0}, {"DS"_w, 0x10}, {"DO"_w, 0x20}, {"DA"_w, 0x30}, {"UN"_w, 0x40}};
+constexpr WordValue kNextKinds[] = {{"NL"_w, FLTNEXT_LEVEL}, {"NP"_w, FLTNEXT_PARA_STYLE}};
+constexpr WordValue kFieldTypes[] = {{"TX"_w, 1}, {"IR"_w, 2}, {"FP"_w, 3}, {"DT"_w, 4}, {"TM"_w, 5}};
+constexpr WordValue kIndexOptions[] = {{"TF"_w, 0x1},  {"PF"_w, 0x2},  {"TE"_w, 0x4},   {"FP"_w, 0x10}, {"SW"_w, 0x20},
                                      {"PC"_w, 0x40}, {"DT"_w, 0x80}, {"PR"_w, 0x100}, {"TC"_w, 0x800}};
-constexpr Meaning kColumnKinds[] = {{"RR"_w, 0}, {"HR"_w, 1}, {"PR"_w, 2}, {"FD"_w, FLTHITLIST_FIELD}};
-constexpr Meaning kGenerated[] = {{"GP"_w, 1}, {"GD"_w, 2}, {"GT"_w, 3}, {"GI"_w, 4},
+constexpr WordValue kColumnKinds[] = {{"RR"_w, 0}, {"HR"_w, 1}, {"PR"_w, 2}, {"FD"_w, FLTHITLIST_FIELD}};
+constexpr WordValue kGenerated[] = {{"GP"_w, 1}, {"GD"_w, 2}, {"GT"_w, 3}, {"GI"_w, 4},
                                   {"GF"_w, 5}, {"GA"_w, 6}, {"GM"_w, 7}, {"GQ"_w, 8}};
 
 // Codes of the flat file that are one code of the filters.
-constexpr Meaning kBreaks[] = {{"HR"_w, TF_END_PARA},   {"CR"_w, TF_END_LINE},       {"PB"_w, TF_PAGE_BREAK},    {"TB"_w, TF_TAB},
+constexpr WordValue kBreaks[] = {{"HR"_w, TF_END_PARA},   {"CR"_w, TF_END_LINE},       {"PB"_w, TF_PAGE_BREAK},    {"TB"_w, TF_TAB},
                                {"HS"_w, TF_HARD_SPACE}, {"PP"_w, TF_PARA_PROXIMITY}, {"SE"_w, TF_SENT_PROXIMITY}};
-constexpr Meaning kMarks[] = {{"JD"_w, TF_JUMPDEST}, {"BK"_w, TF_BOOKMARK}, {"GR"_w, TF_GROUP}};
-constexpr Meaning kApplied[] = {{"LV"_w, TF_APPLY_LEVEL}, {"PS"_w, TF_PARA_STYLE}, {"CS"_w, TF_CHAR_STYLE},
+constexpr WordValue kMarks[] = {{"JD"_w, TF_JUMPDEST}, {"BK"_w, TF_BOOKMARK}, {"GR"_w, TF_GROUP}};
+constexpr WordValue kApplied[] = {{"LV"_w, TF_APPLY_LEVEL}, {"PS"_w, TF_PARA_STYLE}, {"CS"_w, TF_CHAR_STYLE},
                                 {"FD"_w, TF_FIELD},       {"PN"_w, TF_PEN}};
-constexpr Meaning kNamedLinks[] = {{"PX"_w, TF_NAMED_POPUP_LINK}, {"DL"_w, TF_DATA_LINK},   {"SL"_w, TF_SCRIPT_LINK},
+constexpr WordValue kNamedLinks[] = {{"PX"_w, TF_NAMED_POPUP_LINK}, {"DL"_w, TF_DATA_LINK},   {"SL"_w, TF_SCRIPT_LINK},
                                    {"ML"_w, TF_COMMAND_LINK},     {"WW"_w, TF_WWW_URL_LINK}};
-constexpr Meaning kInformation[] = {{"AS"_w, TF_ABSTRACT}, {"AU"_w, TF_AUTHOR}, {"DQ"_w, TF_DEFAULT_QUERY},
+constexpr WordValue kInformation[] = {{"AS"_w, TF_ABSTRACT}, {"AU"_w, TF_AUTHOR}, {"DQ"_w, TF_DEFAULT_QUERY},
                                     {"RM"_w, TF_REMARK},   {"SU"_w, TF_SUBJECT}};
 // The kinds of definition, counted from TF_RENAME_LEVEL and from TF_REMOVE_LEVEL.
-constexpr uint32_t kFirstObjectKind = 7, kOlderObjectKind = 9, kClassObjectKind = 10;
-constexpr Meaning kItemKinds[] = {{"LE"_w, 0}, {"PA"_w, 1}, {"CS"_w, 2}, {"LK"_w, 3}, {"FD"_w, 4}, {"FE"_w, 4}, {"PD"_w, 5},
+constexpr uint32_t kFirstObjectKind = 7, kVersion31ObjectKind = 9, kClassObjectKind = 10;
+constexpr WordValue kItemKinds[] = {{"LE"_w, 0}, {"PA"_w, 1}, {"CS"_w, 2}, {"LK"_w, 3}, {"FD"_w, 4}, {"FE"_w, 4}, {"PD"_w, 5},
                                   {"GR"_w, 6}, {"FO"_w, 7}, {"OL"_w, 8}, {"CL"_w, kClassObjectKind}};
 // clang-format on
 
 constexpr int32_t kCenterTab = 32766, kRightTab = 32767;
 constexpr uint32_t kTextField = 1;
 constexpr uint32_t kIndexWords = 0x1, kIndexValue = 0x2, kIndexOutside = 0x4;
-constexpr uint32_t kUsualIndexOptions = kIndexWords | kIndexOutside;
+constexpr uint32_t kDefaultIndexOptions = kIndexWords | kIndexOutside;
 constexpr uint32_t kReconcileAppend = 1;
 constexpr char kDataClass[] = "Data", kTemplateClass[] = "Query Template";
 
 // Paragraphs, tables, cells and objects name their sides alike, but not with the same bits.
 struct Borders {
   enum Side { kLeft, kTop, kRight, kBottom, kBetweenRows, kBetweenColumns, kSideCount };
-  static constexpr Meaning kWords[] = {{"LF"_w, kLeft},        {"TP"_w, kTop},           {"TO"_w, kTop},
-                                       {"RT"_w, kRight},       {"BT"_w, kBottom},        {"BO"_w, kBottom},
-                                       {"HZ"_w, kBetweenRows}, {"VT"_w, kBetweenColumns}};
+  static constexpr WordValue kWords[] = {{"LF"_w, kLeft},        {"TP"_w, kTop},           {"TO"_w, kTop},
+                                         {"RT"_w, kRight},       {"BT"_w, kBottom},        {"BO"_w, kBottom},
+                                         {"HZ"_w, kBetweenRows}, {"VT"_w, kBetweenColumns}};
 
   std::optional<tagTAVBORDER> sides[kSideCount];
   std::optional<tagTAVSHADE> shade;
@@ -125,7 +125,7 @@ struct Borders {
 // Calls `visit(member, bit, value)` for each border and the shading of a format, beside its place in
 // `borders`.
 template <class Format, class AnyBorders, class Visit>
-void PairBorders(Format& format, AnyBorders& borders, Visit visit) {
+void VisitBorders(Format& format, AnyBorders& borders, Visit visit) {
   constexpr bool kIsPara = requires {
     format.tabs;
   };
@@ -147,7 +147,7 @@ void PairBorders(Format& format, AnyBorders& borders, Visit visit) {
 template <class Format>
 Borders GetBorders(const Format& format) {
   Borders borders;
-  PairBorders(format, borders, [&](const auto& member, [[maybe_unused]] uint32_t bit, auto& value) {
+  VisitBorders(format, borders, [&](const auto& member, [[maybe_unused]] uint32_t bit, auto& value) {
     if constexpr (requires { format.mask; }) {
       if (!(format.mask & bit)) return;
     }
@@ -158,7 +158,7 @@ Borders GetBorders(const Format& format) {
 
 template <class Format>
 void SetBorders(Format& format, const Borders& borders) {
-  PairBorders(format, borders, [&](auto& member, [[maybe_unused]] uint32_t bit, const auto& value) {
+  VisitBorders(format, borders, [&](auto& member, [[maybe_unused]] uint32_t bit, const auto& value) {
     if (!value) return;
     member = *value;
     if constexpr (requires { format.mask; }) format.mask |= bit;

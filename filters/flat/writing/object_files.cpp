@@ -25,7 +25,7 @@ std::string ObjectFiles::Add(std::string_view className, std::string_view source
   std::string path = folder_ + '/';
   if ((className == kDataClass || className == kPropertyClass) && CanBeInName(name) && name != "." &&
       name != "..") {
-    path += FindPlace(std::string(className) + '/', name);
+    path += FindFreePath(std::string(className) + '/', name);
   } else {
     if (extension.empty() && name.find('.') != name.npos)
       extension = std::string_view(name).substr(name.rfind('.'));
@@ -36,7 +36,7 @@ std::string ObjectFiles::Add(std::string_view className, std::string_view source
   return path;
 }
 
-std::string ObjectFiles::FindPlace(const std::string& classFolder, const std::string& name) {
+std::string ObjectFiles::FindFreePath(const std::string& classFolder, const std::string& name) {
   const std::string key = platform::ToLower(classFolder + name);
   if (!numberedFolders_.contains(key) && files_.insert(key).second) return classFolder + name;
   // What was taken stays taken.

@@ -15,10 +15,10 @@ class ObjectFiles {
 
   // The path for one more object, with its folders made. Data and properties keep the name of their source.
   std::string Add(std::string_view className, std::string_view source, std::string_view extension);
-  bool Holds(std::string_view path) const { return path.starts_with(folder_ + '/'); }
+  bool Contains(std::string_view path) const { return path.starts_with(folder_ + '/'); }
 
  private:
-  std::string FindPlace(const std::string& classFolder, const std::string& name);
+  std::string FindFreePath(const std::string& classFolder, const std::string& name);
 
   std::string folder_;
   uint32_t count_ = 0;

@@ -22,10 +22,10 @@ class Output : public flt::OutputFile {
   Output& operator<<(char character) { return *this << std::string_view(&character, 1); }
 
   // Whether a reader would take letters in it for UTF-8.
-  bool PassesForUtf8() const { return guess_.HasLetters() && guess_.IsUtf8(); }
+  bool LooksLikeUtf8() const { return guess_.HasMultibyteCharacters() && guess_.IsUtf8(); }
 
  private:
-  platform::Utf8Guess guess_;
+  platform::Utf8Detector guess_;
 };
 
 }  // namespace flat

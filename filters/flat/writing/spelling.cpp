@@ -26,8 +26,8 @@ std::string Inches(int32_t twips) {
 std::string Rgb(uint32_t color) {
   return common::FormatPrintf("%u,%u,%u", {color & 0xFF, color >> 8 & 0xFF, color >> 16 & 0xFF});
 }
-std::string AfterComma(Word word) {
-  return word ? ',' + Letters(word) : "";
+std::string AfterComma(CodeWord word) {
+  return word ? ',' + GetLetters(word) : "";
 }
 std::string_view FaceOf(const tagTAVCHARA& format) {
   return {format.fontName, strnlen(format.fontName, sizeof format.fontName)};
@@ -43,7 +43,8 @@ std::string Tabs(const tagTAVPARA& format) {
     text += tab.position == kCenterTab  ? "Center"
             : tab.position == kRightTab ? "Right"
                                         : Inches(std::max(tab.position, 0));
-    const Word kind = WordOf(kTabKinds, tab.kind & 0x0F), leader = WordOf(kTabLeaders, tab.kind & 0xF0);
+    const CodeWord kind = FindWord(kTabKinds, tab.kind & 0x0F),
+                   leader = FindWord(kTabLeaders, tab.kind & 0xF0);
     text += AfterComma(kind ? kind : "NM"_w) + AfterComma(leader ? leader : "NO"_w);
   }
   return text;
@@ -65,70 +66,70 @@ std::string OlderBorders(const Borders& borders) {
 
 }  // namespace
 
-class Spelling::Members {
+class CodeFormatter::Members {
  public:
-  Members(const Spelling& spelling, const Frame& frame, uint32_t mask)
+  Members(const CodeFormatter& spelling, const Delimiters& frame, uint32_t mask)
       : frame(frame), spelling_(spelling), mask_(mask) {}
 
   // Whether a member is written.
   bool Wants(uint32_t bit, bool isNeutral) const {
-    return mask_ & bit && (frame.hasNeutralValues || !isNeutral);
+    return mask_ & bit && (frame.includesDefaults || !isNeutral);
   }
-  void Add(Word word, std::string_view value = {}) {
-    text.append(frame.before).append(Letters(word)).append(value).append(frame.after);
+  void Add(CodeWord word, std::string_view value = {}) {
+    text.append(frame.before).append(GetLetters(word)).append(value).append(frame.after);
   }
-  void AddSwitch(uint32_t bit, Word word, uint8_t value) {
+  void AddSwitch(uint32_t bit, CodeWord word, uint8_t value) {
     if (Wants(bit, !value)) Add(word, value ? "+" : "-");
   }
-  void AddMeasure(uint32_t bit, Word word, int32_t twips) {
-    if (Wants(bit, twips <= 0)) Add(word, ':' + spelling_.Measure(std::max(twips, 0)));
+  void AddMeasure(uint32_t bit, CodeWord word, int32_t twips) {
+    if (Wants(bit, twips <= 0)) Add(word, ':' + spelling_.FormatMeasure(std::max(twips, 0)));
   }
   // The word alone means 0.
-  void AddSize(uint32_t bit, Word word, int32_t twips) {
-    if (Wants(bit, twips <= 0)) Add(word, twips > 0 ? ':' + spelling_.Measure(twips) : "");
+  void AddSize(uint32_t bit, CodeWord word, int32_t twips) {
+    if (Wants(bit, twips <= 0)) Add(word, twips > 0 ? ':' + spelling_.FormatMeasure(twips) : "");
   }
-  void AddColor(uint32_t bit, Word word, uint32_t color) {
-    if (Wants(bit, color & TAVCOLOR_SPECIAL)) Add(word, spelling_.Color(color));
+  void AddColor(uint32_t bit, CodeWord word, uint32_t color) {
+    if (Wants(bit, color & TAVCOLOR_SPECIAL)) Add(word, spelling_.FormatColor(color));
   }
   template <size_t kCount>
-  void AddChoice(uint32_t bit, Word word, const Meaning (&table)[kCount], uint32_t value) {
-    if (Wants(bit, value == 0) && WordOf(table, value)) Add(word, ':' + Letters(WordOf(table, value)));
+  void AddChoice(uint32_t bit, CodeWord word, const WordValue (&table)[kCount], uint32_t value) {
+    if (Wants(bit, value == 0) && FindWord(table, value)) Add(word, ':' + GetLetters(FindWord(table, value)));
   }
 
-  const Frame frame;
+  const Delimiters frame;
   std::string text;
 
  private:
-  const Spelling& spelling_;
+  const CodeFormatter& spelling_;
   const uint32_t mask_;
 };
 
-std::string Spelling::Quoted(std::string_view text) {
+std::string CodeFormatter::Quote(std::string_view text) {
   std::string quoted = "\"";
   for (const char c : text) quoted.append(c == '"' ? 2 : 1, static_cast<uint8_t>(c) < ' ' ? ' ' : c);
   return quoted + '"';
 }
 
-std::string Spell(std::string_view name) {
+std::string FormatName(std::string_view name) {
   const bool isWord = name.size() == 2 && IsCapital(name[0]) && IsCapital(name[1]);
-  return name.empty() || isWord || !std::ranges::all_of(name, IsLetter) ? Spelling::Quoted(name)
+  return name.empty() || isWord || !std::ranges::all_of(name, IsLetter) ? CodeFormatter::Quote(name)
                                                                         : std::string(name);
 }
 
-std::string Spelling::Id(const tagTAVID& id) {
+std::string CodeFormatter::FormatId(const tagTAVID& id) {
   if (id == tagTAVID{id.serial}) return common::FormatPrintf("ID:%X", {id.serial});
   return common::FormatPrintf("ID:%X.%X.%X.%X", {id.replicaHigh, id.replicaLow, id.second, id.serial});
 }
 
-std::string Spelling::Mode(uintptr_t mode) const {
-  return isOlder_                 ? ""
+std::string CodeFormatter::FormatMode(uintptr_t mode) const {
+  return isVersion31_             ? ""
          : mode == FLTDEF_REPLACE ? ",RP+"
          : mode == FLTDEF_KEEP    ? ",RP-"
          : mode == FLTDEF_APPEND  ? ",RP++"
                                   : "";
 }
 
-std::string Spelling::Measure(int32_t twips) const {
+std::string CodeFormatter::FormatMeasure(int32_t twips) const {
   if (twips == 0) return "0";
   switch (unit_) {
     case kTwips:
@@ -142,26 +143,27 @@ std::string Spelling::Measure(int32_t twips) const {
   }
 }
 
-std::string Spelling::WindowSize(uint32_t width, uint32_t height) const {
+std::string CodeFormatter::FormatWindowSize(uint32_t width, uint32_t height) const {
   const auto size = [&](uint32_t twips) {
-    return ',' + Measure(twips ? static_cast<uint16_t>(twips) : kUsualWindowSize);
+    return ',' + FormatMeasure(twips ? static_cast<uint16_t>(twips) : kUsualWindowSize);
   };
   return size(width) + size(height);
 }
 
-std::string Spelling::Color(uint32_t color) const {
-  return !(color & TAVCOLOR_SPECIAL) ? ':' + Rgb(color) : isOlder_ ? ':' + Rgb(color) + ",DC" : ":DC";
+std::string CodeFormatter::FormatColor(uint32_t color) const {
+  return !(color & TAVCOLOR_SPECIAL) ? ':' + Rgb(color) : isVersion31_ ? ':' + Rgb(color) + ",DC" : ":DC";
 }
 
 // A character set without a word goes by its number.
-std::string Spelling::Font(const tagTAVCHARA& format) const {
-  const Word charSet = WordOf(kCharSets, format.charSet);
-  const bool hasNumber = !charSet && format.charSet > kLastLatinCharSet && !isOlder_;
-  return ':' + Spell(FaceOf(format)) + AfterComma(WordOf(kFamilies, format.fontFamily)) +
+std::string CodeFormatter::Font(const tagTAVCHARA& format) const {
+  const CodeWord charSet = FindWord(kCharSets, format.charSet);
+  const bool hasNumber = !charSet && format.charSet > kLastLatinCharSet && !isVersion31_;
+  return ':' + FormatName(FaceOf(format)) + AfterComma(FindWord(kFamilies, format.fontFamily)) +
          (hasNumber ? ',' + std::to_string(format.charSet) : AfterComma(charSet));
 }
 
-std::string Spelling::Character(const tagTAVCHARA& format, const Frame& frame, uint32_t removed) const {
+std::string CodeFormatter::FormatCharacterFormat(const tagTAVCHARA& format, const Delimiters& frame,
+                                                 uint32_t removedMask) const {
   Members members(*this, frame, format.mask);
   for (const auto& [word, bit, member] : kAttributes) {
     if (bit == TAVCHAR_UNDERLINE && format.mask & bit && format.underline == kDoubleLine) {
@@ -169,47 +171,47 @@ std::string Spelling::Character(const tagTAVCHARA& format, const Frame& frame, u
     } else {
       members.AddSwitch(bit, word, format.*member);
     }
-    if (removed & bit) members.Add(word);
+    if (removedMask & bit) members.Add(word);
   }
 
   const bool isUsualFont =
       platform::EqualNoCase(FaceOf(format), "Times New Roman") && format.charSet <= kLastLatinCharSet;
   if (members.Wants(TAVCHAR_FONT, isUsualFont)) members.Add("FT"_w, Font(format));
-  if (removed & TAVCHAR_FONT) members.Add("FT"_w);
+  if (removedMask & TAVCHAR_FONT) members.Add("FT"_w);
   const int32_t size = std::max(format.fontSize, 0);
   if (members.Wants(TAVCHAR_SIZE, size == kUsualFontSize))
-    members.Add("PT"_w, ':' + Number(isOlder_ ? size / 20 : size * 0.05));
-  if (removed & TAVCHAR_SIZE) members.Add("PT"_w);
+    members.Add("PT"_w, ':' + Number(isVersion31_ ? size / 20 : size * 0.05));
+  if (removedMask & TAVCHAR_SIZE) members.Add("PT"_w);
   members.AddColor(TAVCHAR_TEXTCOLOR, "FC"_w, format.textColor);
-  if (removed & TAVCHAR_TEXTCOLOR) members.Add("FC"_w);
+  if (removedMask & TAVCHAR_TEXTCOLOR) members.Add("FC"_w);
   members.AddColor(TAVCHAR_BACKCOLOR, "BC"_w, format.backColor);
-  if (removed & TAVCHAR_BACKCOLOR) members.Add("BC"_w);
+  if (removedMask & TAVCHAR_BACKCOLOR) members.Add("BC"_w);
 
   if (members.Wants(TAVCHAR_OFFSET, format.offset == 0)) {
-    const Spelling inPoints(unit_ == kTwips ? kTwips : kPoints, isOlder_);
+    const CodeFormatter inPoints(unit_ == kTwips ? kTwips : kPoints, isVersion31_);
     members.Add(format.offset > 0 ? "SB"_w : "SP"_w,
-                ':' + inPoints.Measure(std::abs(std::max(format.offset, -INT32_MAX))));
+                ':' + inPoints.FormatMeasure(std::abs(std::max(format.offset, -INT32_MAX))));
   }
-  if (removed & TAVCHAR_OFFSET) members.text += "</SS>";
+  if (removedMask & TAVCHAR_OFFSET) members.text += "</SS>";
   return members.text;
 }
 
-std::string Spelling::Indents(const tagTAVPARA& format, bool hasNeutralValues) const {
+std::string CodeFormatter::FormatIndents(const tagTAVPARA& format, bool includesDefaults) const {
   const std::tuple<uint32_t, const char*, int32_t> kIndents[] = {
       {TAVPARA_LEFTINDENT, "LF:", format.leftIndent},
       {TAVPARA_RIGHTINDENT, "RT:", format.rightIndent},
       {TAVPARA_FIRSTINDENT, "FI:", format.firstIndent}};
   std::string text, older;
   for (const auto& [bit, word, twips] : kIndents) {
-    if (format.mask & bit && (twips || hasNeutralValues))
-      text += (text.empty() ? ":" : ",") + (word + Measure(twips));
+    if (format.mask & bit && (twips || includesDefaults))
+      text += (text.empty() ? ":" : ",") + (word + FormatMeasure(twips));
     older += (older.empty() ? ':' : ',') +
              Inches(format.mask & bit && (twips > 0 || bit == TAVPARA_FIRSTINDENT) ? twips : 0);
   }
-  return isOlder_ && !text.empty() ? older : text;
+  return isVersion31_ && !text.empty() ? older : text;
 }
 
-std::string Spelling::BorderLines(const Borders& borders, bool hasNeutralValues) const {
+std::string CodeFormatter::FormatBorders(const Borders& borders, bool includesDefaults) const {
   const bool areAlike =
       std::all_of(borders.sides, borders.sides + 4, [&](const std::optional<tagTAVBORDER>& side) {
         return side && std::memcmp(&*side, &*borders.sides[0], sizeof *side) == 0;
@@ -218,18 +220,18 @@ std::string Spelling::BorderLines(const Borders& borders, bool hasNeutralValues)
   for (uint32_t side = 0; side < Borders::kSideCount; ++side) {
     const std::optional<tagTAVBORDER>& border = borders.sides[side];
     const bool isOfAll = areAlike && side <= Borders::kBottom;
-    if (!border || (isOfAll && side > 0) || !(hasNeutralValues || IsVisible(border))) continue;
-    text += (text.empty() ? ':' : ',') + Letters(isOfAll ? "AL"_w : WordOf(Borders::kWords, side));
-    text += ':' + Measure(std::max(border->width, 0)) + ',' + Measure(std::max(border->space, 0));
-    if (hasNeutralValues || !(border->color & TAVCOLOR_SPECIAL)) text += ",FC" + Color(border->color);
+    if (!border || (isOfAll && side > 0) || !(includesDefaults || IsVisible(border))) continue;
+    text += (text.empty() ? ':' : ',') + GetLetters(isOfAll ? "AL"_w : FindWord(Borders::kWords, side));
+    text += ':' + FormatMeasure(std::max(border->width, 0)) + ',' + FormatMeasure(std::max(border->space, 0));
+    if (includesDefaults || !(border->color & TAVCOLOR_SPECIAL)) text += ",FC" + FormatColor(border->color);
   }
   return text;
 }
 
-void Spelling::AddBorders(Members& members, const Borders& borders) const {
-  const bool hasNeutralValues = members.frame.hasNeutralValues,
+void CodeFormatter::AddBorders(Members& members, const Borders& borders) const {
+  const bool hasNeutralValues = members.frame.includesDefaults,
              isShaded = borders.shade && borders.shade->pattern == 1;
-  if (isOlder_) {
+  if (isVersion31_) {
     const auto isWritten = [&](const auto& side) {
       return hasNeutralValues ? side.has_value() : IsVisible(side);
     };
@@ -237,13 +239,13 @@ void Spelling::AddBorders(Members& members, const Borders& borders) const {
       members.Add("BR"_w, OlderBorders(borders));
     return;
   }
-  if (const std::string lines = BorderLines(borders, hasNeutralValues); !lines.empty())
+  if (const std::string lines = FormatBorders(borders, hasNeutralValues); !lines.empty())
     members.Add("BR"_w, lines);
-  if (isShaded) members.Add("SD"_w, Color(borders.shade->color));
+  if (isShaded) members.Add("SD"_w, FormatColor(borders.shade->color));
   if (borders.shade && borders.shade->pattern == 0 && hasNeutralValues) members.Add("SD"_w, ":NO");
 }
 
-std::string Spelling::Paragraph(const tagTAVPARA& given, const Frame& frame) const {
+std::string CodeFormatter::FormatParagraphFormat(const tagTAVPARA& given, const Delimiters& frame) const {
   tagTAVPARA format = given;
   flt::FltCheckParaAttr(&format, true);  // as an infobase would take it
   Members members(*this, frame, format.mask);
@@ -255,9 +257,9 @@ std::string Spelling::Paragraph(const tagTAVPARA& given, const Frame& frame) con
   members.AddSize(TAVPARA_WIDTH, "LW"_w, format.width);
   members.AddMeasure(TAVPARA_SPACEBEFORE, "BP"_w, format.spaceBefore);
   members.AddMeasure(TAVPARA_SPACEAFTER, "AP"_w, format.spaceAfter);
-  if (const std::string indents = Indents(format, frame.hasNeutralValues); !indents.empty())
+  if (const std::string indents = FormatIndents(format, frame.includesDefaults); !indents.empty())
     members.Add("IN"_w, indents);
-  if (members.Wants(TAVPARA_TABS, format.tabCount == 0) && (format.tabCount || !isOlder_))
+  if (members.Wants(TAVPARA_TABS, format.tabCount == 0) && (format.tabCount || !isVersion31_))
     members.Add("TS"_w, Tabs(format));
   AddBorders(members, GetBorders(format));
   members.AddSwitch(TAVPARA_FLAG1, "KT"_w, format.flag1);
@@ -265,20 +267,21 @@ std::string Spelling::Paragraph(const tagTAVPARA& given, const Frame& frame) con
   return members.text;
 }
 
-std::string Spelling::Table(const tagTAVTABLE* given, uint32_t columns) const {
+std::string CodeFormatter::Table(const tagTAVTABLE* given, uint32_t columns) const {
   const tagTAVTABLE format = given ? *given : tagTAVTABLE{};
   Members members(*this, List(), format.mask);
-  std::vector<int32_t> widths(isOlder_ ? columns : 0, kInch);
+  std::vector<int32_t> widths(isVersion31_ ? columns : 0, kInch);
   if (format.mask & TAVTABLE_COLUMNS)
     widths.assign(format.columnWidths,
                   format.columnWidths + std::min<size_t>(format.columnCount, TAVTABLE_MAX_COLUMNS));
-  if (isOlder_ || format.mask & TAVTABLE_COLUMNS) members.text = std::to_string(widths.size());
+  if (isVersion31_ || format.mask & TAVTABLE_COLUMNS) members.text = std::to_string(widths.size());
   for (const int64_t width : widths) {
-    members.text += ',' + (width >= 0 ? Measure(static_cast<int32_t>(width))
-                           : isOlder_ ? Measure(static_cast<int32_t>(kOlderPageWidth * -width / 10000))
-                                      : Number(static_cast<double>(-width) * 0.01) + '%');
+    members.text +=
+        ',' + (width >= 0     ? FormatMeasure(static_cast<int32_t>(width))
+               : isVersion31_ ? FormatMeasure(static_cast<int32_t>(kOlderPageWidth * -width / 10000))
+                              : Number(static_cast<double>(-width) * 0.01) + '%');
   }
-  if (!isOlder_) {
+  if (!isVersion31_) {
     members.AddChoice(TAVTABLE_ALIGNMENT, "JU"_w, kTableAlignments, format.alignment);
     members.AddMeasure(TAVTABLE_GAP, "HG"_w, format.gap);
     members.AddMeasure(TAVTABLE_PADDING, "VG"_w, format.padding);
@@ -287,19 +290,19 @@ std::string Spelling::Table(const tagTAVTABLE* given, uint32_t columns) const {
     flt::CFltPara indents;
     if (format.mask & TAVTABLE_LEFTINDENT) indents.setLeftIndent(format.leftIndent);
     if (format.mask & TAVTABLE_RIGHTINDENT) indents.setRightIndent(format.rightIndent);
-    if (indents.mask) members.Add("IN"_w, Indents(indents, true));
+    if (indents.mask) members.Add("IN"_w, FormatIndents(indents, true));
   }
   AddBorders(members, GetBorders(format));
   return "<TA:" + members.text + '>';
 }
 
-std::string Spelling::Cell(const tagTAVCELL* given, flt::CellWord word) const {
+std::string CodeFormatter::Cell(const tagTAVCELL* given, flt::CellAttributes attributes) const {
   const tagTAVCELL format = given ? *given : tagTAVCELL{};
-  Members members(*this, List(), isOlder_ ? 0 : format.mask);
-  if (word.flags & FLTCELL_HEADER_COLUMN) members.text += ",HE";
-  if (word.flags & FLTCELL_HEADER_ROW) members.text += ",HR";
-  if (word.furtherColumns) members.Add("MR"_w, ':' + std::to_string(word.furtherColumns));
-  if (word.furtherRows) members.Add("MD"_w, ':' + std::to_string(word.furtherRows));
+  Members members(*this, List(), isVersion31_ ? 0 : format.mask);
+  if (attributes.flags & FLTCELL_HEADER_COLUMN) members.text += ",HE";
+  if (attributes.flags & FLTCELL_HEADER_ROW) members.text += ",HR";
+  if (attributes.extraColumns) members.Add("MR"_w, ':' + std::to_string(attributes.extraColumns));
+  if (attributes.extraRows) members.Add("MD"_w, ':' + std::to_string(attributes.extraRows));
   members.AddSize(TAVCELL_HEIGHT, "HI"_w, format.height);
   members.AddChoice(TAVCELL_ALIGNMENT, "VA"_w, kCellAlignments, format.alignment);
   AddBorders(members, GetBorders(format));
@@ -309,30 +312,30 @@ std::string Spelling::Cell(const tagTAVCELL* given, flt::CellWord word) const {
   return "<CE" + members.text + '>';
 }
 
-std::string Spelling::Placement(const tagTAVXPICTURE* placement) const {
+std::string CodeFormatter::FormatPlacement(const tagTAVXPICTURE* placement) const {
   if (!placement) return "";
   Members members(*this, {",", "", false}, 0);
   if (placement->width || placement->height)
-    members.text =
-        ',' + Measure(std::max(placement->width, 0)) + ',' + Measure(std::max(placement->height, 0));
+    members.text = ',' + FormatMeasure(std::max(placement->width, 0)) + ',' +
+                   FormatMeasure(std::max(placement->height, 0));
   Borders borders = GetBorders(*placement), shading;
-  if (!isOlder_) shading.shade = std::exchange(borders.shade, std::nullopt);
+  if (!isVersion31_) shading.shade = std::exchange(borders.shade, std::nullopt);
   AddBorders(members, borders);
   Members behind(*this, List(false), 0);
   AddBorders(behind, shading);
   return members.text + behind.text;
 }
 
-uint32_t FindChanges(const tagTAVCHARA& before, const tagTAVCHARA& now) {
-  uint32_t changes = before.mask ^ now.mask;
-  const auto compare = [&](uint32_t bit, bool isEqual) { changes |= isEqual ? 0 : bit & now.mask; };
-  for (const auto& [word, bit, member] : kAttributes) compare(bit, before.*member == now.*member);
-  compare(TAVCHAR_FONT, platform::EqualNoCase(FaceOf(before), FaceOf(now)) &&
-                            before.fontFamily == now.fontFamily && before.charSet == now.charSet);
-  compare(TAVCHAR_SIZE, before.fontSize == now.fontSize);
-  compare(TAVCHAR_TEXTCOLOR, before.textColor == now.textColor);
-  compare(TAVCHAR_BACKCOLOR, before.backColor == now.backColor);
-  compare(TAVCHAR_OFFSET, before.offset == now.offset);
+uint32_t FindChanges(const tagTAVCHARA& before, const tagTAVCHARA& after) {
+  uint32_t changes = before.mask ^ after.mask;
+  const auto compare = [&](uint32_t bit, bool isEqual) { changes |= isEqual ? 0 : bit & after.mask; };
+  for (const auto& [word, bit, member] : kAttributes) compare(bit, before.*member == after.*member);
+  compare(TAVCHAR_FONT, platform::EqualNoCase(FaceOf(before), FaceOf(after)) &&
+                            before.fontFamily == after.fontFamily && before.charSet == after.charSet);
+  compare(TAVCHAR_SIZE, before.fontSize == after.fontSize);
+  compare(TAVCHAR_TEXTCOLOR, before.textColor == after.textColor);
+  compare(TAVCHAR_BACKCOLOR, before.backColor == after.backColor);
+  compare(TAVCHAR_OFFSET, before.offset == after.offset);
   return changes;
 }
 

@@ -4,13 +4,13 @@
 
 namespace flat {
 
-int32_t ToTMF::TableCode(const flt::Code& code) {
+int32_t ToTMF::WriteTableCode(const flt::Code& code) {
   std::optional<Table>& table = contents_.back().table;
   if (table.has_value() == (code.code == TF_BEGIN_TABLE)) return TFERR_REFUSED;
   if ((code.code == TF_ROWBRK || code.code == TF_COLBRK) && table->flags & FLTTABLE_NO_BREAKS)
     return TFERR_NOT_HANDLED;
   const auto automatic =
-      table && table->DoesCellWait() && table->cellContent.empty() ? table->automatic : Table::kNothing;
+      table && table->IsCellPending() && table->cellContent.empty() ? table->automatic : Table::kNothing;
   if (table) table->automatic = Table::kNothing;
   if (code.code == TF_BEGIN_ROW && automatic == Table::kRowAndCell && !(code.number & FLTCELL_HEADER_ROW)) {
     table->automatic = Table::kCell;
@@ -22,32 +22,32 @@ int32_t ToTMF::TableCode(const flt::Code& code) {
       BeginTable(code);
       break;
     case TF_END_TABLE:
-      EndTable(code.Data<tagTAVTABLE>());
+      EndTable(code.DataAs<tagTAVTABLE>());
       break;
     case TF_BEGIN_ROW:
     case TF_ROWBRK:
       BeginRow(code.number & FLTCELL_HEADER_ROW);
       break;
     case TF_CELLFORMAT:
-      NeedCell();
-      if (table->DoesCellWait()) WriteCell(code.Data<tagTAVCELL>(), code.number);
+      EnsureCell();
+      if (table->IsCellPending()) WriteCell(code.DataAs<tagTAVCELL>(), code.number);
       break;
     default:
-      if (code.code == TF_COLBRK) NeedCell();
+      if (code.code == TF_COLBRK) EnsureCell();
       if (code.code == TF_COLBRK || table->state != Table::kFirstCellBegunByText) EndCell();
-      BeginCell(code.Data<tagTAVCELL>(), code.number);
+      BeginCell(code.DataAs<tagTAVCELL>(), code.number);
   }
   return 0;
 }
 
 void ToTMF::BeginTable(const flt::Code& code) {
-  const auto* format = code.Data<tagTAVTABLE>();
+  const auto* format = code.DataAs<tagTAVTABLE>();
   const auto flags = static_cast<uint32_t>(code.number);
   const bool waits = !format && !(flags & FLTTABLE_EARLY_FORMATS);
   Write(kLineEnd);
   if (!waits)
-    Write(isOlder_ || (format && format->mask) ? spelling_.Table(format, (flags & FLTTABLE_COLUMNS) + 1)
-                                               : "<TA>");
+    Write(isVersion31_ || (format && format->mask) ? formatter_.Table(format, (flags & FLTTABLE_COLUMNS) + 1)
+                                                   : "<TA>");
   Table& table = contents_.back().table.emplace(Table{flags, waits});
   if (!table.IsAutomatic()) return;
   BeginRow(false);
@@ -57,7 +57,7 @@ void ToTMF::BeginTable(const flt::Code& code) {
 void ToTMF::BeginRow(bool isHeader) {
   Table& table = *contents_.back().table;
   EndCell();
-  table.isHeaderRow = isHeader && !isOlder_;
+  table.isHeaderRow = isHeader && !isVersion31_;
   Write(table.isHeaderRow ? "\r\n<RO,HE>" : "\r\n<RO>", contents_.size(), false);
   table.state = Table::kNoCell;
   if (!table.IsAutomatic()) return;
@@ -65,32 +65,32 @@ void ToTMF::BeginRow(bool isHeader) {
   table.automatic = Table::kCell;
 }
 
-void ToTMF::BeginCell(const tagTAVCELL* format, uintptr_t word) {
+void ToTMF::BeginCell(const tagTAVCELL* format, uintptr_t attributes) {
   Table& table = *contents_.back().table;
   if (table.state == Table::kNoRow) BeginRow(false);
-  table.state = Table::kCellWaits;
-  if (format || word || table.flags & FLTTABLE_EARLY_FORMATS) WriteCell(format, word);
+  table.state = Table::kCellPending;
+  if (format || attributes || table.flags & FLTTABLE_EARLY_FORMATS) WriteCell(format, attributes);
 }
 
 // Text belongs into a cell, also when its sender has begun none.
-void ToTMF::NeedCell() {
+void ToTMF::EnsureCell() {
   std::optional<Table>& table = contents_.back().table;
   if (!table || table->state > Table::kNoCell) return;
   if (table->state == Table::kNoRow) BeginRow(false);
   table->state = Table::kFirstCellBegunByText;
 }
 
-void ToTMF::WriteCell(const tagTAVCELL* format, uintptr_t word) {
+void ToTMF::WriteCell(const tagTAVCELL* format, uintptr_t attributes) {
   Table& table = *contents_.back().table;
-  flt::CellWord cell = flt::CellWord::Of(word);
+  flt::CellAttributes cell = flt::CellAttributes::Unpack(attributes);
   if (table.isHeaderRow) cell.flags &= ~FLTCELL_HEADER_ROW;  // the row has said it
   table.state = Table::kCellWritten;
-  Write(spelling_.Cell(format, cell) + std::exchange(table.cellContent, {}));
+  Write(formatter_.Cell(format, cell) + std::exchange(table.cellContent, {}));
 }
 
 void ToTMF::EndCell() {
   Table& table = *contents_.back().table;
-  if (table.DoesCellWait()) WriteCell(nullptr, 0);
+  if (table.IsCellPending()) WriteCell(nullptr, 0);
   if (table.state != Table::kCellWritten) return;
   Write("</CE>");
   table.state = Table::kNoCell;
@@ -99,9 +99,9 @@ void ToTMF::EndCell() {
 void ToTMF::EndTable(const tagTAVTABLE* format) {
   std::optional<Table>& open = contents_.back().table;
   if (!open) return;
-  if (open->DoesCellWait()) WriteCell(nullptr, 0);
+  if (open->IsCellPending()) WriteCell(nullptr, 0);
   const Table table = *std::exchange(open, std::nullopt);
-  if (table.waits) Write(spelling_.Table(format, (table.flags & FLTTABLE_COLUMNS) + 1) + table.content);
+  if (table.isPending) Write(formatter_.Table(format, (table.flags & FLTTABLE_COLUMNS) + 1) + table.content);
   Write("</TA>\r\n");
 }
 

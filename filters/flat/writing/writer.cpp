@@ -17,26 +17,26 @@ namespace {
 
 using flt::Code;
 using flt::FltOptGetInt;
-using flt::TextOf;
+using flt::ToStringView;
 
 constexpr int32_t kNeedsName = 109;
 
 // With the comma before it; nothing for none.
 std::string OptionalName(const char* name) {
-  return TextOf(name).empty() ? "" : ',' + Spell(name);
+  return ToStringView(name).empty() ? "" : ',' + FormatName(name);
 }
 std::string FieldUnless(const char* field, std::string_view usual) {
-  return TextOf(field).empty() || platform::EqualNoCase(field, usual) ? "" : ",FD:" + Spell(field);
+  return ToStringView(field).empty() || platform::EqualNoCase(field, usual) ? "" : ",FD:" + FormatName(field);
 }
-std::string Opening(Word word) {
-  return '<' + Letters(word) + ':';
+std::string Opening(CodeWord word) {
+  return '<' + GetLetters(word) + ':';
 }
 
 // The file beside this one whose name differs in its capitals alone; empty when there is none.
 std::string FindNamesake(const std::string& path) {
   std::error_code error;
   const std::string name(platform::GetFileName(path));
-  for (std::filesystem::directory_iterator file(platform::NativePath(platform::GetDir(path)), error), end;
+  for (std::filesystem::directory_iterator file(platform::ToNativePath(platform::GetDir(path)), error), end;
        !error && file != end; file.increment(error)) {
     const std::string other = file->path().filename().string();
     if (other != name && platform::EqualNoCase(other, name)) return other;
@@ -45,21 +45,21 @@ std::string FindNamesake(const std::string& path) {
 }
 
 bool StandsInText(TFCODE code) {
-  return flt::GetCodeInfo(code).classes & (TFCLASS_IN_RECORD | TFCLASS_ENDS) || WordOf(kNamedLinks, code) ||
+  return flt::GetCodeInfo(code).classes & (TFCLASS_IN_RECORD | TFCLASS_ENDS) || FindWord(kNamedLinks, code) ||
          (code >= TF_BRIXA_OBJECT && code <= TF_CLASS_OBJECT);
 }
 
 }  // namespace
 
-ToTMF::ToTMF(const flt::FilterStart& start)
+ToTMF::ToTMF(const flt::FilterStartInfo& start)
     : CToFilter(start),
-      spelling_(static_cast<Spelling::Unit>(FltOptGetInt(start.options, "Unit", 0) & 3),
-                FltOptGetInt(start.options, "TMF31", 0)),
-      isOlder_(spelling_.IsOlder()),
+      formatter_(static_cast<CodeFormatter::Unit>(FltOptGetInt(start.options, "Unit", 0) & 3),
+                 FltOptGetInt(start.options, "TMF31", 0)),
+      isVersion31_(formatter_.IsVersion31()),
       isStyleSheet_(FltOptGetInt(start.options, "StyleSheet", 0) > 0),
       hasDefinitions_(FltOptGetInt(start.options, "StyleSheet", 0) != -1),
       writesRecordIds_(FltOptGetInt(start.options, "RecID", 0)),
-      writesIds_(FltOptGetInt(start.options, "IDs", 0) && !isOlder_),
+      writesIds_(FltOptGetInt(start.options, "IDs", 0) && !isVersion31_),
       writesComments_(FltOptGetInt(start.options, "Comments", 1)),
       writesInclude_(FltOptGetInt(start.options, "WriteDI", 1)),
       writesFullPaths_(FltOptGetInt(start.options, "FullPath", 0)),
@@ -69,9 +69,9 @@ ToTMF::ToTMF(const flt::FilterStart& start)
 
 int32_t ToTMF::BeginFile(File& file, const std::string& path, std::string_view type) {
   if (!platform::GetFullPath(path, &file.path)) file.path = path;
-  if (const int32_t result = Place(path, &file.place)) return result;
-  if (const int32_t result = file.out.Open(file.place, file.path)) return result;
-  if (isOlder_) return 0;
+  if (const int32_t result = GetTemporaryPath(path, &file.temporaryPath)) return result;
+  if (const int32_t result = file.out.Open(file.temporaryPath, file.path)) return result;
+  if (isVersion31_) return 0;
   WriteBanner(file, msg::kVersionBanner);
   file.out << "<VI:Brixa," << type << ",4.4>" << kLineEnd;
   return 0;
@@ -82,7 +82,7 @@ int32_t ToTMF::Open(const std::string& name) {
   std::string path;
   if (!platform::GetFullPath(name, &path)) path = name;
   banners_.clear();
-  disabled_ = 0;
+  disableCount_ = 0;
   hasRecords_ = isHeadingAnnounced_ = isLevelListOpen_ = false;
   heading_ = {};
   const bool hasBoth = hasDefinitions_ && !isStyleSheet_;
@@ -100,13 +100,13 @@ int32_t ToTMF::Open(const std::string& name) {
   }
 
   objects_ = ObjectFiles(
-      flt::GiveNewExtension(definitions_.place, folderExtension_.empty() ? "OB" : folderExtension_));
+      flt::GiveNewExtension(definitions_.temporaryPath, folderExtension_.empty() ? "OB" : folderExtension_));
   if (const std::string other = hasBoth ? FindNamesake(definitions_.path) : ""; !other.empty())
     FltLogMessage(msg::kOtherDefinitions, {platform::GetFileName(definitions_.path), other});
   if (hasBoth && writesInclude_) {
     WriteBanner(flat_, msg::kIncludeBanner);
-    flat_.out << "<DI:" << Spell(writesFullPaths_ ? definitions_.path : platform::GetFileName(definitions))
-              << '>';
+    flat_.out << "<DI:"
+              << FormatName(writesFullPaths_ ? definitions_.path : platform::GetFileName(definitions)) << '>';
   }
   contents_ = {{TF_NONE, TFEXCLUDE_TOP}};
   return 0;
@@ -115,7 +115,7 @@ int32_t ToTMF::Open(const std::string& name) {
 int32_t ToTMF::Close() {
   if (contents_.empty()) return GetFailure();
   while (contents_.size() > 1) {
-    contents_.back().refusedNotes = 0;
+    contents_.back().rejectedNotes = 0;
     EndContent(contents_.back().end);
   }
   EndTable(nullptr);
@@ -130,43 +130,44 @@ int32_t ToTMF::Close() {
 
 // The mark does no harm when an editor has saved the file as UTF-8: it then has other bytes.
 int32_t ToTMF::EndFile(File& file) {
-  if (file.out.PassesForUtf8()) file.out << kLineEnd << kCodePageMark << kLineEnd;
+  if (file.out.LooksLikeUtf8()) file.out << kLineEnd << kCodePageMark << kLineEnd;
   return file.out.Close();
 }
 
 int32_t ToTMF::WriteCode(const Code& code) {
   if (const int32_t failure = GetFailure(); failure || code.code == TF_NONE) return failure;
-  if (code.code == TF_DISABLE) ++disabled_;
-  if (disabled_ || code.code == TF_ENABLE || contents_.empty()) {
-    if (code.code == TF_ENABLE && disabled_) --disabled_;
+  if (code.code == TF_DISABLE) ++disableCount_;
+  if (disableCount_ || code.code == TF_ENABLE || contents_.empty()) {
+    if (code.code == TF_ENABLE && disableCount_) --disableCount_;
     return 0;
   }
-  if (const int32_t missing = code.CheckWords()) return missing;
+  if (const int32_t missing = code.CheckArguments()) return missing;
   const uint32_t classes = flt::GetCodeInfo(code.code).classes;
   const bool hasNoRecord = contents_.size() == 1 && !hasRecords_;
   if (classes & contents_.back().excluded || (hasNoRecord && StandsInText(code.code))) return TFERR_REFUSED;
-  const int32_t result = Dispatch(code);
+  const int32_t result = DispatchCode(code);
   return GetFailure() ? GetFailure() : result;
 }
 
-int32_t ToTMF::Dispatch(const Code& code) {
+int32_t ToTMF::DispatchCode(const Code& code) {
   // What comes most often is not looked for in the tables.
   if (code.code == TF_TEXT) return Text(code.Text());
-  if (code.code == TF_CHARFORMAT) return CharacterFormat(*code.Data<tagTAVCHARA>());
-  if (code.code == TF_RECORD_NEW) return Record(code);
+  if (code.code == TF_CHARFORMAT) return WriteCharacterFormat(*code.DataAs<tagTAVCHARA>());
+  if (code.code == TF_RECORD_NEW) return WriteRecord(code);
   if (code.code == TF_END_LINK) return Write("<EL>");
-  if (const Word word = WordOf(kBreaks, code.code)) {
-    if (isOlder_ && (word == "PP"_w || word == "SE"_w)) return 0;
-    return Write(isOlder_ && word == "HS"_w ? " " : '<' + Letters(word) + '>');
+  if (const CodeWord word = FindWord(kBreaks, code.code)) {
+    if (isVersion31_ && (word == "PP"_w || word == "SE"_w)) return 0;
+    return Write(isVersion31_ && word == "HS"_w ? " " : '<' + GetLetters(word) + '>');
   }
-  if (const Word word = WordOf(kMarks, code.code))
-    return Write(Opening(word) + Spell(code.Name()) + OptionalId(code.Block<tagTAVID>()) + '>');
-  if (const Word word = WordOf(kApplied, code.code)) return Write(Opening(word) + Spell(code.Name()) + '>');
-  if (WordOf(kNamedLinks, code.code)) return Link(code);
-  if (WordOf(kInformation, code.code)) return Section(code);
-  if (code.code >= TF_BEGIN_TABLE && code.code <= TF_COLBRK) return TableCode(code);
-  if (code.code >= TF_OK_BRIXA_OBJECT && code.code <= TF_REMOVE_CLASS_OBJECT) return Definition(code);
-  if (code.code >= TF_RECONCILE_OPTION && code.code <= TF_PROPERTY_TAV_FONT) return Definition(code);
+  if (const CodeWord word = FindWord(kMarks, code.code))
+    return Write(Opening(word) + FormatName(code.Name()) + FormatOptionalId(code.NumberAs<tagTAVID>()) + '>');
+  if (const CodeWord word = FindWord(kApplied, code.code))
+    return Write(Opening(word) + FormatName(code.Name()) + '>');
+  if (FindWord(kNamedLinks, code.code)) return Link(code);
+  if (FindWord(kInformation, code.code)) return Section(code);
+  if (code.code >= TF_BEGIN_TABLE && code.code <= TF_COLBRK) return WriteTableCode(code);
+  if (code.code >= TF_OK_BRIXA_OBJECT && code.code <= TF_REMOVE_CLASS_OBJECT) return WriteDefinition(code);
+  if (code.code >= TF_RECONCILE_OPTION && code.code <= TF_PROPERTY_TAV_FONT) return WriteDefinition(code);
   if (code.code >= TF_BRIXA_OBJECT && code.code <= TF_CLASS_OBJECT) return PlaceObject(code);
 
   switch (code.code) {
@@ -174,22 +175,23 @@ int32_t ToTMF::Dispatch(const Code& code) {
       contents_.back().recordCode = code.number == TF_RECORD_NEW ? TF_NONE : static_cast<TFCODE>(code.number);
       return 0;
     case TF_CUSTOM_HEADING:
-      return Heading(code.number);
+      return WriteHeadingMark(code.number);
     case TF_CHAR_ATTR_FLAGS:
-      return CharacterChanges(*code.Data<tagTAVCHARA>());
+      return WriteCharacterChanges(*code.DataAs<tagTAVCHARA>());
     case TF_PARAFORMAT:
-      return Write(spelling_.Paragraph(*code.Data<tagTAVPARA>(), kOwnCodes));
+      return Write(formatter_.FormatParagraphFormat(*code.DataAs<tagTAVPARA>(), kOwnCodes));
     case TF_END_CHAR_STYLE:
       return Write("</CS>");
     case TF_END_PEN:
       return Write("</PN>");
     case TF_END_FIELD:
-      return Write("</FD:" + Spell(code.Name()) + '>');
+      return Write("</FD:" + FormatName(code.Name()) + '>');
     case TF_COMMENT:
       return Comment(code.Text());
     case TF_GENERATE:
-      return WordOf(kGenerated, code.number) ? Write('<' + Letters(WordOf(kGenerated, code.number)) + '>')
-                                             : 0;
+      return FindWord(kGenerated, code.number)
+                 ? Write('<' + GetLetters(FindWord(kGenerated, code.number)) + '>')
+                 : 0;
 
     case TF_JUMP_LINK:
     case TF_OBJECT_LINK:
@@ -199,7 +201,7 @@ int32_t ToTMF::Dispatch(const Code& code) {
     case TFX_CUSTOM_LINK:
       return Link(code);
     case TF_POPUP_LINK:
-      return Popup(code);
+      return WritePopup(code);
     case TF_NOTE:
     case TF_DEFINE_NAMED_POPUP:
       return Note(code);
@@ -207,7 +209,7 @@ int32_t ToTMF::Dispatch(const Code& code) {
     case TF_FOOTER:
       return Section(code);
     case TF_RESERVED_D1:
-      return Capture(const_cast<uintptr_t*>(code.Data<uintptr_t>()));
+      return BeginCapture(const_cast<uintptr_t*>(code.DataAs<uintptr_t>()));
     case TF_RESERVED_D3:
       return code.number == lastCapture_ ? Write("<DW>") : TFERR_REFUSED;
     case TF_RESERVED_D4:
@@ -224,18 +226,19 @@ int32_t ToTMF::Dispatch(const Code& code) {
 
     case TF_TITLE:
     case TF_REV_DATE:
-      return InformationText(code.code == TF_TITLE ? "TT"_w : "RE"_w, Spell(code.Name()), code.number);
+      return WriteInformation(code.code == TF_TITLE ? "TT"_w : "RE"_w, FormatName(code.Name()), code.number);
     case TF_TITLE_PAGE:
-      return isOlder_ ? TFERR_NOT_HANDLED : InformationText("TP"_w, Spell(code.Name()), code.number);
+      return isVersion31_ ? TFERR_NOT_HANDLED
+                          : WriteInformation("TP"_w, FormatName(code.Name()), code.number);
     case TF_31_TITLE_PAGE:
     case TF_WALLPAPER:
     case TF_ADD_LEVEL:
     case TF_END_LIST:
-      return Definition(code);
+      return WriteDefinition(code);
     case TF_INCLUDE_DEF:
-      return hasDefinitions_ ? Definition(code) : Write("<DI:" + Spell(code.Name()) + '>');
+      return hasDefinitions_ ? WriteDefinition(code) : Write("<DI:" + FormatName(code.Name()) + '>');
     case TF_INCLUDE_TMF:
-      return Write("<FI:" + Spell(code.Name()) + '>');
+      return Write("<FI:" + FormatName(code.Name()) + '>');
     default:
       return TavFltWriteCode(code);
   }
@@ -244,13 +247,13 @@ int32_t ToTMF::Dispatch(const Code& code) {
 // Into the innermost table or cell of these contents that waits for its format, else into the file.
 int32_t ToTMF::Write(std::string_view bytes, size_t contents, bool intoCell) {
   if (isStyleSheet_) return TFERR_NOT_HANDLED;
-  if (intoCell) NeedCell();
+  if (intoCell) EnsureCell();
   for (size_t i = contents; i-- > 0; intoCell = true) {
     std::optional<Table>& table = contents_[i].table;
-    std::string* waiting = !table                              ? nullptr
-                           : intoCell && table->DoesCellWait() ? &table->cellContent
-                           : table->waits                      ? &table->content
-                                                               : nullptr;
+    std::string* waiting = !table                               ? nullptr
+                           : intoCell && table->IsCellPending() ? &table->cellContent
+                           : table->isPending                   ? &table->content
+                                                                : nullptr;
     if (!waiting && !contents_[i].isQuoted) continue;
     if (waiting) *waiting += bytes;
     if (!waiting) definitions_.out << bytes;
@@ -263,7 +266,7 @@ int32_t ToTMF::Write(std::string_view bytes, size_t contents, bool intoCell) {
 void ToTMF::WriteBanner(File& file, uint32_t banner) {
   if ((hasRecords_ && &file == &flat_) || (!banners_.insert(banner).second && banner != msg::kVersionBanner))
     return;
-  const std::string_view text = String(banner);
+  const std::string_view text = GetString(banner);
   const auto length = static_cast<int>(text.size());
   const int indent = std::max(8, (46 - length) / 2 + 4);
   const std::string stars(47, '*');
@@ -274,11 +277,11 @@ void ToTMF::WriteBanner(File& file, uint32_t banner) {
   file.out << "     " << stars << " </CM>" << kLineEnd;
 }
 
-std::string ToTMF::OptionalId(const tagTAVID* id, std::string_view before) const {
-  return id && writesIds_ ? std::string(before) + Spelling::Id(*id) : "";
+std::string ToTMF::FormatOptionalId(const tagTAVID* id, std::string_view separator) const {
+  return id && writesIds_ ? std::string(separator) + CodeFormatter::FormatId(*id) : "";
 }
 
-int32_t ToTMF::Record(const Code& code) {
+int32_t ToTMF::WriteRecord(const Code& code) {
   if (isStyleSheet_) return TFERR_NOT_HANDLED;
   Content& content = contents_.back();
   const std::string_view level = code.Name();
@@ -292,22 +295,22 @@ int32_t ToTMF::Record(const Code& code) {
   heading_.BeginRecord(!level.empty(), std::exchange(isHeadingAnnounced_, false));
   content.format.mask = 0;
   flat_.out << kLineEnd << "<RD";
-  if (const tagTAVID* id = code.Block<tagTAVID>(); id && writesRecordIds_)
-    flat_.out << ',' << (isOlder_ ? std::to_string(id->serial) : Spelling::Id(*id));
-  if (!level.empty()) flat_.out << ':' << Spell(level) << (heading_.IsAnnounced() ? ",CH" : "");
+  if (const tagTAVID* id = code.NumberAs<tagTAVID>(); id && writesRecordIds_)
+    flat_.out << ',' << (isVersion31_ ? std::to_string(id->serial) : CodeFormatter::FormatId(*id));
+  if (!level.empty()) flat_.out << ':' << FormatName(level) << (heading_.IsAnnounced() ? ",CH" : "");
   flat_.out << '>';
   return 0;
 }
 
-int32_t ToTMF::Heading(uintptr_t what) {
+int32_t ToTMF::WriteHeadingMark(uintptr_t mark) {
   if (isStyleSheet_) return TFERR_NOT_HANDLED;
-  if (isOlder_ || what > FLTHEADING_END || (what == FLTHEADING_END && heading_.IsAnnounced())) return 0;
-  if (what == FLTHEADING_ANNOUNCE) {
+  if (isVersion31_ || mark > FLTHEADING_END || (mark == FLTHEADING_END && heading_.IsAnnounced())) return 0;
+  if (mark == FLTHEADING_ANNOUNCE) {
     isHeadingAnnounced_ = true;
-  } else if (const uint32_t message = what == FLTHEADING_BEGIN ? heading_.Begin() : heading_.End()) {
+  } else if (const uint32_t message = mark == FLTHEADING_BEGIN ? heading_.Begin() : heading_.End()) {
     FltLogMessage(message);
   } else {
-    return Write(what == FLTHEADING_BEGIN ? "<BH>" : "<EH>");
+    return Write(mark == FLTHEADING_BEGIN ? "<BH>" : "<EH>");
   }
   return 0;
 }
@@ -335,92 +338,95 @@ int32_t ToTMF::Comment(std::string_view given) {
   return Write("<CM>" + text + "</CM>" + kLineEnd);
 }
 
-int32_t ToTMF::CharacterFormat(const tagTAVCHARA& format) {
+int32_t ToTMF::WriteCharacterFormat(const tagTAVCHARA& format) {
   flt::CFltChar& current = contents_.back().format;
   const uint32_t changes = FindChanges(current, format);
   if (!changes) return 0;
   tagTAVCHARA changed = current = format;
   changed.mask &= changes;
-  return Write(spelling_.Character(changed, kOwnCodes, changes & ~format.mask));
+  return Write(formatter_.FormatCharacterFormat(changed, kOwnCodes, changes & ~format.mask));
 }
 
 // A member that is not in the mask, and not zero, is no longer given.
-int32_t ToTMF::CharacterChanges(const tagTAVCHARA& changes) {
+int32_t ToTMF::WriteCharacterChanges(const tagTAVCHARA& changes) {
   tagTAVCHARA zero{.mask = UINT32_MAX}, values = changes;
   values.mask = UINT32_MAX;
   const uint32_t removed = FindChanges(zero, values) & ~changes.mask;
   flt::CFltChar& current = contents_.back().format;
   current.Merge(changes);
   current.mask &= ~removed;
-  return Write(spelling_.Character(changes, kOwnCodes, removed));
+  return Write(formatter_.FormatCharacterFormat(changes, kOwnCodes, removed));
 }
 
 int32_t ToTMF::Link(const Code& code) {
   const bool isNewer =
-      code.code == TF_ENDNOTE_LINK || code.code == TFX_CUSTOM_LINK || WordOf(kNamedLinks, code.code);
-  if (isOlder_ && isNewer) return TFERR_NOT_HANDLED;
+      code.code == TF_ENDNOTE_LINK || code.code == TFX_CUSTOM_LINK || FindWord(kNamedLinks, code.code);
+  if (isVersion31_ && isNewer) return TFERR_NOT_HANDLED;
   if (code.code == TFX_CUSTOM_LINK)
-    return Write("<UL:" + Spell(code.Name()) + ',' + std::string(code.SecondName()) + '>');
+    return Write("<UL:" + FormatName(code.Name()) + ',' + std::string(code.SecondName()) + '>');
   const std::string_view given = flt::GetLinkStyleName(code);
   const std::string style =
-      Spell(given.empty() ? String(flt::FindDefaultLinkStyle(code.code)->name) : given) + ',';
+      FormatName(given.empty() ? GetString(flt::FindDefaultLinkStyle(code.code)->nameId) : given) + ',';
 
   switch (code.code) {
     case TF_JUMP_LINK: {
-      const auto& link = *code.Data<FLTJUMPLINK>();
-      return Write("<JL:" + style + Spell(TextOf(link.destination)) + OptionalId(code.Block<tagTAVID>()) +
-                   OptionalName(link.locator) + '>');
+      const auto& link = *code.DataAs<FLTJUMPLINK>();
+      return Write("<JL:" + style + FormatName(ToStringView(link.destination)) +
+                   FormatOptionalId(code.NumberAs<tagTAVID>()) + OptionalName(link.locator) + '>');
     }
     case TF_OBJECT_LINK: {
-      const auto& link = *code.Data<FLTOBJECTLINK>();
+      const auto& link = *code.DataAs<FLTOBJECTLINK>();
       const std::string locator = OptionalName(link.locator);
-      std::string className = TextOf(link.className) == "Brixa Objects" ? "" : OptionalName(link.className);
+      std::string className =
+          ToStringView(link.className) == "Brixa Objects" ? "" : OptionalName(link.className);
       if (className.empty() && !locator.empty()) className = ",";
-      return Write("<OL:" + style + Spell(TextOf(link.object)) + className + locator +
+      return Write("<OL:" + style + FormatName(ToStringView(link.object)) + className + locator +
                    (link.fitsWindow ? ",ZM>" : ">"));
     }
     case TF_PROGRAM_LINK:
-      return Write("<PL:" + style + Spell(TextOf(code.Data<FLTPROGRAMLINK>()->command)) + '>');
+      return Write("<PL:" + style + FormatName(ToStringView(code.DataAs<FLTPROGRAMLINK>()->command)) + '>');
     case TF_QUERY_LINK: {
-      const auto& link = *code.Data<FLTQUERYLINK>();
-      return Write("<QL:" + style + Spell(TextOf(link.query)) + (link.showsOnlyHits ? ",RH" : "") +
+      const auto& link = *code.DataAs<FLTQUERYLINK>();
+      return Write("<QL:" + style + FormatName(ToStringView(link.query)) + (link.showsOnlyHits ? ",RH" : "") +
                    OptionalName(link.locator) + '>');
     }
     case TF_ENDNOTE_LINK: {
-      const auto& link = *code.Data<FLTQUERYNOTE>();
+      const auto& link = *code.DataAs<FLTQUERYNOTE>();
       const std::string title = OptionalName(link.title);
-      const std::string size =
-          link.width || link.height || !title.empty() ? spelling_.WindowSize(link.width, link.height) : "";
-      return Write("<EN:" + style + Spell(TextOf(link.query)) + size + title + '>');
+      const std::string size = link.width || link.height || !title.empty()
+                                   ? formatter_.FormatWindowSize(link.width, link.height)
+                                   : "";
+      return Write("<EN:" + style + FormatName(ToStringView(link.query)) + size + title + '>');
     }
     default:
-      return Write(Opening(WordOf(kNamedLinks, code.code)) + style + Spell(code.Name()) + '>');
+      return Write(Opening(FindWord(kNamedLinks, code.code)) + style + FormatName(code.Name()) + '>');
   }
 }
 
 int32_t ToTMF::PlaceObject(const Code& code) {
-  if (isOlder_ != (code.code == TF_31_OBJECT)) return TFERR_NOT_HANDLED;
+  if (isVersion31_ != (code.code == TF_31_OBJECT)) return TFERR_NOT_HANDLED;
   std::string object;
   if (code.code == TF_BRIXA_OBJECT || code.code == TF_OLE_OBJECT) {
-    object = (code.code == TF_OLE_OBJECT ? "OL:" : "FO:") + Spell(code.Name());
+    object = (code.code == TF_OLE_OBJECT ? "OL:" : "FO:") + FormatName(code.Name());
   } else {
-    const auto& name = *code.Data<FLTOBJECTNAME>();
+    const auto& name = *code.DataAs<FLTOBJECTNAME>();
     const std::string_view className =
-        isOlder_ && TextOf(name.className) == "Picture" ? "Metafile" : TextOf(name.className);
-    object = (isOlder_ ? "" : "CL:") + Spell(TextOf(name.name)) + ',' + Spell(className);
+        isVersion31_ && ToStringView(name.className) == "Picture" ? "Metafile" : ToStringView(name.className);
+    object = (isVersion31_ ? "" : "CL:") + FormatName(ToStringView(name.name)) + ',' + FormatName(className);
   }
-  return Write("<OB:" + object + spelling_.Placement(code.Block<tagTAVXPICTURE>()) + '>');
+  return Write("<OB:" + object + formatter_.FormatPlacement(code.NumberAs<tagTAVXPICTURE>()) + '>');
 }
 
-int32_t ToTMF::Popup(const Code& code) {
-  const FLTPOPUPLINK link = code.data ? *code.Data<FLTPOPUPLINK>() : FLTPOPUPLINK{};
+int32_t ToTMF::WritePopup(const Code& code) {
+  const FLTPOPUPLINK link = code.data ? *code.DataAs<FLTPOPUPLINK>() : FLTPOPUPLINK{};
   std::string text = "<PW";
-  if (code.data || isOlder_) {
-    text += ':' + Spell(TextOf(link.style).empty() ? String(flt::FindDefaultLinkStyle(code.code)->name)
-                                                   : link.style);
-    text += spelling_.WindowSize(link.width, link.height);
+  if (code.data || isVersion31_) {
+    text += ':' + FormatName(ToStringView(link.style).empty()
+                                 ? GetString(flt::FindDefaultLinkStyle(code.code)->nameId)
+                                 : link.style);
+    text += formatter_.FormatWindowSize(link.width, link.height);
   }
-  if (!isOlder_) text += OptionalName(link.title) + FieldUnless(link.field, "Popup");
+  if (!isVersion31_) text += OptionalName(link.title) + FieldUnless(link.field, "Popup");
   Write(text + '>');
   contents_.push_back({TF_START_LINK_TEXT, TFEXCLUDE_POPUP, "<LT>"});
   return 0;
@@ -428,25 +434,25 @@ int32_t ToTMF::Popup(const Code& code) {
 
 int32_t ToTMF::Note(const Code& code) {
   const bool isNamed = code.code == TF_DEFINE_NAMED_POPUP;
-  const FLTNOTE note = code.data ? *code.Data<FLTNOTE>() : FLTNOTE{};
-  if (isNamed && (isOlder_ || isStyleSheet_)) return TFERR_NOT_HANDLED;
-  if (isNamed && TextOf(note.title).empty()) return kNeedsName;
+  const FLTNOTE note = code.data ? *code.DataAs<FLTNOTE>() : FLTNOTE{};
+  if (isNamed && (isVersion31_ || isStyleSheet_)) return TFERR_NOT_HANDLED;
+  if (isNamed && ToStringView(note.title).empty()) return kNeedsName;
   if (contents_.size() > 1) {
-    ++contents_.back().refusedNotes;
+    ++contents_.back().rejectedNotes;
     return TFERR_REFUSED;
   }
   if (isNamed) WriteBanner(flat_, msg::kNamedPopupsBanner);
   std::string text = isNamed ? "<DP" : "<NT";
-  if (code.data || isOlder_) text += ':' + spelling_.WindowSize(note.width, note.height).substr(1);
-  if (!isOlder_) text += OptionalName(note.title) + FieldUnless(note.field, "Note");
-  Write(text + spelling_.Mode(isNamed ? code.number : 0) + '>');
+  if (code.data || isVersion31_) text += ':' + formatter_.FormatWindowSize(note.width, note.height).substr(1);
+  if (!isVersion31_) text += OptionalName(note.title) + FieldUnless(note.field, "Note");
+  Write(text + formatter_.FormatMode(isNamed ? code.number : 0) + '>');
   contents_.push_back(
       {isNamed ? TF_END_NAMED_POPUP : TF_END_NOTE, TFEXCLUDE_POPUP, isNamed ? "</DP>\r\n" : "</NT>\r\n"});
   return 0;
 }
 
 // A flat file can hold only one captured text at a time.
-int32_t ToTMF::Capture(uintptr_t* handle) {
+int32_t ToTMF::BeginCapture(uintptr_t* handle) {
   if (isStyleSheet_) return TFERR_NOT_HANDLED;
   if (contents_.size() > 1) return TFERR_REFUSED;
   *handle = ++lastCapture_;
@@ -457,23 +463,23 @@ int32_t ToTMF::Capture(uintptr_t* handle) {
 
 // Headers, footers and information. They stand between records or in their text, not in what stands apart.
 int32_t ToTMF::Section(const Code& code) {
-  const bool isInformation = WordOf(kInformation, code.code), isQuoted = isInformation && isOlder_;
+  const bool isInformation = FindWord(kInformation, code.code), isQuoted = isInformation && isVersion31_;
   if (isStyleSheet_ || contents_.size() > 1 || contents_[0].table || (isQuoted && !hasDefinitions_))
     return TFERR_REFUSED;
-  const std::string word = Letters(isInformation            ? WordOf(kInformation, code.code)
-                                   : code.code == TF_HEADER ? "HE"_w
-                                                            : "FO"_w);
+  const std::string word = GetLetters(isInformation            ? FindWord(kInformation, code.code)
+                                      : code.code == TF_HEADER ? "HE"_w
+                                                               : "FO"_w);
   EndLevelList();
   WriteBanner(isQuoted ? definitions_ : flat_, msg::kInformationBanner);
   contents_.push_back({TF_END_RESOURCE, isInformation ? +TFEXCLUDE_INFORMATION : +TFEXCLUDE_HEADER,
                        (isQuoted ? "\">" : "</" + word + '>') + kLineEnd, isQuoted});
-  return Write('<' + word + (isQuoted ? ":\"" : spelling_.Mode(code.number) + '>'));
+  return Write('<' + word + (isQuoted ? ":\"" : formatter_.FormatMode(code.number) + '>'));
 }
 
 int32_t ToTMF::EndContent(TFCODE end) {
   Content& content = contents_.back();
-  if (content.refusedNotes && (end == TF_END_NOTE || end == TF_END_NAMED_POPUP)) {
-    --content.refusedNotes;
+  if (content.rejectedNotes && (end == TF_END_NOTE || end == TF_END_NAMED_POPUP)) {
+    --content.rejectedNotes;
     return TFERR_REFUSED;
   }
   if (content.end != end) return TFERR_REFUSED;
@@ -483,11 +489,11 @@ int32_t ToTMF::EndContent(TFCODE end) {
   return 0;
 }
 
-int32_t ToTMF::InformationText(Word word, const std::string& parameters, uintptr_t mode) {
+int32_t ToTMF::WriteInformation(CodeWord word, const std::string& parameters, uintptr_t mode) {
   if (isStyleSheet_) return TFERR_NOT_HANDLED;
-  const std::string code = Opening(word) + parameters + spelling_.Mode(mode);
-  if (hasDefinitions_ && (isOlder_ || hasRecords_ || contents_.size() > 1))
-    return Define(msg::kInformationBanner, code);
+  const std::string code = Opening(word) + parameters + formatter_.FormatMode(mode);
+  if (hasDefinitions_ && (isVersion31_ || hasRecords_ || contents_.size() > 1))
+    return WriteDefinitionCode(msg::kInformationBanner, code);
   if (contents_.size() > 1 || contents_[0].table) return TFERR_REFUSED;
   WriteBanner(flat_, msg::kInformationBanner);
   return Write(code + '>' + kLineEnd);

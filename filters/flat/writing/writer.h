@@ -13,7 +13,7 @@ namespace flat {
 
 class ToTMF final : public flt::CToFilter {
  public:
-  explicit ToTMF(const flt::FilterStart& start);
+  explicit ToTMF(const flt::FilterStartInfo& start);
 
   int32_t Open(const std::string& name) override;
   int32_t WriteCode(const flt::Code& code) override;
@@ -22,16 +22,16 @@ class ToTMF final : public flt::CToFilter {
  private:
   struct File {
     explicit File(const flt::Messages& messages) : out(messages) {}
-    std::string path, place;  // where it will lie, and where it is written
+    std::string path, temporaryPath;  // where it will lie, and where it is written
     Output out;
   };
 
   // The format of a table, and of a cell, may come behind its content, which waits for it then.
   struct Table {
     uint32_t flags;  // FLTTABLE_
-    bool waits;
+    bool isPending;
     std::string content;
-    enum { kNoRow, kNoCell, kFirstCellBegunByText, kCellWaits, kCellWritten } state = kNoRow;
+    enum { kNoRow, kNoCell, kFirstCellBegunByText, kCellPending, kCellWritten } state = kNoRow;
     std::string cellContent;
     bool isHeaderRow = false;
     // What has begun by itself. A sender may begin it once more, as long as it is empty.
@@ -40,7 +40,7 @@ class ToTMF final : public flt::CToFilter {
     bool IsAutomatic() const {
       return (flags & (FLTTABLE_AUTOMATIC | FLTTABLE_NO_BREAKS)) == FLTTABLE_AUTOMATIC;
     }
-    bool DoesCellWait() const { return state == kFirstCellBegunByText || state == kCellWaits; }
+    bool IsCellPending() const { return state == kFirstCellBegunByText || state == kCellPending; }
   };
 
   // The records, or a text that stands apart from what is around it.
@@ -51,7 +51,7 @@ class ToTMF final : public flt::CToFilter {
     bool isQuoted = false;  // information of the older format, which stands in the definition file
     flt::CFltChar format;
     TFCODE recordCode = TF_NONE;  // what TF_RECORD_NEW stands for
-    uint32_t refusedNotes = 0;
+    uint32_t rejectedNotes = 0;
     std::optional<Table> table;
   };
 
@@ -60,57 +60,57 @@ class ToTMF final : public flt::CToFilter {
   int32_t GetFailure() const {
     return flat_.out.GetResult() ? flat_.out.GetResult() : definitions_.out.GetResult();
   }
-  int32_t Dispatch(const flt::Code& code);
+  int32_t DispatchCode(const flt::Code& code);
   int32_t Write(std::string_view bytes) { return Write(bytes, contents_.size(), true); }
   int32_t Write(std::string_view bytes, size_t contents, bool intoCell);
   void WriteBanner(File& file, uint32_t banner);
   int32_t EndFile(File& file);
-  std::string OptionalId(const tagTAVID* id, std::string_view before = ",") const;
+  std::string FormatOptionalId(const tagTAVID* id, std::string_view separator = ",") const;
 
-  int32_t Record(const flt::Code& code);
-  int32_t Heading(uintptr_t what);
+  int32_t WriteRecord(const flt::Code& code);
+  int32_t WriteHeadingMark(uintptr_t mark);
   int32_t Text(std::string_view text);
   int32_t Comment(std::string_view text);
-  int32_t CharacterFormat(const tagTAVCHARA& format);
-  int32_t CharacterChanges(const tagTAVCHARA& changes);
+  int32_t WriteCharacterFormat(const tagTAVCHARA& format);
+  int32_t WriteCharacterChanges(const tagTAVCHARA& changes);
   int32_t Link(const flt::Code& code);
   int32_t PlaceObject(const flt::Code& code);
-  int32_t Popup(const flt::Code& code);
+  int32_t WritePopup(const flt::Code& code);
   int32_t Note(const flt::Code& code);
-  int32_t Capture(uintptr_t* handle);
+  int32_t BeginCapture(uintptr_t* handle);
   int32_t Section(const flt::Code& code);
   int32_t EndContent(TFCODE end);
-  int32_t InformationText(Word word, const std::string& parameters, uintptr_t mode);
+  int32_t WriteInformation(CodeWord word, const std::string& parameters, uintptr_t mode);
 
   // ---- write_tables.cpp
-  int32_t TableCode(const flt::Code& code);
+  int32_t WriteTableCode(const flt::Code& code);
   void BeginTable(const flt::Code& code);
   void BeginRow(bool isHeader);
-  void BeginCell(const tagTAVCELL* format, uintptr_t word);
-  void NeedCell();
-  void WriteCell(const tagTAVCELL* format, uintptr_t word);
+  void BeginCell(const tagTAVCELL* format, uintptr_t attributes);
+  void EnsureCell();
+  void WriteCell(const tagTAVCELL* format, uintptr_t attributes);
   void EndCell();
   void EndTable(const tagTAVTABLE* format);
 
   // ---- write_definitions.cpp
-  int32_t Definition(const flt::Code& code);
-  int32_t Define(std::optional<uint32_t> banner, const std::string& code);
+  int32_t WriteDefinition(const flt::Code& code);
+  int32_t WriteDefinitionCode(std::optional<uint32_t> banner, const std::string& code);
   void EndLevelList();
-  int32_t DefineCharacterStyle(uint32_t banner, const std::string& start,
+  int32_t DefineCharacterStyle(uint32_t banner, const std::string& codeStart,
                                const tagFLTCHARPARADEF& definition);
   int32_t DefineParagraphStyle(const flt::Code& code);
   int32_t DefineField(const flt::Code& code);
   int32_t DefineFont(const flt::Code& code);
   int32_t DefineHitList(const flt::Code& code);
   int32_t RenameOrRemove(const flt::Code& code);
-  int32_t NameObjectFile(const flt::Code& question);
+  int32_t ChooseObjectFile(const flt::Code& question);
   int32_t DefineObject(const flt::Code& code);
   int32_t DefineProperty(const flt::Code& code);
-  std::string FindLastingPath(std::string_view place) const;
-  std::string SpellFile(std::string_view place) const;
+  std::string GetFinalPath(std::string_view temporaryPath) const;
+  std::string FormatFilePath(std::string_view temporaryPath) const;
 
-  const Spelling spelling_;
-  const bool isOlder_, isStyleSheet_, hasDefinitions_;
+  const CodeFormatter formatter_;
+  const bool isVersion31_, isStyleSheet_, hasDefinitions_;
   const bool writesRecordIds_, writesIds_, writesComments_, writesInclude_, writesFullPaths_;
   const std::string folderExtension_;
 
@@ -119,7 +119,7 @@ class ToTMF final : public flt::CToFilter {
   std::string objectPath_;  // lent to whoever asked for it
   std::set<uint32_t> banners_;
   std::vector<Content> contents_;  // empty while nothing is open
-  uint32_t disabled_ = 0;
+  uint32_t disableCount_ = 0;
   uintptr_t lastCapture_ = 0;
   bool hasRecords_ = false, isHeadingAnnounced_ = false, isLevelListOpen_ = false;
   HeadingState heading_;

@@ -12,7 +12,7 @@ namespace framework {
 // Renames styles, or turns them into levels, fields, highlighters, groups and breaks.
 class Remapper final : public flt::ChainFilter {
  public:
-  explicit Remapper(const flt::FilterStart& start);
+  explicit Remapper(const flt::FilterStartInfo& start);
   int32_t WriteCode(const flt::Code& code) override;
 
   static constexpr std::string_view kLevelSection = "Level Styles", kUsesLevelsOption = "Use Level Styles";
@@ -39,12 +39,12 @@ class Remapper final : public flt::ChainFilter {
 // Begins a new output at each record of a level.
 class FileSplitter final : public flt::ChainFilter {
  public:
-  explicit FileSplitter(const flt::FilterStart& start);
+  explicit FileSplitter(const flt::FilterStartInfo& start);
   int32_t WriteCode(const flt::Code& code) override;
 
  private:
   std::string level_, pattern_;
-  bool resends_;
+  bool resendsDefinitions_;
   bool holdsHeading_ = false;  // a heading is announced ahead of its record, which may begin the next output
 };
 
@@ -53,9 +53,9 @@ int32_t RunCommandLine(const flt::TransformCall& call);
 int32_t Create(const flt::StepCall& call);
 int32_t Confirm(const flt::StepCall& call);
 int32_t Optimize(const flt::StepCall& call);
-int32_t Convert(const flt::StepCall& call);
-int32_t Extract(const flt::StepCall& call);
-int32_t Transform(const flt::StepCall& call);
+int32_t ConvertFiles(const flt::StepCall& call);
+int32_t ExtractInfobase(const flt::StepCall& call);
+int32_t TransformFiles(const flt::StepCall& call);
 
 // The values of the options "Language" and "Compression" that ask for nothing.
 constexpr char kDefaultLanguage[] = "Default";

@@ -18,7 +18,7 @@ constexpr uint64_t kStatusInterval = 200;
 std::vector<std::string> MakeArguments(const std::string& line, const flt::TransformCall& call) {
   std::vector<std::string> arguments = platform::SplitCommandLine(line);
   for (std::string& argument : arguments) {
-    argument = flt::ExpandCodes(argument, [&](char letter) -> std::optional<std::string> {
+    argument = flt::ExpandPlaceholders(argument, [&](char letter) -> std::optional<std::string> {
       if (letter != 'I' && letter != 'O') return std::nullopt;
       return std::filesystem::absolute(letter == 'I' ? call.input : call.output).string();
     });
@@ -43,11 +43,11 @@ int32_t RunCommandLine(const flt::TransformCall& call) {
   }
 
   const auto timeBefore = GetFileTime(call.output);
-  uint64_t asked = platform::Milliseconds();
+  uint64_t asked = platform::GetMonotonicMilliseconds();
   const platform::ProgramResult result = platform::RunProgram({arguments}, [&] {
-    if (platform::Milliseconds() - asked < kStatusInterval) return true;
-    asked = platform::Milliseconds();
-    return messages.GoesOn();
+    if (platform::GetMonotonicMilliseconds() - asked < kStatusInterval) return true;
+    asked = platform::GetMonotonicMilliseconds();
+    return messages.ShouldContinue();
   });
 
   if (result.kind == platform::ProgramResult::kCancelled) {
@@ -64,16 +64,16 @@ int32_t RunCommandLine(const flt::TransformCall& call) {
   const int code = result.code + (result.kind == platform::ProgramResult::kKilled ? kSignalBase : 0);
   messages.FltLogMessage(msg::kCommandReturned, {name, code});
   if (code > kSignalBase && code <= kSignalBase + kMostSignals) {
-    return messages.FailBecause(
-        TFERR_GENERAL, common::FormatPrintf(messages.String(msg::kCommandCrashed), {code - kSignalBase}));
+    return messages.FailWithReason(
+        TFERR_GENERAL, common::FormatPrintf(messages.GetString(msg::kCommandCrashed), {code - kSignalBase}));
   }
   std::error_code missing;
   const bool hasOutput = GetFileTime(call.output) != timeBefore &&
                          std::filesystem::file_size(call.output, missing) > 0 && !missing;
   if (code == 0) return 0;
   if (!hasOutput) {
-    return messages.FailBecause(TFERR_GENERAL,
-                                common::FormatPrintf(messages.String(msg::kCommandWroteNothing), {code}));
+    return messages.FailWithReason(
+        TFERR_GENERAL, common::FormatPrintf(messages.GetString(msg::kCommandWroteNothing), {code}));
   }
   messages.FltLogMessage(msg::kCommandMayBeIncomplete, {name, code});
   // The next run must not take it for up to date.

@@ -7,16 +7,16 @@
 
 namespace framework {
 
-FileSplitter::FileSplitter(const flt::FilterStart& start)
+FileSplitter::FileSplitter(const flt::FilterStartInfo& start)
     : ChainFilter(start),
       level_(flt::FltOptGetStr(start.options, "Level")),
       pattern_(flt::FltOptGetStr(start.options, "Format")),
-      resends_(flt::FltOptGetInt(start.options, "ReDef", 1) != 0) {
+      resendsDefinitions_(flt::FltOptGetInt(start.options, "ReDef", 1) != 0) {
   if (level_.empty()) {
     FltLogMessage(msg::kNoSplitLevel);
     flt::Fail(TFERR_NO_OPTION);
   }
-  if (resends_) Session()->resendsDefinitions = true;
+  if (resendsDefinitions_) Session()->resendsDefinitions = true;
 }
 
 int32_t FileSplitter::WriteCode(const flt::Code& code) {
@@ -24,9 +24,10 @@ int32_t FileSplitter::WriteCode(const flt::Code& code) {
       std::exchange(holdsHeading_, code.code == TF_CUSTOM_HEADING && code.number == FLTHEADING_ANNOUNCE);
   if (holdsHeading_) return 0;
   if (code.code == TF_RECORD_NEW && platform::EqualNoCase(code.Name(), level_)) {
-    if (const int32_t result = TavFlt_SplitOutputFileA(Session(), pattern_.c_str(), code.Data<char>()))
+    if (const int32_t result = TavFlt_SplitOutputFileA(Session(), pattern_.c_str(), code.DataAs<char>()))
       return result;
-    if (resends_) flt::Check(TavFlt_RequestFromFilter(Session(), FLTREQUEST_RESEND_DEFINITIONS, nullptr, 0));
+    if (resendsDefinitions_)
+      flt::Check(TavFlt_RequestFromFilter(Session(), FLTREQUEST_RESEND_DEFINITIONS, nullptr, 0));
   }
   if (heldHeading) flt::Check(next_(TF_CUSTOM_HEADING, nullptr, FLTHEADING_ANNOUNCE));
   return next_(code);

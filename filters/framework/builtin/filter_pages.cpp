@@ -146,7 +146,7 @@ Pages CommandLinePages(const tagFLTOPTDATA&) {
   return {{.dialog = 120,
            .help = 1512,
            .rows = {TextRow(kCommand, "CmdLine"), CheckRow(SkipOrDelete::kSkip, "FltOpt_SkipUpToDate"),
-                    CheckRow(SkipOrDelete::kDelete, "FltOpt_DeleteOutput").Unless(SkipOrDelete::kSkip)},
+                    CheckRow(SkipOrDelete::kDelete, "FltOpt_DeleteOutput").EnableUnless(SkipOrDelete::kSkip)},
            .procedure = std::make_shared<SkipOrDelete>()}};
 }
 

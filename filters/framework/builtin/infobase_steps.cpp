@@ -10,8 +10,8 @@
 #include "filters/kit/open_infobase.h"
 #include "filters/kit/strings.enu.h"
 #include "platform/code_page.h"
+#include "platform/file_replacement.h"
 #include "platform/path.h"
-#include "platform/replacement.h"
 
 namespace framework {
 namespace {
@@ -45,16 +45,16 @@ class InfobaseStep : protected flt::Messages {
   void CheckCall(int32_t result, uint32_t message) const {
     if (result == TAV_OK) return;
     const std::string reason = Tav_GetErrorA();
-    const FLTLOGTYPE type = flt::ParseMessage(String(message)).type;
+    const FLTLOGTYPE type = flt::ParseMessage(GetString(message)).type;
     // A message that the log would hide leaves it to the step's own.
     if (Tool()->logObject && type > Tool()->logObject->GetHighestClass())
-      Fail(FailBecause(TFERR_GENERAL, reason));
+      Fail(FailWithReason(TFERR_GENERAL, reason));
     FltLogMessage(message, {reason});
-    NoteFailure(reason);
+    SetLastFailure(reason);
     Fail(TFERR_GENERAL);
   }
-  void CheckCall(int32_t result, const Stage& stage, uint32_t message) const {
-    if (result != TAV_OK && stage.stopped) Fail(TFERR_CANCELLED);
+  void CheckCall(int32_t result, const ProgressStage& stage, uint32_t message) const {
+    if (result != TAV_OK && stage.isStopped) Fail(TFERR_CANCELLED);
     CheckCall(result, message);
   }
   void CheckFile(int error, const std::string& path) const {
@@ -66,27 +66,27 @@ class InfobaseStep : protected flt::Messages {
 
   // Refuses a file that is in use before the work begins.
   void CheckUnused(const std::string& path) const {
-    const int problem = platform::TestAlone(path);
+    const int problem = platform::CheckNotOpen(path);
     if (problem != platform::kFileNotFound) CheckFile(problem, path);
   }
 
   // The new file is for the manager to write.
-  void BeginBeside(platform::Replacement& file, const std::string& target) const {
+  void BeginBeside(platform::FileReplacement& file, const std::string& target) const {
     CheckFile(file.Begin(target), target);
     file.GetFile().Close();
   }
 
   // Somebody may have opened the old edition since the work began, which can be hours ago.
-  void TakePlace(platform::Replacement& made, const std::string& output) const {
+  void TakePlace(platform::FileReplacement& made, const std::string& output) const {
     const int error = made.Commit();
     if (error == platform::kSharingViolation)
-      FailWith(msg::kOpenedMeanwhile, TFERR_FILE, {output, made.Keep(String(msg::kNewFile))});
+      FailWith(msg::kOpenedMeanwhile, TFERR_FILE, {output, made.KeepNextToTarget(GetString(msg::kNewFile))});
     CheckFile(error, output);
   }
 
   // Tells the user what begins now.
-  Stage Begin(const Stage& stage, uint32_t text) const {
-    if (!UpdateStatus(stage.base, 0, "", String(text))) Fail(TFERR_CANCELLED);
+  ProgressStage Begin(const ProgressStage& stage, uint32_t text) const {
+    if (!UpdateStatus(stage.base, 0, "", GetString(text))) Fail(TFERR_CANCELLED);
     return stage;
   }
 
@@ -106,7 +106,7 @@ class InfobaseStep : protected flt::Messages {
   }
 
   static std::string FileOf(const tagFLTFILENODE& node) {
-    if (flt::TextOf(node.file).empty()) Fail(TFERR_PARAMETER);
+    if (flt::ToStringView(node.file).empty()) Fail(TFERR_PARAMETER);
     return node.file;
   }
 
@@ -130,8 +130,8 @@ class CreateStep : InfobaseStep {
     if (optimizes) options.compression = kNoCompression;
     // Nothing stands in its place until it is complete: the disk may get full, or the user stop it.
     CheckUnused(output);
-    platform::Replacement::RemoveAbandoned(output);
-    platform::Replacement draft, copy;
+    platform::FileReplacement::RemoveAbandoned(output);
+    platform::FileReplacement draft, copy;
     BeginBeside(draft, output);
     if (optimizes) BeginBeside(copy, output);
 
@@ -142,8 +142,8 @@ class CreateStep : InfobaseStep {
     AddField(made, "Popup", "IndexPopups");
     if (const int32_t result = Import(made)) return result;
 
-    Stage indexing = Begin({Tool(), 50, optimizes ? 4u : 2u}, msg::kIndexingInfobase);
-    CheckCall(Tav_CommitA(made, Stage::OnProgress, &indexing), indexing, msg::kStepFailure);
+    ProgressStage indexing = Begin({Tool(), 50, optimizes ? 4u : 2u}, msg::kIndexingInfobase);
+    CheckCall(Tav_CommitA(made, ProgressStage::OnProgress, &indexing), indexing, msg::kStepFailure);
     infobase.reset();
     if (optimizes) Compress(draft.GetPath(), copy.GetPath());
     TakePlace(optimizes ? copy : draft, output);
@@ -162,7 +162,7 @@ class CreateStep : InfobaseStep {
       flt::FltStrNCopy(options.passPhrase, Build().passPhrase, sizeof options.passPhrase);
     }
     const std::string language = flt::FltOptGetStr(call_.options, "Language");
-    if (language != kDefaultLanguage && language != String(msg::kDefault))
+    if (language != kDefaultLanguage && language != GetString(msg::kDefault))
       flt::FltStrNCopy(options.language, language, sizeof options.language);
 
     options.compression = FltOptGetInt(call_.options, "Compress", kGoodCompression);
@@ -211,7 +211,7 @@ class CreateStep : InfobaseStep {
   }
 
   int32_t Import(tagTAV* infobase) const {
-    Stage reading{Tool(), 0, 2};
+    ProgressStage reading{Tool(), 0, 2};
     tagFLTSESSION* begun = nullptr;
     if (const int32_t result =
             TavFlt_BeginImportSessionA(Tool(), nullptr, infobase, nullptr, nullptr, &begun))
@@ -220,19 +220,20 @@ class CreateStep : InfobaseStep {
     if (const int32_t result =
             TavFlt_LoadChainFiltersA(begun, FLTTYPE_STEP, call_.name.c_str(), Tool()->stepOptionString))
       return result;
-    TavFlt_RegisterFltStatusCallBackA(begun, Stage::OnStatus, &reading);
+    TavFlt_RegisterFltStatusCallBackA(begun, ProgressStage::OnStatus, &reading);
     begun->outputName = call_.Output().file;
     return ParseAndClose(begun, call_.input);
   }
 
   void Compress(const std::string& draft, const std::string& output) {
-    Stage optimizing = Begin({Tool(), 75, 4}, msg::kOptimizingInfobase);
+    ProgressStage optimizing = Begin({Tool(), 75, 4}, msg::kOptimizingInfobase);
     auto options = flt::NewRecord<tagTAVOPTIMIZEOPTIONSA>();
     options.flags = TAVOPTIMIZE_COMPRESSION;
     options.compression = kTableCompression;
     options.table = kBestTable;
-    CheckCall(Tav_OptimizeA(Open(draft).get(), output.c_str(), &options, Stage::OnProgress, &optimizing),
-              optimizing, msg::kStepFailure);
+    CheckCall(
+        Tav_OptimizeA(Open(draft).get(), output.c_str(), &options, ProgressStage::OnProgress, &optimizing),
+        optimizing, msg::kStepFailure);
   }
 
   InfobasePtr master_;
@@ -247,8 +248,9 @@ class ConfirmStep : InfobaseStep {
     std::string base;
     flt::IsMainFilter(call_.name, &base);
     if (!platform::EqualNoCase(base, "Confirm")) return 0;
-    Stage checking = Begin({Tool()}, msg::kCheckingInfobase);
-    CheckCall(Tav_Confirm(infobase.get(), IsSet("Fast"), Stage::OnProgress, &checking), checking, failure_);
+    ProgressStage checking = Begin({Tool()}, msg::kCheckingInfobase);
+    CheckCall(Tav_Confirm(infobase.get(), IsSet("Fast"), ProgressStage::OnProgress, &checking), checking,
+              failure_);
     return 0;
   }
 };
@@ -258,13 +260,13 @@ class OptimizeStep : InfobaseStep {
   explicit OptimizeStep(const flt::StepCall& call) : InfobaseStep(call, msg::kAnyError) {}
 
   int32_t Run() {
-    const std::string input = FileOf(call_.Input()), output(flt::TextOf(call_.Output().file));
+    const std::string input = FileOf(call_.Input()), output(flt::ToStringView(call_.Output().file));
     if (output.empty() || platform::ArePathsEquivalent(input, output)) {
       CopyInPlace(input);
     } else {
       const InfobasePtr infobase = Open(input);
       CheckUnused(output);
-      platform::Replacement copy;  // an earlier file stays until this one is complete
+      platform::FileReplacement copy;  // an earlier file stays until this one is complete
       BeginBeside(copy, output);
       Copy(infobase.get(), copy.GetPath());
       TakePlace(copy, output);
@@ -285,7 +287,7 @@ class OptimizeStep : InfobaseStep {
     platform::CFile guard;
     CheckFile(guard.TryOpen(platform::kOpenWrite, path), path);
     InfobasePtr infobase = Open(path);
-    platform::Replacement copy;
+    platform::FileReplacement copy;
     BeginBeside(copy, path);
     const bool isChanged = Copy(infobase.get(), copy.GetPath());
     infobase.reset();
@@ -301,8 +303,8 @@ class OptimizeStep : InfobaseStep {
     auto options = flt::NewRecord<tagTAVOPTIMIZEOPTIONSA>();
     ReadCompression(&options);
     ReadSecurity(infobase, &options);
-    Stage copying = Begin({Tool()}, msg::kOptimizingInfobase);
-    CheckCall(Tav_OptimizeA(infobase, output.c_str(), &options, Stage::OnProgress, &copying), copying,
+    ProgressStage copying = Begin({Tool()}, msg::kOptimizingInfobase);
+    CheckCall(Tav_OptimizeA(infobase, output.c_str(), &options, ProgressStage::OnProgress, &copying), copying,
               failure_);
     return options.flags != 0;
   }

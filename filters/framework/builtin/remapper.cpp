@@ -66,7 +66,7 @@ flt::OptionEntries Remapper::ReadOrderedLevels(const tagFLTOPTREAD* options) {
   return levels;
 }
 
-Remapper::Remapper(const flt::FilterStart& start) : ChainFilter(start) {
+Remapper::Remapper(const flt::FilterStartInfo& start) : ChainFilter(start) {
   for (const auto& [style, level] : ReadOrderedLevels(start.options)) {
     unsentLevels_.push_back((level.empty() ? style : level).substr(0, kLongestName));
     mappings_.emplace(platform::ToLower(style), Mapping{&kLevels, unsentLevels_.back()});

@@ -1,12 +1,12 @@
 // A log that is an infobase. Its styles stand in ValRpt.STY.
 #include "filters/framework/builtin/step_tools.h"
+#include "filters/framework/pipeline/confirm_overwriting.h"
 #include "filters/framework/pipeline/hosted.h"
-#include "filters/framework/pipeline/places.h"
 #include "filters/framework/strings.enu.h"
 #include "filters/framework/tools/tool_session.h"
 #include "filters/kit/formats.h"
+#include "platform/file_replacement.h"
 #include "platform/mixed_text.h"
-#include "platform/replacement.h"
 
 using namespace framework;
 
@@ -36,7 +36,7 @@ class ReportLog : public Log {
     return answer >= -TFERR_NOT_INITIALIZED ? -answer : answer;
   }
 
-  flt::CodeSink Sink() override { return out_; }
+  flt::CodeSink GetSink() override { return out_; }
   int32_t Finish() override { return EndImport(); }
 
  protected:
@@ -51,27 +51,27 @@ class ReportLog : public Log {
     out_.Text(platform::MixedToRecordText(file));
   }
 
-  void Show(const tagFLTPOSINFO* position, const flt::ParsedMessage& message,
-            const std::string& filled) override {
+  void ShowMessage(const tagFLTPOSINFO* position, const flt::ParsedMessage& message,
+                   const std::string& filled) override {
     const char* field = flt::GetLogClassName(message.type);
     out_(separator_);
     if (field) {
       out_(TF_FIELD, field);
-      out_.Text(ShownClassName(tool_.get(), message.type));
+      out_.Text(GetLocalizedClassName(tool_.get(), message.type));
       out_(TF_CHAR_STYLE, kMessageIdStyle);
       out_.Text(" " + std::string(message.source) + std::to_string(message.number));
       out_(TF_END_CHAR_STYLE, kMessageIdStyle);
       out_.Text("  ");
     }
-    if (position) ShowPosition(ShownPosition(tool_.get(), *position));
-    out_.Text(platform::MixedToRecordText(flt::OnOneLine(filled)));
+    if (position) ShowPosition(LocalizePosition(tool_.get(), *position));
+    out_.Text(platform::MixedToRecordText(flt::ToSingleLine(filled)));
     if (field) out_(TF_END_FIELD, field);
   }
 
   void ShowPosition(const tagFLTPOSINFO& position) {
     const std::string place = flt::GetPosInfoStr(position);
     if (place.empty()) return;
-    const std::string command = flt::FormatPosStr(flt::TextOf(position.programLink), position);
+    const std::string command = flt::FormatPosStr(flt::ToStringView(position.programLink), position);
     const FLTPROGRAMLINK link{.command = command.c_str()};
     const bool isLinked = !command.empty() && out_(TF_PROGRAM_LINK, &link) == 0;
     out_.Text(place);
@@ -111,7 +111,8 @@ class ReportFile final : public ReportLog {
     Note(Tav_CloseRecord(record_, nullptr));
     Note(Tav_CommitA(infobase_.get(), nullptr, nullptr));
     infobase_.reset();
-    if (!failure_ && CheckPlaces(messages_.Tool(), {path_}, path_) != 0) failure_ = messages_.Tool()->reason;
+    if (!failure_ && ConfirmOverwriting(messages_.Tool(), {path_}, path_) != 0)
+      failure_ = messages_.Tool()->reason;
     if (const int error = failure_ ? 0 : file_.Commit()) failure_ = messages_.FileErrorText(error);
     return failure_ ? Tell() : result;
   }
@@ -132,7 +133,7 @@ class ReportFile final : public ReportLog {
 
   flt::Messages messages_;
   std::string path_;
-  platform::Replacement file_;
+  platform::FileReplacement file_;
   InfobasePtr infobase_;
   tagTAVRECORD* record_ = nullptr;
   std::optional<std::string> failure_;
@@ -142,9 +143,9 @@ class ReportFile final : public ReportLog {
 }  // namespace framework
 
 int32_t TavFlt_RegisterLogReportTavA(tagTOOLSESSION* tool, const char* path) {
-  return Entry(tool, [&] {
+  return RunEntryPoint(tool, [&] {
     const int32_t ended = ReplaceLog(tool, nullptr);
-    if (flt::TextOf(path).empty()) return ended;
+    if (flt::ToStringView(path).empty()) return ended;
     auto log = std::make_unique<ReportFile>(tool);
     const int32_t result = log->Create(path);
     return result ? result : ReplaceLog(tool, std::move(log));
@@ -153,7 +154,7 @@ int32_t TavFlt_RegisterLogReportTavA(tagTOOLSESSION* tool, const char* path) {
 
 int32_t TavFlt_RegisterLogTxrCallBack(tagTOOLSESSION* tool, tagTAV* infobase, TXRPROC procedure,
                                       void* context) {
-  return Entry(tool, [&] {
+  return RunEntryPoint(tool, [&] {
     const int32_t ended = ReplaceLog(tool, nullptr);
     if (!procedure) return ended;
     auto log = std::make_unique<ReportLog>();

@@ -50,7 +50,8 @@ class BuildPage : public PageProcedure {
     build_->changes |= capability_;
   }
   bool Refuse(PageControls& page, uint32_t text, int control) {
-    page.Ask(messages_.String(text), messages_.String(msg::kPasswordError), PageControls::Question::kWarn);
+    page.ShowMessage(messages_.GetString(text), messages_.GetString(msg::kPasswordError),
+                     PageControls::MessageKind::kWarning);
     page.Focus(control);
     return false;
   }
@@ -90,8 +91,9 @@ class MasterPage final : public BuildPage {
     for (const int field : {kMasterFile, kBrowse, kMasterPhrase})
       page.Enable(field, build_ && page.IsChecked(kMaster));
     if (control != kBrowse) return;
-    if (const auto file = page.ChooseFile(messages_.String(msg::kLocateFile),
-                                          messages_.String(msg::kInfobaseFiles), page.GetText(kMasterFile)))
+    if (const auto file =
+            page.ChooseFile(messages_.GetString(msg::kLocateFile), messages_.GetString(msg::kInfobaseFiles),
+                            page.GetText(kMasterFile)))
       page.SetText(kMasterFile, *file);
   }
   void OnApply(PageControls& page) override {
@@ -149,9 +151,9 @@ struct TableForBestOnly final : PageProcedure {
 };
 
 std::vector<RowItem> ListLanguages(tagTOOLSESSION* tool) {
-  std::vector<RowItem> languages = {{kDefaultLanguage, Messages(tool).String(msg::kDefault)}};
+  std::vector<RowItem> languages = {{kDefaultLanguage, Messages(tool).GetString(msg::kDefault)}};
   const auto add = [](void* list, const char* name) {
-    Guarded(nullptr, [&] {
+    CatchExceptions(nullptr, [&] {
       static_cast<std::vector<RowItem>*>(list)->push_back({name, name});
       return 0;
     });
@@ -173,10 +175,10 @@ Pages CreatePages(const tagFLTOPTDATA& data) {
       CheckRow(kNotes, "IndexNotes"),
       CheckRow(kPopups, "IndexPopups"),
       CheckRow(kFastPhrase, "FastPhrase"),
-      CheckRow(kStopWords, "StopWords").When(kFastPhrase),
+      CheckRow(kStopWords, "StopWords").EnableWhen(kFastPhrase),
       NumberRow(kCompress, "Compress", 1, 0, 3),
       ChoiceRow(kLanguage, "Language", kDefaultLanguage, ListLanguages(data.tool))};
-  for (OptionRow& row : rows) row = row.Unless(kMaster);
+  for (OptionRow& row : rows) row = row.EnableUnless(kMaster);
   rows.push_back(CheckRow(kMaster, "Master"));
   return {{.dialog = 121, .help = 9231, .rows = rows, .procedure = std::make_shared<MasterPage>(data)},
           {.dialog = 481,
@@ -192,7 +194,7 @@ Pages ConfirmPages(const tagFLTOPTDATA&) {
 
 Pages OptimizePages(const tagFLTOPTDATA& data) {
   const auto item = [&](int value, uint32_t text) {
-    return RowItem{std::to_string(value), Messages(data.tool).String(text)};
+    return RowItem{std::to_string(value), Messages(data.tool).GetString(text)};
   };
   return {{.dialog = 106,
            .help = 9233,
@@ -206,9 +208,10 @@ Pages OptimizePages(const tagFLTOPTDATA& data) {
            .procedure = std::make_shared<TableForBestOnly>()},
           {.dialog = 482,
            .help = 9233,
-           .rows = {CheckRow(kChangeSecurity, "ChangeSecurity"), SecurityRow().When(kChangeSecurity),
-                    CheckRow(kChangePhrase, "Changepass"), TextRow(kPhrase, "Passphrase").When(kChangePhrase),
-                    PlainRow(kConfirmation).When(kChangePhrase)},
+           .rows = {CheckRow(kChangeSecurity, "ChangeSecurity"), SecurityRow().EnableWhen(kChangeSecurity),
+                    CheckRow(kChangePhrase, "Changepass"),
+                    TextRow(kPhrase, "Passphrase").EnableWhen(kChangePhrase),
+                    PlainRow(kConfirmation).EnableWhen(kChangePhrase)},
            .procedure = std::make_shared<OptimizeSecurityPage>(data)}};
 }
 

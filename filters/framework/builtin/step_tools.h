@@ -18,13 +18,13 @@ struct InfobaseCloser {
 using InfobasePtr = std::unique_ptr<tagTAV, InfobaseCloser>;
 
 // A part of a step's progress: 0 to 100 become base + percent / divisor.
-struct Stage {
+struct ProgressStage {
   tagTOOLSESSION* tool;
   uint32_t base = 0, divisor = 1;
-  bool stopped = false;
+  bool isStopped = false;
 
   // An FLTSTATUSPROC and a TavProgressProc, whose context is the stage.
-  static FLTSTATUSRET OnStatus(void* stage, uint32_t overall, uint32_t filePercent, const char* file,
+  static FLTSTATUSRET OnStatus(void* stage, uint32_t overallPercent, uint32_t filePercent, const char* file,
                                const char* text);
   static int OnProgress(void* stage, uint32_t percent, const char* text);
 };

@@ -9,7 +9,7 @@
 #include "filters/framework/tools/tool_session.h"
 
 using namespace framework;
-using flt::TextOf;
+using flt::ToStringView;
 
 namespace framework {
 namespace {
@@ -59,23 +59,23 @@ int32_t ConvertInto(tagFLTSESSION* session, const tagFLTFILELIST* input, const t
 
 }  // namespace
 
-FLTSTATUSRET Stage::OnStatus(void* context, uint32_t overall, uint32_t filePercent, const char* file,
-                             const char* text) {
-  Stage& stage = *static_cast<Stage*>(context);
+FLTSTATUSRET ProgressStage::OnStatus(void* context, uint32_t overallPercent, uint32_t filePercent,
+                                     const char* file, const char* text) {
+  ProgressStage& stage = *static_cast<ProgressStage*>(context);
   const FLTSTATUSRET answer =
-      TavFlt_UpdateStatusA(stage.tool, stage.base + overall / stage.divisor, filePercent, file, text);
-  stage.stopped |= answer == FLTSTATUS_STOP;
+      TavFlt_UpdateStatusA(stage.tool, stage.base + overallPercent / stage.divisor, filePercent, file, text);
+  stage.isStopped |= answer == FLTSTATUS_STOP;
   return answer;
 }
 
-int Stage::OnProgress(void* context, uint32_t percent, const char* text) {
-  Stage& stage = *static_cast<Stage*>(context);
+int ProgressStage::OnProgress(void* context, uint32_t percent, const char* text) {
+  ProgressStage& stage = *static_cast<ProgressStage*>(context);
   // The manager's text is a tag such as "OPT-RD: 000-012-345"; the step has said in words what it does.
   if (percent <= 100) return OnStatus(context, percent, percent, nullptr, nullptr);
   const uint32_t message = percent == UINT32_MAX ? msg::kStepNotice : msg::kStepWarning;
-  TavFlt_LogMessageA(stage.tool, nullptr, flt::Messages(stage.tool).String(message),
-                     flt::Word(text ? text : "").value, 0);
-  return !stage.stopped;
+  TavFlt_LogMessageA(stage.tool, nullptr, flt::Messages(stage.tool).GetString(message),
+                     flt::CodeArgument(text ? text : "").value, 0);
+  return !stage.isStopped;
 }
 
 int32_t ParseAndClose(tagFLTSESSION* session, const tagFLTFILELIST* input) {
@@ -84,18 +84,18 @@ int32_t ParseAndClose(tagFLTSESSION* session, const tagFLTFILELIST* input) {
   return parsed < 0 || !closed ? parsed : closed;
 }
 
-int32_t Convert(const flt::StepCall& call) {
+int32_t ConvertFiles(const flt::StepCall& call) {
   return TavFlt_DoStepConvertA(call.tool, call.name.c_str(), call.options, call.buildType, call.input,
                                call.output);
 }
 
-int32_t Extract(const flt::StepCall& call) {
+int32_t ExtractInfobase(const flt::StepCall& call) {
   if (!call.input || !call.input->first) return TFERR_PARAMETER;
   const std::string filter = flt::FltOptGetStr(call.options, "FromFlt");
   tagFLTFILENODE first = call.Input();
   if (!filter.empty()) first.tool = filter.c_str();
-  if (TextOf(first.tool).empty()) first.tool = "Infobase";
-  if (TextOf(first.options).empty()) first.options = "{Options:RecID=1}";
+  if (ToStringView(first.tool).empty()) first.tool = "Infobase";
+  if (ToStringView(first.options).empty()) first.options = "{Options:RecID=1}";
   tagFLTFILELIST input = *call.input;
   input.first = &first;
 
@@ -105,14 +105,14 @@ int32_t Extract(const flt::StepCall& call) {
   return result ? result : ConvertInto(session.get(), &input, *call.output);
 }
 
-int32_t Transform(const flt::StepCall& call) {
+int32_t TransformFiles(const flt::StepCall& call) {
   const auto key = FindToolKey(call.tool, FLTTYPE_STEP, call.name);
   if (!key) return TFERR_NO_TOOL;
   if (!call.Input().file) return TFERR_PARAMETER;
   TransformRun run(call.tool, call.Input().file);
-  const int32_t result =
-      run.Run(ListAttached(call.tool, FLTTYPE_TRANSFORM, &*key, TextOf(call.tool->stepOptionString)),
-              std::string(TextOf(call.Output().file)));
+  const int32_t result = run.Run(
+      ListAttachedTools(call.tool, FLTTYPE_TRANSFORM, &*key, ToStringView(call.tool->stepOptionString)),
+      std::string(ToStringView(call.Output().file)));
   run.Finish();
   return result;
 }
@@ -121,16 +121,17 @@ int32_t Transform(const flt::StepCall& call) {
 
 int32_t TavFlt_DoStepA(tagTOOLSESSION* tool, const char* name, const char* options, STEPBUILDTYPE buildType,
                        _FLTBUILDINFO* buildInfo, const tagFLTFILELIST* input, const tagFLTFILELIST* output) {
-  return Entry(tool, [&]() -> int32_t {
-    const auto step = LoadTool(tool, FLTTYPE_STEP, TextOf(name), "");
+  return RunEntryPoint(tool, [&]() -> int32_t {
+    const auto step = LoadToolProcedure(tool, FLTTYPE_STEP, ToStringView(name), "");
     if (!step) return TFERR_NO_TOOL;
     const Operation operation(tool);
-    const flt::OptionReader reader = flt::OpenOptions(&step->key, TextOf(options));
+    const flt::OptionReader reader = flt::OpenOptions(&step->key, ToStringView(options));
     const StepScope scope(tool, reader.get(), options,
                           static_cast<uint32_t>(step->key.ReadNumber("Type").value_or(0)));
     tool->buildInfo = buildInfo;
-    return operation.End(step->As<FLTSTEPPROC>()(tool, name, reader.get(), buildType, input, output),
-                         msg::kStepFailed, name);
+    return operation.LogIfFailed(
+        step->AddressAs<FLTSTEPPROC>()(tool, name, reader.get(), buildType, input, output), msg::kStepFailed,
+        name);
   });
 }
 
@@ -144,10 +145,10 @@ int32_t TavFlt_DoStepConvertWithStatusA(tagTOOLSESSION* tool, const char*, tagFL
                                         const tagFLTFILELIST* input, const tagFLTFILELIST* output,
                                         uint32_t base, uint32_t divisor) {
   if (!divisor) return TFERR_PARAMETER;
-  return Entry(tool, [&] {
-    Stage stage{tool, base, divisor};
+  return RunEntryPoint(tool, [&] {
+    ProgressStage stage{tool, base, divisor};
     const FilterSessionPtr session = BeginConversion(tool, output);
-    TavFlt_RegisterFltStatusCallBackA(session.get(), Stage::OnStatus, &stage);
+    TavFlt_RegisterFltStatusCallBackA(session.get(), ProgressStage::OnStatus, &stage);
     return ConvertInto(session.get(), input, *output);
   });
 }

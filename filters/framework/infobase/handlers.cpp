@@ -6,10 +6,10 @@
 
 namespace framework::infobase {
 
-int32_t Handler::LoadFromFile(tagTAV* infobase, const char* name, const tagTAVID* wanted, const char* format,
-                              const char* path) const {
+int32_t Handler::LoadFromFile(tagTAV* infobase, const char* name, const tagTAVID* requestedId,
+                              const char* format, const char* path) const {
   const auto load = library_->Find<Obj_LoadFromFileA_Func>("Obj_LoadFromFileA");
-  return load ? load(infobase, name, wanted, format, path, nullptr, nullptr) : TFERR_NOT_HANDLED;
+  return load ? load(infobase, name, requestedId, format, path, nullptr, nullptr) : TFERR_NOT_HANDLED;
 }
 
 bool Handler::CanStoreToFile() const {
@@ -22,7 +22,7 @@ int32_t Handler::StoreToFile(tagTAV* infobase, const tagTAVID& id, const char* f
   return store ? store(infobase, &id, format, path, nullptr, nullptr) : TFERR_NOT_HANDLED;
 }
 
-std::optional<Handler::Size> Handler::Measure(tagTAV* infobase, const tagTAVID& id) const {
+std::optional<Handler::Size> Handler::GetObjectSize(tagTAV* infobase, const tagTAVID& id) const {
   const auto load = library_->Find<Obj_Load_Func>("Obj_Load");
   const auto getSize = library_->Find<Obj_GetSize_Func>("Obj_GetSize");
   const auto destroy = library_->Find<Obj_Destroy_Func>("Obj_Destroy");
@@ -64,20 +64,20 @@ int32_t Handler::LoadLinks(tagTAV* infobase, const tagTAVID& id, const char* pat
   return load ? load(infobase, &id, path) : TFERR_NOT_HANDLED;
 }
 
-int32_t Handler::StoreTargets(tagTAV* infobase, const tagTAVID& id) const {
+int32_t Handler::ResolveLinkTargets(tagTAV* infobase, const tagTAVID& id) const {
   const auto store = library_->Find<Hgx_StoreTargets_Func>("Hgx_StoreTargets");
   return store ? store(infobase, &id) : TFERR_NOT_HANDLED;
 }
 
 FoundHandler FindHandler(const Host& host, const char* name) {
-  auto& started = host.Tool().Kept<std::map<std::string, Handler>>("Object Handlers");
-  const std::string key = platform::ToLower(OrEmpty(name));
+  auto& started = host.Tool().GetOrCreate<std::map<std::string, Handler>>("Object Handlers");
+  const std::string key = platform::ToLower(NullToEmpty(name));
   if (const auto found = started.find(key); found != started.end()) return {&found->second};
   uikit::HandlerLibrary::Failure failure;
   if (auto library = uikit::HandlerLibrary::Load(key, &failure))
     return {&started.emplace(key, std::move(library)).first->second};
-  if (failure.refused) host.Log(msg::kHandlerNotStarted, name, failure.text);
-  return {nullptr, !failure.refused};
+  if (failure.startFailed) host.Log(msg::kHandlerNotStarted, name, failure.text);
+  return {nullptr, !failure.startFailed};
 }
 
 }  // namespace framework::infobase

@@ -19,7 +19,7 @@ class Handler {
 
   std::string ErrorText() const { return library_->ErrorText(); }
 
-  int32_t LoadFromFile(tagTAV* infobase, const char* name, const tagTAVID* wanted, const char* format,
+  int32_t LoadFromFile(tagTAV* infobase, const char* name, const tagTAVID* requestedId, const char* format,
                        const char* path) const;
   bool CanStoreToFile() const;
   int32_t StoreToFile(tagTAV* infobase, const tagTAVID& id, const char* format, const char* path) const;
@@ -27,13 +27,13 @@ class Handler {
   struct Size {
     int32_t width = 0, height = 0;
   };
-  std::optional<Size> Measure(tagTAV* infobase, const tagTAVID& id) const;
+  std::optional<Size> GetObjectSize(tagTAV* infobase, const tagTAVID& id) const;
 
   // Of a hypergraphic; as many as can be read.
   std::vector<common::LinkData> ReadLinks(tagTAV* infobase, const tagTAVID& id) const;
   int32_t LoadLinks(tagTAV* infobase, const tagTAVID& id, const char* path) const;
   // Links that know their target by its name alone are given its ID.
-  int32_t StoreTargets(tagTAV* infobase, const tagTAVID& id) const;
+  int32_t ResolveLinkTargets(tagTAV* infobase, const tagTAVID& id) const;
 
  private:
   std::unique_ptr<uikit::HandlerLibrary> library_;

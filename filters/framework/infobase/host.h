@@ -11,14 +11,14 @@
 namespace framework::infobase {
 
 template <class T>
-uintptr_t Word(const T* pointer) {
+uintptr_t ToInteger(const T* pointer) {
   return reinterpret_cast<uintptr_t>(pointer);
 }
 template <class T>
-const T* Pointer(uintptr_t word) {
-  return reinterpret_cast<const T*>(word);
+const T* ToPointer(uintptr_t value) {
+  return reinterpret_cast<const T*>(value);
 }
-inline const char* OrEmpty(const char* text) {
+inline const char* NullToEmpty(const char* text) {
   return text ? text : "";
 }
 inline bool IsEmpty(const char* text) {
@@ -31,32 +31,32 @@ class Host {
 
   tagFLTSESSION& Session() const { return *session_; }
   tagTOOLSESSION& Tool() const { return *session_->tool; }
-  const char* Text(uint32_t number) const { return messages_.String(number); }
+  const char* Text(uint32_t id) const { return messages_.GetString(id); }
 
   template <class... Inserts>
-  void Log(uint32_t message, const Inserts&... inserts) const {
-    messages_.FltLogMessage(message, flt::Inserts{inserts...});
+  void Log(uint32_t messageId, const Inserts&... inserts) const {
+    messages_.FltLogMessage(messageId, flt::Inserts{inserts...});
   }
   // The last insert is the reason of the manager's last failure. Hands the result back.
   template <class... Inserts>
-  int32_t LogFailure(int32_t result, uint32_t message, const Inserts&... inserts) const {
-    Log(message, inserts..., std::string(Tav_GetErrorA()));
+  int32_t LogFailure(int32_t result, uint32_t messageId, const Inserts&... inserts) const {
+    Log(messageId, inserts..., std::string(Tav_GetErrorA()));
     return result;
   }
   // The same for a failure that ends the run, and gives the error. The manager's own code would not do: it is
   // positive, and senders go on after that.
-  int32_t FailWithManager(uint32_t message) const {
+  int32_t FailWithManagerError(uint32_t messageId) const {
     const std::string reason = Tav_GetErrorA();
-    Log(message, reason);
-    return messages_.FailBecause(TFERR_GENERAL, reason);
+    Log(messageId, reason);
+    return messages_.FailWithReason(TFERR_GENERAL, reason);
   }
   // Ends the run for the reason that this text gives.
-  [[noreturn]] void Fail(uint32_t text) const {
-    flt::Fail(messages_.FailBecause(TFERR_GENERAL, messages_.String(text)));
+  [[noreturn]] void Fail(uint32_t textId) const {
+    flt::Fail(messages_.FailWithReason(TFERR_GENERAL, messages_.GetString(textId)));
   }
   // For the result of defining something of the kind that this text names: logs it unless it is 0.
-  int32_t CheckDefinition(int32_t result, uint32_t kindText) const {
-    return result == TAV_OK ? 0 : LogFailure(result, msg::kCannotDefine, Text(kindText));
+  int32_t LogIfNotDefined(int32_t result, uint32_t kindTextId) const {
+    return result == TAV_OK ? 0 : LogFailure(result, msg::kCannotDefine, Text(kindTextId));
   }
 
  private:

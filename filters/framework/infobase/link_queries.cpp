@@ -2,7 +2,7 @@
 
 #include "filters/framework/infobase/strings.enu.h"
 #include "query/binding/item_names.h"
-#include "query/binding/older_syntax.h"
+#include "query/binding/version31_syntax.h"
 
 namespace framework::infobase {
 namespace {
@@ -37,7 +37,7 @@ std::vector<uint32_t> ListLocales(tagTAVSESSION* manager) {
 // They stay started until the tool session ends.
 query::Components& GetComponents(const Host& host, uint32_t locale, uint32_t version) {
   auto& kept =
-      host.Tool().Kept<std::map<std::pair<uint32_t, uint32_t>, query::Components>>("Query Components");
+      host.Tool().GetOrCreate<std::map<std::pair<uint32_t, uint32_t>, query::Components>>("Query Components");
   const auto [entry, isNew] = kept.try_emplace({locale, version}, locale);
   if (isNew) entry->second.SetInfobaseVersion(version);
   return entry->second;
@@ -52,25 +52,25 @@ LinkQueries::LinkQueries(const Host& host, tagTAV* infobase)
       version_(infobase ? Tav_GetInfobaseVersion(infobase) : query::kCurrentInfobaseVersion),
       components_(&GetComponents(host, locale_, version_)) {}
 
-std::optional<std::string> LinkQueries::Encode(const char* given) {
-  std::string text = OrEmpty(given);
+std::optional<std::string> LinkQueries::EncodeQuery(const char* given) {
+  std::string text = NullToEmpty(given);
   if (infobase_ && components_->Translate(text).code != QUERY_OK && !IsInOtherLanguage(text))
-    text = Rewrite(text, msg::kInvalidQuery);
-  query::Answer stored = components_->Encode(text);
+    text = TranslateQuery(text, msg::kInvalidQuery);
+  query::ComponentResult stored = components_->Encode(text);
   if (stored.code != QUERY_OK) {
-    host_.Log(msg::kCannotEncodeQuery, text, Reason(stored.code));
+    host_.Log(msg::kCannotEncodeQuery, text, GetErrorText(stored.code));
   } else if (stored.text.size() > kMaxStoredQuery) {
     host_.Log(msg::kQueryTooLong, text);
   } else {
-    return query::WithItemIds(infobase_, stored.text);
+    return query::AddItemIds(infobase_, stored.text);
   }
   return std::nullopt;
 }
 
-std::optional<std::string> LinkQueries::Decode(std::string_view stored) {
+std::optional<std::string> LinkQueries::DecodeQuery(std::string_view stored) {
   const bool isOlder = version_ < query::kCurrentInfobaseVersion;
-  query::Answer text = isOlder ? components_->Decode(stored, query::kOlderStoredOption)
-                               : components_->Decode(query::WithItemNames(infobase_, stored));
+  query::ComponentResult text = isOlder ? components_->Decode(stored, query::kOlderStoredOption)
+                                        : components_->Decode(query::UpdateItemNames(infobase_, stored));
   if (text.code != QUERY_OK) return std::nullopt;
   return std::move(text.text);
 }
@@ -85,15 +85,16 @@ bool LinkQueries::IsInOtherLanguage(const std::string& text) {
   return false;
 }
 
-std::string LinkQueries::Rewrite(const std::string& text, uint32_t failureMessage) {
-  const query::Vocabulary vocabulary = query::Vocabulary::Load(locale_).value_or(query::EnglishVocabulary());
-  query::Answer current = query::QueryText_Translate31To4(infobase_, text, vocabulary);
+std::string LinkQueries::TranslateQuery(const std::string& text, uint32_t failureMessageId) {
+  const query::Vocabulary vocabulary =
+      query::Vocabulary::Load(locale_).value_or(query::GetEnglishVocabulary());
+  query::ComponentResult current = query::QueryText_Translate31To4(infobase_, text, vocabulary);
   if (current.code == QUERY_OK) return std::move(current.text);
-  host_.Log(failureMessage, text, Reason(current.code));
+  host_.Log(failureMessageId, text, GetErrorText(current.code));
   return text;
 }
 
-const char* LinkQueries::Reason(int32_t code) {
+const char* LinkQueries::GetErrorText(int32_t code) {
   return host_.Text(kQueryErrorTexts + static_cast<uint32_t>(code));
 }
 

@@ -17,16 +17,18 @@ class LinkQueries {
 
   // One for the infobase that is not valid is taken to be in another language, as a flat file from elsewhere
   // may be with all its further queries, or else of version 3.1. None, and logged, when it can't be stored.
-  std::optional<std::string> Encode(const char* text);
+  std::optional<std::string> EncodeQuery(const char* text);
   // None when the stored form is damaged, or its component is missing.
-  std::optional<std::string> Decode(std::string_view stored);
+  std::optional<std::string> DecodeQuery(std::string_view stored);
   // From the syntax of version 3.1; as it is, and logged, when that fails.
-  std::string Modernize(const std::string& text) { return Rewrite(text, msg::kCannotTranslateQuery); }
+  std::string ConvertFrom31(const std::string& text) {
+    return TranslateQuery(text, msg::kCannotTranslateQuery);
+  }
 
  private:
   bool IsInOtherLanguage(const std::string& text);
-  std::string Rewrite(const std::string& text, uint32_t failureMessage);
-  const char* Reason(int32_t code);
+  std::string TranslateQuery(const std::string& text, uint32_t failureMessageId);
+  const char* GetErrorText(int32_t code);
 
   const Host& host_;
   tagTAV* infobase_;

@@ -50,11 +50,11 @@ int32_t ReadPieces(tagTAV* infobase, const tagTAVID& id, size_t most,
 }
 
 int32_t CopyProperties(const Properties& source, const Properties& target) {
-  for (const std::string& name : target.Names()) {
+  for (const std::string& name : target.ListNames()) {
     if (source.Size(name.c_str())) continue;
     if (const int32_t result = target.Destroy(name.c_str())) return result;
   }
-  for (const std::string& name : source.Names()) {
+  for (const std::string& name : source.ListNames()) {
     const std::optional<std::string> value = source.Read(name.c_str());
     if (const int32_t result = value ? target.Write(name.c_str(), *value) : TAV_FAILED) return result;
   }
@@ -62,7 +62,7 @@ int32_t CopyProperties(const Properties& source, const Properties& target) {
 }
 
 int32_t OpenSource(const Host& host, const char* path, platform::CFile& file) {
-  const int error = file.TryOpen(platform::kOpenSequential, OrEmpty(path));
+  const int error = file.TryOpen(platform::kOpenSequential, NullToEmpty(path));
   if (error == 0) return 0;
   if (error == platform::kFileNotFound || error == platform::kPathNotFound) {
     host.Log(msg::kFileNotFound, path);
@@ -93,18 +93,18 @@ int32_t FillFromFile(const Host& host, platform::CFile& file, size_t skipped, Op
 
 }  // namespace
 
-int32_t ReadObject(tagTAV* infobase, const tagTAVID& id, std::string* bytes, size_t most) {
+int32_t ReadObject(tagTAV* infobase, const tagTAVID& id, std::string* bytes, size_t maxSize) {
   bytes->clear();
-  return ReadPieces(infobase, id, most, [&](std::string_view piece) {
+  return ReadPieces(infobase, id, maxSize, [&](std::string_view piece) {
     bytes->append(piece);
     return TAV_OK;
   });
 }
 
-bool HoldsFile(tagTAV* infobase, const tagTAVID& id, const char* path, size_t skipped) {
+bool HasFileContent(tagTAV* infobase, const tagTAVID& id, const char* path, size_t skippedBytes) {
   platform::CFile file;
-  if (file.TryOpen(platform::kOpenShared | platform::kOpenSequential, OrEmpty(path)) != 0) return false;
-  uint64_t at = skipped;
+  if (file.TryOpen(platform::kOpenShared | platform::kOpenSequential, NullToEmpty(path)) != 0) return false;
+  uint64_t at = skippedBytes;
   std::string bytes;
   const int32_t result = ReadPieces(infobase, id, SIZE_MAX, [&](std::string_view piece) {
     bytes.resize(piece.size());
@@ -137,13 +137,13 @@ int32_t CopyObject(tagTAV* infobase, const tagTAVID& source, const tagTAVID& tar
   return CopyProperties(Properties(infobase, source), Properties(infobase, target));
 }
 
-int32_t ReadFileHead(const Host& host, const char* path, size_t most, std::string* bytes) {
+int32_t ReadFileHead(const Host& host, const char* path, size_t maxSize, std::string* bytes) {
   platform::CFile file;
   if (const int32_t error = OpenSource(host, path, file)) return error;
-  return ReadFilePiece(host, file, 0, std::min<uint64_t>(file.GetSize(), most), bytes);
+  return ReadFilePiece(host, file, 0, std::min<uint64_t>(file.GetSize(), maxSize), bytes);
 }
 
-int32_t FileToObject(const Host& host, tagTAV* infobase, const char* path, size_t skipped,
+int32_t FileToObject(const Host& host, tagTAV* infobase, const char* path, size_t skippedBytes,
                      const char* className, const char* name, tagTAVID* id) {
   platform::CFile file;
   if (const int32_t error = OpenSource(host, path, file)) return error;
@@ -151,7 +151,7 @@ int32_t FileToObject(const Host& host, tagTAV* infobase, const char* path, size_
   tagTAVOBJECT* object = nullptr;
   if (Tav_CreateObjectA(infobase, className, name, TAVOBJECT_REPLACE, nullptr, id, &object) != TAV_OK)
     return host.LogFailure(TFERR_GENERAL, msg::kManagerError);
-  const int32_t error = FillFromFile(host, file, skipped, OpenObject(object, Tav_CloseObject));
+  const int32_t error = FillFromFile(host, file, skippedBytes, OpenObject(object, Tav_CloseObject));
   if (error != 0) Tav_DestroyObjectA(infobase, className, name);
   return error;
 }

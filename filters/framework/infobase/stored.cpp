@@ -16,7 +16,7 @@ int32_t CollectNames(tagTAVITERATOR* iterator, std::vector<std::string>* names) 
 
 std::optional<uint32_t> Properties::Size(const char* name) const {
   uint32_t size = 0;
-  if (Tav_GetPropertySizeA(infobase_, Owner(), Kind(), name, &size) != TAV_OK) return std::nullopt;
+  if (Tav_GetPropertySizeA(infobase_, Owner(), OwnerKind(), name, &size) != TAV_OK) return std::nullopt;
   return size;
 }
 
@@ -25,7 +25,7 @@ std::optional<std::string> Properties::Read(const char* name) const {
   if (!size) return std::nullopt;
   std::string value(*size, '\0');
   if (*size > 0 &&
-      Tav_ReadPropertyA(infobase_, Owner(), Kind(), name, value.data(), *size, nullptr) != TAV_OK)
+      Tav_ReadPropertyA(infobase_, Owner(), OwnerKind(), name, value.data(), *size, nullptr) != TAV_OK)
     return std::nullopt;
   return value;
 }
@@ -36,16 +36,16 @@ std::optional<std::string> Properties::ReadText(const char* name) const {
   return text;
 }
 
-std::vector<std::string> Properties::Names() const {
+std::vector<std::string> Properties::ListNames() const {
   std::vector<std::string> names;
   tagTAVITERATOR* iterator = nullptr;
-  if (Tav_CreatePropertyIteratorA(infobase_, Owner(), Kind(), "*", &iterator) == TAV_OK)
+  if (Tav_CreatePropertyIteratorA(infobase_, Owner(), OwnerKind(), "*", &iterator) == TAV_OK)
     CollectNames(iterator, &names);
   return names;
 }
 
 int32_t Properties::Write(const char* name, std::string_view value) const {
-  return Tav_WritePropertyA(infobase_, Owner(), Kind(), name, value.data(),
+  return Tav_WritePropertyA(infobase_, Owner(), OwnerKind(), name, value.data(),
                             static_cast<uint32_t>(value.size()));
 }
 
@@ -54,7 +54,7 @@ int32_t Properties::WriteText(const char* name, std::string_view text) const {
 }
 
 int32_t Properties::Destroy(const char* name) const {
-  return Tav_DestroyPropertyA(infobase_, Owner(), Kind(), name);
+  return Tav_DestroyPropertyA(infobase_, Owner(), OwnerKind(), name);
 }
 
 int32_t VisitNames(tagTAVITERATOR* iterator, const std::function<bool(const char*)>& visit) {
@@ -78,7 +78,7 @@ int32_t ListObjects(tagTAV* infobase, const char* className, std::vector<std::st
   return result != TAV_OK ? result : CollectNames(iterator, names);
 }
 
-bool ReadRecordText(std::string_view text, TXRPROC proc, void* context) {
+bool ParseRecordText(std::string_view text, TXRPROC proc, void* context) {
   struct Source : tagTAVREAD {
     std::string_view rest;
   } source;

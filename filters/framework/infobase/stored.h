@@ -30,15 +30,15 @@ constexpr char kHitListProperty[] =
     "HIT";                               // for each column: kColumnSize, width, kind (32 bits each), field ID
 constexpr char kFontProperty[] = "FON";  // size (16 bits), character set, family, name
 // Texts about the infobase, without a zero, and the codes that begin them.
-struct Information {
+struct InformationProperty {
   TFCODE code;
   const char* property;
 };
-constexpr Information kInformation[] = {{TF_AUTHOR, "ATH"},
-                                        {TF_SUBJECT, "SBJ"},
-                                        {TF_ABSTRACT, "ABS"},
-                                        {TF_REMARK, "CMM"},
-                                        {TF_DEFAULT_QUERY, "QRY"}};
+constexpr InformationProperty kInformationProperties[] = {{TF_AUTHOR, "ATH"},
+                                                          {TF_SUBJECT, "SBJ"},
+                                                          {TF_ABSTRACT, "ABS"},
+                                                          {TF_REMARK, "CMM"},
+                                                          {TF_DEFAULT_QUERY, "QRY"}};
 constexpr size_t kReconcileSize = 8;
 constexpr uint32_t kColumnSize = 28;
 
@@ -49,9 +49,9 @@ constexpr char kDataNameProperty[] = "NME", kDataTypeProperty[] = "TYP";
 
 // Types of fields, and the buffer for one of the pictures by which their values are shown.
 constexpr uint32_t kTextField = 1, kDateField = 4;
-constexpr size_t kPictureSize = 2048;
+constexpr size_t kMaxFieldFormatSize = 2048;
 
-constexpr size_t kMaxName = TAV_NAME_SIZE - 1;
+constexpr size_t kMaxNameLength = TAV_NAME_SIZE - 1;
 // Popups and notes inside each other.
 constexpr size_t kMaxPopupDepth = 32;
 
@@ -72,7 +72,7 @@ class Properties {
   std::optional<uint32_t> Size(const char* name) const;
   std::optional<std::string> Read(const char* name) const;
   std::optional<std::string> ReadText(const char* name) const;  // up to its first zero
-  std::vector<std::string> Names() const;
+  std::vector<std::string> ListNames() const;
 
   // These give the manager's result.
   int32_t Write(const char* name, std::string_view value) const;
@@ -81,7 +81,7 @@ class Properties {
 
  private:
   const tagTAVID* Owner() const { return owner_ ? &*owner_ : nullptr; }
-  uint32_t Kind() const { return owner_ ? 1 : 0; }
+  uint32_t OwnerKind() const { return owner_ ? 1 : 0; }
 
   tagTAV* infobase_;
   std::optional<tagTAVID> owner_;
@@ -97,6 +97,6 @@ int32_t ListNames(tagTAV* infobase, CreateIterator create, std::vector<std::stri
 int32_t ListObjects(tagTAV* infobase, const char* className, std::vector<std::string>* names);
 
 // Record text in memory, as tokens. False when it is damaged.
-bool ReadRecordText(std::string_view text, TXRPROC proc, void* context);
+bool ParseRecordText(std::string_view text, TXRPROC proc, void* context);
 
 }  // namespace framework::infobase

@@ -7,7 +7,7 @@
 #include "filters/kit/run_files.h"
 
 using namespace framework;
-using flt::TextOf;
+using flt::ToStringView;
 
 namespace framework {
 namespace {
@@ -22,15 +22,15 @@ int32_t Include(FilterSession& session, const char* filter, const char* file) {
 
 int32_t Serve(FilterSession& session, const flt::Code& code) {
   if (code.code == TF_STATUS_UPDATE)
-    return session.progress.Update(code.Data<tagFLTPOSINFO>(), code.number, session.statusInterval);
+    return session.progress.Update(code.DataAs<tagFLTPOSINFO>(), code.number, session.statusInterval);
   if (session.isIncluding) return TFERR_NOT_HANDLED;
   switch (code.code) {
     case TF_INCLUDE_DEF:
-      return Include(session, "BrixaStyleSheet", code.Data<char>());
+      return Include(session, "BrixaStyleSheet", code.DataAs<char>());
     case TF_INCLUDE_TMF:
-      return Include(session, "BrixaFlatFile", code.Data<char>());
+      return Include(session, "BrixaFlatFile", code.DataAs<char>());
     case TF_INCLUDE_FILE:
-      return Include(session, code.Data<char>(), code.Block<const char>());
+      return Include(session, code.DataAs<char>(), code.NumberAs<const char>());
     case TFX_CUSTOM_LINK:
       flt::Messages(&session).FltLogMessage(msg::kUnconvertedLink, {code.Name()});
       break;
@@ -45,31 +45,31 @@ int32_t Serve(FilterSession& session, const flt::Code& code) {
 
 int32_t ServeCode(void* context, TFCODE code, const void* data, uintptr_t number) {
   auto* session = static_cast<tagFLTSESSION*>(context);
-  return Entry(session, [&] { return Serve(Own(session), {code, data, number}); });
+  return RunEntryPoint(session, [&] { return Serve(GetFilterSession(session), {code, data, number}); });
 }
 
 Link<tagFLTTOINFO>& BeginWriter(FilterSession& session, const uikit::Key* key, const char* options) {
   session.writer = std::make_unique<Link<tagFLTTOINFO>>();
-  session.writer->optionString = TextOf(options);
-  session.writer->options = flt::OpenOptions(key, TextOf(options));
+  session.writer->optionString = ToStringView(options);
+  session.writer->options = flt::OpenOptions(key, ToStringView(options));
   session.toOptions = session.writer->options.get();
   return *session.writer;
 }
 
 void ConnectWriter(FilterSession& session, const tagFLTTOINFO& info) {
   session.writer->info = info;
-  session.chain.EndIn({info.write, info.instance});
+  session.chain.SetEnd({info.write, info.instance});
 }
 
 int32_t LoadWriter(FilterSession& session, const char* name, const char* options) {
-  if (TextOf(name).empty()) return 0;
-  const auto tool = LoadTool(session.tool, FLTTYPE_TO, name, "Init");
+  if (ToStringView(name).empty()) return 0;
+  const auto tool = LoadToolProcedure(session.tool, FLTTYPE_TO, name, "Init");
   if (!tool) return TFERR_NO_TOOL;
   Link<tagFLTTOINFO>& writer = BeginWriter(session, &tool->key, options);
-  session.toName = writer.name = flt::OnOneLine(name);
+  session.toName = writer.name = flt::ToSingleLine(name);
   tagFLTTOINFO info;
-  if (const int32_t result =
-          tool->As<FLTTOINITPROC>()(FLT_VERSION, &session, writer.options.get(), writer.name.c_str(), &info))
+  if (const int32_t result = tool->AddressAs<FLTTOINITPROC>()(FLT_VERSION, &session, writer.options.get(),
+                                                              writer.name.c_str(), &info))
     return result;
   writer.key = tool->key;
   ConnectWriter(session, info);
@@ -81,12 +81,12 @@ int32_t BeginSession(tagTOOLSESSION* tool, FLTSESSIONKIND kind, const char* toNa
                      Load load) {
   if (!out) return TFERR_PARAMETER;
   *out = nullptr;
-  return Entry(tool, [&] {
+  return RunEntryPoint(tool, [&] {
     const Operation operation(tool);
-    if (flt::RunFiles& files = flt::FilesOfRun(tool); !files.ask) files = {};
+    if (flt::RunFiles& files = flt::GetRunFiles(tool); !files.askUser) files = {};
     auto session = std::make_unique<FilterSession>(tool, kind);
-    if (const int32_t result = flt::Guarded(tool, [&] { return load(*session); }))
-      return operation.End(result, msg::kCannotStartWriter, TextOf(toName));
+    if (const int32_t result = flt::CatchExceptions(tool, [&] { return load(*session); }))
+      return operation.LogIfFailed(result, msg::kCannotStartWriter, ToStringView(toName));
     *out = session.release();
     return 0;
   });
@@ -95,35 +95,35 @@ int32_t BeginSession(tagTOOLSESSION* tool, FLTSESSIONKIND kind, const char* toNa
 }  // namespace
 
 FilterSession::FilterSession(tagTOOLSESSION* toolSession, FLTSESSIONKIND sessionKind)
-    : progress(toolSession), lastWork(toolSession) {
+    : progress(toolSession), lastOperation(toolSession) {
   kind = sessionKind;
   tool = toolSession;
   draft = &output.draft;
   log = TavFlt_FltLogMessageA;
   sink = {ServeCode, static_cast<tagFLTSESSION*>(this)};
   statusInterval = static_cast<uint32_t>(tool->tools.ReadNumber("mSecMin").value_or(statusInterval));
-  chain.EndIn(sink);
+  chain.SetEnd(sink);
 }
 
 FilterSession::~FilterSession() {
   if (kind == FLTSESSION_IMPORT && output.isOpen) TavFlt_CloseOutputFile(this);
   from = nullptr;
-  flt::Guarded(tool, [&] {
+  flt::CatchExceptions(tool, [&] {
     for (const auto& link : readers)
       flt::Messages(tool).FltLogMessage(msg::kToolNotUnloaded,
                                         {GetTypeName(tool, FLTTYPE_FROM), link->reader.name});
-    if (writer && writer->key) LogUnloaded(tool, FLTTYPE_TO, writer->name);
+    if (writer && writer->key) LogLoadFailure(tool, FLTTYPE_TO, writer->name);
     return 0;
   });
 }
 
-void LogUnloaded(tagTOOLSESSION* tool, std::string_view type, std::string_view name) {
+void LogLoadFailure(tagTOOLSESSION* tool, std::string_view type, std::string_view name) {
   flt::Messages(tool).FltLogMessage(msg::kToolUnloaded,
                                     {GetTypeName(tool, type), GetDisplayName(tool, type, name)});
 }
 
 int32_t BeginImportSession(tagTOOLSESSION* tool, const char* options,
-                           std::function<tagFLTTOINFO(const flt::FilterStart&)> makeWriter,
+                           std::function<tagFLTTOINFO(const flt::FilterStartInfo&)> makeWriter,
                            tagFLTSESSION** out) {
   return BeginSession(tool, FLTSESSION_IMPORT, "Infobase", out, [&](FilterSession& session) {
     BeginWriter(session, nullptr, options);
@@ -134,7 +134,7 @@ int32_t BeginImportSession(tagTOOLSESSION* tool, const char* options,
 }
 
 int32_t BeginExportSession(tagTOOLSESSION* tool, const char* toName, const char* options,
-                           std::function<tagFLTFROMINFO(const flt::FilterStart&)> makeReader,
+                           std::function<tagFLTFROMINFO(const flt::FilterStartInfo&)> makeReader,
                            tagFLTSESSION** out) {
   return BeginSession(tool, FLTSESSION_EXPORT, toName, out, [&](FilterSession& session) {
     if (const int32_t result = LoadWriter(session, toName, options)) return result;
@@ -148,7 +148,7 @@ int32_t BeginExportSession(tagTOOLSESSION* tool, const char* toName, const char*
 }
 
 flt::CodeSink GetChainHead(tagFLTSESSION* session) {
-  return Own(session).chain.Head();
+  return GetFilterSession(session).chain.Head();
 }
 
 }  // namespace framework
@@ -165,9 +165,9 @@ void TavFlt_EndFilterSession(tagFLTSESSION* session) {
 
 int32_t TavFlt_LoadChainFiltersA(tagFLTSESSION* session, const char* type, const char* name,
                                  const char* options) {
-  return Entry(session, [&] {
-    const auto key = FindToolKey(session->tool, TextOf(type), TextOf(name));
-    return Own(session).chain.Load(session, key ? &*key : nullptr, TextOf(options));
+  return RunEntryPoint(session, [&] {
+    const auto key = FindToolKey(session->tool, ToStringView(type), ToStringView(name));
+    return GetFilterSession(session).chain.Load(session, key ? &*key : nullptr, ToStringView(options));
   });
 }
 
@@ -181,32 +181,32 @@ int32_t TavFlt_RequestFromFilter(tagFLTSESSION* session, FLTREQUEST request, voi
 void TavFlt_FltLogMessageA(tagFLTSESSION* session, const tagFLTPOSINFO* position, const char* text,
                            uintptr_t first, uintptr_t second) {
   if (!session) return;
-  const flt::ParsedMessage message = flt::ParseMessage(TextOf(text));
+  const flt::ParsedMessage message = flt::ParseMessage(ToStringView(text));
   tagFLTPOSINFO place;
   if (position) {
     place = *position;
-  } else if (message.Has('P') && TavFlt_RequestFromFilter(session, FLTREQUEST_POSITION, &place, 0) == 0) {
+  } else if (message.HasFlag('P') && TavFlt_RequestFromFilter(session, FLTREQUEST_POSITION, &place, 0) == 0) {
     position = &place;
   }
   // Without its file, a complaint would seem to be about the one that was named last.
-  const FilterSession& own = Own(session);
+  const FilterSession& own = GetFilterSession(session);
   const bool isComplaint = message.type >= FLTLOG_FAILURE && message.type <= FLTLOG_WARNING;
-  const std::string_view file = TextOf(place.file);
+  const std::string_view file = ToStringView(place.file);
   // Nobody knows what transforms have made of it by its name.
-  if ((file.empty() ? isComplaint : file == own.parsed) && !own.parsing.empty()) {
-    place.file = own.parsing.c_str();
+  if ((file.empty() ? isComplaint : file == own.transformedFile) && !own.currentFile.empty()) {
+    place.file = own.currentFile.c_str();
     position = &place;
   }
   TavFlt_LogMessageA(session->tool, position, text, first, second);
 }
 
 void TavFlt_RegisterFltStatusCallBackA(tagFLTSESSION* session, FLTSTATUSPROC callback, void* context) {
-  if (session) Own(session).progress.SetCallback(callback, context);
+  if (session) GetFilterSession(session).progress.SetCallback(callback, context);
 }
 
 int32_t TavFlt_GetFromPosInfoA(tagFLTSESSION* session, tagFLTPOSINFO* position, char* text, uint32_t textSize,
                                char* filterName) {
-  return Entry(session, [&] {
+  return RunEntryPoint(session, [&] {
            if (filterName)
              flt::FltStrNCopy(filterName, session->from ? session->from->reader.name : "", FLT_NAME_SIZE);
            if (!position || TavFlt_RequestFromFilter(session, FLTREQUEST_POSITION, position, 0) != 0)

@@ -4,11 +4,11 @@
 #include <set>
 
 #include "filters/framework/pipeline/links.h"
-#include "filters/framework/pipeline/open_parts.h"
-#include "filters/framework/pipeline/side_by_side.h"
+#include "filters/framework/pipeline/open_elements.h"
+#include "filters/framework/pipeline/source_merger.h"
 #include "filters/framework/tools/failures.h"
 #include "filters/framework/tools/tool_session.h"
-#include "platform/draft.h"
+#include "platform/file_transaction.h"
 
 namespace framework {
 
@@ -22,12 +22,12 @@ class Progress {
   // A file outside a list is the only one of one.
   void SetFile(size_t index, size_t count);
   // These answer 0 or TFERR_CANCELLED.
-  int32_t BeginFile(const char* file) { return Tell(0, 0, file, ""); }
-  int32_t EndFile() { return Tell(100, 100, "", ""); }
+  int32_t BeginFile(const char* file) { return ReportProgress(0, 0, file, ""); }
+  int32_t EndFile() { return ReportProgress(100, 100, "", ""); }
   int32_t Update(const tagFLTPOSINFO* position, uintptr_t percent, uint32_t interval);
 
  private:
-  int32_t Tell(uint32_t percent, uint32_t filePercent, const char* file, const char* text);
+  int32_t ReportProgress(uint32_t percent, uint32_t filePercent, const char* file, const char* text);
 
   tagTOOLSESSION* tool_;
   FLTSTATUSPROC callback_;
@@ -38,10 +38,10 @@ class Progress {
 };
 
 struct Output {
-  platform::Draft draft;  // of the whole run
+  platform::FileTransaction draft;  // of the whole run
   bool isOpen = false;
-  uikit::StreamPtr stream;  // that the framework has made
-  std::string temporary;    // what the writer has written when transforms follow
+  uikit::StreamPtr stream;    // that the framework has made
+  std::string temporaryPath;  // what the writer has written when transforms follow
   std::optional<std::string> firstName;
   std::set<std::string> fullNames;  // of all so far
   int32_t splitFailure = 0;         // after which no output is open
@@ -52,33 +52,33 @@ struct FilterSession : tagFLTSESSION {
   ~FilterSession();
 
   Progress progress;
-  std::string parsing;  // the file being read, as messages show it
-  std::string parsed;   // what transforms have made of it
+  std::string currentFile;      // the file being read, as messages show it
+  std::string transformedFile;  // what transforms have made of it
   bool isIncluding = false;
   bool hasFailed = false;  // to load or parse something
   // A writer repeats at its close a failure that it has logged while the last file was parsed.
-  Operation lastWork;
-  int32_t lastWorkResult = 0;
+  Operation lastOperation;
+  int32_t lastOperationResult = 0;
 
   // Ended from the last to the first.
   Output output;
   std::unique_ptr<Link<tagFLTTOINFO>> writer;  // null: the codes end in the framework
-  Chain chain;
-  OpenParts openParts{chain};
-  std::optional<SideBySide> sideBySide;  // while a list of several sources is read
+  FilterChain chain;
+  OpenElements openElements{chain};
+  std::optional<SourceMerger> sourceMerger;  // while a list of several sources is read
   std::vector<std::unique_ptr<tagFLTLINK>> readers;
   std::unique_ptr<tagFLTLINK> ownReader;  // of an export
 };
 
-inline FilterSession& Own(tagFLTSESSION* session) {
+inline FilterSession& GetFilterSession(tagFLTSESSION* session) {
   return *static_cast<FilterSession*>(session);
 }
 
 template <typename Work>
-int32_t Entry(tagFLTSESSION* session, Work&& work) {
-  return session ? flt::Guarded(session->tool, work) : TFERR_PARAMETER;
+int32_t RunEntryPoint(tagFLTSESSION* session, Work&& work) {
+  return session ? flt::CatchExceptions(session->tool, work) : TFERR_PARAMETER;
 }
 
-void LogUnloaded(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
+void LogLoadFailure(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
 
 }  // namespace framework

@@ -10,11 +10,11 @@ namespace framework {
 
 // Its output counts as open.
 int32_t BeginImportSession(tagTOOLSESSION* tool, const char* options,
-                           std::function<tagFLTTOINFO(const flt::FilterStart&)> makeWriter,
+                           std::function<tagFLTTOINFO(const flt::FilterStartInfo&)> makeWriter,
                            tagFLTSESSION** session);
 // The reader has no options, and is the current From filter until the session ends.
 int32_t BeginExportSession(tagTOOLSESSION* tool, const char* toName, const char* options,
-                           std::function<tagFLTFROMINFO(const flt::FilterStart&)> makeReader,
+                           std::function<tagFLTFROMINFO(const flt::FilterStartInfo&)> makeReader,
                            tagFLTSESSION** session);
 
 // Where the codes of a session begin their way: its first chain filter, else its writer.

@@ -27,23 +27,23 @@ struct Link {
 };
 
 // Chain filters in front of something. The one that is loaded last gets the codes first.
-class Chain {
+class FilterChain {
  public:
-  Chain() = default;
-  ~Chain();
+  FilterChain() = default;
+  ~FilterChain();
 
-  void EndIn(const flt::CodeSink& end) { head_ = end; }
+  void SetEnd(const flt::CodeSink& end) { head_ = end; }
   // Those of the option string, else those of the key, which may be null. The failure is logged, and leaves
   // the chain as it was.
   int32_t Load(tagFLTSESSION* session, const uikit::Key* key, std::string_view optionString);
   const flt::CodeSink& Head() const { return head_; }
-  bool IsEmpty() const { return links_.empty(); }
+  bool IsEmpty() const { return filters_.empty(); }
 
  private:
   int32_t Add(tagFLTSESSION* session, const std::string& name, flt::OptionReader options);
-  void Keep(size_t count);
+  void TruncateTo(size_t count);
 
-  std::vector<std::unique_ptr<Link<tagFLTCHAININFO>>> links_;
+  std::vector<std::unique_ptr<Link<tagFLTCHAININFO>>> filters_;
   flt::CodeSink head_;
 };
 
@@ -53,5 +53,5 @@ class Chain {
 struct tagFLTLINK {
   tagFLTSESSION* session = nullptr;
   framework::Link<tagFLTFROMINFO> reader;
-  framework::Chain chain;
+  framework::FilterChain chain;
 };

@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "filters/framework/pipeline/confirm_overwriting.h"
 #include "filters/framework/pipeline/filter_session.h"
-#include "filters/framework/pipeline/places.h"
 #include "filters/framework/pipeline/transforms.h"
 #include "filters/framework/strings.enu.h"
 #include "filters/kit/formats.h"
@@ -13,14 +13,14 @@
 #include "platform/path.h"
 
 using namespace framework;
-using flt::TextOf;
+using flt::ToStringView;
 
 namespace framework {
 namespace {
 
 std::vector<AttachedTool> ListTransforms(FilterSession& session) {
   const Link<tagFLTTOINFO>& writer = *session.writer;
-  return writer.key ? ListAttached(session.tool, FLTTYPE_TRANSFORM, &*writer.key, writer.optionString)
+  return writer.key ? ListAttachedTools(session.tool, FLTTYPE_TRANSFORM, &*writer.key, writer.optionString)
                     : std::vector<AttachedTool>{};
 }
 
@@ -31,11 +31,11 @@ std::string FullName(const std::string& path) {
 
 int32_t FailWith(const FilterSession& session, int error) {
   const flt::Messages messages(session.tool);
-  return messages.FailBecause(TFERR_FILE, messages.FileErrorText(error));
+  return messages.FailWithReason(TFERR_FILE, messages.FileErrorText(error));
 }
 
 int32_t Place(FilterSession& session, const std::string& path, std::string* place) {
-  const int error = session.output.draft.Place(path, place);
+  const int error = session.output.draft.AddFile(path, place);
   return error ? FailWith(session, error) : 0;
 }
 
@@ -53,7 +53,7 @@ int32_t CallOpen(FilterSession& session, std::string path) {
 
 void DropOutput(Output& output) {
   output.stream.reset();
-  if (!output.temporary.empty()) platform::DeleteFile(std::exchange(output.temporary, {}));
+  if (!output.temporaryPath.empty()) platform::DeleteFile(std::exchange(output.temporaryPath, {}));
 }
 
 // The reader of an export answers with its definitions. When that fails, it says so again at the close.
@@ -64,8 +64,8 @@ void Announce(FilterSession& session, char* file) {
 
 void BeginOutput(FilterSession& session) {
   ++session.outputCounter;
-  session.lastWork = Operation(session.tool);
-  session.lastWorkResult = 0;
+  session.lastOperation = Operation(session.tool);
+  session.lastOperationResult = 0;
 }
 
 int32_t Open(FilterSession& session, std::string name) {
@@ -80,9 +80,9 @@ int32_t Open(FilterSession& session, std::string name) {
   int32_t result =
       platform::FindLink(name, *output.firstName).empty() ? 0 : FailWith(session, platform::kIsLink);
   if (!result && hasTransforms)
-    result = Place(session, name, &output.temporary);  // the first is the chosen one
+    result = Place(session, name, &output.temporaryPath);  // the first is the chosen one
   if (!result) result = CallOpen(session, written);
-  if (!result && hasTransforms) result = Place(session, written, &output.temporary);
+  if (!result && hasTransforms) result = Place(session, written, &output.temporaryPath);
   if (result) {
     DropOutput(output);
     output.draft.Discard();
@@ -99,10 +99,11 @@ int32_t TransformOutput(FilterSession& session) {
   std::string place;
   int32_t result = Place(session, session.outputName, &place);
   if (!result)
-    result = TransformRun(session.tool, session.output.temporary).Run(ListTransforms(session), place);
+    result = TransformRun(session.tool, session.output.temporaryPath).Run(ListTransforms(session), place);
   // It is the transforms' source, and stays like one, unless the run has failed.
-  if (result == 0 && !session.hasFailed) session.output.temporary.clear();
-  return operation.End(result > 0 ? TFERR_GENERAL : result, msg::kNoTransformOutput, session.outputName);
+  if (result == 0 && !session.hasFailed) session.output.temporaryPath.clear();
+  return operation.LogIfFailed(result > 0 ? TFERR_GENERAL : result, msg::kNoTransformOutput,
+                               session.outputName);
 }
 
 // The first negative answer of reader, chain filters and writer. A positive one of the writer is only logged.
@@ -120,17 +121,18 @@ int32_t CloseWriter(FilterSession& session) {
   const int32_t* failed = std::ranges::find_if(answers, [](int32_t answer) { return answer != 0; });
   if (failed == std::end(answers)) return 0;
   if (session.tool->reason.empty()) session.tool->reason = reason;
-  const bool isRepeated = session.lastWork.HasLoggedFailure() &&
-                          (session.lastWorkResult == 0 || session.lastWorkResult == *failed);
-  return std::min(isRepeated ? *failed : operation.End(*failed, msg::kCannotCloseFile, session.outputName),
-                  0);
+  const bool isRepeated = session.lastOperation.HasLoggedFailure() &&
+                          (session.lastOperationResult == 0 || session.lastOperationResult == *failed);
+  return std::min(
+      isRepeated ? *failed : operation.LogIfFailed(*failed, msg::kCannotCloseFile, session.outputName), 0);
 }
 
 int32_t Close(FilterSession& session) {
-  if (!session.writer) return Operation(session.tool).End(TFERR_NO_TO_FILTER, msg::kCannotCloseFile, "");
+  if (!session.writer)
+    return Operation(session.tool).LogIfFailed(TFERR_NO_TO_FILTER, msg::kCannotCloseFile, "");
   if (!session.output.isOpen) return std::exchange(session.output.splitFailure, 0);
   int32_t result = CloseWriter(session);
-  if (result == 0 && !session.output.temporary.empty()) result = TransformOutput(session);
+  if (result == 0 && !session.output.temporaryPath.empty()) result = TransformOutput(session);
   DropOutput(session.output);
   return result;
 }
@@ -139,20 +141,22 @@ int32_t Close(FilterSession& session) {
 void KeepBeside(FilterSession& session) {
   const flt::Messages messages(session.tool);
   const std::string name = flt::GiveNewExtension(platform::GetFileName(*session.output.firstName), "");
-  session.remains =
-      session.output.draft.Keep(common::FormatPrintf(messages.String(msg::kIncomplete), {name}));
-  if (!session.remains.empty()) messages.FltLogMessage(msg::kPartialOutputKept, {session.remains});
+  session.keptOutputFolder =
+      session.output.draft.KeepInFolder(common::FormatPrintf(messages.GetString(msg::kIncomplete), {name}));
+  if (!session.keptOutputFolder.empty())
+    messages.FltLogMessage(msg::kPartialOutputKept, {session.keptOutputFolder});
 }
 
 int32_t TakePlaces(FilterSession& session) {
   const std::string chosen = FullName(session.output.firstName.value_or(session.outputName));
-  std::vector<std::string> places = session.output.draft.ListPlaces();
+  std::vector<std::string> places = session.output.draft.ListTargetPaths();
   // An infobase that is made from nothing takes its place later.
   const bool isImport = session.kind == FLTSESSION_IMPORT && !chosen.empty();
-  if (const int32_t result = CheckPlaces(session.tool, isImport ? std::vector{chosen} : places, chosen))
+  if (const int32_t result =
+          ConfirmOverwriting(session.tool, isImport ? std::vector{chosen} : places, chosen))
     return result;
   if (const int error = session.output.draft.Commit()) return FailWith(session, error);
-  flt::RunFiles& files = flt::FilesOfRun(session.tool);
+  flt::RunFiles& files = flt::GetRunFiles(session.tool);
   files.written = std::move(places);
   files.parts = session.output.fullNames;
   return 0;
@@ -160,16 +164,16 @@ int32_t TakePlaces(FilterSession& session) {
 
 // All files of a run take their places together, or none does.
 int32_t EndRun(FilterSession& session, int32_t result) {
-  const FLTOUTCOME outcome = std::exchange(session.outcome, FLTOUTCOME_TAKES_PLACE);
-  session.remains.clear();
-  if (!result && outcome == FLTOUTCOME_TAKES_PLACE) {
+  const FLTOUTCOME outcome = std::exchange(session.outcome, FLTOUTCOME_REPLACES_OLD);
+  session.keptOutputFolder.clear();
+  if (!result && outcome == FLTOUTCOME_REPLACES_OLD) {
     const Operation operation(session.tool);
     result = TakePlaces(session);
-    if (result != TFERR_CANCELLED) operation.End(result, msg::kCannotCloseFile, session.outputName);
+    if (result != TFERR_CANCELLED) operation.LogIfFailed(result, msg::kCannotCloseFile, session.outputName);
   }
-  if (!result && outcome == FLTOUTCOME_STAYS_BESIDE && session.output.firstName) KeepBeside(session);
+  if (!result && outcome == FLTOUTCOME_KEPT_SEPARATELY && session.output.firstName) KeepBeside(session);
   session.output.draft.Discard();
-  flt::FilesOfRun(session.tool).named.Report(session.tool);
+  flt::GetRunFiles(session.tool).referencedFiles.LogReport(session.tool);
   return result;
 }
 
@@ -181,24 +185,24 @@ std::string NextName(const FilterSession& session, std::string_view pattern, std
   std::ranges::replace_if(
       text, [](unsigned char c) { return c < ' ' || c == '/' || c == '\\'; }, '_');
   if (text.find_first_not_of('.') == std::string::npos) text.assign(text.size(), '_');
-  return flt::ExpandCodes(pattern.empty() ? "%D%F%C.%X" : pattern,
-                          [&](char letter) -> std::optional<std::string> {
-                            switch (letter) {
-                              case 'D':
-                                return flt::GivePathNewName(first, "");
-                              case 'F':
-                                return stem;
-                              case 'E':
-                              case 'X':
-                                return std::string(name.substr(std::min(stem.size() + 1, name.size())));
-                              case 'C':
-                                return std::to_string(session.outputCounter + 1);
-                              case 'S':
-                                return text;
-                              default:
-                                return std::nullopt;
-                            }
-                          });
+  return flt::ExpandPlaceholders(
+      pattern.empty() ? "%D%F%C.%X" : pattern, [&](char letter) -> std::optional<std::string> {
+        switch (letter) {
+          case 'D':
+            return flt::GivePathNewName(first, "");
+          case 'F':
+            return stem;
+          case 'E':
+          case 'X':
+            return std::string(name.substr(std::min(stem.size() + 1, name.size())));
+          case 'C':
+            return std::to_string(session.outputCounter + 1);
+          case 'S':
+            return text;
+          default:
+            return std::nullopt;
+        }
+      });
 }
 
 int32_t Split(FilterSession& session, std::string_view pattern, std::string_view text) {
@@ -207,7 +211,7 @@ int32_t Split(FilterSession& session, std::string_view pattern, std::string_view
   if (!session.output.fullNames.contains(FullName(name)))
     return TavFlt_OpenOutputFileA(&session, name.c_str());
   const flt::Messages messages(session.tool);
-  messages.FltLogMessage(msg::kCannotOpenFile, {name, messages.String(msg::kOutputNameTaken)});
+  messages.FltLogMessage(msg::kCannotOpenFile, {name, messages.GetString(msg::kOutputNameTaken)});
   return TFERR_FILE;
 }
 
@@ -216,33 +220,36 @@ int32_t Split(FilterSession& session, std::string_view pattern, std::string_view
 
 int32_t TavFlt_OpenOutputFileA(tagFLTSESSION* session, const char* file) {
   if (!session) return TFERR_NO_TO_FILTER;
-  return Entry(session, [&] {
-    BeginOutput(Own(session));
-    return Own(session).lastWork.End(Open(Own(session), std::string(TextOf(file))), msg::kCannotOpenFile,
-                                     TextOf(file));
+  return RunEntryPoint(session, [&] {
+    BeginOutput(GetFilterSession(session));
+    return GetFilterSession(session).lastOperation.LogIfFailed(
+        Open(GetFilterSession(session), std::string(ToStringView(file))), msg::kCannotOpenFile,
+        ToStringView(file));
   });
 }
 
 int32_t TavFlt_BeginOutputStream(tagFLTSESSION* session, uikit::IZRStream* stream) {
-  if (!session || !Own(session).writer) return TFERR_NO_TO_FILTER;
-  return Entry(session, [&]() -> int32_t {
-    const tagFLTTOINFO& writer = Own(session).writer->info;
+  if (!session || !GetFilterSession(session).writer) return TFERR_NO_TO_FILTER;
+  return RunEntryPoint(session, [&]() -> int32_t {
+    const tagFLTTOINFO& writer = GetFilterSession(session).writer->info;
     if (writer.mode != FLTMODE_STREAM || !writer.open) return TFERR_GENERAL;
-    if (!stream || Own(session).output.isOpen) return TFERR_PARAMETER;
-    BeginOutput(Own(session));
+    if (!stream || GetFilterSession(session).output.isOpen) return TFERR_PARAMETER;
+    BeginOutput(GetFilterSession(session));
     const int32_t result = writer.open(writer.instance, stream);
-    if (result == 0) Announce(Own(session), nullptr);
+    if (result == 0) Announce(GetFilterSession(session), nullptr);
     return result;
   });
 }
 
 int32_t TavFlt_CloseOutputFile(tagFLTSESSION* session) {
   if (!session) return TFERR_NO_TO_FILTER;
-  return Entry(session, [&] { return EndRun(Own(session), Close(Own(session))); });
+  return RunEntryPoint(session,
+                       [&] { return EndRun(GetFilterSession(session), Close(GetFilterSession(session))); });
 }
 
 int32_t TavFlt_SplitOutputFileA(tagFLTSESSION* session, const char* pattern, const char* text) {
-  if (!session || !Own(session).output.firstName) return TFERR_GENERAL;
-  return Own(session).output.splitFailure =
-             Entry(session, [&] { return Split(Own(session), TextOf(pattern), TextOf(text)); });
+  if (!session || !GetFilterSession(session).output.firstName) return TFERR_GENERAL;
+  return GetFilterSession(session).output.splitFailure = RunEntryPoint(session, [&] {
+           return Split(GetFilterSession(session), ToStringView(pattern), ToStringView(text));
+         });
 }

@@ -12,7 +12,7 @@
 #include "platform/code_page.h"
 
 using namespace framework;
-using flt::TextOf;
+using flt::ToStringView;
 
 namespace framework {
 namespace {
@@ -29,32 +29,32 @@ bool IsReport(const std::string& source) {
 }
 
 void BeginSource(FilterSession& session, const tagFLTLINK& link) {
-  session.sideBySide->BeginSource(flt::FltOptGetInt(link.reader.options.get(), "MergeLevels", 0) != 0);
+  session.sourceMerger->BeginSource(flt::FltOptGetInt(link.reader.options.get(), "MergeLevels", 0) != 0);
 }
 
 // What an include lacks does not make the output worthless.
 void NoteResult(FilterSession& session, int32_t result) {
   session.hasFailed |= result != 0;
-  const bool isDamaged = session.outcome == FLTOUTCOME_STAYS_BESIDE && result != TFERR_CANCELLED;
-  if (result && session.parseDepth < 0 && !isDamaged) session.outcome = FLTOUTCOME_IS_DROPPED;
+  const bool isDamaged = session.outcome == FLTOUTCOME_KEPT_SEPARATELY && result != TFERR_CANCELLED;
+  if (result && session.parseDepth < 0 && !isDamaged) session.outcome = FLTOUTCOME_DISCARDED;
 }
 
 int32_t LoadReader(FilterSession& session, const char* name, const char* options, tagFLTLINK** out) {
-  const auto tool = LoadTool(session.tool, FLTTYPE_FROM, TextOf(name), "Init");
+  const auto tool = LoadToolProcedure(session.tool, FLTTYPE_FROM, ToStringView(name), "Init");
   if (!tool) return TFERR_NO_TOOL;
   auto link = std::make_unique<tagFLTLINK>();
   link->session = &session;
   Link<tagFLTFROMINFO>& reader = link->reader;
-  reader.name = flt::OnOneLine(name);
+  reader.name = flt::ToSingleLine(name);
   reader.key = tool->key;
-  reader.optionString = TextOf(options);
+  reader.optionString = ToStringView(options);
   reader.options = flt::OpenOptions(&tool->key, reader.optionString);
   tagFLTFROMINFO info;
-  if (const int32_t result = tool->As<FLTFROMINITPROC>()(FLT_VERSION, &session, reader.options.get(),
-                                                         reader.name.c_str(), &info))
+  if (const int32_t result = tool->AddressAs<FLTFROMINITPROC>()(FLT_VERSION, &session, reader.options.get(),
+                                                                reader.name.c_str(), &info))
     return result;
   reader.info = info;
-  link->chain.EndIn(session.sideBySide ? session.sideBySide->Sink() : session.openParts.Sink());
+  link->chain.SetEnd(session.sourceMerger ? session.sourceMerger->GetSink() : session.openElements.GetSink());
   if (const int32_t result = link->chain.Load(&session, &tool->key, reader.optionString)) return result;
   *out = session.readers.emplace_back(std::move(link)).get();
   return 0;
@@ -70,7 +70,7 @@ int32_t CallReader(tagFLTLINK& link, std::string path) {
   const flt::Messages messages(link.session);
   int error = 0;
   const uikit::StreamPtr stream = flt::OpenInputStream(messages, path, &error);
-  if (!stream) return messages.FailBecause(TFERR_NOT_FOUND, messages.FileErrorText(error));
+  if (!stream) return messages.FailWithReason(TFERR_NOT_FOUND, messages.FileErrorText(error));
   const int32_t result = reader.parse(reader.instance, stream.get(), next.procedure, next.context);
   // To the reader a failed read has looked like the end of the file.
   if (result != 0 || !*stream->GetError()) return result;
@@ -87,11 +87,12 @@ int32_t TransformAndParse(tagFLTLINK& link, const char* file) {
 
   const flt::WatchedFile source(file);
   TransformRun transforms(tool, file, link.session->sources);
-  const auto attached = ListAttached(tool, FLTTYPE_TRANSFORM, &*reader.key, reader.optionString);
-  if (!attached.empty()) flt::Messages(tool).LogSource({.file = Own(link.session).parsing.c_str()});
+  const auto attached = ListAttachedTools(tool, FLTTYPE_TRANSFORM, &*reader.key, reader.optionString);
+  if (!attached.empty())
+    flt::Messages(tool).SetLogSource({.file = GetFilterSession(link.session).currentFile.c_str()});
   const int32_t transformed = transforms.Run(attached);
   if (transformed < 0) return transformed;
-  Own(link.session).parsed = transforms.GetFile();
+  GetFilterSession(link.session).transformedFile = transforms.GetFile();
   const int32_t result = CallReader(link, transforms.GetFile());
   // The reader's own chain filters are gone when the output is closed.
   const int32_t handedOver = link.chain.IsEmpty() ? 0 : link.chain.Head()(TF_NONE);
@@ -101,52 +102,53 @@ int32_t TransformAndParse(tagFLTLINK& link, const char* file) {
   if (platform::EqualNoCase(std::string_view(reader.name).substr(0, 8), "Infobase") || !source.HasChanged())
     return 0;
   const flt::Messages messages(tool);
-  return messages.FailBecause(TFERR_FILE,
-                              common::FormatPrintf(messages.String(msg::kChangedWhileRead), {Shown(file)}));
+  return messages.FailWithReason(
+      TFERR_FILE, common::FormatPrintf(messages.GetString(msg::kChangedWhileRead), {Shown(file)}));
 }
 
 int32_t Parse(tagFLTLINK& link, const char* file) {
-  FilterSession& session = Own(link.session);
+  FilterSession& session = GetFilterSession(link.session);
   const bool isSource = session.parseDepth < 0;
   // An include must not move the bar to its start and its end.
   if (const int32_t result = isSource ? session.progress.BeginFile(Shown(file).c_str()) : 0) return result;
   flt::Messages(session.tool).FltLogMessage(msg::kParsesFile, {Shown(file)});
-  flt::FilesOfRun(session.tool).NoteRead(file);
+  flt::GetRunFiles(session.tool).AddReadFile(file);
 
-  std::string outerFile = std::exchange(session.parsing, IsReport(file) ? "" : Shown(file));
-  std::string outerParsed = std::exchange(session.parsed, {});
+  std::string outerFile = std::exchange(session.currentFile, IsReport(file) ? "" : Shown(file));
+  std::string outerParsed = std::exchange(session.transformedFile, {});
   tagFLTLINK* const outer = std::exchange(session.from, &link);
   tagFLTOPTREAD* const outerOptions = std::exchange(session.fromOptions, link.reader.options.get());
   ++session.parseDepth;
-  if (isSource) session.openParts.BeginSource(flt::FltOptGetUlNum(session.toOptions, "RecNewRemap", 0));
-  const uint64_t partsBefore = session.openParts.CountBegun();
-  const int32_t result = flt::Guarded(session.tool, [&] { return TransformAndParse(link, file); });
-  if (result && result != TFERR_CANCELLED) session.openParts.EndAfter(partsBefore);
+  if (isSource) session.openElements.BeginSource(flt::FltOptGetUlNum(session.toOptions, "RecNewRemap", 0));
+  const uint64_t partsBefore = session.openElements.GetBegunCount();
+  const int32_t result = flt::CatchExceptions(session.tool, [&] { return TransformAndParse(link, file); });
+  if (result && result != TFERR_CANCELLED) session.openElements.EndElementsAfter(partsBefore);
   --session.parseDepth;
-  session.parsing = std::move(outerFile);
-  session.parsed = std::move(outerParsed);
+  session.currentFile = std::move(outerFile);
+  session.transformedFile = std::move(outerParsed);
   session.from = outer;
   session.fromOptions = outerOptions;
   return result || !isSource ? result : session.progress.EndFile();
 }
 
 std::string PathOf(const tagFLTFILELIST& list, const tagFLTFILENODE& node) {
-  std::string folder(node.flags & FLTNODE_RELATIVE ? TextOf(list.directory) : "");
+  std::string folder(node.flags & FLTNODE_RELATIVE ? ToStringView(list.directory) : "");
   if (!folder.empty() && !folder.ends_with('/') && !folder.ends_with('\\')) folder += '/';
-  return folder.append(TextOf(node.file));
+  return folder.append(ToStringView(node.file));
 }
 
 bool HaveOneReader(const tagFLTFILENODE& a, const tagFLTFILENODE& b) {
-  return platform::EqualNoCase(TextOf(a.tool), TextOf(b.tool)) && TextOf(a.options) == TextOf(b.options);
+  return platform::EqualNoCase(ToStringView(a.tool), ToStringView(b.tool)) &&
+         ToStringView(a.options) == ToStringView(b.options);
 }
 
 int32_t ParseList(FilterSession& session, const tagFLTFILELIST& list) {
   size_t count = 0, index = 0;
   for (const tagFLTFILENODE* node = list.first; node; node = node->next) ++count;
   if (count > 1) {
-    session.sideBySide.emplace(session.openParts.Sink());
+    session.sourceMerger.emplace(session.openElements.GetSink());
     for (const tagFLTFILENODE* node = list.first; node; node = node->next)
-      session.sources.push_back({std::string(TextOf(node->tool)), PathOf(list, *node)});
+      session.sources.push_back({std::string(ToStringView(node->tool)), PathOf(list, *node)});
   }
 
   std::unique_ptr<tagFLTLINK, void (*)(tagFLTLINK*)> link(nullptr, TavFlt_UnloadFromFilter);
@@ -159,11 +161,11 @@ int32_t ParseList(FilterSession& session, const tagFLTFILELIST& list) {
       result = TavFlt_LoadFromFilterA(&session, node->tool, node->options, &loaded);
       link.reset(loaded);
     }
-    if (link && session.sideBySide) BeginSource(session, *link);
+    if (link && session.sourceMerger) BeginSource(session, *link);
     if (link) result = TavFlt_ParseFileA(link.get(), PathOf(list, *node).c_str());
-    if (link && result == 0 && session.openParts.IsSourceEmpty() && !IsReport(PathOf(list, *node))) {
+    if (link && result == 0 && session.openElements.IsSourceEmpty() && !IsReport(PathOf(list, *node))) {
       flt::Messages(session.tool).FltLogMessage(msg::kNoText, {Shown(PathOf(list, *node))});
-    } else if (result == 0 && session.sideBySide && session.sideBySide->LacksHeadings() &&
+    } else if (result == 0 && session.sourceMerger && session.sourceMerger->LacksHeadings() &&
                session.chain.IsEmpty()) {
       flt::Messages(session.tool).FltLogMessage(msg::kNoHeadings, {Shown(PathOf(list, *node))});
     }
@@ -182,47 +184,47 @@ int32_t TavFlt_LoadFromFilterA(tagFLTSESSION* session, const char* name, const c
                                tagFLTLINK** link) {
   if (!link) return TFERR_PARAMETER;
   *link = nullptr;
-  return Entry(session, [&] {
+  return RunEntryPoint(session, [&] {
     const Operation operation(session->tool);
-    const int32_t result = LoadReader(Own(session), name, options, link);
-    NoteResult(Own(session), result);
-    return operation.End(result, msg::kCannotStartReader, TextOf(name));
+    const int32_t result = LoadReader(GetFilterSession(session), name, options, link);
+    NoteResult(GetFilterSession(session), result);
+    return operation.LogIfFailed(result, msg::kCannotStartReader, ToStringView(name));
   });
 }
 
 void TavFlt_UnloadFromFilter(tagFLTLINK* link) {
   if (!link) return;
   tagFLTSESSION* session = link->session;
-  Entry(session, [&] {
-    LogUnloaded(session->tool, FLTTYPE_FROM, link->reader.name);
+  RunEntryPoint(session, [&] {
+    LogLoadFailure(session->tool, FLTTYPE_FROM, link->reader.name);
     return 0;
   });
-  std::erase_if(Own(session).readers, [&](const auto& loaded) { return loaded.get() == link; });
+  std::erase_if(GetFilterSession(session).readers, [&](const auto& loaded) { return loaded.get() == link; });
 }
 
 int32_t TavFlt_ParseFileA(tagFLTLINK* link, const char* file) {
   if (!link || !file) return TFERR_PARAMETER;
-  return Entry(link->session, [&] {
-    FilterSession& session = Own(link->session);
+  return RunEntryPoint(link->session, [&] {
+    FilterSession& session = GetFilterSession(link->session);
     const Operation operation(session.tool);
     const int32_t result = Parse(*link, file);
     NoteResult(session, result);
-    session.lastWork = operation;
-    return session.lastWorkResult = operation.End(result, msg::kCannotParseFile, Shown(file));
+    session.lastOperation = operation;
+    return session.lastOperationResult = operation.LogIfFailed(result, msg::kCannotParseFile, Shown(file));
   });
 }
 
 int32_t TavFlt_ImportFileA(tagFLTSESSION* session, const char* name, const char* file) {
-  return Entry(session, [&] {
-    FilterSession& own = Own(session);
+  return RunEntryPoint(session, [&] {
+    FilterSession& own = GetFilterSession(session);
     const bool joins = own.parseDepth < 0 && flt::FltOptGetInt(own.toOptions, "JoinLevels", 0) != 0;
-    if (joins) own.sideBySide.emplace(own.openParts.Sink()).TakeLevelsOfInfobase();
+    if (joins) own.sourceMerger.emplace(own.openElements.GetSink()).UseInfobaseLevels();
     tagFLTLINK* link = nullptr;
     int32_t result = TavFlt_LoadFromFilterA(session, name, nullptr, &link);
     if (joins && link) BeginSource(own, *link);
     if (result == 0) result = TavFlt_ParseFileA(link, file);
     TavFlt_UnloadFromFilter(link);
-    if (joins) own.sideBySide.reset();
+    if (joins) own.sourceMerger.reset();
     return result;
   });
 }
@@ -230,12 +232,12 @@ int32_t TavFlt_ImportFileA(tagFLTSESSION* session, const char* name, const char*
 int32_t TavFlt_ParseFileListA(tagFLTSESSION* session, const tagFLTFILELIST* list) {
   if (!session || !list) return TFERR_PARAMETER;
   session->tool->listKind = list->kind;
-  const int32_t result = Entry(session, [&] { return ParseList(Own(session), *list); });
-  if (result == 0) session->outcome = FLTOUTCOME_TAKES_PLACE;
-  Own(session).sideBySide.reset();
+  const int32_t result = RunEntryPoint(session, [&] { return ParseList(GetFilterSession(session), *list); });
+  if (result == 0) session->outcome = FLTOUTCOME_REPLACES_OLD;
+  GetFilterSession(session).sourceMerger.reset();
   session->sources.clear();
   session->documents.clear();
   session->tool->listKind = STEPIO_NONE;
-  Own(session).progress.SetFile(0, 1);
+  GetFilterSession(session).progress.SetFile(0, 1);
   return result;
 }

@@ -8,8 +8,8 @@
 #include <charconv>
 #include <filesystem>
 
+#include "filters/framework/pipeline/confirm_overwriting.h"
 #include "filters/framework/pipeline/filter_session.h"
-#include "filters/framework/pipeline/places.h"
 #include "filters/framework/strings.enu.h"
 #include "filters/kit/entry_points.h"
 #include "filters/kit/run_files.h"
@@ -59,20 +59,20 @@ int32_t TransformRun::Run(const std::vector<AttachedTool>& transforms, const std
     const Operation operation(tool_);
     const Target target = isFinal ? Target{finalName, Target::kFinal} : ChooseTarget(transform);
     std::string written = target.path;
-    int32_t result = RunOne(transform, target, &written);
+    int32_t result = RunTransform(transform, target, &written);
     if (result < 0)
-      result = operation.End(result, msg::kTransformFailed,
-                             GetDisplayName(tool_, FLTTYPE_TRANSFORM, transform.name));
+      result = operation.LogIfFailed(result, msg::kTransformFailed,
+                                     GetDisplayName(tool_, FLTTYPE_TRANSFORM, transform.name));
     Finish();
     if (result) return result;
     if (isFinal) written = target.path;
-    made_ = {.path = written,
-             .name = target.path,
-             .kind = GetDisplayName(tool_, FLTTYPE_TRANSFORM, transform.name) + " (*" +
-                     std::filesystem::path(target.path).extension().string() + ')',
-             .isNumbered = target.kind == Target::kNumbered,
-             .isDeleted =
-                 (target.kind == Target::kTemporary || written != target.path) && DeletesOutputOf(transform)};
+    currentFile_ = {.path = written,
+                    .finalName = target.path,
+                    .kind = GetDisplayName(tool_, FLTTYPE_TRANSFORM, transform.name) + " (*" +
+                            std::filesystem::path(target.path).extension().string() + ')',
+                    .isNumbered = target.kind == Target::kNumbered,
+                    .isDeleted = (target.kind == Target::kTemporary || written != target.path) &&
+                                 ShouldDeleteOutput(transform)};
   }
   return 0;
 }
@@ -85,18 +85,19 @@ TransformRun::Target TransformRun::ChooseTarget(const AttachedTool& transform) {
   const bool isNumbered = extension.empty();
   if (isNumbered) {
     char digits[8];
-    char* end = std::to_chars(digits, std::end(digits), ++numbered_, 36).ptr;
+    char* end = std::to_chars(digits, std::end(digits), ++lastNumber_, 36).ptr;
     extension = "TR" + platform::ToUpper({digits, end});
   }
   // What another source left there, now or in an earlier run, would pass for this one's.
-  const bool keepsWholeName =
-      made_.name == source_ && ((isNumbered && AllowsSkipping(transform)) || HasNamesake());
-  return {flt::GiveNewExtension(keepsWholeName ? made_.name + '.' : made_.name, extension),
+  const bool keepsWholeName = currentFile_.finalName == source_ &&
+                              ((isNumbered && AllowsSkipping(transform)) || HasSourceWithSameName());
+  return {flt::GiveNewExtension(keepsWholeName ? currentFile_.finalName + '.' : currentFile_.finalName,
+                                extension),
           isNumbered ? Target::kNumbered : Target::kNamed};
 }
 
 // Another source whose name differs in the extension alone.
-bool TransformRun::HasNamesake() const {
+bool TransformRun::HasSourceWithSameName() const {
   const std::string stem = flt::GiveNewExtension(source_, "");
   return std::ranges::any_of(sources_, [&](const tagFLTSOURCE& other) {
     return other.file != source_ &&
@@ -113,72 +114,79 @@ bool TransformRun::SharesOptions() const {
          });
 }
 
-bool TransformRun::DeletesOutputOf(const AttachedTool& transform) const {
+bool TransformRun::ShouldDeleteOutput(const AttachedTool& transform) const {
   return tool_->autoDelete == FLTDELETE_ALWAYS ||
          (tool_->autoDelete == FLTDELETE_WHEN_ASKED && AsksForDeletion(transform));
 }
 
-int32_t TransformRun::RunOne(const AttachedTool& transform, const Target& target, std::string* written) {
+int32_t TransformRun::RunTransform(const AttachedTool& transform, const Target& target,
+                                   std::string* writtenPath) {
   const flt::Messages messages(tool_);
   if (target.path.empty()) return TFERR_FILE;
-  if (platform::ArePathsEquivalent(target.path, made_.name) ||
+  if (platform::ArePathsEquivalent(target.path, currentFile_.finalName) ||
       platform::ArePathsEquivalent(target.path, source_)) {
-    return messages.FailBecause(TFERR_GENERAL, messages.String(msg::kWouldOverwriteInput));
+    return messages.FailWithReason(TFERR_GENERAL, messages.GetString(msg::kWouldOverwriteInput));
   }
-  *written = target.path;
+  *writtenPath = target.path;
   const bool maySkip = AllowsSkipping(transform) && target.kind != Target::kTemporary && !target.isShared;
-  if (maySkip && IsUpToDate(made_.path, target.path)) return 0;
+  if (maySkip && IsUpToDate(currentFile_.path, target.path)) return 0;
 
-  const auto loaded = LoadTool(tool_, FLTTYPE_TRANSFORM, transform.name, "");
+  const auto loaded = LoadToolProcedure(tool_, FLTTYPE_TRANSFORM, transform.name, "");
   if (!loaded) return TFERR_NO_TOOL;
-  platform::Draft draft;
+  platform::FileTransaction draft;
   if (target.kind == Target::kFinal) {
-    if (const int error = draft.Place(target.path, written))
-      return messages.FailBecause(TFERR_FILE, messages.FileErrorText(error));
+    if (const int error = draft.AddFile(target.path, writtenPath))
+      return messages.FailWithReason(TFERR_FILE, messages.FileErrorText(error));
   } else if (target.kind != Target::kTemporary) {
-    *written = platform::Draft::NameBeside(target.path);
+    *writtenPath = platform::FileTransaction::MakeTempPathFor(target.path);
   }
-  const auto timeBefore = GetTime(*written);
-  int32_t result = loaded->As<FLTTRANSFORMPROC>()(tool_, transform.options.get(), transform.name.c_str(),
-                                                  made_.path.c_str(), written->c_str());
-  LogUnloaded(tool_, FLTTYPE_TRANSFORM, transform.name);
-  const bool isWritten = GetTime(*written) != timeBefore;
+  const auto timeBefore = GetTime(*writtenPath);
+  int32_t result =
+      loaded->AddressAs<FLTTRANSFORMPROC>()(tool_, transform.options.get(), transform.name.c_str(),
+                                            currentFile_.path.c_str(), writtenPath->c_str());
+  LogLoadFailure(tool_, FLTTYPE_TRANSFORM, transform.name);
+  const bool isWritten = GetTime(*writtenPath) != timeBefore;
   // A tool may leave alone what is up to date. A numbered file passes for the work of any command.
   if (result == 0 && !isWritten && target.kind != Target::kNumbered && !target.isShared &&
-      IsUpToDate(made_.path, target.path)) {
-    *written = target.path;
+      IsUpToDate(currentFile_.path, target.path)) {
+    *writtenPath = target.path;
   } else if (result == 0 && !isWritten) {
-    result = messages.FailBecause(TFERR_FILE, messages.String(msg::kNothingWritten));
+    result = messages.FailWithReason(TFERR_FILE, messages.GetString(msg::kNothingWritten));
   }
-  if (result && target.kind != Target::kFinal) platform::DeleteFile(*written);
+  if (result && target.kind != Target::kFinal) platform::DeleteFile(*writtenPath);
   if (const int error = result ? 0 : draft.Commit())
-    return messages.FailBecause(TFERR_FILE, messages.FileErrorText(error));
+    return messages.FailWithReason(TFERR_FILE, messages.FileErrorText(error));
   return result;
 }
 
 // Gives the file its usual name. Deletes it when that fails, or when the user wants to keep what has the
 // name.
 void TransformRun::Finish() {
-  if (!made_.isDeleted && made_.path == made_.name) return;
+  if (!currentFile_.isDeleted && currentFile_.path == currentFile_.finalName) return;
   const std::string reason = tool_->reason;  // of the reader's failure
-  const std::string usual = std::filesystem::absolute(made_.name);
-  if (made_.isNumbered) flt::FilesOfRun(tool_).agreed.insert(usual);  // only transforms write a "*.TR1"
-  const bool stays = !made_.isDeleted && CheckPlaces(tool_, {usual}, source_, made_.kind) == 0;
+  const std::string usual = std::filesystem::absolute(currentFile_.finalName);
+  if (currentFile_.isNumbered)
+    flt::GetRunFiles(tool_).replaceablePaths.insert(usual);  // only transforms write a "*.TR1"
+  const bool stays =
+      !currentFile_.isDeleted && ConfirmOverwriting(tool_, {usual}, source_, currentFile_.kind) == 0;
   tool_->reason = reason;
-  platform::Draft draft;
+  platform::FileTransaction draft;
   std::string place;
-  if (stays && draft.Place(made_.name, &place) == 0 && rename(made_.path.c_str(), place.c_str()) == 0) {
+  if (stays && draft.AddFile(currentFile_.finalName, &place) == 0 &&
+      rename(currentFile_.path.c_str(), place.c_str()) == 0) {
     draft.Commit();
   } else {
-    platform::DeleteFile(made_.path);
+    platform::DeleteFile(currentFile_.path);
   }
   // An earlier run may have left a file of this name.
-  if (made_.isDeleted && platform::Draft::HasMade(made_.name)) platform::DeleteFile(made_.name);
-  made_ = {.path = made_.name, .name = made_.name};
+  if (currentFile_.isDeleted && platform::FileTransaction::IsCommittedFile(currentFile_.finalName))
+    platform::DeleteFile(currentFile_.finalName);
+  currentFile_ = {.path = currentFile_.finalName, .finalName = currentFile_.finalName};
 }
 
 TransformRun::~TransformRun() {
-  if (made_.isDeleted || made_.path != made_.name) platform::DeleteFile(made_.path);
+  if (currentFile_.isDeleted || currentFile_.path != currentFile_.finalName)
+    platform::DeleteFile(currentFile_.path);
 }
 
 }  // namespace framework

@@ -11,10 +11,10 @@ namespace framework {
 
 // A file between two transforms, or between the last one and the reader. Other runs may work on the same
 // source, so it has a name of its own as long as it is needed.
-struct StepFile {
-  std::string path;  // where it lies
-  std::string name;  // that it takes in the end
-  std::string kind;  // what the question about replacing calls all files of this transform
+struct IntermediateFile {
+  std::string path;       // where it lies
+  std::string finalName;  // that it takes in the end
+  std::string kind;       // what the question about replacing calls all files of this transform
   bool isNumbered = false;
   bool isDeleted = false;  // instead of taking its name
 };
@@ -24,7 +24,7 @@ class TransformRun {
  public:
   // `sources` are all those of the run, or none when this is the only one.
   TransformRun(tagTOOLSESSION* tool, std::string source, std::span<const tagFLTSOURCE> sources = {})
-      : tool_(tool), source_(source), made_{source, source}, sources_(sources) {}
+      : tool_(tool), source_(source), currentFile_{source, source}, sources_(sources) {}
   // Deletes a file that `Finish` has not given its name.
   ~TransformRun();
   TransformRun(const TransformRun&) = delete;
@@ -33,7 +33,7 @@ class TransformRun {
   // 0, TFERR_NOTHING_TO_DO for an empty list, or the first other result. With `finalName` the last transform
   // writes that file, and `Finish` need not be called.
   int32_t Run(const std::vector<AttachedTool>& transforms, const std::string& finalName = {});
-  const std::string& GetFile() const { return made_.path; }
+  const std::string& GetFile() const { return currentFile_.path; }
   // To be called when the last file has been read, also when that failed. It takes its usual name, about
   // which the user may be asked, unless the session's mode of deleting does not keep it.
   void Finish();
@@ -46,16 +46,16 @@ class TransformRun {
   };
 
   Target ChooseTarget(const AttachedTool& transform);
-  bool HasNamesake() const;
+  bool HasSourceWithSameName() const;
   bool SharesOptions() const;
-  bool DeletesOutputOf(const AttachedTool& transform) const;
-  int32_t RunOne(const AttachedTool& transform, const Target& target, std::string* written);
+  bool ShouldDeleteOutput(const AttachedTool& transform) const;
+  int32_t RunTransform(const AttachedTool& transform, const Target& target, std::string* writtenPath);
 
   tagTOOLSESSION* tool_;
   std::string source_;
-  StepFile made_;  // the output of the last transform; at first the source
+  IntermediateFile currentFile_;  // the output of the last transform; at first the source
   std::span<const tagFLTSOURCE> sources_;
-  int numbered_ = 0;
+  int lastNumber_ = 0;
 };
 
 }  // namespace framework

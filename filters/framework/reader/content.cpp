@@ -19,8 +19,8 @@ constexpr uint32_t kWaypostRecord = 0x80000000, kWaypostText = 0x40000000, kWayp
 
 }  // namespace
 
-void Content::Add(uint32_t token, uintptr_t a, uintptr_t b) {
-  marks_.hasTokens = true;
+void RecordContent::Add(uint32_t token, uintptr_t a, uintptr_t b) {
+  state_.hasTokens = true;
   switch (token) {
     case TXR_TEXT:
     case TXR_COMMENT:
@@ -46,19 +46,19 @@ void Content::Add(uint32_t token, uintptr_t a, uintptr_t b) {
     case TXR_HIGHLIGHTER:
       return AddSpan(token, a, b);
     case TXR_CHAR_STYLE:
-      return nodes_.push_back(WithCopy<tagTAVID>(token, a));
+      return nodes_.push_back(MakeNodeWithCopy<tagTAVID>(token, a));
     case TXR_JUMPDEST:
     case TXR_BOOKMARK:
-      if (a) nodes_.push_back(WithCopy<tagTAVID>(token, a));
+      if (a) nodes_.push_back(MakeNodeWithCopy<tagTAVID>(token, a));
       return;
     case TXR_CHARFORMAT:
-      if (a) nodes_.push_back(WithCopy<tagTAVCHARA>(token, a, b));
+      if (a) nodes_.push_back(MakeNodeWithCopy<tagTAVCHARA>(token, a, b));
       return;
     case TXR_PARA_STYLE:
-      nodes_[marks_.paragraph] = WithCopy<tagTAVID>(token, a);
+      nodes_[state_.paragraph] = MakeNodeWithCopy<tagTAVID>(token, a);
       return;
     case TXR_PARAFORMAT:
-      if (a) SetParaFormat(*Pointer<tagTAVPARA>(a));
+      if (a) SetParaFormat(*ToPointer<tagTAVPARA>(a));
       return;
     case TXR_BEGIN_TABLE:
       return BeginTable();
@@ -68,15 +68,15 @@ void Content::Add(uint32_t token, uintptr_t a, uintptr_t b) {
     case TXR_COLBRK:
     case TXR_ROWBRK:
     case TXR_END_TABLE:
-      if (marks_.table) AddTableToken(token, a);
+      if (state_.table) AddTableToken(token, a);
       return;
     case TXR_LINK:
     case TXR_NOTE:
-      return AddLink(token, Pointer<tagTAVLINKA>(a), b);
+      return AddLink(token, ToPointer<tagTAVLINKA>(a), b);
     case TXR_PICTURE:
       if (!a) return;
-      AddContent(WithCopy<tagTAVID>(token, a));
-      return SetCopyB<tagTAVXPICTURE>(nodes_.back(), b);
+      AddContent(MakeNodeWithCopy<tagTAVID>(token, a));
+      return SetSecondArgumentCopy<tagTAVXPICTURE>(nodes_.back(), b);
     case TF_WAYPOST_DATA:
       return AddWaypost(a, b);
     default:
@@ -84,108 +84,108 @@ void Content::Add(uint32_t token, uintptr_t a, uintptr_t b) {
   }
 }
 
-int Content::Collect(void* content, uint32_t token, uintptr_t a, uintptr_t b) noexcept {
+int RecordContent::CollectToken(void* content, uint32_t token, uintptr_t a, uintptr_t b) noexcept {
   try {
-    static_cast<Content*>(content)->Add(token, a, b);
+    static_cast<RecordContent*>(content)->Add(token, a, b);
     return 1;
   } catch (const std::bad_alloc&) {
-    static_cast<Content*>(content)->marks_.ranOutOfMemory = true;
+    static_cast<RecordContent*>(content)->state_.ranOutOfMemory = true;
     return 0;
   }
 }
 
-void Content::Finish() {
-  if (marks_.ranOutOfMemory) throw std::bad_alloc();
-  if (marks_.table) EndTable();
+void RecordContent::Finish() {
+  if (state_.ranOutOfMemory) throw std::bad_alloc();
+  if (state_.table) EndTable();
 }
 
-void Content::Clear() {
+void RecordContent::Clear() {
   nodes_.clear();
   copies_.clear();
   groups_.clear();
-  marks_ = {};
+  state_ = {};
   BeginParagraph();
 }
 
-tagTAVLINKA Content::Link(const Node& node) const {
-  tagTAVLINKA link = *Pointer<tagTAVLINKA>(A(node));
-  link.data = &copies_[Word(link.data)];
-  link.content = &copies_[Word(link.content)];
+tagTAVLINKA RecordContent::Link(const Node& node) const {
+  tagTAVLINKA link = *ToPointer<tagTAVLINKA>(FirstArgument(node));
+  link.data = &copies_[ToInteger(link.data)];
+  link.content = &copies_[ToInteger(link.content)];
   return link;
 }
 
-Content::Heading Content::GetHeading() const {
-  if (marks_.headingBeginsInside) return Heading::kAtItsMarks;
-  const bool isUnusual = marks_.headingEnded && (marks_.hasContent || marks_.headingHasParagraphs);
-  return isUnusual ? Heading::kFromStart : Heading::kUsual;
+RecordContent::Heading RecordContent::GetHeading() const {
+  if (state_.headingBeginsInside) return Heading::kBetweenMarks;
+  const bool isUnusual = state_.headingEnded && (state_.hasContent || state_.headingHasParagraphs);
+  return isUnusual ? Heading::kFromStart : Heading::kDefault;
 }
 
 // Gives the copy's place, since its address changes as more come.
-uintptr_t Content::Copy(const void* data, size_t size) {
+uintptr_t RecordContent::Copy(const void* data, size_t size) {
   const size_t place = copies_.size();
   copies_.resize(place + size / sizeof(uint64_t) + 1);
   if (size > 0) std::memcpy(&copies_[place], data, size);
   return place;
 }
 
-void Content::AddContent(const Node& node) {
+void RecordContent::AddContent(const Node& node) {
   nodes_.push_back(node);
-  marks_.hasContent = true;
+  state_.hasContent = true;
 }
 
-void Content::AddBytes(uint32_t token, uintptr_t bytes, uintptr_t count) {
+void RecordContent::AddBytes(uint32_t token, uintptr_t bytes, uintptr_t count) {
   const auto size = static_cast<uint32_t>(count);
   if (!bytes || size == 0) return;
-  nodes_.push_back({token, true, false, Copy(Pointer<char>(bytes), size), size});
-  marks_.hasContent |= token != TXR_DATA_BLOCK;
+  nodes_.push_back({token, true, false, Copy(ToPointer<char>(bytes), size), size});
+  state_.hasContent |= token != TXR_DATA_BLOCK;
 }
 
-void Content::AddBreak(uint32_t token, uintptr_t a) {
+void RecordContent::AddBreak(uint32_t token, uintptr_t a) {
   const uint32_t tabs = std::max<uint32_t>(static_cast<uint32_t>(a), 1);
   AddContent({.code = token, .a = tabs});
-  uintptr_t& counts = nodes_[marks_.paragraph + kCountsPlace].b;
+  uintptr_t& counts = nodes_[state_.paragraph + kCountsPlace].b;
   if (token == TXR_TAB && counts % kOneLineEnd + tabs <= kMaxCount) counts += tabs;
   if (token == TXR_NEW_LINE && counts / kOneLineEnd < kMaxCount) counts += kOneLineEnd;
   if (token != TXR_END_PARA) return;
-  marks_.headingHasParagraphs |= !marks_.headingEnded;
+  state_.headingHasParagraphs |= !state_.headingEnded;
   BeginParagraph();
 }
 
-void Content::AddRecordToken(uint32_t token, uintptr_t a, uintptr_t b) {
+void RecordContent::AddRecordToken(uint32_t token, uintptr_t a, uintptr_t b) {
   if (token == TXR_PAGE_BREAK) return AddContent({token});
   if (token == TXR_CUSTOM_HEADING) return AddHeadingMark(a != 0);
-  const tagTAVID* const id = Pointer<tagTAVID>(a);
+  const tagTAVID* const id = ToPointer<tagTAVID>(a);
   if (!id) return;
   if (token == TXR_GROUP) {
     groups_.insert(groups_.end(), id, id + static_cast<uint32_t>(b));
   } else if (!IsNone(*id)) {
-    (token == TXR_RECORD_ID ? marks_.id : marks_.level) = *id;
+    (token == TXR_RECORD_ID ? state_.id : state_.level) = *id;
   }
 }
 
-void Content::AddHeadingMark(bool begins) {
-  if (!begins) {
+void RecordContent::AddHeadingMark(bool isBegin) {
+  if (!isBegin) {
     nodes_.push_back({TXR_CUSTOM_HEADING});
-    marks_.headingEnded = true;
-    marks_.hasContent = false;
-  } else if (marks_.hasContent) {
+    state_.headingEnded = true;
+    state_.hasContent = false;
+  } else if (state_.hasContent) {
     nodes_.push_back({.code = TF_CUSTOM_HEADING, .b = FLTHEADING_BEGIN});
-    marks_.headingBeginsInside = true;
+    state_.headingBeginsInside = true;
   }
 }
 
-void Content::AddSpan(uint32_t token, uintptr_t begins, uintptr_t id) {
+void RecordContent::AddSpan(uint32_t token, uintptr_t isBegin, uintptr_t id) {
   if (!id) return;
   if (token == TXR_FIELD && kind_ == Kind::kPopup) {
-    if (begins && !marks_.popupField) marks_.popupField = *Pointer<tagTAVID>(id);
-    if (marks_.popupField == *Pointer<tagTAVID>(id)) return;
+    if (isBegin && !state_.popupField) state_.popupField = *ToPointer<tagTAVID>(id);
+    if (state_.popupField == *ToPointer<tagTAVID>(id)) return;
   }
-  nodes_.push_back({.code = token, .a = begins});
-  SetCopyB<tagTAVID>(nodes_.back(), id);
+  nodes_.push_back({.code = token, .a = isBegin});
+  SetSecondArgumentCopy<tagTAVID>(nodes_.back(), id);
 }
 
 // In the copy of a link the two pointers are places.
-void Content::AddLink(uint32_t token, const tagTAVLINKA* given, uintptr_t style) {
+void RecordContent::AddLink(uint32_t token, const tagTAVLINKA* given, uintptr_t style) {
   if (!given) {
     if (token == TXR_LINK) nodes_.push_back({token});
     return;
@@ -194,46 +194,46 @@ void Content::AddLink(uint32_t token, const tagTAVLINKA* given, uintptr_t style)
   link.typeName[sizeof link.typeName - 1] = '\0';
   if (!link.data) link.dataLength = 0;
   if (!link.content) link.contentLength = 0;
-  link.data = Pointer<void>(Copy(link.data, link.dataLength));
-  link.content = Pointer<void>(Copy(link.content, link.contentLength));
-  nodes_.push_back(WithCopy<tagTAVLINKA>(token, Word(&link)));
-  if (token == TXR_LINK) SetCopyB<tagTAVID>(nodes_.back(), style);
+  link.data = ToPointer<void>(Copy(link.data, link.dataLength));
+  link.content = ToPointer<void>(Copy(link.content, link.contentLength));
+  nodes_.push_back(MakeNodeWithCopy<tagTAVLINKA>(token, ToInteger(&link)));
+  if (token == TXR_LINK) SetSecondArgumentCopy<tagTAVID>(nodes_.back(), style);
 }
 
-void Content::AddWaypost(uintptr_t kind, uintptr_t data) {
+void RecordContent::AddWaypost(uintptr_t kind, uintptr_t data) {
   if (!(kind & (kWaypostRecord | kWaypostText)))
     return nodes_.push_back({.code = TF_WAYPOST_DATA, .a = kind, .b = data});
   Node node{.code = TF_WAYPOST_DATA, .bIsCopy = data != 0, .a = kind & kWaypostKind};
   if (data)
-    node.b = Copy(Pointer<char>(data),
-                  kind & kWaypostRecord ? *Pointer<uint32_t>(data) : std::strlen(Pointer<char>(data)));
+    node.b = Copy(ToPointer<char>(data),
+                  kind & kWaypostRecord ? *ToPointer<uint32_t>(data) : std::strlen(ToPointer<char>(data)));
   nodes_.push_back(node);
 }
 
-void Content::SetParaFormat(const tagTAVPARA& format) {
+void RecordContent::SetParaFormat(const tagTAVPARA& format) {
   tagTAVPARA checked = format;
   flt::FltCheckParaAttr(&checked, true);
-  nodes_[marks_.paragraph + kFormatPlace] = WithCopy<tagTAVPARA>(TXR_PARAFORMAT, Word(&checked));
+  nodes_[state_.paragraph + kFormatPlace] = MakeNodeWithCopy<tagTAVPARA>(TXR_PARAFORMAT, ToInteger(&checked));
 }
 
-void Content::AddTableToken(uint32_t token, uintptr_t a) {
-  Table& table = *marks_.table;
+void RecordContent::AddTableToken(uint32_t token, uintptr_t a) {
+  Table& table = *state_.table;
   if (token == TXR_TABLEFORMAT && a) {
-    tagTAVTABLE format = *Pointer<tagTAVTABLE>(a);
+    tagTAVTABLE format = *ToPointer<tagTAVTABLE>(a);
     format.columnCount = std::min<uint32_t>(format.columnCount, TAVTABLE_MAX_COLUMNS);
     if (format.columnCount == 0) format.mask &= ~TAVTABLE_COLUMNS;
-    nodes_[table.node] = WithCopy<tagTAVTABLE>(TF_BEGIN_TABLE, Word(&format));
+    nodes_[table.node] = MakeNodeWithCopy<tagTAVTABLE>(TF_BEGIN_TABLE, ToInteger(&format));
   } else if (token == TXR_CELLFORMAT && a) {
-    nodes_[table.cell] = WithCopy<tagTAVCELL>(TF_BEGIN_CELL, a, nodes_[table.cell].b);
+    nodes_[table.cell] = MakeNodeWithCopy<tagTAVCELL>(TF_BEGIN_CELL, a, nodes_[table.cell].b);
   } else if (token == TXR_CELL && a) {
     nodes_[table.cell].b = static_cast<uint32_t>(a);
     nodes_[table.row].b |= a & FLTCELL_HEADER_ROW;
-    if (table.inFirstRow) table.furtherColumns += flt::CellWord::Of(a).furtherColumns;
+    if (table.inFirstRow) table.extraColumns += flt::CellAttributes::Unpack(a).extraColumns;
   } else if (token == TXR_COLBRK) {
     Node ending = nodes_[table.cell];
     ending.code = TF_COLBRK;
     nodes_.push_back(ending);
-    if (table.inFirstRow) ++table.furtherColumns;
+    if (table.inFirstRow) ++table.extraColumns;
     BeginCell();
   } else if (token == TXR_ROWBRK) {
     nodes_.push_back({TF_ROWBRK});
@@ -244,36 +244,36 @@ void Content::AddTableToken(uint32_t token, uintptr_t a) {
   }
 }
 
-void Content::BeginParagraph() {
-  marks_.paragraph = nodes_.size();
+void RecordContent::BeginParagraph() {
+  state_.paragraph = nodes_.size();
   nodes_.insert(nodes_.end(), {Node{TXR_PARA_STYLE}, Node{TXR_PARAFORMAT}, Node{TF_PARA_EXTRAINFO}});
 }
 
-void Content::BeginTable() {
-  if (marks_.table) return;
-  marks_.table = Table{nodes_.size()};
+void RecordContent::BeginTable() {
+  if (state_.table) return;
+  state_.table = Table{nodes_.size()};
   AddContent({TF_BEGIN_TABLE});
   BeginRow();
 }
 
-void Content::BeginRow() {
-  marks_.table->row = nodes_.size();
+void RecordContent::BeginRow() {
+  state_.table->row = nodes_.size();
   nodes_.push_back({TF_BEGIN_ROW});
   BeginCell();
 }
 
-void Content::BeginCell() {
-  marks_.table->cell = nodes_.size();
+void RecordContent::BeginCell() {
+  state_.table->cell = nodes_.size();
   nodes_.push_back({TF_BEGIN_CELL});
   BeginParagraph();
 }
 
-void Content::EndTable() {
-  Node& table = nodes_[marks_.table->node];
-  table.b = kAllTableFlags | std::min<uint32_t>(marks_.table->furtherColumns, FLTTABLE_COLUMNS);
+void RecordContent::EndTable() {
+  Node& table = nodes_[state_.table->node];
+  table.b = kAllTableFlags | std::min<uint32_t>(state_.table->extraColumns, FLTTABLE_COLUMNS);
   const Node end{TF_END_TABLE, table.aIsCopy, false, table.a};
   nodes_.push_back(end);
-  marks_.table.reset();
+  state_.table.reset();
   BeginParagraph();
 }
 

@@ -13,7 +13,7 @@
 
 namespace framework::infobase {
 
-class Content {
+class RecordContent {
  public:
   enum class Kind {
     kRecord,
@@ -28,42 +28,46 @@ class Content {
   };
   // Where the heading of a record is.
   enum class Heading {
-    kUsual,       // as a writer takes it when it is not told: the first paragraph
-    kFromStart,   // from the start to its mark
-    kAtItsMarks,  // between two marks
+    kDefault,       // as a writer takes it when it is not told: the first paragraph
+    kFromStart,     // from the start to its mark
+    kBetweenMarks,  // between two marks
   };
 
-  explicit Content(Kind kind) : kind_(kind) { Clear(); }
+  explicit RecordContent(Kind kind) : kind_(kind) { Clear(); }
 
   // Takes any token but the break between records, and TF_WAYPOST_DATA.
   void Add(uint32_t token, uintptr_t a, uintptr_t b);
   // A TXRPROC whose context is this.
-  static int Collect(void* content, uint32_t token, uintptr_t a, uintptr_t b) noexcept;
+  static int CollectToken(void* content, uint32_t token, uintptr_t a, uintptr_t b) noexcept;
   // Ends what the tokens have left open. Throws what Collect could not.
   void Finish();
   void Clear();
 
-  bool HasTokens() const { return marks_.hasTokens; }
+  bool HasTokens() const { return state_.hasTokens; }
   const std::vector<Node>& Nodes() const { return nodes_; }
   // A node's words, with a copy's address. Texts have a zero behind them.
-  uintptr_t A(const Node& node) const { return node.aIsCopy ? Word(&copies_[node.a]) : node.a; }
-  uintptr_t B(const Node& node) const { return node.bIsCopy ? Word(&copies_[node.b]) : node.b; }
+  uintptr_t FirstArgument(const Node& node) const {
+    return node.aIsCopy ? ToInteger(&copies_[node.a]) : node.a;
+  }
+  uintptr_t SecondArgument(const Node& node) const {
+    return node.bIsCopy ? ToInteger(&copies_[node.b]) : node.b;
+  }
   // That of TXR_LINK with a link, or TXR_NOTE.
   tagTAVLINKA Link(const Node& node) const;
 
-  const tagTAVID& Id() const { return marks_.id; }
-  const tagTAVID& Level() const { return marks_.level; }
+  const tagTAVID& Id() const { return state_.id; }
+  const tagTAVID& Level() const { return state_.level; }
   const std::vector<tagTAVID>& Groups() const { return groups_; }
-  const std::optional<tagTAVID>& PopupField() const { return marks_.popupField; }
+  const std::optional<tagTAVID>& PopupField() const { return state_.popupField; }
   Heading GetHeading() const;
 
  private:
   struct Table {
     size_t node, row = 0, cell = 0;  // their places
     bool inFirstRow = true;
-    uint32_t furtherColumns = 0;
+    uint32_t extraColumns = 0;
   };
-  struct Marks {
+  struct State {
     bool hasTokens = false, ranOutOfMemory = false;
     tagTAVID id{}, level{};
     std::optional<tagTAVID> popupField;
@@ -75,21 +79,21 @@ class Content {
 
   uintptr_t Copy(const void* data, size_t size);
   template <class T>
-  Node WithCopy(uint32_t code, uintptr_t record, uintptr_t b = 0) {
-    return {code, record != 0, false, record ? Copy(Pointer<T>(record), sizeof(T)) : 0, b};
+  Node MakeNodeWithCopy(uint32_t code, uintptr_t record, uintptr_t b = 0) {
+    return {code, record != 0, false, record ? Copy(ToPointer<T>(record), sizeof(T)) : 0, b};
   }
   template <class T>
-  void SetCopyB(Node& node, uintptr_t record) {
+  void SetSecondArgumentCopy(Node& node, uintptr_t record) {
     node.bIsCopy = record != 0;
-    node.b = record ? Copy(Pointer<T>(record), sizeof(T)) : 0;
+    node.b = record ? Copy(ToPointer<T>(record), sizeof(T)) : 0;
   }
 
   void AddContent(const Node& node);
   void AddBytes(uint32_t token, uintptr_t bytes, uintptr_t count);
   void AddBreak(uint32_t token, uintptr_t a);
   void AddRecordToken(uint32_t token, uintptr_t a, uintptr_t b);
-  void AddHeadingMark(bool begins);
-  void AddSpan(uint32_t token, uintptr_t begins, uintptr_t id);
+  void AddHeadingMark(bool isBegin);
+  void AddSpan(uint32_t token, uintptr_t isBegin, uintptr_t id);
   void AddLink(uint32_t token, const tagTAVLINKA* link, uintptr_t style);
   void AddWaypost(uintptr_t kind, uintptr_t data);
   void SetParaFormat(const tagTAVPARA& format);
@@ -104,7 +108,7 @@ class Content {
   std::vector<Node> nodes_;
   std::vector<uint64_t> copies_;  // aligned for every record
   std::vector<tagTAVID> groups_;
-  Marks marks_;
+  State state_;
 };
 
 }  // namespace framework::infobase

@@ -32,9 +32,9 @@ int32_t ReadFieldFormat(tagTAV* infobase, const tagTAVID* id, tagTAVCHARA* forma
 
 }  // namespace
 
-void ContentSender::Send() {
-  for (const Content::Node& node : content_.Nodes()) hidden_ ? SendShown(node) : SendNode(node);
-  if (heldNote_ && !hidesText_) SendNode(*heldNote_);
+void ContentSender::SendContent() {
+  for (const RecordContent::Node& node : content_.Nodes()) hidden_ ? SendVisible(node) : SendNode(node);
+  if (pendingNote_ && !hasHiddenText_) SendNode(*pendingNote_);
   SendCharStyle(nullptr);
   EndLink();
   static constexpr auto kNoFormat = flt::NewRecord<tagTAVCHARA>();
@@ -43,47 +43,48 @@ void ContentSender::Send() {
 
 void ContentSender::SendObjectText(Source& source, ObjectExport& objects, const tagTAVID& id, size_t depth) {
   std::string text;
-  Content content(Content::Kind::kObject);
-  if (ReadObject(source.infobase, id, &text) != TAV_OK || !ReadRecordText(text, Content::Collect, &content))
+  RecordContent content(RecordContent::Kind::kObject);
+  if (ReadObject(source.infobase, id, &text) != TAV_OK ||
+      !ParseRecordText(text, RecordContent::CollectToken, &content))
     source.host.LogFailure(0, msg::kObjectNotFound);
   content.Finish();
-  ContentSender(source, objects, content, depth).Send();
+  ContentSender(source, objects, content, depth).SendContent();
 }
 
 // Notes and links wait for text that shows. A note goes with its paragraph when that is empty, but not when
 // all its text is hidden.
-void ContentSender::SendShown(const Content::Node& node) {
-  hidden_->Take(node.code, content_.A(node), content_.B(node));
+void ContentSender::SendVisible(const RecordContent::Node& node) {
+  hidden_->ProcessToken(node.code, content_.FirstArgument(node), content_.SecondArgument(node));
   const bool isText = IsText(node.code);
   if (node.code == TXR_PARA_STYLE) {  // every paragraph begins with it
-    if (hidesText_) heldNote_ = nullptr;
-    showsText_ = hidesText_ = false;
+    if (hasHiddenText_) pendingNote_ = nullptr;
+    hasVisibleText_ = hasHiddenText_ = false;
   }
-  if (node.code == TXR_NOTE && !showsText_) {
-    heldNote_ = &node;
+  if (node.code == TXR_NOTE && !hasVisibleText_) {
+    pendingNote_ = &node;
   } else if (node.code == TXR_LINK) {
     EndLink();
-    heldLink_ = content_.A(node) ? &node : nullptr;
-  } else if ((isText || node.code == TXR_END_PARA) && hidden_->IsHere()) {
-    hidesText_ = true;
+    pendingLink_ = content_.FirstArgument(node) ? &node : nullptr;
+  } else if ((isText || node.code == TXR_END_PARA) && hidden_->IsTextHidden()) {
+    hasHiddenText_ = true;
   } else {
-    if (heldNote_ && (isText || (EndsParagraph(node.code) && !hidesText_)))
-      SendNode(*std::exchange(heldNote_, nullptr));
-    if (heldLink_ && isText) SendNode(*std::exchange(heldLink_, nullptr));
-    showsText_ |= isText;
+    if (pendingNote_ && (isText || (EndsParagraph(node.code) && !hasHiddenText_)))
+      SendNode(*std::exchange(pendingNote_, nullptr));
+    if (pendingLink_ && isText) SendNode(*std::exchange(pendingLink_, nullptr));
+    hasVisibleText_ |= isText;
     SendNode(node);
   }
 }
 
-void ContentSender::SendNode(const Content::Node& node) {
-  const uintptr_t a = content_.A(node), b = content_.B(node);
-  const tagTAVID* const id = Pointer<tagTAVID>(a);
+void ContentSender::SendNode(const RecordContent::Node& node) {
+  const uintptr_t a = content_.FirstArgument(node), b = content_.SecondArgument(node);
+  const tagTAVID* const id = ToPointer<tagTAVID>(a);
   switch (node.code) {
     case TXR_TAB:
       return SendTabs(static_cast<uint32_t>(a));
     case TXR_FIELD:
     case TXR_HIGHLIGHTER:
-      return SendSpan(node.code, a != 0, *Pointer<tagTAVID>(b));
+      return SendSpan(node.code, a != 0, *ToPointer<tagTAVID>(b));
     case TXR_CHAR_STYLE:
       return SendCharStyle(id);
     case TXR_PARA_STYLE:
@@ -91,25 +92,25 @@ void ContentSender::SendNode(const Content::Node& node) {
       return;
     case TXR_LINK:
       EndLink();
-      if (a) SendLink(content_.Link(node), Pointer<tagTAVID>(b));
+      if (a) SendLink(content_.Link(node), ToPointer<tagTAVID>(b));
       return;
     case TXR_NOTE:
       return SendNote(content_.Link(node));
     case TXR_JUMPDEST:
-      return SendPlace(TF_JUMPDEST, Tav_GetDestinationNameA, *id);
+      return SendNamedPosition(TF_JUMPDEST, Tav_GetDestinationNameA, *id);
     case TXR_BOOKMARK:
-      if (source_.takesBookmarks) SendPlace(TF_BOOKMARK, Tav_GetBookmarkNameA, *id);
+      if (source_.acceptsBookmarks) SendNamedPosition(TF_BOOKMARK, Tav_GetBookmarkNameA, *id);
       return;
     case TXR_PICTURE:
       return SendObject(*id, b);
     default:
-      return SendOther(node.code, a, b);
+      return SendPlainCode(node.code, a, b);
   }
 }
 
 // What names nothing.
-void ContentSender::SendOther(uint32_t code, uintptr_t a, uintptr_t b) {
-  const void* const data = Pointer<void>(a);
+void ContentSender::SendPlainCode(uint32_t code, uintptr_t a, uintptr_t b) {
+  const void* const data = ToPointer<void>(a);
   switch (code) {
     case TXR_TEXT:
       source_.Send(TF_TEXT, data, b);
@@ -139,19 +140,19 @@ void ContentSender::SendOther(uint32_t code, uintptr_t a, uintptr_t b) {
       if (source_.Send(TF_HARD_SPACE) != 0) source_.Send(TF_TEXT, " ", 1);
       break;
     case TXR_CUSTOM_HEADING:
-      if (content_.GetHeading() != Content::Heading::kUsual)
+      if (content_.GetHeading() != RecordContent::Heading::kDefault)
         source_.Send(TF_CUSTOM_HEADING, nullptr, FLTHEADING_END);
       break;
     case TXR_CHARFORMAT:
-      hasCharFormat_ = Pointer<tagTAVCHARA>(a)->mask != 0;
+      hasCharFormat_ = ToPointer<tagTAVCHARA>(a)->mask != 0;
       source_.Send(TF_CHARFORMAT, data, b);
       break;
     case TXR_PARAFORMAT:
       if (data) source_.Send(TF_PARAFORMAT, data);
       break;
     case TF_PARA_EXTRAINFO:
-      if (source_.takesParagraphCounts)
-        source_.takesParagraphCounts = source_.Send(TF_PARA_EXTRAINFO, nullptr, b) != TFERR_NOT_HANDLED;
+      if (source_.acceptsParagraphCounts)
+        source_.acceptsParagraphCounts = source_.Send(TF_PARA_EXTRAINFO, nullptr, b) != TFERR_NOT_HANDLED;
       break;
     default:
       if (code >= TXR_TOKEN_COUNT || (source_.options.sendsTokens && IsRawToken(code)))
@@ -164,23 +165,23 @@ void ContentSender::SendTabs(uint32_t count) {
   for (uint32_t i = 0; i < count; ++i) source_.Send(TF_TAB);
 }
 
-void ContentSender::SendApplied(TFCODE code, const char* name, CharDefinition::Read read,
-                                const tagTAVID& id) {
+void ContentSender::SendStyleCode(TFCODE code, const char* name, CharDefinition::Read read,
+                                  const tagTAVID& id) {
   if (source_.options.definesOnApply) {
-    source_.Send(code, name, CharDefinition(read, source_.infobase, id).Block());
+    source_.Send(code, name, CharDefinition(read, source_.infobase, id).GetBlock());
   } else {
     source_.Send(code, name);
   }
 }
 
-void ContentSender::SendSpan(uint32_t token, bool begins, const tagTAVID& id) {
+void ContentSender::SendSpan(uint32_t token, bool isBegin, const tagTAVID& id) {
   const bool isField = token == TXR_FIELD;
   if (isField && !source_.allowsDefinitions) return;
-  const Name name(isField ? Tav_GetFieldNameA : Tav_GetHighlighterNameA, source_.infobase, id);
+  const ItemName name(isField ? Tav_GetFieldNameA : Tav_GetHighlighterNameA, source_.infobase, id);
   if (!name) return;
-  if (begins) {
-    SendApplied(isField ? TF_FIELD : TF_PEN, name.Text(), isField ? ReadFieldFormat : Tav_ReadHighlighterA,
-                id);
+  if (isBegin) {
+    SendStyleCode(isField ? TF_FIELD : TF_PEN, name.Text(), isField ? ReadFieldFormat : Tav_ReadHighlighterA,
+                  id);
   } else {
     source_.Send(isField ? TF_END_FIELD : TF_END_PEN, name.Text());
   }
@@ -190,39 +191,39 @@ void ContentSender::SendCharStyle(const tagTAVID* id) {
   if (charStyle_ && *charStyle_) source_.Send(TF_END_CHAR_STYLE, charStyle_->Text());
   charStyle_.reset();
   if (id && charStyle_.emplace(Tav_GetCharStyleNameA, source_.infobase, *id))
-    SendApplied(TF_CHAR_STYLE, charStyle_->Text(), Tav_ReadCharStyleA, *id);
+    SendStyleCode(TF_CHAR_STYLE, charStyle_->Text(), Tav_ReadCharStyleA, *id);
 }
 
 void ContentSender::SendParaStyle(const tagTAVID& id) {
-  const Name name(Tav_GetParaStyleNameA, source_.infobase, id);
+  const ItemName name(Tav_GetParaStyleNameA, source_.infobase, id);
   if (!name) return;
   if (source_.options.definesOnApply) {
     source_.Send(TF_PARA_STYLE, name.Text(),
-                 StyleDefinition(Tav_ReadParaStyleA, source_.infobase, id).Block());
+                 StyleDefinition(Tav_ReadParaStyleA, source_.infobase, id).GetBlock());
   } else {
     source_.Send(TF_PARA_STYLE, name.Text());
   }
 }
 
-void ContentSender::SendPlace(TFCODE code, Name::Get getName, const tagTAVID& id) {
-  const Name name(getName, source_.infobase, id);
+void ContentSender::SendNamedPosition(TFCODE code, ItemName::Get getName, const tagTAVID& id) {
+  const ItemName name(getName, source_.infobase, id);
   if (name && source_.Send(code, name.Text()) == TFERR_NOT_HANDLED && code == TF_BOOKMARK)
-    source_.takesBookmarks = false;
+    source_.acceptsBookmarks = false;
 }
 
 void ContentSender::SendObject(const tagTAVID& id, uintptr_t placement) {
-  const Name name(Tav_GetObjectNameA, source_.infobase, id);
+  const ItemName name(Tav_GetObjectNameA, source_.infobase, id);
   if (!name) {
     source_.host.LogFailure(0, msg::kObjectNotFound);
     return;
   }
-  const ObjectExport::Kind kind = objects_.Provide(id, name.Text()).kind;
-  if (kind == ObjectExport::Kind::kOlder) {
+  const ObjectExport::Kind kind = objects_.ExportObject(id, name.Text()).kind;
+  if (kind == ObjectExport::Kind::kVersion31) {
     const std::string handler = objects_.GetHandlerName(id);
     const FLTOBJECTNAME named{.className = handler.c_str(), .name = name.Text()};
     source_.Send(TF_31_OBJECT, &named, placement);
-  } else if (kind == ObjectExport::Kind::kOfClass) {
-    const Name className(Tav_GetObjectClassA, source_.infobase, id);
+  } else if (kind == ObjectExport::Kind::kClassObject) {
+    const ItemName className(Tav_GetObjectClassA, source_.infobase, id);
     const FLTOBJECTNAME named{.className = className.Text(), .name = name.Text()};
     source_.Send(TF_CLASS_OBJECT, &named, placement);
   } else if (kind != ObjectExport::Kind::kNone) {

@@ -13,7 +13,7 @@ namespace framework::infobase {
 class ContentSender {
  public:
   // `depth` is the number of popups and notes around the content; a header counts as one.
-  ContentSender(Source& source, ObjectExport& objects, const Content& content, size_t depth = 0)
+  ContentSender(Source& source, ObjectExport& objects, const RecordContent& content, size_t depth = 0)
       : source_(source), objects_(objects), content_(content), depth_(depth) {
     // Text that a field hides would show where the fields can't go along.
     if (source.options.omitsHiddenText || !source.allowsDefinitions)
@@ -21,20 +21,20 @@ class ContentSender {
   }
 
   // Ends with no style, link or format open.
-  void Send();
+  void SendContent();
   // What a header, footer or named popup holds. Of damaged text, what could be read is sent.
   static void SendObjectText(Source& source, ObjectExport& objects, const tagTAVID& id, size_t depth);
 
  private:
-  void SendShown(const Content::Node& node);
-  void SendNode(const Content::Node& node);
-  void SendOther(uint32_t code, uintptr_t a, uintptr_t b);
+  void SendVisible(const RecordContent::Node& node);
+  void SendNode(const RecordContent::Node& node);
+  void SendPlainCode(uint32_t code, uintptr_t a, uintptr_t b);
   void SendTabs(uint32_t count);
-  void SendApplied(TFCODE code, const char* name, CharDefinition::Read read, const tagTAVID& id);
-  void SendSpan(uint32_t token, bool begins, const tagTAVID& id);
+  void SendStyleCode(TFCODE code, const char* name, CharDefinition::Read read, const tagTAVID& id);
+  void SendSpan(uint32_t token, bool isBegin, const tagTAVID& id);
   void SendCharStyle(const tagTAVID* id);
   void SendParaStyle(const tagTAVID& id);
-  void SendPlace(TFCODE code, Name::Get getName, const tagTAVID& id);
+  void SendNamedPosition(TFCODE code, ItemName::Get getName, const tagTAVID& id);
   void SendObject(const tagTAVID& id, uintptr_t placement);
 
   // links.cpp. Those with a result say whether the writer has begun a link.
@@ -52,13 +52,13 @@ class ContentSender {
 
   Source& source_;
   ObjectExport& objects_;
-  const Content& content_;
+  const RecordContent& content_;
   size_t depth_;
-  std::optional<HiddenText> hidden_;            // set when hidden text is left out
-  const Content::Node* heldNote_ = nullptr;     // waits until its paragraph shows text
-  const Content::Node* heldLink_ = nullptr;     // waits until it shows text itself
-  bool showsText_ = false, hidesText_ = false;  // of the paragraph, so far
-  std::optional<Name> charStyle_;
+  std::optional<HiddenTextTracker> hidden_;              // set when hidden text is left out
+  const RecordContent::Node* pendingNote_ = nullptr;     // waits until its paragraph shows text
+  const RecordContent::Node* pendingLink_ = nullptr;     // waits until it shows text itself
+  bool hasVisibleText_ = false, hasHiddenText_ = false;  // of the paragraph, so far
+  std::optional<ItemName> charStyle_;
   bool hasLink_ = false, hasCharFormat_ = false;
 };
 

@@ -20,7 +20,7 @@ common::ByteReader Reading(const std::string& bytes) {
 }
 
 tagTAVID TakeId(common::ByteReader& bytes) {
-  return {bytes.U32(), bytes.U32(), bytes.U32(), bytes.U32()};
+  return {bytes.ReadU32(), bytes.ReadU32(), bytes.ReadU32(), bytes.ReadU32()};
 }
 
 bool IsLineEnd(char character) {
@@ -29,27 +29,27 @@ bool IsLineEnd(char character) {
 
 }  // namespace
 
-void DefinitionSender::Send(Scope scope, const std::function<void()>& begin) {
-  source_.takesOlderObjects = source_.Send(TF_OK_31_OBJECT) == 0;
+void DefinitionSender::SendDefinitions(Scope scope, const std::function<void()>& onBegin) {
+  source_.acceptsVersion31Objects = source_.Send(TF_OK_31_OBJECT) == 0;
   if (!source_.options.sendsDefinitions) return;
-  source_.Send(TF_WAYPOST_DATA, Pointer<void>(FLTWAYPOST_INFOBASE), infobase_);
+  source_.Send(TF_WAYPOST_DATA, ToPointer<void>(FLTWAYPOST_INFOBASE), infobase_);
   const std::string& writer = source_.host.Session().toName;
   char locator[TAV_PATH_SIZE];
   if (!writer.empty() && !platform::EqualNoCase(writer, kValidator) &&
       Tav_GetUILA(infobase_, locator) == TAV_OK)
     source_.Send(TF_TAV_PATHNAME, kSourceKind, locator);
-  begin();
+  onBegin();
 
   SendLevels();
   if (source_.allowsDefinitions) SendDefaultPartition();
   SendStyles();
   if (source_.allowsDefinitions) {
-    ForEach(Tav_CreateFieldIteratorA, Tav_GetFieldIDA,
-            [&](const char* name, const tagTAVID& id) { return SendField(name, id); });
+    SendEach(Tav_CreateFieldIteratorA, Tav_GetFieldIDA,
+             [&](const char* name, const tagTAVID& id) { return SendField(name, id); });
     if (const auto option = properties_.Read(kReconcileProperty);
         option && option->size() == kReconcileSize) {
       common::ByteReader bytes = Reading(*option);
-      const FLTRECONCILEOPTION block{bytes.U32(), bytes.U32()};
+      const FLTRECONCILEOPTION block{bytes.ReadU32(), bytes.ReadU32()};
       source_.Send(TF_RECONCILE_OPTION, &block);
     }
     objects_.ExportTemplates();
@@ -58,18 +58,18 @@ void DefinitionSender::Send(Scope scope, const std::function<void()>& begin) {
   if (informs) SendInformation();
   if (scope.allObjects) objects_.ExportAll();
   if (informs) SendTitlePage();
-  if (informs && !source_.takesOlderObjects) SendWallpapers();
+  if (informs && !source_.acceptsVersion31Objects) SendWallpapers();
   SendNamedPopups();
 }
 
-void DefinitionSender::SendOtherGroups(const IdSet& applied) {
-  ForEach(Tav_CreateGroupIteratorA, Tav_GetGroupIDA, [&](const char* name, const tagTAVID& id) {
-    return applied.contains(id) ? 0 : source_.Send(TF_DEFINE_GROUP, name, &id);
+void DefinitionSender::SendUnusedGroups(const IdSet& usedGroups) {
+  SendEach(Tav_CreateGroupIteratorA, Tav_GetGroupIDA, [&](const char* name, const tagTAVID& id) {
+    return usedGroups.contains(id) ? 0 : source_.Send(TF_DEFINE_GROUP, name, &id);
   });
 }
 
-void DefinitionSender::ForEach(CreateIterator create, GetId getId,
-                               const std::function<int32_t(const char*, const tagTAVID&)>& send) {
+void DefinitionSender::SendEach(CreateIterator create, GetId getId,
+                                const std::function<int32_t(const char*, const tagTAVID&)>& send) {
   std::vector<std::string> names;
   source_.Check(ListNames(infobase_, create, &names));
   for (const std::string& name : names) {
@@ -82,39 +82,39 @@ void DefinitionSender::ForEach(CreateIterator create, GetId getId,
 
 void DefinitionSender::SendLevels() {
   bool hasList = false;
-  ForEach(Tav_CreateLevelIteratorA, Tav_GetLevelIDA, [&](const char* name, const tagTAVID& id) {
+  SendEach(Tav_CreateLevelIteratorA, Tav_GetLevelIDA, [&](const char* name, const tagTAVID& id) {
     if (IsNone(id)) return 0;
     const int32_t answer = source_.Send(TF_ADD_LEVEL, name);
     hasList |= answer == 0;
     return answer;
   });
   if (hasList) source_.Send(TF_END_LIST);
-  ForEach(Tav_CreateLevelIteratorA, Tav_GetLevelIDA, [&](const char* name, const tagTAVID& id) {
+  SendEach(Tav_CreateLevelIteratorA, Tav_GetLevelIDA, [&](const char* name, const tagTAVID& id) {
     const StyleDefinition level(Tav_ReadLevelA, infobase_, id);
-    source_.Check(level.Block() ? TAV_OK : TAV_FAILED);
+    source_.Check(level.GetBlock() ? TAV_OK : TAV_FAILED);
     return source_.Send(TF_DEFINE_LEVEL_STYLE,
-                        IsNone(id) && !source_.options.namesNormalLevel ? nullptr : name, level.Block());
+                        IsNone(id) && !source_.options.namesNormalLevel ? nullptr : name, level.GetBlock());
   });
 }
 
 void DefinitionSender::SendDefaultPartition() {
   tagTAVID id{};
   if (Tav_GetDefPartitionID(infobase_, &id) != TAV_OK || IsNone(id)) return;
-  if (const Name level(Tav_GetLevelNameA, infobase_, id); level)
+  if (const ItemName level(Tav_GetLevelNameA, infobase_, id); level)
     source_.Send(TF_DEFAULT_PARTITION, level.Text());
 }
 
 void DefinitionSender::SendStyles() {
-  ForEach(Tav_CreateParaStyleIteratorA, Tav_GetParaStyleIDA, [&](const char* name, const tagTAVID& id) {
+  SendEach(Tav_CreateParaStyleIteratorA, Tav_GetParaStyleIDA, [&](const char* name, const tagTAVID& id) {
     const StyleDefinition style(Tav_ReadParaStyleA, infobase_, id);
-    source_.Check(style.Block() ? TAV_OK : TAV_FAILED);
-    return source_.Send(TF_DEFINE_PARA_STYLE, name, style.Block());
+    source_.Check(style.GetBlock() ? TAV_OK : TAV_FAILED);
+    return source_.Send(TF_DEFINE_PARA_STYLE, name, style.GetBlock());
   });
   const auto sendAll = [&](TFCODE code, CreateIterator create, GetId getId, CharDefinition::Read read) {
-    ForEach(create, getId, [&](const char* name, const tagTAVID& id) {
+    SendEach(create, getId, [&](const char* name, const tagTAVID& id) {
       const CharDefinition style(read, infobase_, id);
-      source_.Check(style.Block() ? TAV_OK : TAV_FAILED);
-      return source_.Send(code, name, style.Block());
+      source_.Check(style.GetBlock() ? TAV_OK : TAV_FAILED);
+      return source_.Send(code, name, style.GetBlock());
     });
   };
   sendAll(TF_DEFINE_CHAR_STYLE, Tav_CreateCharStyleIteratorA, Tav_GetCharStyleIDA, Tav_ReadCharStyleA);
@@ -124,7 +124,7 @@ void DefinitionSender::SendStyles() {
 
 int32_t DefinitionSender::SendField(const char* name, const tagTAVID& id) {
   auto format = flt::NewRecord<tagTAVCHARA>();
-  char picture[kPictureSize] = "";
+  char picture[kMaxFieldFormatSize] = "";
   tagFLTFIELDDEF block{.charFormat = &format, .picture = picture};
   uint32_t pictureIndex = 0;
   source_.Check(Tav_ReadFieldA(infobase_, &id, &format, &pictureIndex));
@@ -142,7 +142,7 @@ void DefinitionSender::SendInformation() {
   if (char date[TAV_NAME_SIZE];
       source_.options.sendsRevisionDate && Tav_GetRevDateA(infobase_, date) == TAV_OK)
     source_.Send(TF_REV_DATE, date);
-  for (const auto& [code, property] : kInformation) {
+  for (const auto& [code, property] : kInformationProperties) {
     const std::optional<std::string> text = properties_.Read(property);
     if (!text || text->find_first_not_of('\0') == std::string::npos || source_.Send(code) != 0) continue;
     SendPlainText(*text);
@@ -175,15 +175,15 @@ void DefinitionSender::SendPlainText(std::string_view text) {
 
 void DefinitionSender::SendHitList() {
   const std::string stored = properties_.Read(kHitListProperty).value_or("");
-  if (stored.empty() || stored.size() % kColumnSize != 0 || Reading(stored).U32() != kColumnSize) return;
+  if (stored.empty() || stored.size() % kColumnSize != 0 || Reading(stored).ReadU32() != kColumnSize) return;
   const size_t count = std::min<size_t>(stored.size() / kColumnSize, UINT16_MAX);
   std::vector<FLTHITLISTCOLUMN> columns(count);
-  std::vector<std::optional<Name>> fields(count);
+  std::vector<std::optional<ItemName>> fields(count);
   common::ByteReader bytes = Reading(stored);
   for (size_t i = 0; i < count; ++i) {
-    bytes.U32();
-    columns[i].width = bytes.U32();
-    columns[i].kind = bytes.U32();
+    bytes.ReadU32();
+    columns[i].width = bytes.ReadU32();
+    columns[i].kind = bytes.ReadU32();
     const tagTAVID field = TakeId(bytes);
     if (columns[i].kind == FLTHITLIST_FIELD)
       columns[i].field = fields[i].emplace(Tav_GetFieldNameA, infobase_, field).Text();
@@ -196,8 +196,9 @@ void DefinitionSender::SendFont() {
   const std::string stored = properties_.Read(kFontProperty).value_or("");
   if (stored.size() < kNameOffset) return;
   common::ByteReader bytes = Reading(stored);
-  const flt::FontWord word{.points = bytes.U16(), .charSet = bytes.U8(), .family = bytes.U8()};
-  source_.Send(TF_PROPERTY_TAV_FONT, stored.substr(kNameOffset, kMaxName).c_str(), word.Pack());
+  const flt::FontAttributes word{
+      .points = bytes.ReadU16(), .charSet = bytes.ReadU8(), .family = bytes.ReadU8()};
+  source_.Send(TF_PROPERTY_TAV_FONT, stored.substr(kNameOffset, kMaxNameLength).c_str(), word.Pack());
 }
 
 // Those that the producer gave the infobase, for which no other code stands.
@@ -208,10 +209,10 @@ void DefinitionSender::SendOtherProperties() {
     return name.size() == 3 && platform::EqualNoCase(name.substr(0, 2), "WP") &&
            kWallpaperPanes.find(platform::ToUpper(name[2])) != std::string_view::npos;
   };
-  for (const std::string& name : properties_.Names()) {
+  for (const std::string& name : properties_.ListNames()) {
     const auto isIt = [&](std::string_view other) { return platform::EqualNoCase(name, other); };
     if (isWallpaper(name) || std::ranges::any_of(kSent, isIt) ||
-        std::ranges::any_of(kInformation, isIt, &Information::property))
+        std::ranges::any_of(kInformationProperties, isIt, &InformationProperty::property))
       continue;
     const std::optional<std::string> value = properties_.Read(name.c_str());
     if (!value || value->empty()) continue;
@@ -225,9 +226,9 @@ void DefinitionSender::SendTitlePage() {
   if (stored.size() < sizeof(tagTAVID)) return;
   common::ByteReader bytes = Reading(stored);
   const tagTAVID id = TakeId(bytes);
-  const std::optional<Provided> page = Provide(id);
+  const std::optional<ExportedObject> page = ExportObject(id);
   if (!page) return;
-  if (page->kind == ObjectExport::Kind::kOlder) {
+  if (page->kind == ObjectExport::Kind::kVersion31) {
     const std::string handler = objects_.GetHandlerName(id);
     const FLTOBJECTNAME named{.className = handler.c_str(), .name = page->name.Text()};
     source_.Send(TF_31_TITLE_PAGE, &named);
@@ -243,30 +244,30 @@ void DefinitionSender::SendWallpapers() {
     const std::string stored = properties_.Read(property.c_str()).value_or("");
     if (stored.size() < sizeof(tagTAVID) + sizeof(uint32_t)) continue;
     common::ByteReader bytes = Reading(stored);
-    if (const std::optional<Provided> picture = Provide(TakeId(bytes)))
+    if (const std::optional<ExportedObject> picture = ExportObject(TakeId(bytes)))
       source_.Send(TF_WALLPAPER, picture->name.Text(),
-                   flt::WallpaperWord{.pane = pane, .value = bytes.U16()}.Pack());
+                   flt::WallpaperSettings{.pane = pane, .value = bytes.ReadU16()}.Pack());
   }
 }
 
 // None when the writer has not got the object.
-std::optional<DefinitionSender::Provided> DefinitionSender::Provide(const tagTAVID& id) {
+std::optional<DefinitionSender::ExportedObject> DefinitionSender::ExportObject(const tagTAVID& id) {
   if (IsNone(id)) return std::nullopt;
-  const Name name(Tav_GetObjectNameA, infobase_, id);
+  const ItemName name(Tav_GetObjectNameA, infobase_, id);
   if (!name) {
     source_.host.LogFailure(0, msg::kObjectNotFound);
     return std::nullopt;
   }
-  const ObjectExport::Kind kind = objects_.Provide(id, name.Text()).kind;
-  return kind == ObjectExport::Kind::kNone ? std::nullopt : std::optional(Provided{name, kind});
+  const ObjectExport::Kind kind = objects_.ExportObject(id, name.Text()).kind;
+  return kind == ObjectExport::Kind::kNone ? std::nullopt : std::optional(ExportedObject{name, kind});
 }
 
 void DefinitionSender::SendNamedPopups() {
-  objects_.ForEachOfClass(kNamedPopupClass, [&](const tagTAVID& id, const char* name) {
+  objects_.ForEachObjectOfClass(kNamedPopupClass, [&](const tagTAVID& id, const char* name) {
     std::string size = Properties(infobase_, id).Read(kSizeProperty).value_or("");
     size.resize(sizeof(uint32_t));
     common::ByteReader bytes = Reading(size);
-    const FLTNOTE block{.title = name, .width = bytes.U16(), .height = bytes.U16()};
+    const FLTNOTE block{.title = name, .width = bytes.ReadU16(), .height = bytes.ReadU16()};
     const int32_t answer = source_.Send(TF_DEFINE_NAMED_POPUP, &block);
     if (answer == 0) SendObjectText(id, TF_END_NAMED_POPUP);
     return answer;

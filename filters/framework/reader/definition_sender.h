@@ -17,19 +17,19 @@ class DefinitionSender {
     bool allObjects = false;  // else each goes when its first use is met
   };
   // Calls `begin` before the work that takes time.
-  void Send(Scope scope, const std::function<void()>& begin);
+  void SendDefinitions(Scope scope, const std::function<void()>& onBegin);
   // The groups that are not among these.
-  void SendOtherGroups(const IdSet& applied);
+  void SendUnusedGroups(const IdSet& usedGroups);
 
  private:
-  struct Provided {
-    Name name;
+  struct ExportedObject {
+    ItemName name;
     ObjectExport::Kind kind;
   };
   using GetId = decltype(&Tav_GetLevelIDA);
   // Until `send` answers anything but 0.
-  void ForEach(CreateIterator create, GetId getId,
-               const std::function<int32_t(const char*, const tagTAVID&)>& send);
+  void SendEach(CreateIterator create, GetId getId,
+                const std::function<int32_t(const char*, const tagTAVID&)>& send);
 
   void SendLevels();
   void SendDefaultPartition();
@@ -42,7 +42,7 @@ class DefinitionSender {
   void SendOtherProperties();
   void SendTitlePage();
   void SendWallpapers();
-  std::optional<Provided> Provide(const tagTAVID& id);
+  std::optional<ExportedObject> ExportObject(const tagTAVID& id);
   void SendNamedPopups();
   void SendPageLayout(const char* name, TFCODE begin, TFCODE end);
   void SendObjectText(const tagTAVID& id, TFCODE end);

@@ -25,11 +25,11 @@ int32_t TavFlt_BeginExportSessionA(tagTOOLSESSION* tool, const char* toName, con
                                    tagFLTSESSION** session) {
   if (!procedure || !context) return TFERR_PARAMETER;
   InfobaseReader* made = nullptr;
-  const auto makeReader = [&](flt::FilterStart start) {
+  const auto makeReader = [&](flt::FilterStartInfo start) {
     start.next = {SendToChain, start.session};
     auto reader = std::make_unique<InfobaseReader>(start, infobase);
     made = reader.get();
-    return flt::HandOver(std::move(reader));
+    return flt::MakeFilterInfo(std::move(reader));
   };
   const int32_t result = framework::BeginExportSession(tool, toName, options, std::ref(makeReader), session);
   *procedure = result == 0 ? InfobaseReader::FrTavTxrWrite : nullptr;
@@ -42,7 +42,7 @@ int32_t TavFlt_FromTavApiToFilterA(tagTOOLSESSION* tool, const char* toName, con
                                    tagFLTSESSION** session) {
   const int32_t result =
       TavFlt_BeginExportSessionA(tool, toName, options, infobase, procedure, context, session);
-  if (result == 0) *procedure = InfobaseReader::TakeFromManager;
+  if (result == 0) *procedure = InfobaseReader::ProcessManagerToken;
   return result;
 }
 

@@ -15,26 +15,27 @@ std::optional<bool> Hides(const tagTAVCHARA& format) {
 
 }  // namespace
 
-void HiddenText::Take(uint32_t token, uintptr_t a, uintptr_t b) {
-  const tagTAVID* const id = Pointer<tagTAVID>(a);
+void HiddenTextTracker::ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) {
+  const tagTAVID* const id = ToPointer<tagTAVID>(a);
   switch (token) {
     case TXR_PARA_STYLE:
-      paragraph_ =
-          id && !IsNone(*id) ? AskParagraph(Tav_ReadParaStyleA, *id) : AskParagraph(Tav_ReadLevelA, level_);
+      paragraph_ = id && !IsNone(*id) ? ReadParagraphHiddenState(Tav_ReadParaStyleA, *id)
+                                      : ReadParagraphHiddenState(Tav_ReadLevelA, level_);
       return;
     case TXR_CHAR_STYLE:
-      style_ = Ask(Tav_ReadCharStyleA, id);
+      style_ = ReadHiddenState(Tav_ReadCharStyleA, id);
       return;
     case TXR_FIELD:
-      return TakeSpan(fields_, a, *Pointer<tagTAVID>(b), Ask(ReadField, Pointer<tagTAVID>(b)));
+      return ProcessSpan(fields_, a, *ToPointer<tagTAVID>(b),
+                         ReadHiddenState(ReadField, ToPointer<tagTAVID>(b)));
     case TXR_HIGHLIGHTER:
-      return TakeSpan(highlighters_, a, *Pointer<tagTAVID>(b),
-                      Ask(Tav_ReadHighlighterA, Pointer<tagTAVID>(b)));
+      return ProcessSpan(highlighters_, a, *ToPointer<tagTAVID>(b),
+                         ReadHiddenState(Tav_ReadHighlighterA, ToPointer<tagTAVID>(b)));
     case TXR_LINK:
-      link_ = a ? Ask(Tav_ReadLinkStyleA, Pointer<tagTAVID>(b)) : std::nullopt;
+      link_ = a ? ReadHiddenState(Tav_ReadLinkStyleA, ToPointer<tagTAVID>(b)) : std::nullopt;
       return;
     case TXR_CHARFORMAT:
-      direct_ = Hides(*Pointer<tagTAVCHARA>(a));
+      direct_ = Hides(*ToPointer<tagTAVCHARA>(a));
       return;
     default:
       return;
@@ -42,24 +43,26 @@ void HiddenText::Take(uint32_t token, uintptr_t a, uintptr_t b) {
 }
 
 // Later formats override earlier ones, in the same order as on the screen.
-bool HiddenText::IsHere() const {
-  Says says = paragraph_;
-  const auto layOver = [&says](Says more) { says = more ? more : says; };
+bool HiddenTextTracker::IsTextHidden() const {
+  HiddenState says = paragraph_;
+  const auto layOver = [&says](HiddenState more) { says = more ? more : says; };
   layOver(style_);
-  for (const Open& field : fields_ | std::views::reverse) layOver(field.says);
-  if (!highlighters_.empty()) layOver(highlighters_.back().says);
+  for (const Open& field : fields_ | std::views::reverse) layOver(field.isHidden);
+  if (!highlighters_.empty()) layOver(highlighters_.back().isHidden);
   layOver(link_);
   layOver(direct_);
   return says.value_or(false);
 }
 
-HiddenText::Says HiddenText::Ask(decltype(&Tav_ReadCharStyleA) read, const tagTAVID* id) const {
+HiddenTextTracker::HiddenState HiddenTextTracker::ReadHiddenState(decltype(&Tav_ReadCharStyleA) read,
+                                                                  const tagTAVID* id) const {
   auto format = flt::NewRecord<tagTAVCHARA>();
   if (!id || IsNone(*id) || read(infobase_, id, &format) != TAV_OK) return {};
   return Hides(format);
 }
 
-HiddenText::Says HiddenText::AskParagraph(decltype(&Tav_ReadLevelA) read, const tagTAVID& id) const {
+HiddenTextTracker::HiddenState HiddenTextTracker::ReadParagraphHiddenState(decltype(&Tav_ReadLevelA) read,
+                                                                           const tagTAVID& id) const {
   auto next = flt::NewRecord<tagTAVSTYLE>();
   auto paragraph = flt::NewRecord<tagTAVPARA>();
   auto characters = flt::NewRecord<tagTAVCHARA>();
@@ -67,9 +70,10 @@ HiddenText::Says HiddenText::AskParagraph(decltype(&Tav_ReadLevelA) read, const 
   return Hides(characters);
 }
 
-void HiddenText::TakeSpan(std::vector<Open>& open, bool begins, const tagTAVID& id, Says says) {
-  std::erase_if(open, [&id](const Open& other) { return other.id == id; });
-  if (begins) open.push_back({id, says});
+void HiddenTextTracker::ProcessSpan(std::vector<Open>& openSpans, bool isBegin, const tagTAVID& id,
+                                    HiddenState isHidden) {
+  std::erase_if(openSpans, [&id](const Open& other) { return other.id == id; });
+  if (isBegin) openSpans.push_back({id, isHidden});
 }
 
 }  // namespace framework::infobase

@@ -7,29 +7,29 @@
 
 namespace framework::infobase {
 
-class HiddenText {
+class HiddenTextTracker {
  public:
-  HiddenText(tagTAV* infobase, const tagTAVID& level) : infobase_(infobase), level_(level) {}
+  HiddenTextTracker(tagTAV* infobase, const tagTAVID& level) : infobase_(infobase), level_(level) {}
 
-  void Take(uint32_t token, uintptr_t a, uintptr_t b);
+  void ProcessToken(uint32_t token, uintptr_t a, uintptr_t b);
   // Whether characters are hidden here.
-  bool IsHere() const;
+  bool IsTextHidden() const;
 
  private:
   // Whether a format hides text; none when it does not say.
-  using Says = std::optional<bool>;
+  using HiddenState = std::optional<bool>;
   struct Open {
     tagTAVID id;
-    Says says;
+    HiddenState isHidden;
   };
 
-  Says Ask(decltype(&Tav_ReadCharStyleA) read, const tagTAVID* id) const;
-  Says AskParagraph(decltype(&Tav_ReadLevelA) read, const tagTAVID& id) const;
-  void TakeSpan(std::vector<Open>& open, bool begins, const tagTAVID& id, Says says);
+  HiddenState ReadHiddenState(decltype(&Tav_ReadCharStyleA) read, const tagTAVID* id) const;
+  HiddenState ReadParagraphHiddenState(decltype(&Tav_ReadLevelA) read, const tagTAVID& id) const;
+  void ProcessSpan(std::vector<Open>& openSpans, bool isBegin, const tagTAVID& id, HiddenState isHidden);
 
   tagTAV* infobase_;
   const tagTAVID level_;
-  Says paragraph_, style_, link_, direct_;
+  HiddenState paragraph_, style_, link_, direct_;
   std::vector<Open> fields_, highlighters_;
 };
 

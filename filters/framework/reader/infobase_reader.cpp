@@ -11,12 +11,12 @@ constexpr const char* kAllRecords = "[Include:[universe] [fulltext]]";
 
 }  // namespace
 
-InfobaseReader::InfobaseReader(const flt::FilterStart& start)
+InfobaseReader::InfobaseReader(const flt::FilterStartInfo& start)
     : CFromFilter(start), host_(start.session), options_(start.session->toOptions, start.options) {
   if (!Tool()->manager) flt::Fail(TFERR_NO_MANAGER);
 }
 
-InfobaseReader::InfobaseReader(const flt::FilterStart& start, tagTAV* infobase)
+InfobaseReader::InfobaseReader(const flt::FilterStartInfo& start, tagTAV* infobase)
     : CFromFilter(start), host_(start.session), options_(start.session->toOptions, nullptr) {
   Attach(infobase, {});
 }
@@ -27,7 +27,7 @@ int32_t InfobaseReader::Parse(const std::string& path) {
   tagTAV* infobase = nullptr;
   if (flt::OpenInfobase(Tool()->manager, path, GetPassPhrase(), options, &infobase) != TAV_OK)
     return host_.LogFailure(TFERR_NOT_FOUND, msg::kCannotParseFile, path);
-  const int32_t result = flt::Guarded(Tool(), [&] { return Walk(infobase, path); });
+  const int32_t result = flt::CatchExceptions(Tool(), [&] { return SendRecords(infobase, path); });
   reader_.reset();
   Tav_CloseInfobase(infobase);  // and its binder
   return result;
@@ -60,14 +60,14 @@ int32_t InfobaseReader::Request(FLTREQUEST request, void* data, uintptr_t) {
 
 int InfobaseReader::FrTavTxrWrite(void* self, uint32_t token, uintptr_t a, uintptr_t b) {
   std::optional<Reader>& reader = static_cast<InfobaseReader*>(self)->reader_;
-  return reader ? reader->Take(token, a, b) : TFERR_NOT_INITIALIZED;
+  return reader ? reader->ProcessToken(token, a, b) : TFERR_NOT_INITIALIZED;
 }
 
-int InfobaseReader::TakeFromManager(void* self, uint32_t token, uintptr_t a, uintptr_t b) {
+int InfobaseReader::ProcessManagerToken(void* self, uint32_t token, uintptr_t a, uintptr_t b) {
   return FrTavTxrWrite(self, token, a, b) == 0;
 }
 
-int32_t InfobaseReader::Walk(tagTAV* infobase, const std::string& path) {
+int32_t InfobaseReader::SendRecords(tagTAV* infobase, const std::string& path) {
   tagTAVPAGE* page = nullptr;
   tagTAVBINDER* binder = nullptr;
   auto count = flt::NewRecord<tagTAVCOUNT>();
@@ -78,18 +78,18 @@ int32_t InfobaseReader::Walk(tagTAV* infobase, const std::string& path) {
   Attach(infobase, {path, count.view, !Session()->resendsDefinitions});
   flt::Check(reader_->BeginOutput());
   const auto read = [&](uint32_t first, uint32_t records) {
-    return Tav_ReadPageRecordsA(page, first, records, TakeFromManager, this) == TAV_OK;
+    return Tav_ReadPageRecordsA(page, first, records, ProcessManagerToken, this) == TAV_OK;
   };
   int32_t failure = 0;
   if (count.view > 0 && !read(0, count.view) && !reader_->HasFailed()) {
     failure = host_.LogFailure(TFERR_GENERAL, msg::kManagerFailure);
     // What is damaged is passed over.
-    if (reader_->HasRecord()) reader_->Take(TXR_RECORD_BREAK, 0, 0);
+    if (reader_->HasRecord()) reader_->ProcessToken(TXR_RECORD_BREAK, 0, 0);
     for (uint32_t next = reader_->Start().record; next < count.view && !reader_->HasFailed(); ++next)
-      if (read(next, 1)) reader_->Take(TXR_RECORD_BREAK, 0, 0);
+      if (read(next, 1)) reader_->ProcessToken(TXR_RECORD_BREAK, 0, 0);
   }
   flt::Check(reader_->EndOutput());
-  if (failure && reader_->Start().record > 0) Session()->outcome = FLTOUTCOME_STAYS_BESIDE;
+  if (failure && reader_->Start().record > 0) Session()->outcome = FLTOUTCOME_KEPT_SEPARATELY;
   return failure;
 }
 
@@ -97,7 +97,7 @@ void InfobaseReader::Attach(tagTAV* infobase, Reader::Walk walk) {
   if (!infobase) flt::Fail(TFERR_PARAMETER);
   const bool hasPath = !walk.path.empty();
   flt::Check(reader_.emplace(host_, infobase, options_, Next(), std::move(walk)).CheckPermission());
-  if (hasPath) LogSource(reader_->Start());
+  if (hasPath) SetLogSource(reader_->Start());
 }
 
 std::string InfobaseReader::GetPassPhrase() const {
@@ -106,7 +106,7 @@ std::string InfobaseReader::GetPassPhrase() const {
   return given.empty() && isBuilt ? Tool()->buildInfo->passPhrase : given;
 }
 
-int32_t TermsReader::Walk(tagTAV* infobase, const std::string& path) {
+int32_t TermsReader::SendRecords(tagTAV* infobase, const std::string& path) {
   Attach(infobase, {path});
   Send(TF_RECORD_NEW);
   tagTAVITERATOR* terms = nullptr;

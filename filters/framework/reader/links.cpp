@@ -12,7 +12,7 @@ using common::LinkType;
 
 template <class Block>
 Block InInfobase(const LinkData& link, Block block) {
-  if (common::LeadsToOtherInfobase(link.type)) {
+  if (common::IsInterInfobaseLink(link.type)) {
     block.infobaseId = &link.infobaseId;
     block.locator = link.locator.c_str();
   }
@@ -24,32 +24,32 @@ class Inside {
  public:
   Inside(const Source& source, const tagTAVLINKA& link, size_t depth) {
     const std::string_view text(static_cast<const char*>(link.content), link.contentLength);
-    isReadable = depth < kMaxPopupDepth && ReadRecordText(text, Content::Collect, &content);
+    isReadable = depth < kMaxPopupDepth && ParseRecordText(text, RecordContent::CollectToken, &content);
     content.Finish();
     if (content.PopupField() && source.allowsDefinitions)
       field_.emplace(Tav_GetFieldNameA, source.infobase, *content.PopupField());
   }
   const char* Field() const { return field_ ? field_->Text() : nullptr; }
 
-  Content content{Content::Kind::kPopup};
+  RecordContent content{RecordContent::Kind::kPopup};
   bool isReadable;
 
  private:
-  std::optional<Name> field_;
+  std::optional<ItemName> field_;
 };
 
 }  // namespace
 
 void ContentSender::SendLink(const tagTAVLINKA& link, const tagTAVID* styleId) {
   if (styleId) {
-    if (const Name style(Tav_GetLinkStyleNameA, source_.infobase, *styleId); style) {
+    if (const ItemName style(Tav_GetLinkStyleNameA, source_.infobase, *styleId); style) {
       if (source_.options.definesOnApply)
-        SendApplied(TF_RESERVED3, style.Text(), Tav_ReadLinkStyleA, *styleId);
+        SendStyleCode(TF_RESERVED3, style.Text(), Tav_ReadLinkStyleA, *styleId);
       hasLink_ = BeginLink(link, style.Text());
       return;
     }
   }
-  hasLink_ = BeginLink(link, flt::OnOneLine(link.typeName).c_str());
+  hasLink_ = BeginLink(link, flt::ToSingleLine(link.typeName).c_str());
 }
 
 bool ContentSender::BeginLink(const tagTAVLINKA& link, const char* style) {
@@ -90,7 +90,7 @@ bool ContentSender::BeginLink(const tagTAVLINKA& link, const char* style) {
 bool ContentSender::BeginJump(const LinkData& link, const char* style) {
   FLTJUMPLINK block = InInfobase(link, FLTJUMPLINK{.style = style, .destination = link.name.c_str()});
   if (link.type == LinkType::kInterJump) return source_.Send(TF_JUMP_LINK, &block) == 0;
-  const Name destination(Tav_GetDestinationNameA, source_.infobase, link.id);
+  const ItemName destination(Tav_GetDestinationNameA, source_.infobase, link.id);
   if (!destination) return source_.host.LogFailure(false, msg::kDestinationNotFound);
   block.destination = destination.Text();
   return source_.Send(TF_JUMP_LINK, &block) == 0;
@@ -98,9 +98,10 @@ bool ContentSender::BeginJump(const LinkData& link, const char* style) {
 
 bool ContentSender::BeginQuery(const LinkData& link, const char* style) {
   const bool isOwn = link.type != LinkType::kInterQuery;
-  std::optional<std::string> query = (isOwn ? source_.queries : source_.otherQueries).Decode(link.query);
+  std::optional<std::string> query = (isOwn ? source_.queries : source_.otherQueries).DecodeQuery(link.query);
   if (!query) return LogDamage(common::GetLinkTypeName(link.type));
-  if (isOwn && source_.isOlder && !source_.takesOlderObjects) query = source_.queries.Modernize(*query);
+  if (isOwn && source_.isVersion31 && !source_.acceptsVersion31Objects)
+    query = source_.queries.ConvertFrom31(*query);
 
   if (link.type == LinkType::kEndNote) {
     const FLTQUERYNOTE block{
@@ -119,23 +120,23 @@ bool ContentSender::BeginObjectLink(const LinkData& link, const char* style) {
     block.className = link.className.empty() ? kHandlerObjectsClass : link.className.c_str();
     return source_.Send(TF_OBJECT_LINK, &block) == 0;
   }
-  const Name name(Tav_GetObjectNameA, source_.infobase, link.id);
+  const ItemName name(Tav_GetObjectNameA, source_.infobase, link.id);
   if (!name) return source_.host.LogFailure(false, msg::kInvalidObjectLink);
-  const ObjectExport::Exported object = objects_.Provide(link.id, name.Text());
-  if (!object.IsThere()) return false;
-  const std::string handler = source_.takesOlderObjects ? objects_.GetHandlerName(link.id) : "";
+  const ObjectExport::Exported object = objects_.ExportObject(link.id, name.Text());
+  if (!object.IsAvailable()) return false;
+  const std::string handler = source_.acceptsVersion31Objects ? objects_.GetHandlerName(link.id) : "";
   block.object = name.Text();
   block.className = object.kind == ObjectExport::Kind::kOle ? kOleClass : kHandlerObjectsClass;
-  if (source_.takesOlderObjects) block.className = handler.c_str();
+  if (source_.acceptsVersion31Objects) block.className = handler.c_str();
   return source_.Send(TF_OBJECT_LINK, &block) == 0;
 }
 
 bool ContentSender::BeginLinkByName(const LinkData& link, const char* style) {
   const bool isData = link.type == LinkType::kData;
-  const Name name(Tav_GetObjectNameA, source_.infobase, link.id);
+  const ItemName name(Tav_GetObjectNameA, source_.infobase, link.id);
   if (!name) return source_.host.LogFailure(false, isData ? msg::kInvalidDataLink : msg::kInvalidPopupLink);
   if (isData)
-    return objects_.ProvideData(link.id, name.Text()).IsThere() &&
+    return objects_.ExportDataObject(link.id, name.Text()).IsAvailable() &&
            source_.Send(TF_DATA_LINK, name.Text(), style) == 0;
   const int32_t answer = source_.Send(TF_NAMED_POPUP_LINK, name.Text(), style);
   return answer == TFERR_NOT_HANDLED ? SendAsPopup(link.id, name.Text(), style) : answer == 0;
@@ -157,14 +158,14 @@ bool ContentSender::SendAsPopup(const tagTAVID& id, const char* name, const char
 bool ContentSender::SendPopup(const tagTAVLINKA& link, const LinkData& data, const char* style) {
   const Inside inside(source_, link, depth_);
   if (inside.isReadable) {
-    const std::string title = data.text.substr(0, kMaxName);
+    const std::string title = data.text.substr(0, kMaxNameLength);
     const FLTPOPUPLINK block{.style = style,
                              .title = title.c_str(),
                              .width = data.width,
                              .height = data.height,
                              .field = inside.Field()};
     source_.Send(TF_POPUP_LINK, &block);
-    ContentSender(source_, objects_, inside.content, depth_ + 1).Send();
+    ContentSender(source_, objects_, inside.content, depth_ + 1).SendContent();
   } else {
     LogDamage(link.typeName);
     if (depth_ > 0) return false;
@@ -177,11 +178,11 @@ void ContentSender::SendNote(const tagTAVLINKA& note) {
   if (!data || data->type != LinkType::kPopup) return;
   const Inside inside(source_, note, depth_);
   if (inside.isReadable) {
-    const std::string title = data->text.substr(0, kMaxName);
+    const std::string title = data->text.substr(0, kMaxNameLength);
     const FLTNOTE block{
         .title = title.c_str(), .width = data->width, .height = data->height, .field = inside.Field()};
     source_.Send(TF_NOTE, &block);
-    ContentSender(source_, objects_, inside.content, depth_ + 1).Send();
+    ContentSender(source_, objects_, inside.content, depth_ + 1).SendContent();
   } else {
     LogDamage(note.typeName);
     if (depth_ > 0) return;

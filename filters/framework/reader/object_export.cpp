@@ -24,7 +24,7 @@ bool IsSet(const std::optional<std::string>& flag) {
 }
 
 uint16_t ShortAt(const std::string& bytes, size_t offset) {
-  return common::LoadLittle<uint16_t>(reinterpret_cast<const uint8_t*>(bytes.data()) + offset);
+  return common::LoadLittleEndian<uint16_t>(reinterpret_cast<const uint8_t*>(bytes.data()) + offset);
 }
 
 bool EndsList(int32_t answer) {
@@ -43,7 +43,7 @@ class ObjectExport::Transfer {
  public:
   Transfer(ObjectExport& owner, FLTOBJECTDEF& block) {
     if (!IsEmpty(block.file)) return;
-    temporary_ = owner.NextTempFile();
+    temporary_ = owner.MakeTempPath();
     block.file = temporary_.c_str();
     block.flags |= FLTOBJECT_TEMPORARY;
   }
@@ -57,59 +57,59 @@ class ObjectExport::Transfer {
   std::string temporary_;
 };
 
-ObjectExport::Exported ObjectExport::Provide(const tagTAVID& id, const char* name) {
-  if (!source_.isOlder) {
-    const Name className(Tav_GetObjectClassA, source_.infobase, id);
+ObjectExport::Exported ObjectExport::ExportObject(const tagTAVID& id, const char* name) {
+  if (!source_.isVersion31) {
+    const ItemName className(Tav_GetObjectClassA, source_.infobase, id);
     if (!className) return {Kind::kNone, source_.host.LogFailure(TFERR_NOT_MADE, msg::kObjectNotFound)};
     if (platform::EqualNoCase(className.Text(), kOleClass))
-      return {Kind::kOle, IsDue(id) ? ExportOle(id, name) : 0};
+      return {Kind::kOle, NeedsExport(id) ? ExportOle(id, name) : 0};
     if (!platform::EqualNoCase(className.Text(), kHandlerObjectsClass))
-      return ProvideOfClass(className.Text(), id, name);
+      return ExportClassObject(className.Text(), id, name);
   }
-  return IsDue(id) ? ExportByHandler(id, name) : Exported{UsualKind()};
+  return NeedsExport(id) ? ExportByHandler(id, name) : Exported{DefaultKind()};
 }
 
-ObjectExport::Exported ObjectExport::ProvideData(const tagTAVID& id, const char* name) {
-  if (!IsDue(id)) return {};
+ObjectExport::Exported ObjectExport::ExportDataObject(const tagTAVID& id, const char* name) {
+  if (!NeedsExport(id)) return {};
   const Properties properties(source_.infobase, id);
   const std::optional<std::string> file = properties.ReadText(kDataNameProperty);
   const std::optional<std::string> type = properties.ReadText(kDataTypeProperty);
   return {Kind::kNone,
-          ExportOfClass(kDataClass, id, name, {.originalFile = OrNull(file), .handler = OrNull(type)})};
+          DefineClassObject(kDataClass, id, name, {.originalFile = OrNull(file), .handler = OrNull(type)})};
 }
 
 // Of the classes that only producers know, nobody can list the objects: these go with their uses.
-ObjectExport::Exported ObjectExport::ProvideOfClass(const char* className, const tagTAVID& id,
-                                                    const char* name) {
+ObjectExport::Exported ObjectExport::ExportClassObject(const char* className, const tagTAVID& id,
+                                                       const char* name) {
   const auto isOneOf = [&](const auto&... classes) {
     return (platform::EqualNoCase(className, classes) || ...);
   };
   if (isOneOf(kNamedPopupClass, kLayoutClass)) return {Kind::kNone, TFERR_NOT_HANDLED};
   int32_t answer = 0;
   if (isOneOf(kDataClass)) {
-    answer = ProvideData(id, name).answer;
+    answer = ExportDataObject(id, name).result;
   } else if (!isOneOf(kTemplateClass) && source_.options.sendsDefinitions && exported_.insert(id).second) {
     const std::optional<std::string> original = FindOriginalFile(id);
-    answer = ExportOfClass(className, id, name, {.originalFile = OrNull(original)});
+    answer = DefineClassObject(className, id, name, {.originalFile = OrNull(original)});
   }
-  return {answer == 0 || answer == TFERR_NOT_REDEFINED ? Kind::kOfClass : Kind::kNone, answer};
+  return {answer == 0 || answer == TFERR_NOT_REDEFINED ? Kind::kClassObject : Kind::kNone, answer};
 }
 
 void ObjectExport::ExportTemplates() {
-  ForEachOfClass(kTemplateClass,
-                 [&](const tagTAVID& id, const char* name) { return ExportTemplate(id, name); });
+  ForEachObjectOfClass(kTemplateClass,
+                       [&](const tagTAVID& id, const char* name) { return ExportTemplate(id, name); });
 }
 
 void ObjectExport::ExportAll() {
-  const auto provide = [&](const tagTAVID& id, const char* name) { return Provide(id, name).answer; };
-  ForEachOfClass(kDataClass,
-                 [&](const tagTAVID& id, const char* name) { return ProvideData(id, name).answer; });
-  ForEachOfClass(kOleClass, provide);
-  ForEachOfClass(kHandlerObjectsClass, provide);
+  const auto provide = [&](const tagTAVID& id, const char* name) { return ExportObject(id, name).result; };
+  ForEachObjectOfClass(
+      kDataClass, [&](const tagTAVID& id, const char* name) { return ExportDataObject(id, name).result; });
+  ForEachObjectOfClass(kOleClass, provide);
+  ForEachObjectOfClass(kHandlerObjectsClass, provide);
   allAreExported_ = true;
 }
 
-void ObjectExport::Forget() {
+void ObjectExport::Reset() {
   exported_.clear();
   allAreExported_ = false;
 }
@@ -119,19 +119,19 @@ std::string ObjectExport::GetHandlerName(const tagTAVID& id) const {
 }
 
 // True once for each object.
-bool ObjectExport::IsDue(const tagTAVID& id) {
+bool ObjectExport::NeedsExport(const tagTAVID& id) {
   return source_.options.sendsDefinitions && !allAreExported_ && exported_.insert(id).second;
 }
 
-void ObjectExport::ForEachOfClass(const char* className,
-                                  const std::function<int32_t(const tagTAVID&, const char*)>& take) {
+void ObjectExport::ForEachObjectOfClass(const char* className,
+                                        const std::function<int32_t(const tagTAVID&, const char*)>& visit) {
   std::vector<std::string> names;
   source_.Check(ListObjects(source_.infobase, className, &names));
   for (const std::string& name : names) {
     tagTAVID id;
     if (const int32_t result = Tav_GetObjectIDA(source_.infobase, className, name.c_str(), &id)) {
       source_.host.LogFailure(result, msg::kObjectNotFound);
-    } else if (EndsList(take(id, name.c_str()))) {
+    } else if (EndsList(visit(id, name.c_str()))) {
       return;
     }
   }
@@ -160,26 +160,26 @@ ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const c
                      .originalFile = OrNull(original),
                      .type = type.empty() ? nullptr : type.c_str(),
                      .handler = handlerName.c_str()};
-  Exported exported = Offer(name, block);
-  if (exported.answer == 0) {
-    Measure(*handler, id, block);
+  Exported exported = OfferToWriter(name, block);
+  if (exported.result == 0) {
+    SetObjectSize(*handler, id, block);
     const Transfer transfer(*this, block);
     const int32_t failure = linked ? 0 : handler->StoreToFile(source_.infobase, id, block.format, block.file);
     if (failure != 0) {
       const std::string reason = handler->ErrorText();
       const flt::Messages messages(&source_.host.Session());
-      if (failure == kObjFileNotWritten) flt::Fail(messages.FailBecause(TFERR_FILE, reason));
+      if (failure == kObjFileNotWritten) flt::Fail(messages.FailWithReason(TFERR_FILE, reason));
       source_.host.Log(msg::kHandlerError, handlerName, reason);
       // Not all handlers say that the file could not be written. This ends the run when the disk is full.
       const std::string trial = std::string(block.file) + '~';
       if (WriteBytes(id, trial) == 0) platform::DeleteFile(trial);
       return kFailed;
     }
-    exported.answer = Define(exported.kind, name, block);
+    exported.result = SendDefinition(exported.kind, name, block);
   }
-  exported.answer = Accepted(exported.answer);
-  if (exported.answer == 0 && platform::EqualNoCase(handlerName, kHypergraphicHandler))
-    FollowLinks(*handler, id);
+  exported.result = Accepted(exported.result);
+  if (exported.result == 0 && platform::EqualNoCase(handlerName, kHypergraphicHandler))
+    ExportLinkedObjects(*handler, id);
   return exported;
 }
 
@@ -187,12 +187,12 @@ ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const c
 ObjectExport::Exported ObjectExport::ExportWithoutHandler(const tagTAVID& id, const char* name,
                                                           const std::string& handlerName) {
   std::string head;
-  if (ReadObject(source_.infobase, id, &head, ole::kOle1HeadSize) != TAV_OK || !ole::IsOle1Head(head)) {
+  if (ReadObject(source_.infobase, id, &head, ole::kOle1HeaderSize) != TAV_OK || !ole::IsOle1Header(head)) {
     source_.host.Log(msg::kHandlerNotFound, handlerName, name);
     return {Kind::kNone, TFERR_NOT_MADE};
   }
   FLTOBJECTDEF block{.flags = FLTOBJECT_NO_HANDLER, .handler = handlerName.c_str()};
-  const auto [kind, answer] = Offer(name, block);
+  const auto [kind, answer] = OfferToWriter(name, block);
   if (answer != 0) return {kind, Accepted(answer)};
   // Who asks for its size wants a picture, which only the handler could make.
   if (block.flags & FLTOBJECT_WANTS_SIZE) {
@@ -200,30 +200,30 @@ ObjectExport::Exported ObjectExport::ExportWithoutHandler(const tagTAVID& id, co
     return {Kind::kNone, TFERR_NOT_MADE};
   }
   const Transfer transfer(*this, block);
-  if (WriteBytes(id, block.file) == 0) return {kind, Define(kind, name, block)};
+  if (WriteBytes(id, block.file) == 0) return {kind, SendDefinition(kind, name, block)};
   source_.host.Log(msg::kObjectNotExported, handlerName, name);
   return {Kind::kNone, TFERR_NOT_MADE};
 }
 
-ObjectExport::Exported ObjectExport::Offer(const char* name, FLTOBJECTDEF& block) const {
-  Exported offered{Kind::kOlder, source_.Send(TF_OK_31_OBJECT, name, &block)};
-  if (offered.answer == TFERR_NOT_HANDLED)
+ObjectExport::Exported ObjectExport::OfferToWriter(const char* name, FLTOBJECTDEF& block) const {
+  Exported offered{Kind::kVersion31, source_.Send(TF_OK_31_OBJECT, name, &block)};
+  if (offered.result == TFERR_NOT_HANDLED)
     offered = {Kind::kByHandler, source_.Send(TF_OK_BRIXA_OBJECT, name, &block)};
-  if (Accepted(offered.answer) != 0) offered.kind = Kind::kNone;
+  if (Accepted(offered.result) != 0) offered.kind = Kind::kNone;
   return offered;
 }
 
-int32_t ObjectExport::Define(Kind kind, const char* name, const FLTOBJECTDEF& block) const {
-  return source_.Send(kind == Kind::kOlder ? TF_DEFINE_31_OBJECT : TF_DEFINE_BRIXA_OBJECT, name, &block);
+int32_t ObjectExport::SendDefinition(Kind kind, const char* name, const FLTOBJECTDEF& block) const {
+  return source_.Send(kind == Kind::kVersion31 ? TF_DEFINE_31_OBJECT : TF_DEFINE_BRIXA_OBJECT, name, &block);
 }
 
-void ObjectExport::Measure(const Handler& handler, const tagTAVID& id, FLTOBJECTDEF& block) const {
+void ObjectExport::SetObjectSize(const Handler& handler, const tagTAVID& id, FLTOBJECTDEF& block) const {
   const std::optional<std::string> stored = Properties(source_.infobase, id).Read(kSizeProperty);
   if (stored && stored->size() >= sizeof(uint32_t)) {
     block.width = ShortAt(*stored, 0);
     block.height = ShortAt(*stored, sizeof(uint16_t));
   } else if (block.flags & FLTOBJECT_WANTS_SIZE) {
-    const Handler::Size size = handler.Measure(source_.infobase, id).value_or(Handler::Size());
+    const Handler::Size size = handler.GetObjectSize(source_.infobase, id).value_or(Handler::Size());
     block.width = static_cast<uint32_t>(size.width);
     block.height = static_cast<uint32_t>(size.height);
   }
@@ -252,21 +252,21 @@ std::string ObjectExport::FindFileType(const tagTAVID& id) const {
 }
 
 // A chain of hypergraphics may be of any length, so only the first walks it.
-void ObjectExport::FollowLinks(const Handler& handler, const tagTAVID& id) {
+void ObjectExport::ExportLinkedObjects(const Handler& handler, const tagTAVID& id) {
   for (const common::LinkData& link : handler.ReadLinks(source_.infobase, id))
     if (link.type == common::LinkType::kObject || link.type == common::LinkType::kData)
       linked_.push_back(link.id);
   if (std::exchange(isFollowingLinks_, true)) return;
   for (size_t i = 0; i < linked_.size(); ++i) {
     const tagTAVID target = linked_[i];
-    const Name name(Tav_GetObjectNameA, source_.infobase, target);
-    const Name className(Tav_GetObjectClassA, source_.infobase, target);
+    const ItemName name(Tav_GetObjectNameA, source_.infobase, target);
+    const ItemName className(Tav_GetObjectClassA, source_.infobase, target);
     if (!name) {
       source_.host.LogFailure(0, msg::kObjectNotFound);
     } else if (className && platform::EqualNoCase(className.Text(), kDataClass)) {
-      ProvideData(target, name.Text());
+      ExportDataObject(target, name.Text());
     } else {
-      Provide(target, name.Text());
+      ExportObject(target, name.Text());
     }
   }
   linked_.clear();
@@ -287,8 +287,8 @@ int32_t ObjectExport::ExportOle(const tagTAVID& id, const char* name) {
   return SendBytes(TF_DEFINE_OLE_OBJECT, name, id, {.className = kOleClass, .name = name}, block);
 }
 
-int32_t ObjectExport::ExportOfClass(const char* className, const tagTAVID& id, const char* name,
-                                    FLTOBJECTDEF block) {
+int32_t ObjectExport::DefineClassObject(const char* className, const tagTAVID& id, const char* name,
+                                        FLTOBJECTDEF block) {
   const FLTOBJECTNAME named{.className = className, .name = name};
   if (const int32_t answer = source_.Send(TF_OK_CLASS_OBJECT, &named, &block)) return Accepted(answer);
   return SendBytes(TF_DEFINE_CLASS_OBJECT, &named, id, named, block);
@@ -296,7 +296,7 @@ int32_t ObjectExport::ExportOfClass(const char* className, const tagTAVID& id, c
 
 int32_t ObjectExport::ExportTemplate(const tagTAVID& id, const char* name) {
   const Properties properties(source_.infobase, id);
-  const std::vector<std::string> names = properties.Names();
+  const std::vector<std::string> names = properties.ListNames();
   std::vector<std::string> values(names.size());
   std::vector<FLTOBJECTPROPERTY> list(names.size());
   for (size_t i = 0; i < names.size(); ++i) {
@@ -305,16 +305,16 @@ int32_t ObjectExport::ExportTemplate(const tagTAVID& id, const char* name) {
                i + 1 < list.size() ? &list[i + 1] : nullptr};
   }
   const std::optional<std::string> original = FindOriginalFile(id);
-  return ExportOfClass(
+  return DefineClassObject(
       kTemplateClass, id, name,
       {.originalFile = OrNull(original), .properties = list.empty() ? nullptr : list.data()});
 }
 
-int32_t ObjectExport::SendBytes(TFCODE code, const void* data, const tagTAVID& id, const FLTOBJECTNAME& named,
-                                FLTOBJECTDEF& block) {
+int32_t ObjectExport::SendBytes(TFCODE code, const void* data, const tagTAVID& id,
+                                const FLTOBJECTNAME& objectName, FLTOBJECTDEF& block) {
   const Transfer transfer(*this, block);
   if (WriteBytes(id, block.file) == 0) return source_.Send(code, data, &block);
-  source_.host.Log(msg::kObjectNotExported, named.className, named.name);
+  source_.host.Log(msg::kObjectNotExported, objectName.className, objectName.name);
   return TFERR_NOT_MADE;
 }
 
@@ -325,10 +325,10 @@ int32_t ObjectExport::WriteBytes(const tagTAVID& id, const std::string& path) co
   return result;
 }
 
-std::string ObjectExport::NextTempFile() {
+std::string ObjectExport::MakeTempPath() {
   if (const int error = folder_.Create()) {
     const flt::Messages messages(&source_.host.Session());
-    flt::Fail(messages.FailBecause(TFERR_FILE, messages.FileErrorText(error)));
+    flt::Fail(messages.FailWithReason(TFERR_FILE, messages.FileErrorText(error)));
   }
   return folder_.GetPath() + "/TMF" + std::to_string(++lastTempFile_);
 }

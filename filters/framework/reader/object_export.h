@@ -15,17 +15,17 @@ class ObjectExport {
  public:
   explicit ObjectExport(const Source& source) : source_(source) {}
 
-  enum class Kind { kNone, kByHandler, kOle, kOlder, kOfClass };
+  enum class Kind { kNone, kByHandler, kOle, kVersion31, kClassObject };
   struct Exported {
     Kind kind = Kind::kNone;  // as which it can be placed in the text
-    int32_t answer = 0;       // the writer's, or why it was not asked
+    int32_t result = 0;       // the writer's, or why it was not asked
 
     // The writer has an object of that name now, so that links can lead to it.
-    bool IsThere() const { return answer == 0 || answer == TFERR_NOT_REDEFINED; }
+    bool IsAvailable() const { return result == 0 || result == TFERR_NOT_REDEFINED; }
   };
   // These export the object unless that has been done.
-  Exported Provide(const tagTAVID& id, const char* name);
-  Exported ProvideData(const tagTAVID& id, const char* name);
+  Exported ExportObject(const tagTAVID& id, const char* name);
+  Exported ExportDataObject(const tagTAVID& id, const char* name);
 
   void ExportTemplates();
   // Those that `Provide` and `ProvideData` are asked for.
@@ -33,36 +33,36 @@ class ObjectExport {
   // True when it is first asked about an object. For objects that are sent as text, and not exported.
   bool IsFirstUse(const tagTAVID& id) { return exported_.insert(id).second; }
   // For a new output, which has none yet.
-  void Forget();
+  void Reset();
 
   // Until `take` gives an answer of the writer that speaks for the rest too.
-  void ForEachOfClass(const char* className,
-                      const std::function<int32_t(const tagTAVID&, const char*)>& take);
+  void ForEachObjectOfClass(const char* className,
+                            const std::function<int32_t(const tagTAVID&, const char*)>& visit);
   // The name of an object's handler; empty when it has none.
   std::string GetHandlerName(const tagTAVID& id) const;
 
  private:
   class Transfer;
 
-  bool IsDue(const tagTAVID& id);
-  Kind UsualKind() const { return source_.takesOlderObjects ? Kind::kOlder : Kind::kByHandler; }
-  Exported ProvideOfClass(const char* className, const tagTAVID& id, const char* name);
+  bool NeedsExport(const tagTAVID& id);
+  Kind DefaultKind() const { return source_.acceptsVersion31Objects ? Kind::kVersion31 : Kind::kByHandler; }
+  Exported ExportClassObject(const char* className, const tagTAVID& id, const char* name);
   Exported ExportByHandler(const tagTAVID& id, const char* name);
   Exported ExportWithoutHandler(const tagTAVID& id, const char* name, const std::string& handlerName);
-  Exported Offer(const char* name, FLTOBJECTDEF& block) const;
-  int32_t Define(Kind kind, const char* name, const FLTOBJECTDEF& block) const;
-  void Measure(const Handler& handler, const tagTAVID& id, FLTOBJECTDEF& block) const;
+  Exported OfferToWriter(const char* name, FLTOBJECTDEF& block) const;
+  int32_t SendDefinition(Kind kind, const char* name, const FLTOBJECTDEF& block) const;
+  void SetObjectSize(const Handler& handler, const tagTAVID& id, FLTOBJECTDEF& block) const;
   std::optional<std::string> FindLinkedFile(const tagTAVID& id, const std::string& handlerName) const;
   std::optional<std::string> FindOriginalFile(const tagTAVID& id) const;
   std::string FindFileType(const tagTAVID& id) const;
-  void FollowLinks(const Handler& handler, const tagTAVID& id);
+  void ExportLinkedObjects(const Handler& handler, const tagTAVID& id);
   int32_t ExportOle(const tagTAVID& id, const char* name);
-  int32_t ExportOfClass(const char* className, const tagTAVID& id, const char* name, FLTOBJECTDEF block);
+  int32_t DefineClassObject(const char* className, const tagTAVID& id, const char* name, FLTOBJECTDEF block);
   int32_t ExportTemplate(const tagTAVID& id, const char* name);
-  int32_t SendBytes(TFCODE code, const void* data, const tagTAVID& id, const FLTOBJECTNAME& named,
+  int32_t SendBytes(TFCODE code, const void* data, const tagTAVID& id, const FLTOBJECTNAME& objectName,
                     FLTOBJECTDEF& block);
   int32_t WriteBytes(const tagTAVID& id, const std::string& path) const;
-  std::string NextTempFile();
+  std::string MakeTempPath();
 
   const Source& source_;
   IdSet exported_;

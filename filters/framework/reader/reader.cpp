@@ -17,12 +17,12 @@ bool OnlyPublishes(const Host& host) {
   const std::string& name = host.Session().toName;
   std::string base;
   flt::IsMainFilter(name, &base);
-  const uikit::Key writers = host.Tool().tools.Sub(FLTTYPE_TO);
-  if (name.empty() || platform::EqualNoCase(base, kFlatFileWriter) || !writers.Sub(name).Exists())
+  const uikit::Key writers = host.Tool().tools.GetSubkey(FLTTYPE_TO);
+  if (name.empty() || platform::EqualNoCase(base, kFlatFileWriter) || !writers.GetSubkey(name).Exists())
     return false;
-  std::optional<std::string> converts = writers.Sub(name).Read("Convert");
-  if (!converts) converts = writers.Sub(base).Read("Convert");
-  return flt::LeadingNumber(converts.value_or("")) == 0;
+  std::optional<std::string> converts = writers.GetSubkey(name).Read("Convert");
+  if (!converts) converts = writers.GetSubkey(base).Read("Convert");
+  return flt::ParseLeadingNumber(converts.value_or("")) == 0;
 }
 
 }  // namespace
@@ -35,9 +35,9 @@ Reader::Reader(const Host& host, tagTAV* infobase, const ReaderOptions& options,
 }
 
 template <class Work>
-int32_t Reader::Attempt(Work work) {
+int32_t Reader::RunAndKeepError(Work work) {
   if (error_ != 0) return error_;
-  const int32_t result = flt::Guarded(&source_.host.Tool(), [&] {
+  const int32_t result = flt::CatchExceptions(&source_.host.Tool(), [&] {
     work();
     return 0;
   });
@@ -46,7 +46,7 @@ int32_t Reader::Attempt(Work work) {
 }
 
 int32_t Reader::CheckPermission() {
-  return Attempt([&] {
+  return RunAndKeepError([&] {
     const bool mayExport = Tav_GetSecurity(source_.infobase) & TAV_RIGHT_EXPORT;
     if (!mayExport || (!source_.allowsDefinitions && !OnlyPublishes(source_.host))) flt::Fail(TFERR_SECURITY);
   });
@@ -54,11 +54,11 @@ int32_t Reader::CheckPermission() {
 
 int32_t Reader::BeginOutput() {
   if (isSendingRecord_) return 0;
-  return Attempt([&] {
+  return RunAndKeepError([&] {
     if (std::exchange(hasSentDefinitions_, true)) return record_.Clear();
-    DefinitionSender(source_, objects_).Send({.allObjects = walk_.hasOneOutput && !source_.isOlder}, [&] {
-      ReportDefinitions();
-    });
+    DefinitionSender(source_, objects_)
+        .SendDefinitions({.allObjects = walk_.hasOneOutput && !source_.isVersion31},
+                         [&] { ReportDefinitionProgress(); });
   });
 }
 
@@ -67,39 +67,41 @@ int32_t Reader::ResendDefinitions() {
   tagFLTSESSION& session = source_.host.Session();
   tagFLTLINK* const from = std::exchange(session.from, nullptr);
   ++session.parseDepth;
-  const int32_t result = Attempt([&] {
-    objects_.Forget();
-    DefinitionSender(source_, objects_).Send({.information = false}, [&] { ReportDefinitions(); });
+  const int32_t result = RunAndKeepError([&] {
+    objects_.Reset();
+    DefinitionSender(source_, objects_).SendDefinitions({.information = false}, [&] {
+      ReportDefinitionProgress();
+    });
   });
   --session.parseDepth;
   session.from = from;
   return result;
 }
 
-int32_t Reader::Take(uint32_t token, uintptr_t a, uintptr_t b) {
-  return Attempt([&] { token == TXR_RECORD_BREAK ? SendRecord() : record_.Add(token, a, b); });
+int32_t Reader::ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) {
+  return RunAndKeepError([&] { token == TXR_RECORD_BREAK ? SendRecord() : record_.Add(token, a, b); });
 }
 
 int32_t Reader::EndOutput() {
   if (isSendingRecord_) return error_;
-  return Attempt([&] {
+  return RunAndKeepError([&] {
     if (record_.HasTokens()) SendRecord();
     if (walk_.hasOneOutput && source_.options.sendsDefinitions && source_.allowsDefinitions &&
-        source_.takesGroups)
-      DefinitionSender(source_, objects_).SendOtherGroups(appliedGroups_);
+        source_.acceptsGroups)
+      DefinitionSender(source_, objects_).SendUnusedGroups(appliedGroups_);
   });
 }
 
-void Reader::ReportDefinitions() {
+void Reader::ReportDefinitionProgress() {
   if (isSendingRecord_) return;
   tagFLTPOSINFO position = position_;
   position.kind = FLTPOS_TEXT;
   position.text = source_.host.Text(msg::kProcessingDefinitions);
   position.percent = 0;
-  Report(position);
+  ReportProgress(position);
 }
 
-void Reader::Report(const tagFLTPOSINFO& position) {
+void Reader::ReportProgress(const tagFLTPOSINFO& position) {
   const int32_t answer =
       flt::Check(source_.host.Session().sink(TF_STATUS_UPDATE, &position, position.percent));
   if (answer != 0 && answer != TFERR_NOT_HANDLED) flt::Fail(TFERR_RECORD_STOPPED);
@@ -109,10 +111,11 @@ void Reader::SendRecord() {
   if (std::exchange(isSendingRecord_, true)) return;
   ++position_.record;
   record_.Finish();
-  const Content::Heading heading = record_.GetHeading();
-  if (heading != Content::Heading::kUsual) source_.Send(TF_CUSTOM_HEADING, nullptr, FLTHEADING_ANNOUNCE);
+  const RecordContent::Heading heading = record_.GetHeading();
+  if (heading != RecordContent::Heading::kDefault)
+    source_.Send(TF_CUSTOM_HEADING, nullptr, FLTHEADING_ANNOUNCE);
 
-  std::optional<Name> level;
+  std::optional<ItemName> level;
   if (!IsNone(record_.Level())) level.emplace(Tav_GetLevelNameA, source_.infobase, record_.Level());
   const char* const levelName = level ? level->Text() : nullptr;
   const bool hasId = source_.options.sendsRecordIds && !IsNone(record_.Id());
@@ -120,12 +123,13 @@ void Reader::SendRecord() {
   if (levelName) source_.Send(TF_LEVEL_STYLE, levelName);
   if (walk_.records > 0) {
     position_.percent = static_cast<uint32_t>(uint64_t{position_.record} * 100 / walk_.records);
-    Report(position_);
+    ReportProgress(position_);
   }
 
   SendGroups();
-  if (heading == Content::Heading::kFromStart) source_.Send(TF_CUSTOM_HEADING, nullptr, FLTHEADING_BEGIN);
-  ContentSender(source_, objects_, record_).Send();
+  if (heading == RecordContent::Heading::kFromStart)
+    source_.Send(TF_CUSTOM_HEADING, nullptr, FLTHEADING_BEGIN);
+  ContentSender(source_, objects_, record_).SendContent();
   record_.Clear();
   isSendingRecord_ = false;
 }
@@ -133,10 +137,10 @@ void Reader::SendRecord() {
 void Reader::SendGroups() {
   if (!source_.allowsDefinitions) return;
   for (const tagTAVID& id : record_.Groups()) {
-    if (!source_.takesGroups) return;
+    if (!source_.acceptsGroups) return;
     appliedGroups_.insert(id);
-    if (const Name name(Tav_GetGroupNameA, source_.infobase, id); name)
-      source_.takesGroups = source_.Send(TF_GROUP, name.Text(), &id) != TFERR_NOT_HANDLED;
+    if (const ItemName name(Tav_GetGroupNameA, source_.infobase, id); name)
+      source_.acceptsGroups = source_.Send(TF_GROUP, name.Text(), &id) != TFERR_NOT_HANDLED;
   }
 }
 

@@ -26,7 +26,7 @@ class Reader {
   // For a further output.
   int32_t ResendDefinitions();
   // 0 or the error.
-  int32_t Take(uint32_t token, uintptr_t a, uintptr_t b);
+  int32_t ProcessToken(uint32_t token, uintptr_t a, uintptr_t b);
   // Sends the record that has begun.
   int32_t EndOutput();
 
@@ -41,9 +41,9 @@ class Reader {
 
  private:
   template <class Work>
-  int32_t Attempt(Work work);
-  void ReportDefinitions();
-  void Report(const tagFLTPOSINFO& position);
+  int32_t RunAndKeepError(Work work);
+  void ReportDefinitionProgress();
+  void ReportProgress(const tagFLTPOSINFO& position);
   void SendRecord();
   void SendGroups();
 
@@ -51,7 +51,7 @@ class Reader {
   ObjectExport objects_;
   const Walk walk_;
   tagFLTPOSINFO position_;
-  Content record_{Content::Kind::kRecord};
+  RecordContent record_{RecordContent::Kind::kRecord};
   IdSet appliedGroups_;
   bool hasSentDefinitions_ = false;
   bool isSendingRecord_ = false;  // an output may be split meanwhile, and the record goes on in the next

@@ -23,37 +23,38 @@ class ReaderTest : public InfobaseBench {
  protected:
   struct Token {
     uint32_t code;
-    flt::Word a = {}, b = {};
+    flt::CodeArgument a = {}, b = {};
   };
   // What a reader makes of these tokens when its caller feeds it.
   std::string Feed(std::initializer_list<Token> tokens, std::string_view wishes = "RejectDef=1") {
-    SetWishes(wishes);
+    SetWriterOptions(wishes);
     InfobaseReader reader(Start(), infobase_);
     EXPECT_EQ(reader.Request(FLTREQUEST_OUTPUT_OPENED, nullptr, 0), 0);
     for (const Token& token : tokens)
       EXPECT_EQ(InfobaseReader::FrTavTxrWrite(&reader, token.code, token.a.value, token.b.value), 0);
     EXPECT_EQ(reader.Request(FLTREQUEST_OUTPUT_CLOSING, nullptr, 0), 0);
-    return printer_.Take();
+    return printer_.TakeText();
   }
   void Refuse(std::set<TFCODE> codes, int32_t answer = TFERR_NOT_HANDLED) {
-    answer_ = [=](const flt::Code& code) { return codes.contains(code.code) ? answer : 0; };
+    getResult_ = [=](const flt::Code& code) { return codes.contains(code.code) ? answer : 0; };
   }
   void AddPictures() {
-    Put("a", "HyperGraphic b"), Put("b", "HyperGraphic a"), Put("c", "Picture");
-    EXPECT_EQ(Import("DEFINE_BRIXA_OBJECT('a', {file='a' handler='HyperGraphic'}) DEFINE_BRIXA_OBJECT('b', "
-                     "{file='b' handler='HyperGraphic'}) "
-                     "DEFINE_BRIXA_OBJECT('c', {file='c' originalFile='c.gif' handler='Picture'}) RECORD_NEW "
-                     "BRIXA_OBJECT('a') BRIXA_OBJECT('a')"),
-              "");
+    WriteTestFile("a", "HyperGraphic b"), WriteTestFile("b", "HyperGraphic a"), WriteTestFile("c", "Picture");
+    EXPECT_EQ(
+        ImportCodes("DEFINE_BRIXA_OBJECT('a', {file='a' handler='HyperGraphic'}) DEFINE_BRIXA_OBJECT('b', "
+                    "{file='b' handler='HyperGraphic'}) "
+                    "DEFINE_BRIXA_OBJECT('c', {file='c' originalFile='c.gif' handler='Picture'}) RECORD_NEW "
+                    "BRIXA_OBJECT('a') BRIXA_OBJECT('a')"),
+        "");
   }
 };
 
 TEST_F(ReaderTest, AParagraphsStyleAndCountsComeBeforeItsText) {
-  Import("DEFINE_PARA_STYLE('P', {})");
+  ImportCodes("DEFINE_PARA_STYLE('P', {})");
   tagTAVID style;
   Tav_GetParaStyleIDA(infobase_, "P", &style);
   const tagTAVPARA format{.size = sizeof format, .mask = TAVPARA_ALIGNMENT, .alignment = 4};
-  printer_.hidden.erase(TF_PARA_EXTRAINFO);
+  printer_.hiddenCodes.erase(TF_PARA_EXTRAINFO);
   EXPECT_EQ(Feed({{TXR_TEXT, "a", 1},
                   {TXR_TAB, 3},
                   {TXR_NEW_LINE},
@@ -74,61 +75,61 @@ TEST_F(ReaderTest, ClosesATableThatItsRecordLeavesOpenAndSendsRawTokensOnlyWhenA
 }
 
 TEST_F(ReaderTest, MakesDoWithWhatTheWriterHandles) {
-  Import(
+  ImportCodes(
       "ADD_LEVEL('H') RECORD_NEW('H') TABS(-, 2) HARD_SPACE BOOKMARK('a') GROUP('g') RECORD_NEW "
       "BOOKMARK('b') GROUP('g') 'end'");
   Refuse({TF_LEVEL_STYLE, TF_TABS, TF_HARD_SPACE, TF_BOOKMARK, TF_GROUP});
   EXPECT_THAT(
-      Records(),
+      ExportRecords(),
       testing::MatchesRegex(
           R"(RECORD_NEW\('H'\) GROUP\('g', #[0-9]+\) (TABS\(-, 1\) TAB ){2}HARD_SPACE ' ' BOOKMARK\('a'\) RECORD_NEW 'end')"));
 }
 
 TEST_F(ReaderTest, NamedPopupsAreOrdinaryOnesForAWriterWithoutThem) {
-  Import(
+  ImportCodes(
       "DEFINE_NAMED_POPUP({title='a'}) 'one ' NAMED_POPUP_LINK('b') 'x' END_LINK END_NAMED_POPUP "
       "DEFINE_NAMED_POPUP({title='b'}) 'two ' NAMED_POPUP_LINK('a') 'y' END_LINK END_NAMED_POPUP "
       "RECORD_NEW NAMED_POPUP_LINK('a') 'c' END_LINK ' ' NAMED_POPUP_LINK('a') 'd' END_LINK");
   Refuse({TF_DEFINE_NAMED_POPUP, TF_NAMED_POPUP_LINK});
-  printer_.hidden.insert(TF_NAMED_POPUP_LINK);
+  printer_.hiddenCodes.insert(TF_NAMED_POPUP_LINK);
   const std::string a = "POPUP_LINK({style='Named Popup' title='a'}) ",
                     b = "POPUP_LINK({style='Named Popup' title='b'}) ";
-  EXPECT_EQ(Records(), "RECORD_NEW " + a + "'one ' " + b +
-                           "'two y' START_LINK_TEXT 'x' END_LINK START_LINK_TEXT 'c' END_LINK ' ' " + a +
-                           "'one x' START_LINK_TEXT 'd' END_LINK");
+  EXPECT_EQ(ExportRecords(), "RECORD_NEW " + a + "'one ' " + b +
+                                 "'two y' START_LINK_TEXT 'x' END_LINK START_LINK_TEXT 'c' END_LINK ' ' " +
+                                 a + "'one x' START_LINK_TEXT 'd' END_LINK");
 }
 
 TEST_F(ReaderTest, SendsNothingAfterAnErrorAndLeavesNoFileBehind) {
   AddPictures();
-  Import(
+  ImportCodes(
       "TITLE('t') ADD_LEVEL('H') DEFINE_GROUP('g') HEADER 'h' END_HEADER RECORD_NEW('H') NOTE 'n' END_NOTE "
       "RECORD_NEW 'b'");
   std::filesystem::create_directory("temp");
   setenv("TEMP", (folder_ + "/temp").c_str(), 1);
   for (int last = 1, sent = last; sent >= last; ++last) {
     sent = 0;
-    answer_ = [&](const flt::Code&) { return ++sent == last ? TFERR_FILE : 0; };
-    const std::string codes = Export();
+    getResult_ = [&](const flt::Code&) { return ++sent == last ? TFERR_FILE : 0; };
+    const std::string codes = ExportCodes();
     EXPECT_EQ(codes.ends_with(" => -903"), sent == last) << codes;
     EXPECT_LE(sent, last);
     EXPECT_TRUE(std::filesystem::is_empty("temp"));
     if (sent == last) ++sent;
   }
   unsetenv("TEMP");
-  EXPECT_EQ(Said(), "");
-  answer_ = nullptr;
-  passed_.answer = [](const flt::Code& code) { return code.number > 0 ? TFERR_CANCELLED : 0; };
-  EXPECT_EQ(Records(), "RECORD_NEW('H') => -906");
+  EXPECT_EQ(TakeLogMessages(), "");
+  getResult_ = nullptr;
+  frameworkCodes_.getResult = [](const flt::Code& code) { return code.number > 0 ? TFERR_CANCELLED : 0; };
+  EXPECT_EQ(ExportRecords(), "RECORD_NEW('H') => -906");
 }
 
 TEST_F(ReaderTest, AnOutputThatIsSplitInsideARecordLosesNothingAndGetsItsObjectsAgain) {
   AddPictures();
-  Import("RECORD_NEW BRIXA_OBJECT('a') 'first'");
+  ImportCodes("RECORD_NEW BRIXA_OBJECT('a') 'first'");
   Save();
   session_.resendsDefinitions = true;
   InfobaseReader reader(Start("{Options:RecID=0}"));
   int records = 0;
-  answer_ = [&](const flt::Code& code) {
+  getResult_ = [&](const flt::Code& code) {
     if (code.code != TF_RECORD_NEW || ++records != 2) return 0;
     for (const FLTREQUEST request :
          {FLTREQUEST_OUTPUT_CLOSING, FLTREQUEST_OUTPUT_OPENED, FLTREQUEST_RESEND_DEFINITIONS})
@@ -136,7 +137,7 @@ TEST_F(ReaderTest, AnOutputThatIsSplitInsideARecordLosesNothingAndGetsItsObjects
     return 0;
   };
   EXPECT_EQ(reader.Parse(path_), 0);
-  const std::string codes = printer_.Take();
+  const std::string codes = printer_.TakeText();
   EXPECT_EQ(Count(codes, "DEFINE_LEVEL_STYLE"), 2);
   EXPECT_THAT(codes, EndsWith("BRIXA_OBJECT('a', {}) BRIXA_OBJECT('a', {})"));
   // The two lead to each other, and nothing to the third.
@@ -145,14 +146,14 @@ TEST_F(ReaderTest, AnOutputThatIsSplitInsideARecordLosesNothingAndGetsItsObjects
 
 TEST_F(ReaderTest, TheWriterChoosesFileAndFormatOfAnObjectOrTakesItWithoutData) {
   AddPictures();
-  answer_ = [](const flt::Code& code) -> int32_t {
+  getResult_ = [](const flt::Code& code) -> int32_t {
     if (code.code != TF_OK_BRIXA_OBJECT) return 0;
     if (code.Name() != "c") return TFERR_TAKEN_WITHOUT_DATA;
-    FLTOBJECTDEF& block = *code.Block<FLTOBJECTDEF>();
+    FLTOBJECTDEF& block = *code.NumberAs<FLTOBJECTDEF>();
     block.file = "chosen", block.format = "WMF", block.flags |= FLTOBJECT_WANTS_SIZE;
     return 0;
   };
-  const std::string codes = Export();
+  const std::string codes = ExportCodes();
   EXPECT_THAT(codes, HasSubstr("DEFINE_BRIXA_OBJECT('c', {flags=0x10000 file='chosen' originalFile='c.gif' "
                                "handler='Picture' format='WMF' width=30 height=40})"));
   EXPECT_THAT(codes, EndsWith("RECORD_NEW BRIXA_OBJECT('a', {}) BRIXA_OBJECT('a', {})"));
@@ -165,21 +166,21 @@ TEST_F(ReaderTest, ADamagedPictureIsLeftOutButAFullDiskEndsTheRun) {
   ASSERT_EQ(CreateEmptyObject(infobase_, kHandlerObjectsClass, "p", &id), TAV_OK);
   ReplaceObject(infobase_, id, "damaged");
   Properties(infobase_, id).WriteText(kHandlerProperty, "Picture");
-  Import("RECORD_NEW BRIXA_OBJECT('p') 'a'");
+  ImportCodes("RECORD_NEW BRIXA_OBJECT('p') 'a'");
   const char* path = "picture";
-  answer_ = [&](const flt::Code& code) {
-    if (code.code == TF_OK_BRIXA_OBJECT) code.Block<FLTOBJECTDEF>()->file = path;
+  getResult_ = [&](const flt::Code& code) {
+    if (code.code == TF_OK_BRIXA_OBJECT) code.NumberAs<FLTOBJECTDEF>()->file = path;
     return 0;
   };
-  EXPECT_THAT(Export(), Not(HasSubstr("DEFINE_BRIXA_OBJECT")));
-  EXPECT_EQ(Said(), "Picture Object Handler error: 100% damaged");
+  EXPECT_THAT(ExportCodes(), Not(HasSubstr("DEFINE_BRIXA_OBJECT")));
+  EXPECT_EQ(TakeLogMessages(), "Picture Object Handler error: 100% damaged");
   EXPECT_FALSE(std::filesystem::exists("picture~"));
   path = "/dev/full/none";
-  EXPECT_THAT(Export(), EndsWith(" => -903"));
+  EXPECT_THAT(ExportCodes(), EndsWith(" => -903"));
 }
 
 TEST_F(ReaderTest, OnlyABitmapThatBeginsWithZerosIsALinkedFile) {
-  Put("linked", "bytes");
+  WriteTestFile("linked", "bytes");
   for (const char* handler : {"Bitmap", "Picture", "Nobody"}) {
     tagTAVID id;
     ASSERT_EQ(CreateEmptyObject(infobase_, kHandlerObjectsClass, handler, &id), TAV_OK);
@@ -187,11 +188,11 @@ TEST_F(ReaderTest, OnlyABitmapThatBeginsWithZerosIsALinkedFile) {
     Properties(infobase_, id).WriteText(kHandlerProperty, handler);
   }
   EXPECT_THAT(
-      Export(),
+      ExportCodes(),
       HasSubstr(
           "DEFINE_BRIXA_OBJECT('Bitmap', {flags=1 file='linked' originalFile='linked' handler='Bitmap'})"));
   EXPECT_THAT(files_, ElementsAre("bytes", std::string("\0\0linked", 8)));
-  EXPECT_EQ(Said(), "Nobody Object Handler not found; 'Nobody' not exported");
+  EXPECT_EQ(TakeLogMessages(), "Nobody Object Handler not found; 'Nobody' not exported");
 }
 
 TEST_F(ReaderTest, ADamagedLinkIsLeftOutAndItsTextStays) {
@@ -207,7 +208,7 @@ TEST_F(ReaderTest, ADamagedLinkIsLeftOutAndItsTextStays) {
   };
   const tagTAVLINKA cut = link("Inter Infobase Jump", "\1"), popup = link("Popup", "", "\x13");
   EXPECT_EQ(Feed({{TXR_LINK, &cut}, {TXR_TEXT, "a", 1}, {TXR_LINK}}), "RECORD_NEW 'a'");
-  EXPECT_EQ(Said(), "Damaged data in a link of type 'Inter Infobase Jump'");
+  EXPECT_EQ(TakeLogMessages(), "Damaged data in a link of type 'Inter Infobase Jump'");
   Refuse({TF_START_LINK_TEXT}, TFERR_REFUSED);
   EXPECT_EQ(Feed({{TXR_LINK, &popup}, {TXR_TEXT, "a", 1}, {TXR_LINK}}), "RECORD_NEW START_LINK_TEXT 'a'");
 }
@@ -220,12 +221,12 @@ TEST_F(ReaderTest, PopupsEndAtADepthOf32) {
     return popup;
   };
   for (int depth = 0; depth < 40; ++depth) {
-    Trouble trouble;
+    PendingResult trouble;
     const Host host(&session_);
     MemorySink sink(host, trouble);
     const tagTAVLINKA popup = wrap();
-    sink.WriteToken(TXR_LINK, Word(&popup));
-    content = sink.Finish();
+    sink.WriteToken(TXR_LINK, ToInteger(&popup));
+    content = sink.TakeBytes();
   }
   const tagTAVLINKA popup = wrap();
   const std::string codes = Feed({{TXR_LINK, &popup}});
@@ -234,19 +235,19 @@ TEST_F(ReaderTest, PopupsEndAtADepthOf32) {
 }
 
 TEST_F(ReaderTest, ANoteBehindShownTextStaysThere) {
-  Import(
+  ImportCodes(
       "RECORD_NEW BEGIN_TABLE BEGIN_ROW BEGIN_CELL 'a' NOTE 'n' END_NOTE BEGIN_CELL 'b' END_TABLE "
       "RECORD_NEW 'c' NOTE 'm' END_NOTE CHARFORMAT({hidden=1}) 'd'");
-  EXPECT_THAT(Export("RejectDef=1;NoHiddenText=1"),
+  EXPECT_THAT(ExportCodes("RejectDef=1;NoHiddenText=1"),
               testing::AllOf(HasSubstr("'a' NOTE("), HasSubstr("'c' NOTE(")));
 }
 
 TEST_F(ReaderTest, AWriterThatCanHideNothingGetsNoHiddenText) {
-  Import(
+  ImportCodes(
       "DEFINE_FIELD('Old', {char={hidden=1}}) DEFINE_PEN('Mark', {char={hidden=0}}) RECORD_NEW 'a' "
       "FIELD('Old') 'b' TAB PEN('Mark') 'c' END_PEN('Mark') END_PARA NOTE 'd' END_NOTE 'e' END_FIELD('Old') "
       "CHARFORMAT({hidden=1}) 'f' CHARFORMAT({}) 'g'");
-  EXPECT_EQ(Export("RejectDef=1;NoHiddenText=1"),
+  EXPECT_EQ(ExportCodes("RejectDef=1;NoHiddenText=1"),
             "RECORD_NEW 'a' FIELD('Old') PEN('Mark') 'c' END_PEN('Mark') END_FIELD('Old') "
             "CHARFORMAT({hidden=1}) CHARFORMAT({}) " +
                 kNote + "'d' END_NOTE 'g'");
@@ -270,24 +271,24 @@ TEST_F(ReaderTest, NotesAndLinksStayWithTheTextThatShows) {
       {note + "END_PARA 'a'", note + "END_PARA 'a'"},
       {"BEGIN_TABLE " + row + note + hidden + "BEGIN_CELL 'a' END_TABLE",
        "BEGIN_TABLE(-, 0x7001) " + row + "COLBRK BEGIN_CELL 'a' END_TABLE"}};
-  printer_.hidden.insert(TF_CHARFORMAT);
+  printer_.hiddenCodes.insert(TF_CHARFORMAT);
   for (const auto& [codes, shown] : kCases) {
-    Renew();
-    Import("RECORD_NEW " + codes);
-    EXPECT_EQ(Export("RejectDef=1;NoHiddenText=1"), "RECORD_NEW " + shown) << codes;
+    CreateEmptyInfobase();
+    ImportCodes("RECORD_NEW " + codes);
+    EXPECT_EQ(ExportCodes("RejectDef=1;NoHiddenText=1"), "RECORD_NEW " + shown) << codes;
   }
 }
 
 TEST_F(ReaderTest, SendsTheInformationThatTheWriterWants) {
-  printer_.hidden.erase(TF_REV_DATE);
+  printer_.hiddenCodes.erase(TF_REV_DATE);
   Properties(infobase_).Write("ATH", std::string("A\r\n\r\nB\t\1\xE4\0", 10));
   Properties(infobase_).Write(kHitListProperty, std::string(30, '\x1C'));
   EXPECT_THAT(
-      Export("InfoInfo=2;NormLevelNULL=1"),
+      ExportCodes("InfoInfo=2;NormLevelNULL=1"),
       testing::AllOf(HasSubstr("DEFINE_LEVEL_STYLE(-, "), Not(HasSubstr("REV_DATE")),
                      EndsWith("AUTHOR 'A' END_LINE END_LINE 'B' TAB '\\xE4' END_RESOURCE(-, AUTHOR)")));
-  EXPECT_THAT(Export(), HasSubstr("REV_DATE"));
-  EXPECT_THAT(Export("InfoInfo=0"), Not(HasSubstr("AUTHOR")));
+  EXPECT_THAT(ExportCodes(), HasSubstr("REV_DATE"));
+  EXPECT_THAT(ExportCodes("InfoInfo=0"), Not(HasSubstr("AUTHOR")));
 }
 
 TEST_F(ReaderTest, OpensWithThePassPhraseOfItsOptionsOrOfTheBuild) {
@@ -295,7 +296,7 @@ TEST_F(ReaderTest, OpensWithThePassPhraseOfItsOptionsOrOfTheBuild) {
   options.encryption = 2;
   strcpy(options.passPhrase, "secret");
   ASSERT_EQ(Tav_CreateInfobaseA(tool_.manager, "locked.tav", &options, &infobase_), TAV_OK);
-  Import("RECORD_NEW 'Zebra apple'");
+  ImportCodes("RECORD_NEW 'Zebra apple'");
   Save();
   _FLTBUILDINFO build{.passPhrase = "secret"};
   tool_.buildInfo = &build;
@@ -312,7 +313,7 @@ TEST_F(ReaderTest, KnowsAnInfobaseWithAndWithoutAManagerSession) {
   tagTOOLSESSION bare;
   for (tagTOOLSESSION* tool : {&tool_, &bare}) {
     EXPECT_EQ(IsInfobase({tool, nullptr, path_}), ISMYFILE_YES);
-    EXPECT_EQ(IsInfobase({tool, nullptr, Put("other.tav", std::string(5000, 'x'))}), ISMYFILE_NO);
+    EXPECT_EQ(IsInfobase({tool, nullptr, WriteTestFile("other.tav", std::string(5000, 'x'))}), ISMYFILE_NO);
   }
 }
 

@@ -17,25 +17,27 @@ namespace {
 
 class RightsTest : public InfobaseBench {
  protected:
-  RightsTest() { Import("DEFINE_FIELD('F', {type=1}) RECORD_NEW GROUP('G') FIELD('F') 'a' END_FIELD('F')"); }
+  RightsTest() {
+    ImportCodes("DEFINE_FIELD('F', {type=1}) RECORD_NEW GROUP('G') FIELD('F') 'a' END_FIELD('F')");
+  }
   ~RightsTest() override { rights = UINT32_MAX, isOwner = 1; }
 };
 
 TEST_F(RightsTest, WhoIsNotTheOwnerGetsTheTextAndOnlyThroughAWriterThatPublishes) {
-  const uikit::Key writers = tool_.tools.Sub(FLTTYPE_TO);
+  const uikit::Key writers = tool_.tools.GetSubkey(FLTTYPE_TO);
   for (const char* name : {"Print", "Print::Copy", "Copy::Plain", "Copy::Print", "BrixaFlatFile::Old"})
     writers.Create(name);
-  for (const char* name : {"Copy", "Print::Copy"}) writers.Sub(name).Write("convert", "1");
-  writers.Sub("Copy::Print").Write("convert", "0");
+  for (const char* name : {"Copy", "Print::Copy"}) writers.GetSubkey(name).Write("convert", "1");
+  writers.GetSubkey("Copy::Print").Write("convert", "0");
   isOwner = 0;
   for (const char* name : {"", "Unknown", "Copy", "Copy::Plain", "Print::Copy", "BrixaFlatFile::Old"}) {
     session_.toName = name;
-    EXPECT_EQ(Export(), " => -919") << name;
+    EXPECT_EQ(ExportCodes(), " => -919") << name;
   }
   for (const char* name : {"Print", "Copy::Print"}) {
     session_.toName = name;
-    EXPECT_THAT(Export(), testing::AllOf(testing::EndsWith("RECORD_NEW 'a'"),
-                                         testing::Not(testing::HasSubstr("FIELD"))))
+    EXPECT_THAT(ExportCodes(), testing::AllOf(testing::EndsWith("RECORD_NEW 'a'"),
+                                              testing::Not(testing::HasSubstr("FIELD"))))
         << name;
   }
 }
@@ -44,10 +46,10 @@ TEST_F(RightsTest, AnExportThatGoesOnWithAnotherInfobaseNeedsTheRightToThatOne) 
   session_.kind = FLTSESSION_EXPORT;
   InfobaseReader reader(Start(), infobase_);
   rights &= ~TAV_RIGHT_EXPORT;
-  EXPECT_EQ(flt::Guarded(&tool_, [&] { return reader.Request(FLTREQUEST_RESET, infobase_, 0); }),
+  EXPECT_EQ(flt::CatchExceptions(&tool_, [&] { return reader.Request(FLTREQUEST_RESET, infobase_, 0); }),
             TFERR_SECURITY);
   EXPECT_EQ(InfobaseReader::FrTavTxrWrite(&reader, TXR_RECORD_BREAK, 0, 0), TFERR_SECURITY);
-  EXPECT_EQ(printer_.Take(), "");
+  EXPECT_EQ(printer_.TakeText(), "");
 }
 
 }  // namespace

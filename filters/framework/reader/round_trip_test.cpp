@@ -197,24 +197,24 @@ class RandomDocument {
 
 class RoundTripTest : public InfobaseBench {
  protected:
-  RoundTripTest() { Put("logo", "Picture of us"); }
+  RoundTripTest() { WriteTestFile("logo", "Picture of us"); }
 };
 
 TEST_F(RoundTripTest, ACopyHasAllDefinitionsAndProperties) {
-  char picture[kPictureSize];
+  char picture[kMaxFieldFormatSize];
   ASSERT_EQ(Tav_GetFieldPictureA(infobase_, kDateField, 2, picture, nullptr), TAV_OK);
   const std::string date =
       std::string("DEFINE_FIELD('Day', {char={} type=4 indexOptions=2 picture='") + picture + "'})";
   std::string codes = kDefinitions + date;
   for (const char* property : kProperties) codes += std::string(" ") + property;
-  EXPECT_EQ(Import(codes), "");
+  EXPECT_EQ(ImportCodes(codes), "");
   // As an infobase that was made in another language has it.
   ASSERT_EQ(Tav_RenameLevelA(infobase_, "Normal Level", "Normalebene"), TAV_OK) << Tav_GetErrorA();
   Copy();
-  EXPECT_EQ(Said(), "");
+  EXPECT_EQ(TakeLogMessages(), "");
 
-  printer_.hidden.insert({TF_OK_BRIXA_OBJECT, TF_DEFINE_BRIXA_OBJECT});
-  const std::string copied = Steady(Export());
+  printer_.hiddenCodes.insert({TF_OK_BRIXA_OBJECT, TF_DEFINE_BRIXA_OBJECT});
+  const std::string copied = Steady(ExportCodes());
   for (const char* property : kProperties) EXPECT_THAT(copied, testing::HasSubstr(property));
   for (const char* part :
        {date.c_str(), "ADD_LEVEL('Part') ADD_LEVEL('Chapter') END_LIST", "nextKind=1 nextName='Chapter'",
@@ -229,14 +229,14 @@ TEST_F(RoundTripTest, RandomDocumentsComeBackAsTheyWent) {
   for (int seed = 0; seed < Rounds(12) && !HasFailure(); ++seed) {
     SCOPED_TRACE(seed);
     const std::string records = RandomDocument(seed).Records();
-    Renew();
-    Import(kDefinitions + std::string("DEFINE_NAMED_POPUP({title='Help'}) END_NAMED_POPUP ") + records);
-    EXPECT_EQ(Steady(Records()), records);
-    EXPECT_EQ(Steady(Export("RejectDef=1;NoHiddenText=1")), records);
-    const std::string whole = Steady(Export("", "RecID=1"));
+    CreateEmptyInfobase();
+    ImportCodes(kDefinitions + std::string("DEFINE_NAMED_POPUP({title='Help'}) END_NAMED_POPUP ") + records);
+    EXPECT_EQ(Steady(ExportRecords()), records);
+    EXPECT_EQ(Steady(ExportCodes("RejectDef=1;NoHiddenText=1")), records);
+    const std::string whole = Steady(ExportCodes("", "RecID=1"));
     Copy();
-    EXPECT_EQ(Steady(Export("", "RecID=1")), whole);
-    EXPECT_EQ(Said(), "");
+    EXPECT_EQ(Steady(ExportCodes("", "RecID=1")), whole);
+    EXPECT_EQ(TakeLogMessages(), "");
   }
 }
 
@@ -263,17 +263,18 @@ TEST_F(RoundTripTest, NoOrderOfCodesSpoilsTheInfobase) {
   for (uint32_t code = flt::kFirstCode; code <= flt::kLastNamedCode; ++code)
     if (code != TF_DISABLE) codes.push_back(flt::members::ShortName(TFCODE{code}));
   flt::CodePrinter splitter;
-  splitter.answer = [&](const flt::Code&) { return codes.push_back(splitter.Take()), 0; };
-  for (const char* property : kProperties) flt::PlayCodes(property, splitter.Sink());
-  for (uint32_t seed = 0; seed < 3; ++seed) flt::PlayCodes(RandomDocument(seed).Records(), splitter.Sink());
+  splitter.getResult = [&](const flt::Code&) { return codes.push_back(splitter.TakeText()), 0; };
+  for (const char* property : kProperties) flt::SendPrintedCodes(property, splitter.GetSink());
+  for (uint32_t seed = 0; seed < 3; ++seed)
+    flt::SendPrintedCodes(RandomDocument(seed).Records(), splitter.GetSink());
 
   for (int seed = 0; seed < Rounds(12) && !HasFailure(); ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
     std::string stream = kDefinitions;
     for (int i = 0; i < 400; ++i) stream += " " + codes[random() % codes.size()];
-    Renew();
-    EXPECT_THAT(Import(stream), testing::Not(testing::HasSubstr("-9"))) << Said();
+    CreateEmptyInfobase();
+    EXPECT_THAT(ImportCodes(stream), testing::Not(testing::HasSubstr("-9"))) << TakeLogMessages();
     Copy();
     EXPECT_EQ(Tav_Confirm(infobase_, 0, nullptr, nullptr), TAV_OK) << Tav_GetErrorA();
     TakeLog();
@@ -286,7 +287,7 @@ TEST_F(RoundTripTest, NoDamageToALinkStopsTheReader) {
   };
   std::vector<Link> links;
   const auto collect = [](void* links, uint32_t token, uintptr_t a, uintptr_t) {
-    if (const tagTAVLINKA* link = Pointer<tagTAVLINKA>(a); token == TXR_LINK && link)
+    if (const tagTAVLINKA* link = ToPointer<tagTAVLINKA>(a); token == TXR_LINK && link)
       static_cast<std::vector<Link>*>(links)->push_back(
           {link->typeName, std::string(static_cast<const char*>(link->data), link->dataLength),
            link->content ? std::string(static_cast<const char*>(link->content), link->contentLength) : ""});
@@ -300,8 +301,8 @@ TEST_F(RoundTripTest, NoDamageToALinkStopsTheReader) {
   codes += " START_LINK_TEXT";
   for (const char* link : kLinks) codes += std::string(" ") + link;
   const tagFLTTOINFO writer =
-      flt::HandOver(std::make_unique<InfobaseWriter>(Start(), infobase_, collect, &links));
-  flt::PlayCodes(codes, {writer.write, writer.instance});
+      flt::MakeFilterInfo(std::make_unique<InfobaseWriter>(Start(), infobase_, collect, &links));
+  flt::SendPrintedCodes(codes, {writer.write, writer.instance});
   writer.end(writer.instance);
   ASSERT_EQ(links.size(), std::size(kLinks) + 1);
 
@@ -319,11 +320,11 @@ TEST_F(RoundTripTest, NoDamageToALinkStopsTheReader) {
                        link.data.data(),
                        static_cast<uint32_t>(link.content.size()),
                        link.content.data()};
-    link.type.copy(record.typeName, kMaxName);
-    ASSERT_EQ(InfobaseReader::FrTavTxrWrite(&reader, random() % 4 ? TXR_LINK : TXR_NOTE, Word(&record), 0),
-              0);
+    link.type.copy(record.typeName, kMaxNameLength);
+    ASSERT_EQ(
+        InfobaseReader::FrTavTxrWrite(&reader, random() % 4 ? TXR_LINK : TXR_NOTE, ToInteger(&record), 0), 0);
     ASSERT_EQ(InfobaseReader::FrTavTxrWrite(&reader, TXR_RECORD_BREAK, 0, 0), 0) << round;
-    printer_.Take(), TakeLog();
+    printer_.TakeText(), TakeLog();
   }
 }
 

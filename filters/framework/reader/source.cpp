@@ -34,8 +34,8 @@ Source::Source(const Host& host, tagTAV* infobase, const ReaderOptions& options,
       infobase(infobase),
       options(options),
       next(next),
-      isOlder(Tav_GetInfobaseVersion(infobase) < query::kCurrentInfobaseVersion),
-      allowsDefinitions(isOlder || IsOpenedAsOwner(infobase)),
+      isVersion31(Tav_GetInfobaseVersion(infobase) < query::kCurrentInfobaseVersion),
+      allowsDefinitions(isVersion31 || IsOpenedAsOwner(infobase)),
       queries(host, infobase),
       otherQueries(host, nullptr) {}
 

@@ -19,10 +19,10 @@ struct ReaderOptions {
 };
 
 // A name that the manager has given.
-class Name {
+class ItemName {
  public:
   using Get = int32_t (*)(tagTAV*, const tagTAVID*, char*);
-  Name(Get get, tagTAV* infobase, const tagTAVID& id) : isFound_(get(infobase, &id, text_) == TAV_OK) {}
+  ItemName(Get get, tagTAV* infobase, const tagTAVID& id) : isFound_(get(infobase, &id, text_) == TAV_OK) {}
 
   explicit operator bool() const { return isFound_; }
   const char* Text() const { return isFound_ ? text_ : nullptr; }
@@ -36,7 +36,7 @@ struct Source {
   Source(const Host& host, tagTAV* infobase, const ReaderOptions& options, const flt::CodeSink& next);
 
   // Gives the answer. A negative one is thrown, and ends the reader's work.
-  int32_t Send(TFCODE code, const void* data = nullptr, flt::Word number = {}) const {
+  int32_t Send(TFCODE code, const void* data = nullptr, flt::CodeArgument number = {}) const {
     return flt::Check(next(code, data, number));
   }
   // Throws the failure of a call of the manager, after logging it.
@@ -46,13 +46,13 @@ struct Source {
   tagTAV* const infobase;
   const ReaderOptions& options;
   const flt::CodeSink next;
-  const bool isOlder;                 // in the format of version 3.1
+  const bool isVersion31;             // in the format of version 3.1
   const bool allowsDefinitions;       // fields and groups leave an infobase only for its owner
   LinkQueries queries, otherQueries;  // of this infobase, and of those that it links to
 
   // What the writer has answered so far.
-  bool takesOlderObjects = false;
-  bool takesBookmarks = true, takesGroups = true, takesParagraphCounts = true;
+  bool acceptsVersion31Objects = false;
+  bool acceptsBookmarks = true, acceptsGroups = true, acceptsParagraphCounts = true;
 };
 
 // The definition of a character style, link style, highlighter or field. Its block is null when it can't be
@@ -63,7 +63,7 @@ class CharDefinition {
   CharDefinition(Read read, tagTAV* infobase, const tagTAVID& id);
   CharDefinition(const CharDefinition&) = delete;
 
-  const tagFLTCHARDEF* Block() const { return block_.charFormat ? &block_ : nullptr; }
+  const tagFLTCHARDEF* GetBlock() const { return block_.charFormat ? &block_ : nullptr; }
 
  private:
   tagTAVCHARA format_ = flt::NewRecord<tagTAVCHARA>();
@@ -77,12 +77,12 @@ class StyleDefinition {
   StyleDefinition(Read read, tagTAV* infobase, const tagTAVID& id);
   StyleDefinition(const StyleDefinition&) = delete;
 
-  const tagFLTCHARPARADEF* Block() const { return block_.charFormat ? &block_ : nullptr; }
+  const tagFLTCHARPARADEF* GetBlock() const { return block_.charFormat ? &block_ : nullptr; }
 
  private:
   tagTAVCHARA charFormat_ = flt::NewRecord<tagTAVCHARA>();
   tagTAVPARA paraFormat_ = flt::NewRecord<tagTAVPARA>();
-  std::optional<Name> next_;
+  std::optional<ItemName> next_;
   tagFLTCHARPARADEF block_;
 };
 

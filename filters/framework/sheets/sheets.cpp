@@ -6,7 +6,7 @@
 #include "platform/module.h"
 
 using namespace framework;
-using flt::TextOf;
+using flt::ToStringView;
 
 namespace framework {
 namespace {
@@ -15,7 +15,8 @@ namespace {
 template <typename Procedure, typename... Arguments>
 int32_t CallWindows(const char* name, Arguments... arguments) {
   void* module = platform::LoadModule("TavFltUI4.dll");
-  auto* procedure = module ? reinterpret_cast<Procedure*>(platform::FindInModule(module, name)) : nullptr;
+  auto* procedure =
+      module ? reinterpret_cast<Procedure*>(platform::FindModuleProcedure(module, name)) : nullptr;
   return procedure ? procedure(arguments...) : TFERR_NO_LIBRARY;
 }
 #define CALL_WINDOWS(procedure, ...) CallWindows<decltype(procedure)>(#procedure, __VA_ARGS__)
@@ -29,14 +30,14 @@ class Sheet {
     if (entry.flags & FLTENTRY_PAGES) {
       for (uint32_t i = 0; entry.pages && i < entry.pageCount; ++i)
         request_.pages.push_back({entry.pages[i], FLTOPT_MAIN_TOOL | FLTOPT_RETURNS_STRING});
-    } else if (const auto key = FindToolKey(request_.tool, entry.type, TextOf(entry.name))) {
+    } else if (const auto key = FindToolKey(request_.tool, entry.type, ToStringView(entry.name))) {
       if (name_.empty()) name_ = GetDisplayName(request_.tool, entry.type, entry.name);
       tools_.push_back({&entry, std::make_unique<ToolPages>(request_.tool, entry, *key, batch_)});
       loading_ = tools_.back().pages->AddPages(&request_.pages);
     }
-    if (request_.pages.size() > kMostPages) request_.pages.resize(kMostPages);
-    if (entry.flags & FLTENTRY_START && request_.start < 0 && first < request_.pages.size())
-      request_.start = static_cast<int>(first);
+    if (request_.pages.size() > kMaxPages) request_.pages.resize(kMaxPages);
+    if (entry.flags & FLTENTRY_START && request_.startPage < 0 && first < request_.pages.size())
+      request_.startPage = static_cast<int>(first);
   }
 
   int32_t CountPages(int32_t* count) const {
@@ -49,12 +50,12 @@ class Sheet {
     const flt::Messages messages(request_.tool);
     if (request_.frame.caption) name_ = request_.frame.caption;
     request_.caption = request_.frame.flags & FLTSHEET_PROPERTIES_OF
-                           ? common::FormatPrintf(messages.String(msg::kToolProperties), {name_})
+                           ? common::FormatPrintf(messages.GetString(msg::kToolProperties), {name_})
                            : name_;
     if (const int32_t result = CALL_WINDOWS(TavFltUI_RunSheet, &request_)) return result;
 
     if (!batch_.Commit()) {
-      messages.FltLogMessage(msg::kCannotSaveOptions, {name_, messages.String(msg::kSettingsNotWritable)});
+      messages.FltLogMessage(msg::kCannotSaveOptions, {name_, messages.GetString(msg::kSettingsNotWritable)});
       return TFERR_GENERAL;
     }
     for (const auto& [entry, pages] : tools_) {
@@ -89,7 +90,7 @@ int32_t TavFlt_OptionDialogA(tagTOOLSESSION* tool, const tagFLTSHEET* sheet, con
 int32_t TavFlt_BuildOptionDialogA(tagTOOLSESSION* tool, const tagFLTSHEET* frame,
                                   const tagFLTSHEETENTRY* entries, int32_t count) {
   if (!entries) return 0;
-  return Entry(tool, [&] {
+  return RunEntryPoint(tool, [&] {
     Sheet sheet(tool, frame);
     for (int32_t i = 0; i != count && (entries[i].type || entries[i].flags & FLTENTRY_PAGES); ++i)
       sheet.Add(entries[i]);
@@ -101,7 +102,7 @@ int32_t TavFlt_OptionDialogPageCountA(tagTOOLSESSION* tool, const char* type, co
                                       int32_t* count) {
   if (!type || !count) return TFERR_PARAMETER;
   *count = 0;
-  return Entry(tool, [&] {
+  return RunEntryPoint(tool, [&] {
     const tagFLTSHEETENTRY entry{.type = type, .name = name};
     Sheet sheet(tool, nullptr);
     sheet.Add(entry);
@@ -112,7 +113,7 @@ int32_t TavFlt_OptionDialogPageCountA(tagTOOLSESSION* tool, const char* type, co
 int32_t TavFlt_OpenUrlDlgA(tagFLTURLREQUEST* request) {
   if (!request) return 0;
   if (!request->url || !request->urlSize) return TFERR_PARAMETER;
-  return Entry(request->tool, [&] { return CALL_WINDOWS(TavFltUI_RunUrlDialog, request); });
+  return RunEntryPoint(request->tool, [&] { return CALL_WINDOWS(TavFltUI_RunUrlDialog, request); });
 }
 
 int32_t TavFlt_OpenUrlDlgExA(tagFLTURLREQUEST*) {
@@ -120,7 +121,7 @@ int32_t TavFlt_OpenUrlDlgExA(tagFLTURLREQUEST*) {
 }
 
 int32_t TavFlt_OpenUrlDlgW(void*) {
-  flt::Guarded(nullptr, [] {
+  flt::CatchExceptions(nullptr, [] {
     return CALL_WINDOWS(TavFltUI_Tell, "Unicode version of TavFlt_OpenUrlDlg() not implimented", "TAVFLT");
   });
   return 0;

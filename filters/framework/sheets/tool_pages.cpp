@@ -9,8 +9,8 @@ namespace {
 
 void AddSections(const uikit::Key& key, const std::string& prefix, flt::OptionBlock* block) {
   for (const std::string& name : key.Subkeys()) {
-    block->sections.push_back({prefix + name, key.Sub(name).Values()});
-    AddSections(key.Sub(name), prefix + name + "\\", block);
+    block->sections.push_back({prefix + name, key.GetSubkey(name).Values()});
+    AddSections(key.GetSubkey(name), prefix + name + "\\", block);
   }
 }
 
@@ -62,20 +62,23 @@ struct ToolPages::Owner {
 
 ToolPages::ToolPages(tagTOOLSESSION* tool, const tagFLTSHEETENTRY& entry, const uikit::Key& key,
                      const uikit::KeyBatch& batch)
-    : tool_(tool), entry_(entry), batch_(batch), given_(flt::ParseOptionString(flt::TextOf(entry.options))) {
-  const flt::OptionBlock* own = flt::FindOptionBlock(given_, flt::kOptionsBlock);
-  const uikit::Key stored = key.Sub(flt::kOptionsBlock);
-  Owner& main = AddOwner(entry.type, entry.name, flt::OpenOptions(&key, flt::TextOf(entry.options)),
+    : tool_(tool),
+      entry_(entry),
+      batch_(batch),
+      originalBlocks_(flt::ParseOptionString(flt::ToStringView(entry.options))) {
+  const flt::OptionBlock* own = flt::FindOptionBlock(originalBlocks_, flt::kOptionsBlock);
+  const uikit::Key stored = key.GetSubkey(flt::kOptionsBlock);
+  Owner& main = AddOwner(entry.type, entry.name, flt::OpenOptions(&key, flt::ToStringView(entry.options)),
                          own ? *own : flt::OptionBlock{std::string(flt::kOptionsBlock)}, &stored);
-  if (own) main.place = own - given_.data();
+  if (own) main.place = own - originalBlocks_.data();
 
   for (const std::string type : {FLTTYPE_CHAIN, FLTTYPE_TRANSFORM}) {
-    for (AttachedTool& attached : ListAttached(tool, type, &key, flt::TextOf(entry.options))) {
-      const flt::OptionBlock block =
-          attached.key ? BlockOf(*attached.key, type + "\\" + attached.name) : given_[attached.block];
+    for (AttachedTool& attached : ListAttachedTools(tool, type, &key, flt::ToStringView(entry.options))) {
+      const flt::OptionBlock block = attached.key ? BlockOf(*attached.key, type + "\\" + attached.name)
+                                                  : originalBlocks_[attached.blockIndex];
       Owner& owner = AddOwner(type, attached.name, std::move(attached.options), block,
                               attached.key ? &*attached.key : nullptr);
-      if (!attached.key) owner.place = attached.block;
+      if (!attached.key) owner.place = attached.blockIndex;
     }
   }
 }
@@ -86,9 +89,9 @@ ToolPages::Owner& ToolPages::AddOwner(std::string_view type, std::string name, f
                                       flt::OptionBlock block, const uikit::Key* key) {
   const bool isMain = owners_.empty(), toString = entry_.changed != nullptr;
   Owner& owner = *owners_.emplace_back(new Owner{std::string(type), std::move(reader), std::move(block)});
-  owner.writer.emplace(
-      toString || !key ? flt::WriteOptionBlock(&owner.block) : flt::WriteOptionKey(key->In(batch_)),
-      owner.reader.get(), toString && isMain);
+  owner.writer.emplace(toString || !key ? flt::MakeBlockOptionWriter(&owner.block)
+                                        : flt::MakeKeyOptionWriter(key->InBatch(batch_)),
+                       owner.reader.get(), toString && isMain);
   owner.data = {.tool = tool_,
                 .reader = owner.reader.get(),
                 .writer = &*owner.writer,
@@ -100,20 +103,20 @@ ToolPages::Owner& ToolPages::AddOwner(std::string_view type, std::string name, f
 }
 
 int32_t ToolPages::AddPages(std::vector<SheetRequest::Page>* pages) {
-  const int32_t result = AddPagesOf(*owners_[0], pages);
-  for (size_t i = 1; i < owners_.size(); ++i) AddPagesOf(*owners_[i], pages);
+  const int32_t result = AddOwnerPages(*owners_[0], pages);
+  for (size_t i = 1; i < owners_.size(); ++i) AddOwnerPages(*owners_[i], pages);
   return result;
 }
 
-int32_t ToolPages::AddPagesOf(Owner& owner, std::vector<SheetRequest::Page>* pages) {
-  const auto loaded = LoadOptional(tool_, owner.type, owner.data.name, "GetPages");
+int32_t ToolPages::AddOwnerPages(Owner& owner, std::vector<SheetRequest::Page>* pages) {
+  const auto loaded = LoadOptionalProcedure(tool_, owner.type, owner.data.name, "GetPages");
   if (!loaded) return TFERR_NO_TOOL;
   if (!loaded->address) return 0;
-  const auto getPages = loaded->As<FLTGETPAGESPROC>();
+  const auto getPages = loaded->AddressAs<FLTGETPAGESPROC>();
   uint32_t flags = 0;
   int32_t count = 0;
   if (const int32_t result = getPages(tool_, &owner.data, nullptr, 0, &flags, &count)) return result;
-  std::vector<flt::OptionPage> described(std::clamp<int32_t>(count, 0, kMostPages));
+  std::vector<flt::OptionPage> described(std::clamp<int32_t>(count, 0, kMaxPages));
   if (const int32_t result = getPages(tool_, &owner.data, described.data(),
                                       static_cast<uint32_t>(described.size()), &flags, &count))
     return result;
@@ -126,7 +129,7 @@ int32_t ToolPages::AddPagesOf(Owner& owner, std::vector<SheetRequest::Page>* pag
 }
 
 std::string ToolPages::GetOptionString() const {
-  std::vector<flt::OptionBlock> blocks = given_;
+  std::vector<flt::OptionBlock> blocks = originalBlocks_;
   for (const auto& owner : owners_) {
     // A list in the string replaces that of the key, and so must name all its entries.
     const auto changesList = [&](const auto& other) {
@@ -139,7 +142,8 @@ std::string ToolPages::GetOptionString() const {
       blocks.push_back(owner->block);
     }
   }
-  return blocks == given_ ? std::string(flt::TextOf(entry_.options)) : flt::FormatOptionString(blocks);
+  return blocks == originalBlocks_ ? std::string(flt::ToStringView(entry_.options))
+                                   : flt::FormatOptionString(blocks);
 }
 
 }  // namespace framework

@@ -24,12 +24,12 @@ class ToolPages {
 
   Owner& AddOwner(std::string_view type, std::string name, flt::OptionReader reader, flt::OptionBlock block,
                   const uikit::Key* key);
-  int32_t AddPagesOf(Owner& owner, std::vector<SheetRequest::Page>* pages);
+  int32_t AddOwnerPages(Owner& owner, std::vector<SheetRequest::Page>* pages);
 
   tagTOOLSESSION* tool_;
   const tagFLTSHEETENTRY& entry_;
   const uikit::KeyBatch& batch_;
-  std::vector<flt::OptionBlock> given_;
+  std::vector<flt::OptionBlock> originalBlocks_;
   std::vector<std::unique_ptr<Owner>> owners_;  // the tool first
 };
 

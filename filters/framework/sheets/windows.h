@@ -8,7 +8,7 @@
 
 namespace framework {
 
-constexpr size_t kMostPages = 100;
+constexpr size_t kMaxPages = 100;
 constexpr int32_t kNoHistoryDialog = -1;
 
 struct SheetRequest {
@@ -21,7 +21,7 @@ struct SheetRequest {
   tagFLTSHEET frame;
   std::string caption;
   std::vector<Page> pages;
-  int start = -1;
+  int startPage = -1;
 };
 
 }  // namespace framework

@@ -29,9 +29,9 @@ class FrameworkTest : public platform::TestFolder {
   void SetUp() override {
     ASSERT_EQ(Tav_Initialize(0x409), 0);
     ASSERT_EQ(Tav_CreateSession(&manager_), 0);
-    const std::string library = platform::BuiltFile("tests/scriptedtools.so");
+    const std::string library = platform::GetBuildPath("tests/scriptedtools.so");
     module_ = platform::LoadModule(library);
-    script_ = reinterpret_cast<Script* (*)()>(platform::FindInModule(module_, "GetScript"))();
+    script_ = reinterpret_cast<Script* (*)()>(platform::FindModuleProcedure(module_, "GetScript"))();
     *script_ = {};
     ASSERT_EQ(TavFlt_RegisterLibraryA(library.c_str()), 0);
     ASSERT_EQ(TavFlt_BeginToolSession(manager_, nullptr, 0x409, &tool_), 0);
@@ -45,9 +45,9 @@ class FrameworkTest : public platform::TestFolder {
         tool_,
         [](void* context, uint32_t overall, uint32_t, const char*, const char* text) {
           auto& test = *static_cast<FrameworkTest*>(context);
-          if (text) test.shown_.insert(text);
+          if (text) test.statusTexts_.insert(text);
           test.progress_.push_back(overall);
-          return test.stops_ && test.stops_(overall) ? FLTSTATUS_STOP : FLTSTATUS_CONTINUE;
+          return test.shouldStop_ && test.shouldStop_(overall) ? FLTSTATUS_STOP : FLTSTATUS_CONTINUE;
         },
         this);
     setenv("TEMP", folder_.c_str(), 1);
@@ -60,16 +60,16 @@ class FrameworkTest : public platform::TestFolder {
     Tav_Terminate();
   }
 
-  static void Put(const std::string& path, std::string_view bytes) { std::ofstream(path) << bytes; }
+  static void WriteTestFile(const std::string& path, std::string_view bytes) { std::ofstream(path) << bytes; }
   static std::string Get(const std::string& path) { return flt::ReadFileStart(path).value_or("(no file)"); }
-  static std::set<std::string> Files() {
+  static std::set<std::string> ListFiles() {
     std::set<std::string> names;
     for (const auto& file : std::filesystem::directory_iterator(".")) names.insert(file.path().filename());
     return names;
   }
 
   // Takes the log's failures, errors and warnings.
-  std::vector<std::string> Problems() {
+  std::vector<std::string> TakeProblems() {
     std::vector<std::string> lines;
     for (const auto& [type, text] : std::exchange(log_, {})) {
       if (type >= FLTLOG_FAILURE && type <= FLTLOG_WARNING) lines.push_back(text);
@@ -77,8 +77,8 @@ class FrameworkTest : public platform::TestFolder {
     return lines;
   }
 
-  int32_t Step(const char* name, const char* options, const std::vector<File>& inputs,
-               const std::vector<File>& outputs = {}) {
+  int32_t RunStep(const char* name, const char* options, const std::vector<File>& inputs,
+                  const std::vector<File>& outputs = {}) {
     std::deque<tagFLTFILENODE> nodes;
     const auto list = [&](const std::vector<File>& files) {
       tagFLTFILELIST made{.kind = STEPIO_INFOBASE};
@@ -92,11 +92,11 @@ class FrameworkTest : public platform::TestFolder {
     return TavFlt_DoStepA(tool_, name, options, 0, &build_, &input, &output);
   }
   // What the file "out.cod" holds afterwards, or the result.
-  std::string Convert(std::string_view codes, const char* fromOptions = nullptr,
-                      const char* toOptions = nullptr) {
-    Put("in.cod", codes);
+  std::string ConvertCodes(std::string_view codes, const char* fromOptions = nullptr,
+                           const char* toOptions = nullptr) {
+    WriteTestFile("in.cod", codes);
     const int32_t result =
-        Step("Convert", nullptr, {{"in.cod", "Codes", fromOptions}}, {{"out.cod", "Codes", toOptions}});
+        RunStep("Convert", nullptr, {{"in.cod", "Codes", fromOptions}}, {{"out.cod", "Codes", toOptions}});
     return result ? std::to_string(result) : Get("out.cod");
   }
 
@@ -107,8 +107,8 @@ class FrameworkTest : public platform::TestFolder {
   _FLTBUILDINFO build_{.capabilities = FLTBUILD_ALL};
   std::vector<std::pair<FLTLOGTYPE, std::string>> log_;
   std::vector<uint32_t> progress_;
-  std::set<std::string> shown_;  // beside the progress
-  std::function<bool(uint32_t overall)> stops_;
+  std::set<std::string> statusTexts_;  // beside the progress
+  std::function<bool(uint32_t overall)> shouldStop_;
 };
 
 }  // namespace framework

@@ -14,18 +14,18 @@ class LogTest : public FrameworkTest {
 };
 
 TEST_F(LogTest, AFiltersMessageGetsThePlaceInTheInput) {
-  Convert("EXTENSION('X') 'x'");
+  ConvertCodes("EXTENSION('X') 'x'");
   EXPECT_THAT(log_, Contains(Pair(FLTLOG_SOURCE, "source")));
   EXPECT_THAT(
-      Problems(),
+      TakeProblems(),
       ElementsAre("Error ToTav:2502 (12, 5) TFX_EXTENSION (type X) must be converted via Chain filter."));
 }
 
 TEST_F(LogTest, AComplaintWithoutAPlaceNamesItsFile) {
-  Put("a.cod", "TEXT('x')");
-  EXPECT_EQ(
-      Step("Convert", "{Options:FltOpt_LogMesType=3}", {{"a.cod", "Codes", "{Options:Warn=1}"}}, {{"out"}}),
-      0);
+  WriteTestFile("a.cod", "TEXT('x')");
+  EXPECT_EQ(RunStep("Convert", "{Options:FltOpt_LogMesType=3}", {{"a.cod", "Codes", "{Options:Warn=1}"}},
+                    {{"out"}}),
+            0);
   ASSERT_EQ(log_.size(), 3u);
   EXPECT_EQ(log_[1], std::pair(FLTLOG_SOURCE, std::string("a.cod")));
   EXPECT_EQ(log_[2].second, "Warning Test:3000 odd");
@@ -64,16 +64,16 @@ TEST_F(LogTest, OnlyFilesWithShownMessagesAreNamed) {
 }
 
 TEST_F(LogTest, AStepsLimitEndsWithIt) {
-  Put("in.cod", "EXTENSION('X')");
-  EXPECT_EQ(Step("Convert", "{Options:FltOpt_LogMesType=1}", {{"in.cod"}}, {{"out"}}), 0);
-  EXPECT_THAT(Problems(), IsEmpty());
+  WriteTestFile("in.cod", "EXTENSION('X')");
+  EXPECT_EQ(RunStep("Convert", "{Options:FltOpt_LogMesType=1}", {{"in.cod"}}, {{"out"}}), 0);
+  EXPECT_THAT(TakeProblems(), IsEmpty());
   EXPECT_EQ(tool_->logObject->GetHighestClass(), 9u);
 }
 
 TEST_F(LogTest, ProgressIsThinnedOutAndSharedAmongFiles) {
   tool_->tools.Write("mSecMin", "1000000");
-  Put("a", "STATUS_UPDATE(-, 36) STATUS_UPDATE(-, 38) STATUS_UPDATE(-, 200)");
-  EXPECT_EQ(Step("Convert", nullptr, {{"a"}, {"a"}}, {{"out"}}), 0);
+  WriteTestFile("a", "STATUS_UPDATE(-, 36) STATUS_UPDATE(-, 38) STATUS_UPDATE(-, 200)");
+  EXPECT_EQ(RunStep("Convert", nullptr, {{"a"}, {"a"}}, {{"out"}}), 0);
   EXPECT_THAT(progress_, ElementsAre(0, 18, 50, 50, 50, 100, 100));
 }
 
@@ -83,7 +83,7 @@ TEST_F(LogTest, AReportInfobaseHoldsTheMessages) {
       .kind = FLTPOS_LINE, .file = "ä.txt", .line = 1, .column = 2, .programLink = "edit %F"};
   Log("@A:2000,;wrong", &position);
   EXPECT_EQ(TavFlt_RegisterLogReportTavA(tool_, ""), 0);
-  ASSERT_EQ(Step("Extract", nullptr, {{"report.tav", "Infobase", "{Options:}"}}, {{"out"}}), 0);
+  ASSERT_EQ(RunStep("Extract", nullptr, {{"report.tav", "Infobase", "{Options:}"}}, {{"out"}}), 0);
   for (const char* piece : {"RECORD_NEW('Source')", "'\\xE4.txt'",
                             "FIELD('Error') 'Error' CHAR_STYLE('Filter Message ID') ' A:2000'",
                             "command='edit \\xC3\\xA4.txt'}) '(1, 2)' END_LINK ' wrong' END_FIELD"}) {
@@ -95,13 +95,13 @@ TEST_F(LogTest, AReportInfobaseHoldsTheMessages) {
   tool_->tools.Delete("FromFlt\\BrixaStyleSheet");
   EXPECT_EQ(TavFlt_RegisterLogReportTavA(tool_, "bare.tav"), TFERR_NO_TOOL);
   EXPECT_THAT(TavFlt_GetErrorA(), HasSubstr("ValRpt.STY' not found"));
-  EXPECT_THAT(Files(), ElementsAre("out", "report.tav"));
+  EXPECT_THAT(ListFiles(), ElementsAre("out", "report.tav"));
 }
 
 TEST_F(LogTest, TheReportsStylesAreReadWithoutComplaint) {
-  const std::string styles = platform::BuiltFile("bin/ValRpt.STY");
-  EXPECT_EQ(Step("Create", nullptr, {{styles.c_str(), "BrixaStyleSheet"}}, {{"a.tav"}}), 0);
-  EXPECT_THAT(Problems(), IsEmpty());
+  const std::string styles = platform::GetBuildPath("bin/ValRpt.STY");
+  EXPECT_EQ(RunStep("Create", nullptr, {{styles.c_str(), "BrixaStyleSheet"}}, {{"a.tav"}}), 0);
+  EXPECT_THAT(TakeProblems(), IsEmpty());
 }
 
 }  // namespace

@@ -18,13 +18,13 @@ class OutputTest : public FrameworkTest {
  protected:
   void SetUp() override {
     FrameworkTest::SetUp();
-    ASSERT_EQ(TavFlt_RegisterLibraryA(platform::BuiltFile("tests/linesfilter.so").c_str()), 0);
-    ASSERT_EQ(TavFlt_RegisterLibraryA(platform::BuiltFile("bin/flatio.so").c_str()), 0);
+    ASSERT_EQ(TavFlt_RegisterLibraryA(platform::GetBuildPath("tests/linesfilter.so").c_str()), 0);
+    ASSERT_EQ(TavFlt_RegisterLibraryA(platform::GetBuildPath("bin/flatio.so").c_str()), 0);
     std::mt19937 random;
     std::string text(400000, ' ');
     for (char& c : text) c = static_cast<char>(random() % 9 ? 'a' + random() % 26 : ' ');
-    Put("good", "DEFINE_PROPERTY('P', {data='new'}) RECORD_NEW '" + text + "'");
-    Put("bad", "RECORD_NEW 'x' STATUS_UPDATE(-, 50) INCLUDE_FILE('Codes', 'good') WHAT");
+    WriteTestFile("good", "DEFINE_PROPERTY('P', {data='new'}) RECORD_NEW '" + text + "'");
+    WriteTestFile("bad", "RECORD_NEW 'x' STATUS_UPDATE(-, 50) INCLUDE_FILE('Codes', 'good') WHAT");
     fs::create_directory("out");
   }
   static std::map<std::string, std::string> Outputs() {
@@ -47,11 +47,11 @@ TEST_F(OutputTest, AFailureLeavesTheOldFilesAndSuccessNothingElse) {
        "out/a.tmf",
        {"out/a.DEF", "out/a.OB", "out/a.OB/Property", "out/a.OB/Property/P.IP", "out/a.tmf"}},
   };
-  Put("old", "DEFINE_PROPERTY('P', {data='old'}) RECORD_NEW 'old'");
+  WriteTestFile("old", "DEFINE_PROPERTY('P', {data='old'}) RECORD_NEW 'old'");
   for (const auto& [tool, file, made] : kOutputs) {
     SCOPED_TRACE(tool);
     const auto convert = [&](const char* source) {
-      return Step("Convert", nullptr, {{source}}, {{file, tool}});
+      return RunStep("Convert", nullptr, {{source}}, {{file, tool}});
     };
     ASSERT_EQ(convert("old"), 0) << TavFlt_GetErrorA();
     const auto old = Outputs();
@@ -59,9 +59,9 @@ TEST_F(OutputTest, AFailureLeavesTheOldFilesAndSuccessNothingElse) {
 
     EXPECT_EQ(convert("missing"), TFERR_NOT_FOUND);
     EXPECT_EQ(Outputs(), old);
-    stops_ = [](uint32_t overall) { return overall == 50; };
+    shouldStop_ = [](uint32_t overall) { return overall == 50; };
     EXPECT_EQ(convert("bad"), TFERR_CANCELLED);
-    stops_ = nullptr;
+    shouldStop_ = nullptr;
     EXPECT_EQ(Outputs(), old);
     {
       signal(SIGXFSZ, SIG_IGN);
@@ -80,9 +80,9 @@ TEST_F(OutputTest, AFailureLeavesTheOldFilesAndSuccessNothingElse) {
     }
     EXPECT_EQ(Outputs(), old);
 
-    Problems();
+    TakeProblems();
     EXPECT_EQ(convert("good"), 0);
-    EXPECT_THAT(Problems(), IsEmpty());
+    EXPECT_THAT(TakeProblems(), IsEmpty());
     EXPECT_NE(Get(file), old.at(file));
     std::set<std::string> names;
     for (const auto& [name, bytes] : Outputs()) names.insert(name);
@@ -93,21 +93,23 @@ TEST_F(OutputTest, AFailureLeavesTheOldFilesAndSuccessNothingElse) {
 }
 
 TEST_F(OutputTest, AnExportWithoutItsObjectsTakesNothingsPlace) {
-  Put("film", std::string(200000, 'x'));
-  Put("in",
+  WriteTestFile("film", std::string(200000, 'x'));
+  WriteTestFile(
+      "in",
       "DEFINE_CLASS_OBJECT({className='Data' name='f'}, {file='film'}) RECORD_NEW DATA_LINK('f') 'a' "
       "END_LINK");
-  ASSERT_EQ(Step("Create", nullptr, {{"in"}}, {{"a.tav"}}), 0);
-  Put("out/a.tmf", "old");
+  ASSERT_EQ(RunStep("Create", nullptr, {{"in"}}, {{"a.tav"}}), 0);
+  WriteTestFile("out/a.tmf", "old");
   signal(SIGXFSZ, SIG_IGN);
   rlimit usual;
   getrlimit(RLIMIT_FSIZE, &usual);
   const rlimit small{100000, usual.rlim_max};
   setrlimit(RLIMIT_FSIZE, &small);
-  Problems();
-  EXPECT_EQ(Step("Convert", nullptr, {{"a.tav", "Infobase"}}, {{"out/a.tmf", "BrixaFlatFile"}}), TFERR_FILE);
+  TakeProblems();
+  EXPECT_EQ(RunStep("Convert", nullptr, {{"a.tav", "Infobase"}}, {{"out/a.tmf", "BrixaFlatFile"}}),
+            TFERR_FILE);
   setrlimit(RLIMIT_FSIZE, &usual);
-  EXPECT_THAT(Problems(), ElementsAre(HasSubstr('\'' + folder_ + "/out/a.OB/Data/film'")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr('\'' + folder_ + "/out/a.OB/Data/film'")));
   EXPECT_EQ(Outputs(), (std::map<std::string, std::string>{{"out/a.tmf", "old"}}));
 }
 
@@ -115,17 +117,17 @@ TEST_F(OutputTest, WhatCouldBeReadOfADamagedInfobaseStaysBesideTheOldFile) {
   std::string records;
   for (int i = 0; i < 400; ++i)
     records += "RECORD_NEW 'number" + std::to_string(i) + std::string(900, '.') + "' ";
-  Put("in", records);
-  ASSERT_EQ(Step("Create", "{Options:Compress=0}", {{"in"}}, {{"a.tav"}}), 0);
+  WriteTestFile("in", records);
+  ASSERT_EQ(RunStep("Create", "{Options:Compress=0}", {{"in"}}, {{"a.tav"}}), 0);
   std::string bytes = Get("a.tav");
   const size_t place = bytes.find("number300.");
   ASSERT_NE(place, bytes.npos);
   bytes[place] ^= 1;
-  Put("a.tav", bytes);
-  Put("out/a.b.tmf", "old");
+  WriteTestFile("a.tav", bytes);
+  WriteTestFile("out/a.b.tmf", "old");
   for (const char* folder : {"out/a.b (incomplete)", "out/a.b (incomplete) 2"}) {
-    EXPECT_NE(Step("Convert", nullptr, {{"a.tav", "Infobase"}}, {{"out/a.b.tmf", "BrixaFlatFile"}}), 0);
-    EXPECT_THAT(Problems(), Contains(HasSubstr(std::string(folder) + "'")));
+    EXPECT_NE(RunStep("Convert", nullptr, {{"a.tav", "Infobase"}}, {{"out/a.b.tmf", "BrixaFlatFile"}}), 0);
+    EXPECT_THAT(TakeProblems(), Contains(HasSubstr(std::string(folder) + "'")));
     EXPECT_THAT(Get(std::string(folder) + "/a.b.tmf"),
                 testing::AllOf(HasSubstr("number290."), HasSubstr("number310.")));
     EXPECT_THAT(Get(std::string(folder) + "/a.b.DEF"), HasSubstr("Normal Level"));
@@ -135,12 +137,12 @@ TEST_F(OutputTest, WhatCouldBeReadOfADamagedInfobaseStaysBesideTheOldFile) {
 }
 
 TEST_F(OutputTest, ATransformThatFailsLeavesItsOldFile) {
-  Put("out/final", "old");
+  WriteTestFile("out/final", "old");
   const auto run = [&](const char* options) {
-    return Step("Transform", options, {{"good"}}, {{"out/final"}});
+    return RunStep("Transform", options, {{"good"}}, {{"out/final"}});
   };
-  Put("slow", "echo half > \"$1\"; sleep 200");
-  stops_ = [](uint32_t) { return true; };
+  WriteTestFile("slow", "echo half > \"$1\"; sleep 200");
+  shouldStop_ = [](uint32_t) { return true; };
   EXPECT_EQ(run("{Transform\\CmdLine:CmdLine=sh slow %O}"), TFERR_CANCELLED);
   EXPECT_EQ(Get("out/final"), "old");
   EXPECT_EQ(run("{Transform\\Append:}"), 0);
@@ -169,24 +171,24 @@ TEST_F(OutputTest, WhatARunReadsOrOthersHaveMadeIsNotReplacedUnasked) {
     SCOPED_TRACE(source + options + foreign);
     fs::remove_all("out");
     fs::create_directories(fs::path(foreign).parent_path());
-    Put("in", source);
-    Put(foreign, "'mine'");
+    WriteTestFile("in", source);
+    WriteTestFile(foreign, "'mine'");
     const auto old = Outputs();
     std::vector<std::string> questions;
     bool agrees = false;
     const auto convert = [&] {
-      flt::FilesOfRun(tool_) = {.ask = [&](const std::string& question) {
+      flt::GetRunFiles(tool_) = {.askUser = [&](const std::string& question) {
         questions.push_back(question);
         return agrees;
       }};
-      return Step("Convert", nullptr, {{"in"}}, {{"out/a.tmf", "BrixaFlatFile", options.c_str()}});
+      return RunStep("Convert", nullptr, {{"in"}}, {{"out/a.tmf", "BrixaFlatFile", options.c_str()}});
     };
-    Problems();
+    TakeProblems();
     EXPECT_EQ(convert(), isAsked ? TFERR_CANCELLED : TFERR_FILE);
     EXPECT_EQ(Outputs(), old);
     if (!isAsked) {
       EXPECT_THAT(questions, IsEmpty());
-      EXPECT_THAT(Problems(), ElementsAre(HasSubstr("would replace '" + folder_ + "/" + named + "'")));
+      EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("would replace '" + folder_ + "/" + named + "'")));
       continue;
     }
     EXPECT_THAT(questions, ElementsAre(testing::EndsWith("\n" + folder_ + "/" + named)));
@@ -197,7 +199,7 @@ TEST_F(OutputTest, WhatARunReadsOrOthersHaveMadeIsNotReplacedUnasked) {
 }
 
 TEST_F(OutputTest, OnlyTheChosenFileMayBeALink) {
-  Put("in", "DEFINE_PROPERTY('P', {data='new'}) RECORD_NEW 'a' RECORD_NEW('Part') 'b'");
+  WriteTestFile("in", "DEFINE_PROPERTY('P', {data='new'}) RECORD_NEW 'a' RECORD_NEW('Part') 'b'");
   for (const char* name :
        {"out/a.DEF", "out/a1.tmf", "out/a.OB", "out/a.OB/Property", "out/a.OB/Property/P.IP"}) {
     SCOPED_TRACE(name);
@@ -205,13 +207,13 @@ TEST_F(OutputTest, OnlyTheChosenFileMayBeALink) {
       for (const char* folder : {"out", "else"}) fs::remove_all(folder);
       fs::create_directories(fs::path(name).parent_path());
       fs::create_directories("else/folder");
-      Put("else/file", "mine");
+      WriteTestFile("else/file", "mine");
       fs::create_symlink(fs::absolute("else") / target, name);
-      Problems();
-      EXPECT_NE(Step("Convert", nullptr, {{"in"}},
-                     {{"out/a.tmf", "BrixaFlatFile", "{ChainFlt\\FileSplitter:Level=Part;ReDef=0}"}}),
+      TakeProblems();
+      EXPECT_NE(RunStep("Convert", nullptr, {{"in"}},
+                        {{"out/a.tmf", "BrixaFlatFile", "{ChainFlt\\FileSplitter:Level=Part;ReDef=0}"}}),
                 0);
-      EXPECT_THAT(Problems(), ElementsAre(HasSubstr(name)));
+      EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr(name)));
       EXPECT_TRUE(fs::is_symlink(name) && !fs::exists("out/a.tmf") && fs::is_empty("else/folder"));
       EXPECT_EQ(Get("else/file") + Get("else/new"), "mine(no file)");
     }
@@ -220,9 +222,9 @@ TEST_F(OutputTest, OnlyTheChosenFileMayBeALink) {
 
 TEST_F(OutputTest, ALinkLeadsToTheFileThatIsReplaced) {
   fs::create_directory("real");
-  Put("real/book.tmf", "old");
+  WriteTestFile("real/book.tmf", "old");
   fs::create_symlink("../real/book.tmf", "out/link.tmf");
-  ASSERT_EQ(Step("Convert", nullptr, {{"good"}}, {{"out/link.tmf", "BrixaFlatFile"}}), 0);
+  ASSERT_EQ(RunStep("Convert", nullptr, {{"good"}}, {{"out/link.tmf", "BrixaFlatFile"}}), 0);
   EXPECT_TRUE(fs::is_symlink("out/link.tmf"));
   EXPECT_EQ(Outputs().size(), 1u);
   EXPECT_THAT(Get("real/book.tmf"), HasSubstr("<DI:\"book.DEF\">"));

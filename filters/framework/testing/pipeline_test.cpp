@@ -7,24 +7,25 @@ namespace {
 class PipelineTest : public FrameworkTest {};
 
 TEST_F(PipelineTest, TheChainFilterListedLastComesFirstAndHandsOverWhatItHolds) {
-  EXPECT_EQ(Convert("'x'", "{ChainFlt\\Mark: Mark=1}", "{ChainFlt\\Mark::A:}{ChainFlt\\ Mark::B:}"),
+  EXPECT_EQ(ConvertCodes("'x'", "{ChainFlt\\Mark: Mark=1}", "{ChainFlt\\Mark::A:}{ChainFlt\\ Mark::B:}"),
             "'x1BA'");
-  tool_->tools.Sub("ToFlt\\Codes\\ChainFlt\\Mark::A").Write("", "5");
-  tool_->tools.Sub("ToFlt\\Codes\\ChainFlt\\Mark::B").Write("", "0");
-  tool_->tools.Sub("ToFlt\\Codes\\ChainFlt\\Mark").Write("", "32");
-  tool_->tools.Sub("ChainFlt\\Mark::B\\Options").Write("Mark", "b");
-  EXPECT_EQ(Convert("'x'", nullptr, "{Options:Any=1}"), "'xAb'");
-  EXPECT_EQ(Convert("'x'", nullptr, "{ChainFlt:}"), "'x'");
+  tool_->tools.GetSubkey("ToFlt\\Codes\\ChainFlt\\Mark::A").Write("", "5");
+  tool_->tools.GetSubkey("ToFlt\\Codes\\ChainFlt\\Mark::B").Write("", "0");
+  tool_->tools.GetSubkey("ToFlt\\Codes\\ChainFlt\\Mark").Write("", "32");
+  tool_->tools.GetSubkey("ChainFlt\\Mark::B\\Options").Write("Mark", "b");
+  EXPECT_EQ(ConvertCodes("'x'", nullptr, "{Options:Any=1}"), "'xAb'");
+  EXPECT_EQ(ConvertCodes("'x'", nullptr, "{ChainFlt:}"), "'x'");
 }
 
 TEST_F(PipelineTest, AListGoesOnAfterAFileThatFails) {
-  Put("a", "'a'");
-  EXPECT_EQ(Step("Convert", nullptr, {{"a"}, {"a", "CODES", ""}, {"missing"}, {"a"}}, {{"out"}}), 0);
+  WriteTestFile("a", "'a'");
+  EXPECT_EQ(RunStep("Convert", nullptr, {{"a"}, {"a", "CODES", ""}, {"missing"}, {"a"}}, {{"out"}}), 0);
   EXPECT_EQ(Get("out"), "'aaa'");
   EXPECT_EQ(script_->started, 3);
-  EXPECT_THAT(Problems(), ElementsAre("Failure TavFlt:1920 Cannot Parse File 'missing' because not found"));
-  EXPECT_EQ(Step("Convert", nullptr, {{"a", "Unknown"}, {"missing"}}, {{"out"}}), TFERR_NOT_FOUND);
-  EXPECT_EQ(Problems().size(), 2u);
+  EXPECT_THAT(TakeProblems(),
+              ElementsAre("Failure TavFlt:1920 Cannot Parse File 'missing' because not found"));
+  EXPECT_EQ(RunStep("Convert", nullptr, {{"a", "Unknown"}, {"missing"}}, {{"out"}}), TFERR_NOT_FOUND);
+  EXPECT_EQ(TakeProblems().size(), 2u);
 }
 
 TEST_F(PipelineTest, WhatASourceLeavesOpenWhenItFailsIsEnded) {
@@ -39,11 +40,11 @@ TEST_F(PipelineTest, WhatASourceLeavesOpenWhenItFailsIsEnded) {
       {"NOTE FIELD('a') END_NOTE PEN('c') RECORD_NEW 'x'", ""},
       {"NOTE INCLUDE_FILE('Codes', 'inner') 'x'", " END_NOTE"},
   };
-  Put("inner", "PEN('p') !");
-  Put("next", "'next'");
+  WriteTestFile("inner", "PEN('p') !");
+  WriteTestFile("next", "'next'");
   for (const auto& [codes, ends] : cases) {
-    Put("broken", codes + " DISABLE DISABLE 'y' !");
-    EXPECT_EQ(Step("Convert", nullptr, {{"broken"}, {"next"}}, {{"out"}}), 0);
+    WriteTestFile("broken", codes + " DISABLE DISABLE 'y' !");
+    EXPECT_EQ(RunStep("Convert", nullptr, {{"broken"}, {"next"}}, {{"out"}}), 0);
     std::string written = codes;
     if (const size_t include = codes.find("INCLUDE"); include != codes.npos)
       written.replace(include, codes.rfind(')') + 1 - include, "PEN('p') END_PEN('p') TABS(-, 901)");
@@ -55,19 +56,20 @@ TEST_F(PipelineTest, WhatASourceLeavesOpenWhenItFailsIsEnded) {
 // The first source has its own levels, and what its includes define is not a document's.
 TEST_F(PipelineTest, DocumentsRankBesideTheSourcesBeforeThem) {
   constexpr char kDocument[] = "{Options:MergeLevels=1}";
-  Put("manual",
-      "DEFINE_LEVEL_STYLE('Title', {}) DEFINE_LEVEL_STYLE('H1', {}) HEADER END_HEADER "
-      "RECORD_NEW('Title') ");
-  Put("letter",
-      "DEFINE_LEVEL_STYLE(-, {}) DEFINE_LEVEL_STYLE('One', {}) DEFINE_LEVEL_STYLE('Two', {}) "
-      "DEFINE_LEVEL_STYLE('Three', {}) HEADER RECORD_NEW('two') APPLY_LEVEL('Three') ");
-  Put("memo",
+  WriteTestFile("manual",
+                "DEFINE_LEVEL_STYLE('Title', {}) DEFINE_LEVEL_STYLE('H1', {}) HEADER END_HEADER "
+                "RECORD_NEW('Title') ");
+  WriteTestFile("letter",
+                "DEFINE_LEVEL_STYLE(-, {}) DEFINE_LEVEL_STYLE('One', {}) DEFINE_LEVEL_STYLE('Two', {}) "
+                "DEFINE_LEVEL_STYLE('Three', {}) HEADER RECORD_NEW('two') APPLY_LEVEL('Three') ");
+  WriteTestFile(
+      "memo",
       "DEFINE_LEVEL_STYLE('Title', {}) DEFINE_LEVEL_STYLE('Own', {}) DEFINE_LEVEL_STYLE('Deep', {}) "
       "RECORD_NEW('Own') ");
-  Put("late", "DEFINE_LEVEL_STYLE('X0', {}) RENAME_LEVEL('X0', 'First') APPLY_LEVEL('First') ");
-  Put("book", "ADD_LEVEL('Part') RECORD_NEW('Part') ");
+  WriteTestFile("late", "DEFINE_LEVEL_STYLE('X0', {}) RENAME_LEVEL('X0', 'First') APPLY_LEVEL('First') ");
+  WriteTestFile("book", "ADD_LEVEL('Part') RECORD_NEW('Part') ");
   const auto build = [&](const std::vector<File>& sources) {
-    return Step("Convert", nullptr, sources, {{"out"}}) ? "failed" : Get("out");
+    return RunStep("Convert", nullptr, sources, {{"out"}}) ? "failed" : Get("out");
   };
   const std::string manual =
       "GET_BUILD_TO_TAV DEFINE_LEVEL_STYLE('Title', {}) DEFINE_LEVEL_STYLE('H1', {}) HEADER END_HEADER "
@@ -93,21 +95,23 @@ TEST_F(PipelineTest, DocumentsRankBesideTheSourcesBeforeThem) {
 }
 
 TEST_F(PipelineTest, TheLogNamesSourcesThatTheContentsLack) {
-  Put("letter", "RECORD_NEW 'x' APPLY_LEVEL('Normal Level') ");
-  Put("styles", "DEFINE_LEVEL_STYLE('Part', {}) ");
-  Put("book", "RECORD_NEW('Part') RECORD_NEW 'x' ");
-  Put("whole", "INCLUDE_FILE('Codes', 'book') RECORD_NEW ");
-  EXPECT_EQ(Step("Convert", nullptr, {{"letter"}, {"styles"}, {"book"}, {"whole"}}, {{"out"}}), 0);
+  WriteTestFile("letter", "RECORD_NEW 'x' APPLY_LEVEL('Normal Level') ");
+  WriteTestFile("styles", "DEFINE_LEVEL_STYLE('Part', {}) ");
+  WriteTestFile("book", "RECORD_NEW('Part') RECORD_NEW 'x' ");
+  WriteTestFile("whole", "INCLUDE_FILE('Codes', 'book') RECORD_NEW ");
+  EXPECT_EQ(RunStep("Convert", nullptr, {{"letter"}, {"styles"}, {"book"}, {"whole"}}, {{"out"}}), 0);
   std::erase_if(log_, [](const auto& line) { return line.second.find("no headings") == std::string::npos; });
   EXPECT_THAT(log_, ElementsAre(testing::Pair(FLTLOG_NOTICE, HasSubstr("'letter' has no headings"))));
 }
 
 TEST_F(PipelineTest, ADocumentsLinksStayInItThoughAnotherHasTheSameNames) {
   constexpr char kDocument[] = "{Options:MergeLevels=1}";
-  Put("a", "JUMP_LINK({destination='End'}) JUMPDEST('End') JUMPDEST('id#x') ");
-  Put("b", "JUMP_LINK({destination='end'}) JUMP_LINK({destination='id#x'}) JUMPDEST('End') JUMPDEST('New') ");
+  WriteTestFile("a", "JUMP_LINK({destination='End'}) JUMPDEST('End') JUMPDEST('id#x') ");
+  WriteTestFile(
+      "b", "JUMP_LINK({destination='end'}) JUMP_LINK({destination='id#x'}) JUMPDEST('End') JUMPDEST('New') ");
   ASSERT_EQ(
-      Step("Convert", nullptr, {{"a", "Codes", kDocument}, {"b", "Codes", kDocument}, {"b"}}, {{"out"}}), 0);
+      RunStep("Convert", nullptr, {{"a", "Codes", kDocument}, {"b", "Codes", kDocument}, {"b"}}, {{"out"}}),
+      0);
   EXPECT_EQ(Get("out"), Get("a") +
                             "JUMP_LINK({destination='end (2)'}) JUMP_LINK({destination='id#x'}) "
                             "JUMPDEST('End (2)') JUMPDEST('New') " +
@@ -115,54 +119,56 @@ TEST_F(PipelineTest, ADocumentsLinksStayInItThoughAnotherHasTheSameNames) {
 }
 
 TEST_F(PipelineTest, AnIncludeThatFailsDoesNotStopItsFileButAStopDoes) {
-  Put("inner", "'b' STATUS_UPDATE(-, 50) 'c'");
-  EXPECT_EQ(Convert("'a' INCLUDE_FILE('Codes', 'inner') INCLUDE_FILE('Codes', 'missing') 'd'"),
+  WriteTestFile("inner", "'b' STATUS_UPDATE(-, 50) 'c'");
+  EXPECT_EQ(ConvertCodes("'a' INCLUDE_FILE('Codes', 'inner') INCLUDE_FILE('Codes', 'missing') 'd'"),
             "'abc' TABS(-, 902) 'd'");
-  Problems();
-  stops_ = [](uint32_t overall) { return overall == 50; };
-  EXPECT_EQ(Convert("INCLUDE_FILE('Codes', 'inner')"), "-906");
-  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("because User canceled")));
+  TakeProblems();
+  shouldStop_ = [](uint32_t overall) { return overall == 50; };
+  EXPECT_EQ(ConvertCodes("INCLUDE_FILE('Codes', 'inner')"), "-906");
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("because User canceled")));
 }
 
 TEST_F(PipelineTest, WhicheverCallFailsItIsLoggedOnceAndNothingIsLeft) {
   const char* tools =
       "{ChainFlt\\Mark:}{Transform\\Append:FltOpt_DeleteOutput=1}{Transform\\Append::Again:FltOpt_"
       "DeleteOutput=1}";
-  ASSERT_EQ(Convert("RECORD_NEW 'x'", tools, tools), "RECORD_NEW 'xkk' TAB TAB TAB TAB");
+  ASSERT_EQ(ConvertCodes("RECORD_NEW 'x'", tools, tools), "RECORD_NEW 'xkk' TAB TAB TAB TAB");
   const int calls = script_->calls;
   for (int call = 1; call <= calls; ++call) {
     *script_ = {.failingCall = call};
     for (const char* file : {"out.cod", "out.TR0"}) std::filesystem::remove(file);
-    EXPECT_EQ(Convert("RECORD_NEW 'x'", tools, tools), "-903") << call;
-    EXPECT_THAT(Problems(), ElementsAre(HasSubstr("because General file error"))) << call;
+    EXPECT_EQ(ConvertCodes("RECORD_NEW 'x'", tools, tools), "-903") << call;
+    EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("because General file error"))) << call;
     EXPECT_EQ(script_->alive, 0) << call;
-    EXPECT_THAT(Files(), testing::IsSubsetOf({"in.cod", "out.cod"})) << call;
+    EXPECT_THAT(ListFiles(), testing::IsSubsetOf({"in.cod", "out.cod"})) << call;
   }
 }
 
 TEST_F(PipelineTest, TransformsNameAndDeleteTheirFiles) {
   const char* two = "{Transform\\Append:}{Transform\\Append::Again:}";
-  EXPECT_EQ(Convert("'x'", two), "'x' TAB TAB");
-  EXPECT_THAT(Files(), ElementsAre("in.TR1", "in.TR2", "in.cod", "out.cod"));
+  EXPECT_EQ(ConvertCodes("'x'", two), "'x' TAB TAB");
+  EXPECT_THAT(ListFiles(), ElementsAre("in.TR1", "in.TR2", "in.cod", "out.cod"));
   TavFlt_SetAutoFileDeleteOptionA(tool_, FLTDELETE_ALWAYS);
   EXPECT_EQ(TavFlt_SetAutoFileDeleteOptionA(tool_, 3), FLTDELETE_ALWAYS);
-  EXPECT_EQ(Convert("'x'", two), "'x' TAB TAB");
-  EXPECT_THAT(Files(), ElementsAre("in.cod", "out.cod"));
-  EXPECT_EQ(Convert("'x'", "{Transform\\Append:}{Transform\\Append::Again:Output=./in.cod}"), "-901");
+  EXPECT_EQ(ConvertCodes("'x'", two), "'x' TAB TAB");
+  EXPECT_THAT(ListFiles(), ElementsAre("in.cod", "out.cod"));
+  EXPECT_EQ(ConvertCodes("'x'", "{Transform\\Append:}{Transform\\Append::Again:Output=./in.cod}"), "-901");
   EXPECT_EQ(Get("in.cod"), "'x'");
 
-  Put("in.new", "'newer'");
-  EXPECT_EQ(Step("Transform", "{Transform\\Append:Ext=new;FltOpt_SkipUpToDate=1}{Transform\\Append::Again:}",
-                 {{"in.cod"}}, {{"final"}}),
-            0);
+  WriteTestFile("in.new", "'newer'");
+  EXPECT_EQ(
+      RunStep("Transform", "{Transform\\Append:Ext=new;FltOpt_SkipUpToDate=1}{Transform\\Append::Again:}",
+              {{"in.cod"}}, {{"final"}}),
+      0);
   EXPECT_EQ(Get("final"), "'newer' TAB");
 }
 
 TEST_F(PipelineTest, ACommandGetsItsPathsAsWholeArguments) {
-  Put("-a b;$c.cod", "'x'");
+  WriteTestFile("-a b;$c.cod", "'x'");
   const auto run = [&](const std::string& line) {
-    return Step("Convert", nullptr,
-                {{"-a b;$c.cod", "Codes", ("{Transform\\CmdLine:CmdLine=" + line + "}").c_str()}}, {{"out"}});
+    return RunStep("Convert", nullptr,
+                   {{"-a b;$c.cod", "Codes", ("{Transform\\CmdLine:CmdLine=" + line + "}").c_str()}},
+                   {{"out"}});
   };
   EXPECT_EQ(run("cp %i %O"), 0);
   EXPECT_EQ(Get("out"), "'x'");
@@ -170,93 +176,95 @@ TEST_F(PipelineTest, ACommandGetsItsPathsAsWholeArguments) {
   EXPECT_THAT(log_,
               Contains(testing::Pair(FLTLOG_NOTICE, HasSubstr("Command Line Transform command returned 3"))));
   EXPECT_EQ(run(""), TFERR_NO_OPTION);
-  Problems();
+  TakeProblems();
   EXPECT_EQ(run("/no/program"), TFERR_GENERAL);
-  EXPECT_THAT(Problems(),
+  EXPECT_THAT(TakeProblems(),
               ElementsAre(HasSubstr("Command '/no/program' failed (CreateProcess GetLastError = 2)")));
 
-  Put("slow", "echo begun > \"$1\"; sleep 200");
-  const auto before = Files();
-  stops_ = [&](uint32_t) { return Files().size() > before.size(); };
+  WriteTestFile("slow", "echo begun > \"$1\"; sleep 200");
+  const auto before = ListFiles();
+  shouldStop_ = [&](uint32_t) { return ListFiles().size() > before.size(); };
   EXPECT_EQ(run("sh slow %O"), TFERR_CANCELLED);
-  EXPECT_EQ(Files(), before);
+  EXPECT_EQ(ListFiles(), before);
 }
 
 TEST_F(PipelineTest, AnOldOrEmptyOutputOfACommandDoesNotPassForANewOne) {
   const auto convert = [](const std::string& command, const std::string& options) {
     return "{Transform\\CmdLine:CmdLine=" + command + ";" + options + "}";
   };
-  Put("fail", "exit 3");
-  Put("empty", ": > $1; exit 3");
-  Put("late", "cat $2 > $1; exit 3");
+  WriteTestFile("fail", "exit 3");
+  WriteTestFile("empty", ": > $1; exit 3");
+  WriteTestFile("late", "cat $2 > $1; exit 3");
   for (const std::string target : {"Ext=new", "Output=out.new", "FltOpt_DeleteOutput=1"}) {
     SCOPED_TRACE(target);
-    EXPECT_EQ(Convert("'old'", convert("cp %I %O", target).c_str()), "'old'");
-    Problems();
+    EXPECT_EQ(ConvertCodes("'old'", convert("cp %I %O", target).c_str()), "'old'");
+    TakeProblems();
     for (const char* command : {"sh fail", "sh empty %O", "true"}) {
-      EXPECT_THAT(Convert("'new'", convert(command, target).c_str()), testing::StartsWith("-90")) << command;
-      EXPECT_THAT(Problems(), ElementsAre(HasSubstr("written no output"))) << command;
+      EXPECT_THAT(ConvertCodes("'new'", convert(command, target).c_str()), testing::StartsWith("-90"))
+          << command;
+      EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("written no output"))) << command;
     }
-    EXPECT_EQ(Convert("'new'", convert("sh late %O %I", target).c_str()), "'new'");
-    EXPECT_EQ(Convert("'new'", nullptr, convert("sh fail", target).c_str()), "-901");
+    EXPECT_EQ(ConvertCodes("'new'", convert("sh late %O %I", target).c_str()), "'new'");
+    EXPECT_EQ(ConvertCodes("'new'", nullptr, convert("sh fail", target).c_str()), "-901");
     EXPECT_EQ(Get("out.cod"), "'new'");
   }
-  Put("in.new", "'up to date'");
-  EXPECT_EQ(Step("Convert", nullptr, {{"in.cod", "Codes", convert("true", "Ext=new").c_str()}}, {{"out"}}),
+  WriteTestFile("in.new", "'up to date'");
+  EXPECT_EQ(RunStep("Convert", nullptr, {{"in.cod", "Codes", convert("true", "Ext=new").c_str()}}, {{"out"}}),
             0);
   EXPECT_EQ(Get("out"), "'up to date'");
 }
 
 TEST_F(PipelineTest, ACommandThatDiesFailsAndOneThatComplainsIsNotTrusted) {
-  Put("die", "cat $2 > $1; kill -9 $$");
-  Put("wrap", "sh die $1 $2");  // as the scripts do that start converters
-  Put("half", "cat $2 > $1; exit 3");
-  Put("in.cod", "'x'");
+  WriteTestFile("die", "cat $2 > $1; kill -9 $$");
+  WriteTestFile("wrap", "sh die $1 $2");  // as the scripts do that start converters
+  WriteTestFile("half", "cat $2 > $1; exit 3");
+  WriteTestFile("in.cod", "'x'");
   for (const std::string target : {"", "Ext=new;", "Output=out.new;", "FltOpt_DeleteOutput=1;"}) {
     SCOPED_TRACE(target);
     const auto convert = [&](const std::string& script) {
       const std::string options =
           "{Transform\\CmdLine:CmdLine=sh " + script + " %O %I;" + target + "FltOpt_SkipUpToDate=1}";
-      return Step("Convert", nullptr, {{"in.cod", "Codes", options.c_str()}}, {{"out"}});
+      return RunStep("Convert", nullptr, {{"in.cod", "Codes", options.c_str()}}, {{"out"}});
     };
     for (const char* script : {"die", "wrap"}) {
       EXPECT_EQ(convert(script), TFERR_GENERAL);
-      EXPECT_THAT(Problems(), ElementsAre(HasSubstr("ended by signal 9")));
+      EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("ended by signal 9")));
     }
     for (int round = 0; round < 2; ++round) {
       EXPECT_EQ(convert("half"), 0);
-      EXPECT_THAT(Problems(), ElementsAre(HasSubstr("returned 3.  Part of the file may be missing")));
+      EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("returned 3.  Part of the file may be missing")));
     }
     EXPECT_EQ(Get("out"), "'x'");
   }
-  Put("other", "'x'");
-  Step("Convert", nullptr, {{"other", "Codes", "{Transform\\CmdLine:CmdLine=sh half %O %I}"}}, {{"out"}});
+  WriteTestFile("other", "'x'");
+  RunStep("Convert", nullptr, {{"other", "Codes", "{Transform\\CmdLine:CmdLine=sh half %O %I}"}}, {{"out"}});
   EXPECT_THAT(log_, Contains(testing::Pair(FLTLOG_SOURCE, "other")));
 }
 
 TEST_F(PipelineTest, ASourceThatIsSavedWhileItIsReadFails) {
-  Put("in", "'a' STATUS_UPDATE(-, 50) 'b'");
-  stops_ = [](uint32_t overall) {
-    if (overall == 50) Put("in", "'half'");
+  WriteTestFile("in", "'a' STATUS_UPDATE(-, 50) 'b'");
+  shouldStop_ = [](uint32_t overall) {
+    if (overall == 50) WriteTestFile("in", "'half'");
     return false;
   };
-  EXPECT_EQ(Step("Convert", nullptr, {{"in"}}, {{"out"}}), TFERR_FILE);
-  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("somebody has saved 'in' while it was read")));
-  EXPECT_FALSE(Files().contains("out"));
-  EXPECT_EQ(Step("Convert", nullptr, {{"in"}}, {{"out"}}), 0);
+  EXPECT_EQ(RunStep("Convert", nullptr, {{"in"}}, {{"out"}}), TFERR_FILE);
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("somebody has saved 'in' while it was read")));
+  EXPECT_FALSE(ListFiles().contains("out"));
+  EXPECT_EQ(RunStep("Convert", nullptr, {{"in"}}, {{"out"}}), 0);
 }
 
 TEST_F(PipelineTest, SourcesWithoutTextAreNamed) {
-  Put("empty", "");
-  Put("blank", "DEFINE_LEVEL_STYLE('Part', {}) RECORD_NEW ");
-  Put("forms.def", "DEFINE_LEVEL_STYLE('Part', {}) ");
-  Put("whole", "INCLUDE_FILE('Codes', 'text') ");
-  Put("text", "'x' ");
-  EXPECT_EQ(Step("Convert", nullptr, {{"empty"}, {"blank"}, {"forms.def"}, {"whole"}, {"text"}}, {{"out"}}),
-            0);
-  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("'empty' has no text"), HasSubstr("'blank' has no text")));
-  EXPECT_EQ(Step("Convert", nullptr, {{"empty"}}, {{"out"}}), 0);
-  EXPECT_EQ(Problems().size(), 1u);
+  WriteTestFile("empty", "");
+  WriteTestFile("blank", "DEFINE_LEVEL_STYLE('Part', {}) RECORD_NEW ");
+  WriteTestFile("forms.def", "DEFINE_LEVEL_STYLE('Part', {}) ");
+  WriteTestFile("whole", "INCLUDE_FILE('Codes', 'text') ");
+  WriteTestFile("text", "'x' ");
+  EXPECT_EQ(
+      RunStep("Convert", nullptr, {{"empty"}, {"blank"}, {"forms.def"}, {"whole"}, {"text"}}, {{"out"}}), 0);
+  EXPECT_THAT(TakeProblems(),
+              ElementsAre(HasSubstr("'empty' has no text"), HasSubstr("'blank' has no text")));
+  EXPECT_EQ(RunStep("Convert", nullptr, {{"empty"}}, {{"out"}}), 0);
+  EXPECT_EQ(TakeProblems().size(), 1u);
 }
 
 TEST_F(PipelineTest, ATransformIsSkippedOnlyForWhatItHasMadeOfThisSource) {
@@ -265,66 +273,69 @@ TEST_F(PipelineTest, ATransformIsSkippedOnlyForWhatItHasMadeOfThisSource) {
     const auto build = [&](std::initializer_list<const char*> names) {
       std::vector<File> files;
       for (const char* name : names) files.push_back({name, "Codes", options.c_str()});
-      return Step("Convert", nullptr, files, {{"out"}}) ? "failed" : Get("out");
+      return RunStep("Convert", nullptr, files, {{"out"}}) ? "failed" : Get("out");
     };
-    Put("a.one", "'1'");
-    Put("a.two", "'2'");
+    WriteTestFile("a.one", "'1'");
+    WriteTestFile("a.two", "'2'");
     for (int round = 0; round < 2; ++round) EXPECT_EQ(build({"a.one", "a.two"}), "'1' TAB '2' TAB") << target;
   }
-  EXPECT_THAT(Files(), testing::IsSupersetOf({"a.one.TR1", "a.two.TR1", "a.one.new", "a.two.new"}));
+  EXPECT_THAT(ListFiles(), testing::IsSupersetOf({"a.one.TR1", "a.two.TR1", "a.one.new", "a.two.new"}));
 }
 
 TEST_F(PipelineTest, ATransformHarmsNeitherOthersFilesNorOtherRuns) {
   std::string question;
   for (const char* target : {"Ext=txt", "Output=in.txt"}) {
-    Put("in.txt", "mine");
-    Put("in.cod", "'x'");
-    flt::FilesOfRun(tool_).ask = [&](const std::string& asked) { return question = asked, false; };
+    WriteTestFile("in.txt", "mine");
+    WriteTestFile("in.cod", "'x'");
+    flt::GetRunFiles(tool_).askUser = [&](const std::string& asked) { return question = asked, false; };
     const std::string options = std::string("{Transform\\Append:") + target + "}";
-    EXPECT_EQ(Step("Convert", nullptr, {{"in.cod", "Codes", options.c_str()}}, {{"out"}}), 0);
+    EXPECT_EQ(RunStep("Convert", nullptr, {{"in.cod", "Codes", options.c_str()}}, {{"out"}}), 0);
     EXPECT_EQ(Get("in.txt") + Get("out"), "mine'x' TAB");
     EXPECT_THAT(question, testing::EndsWith(folder_ + "/in.txt"));
   }
   // One answer holds for all files that the transform writes.
   for (const bool agrees : {false, true}) {
     int asked = 0;
-    for (const char* name : {"one.txt", "two.txt", "one.TR1"}) Put(name, "mine");
-    for (const char* name : {"one.cod", "two.cod"}) Put(name, "'x'");
-    flt::FilesOfRun(tool_) = {.ask = [&](const std::string&) { return ++asked, agrees; }};
+    for (const char* name : {"one.txt", "two.txt", "one.TR1"}) WriteTestFile(name, "mine");
+    for (const char* name : {"one.cod", "two.cod"}) WriteTestFile(name, "'x'");
+    flt::GetRunFiles(tool_) = {.askUser = [&](const std::string&) { return ++asked, agrees; }};
     constexpr char kNamed[] = "{Transform\\Append:Ext=txt}";
     EXPECT_EQ(
-        Step("Convert", nullptr, {{"one.cod", "Codes", kNamed}, {"two.cod", "Codes", kNamed}}, {{"out"}}), 0);
+        RunStep("Convert", nullptr, {{"one.cod", "Codes", kNamed}, {"two.cod", "Codes", kNamed}}, {{"out"}}),
+        0);
     EXPECT_EQ(asked, 1);
     EXPECT_EQ(Get("one.txt") + Get("two.txt"), agrees ? "'x' TAB'x' TAB" : "minemine");
     // Only transforms write a "*.TR1", so nobody is asked.
-    EXPECT_EQ(Step("Convert", nullptr, {{"one.cod", "Codes", "{Transform\\Append:}"}}, {{"out"}}), 0);
+    EXPECT_EQ(RunStep("Convert", nullptr, {{"one.cod", "Codes", "{Transform\\Append:}"}}, {{"out"}}), 0);
     EXPECT_EQ(Get("one.TR1") + std::to_string(asked), "'x' TAB1");
   }
-  flt::FilesOfRun(tool_) = {};
+  flt::GetRunFiles(tool_) = {};
 
   // The other run works on the same source, and reads between the two transforms.
-  Put("other", "cp $1 $2; echo \"'wrong'\" > in.TR1");
-  EXPECT_EQ(Convert("'x'", "{Transform\\CmdLine:CmdLine=sh other %I %O}{Transform\\Append:}"), "'x' TAB");
+  WriteTestFile("other", "cp $1 $2; echo \"'wrong'\" > in.TR1");
+  EXPECT_EQ(ConvertCodes("'x'", "{Transform\\CmdLine:CmdLine=sh other %I %O}{Transform\\Append:}"),
+            "'x' TAB");
 }
 
 TEST_F(PipelineTest, EachSplitOutputHasItsOwnNameAndTransform) {
   const char* codes = "'0' RECORD_NEW('a/b') '1' RECORD_NEW 'x' CUSTOM_HEADING RECORD_NEW('A/B') '2'";
-  EXPECT_EQ(Convert(codes, nullptr, "{ChainFlt\\FileSplitter:Level=a/b}{Transform\\Append:}"), "'0' TAB");
+  EXPECT_EQ(ConvertCodes(codes, nullptr, "{ChainFlt\\FileSplitter:Level=a/b}{Transform\\Append:}"),
+            "'0' TAB");
   EXPECT_EQ(Get("out1.cod"), "RECORD_NEW('a/b') '1' RECORD_NEW 'x' TAB");
   EXPECT_EQ(Get("out2.cod"), "CUSTOM_HEADING RECORD_NEW('A/B') '2' TAB");
 
-  EXPECT_EQ(Convert("RECORD_NEW('a/b') '1' RECORD_NEW('a/b')", nullptr,
-                    "{ChainFlt\\FileSplitter:Level=a/b;Format=%D%s%Q.%E}"),
+  EXPECT_EQ(ConvertCodes("RECORD_NEW('a/b') '1' RECORD_NEW('a/b')", nullptr,
+                         "{ChainFlt\\FileSplitter:Level=a/b;Format=%D%s%Q.%E}"),
             "-903");
-  EXPECT_FALSE(Files().contains("a_b%Q.cod"));
-  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("Cannot Open File 'a_b%Q.cod' because an earlier part")));
-  EXPECT_EQ(Convert("", nullptr, "{ChainFlt\\FileSplitter:}"), "-914");
-  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("Must specify level name")));
+  EXPECT_FALSE(ListFiles().contains("a_b%Q.cod"));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("Cannot Open File 'a_b%Q.cod' because an earlier part")));
+  EXPECT_EQ(ConvertCodes("", nullptr, "{ChainFlt\\FileSplitter:}"), "-914");
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("Must specify level name")));
 }
 
 TEST_F(PipelineTest, AWriterMayWriteToTheCallersStream) {
-  ASSERT_EQ(TavFlt_RegisterLibraryA(platform::BuiltFile("tests/linesfilter.so").c_str()), 0);
-  Put("in", "'a' RECORD_NEW 'b'");
+  ASSERT_EQ(TavFlt_RegisterLibraryA(platform::GetBuildPath("tests/linesfilter.so").c_str()), 0);
+  WriteTestFile("in", "'a' RECORD_NEW 'b'");
   const uikit::StreamPtr stream = uikit::ZRCreateMStream();
   tagFLTSESSION* session;
   tagFLTLINK* link;
@@ -335,7 +346,7 @@ TEST_F(PipelineTest, AWriterMayWriteToTheCallersStream) {
   EXPECT_EQ(TavFlt_CloseOutputFile(session), 0);
   EXPECT_EQ(stream->GetSize(), 4u);
   TavFlt_EndFilterSession(session);
-  EXPECT_THAT(Problems(), ElementsAre("Error TavFlt:2905 FromFlt 'Codes' filter not unloaded."));
+  EXPECT_THAT(TakeProblems(), ElementsAre("Error TavFlt:2905 FromFlt 'Codes' filter not unloaded."));
 }
 
 TEST_F(PipelineTest, TheRemapperTurnsStylesIntoOtherThings) {
@@ -356,16 +367,16 @@ TEST_F(PipelineTest, TheRemapperTurnsStylesIntoOtherThings) {
       {"Use Level Styles=0;[Level Styles\\0]H1=Book", "PARA_STYLE('H1')", "PARA_STYLE('H1')"},
   };
   for (const auto& one : cases)
-    EXPECT_EQ(Convert(one.codes, nullptr, ("{ChainFlt\\Remapper:" + one.options + "}").c_str()),
+    EXPECT_EQ(ConvertCodes(one.codes, nullptr, ("{ChainFlt\\Remapper:" + one.options + "}").c_str()),
               one.remapped);
 
-  Put("a", "PARA_STYLE('Rule') RECORD_NEW");
-  Put("b", "RECORD_NEW 'b'");
+  WriteTestFile("a", "PARA_STYLE('Rule') RECORD_NEW");
+  WriteTestFile("b", "RECORD_NEW 'b'");
   const char* remapper = "{ChainFlt\\Remapper:[Paragraph Styles]Rule=<HR>}";
   for (const bool isForAll : {false, true}) {
     const File a{"a", "Codes", isForAll ? nullptr : remapper},
         out{"out", "Codes", isForAll ? remapper : nullptr};
-    EXPECT_EQ(Step("Convert", nullptr, {a, {"b"}}, {out}), 0);
+    EXPECT_EQ(RunStep("Convert", nullptr, {a, {"b"}}, {out}), 0);
     EXPECT_EQ(Get("out"),
               "REMAP_RECORD_NEW(-, END_PARA) PARA_STYLE('Rule') RECORD_NEW REMAP_RECORD_NEW RECORD_NEW 'b'");
   }

@@ -36,26 +36,26 @@ TEST_F(RegistryTest, RegistrationsComeBackAsMeantAndLeaveTheUsersOptions) {
        "{ChainFlt\\DropLinks:}{ChainFlt\\B:=0}"},
       {"T", "A::V", nullptr, "Variant", nullptr, "Size=4;Comma=,"}};
   Register(tools);
-  const Key key = tool_->tools.Sub("T\\A"), variant = tool_->tools.Sub("T\\A::V");
+  const Key key = tool_->tools.GetSubkey("T\\A"), variant = tool_->tools.GetSubkey("T\\A::V");
   using V = uikit::KeyValue;
   EXPECT_THAT(key.Values(), testing::UnorderedElementsAre(
                                 V{"convert", "1"}, V{"DllPath", "scriptedtools.so"}, V{"Name", "Remapper"},
                                 V{"NameIDS", "546"}, V{"Patterns", "Infobase"}, V{"PatternsIDS", "544"}));
-  EXPECT_EQ(key.Sub("Options\\FromFlt").Read("NormLevelNULL"), "1");
+  EXPECT_EQ(key.GetSubkey("Options\\FromFlt").Read("NormLevelNULL"), "1");
   EXPECT_THAT(variant.Values(), ElementsAre(V{"Name", "Variant"}));
   char** chain;
   ASSERT_EQ(TavFlt_CreateAttachedListA(tool_, "T", "A", FLTTYPE_CHAIN, "{Options:x=1}", &chain, nullptr), 0);
   EXPECT_EQ(Joined(chain), "B|DropLinks|");
   TavFlt_DestroyToolListA(chain, nullptr, nullptr);
 
-  variant.Sub("Options").Write("Size", "8");
+  variant.GetSubkey("Options").Write("Size", "8");
   Register(tools);
-  EXPECT_THAT(variant.Sub("Options").Values(), ElementsAre(V{"Comma", ","}, V{"Size", "8"}));
+  EXPECT_THAT(variant.GetSubkey("Options").Values(), ElementsAre(V{"Comma", ","}, V{"Size", "8"}));
 
-  const Key copy = tool_->tools.Sub("T\\Copy");
+  const Key copy = tool_->tools.GetSubkey("T\\Copy");
   EXPECT_EQ(TavFlt_CopyReg(&key, &copy), 0);
   EXPECT_EQ(copy.Read(), "C");
-  EXPECT_THAT(copy.Sub("ChainFlt").Subkeys(), ElementsAre("B", "DropLinks"));
+  EXPECT_THAT(copy.GetSubkey("ChainFlt").Subkeys(), ElementsAre("B", "DropLinks"));
 
   EXPECT_EQ(TavFlt_UnRegisterToolA(tool_, "T", ""), TFERR_PARAMETER);
   EXPECT_EQ(TavFlt_UnRegisterToolA(tool_, "T", "A"), 0);
@@ -72,16 +72,16 @@ TEST_F(RegistryTest, AToolsOwnOptionsHoldOverTheGeneralOnesAndTheUsersOverBoth) 
     Register({{"T", "A", "", "Name", nullptr, own, "{Options:Host=1;Note=1;Size=1;[Styles]a=1}"}});
   };
   enter("{:URL=0}{Options:Host=0}");
-  const Key tool = tool_->tools.Sub("T\\A"), options = tool.Sub("Options");
+  const Key tool = tool_->tools.GetSubkey("T\\A"), options = tool.GetSubkey("Options");
   using V = uikit::KeyValue;
   EXPECT_THAT(options.Values(), ElementsAre(V{"Host", "0"}, V{"Note", "1"}, V{"Size", "1"}));
 
   options.Write("Size", "8");
   options.Write("Host", "7");
-  options.Sub("Styles").Write("a", "9");
+  options.GetSubkey("Styles").Write("a", "9");
   enter("{:URL=1}{Options:Host=0;New=3}");
   EXPECT_THAT(options.Values(), ElementsAre(V{"Host", "7"}, V{"New", "3"}, V{"Note", "1"}, V{"Size", "8"}));
-  EXPECT_EQ(options.Sub("Styles").Read("a"), "9");
+  EXPECT_EQ(options.GetSubkey("Styles").Read("a"), "9");
   EXPECT_EQ(tool.Read("URL"), "1");
 }
 
@@ -107,11 +107,11 @@ TEST_F(RegistryTest, ListsAreSortedAndSelected) {
 }
 
 TEST_F(RegistryTest, AScanLoadsOnlyChangedToolLibrariesAndNoWindowCode) {
-  std::filesystem::copy(platform::BuiltFile("tests/marksitsloading.so"), ".");
-  std::filesystem::copy(platform::BuiltFile("tests/linesfilter.so"), ".");
+  std::filesystem::copy(platform::GetBuildPath("tests/marksitsloading.so"), ".");
+  std::filesystem::copy(platform::GetBuildPath("tests/linesfilter.so"), ".");
   const std::string pattern = folder_ + "/*.DLL";
   TavFlt_AutoRegisterToolsA(tool_, nullptr, pattern.c_str());
-  EXPECT_FALSE(Files().contains("loaded"));
+  EXPECT_FALSE(ListFiles().contains("loaded"));
   const Key machine(uikit::KeyRoot::kMachine, tool_->tools.Path());
   ASSERT_TRUE(machine.Delete("ToFlt\\Lines"));
   TavFlt_AutoRegisterToolsA(nullptr, nullptr, pattern.c_str());
@@ -120,9 +120,9 @@ TEST_F(RegistryTest, AScanLoadsOnlyChangedToolLibrariesAndNoWindowCode) {
   EXPECT_TRUE(machine.Open("ToFlt\\Lines"));
 
   TavFlt_AutoRegisterFilterDlls();
-  Put("in.lin", "one\n\ntwo\n");
-  EXPECT_EQ(Step("Create", nullptr, {{"in.lin", "Lines::Full"}}, {{"a.tav"}}), 0);
-  EXPECT_EQ(Step("Extract", nullptr, {{"a.tav", nullptr}}, {{"out.lin", "Lines"}}), 0);
+  WriteTestFile("in.lin", "one\n\ntwo\n");
+  EXPECT_EQ(RunStep("Create", nullptr, {{"in.lin", "Lines::Full"}}, {{"a.tav"}}), 0);
+  EXPECT_EQ(RunStep("Extract", nullptr, {{"a.tav", nullptr}}, {{"out.lin", "Lines"}}), 0);
   EXPECT_EQ(Get("out.lin"), "one\ntwo\n");
   std::ostringstream maps;
   maps << std::ifstream("/proc/self/maps").rdbuf();
@@ -130,8 +130,8 @@ TEST_F(RegistryTest, AScanLoadsOnlyChangedToolLibrariesAndNoWindowCode) {
 }
 
 TEST_F(RegistryTest, ARemovedToolComesBackWhenItsLibraryIsInstalledAgain) {
-  const std::string library = platform::BuiltFile("tests/linesfilter.so");
-  const Key lines = tool_->tools.Sub("ToFlt\\Lines");
+  const std::string library = platform::GetBuildPath("tests/linesfilter.so");
+  const Key lines = tool_->tools.GetSubkey("ToFlt\\Lines");
   const auto start = [] { TavFlt_AutoRegisterToolsA(nullptr, nullptr, "none*.so"); };
   for (int round = 0; round < 2; ++round) {
     ASSERT_EQ(TavFlt_RegisterLibraryA(library.c_str()), 0);
@@ -157,40 +157,41 @@ TEST_F(RegistryTest, WithoutADisplayPagesAreCountedButNotShown) {
 }
 
 TEST_F(RegistryTest, RegisteringFailsWhenNothingCanBeWritten) {
-  auto* registers = reinterpret_cast<int32_t (*)()>(platform::FindInModule(module_, "DllRegisterServer"));
+  auto* registers =
+      reinterpret_cast<int32_t (*)()>(platform::FindModuleProcedure(module_, "DllRegisterServer"));
   EXPECT_EQ(registers(), 0);
-  Put("file", "");
+  WriteTestFile("file", "");
   setenv("BRIXA_SETTINGS", (folder_ + "/file/settings").c_str(), 1);
   EXPECT_EQ(registers(), 1);
 }
 
 TEST_F(RegistryTest, DamagedLibrariesExportNothingOrWhatTheyDid) {
-  const std::string library = Get(platform::BuiltFile("tests/marksitsloading.so"));
+  const std::string library = Get(platform::GetBuildPath("tests/marksitsloading.so"));
   std::mt19937 random(1);
   for (int round = 0; round < 300; ++round) {
     std::string bytes = library.substr(0, round % 10 ? library.size() : random() % library.size());
     for (int i = 0; i < 40 && bytes.size() > 3000; ++i)
       bytes[i % 8 ? bytes.size() - 1 - random() % 3000 : random() % 1000] = char(random());
-    Put("damaged.so", bytes);
+    WriteTestFile("damaged.so", bytes);
     EXPECT_FALSE(platform::FileExports("damaged.so", "BrixaTools_RegisterA"));
   }
 }
 
 TEST_F(RegistryTest, AToolThatCannotBeLoadedSaysWhy) {
   Register({{FLTTYPE_STEP, "Gone"}}, "gone.so");
-  EXPECT_EQ(Step("Gone", nullptr, {}), TFERR_NO_TOOL);
-  EXPECT_THAT(Problems(), ElementsAre("Failure TavFlt:1901 Filter DLL 'gone.so' not found.",
-                                      HasSubstr("Cannot load Step 'Gone'")));
-  EXPECT_EQ(Step("Create::Other", nullptr, {}), TFERR_NO_TOOL);
-  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("Step 'Create::Other' filter entry not found")));
+  EXPECT_EQ(RunStep("Gone", nullptr, {}), TFERR_NO_TOOL);
+  EXPECT_THAT(TakeProblems(), ElementsAre("Failure TavFlt:1901 Filter DLL 'gone.so' not found.",
+                                          HasSubstr("Cannot load Step 'Gone'")));
+  EXPECT_EQ(RunStep("Create::Other", nullptr, {}), TFERR_NO_TOOL);
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("Step 'Create::Other' filter entry not found")));
   EXPECT_EQ(TavFlt_LoadToolA(tool_, FLTTYPE_STEP, "Create", "Dance", nullptr, nullptr, nullptr),
             TFERR_NO_TOOL);
-  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("1903"), HasSubstr("1900")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("1903"), HasSubstr("1900")));
 }
 
 TEST_F(RegistryTest, OlderFilterNamesAreMapped) {
-  tool_->tools.Sub("Remap\\OLD.DLL").Write("", "New");
-  tool_->tools.Sub("Remap\\OLD.DLL").Write("A.INI", "Special");
+  tool_->tools.GetSubkey("Remap\\OLD.DLL").Write("", "New");
+  tool_->tools.GetSubkey("Remap\\OLD.DLL").Write("A.INI", "Special");
   char name[FLT_NAME_SIZE];
   const auto map = [&](const char* library, const char* file) {
     return TavFlt_RemapV31FilterA(tool_, "Remap", library, file, name) ? "none" : name;
@@ -231,7 +232,7 @@ TEST_F(RegistryTest, DetectionAsksThenMatchesPatterns) {
     EXPECT_EQ(TavFlt_AutoDetectByEliminationA(tool_, one.file, names.data()), 0);
     EXPECT_EQ(Joined(names.data()), one.left) << one.file;
   }
-  EXPECT_THAT(Problems(), IsEmpty());
+  EXPECT_THAT(TakeProblems(), IsEmpty());
 }
 
 TEST_F(RegistryTest, FileInformationMayBeAskedWhileTheSessionWorksAndEnds) {
@@ -246,7 +247,7 @@ TEST_F(RegistryTest, FileInformationMayBeAskedWhileTheSessionWorksAndEnds) {
     answers = 1000;
     EXPECT_STREQ(TavFlt_GetErrorA(), "Error, No message set");
   });
-  while (answers < 20) EXPECT_EQ(Step("Convert", nullptr, {{"missing"}}, {{"out"}}), TFERR_NOT_FOUND);
+  while (answers < 20) EXPECT_EQ(RunStep("Convert", nullptr, {{"missing"}}, {{"out"}}), TFERR_NOT_FOUND);
   TavFlt_EndToolSession(std::exchange(tool_, nullptr));
   asker.join();
 }

@@ -27,7 +27,7 @@ struct Reader : CFromFilter, Counted {
     Call();
     if (FltOptGetInt(Options(), "Warn", 0)) LogText(nullptr, "@Test:3000,; odd");
     const auto codes = ReadFileStart(path);
-    return codes ? PlayCodes(*codes, Next()) : TFERR_NOT_FOUND;
+    return codes ? SendPrintedCodes(*codes, Next()) : TFERR_NOT_FOUND;
   }
   int32_t GetPositionInfo(tagFLTPOSINFO* position) override {
     *position = {.kind = FLTPOS_LINE, .file = "source", .line = 12, .column = 5};
@@ -37,17 +37,17 @@ struct Reader : CFromFilter, Counted {
 
 struct Writer : FileWriter, Counted {
   using FileWriter::FileWriter;
-  int32_t Begin(const std::string&) override { return Call(), 0; }
+  int32_t BeginFile(const std::string&) override { return Call(), 0; }
   int32_t Write(const Code& code) override {
     Call();
     const bool isFrameworks = code.code == TF_INCLUDE_FILE || code.code == TFX_EXTENSION;
     const int32_t answer = isFrameworks ? TavFltWriteCode(code) : printer.Write(code);
-    if (answer) printer.Sink()(TF_TABS, nullptr, answer);
+    if (answer) printer.GetSink()(TF_TABS, nullptr, answer);
     return answer;
   }
-  int32_t End() override {
+  int32_t EndFile() override {
     Call();
-    out_ << printer.Take();
+    out_ << printer.TakeText();
     return 0;
   }
   CodePrinter printer;

@@ -14,8 +14,9 @@ constexpr char kRewriting[] = "{Options:Compression=1}";
 class StepsTest : public FrameworkTest {
  protected:
   int32_t Create(const char* options = nullptr, const char* name = "a.tav") {
-    Put("in", "ADD_LEVEL('Part') RECORD_NEW('Part') 'one' RECORD_NEW 'two' RECORD_NEW('Part') 'three'");
-    return Step("Create", options, {{"in"}}, {{name}});
+    WriteTestFile("in",
+                  "ADD_LEVEL('Part') RECORD_NEW('Part') 'one' RECORD_NEW 'two' RECORD_NEW('Part') 'three'");
+    return RunStep("Create", options, {{"in"}}, {{name}});
   }
   // All zero when it can't be opened.
   tagTAVCREATEOPTIONSA OptionsOf(const char* name, const char* passPhrase = "") {
@@ -35,27 +36,27 @@ TEST_F(StepsTest, WhatIsCreatedIsConfirmedOptimizedAndExtracted) {
   ASSERT_EQ(Create("{Options:Compress=3;Security=2;FastPhrase=1}{ChainFlt\\Mark::A:}"), 0)
       << TavFlt_GetErrorA();
   EXPECT_TRUE(std::ranges::is_sorted(progress_));
-  EXPECT_THAT(Files(), ElementsAre("a.tav", "in"));
+  EXPECT_THAT(ListFiles(), ElementsAre("a.tav", "in"));
   const auto made = OptionsOf("a.tav", "secret");
   EXPECT_EQ(std::tuple(made.compression, made.encryption, made.flags), std::tuple(2u, 2u, TAVCREATE_PHRASES));
-  EXPECT_EQ(Step("Confirm", nullptr, {{"a.tav"}}), 0);
-  EXPECT_EQ(Step("Optimize", "{Options:Compression=0}", {{"a.tav"}}, {{"b.tav"}}), 0);
+  EXPECT_EQ(RunStep("Confirm", nullptr, {{"a.tav"}}), 0);
+  EXPECT_EQ(RunStep("Optimize", "{Options:Compression=0}", {{"a.tav"}}, {{"b.tav"}}), 0);
   EXPECT_EQ(OptionsOf("b.tav", "secret").compression, 0u);
 
-  EXPECT_EQ(Step("Extract", "{ChainFlt\\FileSplitter:Level=Part}", {{"b.tav", ""}}, {{"out.cod"}}), 0);
+  EXPECT_EQ(RunStep("Extract", "{ChainFlt\\FileSplitter:Level=Part}", {{"b.tav", ""}}, {{"out.cod"}}), 0);
   EXPECT_THAT(Get("out1.cod"),
               testing::AllOf(HasSubstr("ADD_LEVEL('Part')"), HasSubstr("RECORD_NEW('Part', #"),
                              HasSubstr("'oneA'"), HasSubstr("'twoA'")));
   EXPECT_THAT(Get("out2.cod"), HasSubstr("'threeA'"));
-  EXPECT_THAT(Problems(), IsEmpty());
+  EXPECT_THAT(TakeProblems(), IsEmpty());
 }
 
 TEST_F(StepsTest, CreateNeedsItsPassPhrasesButNoMaster) {
   EXPECT_EQ(Create("{Options:Security=1}"), TFERR_NO_OPTION);
-  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("1803")));
-  EXPECT_THAT(Files(), ElementsAre("in"));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("1803")));
+  EXPECT_THAT(ListFiles(), ElementsAre("in"));
   EXPECT_EQ(Create("{Options:Master=1;Compress=0}", "master.tav"), 0);
-  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("No master infobase specified")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("No master infobase specified")));
   build_.master = "master.tav";
   EXPECT_EQ(Create("{Options:Master=1;Compress=1}"), 0);
   EXPECT_EQ(OptionsOf("a.tav").compression, 0u);
@@ -64,15 +65,15 @@ TEST_F(StepsTest, CreateNeedsItsPassPhrasesButNoMaster) {
   ASSERT_EQ(Create("{Options:Security=1}", "locked.tav"), 0);
   build_.master = "locked.tav";
   EXPECT_EQ(Create("{Options:Master=1}"), TFERR_NO_OPTION);
-  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("Must enter password for master")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("Must enter password for master")));
 
   const std::string published = Get("a.tav");
   build_.masterPassPhrase = "Secret";
   EXPECT_EQ(Create("{Options:Master=1}"), TFERR_GENERAL);
   build_.master = "missing.tav";
   EXPECT_EQ(Create("{Options:Master=1}"), TFERR_GENERAL);
-  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("Cannot open master: Invalid Password"),
-                                      HasSubstr("Cannot open master: 'missing.tav'")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("Cannot open master: Invalid Password"),
+                                          HasSubstr("Cannot open master: 'missing.tav'")));
   EXPECT_EQ(Get("a.tav"), published);
 }
 
@@ -80,10 +81,10 @@ TEST_F(StepsTest, CreateWarnsWhenFewRecordsContinueTheMaster) {
   ASSERT_EQ(Create(nullptr, "first.tav"), 0);
   build_.master = "first.tav";
   EXPECT_EQ(Create("{Options:Master=1}"), 0);
-  EXPECT_THAT(Problems(), IsEmpty());
-  Put("other", "RECORD_NEW 'two' RECORD_NEW 'four' RECORD_NEW 'five'");
-  EXPECT_EQ(Step("Create", "{Options:Master=1}", {{"other"}}, {{"a.tav"}}), 0);
-  EXPECT_THAT(Problems(),
+  EXPECT_THAT(TakeProblems(), IsEmpty());
+  WriteTestFile("other", "RECORD_NEW 'two' RECORD_NEW 'four' RECORD_NEW 'five'");
+  EXPECT_EQ(RunStep("Create", "{Options:Master=1}", {{"other"}}, {{"a.tav"}}), 0);
+  EXPECT_THAT(TakeProblems(),
               testing::Contains(HasSubstr("1 of 3 records continue those of the master.  Fewer than half")));
 }
 
@@ -97,44 +98,44 @@ TEST_F(StepsTest, ConfirmChecksAShadowWithItsMaster) {
   ASSERT_EQ(Tav_CommitA(shadow, nullptr, nullptr), 0) << Tav_GetErrorA();
   Tav_CloseInfobase(shadow);
   Tav_CloseInfobase(options.master);
-  EXPECT_EQ(Step("Confirm", nullptr, {{"mine.sdw"}}), 0);
-  EXPECT_THAT(Problems(), IsEmpty());
+  EXPECT_EQ(RunStep("Confirm", nullptr, {{"mine.sdw"}}), 0);
+  EXPECT_THAT(TakeProblems(), IsEmpty());
 }
 
 TEST_F(StepsTest, AFailureOfTheManagerIsLoggedOnceWithItsText) {
   for (const char* options : {"", "{Options:FltOpt_LogMesType=1}"}) {
-    EXPECT_EQ(Step("Optimize", options, {{"no/a.tav"}}, {{"b.tav"}}), TFERR_GENERAL);
-    EXPECT_THAT(Problems(), ElementsAre(HasSubstr("'no/a.tav' could not be opened.")));
+    EXPECT_EQ(RunStep("Optimize", options, {{"no/a.tav"}}, {{"b.tav"}}), TFERR_GENERAL);
+    EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("'no/a.tav' could not be opened.")));
   }
 }
 
 TEST_F(StepsTest, AStopAtAnyTimeCancelsAndLeavesTheOldEditionAndNoTemporaryFile) {
   const auto stopAt = [&](uint32_t percent, const char* options) {
     SCOPED_TRACE(options + std::to_string(percent));
-    stops_ = [percent](uint32_t overall) { return overall >= percent; };
+    shouldStop_ = [percent](uint32_t overall) { return overall >= percent; };
     EXPECT_EQ(Create(options), TFERR_CANCELLED);
-    EXPECT_THAT(Problems(), ElementsAre(HasSubstr("User canceled")));
+    EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("User canceled")));
   };
   for (const uint32_t percent : {0, 50, 51, 75}) {
     stopAt(percent, "{Options:Compress=3}");
-    EXPECT_THAT(Files(), ElementsAre("in")) << percent;
+    EXPECT_THAT(ListFiles(), ElementsAre("in")) << percent;
   }
-  stops_ = nullptr;
+  shouldStop_ = nullptr;
   ASSERT_EQ(Create(), 0);
   const std::string old = Get("a.tav");
   for (const char* options : {"{Options:Compress=3}", "{Options:Compress=1}"}) {
     stopAt(50, options);
     EXPECT_EQ(Get("a.tav"), old);
-    EXPECT_THAT(Files(), ElementsAre("a.tav", "in"));
+    EXPECT_THAT(ListFiles(), ElementsAre("a.tav", "in"));
   }
-  stops_ = nullptr;
+  shouldStop_ = nullptr;
   for (const char* options : {"{Options:Compress=3}", "{Options:Compress=1}"}) EXPECT_EQ(Create(options), 0);
-  EXPECT_THAT(Files(), ElementsAre("a.tav", "in"));
+  EXPECT_THAT(ListFiles(), ElementsAre("a.tav", "in"));
   EXPECT_NE(Get("a.tav"), old);
 }
 
 TEST_F(StepsTest, NothingStandsInAnInfobasesPlaceBeforeItIsComplete) {
-  stops_ = [](uint32_t) {
+  shouldStop_ = [](uint32_t) {
     EXPECT_FALSE(std::filesystem::exists("a.tav"));
     return false;
   };
@@ -149,15 +150,15 @@ TEST_F(StepsTest, DamageIsFoundByAVariantOfConfirmAndCostsNoEarlierCopy) {
   const tagFLTREGISTERTOOL variant{FLTTYPE_STEP, "Confirm::Mine"};
   TavFlt_RegisterToolsA(tool_, nullptr, nullptr, FLT_VERSION, 1, &variant);
   progress_.clear();
-  EXPECT_EQ(Step("Confirm::Mine", nullptr, {{"a.tav"}}), 0);
+  EXPECT_EQ(RunStep("Confirm::Mine", nullptr, {{"a.tav"}}), 0);
   EXPECT_FALSE(progress_.empty());
   std::string bytes = Get("a.tav");
   bytes[bytes.size() - 100] ^= 1;
-  Put("a.tav", bytes);
-  EXPECT_EQ(Step("Confirm::Mine", "{Options:Fast=1}", {{"a.tav"}}), TFERR_GENERAL);
-  EXPECT_EQ(Problems().size(), 1u);
-  Put("earlier", "kept");
-  EXPECT_EQ(Step("Optimize", nullptr, {{"a.tav"}}, {{"earlier"}}), TFERR_GENERAL);
+  WriteTestFile("a.tav", bytes);
+  EXPECT_EQ(RunStep("Confirm::Mine", "{Options:Fast=1}", {{"a.tav"}}), TFERR_GENERAL);
+  EXPECT_EQ(TakeProblems().size(), 1u);
+  WriteTestFile("earlier", "kept");
+  EXPECT_EQ(RunStep("Optimize", nullptr, {{"a.tav"}}, {{"earlier"}}), TFERR_GENERAL);
   EXPECT_EQ(Get("earlier").substr(0, 100), "kept");
 }
 
@@ -166,10 +167,10 @@ TEST_F(StepsTest, AnInfobaseThatSomebodyReadsStaysAndTheLogSaysWhatToDo) {
   tagTAV* infobase;
   ASSERT_EQ(Tav_OpenInfobaseA(manager_, "a.tav", nullptr, &infobase), 0);
   EXPECT_EQ(Create(), TFERR_FILE);
-  EXPECT_EQ(Step("Optimize", nullptr, {{"a.tav"}}), TFERR_FILE);
+  EXPECT_EQ(RunStep("Optimize", nullptr, {{"a.tav"}}), TFERR_FILE);
   Tav_CloseInfobase(infobase);
   const auto says = HasSubstr("The infobase 'a.tav' is open.  Close it in all readers");
-  EXPECT_THAT(Problems(), ElementsAre(says, says));
+  EXPECT_THAT(TakeProblems(), ElementsAre(says, says));
 }
 
 TEST_F(StepsTest, ANewEditionIsKeptWhenSomebodyOpensTheOldOneMeanwhile) {
@@ -177,7 +178,7 @@ TEST_F(StepsTest, ANewEditionIsKeptWhenSomebodyOpensTheOldOneMeanwhile) {
   tagTAVSESSION* other;
   ASSERT_EQ(Tav_CreateSession(&other), 0);
   tagTAV* infobase = nullptr;
-  stops_ = [&](uint32_t) {
+  shouldStop_ = [&](uint32_t) {
     if (!infobase) Tav_OpenInfobaseA(other, "a.tav", nullptr, &infobase);
     return false;
   };
@@ -185,31 +186,31 @@ TEST_F(StepsTest, ANewEditionIsKeptWhenSomebodyOpensTheOldOneMeanwhile) {
     EXPECT_EQ(Create(options), TFERR_FILE);
     Tav_CloseInfobase(std::exchange(infobase, nullptr));
   }
-  EXPECT_EQ(Step("Optimize", nullptr, {{"a (new).tav"}}, {{"a.tav"}}), TFERR_FILE);
+  EXPECT_EQ(RunStep("Optimize", nullptr, {{"a (new).tav"}}, {{"a.tav"}}), TFERR_FILE);
   Tav_CloseInfobase(infobase);
-  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("lies beside it: "), HasSubstr("/a (new 2).tav'"),
-                                      HasSubstr("/a (new 3).tav'")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("lies beside it: "), HasSubstr("/a (new 2).tav'"),
+                                          HasSubstr("/a (new 3).tav'")));
   Tav_DestroySession(other);
-  EXPECT_THAT(Files(), ElementsAre("a (new 2).tav", "a (new 3).tav", "a (new).tav", "a.tav", "in"));
+  EXPECT_THAT(ListFiles(), ElementsAre("a (new 2).tav", "a (new 3).tav", "a (new).tav", "a.tav", "in"));
   EXPECT_EQ(OptionsOf("a (new).tav").compression, 2u);
 }
 
 TEST_F(StepsTest, SaysInWordsWhatItDoes) {
   ASSERT_EQ(Create(), 0);
-  shown_.clear();
-  EXPECT_EQ(Step("Optimize", nullptr, {{"a.tav"}}), 0);
-  EXPECT_EQ(Step("Confirm", nullptr, {{"a.tav"}}), 0);
-  EXPECT_THAT(shown_, ElementsAre("Checking Infobase", "Optimizing Infobase"));
+  statusTexts_.clear();
+  EXPECT_EQ(RunStep("Optimize", nullptr, {{"a.tav"}}), 0);
+  EXPECT_EQ(RunStep("Confirm", nullptr, {{"a.tav"}}), 0);
+  EXPECT_THAT(statusTexts_, ElementsAre("Checking Infobase", "Optimizing Infobase"));
 }
 
 TEST_F(StepsTest, ANewPassPhraseProtectsUnlessThatIsRefusedAndIsRemembered) {
   ASSERT_EQ(Create(), 0);
-  EXPECT_EQ(Step("Optimize", "{Options:ChangeSecurity=1;Changepass=1;Passphrase=unused}", {{"a.tav"}}), 0)
+  EXPECT_EQ(RunStep("Optimize", "{Options:ChangeSecurity=1;Changepass=1;Passphrase=unused}", {{"a.tav"}}), 0)
       << TavFlt_GetErrorA();
   EXPECT_EQ(build_.passPhrase, "");
-  EXPECT_EQ(Step("Optimize", "{Options:Changepass=1;Passphrase=first}", {{"a.tav"}}), 0);
+  EXPECT_EQ(RunStep("Optimize", "{Options:Changepass=1;Passphrase=first}", {{"a.tav"}}), 0);
   EXPECT_EQ(OptionsOf("a.tav", "first").encryption, 1u);
-  EXPECT_EQ(Step("Optimize", "{Options:Changepass=1;Passphrase=second}", {{"a.tav"}}, {{"./a.tav"}}), 0);
+  EXPECT_EQ(RunStep("Optimize", "{Options:Changepass=1;Passphrase=second}", {{"a.tav"}}, {{"./a.tav"}}), 0);
   EXPECT_EQ(std::tuple(build_.passPhrase, build_.changes), std::tuple("second", FLTBUILD_PASSPHRASE));
   EXPECT_EQ(OptionsOf("a.tav", "second").encryption, 1u);
   EXPECT_EQ(OptionsOf("a.tav", "first").size, 0u);
@@ -219,15 +220,15 @@ TEST_F(StepsTest, OptimizingInPlaceKeepsAFileThatWouldNotBecomeSmaller) {
   ASSERT_EQ(Create(), 0);
   const std::string before = Get("a.tav");
   log_.clear();
-  EXPECT_EQ(Step("Optimize", nullptr, {{"a.tav"}}), 0);
+  EXPECT_EQ(RunStep("Optimize", nullptr, {{"a.tav"}}), 0);
   EXPECT_EQ(Get("a.tav"), before);
   EXPECT_THAT(log_, Contains(testing::Pair(FLTLOG_NOTICE, HasSubstr("left as it was"))));
-  EXPECT_THAT(Files(), ElementsAre("a.tav", "in"));
+  EXPECT_THAT(ListFiles(), ElementsAre("a.tav", "in"));
 
   log_.clear();
-  EXPECT_EQ(Step("Optimize", kRewriting, {{"a.tav"}}), 0);
+  EXPECT_EQ(RunStep("Optimize", kRewriting, {{"a.tav"}}), 0);
   EXPECT_NE(Get("a.tav"), before);
-  EXPECT_EQ(Step("Optimize", nullptr, {{"a.tav"}}, {{"b.tav"}}), 0);
+  EXPECT_EQ(RunStep("Optimize", nullptr, {{"a.tav"}}, {{"b.tav"}}), 0);
   EXPECT_THAT(log_, testing::Not(Contains(testing::Pair(FLTLOG_NOTICE, HasSubstr("left as it was")))));
 
   tagTAV* infobase;
@@ -241,7 +242,7 @@ TEST_F(StepsTest, OptimizingInPlaceKeepsAFileThatWouldNotBecomeSmaller) {
   ASSERT_EQ(Tav_CommitA(infobase, nullptr, nullptr), 0);
   Tav_CloseInfobase(infobase);
   const size_t grown = Get("a.tav").size();
-  EXPECT_EQ(Step("Optimize", nullptr, {{"a.tav"}}), 0);
+  EXPECT_EQ(RunStep("Optimize", nullptr, {{"a.tav"}}), 0);
   EXPECT_LT(Get("a.tav").size(), grown);
 }
 
@@ -252,7 +253,7 @@ TEST_F(StepsTest, WhatIsSavedWhileOptimizingInPlaceIsNotLost) {
   std::vector<std::string> saved;
   tagTAV* infobase;
   tagTAVID id;
-  stops_ = [&](uint32_t) {
+  shouldStop_ = [&](uint32_t) {
     if (Tav_OpenInfobaseA(other, "a.tav", nullptr, &infobase) != 0) return false;
     const std::string name = "Group " + std::to_string(saved.size());
     if (Tav_AddGroupA(infobase, name.c_str(), nullptr, &id) == 0 &&
@@ -261,11 +262,11 @@ TEST_F(StepsTest, WhatIsSavedWhileOptimizingInPlaceIsNotLost) {
     Tav_CloseInfobase(infobase);
     return false;
   };
-  Step("Optimize", kRewriting, {{"a.tav"}});
+  RunStep("Optimize", kRewriting, {{"a.tav"}});
   ASSERT_EQ(Tav_OpenInfobaseA(other, "a.tav", nullptr, &infobase), 0);
   for (const std::string& name : saved) EXPECT_EQ(Tav_GetGroupIDA(infobase, name.c_str(), &id), 0) << name;
   EXPECT_EQ(Tav_AddGroupA(infobase, "Later", nullptr, &id), 0);
-  EXPECT_THAT(Files(), testing::Not(Contains(HasSubstr("~new"))));
+  EXPECT_THAT(ListFiles(), testing::Not(Contains(HasSubstr("~new"))));
 }
 
 // Also at the very end, when the copy takes the infobase's place.
@@ -288,9 +289,9 @@ TEST_F(StepsTest, WhatOthersSaveBetweenOptimizationsIsNotLost) {
     }
     return saved;
   }});
-  other.Begin(0);
-  while (steady_clock::now() < end) Step("Optimize", kRewriting, {{"a.tav"}});
-  const int saved = other.Finish();
+  other.StartStep(0);
+  while (steady_clock::now() < end) RunStep("Optimize", kRewriting, {{"a.tav"}});
+  const int saved = other.WaitForResult();
   ASSERT_EQ(Tav_OpenInfobaseA(manager_, "a.tav", nullptr, &infobase), 0);
   int lost = 0;
   for (int group = 0; group < saved; ++group)
@@ -304,15 +305,17 @@ TEST_F(StepsTest, OptimizingInPlaceLeavesAnInfobaseThatIsInUseAlone) {
   tagTAVSESSION* other;
   ASSERT_EQ(Tav_CreateSession(&other), 0);
   tagTAV* infobase = nullptr;
-  stops_ = [&](uint32_t) { return !infobase && Tav_OpenInfobaseA(other, "a.tav", nullptr, &infobase) != 0; };
-  EXPECT_EQ(Step("Optimize", kRewriting, {{"a.tav"}}), TFERR_FILE) << "opened meanwhile";
-  EXPECT_EQ(Step("Optimize", kRewriting, {{"a.tav"}}), TFERR_FILE) << "open before";
+  shouldStop_ = [&](uint32_t) {
+    return !infobase && Tav_OpenInfobaseA(other, "a.tav", nullptr, &infobase) != 0;
+  };
+  EXPECT_EQ(RunStep("Optimize", kRewriting, {{"a.tav"}}), TFERR_FILE) << "opened meanwhile";
+  EXPECT_EQ(RunStep("Optimize", kRewriting, {{"a.tav"}}), TFERR_FILE) << "open before";
   Tav_DestroySession(other);
-  stops_ = [](uint32_t) { return true; };
-  EXPECT_EQ(Step("Optimize", kRewriting, {{"a.tav"}}), TFERR_CANCELLED);
-  EXPECT_EQ(Problems().size(), 3u);
+  shouldStop_ = [](uint32_t) { return true; };
+  EXPECT_EQ(RunStep("Optimize", kRewriting, {{"a.tav"}}), TFERR_CANCELLED);
+  EXPECT_EQ(TakeProblems().size(), 3u);
   EXPECT_EQ(Get("a.tav"), before);
-  EXPECT_THAT(Files(), ElementsAre("a.tav", "in"));
+  EXPECT_THAT(ListFiles(), ElementsAre("a.tav", "in"));
 }
 
 }  // namespace

@@ -19,7 +19,7 @@ std::vector<AttachedTool> ListBlocks(std::vector<flt::OptionBlock>& blocks, std:
       continue;
     const size_t name = title.find_first_not_of(' ', backslash + 1);
     if (name != std::string::npos)
-      entries.push_back({title.substr(name), flt::ReadOptionBlock(blocks[i]), std::nullopt, i});
+      entries.push_back({title.substr(name), flt::MakeBlockOptionReader(blocks[i]), std::nullopt, i});
   }
   return entries;
 }
@@ -27,30 +27,31 @@ std::vector<AttachedTool> ListBlocks(std::vector<flt::OptionBlock>& blocks, std:
 std::vector<AttachedTool> ListSubkeys(const uikit::Key& list) {
   std::vector<std::pair<uint64_t, std::string>> placed;
   for (const std::string& name : list.Subkeys()) {
-    placed.emplace_back(list.Sub(name).ReadNumber("").value_or(std::ssize(placed)), name);
+    placed.emplace_back(list.GetSubkey(name).ReadNumber("").value_or(std::ssize(placed)), name);
   }
   std::ranges::stable_sort(placed, {}, [](const auto& entry) { return entry.first; });
   std::vector<AttachedTool> entries;
   for (const auto& [position, name] : placed) {
-    if (position < kPositions) entries.push_back({name, flt::ReadOptionKey(list.Sub(name)), list.Sub(name)});
+    if (position < kPositions)
+      entries.push_back({name, flt::MakeKeyOptionReader(list.GetSubkey(name)), list.GetSubkey(name)});
   }
   return entries;
 }
 
 }  // namespace
 
-std::vector<AttachedTool> ListAttached(tagTOOLSESSION* tool, std::string_view section, const uikit::Key* key,
-                                       std::string_view optionString) {
+std::vector<AttachedTool> ListAttachedTools(tagTOOLSESSION* tool, std::string_view section,
+                                            const uikit::Key* key, std::string_view optionString) {
   std::vector<flt::OptionBlock> blocks = flt::ParseOptionString(optionString);
   std::vector<AttachedTool> entries;
   if (flt::FindOptionBlock(blocks, section)) {
     entries = ListBlocks(blocks, section);
   } else if (key) {
-    entries = ListSubkeys(key->Sub(section));
+    entries = ListSubkeys(key->GetSubkey(section));
   }
   for (AttachedTool& entry : entries) {
     if (const auto registered = FindToolKey(tool, section, entry.name)) {
-      entry.options = flt::StackOptions(flt::OpenOptions(&*registered, ""), std::move(entry.options));
+      entry.options = flt::OverlayOptions(flt::OpenOptions(&*registered, ""), std::move(entry.options));
     }
   }
   return entries;

@@ -14,12 +14,12 @@ struct AttachedTool {
   std::string name;
   flt::OptionReader options;      // the entry's own over those registered for the tool
   std::optional<uikit::Key> key;  // of the entry; none when it stands in the option string
-  size_t block = 0;               // else its place there
+  size_t blockIndex = 0;          // else its place there
 };
 
 // `section` is FLTTYPE_CHAIN or FLTTYPE_TRANSFORM. The key's list counts when the string has no such block;
 // the key may be null.
-std::vector<AttachedTool> ListAttached(tagTOOLSESSION* tool, std::string_view section, const uikit::Key* key,
-                                       std::string_view optionString);
+std::vector<AttachedTool> ListAttachedTools(tagTOOLSESSION* tool, std::string_view section,
+                                            const uikit::Key* key, std::string_view optionString);
 
 }  // namespace framework

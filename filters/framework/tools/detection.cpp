@@ -46,28 +46,28 @@ ISMYFILE AskTransform(tagTOOLSESSION* tool, const AttachedTool& transform, const
   const auto key = FindToolKey(tool, FLTTYPE_TRANSFORM, transform.name);
   if (!key) return ISMYFILE_UNKNOWN;
   if (const auto fixed = key->ReadNumber("IsMyFile")) return static_cast<ISMYFILE>(*fixed);
-  const auto test = LoadOptional(tool, FLTTYPE_TRANSFORM, transform.name, "IsMyFile");
-  return test && test->address ? test->As<FLTISMYFILEPROC>()(tool, transform.options.get(), file)
+  const auto test = LoadOptionalProcedure(tool, FLTTYPE_TRANSFORM, transform.name, "IsMyFile");
+  return test && test->address ? test->AddressAs<FLTISMYFILEPROC>()(tool, transform.options.get(), file)
                                : ISMYFILE_UNKNOWN;
 }
 
 ISMYFILE Ask(tagTOOLSESSION* tool, const char* name, const char* file) {
   const auto key = FindToolKey(tool, FLTTYPE_FROM, name);
   if (!key) return ISMYFILE_UNKNOWN;
-  for (const AttachedTool& transform : ListAttached(tool, FLTTYPE_TRANSFORM, &*key, "")) {
+  for (const AttachedTool& transform : ListAttachedTools(tool, FLTTYPE_TRANSFORM, &*key, "")) {
     if (const ISMYFILE answer = AskTransform(tool, transform, file); answer != ISMYFILE_UNKNOWN)
       return answer;
   }
-  const auto test = LoadOptional(tool, FLTTYPE_FROM, name, "IsMyFile");
+  const auto test = LoadOptionalProcedure(tool, FLTTYPE_FROM, name, "IsMyFile");
   if (!test || !test->address) return ISMYFILE_UNKNOWN;
-  return test->As<FLTISMYFILEPROC>()(tool, flt::OpenOptions(&*key, "").get(), file);
+  return test->AddressAs<FLTISMYFILEPROC>()(tool, flt::OpenOptions(&*key, "").get(), file);
 }
 
 // The filter's own test has then seen the file as it is, not what the filter will be given.
 bool HasSilentTransforms(tagTOOLSESSION* tool, const char* name, const char* file) {
   const auto key = FindToolKey(tool, FLTTYPE_FROM, name);
   if (!key) return false;
-  const auto transforms = ListAttached(tool, FLTTYPE_TRANSFORM, &*key, "");
+  const auto transforms = ListAttachedTools(tool, FLTTYPE_TRANSFORM, &*key, "");
   return !transforms.empty() && std::ranges::all_of(transforms, [&](const AttachedTool& transform) {
     return AskTransform(tool, transform, file) == ISMYFILE_UNKNOWN;
   });
@@ -116,7 +116,7 @@ void Eliminate(tagTOOLSESSION* tool, const char* file, std::vector<Candidate>& c
 
 int32_t TavFlt_AutoDetectByEliminationA(tagTOOLSESSION* tool, const char* file, char** names) {
   if (!file || !names) return TFERR_PARAMETER;
-  return Entry(tool, [&] {
+  return RunEntryPoint(tool, [&] {
     std::vector<Candidate> candidates;
     for (char** name = names; *name; ++name) candidates.push_back({*name});
     Eliminate(tool, file, candidates);
@@ -128,12 +128,12 @@ int32_t TavFlt_AutoDetectByEliminationA(tagTOOLSESSION* tool, const char* file, 
 int32_t TavFlt_GetFileInfo(tagTOOLSESSION* tool, const char* type, const char* name, const char* file,
                            const char* options, tagTAVFLT_FILE_INFO* info) {
   if (!type || !name || !info) return TFERR_GENERAL;
-  return flt::Guarded(nullptr, [&]() -> int32_t {
+  return flt::CatchExceptions(nullptr, [&]() -> int32_t {
     const std::unique_ptr<ToolSession> own = MakePrivateSession(tool);
     if (!own || !FindToolKey(own.get(), type, name)) return TFERR_GENERAL;
-    const auto teller = LoadOptional(own.get(), type, name, "FileInfo");
+    const auto teller = LoadOptionalProcedure(own.get(), type, name, "FileInfo");
     if (!teller || !teller->address) return TFERR_NO_TOOL;
-    return teller->As<FLTFILEINFOPROC>()(
-        own.get(), flt::OpenOptions(&teller->key, flt::TextOf(options)).get(), file, info);
+    return teller->AddressAs<FLTFILEINFOPROC>()(
+        own.get(), flt::OpenOptions(&teller->key, flt::ToStringView(options)).get(), file, info);
   });
 }

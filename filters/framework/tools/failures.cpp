@@ -28,10 +28,10 @@ Failures& OfThisThread() {
 
 }  // namespace
 
-void NoteFailure(std::string_view text) {
+void SetLastFailure(std::string_view text) {
   Failures& failures = OfThisThread();
   ++failures.count;
-  failures.last = flt::OnOneLine(text);
+  failures.last = flt::ToSingleLine(text);
 }
 
 Operation::Operation(tagTOOLSESSION* tool) : tool_(tool), failuresBefore_(OfThisThread().count) {
@@ -42,12 +42,12 @@ bool Operation::HasLoggedFailure() const {
   return OfThisThread().count != failuresBefore_;
 }
 
-int32_t Operation::End(int32_t result, uint32_t message, std::string_view name) const {
+int32_t Operation::LogIfFailed(int32_t result, uint32_t messageId, std::string_view name) const {
   if (result == 0 || HasLoggedFailure()) return result;
   const flt::Messages messages(tool_);
   const std::string reason = std::exchange(tool_->reason, {});
   messages.FltLogMessage(
-      message, {name, reason.empty() || result == TFERR_CANCELLED ? messages.ResultText(result) : reason});
+      messageId, {name, reason.empty() || result == TFERR_CANCELLED ? messages.ResultText(result) : reason});
   return result;
 }
 

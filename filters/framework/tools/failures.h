@@ -10,7 +10,7 @@ namespace framework {
 
 // Makes the text this thread's last error, and tells the operations that run that their failure has been
 // logged.
-void NoteFailure(std::string_view text);
+void SetLastFailure(std::string_view text);
 
 class Operation {
  public:
@@ -19,7 +19,7 @@ class Operation {
   bool HasLoggedFailure() const;
   // Logs "... name ... because reason" for a result other than 0, unless a failure has been logged since the
   // operation began. Gives the result back.
-  int32_t End(int32_t result, uint32_t message, std::string_view name) const;
+  int32_t LogIfFailed(int32_t result, uint32_t messageId, std::string_view name) const;
 
  private:
   tagTOOLSESSION* tool_;

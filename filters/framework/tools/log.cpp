@@ -15,9 +15,9 @@ class CallbackLog final : public Log {
   CallbackLog(tagTOOLSESSION* tool, FLTLOGPROC callback, void* context)
       : texts_(tool), callback_(callback), context_(context) {}
 
-  flt::CodeSink Sink() override {
+  flt::CodeSink GetSink() override {
     return {[](void* log, TFCODE code, const void* data, uintptr_t number) {
-              return flt::Guarded(nullptr, [&] {
+              return flt::CatchExceptions(nullptr, [&] {
                 return static_cast<CallbackLog*>(log)->WriteCode({code, data, number});
               });
             },
@@ -72,8 +72,8 @@ class CallbackLog final : public Log {
     named_ = source_;
     callback_(context_, named_.c_str(), FLTLOG_SOURCE);
   }
-  void Show(const tagFLTPOSINFO* position, const flt::ParsedMessage& message,
-            const std::string& filled) override {
+  void ShowMessage(const tagFLTPOSINFO* position, const flt::ParsedMessage& message,
+                   const std::string& filled) override {
     EndPendingLine();
     NameSource();
     callback_(context_, LineOf(position, message, filled).c_str(), message.type);
@@ -87,10 +87,10 @@ class CallbackLog final : public Log {
   // The kit's line with its own words in the user's language.
   std::string LineOf(const tagFLTPOSINFO* position, const flt::ParsedMessage& message,
                      const std::string& filled) const {
-    const tagFLTPOSINFO place = position ? ShownPosition(texts_, *position) : tagFLTPOSINFO{};
-    std::string line = message.Line(position ? &place : nullptr, filled);
+    const tagFLTPOSINFO place = position ? LocalizePosition(texts_, *position) : tagFLTPOSINFO{};
+    std::string line = message.FormatLine(position ? &place : nullptr, filled);
     if (const char* name = flt::GetLogClassName(message.type))
-      line.replace(0, std::strlen(name), ShownClassName(texts_, message.type));
+      line.replace(0, std::strlen(name), GetLocalizedClassName(texts_, message.type));
     return line;
   }
 
@@ -102,40 +102,41 @@ class CallbackLog final : public Log {
 
 }  // namespace
 
-const char* ShownClassName(const flt::Messages& texts, FLTLOGTYPE type) {
-  return flt::GetLogClassName(type) ? texts.String(msg::kFailure + type - FLTLOG_FAILURE) : nullptr;
+const char* GetLocalizedClassName(const flt::Messages& texts, FLTLOGTYPE type) {
+  return flt::GetLogClassName(type) ? texts.GetString(msg::kFailure + type - FLTLOG_FAILURE) : nullptr;
 }
 
-tagFLTPOSINFO ShownPosition(const flt::Messages& texts, tagFLTPOSINFO position) {
+tagFLTPOSINFO LocalizePosition(const flt::Messages& texts, tagFLTPOSINFO position) {
   if (position.kind == FLTPOS_RECORD) {
     position.kind = FLTPOS_TEMPLATE;
-    position.text = texts.String(msg::kAtRecord);
+    position.text = texts.GetString(msg::kAtRecord);
   }
   return position;
 }
 
-void Log::Write(const tagFLTPOSINFO* position, const flt::ParsedMessage* message, const std::string& filled) {
-  if (position && !flt::TextOf(position->file).empty() && source_ != position->file) {
+void Log::Write(const tagFLTPOSINFO* position, const flt::ParsedMessage* message,
+                const std::string& formattedText) {
+  if (position && !flt::ToStringView(position->file).empty() && source_ != position->file) {
     source_ = position->file;
     ShowSource(source_);
   }
   if (!message) return;
   if (flt::GetLogClassName(message->type)) ++counts_[message->type];
-  if (message->type <= highest_) {
-    Show(position, *message, filled);
-  } else if (tellsSuppressed_ && (message->type == FLTLOG_ERROR || message->type == FLTLOG_WARNING)) {
+  if (message->type <= highestClass_) {
+    ShowMessage(position, *message, formattedText);
+  } else if (showsSuppressed_ && (message->type == FLTLOG_ERROR || message->type == FLTLOG_WARNING)) {
     ShowSuppressed(message->type);
   }
 }
 
 void Log::SetHighestClass(uint32_t highest) {
-  if (highest >= FLTLOG_FAILURE && highest <= FLTLOG_ALL) highest_ = highest;
+  if (highest >= FLTLOG_FAILURE && highest <= FLTLOG_ALL) highestClass_ = highest;
 }
 
 int32_t ReplaceLog(tagTOOLSESSION* tool, std::unique_ptr<Log> log) {
   tool->logObject = log.get();
-  tool->report = log ? log->Sink() : flt::CodeSink{};
-  const std::unique_ptr<Log> old = std::exchange(Own(tool).ownLog, std::move(log));
+  tool->report = log ? log->GetSink() : flt::CodeSink{};
+  const std::unique_ptr<Log> old = std::exchange(GetToolSession(tool).ownLog, std::move(log));
   return old ? old->Finish() : 0;
 }
 
@@ -145,17 +146,17 @@ using namespace framework;
 
 void TavFlt_LogMessageA(tagTOOLSESSION* tool, const tagFLTPOSINFO* position, const char* text,
                         uintptr_t first, uintptr_t second) {
-  Entry(tool, [&] {
-    const flt::ParsedMessage message = flt::ParseMessage(flt::TextOf(text));
-    const std::string filled = message.FillWords(first, second);
-    if (Log* log = Own(tool).ownLog.get()) log->Write(position, text ? &message : nullptr, filled);
-    if (message.type == FLTLOG_FAILURE) NoteFailure(filled);
+  RunEntryPoint(tool, [&] {
+    const flt::ParsedMessage message = flt::ParseMessage(flt::ToStringView(text));
+    const std::string filled = message.FormatRawArguments(first, second);
+    if (Log* log = GetToolSession(tool).ownLog.get()) log->Write(position, text ? &message : nullptr, filled);
+    if (message.type == FLTLOG_FAILURE) SetLastFailure(filled);
     return 0;
   });
 }
 
 int32_t TavFlt_RegisterLogCallBackA(tagTOOLSESSION* tool, FLTLOGPROC callback, void* context) {
-  return Entry(tool, [&] {
+  return RunEntryPoint(tool, [&] {
     const int32_t ended =
         ReplaceLog(tool, callback ? std::make_unique<CallbackLog>(tool, callback, context) : nullptr);
     return callback ? 0 : ended;
@@ -165,7 +166,7 @@ int32_t TavFlt_RegisterLogCallBackA(tagTOOLSESSION* tool, FLTLOGPROC callback, v
 void TavFlt_RegisterLogSeverity(tagTOOLSESSION* tool, uint32_t highestClass, uint32_t flags) {
   if (!tool || !tool->logObject) return;
   tool->logObject->SetHighestClass(highestClass);
-  Own(tool).ownLog->TellSuppressed(flags & FLTLOG_TELL_SUPPRESSED);
+  GetToolSession(tool).ownLog->SetShowsSuppressed(flags & FLTLOG_TELL_SUPPRESSED);
 }
 
 CLogMessage* TavFltX_GetLogMessageClass(tagTOOLSESSION* tool) {

@@ -9,8 +9,8 @@ using namespace flt;
 
 tagFLTOPTREAD* TavFlt_OpenParseOptA(const uikit::Key* key, const char* options) {
   OptionReader reader;
-  Guarded(nullptr, [&] {
-    reader = OpenOptions(key, TextOf(options));
+  CatchExceptions(nullptr, [&] {
+    reader = OpenOptions(key, ToStringView(options));
     return 0;
   });
   return reader.release();
@@ -22,7 +22,7 @@ void TavFlt_CloseParseOpt(tagFLTOPTREAD* reader) {
 
 int32_t TavFlt_OptGetIntA(tagFLTOPTREAD* reader, const char* name, int32_t otherwise) {
   int32_t number = otherwise;
-  Guarded(nullptr, [&] { return number = FltOptGetInt(reader, TextOf(name), otherwise); });
+  CatchExceptions(nullptr, [&] { return number = FltOptGetInt(reader, ToStringView(name), otherwise); });
   return number;
 }
 
@@ -33,15 +33,15 @@ int32_t TavFlt_OptGetStrA(tagFLTOPTREAD* reader, const char* name, const char* o
 
 int32_t TavFlt_OptGetSectionStrA(tagFLTOPTREAD* reader, const char* section, const char* name,
                                  const char* otherwise, char* buffer, uint32_t size) {
-  return Guarded(nullptr, [&] {
-           const auto text = reader ? reader->Read(TextOf(section), TextOf(name)) : std::nullopt;
+  return CatchExceptions(nullptr, [&] {
+           const auto text = reader ? reader->Read(ToStringView(section), ToStringView(name)) : std::nullopt;
            if (buffer && (text || otherwise)) FltStrNCopy(buffer, text ? *text : otherwise, size);
            return text.has_value();
          }) == 1;
 }
 
 int32_t TavFlt_OptFindSectionA(tagFLTOPTREAD* reader, const char* section) {
-  return Guarded(nullptr, [&] { return FltOptFindSection(reader, TextOf(section)); }) == 1;
+  return CatchExceptions(nullptr, [&] { return FltOptFindSection(reader, ToStringView(section)); }) == 1;
 }
 
 int32_t TavFlt_OptGetNextEntryA(tagFLTOPTREAD* reader, char* key, char* value, uint32_t size) {
@@ -52,29 +52,32 @@ int32_t TavFlt_OptGetNextEntryA(tagFLTOPTREAD* reader, char* key, char* value, u
 }
 
 int32_t TavFlt_OptWriteSectionA(tagFLTOPTWRITE* writer, const char* section, int32_t deleteFirst) {
-  return writer ? Guarded(nullptr, [&] { return writer->BeginSection(TextOf(section), deleteFirst); })
+  return writer ? CatchExceptions(nullptr,
+                                  [&] { return writer->BeginSection(ToStringView(section), deleteFirst); })
                 : TFERR_PARAMETER;
 }
 
 int32_t TavFlt_OptWriteEntryA(tagFLTOPTWRITE* writer, const char* name, const char* text) {
-  return writer ? Guarded(nullptr, [&] { return writer->WriteEntry(TextOf(name), TextOf(text)); })
+  return writer ? CatchExceptions(nullptr,
+                                  [&] { return writer->WriteEntry(ToStringView(name), ToStringView(text)); })
                 : TFERR_PARAMETER;
 }
 
 int32_t TavFlt_OptWriteIntA(tagFLTOPTWRITE* writer, const char* name, int32_t number) {
-  return writer ? Guarded(nullptr, [&] { return writer->WriteInt(TextOf(name), number); }) : TFERR_PARAMETER;
+  return writer ? CatchExceptions(nullptr, [&] { return writer->WriteInt(ToStringView(name), number); })
+                : TFERR_PARAMETER;
 }
 
 int32_t TavFlt_NewOptionStringA(const char* options, char** copy) {
   if (!copy) return TFERR_PARAMETER;
-  return Guarded(nullptr, [&] {
+  return CatchExceptions(nullptr, [&] {
     if (options) *copy = framework::Duplicate(options);
     return 0;
   });
 }
 
 int32_t TavFlt_StripPassPhrasesA(const char* options, char** copy) {
-  return Guarded(nullptr, [&] {
+  return CatchExceptions(nullptr, [&] {
     return TavFlt_NewOptionStringA(options ? StripPassPhrases(options).c_str() : nullptr, copy);
   });
 }

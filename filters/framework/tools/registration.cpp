@@ -28,7 +28,7 @@
 #include "platform/settings.h"
 
 using namespace framework;
-using flt::TextOf;
+using flt::ToStringView;
 using uikit::Key;
 
 namespace framework {
@@ -39,10 +39,10 @@ constexpr std::string_view kFileTimes = "AutoRegister";
 
 // An option that the user's root holds already stays, for the user may have chosen it.
 void WriteBlock(const Key& tool, const std::string& name, const flt::OptionBlock& block) {
-  const Key key = tool.Sub(name);
+  const Key key = tool.GetSubkey(name);
   const bool mayBeChosen = name == flt::kOptionsBlock && key.Root() != uikit::KeyRoot::kMachine;
-  const auto known = flt::ReadOptionKey(Key(uikit::KeyRoot::kUser, key.Path()));
-  const auto writer = flt::WriteOptionKey(key);
+  const auto known = flt::MakeKeyOptionReader(Key(uikit::KeyRoot::kUser, key.Path()));
+  const auto writer = flt::MakeKeyOptionWriter(key);
   for (const flt::OptionSection& section : block.sections) {
     writer->BeginSection(section.name, false);
     for (const flt::OptionEntry& entry : section.entries) {
@@ -57,25 +57,26 @@ void WriteOptionString(const Key& tool, std::string_view options) {
 
 void WriteText(tagTOOLSESSION* tool, const Key& key, const std::string& name, const flt::TextOrNumber& text) {
   if (text.number) key.WriteNumber(name + "IDS", text.number);
-  const std::string_view value = text.number ? flt::Messages(tool).String(text.number) : TextOf(text.text);
+  const std::string_view value =
+      text.number ? flt::Messages(tool).GetString(text.number) : ToStringView(text.text);
   if (!value.empty()) key.Write(name, value);
 }
 
 void EnterTool(tagTOOLSESSION* tool, const std::string& library, const tagFLTREGISTERTOOL& entry) {
-  if (TextOf(entry.type).empty() || TextOf(entry.name).empty()) return;
-  const std::optional<Key> key = tool->tools.Sub(entry.type).Create(entry.name);
+  if (ToStringView(entry.type).empty() || ToStringView(entry.name).empty()) return;
+  const std::optional<Key> key = tool->tools.GetSubkey(entry.type).Create(entry.name);
   if (!key) return;
   WriteText(tool, *key, "Name", entry.displayName);
   WriteText(tool, *key, "Patterns", entry.patterns);
   if (flt::IsMainFilter(entry.name)) {
-    if (!library.empty() && !platform::ArePathsEquivalent(library, platform::ModulePath())) {
+    if (!library.empty() && !platform::ArePathsEquivalent(library, platform::GetModulePathAt())) {
       key->Write("DllPath", flt::GetPtrToBaseFileName(library));
     }
     if (!entry.postfix || *entry.postfix) key->Write("Postfix", entry.postfix ? entry.postfix : entry.name);
   }
   // The general defaults come first, so that what the tool says of itself holds.
-  WriteOptionString(*key, TextOf(entry.moreOptions));
-  const std::string options(TextOf(entry.options));
+  WriteOptionString(*key, ToStringView(entry.moreOptions));
+  const std::string options(ToStringView(entry.options));
   if (options.starts_with('{')) {
     WriteOptionString(*key, options);
   } else if (const auto block = options.empty() ? std::nullopt : flt::ParseINI(options)) {
@@ -90,9 +91,9 @@ int32_t InOneBatch(ToolSession& tool, Work work) {
   int32_t result = 0;
   const auto isWritten = [&](uikit::KeyRoot root) {
     uikit::KeyBatch batch;
-    tool.tools = Key(root, usual.Path()).In(batch);
+    tool.tools = Key(root, usual.Path()).InBatch(batch);
     tool.isRegistering = true;
-    result = flt::Guarded(&tool, work);
+    result = flt::CatchExceptions(&tool, work);
     tool.isRegistering = false;
     tool.tools = usual;
     return batch.Commit();
@@ -113,12 +114,12 @@ std::string GetFileTime(const std::string& path) {
 int32_t RegisterLibrary(ToolSession& tool, void* window, const std::string& path) {
   const std::unique_ptr<void, void (*)(void*)> module(platform::LoadModule(path), platform::FreeModule);
   return InOneBatch(tool, [&]() -> int32_t {
-    tool.tools.Sub(kFileTimes).Write(path, GetFileTime(path));
-    tool.tools.Sub(kFileTimes)
+    tool.tools.GetSubkey(kFileTimes).Write(path, GetFileTime(path));
+    tool.tools.GetSubkey(kFileTimes)
         .Write("", std::to_string(std::chrono::system_clock::now().time_since_epoch().count()));
     using Register = int32_t(tagTOOLSESSION*, void*, const char*, FLTREGISTERPROC);
     auto* registers =
-        module ? reinterpret_cast<Register*>(platform::FindInModule(module.get(), kRegisterProcedure))
+        module ? reinterpret_cast<Register*>(platform::FindModuleProcedure(module.get(), kRegisterProcedure))
                : nullptr;
     return registers ? registers(&tool, window, path.c_str(), TavFlt_RegisterToolsA) : TFERR_NO_LIBRARY;
   });
@@ -127,26 +128,26 @@ int32_t RegisterLibrary(ToolSession& tool, void* window, const std::string& path
 // Tools of the installation that the user has removed are there again after the next installation.
 void BringBackRemoved(const ToolSession& tool) {
   using platform::SettingsRoot;
-  const std::string times = tool.tools.Sub(kFileTimes).Path();
+  const std::string times = tool.tools.GetSubkey(kFileTimes).Path();
   const std::string installed = Key(uikit::KeyRoot::kMachine, times).Read().value_or("");
   const Key known(uikit::KeyRoot::kUser, times);
   if (tool.tools.Root() != uikit::KeyRoot::kBoth || installed.empty() || known.Read() == installed) return;
   std::vector<platform::SettingsChange> changes;
   for (const char* type : {FLTTYPE_FROM, FLTTYPE_TO, FLTTYPE_CHAIN, FLTTYPE_TRANSFORM, FLTTYPE_STEP}) {
-    platform::SettingsKey mark = common::OptionKey(tool.tools.Sub(type).Path());
+    platform::SettingsKey mark = common::MakeOptionKey(tool.tools.GetSubkey(type).Path());
     mark.emplace_back();
     for (const auto& [name, text] :
          platform::ListSettings(SettingsRoot::kUser, {mark.begin(), mark.end() - 1})) {
       mark.back() = name;
-      if (name.starts_with(common::kDeletedSign)) changes.push_back({mark, std::nullopt});
+      if (name.starts_with(common::kDeletedPrefix)) changes.push_back({mark, std::nullopt});
     }
   }
   if (platform::ChangeSettings(SettingsRoot::kUser, changes)) known.Write("", installed);
 }
 
 std::set<std::string> FindLibraries(const std::string& pattern) {
-  const std::string names = platform::ModuleFileName(platform::GetFileName(pattern));
-  const std::string folder = platform::NativePath(flt::GivePathNewName(pattern, ""));
+  const std::string names = platform::MakeModuleFileName(platform::GetFileName(pattern));
+  const std::string folder = platform::ToNativePath(flt::GivePathNewName(pattern, ""));
   std::set<std::string> paths;
   std::error_code ignored;
   for (const auto& file : std::filesystem::directory_iterator(folder.empty() ? "." : folder, ignored)) {
@@ -160,7 +161,8 @@ template <typename Work>
 int32_t InSession(tagTOOLSESSION* tool, Work work) {
   tagTOOLSESSION* own = nullptr;
   if (const int32_t result = tool ? 0 : TavFlt_BeginToolSession(nullptr, nullptr, 0, &own)) return result;
-  const int32_t result = flt::Guarded(nullptr, [&] { return work(Own(tool ? tool : own)); });
+  const int32_t result =
+      flt::CatchExceptions(nullptr, [&] { return work(GetToolSession(tool ? tool : own)); });
   TavFlt_EndToolSession(own);
   return result;
 }
@@ -169,12 +171,13 @@ void CopyKey(const Key& source, const Key& destination) {
   destination.Create();
   if (const std::string text = source.Read().value_or(""); !text.empty()) destination.Write("", text);
   for (const uikit::KeyValue& value : source.Values()) destination.Write(value.name, value.text);
-  for (const std::string& name : source.Subkeys()) CopyKey(source.Sub(name), destination.Sub(name));
+  for (const std::string& name : source.Subkeys())
+    CopyKey(source.GetSubkey(name), destination.GetSubkey(name));
 }
 
 Key KeyOf(tagTOOLSESSION* tool, const char* type, const char* name) {
-  const Key key = tool->tools.Sub(TextOf(type));
-  return TextOf(name).empty() ? key : key.Sub(name);
+  const Key key = tool->tools.GetSubkey(ToStringView(type));
+  return ToStringView(name).empty() ? key : key.GetSubkey(name);
 }
 
 }  // namespace
@@ -182,18 +185,19 @@ Key KeyOf(tagTOOLSESSION* tool, const char* type, const char* name) {
 
 int32_t TavFlt_RegisterToolsA(tagTOOLSESSION* tool, void*, const char* library, uint32_t, uint32_t count,
                               const tagFLTREGISTERTOOL* tools) {
-  return Entry(tool, [&] {
-    const std::string path(TextOf(library));
+  return RunEntryPoint(tool, [&] {
+    const std::string path(ToStringView(library));
     const std::span entries(tools, tools ? count : 0);
     const auto enterAll = [&] {
       for (const tagFLTREGISTERTOOL& entry : entries) EnterTool(tool, path, entry);
       return 0;
     };
-    if (Own(tool).isRegistering) return enterAll();
-    const int32_t result = InOneBatch(Own(tool), enterAll);
+    if (GetToolSession(tool).isRegistering) return enterAll();
+    const int32_t result = InOneBatch(GetToolSession(tool), enterAll);
     // A name that the user has deleted before stays hidden in the installation's root.
     for (const tagFLTREGISTERTOOL& entry : entries) {
-      if (!FindToolKey(tool, TextOf(entry.type), TextOf(entry.name))) EnterTool(tool, path, entry);
+      if (!FindToolKey(tool, ToStringView(entry.type), ToStringView(entry.name)))
+        EnterTool(tool, path, entry);
     }
     return result;
   });
@@ -203,7 +207,7 @@ void TavFlt_AutoRegisterToolsA(tagTOOLSESSION* tool, void* window, const char* p
   InSession(tool, [&](ToolSession& session) {
     for (const std::string& path : FindLibraries(pattern ? pattern : flt::FltFullPath("*.dll"))) {
       // Loading any other library could bring the whole toolkit along.
-      if (session.tools.Sub(kFileTimes).Read(path) != GetFileTime(path) &&
+      if (session.tools.GetSubkey(kFileTimes).Read(path) != GetFileTime(path) &&
           platform::FileExports(path, kRegisterProcedure)) {
         RegisterLibrary(session, window, path);
       }
@@ -223,18 +227,18 @@ int32_t TavFlt_RegisterLibraryA(const char* library) {
 }
 
 int32_t TavFlt_UnRegisterToolA(tagTOOLSESSION* tool, const char* type, const char* name) {
-  if (TextOf(type).empty() || TextOf(name).find_first_not_of('\\') == std::string_view::npos)
+  if (ToStringView(type).empty() || ToStringView(name).find_first_not_of('\\') == std::string_view::npos)
     return TFERR_PARAMETER;
-  return Entry(tool, [&] {
+  return RunEntryPoint(tool, [&] {
     if (!FindToolKey(tool, type, name)) return TFERR_NO_TOOL;
-    return tool->tools.Sub(type).Delete(name) ? TFERR_OK : TFERR_GENERAL;
+    return tool->tools.GetSubkey(type).Delete(name) ? TFERR_OK : TFERR_GENERAL;
   });
 }
 
 int32_t TavFlt_RegOpenKeyA(tagTOOLSESSION* tool, const char* type, const char* name,
                            std::optional<Key>* key) {
   if (!key) return TFERR_PARAMETER;
-  return Entry(tool, [&] {
+  return RunEntryPoint(tool, [&] {
     const Key found = KeyOf(tool, type, name);
     *key = found.Exists() ? std::optional(found) : std::nullopt;
     return *key ? TFERR_OK : TFERR_NOT_FOUND;
@@ -244,15 +248,16 @@ int32_t TavFlt_RegOpenKeyA(tagTOOLSESSION* tool, const char* type, const char* n
 int32_t TavFlt_RegCreateKeyA(tagTOOLSESSION* tool, const char* type, const char* name,
                              std::optional<Key>* key) {
   if (!key) return TFERR_PARAMETER;
-  return Entry(tool, [&] { return (*key = KeyOf(tool, type, name).Create()) ? TFERR_OK : TFERR_GENERAL; });
+  return RunEntryPoint(tool,
+                       [&] { return (*key = KeyOf(tool, type, name).Create()) ? TFERR_OK : TFERR_GENERAL; });
 }
 
 int32_t TavFlt_CopyReg(const Key* source, const Key* destination) {
   if (!source || !destination) return TFERR_PARAMETER;
-  return flt::Guarded(nullptr, [&] {
+  return flt::CatchExceptions(nullptr, [&] {
     // The source does not see the batch, so that a copy into itself ends.
     uikit::KeyBatch batch;
-    CopyKey(*source, destination->In(batch));
+    CopyKey(*source, destination->InBatch(batch));
     return batch.Commit() ? TFERR_OK : TFERR_GENERAL;
   });
 }
@@ -267,13 +272,13 @@ int32_t TavFlt_RemapV31FilterA(tagTOOLSESSION* tool, const char* remapType, cons
                                const char* settingsFile, char* name) {
   if (!library || !name) return TFERR_PARAMETER;
   *name = 0;
-  return Entry(tool, [&] {
+  return RunEntryPoint(tool, [&] {
     std::string found;
-    if (const auto key = FindToolKey(tool, TextOf(remapType), flt::GetPtrToBaseFileName(library))) {
-      found = key->Read(flt::GetPtrToBaseFileName(TextOf(settingsFile))).value_or("");
+    if (const auto key = FindToolKey(tool, ToStringView(remapType), flt::GetPtrToBaseFileName(library))) {
+      found = key->Read(flt::GetPtrToBaseFileName(ToStringView(settingsFile))).value_or("");
       if (found.empty()) found = key->Read().value_or("");
     }
-    if (found.empty() && FindToolKey(tool, FLTTYPE_FROM, library)) found = flt::OnOneLine(library);
+    if (found.empty() && FindToolKey(tool, FLTTYPE_FROM, library)) found = flt::ToSingleLine(library);
     flt::FltStrNCopy(name, found, FLT_NAME_SIZE);
     return found.empty() ? TFERR_NO_TOOL : TFERR_OK;
   });

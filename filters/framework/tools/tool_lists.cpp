@@ -10,7 +10,7 @@
 #include "platform/code_page.h"
 
 using namespace framework;
-using flt::TextOf;
+using flt::ToStringView;
 
 namespace framework {
 namespace {
@@ -27,21 +27,21 @@ struct ListedTool {
 std::vector<ListedTool> ListTools(tagTOOLSESSION* tool, const char* type, std::string_view valueName,
                                   uint32_t selector) {
   std::vector<ListedTool> tools;
-  const uikit::Key all = tool->tools.Sub(type);
+  const uikit::Key all = tool->tools.GetSubkey(type);
   for (const std::string& name : all.Subkeys()) {
-    if (all.Sub(name).Read("Hidden")) continue;
+    if (all.GetSubkey(name).Read("Hidden")) continue;
     if (!valueName.empty()) {
       const auto value = ReadToolValue(tool, type, name, valueName);
       std::string base;
       const bool lacksBase = !value && !flt::IsMainFilter(name, &base) && !FindToolKey(tool, type, base);
-      if (!lacksBase && flt::LeadingNumber(value.value_or("")) != (selector & FLTLIST_VALUE)) continue;
+      if (!lacksBase && flt::ParseLeadingNumber(value.value_or("")) != (selector & FLTLIST_VALUE)) continue;
     }
     tools.push_back({name, GetDisplayName(tool, type, name), GetPatterns(tool, type, name),
                      ReadToolValue(tool, type, name, "")});
   }
   if (selector & FLTLIST_SORTED) std::ranges::stable_sort(tools, {}, &ListedTool::Order);
   if (selector & FLTLIST_AUTO_DETECT)
-    tools.insert(tools.begin(), {"", flt::Messages(tool).String(msg::kAutoDetection), "*.*"});
+    tools.insert(tools.begin(), {"", flt::Messages(tool).GetString(msg::kAutoDetection), "*.*"});
   return tools;
 }
 
@@ -77,12 +77,12 @@ int32_t TavFlt_CreateToolListA(tagTOOLSESSION* tool, const char* type, const cha
   if (names) *names = nullptr;
   if (filterText) *filterText = nullptr;
   if (count) *count = 0;
-  return Entry(tool, [&] {
-    if (TextOf(type).empty() || !tool->tools.Open(type)) {
-      flt::Messages(tool).FltLogMessage(msg::kNoToolsOfType, {GetTypeName(tool, TextOf(type))});
+  return RunEntryPoint(tool, [&] {
+    if (ToStringView(type).empty() || !tool->tools.Open(type)) {
+      flt::Messages(tool).FltLogMessage(msg::kNoToolsOfType, {GetTypeName(tool, ToStringView(type))});
       return TFERR_NO_TOOL;
     }
-    const std::vector<ListedTool> tools = ListTools(tool, type, TextOf(valueName), selector);
+    const std::vector<ListedTool> tools = ListTools(tool, type, ToStringView(valueName), selector);
     if (keys) *keys = MakeArray(tools, &ListedTool::key);
     if (names) *names = MakeArray(tools, &ListedTool::name);
     if (filterText) *filterText = MakeFilterText(tools);
@@ -94,10 +94,10 @@ int32_t TavFlt_CreateToolListA(tagTOOLSESSION* tool, const char* type, const cha
 int32_t TavFlt_CreateAttachedListA(tagTOOLSESSION* tool, const char* type, const char* name,
                                    const char* section, const char* options, char*** keys, uint32_t* count) {
   if (!section || !keys) return TFERR_PARAMETER;
-  return Entry(tool, [&] {
-    const auto key = FindToolKey(tool, TextOf(type), TextOf(name));
+  return RunEntryPoint(tool, [&] {
+    const auto key = FindToolKey(tool, ToStringView(type), ToStringView(name));
     const std::vector<AttachedTool> entries =
-        ListAttached(tool, section, key ? &*key : nullptr, TextOf(options));
+        ListAttachedTools(tool, section, key ? &*key : nullptr, ToStringView(options));
     *keys = MakeArray(entries, &AttachedTool::name);
     if (count) *count = static_cast<uint32_t>(entries.size());
     return 0;
@@ -124,16 +124,17 @@ int32_t TavFlt_IsFilterInList(const char* name, const char* const* names) {
 int32_t TavFlt_GetDescriptiveNameA(tagTOOLSESSION* tool, const char* type, const char* name,
                                    char* displayName) {
   if (!displayName) return TFERR_PARAMETER;
-  return Entry(tool, [&] {
-    flt::FltStrNCopy(displayName, GetDisplayName(tool, TextOf(type), TextOf(name)), FLT_NAME_SIZE);
-    return FindToolKey(tool, TextOf(type), TextOf(name)) ? TFERR_OK : TFERR_GENERAL;
+  return RunEntryPoint(tool, [&] {
+    flt::FltStrNCopy(displayName, GetDisplayName(tool, ToStringView(type), ToStringView(name)),
+                     FLT_NAME_SIZE);
+    return FindToolKey(tool, ToStringView(type), ToStringView(name)) ? TFERR_OK : TFERR_GENERAL;
   });
 }
 
 int32_t TavFlt_GetPatternsA(tagTOOLSESSION* tool, const char* type, const char* name, char* patterns) {
   if (!patterns) return TFERR_PARAMETER;
-  return Entry(tool, [&] {
-    flt::FltStrNCopy(patterns, GetPatterns(tool, TextOf(type), TextOf(name)), FLT_NAME_SIZE);
-    return FindToolKey(tool, TextOf(type), TextOf(name)) ? TFERR_OK : TFERR_NOT_FOUND;
+  return RunEntryPoint(tool, [&] {
+    flt::FltStrNCopy(patterns, GetPatterns(tool, ToStringView(type), ToStringView(name)), FLT_NAME_SIZE);
+    return FindToolKey(tool, ToStringView(type), ToStringView(name)) ? TFERR_OK : TFERR_NOT_FOUND;
   });
 }

@@ -32,7 +32,8 @@ LiveSessions& Live() {
 // An empty path is the framework itself.
 void* LoadLibraryOf(ToolSession& tool, const std::string& path) {
   void*& module = tool.modules[path];
-  if (!module) module = platform::LoadModule(path.empty() ? platform::ModulePath() : flt::FltFullPath(path));
+  if (!module)
+    module = platform::LoadModule(path.empty() ? platform::GetModulePathAt() : flt::FltFullPath(path));
   if (!module) module = platform::LoadModule(std::string(flt::GetPtrToBaseFileName(path)));
   return module;
 }
@@ -54,13 +55,13 @@ std::optional<LoadedTool> Bind(tagTOOLSESSION* tool, std::string_view type, std:
   }
   binding->library = baseKey->Read("DllPath").value_or("");
   binding->entryPoint = std::string(type).append(procedure) + "_" + baseKey->Read("Postfix").value_or("");
-  void* module = LoadLibraryOf(Own(tool), binding->library);
+  void* module = LoadLibraryOf(GetToolSession(tool), binding->library);
   if (!module) {
     messages.FltLogMessage(msg::kToolLibraryNotFound, {binding->library});
     messages.FltLogMessage(msg::kCannotLoadTool, {GetTypeName(tool, type), name});
     return std::nullopt;
   }
-  void* address = platform::FindInModule(module, binding->entryPoint.c_str());
+  void* address = platform::FindModuleProcedure(module, binding->entryPoint.c_str());
   if (address)
     messages.FltLogMessage(msg::kToolLoaded, {GetTypeName(tool, type), GetDisplayName(tool, type, name)});
   return LoadedTool{*key, module, address};
@@ -81,8 +82,8 @@ ToolSession::~ToolSession() {
     const std::lock_guard held(Live().lock);
     Live().origins.erase(this);
   }
-  flt::Guarded(nullptr, [&] { return ReplaceLog(this, nullptr); });
-  kept.clear();  // their code lies in the modules
+  flt::CatchExceptions(nullptr, [&] { return ReplaceLog(this, nullptr); });
+  keptObjects.clear();  // their code lies in the modules
   for (const auto& [path, module] : modules) platform::FreeModule(module);
 }
 
@@ -97,16 +98,16 @@ std::unique_ptr<ToolSession> MakePrivateSession(const tagTOOLSESSION* tool) {
 
 std::optional<uikit::Key> FindToolKey(tagTOOLSESSION* tool, std::string_view type, std::string_view name) {
   if (type.empty() || name.empty()) return std::nullopt;
-  return tool->tools.Sub(type).Open(name);
+  return tool->tools.GetSubkey(type).Open(name);
 }
 
 std::optional<std::string> ReadToolValue(tagTOOLSESSION* tool, std::string_view type, std::string_view name,
-                                         std::string_view value) {
+                                         std::string_view valueName) {
   const auto key = FindToolKey(tool, type, name);
-  std::optional<std::string> text = key ? key->Read(value) : std::nullopt;
-  if (value.empty() && text == "") text.reset();  // every key has a default value
+  std::optional<std::string> text = key ? key->Read(valueName) : std::nullopt;
+  if (valueName.empty() && text == "") text.reset();  // every key has a default value
   std::string base;
-  return text || flt::IsMainFilter(name, &base) ? text : ReadToolValue(tool, type, base, value);
+  return text || flt::IsMainFilter(name, &base) ? text : ReadToolValue(tool, type, base, valueName);
 }
 
 std::string GetTypeName(tagTOOLSESSION* tool, std::string_view type) {
@@ -116,7 +117,7 @@ std::string GetTypeName(tagTOOLSESSION* tool, std::string_view type) {
                                                               {FLTTYPE_TRANSFORM, msg::kTransform},
                                                               {FLTTYPE_STEP, msg::kStep}};
   const auto* text = std::ranges::find(kTexts, type, &std::pair<std::string_view, uint32_t>::first);
-  return text == std::end(kTexts) ? std::string(type) : flt::Messages(tool).String(text->second);
+  return text == std::end(kTexts) ? std::string(type) : flt::Messages(tool).GetString(text->second);
 }
 
 std::string GetDisplayName(tagTOOLSESSION* tool, std::string_view type, std::string_view name) {
@@ -125,21 +126,21 @@ std::string GetDisplayName(tagTOOLSESSION* tool, std::string_view type, std::str
   if (const auto number = key->ReadNumber("NameIDS")) {
     if (const char* text = tool->resources->FindString(static_cast<uint32_t>(*number))) return text;
   }
-  return flt::OnOneLine(key->Read("Name").value_or(std::string(name)));
+  return flt::ToSingleLine(key->Read("Name").value_or(std::string(name)));
 }
 
 std::string GetPatterns(tagTOOLSESSION* tool, std::string_view type, std::string_view name) {
   return ReadToolValue(tool, type, name, "Patterns").value_or("*.*");
 }
 
-std::optional<LoadedTool> LoadOptional(tagTOOLSESSION* tool, std::string_view type, std::string_view name,
-                                       std::string_view procedure) {
+std::optional<LoadedTool> LoadOptionalProcedure(tagTOOLSESSION* tool, std::string_view type,
+                                                std::string_view name, std::string_view procedure) {
   Binding binding;
   return Bind(tool, type, name, procedure, &binding);
 }
 
-std::optional<LoadedTool> LoadTool(tagTOOLSESSION* tool, std::string_view type, std::string_view name,
-                                   std::string_view procedure) {
+std::optional<LoadedTool> LoadToolProcedure(tagTOOLSESSION* tool, std::string_view type,
+                                            std::string_view name, std::string_view procedure) {
   Binding binding;
   std::optional<LoadedTool> loaded = Bind(tool, type, name, procedure, &binding);
   if (!loaded || loaded->address) return loaded;
@@ -162,17 +163,17 @@ char* Duplicate(std::string_view text) {
 }  // namespace framework
 
 using namespace framework;
-using flt::TextOf;
+using flt::ToStringView;
 
 int32_t TavFlt_BeginToolSession(tagTAVSESSION* manager, const uikit::Key* root, uint32_t locale,
                                 tagTOOLSESSION** tool) {
   if (!tool) return TFERR_PARAMETER;
   *tool = nullptr;
-  return flt::Guarded(nullptr, [&]() -> int32_t {
+  return flt::CatchExceptions(nullptr, [&]() -> int32_t {
     const uikit::ResourceModule* texts =
         uikit::Locale_LoadResourceDLL(nullptr, "", "Fxr%s%s", &locale, nullptr);
     if (!texts) {
-      NoteFailure("Language DLL not found");
+      SetLastFailure("Language DLL not found");
       return TFERR_NO_LIBRARY;
     }
     auto* session = new ToolSession(root ? *root : tagTOOLSESSION().tools, texts);
@@ -189,8 +190,9 @@ void TavFlt_EndToolSession(tagTOOLSESSION* tool) {
 
 int32_t TavFlt_LoadToolA(tagTOOLSESSION* tool, const char* type, const char* name, const char* procedure,
                          void** module, void** address, std::optional<uikit::Key>* key) {
-  return Entry(tool, [&] {
-    const auto loaded = LoadTool(tool, TextOf(type), TextOf(name), TextOf(procedure));
+  return RunEntryPoint(tool, [&] {
+    const auto loaded =
+        LoadToolProcedure(tool, ToStringView(type), ToStringView(name), ToStringView(procedure));
     if (!loaded) return TFERR_NO_TOOL;
     if (module) *module = loaded->module;
     if (address) *address = loaded->address;
@@ -201,7 +203,7 @@ int32_t TavFlt_LoadToolA(tagTOOLSESSION* tool, const char* type, const char* nam
 
 int32_t TavFlt_LoadStringA(tagTOOLSESSION* tool, uint32_t number, char* buffer, uint32_t size) {
   if (!tool || !buffer || !size) return 0;
-  flt::FltStrNCopy(buffer, flt::Messages(tool).String(number), size);
+  flt::FltStrNCopy(buffer, flt::Messages(tool).GetString(number), size);
   return static_cast<int32_t>(strlen(buffer));
 }
 
@@ -210,7 +212,7 @@ int32_t TavFlt_LoadResource(tagTOOLSESSION* tool, uint32_t number, const char* k
   *bytes = nullptr;
   for (const uikit::ResourceModule* module = tool->resources; module && !*bytes; module = module->English()) {
     const auto find = reinterpret_cast<platform::FindResourceProc>(
-        platform::FindInModule(module->Handle(), platform::kFindResource));
+        platform::FindModuleProcedure(module->Handle(), platform::kFindResource));
     size_t size;
     if (find) *bytes = find(kind ? (kind + (' ' + std::to_string(number))).c_str() : nullptr, number, &size);
   }

@@ -24,7 +24,7 @@ struct ToolSession : tagTOOLSESSION {
   bool isRegistering = false;            // `tools` is then a key in the batch of a library
 };
 
-inline ToolSession& Own(tagTOOLSESSION* tool) {
+inline ToolSession& GetToolSession(tagTOOLSESSION* tool) {
   return *static_cast<ToolSession*>(tool);
 }
 
@@ -33,15 +33,15 @@ std::unique_ptr<ToolSession> MakePrivateSession(const tagTOOLSESSION* tool);
 
 // The frame of an exported function that needs a tool session.
 template <typename Work>
-int32_t Entry(tagTOOLSESSION* tool, Work&& work) {
-  return tool ? flt::Guarded(tool, work) : TFERR_PARAMETER;
+int32_t RunEntryPoint(tagTOOLSESSION* tool, Work&& work) {
+  return tool ? flt::CatchExceptions(tool, work) : TFERR_PARAMETER;
 }
 
 // None when no such tool is registered.
 std::optional<uikit::Key> FindToolKey(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
 // A variant that lacks the value has that of its base tool.
 std::optional<std::string> ReadToolValue(tagTOOLSESSION* tool, std::string_view type, std::string_view name,
-                                         std::string_view value);
+                                         std::string_view valueName);
 // What the log calls a type of tool.
 std::string GetTypeName(tagTOOLSESSION* tool, std::string_view type);
 std::string GetDisplayName(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
@@ -53,16 +53,16 @@ struct LoadedTool {
   void* address;
 
   template <typename Procedure>
-  Procedure As() const {
+  Procedure AddressAs() const {
     return reinterpret_cast<Procedure>(address);
   }
 };
 // None, after logging why, when the tool or the procedure can't be had.
-std::optional<LoadedTool> LoadTool(tagTOOLSESSION* tool, std::string_view type, std::string_view name,
-                                   std::string_view procedure);
+std::optional<LoadedTool> LoadToolProcedure(tagTOOLSESSION* tool, std::string_view type,
+                                            std::string_view name, std::string_view procedure);
 // The same for a procedure that a tool may lack; the address is then null.
-std::optional<LoadedTool> LoadOptional(tagTOOLSESSION* tool, std::string_view type, std::string_view name,
-                                       std::string_view procedure);
+std::optional<LoadedTool> LoadOptionalProcedure(tagTOOLSESSION* tool, std::string_view type,
+                                                std::string_view name, std::string_view procedure);
 
 // A copy that free() gives back.
 char* Duplicate(std::string_view text);

@@ -28,7 +28,7 @@ class PageWindow {
   }
 
   intptr_t operator()(ZWND window, uint32_t message, uintptr_t wparam) {
-    const int32_t answer = flt::Guarded(sheet_.tool, [&] { return Handle(window, message, wparam); });
+    const int32_t answer = flt::CatchExceptions(sheet_.tool, [&] { return Handle(window, message, wparam); });
     if (answer < 0) *failure_ = answer;
     return std::max(answer, 0);
   }
@@ -36,7 +36,7 @@ class PageWindow {
  private:
   int32_t Handle(ZWND window, uint32_t message, uintptr_t wparam) {
     if (message == WM_INITDIALOG) {
-      ShowIcon(Sheet_OfPage(window));
+      ShowIcon(Sheet_GetFromPage(window));
       open_.emplace(page_.description, page_.flags, controls_.emplace(window));
     }
     if (!open_) return 0;
@@ -69,7 +69,7 @@ class PageWindow {
   void ShowHelp() const {
     const flt::TextOrNumber& topic = page_.description.help;
     const std::string_view query =
-        topic.number ? Res_Text(Module(), topic.number).value_or("") : flt::TextOf(topic.text);
+        topic.number ? Res_Text(Module(), topic.number).value_or("") : flt::ToStringView(topic.text);
     uikit::HelpEx(query.empty() ? "[Group Help Contents]" : query);
   }
 
@@ -85,7 +85,7 @@ int32_t RunSheet(const SheetRequest& request) {
   const HelpScope help(request.tool);
   int32_t failure = 0;
   std::deque<PageWindow> windows;
-  Sheet sheet{.caption = request.caption, .page = std::max(request.start, 0), .hasApply = false};
+  Sheet sheet{.caption = request.caption, .page = std::max(request.startPage, 0), .hasApply = false};
   for (const SheetRequest::Page& page : request.pages) {
     PageWindow& window = windows.emplace_back(request, page, &failure);
     sheet.pages.push_back({window.Module(), page.description.dialog,
@@ -101,11 +101,11 @@ int32_t RunSheet(const SheetRequest& request) {
 }  // namespace framework
 
 int32_t TavFltUI_RunSheet(const framework::SheetRequest* request) {
-  return flt::Guarded(request->tool, [&] { return framework::RunSheet(*request); });
+  return flt::CatchExceptions(request->tool, [&] { return framework::RunSheet(*request); });
 }
 
 int32_t TavFltUI_Tell(const char* text, const char* caption) {
-  return flt::Guarded(nullptr, [&] {
+  return flt::CatchExceptions(nullptr, [&] {
     if (!desk::Desk_HasDisplay()) return TFERR_NO_LIBRARY;
     desk::Dlg_MessageBox(nullptr, text, caption);
     return TFERR_OK;

@@ -20,7 +20,7 @@ class SheetsTest : public DeskTest {
   void SetUp() override {
     ASSERT_EQ(Tav_Initialize(0x409), 0);
     ASSERT_EQ(Tav_CreateSession(&manager_), 0);
-    ASSERT_EQ(TavFlt_RegisterLibraryA(platform::BuiltFile("tests/linesfilter.so").c_str()), 0);
+    ASSERT_EQ(TavFlt_RegisterLibraryA(platform::GetBuildPath("tests/linesfilter.so").c_str()), 0);
     ASSERT_EQ(TavFlt_BeginToolSession(manager_, nullptr, 0x409, &tool_), 0);
     tool_->buildInfo = &build_;
   }
@@ -34,9 +34,9 @@ class SheetsTest : public DeskTest {
     return Sheet_CurrentPage(sheet);
   }
   static void OnSheet(std::function<void(ZWND)> work, int button = kIdOk) {
-    OnDialog(kSheetDialog, [=](ZWND sheet) {
+    ExpectDialog(kSheetDialog, [=](ZWND sheet) {
       work(sheet);
-      ClickItem(sheet, button);
+      ClickControl(sheet, button);
     });
   }
   // The string that comes back, or the result.
@@ -48,7 +48,7 @@ class SheetsTest : public DeskTest {
     return text;
   }
   static std::string UserSettings() {
-    return flt::ReadFileStart(platform::SettingsFolder(platform::SettingsRoot::kUser) + "/user.txt")
+    return flt::ReadFileStart(platform::GetSettingsFolder(platform::SettingsRoot::kUser) + "/user.txt")
         .value_or("");
   }
 
@@ -60,8 +60,8 @@ class SheetsTest : public DeskTest {
 TEST_F(SheetsTest, LookingAtEveryPageOfEveryToolChangesNothing) {
   int shown = 0;
   for (const char* type : {FLTTYPE_FROM, FLTTYPE_TO, FLTTYPE_CHAIN, FLTTYPE_TRANSFORM, FLTTYPE_STEP}) {
-    for (const std::string& name : tool_->tools.Sub(type).Subkeys()) {
-      const uikit::Key key = tool_->tools.Sub(type).Sub(name);
+    for (const std::string& name : tool_->tools.GetSubkey(type).Subkeys()) {
+      const uikit::Key key = tool_->tools.GetSubkey(type).GetSubkey(name);
       int32_t pages = -1;
       EXPECT_EQ(TavFlt_OptionDialogPageCountA(tool_, type, name.c_str(), &pages), 0) << name;
       if (!pages) continue;
@@ -85,10 +85,10 @@ TEST_F(SheetsTest, LookingAtEveryPageOfEveryToolChangesNothing) {
 
 TEST_F(SheetsTest, EachAttachedToolGetsItsOwnEntry) {
   const uikit::Key key(uikit::KeyRoot::kMachine, tool_->tools.Path() + "\\FromFlt\\Lines");
-  key.Sub("ChainFlt\\Remapper").Write("", "0");
-  key.Sub("ChainFlt\\Remapper\\Field Styles").Write("a", "b");
-  key.Sub("ChainFlt\\FileSplitter").Write("", "1");
-  key.Sub("Transform\\CmdLine").Write("CmdLine", "cp");
+  key.GetSubkey("ChainFlt\\Remapper").Write("", "0");
+  key.GetSubkey("ChainFlt\\Remapper\\Field Styles").Write("a", "b");
+  key.GetSubkey("ChainFlt\\FileSplitter").Write("", "1");
+  key.GetSubkey("Transform\\CmdLine").Write("CmdLine", "cp");
   const auto changeLevel = [](ZWND sheet) {
     EXPECT_EQ(Dlg_Text(Page(sheet, 3), 100), "cp");
     TypeInto(Page(sheet, 2), 100, "A;B");
@@ -104,20 +104,20 @@ TEST_F(SheetsTest, EachAttachedToolGetsItsOwnEntry) {
   OnSheet(changeLevel);
   EXPECT_EQ(TavFlt_OptionDialogA(tool_, nullptr, FLTTYPE_FROM, "Lines", 0, nullptr, nullptr), 0);
   const uikit::Key user(uikit::KeyRoot::kUser, key.Path());
-  EXPECT_EQ(user.Sub("ChainFlt\\FileSplitter").Read("Level"), "A;B");
-  EXPECT_EQ(user.Sub("Options").Read("NoEmptyRecord"), std::nullopt);
+  EXPECT_EQ(user.GetSubkey("ChainFlt\\FileSplitter").Read("Level"), "A;B");
+  EXPECT_EQ(user.GetSubkey("Options").Read("NoEmptyRecord"), std::nullopt);
 }
 
 TEST_F(SheetsTest, LevelStylesAreAddedMovedAndRemoved) {
-  tool_->tools.Sub("ChainFlt\\Remapper\\Options\\Level Styles\\2").Write("C", "3");
+  tool_->tools.GetSubkey("ChainFlt\\Remapper\\Options\\Level Styles\\2").Write("C", "3");
   OnSheet([](ZWND sheet) {
     const ZWND page = Page(sheet, 1);
     TypeInto(page, 100, "a");
     EXPECT_FALSE(Dlg_IsEnabled(page, 102));
-    for (int i = 0; i < 2; ++i) ClickItem(page, 104);
+    for (int i = 0; i < 2; ++i) ClickControl(page, 104);
     TypeInto(page, 100, "D");
     TypeInto(page, 101, "4");
-    for (const int button : {102, 105}) ClickItem(page, button);
+    for (const int button : {102, 105}) ClickControl(page, button);
   });
   EXPECT_THAT(Edit(FLTTYPE_FROM, "Lines", "{ChainFlt\\Remapper:[Level Styles\\0]A=1;[Level Styles\\1]B=2}"),
               testing::StartsWith("{ChainFlt\\Remapper: Use Level Styles=1; [Level Styles] [Level Styles\\0] "
@@ -127,14 +127,14 @@ TEST_F(SheetsTest, LevelStylesAreAddedMovedAndRemoved) {
 TEST_F(SheetsTest, APassPhraseMustBeConfirmedAndGoesIntoTheBuildInformation) {
   OnSheet([](ZWND sheet) {
     const ZWND page = Page(sheet, 1);
-    ClickItem(page, 102);
+    ClickControl(page, 102);
     TypeInto(page, 103, "new");
-    OnMessage();
-    ClickItem(sheet, kIdOk);
+    ExpectMessageBox();
+    ClickControl(sheet, kIdOk);
     TypeInto(page, 104, "new");
   });
   EXPECT_EQ(Edit(FLTTYPE_STEP, "Create", ""), "{Options: Security=2; } ");
-  EXPECT_THAT(Messages(), ElementsAre("The password does not match"));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre("The password does not match"));
   EXPECT_EQ(std::tuple(build_.passPhrase, build_.changes), std::tuple("new", FLTBUILD_PASSPHRASE));
 
   OnSheet([](ZWND sheet) {
@@ -150,7 +150,7 @@ TEST_F(SheetsTest, APassPhraseMustBeConfirmedAndGoesIntoTheBuildInformation) {
 
 TEST_F(SheetsTest, ACallersOwnPageCanBeTheFirstToShow) {
   flt::OptionBlock own{"Mine"};
-  const auto writer = flt::WriteOptionBlock(&own);
+  const auto writer = flt::MakeBlockOptionWriter(&own);
   const flt::OptionPage page{.module = platform::LoadModule("linesfilter"),
                              .dialog = 1,
                              .rows = {flt::CheckRow(100, "Box")},
@@ -162,7 +162,7 @@ TEST_F(SheetsTest, ACallersOwnPageCanBeTheFirstToShow) {
       {}};
   OnSheet([](ZWND sheet) {
     EXPECT_EQ(Wnd_GetText(sheet), "Book Properties");
-    ClickItem(Sheet_CurrentPage(sheet), 100);
+    ClickControl(Sheet_CurrentPage(sheet), 100);
   });
   const tagFLTSHEET frame{.flags = FLTSHEET_PROPERTIES_OF, .caption = "Book"};
   EXPECT_EQ(TavFlt_BuildOptionDialogA(tool_, &frame, entries, -1), 0);
@@ -171,24 +171,25 @@ TEST_F(SheetsTest, ACallersOwnPageCanBeTheFirstToShow) {
 
 TEST_F(SheetsTest, NumbersPathsAndTreesWorkWithRealControls) {
   flt::OptionBlock own{"Mine"};
-  const auto writer = flt::WriteOptionBlock(&own);
+  const auto writer = flt::MakeBlockOptionWriter(&own);
   const flt::OptionPage page{
       .module = platform::LoadModule("rowspage"),
       .dialog = 1,
       .rows = {flt::NumberRow(100, "Size", 40, 0, 50, 5, 20), flt::FileRow(101, 102, "File", "All|*|"),
                flt::TreeRow(103, "Checks",
                             {{.text = "Links",
-                              .children = {{"A", "Jumps"}, {.value = "B", .text = "Queries", .on = true}}}})},
+                              .children = {{"A", "Jumps"},
+                                           {.value = "B", .text = "Queries", .isCheckedByDefault = true}}}})},
       .writer = writer.get()};
-  const std::string file = platform::BuiltFile("bin/ValRpt.STY");
+  const std::string file = platform::GetBuildPath("bin/ValRpt.STY");
   OnSheet([&](ZWND sheet) {
     const ZWND shown = Sheet_CurrentPage(sheet);
     Dlg_Focus(shown, 100);
     Press(VK_UP);
-    OnFileDialog(file);
-    ClickItem(shown, 102);
+    ExpectFileDialog(file);
+    ClickControl(shown, 102);
     const TreeItem links = Tree_Children(shown, 103, 0).at(0);
-    EXPECT_EQ(Tree_Check(shown, 103, links), Check::kPartly);
+    EXPECT_EQ(Tree_CheckState(shown, 103, links), Check::kPartly);
     Tree_SetChecked(shown, 103, links, true);
   });
   const tagFLTSHEETENTRY entry{.flags = FLTENTRY_PAGES, .pages = &page, .pageCount = 1};
@@ -201,15 +202,15 @@ TEST_F(SheetsTest, CreateOffersTheLanguagesAndAChoiceLetsThePageTurn) {
     const ZWND first = Sheet_CurrentPage(sheet);
     EXPECT_GT(List_Count(first, 106), 1);
     Dlg_Focus(first, 106);
-    Press(VK_TAB, kWithCtrl);
+    Press(VK_TAB, kCtrlModifier);
     EXPECT_NE(Sheet_CurrentPage(sheet), first);
   });
   EXPECT_EQ(Edit(FLTTYPE_STEP, "Create", ""), "");
 }
 
 TEST_F(SheetsTest, UrlsAreCheckedQuotedAndRemembered) {
-  const uikit::Key key = tool_->tools.Sub("FromFlt\\Lines");
-  key.Sub("Options").Write("HistoryCount", "3");
+  const uikit::Key key = tool_->tools.GetSubkey("FromFlt\\Lines");
+  key.GetSubkey("Options").Write("HistoryCount", "3");
   const char *const filters[] = {"Infobase", "Lines"}, *const names[] = {"Z", "A"};
   const auto ask = [&](uint32_t flags) {
     char url[100] = "";
@@ -222,29 +223,29 @@ TEST_F(SheetsTest, UrlsAreCheckedQuotedAndRemembered) {
                              .flags = flags};
     return TavFlt_OpenUrlDlgA(&request) == 1 ? url + std::to_string(request.chosenFilter) : "cancelled";
   };
-  OnDialog(103, [](ZWND dialog) {
-    ClickItem(dialog, kIdOk);
+  ExpectDialog(103, [](ZWND dialog) {
+    ClickControl(dialog, kIdOk);
     for (const char* wrong : {"example.org", "\"file:a\" \"http:///x\""}) {
       TypeInto(dialog, 1062, wrong);
-      OnMessage();
-      ClickItem(dialog, kIdOk);
+      ExpectMessageBox();
+      ClickControl(dialog, kIdOk);
     }
     TypeInto(dialog, 1062, "http://me:secret@host/");
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
   });
   EXPECT_EQ(ask(FLTURL_CHECK_SYNTAX), "\"http://me:secret@host/\"1");
   EXPECT_THAT(UserSettings(), testing::Not(testing::HasSubstr("secret")));
 
   flt::AddToUrlHistory(key, {"b"});
-  OnDialog(103, [](ZWND dialog) {
+  ExpectDialog(103, [](ZWND dialog) {
     OnSheet([](ZWND) {});
-    ClickItem(dialog, 10006);
+    ClickControl(dialog, 10006);
     Dlg_Focus(dialog, 1067);
-    Press('A', kWithCtrl);
-    ClickItem(dialog, kIdOk);
+    Press('A', kCtrlModifier);
+    ClickControl(dialog, kIdOk);
   });
   EXPECT_EQ(ask(FLTURL_SEVERAL | FLTURL_CONFIGURE), "\"b\" \"http://me@host/\"1");
-  OnDialog(103, [](ZWND dialog) { ClickItem(dialog, kIdCancel); });
+  ExpectDialog(103, [](ZWND dialog) { ClickControl(dialog, kIdCancel); });
   EXPECT_EQ(ask(0), "cancelled");
 }
 

@@ -47,14 +47,14 @@ class UrlDialog {
     if (request_.caption) Dlg_SetText(dialog_, kSelf, request_.caption);
     if (request_.flags & (FLTURL_ADD | FLTURL_SELECT))
       Dlg_SetText(dialog_, kIdOk,
-                  messages_.String(request_.flags & FLTURL_ADD ? msg::kAddButton : msg::kSelectButton));
+                  messages_.GetString(request_.flags & FLTURL_ADD ? msg::kAddButton : msg::kSelectButton));
     Dlg_Show(dialog_, kHelp, request_.flags & FLTURL_HELP);
     Dlg_Show(dialog_, kConfigure, request_.flags & FLTURL_CONFIGURE);
     for (const int list : {kOneOfHistory, kSeveralOfHistory}) Dlg_Show(dialog_, list, list == history_);
     Dlg_SetText(dialog_, kUrl, {request_.url, strnlen(request_.url, request_.urlSize)});
     for (uint32_t i = 0; request_.filters && i < request_.filterCount; ++i) {
       List_Add(dialog_, kFilter,
-               flt::TextOf((request_.displayNames ? request_.displayNames : request_.filters)[i]), i);
+               flt::ToStringView((request_.displayNames ? request_.displayNames : request_.filters)[i]), i);
     }
     List_Select(dialog_, kFilter, 0);
     ShowHistory();
@@ -96,9 +96,9 @@ class UrlDialog {
   void TakeFromHistory() {
     std::string text;
     if (history_ == kOneOfHistory) {
-      text = List_Text(dialog_, history_, List_Selection(dialog_, history_));
+      text = List_Text(dialog_, history_, List_SelectedIndex(dialog_, history_));
     } else {
-      for (const int row : List_Selections(dialog_, history_))
+      for (const int row : List_SelectedIndices(dialog_, history_))
         text += (text.empty() ? "" : " ") + Quoted(List_Text(dialog_, history_, row));
     }
     Dlg_SetText(dialog_, kUrl, text);
@@ -128,7 +128,7 @@ class UrlDialog {
       return Dlg_Focus(dialog_, kUrl);
     }
     if (request_.flags & FLTURL_CHECK_SYNTAX && !std::ranges::all_of(urls, flt::IsWellFormedUrl)) {
-      Dlg_MessageBox(dialog_, messages_.String(msg::kBadUrlSyntax), messages_.String(msg::kUrlError),
+      Dlg_MessageBox(dialog_, messages_.GetString(msg::kBadUrlSyntax), messages_.GetString(msg::kUrlError),
                      kIconWarning);
       return Dlg_Focus(dialog_, kUrl);
     }
@@ -152,7 +152,7 @@ int32_t RunUrlDialog(tagFLTURLREQUEST& request) {
   const int result =
       Dlg_Run(request.tool->resources->Handle(), kDialog, static_cast<ZWND>(request.owner),
               [&](ZWND window, uint32_t message, uintptr_t wparam, intptr_t) {
-                flt::Guarded(request.tool, [&] { return dialog.Handle(window, message, wparam); });
+                flt::CatchExceptions(request.tool, [&] { return dialog.Handle(window, message, wparam); });
                 return 0;
               });
   return result == kDialogFailed ? TFERR_NO_LIBRARY : result;
@@ -184,9 +184,9 @@ int32_t RunHistoryDialog(tagTOOLSESSION* tool, const char* filter, std::string* 
 }  // namespace framework
 
 int32_t TavFltUI_RunHistoryDialog(tagTOOLSESSION* tool, const char* filter, std::string* url) {
-  return flt::Guarded(tool, [&] { return framework::RunHistoryDialog(tool, filter, url); });
+  return flt::CatchExceptions(tool, [&] { return framework::RunHistoryDialog(tool, filter, url); });
 }
 
 int32_t TavFltUI_RunUrlDialog(tagFLTURLREQUEST* request) {
-  return flt::Guarded(request->tool, [&] { return framework::RunUrlDialog(*request); });
+  return flt::CatchExceptions(request->tool, [&] { return framework::RunUrlDialog(*request); });
 }

@@ -27,7 +27,7 @@ void WindowControls::AddBoxes(int control, TreeItem parent, const std::vector<fl
   for (const flt::RowItem& box : boxes) {
     const TreeItem item = Tree_Add(page_, control, parent, box.text);
     if (box.children.empty()) {
-      Tree_SetChecked(page_, control, item, box.on);
+      Tree_SetChecked(page_, control, item, box.isCheckedByDefault);
       leaves_[control].push_back(item);
     } else {
       AddBoxes(control, item, box.children);
@@ -36,11 +36,11 @@ void WindowControls::AddBoxes(int control, TreeItem parent, const std::vector<fl
   }
 }
 
-bool WindowControls::IsBoxChecked(int control, size_t box) {
-  return Tree_Check(page_, control, leaves_[control].at(box)) == Check::kOn;
+bool WindowControls::IsBoxChecked(int control, size_t boxIndex) {
+  return Tree_CheckState(page_, control, leaves_[control].at(boxIndex)) == Check::kOn;
 }
 
-bool WindowControls::Ask(std::string_view text, std::string_view caption, Question question) {
+bool WindowControls::ShowMessage(std::string_view text, std::string_view caption, MessageKind question) {
   constexpr uint32_t kStyles[] = {kBoxOk | kIconInformation, kBoxOk | kIconWarning,
                                   kBoxOkCancel | kIconQuestion, kBoxYesNo | kIconQuestion};
   const int button =
@@ -50,29 +50,31 @@ bool WindowControls::Ask(std::string_view text, std::string_view caption, Questi
 }
 
 std::optional<std::string> WindowControls::ChooseFile(std::string_view title, std::string_view fileTypes,
-                                                      const std::string& start) {
-  FileDialog request{.title = std::string(title), .filters = uikit::ParseFilters(fileTypes), .path = start};
-  return Dlg_OpenFile(Sheet(), &request) ? std::optional(request.path) : std::nullopt;
+                                                      const std::string& initialPath) {
+  FileDialog request{
+      .title = std::string(title), .filters = uikit::ParseFilters(fileTypes), .path = initialPath};
+  return Dlg_ChooseFileToOpen(Sheet(), &request) ? std::optional(request.path) : std::nullopt;
 }
 
-std::optional<std::string> WindowControls::ChooseFolder(std::string_view title, const std::string& start) {
-  std::string path = start;
+std::optional<std::string> WindowControls::ChooseFolder(std::string_view title,
+                                                        const std::string& initialPath) {
+  std::string path = initialPath;
   return Dlg_ChooseFolder(Sheet(), title, &path) ? std::optional(path) : std::nullopt;
 }
 
-std::optional<flt::PageFont> WindowControls::ChooseFont(const flt::PageFont& start) {
+std::optional<flt::PageFont> WindowControls::ChooseFont(const flt::PageFont& initialFont) {
   constexpr double kPerPoint = 20;
   constexpr uint8_t kAnsi = 1;
-  FontChoice choice{start.face, start.size / kPerPoint, start.bold, start.italic};
-  choice.fixedPitchOnly = start.isFixedPitch;
+  FontChoice choice{initialFont.face, initialFont.size / kPerPoint, initialFont.bold, initialFont.italic};
+  choice.fixedPitchOnly = initialFont.isFixedPitch;
   if (!Dlg_ChooseFont(Sheet(), &choice)) return std::nullopt;
-  const bool isSameFace = choice.face == start.face;
+  const bool isSameFace = choice.face == initialFont.face;
   return flt::PageFont{choice.face,
                        static_cast<int32_t>(std::lround(choice.points * kPerPoint)),
                        choice.bold,
                        choice.italic,
-                       isSameFace ? start.family : uint8_t{0},
-                       isSameFace ? start.charSet : kAnsi};
+                       isSameFace ? initialFont.family : uint8_t{0},
+                       isSameFace ? initialFont.charSet : kAnsi};
 }
 
 void* WindowControls::Window() {
@@ -80,7 +82,7 @@ void* WindowControls::Window() {
 }
 
 ZWND WindowControls::Sheet() const {
-  return Sheet_OfPage(page_);
+  return Sheet_GetFromPage(page_);
 }
 
 }  // namespace framework

@@ -18,22 +18,22 @@ class WindowControls final : public flt::PageControls {
   void SetChecked(int control, bool checked) override { desk::Dlg_SetChecked(page_, control, checked); }
   int GetNumber(int control) override { return desk::Dlg_Int(page_, control).value_or(0); }
   void SetNumber(int control, int number) override { desk::Dlg_SetInt(page_, control, number); }
-  void SetRange(int control, int least, int most, int step) override {
-    desk::Dlg_SetRange(page_, control, least, most, step);
+  void SetRange(int control, int min, int max, int step) override {
+    desk::Dlg_SetRange(page_, control, min, max, step);
   }
   void SetRows(int control, const std::vector<std::vector<std::string>>& rows) override;
-  int GetSelection(int control) override { return desk::List_Selection(page_, control); }
+  int GetSelection(int control) override { return desk::List_SelectedIndex(page_, control); }
   void SetSelection(int control, int row) override { desk::List_Select(page_, control, row); }
   void SetTree(int control, const std::vector<flt::RowItem>& boxes) override;
-  bool IsBoxChecked(int control, size_t box) override;
+  bool IsBoxChecked(int control, size_t boxIndex) override;
   void Enable(int control, bool enabled) override { desk::Dlg_Enable(page_, control, enabled); }
   void Show(int control, bool shown) override { desk::Dlg_Show(page_, control, shown); }
   void Focus(int control) override { desk::Dlg_Focus(page_, control); }
-  bool Ask(std::string_view text, std::string_view caption, Question question) override;
+  bool ShowMessage(std::string_view text, std::string_view caption, MessageKind question) override;
   std::optional<std::string> ChooseFile(std::string_view title, std::string_view fileTypes,
-                                        const std::string& start) override;
-  std::optional<std::string> ChooseFolder(std::string_view title, const std::string& start) override;
-  std::optional<flt::PageFont> ChooseFont(const flt::PageFont& start) override;
+                                        const std::string& initialPath) override;
+  std::optional<std::string> ChooseFolder(std::string_view title, const std::string& initialPath) override;
+  std::optional<flt::PageFont> ChooseFont(const flt::PageFont& initialFont) override;
   void* Window() override;
 
  private:

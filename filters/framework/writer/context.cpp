@@ -20,7 +20,7 @@ uint32_t FindSetMembers(const tagTAVCHARA& format) {
 
 }  // namespace
 
-bool Context::Excludes(uint32_t codeClass) const {
+bool TextContext::Excludes(uint32_t codeClass) const {
   switch (kind) {
     case Kind::kPageLayout:
       return codeClass & TFEXCLUDE_HEADER;
@@ -33,26 +33,26 @@ bool Context::Excludes(uint32_t codeClass) const {
   }
 }
 
-void Context::SwitchAttributes(const tagTAVCHARA& switches) {
-  flt::FltMergeCharAttr(&attributes, &switches);
-  attributes.mask &= ~(FindSetMembers(switches) & ~switches.mask);
-  sink->WriteToken(TXR_CHARFORMAT, Word(&attributes));
+void TextContext::ChangeAttributes(const tagTAVCHARA& changes) {
+  flt::FltMergeCharAttr(&attributes, &changes);
+  attributes.mask &= ~(FindSetMembers(changes) & ~changes.mask);
+  sink->WriteToken(TXR_CHARFORMAT, ToInteger(&attributes));
 }
 
-void Context::EndHighlighter() {
-  if (highlighter) sink->WriteToken(TXR_HIGHLIGHTER, 0, Word(&*highlighter));
+void TextContext::EndHighlighter() {
+  if (highlighter) sink->WriteToken(TXR_HIGHLIGHTER, 0, ToInteger(&*highlighter));
   highlighter.reset();
 }
 
-void Context::EndLink() {
+void TextContext::EndLink() {
   if (std::exchange(hasLink, false)) sink->WriteToken(TXR_LINK);
 }
 
-void Context::EndCharStyle() {
+void TextContext::EndCharStyle() {
   if (std::exchange(hasCharStyle, false)) sink->WriteToken(TXR_CHAR_STYLE);
 }
 
-void Context::EndSpans() {
+void TextContext::EndSpans() {
   EndHighlighter();
   EndLink();
   EndCharStyle();

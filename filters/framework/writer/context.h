@@ -9,10 +9,10 @@
 
 namespace framework::infobase {
 
-struct Context {
+struct TextContext {
   enum class Kind { kRecords, kPopup, kNote, kNamedPopup, kCapture, kPageLayout, kInformation };
 
-  Context(const Host& host, Kind kind, std::unique_ptr<Sink> given)
+  TextContext(const Host& host, Kind kind, std::unique_ptr<TokenSink> given)
       : kind(kind), sink(std::move(given)), table(host, *sink) {}
 
   bool Excludes(uint32_t codeClass) const;
@@ -20,21 +20,21 @@ struct Context {
     return kind == Kind::kPopup || kind == Kind::kNote || kind == Kind::kNamedPopup || kind == Kind::kCapture;
   }
 
-  void WriteCounted(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) {
+  void WriteContentToken(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) {
     sink->WriteToken(token, a, b);
     paragraphHasText = true;
   }
   // Switches members of the running format on or off, and writes it.
-  void SwitchAttributes(const tagTAVCHARA& switches);
+  void ChangeAttributes(const tagTAVCHARA& changes);
   void EndHighlighter();
   void EndLink();
   void EndCharStyle();
   void EndSpans();
 
   const Kind kind;
-  const std::unique_ptr<Sink> sink;
+  const std::unique_ptr<TokenSink> sink;
   // Takes what the sink holds to where it belongs, once the context is gone. Gives the end code's result.
-  std::function<int32_t()> store;
+  std::function<int32_t()> storeContent;
   size_t popupDepth = 0;  // of the contexts like popups up to and with this one
 
   TableWriter table;
@@ -45,7 +45,7 @@ struct Context {
   bool paragraphHasText = false, paragraphHasNote = false;
   uint32_t pageBreaks = 0;
   // Their content and end codes come all the same.
-  size_t refusedPopups = 0, refusedNotes = 0;
+  size_t rejectedPopups = 0, rejectedNotes = 0;
 };
 
 }  // namespace framework::infobase

@@ -40,8 +40,8 @@ struct Subject {
       named = &kNamed[place];
       kind = host.Text(named->text);
     } else if (place == TF_RENAME_CLASS_OBJECT - TF_RENAME_LEVEL) {
-      className = OrEmpty(static_cast<const FLTOBJECTNAME*>(data)->className);
-      name = OrEmpty(static_cast<const FLTOBJECTNAME*>(data)->name);
+      className = NullToEmpty(static_cast<const FLTOBJECTNAME*>(data)->className);
+      name = NullToEmpty(static_cast<const FLTOBJECTNAME*>(data)->name);
       kind = host.Text(msg::kObject);
     } else {
       kind = className = place == TF_RENAME_OLE_OBJECT - TF_RENAME_LEVEL ? kOleClass : kHandlerObjectsClass;
@@ -71,18 +71,18 @@ std::optional<int32_t> Definitions::Write(TFCODE code, const void* data, uintptr
       kLinkStyle{msg::kLinkStyle, Tav_AddLinkStyleA, Tav_GetLinkStyleIDA, Tav_WriteLinkStyleA},
       kHighlighter{msg::kHighlighter, Tav_AddHighlighterA, Tav_GetHighlighterIDA, Tav_WriteHighlighterA};
   const auto name = static_cast<const char*>(data);
-  const tagFLTCHARDEF* const block = Pointer<tagFLTCHARDEF>(number);
+  const tagFLTCHARDEF* const block = ToPointer<tagFLTCHARDEF>(number);
   const auto value = static_cast<uint32_t>(number);
 
   if (code >= TF_RENAME_LEVEL && code <= TF_RENAME_CLASS_OBJECT && code != TF_RENAME_31_OBJECT)
-    return Rename(code, data, Pointer<char>(number));
+    return Rename(code, data, ToPointer<char>(number));
   if (code >= TF_REMOVE_LEVEL && code <= TF_REMOVE_CLASS_OBJECT && code != TF_REMOVE_31_OBJECT)
     return Remove(code, data);
   switch (code) {
     case TF_ADD_LEVEL:
       return levels_.Add(name);
     case TF_DEFINE_LEVEL_STYLE:
-      return levels_.Define(name, flt::Code{code, data, number}.StyleDefinition());
+      return levels_.DefineLevel(name, flt::Code{code, data, number}.StyleDefinition());
     case TF_DEFINE_PARA_STYLE:
       return levels_.DefineParaStyle(name, flt::Code{code, data, number}.StyleDefinition());
     case TF_DEFINE_CHAR_STYLE:
@@ -95,34 +95,34 @@ std::optional<int32_t> Definitions::Write(TFCODE code, const void* data, uintptr
       return DefineField(name, flt::Code{code, data, number}.FieldDefinition());
     case TF_DEFINE_GROUP: {
       tagTAVID id;
-      return DefineGroup(name, Pointer<tagTAVID>(number), &id);
+      return DefineGroup(name, ToPointer<tagTAVID>(number), &id);
     }
     case TF_TITLE:
       return SetTitle(name, value);
     case TF_TITLE_PAGE:
       return SetObjectProperty(kTitlePageProperty, name, value, {});
     case TF_WALLPAPER:
-      return SetWallpaper(name, flt::WallpaperWord::Of(number));
+      return SetWallpaper(name, flt::WallpaperSettings::Unpack(number));
     case TF_RECONCILE_OPTION:
-      return host_.CheckDefinition(properties_.Write(kReconcileProperty, {name, kReconcileSize}),
+      return host_.LogIfNotDefined(properties_.Write(kReconcileProperty, {name, kReconcileSize}),
                                    msg::kProperty);
     case TF_DEFAULT_PARTITION:
       return SetDefaultPartition(name, value);
     case TF_DEFINE_PROPERTY:
-      return SetProperty(name, *Pointer<FLTPROPERTYDEF>(number));
+      return SetProperty(name, *ToPointer<FLTPROPERTYDEF>(number));
     case TF_PROPERTY_HITLIST:
-      return SetHitList(static_cast<const FLTHITLISTCOLUMN*>(data), flt::HitListWord::Of(number));
+      return SetHitList(static_cast<const FLTHITLISTCOLUMN*>(data), flt::HitListSettings::Unpack(number));
     case TF_PROPERTY_TAV_FONT:
-      return SetFont(OrEmpty(name), flt::FontWord::Of(number));
+      return SetFont(NullToEmpty(name), flt::FontAttributes::Unpack(number));
     default:
       return std::nullopt;
   }
 }
 
-int32_t Definitions::DefineGroup(const char* name, const tagTAVID* wanted, tagTAVID* id) {
+int32_t Definitions::DefineGroup(const char* name, const tagTAVID* requestedId, tagTAVID* id) {
   int32_t result = Tav_GetGroupIDA(infobase_, name, id);
-  if (result == TAV_NOT_FOUND) result = Tav_AddGroupA(infobase_, name, wanted, id);
-  return host_.CheckDefinition(result, msg::kGroup);
+  if (result == TAV_NOT_FOUND) result = Tav_AddGroupA(infobase_, name, requestedId, id);
+  return host_.LogIfNotDefined(result, msg::kGroup);
 }
 
 int32_t Definitions::DefineFormat(const Kind& kind, const char* name, const tagFLTCHARDEF& block,
@@ -135,40 +135,40 @@ int32_t Definitions::DefineFormat(const Kind& kind, const char* name, const tagF
     result = kind.getId(infobase_, name, &id);
     if (result == TAV_OK) result = kind.write(infobase_, &id, format);
   }
-  return host_.CheckDefinition(result, kind.text);
+  return host_.LogIfNotDefined(result, kind.text);
 }
 
 int32_t Definitions::DefineField(const char* name, const tagFLTFIELDDEF& block) {
   const uint32_t picture =
-      block.type != kTextField && !IsEmpty(block.picture) ? FindPicture(block.type, block.picture) : 0;
+      block.type != kTextField && !IsEmpty(block.picture) ? FindFieldFormat(block.type, block.picture) : 0;
   const int32_t result =
       Tav_AddFieldA(infobase_, name, block.type, block.indexOptions,
                     block.charFormat ? block.charFormat : &kNoFormat, picture, block.id, nullptr);
   return result == TAV_EXISTS && block.mode != FLTDEF_REPLACE ? 0
-                                                              : host_.CheckDefinition(result, msg::kField);
+                                                              : host_.LogIfNotDefined(result, msg::kField);
 }
 
-uint32_t Definitions::FindPicture(uint32_t type, const char* picture) {
-  const auto [entry, isNew] = pictures_.try_emplace(type);
+uint32_t Definitions::FindFieldFormat(uint32_t type, const char* format) {
+  const auto [entry, isNew] = fieldFormats_.try_emplace(type);
   std::vector<std::string>& known = entry->second;
-  char text[kPictureSize];
+  char text[kMaxFieldFormatSize];
   while (isNew &&
          Tav_GetFieldPictureA(infobase_, type, static_cast<uint32_t>(known.size()), text, nullptr) == TAV_OK)
     known.emplace_back(text);
 
-  auto found = std::ranges::find(known, picture);
+  auto found = std::ranges::find(known, format);
   if (found != known.end()) return static_cast<uint32_t>(found - known.begin());
   if (type == kDateField)
     found =
-        std::ranges::find_if(known, [&](const auto& other) { return platform::EqualNoCase(other, picture); });
+        std::ranges::find_if(known, [&](const auto& other) { return platform::EqualNoCase(other, format); });
   if (found == known.end()) found = known.begin();
-  host_.Log(msg::kPictureStringNotFound, picture, known.empty() ? "" : found->c_str());
+  host_.Log(msg::kPictureStringNotFound, format, known.empty() ? "" : found->c_str());
   return static_cast<uint32_t>(found - known.begin());
 }
 
 int32_t Definitions::Rename(TFCODE code, const void* data, const char* newName) {
   if (code == TF_RENAME_LEVEL) {
-    if (!areLevelsHeld_() && levels_.Remake(static_cast<const char*>(data), newName)) return 0;
+    if (!areLevelsHeld_() && levels_.RecreateLevel(static_cast<const char*>(data), newName)) return 0;
     levels_.CreatePending();
   }
   const Subject subject(host_, code - TF_RENAME_LEVEL, data);

@@ -28,31 +28,31 @@ class Definitions {
   std::optional<int32_t> Write(TFCODE code, const void* data, uintptr_t number);
 
   // Finds a group, or adds it. The result is that of a code.
-  int32_t DefineGroup(const char* name, const tagTAVID* wanted, tagTAVID* id);
+  int32_t DefineGroup(const char* name, const tagTAVID* requestedId, tagTAVID* id);
 
  private:
   struct Kind;
 
   int32_t DefineFormat(const Kind& kind, const char* name, const tagFLTCHARDEF& block, uint32_t mode);
   int32_t DefineField(const char* name, const tagFLTFIELDDEF& block);
-  uint32_t FindPicture(uint32_t type, const char* picture);
+  uint32_t FindFieldFormat(uint32_t type, const char* format);
   int32_t Rename(TFCODE code, const void* data, const char* newName);
   int32_t Remove(TFCODE code, const void* data);
 
   int32_t SetTitle(const char* title, uint32_t mode);
-  int32_t SetObjectProperty(const char* property, const char* object, uint32_t mode, std::string_view more);
-  int32_t SetWallpaper(const char* object, flt::WallpaperWord word);
+  int32_t SetObjectProperty(const char* property, const char* object, uint32_t mode, std::string_view suffix);
+  int32_t SetWallpaper(const char* object, flt::WallpaperSettings settings);
   int32_t SetDefaultPartition(const char* level, uint32_t mode);
   int32_t SetProperty(const char* name, const FLTPROPERTYDEF& block);
-  int32_t SetHitList(const FLTHITLISTCOLUMN* columns, flt::HitListWord word);
-  int32_t SetFont(const char* name, flt::FontWord word);
+  int32_t SetHitList(const FLTHITLISTCOLUMN* columns, flt::HitListSettings settings);
+  int32_t SetFont(const char* name, flt::FontAttributes attributes);
 
   const Host& host_;
   tagTAV* infobase_;
   Levels& levels_;
   const std::function<bool()> areLevelsHeld_;
   Properties properties_;
-  std::map<uint32_t, std::vector<std::string>> pictures_;  // by the type of field
+  std::map<uint32_t, std::vector<std::string>> fieldFormats_;  // by the type of field
 };
 
 }  // namespace framework::infobase

@@ -10,8 +10,8 @@ FLT_WRITER(Infobase, InfobaseWriter)
 
 int32_t TavFlt_BeginImportSessionA(tagTOOLSESSION* tool, const char* options, tagTAV* infobase,
                                    TXRPROC procedure, void* context, tagFLTSESSION** session) {
-  const auto makeWriter = [&](const flt::FilterStart& start) {
-    return flt::HandOver(std::make_unique<InfobaseWriter>(start, infobase, procedure, context));
+  const auto makeWriter = [&](const flt::FilterStartInfo& start) {
+    return flt::MakeFilterInfo(std::make_unique<InfobaseWriter>(start, infobase, procedure, context));
   };
   return framework::BeginImportSession(tool, options, std::ref(makeWriter), session);
 }

@@ -24,15 +24,16 @@ TFCODE GetEmptyRecordCode(int32_t option) {
 
 }  // namespace
 
-InfobaseWriter::InfobaseWriter(const flt::FilterStart& start) : CToFilter(start), host_(start.session) {
+InfobaseWriter::InfobaseWriter(const flt::FilterStartInfo& start) : CToFilter(start), host_(start.session) {
   if (!Tool()->manager) flt::Fail(TFERR_NO_MANAGER);
 }
 
-InfobaseWriter::InfobaseWriter(const flt::FilterStart& start, tagTAV* infobase, TXRPROC proc, void* context)
+InfobaseWriter::InfobaseWriter(const flt::FilterStartInfo& start, tagTAV* infobase, TXRPROC proc,
+                               void* context)
     : CToFilter(start), host_(start.session) {
   if (!infobase) flt::Fail(TFERR_PARAMETER);
   if (const int32_t result = writer_.emplace(host_, infobase, ReadOptions(), proc, context).Start()) {
-    FailBecause(result, Tav_GetErrorA());
+    FailWithReason(result, Tav_GetErrorA());
     flt::Fail(host_.LogFailure(result, msg::kCannotCreateRecord));
   }
 }
@@ -40,15 +41,15 @@ InfobaseWriter::InfobaseWriter(const flt::FilterStart& start, tagTAV* infobase, 
 int32_t InfobaseWriter::Open(const std::string& path) {
   if (const int32_t result = Close()) return result;
   std::string place;
-  if (const int32_t result = Place(path, &place)) return result;
+  if (const int32_t result = GetTemporaryPath(path, &place)) return result;
   tagTAV* created = nullptr;
   if (Tav_CreateInfobaseA(Tool()->manager, place.c_str(), nullptr, &created) == TAV_OK) {
-    own_ = created;
-    if (writer_.emplace(host_, own_, ReadOptions()).Start() == TAV_OK) return 0;
+    ownedInfobase_ = created;
+    if (writer_.emplace(host_, ownedInfobase_, ReadOptions()).Start() == TAV_OK) return 0;
   }
   host_.LogFailure(TFERR_FILE, msg::kCannotOpenFile, path);
   writer_.reset();
-  if (own_) Tav_CloseInfobase(std::exchange(own_, nullptr));
+  if (ownedInfobase_) Tav_CloseInfobase(std::exchange(ownedInfobase_, nullptr));
   return TFERR_FILE;
 }
 
@@ -60,13 +61,13 @@ int32_t InfobaseWriter::Close() {
   int32_t result = 0;
   if (writer_) result = writer_->Finish(Tool()->buildInfo ? Tool()->buildInfo->title.c_str() : nullptr);
   writer_.reset();
-  if (!own_) return result;
+  if (!ownedInfobase_) return result;
   // What nobody will get need not be indexed.
-  if (Session()->outcome != FLTOUTCOME_IS_DROPPED && Tav_CommitA(own_, nullptr, nullptr) != TAV_OK) {
-    const int32_t error = host_.FailWithManager(msg::kManagerError);
+  if (Session()->outcome != FLTOUTCOME_DISCARDED && Tav_CommitA(ownedInfobase_, nullptr, nullptr) != TAV_OK) {
+    const int32_t error = host_.FailWithManagerError(msg::kManagerError);
     if (result == 0) result = error;
   }
-  Tav_CloseInfobase(std::exchange(own_, nullptr));
+  Tav_CloseInfobase(std::exchange(ownedInfobase_, nullptr));
   return result;
 }
 

@@ -10,10 +10,10 @@ namespace framework::infobase {
 class InfobaseWriter : public flt::CToFilter {
  public:
   // For a conversion: each output is a new infobase, which is saved when it is closed.
-  explicit InfobaseWriter(const flt::FilterStart& start);
+  explicit InfobaseWriter(const flt::FilterStartInfo& start);
   // For an import, into an infobase that its caller keeps open and saves. It is open from the start. Writer
   // says what becomes of the records.
-  InfobaseWriter(const flt::FilterStart& start, tagTAV* infobase, TXRPROC proc, void* context);
+  InfobaseWriter(const flt::FilterStartInfo& start, tagTAV* infobase, TXRPROC proc, void* context);
   ~InfobaseWriter() override { InfobaseWriter::Close(); }
 
   int32_t Open(const std::string& path) override;
@@ -26,7 +26,7 @@ class InfobaseWriter : public flt::CToFilter {
   Writer::Options ReadOptions() const;
 
   Host host_;
-  tagTAV* own_ = nullptr;
+  tagTAV* ownedInfobase_ = nullptr;
   std::optional<Writer> writer_;
 };
 

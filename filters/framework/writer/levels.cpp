@@ -48,7 +48,7 @@ Levels::Definition::Definition(std::string name, const tagFLTCHARPARADEF* block)
   if (block->charFormat) charFormat = *block->charFormat;
   if (block->paraFormat) paraFormat = *block->paraFormat;
   nextKind = block->nextKind;
-  nextName = OrEmpty(block->nextName);
+  nextName = NullToEmpty(block->nextName);
 }
 
 Levels::Levels(const Host& host, tagTAV* infobase, Options options)
@@ -60,39 +60,39 @@ Levels::Levels(const Host& host, tagTAV* infobase, Options options)
   std::vector<std::string> names;
   if (options.keepsLook) ListNames(infobase, Tav_CreateLevelIteratorA, &names);
   for (const std::string& name : names) {
-    if (tagTAVID id; Tav_GetLevelIDA(infobase, name.c_str(), &id) == TAV_OK) present_.push_back(id);
+    if (tagTAVID id; Tav_GetLevelIDA(infobase, name.c_str(), &id) == TAV_OK) existingLevels_.push_back(id);
   }
 }
 
 int32_t Levels::Add(const char* name) {
-  if (IsNormal(name)) return 0;
+  if (IsNormalLevel(name)) return 0;
   if (FindPending(name)) return TFERR_NOT_REDEFINED;
   pending_.emplace_back(name, nullptr);
-  hasNews_ = true;
+  hasNewDefinitions_ = true;
   return 0;
 }
 
-int32_t Levels::Define(const char* name, const tagFLTCHARPARADEF& block) {
-  hasNews_ = true;
+int32_t Levels::DefineLevel(const char* name, const tagFLTCHARPARADEF& block) {
+  hasNewDefinitions_ = true;
   if (!IsEmpty(name) && name == sourceNormalName_) name = normalName_.c_str();
   // Flat files and web pages call it so in every language.
   if (name && platform::EqualNoCase(name, "Normal Level") && !FindPending(name) && !Find(name))
     name = normalName_.c_str();
   Definition given(name ? name : normalName_, &block);
   if (tagTAVID id; name && Tav_GetLevelIDA(infobase_, name, &id) == TAV_OK) {
-    if (given.mode != FLTDEF_REPLACE && std::ranges::count(present_, id)) {
-      kept_.emplace_back(id, std::move(given));
+    if (given.mode != FLTDEF_REPLACE && std::ranges::count(existingLevels_, id)) {
+      keptDefinitions_.emplace_back(id, std::move(given));
       return 0;
     }
     // What is due to the normal level would otherwise come later, and undo this.
     const int32_t earlier = IsNone(id) ? WriteNormalLevel() : 0;
     return First(earlier, MergeInto(id, given));
   }
-  Definition* entry = IsNormal(name) ? &normal_ : FindPending(name);
+  Definition* entry = IsNormalLevel(name) ? &normal_ : FindPending(name);
   if (!entry) entry = &pending_.emplace_back(name, nullptr);
   if (entry->isDefined && block.mode != FLTDEF_REPLACE) return TFERR_NOT_REDEFINED;
   *entry = std::move(given);
-  normalIsDue_ |= entry == &normal_;
+  needsNormalLevel_ |= entry == &normal_;
   return 0;
 }
 
@@ -104,28 +104,29 @@ int32_t Levels::DefineParaStyle(const char* name, const tagFLTCHARPARADEF& block
   const int32_t result =
       Tav_AddParaStyleA(infobase_, name, &next, &style.paraFormat, &style.charFormat, block.id, &id);
   if (result == TAV_EXISTS) return 0;
-  if (result != TAV_OK) return host_.CheckDefinition(result, msg::kParagraphStyle);
-  LinkLater(false, id, style);
-  hasNews_ = true;
+  if (result != TAV_OK) return host_.LogIfNotDefined(result, msg::kParagraphStyle);
+  PostponeNextLink(false, id, style);
+  hasNewDefinitions_ = true;
   return 0;
 }
 
 int32_t Levels::CreatePending() {
-  if (!std::exchange(hasNews_, false)) return 0;
+  if (!std::exchange(hasNewDefinitions_, false)) return 0;
   int32_t result = WriteNormalLevel();
-  if (options_.merges && !pending_.empty()) result = First(result, MergePending());
+  if (options_.mergesLevels && !pending_.empty()) result = First(result, MergePending());
   for (const Definition& level : std::exchange(pending_, {}))
     result = First(result, Write(level.name, level));
-  return First(result, LinkWhatCan());
+  return First(result, LinkNextStyles());
 }
 
-bool Levels::Remake(const char* name, const char* newName) {
+bool Levels::RecreateLevel(const char* name, const char* newName) {
   CreatePending();
   tagTAVID before, id;
   tagTAVSTYLE next = kNoNext;
   tagTAVPARA paraFormat{sizeof paraFormat};
   tagTAVCHARA charFormat{sizeof charFormat};
-  if (IsNormal(name) || Tav_GetLevelIDA(infobase_, name, &before) != TAV_OK || IsNext(before) ||  // by its ID
+  if (IsNormalLevel(name) || Tav_GetLevelIDA(infobase_, name, &before) != TAV_OK ||
+      IsUsedAsNextLevel(before) ||  // by its ID
       Tav_ReadLevelA(infobase_, &before, &next, &paraFormat, &charFormat) != TAV_OK ||
       Tav_AddLevelA(infobase_, newName, name, &next, &paraFormat, &charFormat, nullptr, &id) != TAV_OK)
     return false;
@@ -138,7 +139,7 @@ bool Levels::Remake(const char* name, const char* newName) {
   return true;
 }
 
-bool Levels::IsNext(const tagTAVID& level) const {
+bool Levels::IsUsedAsNextLevel(const tagTAVID& level) const {
   const auto leadsThere = [&](CreateIterator create, auto getId, auto read) {
     std::vector<std::string> names;
     ListNames(infobase_, create, &names);
@@ -155,9 +156,9 @@ bool Levels::IsNext(const tagTAVID& level) const {
          leadsThere(Tav_CreateParaStyleIteratorA, Tav_GetParaStyleIDA, Tav_ReadParaStyleA);
 }
 
-int32_t Levels::DefineKept() {
+int32_t Levels::ApplyKeptDefinitions() {
   int32_t result = 0;
-  for (const auto& [id, definition] : std::exchange(kept_, {}))
+  for (const auto& [id, definition] : std::exchange(keptDefinitions_, {}))
     result = First(result, MergeInto(id, definition));
   return result;
 }
@@ -175,7 +176,7 @@ std::optional<tagTAVID> Levels::Find(const char* name) const {
   return Tav_GetLevelIDA(infobase_, name, &id) == TAV_OK ? std::optional(id) : std::nullopt;
 }
 
-bool Levels::IsNormal(const char* name) const {
+bool Levels::IsNormalLevel(const char* name) const {
   return !name || platform::EqualNoCase(name, normalName_);
 }
 
@@ -185,19 +186,19 @@ Levels::Definition* Levels::FindPending(const char* name) {
   return found == pending_.end() ? nullptr : &*found;
 }
 
-int32_t Levels::MergeInto(const tagTAVID& id, const Definition& given) {
+int32_t Levels::MergeInto(const tagTAVID& id, const Definition& definition) {
   tagTAVSTYLE next = kNoNext;
   tagTAVPARA paraFormat{sizeof paraFormat};
   tagTAVCHARA charFormat{sizeof charFormat};
   if (const int32_t result = Tav_ReadLevelA(infobase_, &id, &next, &paraFormat, &charFormat))
-    return host_.CheckDefinition(result, msg::kLevel);
-  flt::FltMergeCharAttr(&charFormat, &given.charFormat);
-  flt::FltMergeParaAttr(&paraFormat, &given.paraFormat);
+    return host_.LogIfNotDefined(result, msg::kLevel);
+  flt::FltMergeCharAttr(&charFormat, &definition.charFormat);
+  flt::FltMergeParaAttr(&paraFormat, &definition.paraFormat);
   charFormat.mask = paraFormat.mask = kAllMembers;
   flt::FltCheckParaAttr(&paraFormat, true);
-  if (given.nextKind != 0) next = FindNext(given.nextKind, given.nextName).value_or(next);
-  LinkLater(true, id, given);
-  return host_.CheckDefinition(Tav_WriteLevelA(infobase_, &id, &next, &paraFormat, &charFormat), msg::kLevel);
+  if (definition.nextKind != 0) next = FindNext(definition.nextKind, definition.nextName).value_or(next);
+  PostponeNextLink(true, id, definition);
+  return host_.LogIfNotDefined(Tav_WriteLevelA(infobase_, &id, &next, &paraFormat, &charFormat), msg::kLevel);
 }
 
 int32_t Levels::Write(const std::string& name, Definition level) {
@@ -214,12 +215,12 @@ int32_t Levels::Write(const std::string& name, Definition level) {
   } else {
     return 0;
   }
-  if (result == TAV_OK) LinkLater(true, id, level);
-  return host_.CheckDefinition(result, msg::kLevel);
+  if (result == TAV_OK) PostponeNextLink(true, id, level);
+  return host_.LogIfNotDefined(result, msg::kLevel);
 }
 
 int32_t Levels::WriteNormalLevel() {
-  if (!std::exchange(normalIsDue_, false)) return 0;
+  if (!std::exchange(needsNormalLevel_, false)) return 0;
   Definition level = normal_;
   if (std::exchange(options_.ownsNormalLevel, false)) level.mode = FLTDEF_REPLACE;
   return Write(GetNormalName(infobase_), level);
@@ -228,7 +229,7 @@ int32_t Levels::WriteNormalLevel() {
 int32_t Levels::MergePending() {
   std::vector<std::string> present;
   int32_t result =
-      host_.CheckDefinition(ListNames(infobase_, Tav_CreateLevelIteratorA, &present), msg::kLevel);
+      host_.LogIfNotDefined(ListNames(infobase_, Tav_CreateLevelIteratorA, &present), msg::kLevel);
   for (const std::string& name : present) {
     tagTAVID id;
     if (pending_.empty() || Tav_GetLevelIDA(infobase_, name.c_str(), &id) != TAV_OK || IsNone(id)) break;
@@ -252,12 +253,12 @@ std::optional<tagTAVSTYLE> Levels::FindNext(uint32_t kind, const std::string& na
   return IsNone(*id) ? kNoNext : tagTAVSTYLE{sizeof(tagTAVSTYLE), kind, *id};
 }
 
-void Levels::LinkLater(bool isLevel, const tagTAVID& id, const Definition& definition) {
+void Levels::PostponeNextLink(bool isLevel, const tagTAVID& id, const Definition& definition) {
   if (!FindNext(definition.nextKind, definition.nextName))
     unlinked_.push_back({isLevel, id, definition.nextKind, definition.nextName});
 }
 
-int32_t Levels::LinkWhatCan() {
+int32_t Levels::LinkNextStyles() {
   int32_t result = 0;
   std::erase_if(unlinked_, [&](const Unlinked& item) {
     const std::optional<tagTAVSTYLE> next = FindNext(item.nextKind, item.nextName);
@@ -268,7 +269,7 @@ int32_t Levels::LinkWhatCan() {
     tagTAVCHARA charFormat{sizeof charFormat};
     if (read(infobase_, &item.id, nullptr, &paraFormat, &charFormat) != TAV_OK) return true;  // removed since
     charFormat.mask = paraFormat.mask = kAllMembers;
-    result = First(result, host_.CheckDefinition(write(infobase_, &item.id, &*next, &paraFormat, &charFormat),
+    result = First(result, host_.LogIfNotDefined(write(infobase_, &item.id, &*next, &paraFormat, &charFormat),
                                                  item.isLevel ? msg::kLevel : msg::kParagraphStyle));
     return true;
   });

@@ -15,7 +15,7 @@ namespace framework::infobase {
 class Levels {
  public:
   struct Options {
-    bool merges = false;           // the levels that come take the places of the infobase's, from the top
+    bool mergesLevels = false;     // the levels that come take the places of the infobase's, from the top
     bool ownsNormalLevel = false;  // it gets the definition that comes first, or else the filters' defaults
     bool keepsLook = false;        // see DefineKept
   };
@@ -23,18 +23,18 @@ class Levels {
 
   // All give the result of their code.
   int32_t Add(const char* name);
-  int32_t Define(const char* name, const tagFLTCHARPARADEF& block);  // null names the normal level
+  int32_t DefineLevel(const char* name, const tagFLTCHARPARADEF& block);  // null names the normal level
   int32_t DefineParaStyle(const char* name, const tagFLTCHARPARADEF& block);
   // Fails when other users keep a level from being made before the first record: its headings would be stored
   // as ordinary text.
   int32_t CreatePending();
-  void NoteRecord() { hasRecords_ = true; }
+  void SetHasRecords() { hasRecords_ = true; }
   // Makes an empty level anew instead of renaming it. A new edition finds the ID that a level had in the one
   // before by the name under which it is made. False when this level can't be made anew.
-  bool Remake(const char* name, const char* newName);
+  bool RecreateLevel(const char* name, const char* newName);
   // One imported letter must not change the look of a whole infobase: its levels keep theirs, unless a
   // definition asks to replace it or comes, as in a style sheet, without any text. That is then said here.
-  int32_t DefineKept();
+  int32_t ApplyKeptDefinitions();
 
   // The codes come from this infobase, which may call its normal level by another name.
   void SetSource(tagTAV* source);
@@ -61,30 +61,30 @@ class Levels {
     std::string nextName;
   };
 
-  bool IsNormal(const char* name) const;
+  bool IsNormalLevel(const char* name) const;
   // Whether a level or paragraph style has this level as the one that follows it, by its ID.
-  bool IsNext(const tagTAVID& level) const;
+  bool IsUsedAsNextLevel(const tagTAVID& level) const;
   Definition* FindPending(const char* name);
-  int32_t MergeInto(const tagTAVID& id, const Definition& given);
+  int32_t MergeInto(const tagTAVID& id, const Definition& definition);
   int32_t Write(const std::string& name, Definition level);
   int32_t WriteNormalLevel();
   int32_t MergePending();
   std::optional<tagTAVSTYLE> FindNext(uint32_t kind, const std::string& name) const;
-  void LinkLater(bool isLevel, const tagTAVID& id, const Definition& definition);
-  int32_t LinkWhatCan();
+  void PostponeNextLink(bool isLevel, const tagTAVID& id, const Definition& definition);
+  int32_t LinkNextStyles();
 
   const Host& host_;
   tagTAV* infobase_;
   Options options_;
   std::string normalName_, sourceNormalName_;
   Definition normal_;
-  bool normalIsDue_ = true;
+  bool needsNormalLevel_ = true;
   std::vector<Definition> pending_;
   std::map<std::string, tagTAVID> merged_;  // by the name that came, in small letters
   std::vector<Unlinked> unlinked_;
-  std::vector<tagTAVID> present_;                      // the levels that keep their look
-  std::vector<std::pair<tagTAVID, Definition>> kept_;  // what was to change it
-  bool hasNews_ = true;                                // since the pending ones were last made
+  std::vector<tagTAVID> existingLevels_;                          // the levels that keep their look
+  std::vector<std::pair<tagTAVID, Definition>> keptDefinitions_;  // what was to change it
+  bool hasNewDefinitions_ = true;                                 // since the pending ones were last made
   bool hasRecords_ = false;
 };
 

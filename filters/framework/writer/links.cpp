@@ -33,7 +33,7 @@ int32_t DescribeText(LinkType type, std::string_view text, LinkData* link) {
 }
 
 int32_t Encode(LinkQueries& queries, const char* text, LinkData* link) {
-  std::optional<std::string> stored = queries.Encode(text);
+  std::optional<std::string> stored = queries.EncodeQuery(text);
   if (!stored) return TFERR_NOT_MADE;
   link->query = std::move(*stored);
   return 0;
@@ -42,12 +42,12 @@ int32_t Encode(LinkQueries& queries, const char* text, LinkData* link) {
 }  // namespace
 
 int32_t Links::FindStyle(TFCODE code, const void* data, uintptr_t number, tagTAVID* style) {
-  const char* const name = OrEmpty(flt::GetLinkStyleName({code, data, number}).data());
+  const char* const name = NullToEmpty(flt::GetLinkStyleName({code, data, number}).data());
   if (!IsEmpty(name) && Tav_GetLinkStyleIDA(infobase_, name, style) == TAV_OK) return 0;
 
   const flt::DefaultLinkStyle& defaults = *flt::FindDefaultLinkStyle(code);
-  const char* const usual = host_.Text(defaults.name);
-  if (!flt::MeansDefaultLinkStyle({code, data, number}, usual)) {
+  const char* const usual = host_.Text(defaults.nameId);
+  if (!flt::UsesDefaultLinkStyle({code, data, number}, usual)) {
     host_.Log(msg::kNotDefined, host_.Text(msg::kLinkStyle), name);
     return TFERR_NOT_DEFINED;
   }
@@ -55,14 +55,14 @@ int32_t Links::FindStyle(TFCODE code, const void* data, uintptr_t number, tagTAV
   tagTAVCHARA format{sizeof format, TAVCHAR_UNDERLINE | TAVCHAR_TEXTCOLOR};
   format.underline = 1;
   format.textColor = defaults.color;
-  return host_.CheckDefinition(Tav_AddLinkStyleA(infobase_, usual, &format, nullptr, style), msg::kLinkStyle);
+  return host_.LogIfNotDefined(Tav_AddLinkStyleA(infobase_, usual, &format, nullptr, style), msg::kLinkStyle);
 }
 
-int32_t Links::Describe(TFCODE code, const void* data, uintptr_t number, LinkData* link) {
+int32_t Links::DescribeLink(TFCODE code, const void* data, uintptr_t number, LinkData* link) {
   const auto text = static_cast<const char*>(data);
   switch (code) {
     case TF_JUMP_LINK:
-      return DescribeJump(*static_cast<const FLTJUMPLINK*>(data), Pointer<tagTAVID>(number), link);
+      return DescribeJump(*static_cast<const FLTJUMPLINK*>(data), ToPointer<tagTAVID>(number), link);
     case TF_OBJECT_LINK:
       return DescribeObject(*static_cast<const FLTOBJECTLINK*>(data), link);
     case TF_QUERY_LINK:
@@ -70,7 +70,7 @@ int32_t Links::Describe(TFCODE code, const void* data, uintptr_t number, LinkDat
     case TF_ENDNOTE_LINK:
       return DescribeEndNote(*static_cast<const FLTQUERYNOTE*>(data), link);
     case TF_PROGRAM_LINK: {
-      const std::string_view command = OrEmpty(static_cast<const FLTPROGRAMLINK*>(data)->command);
+      const std::string_view command = NullToEmpty(static_cast<const FLTPROGRAMLINK*>(data)->command);
       if (!command.starts_with(kWebCommand)) return DescribeText(LinkType::kProgram, command, link);
       return DescribeText(LinkType::kWeb, command.substr(kWebCommand.size()), link);
     }
@@ -91,30 +91,30 @@ int32_t Links::Describe(TFCODE code, const void* data, uintptr_t number, LinkDat
   }
 }
 
-int32_t Links::FindDestination(const char* name, const tagTAVID* wanted, tagTAVID* id) {
+int32_t Links::FindOrAddDestination(const char* name, const tagTAVID* requestedId, tagTAVID* id) {
   int32_t result = Tav_GetDestinationIDA(infobase_, name, id);
-  if (result == TAV_NOT_FOUND) result = Tav_AddDestinationA(infobase_, name, wanted, id);
-  return host_.CheckDefinition(result, msg::kJumpDestination);
+  if (result == TAV_NOT_FOUND) result = Tav_AddDestinationA(infobase_, name, requestedId, id);
+  return host_.LogIfNotDefined(result, msg::kJumpDestination);
 }
 
-int32_t Links::FindBookmark(const char* name, const tagTAVID* wanted, tagTAVID* id) {
+int32_t Links::FindOrAddBookmark(const char* name, const tagTAVID* requestedId, tagTAVID* id) {
   int32_t result = Tav_GetBookmarkIDA(infobase_, name, id);
-  if (result == TAV_NOT_FOUND) result = Tav_AddBookmarkA(infobase_, name, wanted, id);
-  return host_.CheckDefinition(result, msg::kBookmark);
+  if (result == TAV_NOT_FOUND) result = Tav_AddBookmarkA(infobase_, name, requestedId, id);
+  return host_.LogIfNotDefined(result, msg::kBookmark);
 }
 
-int32_t Links::FindPopupField(const char* name, tagTAVID* id) {
+int32_t Links::FindOrAddPopupField(const char* name, tagTAVID* id) {
   constexpr tagTAVCHARA kNoFormat{sizeof(tagTAVCHARA)};
   int32_t result = Tav_GetFieldIDA(infobase_, name, id);
   if (result == TAV_NOT_FOUND)
     result = Tav_AddFieldA(infobase_, name, kTextField, TAVFIELD_WORDS, &kNoFormat, 0, nullptr, id);
-  return host_.CheckDefinition(result, msg::kField);
+  return host_.LogIfNotDefined(result, msg::kField);
 }
 
-int32_t Links::DescribeJump(const FLTJUMPLINK& block, const tagTAVID* wanted, LinkData* link) {
+int32_t Links::DescribeJump(const FLTJUMPLINK& block, const tagTAVID* requestedId, LinkData* link) {
   if (!TakeOtherInfobase(block, link)) {
     link->type = LinkType::kJump;
-    return FindDestination(OrEmpty(block.destination), wanted, &link->id);
+    return FindOrAddDestination(NullToEmpty(block.destination), requestedId, &link->id);
   }
   link->type = LinkType::kInterJump;
   link->name = Cut(block.destination, common::kMaxLinkName);
@@ -125,12 +125,12 @@ int32_t Links::DescribeObject(const FLTOBJECTLINK& block, LinkData* link) {
   link->fitsWindow = block.fitsWindow != 0;
   if (!TakeOtherInfobase(block, link)) {
     link->type = LinkType::kObject;
-    const bool isEmbedded = platform::EqualNoCase(OrEmpty(block.className), kOleClass);
+    const bool isEmbedded = platform::EqualNoCase(NullToEmpty(block.className), kOleClass);
     return FindObject(isEmbedded ? kOleClass : kHandlerObjectsClass, block.object, &link->id);
   }
   link->type = LinkType::kInterObject;
   link->name = Cut(block.object, common::kMaxLinkName);
-  if (!platform::EqualNoCase(OrEmpty(block.className), kHandlerObjectsClass))
+  if (!platform::EqualNoCase(NullToEmpty(block.className), kHandlerObjectsClass))
     link->className = Cut(block.className, common::kMaxLinkName);
   return 0;
 }
@@ -144,8 +144,8 @@ int32_t Links::DescribeQuery(const FLTQUERYLINK& block, LinkData* link) {
 
 int32_t Links::DescribeEndNote(const FLTQUERYNOTE& block, LinkData* link) {
   link->type = LinkType::kEndNote;
-  link->width = PopupSize(block.width);
-  link->height = PopupSize(block.height);
+  link->width = PopupSizeOrDefault(block.width);
+  link->height = PopupSizeOrDefault(block.height);
   link->text = block.title ? Cut(block.title, common::kMaxLinkName) : host_.Text(msg::kEndNote);
   return Encode(ownQueries_, block.query, link);
 }

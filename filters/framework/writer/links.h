@@ -10,8 +10,8 @@
 namespace framework::infobase {
 
 constexpr uint16_t kDefaultPopupSize = 2880;
-constexpr uint16_t PopupSize(uint32_t given) {
-  return given == 0 ? kDefaultPopupSize : static_cast<uint16_t>(given);
+constexpr uint16_t PopupSizeOrDefault(uint32_t size) {
+  return size == 0 ? kDefaultPopupSize : static_cast<uint16_t>(size);
 }
 
 // All functions give the code's result, and have logged why when that is not 0.
@@ -27,15 +27,15 @@ class Links {
   // The style that the code names, or its type's, which is made when it is missing.
   int32_t FindStyle(TFCODE code, const void* data, uintptr_t number, tagTAVID* style);
   // For all codes that begin a link but TF_POPUP_LINK and TFX_TAVLINK.
-  int32_t Describe(TFCODE code, const void* data, uintptr_t number, common::LinkData* link);
+  int32_t DescribeLink(TFCODE code, const void* data, uintptr_t number, common::LinkData* link);
 
   // These add what is missing.
-  int32_t FindDestination(const char* name, const tagTAVID* wanted, tagTAVID* id);
-  int32_t FindBookmark(const char* name, const tagTAVID* wanted, tagTAVID* id);
-  int32_t FindPopupField(const char* name, tagTAVID* id);
+  int32_t FindOrAddDestination(const char* name, const tagTAVID* requestedId, tagTAVID* id);
+  int32_t FindOrAddBookmark(const char* name, const tagTAVID* requestedId, tagTAVID* id);
+  int32_t FindOrAddPopupField(const char* name, tagTAVID* id);
 
  private:
-  int32_t DescribeJump(const FLTJUMPLINK& block, const tagTAVID* wanted, common::LinkData* link);
+  int32_t DescribeJump(const FLTJUMPLINK& block, const tagTAVID* requestedId, common::LinkData* link);
   int32_t DescribeObject(const FLTOBJECTLINK& block, common::LinkData* link);
   int32_t DescribeQuery(const FLTQUERYLINK& block, common::LinkData* link);
   int32_t DescribeEndNote(const FLTQUERYNOTE& block, common::LinkData* link);

@@ -7,7 +7,7 @@
 namespace framework::infobase {
 namespace {
 
-using Kind = Context::Kind;
+using Kind = TextContext::Kind;
 
 constexpr char kPopupField[] = "Popup", kNoteField[] = "Note";
 
@@ -22,14 +22,14 @@ FLTNOTE ToNote(const FLTPOPUPLINK* popup) {
   return note;
 }
 
-void WriteLink(Sink& sink, uint32_t token, const common::LinkData& link, const tagTAVID* style,
+void WriteLink(TokenSink& sink, uint32_t token, const common::LinkData& link, const tagTAVID* style,
                std::string_view content = {}) {
   // All that has a limit was cut to it.
   const std::vector<uint8_t> data = common::WriteLinkData(link).value();
   tagTAVLINKA record = common::MakeLink(link.type, data);
   record.content = content.data();
   record.contentLength = static_cast<uint32_t>(content.size());
-  sink.WriteToken(token, Word(&record), Word(style));
+  sink.WriteToken(token, ToInteger(&record), ToInteger(style));
 }
 
 bool TakeOne(size_t& count) {
@@ -43,17 +43,17 @@ bool TakeOne(size_t& count) {
 template <class Text>
 Text& Writer::Push(Kind kind, std::unique_ptr<Text> sink) {
   Text& text = *sink;
-  auto context = std::make_unique<Context>(host_, kind, std::move(sink));
+  auto context = std::make_unique<TextContext>(host_, kind, std::move(sink));
   context->popupDepth = Current().popupDepth + context->IsPopupLike();
   contexts_.push_back(std::move(context));
   return text;
 }
 
 std::optional<int32_t> Writer::WriteLinkCode(TFCODE code, const void* data, uintptr_t number) {
-  Context& context = Current();
+  TextContext& context = Current();
   if (flt::FindDefaultLinkStyle(code)) {
     const int32_t result = BeginLink(code, data, number);
-    if (code == TF_POPUP_LINK && &Current() == &context) ++context.refusedPopups;
+    if (code == TF_POPUP_LINK && &Current() == &context) ++context.rejectedPopups;
     return result;
   }
   tagTAVID id;
@@ -64,25 +64,25 @@ std::optional<int32_t> Writer::WriteLinkCode(TFCODE code, const void* data, uint
       return 0;
     case TF_JUMPDEST:
       if (const int32_t result =
-              links_.FindDestination(static_cast<const char*>(data), Pointer<tagTAVID>(number), &id))
+              links_.FindOrAddDestination(static_cast<const char*>(data), ToPointer<tagTAVID>(number), &id))
         return result;
-      context.sink->WriteToken(TXR_JUMPDEST, Word(&id));
+      context.sink->WriteToken(TXR_JUMPDEST, ToInteger(&id));
       return 0;
     case TF_BOOKMARK:
       if (const int32_t result =
-              links_.FindBookmark(static_cast<const char*>(data), Pointer<tagTAVID>(number), &id))
+              links_.FindOrAddBookmark(static_cast<const char*>(data), ToPointer<tagTAVID>(number), &id))
         return result;
-      context.sink->WriteToken(TXR_BOOKMARK, Word(&id));
+      context.sink->WriteToken(TXR_BOOKMARK, ToInteger(&id));
       return 0;
     case TF_START_LINK_TEXT:
-      return TakeOne(context.refusedPopups) ? TFERR_REFUSED : End(Kind::kPopup);
+      return TakeOne(context.rejectedPopups) ? TFERR_REFUSED : EndContext(Kind::kPopup);
     case TF_NOTE: {
       const int32_t result = BeginNote(static_cast<const FLTNOTE*>(data));
-      if (&Current() == &context) ++context.refusedNotes;
+      if (&Current() == &context) ++context.rejectedNotes;
       return result;
     }
     case TF_END_NOTE:
-      return TakeOne(context.refusedNotes) ? TFERR_REFUSED : End(Kind::kNote);
+      return TakeOne(context.rejectedNotes) ? TFERR_REFUSED : EndContext(Kind::kNote);
     default:
       return std::nullopt;
   }
@@ -90,7 +90,7 @@ std::optional<int32_t> Writer::WriteLinkCode(TFCODE code, const void* data, uint
 
 std::optional<int32_t> Writer::WriteNestingCode(TFCODE code, const void* data, uintptr_t number) {
   const auto mode = static_cast<uint32_t>(number);
-  for (const Information& information : kInformation)
+  for (const InformationProperty& information : kInformationProperties)
     if (code == information.code) return BeginInformation(information.property, mode);
   switch (code) {
     case TF_HEADER:
@@ -106,14 +106,14 @@ std::optional<int32_t> Writer::WriteNestingCode(TFCODE code, const void* data, u
     case TF_DEFINE_NAMED_POPUP:
       return BeginNamedPopup(*static_cast<const FLTNOTE*>(data), mode);
     case TF_END_NAMED_POPUP:
-      return End(Kind::kNamedPopup);
+      return EndContext(Kind::kNamedPopup);
     case TF_RESERVED_D1:
       BeginCapture(static_cast<uintptr_t*>(const_cast<void*>(data)));
       return 0;
     case TF_RESERVED_D2:
-      return End(Kind::kCapture);
+      return EndContext(Kind::kCapture);
     case TF_RESERVED_D3:
-      return Replay(number);
+      return ReplayCapture(number);
     case TF_RESERVED_D4:
       return captures_.erase(number) > 0 ? 0 : TFERR_REFUSED;
     default:
@@ -122,7 +122,7 @@ std::optional<int32_t> Writer::WriteNestingCode(TFCODE code, const void* data, u
 }
 
 int32_t Writer::BeginLink(TFCODE code, const void* data, uintptr_t number) {
-  Context& context = Current();
+  TextContext& context = Current();
   context.EndLink();
   tagTAVID style;
   if (const int32_t result = links_.FindStyle(code, data, number, &style)) return result;
@@ -132,10 +132,10 @@ int32_t Writer::BeginLink(TFCODE code, const void* data, uintptr_t number) {
             BeginPopup(Kind::kPopup, ToNote(static_cast<const FLTPOPUPLINK*>(data)), style))
       return result;
   } else if (code == TFX_TAVLINK) {
-    context.sink->WriteToken(TXR_LINK, Word(data), Word(&style));
+    context.sink->WriteToken(TXR_LINK, ToInteger(data), ToInteger(&style));
   } else {
     common::LinkData link;
-    if (const int32_t result = links_.Describe(code, data, number, &link)) return result;
+    if (const int32_t result = links_.DescribeLink(code, data, number, &link)) return result;
     WriteLink(*context.sink, TXR_LINK, link, &style);
   }
   context.hasLink = true;
@@ -143,7 +143,7 @@ int32_t Writer::BeginLink(TFCODE code, const void* data, uintptr_t number) {
 }
 
 int32_t Writer::BeginNote(const FLTNOTE* block) {
-  Context& context = Current();
+  TextContext& context = Current();
   if (context.paragraphHasNote) return TFERR_REFUSED;
   if (context.popupDepth > 0) return TFERR_NESTED_NOTE;
   context.paragraphHasNote = true;
@@ -157,19 +157,19 @@ int32_t Writer::BeginPopup(Kind kind, const FLTNOTE& block, const std::optional<
   const bool isNote = kind == Kind::kNote;
   tagTAVID field;
   const char* const fieldName = !IsEmpty(block.field) ? block.field : isNote ? kNoteField : kPopupField;
-  if (const int32_t result = links_.FindPopupField(fieldName, &field)) return result;
+  if (const int32_t result = links_.FindOrAddPopupField(fieldName, &field)) return result;
 
   common::LinkData link{common::LinkType::kPopup};
-  link.width = PopupSize(block.width);
-  link.height = PopupSize(block.height);
-  link.text = block.title ? std::string(block.title, strnlen(block.title, kMaxName))
+  link.width = PopupSizeOrDefault(block.width);
+  link.height = PopupSizeOrDefault(block.height);
+  link.text = block.title ? std::string(block.title, strnlen(block.title, kMaxNameLength))
                           : host_.Text(isNote ? msg::kNote : msg::kPopup);
-  MemorySink& content = Push(kind, std::make_unique<MemorySink>(host_, trouble_));
-  content.WriteToken(TXR_FIELD, 1, Word(&field));
-  Current().store = [this, &content, field, link = std::move(link), style, isNote] {
-    content.WriteToken(TXR_FIELD, 0, Word(&field));
+  MemorySink& content = Push(kind, std::make_unique<MemorySink>(host_, pendingResult_));
+  content.WriteToken(TXR_FIELD, 1, ToInteger(&field));
+  Current().storeContent = [this, &content, field, link = std::move(link), style, isNote] {
+    content.WriteToken(TXR_FIELD, 0, ToInteger(&field));
     WriteLink(*Current().sink, isNote ? TXR_NOTE : TXR_LINK, link, style ? &*style : nullptr,
-              content.Finish());
+              content.TakeBytes());
     return 0;
   };
   return 0;
@@ -187,9 +187,9 @@ int32_t Writer::BeginObjectText(Kind kind, const char* className, const char* na
   if (result != TAV_OK) return host_.LogFailure(result, msg::kCannotDefineObject, name);
   if (!present.empty()) return TFERR_KEPT;
 
-  MemorySink& content = Push(kind, std::make_unique<MemorySink>(host_, trouble_));
-  Current().store = [this, &content, id = *id] {
-    const int32_t stored = ReplaceObject(infobase_, id, content.Finish());
+  MemorySink& content = Push(kind, std::make_unique<MemorySink>(host_, pendingResult_));
+  Current().storeContent = [this, &content, id = *id] {
+    const int32_t stored = ReplaceObject(infobase_, id, content.TakeBytes());
     return stored == TAV_OK ? 0 : host_.LogFailure(stored, msg::kManagerError);
   };
   return 0;
@@ -198,10 +198,11 @@ int32_t Writer::BeginObjectText(Kind kind, const char* className, const char* na
 int32_t Writer::BeginNamedPopup(const FLTNOTE& block, uint32_t mode) {
   tagTAVID id;
   if (const int32_t result =
-          BeginObjectText(Kind::kNamedPopup, kNamedPopupClass, OrEmpty(block.title), mode, &id))
+          BeginObjectText(Kind::kNamedPopup, kNamedPopupClass, NullToEmpty(block.title), mode, &id))
     return result;
   uint8_t size[4];
-  common::StoreLittle<uint32_t>(size, PopupSize(block.height) << 16 | PopupSize(block.width));
+  common::StoreLittleEndian<uint32_t>(
+      size, PopupSizeOrDefault(block.height) << 16 | PopupSizeOrDefault(block.width));
   // The popup is open: a result other than 0 would make its sender leave out the content and the end.
   if (Properties(infobase_, id).Write(kSizeProperty, {reinterpret_cast<const char*>(size), sizeof size}) !=
       TAV_OK)
@@ -216,30 +217,30 @@ int32_t Writer::BeginInformation(const char* property, uint32_t mode) {
   if (!present.empty() && mode != FLTDEF_APPEND) return TFERR_KEPT;
 
   PlainTextSink& content =
-      Push(Kind::kInformation, std::make_unique<PlainTextSink>(trouble_, std::move(present)));
-  Current().store = [this, &content, properties, property] {
-    const int32_t stored = properties.Write(property, content.Finish());
+      Push(Kind::kInformation, std::make_unique<PlainTextSink>(pendingResult_, std::move(present)));
+  Current().storeContent = [this, &content, properties, property] {
+    const int32_t stored = properties.Write(property, content.TakeText());
     return stored == TAV_OK ? 0 : host_.LogFailure(stored, msg::kCannotDefine, host_.Text(msg::kProperty));
   };
   return 0;
 }
 
 void Writer::BeginCapture(uintptr_t* handle) {
-  MemorySink& content = Push(Kind::kCapture, std::make_unique<MemorySink>(host_, trouble_));
+  MemorySink& content = Push(Kind::kCapture, std::make_unique<MemorySink>(host_, pendingResult_));
   *handle = ++lastCapture_;
-  Current().store = [this, &content, handle = *handle] {
-    captures_[handle] = content.Finish();
+  Current().storeContent = [this, &content, handle = *handle] {
+    captures_[handle] = content.TakeBytes();
     return 0;
   };
 }
 
-int32_t Writer::Replay(uintptr_t handle) {
+int32_t Writer::ReplayCapture(uintptr_t handle) {
   const auto capture = captures_.find(handle);
   if (capture == captures_.end()) return TFERR_REFUSED;
   constexpr uint64_t kMostReplayed = 64 << 20;  // a small file can ask for it any number of times
-  if (replayed_ > kMostReplayed) return 0;
-  replayed_ += capture->second.size() + 1;
-  if (replayed_ > kMostReplayed) {
+  if (replayedBytes_ > kMostReplayed) return 0;
+  replayedBytes_ += capture->second.size() + 1;
+  if (replayedBytes_ > kMostReplayed) {
     host_.Log(msg::kTooMuchReplayed, uint32_t{kMostReplayed >> 20});
     return 0;
   }
@@ -251,14 +252,14 @@ int32_t Writer::Replay(uintptr_t handle) {
       if (token == TXR_END_PARA || token == TXR_END_TABLE) writer.Current().paragraphHasText = false;
       return 1;
     } catch (const std::bad_alloc&) {
-      writer.trouble_.Note(TFERR_MEMORY);
+      writer.pendingResult_.Note(TFERR_MEMORY);
       return 0;
     }
   };
-  return ReadRecordText(capture->second, write, this) ? 0 : host_.LogFailure(TAV_FAILED, msg::kManagerError);
+  return ParseRecordText(capture->second, write, this) ? 0 : host_.LogFailure(TAV_FAILED, msg::kManagerError);
 }
 
-int32_t Writer::End(Kind kind) {
+int32_t Writer::EndContext(Kind kind) {
   return Current().kind == kind ? Pop() : TFERR_REFUSED;
 }
 
@@ -269,11 +270,11 @@ int32_t Writer::EndResource() {
 }
 
 int32_t Writer::Pop() {
-  const std::unique_ptr<Context> ended = std::move(contexts_.back());
+  const std::unique_ptr<TextContext> ended = std::move(contexts_.back());
   contexts_.pop_back();
-  if (ended->table.IsOpen()) ended->table.End(nullptr);
+  if (ended->table.IsOpen()) ended->table.EndTable(nullptr);
   ended->EndSpans();
-  return ended->store();
+  return ended->storeContent();
 }
 
 }  // namespace framework::infobase

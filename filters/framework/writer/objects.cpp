@@ -15,13 +15,13 @@ namespace {
 std::string TypeOf(const FLTOBJECTDEF& block) {
   if (!IsEmpty(block.originalFile)) return {};
   if (!IsEmpty(block.type)) return block.type;
-  const std::string name = platform::GetFileName(OrEmpty(block.file));
+  const std::string name = platform::GetFileName(NullToEmpty(block.file));
   const size_t dot = name.rfind('.');
   return dot != name.npos && flt::IsTempFileObjName(name) ? name.substr(dot + 1) : "";
 }
 
 bool IsMacintoshPicture(const FLTOBJECTDEF& block) {
-  const std::string name = platform::GetFileName(OrEmpty(block.file)),
+  const std::string name = platform::GetFileName(NullToEmpty(block.file)),
                     type = IsEmpty(block.type) ? name.substr(name.rfind('.') + 1) : block.type;
   return platform::EqualNoCase(type, "pct") || platform::EqualNoCase(type, "pict");
 }
@@ -29,33 +29,34 @@ bool IsMacintoshPicture(const FLTOBJECTDEF& block) {
 }  // namespace
 
 int32_t Objects::DefineByHandler(const char* name, const FLTOBJECTDEF& block) {
-  const std::optional<tagTAVID> present = Lookup(kHandlerObjectsClass, name);
+  const std::optional<tagTAVID> present = LookUpObject(kHandlerObjectsClass, name);
   if (present && block.mode != FLTDEF_REPLACE) {
-    if (!(block.flags & FLTOBJECT_LINKS_ONLY) && !IsMadeOf(*present, name, block))
+    if (!(block.flags & FLTOBJECT_LINKS_ONLY) && !HasSameContent(*present, name, block))
       host_.Log(msg::kNotRedefined, kHandlerObjectsClass, name);
     return 0;
   }
   const bool keepsImage = present && (block.flags & FLTOBJECT_LINKS_ONLY);
   const int32_t result = keepsImage ? ReloadLinks(*present, block) : LoadByHandler(name, block);
   macintoshPictures_ += result == 0 && IsMacintoshPicture(block);
-  if (result == 0 && platform::EqualNoCase(OrEmpty(block.handler), kHypergraphicHandler))
-    if (const std::optional<tagTAVID> id = Lookup(kHandlerObjectsClass, name)) hypergraphics_.push_back(*id);
+  if (result == 0 && platform::EqualNoCase(NullToEmpty(block.handler), kHypergraphicHandler))
+    if (const std::optional<tagTAVID> id = LookUpObject(kHandlerObjectsClass, name))
+      hypergraphics_.push_back(*id);
   return result;
 }
 
 // Handlers may store a file in another form, so that it has to be loaded to be compared.
-bool Objects::IsMadeOf(const tagTAVID& present, const char* name, FLTOBJECTDEF block) {
-  if (HoldsFile(infobase_, present, block.file)) return true;
-  if (!flt::ReadFileStart(OrEmpty(block.file), 0)) return false;
+bool Objects::HasSameContent(const tagTAVID& existingId, const char* name, FLTOBJECTDEF block) {
+  if (HasFileContent(infobase_, existingId, block.file)) return true;
+  if (!flt::ReadFileStart(NullToEmpty(block.file), 0)) return false;
   const Handler* const handler = FindHandler(host_, block.handler).handler;
-  const std::string spare = FindSpareName(kHandlerObjectsClass);
+  const std::string spare = FindUnusedName(kHandlerObjectsClass);
   tagTAVID id;
   block.id = nullptr;
   if (!handler || Load(*handler, name, spare.c_str(), block, &id) != 0) return false;
   std::string own, other;
-  const bool isSame = ReadObject(infobase_, present, &own) == TAV_OK &&
+  const bool isSame = ReadObject(infobase_, existingId, &own) == TAV_OK &&
                       ReadObject(infobase_, id, &other) == TAV_OK && own == other &&
-                      handler->ReadLinks(infobase_, present) == handler->ReadLinks(infobase_, id);
+                      handler->ReadLinks(infobase_, existingId) == handler->ReadLinks(infobase_, id);
   Tav_DestroyObjectA(infobase_, kHandlerObjectsClass, spare.c_str());
   return isSame;
 }
@@ -69,14 +70,14 @@ int32_t Objects::LoadByHandler(const char* name, const FLTOBJECTDEF& block) {
   });
 }
 
-void Objects::AimHypergraphics() {
+void Objects::ResolveHypergraphicLinks() {
   if (hypergraphics_.empty()) return;
   const Handler* handler = FindHandler(host_, kHypergraphicHandler).handler;
   for (const tagTAVID& id : hypergraphics_)
-    if (handler) handler->StoreTargets(infobase_, id);
+    if (handler) handler->ResolveLinkTargets(infobase_, id);
 }
 
-void Objects::LogUnshown() const {
+void Objects::LogUnsupportedPictures() const {
   if (macintoshPictures_) host_.Log(msg::kMacintoshPictures, macintoshPictures_);
 }
 
@@ -84,66 +85,68 @@ int32_t Objects::DefineOle(const char* name, const FLTOBJECTDEF& block) {
   return StoreOle(name, block, block.version, 0);
 }
 
-int32_t Objects::DefineOfClass(const char* className, const char* name, const FLTOBJECTDEF& block) {
+int32_t Objects::DefineClassObject(const char* className, const char* name, const FLTOBJECTDEF& block) {
   return StoreFile(className, name, block, 0, [&](const tagTAVID& id) -> int32_t {
     if (!platform::EqualNoCase(className, kDataClass)) return TAV_OK;
     const Properties properties(infobase_, id);
     const char* const file = IsEmpty(block.originalFile) ? block.file : block.originalFile;
-    const int32_t result = properties.WriteText(kDataNameProperty, platform::GetFileName(OrEmpty(file)));
-    return result != TAV_OK ? result : properties.WriteText(kDataTypeProperty, OrEmpty(block.handler));
+    const int32_t result = properties.WriteText(kDataNameProperty, platform::GetFileName(NullToEmpty(file)));
+    return result != TAV_OK ? result : properties.WriteText(kDataTypeProperty, NullToEmpty(block.handler));
   });
 }
 
 std::optional<tagTAVID> Objects::Find(const char* className, const char* name) {
-  const std::optional<tagTAVID> id = Lookup(className, name);
+  const std::optional<tagTAVID> id = LookUpObject(className, name);
   if (!id) host_.Log(msg::kObjectNotDefined, className, name);
   return id;
 }
 
-std::optional<tagTAVID> Objects::FindPlaced(const char* className, const char* name) {
+std::optional<tagTAVID> Objects::FindPlacedObject(const char* className, const char* name) {
   if (hasFallenBackOnOle_ && platform::EqualNoCase(className, kHandlerObjectsClass) &&
-      !Lookup(className, name)) {
-    if (const std::optional<tagTAVID> id = Lookup(kOleClass, name)) return id;
+      !LookUpObject(className, name)) {
+    if (const std::optional<tagTAVID> id = LookUpObject(kOleClass, name)) return id;
   }
   return Find(className, name);
 }
 
-std::optional<tagTAVID> Objects::Lookup(const char* className, const char* name) const {
+std::optional<tagTAVID> Objects::LookUpObject(const char* className, const char* name) const {
   tagTAVID id;
-  return Tav_GetObjectIDA(infobase_, className, OrEmpty(name), &id) == TAV_OK ? std::optional(id)
-                                                                              : std::nullopt;
+  return Tav_GetObjectIDA(infobase_, className, NullToEmpty(name), &id) == TAV_OK ? std::optional(id)
+                                                                                  : std::nullopt;
 }
 
-std::string Objects::FindSpareName(const char* className) const {
+std::string Objects::FindUnusedName(const char* className) const {
   std::string spare = "~";
-  for (uint32_t number = 1; Lookup(className, spare.c_str()); ++number) spare = "~" + std::to_string(number);
+  for (uint32_t number = 1; LookUpObject(className, spare.c_str()); ++number)
+    spare = "~" + std::to_string(number);
   return spare;
 }
 
 // Pictures and links hold an object's ID, and a new object never gets an old ID.
 int32_t Objects::MakeOrReplace(const char* className, const char* name, const Make& make) {
   tagTAVID id;
-  const std::optional<tagTAVID> present = Lookup(className, name);
+  const std::optional<tagTAVID> present = LookUpObject(className, name);
   if (!present) return make(name, &id);
 
-  const std::string spare = FindSpareName(className);
+  const std::string spare = FindUnusedName(className);
   int32_t result = make(spare.c_str(), &id);
   if (result == 0 && CopyObject(infobase_, id, *present) != TAV_OK)
     result = host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name);
-  if (Lookup(className, spare.c_str()) && Tav_DestroyObjectA(infobase_, className, spare.c_str()) != TAV_OK)
+  if (LookUpObject(className, spare.c_str()) &&
+      Tav_DestroyObjectA(infobase_, className, spare.c_str()) != TAV_OK)
     result = host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name);
   return result;
 }
 
 int32_t Objects::Load(const Handler& handler, const char* name, const char* storedName,
                       const FLTOBJECTDEF& block, tagTAVID* id) {
-  const char* const file = OrEmpty(block.file);
+  const char* const file = NullToEmpty(block.file);
   const int32_t loaded = handler.LoadFromFile(infobase_, storedName, block.id, block.format, file);
   if (loaded == TFERR_NOT_HANDLED) {
     host_.Log(msg::kHandlerCannotLoad, block.handler, name);
     return TFERR_NOT_MADE;
   }
-  if (loaded != 0) return HandlerFailure(handler, block);
+  if (loaded != 0) return LogHandlerFailure(handler, block);
 
   int32_t result = Tav_GetObjectIDA(infobase_, kHandlerObjectsClass, storedName, id);
   if (result == TAV_OK) {
@@ -162,52 +165,54 @@ int32_t Objects::Load(const Handler& handler, const char* name, const char* stor
 }
 
 int32_t Objects::ReloadLinks(const tagTAVID& id, const FLTOBJECTDEF& block) {
-  if (!platform::EqualNoCase(OrEmpty(block.handler), kHypergraphicHandler)) return 0;
+  if (!platform::EqualNoCase(NullToEmpty(block.handler), kHypergraphicHandler)) return 0;
   const FoundHandler found = FindHandler(host_, block.handler);
   if (found.isMissing) host_.Log(msg::kHandlerNotFound, block.handler, block.file);
   if (!found.handler) return TFERR_NOT_MADE;
-  return found.handler->LoadLinks(infobase_, id, OrEmpty(block.file)) == 0
+  return found.handler->LoadLinks(infobase_, id, NullToEmpty(block.file)) == 0
              ? 0
-             : HandlerFailure(*found.handler, block);
+             : LogHandlerFailure(*found.handler, block);
 }
 
 int32_t Objects::DefineWithoutHandler(const char* name, const FLTOBJECTDEF& block) {
   std::string head;
-  if (ReadFileHead(host_, block.file, ole::kOle1HeadSize, &head) != 0) return TFERR_NOT_MADE;
+  if (ReadFileHead(host_, block.file, ole::kOle1HeaderSize, &head) != 0) return TFERR_NOT_MADE;
   // An embedded object could not take the place of one that is there.
-  if (!ole::IsOle1Head(head) || Lookup(kHandlerObjectsClass, name)) {
+  if (!ole::IsOle1Header(head) || LookUpObject(kHandlerObjectsClass, name)) {
     host_.Log(msg::kHandlerNotFound, block.handler, name);
     return TFERR_NOT_MADE;
   }
   hasFallenBackOnOle_ = true;
   const auto version =
       static_cast<uint16_t>(static_cast<uint8_t>(head[0]) << 8 | static_cast<uint8_t>(head[1]));
-  return StoreOle(name, block, version, ole::kOle1HeadSize);
+  return StoreOle(name, block, version, ole::kOle1HeaderSize);
 }
 
-int32_t Objects::StoreOle(const char* name, const FLTOBJECTDEF& block, uint16_t version, size_t skipped) {
+int32_t Objects::StoreOle(const char* name, const FLTOBJECTDEF& block, uint16_t version,
+                          size_t skippedBytes) {
   const std::pair<const char*, std::string> values[] = {
       {kHandlerProperty, {kOleClass, sizeof kOleClass}},
       {kOleVersionProperty, {static_cast<char>(version), static_cast<char>(version >> 8)}},
       {kOleLinkedProperty, std::string(1, (block.flags & FLTOBJECT_LINKED) != 0)},
       {kOleIconProperty, std::string(1, (block.flags & FLTOBJECT_ICONIC) != 0)}};
-  return StoreFile(kOleClass, name, block, skipped, [&](const tagTAVID& id) -> int32_t {
+  return StoreFile(kOleClass, name, block, skippedBytes, [&](const tagTAVID& id) -> int32_t {
     for (const auto& [property, value] : values)
       if (const int32_t result = Properties(infobase_, id).Write(property, value)) return result;
     return TAV_OK;
   });
 }
 
-int32_t Objects::StoreFile(const char* className, const char* name, const FLTOBJECTDEF& block, size_t skipped,
-                           const Describe& describe) {
-  const std::optional<tagTAVID> present = Lookup(className, name);
+int32_t Objects::StoreFile(const char* className, const char* name, const FLTOBJECTDEF& block,
+                           size_t skippedBytes, const Describe& describe) {
+  const std::optional<tagTAVID> present = LookUpObject(className, name);
   if (present && block.mode != FLTDEF_REPLACE) {
-    if (HoldsFile(infobase_, *present, block.file, skipped)) return 0;
+    if (HasFileContent(infobase_, *present, block.file, skippedBytes)) return 0;
     host_.Log(msg::kNotRedefined, className, name);
     return TFERR_NOT_REDEFINED;
   }
   return MakeOrReplace(className, name, [&](const char* storedName, tagTAVID* id) -> int32_t {
-    if (const int32_t error = FileToObject(host_, infobase_, block.file, skipped, className, storedName, id))
+    if (const int32_t error =
+            FileToObject(host_, infobase_, block.file, skippedBytes, className, storedName, id))
       return error == TFERR_NOT_FOUND ? TFERR_NOTHING_TO_DO : TFERR_NOT_MADE;
     if (describe(*id) == TAV_OK) return 0;
     host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name);
@@ -216,7 +221,7 @@ int32_t Objects::StoreFile(const char* className, const char* name, const FLTOBJ
   });
 }
 
-int32_t Objects::HandlerFailure(const Handler& handler, const FLTOBJECTDEF& block) {
+int32_t Objects::LogHandlerFailure(const Handler& handler, const FLTOBJECTDEF& block) {
   host_.Log(msg::kHandlerError, block.handler, handler.ErrorText());
   return TFERR_NOT_MADE;
 }

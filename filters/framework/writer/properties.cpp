@@ -11,19 +11,19 @@ std::string_view View(const common::ByteWriter& bytes) {
 }
 
 void PutId(common::ByteWriter& bytes, const tagTAVID& id) {
-  for (const uint32_t word : {id.serial, id.second, id.replicaLow, id.replicaHigh}) bytes.U32(word);
+  for (const uint32_t word : {id.serial, id.second, id.replicaLow, id.replicaHigh}) bytes.WriteU32(word);
 }
 
 }  // namespace
 
 int32_t Definitions::SetTitle(const char* title, uint32_t mode) {
   if (mode != FLTDEF_REPLACE && properties_.Size(kTitleProperty).value_or(0) > 1) return TFERR_KEPT;
-  const std::string text = flt::OnOneLine(title);
-  return host_.CheckDefinition(properties_.WriteText(kTitleProperty, text), msg::kTitle);
+  const std::string text = flt::ToSingleLine(title);
+  return host_.LogIfNotDefined(properties_.WriteText(kTitleProperty, text), msg::kTitle);
 }
 
 int32_t Definitions::SetObjectProperty(const char* property, const char* object, uint32_t mode,
-                                       std::string_view more) {
+                                       std::string_view suffix) {
   if (mode != FLTDEF_REPLACE && properties_.Size(property)) return 0;
   tagTAVID id;
   if (Tav_GetObjectIDA(infobase_, kHandlerObjectsClass, object, &id) != TAV_OK) {
@@ -32,16 +32,16 @@ int32_t Definitions::SetObjectProperty(const char* property, const char* object,
   }
   common::ByteWriter value;
   PutId(value, id);
-  value.Append(more);
-  return host_.CheckDefinition(properties_.Write(property, View(value)), msg::kProperty);
+  value.Append(suffix);
+  return host_.LogIfNotDefined(properties_.Write(property, View(value)), msg::kProperty);
 }
 
-int32_t Definitions::SetWallpaper(const char* object, flt::WallpaperWord word) {
+int32_t Definitions::SetWallpaper(const char* object, flt::WallpaperSettings settings) {
   std::string property = kWallpaperProperty;
-  if (word.pane) property.back() = word.pane;
+  if (settings.pane) property.back() = settings.pane;
   common::ByteWriter value;
-  value.U32(word.value);
-  return SetObjectProperty(property.c_str(), object, word.mode, View(value));
+  value.WriteU32(settings.value);
+  return SetObjectProperty(property.c_str(), object, settings.mode, View(value));
 }
 
 int32_t Definitions::SetDefaultPartition(const char* level, uint32_t mode) {
@@ -54,7 +54,7 @@ int32_t Definitions::SetDefaultPartition(const char* level, uint32_t mode) {
   tagTAVID present{};
   Tav_GetDefPartitionID(infobase_, &present);
   if (mode != FLTDEF_REPLACE && !IsNone(present)) return 0;
-  return host_.CheckDefinition(Tav_SetDefPartitionID(infobase_, &*id), msg::kLevel);
+  return host_.LogIfNotDefined(Tav_SetDefPartitionID(infobase_, &*id), msg::kLevel);
 }
 
 int32_t Definitions::SetProperty(const char* name, const FLTPROPERTYDEF& block) {
@@ -62,39 +62,39 @@ int32_t Definitions::SetProperty(const char* name, const FLTPROPERTYDEF& block) 
   const bool isSet =
       Tav_GetPropertySizeA(infobase_, block.item, block.itemKind, name, &size) == TAV_OK && size > 0;
   if (isSet && block.mode != FLTDEF_REPLACE) return TFERR_KEPT;
-  return host_.CheckDefinition(Tav_WritePropertyA(infobase_, block.item, block.itemKind, name, block.data,
+  return host_.LogIfNotDefined(Tav_WritePropertyA(infobase_, block.item, block.itemKind, name, block.data,
                                                   block.data ? block.length : 0),
                                msg::kProperty);
 }
 
-int32_t Definitions::SetHitList(const FLTHITLISTCOLUMN* columns, flt::HitListWord word) {
+int32_t Definitions::SetHitList(const FLTHITLISTCOLUMN* columns, flt::HitListSettings settings) {
   common::ByteWriter value;
-  for (const FLTHITLISTCOLUMN& column : std::span(columns, word.count)) {
+  for (const FLTHITLISTCOLUMN& column : std::span(columns, settings.count)) {
     tagTAVID field{};
     if (column.kind == FLTHITLIST_FIELD &&
-        Tav_GetFieldIDA(infobase_, OrEmpty(column.field), &field) != TAV_OK) {
+        Tav_GetFieldIDA(infobase_, NullToEmpty(column.field), &field) != TAV_OK) {
       host_.Log(msg::kNotDefined, host_.Text(msg::kField), column.field);
       continue;
     }
-    for (const uint32_t word : {kColumnSize, column.width, column.kind}) value.U32(word);
+    for (const uint32_t settings : {kColumnSize, column.width, column.kind}) value.WriteU32(settings);
     PutId(value, field);
   }
   if (value.Size() == 0) return 0;
   FLTPROPERTYDEF block{};
-  block.mode = word.mode;
+  block.mode = settings.mode;
   block.data = value.Get().data();
   block.length = static_cast<uint32_t>(value.Size());
   return SetProperty(kHitListProperty, block);
 }
 
-int32_t Definitions::SetFont(const char* name, flt::FontWord word) {
-  if (word.mode != FLTDEF_REPLACE && properties_.Size(kFontProperty).value_or(0) > 0) return 0;
+int32_t Definitions::SetFont(const char* name, flt::FontAttributes attributes) {
+  if (attributes.mode != FLTDEF_REPLACE && properties_.Size(kFontProperty).value_or(0) > 0) return 0;
   common::ByteWriter value;
-  value.U16(word.points);
-  value.U8(word.charSet);
-  value.U8(word.family);
-  value.Append(std::string_view(name, strnlen(name, kMaxName)));
-  return host_.CheckDefinition(properties_.Write(kFontProperty, View(value)), msg::kProperty);
+  value.WriteU16(attributes.points);
+  value.WriteU8(attributes.charSet);
+  value.WriteU8(attributes.family);
+  value.Append(std::string_view(name, strnlen(name, kMaxNameLength)));
+  return host_.LogIfNotDefined(properties_.Write(kFontProperty, View(value)), msg::kProperty);
 }
 
 }  // namespace framework::infobase

@@ -6,44 +6,45 @@ namespace framework::infobase {
 
 int RecordOutput::Write(void* output, uint32_t token, uintptr_t a, uintptr_t b) {
   if (token == TXR_RECORD_BREAK) {
-    static_cast<RecordOutput*>(output)->Break(Pointer<tagTAVID>(a));
+    static_cast<RecordOutput*>(output)->Break(ToPointer<tagTAVID>(a));
   } else {
     static_cast<RecordOutput*>(output)->WriteToken(token, a, b);
   }
   return 1;
 }
 
-int32_t RecordOutput::Create(const tagTAVID* wanted) {
+int32_t RecordOutput::Create(const tagTAVID* requestedId) {
   tagTAVRECORD* record = nullptr;
-  const int32_t result = Tav_CreateRecord(infobase_, IsNone(last_) ? nullptr : &last_, wanted, &record);
+  const int32_t result =
+      Tav_CreateRecord(infobase_, IsNone(lastId_) ? nullptr : &lastId_, requestedId, &record);
   if (result == TAV_OK) record_ = record;
-  isSpoiled_ = false;
+  hasFailed_ = false;
   return result;
 }
 
 void RecordOutput::Close() {
-  if (record_ && Tav_CloseRecord(std::exchange(record_, nullptr), &last_) != TAV_OK)
-    trouble_.Note(host_.FailWithManager(msg::kManagerError));
+  if (record_ && Tav_CloseRecord(std::exchange(record_, nullptr), &lastId_) != TAV_OK)
+    pendingResult_.Note(host_.FailWithManagerError(msg::kManagerError));
 }
 
-void RecordOutput::Break(const tagTAVID* wanted) {
+void RecordOutput::Break(const tagTAVID* requestedId) {
   Close();
-  if (trouble_.IsError()) return;
-  int32_t result = Create(wanted);
+  if (pendingResult_.IsError()) return;
+  int32_t result = Create(requestedId);
   if (result == TAV_EXISTS) {
     host_.LogFailure(result, msg::kDuplicateRecordId);
     result = Create(nullptr);
   }
-  if (result != TAV_OK) trouble_.Note(host_.FailWithManager(msg::kCannotCreateRecord));
+  if (result != TAV_OK) pendingResult_.Note(host_.FailWithManagerError(msg::kCannotCreateRecord));
 }
 
 void RecordOutput::WriteToken(uint32_t token, uintptr_t a, uintptr_t b) {
   const int32_t result = record_ ? Tav_WriteRecordA(record_, token, a, b) : TAV_OK;
   if (result == TAV_OK) return;
-  trouble_.Note(result);
-  if (isSpoiled_) return;
-  host_.LogFailure(result, msg::kCannotWriteRecord, NameToken(host_, token));
-  isSpoiled_ = token != TXR_LINK && token != TXR_NOTE;
+  pendingResult_.Note(result);
+  if (hasFailed_) return;
+  host_.LogFailure(result, msg::kCannotWriteRecord, GetTokenName(host_, token));
+  hasFailed_ = token != TXR_LINK && token != TXR_NOTE;
 }
 
 }  // namespace framework::infobase

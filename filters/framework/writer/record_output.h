@@ -7,8 +7,8 @@ namespace framework::infobase {
 
 class RecordOutput {
  public:
-  RecordOutput(const Host& host, Trouble& trouble, tagTAV* infobase)
-      : host_(host), trouble_(trouble), infobase_(infobase) {}
+  RecordOutput(const Host& host, PendingResult& trouble, tagTAV* infobase)
+      : host_(host), pendingResult_(trouble), infobase_(infobase) {}
   RecordOutput(const RecordOutput&) = delete;
   RecordOutput& operator=(const RecordOutput&) = delete;
 
@@ -21,16 +21,16 @@ class RecordOutput {
   void Close();
 
  private:
-  int32_t Create(const tagTAVID* wanted);
-  void Break(const tagTAVID* wanted);
+  int32_t Create(const tagTAVID* requestedId);
+  void Break(const tagTAVID* requestedId);
   void WriteToken(uint32_t token, uintptr_t a, uintptr_t b);
 
   const Host& host_;
-  Trouble& trouble_;
+  PendingResult& pendingResult_;
   tagTAV* infobase_;
   tagTAVRECORD* record_ = nullptr;
-  tagTAVID last_{};
-  bool isSpoiled_ = false;  // the open record fails with every token, which is said once
+  tagTAVID lastId_{};
+  bool hasFailed_ = false;  // the open record fails with every token, which is said once
 };
 
 }  // namespace framework::infobase

@@ -8,12 +8,12 @@ std::optional<int32_t> Writer::WriteRecordCode(TFCODE code, const void* data, ui
   const auto name = static_cast<const char*>(data);
   switch (code) {
     case TF_RECORD_NEW:
-      return NewRecord(name, Pointer<tagTAVID>(number));
+      return WriteRecordBreak(name, ToPointer<tagTAVID>(number));
     case TF_REMAP_RECORD_NEW:
       Current().recordCode = static_cast<uint32_t>(number);
       return 0;
     case TF_NEW_LINE:
-      return NewLine();
+      return WriteNewLine();
     case TF_APPLY_LEVEL:
       // Only a record has a level and a heading.
       if (!IsInRecords()) return TFERR_REFUSED;
@@ -25,40 +25,40 @@ std::optional<int32_t> Writer::WriteRecordCode(TFCODE code, const void* data, ui
       MarkHeading(number);
       return 0;
     case TF_GROUP:
-      return AddGroup(name, Pointer<tagTAVID>(number));
+      return AddGroup(name, ToPointer<tagTAVID>(number));
     default:
       return std::nullopt;
   }
 }
 
-int32_t Writer::NewRecord(const char* level, const tagTAVID* id) {
-  Context& context = Current();
+int32_t Writer::WriteRecordBreak(const char* level, const tagTAVID* id) {
+  TextContext& context = Current();
   const bool isPlain = !level && heading_ == Heading::kNoLevel && (records_->IsOpen() || !IsInRecords());
   if (isPlain && context.recordCode != 0 && context.recordCode != TF_RECORD_NEW) {
     if (context.recordCode == TF_PARA_PROXIMITY) EndParagraph();
-    return Dispatch(static_cast<TFCODE>(context.recordCode), nullptr, 0);
+    return DispatchCode(static_cast<TFCODE>(context.recordCode), nullptr, 0);
   }
   if (context.popupDepth > 0 || context.table.IsOpen()) {
     EndParagraph();
   } else if (!IsInRecords()) {
-    context.WriteCounted(TXR_NEW_LINE);
+    context.WriteContentToken(TXR_NEW_LINE);
   } else if (!isPlain || emptyRecordCode_ == TF_RECORD_NEW || !records_->IsEmpty()) {
     return BeginRecord(level, id);
   } else if (emptyRecordCode_ != 0) {
-    return Dispatch(static_cast<TFCODE>(emptyRecordCode_), nullptr, 0);
+    return DispatchCode(static_cast<TFCODE>(emptyRecordCode_), nullptr, 0);
   }
   return 0;
 }
 
 int32_t Writer::BeginRecord(const char* level, const tagTAVID* id) {
-  trouble_.Note(levels_.CreatePending());
-  levels_.NoteRecord();
+  pendingResult_.Note(levels_.CreatePending());
+  levels_.SetHasRecords();
   // What was given before the first record belongs to it.
   if (records_->IsOpen()) EndRecord();
   records_->BeginRecord(id);
   ++recordCount_;
-  replayed_ = 0;
-  Context& context = Current();
+  replayedBytes_ = 0;
+  TextContext& context = Current();
   context.pageBreaks = 0;
   context.paragraphHasText = context.paragraphHasNote = false;
   heading_ = Heading::kNoLevel;
@@ -67,16 +67,16 @@ int32_t Writer::BeginRecord(const char* level, const tagTAVID* id) {
 
 void Writer::EndRecord() {
   Current().EndSpans();
-  if (!groups_.empty()) records_->WriteToken(TXR_GROUP, Word(groups_.data()), groups_.size());
+  if (!groups_.empty()) records_->WriteToken(TXR_GROUP, ToInteger(groups_.data()), groups_.size());
   groups_.clear();
   EndHeading();
 }
 
-int32_t Writer::NewLine() {
-  Context& context = Current();
+int32_t Writer::WriteNewLine() {
+  TextContext& context = Current();
   if (IsInRecords() && !context.table.IsOpen() && (heading_ != Heading::kNoLevel || !records_->IsOpen()))
     return BeginRecord(nullptr, nullptr);
-  if (!IsInRecords() || records_->IsInLine()) context.WriteCounted(TXR_NEW_LINE);
+  if (!IsInRecords() || records_->IsInLine()) context.WriteContentToken(TXR_NEW_LINE);
   return 0;
 }
 
@@ -90,14 +90,14 @@ int32_t Writer::ApplyLevel(const char* name) {
   std::optional<tagTAVID> level = levels_.Find(name);
   if (!level) {
     // It may have been named since the record began.
-    trouble_.Note(levels_.CreatePending());
+    pendingResult_.Note(levels_.CreatePending());
     level = levels_.Find(name);
   }
   if (!level) {
     host_.Log(msg::kNoSuchLevel, name);
     return TFERR_NOT_DEFINED;
   }
-  records_->WriteToken(TXR_LEVEL_ID, Word(&*level));
+  records_->WriteToken(TXR_LEVEL_ID, ToInteger(&*level));
   if (!isCustom) records_->WriteToken(TXR_CUSTOM_HEADING, 1);
   heading_ = isCustom ? Heading::kAnnounced : Heading::kAutomatic;
   return 0;
@@ -128,9 +128,9 @@ void Writer::EndAutomaticHeading() {
   if (heading_ == Heading::kAutomatic && IsInRecords()) EndHeading();
 }
 
-int32_t Writer::AddGroup(const char* name, const tagTAVID* wanted) {
+int32_t Writer::AddGroup(const char* name, const tagTAVID* requestedId) {
   tagTAVID id;
-  const int32_t result = definitions_.DefineGroup(name, wanted, &id);
+  const int32_t result = definitions_.DefineGroup(name, requestedId, &id);
   if (result == 0) groups_.push_back(id);
   return result;
 }

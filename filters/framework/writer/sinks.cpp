@@ -13,7 +13,7 @@ bool EndsLine(uint32_t token) {
 
 }  // namespace
 
-const char* NameToken(const Host& host, uint32_t token) {
+const char* GetTokenName(const Host& host, uint32_t token) {
   switch (token) {
     case TXR_LINK:
       return host.Text(msg::kLink);
@@ -26,21 +26,21 @@ const char* NameToken(const Host& host, uint32_t token) {
   }
 }
 
-void Sink::WriteText(std::string_view text) {
-  if (pending_.size() + text.size() > kMaxPendingText) Flush();
-  if (text.size() >= kMaxPendingText) return Take(TXR_TEXT, Word(text.data()), text.size());
-  pending_ += text;
+void TokenSink::WriteText(std::string_view text) {
+  if (pendingText_.size() + text.size() > kMaxPendingText) Flush();
+  if (text.size() >= kMaxPendingText) return ProcessToken(TXR_TEXT, ToInteger(text.data()), text.size());
+  pendingText_ += text;
 }
 
-void Sink::Flush() {
-  if (pending_.empty()) return;
-  Take(TXR_TEXT, Word(pending_.data()), pending_.size());
-  pending_.clear();
+void TokenSink::Flush() {
+  if (pendingText_.empty()) return;
+  ProcessToken(TXR_TEXT, ToInteger(pendingText_.data()), pendingText_.size());
+  pendingText_.clear();
 }
 
-void RecordSink::BeginRecord(const tagTAVID* wanted) {
-  if (isOpen_) WriteToken(TXR_RECORD_BREAK, Word(wanted));
-  if (wanted) WriteToken(TXR_RECORD_ID, Word(wanted));
+void RecordSink::BeginRecord(const tagTAVID* requestedId) {
+  if (isOpen_) WriteToken(TXR_RECORD_BREAK, ToInteger(requestedId));
+  if (requestedId) WriteToken(TXR_RECORD_ID, ToInteger(requestedId));
   isOpen_ = isEmpty_ = true;
 }
 
@@ -48,59 +48,59 @@ bool RecordSink::IsInLine() const {
   return HasPendingText() || (!isEmpty_ && !EndsLine(lastToken_));
 }
 
-void RecordSink::Take(uint32_t token, uintptr_t a, uintptr_t b) {
+void RecordSink::ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) {
   if (token >= TXR_TEXT && !EndsLine(token)) isEmpty_ = false;
   lastToken_ = token;
   if (isStopped_ || proc_(context_, token, a, b) != 0) return;
   isStopped_ = true;
-  trouble_.Note(TFERR_RECORD_STOPPED);
+  pendingResult_.Note(TFERR_RECORD_STOPPED);
   host_.Log(msg::kImportStopped);
 }
 
-MemorySink::MemorySink(const Host& host, Trouble& trouble) : host_(host), trouble_(trouble) {
+MemorySink::MemorySink(const Host& host, PendingResult& trouble) : host_(host), pendingResult_(trouble) {
   write = [](tagTAVWRITE* sink, const void* bytes, uint32_t count) noexcept {
     try {
       static_cast<MemorySink*>(sink)->bytes_.append(static_cast<const char*>(bytes), count);
       return 1;
     } catch (const std::bad_alloc&) {
-      static_cast<MemorySink*>(sink)->trouble_.Note(TFERR_MEMORY);
+      static_cast<MemorySink*>(sink)->pendingResult_.Note(TFERR_MEMORY);
       return 0;
     }
   };
   if (const int32_t result = Tav_BeginWriteTxr(this, &txr_))
-    trouble_.Note(host_.LogFailure(result, msg::kCannotWriteText, host_.Text(msg::kPopup)));
+    pendingResult_.Note(host_.LogFailure(result, msg::kCannotWriteText, host_.Text(msg::kPopup)));
 }
 
 MemorySink::~MemorySink() {
   Tav_EndWriteTxr(txr_);
 }
 
-std::string MemorySink::Finish() {
+std::string MemorySink::TakeBytes() {
   Flush();
   if (const int32_t result = Tav_EndWriteTxr(std::exchange(txr_, nullptr)))
-    trouble_.Note(host_.LogFailure(result, msg::kManagerError));
+    pendingResult_.Note(host_.LogFailure(result, msg::kManagerError));
   return std::move(bytes_);
 }
 
-void MemorySink::Take(uint32_t token, uintptr_t a, uintptr_t b) {
+void MemorySink::ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) {
   if (const int32_t result = txr_ ? Tav_WriteTxr(txr_, token, a, b) : TAV_OK)
-    trouble_.Note(host_.LogFailure(result, msg::kCannotWriteText, NameToken(host_, token)));
+    pendingResult_.Note(host_.LogFailure(result, msg::kCannotWriteText, GetTokenName(host_, token)));
 }
 
-std::string PlainTextSink::Finish() {
+std::string PlainTextSink::TakeText() {
   Flush();
   return std::move(text_);
 }
 
-void PlainTextSink::Take(uint32_t token, uintptr_t a, uintptr_t b) {
+void PlainTextSink::ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) {
   if (token == TXR_TEXT) {
-    text_.append(Pointer<char>(a), b);
+    text_.append(ToPointer<char>(a), b);
   } else if (token == TXR_TAB) {
     text_.append(a, '\t');
   } else if (EndsLine(token)) {
     text_ += "\r\n";
   } else {
-    trouble_.Note(TFERR_REFUSED);
+    pendingResult_.Note(TFERR_REFUSED);
   }
 }
 

@@ -10,57 +10,57 @@
 namespace framework::infobase {
 
 // What went wrong below the code that is being written. An error stays before any other result.
-class Trouble {
+class PendingResult {
  public:
   void Note(int32_t result) {
     if (result_ >= 0 && result != 0) result_ = result;
   }
   bool IsError() const { return result_ < 0; }
-  int32_t Take() { return std::exchange(result_, 0); }
+  int32_t TakeResult() { return std::exchange(result_, 0); }
 
  private:
   int32_t result_ = 0;
 };
 
 // Text waits until the next token, so that it goes on in long runs however it came.
-class Sink {
+class TokenSink {
  public:
-  virtual ~Sink() = default;
+  virtual ~TokenSink() = default;
 
   void WriteText(std::string_view text);
   void WriteToken(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) {
     Flush();
-    Take(token, a, b);
+    ProcessToken(token, a, b);
   }
   void Flush();
-  bool HasPendingText() const { return !pending_.empty(); }
+  bool HasPendingText() const { return !pendingText_.empty(); }
 
  private:
-  virtual void Take(uint32_t token, uintptr_t a, uintptr_t b) = 0;
+  virtual void ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) = 0;
 
-  std::string pending_;
+  std::string pendingText_;
 };
 
 // Hands the tokens of records to a procedure, until that says stop.
-class RecordSink : public Sink {
+class RecordSink : public TokenSink {
  public:
-  RecordSink(const Host& host, Trouble& trouble, TXRPROC proc, void* context)
-      : host_(host), trouble_(trouble), proc_(proc), context_(context) {}
+  RecordSink(const Host& host, PendingResult& trouble, TXRPROC proc, void* context)
+      : host_(host), pendingResult_(trouble), proc_(proc), context_(context) {}
 
   // The first record is there already, and needs no break.
-  void BeginRecord(const tagTAVID* wanted);
+  void BeginRecord(const tagTAVID* requestedId);
   bool IsOpen() const { return isOpen_; }
   // Nothing has come but ends of lines and paragraphs.
   bool IsEmpty() const { return isEmpty_ && !HasPendingText(); }
   bool IsInLine() const;
   // The procedure gets tokens again after it has said stop.
-  void Resume() { isStopped_ = false; }
+  void ResumeAfterStop() { isStopped_ = false; }
 
  private:
-  void Take(uint32_t token, uintptr_t a, uintptr_t b) override;
+  void ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) override;
 
   const Host& host_;
-  Trouble& trouble_;
+  PendingResult& pendingResult_;
   TXRPROC proc_;
   void* context_;
   bool isOpen_ = false, isEmpty_ = true, isStopped_ = false;
@@ -68,39 +68,40 @@ class RecordSink : public Sink {
 };
 
 // Makes the record text of a popup, a header and their like.
-class MemorySink : public Sink, private tagTAVWRITE {
+class MemorySink : public TokenSink, private tagTAVWRITE {
  public:
-  MemorySink(const Host& host, Trouble& trouble);
+  MemorySink(const Host& host, PendingResult& trouble);
   ~MemorySink() override;
   MemorySink(const MemorySink&) = delete;
   MemorySink& operator=(const MemorySink&) = delete;
 
-  std::string Finish();
+  std::string TakeBytes();
 
  private:
-  void Take(uint32_t token, uintptr_t a, uintptr_t b) override;
+  void ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) override;
 
   const Host& host_;
-  Trouble& trouble_;
+  PendingResult& pendingResult_;
   tagTAVTXR* txr_ = nullptr;
   std::string bytes_;
 };
 
 // Keeps text, tabs and line ends, and refuses all else.
-class PlainTextSink : public Sink {
+class PlainTextSink : public TokenSink {
  public:
-  PlainTextSink(Trouble& trouble, std::string start) : trouble_(trouble), text_(std::move(start)) {}
+  PlainTextSink(PendingResult& trouble, std::string start)
+      : pendingResult_(trouble), text_(std::move(start)) {}
 
-  std::string Finish();
+  std::string TakeText();
 
  private:
-  void Take(uint32_t token, uintptr_t a, uintptr_t b) override;
+  void ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) override;
 
-  Trouble& trouble_;
+  PendingResult& pendingResult_;
   std::string text_;
 };
 
 // What a token is called in messages.
-const char* NameToken(const Host& host, uint32_t token);
+const char* GetTokenName(const Host& host, uint32_t token);
 
 }  // namespace framework::infobase

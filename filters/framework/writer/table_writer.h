@@ -10,12 +10,12 @@ namespace framework::infobase {
 
 class TableWriter {
  public:
-  TableWriter(const Host& host, Sink& sink) : host_(host), sink_(sink) {}
+  TableWriter(const Host& host, TokenSink& sink) : host_(host), sink_(sink) {}
 
   bool IsOpen() const { return isOpen_; }
-  void Begin(const tagTAVTABLE* format, uint32_t flags);
+  void BeginTable(const tagTAVTABLE* format, uint32_t flags);
   // These want an open table. Those with a result give their code's.
-  void End(const tagTAVTABLE* format);
+  void EndTable(const tagTAVTABLE* format);
   void BeginRow(uint32_t flags);
   int32_t BreakRow();
   int32_t BeginCell(const tagTAVCELL* format, uint32_t flags);
@@ -23,22 +23,22 @@ class TableWriter {
   int32_t BreakCell();
   // Also when no table is open.
   void BeginText() {
-    if (owesBreak_) WriteOwedBreak();
+    if (hasPendingBreak_) WritePendingBreak();
   }
 
  private:
   void WriteFormat(const tagTAVTABLE& format);
   void FlagUnformattedCell();
-  void StartRow();
-  int32_t NextCell();
+  void PrepareRow();
+  int32_t MoveToNextCell();
   void EndCell();
   void EndRow();
-  void EndTakenRow();
+  void EndCoveredRow();
   bool IsRowCovered() const;
-  void WriteOwedBreak();
+  void WritePendingBreak();
 
   const Host& host_;
-  Sink& sink_;
+  TokenSink& sink_;
   bool isOpen_ = false;
   bool ignoresBreaks_ = false, hasFormat_ = false, hasRow_ = false, rowHasCell_ = false,
        cellHasFormat_ = false;
@@ -46,10 +46,10 @@ class TableWriter {
   uint32_t rowFlag_ = 0;  // goes with each cell of the row
 
   // A row that cells above cover wholly has no cell, and so nothing that its break could divide.
-  bool owesBreak_ = false;
-  flt::CellWord cell_;
-  std::array<uint32_t, TAVTABLE_MAX_COLUMNS> rowsTaken_{};  // of each column, from this row down
-  size_t place_ = 0, width_ = 0;                            // where the next cell goes, and the widest row
+  bool hasPendingBreak_ = false;
+  flt::CellAttributes cell_;
+  std::array<uint32_t, TAVTABLE_MAX_COLUMNS> coveredRows_{};  // of each column, from this row down
+  size_t columnIndex_ = 0, width_ = 0;                        // where the next cell goes, and the widest row
 };
 
 }  // namespace framework::infobase

@@ -14,7 +14,7 @@ constexpr uintptr_t kMaxTabs = UINT16_MAX;  // each takes a byte of the record
 }  // namespace
 
 std::optional<int32_t> Writer::WriteTextCode(TFCODE code, const void* data, uintptr_t number) {
-  Context& context = Current();
+  TextContext& context = Current();
   switch (code) {
     case TF_TEXT: {
       const std::string_view text = flt::Code{code, data, number}.Text();
@@ -27,16 +27,16 @@ std::optional<int32_t> Writer::WriteTextCode(TFCODE code, const void* data, uint
       EndParagraph();
       break;
     case TF_END_LINE:
-      context.WriteCounted(TXR_NEW_LINE);
+      context.WriteContentToken(TXR_NEW_LINE);
       break;
     case TF_TAB:
-      context.WriteCounted(TXR_TAB, 1);
+      context.WriteContentToken(TXR_TAB, 1);
       break;
     case TF_TABS:
-      if (number > 0) context.WriteCounted(TXR_TAB, std::min(number, kMaxTabs));
+      if (number > 0) context.WriteContentToken(TXR_TAB, std::min(number, kMaxTabs));
       break;
     case TF_HARD_SPACE:
-      context.WriteCounted(TXR_HARD_SPACE);
+      context.WriteContentToken(TXR_HARD_SPACE);
       break;
     case TF_PAGE_BREAK:
       BreakPage();
@@ -50,7 +50,7 @@ std::optional<int32_t> Writer::WriteTextCode(TFCODE code, const void* data, uint
     case TF_COMMENT:
       for (std::string_view text = flt::Code{code, data, number}.Text(); !text.empty();) {
         const std::string_view piece = text.substr(0, kMaxComment);
-        context.sink->WriteToken(TXR_COMMENT, Word(piece.data()), piece.size());
+        context.sink->WriteToken(TXR_COMMENT, ToInteger(piece.data()), piece.size());
         text.remove_prefix(piece.size());
       }
       break;
@@ -64,33 +64,33 @@ std::optional<int32_t> Writer::WriteTextCode(TFCODE code, const void* data, uint
 }
 
 std::optional<int32_t> Writer::WriteFormatCode(TFCODE code, const void* data) {
-  Context& context = Current();
+  TextContext& context = Current();
   tagTAVID id;
   switch (code) {
     case TF_CHARFORMAT:
       if (static_cast<const tagTAVCHARA*>(data)->mask != 0 || !IsInRecords() || !records_->IsEmpty())
-        context.sink->WriteToken(TXR_CHARFORMAT, Word(data));
+        context.sink->WriteToken(TXR_CHARFORMAT, ToInteger(data));
       break;
     case TF_CHAR_ATTR_FLAGS:
-      context.SwitchAttributes(*static_cast<const tagTAVCHARA*>(data));
+      context.ChangeAttributes(*static_cast<const tagTAVCHARA*>(data));
       break;
     case TF_PARAFORMAT: {
       tagTAVPARA format = *static_cast<const tagTAVPARA*>(data);
       format.size = sizeof format;
       flt::FltCheckParaAttr(&format, true);
-      context.sink->WriteToken(TXR_PARAFORMAT, Word(&format));
+      context.sink->WriteToken(TXR_PARAFORMAT, ToInteger(&format));
       break;
     }
     case TF_PARA_STYLE:
       if (const int32_t result = FindNamed(Tav_GetParaStyleIDA, msg::kParagraphStyle, data, &id))
         return result;
-      context.sink->WriteToken(TXR_PARA_STYLE, Word(&id));
+      context.sink->WriteToken(TXR_PARA_STYLE, ToInteger(&id));
       break;
     case TF_CHAR_STYLE:
       context.EndCharStyle();
       if (const int32_t result = FindNamed(Tav_GetCharStyleIDA, msg::kCharacterStyle, data, &id))
         return result;
-      context.sink->WriteToken(TXR_CHAR_STYLE, Word(&id));
+      context.sink->WriteToken(TXR_CHAR_STYLE, ToInteger(&id));
       context.hasCharStyle = true;
       break;
     case TF_END_CHAR_STYLE:
@@ -98,21 +98,21 @@ std::optional<int32_t> Writer::WriteFormatCode(TFCODE code, const void* data) {
       break;
     case TF_FIELD:
     case TF_END_FIELD:
-      if (code == TF_END_FIELD && unknownField_ == static_cast<const char*>(data)) {
-        unknownField_.clear();  // which has been logged where it began
+      if (code == TF_END_FIELD && lastUnknownField_ == static_cast<const char*>(data)) {
+        lastUnknownField_.clear();  // which has been logged where it began
         return TAV_NOT_FOUND;
       }
       if (const int32_t result = FindNamed(Tav_GetFieldIDA, msg::kField, data, &id)) {
-        if (code == TF_FIELD) unknownField_ = static_cast<const char*>(data);
+        if (code == TF_FIELD) lastUnknownField_ = static_cast<const char*>(data);
         return result;
       }
-      context.sink->WriteToken(TXR_FIELD, code == TF_FIELD, Word(&id));
+      context.sink->WriteToken(TXR_FIELD, code == TF_FIELD, ToInteger(&id));
       break;
     case TF_PEN:
       context.EndHighlighter();
       if (const int32_t result = FindNamed(Tav_GetHighlighterIDA, msg::kHighlighter, data, &id))
         return result;
-      context.sink->WriteToken(TXR_HIGHLIGHTER, 1, Word(&id));
+      context.sink->WriteToken(TXR_HIGHLIGHTER, 1, ToInteger(&id));
       context.highlighter = id;
       break;
     case TF_END_PEN:
@@ -126,18 +126,18 @@ std::optional<int32_t> Writer::WriteFormatCode(TFCODE code, const void* data) {
 
 std::optional<int32_t> Writer::WriteTableCode(TFCODE code, const void* data, uint32_t number) {
   if (code < TF_BEGIN_TABLE || code > TF_COLBRK) return std::nullopt;
-  Context& context = Current();
+  TextContext& context = Current();
   TableWriter& table = context.table;
-  if (code == TF_BEGIN_TABLE ? context.kind == Context::Kind::kInformation : !table.IsOpen())
+  if (code == TF_BEGIN_TABLE ? context.kind == TextContext::Kind::kInformation : !table.IsOpen())
     return TFERR_REFUSED;
   if (code != TF_CELLFORMAT) context.paragraphHasNote = false;
   switch (code) {
     case TF_BEGIN_TABLE:
       if (context.paragraphHasText) EndParagraph();
-      table.Begin(static_cast<const tagTAVTABLE*>(data), number);
+      table.BeginTable(static_cast<const tagTAVTABLE*>(data), number);
       return 0;
     case TF_END_TABLE:
-      table.End(static_cast<const tagTAVTABLE*>(data));
+      table.EndTable(static_cast<const tagTAVTABLE*>(data));
       EndAutomaticHeading();
       context.paragraphHasText = false;
       return 0;
@@ -158,14 +158,14 @@ std::optional<int32_t> Writer::WriteTableCode(TFCODE code, const void* data, uin
 
 void Writer::EndParagraph() {
   EndAutomaticHeading();
-  Context& context = Current();
+  TextContext& context = Current();
   context.sink->WriteToken(TXR_END_PARA);
   context.paragraphHasText = context.paragraphHasNote = false;
 }
 
 // A record takes one, outside of its tables and popups. Of those that follow only the first is told.
 void Writer::BreakPage() {
-  Context& context = Current();
+  TextContext& context = Current();
   if (context.popupDepth == 0 && !context.table.IsOpen() && (!IsInRecords() || context.pageBreaks == 0)) {
     context.sink->WriteToken(TXR_PAGE_BREAK);
   } else if (context.pageBreaks <= 1) {

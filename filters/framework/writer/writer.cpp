@@ -8,18 +8,19 @@ Writer::Writer(const Host& host, tagTAV* infobase, const Options& options, TXRPR
     : host_(host),
       infobase_(infobase),
       emptyRecordCode_(options.emptyRecordCode),
-      levels_(host, infobase,
-              {.merges = options.mergesLevels, .ownsNormalLevel = !proc, .keepsLook = options.keepsLevels}),
+      levels_(
+          host, infobase,
+          {.mergesLevels = options.mergesLevels, .ownsNormalLevel = !proc, .keepsLook = options.keepsLevels}),
       definitions_(host, infobase, levels_, [this] { return !output_ || heading_ != Heading::kNoLevel; }),
       objects_(host, infobase),
       links_(host, infobase, objects_) {
   if (!proc) {
     proc = RecordOutput::Write;
-    context = &output_.emplace(host, trouble_, infobase);
+    context = &output_.emplace(host, pendingResult_, infobase);
   }
-  auto sink = std::make_unique<RecordSink>(host, trouble_, proc, context);
+  auto sink = std::make_unique<RecordSink>(host, pendingResult_, proc, context);
   records_ = sink.get();
-  contexts_.push_back(std::make_unique<Context>(host, Context::Kind::kRecords, std::move(sink)));
+  contexts_.push_back(std::make_unique<TextContext>(host, TextContext::Kind::kRecords, std::move(sink)));
   Current().recordCode = options.recordCode;
 }
 
@@ -29,12 +30,13 @@ int32_t Writer::Start() {
 
 // The result of some work, with what went wrong below it. An error disables the writer.
 template <class Work>
-int32_t Writer::Guarded(Work work) noexcept {
-  int32_t result = flt::Guarded(&host_.Tool(), work);
-  if (const int32_t below = trouble_.Take(); result == 0 || (result > 0 && below < 0)) result = below;
-  if (result < 0 && standingError_ == 0) {
-    standingError_ = result;
-    ++disabled_;
+int32_t Writer::CatchExceptions(Work work) noexcept {
+  int32_t result = flt::CatchExceptions(&host_.Tool(), work);
+  if (const int32_t below = pendingResult_.TakeResult(); result == 0 || (result > 0 && below < 0))
+    result = below;
+  if (result < 0 && currentError_ == 0) {
+    currentError_ = result;
+    ++disableCount_;
     if (firstError_ == 0) firstError_ = result;
   }
   return result;
@@ -43,34 +45,34 @@ int32_t Writer::Guarded(Work work) noexcept {
 int32_t Writer::WriteCode(TFCODE code, const void* data, uintptr_t number) noexcept {
   if (code == 0) return 0;
   if (code == TF_DISABLE) {
-    ++disabled_;
+    ++disableCount_;
   } else if (code == TF_ENABLE) {
-    if (disabled_ > 0 && --disabled_ == 0) {
-      standingError_ = 0;
-      records_->Resume();
+    if (disableCount_ > 0 && --disableCount_ == 0) {
+      currentError_ = 0;
+      records_->ResumeAfterStop();
     }
-  } else if (disabled_ == 0) {
-    return Guarded([&] { return Dispatch(code, data, number); });
+  } else if (disableCount_ == 0) {
+    return CatchExceptions([&] { return DispatchCode(code, data, number); });
   }
-  return standingError_;
+  return currentError_;
 }
 
 int32_t Writer::Finish(const char* title) noexcept {
-  if (standingError_ == 0 || standingError_ == TFERR_CANCELLED) {
-    Guarded([&] {
+  if (currentError_ == 0 || currentError_ == TFERR_CANCELLED) {
+    CatchExceptions([&] {
       if (!IsEmpty(title)) definitions_.Write(TF_TITLE, title, FLTDEF_REPLACE);
       levels_.CreatePending();
-      if (recordCount_ == 0) levels_.DefineKept();
+      if (recordCount_ == 0) levels_.ApplyKeptDefinitions();
       while (!IsInRecords()) Pop();
-      if (Current().table.IsOpen()) Current().table.End(nullptr);
+      if (Current().table.IsOpen()) Current().table.EndTable(nullptr);
       EndRecord();
       records_->Flush();
-      objects_.AimHypergraphics();
-      objects_.LogUnshown();
+      objects_.ResolveHypergraphicLinks();
+      objects_.LogUnsupportedPictures();
       return 0;
     });
   }
-  Guarded([&] {
+  CatchExceptions([&] {
     if (output_) output_->Close();
     return 0;
   });
@@ -80,7 +82,7 @@ int32_t Writer::Finish(const char* title) noexcept {
 // 0 when the code has what it needs and may stand here.
 int32_t Writer::Check(TFCODE code, const void* data, uintptr_t number) {
   const flt::CodeInfo& info = flt::GetCodeInfo(code);
-  if (const int32_t lack = flt::Code{code, data, number}.CheckWords()) {
+  if (const int32_t lack = flt::Code{code, data, number}.CheckArguments()) {
     host_.Log(lack == TFERR_NEEDS_NUMBER ? msg::kCodeNeedsNumber : msg::kCodeNeedsData, info.name);
     return lack;
   }
@@ -93,7 +95,7 @@ int32_t Writer::Check(TFCODE code, const void* data, uintptr_t number) {
   return 0;
 }
 
-int32_t Writer::Dispatch(TFCODE code, const void* data, uintptr_t number) {
+int32_t Writer::DispatchCode(TFCODE code, const void* data, uintptr_t number) {
   if (code < flt::kFirstCode - 1 || code > TF_GET_RECORD_COUNT) return TFERR_NOT_HANDLED;
   if (const int32_t refusal = Check(code, data, number)) return refusal;
 
@@ -105,10 +107,10 @@ int32_t Writer::Dispatch(TFCODE code, const void* data, uintptr_t number) {
   if (!result) result = WriteNestingCode(code, data, number);
   if (!result) result = WriteObjectCode(code, data, number);
   if (!result) result = definitions_.Write(code, data, number);
-  return result ? *result : PassOn(code, data, number);
+  return result ? *result : ForwardCode(code, data, number);
 }
 
-int32_t Writer::PassOn(TFCODE code, const void* data, uintptr_t number) {
+int32_t Writer::ForwardCode(TFCODE code, const void* data, uintptr_t number) {
   if (code == TF_GET_BUILD_TO_TAV) {
     *static_cast<tagTAV**>(const_cast<void*>(data)) = infobase_;
     return 0;
@@ -117,7 +119,7 @@ int32_t Writer::PassOn(TFCODE code, const void* data, uintptr_t number) {
     if (data) *static_cast<uint32_t*>(const_cast<void*>(data)) = recordCount_;
     return 0;
   }
-  if (code == TF_WAYPOST_DATA && Word(data) == FLTWAYPOST_INFOBASE && number != 0)
+  if (code == TF_WAYPOST_DATA && ToInteger(data) == FLTWAYPOST_INFOBASE && number != 0)
     levels_.SetSource(reinterpret_cast<tagTAV*>(number));
   if (code != TF_STATUS_UPDATE || data) return host_.Session().sink(code, data, number);
   tagFLTPOSINFO position;
@@ -136,18 +138,18 @@ std::optional<int32_t> Writer::WriteObjectCode(TFCODE code, const void* data, ui
     case TF_OK_CLASS_OBJECT:
       return 0;
     case TF_DEFINE_BRIXA_OBJECT:
-      return objects_.DefineByHandler(name, *Pointer<FLTOBJECTDEF>(number));
+      return objects_.DefineByHandler(name, *ToPointer<FLTOBJECTDEF>(number));
     case TF_DEFINE_OLE_OBJECT:
-      return objects_.DefineOle(name, *Pointer<FLTOBJECTDEF>(number));
+      return objects_.DefineOle(name, *ToPointer<FLTOBJECTDEF>(number));
     case TF_DEFINE_CLASS_OBJECT:
-      return objects_.DefineOfClass(OrEmpty(named->className), OrEmpty(named->name),
-                                    *Pointer<FLTOBJECTDEF>(number));
+      return objects_.DefineClassObject(NullToEmpty(named->className), NullToEmpty(named->name),
+                                        *ToPointer<FLTOBJECTDEF>(number));
     case TF_BRIXA_OBJECT:
       return PlaceObject(kHandlerObjectsClass, name, number);
     case TF_OLE_OBJECT:
       return PlaceObject(kOleClass, name, number);
     case TF_CLASS_OBJECT:
-      return PlaceObject(OrEmpty(named->className), named->name, number);
+      return PlaceObject(NullToEmpty(named->className), named->name, number);
     default:
       return std::nullopt;
   }
@@ -155,9 +157,9 @@ std::optional<int32_t> Writer::WriteObjectCode(TFCODE code, const void* data, ui
 
 int32_t Writer::PlaceObject(const char* className, const char* name, uintptr_t placement) {
   static constexpr tagTAVXPICTURE kAsItIs{sizeof(tagTAVXPICTURE)};
-  const std::optional<tagTAVID> id = objects_.FindPlaced(className, name);
+  const std::optional<tagTAVID> id = objects_.FindPlacedObject(className, name);
   if (!id) return TFERR_NOT_DEFINED;
-  Current().WriteCounted(TXR_PICTURE, Word(&*id), placement ? placement : Word(&kAsItIs));
+  Current().WriteContentToken(TXR_PICTURE, ToInteger(&*id), placement ? placement : ToInteger(&kAsItIs));
   return 0;
 }
 

@@ -36,27 +36,27 @@ class Writer {
  private:
   enum class Heading { kNoLevel, kAnnounced, kAutomatic, kCustom, kEnded };
 
-  Context& Current() { return *contexts_.back(); }
+  TextContext& Current() { return *contexts_.back(); }
   bool IsInRecords() const { return contexts_.size() == 1; }
   template <class Work>
-  int32_t Guarded(Work work) noexcept;
+  int32_t CatchExceptions(Work work) noexcept;
   int32_t Check(TFCODE code, const void* data, uintptr_t number);
-  int32_t Dispatch(TFCODE code, const void* data, uintptr_t number);
-  int32_t PassOn(TFCODE code, const void* data, uintptr_t number);
+  int32_t DispatchCode(TFCODE code, const void* data, uintptr_t number);
+  int32_t ForwardCode(TFCODE code, const void* data, uintptr_t number);
   std::optional<int32_t> WriteObjectCode(TFCODE code, const void* data, uintptr_t number);
   int32_t PlaceObject(const char* className, const char* name, uintptr_t placement);
 
   // records.cpp
   std::optional<int32_t> WriteRecordCode(TFCODE code, const void* data, uintptr_t number);
-  int32_t NewRecord(const char* level, const tagTAVID* id);
+  int32_t WriteRecordBreak(const char* level, const tagTAVID* id);
   int32_t BeginRecord(const char* level, const tagTAVID* id);
   void EndRecord();
-  int32_t NewLine();
+  int32_t WriteNewLine();
   int32_t ApplyLevel(const char* name);
   void MarkHeading(uintptr_t mark);
   void EndHeading();
   void EndAutomaticHeading();
-  int32_t AddGroup(const char* name, const tagTAVID* wanted);
+  int32_t AddGroup(const char* name, const tagTAVID* requestedId);
 
   // text.cpp
   std::optional<int32_t> WriteTextCode(TFCODE code, const void* data, uintptr_t number);
@@ -71,42 +71,42 @@ class Writer {
   std::optional<int32_t> WriteNestingCode(TFCODE code, const void* data, uintptr_t number);
   int32_t BeginLink(TFCODE code, const void* data, uintptr_t number);
   int32_t BeginNote(const FLTNOTE* block);
-  int32_t BeginPopup(Context::Kind kind, const FLTNOTE& block, const std::optional<tagTAVID>& style);
-  int32_t BeginObjectText(Context::Kind kind, const char* className, const char* name, uint32_t mode,
+  int32_t BeginPopup(TextContext::Kind kind, const FLTNOTE& block, const std::optional<tagTAVID>& style);
+  int32_t BeginObjectText(TextContext::Kind kind, const char* className, const char* name, uint32_t mode,
                           tagTAVID* id);
   int32_t BeginNamedPopup(const FLTNOTE& block, uint32_t mode);
   int32_t BeginInformation(const char* property, uint32_t mode);
   void BeginCapture(uintptr_t* handle);
-  int32_t Replay(uintptr_t handle);
+  int32_t ReplayCapture(uintptr_t handle);
   template <class Text>
-  Text& Push(Context::Kind kind, std::unique_ptr<Text> sink);
-  int32_t End(Context::Kind kind);
+  Text& Push(TextContext::Kind kind, std::unique_ptr<Text> sink);
+  int32_t EndContext(TextContext::Kind kind);
   int32_t EndResource();
   int32_t Pop();
 
   const Host& host_;
   tagTAV* infobase_;
   uint32_t emptyRecordCode_;
-  Trouble trouble_;
+  PendingResult pendingResult_;
   std::optional<RecordOutput> output_;
   Levels levels_;
   Definitions definitions_;
   Objects objects_;
   Links links_;
 
-  std::vector<std::unique_ptr<Context>> contexts_;  // the records first
+  std::vector<std::unique_ptr<TextContext>> contexts_;  // the records first
   RecordSink* records_;
   Heading heading_ = Heading::kNoLevel;
   bool nextHeadingIsCustom_ = false;
   std::vector<tagTAVID> groups_;
-  std::string unknownField_;  // the last that should have begun
+  std::string lastUnknownField_;  // the last that should have begun
   uint32_t recordCount_ = 0;
   std::map<uintptr_t, std::string> captures_;
   uintptr_t lastCapture_ = 0;
-  uint64_t replayed_ = 0;  // bytes, into the open record
+  uint64_t replayedBytes_ = 0;  // bytes, into the open record
 
-  size_t disabled_ = 0;
-  int32_t standingError_ = 0, firstError_ = 0;
+  size_t disableCount_ = 0;
+  int32_t currentError_ = 0, firstError_ = 0;
 };
 
 }  // namespace framework::infobase

@@ -21,17 +21,17 @@ class WriterTest : public InfobaseBench {
         "ADD_LEVEL('H') DEFINE_CHAR_STYLE('C', {}) DEFINE_PEN('Red', {}) DEFINE_PEN('Blue', {}) ";
     for (const Case& test : cases) {
       SCOPED_TRACE(test.codes);
-      Renew();
-      EXPECT_EQ(Import(definitions + test.codes, test.options), test.answers);
-      EXPECT_EQ(Said(), test.log);
-      EXPECT_EQ(Records(), test.records);
+      CreateEmptyInfobase();
+      EXPECT_EQ(ImportCodes(definitions + test.codes, test.options), test.answers);
+      EXPECT_EQ(TakeLogMessages(), test.log);
+      EXPECT_EQ(ExportRecords(), test.records);
     }
   }
 };
 
 TEST_F(WriterTest, ARenamedLevelStillFollowsItsStyles) {
-  Import("ADD_LEVEL('X') DEFINE_PARA_STYLE('P', {nextKind=1 nextName='X'}) RENAME_LEVEL('X', 'Y')");
-  EXPECT_THAT(Export(), HasSubstr("nextName='Y'"));
+  ImportCodes("ADD_LEVEL('X') DEFINE_PARA_STYLE('P', {nextKind=1 nextName='X'}) RENAME_LEVEL('X', 'Y')");
+  EXPECT_THAT(ExportCodes(), HasSubstr("nextName='Y'"));
 }
 
 TEST_F(WriterTest, Records) {
@@ -64,9 +64,9 @@ TEST_F(WriterTest, Records) {
       {"RECORD_NEW CHAR_ATTR_FLAGS({bold=1}) 'a' CHAR_ATTR_FLAGS({size=100}) 'b'",
        "RECORD_NEW CHARFORMAT({bold=1}) 'a' CHARFORMAT({bold=1 size=100}) 'b' CHARFORMAT({})"},
   });
-  Renew();
-  Import("RECORD_NEW COMMENT('" + std::string(5000, 'c') + "')");
-  EXPECT_EQ(Records(),
+  CreateEmptyInfobase();
+  ImportCodes("RECORD_NEW COMMENT('" + std::string(5000, 'c') + "')");
+  EXPECT_EQ(ExportRecords(),
             "RECORD_NEW COMMENT('" + std::string(4096, 'c') + "') COMMENT('" + std::string(904, 'c') + "')");
 }
 
@@ -143,23 +143,24 @@ TEST_F(WriterTest, LinksAndWhatIsNested) {
 
 TEST_F(WriterTest, StoresLongScriptsWholeAndGoesOnAfterOneThatIsTooLong) {
   const std::string script(30000, 's');
-  EXPECT_EQ(Import("RECORD_NEW SCRIPT_LINK('" + script + "') 'a' SCRIPT_LINK('" + script + script + "') 'b'"),
-            "SCRIPT_LINK=1");
-  EXPECT_THAT(Said(), testing::StartsWith("Record Write: Link, "));
-  EXPECT_EQ(Records(), "RECORD_NEW SCRIPT_LINK('" + script + "', 'Script') 'a' END_LINK 'b'");
+  EXPECT_EQ(
+      ImportCodes("RECORD_NEW SCRIPT_LINK('" + script + "') 'a' SCRIPT_LINK('" + script + script + "') 'b'"),
+      "SCRIPT_LINK=1");
+  EXPECT_THAT(TakeLogMessages(), testing::StartsWith("Record Write: Link, "));
+  EXPECT_EQ(ExportRecords(), "RECORD_NEW SCRIPT_LINK('" + script + "', 'Script') 'a' END_LINK 'b'");
 }
 
 TEST_F(WriterTest, QueriesOfTheOlderSyntaxAreRewrittenAndWrongOnesReported) {
-  Import("RECORD_NEW QUERY_LINK({query='[Group g: a]'}) 'a' QUERY_LINK({query='[CQC:Nobody]b'}) 'b'");
-  EXPECT_THAT(Said(), HasSubstr("Cannot encode Query \"[CQC:Nobody]b\""));
-  EXPECT_EQ(Records(), "RECORD_NEW QUERY_LINK({style='Query' query='([Group g]a)'}) 'a' END_LINK 'b'");
+  ImportCodes("RECORD_NEW QUERY_LINK({query='[Group g: a]'}) 'a' QUERY_LINK({query='[CQC:Nobody]b'}) 'b'");
+  EXPECT_THAT(TakeLogMessages(), HasSubstr("Cannot encode Query \"[CQC:Nobody]b\""));
+  EXPECT_EQ(ExportRecords(), "RECORD_NEW QUERY_LINK({style='Query' query='([Group g]a)'}) 'a' END_LINK 'b'");
 }
 
 TEST_F(WriterTest, QueriesMayBeInAnotherLanguageThanTheInfobase) {
-  Import(
+  ImportCodes(
       "RECORD_NEW QUERY_LINK({query='[Gruppe g] oder a'}) 'a' END_LINK QUERY_LINK({query='a oder b'}) 'b'");
-  EXPECT_EQ(Said(), "");
-  EXPECT_EQ(Records(),
+  EXPECT_EQ(TakeLogMessages(), "");
+  EXPECT_EQ(ExportRecords(),
             "RECORD_NEW QUERY_LINK({style='Query' query='[Group g] or a'}) 'a' END_LINK "
             "QUERY_LINK({style='Query' query='a or b'}) 'b' END_LINK");
 }
@@ -168,32 +169,34 @@ TEST_F(WriterTest, DefinitionsAreKeptUnlessTheirModeReplaces) {
   const std::string first =
       "TITLE('a\\x09b') AUTHOR 'A' END_RESOURCE HEADER 'h' END_HEADER DEFINE_CHAR_STYLE('C', "
       "{char={bold=1}}) DEFINE_FIELD('F', {type=1}) ";
-  EXPECT_EQ(Import(first + first + "END_RESOURCE"),
+  EXPECT_EQ(ImportCodes(first + first + "END_RESOURCE"),
             "TITLE=4 AUTHOR=4 TEXT=101 END_RESOURCE=101 HEADER=4 TEXT=101 END_HEADER=101 END_RESOURCE=101");
-  EXPECT_THAT(Export(), HasSubstr("TITLE('a b') AUTHOR 'A' END_RESOURCE(-, AUTHOR) HEADER 'h' END_HEADER"));
-  EXPECT_EQ(Import("TITLE('t', 1) AUTHOR(-, 2) END_PARA 'B' TAB HARD_SPACE '\\xE4' END_RESOURCE HEADER(-, 1) "
-                   "GENERATE(-, 2) END_HEADER "
-                   "DEFINE_CHAR_STYLE('C', {mode=1 char={italic=1}}) DEFINE_FIELD('F', {mode=1 type=1})"),
-            "HARD_SPACE=101 DEFINE_FIELD=4");
-  const std::string codes = Export();
+  EXPECT_THAT(ExportCodes(),
+              HasSubstr("TITLE('a b') AUTHOR 'A' END_RESOURCE(-, AUTHOR) HEADER 'h' END_HEADER"));
+  EXPECT_EQ(
+      ImportCodes("TITLE('t', 1) AUTHOR(-, 2) END_PARA 'B' TAB HARD_SPACE '\\xE4' END_RESOURCE HEADER(-, 1) "
+                  "GENERATE(-, 2) END_HEADER "
+                  "DEFINE_CHAR_STYLE('C', {mode=1 char={italic=1}}) DEFINE_FIELD('F', {mode=1 type=1})"),
+      "HARD_SPACE=101 DEFINE_FIELD=4");
+  const std::string codes = ExportCodes();
   EXPECT_THAT(codes, HasSubstr("TITLE('t') AUTHOR 'A' END_LINE 'B' TAB '\\xE4' END_RESOURCE(-, AUTHOR) "
                                "HEADER GENERATE(-, 2) END_HEADER"));
   EXPECT_THAT(codes, HasSubstr("DEFINE_CHAR_STYLE('C', {char={italic=1}})"));
 }
 
 TEST_F(WriterTest, LevelsTakeThePlacesOfThoseThatAreThere) {
-  EXPECT_EQ(Import("ADD_LEVEL('X') ADD_LEVEL('Y') ADD_LEVEL('x')"), "ADD_LEVEL=113");
-  Import("ADD_LEVEL('B') ADD_LEVEL('A') ADD_LEVEL('C') RECORD_NEW('A') RECORD_NEW('B') RECORD_NEW('C')",
-         "{Options:MergeLevels=1}");
-  EXPECT_THAT(Export(), testing::StartsWith("ADD_LEVEL('X') ADD_LEVEL('Y') ADD_LEVEL('C') END_LIST"));
-  EXPECT_EQ(Records(), "RECORD_NEW('Y') RECORD_NEW('X') RECORD_NEW('C') RECORD_NEW");
+  EXPECT_EQ(ImportCodes("ADD_LEVEL('X') ADD_LEVEL('Y') ADD_LEVEL('x')"), "ADD_LEVEL=113");
+  ImportCodes("ADD_LEVEL('B') ADD_LEVEL('A') ADD_LEVEL('C') RECORD_NEW('A') RECORD_NEW('B') RECORD_NEW('C')",
+              "{Options:MergeLevels=1}");
+  EXPECT_THAT(ExportCodes(), testing::StartsWith("ADD_LEVEL('X') ADD_LEVEL('Y') ADD_LEVEL('C') END_LIST"));
+  EXPECT_EQ(ExportRecords(), "RECORD_NEW('Y') RECORD_NEW('X') RECORD_NEW('C') RECORD_NEW");
 }
 
 TEST_F(WriterTest, ImportedTextLeavesTheLookOfLevelsAlone) {
-  Import("ADD_LEVEL('X') DEFINE_LEVEL_STYLE('X', {char={size=300}}) RECORD_NEW('X') 'a'");
+  ImportCodes("ADD_LEVEL('X') DEFINE_LEVEL_STYLE('X', {char={size=300}}) RECORD_NEW('X') 'a'");
   const auto size = [&](const std::string& codes) {
-    Import(codes, "{Options:KeepLevels=1}");
-    const std::string all = Export();
+    ImportCodes(codes, "{Options:KeepLevels=1}");
+    const std::string all = ExportCodes();
     return all.substr(all.find("size=", all.find("DEFINE_LEVEL_STYLE('X'")), 8);
   };
   EXPECT_EQ(size("DEFINE_LEVEL_STYLE('X', {char={size=200}}) RECORD_NEW('X') 'b'"), "size=300");
@@ -202,49 +205,53 @@ TEST_F(WriterTest, ImportedTextLeavesTheLookOfLevelsAlone) {
 }
 
 TEST_F(WriterTest, HeadingsOfNewLevelsAreRefusedWhileOthersHaveTheInfobase) {
-  Import("ADD_LEVEL('X')");
+  ImportCodes("ADD_LEVEL('X')");
   Save();
-  Reopen();
+  ReopenInfobase();
   constexpr uint32_t kShared = 2;
   const tagTAVOPENOPTIONSA options{.size = sizeof options, .access = kShared};
   tagTAVSESSION* others = nullptr;
   tagTAV* theirs = nullptr;
   ASSERT_EQ(Tav_CreateSession(&others), TAV_OK);
   ASSERT_EQ(Tav_OpenInfobaseA(others, path_.c_str(), &options, &theirs), TAV_OK);
-  EXPECT_EQ(Import("ADD_LEVEL('Y') RECORD_NEW('Y') 'a' RECORD_NEW 'b'"),
+  EXPECT_EQ(ImportCodes("ADD_LEVEL('Y') RECORD_NEW('Y') 'a' RECORD_NEW 'b'"),
             "RECORD_NEW=-901 TEXT=-901 RECORD_NEW=-901 TEXT=-901 => -901");
   EXPECT_THAT(tool_.reason, testing::StartsWith("This document has headings of new levels."));
-  EXPECT_EQ(Import("ADD_LEVEL('X') RECORD_NEW('X') 'c'"), "");
+  EXPECT_EQ(ImportCodes("ADD_LEVEL('X') RECORD_NEW('X') 'c'"), "");
   Tav_DestroySession(others);
-  EXPECT_THAT(Records(), testing::AllOf(HasSubstr("RECORD_NEW('X') 'c'"), Not(HasSubstr("'b'"))));
+  EXPECT_THAT(ExportRecords(), testing::AllOf(HasSubstr("RECORD_NEW('X') 'c'"), Not(HasSubstr("'b'"))));
 }
 
 TEST_F(WriterTest, AFileThatNoInfobaseCanStoreIsRefusedAtOnce) {
-  Put("film", "");
+  WriteTestFile("film", "");
   std::filesystem::resize_file("film", uint64_t{1} << 32);
-  Import("DEFINE_CLASS_OBJECT({className='Data' name='d'}, {file='film'})");
-  EXPECT_THAT(Said(), testing::HasSubstr("'film' is larger than 4 GB"));
+  ImportCodes("DEFINE_CLASS_OBJECT({className='Data' name='d'}, {file='film'})");
+  EXPECT_THAT(TakeLogMessages(), testing::HasSubstr("'film' is larger than 4 GB"));
 }
 
 TEST_F(WriterTest, AnObjectThatIsReplacedKeepsItsUsesAndOutlastsAFailure) {
-  Put("old", "Picture old"), Put("new", "HyperGraphic new"), Put("bad", "damaged"), Put("links", "p");
+  WriteTestFile("old", "Picture old"), WriteTestFile("new", "HyperGraphic new"),
+      WriteTestFile("bad", "damaged"), WriteTestFile("links", "p");
   const auto define = [](const char* block) {
     return std::string("DEFINE_BRIXA_OBJECT('p', {") + block +
            "}) DEFINE_CLASS_OBJECT({className='Data' name='d'}, {" + block + "}) ";
   };
   EXPECT_EQ(
-      Import(define("file='old' originalFile='a/old.bmp' handler='Picture'") +
-             "RECORD_NEW BRIXA_OBJECT('p') DATA_LINK('d') 'a' " + define("file='new' handler='Picture'") +
-             define("mode=1 file='gone' handler='Nobody'") +
-             "DEFINE_BRIXA_OBJECT('p', {mode=1 file='bad' handler='Picture'})"),
+      ImportCodes(define("file='old' originalFile='a/old.bmp' handler='Picture'") +
+                  "RECORD_NEW BRIXA_OBJECT('p') DATA_LINK('d') 'a' " +
+                  define("file='new' handler='Picture'") + define("mode=1 file='gone' handler='Nobody'") +
+                  "DEFINE_BRIXA_OBJECT('p', {mode=1 file='bad' handler='Picture'})"),
       "DEFINE_CLASS_OBJECT=113 DEFINE_BRIXA_OBJECT=100 DEFINE_CLASS_OBJECT=108 DEFINE_BRIXA_OBJECT=100");
-  EXPECT_THAT(Said(), testing::EndsWith("File not found 'gone'\nPicture Object Handler error: 100% damaged"));
-  EXPECT_EQ(ObjectBytes(kHandlerObjectsClass, "p") + ObjectBytes(kDataClass, "d"), "Picture oldPicture old");
+  EXPECT_THAT(TakeLogMessages(),
+              testing::EndsWith("File not found 'gone'\nPicture Object Handler error: 100% damaged"));
+  EXPECT_EQ(ReadObjectBytes(kHandlerObjectsClass, "p") + ReadObjectBytes(kDataClass, "d"),
+            "Picture oldPicture old");
 
-  EXPECT_EQ(Import(define("mode=1 file='new' handler='HyperGraphic'") +
-                   "DEFINE_BRIXA_OBJECT('p', {mode=1 flags=0x2000 file='links' handler='HyperGraphic'})"),
-            "");
-  const std::string codes = Export();
+  EXPECT_EQ(
+      ImportCodes(define("mode=1 file='new' handler='HyperGraphic'") +
+                  "DEFINE_BRIXA_OBJECT('p', {mode=1 flags=0x2000 file='links' handler='HyperGraphic'})"),
+      "");
+  const std::string codes = ExportCodes();
   EXPECT_THAT(files_, testing::ElementsAre("HyperGraphic new", "HyperGraphic new p"));
   EXPECT_THAT(codes, HasSubstr("OK_BRIXA_OBJECT('p', {handler='HyperGraphic'})"));
   EXPECT_THAT(codes, testing::EndsWith("BRIXA_OBJECT('p', {}) DATA_LINK('d', 'Data') 'a' END_LINK"));
@@ -252,8 +259,8 @@ TEST_F(WriterTest, AnObjectThatIsReplacedKeepsItsUsesAndOutlastsAFailure) {
 
 TEST_F(WriterTest, OnlyAnotherFileOfAKnownNameIsReported) {
   // The handler stores the first line alone.
-  for (const char* file : {"one", "same"}) Put(file, "HyperGraphic q\nmore");
-  Put("other", "Picture");
+  for (const char* file : {"one", "same"}) WriteTestFile(file, "HyperGraphic q\nmore");
+  WriteTestFile("other", "Picture");
   const std::string picture = "DEFINE_BRIXA_OBJECT('p', {handler='HyperGraphic' file='",
                     ole = "DEFINE_OLE_OBJECT('o', {version=512 file='",
                     data = "DEFINE_CLASS_OBJECT({className='Data' name='d'}, {file='";
@@ -269,8 +276,8 @@ TEST_F(WriterTest, OnlyAnotherFileOfAKnownNameIsReported) {
   for (const auto& [file, answers, said] : kDefinitions) {
     std::string codes;
     for (const std::string& code : {picture, ole, data}) codes += code + file + "'}) ";
-    EXPECT_EQ(Import(codes), answers);
-    EXPECT_EQ(Said(), said);
+    EXPECT_EQ(ImportCodes(codes), answers);
+    EXPECT_EQ(TakeLogMessages(), said);
   }
   std::vector<std::string> names;
   ListObjects(infobase_, kHandlerObjectsClass, &names);
@@ -278,25 +285,26 @@ TEST_F(WriterTest, OnlyAnotherFileOfAKnownNameIsReported) {
 }
 
 TEST_F(WriterTest, PicturesThatCannotBeShownAreCounted) {
-  Put("mac", "Picture p");
+  WriteTestFile("mac", "Picture p");
   const std::string define = "DEFINE_BRIXA_OBJECT('p', {file='mac' type='pct' handler='Picture'}) ";
-  Import(define + define + "DEFINE_BRIXA_OBJECT('q', {file='mac' type='PICT' handler='Picture'})");
-  EXPECT_THAT(Said(), HasSubstr("2 pictures have the format of the Macintosh"));
+  ImportCodes(define + define + "DEFINE_BRIXA_OBJECT('q', {file='mac' type='PICT' handler='Picture'})");
+  EXPECT_THAT(TakeLogMessages(), HasSubstr("2 pictures have the format of the Macintosh"));
 }
 
 TEST_F(WriterTest, APictureKeepsItsTypeWithoutItsFile) {
-  Put("TMF7.png", "Picture p"), Put("q", "Picture q");
-  Import(
+  WriteTestFile("TMF7.png", "Picture p"), WriteTestFile("q", "Picture q");
+  ImportCodes(
       "DEFINE_BRIXA_OBJECT('p', {file='TMF7.png' handler='Picture'}) "
       "DEFINE_BRIXA_OBJECT('q', {file='q' type='gif' handler='Picture'}) "
       "RECORD_NEW BRIXA_OBJECT('p') BRIXA_OBJECT('q')");
-  EXPECT_THAT(Export(), testing::AllOf(HasSubstr("OK_BRIXA_OBJECT('p', {type='png' handler='Picture'})"),
-                                       HasSubstr("OK_BRIXA_OBJECT('q', {type='gif' handler='Picture'})")));
+  EXPECT_THAT(ExportCodes(),
+              testing::AllOf(HasSubstr("OK_BRIXA_OBJECT('p', {type='png' handler='Picture'})"),
+                             HasSubstr("OK_BRIXA_OBJECT('q', {type='gif' handler='Picture'})")));
 }
 
 TEST_F(WriterTest, HypergraphicsFindWhatComesBehindThem) {
-  Put("map", "HyperGraphic plan"), Put("plan", "Picture");
-  Import(
+  WriteTestFile("map", "HyperGraphic plan"), WriteTestFile("plan", "Picture");
+  ImportCodes(
       "DEFINE_BRIXA_OBJECT('map', {file='map' handler='hypergraphic'}) "
       "DEFINE_BRIXA_OBJECT('plan', {file='plan' handler='Picture'})");
   tagTAVID map;
@@ -305,11 +313,12 @@ TEST_F(WriterTest, HypergraphicsFindWhatComesBehindThem) {
 }
 
 TEST_F(WriterTest, AnOlderEmbeddedObjectNeedsNoHandler) {
-  Put("ole", std::string("\1\2Static\0\0\0\0\0\0\0\0\0\0bytes", 23));
+  WriteTestFile("ole", std::string("\1\2Static\0\0\0\0\0\0\0\0\0\0bytes", 23));
   EXPECT_EQ(
-      Import("DEFINE_BRIXA_OBJECT('o', {flags=4 file='ole' handler='Paint'}) RECORD_NEW BRIXA_OBJECT('o')"),
+      ImportCodes(
+          "DEFINE_BRIXA_OBJECT('o', {flags=4 file='ole' handler='Paint'}) RECORD_NEW BRIXA_OBJECT('o')"),
       "");
-  const std::string codes = Export();
+  const std::string codes = ExportCodes();
   EXPECT_THAT(codes, HasSubstr("OK_OLE_OBJECT('o', {flags=4 type='OLE' version=258})"));
   EXPECT_THAT(codes, testing::EndsWith("RECORD_NEW OLE_OBJECT('o', {})"));
   EXPECT_THAT(files_, testing::ElementsAre("bytes"));
@@ -329,7 +338,7 @@ TEST_F(WriterTest, ReplaysWhatItHasCaptured) {
     EXPECT_EQ(writer.WriteCode({code, nullptr, capture}), 0);
   EXPECT_EQ(writer.WriteCode({TF_RESERVED_D3, nullptr, capture}), TFERR_REFUSED);
   EXPECT_EQ(writer.Close(), 0);
-  EXPECT_EQ(Records(), "RECORD_NEW 'ba' TABS(-, 1) 'a' TABS(-, 1)");
+  EXPECT_EQ(ExportRecords(), "RECORD_NEW 'ba' TABS(-, 1) 'a' TABS(-, 1)");
 }
 
 TEST_F(WriterTest, ARecordRepeatsOnlySoMuch) {
@@ -346,13 +355,13 @@ TEST_F(WriterTest, ARecordRepeatsOnlySoMuch) {
     EXPECT_EQ(writer.WriteCode({TF_RECORD_NEW}), 0);
   }
   EXPECT_EQ(writer.Close(), 0);
-  EXPECT_EQ(Said(), "What a record repeats is left out beyond 64 MB.");
+  EXPECT_EQ(TakeLogMessages(), "What a record repeats is left out beyond 64 MB.");
 }
 
 TEST_F(WriterTest, ARecordWhoseIdIsTakenGetsAnother) {
-  Import("RECORD_NEW(-, #70) 'a' RECORD_NEW(-, #70) 'b' RECORD_NEW(-, #50) 'c'");
-  EXPECT_THAT(Said(), testing::StartsWith("Duplicate Record ID: "));
-  EXPECT_THAT(Export("RejectDef=1", "RecID=1"),
+  ImportCodes("RECORD_NEW(-, #70) 'a' RECORD_NEW(-, #70) 'b' RECORD_NEW(-, #50) 'c'");
+  EXPECT_THAT(TakeLogMessages(), testing::StartsWith("Duplicate Record ID: "));
+  EXPECT_THAT(ExportCodes("RejectDef=1", "RecID=1"),
               testing::MatchesRegex(
                   R"(RECORD_NEW\(-, #70\) 'a' RECORD_NEW\(-, #7[1-9]\) 'b' RECORD_NEW\(-, #50\) 'c')"));
 }
@@ -394,8 +403,8 @@ TEST_F(WriterTest, AFullDiskIsTheResultOfTheClose) {
 TEST_F(WriterTest, AConversionGetsTheTitleOfItsBuildAndSaysWhyItCannotOpen) {
   _FLTBUILDINFO build{.title = "Built"};
   tool_.buildInfo = &build;
-  Import("TITLE('Source')");
-  EXPECT_THAT(Export(), HasSubstr("TITLE('Built')"));
+  ImportCodes("TITLE('Source')");
+  EXPECT_THAT(ExportCodes(), HasSubstr("TITLE('Built')"));
   outputName_ = "no/such/folder.tav";
   EXPECT_EQ(Write<InfobaseWriter>(""), "(no file) => -903");
   EXPECT_THAT(TakeLog(),

@@ -18,36 +18,37 @@ std::string NameDestination(const std::string& id, std::string_view name) {
   const std::string whole = id + '#' + own;
   // In an infobase "Random" and "random" are one name, but on a page they are two places.
   if (whole.size() <= kLongestName && platform::ToLower(own) == own) return whole;
-  const uint64_t sum = ChecksumOf(own);
+  const uint64_t sum = ComputeChecksum(own);
   const std::string checksum = common::FormatPrintf("~%08x", {(sum ^ sum >> 32) & UINT32_MAX});
   return whole.substr(0, kLongestName - checksum.size()) + checksum;
 }
 
 std::string PlaceIn(const CUrl& document, const std::string& name) {
-  return document.HasPlace(name) ? name : "";
+  return document.HasAnchor(name) ? name : "";
 }
 
 }  // namespace
 
 // A link may escape what is escaped already.
-std::string NameOfPlace(std::string_view written) {
-  return PercentDecode(PercentDecode(Trim(written)));
+std::string NormalizeAnchorName(std::string_view name) {
+  return PercentDecode(PercentDecode(Trim(name)));
 }
 
-void Anchors::MarkStart() {
+void Anchors::AddStartDestination() {
   document_.isPending = false;
-  Mark("");
-  for (const std::string& name : document_.wantedNames)
-    if (!document_.HasPlace(name)) AddDestination(document_.id, name);
+  AddAnchor("");
+  for (const std::string& name : document_.requestedAnchors)
+    if (!document_.HasAnchor(name)) AddDestination(document_.id, name);
 }
 
-void Anchors::Mark(std::string_view written) {
-  AddDestination(document_.id, NameOfPlace(written));
+void Anchors::AddAnchor(std::string_view name) {
+  AddDestination(document_.id, NormalizeAnchorName(name));
 }
 
 void Anchors::AddDestination(const std::string& id, std::string_view name) {
   std::string destination = NameDestination(id, name);
-  if (marked_.insert(platform::ToLower(destination)).second) flow_.AddDestination(std::move(destination));
+  if (addedDestinations_.insert(platform::ToLower(destination)).second)
+    flow_.AddDestination(std::move(destination));
 }
 
 void Anchors::SetBase(std::string_view reference) {
@@ -58,46 +59,46 @@ bool Anchors::IsInDocument(std::string_view reference) {
   return Trim(reference).starts_with('#');
 }
 
-void Anchors::Queue(const Url& base, std::string_view reference, int32_t level) {
+void Anchors::QueueLink(const Url& base, std::string_view reference, int32_t level) {
   const std::optional<Url> address = IsInDocument(reference) ? std::nullopt : Resolve(base, reference);
-  if (address && MayTake(*address) && !urls_.FindOther(*address)) urls_.AddUrl(*address, level);
+  if (address && MayInclude(*address) && !urls_.FindInOtherRuns(*address)) urls_.AddUrl(*address, level);
 }
 
-void Anchors::Queue(std::string_view reference) {
-  Queue(base_, reference, document_.level + 1);
+void Anchors::QueueLink(std::string_view reference) {
+  QueueLink(base_, reference, document_.level + 1);
 }
 
 void Anchors::QueueFrame(std::string_view reference) {
-  Queue(base_, reference, document_.level);
+  QueueLink(base_, reference, document_.level);
 }
 
-std::optional<Url> Anchors::FindMenu(std::string_view script) const {
+std::optional<Url> Anchors::FindMenuScript(std::string_view script) const {
   const std::optional<Url> address = script.empty() ? std::nullopt : Resolve(base_, script);
-  if (!address || !IsMenuData(address->LastPart())) return std::nullopt;
+  if (!address || !IsMenuData(address->GetLastSegment())) return std::nullopt;
   const bool isHere = address->scheme == document_.address.scheme && address->host == document_.address.host;
-  return isHere && MayTake(*address) ? address : std::nullopt;
+  return isHere && MayInclude(*address) ? address : std::nullopt;
 }
 
 void Anchors::QueueFromMenu(const Url& menu, std::string_view reference) {
-  Queue(menu, reference, document_.level + 1);
+  QueueLink(menu, reference, document_.level + 1);
 }
 
-std::optional<Link> Anchors::Follow(std::string_view reference) {
+std::optional<Link> Anchors::ResolveLink(std::string_view reference) {
   if (IsInDocument(reference))
-    return JumpTo(document_.id, PlaceIn(document_, NameOfPlace(Trim(reference).substr(1))));
+    return MakeJump(document_.id, PlaceIn(document_, NormalizeAnchorName(Trim(reference).substr(1))));
   const std::optional<Url> address = Resolve(base_, reference);
   if (!address) return std::nullopt;
-  const std::string name = NameOfPlace(address->fragment.value_or(""));
-  const tagFLTDOCUMENT* const other = urls_.FindOther(*address);
-  if (other && !other->name.empty()) return JumpTo(other->name, other->hasPlaces ? name : "");
+  const std::string name = NormalizeAnchorName(address->fragment.value_or(""));
+  const tagFLTDOCUMENT* const other = urls_.FindInOtherRuns(*address);
+  if (other && !other->name.empty()) return MakeJump(other->name, other->hasDestinations ? name : "");
   CUrl* const target = Find(*address);
-  if (!target || target->id.empty()) return WebLinkTo(*address);
-  if (!target->isPending) return JumpTo(target->id, PlaceIn(*target, name));
-  target->wantedNames.insert(name);
-  return JumpTo(target->id, name);
+  if (!target || target->id.empty()) return MakeWebLink(*address);
+  if (!target->isPending) return MakeJump(target->id, PlaceIn(*target, name));
+  target->requestedAnchors.insert(name);
+  return MakeJump(target->id, name);
 }
 
-bool Anchors::IsLost(std::string_view reference) const {
+bool Anchors::IsMissing(std::string_view reference) const {
   const std::optional<Url> address = Resolve(base_, reference);
   const CUrl* const target = address ? Find(*address) : nullptr;
   return target && target->id.empty();
@@ -106,44 +107,44 @@ bool Anchors::IsLost(std::string_view reference) const {
 std::optional<Url> Anchors::FindPicture(std::string_view reference) {
   std::optional<Url> address = Trim(reference).empty() ? std::nullopt : Resolve(document_.address, reference);
   if (address && address->IsData()) return address;
-  if (!address || !MayTake(*address)) return std::nullopt;
-  if (urls_.TakesAnyHost() || address->IsFile() || !document_.address.IsFile()) return address;
-  hasLeftOutPictures_ = true;
+  if (!address || !MayInclude(*address)) return std::nullopt;
+  if (urls_.AllowsAnyHost() || address->IsFile() || !document_.address.IsFile()) return address;
+  hasSkippedPictures_ = true;
   return std::nullopt;
 }
 
 std::optional<Url> Anchors::Resolve(const Url& base, std::string_view reference) const {
   std::optional<Url> address = base.Resolve(reference);
-  if (address && base.IsFile() && Url::IsFromRoot(reference))
+  if (address && base.IsFile() && Url::IsRootRelative(reference))
     address = site_.Find(document_.address, *address);
-  if (address) address->TakeLoginOf(document_.address);
+  if (address) address->CopyCredentials(document_.address);
   return address;
 }
 
 // A page from the web does not reach the user's files. A gopher address holds the very bytes that are sent,
 // so it is only taken from the user.
-bool Anchors::MayTake(const Url& address) const {
+bool Anchors::MayInclude(const Url& address) const {
   return address.CanBeRetrieved() && address.scheme != "gopher" &&
          (!address.IsFile() || document_.address.IsFile());
 }
 
-Link Anchors::JumpTo(const std::string& id, std::string_view name) {
+Link Anchors::MakeJump(const std::string& id, std::string_view name) {
   return {TF_JUMP_LINK, NameDestination(id, name)};
 }
 
-Link Anchors::WebLinkTo(const Url& address) {
+Link Anchors::MakeWebLink(const Url& address) {
   return {TF_WWW_URL_LINK, ToInfobaseText(address.Text())};
 }
 
 void AddUrlNote(const flt::CFromFilter& out, TextFlow& flow, const CUrl& document) {
-  const std::string address = Anchors::WebLinkTo(document.address).target;
-  flow.BeginNote({.title = out.String(msg::kUrlInformation), .width = kNoteWidth, .height = kNoteHeight});
-  out.SendText(std::string(out.String(msg::kBaseUrl)) + ' ');
+  const std::string address = Anchors::MakeWebLink(document.address).target;
+  flow.BeginNote({.title = out.GetString(msg::kUrlInformation), .width = kNoteWidth, .height = kNoteHeight});
+  out.SendText(std::string(out.GetString(msg::kBaseUrl)) + ' ');
   out.Send(TF_WWW_URL_LINK, address.c_str(), "Web");
   out.SendText(address);
   out.Send(TF_END_LINK);
   out.Send(TF_END_LINE);
-  out.SendText(common::FormatPrintf(out.String(msg::kUrlId), {document.id}));
+  out.SendText(common::FormatPrintf(out.GetString(msg::kUrlId), {document.id}));
   out.Send(TF_END_LINE);
   out.Send(TF_END_NOTE);
 }

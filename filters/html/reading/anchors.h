@@ -14,7 +14,7 @@
 namespace html {
 
 // The form in which the names of places are compared: links hold them escaped, and so do many pages.
-std::string NameOfPlace(std::string_view written);
+std::string NormalizeAnchorName(std::string_view name);
 
 class Anchors {
  public:
@@ -23,35 +23,35 @@ class Anchors {
 
   // These are for before the first word is written, so that each link knows where it arrives.
   void SetBase(std::string_view reference);
-  void Queue(std::string_view reference);
+  void QueueLink(std::string_view reference);
   void QueueFrame(std::string_view reference);
   // The address of a script that is the data of a menu (`IsMenuData`). None for any other.
-  std::optional<Url> FindMenu(std::string_view script) const;
+  std::optional<Url> FindMenuScript(std::string_view script) const;
   void QueueFromMenu(const Url& menu, std::string_view reference);
 
   // The document's places must be known. Those that links want and it lacks are here too.
-  void MarkStart();
+  void AddStartDestination();
   // Only the first of a name counts.
-  void Mark(std::string_view written);
+  void AddAnchor(std::string_view name);
 
   static bool IsInDocument(std::string_view reference);
   // A jump when the document is a source or comes in, else a web link. None for what is no address.
-  std::optional<Link> Follow(std::string_view reference);
+  std::optional<Link> ResolveLink(std::string_view reference);
   // Whether it was queued and has not come.
-  bool IsLost(std::string_view reference) const;
+  bool IsMissing(std::string_view reference) const;
   // None also for what this document may not embed: a page on disk takes pictures from the web only when any
   // host is allowed.
   std::optional<Url> FindPicture(std::string_view reference);
-  bool HasLeftOutPictures() const { return hasLeftOutPictures_; }
+  bool HasSkippedPictures() const { return hasSkippedPictures_; }
 
-  static Link JumpTo(const std::string& id, std::string_view name = {});
-  static Link WebLinkTo(const Url& address);
+  static Link MakeJump(const std::string& id, std::string_view name = {});
+  static Link MakeWebLink(const Url& address);
 
  private:
   std::optional<Url> Resolve(const Url& base, std::string_view reference) const;
-  bool MayTake(const Url& address) const;
-  void Queue(const Url& base, std::string_view reference, int32_t level);
-  CUrl* Find(const Url& address) const { return MayTake(address) ? urls_.Find(address) : nullptr; }
+  bool MayInclude(const Url& address) const;
+  void QueueLink(const Url& base, std::string_view reference, int32_t level);
+  CUrl* Find(const Url& address) const { return MayInclude(address) ? urls_.Find(address) : nullptr; }
   void AddDestination(const std::string& id, std::string_view name);
 
   TextFlow& flow_;
@@ -59,8 +59,8 @@ class Anchors {
   SavedSite& site_;
   CUrl& document_;
   Url base_;
-  std::unordered_set<std::string> marked_;
-  bool hasLeftOutPictures_ = false;
+  std::unordered_set<std::string> addedDestinations_;
+  bool hasSkippedPictures_ = false;
 };
 
 // The note that tells where a document came from.

@@ -55,7 +55,7 @@ std::optional<ImageMaps::AREATAG> ImageMaps::ReadArea(const Token& tag) {
   return AREATAG{"POLYGON", std::move(n), *reference};
 }
 
-void ImageMaps::Collect() {
+void ImageMaps::CollectMaps() {
   maps_.emplace();
   IMAGEMAP* open = nullptr;
   VisibleTokens tokens(page_);
@@ -63,7 +63,7 @@ void ImageMaps::Collect() {
     if (tag->element == Element::kMap) {
       open = nullptr;
       if (const auto name = NameOfMap(*tag)) {
-        const auto [map, isFirst] = maps_->try_emplace(common::AsciiLower(*name));
+        const auto [map, isFirst] = maps_->try_emplace(common::ToAsciiLower(*name));
         if (isFirst) open = &map->second;
       }
     } else if (auto area = open && tag->element == Element::kArea ? ReadArea(*tag) : std::nullopt) {
@@ -73,19 +73,19 @@ void ImageMaps::Collect() {
 }
 
 std::optional<std::string> ImageMaps::Find(std::string_view useMap) {
-  if (!maps_) Collect();
-  const auto found = maps_->find(common::AsciiLower(useMap.substr(useMap.starts_with('#'))));
+  if (!maps_) CollectMaps();
+  const auto found = maps_->find(common::ToAsciiLower(useMap.substr(useMap.starts_with('#'))));
   if (found == maps_->end()) return std::nullopt;
   IMAGEMAP& map = found->second;
   if (!map.lines) {
     map.lines.emplace();
-    for (const AREATAG& area : map.areas) *map.lines += WriteLine(area);
+    for (const AREATAG& area : map.areas) *map.lines += FormatArea(area);
   }
   return map.lines;
 }
 
-std::string ImageMaps::WriteLine(const AREATAG& area) {
-  const std::optional<Link> link = anchors_.Follow(area.reference);
+std::string ImageMaps::FormatArea(const AREATAG& area) {
+  const std::optional<Link> link = anchors_.ResolveLink(area.reference);
   if (!link) return "";
   std::string coordinates;
   for (const int32_t number : area.coordinates)

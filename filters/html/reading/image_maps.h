@@ -32,8 +32,8 @@ class ImageMaps {
   };
 
   static std::optional<AREATAG> ReadArea(const Token& tag);
-  void Collect();
-  std::string WriteLine(const AREATAG& area);
+  void CollectMaps();
+  std::string FormatArea(const AREATAG& area);
 
   const std::string_view page_;
   Anchors& anchors_;

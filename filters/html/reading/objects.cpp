@@ -13,18 +13,18 @@ namespace {
 
 constexpr char kNameStart[] = "Obj:";
 
-std::string BytesOf(const Item& item) {
+std::string BytesOf(const RetrievedItem& item) {
   return flt::ReadFileStart(item.file).value_or("");
 }
 
 // A picture in the page itself has an address as long as its data.
 std::string KeyOf(const Url& address) {
-  return address.IsData() ? std::to_string(ChecksumOf(address.Key())) : address.Key();
+  return address.IsData() ? std::to_string(ComputeChecksum(address.GetKey())) : address.GetKey();
 }
 
-std::string OriginalName(const Item& item) {
+std::string OriginalName(const RetrievedItem& item) {
   if (item.address.IsData()) return "picture." + std::string(GetPictureExtension(item.head));
-  std::string name = item.address.LastPart();
+  std::string name = item.address.GetLastSegment();
   std::erase_if(name, IsControl);
   return name;
 }
@@ -32,13 +32,13 @@ std::string OriginalName(const Item& item) {
 }  // namespace
 
 std::set<std::string>& Objects::GetMissing(tagTOOLSESSION* tool) {
-  return tool->Kept<std::set<std::string>>("HTML missing pictures");
+  return tool->GetOrCreate<std::set<std::string>>("HTML missing pictures");
 }
 
 std::optional<std::string> Objects::DefineInline(const Url& address,
                                                  const std::optional<std::string>& areas) {
-  const auto [entry, isNew] = known_.try_emplace(KeyOf(address));
-  Known& known = entry->second;
+  const auto [entry, isNew] = knownPictures_.try_emplace(KeyOf(address));
+  KnownPicture& known = entry->second;
   if (std::set<std::string>& missing = GetMissing(out_.Tool()); isNew && !missing.contains(entry->first)) {
     known.item = retrieval_.GetPicture(address);
     if (!known.item) missing.insert(entry->first);
@@ -53,8 +53,8 @@ std::optional<std::string> Objects::DefineInline(const Url& address,
   return mapped->second;
 }
 
-PictureSize Objects::SizeOf(const Url& address) const {
-  const std::string& head = known_.at(KeyOf(address)).item->head;
+PictureSize Objects::GetPictureSize(const Url& address) const {
+  const std::string& head = knownPictures_.at(KeyOf(address)).item->head;
   const std::string_view type = GetPictureExtension(head);
   const auto twips = [&](size_t low, size_t high) {
     return high < head.size() && low < head.size()
@@ -65,15 +65,15 @@ PictureSize Objects::SizeOf(const Url& address) const {
   return type == "gif" ? PictureSize{twips(6, 7), twips(8, 9)} : PictureSize();
 }
 
-std::optional<std::string> Objects::DefinePicture(const Item& item) {
+std::optional<std::string> Objects::DefinePicture(const RetrievedItem& item) {
   const std::string extension(GetPictureExtension(item.head));
   if (extension.empty()) return std::nullopt;
-  const std::string name = flt::NameByContent(kNameStart, BytesOf(item));
+  const std::string name = flt::MakeNameFromContent(kNameStart, BytesOf(item));
   const FLTOBJECTDEF block{.type = extension.c_str(), .handler = "Picture"};
   return DefineFile(TF_OK_BRIXA_OBJECT, name.c_str(), block, item) ? std::optional(name) : std::nullopt;
 }
 
-std::optional<std::string> Objects::DefineData(const Item& item, const std::string& id,
+std::optional<std::string> Objects::DefineData(const RetrievedItem& item, const std::string& id,
                                                const std::string& contentType) {
   const std::string name = kNameStart + id;
   const FLTOBJECTNAME full{.className = "Data", .name = name.c_str()};
@@ -82,11 +82,11 @@ std::optional<std::string> Objects::DefineData(const Item& item, const std::stri
 }
 
 // The text form names its image without a folder, and finds it beside itself.
-std::optional<std::string> Objects::DefineHyperGraphic(const Item& image, const std::string& areas) {
-  const std::string name = flt::NameByContent(kNameStart, BytesOf(image) + areas),
+std::optional<std::string> Objects::DefineHyperGraphic(const RetrievedItem& image, const std::string& areas) {
+  const std::string name = flt::MakeNameFromContent(kNameStart, BytesOf(image) + areas),
                     original = OriginalName(image);
   const FLTOBJECTDEF block{.originalFile = original.c_str(), .type = "hgx", .handler = "HyperGraphic"};
-  const bool isTaken = Define(TF_OK_BRIXA_OBJECT, name.c_str(), block, [&](const std::string& wanted) {
+  const bool isTaken = DefineObject(TF_OK_BRIXA_OBJECT, name.c_str(), block, [&](const std::string& wanted) {
     const std::string file = wanted.empty() ? retrieval_.MakeFileName() + ".hgx" : wanted;
     const std::string beside = file + '.' + std::string(GetPictureExtension(image.head));
     Copy(image.file, beside);
@@ -99,21 +99,22 @@ std::optional<std::string> Objects::DefineHyperGraphic(const Item& image, const 
   return isTaken ? std::optional(name) : std::nullopt;
 }
 
-bool Objects::DefineFile(TFCODE question, const void* name, FLTOBJECTDEF block, const Item& item) {
+bool Objects::DefineFile(TFCODE question, const void* name, FLTOBJECTDEF block, const RetrievedItem& item) {
   const std::string original = item.IsDownloaded() ? OriginalName(item) : item.file;
   block.originalFile = original.c_str();
   if (!item.IsDownloaded()) block.file = item.file.c_str();
-  return Define(question, name, block, [&](const std::string& wanted) {
+  return DefineObject(question, name, block, [&](const std::string& wanted) {
     if (wanted.empty() || wanted == item.file) return item.file;
     Copy(item.file, wanted);
     return wanted;
   });
 }
 
-bool Objects::Define(TFCODE question, const void* name, FLTOBJECTDEF block, const Supply& supply) {
+bool Objects::DefineObject(TFCODE question, const void* name, FLTOBJECTDEF block,
+                           const WriteData& writeData) {
   const int32_t answer = out_.Send(question, name, &block);
   if (answer != 0) return answer == TFERR_TAKEN_WITHOUT_DATA;
-  const std::string file = supply(std::string(flt::TextOf(block.file)));
+  const std::string file = writeData(std::string(flt::ToStringView(block.file)));
   block.file = file.c_str();
   return out_.Send(question == TF_OK_CLASS_OBJECT ? TF_DEFINE_CLASS_OBJECT : TF_DEFINE_BRIXA_OBJECT, name,
                    &block) == 0;
@@ -121,7 +122,7 @@ bool Objects::Define(TFCODE question, const void* name, FLTOBJECTDEF block, cons
 
 void Objects::Copy(const std::string& from, const std::string& to) const {
   if (const int error = flt::CopyFile(from, to, platform::kOpenReplace))
-    flt::Fail(out_.FailBecause(TFERR_FILE, to + ": " + out_.FileErrorText(error)));
+    flt::Fail(out_.FailWithReason(TFERR_FILE, to + ": " + out_.FileErrorText(error)));
 }
 
 }  // namespace html

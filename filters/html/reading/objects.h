@@ -25,28 +25,28 @@ class Objects {
   // Once a run for each address and map. `areas` are the lines of a hypergraphic's text form.
   std::optional<std::string> DefineInline(const Url& address, const std::optional<std::string>& areas);
   // Of a picture that has been defined.
-  PictureSize SizeOf(const Url& address) const;
-  std::optional<std::string> DefinePicture(const Item& item);
-  std::optional<std::string> DefineData(const Item& item, const std::string& id,
+  PictureSize GetPictureSize(const Url& address) const;
+  std::optional<std::string> DefinePicture(const RetrievedItem& item);
+  std::optional<std::string> DefineData(const RetrievedItem& item, const std::string& id,
                                         const std::string& contentType);
 
  private:
-  struct Known {
-    std::optional<Item> item;
+  struct KnownPicture {
+    std::optional<RetrievedItem> item;
     std::optional<std::optional<std::string>> plain;
     std::unordered_map<std::string, std::optional<std::string>> mapped;
   };
   // Puts the data into the writer's file, or with none into one of ours, and gives the file.
-  using Supply = std::function<std::string(const std::string& wanted)>;
+  using WriteData = std::function<std::string(const std::string& wanted)>;
 
-  std::optional<std::string> DefineHyperGraphic(const Item& image, const std::string& areas);
-  bool DefineFile(TFCODE question, const void* name, FLTOBJECTDEF block, const Item& item);
-  bool Define(TFCODE question, const void* name, FLTOBJECTDEF block, const Supply& supply);
+  std::optional<std::string> DefineHyperGraphic(const RetrievedItem& image, const std::string& areas);
+  bool DefineFile(TFCODE question, const void* name, FLTOBJECTDEF block, const RetrievedItem& item);
+  bool DefineObject(TFCODE question, const void* name, FLTOBJECTDEF block, const WriteData& writeData);
   void Copy(const std::string& from, const std::string& to) const;
 
   const flt::CFromFilter& out_;
   Retrieval& retrieval_;
-  std::unordered_map<std::string, Known> known_;
+  std::unordered_map<std::string, KnownPicture> knownPictures_;
 };
 
 }  // namespace html

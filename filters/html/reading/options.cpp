@@ -13,7 +13,7 @@ ReaderOptions::ReaderOptions(const tagFLTOPTREAD* options) {
     return FltOptGetInt(options, name, otherwise) != 0;
   };
   const auto size = [&](const std::string& name, int32_t points) {
-    return ToMeasure(int64_t{FltOptGetInt(options, name + "Size", points)} * kTwipsPerPoint);
+    return ClampMeasure(int64_t{FltOptGetInt(options, name + "Size", points)} * kTwipsPerPoint);
   };
   const auto proxy = [&](const std::string& name) {
     return PROXY_INFO::Proxy{FltOptGetStr(options, name),
@@ -23,7 +23,7 @@ ReaderOptions::ReaderOptions(const tagFLTOPTREAD* options) {
 
   source = FltOptGetInt(options, "Source", kGiven);
   limits = {.levelsDeep = FltOptGetInt(options, "LevelsDeep", 0),
-            .maxDocs = FltOptGetUlNum(options, "MaxDocs", kUsualMaxDocs),
+            .maxDocs = FltOptGetUlNum(options, "MaxDocs", kDefaultMaxDocs),
             .anyHost = flag("AnyHost", false),
             .excludesParents = flag("XParentURLs", false),
             .excludesSiblings = flag("XSiblingURLs", false),
@@ -32,21 +32,21 @@ ReaderOptions::ReaderOptions(const tagFLTOPTREAD* options) {
                  FltOptGetStr(options, "HTTPProxyBypass"), flag("HTTPProxyNoLocal", false)};
   web.email = FltOptGetStr(options, "Email");
   checksFileSize = flag("CheckFileSize", false);
-  maxOutput = FltOptGetUlNum(options, "MaxOutput", kUsualMaxOutput) * kKilobyte;
-  maxObject = FltOptGetUlNum(options, "MaxObject", kUsualMaxObject) * kKilobyte;
-  if (checksFileSize) web.mostWaiting = std::min(web.mostWaiting, maxObject);
-  requestInterval = FltOptGetInt(options, "RequestInterval", kUsualInterval);
+  maxOutput = FltOptGetUlNum(options, "MaxOutput", kDefaultMaxOutput) * kKilobyte;
+  maxObject = FltOptGetUlNum(options, "MaxObject", kDefaultMaxObject) * kKilobyte;
+  if (checksFileSize) web.maxBufferedBytes = std::min(web.maxBufferedBytes, maxObject);
+  requestInterval = FltOptGetInt(options, "RequestInterval", kDefaultInterval);
   inlineImages = flag("InlineImages", true);
   followLinks = flag("FollowLinks", false);
   imageLinks = flag("ImageLinks", true);
   binaryLinks = flag("BinaryLinks", false);
   urlNote = flag("UrlNote", true);
   addTitle = flag("AddTitle", true);
-  fixedFont = FltOptGetStr(options, "FixedFont", kUsualFixedFont);
-  propFont = FltOptGetStr(options, "PropFont", kUsualPropFont);
-  titleSize = size(kTitleLevel, kUsualTitleSize);
+  fixedFont = FltOptGetStr(options, "FixedFont", kDefaultFixedFont);
+  propFont = FltOptGetStr(options, "PropFont", kDefaultPropFont);
+  titleSize = size(kTitleLevel, kDefaultTitleSize);
   for (size_t i = 0; i < headingSizes.size(); ++i)
-    headingSizes[i] = size(kHeadingLevels[i], kUsualHeadingSizes[i]);
+    headingSizes[i] = size(kHeadingLevels[i], kDefaultHeadingSizes[i]);
   defFile = FltOptGetStr(options, "DefFile");
   binaryDir = FltOptGetStr(options, "BinaryDir");
 }

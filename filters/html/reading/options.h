@@ -10,10 +10,11 @@
 namespace html {
 
 // What holds when an option is missing.
-constexpr int32_t kUsualMaxDocs = 10, kUsualMaxOutput = 1000, kUsualMaxObject = 100, kUsualInterval = 15;
-constexpr int32_t kUsualTitleSize = 30;
-constexpr std::array<int32_t, 6> kUsualHeadingSizes = {24, 20, 14, 12, 10, 10};
-constexpr char kUsualFixedFont[] = "Courier New", kUsualPropFont[] = "Times New Roman";
+constexpr int32_t kDefaultMaxDocs = 10, kDefaultMaxOutput = 1000, kDefaultMaxObject = 100,
+                  kDefaultInterval = 15;
+constexpr int32_t kDefaultTitleSize = 30;
+constexpr std::array<int32_t, 6> kDefaultHeadingSizes = {24, 20, 14, 12, 10, 10};
+constexpr char kDefaultFixedFont[] = "Courier New", kDefaultPropFont[] = "Times New Roman";
 
 constexpr char kTitleLevel[] = "Title", kDefinitionStyle[] = "<DT>,<DD>";
 constexpr std::array<const char*, 6> kHeadingLevels = {"H1", "H2", "H3", "H4", "H5", "H6"};

@@ -22,8 +22,8 @@ PictureSize ReadPictureSize(const Token& tag, PictureSize own) {
     return std::max(ReadColumnWidth(tag.SearchForAttr(name).value_or("")), 0);
   };
   PictureSize size{read("width"), read("height")};
-  if (!size.height && own.width) size.height = ToMeasure(int64_t{size.width} * own.height / own.width);
-  if (!size.width && own.height) size.width = ToMeasure(int64_t{size.height} * own.width / own.height);
+  if (!size.height && own.width) size.height = ClampMeasure(int64_t{size.width} * own.height / own.width);
+  if (!size.width && own.height) size.width = ClampMeasure(int64_t{size.height} * own.width / own.height);
   return size.width && size.height ? size : PictureSize();
 }
 
@@ -38,7 +38,7 @@ struct FirstHeading {
 };
 
 // None when the page has a title.
-std::optional<FirstHeading> FindHeading(std::string_view page, const Survey& survey) {
+std::optional<FirstHeading> FindHeading(std::string_view page, const PageSurvey& survey) {
   VisibleTokens tokens(page);
   FirstHeading first;
   std::string text;
@@ -52,7 +52,7 @@ std::optional<FirstHeading> FindHeading(std::string_view page, const Survey& sur
     return std::exchange(open, kUnknown) == kTitle && hasWords;
   };
   for (size_t number = 0; const Token* token = tokens.Next(); ++number) {
-    if (survey.PartOf(number) != Survey::kText) continue;
+    if (survey.GetPart(number) != PageSurvey::kText) continue;
     if (token->kind == Token::kText) {
       if (open == kUnknown)
         isBehindContent |= !std::ranges::all_of(token->text, PartsWords);
@@ -72,7 +72,7 @@ std::optional<FirstHeading> FindHeading(std::string_view page, const Survey& sur
 // Manuals mark links to the sources of their pages, which would only repeat the text.
 bool IsLinkToFollow(const Token& tag) {
   return tag.IsStart() && tag.element == kAnchor &&
-         common::AsciiLower(tag.SearchForAttr("rel").value_or("")).find("nofollow") == std::string::npos;
+         common::ToAsciiLower(tag.SearchForAttr("rel").value_or("")).find("nofollow") == std::string::npos;
 }
 
 // Where a page that has moved leads: <meta http-equiv=refresh content="0; url=new.html">.
@@ -80,14 +80,14 @@ std::optional<std::string> FindForward(const Token& meta) {
   if (!common::EqualIgnoringCase(meta.SearchForAttr("http-equiv").value_or(""), "refresh"))
     return std::nullopt;
   const std::string content = meta.SearchForAttr("content").value_or("");
-  const size_t at = common::AsciiLower(content).find("url=");
+  const size_t at = common::ToAsciiLower(content).find("url=");
   if (at == content.npos) return std::nullopt;
   return std::string(Trim(std::string_view(content).substr(at + 4), " \t\n\f\r'\""));
 }
 
 }  // namespace
 
-Page::Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view text, const Survey& survey)
+Page::Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view text, const PageSurvey& survey)
     : run_(run),
       flow_(run.flow),
       document_(document),
@@ -103,38 +103,38 @@ void Page::QueueLinks() {
   VisibleTokens tokens(text_);
   bool isInTitle = false;
   for (size_t number = 0; const Token* token = tokens.Next(); ++number) {
-    const Survey::Part part = survey_.PartOf(number);
+    const PageSurvey::Part part = survey_.GetPart(number);
     if (token->kind == Token::kText)
-      hasText_ |= part == Survey::kText && !isInTitle && !std::ranges::all_of(token->text, PartsWords);
+      hasText_ |= part == PageSurvey::kText && !isInTitle && !std::ranges::all_of(token->text, PartsWords);
     if (token->element == kTitle) isInTitle = token->IsStart();
     if (token->IsStart() && common::EqualIgnoringCase(token->name, "script")) {
       hasScripts_ = true;
       if (run_.options.followLinks) QueueMenu(token->SearchForAttr("src").value_or(""));
     }
-    const bool isFrame = token->element == kFrame && part != Survey::kHidden;
+    const bool isFrame = token->element == kFrame && part != PageSurvey::kHidden;
     const auto reference = token->IsStart() ? token->SearchForAttr(isFrame ? "src" : "href") : std::nullopt;
-    if (token->element == kMeta) forward_ = FindForward(*token).value_or(forward_);
+    if (token->element == kMeta) redirectTarget_ = FindForward(*token).value_or(redirectTarget_);
     if (!reference) continue;
     if (token->element == kBase) anchors_.SetBase(*reference);
     if (isFrame) anchors_.QueueFrame(*reference);
     if (token->element == kArea || (run_.options.followLinks && IsLinkToFollow(*token)))
-      anchors_.Queue(*reference);
+      anchors_.QueueLink(*reference);
   }
-  if (hasText_) forward_.clear();
-  if (!forward_.empty() && run_.options.followLinks) anchors_.Queue(forward_);
+  if (hasText_) redirectTarget_.clear();
+  if (!redirectTarget_.empty() && run_.options.followLinks) anchors_.QueueLink(redirectTarget_);
 }
 
 void Page::QueueMenu(const std::string& script) {
-  const std::optional<Url> address = anchors_.FindMenu(script);
+  const std::optional<Url> address = anchors_.FindMenuScript(script);
   if (!address || document_.level >= run_.options.limits.levelsDeep ||
-      !run_.menus.insert(address->Key()).second)
+      !run_.menus.insert(address->GetKey()).second)
     return;
-  std::optional<Item> item;
+  std::optional<RetrievedItem> item;
   try {
     item = run_.retrieval.GetDocument(*address, msg::kNotRetrieved);
   } catch (const flt::Failure& failure) {
     if (failure.result != TFERR_CANCELLED) throw;
-    run_.status.GoOn();  // the page itself still comes
+    run_.status.ResumeAfterCancel();  // the page itself still comes
   }
   if (!item) return;
   for (const std::string& link : FindMenuLinks(flt::ReadFileStart(item->file).value_or("")))
@@ -147,16 +147,16 @@ void Page::Read() {
   for (size_t number = 0; const Token* token = tokens_.Next(); ++number) {
     run_.status.SetPosition(tokens_.GetPosition(), text_.size());
     if ((number + 1) % kTokensBetweenReports == 0) run_.status.StatusUpdate();
-    if (const Survey::Part part = survey_.PartOf(number); part != Survey::kText) {
-      LeaveOut(*token, part);
+    if (const PageSurvey::Part part = survey_.GetPart(number); part != PageSurvey::kText) {
+      SkipTag(*token, part);
     } else if (token->kind == Token::kText) {
       HandleText(token->text);
       if (std::exchange(isLineNumber_, false)) HandleText(" ");
     } else if (token->kind == Token::kStyleRule) {
       formats_.AddStyle(token->text);
     } else {
-      MarkPlaces(*token);
-      NoteDrawing(*token);
+      AddAnchors(*token);
+      CheckSkippedDrawing(*token);
       // Where tables arrange a page, its ground is behind them, and not behind the text.
       if (token->element != kBody || !survey_.HasLayout()) formats_.HandleTag(*token);
       // In a table a heading can't be a level. It is bold there.
@@ -166,32 +166,33 @@ void Page::Read() {
     }
   }
   EndDrawing(text_.size());
-  if (!forward_.empty()) AddPlainLink(forward_);
+  if (!redirectTarget_.empty()) AddPlainLink(redirectTarget_);
 }
 
-void Page::MarkRest() {
-  while (const Token* token = tokens_.Next()) MarkPlaces(*token);
+void Page::AddRemainingAnchors() {
+  while (const Token* token = tokens_.Next()) AddAnchors(*token);
 }
 
-void Page::MarkPlaces(const Token& tag) {
-  for (const std::string& name : PlacesOf(tag)) anchors_.Mark(name);
+void Page::AddAnchors(const Token& tag) {
+  for (const std::string& name : GetAnchorNames(tag)) anchors_.AddAnchor(name);
 }
 
 // Notes whether a drawing that was left out before the tag has words, as a diagram has.
-void Page::NoteDrawing(const Token& tag) {
+void Page::CheckSkippedDrawing(const Token& tag) {
   EndDrawing(static_cast<size_t>(tag.text.data() - text_.data()));
-  if (tag.IsStart() && common::EqualIgnoringCase(tag.name, "svg")) drawing_ = tokens_.GetPosition();
+  if (tag.IsStart() && common::EqualIgnoringCase(tag.name, "svg")) drawingStart_ = tokens_.GetPosition();
 }
 
 void Page::EndDrawing(size_t end) {
-  if (drawing_) hasDrawnText_ |= text_.substr(*drawing_, end - *drawing_).find("<text") != text_.npos;
-  drawing_.reset();
+  if (drawingStart_)
+    hasDrawnText_ |= text_.substr(*drawingStart_, end - *drawingStart_).find("<text") != text_.npos;
+  drawingStart_.reset();
 }
 
-void Page::LeaveOut(const Token& tag, Survey::Part part) {
-  MarkPlaces(tag);
-  if (part == Survey::kLayout) flow_.BreakRecord();
-  if (tag.element == kFrame && part == Survey::kMenu) HandleFrame(tag);
+void Page::SkipTag(const Token& tag, PageSurvey::Part part) {
+  AddAnchors(tag);
+  if (part == PageSurvey::kLayout) flow_.BreakRecord();
+  if (tag.element == kFrame && part == PageSurvey::kMenu) HandleFrame(tag);
 }
 
 void Page::Close() {
@@ -207,9 +208,9 @@ void Page::HandleText(std::string_view text) {
   if (!std::ranges::all_of(text, IsAscii)) text = converted = ToInfobaseText(text);
   const bool isBlank = std::ranges::all_of(text, PartsWords);
   if (isBlank && tables_.IsBetweenCells()) return;
-  tables_.NeedCell();
+  tables_.EnsureCell();
   if (converted.find('?') != converted.npos) return WriteForeignText(original);
-  isRaw_ ? WriteRawText(text) : WriteWords(text);
+  isRawText_ ? WriteRawText(text) : WriteWords(text);
 }
 
 // What Windows-1252 lacks stands in a font that has it, with the blanks between such words.
@@ -217,38 +218,39 @@ void Page::WriteForeignText(std::string_view text) {
   uint8_t set = 0;
   std::string piece;
   const auto write = [&] {
-    formats_.ShowInSet(set);
-    isRaw_ ? WriteRawText(piece) : WriteWords(piece);
+    formats_.UseCharacterSet(set);
+    isRawText_ ? WriteRawText(piece) : WriteWords(piece);
     piece.clear();
   };
   while (!text.empty()) {
     const std::string_view before = text;
-    const char32_t code = platform::TakeUtf8(text).value_or(0);
+    const char32_t code = platform::ReadUtf8Character(text).value_or(0);
     const std::string_view bytes = before.substr(0, before.size() - text.size());
-    const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeign(code, set);
-    if (const uint8_t needed = flt::FltNextSet(code, foreign, set); needed != set) {
+    const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeignCharacter(code, set);
+    if (const uint8_t needed = flt::FltNextCharacterSet(code, foreign, set); needed != set) {
       if (!piece.empty()) write();
       set = needed;
     }
     foreign ? void(piece += foreign->byte) : void(piece += ToInfobaseText(bytes));
   }
   write();
-  formats_.ShowInSet(0);
+  formats_.UseCharacterSet(0);
 }
 
 void Page::WriteWords(std::string_view text) {
-  words_.clear();
+  pendingText_.clear();
   bool isBehindBlank = false;
   for (const char c : text) {
     if (PartsWords(c)) {
       isBehindBlank = true;
       continue;
     }
-    if (std::exchange(isBehindBlank, false)) words_.empty() ? flow_.Blank() : words_.push_back(' ');
-    words_ += c;
+    if (std::exchange(isBehindBlank, false))
+      pendingText_.empty() ? flow_.AddSpace() : pendingText_.push_back(' ');
+    pendingText_ += c;
   }
-  flow_.Text(words_);
-  if (isBehindBlank) flow_.Blank();
+  flow_.Text(pendingText_);
+  if (isBehindBlank) flow_.AddSpace();
 }
 
 void Page::WriteRawText(std::string_view text) {
@@ -257,8 +259,8 @@ void Page::WriteRawText(std::string_view text) {
     flow_.Text({text.begin(), control});
     if (control == text.end()) return;
     text = {control + 1, text.end()};
-    if (*control == '\t') flow_.Tab();
-    if (*control == '\n' || (*control == '\r' && !text.starts_with('\n'))) flow_.EndLineBeforeMore();
+    if (*control == '\t') flow_.AddTab();
+    if (*control == '\n' || (*control == '\r' && !text.starts_with('\n'))) flow_.EndLineIfTextFollows();
   }
 }
 
@@ -299,10 +301,10 @@ void Page::HandleTag(const Token& tag) {
       isLineNumber_ = tag.IsStart() && tag.SearchForAttr("class").value_or("").starts_with("lineno");
       return;
     case kTab:
-      tables_.NeedCell();
-      return flow_.Tab();
+      tables_.EnsureCell();
+      return flow_.AddTab();
     case kControl:
-      return flow_.Blank();
+      return flow_.AddSpace();
     default:
       return HandleBlock(tag);
   }
@@ -319,7 +321,7 @@ void Page::HandleBlock(const Token& tag) {
   }
   switch (tag.element) {
     case kParagraph:
-      if (flow_.IsBehindBullet()) return;
+      if (flow_.IsAfterBullet()) return;
       flow_.AddGap(kParagraphGap);
       return BeginParagraph(tag, nullptr);
     case kBlock:
@@ -328,9 +330,9 @@ void Page::HandleBlock(const Token& tag) {
       return;
     case kCenter:
       if (tag.IsStart())
-        flow_.LastingFormat().setAlign(kCentered);
+        flow_.PersistentFormat().setAlign(kCentered);
       else
-        flow_.LastingFormat().mask &= ~TAVPARA_ALIGNMENT;
+        flow_.PersistentFormat().mask &= ~TAVPARA_ALIGNMENT;
       return flow_.BreakRecord();
     case kAddress:
     case kFixedBlock:
@@ -367,7 +369,7 @@ void Page::AddMissingTitle() {
   if (!heading) return;
   titleHeading_ = heading->number;
   if (titleHeading_ == 0) {
-    const std::string file = document_.address.LastPart();
+    const std::string file = document_.address.GetLastSegment();
     HandleTitle({.kind = Token::kStartTag, .element = kTitle});
     HandleText(!heading->text.empty() ? heading->text : !file.empty() ? file : document_.address.Text());
     HandleTitle({.kind = Token::kEndTag, .element = kTitle});
@@ -389,16 +391,16 @@ void Page::HandleTitle(const Token& tag) {
 
 void Page::AddNote() {
   if (!run_.options.urlNote || tables_.GetDepth() > 1 || std::exchange(hasNote_, true)) return;
-  tables_.NeedCell();
+  tables_.EnsureCell();
   AddUrlNote(run_.out, flow_, document_);
 }
 
 // It begins no record, but its first line is a line of its own.
 void Page::HandlePre(const Token& tag) {
-  if (std::exchange(isRaw_, tag.IsStart()) == tag.IsStart()) return;
-  formats_.SetPreformatted(isRaw_);
+  if (std::exchange(isRawText_, tag.IsStart()) == tag.IsStart()) return;
+  formats_.SetPreformatted(isRawText_);
   flow_.AddGap(kParagraphGap);
-  if (!isRaw_) return flow_.BreakRecord();
+  if (!isRawText_) return flow_.BreakRecord();
   if (flow_.LineHasContent()) flow_.BreakParagraph();
 }
 
@@ -406,7 +408,7 @@ void Page::HandleList(const Token& tag) {
   std::vector<LIST_INFO>& lists = lists_.back();
   if (lists.size() <= (tag.IsStart() ? 0 : 1)) flow_.AddGap(kParagraphGap);
   if (tag.IsStart()) {
-    if (flow_.LineHasContent() || flow_.IsBehindBullet()) flow_.BreakParagraph();
+    if (flow_.LineHasContent() || flow_.IsAfterBullet()) flow_.BreakParagraph();
     LIST_INFO& list = lists.emplace_back();
     if (tag.element == kOrderedList)
       list.next = std::max(ReadNumber(tag.SearchForAttr("start").value_or("1")), 0);
@@ -421,11 +423,11 @@ void Page::HandleList(const Token& tag) {
 void Page::HandleListItem(const Token& tag) {
   flow_.EndItem();
   if (!tag.IsStart()) return;
-  tables_.NeedCell();
-  if (lists_.back().empty() || !lists_.back().back().next) return flow_.Bullet(kBullet);
+  tables_.EnsureCell();
+  if (lists_.back().empty() || !lists_.back().back().next) return flow_.BeginItem(kBullet);
   int32_t& next = *lists_.back().back().next;
   if (tag.HasAttr("value")) next = std::max(ReadNumber(tag.SearchForAttr("value").value_or("")), 1);
-  flow_.Bullet(std::to_string(next++) + '.');
+  flow_.BeginItem(std::to_string(next++) + '.');
 }
 
 // A description stands at the hanging indent of its term. Where the term's end tag has begun a paragraph,
@@ -450,7 +452,7 @@ void Page::HandleAnchor(const Token& tag) {
   if (!tag.IsStart()) return;
   const auto reference = tag.SearchForAttr("href");
   if (!reference || !(run_.options.followLinks || Anchors::IsInDocument(*reference))) return;
-  if (std::optional<Link> link = anchors_.Follow(*reference)) flow_.BeginLink(std::move(*link));
+  if (std::optional<Link> link = anchors_.ResolveLink(*reference)) flow_.BeginLink(std::move(*link));
 }
 
 void Page::HandleImage(const Token& tag) {
@@ -461,11 +463,11 @@ void Page::HandleImage(const Token& tag) {
   const auto areas = useMap ? maps_.Find(*useMap) : std::nullopt;
   if (const auto object = address ? run_.objects.DefineInline(*address, areas) : std::nullopt) {
     if (areas) flow_.EndLink();
-    tables_.NeedCell();
-    const PictureSize own = run_.objects.SizeOf(*address);
+    tables_.EnsureCell();
+    const PictureSize own = run_.objects.GetPictureSize(*address);
     flow_.Picture(*object, own, areas ? PictureSize() : ReadPictureSize(tag, own));
   } else if (const auto alternative = tag.SearchForAttr("alt"); alternative && !Trim(*alternative).empty()) {
-    tables_.NeedCell();
+    tables_.EnsureCell();
     WriteWords('[' + ToInfobaseText(*alternative) + ']');
   }
 }
@@ -481,22 +483,22 @@ void Page::HandleFrame(const Token& tag) {
   const auto reference = tag.SearchForAttr("src");
   if (!reference) return;
   hasFrames_ = true;
-  if (!tag.IsStart() || !anchors_.IsLost(*reference)) return;
+  if (!tag.IsStart() || !anchors_.IsMissing(*reference)) return;
   flow_.BreakRecord();
   AddPlainLink(*reference);
   flow_.BreakRecord();
 }
 
 void Page::AddPlainLink(const std::string& reference) {
-  auto link = run_.options.followLinks ? anchors_.Follow(reference) : std::nullopt;
+  auto link = run_.options.followLinks ? anchors_.ResolveLink(reference) : std::nullopt;
   if (link) flow_.BeginLink(std::move(*link));
   HandleText(reference);
   flow_.EndLink();
 }
 
 void Page::HandleUnknown(const Token& tag) {
-  if (!run_.offersUnhandled || tag.text.empty()) return;
-  run_.offersUnhandled = run_.out.Send(TFX_UNHANDLED_DATA, "HTML", ToInfobaseText(tag.text).c_str()) == 0;
+  if (!run_.sendsUnhandled || tag.text.empty()) return;
+  run_.sendsUnhandled = run_.out.Send(TFX_UNHANDLED_DATA, "HTML", ToInfobaseText(tag.text).c_str()) == 0;
 }
 
 }  // namespace html

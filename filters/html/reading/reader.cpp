@@ -18,19 +18,19 @@ namespace {
 
 namespace fs = std::filesystem;
 
-std::string TypeOf(const Item& item) {
+std::string TypeOf(const RetrievedItem& item) {
   return item.contentType.empty() ? GuessContentType(item.address, item.head) : item.contentType;
 }
 
 void WriteLink(Run& run, CUrl& document, const Link& link, std::string_view text) {
-  Anchors(run.flow, run.urls, run.site, document).MarkStart();
+  Anchors(run.flow, run.urls, run.site, document).AddStartDestination();
   run.flow.BeginLink(link);
   run.flow.Text(ToInfobaseText(text));
 }
 
 // The server has chosen it, so it neither leaves the folder nor hides in it.
 std::string NameOfCopy(const Url& address) {
-  std::string name = address.LastPart();
+  std::string name = address.GetLastSegment();
   std::erase_if(name, [](char c) { return IsControl(c) || c == '"'; });
   return name.erase(0, name.find_first_not_of('.'));
 }
@@ -68,7 +68,7 @@ std::string TextAsPage(std::string text) {
 
 bool IsAddress(std::string_view name) {
   return std::ranges::any_of(std::array{"http://", "https://", "ftp://", "file://", "gopher://"},
-                             [&](const char* start) { return StartsIgnoringCase(name, start); });
+                             [&](const char* start) { return StartsWithIgnoringCase(name, start); });
 }
 
 // The name itself may be a link to a file elsewhere: the page's neighbours are those beside the name.
@@ -77,7 +77,7 @@ std::optional<Url> ToAddress(const std::string& name) {
   const std::string given = platform::GetDir(name);
   std::string folder;
   if (!platform::GetFullPath(given.empty() ? "." : given, &folder)) return std::nullopt;
-  return Url::OfFile(folder + '/' + platform::GetFileName(name));
+  return Url::FromFilePath(folder + '/' + platform::GetFileName(name));
 }
 
 int32_t HTMLFromFilter::GetPositionInfo(tagFLTPOSINFO* position) {
@@ -88,13 +88,13 @@ int32_t HTMLFromFilter::GetPositionInfo(tagFLTPOSINFO* position) {
 int32_t HTMLFromFilter::Parse(const std::string& given) {
   std::string name = given;
   if (options_.source == ReaderOptions::kUnsupported)
-    return FailBecause(TFERR_GENERAL, String(msg::kSourceNotSupported));
+    return FailWithReason(TFERR_GENERAL, GetString(msg::kSourceNotSupported));
   if (const int32_t result = options_.source == ReaderOptions::kAsked ? GetRemoteFileName(&name) : 0)
     return result;
-  const int32_t result = flt::Guarded(Tool(), [&] {
+  const int32_t result = flt::CatchExceptions(Tool(), [&] {
     try {
-      return Import(name);
-    } catch (NoId) {
+      return ImportSource(name);
+    } catch (IdFailure) {
       FltLogMessage(msg::kNoIdForUrl);
       return int32_t{TFERR_GENERAL};
     }
@@ -107,14 +107,14 @@ int32_t HTMLFromFilter::Parse(const std::string& given) {
 int32_t HTMLFromFilter::GetRemoteFileName(std::string* name) const {
   void* windows = platform::LoadModule("TavFltUI4.dll");
   auto* run = reinterpret_cast<decltype(&TavFltUI_RunHistoryDialog)>(
-      windows ? platform::FindInModule(windows, "TavFltUI_RunHistoryDialog") : nullptr);
+      windows ? platform::FindModuleProcedure(windows, "TavFltUI_RunHistoryDialog") : nullptr);
   const int32_t result = run ? run(Tool(), Name().c_str(), name) : framework::kNoHistoryDialog;
   *name = platform::ToUtf8(*name);
-  if (result == framework::kNoHistoryDialog) return FailBecause(result, String(msg::kNoDisplay));
-  return result ? FailBecause(result, ResultText(result > 0 ? TFERR_CANCELLED : result)) : 0;
+  if (result == framework::kNoHistoryDialog) return FailWithReason(result, GetString(msg::kNoDisplay));
+  return result ? FailWithReason(result, ResultText(result > 0 ? TFERR_CANCELLED : result)) : 0;
 }
 
-int32_t HTMLFromFilter::Import(const std::string& name) {
+int32_t HTMLFromFilter::ImportSource(const std::string& name) {
   const std::optional<Url> start = ToAddress(name);
   if (!start) {
     const std::string shown = flt::WithoutPassword(name);
@@ -131,13 +131,14 @@ int32_t HTMLFromFilter::Import(const std::string& name) {
           SavedSite(*this, named),
           {*this, retrieval_},
           retrieval_};
-  retrieval_.BeginAt(*start);
-  if (!run.urls.AddUrl(*start, 0)) return FailBecause(TFERR_MEMORY, String(msg::kNoDocumentAllowed));
+  retrieval_.SetStartPage(*start);
+  if (!run.urls.AddUrl(*start, 0)) return FailWithReason(TFERR_MEMORY, GetString(msg::kNoDocumentAllowed));
   if (!options_.binaryDir.empty()) flt::CreateDirRecursive(options_.binaryDir);
   try {
     ConvertAll(run);
   } catch (const flt::Failure& failure) {
-    if (failure.result == TFERR_CANCELLED) flt::Guarded(Tool(), [&] { return EndEarly(run), 0; });
+    if (failure.result == TFERR_CANCELLED)
+      flt::CatchExceptions(Tool(), [&] { return FinishStoppedRun(run), 0; });
     throw;
   }
   if (const size_t leftOut = run.urls.DocumentsLeftOut())
@@ -151,7 +152,7 @@ int32_t HTMLFromFilter::Import(const std::string& name) {
 void HTMLFromFilter::ConvertAll(Run& run) {
   RetrieveAll(run);
   while (CUrl* document = run.urls.NextDocument()) {
-    Convert(run, *document);
+    ConvertDocument(run, *document);
     if (status_.IsStopped()) flt::Fail(TFERR_CANCELLED);
     if (const size_t remaining = run.urls.DocumentsRemaining())
       FltLogMessage(msg::kDocumentsRemaining, {remaining});
@@ -159,15 +160,15 @@ void HTMLFromFilter::ConvertAll(Run& run) {
 }
 
 // What has arrived stays, and its links lead into the web where their pages have not come.
-void HTMLFromFilter::EndEarly(Run& run) {
+void HTMLFromFilter::FinishStoppedRun(Run& run) {
   const std::vector<CUrl*> pending = run.urls.GetPending();
   if (!pending.empty() && run.urls.IsStart(*pending[0])) return;
-  status_.GoOn();
+  status_.ResumeAfterCancel();
   run.flow.EndDocument();
   for (CUrl* document : pending) {
     const auto item = run.items.find(document);
     if (item != run.items.end() && item->second.IsDownloaded()) {
-      Convert(run, *document);
+      ConvertDocument(run, *document);
     } else {
       Skip(run, *document);
       run.flow.EndDocument();
@@ -180,7 +181,7 @@ std::vector<Url> HTMLFromFilter::GetSources() const {
   std::vector<Url> pages;
   for (const tagFLTSOURCE& source : Session()->sources)
     if (std::optional<Url> address =
-            StartsIgnoringCase(source.tool, "HTML") ? ToAddress(source.file) : std::nullopt)
+            StartsWithIgnoringCase(source.tool, "HTML") ? ToAddress(source.file) : std::nullopt)
       pages.push_back(std::move(*address));
   return pages;
 }
@@ -190,21 +191,21 @@ KnownDocuments* HTMLFromFilter::GetDocuments() const {
   KnownDocuments& documents = Session()->documents;
   if (!documents.empty()) return &documents;
   Objects::GetMissing(Tool()).clear();
-  const CUrlManager::Naming name = GetNaming();
+  const CUrlManager::MakeIdFunction name = GetNaming();
   for (const Url& address : GetSources())
-    if (!documents.contains(address.Key())) documents[address.Key()] = {name(address)};
+    if (!documents.contains(address.GetKey())) documents[address.GetKey()] = {name(address)};
   return &documents;
 }
 
 // What is imported into an infobase may stand there already, and the links of the new copy must not lead into
 // the old one. A build makes a new infobase, and names its output; links from others last from edition to
 // edition.
-CUrlManager::Naming HTMLFromFilter::GetNaming() const {
+CUrlManager::MakeIdFunction HTMLFromFilter::GetNaming() const {
   if (Session()->kind == FLTSESSION_IMPORT && Session()->outputName.empty())
     return [](const Url&) { return MakeId(); };
   std::error_code error;
-  const Url folder = Url::OfFile(fs::current_path(error).string());
-  return [folder](const Url& address) { return IdOf(address, folder); };
+  const Url folder = Url::FromFilePath(fs::current_path(error).string());
+  return [folder](const Url& address) { return MakeDocumentId(address, folder); };
 }
 
 // Not before the first document is there: a mistyped address must not change the levels of an infobase.
@@ -250,59 +251,60 @@ void HTMLFromFilter::RetrieveAll(Run& run) {
       status_.IsStopped() ? run.urls.DocumentSkip(*document) : Retrieve(run, *document);
     } catch (const flt::Failure& failure) {
       if (failure.result != TFERR_CANCELLED || run.urls.IsStart(*document)) throw;
-      status_.GoOn();
+      status_.ResumeAfterCancel();
       run.urls.DocumentSkip(*document);
     }
   }
 }
 
 void HTMLFromFilter::Retrieve(Run& run, CUrl& document) {
-  TellDocument(run, document, run.urls.DocumentsToRetrieve());
+  ReportDocument(run, document, run.urls.DocumentsToRetrieve());
   FltLogMessage(msg::kReceivingData, {document.address.Text()});
-  if (!options_.binaryLinks && retrieval_.IsBinary(document.address)) return PassOver(run, document);
+  if (!options_.binaryLinks && retrieval_.IsBinary(document.address)) return LogAndSkip(run, document);
 
   const bool isStart = run.urls.IsStart(document);
-  const std::optional<Item> item =
+  const std::optional<RetrievedItem> item =
       retrieval_.GetDocument(document.address, isStart ? msg::kStartNotRetrieved : msg::kNotRetrieved);
   if (!item && isStart) flt::Fail(TFERR_FILE);
   if (!item) return run.urls.DocumentSkip(document);
-  if (!Takes(*item)) return retrieval_.RemoveFile(*item), PassOver(run, document);
+  if (!AcceptsItem(*item)) return retrieval_.RemoveFile(*item), LogAndSkip(run, document);
   if (isStart) BeginOutput();
 
-  const auto [arrived, known] = run.urls.Arrive(document, item->address, item->checksum);
-  if (arrived) return retrieval_.NoteTaken(*item), void(run.items.emplace(arrived, *item));
+  const auto [arrived, known] = run.urls.MarkRetrieved(document, item->address, item->checksum);
+  if (arrived) return retrieval_.AddIncluded(*item), void(run.items.emplace(arrived, *item));
   retrieval_.RemoveFile(*item);
   if (isStart) {
-    WriteLink(run, document, Anchors::JumpTo(known), document.address.Text());
+    WriteLink(run, document, Anchors::MakeJump(known), document.address.Text());
     run.flow.EndDocument();
   }
   if (known.empty()) run.urls.DocumentSkip(document);
 }
 
-bool HTMLFromFilter::Takes(const Item& item) const {
+bool HTMLFromFilter::AcceptsItem(const RetrievedItem& item) const {
   const std::string type = TypeOf(item);
   return IsTextType(type)    ? !IsFeed(item.head)
          : IsImageType(type) ? options_.imageLinks
                              : options_.binaryLinks;
 }
 
-void HTMLFromFilter::TellDocument(const Run& run, const CUrl& document, size_t remaining) {
+void HTMLFromFilter::ReportDocument(const Run& run, const CUrl& document, size_t remaining) {
   const size_t total = run.urls.DocumentsTotal();
   const std::string address = document.address.Text();
   status_.BeginDocument(
-      total == 1 ? address : common::FormatPrintf(String(msg::kPageOf), {address, total - remaining, total}));
+      total == 1 ? address
+                 : common::FormatPrintf(GetString(msg::kPageOf), {address, total - remaining, total}));
 }
 
-void HTMLFromFilter::Convert(Run& run, CUrl& document) {
-  TellDocument(run, document, run.urls.DocumentsRemaining());
-  const Item item = run.items.extract(&document).mapped();
-  ConvertItem(run, document, item) ? run.urls.DocumentDone(document) : PassOver(run, document);
+void HTMLFromFilter::ConvertDocument(Run& run, CUrl& document) {
+  ReportDocument(run, document, run.urls.DocumentsRemaining());
+  const RetrievedItem item = run.items.extract(&document).mapped();
+  ConvertItem(run, document, item) ? run.urls.DocumentDone(document) : LogAndSkip(run, document);
   retrieval_.RemoveFile(item);
   run.flow.EndDocument();
   FltLogMessage(msg::kDocumentDone, {document.address.Text()});
 }
 
-void HTMLFromFilter::PassOver(Run& run, CUrl& document) {
+void HTMLFromFilter::LogAndSkip(Run& run, CUrl& document) {
   const bool isStart = run.urls.IsStart(document);
   const bool isArchive = IsArchiveType(SwagContentTypeFromUrl(document.address));
   FltLogMessage(!isStart    ? msg::kPassedOver
@@ -315,58 +317,59 @@ void HTMLFromFilter::PassOver(Run& run, CUrl& document) {
 
 // Links to it that have been written need a place to arrive at.
 void HTMLFromFilter::Skip(Run& run, CUrl& document) {
-  if (!document.wantedNames.empty())
-    WriteLink(run, document, Anchors::WebLinkTo(document.address), document.address.Text());
+  if (!document.requestedAnchors.empty())
+    WriteLink(run, document, Anchors::MakeWebLink(document.address), document.address.Text());
   run.urls.DocumentSkip(document);
 }
 
 // False when it is nothing that this run takes.
-bool HTMLFromFilter::ConvertItem(Run& run, CUrl& document, const Item& item) {
-  status_.StatusUpdate(common::FormatPrintf(String(msg::kConverting), {document.address.Text()}));
+bool HTMLFromFilter::ConvertItem(Run& run, CUrl& document, const RetrievedItem& item) {
+  status_.StatusUpdate(common::FormatPrintf(GetString(msg::kConverting), {document.address.Text()}));
   const std::string type = TypeOf(item);
   if (IsTextType(type)) return ConvertPage(run, document, item, type), true;
   if (IsImageType(type)) return InsertImageItem(run, document, item);
-  return (StartsIgnoringCase(type, "application/") && InsertProgramLink(run, document, item)) ||
+  return (StartsWithIgnoringCase(type, "application/") && InsertProgramLink(run, document, item)) ||
          InsertDataItem(run, document, item, type);
 }
 
-void HTMLFromFilter::ConvertPage(Run& run, CUrl& document, const Item& item, std::string_view type) {
+void HTMLFromFilter::ConvertPage(Run& run, CUrl& document, const RetrievedItem& item, std::string_view type) {
   std::optional<std::string> bytes = flt::ReadFileStart(item.file);
   if (!bytes)
-    flt::Fail(FailBecause(TFERR_FILE, document.address.Text() + ": " + String(msg::kFileNotReadable)));
-  std::string text = PageAsUtf8(std::move(*bytes), item.contentType);
+    flt::Fail(FailWithReason(TFERR_FILE, document.address.Text() + ": " + GetString(msg::kFileNotReadable)));
+  std::string text = ConvertPageToUtf8(std::move(*bytes), item.contentType);
   if (IsPlainText(type, item.address, item.head)) text = TextAsPage(std::move(text));
-  const Survey survey(text);
-  document.places = survey.GetPlaces();
-  run.site.Learn(document.address, survey.GetNamedFromRoot());
+  const PageSurvey survey(text);
+  document.anchorChecksums = survey.GetAnchorChecksums();
+  run.site.AddReferences(document.address, survey.GetRootReferences());
   Anchors anchors(run.flow, run.urls, run.site, document);
   Page page(run, document, anchors, text, survey);
   page.QueueLinks();
   run.startHasScripts |= run.urls.IsStart(document) && page.HasScripts();
   RetrieveAll(run);
-  anchors.MarkStart();
+  anchors.AddStartDestination();
   try {
     page.Read();
   } catch (const flt::Failure& failure) {
     if (failure.result == TFERR_CANCELLED)
-      flt::Guarded(Tool(), [&] { return status_.GoOn(), page.MarkRest(), page.Close(), 0; });
+      flt::CatchExceptions(
+          Tool(), [&] { return status_.ResumeAfterCancel(), page.AddRemainingAnchors(), page.Close(), 0; });
     throw;
   }
   page.Close();
   if (page.IsEmpty()) FltLogMessage(msg::kPageWithoutText, {document.address.Text()});
-  if (anchors.HasLeftOutPictures()) FltLogMessage(msg::kWebPicturesLeftOut, {document.address.Text()});
+  if (anchors.HasSkippedPictures()) FltLogMessage(msg::kWebPicturesLeftOut, {document.address.Text()});
   if (page.HasDrawnText()) FltLogMessage(msg::kDrawingsLeftOut, {document.address.Text()});
 }
 
-bool HTMLFromFilter::InsertImageItem(Run& run, CUrl& document, const Item& item) {
+bool HTMLFromFilter::InsertImageItem(Run& run, CUrl& document, const RetrievedItem& item) {
   const std::optional<std::string> object = run.objects.DefinePicture(item);
   if (!object) return false;
-  Anchors(run.flow, run.urls, run.site, document).MarkStart();
+  Anchors(run.flow, run.urls, run.site, document).AddStartDestination();
   run.flow.Picture(*object);
   return true;
 }
 
-bool HTMLFromFilter::InsertProgramLink(Run& run, CUrl& document, const Item& item) {
+bool HTMLFromFilter::InsertProgramLink(Run& run, CUrl& document, const RetrievedItem& item) {
   const std::string name = NameOfCopy(item.address);
   std::string folder;
   if (name.empty() || options_.binaryDir.empty() || !platform::GetFullPath(options_.binaryDir, &folder))
@@ -377,7 +380,7 @@ bool HTMLFromFilter::InsertProgramLink(Run& run, CUrl& document, const Item& ite
   return true;
 }
 
-bool HTMLFromFilter::InsertDataItem(Run& run, CUrl& document, const Item& item,
+bool HTMLFromFilter::InsertDataItem(Run& run, CUrl& document, const RetrievedItem& item,
                                     const std::string& contentType) {
   const std::optional<std::string> object = run.objects.DefineData(item, document.id, contentType);
   if (!object) return false;

@@ -12,7 +12,7 @@ std::optional<Url> ToAddress(const std::string& name);
 
 class HTMLFromFilter final : public flt::CFromFilter {
  public:
-  explicit HTMLFromFilter(const flt::FilterStart& start)
+  explicit HTMLFromFilter(const flt::FilterStartInfo& start)
       : CFromFilter(start), options_(start.options), status_(*this), retrieval_(*this, options_, status_) {}
 
   int32_t Parse(const std::string& name) override;
@@ -20,30 +20,30 @@ class HTMLFromFilter final : public flt::CFromFilter {
 
  private:
   int32_t GetRemoteFileName(std::string* name) const;
-  int32_t Import(const std::string& name);
+  int32_t ImportSource(const std::string& name);
   std::vector<Url> GetSources() const;
   KnownDocuments* GetDocuments() const;
-  CUrlManager::Naming GetNaming() const;
+  CUrlManager::MakeIdFunction GetNaming() const;
   void BeginOutput() const;
   void DefineStyles() const;
 
   void RetrieveAll(Run& run);
   void Retrieve(Run& run, CUrl& document);
-  bool Takes(const Item& item) const;
+  bool AcceptsItem(const RetrievedItem& item) const;
   void ConvertAll(Run& run);
-  void EndEarly(Run& run);
-  void Convert(Run& run, CUrl& document);
-  void TellDocument(const Run& run, const CUrl& document, size_t remaining);
-  bool ConvertItem(Run& run, CUrl& document, const Item& item);
-  void ConvertPage(Run& run, CUrl& document, const Item& item, std::string_view type);
-  bool InsertImageItem(Run& run, CUrl& document, const Item& item);
-  bool InsertProgramLink(Run& run, CUrl& document, const Item& item);
-  bool InsertDataItem(Run& run, CUrl& document, const Item& item, const std::string& contentType);
-  void PassOver(Run& run, CUrl& document);
+  void FinishStoppedRun(Run& run);
+  void ConvertDocument(Run& run, CUrl& document);
+  void ReportDocument(const Run& run, const CUrl& document, size_t remaining);
+  bool ConvertItem(Run& run, CUrl& document, const RetrievedItem& item);
+  void ConvertPage(Run& run, CUrl& document, const RetrievedItem& item, std::string_view type);
+  bool InsertImageItem(Run& run, CUrl& document, const RetrievedItem& item);
+  bool InsertProgramLink(Run& run, CUrl& document, const RetrievedItem& item);
+  bool InsertDataItem(Run& run, CUrl& document, const RetrievedItem& item, const std::string& contentType);
+  void LogAndSkip(Run& run, CUrl& document);
   void Skip(Run& run, CUrl& document);
 
   const ReaderOptions options_;
-  Status status_;
+  ImportStatus status_;
   Retrieval retrieval_;
 };
 

@@ -27,7 +27,7 @@ Url Below(const std::string& root, Url named) {
 
 bool IsFile(const Url& address) {
   std::error_code error;
-  const std::filesystem::path path = address.LocalPath();
+  const std::filesystem::path path = address.GetLocalPath();
   return std::filesystem::is_regular_file(path, error) ||
          std::filesystem::is_regular_file(path / "index.html", error);
 }
@@ -37,7 +37,7 @@ bool IsFile(const Url& address) {
 SavedSite::SavedSite(const flt::Messages& messages, const std::vector<Url>& pages) : messages_(messages) {
   for (const Url& page : pages) {
     std::error_code error;
-    const bool isFolder = page.IsFile() && std::filesystem::is_directory(page.LocalPath(), error);
+    const bool isFolder = page.IsFile() && std::filesystem::is_directory(page.GetLocalPath(), error);
     if (isFolder)
       folders_.push_back(page.path + '/');
     else if (page.IsFile())
@@ -50,27 +50,29 @@ bool SavedSite::IsInside(const Url& address) const {
                              [&](const std::string& folder) { return address.path.starts_with(folder); });
 }
 
-void SavedSite::Learn(const Url& page, const std::set<std::string>& references) {
+void SavedSite::AddReferences(const Url& page, const std::set<std::string>& references) {
   if (!page.IsFile() || references.empty()) return;
   const std::vector<std::string> roots = FoldersAround(page);
   for (const std::string& reference : references) {
     const std::optional<Url> named = page.Resolve(reference);
     if (!named || !known_.insert(roots.back() + '?' + named->path).second) continue;
     for (const std::string& root : roots)
-      if (const Url address = Below(root, *named); IsInside(address) && IsFile(address)) ++found_[root];
+      if (const Url address = Below(root, *named); IsInside(address) && IsFile(address))
+        ++foundFileCounts_[root];
   }
 }
 
-std::optional<Url> SavedSite::Find(const Url& page, const Url& named) {
+std::optional<Url> SavedSite::Find(const Url& page, const Url& namedAddress) {
   const std::vector<std::string> roots = FoldersAround(page);
   const auto count = [&](const std::string& root) {
-    const auto found = found_.find(root);
-    return found == found_.end() ? 0 : found->second;
+    const auto found = foundFileCounts_.find(root);
+    return found == foundFileCounts_.end() ? 0 : found->second;
   };
   const std::string& root = *std::ranges::max_element(roots, {}, count);
-  Url address = Below(root, named);
+  Url address = Below(root, namedAddress);
   if (count(root) > 0 && IsInside(address)) return address;
-  if (missing_.insert(named.path).second) messages_.FltLogMessage(msg::kNotInFolder, {named.path});
+  if (missing_.insert(namedAddress.path).second)
+    messages_.FltLogMessage(msg::kNotInFolder, {namedAddress.path});
   return std::nullopt;
 }
 

@@ -19,16 +19,16 @@ class SavedSite {
   SavedSite(const flt::Messages& messages, const std::vector<Url>& pages);
 
   // What a page names from the root. Must come before it is looked for.
-  void Learn(const Url& page, const std::set<std::string>& references);
+  void AddReferences(const Url& page, const std::set<std::string>& references);
   // `named`: as it would be if the root were that of the disk. None is logged, once.
-  std::optional<Url> Find(const Url& page, const Url& named);
+  std::optional<Url> Find(const Url& page, const Url& namedAddress);
 
  private:
   bool IsInside(const Url& address) const;
 
   const flt::Messages& messages_;
   std::vector<std::string> folders_;
-  std::map<std::string, size_t> found_;  // how many files lead on from a folder
+  std::map<std::string, size_t> foundFileCounts_;  // how many files lead on from a folder
   std::set<std::string> known_, missing_;
 };
 

@@ -41,7 +41,7 @@ bool IsHidden(const Token& tag) {
   if (IsRow(tag)) return false;
   if (HasWord(tag.SearchForAttr("role"), "tabpanel")) return false;  // until its tab is clicked
   if (tag.HasAttr("hidden")) return !HasWord(tag.SearchForAttr("hidden"), "until-found");
-  std::string style = common::AsciiLower(tag.SearchForAttr("style").value_or(""));
+  std::string style = common::ToAsciiLower(tag.SearchForAttr("style").value_or(""));
   std::erase_if(style, IsWhiteSpace);
   return style.find("display:none") != style.npos;
 }
@@ -99,7 +99,7 @@ class Elements {
     Range range;
   };
 
-  Name* FindName(const Token& tag) { return &*names_.try_emplace(common::AsciiLower(tag.name)).first; }
+  Name* FindName(const Token& tag) { return &*names_.try_emplace(common::ToAsciiLower(tag.name)).first; }
 
   void Begin(const Token& tag, size_t number) {
     while (EndsParagraph(tag.element) && !open_.empty() && open_.back().element == kParagraph) Pop();
@@ -154,7 +154,7 @@ void FindOpened(const Token& tag, std::unordered_set<std::string>* ids) {
     if (const std::string_view id = TakeUntil(rest, kWhiteSpace); !id.empty()) ids->emplace(id);
   const std::string address = tag.SearchForAttr("href").value_or("");
   for (const std::string& script : {tag.SearchForAttr("onclick").value_or(""),
-                                    StartsIgnoringCase(Trim(address), "javascript:") ? address : ""}) {
+                                    StartsWithIgnoringCase(Trim(address), "javascript:") ? address : ""}) {
     std::string_view rest = script;
     while (!rest.empty()) {
       TakeUntil(rest, "'\"");
@@ -179,7 +179,7 @@ bool IsSign(char32_t code) {
 bool IsPlaceMark(std::string_view text, bool isInHeading) {
   std::u32string signs;
   while (!text.empty()) {
-    const char32_t code = platform::TakeDamagedUtf8(text);
+    const char32_t code = platform::ReadDamagedUtf8Character(text);
     if (code <= ' ' || code == 0xA0) continue;
     if (!IsSign(code)) return false;
     signs += code;
@@ -189,7 +189,7 @@ bool IsPlaceMark(std::string_view text, bool isInHeading) {
          (isInHeading && !signs.empty() && signs.find_first_of(kFootnotes) == signs.npos);
 }
 
-using Parts = std::vector<Survey::Part>;
+using Parts = std::vector<PageSurvey::Part>;
 
 // What generators put beside a heading as a link to itself. Browsers show it only below the mouse.
 class PlaceMarks {
@@ -214,7 +214,7 @@ class PlaceMarks {
   void LeaveOut(Parts* parts) {
     EndLink();
     EndHeading();
-    for (const size_t text : marks_) (*parts)[text] = Survey::kHidden;
+    for (const size_t text : marks_) (*parts)[text] = PageSurvey::kHidden;
   }
 
  private:
@@ -274,7 +274,7 @@ class LayoutTables {
     for (const Table& table : tables_)
       if (table.holdsTable || (table.holdsHeading ? table.words : table.wordsOfCell) * 2 > words)
         for (const size_t tag : table.tags)
-          if ((*parts)[tag] == Survey::kText) (*parts)[tag] = Survey::kLayout;
+          if ((*parts)[tag] == PageSurvey::kText) (*parts)[tag] = PageSurvey::kLayout;
   }
 
  private:
@@ -321,7 +321,7 @@ void LeaveOutHidden(const std::vector<Range>& ranges, size_t words, Parts* parts
     const bool isHidden = range.kind == Kind::kHidden && hidden <= words * kWholePage;
     if (range.first < end || !(isHidden || range.kind == Kind::kControl)) continue;
     end = range.last;
-    std::fill(parts->begin() + range.first + !isHidden, parts->begin() + end + isHidden, Survey::kHidden);
+    std::fill(parts->begin() + range.first + !isHidden, parts->begin() + end + isHidden, PageSurvey::kHidden);
   }
 }
 
@@ -331,7 +331,7 @@ void LeaveOutMenus(const std::vector<Range>& ranges, size_t words, Parts* parts)
   std::vector<const Range*> inText, aside;
   size_t mainWords = 0, mainEnd = 0, menuEnd = 0;
   for (const Range& range : ranges) {
-    if ((*parts)[range.first] == Survey::kHidden) continue;
+    if ((*parts)[range.first] == PageSurvey::kHidden) continue;
     if (range.kind == Kind::kMain && range.first >= mainEnd) {
       mainEnd = range.last;
       mainWords += range.words;
@@ -349,12 +349,13 @@ void LeaveOutMenus(const std::vector<Range>& ranges, size_t words, Parts* parts)
   if (menuWords * 2 <= (mainWords ? mainWords : words))
     aside.insert(aside.end(), inText.begin(), inText.end());
   for (const Range* menu : aside)
-    std::replace(parts->begin() + menu->first + 1, parts->begin() + menu->last, Survey::kText, Survey::kMenu);
+    std::replace(parts->begin() + menu->first + 1, parts->begin() + menu->last, PageSurvey::kText,
+                 PageSurvey::kMenu);
 }
 
 }  // namespace
 
-std::vector<std::string> PlacesOf(const Token& tag) {
+std::vector<std::string> GetAnchorNames(const Token& tag) {
   std::vector<std::string> places;
   if (!tag.IsStart()) return places;
   if (auto id = tag.SearchForAttr("id")) places.push_back(std::move(*id));
@@ -363,11 +364,11 @@ std::vector<std::string> PlacesOf(const Token& tag) {
   return places;
 }
 
-bool Survey::HasLayout() const {
+bool PageSurvey::HasLayout() const {
   return std::ranges::find(parts_, kLayout) != parts_.end();
 }
 
-Survey::Survey(std::string_view page) {
+PageSurvey::PageSurvey(std::string_view page) {
   Elements elements;
   LayoutTables tables;
   PlaceMarks marks;
@@ -378,10 +379,11 @@ Survey::Survey(std::string_view page) {
     elements.Add(*token, count);
     tables.Add(*token, count, elements.CountAllWords());
     marks.Add(*token, count);
-    for (const std::string& name : PlacesOf(*token)) places_.insert(ChecksumOf(NameOfPlace(name)));
+    for (const std::string& name : GetAnchorNames(*token))
+      anchorChecksums_.insert(ComputeChecksum(NormalizeAnchorName(name)));
     for (const char* name : {"href", "src"})
-      if (auto reference = token->SearchForAttr(name); reference && Url::IsFromRoot(*reference))
-        namedFromRoot_.insert(std::move(*reference));
+      if (auto reference = token->SearchForAttr(name); reference && Url::IsRootRelative(*reference))
+        rootReferences_.insert(std::move(*reference));
     FindOpened(*token, &opened);
   }
   parts_.resize(count);

@@ -12,7 +12,7 @@
 
 namespace html {
 
-class Survey {
+class PageSurvey {
  public:
   enum Part : uint8_t {
     kText,
@@ -21,24 +21,24 @@ class Survey {
     kHidden,  // a reader does not see it, or it is no text, such as a button
   };
 
-  explicit Survey(std::string_view page);
+  explicit PageSurvey(std::string_view page);
 
   // Of a token, as VisibleTokens counts them from 0. What stands in a menu or a button is left out, of what
   // is hidden also its own tags.
-  Part PartOf(size_t token) const { return parts_[token]; }
+  Part GetPart(size_t tokenIndex) const { return parts_[tokenIndex]; }
   bool HasLayout() const;
   // The checksums of the names.
-  const std::unordered_set<uint64_t>& GetPlaces() const { return places_; }
+  const std::unordered_set<uint64_t>& GetAnchorChecksums() const { return anchorChecksums_; }
   // What the page names from the root of its server.
-  const std::set<std::string>& GetNamedFromRoot() const { return namedFromRoot_; }
+  const std::set<std::string>& GetRootReferences() const { return rootReferences_; }
 
  private:
   std::vector<Part> parts_;
-  std::unordered_set<uint64_t> places_;
-  std::set<std::string> namedFromRoot_;
+  std::unordered_set<uint64_t> anchorChecksums_;
+  std::set<std::string> rootReferences_;
 };
 
 // The names that the tag gives to the place where it stands.
-std::vector<std::string> PlacesOf(const Token& tag);
+std::vector<std::string> GetAnchorNames(const Token& tag);
 
 }  // namespace html

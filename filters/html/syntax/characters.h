@@ -19,22 +19,22 @@ constexpr bool IsAscii(char c) {
   return static_cast<unsigned char>(c) < 128;
 }
 constexpr bool IsAsciiLetter(char c) {
-  return common::AsciiLower(c) >= 'a' && common::AsciiLower(c) <= 'z';
+  return common::ToAsciiLower(c) >= 'a' && common::ToAsciiLower(c) <= 'z';
 }
 constexpr bool IsAsciiAlphanumeric(char c) {
   return IsAsciiLetter(c) || (c >= '0' && c <= '9');
 }
 // -1 for what is no hexadecimal digit.
 constexpr int HexValue(char c) {
-  return static_cast<int>(std::string_view("0123456789abcdef").find(common::AsciiLower(c)));
+  return static_cast<int>(std::string_view("0123456789abcdef").find(common::ToAsciiLower(c)));
 }
 
-constexpr std::string_view Trim(std::string_view text, std::string_view ends = kWhiteSpace) {
-  text.remove_prefix(std::min(text.find_first_not_of(ends), text.size()));
-  return text.substr(0, text.find_last_not_of(ends) + 1);
+constexpr std::string_view Trim(std::string_view text, std::string_view characters = kWhiteSpace) {
+  text.remove_prefix(std::min(text.find_first_not_of(characters), text.size()));
+  return text.substr(0, text.find_last_not_of(characters) + 1);
 }
-constexpr bool StartsIgnoringCase(std::string_view text, std::string_view start) {
-  return common::EqualIgnoringCase(text.substr(0, start.size()), start);
+constexpr bool StartsWithIgnoringCase(std::string_view text, std::string_view prefix) {
+  return common::EqualIgnoringCase(text.substr(0, prefix.size()), prefix);
 }
 // Takes what stands before the first of the separators off the text, and that separator.
 constexpr std::string_view TakeUntil(std::string_view& text, std::string_view separators) {

@@ -42,7 +42,7 @@ static_assert(std::ranges::is_sorted(kElements, {}, &ElementInfo::name));
 ElementInfo FindElement(std::string_view name) {
   char buffer[sizeof "blockquote"];
   if (name.size() > sizeof buffer) return {};
-  std::ranges::transform(name, buffer, [](char c) { return common::AsciiLower(c); });
+  std::ranges::transform(name, buffer, [](char c) { return common::ToAsciiLower(c); });
   const std::string_view lower(buffer, name.size());
   const auto found = std::ranges::lower_bound(kElements, lower, {}, &ElementInfo::name);
   return found != std::end(kElements) && found->name == lower ? *found : ElementInfo{};

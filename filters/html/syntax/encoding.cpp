@@ -34,7 +34,7 @@ std::optional<uint32_t> FindCodePage(std::string_view name) {
     if (common::EqualIgnoringCase(name, known)) return page;
   for (const auto& [start, first] : kFamilies) {
     uint16_t number = 0;
-    if (StartsIgnoringCase(name, start))
+    if (StartsWithIgnoringCase(name, start))
       std::from_chars(name.data() + start.size(), name.data() + name.size(), number);
     if (number && IsKnownCodePage(first + number)) return first + number;
   }
@@ -43,7 +43,7 @@ std::optional<uint32_t> FindCodePage(std::string_view name) {
 
 // Of "text/html; charset=utf-8" and its kin.
 std::optional<uint32_t> FindParameter(std::string_view text, std::string_view parameter) {
-  const size_t at = common::AsciiLower(text).find(parameter);
+  const size_t at = common::ToAsciiLower(text).find(parameter);
   if (at == text.npos) return std::nullopt;
   std::string_view value = Trim(text.substr(at + parameter.size()), " \t=\"'");
   return FindCodePage(TakeUntil(value, " ;\"'"));
@@ -72,7 +72,7 @@ uint32_t TakeEncoding(std::string& bytes, std::string_view contentType) {
   // A page whose word could be read is not what it says when it says UTF-16.
   const auto own = FindDeclared(std::string_view(bytes).substr(0, kHeadSize));
   if (own && own != kUtf16 && own != kUtf16BigEndian) return *own;
-  Utf8Guess guess;
+  Utf8Detector guess;
   guess.Add(bytes);
   return guess.IsUtf8() ? kUtf8 : kWindowsLatin;
 }
@@ -86,9 +86,9 @@ std::string Convert(std::string_view text, Otherwise otherwise) {
     text.remove_prefix(plain);
     if (text.empty()) return converted;
     const std::string_view before = text;
-    if (const std::optional<char32_t> code = TakeUtf8(text); !code) {
+    if (const std::optional<char32_t> code = ReadUtf8Character(text); !code) {
       converted += before.substr(0, before.size() - text.size());
-    } else if (!AppendNearest(*code, &converted)) {
+    } else if (!AppendTransliterated(*code, &converted)) {
       converted += otherwise(*code);
     }
   }
@@ -96,7 +96,7 @@ std::string Convert(std::string_view text, Otherwise otherwise) {
 
 }  // namespace
 
-std::string PageAsUtf8(std::string bytes, std::string_view contentType) {
+std::string ConvertPageToUtf8(std::string bytes, std::string_view contentType) {
   const uint32_t page = TakeEncoding(bytes, contentType);
   if (page == kUtf8) return bytes;
   if (page == kWindowsLatin) return ToUtf8(bytes);

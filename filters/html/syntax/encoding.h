@@ -9,7 +9,7 @@ namespace html {
 
 // The encoding is the first of: the byte order mark, the server's word in `contentType`, the page's own,
 // UTF-8 when the page is meant as that, Windows-1252.
-std::string PageAsUtf8(std::string bytes, std::string_view contentType);
+std::string ConvertPageToUtf8(std::string bytes, std::string_view contentType);
 
 // By nearest forms; what has none becomes "?". Bytes that are no UTF-8 stay.
 std::string ToInfobaseText(std::string_view text);

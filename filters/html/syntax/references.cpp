@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "filters/html/syntax/characters.h"
-#include "filters/html/syntax/newer_names.h"
+#include "filters/html/syntax/html5_entities.h"
 #include "platform/code_page.h"
 
 namespace html {
@@ -82,7 +82,7 @@ std::optional<char32_t> TakeNumber(std::string_view& text) {
   if (error == std::errc::invalid_argument) return std::nullopt;
   text.remove_prefix(end - text.data());
   if (error != std::errc() || code > kLastCode || (code >= 0xD800 && code <= 0xDFFF))
-    return platform::kReplacement;
+    return platform::kReplacementCharacter;
   return code <= kLastByte ? platform::ToUnicode(static_cast<uint8_t>(code)) : code;
 }
 
@@ -112,9 +112,9 @@ std::optional<char32_t> TakeStartOfWord(std::string_view& text) {
 }
 
 // Newer names always have their semicolon.
-const NewerName* TakeNewerName(std::string_view& text) {
+const Html5Entity* TakeNewerName(std::string_view& text) {
   const size_t end = text.substr(0, kLongestName + 1).find(';');
-  const NewerName* const found = end == text.npos ? nullptr : FindNewerName(text.substr(0, end));
+  const Html5Entity* const found = end == text.npos ? nullptr : FindHtml5Entity(text.substr(0, end));
   if (found) text.remove_prefix(end + 1);
   return found;
 }
@@ -124,7 +124,7 @@ std::string Decode(std::string_view text, bool isInWords) {
   for (size_t at; (at = text.find('&')) != text.npos;) {
     decoded += text.substr(0, at);
     text.remove_prefix(at + 1);
-    if (const NewerName* newer = TakeNewerName(text)) {
+    if (const Html5Entity* newer = TakeNewerName(text)) {
       platform::AppendUtf8(newer->code, &decoded);
       if (newer->second) platform::AppendUtf8(newer->second, &decoded);
       continue;

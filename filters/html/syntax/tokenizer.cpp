@@ -28,7 +28,8 @@ size_t FindMarkup(std::string_view text) {
 size_t FindEndTag(std::string_view text, std::string_view name) {
   for (size_t at = 0; (at = text.find("</", at)) != text.npos; ++at) {
     const std::string_view tag = text.substr(at + 2);
-    if (StartsIgnoringCase(tag, name) && (tag.size() == name.size() || EndsName(tag[name.size()]))) return at;
+    if (StartsWithIgnoringCase(tag, name) && (tag.size() == name.size() || EndsName(tag[name.size()])))
+      return at;
   }
   return text.npos;
 }
@@ -51,39 +52,39 @@ const Token::Attribute* FindAttribute(const Token& tag, std::string_view name) {
 
 std::optional<std::string> Token::SearchForAttr(std::string_view wanted) const {
   const Attribute* found = FindAttribute(*this, wanted);
-  return found && found->written ? std::optional(DecodeReferences(*found->written)) : std::nullopt;
+  return found && found->value ? std::optional(DecodeReferences(*found->value)) : std::nullopt;
 }
 
 bool Token::HasAttr(std::string_view wanted) const {
   return FindAttribute(*this, wanted) != nullptr;
 }
 
-std::string_view Tokenizer::Take(size_t count) {
+std::string_view Tokenizer::Consume(size_t count) {
   const std::string_view taken = rest_.substr(0, count);
   rest_.remove_prefix(taken.size());
   return taken;
 }
 
 template <typename Predicate>
-std::string_view Tokenizer::TakeWhile(Predicate predicate) {
-  return Take(std::ranges::find_if_not(rest_, predicate) - rest_.begin());
+std::string_view Tokenizer::ConsumeWhile(Predicate predicate) {
+  return Consume(std::ranges::find_if_not(rest_, predicate) - rest_.begin());
 }
 
-void Tokenizer::SkipBehind(std::string_view end) {
-  Take(rest_.find(end));
-  Take(end.size());
+void Tokenizer::SkipPast(std::string_view end) {
+  Consume(rest_.find(end));
+  Consume(end.size());
 }
 
 const Token* Tokenizer::Next() {
   token_.attributes.clear();
-  if (std::exchange(closesItself_, false)) {
+  if (std::exchange(isSelfClosing_, false)) {
     token_.kind = Token::kEndTag;
     token_.text = {};
     return &token_;
   }
   if (ReadText(std::exchange(plainText_, {})) || ReadRule()) return &token_;
   while (!rest_.empty()) {
-    if (BeginsMarkup(rest_) ? ReadMarkup() : ReadText(Take(FindMarkup(rest_)))) return &token_;
+    if (BeginsMarkup(rest_) ? ReadMarkup() : ReadText(Consume(FindMarkup(rest_)))) return &token_;
   }
   return nullptr;
 }
@@ -99,7 +100,7 @@ bool Tokenizer::ReadText(std::string_view text) {
 bool Tokenizer::ReadMarkup() {
   if (IsAsciiLetter(rest_[1]) || (rest_[1] == '/' && rest_.size() > 2 && IsAsciiLetter(rest_[2])))
     return ReadTag();
-  SkipBehind(rest_.starts_with("<!--") ? "-->" : ">");
+  SkipPast(rest_.starts_with("<!--") ? "-->" : ">");
   return false;
 }
 
@@ -107,50 +108,50 @@ bool Tokenizer::ReadMarkup() {
 bool Tokenizer::ReadTag() {
   const size_t start = GetPosition();
   const bool isEnd = rest_[1] == '/';
-  Take(1 + isEnd);
-  token_.name = TakeWhile([](char c) { return !EndsName(c); });
+  Consume(1 + isEnd);
+  token_.name = ConsumeWhile([](char c) { return !EndsName(c); });
   bool hasSlash = false;
   while (true) {
-    hasSlash = TakeWhile([](char c) { return IsWhiteSpace(c) || c == '/'; }).ends_with('/');
+    hasSlash = ConsumeWhile([](char c) { return IsWhiteSpace(c) || c == '/'; }).ends_with('/');
     if (rest_.empty()) return false;
     if (rest_[0] == '>') break;
     ReadAttribute();
   }
-  Take(1);
+  Consume(1);
 
   const ElementInfo info = FindElement(token_.name);
   token_.kind = isEnd ? Token::kEndTag : Token::kStartTag;
   token_.element = info.element;
   token_.content = info.content;
   token_.text = page_.substr(start, GetPosition() - start);
-  closesItself_ = !isEnd && hasSlash && info.content != Content::kNone;
+  isSelfClosing_ = !isEnd && hasSlash && info.content != Content::kNone;
   if (!isEnd && !hasSlash) BeginContent(info.content);
   return true;
 }
 
 void Tokenizer::ReadAttribute() {
   Token::Attribute& attribute = token_.attributes.emplace_back();
-  attribute.name = TakeWhile([](char c) { return !EndsName(c) && c != '='; });
-  TakeWhile(IsWhiteSpace);
+  attribute.name = ConsumeWhile([](char c) { return !EndsName(c) && c != '='; });
+  ConsumeWhile(IsWhiteSpace);
   if (!rest_.starts_with('=')) return;
-  Take(1);
-  TakeWhile(IsWhiteSpace);
+  Consume(1);
+  ConsumeWhile(IsWhiteSpace);
   if (rest_.starts_with('"') || rest_.starts_with('\'')) {
-    const char quote = Take(1)[0];
-    attribute.written = Take(rest_.find(quote));
-    Take(1);
+    const char quote = Consume(1)[0];
+    attribute.value = Consume(rest_.find(quote));
+    Consume(1);
   } else {
-    attribute.written = TakeWhile([](char c) { return !IsWhiteSpace(c) && c != '>'; });
+    attribute.value = ConsumeWhile([](char c) { return !IsWhiteSpace(c) && c != '>'; });
   }
 }
 
 void Tokenizer::BeginContent(Content content) {
   if (token_.element == Element::kPre) {
-    Take(rest_.starts_with('\r'));
-    Take(rest_.starts_with('\n'));
+    Consume(rest_.starts_with('\r'));
+    Consume(rest_.starts_with('\n'));
   }
   if (content == Content::kTags || content == Content::kNone) return;
-  const std::string_view text = Take(FindEndTag(rest_, token_.name));
+  const std::string_view text = Consume(FindEndTag(rest_, token_.name));
   if (content == Content::kText) plainText_ = text;
   if (content == Content::kRules) rules_ = text;
 }
@@ -176,30 +177,30 @@ bool Tokenizer::ReadRule() {
   return false;
 }
 
-bool VisibleTokens::HasEnd(const Token& start) {
-  if (!endless_) {
-    endless_.emplace();
+bool VisibleTokens::HasEnd(const Token& startTag) {
+  if (!unclosedTags_) {
+    unclosedTags_.emplace();
     Tokenizer tokens(page_);
     while (const Token* token = tokens.Next()) {
       if (token->element != Element::kSuppressed) continue;
       if (token->IsStart())
-        endless_->push_back(token->text.data());
-      else if (!endless_->empty())
-        endless_->pop_back();
+        unclosedTags_->push_back(token->text.data());
+      else if (!unclosedTags_->empty())
+        unclosedTags_->pop_back();
     }
   }
-  return !std::ranges::binary_search(*endless_, start.text.data());
+  return !std::ranges::binary_search(*unclosedTags_, startTag.text.data());
 }
 
 const Token* VisibleTokens::Next() {
   while (const Token* token = tokens_.Next()) {
-    const bool isVisible = suppressed_ == 0;
+    const bool isVisible = suppressedDepth_ == 0;
     if (token->element == Element::kSuppressed) {
       const bool isScript = common::EqualIgnoringCase(token->name, "script");
       if (token->IsStart())
-        suppressed_ += isScript || HasEnd(*token);
-      else if (suppressed_ > 0)
-        --suppressed_;
+        suppressedDepth_ += isScript || HasEnd(*token);
+      else if (suppressedDepth_ > 0)
+        --suppressedDepth_;
     }
     if (isVisible) return token;
   }

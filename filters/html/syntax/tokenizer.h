@@ -16,7 +16,7 @@ struct Token {
   enum Kind { kText, kStartTag, kEndTag, kStyleRule };
   struct Attribute {
     std::string_view name;
-    std::optional<std::string_view> written;
+    std::optional<std::string_view> value;
   };
 
   // The value of the first attribute of that name, with its references decoded. None when it has no value.
@@ -50,16 +50,16 @@ class Tokenizer {
   void ReadAttribute();
   void BeginContent(Content content);
   bool ReadRule();
-  void SkipBehind(std::string_view end);
-  std::string_view Take(size_t count);
+  void SkipPast(std::string_view end);
+  std::string_view Consume(size_t count);
   template <typename Predicate>
-  std::string_view TakeWhile(Predicate predicate);
+  std::string_view ConsumeWhile(Predicate predicate);
 
   const std::string_view page_;
   std::string_view rest_;
   Token token_;
   std::string buffer_;
-  bool closesItself_ = false;
+  bool isSelfClosing_ = false;
   std::string_view plainText_, rules_;  // the content of the element that has just begun
 };
 
@@ -73,12 +73,12 @@ class VisibleTokens {
   size_t GetPosition() const { return tokens_.GetPosition(); }
 
  private:
-  bool HasEnd(const Token& start);
+  bool HasEnd(const Token& startTag);
 
   const std::string_view page_;
   Tokenizer tokens_;
-  size_t suppressed_ = 0;
-  std::optional<std::vector<const char*>> endless_;  // start tags, once one has been met
+  size_t suppressedDepth_ = 0;
+  std::optional<std::vector<const char*>> unclosedTags_;  // start tags, once one has been met
 };
 
 }  // namespace html

@@ -11,9 +11,9 @@ namespace html {
 // One pixel.
 inline const std::string kGif("GIF89a\1\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF,\0\0\0\0\1\0\1\0\0\2\2D\1\0;", 35);
 
-inline std::string Replaced(std::string text, std::string_view what, std::string_view by) {
-  for (size_t at = 0; (at = text.find(what, at)) != text.npos; at += by.size())
-    text.replace(at, what.size(), by);
+inline std::string ReplaceAll(std::string text, std::string_view search, std::string_view replacement) {
+  for (size_t at = 0; (at = text.find(search, at)) != text.npos; at += replacement.size())
+    text.replace(at, search.size(), replacement);
   return text;
 }
 
@@ -37,18 +37,18 @@ inline std::string_view FindId(std::string_view text) {
 }
 
 // IDs become A, B, C... in the order in which they appear.
-inline std::string WithShortIds(std::string text) {
+inline std::string ShortenIds(std::string text) {
   std::string_view id;
   for (char letter = 'A'; !(id = FindId(text)).empty(); ++letter)
-    text = Replaced(text, std::string(id), {&letter, 1});
+    text = ReplaceAll(text, std::string(id), {&letter, 1});
   return text;
 }
 
 class HtmlBench : public flt::Bench {
  protected:
   HtmlBench() {
-    printer_.hidden.insert({TF_DEFINE_LEVEL_STYLE, TF_DEFINE_PARA_STYLE, TFX_UNHANDLED_DATA,
-                            TF_OK_BRIXA_OBJECT, TF_OK_CLASS_OBJECT});
+    printer_.hiddenCodes.insert({TF_DEFINE_LEVEL_STYLE, TF_DEFINE_PARA_STYLE, TFX_UNHANDLED_DATA,
+                                 TF_OK_BRIXA_OBJECT, TF_OK_CLASS_OBJECT});
   }
 
   // The codes behind the first record break, with short names: "|" is a break, AT a destination. Pages get no
@@ -58,7 +58,7 @@ class HtmlBench : public flt::Bench {
     for (const std::string name : {"UrlNote", "AddTitle"})
       if (options.find(name) == options.npos) all += ";" + name + "=0";
     all += "}";
-    std::string codes = WithShortIds(ReadFile<HTMLFromFilter>(source, all));
+    std::string codes = ShortenIds(ReadFile<HTMLFromFilter>(source, all));
     for (const auto& [what, by] : std::initializer_list<std::pair<std::string, std::string>>{
              {folder_, ""},
              {"RECORD_NEW", "|"},
@@ -72,22 +72,22 @@ class HtmlBench : public flt::Bench {
              {"BRIXA_OBJECT", "OBJECT"},
              {"BEGIN_CELL({})", "CELL"},
              {"BEGIN_", ""}})
-      codes = Replaced(codes, what, by);
+      codes = ReplaceAll(codes, what, by);
     for (const char* gap : {"PARA({spaceBefore=180}) ", "PARA({spaceBefore=280}) ", "spaceBefore=180 ",
                             " spaceBefore=180", " spaceBefore=280"})
-      if (hidesGaps_) codes = Replaced(codes, gap, "");
+      if (hidesGaps_) codes = ReplaceAll(codes, gap, "");
     return codes.substr(codes.starts_with("| ") ? 2 : 0);
   }
   std::string ImportPage(const std::string& page, std::string options = "") {
     if (page.find("<title>") != page.npos && options.find("AddTitle") == options.npos)
       options += ";AddTitle=1";
-    return Import(Put("page.html", page), options);
+    return Import(WriteTestFile("page.html", page), options);
   }
   // Without the notices.
-  std::vector<std::string> TakeComplaints() {
+  std::vector<std::string> TakeProblems() {
     std::vector<std::string> log = TakeLog();
     std::erase_if(log, [](const std::string& line) { return line.find("HTML:4000") != line.npos; });
-    for (std::string& line : log) line = Replaced(line, folder_, "");
+    for (std::string& line : log) line = ReplaceAll(line, folder_, "");
     return log;
   }
 

@@ -18,7 +18,7 @@ class Pages : public HtmlBench {
   // The document's own destination and its last break are left out.
   void Check(std::initializer_list<Case> cases) {
     for (const Case& one : cases) {
-      const std::string codes = Replaced(ImportPage(one.page, one.options), "AT('#A') ", "");
+      const std::string codes = ReplaceAll(ImportPage(one.page, one.options), "AT('#A') ", "");
       EXPECT_EQ(codes, one.codes) << one.page;
     }
   }
@@ -259,7 +259,7 @@ TEST_F(Pages, Tables) {
   std::string full = "<table>";
   for (int i = 0; i < 40; ++i) full += "<td rowspan=2>a";
   const std::string codes = ImportPage(full + "<tr><td>b");
-  EXPECT_EQ(codes.size() - Replaced(codes, "CELL", "CEL").size(), 62u);
+  EXPECT_EQ(codes.size() - ReplaceAll(codes, "CELL", "CEL").size(), 62u);
   EXPECT_THAT(codes, HasSubstr("CELL 'a a a a a a a a a a' ROW"));
   EXPECT_THAT(ImportPage("<center><table border bgcolor=blue><td valign=bottom>"),
               testing::ContainsRegex("CELL..alignment=1.*alignment=2.*columnBorder=.width=15 .*0xFF0000"));
@@ -298,14 +298,14 @@ TEST_F(Pages, Rules) {
 
 TEST_F(Pages, OnlyAPageWithoutTextOrFramesIsWarnedOf) {
   ImportPage("<p>a"), ImportPage("<frame src=page.html>");
-  EXPECT_THAT(TakeComplaints(), IsEmpty());
+  EXPECT_THAT(TakeProblems(), IsEmpty());
   ImportPage("<title>a</title><script>b</script> ", "UrlNote=1");
-  EXPECT_THAT(TakeComplaints(), ElementsAre(testing::MatchesRegex("Warning.*no text.*file:///page.html")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(testing::MatchesRegex("Warning.*no text.*file:///page.html")));
 }
 
 TEST_F(Pages, TheWriterIsOfferedUnknownTagsUntilItRefusesAndOnlyANegativeAnswerStops) {
-  printer_.hidden.erase(TFX_UNHANDLED_DATA);
-  printer_.answer = [](const flt::Code& code) -> int32_t {
+  printer_.hiddenCodes.erase(TFX_UNHANDLED_DATA);
+  printer_.getResult = [](const flt::Code& code) -> int32_t {
     if (code.code == TF_TEXT) return code.Text() == "full" ? TFERR_FILE : TFERR_REFUSED;
     return code.code == TFX_UNHANDLED_DATA && code.SecondName() == "</x>" ? TFERR_NOT_HANDLED : 0;
   };
@@ -315,7 +315,7 @@ TEST_F(Pages, TheWriterIsOfferedUnknownTagsUntilItRefusesAndOnlyANegativeAnswerS
 }
 
 TEST_F(Pages, LevelsAreDefinedBehindTheDefinitionFile) {
-  printer_.hidden = {TF_STATUS_UPDATE};
+  printer_.hiddenCodes = {TF_STATUS_UPDATE};
   const std::string codes = ImportPage("", "DefFile=my.def;AddTitle=0;H3Size=15;PropFont=Arial");
   EXPECT_THAT(codes, testing::ContainsRegex("^0 INCLUDE_DEF.'my.def'. DEFINE_LEVEL_STYLE.'Normal "
                                             "Level'.*'H3'[^H]*bold=1[^H]*'Arial'[^H]*size=300"));

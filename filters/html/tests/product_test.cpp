@@ -39,7 +39,7 @@ class Product : public HtmlBench {
     ASSERT_EQ(Tav_CreateSession(&manager_), 0);
     ASSERT_EQ(TavFlt_BeginToolSession(manager_, nullptr, 0x409, &tools_), 0);
     const auto log = [](void* test, const char* text, FLTLOGTYPE type) {
-      static_cast<Product*>(test)->log_ += flt::TextOf(text);
+      static_cast<Product*>(test)->log_ += flt::ToStringView(text);
       if (type <= FLTLOG_WARNING) static_cast<Product*>(test)->errors_.push_back(text);
     };
     TavFlt_RegisterLogCallBackA(tools_, log, this);
@@ -60,7 +60,7 @@ class Product : public HtmlBench {
   std::string Export(const std::string& name) {
     EXPECT_EQ(Convert({.file = (name + ".tav").c_str(), .tool = "Infobase"}, name + "_out.tmf"), 0);
     const std::string text = Get(name + "_out.tmf");
-    return WithShortIds(text.substr(text.find("<RD")));
+    return ShortenIds(text.substr(text.find("<RD")));
   }
   // Builds an infobase directly and one by way of a flat file, which must be the same, and gives its text.
   std::string BuildBothWays(const std::string& source, const char* options = nullptr) {
@@ -71,7 +71,7 @@ class Product : public HtmlBench {
     const std::string direct = Export("direct");
     // A flat file may end with a comment that tells its encoding.
     const auto content = [](const std::string& text) {
-      return Replaced(Replaced(text, "<CM>\xA9</CM>", ""), "\r\n", "");
+      return ReplaceAll(ReplaceAll(text, "<CM>\xA9</CM>", ""), "\r\n", "");
     };
     EXPECT_EQ(content(Export("flat")), content(direct));
     return direct;
@@ -89,7 +89,7 @@ TEST_F(Product, ASiteIsTheSameByWayOfAFlatFileAndKeepsItsPassword) {
   server.Serve("/", kPage);
   server.Serve("/b.html", "<h1>B</h1><a href=/#TOP>back</a><p id=end>");
   server.Serve("/dot.gif", kGif, "image/gif");
-  const std::string start = Replaced(server.Address("/"), "//", "//me:s%65cret@");
+  const std::string start = ReplaceAll(server.GetAddress("/"), "//", "//me:s%65cret@");
   const std::string text = BuildBothWays(start, "{Options:LevelsDeep=1;AnyHost=0;RequestInterval=0}");
   EXPECT_THAT(errors_, IsEmpty());
   EXPECT_THAT(text,
@@ -104,8 +104,9 @@ TEST_F(Product, ASiteIsTheSameByWayOfAFlatFileAndKeepsItsPassword) {
 }
 
 TEST_F(Product, PagesThatAreListedSideBySideJumpToEachOther) {
-  const std::string a = Put("a.html", "<title>A</title><a href=b.html#x>on</a> <a href=c.html>out</a>"),
-                    b = Put("b.html", "<title>B</title><a href=a.html>back</a><p id=x>there");
+  const std::string a = WriteTestFile("a.html",
+                                      "<title>A</title><a href=b.html#x>on</a> <a href=c.html>out</a>"),
+                    b = WriteTestFile("b.html", "<title>B</title><a href=a.html>back</a><p id=x>there");
   const tagFLTFILENODE second{.file = b.c_str(), .tool = "HTMLLocal", .options = "{Options:UrlNote=0}"};
   ASSERT_EQ(Convert({.file = a.c_str(), .tool = "HTMLLocal", .next = &second}, "both.tav"), 0);
   const std::string text = Export("both");
@@ -115,9 +116,9 @@ TEST_F(Product, PagesThatAreListedSideBySideJumpToEachOther) {
 }
 
 TEST_F(Product, WhatSeveralSourcesLeadToComesInOnceAndHasTheSamePlaceInEachBuild) {
-  Put("a.html", "<a href=shared.html>1</a><a href=gone.html>2</a>");
-  Put("b.html", "<a href=alias.html>3</a><a href='shared.html#x'>4</a><a href=gone.html>5</a>");
-  Put("shared.html", "common<p id=x>end");
+  WriteTestFile("a.html", "<a href=shared.html>1</a><a href=gone.html>2</a>");
+  WriteTestFile("b.html", "<a href=alias.html>3</a><a href='shared.html#x'>4</a><a href=gone.html>5</a>");
+  WriteTestFile("shared.html", "common<p id=x>end");
   std::filesystem::create_symlink("shared.html", "alias.html");
   const char options[] = "{Options:FollowLinks=1;LevelsDeep=1;UrlNote=0;AddTitle=0}";
   const tagFLTFILENODE second{.file = "b.html", .tool = "HTMLLocal", .options = options};
@@ -130,18 +131,19 @@ TEST_F(Product, WhatSeveralSourcesLeadToComesInOnceAndHasTheSamePlaceInEachBuild
     text = Get("all.tmf");
   }
   EXPECT_EQ(texts[0], texts[1]);
-  const std::string text = WithShortIds(texts[0].substr(texts[0].find("<RD")));
+  const std::string text = ShortenIds(texts[0].substr(texts[0].find("<RD")));
   EXPECT_THAT(text, HasSubstr("<JL:Jump,\"#B\">3<EL><JL:Jump,\"B#x\">4<EL><WW:Web,\"file://"));
   EXPECT_EQ(text.find("common"), text.rfind("common"));
   EXPECT_EQ(text.find("alias"), text.npos);
 }
 
 TEST_F(Product, ACancelledImportLeavesNoDeadLinks) {
-  Put("b.html", "b<p id=x>c");
-  Put("a.html", "<a href='b.html#x'>1</a>");
-  tool_.tools.Sub("FromFlt\\HTMLLocal\\Options").Write("LevelsDeep", "1");
+  WriteTestFile("b.html", "b<p id=x>c");
+  WriteTestFile("a.html", "<a href='b.html#x'>1</a>");
+  tool_.tools.GetSubkey("FromFlt\\HTMLLocal\\Options").Write("LevelsDeep", "1");
   const auto stop = [](void*, uint32_t, uint32_t, const char*, const char* text) {
-    return flt::TextOf(text).find("b.html") == std::string_view::npos ? FLTSTATUS_CONTINUE : FLTSTATUS_STOP;
+    return flt::ToStringView(text).find("b.html") == std::string_view::npos ? FLTSTATUS_CONTINUE
+                                                                            : FLTSTATUS_STOP;
   };
   TavFlt_RegisterStatusCallBackA(tools_, stop, nullptr);
   tagTAV* infobase = nullptr;
@@ -162,7 +164,7 @@ TEST_F(Product, AGermanInfobaseGetsNoSecondNormalLevel) {
   TearDown();
   locale_ = 0x407;
   SetUp();
-  ASSERT_EQ(Convert({.file = Put("page.html", "a").c_str(), .tool = "HTMLLocal"}, "de.tav"), 0);
+  ASSERT_EQ(Convert({.file = WriteTestFile("page.html", "a").c_str(), .tool = "HTMLLocal"}, "de.tav"), 0);
   Export("de");
   EXPECT_THAT(Get("de_out.DEF"), testing::AllOf(HasSubstr("Normale Ebene"), Not(HasSubstr("Normal Level"))));
 }
@@ -172,7 +174,7 @@ TEST_F(Product, CutAndMutatedPagesBuildWithoutComplaint) {
   const auto seed = getenv("SEED") ? atoll(getenv("SEED")) : std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
-  Put("dot.gif", kGif);
+  WriteTestFile("dot.gif", kGif);
   const std::string pieces[] = {"99999999999", "-7",          "0",      "%",       "</table>",   "<td>",
                                 "</font>",     "<table>",     "&#x",    "\"",      "<h3>",       "<nav>",
                                 "</nav>",      "<li hidden>", "<main>", "<pre>\n", "<tr hidden>"};
@@ -187,12 +189,12 @@ TEST_F(Product, CutAndMutatedPagesBuildWithoutComplaint) {
         page.insert(std::min(page.find_first_of("=>", at), page.size() - 1) + 1,
                     pieces[random() % std::size(pieces)]);
     }
-    return Replaced(page.substr(0, random() % (2 * page.size())), "</titl", "</title><");
+    return ReplaceAll(page.substr(0, random() % (2 * page.size())), "</titl", "</title><");
   };
   for (int round = 0; round < (getenv("ROUNDS") ? atoi(getenv("ROUNDS")) : 6) && !HasFailure(); ++round) {
     const std::string page = mutated();
     SCOPED_TRACE(page);
-    BuildBothWays(Put("page.html", page));
+    BuildBothWays(WriteTestFile("page.html", page));
     std::erase_if(errors_, [](const std::string& error) { return error.find("HTML:") != error.npos; });
     EXPECT_THAT(errors_, IsEmpty());
     for (int i = 0; i < 30; ++i) EXPECT_THAT(ImportPage(mutated(), "FollowLinks=1"), Not(HasSubstr("=> -")));
@@ -209,29 +211,30 @@ TEST_F(Product, PagesAreRecognisedAndDescribed) {
   EXPECT_EQ(detect("HTTPS://host/"), "HTMLLocal");
   for (const char* page :
        {"<!doctype html>", "\xEF\xBB\xBF\r\n<?xml version='1.0'?>\n<!-- <x> --> <HTML lang=de>"})
-    EXPECT_EQ(detect(Put("page.php", page)), "HTMLLocal") << page;
-  EXPECT_EQ(detect(Put("page.mhtml", "MIME-Version: 1.0")), "HTMLLocal");  // which only says what to do
+    EXPECT_EQ(detect(WriteTestFile("page.php", page)), "HTMLLocal") << page;
+  EXPECT_EQ(detect(WriteTestFile("page.mhtml", "MIME-Version: 1.0")),
+            "HTMLLocal");  // which only says what to do
   for (const char* other : {"<?xml version='1.0'?><book>", "<?php echo '<html>'; ?>", "<titles>", "<!--"})
-    EXPECT_EQ(detect(Put("other.php", other)), "Text") << other;
+    EXPECT_EQ(detect(WriteTestFile("other.php", other)), "Text") << other;
   TestServer server;
   server.Serve("/dot", kGif, "image/gif");
   tagTAVFLT_FILE_INFO info;
   const auto ask = [&](const std::string& file) {
     return TavFlt_GetFileInfo(tools_, FLTTYPE_FROM, "HTMLRemote", file.c_str(), nullptr, &info);
   };
-  ASSERT_EQ(ask(server.Address("/dot")), 0);
+  ASSERT_EQ(ask(server.GetAddress("/dot")), 0);
   EXPECT_EQ(std::tuple(info.size, info.scheme, info.mime, info.modified.year, info.modified.month,
                        info.modified.second),
             std::tuple(kGif.size(), TAVFLT_SCHEME_HTTP, TAVFLT_MIME_IMAGE, 2001, 2, 6));
-  ASSERT_EQ(ask(Put("a.htm", "abc")), 0);
+  ASSERT_EQ(ask(WriteTestFile("a.htm", "abc")), 0);
   EXPECT_EQ(std::tuple(info.size, info.scheme, info.mime),
             std::tuple(3, TAVFLT_SCHEME_OTHER, TAVFLT_MIME_TEXT));
-  EXPECT_EQ(ask(server.Address("/missing")), TFERR_GENERAL);
+  EXPECT_EQ(ask(server.GetAddress("/missing")), TFERR_GENERAL);
 }
 
 TEST_F(Product, AManualOnDiskKeepsToTheDiskAndDoesNotTellWhereItLay) {
   const auto read = [&](const std::string& tool, const char* option) {
-    return tool_.tools.Sub("FromFlt\\" + tool + "\\Options").Read(option);
+    return tool_.tools.GetSubkey("FromFlt\\" + tool + "\\Options").Read(option);
   };
   for (const char* option : {"AnyHost", "UrlNote"}) {
     EXPECT_EQ(read("HTMLLocal", option), "0") << option;
@@ -243,11 +246,11 @@ TEST_F(Product, AManualOnDiskKeepsToTheDiskAndDoesNotTellWhereItLay) {
 TEST_F(Product, TheWriterPassesTextThroughAndHandsTheRestOn) {
   EXPECT_EQ(Write<HTMLToFilter>("RECORD_NEW '<p>a' DISABLE DISABLE 'b' ENABLE TAB 'c' ENABLE END_PARA 'd'"),
             "<p>ad");
-  EXPECT_EQ(passed_.Take(), "RECORD_NEW END_PARA");
+  EXPECT_EQ(frameworkCodes_.TakeText(), "RECORD_NEW END_PARA");
 }
 
 TEST_F(Product, TheGeneralPageCutsAndErasesTheHistory) {
-  const uikit::Key filter = tool_.tools.Sub("FromFlt\\HTMLRemote");
+  const uikit::Key filter = tool_.tools.GetSubkey("FromFlt\\HTMLRemote");
   flt::AddToUrlHistory(filter, {"a", "b", "c"});
   const auto describe = [](tagFLTOPTDATA& data) {
     data.name = "HTMLRemote";
@@ -281,7 +284,7 @@ TEST_F(Product, OptionPages) {
               testing::AllOf(HasSubstr("RequestInterval=15"), HasSubstr("BinaryDir=/kept;")));
   EXPECT_THAT(automation.asked, ElementsAre(HasSubstr("request interval")));
 
-  tool_.tools.Sub("FromFlt\\HTMLRemote").Write("URL", "1");
+  tool_.tools.GetSubkey("FromFlt\\HTMLRemote").Write("URL", "1");
   const auto describeRemote = [](tagFLTOPTDATA& data) {
     data.name = "HTMLRemote";
     return DescribePages(data);

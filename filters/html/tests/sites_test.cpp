@@ -34,13 +34,14 @@ class Sites : public HtmlBench {
 
   std::string Fetch(const std::string& path, const std::string& options = "") {
     const std::string interval = options.find("RequestInterval") == options.npos ? "RequestInterval=0;" : "";
-    return Replaced(Import(server_.Address(path), interval + "FollowLinks=1;LevelsDeep=1;" + options),
-                    server_.Address(""), "~");
+    return ReplaceAll(Import(server_.GetAddress(path), interval + "FollowLinks=1;LevelsDeep=1;" + options),
+                      server_.GetAddress(""), "~");
   }
   // As the user would, once this text is shown.
   void CancelAt(std::string text) {
-    printer_.answer = [text](const flt::Code& code) {
-      return code.code == TF_STATUS_UPDATE && std::string(code.Data<tagFLTPOSINFO>()->text).starts_with(text)
+    printer_.getResult = [text](const flt::Code& code) {
+      return code.code == TF_STATUS_UPDATE &&
+                     std::string(code.DataAs<tagFLTPOSINFO>()->text).starts_with(text)
                  ? TFERR_CANCELLED
                  : 0;
     };
@@ -52,12 +53,13 @@ class Sites : public HtmlBench {
 TEST_F(Sites, AManualOnDisk) {
   fs::create_directory("a b");
   mkfifo("pipe.html", 0600);
-  Put("a b/\xC3\xBC.htm",
+  WriteTestFile(
+      "a b/\xC3\xBC.htm",
       "<a href=../index.html>up</a><a href=deeper.html#x>down</a><b><a href=''><table><td><pre>open");
-  Put("notes.txt", "plain\n  <https://\xC3\xA9>\r\n\nmore\n");
-  Put("index.html",
-      "<a href='a b/&uuml;.htm'>1</a><a href=./a%20b/%c3%bc.htm?q>2</a><a href=pipe.html#x>3</a><a "
-      "href=notes.txt>4</a><a rel='external noFollow' href=source.html>5</a>");
+  WriteTestFile("notes.txt", "plain\n  <https://\xC3\xA9>\r\n\nmore\n");
+  WriteTestFile("index.html",
+                "<a href='a b/&uuml;.htm'>1</a><a href=./a%20b/%c3%bc.htm?q>2</a><a href=pipe.html#x>3</a><a "
+                "href=notes.txt>4</a><a rel='external noFollow' href=source.html>5</a>");
   EXPECT_EQ(
       Import("index.html", "FollowLinks=1;LevelsDeep=1;FixedFont="),
       "AT('#A') JUMP('#B') '1' END_LINK JUMP('#B') '2' END_LINK WEB('file:///pipe.html#x') '3' END_LINK "
@@ -66,66 +68,69 @@ TEST_F(Sites, AManualOnDisk) {
       "TABLE ROW CELL JUMP('#B') 'open' END_LINK END_TABLE({columns=[-10000]}) | "
       "AT('#C') 'plain' END_LINE "
       "'  <https://\\xE9>' | 'more'");
-  EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("Unable to retrieve URL: file:///pipe.html")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("Unable to retrieve URL: file:///pipe.html")));
 }
 
 TEST_F(Sites, APageBringsNothingAlongFromHiddenFolders) {
   for (const char* folder : {"home/.ssh", "home/.app/book/.git", "home/saved/book", "home/images"})
     fs::create_directories(folder);
-  for (const char* file : {"home/.ssh/key", "home/.netrc", "home/.app/book/.git/key"}) Put(file, "secret");
-  for (const char* file : {"home/images/a.gif", "home/images/b.gif", "home/.ssh/a.gif"}) Put(file, kGif);
-  Put("home/letter.txt", "letter"), Put("home/.app/own.txt", "own");
+  for (const char* file : {"home/.ssh/key", "home/.netrc", "home/.app/book/.git/key"})
+    WriteTestFile(file, "secret");
+  for (const char* file : {"home/images/a.gif", "home/images/b.gif", "home/.ssh/a.gif"})
+    WriteTestFile(file, kGif);
+  WriteTestFile("home/letter.txt", "letter"), WriteTestFile("home/.app/own.txt", "own");
   fs::create_directory_symlink("../../.ssh", "home/saved/book/more");
   fs::create_directory_symlink("home/saved/book", "way");
   const std::string page =
       "a<iframe src=../../.ssh/key></iframe><iframe src=more/key></iframe><a href=../../.netrc>b</a>"
       "<img src=../../.ssh/a.gif><img src='file://" +
       folder_ + "/home/.ssh/a.gif'><img src=more/a.gif><img src=../../images/a.gif>";
-  Put("home/saved/book/index.html",
-      page + "<img src=../../images/b.gif><iframe src='file://" + folder_ + "/home/letter.txt'></iframe>");
+  WriteTestFile("home/saved/book/index.html", page + "<img src=../../images/b.gif><iframe src='file://" +
+                                                  folder_ + "/home/letter.txt'></iframe>");
   for (const char* start : {"home/saved/book/index.html", "home/saved/book", "way/index.html"}) {
-    flt::FilesOfRun(&tool_) = {};
+    flt::GetRunFiles(&tool_) = {};
     session_.documents.clear();
     const std::string codes = Import(start, "FollowLinks=1;LevelsDeep=1");
     EXPECT_EQ(codes.find("secret"), codes.npos) << codes;
     EXPECT_NE(codes.find("'letter'"), codes.npos) << codes;
     EXPECT_THAT(
-        TakeComplaints(),
+        TakeProblems(),
         ElementsAre("Warning TavFlt:3927 Files from other folders were taken in: /home/images (2 files), "
                     "/home/letter.txt",
                     EndsWith(": /home/.netrc, /home/.ssh/a.gif, /home/.ssh/key")))
         << start;
   }
-  Put("home/.app/book/index.html", "a<iframe src=../own.txt></iframe><iframe src=.git/key></iframe>");
+  WriteTestFile("home/.app/book/index.html",
+                "a<iframe src=../own.txt></iframe><iframe src=.git/key></iframe>");
   EXPECT_THAT(Import("home/.app/book/index.html"), EndsWith("'own'"));
-  EXPECT_THAT(TakeComplaints(),
+  EXPECT_THAT(TakeProblems(),
               ElementsAre(EndsWith(": /home/.app/own.txt"), EndsWith(": /home/.app/book/.git/key")));
 }
 
 TEST_F(Sites, AFirstDocumentThatCannotBeHadFailsTheImport) {
-  server_.ServeCut("/cut");
+  server_.ServeTruncated("/cut");
   server_.Redirect("/loop", "/loop");
-  server_.Redirect("/local", "file://" + folder_ + '/' + Put("secret.html", "secret"));
+  server_.Redirect("/local", "file://" + folder_ + '/' + WriteTestFile("secret.html", "secret"));
   server_.Serve("/zip", "PK", "application/zip");
   for (const auto& [source, reason] : std::initializer_list<std::pair<std::string, std::string>>{
            {"missing.html", "no such file"},
-           {Put("program",
-                "\x7F"
-                "ELF"),
+           {WriteTestFile("program",
+                          "\x7F"
+                          "ELF"),
             "not a page"},
-           {Put("page.MHTML", "<html>a"), "Webpage, Complete"},
-           {server_.Address("/missing"), "(404 Not Found)"},
-           {server_.Address("/cut"), "cut off"},
-           {server_.Address("/loop"), "redirected"},
-           {server_.Address("/local"), "redirected"},
-           {server_.Address("/zip"), "not a page"},
+           {WriteTestFile("page.MHTML", "<html>a"), "Webpage, Complete"},
+           {server_.GetAddress("/missing"), "(404 Not Found)"},
+           {server_.GetAddress("/cut"), "cut off"},
+           {server_.GetAddress("/loop"), "redirected"},
+           {server_.GetAddress("/local"), "redirected"},
+           {server_.GetAddress("/zip"), "not a page"},
            {"FTP://127.0.0.1:1/a.html", "not a page"},
            {"http://127.0.0.1:1/", "cannot be reached"}}) {
     EXPECT_EQ(Trim(Import(source)), "=> -903") << source;
-    EXPECT_THAT(TakeComplaints(), testing::Contains(AllOf(HasSubstr("Failure"), HasSubstr(reason))));
+    EXPECT_THAT(TakeProblems(), testing::Contains(AllOf(HasSubstr("Failure"), HasSubstr(reason))));
   }
   EXPECT_THAT(Import("http://u:secret@/"), EndsWith("=> -901"));
-  EXPECT_THAT(TakeComplaints(), ElementsAre(EndsWith("Invalid URL: http://u@/")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(EndsWith("Invalid URL: http://u@/")));
   EXPECT_THAT(Import("secret.html", "MaxDocs=0"), EndsWith("=> -904"));
   EXPECT_THAT(Import("secret.html", "Source=3"), EndsWith("=> -901"));
 }
@@ -141,20 +146,21 @@ TEST_F(Sites, RedirectsFramesAndMissingPages) {
             "AT('#A') WEB('~/docs/gone') 'gone' END_LINK | WEB('~/docs/gone') '1' END_LINK JUMP('#A') '2' "
             "END_LINK JUMP('#A') '3' END_LINK | "
             "AT('#B') '\\x80'");
-  EXPECT_THAT(TakeComplaints(),
+  EXPECT_THAT(TakeProblems(),
               ElementsAre(HasSubstr("Request status returned: 404 (Not Found)"), HasSubstr("/docs/gone")));
   EXPECT_THAT(server_.TakeRequests(), Each(HasSubstr("From: me@example.org")));
 }
 
 TEST_F(Sites, PagesThatOnlyAMenuLeadsToComeTooAndAreCounted) {
   std::string shown;
-  printer_.answer = [&](const flt::Code& code) {
-    if (code.code == TF_STATUS_UPDATE) shown = code.Data<tagFLTPOSINFO>()->file;
+  printer_.getResult = [&](const flt::Code& code) {
+    if (code.code == TF_STATUS_UPDATE) shown = code.DataAs<tagFLTPOSINFO>()->file;
     return 0;
   };
-  Put("index.html",
+  WriteTestFile(
+      "index.html",
       "<nav id=menu>1 <a href=b.html>2</a> <a href=gone.html>3</a></nav>a <a href=#menu>b</a> c d e");
-  Put("b.html", "f");
+  WriteTestFile("b.html", "f");
   EXPECT_EQ(Import("index.html", "FollowLinks=1;LevelsDeep=1"),
             "AT('#A') AT('A#menu') 'a ' JUMP('A#menu') 'b' END_LINK ' c d e' | AT('#B') 'f'");
   EXPECT_THAT(shown, EndsWith("/b.html (page 2 of 2)"));
@@ -166,28 +172,30 @@ TEST_F(Sites, TheMenuThatAScriptDrawsLeadsToPagesToo) {
                     tree =
                         R"(var NAVTREE = [ [ "A", "index.html", [ [ "C \"", "c.html", "no" ], [ "D", null)";
   fs::create_directory("a");
-  Put("menudata.js", menu), Put("a/navtreedata.js", tree);
-  Put("index.html",
+  WriteTestFile("menudata.js", menu), WriteTestFile("a/navtreedata.js", tree);
+  WriteTestFile(
+      "index.html",
       "<script src=menudata.js></script><script src=a/navtreedata.js></script>a<a href=d.html>d</a>");
-  Put("b.html", "b"), Put("a/c.html", "c"), Put("d.html", "d"), Put("a/index.html", "e");
+  WriteTestFile("b.html", "b"), WriteTestFile("a/c.html", "c"), WriteTestFile("d.html", "d"),
+      WriteTestFile("a/index.html", "e");
   EXPECT_EQ(
       Import("index.html", "FollowLinks=1;LevelsDeep=1"),
       "AT('#A') 'a' JUMP('#B') 'd' END_LINK | AT('#C') 'b' | AT('#D') 'e' | AT('#E') 'c' | AT('#B') 'd'");
-  EXPECT_THAT(TakeComplaints(), IsEmpty());
+  EXPECT_THAT(TakeProblems(), IsEmpty());
 
   server_.Serve("/menudata.js", menu, "text/javascript"), server_.Serve("/b.html", "b");
   server_.Serve("/", "<script src=/menudata.js></script>a");
   EXPECT_EQ(Fetch("/"), "AT('#A') 'a' | AT('#B') 'b'");
-  TakeComplaints();
+  TakeProblems();
   server_.Serve("/alone", "<script src=other.js></script>a");
   EXPECT_EQ(Fetch("/alone"), "AT('#A') 'a'");
-  EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("3107 Only this page")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("3107 Only this page")));
 }
 
 TEST_F(Sites, AFolderStandsForThePageInIt) {
   fs::create_directory("a"), fs::create_directory("empty");
-  Put("index.html", "<a href=a>1</a><a href=a/index.html>2</a><a href=empty/>3</a>");
-  Put("a/index.html", "<a href=b.html>4</a>");
+  WriteTestFile("index.html", "<a href=a>1</a><a href=a/index.html>2</a><a href=empty/>3</a>");
+  WriteTestFile("a/index.html", "<a href=b.html>4</a>");
   EXPECT_EQ(Import("index.html", "FollowLinks=1;LevelsDeep=1"),
             "AT('#A') JUMP('#B') '1' END_LINK JUMP('#B') '2' END_LINK WEB('file:///empty/') '3' END_LINK | "
             "AT('#B') WEB('file:///a/b.html') '4' END_LINK");
@@ -195,27 +203,30 @@ TEST_F(Sites, AFolderStandsForThePageInIt) {
 
 TEST_F(Sites, APageThatWasSavedFromAServerNamesOthersFromItsRoot) {
   fs::create_directories("site/guide/install");
-  Put("secret.html", "secret"), Put("site/dot.gif", kGif);
-  Put("site/index.html", "<a href=/guide/install.html#x>1</a><a href='/index.html'>2</a>");
-  Put("site/guide/install.html",
-      "<p id=x><img src=/dot.gif><a href=/guide/install/>3</a><a href=/../secret.html>4</a>");
-  Put("site/guide/install/index.html", "<base href=/guide/><a href=install.html>5</a><a href=//host/a>6</a>");
+  WriteTestFile("secret.html", "secret"), WriteTestFile("site/dot.gif", kGif);
+  WriteTestFile("site/index.html", "<a href=/guide/install.html#x>1</a><a href='/index.html'>2</a>");
+  WriteTestFile("site/guide/install.html",
+                "<p id=x><img src=/dot.gif><a href=/guide/install/>3</a><a href=/../secret.html>4</a>");
+  WriteTestFile("site/guide/install/index.html",
+                "<base href=/guide/><a href=install.html>5</a><a href=//host/a>6</a>");
   EXPECT_EQ(Import("site/index.html", "FollowLinks=1;LevelsDeep=9"),
             "AT('#A') JUMP('B#x') '1' END_LINK JUMP('#A') '2' END_LINK "
             "DEFINE_OBJECT('Obj:C', {file='/site/dot.gif' originalFile='/site/dot.gif' type='gif' "
             "handler='Picture') | AT('#B') AT('B#x') OBJECT('Obj:C', {}) JUMP('#D') '3' END_LINK "
             "WEB('file:///site/secret.html') '4' END_LINK | "
             "AT('#D') JUMP('#B') '5' END_LINK WEB('file://host/a') '6' END_LINK");
-  EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("/site/secret.html (there is no such file)")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("/site/secret.html (there is no such file)")));
 }
 
 TEST_F(Sites, NothingOutsideTheFolderOfTheFirstPageIsLookedForFromTheRoot) {
   fs::create_directories("site/guide");
-  Put("site/dot.gif", kGif), Put("site/index.html", "home"), Put("site/guide/a.html", "a");
-  Put("site/guide/index.html", "<a href=/guide/a.html>1</a><a href=/>2</a><img src=/dot.gif alt=3>");
+  WriteTestFile("site/dot.gif", kGif), WriteTestFile("site/index.html", "home"),
+      WriteTestFile("site/guide/a.html", "a");
+  WriteTestFile("site/guide/index.html",
+                "<a href=/guide/a.html>1</a><a href=/>2</a><img src=/dot.gif alt=3>");
   EXPECT_EQ(Import("site/guide/index.html", "FollowLinks=1;LevelsDeep=9"),
             "AT('#A') JUMP('#B') '1' END_LINK '2[3]' | AT('#B') 'a'");
-  EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("first page: /. If"), HasSubstr(": /dot.gif.")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("first page: /. If"), HasSubstr(": /dot.gif.")));
 }
 
 TEST_F(Sites, OnlyTheInnermostFoldersAreAskedForTheRoot) {
@@ -224,18 +235,18 @@ TEST_F(Sites, OnlyTheInnermostFoldersAreAskedForTheRoot) {
     std::string way;
     for (int i = 0; i < below; ++i) way += "a/";
     fs::create_directories(site + way);
-    Put(site + "index.html", "<a href=" + way + "deep.html>0</a>");
-    Put(site + way + "deep.html", "<a href=/index.html>1</a>");
+    WriteTestFile(site + "index.html", "<a href=" + way + "deep.html>0</a>");
+    WriteTestFile(site + way + "deep.html", "<a href=/index.html>1</a>");
     EXPECT_THAT(Import(site + "index.html", "FollowLinks=1;LevelsDeep=1"),
                 HasSubstr("AT('#B') " + std::string(link)));
-    TakeComplaints();
+    TakeProblems();
   }
 }
 
 TEST_F(Sites, HowManyPagesAreLeftOutIsSaid) {
-  Put("index.html", "<a href=b.html>1</a><a href=c.html>2</a>");
+  WriteTestFile("index.html", "<a href=b.html>1</a><a href=c.html>2</a>");
   Import("index.html", "FollowLinks=1;LevelsDeep=1;MaxDocs=1");
-  EXPECT_THAT(TakeComplaints(), ElementsAre(ContainsRegex("3103 2 more pages.* allows 1\\.")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(ContainsRegex("3103 2 more pages.* allows 1\\.")));
 }
 
 TEST_F(Sites, APageWithSeveralAddressesComesOnce) {
@@ -250,7 +261,7 @@ TEST_F(Sites, APageWithSeveralAddressesComesOnce) {
 }
 
 TEST_F(Sites, ARedirectBringsInNoOtherHostAndAFeedIsNoPage) {
-  const std::string far = Replaced(server_.Address("/far"), "127.0.0.1", "localhost");
+  const std::string far = ReplaceAll(server_.GetAddress("/far"), "127.0.0.1", "localhost");
   server_.Serve("/", "<a href=away>1</a><a href=news.xml>2</a>");
   server_.Redirect("/away", far);
   server_.Serve("/far", "far");
@@ -259,7 +270,7 @@ TEST_F(Sites, ARedirectBringsInNoOtherHostAndAFeedIsNoPage) {
 }
 
 TEST_F(Sites, APageFromTheWebDoesNotReachLocalFiles) {
-  Put("dot.gif", kGif), Put("secret.html", "secret");
+  WriteTestFile("dot.gif", kGif), WriteTestFile("secret.html", "secret");
   const std::string here = "file://" + folder_;
   server_.Serve("/", "<base href=" + here +
                          "/><frame src=secret.html><a href=secret.html><img alt=a src=" + here + "/dot.gif>");
@@ -270,22 +281,23 @@ TEST_F(Sites, APageOnDiskSendsNothingToOthersUnlessAnyHostIsAllowed) {
   const std::string gopher =
       "gopher://127.0.0.1:" + std::to_string(server_.GetPort()) + "/_SET%20a%20b%0D%0A%0D%0A";
   server_.Serve("/dot.gif", kGif, "image/gif");
-  Put("page.html", "<img alt=a src=" + server_.Address("/dot.gif") + "><img alt=b src='" + gopher +
-                       "'><iframe src='" + gopher + "'></iframe><a href='" + gopher + "'>c</a>");
+  WriteTestFile("page.html", "<img alt=a src=" + server_.GetAddress("/dot.gif") + "><img alt=b src='" +
+                                 gopher + "'><iframe src='" + gopher + "'></iframe><a href='" + gopher +
+                                 "'>c</a>");
   const std::string options = "FollowLinks=1;LevelsDeep=1;RequestInterval=0;AnyHost=";
   EXPECT_THAT(Import("page.html", options + "0"), HasSubstr("'[a][b]' WEB('gopher:"));
-  EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("Pictures from the web were left out")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("Pictures from the web were left out")));
   EXPECT_THAT(server_.TakeRequests(), IsEmpty());
   EXPECT_THAT(Import("page.html", options + "1"), HasSubstr("OBJECT('Obj:A', {}) '[b]' WEB('gopher:"));
   EXPECT_THAT(server_.TakeRequests(), ElementsAre(HasSubstr("GET /dot.gif")));
 
   EXPECT_THAT(Import(gopher), EndsWith("=> -903"));
-  EXPECT_THAT(TakeComplaints(), testing::Contains(HasSubstr("only port 70")));
+  EXPECT_THAT(TakeProblems(), testing::Contains(HasSubstr("only port 70")));
   EXPECT_THAT(server_.TakeRequests(), IsEmpty());
 }
 
 TEST_F(Sites, ACancelEndsTransferPictureAndPause) {
-  server_.ServeSlowly("/slow");
+  server_.ServeStalled("/slow");
   server_.Serve("/picture", "<a href=#end>a</a><table><td>b<img src=slow>c<p id=end>");
   server_.Serve("/link", "<a href=picture>a</a>");
   server_.Serve("/two", "<a href=fine>1</a><a href=slow>2</a>"), server_.Serve("/fine", "fine");
@@ -302,11 +314,11 @@ TEST_F(Sites, ACancelEndsTransferPictureAndPause) {
 
 TEST_F(Sites, OnlyDrawingsWithWordsAreMissed) {
   EXPECT_EQ(ImportPage("a<svg><path d='M0 0'/></svg><svg><text x=1>word</text></svg>b"), "AT('#A') 'ab'");
-  EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("Drawings with words")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("Drawings with words")));
   ImportPage("a<svg><svg><path/></svg><text>word</text></svg>");
-  EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("Drawings with words")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("Drawings with words")));
   ImportPage("a<svg><path/></svg>b <text>");
-  EXPECT_THAT(TakeComplaints(), IsEmpty());
+  EXPECT_THAT(TakeProblems(), IsEmpty());
   std::string endless;
   while (endless.size() < 400'000) endless += "<svg>";
   const clock_t start = clock();
@@ -323,28 +335,28 @@ TEST_F(Sites, LimitsOfSize) {
       Fetch("/", "CheckFileSize=1;MaxObject=2;MaxOutput=2"),
       EndsWith(
           "WEB('~/large') '1' END_LINK JUMP('#B') '2' END_LINK WEB('~/last') '3' END_LINK | AT('#B') 'b'"));
-  EXPECT_THAT(TakeComplaints(), testing::Contains(HasSubstr("limit for all files")));
+  EXPECT_THAT(TakeProblems(), testing::Contains(HasSubstr("limit for all files")));
 }
 
 TEST_F(Sites, APictureIsDefinedOnceAndOnlyWhenItCanBeShown) {
-  Put("dot.gif", kGif), Put("fake.png", "<svg>");
+  WriteTestFile("dot.gif", kGif), WriteTestFile("fake.png", "<svg>");
   const std::string page =
       "<img src=dot.gif><img src=./dot.gif usemap=#none width=20> <img src=fake.png alt='a  b'>"
       "<img src=missing.gif alt=c><img src='data:image/gif,x' alt=''><img>";
   EXPECT_EQ(ImportPage(page),
             "DEFINE_OBJECT('Obj:A', {file='/dot.gif' originalFile='/dot.gif' type='gif' handler='Picture') "
             "AT('#B') OBJECT('Obj:A', {}) OBJECT('Obj:A', {width=300 height=300}) ' [a b][c]'");
-  const std::vector<std::string> complaints = TakeComplaints();
+  const std::vector<std::string> complaints = TakeProblems();
   for (const char* picture : {"/missing.gif (there is no such file)", "/fake.png (pictures of this format"})
     EXPECT_THAT(complaints, testing::Contains(AllOf(HasSubstr("Warning"), HasSubstr(picture))));
   ImportPage(page);
-  EXPECT_THAT(TakeComplaints(), Each(testing::Not(HasSubstr("A picture"))));  // it has been said
+  EXPECT_THAT(TakeProblems(), Each(testing::Not(HasSubstr("A picture"))));  // it has been said
   EXPECT_EQ(ImportPage("<img src=dot.gif alt=a>", "InlineImages=0"), "AT('#A') '[a]'");
-  printer_.answer = [](const flt::Code& code) {
+  printer_.getResult = [](const flt::Code& code) {
     return code.code == TF_OK_BRIXA_OBJECT ? TFERR_TAKEN_WITHOUT_DATA : 0;
   };
   EXPECT_EQ(Import("dot.gif"), "AT('#A') OBJECT('Obj:B', {})");
-  printer_.answer = [](const flt::Code& code) {
+  printer_.getResult = [](const flt::Code& code) {
     return code.code == TF_DEFINE_BRIXA_OBJECT ? TFERR_NOT_MADE : 0;
   };
   EXPECT_THAT(ImportPage("<img src=dot.gif alt=a>"), EndsWith("'[a]'"));
@@ -353,16 +365,16 @@ TEST_F(Sites, APictureIsDefinedOnceAndOnlyWhenItCanBeShown) {
 TEST_F(Sites, APictureInThePageItselfComesOnceToo) {
   const std::string dot =
       "<img src='data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAkQBADs='>";
-  printer_.answer = [](const flt::Code& code) {
+  printer_.getResult = [](const flt::Code& code) {
     if (code.code == TF_DEFINE_BRIXA_OBJECT) {
-      EXPECT_EQ(Get(code.Block<FLTOBJECTDEF>()->file), kGif);
+      EXPECT_EQ(Get(code.NumberAs<FLTOBJECTDEF>()->file), kGif);
     }
     return 0;
   };
   EXPECT_THAT(ImportPage(dot + dot + "b<img alt=a src='data:image/svg+xml,<svg/>'>"),
               ContainsRegex("^DEFINE_OBJECT..Obj:A', .file='[^']*' originalFile='picture.gif' type='gif' "
                             "handler='Picture'. AT..#B.. OBJECT..Obj:A', ... OBJECT..Obj:A', ... 'b.a.'$"));
-  EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("left out: data:image/svg+xml (pictures of this")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("left out: data:image/svg+xml (pictures of this")));
 }
 
 TEST_F(Sites, AMapBecomesAHypergraphicInTheFileThatTheWriterNames) {
@@ -373,15 +385,15 @@ TEST_F(Sites, AMapBecomesAHypergraphicInTheFileThatTheWriterNames) {
       "href='#x'>"
       "<area coords=1,2,3,4><area shape=oval coords=1,2,3,4 href=#><area coords=1,2,3 href=#>"
       "<area shape=POLY coords=1,2,3,4,5,6,7 href='http://h:8/?a#b'><area coords=1,2,3,4 href=/></map>");
-  printer_.answer = [](const flt::Code& code) {
+  printer_.getResult = [](const flt::Code& code) {
     if (code.code != TF_OK_BRIXA_OBJECT) return 0;
-    EXPECT_EQ(flt::TextOf(code.Block<FLTOBJECTDEF>()->file), "");
-    code.Block<FLTOBJECTDEF>()->file = "map.hgx";
+    EXPECT_EQ(flt::ToStringView(code.NumberAs<FLTOBJECTDEF>()->file), "");
+    code.NumberAs<FLTOBJECTDEF>()->file = "map.hgx";
     return 0;
   };
   EXPECT_THAT(Fetch("/"), EndsWith("{file='map.hgx' originalFile='dot.gif' type='hgx' "
                                    "handler='HyperGraphic') END_LINK OBJECT('Obj:B', {}) 'b'"));
-  EXPECT_EQ(WithShortIds(Get("map.hgx")),
+  EXPECT_EQ(ShortenIds(Get("map.hgx")),
             "BRIXAHG2\r\n<IMG SRC=\"map.hgx.gif\">\r\n"
             "<AREA SHAPE=ELLIPSE COORDS=\"-5,5,25,35\" HREF=\"Jump?A\\#x\">\r\n"
             "<AREA SHAPE=POLYGON COORDS=\"1,2,3,4,5,6\" HREF=\"Web?http\\://h\\:8/\\?a\\#b\">\r\n"
@@ -397,7 +409,7 @@ TEST_F(Sites, OtherFilesAreCopiedWithoutReplacingAnyOrBecomeData) {
             "AT('#A') PROGRAM_LINK({style='Program' command='\"/kept/ab.pdf\"') 'ab.pdf' END_LINK");
   EXPECT_EQ(Get("kept/ab.pdf"), "%PDF");
   EXPECT_NE(access("kept/ab.pdf", X_OK), 0);
-  Put("kept/ab.pdf", "mine");
+  WriteTestFile("kept/ab.pdf", "mine");
   EXPECT_THAT(Fetch(path, "BinaryLinks=1;BinaryDir=kept"), HasSubstr("DATA_LINK"));
   EXPECT_EQ(Get("kept/ab.pdf"), "mine");
   EXPECT_THAT(

@@ -16,8 +16,8 @@ constexpr int32_t kLastSizeStep = 7;  // a larger number means points
 int32_t ToFontSize(std::string_view value, bool isRelative, int32_t stacked) {
   const int64_t number = ReadNumber(value), twips = number * kTwipsPerPoint;
   if (number == 0) return kSmallSize;
-  if (isRelative) return stacked + twips < 0 ? stacked : ToMeasure(stacked + twips);
-  return ToMeasure(number > kLastSizeStep ? twips : kSmallSize + twips);
+  if (isRelative) return stacked + twips < 0 ? stacked : ClampMeasure(stacked + twips);
+  return ClampMeasure(number > kLastSizeStep ? twips : kSmallSize + twips);
 }
 
 }  // namespace
@@ -30,7 +30,8 @@ void CharacterFormats::HandleTag(const Token& tag) {
     case kSmall:
       if (!tag.IsStart()) return Pop();
       if (fonts_.empty()) return;
-      return PushSize(ToMeasure(GetStackedSize() + (tag.element == kBig ? kTwipsPerPoint : -kTwipsPerPoint)));
+      return PushSize(
+          ClampMeasure(GetStackedSize() + (tag.element == kBig ? kTwipsPerPoint : -kTwipsPerPoint)));
     case kBody:
       if (tag.IsStart()) return BeginBody(tag);
       if (styles_.FindTag("body")) Pop();
@@ -66,7 +67,7 @@ flt::CFltChar CharacterFormats::GetAttributes(Element element) const {
     if (!isInHeading_) format.setPoints((around.mask & TAVCHAR_SIZE ? around.fontSize : kUsualSize) * 3 / 4);
   }
   if (element == kFixed || element == kFixedBlock || element == kSmallFixedBlock)
-    SetFixedFace(fixedFont_, &format);
+    SetFixedFontFace(fixedFont_, &format);
   if (element == kSmallFixedBlock) format.setPoints(kSmallSize);
   return format;
 }
@@ -74,7 +75,7 @@ flt::CFltChar CharacterFormats::GetAttributes(Element element) const {
 void CharacterFormats::BeginFont(const Token& tag) {
   FONT_INFO entry;
   if (const auto color = ReadColor(tag.SearchForAttr("color"))) entry.format.setFgColorRaw(*color);
-  if (const auto faces = tag.SearchForAttr("face")) SetFace(*faces, &entry.format);
+  if (const auto faces = tag.SearchForAttr("face")) SetFontFace(*faces, &entry.format);
   if (const auto value = tag.SearchForAttr("size")) {
     const bool isRelative = Trim(*value).starts_with('+') || Trim(*value).starts_with('-');
     const int32_t size = ToFontSize(*value, isRelative, GetStackedSize());
@@ -90,7 +91,7 @@ void CharacterFormats::BeginBody(const Token& tag) {
   if (const auto text = ReadColor(tag.SearchForAttr("text"))) {
     const auto background = ReadColor(tag.SearchForAttr("bgcolor"));
     const bool isUsual = *text == kBlack && background.value_or(kWhite) == kWhite;
-    if (!isUsual) colors.setFgColorRaw(background ? *text : WithContrast(*text));
+    if (!isUsual) colors.setFgColorRaw(background ? *text : EnsureContrast(*text));
     if (background && !isUsual) colors.setBgColorRaw(*background);
   }
   if (const flt::CFltChar* found = styles_.FindTag("body")) {
@@ -163,11 +164,11 @@ void CharacterFormats::SetPreformatted(bool isPreformatted) {
   Set(current_);
 }
 
-void CharacterFormats::ShowInSet(uint8_t characterSet) {
+void CharacterFormats::UseCharacterSet(uint8_t characterSet) {
   Set(current_);
   if (!characterSet) return;
   flt::CFltChar shown = current_;
-  if (isPreformatted_) SetFixedFace(fixedFont_, &shown);
+  if (isPreformatted_) SetFixedFontFace(fixedFont_, &shown);
   if (characterSet == flt::kSymbolCharacterSet) {
     shown.setFont("Symbol", 1, characterSet);
   } else {
@@ -185,7 +186,7 @@ void CharacterFormats::Add(const flt::CFltChar& attributes) {
 
 void CharacterFormats::Set(const flt::CFltChar& format) {
   flt::CFltChar shown = current_ = format;
-  if (isPreformatted_) SetFixedFace(fixedFont_, &shown);
+  if (isPreformatted_) SetFixedFontFace(fixedFont_, &shown);
   flow_.SetCharFormat(shown);
 }
 

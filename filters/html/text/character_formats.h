@@ -24,7 +24,7 @@ class CharacterFormats {
   void SetPreformatted(bool isPreformatted);
 
   // Until the format changes or this is called with 0, the font is of that character set.
-  void ShowInSet(uint8_t characterSet);
+  void UseCharacterSet(uint8_t characterSet);
 
   const flt::CFltChar& Get() const { return current_; }
   void Set(const flt::CFltChar& format);

@@ -8,9 +8,9 @@
 
 namespace html {
 
-class Status {
+class ImportStatus {
  public:
-  explicit Status(const flt::CFromFilter& reader) : reader_(reader) {}
+  explicit ImportStatus(const flt::CFromFilter& reader) : reader_(reader) {}
 
   // `name`: as the user sees it.
   void BeginDocument(std::string name) {
@@ -18,7 +18,7 @@ class Status {
     SetPosition(0, 0);
   }
   const std::string& GetDocument() const { return document_; }
-  void SetPosition(size_t done, size_t size) { done_ = done, size_ = size; }
+  void SetPosition(size_t position, size_t size) { position_ = position, size_ = size; }
 
   void StatusUpdate(std::string text) {
     text_ = std::move(text);
@@ -30,24 +30,24 @@ class Status {
     const tagFLTPOSINFO position{.kind = FLTPOS_TEXT,
                                  .file = document_.c_str(),
                                  .text = text_.c_str(),
-                                 .percent = size_ ? static_cast<uint32_t>(done_ * 100 / size_) : 0};
+                                 .percent = size_ ? static_cast<uint32_t>(position_ * 100 / size_) : 0};
     reader_.SendStatus(kOverall, &position);
   }
   // For a reader that waits. The framework hands only some reports on, too few to keep a window alive.
-  void Wait(std::string text) {
+  void ReportWaiting(std::string text) {
     StatusUpdate(std::move(text));
-    if (!reader_.GoesOn()) flt::Fail(TFERR_CANCELLED);
+    if (!reader_.ShouldContinue()) flt::Fail(TFERR_CANCELLED);
   }
   bool IsStopped() const { return isStopped_; }
   // After a cancel, for what is still to be put in order: the writer listens again, and no report ends that.
-  void GoOn() {
+  void ResumeAfterCancel() {
     if (!std::exchange(isStopped_, true)) reader_.Send(TF_ENABLE);
   }
 
  private:
   const flt::CFromFilter& reader_;
   std::string document_, text_;
-  size_t done_ = 0, size_ = 0;
+  size_t position_ = 0, size_ = 0;
   bool isStopped_ = false;
 };
 

@@ -7,15 +7,15 @@
 namespace html {
 namespace {
 
-using common::AsciiLower;
 using common::EqualIgnoringCase;
+using common::ToAsciiLower;
 
 constexpr size_t kLongestRule = 253;
 enum Family : uint8_t { kUnknownFamily, kRoman, kSwiss, kModern, kScript, kDecorative };
 
 std::optional<uint32_t> ReadFontSize(const std::string& value) {
-  if (AsciiLower(value).find("pt") != value.npos) {
-    const int32_t size = ToMeasure(int64_t{ReadNumber(value)} * kTwipsPerPoint);
+  if (ToAsciiLower(value).find("pt") != value.npos) {
+    const int32_t size = ClampMeasure(int64_t{ReadNumber(value)} * kTwipsPerPoint);
     return size ? std::optional(size) : std::nullopt;
   }
   return ReadKeyword(value, {{"xx-large", 420},
@@ -42,12 +42,12 @@ flt::CFltChar ReadDeclarations(std::string_view text) {
   flt::CFltChar format;
   while (!text.empty()) {
     std::string_view declaration = TakeUntil(text, ";}");
-    const std::string property = AsciiLower(Trim(TakeUntil(declaration, ":")));
+    const std::string property = ToAsciiLower(Trim(TakeUntil(declaration, ":")));
     declaration = Trim(declaration);
-    if (property == "font-family") SetFace(declaration, &format);
+    if (property == "font-family") SetFontFace(declaration, &format);
     Declare(property, std::string(TakeUntil(declaration, ", ")), &format);
   }
-  if (!(format.mask & TAVCHAR_BACKCOLOR)) format.textColor = WithContrast(format.textColor);
+  if (!(format.mask & TAVCHAR_BACKCOLOR)) format.textColor = EnsureContrast(format.textColor);
   return format;
 }
 
@@ -65,13 +65,13 @@ uint8_t FamilyOf(const std::string& faces) {
 
 }  // namespace
 
-void SetFace(std::string_view faces, flt::CFltChar* format) {
-  const std::string known = AsciiLower(faces);
+void SetFontFace(std::string_view faces, flt::CFltChar* format) {
+  const std::string known = ToAsciiLower(faces);
   const std::string face = ToInfobaseName(Trim(TakeUntil(faces, ","), " \t\"'"));
   if (!face.empty() && !EqualIgnoringCase(face, "inherit")) format->setFont(face, FamilyOf(known), 0);
 }
 
-void SetFixedFace(std::string_view face, flt::CFltChar* format) {
+void SetFixedFontFace(std::string_view face, flt::CFltChar* format) {
   if (!face.empty()) format->setFont(face, kModern, 0);
 }
 
@@ -80,14 +80,14 @@ void StyleSheet::AddStyle(std::string_view rule) {
   std::string_view selectors = TakeUntil(rule, "{");
   const flt::CFltChar format = ReadDeclarations(rule);
   while (!selectors.empty()) {
-    const std::string selector = AsciiLower(TakeUntil(selectors, " ,"));
+    const std::string selector = ToAsciiLower(TakeUntil(selectors, " ,"));
     styles_.try_emplace(selector, Style{styles_.size(), format});
     styles_.try_emplace(selector.substr(0, selector.find('.')), Style{styles_.size(), format});
   }
 }
 
 const StyleSheet::Style* StyleSheet::Find(const std::string& selector) const {
-  const auto found = styles_.find(AsciiLower(selector));
+  const auto found = styles_.find(ToAsciiLower(selector));
   return found != styles_.end() ? &found->second : nullptr;
 }
 

@@ -10,8 +10,8 @@
 namespace html {
 
 // The first of the faces that a FONT or a rule lists; the others tell its kind.
-void SetFace(std::string_view faces, flt::CFltChar* format);
-void SetFixedFace(std::string_view face, flt::CFltChar* format);
+void SetFontFace(std::string_view faces, flt::CFltChar* format);
+void SetFixedFontFace(std::string_view face, flt::CFltChar* format);
 
 class StyleSheet {
  public:

@@ -75,7 +75,7 @@ tagTAVBORDER ReadRuleLine(const Token& tag) {
 
 void Tables::BeginTable(const Token& tag) {
   tagTABLE table;
-  const flt::CFltPara& paragraph = flow_.LastingFormat();
+  const flt::CFltPara& paragraph = flow_.PersistentFormat();
   if (paragraph.mask & TAVPARA_ALIGNMENT) SetAlignment(ToTableAlignment(paragraph.alignment), &table.format);
   if (const auto alignment = ReadKeyword(tag.SearchForAttr("align"), {{"left", kTableLeft},
                                                                       {"bleedleft", kTableLeft},
@@ -91,113 +91,115 @@ void Tables::BeginTable(const Token& tag) {
   ReadShading(tag, TAVTABLE_SHADE, &table.format);
   table.firstWidth = table.width = std::max(ReadColumnWidth(tag.SearchForAttr("width").value_or("")), 0);
 
-  if (open_.empty()) {
+  if (openTables_.empty()) {
     outerCharFormat_ = formats_.Get();
     outerParaFormat_ = paragraph;
-  } else if (hasPiece_) {
-    EndPiece();
-    const tagTAVTABLE& outer = open_.back().format;
+  } else if (hasOpenPart_) {
+    EndTablePart();
+    const tagTAVTABLE& outer = openTables_.back().format;
     if (!table.width) table.firstWidth = outer.columnWidths[outer.columnCount - 1];
   }
-  open_.push_back(table);
+  openTables_.push_back(table);
   flow_.SetInTable(true);
 }
 
 void Tables::EndTable() {
-  if (open_.empty()) return;
-  if (hasPiece_) EndPiece();
-  open_.pop_back();
-  if (!open_.empty()) return;
+  if (openTables_.empty()) return;
+  if (hasOpenPart_) EndTablePart();
+  openTables_.pop_back();
+  if (!openTables_.empty()) return;
   flow_.SetInTable(false);
   formats_.Set(outerCharFormat_);
-  flow_.LastingFormat() = outerParaFormat_;
+  flow_.PersistentFormat() = outerParaFormat_;
 }
 
 // A cell that spans columns tells nothing about one of them.
 void Tables::EndCell() {
   if (!std::exchange(isInCell_, false)) return;
-  const int32_t width = flow_.TakeWidth();
-  if (!spansColumns_) needs_[cells_ - 1] = std::max(needs_[cells_ - 1], width + kCellPadding);
+  const int32_t width = flow_.TakeMaxLineWidth();
+  if (!spansColumns_)
+    neededWidths_[cellCount_ - 1] = std::max(neededWidths_[cellCount_ - 1], width + kCellPadding);
 }
 
-void Tables::EndPiece() {
+void Tables::EndTablePart() {
   EndRow();
   FixColumnWidths();
-  hasPiece_ = false;
-  flow_.EndTable(&open_.back().format);
+  hasOpenPart_ = false;
+  flow_.EndTable(&openTables_.back().format);
 }
 
 void Tables::EndRow() {
   EndCell();
-  if (std::exchange(hasRow_, false)) FillSpanned();
+  if (std::exchange(hasRow_, false)) AddSpannedCells();
 }
 
-void Tables::NeedCell() {
+void Tables::EnsureCell() {
   if (IsBetweenCells()) BeginCell(Token());
 }
 
 void Tables::BeginCell(const Token& tag) {
-  if (open_.empty()) return;
+  if (openTables_.empty()) return;
   EndCell();
-  if (!BeginColumn()) return flow_.Blank();
-  flow_.TakeWidth();
-  const int64_t lastRow = rows_ + ReadNumber(tag.SearchForAttr("rowspan").value_or("")) - 1;
+  if (!BeginColumn()) return flow_.AddSpace();
+  flow_.TakeMaxLineWidth();
+  const int64_t lastRow = rowCount_ + ReadNumber(tag.SearchForAttr("rowspan").value_or("")) - 1;
   const int32_t columns = ReadNumber(tag.SearchForAttr("colspan").value_or(""));
   spansColumns_ = columns > 1;
   // Many a page names more columns than there are, so that only a first row makes some.
-  const uint32_t end = rows_ == 1 ? kMostCells : std::max(open_.back().format.columnCount, cells_ + 1);
-  const uint32_t next = std::min(cells_ + std::max(columns, 1), end), first = cells_;
-  for (; cells_ < next; ++cells_) {
-    spannedUntil_[cells_] = lastRow;
+  const uint32_t end =
+      rowCount_ == 1 ? kMostCells : std::max(openTables_.back().format.columnCount, cellCount_ + 1);
+  const uint32_t next = std::min(cellCount_ + std::max(columns, 1), end), first = cellCount_;
+  for (; cellCount_ < next; ++cellCount_) {
+    spannedUntil_[cellCount_] = lastRow;
     SetColumnWidth(spansColumns_ ? 0 : ReadColumnWidth(tag.SearchForAttr("width").value_or("")));
   }
-  flow_.BeginCell(ReadCellFormat(tag), {.furtherColumns = static_cast<uint8_t>(next - first - 1)});
+  flow_.BeginCell(ReadCellFormat(tag), {.extraColumns = static_cast<uint8_t>(next - first - 1)});
 
   flt::CFltChar characters;
   if (common::EqualIgnoringCase(tag.name, "th")) characters.setBold(1);
   formats_.Set(characters);
-  flow_.LastingFormat() = {};
+  flow_.PersistentFormat() = {};
   const auto align = tag.SearchForAttr("align");
   if (const auto justification =
           ReadKeyword(align, {{"justify", kJustified}}) ? kJustified : ReadJustification(align))
-    flow_.LastingFormat().setAlign(*justification);
+    flow_.PersistentFormat().setAlign(*justification);
 }
 
 // Sends what must come before a cell: table, row, and empty cells below those that span rows. False when the
 // row is full, and the text runs on in its last cell.
 bool Tables::BeginColumn() {
-  if (!std::exchange(hasPiece_, true)) {
-    tagTAVTABLE& format = open_.back().format;
+  if (!std::exchange(hasOpenPart_, true)) {
+    tagTAVTABLE& format = openTables_.back().format;
     format.columnCount = 0;
     std::ranges::fill(format.columnWidths, 0);
     std::ranges::fill(spannedUntil_, 0);
-    std::ranges::fill(needs_, 0);
-    rows_ = 0;
+    std::ranges::fill(neededWidths_, 0);
+    rowCount_ = 0;
     flow_.BeginTable(nullptr, 0);
   }
   if (!std::exchange(hasRow_, true)) {
-    ++rows_;
-    cells_ = 0;
+    ++rowCount_;
+    cellCount_ = 0;
     flow_.BeginRow();
   }
   isInCell_ = true;
-  FillSpanned();
-  return cells_ < kMostCells;
+  AddSpannedCells();
+  return cellCount_ < kMostCells;
 }
 
-void Tables::FillSpanned() {
-  for (; cells_ < kMostCells && spannedUntil_[cells_] >= rows_; ++cells_)
+void Tables::AddSpannedCells() {
+  for (; cellCount_ < kMostCells && spannedUntil_[cellCount_] >= rowCount_; ++cellCount_)
     flow_.BeginCell(flt::NewRecord<tagTAVCELL>());
 }
 
 // Twips count for more than percent.
 void Tables::SetColumnWidth(int32_t width) {
-  tagTABLE& table = open_.back();
-  if (cells_ == table.format.columnCount) {
-    const int32_t otherwise = cells_ == 0 && table.firstWidth ? table.firstWidth : kAutomatic;
+  tagTABLE& table = openTables_.back();
+  if (cellCount_ == table.format.columnCount) {
+    const int32_t otherwise = cellCount_ == 0 && table.firstWidth ? table.firstWidth : kAutomatic;
     return AddColumn(width ? width : otherwise, &table.format);
   }
-  int32_t& known = table.format.columnWidths[cells_];
+  int32_t& known = table.format.columnWidths[cellCount_];
   if (width == 0 || width == kAutomatic) return;
   known = known == kAutomatic      ? width
           : known < 0 && width < 0 ? std::min(known, width)
@@ -207,7 +209,7 @@ void Tables::SetColumnWidth(int32_t width) {
 // The columns without a width get equal ones, unless the text of some would wrap while others have room to
 // spare: those then take what they need, and leave the rest.
 void Tables::FixColumnWidths() {
-  tagTABLE& table = open_.back();
+  tagTABLE& table = openTables_.back();
   const std::span widths(table.format.columnWidths, table.format.columnCount);
   if (widths.size() > 1 && widths[0] == table.width) widths[0] = kAutomatic;
   int32_t left = 100, automatic = 0;
@@ -215,7 +217,7 @@ void Tables::FixColumnWidths() {
     automatic += width == kAutomatic;
     if (width < 0 && width != kAutomatic) left -= width / kPercent;
   }
-  const auto need = [&](size_t column) { return needs_[column] * 100 / kUsualLine + 1; };
+  const auto need = [&](size_t column) { return neededWidths_[column] * 100 / kUsualLine + 1; };
   for (bool isFair = false; automatic && !isFair;) {
     const int32_t share = std::max(left / automatic, 1);
     int32_t narrow = 0, saved = 0;
@@ -235,14 +237,14 @@ void Tables::HandleHorzRule(const Token& tag) {
   const auto justification = ReadJustification(tag.SearchForAttr("align"));
   const int32_t width = ReadColumnWidth(tag.SearchForAttr("width").value_or(""));
   flt::CFltPara above, below;
-  if (open_.empty()) {
+  if (openTables_.empty()) {
     auto format = flt::NewRecord<tagTAVTABLE>();
     format.mask = TAVTABLE_GAP | TAVTABLE_PADDING | TAVTABLE_SPACEBEFORE | TAVTABLE_SPACEAFTER;
     SetAlignment(ToTableAlignment(justification.value_or(kCentered)), &format);
     if (width) AddColumn(width, &format);
     flow_.BeginTable(&format, FLTTABLE_AUTOMATIC);
   } else {
-    NeedCell();
+    EnsureCell();
     if (justification) above.setAlign(*justification);
     if (width > 0) above.setLineWidth(width);
     below = above;
@@ -250,9 +252,9 @@ void Tables::HandleHorzRule(const Token& tag) {
   const tagTAVBORDER line = ReadRuleLine(tag);
   above.setBorderBottom(line);
   below.setBorderTop(line);
-  flow_.EmptyParagraph(above);
-  flow_.EmptyParagraph(below);
-  open_.empty() ? flow_.EndTable(nullptr) : flow_.BreakParagraph();
+  flow_.AddEmptyParagraph(above);
+  flow_.AddEmptyParagraph(below);
+  openTables_.empty() ? flow_.EndTable(nullptr) : flow_.BreakParagraph();
 }
 
 }  // namespace html

@@ -12,9 +12,9 @@ class Tables {
  public:
   Tables(TextFlow& flow, CharacterFormats& formats) : flow_(flow), formats_(formats) {}
 
-  size_t GetDepth() const { return open_.size(); }
+  size_t GetDepth() const { return openTables_.size(); }
   // Whether what comes now would stand in a table, but in none of its cells.
-  bool IsBetweenCells() const { return !open_.empty() && !isInCell_; }
+  bool IsBetweenCells() const { return !openTables_.empty() && !isInCell_; }
 
   void BeginTable(const Token& tag);
   // These do nothing outside a table.
@@ -22,7 +22,7 @@ class Tables {
   void EndRow();
   void BeginCell(const Token& tag);
   // Opens a cell for content that stands between cells.
-  void NeedCell();
+  void EnsureCell();
 
   // It is the bottom border of one empty paragraph and the top border of the next.
   void HandleHorzRule(const Token& tag);
@@ -36,22 +36,22 @@ class Tables {
 
   bool BeginColumn();
   void SetColumnWidth(int32_t width);
-  void FillSpanned();
+  void AddSpannedCells();
   void EndCell();
-  void EndPiece();
+  void EndTablePart();
   void FixColumnWidths();
 
   TextFlow& flow_;
   CharacterFormats& formats_;
-  std::vector<tagTABLE> open_;
+  std::vector<tagTABLE> openTables_;
   flt::CFltChar outerCharFormat_;
   flt::CFltPara outerParaFormat_;
 
   // Of the piece of the innermost table that the writer has open.
-  bool hasPiece_ = false, hasRow_ = false, isInCell_ = false, spansColumns_ = false;
-  uint32_t cells_ = 0;                                       // in this row
-  int64_t rows_ = 0, spannedUntil_[TAVTABLE_MAX_COLUMNS]{};  // the last row of each column's cell
-  int32_t needs_[TAVTABLE_MAX_COLUMNS]{};                    // the widest line of each column
+  bool hasOpenPart_ = false, hasRow_ = false, isInCell_ = false, spansColumns_ = false;
+  uint32_t cellCount_ = 0;                                       // in this row
+  int64_t rowCount_ = 0, spannedUntil_[TAVTABLE_MAX_COLUMNS]{};  // the last row of each column's cell
+  int32_t neededWidths_[TAVTABLE_MAX_COLUMNS]{};                 // the widest line of each column
 };
 
 }  // namespace html

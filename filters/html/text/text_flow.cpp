@@ -10,8 +10,8 @@ constexpr int32_t kUnknownPictureWidth = 4320;
 
 }  // namespace
 
-void TextFlow::Blank() {
-  if (lineHasContent_ && !blank_) blank_ = format_;
+void TextFlow::AddSpace() {
+  if (lineHasContent_ && !pendingSpace_) pendingSpace_ = format_;
 }
 
 void TextFlow::Text(std::string_view text) {
@@ -23,51 +23,51 @@ void TextFlow::Text(std::string_view text) {
   out_.SendText(text);
 }
 
-void TextFlow::Tab() {
-  blank_.reset();
+void TextFlow::AddTab() {
+  pendingSpace_.reset();
   BeginContent();
   Widen(kListIndent);
   out_.Send(TF_TAB);
 }
 
 void TextFlow::EndLine() {
-  blank_.reset();
+  pendingSpace_.reset();
   BeginParagraph();
   out_.Send(TF_END_LINE);
   lineHasContent_ = false;
   lineWidth_ = 0;
 }
 
-void TextFlow::Picture(const std::string& name, PictureSize own, PictureSize asked) {
+void TextFlow::Picture(const std::string& name, PictureSize ownSize, PictureSize requestedSize) {
   BeginContent();
-  const int32_t width = asked.width ? asked.width : own.width;
+  const int32_t width = requestedSize.width ? requestedSize.width : ownSize.width;
   Widen(width ? width : kUnknownPictureWidth);
   auto placement = flt::NewRecord<tagTAVXPICTURE>();
-  placement.width = asked.width;
-  placement.height = asked.height;
+  placement.width = requestedSize.width;
+  placement.height = requestedSize.height;
   out_.Send(TF_BRIXA_OBJECT, name.c_str(), &placement);
 }
 
-void TextFlow::EndLineBeforeMore() {
+void TextFlow::EndLineIfTextFollows() {
   BeginParagraph();
   BreakLine();
 }
 
-void TextFlow::Bullet(std::string mark) {
+void TextFlow::BeginItem(std::string mark) {
   BreakParagraph();
   InterruptLink();
-  if (listDepth_ > 0) own_.setFirstIndent(kBulletIndent);
+  if (listDepth_ > 0) paragraphFormat_.setFirstIndent(kBulletIndent);
   bullet_ = std::move(mark);
   bulletFormat_ = format_;
   paragraph_ = Paragraph::kBullet;
 }
 
 void TextFlow::EndItem() {
-  if (paragraph_ == Paragraph::kBullet) ForgetParagraph();
+  if (paragraph_ == Paragraph::kBullet) ResetParagraph();
 }
 
 // A heading or a table ends the paragraph in which its item has begun.
-void TextFlow::NeedBullet() {
+void TextFlow::WritePendingBullet() {
   if (paragraph_ == Paragraph::kBullet) BeginParagraph();
 }
 
@@ -75,7 +75,7 @@ void TextFlow::Widen(size_t twips) {
   width_ = std::max(width_, lineWidth_ += twips);
 }
 
-int32_t TextFlow::TakeWidth() {
+int32_t TextFlow::TakeMaxLineWidth() {
   lineWidth_ = 0;
   return static_cast<int32_t>(std::min<size_t>(std::exchange(width_, 0), INT16_MAX));
 }
@@ -88,11 +88,11 @@ void TextFlow::BeginNote(const FLTNOTE& note) {
 
 void TextFlow::BeginContent() {
   BeginParagraph();
-  if (blank_) {
-    SendFormat(*blank_);
+  if (pendingSpace_) {
+    SendFormat(*pendingSpace_);
     Widen(kCharacterWidth);
     out_.SendText(" ");
-    blank_.reset();
+    pendingSpace_.reset();
   }
   SendDestinations();
   SendFormat(format_);
@@ -101,7 +101,7 @@ void TextFlow::BeginContent() {
 }
 
 void TextFlow::BeginRecord() {
-  const bool isNew = std::exchange(isRecordAhead_, false);
+  const bool isNew = std::exchange(isRecordPending_, false);
   if (isNew || level_) out_.Send(isNew ? TF_RECORD_NEW : TF_APPLY_LEVEL, std::exchange(level_, nullptr));
   isRecordUsed_ = isDocumentUsed_ = true;
 }
@@ -111,14 +111,14 @@ void TextFlow::BeginParagraph() {
   const Paragraph before = std::exchange(paragraph_, Paragraph::kContent);
   if (before == Paragraph::kContent) return;
   BeginRecord();
-  EndWaitingParagraph();
+  EndPendingParagraph();
   if (style_) out_.Send(TF_PARA_STYLE, style_);
-  flt::CFltPara format = lasting_;
+  flt::CFltPara format = persistentFormat_;
   if (listDepth_ > 0) format.setLeftIndent(listDepth_ * kListIndent);
   lineWidth_ = listDepth_ * kListIndent;
   const int32_t gap = std::exchange(gap_, 0);
-  if (std::exchange(isBehindParagraph_, true) && gap) format.setSpaceBefore(gap);
-  format.Merge(own_);
+  if (std::exchange(isAfterParagraph_, true) && gap) format.setSpaceBefore(gap);
+  format.Merge(paragraphFormat_);
   if (format.mask) out_.Send(TF_PARAFORMAT, &format);
   if (before != Paragraph::kBullet) return;
   SendFormat(bulletFormat_);
@@ -126,17 +126,17 @@ void TextFlow::BeginParagraph() {
   out_.Send(TF_TAB);
 }
 
-void TextFlow::EndWaitingParagraph() {
+void TextFlow::EndPendingParagraph() {
   if (!std::exchange(endsParagraph_, false)) return;
   out_.Send(TF_END_PARA);
   status_.StatusUpdate();
 }
 
-void TextFlow::ForgetParagraph() {
+void TextFlow::ResetParagraph() {
   paragraph_ = Paragraph::kEmpty;
   endsLine_ = lineHasContent_ = false;
-  blank_.reset();
-  own_.mask = 0;
+  pendingSpace_.reset();
+  paragraphFormat_.mask = 0;
   style_ = nullptr;
 }
 
@@ -144,29 +144,29 @@ void TextFlow::BreakLine() {
   endsLine_ = true;
   lineHasContent_ = false;
   lineWidth_ = 0;
-  blank_.reset();
+  pendingSpace_.reset();
 }
 
 void TextFlow::BreakParagraph() {
-  NeedBullet();
+  WritePendingBullet();
   endsParagraph_ |= paragraph_ == Paragraph::kContent;
-  ForgetParagraph();
+  ResetParagraph();
 }
 
 void TextFlow::BreakRecord(const char* level) {
   if (isInTable_ || (!level && (level_ || (link_ && !hasLevel_)))) return BreakParagraph();
-  NeedBullet();
+  WritePendingBullet();
   InterruptLink();
   // A record that ends with a table has an empty line below it.
-  if (paragraph_ == Paragraph::kBehindTable) isBehindParagraph_ = false;
+  if (paragraph_ == Paragraph::kAfterTable) isAfterParagraph_ = false;
   if (isRecordUsed_) {
-    isRecordAhead_ = true;
+    isRecordPending_ = true;
     sentFormat_.mask = 0;
   }
   isRecordUsed_ = endsParagraph_ = false;
   level_ = level;
   hasLevel_ = level != nullptr;
-  ForgetParagraph();
+  ResetParagraph();
   status_.StatusUpdate();
 }
 
@@ -183,7 +183,7 @@ void TextFlow::EndDocument() {
   if (!isDocumentUsed_ && !destinations_.empty()) BeginRecord();
   SendDestinations();
   isDocumentUsed_ = false;
-  format_.mask = lasting_.mask = 0;
+  format_.mask = persistentFormat_.mask = 0;
   listDepth_ = 0;
   BreakRecord();
 }
@@ -233,11 +233,11 @@ void TextFlow::SendLink() {
 }
 
 void TextFlow::BeginTable(const tagTAVTABLE* format, uint32_t flags) {
-  NeedBullet();
+  WritePendingBullet();
   InterruptLink();
   endsParagraph_ |= paragraph_ != Paragraph::kEmpty;
-  EndWaitingParagraph();
-  ForgetParagraph();
+  EndPendingParagraph();
+  ResetParagraph();
   BeginRecord();
   out_.Send(TF_BEGIN_TABLE, format, flags);
 }
@@ -245,9 +245,9 @@ void TextFlow::BeginTable(const tagTAVTABLE* format, uint32_t flags) {
 // No link reaches from one cell into the next.
 void TextFlow::LeaveCell() {
   InterruptLink();
-  endsParagraph_ = isBehindParagraph_ = false;
+  endsParagraph_ = isAfterParagraph_ = false;
   gap_ = 0;
-  ForgetParagraph();
+  ResetParagraph();
 }
 
 void TextFlow::BeginRow() {
@@ -256,21 +256,21 @@ void TextFlow::BeginRow() {
   status_.StatusUpdate();
 }
 
-void TextFlow::BeginCell(const tagTAVCELL& format, flt::CellWord word) {
+void TextFlow::BeginCell(const tagTAVCELL& format, flt::CellAttributes attributes) {
   LeaveCell();
-  out_.Send(TF_BEGIN_CELL, &format, word.Pack());
+  out_.Send(TF_BEGIN_CELL, &format, attributes.Pack());
 }
 
 void TextFlow::EndTable(const tagTAVTABLE* format) {
   LeaveCell();
   out_.Send(TF_END_TABLE, format);
-  paragraph_ = Paragraph::kBehindTable;
-  isBehindParagraph_ = true;
+  paragraph_ = Paragraph::kAfterTable;
+  isAfterParagraph_ = true;
 }
 
-void TextFlow::EmptyParagraph(const tagTAVPARA& format) {
+void TextFlow::AddEmptyParagraph(const tagTAVPARA& format) {
   BreakParagraph();
-  EndWaitingParagraph();
+  EndPendingParagraph();
   out_.Send(TF_PARAFORMAT, &format);
   paragraph_ = Paragraph::kContent;
 }

@@ -25,29 +25,29 @@ struct PictureSize {
 
 class TextFlow {
  public:
-  TextFlow(const flt::CFromFilter& out, const Status& status) : out_(out), status_(status) {}
+  TextFlow(const flt::CFromFilter& out, const ImportStatus& status) : out_(out), status_(status) {}
 
   // ---- Content
 
   // White space. It gives one blank, and only between the content of one line.
-  void Blank();
+  void AddSpace();
   void Text(std::string_view text);
-  void Tab();
+  void AddTab();
   void EndLine();
   // The same, but the last of a paragraph begins no further line.
-  void EndLineBeforeMore();
+  void EndLineIfTextFollows();
   // In its own size, unless the page asks for another.
-  void Picture(const std::string& name, PictureSize own = {}, PictureSize asked = {});
+  void Picture(const std::string& name, PictureSize ownSize = {}, PictureSize requestedSize = {});
   // Begins a paragraph with the mark of a list's item, unless that ends without content.
-  void Bullet(std::string mark);
+  void BeginItem(std::string mark);
   void EndItem();
   // Its content is sent to the writer directly, up to TF_END_NOTE.
   void BeginNote(const FLTNOTE& note);
 
   bool LineHasContent() const { return lineHasContent_; }
   // About how wide the widest line has been since the last call, if nothing broke it.
-  int32_t TakeWidth();
-  bool IsBehindBullet() const { return paragraph_ == Paragraph::kBullet; }
+  int32_t TakeMaxLineWidth();
+  bool IsAfterBullet() const { return paragraph_ == Paragraph::kBullet; }
 
   // ---- Breaks
 
@@ -69,10 +69,10 @@ class TextFlow {
   void EndLink();
   void SetCharFormat(const flt::CFltChar& format) { format_ = format; }
   // These hold until they are changed.
-  flt::CFltPara& LastingFormat() { return lasting_; }
+  flt::CFltPara& PersistentFormat() { return persistentFormat_; }
   void SetListDepth(size_t depth);
   // These hold until the next break.
-  flt::CFltPara& ParagraphFormat() { return own_; }
+  flt::CFltPara& ParagraphFormat() { return paragraphFormat_; }
   void SetParagraphStyle(const char* name) { style_ = name; }
   // The next paragraph stands so far below the one before, unless it begins a cell. The largest counts.
   void AddGap(int32_t twips) { gap_ = std::max(gap_, twips); }
@@ -82,21 +82,21 @@ class TextFlow {
   void SetInTable(bool isInTable) { isInTable_ = isInTable; }
   void BeginTable(const tagTAVTABLE* format, uint32_t flags);
   void BeginRow();
-  void BeginCell(const tagTAVCELL& format, flt::CellWord word = {});
+  void BeginCell(const tagTAVCELL& format, flt::CellAttributes attributes = {});
   void EndTable(const tagTAVTABLE* format);
   // An empty paragraph of exactly this format. A break or the end of the table must follow.
-  void EmptyParagraph(const tagTAVPARA& format);
+  void AddEmptyParagraph(const tagTAVPARA& format);
 
  private:
-  enum class Paragraph { kEmpty, kBullet, kContent, kBehindTable };  // a bullet waits for content
+  enum class Paragraph { kEmpty, kBullet, kContent, kAfterTable };  // a bullet waits for content
 
   void BeginRecord();
   void BeginContent();
   void Widen(size_t twips);
   void BeginParagraph();
-  void NeedBullet();
-  void EndWaitingParagraph();
-  void ForgetParagraph();
+  void WritePendingBullet();
+  void EndPendingParagraph();
+  void ResetParagraph();
   void LeaveCell();
   void SendFormat(const flt::CFltChar& format);
   void SendDestinations();
@@ -104,21 +104,21 @@ class TextFlow {
   void InterruptLink();
 
   const flt::CFromFilter& out_;
-  const Status& status_;
+  const ImportStatus& status_;
 
   bool isRecordUsed_ = false, hasLevel_ = false, isInTable_ = false;
-  bool isRecordAhead_ = false, isDocumentUsed_ = false;
+  bool isRecordPending_ = false, isDocumentUsed_ = false;
   Paragraph paragraph_ = Paragraph::kEmpty;
   size_t lineWidth_ = 0, width_ = 0;
   bool endsParagraph_ = false, endsLine_ = false, lineHasContent_ = false;
-  std::optional<flt::CFltChar> blank_;  // the format in which it was met
+  std::optional<flt::CFltChar> pendingSpace_;  // the format in which it was met
   flt::CFltChar format_, sentFormat_;
-  flt::CFltPara lasting_, own_;
+  flt::CFltPara persistentFormat_, paragraphFormat_;
   std::string bullet_;
   flt::CFltChar bulletFormat_;
   const char *style_ = nullptr, *level_ = nullptr;
   int32_t gap_ = 0;
-  bool isBehindParagraph_ = false;  // in its cell, or else in the whole run
+  bool isAfterParagraph_ = false;  // in its cell, or else in the whole run
   int32_t listDepth_ = 0;
   std::vector<std::string> destinations_;
   std::optional<Link> link_;

@@ -44,21 +44,21 @@ std::optional<uint32_t> ReadColor(const std::optional<std::string>& value) {
   return value->starts_with('#') ? MakeRGBFromString(*value) : LookupColor(*value);
 }
 
-uint32_t WithContrast(uint32_t color) {
+uint32_t EnsureContrast(uint32_t color) {
   return color & Rgb(255, 0, 0) && color & Rgb(0, 255, 0) && color & Rgb(0, 0, 255) ? kBlack : color;
 }
 
 int32_t ReadNumber(std::string_view value) {
   return static_cast<int32_t>(
-      std::clamp<int64_t>(flt::LeadingNumber(Trim(value)), -kLargestNumber, kLargestNumber));
+      std::clamp<int64_t>(flt::ParseLeadingNumber(Trim(value)), -kLargestNumber, kLargestNumber));
 }
 
-int32_t ToMeasure(int64_t twips) {
+int32_t ClampMeasure(int64_t twips) {
   return static_cast<int32_t>(std::clamp<int64_t>(twips, 0, kLargestMeasure));
 }
 
 int32_t PixelsToTwips(int32_t pixels) {
-  return ToMeasure(int64_t{pixels} * kTwipsPerPixel);
+  return ClampMeasure(int64_t{pixels} * kTwipsPerPixel);
 }
 
 int32_t ReadColumnWidth(std::string_view value) {

@@ -21,12 +21,12 @@ std::optional<uint32_t> MakeRGBFromString(std::string_view text);
 // Either of them.
 std::optional<uint32_t> ReadColor(const std::optional<std::string>& value);
 // For text whose background is not known: what might be too light for white paper becomes black.
-uint32_t WithContrast(uint32_t color);
+uint32_t EnsureContrast(uint32_t color);
 
 // The number at the start of a value, within bounds that no sum or product here overruns.
 int32_t ReadNumber(std::string_view value);
 // Between 0 and the largest measure.
-int32_t ToMeasure(int64_t twips);
+int32_t ClampMeasure(int64_t twips);
 // A pixel is 1/96 inch on every machine.
 int32_t PixelsToTwips(int32_t pixels);
 // Pixels or percent, as a column's width: twips, or minus the hundredths of a percent.

@@ -59,20 +59,21 @@ std::string_view SkipProlog(std::string_view text) {
 }  // namespace
 
 bool IsTextType(std::string_view contentType) {
-  return StartsIgnoringCase(contentType, "text/") || StartsIgnoringCase(contentType, "application/xhtml+xml");
+  return StartsWithIgnoringCase(contentType, "text/") ||
+         StartsWithIgnoringCase(contentType, "application/xhtml+xml");
 }
 
 bool IsArchiveType(std::string_view contentType) {
-  return StartsIgnoringCase(contentType, kArchiveType);
+  return StartsWithIgnoringCase(contentType, kArchiveType);
 }
 
 bool IsImageType(std::string_view contentType) {
-  return StartsIgnoringCase(contentType, "image/");
+  return StartsWithIgnoringCase(contentType, "image/");
 }
 
 std::string_view SwagContentTypeFromUrl(const Url& url) {
   if (url.path == "/") return kHtmlType;
-  const std::string name = url.LastPart();
+  const std::string name = url.GetLastSegment();
   const size_t dot = name.rfind('.');
   if (dot == name.npos) return {};
   const auto start = name.begin() + dot + 1;
@@ -86,10 +87,10 @@ std::string_view SwagContentTypeFromUrl(const Url& url) {
 
 FileClass DetectFType(std::string_view head) {
   constexpr size_t kUnseenEnd = 6;
-  head = head.substr(0, kTypedHeadSize);
+  head = head.substr(0, kTypeDetectionSize);
   for (size_t i = 0; i + kUnseenEnd < head.size(); ++i) {
     for (const std::string_view tag : {"<h", "<title", "<body"})
-      if (StartsIgnoringCase(head.substr(i), tag)) return FileClass::kHtml;
+      if (StartsWithIgnoringCase(head.substr(i), tag)) return FileClass::kHtml;
   }
   const auto isPlain = [](char c) { return (c >= ' ' && c <= '~') || c == '\t' || c == '\n' || c == '\r'; };
   if (std::ranges::all_of(head, isPlain)) return FileClass::kPlainText;
@@ -107,16 +108,16 @@ std::string_view GetPictureExtension(std::string_view head) {
   return platform::IsWindowsMetafile(head) ? "wmf" : "";
 }
 
-bool BeginsWithOneOf(std::string_view head, std::initializer_list<std::string_view> tags) {
+bool BeginsWithTag(std::string_view head, std::initializer_list<std::string_view> tags) {
   head = SkipProlog(head);
   return std::ranges::any_of(tags, [&](std::string_view tag) {
-    return StartsIgnoringCase(head, tag) && head.size() > tag.size() &&
+    return StartsWithIgnoringCase(head, tag) && head.size() > tag.size() &&
            !IsAsciiAlphanumeric(head[tag.size()]);
   });
 }
 
 bool IsFeed(std::string_view head) {
-  return BeginsWithOneOf(
+  return BeginsWithTag(
       head, {"<rss", "<feed", "<rdf:RDF", "<urlset", "<sitemapindex", "<opml", "<OpenSearchDescription"});
 }
 
@@ -140,7 +141,7 @@ std::string GuessContentType(const Url& url, std::string_view head) {
 }
 
 bool IsPlainText(std::string_view contentType, const Url& url, std::string_view head) {
-  return StartsIgnoringCase(contentType, kPlainType) &&
+  return StartsWithIgnoringCase(contentType, kPlainType) &&
          (SwagContentTypeFromUrl(url) == kPlainType || DetectFType(head) != FileClass::kHtml);
 }
 

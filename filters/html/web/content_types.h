@@ -18,7 +18,7 @@ bool IsImageType(std::string_view contentType);
 // By the extension; empty when that is not known.
 std::string_view SwagContentTypeFromUrl(const Url& url);
 
-constexpr size_t kTypedHeadSize = 1024;  // what the following look at
+constexpr size_t kTypeDetectionSize = 1024;  // what the following look at
 
 enum class FileClass { kBinary = 1, kHtml, kPostScript, kPlainText };
 FileClass DetectFType(std::string_view head);
@@ -27,7 +27,7 @@ FileClass DetectFType(std::string_view head);
 std::string_view GetPictureExtension(std::string_view head);
 
 // Whether a document begins with one of these tags, behind its declaration and comments.
-bool BeginsWithOneOf(std::string_view head, std::initializer_list<std::string_view> tags);
+bool BeginsWithTag(std::string_view head, std::initializer_list<std::string_view> tags);
 // News, and lists of pages for programs. Servers call them text, and they have titles as pages do.
 bool IsFeed(std::string_view head);
 

@@ -24,31 +24,31 @@ bool IsBypassed(const PROXY_INFO& proxies, const std::string& host) {
       (host == "[::1]" || host.starts_with("127.") || host.find_first_of(".:") == host.npos))
     return true;
   for (std::string_view list = proxies.bypass; !list.empty();) {
-    const std::string entry = common::AsciiLower(TakeUntil(list, "; "));
+    const std::string entry = common::ToAsciiLower(TakeUntil(list, "; "));
     if (entry == host || fnmatch(entry.c_str(), host.c_str(), 0) == 0) return true;
   }
   return false;
 }
 
-Answer::Failure FailureOf(CURLcode code) {
+Response::Failure FailureOf(CURLcode code) {
   switch (code) {
     case CURLE_OK:
-      return Answer::kNone;
+      return Response::kNone;
     case CURLE_COULDNT_RESOLVE_HOST:
-      return Answer::kNoSuchHost;
+      return Response::kNoSuchHost;
     case CURLE_COULDNT_CONNECT:
     case CURLE_COULDNT_RESOLVE_PROXY:
-      return Answer::kNoConnection;
+      return Response::kNoConnection;
     case CURLE_PEER_FAILED_VERIFICATION:
-      return Answer::kCertificate;
+      return Response::kCertificate;
     case CURLE_OPERATION_TIMEDOUT:
-      return Answer::kSilent;
+      return Response::kTimeout;
     case CURLE_PARTIAL_FILE:
     case CURLE_GOT_NOTHING:
     case CURLE_RECV_ERROR:
-      return Answer::kCutOff;
+      return Response::kConnectionLost;
     default:
-      return Answer::kOther;
+      return Response::kOther;
   }
 }
 
@@ -68,19 +68,19 @@ class Transfer {
   Transfer& operator=(const Transfer&) = delete;
 
   // Without `take` it asks for the head alone.
-  Answer Run(const Grabber::Tell& tell, const Grabber::Take& take) {
+  Response Run(const Grabber::ProgressCallback& tell, const Grabber::DataCallback& take) {
     Prepare(take != nullptr);
-    if (curl_multi_add_handle(connections_, handle_) != CURLM_OK) return {.failure = Answer::kNotStarted};
+    if (curl_multi_add_handle(connections_, handle_) != CURLM_OK) return {.failure = Response::kNotStarted};
     tell(Grabber::Stage::kResolving, address_);
-    for (lastByte_ = platform::Milliseconds();;) {
+    for (lastByte_ = platform::GetMonotonicMilliseconds();;) {
       int running = 0, waiting = 0;
       if (curl_multi_perform(connections_, &running) != CURLM_OK) return Describe(CURLE_FAILED_INIT);
       if (!body_.empty() && !HasGoodStatus()) return Describe(CURLE_OK);
       if (isTooMuch_ || (!body_.empty() && take && !take(std::exchange(body_, {}), GetContentType())))
-        return Describe(CURLE_OK, Answer::kStopped);
+        return Describe(CURLE_OK, Response::kCanceled);
       if (const CURLMsg* end = curl_multi_info_read(connections_, &waiting))
         return Describe(end->data.result);
-      if (platform::Milliseconds() - lastByte_ > settings_.patience)
+      if (platform::GetMonotonicMilliseconds() - lastByte_ > settings_.timeout)
         return Describe(CURLE_OPERATION_TIMEDOUT);
       tell(GetStage(), address_);
       curl_multi_poll(connections_, nullptr, 0, kPollInterval, nullptr);
@@ -121,7 +121,7 @@ class Transfer {
   }
 
   void Prepare(bool wantsBody) {
-    Set(CURLOPT_URL, address_.Key().c_str());
+    Set(CURLOPT_URL, address_.GetKey().c_str());
     Set(CURLOPT_PROTOCOLS_STR, "http,https,ftp,gopher");
     Set(CURLOPT_USERAGENT, "Brixa/4");
     Set(CURLOPT_NOSIGNAL, 1L);
@@ -165,7 +165,7 @@ class Transfer {
 
   static size_t OnBody(char* bytes, size_t, size_t count, void* context) noexcept {
     auto& self = *static_cast<Transfer*>(context);
-    self.isTooMuch_ = self.body_.size() + count > self.settings_.mostWaiting;
+    self.isTooMuch_ = self.body_.size() + count > self.settings_.maxBufferedBytes;
     if (self.isTooMuch_) return 0;
     try {
       self.body_.append(bytes, count);
@@ -173,14 +173,14 @@ class Transfer {
       return 0;
     }
     self.hasBody_ = true;
-    self.lastByte_ = platform::Milliseconds();
+    self.lastByte_ = platform::GetMonotonicMilliseconds();
     return count;
   }
 
   static size_t OnHeader(char* bytes, size_t, size_t count, void* context) noexcept {
     auto& self = *static_cast<Transfer*>(context);
     self.speaksHttp_ |= std::string_view(bytes, count).starts_with("HTTP/");
-    self.lastByte_ = platform::Milliseconds();
+    self.lastByte_ = platform::GetMonotonicMilliseconds();
     return count;
   }
 
@@ -204,13 +204,13 @@ class Transfer {
     return Get<curl_off_t>(CURLINFO_NAMELOOKUP_TIME_T) > 0 ? kConnecting : kResolving;
   }
 
-  Answer Describe(CURLcode code, Answer::Failure otherwise = Answer::kNone) const {
-    Answer answer{.failure = code == CURLE_OK ? otherwise : FailureOf(code),
-                  .status = GetStatus(),
-                  .address = address_};
-    if (answer.status && !HasGoodStatus()) answer.failure = Answer::kStatus;
-    if (answer.failure == Answer::kOther) answer.detail = curl_easy_strerror(code);
-    if (answer.failure == Answer::kNone && !speaksHttp_) answer.status = kStatusOk;
+  Response Describe(CURLcode code, Response::Failure otherwise = Response::kNone) const {
+    Response answer{.failure = code == CURLE_OK ? otherwise : FailureOf(code),
+                    .status = GetStatus(),
+                    .address = address_};
+    if (answer.status && !HasGoodStatus()) answer.failure = Response::kStatus;
+    if (answer.failure == Response::kOther) answer.detail = curl_easy_strerror(code);
+    if (answer.failure == Response::kNone && !speaksHttp_) answer.status = kStatusOk;
     answer.contentType = GetContentType();
     if (const auto size = Get<curl_off_t>(CURLINFO_CONTENT_LENGTH_DOWNLOAD_T); size >= 0) answer.size = size;
     if (const auto time = Get<curl_off_t>(CURLINFO_FILETIME_T); time > 0) answer.modified = time;
@@ -227,10 +227,10 @@ class Transfer {
   bool speaksHttp_ = false, hasBody_ = false, isTooMuch_ = false;
 };
 
-Answer GetFileInfo(const Url& address) {
+Response GetFileInfo(const Url& address) {
   struct stat file;
-  if (stat(address.LocalPath().c_str(), &file) != 0 || !S_ISREG(file.st_mode))
-    return {.failure = Answer::kOther};
+  if (stat(address.GetLocalPath().c_str(), &file) != 0 || !S_ISREG(file.st_mode))
+    return {.failure = Response::kOther};
   return {.status = kStatusOk,
           .address = address,
           .contentType = std::string(SwagContentTypeFromUrl(address)),
@@ -244,46 +244,47 @@ Grabber::~Grabber() {
   if (connections_) curl_multi_cleanup(connections_);
 }
 
-Answer Grabber::GetUrlInfo(const Url& address, const Tell& tell) {
+Response Grabber::GetUrlInfo(const Url& address, const ProgressCallback& onProgress) {
   if (address.IsFile()) return GetFileInfo(address);
-  if (address.scheme == "gopher") return {.failure = Answer::kOther};  // it has no such question
-  return Follow(address, tell, nullptr);
+  if (address.scheme == "gopher") return {.failure = Response::kOther};  // it has no such question
+  return FollowRedirects(address, onProgress, nullptr);
 }
 
-Answer Grabber::GetUrl(const Url& address, const Tell& tell, const Take& take) {
-  Answer answer = Follow(address, tell, take);
-  tell(Stage::kClosed, address);
+Response Grabber::GetUrl(const Url& address, const ProgressCallback& onProgress, const DataCallback& onData) {
+  Response answer = FollowRedirects(address, onProgress, onData);
+  onProgress(Stage::kClosed, address);
   return answer;
 }
 
 // Each step is a request of its own, so that it gets the proxy of its scheme, and the password only on the
 // server that it was given for.
-Answer Grabber::Follow(Url address, const Tell& tell, const Take& take) {
+Response Grabber::FollowRedirects(Url address, const ProgressCallback& onProgress,
+                                  const DataCallback& onData) {
   // Any other service would take the path for commands.
-  if (address.scheme == "gopher" && !address.port.empty()) return {.failure = Answer::kForeignPort};
+  if (address.scheme == "gopher" && !address.port.empty()) return {.failure = Response::kForbiddenPort};
 
   static const bool isStarted = curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
   if (isStarted && !connections_) connections_ = curl_multi_init();
-  if (!connections_) return {.failure = Answer::kNotStarted};
+  if (!connections_) return {.failure = Response::kNotStarted};
 
   std::vector<std::string> cookies;  // some servers send a reader in circles until he brings theirs
   for (int redirects = 0;; ++redirects) {
     const Url asked = address;
     Transfer transfer(connections_, settings_, asked);
     transfer.SetCookies(cookies);
-    Answer answer = transfer.Run(tell, take);
+    Response answer = transfer.Run(onProgress, onData);
     cookies = transfer.GetCookies();
     const std::optional<std::string> location = transfer.GetLocation();
     if (!location) return answer;
     const std::optional<Url> next = asked.Resolve(*location);
     if (redirects == kMostRedirects || !next ||
         (next->scheme != "http" && next->scheme != "https" && next->scheme != "ftp")) {
-      answer.failure = Answer::kRedirects;
+      answer.failure = Response::kRedirects;
       return answer;
     }
     address = *next;
-    address.TakeLoginOf(asked);
-    tell(Stage::kRedirected, address);
+    address.CopyCredentials(asked);
+    onProgress(Stage::kRedirected, address);
   }
 }
 

@@ -25,13 +25,13 @@ struct PROXY_INFO {
 
 struct GrabberSettings {
   PROXY_INFO proxies;
-  std::string email;           // goes out as "From"
-  uint32_t patience = 60'000;  // milliseconds without a byte
+  std::string email;          // goes out as "From"
+  uint32_t timeout = 60'000;  // milliseconds without a byte
   // How many bytes may wait to be taken. A packed answer of some bytes can hold a thousand million.
-  uint64_t mostWaiting = 100 << 20;
+  uint64_t maxBufferedBytes = 100 << 20;
 };
 
-struct Answer {
+struct Response {
   enum Failure {
     kNone,
     kStatus,  // one outside 200 to 299
@@ -39,11 +39,11 @@ struct Answer {
     kNoSuchHost,  // from here on in the order of their texts
     kNoConnection,
     kCertificate,
-    kSilent,
-    kCutOff,
+    kTimeout,
+    kConnectionLost,
     kRedirects,  // too many, or to where none may lead
-    kStopped,
-    kForeignPort,
+    kCanceled,
+    kForbiddenPort,
     kOther,
   };
 
@@ -60,9 +60,9 @@ class Grabber {
  public:
   enum class Stage { kResolving, kConnecting, kRequestSent, kReceiving, kClosed, kRedirected };
   // Called some twenty times a second. Both may throw, which ends the transfer.
-  using Tell = std::function<void(Stage stage, const Url& address)>;
+  using ProgressCallback = std::function<void(Stage stage, const Url& address)>;
   // `type`: the server's word. False stops the transfer.
-  using Take = std::function<bool(std::string_view bytes, std::string_view type)>;
+  using DataCallback = std::function<bool(std::string_view bytes, std::string_view type)>;
 
   explicit Grabber(GrabberSettings settings) : settings_(std::move(settings)) {}
   ~Grabber();
@@ -70,11 +70,11 @@ class Grabber {
   Grabber& operator=(const Grabber&) = delete;
 
   // Asks without retrieving, for at most 15 seconds. Of a file it asks the file system.
-  Answer GetUrlInfo(const Url& address, const Tell& tell);
-  Answer GetUrl(const Url& address, const Tell& tell, const Take& take);
+  Response GetUrlInfo(const Url& address, const ProgressCallback& onProgress);
+  Response GetUrl(const Url& address, const ProgressCallback& onProgress, const DataCallback& onData);
 
  private:
-  Answer Follow(Url address, const Tell& tell, const Take& take);
+  Response FollowRedirects(Url address, const ProgressCallback& onProgress, const DataCallback& onData);
 
   const GrabberSettings settings_;
   void* connections_ = nullptr;  // made for the first request

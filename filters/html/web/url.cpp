@@ -112,7 +112,7 @@ Url Split(std::string_view written) {
   const size_t length =
       std::ranges::find_if_not(cleaned, [](char c) { return IsAmong(c, "+-."); }) - cleaned.begin();
   if (cleaned[length] == ':' && IsAsciiLetter(cleaned[0])) {
-    url.scheme = common::AsciiLower(cleaned.substr(0, length));
+    url.scheme = common::ToAsciiLower(cleaned.substr(0, length));
     cleaned.erase(0, length + 1);
   }
   std::string_view text = cleaned;
@@ -133,7 +133,7 @@ std::optional<Url> Normalize(Url url) {
   if (url.scheme.empty()) return std::nullopt;
   if (!url.CanBeRetrieved()) return url;
   url.hasAuthority = true;
-  url.host = common::AsciiLower(url.host);
+  url.host = common::ToAsciiLower(url.host);
   url.port.erase(0, std::min(url.port.find_first_not_of('0'), url.port.size() - 1));
   if (url.port == *FindDefaultPort(url.scheme)) url.port.clear();
   url.path =
@@ -162,11 +162,11 @@ std::optional<Url> Url::Parse(std::string_view text) {
   return Normalize(Split(text));
 }
 
-Url Url::OfFile(const std::string& fullPath) {
+Url Url::FromFilePath(const std::string& fullPath) {
   return {.scheme = "file", .hasAuthority = true, .path = WithoutDotSteps(EncodeFilePath(fullPath))};
 }
 
-bool Url::IsFromRoot(std::string_view reference) {
+bool Url::IsRootRelative(std::string_view reference) {
   reference = Trim(reference);
   return std::min(reference.find_first_not_of("/\\"), reference.size()) == 1;
 }
@@ -191,7 +191,7 @@ bool Url::CanBeRetrieved() const {
   return FindDefaultPort(scheme) != nullptr;
 }
 
-void Url::TakeLoginOf(const Url& other) {
+void Url::CopyCredentials(const Url& other) {
   if (!user.empty() || scheme != other.scheme || host != other.host || port != other.port) return;
   user = other.user;
   password = other.password;
@@ -201,22 +201,22 @@ std::string Url::Text() const {
   return Join(*this, user) + (query ? '?' + *query : "") + (fragment ? '#' + *fragment : "");
 }
 
-std::string Url::Key() const {
+std::string Url::GetKey() const {
   return Join(*this, "") + (query && !IsFile() ? '?' + *query : "");
 }
 
-std::string Url::PlaceKey() const {
+std::string Url::GetFileKey() const {
   std::error_code error;
-  const auto file = IsFile() ? std::filesystem::canonical(LocalPath(), error) : std::filesystem::path();
-  return file.empty() ? Key() : OfFile(file.string()).Key();
+  const auto file = IsFile() ? std::filesystem::canonical(GetLocalPath(), error) : std::filesystem::path();
+  return file.empty() ? GetKey() : FromFilePath(file.string()).GetKey();
 }
 
-std::string Url::LocalPath() const {
+std::string Url::GetLocalPath() const {
   std::string decoded = PercentDecode(path);
   return IsFile() && host.empty() && decoded.find('\0') == decoded.npos ? decoded : "";
 }
 
-std::string Url::LastPart() const {
+std::string Url::GetLastSegment() const {
   const std::string decoded = PercentDecode(path);
   return decoded.substr(decoded.find_last_of("/\\") + 1);
 }
@@ -235,7 +235,7 @@ std::optional<std::string> ReadDataUrl(const Url& url) {
   std::string data = PercentDecode(url.path + (url.query ? '?' + *url.query : ""));
   const size_t comma = data.find(',');
   if (!url.IsData() || comma == data.npos) return std::nullopt;
-  const bool isBase64 = common::AsciiLower(data.substr(0, comma)).ends_with(";base64");
+  const bool isBase64 = common::ToAsciiLower(data.substr(0, comma)).ends_with(";base64");
   data.erase(0, comma + 1);
   if (!isBase64) return data;
 

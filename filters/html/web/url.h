@@ -12,9 +12,9 @@ namespace html {
 struct Url {
   // None without a scheme, or without a host where that needs one.
   static std::optional<Url> Parse(std::string_view text);
-  static Url OfFile(const std::string& fullPath);
+  static Url FromFilePath(const std::string& fullPath);
   // Whether a reference names something from the root of its page's server.
-  static bool IsFromRoot(std::string_view reference);
+  static bool IsRootRelative(std::string_view reference);
   // Where a reference on the page of this address leads.
   std::optional<Url> Resolve(std::string_view reference) const;
 
@@ -22,18 +22,18 @@ struct Url {
   bool IsData() const { return scheme == "data"; }
   bool CanBeRetrieved() const;
   // User and password, when this has none and names the same server.
-  void TakeLoginOf(const Url& other);
+  void CopyCredentials(const Url& other);
 
   // For storing and showing: without the password.
   std::string Text() const;
   // The same for all spellings of a document: without user, password and the part behind "#".
-  std::string Key() const;
+  std::string GetKey() const;
   // The same for all names that a file has through links; of anything else `Key`.
-  std::string PlaceKey() const;
+  std::string GetFileKey() const;
   // Empty when it names no file of this machine.
-  std::string LocalPath() const;
+  std::string GetLocalPath() const;
   // Decoded, behind the last slash of either kind.
-  std::string LastPart() const;
+  std::string GetLastSegment() const;
 
   std::string scheme;
   bool hasAuthority = false;

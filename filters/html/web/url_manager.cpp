@@ -25,7 +25,7 @@ bool IsParent(const Url& candidate, const Url& start) {
 
 std::string MakeId() {
   uint8_t bytes[16];
-  if (!platform::RandomBytes(bytes, sizeof bytes)) throw NoId{};
+  if (!platform::FillRandomBytes(bytes, sizeof bytes)) throw IdFailure{};
   std::string id;
   for (size_t i = 0; i < sizeof bytes; ++i) {
     if (i == 4 || i == 6 || i == 8 || i == 10) id += '-';
@@ -34,25 +34,25 @@ std::string MakeId() {
   return id;
 }
 
-uint64_t ChecksumOf(std::string_view text, uint64_t before) {
-  for (const char c : text) before = (before ^ static_cast<uint8_t>(c)) * 0x100000001B3;
-  return before;
+uint64_t ComputeChecksum(std::string_view text, uint64_t previous) {
+  for (const char c : text) previous = (previous ^ static_cast<uint8_t>(c)) * 0x100000001B3;
+  return previous;
 }
 
-std::string IdOf(const Url& address, const Url& folder) {
+std::string MakeDocumentId(const Url& address, const Url& folder) {
   constexpr size_t kLongestName = 19;  // an ID has 36 characters at most
-  std::string name = address.LastPart();
+  std::string name = address.GetLastSegment();
   std::erase_if(name, [](char c) { return !IsAsciiAlphanumeric(c) && c != '.' && c != '_'; });
   name.resize(std::min(name.size(), kLongestName));
 
-  std::string way = address.Key();
-  if (const std::string start = folder.Key() + '/'; way.starts_with(start)) way.erase(0, start.size());
-  const uint64_t sum = ChecksumOf(way);
+  std::string way = address.GetKey();
+  if (const std::string start = folder.GetKey() + '/'; way.starts_with(start)) way.erase(0, start.size());
+  const uint64_t sum = ComputeChecksum(way);
   return name + common::FormatPrintf("-%08x%08x", {sum >> 32, sum & UINT32_MAX});
 }
 
 CUrl* CUrlManager::Find(const Url& address) const {
-  for (const auto name : {&Url::Key, &Url::PlaceKey})
+  for (const auto name : {&Url::GetKey, &Url::GetFileKey})
     if (const auto found = known_.find((address.*name)()); found != known_.end()) return found->second;
   return nullptr;
 }
@@ -60,29 +60,29 @@ CUrl* CUrlManager::Find(const Url& address) const {
 CUrl* CUrlManager::AddUrl(const Url& address, int32_t level) {
   if (!address.CanBeRetrieved()) return nullptr;
   if (CUrl* known = Find(address)) return known;
-  if (!Admits(address, level)) return nullptr;
-  const std::string key = address.Key();
-  if (counted_ >= limits_.maxDocs) return leftOut_.insert(key), nullptr;
+  if (!IsAllowed(address, level)) return nullptr;
+  const std::string key = address.GetKey();
+  if (countedDocuments_ >= limits_.maxDocs) return leftOut_.insert(key), nullptr;
   leftOut_.erase(key);
 
-  const tagFLTDOCUMENT* const source = starts_.empty() ? FindOther(address) : nullptr;
+  const tagFLTDOCUMENT* const source = starts_.empty() ? FindInOtherRuns(address) : nullptr;
   // One that is listed twice has its places only once.
-  std::string id = !source ? name_(address) : source->isRead ? MakeId() : source->name;
+  std::string id = !source ? makeId_(address) : source->isRead ? MakeId() : source->name;
   CUrl& document = documents_.emplace_back(CUrl{address, std::move(id), level});
   document.address.fragment.reset();
   if (starts_.empty()) starts_.push_back(address);
-  AddKeys(document, {key, address.PlaceKey()});
-  asked_.push_back(&document);
-  ++counted_;
+  AddKeys(document, {key, address.GetFileKey()});
+  toRetrieve_.push_back(&document);
+  ++countedDocuments_;
   return &document;
 }
 
-const tagFLTDOCUMENT* CUrlManager::FindOther(const Url& address) const {
-  if (!others_) return nullptr;
-  for (const auto name : {&Url::Key, &Url::PlaceKey}) {
+const tagFLTDOCUMENT* CUrlManager::FindInOtherRuns(const Url& address) const {
+  if (!otherDocuments_) return nullptr;
+  for (const auto name : {&Url::GetKey, &Url::GetFileKey}) {
     const std::string key = (address.*name)();
     if (known_.contains(key)) return nullptr;
-    if (const auto found = others_->find(key); found != others_->end()) return &found->second;
+    if (const auto found = otherDocuments_->find(key); found != otherDocuments_->end()) return &found->second;
   }
   return nullptr;
 }
@@ -92,7 +92,7 @@ void CUrlManager::AddKeys(CUrl& document, std::initializer_list<std::string> key
     if (known_.emplace(key, &document).second) document.keys.push_back(key);
 }
 
-bool CUrlManager::Admits(const Url& address, int32_t level) const {
+bool CUrlManager::IsAllowed(const Url& address, int32_t level) const {
   if (starts_.empty()) return true;
   if (level > limits_.levelsDeep) return false;
   if (!limits_.anyHost && !std::ranges::count(starts_, address.host, &Url::host)) return false;
@@ -104,9 +104,9 @@ bool CUrlManager::Admits(const Url& address, int32_t level) const {
 }
 
 CUrl* CUrlManager::NextToRetrieve() {
-  if (asked_.empty()) return nullptr;
-  CUrl* next = asked_.front();
-  asked_.pop_front();
+  if (toRetrieve_.empty()) return nullptr;
+  CUrl* next = toRetrieve_.front();
+  toRetrieve_.pop_front();
   return next;
 }
 
@@ -119,17 +119,18 @@ CUrl* CUrlManager::NextDocument() {
 
 void CUrlManager::DocumentDone(CUrl& document) {
   document.isPending = false;
-  if (!others_) return;
+  if (!otherDocuments_) return;
   for (const std::string& key : document.keys) {
-    tagFLTDOCUMENT& entry = others_->try_emplace(key, document.id).first->second;
-    if (entry.name == document.id) entry.isRead = true, entry.hasPlaces = !document.places.empty();
+    tagFLTDOCUMENT& entry = otherDocuments_->try_emplace(key, document.id).first->second;
+    if (entry.name == document.id)
+      entry.isRead = true, entry.hasDestinations = !document.anchorChecksums.empty();
   }
 }
 
 void CUrlManager::DocumentSkip(CUrl& document) {
   document.id.clear();
   DocumentDone(document);
-  --counted_;
+  --countedDocuments_;
 }
 
 std::vector<CUrl*> CUrlManager::GetPending() {
@@ -139,33 +140,35 @@ std::vector<CUrl*> CUrlManager::GetPending() {
   return pending;
 }
 
-CUrlManager::Arrival CUrlManager::Arrive(CUrl& document, const Url& address,
-                                         std::optional<uint64_t> content) {
+CUrlManager::RetrievalResult CUrlManager::MarkRetrieved(CUrl& document, const Url& address,
+                                                        std::optional<uint64_t> contentChecksum) {
   const std::string& asked = document.keys[0];
-  const std::string bytes = content ? address.Resolve(".")->Key() + '#' + std::to_string(*content) : "";
-  for (const std::string& key : {address.Key(), address.PlaceKey()}) {
+  const std::string bytes =
+      contentChecksum ? address.Resolve(".")->GetKey() + '#' + std::to_string(*contentChecksum) : "";
+  for (const std::string& key : {address.GetKey(), address.GetFileKey()}) {
     const auto known = known_.find(key);
     if (known != known_.end() && known->second != &document) {
       CUrl& other = *known->second;
-      const Arrival joined = Join(document, other);
-      if (std::erase(asked_, &other) > 0) return Arrive(other, address, content);
-      if (content) contents_.emplace(bytes, &other);
+      const RetrievalResult joined = MergeDocuments(document, other);
+      if (std::erase(toRetrieve_, &other) > 0) return MarkRetrieved(other, address, contentChecksum);
+      if (contentChecksum) contents_.emplace(bytes, &other);
       return joined;
     }
-    const auto other = others_ ? others_->find(key) : KnownDocuments::iterator();
-    if (key == asked || !others_ || other == others_->end()) continue;
+    const auto other = otherDocuments_ ? otherDocuments_->find(key) : KnownDocuments::iterator();
+    if (key == asked || !otherDocuments_ || other == otherDocuments_->end()) continue;
     const tagFLTDOCUMENT found = other->second;
-    others_->insert_or_assign(asked, found);
+    otherDocuments_->insert_or_assign(asked, found);
     for (const std::string& name : document.keys) known_.erase(name);
     document.isPending = false;
-    --counted_;
+    --countedDocuments_;
     return {nullptr, found.name};
   }
-  if (const auto same = contents_.find(bytes); same != contents_.end()) return Join(document, *same->second);
-  if (!IsStart(document) && !Admits(address, document.level)) return {};
+  if (const auto same = contents_.find(bytes); same != contents_.end())
+    return MergeDocuments(document, *same->second);
+  if (!IsStart(document) && !IsAllowed(address, document.level)) return {};
 
-  if (content) contents_.emplace(bytes, &document);
-  AddKeys(document, {address.Key(), address.PlaceKey()});
+  if (contentChecksum) contents_.emplace(bytes, &document);
+  AddKeys(document, {address.GetKey(), address.GetFileKey()});
   if (IsStart(document)) starts_.push_back(address);
   document.address = address;
   document.address.fragment.reset();
@@ -175,12 +178,12 @@ CUrlManager::Arrival CUrlManager::Arrive(CUrl& document, const Url& address,
 }
 
 // From now on all addresses of the document lead to the other.
-CUrlManager::Arrival CUrlManager::Join(CUrl& document, CUrl& other) {
+CUrlManager::RetrievalResult CUrlManager::MergeDocuments(CUrl& document, CUrl& other) {
   for (const std::string& key : document.keys) known_[key] = &other;
   std::ranges::move(std::exchange(document.keys, {}), std::back_inserter(other.keys));
   other.level = std::min(other.level, document.level);
   document.isPending = false;
-  --counted_;
+  --countedDocuments_;
   if (!other.isPending) DocumentDone(other);
   return {nullptr, other.id};
 }

@@ -46,8 +46,8 @@ TEST(Url, ReferencesResolveToTheNormalForm) {
     EXPECT_EQ(resolved ? resolved->Text() : "none", expected) << reference;
   }
   const std::string path = "/a b/100%/#?\xFF.html";
-  EXPECT_EQ(At(Url::OfFile(path).Text()).LocalPath(), path);
-  EXPECT_EQ(At("file://other/a").LocalPath() + At("file:///a%00b").LocalPath(), "");
+  EXPECT_EQ(At(Url::FromFilePath(path).Text()).GetLocalPath(), path);
+  EXPECT_EQ(At("file://other/a").GetLocalPath() + At("file:///a%00b").GetLocalPath(), "");
 }
 
 TEST(Url, AnAddressMayHoldItsData) {
@@ -95,7 +95,7 @@ TEST(UrlManager, OrderSkippingAndRedirects) {
     urls.AddUrl(At("http://h/s"), 0);
     std::string order;
     const auto next = [&] {
-      while (CUrl* asked = urls.NextToRetrieve()) urls.Arrive(*asked, asked->address);
+      while (CUrl* asked = urls.NextToRetrieve()) urls.MarkRetrieved(*asked, asked->address);
       return urls.NextDocument();
     };
     while (CUrl* document = next()) {
@@ -108,7 +108,7 @@ TEST(UrlManager, OrderSkippingAndRedirects) {
   }
   CUrlManager urls({.levelsDeep = 1, .maxDocs = 2});
   CUrl* start = urls.AddUrl(At("http://h/"), 0);
-  EXPECT_EQ(urls.Arrive(*start, At("https://www.h/")).document, start);
+  EXPECT_EQ(urls.MarkRetrieved(*start, At("https://www.h/")).document, start);
   EXPECT_EQ(urls.AddUrl(At("https://www.h"), 1), start);
   CUrl* missing = urls.AddUrl(At("https://www.h/missing"), 1);
   EXPECT_FALSE(urls.AddUrl(At("https://h/a"), 1) || urls.AddUrl(At("https://h/b"), 1));
@@ -119,15 +119,17 @@ TEST(UrlManager, OrderSkippingAndRedirects) {
 }
 
 TEST(UrlManager, IdsStayTheSameWhereverTheFolderIs) {
-  const Url one = Url::OfFile("/a/project"), other = Url::OfFile("/elsewhere");
-  const std::string id = IdOf(Url::OfFile("/a/project/pages/My page, the very first.html"), one);
+  const Url one = Url::FromFilePath("/a/project"), other = Url::FromFilePath("/elsewhere");
+  const std::string id =
+      MakeDocumentId(Url::FromFilePath("/a/project/pages/My page, the very first.html"), one);
   EXPECT_EQ(id, "Mypagetheveryfirst.-01ea0c1da7ad9d87");
-  EXPECT_EQ(IdOf(Url::OfFile("/elsewhere/pages/My page, the very first.html"), other), id);
-  EXPECT_NE(IdOf(Url::OfFile("/elsewhere/My page, the very first.html"), other), id);
-  EXPECT_EQ(IdOf(At("http://me:secret@h/a?b=1#c"), one), IdOf(At("HTTP://h/a?b=1"), other));
+  EXPECT_EQ(MakeDocumentId(Url::FromFilePath("/elsewhere/pages/My page, the very first.html"), other), id);
+  EXPECT_NE(MakeDocumentId(Url::FromFilePath("/elsewhere/My page, the very first.html"), other), id);
+  EXPECT_EQ(MakeDocumentId(At("http://me:secret@h/a?b=1#c"), one),
+            MakeDocumentId(At("HTTP://h/a?b=1"), other));
 }
 
-Answer Get(const GrabberSettings& settings, const std::string& address) {
+Response Get(const GrabberSettings& settings, const std::string& address) {
   return Grabber(settings).GetUrl(
       At(address), [](auto, auto&) {}, [](auto, auto) { return true; });
 }
@@ -137,13 +139,13 @@ TEST(Grabber, ProxiesAndTheirExceptions) {
   proxy.Serve("http://far.invalid/", "a");
   server.Serve("/", "b");
   GrabberSettings settings{{.http = {"127.0.0.1", static_cast<uint16_t>(proxy.GetPort())}}};
-  EXPECT_EQ(Get(settings, "http://far.invalid/").failure, Answer::kNone);
-  EXPECT_EQ(Get(settings, server.Address("/")).status, 404);
+  EXPECT_EQ(Get(settings, "http://far.invalid/").failure, Response::kNone);
+  EXPECT_EQ(Get(settings, server.GetAddress("/")).status, 404);
   settings.proxies.bypass = "other; 127.*";
-  EXPECT_EQ(Get(settings, server.Address("/")).status, 200);
+  EXPECT_EQ(Get(settings, server.GetAddress("/")).status, 200);
   settings.proxies.bypass.clear();
   settings.proxies.noLocal = true;
-  EXPECT_EQ(Get(settings, server.Address("/")).status, 200);
+  EXPECT_EQ(Get(settings, server.GetAddress("/")).status, 200);
 }
 
 TEST(Grabber, AnswersAreUnpackedAndCookiesLastForOneRequest) {
@@ -156,9 +158,10 @@ TEST(Grabber, AnswersAreUnpackedAndCookiesLastForOneRequest) {
   std::string text;
   const auto get = [&](const std::string& path) {
     return grabber.GetUrl(
-        At(server.Address(path)), [](auto, auto&) {}, [&](auto bytes, auto) { return text += bytes, true; });
+        At(server.GetAddress(path)), [](auto, auto&) {},
+        [&](auto bytes, auto) { return text += bytes, true; });
   };
-  EXPECT_EQ(get("/").failure, Answer::kNone);
+  EXPECT_EQ(get("/").failure, Response::kNone);
   EXPECT_EQ(text.size(), 8000);
   get("/packed");
   EXPECT_THAT(server.TakeRequests(),
@@ -172,24 +175,24 @@ TEST(Grabber, OnlySoMuchOfAPackedAnswerWaits) {
   server.Serve("/", std::string(kZeros), "text/html\r\nContent-Encoding: gzip, gzip");
   for (const uint64_t most : {1'000'000, 20'000'000}) {
     size_t largest = 0;
-    const Answer answer =
-        Grabber({.mostWaiting = most})
+    const Response answer =
+        Grabber({.maxBufferedBytes = most})
             .GetUrl(
-                At(server.Address("/")), [](auto, auto&) {},
+                At(server.GetAddress("/")), [](auto, auto&) {},
                 [&](auto bytes, auto) { return largest = std::max(largest, bytes.size()), true; });
-    EXPECT_EQ(answer.failure, most < 10'000'000 ? Answer::kStopped : Answer::kNone);
+    EXPECT_EQ(answer.failure, most < 10'000'000 ? Response::kCanceled : Response::kNone);
     EXPECT_LE(largest, most);
   }
 }
 
 TEST(Grabber, SilenceFailsAndAPasswordStaysWithItsServer) {
   TestServer server, other;
-  server.ServeSlowly("/slow");
-  EXPECT_EQ(Get({.patience = 100}, server.Address("/slow")).failure, Answer::kSilent);
+  server.ServeStalled("/slow");
+  EXPECT_EQ(Get({.timeout = 100}, server.GetAddress("/slow")).failure, Response::kTimeout);
 
-  other.Redirect("/", other.Address("/next"));
-  other.Redirect("/next", server.Address("/"));
-  EXPECT_EQ(Get({}, other.Address("/").insert(7, "u:p@")).address.Text(), server.Address("/"));
+  other.Redirect("/", other.GetAddress("/next"));
+  other.Redirect("/next", server.GetAddress("/"));
+  EXPECT_EQ(Get({}, other.GetAddress("/").insert(7, "u:p@")).address.Text(), server.GetAddress("/"));
   EXPECT_THAT(other.TakeRequests(), ElementsAre(HasSubstr("Authorization"), HasSubstr("Authorization")));
   EXPECT_THAT(server.TakeRequests(), testing::Each(Not(HasSubstr("Authorization"))));
 }

@@ -20,19 +20,19 @@ Bench::Bench() {
                     uintptr_t second) {
     static_cast<Tool*>(session->tool)->bench->Log(position, true, text, first, second);
   };
-  session_.sink = passed_.Sink();
+  session_.sink = frameworkCodes_.GetSink();
   session_.parseDepth = 0;
-  passed_.answer = [](const Code& code) {
+  frameworkCodes_.getResult = [](const Code& code) {
     return code.code == TF_STATUS_UPDATE ? TFERR_OK : TFERR_NOT_HANDLED;
   };
 }
 
-FilterStart Bench::Start(std::string_view options) {
+FilterStartInfo Bench::Start(std::string_view options) {
   options_.push_back(OpenOptions(nullptr, options));
-  return {&session_, options_.back().get(), toolName_, printer_.Sink()};
+  return {&session_, options_.back().get(), toolName_, printer_.GetSink()};
 }
 
-std::string Bench::Put(const std::string& path, std::string_view bytes) {
+std::string Bench::WriteTestFile(const std::string& path, std::string_view bytes) {
   std::ofstream(path, std::ios::binary) << bytes;
   return path;
 }
@@ -46,17 +46,17 @@ std::string Bench::Parse(const tagFLTFROMINFO& reader, const std::string& path) 
   const uikit::StreamPtr stream =
       reader.mode == FLTMODE_STREAM ? OpenInputStream(&tool_, path, &error) : nullptr;
   void* file = stream ? static_cast<void*>(stream.get()) : const_cast<char*>(path.c_str());
-  const CodeSink next = printer_.Sink();
+  const CodeSink next = printer_.GetSink();
   parsing_ = &reader;
   const int32_t result =
       error ? TFERR_NOT_FOUND : reader.parse(reader.instance, file, next.procedure, next.context);
   parsing_ = nullptr;
   reader.end(reader.instance);
-  FilesOfRun(&tool_).named.Report(&tool_);
-  return WithResult(printer_.Take(), result);
+  GetRunFiles(&tool_).referencedFiles.LogReport(&tool_);
+  return AppendResult(printer_.TakeText(), result);
 }
 
-std::string Bench::Feed(const tagFLTTOINFO& writer, std::string_view codes) {
+std::string Bench::SendCodes(const tagFLTTOINFO& writer, std::string_view codes) {
   int error = 0;
   uikit::StreamPtr stream =
       writer.mode == FLTMODE_STREAM ? CreateOutputStream(&tool_, outputName_, &error) : nullptr;
@@ -66,7 +66,7 @@ std::string Bench::Feed(const tagFLTTOINFO& writer, std::string_view codes) {
       error ? TFERR_FILE
             : writer.open(writer.instance, stream ? static_cast<void*>(stream.get()) : outputName_.data());
   if (!result) {
-    result = PlayCodes(codes, {writer.write, writer.instance});
+    result = SendPrintedCodes(codes, {writer.write, writer.instance});
     const int32_t closed = writer.close(writer.instance);
     if (!result) result = closed;
   }
@@ -75,29 +75,29 @@ std::string Bench::Feed(const tagFLTTOINFO& writer, std::string_view codes) {
   session_.draft = nullptr;
   if (result) draft_.Discard();
   if (draft_.Commit()) result = TFERR_FILE;
-  return WithResult(Get(outputName_), result);
+  return AppendResult(Get(outputName_), result);
 }
 
-std::string Bench::Feed(const tagFLTCHAININFO& filter, std::string_view codes) {
-  const int32_t result = PlayCodes(std::string(codes) + " 0", {filter.write, filter.instance});
+std::string Bench::SendCodes(const tagFLTCHAININFO& filter, std::string_view codes) {
+  const int32_t result = SendPrintedCodes(std::string(codes) + " 0", {filter.write, filter.instance});
   filter.end(filter.instance);
-  return WithResult(printer_.Take(), result);
+  return AppendResult(printer_.TakeText(), result);
 }
 
-std::string Bench::WithResult(std::string text, int32_t result) {
+std::string Bench::AppendResult(std::string text, int32_t result) {
   return result ? text + " => " + std::to_string(result) : text;
 }
 
-void Bench::Log(const tagFLTPOSINFO* position, bool asks, const char* text, uintptr_t first,
+void Bench::Log(const tagFLTPOSINFO* position, bool wantsPosition, const char* text, uintptr_t first,
                 uintptr_t second) {
   if (!text) return;
   const ParsedMessage message = ParseMessage(text);
   tagFLTPOSINFO asked;
-  if (!position && asks && message.Has('P') && parsing_ &&
+  if (!position && wantsPosition && message.HasFlag('P') && parsing_ &&
       parsing_->request(parsing_->instance, FLTREQUEST_POSITION, &asked, 0) == 0) {
     position = &asked;
   }
-  log_.push_back(message.Line(position, message.FillWords(first, second)));
+  log_.push_back(message.FormatLine(position, message.FormatRawArguments(first, second)));
 }
 
 }  // namespace flt

@@ -12,7 +12,7 @@
 
 #include "filters/kit/entry_points.h"
 #include "filters/kit/testing/code_text.h"
-#include "platform/draft.h"
+#include "platform/file_transaction.h"
 #include "platform/test_folder.h"
 
 namespace flt {
@@ -24,13 +24,13 @@ class Bench : public platform::TestFolder {
   // The codes that a file with these bytes gives. Its name is `inputName_`.
   template <typename Reader>
   std::string Read(std::string_view bytes, std::string_view options = {}) {
-    return ReadFile<Reader>(Put(inputName_, bytes), options);
+    return ReadFile<Reader>(WriteTestFile(inputName_, bytes), options);
   }
   template <typename Reader>
   std::string ReadFile(const std::string& path, std::string_view options = {}) {
     tagFLTFROMINFO info;
     const int32_t result = InitFilter<Reader>(FLT_VERSION, Start(options), &info);
-    return result ? WithResult("", result) : Parse(info, path);
+    return result ? AppendResult("", result) : Parse(info, path);
   }
 
   // The bytes of the file that these codes give. Its name is `outputName_`.
@@ -38,41 +38,42 @@ class Bench : public platform::TestFolder {
   std::string Write(std::string_view codes, std::string_view options = {}) {
     tagFLTTOINFO info;
     const int32_t result = InitFilter<Writer>(FLT_VERSION, Start(options), &info);
-    return result ? WithResult("", result) : Feed(info, codes);
+    return result ? AppendResult("", result) : SendCodes(info, codes);
   }
 
   // What a chain filter makes of these codes and the closing TF_NONE.
   template <typename Filter>
-  std::string Pass(std::string_view codes, std::string_view options = {}) {
+  std::string RunChainFilter(std::string_view codes, std::string_view options = {}) {
     tagFLTCHAININFO info;
     const int32_t result = InitFilter<Filter>(FLT_VERSION, Start(options), &info);
-    return result ? WithResult("", result) : Feed(info, codes);
+    return result ? AppendResult("", result) : SendCodes(info, codes);
   }
 
   // For making a filter by hand. Its next filter is the printer.
-  FilterStart Start(std::string_view options = {});
+  FilterStartInfo Start(std::string_view options = {});
   // The messages since the last call, as a log shows them.
   std::vector<std::string> TakeLog() { return std::exchange(log_, {}); }
 
   // Makes a file and gives its name.
-  static std::string Put(const std::string& path, std::string_view bytes);
+  static std::string WriteTestFile(const std::string& path, std::string_view bytes);
   static std::string Get(const std::string& path);
 
   std::string inputName_ = "input", outputName_ = "output", toolName_ = "Tool";
   tagTOOLSESSION& tool_ = sessions_.tool;
   tagFLTSESSION& session_ = sessions_.filter;
-  CodePrinter printer_;  // what a reader or chain filter sends
-  CodePrinter passed_;   // what a filter hands to the framework
+  CodePrinter printer_;         // what a reader or chain filter sends
+  CodePrinter frameworkCodes_;  // what a filter hands to the framework
 
  private:
   struct Tool : tagTOOLSESSION {
     Bench* bench;
   };
   std::string Parse(const tagFLTFROMINFO& reader, const std::string& path);
-  std::string Feed(const tagFLTTOINFO& writer, std::string_view codes);
-  std::string Feed(const tagFLTCHAININFO& filter, std::string_view codes);
-  static std::string WithResult(std::string text, int32_t result);
-  void Log(const tagFLTPOSINFO* position, bool asks, const char* text, uintptr_t first, uintptr_t second);
+  std::string SendCodes(const tagFLTTOINFO& writer, std::string_view codes);
+  std::string SendCodes(const tagFLTCHAININFO& filter, std::string_view codes);
+  static std::string AppendResult(std::string text, int32_t result);
+  void Log(const tagFLTPOSINFO* position, bool wantsPosition, const char* text, uintptr_t first,
+           uintptr_t second);
 
   struct {
     Tool tool;
@@ -81,7 +82,7 @@ class Bench : public platform::TestFolder {
   std::vector<OptionReader> options_;
   std::vector<std::string> log_;
   const tagFLTFROMINFO* parsing_ = nullptr;
-  platform::Draft draft_;
+  platform::FileTransaction draft_;
 };
 
 }  // namespace flt

@@ -20,15 +20,15 @@ namespace flt {
 // A writer that prints.
 class CodePrinter {
  public:
-  CodeSink Sink();
+  CodeSink GetSink();
   int32_t Write(const Code& code);
   // What has been printed since the last call.
-  std::string Take();
+  std::string TakeText();
 
   // Neither printed nor do they part a text.
-  std::set<TFCODE> hidden = {TF_NONE, TF_STATUS_UPDATE, TF_TAV_PATHNAME, TF_WAYPOST_DATA};
+  std::set<TFCODE> hiddenCodes = {TF_NONE, TF_STATUS_UPDATE, TF_TAV_PATHNAME, TF_WAYPOST_DATA};
   // The answer to each code; without it 0.
-  std::function<int32_t(const Code&)> answer;
+  std::function<int32_t(const Code&)> getResult;
 
  private:
   std::string text_;
@@ -37,9 +37,9 @@ class CodePrinter {
 
 // Sends printed codes until one is answered negatively, and gives that answer, else 0. Throws
 // std::invalid_argument for what is no such text.
-int32_t PlayCodes(std::string_view text, const CodeSink& sink);
+int32_t SendPrintedCodes(std::string_view text, const CodeSink& sink);
 
 // All text of printed codes in its order, with that of notes and their marks.
-std::string WordsOf(std::string_view codes);
+std::string ExtractText(std::string_view codes);
 
 }  // namespace flt

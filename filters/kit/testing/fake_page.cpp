@@ -7,8 +7,8 @@ namespace flt {
 void FakePage::Prepare(tagTOOLSESSION* tool, std::string_view options) {
   std::vector<OptionBlock> blocks = ParseOptionString(options);
   if (const OptionBlock* given = FindOptionBlock(blocks, kOptionsBlock)) block_ = *given;
-  reader_ = ReadOptionBlock(block_);
-  writer_ = WriteOptionBlock(&block_);
+  reader_ = MakeBlockOptionReader(block_);
+  writer_ = MakeBlockOptionWriter(&block_);
   data_ = {.tool = tool,
            .reader = reader_.get(),
            .writer = writer_.get(),
@@ -34,7 +34,7 @@ void FakePage::Click(int control) {
 
 void FakePage::Type(int control, std::string_view text) {
   SetText(control, text);
-  SetNumber(control, static_cast<int>(LeadingNumber(text)));
+  SetNumber(control, static_cast<int>(ParseLeadingNumber(text)));
   open_->OnCommand(control);
 }
 
@@ -56,12 +56,12 @@ void FakePage::SetRows(int control, const std::vector<std::vector<std::string>>&
 
 void FakePage::SetTree(int control, const std::vector<RowItem>& boxes) {
   for (const RowItem& box : boxes) {
-    if (box.children.empty()) controls_[control].boxes.push_back(box.on);
+    if (box.children.empty()) controls_[control].boxes.push_back(box.isCheckedByDefault);
     SetTree(control, box.children);
   }
 }
 
-bool FakePage::Ask(std::string_view text, std::string_view, Question) {
+bool FakePage::ShowMessage(std::string_view text, std::string_view, MessageKind) {
   asked.emplace_back(text);
   return answer;
 }

@@ -56,11 +56,11 @@ class FakePage final : public PageControls {
   int GetSelection(int control) override { return controls_[control].selection; }
   void SetSelection(int control, int row) override { controls_[control].selection = row; }
   void SetTree(int control, const std::vector<RowItem>& boxes) override;
-  bool IsBoxChecked(int control, size_t box) override { return controls_[control].boxes.at(box); }
+  bool IsBoxChecked(int control, size_t boxIndex) override { return controls_[control].boxes.at(boxIndex); }
   void Enable(int control, bool enabled) override { controls_[control].enabled = enabled; }
   void Show(int control, bool shown) override { controls_[control].shown = shown; }
   void Focus(int) override {}
-  bool Ask(std::string_view text, std::string_view, Question) override;
+  bool ShowMessage(std::string_view text, std::string_view, MessageKind) override;
   std::optional<std::string> ChooseFile(std::string_view, std::string_view, const std::string&) override {
     return chosenPath;
   }

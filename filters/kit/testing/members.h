@@ -147,13 +147,13 @@ void Visit(auto& v, FLTRECONCILEOPTION& b) {
 
 // Calls `use` with a null pointer to what such a word points to. False for a word that is no pointer to one
 // thing.
-bool WithTypeOf(WordKind kind, auto use) {
+bool WithTypeOf(ArgumentKind kind, auto use) {
   const auto with = [&]<typename T>(const T* type) {
     use(type);
     return true;
   };
-#define KIND(name, Type) \
-  case WordKind::name:   \
+#define KIND(name, Type)   \
+  case ArgumentKind::name: \
     return with(static_cast<const Type*>(nullptr))
   switch (kind) {
     KIND(kName, char);

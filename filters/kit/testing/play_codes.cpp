@@ -152,20 +152,20 @@ TFCODE FindCode(const std::string& name) {
   return found->second;
 }
 
-uintptr_t MakeWord(WordKind kind, const Value& value, Store& store) {
+uintptr_t MakeWord(ArgumentKind kind, const Value& value, Store& store) {
   if (value.IsNone()) return 0;
-  if (kind == WordKind::kCode) return FindCode(value.text);
-  if (kind == WordKind::kCounted) return Word(value.text.c_str()).value;
-  if (kind == WordKind::kColumns) {
+  if (kind == ArgumentKind::kCode) return FindCode(value.text);
+  if (kind == ArgumentKind::kCounted) return CodeArgument(value.text.c_str()).value;
+  if (kind == ArgumentKind::kColumns) {
     const auto columns = std::make_shared<std::vector<FLTHITLISTCOLUMN>>(value.inside.size());
     store.push_back(columns);
     for (size_t i = 0; i < columns->size(); ++i) Filler::Fill(value.inside[i], (*columns)[i], store);
-    return Word(columns->data()).value;
+    return CodeArgument(columns->data()).value;
   }
   uintptr_t word = 0;
   const bool isPointer = WithTypeOf(kind, [&](auto pointer) {
     Filler::Fill(value, pointer, store);
-    word = Word(pointer).value;
+    word = CodeArgument(pointer).value;
   });
   return isPointer ? word : static_cast<uintptr_t>(value.Number());
 }
@@ -175,14 +175,14 @@ int32_t PlayCode(TFCODE code, std::vector<Value> words, const CodeSink& sink) {
   const CodeInfo& info = GetCodeInfo(code);
   Store store;
   const uintptr_t data = MakeWord(info.data, words[0], store);
-  const bool isCounted = info.data == WordKind::kCounted && data;
+  const bool isCounted = info.data == ArgumentKind::kCounted && data;
   return sink(code, reinterpret_cast<const void*>(data),
               isCounted ? words[0].text.size() : MakeWord(info.number, words[1], store));
 }
 
 }  // namespace
 
-int32_t PlayCodes(std::string_view text, const CodeSink& sink) {
+int32_t SendPrintedCodes(std::string_view text, const CodeSink& sink) {
   for (Scanner scanner(text); !scanner.AtEnd();) {
     const Value first = scanner.TakeValue();
     const int32_t answer =
@@ -194,13 +194,13 @@ int32_t PlayCodes(std::string_view text, const CodeSink& sink) {
   return 0;
 }
 
-std::string WordsOf(std::string_view codes) {
+std::string ExtractText(std::string_view codes) {
   std::string words;
   const auto take = [](void* words, TFCODE code, const void* data, uintptr_t number) {
     if (code == TF_TEXT) static_cast<std::string*>(words)->append(Code{code, data, number}.Text());
     return 0;
   };
-  PlayCodes(codes, {take, &words});
+  SendPrintedCodes(codes, {take, &words});
   return words;
 }
 

@@ -85,25 +85,25 @@ class Printer {
   std::string text_;
 };
 
-std::string PrintWord(WordKind kind, uintptr_t word, const Code& code) {
+std::string PrintWord(ArgumentKind kind, uintptr_t word, const Code& code) {
   if (!word) return "-";
   uint32_t low = static_cast<uint32_t>(word);
   switch (kind) {
-    case WordKind::kNumber:
+    case ArgumentKind::kNumber:
       return std::to_string(word);
-    case WordKind::kFlags:
+    case ArgumentKind::kFlags:
       return Printer::Print(Hex{low});
-    case WordKind::kCode:
+    case ArgumentKind::kCode:
       return ShortName(static_cast<TFCODE>(word));
-    case WordKind::kCounted:
+    case ArgumentKind::kCounted:
       return Quoted(code.Text());
-    case WordKind::kStyle:
+    case ArgumentKind::kStyle:
       return Printer::Print(code.StyleDefinition());
-    case WordKind::kField:
+    case ArgumentKind::kField:
       return Printer::Print(code.FieldDefinition());
-    case WordKind::kColumns: {
-      uint32_t count = HitListWord::Of(code.number).count;
-      return Printer::Print(List<const FLTHITLISTCOLUMN>{code.Data<FLTHITLISTCOLUMN>(), count, count});
+    case ArgumentKind::kColumns: {
+      uint32_t count = HitListSettings::Unpack(code.number).count;
+      return Printer::Print(List<const FLTHITLISTCOLUMN>{code.DataAs<FLTHITLISTCOLUMN>(), count, count});
     }
     default: {
       std::string text = "-";
@@ -115,7 +115,7 @@ std::string PrintWord(WordKind kind, uintptr_t word, const Code& code) {
 
 std::string PrintCode(const Code& code) {
   const CodeInfo& info = GetCodeInfo(code.code);
-  const std::string data = PrintWord(info.data, Word(code.data).value, code);
+  const std::string data = PrintWord(info.data, CodeArgument(code.data).value, code);
   const std::string number = PrintWord(info.number, code.number, code);
   if (number != "-") return ShortName(code.code) + "(" + data + ", " + number + ")";
   return ShortName(code.code) + (data == "-" ? "" : "(" + data + ")");
@@ -123,7 +123,7 @@ std::string PrintCode(const Code& code) {
 
 }  // namespace
 
-CodeSink CodePrinter::Sink() {
+CodeSink CodePrinter::GetSink() {
   return {[](void* printer, TFCODE code, const void* data, uintptr_t number) {
             return static_cast<CodePrinter*>(printer)->Write({code, data, number});
           },
@@ -131,7 +131,7 @@ CodeSink CodePrinter::Sink() {
 }
 
 int32_t CodePrinter::Write(const Code& code) {
-  if (!hidden.contains(code.code)) {
+  if (!hiddenCodes.contains(code.code)) {
     const bool isText = code.code == TF_TEXT && code.data;
     if (isText && inText_) {
       text_.pop_back();
@@ -141,10 +141,10 @@ int32_t CodePrinter::Write(const Code& code) {
     }
     inText_ = isText;
   }
-  return answer ? answer(code) : 0;
+  return getResult ? getResult(code) : 0;
 }
 
-std::string CodePrinter::Take() {
+std::string CodePrinter::TakeText() {
   inText_ = false;
   return std::exchange(text_, {});
 }

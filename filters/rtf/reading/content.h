@@ -21,8 +21,8 @@ struct Link {
   std::string target, style;
 };
 
-struct Look {
-  bool operator==(const Look&) const = default;
+struct TextAttributes {
+  bool operator==(const TextAttributes&) const = default;
 
   flt::CFltChar format;
   Style* style = nullptr;
@@ -45,7 +45,7 @@ struct Item {
 
   TFCODE code = TF_TEXT;  // or that of a page break, popup or object, or of what is generated
   std::string text;       // or a name; of a popup, what its link shows
-  Look look;
+  TextAttributes attributes;
   std::unique_ptr<Blocks> note;
   std::unique_ptr<Placement> placement;
   uint32_t generated = 0;  // what, as TF_GENERATE names it
@@ -61,12 +61,12 @@ struct Paragraph {
 struct CellDefinition {
   tagTAVCELL format = flt::NewRecord<tagTAVCELL>();
   Shading shading;
-  int32_t edge = 0;  // the right one
-  bool isInPercent = false, joinsLeft = false, joinsAbove = false;
+  int32_t rightEdge = 0;  // the right one
+  bool isInPercent = false, mergesLeft = false, mergesAbove = false;
 };
 
 // Of a row. The text of further cells joins the last.
-constexpr size_t kMostCells = 64;
+constexpr size_t kMaxCells = 64;
 
 struct RowDefinition {
   tagTAVTABLE table = flt::NewRecord<tagTAVTABLE>();

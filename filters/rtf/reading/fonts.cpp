@@ -68,14 +68,14 @@ void Fonts::ReadTable(Tokenizer& tokens) {
     const bool isWord = token->kind == Token::Kind::kWord;
     if (tokens.Depth() > depth + 1 ||
         (isWord && token->opensGroup && (token->isOptional || token->word == Word::kSkipped))) {
-      tokens.SkipRest();
+      tokens.SkipRestOfGroup();
       tokens.Next();
-    } else if (token->Is(Word::kFont)) {
+    } else if (token->IsWord(Word::kFont)) {
       number = token->number;
     } else if (isWord) {
       ApplyToFont(*token, font);
     } else if (token->IsText()) {
-      font.face += platform::ToNearest(Decode(*token, &font));
+      font.face += platform::Transliterate(Decode(*token, &font));
       if (const size_t end = font.face.find(';'); end != std::string::npos) font.face.resize(end), finish();
     } else if (token->kind == Token::Kind::kClose) {
       finish();
@@ -117,7 +117,7 @@ const Font* Fonts::FindFace(std::string_view face) const {
   return nullptr;
 }
 
-const Font& Fonts::Default() const {
+const Font& Fonts::DefaultFont() const {
   static const Font usual{"Times New Roman", 1};
   const Font* const font = Find(defaultFont_);
   return font ? *font : usual;
@@ -128,7 +128,7 @@ const Font* Fonts::OrDefault(const Font* font) const {
   return found == fonts_.end() ? font : &found->second;
 }
 
-uint32_t Fonts::CodePageOf(const Font* font) const {
+uint32_t Fonts::GetCodePage(const Font* font) const {
   if (font && font->characterSet == kSymbolCharacters) return platform::kWindowsLatin;
   return font && font->codePage ? font->codePage : codePage_;
 }
@@ -141,10 +141,10 @@ std::u32string Fonts::Decode(const Token& text, const Font* font) {
   if (const char32_t high = std::exchange(highSurrogate_, 0); high && isLow) {
     unit = 0x10000 + ((high - kHighSurrogates) << 10) + (unit - kLowSurrogates);
   } else if (high) {
-    codes += platform::kReplacement;
+    codes += platform::kReplacementCharacter;
   }
   if (!isUnicode) {
-    codes += DecodeBytes(text.text, CodePageOf(OrDefault(font)));
+    codes += DecodeBytes(text.text, GetCodePage(OrDefault(font)));
   } else if (unit >= kHighSurrogates && unit < kLowSurrogates) {
     highSurrogate_ = unit;
   } else {
@@ -161,18 +161,18 @@ std::u32string Fonts::Decode(const Token& text, const Font* font) {
 std::u32string Fonts::DecodeBytes(std::string_view bytes, uint32_t codePage) const {
   const std::u32string codes = platform::Decode(bytes, codePage);
   // LibreOffice has called the font of its bullets Japanese, and written them as Western bytes.
-  const bool isWestern = bytes.size() == 1 && codes == std::u32string{platform::kReplacement};
+  const bool isWestern = bytes.size() == 1 && codes == std::u32string{platform::kReplacementCharacter};
   return isWestern ? platform::Decode(bytes, platform::kWindowsLatin) : codes;
 }
 
-std::vector<Letters> Fonts::Store(const Token& text, const Font* font) {
+std::vector<CharacterRun> Fonts::Store(const Token& text, const Font* font) {
   font = OrDefault(font);
-  if (std::exchange(lastFont_, font) != font) borrowedSet_ = 0;
+  if (std::exchange(lastFont_, font) != font) substituteSet_ = 0;
   const uint8_t ownSet = font && font->characterSet > kSymbolCharacters ? font->characterSet : 0;
   const uint32_t ownPage = ownSet ? flt::FltForeignCodePage(ownSet) : platform::kWindowsLatin;
-  const uint32_t codePage = CodePageOf(font);
+  const uint32_t codePage = GetCodePage(font);
   const bool keepsBytes = codePage == ownPage || std::ranges::all_of(text.text, IsAscii);
-  if (text.kind == Token::Kind::kBytes && keepsBytes && !borrowedSet_ && !highSurrogate_) {
+  if (text.kind == Token::Kind::kBytes && keepsBytes && !substituteSet_ && !highSurrogate_) {
     std::string bytes = text.text;
     std::erase_if(bytes, [](uint8_t byte) { return IsDropped(byte); });
     return {{ownSet, std::move(bytes)}};
@@ -182,9 +182,9 @@ std::vector<Letters> Fonts::Store(const Token& text, const Font* font) {
   // bytes would mean something else.
   const bool needsOrdinaryFont = isSymbolFont && text.kind == Token::Kind::kUnicode &&
                                  text.number > UINT8_MAX && !IsInSymbolArea(text.number);
-  std::vector<Letters> letters;
+  std::vector<CharacterRun> letters;
   for (const char32_t code : Decode(text, font)) {
-    Letters next = StoreCharacter(code, ownSet, flt::FltForeignSet(codePage));
+    CharacterRun next = ConvertCharacter(code, ownSet, flt::FltForeignCharacterSet(codePage));
     if (next.bytes.empty()) continue;
     if (needsOrdinaryFont && !next.characterSet) next.characterSet = kAnsiCharacters;
     if (letters.empty() || letters.back().characterSet != next.characterSet) {
@@ -193,24 +193,26 @@ std::vector<Letters> Fonts::Store(const Token& text, const Font* font) {
       letters.back().bytes += next.bytes;
     }
   }
-  if (borrowedSet_ == flt::kSymbolCharacterSet || isSymbolFont) borrowedSet_ = 0;
+  if (substituteSet_ == flt::kSymbolCharacterSet || isSymbolFont) substituteSet_ = 0;
   return letters;
 }
 
-Letters Fonts::StoreCharacter(char32_t code, uint8_t ownSet, uint8_t setOfPage) {
-  if (ownSet)
-    if (std::string bytes = platform::Encode(code, flt::FltForeignCodePage(ownSet)); !bytes.empty())
-      return {ownSet, std::move(bytes)};
-  std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeign(code, borrowedSet_);
+CharacterRun Fonts::ConvertCharacter(char32_t character, uint8_t fontSet, uint8_t codePageSet) {
+  if (fontSet)
+    if (std::string bytes = platform::Encode(character, flt::FltForeignCodePage(fontSet)); !bytes.empty())
+      return {fontSet, std::move(bytes)};
+  std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeignCharacter(character, substituteSet_);
   std::string form;
-  if (!foreign && !platform::AppendNearest(code, &form)) foreign = flt::FltFindForeign(code, setOfPage);
-  borrowedSet_ = flt::FltNextSet(code, foreign, borrowedSet_);
-  const uint8_t latinSet = ownSet ? +kAnsiCharacters : 0;
-  return {borrowedSet_ ? borrowedSet_ : latinSet, foreign ? std::string{foreign->byte} : ToLatin({&code, 1})};
+  if (!foreign && !platform::AppendTransliterated(character, &form))
+    foreign = flt::FltFindForeignCharacter(character, codePageSet);
+  substituteSet_ = flt::FltNextCharacterSet(character, foreign, substituteSet_);
+  const uint8_t latinSet = fontSet ? +kAnsiCharacters : 0;
+  return {substituteSet_ ? substituteSet_ : latinSet,
+          foreign ? std::string{foreign->byte} : ToLatin({&character, 1})};
 }
 
 std::string ToName(std::string_view text) {
-  return flt::MakeName(platform::Decode(text, platform::kUtf8));
+  return flt::MakeValidName(platform::Decode(text, platform::kUtf8));
 }
 
 }  // namespace rtf::reading

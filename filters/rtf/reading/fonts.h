@@ -24,7 +24,7 @@ struct Font {
 };
 
 // Neighbouring letters that one character set has.
-struct Letters {
+struct CharacterRun {
   uint8_t characterSet = 0;  // 0: the font that the text has
   std::string bytes;
 };
@@ -40,26 +40,26 @@ class Fonts {
   const Font* Find(int32_t number) const;
   const Font* FindFace(std::string_view face) const;
   // That of text without a font, for which there is always one.
-  const Font& Default() const;
+  const Font& DefaultFont() const;
 
   // The characters of a text token. A null font is the default one.
   std::u32string Decode(const Token& text, const Font* font);
   // As a record has them: what Windows-1252 lacks stands in a font that has it, with the blanks between such
   // words.
-  std::vector<Letters> Store(const Token& text, const Font* font);
+  std::vector<CharacterRun> Store(const Token& text, const Font* font);
   // The next letter joins none before it.
-  void EndWord() { borrowedSet_ = 0; }
+  void EndWord() { substituteSet_ = 0; }
   // In Windows-1252.
-  std::string ToLatin(std::u32string_view text) { return platform::ToNearest(text, &missing_); }
+  std::string ToLatin(std::u32string_view text) { return platform::Transliterate(text, &replacedCount_); }
   // How many characters have become question marks.
-  size_t MissingCount() const { return missing_; }
+  size_t ReplacedCount() const { return replacedCount_; }
 
  private:
   const Font* OrDefault(const Font* font) const;
   // Of text tokens in that font.
-  uint32_t CodePageOf(const Font* font) const;
+  uint32_t GetCodePage(const Font* font) const;
   // The font's own set is 0 for that of Windows-1252. That of the code page is the last resort.
-  Letters StoreCharacter(char32_t code, uint8_t ownSet, uint8_t setOfPage);
+  CharacterRun ConvertCharacter(char32_t character, uint8_t fontSet, uint8_t codePageSet);
   std::u32string DecodeBytes(std::string_view bytes, uint32_t codePage) const;
 
   std::map<int32_t, Font> fonts_;
@@ -68,8 +68,8 @@ class Fonts {
   uint32_t codePage_ = platform::kWindowsLatin;
   char32_t highSurrogate_ = 0;
   const Font* lastFont_ = nullptr;
-  uint8_t borrowedSet_ = 0;  // of the last letters, when that font lacked them
-  size_t missing_ = 0;
+  uint8_t substituteSet_ = 0;  // of the last letters, when that font lacked them
+  size_t replacedCount_ = 0;
 };
 
 // A name that was given in UTF-8, as an infobase takes it.

@@ -40,7 +40,7 @@ Format DifferenceOf(Format base, Format wanted, uint32_t members) {
 }  // namespace
 
 tagTAVSHADE Shading::Resolve() const {
-  const auto part = static_cast<uint32_t>(std::clamp(share, 0, kWholeShare));
+  const auto part = static_cast<uint32_t>(std::clamp(foregroundShare, 0, kWholeShare));
   if (part == 0 && back & TAVCOLOR_SPECIAL) return {};
   uint32_t color = 0;
   for (const int shift : {0, 8, 16})
@@ -68,19 +68,19 @@ flt::CFltPara ParagraphState::Resolve(int32_t tabWidth) const {
     whole.setBorderBottom(format.topBorder);
   }
   if (const tagTAVSHADE shade = shading.Resolve(); shade.pattern) whole.setShading(shade);
-  if (tabWidth > 0 && tabWidth != kUsualTabWidth) AddDefaultTabs(tabWidth, whole);
+  if (tabWidth > 0 && tabWidth != kDefaultTabWidth) AddDefaultTabs(tabWidth, whole);
   return whole;
 }
 
-flt::CFltChar Difference(const flt::CFltChar& base, const flt::CFltChar& wanted) {
-  return DifferenceOf(base, wanted, kCharacterMembers);
+flt::CFltChar GetFormatChanges(const flt::CFltChar& base, const flt::CFltChar& target) {
+  return DifferenceOf(base, target, kCharacterMembers);
 }
 
-flt::CFltPara Difference(const flt::CFltPara& base, const flt::CFltPara& wanted) {
-  flt::CFltPara difference = DifferenceOf(base, wanted, kParagraphMembers);
+flt::CFltPara GetFormatChanges(const flt::CFltPara& base, const flt::CFltPara& target) {
+  flt::CFltPara difference = DifferenceOf(base, target, kParagraphMembers);
   // An infobase lets a first line hang no further than the left indent of the same record.
-  if (difference.firstIndent < 0 && wanted.mask & TAVPARA_LEFTINDENT)
-    difference.setLeftIndent(wanted.leftIndent);
+  if (difference.firstIndent < 0 && target.mask & TAVPARA_LEFTINDENT)
+    difference.setLeftIndent(target.leftIndent);
   return difference;
 }
 

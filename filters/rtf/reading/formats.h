@@ -10,21 +10,21 @@ namespace rtf::reading {
 
 constexpr uint32_t kAutomaticText = TAVCOLOR_SPECIAL, kAutomaticBack = TAVCOLOR_SPECIAL | 0xFFFFFF;
 constexpr int32_t kBodyText = 9;  // the outline number that is no level
-constexpr int32_t kUsualTabWidth = 720;
+constexpr int32_t kDefaultTabWidth = 720;
 
 struct Style {
   std::string name;
   flt::CFltChar characters;
   flt::CFltPara paragraph;
   int32_t outlineNumber = kBodyText;
-  bool isRefused = false;  // the receiver does not know it
+  bool isRejected = false;  // the receiver does not know it
 };
 
 struct Shading {
   // Solid, in the blend of the two colours; none when that is the paper's.
   tagTAVSHADE Resolve() const;
 
-  int32_t share = 0;  // of the foreground, in hundredths of a percent
+  int32_t foregroundShare = 0;  // of the foreground, in hundredths of a percent
   uint32_t fore = kAutomaticText, back = kAutomaticBack;
 };
 
@@ -49,18 +49,18 @@ struct ParagraphState {
   const tagTAVPARA* normal = nullptr;  // of the normal style, under `format` until another style is chosen
   flt::CFltPara format;
   Shading shading;
-  bool isBoxed = false;    // the top border goes all round
-  tagTAVBORDER between{};  // the border to a neighbour in the same box
+  bool isBoxed = false;          // the top border goes all round
+  tagTAVBORDER borderBetween{};  // the border to a neighbour in the same box
   bool sharesBoxAbove = false, sharesBoxBelow = false;
-  bool joinsItsStyle = false;  // without space between paragraphs of one style
-  bool isDropCap = false;      // the large first letter of the next paragraph
+  bool omitsSpaceWithinStyle = false;  // without space between paragraphs of one style
+  bool isDropCap = false;              // the large first letter of the next paragraph
   bool isInTable = false, isInNestedTable = false;
   int32_t outlineNumber = -1;  // negative: the style's
   Style* style = nullptr;
 };
 
 // What must be sent so that `base` becomes `wanted`. A member that only the base has gets its default.
-flt::CFltChar Difference(const flt::CFltChar& base, const flt::CFltChar& wanted);
-flt::CFltPara Difference(const flt::CFltPara& base, const flt::CFltPara& wanted);
+flt::CFltChar GetFormatChanges(const flt::CFltChar& base, const flt::CFltChar& target);
+flt::CFltPara GetFormatChanges(const flt::CFltPara& base, const flt::CFltPara& target);
 
 }  // namespace rtf::reading

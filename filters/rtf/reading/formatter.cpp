@@ -28,7 +28,7 @@ void Formatter::ReadColorTable(Tokenizer& tokens) {
   colors_.clear();
   uint32_t color = TAVCOLOR_SPECIAL;
   for (const size_t depth = tokens.Depth(); const Token* token = tokens.NextInside(depth);) {
-    if (token->Is(kRed) || token->Is(kGreen) || token->Is(kBlue)) {
+    if (token->IsWord(kRed) || token->IsWord(kGreen) || token->IsWord(kBlue)) {
       const uint32_t shift = 8 * IndexFrom(kRed, *token);
       color = (color & ~(TAVCOLOR_SPECIAL | 0xFF << shift)) | (token->number & 0xFF) << shift;
     } else if (token->kind == Token::Kind::kBytes) {
@@ -39,14 +39,14 @@ void Formatter::ReadColorTable(Tokenizer& tokens) {
   if (color != TAVCOLOR_SPECIAL) colors_.push_back(color);
 }
 
-int32_t Formatter::Checked(const Token& word, int32_t least) const {
-  if (word.number >= least && word.number <= INT16_MAX) return word.number;
+int32_t Formatter::GetCheckedNumber(const Token& word, int32_t min) const {
+  if (word.number >= min && word.number <= INT16_MAX) return word.number;
   const tagFLTPOSINFO position = tokens_.Position();
   messages_.FltLogMessage(msg::kCommandOutOfRange, &position);
   return 0;
 }
 
-uint32_t Formatter::Color(int32_t number, uint32_t automatic) const {
+uint32_t Formatter::GetColor(int32_t number, uint32_t automatic) const {
   const bool isGiven = number >= 0 && number < std::ssize(colors_) && colors_[number] != TAVCOLOR_SPECIAL;
   return isGiven ? colors_[number] : automatic;
 }
@@ -56,11 +56,11 @@ bool Formatter::Apply(const Token& word, CharacterState& characters) {
   flt::CFltChar& format = characters.format;
   switch (word.word) {
     case kFontSize:
-      format.setPoints(Checked(word, 0) * kTwipsPerHalfPoint);
+      format.setPoints(GetCheckedNumber(word, 0) * kTwipsPerHalfPoint);
       return true;
     case kUp:
     case kDown:
-      format.setOffset(Checked(word, INT16_MIN) *
+      format.setOffset(GetCheckedNumber(word, INT16_MIN) *
                        (word.word == kUp ? -kTwipsPerHalfPoint : kTwipsPerHalfPoint));
       return true;
     case kSuper:
@@ -73,16 +73,16 @@ bool Formatter::Apply(const Token& word, CharacterState& characters) {
       format.unsetOffset();
       return true;
     case kTextColor:
-      format.setFgColorRaw(Color(Checked(word, 0), kAutomaticText));
+      format.setFgColorRaw(GetColor(GetCheckedNumber(word, 0), kAutomaticText));
       return true;
     case kBackColor:
-      format.setBgColorRaw(Color(Checked(word, 0), kAutomaticBack));
+      format.setBgColorRaw(GetColor(GetCheckedNumber(word, 0), kAutomaticBack));
       return true;
     case kHighlight:
-      Highlight(word.number, format);
+      SetHighlight(word.number, format);
       return true;
     case kFont:
-      Checked(word, 0);
+      GetCheckedNumber(word, 0);
       characters.font = fonts_.Find(word.number);
       if (const Font* font = characters.font) format.setFont(font->face, font->family, font->characterSet);
       return true;
@@ -112,12 +112,12 @@ bool Formatter::ApplySwitch(const Token& word, CharacterState& characters) {
   return true;
 }
 
-void Formatter::Highlight(int32_t number, flt::CFltChar& format) const {
+void Formatter::SetHighlight(int32_t number, flt::CFltChar& format) const {
   constexpr uint32_t kPalette[] = {0x000000, 0xFF0000, 0xFFFF00, 0x00FF00, 0xFF00FF, 0x0000FF,
                                    0x00FFFF, 0xFFFFFF, 0x800000, 0x808000, 0x008000, 0x800080,
                                    0x000080, 0x008080, 0x808080, 0xC0C0C0};
   const bool isOfPalette = colors_.empty() && number > 0 && number <= std::ssize(kPalette);
-  format.setBgColorRaw(isOfPalette ? kPalette[number - 1] : Color(number, kAutomaticBack));
+  format.setBgColorRaw(isOfPalette ? kPalette[number - 1] : GetColor(number, kAutomaticBack));
   if (number == 0) format.mask &= ~TAVCHAR_BACKCOLOR;
 }
 
@@ -136,7 +136,7 @@ bool Formatter::Apply(const Token& word, ParagraphState& paragraph) {
       paragraph.format.setKeepWithNext(word.IsOn());
       return true;
     case kJoinsItsStyle:
-      paragraph.joinsItsStyle = word.IsOn();
+      paragraph.omitsSpaceWithinStyle = word.IsOn();
       return true;
     case kDropCap:
       paragraph.isDropCap = word.number > 0;
@@ -155,17 +155,17 @@ bool Formatter::Apply(const Token& word, ParagraphState& paragraph) {
       paragraph.normal = nullptr;
       return true;
     case kShading:
-      paragraph.shading.share = word.number;
+      paragraph.shading.foregroundShare = word.number;
       return true;
     case kShadingFore:
-      paragraph.shading.fore = Color(word.number, kAutomaticText);
+      paragraph.shading.fore = GetColor(word.number, kAutomaticText);
       return true;
     case kShadingBack:
-      paragraph.shading.back = Color(word.number, kAutomaticBack);
+      paragraph.shading.back = GetColor(word.number, kAutomaticBack);
       return true;
     default:
       return ApplyMeasure(word, paragraph.format) || ApplyTab(word, paragraph.format) ||
-             ApplySide(word, paragraph) || ApplyBorder(word);
+             ApplyBorderSide(word, paragraph) || ApplyBorder(word);
   }
 }
 
@@ -177,7 +177,7 @@ bool Formatter::ApplyMeasure(const Token& word, flt::CFltPara& format) {
       {kSpaceBefore, &flt::CFltPara::setSpaceBefore},
       {kSpaceAfter, &flt::CFltPara::setSpaceAfter}};
   for (const auto& [name, set] : kSetters)
-    if (name == word.word) return (format.*set)(Checked(word, INT16_MIN)), true;
+    if (name == word.word) return (format.*set)(GetCheckedNumber(word, INT16_MIN)), true;
   if (word.word == kLineIsMultiple) {
     const int32_t height = word.IsOn() ? 0 : lineHeight_;
     if (height) format.setLineSpacing(1);
@@ -186,7 +186,7 @@ bool Formatter::ApplyMeasure(const Token& word, flt::CFltPara& format) {
   }
   if (word.word != kLineSpacing) return false;
   lineHeight_ = 0;
-  if (const int32_t twips = Checked(word, INT16_MIN); twips != kAutomaticLine) {
+  if (const int32_t twips = GetCheckedNumber(word, INT16_MIN); twips != kAutomaticLine) {
     lineHeight_ = std::abs(twips);
     const int32_t parts = std::max(std::abs(twips) * 256 / kSingleLine, 256);
     format.setLineSpacing(parts / 256 | parts % 256 << 8);
@@ -220,7 +220,7 @@ void Formatter::BeginBorder(Record& record, uint32_t bit, tagTAVBORDER& border) 
   borderLines_ = borderShadow_ = 1;
 }
 
-bool Formatter::ApplySide(const Token& word, ParagraphState& paragraph) {
+bool Formatter::ApplyBorderSide(const Token& word, ParagraphState& paragraph) {
   flt::CFltPara& format = paragraph.format;
   switch (word.word) {
     case kLeftBorder:
@@ -237,10 +237,10 @@ bool Formatter::ApplySide(const Token& word, ParagraphState& paragraph) {
       BeginBorder(format, TAVPARA_BOTTOMBORDER, format.bottomBorder);
       break;
     case kBorderBetween:
-      BeginBorder(format, 0, paragraph.between);
+      BeginBorder(format, 0, paragraph.borderBetween);
       return true;
     case kOtherBorder:
-      ForgetBorder();
+      ResetBorder();
       return true;
     default:
       return false;
@@ -261,7 +261,7 @@ bool Formatter::ApplyBorder(const Token& word) {
     border_->width =
         ToShort(int64_t{word.number} * std::exchange(borderLines_, 1) * std::exchange(borderShadow_, 1));
   } else if (word.word == kBorderColor) {
-    border_->color = Color(word.number, kAutomaticText);
+    border_->color = GetColor(word.number, kAutomaticText);
   } else {
     border_->space = ToShort(word.number);
   }
@@ -300,17 +300,17 @@ bool Formatter::Apply(const Token& word, RowDefinition& row) {
     const auto& [bit, side] = kSides[IndexFrom(kRowLeftBorder, word)];
     BeginBorder(table, bit, table.*side);
   } else if (word.word == kCellEdge) {
-    row.next.edge = word.number;
-    if (row.cells.size() < kMostCells) row.cells.push_back(row.next);
+    row.next.rightEdge = word.number;
+    if (row.cells.size() < kMaxCells) row.cells.push_back(row.next);
     row.next = {};
-    ForgetBorder();
+    ResetBorder();
   } else {
-    return ApplyToCell(word, row.next);
+    return ApplyCellWord(word, row.next);
   }
   return true;
 }
 
-bool Formatter::ApplyToCell(const Token& word, CellDefinition& cell) {
+bool Formatter::ApplyCellWord(const Token& word, CellDefinition& cell) {
   constexpr std::pair<uint32_t, tagTAVBORDER tagTAVCELL::*> kSides[] = {
       {TAVCELL_LEFTBORDER, &tagTAVCELL::leftBorder},
       {TAVCELL_TOPBORDER, &tagTAVCELL::topBorder},
@@ -320,20 +320,20 @@ bool Formatter::ApplyToCell(const Token& word, CellDefinition& cell) {
     const auto& [bit, side] = kSides[IndexFrom(kCellLeftBorder, word)];
     BeginBorder(cell.format, bit, cell.format.*side);
   } else if (word.word == kCellShading) {
-    cell.shading.share = word.number;
+    cell.shading.foregroundShare = word.number;
   } else if (word.word == kCellShadingFore) {
-    cell.shading.fore = Color(word.number, kAutomaticText);
+    cell.shading.fore = GetColor(word.number, kAutomaticText);
   } else if (word.word == kCellShadingBack) {
-    cell.shading.back = Color(word.number, kAutomaticBack);
+    cell.shading.back = GetColor(word.number, kAutomaticBack);
   } else if (word.word == kCellWidthUnit) {
     cell.isInPercent = word.number == kPercentUnit;
   } else if (word.word >= kCellTop && word.word <= kCellCentered) {
     cell.format.alignment = IndexFrom(kCellTop, word);
     cell.format.mask |= TAVCELL_ALIGNMENT;
   } else if (word.word == kCellJoinsLeft) {
-    cell.joinsLeft = true;
+    cell.mergesLeft = true;
   } else if (word.word == kCellJoinsAbove) {
-    cell.joinsAbove = true;
+    cell.mergesAbove = true;
   } else {
     return false;
   }

@@ -21,21 +21,21 @@ class Formatter {
   bool Apply(const Token& word, ParagraphState& paragraph);
   bool Apply(const Token& word, RowDefinition& row);
   // A word that names a side makes later words describe it; this must come before that record goes.
-  void ForgetBorder() { border_ = nullptr; }
+  void ResetBorder() { border_ = nullptr; }
 
   // The word's number; 0, with a message, when it is outside `least` to 32767.
-  int32_t Checked(const Token& word, int32_t least) const;
+  int32_t GetCheckedNumber(const Token& word, int32_t min) const;
   int32_t TabWidth() const { return tabWidth_; }
 
  private:
-  uint32_t Color(int32_t number, uint32_t automatic) const;
+  uint32_t GetColor(int32_t number, uint32_t automatic) const;
   bool ApplySwitch(const Token& word, CharacterState& characters);
-  void Highlight(int32_t number, flt::CFltChar& format) const;
+  void SetHighlight(int32_t number, flt::CFltChar& format) const;
   bool ApplyMeasure(const Token& word, flt::CFltPara& format);
   bool ApplyTab(const Token& word, flt::CFltPara& format);
-  bool ApplySide(const Token& word, ParagraphState& paragraph);
+  bool ApplyBorderSide(const Token& word, ParagraphState& paragraph);
   bool ApplyBorder(const Token& word);
-  bool ApplyToCell(const Token& word, CellDefinition& cell);
+  bool ApplyCellWord(const Token& word, CellDefinition& cell);
   template <typename Record>
   void BeginBorder(Record& record, uint32_t bit, tagTAVBORDER& border);
 
@@ -44,7 +44,7 @@ class Formatter {
   const Fonts& fonts_;
   std::vector<uint32_t> colors_;
 
-  int32_t tabWidth_ = kUsualTabWidth;
+  int32_t tabWidth_ = kDefaultTabWidth;
   uint8_t nextTabKind_ = 0;
   int32_t lineHeight_ = 0;  // the last spacing, until it is known to be a multiple
   tagTAVBORDER* border_ = nullptr;

@@ -18,7 +18,7 @@ Edges EdgesOf(const RowDefinition& row) {
   Edges edges;
   int64_t last = row.leftEdge;
   for (const CellDefinition& cell : row.cells)
-    edges.push_back(last = cell.edge > last ? cell.edge : last + kStandInWidth);
+    edges.push_back(last = cell.rightEdge > last ? cell.rightEdge : last + kStandInWidth);
   return edges;
 }
 
@@ -103,15 +103,16 @@ std::vector<RowCell> LayOutRow(const Row& row, const Edges& grid) {
       for (const Paragraph& paragraph : row.cells[i]) paragraphs.push_back(&paragraph);
     const size_t end =
         i < edges.size() ? std::ranges::lower_bound(grid, edges[i]) - grid.begin() + 1 : column;
-    if (i > 0 && (end == column || definition.cells[i].joinsLeft)) {
+    if (i > 0 && (end == column || definition.cells[i].mergesLeft)) {
       Join(paragraphs, cells.back().cell);
     } else {
-      const flt::CellWord word{.flags = static_cast<uint8_t>(definition.isHeader ? FLTCELL_HEADER_ROW : 0u)};
+      const flt::CellAttributes word{.flags =
+                                         static_cast<uint8_t>(definition.isHeader ? FLTCELL_HEADER_ROW : 0u)};
       cells.push_back({{CellFormat(definition, definition.cells[i]), word, std::move(paragraphs)},
                        column,
-                       definition.cells[i].joinsAbove});
+                       definition.cells[i].mergesAbove});
     }
-    cells.back().cell.word.furtherColumns = static_cast<uint8_t>(end - cells.back().column - 1);
+    cells.back().cell.attributes.extraColumns = static_cast<uint8_t>(end - cells.back().column - 1);
     column = end;
   }
   return cells;
@@ -119,7 +120,7 @@ std::vector<RowCell> LayOutRow(const Row& row, const Edges& grid) {
 
 }  // namespace
 
-Grid LayOut(const Table& table) {
+Grid MakeGrid(const Table& table) {
   const Edges edges = KeepMostColumns(UniteEdges(table));
   Grid grid{TableFormat(table, edges), {}};
   std::map<size_t, GridCell*> above;  // by their first column; the cells of a finished row never move
@@ -131,8 +132,8 @@ Grid LayOut(const Table& table) {
     std::vector<GridCell*> growing;
     for (auto& [cell, column, joinsAbove] : given) {
       GridCell* upper = joinsAbove ? above[column] : nullptr;
-      if (upper && upper->word.furtherColumns == cell.word.furtherColumns &&
-          upper->word.furtherRows < UINT8_MAX) {
+      if (upper && upper->attributes.extraColumns == cell.attributes.extraColumns &&
+          upper->attributes.extraRows < UINT8_MAX) {
         Join(cell.paragraphs, *upper);
         growing.push_back(here[column] = upper);
       } else {
@@ -140,7 +141,7 @@ Grid LayOut(const Table& table) {
       }
     }
     if (cells.empty()) continue;
-    for (GridCell* upper : growing) ++upper->word.furtherRows;
+    for (GridCell* upper : growing) ++upper->attributes.extraRows;
     grid.rows.push_back(std::move(cells));
     above = std::move(here);
   }

@@ -8,7 +8,7 @@ namespace rtf::reading {
 
 struct GridCell {
   tagTAVCELL format;
-  flt::CellWord word;
+  flt::CellAttributes attributes;
   std::vector<const Paragraph*> paragraphs;
 };
 
@@ -19,6 +19,6 @@ struct Grid {
 };
 
 // The table has rows, and must outlive the grid.
-Grid LayOut(const Table& table);
+Grid MakeGrid(const Table& table);
 
 }  // namespace rtf::reading

@@ -15,7 +15,7 @@ bool IsNormalStyle(std::string_view name) {
 }
 
 void Levels::DefinePlaceholders(const std::set<int32_t>& outlineNumbers) {
-  ListLevelsOfInfobase();
+  ReadInfobaseLevels();
   const CharacterState characters;
   const ParagraphState paragraph;
   const tagFLTCHARPARADEF definition{.charFormat = &characters.format, .paraFormat = &paragraph.format};
@@ -28,7 +28,7 @@ void Levels::DefinePlaceholders(const std::set<int32_t>& outlineNumbers) {
   }
 }
 
-void Levels::Name(int32_t outlineNumber, const std::string& style) {
+void Levels::NameLevel(int32_t outlineNumber, const std::string& style) {
   const auto found = levels_.find(outlineNumber);
   if (found == levels_.end() || found->second.isNamed || style.empty() || IsNormalStyle(style)) return;
   Level& level = found->second;
@@ -43,7 +43,7 @@ void Levels::Name(int32_t outlineNumber, const std::string& style) {
 }
 
 void Levels::Apply(int32_t outlineNumber, const std::string& style) {
-  Name(outlineNumber, style);
+  NameLevel(outlineNumber, style);
   Level& level = levels_.at(outlineNumber);
   const std::string& name = IsLevel(style) && !IsNormalStyle(style) ? style : level.name;
   if (out_.Send(TF_APPLY_LEVEL, name.c_str()) == 0 && name == level.placeholder)
@@ -55,7 +55,7 @@ void Levels::RemoveUnused() {
     if (!level.placeholder.empty()) out_.Send(TF_REMOVE_LEVEL, level.placeholder.c_str());
 }
 
-void Levels::ListLevelsOfInfobase() {
+void Levels::ReadInfobaseLevels() {
   tagTAV* infobase = nullptr;
   tagTAVITERATOR* iterator = nullptr;
   out_.Send(TF_GET_BUILD_TO_TAV, &infobase);

@@ -20,10 +20,10 @@ class Levels {
   // A record must begin before any other call: only then does an infobase make its levels.
   void DefinePlaceholders(const std::set<int32_t>& outlineNumbers);
   const std::string& NormalName() const { return normalName_; }
-  bool Has(int32_t outlineNumber) const { return levels_.contains(outlineNumber); }
+  bool HasLevel(int32_t outlineNumber) const { return levels_.contains(outlineNumber); }
 
   // The first style that comes with a number names its level.
-  void Name(int32_t outlineNumber, const std::string& style);
+  void NameLevel(int32_t outlineNumber, const std::string& style);
   // To the record that has begun. The number must have a level.
   void Apply(int32_t outlineNumber, const std::string& style);
   void RemoveUnused();
@@ -35,7 +35,7 @@ class Levels {
     bool isNamed = false;
   };
 
-  void ListLevelsOfInfobase();
+  void ReadInfobaseLevels();
   bool IsLevel(const std::string& name) const;
 
   const flt::CFromFilter& out_;

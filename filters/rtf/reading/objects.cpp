@@ -32,19 +32,19 @@ void EmbeddedObject::SetData(std::string ole1) {
   hasPicture = ole::FindPresentation(*storage).has_value();
 }
 
-void EmbeddedObject::OfferPicture(const Picture& metafile) {
+void EmbeddedObject::SetPicture(const Picture& metafile) {
   const std::optional<ole::Presentation> picture =
       ole::MakePresentation(ole::Presentation::Kind::kMetafile, metafile.bytes,
                             HimetricLength(metafile.width, metafile.frame.width),
                             HimetricLength(metafile.height, metafile.frame.height));
-  if (!picture || !WantsPicture()) return;
+  if (!picture || !NeedsPicture()) return;
   ole::CachePresentation(*picture, &*storage);
   hasPicture = true;
 }
 
-std::optional<Item> Objects::Define(const Picture& picture) {
+std::optional<Item> Objects::DefinePicture(const Picture& picture) {
   Item item{.code = TF_BRIXA_OBJECT,
-            .text = flt::NameByContent("_", picture.bytes),
+            .text = flt::MakeNameFromContent("_", picture.bytes),
             .placement = std::make_unique<Placement>()};
   item.placement->frame = picture.frame;
   FLTOBJECTDEF block{.type = picture.type,
@@ -58,31 +58,32 @@ std::optional<Item> Objects::Define(const Picture& picture) {
   return std::nullopt;
 }
 
-void Objects::Ask(EmbeddedObject& object) {
+void Objects::QueryReceiver(EmbeddedObject& object) {
   object.block.version = kOle2Version;
-  object.answer = out_.Send(TF_OK_OLE_OBJECT, kNameStart, &object.block);
+  object.result = out_.Send(TF_OK_OLE_OBJECT, kNameStart, &object.block);
 }
 
-std::optional<Item> Objects::Define(EmbeddedObject& object) {
+std::optional<Item> Objects::DefineEmbedded(EmbeddedObject& object) {
   Item item{.code = TF_OLE_OBJECT, .text = kNameStart, .placement = std::make_unique<Placement>()};
   FLTOBJECTDEF& block = object.block;
   block.width = item.placement->frame.width = object.width;
   block.height = item.placement->frame.height = object.height;
-  if (object.answer == TFERR_TAKEN_WITHOUT_DATA) return item;
-  if (object.answer != 0 || !object.HasData()) return std::nullopt;
+  if (object.result == TFERR_TAKEN_WITHOUT_DATA) return item;
+  if (object.result != 0 || !object.HasData()) return std::nullopt;
 
   if (!object.isEmbedded) block.flags |= FLTOBJECT_LINKED;
   if (!object.storage) block.version = kOle1Version;
   const std::optional<std::string> bytes =
       object.storage ? ole::WriteCompoundFile(*object.storage) : object.link;
   if (!bytes) return std::nullopt;
-  item.text = flt::NameByContent(kNameStart, *bytes);
+  item.text = flt::MakeNameFromContent(kNameStart, *bytes);
   return SendFile(TF_DEFINE_OLE_OBJECT, *bytes, block, item) ? std::optional(std::move(item)) : std::nullopt;
 }
 
 // False when the definition is refused.
 bool Objects::SendFile(TFCODE code, std::string_view bytes, FLTOBJECTDEF& block, Item& item) {
-  if (flt::TextOf(block.file).empty()) block.file = (item.placement->temporaryFile = NewFile()).c_str();
+  if (flt::ToStringView(block.file).empty())
+    block.file = (item.placement->temporaryFile = MakeFilePath()).c_str();
   flt::OutputFile file(out_);
   flt::Check(file.Open(block.file));
   file.Write(bytes);
@@ -90,8 +91,9 @@ bool Objects::SendFile(TFCODE code, std::string_view bytes, FLTOBJECTDEF& block,
   return out_.Send(code, item.text.c_str(), &block) == 0;
 }
 
-std::string Objects::NewFile() {
-  if (const int error = folder_.Create()) flt::Fail(out_.FailBecause(TFERR_FILE, out_.FileErrorText(error)));
+std::string Objects::MakeFilePath() {
+  if (const int error = folder_.Create())
+    flt::Fail(out_.FailWithReason(TFERR_FILE, out_.FileErrorText(error)));
   return folder_.GetPath() + "/object" + std::to_string(++fileCount_);
 }
 

@@ -15,11 +15,11 @@ struct EmbeddedObject {
   void SetData(std::string ole1);
   bool HasData() const { return storage || !link.empty(); }
   // Whether a picture that is offered would be kept.
-  bool WantsPicture() const { return storage && !hasPicture; }
-  void OfferPicture(const Picture& metafile);
+  bool NeedsPicture() const { return storage && !hasPicture; }
+  void SetPicture(const Picture& metafile);
 
   FLTOBJECTDEF block;
-  int32_t answer = TFERR_NOT_HANDLED;  // to the question for it
+  int32_t result = TFERR_NOT_HANDLED;  // to the question for it
   bool isEmbedded = false;
   int32_t width = 0, height = 0;
 
@@ -33,14 +33,14 @@ class Objects {
  public:
   explicit Objects(const flt::CFromFilter& out) : out_(out) {}
 
-  std::optional<Item> Define(const Picture& picture);
+  std::optional<Item> DefinePicture(const Picture& picture);
   // Asks whether the receiver takes embedded objects, before their data is read, which may be large.
-  void Ask(EmbeddedObject& object);
-  std::optional<Item> Define(EmbeddedObject& object);
+  void QueryReceiver(EmbeddedObject& object);
+  std::optional<Item> DefineEmbedded(EmbeddedObject& object);
 
  private:
   bool SendFile(TFCODE code, std::string_view bytes, FLTOBJECTDEF& block, Item& item);
-  std::string NewFile();
+  std::string MakeFilePath();
 
   const flt::CFromFilter& out_;
   platform::TempFolder folder_;

@@ -53,14 +53,14 @@ class Parser {
     ParagraphState paragraph;
     std::shared_ptr<const Link> link;
     Story* story = nullptr;
-    std::string* collected = nullptr;  // text goes here in UTF-8, not into the story
-    bool isMuted = false;              // text goes nowhere
-    bool isListText = false;           // a number or bullet
-    bool isIndexEntry = false;         // its hidden text is for the index alone
-    bool isInCell = false;             // whatever its paragraphs say: its tables are nested ones
+    std::string* collectedText = nullptr;  // text goes here in UTF-8, not into the story
+    bool isMuted = false;                  // text goes nowhere
+    bool isListText = false;               // a number or bullet
+    bool isIndexEntry = false;             // its hidden text is for the index alone
+    bool isInCell = false;                 // whatever its paragraphs say: its tables are nested ones
     Field* field = nullptr;
     Object* object = nullptr;
-    size_t findsBeforeShape = 0;
+    size_t objectsBeforeShape = 0;
     int64_t shapeWidth = 0, shapeHeight = 0;  // of the picture that is its content
     bool isInShape = false;                   // in its instructions, which are muted
     bool shapeIsMuted = false;                // and so is the place where it stands
@@ -69,38 +69,40 @@ class Parser {
   };
 
   // parser.cpp
-  Group& Top() { return groups_.back(); }
+  Group& CurrentGroup() { return groups_.back(); }
   // Gives the state in which `ReadRest` then reads the rest of the group, and which ends with that.
-  Group& Enter();
-  void ReadRest();
-  std::string Collect();
-  std::string CollectLatin();
+  Group& EnterGroup();
+  void ReadRestOfGroup();
+  std::string CollectText();
+  std::string CollectLatinText();
   void AddCollected(std::string_view text);
-  void Take(const Token& token);
-  void TakeText(const Token& text);
-  void AddLetters(const Letters& letters);
-  void TakeWord(const Token& word);
+  void ProcessToken(const Token& token);
+  void ProcessText(const Token& text);
+  void AddCharacterRun(const CharacterRun& letters);
+  void ProcessWord(const Token& word);
   bool ApplyFormat(const Token& word, CharacterState& characters, ParagraphState& paragraph);
-  bool TakeBreak(Word word);
-  void TakeTableBreak(Word word);
+  bool ProcessBreak(Word word);
+  void ProcessTableBreak(Word word);
   void ReadDestination(const Token& word);
   void SkipOptionalGroup(const Token& word);
   void ReadStylesOnly();
-  bool ShowsContent() { return !Top().isMuted && !Top().collected && !Top().characters.isDeleted; }
+  bool ShowsContent() {
+    return !CurrentGroup().isMuted && !CurrentGroup().collectedText && !CurrentGroup().characters.isDeleted;
+  }
   bool ShowsText();
-  Look CurrentLook();
+  TextAttributes CurrentAttributes();
   ParagraphState CurrentParagraph();
   void AddText(std::string text);
   void Add(Item item);  // with the look in force, and only where content shows
   void AddToStory(Item&& item);
   int32_t Finish(const std::string& path);
-  void Log(uint32_t message, flt::Inserts inserts = {}) const;
+  void Log(uint32_t messageId, flt::Inserts inserts = {}) const;
   void LogUnknown(const Token& word);
 
   // read_styles.cpp
   void ReadStyleSheet();
-  void TakeStyleWord(const Token& word, StyleEntry& entry);
-  void Define(const StyleEntry& entry);
+  void ProcessStyleWord(const Token& word, StyleEntry& entry);
+  void DefineStyle(const StyleEntry& entry);
   void DefineParagraphStyle(const StyleEntry& entry, const Style& style);
   Style* FindStyle(int32_t number, StyleKind kind);
 
@@ -108,7 +110,7 @@ class Parser {
   bool ReadTextDestination(const Token& word);
   Blocks ReadStory();
   void ReadHeader(const Token& word);
-  void ReadNote(std::string linkText, const Look& look);
+  void ReadNote(std::string linkText, const TextAttributes& attributes);
   void ReadInformation(TFCODE code);
   void ReadBookmark();
   void ReadListText();
@@ -140,7 +142,7 @@ class Parser {
   const flt::CFromFilter& out_;
   const Options options_;
   Tokenizer tokens_;
-  Survey survey_;
+  DocumentSurvey survey_;
   Fonts fonts_;
   Formatter formatter_;
   Levels levels_;
@@ -164,12 +166,12 @@ class Parser {
   std::string dropCap_;              // the first letter of the next paragraph, which has one of its own
   bool hasParagraphFormat_ = false;  // since the last paragraph's end
   uint32_t footnoteCount_ = 0, annotationCount_ = 0;
-  std::optional<Look> noteMark_;
+  std::optional<TextAttributes> noteMark_;
   std::string initials_;
   bool isInHeader_ = false;
   bool isPublished_ = false;  // of the bookmark that is read
-  size_t finds_ = 0;          // pictures and text boxes; they make their stand-ins needless
-  bool skipsStandIn_ = false;
+  size_t objectCount_ = 0;    // pictures and text boxes; they make their stand-ins needless
+  bool skipsFallback_ = false;
   std::string shapeProperty_;
   std::optional<Picture> macPicture_;  // waits whether another form follows, since few programs show it
 };

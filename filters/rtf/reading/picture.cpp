@@ -89,13 +89,13 @@ bool MakeFile(const Header& header, Picture& picture) {
   } else if (picture.format == kDib || picture.format == kDeviceBitmap) {
     picture.handler = "Bitmap";
     picture.type = "bmp";
-    if (platform::BitmapFromFile(picture.bytes)) return true;
+    if (platform::ExtractPackedBitmap(picture.bytes)) return true;
     const bool isPacked = picture.format == kDib || platform::ReadBitmapHeader(picture.bytes);
     platform::DeviceBitmap device = header.device;
     device.width = header.width.given;
     device.height = header.height.given;
     picture.bytes =
-        (isPacked ? platform::BitmapToFile(picture.bytes) : platform::BitmapToFile(device, picture.bytes))
+        (isPacked ? platform::MakeBitmapFile(picture.bytes) : platform::MakeBitmapFile(device, picture.bytes))
             .value_or("");
   }
   return picture.format != kUnknown && !picture.bytes.empty();
@@ -103,7 +103,7 @@ bool MakeFile(const Header& header, Picture& picture) {
 
 }  // namespace
 
-std::string ReadData(Tokenizer& tokens) {
+std::string ReadBinaryData(Tokenizer& tokens) {
   DataReader data;
   for (const size_t depth = tokens.Depth(); const Token* token = tokens.NextInside(depth);)
     if (tokens.Depth() == depth) data.Add(*token);
@@ -127,13 +127,13 @@ std::optional<Picture> ReadPicture(Tokenizer& tokens, Formatter& formatter) {
       data.Add(*token);
     }
   }
-  formatter.ForgetBorder();
+  formatter.ResetBorder();
   picture.bytes = data.Take();
   if (!MakeFile(header, picture)) return std::nullopt;
 
   picture.width = OwnLength(picture.format, header.mappingMode, header.width.given);
   picture.height = OwnLength(picture.format, header.mappingMode, header.height.given);
-  const flt::CFltPara format = frame.Resolve(kUsualTabWidth);
+  const flt::CFltPara format = frame.Resolve(kDefaultTabWidth);
   picture.frame = {sizeof(tagTAVXPICTURE),
                    ShownLength(picture.format, header.width, picture.width),
                    ShownLength(picture.format, header.height, picture.height),

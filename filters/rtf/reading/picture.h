@@ -20,6 +20,6 @@ struct Picture {
 // Up to the closing brace of its group. None when it is empty, damaged or of a format that no handler takes.
 std::optional<Picture> ReadPicture(Tokenizer& tokens, Formatter& formatter);
 // The hexadecimal and binary data of the rest of a group.
-std::string ReadData(Tokenizer& tokens);
+std::string ReadBinaryData(Tokenizer& tokens);
 
 }  // namespace rtf::reading

@@ -17,35 +17,35 @@ bool Parser::ReadObjectDestination(const Token& word) {
     case Word::kPreferredPicture:
       return ReadPreferredPicture(), true;
     case Word::kStandInPicture:
-      return !std::exchange(skipsStandIn_, false);
+      return !std::exchange(skipsFallback_, false);
     case Word::kShape:
-      Top().findsBeforeShape = finds_;
+      CurrentGroup().objectsBeforeShape = objectCount_;
       return true;
     case Word::kShapeInstructions:
       // LibreOffice also puts a picture or box there that only stands beside deleted text.
       EnterShape().characters.isDeleted = false;
-      return ReadRest(), true;
+      return ReadRestOfGroup(), true;
     case Word::kShapeProperty:
-      return Top().isInShape;
+      return CurrentGroup().isInShape;
     case Word::kPropertyName:
-      shapeProperty_ = ToName(Collect());
+      shapeProperty_ = ToName(CollectText());
       return true;
     case Word::kPropertyValue: {
       const std::string property = std::exchange(shapeProperty_, {});
       if (property == "gtextUNICODE" && !isInHeader_) return ReadTextBox(true), true;
       if (property != "pib") return false;
       EnterShapeContent();
-      return ReadRest(), true;
+      return ReadRestOfGroup(), true;
     }
     case Word::kTextBox:
       return ReadTextBox(false), true;
     case Word::kShapeResult:
-      return finds_ == Top().findsBeforeShape;
+      return objectCount_ == CurrentGroup().objectsBeforeShape;
     case Word::kEquation:
       return ReadEquation(), true;
     case Word::kEquationPicture:
       EnterShapeContent();
-      return ReadRest(), true;
+      return ReadRestOfGroup(), true;
     case Word::kObject:
       if (!ShowsContent()) return false;
       return ReadObject(), true;
@@ -59,36 +59,36 @@ bool Parser::ReadObjectDestination(const Token& word) {
 }
 
 void Parser::ReadPreferredPicture() {
-  const size_t before = finds_;
-  Enter().isPreferredPicture = true;
-  ReadRest();
+  const size_t before = objectCount_;
+  EnterGroup().isPreferredPicture = true;
+  ReadRestOfGroup();
   std::optional<Picture> waiting = std::exchange(macPicture_, std::nullopt);
-  if (waiting && finds_ == before && !tokens_.IsBefore("}{\\nonshppict")) PlacePicture(*waiting);
-  skipsStandIn_ = finds_ != before;
+  if (waiting && objectCount_ == before && !tokens_.IsNext("}{\\nonshppict")) PlacePicture(*waiting);
+  skipsFallback_ = objectCount_ != before;
 }
 
 void Parser::ReadPlacedPicture() {
   if (!options_.readsPictures) {
-    ++finds_;
-    tokens_.SkipRest();
+    ++objectCount_;
+    tokens_.SkipRestOfGroup();
   } else if (std::optional<Picture> picture = ReadPicture(tokens_, formatter_)) {
-    const bool mayWait = picture->format == Word::kMacPicture && Top().isPreferredPicture;
+    const bool mayWait = picture->format == Word::kMacPicture && CurrentGroup().isPreferredPicture;
     mayWait ? void(macPicture_ = std::move(picture)) : PlacePicture(*picture);
   }
 }
 
 void Parser::PlacePicture(Picture& picture) {
-  ++finds_;
-  const Group& group = Top();
+  ++objectCount_;
+  const Group& group = CurrentGroup();
   if (group.shapeWidth > 0 && group.shapeHeight > 0) {
     picture.frame.width = static_cast<int32_t>(std::min<int64_t>(group.shapeWidth, INT32_MAX));
     picture.frame.height = static_cast<int32_t>(std::min<int64_t>(group.shapeHeight, INT32_MAX));
   }
-  if (std::optional<Item> item = objects_.Define(picture)) Add(std::move(*item));
+  if (std::optional<Item> item = objects_.DefinePicture(picture)) Add(std::move(*item));
 }
 
 Parser::Group& Parser::EnterShape() {
-  Group& inner = Enter();
+  Group& inner = EnterGroup();
   if (!inner.isInShape) inner.shapeIsMuted = inner.isMuted;
   inner.isInShape = inner.isMuted = true;
   inner.shapeWidth = inner.shapeHeight = 0;
@@ -97,49 +97,49 @@ Parser::Group& Parser::EnterShape() {
 
 // Its parts make sense to an editor of equations alone, so only its picture is shown.
 void Parser::ReadEquation() {
-  const size_t before = finds_;
+  const size_t before = objectCount_;
   const bool isShown = ShowsContent();
   EnterShape();
-  ReadRest();
-  if (isShown && finds_ == before) Log(msg::kEquationLeftOut);
+  ReadRestOfGroup();
+  if (isShown && objectCount_ == before) Log(msg::kEquationLeftOut);
 }
 
 Parser::Group& Parser::EnterShapeContent() {
-  Group& inner = Enter();
+  Group& inner = EnterGroup();
   if (std::exchange(inner.isInShape, false)) inner.isMuted = inner.shapeIsMuted;
   return inner;
 }
 
 // Its paragraphs stand where it is anchored, apart from the text around them.
 void Parser::ReadTextBox(bool isLettering) {
-  ++finds_;
+  ++objectCount_;
   Group& inner = EnterShapeContent();
   inner.shapeWidth = inner.shapeHeight = 0;
   Story* const story = ShowsContent() ? inner.story : nullptr;
   inner.isInCell |= inner.paragraph.isInTable;
   inner.paragraph = plainParagraph_;
   inner.isLettering = isLettering;
-  if (story) story->BreakOff();
-  ReadRest();
-  if (story) story->BreakOff();
+  if (story) story->EndUnmarkedParagraph();
+  ReadRestOfGroup();
+  if (story) story->EndUnmarkedParagraph();
 }
 
 void Parser::ReadObject() {
   const auto object = std::make_unique<Object>();
-  objects_.Ask(*object);
-  if (!options_.keepsObjects) object->answer = TFERR_NOT_HANDLED;
-  Group& inner = Enter();
+  objects_.QueryReceiver(*object);
+  if (!options_.keepsObjects) object->result = TFERR_NOT_HANDLED;
+  Group& inner = EnterGroup();
   inner.object = object.get();
-  ReadRest();
+  ReadRestOfGroup();
   if (!object->isDone) PlaceObject(*object);
 }
 
 void Parser::ApplyToObject(const Token& word) {
-  if (word.word == Word::kShapeLeft) Top().shapeWidth -= word.number;
-  if (word.word == Word::kShapeRight) Top().shapeWidth += word.number;
-  if (word.word == Word::kShapeTop) Top().shapeHeight -= word.number;
-  if (word.word == Word::kShapeBottom) Top().shapeHeight += word.number;
-  Object* const object = Top().object;
+  if (word.word == Word::kShapeLeft) CurrentGroup().shapeWidth -= word.number;
+  if (word.word == Word::kShapeRight) CurrentGroup().shapeWidth += word.number;
+  if (word.word == Word::kShapeTop) CurrentGroup().shapeHeight -= word.number;
+  if (word.word == Word::kShapeBottom) CurrentGroup().shapeHeight += word.number;
+  Object* const object = CurrentGroup().object;
   if (!object) return;
   if (word.word == Word::kEmbedded) object->isEmbedded = true;
   if (word.word == Word::kObjectWidth) object->width = std::max(word.number, 0);
@@ -147,40 +147,40 @@ void Parser::ApplyToObject(const Token& word) {
 }
 
 bool Parser::ReadObjectData() {
-  Object* const object = Top().object;
-  if (!object || object->answer != 0) return false;
-  object->SetData(ReadData(tokens_));
+  Object* const object = CurrentGroup().object;
+  if (!object || object->result != 0) return false;
+  object->SetData(ReadBinaryData(tokens_));
   return true;
 }
 
 // It is read in place of an object that is not placed, and behind one that could show nothing.
 void Parser::ReadObjectResult() {
-  Group& inner = Enter();
+  Group& inner = EnterGroup();
   if (Object* const object = std::exchange(inner.object, nullptr); object && !object->isDone) {
-    if (object->WantsPicture()) FindPictureInResult(*object);
-    if (PlaceObject(*object) && (object->hasPicture || object->answer == TFERR_TAKEN_WITHOUT_DATA))
-      tokens_.SkipRest();
+    if (object->NeedsPicture()) FindPictureInResult(*object);
+    if (PlaceObject(*object) && (object->hasPicture || object->result == TFERR_TAKEN_WITHOUT_DATA))
+      tokens_.SkipRestOfGroup();
   }
-  ReadRest();
+  ReadRestOfGroup();
 }
 
 void Parser::FindPictureInResult(Object& object) {
-  const Tokenizer::Place start = tokens_.Here();
-  while (object.WantsPicture()) {
+  const Tokenizer::State start = tokens_.GetState();
+  while (object.NeedsPicture()) {
     const Token* const token = tokens_.NextInside(start.depth);
-    if (!token || token->Is(Word::kObject)) break;
-    if (!token->Is(Word::kPicture)) continue;
+    if (!token || token->IsWord(Word::kObject)) break;
+    if (!token->IsWord(Word::kPicture)) continue;
     const std::optional<Picture> picture = ReadPicture(tokens_, formatter_);
-    if (picture && picture->format == Word::kWmf) object.OfferPicture(*picture);
+    if (picture && picture->format == Word::kWmf) object.SetPicture(*picture);
   }
   tokens_.GoBack(start);
 }
 
 bool Parser::PlaceObject(Object& object) {
   object.isDone = true;
-  std::optional<Item> item = objects_.Define(object);
+  std::optional<Item> item = objects_.DefineEmbedded(object);
   if (!item) return false;
-  ++finds_;
+  ++objectCount_;
   Add(std::move(*item));
   return true;
 }

@@ -17,30 +17,31 @@ void Parser::ReadStyleSheet() {
   const size_t depth = tokens_.Depth();
   StyleEntry entry;
   const auto restart = [&] {
-    formatter_.ForgetBorder();
+    formatter_.ResetBorder();
     entry = {};
   };
   while (const Token* token = tokens_.NextInside(depth)) {
-    const bool isForeign = token->kind == Token::Kind::kWord && !token->Is(Word::kCharStyle) &&
-                           (token->Is(Word::kOtherStyle) ||
-                            (token->opensGroup &&
-                             (token->isOptional || token->Is(Word::kUnknown) || IsDestination(token->word))));
+    const bool isForeign = token->kind == Token::Kind::kWord && !token->IsWord(Word::kCharStyle) &&
+                           (token->IsWord(Word::kOtherStyle) ||
+                            (token->opensGroup && (token->isOptional || token->IsWord(Word::kUnknown) ||
+                                                   IsDestination(token->word))));
     if (tokens_.Depth() > depth + 1 || (isForeign && tokens_.Depth() > depth)) {
       if (tokens_.Depth() == depth + 1) restart();
-      tokens_.SkipRest();
+      tokens_.SkipRestOfGroup();
       tokens_.Next();
     } else if (token->kind == Token::Kind::kWord) {
-      TakeStyleWord(*token, entry);
+      ProcessStyleWord(*token, entry);
     } else if (token->IsText()) {
       // In a group of its own a name may have semicolons before the last.
       for (const char32_t code : fonts_.Decode(*token, nullptr)) platform::AppendUtf8(code, &entry.name);
-      if (tokens_.Depth() == depth && entry.name.find(';') != std::string::npos) Define(entry), restart();
+      if (tokens_.Depth() == depth && entry.name.find(';') != std::string::npos)
+        DefineStyle(entry), restart();
     } else if (token->kind == Token::Kind::kClose) {
-      Define(entry);
+      DefineStyle(entry);
       restart();
     }
   }
-  formatter_.ForgetBorder();
+  formatter_.ResetBorder();
   plainParagraph_.style = FindStyle(0, StyleKind::kParagraph);
   for (Group& group : groups_) {
     group.characters = plainCharacters_;
@@ -48,7 +49,7 @@ void Parser::ReadStyleSheet() {
   }
 }
 
-void Parser::TakeStyleWord(const Token& word, StyleEntry& entry) {
+void Parser::ProcessStyleWord(const Token& word, StyleEntry& entry) {
   if (word.word == Word::kParaStyle || word.word == Word::kCharStyle) {
     entry.number = word.number;
     entry.kind = word.word == Word::kParaStyle ? StyleKind::kParagraph : StyleKind::kCharacter;
@@ -61,7 +62,7 @@ void Parser::TakeStyleWord(const Token& word, StyleEntry& entry) {
   }
 }
 
-void Parser::Define(const StyleEntry& entry) {
+void Parser::DefineStyle(const StyleEntry& entry) {
   const std::string given = entry.name.substr(0, entry.name.rfind(';'));
   std::string name = ToName(given);
   if (name.empty() || styles_.contains({entry.number, entry.kind})) return;
@@ -70,9 +71,9 @@ void Parser::Define(const StyleEntry& entry) {
     name = ToName(std::to_string(entry.number) + ' ' + given);
   Style& style = styles_[{entry.number, entry.kind}];
   style = {name, entry.characters.Resolve(), entry.paragraph.Resolve(formatter_.TabWidth())};
-  style.characters.dropForeignSet();
+  style.characters.dropForeignCharacterSet();
   if (entry.kind == StyleKind::kParagraph) {
-    if (const int32_t heading = flt::HeadingOf(given)) style.outlineNumber = heading - 1;
+    if (const int32_t heading = flt::GetHeadingLevel(given)) style.outlineNumber = heading - 1;
     if (entry.paragraph.outlineNumber >= 0) style.outlineNumber = entry.paragraph.outlineNumber;
     if (options_.definesStyles) DefineParagraphStyle(entry, style);
     return;
@@ -87,7 +88,7 @@ void Parser::Define(const StyleEntry& entry) {
 void Parser::DefineParagraphStyle(const StyleEntry& entry, const Style& style) {
   tagFLTCHARPARADEF definition{.charFormat = &style.characters, .paraFormat = &style.paragraph};
   out_.Send(TF_DEFINE_PARA_STYLE, style.name.c_str(), &definition);
-  levels_.Name(style.outlineNumber, style.name);
+  levels_.NameLevel(style.outlineNumber, style.name);
   if (!IsNormalStyle(style.name)) return;
 
   plainCharacters_ = entry.characters;

@@ -15,12 +15,12 @@ constexpr size_t kLongestInitials = 9;
 constexpr int32_t kTwipsPerPoint = 20;
 
 std::string ToLatin(std::string_view collected) {
-  return platform::ToNearest(platform::Decode(collected, platform::kUtf8));
+  return platform::Transliterate(platform::Decode(collected, platform::kUtf8));
 }
 
 // Without a target it is none.
 Link HyperlinkOf(const flt::FieldInstruction& instruction) {
-  const std::string address = instruction.Argument(), mark = instruction.FindSwitch('l').value_or("");
+  const std::string address = instruction.GetArgument(), mark = instruction.FindSwitch('l').value_or("");
   if (address.empty()) return {TF_JUMP_LINK, ToName(mark)};
   if (address.starts_with('#')) return {TF_JUMP_LINK, ToName(address.substr(1))};
   if (!mark.empty()) return {TF_WWW_URL_LINK, ToLatin(address + '#' + mark)};
@@ -64,8 +64,8 @@ bool Parser::ReadTextDestination(const Token& word) {
 
   switch (word.word) {
     case kInformation:
-      Enter().isMuted = true;
-      return ReadRest(), true;
+      EnterGroup().isMuted = true;
+      return ReadRestOfGroup(), true;
     case kHeader:
     case kOtherHeader:
     case kFooter:
@@ -73,24 +73,25 @@ bool Parser::ReadTextDestination(const Token& word) {
       return ReadHeader(word), true;
     case kFootnote:
       if (!ShowsContent()) return false;
-      return ReadNote(std::to_string(++footnoteCount_), std::exchange(noteMark_, {}).value_or(CurrentLook())),
+      return ReadNote(std::to_string(++footnoteCount_),
+                      std::exchange(noteMark_, {}).value_or(CurrentAttributes())),
              true;
     case kAnnotation:
       if (!ShowsContent()) return false;
-      return ReadNote(initials_ + std::to_string(++annotationCount_), CurrentLook()), true;
+      return ReadNote(initials_ + std::to_string(++annotationCount_), CurrentAttributes()), true;
     case kInitials:
-      initials_ = ToName(platform::ToUtf8(CollectLatin())).substr(0, kLongestInitials);
+      initials_ = ToName(platform::ToUtf8(CollectLatinText())).substr(0, kLongestInitials);
       return true;
     case kBookmark:
       return ReadBookmark(), true;
     case kIndexEntry:
-      Enter().isIndexEntry = true;
-      return ReadRest(), true;
+      EnterGroup().isIndexEntry = true;
+      return ReadRestOfGroup(), true;
     case kListText:
       return ReadListText(), true;
     case kNestedRowDefinition:
-      Enter().isInCell = true;
-      return ReadRest(), true;
+      EnterGroup().isInCell = true;
+      return ReadRestOfGroup(), true;
     case kTwoEncodings:
       return ReadUnicodeHalf(), true;
     case kUnicodeHalf:
@@ -98,13 +99,13 @@ bool Parser::ReadTextDestination(const Token& word) {
     case kField:
       return ReadField(), true;
     case kFieldInstruction:
-      if (!Top().field) return false;
-      Enter().collected = &Top().field->instruction;
-      return ReadRest(), true;
+      if (!CurrentGroup().field) return false;
+      EnterGroup().collectedText = &CurrentGroup().field->instruction;
+      return ReadRestOfGroup(), true;
     case kFieldResult:
       return ReadFieldResult(), true;
     case kFormData:
-      if (!Top().field) return false;
+      if (!CurrentGroup().field) return false;
       return ReadForm(), true;
     default:
       return false;
@@ -114,7 +115,7 @@ bool Parser::ReadTextDestination(const Token& word) {
 Blocks Parser::ReadStory() {
   Blocks blocks;
   const auto story = std::make_unique<Story>([&](Block&& block) { blocks.push_back(std::move(block)); });
-  Group& inner = Enter();
+  Group& inner = EnterGroup();
   inner.characters = plainCharacters_;
   inner.paragraph = plainParagraph_;
   inner.link = nullptr;
@@ -122,19 +123,19 @@ Blocks Parser::ReadStory() {
   inner.story = story.get();
   inner.field = nullptr;
   inner.object = nullptr;
-  ReadRest();
-  story->End();
+  ReadRestOfGroup();
+  story->Finish();
   return blocks;
 }
 
 // A receiver keeps the first that it gets, so that one must not be a lesser or an empty one.
 void Parser::ReadHeader(const Token& word) {
-  const Survey::Section section = survey_.SectionAt(word.offset);
+  const DocumentSurvey::Section section = survey_.GetSectionAt(word.offset);
   const bool isHeader = word.word == kHeader || word.word == kOtherHeader;
   const bool givesWay =
       (word.word == kOtherHeader && section.hasHeader) || (word.word == kOtherFooter && section.hasFooter);
-  if (givesWay || Top().story != &body_ || !ShowsContent()) {
-    tokens_.SkipRest();
+  if (givesWay || CurrentGroup().story != &body_ || !ShowsContent()) {
+    tokens_.SkipRestOfGroup();
     return;
   }
   isInHeader_ = true;
@@ -145,15 +146,15 @@ void Parser::ReadHeader(const Token& word) {
   out_.Send(isHeader ? TF_END_HEADER : TF_END_FOOTER);
 }
 
-void Parser::ReadNote(std::string linkText, const Look& look) {
-  Item item{TF_POPUP_LINK, std::move(linkText), look, std::make_unique<Blocks>(ReadStory())};
+void Parser::ReadNote(std::string linkText, const TextAttributes& attributes) {
+  Item item{TF_POPUP_LINK, std::move(linkText), attributes, std::make_unique<Blocks>(ReadStory())};
   // Word hides the marks of comments, and a hidden link could not be followed.
-  if (item.look.format.hidden) item.look.format.setHidden(0);
+  if (item.attributes.format.hidden) item.attributes.format.setHidden(0);
   AddToStory(std::move(item));
 }
 
 void Parser::ReadInformation(TFCODE code) {
-  const std::string text = CollectLatin(), name = ToName(platform::ToUtf8(text));
+  const std::string text = CollectLatinText(), name = ToName(platform::ToUtf8(text));
   if (name.find_first_not_of("? ") == std::string::npos) return;  // all its letters are lost
   if (code == TF_TITLE) {
     out_.Send(code, name.c_str(), FLTDEF_KEEP);
@@ -165,56 +166,56 @@ void Parser::ReadInformation(TFCODE code) {
 
 void Parser::ReadBookmark() {
   isPublished_ = false;
-  std::string name = ToName(Collect());
-  if (!name.empty() && !isPublished_ && !Top().isMuted) AddToStory({TF_JUMPDEST, std::move(name)});
+  std::string name = ToName(CollectText());
+  if (!name.empty() && !isPublished_ && !CurrentGroup().isMuted) AddToStory({TF_JUMPDEST, std::move(name)});
 }
 
 void Parser::ReadListText() {
-  Story& story = *Top().story;
+  Story& story = *CurrentGroup().story;
   const bool isFirst = !story.HasContent();
-  Enter().isListText = true;
-  ReadRest();
-  if (isFirst) story.DropBlankContent();
+  EnterGroup().isListText = true;
+  ReadRestOfGroup();
+  if (isFirst) story.RemoveBlankContent();
 }
 
 // The first group has the text in the code page; the second has it in Unicode, and is read like any other.
 void Parser::ReadUnicodeHalf() {
   const Token* token = tokens_.NextInside(tokens_.Depth());
   if (!token || token->kind != Token::Kind::kOpen) return;
-  tokens_.SkipRest();
+  tokens_.SkipRestOfGroup();
   tokens_.Next();
 }
 
 void Parser::ReadField() {
   Field field;
-  Enter().field = &field;
-  ReadRest();
+  EnterGroup().field = &field;
+  ReadRestOfGroup();
   if (field.isDone) return;
-  Enter();
+  EnterGroup();
   BeginField(field);
-  ReadRest();
+  ReadRestOfGroup();
 }
 
 void Parser::ReadFieldResult() {
-  Field* const field = Enter().field;
-  if (field && !field->isDone && !BeginField(*field)) tokens_.SkipRest();
-  ReadRest();
+  Field* const field = EnterGroup().field;
+  if (field && !field->isDone && !BeginField(*field)) tokens_.SkipRestOfGroup();
+  ReadRestOfGroup();
 }
 
 void Parser::ReadForm() {
-  Form& form = Top().field->form.emplace();
-  form.characters = Top().characters;
+  Form& form = CurrentGroup().field->form.emplace();
+  form.characters = CurrentGroup().characters;
   for (const size_t depth = tokens_.Depth(); const Token* token = tokens_.NextInside(depth);) {
-    if (token->Is(kFormResult)) form.result = token->number;
-    if (token->Is(kFormDefault)) form.defaultResult = token->number;
-    if (token->Is(kFormChoice)) form.choices.push_back(Collect());
+    if (token->IsWord(kFormResult)) form.result = token->number;
+    if (token->IsWord(kFormDefault)) form.defaultResult = token->number;
+    if (token->IsWord(kFormChoice)) form.choices.push_back(CollectText());
   }
 }
 
 // Does what the instruction says, in the state of the result. False when that is not to be shown.
 bool Parser::BeginField(Field& field) {
   field.isDone = true;
-  const flt::FieldInstruction instruction = flt::SplitFieldInstruction(field.instruction);
+  const flt::FieldInstruction instruction = flt::ParseFieldInstruction(field.instruction);
   const std::string& keyword = instruction.keyword;
   if (keyword == "SET") return false;
   if (const uint32_t generated = isInHeader_ ? GeneratedBy(keyword) : 0)
@@ -224,17 +225,17 @@ bool Parser::BeginField(Field& field) {
   if (keyword == "EQ" || keyword == "FORMCHECKBOX" || keyword == "FORMDROPDOWN")
     LogFieldWithoutResult(field.instruction);
   // Templates have such buttons where something is to be filled in.
-  if (keyword == "MACROBUTTON") return AddCollected(instruction.rest), false;
+  if (keyword == "MACROBUTTON") return AddCollected(instruction.remainingText), false;
 
   Link link{TF_JUMP_LINK};
   if (keyword == "HYPERLINK") link = HyperlinkOf(instruction);
   if (keyword == "PAGEREF" || keyword == "REF" || keyword == "NOTEREF" || keyword == "GOTOBUTTON")
-    link.target = ToName(instruction.Argument());
+    link.target = ToName(instruction.GetArgument());
   if (link.target.empty()) return true;
-  if (const Style* style = field.linkStyle ? field.linkStyle : Top().characters.style)
+  if (const Style* style = field.linkStyle ? field.linkStyle : CurrentGroup().characters.style)
     link.style = style->name;
-  Top().link = std::make_shared<const Link>(std::move(link));
-  if (keyword == "GOTOBUTTON") AddCollected(instruction.rest);
+  CurrentGroup().link = std::make_shared<const Link>(std::move(link));
+  if (keyword == "GOTOBUTTON") AddCollected(instruction.remainingText);
   return true;
 }
 
@@ -244,17 +245,17 @@ bool Parser::AddFormResult(const Form& form, std::string_view keyword) {
   const bool isChoice =
       keyword == "FORMDROPDOWN" && result >= 0 && std::cmp_less(result, form.choices.size());
   if (!isChoice && keyword != "FORMCHECKBOX") return false;
-  Top().characters = form.characters;
+  CurrentGroup().characters = form.characters;
   AddCollected(isChoice ? form.choices[static_cast<size_t>(result)] : result ? "[x]" : "[ ]");
   return true;
 }
 
 // Logs a field without a result in the file: Word draws it from the instruction, or from the data of a form.
 void Parser::LogFieldWithoutResult(std::string_view instruction) {
-  const Tokenizer::Place start = tokens_.Here();
+  const Tokenizer::State start = tokens_.GetState();
   bool hasResult = !ShowsContent();
   while (const Token* token = hasResult ? nullptr : tokens_.NextInside(start.depth))
-    hasResult = token->HasWords() || token->Is(kPicture);
+    hasResult = token->HasWords() || token->IsWord(kPicture);
   tokens_.GoBack(start);
   std::string text = ToLatin(instruction);
   text.erase(0, text.find_first_not_of(' '));
@@ -264,10 +265,10 @@ void Parser::LogFieldWithoutResult(std::string_view instruction) {
 
 bool Parser::AddSymbol(const flt::FieldInstruction& instruction) {
   constexpr uint32_t kSymbolPage = 0xF0;  // where Unicode has the bytes of symbol fonts
-  const char32_t code = ReadCode(instruction.Argument());
+  const char32_t code = ReadCode(instruction.GetArgument());
   const bool isByte = code <= UINT8_MAX || code >> 8 == kSymbolPage;
   if (isByte && (code & UINT8_MAX) < ' ') return false;
-  CharacterState& characters = Top().characters;
+  CharacterState& characters = CurrentGroup().characters;
   characters.isInCapitals = false;
   if (const std::string face = ToLatin(instruction.FindSwitch('f').value_or("")); !face.empty()) {
     const Font* const font = fonts_.FindFace(face);

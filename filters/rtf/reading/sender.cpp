@@ -21,7 +21,7 @@ int32_t SendLink(const flt::CFromFilter& out, const Link& link, const char* styl
 void AppendPlainText(const Paragraph& paragraph, std::string& text) {
   if (!text.empty()) text += ' ';
   for (const Item& item : paragraph.items) {
-    if (item.code == TF_TEXT) text += flt::OnOneLine(item.text);
+    if (item.code == TF_TEXT) text += flt::ToSingleLine(item.text);
     if (item.note) text += ' ' + PlainText(*item.note);
   }
 }
@@ -43,12 +43,12 @@ void Sender::SendBlocks(const Blocks& blocks) {
   for (const Block& block : blocks) {
     const bool isParted =
         &block == &blocks.front() || (followsTable_ && std::holds_alternative<Paragraph>(block));
-    if (!isParted && Counts(block)) out_.Send(TF_END_PARA);
+    if (!isParted && IsShown(block)) out_.Send(TF_END_PARA);
     SendBlock(block);
   }
 }
 
-bool Sender::Counts(const Block& block) {
+bool Sender::IsShown(const Block& block) {
   const Paragraph* paragraph = std::get_if<Paragraph>(&block);
   return !paragraph || paragraph->hasContent || paragraph->hasMark;
 }
@@ -59,14 +59,14 @@ void Sender::SendBlock(const Block& block) {
 }
 
 void Sender::SendTable(const Table& table) {
-  const Grid grid = LayOut(table);
+  const Grid grid = MakeGrid(table);
   // Who takes no tables gets their paragraphs one after the other.
   const bool isTaken = out_.Send(TF_BEGIN_TABLE, nullptr, FLTTABLE_AUTOMATIC) == 0;
   bool followsParagraph = false;
   for (const std::vector<GridCell>& row : grid.rows) {
     if (isTaken) out_.Send(TF_BEGIN_ROW);
     for (const GridCell& cell : row) {
-      if (isTaken) out_.Send(TF_BEGIN_CELL, &cell.format, cell.word.Pack());
+      if (isTaken) out_.Send(TF_BEGIN_CELL, &cell.format, cell.attributes.Pack());
       followsParagraph &= !isTaken;
       for (const Paragraph* paragraph : cell.paragraphs) {
         if (std::exchange(followsParagraph, true)) out_.Send(TF_END_PARA);
@@ -96,29 +96,30 @@ void Sender::SendParagraph(const Paragraph& paragraph) {
 void Sender::SendParagraphFormat(const Paragraph& paragraph) {
   const ParagraphState& state = paragraph.state;
   Style* const style = state.style;
-  if (style && !style->isRefused) style->isRefused = out_.Send(TF_PARA_STYLE, style->name.c_str()) != 0;
+  if (style && !style->isRejected) style->isRejected = out_.Send(TF_PARA_STYLE, style->name.c_str()) != 0;
   paragraphStyle_ = style;
 
   flt::CFltPara base, wanted;
-  if (style) (style->isRefused ? wanted : base) = style->paragraph;
+  if (style) (style->isRejected ? wanted : base) = style->paragraph;
   wanted.Merge(state.Resolve(receiver_.formatter.TabWidth()));
-  wanted.joinBox(state.sharesBoxAbove, state.sharesBoxBelow, state.between);
+  wanted.joinBorders(state.sharesBoxAbove, state.sharesBoxBelow, state.borderBetween);
   const auto hasTab = [](const Item& item) { return item.text.find(kTabByte) != std::string::npos; };
   if (std::ranges::any_of(paragraph.items, hasTab)) flt::FltAddHangingTab(&wanted);
-  if (const flt::CFltPara format = Difference(base, wanted); format.mask) out_.Send(TF_PARAFORMAT, &format);
+  if (const flt::CFltPara format = GetFormatChanges(base, wanted); format.mask)
+    out_.Send(TF_PARAFORMAT, &format);
 }
 
 void Sender::SendItem(const Item& item) {
   if (item.code == TF_JUMPDEST) {
     out_.Send(item.code, item.text.c_str());
   } else if (item.code == TFX_UNHANDLED_DATA) {
-    bool& isTaken = receiver_.takesFragments;
+    bool& isTaken = receiver_.acceptsFragments;
     isTaken = isTaken && out_.Send(item.code, kFragmentFormat, item.text.c_str()) != TFERR_NOT_HANDLED;
   } else if (item.note) {
     SendNote(item);
   } else {
-    SetLink(item.look.link);
-    SetCharacters(item.look);
+    SetLink(item.attributes.link);
+    SetAttributes(item.attributes);
     if (item.code == TF_TEXT) return receiver_.SendText(item.text);
     if (item.code == TF_GENERATE) return out_.Send(item.code, nullptr, item.generated), void();
     item.placement ? out_.Send(item.code, item.text.c_str(), &item.placement->frame) : out_.Send(item.code);
@@ -129,12 +130,12 @@ void Sender::SendNote(const Item& item) {
   SetLink(nullptr);
   const FLTPOPUPLINK popup;
   if (out_.Send(TF_POPUP_LINK, &popup) != 0) {
-    SetCharacters(item.look);
+    SetAttributes(item.attributes);
     return receiver_.SendText(item.text + ' ' + PlainText(*item.note) + ' ');
   }
   Sender(receiver_).SendBlocks(*item.note);
   out_.Send(TF_START_LINK_TEXT);
-  SetCharacters(item.look);
+  SetAttributes(item.attributes);
   receiver_.SendText(item.text);
   out_.Send(TF_END_LINK);
 }
@@ -153,34 +154,34 @@ void Sender::SetLink(const std::shared_ptr<const Link>& link) {
 void Sender::SetStyle(Style* style) {
   if (style == style_) return;
   if (style_) out_.Send(TF_END_CHAR_STYLE, std::exchange(style_, nullptr)->name.c_str());
-  if (!style || style->isRefused) return;
-  style->isRefused = out_.Send(TF_CHAR_STYLE, style->name.c_str()) != 0;
-  if (!style->isRefused) style_ = style;
+  if (!style || style->isRejected) return;
+  style->isRejected = out_.Send(TF_CHAR_STYLE, style->name.c_str()) != 0;
+  if (!style->isRejected) style_ = style;
 }
 
-void Sender::SetCharacters(const Look& look) {
-  SetStyle(look.style);
+void Sender::SetAttributes(const TextAttributes& attributes) {
+  SetStyle(attributes.style);
   flt::CFltChar base, wanted;
-  for (const Style* style : {paragraphStyle_, static_cast<const Style*>(look.style)}) {
+  for (const Style* style : {paragraphStyle_, static_cast<const Style*>(attributes.style)}) {
     if (!style) continue;
-    if (style->isRefused) {
+    if (style->isRejected) {
       wanted.Merge(style->characters);
     } else {
       base.Merge(style->characters);
     }
   }
-  wanted.Merge(look.format);
+  wanted.Merge(attributes.format);
   // The styles may be another document's, whose fonts lack such letters.
   if (wanted.mask & TAVCHAR_FONT && wanted.charSet >= kSymbolCharacters) base.mask &= ~TAVCHAR_FONT;
-  const flt::CFltChar format = Difference(base, wanted);
+  const flt::CFltChar format = GetFormatChanges(base, wanted);
   if (format != characters_) out_.Send(TF_CHARFORMAT, &characters_.emplace(format));
 }
 
-void RecordSender::Send(const Block& block) {
+void RecordSender::SendRecordBlock(const Block& block) {
   if (std::holds_alternative<Table>(block)) {
     if (last_ != Last::kNothing) out_.Send(TF_RECORD_NEW);
     last_ = Last::kTable;
-  } else if (Counts(block)) {
+  } else if (IsShown(block)) {
     last_ = BeginParagraph(std::get<Paragraph>(block));
   }
   SendBlock(block);
@@ -190,7 +191,8 @@ RecordSender::Last RecordSender::BeginParagraph(const Paragraph& paragraph) {
   const ParagraphState& state = paragraph.state;
   const int32_t number =
       state.outlineNumber < 0 && state.style ? state.style->outlineNumber : state.outlineNumber;
-  const bool isHeading = paragraph.hasContent && levels_.Has(number);  // else a blank line in the contents
+  const bool isHeading =
+      paragraph.hasContent && levels_.HasLevel(number);  // else a blank line in the contents
   const bool staysBehind =
       avoidsEmptyRecords_ && !paragraph.hasContent && (last_ == Last::kText || last_ == Last::kTable);
   if (staysBehind || (last_ == Last::kTable && !isHeading)) {

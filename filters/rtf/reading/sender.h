@@ -17,7 +17,7 @@ struct Receiver {
   const flt::CFromFilter& out;
   const Tokenizer& tokens;
   const Formatter& formatter;
-  bool takesFragments = true;
+  bool acceptsFragments = true;
 };
 
 // For a note or a header.
@@ -29,7 +29,7 @@ class Sender {
 
  protected:
   // False for what is no paragraph of its own: destinations and fragments behind the last mark.
-  static bool Counts(const Block& block);
+  static bool IsShown(const Block& block);
   void SendBlock(const Block& block);
 
   Receiver& receiver_;
@@ -44,7 +44,7 @@ class Sender {
   void SendNote(const Item& item);
   void SetLink(const std::shared_ptr<const Link>& link);
   void SetStyle(Style* style);
-  void SetCharacters(const Look& look);
+  void SetAttributes(const TextAttributes& attributes);
 
   const Style* paragraphStyle_ = nullptr;
   const Style* style_ = nullptr;
@@ -60,7 +60,7 @@ class RecordSender : Sender {
   RecordSender(Receiver& receiver, Levels& levels, bool avoidsEmptyRecords)
       : Sender(receiver), levels_(levels), avoidsEmptyRecords_(avoidsEmptyRecords) {}
 
-  void Send(const Block& block);
+  void SendRecordBlock(const Block& block);
 
  private:
   enum class Last { kNothing, kText, kHeading, kTable };

@@ -7,11 +7,11 @@ namespace rtf::reading {
 namespace {
 
 void Meet(Paragraph& above, Paragraph& below) {
-  if (flt::FltHaveOneBox(above.state.Resolve(0), below.state.Resolve(0)))
+  if (flt::FltShareBorderBox(above.state.Resolve(0), below.state.Resolve(0)))
     above.state.sharesBoxBelow = below.state.sharesBoxAbove = true;
   if (above.state.style != below.state.style) return;
-  if (above.state.joinsItsStyle) above.state.format.dropSpace(false, true);
-  if (below.state.joinsItsStyle) below.state.format.dropSpace(true, false);
+  if (above.state.omitsSpaceWithinStyle) above.state.format.removeSpacing(false, true);
+  if (below.state.omitsSpaceWithinStyle) below.state.format.removeSpacing(true, false);
 }
 
 void Append(Paragraph&& paragraph, std::vector<Paragraph>& cell) {
@@ -28,14 +28,14 @@ void Story::Add(Item item, const ParagraphState& state) {
     paragraph_.state = state;
   }
   if (item.code == TF_TEXT && !items.empty() && items.back().code == TF_TEXT &&
-      items.back().look == item.look) {
+      items.back().attributes == item.attributes) {
     items.back().text += item.text;
   } else {
     items.push_back(std::move(item));
   }
 }
 
-void Story::DropBlankContent() {
+void Story::RemoveBlankContent() {
   const auto shows = [](const Item& item) {
     return item.IsContent() && (item.code != TF_TEXT || !std::ranges::all_of(item.text, platform::IsSpace));
   };
@@ -47,7 +47,7 @@ void Story::DropBlankContent() {
 void Story::EndParagraph(const ParagraphState& state) {
   paragraph_.state = state;
   paragraph_.hasMark = true;
-  Place();
+  StoreParagraph();
 }
 
 void Story::EndCell(const ParagraphState& state) {
@@ -57,8 +57,8 @@ void Story::EndCell(const ParagraphState& state) {
   row_.push_back(std::exchange(cell_, {}));
 }
 
-void Story::BreakOff() {
-  if (paragraph_.hasContent) Place();
+void Story::EndUnmarkedParagraph() {
+  if (paragraph_.hasContent) StoreParagraph();
 }
 
 void Story::EndRow() {
@@ -71,39 +71,39 @@ void Story::EndRow() {
     return;
   }
   for (std::vector<Paragraph>& cell : std::exchange(row_, {}))
-    for (Paragraph& paragraph : cell) Give(std::move(paragraph));
+    for (Paragraph& paragraph : cell) SendParagraph(std::move(paragraph));
 }
 
-void Story::End() {
-  BreakOff();
+void Story::Finish() {
+  EndUnmarkedParagraph();
   EndTable();
-  GiveLast();
-  if (!paragraph_.items.empty()) take_(std::exchange(paragraph_, {}));
+  SendLastParagraph();
+  if (!paragraph_.items.empty()) onBlock_(std::exchange(paragraph_, {}));
 }
 
-void Story::Place() {
+void Story::StoreParagraph() {
   Paragraph paragraph = std::exchange(paragraph_, {});
   if (paragraph.state.isInTable) return Append(std::move(paragraph), cell_);
   EndTable();
-  Give(std::move(paragraph));
+  SendParagraph(std::move(paragraph));
 }
 
-void Story::Give(Paragraph&& paragraph) {
+void Story::SendParagraph(Paragraph&& paragraph) {
   if (last_) Meet(*last_, paragraph);
-  GiveLast();
+  SendLastParagraph();
   last_ = std::move(paragraph);
 }
 
-void Story::GiveLast() {
-  if (last_) take_(std::move(*last_));
+void Story::SendLastParagraph() {
+  if (last_) onBlock_(std::move(*last_));
   last_.reset();
 }
 
 void Story::EndTable() {
   EndRow();
   if (table_.rows.empty()) return;
-  GiveLast();
-  take_(std::exchange(table_, {}));
+  SendLastParagraph();
+  onBlock_(std::exchange(table_, {}));
 }
 
 }  // namespace rtf::reading

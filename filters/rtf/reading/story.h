@@ -11,33 +11,33 @@ namespace rtf::reading {
 class Story {
  public:
   // `take` gets each block as soon as it is complete.
-  explicit Story(std::function<void(Block&&)> take) : take_(std::move(take)) {}
+  explicit Story(std::function<void(Block&&)> take) : onBlock_(std::move(take)) {}
 
   // The state is the paragraph's when that gets no mark.
   void Add(Item item, const ParagraphState& state);
   bool HasContent() const { return paragraph_.hasContent; }
   // Takes the content of the open paragraph back when it is white space alone.
-  void DropBlankContent();
+  void RemoveBlankContent();
 
   // These take the state at the mark.
   void EndParagraph(const ParagraphState& state);
   void EndCell(const ParagraphState& state);
   // Ends a paragraph that has content but no mark.
-  void BreakOff();
+  void EndUnmarkedParagraph();
   void EndRow();
-  void End();
+  void Finish();
 
   // It holds for every row that ends from now on.
-  RowDefinition& Definition() { return definition_; }
-  void NoteNestedTable() { table_.hadNestedTable = true; }
+  RowDefinition& CurrentRowDefinition() { return definition_; }
+  void SetHasNestedTable() { table_.hadNestedTable = true; }
 
  private:
-  void Place();
-  void Give(Paragraph&& paragraph);
-  void GiveLast();
+  void StoreParagraph();
+  void SendParagraph(Paragraph&& paragraph);
+  void SendLastParagraph();
   void EndTable();
 
-  std::function<void(Block&&)> take_;
+  std::function<void(Block&&)> onBlock_;
   std::optional<Paragraph> last_;  // until it is known what follows
   Paragraph paragraph_;
   std::vector<Paragraph> cell_;

@@ -8,7 +8,7 @@
 
 namespace rtf::reading {
 
-struct Survey {
+struct DocumentSurvey {
   struct Section {
     bool hasHeader = false, hasFooter = false;  // not only one for left or first pages
   };
@@ -16,10 +16,10 @@ struct Survey {
   std::set<int32_t> outlineNumbers;
   std::map<uint64_t, Section> sections;  // by the offset of their start
 
-  Section SectionAt(uint64_t offset) const;
+  Section GetSectionAt(uint64_t offset) const;
 };
 
 // Reads the rest of the document, and goes back. The tokens then end where its text does.
-Survey TakeSurvey(Tokenizer& tokens);
+DocumentSurvey SurveyDocument(Tokenizer& tokens);
 
 }  // namespace rtf::reading

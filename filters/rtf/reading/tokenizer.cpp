@@ -40,13 +40,13 @@ const Token* Tokenizer::NextInside(size_t depth) {
   return Read(depth);
 }
 
-bool Tokenizer::SkipRest() {
+bool Tokenizer::SkipRestOfGroup() {
   bool isAllText = true;
   for (const size_t depth = Depth(); Read(depth);) isAllText &= token_.kind != Token::Kind::kBinary;
   return isAllText;
 }
 
-bool Tokenizer::IsBefore(std::string_view bytes) {
+bool Tokenizer::IsNext(std::string_view bytes) {
   size_t ahead = 0;
   return std::ranges::all_of(bytes, [&](char byte) {
     while (Peek(ahead) == '\r' || Peek(ahead) == '\n') ++ahead;
@@ -54,18 +54,18 @@ bool Tokenizer::IsBefore(std::string_view bytes) {
   });
 }
 
-void Tokenizer::GoBack(const Place& place) {
-  if (place.offset < bufferOffset_) {
+void Tokenizer::GoBack(const State& state) {
+  if (state.offset < bufferOffset_) {
     buffer_.clear();
-    bufferOffset_ = place.offset;
+    bufferOffset_ = state.offset;
   }
-  at_ = place.offset - bufferOffset_;
-  line_ = place.line;
-  lineStart_ = place.lineStart;
-  standIns_.resize(place.depth + 1);
-  standIns_.back() = place.standIns;
-  standInsLeft_ = 0;
-  hasGivenUp_ = false;
+  at_ = state.offset - bufferOffset_;
+  line_ = state.line;
+  lineStart_ = state.lineStart;
+  fallbackCounts_.resize(state.depth + 1);
+  fallbackCounts_.back() = state.fallbackCount;
+  fallbacksLeft_ = 0;
+  hasStopped_ = false;
 }
 
 std::string Tokenizer::BytesSince(uint64_t offset) {
@@ -102,24 +102,24 @@ void Tokenizer::ReadAt(uint64_t offset, char* bytes, size_t count) {
 const Token* Tokenizer::Read(size_t depth) {
   token_.opensGroup = token_.kind == Token::Kind::kOpen;
   token_.isOptional = false;
-  while (!hasGivenUp_) {
+  while (!hasStopped_) {
     SkipLineBreaks();
     token_.offset = Offset();
     const int byte = Peek();
     if (byte == '}' && Depth() == 1 && token_.offset < textEnd_) {
       ++at_;
-      standInsLeft_ = 0;
+      fallbacksLeft_ = 0;
       continue;
     }
     if (byte == kEnd || (byte == '}' && Depth() == depth)) break;
     if (byte == '{' || byte == '}') {
       ++at_;
-      standInsLeft_ = 0;
+      fallbacksLeft_ = 0;
       token_.kind = byte == '{' ? Token::Kind::kOpen : Token::Kind::kClose;
-      if (byte == '{') standIns_.push_back(standIns_.back());
-      if (byte == '}' && Depth() > 0) standIns_.pop_back();
-      if (Depth() <= kMostDepth) return &token_;
-      GiveUp();
+      if (byte == '{') fallbackCounts_.push_back(fallbackCounts_.back());
+      if (byte == '}' && Depth() > 0) fallbackCounts_.pop_back();
+      if (Depth() <= kMaxDepth) return &token_;
+      StopReading();
     } else if (byte == '\\' && Peek(1) == '*') {
       at_ += 2;
       token_.isOptional = true;
@@ -152,19 +152,19 @@ bool Tokenizer::ReadWord() {
   const std::string_view name = token_.text;
   token_.kind = Token::Kind::kWord;
   if (name == "bin") ReadBinary();
-  if (standInsLeft_ > 0) {
-    --standInsLeft_;
+  if (fallbacksLeft_ > 0) {
+    --fallbacksLeft_;
     return false;
   }
   if (token_.kind == Token::Kind::kBinary) return true;
   if (name == "uc") {
-    standIns_.back() = token_.hasNumber ? std::max(token_.number, 0) : 1;
+    fallbackCounts_.back() = token_.hasNumber ? std::max(token_.number, 0) : 1;
     return false;
   }
   if (name == "u") {
     token_.kind = Token::Kind::kUnicode;
     if (token_.number < 0) token_.number += 0x10000;
-    standInsLeft_ = standIns_.back();
+    fallbacksLeft_ = fallbackCounts_.back();
     return true;
   }
   token_.word = FindWord(name);
@@ -218,7 +218,7 @@ void Tokenizer::ReadText() {
     if (byte == kEnd || byte == '{' || byte == '}' || IsAtWord() || (byte == '\\' && Peek(1) == '*')) return;
     if (byte == '\\') {
       ReadEscape();
-    } else if (standInsLeft_ > 0) {
+    } else if (fallbacksLeft_ > 0) {
       AddByte(buffer_[at_++]);
     } else {
       const auto start = buffer_.cbegin() + at_;
@@ -238,15 +238,15 @@ void Tokenizer::ReadEscape() {
       value = value * 16 + HexValue(buffer_[at_++]);
     AddByte(static_cast<char>(value));
   } else if (symbol == '-' || symbol == kEnd) {
-    standInsLeft_ -= standInsLeft_ > 0;
+    fallbacksLeft_ -= fallbacksLeft_ > 0;
   } else {
     AddByte(symbol == '~' ? ' ' : symbol == '_' ? '-' : static_cast<char>(symbol));
   }
 }
 
 void Tokenizer::AddByte(char byte) {
-  if (standInsLeft_ > 0) {
-    --standInsLeft_;
+  if (fallbacksLeft_ > 0) {
+    --fallbacksLeft_;
   } else {
     token_.text += byte;
   }

@@ -12,12 +12,12 @@
 
 namespace rtf::reading {
 
-constexpr size_t kMostDepth = 1000;
+constexpr size_t kMaxDepth = 1000;
 
 struct Token {
   enum class Kind : uint8_t { kOpen, kClose, kWord, kBytes, kUnicode, kBinary };
 
-  bool Is(Word which) const { return kind == Kind::kWord && word == which; }
+  bool IsWord(Word expected) const { return kind == Kind::kWord && word == expected; }
   bool IsText() const { return kind == Kind::kBytes || kind == Kind::kUnicode; }
   bool HasWords() const;  // not only blanks
   bool IsOn() const { return !hasNumber || number != 0; }
@@ -42,11 +42,11 @@ constexpr int HexValue(int byte) {
 // A failed read throws TFERR_FILE.
 class Tokenizer {
  public:
-  struct Place {
+  struct State {
     uint64_t offset, lineStart;
     uint32_t line;
     size_t depth;
-    int32_t standIns;
+    int32_t fallbackCount;
   };
 
   explicit Tokenizer(platform::CFile& file);
@@ -56,25 +56,25 @@ class Tokenizer {
   // Null as well before the brace that ends the open group of that depth.
   const Token* NextInside(size_t depth);
   // Up to the closing brace of the innermost group. False when binary data was among it.
-  bool SkipRest();
-  size_t Depth() const { return standIns_.size() - 1; }
+  bool SkipRestOfGroup();
+  size_t Depth() const { return fallbackCounts_.size() - 1; }
   // Whether the closing brace of that group comes next.
-  bool IsAtEndOf(size_t depth) { return !hasGivenUp_ && Depth() == depth && Peek() == '}'; }
+  bool IsAtEndOf(size_t depth) { return !hasStopped_ && Depth() == depth && Peek() == '}'; }
 
   // Whether these bytes come next, line breaks aside.
-  bool IsBefore(std::string_view bytes);
+  bool IsNext(std::string_view bytes);
 
   // The document has text up to `offset`: a brace before it that would end the outermost group is one too
   // many.
-  void GoOnUntil(uint64_t offset) { textEnd_ = offset; }
+  void SetTextEnd(uint64_t offset) { textEnd_ = offset; }
 
   // The groups are nested too deeply: nothing more is read.
-  void GiveUp() { hasGivenUp_ = true; }
-  bool HasGivenUp() const { return hasGivenUp_; }
+  void StopReading() { hasStopped_ = true; }
+  bool HasStopped() const { return hasStopped_; }
 
-  Place Here() const { return {Offset(), lineStart_, line_, Depth(), standIns_.back()}; }
+  State GetState() const { return {Offset(), lineStart_, line_, Depth(), fallbackCounts_.back()}; }
   // The group of that place must still be open, unless it is the outermost.
-  void GoBack(const Place& place);
+  void GoBack(const State& state);
   // The file's bytes from there to here.
   std::string BytesSince(uint64_t offset);
   tagFLTPOSINFO Position() const;
@@ -109,10 +109,10 @@ class Tokenizer {
   uint64_t lineStart_ = 0;
 
   Token token_;
-  std::vector<int32_t> standIns_ = {1};  // how many follow a Unicode character, for each open group
-  int32_t standInsLeft_ = 0;
+  std::vector<int32_t> fallbackCounts_ = {1};  // how many follow a Unicode character, for each open group
+  int32_t fallbacksLeft_ = 0;
   uint64_t textEnd_ = 0;
-  bool hasGivenUp_ = false;
+  bool hasStopped_ = false;
 };
 
 }  // namespace rtf::reading

@@ -7,7 +7,7 @@
 
 namespace rtf {
 
-inline std::string Hex(std::string_view bytes) {
+inline std::string ToHex(std::string_view bytes) {
   std::string digits;
   for (const uint8_t byte : bytes) digits += {"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]};
   return digits;

@@ -54,7 +54,7 @@ int32_t Composer::Write(const flt::Code& code) {
 void Composer::Finish() {
   EndInformation();
   while (stories_.size() > 1) EndStory(stories_.back().kind);
-  Current().End();
+  Current().Finish();
   body_.Close();
   information_.Close().EndLine();
   information_.Word("widowctrl").Word("enddoc").Word("aenddoc").Word("fet", 1).Word("aftnnar").Word("sectd");
@@ -63,7 +63,7 @@ void Composer::Finish() {
   Section head(document_.scratch), styles(document_.scratch);
   document_.styles.Write(styles, document_.formats);
   head.Open().Word("rtf", 1).Word("ansi").Word("ansicpg", 1252);
-  head.Word("deff", document_.formats.DefaultFont(document_.styles.Normal().characters));
+  head.Word("deff", document_.formats.GetDefaultFont(document_.styles.Normal().characters));
   document_.formats.WriteTables(head);
   for (Section* section : {&head, &styles, &information_, &headers_, &body_}) section->CopyToFile(output_);
 }
@@ -103,11 +103,11 @@ int32_t Composer::WriteContent(const flt::Code& code) {
     case TF_JUMPDEST:
     case TF_BOOKMARK:
       for (const char* word : {"bkmkstart", "bkmkend"})
-        Current().Here().OpenOptional(word).Name(code.Name()).Close();
+        Current().GetCodeOutput().OpenOptionalGroup(word).Name(code.Name()).Close();
       return 0;
     case TFX_UNHANDLED_DATA:
       if (code.Name() != kFragmentFormat) return TFERR_NOT_HANDLED;
-      Current().Here().Raw(code.SecondName());
+      Current().GetCodeOutput().Raw(code.SecondName());
       return 0;
     case TF_BEGIN_TABLE:
     case TF_END_TABLE:
@@ -116,7 +116,7 @@ int32_t Composer::WriteContent(const flt::Code& code) {
     case TF_BEGIN_CELL:
     case TF_CELLFORMAT:
     case TF_COLBRK:
-      return Current().TableCode(code);
+      return Current().ProcessTableCode(code);
     default:
       return TFERR_NOT_HANDLED;
   }
@@ -124,16 +124,16 @@ int32_t Composer::WriteContent(const flt::Code& code) {
 
 int32_t Composer::WriteFormat(const flt::Code& code) {
   if (code.code == TF_CHARFORMAT) {
-    Current().SetCharacters(*code.Data<tagTAVCHARA>());
+    Current().SetCharacters(*code.DataAs<tagTAVCHARA>());
     return 0;
   }
   if (code.code == TF_PARAFORMAT) {
-    Current().SetParagraph(*code.Data<tagTAVPARA>());
+    Current().SetParagraph(*code.DataAs<tagTAVPARA>());
     return 0;
   }
   for (const auto& [kind, define, apply, end] : kStyleCodes) {
     if (code.code == define) {
-      document_.styles.Define(kind, code.Name(), code.StyleDefinition());
+      document_.styles.DefineStyle(kind, code.Name(), code.StyleDefinition());
     } else if (code.code == apply) {
       if (const Style* style = document_.styles.Find(kind, code.Name())) Current().SetStyle(kind, style);
     } else if (code.code == end) {
@@ -148,11 +148,11 @@ int32_t Composer::WriteFormat(const flt::Code& code) {
 
 int32_t Composer::WriteLink(const flt::Code& code) {
   if (code.code == TF_JUMP_LINK) {
-    const FLTJUMPLINK& link = *code.Data<FLTJUMPLINK>();
-    if (!flt::TextOf(link.locator).empty()) return TFERR_NOT_HANDLED;  // into another infobase
-    BeginLink("HYPERLINK \\l " + flt::QuoteFieldArgument(flt::TextOf(link.destination)), link.style);
+    const FLTJUMPLINK& link = *code.DataAs<FLTJUMPLINK>();
+    if (!flt::ToStringView(link.locator).empty()) return TFERR_NOT_HANDLED;  // into another infobase
+    BeginLink("HYPERLINK \\l " + flt::QuoteFieldArgument(flt::ToStringView(link.destination)), link.style);
   } else if (code.code == TF_WWW_URL_LINK) {
-    BeginLink("HYPERLINK " + flt::QuoteFieldArgument(code.Name()), code.Block<const char>());
+    BeginLink("HYPERLINK " + flt::QuoteFieldArgument(code.Name()), code.NumberAs<const char>());
   } else if (code.code == TF_END_LINK) {
     Current().EndNoteLink();
     Current().SetLink({}, nullptr);
@@ -163,7 +163,8 @@ int32_t Composer::WriteLink(const flt::Code& code) {
 }
 
 void Composer::BeginLink(std::string instruction, const char* style) {
-  Current().SetLink(std::move(instruction), document_.styles.Find(StyleKind::kLink, flt::TextOf(style)));
+  Current().SetLink(std::move(instruction),
+                    document_.styles.Find(StyleKind::kLink, flt::ToStringView(style)));
 }
 
 int32_t Composer::WriteObject(const flt::Code& code) {
@@ -173,15 +174,15 @@ int32_t Composer::WriteObject(const flt::Code& code) {
   switch (code.code) {
     case TF_OK_BRIXA_OBJECT:
     case TF_OK_OLE_OBJECT:
-      objects.Accept(code.Name(), code.Block<FLTOBJECTDEF>());
+      objects.ProvideFilePath(code.Name(), code.NumberAs<FLTOBJECTDEF>());
       return 0;
     case TF_DEFINE_BRIXA_OBJECT:
     case TF_DEFINE_OLE_OBJECT:
-      objects.Define(code.Name(), *code.Block<const FLTOBJECTDEF>());
+      objects.DefineObject(code.Name(), *code.NumberAs<const FLTOBJECTDEF>());
       return 0;
     case TF_BRIXA_OBJECT:
     case TF_OLE_OBJECT:
-      return objects.Place(code.Name(), code.Block<const tagTAVXPICTURE>(), Current());
+      return objects.PlaceObject(code.Name(), code.NumberAs<const tagTAVXPICTURE>(), Current());
     default:
       return TFERR_NOT_HANDLED;
   }
@@ -264,11 +265,11 @@ int32_t Composer::BeginHeader(std::string_view word) {
 
 int32_t Composer::BeginNote() {
   if (stories_.back().kind == Kind::kHeader) return TFERR_REFUSED;
-  Section& out = NoteMark(Current().RunForNote());
+  Section& out = NoteMark(Current().GetNoteMarkOutput());
   if (stories_.back().kind == Kind::kNote) {
     Current().BeginInnerNote();
   } else {
-    stories_.emplace_back(Kind::kNote, document_, out.OpenOptional("footnote").Word("ftnalt"));
+    stories_.emplace_back(Kind::kNote, document_, out.OpenOptionalGroup("footnote").Word("ftnalt"));
     NoteMark(Current().Run());
   }
   return 0;
@@ -276,22 +277,22 @@ int32_t Composer::BeginNote() {
 
 int32_t Composer::EndStory(Kind kind) {
   if (stories_.back().kind != kind) return TFERR_REFUSED;
-  Current().End();
+  Current().Finish();
   stories_.back().out.Close();
   stories_.pop_back();
   return 0;
 }
 
 // Whoever reads the document works out the results. LibreOffice knows the date and the time as fields alone.
-void Composer::Generate(uintptr_t what) {
+void Composer::Generate(uintptr_t kind) {
   struct Generated {
     std::string_view instruction, word;
   };
   constexpr Generated kGenerated[] = {{"", "chpgn"},   {"DATE", "chdate"},   {"TIME", "chtime"},
                                       {"TITLE", ""},   {"FILENAME \\p", ""}, {"AUTHOR", ""},
                                       {"SAVEDATE", ""}};
-  if (what - 1 >= std::size(kGenerated)) return;
-  const auto& [instruction, word] = kGenerated[what - 1];
+  if (kind - 1 >= std::size(kGenerated)) return;
+  const auto& [instruction, word] = kGenerated[kind - 1];
   Section& out = Current().Run();
   if (instruction.empty()) return out.Word(word), void();
   out.Open().Word("field").Word("fldedit").Open().Word("fldinst").Text(instruction).Close();

@@ -43,7 +43,7 @@ class Composer {
   int32_t BeginHeader(std::string_view word);
   int32_t BeginNote();
   int32_t EndStory(Kind kind);
-  void Generate(uintptr_t what);
+  void Generate(uintptr_t kind);
 
   const flt::CFilter& filter_;
   flt::OutputFile& output_;

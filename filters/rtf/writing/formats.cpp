@@ -88,26 +88,26 @@ void WriteFont(Section& out, size_t number, const tagTAVCHARA& font) {
 
 }  // namespace
 
-void FormatWriter::Characters(Section& out, const tagTAVCHARA& format) {
+void FormatWriter::WriteCharacterFormat(Section& out, const tagTAVCHARA& format) {
   for (const auto& [bit, member, word] : kSwitches)
     if (format.mask & bit) format.*member ? out.Word(word) : out.Word(word, 0);
   if (format.mask & TAVCHAR_ATTRIBUTE6) out.Word("expnd", 0).Word("expndtw", 0);
   if (format.mask & TAVCHAR_FONT) out.Word("f", Font(format));
   if (format.mask & TAVCHAR_SIZE) out.Word("fs", format.fontSize / kTwipsPerHalfPoint);
-  if (format.mask & TAVCHAR_TEXTCOLOR) out.Word("cf", Color(format.textColor));
-  if (const size_t color = BackColor(format)) out.Word("cb", color).Word("chcbpat", color);
+  if (format.mask & TAVCHAR_TEXTCOLOR) out.Word("cf", FindOrAddColor(format.textColor));
+  if (const size_t color = FindOrAddBackColor(format)) out.Word("cb", color).Word("chcbpat", color);
   if (format.mask & TAVCHAR_OFFSET) WriteOffset(out, format.offset);
 }
 
 // LibreOffice shows no shading of characters that their style has as well.
-void FormatWriter::CharactersOfStyle(Section& out, const tagTAVCHARA& format) {
+void FormatWriter::WriteStyleCharacterFormat(Section& out, const tagTAVCHARA& format) {
   tagTAVCHARA unshaded = format;
   unshaded.mask &= ~TAVCHAR_BACKCOLOR;
-  Characters(out, unshaded);
-  if (const size_t color = BackColor(format)) out.Word("cb", color);
+  WriteCharacterFormat(out, unshaded);
+  if (const size_t color = FindOrAddBackColor(format)) out.Word("cb", color);
 }
 
-void FormatWriter::Paragraph(Section& out, const tagTAVPARA& format) {
+void FormatWriter::WriteParagraphFormat(Section& out, const tagTAVPARA& format) {
   constexpr std::string_view kAlignments[] = {"ql", "qc", "qr", "qj"};
   if (format.mask & TAVPARA_ALIGNMENT && format.alignment < std::size(kAlignments))
     out.Word(kAlignments[format.alignment]);
@@ -133,7 +133,7 @@ void FormatWriter::Paragraph(Section& out, const tagTAVPARA& format) {
     Border(out, "brdrbtw", format.topBorder);
   else if (format.mask & TAVPARA_BOTTOMBORDER)
     Border(out, "brdrbtw", format.bottomBorder);
-  if (format.mask & TAVPARA_SHADE) Shading(out, "cbpat", format.shade);
+  if (format.mask & TAVPARA_SHADE) WriteShading(out, "cbpat", format.shade);
   if (format.mask & TAVPARA_FLAG1 && format.flag1) out.Word("keep");
   if (format.mask & TAVPARA_FLAG2 && format.flag2) out.Word("keepn");
 }
@@ -141,14 +141,14 @@ void FormatWriter::Paragraph(Section& out, const tagTAVPARA& format) {
 void FormatWriter::Border(Section& out, std::string_view side, const tagTAVBORDER& border) {
   if (border.width <= 0) return;
   out.Word(side).Word("brdrs").Word("brdrw", border.width).Word("brsp", border.space);
-  out.Word("brdrcf", Color(border.color));
+  out.Word("brdrcf", FindOrAddColor(border.color));
 }
 
-void FormatWriter::Shading(Section& out, std::string_view word, const tagTAVSHADE& shading) {
-  if (shading.pattern == kSolid) out.Word(word, Color(shading.color));
+void FormatWriter::WriteShading(Section& out, std::string_view word, const tagTAVSHADE& shading) {
+  if (shading.pattern == kSolid) out.Word(word, FindOrAddColor(shading.color));
 }
 
-size_t FormatWriter::DefaultFont(const tagTAVCHARA& normal) {
+size_t FormatWriter::GetDefaultFont(const tagTAVCHARA& normal) {
   if (normal.mask & TAVCHAR_FONT) return Font(normal);
   if (fonts_.empty()) return 0;
   // Else whichever font came first, perhaps one of symbols, would be that of all plain text.
@@ -174,11 +174,11 @@ size_t FormatWriter::Font(const tagTAVCHARA& format) {
   return entry->second;
 }
 
-size_t FormatWriter::BackColor(const tagTAVCHARA& format) {
-  return format.mask & TAVCHAR_BACKCOLOR ? Color(format.backColor) : 0;
+size_t FormatWriter::FindOrAddBackColor(const tagTAVCHARA& format) {
+  return format.mask & TAVCHAR_BACKCOLOR ? FindOrAddColor(format.backColor) : 0;
 }
 
-size_t FormatWriter::Color(uint32_t color) {
+size_t FormatWriter::FindOrAddColor(uint32_t color) {
   if (color & TAVCOLOR_SPECIAL) return 0;
   const auto [entry, isNew] = colorNumbers_.try_emplace(color & kRgb, colors_.size() + 1);
   if (isNew) colors_.push_back(color & kRgb);

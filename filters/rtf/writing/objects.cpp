@@ -18,9 +18,9 @@ constexpr uint16_t kOle1Version = 0x0100;
 const char* FormatFor(const FLTOBJECTDEF& block) {
   constexpr std::pair<std::string_view, const char*> kFormats[] = {
       {"png", "PNG"}, {"jpg", "JPG"}, {"jpeg", "JPG"}, {"jpe", "JPG"}, {"emf", "EMF"}};
-  const std::string_view handler = flt::TextOf(block.handler);
+  const std::string_view handler = flt::ToStringView(block.handler);
   if (platform::EqualNoCase(handler, "Metafile")) return nullptr;  // as it is: RTF takes both kinds
-  const std::string_view name = flt::TextOf(block.originalFile), type = flt::TextOf(block.type);
+  const std::string_view name = flt::ToStringView(block.originalFile), type = flt::ToStringView(block.type);
   const std::string_view extension = name.empty() ? type : name.substr(name.rfind('.') + 1);
   for (const auto& [known, format] : kFormats)
     if (platform::EqualNoCase(extension, known) && !platform::EqualNoCase(handler, "Bitmap")) return format;
@@ -29,17 +29,17 @@ const char* FormatFor(const FLTOBJECTDEF& block) {
 
 }  // namespace
 
-void Objects::Accept(std::string_view name, FLTOBJECTDEF* block) {
+void Objects::ProvideFilePath(std::string_view name, FLTOBJECTDEF* block) {
   Object& object = objects_[std::string(name)];
   if (!block) return;
   block->flags |= FLTOBJECT_WANTS_SIZE;
   if (kind_ == Kind::kPicture) block->format = FormatFor(*block);
-  if (!flt::TextOf(block->file).empty()) return;  // who has a file already writes no other
-  if (object.path.empty()) object.path = document_.scratch.NewPath();
+  if (!flt::ToStringView(block->file).empty()) return;  // who has a file already writes no other
+  if (object.path.empty()) object.path = document_.scratch.MakePath();
   block->file = object.path.c_str();
 }
 
-void Objects::Define(std::string_view name, const FLTOBJECTDEF& block) {
+void Objects::DefineObject(std::string_view name, const FLTOBJECTDEF& block) {
   Object& object = objects_[std::string(name)];
   std::optional<std::string> bytes = flt::ReadFileStart(block.file ? block.file : object.path);
   if (!object.path.empty()) platform::DeleteFile(object.path);  // else it goes with the folder
@@ -52,7 +52,7 @@ void Objects::Define(std::string_view name, const FLTOBJECTDEF& block) {
   }
 }
 
-int32_t Objects::Place(std::string_view name, const tagTAVXPICTURE* placement, Story& story) {
+int32_t Objects::PlaceObject(std::string_view name, const tagTAVXPICTURE* placement, Story& story) {
   const std::string key(name);
   if (kind_ == Kind::kPicture && !objects_.contains(key)) return 0;
   Object& object = objects_[key];
@@ -64,7 +64,7 @@ int32_t Objects::Place(std::string_view name, const tagTAVXPICTURE* placement, S
   Section& out = story.Run();
   if (object.stream) {
     out.Open().Word("object").Word(object.isLinked ? "objlink" : "objemb");
-    WriteBytes(out.OpenOptional("objdata"), *object.stream);
+    WriteBytes(out.OpenOptionalGroup("objdata"), *object.stream);
     out.Close().Open().Word("result");
   }
   if (object.picture) WritePicture(out, *object.picture, placement ? *placement : tagTAVXPICTURE{});
@@ -79,10 +79,9 @@ std::optional<Objects::Picture> Objects::StorePicture(std::string_view bytes, in
   if (bytes.starts_with("\xFF\xD8\xFF")) return Picture{Format::kJpeg, store_.Write(bytes), width, height};
   const bool isEnhanced = platform::IsEnhancedMetafile(bytes);
   if (!isEnhanced && !platform::IsWindowsMetafile(bytes)) return std::nullopt;
-  const platform::TwipSize own = platform::MetafileSize(bytes).value_or(platform::TwipSize());
-  return Picture{isEnhanced ? Format::kEmf : Format::kWmf,
-                 store_.Write(platform::WithoutPlaceableHeader(bytes)), width ? width : own.width,
-                 height ? height : own.height};
+  const platform::TwipSize own = platform::GetMetafileSize(bytes).value_or(platform::TwipSize());
+  return Picture{isEnhanced ? Format::kEmf : Format::kWmf, store_.Write(platform::SkipPlaceableHeader(bytes)),
+                 width ? width : own.width, height ? height : own.height};
 }
 
 void Objects::StoreEmbedded(std::string bytes, uint16_t version, Object& object) {
@@ -113,7 +112,7 @@ void Objects::WritePicture(Section& out, const Picture& picture, const tagTAVXPI
   formats.Border(out, "brdrb", placement.bottomBorder);
   formats.Border(out, "brdrl", placement.leftBorder);
   formats.Border(out, "brdrr", placement.rightBorder);
-  formats.Shading(out, "cbpat", placement.shade);
+  formats.WriteShading(out, "cbpat", placement.shade);
   out.Word(kFormats[static_cast<size_t>(picture.format)]);
 
   const std::pair<std::string_view, int64_t> sizes[] = {

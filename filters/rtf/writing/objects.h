@@ -16,11 +16,11 @@ class Objects {
       : kind_(kind), document_(document), messages_(messages), store_(document.scratch) {}
 
   // Tells a sender without a file where to put one, and in which format. The block may be null.
-  void Accept(std::string_view name, FLTOBJECTDEF* block);
+  void ProvideFilePath(std::string_view name, FLTOBJECTDEF* block);
   // The file is read at once, since it may not last.
-  void Define(std::string_view name, const FLTOBJECTDEF& block);
+  void DefineObject(std::string_view name, const FLTOBJECTDEF& block);
   // TFERR_NOT_MADE, with one message for each object, when it is left out. The placement may be null.
-  int32_t Place(std::string_view name, const tagTAVXPICTURE* placement, Story& story);
+  int32_t PlaceObject(std::string_view name, const tagTAVXPICTURE* placement, Story& story);
 
  private:
   enum class Format { kWmf, kEmf, kPng, kJpeg, kBitmap };

@@ -21,7 +21,7 @@ bool NeedsEscape(char byte) {
 }  // namespace
 
 Section& Section::Word(std::string_view name) {
-  MakeRoom(name.size() + 2);  // with the blank that may have to end it
+  BreakLineBefore(name.size() + 2);  // with the blank that may have to end it
   line_ += '\\';
   line_ += name;
   endsInWord_ = true;
@@ -34,22 +34,22 @@ Section& Section::Word(std::string_view name, int64_t number) {
   const char* const end =
       std::to_chars(digits, std::end(digits), std::clamp<int64_t>(number, -INT32_MAX, INT32_MAX)).ptr;
   const size_t count = end - digits;
-  MakeRoom(name.size() + count + 2);
+  BreakLineBefore(name.size() + count + 2);
   Word(name).line_.append(digits, count);
   return *this;
 }
 
 Section& Section::Symbol(char symbol) {
   const char piece[] = {'\\', symbol};
-  return Piece({piece, sizeof piece});
+  return AddPiece({piece, sizeof piece});
 }
 
 Section& Section::Text(std::string_view text) {
   while (!text.empty()) {
     const size_t length = std::ranges::find_if(text, NeedsEscape) - text.begin();
-    Plain(text.substr(0, length));
+    AddPlainText(text.substr(0, length));
     if (length == text.size()) break;
-    Escape(text[length]);
+    AddEscaped(text[length]);
     text.remove_prefix(length + 1);
   }
   return *this;
@@ -57,18 +57,18 @@ Section& Section::Text(std::string_view text) {
 
 Section& Section::Name(std::string_view name) {
   for (size_t end; (end = name.find(';')) != name.npos; name.remove_prefix(end + 1))
-    Text(name.substr(0, end)).Escape(';');
+    Text(name.substr(0, end)).AddEscaped(';');
   return Text(name);
 }
 
 Section& Section::EndEntry() {
-  return Piece(";");
+  return AddPiece(";");
 }
 
 Section& Section::Hex(std::string_view bytes) {
   EndWord();
   for (const uint8_t byte : bytes) {
-    MakeRoom(2);
+    BreakLineBefore(2);
     line_ += kDigits[byte >> 4];
     line_ += kDigits[byte & 15];
   }
@@ -93,11 +93,11 @@ void Section::Append(Section& other, Range lines) {
   other.stream_.Read(lines, [&](std::string_view bytes) { stream_.Write(bytes); });
 }
 
-Section& Section::Take(Section& other) {
+Section& Section::MoveFrom(Section& other) {
   if (other.Size() > 0) Append(other, {0, other.Size()});
   if (!other.line_.empty()) {
     if (!IsSyntax(other.line_.front())) EndWord();
-    MakeRoom(other.line_.size() + 1);
+    BreakLineBefore(other.line_.size() + 1);
     line_ += other.line_;
     endsInWord_ = std::exchange(other.endsInWord_, false);
   }
@@ -106,14 +106,14 @@ Section& Section::Take(Section& other) {
   return *this;
 }
 
-Section& Section::Piece(std::string_view piece) {
-  MakeRoom(piece.size());
+Section& Section::AddPiece(std::string_view piece) {
+  BreakLineBefore(piece.size());
   line_ += piece;
   endsInWord_ = false;
   return *this;
 }
 
-void Section::MakeRoom(size_t length) {
+void Section::BreakLineBefore(size_t length) {
   if (line_.size() + length > kLongestLine) EndLine();
 }
 
@@ -122,20 +122,20 @@ void Section::EndWord() {
   endsInWord_ = false;
 }
 
-void Section::Plain(std::string_view run) {
+void Section::AddPlainText(std::string_view run) {
   while (!run.empty()) {
     EndWord();
-    MakeRoom(1);
+    BreakLineBefore(1);
     const size_t length = std::min(run.size(), kLongestLine - line_.size());
     line_ += run.substr(0, length);
     run.remove_prefix(length);
   }
 }
 
-void Section::Escape(char byte) {
+void Section::AddEscaped(char byte) {
   const uint8_t value = byte;
   const char piece[] = {'\\', '\'', kDigits[value >> 4], kDigits[value & 15]};
-  IsSyntax(byte) ? Symbol(byte) : Piece({piece, sizeof piece});
+  IsSyntax(byte) ? Symbol(byte) : AddPiece({piece, sizeof piece});
 }
 
 }  // namespace rtf

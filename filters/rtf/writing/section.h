@@ -1,7 +1,7 @@
 // A stretch of RTF. It spells words and text, ends a word where text follows, and keeps its lines short.
 #pragma once
 
-#include "filters/rtf/writing/spill.h"
+#include "filters/rtf/writing/temp_stream.h"
 
 namespace rtf {
 
@@ -13,14 +13,14 @@ class Section {
   Section& Word(std::string_view name);
   Section& Word(std::string_view name, int64_t number);
   Section& Symbol(char symbol);
-  Section& Open() { return Piece("{"); }
-  Section& Close() { return Piece("}"); }
+  Section& Open() { return AddPiece("{"); }
+  Section& Close() { return AddPiece("}"); }
   // A group that a reader may skip when it does not know the word.
-  Section& OpenOptional(std::string_view name) { return Piece("{\\*").Word(name); }
+  Section& OpenOptionalGroup(std::string_view name) { return AddPiece("{\\*").Word(name); }
 
   Section& Text(std::string_view text);
   // For readers that do not know Unicode there is a question mark.
-  Section& Unicode(char32_t code) { return Word("u", code).Piece("?"); }
+  Section& Unicode(char32_t character) { return Word("u", character).AddPiece("?"); }
   // Text in which a semicolon would end a table's entry.
   Section& Name(std::string_view name);
   Section& EndEntry();
@@ -35,15 +35,15 @@ class Section {
   // Whole lines of another section.
   void Append(Section& other, Range lines);
   // All of another section, which is empty afterwards.
-  Section& Take(Section& other);
+  Section& MoveFrom(Section& other);
   void CopyToFile(flt::OutputFile& output) { EndLine().stream_.CopyToFile(output); }
 
  private:
-  Section& Piece(std::string_view piece);
-  void MakeRoom(size_t length);
+  Section& AddPiece(std::string_view piece);
+  void BreakLineBefore(size_t length);
   void EndWord();
-  void Plain(std::string_view run);
-  void Escape(char byte);
+  void AddPlainText(std::string_view run);
+  void AddEscaped(char byte);
 
   CBufferedTempStream stream_;
   std::string line_;

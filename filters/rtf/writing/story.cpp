@@ -23,10 +23,10 @@ flt::CFltChar PlainCellCharacters() {
 }  // namespace
 
 Section& Story::Run() {
-  isMarkDue_ = false;
-  if (heldMark_) WriteHeldMark();
+  isMarkExpected_ = false;
+  if (pendingMark_) WritePendingMark();
   lastCharacter_ = 0;
-  if (table_) table_->Content();  // text opens a cell
+  if (table_) table_->GetCellOutput();  // text opens a cell
   if (!isInRun_) OpenGroup();
   hasContent_ = hasTextInFlatCell_ = true;
   return content_;
@@ -37,7 +37,7 @@ void Story::EndParagraph() {
 }
 
 void Story::BeginRecord(const Style* level) {
-  std::exchange(hasRecord_, true) || hasContent_ ? EndParagraph() : ForgetParagraph();
+  std::exchange(hasRecord_, true) || hasContent_ ? EndParagraph() : ResetParagraph();
   // An infobase may leave fields open at the end of a record, and they go no further.
   for (const StyleKind kind : {StyleKind::kCharacter, StyleKind::kField, StyleKind::kPen})
     SetStyle(kind, nullptr);
@@ -47,9 +47,9 @@ void Story::BeginRecord(const Style* level) {
 }
 
 void Story::Text(std::string_view text) {
-  if (isMarkDue_ && flt::IsNoteMark(text, IsRaised(), lastCharacter_)) {
-    isMarkDue_ = false;
-    heldMark_ = {std::string(text), state_};
+  if (isMarkExpected_ && flt::IsNoteMark(text, IsSuperscript(), lastCharacter_)) {
+    isMarkExpected_ = false;
+    pendingMark_ = {std::string(text), state_};
     return;
   }
   Section& out = Run();
@@ -61,7 +61,7 @@ void Story::Text(std::string_view text) {
   }
 }
 
-Section& Story::RunForNote() {
+Section& Story::GetNoteMarkOutput() {
   const char last = lastCharacter_;
   Section& out = Run();
   lastCharacter_ = last;
@@ -69,12 +69,12 @@ Section& Story::RunForNote() {
 }
 
 void Story::EndNoteLink() {
-  isMarkDue_ = false;
-  heldMark_.reset();
+  isMarkExpected_ = false;
+  pendingMark_.reset();
 }
 
-void Story::WriteHeldMark() {
-  const HeldMark mark = *std::exchange(heldMark_, std::nullopt);
+void Story::WritePendingMark() {
+  const PendingMark mark = *std::exchange(pendingMark_, std::nullopt);
   CloseGroup();
   const State state = std::exchange(state_, mark.state);
   Text(mark.text);
@@ -113,33 +113,33 @@ bool Story::EndInnerNote() {
   return true;
 }
 
-void Story::End() {
+void Story::Finish() {
   while (EndInnerNote()) continue;
   if (table_) EndTable(nullptr);
-  followsTable_ || hasContent_ ? WriteParagraph() : out_.Take(content_);
+  followsTable_ || hasContent_ ? WriteParagraph() : out_.MoveFrom(content_);
 }
 
-const Style& Story::Level() {
+const Style& Story::GetLevel() {
   return Current(StyleKind::kLevel) ? *Current(StyleKind::kLevel) : document_.styles.Normal();
 }
 
 // RTF names one. A field that shows nothing gives way.
-const Style* Story::CharacterStyle() {
-  if (SpellsOutStyles()) return nullptr;
+const Style* Story::GetCharacterStyle() {
+  if (ExpandsStyles()) return nullptr;
   if (const Style* field = Current(StyleKind::kField); field && field->characters.mask) return field;
   for (const StyleKind kind : {StyleKind::kPen, StyleKind::kCharacter})
     if (Current(kind)) return Current(kind);
   return Current(StyleKind::kLink);
 }
 
-flt::CFltChar Story::CharactersOfParagraph() {
-  flt::CFltChar format = SpellsOutStyles() ? PlainCellCharacters() : flt::CFltChar();
-  format.Merge(Level().characters);
+flt::CFltChar Story::GetParagraphCharacters() {
+  flt::CFltChar format = ExpandsStyles() ? PlainCellCharacters() : flt::CFltChar();
+  format.Merge(GetLevel().characters);
   if (const Style* style = Current(StyleKind::kParagraph)) format.Merge(style->characters);
   return format;
 }
 
-bool Story::IsRaised() {
+bool Story::IsSuperscript() {
   flt::CFltChar format;
   for (const StyleKind kind : {StyleKind::kCharacter, StyleKind::kField, StyleKind::kPen, StyleKind::kLink})
     if (Current(kind)) format.Merge(Current(kind)->characters);
@@ -149,32 +149,32 @@ bool Story::IsRaised() {
 
 // All but its mark, which is due where this leads.
 Section& Story::WriteParagraph() {
-  if (heldMark_) WriteHeldMark();
+  if (pendingMark_) WritePendingMark();
   CloseLink();
   const Style* const own = Current(StyleKind::kParagraph);
-  const Style& style = own ? *own : Level();
-  Section& out = (table_ ? table_->Content() : out_).Word("pard").Word("plain");
+  const Style& style = own ? *own : GetLevel();
+  Section& out = (table_ ? table_->GetCellOutput() : out_).Word("pard").Word("plain");
   if (table_) out.Word("intbl");
-  if (!own || !SpellsOutStyles()) out.Word("s", style.number);
+  if (!own || !ExpandsStyles()) out.Word("s", style.number);
   // A record is one heading, however many paragraphs it has.
   const size_t outlineNumber =
-      std::exchange(isRecordEmpty_, false) && !table_ ? Level().outlineNumber : kBodyText;
+      std::exchange(isRecordEmpty_, false) && !table_ ? GetLevel().outlineNumber : kBodyText;
   if (outlineNumber != kBodyText || style.outlineNumber != kBodyText) out.Word("outlinelevel", outlineNumber);
 
   flt::CFltPara paragraph = style.paragraph;
   paragraph.Merge(state_.paragraph);
-  document_.formats.Paragraph(out, paragraph);
-  flt::CFltChar characters = CharactersOfParagraph();
+  document_.formats.WriteParagraphFormat(out, paragraph);
+  flt::CFltChar characters = GetParagraphCharacters();
   characters.mask &= ~kOnlyInRuns;
-  document_.formats.Characters(out, characters);
+  document_.formats.WriteCharacterFormat(out, characters);
   followsTable_ = false;
-  ForgetParagraph();
-  return out.Take(content_);
+  ResetParagraph();
+  return out.MoveFrom(content_);
 }
 
 void Story::OpenGroup() {
   if (!state_.link.empty() && !isLinkOpen_) OpenLink();
-  flt::CFltChar format = CharactersOfParagraph();
+  flt::CFltChar format = GetParagraphCharacters();
   uint32_t beyondHead = state_.characters.mask;
   if (format.offset != 0) beyondHead |= format.mask & TAVCHAR_OFFSET;
   if (!(format.backColor & TAVCOLOR_SPECIAL)) beyondHead |= format.mask & TAVCHAR_BACKCOLOR;
@@ -188,20 +188,20 @@ void Story::OpenGroup() {
   // LibreOffice shows nothing in that face on many machines, so its signs go as Unicode in the text's own.
   isInSymbols_ = format.mask & TAVCHAR_FONT && platform::EqualNoCase(format.fontName, "Symbol");
   if (isInSymbols_) {
-    flt::CFltChar text = CharactersOfParagraph();
+    flt::CFltChar text = GetParagraphCharacters();
     if (!(text.mask & TAVCHAR_FONT) || platform::EqualNoCase(text.fontName, "Symbol"))
       text.setFont("Times New Roman", 1, 1);
     format.setFont(text.fontName, text.fontFamily, text.charSet);
     beyondHead |= TAVCHAR_FONT;
   }
 
-  const Style* const style = CharacterStyle();
+  const Style* const style = GetCharacterStyle();
   isInRun_ = true;
   isGroupOpen_ = style || beyondHead;
   if (!isGroupOpen_) return;
   Section& out = content_.Open();
   if (style) out.Word("cs", style->number);
-  document_.formats.Characters(out, format);
+  document_.formats.WriteCharacterFormat(out, format);
 }
 
 void Story::CloseGroup() {
@@ -210,7 +210,7 @@ void Story::CloseGroup() {
 }
 
 void Story::OpenLink() {
-  Section& out = content_.Open().Word("field").OpenOptional("fldinst").Open();
+  Section& out = content_.Open().Word("field").OpenOptionalGroup("fldinst").Open();
   if (const Style* style = Current(StyleKind::kLink)) out.Word("cs", style->number);
   out.Text(state_.link).Close().Close().Open().Word("fldrslt");
   isLinkOpen_ = true;
@@ -221,7 +221,7 @@ void Story::CloseLink() {
   if (std::exchange(isLinkOpen_, false)) content_.Close().Close();
 }
 
-void Story::ForgetParagraph() {
+void Story::ResetParagraph() {
   lastCharacter_ = 0;
   hasContent_ = false;
   Current(StyleKind::kParagraph) = nullptr;
@@ -229,19 +229,19 @@ void Story::ForgetParagraph() {
 }
 
 // Senders frame rows and cells by break codes, by begin codes, or by both.
-int32_t Story::TableCode(const flt::Code& code) {
+int32_t Story::ProcessTableCode(const flt::Code& code) {
   const bool isInInnerNote = !outerStates_.empty();
   if (state_.flatTables || (code.code == TF_BEGIN_TABLE && (table_ || isInInnerNote))) {
-    FlatTableCode(code.code);
+    ProcessFlatTableCode(code.code);
     return 0;
   }
   if (code.code != TF_BEGIN_TABLE && (!table_ || isInInnerNote)) return TFERR_REFUSED;
   switch (code.code) {
     case TF_BEGIN_TABLE:
-      BeginTable(code.Data<tagTAVTABLE>());
+      BeginTable(code.DataAs<tagTAVTABLE>());
       break;
     case TF_END_TABLE:
-      EndTable(code.Data<tagTAVTABLE>());
+      EndTable(code.DataAs<tagTAVTABLE>());
       break;
     case TF_BEGIN_ROW:
     case TF_ROWBRK:
@@ -253,18 +253,18 @@ int32_t Story::TableCode(const flt::Code& code) {
       break;
     default:
       if (code.code == TF_BEGIN_CELL && table_->HasOpenCell()) EndCell();
-      table_->FormatCell(code.Data<tagTAVCELL>(), flt::CellWord::Of(code.number));
+      table_->FormatCell(code.DataAs<tagTAVCELL>(), flt::CellAttributes::Unpack(code.number));
   }
   return 0;
 }
 
 // Without a mark between them, the text before a table would be in its first cell, and two tables one.
 void Story::BeginTable(const tagTAVTABLE* format) {
-  hasContent_ || followsTable_ ? EndParagraph() : ForgetParagraph();
+  hasContent_ || followsTable_ ? EndParagraph() : ResetParagraph();
   table_.emplace(document_.scratch, format);
 }
 
-void Story::FlatTableCode(TFCODE code) {
+void Story::ProcessFlatTableCode(TFCODE code) {
   if (code == TF_CELLFORMAT) return;
   if (code == TF_BEGIN_CELL || code == TF_COLBRK) {
     if (code == TF_COLBRK || hasTextInFlatCell_) Run().Word("tab");
@@ -279,7 +279,7 @@ void Story::FlatTableCode(TFCODE code) {
 void Story::EndCell() {
   WriteParagraph();
   table_->EndCell();
-  if (SpellsOutStyles()) Current(StyleKind::kCharacter) = nullptr;
+  if (ExpandsStyles()) Current(StyleKind::kCharacter) = nullptr;
 }
 
 void Story::EndRow() {

@@ -12,7 +12,7 @@ namespace rtf {
 // What the stories of one document share.
 struct Document {
   Scratch scratch;
-  bool spellsOutCellStyles;  // in cells, formats stand in the place of styles
+  bool expandsCellStyles;  // in cells, formats stand in the place of styles
   FormatWriter formats;
   StyleSheet styles;
 };
@@ -25,11 +25,11 @@ class Story {
   Section& Run();
   void Text(std::string_view text);
   // Where a note is marked. It marks itself, so the text of its link is left out when that is only a mark.
-  Section& RunForNote();
-  void BeginNoteLink() { isMarkDue_ = true; }
+  Section& GetNoteMarkOutput();
+  void BeginNoteLink() { isMarkExpected_ = true; }
   void EndNoteLink();
   // Where what is not seen goes.
-  Section& Here() { return content_; }
+  Section& GetCodeOutput() { return content_; }
   bool IsInTable() const { return table_.has_value(); }
 
   void EndParagraph();
@@ -42,7 +42,7 @@ class Story {
   void SetLink(std::string instruction, const Style* style);
   void SetParagraph(const tagTAVPARA& format) { state_.paragraph = format; }
   // Any code that begins, parts or ends a table. TFERR_REFUSED when it needs one and there is none.
-  int32_t TableCode(const flt::Code& code);
+  int32_t ProcessTableCode(const flt::Code& code);
 
   // RTF has no note inside a note. Its text goes on in this story, between blanks and in formats of its own.
   void BeginInnerNote();
@@ -50,7 +50,7 @@ class Story {
   bool EndInnerNote();
 
   // Ends all that is open.
-  void End();
+  void Finish();
 
  private:
   // What an inner note sets aside.
@@ -63,28 +63,28 @@ class Story {
   };
 
   // The text of a note's link as long as no more follows.
-  struct HeldMark {
+  struct PendingMark {
     std::string text;
     State state;
   };
 
   const Style*& Current(StyleKind kind) { return state_.styles[static_cast<size_t>(kind)]; }
-  const Style& Level();
-  const Style* CharacterStyle();
-  bool SpellsOutStyles() const { return table_ && document_.spellsOutCellStyles; }
-  flt::CFltChar CharactersOfParagraph();
-  bool IsRaised();
-  void WriteHeldMark();
+  const Style& GetLevel();
+  const Style* GetCharacterStyle();
+  bool ExpandsStyles() const { return table_ && document_.expandsCellStyles; }
+  flt::CFltChar GetParagraphCharacters();
+  bool IsSuperscript();
+  void WritePendingMark();
 
   Section& WriteParagraph();
   void OpenGroup();
   void CloseGroup();
   void OpenLink();
   void CloseLink();
-  void ForgetParagraph();
+  void ResetParagraph();
 
   void BeginTable(const tagTAVTABLE* format);
-  void FlatTableCode(TFCODE code);
+  void ProcessFlatTableCode(TFCODE code);
   void EndCell();
   void EndRow();
   void EndTable(const tagTAVTABLE* format);
@@ -103,8 +103,8 @@ class Story {
   bool hasRecord_ = false, isRecordEmpty_ = false;
   bool hasTextInFlatCell_ = false;
   char lastCharacter_ = 0;  // 0 behind what is no text
-  bool isMarkDue_ = false;
-  std::optional<HeldMark> heldMark_;
+  bool isMarkExpected_ = false;
+  std::optional<PendingMark> pendingMark_;
 };
 
 }  // namespace rtf

@@ -21,7 +21,7 @@ StyleSheet::StyleSheet() {
   Add(StyleKind::kLevel, "Normal");
 }
 
-void StyleSheet::Define(StyleKind kind, std::string_view name, const tagFLTCHARPARADEF& definition) {
+void StyleSheet::DefineStyle(StyleKind kind, std::string_view name, const tagFLTCHARPARADEF& definition) {
   Style* style = &styles_.front();
   if (!IsNormalLevel(kind, name)) {
     if (Find(kind, name)) return;
@@ -43,13 +43,13 @@ void StyleSheet::Write(Section& out, FormatWriter& formats) const {
   out.Open().Word("stylesheet");
   for (const Style& style : styles_) {
     if (IsForParagraphs(style.kind)) {
-      formats.Paragraph(out.EndLine().Open().Word("s", style.number), style.paragraph);
-      if (style.outlineNumber < kBodyText || flt::HeadingOf(style.name))
+      formats.WriteParagraphFormat(out.EndLine().Open().Word("s", style.number), style.paragraph);
+      if (style.outlineNumber < kBodyText || flt::GetHeadingLevel(style.name))
         out.Word("outlinelevel", style.outlineNumber);
     } else {
       out.EndLine().Open().Symbol('*').Word("cs", style.number).Word("additive");
     }
-    formats.CharactersOfStyle(out, style.characters);
+    formats.WriteStyleCharacterFormat(out, style.characters);
     out.Name(style.name).EndEntry().Close();
   }
   out.Close();
@@ -57,7 +57,7 @@ void StyleSheet::Write(Section& out, FormatWriter& formats) const {
 
 Style& StyleSheet::Add(StyleKind kind, std::string name) {
   constexpr const char* kSuffixes[] = {":Level", ":Para", ":Char", ":Field", ":Pen", ":Link"};
-  while (!takenNames_.insert(name).second) name += kSuffixes[static_cast<size_t>(kind)];
+  while (!usedNames_.insert(name).second) name += kSuffixes[static_cast<size_t>(kind)];
   return styles_.emplace_back(Style{styles_.size(), kind, std::move(name), {}, {}});
 }
 

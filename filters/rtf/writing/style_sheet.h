@@ -30,7 +30,7 @@ class StyleSheet {
   StyleSheet();
 
   // The first definition holds, but for the normal level, whose name may be empty.
-  void Define(StyleKind kind, std::string_view name, const tagFLTCHARPARADEF& definition);
+  void DefineStyle(StyleKind kind, std::string_view name, const tagFLTCHARPARADEF& definition);
   // Null when there is none.
   const Style* Find(StyleKind kind, std::string_view name) const;
   const Style& Normal() const { return styles_.front(); }
@@ -43,7 +43,7 @@ class StyleSheet {
   std::deque<Style> styles_;
   size_t levelCount_ = 0;  // without the normal one
   std::map<std::pair<StyleKind, std::string>, const Style*> byName_;
-  std::set<std::string> takenNames_;
+  std::set<std::string> usedNames_;
 };
 
 }  // namespace rtf

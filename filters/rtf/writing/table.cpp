@@ -40,8 +40,9 @@ Slots PlaceRow(const Table::Row& row, Slots above, size_t columns) {
     }
     const Table::Cell& cell = next == row.cells.end() ? kFiller : *next++;
     size_t further = 0;
-    while (further < cell.word.furtherColumns && !isCovered(slots.size() + further + 1)) ++further;
-    for (size_t i = 0; i <= further; ++i) slots.push_back({&cell, i, further - i, 0, cell.word.furtherRows});
+    while (further < cell.attributes.extraColumns && !isCovered(slots.size() + further + 1)) ++further;
+    for (size_t i = 0; i <= further; ++i)
+      slots.push_back({&cell, i, further - i, 0, cell.attributes.extraRows});
   }
   return slots;
 }
@@ -113,7 +114,7 @@ struct RowDefinitions {
       WriteBorder(cell, kTopSide, number == slot.rowsBefore);
       WriteBorder(cell, kBottomSide, number + slot.rowsAfter + 1 == grid.size());
       if (cell.mask & TAVCELL_SHADE || table.mask & TAVTABLE_SHADE)
-        formats.Shading(out, "clcbpat", cell.mask & TAVCELL_SHADE ? cell.shade : table.shade);
+        formats.WriteShading(out, "clcbpat", cell.mask & TAVCELL_SHADE ? cell.shade : table.shade);
       out.Word("cellx", edges[column]);
     }
   }
@@ -131,7 +132,7 @@ struct RowDefinitions {
     bool isHeader = row.isHeader, keeps = false;
     for (const Table::Cell& cell : row.cells) {
       if (cell.format.mask & TAVCELL_HEIGHT) height = std::max(height, cell.format.height);
-      isHeader |= (cell.word.flags & FLTCELL_HEADER_ROW) != 0;
+      isHeader |= (cell.attributes.flags & FLTCELL_HEADER_ROW) != 0;
       keeps |= cell.format.mask & TAVCELL_FLAG1 && cell.format.flag1;
     }
     if (height > 0) out.Word("trrh", height);
@@ -158,19 +159,19 @@ Table::Table(Scratch& scratch, const tagTAVTABLE* format) : content_(scratch) {
   if (format) format_ = *format;
 }
 
-Section& Table::Content() {
+Section& Table::GetCellOutput() {
   if (!cell_) cell_ = Cell{.content = {content_.Size()}};
   return content_;
 }
 
-void Table::FormatCell(const tagTAVCELL* format, flt::CellWord word) {
-  Content();
+void Table::FormatCell(const tagTAVCELL* format, flt::CellAttributes attributes) {
+  GetCellOutput();
   if (format) cell_->format = *format;
-  cell_->word = word;
+  cell_->attributes = attributes;
 }
 
 void Table::EndCell() {
-  const uint64_t end = Content().Word("cell").EndLine().Size();
+  const uint64_t end = GetCellOutput().Word("cell").EndLine().Size();
   cell_->content.end = end;
   row_.cells.push_back(*std::exchange(cell_, std::nullopt));
 }

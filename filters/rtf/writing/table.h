@@ -14,7 +14,7 @@ class Table {
  public:
   struct Cell {
     tagTAVCELL format{};
-    flt::CellWord word;
+    flt::CellAttributes attributes;
     Range content;
   };
   struct Row {
@@ -26,8 +26,8 @@ class Table {
   Table(Scratch& scratch, const tagTAVTABLE* format);
 
   // Where the open cell's paragraphs go. It opens one when there is none.
-  Section& Content();
-  void FormatCell(const tagTAVCELL* format, flt::CellWord word);
+  Section& GetCellOutput();
+  void FormatCell(const tagTAVCELL* format, flt::CellAttributes attributes);
   void MarkHeaderRow() { row_.isHeader = true; }
   bool HasOpenCell() const { return cell_.has_value(); }
   bool HasOpenRow() const { return cell_ || !row_.cells.empty(); }

@@ -2,15 +2,15 @@
 
 namespace rtf {
 
-ToRTF::ToRTF(const flt::FilterStart& start)
-    : FileWriter(start), spellsOutCellStyles_(flt::FltOptGetInt(start.options, "TransCellStyles", 0)) {}
+ToRTF::ToRTF(const flt::FilterStartInfo& start)
+    : FileWriter(start), expandsCellStyles_(flt::FltOptGetInt(start.options, "TransCellStyles", 0)) {}
 
-int32_t ToRTF::Begin(const std::string&) {
-  composer_.emplace(*this, out_, spellsOutCellStyles_);
+int32_t ToRTF::BeginFile(const std::string&) {
+  composer_.emplace(*this, out_, expandsCellStyles_);
   return 0;
 }
 
-int32_t ToRTF::End() {
+int32_t ToRTF::EndFile() {
   composer_->Finish();
   composer_.reset();
   return 0;

@@ -11,14 +11,14 @@ namespace rtf {
 
 class ToRTF : public flt::FileWriter {
  public:
-  explicit ToRTF(const flt::FilterStart& start);
+  explicit ToRTF(const flt::FilterStartInfo& start);
 
  private:
-  int32_t Begin(const std::string& path) override;
+  int32_t BeginFile(const std::string& path) override;
   int32_t Write(const flt::Code& code) override { return composer_->Write(code); }
-  int32_t End() override;
+  int32_t EndFile() override;
 
-  bool spellsOutCellStyles_;
+  bool expandsCellStyles_;
   std::optional<Composer> composer_;
 };
 

@@ -38,22 +38,25 @@ enum Control {
 };
 
 std::vector<OptionPage> Pages(const tagFLTOPTDATA&) {
-  return {
-      {.dialog = 1000,
-       .help = 2101,
-       .rows = {
-           CheckRow(kOverlapping, "Overlapping"), CheckRow(kExclusive, "Exclusive"),
-           CheckRow(kDates, "DateMarkup", true), CheckRow(kDays, "DateMonthDayYear", true).When(kDates),
-           CheckRow(kMonths, "DateMonthYear", true).When(kDates), CheckRow(kYears, "DateYear").When(kDates),
-           TextRow(kFirstYear, "DateMinYear", "1950").When(kDates),
-           TextRow(kLastYear, "DateMaxYear", "2010").When(kDates), CheckRow(kTimes, "TimeMarkup", true),
-           CheckRow(kSeconds, "TimeHoursMinutesSeconds", true).When(kTimes),
-           CheckRow(kMinutes, "TimeHoursMinutes", true).When(kTimes),
-           CheckRow(k12Hours, "Time12Hour", true).When(kTimes),
-           CheckRow(k24Hours, "Time24Hour", true).When(kTimes), CheckRow(kIntegers, "IntegerMarkup", true),
-           TextRow(kLeastInteger, "IntegerMin").When(kIntegers),
-           TextRow(kGreatestInteger, "IntegerMax").When(kIntegers), CheckRow(kReals, "RealMarkup", true),
-           TextRow(kLeastReal, "RealMin").When(kReals), TextRow(kGreatestReal, "RealMax").When(kReals)}}};
+  return {{.dialog = 1000,
+           .help = 2101,
+           .rows = {CheckRow(kOverlapping, "Overlapping"), CheckRow(kExclusive, "Exclusive"),
+                    CheckRow(kDates, "DateMarkup", true),
+                    CheckRow(kDays, "DateMonthDayYear", true).EnableWhen(kDates),
+                    CheckRow(kMonths, "DateMonthYear", true).EnableWhen(kDates),
+                    CheckRow(kYears, "DateYear").EnableWhen(kDates),
+                    TextRow(kFirstYear, "DateMinYear", "1950").EnableWhen(kDates),
+                    TextRow(kLastYear, "DateMaxYear", "2010").EnableWhen(kDates),
+                    CheckRow(kTimes, "TimeMarkup", true),
+                    CheckRow(kSeconds, "TimeHoursMinutesSeconds", true).EnableWhen(kTimes),
+                    CheckRow(kMinutes, "TimeHoursMinutes", true).EnableWhen(kTimes),
+                    CheckRow(k12Hours, "Time12Hour", true).EnableWhen(kTimes),
+                    CheckRow(k24Hours, "Time24Hour", true).EnableWhen(kTimes),
+                    CheckRow(kIntegers, "IntegerMarkup", true),
+                    TextRow(kLeastInteger, "IntegerMin").EnableWhen(kIntegers),
+                    TextRow(kGreatestInteger, "IntegerMax").EnableWhen(kIntegers),
+                    CheckRow(kReals, "RealMarkup", true), TextRow(kLeastReal, "RealMin").EnableWhen(kReals),
+                    TextRow(kGreatestReal, "RealMax").EnableWhen(kReals)}}};
 }
 
 }  // namespace

@@ -32,32 +32,34 @@ struct MarkupFilter::Parsers {
 };
 #undef BIND
 
-MarkupFilter::MarkupFilter(const flt::FilterStart& start)
+MarkupFilter::MarkupFilter(const flt::FilterStartInfo& start)
     : ChainFilter(start),
       language_("tavenu4"),
       parsers_(new Parsers{language_}),
-      overlaps_(IsOn("Overlapping", false)),
-      isOn_{IsOn("DateMarkup"), IsOn("TimeMarkup"), IsOn("IntegerMarkup"), IsOn("RealMarkup")},
-      takesDays_(IsOn("DateMonthDayYear")),
-      takesMonths_(IsOn("DateMonthYear")),
-      takesYears_(IsOn("DateYear", false)),
-      takesSeconds_(IsOn("TimeHoursMinutesSeconds")),
-      takesMinutes_(IsOn("TimeHoursMinutes")),
-      takes12Hours_(IsOn("Time12Hour")),
-      takes24Hours_(IsOn("Time24Hour")),
+      overlaps_(IsOptionOn("Overlapping", false)),
+      isOn_{IsOptionOn("DateMarkup"), IsOptionOn("TimeMarkup"), IsOptionOn("IntegerMarkup"),
+            IsOptionOn("RealMarkup")},
+      takesDays_(IsOptionOn("DateMonthDayYear")),
+      takesMonths_(IsOptionOn("DateMonthYear")),
+      takesYears_(IsOptionOn("DateYear", false)),
+      takesSeconds_(IsOptionOn("TimeHoursMinutesSeconds")),
+      takesMinutes_(IsOptionOn("TimeHoursMinutes")),
+      takes12Hours_(IsOptionOn("Time12Hour")),
+      takes24Hours_(IsOptionOn("Time24Hour")),
       years_(ReadLimits("DateMinYear", "DateMaxYear", {1950, 2010})),
       integers_(ReadLimits("IntegerMin", "IntegerMax", {INT32_MIN, INT32_MAX})),
       reals_(ReadLimits("RealMin", "RealMax", {-DBL_MAX, DBL_MAX})) {
   char error[512] = "";
-  if (parsers_->Init(error, sizeof error, 0) != 0) flt::Fail(FailBecause(TFERR_GENERAL, error));
+  if (parsers_->Init(error, sizeof error, 0) != 0) flt::Fail(FailWithReason(TFERR_GENERAL, error));
 }
 
 MarkupFilter::~MarkupFilter() {
   parsers_->Terminate();
 }
 
-MarkupFilter::Limits MarkupFilter::ReadLimits(const char* least, const char* most, Limits limits) const {
-  for (const auto& [option, limit] : {std::pair(least, &limits.least), {most, &limits.most}}) {
+MarkupFilter::Limits MarkupFilter::ReadLimits(const char* minOption, const char* maxOption,
+                                              Limits limits) const {
+  for (const auto& [option, limit] : {std::pair(minOption, &limits.min), {maxOption, &limits.max}}) {
     const std::string text = flt::FltOptGetStr(Options(), option);
     std::from_chars(text.data() + std::min(text.find_first_not_of(" +"), text.size()),
                     text.data() + text.size(), *limit);
@@ -68,16 +70,17 @@ MarkupFilter::Limits MarkupFilter::ReadLimits(const char* least, const char* mos
 int32_t MarkupFilter::WriteCode(const flt::Code& code) {
   if (code.code != TF_NONE && !std::exchange(areFieldsDefined_, true)) DefineFields();
   if (code.code != TF_TEXT || !code.data) {
-    Pass(std::exchange(waiting_, {}));
+    SendWithFields(std::exchange(pendingText_, {}));
     return next_(code);
   }
-  size_t from = std::max(waiting_.size(), kLongestRun), start = 0;
-  waiting_ += code.Text();
-  for (size_t blank; (blank = waiting_.find(' ', from)) != waiting_.npos; from = start + kLongestRun) {
-    Pass(std::string_view(waiting_).substr(start, blank + 1 - start));
+  size_t from = std::max(pendingText_.size(), kLongestRun), start = 0;
+  pendingText_ += code.Text();
+  for (size_t blank; (blank = pendingText_.find(' ', from)) != pendingText_.npos;
+       from = start + kLongestRun) {
+    SendWithFields(std::string_view(pendingText_).substr(start, blank + 1 - start));
     start = blank + 1;
   }
-  waiting_.erase(0, start);
+  pendingText_.erase(0, start);
   return 0;
 }
 
@@ -87,15 +90,16 @@ void MarkupFilter::DefineFields() {
     if (!isOn_[kind]) continue;
     flt::CFltChar format;
     format.setFgColorRaw(kFields[kind].color);
-    const tagFLTFIELDDEF definition{.charFormat = &format,
-                                    .type = kFields[kind].type,
-                                    .indexOptions = IsOn("Exclusive", false) ? kOnlyInField : kOutsideToo,
-                                    .picture = ""};
+    const tagFLTFIELDDEF definition{
+        .charFormat = &format,
+        .type = kFields[kind].type,
+        .indexOptions = IsOptionOn("Exclusive", false) ? kOnlyInField : kOutsideToo,
+        .picture = ""};
     flt::Check(next_(TF_DEFINE_FIELD, kFields[kind].name, &definition));
   }
 }
 
-void MarkupFilter::Pass(std::string_view text) {
+void MarkupFilter::SendWithFields(std::string_view text) {
   struct Mark {
     size_t at;
     bool begins;
@@ -160,7 +164,7 @@ MarkupFilter::Value MarkupFilter::Parse(Kind kind, std::string_view text, uint32
     parsers_->ParseDate(text.data(), size, flags, &month, &day, &year, &start, &length);
     value.isLoneYear = year && !month && !day;
     value.isAccepted =
-        year && years_.Hold(year) && (month ? (day ? takesDays_ : takesMonths_) : !day && takesYears_);
+        year && years_.Contains(year) && (month ? (day ? takesDays_ : takesMonths_) : !day && takesYears_);
   } else if (kind == kTime) {
     int32_t hour, minute, second;
     parsers_->ParseTime(text.data(), size, flags, &hour, &minute, &second, &start, &length);
@@ -168,23 +172,23 @@ MarkupFilter::Value MarkupFilter::Parse(Kind kind, std::string_view text, uint32
   } else if (kind == kInteger) {
     int32_t number = NL_NO_LONG;
     parsers_->ParseLong(text.data(), size, flags, &number, &start, &length);
-    value.isAccepted = number != NL_NO_LONG && integers_.Hold(number);
+    value.isAccepted = number != NL_NO_LONG && integers_.Contains(number);
   } else {
     double number = 0;
     uint32_t decimals;
     parsers_->ParseDouble(text.data(), size, flags, &number, &start, &length, &decimals);
-    value.isAccepted = reals_.Hold(number);
+    value.isAccepted = reals_.Contains(number);
   }
   value.start = start;
   value.end = start + length;
   return value;
 }
 
-bool MarkupFilter::AcceptsTime(std::string_view written) const {
+bool MarkupFilter::AcceptsTime(std::string_view text) const {
   int numbers = 0;
-  for (size_t i = 0; i < written.size(); ++i)
-    numbers += platform::IsDigit(written[i]) && (i == 0 || !platform::IsDigit(written[i - 1]));
-  const bool has12Hours = written.find_first_of("mM") != written.npos;
+  for (size_t i = 0; i < text.size(); ++i)
+    numbers += platform::IsDigit(text[i]) && (i == 0 || !platform::IsDigit(text[i - 1]));
+  const bool has12Hours = text.find_first_of("mM") != text.npos;
   return (numbers > 2 ? takesSeconds_ : takesMinutes_) && (has12Hours ? takes12Hours_ : takes24Hours_);
 }
 

@@ -10,7 +10,7 @@ namespace markup {
 
 class MarkupFilter final : public flt::ChainFilter {
  public:
-  explicit MarkupFilter(const flt::FilterStart& start);
+  explicit MarkupFilter(const flt::FilterStartInfo& start);
   ~MarkupFilter() override;
 
   int32_t WriteCode(const flt::Code& code) override;
@@ -26,21 +26,21 @@ class MarkupFilter final : public flt::ChainFilter {
     bool isLoneYear = false;
   };
   struct Limits {
-    double least, most;
-    bool Hold(double value) const { return value >= least && value <= most; }
+    double min, max;
+    bool Contains(double value) const { return value >= min && value <= max; }
   };
 
   void DefineFields();
-  void Pass(std::string_view text);
+  void SendWithFields(std::string_view text);
   std::vector<Value> FindValues(std::string_view text) const;
   std::optional<Value> Find(Kind kind, std::string_view text, size_t from) const;
   Value Parse(Kind kind, std::string_view text, uint32_t flags) const;
-  bool AcceptsTime(std::string_view written) const;
+  bool AcceptsTime(std::string_view text) const;
 
-  bool IsOn(const char* option, bool otherwise = true) const {
-    return flt::FltOptGetInt(Options(), option, otherwise);
+  bool IsOptionOn(const char* option, bool defaultValue = true) const {
+    return flt::FltOptGetInt(Options(), option, defaultValue);
   }
-  Limits ReadLimits(const char* least, const char* most, Limits otherwise) const;
+  Limits ReadLimits(const char* minOption, const char* maxOption, Limits defaultLimits) const;
 
   struct Parsers;
   const common::CSharedLibrary language_;
@@ -51,7 +51,7 @@ class MarkupFilter final : public flt::ChainFilter {
   const Limits years_, integers_, reals_;
 
   bool areFieldsDefined_ = false;
-  std::string waiting_;
+  std::string pendingText_;
 };
 
 }  // namespace markup

@@ -9,7 +9,7 @@ namespace {
 
 class MarkupTest : public flt::Bench {
  protected:
-  MarkupTest() { printer_.hidden.insert(TF_DEFINE_FIELD); }
+  MarkupTest() { printer_.hiddenCodes.insert(TF_DEFINE_FIELD); }
   static std::string In(const std::string& field, const std::string& text) {
     return " FIELD('" + field + "') '" + text + "' END_FIELD('" + field + "') ";
   }
@@ -32,14 +32,15 @@ TEST_F(MarkupTest, MarksWhatTheOptionsAccept) {
        "'a ' FIELD('Real') FIELD('Integer') '5' END_FIELD('Real') END_FIELD('Integer') '!'"},
   };
   for (const auto& [text, options, codes] : kCases)
-    EXPECT_EQ(Pass<MarkupFilter>("'" + text + "'", "{Options:" + options + "}"), codes);
+    EXPECT_EQ(RunChainFilter<MarkupFilter>("'" + text + "'", "{Options:" + options + "}"), codes);
 }
 
 TEST_F(MarkupTest, GoesOnBehindARefusalButNotBehindAFailure) {
-  printer_.answer = [](const flt::Code& code) { return code.code == TF_TEXT ? 0 : TFERR_NOT_HANDLED; };
-  EXPECT_EQ(Pass<MarkupFilter>("'12 men' TAB '3'"), "FIELD('Integer') '12 men' TAB FIELD('Integer') '3'");
-  printer_.answer = [](const flt::Code& code) { return code.code == TF_TEXT ? TFERR_FILE : 0; };
-  EXPECT_EQ(Pass<MarkupFilter>("'men' TAB"), "'men' => -903");
+  printer_.getResult = [](const flt::Code& code) { return code.code == TF_TEXT ? 0 : TFERR_NOT_HANDLED; };
+  EXPECT_EQ(RunChainFilter<MarkupFilter>("'12 men' TAB '3'"),
+            "FIELD('Integer') '12 men' TAB FIELD('Integer') '3'");
+  printer_.getResult = [](const flt::Code& code) { return code.code == TF_TEXT ? TFERR_FILE : 0; };
+  EXPECT_EQ(RunChainFilter<MarkupFilter>("'men' TAB"), "'men' => -903");
 }
 
 TEST_F(MarkupTest, GivesTheSameHoweverItsTextIsCut) {
@@ -52,9 +53,9 @@ TEST_F(MarkupTest, GivesTheSameHoweverItsTextIsCut) {
   while (text.size() < 150000) text += kPieces[random() % std::size(kPieces)];
   for (size_t at = 0, size; at < text.size(); at += size)
     cut += "TEXT('" + text.substr(at, size = 1 + random() % 300) + "') ";
-  EXPECT_TRUE(Pass<MarkupFilter>(cut) == Pass<MarkupFilter>("'" + text + "'"));
-  printer_.hidden.insert({TF_FIELD, TF_END_FIELD});
-  EXPECT_TRUE(Pass<MarkupFilter>(cut, "{Options:Overlapping=1}") == "'" + text + "'");
+  EXPECT_TRUE(RunChainFilter<MarkupFilter>(cut) == RunChainFilter<MarkupFilter>("'" + text + "'"));
+  printer_.hiddenCodes.insert({TF_FIELD, TF_END_FIELD});
+  EXPECT_TRUE(RunChainFilter<MarkupFilter>(cut, "{Options:Overlapping=1}") == "'" + text + "'");
 }
 
 }  // namespace

@@ -29,7 +29,7 @@ constexpr tagFLTREGISTERTOOL kTools[] = {
 
 // For projects that name the filters of version 3.1.
 void WriteOlderNames(tagTOOLSESSION* tool) {
-  const uikit::Key key = tool->tools.Sub("RemapV31FromFlt\\FRASCII.DLL");
+  const uikit::Key key = tool->tools.GetSubkey("RemapV31FromFlt\\FRASCII.DLL");
   if (!key.Write("", "Text::UnWrap") || !key.Write("FRASCGEN.INI", "Text")) Fail(TFERR_GENERAL);
 }
 

@@ -23,7 +23,7 @@ class Splitter {
         nextLine_(std::move(nextLine)),
         position_(position) {}
 
-  void Take(const Letters& letters) {
+  void Take(const CharacterRun& letters) {
     characterSet_ = letters.characterSet;
     for (const char character : letters.bytes) Take(character, std::exchange(before_, character));
     Flush();
@@ -54,10 +54,10 @@ class Splitter {
       nextLine_(std::exchange(lineEnds_, 0));
     }
     if (character == delimiter_.character && characterSet_ != flt::kSymbolCharacterSet &&
-        (character != ' ' || blanks_ >= delimiter_.least)) {
+        (character != ' ' || blanks_ >= delimiter_.minCount)) {
       EndCell();
       flt::Check(next_(nextCell_));
-      skipping_ = delimiter_.joinsSeveral ? kDelimitersAndBlanks : kBlanks;
+      skipping_ = delimiter_.mergesRepeated ? kDelimitersAndBlanks : kBlanks;
     } else if (character == '\t') {
       Flush();
       flt::Check(next_(TF_TAB));
@@ -66,7 +66,7 @@ class Splitter {
     }
   }
   void Flush() {
-    sender_.Send({characterSet_, text_});
+    sender_.SendText({characterSet_, text_});
     text_.clear();
   }
 
@@ -98,11 +98,11 @@ tagTAVTABLE EvenColumns(uint32_t count) {
 
 // An option cannot begin with a blank, so "s" and "b" stand for one.
 Delimiter::Delimiter(const tagFLTOPTREAD* options)
-    : joinsSeveral(flt::FltOptGetInt(options, "MultiAsOne", 0)) {
+    : mergesRepeated(flt::FltOptGetInt(options, "MultiAsOne", 0)) {
   const std::string value = flt::FltOptGetStr(options, "Delimiter");
   if (value.empty()) return;
   character = value[0] == 's' || value[0] == 'b' ? ' ' : value[0];
-  least = value.size();
+  minCount = value.size();
 }
 
 std::vector<FromTableText::Size> FromTableText::MeasureTables(uikit::IZRStream& stream) {
@@ -126,7 +126,7 @@ std::vector<FromTableText::Size> FromTableText::MeasureTables(uikit::IZRStream& 
   tagFLTPOSINFO position;
   Splitter splitter(delimiter_, sink, TF_COLBRK, nextLine, position);
   TextInput input(*this, stream);
-  for (Letters letters; !(letters = input.Next()).bytes.empty();) splitter.Take(letters);
+  for (CharacterRun letters; !(letters = input.Next()).bytes.empty();) splitter.Take(letters);
   if (stream.Seek(0, uikit::kSeekStart) != 0) flt::Fail(TFERR_FILE);
   return std::move(counter.tables);
 }
@@ -143,18 +143,18 @@ int32_t FromTableText::ParseStream(uikit::IZRStream& stream) {
     // The file may have grown since.
     const Size size = tables < sizes.size() ? sizes[tables] : Size{};
     const tagTAVTABLE format = EvenColumns(size.columns);
-    Send(TF_BEGIN_TABLE, size.rows > kMostRows ? &format : nullptr, FLTTABLE_AUTOMATIC);
+    Send(TF_BEGIN_TABLE, size.rows > kMaxRows ? &format : nullptr, FLTTABLE_AUTOMATIC);
     rows = 1;
   };
   const auto nextLine = [&](uint32_t lineEnds) {
-    if (lineEnds == 1 && ++rows <= kMostRows) return void(Send(TF_ROWBRK));
+    if (lineEnds == 1 && ++rows <= kMaxRows) return void(Send(TF_ROWBRK));
     Send(TF_END_TABLE);
     if (lineEnds > 1) ++tables;
     beginTable();
   };
   beginTable();
   Splitter splitter(delimiter_, Next(), TF_COLBRK, nextLine, position_);
-  for (Letters letters; !(letters = input.Next()).bytes.empty(); SendStatus(input.GetPercent())) {
+  for (CharacterRun letters; !(letters = input.Next()).bytes.empty(); SendStatus(input.GetPercent())) {
     if (letters.bytes.find('\0') != std::string_view::npos) {
       FltLogMessage(msg::kNotText);
       Send(TF_END_TABLE);
@@ -162,7 +162,7 @@ int32_t FromTableText::ParseStream(uikit::IZRStream& stream) {
     }
     splitter.Take(letters);
   }
-  input.LogMissing();
+  input.LogReplacedCharacters();
   splitter.EndCell();
   Send(TF_END_TABLE);
   return 0;
@@ -173,9 +173,13 @@ int32_t FromTableText::GetPositionInfo(tagFLTPOSINFO* position) {
   return 0;
 }
 
-TableTextChain::TableTextChain(const flt::FilterStart& start)
+TableTextChain::TableTextChain(const flt::FilterStartInfo& start)
     : ChainFilter(start), delimiter_(start.options) {
-  displayName_ = Tool()->tools.Sub(FLTTYPE_CHAIN).Sub(Name()).Read("Name").value_or(String(msg::kTableText));
+  displayName_ = Tool()
+                     ->tools.GetSubkey(FLTTYPE_CHAIN)
+                     .GetSubkey(Name())
+                     .Read("Name")
+                     .value_or(GetString(msg::kTableText));
 }
 
 int32_t TableTextChain::WriteCode(const flt::Code& code) {

@@ -10,8 +10,8 @@ struct Delimiter {
   explicit Delimiter(const tagFLTOPTREAD* options);
 
   char character = '\t';
-  size_t least = 1;  // of blanks in a row
-  bool joinsSeveral = false;
+  size_t minCount = 1;  // of blanks in a row
+  bool mergesRepeated = false;
 };
 
 // A long table becomes several records, each with a table of the same columns, so that each opens and changes
@@ -19,8 +19,8 @@ struct Delimiter {
 class FromTableText final : public flt::CFromFilter {
  public:
   static constexpr uint32_t kMode = FLTMODE_STREAM;
-  static constexpr uint32_t kMostRows = 1000;
-  explicit FromTableText(const flt::FilterStart& start) : CFromFilter(start), delimiter_(start.options) {}
+  static constexpr uint32_t kMaxRows = 1000;
+  explicit FromTableText(const flt::FilterStartInfo& start) : CFromFilter(start), delimiter_(start.options) {}
 
   int32_t ParseStream(uikit::IZRStream& stream) override;
   int32_t GetPositionInfo(tagFLTPOSINFO* position) override;
@@ -39,7 +39,7 @@ class FromTableText final : public flt::CFromFilter {
 
 class TableTextChain final : public flt::ChainFilter {
  public:
-  explicit TableTextChain(const flt::FilterStart& start);
+  explicit TableTextChain(const flt::FilterStartInfo& start);
   int32_t WriteCode(const flt::Code& code) override;
 
  private:

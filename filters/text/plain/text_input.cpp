@@ -29,7 +29,7 @@ uint32_t GetTextSize(uikit::IZRStream& stream) {
 }
 
 TextInput::TextInput(const flt::CFilter& reader, uikit::IZRStream& stream)
-    : reader_(reader), stream_(stream), size_(GetTextSize(stream)), hasFilling_(size_ < stream.GetSize()) {
+    : reader_(reader), stream_(stream), size_(GetTextSize(stream)), hasPadding_(size_ < stream.GetSize()) {
   const bool isKnown = flt::FltOptGetInt(reader.Options(), "ASCII", 0) ||
                        !flt::FltOptGetEntries(reader.Options(), "Remap Char").empty();
   isUtf8_ = !isKnown && IsUtf8();
@@ -38,10 +38,10 @@ TextInput::TextInput(const flt::CFilter& reader, uikit::IZRStream& stream)
 // A block never ends inside what may be a character of UTF-8.
 bool TextInput::ReadBlock() {
   constexpr uint32_t kBlock = 64 << 10;
-  bytes_ = std::exchange(carried_, {});
+  bytes_ = std::exchange(incompleteBytes_, {});
   const size_t before = bytes_.size();
   bytes_.resize(before + kBlock);
-  const uint64_t wanted = hasFilling_ ? std::min<uint64_t>(size_ - read_, kBlock) : kBlock;
+  const uint64_t wanted = hasPadding_ ? std::min<uint64_t>(size_ - read_, kBlock) : kBlock;
   const uint32_t count = stream_.Read(&bytes_[before], static_cast<uint32_t>(wanted));
   bytes_.resize(before + count);
   read_ += count;
@@ -51,7 +51,7 @@ bool TextInput::ReadBlock() {
   }
   for (size_t back = 1; count == kBlock && back <= 3; ++back) {
     if (static_cast<uint8_t>(bytes_[bytes_.size() - back]) < 0xC0) continue;
-    carried_ = bytes_.substr(bytes_.size() - back);
+    incompleteBytes_ = bytes_.substr(bytes_.size() - back);
     bytes_.resize(bytes_.size() - back);
     break;
   }
@@ -59,15 +59,15 @@ bool TextInput::ReadBlock() {
 }
 
 bool TextInput::IsUtf8() {
-  platform::Utf8Guess guess;
+  platform::Utf8Detector guess;
   while (ReadBlock()) guess.Add(bytes_);
-  carried_.clear();
+  incompleteBytes_.clear();
   read_ = 0;
   if (stream_.Seek(0, uikit::kSeekStart) != 0) flt::Fail(TFERR_FILE);
   return guess.IsUtf8();
 }
 
-Letters TextInput::Next() {
+CharacterRun TextInput::Next() {
   if (!isUtf8_) return {0, ReadBlock() ? bytes_ : std::string_view()};
   converted_.clear();
   while (converted_.empty()) {
@@ -78,8 +78,8 @@ Letters TextInput::Next() {
   return {characterSet_, converted_};
 }
 
-void TextInput::LogMissing() const {
-  if (missing_) reader_.FltLogMessage(msg::kMissingCharacters, {missing_});
+void TextInput::LogReplacedCharacters() const {
+  if (replacedCount_) reader_.FltLogMessage(msg::kMissingCharacters, {replacedCount_});
 }
 
 // Up to a letter that needs another font.
@@ -92,21 +92,21 @@ void TextInput::Convert() {
       if (unconverted_.empty()) return;
     }
     std::string_view rest = unconverted_;
-    const char32_t code = platform::TakeDamagedUtf8(rest);
-    const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeign(code, characterSet_);
+    const char32_t code = platform::ReadDamagedUtf8Character(rest);
+    const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeignCharacter(code, characterSet_);
     const bool endsLine = code == '\n' || code == '\r';
-    const uint8_t needed = endsLine ? 0 : flt::FltNextSet(code, foreign, characterSet_);
+    const uint8_t needed = endsLine ? 0 : flt::FltNextCharacterSet(code, foreign, characterSet_);
     if (needed != characterSet_ && !converted_.empty()) return;
     characterSet_ = needed;
-    converted_ += foreign ? std::string{foreign->byte} : platform::ToNearest({&code, 1}, &missing_);
+    converted_ += foreign ? std::string{foreign->byte} : platform::Transliterate({&code, 1}, &replacedCount_);
     unconverted_ = rest;
   }
 }
 
-void TextSender::Send(const Letters& letters) {
-  if (letters.bytes.empty()) return;
-  UseFont(letters.characterSet);
-  flt::Check(next_.Text(letters.bytes));
+void TextSender::SendText(const CharacterRun& text) {
+  if (text.bytes.empty()) return;
+  UseFont(text.characterSet);
+  flt::Check(next_.Text(text.bytes));
 }
 
 void TextSender::UseFont(uint8_t characterSet) {

@@ -8,7 +8,7 @@
 namespace plain {
 
 // Letters of one character set: 0 for Windows-1252, else that of the font which they need.
-struct Letters {
+struct CharacterRun {
   uint8_t characterSet = 0;
   std::string_view bytes;
 };
@@ -23,9 +23,9 @@ class TextInput {
   TextInput(const flt::CFilter& reader, uikit::IZRStream& stream);
 
   // Without bytes at the end. Throws TFERR_FILE when the stream ends early.
-  Letters Next();
+  CharacterRun Next();
   // Tells how many characters were lost.
-  void LogMissing() const;
+  void LogReplacedCharacters() const;
   uint32_t GetPercent() const { return static_cast<uint32_t>(read_ * 100 / (size_ + 1)); }
 
  private:
@@ -36,13 +36,13 @@ class TextInput {
   const flt::CFilter& reader_;
   uikit::IZRStream& stream_;
   const uint64_t size_;
-  const bool hasFilling_;  // zeros follow behind that
+  const bool hasPadding_;  // zeros follow behind that
   uint64_t read_ = 0;
   bool isUtf8_ = false;
-  std::string bytes_, carried_, converted_;
+  std::string bytes_, incompleteBytes_, converted_;
   std::string_view unconverted_;  // of `bytes_`
   uint8_t characterSet_ = 0;      // of what is converted
-  size_t missing_ = 0;
+  size_t replacedCount_ = 0;
 };
 
 // Sends text, with a font where its letters need one.
@@ -50,7 +50,7 @@ class TextSender {
  public:
   explicit TextSender(const flt::CodeSink& next) : next_(next) {}
 
-  void Send(const Letters& letters);
+  void SendText(const CharacterRun& text);
   // Before a paragraph or cell ends.
   void EndFont() { UseFont(0); }
 

@@ -7,7 +7,7 @@
 
 namespace plain {
 
-FromASCII::FromASCII(const flt::FilterStart& start)
+FromASCII::FromASCII(const flt::FilterStartInfo& start)
     : CFromFilter(start),
       break_(flt::FltOptGetInt(start.options, "Break", kRecord)),
       stripsBlankLines_(flt::FltOptGetInt(start.options, "Strip Blank Lines", 0)),
@@ -15,12 +15,12 @@ FromASCII::FromASCII(const flt::FilterStart& start)
   const bool isOem = flt::FltOptGetInt(start.options, "ASCII", 0);
   for (size_t code = 0; code < characters_.size(); ++code) {
     const std::string byte(1, static_cast<char>(code));
-    const std::string meant = isOem ? platform::ToNearest(platform::Decode(byte, platform::kOem)) : byte;
+    const std::string meant = isOem ? platform::Transliterate(platform::Decode(byte, platform::kOem)) : byte;
     characters_[code] = meant.size() == 1 ? meant[0] : '?';
   }
   for (const flt::OptionEntry& entry : flt::FltOptGetEntries(start.options, "Remap Char")) {
-    const auto from = static_cast<uint64_t>(flt::LeadingNumber(entry.name)),
-               to = static_cast<uint64_t>(flt::LeadingNumber(entry.text));
+    const auto from = static_cast<uint64_t>(flt::ParseLeadingNumber(entry.name)),
+               to = static_cast<uint64_t>(flt::ParseLeadingNumber(entry.text));
     if (from < characters_.size() && to < characters_.size()) characters_[from] = static_cast<char>(to);
   }
 }
@@ -34,24 +34,24 @@ int32_t FromASCII::ParseStream(uikit::IZRStream& stream) {
   SendStatus(0);
   WriteRecordNew(nullptr);
   char before = 0;
-  for (Letters letters; !(letters = input.Next()).bytes.empty();) {
+  for (CharacterRun letters; !(letters = input.Next()).bytes.empty();) {
     if (letters.characterSet != characterSet_) Flush();
     characterSet_ = letters.characterSet;
     for (const char byte : letters.bytes) {
       const char character = characters_[static_cast<uint8_t>(byte)];
-      Take(character, std::exchange(before, character));
+      ProcessCharacter(character, std::exchange(before, character));
     }
   }
-  input.LogMissing();
+  input.LogReplacedCharacters();
   Flush();
   sender_.EndFont();
   SendStatus(100);
   return 0;
 }
 
-void FromASCII::Take(char character, char before) {
+void FromASCII::ProcessCharacter(char character, char previous) {
   if (static_cast<uint8_t>(character) > ' ') return AddText(character);
-  const bool beginsLine = before == '\r' || before == '\n';
+  const bool beginsLine = previous == '\r' || previous == '\n';
   switch (character) {
     case '\0':
       Flush();
@@ -62,13 +62,13 @@ void FromASCII::Take(char character, char before) {
       return AddText(' ');
     case '\t':
       isIndented_ |= beginsLine;
-      SettleLineEnds();
+      ProcessLineEnds();
       Flush();
       Send(TF_TAB);
       return;
     case '\n':
     case '\r':
-      lineEnds_ += character == '\r' || before != '\r';
+      lineEnds_ += character == '\r' || previous != '\r';
       return;
     case '\f':
       Flush();
@@ -82,17 +82,17 @@ void FromASCII::Take(char character, char before) {
 
 void FromASCII::AddText(char character) {
   constexpr size_t kLongestRun = 1024;
-  SettleLineEnds();
+  ProcessLineEnds();
   if (text_.size() >= kLongestRun) Flush();
   text_ += character;
 }
 
 void FromASCII::Flush() {
-  sender_.Send({characterSet_, text_});
+  sender_.SendText({characterSet_, text_});
   text_.clear();
 }
 
-void FromASCII::SettleLineEnds() {
+void FromASCII::ProcessLineEnds() {
   if (!lineEnds_ && !isIndented_) return;
   Flush();
   SendStatus(input_->GetPercent());

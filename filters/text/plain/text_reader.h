@@ -14,14 +14,14 @@ class FromASCII final : public flt::CFromFilter {
   // What any other line end becomes.
   enum Break { kBlank, kRecord, kParagraph, kLine, kNothing };
 
-  explicit FromASCII(const flt::FilterStart& start);
+  explicit FromASCII(const flt::FilterStartInfo& start);
   int32_t ParseStream(uikit::IZRStream& stream) override;
 
  private:
-  void Take(char character, char before);
+  void ProcessCharacter(char character, char previous);
   void AddText(char character);
   void Flush();
-  void SettleLineEnds();
+  void ProcessLineEnds();
   void SendBlankLines();
 
   const int32_t break_;

@@ -66,16 +66,16 @@ TEST_F(TextTest, TableTextIsSplitIntoRowsAndCells) {
   EXPECT_EQ(Read<FromTableText>("a\t\t b", "{Options:MultiAsOne=1}"), kBegin + "'a' COLBRK 'b' END_TABLE");
   EXPECT_EQ(Read<FromTableText>("a b    c d", "{Options:Delimiter=ss}"),
             kBegin + "'a b ' COLBRK 'c d' END_TABLE");
-  EXPECT_EQ(Pass<TableTextChain>("EXTENSION('tool', '\\x0A a,b\\x0Ac') EXTENSION('other', 'x')",
-                                 "{Options:Delimiter=,}"),
+  EXPECT_EQ(RunChainFilter<TableTextChain>("EXTENSION('tool', '\\x0A a,b\\x0Ac') EXTENSION('other', 'x')",
+                                           "{Options:Delimiter=,}"),
             "BEGIN_ROW BEGIN_CELL 'a' BEGIN_CELL 'b' BEGIN_ROW BEGIN_CELL 'c' EXTENSION('other', 'x')");
-  printer_.answer = [](const flt::Code& code) { return code.code == TF_COLBRK ? TFERR_FILE : 0; };
+  printer_.getResult = [](const flt::Code& code) { return code.code == TF_COLBRK ? TFERR_FILE : 0; };
   EXPECT_EQ(Read<FromTableText>("a\tb"), kBegin + "'a' COLBRK => -903");
 }
 
 TEST_F(TextTest, ALongTableBecomesSeveralWithTheSameColumns) {
   std::string lines, rows = "'a' END_TABLE ";
-  for (uint32_t i = 0; i < FromTableText::kMostRows; ++i)
+  for (uint32_t i = 0; i < FromTableText::kMaxRows; ++i)
     lines += "a\n", rows = (i ? "'a' ROWBRK " : "") + rows;
   const auto read = [&](const std::string& more) {
     std::string codes = Read<FromTableText>(lines + more, "{Options:Delimiter=,}");

@@ -27,7 +27,7 @@ bool BeginsLetter(char byte) {
 size_t CountForeign(std::string_view text) {
   size_t count = 0;
   while (!text.empty()) {
-    const char32_t code = platform::TakeUtf8(text).value_or(platform::kReplacement);
+    const char32_t code = platform::ReadUtf8Character(text).value_or(platform::kReplacementCharacter);
     count += code && !platform::FromUnicode(code, 0);
   }
   return count;
@@ -35,42 +35,42 @@ size_t CountForeign(std::string_view text) {
 
 }  // namespace
 
-ToASCII::ToASCII(const flt::FilterStart& start)
+ToASCII::ToASCII(const flt::FilterStartInfo& start)
     : FileWriter(start),
       width_(std::max(FltOptGetInt(start.options, "HardWrap", 0), 0)),
       tabSize_(std::max(FltOptGetInt(start.options, "TabSize", 5), 0)),
       lineEnd_(std::string(FltOptGetInt(start.options, "CR", 1) ? "\r" : "") +
                (FltOptGetInt(start.options, "LF", 1) ? "\n" : "")) {}
 
-int32_t ToASCII::Begin(const std::string&) {
-  at_ = {};
+int32_t ToASCII::BeginFile(const std::string&) {
+  line_ = {};
   texts_ = {{}};
   isUtf8_.reset();
-  held_.clear();
-  missing_ = 0;
+  heldText_.clear();
+  replacedCount_ = 0;
   return 0;
 }
 
-int32_t ToASCII::End() {
-  EndAside();
+int32_t ToASCII::EndFile() {
+  EndPopupText();
   FlushWord();
-  if (!isUtf8_) Decide(false);
-  if (missing_) FltLogMessage(msg::kMissingLetters, {missing_});
+  if (!isUtf8_) SetEncoding(false);
+  if (replacedCount_) FltLogMessage(msg::kMissingLetters, {replacedCount_});
   return 0;
 }
 
-void ToASCII::UseFormat(const flt::Code& code) {
+void ToASCII::ApplyFormat(const flt::Code& code) {
   Level& text = texts_.back();
   const bool isFormat = code.code == TF_CHARFORMAT || code.code == TF_CHAR_ATTR_FLAGS;
-  if (isFormat && code.Data<tagTAVCHARA>()->mask & TAVCHAR_HIDDEN)
-    text.isHidden = code.Data<tagTAVCHARA>()->hidden;
+  if (isFormat && code.DataAs<tagTAVCHARA>()->mask & TAVCHAR_HIDDEN)
+    text.isHidden = code.DataAs<tagTAVCHARA>()->hidden;
   else if (code.code == TF_CHARFORMAT || code.code == TF_RECORD_NEW)
     text.isHidden = false;
-  if (isFormat && code.Data<tagTAVCHARA>()->mask & TAVCHAR_FONT) {
-    const auto& format = *code.Data<tagTAVCHARA>();
+  if (isFormat && code.DataAs<tagTAVCHARA>()->mask & TAVCHAR_FONT) {
+    const auto& format = *code.DataAs<tagTAVCHARA>();
     // What the bytes of other symbol fonts mean, no text can say.
     text.characterSet = format.charSet == flt::kSymbolCharacterSet ? 0 : format.charSet;
-    text.signs = platform::FindSigns(format.fontName);
+    text.signs = platform::FindSymbolConverter(format.fontName);
   } else if (code.code == TF_CHARFORMAT || code.code == TF_RECORD_NEW) {
     text.characterSet = 0;
     text.signs = nullptr;
@@ -95,11 +95,11 @@ int32_t ToASCII::WriteText(std::string_view text) {
     text = letters;
   }
   const flt::Code code{TF_TEXT, text.data(), text.size()};
-  return texts_.size() == 1 ? WriteLine(code) : WriteAside(code);
+  return texts_.size() == 1 ? WriteLine(code) : WriteNoteText(code);
 }
 
 int32_t ToASCII::Write(const flt::Code& code) {
-  UseFormat(code);
+  ApplyFormat(code);
   switch (code.code) {
     case TF_TEXT:
       return WriteText(code.Text());
@@ -110,10 +110,10 @@ int32_t ToASCII::Write(const flt::Code& code) {
     case TF_START_LINK_TEXT:
     case TF_END_NOTE: {
       if (texts_.size() == 1) return TFERR_REFUSED;
-      const std::string aside = std::move(texts_.back().aside);
+      const std::string aside = std::move(texts_.back().noteText);
       texts_.pop_back();
       if (code.code == TF_END_NOTE) {
-        PutAside(aside);
+        WriteBracketed(aside);
       } else {
         texts_.back().popup = aside;
         texts_.back().showsLink.reset();
@@ -121,17 +121,17 @@ int32_t ToASCII::Write(const flt::Code& code) {
       return 0;
     }
     case TF_END_LINK:
-      EndAside();
+      EndPopupText();
       return 0;
     default:
-      if (texts_.size() == 1 && code.code == TF_RECORD_NEW) EndAside();
-      return texts_.size() == 1 ? WriteLine(code) : WriteAside(code);
+      if (texts_.size() == 1 && code.code == TF_RECORD_NEW) EndPopupText();
+      return texts_.size() == 1 ? WriteLine(code) : WriteNoteText(code);
   }
 }
 
 // One line, whatever it has been.
-int32_t ToASCII::WriteAside(const flt::Code& code) {
-  std::string& aside = texts_.back().aside;
+int32_t ToASCII::WriteNoteText(const flt::Code& code) {
+  std::string& aside = texts_.back().noteText;
   const bool isBreak = code.code == TF_RECORD_NEW ||
                        (code.code >= TF_END_PARA && code.code <= TF_HARD_SPACE) ||
                        (code.code >= TF_BEGIN_TABLE && code.code <= TF_COLBRK);
@@ -144,24 +144,24 @@ int32_t ToASCII::WriteAside(const flt::Code& code) {
   return 0;
 }
 
-void ToASCII::EndAside() {
+void ToASCII::EndPopupText() {
   const std::string popup = std::exchange(texts_.back().popup, {});
-  if (texts_.back().showsLink != false) PutAside(popup);
+  if (texts_.back().showsLink != false) WriteBracketed(popup);
 }
 
-void ToASCII::PutAside(std::string text) {
+void ToASCII::WriteBracketed(std::string text) {
   text.erase(text.find_last_not_of(' ') + 1);
   if (text.empty()) return;
   text = " [" + text + ']';
   const flt::Code code{TF_TEXT, text.data(), text.size()};
-  texts_.size() == 1 ? WriteLine(code) : WriteAside(code);
+  texts_.size() == 1 ? WriteLine(code) : WriteNoteText(code);
 }
 
 int32_t ToASCII::WriteLine(const flt::Code& code) {
-  const bool hadText = at_.hasText;
-  at_.hasText |= code.code == TF_RECORD_NEW || flt::GetCodeInfo(code.code).classes & TFCLASS_IN_RECORD;
+  const bool hadText = line_.hasText;
+  line_.hasText |= code.code == TF_RECORD_NEW || flt::GetCodeInfo(code.code).classes & TFCLASS_IN_RECORD;
   if (code.code >= TF_BEGIN_TABLE && code.code <= TF_COLBRK) {
-    TableCode(code.code);
+    WriteTableCode(code.code);
     return 0;
   }
   switch (code.code) {
@@ -172,7 +172,7 @@ int32_t ToASCII::WriteLine(const flt::Code& code) {
       Text(" ");
       break;
     case TF_TAB:
-      Tab();
+      WriteTab();
       break;
     case TF_RECORD_NEW:
     case TF_END_PARA:
@@ -187,97 +187,98 @@ int32_t ToASCII::WriteLine(const flt::Code& code) {
     default:
       return TavFltWriteCode(code);
   }
-  at_.isRowOpen = at_.isCellOpen = true;
-  at_.last = code.code;
+  line_.isRowOpen = line_.isCellOpen = true;
+  line_.last = code.code;
   return 0;
 }
 
 // Senders begin rows and cells, or break them, or both.
-void ToASCII::TableCode(TFCODE code) {
+void ToASCII::WriteTableCode(TFCODE code) {
   if (code == TF_CELLFORMAT) return;
-  const TFCODE last = std::exchange(at_.last, code);
+  const TFCODE last = std::exchange(line_.last, code);
   if (code == TF_BEGIN_CELL || code == TF_COLBRK) {
-    if (code == TF_COLBRK || (at_.isCellOpen && last != TF_COLBRK)) Tab();
-    at_.isRowOpen = at_.isCellOpen = true;
+    if (code == TF_COLBRK || (line_.isCellOpen && last != TF_COLBRK)) WriteTab();
+    line_.isRowOpen = line_.isCellOpen = true;
     return;
   }
-  const bool endsLine =
-      code == TF_BEGIN_TABLE ? at_.column > 0 : code != TF_BEGIN_ROW || (at_.isRowOpen && last != TF_ROWBRK);
+  const bool endsLine = code == TF_BEGIN_TABLE
+                            ? line_.column > 0
+                            : code != TF_BEGIN_ROW || (line_.isRowOpen && last != TF_ROWBRK);
   if (endsLine) EndLine(lineEnd_);
-  at_.isRowOpen = code != TF_BEGIN_TABLE;
-  at_.isCellOpen = false;
+  line_.isRowOpen = code != TF_BEGIN_TABLE;
+  line_.isCellOpen = false;
 }
 
 void ToASCII::Text(std::string_view text) {
   if (!width_) {
-    Put(text);
-    at_.column += text.size();
+    WriteBytes(text);
+    line_.column += text.size();
     return;
   }
   while (!text.empty()) {
     size_t length = 1;
     while (length < text.size() && !BeginsLetter(text[length])) ++length;
-    Wrap(text.substr(0, length));
+    WrapLetter(text.substr(0, length));
     text.remove_prefix(length);
   }
 }
 
-void ToASCII::Wrap(std::string_view letter) {
+void ToASCII::WrapLetter(std::string_view letter) {
   if (letter != " ") {
-    at_.word += letter;
-    ++at_.letters;
+    line_.word += letter;
+    ++line_.letters;
   } else {
-    if (!at_.word.empty()) FlushWord();
-    ++at_.blanks;
+    if (!line_.word.empty()) FlushWord();
+    ++line_.blanks;
   }
-  if (++at_.column <= width_) return;
-  at_.blanks = 0;
-  if (at_.letters == at_.column) {  // a word wider than the line
-    Put(std::string_view(at_.word).substr(0, at_.word.size() - letter.size()));
-    at_.word = letter;
-    at_.letters = 1;
+  if (++line_.column <= width_) return;
+  line_.blanks = 0;
+  if (line_.letters == line_.column) {  // a word wider than the line
+    WriteBytes(std::string_view(line_.word).substr(0, line_.word.size() - letter.size()));
+    line_.word = letter;
+    line_.letters = 1;
   }
-  at_.column = at_.letters;
-  Put(lineEnd_);
+  line_.column = line_.letters;
+  WriteBytes(lineEnd_);
 }
 
 void ToASCII::FlushWord() {
-  Put(std::string(std::exchange(at_.blanks, 0), ' ') + at_.word);
-  at_.word.clear();
-  at_.letters = 0;
+  WriteBytes(std::string(std::exchange(line_.blanks, 0), ' ') + line_.word);
+  line_.word.clear();
+  line_.letters = 0;
 }
 
-void ToASCII::Tab() {
+void ToASCII::WriteTab() {
   FlushWord();
-  Put("\t");
-  at_.column += tabSize_;
+  WriteBytes("\t");
+  line_.column += tabSize_;
 }
 
 void ToASCII::EndLine(std::string_view bytes) {
   FlushWord();
-  Put(bytes);
-  at_.column = 0;
+  WriteBytes(bytes);
+  line_.column = 0;
 }
 
 // Whatever comes before the first letter that is no ASCII is the same in both.
-void ToASCII::Put(std::string_view text) {
-  if (isUtf8_ == true || (held_.empty() && IsAscii(text))) {
+void ToASCII::WriteBytes(std::string_view text) {
+  if (isUtf8_ == true || (heldText_.empty() && IsAscii(text))) {
     out_ << text;
   } else if (!isUtf8_) {
-    held_ += text;
+    heldText_ += text;
     if (!IsAscii(text) && CountForeign(text))
-      Decide(true);
-    else if (held_.size() > kMostHeld)
-      Decide(false);
+      SetEncoding(true);
+    else if (heldText_.size() > kMostHeld)
+      SetEncoding(false);
   } else {
-    missing_ += CountForeign(text);
+    replacedCount_ += CountForeign(text);
     out_ << platform::FromUtf8(text);
   }
 }
 
-void ToASCII::Decide(bool isUtf8) {
+void ToASCII::SetEncoding(bool isUtf8) {
   isUtf8_ = isUtf8;
-  Put(std::exchange(held_, {}));
+  WriteBytes(std::exchange(heldText_, {}));
 }
 
 }  // namespace plain

@@ -12,34 +12,34 @@ namespace plain {
 class ToASCII final : public flt::FileWriter {
  public:
   static constexpr uint32_t kMode = FLTMODE_STREAM;
-  explicit ToASCII(const flt::FilterStart& start);
+  explicit ToASCII(const flt::FilterStartInfo& start);
 
  private:
-  int32_t Begin(const std::string& path) override;
+  int32_t BeginFile(const std::string& path) override;
   int32_t Write(const flt::Code& code) override;
-  int32_t End() override;
+  int32_t EndFile() override;
 
-  void UseFormat(const flt::Code& code);
+  void ApplyFormat(const flt::Code& code);
   int32_t WriteText(std::string_view text);
   int32_t WriteLine(const flt::Code& code);
-  int32_t WriteAside(const flt::Code& code);
-  void EndAside();
-  void PutAside(std::string text);
-  void TableCode(TFCODE code);
+  int32_t WriteNoteText(const flt::Code& code);
+  void EndPopupText();
+  void WriteBracketed(std::string text);
+  void WriteTableCode(TFCODE code);
   void Text(std::string_view text);
-  void Wrap(std::string_view letter);
+  void WrapLetter(std::string_view letter);
   void FlushWord();
-  void Tab();
+  void WriteTab();
   void EndLine(std::string_view bytes);
-  void Put(std::string_view text);
-  void Decide(bool isUtf8);
+  void WriteBytes(std::string_view text);
+  void SetEncoding(bool isUtf8);
 
   const size_t width_, tabSize_;  // a width of 0: not wrapped
   const std::string lineEnd_;
 
   // The file's own, then those of the popups and notes that are open, from the outermost.
   struct Level {
-    std::string aside;
+    std::string noteText;
     std::string popup;              // waits for the end of its link
     std::optional<bool> showsLink;  // once that has text
     bool isHidden = false;
@@ -55,11 +55,11 @@ class ToASCII final : public flt::FileWriter {
     // Each has been begun, or has something in it.
     bool isRowOpen = false, isCellOpen = false;
     TFCODE last = TF_NONE;
-  } at_;
+  } line_;
 
   std::optional<bool> isUtf8_;  // once that is decided
-  std::string held_;            // from the first letter that is no ASCII on, until then
-  size_t missing_ = 0;
+  std::string heldText_;        // from the first letter that is no ASCII on, until then
+  size_t replacedCount_ = 0;
 };
 
 }  // namespace plain

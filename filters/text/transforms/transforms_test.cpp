@@ -13,18 +13,18 @@ namespace fs = std::filesystem;
 class TransformsTest : public flt::Bench {
  protected:
   TransformsTest() {
-    Put("my source.sgm", "<doc>");
+    WriteTestFile("my source.sgm", "<doc>");
     // The test's own folder may lie where nothing can be run.
     script_ = testing::TempDir() + "stand_in" + std::to_string(getpid());
   }
   ~TransformsTest() override { fs::remove(script_); }
 
   int32_t Run(const std::string& tool, const std::string& rest, const std::string& options) {
-    Put(script_, "#!/bin/sh\nprintf '%s|' \"$@\" > called\n" + rest);
+    WriteTestFile(script_, "#!/bin/sh\nprintf '%s|' \"$@\" > called\n" + rest);
     fs::permissions(script_, fs::perms::owner_all);
     void* module = platform::LoadModule(tool == "KVD" ? "kvdxform" : "sgmlxform");
-    const auto run =
-        reinterpret_cast<FLTTRANSFORMPROC>(platform::FindInModule(module, ("Transform_" + tool).c_str()));
+    const auto run = reinterpret_cast<FLTTRANSFORMPROC>(
+        platform::FindModuleProcedure(module, ("Transform_" + tool).c_str()));
     const std::string location =
         options.find("Location") == options.npos ? tool + " Location=" + script_ + ';' : "";
     return run(&tool_, Start("{Options:" + location + options + "}").options, tool.c_str(), "my source.sgm",

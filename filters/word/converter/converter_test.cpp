@@ -19,11 +19,13 @@ class ConverterTest : public flt::Bench {
   void SetUp() override {
     for (const char* folder : {"bin", "t 100%", "kept"}) fs::create_directory(folder);
     setenv("TEMP", (folder_ + "/t 100%").c_str(), 1);
-    Put("in.doc", "document");
+    WriteTestFile("in.doc", "document");
     ASSERT_EQ(TavFlt_BeginToolSession(nullptr, nullptr, 0x409, &tools_), 0);
     TavFlt_RegisterLogCallBackA(
         tools_,
-        [](void* log, const char* text, FLTLOGTYPE) { *static_cast<std::string*>(log) += flt::TextOf(text); },
+        [](void* log, const char* text, FLTLOGTYPE) {
+          *static_cast<std::string*>(log) += flt::ToStringView(text);
+        },
         &log_);
   }
   void TearDown() override {
@@ -35,7 +37,7 @@ class ConverterTest : public flt::Bench {
 
   // The eighth argument is the folder for its output.
   void Play(const std::string& script) {
-    Put("bin/soffice", "#!/bin/sh\nPATH=" + path_ + "\n" + script);
+    WriteTestFile("bin/soffice", "#!/bin/sh\nPATH=" + path_ + "\n" + script);
     fs::permissions("bin/soffice", fs::perms::owner_all);
     setenv("PATH", (folder_ + "/bin").c_str(), 1);
   }
@@ -55,7 +57,7 @@ class ConverterTest : public flt::Bench {
 
   // Whether the process that the script has noted ends soon.
   static bool Ends() {
-    const std::string state = "/proc/" + std::to_string(flt::LeadingNumber(Get("process"))) + "/stat";
+    const std::string state = "/proc/" + std::to_string(flt::ParseLeadingNumber(Get("process"))) + "/stat";
     for (int tries = 0; tries < 1000; ++tries, usleep(10'000))
       if (Get(state).find("(sleep) S") == std::string::npos) return true;
     return false;
@@ -86,9 +88,9 @@ TEST_F(ConverterTest, TheRichTextIsImportedWithTheOptions) {
   EXPECT_THAT(Convert("KeepTempFilesDirectory=kept"), HasSubstr("roses"));
   EXPECT_EQ(std::distance(fs::directory_iterator("kept"), {}), 2);
 
-  const uikit::Key variant = tools_->tools.Sub("FromFlt\\RTF::W2K");
+  const uikit::Key variant = tools_->tools.GetSubkey("FromFlt\\RTF::W2K");
   EXPECT_EQ(variant.Read("Hidden"), "1");
-  EXPECT_EQ(variant.Sub("ChainFlt\\Remapper").Read(), "0");
+  EXPECT_EQ(variant.GetSubkey("ChainFlt\\Remapper").Read(), "0");
 }
 
 TEST_F(ConverterTest, EveryFailureIsOne) {
@@ -146,7 +148,7 @@ TEST_F(ConverterTest, OneFilterClaimsADocumentWhateverItIs) {
   };
   for (const auto& [bytes, filter, withoutOffice, advice] : kCases) {
     SCOPED_TRACE(filter + std::string(advice));
-    Put("in.doc", bytes);
+    WriteTestFile("in.doc", bytes);
     Play(kWorks);
     EXPECT_EQ(claimants(), filter);
     fs::remove("bin/soffice");
@@ -159,7 +161,7 @@ TEST_F(ConverterTest, OneFilterClaimsADocumentWhateverItIs) {
 TEST_F(ConverterTest, CancellingEndsTheProgram) {
   Play(kHangs);
   tools_->status = [](void*, uint32_t, uint32_t, const char*, const char*) {
-    return flt::LeadingNumber(Get("process")) ? FLTSTATUS_STOP : FLTSTATUS_CONTINUE;
+    return flt::ParseLeadingNumber(Get("process")) ? FLTSTATUS_STOP : FLTSTATUS_CONTINUE;
   };
   EXPECT_EQ(Convert(), "-906");
   EXPECT_TRUE(Ends());

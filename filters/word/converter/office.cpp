@@ -58,7 +58,7 @@ std::string FindRichText(const std::string& folder) {
 
 }  // namespace
 
-bool Office::Prepare() {
+bool Office::PrepareProfile() {
   if (folder_.Create() != 0) return false;
   const fs::path root = folder_.GetPath(), user = root / "profile/user";
   std::error_code error;
@@ -69,11 +69,11 @@ bool Office::Prepare() {
   return ole::WriteFile(user / "registrymodifications.xcu", MakeSettings());
 }
 
-Office::Result Office::Convert(const std::string& document, uint32_t timeOut,
-                               const std::function<void()>& whileWaiting, std::string* rtf) {
+Office::Result Office::ConvertToRtf(const std::string& document, uint32_t timeOut,
+                                    const std::function<void()>& onWait, std::string* rtfPath) {
   const std::string program = FindOffice();
   if (program.empty()) return kMissing;
-  if (!Prepare()) return kNoFolder;
+  if (!PrepareProfile()) return kNoFolder;
   const std::string root = fs::absolute(folder_.GetPath()), out = root + "/out";
   const platform::ProgramCall call{
       .arguments = {program, "-env:UserInstallation=file://" + PercentEncoded(root) + "/profile",
@@ -84,14 +84,14 @@ Office::Result Office::Convert(const std::string& document, uint32_t timeOut,
   const platform::ProgramResult run = platform::RunProgram(
       call,
       [&] {
-        whileWaiting();
+        onWait();
         return true;
       },
       timeOut);
   if (run.kind == platform::ProgramResult::kNotStarted) return kMissing;
   if (run.kind == platform::ProgramResult::kTimedOut) return kTimedOut;
-  *rtf = FindRichText(out);
-  return run.kind != platform::ProgramResult::kExited || rtf->empty() ? kNotOpened : kDone;
+  *rtfPath = FindRichText(out);
+  return run.kind != platform::ProgramResult::kExited || rtfPath->empty() ? kNotOpened : kDone;
 }
 
 }  // namespace word::converter

@@ -23,11 +23,11 @@ class Office {
 
   // `rtf` becomes a file that lasts until the next call. The time-out is in milliseconds, 0 for none.
   // `whileWaiting` may throw, which ends the program too.
-  Result Convert(const std::string& document, uint32_t timeOut, const std::function<void()>& whileWaiting,
-                 std::string* rtf);
+  Result ConvertToRtf(const std::string& document, uint32_t timeOut, const std::function<void()>& onWait,
+                      std::string* rtfPath);
 
  private:
-  bool Prepare();
+  bool PrepareProfile();
 
   platform::TempFolder folder_;
 };

@@ -56,8 +56,9 @@ std::string FindOtherFilter(tagTOOLSESSION* tool, const std::string& file) {
 
 // The framework registers the Remapper itself.
 void WriteVariant(tagTOOLSESSION* tool) {
-  const uikit::Key key = tool->tools.Sub(FLTTYPE_FROM).Sub(kVariant);
-  if (!key.Write("Hidden", "1") || !key.Sub("ChainFlt\\Remapper").Write("", "0")) flt::Fail(TFERR_GENERAL);
+  const uikit::Key key = tool->tools.GetSubkey(FLTTYPE_FROM).GetSubkey(kVariant);
+  if (!key.Write("Hidden", "1") || !key.GetSubkey("ChainFlt\\Remapper").Write("", "0"))
+    flt::Fail(TFERR_GENERAL);
 }
 
 }  // namespace
@@ -77,17 +78,18 @@ std::string FromW2K::Convert2RTF(const std::string& path) {
   const tagFLTPOSINFO nowhere{.percent = UINT32_MAX};
   uint64_t lastStatus = 0;
   const auto whileWaiting = [&] {
-    if (platform::Milliseconds() - lastStatus < kStatusInterval) return;
-    lastStatus = platform::Milliseconds();
+    if (platform::GetMonotonicMilliseconds() - lastStatus < kStatusInterval) return;
+    lastStatus = platform::GetMonotonicMilliseconds();
     SendStatus(0, &nowhere);
-    if (!GoesOn()) flt::Fail(TFERR_CANCELLED);  // a status without news need not reach the application
+    if (!ShouldContinue())
+      flt::Fail(TFERR_CANCELLED);  // a status without news need not reach the application
   };
 
   std::string rtf;
   Office::Result result = Office::kNotSaved;
   if (flt::FltOptGetInt(Options(), "WSAF", kRichTextFormat) == kRichTextFormat)
-    result = office_.Convert(path, static_cast<uint32_t>(seconds * 1000), whileWaiting, &rtf);
-  if (result == Office::kDone && !Keep(path, &rtf)) result = Office::kNotSaved;
+    result = office_.ConvertToRtf(path, static_cast<uint32_t>(seconds * 1000), whileWaiting, &rtf);
+  if (result == Office::kDone && !KeepRtfFile(path, &rtf)) result = Office::kNotSaved;
   if (result == Office::kMissing) ReportMissingOffice(path);
   constexpr std::pair<Office::Result, uint32_t> kMessages[] = {{Office::kNoFolder, msg::kNoConversionFolder},
                                                                {Office::kNotOpened, msg::kWriterCannotOpen},
@@ -107,9 +109,9 @@ void FromW2K::ReportMissingOffice(const std::string& document) const {
   FltLogMessage(msg::kUseOtherFilter, {document, name});
 }
 
-bool FromW2K::Keep(const std::string& document, std::string* rtf) const {
+bool FromW2K::KeepRtfFile(const std::string& document, std::string* rtfPath) const {
   namespace fs = std::filesystem;
-  const std::string folder = platform::NativePath(flt::FltOptGetStr(Options(), "KeepTempFilesDirectory"));
+  const std::string folder = platform::ToNativePath(flt::FltOptGetStr(Options(), "KeepTempFilesDirectory"));
   if (folder.empty()) return true;
   std::string kept = fs::path(folder) / (platform::GetFileName(document) + ".W2K");
   if (!flt::FltOptGetInt(Options(), "UseDocumentBasedFileNamingForTempFiles", 0)) {
@@ -119,10 +121,10 @@ bool FromW2K::Keep(const std::string& document, std::string* rtf) const {
     close(file);
   }
   std::error_code error;
-  fs::rename(*rtf, kept, error);
+  fs::rename(*rtfPath, kept, error);
   if (error == std::errc::cross_device_link)
-    fs::copy_file(*rtf, kept, fs::copy_options::overwrite_existing, error);
-  *rtf = kept;
+    fs::copy_file(*rtfPath, kept, fs::copy_options::overwrite_existing, error);
+  *rtfPath = kept;
   return !error;
 }
 

@@ -17,7 +17,7 @@ class FromW2K final : public flt::CFromFilter {
   std::string Convert2RTF(const std::string& path);
   void ReportMissingOffice(const std::string& document) const;
   // Moves it to where the options want it kept. False when that fails.
-  bool Keep(const std::string& document, std::string* rtf) const;
+  bool KeepRtfFile(const std::string& document, std::string* rtfPath) const;
   int32_t ImportUsingFilter(const std::string& rtf) const;
 
   Office office_;

@@ -189,7 +189,7 @@ tagTAVCELL ConvertCell(const Tap& tap, size_t index) {
     cell.mask |= TAVCELL_HEIGHT;
     cell.height = std::abs(tap.dyaRowHeight);  // negative means exact
   }
-  if (const std::optional<uint32_t> shading = tap.ShadingAt(index)) {
+  if (const std::optional<uint32_t> shading = tap.GetShading(index)) {
     cell.mask |= TAVCELL_SHADE;
     cell.shade = ShadeOf(*shading);
   }

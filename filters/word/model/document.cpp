@@ -11,10 +11,10 @@
 
 namespace word {
 
-Paragraph Document::ParagraphAt(uint32_t position, Tap* row) const {
-  const auto [end, stored] = paragraphRuns_.At(position);
+Paragraph Document::GetParagraphAt(uint32_t position, Tap* row) const {
+  const auto [end, stored] = paragraphRuns_.GetRunAt(position);
   Cursor in(stored);
-  Paragraph paragraph{.end = end, .istd = TakeStyle(in)};
+  Paragraph paragraph{.end = end, .istd = ReadStyleNumber(in)};
   const auto exists = [&](uint16_t istd) {
     return istd < styles.size() && styles[istd].kind == Style::kParagraph;
   };
@@ -28,14 +28,14 @@ Paragraph Document::ParagraphAt(uint32_t position, Tap* row) const {
   paragraph.chp = paragraph.style->chp;
   paragraph.chp.mask = 0;
   paragraph.chp.run = {};
-  ApplyToParagraph(in.Rest(), &paragraph, row);
+  ApplyToParagraph(in.Remaining(), &paragraph, row);
   if (!FindLevel(paragraph.heading)) paragraph.heading = 0;
   paragraph.pap.isRowEnd &= paragraph.pap.isInTable;
   return paragraph;
 }
 
-Chp Document::CharactersAt(uint32_t position, const Paragraph& paragraph, uint32_t* end) const {
-  const Runs::Run run = characterRuns_.At(position);
+Chp Document::GetCharactersAt(uint32_t position, const Paragraph& paragraph, uint32_t* end) const {
+  const Runs::Run run = characterRuns_.GetRunAt(position);
   if (end) *end = run.end;
   Chp chp = paragraph.chp;
   ApplyToCharacters(run.modifiers, &chp);
@@ -43,7 +43,7 @@ Chp Document::CharactersAt(uint32_t position, const Paragraph& paragraph, uint32
 }
 
 // Turkish, Baltic and Central European. Other scripts stay as they are stored, in fonts of their own sets.
-uint32_t Document::CodePageOf(const Chp& chp) const {
+uint32_t Document::GetCodePage(const Chp& chp) const {
   constexpr std::pair<uint8_t, uint32_t> kLatin[] = {{162, 1254}, {186, 1257}, {238, 1250}};
   if (generation == Generation::kNew || chp.ftc >= fonts.size()) return 0;
   for (const auto& [charSet, codePage] : kLatin)
@@ -51,7 +51,7 @@ uint32_t Document::CodePageOf(const Chp& chp) const {
   return 0;
 }
 
-uint8_t Document::ForeignSetOf(const Chp& chp) const {
+uint8_t Document::GetForeignCharacterSet(const Chp& chp) const {
   const uint8_t set = chp.ftc < fonts.size() ? fonts[chp.ftc].charSet : 0;
   if (set == Font::kSymbols) return flt::kSymbolCharacterSet;
   return generation == Generation::kOld && flt::FltForeignCodePage(set) ? set : 0;
@@ -70,34 +70,35 @@ const Style* Document::FindCharacterStyle(uint16_t istd) const {
   return exists && istd != kDefaultCharacterStyle ? &styles[istd] : nullptr;
 }
 
-void Document::ChooseCharacterStyle(uint16_t istd, Chp* chp) const {
+void Document::ApplyCharacterStyle(uint16_t istd, Chp* chp) const {
   chp->run.istd = istd;
-  if (const Style* style = FindCharacterStyle(istd)) chp->Take(style->chp, style->chp.mask & ~chp->mask);
+  if (const Style* style = FindCharacterStyle(istd))
+    chp->CopyValues(style->chp, style->chp.mask & ~chp->mask);
 }
 
-void Document::DefineCells(std::string_view operand, size_t most, size_t flagsSize, Tap* row) const {
+void Document::DefineCells(std::string_view operand, size_t maxCells, size_t flagsSize, Tap* row) const {
   Cursor in(operand);
-  const size_t stored = in.U8(), count = std::min(stored, most);
+  const size_t stored = in.ReadU8(), count = std::min(stored, maxCells);
   row->edges.resize(count + 1);
-  for (int32_t& edge : row->edges) edge = in.I16();
+  for (int32_t& edge : row->edges) edge = in.ReadI16();
   in.Skip(2 * (stored - count));
   row->cells.resize(count);
   for (Cell& cell : row->cells) {
-    cell.flags = Cursor(in.Take(flagsSize)).U16();
-    for (Border& border : cell.borders) border = TakeBorder(in);
+    cell.flags = Cursor(in.ReadBytes(flagsSize)).ReadU16();
+    for (Border& border : cell.borders) border = ReadBorder(in);
   }
 }
 
 void Document::DefineRowBorders(std::string_view operand, Tap* row) const {
   Cursor in(operand);
-  for (Border& border : row->borders) border = TakeBorder(in);
+  for (Border& border : row->borders) border = ReadBorder(in);
   row->mask |= Tap::kBorders;
 }
 
 void Document::DefineShadings(std::string_view operand, Tap* row) const {
   row->shadings.clear();
-  for (Cursor in(operand); in.Rest().size() >= 2;) {
-    const uint16_t shd = in.U16();
+  for (Cursor in(operand); in.Remaining().size() >= 2;) {
+    const uint16_t shd = in.ReadU16();
     row->shadings.push_back(shd ? std::optional(ConvertShade(shd, generation)) : std::nullopt);
   }
 }
@@ -105,14 +106,14 @@ void Document::DefineShadings(std::string_view operand, Tap* row) const {
 void Document::ReadLengths(Cursor in, size_t count) {
   for (size_t part = 0; part < kSubdocumentCount; ++part) {
     if (part == kComments) in.Skip(4);
-    const uint64_t end = uint64_t{starts_[part]} + (part < count ? in.U32() : 0);
+    const uint64_t end = uint64_t{starts_[part]} + (part < count ? in.ReadU32() : 0);
     if (end > INT32_MAX) throw common::DamagedBytes();
     starts_[part + 1] = static_cast<uint32_t>(end);
   }
 }
 
-Range Document::StoryOf(Subdocument part, const PositionTable& stories, size_t index) const {
-  const Range story = stories.RangeAt(index), whole = RangeOf(part);
+Range Document::GetStoryRange(Subdocument part, const PositionTable& stories, size_t index) const {
+  const Range story = stories.GetRange(index), whole = GetRange(part);
   const uint32_t length = whole.end - whole.begin;
   if (story.begin >= length || story.end - story.begin < paragraphMarkSize_) return {};
   return {whole.begin + story.begin, whole.begin + std::min(story.end - paragraphMarkSize_, length)};
@@ -123,29 +124,29 @@ bool Document::HasText(Range range) const {
     const char16_t character = text[position];
     if (character == kParagraphMark || character == kLineFeed) continue;
     if (character != kDrawing ||
-        std::ranges::any_of(TextBoxesAt(position), [&](Range box) { return HasText(box); }))
+        std::ranges::any_of(GetTextBoxesAt(position), [&](Range box) { return HasText(box); }))
       return true;
   }
   return false;
 }
 
 std::string_view Document::Table(uint32_t number) const {
-  return Slice(tableStream_, places_[number].offset, places_[number].size);
+  return Slice(tableStream_, tableLocations_[number].offset, tableLocations_[number].size);
 }
 
-std::string_view Document::TableOrLess(uint32_t number) const {
-  return SliceOrLess(tableStream_, places_[number].offset, places_[number].size);
+std::string_view Document::GetAvailableTable(uint32_t number) const {
+  return SliceAvailable(tableStream_, tableLocations_[number].offset, tableLocations_[number].size);
 }
 
 void Document::ReadTables(const Layout& layout) {
   constexpr TableNumber kFieldTables[kSubdocumentCount] = {
       kMainFields,    kFootnoteFields, kHeaderFields,       kCommentFields,
       kEndnoteFields, kTextBoxFields,  kHeaderTextBoxFields};
-  if (text.Size() < RangeOf(kMainText).end) throw common::DamagedBytes();
+  if (text.Size() < GetRange(kMainText).end) throw common::DamagedBytes();
   sections = PositionTable(Table(kSections), layout.sectionSize);
-  characterRuns_.JoinEqual();
-  if (!paragraphRuns_.JoinToParagraphs(text, sections)) {
-    out.Log(out.GetTexts().lostFormats, {out.GetPath()});
+  characterRuns_.MergeEqualRuns();
+  if (!paragraphRuns_.MergeIntoParagraphs(text, sections)) {
+    out.Log(out.GetMessageIds().lostFormats, {out.GetPath()});
     paragraphRuns_ = characterRuns_ = {};
     hasFormats = false;
   }
@@ -158,20 +159,20 @@ void Document::ReadTables(const Layout& layout) {
   ReadComments(layout.commentSize);
   std::ranges::stable_sort(notes, {}, &Note::reference);
 
-  for (const std::u32string& text : layout.readStrings(TableOrLess(kInformation)))
-    information.push_back(platform::ToNearest(text));
-  const std::vector<std::u32string> names = layout.readStrings(TableOrLess(kBookmarkNames));
-  const PositionTable starts(TableOrLess(kBookmarkStarts), layout.bookmarkSize);
+  for (const std::u32string& text : layout.readStrings(GetAvailableTable(kInformation)))
+    information.push_back(platform::Transliterate(text));
+  const std::vector<std::u32string> names = layout.readStrings(GetAvailableTable(kBookmarkNames));
+  const PositionTable starts(GetAvailableTable(kBookmarkStarts), layout.bookmarkSize);
   for (size_t i = 0; i < std::min(starts.Count(), names.size()); ++i)
-    if (!names[i].empty()) bookmarks.push_back({starts.Position(i), flt::MakeName(names[i])});
+    if (!names[i].empty()) bookmarks.push_back({starts.GetPosition(i), flt::MakeValidName(names[i])});
 }
 
 void Document::ReadNotes(Subdocument part, uint32_t table, NoteNumbers numbers) {
   const PositionTable references(Table(table), 2), stories(Table(table + 1), 0);
   auto number = static_cast<int32_t>(numbers.first);
   for (size_t i = 0; i < std::min(references.Count(), stories.Count()); ++i) {
-    const bool hasOwnMark = Cursor(references.Entry(i)).U16() == 0;
-    notes.push_back({references.Position(i), StoryOf(part, stories, i),
+    const bool hasOwnMark = Cursor(references.GetEntry(i)).ReadU16() == 0;
+    notes.push_back({references.GetPosition(i), GetStoryRange(part, stories, i),
                      hasOwnMark ? "" : flt::CreateLinkNumber(number++, numbers.format)});
   }
 }
@@ -180,9 +181,9 @@ void Document::ReadComments(size_t entrySize) {
   const PositionTable references(Table(kCommentReferences), entrySize),
       stories(Table(kCommentReferences + 1), 0);
   for (size_t i = 0; i < std::min(references.Count(), stories.Count()); ++i) {
-    Cursor entry(references.Entry(i));
-    notes.push_back({references.Position(i), StoryOf(kComments, stories, i),
-                     DecodeName(TakeString(entry, isWide), isWide) + std::to_string(i + 1)});
+    Cursor entry(references.GetEntry(i));
+    notes.push_back({references.GetPosition(i), GetStoryRange(kComments, stories, i),
+                     DecodeName(ReadString(entry, isWide), isWide) + std::to_string(i + 1)});
   }
 }
 
@@ -203,41 +204,41 @@ void Document::MatchFieldMarks() const {
   }
 }
 
-Field Document::FieldAt(uint32_t position) const {
+Field Document::GetFieldAt(uint32_t position) const {
   if (fields_.empty()) MatchFieldMarks();
   const auto field = std::ranges::lower_bound(fields_, position, {}, &Field::begin);
   return field != fields_.end() && field->begin == position ? *field : Field{position};
 }
 
-std::optional<uint8_t> Document::FieldTypeAt(uint32_t position) const {
+std::optional<uint8_t> Document::GetFieldTypeAt(uint32_t position) const {
   const size_t part = std::ranges::upper_bound(starts_, position) - starts_.begin() - 1;
   if (part >= kSubdocumentCount) return std::nullopt;
   const std::optional<size_t> index = fieldTables_[part].Find(position - starts_[part]);
-  return index ? std::optional<uint8_t>(fieldTables_[part].Entry(*index)[1]) : std::nullopt;
+  return index ? std::optional<uint8_t>(fieldTables_[part].GetEntry(*index)[1]) : std::nullopt;
 }
 
 std::optional<PictureFile> Document::ReadPicture(const StoredPicture& stored) const {
   const auto& [kind, device, data] = stored;
   std::optional<PictureFile> picture;
   if (kind != StoredPicture::kTiff) {
-    picture = kind == StoredPicture::kBitmap ? AsBitmap(data, device) : AsMetafile(std::string(data));
+    picture = kind == StoredPicture::kBitmap ? ParseBitmap(data, device) : ParseMetafile(std::string(data));
   } else if (data.starts_with("II") || data.starts_with("MM")) {
     picture = {std::string(data), "tif", "Picture"};
   }
-  if (!picture) out.Log(out.GetTexts().unreadableObject);
+  if (!picture) out.Log(out.GetMessageIds().unreadableObject);
   return picture;
 }
 
-std::optional<PictureFile> AsMetafile(std::string bytes) {
+std::optional<PictureFile> ParseMetafile(std::string bytes) {
   const bool isEnhanced = platform::IsEnhancedMetafile(bytes);
   if (!isEnhanced && !platform::IsWindowsMetafile(bytes)) return std::nullopt;
   return PictureFile{std::move(bytes), isEnhanced ? "emf" : "wmf", "Metafile"};
 }
 
-std::optional<PictureFile> AsBitmap(std::string_view bytes, const platform::DeviceBitmap& device) {
+std::optional<PictureFile> ParseBitmap(std::string_view bytes, const platform::DeviceBitmap& device) {
   std::optional<std::string> file =
-      bytes.starts_with("BM") ? std::string(bytes) : platform::BitmapToFile(bytes);
-  if (!file) file = platform::BitmapToFile(device, bytes);
+      bytes.starts_with("BM") ? std::string(bytes) : platform::MakeBitmapFile(bytes);
+  if (!file) file = platform::MakeBitmapFile(device, bytes);
   if (!file) return std::nullopt;
   return PictureFile{std::move(*file), "bmp", "Bitmap"};
 }

@@ -108,37 +108,37 @@ class Document {
   Document& operator=(const Document&) = delete;
 
   // `row` may be null.
-  Paragraph ParagraphAt(uint32_t position, Tap* row = nullptr) const;
-  Chp CharactersAt(uint32_t position, const Paragraph& paragraph, uint32_t* end = nullptr) const;
+  Paragraph GetParagraphAt(uint32_t position, Tap* row = nullptr) const;
+  Chp GetCharactersAt(uint32_t position, const Paragraph& paragraph, uint32_t* end = nullptr) const;
   // Of a run's 8-bit characters, when it is not Windows-1252 and its letters have nearest forms there.
-  uint32_t CodePageOf(const Chp& chp) const;
+  uint32_t GetCodePage(const Chp& chp) const;
   // The character set, as formats count it, of a font without which they would be others; 0 for any other.
-  uint8_t ForeignSetOf(const Chp& chp) const;
+  uint8_t GetForeignCharacterSet(const Chp& chp) const;
   // Headings of one depth share a level, which is called after their first style. Null when there is none.
   const Style* FindLevel(uint32_t heading) const;
   bool IsLevel(const Style& style) const { return style.heading && FindLevel(style.heading) == &style; }
   // Null when there is no such style, or it is the default one.
   const Style* FindCharacterStyle(uint16_t istd) const;
 
-  Range RangeOf(Subdocument part) const { return {starts_[part], starts_[part + 1]}; }
+  Range GetRange(Subdocument part) const { return {starts_[part], starts_[part + 1]}; }
   // A story of a subdocument's table, without its last paragraph mark.
-  Range StoryOf(Subdocument part, const PositionTable& stories, size_t index) const;
+  Range GetStoryRange(Subdocument part, const PositionTable& stories, size_t index) const;
   // Whether it holds more than paragraph marks and empty anchors.
   bool HasText(Range range) const;
   // Those that are anchored at a character.
-  virtual std::vector<Range> TextBoxesAt(uint32_t position) const = 0;
+  virtual std::vector<Range> GetTextBoxesAt(uint32_t position) const = 0;
   // The field whose first mark stands there, and its type, which the file may leave unsaid.
-  Field FieldAt(uint32_t position) const;
-  std::optional<uint8_t> FieldTypeAt(uint32_t position) const;
+  Field GetFieldAt(uint32_t position) const;
+  std::optional<uint8_t> GetFieldTypeAt(uint32_t position) const;
 
   virtual void ApplyToCharacters(std::string_view modifiers, Chp* chp) const = 0;
-  virtual Border TakeBorder(Cursor& in) const = 0;
+  virtual Border ReadBorder(Cursor& in) const = 0;
   // The stream in which pictures lie; null, after a message, when there is none.
   virtual const std::string* GetPictureStream() const = 0;
   // None, after a message, when it can't be read.
   virtual std::optional<PictureFile> ReadPicture(const StoredPicture& stored) const;
   // The words of one that is drawn text.
-  virtual std::u16string LetteringOf(const StoredPicture& /*stored*/) const { return {}; }
+  virtual std::u16string GetLettering(const StoredPicture& /*stored*/) const { return {}; }
   // The text that a form's field shows, by its data at `location`; none when these don't say.
   virtual std::optional<std::u32string> ReadFormResult(uint32_t /*location*/) const { return std::nullopt; }
 
@@ -156,7 +156,7 @@ class Document {
   std::vector<Bookmark> bookmarks;
 
  protected:
-  struct Place {
+  struct TableLocation {
     uint32_t offset = 0, size = 0;
   };
   struct NoteNumbers {
@@ -169,7 +169,7 @@ class Document {
   };
 
   // Takes the number of the paragraph's style off the front of what its page holds.
-  virtual uint16_t TakeStyle(Cursor& stored) const { return stored.U16(); }
+  virtual uint16_t ReadStyleNumber(Cursor& stored) const { return stored.ReadU16(); }
   virtual void ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const = 0;
   virtual void OnMissingStyle(uint16_t /*istd*/) const {}
 
@@ -177,17 +177,17 @@ class Document {
   void ReadLengths(Cursor in, size_t count);
   std::string_view Table(uint32_t number) const;
   // For what the text can do without.
-  std::string_view TableOrLess(uint32_t number) const;
+  std::string_view GetAvailableTable(uint32_t number) const;
   void ReadTables(const Layout& layout);
   // What the run does not give itself comes from this style.
-  void ChooseCharacterStyle(uint16_t istd, Chp* chp) const;
+  void ApplyCharacterStyle(uint16_t istd, Chp* chp) const;
   // The operand that defines a row's cells: their count, their edges, and for each its flags and borders.
-  void DefineCells(std::string_view operand, size_t most, size_t flagsSize, Tap* row) const;
+  void DefineCells(std::string_view operand, size_t maxCells, size_t flagsSize, Tap* row) const;
   void DefineRowBorders(std::string_view operand, Tap* row) const;
   void DefineShadings(std::string_view operand, Tap* row) const;
 
   std::string_view tableStream_;
-  std::array<Place, kTableCount> places_;
+  std::array<TableLocation, kTableCount> tableLocations_;
   Runs paragraphRuns_, characterRuns_;
   uint32_t paragraphMarkSize_ = 1;
 
@@ -203,14 +203,14 @@ class Document {
 };
 
 // None unless they are such a picture.
-std::optional<PictureFile> AsMetafile(std::string bytes);
-std::optional<PictureFile> AsBitmap(std::string_view bytes, const platform::DeviceBitmap& device = {});
+std::optional<PictureFile> ParseMetafile(std::string bytes);
+std::optional<PictureFile> ParseBitmap(std::string_view bytes, const platform::DeviceBitmap& device = {});
 
 constexpr char kMainStreamName[] = "WordDocument";
 // Among the flags at byte 10 of every header.
 enum FileFlag : uint16_t { kFastSaved = 0x4, kEncrypted = 0x100, kSecondTable = 0x200 };
 // The stream in which Word 97 has all tables.
-constexpr const char* TableStreamName(uint16_t flags) {
+constexpr const char* GetTableStreamName(uint16_t flags) {
   return flags & kSecondTable ? "1Table" : "0Table";
 }
 

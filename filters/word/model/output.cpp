@@ -6,19 +6,19 @@
 
 namespace word {
 
-Output::Output(const flt::CFromFilter& filter, const Texts& texts, const std::string& path)
+Output::Output(const flt::CFromFilter& filter, const MessageIds& texts, const std::string& path)
     : filter_(filter), texts_(texts), path_(path), position_{.file = path_.c_str(), .percent = UINT32_MAX} {}
 
-int32_t Output::Pass(TFCODE code, const void* data, flt::Word number) {
+int32_t Output::ForwardCode(TFCODE code, const void* data, flt::CodeArgument number) {
   if (isStopped_) return TFERR_REFUSED;
   const int32_t answer = filter_.SendCode(code, data, number);
   isStopped_ = answer < 0;
   return flt::Check(answer);
 }
 
-int32_t Output::Send(TFCODE code, const void* data, flt::Word number) {
+int32_t Output::Send(TFCODE code, const void* data, flt::CodeArgument number) {
   Flush();
-  return Pass(code, data, number);
+  return ForwardCode(code, data, number);
 }
 
 void Output::Write(std::string_view text) {
@@ -26,32 +26,32 @@ void Output::Write(std::string_view text) {
     if (static_cast<uint8_t>(character) >= ' ') Write(character);
 }
 
-std::string Output::FormOf(char32_t code) {
+std::string Output::ToInfobaseText(char32_t character) {
   constexpr char32_t kFirstSymbol = 0xF020, kLastSymbol = 0xF0FF;
   std::string form;
-  if (code <= 0xFF || (code >= kFirstSymbol && code <= kLastSymbol)) {
-    form = static_cast<char>(code);
-  } else if (!platform::AppendNearest(code, &form)) {
+  if (character <= 0xFF || (character >= kFirstSymbol && character <= kLastSymbol)) {
+    form = static_cast<char>(character);
+  } else if (!platform::AppendTransliterated(character, &form)) {
     form = '?';
-    ++missing_;
+    ++replacedCount_;
   }
   return form;
 }
 
 void Output::Flush() {
   if (text_.empty()) return;
-  Pass(TF_TEXT, text_.data(), text_.size());
+  ForwardCode(TF_TEXT, text_.data(), text_.size());
   text_.clear();
 }
 
-void Output::BeginStage(uint32_t text) {
+void Output::BeginStage(uint32_t textId) {
   position_.kind = FLTPOS_TEXT;
-  position_.text = filter_.String(text);
+  position_.text = filter_.GetString(textId);
 }
 
 void Output::BeginText() {
   position_.kind = FLTPOS_TEMPLATE;
-  position_.text = filter_.String(msg::kParagraphNumber);
+  position_.text = filter_.GetString(msg::kParagraphNumber);
   position_.item = 1;
 }
 
@@ -62,29 +62,29 @@ void Output::SendStatus(uint32_t percent) {
 
 void Output::Finish() {
   position_.kind = FLTPOS_NONE;
-  if (missing_) Log(texts_.missingCharacters, {missing_, path_});
+  if (replacedCount_) Log(texts_.missingCharacters, {replacedCount_, path_});
   SendStatus(100);
 }
 
-bool Output::MayTake(const std::string& file) const {
-  return flt::FilesOfRun(filter_.Tool()).named.MayTake(path_, file);
+bool Output::MayInclude(const std::string& file) const {
+  return flt::GetRunFiles(filter_.Tool()).referencedFiles.MayInclude(path_, file);
 }
 
-void Output::NoteTaken(const std::string& file) const {
-  flt::FilesOfRun(filter_.Tool()).named.NoteTaken(path_, file);
+void Output::AddIncluded(const std::string& file) const {
+  flt::GetRunFiles(filter_.Tool()).referencedFiles.AddIncluded(path_, file);
 }
 
-void Output::Log(uint32_t message, flt::Inserts inserts) const {
-  if (!isQuiet_) filter_.FltLogMessage(message, &position_, inserts);
+void Output::Log(uint32_t messageId, flt::Inserts inserts) const {
+  if (!isQuiet_) filter_.FltLogMessage(messageId, &position_, inserts);
 }
 
-void Output::LogOnce(uint32_t message, uint32_t number) {
-  if (logged_.emplace(message, number).second) Log(message, {number});
+void Output::LogOnce(uint32_t messageId, uint32_t number) {
+  if (logged_.emplace(messageId, number).second) Log(messageId, {number});
 }
 
-void Output::Fail(int32_t result, uint32_t message, flt::Inserts inserts) const {
+void Output::Fail(int32_t result, uint32_t messageId, flt::Inserts inserts) const {
   const tagFLTPOSINFO file{.kind = FLTPOS_TEMPLATE, .file = path_.c_str(), .text = "(%F)"};
-  filter_.FltLogMessage(message, &file, inserts);
+  filter_.FltLogMessage(messageId, &file, inserts);
   flt::Fail(result);
 }
 

@@ -16,16 +16,16 @@ void Chp::Toggle(Bit bit, uint8_t operand) {
   Switch(bit, operand == kOn || operand == kAlsoOn || operand == (Is(bit) ? kAsItIs : kOpposite));
 }
 
-void Chp::Grow(int32_t halfPoints) {
+void Chp::IncreaseSize(int32_t halfPoints) {
   constexpr int32_t kSmallest = 8, kLargest = 32766;
   Set(kSize, &Chp::hps, std::clamp(hps + halfPoints, kSmallest, kLargest));
 }
 
-void Chp::GrowByPercent(uint32_t percent) {
+void Chp::IncreaseSizeByPercent(uint32_t percent) {
   Set(kSize, &Chp::hps, static_cast<int32_t>(hps + hps * percent / 100));
 }
 
-void Chp::Take(const Chp& source, uint32_t bits) {
+void Chp::CopyValues(const Chp& source, uint32_t bits) {
   switches = (switches & ~bits) | (source.switches & bits);
   if (bits & kUnderline) kul = source.kul;
   if (bits & kFont) ftc = source.ftc;
@@ -41,7 +41,7 @@ bool ApplyPlainModifier(std::span<const CharacterModifier> modifiers, uint16_t c
                         Chp* chp) {
   const auto modifier = std::ranges::find(modifiers, code, &CharacterModifier::code);
   if (modifier == modifiers.end()) return false;
-  chp->Set(modifier->bit, modifier->member, platform::Cursor(operand).U8() & modifier->bits);
+  chp->Set(modifier->bit, modifier->member, platform::Cursor(operand).ReadU8() & modifier->bits);
   return true;
 }
 
@@ -49,12 +49,12 @@ bool ApplyPlainModifier(std::span<const RunModifier> modifiers, uint16_t code, s
                         Chp::Run* run) {
   const auto modifier = std::ranges::find(modifiers, code, &RunModifier::code);
   if (modifier == modifiers.end()) return false;
-  run->*modifier->flag = platform::Cursor(operand).U8() & 1;
+  run->*modifier->flag = platform::Cursor(operand).ReadU8() & 1;
   return true;
 }
 
 void Pap::SetBorder(uint32_t side, const Border& border) {
-  if (side == kBetweenRows) return void(between = border);
+  if (side == kBetweenRows) return void(borderBetween = border);
   borders[side] = border;
   mask |= 1 << side;
 }
@@ -70,7 +70,7 @@ void Pap::AddTab(Tab tab) {
   const auto place = std::ranges::lower_bound(tabs, tab.position, {}, &Tab::position);
   if (place != tabs.end() && place->position == tab.position) {
     *place = tab;
-  } else if (tabs.size() < kMostTabs) {
+  } else if (tabs.size() < kMaxTabs) {
     tabs.insert(place, tab);
   }
 }
@@ -82,15 +82,15 @@ void Pap::RemoveTabs(int32_t from, int32_t to) {
 
 void Pap::ChangeTabs(std::string_view operand, bool withTolerance) {
   platform::Cursor in(operand);
-  const size_t deletedCount = in.U8();
-  platform::Cursor deleted(in.Take(2 * deletedCount));
-  platform::Cursor tolerances(in.Take(withTolerance ? 2 * deletedCount : 0));
-  while (!deleted.Rest().empty()) {
-    const int32_t position = deleted.I16(), tolerance = tolerances.I16();
+  const size_t deletedCount = in.ReadU8();
+  platform::Cursor deleted(in.ReadBytes(2 * deletedCount));
+  platform::Cursor tolerances(in.ReadBytes(withTolerance ? 2 * deletedCount : 0));
+  while (!deleted.Remaining().empty()) {
+    const int32_t position = deleted.ReadI16(), tolerance = tolerances.ReadI16();
     RemoveTabs(position - tolerance, position + tolerance);
   }
-  platform::Cursor added(in.Take(2 * in.U8()));
-  while (!added.Rest().empty()) AddTab({added.I16(), in.U8()});
+  platform::Cursor added(in.ReadBytes(2 * in.ReadU8()));
+  while (!added.Remaining().empty()) AddTab({added.ReadI16(), in.ReadU8()});
 }
 
 void Pap::Merge(const Pap& source, uint32_t bits) {
@@ -120,7 +120,10 @@ bool ApplyPlainModifier(std::span<const PlainModifier> modifiers, uint16_t code,
   const auto found = std::ranges::find(modifiers, code, &PlainModifier::code);
   if (found == modifiers.end()) return false;
   platform::Cursor in(operand);
-  pap->Set(found->bit, found->member, operand.size() == 1 ? in.U8() : found->isSigned ? in.I16() : in.U16());
+  pap->Set(found->bit, found->member,
+           operand.size() == 1 ? in.ReadU8()
+           : found->isSigned   ? in.ReadI16()
+                               : in.ReadU16());
   return true;
 }
 
@@ -131,8 +134,8 @@ void Tap::SetGap(int16_t gap) {
 
 size_t Tap::CountMerged(size_t index) const {
   size_t count = 0;
-  if (CellAt(index).flags & Cell::kFirstMerged) {
-    while (CellAt(index + count + 1).flags & Cell::kMerged) ++count;
+  if (GetCell(index).flags & Cell::kFirstMerged) {
+    while (GetCell(index + count + 1).flags & Cell::kMerged) ++count;
   }
   return count;
 }

@@ -72,10 +72,10 @@ struct Chp {
     this->*member = static_cast<T>(value);
     mask |= bit;
   }
-  void Grow(int32_t halfPoints);
-  void GrowByPercent(uint32_t percent);
+  void IncreaseSize(int32_t halfPoints);
+  void IncreaseSizeByPercent(uint32_t percent);
   // Takes the values that `bits` names; the mask stays.
-  void Take(const Chp& source, uint32_t bits);
+  void CopyValues(const Chp& source, uint32_t bits);
 
   uint32_t mask = 0;
   uint32_t switches = 0;
@@ -131,7 +131,7 @@ struct Pap {
     kBox = kTopBorder | kLeftBorder | kBottomBorder | kRightBorder | kSpaceBefore | kSpaceAfter,
     kIndents = kLeftIndent | kRightIndent | kFirstIndent,
   };
-  static constexpr size_t kMostTabs = 64;
+  static constexpr size_t kMaxTabs = 64;
   static constexpr uint8_t kBodyText = 9;
 
   template <typename T>
@@ -148,7 +148,7 @@ struct Pap {
   void RemoveTabs(int32_t from, int32_t to);
   // The operand of a modifier: positions to delete, each `withTolerance` or exact, and then stops to add.
   void ChangeTabs(std::string_view operand, bool withTolerance);
-  uint32_t Heading() const { return lvl < kBodyText ? lvl + 1u : 0; }
+  uint32_t GetHeadingDepth() const { return lvl < kBodyText ? lvl + 1u : 0; }
   // Takes the values that `bits` names, and their bits.
   void Merge(const Pap& source, uint32_t bits);
 
@@ -160,15 +160,15 @@ struct Pap {
   int32_t dxaTab = 0;  // between the default stops, which follow the last of `tabs`
   std::vector<Tab> tabs;
   Borders borders;
-  Border between;  // the border to a neighbour in the same box
+  Border borderBetween;  // the border to a neighbour in the same box
 
   uint8_t lvl = kBodyText;  // in the outline, where headings have 0 to 8
   uint16_t ilfo = 0;        // a list, and its level
   uint8_t ilvl = 0;
-  uint8_t nLvlAnm = 0;         // the level of old-style numbering
-  std::string_view anld;       // its descriptor, in the document's bytes
-  bool joinsItsStyle = false;  // without space between paragraphs of one style
-  bool isDropCap = false;      // the large first letter of the next paragraph
+  uint8_t nLvlAnm = 0;                 // the level of old-style numbering
+  std::string_view anld;               // its descriptor, in the document's bytes
+  bool omitsSpaceWithinStyle = false;  // without space between paragraphs of one style
+  bool isDropCap = false;              // the large first letter of the next paragraph
   bool isInTable = false, isRowEnd = false;
   bool isNestedCellEnd = false, isNestedRowEnd = false;  // of a table in a cell
 };
@@ -196,8 +196,8 @@ struct Tap {
 
   void SetGap(int16_t gap);
   // What the row does not define has no flags, borders or shading.
-  Cell CellAt(size_t index) const { return index < cells.size() ? cells[index] : Cell(); }
-  std::optional<uint32_t> ShadingAt(size_t index) const {
+  Cell GetCell(size_t index) const { return index < cells.size() ? cells[index] : Cell(); }
+  std::optional<uint32_t> GetShading(size_t index) const {
     return index < shadings.size() ? shadings[index] : std::nullopt;
   }
   // How many cells behind this one are merged into it.
@@ -214,8 +214,8 @@ struct Tap {
 };
 
 // The border of 16 bits that the earliest versions have.
-struct OldBorder {
-  explicit OldBorder(uint16_t word)
+struct EarlyBorder {
+  explicit EarlyBorder(uint16_t word)
       : second(word & 7),
         gap(word >> 3 & 7),
         first(word >> 6 & 7),

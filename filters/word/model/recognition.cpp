@@ -16,13 +16,13 @@ struct Start {
 // The table of pieces of a document of Word 97 that begins with this header; empty when it can't be read.
 std::string ReadPieceTable(const ole::CStorage& storage, std::string_view header) {
   Cursor in(header);
-  const uint16_t flags = in.Skip(10).U16();
+  const uint16_t flags = in.Skip(10).ReadU16();
   in.Skip(20);
-  in.Skip(2 * in.U16());
-  in.Skip(4 * in.U16());
-  const uint32_t offset = in.Skip(2 + 8 * kPieces).U32(), size = in.U32();
+  in.Skip(2 * in.ReadU16());
+  in.Skip(4 * in.ReadU16());
+  const uint32_t offset = in.Skip(2 + 8 * kPieces).ReadU32(), size = in.ReadU32();
   ole::SourcePtr table;
-  if (storage.OpenStream(TableStreamName(flags), &table) != ole::kOk || size > table->Size()) return {};
+  if (storage.OpenStream(GetTableStreamName(flags), &table) != ole::kOk || size > table->Size()) return {};
   std::string pieces(size, '\0');
   return table->ReadAt(offset, pieces.data(), size) ? pieces : "";
 }
@@ -36,7 +36,7 @@ Start ReadStart(const std::string& path) {
   char header[512];
   if (opened != ole::kOk || stream.Read(header, sizeof header) != ole::kOk) return {};
   Cursor in({header, sizeof header});
-  const uint16_t identifier = in.U16(), flags = in.Skip(8).U16();
+  const uint16_t identifier = in.ReadU16(), flags = in.Skip(8).ReadU16();
   // An encrypted document does not count: nobody can read it, and the readers here say so best.
   const bool isMarked = (flags & (kFastSaved | kEncrypted)) == kFastSaved;
   if (identifier == kWord97Identifier)
@@ -50,7 +50,7 @@ std::string FindOffice() {
   return platform::FindProgram("soffice");
 }
 
-ISMYFILE Recognise(const std::string& path, std::initializer_list<uint16_t> identifiers) {
+ISMYFILE RecognizeFile(const std::string& path, std::initializer_list<uint16_t> identifiers) {
   const Start start = ReadStart(path);
   const bool isMine =
       std::ranges::count(identifiers, start.identifier) > 0 && !(start.isFastSaved && !FindOffice().empty());
@@ -64,10 +64,10 @@ bool IsFastSaved(const std::string& path) {
 bool HasFastSavedChanges(std::string_view pieces) {
   constexpr uint8_t kPieceTable = 2;  // modifiers stand before it as 1
   Cursor in(pieces);
-  if (in.U8() != kPieceTable) return true;
-  const PositionTable table(in.Take(in.U32()), 8);
+  if (in.ReadU8() != kPieceTable) return true;
+  const PositionTable table(in.ReadBytes(in.ReadU32()), 8);
   for (size_t i = 0; table.Count() > 1 && i < table.Count(); ++i)
-    if (Cursor(table.Entry(i)).Skip(6).U16()) return true;
+    if (Cursor(table.GetEntry(i)).Skip(6).ReadU16()) return true;
   return false;
 }
 

@@ -15,7 +15,7 @@ std::string FindOffice();
 
 // The answer of the reader of documents that begin with one of these words. Where LibreOffice is installed,
 // fast-saved ones are left to that.
-ISMYFILE Recognise(const std::string& path, std::initializer_list<uint16_t> identifiers);
+ISMYFILE RecognizeFile(const std::string& path, std::initializer_list<uint16_t> identifiers);
 
 bool IsFastSaved(const std::string& path);
 

@@ -15,29 +15,30 @@ struct StoredStyle {
 };
 
 void SkipToEven(Cursor& in, std::string_view whole) {
-  in.Skip((whole.size() - in.Rest().size()) % 2);
+  in.Skip((whole.size() - in.Remaining().size()) % 2);
 }
 
 StoredStyle ReadSlot(std::string_view slot, size_t baseSize, uint32_t namePage, Style* style) {
   const bool hasWideName = namePage == platform::kUtf16;
-  Cursor in(slot), base(in.Take(baseSize));
-  const uint16_t builtIn = base.U16() & 0xFFF, kindAndBase = base.U16();
+  Cursor in(slot), base(in.ReadBytes(baseSize));
+  const uint16_t builtIn = base.ReadU16() & 0xFFF, kindAndBase = base.ReadU16();
   const uint16_t kind = kindAndBase & 15;
-  if (in.Overrun() || (kind != Style::kParagraph && kind != Style::kCharacter)) return {.isReached = true};
+  if (in.HasOverrun() || (kind != Style::kParagraph && kind != Style::kCharacter)) return {.isReached = true};
 
   style->kind = static_cast<Style::Kind>(kind);
-  style->name = flt::MakeName(DecodeText(TakeString(in, hasWideName), namePage));
+  style->name = flt::MakeValidName(DecodeText(ReadString(in, hasWideName), namePage));
   in.Skip(hasWideName ? 2 : 1);
   style->isDefault = builtIn == (kind == Style::kParagraph ? 0 : kDefaultFontStyle);
   if (kind == Style::kParagraph)
-    style->heading = builtIn <= kLastHeading ? builtIn : flt::HeadingOf(style->name);
+    style->heading = builtIn <= kMaxHeading ? builtIn : flt::GetHeadingLevel(style->name);
 
   const auto takeList = [&] {
     SkipToEven(in, slot);
-    return in.Take(in.U16());
+    return in.ReadBytes(in.ReadU16());
   };
   StoredStyle stored{.base = static_cast<uint16_t>(kindAndBase >> 4)};
-  if (kind == Style::kParagraph) stored.paragraph = SliceOrLess(takeList(), 2);  // behind the style's number
+  if (kind == Style::kParagraph)
+    stored.paragraph = SliceAvailable(takeList(), 2);  // behind the style's number
   stored.characters = takeList();
   return stored;
 }
@@ -79,16 +80,16 @@ Style MakeRootStyle(uint16_t font, uint16_t tabWidth) {
 }
 
 std::vector<Style> ReadStyleSheet(std::string_view sheet, const StyleSheetLayout& layout) {
-  Cursor in(sheet), head(in.Take(in.U16()));
-  const size_t count = head.U16(), baseSize = head.U16();
-  const Style root = MakeRootStyle(head.Skip(8).U16(), layout.tabWidth);
+  Cursor in(sheet), head(in.ReadBytes(in.ReadU16()));
+  const size_t count = head.ReadU16(), baseSize = head.ReadU16();
+  const Style root = MakeRootStyle(head.Skip(8).ReadU16(), layout.tabWidth);
 
   std::vector<Style> styles;
   std::vector<StoredStyle> stored;
-  while (styles.size() < count && !in.Rest().empty()) {
+  while (styles.size() < count && !in.Remaining().empty()) {
     if (layout.hasEvenSlots) SkipToEven(in, sheet);
-    const std::string_view slot = in.Take(in.U16());
-    stored.push_back(ReadSlot(slot, baseSize, layout.namesPage, &styles.emplace_back()));
+    const std::string_view slot = in.ReadBytes(in.ReadU16());
+    stored.push_back(ReadSlot(slot, baseSize, layout.nameCodePage, &styles.emplace_back()));
   }
   // Else a note's text would be as small and raised as its mark.
   for (size_t i = 0; i < styles.size(); ++i)

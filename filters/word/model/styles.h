@@ -23,14 +23,14 @@ struct Style {
   Chp chp;
 };
 
-constexpr uint32_t kLastHeading = 9;
-constexpr size_t kLongestName = 127;
+constexpr uint32_t kMaxHeading = 9;
+constexpr size_t kMaxNameLength = 127;
 
 // What every style without a base starts from. Tabs of the usual width need no stops.
 Style MakeRootStyle(uint16_t font, uint16_t tabWidth);
 
 struct StyleSheetLayout {
-  uint32_t namesPage = 0;  // the code page; UTF-16 has characters of two bytes
+  uint32_t nameCodePage = 0;  // the code page; UTF-16 has characters of two bytes
   bool hasEvenSlots = false;
   uint16_t tabWidth = 0;
   // Applies the two lists of modifiers of a style.

@@ -9,10 +9,10 @@ namespace word {
 
 std::string_view Slice(std::string_view bytes, uint64_t offset, uint64_t count) {
   if (count && (offset > bytes.size() || count > bytes.size() - offset)) throw common::DamagedBytes();
-  return SliceOrLess(bytes, offset, count);
+  return SliceAvailable(bytes, offset, count);
 }
 
-std::string_view SliceOrLess(std::string_view bytes, uint64_t offset, uint64_t count) {
+std::string_view SliceAvailable(std::string_view bytes, uint64_t offset, uint64_t count) {
   return bytes.substr(std::min<uint64_t>(offset, bytes.size()), count);
 }
 
@@ -21,8 +21,8 @@ PositionTable::PositionTable(std::string_view bytes, size_t entrySize) : entrySi
   const size_t stored = (bytes.size() - 4) / (entrySize + 4);
   Cursor in(bytes);
   positions_.resize(stored + 1);
-  for (uint32_t& position : positions_) position = in.U32();
-  entries_ = in.Rest();
+  for (uint32_t& position : positions_) position = in.ReadU32();
+  entries_ = in.Remaining();
   const size_t ascending = std::ranges::is_sorted_until(positions_) - positions_.begin();
   // Writers are careless with the last position of a table of places; that entry's range is then empty.
   count_ = std::min(stored, ascending);
@@ -30,7 +30,7 @@ PositionTable::PositionTable(std::string_view bytes, size_t entrySize) : entrySi
   if (count_) positions_[count_] = std::max(positions_[count_], positions_[count_ - 1]);
 }
 
-Range PositionTable::RangeAt(size_t index) const {
+Range PositionTable::GetRange(size_t index) const {
   return index < count_ ? Range{positions_[index], positions_[index + 1]} : Range{};
 }
 
@@ -46,31 +46,31 @@ std::u32string DecodeText(std::string_view bytes, uint32_t codePage) {
 }
 
 std::string DecodeName(std::string_view bytes, bool isWide) {
-  return platform::ToNearest(DecodeText(bytes, isWide ? platform::kUtf16 : platform::kWindowsLatin));
+  return platform::Transliterate(DecodeText(bytes, isWide ? platform::kUtf16 : platform::kWindowsLatin));
 }
 
-std::string_view TakeString(Cursor& in, bool isWide) {
-  return in.Take(isWide ? 2 * in.U16() : in.U8());
+std::string_view ReadString(Cursor& in, bool isWide) {
+  return in.ReadBytes(isWide ? 2 * in.ReadU16() : in.ReadU8());
 }
 
 std::vector<std::u32string> ReadOldStrings(std::string_view table) {
   std::vector<std::u32string> strings;
-  Cursor in(table.substr(0, Cursor(table).U16()));
-  for (in.Skip(2); !in.Rest().empty();)
-    strings.push_back(DecodeText(TakeString(in, false), platform::kWindowsLatin));
+  Cursor in(table.substr(0, Cursor(table).ReadU16()));
+  for (in.Skip(2); !in.Remaining().empty();)
+    strings.push_back(DecodeText(ReadString(in, false), platform::kWindowsLatin));
   return strings;
 }
 
 std::vector<std::u32string> ReadNewStrings(std::string_view table) {
   constexpr uint16_t kWide = 0xFFFF;
   Cursor in(table);
-  const uint16_t first = in.U16();
-  const size_t count = first == kWide ? in.U16() : first, extra = in.U16();
+  const uint16_t first = in.ReadU16();
+  const size_t count = first == kWide ? in.ReadU16() : first, extra = in.ReadU16();
   const bool isWide = first == kWide;
   std::vector<std::u32string> strings;
-  for (; strings.size() < count && !in.Rest().empty(); in.Skip(extra))
+  for (; strings.size() < count && !in.Remaining().empty(); in.Skip(extra))
     strings.push_back(
-        DecodeText(TakeString(in, isWide), isWide ? platform::kUtf16 : platform::kWindowsLatin));
+        DecodeText(ReadString(in, isWide), isWide ? platform::kUtf16 : platform::kWindowsLatin));
   return strings;
 }
 

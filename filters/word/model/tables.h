@@ -26,7 +26,7 @@ struct Range {
 // Throws common::DamagedBytes when they do not lie inside.
 std::string_view Slice(std::string_view bytes, uint64_t offset, uint64_t count);
 // As many of them as there are.
-std::string_view SliceOrLess(std::string_view bytes, uint64_t offset, uint64_t count = UINT32_MAX);
+std::string_view SliceAvailable(std::string_view bytes, uint64_t offset, uint64_t count = UINT32_MAX);
 
 class PositionTable {
  public:
@@ -35,10 +35,10 @@ class PositionTable {
   PositionTable(std::string_view bytes, size_t entrySize);
 
   size_t Count() const { return count_; }
-  uint32_t Position(size_t index) const { return positions_[index]; }
+  uint32_t GetPosition(size_t index) const { return positions_[index]; }
   // Empty beyond the last.
-  Range RangeAt(size_t index) const;
-  std::string_view Entry(size_t index) const { return entries_.substr(index * entrySize_, entrySize_); }
+  Range GetRange(size_t index) const;
+  std::string_view GetEntry(size_t index) const { return entries_.substr(index * entrySize_, entrySize_); }
   // The entry that begins just there.
   std::optional<size_t> Find(uint32_t position) const;
 
@@ -52,7 +52,7 @@ class PositionTable {
 std::u32string DecodeText(std::string_view bytes, uint32_t codePage);
 std::string DecodeName(std::string_view bytes, bool isWide);
 // A count of the same width, and so many characters.
-std::string_view TakeString(Cursor& in, bool isWide);
+std::string_view ReadString(Cursor& in, bool isWide);
 
 // Each ends with its first damaged string. The old form begins with its size, the new with a count.
 std::vector<std::u32string> ReadOldStrings(std::string_view table);

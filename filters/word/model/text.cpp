@@ -15,10 +15,10 @@ uint32_t EndOf(const Text::Piece& piece) {
 
 std::string_view ModifiersAt(std::string_view page, size_t place, PageLayout::Count unit) {
   if (!place) return {};
-  Cursor in(SliceOrLess(page, place));
-  size_t count = in.U8();
-  if (!count && unit == PageLayout::kWordsAfterZero) count = in.U8();
-  return in.Rest().substr(0, unit == PageLayout::kBytes ? count : 2 * count);
+  Cursor in(SliceAvailable(page, place));
+  size_t count = in.ReadU8();
+  if (!count && unit == PageLayout::kWordsAfterZero) count = in.ReadU8();
+  return in.Remaining().substr(0, unit == PageLayout::kBytes ? count : 2 * count);
 }
 
 // Their ends are offsets in the stream, strictly ascending; gaps become runs without modifiers.
@@ -31,10 +31,10 @@ std::vector<Runs::Run> ReadPages(std::string_view stream, const std::vector<uint
     const size_t count = static_cast<uint8_t>(whole.back());
     Cursor offsets(Slice(page, 0, 4 * (count + 1)));
     const std::string_view entries = Slice(page, 4 * (count + 1), count * layout.entrySize);
-    if (const uint32_t start = offsets.U32(); count && start > runs.back().end) runs.push_back({start});
+    if (const uint32_t start = offsets.ReadU32(); count && start > runs.back().end) runs.push_back({start});
     for (size_t i = 0; i < count; ++i) {
       const size_t place = 2 * static_cast<uint8_t>(entries[i * layout.entrySize]);
-      if (const uint32_t end = offsets.U32(); end > runs.back().end)
+      if (const uint32_t end = offsets.ReadU32(); end > runs.back().end)
         runs.push_back({end, ModifiersAt(page, place, layout.count)});
     }
   }
@@ -77,12 +77,12 @@ Runs::Runs(std::string_view stream, const std::vector<uint32_t>& pages, PageLayo
   }
 }
 
-void Runs::JoinEqual() {
+void Runs::MergeEqualRuns() {
   const auto areEqual = [](const Run& a, const Run& b) { return a.modifiers == b.modifiers; };
   runs_.erase(runs_.begin(), std::unique(runs_.rbegin(), runs_.rend(), areEqual).base());
 }
 
-bool Runs::JoinToParagraphs(const Text& text, const PositionTable& sections) {
+bool Runs::MergeIntoParagraphs(const Text& text, const PositionTable& sections) {
   const std::vector<Text::Piece>& pieces = text.Pieces();
   const auto endsParagraph = [&](uint32_t end) {
     const char16_t mark = text[end - 1];
@@ -96,7 +96,7 @@ bool Runs::JoinToParagraphs(const Text& text, const PositionTable& sections) {
   return joined <= runs_.size() + pieces.size();
 }
 
-Runs::Run Runs::At(uint32_t position) const {
+Runs::Run Runs::GetRunAt(uint32_t position) const {
   const auto run = std::ranges::upper_bound(runs_, position, {}, &Run::end);
   return run == runs_.end() ? Run{UINT32_MAX} : *run;
 }

@@ -78,12 +78,12 @@ class Runs {
   Runs(std::string_view stream, const std::vector<uint32_t>& pages, PageLayout layout, const Text& text);
 
   // For runs of characters, which the end of a piece may have cut.
-  void JoinEqual();
+  void MergeEqualRuns();
   // A paragraph ends only with a mark, whose modifiers it has. One that goes on in another piece may have a
   // run of its own in each. False when so many runs end elsewhere that they can't be this text's.
-  bool JoinToParagraphs(const Text& text, const PositionTable& sections);
+  bool MergeIntoParagraphs(const Text& text, const PositionTable& sections);
   // The run that holds a position; what lies behind the last is one run without modifiers.
-  Run At(uint32_t position) const;
+  Run GetRunAt(uint32_t position) const;
 
  private:
   std::vector<Run> runs_;

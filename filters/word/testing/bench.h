@@ -12,7 +12,7 @@ namespace word::test {
 constexpr Version kVersions[] = {kWord2, kWord6, kWord97};
 
 // What a stream of codes has begun and not ended.
-class Balance {
+class CodeBalance {
  public:
   void Count(const flt::Code& code) {
     constexpr std::pair<TFCODE, TFCODE> kPairs[] = {
@@ -20,60 +20,60 @@ class Balance {
         {TF_START_LINK_TEXT, TF_END_LINK}, {TF_JUMP_LINK, TF_END_LINK},
         {TF_WWW_URL_LINK, TF_END_LINK},    {TF_FIELD, TF_END_FIELD},
         {TF_HEADER, TF_END_HEADER},        {TF_FOOTER, TF_END_FOOTER}};
-    if (open_.contains(code.code)) isSound_ &= open_[code.code]-- > 0;
+    if (open_.contains(code.code)) isValid_ &= open_[code.code]-- > 0;
     for (const auto& [begin, end] : kPairs) open_[end] += begin == code.code;
     if (code.code == TF_COLBRK || code.code == TF_ROWBRK || code.code == TF_CELLFORMAT)
-      isSound_ &= open_[TF_END_TABLE] > 0;
+      isValid_ &= open_[TF_END_TABLE] > 0;
   }
-  bool IsKept() const {
-    return isSound_ && std::ranges::all_of(open_, [](const auto& count) { return count.second == 0; });
+  bool IsBalanced() const {
+    return isValid_ && std::ranges::all_of(open_, [](const auto& count) { return count.second == 0; });
   }
 
  private:
   std::map<TFCODE, int> open_;
-  bool isSound_ = true;
+  bool isValid_ = true;
 };
 
 class ReaderBench : public flt::Bench {
  protected:
   ReaderBench() {
     inputName_ = "input.doc";
-    Hide({TF_PARAFORMAT, TF_CHARFORMAT, TF_CELLFORMAT, TF_DEFINE_LEVEL_STYLE, TF_DEFINE_PARA_STYLE,
-          TF_DEFINE_CHAR_STYLE, TF_DEFINE_FIELD, TF_ENDALL_INFO_RES});
+    HideCodes({TF_PARAFORMAT, TF_CHARFORMAT, TF_CELLFORMAT, TF_DEFINE_LEVEL_STYLE, TF_DEFINE_PARA_STYLE,
+               TF_DEFINE_CHAR_STYLE, TF_DEFINE_FIELD, TF_ENDALL_INFO_RES});
   }
-  void Hide(std::initializer_list<TFCODE> codes) { printer_.hidden.insert(codes); }
-  void Show(std::initializer_list<TFCODE> codes) {
-    for (const TFCODE code : codes) printer_.hidden.erase(code);
+  void HideCodes(std::initializer_list<TFCODE> codes) { printer_.hiddenCodes.insert(codes); }
+  void ShowCodes(std::initializer_list<TFCODE> codes) {
+    for (const TFCODE code : codes) printer_.hiddenCodes.erase(code);
   }
 
   template <typename Procedure>
-  static Procedure EntryPoint(Version version, const char* name) {
-    static void* const modules[] = {platform::LoadModule(platform::BuiltFile("bin/wd27in.so")),
-                                    platform::LoadModule(platform::BuiltFile("bin/wd97in.so"))};
-    return reinterpret_cast<Procedure>(platform::FindInModule(modules[version == kWord97], name));
+  static Procedure FindEntryPoint(Version version, const char* name) {
+    static void* const modules[] = {platform::LoadModule(platform::GetBuildPath("bin/wd27in.so")),
+                                    platform::LoadModule(platform::GetBuildPath("bin/wd97in.so"))};
+    return reinterpret_cast<Procedure>(platform::FindModuleProcedure(modules[version == kWord97], name));
   }
 
   // The codes, which must be balanced unless the writer stops them.
   std::string ReadBytes(Version version, std::string_view bytes, const std::string& options = {}) {
-    Balance balance;
+    CodeBalance balance;
     bool isStopped = false;
-    printer_.answer = [&](const flt::Code& code) {
-      const int32_t answer = answer_ ? answer_(code) : 0;
+    printer_.getResult = [&](const flt::Code& code) {
+      const int32_t answer = getResult_ ? getResult_(code) : 0;
       EXPECT_FALSE(std::exchange(isStopped, answer < 0));
       if (answer == 0) balance.Count(code);
       return answer;
     };
-    const flt::FilterStart start = Start("{Options:" + options + "}");
+    const flt::FilterStartInfo start = Start("{Options:" + options + "}");
     tagFLTFROMINFO info;
-    EntryPoint<FLTFROMINITPROC>(version, "FromFltInit_")(FLT_VERSION, &session_, start.options, "Word",
-                                                         &info);
-    Put(inputName_, bytes);
+    FindEntryPoint<FLTFROMINITPROC>(version, "FromFltInit_")(FLT_VERSION, &session_, start.options, "Word",
+                                                             &info);
+    WriteTestFile(inputName_, bytes);
     const int32_t result =
         info.parse(info.instance, inputName_.data(), start.next.procedure, start.next.context);
     info.end(info.instance);
-    flt::FilesOfRun(&tool_).named.Report(&tool_);
-    EXPECT_TRUE(isStopped || balance.IsKept());
-    return printer_.Take() + (result ? " => " + std::to_string(result) : "");
+    flt::GetRunFiles(&tool_).referencedFiles.LogReport(&tool_);
+    EXPECT_TRUE(isStopped || balance.IsBalanced());
+    return printer_.TakeText() + (result ? " => " + std::to_string(result) : "");
   }
 
   // Without the record that begins every text, and the empty one with which the older reader ends it.
@@ -85,7 +85,7 @@ class ReaderBench : public flt::Bench {
     return codes;
   }
 
-  std::function<int32_t(const flt::Code&)> answer_;
+  std::function<int32_t(const flt::Code&)> getResult_;
 };
 
 }  // namespace word::test

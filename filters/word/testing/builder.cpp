@@ -15,7 +15,7 @@ constexpr char16_t kSection = *SECTION, kBookmark = *BOOKMARK, kOwnMark = *OWN_M
 template <typename Number>
 std::string Little(std::initializer_list<int64_t> values) {
   std::string bytes;
-  platform::AppendLittle<Number>(&bytes, values);
+  platform::AppendLittleEndian<Number>(&bytes, values);
   return bytes;
 }
 
@@ -187,7 +187,7 @@ class Writer {
   }
 
   void WritePieces() {
-    std::vector<size_t> cuts(doc_.cuts.begin(), doc_.cuts.end());
+    std::vector<size_t> cuts(doc_.pieceStarts.begin(), doc_.pieceStarts.end());
     cuts.insert(cuts.end(), {0, text_.size()});
     std::ranges::sort(cuts);
     std::erase_if(cuts, [&](size_t cut) { return cut > text_.size(); });
@@ -435,14 +435,14 @@ std::string InTable(Version version) {
 }
 
 Span RowEnd(Version version, const std::vector<int>& edges, const std::vector<int>& cells,
-            const std::string& more) {
+            const std::string& extraModifiers) {
   std::string row = Bytes({std::ssize(edges) - 1});
   for (const int edge : edges) row += Words({edge});
   for (const int cell : cells) row += Padded(Words({cell}), version == kWord97 ? 20 : 10);
   const std::string own = version == kWord97
                               ? Sprm(0x2417, 1) + Sprm(0xD608, row)
                               : Bytes({25, 1, version == kWord6 ? 190 : 154}) + Counted16(row, 1);
-  return {.text = u"\a", .pap = InTable(version) + own + more};
+  return {.text = u"\a", .pap = InTable(version) + own + extraModifiers};
 }
 
 std::string Builder::Build() const {

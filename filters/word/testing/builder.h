@@ -53,7 +53,7 @@ std::string Inserted(Version version);
 std::string InTable(Version version);
 // `cells` are their first words.
 Span RowEnd(Version version, const std::vector<int>& edges, const std::vector<int>& cells = {},
-            const std::string& more = {});
+            const std::string& extraModifiers = {});
 
 // Its names are UTF-8 in Word 97.
 struct Builder {
@@ -74,7 +74,7 @@ struct Builder {
   std::vector<ole::Tree> objects;
   uint16_t flags = 0, tabWidth = 720, noteFormat = 0;
   // Word 97: where pieces begin. They are stored in reverse, and every other one with 16 bits.
-  std::vector<uint32_t> cuts;
+  std::vector<uint32_t> pieceStarts;
   std::string changes;  // of a fast save, in Word 97
 
   static constexpr uint32_t kDataStart = 0x400;

@@ -6,7 +6,7 @@
 
 namespace word {
 
-std::string DateFormat(char16_t character, const platform::SYSDATETIME& moment) {
+std::string DateFormat(char16_t character, const platform::SYSDATETIME& time) {
   constexpr std::string_view kWeekdays[] = {"Sunday",   "Monday", "Tuesday", "Wednesday",
                                             "Thursday", "Friday", "Saturday"};
   constexpr std::string_view kMonths[] = {"January",   "February", "March",    "April",
@@ -34,8 +34,8 @@ std::string DateFormat(char16_t character, const platform::SYSDATETIME& moment) 
                                                             {37, "%3"},
                                                             {38, "%9!u!:%10!02u!"},
                                                             {39, "%1, %3 %5!u!, %7!u!"}};
-  const auto [month, day, year] = moment.date;
-  const auto [hour, minute, second] = moment.time;
+  const auto [month, day, year] = time.date;
+  const auto [hour, minute, second] = time.time;
   const std::chrono::weekday inWeek(std::chrono::year(static_cast<int>(year)) / static_cast<int>(month) /
                                     static_cast<int>(day));
   const std::string_view weekday = kWeekdays[inWeek.c_encoding()], monthName = kMonths[month - 1];

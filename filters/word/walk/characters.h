@@ -8,7 +8,7 @@
 namespace word {
 
 // What a special character shows of a moment; empty for one that is no date or time.
-std::string DateFormat(char16_t character, const platform::SYSDATETIME& moment);
+std::string DateFormat(char16_t character, const platform::SYSDATETIME& time);
 // When this was first asked for: all documents of a build show the same.
 const platform::SYSDATETIME& GetImportTime();
 

@@ -33,51 +33,52 @@ std::string NameOfLinked(const StoredPicture& picture) {
 
 }  // namespace
 
-void Objects::TakeBorders(Cursor& in, tagTAVXPICTURE* placement) const {
-  placement->topBorder = ConvertBorder(document_.TakeBorder(in));
-  placement->leftBorder = ConvertBorder(document_.TakeBorder(in));
-  placement->bottomBorder = ConvertBorder(document_.TakeBorder(in), true);
-  placement->rightBorder = ConvertBorder(document_.TakeBorder(in), true);
+void Objects::ReadBorders(Cursor& in, tagTAVXPICTURE* placement) const {
+  placement->topBorder = ConvertBorder(document_.ReadBorder(in));
+  placement->leftBorder = ConvertBorder(document_.ReadBorder(in));
+  placement->bottomBorder = ConvertBorder(document_.ReadBorder(in), true);
+  placement->rightBorder = ConvertBorder(document_.ReadBorder(in), true);
 }
 
 std::optional<Objects::Header> Objects::ReadPictureHeader(uint32_t location) const {
   const std::string* stream = document_.GetPictureStream();
   if (!stream) return std::nullopt;
-  const std::string_view rest = SliceOrLess(*stream, location);
+  const std::string_view rest = SliceAvailable(*stream, location);
   Cursor sizes(rest);
-  const size_t size = sizes.U32(), headerSize = sizes.U16();
+  const size_t size = sizes.ReadU32(), headerSize = sizes.ReadU16();
   if (size > rest.size() || headerSize >= size) {
-    out_.Log(out_.GetTexts().unreadableObject);
+    out_.Log(out_.GetMessageIds().unreadableObject);
     return std::nullopt;
   }
 
   Cursor in(rest.substr(0, headerSize));
-  Header header{.picture = {.kind = in.Skip(6).I16(), .data = rest.substr(headerSize, size - headerSize)}};
-  const int32_t extentX = in.I16(), extentY = in.I16();
+  Header header{
+      .picture = {.kind = in.Skip(6).ReadI16(), .data = rest.substr(headerSize, size - headerSize)}};
+  const int32_t extentX = in.ReadI16(), extentY = in.ReadI16();
   platform::DeviceBitmap& device = header.picture.device;
-  device.width = in.Skip(4).I16();
-  device.height = in.I16();
-  device.stride = in.U16();
-  device.depth = in.Skip(1).U8();
-  header.goalWidth = in.Skip(4).I16();
-  header.goalHeight = in.I16();
+  device.width = in.Skip(4).ReadI16();
+  device.height = in.ReadI16();
+  device.stride = in.ReadU16();
+  device.depth = in.Skip(1).ReadU8();
+  header.goalWidth = in.Skip(4).ReadI16();
+  header.goalHeight = in.ReadI16();
   const auto lengthOf = [&](int32_t goal, int32_t extent) {
-    const int32_t scaled = Scaled(goal, in.U16());
+    const int32_t scaled = Scaled(goal, in.ReadU16());
     return scaled ? scaled : std::max(extent, 0) * 1000 / 1765;
   };
   header.placement.width = lengthOf(header.goalWidth, extentX);
   header.placement.height = lengthOf(header.goalHeight, extentY);
-  TakeBorders(in.Skip(10), &header.placement);
+  ReadBorders(in.Skip(10), &header.placement);
   return header;
 }
 
 Objects::Header Objects::ReadObjectHeader(std::string_view stream) const {
-  Cursor in(stream.substr(0, Cursor(stream).U32()));
-  Header header{.goalWidth = in.Skip(20).I32(), .goalHeight = in.I32()};
-  const int32_t scaleX = in.Skip(16).I32(), scaleY = in.I32();
+  Cursor in(stream.substr(0, Cursor(stream).ReadU32()));
+  Header header{.goalWidth = in.Skip(20).ReadI32(), .goalHeight = in.ReadI32()};
+  const int32_t scaleX = in.Skip(16).ReadI32(), scaleY = in.ReadI32();
   header.placement.width = Scaled(header.goalWidth, scaleX ? scaleX : kFullScale);
   header.placement.height = Scaled(header.goalHeight, scaleY ? scaleY : kFullScale);
-  TakeBorders(in.Skip(16), &header.placement);
+  ReadBorders(in.Skip(16), &header.placement);
   return header;
 }
 
@@ -92,9 +93,9 @@ std::optional<ole::Tree> Objects::LoadObject(uint32_t number) const {
 std::u16string Objects::PlacePicture(uint32_t location) {
   const std::optional<Header> header = ReadPictureHeader(location);
   if (!header) return {};
-  std::u16string lettering = document_.LetteringOf(header->picture);
+  std::u16string lettering = document_.GetLettering(header->picture);
   if (const std::string name = NameOfLinked(header->picture); !name.empty()) {
-    PlaceLinked(name, header->placement);
+    PlaceLinkedPicture(name, header->placement);
   } else if (!lettering.empty()) {
     return lettering;
   } else if (const auto picture = document_.ReadPicture(header->picture)) {
@@ -103,16 +104,16 @@ std::u16string Objects::PlacePicture(uint32_t location) {
   return {};
 }
 
-void Objects::PlaceAnchored(const PictureFile& picture, int32_t width, int32_t height) {
+void Objects::PlaceAnchoredPicture(const PictureFile& picture, int32_t width, int32_t height) {
   Header header;
   header.placement.width = width;
   header.placement.height = height;
   SendPicture(picture, header);
 }
 
-void Objects::PlaceEmbedded(uint32_t number, std::optional<uint32_t> location, bool asObject) {
+void Objects::PlaceEmbeddedObject(uint32_t number, std::optional<uint32_t> location, bool asObject) {
   std::optional<ole::Tree> object = LoadObject(number);
-  const std::string* ownHeader = object ? object->Stream("\3PIC") : nullptr;
+  const std::string* ownHeader = object ? object->FindStream("\3PIC") : nullptr;
   std::optional<ole::Presentation> shown = object ? ole::FindWordPresentation(*object) : std::nullopt;
   out_.SetQuiet(true);
   const std::optional<Header> character =
@@ -121,7 +122,7 @@ void Objects::PlaceEmbedded(uint32_t number, std::optional<uint32_t> location, b
 
   std::optional<PictureFile> picture;
   if (shown) {
-    picture = AsMetafile(shown->bytes);
+    picture = ParseMetafile(shown->bytes);
   } else if (character) {
     picture = document_.ReadPicture(character->picture);
     if (picture && picture->handler == std::string_view("Metafile")) {
@@ -136,60 +137,61 @@ void Objects::PlaceEmbedded(uint32_t number, std::optional<uint32_t> location, b
     if (shown) ole::CachePresentation(*shown, &*object);
     if (ole::FindPresentation(*object) && SendObject(*object, header)) return;
   }
-  picture ? SendPicture(*picture, header) : out_.Log(out_.GetTexts().unreadableObject);
+  picture ? SendPicture(*picture, header) : out_.Log(out_.GetMessageIds().unreadableObject);
 }
 
 bool Objects::SendObject(const ole::Tree& object, const Header& header) {
   constexpr char kShownAsIcon = 0x40;
   constexpr uint16_t kOle2 = 0x200;
   const std::optional<std::string> file = ole::WriteCompoundFile(object);
-  const std::string* information = object.Stream("\3ObjInfo");
+  const std::string* information = object.FindStream("\3ObjInfo");
   const FLTOBJECTDEF block{
       .flags = information && information->starts_with(kShownAsIcon) ? FLTOBJECT_ICONIC : 0u,
       .width = static_cast<uint32_t>(std::max(header.goalWidth, 0)),
       .height = static_cast<uint32_t>(std::max(header.goalHeight, 0)),
       .version = kOle2};
-  return file && Send(kObjectCodes, block, &*file, header.placement);
+  return file && DefineAndPlace(kObjectCodes, block, &*file, header.placement);
 }
 
 void Objects::SendPicture(const PictureFile& picture, const Header& header) {
-  Send(kPictureCodes, {.type = picture.extension, .handler = picture.handler}, &picture.bytes,
-       header.placement);
+  DefineAndPlace(kPictureCodes, {.type = picture.extension, .handler = picture.handler}, &picture.bytes,
+                 header.placement);
 }
 
-bool Objects::PlaceLinked(const std::string& name, const tagTAVXPICTURE& placement) {
+bool Objects::PlaceLinkedPicture(const std::string& name, const tagTAVXPICTURE& placement) {
   const std::string path = platform::FindForeignPath(platform::GetDir(out_.GetPath()), name);
   std::error_code unknown;
   if (path.empty() || !std::filesystem::is_regular_file(path, unknown)) {
-    out_.Log(out_.GetTexts().pictureNotFound, {name});
+    out_.Log(out_.GetMessageIds().pictureNotFound, {name});
     return false;
   }
-  if (!out_.MayTake(path)) return false;
-  const std::string extension(SliceOrLess(platform::FindPathComponents(path).extension, 1));
+  if (!out_.MayInclude(path)) return false;
+  const std::string extension(SliceAvailable(platform::FindPathComponents(path).extension, 1));
   const bool isTaken =
-      Send(kPictureCodes, {.file = path.c_str(), .type = extension.c_str(), .handler = "Picture"}, nullptr,
-           placement);
-  if (isTaken) out_.NoteTaken(path);
+      DefineAndPlace(kPictureCodes, {.file = path.c_str(), .type = extension.c_str(), .handler = "Picture"},
+                     nullptr, placement);
+  if (isTaken) out_.AddIncluded(path);
   return isTaken;
 }
 
-bool Objects::Send(const Codes& codes, FLTOBJECTDEF block, const std::string* bytes,
-                   const tagTAVXPICTURE& placement) {
+bool Objects::DefineAndPlace(const Codes& codes, FLTOBJECTDEF block, const std::string* bytes,
+                             const tagTAVXPICTURE& placement) {
   const char* const ownFile = block.file;
   const std::string name =
-      flt::NameByContent(codes.nameStart, bytes ? *bytes : flt::ReadFileStart(ownFile).value_or(""));
-  const int32_t answer = out_.Send(codes.ask, name.c_str(), &block);
+      flt::MakeNameFromContent(codes.namePrefix, bytes ? *bytes : flt::ReadFileStart(ownFile).value_or(""));
+  const int32_t answer = out_.Send(codes.query, name.c_str(), &block);
   if (answer != TFERR_TAKEN_WITHOUT_DATA) {
     if (answer != 0) return false;
     std::string temporary;
     if (!bytes) {
       block.file = ownFile;
-    } else if (flt::TextOf(block.file).empty()) {
-      if (folder_.Create() != 0) out_.Fail(TFERR_FILE, out_.GetTexts().noTemporaryFile);
+    } else if (flt::ToStringView(block.file).empty()) {
+      if (folder_.Create() != 0) out_.Fail(TFERR_FILE, out_.GetMessageIds().noTemporaryFile);
       temporary = folder_.GetPath() + "/object." + (block.type ? block.type : "ole");
       block.file = temporary.c_str();
     }
-    if (bytes && !ole::WriteFile(block.file, *bytes)) out_.Fail(TFERR_FILE, out_.GetTexts().noTemporaryFile);
+    if (bytes && !ole::WriteFile(block.file, *bytes))
+      out_.Fail(TFERR_FILE, out_.GetMessageIds().noTemporaryFile);
     if (out_.Send(codes.define, name.c_str(), &block) != 0) return false;
   }
   out_.Send(codes.place, name.c_str(), &placement);

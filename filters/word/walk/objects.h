@@ -20,17 +20,17 @@ class Objects {
   // Gives the words of one that is drawn text, and places any other.
   std::u16string PlacePicture(uint32_t location);
   // A picture that is anchored in the text. Lengths are twips.
-  void PlaceAnchored(const PictureFile& picture, int32_t width, int32_t height);
+  void PlaceAnchoredPicture(const PictureFile& picture, int32_t width, int32_t height);
   // An object of the pool, as what it is or else as a picture. Its character may have one at `location`.
-  void PlaceEmbedded(uint32_t number, std::optional<uint32_t> location, bool asObject);
+  void PlaceEmbeddedObject(uint32_t number, std::optional<uint32_t> location, bool asObject);
   // A file that a field names. False when it is not placed.
-  bool PlaceLinked(const std::string& name,
-                   const tagTAVXPICTURE& placement = flt::NewRecord<tagTAVXPICTURE>());
+  bool PlaceLinkedPicture(const std::string& name,
+                          const tagTAVXPICTURE& placement = flt::NewRecord<tagTAVXPICTURE>());
 
  private:
   struct Codes {
-    TFCODE ask, define, place;
-    const char* nameStart;
+    TFCODE query, define, place;
+    const char* namePrefix;
   };
   struct Header {
     StoredPicture picture;
@@ -40,15 +40,15 @@ class Objects {
   static constexpr Codes kPictureCodes{TF_OK_BRIXA_OBJECT, TF_DEFINE_BRIXA_OBJECT, TF_BRIXA_OBJECT, "_"};
   static constexpr Codes kObjectCodes{TF_OK_OLE_OBJECT, TF_DEFINE_OLE_OBJECT, TF_OLE_OBJECT, "_OLE"};
 
-  void TakeBorders(Cursor& in, tagTAVXPICTURE* placement) const;
+  void ReadBorders(Cursor& in, tagTAVXPICTURE* placement) const;
   std::optional<Header> ReadPictureHeader(uint32_t location) const;
   Header ReadObjectHeader(std::string_view stream) const;
   std::optional<ole::Tree> LoadObject(uint32_t number) const;
   bool SendObject(const ole::Tree& object, const Header& header);
   void SendPicture(const PictureFile& picture, const Header& header);
   // Without bytes the block's own file is the object's. False when the writer declines.
-  bool Send(const Codes& codes, FLTOBJECTDEF block, const std::string* bytes,
-            const tagTAVXPICTURE& placement);
+  bool DefineAndPlace(const Codes& codes, FLTOBJECTDEF block, const std::string* bytes,
+                      const tagTAVXPICTURE& placement);
 
   const Document& document_;
   Output& out_;

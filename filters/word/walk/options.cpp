@@ -37,7 +37,7 @@ flt::OptionPage MakeOptionPage(const tagFLTOPTDATA& data, uint32_t dialog, uint3
   for (const auto& option : kOptions) {
     if (!(boxes.*option.box)) continue;
     const flt::OptionRow row = flt::CheckRow(boxes.*option.box, option.name, option.otherwise);
-    page.rows.push_back(option.excludedBy && !hasBoth ? row.Unless(boxes.*option.excludedBy) : row);
+    page.rows.push_back(option.excludedBy && !hasBoth ? row.EnableUnless(boxes.*option.excludedBy) : row);
   }
   return page;
 }

@@ -8,7 +8,7 @@ namespace {
 void DefineParagraphStyle(const Import& import, const Style& style) {
   const Document& document = import.document;
   flt::CFltChar characters = ConvertChp(style.chp, document.fonts, document.generation);
-  characters.dropForeignSet();
+  characters.dropForeignCharacterSet();
   const flt::CFltPara paragraph = ConvertPap(style.pap, document.generation);
   tagFLTCHARPARADEF definition{.charFormat = &characters, .paraFormat = &paragraph};
   if (style.isDefault && document.generation == Generation::kNew) {
@@ -23,14 +23,14 @@ void DefineParagraphStyle(const Import& import, const Style& style) {
 void DefineCharacterStyle(const Import& import, const Style& style) {
   if (style.name.empty() || (style.isDefault && !import.options.keepsDefaultFontStyle)) return;
   flt::CFltChar format = ConvertChp(style.chp, import.document.fonts, import.document.generation);
-  format.dropForeignSet();
+  format.dropForeignCharacterSet();
   const tagFLTCHARDEF definition{.charFormat = &format};
   import.out.Send(TF_DEFINE_CHAR_STYLE, style.name.c_str(), &definition);
 }
 
 // Levels rank as they are defined.
 void DefineStyles(const Import& import) {
-  for (uint32_t heading = 0; heading <= kLastHeading; ++heading) {
+  for (uint32_t heading = 0; heading <= kMaxHeading; ++heading) {
     for (const Style& style : import.document.styles) {
       if (style.heading != heading) continue;
       if (style.kind == Style::kParagraph) DefineParagraphStyle(import, style);
@@ -62,7 +62,7 @@ void SendInformation(const Import& import) {
     out.Send(TF_TITLE, strings[kTitle].c_str(), FLTDEF_KEEP);
   for (const auto& [index, code] : kResources) {
     if (strings[index].empty() || out.Send(code, nullptr, FLTDEF_KEEP) != 0) continue;
-    out.Write(flt::OnOneLine(strings[index]));
+    out.Write(flt::ToSingleLine(strings[index]));
     out.Send(TF_END_RESOURCE);
   }
   out.Send(TF_ENDALL_INFO_RES);
@@ -70,13 +70,13 @@ void SendInformation(const Import& import) {
 
 void SendDefinitions(const Import& import) {
   Output& out = import.out;
-  out.BeginStage(out.GetTexts().styles);
+  out.BeginStage(out.GetMessageIds().styles);
   out.SendStatus();
   if (!import.options.noStyleDefinitions) {
     DefineStyles(import);
     if (import.options.revisions) DefineRevisionFields(import);
   }
-  out.BeginStage(out.GetTexts().information);
+  out.BeginStage(out.GetMessageIds().information);
   out.SendStatus(kPercentBeforeText);
   SendInformation(import);
 }

@@ -9,7 +9,7 @@ namespace word {
 
 class Reader : public flt::CFromFilter {
  public:
-  Reader(const flt::FilterStart& start, const Texts& texts)
+  Reader(const flt::FilterStartInfo& start, const MessageIds& texts)
       : CFromFilter(start), texts_(texts), options_(start.options) {}
 
   // Nothing of one file is left for the next.
@@ -22,7 +22,7 @@ class Reader : public flt::CFromFilter {
   virtual void SendText(Import& import) = 0;
 
  private:
-  const Texts& texts_;
+  const MessageIds& texts_;
   const word::Options options_;
 };
 

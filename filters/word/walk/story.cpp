@@ -16,29 +16,29 @@ size_t IndexFrom(const std::vector<Item>& items, uint32_t position, uint32_t Ite
 
 }  // namespace
 
-Story::Story(Import& import, Range range, Place place)
+Story::Story(Import& import, Range range, StoryContext place)
     : import_(import),
       document_(import.document),
       text_(document_.text),
       out_(import.out),
       range_(range),
-      place_(std::move(place)),
+      context_(std::move(place)),
       position_(range.begin),
       nextBookmark_(IndexFrom(document_.bookmarks, range.begin, &Bookmark::position)),
       nextNote_(IndexFrom(document_.notes, range.begin, &Note::reference)),
-      isRecordEmpty_(place_.depth == 0),
-      noteMark_(place_.noteMark) {}
+      isRecordEmpty_(context_.depth == 0),
+      noteMark_(context_.noteMark) {}
 
-void Story::Tell() {
-  Closing([&] { Walk(); }, [&] { Finish(); });
+void Story::SendStory() {
+  RunAndClose([&] { SendContent(); }, [&] { Finish(); });
 }
 
-void Story::Walk() {
+void Story::SendContent() {
   for (; position_ < range_.end; ++position_) {
     Load();
     const char16_t character = text_[position_];
     if (!IsShown()) {
-      if (character == kCellMark) TakeCellMark();
+      if (character == kCellMark) ProcessCellMark();
       continue;
     }
     // A break or a text box at a paragraph's start belongs before its level and number.
@@ -52,8 +52,8 @@ void Story::Walk() {
     }
     if (character >= '0' || (character >= ' ' && !run_.run.isSpecial)) {
       WritePlainText();
-    } else if (!TakeMark(character)) {
-      TakeCommonMark(character);
+    } else if (!ProcessMark(character)) {
+      ProcessCommonMark(character);
     }
   }
   if (!range_.IsEmpty()) SendBookmarks(range_.end - 1);
@@ -69,19 +69,20 @@ void Story::Finish() {
 // Takes up what begins at the position.
 void Story::Load() {
   const PositionTable& sections = document_.sections;
-  while (place_.depth == 0 && nextSection_ < sections.Count() && sections.Position(nextSection_) <= position_)
+  while (context_.depth == 0 && nextSection_ < sections.Count() &&
+         sections.GetPosition(nextSection_) <= position_)
     EnterSection(nextSection_++);
   if (linkEnd_ && position_ >= *linkEnd_) EndLink();
   if (position_ >= paragraph_.end) {
-    paragraph_ = document_.ParagraphAt(position_);
+    paragraph_ = document_.GetParagraphAt(position_);
     paragraphBegin_ = position_;
     runEnd_ = 0;
     isNumbered_ = hasCountedField_ = false;
-    if (paragraph_.pap.isInTable && !table_ && !place_.isInTable && position_ >= looseEnd_) LoadTable();
-    if (paragraph_.pap.isDropCap) HoldDropCap();
+    if (paragraph_.pap.isInTable && !table_ && !context_.isInTable && position_ >= looseEnd_) LoadTable();
+    if (paragraph_.pap.isDropCap) HoldBackDropCap();
   }
   if (position_ >= runEnd_) {
-    run_ = document_.CharactersAt(position_, paragraph_, &runEnd_);
+    run_ = document_.GetCharactersAt(position_, paragraph_, &runEnd_);
     runEnd_ = std::min(runEnd_, paragraph_.end);
     isRunShown_ = false;
   }
@@ -89,7 +90,7 @@ void Story::Load() {
 
 void Story::LoadTable() {
   Row first = ReadRow(document_, {position_, range_.end});
-  if (!first.isWhole) {
+  if (!first.isComplete) {
     looseEnd_ = first.end;
     return;
   }
@@ -100,12 +101,12 @@ void Story::LoadTable() {
 }
 
 // Word keeps it as a paragraph of its own, and its word would fall apart.
-void Story::HoldDropCap() {
+void Story::HoldBackDropCap() {
   const uint32_t mark = paragraph_.end - 1;
   if (paragraph_.end >= range_.end || text_[mark] != kParagraphMark) return;
   std::u16string letters;
   for (uint32_t position = position_; position < mark; ++position) letters += text_[position];
-  const Chp look = document_.CharactersAt(position_, paragraph_);
+  const Chp look = document_.GetCharactersAt(position_, paragraph_);
   if (position_ < hiddenEnd_ || look.run.isSpecial || look.run.isDeleted ||
       std::ranges::any_of(letters, [](char16_t letter) { return letter <= ' '; }))
     return;
@@ -123,7 +124,7 @@ char16_t Story::Peek(uint32_t distance) const {
   if (position >= range_.end) return 0;
   const char16_t character = text_[position];
   const bool isGone = character < ' ' && !import_.options.revisions &&
-                      document_.CharactersAt(position, paragraph_).run.isDeleted;
+                      document_.GetCharactersAt(position, paragraph_).run.isDeleted;
   return isGone ? 0 : character;
 }
 
@@ -160,17 +161,17 @@ bool Story::IsNeighbour(uint32_t position) const {
 }
 
 bool Story::IsLikeNeighbour(uint32_t position) const {
-  return IsNeighbour(position) && document_.ParagraphAt(position).istd == paragraph_.istd;
+  return IsNeighbour(position) && document_.GetParagraphAt(position).istd == paragraph_.istd;
 }
 
 bool Story::SharesBox(uint32_t position) const {
   const auto isLine = [](const Border& border) { return border.kind == Border::kLine; };
   if (std::ranges::none_of(paragraph_.pap.borders, isLine) || !IsNeighbour(position)) return false;
-  Pap own = document_.ParagraphAt(paragraphBegin_).pap, other = document_.ParagraphAt(position).pap;
+  Pap own = document_.GetParagraphAt(paragraphBegin_).pap, other = document_.GetParagraphAt(position).pap;
   own.mask = other.mask = Pap::kBox | Pap::kIndents;
   return own.isInTable == other.isInTable && own.ilfo == other.ilfo && own.ilvl == other.ilvl &&
-         flt::FltHaveOneBox(ConvertPap(std::move(own), document_.generation),
-                            ConvertPap(std::move(other), document_.generation));
+         flt::FltShareBorderBox(ConvertPap(std::move(own), document_.generation),
+                                ConvertPap(std::move(other), document_.generation));
 }
 
 void Story::SendParagraphFormat() {
@@ -178,20 +179,20 @@ void Story::SendParagraphFormat() {
   if (isStyleDirect_) pap.mask |= paragraph_.style->pap.mask;
   const bool sharesBoxAbove = SharesBox(paragraphBegin_ - 1), sharesBoxBelow = SharesBox(paragraph_.end);
   if (sharesBoxAbove || sharesBoxBelow) pap.mask |= Pap::kBox;
-  const tagTAVBORDER between = ConvertBorder(pap.between);
-  const bool joins = pap.joinsItsStyle;
+  const tagTAVBORDER between = ConvertBorder(pap.borderBetween);
+  const bool joins = pap.omitsSpaceWithinStyle;
   const bool hasSpaceAbove = pap.dyaBefore, hasSpaceBelow = pap.dyaAfter;
   flt::CFltPara format = ConvertPap(std::move(pap), document_.generation);
   if (joins)
-    format.dropSpace(hasSpaceAbove && IsLikeNeighbour(paragraphBegin_ - 1),
-                     hasSpaceBelow && IsLikeNeighbour(paragraph_.end));
-  format.joinBox(sharesBoxAbove, sharesBoxBelow, between);
+    format.removeSpacing(hasSpaceAbove && IsLikeNeighbour(paragraphBegin_ - 1),
+                         hasSpaceBelow && IsLikeNeighbour(paragraph_.end));
+  format.joinBorders(sharesBoxAbove, sharesBoxBelow, between);
   out_.Send(TF_PARAFORMAT, &format);
 }
 
-void Story::WriteOldNumber(uint8_t level) {
-  if (!level) return import_.numbers.Interrupt();
-  const std::optional<OldNumbers::Number> number = import_.numbers.Count(paragraph_, level, run_);
+void Story::WriteEarlyNumber(uint8_t level) {
+  if (!level) return import_.numbers.EndList();
+  const std::optional<EarlyNumbering::Number> number = import_.numbers.Count(paragraph_, level, run_);
   if (!number) return;
   WriteNumberText(number->text, number->chp);
   if (!number->tab) return;
@@ -207,7 +208,7 @@ bool Story::KeepsNextParagraph() const {
 
 void Story::CloseParagraph() {
   CloseSpans();
-  if (!anchors_.empty()) TellAnchorsOfParagraph();
+  if (!anchors_.empty()) SendParagraphAnchors();
   isParagraphOpen_ = hasText_ = false;
 }
 
@@ -221,23 +222,23 @@ void Story::EndParagraph() {
 void Story::EndRecord() {
   CloseParagraph();
   out_.Send(TF_RECORD_NEW);
-  isRecordEmpty_ = place_.depth == 0 && !table_;
+  isRecordEmpty_ = context_.depth == 0 && !table_;
   out_.CountParagraph();
   SendStatus();
 }
 
 void Story::SendStatus() {
-  if (place_.depth) return out_.SendStatus();
+  if (context_.depth) return out_.SendStatus();
   out_.SendStatus(kPercentBeforeText +
                   static_cast<uint32_t>(uint64_t{100 - kPercentBeforeText} * position_ / range_.end));
 }
 
-void Story::TakeCellMark() {
+void Story::ProcessCellMark() {
   if (!paragraph_.pap.isInTable && document_.hasFormats) return;
   if (!table_) {
     if (!IsShown()) return;
-    const bool isLoose = paragraph_.pap.isInTable && !place_.isInTable;
-    if (!isLoose || !TakeMark(kParagraphMark)) EndParagraph();
+    const bool isLoose = paragraph_.pap.isInTable && !context_.isInTable;
+    if (!isLoose || !ProcessMark(kParagraphMark)) EndParagraph();
     return;
   }
   if (position_ + 1 != paragraph_.end) return;  // the rows were read by their paragraphs' last marks
@@ -280,7 +281,7 @@ void Story::SendCharacterFormat(const Chp& chp, const Font* font) {
   Chp shown = chp;
   if (isStyleDirect_) shown.mask |= paragraph_.style->chp.mask;
   if (characterStyle_ && isCharacterStyleDirect_) shown.mask |= characterStyle_->chp.mask;
-  if (document_.ForeignSetOf(shown)) shown.mask |= Chp::kFont;
+  if (document_.GetForeignCharacterSet(shown)) shown.mask |= Chp::kFont;
   flt::CFltChar format = ConvertChp(shown, document_.fonts, document_.generation);
   if (shown.iss) format.fontSize -= format.fontSize % kPoint;
   if (font) SetFont(*font, &format);
@@ -306,65 +307,67 @@ void Story::SendBookmarks(uint32_t upTo) {
 
 // ---- Other stories
 
-std::unique_ptr<Story> Story::Nest(Range range, Place place) const {
-  place.depth = place_.depth + 1;
-  if (place.depth > kDeepestStory || (!range.IsEmpty() && !import_.toldStories.insert(range.begin).second))
+std::unique_ptr<Story> Story::MakeNestedStory(Range range, StoryContext context) const {
+  context.depth = context_.depth + 1;
+  if (context.depth > kDeepestStory || (!range.IsEmpty() && !import_.sentStories.insert(range.begin).second))
     return nullptr;
-  return MakeStory(range, std::move(place));
+  return MakeStory(range, std::move(context));
 }
 
 void Story::SendNotes() {
   const std::vector<Note>& notes = document_.notes;
   for (; nextNote_ < notes.size() && notes[nextNote_].reference <= position_; ++nextNote_)
-    if (notes[nextNote_].reference == position_) TellNote(notes[nextNote_]);
+    if (notes[nextNote_].reference == position_) SendNote(notes[nextNote_]);
 }
 
 // The link's text is the reference's run, which a numbered mark need not have for itself.
-void Story::TellNote(const Note& note) {
-  const std::unique_ptr<Story> story = Nest(note.text, {.isInNote = true, .noteMark = note.mark});
+void Story::SendNote(const Note& note) {
+  const std::unique_ptr<Story> story = MakeNestedStory(note.text, {.isInNote = true, .noteMark = note.mark});
   if (!story) return;
   EndLink();
   noteMark_ = note.mark;
   const FLTPOPUPLINK popup;
   out_.Send(TF_POPUP_LINK, &popup);
   linkEnd_ = text_[position_] < ' ' ? position_ + 1 : runEnd_;
-  Closing(
+  RunAndClose(
       [&] {
-        story->Tell();
+        story->SendStory();
         if (story->isParagraphOpen_) story->SendParagraphFormat();
       },
       [&] { out_.Send(TF_START_LINK_TEXT); });
 }
 
-bool Story::TellHeader(size_t index, bool isFooter, uint32_t mode) {
-  const Range range = document_.StoryOf(kHeaders, document_.headers, index);
-  const std::unique_ptr<Story> story = document_.HasText(range) ? Nest(range, {.isInHeader = true}) : nullptr;
+bool Story::SendHeader(size_t index, bool isFooter, uint32_t mode) {
+  const Range range = document_.GetStoryRange(kHeaders, document_.headers, index);
+  const std::unique_ptr<Story> story =
+      document_.HasText(range) ? MakeNestedStory(range, {.isInHeader = true}) : nullptr;
   if (!story || out_.Send(isFooter ? TF_FOOTER : TF_HEADER, nullptr, mode) != 0) return false;
-  Closing([&] { story->Tell(); }, [&] { out_.Send(isFooter ? TF_END_FOOTER : TF_END_HEADER); });
+  RunAndClose([&] { story->SendStory(); }, [&] { out_.Send(isFooter ? TF_END_FOOTER : TF_END_HEADER); });
   return true;
 }
 
-void Story::TakeAnchor() {
+void Story::ProcessAnchor() {
   if (!run_.run.isSpecial) return;
-  hasText_ ? anchors_.push_back(position_) : TellAnchored(position_);
+  hasText_ ? anchors_.push_back(position_) : SendAnchored(position_);
 }
 
-void Story::TellAnchorsOfParagraph() {
-  const bool isHeading = paragraph_.heading && place_.depth == 0 && !table_;
-  breakBefore_ = isHeading ? TF_RECORD_NEW : TF_END_PARA;
-  for (const uint32_t anchor : std::exchange(anchors_, {})) TellAnchored(anchor);
-  breakBefore_.reset();
+void Story::SendParagraphAnchors() {
+  const bool isHeading = paragraph_.heading && context_.depth == 0 && !table_;
+  pendingBreak_ = isHeading ? TF_RECORD_NEW : TF_END_PARA;
+  for (const uint32_t anchor : std::exchange(anchors_, {})) SendAnchored(anchor);
+  pendingBreak_.reset();
 }
 
-void Story::TellAnchored(uint32_t position) {
-  for (const Range box : document_.TextBoxesAt(position)) TellInPlace(box);
+void Story::SendAnchored(uint32_t position) {
+  for (const Range box : document_.GetTextBoxesAt(position)) SendInOwnParagraphs(box);
 }
 
-void Story::TellInPlace(Range range) {
-  Place place = place_;
+void Story::SendInOwnParagraphs(Range range) {
+  StoryContext place = context_;
   place.isInTable |= table_ != nullptr;
-  const std::unique_ptr<Story> story = document_.HasText(range) ? Nest(range, std::move(place)) : nullptr;
-  if (story) InPlace([&] { story->Tell(); });
+  const std::unique_ptr<Story> story =
+      document_.HasText(range) ? MakeNestedStory(range, std::move(place)) : nullptr;
+  if (story) RunInOwnParagraphs([&] { story->SendStory(); });
 }
 
 }  // namespace word

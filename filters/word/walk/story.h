@@ -7,8 +7,8 @@
 #include <utility>
 
 #include "filters/kit/field_instruction.h"
+#include "filters/word/walk/early_numbering.h"
 #include "filters/word/walk/objects.h"
-#include "filters/word/walk/old_numbers.h"
 #include "filters/word/walk/options.h"
 #include "filters/word/walk/table.h"
 
@@ -28,14 +28,14 @@ struct Import {
   Output& out;
   const Options& options;
   Objects objects;
-  OldNumbers numbers;
+  EarlyNumbering numbers;
   // Styles and fields that the writer lacks; it would complain at each use.
   std::set<std::pair<TFCODE, std::string>> unknownNames;
-  std::set<uint32_t> toldStories;  // by their starts: a damaged file may refer to one again and again
+  std::set<uint32_t> sentStories;  // by their starts: a damaged file may refer to one again and again
 };
 
 // Where a story's codes go.
-struct Place {
+struct StoryContext {
   uint32_t depth = 0;  // 0 is the main text
   bool isInNote = false, isInHeader = false;
   bool isInTable = false;  // of the story around it; its own tables then become paragraphs
@@ -64,23 +64,23 @@ FieldAction GetCommonFieldAction(uint8_t type);
 
 class Story {
  public:
-  Story(Import& import, Range range, Place place);
+  Story(Import& import, Range range, StoryContext place);
   virtual ~Story() = default;
 
   // Whatever it begins is ended, also when it fails.
-  void Tell();
+  void SendStory();
   // A header or footer, unless it is empty or the writer refuses it. True when it has been sent.
-  bool TellHeader(size_t index, bool isFooter, uint32_t mode);
+  bool SendHeader(size_t index, bool isFooter, uint32_t mode);
 
  protected:
-  virtual std::unique_ptr<Story> MakeStory(Range range, Place place) const = 0;
+  virtual std::unique_ptr<Story> MakeStory(Range range, StoryContext context) const = 0;
   virtual void EnterSection(size_t /*index*/) {}
   // Sends the table's beginning.
   virtual std::unique_ptr<Table> BeginTable(Row first) = 0;
   virtual void EndLastRow() = 0;
-  virtual void WriteNumber() { WriteOldNumber(paragraph_.pap.nLvlAnm); }
+  virtual void WriteNumber() { WriteEarlyNumber(paragraph_.pap.nLvlAnm); }
   // False leaves the mark to the rules that the readers share.
-  virtual bool TakeMark(char16_t mark) = 0;
+  virtual bool ProcessMark(char16_t mark) = 0;
   virtual uint8_t GuessFieldType(const Field& /*field*/) { return 0; }
   virtual FieldAction GetFieldAction(uint8_t type) const = 0;
   [[noreturn]] virtual void FailOpenField(std::optional<uint8_t> type) const = 0;
@@ -95,16 +95,16 @@ class Story {
   // Ends the paragraph without a code, unless something was anchored in its text.
   void CloseParagraph();
   // Nothing before this position is shown; only the marks of tables act.
-  void HoldDropCap();
+  void HoldBackDropCap();
   void HideUpTo(uint32_t position) { hiddenEnd_ = std::max(hiddenEnd_, position); }
   // The texts and pictures that are anchored at a character.
-  virtual void TellAnchored(uint32_t position);
-  void TellInPlace(Range range);
+  virtual void SendAnchored(uint32_t position);
+  void SendInOwnParagraphs(Range range);
   // In paragraphs of its own, so that its words join none around it.
   template <typename Work>
-  void InPlace(Work&& work) {
-    if (breakBefore_) {
-      out_.Send(std::exchange(*breakBefore_, TF_END_PARA));
+  void RunInOwnParagraphs(Work&& work) {
+    if (pendingBreak_) {
+      out_.Send(std::exchange(*pendingBreak_, TF_END_PARA));
       return work();
     }
     if (isParagraphOpen_) EndParagraph();
@@ -123,8 +123,8 @@ class Story {
   void SendCharacterFormat(const Chp& chp, const Font* font = nullptr);
   // In the font of the run, or another that has the letters.
   void Write(std::u16string_view text);
-  void WriteNumberText(std::u16string_view text, const Chp& look);
-  void WriteOldNumber(uint8_t level);
+  void WriteNumberText(std::u16string_view text, const Chp& format);
+  void WriteEarlyNumber(uint8_t level);
   flt::FieldInstruction ReadInstruction(const Field& field) const;
 
   Import& import_;
@@ -132,7 +132,7 @@ class Story {
   const Text& text_;
   Output& out_;
   const Range range_;
-  const Place place_;
+  const StoryContext context_;
   uint32_t position_;
   Paragraph paragraph_;
   Chp run_;
@@ -140,7 +140,7 @@ class Story {
   bool hasCountedField_ = false;  // an AUTONUM of the paragraph
 
  private:
-  void Walk();
+  void SendContent();
   void Finish();
   void Load();
   void LoadTable();
@@ -155,17 +155,17 @@ class Story {
   void SendStatus();
   void SendBookmarks(uint32_t upTo);
   void SendNotes();
-  void TellNote(const Note& note);
-  void TellAnchorsOfParagraph();
+  void SendNote(const Note& note);
+  void SendParagraphAnchors();
   // Null when it lies too deep or has been told.
-  std::unique_ptr<Story> Nest(Range range, Place place) const;
+  std::unique_ptr<Story> MakeNestedStory(Range range, StoryContext context) const;
 
   void WritePlainText();
   void WriteCharacter(char16_t character);
   void WriteLetter(char32_t code);
-  void TakeCommonMark(char16_t mark);
-  void TakeCellMark();
-  void TakeAnchor();
+  void ProcessCommonMark(char16_t mark);
+  void ProcessCellMark();
+  void ProcessAnchor();
   void PlacePicture(const Chp& object, const Chp& character);
 
   void BeginField();
@@ -191,8 +191,8 @@ class Story {
   std::u16string dropCap_;        // of the next paragraph
   // Those in the paragraph's text. What they hold stands behind it, so that no word is cut in two.
   std::vector<uint32_t> anchors_;
-  std::optional<TFCODE> breakBefore_;  // while that is told, before what comes next
-  bool isNumbered_ = false;            // once, though a page break may open it twice
+  std::optional<TFCODE> pendingBreak_;  // while that is told, before what comes next
+  bool isNumbered_ = false;             // once, though a page break may open it twice
   bool isRunShown_ = false;
   // What the writer has not taken as a style goes out as formatting.
   bool isStyleDirect_ = false, isCharacterStyleDirect_ = false;

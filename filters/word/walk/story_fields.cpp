@@ -13,7 +13,7 @@ namespace {
 constexpr uint32_t kLongestInstruction = 4096;
 
 std::string ToLatin(std::string_view ofInstruction) {
-  return platform::ToNearest(platform::Decode(ofInstruction, platform::kUtf8));
+  return platform::Transliterate(platform::Decode(ofInstruction, platform::kUtf8));
 }
 
 }  // namespace
@@ -39,7 +39,7 @@ flt::FieldInstruction Story::ReadInstruction(const Field& field) const {
   for (uint32_t position = field.begin + 1; position < end; ++position) {
     const char16_t character = text_[position];
     if (character == kFieldBegin) {
-      position = std::max(position, document_.FieldAt(position).separator);
+      position = std::max(position, document_.GetFieldAt(position).separator);
     } else if (character > 0xFF) {
       platform::AppendUtf8(character, &instruction);
     } else if (character >= ' ' || character == kTab) {
@@ -47,17 +47,17 @@ flt::FieldInstruction Story::ReadInstruction(const Field& field) const {
       platform::AppendUtf8(platform::ToUnicode(byte), &instruction);
     }
   }
-  return flt::SplitFieldInstruction(instruction);
+  return flt::ParseFieldInstruction(instruction);
 }
 
 void Story::BeginField() {
-  const Field field = document_.FieldAt(position_);
-  const std::optional<uint8_t> stored = document_.FieldTypeAt(position_);
+  const Field field = document_.GetFieldAt(position_);
+  const std::optional<uint8_t> stored = document_.GetFieldTypeAt(position_);
   if (!field.end || field.end >= range_.end) FailOpenField(stored);
   const uint8_t type = stored ? *stored : GuessFieldType(field);
   FieldAction action = GetFieldAction(type);
   if (action == FieldAction::kForm && !WriteForm(field)) action = FieldAction::kUnsupported;
-  if (action == FieldAction::kUnsupported) out_.LogOnce(out_.GetTexts().unsupportedField, type);
+  if (action == FieldAction::kUnsupported) out_.LogOnce(out_.GetMessageIds().unsupportedField, type);
   if (action != FieldAction::kButton) HideUpTo(field.separator + 1);
   WriteField(action, field);
 }
@@ -68,12 +68,12 @@ void Story::WriteField(FieldAction action, const Field& field) {
     case kShowResult:
       return;
     case kPage:
-      if (!place_.isInHeader) return;  // there it is the number that the page had
+      if (!context_.isInHeader) return;  // there it is the number that the page had
       out_.Send(TF_GENERATE, nullptr, flt::kGeneratedPageNumber);
       hasText_ = true;
       break;
     case kReference:
-      return field.separator < field.end ? BeginJump(ReadInstruction(field).Argument(), field) : void();
+      return field.separator < field.end ? BeginJump(ReadInstruction(field).GetArgument(), field) : void();
     case kButton:
       return WriteButton(field);
     case kHyperlink:
@@ -90,11 +90,11 @@ void Story::WriteField(FieldAction action, const Field& field) {
     case kOutlineNumber:
     case kLegalNumber:
     case kPlainNumber: {
-      const auto kind = action == kOutlineNumber ? OldNumbers::kOutline
-                        : action == kLegalNumber ? OldNumbers::kLegal
-                                                 : OldNumbers::kPlain;
-      Write(import_.numbers.CountField(kind, paragraph_.style->heading,
-                                       !std::exchange(hasCountedField_, true)));
+      const auto kind = action == kOutlineNumber ? EarlyNumbering::kOutline
+                        : action == kLegalNumber ? EarlyNumbering::kLegal
+                                                 : EarlyNumbering::kPlain;
+      Write(import_.numbers.GetNextFieldNumber(kind, paragraph_.style->heading,
+                                               !std::exchange(hasCountedField_, true)));
       break;
     }
     case kForm:
@@ -111,7 +111,7 @@ void Story::BeginLink(TFCODE code, const void* data, uint32_t end) {
 }
 
 void Story::BeginJump(const std::string& destination, const Field& field) {
-  const std::string name = flt::MakeName(platform::Decode(destination, platform::kUtf8));
+  const std::string name = flt::MakeValidName(platform::Decode(destination, platform::kUtf8));
   const FLTJUMPLINK link{.destination = name.c_str()};
   if (!name.empty()) BeginLink(TF_JUMP_LINK, &link, field.end);
 }
@@ -122,7 +122,7 @@ void Story::EndLink() {
 
 void Story::WriteHyperlink(const Field& field) {
   const flt::FieldInstruction instruction = ReadInstruction(field);
-  std::string address = instruction.Argument(), mark = instruction.FindSwitch('l').value_or("");
+  std::string address = instruction.GetArgument(), mark = instruction.FindSwitch('l').value_or("");
   if (address.starts_with('#')) mark = std::exchange(address, "").substr(1);
   if (address.empty()) {
     BeginJump(mark, field);
@@ -137,24 +137,24 @@ void Story::WriteHyperlink(const Field& field) {
 // Its text is the rest of the instruction, with the formats that it has there.
 void Story::WriteButton(const Field& field) {
   const flt::FieldInstruction instruction = ReadInstruction(field);
-  if (instruction.Argument().empty()) return HideUpTo(field.end + 1);
+  if (instruction.GetArgument().empty()) return HideUpTo(field.end + 1);
   uint32_t position = field.begin + 1;
   for (int word = 0; word < 2; ++word) {
     while (position < field.separator && text_[position] == ' ') ++position;
     while (position < field.separator && text_[position] != ' ') ++position;
   }
   HideUpTo(position + 1);
-  if (instruction.keyword != "MACROBUTTON") BeginJump(instruction.Argument(), field);
+  if (instruction.keyword != "MACROBUTTON") BeginJump(instruction.GetArgument(), field);
 }
 
 void Story::WriteSymbolField(const Field& field) {
   constexpr int64_t kLargestSize = 1638, kLastCode = 0xFFFF;
   const flt::FieldInstruction instruction = ReadInstruction(field);
-  const int64_t code = flt::LeadingNumber(instruction.Argument());
+  const int64_t code = flt::ParseLeadingNumber(instruction.GetArgument());
   if (code < ' ' || code > kLastCode) return;
 
   Chp symbol = run_;
-  const int64_t size = flt::LeadingNumber(instruction.FindSwitch('s').value_or(""));
+  const int64_t size = flt::ParseLeadingNumber(instruction.FindSwitch('s').value_or(""));
   if (size > 0) symbol.Set(Chp::kSize, &Chp::hps, 2 * static_cast<int32_t>(std::min(size, kLargestSize)));
   Font font{.name = ToLatin(instruction.FindSwitch('f').value_or("")), .charSet = Font::kSymbols};
   if (const auto known = std::ranges::find(document_.fonts, font.name, &Font::name);
@@ -171,8 +171,8 @@ void Story::WriteSymbolField(const Field& field) {
 void Story::WriteEmbedded(const Field& field) {
   const uint32_t character = field.separator + 1;
   if (character >= field.end || text_[character] != kPicture) return;
-  PlacePicture(document_.CharactersAt(field.separator, paragraph_),
-               document_.CharactersAt(character, paragraph_));
+  PlacePicture(document_.GetCharactersAt(field.separator, paragraph_),
+               document_.GetCharactersAt(character, paragraph_));
   hasText_ = true;
   HideUpTo(character + 1);
 }
@@ -182,7 +182,7 @@ bool Story::WriteForm(const Field& field) {
   const uint32_t end = std::min(field.separator, field.begin + kLongestInstruction);
   for (uint32_t position = field.begin + 1; position < end; ++position) {
     if (text_[position] != kPicture) continue;
-    const Chp::Run run = document_.CharactersAt(position, paragraph_).run;
+    const Chp::Run run = document_.GetCharactersAt(position, paragraph_).run;
     if (!run.isFieldData || !run.location) continue;
     const std::optional<std::u32string> result = document_.ReadFormResult(*run.location);
     if (!result) return false;
@@ -196,9 +196,9 @@ bool Story::WriteForm(const Field& field) {
 // Without its file, the result may hold the picture.
 void Story::WriteLinkedPicture(const Field& field) {
   if (import_.options.pictures) {
-    const std::string name = ToLatin(ReadInstruction(field).Argument());
-    if (name.empty()) return out_.Log(out_.GetTexts().badPictureField, {"INCLUDEPICTURE"});
-    if (!import_.objects.PlaceLinked(name)) return;
+    const std::string name = ToLatin(ReadInstruction(field).GetArgument());
+    if (name.empty()) return out_.Log(out_.GetMessageIds().badPictureField, {"INCLUDEPICTURE"});
+    if (!import_.objects.PlaceLinkedPicture(name)) return;
     hasText_ = true;
   }
   HideUpTo(field.end + 1);

@@ -32,7 +32,7 @@ void Story::WritePlainText() {
     end = std::min(end, document_.bookmarks[nextBookmark_].position);
   if (nextNote_ < document_.notes.size()) end = std::min(end, document_.notes[nextNote_].reference);
   const char16_t firstPlain = run_.run.isSpecial ? '0' : ' ';
-  const bool isChanged = run_.run.isMacintosh || run_.Is(Chp::kCaps) || document_.CodePageOf(run_);
+  const bool isChanged = run_.run.isMacintosh || run_.Is(Chp::kCaps) || document_.GetCodePage(run_);
   hasText_ = true;
   for (char16_t character = text_[position_];; ++position_) {
     if (character <= 0xFF && !isChanged && !foreignSet_) {
@@ -51,15 +51,15 @@ void Story::WriteCharacter(char16_t character) {
   } else if (character <= 0xFF && run_.run.isMacintosh) {
     code = static_cast<uint8_t>(MacToWin(static_cast<uint8_t>(character)));
   } else {
-    code = DecodeCharacter(character, document_.CodePageOf(run_));
+    code = DecodeCharacter(character, document_.GetCodePage(run_));
   }
   WriteLetter(code);
 }
 
 // What Windows-1252 lacks stands in a font that has it, with the blanks between such words.
 void Story::WriteLetter(char32_t code) {
-  const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeign(code, foreignSet_);
-  if (const uint8_t set = flt::FltNextSet(code, foreign, foreignSet_); set != foreignSet_) {
+  const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeignCharacter(code, foreignSet_);
+  if (const uint8_t set = flt::FltNextCharacterSet(code, foreign, foreignSet_); set != foreignSet_) {
     Font font{"Symbol", 1, Font::kSymbols};
     if (set != flt::kSymbolCharacterSet) {
       if (run_.ftc < document_.fonts.size()) font = document_.fonts[run_.ftc];
@@ -68,37 +68,37 @@ void Story::WriteLetter(char32_t code) {
     SendCharacterFormat(run_, set ? &font : nullptr);
     foreignSet_ = set;
   }
-  std::string form = foreign ? std::string{foreign->byte} : out_.FormOf(code);
+  std::string form = foreign ? std::string{foreign->byte} : out_.ToInfobaseText(code);
   if (run_.Is(Chp::kCaps))
-    form = flt::FltToUpper(form, foreign ? foreign->characterSet : document_.ForeignSetOf(run_));
+    form = flt::FltToUpper(form, foreign ? foreign->characterSet : document_.GetForeignCharacterSet(run_));
   out_.Write(form);
 }
 
 void Story::Write(std::u16string_view text) {
   for (const char16_t character : text) {
     if (character == kTab) out_.Send(TF_TAB);
-    WriteLetter(DecodeCharacter(character, document_.CodePageOf(run_)));
+    WriteLetter(DecodeCharacter(character, document_.GetCodePage(run_)));
   }
   hasText_ |= !text.empty();
 }
 
-void Story::WriteNumberText(std::u16string_view text, const Chp& look) {
-  const Chp run = std::exchange(run_, look);
+void Story::WriteNumberText(std::u16string_view text, const Chp& format) {
+  const Chp run = std::exchange(run_, format);
   run_.Switch(Chp::kCaps, paragraph_.style->chp.Is(Chp::kCaps));  // those of the first words are not its own
   SendCharacterFormat(run_);
   Write(text);
   run_ = run;
 }
 
-void Story::TakeCommonMark(char16_t mark) {
+void Story::ProcessCommonMark(char16_t mark) {
   const bool isSpecial = run_.run.isSpecial;
   switch (mark) {
     case kCellMark:
-      return TakeCellMark();
+      return ProcessCellMark();
     case kFieldBegin:
       return BeginField();
     case kPageNumber:
-      if (place_.isInHeader) {
+      if (context_.isInHeader) {
         out_.Send(TF_GENERATE, nullptr, flt::kGeneratedPageNumber);
       } else {
         out_.Write('1');
@@ -108,7 +108,7 @@ void Story::TakeCommonMark(char16_t mark) {
       PlacePicture(run_, run_);
       break;
     case kDrawing:
-      return TakeAnchor();
+      return ProcessAnchor();
     case kNoteMark:
       out_.Write(noteMark_);
       break;
@@ -152,8 +152,8 @@ void Story::PlacePicture(const Chp& object, const Chp& character) {
   const bool hasPicture = own.isSpecial && own.location && !own.isObject && !own.isFieldData;
   const Chp::Run& embedded = object.run.isObject ? object.run : own;
   if (embedded.isObject && embedded.location) {
-    import_.objects.PlaceEmbedded(*embedded.location, hasPicture ? own.location : std::nullopt,
-                                  import_.options.embeddedObjects);
+    import_.objects.PlaceEmbeddedObject(*embedded.location, hasPicture ? own.location : std::nullopt,
+                                        import_.options.embeddedObjects);
   } else if (hasPicture) {
     Write(import_.objects.PlacePicture(*own.location));
   }

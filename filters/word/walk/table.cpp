@@ -6,15 +6,15 @@ namespace word {
 
 Row ReadRow(const Document& document, Range range) {
   Row row{.end = range.begin};
-  for (uint32_t cellBegin = range.begin; row.end < range.end && !row.isWhole;) {
+  for (uint32_t cellBegin = range.begin; row.end < range.end && !row.isComplete;) {
     Tap tap;
-    const Paragraph paragraph = document.ParagraphAt(row.end, &tap);
+    const Paragraph paragraph = document.GetParagraphAt(row.end, &tap);
     if (!paragraph.pap.isInTable || paragraph.end > range.end) break;
     row.end = paragraph.end;
     if (document.text[row.end - 1] != kCellMark) continue;
     if (paragraph.pap.isRowEnd) {
       row.tap = std::move(tap);
-      row.isWhole = true;
+      row.isComplete = true;
     } else {
       ++row.cellCount;
       row.hasText.push_back(row.end - std::exchange(cellBegin, row.end) > 1);
@@ -41,7 +41,7 @@ void Table::EndCell() {
 
 bool Table::EndRow() {
   Row next = ReadNext(row_);
-  if (!next.isWhole) return false;
+  if (!next.isComplete) return false;
   cell_ = mergedLeft_ = 0;
   hasCell_ = false;
   BeginRow(std::move(next));

@@ -11,7 +11,7 @@ struct Row {
   size_t cellCount = 0;       // by its marks
   std::vector<bool> hasText;  // each cell
   uint32_t end = 0;           // behind its own mark, or where the paragraphs end that lack one
-  bool isWhole = false;       // it has that mark; else its paragraphs are no row
+  bool isComplete = false;    // it has that mark; else its paragraphs are no row
 };
 
 // What begins the range.

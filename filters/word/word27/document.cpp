@@ -16,14 +16,14 @@ namespace word::early {
 Document27::Document27(Output& out) : Document(out, Generation::kOld) {
   ReadStream();
   ReadHeader();
-  out.BeginStage(out.GetTexts().opening);
+  out.BeginStage(out.GetMessageIds().opening);
   out.SendStatus();
 
   enum : size_t { kFlags = 0, kFirstFootnote = 2, kTabWidth = 10, kFirstEndnote = 52, kNoteFormats = 54 };
   const auto setting = [&](size_t offset) -> uint32_t {
-    return Cursor(TableOrLess(kSettings)).Skip(offset).U16();
+    return Cursor(GetAvailableTable(kSettings)).Skip(offset).ReadU16();
   };
-  separators_ = std::popcount(setting(kFlags) & (isWord2_ ? 0x700 : 0x3F00));
+  separatorCount_ = std::popcount(setting(kFlags) & (isWord2_ ? 0x700 : 0x3F00));
   const uint32_t formats = isWord2_ ? 0 : setting(kNoteFormats);
 
   characterRuns_ = ReadRuns(kCharacterPages, {1, PageLayout::kBytes});
@@ -38,8 +38,10 @@ Document27::Document27(Output& out) : Document(out, Generation::kOld) {
   ReadTextBoxes();
   ReadFonts();
   // So far these were read as Windows-1252, but they have the letters of the usual font.
-  if (const uint32_t page = CodePageOf({})) {
-    const auto reread = [&](std::string& text) { text = platform::ToNearest(platform::Decode(text, page)); };
+  if (const uint32_t page = GetCodePage({})) {
+    const auto reread = [&](std::string& text) {
+      text = platform::Transliterate(platform::Decode(text, page));
+    };
     std::ranges::for_each(information, reread);
     std::ranges::for_each(notes, reread, &Note::mark);
   }
@@ -53,40 +55,41 @@ void Document27::ReadStream() {
   if (opened == ole::kOk) stream.Construct(kMainStreamName, &storage);
   if (opened == ole::kNotCompound) stream.Construct(out.GetPath());
   std::optional<std::string> bytes = stream.ReadAll();
-  if (!bytes) out.Fail(kRefused, msg::kWord27CannotOpen);
+  if (!bytes) out.Fail(kRejected, msg::kWord27CannotOpen);
   tableStream_ = stream_ = std::move(*bytes);
 }
 
 void Document27::ReadHeader() {
   constexpr size_t kWord2Tables = 35, kWord6Tables = 38, kLaterTablesAt = 0x192;
   Cursor in(stream_);
-  const uint16_t identifier = in.U16(), flags = in.Skip(8).U16();
+  const uint16_t identifier = in.ReadU16(), flags = in.Skip(8).ReadU16();
   if (identifier != kWord2Identifier && identifier != kWord6Identifier)
-    out.Fail(kRefused, msg::kWord27NotRecognized);
-  if (flags & kEncrypted) out.Fail(kRefused, msg::kWord27Encrypted);
-  if (flags & kFastSaved) out.Fail(kRefused, msg::kWord27FastSaved);
+    out.Fail(kRejected, msg::kWord27NotRecognized);
+  if (flags & kEncrypted) out.Fail(kRejected, msg::kWord27Encrypted);
+  if (flags & kFastSaved) out.Fail(kRejected, msg::kWord27FastSaved);
   isWord2_ = identifier == kWord2Identifier;
 
-  const uint32_t start = in.Skip(12).U32(), end = in.U32();
+  const uint32_t start = in.Skip(12).ReadU32(), end = in.ReadU32();
   text = Text(stream_, {{{0, end - start}, start, 1}});
-  ReadLengths(Cursor(in.Skip(20).Take(36)), isWord2_ ? kEndnotes : kSubdocumentCount);
+  ReadLengths(Cursor(in.Skip(20).ReadBytes(36)), isWord2_ ? kEndnotes : kSubdocumentCount);
   for (size_t i = 0; i < (isWord2_ ? kWord2Tables : kWord6Tables); ++i)
-    places_[i] = {in.U32(), isWord2_ ? in.U16() : in.U32()};
+    tableLocations_[i] = {in.ReadU32(), isWord2_ ? in.ReadU16() : in.ReadU32()};
   if (!isWord2_) {
     in = Cursor(stream_).Skip(kLaterTablesAt);
-    for (size_t i = kWord6Tables; i <= kHeaderTextBoxFields; ++i) places_[i] = {in.U32(), in.U32()};
+    for (size_t i = kWord6Tables; i <= kHeaderTextBoxFields; ++i)
+      tableLocations_[i] = {in.ReadU32(), in.ReadU32()};
   }
-  if (in.Overrun()) throw common::DamagedBytes();
+  if (in.HasOverrun()) throw common::DamagedBytes();
 }
 
 // The table may list only the first pages, or none; the others follow those.
 Runs Document27::ReadRuns(uint32_t table, PageLayout layout) const {
   Cursor header(stream_);
   header.Skip((isWord2_ ? 0x13E : 0x18A) + (table == kParagraphPages ? 2 : 0));
-  const uint32_t first = header.U16(), count = header.Skip(2).U16();
+  const uint32_t first = header.ReadU16(), count = header.Skip(2).ReadU16();
   const PositionTable listed(Table(table), 2);
   std::vector<uint32_t> pages;
-  for (size_t i = 0; i < listed.Count(); ++i) pages.push_back(Cursor(listed.Entry(i)).U16());
+  for (size_t i = 0; i < listed.Count(); ++i) pages.push_back(Cursor(listed.GetEntry(i)).ReadU16());
   while (pages.size() < count) pages.push_back(pages.empty() ? first : pages.back() + 1);
   return {stream_, pages, layout, text};
 }
@@ -94,21 +97,21 @@ Runs Document27::ReadRuns(uint32_t table, PageLayout layout) const {
 // Each font: its size less one, the family in bits 4 to 6, since Word 6.0 a weight, the character set, since
 // Word 6.0 one more byte, the name.
 void Document27::ReadFonts() {
-  out.BeginStage(out.GetTexts().fonts);
+  out.BeginStage(out.GetMessageIds().fonts);
   out.SendStatus();
-  const std::string_view table = TableOrLess(kFontTable);
-  Cursor in(table.substr(0, Cursor(table).U16()));
-  for (in.Skip(2); !in.Rest().empty();) {
-    Cursor font(in.Take(in.U8()));
-    const uint8_t family = font.U8() >> 4 & 7, charSet = font.Skip(isWord2_ ? 0 : 2).U8();
-    fonts.push_back({DecodeName(font.Skip(isWord2_ ? 0 : 1).Rest(), false), family, charSet});
+  const std::string_view table = GetAvailableTable(kFontTable);
+  Cursor in(table.substr(0, Cursor(table).ReadU16()));
+  for (in.Skip(2); !in.Remaining().empty();) {
+    Cursor font(in.ReadBytes(in.ReadU8()));
+    const uint8_t family = font.ReadU8() >> 4 & 7, charSet = font.Skip(isWord2_ ? 0 : 2).ReadU8();
+    fonts.push_back({DecodeName(font.Skip(isWord2_ ? 0 : 1).Remaining(), false), family, charSet});
   }
 }
 
 // Names have the letters of the usual font.
-uint32_t Document27::NamesPage() const {
+uint32_t Document27::GetNameCodePage() const {
   const uint32_t foreign = fonts.empty() ? 0 : flt::FltForeignCodePage(fonts[0].charSet);
-  const uint32_t page = foreign ? foreign : CodePageOf({});
+  const uint32_t page = foreign ? foreign : GetCodePage({});
   return page ? page : platform::kWindowsLatin;
 }
 
@@ -120,17 +123,19 @@ void Document27::ReadTextBoxes() {
   } kParts[] = {{kMainText, kTextBoxes, kOldMainShapes, kTextBoxStories},
                 {kHeaders, kHeaderTextBoxes, kOldHeaderShapes, kHeaderTextBoxStories}};
   for (const auto& part : kParts) {
-    const PositionTable anchors(TableOrLess(part.anchors), 6), stories(TableOrLess(part.stories), 0);
+    const PositionTable anchors(GetAvailableTable(part.anchors), 6),
+        stories(GetAvailableTable(part.stories), 0);
     size_t next = 0;
     for (size_t i = 0; i < anchors.Count(); ++i) {
-      std::vector<Range>& boxes = textBoxes_[RangeOf(part.anchored).begin + anchors.Position(i)];
-      for (size_t count = Cursor(anchors.Entry(i)).Skip(4).U16(); count && next < stories.Count(); --count)
-        boxes.push_back(StoryOf(part.boxes, stories, next++));
+      std::vector<Range>& boxes = textBoxes_[GetRange(part.anchored).begin + anchors.GetPosition(i)];
+      for (size_t count = Cursor(anchors.GetEntry(i)).Skip(4).ReadU16(); count && next < stories.Count();
+           --count)
+        boxes.push_back(GetStoryRange(part.boxes, stories, next++));
     }
   }
 }
 
-std::vector<Range> Document27::TextBoxesAt(uint32_t position) const {
+std::vector<Range> Document27::GetTextBoxesAt(uint32_t position) const {
   const auto found = textBoxes_.find(position);
   return found == textBoxes_.end() ? std::vector<Range>() : found->second;
 }
@@ -140,22 +145,22 @@ void Document27::ReadWord6Styles(uint16_t tabWidth) {
     Apply(paragraph, {.pap = &style->pap});
     Apply(characters, {.chp = &style->chp});
   };
-  styles =
-      ReadStyleSheet(Table(kStyleSheet), {.namesPage = NamesPage(), .tabWidth = tabWidth, .apply = apply});
+  styles = ReadStyleSheet(Table(kStyleSheet),
+                          {.nameCodePage = GetNameCodePage(), .tabWidth = tabWidth, .apply = apply});
   if (!styles.empty()) styles[0].name = kNormalLevel;
 }
 
 Section Document27::ReadSection(size_t index) const {
-  Cursor in(SliceOrLess(stream_, Cursor(sections.Entry(index)).Skip(2).U32()));
+  Cursor in(SliceAvailable(stream_, Cursor(sections.GetEntry(index)).Skip(2).ReadU32()));
   Section section;
-  Apply(in.Take(isWord2_ ? in.U8() : in.U16()), {.section = &section});
+  Apply(in.ReadBytes(isWord2_ ? in.ReadU8() : in.ReadU16()), {.section = &section});
   return section;
 }
 
-uint16_t Document27::TakeStyle(Cursor& stored) const {
+uint16_t Document27::ReadStyleNumber(Cursor& stored) const {
   constexpr size_t kHeightSize = 6;
-  if (!isWord2_) return stored.U16();
-  const uint16_t code = stored.U8();
+  if (!isWord2_) return stored.ReadU16();
+  const uint16_t code = stored.ReadU8();
   stored.Skip(kHeightSize);
   return code;
 }

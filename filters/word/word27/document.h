@@ -6,7 +6,7 @@
 
 namespace word::early {
 
-constexpr int32_t kRefused = -1;  // the result for a file that is not read at all
+constexpr int32_t kRejected = -1;  // the result for a file that is not read at all
 constexpr char kNormalLevel[] = "Normal Level";
 
 struct Section {
@@ -21,12 +21,12 @@ class Document27 final : public Document {
 
   bool IsWord2() const { return isWord2_; }
   // The stories before the first header, which separate notes from the text.
-  size_t CountSeparators() const { return separators_; }
+  size_t GetSeparatorCount() const { return separatorCount_; }
   Section ReadSection(size_t index) const;
-  std::vector<Range> TextBoxesAt(uint32_t position) const override;
+  std::vector<Range> GetTextBoxesAt(uint32_t position) const override;
 
   void ApplyToCharacters(std::string_view modifiers, Chp* chp) const override;
-  Border TakeBorder(Cursor& in) const override;
+  Border ReadBorder(Cursor& in) const override;
   const std::string* GetPictureStream() const override { return &stream_; }
 
  private:
@@ -38,28 +38,28 @@ class Document27 final : public Document {
     Section* section = nullptr;
   };
 
-  uint16_t TakeStyle(Cursor& stored) const override;
+  uint16_t ReadStyleNumber(Cursor& stored) const override;
   void ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const override;
 
   void ReadStream();
   void ReadHeader();
   Runs ReadRuns(uint32_t table, PageLayout layout) const;
   void ReadFonts();
-  uint32_t NamesPage() const;
+  uint32_t GetNameCodePage() const;
   void ReadTextBoxes();
   void ReadWord6Styles(uint16_t tabWidth);
   void ReadWord2Styles(uint16_t tabWidth);
 
   void Apply(std::string_view modifiers, const Targets& targets) const;
   // These have the numbers of Word 6.0. Each is false for a modifier that it does not know.
-  bool Modify(uint8_t code, std::string_view operand, const Targets& targets) const;
+  bool ApplyModifier(uint8_t code, std::string_view operand, const Targets& targets) const;
   bool ModifyParagraph(uint8_t code, std::string_view operand, Pap* pap) const;
   bool ModifyCharacters(uint8_t code, std::string_view operand, Chp* chp) const;
   bool ModifyRow(uint8_t code, std::string_view operand, Tap* row) const;
 
   std::string stream_;
   bool isWord2_ = false;
-  size_t separators_ = 0;
+  size_t separatorCount_ = 0;
   std::map<uint32_t, std::vector<Range>> textBoxes_;  // by their anchors
 };
 

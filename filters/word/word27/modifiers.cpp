@@ -115,7 +115,7 @@ Border MakeBorder(uint32_t word) {
 
 Border ConvertBrc10(uint16_t word) {
   constexpr uint32_t kFirstDotted = 6, kSingle = 8;
-  const OldBorder old(word);
+  const EarlyBorder old(word);
   const uint32_t width = old.first >= kFirstDotted ? 1 : (old.first + old.gap + old.second) * 4 / 3 & 7;
   return MakeBorder(old.space << 11 | old.hasShadow << 5 | (width ? kSingle | width : 0));
 }
@@ -131,15 +131,15 @@ bool ModifyRun(uint8_t code, std::string_view operand, Chp::Run* run) {
   switch (code) {
     case sprmCPicLocation:
       run->isSpecial = true;
-      if (const uint32_t location = in.U32()) run->location = location;
+      if (const uint32_t location = in.ReadU32()) run->location = location;
       break;
     case sprmCSymbol:
       run->isSpecial = true;
-      run->symbolFont = in.U16();
-      run->symbol = in.U8();
+      run->symbolFont = in.ReadU16();
+      run->symbol = in.ReadU8();
       break;
     case sprmCChse:
-      run->isMacintosh = in.U8() && in.U16() == kMacintosh;
+      run->isMacintosh = in.ReadU8() && in.ReadU16() == kMacintosh;
       break;
     default:
       return ApplyPlainModifier(kPlain, code, operand, run);
@@ -149,37 +149,38 @@ bool ModifyRun(uint8_t code, std::string_view operand, Chp::Run* run) {
 
 bool ModifySection(uint8_t code, std::string_view operand, Section* section) {
   if (code == sprmSOlstAnm) section->outline = operand;
-  if (code == sprmSGprfIhdt) section->headers = Cursor(operand).U8();
+  if (code == sprmSGprfIhdt) section->headers = Cursor(operand).ReadU8();
   return code == sprmSOlstAnm || code == sprmSGprfIhdt;
 }
 
 }  // namespace
 
-Border Document27::TakeBorder(Cursor& in) const {
-  return MakeBorder(in.U16());
+Border Document27::ReadBorder(Cursor& in) const {
+  return MakeBorder(in.ReadU16());
 }
 
 void Document27::Apply(std::string_view modifiers, const Targets& targets) const {
   const std::string_view sizes = isWord2_ ? kWord2Sizes : kWord6Sizes;
-  for (Cursor in(modifiers); !in.Rest().empty();) {
-    const uint8_t stored = in.U8();
+  for (Cursor in(modifiers); !in.Remaining().empty();) {
+    const uint8_t stored = in.ReadU8();
     const char size = stored < sizes.size() ? sizes[stored] : '-';
-    const std::string_view operand = in.Take(size == '-'   ? 0
-                                             : size == 'b' ? in.U8()
-                                             : size == 'w' ? std::max<size_t>(in.U16(), 1) - 1
-                                             : size == 'c' ? 12
-                                                           : size - '0');
-    if (in.Overrun()) break;
+    const std::string_view operand = in.ReadBytes(size == '-'   ? 0
+                                                  : size == 'b' ? in.ReadU8()
+                                                  : size == 'w' ? std::max<size_t>(in.ReadU16(), 1) - 1
+                                                  : size == 'c' ? 12
+                                                                : size - '0');
+    if (in.HasOverrun()) break;
     const std::optional<uint8_t> code = isWord2_ ? FromWord2(stored) : stored;
     const auto holdsCode = [&](std::pair<uint8_t, uint8_t> range) {
       return *code >= range.first && *code <= range.second;
     };
-    if (size == '-' || !code || !(Modify(*code, operand, targets) || std::ranges::any_of(kUnused, holdsCode)))
-      out.LogOnce(out.GetTexts().unknownModifier, stored);
+    if (size == '-' || !code ||
+        !(ApplyModifier(*code, operand, targets) || std::ranges::any_of(kUnused, holdsCode)))
+      out.LogOnce(out.GetMessageIds().unknownModifier, stored);
   }
 }
 
-bool Document27::Modify(uint8_t code, std::string_view operand, const Targets& targets) const {
+bool Document27::ApplyModifier(uint8_t code, std::string_view operand, const Targets& targets) const {
   if (code <= kLastParagraphCode) return !targets.pap || ModifyParagraph(code, operand, targets.pap);
   if (code <= kLastCharacterCode) return !targets.chp || ModifyCharacters(code, operand, targets.chp);
   if (code <= kLastPictureCode) return false;
@@ -200,36 +201,36 @@ bool Document27::ModifyParagraph(uint8_t code, std::string_view operand, Pap* pa
   Cursor in(operand);
   switch (code) {
     case sprmPDyaLine: {
-      const int32_t line = in.I16();
-      pap->SetLineSpacing(line, isWord2_ || in.U16());
+      const int32_t line = in.ReadI16();
+      pap->SetLineSpacing(line, isWord2_ || in.ReadU16());
       break;
     }
     case sprmPChgTabsPapx:
       pap->ChangeTabs(operand, false);
       break;
     case sprmPBrcTop ... sprmPBrcBetween:
-      pap->SetBorder(code - sprmPBrcTop, TakeBorder(in));
+      pap->SetBorder(code - sprmPBrcTop, ReadBorder(in));
       break;
     case sprmPBrcTop10 ... sprmPBrcBetween10:
-      pap->SetBorder(code - sprmPBrcTop10, ConvertBrc10(in.U16()));
+      pap->SetBorder(code - sprmPBrcTop10, ConvertBrc10(in.ReadU16()));
       break;
     case sprmPShd:
-      pap->Set(Pap::kShading, &Pap::shading, ConvertShade(in.U16(), generation));
+      pap->Set(Pap::kShading, &Pap::shading, ConvertShade(in.ReadU16(), generation));
       break;
     case sprmPAnld:
       pap->anld = operand;
       break;
     case sprmPNLvlAnm:
-      pap->nLvlAnm = in.U8();
+      pap->nLvlAnm = in.ReadU8();
       break;
     case sprmPFInTable:
-      pap->isInTable = in.U8();
+      pap->isInTable = in.ReadU8();
       break;
     case sprmPTtp:
-      pap->isRowEnd = in.U8();
+      pap->isRowEnd = in.ReadU8();
       break;
     case sprmPDcs:
-      pap->isDropCap = in.U16() & 7;
+      pap->isDropCap = in.ReadU16() & 7;
       break;
     default:
       return ApplyPlainModifier(kPlain, code, operand, pap);
@@ -246,31 +247,31 @@ bool Document27::ModifyCharacters(uint8_t code, std::string_view operand, Chp* c
   Cursor in(operand);
   switch (code) {
     case sprmCIstd:
-      ChooseCharacterStyle(in.U16(), chp);
+      ApplyCharacterStyle(in.ReadU16(), chp);
       break;
     case sprmCFBold ... sprmCFVanish:
-      if (const auto bit = kToggles[code - sprmCFBold]) chp->Toggle(*bit, in.U8());
+      if (const auto bit = kToggles[code - sprmCFBold]) chp->Toggle(*bit, in.ReadU8());
       break;
     case sprmCIco:
-      chp->Set(Chp::kColor, &Chp::color, ConvertColor(in.U8() & 31));
+      chp->Set(Chp::kColor, &Chp::color, ConvertColor(in.ReadU8() & 31));
       break;
     case sprmCHighlight:
-      if (const uint8_t ico = in.U8()) chp->Set(Chp::kHighlight, &Chp::highlight, ConvertColor(ico & 31));
+      if (const uint8_t ico = in.ReadU8()) chp->Set(Chp::kHighlight, &Chp::highlight, ConvertColor(ico & 31));
       break;
     case sprmCFtc:
-      chp->Set(Chp::kFont, &Chp::ftc, in.U16());
+      chp->Set(Chp::kFont, &Chp::ftc, in.ReadU16());
       break;
     case sprmCHps:
-      chp->Set(Chp::kSize, &Chp::hps, isWord2_ ? in.U8() : in.U16());
+      chp->Set(Chp::kSize, &Chp::hps, isWord2_ ? in.ReadU8() : in.ReadU16());
       break;
     case sprmCHpsPos:
-      chp->Set(Chp::kPosition, &Chp::hpsPos, isWord2_ ? static_cast<int8_t>(in.U8()) : in.I16());
+      chp->Set(Chp::kPosition, &Chp::hpsPos, isWord2_ ? static_cast<int8_t>(in.ReadU8()) : in.ReadI16());
       break;
     case sprmCHpsInc1:
-      chp->Grow(in.I16());
+      chp->IncreaseSize(in.ReadI16());
       break;
     case sprmCHpsMul:
-      chp->GrowByPercent(in.U16());
+      chp->IncreaseSizeByPercent(in.ReadU16());
       break;
     default:
       return ApplyPlainModifier(kPlain, code, operand, chp) || ModifyRun(code, operand, &chp->run);
@@ -283,23 +284,23 @@ bool Document27::ModifyRow(uint8_t code, std::string_view operand, Tap* row) con
   const auto give = [&](Tap::Bit bit) { row->mask |= isWord2_ ? 0u : bit; };
   switch (code) {
     case sprmTJc:
-      row->jc = in.U16();
+      row->jc = in.ReadU16();
       give(Tap::kAlignment);
       break;
     case sprmTDxaGapHalf:
-      row->SetGap(in.I16());
+      row->SetGap(in.ReadI16());
       give(Tap::kGap);
       break;
     case sprmTDyaRowHeight:
-      row->dyaRowHeight = in.I16();
+      row->dyaRowHeight = in.ReadI16();
       give(Tap::kHeight);
       break;
     case sprmTFCantSplit:
-      row->cantSplit = in.U8();
+      row->cantSplit = in.ReadU8();
       give(Tap::kCantSplit);
       break;
     case sprmTTableHeader:
-      row->isHeader = in.U8();
+      row->isHeader = in.ReadU8();
       break;
     case sprmTTableBorders:
       DefineRowBorders(operand, row);

@@ -11,23 +11,23 @@ namespace {
 constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_FROM, "Word27", "", msg::kWord27, msg::kWord27Files, kRegisteredOptions}};
 
-constexpr Texts kTexts{.opening = msg::kWord27Opening,
-                       .fonts = msg::kWord27Fonts,
-                       .styles = msg::kWord27Styles,
-                       .information = msg::kWord27Information,
-                       .damaged = msg::kWord27NotRecognized,
-                       .unknownModifier = msg::kWord27UnknownModifier,
-                       .unsupportedField = msg::kWord27UnsupportedField,
-                       .badPictureField = msg::kWord27BadPictureField,
-                       .pictureNotFound = msg::kWord27PictureNotFound,
-                       .unreadableObject = msg::kWord27UnreadableObject,
-                       .missingCharacters = msg::kWord27MissingCharacters,
-                       .lostFormats = msg::kWord27LostFormats,
-                       .noTemporaryFile = msg::kWord27NoTemporaryFile};
+constexpr MessageIds kTexts{.opening = msg::kWord27Opening,
+                            .fonts = msg::kWord27Fonts,
+                            .styles = msg::kWord27Styles,
+                            .information = msg::kWord27Information,
+                            .damaged = msg::kWord27NotRecognized,
+                            .unknownModifier = msg::kWord27UnknownModifier,
+                            .unsupportedField = msg::kWord27UnsupportedField,
+                            .badPictureField = msg::kWord27BadPictureField,
+                            .pictureNotFound = msg::kWord27PictureNotFound,
+                            .unreadableObject = msg::kWord27UnreadableObject,
+                            .missingCharacters = msg::kWord27MissingCharacters,
+                            .lostFormats = msg::kWord27LostFormats,
+                            .noTemporaryFile = msg::kWord27NoTemporaryFile};
 
 }  // namespace
 
-CFromWord27::CFromWord27(const flt::FilterStart& start) : Reader(start, kTexts) {}
+CFromWord27::CFromWord27(const flt::FilterStartInfo& start) : Reader(start, kTexts) {}
 
 std::unique_ptr<Document> CFromWord27::Open(Output& out) {
   return std::make_unique<Document27>(out);
@@ -36,11 +36,11 @@ std::unique_ptr<Document> CFromWord27::Open(Output& out) {
 void CFromWord27::SendText(Import& import) {
   import.out.BeginText();
   import.out.Send(TF_RECORD_NEW);
-  Story27(import, import.document.RangeOf(kMainText), {}).Tell();
+  Story27(import, import.document.GetRange(kMainText), {}).SendStory();
 }
 
 ISMYFILE IsMyFile(const flt::FileCall& call) {
-  return Recognise(call.file, {kWord2Identifier, kWord6Identifier});
+  return RecognizeFile(call.file, {kWord2Identifier, kWord6Identifier});
 }
 
 std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data) {

@@ -8,7 +8,7 @@ namespace word::early {
 
 class CFromWord27 final : public Reader {
  public:
-  explicit CFromWord27(const flt::FilterStart& start);
+  explicit CFromWord27(const flt::FilterStartInfo& start);
 
  private:
   std::unique_ptr<Document> Open(Output& out) override;

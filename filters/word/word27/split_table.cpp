@@ -11,10 +11,10 @@ void SplitTable::FormatCell(size_t index, size_t merged) {
   const Tap& tap = row_.tap;
   tagTAVCELL cell = ConvertCell(tap, index);
   for (const Side side : {kTop, kLeft, kBottom, kRight})
-    SetCellBorder(side, tap.CellAt(index).borders[side], &cell);
-  SetCellBorder(kRight, tap.CellAt(index + merged).borders[kRight], &cell);
-  const flt::CellWord word{.flags = static_cast<uint8_t>(tap.isHeader ? FLTCELL_HEADER_ROW : 0u),
-                           .furtherColumns = static_cast<uint8_t>(merged)};
+    SetCellBorder(side, tap.GetCell(index).borders[side], &cell);
+  SetCellBorder(kRight, tap.GetCell(index + merged).borders[kRight], &cell);
+  const flt::CellAttributes word{.flags = static_cast<uint8_t>(tap.isHeader ? FLTCELL_HEADER_ROW : 0u),
+                                 .extraColumns = static_cast<uint8_t>(merged)};
   out_.Send(TF_CELLFORMAT, &cell, word.Pack());
 }
 

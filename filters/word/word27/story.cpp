@@ -5,8 +5,8 @@
 
 namespace word::early {
 
-std::unique_ptr<Story> Story27::MakeStory(Range range, Place place) const {
-  return std::make_unique<Story27>(import_, range, std::move(place));
+std::unique_ptr<Story> Story27::MakeStory(Range range, StoryContext context) const {
+  return std::make_unique<Story27>(import_, range, std::move(context));
 }
 
 std::unique_ptr<Table> Story27::BeginTable(Row first) {
@@ -17,10 +17,10 @@ void Story27::EnterSection(size_t index) {
   const Section section = GetDocument().ReadSection(index);
   import_.numbers.SetSectionOutline(section.outline);
   for (size_t kind = 0; kind < std::size(kIsFooter); ++kind)
-    if (section.headers >> kind & 1) TellHeader(nextHeader_++, kIsFooter[kind], FLTDEF_DEFAULT);
+    if (section.headers >> kind & 1) SendHeader(nextHeader_++, kIsFooter[kind], FLTDEF_DEFAULT);
 }
 
-bool Story27::TakeMark(char16_t mark) {
+bool Story27::ProcessMark(char16_t mark) {
   const bool isSpecial = run_.run.isSpecial;
   switch (mark) {
     case kParagraphMark:
@@ -53,8 +53,8 @@ void Story27::Break() {
     if (text_[position_ + 1] == kCellMark) return;
     if (text_[position_] != kLineFeed && text_[position_ + 1] == kLineFeed) ++position_;
   }
-  if (place_.isInNote || KeepsNextParagraph()) return EndParagraph();
-  if (place_.depth > 0 && position_ + 1 == range_.end) return CloseParagraph();
+  if (context_.isInNote || KeepsNextParagraph()) return EndParagraph();
+  if (context_.depth > 0 && position_ + 1 == range_.end) return CloseParagraph();
   if (Peek(1) == kPageBreak) {
     HideUpTo(position_ + 2);
     if (!StartsSection(position_ + 2)) out_.Send(TF_PAGE_BREAK);

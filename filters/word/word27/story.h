@@ -8,15 +8,15 @@ namespace word::early {
 
 class Story27 final : public Story {
  public:
-  Story27(Import& import, Range range, Place place)
-      : Story(import, range, std::move(place)), nextHeader_(GetDocument().CountSeparators()) {}
+  Story27(Import& import, Range range, StoryContext place)
+      : Story(import, range, std::move(place)), nextHeader_(GetDocument().GetSeparatorCount()) {}
 
  private:
-  std::unique_ptr<Story> MakeStory(Range range, Place place) const override;
+  std::unique_ptr<Story> MakeStory(Range range, StoryContext context) const override;
   void EnterSection(size_t index) override;
   std::unique_ptr<Table> BeginTable(Row first) override;
-  void EndLastRow() override { place_.isInNote ? EndParagraph() : EndRecord(); }
-  bool TakeMark(char16_t mark) override;
+  void EndLastRow() override { context_.isInNote ? EndParagraph() : EndRecord(); }
+  bool ProcessMark(char16_t mark) override;
   FieldAction GetFieldAction(uint8_t type) const override;
   [[noreturn]] void FailOpenField(std::optional<uint8_t> type) const override;
 

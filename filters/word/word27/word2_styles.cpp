@@ -69,22 +69,23 @@ std::string BuiltInName(uint32_t code) {
 std::string NameOf(uint32_t code, std::string_view stored) {
   if (code == kNormal) return kNormalLevel;
   const std::string builtIn = BuiltInName(code), own = DecodeName(stored, false);
-  return (builtIn + (builtIn.empty() || own.empty() ? "" : ",") + own).substr(0, kLongestName);
+  return (builtIn + (builtIn.empty() || own.empty() ? "" : ",") + own).substr(0, kMaxNameLength);
 }
 
 Sheet ReadSheet(std::string_view bytes) {
   constexpr uint8_t kNotGiven = 255;
   Sheet sheet;
   Cursor in(bytes);
-  const auto first = static_cast<uint8_t>(-in.U16());
+  const auto first = static_cast<uint8_t>(-in.ReadU16());
   for (const auto member : {&Stored::name, &Stored::characters, &Stored::paragraph}) {
-    Cursor table(in.Take(std::max<size_t>(in.U16(), 2) - 2));
-    for (uint8_t code = first; !table.Rest().empty(); ++code)
-      if (const uint8_t length = table.U8(); length != kNotGiven) sheet[code].*member = table.Take(length);
+    Cursor table(in.ReadBytes(std::max<size_t>(in.ReadU16(), 2) - 2));
+    for (uint8_t code = first; !table.Remaining().empty(); ++code)
+      if (const uint8_t length = table.ReadU8(); length != kNotGiven)
+        sheet[code].*member = table.ReadBytes(length);
   }
   uint8_t code = first;
-  for (Cursor table(in.Take(2 * in.U16())); !table.Rest().empty(); ++code)
-    sheet[code].base = table.Skip(1).U8();
+  for (Cursor table(in.ReadBytes(2 * in.ReadU16())); !table.Remaining().empty(); ++code)
+    sheet[code].base = table.Skip(1).ReadU8();
   return sheet;
 }
 
@@ -152,7 +153,7 @@ class Resolver {
     style.chp = stored.characters ? base.chp : plain.chp;
     stored.characters ? ApplyWord2Chpx(*stored.characters, &style.chp) : ApplyDefaults(code, &style.chp);
     style.pap = stored.paragraph ? base.pap : plain.pap;
-    stored.paragraph ? apply_(SliceOrLess(*stored.paragraph, kCodeAndHeightSize), &style.pap)
+    stored.paragraph ? apply_(SliceAvailable(*stored.paragraph, kCodeAndHeightSize), &style.pap)
                      : ApplyDefaults(code, &style.pap);
 
     style.kind = Style::kParagraph;
@@ -183,7 +184,8 @@ void ApplyWord2Chpx(std::string_view differences, Chp* chp) {
   record.resize(kRecordSize);
   Cursor in(record);
 
-  const uint16_t inverted = in.U16(), given = in.U16(), font = in.U16(), size = in.U16(), lines = in.U16();
+  const uint16_t inverted = in.ReadU16(), given = in.ReadU16(), font = in.ReadU16(), size = in.ReadU16(),
+                 lines = in.ReadU16();
   for (const auto& [flag, bit] : kSwitches)
     if (inverted & flag) chp->Switch(bit, !chp->Is(bit));
   chp->run.isDeleted ^= (inverted & kDeleted) != 0;
@@ -193,9 +195,9 @@ void ApplyWord2Chpx(std::string_view differences, Chp* chp) {
   if (given & kHasFont) chp->Set(Chp::kFont, &Chp::ftc, font);
   if (given & kHasSize) chp->Set(Chp::kSize, &Chp::hps, size);
   if (given & kHasUnderline) chp->Set(Chp::kUnderline, &Chp::kul, lines >> 13);
-  if (const auto position = static_cast<int8_t>(in.U8()); given & kHasPosition)
+  if (const auto position = static_cast<int8_t>(in.ReadU8()); given & kHasPosition)
     chp->Set(Chp::kPosition, &Chp::hpsPos, position);
-  if (const uint32_t location = in.Skip(3).U32() & 0xFFFFFF) chp->run.location = location;
+  if (const uint32_t location = in.Skip(3).ReadU32() & 0xFFFFFF) chp->run.location = location;
 }
 
 void Document27::ReadWord2Styles(uint16_t tabWidth) {

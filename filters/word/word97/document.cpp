@@ -23,12 +23,12 @@ int32_t LengthBetween(int64_t from, int64_t to) {
 
 Document97::Document97(Output& out) : Document(out, Generation::kNew) {
   OpenStorage();
-  main_ = ReadNeededStream(kMainStreamName);
+  main_ = ReadRequiredStream(kMainStreamName);
   ReadHeader();
   data_ = ReadStream("Data");
-  const std::string_view settings = SliceOrLess(table_, places_[kSettings].offset, kSettingsSize);
+  const std::string_view settings = SliceAvailable(table_, tableLocations_[kSettings].offset, kSettingsSize);
   if (settings.size() < kSettingsSize) out.Fail(TFERR_FILE, msg::kWord97CannotRead);
-  const auto setting = [&](size_t offset) { return Cursor(settings).Skip(offset).U16(); };
+  const auto setting = [&](size_t offset) { return Cursor(settings).Skip(offset).ReadU16(); };
   enum : size_t {
     kFirstFootnote = 2,
     kTabWidth = 10,
@@ -59,7 +59,7 @@ void Document97::OpenStorage() {
   if (result == ole::kOk || result == ole::kNotCompound) out.Fail(TFERR_FILE, msg::kWord97NotValid);
   if (result == ole::kDamaged) throw common::DamagedBytes();
   // The system says why.
-  const int error = ole::SourceOfFile(out.GetPath()) ? 0 : errno;
+  const int error = ole::OpenFileSource(out.GetPath()) ? 0 : errno;
   if (error == ENOENT || error == ENOTDIR) out.Fail(TFERR_NOT_FOUND, msg::kWord97NotFound);
   if (error == EACCES) out.Fail(TFERR_FILE, msg::kWord97AccessDenied);
   if (error == EMFILE || error == ENFILE || error == ENOMEM) out.Fail(TFERR_MEMORY, msg::kWord97NoResources);
@@ -71,7 +71,7 @@ std::optional<std::string> Document97::ReadStream(const char* name) const {
   return stream.Construct(name, &storage) == ole::kOk ? stream.ReadAll() : std::nullopt;
 }
 
-std::string Document97::ReadNeededStream(const char* name) const {
+std::string Document97::ReadRequiredStream(const char* name) const {
   std::optional<std::string> bytes = ReadStream(name);
   if (!bytes) throw common::DamagedBytes();
   return std::move(*bytes);
@@ -80,41 +80,41 @@ std::string Document97::ReadNeededStream(const char* name) const {
 void Document97::ReadHeader() {
   constexpr uint16_t kWideNames = 0x1000;
   Cursor in(main_);
-  if (in.U16() != kWord97Identifier) out.Fail(TFERR_FORMAT, msg::kWord97NotRecognized);
-  const uint16_t flags = in.Skip(8).U16();
-  if (in.Skip(20).Overrun()) out.Fail(TFERR_FILE, msg::kWord97CannotRead);
+  if (in.ReadU16() != kWord97Identifier) out.Fail(TFERR_FORMAT, msg::kWord97NotRecognized);
+  const uint16_t flags = in.Skip(8).ReadU16();
+  if (in.Skip(20).HasOverrun()) out.Fail(TFERR_FILE, msg::kWord97CannotRead);
   if (flags & kEncrypted) out.Fail(TFERR_FORMAT, msg::kWord97Encrypted);
   isWide = flags & kWideNames;
 
-  in.Skip(2 * in.U16());
-  Cursor lengths(in.Take(4 * in.U16())), places(in.Take(8 * in.U16()));
-  if (in.Overrun()) out.Fail(TFERR_FILE, msg::kWord97CannotRead);
+  in.Skip(2 * in.ReadU16());
+  Cursor lengths(in.ReadBytes(4 * in.ReadU16())), places(in.ReadBytes(8 * in.ReadU16()));
+  if (in.HasOverrun()) out.Fail(TFERR_FILE, msg::kWord97CannotRead);
   ReadLengths(lengths.Skip(12), kSubdocumentCount);
-  for (Place& place : places_) place = {places.U32(), places.U32()};
-  tableStream_ = table_ = ReadNeededStream(TableStreamName(flags));
-  if ((flags & kFastSaved) && HasFastSavedChanges(TableOrLess(kPieces)))
+  for (TableLocation& place : tableLocations_) place = {places.ReadU32(), places.ReadU32()};
+  tableStream_ = table_ = ReadRequiredStream(GetTableStreamName(flags));
+  if ((flags & kFastSaved) && HasFastSavedChanges(GetAvailableTable(kPieces)))
     out.Fail(TFERR_FORMAT, msg::kWord97FastSaved);
 }
 
 void Document97::ReadPieces() {
   enum : uint8_t { kModifiersOfFastSave = 1, kPieceTable = 2 };
   constexpr uint32_t kNarrow = 1 << 30;
-  Cursor in(SliceOrLess(table_, places_[kPieces].offset));
-  const uint8_t kind = in.U8();
+  Cursor in(SliceAvailable(table_, tableLocations_[kPieces].offset));
+  const uint8_t kind = in.ReadU8();
   if (kind == kModifiersOfFastSave) out.Fail(TFERR_FORMAT, msg::kWord97FastSaved);
   if (kind != kPieceTable) out.Fail(TFERR_FILE, msg::kWord97CannotParse);
-  const PositionTable stored(in.Take(in.U32()), 8);
-  if (in.Overrun()) throw common::DamagedBytes();
+  const PositionTable stored(in.ReadBytes(in.ReadU32()), 8);
+  if (in.HasOverrun()) throw common::DamagedBytes();
 
   std::vector<Text::Piece> pieces;
   for (size_t i = 0; i < stored.Count(); ++i) {
-    const uint32_t place = Cursor(stored.Entry(i)).Skip(2).U32();
-    pieces.push_back(place & kNarrow ? Text::Piece{stored.RangeAt(i), (place & (kNarrow - 1)) / 2, 1}
-                                     : Text::Piece{stored.RangeAt(i), place, 2});
+    const uint32_t place = Cursor(stored.GetEntry(i)).Skip(2).ReadU32();
+    pieces.push_back(place & kNarrow ? Text::Piece{stored.GetRange(i), (place & (kNarrow - 1)) / 2, 1}
+                                     : Text::Piece{stored.GetRange(i), place, 2});
   }
   if (pieces.empty()) {
     Cursor header(main_);
-    const uint32_t start = header.Skip(24).U32(), end = header.U32();
+    const uint32_t start = header.Skip(24).ReadU32(), end = header.ReadU32();
     pieces.push_back({{0, end - start}, start, 1});
   }
   text = Text(main_, std::move(pieces));
@@ -125,19 +125,19 @@ Runs Document97::ReadRuns(uint32_t table, PageLayout layout) const {
   const PositionTable stored(Table(table), 4);
   std::vector<uint32_t> pages;
   for (size_t i = 0; i < stored.Count(); ++i)
-    pages.push_back(Cursor(stored.Entry(i)).U32() & kPageNumberBits);
+    pages.push_back(Cursor(stored.GetEntry(i)).ReadU32() & kPageNumberBits);
   return {main_, pages, layout, text};
 }
 
 // Each font: its size less one, the family in bits 4 to 6, the character set at 4, the name at 40.
 void Document97::ReadFonts() {
-  out.BeginStage(out.GetTexts().fonts);
+  out.BeginStage(out.GetMessageIds().fonts);
   out.SendStatus();
-  Cursor in(TableOrLess(kFontTable));
-  for (in.Skip(4); !in.Rest().empty() && fonts.size() < UINT16_MAX;) {
-    Cursor font(in.Take(in.U8()));
-    const uint8_t family = font.U8() >> 4 & 7, charSet = font.Skip(2).U8();
-    fonts.push_back({DecodeName(font.Skip(35).Rest(), isWide), family, charSet});
+  Cursor in(GetAvailableTable(kFontTable));
+  for (in.Skip(4); !in.Remaining().empty() && fonts.size() < UINT16_MAX;) {
+    Cursor font(in.ReadBytes(in.ReadU8()));
+    const uint8_t family = font.ReadU8() >> 4 & 7, charSet = font.Skip(2).ReadU8();
+    fonts.push_back({DecodeName(font.Skip(35).Remaining(), isWide), family, charSet});
   }
 }
 
@@ -147,12 +147,12 @@ void Document97::ReadStyles(uint16_t tabWidth) {
     if (style->heading) {
       style->pap.lvl = static_cast<uint8_t>(style->heading - 1);
     } else if (style->kind == Style::kParagraph) {
-      style->heading = style->pap.Heading();
+      style->heading = style->pap.GetHeadingDepth();
     }
     ApplyToCharacters(characters, &style->chp);
   };
   styles =
-      ReadStyleSheet(Table(kStyleSheet), {.namesPage = isWide ? platform::kUtf16 : platform::kWindowsLatin,
+      ReadStyleSheet(Table(kStyleSheet), {.nameCodePage = isWide ? platform::kUtf16 : platform::kWindowsLatin,
                                           .hasEvenSlots = true,
                                           .tabWidth = tabWidth,
                                           .apply = apply});
@@ -163,41 +163,42 @@ void Document97::OnMissingStyle(uint16_t istd) const {
 }
 
 void Document97::ReadAnchors() {
-  mainShapes_ = PositionTable(TableOrLess(kMainShapes), 26);
-  headerShapes_ = PositionTable(TableOrLess(kHeaderShapes), 26);
+  mainShapes_ = PositionTable(GetAvailableTable(kMainShapes), 26);
+  headerShapes_ = PositionTable(GetAvailableTable(kHeaderShapes), 26);
   for (const auto& [part, table] :
        {std::pair{kTextBoxes, kTextBoxStories}, {kHeaderTextBoxes, kHeaderTextBoxStories}}) {
     const PositionTable boxes(Table(table), 22);
     for (size_t i = 0; i < boxes.Count(); ++i)
-      textBoxes_.emplace(Cursor(boxes.Entry(i)).Skip(14).U32(), StoryOf(part, boxes, i));
+      textBoxes_.emplace(Cursor(boxes.GetEntry(i)).Skip(14).ReadU32(), GetStoryRange(part, boxes, i));
   }
 }
 
-Document97::Anchored Document97::ShapesAt(uint32_t anchor) const {
-  const Range headerText = RangeOf(kHeaders);
+Document97::AnchoredShapes Document97::GetShapesAt(uint32_t anchor) const {
+  const Range headerText = GetRange(kHeaders);
   const bool isInHeader = anchor >= headerText.begin && anchor < headerText.end;
-  if (!isInHeader && anchor >= RangeOf(kMainText).end) {
+  if (!isInHeader && anchor >= GetRange(kMainText).end) {
     out.LogOnce(msg::kDamagedDrawing, 0);
     return {};
   }
   const PositionTable& shapes = isInHeader ? headerShapes_ : mainShapes_;
   const std::optional<size_t> found = shapes.Find(isInHeader ? anchor - headerText.begin : anchor);
   if (!found) return {};
-  Cursor entry(shapes.Entry(*found));
-  const uint32_t identifier = entry.U32();
-  const int32_t left = entry.I32(), top = entry.I32(), right = entry.I32(), bottom = entry.I32();
+  Cursor entry(shapes.GetEntry(*found));
+  const uint32_t identifier = entry.ReadU32();
+  const int32_t left = entry.ReadI32(), top = entry.ReadI32(), right = entry.ReadI32(),
+                bottom = entry.ReadI32();
   const auto drawing = drawings_.find(identifier);
   return {drawing == drawings_.end() ? std::vector{Shape{identifier}} : drawing->second,
           LengthBetween(left, right), LengthBetween(top, bottom)};
 }
 
-std::vector<Range> Document97::TextBoxesAt(uint32_t anchor) const {
+std::vector<Range> Document97::GetTextBoxesAt(uint32_t anchor) const {
   std::vector<Range> boxes;
-  for (const Shape& shape : ShapesAt(anchor).shapes) boxes.push_back(TextOf(shape));
+  for (const Shape& shape : GetShapesAt(anchor).shapes) boxes.push_back(GetText(shape));
   return boxes;
 }
 
-Range Document97::TextOf(const Shape& shape) const {
+Range Document97::GetText(const Shape& shape) const {
   const auto box = textBoxes_.find(shape.identifier);
   return box == textBoxes_.end() ? Range() : box->second;
 }

@@ -7,7 +7,7 @@
 
 namespace word::modern {
 
-constexpr size_t kMostCells = 64;
+constexpr size_t kMaxCells = 64;
 
 class Document97 final : public Document {
  public:
@@ -15,27 +15,27 @@ class Document97 final : public Document {
   explicit Document97(Output& out);
 
   // With all that follows it in the stream: the size of a list's table does not count its levels.
-  std::string_view TableAndRest(uint32_t number) const {
-    return places_[number].size ? SliceOrLess(table_, places_[number].offset) : "";
+  std::string_view GetTableAndRest(uint32_t number) const {
+    return tableLocations_[number].size ? SliceAvailable(table_, tableLocations_[number].offset) : "";
   }
   void ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const override;
   void ApplyToCharacters(std::string_view modifiers, Chp* chp) const override;
-  Border TakeBorder(Cursor& in) const override;
+  Border ReadBorder(Cursor& in) const override;
   const std::string* GetPictureStream() const override;
   std::optional<PictureFile> ReadPicture(const StoredPicture& stored) const override;
-  std::u16string LetteringOf(const StoredPicture& stored) const override;
+  std::u16string GetLettering(const StoredPicture& stored) const override;
   std::optional<std::u32string> ReadFormResult(uint32_t location) const override;
 
-  struct Anchored {
+  struct AnchoredShapes {
     std::vector<Shape> shapes;
     int32_t width = 0, height = 0;  // of all together, in twips
   };
   // What is anchored at a character.
-  Anchored ShapesAt(uint32_t position) const;
-  std::vector<Range> TextBoxesAt(uint32_t position) const override;
+  AnchoredShapes GetShapesAt(uint32_t position) const;
+  std::vector<Range> GetTextBoxesAt(uint32_t position) const override;
   // Empty when it has none.
-  Range TextOf(const Shape& shape) const;
-  std::optional<PictureFile> PictureOf(const Shape& shape) const;
+  Range GetText(const Shape& shape) const;
+  std::optional<PictureFile> GetPicture(const Shape& shape) const;
 
  private:
   void OnMissingStyle(uint16_t istd) const override;
@@ -43,7 +43,7 @@ class Document97 final : public Document {
   void OpenStorage();
   // None when there is no such stream.
   std::optional<std::string> ReadStream(const char* name) const;
-  std::string ReadNeededStream(const char* name) const;
+  std::string ReadRequiredStream(const char* name) const;
   void ReadHeader();
   void ReadPieces();
   Runs ReadRuns(uint32_t table, PageLayout layout) const;
@@ -52,14 +52,14 @@ class Document97 final : public Document {
   void ReadAnchors();
   void ReadDrawings();
   // By its entry of the picture store.
-  std::optional<PictureFile> ReadStored(std::string_view entry) const;
+  std::optional<PictureFile> ReadStoredPicture(std::string_view entry) const;
 
   // Each is false for a modifier that it does not know.
   bool ModifyCharacters(uint16_t code, std::string_view operand, Chp* chp) const;
   bool ModifyParagraph(uint16_t code, std::string_view operand, Pap* pap) const;
   bool ModifyRow(uint16_t code, std::string_view operand, Tap* row) const;
   void ApplyList(std::string_view modifiers, bool isInData, Pap* pap, Tap* row) const;
-  void Report(uint16_t code) const;
+  void LogUnknownModifier(uint16_t code) const;
 
   std::string main_, table_;
   std::optional<std::string> data_;

@@ -34,10 +34,10 @@ std::optional<std::string> Inflate(std::string_view data, size_t size) {
 
 std::optional<std::string> TakeMetafile(Cursor& in) {
   constexpr uint8_t kNotCompressed = 0xFE;
-  const uint32_t size = in.U32(), storedSize = in.Skip(24).U32();
-  const uint8_t compression = in.U8();
-  const std::string_view data = in.Skip(1).Take(storedSize);
-  if (in.Overrun()) return std::nullopt;
+  const uint32_t size = in.ReadU32(), storedSize = in.Skip(24).ReadU32();
+  const uint8_t compression = in.ReadU8();
+  const std::string_view data = in.Skip(1).ReadBytes(storedSize);
+  if (in.HasOverrun()) return std::nullopt;
   return compression == kNotCompressed ? std::string(data) : Inflate(data, size);
 }
 
@@ -59,24 +59,24 @@ struct Stored {
 Stored FindPicture(std::string_view entry, std::string_view stream) {
   constexpr uint16_t kFirstPicture = 0xF018, kLastPicture = 0xF117;
   Cursor in(entry);
-  const uint32_t size = in.Skip(20).U32(), place = in.Skip(4).U32();
-  const size_t nameSize = in.Skip(1).U8();
+  const uint32_t size = in.Skip(20).ReadU32(), place = in.Skip(4).ReadU32();
+  const size_t nameSize = in.Skip(1).ReadU8();
   in.Skip(2 + nameSize);
-  if (in.Rest().empty()) in = Cursor(SliceOrLess(stream, place, size));
-  const ShapeRecord picture = TakeShapeRecord(in);
+  if (in.Remaining().empty()) in = Cursor(SliceAvailable(stream, place, size));
+  const ShapeRecord picture = ReadShapeRecord(in);
   if (picture.type < kFirstPicture || picture.type > kLastPicture) return {};
   const size_t identifiers = picture.instance & 1 ? 2 : 1;
-  return {static_cast<uint16_t>(picture.instance & ~1), SliceOrLess(picture.data, 16 * identifiers)};
+  return {static_cast<uint16_t>(picture.instance & ~1), SliceAvailable(picture.data, 16 * identifiers)};
 }
 
 // False when the kind is not known.
 bool Unpack(const Stored& stored, std::optional<PictureFile>* picture) {
   Cursor in(stored.data);
-  const std::string_view bitmap = SliceOrLess(stored.data, 1);
+  const std::string_view bitmap = SliceAvailable(stored.data, 1);
   switch (stored.kind) {
     case kWmf:
     case kEmf:
-      if (auto bytes = TakeMetafile(in)) *picture = AsMetafile(std::move(*bytes));
+      if (auto bytes = TakeMetafile(in)) *picture = ParseMetafile(std::move(*bytes));
       return true;
     case kPict:
       if (auto bytes = TakeMetafile(in)) *picture = {std::move(*bytes), "pct", "Picture"};
@@ -87,7 +87,7 @@ bool Unpack(const Stored& stored, std::optional<PictureFile>* picture) {
       if (!bitmap.empty()) *picture = {std::string(bitmap), stored.kind == kPng ? "png" : "jpg", "Picture"};
       return true;
     case kDib:
-      *picture = AsBitmap(bitmap);
+      *picture = ParseBitmap(bitmap);
       return true;
     default:
       return false;
@@ -98,47 +98,48 @@ bool Unpack(const Stored& stored, std::optional<PictureFile>* picture) {
 std::optional<PictureFile> DrawLine(uint32_t color) {
   constexpr int kHeaderSize = 40, kBitsPerPixel = 24;
   std::string bitmap;
-  platform::AppendLittle<uint32_t>(&bitmap, {kHeaderSize, 1, 1, 1 | kBitsPerPixel << 16, 0, 0, 0, 0, 0, 0});
+  platform::AppendLittleEndian<uint32_t>(&bitmap,
+                                         {kHeaderSize, 1, 1, 1 | kBitsPerPixel << 16, 0, 0, 0, 0, 0, 0});
   for (const int shift : {16, 8, 0, 24}) bitmap += static_cast<char>(color >> shift);
-  return AsBitmap(bitmap);
+  return ParseBitmap(bitmap);
 }
 
 }  // namespace
 
 void Document97::ReadDrawings() {
-  Cursor in(TableOrLess(kDrawings));
-  for (Cursor common(TakeShapeRecord(in).data); !common.Rest().empty();) {
-    const ShapeRecord part = TakeShapeRecord(common);
+  Cursor in(GetAvailableTable(kDrawings));
+  for (Cursor common(ReadShapeRecord(in).data); !common.Remaining().empty();) {
+    const ShapeRecord part = ReadShapeRecord(common);
     if (part.type != ShapeRecord::kPictureStore) continue;
-    for (Cursor store(part.data); !store.Rest().empty();)
-      pictureStore_.push_back(TakeShapeRecord(store).data);
+    for (Cursor store(part.data); !store.Remaining().empty();)
+      pictureStore_.push_back(ReadShapeRecord(store).data);
   }
   // One for the main text, and one for headers. In each, the outermost group holds all shapes.
-  while (!in.Rest().empty()) {
-    for (Cursor parts(TakeShapeRecord(in.Skip(1)).data); !parts.Rest().empty();) {
-      const ShapeRecord part = TakeShapeRecord(parts);
+  while (!in.Remaining().empty()) {
+    for (Cursor parts(ReadShapeRecord(in.Skip(1)).data); !parts.Remaining().empty();) {
+      const ShapeRecord part = ReadShapeRecord(parts);
       if (part.type != ShapeRecord::kGroup) continue;
-      for (Cursor members(part.data); !members.Rest().empty();) {
-        const std::string_view rest = members.Rest();
-        TakeShapeRecord(members);
-        std::vector<Shape> shapes = ReadShapes(rest.substr(0, rest.size() - members.Rest().size()));
+      for (Cursor members(part.data); !members.Remaining().empty();) {
+        const std::string_view rest = members.Remaining();
+        ReadShapeRecord(members);
+        std::vector<Shape> shapes = ReadShapes(rest.substr(0, rest.size() - members.Remaining().size()));
         if (!shapes.empty()) drawings_.emplace(shapes[0].identifier, std::move(shapes));
       }
     }
   }
 }
 
-std::optional<PictureFile> Document97::PictureOf(const Shape& shape) const {
+std::optional<PictureFile> Document97::GetPicture(const Shape& shape) const {
   if (shape.picture == 0 || shape.picture > pictureStore_.size()) return std::nullopt;
-  return ReadStored(pictureStore_[shape.picture - 1]);
+  return ReadStoredPicture(pictureStore_[shape.picture - 1]);
 }
 
-std::optional<PictureFile> Document97::ReadStored(std::string_view entry) const {
+std::optional<PictureFile> Document97::ReadStoredPicture(std::string_view entry) const {
   std::optional<PictureFile> picture;
   if (!Unpack(FindPicture(entry, main_), &picture)) {
     out.Log(msg::kUnsupportedPicture);
   } else if (!picture) {
-    out.Log(out.GetTexts().unreadableObject);
+    out.Log(out.GetMessageIds().unreadableObject);
   }
   return picture;
 }
@@ -151,21 +152,21 @@ std::optional<PictureFile> Document97::ReadPicture(const StoredPicture& stored) 
     return Document::ReadPicture(stored);
   if (kind == kLink) return std::nullopt;  // the field around it has said what is missing
   Cursor in(data);
-  if (kind == kLinkedFile) in.Skip(in.U8());  // its name
-  const ShapeRecord shape = TakeShapeRecord(in);
+  if (kind == kLinkedFile) in.Skip(in.ReadU8());  // its name
+  const ShapeRecord shape = ReadShapeRecord(in);
   if ((kind == kDrawingLayer || kind == kLinkedFile) && shape.type == ShapeRecord::kShape) {
-    const ShapeRecord entry = TakeShapeRecord(in);
-    if (entry.type == ShapeRecord::kStoreEntry) return ReadStored(entry.data);
+    const ShapeRecord entry = ReadShapeRecord(in);
+    if (entry.type == ShapeRecord::kStoreEntry) return ReadStoredPicture(entry.data);
     if (kind == kLinkedFile) return std::nullopt;
     const std::vector<Shape> shapes = ReadShapes(data);
     if (!shapes.empty() && shapes[0].isLine) return DrawLine(shapes[0].fillColor);
-    if (!shapes.empty() && shapes[0].standsIn) return std::nullopt;
+    if (!shapes.empty() && shapes[0].isPlaceholder) return std::nullopt;
   }
   out.Log(msg::kUnsupportedPicture);
   return std::nullopt;
 }
 
-std::u16string Document97::LetteringOf(const StoredPicture& stored) const {
+std::u16string Document97::GetLettering(const StoredPicture& stored) const {
   const std::vector<Shape> shapes =
       stored.kind == kDrawingLayer ? ReadShapes(stored.data) : std::vector<Shape>();
   return shapes.empty() ? std::u16string() : shapes[0].lettering;

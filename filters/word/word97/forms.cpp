@@ -13,22 +13,22 @@ std::optional<std::u32string> Document97::ReadFormResult(uint32_t location) cons
   enum : uint32_t { kTickBox = 1, kChoice = 2, kUntouched = 25, kVersion = 0xFFFFFFFF, kLargest = 0x10000 };
   constexpr int kTextsBeforeChoices = 5;
   if (!data_) return std::nullopt;
-  Cursor header(SliceOrLess(*data_, location));
-  const uint32_t size = header.U32(), headerSize = header.U16();
-  Cursor in(SliceOrLess(*data_, location, std::min<uint32_t>(size, kLargest)));
-  const auto skipText = [&] { in.Skip(2 * (in.U16() + 1)); };
+  Cursor header(SliceAvailable(*data_, location));
+  const uint32_t size = header.ReadU32(), headerSize = header.ReadU16();
+  Cursor in(SliceAvailable(*data_, location, std::min<uint32_t>(size, kLargest)));
+  const auto skipText = [&] { in.Skip(2 * (in.ReadU16() + 1)); };
 
-  const bool isKnown = in.Skip(headerSize).U32() == kVersion;
-  const uint16_t flags = in.U16();
+  const bool isKnown = in.Skip(headerSize).ReadU32() == kVersion;
+  const uint16_t flags = in.ReadU16();
   in.Skip(4);
   skipText();
-  const uint32_t kind = flags & 3, given = flags >> 2 & 31, byDefault = in.U16();
+  const uint32_t kind = flags & 3, given = flags >> 2 & 31, byDefault = in.ReadU16();
   const uint32_t result = given == kUntouched ? byDefault : given;
-  if (!isKnown || in.Overrun()) return std::nullopt;
+  if (!isKnown || in.HasOverrun()) return std::nullopt;
   if (kind == kTickBox) return result ? U"[x]" : U"[ ]";
   if (kind != kChoice) return std::nullopt;
   for (int i = 0; i < kTextsBeforeChoices; ++i) skipText();
-  const std::vector<std::u32string> choices = ReadNewStrings(in.Rest());
+  const std::vector<std::u32string> choices = ReadNewStrings(in.Remaining());
   return result < choices.size() ? std::optional(choices[result]) : std::nullopt;
 }
 

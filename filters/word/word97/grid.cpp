@@ -27,22 +27,22 @@ bool Grid::Add(const Row& row, Edges* edges) {
   return isNew;
 }
 
-bool Grid::Take(const Row& row) {
+bool Grid::AddRow(const Row& row) {
   Edges edges = edges_;
   if (!Add(row, &edges)) return true;
-  if (!HasRoom(Join(edges, kFarthest))) return false;
+  if (!HasRoom(JoinEdges(edges, kFarthest))) return false;
   edges_ = std::move(edges);
   return true;
 }
 
 std::vector<int32_t> Grid::GetEdges() const {
   for (int32_t distance = kClose;; distance *= 2) {
-    std::vector<int32_t> joined = Join(edges_, distance);
+    std::vector<int32_t> joined = JoinEdges(edges_, distance);
     if (distance >= kFarthest || HasRoom(joined)) return joined;
   }
 }
 
-std::vector<int32_t> Grid::Join(const Edges& edges, int32_t distance) {
+std::vector<int32_t> Grid::JoinEdges(const Edges& edges, int32_t distance) {
   std::vector<int32_t> joined;
   int32_t first = 0;  // of those that are joined
   for (const auto& [edge, left] : edges) {

@@ -11,7 +11,7 @@ class Grid {
   explicit Grid(const Row& first) { Add(first, &edges_); }
 
   // False when there would be too many columns. The row is left out then.
-  bool Take(const Row& row);
+  bool AddRow(const Row& row);
   // As few as have room, but the first row's at least. Each lies where the last of those does that it joins.
   std::vector<int32_t> GetEdges() const;
 
@@ -20,7 +20,7 @@ class Grid {
   using Edges = std::map<int32_t, int32_t>;
   // False when it has them all.
   static bool Add(const Row& row, Edges* edges);
-  static std::vector<int32_t> Join(const Edges& edges, int32_t distance);
+  static std::vector<int32_t> JoinEdges(const Edges& edges, int32_t distance);
 
   Edges edges_;
 };

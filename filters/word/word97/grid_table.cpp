@@ -9,20 +9,20 @@ namespace word::modern {
 
 GridTable::GridTable(const Document& document, Row first, uint32_t end)
     : Table(document, std::move(first), end) {
-  const tagTAVTABLE format = ReadPart();
+  const tagTAVTABLE format = ReadTablePart();
   out_.Send(TF_BEGIN_TABLE, &format, FLTTABLE_AUTOMATIC);
 }
 
-tagTAVTABLE GridTable::ReadPart() {
+tagTAVTABLE GridTable::ReadTablePart() {
   Row row = row_;
   Grid grid(row);
-  Openings openings;
+  OpenSpans openings;
   for (size_t number = rowNumber_;; ++number) {
-    if (row.cellCount > kMostCells) out_.Fail(TFERR_FILE, msg::kTooManyCells);
+    if (row.cellCount > kMaxCells) out_.Fail(TFERR_FILE, msg::kTooManyCells);
     Row next = ReadNext(row);
-    tableEnd_ = next.isWhole ? 0 : row.end;
+    tableEnd_ = next.isComplete ? 0 : row.end;
     openings = JoinToRowAbove(row, number, openings);
-    if (!next.isWhole || !grid.Take(next)) break;
+    if (!next.isComplete || !grid.AddRow(next)) break;
     row = std::move(next);
   }
   partEnd_ = row.end;
@@ -33,8 +33,8 @@ tagTAVTABLE GridTable::ReadPart() {
   return MakeFormat(row_.tap, row.tap);
 }
 
-GridTable::Openings GridTable::JoinToRowAbove(const Row& row, size_t number, const Openings& above) {
-  Openings own, joined;
+GridTable::OpenSpans GridTable::JoinToRowAbove(const Row& row, size_t number, const OpenSpans& above) {
+  OpenSpans own, joined;
   std::vector<std::pair<CellNumber, CellNumber>> covered;  // with the cells that cover them
   size_t count = 0;
   for (size_t i = 0, next; i < std::min(row.cellCount, row.tap.cells.size()); i = next, ++count) {
@@ -46,7 +46,7 @@ GridTable::Openings GridTable::JoinToRowAbove(const Row& row, size_t number, con
     const auto upper = above.find(edges);
     // No text may be hidden.
     if (flags & Cell::kFirstMergedBelow || row.hasText[i] || upper == above.end() ||
-        spans_[upper->second].furtherRows == UINT8_MAX)
+        spans_[upper->second].extraRows == UINT8_MAX)
       continue;
     covered.push_back({joined[edges], upper->second});
     joined[edges] = upper->second;
@@ -55,7 +55,7 @@ GridTable::Openings GridTable::JoinToRowAbove(const Row& row, size_t number, con
   for (const auto& [cell, upper] : covered) {
     spans_[cell].isCovered = true;
     Span& span = spans_[upper];
-    ++span.furtherRows;
+    ++span.extraRows;
     span.bottom = row.tap.cells[cell.second].borders[kBottom];
     span.reachesEnd = IsLast(row);
   }
@@ -99,30 +99,30 @@ bool GridTable::IsCovered(size_t index) const {
 
 void GridTable::FormatCell(size_t index, size_t merged) {
   constexpr uint32_t kAlignments[] = {0, 2, 1, 0};
-  if (++passed_ > TAVTABLE_MAX_COLUMNS) return;
+  if (++passedColumns_ > TAVTABLE_MAX_COLUMNS) return;
   const Tap& tap = row_.tap;
   const size_t last = index + merged;
-  flt::CellWord word{.flags = static_cast<uint8_t>(tap.isHeader ? FLTCELL_HEADER_ROW : 0u)};
-  while (last + 1 < tap.edges.size() && passed_ + 1 < edges_.size() && passed_ < TAVTABLE_MAX_COLUMNS &&
-         tap.edges[last + 1] > edges_[passed_]) {
-    ++passed_;
-    ++word.furtherColumns;
+  flt::CellAttributes word{.flags = static_cast<uint8_t>(tap.isHeader ? FLTCELL_HEADER_ROW : 0u)};
+  while (last + 1 < tap.edges.size() && passedColumns_ + 1 < edges_.size() &&
+         passedColumns_ < TAVTABLE_MAX_COLUMNS && tap.edges[last + 1] > edges_[passedColumns_]) {
+    ++passedColumns_;
+    ++word.extraColumns;
   }
 
   if (IsCovered(index)) return;
 
-  const Cell own = tap.CellAt(index);
+  const Cell own = tap.GetCell(index);
   const auto found = spans_.find({rowNumber_, index});
-  const Span span = found != spans_.end() && found->second.furtherRows
+  const Span span = found != spans_.end() && found->second.extraRows
                         ? found->second
                         : Span{.bottom = own.borders[kBottom], .reachesEnd = IsLast(row_)};
-  word.furtherRows = span.furtherRows;
+  word.extraRows = span.extraRows;
   tagTAVCELL cell = ConvertCell(tap, index);
   cell.mask |= TAVCELL_ALIGNMENT;
   cell.alignment = kAlignments[own.flags >> 7 & 3];
   SetBorder(kLeft, own.borders[kLeft], index == 0 ? kLeft : kBetweenColumns, &cell);
   SetBorder(kTop, own.borders[kTop], rowNumber_ == 0 ? kTop : kBetweenRows, &cell);
-  SetBorder(kRight, tap.CellAt(last).borders[kRight], last + 1 >= row_.cellCount ? kRight : kBetweenColumns,
+  SetBorder(kRight, tap.GetCell(last).borders[kRight], last + 1 >= row_.cellCount ? kRight : kBetweenColumns,
             &cell);
   SetBorder(kBottom, span.bottom, span.reachesEnd ? kBottom : kBetweenRows, &cell);
   out_.Send(TF_CELLFORMAT, &cell, word.Pack());
@@ -131,10 +131,10 @@ void GridTable::FormatCell(size_t index, size_t merged) {
 void GridTable::BeginRow(Row next) {
   const bool endsPart = row_.end == partEnd_;
   row_ = std::move(next);
-  passed_ = 0;
+  passedColumns_ = 0;
   ++rowNumber_;
   if (endsPart) {
-    const tagTAVTABLE format = ReadPart();
+    const tagTAVTABLE format = ReadTablePart();
     out_.Send(TF_END_TABLE);
     out_.Send(TF_BEGIN_TABLE, &format, FLTTABLE_AUTOMATIC);
   } else {

@@ -16,23 +16,23 @@ class GridTable final : public Table {
  private:
   void FormatCell(size_t index, size_t merged) override;
   bool IsCovered(size_t index) const override;
-  bool HasColumnLeft() const override { return passed_ < TAVTABLE_MAX_COLUMNS; }
+  bool HasColumnLeft() const override { return passedColumns_ < TAVTABLE_MAX_COLUMNS; }
   void BeginRow(Row next) override;
 
   using CellNumber = std::pair<size_t, size_t>;  // with that of its row
   struct Span {
     bool isCovered = false;   // by a cell above
-    uint8_t furtherRows = 0;  // that it covers itself
+    uint8_t extraRows = 0;    // that it covers itself
     Border bottom;            // of the last of them
     bool reachesEnd = false;  // of the table
   };
   // By their left and right edges, the cells of a row that may cover those below.
-  using Openings = std::map<std::pair<int32_t, int32_t>, CellNumber>;
+  using OpenSpans = std::map<std::pair<int32_t, int32_t>, CellNumber>;
 
   // The rows from the current one on that share a grid.
-  tagTAVTABLE ReadPart();
+  tagTAVTABLE ReadTablePart();
   bool IsLast(const Row& row) const { return row.end == tableEnd_; }
-  Openings JoinToRowAbove(const Row& row, size_t number, const Openings& above);
+  OpenSpans JoinToRowAbove(const Row& row, size_t number, const OpenSpans& above);
   tagTAVTABLE MakeFormat(const Tap& first, const Tap& last) const;
   void SetBorder(Side side, const Border& own, Side inRow, tagTAVCELL* cell) const;
 
@@ -40,7 +40,7 @@ class GridTable final : public Table {
   uint32_t tableEnd_ = 0;  // 0 when another part follows
   std::vector<int32_t> edges_;
   std::array<Border, 6> borders_;     // as the table's format has them
-  size_t passed_ = 0;                 // the columns of the row's cells so far
+  size_t passedColumns_ = 0;          // the columns of the row's cells so far
   std::map<CellNumber, Span> spans_;  // the others have none
   size_t rowNumber_ = 0;              // in all parts
 };

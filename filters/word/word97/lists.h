@@ -23,7 +23,7 @@ class Lists {
     uint8_t format = 0, follower = kTabFollows;
     bool isLegal = false;               // all numbers in its text are digits
     uint8_t restartedBy = kLevelCount;  // the levels before this one
-    std::string_view places, paragraph, characters, text;
+    std::string_view numberPositions, paragraph, characters, text;
   };
   struct Number {
     const Level* level;
@@ -45,16 +45,16 @@ class Lists {
     List* list = nullptr;
     std::map<size_t, Level> levels;
     std::map<size_t, int32_t> starts;
-    std::set<size_t> begun;  // the levels whose start has been used
+    std::set<size_t> usedStarts;  // the levels whose start has been used
 
     const Level* FindLevel(size_t index) const;
-    int32_t StartOf(size_t index) const;
+    int32_t GetStart(size_t index) const;
   };
 
-  Level TakeLevel(Cursor& in) const;
+  Level ReadLevel(Cursor& in) const;
   void ReadLists(std::string_view bytes);
   void ReadOverrides(std::string_view bytes);
-  std::u16string Fill(const Override& own, const Level& level) const;
+  std::u16string FormatNumber(const Override& override, const Level& level) const;
 
   const bool isWide_;
   std::map<uint32_t, List> lists_;

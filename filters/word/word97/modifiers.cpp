@@ -125,21 +125,21 @@ bool IsHarmless(uint16_t code) {
 size_t TakeOperandSize(uint16_t code, Cursor& in) {
   constexpr uint8_t kSizes[8] = {1, 1, 2, 4, 2, 2, 0, 3}, kTooLongToSay = 255;
   if (const size_t fixed = kSizes[code >> 13]) return fixed;
-  if (code == sprmTDefTable || code == sprmTDefTable10) return std::max<size_t>(in.U16(), 1) - 1;
-  const size_t size = in.U8();
+  if (code == sprmTDefTable || code == sprmTDefTable10) return std::max<size_t>(in.ReadU16(), 1) - 1;
+  const size_t size = in.ReadU8();
   if (code != sprmPChgTabs || size != kTooLongToSay) return size;
   Cursor tabs = in;
-  const size_t deleted = tabs.U8(), added = tabs.Skip(4 * deleted).U8();
+  const size_t deleted = tabs.ReadU8(), added = tabs.Skip(4 * deleted).ReadU8();
   return 2 + 4 * deleted + 3 * added;
 }
 
 // One that is cut short ends the list.
 template <typename Visit>
 void ForEachModifier(std::string_view list, Visit visit) {
-  for (Cursor in(list); in.Rest().size() >= 2;) {
-    const uint16_t code = in.U16();
-    const std::string_view operand = in.Take(TakeOperandSize(code, in));
-    if (!in.Overrun()) visit(code, operand);
+  for (Cursor in(list); in.Remaining().size() >= 2;) {
+    const uint16_t code = in.ReadU16();
+    const std::string_view operand = in.ReadBytes(TakeOperandSize(code, in));
+    if (!in.HasOverrun()) visit(code, operand);
   }
 }
 
@@ -165,21 +165,21 @@ Border MakeBorder(uint32_t eighthsOfPoint, uint8_t kind, uint32_t color, uint32_
 
 Border ConvertBrc10(uint16_t word) {
   constexpr uint8_t kSingle = 1, kDouble = 3;
-  const OldBorder old(word);
+  const EarlyBorder old(word);
   return MakeBorder(8 * old.first, old.second ? kDouble : kSingle, TAVCOLOR_SPECIAL, old.space,
                     old.hasShadow);
 }
 
 // Red, green and blue, or a last byte that is not 0.
 uint32_t TakeColor(Cursor& in) {
-  const uint32_t color = in.U32();
+  const uint32_t color = in.ReadU32();
   return color >> 24 ? TAVCOLOR_SPECIAL : color;
 }
 
 Border TakeLaterBorder(Cursor& in) {
   const uint32_t color = TakeColor(in);
-  const uint8_t width = in.U8(), kind = in.U8();
-  const uint16_t spaceAndShadow = in.U16();
+  const uint8_t width = in.ReadU8(), kind = in.ReadU8();
+  const uint16_t spaceAndShadow = in.ReadU16();
   return MakeBorder(width, kind, color, spaceAndShadow & 31, spaceAndShadow & 32);
 }
 
@@ -187,7 +187,7 @@ Border TakeLaterBorder(Cursor& in) {
 std::optional<uint32_t> TakeLaterShade(Cursor& in) {
   constexpr uint16_t kNil = 0xFFFF;
   const uint32_t fore = TakeColor(in), back = TakeColor(in);
-  const uint16_t pattern = in.U16();
+  const uint16_t pattern = in.ReadU16();
   if (pattern == kNil || (pattern == 0 && back & TAVCOLOR_SPECIAL)) return std::nullopt;
   return MixColors(fore, back, pattern);
 }
@@ -213,15 +213,15 @@ bool ModifyRun(uint16_t code, std::string_view operand, Chp::Run* run) {
       run->isSpecial = true;
       [[fallthrough]];
     case sprmCObjLocation:
-      run->location = in.U32();
+      run->location = in.ReadU32();
       break;
     case sprmCSymbol:
       run->isSpecial = true;
-      run->symbolFont = in.U16();
-      run->symbol = in.U16();
+      run->symbolFont = in.ReadU16();
+      run->symbol = in.ReadU16();
       break;
     case sprmCChs:
-      run->isMacintosh = in.U8() & 1 && in.U16() == kMacintosh;
+      run->isMacintosh = in.ReadU8() & 1 && in.ReadU16() == kMacintosh;
       break;
     default:
       return ApplyPlainModifier(kPlain, code, operand, run);
@@ -231,24 +231,24 @@ bool ModifyRun(uint16_t code, std::string_view operand, Chp::Run* run) {
 
 }  // namespace
 
-Border Document97::TakeBorder(Cursor& in) const {
-  const uint8_t width = in.U8(), kind = in.U8(), ico = in.U8(), spaceAndShadow = in.U8();
+Border Document97::ReadBorder(Cursor& in) const {
+  const uint8_t width = in.ReadU8(), kind = in.ReadU8(), ico = in.ReadU8(), spaceAndShadow = in.ReadU8();
   return MakeBorder(width, kind, ConvertColor(ico), spaceAndShadow & 31, spaceAndShadow & 32);
 }
 
-void Document97::Report(uint16_t code) const {
-  if (!IsHarmless(code)) out.LogOnce(out.GetTexts().unknownModifier, code);
+void Document97::LogUnknownModifier(uint16_t code) const {
+  if (!IsHarmless(code)) out.LogOnce(out.GetMessageIds().unknownModifier, code);
 }
 
 void Document97::ApplyToCharacters(std::string_view modifiers, Chp* chp) const {
   ForEachModifier(modifiers, [&](uint16_t code, std::string_view operand) {
-    if (GroupOf(code) == kCharacterGroup && !ModifyCharacters(code, operand, chp)) Report(code);
+    if (GroupOf(code) == kCharacterGroup && !ModifyCharacters(code, operand, chp)) LogUnknownModifier(code);
   });
 }
 
 void Document97::ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const {
   ApplyList(modifiers, false, &paragraph->pap, row);
-  paragraph->heading = paragraph->pap.Heading();
+  paragraph->heading = paragraph->pap.GetHeadingDepth();
 }
 
 void Document97::ApplyList(std::string_view modifiers, bool isInData, Pap* pap, Tap* row) const {
@@ -257,12 +257,12 @@ void Document97::ApplyList(std::string_view modifiers, bool isInData, Pap* pap, 
       if (std::exchange(isInData, true)) return;
       const std::string* data = GetPictureStream();
       if (!data) return;
-      Cursor in(SliceOrLess(*data, Cursor(operand).U32()));
-      ApplyList(in.Take(in.U16()), true, pap, row);
+      Cursor in(SliceAvailable(*data, Cursor(operand).ReadU32()));
+      ApplyList(in.ReadBytes(in.ReadU16()), true, pap, row);
     } else if (GroupOf(code) == kParagraphGroup) {
-      if (!ModifyParagraph(code, operand, pap)) Report(code);
+      if (!ModifyParagraph(code, operand, pap)) LogUnknownModifier(code);
     } else if (GroupOf(code) == kRowGroup && row) {
-      if (!ModifyRow(code, operand, row)) Report(code);
+      if (!ModifyRow(code, operand, row)) LogUnknownModifier(code);
     }
   });
 }
@@ -278,52 +278,52 @@ bool Document97::ModifyCharacters(uint16_t code, std::string_view operand, Chp* 
   Cursor in(operand);
   switch (code) {
     case sprmCIstd:
-      ChooseCharacterStyle(in.U16(), chp);
+      ApplyCharacterStyle(in.ReadU16(), chp);
       break;
     case sprmCFDStrike:
-      chp->Switch(Chp::kDoubleStrike, in.U8() & 1);
+      chp->Switch(Chp::kDoubleStrike, in.ReadU8() & 1);
       break;
     case sprmCHps:
     case sprmCHpsNew50:
-      chp->Set(Chp::kSize, &Chp::hps, in.U16());
+      chp->Set(Chp::kSize, &Chp::hps, in.ReadU16());
       break;
     case sprmCHpsMul:
-      chp->GrowByPercent(in.U16());
+      chp->IncreaseSizeByPercent(in.ReadU16());
       break;
     case sprmCHpsInc1:
-      chp->Grow(in.I16());
+      chp->IncreaseSize(in.ReadI16());
       break;
     case sprmCSizePos:
-      if (const uint8_t size = in.U8()) chp->hps = size;
-      if (const uint8_t position = in.Skip(1).U8(); position != kSamePosition)
+      if (const uint8_t size = in.ReadU8()) chp->hps = size;
+      if (const uint8_t position = in.Skip(1).ReadU8(); position != kSamePosition)
         chp->hpsPos = static_cast<int8_t>(position);
       break;
     case sprmCHpsPos:
-      chp->Set(Chp::kPosition, &Chp::hpsPos, in.I16());
+      chp->Set(Chp::kPosition, &Chp::hpsPos, in.ReadI16());
       break;
     case sprmCRgFtc0:
-      chp->Set(Chp::kFont, &Chp::ftc, in.U16());
+      chp->Set(Chp::kFont, &Chp::ftc, in.ReadU16());
       break;
     case sprmCShd:
-      chp->Set(Chp::kShading, &Chp::shading, ConvertShade(in.U16(), generation));
+      chp->Set(Chp::kShading, &Chp::shading, ConvertShade(in.ReadU16(), generation));
       break;
     case sprmCShdLater:
       if (const auto shade = TakeLaterShade(in)) chp->Set(Chp::kShading, &Chp::shading, *shade);
       break;
     case sprmCIco:
-      chp->Set(Chp::kColor, &Chp::color, ConvertColor(in.U8() & 31));
+      chp->Set(Chp::kColor, &Chp::color, ConvertColor(in.ReadU8() & 31));
       break;
     case sprmCCv:
       chp->Set(Chp::kColor, &Chp::color, TakeColor(in));
       break;
     case sprmCHighlight:
-      chp->Set(Chp::kHighlight, &Chp::highlight, ConvertColor(in.U8() & 31));
+      chp->Set(Chp::kHighlight, &Chp::highlight, ConvertColor(in.ReadU8() & 31));
       break;
     default: {
       const auto* toggle = std::ranges::find(kToggles, code, &std::pair<Code, Chp::Bit>::first);
       if (toggle == std::end(kToggles))
         return ApplyPlainModifier(kPlain, code, operand, chp) || ModifyRun(code, operand, &chp->run);
-      chp->Toggle(toggle->second, in.U8());
+      chp->Toggle(toggle->second, in.ReadU8());
     }
   }
   return true;
@@ -344,11 +344,11 @@ bool Document97::ModifyParagraph(uint16_t code, std::string_view operand, Pap* p
   Cursor in(operand);
   switch (code) {
     case sprmPNest:
-      pap->Set(Pap::kLeftIndent, &Pap::dxaLeft, std::clamp(pap->dxaLeft + in.I16(), 0, INT16_MAX));
+      pap->Set(Pap::kLeftIndent, &Pap::dxaLeft, std::clamp(pap->dxaLeft + in.ReadI16(), 0, INT16_MAX));
       break;
     case sprmPDyaLine: {
-      const int32_t line = in.I16();
-      pap->SetLineSpacing(line, in.U16());
+      const int32_t line = in.ReadI16();
+      pap->SetLineSpacing(line, in.ReadU16());
       break;
     }
     case sprmPChgTabsPapx:
@@ -356,49 +356,49 @@ bool Document97::ModifyParagraph(uint16_t code, std::string_view operand, Pap* p
       pap->ChangeTabs(operand, code == sprmPChgTabs);
       break;
     case sprmPBrcTop ... sprmPBrcBetween:
-      pap->SetBorder(code - sprmPBrcTop, TakeBorder(in));
+      pap->SetBorder(code - sprmPBrcTop, ReadBorder(in));
       break;
     case sprmPBrcTopLater ... sprmPBrcBetweenLater:
       pap->SetBorder(code - sprmPBrcTopLater, TakeLaterBorder(in));
       break;
     case sprmPBrcTop10 ... sprmPBrcBetween10:
-      pap->SetBorder(code - sprmPBrcTop10, ConvertBrc10(in.U16()));
+      pap->SetBorder(code - sprmPBrcTop10, ConvertBrc10(in.ReadU16()));
       break;
     case sprmPShd:
-      pap->Set(Pap::kShading, &Pap::shading, ConvertShade(in.U16(), generation));
+      pap->Set(Pap::kShading, &Pap::shading, ConvertShade(in.ReadU16(), generation));
       break;
     case sprmPShdLater:
       if (const auto shade = TakeLaterShade(in)) pap->Set(Pap::kShading, &Pap::shading, *shade);
       break;
     case sprmPIlfo:
-      pap->ilfo = in.U16();
+      pap->ilfo = in.ReadU16();
       break;
     case sprmPIlvl:
-      pap->ilvl = in.U8();
+      pap->ilvl = in.ReadU8();
       break;
     case sprmPOutLvl:
-      pap->lvl = std::min(in.U8(), Pap::kBodyText);
+      pap->lvl = std::min(in.ReadU8(), Pap::kBodyText);
       break;
     case sprmPAnld:
       pap->anld = operand;
       break;
     case sprmPFInTable:
-      pap->isInTable = in.U8();
+      pap->isInTable = in.ReadU8();
       break;
     case sprmPFTtp:
-      pap->isRowEnd = in.U8();
+      pap->isRowEnd = in.ReadU8();
       break;
     case sprmPDcs:
-      pap->isDropCap = in.U16() & 7;
+      pap->isDropCap = in.ReadU16() & 7;
       break;
     case sprmPFContextualSpacing:
-      pap->joinsItsStyle = in.U8();
+      pap->omitsSpaceWithinStyle = in.ReadU8();
       break;
     case sprmPFInnerTableCell:
-      pap->isNestedCellEnd = in.U8();
+      pap->isNestedCellEnd = in.ReadU8();
       break;
     case sprmPFInnerTtp:
-      pap->isNestedRowEnd = in.U8();
+      pap->isNestedRowEnd = in.ReadU8();
       break;
     default:
       return ApplyPlainModifier(kPlain, code, operand, pap);
@@ -410,34 +410,34 @@ bool Document97::ModifyRow(uint16_t code, std::string_view operand, Tap* row) co
   Cursor in(operand);
   switch (code) {
     case sprmTJc:
-      row->jc = in.U16();
+      row->jc = in.ReadU16();
       row->mask |= Tap::kAlignment;
       break;
     case sprmTDxaLeft: {
-      const int32_t shift = row->edges.empty() ? 0 : in.I16() - row->dxaGapHalf - row->edges[0];
+      const int32_t shift = row->edges.empty() ? 0 : in.ReadI16() - row->dxaGapHalf - row->edges[0];
       for (int32_t& edge : row->edges) edge += shift;
       break;
     }
     case sprmTDxaGapHalf:
-      row->SetGap(in.I16());
+      row->SetGap(in.ReadI16());
       row->mask |= Tap::kGap;
       break;
     case sprmTDyaRowHeight:
-      row->dyaRowHeight = in.I16();
+      row->dyaRowHeight = in.ReadI16();
       row->mask |= Tap::kHeight;
       break;
     case sprmTFCantSplit:
-      row->cantSplit = in.U8();
+      row->cantSplit = in.ReadU8();
       row->mask |= Tap::kCantSplit;
       break;
     case sprmTTableHeader:
-      row->isHeader = in.U8();
+      row->isHeader = in.ReadU8();
       break;
     case sprmTTableBorders:
       DefineRowBorders(operand, row);
       break;
     case sprmTDefTable:
-      DefineCells(operand, kMostCells, 4, row);
+      DefineCells(operand, kMaxCells, 4, row);
       break;
     case sprmTDefTableShd:
       DefineShadings(operand, row);
@@ -457,13 +457,13 @@ bool Document97::ModifyRow(uint16_t code, std::string_view operand, Tap* row) co
       break;
     case sprmTBrcTopCv ... sprmTBrcRightCv:
       for (Cell& cell : row->cells)
-        if (Border& border = cell.borders[code - sprmTBrcTopCv]; in.Rest().size() >= 4)
+        if (Border& border = cell.borders[code - sprmTBrcTopCv]; in.Remaining().size() >= 4)
           border.color = TakeColor(in);
       break;
     case sprmTSetBrc:
     case sprmTSetBrc10: {
-      const size_t first = in.U8(), end = in.U8(), sides = in.U8();
-      const Border border = code == sprmTSetBrc ? TakeBorder(in) : ConvertBrc10(in.U16());
+      const size_t first = in.ReadU8(), end = in.ReadU8(), sides = in.ReadU8();
+      const Border border = code == sprmTSetBrc ? ReadBorder(in) : ConvertBrc10(in.ReadU16());
       for (size_t cell = first; cell < std::min(end, row->cells.size()); ++cell)
         for (const Side side : {kTop, kLeft, kBottom, kRight})
           if (sides >> side & 1) row->cells[cell].borders[side] = border;
@@ -471,9 +471,9 @@ bool Document97::ModifyRow(uint16_t code, std::string_view operand, Tap* row) co
     }
     case sprmTCellPadding: {  // LibreOffice gives no other gap
       constexpr uint8_t kTwips = 3;
-      const uint8_t sides = in.Skip(2).U8(), unit = in.U8();
+      const uint8_t sides = in.Skip(2).ReadU8(), unit = in.ReadU8();
       if (row->mask & Tap::kGap || !(sides >> kLeft & 1) || unit != kTwips) break;
-      row->dxaGapHalf = in.I16();
+      row->dxaGapHalf = in.ReadI16();
       row->mask |= Tap::kGap;
       break;
     }

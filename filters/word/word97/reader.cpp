@@ -11,23 +11,23 @@ namespace {
 constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_FROM, "Word97", "", msg::kWord97, msg::kWord97Files, kRegisteredOptions}};
 
-constexpr Texts kTexts{.opening = msg::kWord97Opening,
-                       .fonts = msg::kWord97Fonts,
-                       .styles = msg::kWord97Styles,
-                       .information = msg::kWord97Information,
-                       .damaged = msg::kWord97Damaged,
-                       .unknownModifier = msg::kWord97UnknownModifier,
-                       .unsupportedField = msg::kWord97UnsupportedField,
-                       .badPictureField = msg::kWord97BadPictureField,
-                       .pictureNotFound = msg::kWord97PictureNotFound,
-                       .unreadableObject = msg::kWord97UnreadableObject,
-                       .missingCharacters = msg::kWord97MissingCharacters,
-                       .lostFormats = msg::kWord97LostFormats,
-                       .noTemporaryFile = msg::kWord97NoTemporaryFile};
+constexpr MessageIds kTexts{.opening = msg::kWord97Opening,
+                            .fonts = msg::kWord97Fonts,
+                            .styles = msg::kWord97Styles,
+                            .information = msg::kWord97Information,
+                            .damaged = msg::kWord97Damaged,
+                            .unknownModifier = msg::kWord97UnknownModifier,
+                            .unsupportedField = msg::kWord97UnsupportedField,
+                            .badPictureField = msg::kWord97BadPictureField,
+                            .pictureNotFound = msg::kWord97PictureNotFound,
+                            .unreadableObject = msg::kWord97UnreadableObject,
+                            .missingCharacters = msg::kWord97MissingCharacters,
+                            .lostFormats = msg::kWord97LostFormats,
+                            .noTemporaryFile = msg::kWord97NoTemporaryFile};
 
 }  // namespace
 
-CFromWord97::CFromWord97(const flt::FilterStart& start) : Reader(start, kTexts) {}
+CFromWord97::CFromWord97(const flt::FilterStartInfo& start) : Reader(start, kTexts) {}
 
 std::unique_ptr<Document> CFromWord97::Open(Output& out) {
   out.BeginStage(kTexts.opening);
@@ -37,16 +37,16 @@ std::unique_ptr<Document> CFromWord97::Open(Output& out) {
 
 void CFromWord97::SendText(Import& import) {
   Lists lists(static_cast<const Document97&>(import.document));
-  Story97 story(import, lists, import.document.RangeOf(kMainText), {});
+  Story97 story(import, lists, import.document.GetRange(kMainText), {});
   import.out.BeginStage(msg::kHeadersAndFooters);
-  story.TellHeaders();
+  story.SendHeaders();
   import.out.BeginText();
   import.out.Send(TF_RECORD_NEW);
-  story.Tell();
+  story.SendStory();
 }
 
 ISMYFILE IsMyFile(const flt::FileCall& call) {
-  return Recognise(call.file, {kWord97Identifier});
+  return RecognizeFile(call.file, {kWord97Identifier});
 }
 
 std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data) {

@@ -8,7 +8,7 @@ namespace word::modern {
 
 class CFromWord97 final : public Reader {
  public:
-  explicit CFromWord97(const flt::FilterStart& start);
+  explicit CFromWord97(const flt::FilterStartInfo& start);
 
  private:
   std::unique_ptr<Document> Open(Output& out) override;

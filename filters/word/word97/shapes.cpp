@@ -10,7 +10,7 @@ struct Box {
 };
 
 Box TakeBox(Cursor in) {
-  const double left = in.I32(), top = in.I32(), right = in.I32(), bottom = in.I32();
+  const double left = in.ReadI32(), top = in.ReadI32(), right = in.ReadI32(), bottom = in.ReadI32();
   return {right - left, bottom - top};
 }
 
@@ -33,19 +33,19 @@ void ReadProperties(const ShapeRecord& table, Shape* shape) {
   };
   constexpr uint32_t kIsLine = 0x800, kStandsIn = 1, kRgb = 0xFFFFFF;
   constexpr size_t kEntrySize = 6;
-  Cursor in(table.data), data(SliceOrLess(table.data, kEntrySize * table.instance));
+  Cursor in(table.data), data(SliceAvailable(table.data, kEntrySize * table.instance));
   int32_t cuts[4] = {};  // top, bottom, left, right
-  for (uint32_t i = 0; i < table.instance && !in.Overrun(); ++i) {
-    const uint16_t stored = in.U16(), number = stored & kNumberBits;
-    const uint32_t value = in.U32();
-    Cursor own(stored & kHasData ? data.Take(value) : "");
+  for (uint32_t i = 0; i < table.instance && !in.HasOverrun(); ++i) {
+    const uint16_t stored = in.ReadU16(), number = stored & kNumberBits;
+    const uint32_t value = in.ReadU32();
+    Cursor own(stored & kHasData ? data.ReadBytes(value) : "");
     if (number >= kFirstCut && number < kPicture) cuts[number - kFirstCut] = static_cast<int32_t>(value);
     if (number == kPicture) shape->picture = value;
     if (number == kFillColor && value <= kRgb) shape->fillColor = value;
     if (number == kSwitches) shape->isLine |= (value & kIsLine) != 0;
-    if (number == kDiagramSwitches) shape->standsIn |= (value & kStandsIn) != 0;
+    if (number == kDiagramSwitches) shape->isPlaceholder |= (value & kStandsIn) != 0;
     if (number == kLettering)
-      while (const char16_t character = own.U16()) shape->lettering += std::max(character, u' ');
+      while (const char16_t character = own.ReadU16()) shape->lettering += std::max(character, u' ');
   }
   shape->width /= ShareLeft(cuts[2], cuts[3]);
   shape->height /= ShareLeft(cuts[0], cuts[1]);
@@ -53,10 +53,10 @@ void ReadProperties(const ShapeRecord& table, Shape* shape) {
 
 }  // namespace
 
-ShapeRecord TakeShapeRecord(Cursor& in) {
-  ShapeRecord record{static_cast<uint16_t>(in.U16() >> 4), in.U16(), {}};
-  const uint32_t length = in.U32();
-  record.data = in.Take(std::min<size_t>(length, in.Rest().size()));
+ShapeRecord ReadShapeRecord(Cursor& in) {
+  ShapeRecord record{static_cast<uint16_t>(in.ReadU16() >> 4), in.ReadU16(), {}};
+  const uint32_t length = in.ReadU32();
+  record.data = in.ReadBytes(std::min<size_t>(length, in.Remaining().size()));
   return record;
 }
 
@@ -67,9 +67,9 @@ std::vector<Shape> ReadShapes(std::string_view records) {
   while (!open.empty()) {
     Cursor in(open.back());
     open.pop_back();
-    if (in.Rest().empty()) continue;
-    const ShapeRecord record = TakeShapeRecord(in);
-    open.push_back(in.Rest());
+    if (in.Remaining().empty()) continue;
+    const ShapeRecord record = ReadShapeRecord(in);
+    open.push_back(in.Remaining());
     if (record.type == ShapeRecord::kGroup || record.type == ShapeRecord::kShape) {
       if (record.type == ShapeRecord::kShape) shapes.emplace_back();
       open.push_back(record.data);
@@ -78,7 +78,7 @@ std::vector<Shape> ReadShapes(std::string_view records) {
     } else if (shapes.empty()) {
       continue;
     } else if (record.type == ShapeRecord::kIdentifier) {
-      shapes.back().identifier = Cursor(record.data).U32();
+      shapes.back().identifier = Cursor(record.data).ReadU32();
     } else if (record.type == ShapeRecord::kProperties || record.type == ShapeRecord::kMoreProperties) {
       ReadProperties(record, &shapes.back());
     } else if (record.type == ShapeRecord::kPlaceInGroup && group.width > 0 && group.height > 0) {

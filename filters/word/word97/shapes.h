@@ -26,7 +26,7 @@ struct ShapeRecord {
   uint16_t instance = 0, type = 0;
   std::string_view data;  // as much of it as there is
 };
-ShapeRecord TakeShapeRecord(Cursor& in);
+ShapeRecord ReadShapeRecord(Cursor& in);
 
 struct Shape {
   uint32_t identifier = 0;
@@ -34,7 +34,7 @@ struct Shape {
   double width = 1, height = 1;  // of the whole picture, as shares of its group or of what is shown of it
   std::u16string lettering;      // drawn text
   bool isLine = false;           // a horizontal one across the page
-  bool standsIn = false;         // in the line, for the drawing that is anchored before it
+  bool isPlaceholder = false;    // in the line, for the drawing that is anchored before it
   uint32_t fillColor = 0xA0A0A0;
 };
 

@@ -7,8 +7,8 @@
 
 namespace word::modern {
 
-std::unique_ptr<Story> Story97::MakeStory(Range range, Place place) const {
-  return std::make_unique<Story97>(import_, lists_, range, std::move(place));
+std::unique_ptr<Story> Story97::MakeStory(Range range, StoryContext context) const {
+  return std::make_unique<Story97>(import_, lists_, range, std::move(context));
 }
 
 std::unique_ptr<Table> Story97::BeginTable(Row first) {
@@ -16,15 +16,15 @@ std::unique_ptr<Table> Story97::BeginTable(Row first) {
 }
 
 // Behind the separators of notes, each section has six stories.
-void Story97::TellHeaders() {
+void Story97::SendHeaders() {
   bool isFound[2] = {};
   for (size_t i = std::size(kIsFooter); i + 1 < document_.headers.Count(); ++i) {
     const bool isFooter = kIsFooter[i % std::size(kIsFooter)];
-    if (!isFound[isFooter]) isFound[isFooter] = TellHeader(i, isFooter, FLTDEF_KEEP);
+    if (!isFound[isFooter]) isFound[isFooter] = SendHeader(i, isFooter, FLTDEF_KEEP);
   }
 }
 
-bool Story97::TakeMark(char16_t mark) {
+bool Story97::ProcessMark(char16_t mark) {
   const bool isSpecial = run_.run.isSpecial;
   switch (mark) {
     case kPageBreak:
@@ -52,23 +52,23 @@ bool Story97::TakeMark(char16_t mark) {
   }
 }
 
-void Story97::TellAnchored(uint32_t position) {
-  const auto [shapes, width, height] = GetDocument().ShapesAt(position);
+void Story97::SendAnchored(uint32_t position) {
+  const auto [shapes, width, height] = GetDocument().GetShapesAt(position);
   const auto isEmpty = [&](const Shape& shape) {
-    return !shape.picture && shape.lettering.empty() && GetDocument().TextOf(shape).IsEmpty();
+    return !shape.picture && shape.lettering.empty() && GetDocument().GetText(shape).IsEmpty();
   };
   const bool standsInLine = position > 0 && text_[position - 1] == kFieldSeparator;  // as the picture it is
   if (standsInLine && import_.options.pictures && std::ranges::all_of(shapes, isEmpty))
     out_.Log(msg::kUnsupportedPicture);
   for (const Shape& shape : shapes) {
-    TellInPlace(GetDocument().TextOf(shape));
-    if (place_.isInHeader) continue;
-    if (!shape.lettering.empty()) InPlace([&] { Write(shape.lettering); });
+    SendInOwnParagraphs(GetDocument().GetText(shape));
+    if (context_.isInHeader) continue;
+    if (!shape.lettering.empty()) RunInOwnParagraphs([&] { Write(shape.lettering); });
     if (!import_.options.pictures) continue;
-    if (const std::optional<PictureFile> picture = GetDocument().PictureOf(shape)) {
-      InPlace([&] {
-        import_.objects.PlaceAnchored(*picture, static_cast<int32_t>(width * shape.width),
-                                      static_cast<int32_t>(height * shape.height));
+    if (const std::optional<PictureFile> picture = GetDocument().GetPicture(shape)) {
+      RunInOwnParagraphs([&] {
+        import_.objects.PlaceAnchoredPicture(*picture, static_cast<int32_t>(width * shape.width),
+                                             static_cast<int32_t>(height * shape.height));
       });
     }
   }
@@ -78,7 +78,7 @@ bool Story97::EndNestedCell() {
   const Pap& pap = paragraph_.pap;
   if (pap.isNestedRowEnd) {
     EndParagraph();
-  } else if (pap.isNestedCellEnd && !document_.ParagraphAt(position_ + 1).pap.isNestedRowEnd) {
+  } else if (pap.isNestedCellEnd && !document_.GetParagraphAt(position_ + 1).pap.isNestedRowEnd) {
     if (hasText_) {
       out_.Send(TF_TAB);
     } else {
@@ -91,13 +91,13 @@ bool Story97::EndNestedCell() {
 
 // What follows a table begins a paragraph by itself.
 void Story97::EndLastRow() {
-  if (place_.isInNote || KeepsNextParagraph()) return out_.CountParagraph();
+  if (context_.isInNote || KeepsNextParagraph()) return out_.CountParagraph();
   Break();
 }
 
 void Story97::Break() {
   if (EndNestedCell()) return;
-  if (place_.isInNote || KeepsNextParagraph()) return EndParagraph();
+  if (context_.isInNote || KeepsNextParagraph()) return EndParagraph();
   const char16_t next = Peek(1);
   if (next == kPageBreak || next == kColumnBreak) HideUpTo(position_ + 2);
   if (next == kPageBreak && !StartsSection(position_ + 2)) out_.Send(TF_PAGE_BREAK);
@@ -109,9 +109,9 @@ void Story97::WriteNumber() {
   constexpr uint16_t kOldStyleList = 2047;
   for (; tabs_; --tabs_) out_.Send(TF_TAB);
   const Pap& pap = paragraph_.pap;
-  if (pap.ilfo == 0) return WriteOldNumber(0);
+  if (pap.ilfo == 0) return WriteEarlyNumber(0);
   if (pap.ilfo == kOldStyleList) {
-    if (pap.ilvl == OldNumbers::kBulleted) WriteOldNumber(OldNumbers::kNumbered);
+    if (pap.ilvl == EarlyNumbering::kBulleted) WriteEarlyNumber(EarlyNumbering::kNumbered);
   } else if (const std::optional<Lists::Number> number = lists_.Count(pap.ilfo, pap.ilvl)) {
     WriteListNumber(*number);
   } else {

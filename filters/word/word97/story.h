@@ -8,19 +8,19 @@ namespace word::modern {
 
 class Story97 final : public Story {
  public:
-  Story97(Import& import, Lists& lists, Range range, Place place)
+  Story97(Import& import, Lists& lists, Range range, StoryContext place)
       : Story(import, range, std::move(place)), lists_(lists) {}
 
   // The first header and the first footer that are not empty.
-  void TellHeaders();
+  void SendHeaders();
 
  private:
-  std::unique_ptr<Story> MakeStory(Range range, Place place) const override;
+  std::unique_ptr<Story> MakeStory(Range range, StoryContext context) const override;
   std::unique_ptr<Table> BeginTable(Row first) override;
   void EndLastRow() override;
   void WriteNumber() override;
-  bool TakeMark(char16_t mark) override;
-  void TellAnchored(uint32_t position) override;
+  bool ProcessMark(char16_t mark) override;
+  void SendAnchored(uint32_t position) override;
   uint8_t GuessFieldType(const Field& field) override;
   FieldAction GetFieldAction(uint8_t type) const override;
   [[noreturn]] void FailOpenField(std::optional<uint8_t> type) const override;

@@ -8,13 +8,13 @@ constexpr int32_t kScriptOffset = 60;                             // version 6 m
 
 }  // namespace
 
-Attributes::Attributes(Version version, int32_t size) : version_(version), size_(size) {
+CharacterAttributes::CharacterAttributes(Version version, int32_t size) : version_(version), size_(size) {
   format_.setDefault();
   format_.fontSize = size;
 }
 
-void Attributes::Switch(Attribute attribute, bool on) {
-  on_[attribute] = on;
+void CharacterAttributes::Switch(Attribute attribute, bool on) {
+  activeAttributes_[attribute] = on;
   switch (attribute) {
     case kSuperscript:
     case kSubscript:
@@ -42,46 +42,46 @@ void Attributes::Switch(Attribute attribute, bool on) {
   }
 }
 
-void Attributes::SwitchNoteMark(bool on) {
+void CharacterAttributes::SetNoteMark(bool on) {
   isNoteMark_ = on;
   UpdateSize();
   UpdateOffset();
 }
 
-void Attributes::SetSize(int32_t twentieths) {
+void CharacterAttributes::SetSize(int32_t twentieths) {
   if (twentieths > 0) size_ = twentieths;
   UpdateSize();
 }
 
-void Attributes::SetFaceStyle(bool isBold, bool isItalic) {
+void CharacterAttributes::SetFaceStyle(bool isBold, bool isItalic) {
   isFaceBold_ = isBold;
   isFaceItalic_ = isItalic;
-  Switch(kBold, on_[kBold]);
-  Switch(kItalic, on_[kItalic]);
+  Switch(kBold, activeAttributes_[kBold]);
+  Switch(kItalic, activeAttributes_[kItalic]);
 }
 
-void Attributes::LeaveTo(const flt::CFltChar& style) {
+void CharacterAttributes::RemoveMembersOf(const flt::CFltChar& style) {
   if (style.mask & TAVCHAR_SIZE) size_ = style.fontSize;
   format_.mask &= ~style.mask;
 }
 
-int32_t Attributes::RelativeSize() const {
+int32_t CharacterAttributes::RelativeSize() const {
   int32_t size = size_;
   for (size_t attribute = kExtraLarge; attribute <= kFine; ++attribute)
-    if (on_[attribute]) size = size * kRelativePercents[attribute] / 100;
+    if (activeAttributes_[attribute]) size = size * kRelativePercents[attribute] / 100;
   return size;
 }
 
-void Attributes::UpdateSize() {
-  const bool isSmaller = isNoteMark_ || on_[kSuperscript] || on_[kSubscript];
+void CharacterAttributes::UpdateSize() {
+  const bool isSmaller = isNoteMark_ || activeAttributes_[kSuperscript] || activeAttributes_[kSubscript];
   format_.setPoints(isSmaller ? RelativeSize() * kScriptPercent / 100 : RelativeSize());
 }
 
-void Attributes::UpdateOffset() {
+void CharacterAttributes::UpdateOffset() {
   const bool isFixed = version_ == Version::k6 && !isNoteMark_;
-  if (isNoteMark_ || on_[kSuperscript]) {
+  if (isNoteMark_ || activeAttributes_[kSuperscript]) {
     format_.setOffset(isFixed ? -kScriptOffset : -RelativeSize() / 2);
-  } else if (on_[kSubscript]) {
+  } else if (activeAttributes_[kSubscript]) {
     format_.setOffset(isFixed ? kScriptOffset : RelativeSize() / 4);
   } else {
     format_.setOffset(0);

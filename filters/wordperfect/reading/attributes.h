@@ -10,10 +10,10 @@
 
 namespace wp {
 
-class Attributes {
+class CharacterAttributes {
  public:
   // `size` holds until a font gives another; it is not part of the format.
-  Attributes(Version version, int32_t size);
+  CharacterAttributes(Version version, int32_t size);
 
   // Its mask has all that has ever been set.
   const flt::CFltChar& Format() const { return format_; }
@@ -21,7 +21,7 @@ class Attributes {
   // Redline is no format, and changes nothing here.
   void Switch(Attribute attribute, bool on);
   // The number of a note is small and raised.
-  void SwitchNoteMark(bool on);
+  void SetNoteMark(bool on);
   void SetSize(int32_t twentieths);
   void SetFace(std::string_view face, Family family) { format_.setFont(face, family, 0); }
   // Of a font that is bold or italic by itself.
@@ -29,7 +29,7 @@ class Attributes {
   void SetColor(uint32_t color) { format_.setFgColorRaw(color); }
   void SetHidden(bool on) { format_.setHidden(on); }
   // A style that begins gives these members, so they are set no more.
-  void LeaveTo(const flt::CFltChar& style);
+  void RemoveMembersOf(const flt::CFltChar& style);
 
  private:
   int32_t RelativeSize() const;
@@ -38,7 +38,7 @@ class Attributes {
 
   Version version_;
   flt::CFltChar format_;
-  std::bitset<kAttributeCount> on_;
+  std::bitset<kAttributeCount> activeAttributes_;
   int32_t size_;
   bool isNoteMark_ = false, isFaceBold_ = false, isFaceItalic_ = false;
 };

@@ -15,13 +15,13 @@ class Pictures {
  public:
   Pictures(const flt::Messages& messages, Sender& out) : messages_(messages), out_(out) {}
 
-  std::optional<std::string> Define(std::string_view bytes, FLTOBJECTDEF block = {});
+  std::optional<std::string> DefinePicture(std::string_view bytes, FLTOBJECTDEF block = {});
   // `link` starts at the document's folder. None also when it names no regular file.
-  std::optional<std::string> DefineLinked(std::string_view link, const std::string& document);
+  std::optional<std::string> DefineLinkedPicture(std::string_view link, const std::string& documentPath);
 
  private:
   std::optional<std::string> SendLinked(const std::string& path);
-  int32_t Ask(const std::string& name, FLTOBJECTDEF& block);
+  int32_t QueryReceiver(const std::string& name, FLTOBJECTDEF& block);
   int32_t SendInFile(const std::string& name, std::string_view bytes, FLTOBJECTDEF& block);
 
   flt::Messages messages_;

@@ -2,13 +2,13 @@
 
 namespace wp {
 
-int32_t Sender::Send(TFCODE code, const void* data, flt::Word number) {
+int32_t Sender::Send(TFCODE code, const void* data, flt::CodeArgument number) {
   if (!IsEnabled()) return TFERR_REFUSED;
   Flush();
   return filter_.Send(code, data, number);
 }
 
-void Sender::Progress(uint32_t percent) {
+void Sender::ReportProgress(uint32_t percent) {
   if (percent <= percent_) return;
   percent_ = percent;
   Flush();
@@ -16,19 +16,19 @@ void Sender::Progress(uint32_t percent) {
 }
 
 void Sender::Flush() {
-  filter_.SendText(run_);
-  run_.clear();
+  filter_.SendText(text_);
+  text_.clear();
 }
 
 void Sender::Disable() {
   Flush();
-  ++disabled_;
+  ++disableCount_;
   if (!isSilent_) filter_.Send(TF_DISABLE);
 }
 
 void Sender::Enable() {
-  if (disabled_ == 0) return;
-  --disabled_;
+  if (disableCount_ == 0) return;
+  --disableCount_;
   if (!isSilent_) filter_.Send(TF_ENABLE);
 }
 

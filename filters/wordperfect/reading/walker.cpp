@@ -15,7 +15,7 @@ constexpr tagTAVBORDER kFrameLine{.space = 60, .width = 20};
 
 }  // namespace
 
-Walker::Walker(const flt::CFromFilter& filter, Stretch file, Version version, int32_t fontSize)
+Walker::Walker(const flt::CFromFilter& filter, ByteRange file, Version version, int32_t fontSize)
     : filter_(filter),
       file_(file),
       out_(filter),
@@ -26,23 +26,23 @@ Walker::Walker(const flt::CFromFilter& filter, Stretch file, Version version, in
 
 // ---- Texts
 
-int32_t Walker::WalkBody(size_t start) {
-  const Stretch body = file_.Within(start);
-  if (start < Prefix::kSize || start > file_.Size()) {
+int32_t Walker::WalkBody(size_t startOffset) {
+  const ByteRange body = file_.SliceAvailable(startOffset);
+  if (startOffset < Prefix::kSize || startOffset > file_.Size()) {
     ReportDamage(body);
     isBodyCut_ = true;
   } else {
     WalkStory(body);
   }
   CloseStory();
-  out_.Progress(100);
-  if (replaced_) filter_.FltLogMessage(msg::kReplacedCharacters, {replaced_});
-  if (lostEquations_) filter_.FltLogMessage(msg::kLostEquations, {lostEquations_});
+  out_.ReportProgress(100);
+  if (replacedCount_) filter_.FltLogMessage(msg::kReplacedCharacters, {replacedCount_});
+  if (skippedEquations_) filter_.FltLogMessage(msg::kLostEquations, {skippedEquations_});
   return isBodyCut_ || IsExhausted() ? TFERR_FILE : 0;
 }
 
-void Walker::Walk(Stretch text) {
-  if (!Cover(text)) return;
+void Walker::Walk(ByteRange text) {
+  if (!CountWork(text)) return;
   if (depth_ > kMostDepth) return ReportDamage(text);
   const uint32_t disabled = out_.DisabledCount();
   ++depth_;
@@ -51,31 +51,31 @@ void Walker::Walk(Stretch text) {
   while (out_.DisabledCount() > disabled) out_.Enable();
 }
 
-bool Walker::WalkCodes(Stretch rest) {
+bool Walker::WalkCodes(ByteRange rest) {
   size_t nextReport = depth_ == 1 && story_.kind == Kind::kBody ? 0 : SIZE_MAX;
   while (!IsExhausted()) {
-    rest = rest.From(TakeCharacters(rest.Bytes()));
+    rest = rest.SliceFrom(ProcessCharacters(rest.Bytes()));
     if (rest.Size() == 0) break;
-    Stretch code;
-    if (!Attempt(rest, [&] { code = rest.Part(0, CodeSize(rest)); })) return false;
-    rest = rest.From(code.Size());
-    Attempt(code, [&] { TakeCode(code, rest); });
-    if (const size_t offset = OffsetOf(rest); offset >= nextReport) {
+    ByteRange code;
+    if (!ReadOrReportDamage(rest, [&] { code = rest.Slice(0, GetCodeSize(rest)); })) return false;
+    rest = rest.SliceFrom(code.Size());
+    ReadOrReportDamage(code, [&] { ProcessCode(code, rest); });
+    if (const size_t offset = GetOffset(rest); offset >= nextReport) {
       ReportProgress(offset);
-      nextReport = (offset / ProgressStep() + 1) * ProgressStep();
+      nextReport = (offset / GetProgressStep() + 1) * GetProgressStep();
     }
   }
   return true;
 }
 
 Walker::Story Walker::NewStory(Kind kind) const {
-  Story story{.kind = kind, .attributes = NewAttributes()};
+  Story story{.kind = kind, .attributes = MakeAttributes()};
   story.paragraph.setDefault();
   return story;
 }
 
 // Gives the story as it has ended.
-Walker::Story Walker::WalkApart(Story story, Stretch text) {
+Walker::Story Walker::WalkSeparately(Story story, ByteRange text) {
   const Story outer = std::exchange(story_, story);
   WalkStory(text);
   if (story_.kind == Kind::kBox) story_.frame.setBorderBottom(kFrameLine);
@@ -91,9 +91,9 @@ void Walker::CloseStory() {
   out_.Flush();
 }
 
-Walker::Style Walker::WalkStyle(Stretch codes) {
+Walker::Style Walker::WalkStyle(ByteRange codes) {
   out_.SetSilent(true);
-  const Story story = WalkApart(NewStory(Kind::kStyle), codes);
+  const Story story = WalkSeparately(NewStory(Kind::kStyle), codes);
   out_.SetSilent(false);
   Style style{story.attributes.Format(), story.paragraph};
   style.paragraph.Merge(story.thisParagraph);
@@ -101,40 +101,40 @@ Walker::Style Walker::WalkStyle(Stretch codes) {
 }
 
 // No receiver takes one inside a table, where letterheads have theirs.
-void Walker::SendOfPage(const PageText& page) {
+void Walker::SendPageText(const PageText& page) {
   if (story_.kind != Kind::kBody || !out_.IsEnabled()) return;
   if (story_.isInTable) return story_.afterTable.push_back(page);
   if (out_.Send(page.begin) != 0) return;
-  WalkApart(NewStory(Kind::kHeader), page.text);
+  WalkSeparately(NewStory(Kind::kHeader), page.text);
   out_.Send(page.end);
 }
 
-void Walker::SendComment(Stretch text) {
+void Walker::SendComment(ByteRange text) {
   if (out_.Send(TF_NOTE) != 0) return;
-  WalkApart(NewStory(Kind::kNote), text);
+  WalkSeparately(NewStory(Kind::kNote), text);
   out_.Send(TF_END_NOTE);
 }
 
 // Where the popup is refused, the note's words stay in the text around it.
-void Walker::SendNote(Stretch text) {
+void Walker::SendNote(ByteRange text) {
   if (!out_.IsEnabled()) return;
   const FLTPOPUPLINK popup;
   BeginLink(TF_POPUP_LINK, &popup);
   Story note = NewStory(Kind::kNote);
   note.isInOuterTable = !story_.hasLink && (story_.isInTable || story_.isInOuterTable);
-  WalkApart(note, text);
+  WalkSeparately(note, text);
   out_.Send(TF_START_LINK_TEXT);
-  story_.attributes.SwitchNoteMark(true);
+  story_.attributes.SetNoteMark(true);
   SendCharacters();
 }
 
 void Walker::EndNoteMark() {
-  story_.attributes.SwitchNoteMark(false);
+  story_.attributes.SetNoteMark(false);
   SendCharacters();
   EndLink();
 }
 
-void Walker::SendTextBox(Stretch text) {
+void Walker::SendTextBox(ByteRange text) {
   if (!out_.IsEnabled()) return;
   UpdateParagraph();
   const bool hadRedline = story_.hasRedline;
@@ -148,7 +148,7 @@ void Walker::SendTextBox(Stretch text) {
   box.frame.setBorderRight(kFrameLine);
   out_.Send(TF_PARAFORMAT, &(box.sentParagraph = box.frame));
   out_.Send(TF_CHARFORMAT, &box.sentCharacters);
-  WalkApart(box, text);
+  WalkSeparately(box, text);
 
   BreakParagraph(TF_RECORD_NEW);
   SendParagraph();
@@ -158,48 +158,48 @@ void Walker::SendTextBox(Stretch text) {
 
 // ---- Limits and losses
 
-void Walker::ReportDamage(Stretch where) const {
-  filter_.FltLogMessage(msg::kDamagedPacket, {static_cast<uint32_t>(OffsetOf(where))});
+void Walker::ReportDamage(ByteRange range) const {
+  filter_.FltLogMessage(msg::kDamagedPacket, {static_cast<uint32_t>(GetOffset(range))});
 }
 
 bool Walker::IsExhausted() const {
-  return covered_ > kMostCoverings * file_.Size();
+  return processedBytes_ > kMostCoverings * file_.Size();
 }
 
-bool Walker::Cover(Stretch bytes) {
+bool Walker::CountWork(ByteRange bytes) {
   if (IsExhausted()) return false;
-  covered_ += bytes.Size() + 1;
+  processedBytes_ += bytes.Size() + 1;
   if (IsExhausted()) ReportDamage(bytes);
   return !IsExhausted();
 }
 
 std::string Walker::Map(Character character) {
   if (std::string text = MapExtended(character, version_); !text.empty()) return text;
-  replaced_ += out_.IsEnabled();
+  replacedCount_ += out_.IsEnabled();
   return "?";
 }
 
 void Walker::SendCharacter(Character character) {
   if (!out_.IsEnabled()) return;
   const char32_t letter = FindLetter(character, version_);
-  const auto foreign = letter ? flt::FltFindForeign(letter, CharacterSet()) : std::nullopt;
+  const auto foreign = letter ? flt::FltFindForeignCharacter(letter, CurrentCharacterSet()) : std::nullopt;
   UseCharacterSet(foreign ? foreign->characterSet : 0);
   out_.Text(foreign ? std::string{foreign->byte} : Map(character));
 }
 
 void Walker::SendText(std::string_view text) {
   constexpr auto kIsAscii = [](uint8_t byte) { return byte < 0x80; };
-  if (CharacterSet() != 0 && !std::ranges::all_of(text, kIsAscii)) UseCharacterSet(0);
+  if (CurrentCharacterSet() != 0 && !std::ranges::all_of(text, kIsAscii)) UseCharacterSet(0);
   out_.Text(text);
 }
 
-uint8_t Walker::CharacterSet() const {
+uint8_t Walker::CurrentCharacterSet() const {
   return story_.sentCharacters.mask & TAVCHAR_FONT ? story_.sentCharacters.charSet : 0;
 }
 
 void Walker::UseCharacterSet(uint8_t set) {
-  if (set == CharacterSet() || !out_.IsEnabled()) return;
-  flt::CFltChar format = Characters();
+  if (set == CurrentCharacterSet() || !out_.IsEnabled()) return;
+  flt::CFltChar format = CurrentCharacterFormat();
   const bool hasFace = format.mask & TAVCHAR_FONT;
   if (set) format.setFont(hasFace ? std::string(format.fontName) : "Times New Roman", format.fontFamily, set);
   out_.Send(TF_CHARFORMAT, &(story_.sentCharacters = format));
@@ -209,7 +209,7 @@ void Walker::UseCharacterSet(uint8_t set) {
 
 void Walker::SetInitialFontSize(int32_t twentieths) {
   fontSize_ = twentieths;
-  story_.attributes = NewAttributes();
+  story_.attributes = MakeAttributes();
 }
 
 void Walker::SwitchAttribute(uint8_t attribute, bool on) {
@@ -232,13 +232,13 @@ void Walker::SwitchRedline(bool on) {
   story_.hasRedline = on;
 }
 
-flt::CFltChar Walker::Characters() const {
+flt::CFltChar Walker::CurrentCharacterFormat() const {
   flt::CFltChar format = story_.attributes.Format();
   if (story_.cellCharacters.mask) format.Merge(story_.cellCharacters);
   return format;
 }
 
-flt::CFltPara Walker::Paragraph() const {
+flt::CFltPara Walker::CurrentParagraphFormat() const {
   flt::CFltPara format = story_.paragraph;
   for (const flt::CFltPara* layer : {&story_.cellParagraph, &story_.frame, &story_.thisParagraph})
     if (layer->mask) format.Merge(*layer);
@@ -246,19 +246,19 @@ flt::CFltPara Walker::Paragraph() const {
 }
 
 void Walker::SendCharacters() {
-  if (out_.IsEnabled()) out_.Send(TF_CHARFORMAT, &(story_.sentCharacters = Characters()));
+  if (out_.IsEnabled()) out_.Send(TF_CHARFORMAT, &(story_.sentCharacters = CurrentCharacterFormat()));
 }
 
 void Walker::SendParagraph() {
-  if (out_.IsEnabled()) out_.Send(TF_PARAFORMAT, &(story_.sentParagraph = Paragraph()));
+  if (out_.IsEnabled()) out_.Send(TF_PARAFORMAT, &(story_.sentParagraph = CurrentParagraphFormat()));
 }
 
 void Walker::UpdateCharacters() {
-  if (Characters() != story_.sentCharacters) SendCharacters();
+  if (CurrentCharacterFormat() != story_.sentCharacters) SendCharacters();
 }
 
 void Walker::UpdateParagraph() {
-  if (Paragraph() != story_.sentParagraph) SendParagraph();
+  if (CurrentParagraphFormat() != story_.sentParagraph) SendParagraph();
 }
 
 void Walker::SendTab(const tagTAVTAB& stop) {
@@ -281,10 +281,10 @@ void Walker::BreakParagraph(TFCODE code) {
   out_.Send(code);
   SwitchRedline(hadRedline);
   story_.frame.mask &= ~TAVPARA_TOPBORDER;
-  ForgetParagraph();
+  ResetParagraph();
 }
 
-void Walker::ForgetParagraph() {
+void Walker::ResetParagraph() {
   story_.thisParagraph.mask = story_.sentParagraph.mask = 0;
   story_.stops.clear();
   story_.hasOwnStops = false;
@@ -307,15 +307,15 @@ bool Walker::BeginTable(const tagTAVTABLE* format, size_t columns) {
   UpdateParagraph();
   out_.Send(TF_BEGIN_TABLE, format, std::clamp<size_t>(columns, 1, TAVTABLE_MAX_COLUMNS) - 1);
   story_.beforeTable = story_.paragraph;
-  ForgetParagraph();
+  ResetParagraph();
   return story_.isInTable = true;
 }
 
-void Walker::ForgetCell() {
+void Walker::ResetCellFormat() {
   const flt::CFltPara& before = story_.beforeTable;
   story_.paragraph.setAlign(before.alignment);
   if (!(before.mask & TAVPARA_ALIGNMENT)) story_.paragraph.mask &= ~TAVPARA_ALIGNMENT;
-  ForgetParagraph();
+  ResetParagraph();
 }
 
 void Walker::EndTable() {
@@ -324,9 +324,9 @@ void Walker::EndTable() {
   out_.Send(TF_END_TABLE);
   story_.isInTable = false;
   story_.cellCharacters.mask = story_.cellParagraph.mask = 0;
-  ForgetCell();
+  ResetCellFormat();
   UpdateCharacters();
-  for (const PageText& page : std::exchange(story_.afterTable, {})) SendOfPage(page);
+  for (const PageText& page : std::exchange(story_.afterTable, {})) SendPageText(page);
 }
 
 }  // namespace wp

@@ -13,7 +13,7 @@
 #include "filters/wordperfect/reading/attributes.h"
 #include "filters/wordperfect/reading/pictures.h"
 #include "filters/wordperfect/reading/sender.h"
-#include "filters/wordperfect/shared/stretch.h"
+#include "filters/wordperfect/shared/byte_range.h"
 
 namespace wp {
 
@@ -28,14 +28,14 @@ class Walker {
   // A header or footer, between its codes.
   struct PageText {
     TFCODE begin;
-    Stretch text;
+    ByteRange text;
     TFCODE end;
   };
   // What holds in one text. The receiver gets `attributes` and `paragraph` with the formats after them laid
   // on top.
   struct Story {
     Kind kind;
-    Attributes attributes;
+    CharacterAttributes attributes;
     flt::CFltChar cellCharacters;
     flt::CFltPara paragraph, cellParagraph, frame, thisParagraph;
     flt::CFltChar sentCharacters;
@@ -51,46 +51,48 @@ class Walker {
     flt::CFltPara paragraph;
   };
 
-  Walker(const flt::CFromFilter& filter, Stretch file, Version version, int32_t fontSize);
+  Walker(const flt::CFromFilter& filter, ByteRange file, Version version, int32_t fontSize);
   ~Walker() = default;
 
   // Takes the plain characters at the start, if there are any, and counts their bytes.
-  virtual size_t TakeCharacters(std::string_view rest) = 0;
+  virtual size_t ProcessCharacters(std::string_view rest) = 0;
   // Of the code at the start; at least 1.
-  virtual size_t CodeSize(Stretch rest) const = 0;
-  virtual void TakeCode(Stretch code, Stretch after) = 0;
+  virtual size_t GetCodeSize(ByteRange rest) const = 0;
+  virtual void ProcessCode(ByteRange code, ByteRange after) = 0;
   // Calls `Walk`, with what the version keeps for each text put aside.
-  virtual void WalkStory(Stretch text) = 0;
+  virtual void WalkStory(ByteRange text) = 0;
 
   // The result of the parse.
-  int32_t WalkBody(size_t start);
-  void Walk(Stretch text);
+  int32_t WalkBody(size_t startOffset);
+  void Walk(ByteRange text);
   // The formats that these codes set. Nothing is sent.
-  Style WalkStyle(Stretch codes);
+  Style WalkStyle(ByteRange codes);
   // These three do nothing when the receiver refuses.
-  void SendHeader(Stretch text) { SendOfPage({TF_HEADER, text, TF_END_HEADER}); }
-  void SendFooter(Stretch text) { SendOfPage({TF_FOOTER, text, TF_END_FOOTER}); }
-  void SendComment(Stretch text);
+  void SendHeader(ByteRange text) { SendPageText({TF_HEADER, text, TF_END_HEADER}); }
+  void SendFooter(ByteRange text) { SendPageText({TF_FOOTER, text, TF_END_FOOTER}); }
+  void SendComment(ByteRange text);
   // The text that follows is the note's mark, up to `EndNoteMark`.
-  void SendNote(Stretch text);
+  void SendNote(ByteRange text);
   void EndNoteMark();
   // As records of their own, inside a frame.
-  void SendTextBox(Stretch text);
+  void SendTextBox(ByteRange text);
 
   // False after damage.
-  bool Attempt(Stretch where, std::invocable auto&& read) {
+  bool ReadOrReportDamage(ByteRange range, std::invocable auto&& read) {
     try {
       read();
       return true;
     } catch (const common::DamagedBytes&) {
-      ReportDamage(where);
+      ReportDamage(range);
       return false;
     }
   }
-  void ReportDamage(Stretch where) const;
+  void ReportDamage(ByteRange range) const;
   // Counts work on so many bytes. False when the document has asked for too much, which ends the parse.
-  bool Cover(Stretch bytes);
-  void ReportProgress(size_t offset) { out_.Progress(static_cast<uint32_t>(offset / ProgressStep())); }
+  bool CountWork(ByteRange bytes);
+  void ReportProgress(size_t offset) {
+    out_.ReportProgress(static_cast<uint32_t>(offset / GetProgressStep()));
+  }
   // "?" for what has neither a byte nor a nearest form.
   std::string Map(Character character);
   // As text, in a font that has it.
@@ -98,7 +100,7 @@ class Walker {
   // Windows-1252, in a font that has it.
   void SendText(std::string_view text);
 
-  Attributes NewAttributes() const { return {version_, fontSize_}; }
+  CharacterAttributes MakeAttributes() const { return {version_, fontSize_}; }
   // What texts begin with, from now on.
   void SetInitialFontSize(int32_t twentieths);
   void SwitchAttribute(uint8_t attribute, bool on);
@@ -115,39 +117,39 @@ class Walker {
   void EndLink();
   // False when no table can stand here.
   bool BeginTable(const tagTAVTABLE* format, size_t columns);
-  void ForgetParagraph();
+  void ResetParagraph();
   // The alignment that its codes have set ends with it. All else that they set goes on.
-  void ForgetCell();
+  void ResetCellFormat();
   void EndTable();
 
   const flt::CFromFilter& filter_;
-  const Stretch file_;
+  const ByteRange file_;
   Sender out_;
   Pictures pictures_;
   const Version version_;
   int32_t fontSize_;  // that texts begin with
-  uint32_t lostEquations_ = 0;
+  uint32_t skippedEquations_ = 0;
   Story story_;
 
  private:
-  size_t OffsetOf(Stretch part) const { return part.Bytes().data() - file_.Bytes().data(); }
-  size_t ProgressStep() const { return file_.Size() / 100 + 1; }
+  size_t GetOffset(ByteRange part) const { return part.Bytes().data() - file_.Bytes().data(); }
+  size_t GetProgressStep() const { return file_.Size() / 100 + 1; }
   bool IsExhausted() const;
-  bool WalkCodes(Stretch text);
+  bool WalkCodes(ByteRange text);
   Story NewStory(Kind kind) const;
-  Story WalkApart(Story story, Stretch text);
-  void SendOfPage(const PageText& page);
+  Story WalkSeparately(Story story, ByteRange text);
+  void SendPageText(const PageText& page);
   void CloseStory();
   void SwitchRedline(bool on);
   // Of the font that the receiver has.
-  uint8_t CharacterSet() const;
+  uint8_t CurrentCharacterSet() const;
   void UseCharacterSet(uint8_t set);
-  flt::CFltChar Characters() const;
-  flt::CFltPara Paragraph() const;
+  flt::CFltChar CurrentCharacterFormat() const;
+  flt::CFltPara CurrentParagraphFormat() const;
 
   size_t depth_ = 0;
-  uint64_t covered_ = 0;
-  uint32_t replaced_ = 0;
+  uint64_t processedBytes_ = 0;
+  uint32_t replacedCount_ = 0;
   bool isRedlineDefined_ = false, isBodyCut_ = false;
 };
 

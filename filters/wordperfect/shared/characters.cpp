@@ -153,7 +153,7 @@ std::string NearestForm(Character character) {
   std::string text;
   for (const auto& [set, first, codes] : kSymbols) {
     const size_t index = size_t{character.number} - first;  // beyond all codes when it is below the first
-    if (set == character.set && index < codes.size()) platform::AppendNearest(codes[index], &text);
+    if (set == character.set && index < codes.size()) platform::AppendTransliterated(codes[index], &text);
   }
   return text;
 }

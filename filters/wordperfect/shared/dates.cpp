@@ -54,18 +54,18 @@ std::string FormatItem(char item, char modifier, const platform::SYSDATETIME& no
 
 }  // namespace
 
-std::string FormatDate(std::string_view pattern, const platform::SYSDATETIME& now) {
+std::string FormatDate(std::string_view pattern, const platform::SYSDATETIME& time) {
   std::string text;
   char modifier = 0;
   for (const char item : pattern) {
     const bool isModifier = item == '%' || item == '$';
-    if (!isModifier) text += FormatItem(item, modifier, now);
+    if (!isModifier) text += FormatItem(item, modifier, time);
     modifier = isModifier ? item : 0;
   }
   return text;
 }
 
-std::vector<Generated> GeneratedFor(std::string_view pattern) {
+std::vector<Generated> GetGeneratedTexts(std::string_view pattern) {
   std::vector<Generated> kinds;
   for (const char item : pattern) {
     if (item < '0' || item > '9') continue;

@@ -12,8 +12,8 @@
 
 namespace wp {
 
-std::string FormatDate(std::string_view pattern, const platform::SYSDATETIME& now);
+std::string FormatDate(std::string_view pattern, const platform::SYSDATETIME& time);
 // Date, time or both, in the order of their last items.
-std::vector<Generated> GeneratedFor(std::string_view pattern);
+std::vector<Generated> GetGeneratedTexts(std::string_view pattern);
 
 }  // namespace wp

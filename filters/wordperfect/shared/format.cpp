@@ -1,18 +1,18 @@
 #include "filters/wordperfect/shared/format.h"
 
-#include "filters/wordperfect/shared/fields.h"
-#include "filters/wordperfect/shared/stretch.h"
+#include "filters/wordperfect/shared/byte_range.h"
+#include "filters/wordperfect/shared/field_writer.h"
 
 namespace wp {
 
 std::optional<Prefix> Prefix::Read(std::string_view bytes) {
   if (bytes.size() < kSize || !bytes.starts_with(kSignature)) return std::nullopt;
-  const Stretch in(bytes);
+  const ByteRange in(bytes);
   return Prefix{in.U32(4), in.U8(8), in.U8(9), in.U8(10), in.U8(11), in.U16(12), in.U16(14)};
 }
 
-std::string Prefix::Bytes() const {
-  return Fields()
+std::string Prefix::ToBytes() const {
+  return FieldWriter()
       .Append(kSignature)
       .U32(start)
       .U8s({product, type, major, minor})

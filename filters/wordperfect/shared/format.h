@@ -21,8 +21,8 @@ struct Prefix {
 
   // None when the bytes do not begin with one.
   static std::optional<Prefix> Read(std::string_view bytes);
-  std::string Bytes() const;
-  bool Is(FileType wanted) const { return product == kWordPerfect && type == wanted; }
+  std::string ToBytes() const;
+  bool IsType(FileType expected) const { return product == kWordPerfect && type == expected; }
 
   uint32_t start = kSize;
   uint8_t product = kWordPerfect, type = kDocument;

@@ -3,23 +3,23 @@
 
 #include <vector>
 
-#include "filters/wordperfect/shared/fields.h"
+#include "filters/wordperfect/shared/field_writer.h"
 #include "filters/wordperfect/shared/format.h"
 
 namespace wp::test {
 
-inline std::string B(std::initializer_list<uint8_t> bytes) {
-  return Fields().U8s(bytes).Bytes();
+inline std::string MakeBytes(std::initializer_list<uint8_t> bytes) {
+  return FieldWriter().U8s(bytes).Bytes();
 }
-inline std::string W(std::initializer_list<uint16_t> words) {
-  Fields bytes;
+inline std::string MakeWords(std::initializer_list<uint16_t> words) {
+  FieldWriter bytes;
   for (const uint16_t word : words) bytes.U16(word);
   return bytes.Bytes();
 }
-inline std::string Z(size_t count) {
+inline std::string MakeZeros(size_t count) {
   return std::string(count, '\0');
 }
-inline std::string Padded(std::string bytes, size_t size) {
+inline std::string PadToSize(std::string bytes, size_t size) {
   return bytes.append(size - bytes.size(), '\0');
 }
 
@@ -30,13 +30,14 @@ struct Packet {
 };
 
 // A picture of one inch by half an inch.
-inline std::string Wpg(uint8_t major = 1) {
-  return Prefix{.type = Prefix::kPicture, .major = major}.Bytes() + B({0x0F, 6, 1, 0}) + W({1200, 600, 0x10});
+inline std::string MakePicture(uint8_t major = 1) {
+  return Prefix{.type = Prefix::kPicture, .major = major}.ToBytes() + MakeBytes({0x0F, 6, 1, 0}) +
+         MakeWords({1200, 600, 0x10});
 }
 
-inline std::string Group5(uint8_t code, uint8_t subfunction, std::string_view data) {
+inline std::string MakeGroup5(uint8_t code, uint8_t subfunction, std::string_view data) {
   const size_t length = data.size() + 4;
-  return Fields()
+  return FieldWriter()
       .U8s({code, subfunction})
       .U16(length)
       .Append(data)
@@ -45,46 +46,46 @@ inline std::string Group5(uint8_t code, uint8_t subfunction, std::string_view da
       .Bytes();
 }
 
-inline std::string Document5(std::string_view text, const std::vector<Packet>& packets = {},
-                             uint8_t minor = 1) {
+inline std::string MakeDocument5(std::string_view text, const std::vector<Packet>& packets = {},
+                                 uint8_t minor = 1) {
   const size_t indexSize = 10 * (packets.size() + 1), start = Prefix::kSize + indexSize;
-  Fields index, contents;
+  FieldWriter index, contents;
   index.U16(0xFFFB).U16(packets.size() + 1).U16(indexSize).U32(0);
   for (const Packet& packet : packets) {
     index.U16(packet.type).U32(packet.bytes.size()).U32(start + contents.Size());
     contents.Append(packet.bytes);
   }
-  return Prefix{.start = static_cast<uint32_t>(start + contents.Size()), .minor = minor}.Bytes() +
+  return Prefix{.start = static_cast<uint32_t>(start + contents.Size()), .minor = minor}.ToBytes() +
          index.Append(contents).Append(text).Bytes();
 }
 
-inline std::string Group6(uint8_t code, uint8_t subfunction, std::string_view data = {},
-                          std::initializer_list<uint16_t> packets = {}) {
-  Fields inner;
-  packets.size() ? inner.U8(0x80).U8(packets.size()).Append(W(packets)) : inner.U8(0);
+inline std::string MakeGroup6(uint8_t code, uint8_t subfunction, std::string_view data = {},
+                              std::initializer_list<uint16_t> packets = {}) {
+  FieldWriter inner;
+  packets.size() ? inner.U8(0x80).U8(packets.size()).Append(MakeWords(packets)) : inner.U8(0);
   const size_t size = inner.U16(data.size()).Append(data).Size() + 7;
-  return Fields().U8s({code, subfunction}).U16(size).Append(inner).U16(size).U8(code).Bytes();
+  return FieldWriter().U8s({code, subfunction}).U16(size).Append(inner).U16(size).U8(code).Bytes();
 }
 
-inline std::string Words(std::string_view text) {
-  Fields words;
+inline std::string TextAsWords(std::string_view text) {
+  FieldWriter words;
   for (const uint8_t byte : text) words.U16(byte);
   return words.U16(0).Bytes();
 }
 
-inline Packet Text6(std::string_view text) {
-  return {8, Fields().U16(1).U32(10).U32(text.size()).Append(text).Bytes()};
+inline Packet MakeTextPacket6(std::string_view text) {
+  return {8, FieldWriter().U16(1).U32(10).U32(text.size()).Append(text).Bytes()};
 }
 
-inline std::string Document6(std::string_view text, const std::vector<Packet>& packets = {}) {
+inline std::string MakeDocument6(std::string_view text, const std::vector<Packet>& packets = {}) {
   const size_t start = Prefix::kSize + 14 * (packets.size() + 1);
-  Fields index, contents;
+  FieldWriter index, contents;
   index.U16(2).U16(packets.size() + 1).Zeros(10);
   for (const Packet& packet : packets) {
     index.U8(packet.flags).U8(packet.type).U32(1).U32(packet.bytes.size()).U32(start + contents.Size());
     contents.Append(packet.bytes);
   }
-  return Prefix{.start = static_cast<uint32_t>(start + contents.Size()), .major = 2}.Bytes() +
+  return Prefix{.start = static_cast<uint32_t>(start + contents.Size()), .major = 2}.ToBytes() +
          index.Append(contents).Append(text).Bytes();
 }
 

@@ -24,9 +24,9 @@ class ReadingBench : public flt::Bench {
       if (codes.starts_with(start)) codes.erase(0, start.size());
     return codes;
   }
-  void HideFormats() { printer_.hidden.insert({TF_CHARFORMAT, TF_PARAFORMAT}); }
-  void Answer(TFCODE code, int32_t answer) {
-    printer_.answer = [=](const flt::Code& sent) { return sent.code == code ? answer : 0; };
+  void HideFormats() { printer_.hiddenCodes.insert({TF_CHARFORMAT, TF_PARAFORMAT}); }
+  void SetResult(TFCODE code, int32_t result) {
+    printer_.getResult = [=](const flt::Code& sent) { return sent.code == code ? result : 0; };
   }
 };
 

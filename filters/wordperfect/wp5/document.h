@@ -16,7 +16,7 @@ class Document final : Walker {
     bool usesOutline, usesContents, expandsFontNames;
   };
 
-  Document(const flt::CFromFilter& filter, const Options& options, Stretch file, const Prefix& prefix)
+  Document(const flt::CFromFilter& filter, const Options& options, ByteRange file, const Prefix& prefix)
       : Walker(filter, file, Version::k5, kInitialFontSize), options_(options), prefix_(prefix) {}
 
   int32_t Read();
@@ -33,7 +33,7 @@ class Document final : Walker {
     std::vector<uint16_t> lines;  // of the row's columns
     bool hasCell = false;
   };
-  struct OfStory {
+  struct StoryState {
     std::vector<StyleCode> styleCodes;
     std::string style;  // in effect
     Table table;
@@ -42,55 +42,55 @@ class Document final : Walker {
   bool IsVersion50() const { return prefix_.minor == 0; }
 
   // read_packets.cpp
-  std::vector<std::pair<uint16_t, Stretch>> ReadIndex();
-  void ReadSummary(Stretch packet);
+  std::vector<std::pair<uint16_t, ByteRange>> ReadIndex();
+  void ReadSummary(ByteRange packet);
   void SendInformation(TFCODE code, std::string_view text);
-  std::string PlainText(std::string_view bytes);
+  std::string ToPlainText(std::string_view bytes);
   // Of a style, target or group, as an infobase takes it.
   static std::string ReadName(std::string_view bytes);
-  void ReadGraphics(Stretch packet);
-  void DefineStyle(Stretch packet);
+  void ReadGraphics(ByteRange packet);
+  void DefineStyle(ByteRange packet);
 
   // read_text.cpp
-  size_t TakeCharacters(std::string_view rest) override;
-  size_t CodeSize(Stretch rest) const override;
-  void TakeCode(Stretch code, Stretch after) override;
-  void WalkStory(Stretch text) override;
-  void TakeGroup(Code group, uint8_t subfunction, Stretch data);
+  size_t ProcessCharacters(std::string_view rest) override;
+  size_t GetCodeSize(ByteRange rest) const override;
+  void ProcessCode(ByteRange code, ByteRange after) override;
+  void WalkStory(ByteRange text) override;
+  void ProcessGroup(Code group, uint8_t subfunction, ByteRange data);
   void EndParagraph();
-  void StartParagraph();
-  void TakeTab(Stretch code);
-  void TakeIndent(Stretch code);
-  void TakePageFormat(uint8_t subfunction, Stretch data);
-  void ChangeFont(Stretch data);
+  void BeginParagraph();
+  void ProcessTab(ByteRange code);
+  void ProcessIndent(ByteRange code);
+  void ProcessPageFormat(uint8_t subfunction, ByteRange data);
+  void ChangeFont(ByteRange data);
 
   // read_structures.cpp
-  void TakeHeader(uint8_t subfunction, Stretch data);
-  void TakeNote(uint8_t subfunction, Stretch data);
-  void TakeGenerated(uint8_t subfunction, Stretch data);
-  void TakeDisplay(uint8_t subfunction, Stretch data);
+  void ProcessHeader(uint8_t subfunction, ByteRange data);
+  void ProcessNote(uint8_t subfunction, ByteRange data);
+  void ProcessGeneratedText(uint8_t subfunction, ByteRange data);
+  void ProcessDisplay(uint8_t subfunction, ByteRange data);
   void ApplyHeading(uint32_t depth);
-  void WalkInLine(Stretch text);
-  void TakeBox(uint8_t subfunction, Stretch data);
-  void PlaceFigure(Stretch data);
-  void TakeStyleCode(uint8_t subfunction, Stretch data);
+  void WalkInLine(ByteRange text);
+  void ProcessBox(uint8_t subfunction, ByteRange data);
+  void PlaceFigure(ByteRange data);
+  void ProcessStyleCode(uint8_t subfunction, ByteRange data);
   void EndStyleCodes();
   void EndStyle();
 
   // read_tables.cpp
-  void DefineTable(Stretch data);
-  void TakeTableCode(Code group, uint8_t subfunction, Stretch data);
-  void BeginRow(Stretch data);
-  void BeginCell(Stretch data);
+  void DefineTable(ByteRange data);
+  void ProcessTableCode(Code group, uint8_t subfunction, ByteRange data);
+  void BeginRow(ByteRange data);
+  void BeginCell(ByteRange data);
   void EndCell();
 
   const Options options_;
   const Prefix prefix_;
-  Stretch fontNames_, fonts_;
-  std::vector<Stretch> graphics_;
+  ByteRange fontNames_, fonts_;
+  std::vector<ByteRange> graphics_;
   std::map<uint16_t, std::optional<std::string>> figureNames_;
   std::set<std::string> styles_;
-  OfStory own_;
+  StoryState storyState_;
   uint32_t pageNumber_ = 0;
 };
 

@@ -15,7 +15,7 @@ class Encoder5 final : public Encoder {
  private:
   struct Packet {
     uint16_t type;
-    Fields bytes;
+    FieldWriter bytes;
   };
   struct Graphic {
     uint16_t number;
@@ -23,40 +23,41 @@ class Encoder5 final : public Encoder {
   };
 
   // writer.cpp
-  std::optional<int32_t> Answer(const flt::Code& code) override;
+  std::optional<int32_t> ProcessSpecialCode(const flt::Code& code) override;
   void DefineStyle(Style& style) override;
   bool DefinePicture(const std::string& name, const Picture& picture) override;
-  void Finish(WorkFile& body) override;
+  void WriteDocument(WorkFile& body) override;
 
   // write_codes.cpp
-  void Tab(Fields& out, const tagTAVTAB& stop) override;
-  void EndAlignment(Fields& out);
-  void Hang(Fields& out, int32_t place) override;
-  void EndLine(Fields& out, Break kind) override;
-  void Font(Fields& out, const tagTAVCHARA& to, uint32_t which) override;
-  void Paragraph(Fields& out, const tagTAVPARA& to, uint32_t which, int32_t fontSize) override;
-  void BeginParagraphStyles(Fields& out, const Style* level, const Style* own) override;
-  void EndParagraphStyles(Fields& out, const Style* level, const Style* own,
+  void WriteTab(FieldWriter& out, const tagTAVTAB& stop) override;
+  void EndAlignment(FieldWriter& out);
+  void WriteHangingIndent(FieldWriter& out, int32_t place) override;
+  void EndLine(FieldWriter& out, Break kind) override;
+  void Font(FieldWriter& out, const tagTAVCHARA& format, uint32_t mask) override;
+  void WriteParagraphFormat(FieldWriter& out, const tagTAVPARA& to, uint32_t which,
+                            int32_t fontSize) override;
+  void BeginParagraphStyles(FieldWriter& out, const Style* level, const Style* paragraphStyle) override;
+  void EndParagraphStyles(FieldWriter& out, const Style* level, const Style* paragraphStyle,
                           std::optional<Break> end) override;
-  void BeginStyle(Fields& out, const Style& style) override;
-  void EndStyle(Fields& out, const Style& style) override;
-  void Destination(Fields& out, std::string_view name) override;
-  void BeginLink(Fields& out, std::string_view destination) override;
-  void Generate(Fields& out, uintptr_t kind) override;
-  bool Attach(Fields& out, SideText kind, std::string_view text) override;
-  void WriteTable(Fields& out, const Grid& grid) override;
-  void PlacePicture(Fields& out, const std::string& name, const tagTAVXPICTURE& frame) override;
-  uint8_t FontNumber(const tagTAVCHARA& format);
-  void StyleCode(Fields& out, uint8_t subfunction, size_t zeros, const Style& style);
-  void Group(Fields& out, Code code, uint8_t subfunction, std::string_view data) const;
+  void BeginStyle(FieldWriter& out, const Style& style) override;
+  void EndStyle(FieldWriter& out, const Style& style) override;
+  void Destination(FieldWriter& out, std::string_view name) override;
+  void BeginLink(FieldWriter& out, std::string_view destination) override;
+  void Generate(FieldWriter& out, uintptr_t kind) override;
+  bool Attach(FieldWriter& out, SideText kind, std::string_view text) override;
+  void WriteTable(FieldWriter& out, const Grid& grid) override;
+  void PlacePicture(FieldWriter& out, const std::string& name, const tagTAVXPICTURE& frame) override;
+  uint8_t FindOrAddFont(const tagTAVCHARA& format);
+  void WriteStyleCode(FieldWriter& out, uint8_t subfunction, size_t zeros, const Style& style);
+  void Group(FieldWriter& out, Code code, uint8_t subfunction, std::string_view data) const;
 
   std::vector<Packet> packets_;
-  Fields fontNames_, fonts_;
+  FieldWriter fontNames_, fonts_;
   std::map<std::string, size_t> fontNameOffsets_;
   std::map<std::tuple<std::string, int32_t, bool>, uint8_t> fontNumbers_;  // by face, size and fixed pitch
   std::optional<std::string> title_;
   std::map<std::string, Graphic> graphics_;
-  Fields imageSizes_;
+  FieldWriter imageSizes_;
   WorkFile images_;
   bool isAligned_ = false;  // the text since the last tab
   uint16_t styleCount_ = 0, noteCount_ = 0;

@@ -37,17 +37,17 @@ Family FamilyOf(uint32_t flags) {
 
 }  // namespace
 
-std::optional<Font> FindFont(Stretch table, Stretch names, uint8_t number) {
-  const Stretch entry = table.Within(number * kFontEntrySize, kFontEntrySize);
+std::optional<Font> FindFont(ByteRange table, ByteRange names, uint8_t number) {
+  const ByteRange entry = table.SliceAvailable(number * kFontEntrySize, kFontEntrySize);
   if (number > INT8_MAX || entry.Size() < kFontEntrySize || names.Size() == 0) return std::nullopt;
-  return Font{.face = CleanName(names.Within(entry.U16(kFontNameAt), kLongestName).Text()),
+  return Font{.face = CleanName(names.SliceAvailable(entry.U16(kFontNameAt), kLongestName).Text()),
               .family = FamilyOf(entry.U16(35) | entry.U8(37) << 16),
               .fixedSize = entry.U16(25) * 5,
               .isBold = (entry.U8(49) & kBoldStyle) != 0,
               .isItalic = (entry.U8(49) & kItalicStyle) != 0};
 }
 
-std::string_view ExpandFace(std::string_view face) {
+std::string_view ExpandFaceName(std::string_view face) {
   using common::EqualIgnoringCase;
   if (EqualIgnoringCase(face, "Times") || EqualIgnoringCase(face, "Roman")) return "Times New Roman";
   return EqualIgnoringCase(face, "Courier") ? "Courier New" : face;

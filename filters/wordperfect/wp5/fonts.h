@@ -7,7 +7,7 @@
 #include <optional>
 #include <string>
 
-#include "filters/wordperfect/shared/stretch.h"
+#include "filters/wordperfect/shared/byte_range.h"
 #include "filters/wordperfect/wp5/format.h"
 
 namespace wp::v5 {
@@ -20,8 +20,8 @@ struct Font {
 };
 
 // None when the document has no such font.
-std::optional<Font> FindFont(Stretch table, Stretch names, uint8_t number);
+std::optional<Font> FindFont(ByteRange table, ByteRange names, uint8_t number);
 // The name that a printer's font has on the screen.
-std::string_view ExpandFace(std::string_view face);
+std::string_view ExpandFaceName(std::string_view face);
 
 }  // namespace wp::v5

@@ -19,7 +19,7 @@ std::string_view Trimmed(std::string_view text) {
 
 // Outside the text, too, WordPerfect spells letters as extended characters. Others write their bytes.
 void Spell(std::string_view bytes, const auto& takeExtended, const auto& takeByte) {
-  const Stretch in(bytes);
+  const ByteRange in(bytes);
   for (size_t at = 0; at < in.Size(); ++at) {
     if (in.U8(at) == kExtendedCharacter && at + 3 < in.Size() && in.U8(at + 2) < ' ' &&
         in.U8(at + 3) == kExtendedCharacter) {
@@ -35,14 +35,14 @@ void Spell(std::string_view bytes, const auto& takeExtended, const auto& takeByt
 
 int32_t Document::Read() {
   out_.Send(TF_RECORD_NEW);
-  const std::vector<std::pair<uint16_t, Stretch>> packets = ReadIndex();
+  const std::vector<std::pair<uint16_t, ByteRange>> packets = ReadIndex();
   // Styles name fonts, wherever those stand.
   for (const auto& [type, packet] : packets) {
     if (type == kFontNamesPacket) fontNames_ = packet;
     if (type == kFontsPacket) fonts_ = packet;
   }
   for (const auto& [type, packet] : packets) {
-    Attempt(packet, [&, type = type, packet = packet] {
+    ReadOrReportDamage(packet, [&, type = type, packet = packet] {
       if (type == kSummaryPacket) ReadSummary(packet);
       if (type == kGraphicsPacket && graphics_.empty()) ReadGraphics(packet);
       if (type >= kFirstStylePacket && type <= kLastStylePacket) DefineStyle(packet);
@@ -53,26 +53,26 @@ int32_t Document::Read() {
   return WalkBody(prefix_.start);
 }
 
-std::vector<std::pair<uint16_t, Stretch>> Document::ReadIndex() {
+std::vector<std::pair<uint16_t, ByteRange>> Document::ReadIndex() {
   constexpr uint16_t kEmptyEntry = 0xFFFF;
-  std::vector<std::pair<uint16_t, Stretch>> packets;
+  std::vector<std::pair<uint16_t, ByteRange>> packets;
   std::set<size_t> blocks;
   for (size_t next = prefix_.start > Prefix::kSize ? Prefix::kSize : 0; next != 0;) {
     const size_t offset = std::exchange(next, 0);
-    Attempt(file_.Within(offset), [&] {
-      const Stretch block = file_.Part(offset, file_.U16(offset + 2) * kEntrySize);
+    ReadOrReportDamage(file_.SliceAvailable(offset), [&] {
+      const ByteRange block = file_.Slice(offset, file_.U16(offset + 2) * kEntrySize);
       if (block.U16(0) != kIndexBlock || !blocks.insert(offset).second) throw common::DamagedBytes();
-      if (!Cover(block)) return;
+      if (!CountWork(block)) return;
       for (size_t at = kEntrySize; at < block.Size(); at += kEntrySize) {
-        const Stretch entry = block.From(at);
+        const ByteRange entry = block.SliceFrom(at);
         const uint16_t type = entry.U16(0);
         if (type == kNoMorePackets) return;
         if (type == kEmptyEntry) continue;
         // Some writers give the graphics the length of their list of sizes alone.
-        Attempt(entry, [&] {
+        ReadOrReportDamage(entry, [&] {
           const size_t start = entry.U32(6);
-          packets.emplace_back(type,
-                               type == kGraphicsPacket ? file_.From(start) : file_.Part(start, entry.U32(2)));
+          packets.emplace_back(
+              type, type == kGraphicsPacket ? file_.SliceFrom(start) : file_.Slice(start, entry.U32(2)));
         });
       }
       next = block.U32(6);
@@ -81,15 +81,19 @@ std::vector<std::pair<uint16_t, Stretch>> Document::ReadIndex() {
   return packets;
 }
 
-void Document::ReadSummary(Stretch packet) {
-  if (!Cover(packet)) return;
+void Document::ReadSummary(ByteRange packet) {
+  if (!CountWork(packet)) return;
   size_t at = 0;
-  const auto field = [&](size_t size) { return packet.Within(std::exchange(at, at + size), size).Text(); };
-  const auto text = [&] { return field(packet.Within(at).Text().size() + 1).substr(0, kLongestSummaryText); };
+  const auto field = [&](size_t size) {
+    return packet.SliceAvailable(std::exchange(at, at + size), size).Text();
+  };
+  const auto text = [&] {
+    return field(packet.SliceAvailable(at).Text().size() + 1).substr(0, kLongestSummaryText);
+  };
 
-  const std::string date = PlainText(Trimmed(field(IsVersion50() ? kOldDateSize : kDateSize)));
+  const std::string date = ToPlainText(Trimmed(field(IsVersion50() ? kOldDateSize : kDateSize)));
   if (!date.empty()) out_.Send(TF_REV_DATE, date.c_str());
-  out_.Send(TF_TITLE, PlainText(Trimmed(field(IsVersion50() ? kOldTitleSize : kTitleSize))).c_str());
+  out_.Send(TF_TITLE, ToPlainText(Trimmed(field(IsVersion50() ? kOldTitleSize : kTitleSize))).c_str());
   if (!IsVersion50()) field(kDocumentTypeSize);
   SendInformation(TF_SUBJECT, text());
   SendInformation(TF_AUTHOR, text());
@@ -99,11 +103,11 @@ void Document::ReadSummary(Stretch packet) {
 
 void Document::SendInformation(TFCODE code, std::string_view text) {
   if (text.empty() || out_.Send(code) != 0) return;
-  out_.Text(PlainText(text));
+  out_.Text(ToPlainText(text));
   out_.Send(TF_END_RESOURCE, nullptr, code);
 }
 
-std::string Document::PlainText(std::string_view bytes) {
+std::string Document::ToPlainText(std::string_view bytes) {
   std::string text;
   Spell(
       bytes, [&](Character character) { text += Map(character); }, [&](char byte) { text += byte; });
@@ -117,22 +121,22 @@ std::string Document::ReadName(std::string_view bytes) {
       [&](char byte) {
         name += platform::Decode({&byte, 1}, platform::kWindowsLatin);
       });
-  return flt::MakeName(name);
+  return flt::MakeValidName(name);
 }
 
-void Document::ReadGraphics(Stretch packet) {
-  const Stretch sizes = packet.Part(2, packet.U16(0) * sizeof(uint32_t));
-  Stretch images = packet.From(2 + sizes.Size());
+void Document::ReadGraphics(ByteRange packet) {
+  const ByteRange sizes = packet.Slice(2, packet.U16(0) * sizeof(uint32_t));
+  ByteRange images = packet.SliceFrom(2 + sizes.Size());
   for (size_t at = 0; at < sizes.Size(); at += sizeof(uint32_t)) {
-    graphics_.push_back(images.Part(0, sizes.U32(at)));
-    images = images.From(sizes.U32(at));
+    graphics_.push_back(images.Slice(0, sizes.U32(at)));
+    images = images.SliceFrom(sizes.U32(at));
   }
 }
 
-void Document::DefineStyle(Stretch packet) {
-  const std::string name = ReadName(packet.Part(0, kStyleNameSize).Text());
+void Document::DefineStyle(ByteRange packet) {
+  const std::string name = ReadName(packet.Slice(0, kStyleNameSize).Text());
   if (name.empty() || packet.U8(0) == kDeletedStyle || !(packet.U8(kStyleFlagsAt) & kPairedStyle)) return;
-  const Style style = WalkStyle(packet.Part(kStyleHeadSize, packet.U16(kStyleNumberAt + 1)));
+  const Style style = WalkStyle(packet.Slice(kStyleHeadSize, packet.U16(kStyleNumberAt + 1)));
   const tagFLTCHARPARADEF definition{
       .mode = FLTDEF_KEEP, .charFormat = &style.characters, .paraFormat = &style.paragraph};
   if (out_.Send(TF_DEFINE_CHAR_STYLE, name.c_str(), &definition) == 0) styles_.insert(name);

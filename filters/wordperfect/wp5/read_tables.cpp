@@ -10,7 +10,7 @@ constexpr size_t kMostLineWords = 40;
 constexpr tagTAVBORDER kOuterLine{.space = 60, .width = 20}, kInnerLine{.space = 60, .width = 8};
 
 // A word with the top bit says how often the next one stands.
-std::vector<uint16_t> ReadLines(Stretch list) {
+std::vector<uint16_t> ReadLines(ByteRange list) {
   constexpr uint16_t kRepeats = 0x8000;
   std::vector<uint16_t> lines;
   size_t count = 1;
@@ -49,9 +49,9 @@ tagTAVCELL CellFormat(uint8_t flags, uint16_t lines) {
 
 // The description of the table before it stands first, with 5 bytes for each of its columns. Then:
 //   1 shading    2 u16 columns    8 u16 gap    12 u16 padding    14 header rows    24 u16 width of each
-void Document::DefineTable(Stretch data) {
+void Document::DefineTable(ByteRange data) {
   constexpr size_t kWidthsAt = 24;
-  const Stretch description = data.From(kWidthsAt + 5 * data.U16(2));
+  const ByteRange description = data.SliceFrom(kWidthsAt + 5 * data.U16(2));
   auto table = flt::NewRecord<tagTAVTABLE>();
   table.mask = TAVTABLE_COLUMNS | TAVTABLE_ALIGNMENT | TAVTABLE_GAP | TAVTABLE_PADDING | TAVTABLE_LEFTBORDER |
                TAVTABLE_TOPBORDER | TAVTABLE_RIGHTBORDER | TAVTABLE_BOTTOMBORDER | TAVTABLE_ROWBORDER |
@@ -65,10 +65,10 @@ void Document::DefineTable(Stretch data) {
   table.rowBorder = table.columnBorder = kInnerLine;
   table.shade.reserved = description.U8(1) * 0x010101u;
   const uint8_t headerRows = description.U8(14);
-  if (BeginTable(&table, table.columnCount)) own_.table = {.headerRows = headerRows};
+  if (BeginTable(&table, table.columnCount)) storyState_.table = {.headerRows = headerRows};
 }
 
-void Document::TakeTableCode(Code group, uint8_t subfunction, Stretch data) {
+void Document::ProcessTableCode(Code group, uint8_t subfunction, ByteRange data) {
   const bool isCell = group == kTableGroup && subfunction == kCell;
   const bool isRow = subfunction == kRow || (group == kTableAtPageEndGroup && subfunction == kRowAtHardPage);
   if (!out_.IsEnabled() || !(isCell || isRow || subfunction == kTableOff)) return;
@@ -79,42 +79,42 @@ void Document::TakeTableCode(Code group, uint8_t subfunction, Stretch data) {
   if (isRow) return BeginRow(data);
   if (isCell) return BeginCell(data);
   EndTable();
-  StartParagraph();
+  BeginParagraph();
 }
 
 // The lines of the row before it stand first, counted at 3; those of this row are counted at 7 after them.
-void Document::BeginRow(Stretch data) {
+void Document::BeginRow(ByteRange data) {
   constexpr uint8_t kLengthBits = 0x7F;
-  Table& table = own_.table;
+  Table& table = storyState_.table;
   EndCell();
   out_.Send(TF_BEGIN_ROW, nullptr, ++table.rows <= table.headerRows ? FLTCELL_HEADER_ROW : 0u);
   table.column = 0;
   table.lines.clear();
-  const Stretch list = data.Within(7 + (data.U8(3) & kLengthBits));
-  if (list.Size() > 0) table.lines = ReadLines(list.Within(1, list.U8(0) & kLengthBits));
+  const ByteRange list = data.SliceAvailable(7 + (data.U8(3) & kLengthBits));
+  if (list.Size() > 0) table.lines = ReadLines(list.SliceAvailable(1, list.U8(0) & kLengthBits));
 }
 
 //   0 flags    1 column    2 columns spanned    3 rows spanned
-void Document::BeginCell(Stretch data) {
+void Document::BeginCell(ByteRange data) {
   constexpr uint8_t kSpanBits = 0x3F;
-  Table& table = own_.table;
+  Table& table = storyState_.table;
   const uint8_t columns = data.U8(2), rows = data.U8(3);
   const size_t column = table.column;
   const int span = std::max(columns & kSpanBits, 1);
   table.column += !(columns & kCovered) && rows & kCovered ? 1 : span;
   if ((columns | rows) & kCovered) return;
   const tagTAVCELL cell = CellFormat(data.U8(0), column < table.lines.size() ? table.lines[column] : 0);
-  const flt::CellWord word{.furtherRows = static_cast<uint8_t>(std::max(rows - 1, 0)),
-                           .furtherColumns = static_cast<uint8_t>(span - 1)};
+  const flt::CellAttributes word{.extraRows = static_cast<uint8_t>(std::max(rows - 1, 0)),
+                                 .extraColumns = static_cast<uint8_t>(span - 1)};
   EndCell();
   out_.Send(TF_BEGIN_CELL, &cell, word.Pack());
   table.hasCell = true;
 }
 
 void Document::EndCell() {
-  if (std::exchange(own_.table.hasCell, false)) UpdateParagraph();
-  ForgetCell();
-  StartParagraph();
+  if (std::exchange(storyState_.table.hasCell, false)) UpdateParagraph();
+  ResetCellFormat();
+  BeginParagraph();
 }
 
 }  // namespace wp::v5

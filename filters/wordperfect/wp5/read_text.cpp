@@ -11,11 +11,11 @@ constexpr uint8_t kFixedSizes[] = {4, 9, 11, 3, 3, 5, 6, 7, 4, 5, 6, 6, 8, 10, 1
 constexpr uint8_t kFirstFunction = 0x80;
 
 // Where tabs and indents lead is counted from the edge of the page.
-int32_t PlaceOnLine(Stretch code) {
+int32_t PlaceOnLine(ByteRange code) {
   return ToTwips(std::max(code.U16(4) - kPageMargin, 0));
 }
 
-std::vector<tagTAVTAB> ReadTabs(Stretch data) {
+std::vector<tagTAVTAB> ReadTabs(ByteRange data) {
   const bool isRelative = data.Size() == kTabOffsetAt + 2 && data.U16(kTabOffsetAt) != kAbsoluteTabs;
   const int32_t margin = isRelative ? data.U16(kTabOffsetAt) : kPageMargin;
   std::vector<tagTAVTAB> tabs;
@@ -33,33 +33,33 @@ std::vector<tagTAVTAB> ReadTabs(Stretch data) {
 
 }  // namespace
 
-size_t Document::TakeCharacters(std::string_view rest) {
+size_t Document::ProcessCharacters(std::string_view rest) {
   const size_t count =
       std::ranges::find_if(rest, [](uint8_t byte) { return byte < ' ' || byte >= kFirstFunction; }) -
       rest.begin();
   out_.Text(rest.substr(0, count));
-  own_.paragraphHasText |= count > 0;
+  storyState_.paragraphHasText |= count > 0;
   return count;
 }
 
-size_t Document::CodeSize(Stretch rest) const {
+size_t Document::GetCodeSize(ByteRange rest) const {
   const uint8_t code = rest.U8(0);
   if (code < kExtendedCharacter) return 1;
   return code < kPageGroup ? kFixedSizes[code - kExtendedCharacter] : kGroupHeadSize + rest.U16(2);
 }
 
-void Document::WalkStory(Stretch text) {
-  OfStory outer = std::exchange(own_, {});
+void Document::WalkStory(ByteRange text) {
+  StoryState outer = std::exchange(storyState_, {});
   Walk(text);
   EndStyle();
-  own_ = std::move(outer);
+  storyState_ = std::move(outer);
 }
 
-void Document::TakeCode(Stretch code, Stretch) {
+void Document::ProcessCode(ByteRange code, ByteRange) {
   const auto first = static_cast<Code>(code.U8(0));
   switch (first) {
     case kPageNumberCode:
-      own_.paragraphHasText = true;
+      storyState_.paragraphHasText = true;
       if (story_.kind != Kind::kHeader) return out_.Text(std::to_string(pageNumber_));
       out_.Send(TF_GENERATE, nullptr, kPageNumber);
       return;
@@ -78,29 +78,29 @@ void Document::TakeCode(Stretch code, Stretch) {
     case kHardHyphen:
     case kHardHyphenAtLineEnd:
     case kHardHyphenAtPageEnd:
-      own_.paragraphHasText = true;
+      storyState_.paragraphHasText = true;
       return out_.Text('-');
     case kExtendedCharacter:
-      own_.paragraphHasText = true;
+      storyState_.paragraphHasText = true;
       return SendCharacter({code.U8(2), code.U8(1)});
     case kTab:
-      return TakeTab(code);
+      return ProcessTab(code);
     case kIndent:
-      return TakeIndent(code);
+      return ProcessIndent(code);
     case kAttributeOn:
     case kAttributeOff:
       return SwitchAttribute(code.U8(1), first == kAttributeOn);
     default:
       if (first >= kPageGroup)
-        TakeGroup(first, code.U8(1),
-                  code.Part(kGroupHeadSize, code.Size() - kGroupHeadSize - kGroupTailSize));
+        ProcessGroup(first, code.U8(1),
+                     code.Slice(kGroupHeadSize, code.Size() - kGroupHeadSize - kGroupTailSize));
   }
 }
 
-void Document::TakeGroup(Code group, uint8_t subfunction, Stretch data) {
+void Document::ProcessGroup(Code group, uint8_t subfunction, ByteRange data) {
   switch (group) {
     case kPageGroup:
-      return TakePageFormat(subfunction, data);
+      return ProcessPageFormat(subfunction, data);
     case kFontGroup:
       if (subfunction == kColor) story_.attributes.SetColor(data.Color(3));
       if (subfunction == kFontChange) ChangeFont(data);
@@ -113,24 +113,24 @@ void Document::TakeGroup(Code group, uint8_t subfunction, Stretch data) {
       if (subfunction == kSetPageNumber) pageNumber_ = data.U16(2) & 0x7FFF;
       return;
     case kHeaderGroup:
-      return TakeHeader(subfunction, data);
+      return ProcessHeader(subfunction, data);
     case kNoteGroup:
-      return TakeNote(subfunction, data);
+      return ProcessNote(subfunction, data);
     case kGenerateGroup:
-      return TakeGenerated(subfunction, data);
+      return ProcessGeneratedText(subfunction, data);
     case kDisplayGroup:
-      return TakeDisplay(subfunction, data);
+      return ProcessDisplay(subfunction, data);
     case kMiscellaneousGroup:
-      if (subfunction == kComment && !std::exchange(own_.paragraphHasComment, true))
-        SendComment(data.From(kCommentTextAt));
+      if (subfunction == kComment && !std::exchange(storyState_.paragraphHasComment, true))
+        SendComment(data.SliceFrom(kCommentTextAt));
       return;
     case kBoxGroup:
-      return TakeBox(subfunction, data);
+      return ProcessBox(subfunction, data);
     case kStyleGroup:
-      return TakeStyleCode(subfunction, data);
+      return ProcessStyleCode(subfunction, data);
     case kTableGroup:
     case kTableAtPageEndGroup:
-      return TakeTableCode(group, subfunction, data);
+      return ProcessTableCode(group, subfunction, data);
     default:
       return;
   }
@@ -139,16 +139,16 @@ void Document::TakeGroup(Code group, uint8_t subfunction, Stretch data) {
 void Document::EndParagraph() {
   UpdateParagraph();
   BreakParagraph(TF_RECORD_NEW);
-  StartParagraph();
+  BeginParagraph();
   SendParagraph();
   SendCharacters();
 }
 
-void Document::StartParagraph() {
-  own_.paragraphHasComment = own_.paragraphHasText = false;
+void Document::BeginParagraph() {
+  storyState_.paragraphHasComment = storyState_.paragraphHasText = false;
 }
 
-void Document::TakeTab(Stretch code) {
+void Document::ProcessTab(ByteRange code) {
   constexpr uint8_t kKindBits = 0xE0, kAligned = 0x80, kAlignedBits = 0xC0, kFlushRight = 0x60,
                     kCentered = 0xE0;
   const uint8_t flags = code.U8(1);
@@ -159,18 +159,18 @@ void Document::TakeTab(Stretch code) {
 }
 
 // After text it is a tab, and the lines below hang there.
-void Document::TakeIndent(Stretch code) {
+void Document::ProcessIndent(ByteRange code) {
   constexpr uint8_t kBothSides = 3;
   const int32_t indent = PlaceOnLine(code);
   story_.thisParagraph.setLeftIndent(indent);
   if (code.U8(1) & kBothSides) story_.thisParagraph.setRightIndent(indent);
-  if (!own_.paragraphHasText) return;
+  if (!storyState_.paragraphHasText) return;
   story_.thisParagraph.setFirstIndent(story_.paragraph.leftIndent - indent);
   SendTab({indent});
 }
 
 // Each code has the old values first. The format goes out when its paragraph ends.
-void Document::TakePageFormat(uint8_t subfunction, Stretch data) {
+void Document::ProcessPageFormat(uint8_t subfunction, ByteRange data) {
   flt::CFltPara& format = story_.paragraph;
   switch (subfunction) {
     case kLineHeight:
@@ -187,7 +187,7 @@ void Document::TakePageFormat(uint8_t subfunction, Stretch data) {
   }
 }
 
-void Document::ChangeFont(Stretch data) {
+void Document::ChangeFont(ByteRange data) {
   constexpr size_t kNumberAt = 25, kSizeAt = 28;
   constexpr uint16_t kLeastSize = 100;  // in fiftieths of a point
   const std::optional<Font> font = FindFont(fonts_, fontNames_, data.U8(kNumberAt));
@@ -199,7 +199,8 @@ void Document::ChangeFont(Stretch data) {
   }
   story_.attributes.SetSize(size * 20 / 50);
   if (!font) return story_.attributes.SetFace("Time Roman", kRoman);
-  story_.attributes.SetFace(options_.expandsFontNames ? ExpandFace(font->face) : font->face, font->family);
+  story_.attributes.SetFace(options_.expandsFontNames ? ExpandFaceName(font->face) : font->face,
+                            font->family);
 }
 
 }  // namespace wp::v5

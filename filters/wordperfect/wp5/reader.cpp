@@ -8,7 +8,7 @@ namespace {
 
 std::optional<Prefix> ReadPrefix(const std::string& path) {
   const std::optional<Prefix> prefix = Prefix::Read(flt::ReadFileStart(path, Prefix::kSize).value_or(""));
-  return prefix && prefix->Is(Prefix::kDocument) && prefix->major == 0 ? prefix : std::nullopt;
+  return prefix && prefix->IsType(Prefix::kDocument) && prefix->major == 0 ? prefix : std::nullopt;
 }
 
 }  // namespace
@@ -26,7 +26,7 @@ int32_t Fr5xFilter::Parse(const std::string& path) {
   const Document::Options options{.usesOutline = isOn("Use Outline"),
                                   .usesContents = isOn("Use Toc"),
                                   .expandsFontNames = isOn("Expand Font Name")};
-  return Document(*this, options, Stretch(*bytes), *prefix).Read();
+  return Document(*this, options, ByteRange(*bytes), *prefix).Read();
 }
 
 ISMYFILE IsMyFile(const flt::FileCall& call) {

@@ -31,8 +31,8 @@ const FontDescriptor& Describe(const tagTAVCHARA& format) {
                                         : kDefaultFont;
 }
 
-Fields Description(const FontDescriptor& font, int32_t width) {
-  Fields data;
+FieldWriter Description(const FontDescriptor& font, int32_t width) {
+  FieldWriter data;
   data.U16(font.height).U16(width);
   for (const uint16_t measure : font.measures) data.U16(measure);
   for (const uint8_t trait : font.traits) data.U8(trait);
@@ -44,12 +44,12 @@ int32_t StoredSize(const tagTAVCHARA& format) {
   return std::clamp<int64_t>(int64_t{format.fontSize} * 50 / 20, 0, INT16_MAX);
 }
 
-Fields TabSet(const tagTAVPARA& format) {
-  std::vector<TabStop> stops = TabStopsOf(format);
+FieldWriter TabSet(const tagTAVPARA& format) {
+  std::vector<TabStop> stops = GetTabStops(format);
   if (stops.empty())
     for (int32_t i = 1; i <= int32_t{kTabStops}; ++i) stops.push_back({kPageMargin + i * kDefaultTabSpacing});
   stops.resize(kTabStops, {kNoTab});
-  Fields data;
+  FieldWriter data;
   data.ZerosUpTo(kTabPositionsAt);
   for (const TabStop& stop : stops) data.U16(stop.position);
   const auto kindOf = [&](size_t i) { return stops[i].kind | (stops[i].hasLeader ? kTabHasLeader : 0); };
@@ -59,12 +59,12 @@ Fields TabSet(const tagTAVPARA& format) {
 
 // A word for each column has the lines of its cell. Those between two cells stand with the right or lower
 // one.
-Fields RowLines(const std::vector<Grid::Place>& row, size_t columns, bool isLast) {
+FieldWriter RowLines(const std::vector<Grid::GridCell>& row, size_t columns, bool isLast) {
   constexpr uint16_t kTop = 0x001, kLeft = 0x008, kBottom = 0x100, kRight = 0x800;
   constexpr uint8_t kIsList = 0x80;
-  Fields data;
+  FieldWriter data;
   data.Zeros(4).U8(3).U16(0).U8(kIsList + 2 * columns);
-  for (const Grid::Place& place : row) {
+  for (const Grid::GridCell& place : row) {
     const auto& [left, top, right, bottom] = place.lines;
     const bool isAtRight = place.column + size_t{place.columns} == columns;
     const uint16_t lines = (top > 0 ? kTop : 0) | (isLast && bottom > 0 ? kBottom : 0);
@@ -76,13 +76,13 @@ Fields RowLines(const std::vector<Grid::Place>& row, size_t columns, bool isLast
 
 }  // namespace
 
-void Encoder5::Group(Fields& out, Code code, uint8_t subfunction, std::string_view data) const {
+void Encoder5::Group(FieldWriter& out, Code code, uint8_t subfunction, std::string_view data) const {
   const size_t length = data.size() + kGroupTailSize;
   CheckLimit(length, UINT16_MAX);
   out.U8(code).U8(subfunction).U16(length).Append(data).U16(length).U8(subfunction).U8(code);
 }
 
-void Encoder5::Tab(Fields& out, const tagTAVTAB& stop) {
+void Encoder5::WriteTab(FieldWriter& out, const tagTAVTAB& stop) {
   constexpr uint8_t kLeftTab = 0x02, kCentered = 0xE0, kFlushRight = 0x60;
   EndAlignment(out);
   isAligned_ = stop.position >= kTabInMiddle;
@@ -97,11 +97,11 @@ void Encoder5::Tab(Fields& out, const tagTAVTAB& stop) {
       .U8(kTab);
 }
 
-void Encoder5::EndAlignment(Fields& out) {
+void Encoder5::EndAlignment(FieldWriter& out) {
   if (std::exchange(isAligned_, false)) out.U8(kEndOfAlignment);
 }
 
-void Encoder5::Hang(Fields& out, int32_t place) {
+void Encoder5::WriteHangingIndent(FieldWriter& out, int32_t place) {
   const int32_t units = ToUnits(place);
   out.U8(kIndent)
       .U8(0)
@@ -112,39 +112,39 @@ void Encoder5::Hang(Fields& out, int32_t place) {
       .U8(kIndent);
 }
 
-void Encoder5::EndLine(Fields& out, Break kind) {
+void Encoder5::EndLine(FieldWriter& out, Break kind) {
   out.U8(kind == Break::kPage ? kHardPage : kHardReturn);
 }
 
-void Encoder5::Font(Fields& out, const tagTAVCHARA& to, uint32_t which) {
-  if (which & (TAVCHAR_FONT | TAVCHAR_SIZE)) {
-    const FontDescriptor& font = Describe(to);
+void Encoder5::Font(FieldWriter& out, const tagTAVCHARA& format, uint32_t mask) {
+  if (mask & (TAVCHAR_FONT | TAVCHAR_SIZE)) {
+    const FontDescriptor& font = Describe(format);
     Group(out, kFontGroup, kFontChange,
-          Fields()
+          FieldWriter()
               .U8(0)
               .Append(Description(font, font.width))
-              .U8(FontNumber(to))
+              .U8(FindOrAddFont(format))
               .U16(font.matched)
-              .U16(StoredSize(to))
+              .U16(StoredSize(format))
               .U8(font.typeface));
   }
-  if (which & TAVCHAR_TEXTCOLOR)
-    Group(out, kFontGroup, kColor, Fields().Zeros(3).Color(PlainColor(to.textColor)));
+  if (mask & TAVCHAR_TEXTCOLOR)
+    Group(out, kFontGroup, kColor, FieldWriter().Zeros(3).Color(ToPlainColor(format.textColor)));
 }
 
 // Readers take the size of a font with a fixed pitch from its width.
-uint8_t Encoder5::FontNumber(const tagTAVCHARA& format) {
+uint8_t Encoder5::FindOrAddFont(const tagTAVCHARA& format) {
   constexpr uint8_t kNone = 255;
   constexpr size_t kWidthsInSize = 5;
   constexpr uint8_t kBoldOrItalic = 0x88;
-  const std::string face(FaceOf(format));
+  const std::string face(GetFace(format));
   const FontDescriptor& font = Describe(format);
   const int32_t size = StoredSize(format);
   const auto [entry, isNew] = fontNumbers_.try_emplace({face, size, &font == &kFixedFont}, kNone);
-  if (!isNew || face.empty() || fontNumbers_.size() > kMostFonts) return entry->second;
+  if (!isNew || face.empty() || fontNumbers_.size() > kMaxFonts) return entry->second;
   const auto [name, isNewName] = fontNameOffsets_.try_emplace(face, fontNames_.Size());
   if (isNewName) fontNames_.Append(face).U8(0);
-  Fields data;
+  FieldWriter data;
   data.ZerosUpTo(kFontNameAt).U16(name->second).ZerosUpTo(kFontDescriptionAt);
   data.Append(Description(font, &font == &kFixedFont ? size / kWidthsInSize : font.width));
   fonts_.Append(data.U16(size).U8(font.typeface & ~kBoldOrItalic).ZerosUpTo(kFontEntrySize));
@@ -152,108 +152,117 @@ uint8_t Encoder5::FontNumber(const tagTAVCHARA& format) {
 }
 
 // The old values, which stand first, are left to WordPerfect.
-void Encoder5::Paragraph(Fields& out, const tagTAVPARA& to, uint32_t which, int32_t) {
+void Encoder5::WriteParagraphFormat(FieldWriter& out, const tagTAVPARA& to, uint32_t which, int32_t) {
   const auto margin = [](int32_t indent) { return int64_t{ToUnits(indent)} + kPageMargin; };
   if (which & TAVPARA_ALIGNMENT)
-    Group(out, kPageGroup, kJustification, Fields().U8(0).U8(JustificationOf(to)));
+    Group(out, kPageGroup, kJustification, FieldWriter().U8(0).U8(GetJustification(to)));
   if (which & TAVPARA_LINEHEIGHT)
-    Group(out, kPageGroup, kLineHeight, Fields().U16(0).Length(ToUnits(to.lineHeight)));
+    Group(out, kPageGroup, kLineHeight, FieldWriter().U16(0).Length(ToUnits(to.lineHeight)));
   if (which & TAVPARA_LINESPACING)
-    Group(out, kPageGroup, kLineSpacing, Fields().U16(0).U16(SwapBytes(LineSpacingOf(to))));
+    Group(out, kPageGroup, kLineSpacing, FieldWriter().U16(0).U16(SwapBytes(GetLineSpacing(to))));
   if (which & (TAVPARA_LEFTINDENT | TAVPARA_RIGHTINDENT))
     Group(out, kPageGroup, kMargins,
-          Fields().Zeros(4).Length(margin(to.leftIndent)).Length(margin(to.rightIndent)));
+          FieldWriter().Zeros(4).Length(margin(to.leftIndent)).Length(margin(to.rightIndent)));
   if (which & TAVPARA_TABS) Group(out, kPageGroup, kTabSet, TabSet(to));
 }
 
-void Encoder5::BeginParagraphStyles(Fields& out, const Style* level, const Style* own) {
-  for (const Style* style : {level, own})
+void Encoder5::BeginParagraphStyles(FieldWriter& out, const Style* level, const Style* paragraphStyle) {
+  for (const Style* style : {level, paragraphStyle})
     if (style) BeginStyle(out, *style);
 }
 
-void Encoder5::EndParagraphStyles(Fields& out, const Style* level, const Style* own,
+void Encoder5::EndParagraphStyles(FieldWriter& out, const Style* level, const Style* paragraphStyle,
                                   std::optional<Break> end) {
   EndAlignment(out);
-  for (const Style* style : {own, level})
+  for (const Style* style : {paragraphStyle, level})
     if (style) EndStyle(out, *style);
   if (end) EndLine(out, *end);
 }
 
-void Encoder5::BeginStyle(Fields& out, const Style& style) {
-  StyleCode(out, kStyleOn, 9, style);
+void Encoder5::BeginStyle(FieldWriter& out, const Style& style) {
+  WriteStyleCode(out, kStyleOn, 9, style);
 }
 
-void Encoder5::EndStyle(Fields& out, const Style& style) {
-  StyleCode(out, kStyleOff, 15, style);
+void Encoder5::EndStyle(FieldWriter& out, const Style& style) {
+  WriteStyleCode(out, kStyleOff, 15, style);
 }
 
-void Encoder5::StyleCode(Fields& out, uint8_t subfunction, size_t zeros, const Style& style) {
+void Encoder5::WriteStyleCode(FieldWriter& out, uint8_t subfunction, size_t zeros, const Style& style) {
   if (style.number == 0) return;
   Group(out, kStyleGroup, subfunction,
-        Fields().Zeros(zeros).U8(style.number).Zeros(2).Append(style.name.substr(0, kStyleNameSize)).U8(0));
-  Group(out, kStyleGroup, kEndOfStyleCodes, Fields().U8(0));
+        FieldWriter()
+            .Zeros(zeros)
+            .U8(style.number)
+            .Zeros(2)
+            .Append(style.name.substr(0, kStyleNameSize))
+            .U8(0));
+  Group(out, kStyleGroup, kEndOfStyleCodes, FieldWriter().U8(0));
 }
 
-void Encoder5::Destination(Fields& out, std::string_view name) {
-  Group(out, kGenerateGroup, kTarget, Fields().Append(name).U8(0));
+void Encoder5::Destination(FieldWriter& out, std::string_view name) {
+  Group(out, kGenerateGroup, kTarget, FieldWriter().Append(name).U8(0));
 }
 
-void Encoder5::BeginLink(Fields& out, std::string_view destination) {
-  Group(out, kGenerateGroup, kReference, Fields().U8(1).Append(destination).U8(0).Append(kReferenceText));
+void Encoder5::BeginLink(FieldWriter& out, std::string_view destination) {
+  Group(out, kGenerateGroup, kReference,
+        FieldWriter().U8(1).Append(destination).U8(0).Append(kReferenceText));
 }
 
-void Encoder5::Generate(Fields& out, uintptr_t kind) {
-  if (kind == kPageNumber) Group(out, kDisplayGroup, kPageNumberDisplay, Fields().U8(kPageNumberCode).U8(0));
+void Encoder5::Generate(FieldWriter& out, uintptr_t kind) {
+  if (kind == kPageNumber)
+    Group(out, kDisplayGroup, kPageNumberDisplay, FieldWriter().U8(kPageNumberCode).U8(0));
   if (kind == kDate) Group(out, kDisplayGroup, kDateDisplay, "3 1, 4  8:90");
 }
 
-bool Encoder5::Attach(Fields& out, SideText kind, std::string_view text) {
+bool Encoder5::Attach(FieldWriter& out, SideText kind, std::string_view text) {
   constexpr size_t kNoteHeadSize = 32;
   if (text.size() + kNoteHeadSize + kGroupTailSize > UINT16_MAX) return false;
   constexpr uint8_t kOnEveryPage = 1;
   if (kind == SideText::kFootnote) {
-    Group(out, kNoteGroup, kFootnote, Fields().U8(0).U16(++noteCount_).ZerosUpTo(kNoteHeadSize).Append(text));
+    Group(out, kNoteGroup, kFootnote,
+          FieldWriter().U8(0).U16(++noteCount_).ZerosUpTo(kNoteHeadSize).Append(text));
   } else if (kind == SideText::kComment) {
-    Group(out, kMiscellaneousGroup, kComment, Fields().U8s({0, 0, 1}).Append(text));
+    Group(out, kMiscellaneousGroup, kComment, FieldWriter().U8s({0, 0, 1}).Append(text));
   } else {
     Group(out, kHeaderGroup, kind == SideText::kHeader ? kHeaderA : kFooterA,
-          Fields().ZerosUpTo(kOccurrenceAt).U8(kOnEveryPage).ZerosUpTo(kHeaderTextAt).Append(text));
+          FieldWriter().ZerosUpTo(kOccurrenceAt).U8(kOnEveryPage).ZerosUpTo(kHeaderTextAt).Append(text));
   }
   return true;
 }
 
-void Encoder5::WriteTable(Fields& out, const Grid& grid) {
+void Encoder5::WriteTable(FieldWriter& out, const Grid& grid) {
   const size_t columns = grid.widths.size();
-  Fields definition;
-  const auto isHeader = [](const std::vector<Grid::Place>& row) {
+  FieldWriter definition;
+  const auto isHeader = [](const std::vector<Grid::GridCell>& row) {
     return row.front().cell && row.front().cell->spans.flags & FLTCELL_HEADER_ROW;
   };
   const auto headerRows = std::ranges::find_if_not(grid.rows, isHeader) - grid.rows.begin();
   definition.Zeros(24).U16(0).U16(columns).Zeros(10).U8(std::min<ptrdiff_t>(headerRows, UINT8_MAX)).Zeros(9);
   for (const int32_t width : grid.widths) definition.Length(width);
   Group(out, kDefinitionGroup, kTableDefinition, definition.Zeros(3 * columns).U16(0));
-  for (const std::vector<Grid::Place>& row : grid.rows) {
+  for (const std::vector<Grid::GridCell>& row : grid.rows) {
     Group(out, kTableGroup, kRow, RowLines(row, columns, &row == &grid.rows.back()));
-    for (const Grid::Place& place : row) {
+    for (const Grid::GridCell& place : row) {
       const uint8_t covered = place.isCovered ? kCovered : 0;
-      Group(out, kTableGroup, kCell,
-            Fields().U8(0).U8(place.column).U8(place.columns | covered).U8(place.rows | covered).Zeros(7));
+      Group(
+          out, kTableGroup, kCell,
+          FieldWriter().U8(0).U8(place.column).U8(place.columns | covered).U8(place.rows | covered).Zeros(7));
       if (place.cell) out.Append(place.cell->content);
     }
   }
-  Group(out, kTableGroup, kTableOff, Fields().Zeros(13));
+  Group(out, kTableGroup, kTableOff, FieldWriter().Zeros(13));
 }
 
-void Encoder5::PlacePicture(Fields& out, const std::string& name, const tagTAVXPICTURE& frame) {
+void Encoder5::PlacePicture(FieldWriter& out, const std::string& name, const tagTAVXPICTURE& frame) {
   constexpr size_t kOwnSizeAt = 34, kScaleAt = 40, kShownSizeAt = 103, kSize = 117;
   constexpr uint8_t kGraphic = 128, kPercent = 100;
   const auto found = graphics_.find(name);
   if (found == graphics_.end()) return;
   const Graphic& graphic = found->second;
-  const Fields size = Fields()
-                          .Length(ToUnits(frame.width ? frame.width : graphic.width))
-                          .Length(ToUnits(frame.height ? frame.height : graphic.height));
-  Fields box;
+  const FieldWriter size = FieldWriter()
+                               .Length(ToUnits(frame.width ? frame.width : graphic.width))
+                               .Length(ToUnits(frame.height ? frame.height : graphic.height));
+  FieldWriter box;
   box.ZerosUpTo(kBoxWidthAt).Append(size);
   box.ZerosUpTo(kOwnSizeAt).Length(ToUnits(graphic.width)).Length(ToUnits(graphic.height));
   box.ZerosUpTo(kScaleAt).U16(kPercent).U16(kPercent).ZerosUpTo(kBoxContentAt).U8(kGraphic);

@@ -24,22 +24,23 @@ constexpr size_t kEntriesInBlock = 4, kBlockSize = (1 + kEntriesInBlock) * kEntr
 
 }  // namespace
 
-std::unique_ptr<Encoder> WP5xToFilter::NewEncoder() {
+std::unique_ptr<Encoder> WP5xToFilter::MakeEncoder() {
   return std::make_unique<Encoder5>(*this, out_);
 }
 
 Encoder5::Encoder5(const flt::CFilter& filter, flt::OutputFile& output)
     : Encoder(filter, output, kTraits), images_(output) {
-  packets_.push_back({kDocumentFlagsPacket, Fields().U8s({0x08, 0x00, 0x7C, 0x00, 0x78, 0x00, 0x00, 0x00})});
+  packets_.push_back(
+      {kDocumentFlagsPacket, FieldWriter().U8s({0x08, 0x00, 0x7C, 0x00, 0x78, 0x00, 0x00, 0x00})});
 }
 
-std::optional<int32_t> Encoder5::Answer(const flt::Code& code) {
+std::optional<int32_t> Encoder5::ProcessSpecialCode(const flt::Code& code) {
   switch (code.code) {
     case TF_TITLE:
       title_ = code.Name().substr(0, kTitleSize);
       return 0;
     case TF_OK_BRIXA_OBJECT:
-      if (code.number) code.Block<FLTOBJECTDEF>()->format = "WPG";
+      if (code.number) code.NumberAs<FLTOBJECTDEF>()->format = "WPG";
       return 0;
     case TF_BOOKMARK:
     case TF_ABSTRACT:
@@ -56,19 +57,19 @@ std::optional<int32_t> Encoder5::Answer(const flt::Code& code) {
 // One that finds no room shows in the formats of its text alone.
 void Encoder5::DefineStyle(Style& style) {
   if (style.kind == Style::kLink || style.kind == Style::kField) style.characters.mask = 0;
-  const flt::CFltPara paragraph = WholeParagraph(&style.paragraph);
-  Fields opening, closing;
-  OpeningCharacters(opening, style);
-  Paragraph(opening, paragraph, style.paragraph.mask, 0);
+  const flt::CFltPara paragraph = MakeFullParagraphFormat(&style.paragraph);
+  FieldWriter opening, closing;
+  WriteStyleStart(opening, style);
+  WriteParagraphFormat(opening, paragraph, style.paragraph.mask, 0);
   if (style.kind == Style::kLevel && platform::EqualNoCase(style.name, kNormalLevel))
     packets_.push_back({kInitialCodesPacket, opening});
   if (styleCount_ == kMostStyles) return;
   style.number = ++styleCount_;
-  if (paragraph.firstIndent > 0) Tab(opening, {paragraph.leftIndent + paragraph.firstIndent});
-  ClosingCharacters(closing, style);
-  Paragraph(closing, WholeParagraph(), style.paragraph.mask, 0);
+  if (paragraph.firstIndent > 0) WriteTab(opening, {paragraph.leftIndent + paragraph.firstIndent});
+  WriteStyleEnd(closing, style);
+  WriteParagraphFormat(closing, MakeFullParagraphFormat(), style.paragraph.mask, 0);
 
-  Fields packet;
+  FieldWriter packet;
   packet.Append(style.name.substr(0, kStyleNameSize)).ZerosUpTo(kStyleFlagsAt).U8(kPairedStyle);
   packet.ZerosUpTo(kStyleNumberAt).U8(style.number - 1).U32(opening.Size()).U32(closing.Size());
   packet.ZerosUpTo(kStyleHeadSize).Append(opening).Append(closing);
@@ -87,10 +88,10 @@ bool Encoder5::DefinePicture(const std::string& name, const Picture& picture) {
 }
 
 // Each index block stands before its packets. The images end the last one.
-void Encoder5::Finish(WorkFile& body) {
+void Encoder5::WriteDocument(WorkFile& body) {
   constexpr size_t kEmptyTexts = 4;  // subject, author, typist, abstract
   if (title_) {
-    Fields summary;
+    FieldWriter summary;
     summary.Zeros(kDateSize)
         .Append(*title_)
         .ZerosUpTo(kDateSize + kTitleSize)
@@ -101,13 +102,13 @@ void Encoder5::Finish(WorkFile& body) {
     packets_.push_back({kFontNamesPacket, fontNames_});
     packets_.push_back({kFontsPacket, fonts_});
   }
-  packets_.push_back({kGraphicsPacket, Fields().U16(graphics_.size()).Append(imageSizes_)});
+  packets_.push_back({kGraphicsPacket, FieldWriter().U16(graphics_.size()).Append(imageSizes_)});
 
-  Fields area;
+  FieldWriter area;
   for (size_t first = 0; first < packets_.size(); first += kEntriesInBlock) {
     const size_t end = std::min(first + kEntriesInBlock, packets_.size());
     const size_t start = Prefix::kSize + area.Size() + kBlockSize;
-    Fields entries, contents;
+    FieldWriter entries, contents;
     for (size_t i = first; i < end; ++i) {
       const auto& [type, bytes] = packets_[i];
       entries.U16(type)
@@ -123,7 +124,7 @@ void Encoder5::Finish(WorkFile& body) {
   }
   const uint64_t start = Prefix::kSize + area.Size() + images_.Size();
   CheckLimit(start + body.Size(), UINT32_MAX);
-  output_ << Prefix{.start = static_cast<uint32_t>(start), .minor = 1}.Bytes() << area.Bytes();
+  output_ << Prefix{.start = static_cast<uint32_t>(start), .minor = 1}.ToBytes() << area.Bytes();
   images_.CopyToOutput();
   body.CopyToOutput();
 }

@@ -20,8 +20,8 @@ int32_t SelectorOf(const Packet& packet) {
 }
 
 // From the selector on, as if no style followed it.
-Stretch FromSelector(const Packet& packet) {
-  return packet.AfterChildren().From(kSelectorAt + std::max(SelectorOf(packet), 0));
+ByteRange FromSelector(const Packet& packet) {
+  return packet.AfterChildren().SliceFrom(kSelectorAt + std::max(SelectorOf(packet), 0));
 }
 
 template <typename T, size_t kCount>
@@ -37,26 +37,26 @@ tagTAVBORDER ProcessBorderLineStyle(const Packet& packet, ColorOf color) {
   if (packet.type != kLineStylePacket) return {};
   tagTAVBORDER border{.space = 2, .width = Select(kLineWidths, SelectorOf(packet), 0)};
   const bool isNamed = SelectorOf(packet) > 0;
-  Stretch lines = FromSelector(packet).From(8);
+  ByteRange lines = FromSelector(packet).SliceFrom(8);
   const int count = FromSelector(packet).U8(7);
   for (int number = 0; number < count; ++number) {
     if (number == 0 || color == ColorOf::kLastLine) border.color = lines.Color(7);
     if (isNamed) border.width += ToTwips(lines.U16(3));
     if (color == ColorOf::kFirstLine && !isNamed) break;
-    lines = lines.From(2 + lines.U16(0));
+    lines = lines.SliceFrom(2 + lines.U16(0));
   }
   return border;
 }
 
-tagTAVBORDER PlainLineOf(const Packet& style) {
+tagTAVBORDER GetOwnLine(const Packet& style) {
   return {.width = SelectorOf(style) > 0 ? 0 : Select(kBorderWidths, SelectorOf(style), kSingle)};
 }
 
 // At 4 a bit for each side says whether its child counts: left, right, top, bottom.
 Borders ProcessBorderStyle(const WP_PARSER& parser, const Packet& style) {
   const auto side = [&](size_t index) {
-    if (!(FromSelector(style).U8(4) >> index & 1)) return PlainLineOf(style);
-    return ProcessBorderLineStyle(parser.GetPacket(style.Child(index)),
+    if (!(FromSelector(style).U8(4) >> index & 1)) return GetOwnLine(style);
+    return ProcessBorderLineStyle(parser.GetPacket(style.GetChild(index)),
                                   index % 2 ? ColorOf::kLastLine : ColorOf::kFirstLine);
   };
   return {.left = side(0), .top = side(2), .right = side(1), .bottom = side(3)};
@@ -65,7 +65,7 @@ Borders ProcessBorderStyle(const WP_PARSER& parser, const Packet& style) {
 // Only the predefined shades of grey are known.
 tagTAVSHADE ProcessBorderFillStyle(const Packet& packet) {
   if (packet.type != kFillStylePacket) return {};
-  const Stretch fill = packet.AfterChildren();
+  const ByteRange fill = packet.AfterChildren();
   if (SelectorOf(packet) > 0 || fill.U8(19) != 0 || fill.U8(23) != 0) return {};
   return {.pattern = 1, .color = Select(kGreys, SelectorOf(packet), kOtherGrey) * 0x010101u};
 }

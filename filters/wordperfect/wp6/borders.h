@@ -16,7 +16,7 @@ enum class ColorOf { kFirstLine, kLastLine };
 // No line for a packet of another type.
 tagTAVBORDER ProcessBorderLineStyle(const Packet& packet, ColorOf color);
 // The packet must be a border style. The first is what it has without its children.
-tagTAVBORDER PlainLineOf(const Packet& style);
+tagTAVBORDER GetOwnLine(const Packet& style);
 Borders ProcessBorderStyle(const WP_PARSER& parser, const Packet& style);
 // No shading for a packet of another type.
 tagTAVSHADE ProcessBorderFillStyle(const Packet& packet);

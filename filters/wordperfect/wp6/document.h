@@ -11,10 +11,10 @@ namespace wp::v6 {
 
 class Document final : Walker {
  public:
-  Document(const flt::CFromFilter& filter, const std::string& path, Stretch file, const WP_PARSER& parser);
+  Document(const flt::CFromFilter& filter, const std::string& path, ByteRange file, const WP_PARSER& parser);
 
   // Its text begins at `start`.
-  int32_t Read(size_t start);
+  int32_t Read(size_t textOffset);
 
  private:
   struct DefinedStyle {
@@ -30,44 +30,44 @@ class Document final : Walker {
   struct Sides {
     int32_t left, right;
   };
-  struct OfStory {
+  struct StoryState {
     Line line;
     std::vector<tagTAVTAB> tabs;
     std::optional<tagTAVTABLE> definedTable;
     tagTAVBORDER cellLine{};     // where a cell has no other
     size_t row = 0, column = 0;  // of the next cell
     const DefinedStyle* paragraphStyle = nullptr;
-    std::optional<std::pair<Attributes, flt::CFltPara>> beforeStyle;
+    std::optional<std::pair<CharacterAttributes, flt::CFltPara>> beforeStyle;
     uint32_t deleted = 0;        // stretches that are kept for undoing
     Sides margins{}, indents{};  // the former beyond those of the document
     bool hasColumns = false, isIndented = false, isInGenerated = false, isInNoteMark = false;
   };
   struct Cell {
     tagTAVCELL format;
-    flt::CellWord word;
+    flt::CellAttributes attributes;
     flt::CFltChar characters;
     flt::CFltPara paragraph;
     bool isCovered = false;
   };
 
   // read_styles.cpp
-  void ProcessIndex(size_t start);
+  void ProcessIndex(size_t textOffset);
   void InitialFont(const Packet& packet);
   void NormalStyle(uint16_t number);
   void VLFStyleGroup(const Group& group);
   void BeginParagraphStyle(const DefinedStyle& style);
   void EndParagraphStyle();
   std::optional<std::string> GetDesiredFont(uint16_t number);
-  std::string ConvertWPWordToChar(Stretch words, size_t most);
+  std::string ConvertWPWordToChar(ByteRange words, size_t maxLength);
   // Of a style or bookmark, as an infobase takes it.
-  static std::string ReadName(Stretch words, size_t most);
+  static std::string ReadName(ByteRange words, size_t maxLength);
 
   // read_text.cpp
-  size_t TakeCharacters(std::string_view rest) override;
-  size_t CodeSize(Stretch rest) const override { return TokenSize(rest); }
-  void TakeCode(Stretch code, Stretch after) override;
-  void WalkStory(Stretch text) override;
-  void FLFUndo(uint8_t what);
+  size_t ProcessCharacters(std::string_view rest) override;
+  size_t GetCodeSize(ByteRange rest) const override { return GetTokenSize(rest); }
+  void ProcessCode(ByteRange code, ByteRange after) override;
+  void WalkStory(ByteRange text) override;
+  void FLFUndo(uint8_t subfunction);
   void VLFEndOfLine(uint8_t subfunction, const Group* group);
   void SBFHardEOL();
   void VLFParaGroup(const Group& group);
@@ -75,11 +75,11 @@ class Document final : Walker {
   void SetSideIndent(int32_t Sides::*side, int32_t indent);
   void SetBorders(const Group& group);
   void VLFCharGroup(const Group& group);
-  void VLFTabGroup(const Group& group, Stretch after);
-  void Indent(int32_t position);
+  void VLFTabGroup(const Group& group, ByteRange after);
+  void IndentTo(int32_t position);
   void HangAtNextTab();
-  int32_t TabPosition(size_t index) const;
-  void TakeGenerated(Generated kind, bool isBegin);
+  int32_t GetTabPosition(size_t index) const;
+  void ProcessGeneratedText(Generated kind, bool isBegin);
   void DisplayNumber(uint8_t subfunction);
 
   // read_tables.cpp
@@ -91,15 +91,15 @@ class Document final : Walker {
   Cell ReadCell(const Group* group);
   void ReadCellLines(const Group& group, tagTAVCELL& format);
   void GetCellEmbeddedInfo(const Group& group, Cell& cell);
-  void ReadCellAttributes(Stretch record, Cell& cell);
+  void ReadCellAttributes(ByteRange record, Cell& cell);
 
   // read_structures.cpp
-  void WithText(uint16_t number, void (Walker::*send)(Stretch));
+  void SendPacketText(uint16_t number, void (Walker::*send)(ByteRange));
   void VLFHeaderGroup(const Group& group);
   void VLFFootnoteGroup(const Group& group);
-  void TakeComment(uint16_t number);
-  void TakeBookmark(uint16_t number);
-  void TakeLink(const Group& group);
+  void ProcessComment(uint16_t number);
+  void ProcessBookmark(uint16_t number);
+  void ProcessLink(const Group& group);
   void VLFBoxGroup(const Group& group);
   const std::optional<std::string>& ProcessGraphicsContent(uint16_t number);
 
@@ -109,7 +109,7 @@ class Document final : Walker {
   std::map<uint16_t, std::string> faces_;
   std::map<uint16_t, std::optional<std::string>> pictureNames_;
   std::set<uint16_t> openTexts_;
-  OfStory own_;
+  StoryState storyState_;
   Sides margins_{kPageMargin, kPageMargin};
   bool hasBegun_ = false;
   bool hasHeader_ = false, hasFooter_ = false;

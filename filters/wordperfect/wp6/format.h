@@ -47,7 +47,7 @@ enum PacketType : uint8_t {
   kGraphicDataPacket = 111,
 };
 enum StyleType : uint8_t { kCharacterStyle = 2, kParagraphStyle = 3 };
-constexpr size_t kLongestBookmark = 38, kBookmarkNameAt = 4;
+constexpr size_t kMaxBookmarkLength = 38, kBookmarkNameAt = 4;
 constexpr size_t kFontNameSizeAt = 22;
 
 enum Code : uint8_t {

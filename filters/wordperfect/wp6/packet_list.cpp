@@ -1,28 +1,28 @@
 #include "filters/wordperfect/wp6/packet_list.h"
 
-#include "filters/wordperfect/shared/fields.h"
+#include "filters/wordperfect/shared/field_writer.h"
 
 namespace wp::v6 {
 
-uint16_t PacketList::Reserve(PacketType type, uint8_t flags) {
+uint16_t PacketList::ReservePacket(PacketType type, uint8_t flags) {
   entries_.push_back({flags, type});
   return static_cast<uint16_t>(Count());
 }
 
-void PacketList::Fill(uint16_t number, std::string_view bytes) {
+void PacketList::WritePacket(uint16_t number, std::string_view bytes) {
   entries_[number - 1].offset = contents_.Size();
   entries_[number - 1].size = bytes.size();
   contents_.Write(bytes);
 }
 
-uint16_t PacketList::Use(uint16_t number) {
+uint16_t PacketList::AddUse(uint16_t number) {
   uint16_t& uses = entries_[number - 1].uses;
   uses += uses < UINT16_MAX;
   return number;
 }
 
 void PacketList::CopyToOutput() {
-  Fields index;
+  FieldWriter index;
   index.U8(kIndexMark).U8(0).U16(1 + Count()).ZerosUpTo(kEntrySize);
   for (const Entry& entry : entries_)
     index.U8(entry.flags)
@@ -31,7 +31,7 @@ void PacketList::CopyToOutput() {
         .U16(0)
         .U32(entry.size)
         .U32(Start() + entry.offset);
-  output_ << Prefix{.start = static_cast<uint32_t>(End()), .major = 2}.Bytes() << index.Bytes();
+  output_ << Prefix{.start = static_cast<uint32_t>(GetTextOffset()), .major = 2}.ToBytes() << index.Bytes();
   contents_.CopyToOutput();
 }
 

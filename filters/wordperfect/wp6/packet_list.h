@@ -11,19 +11,19 @@ namespace wp::v6 {
 class PacketList {
  public:
   // The index counts its head too, in one word.
-  static constexpr size_t kMost = UINT16_MAX - 1;
+  static constexpr size_t kMaxPackets = UINT16_MAX - 1;
 
   explicit PacketList(flt::OutputFile& output) : output_(output), contents_(output) {}
 
   size_t Count() const { return entries_.size(); }
   // The number of a packet whose bytes may come later, after those of others.
-  uint16_t Reserve(PacketType type, uint8_t flags);
-  void Fill(uint16_t number, std::string_view bytes);
+  uint16_t ReservePacket(PacketType type, uint8_t flags);
+  void WritePacket(uint16_t number, std::string_view bytes);
   // Counts a code or packet that names it, and gives the number back.
-  uint16_t Use(uint16_t number);
+  uint16_t AddUse(uint16_t number);
 
   // Where the text will begin.
-  uint64_t End() const { return Start() + contents_.Size(); }
+  uint64_t GetTextOffset() const { return Start() + contents_.Size(); }
   // All that stands before the text.
   void CopyToOutput();
 

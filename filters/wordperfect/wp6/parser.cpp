@@ -4,10 +4,10 @@ namespace wp::v6 {
 
 constexpr size_t kFlagsAt = 4;  // in a group
 
-std::optional<WP_PARSER> WP_PARSER::Open(Stretch file, const Prefix& prefix) {
-  const Stretch index = file.Within(std::max<size_t>(prefix.index, Prefix::kSize));
+std::optional<WP_PARSER> WP_PARSER::Open(ByteRange file, const Prefix& prefix) {
+  const ByteRange index = file.SliceAvailable(std::max<size_t>(prefix.index, Prefix::kSize));
   if (index.Size() < kEntrySize || index.U8(0) != kIndexMark) return std::nullopt;
-  return WP_PARSER(file, index.Within(0, index.U16(2) * kEntrySize));
+  return WP_PARSER(file, index.SliceAvailable(0, index.U16(2) * kEntrySize));
 }
 
 PacketType WP_PARSER::GetIndexEntryType(size_t number) const {
@@ -17,21 +17,21 @@ PacketType WP_PARSER::GetIndexEntryType(size_t number) const {
 Packet WP_PARSER::GetPacket(size_t number) const {
   const PacketType type = GetIndexEntryType(number);
   if (type == kNoPacket) return {};
-  const Stretch entry = GetIndexEntry(number);
-  return {entry.U8(0), type, file_.Part(entry.U32(10), entry.U32(6))};
+  const ByteRange entry = GetIndexEntry(number);
+  return {entry.U8(0), type, file_.Slice(entry.U32(10), entry.U32(6))};
 }
 
-Group::Group(Stretch code) : bytes(code), subfunction(code.U8(1)), flags(code.U8(kFlagsAt)) {
-  Stretch rest = code.Part(kFlagsAt, code.Size() - kGroupFrameSize).From(1);
+Group::Group(ByteRange code) : bytes(code), subfunction(code.U8(1)), flags(code.U8(kFlagsAt)) {
+  ByteRange rest = code.Slice(kFlagsAt, code.Size() - kGroupFrameSize).SliceFrom(1);
   if (flags & kNamesPackets) {
-    packets = rest.Part(1, 2 * rest.U8(0));
-    rest = rest.From(1 + packets.Size());
+    packets = rest.Slice(1, 2 * rest.U8(0));
+    rest = rest.SliceFrom(1 + packets.Size());
   }
-  lastingSize = rest.U16(0);
-  data = rest.From(2);
+  permanentSize = rest.U16(0);
+  data = rest.SliceFrom(2);
 }
 
-size_t TokenSize(Stretch rest) {
+size_t GetTokenSize(ByteRange rest) {
   constexpr uint8_t kFixedSizes[] = {4, 5, 3, 3, 3, 3, 4, 4, 4, 5, 5, 6, 6, 8, 8, 1};  // from F0 to FF
   const uint8_t code = rest.U8(0);
   if (code < kLineEndGroup) return 1;
@@ -39,11 +39,11 @@ size_t TokenSize(Stretch rest) {
                                    : kFixedSizes[code - kExtendedCharacter];
 }
 
-Stretch TextOf(const Packet& packet) {
-  const Stretch sizes = packet.bytes.Part(6, packet.bytes.U16(0) * sizeof(uint32_t));
+ByteRange GetPacketText(const Packet& packet) {
+  const ByteRange sizes = packet.bytes.Slice(6, packet.bytes.U16(0) * sizeof(uint32_t));
   size_t size = 0;
   for (size_t at = 0; at < sizes.Size(); at += sizeof(uint32_t)) size += sizes.U32(at);
-  return packet.bytes.Part(packet.bytes.U32(2), size);
+  return packet.bytes.Slice(packet.bytes.U32(2), size);
 }
 
 }  // namespace wp::v6

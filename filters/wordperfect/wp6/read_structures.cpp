@@ -15,21 +15,21 @@ bool IsWebAddress(std::string_view address) {
       [&](auto scheme) { return common::EqualIgnoringCase(address.substr(0, scheme.size()), scheme); });
 }
 
-Stretch AfterBlock(Stretch block) {
-  return block.From(2 + block.U16(0));
+ByteRange AfterBlock(ByteRange block) {
+  return block.SliceFrom(2 + block.U16(0));
 }
 
 // What a box has otherwise than its style. A word at 18 of its data has a bit for each block that follows. A
 // block has its size, a word with a bit for each of its members, and those.
 class BoxOverrides {
  public:
-  explicit BoxOverrides(Stretch data) : blocks_(data.U16(18)), first_(data.From(20)) {}
+  explicit BoxOverrides(ByteRange data) : blocks_(data.U16(18)), first_(data.SliceFrom(20)) {}
 
   bool HoldsText() const {
     constexpr uint16_t kFlags = 0x8000, kType = 0x4000;
     constexpr uint8_t kText = 1;
     if (!(blocks_ & kContent)) return false;
-    const Stretch content = blocks_ & kPosition ? AfterBlock(Position()) : Position();
+    const ByteRange content = blocks_ & kPosition ? AfterBlock(Position()) : Position();
     return content.U16(2) & kType && content.U8(content.U16(2) & kFlags ? 6 : 4) == kText;
   }
 
@@ -38,7 +38,7 @@ class BoxOverrides {
         {0x8000, 2}, {0x4000, 2}, {0x2000, 5}, {0x1000, 3}};
     constexpr uint16_t kWidth = 0x0800, kHeight = 0x0400;
     if (!(blocks_ & kPosition)) return;
-    const Stretch position = Position();
+    const ByteRange position = Position();
     const uint16_t members = position.U16(2);
     size_t at = 4;
     for (const auto& [bit, size] : kBeforeWidth) at += members & bit ? size : 0;
@@ -48,16 +48,16 @@ class BoxOverrides {
 
  private:
   static constexpr uint16_t kCounter = 0x8000, kPosition = 0x4000, kContent = 0x2000;
-  Stretch Position() const { return blocks_ & kCounter ? AfterBlock(first_) : first_; }
+  ByteRange Position() const { return blocks_ & kCounter ? AfterBlock(first_) : first_; }
 
   uint16_t blocks_;
-  Stretch first_;
+  ByteRange first_;
 };
 
 // After its name and its counter, a box style has width and height, each behind a byte of flags.
 void ProcessGraphicsBoxTemplate(const Packet& style, tagTAVXPICTURE& frame) {
   constexpr uint8_t kAutomatic = 1;
-  const Stretch size = AfterBlock(AfterBlock(style.AfterChildren().From(2))).From(12);
+  const ByteRange size = AfterBlock(AfterBlock(style.AfterChildren().SliceFrom(2))).SliceFrom(12);
   if (!(size.U8(0) & kAutomatic)) frame.width = ToTwips(size.U16(1));
   if (!(size.U8(3) & kAutomatic)) frame.height = ToTwips(size.U16(4));
 }
@@ -65,11 +65,12 @@ void ProcessGraphicsBoxTemplate(const Packet& style, tagTAVXPICTURE& frame) {
 }  // namespace
 
 // A packet that leads to itself is damage.
-void Document::WithText(uint16_t number, void (Walker::*send)(Stretch)) {
+void Document::SendPacketText(uint16_t number, void (Walker::*send)(ByteRange)) {
   const Packet packet = parser_.GetPacket(number);
   if (packet.type != kTextPacket) return;
-  if (!Cover(packet.bytes.Within(0, packet.bytes.U16(0)))) return;  // a long list of empty blocks is work too
-  const Stretch text = TextOf(packet);
+  if (!CountWork(packet.bytes.SliceAvailable(0, packet.bytes.U16(0))))
+    return;  // a long list of empty blocks is work too
+  const ByteRange text = GetPacketText(packet);
   if (!openTexts_.insert(number).second) throw common::DamagedBytes();
   (this->*send)(text);
   openTexts_.erase(number);
@@ -77,47 +78,47 @@ void Document::WithText(uint16_t number, void (Walker::*send)(Stretch)) {
 
 // An infobase has one of each. A code without a packet only discontinues one.
 void Document::VLFHeaderGroup(const Group& group) {
-  const uint16_t number = group.PacketNumber(0);
+  const uint16_t number = group.GetPacketNumber(0);
   if (group.subfunction > kFooterB || story_.kind != Kind::kBody ||
       parser_.GetIndexEntryType(number) != kTextPacket)
     return;
   if (group.subfunction <= kHeaderB) {
-    if (!std::exchange(hasHeader_, true)) WithText(number, &Document::SendHeader);
+    if (!std::exchange(hasHeader_, true)) SendPacketText(number, &Document::SendHeader);
   } else if (!std::exchange(hasFooter_, true)) {
-    WithText(number, &Document::SendFooter);
+    SendPacketText(number, &Document::SendFooter);
   }
 }
 
 // The note's number stands in the text between its two codes.
 void Document::VLFFootnoteGroup(const Group& group) {
-  if (std::exchange(own_.isInNoteMark, false)) EndNoteMark();
+  if (std::exchange(storyState_.isInNoteMark, false)) EndNoteMark();
   if (group.subfunction != kFootnoteOn && group.subfunction != kEndnoteOn) return;
-  WithText(group.PacketNumber(0), &Document::SendNote);
-  own_.isInNoteMark = parser_.GetIndexEntryType(group.PacketNumber(0)) == kTextPacket;
+  SendPacketText(group.GetPacketNumber(0), &Document::SendNote);
+  storyState_.isInNoteMark = parser_.GetIndexEntryType(group.GetPacketNumber(0)) == kTextPacket;
 }
 
-void Document::TakeComment(uint16_t number) {
+void Document::ProcessComment(uint16_t number) {
   const Packet packet = parser_.GetPacket(number);
-  WithText(packet.type == kCommentPacket ? packet.Child(0) : number, &Document::SendComment);
+  SendPacketText(packet.type == kCommentPacket ? packet.GetChild(0) : number, &Document::SendComment);
 }
 
-void Document::TakeBookmark(uint16_t number) {
+void Document::ProcessBookmark(uint16_t number) {
   const std::string name =
-      ReadName(parser_.GetPacket(number).bytes.Within(kBookmarkNameAt), kLongestBookmark);
+      ReadName(parser_.GetPacket(number).bytes.SliceAvailable(kBookmarkNameAt), kMaxBookmarkLength);
   if (!name.empty()) out_.Send(TF_JUMPDEST, name.c_str());
 }
 
 // Its packets are an address and a bookmark.
-void Document::TakeLink(const Group& group) {
-  if (group.PacketNumber(1) != 0) {
-    const std::string name = ReadName(parser_.GetPacket(group.PacketNumber(1)).bytes, kLongestBookmark);
+void Document::ProcessLink(const Group& group) {
+  if (group.GetPacketNumber(1) != 0) {
+    const std::string name = ReadName(parser_.GetPacket(group.GetPacketNumber(1)).bytes, kMaxBookmarkLength);
     const FLTJUMPLINK link{.destination = name.c_str()};
     if (!name.empty()) BeginLink(TF_JUMP_LINK, &link);
     return;
   }
-  const Packet packet = parser_.GetPacket(group.PacketNumber(0));
+  const Packet packet = parser_.GetPacket(group.GetPacketNumber(0));
   const std::string address = ConvertWPWordToChar(
-      packet.flags & kHasChildren ? packet.bytes.From(2 + 4 * packet.ChildCount()) : packet.bytes,
+      packet.flags & kHasChildren ? packet.bytes.SliceFrom(2 + 4 * packet.ChildCount()) : packet.bytes,
       kLongestAddress);
   const FLTPROGRAMLINK program{.command = address.c_str()};
   if (address.empty()) return;
@@ -128,23 +129,24 @@ void Document::VLFBoxGroup(const Group& group) {
   if (group.subfunction > kLastBox || !out_.IsEnabled()) return;
   const auto find = [&](PacketType type) -> uint16_t {
     for (size_t i = 0; i < group.PacketCount(); ++i)
-      if (parser_.GetIndexEntryType(group.PacketNumber(i)) == type) return group.PacketNumber(i);
+      if (parser_.GetIndexEntryType(group.GetPacketNumber(i)) == type) return group.GetPacketNumber(i);
     return 0;
   };
   const BoxOverrides overrides(group.data);
   if (overrides.HoldsText()) {
-    for (size_t i = 0; i < group.PacketCount(); ++i) WithText(group.PacketNumber(i), &Document::SendTextBox);
-    own_.line = {};
+    for (size_t i = 0; i < group.PacketCount(); ++i)
+      SendPacketText(group.GetPacketNumber(i), &Document::SendTextBox);
+    storyState_.line = {};
     return;
   }
   const uint16_t file = find(kGraphicFilePacket);
   if (file == 0) {
-    lostEquations_ += find(kTextPacket) != 0;  // the text is its source
+    skippedEquations_ += find(kTextPacket) != 0;  // the text is its source
     return;
   }
 
   auto frame = flt::NewRecord<tagTAVXPICTURE>();
-  Attempt(group.bytes, [&] {
+  ReadOrReportDamage(group.bytes, [&] {
     if (const uint16_t style = find(kBoxStylePacket))
       ProcessGraphicsBoxTemplate(parser_.GetPacket(style), frame);
     overrides.SetSize(frame);
@@ -165,18 +167,18 @@ const std::optional<std::string>& Document::ProcessGraphicsContent(uint16_t numb
   const auto [entry, isNew] = pictureNames_.try_emplace(number);
   std::optional<std::string>& name = entry->second;
   const Packet packet = parser_.GetPacket(number);
-  if (!isNew || !Cover(packet.bytes)) return name;
-  if (!(packet.flags & kHasChildren)) return name = pictures_.DefineLinked(packet.bytes.Text(), path_);
+  if (!isNew || !CountWork(packet.bytes)) return name;
+  if (!(packet.flags & kHasChildren)) return name = pictures_.DefineLinkedPicture(packet.bytes.Text(), path_);
 
   std::string bytes;
   for (size_t i = 0; i < packet.ChildCount(); ++i) {
-    if (parser_.GetIndexEntryType(packet.Child(i)) != kGraphicDataPacket) continue;
-    const Stretch part = parser_.GetPacket(packet.Child(i)).bytes;
+    if (parser_.GetIndexEntryType(packet.GetChild(i)) != kGraphicDataPacket) continue;
+    const ByteRange part = parser_.GetPacket(packet.GetChild(i)).bytes;
     if (bytes.size() + part.Size() > file_.Size()) throw common::DamagedBytes();
-    if (!Cover(part)) return name;
+    if (!CountWork(part)) return name;
     bytes += part.Bytes();
   }
-  return bytes.empty() ? name : name = pictures_.Define(bytes);
+  return bytes.empty() ? name : name = pictures_.DefinePicture(bytes);
 }
 
 }  // namespace wp::v6

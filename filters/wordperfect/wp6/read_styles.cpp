@@ -13,24 +13,25 @@ constexpr size_t kLongestFace = 29, kLongestStyleName = 127;
 
 }  // namespace
 
-Document::Document(const flt::CFromFilter& filter, const std::string& path, Stretch file,
+Document::Document(const flt::CFromFilter& filter, const std::string& path, ByteRange file,
                    const WP_PARSER& parser)
     : Walker(filter, file, Version::k6, kDefaultFontSize), path_(path), parser_(parser) {}
 
-int32_t Document::Read(size_t start) {
+int32_t Document::Read(size_t textOffset) {
   out_.Send(TF_RECORD_NEW);
-  ProcessIndex(std::min(start, file_.Size()));
-  return WalkBody(start);
+  ProcessIndex(std::min(textOffset, file_.Size()));
+  return WalkBody(textOffset);
 }
 
-void Document::ProcessIndex(size_t start) {
+void Document::ProcessIndex(size_t textOffset) {
   for (uint16_t number = 1; number < parser_.Count(); ++number) {
     const PacketType type = parser_.GetIndexEntryType(number);
     Packet packet;
     if ((type == kInitialFontPacket || type == kStylePacket) &&
-        Attempt(parser_.GetIndexEntry(number), [&] { packet = parser_.GetPacket(number); }))
-      Attempt(packet.bytes, [&] { type == kStylePacket ? NormalStyle(number) : InitialFont(packet); });
-    ReportProgress(number * start / parser_.Count());
+        ReadOrReportDamage(parser_.GetIndexEntry(number), [&] { packet = parser_.GetPacket(number); }))
+      ReadOrReportDamage(packet.bytes,
+                         [&] { type == kStylePacket ? NormalStyle(number) : InitialFont(packet); });
+    ReportProgress(number * textOffset / parser_.Count());
   }
 }
 
@@ -38,7 +39,7 @@ void Document::ProcessIndex(size_t start) {
 void Document::InitialFont(const Packet& packet) {
   if (packet.ChildCount() != 1) throw common::DamagedBytes();
   const int32_t size = FontSizeToTwips(packet.bytes.U16(4));
-  const std::optional<std::string> face = GetDesiredFont(packet.Child(0));
+  const std::optional<std::string> face = GetDesiredFont(packet.GetChild(0));
   if (!face || size == 0) return;
   SetInitialFontSize(size);
   Style normal;
@@ -50,19 +51,19 @@ void Document::InitialFont(const Packet& packet) {
 
 void Document::NormalStyle(uint16_t number) {
   const Packet packet = parser_.GetPacket(number);
-  const Stretch head = packet.AfterChildren();
+  const ByteRange head = packet.AfterChildren();
   const auto type = static_cast<StyleType>(head.U8(22));
   if (type != kCharacterStyle && type != kParagraphStyle) return;
 
   // The styles of WordPerfect itself have a number in place of a name.
   const auto first = static_cast<int8_t>(head.U8(28));
-  const bool hasOneCharacter = head.From(30).Size() < 2 || head.U16(30) == 0;
+  const bool hasOneCharacter = head.SliceFrom(30).Size() < 2 || head.U16(30) == 0;
   const bool isBuiltIn = hasOneCharacter && first < '0' &&
                          (head.U8(29) == 0 || MapExtended({head.U8(29), head.U8(28)}, Version::k6).empty());
   const std::string name =
-      isBuiltIn ? "WPStyle " + std::to_string(first + 128) : ReadName(head.From(28), kLongestStyleName);
+      isBuiltIn ? "WPStyle " + std::to_string(first + 128) : ReadName(head.SliceFrom(28), kLongestStyleName);
 
-  const Style style = WalkStyle(packet.bytes.Part(head.U32(2), head.U32(6)));
+  const Style style = WalkStyle(packet.bytes.Slice(head.U32(2), head.U32(6)));
   const tagFLTCHARDEF ofCharacters{.mode = FLTDEF_REPLACE, .charFormat = &style.characters};
   const tagFLTCHARPARADEF ofParagraphs{
       .mode = FLTDEF_REPLACE, .charFormat = &style.characters, .paraFormat = &style.paragraph};
@@ -74,60 +75,60 @@ void Document::NormalStyle(uint16_t number) {
 
 void Document::VLFStyleGroup(const Group& group) {
   if (group.subfunction == kParagraphStyleEnded) return EndParagraphStyle();
-  const auto found = styles_.find(group.PacketNumber(0));
+  const auto found = styles_.find(group.GetPacketNumber(0));
   if (found == styles_.end() || story_.kind == Kind::kStyle) return;
   const DefinedStyle& style = found->second;
   if (style.type == kCharacterStyle && group.subfunction == kCharacterStyleOn) {
-    own_.line.tabs = own_.line.indents = 0;
+    storyState_.line.tabs = storyState_.line.indents = 0;
     out_.Send(TF_CHAR_STYLE, style.name.c_str());
   } else if (style.type == kCharacterStyle && group.subfunction == kCharacterStyleOff) {
     out_.Send(TF_END_CHAR_STYLE, style.name.c_str());
   } else if (style.type == kParagraphStyle && group.subfunction == kParagraphStyleOn) {
     BeginParagraphStyle(style);
   } else if (group.subfunction == kParagraphStyleOff) {
-    own_.paragraphStyle = nullptr;  // the end of its last paragraph is still to come
+    storyState_.paragraphStyle = nullptr;  // the end of its last paragraph is still to come
   }
 }
 
 // What holds before it goes on but for what the style says, and is back behind it.
 void Document::BeginParagraphStyle(const DefinedStyle& style) {
-  if (!own_.beforeStyle) own_.beforeStyle.emplace(story_.attributes, story_.paragraph);
-  story_.attributes.LeaveTo(style.formats.characters);
+  if (!storyState_.beforeStyle) storyState_.beforeStyle.emplace(story_.attributes, story_.paragraph);
+  story_.attributes.RemoveMembersOf(style.formats.characters);
   story_.paragraph.mask &= ~style.formats.paragraph.mask;
-  own_.paragraphStyle = &style;
+  storyState_.paragraphStyle = &style;
   SendCharacters();
   SendParagraph();
   out_.Send(TF_PARA_STYLE, style.name.c_str());
 }
 
 void Document::EndParagraphStyle() {
-  if (!own_.beforeStyle) return;
-  std::tie(story_.attributes, story_.paragraph) = *std::exchange(own_.beforeStyle, std::nullopt);
-  own_.paragraphStyle = nullptr;
+  if (!storyState_.beforeStyle) return;
+  std::tie(story_.attributes, story_.paragraph) = *std::exchange(storyState_.beforeStyle, std::nullopt);
+  storyState_.paragraphStyle = nullptr;
   UpdateCharacters();
-  if (!own_.line.hasText) UpdateParagraph();
+  if (!storyState_.line.hasText) UpdateParagraph();
 }
 
 std::optional<std::string> Document::GetDesiredFont(uint16_t number) {
   if (const auto known = faces_.find(number); known != faces_.end()) return known->second;
   const Packet packet = parser_.GetPacket(number);
   if (packet.type == kNoPacket) return std::nullopt;
-  const Stretch name = packet.bytes.Within(kFontNameSizeAt + 2, packet.bytes.U16(kFontNameSizeAt));
+  const ByteRange name = packet.bytes.SliceAvailable(kFontNameSizeAt + 2, packet.bytes.U16(kFontNameSizeAt));
   return faces_[number] = StripFontStyle(ConvertWPWordToChar(name, kLongestFace));
 }
 
-std::string Document::ConvertWPWordToChar(Stretch words, size_t most) {
+std::string Document::ConvertWPWordToChar(ByteRange words, size_t maxLength) {
   std::string text;
-  for (size_t at = 0; at + 2 <= words.Size() && words.U16(at) != 0 && text.size() < most; at += 2)
+  for (size_t at = 0; at + 2 <= words.Size() && words.U16(at) != 0 && text.size() < maxLength; at += 2)
     text += Map({words.U8(at + 1), words.U8(at)});
   return text;
 }
 
-std::string Document::ReadName(Stretch words, size_t most) {
+std::string Document::ReadName(ByteRange words, size_t maxLength) {
   std::u32string name;
-  for (size_t at = 0; at + 2 <= words.Size() && words.U16(at) != 0 && name.size() < most; at += 2)
+  for (size_t at = 0; at + 2 <= words.Size() && words.U16(at) != 0 && name.size() < maxLength; at += 2)
     AppendToName({words.U8(at + 1), words.U8(at)}, Version::k6, &name);
-  return flt::MakeName(name);
+  return flt::MakeValidName(name);
 }
 
 }  // namespace wp::v6

@@ -23,7 +23,7 @@ constexpr CellSide kLeftSide{TAVCELL_LEFTBORDER, &tagTAVCELL::leftBorder},
 constexpr tagTAVBORDER kUsualLine{.space = 2, .width = 20};
 
 // 0 for a record that is not known.
-size_t RecordSize(Stretch records) {
+size_t RecordSize(ByteRange records) {
   constexpr uint8_t kSizes[] = {5, 0, 4, 4, 9, 4, 10, 6, 6, 11, 0, 3, 3, 1};  // from kRowRecord on
   const uint8_t kind = records.U8(0);
   if (kind == kFormulaRecord) return records.U16(1);
@@ -41,7 +41,7 @@ tagTAVSHADE Colored(uint32_t shade, uint32_t first, uint32_t second) {
   return {1, color, second};
 }
 
-void SetPosition(Stretch data, tagTAVTABLE& table) {
+void SetPosition(ByteRange data, tagTAVTABLE& table) {
   const uint8_t position = data.U8(1);
   if (position == kTableFromPageEdge) {
     table.mask |= TAVTABLE_LEFTINDENT;
@@ -58,20 +58,20 @@ void SetPosition(Stretch data, tagTAVTABLE& table) {
 //   0 flags    1 position    2 u16 distance from the edge    4 colour of the lines
 void Document::ParseTableDefinition(const Group& group) {
   const auto packet = [&](size_t index, PacketType type) {
-    const Packet named = parser_.GetPacket(group.PacketNumber(index));
+    const Packet named = parser_.GetPacket(group.GetPacketNumber(index));
     if (named.type != type && named.type != kNoPacket) filter_.FltLogMessage(msg::kDamagedTable);
     return named.type == type ? std::optional(named) : std::nullopt;
   };
-  tagTAVTABLE& table = own_.definedTable.emplace(flt::NewRecord<tagTAVTABLE>());
+  tagTAVTABLE& table = storyState_.definedTable.emplace(flt::NewRecord<tagTAVTABLE>());
   const std::optional<Packet> border = packet(1, kBorderStylePacket), line = packet(2, kLineStylePacket);
   const std::optional<Packet> fill = packet(4, kFillStylePacket);
-  tagTAVBORDER outer = border ? PlainLineOf(*border) : tagTAVBORDER{};
+  tagTAVBORDER outer = border ? GetOwnLine(*border) : tagTAVBORDER{};
   tagTAVBORDER inner = line ? ProcessBorderLineStyle(*line, ColorOf::kFirstLine) : outer;
   if (line && !border) outer = inner;
   // WordPerfect names neither where it draws its usual line around each cell.
   if (!line && !border && group.PacketCount() > 0) inner = kUsualLine;
   outer.color = inner.color = group.data.Color(4);
-  own_.cellLine = inner;
+  storyState_.cellLine = inner;
   table.mask = kOuterBorders | kInnerBorders;
   table.leftBorder = table.topBorder = table.rightBorder = table.bottomBorder = outer.width ? outer : inner;
   if (fill) {
@@ -82,37 +82,38 @@ void Document::ParseTableDefinition(const Group& group) {
 }
 
 void Document::ParseTableColumnInfo(const Group& group) {
-  if (!own_.definedTable || own_.definedTable->columnCount == TAVTABLE_MAX_COLUMNS) return;
+  if (!storyState_.definedTable || storyState_.definedTable->columnCount == TAVTABLE_MAX_COLUMNS) return;
   const int32_t width = ToTwips(group.data.U16(1));
-  tagTAVTABLE& table = *own_.definedTable;
+  tagTAVTABLE& table = *storyState_.definedTable;
   table.mask |= TAVTABLE_COLUMNS;
   table.columnWidths[table.columnCount++] = width;
 }
 
 void Document::EndTableDefinition() {
   EndTable();
-  const auto table = std::exchange(own_.definedTable, std::nullopt).value_or(flt::NewRecord<tagTAVTABLE>());
+  const auto table =
+      std::exchange(storyState_.definedTable, std::nullopt).value_or(flt::NewRecord<tagTAVTABLE>());
   BeginTable(table.mask ? &table : nullptr, table.columnCount);
-  own_.row = own_.column = 0;
+  storyState_.row = storyState_.column = 0;
 }
 
 // The code is that of its first cell as well.
 void Document::BeginRow(const Group* group) {
-  own_.column = 0;
+  storyState_.column = 0;
   const Cell cell = ReadCell(group);
-  ++own_.row;
-  out_.Send(TF_BEGIN_ROW, nullptr, cell.word.flags);
+  ++storyState_.row;
+  out_.Send(TF_BEGIN_ROW, nullptr, cell.attributes.flags);
   BeginCell(cell);
 }
 
 void Document::BeginCell(const Cell& cell) {
-  own_.column += 1 + cell.word.furtherColumns;
+  storyState_.column += 1 + cell.attributes.extraColumns;
   if (cell.isCovered) return;
-  out_.Send(TF_BEGIN_CELL, &cell.format, cell.word.Pack());
+  out_.Send(TF_BEGIN_CELL, &cell.format, cell.attributes.Pack());
   story_.cellCharacters = cell.characters;
   story_.cellParagraph = cell.paragraph;
-  own_.line = {};
-  ForgetCell();
+  storyState_.line = {};
+  ResetCellFormat();
   UpdateParagraph();
   SendCharacters();
 }
@@ -121,11 +122,11 @@ void Document::BeginCell(const Cell& cell) {
 Document::Cell Document::ReadCell(const Group* group) {
   Cell cell{.format = flt::NewRecord<tagTAVCELL>()};
   tagTAVCELL& format = cell.format;
-  format.leftBorder = format.topBorder = format.rightBorder = format.bottomBorder = own_.cellLine;
-  if (own_.column > 0) format.mask |= kLeftSide.bit;
-  if (own_.row > 0) format.mask |= kTopSide.bit;
+  format.leftBorder = format.topBorder = format.rightBorder = format.bottomBorder = storyState_.cellLine;
+  if (storyState_.column > 0) format.mask |= kLeftSide.bit;
+  if (storyState_.row > 0) format.mask |= kTopSide.bit;
   if (group) {
-    Attempt(group->bytes, [&] {
+    ReadOrReportDamage(group->bytes, [&] {
       ReadCellLines(*group, format);
       GetCellEmbeddedInfo(*group, cell);
     });
@@ -137,12 +138,12 @@ Document::Cell Document::ReadCell(const Group* group) {
 void Document::ReadCellLines(const Group& group, tagTAVCELL& format) {
   constexpr CellSide kSides[] = {kTopSide, kLeftSide, kBottomSide, kRightSide};
   for (size_t i = 0; i < std::size(kSides); ++i) {
-    const Packet line = parser_.GetPacket(group.PacketNumber(i));
+    const Packet line = parser_.GetPacket(group.GetPacketNumber(i));
     if (line.type != kLineStylePacket) continue;
     format.mask |= kSides[i].bit;
     format.*kSides[i].line = ProcessBorderLineStyle(line, ColorOf::kFirstLine);
   }
-  const Packet fill = parser_.GetPacket(group.PacketNumber(std::size(kSides)));
+  const Packet fill = parser_.GetPacket(group.GetPacketNumber(std::size(kSides)));
   if (fill.type != kFillStylePacket) return;
   format.mask |= TAVCELL_SHADE;
   format.shade = ProcessBorderFillStyle(fill);
@@ -150,23 +151,23 @@ void Document::ReadCellLines(const Group& group, tagTAVCELL& format) {
 
 // The records follow a block that is counted by its first word.
 void Document::GetCellEmbeddedInfo(const Group& group, Cell& cell) {
-  const Stretch data = group.LastingData();
+  const ByteRange data = group.GetPermanentData();
   if (data.Size() == 0) return;
-  for (Stretch records = data.From(2 + data.U16(0)); records.Size() > 0 && RecordSize(records) > 0;) {
-    const Stretch record = records.Part(0, RecordSize(records));
-    records = records.From(record.Size());
+  for (ByteRange records = data.SliceFrom(2 + data.U16(0)); records.Size() > 0 && RecordSize(records) > 0;) {
+    const ByteRange record = records.Slice(0, RecordSize(records));
+    records = records.SliceFrom(record.Size());
     tagTAVCELL& format = cell.format;
     switch (record.U8(0)) {
       case kRowRecord:
-        if (record.U8(1) & kHeaderRow) cell.word.flags = FLTCELL_HEADER_ROW;
+        if (record.U8(1) & kHeaderRow) cell.attributes.flags = FLTCELL_HEADER_ROW;
         break;
       case kAttributesRecord:
         ReadCellAttributes(record, cell);
         break;
       case kSpansRecord:
         cell.isCovered = (record.U8(1) | record.U8(2)) & kCovered;
-        cell.word.furtherColumns = static_cast<uint8_t>(std::max((record.U8(1) & ~kCovered) - 1, 0));
-        cell.word.furtherRows = static_cast<uint8_t>(std::max((record.U8(2) & ~kCovered) - 1, 0));
+        cell.attributes.extraColumns = static_cast<uint8_t>(std::max((record.U8(1) & ~kCovered) - 1, 0));
+        cell.attributes.extraRows = static_cast<uint8_t>(std::max((record.U8(2) & ~kCovered) - 1, 0));
         break;
       case kFillRecord:
         format.shade =
@@ -190,13 +191,13 @@ void Document::GetCellEmbeddedInfo(const Group& group, Cell& cell) {
 }
 
 //   1 flags    2 justification    3 vertical alignment    4 u32 a bit for each attribute
-void Document::ReadCellAttributes(Stretch record, Cell& cell) {
+void Document::ReadCellAttributes(ByteRange record, Cell& cell) {
   constexpr uint8_t kHasAttributes = 1, kHasAlignment = 2, kAllLinesJustified = 4, kDecimal = 5;
   constexpr uint32_t kRed = 0x0000FF;
   constexpr uint32_t kVerticalAlignments[] = {0, 2, 1, 2};
   if (record.U8(1) & kHasAttributes) {
     const auto has = [bits = record.U32(4)](int attribute) { return bits >> attribute & 1; };
-    Attributes attributes(Version::k6, story_.attributes.Format().fontSize);
+    CharacterAttributes attributes(Version::k6, story_.attributes.Format().fontSize);
     int size = kExtraLarge;
     while (size <= kFine && !has(size)) ++size;
     for (int attribute = 0; attribute < kAttributeCount; ++attribute) {

@@ -48,11 +48,11 @@ TabKind KindOfTab(uint8_t subfunction) {
 }
 
 //   0 whether they are relative    1 u16 margin    3 count    4 of each a type and a u16 position
-std::vector<tagTAVTAB> ReadTabs(Stretch data, int32_t margin) {
+std::vector<tagTAVTAB> ReadTabs(ByteRange data, int32_t margin) {
   constexpr size_t kMostTabs = 33;
   constexpr int32_t kBeyondAnyLine = 27305;
   if (data.U8(0) != 0) margin = data.U16(1);
-  const Stretch entries = data.Part(4, 3 * data.U8(3));
+  const ByteRange entries = data.Slice(4, 3 * data.U8(3));
   std::vector<tagTAVTAB> tabs;
   int32_t position = 0;
   uint8_t kind = 0;
@@ -71,28 +71,28 @@ std::vector<tagTAVTAB> ReadTabs(Stretch data, int32_t margin) {
 
 }  // namespace
 
-size_t Document::TakeCharacters(std::string_view rest) {
+size_t Document::ProcessCharacters(std::string_view rest) {
   char run[256];
   size_t count = 0;
   for (const size_t most = std::min(rest.size(), sizeof run); count < most; ++count)
     if (!(run[count] = kCharacters[static_cast<uint8_t>(rest[count])])) break;
   SendText({run, count});
-  own_.line.hasText |= count > 0 && !own_.deleted;
-  hasBegun_ |= own_.line.hasText;
+  storyState_.line.hasText |= count > 0 && !storyState_.deleted;
+  hasBegun_ |= storyState_.line.hasText;
   return count;
 }
 
-void Document::WalkStory(Stretch text) {
-  OfStory outer = std::exchange(own_, {});
+void Document::WalkStory(ByteRange text) {
+  StoryState outer = std::exchange(storyState_, {});
   Walk(text);
-  own_ = std::move(outer);
+  storyState_ = std::move(outer);
 }
 
-void Document::TakeCode(Stretch code, Stretch after) {
+void Document::ProcessCode(ByteRange code, ByteRange after) {
   constexpr uint8_t kIgnoredAttribute = 0x80;
   const uint8_t first = code.U8(0);
   if (first == kUndo) return FLFUndo(code.U8(1));
-  if (own_.deleted) return;
+  if (storyState_.deleted) return;
   switch (first) {
     case kHardSpaceCode:
       // A receiver that knows none must still keep the words apart.
@@ -123,7 +123,7 @@ void Document::TakeCode(Stretch code, Stretch after) {
     case kTabGroup:
       return VLFTabGroup(Group(code), after);
     case kExtendedCharacter:
-      own_.line.hasText = true;
+      storyState_.line.hasText = true;
       return SendCharacter({code.U8(2), code.U8(1)});
     case kAttributeOn:
     case kAttributeOff:
@@ -135,13 +135,13 @@ void Document::TakeCode(Stretch code, Stretch after) {
   }
 }
 
-void Document::FLFUndo(uint8_t what) {
+void Document::FLFUndo(uint8_t subfunction) {
   constexpr uint8_t kBegin = 0, kEnd = 1;
-  if (what == kBegin) {
-    ++own_.deleted;
+  if (subfunction == kBegin) {
+    ++storyState_.deleted;
     out_.Disable();
-  } else if (what == kEnd && own_.deleted > 0) {
-    --own_.deleted;
+  } else if (subfunction == kEnd && storyState_.deleted > 0) {
+    --storyState_.deleted;
     out_.Enable();
   }
 }
@@ -150,7 +150,7 @@ void Document::VLFEndOfLine(uint8_t subfunction, const Group* group) {
   if (subfunction < kSoftEnd || subfunction > kDeletablePageEnd) return;
   if (subfunction < kHardEnd) {
     out_.Text(' ');
-    if (!group) own_.line.tabs = 0;
+    if (!group) storyState_.line.tabs = 0;
   } else if (subfunction < kCell || (subfunction >= kDeletableHardEnd && subfunction < kDeletablePageEnd)) {
     if (subfunction == kHardPageEnd) out_.Send(TF_PAGE_BREAK);
     SBFHardEOL();
@@ -164,7 +164,7 @@ void Document::VLFEndOfLine(uint8_t subfunction, const Group* group) {
   } else if (subfunction >= kTableOff) {
     EndTable();
     UpdateParagraph();
-    own_.line = {};
+    storyState_.line = {};
   } else {
     subfunction == kCell ? BeginCell(ReadCell(group)) : BeginRow(group);
   }
@@ -172,42 +172,42 @@ void Document::VLFEndOfLine(uint8_t subfunction, const Group* group) {
 
 void Document::SBFHardEOL() {
   BreakParagraph(story_.isInTable ? TF_END_PARA : TF_RECORD_NEW);
-  if (own_.paragraphStyle) out_.Send(TF_PARA_STYLE, own_.paragraphStyle->name.c_str());
+  if (storyState_.paragraphStyle) out_.Send(TF_PARA_STYLE, storyState_.paragraphStyle->name.c_str());
   SendParagraph();
   SendCharacters();
-  own_.line = {};
+  storyState_.line = {};
   hasBegun_ = true;
 }
 
 // The margins that a document begins with are those of its pages. Later ones indent.
 void Document::SetColumn(const Group& group) {
   constexpr size_t kCountAt = 5;
-  if (group.subfunction == kColumns) own_.hasColumns = group.data.U8(kCountAt) > 1;
+  if (group.subfunction == kColumns) storyState_.hasColumns = group.data.U8(kCountAt) > 1;
   if (group.subfunction > kRightMargin) return;
   const auto side = group.subfunction == kLeftMargin ? &Sides::left : &Sides::right;
   if (!hasBegun_ && story_.kind == Kind::kBody) margins_.*side = group.data.U16(0);
   const int32_t margin = std::max(group.data.U16(0) - margins_.*side, 0);
-  if (std::exchange(own_.margins.*side, margin) == margin) return;
-  SetSideIndent(side, own_.indents.*side);
-  if (!own_.line.hasText) UpdateParagraph();
+  if (std::exchange(storyState_.margins.*side, margin) == margin) return;
+  SetSideIndent(side, storyState_.indents.*side);
+  if (!storyState_.line.hasText) UpdateParagraph();
 }
 
 void Document::SetSideIndent(int32_t Sides::*side, int32_t indent) {
-  own_.indents.*side = indent;
-  const int32_t twips = ToTwips(own_.margins.*side + indent);
+  storyState_.indents.*side = indent;
+  const int32_t twips = ToTwips(storyState_.margins.*side + indent);
   side == &Sides::left ? story_.paragraph.setLeftIndent(twips) : story_.paragraph.setRightIndent(twips);
 }
 
 void Document::VLFParaGroup(const Group& group) {
   constexpr uint8_t kAllLinesJustified = 4;
-  const Stretch data = group.data;
+  const ByteRange data = group.data;
   flt::CFltPara& format = story_.paragraph;
   switch (group.subfunction) {
     case kLineSpacing:  // 65536ths of a line, then whole lines
       format.setLineSpacing(data.U8(2) == 0 ? 1 : data.U8(1) << 8 | data.U8(2));
       break;
     case kTabSet:
-      format.setTabs(own_.tabs = ReadTabs(data, margins_.left));
+      format.setTabs(storyState_.tabs = ReadTabs(data, margins_.left));
       break;
     case kJustification:
       if (data.U8(0) < std::size(kJustifications)) format.setAlign(kJustifications[data.U8(0)]);
@@ -233,7 +233,7 @@ void Document::VLFParaGroup(const Group& group) {
 
 // Its packets are a border style and a fill, and may go on with lines: left, right, top, bottom.
 void Document::SetBorders(const Group& group) {
-  const auto packet = [&](size_t index) { return parser_.GetPacket(group.PacketNumber(index)); };
+  const auto packet = [&](size_t index) { return parser_.GetPacket(group.GetPacketNumber(index)); };
   flt::CFltPara& format = story_.paragraph;
   Borders borders{};
   if (group.PacketCount() > 2) {
@@ -244,7 +244,7 @@ void Document::SetBorders(const Group& group) {
   } else {
     if (packet(0).type == kBorderStylePacket) {
       borders = ProcessBorderStyle(parser_, packet(0));
-    } else if (group.PacketNumber(0) != 0) {
+    } else if (group.GetPacketNumber(0) != 0) {
       filter_.FltLogMessage(msg::kDamagedIndexBlock);
     }
     format.setShading(ProcessBorderFillStyle(packet(1)));
@@ -261,7 +261,7 @@ void Document::VLFCharGroup(const Group& group) {
       story_.attributes.SetColor(group.data.Color(0));
       return SendCharacters();
     case kFace:
-      if (const auto face = GetDesiredFont(group.PacketNumber(0)))
+      if (const auto face = GetDesiredFont(group.GetPacketNumber(0)))
         story_.attributes.SetFace(*face, kNoFamily);
       return SendCharacters();
     case kSize:
@@ -273,19 +273,19 @@ void Document::VLFCharGroup(const Group& group) {
       return SendCharacters();
     case kDateOn:
     case kDateOff:
-      return TakeGenerated(kDate, group.subfunction == kDateOn);
+      return ProcessGeneratedText(kDate, group.subfunction == kDateOn);
     case kIndentOn:
-      own_.isIndented = true;
+      storyState_.isIndented = true;
       return HangAtNextTab();
     case kIndentOff:
-      own_.isIndented = false;
+      storyState_.isIndented = false;
       return;
     case kComment:
-      return TakeComment(group.PacketNumber(0));
+      return ProcessComment(group.GetPacketNumber(0));
     case kBookmark:
-      return TakeBookmark(group.PacketNumber(0));
+      return ProcessBookmark(group.GetPacketNumber(0));
     case kLinkBegin:
-      return TakeLink(group);
+      return ProcessLink(group);
     case kLinkEnd:
       return EndLink();
     case kTableDefinition:
@@ -299,17 +299,17 @@ void Document::VLFCharGroup(const Group& group) {
 
 // Its data begins with the place on the page that it has led to, which says nothing where lines begin
 // elsewhere.
-void Document::VLFTabGroup(const Group& group, Stretch after) {
+void Document::VLFTabGroup(const Group& group, ByteRange after) {
   constexpr uint8_t kHasLeader = 0x02, kRightTabWithLeader = 0x12, kIsIgnored = 0x40;
   if (group.flags & kIsIgnored) return;
-  const bool isOnPage = story_.kind == Kind::kBody && !story_.isInTable && !own_.hasColumns;
+  const bool isOnPage = story_.kind == Kind::kBody && !story_.isInTable && !storyState_.hasColumns;
   const int32_t position = isOnPage && group.data.Size() >= 2
                                ? ToTwips(std::max(group.data.U16(0) - margins_.left, 0))
-                               : TabPosition(own_.line.tabs);
+                               : GetTabPosition(storyState_.line.tabs);
   const bool hasLeader = group.subfunction & kHasLeader;
   switch (KindOfTab(group.subfunction)) {
     case TabKind::kIndent:
-      Indent(position);
+      IndentTo(position);
       break;
     case TabKind::kTabUnlessIndented:
       if (after.Size() < 2 || after.U8(0) != kTabGroup || KindOfTab(after.U8(1)) != TabKind::kIndent)
@@ -327,18 +327,18 @@ void Document::VLFTabGroup(const Group& group, Stretch after) {
     case TabKind::kNone:
       break;
   }
-  ++own_.line.tabs;
+  ++storyState_.line.tabs;
 }
 
 // After text it is a tab, and the lines below hang there.
-void Document::Indent(int32_t position) {
-  Line& line = own_.line;
+void Document::IndentTo(int32_t position) {
+  Line& line = storyState_.line;
   story_.thisParagraph.setLeftIndent(position);
   if (line.hasText) {
     SendTab({position});
     const bool beganIndented = !line.isFirstIndentPending && line.tabs > 0 && line.indents > 0;
     const int32_t start =
-        beganIndented ? TabPosition(line.tabs < line.indents ? line.tabs - 1 : line.indents) : 0;
+        beganIndented ? GetTabPosition(line.tabs < line.indents ? line.tabs - 1 : line.indents) : 0;
     story_.thisParagraph.setFirstIndent(start - position);
   } else {
     line.isFirstIndentPending = false;
@@ -348,35 +348,36 @@ void Document::Indent(int32_t position) {
 }
 
 void Document::HangAtNextTab() {
-  story_.thisParagraph.setLeftIndent(TabPosition(own_.line.tabs));
-  story_.thisParagraph.setFirstIndent(-TabPosition(own_.line.tabs));
+  story_.thisParagraph.setLeftIndent(GetTabPosition(storyState_.line.tabs));
+  story_.thisParagraph.setFirstIndent(-GetTabPosition(storyState_.line.tabs));
   SendParagraph();
 }
 
 // The default stops go on after those that are set.
-int32_t Document::TabPosition(size_t index) const {
-  const std::vector<tagTAVTAB>& tabs = own_.tabs;
+int32_t Document::GetTabPosition(size_t index) const {
+  const std::vector<tagTAVTAB>& tabs = storyState_.tabs;
   if (index < tabs.size()) return tabs[index].position;
   const auto further = static_cast<int32_t>(std::min<size_t>(index - tabs.size() + 1, TAVPARA_MAX_TABS));
   return (tabs.empty() ? 0 : tabs.back().position) + further * ToTwips(kDefaultTabSpacing);
 }
 
 void Document::DisplayNumber(uint8_t subfunction) {
-  if ((subfunction == kOutlineNumberBegin || subfunction == kParagraphNumberBegin) && !own_.isIndented) {
+  if ((subfunction == kOutlineNumberBegin || subfunction == kParagraphNumberBegin) &&
+      !storyState_.isIndented) {
     story_.thisParagraph.setAlign(kLeft);
     HangAtNextTab();
   } else if (subfunction == kPageNumberBegin || subfunction == kPageNumberEnd) {
-    TakeGenerated(kPageNumber, subfunction == kPageNumberBegin);
+    ProcessGeneratedText(kPageNumber, subfunction == kPageNumberBegin);
   }
 }
 
 // What stands between two such codes is what WordPerfect has last made there.
-void Document::TakeGenerated(Generated kind, bool isBegin) {
-  if (isBegin && story_.kind == Kind::kHeader && !own_.isInGenerated) {
+void Document::ProcessGeneratedText(Generated kind, bool isBegin) {
+  if (isBegin && story_.kind == Kind::kHeader && !storyState_.isInGenerated) {
     out_.Send(TF_GENERATE, nullptr, kind);
     out_.Disable();
-    own_.isInGenerated = true;
-  } else if (!isBegin && std::exchange(own_.isInGenerated, false)) {
+    storyState_.isInGenerated = true;
+  } else if (!isBegin && std::exchange(storyState_.isInGenerated, false)) {
     out_.Enable();
   }
 }

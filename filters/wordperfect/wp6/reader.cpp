@@ -9,7 +9,7 @@ namespace {
 
 // A compound file has the document as a stream. Null when it can't be read.
 ole::SourcePtr OpenDocument(const std::string& path) {
-  const ole::SourcePtr file = ole::SourceOfFile(path);
+  const ole::SourcePtr file = ole::OpenFileSource(path);
   const auto compound = file ? ole::CompoundReader::Open(file) : nullptr;
   const auto stream =
       compound ? compound->Find(ole::kRootEntry, "PerfectOffice_MAIN", ole::kStreamKind) : std::nullopt;
@@ -29,29 +29,29 @@ int32_t WP6xFromFilter::Parse(const std::string& path) {
   const std::string start = ReadStart(*source);
   const std::optional<Prefix> prefix = Prefix::Read(start);
   if (!Prefix::kSignature.starts_with(start.substr(0, Prefix::kSignature.size())))
-    return Refuse(msg::kNoWordPerfectHeader, TFERR_FORMAT);
-  if (!prefix) return Refuse(msg::kCannotReadHeader, TFERR_FILE);
-  if (!prefix->Is(Prefix::kDocument) && !prefix->Is(Prefix::kSettings))
-    return Refuse(msg::kNoWordPerfectDocument, TFERR_FORMAT);
-  if (prefix->major == 0) return Refuse(msg::kOtherWordPerfectVersion, TFERR_FORMAT);
-  if (prefix->key != 0) return Refuse(msg::kPasswordProtected, TFERR_FORMAT, {path});
+    return LogAndReturn(msg::kNoWordPerfectHeader, TFERR_FORMAT);
+  if (!prefix) return LogAndReturn(msg::kCannotReadHeader, TFERR_FILE);
+  if (!prefix->IsType(Prefix::kDocument) && !prefix->IsType(Prefix::kSettings))
+    return LogAndReturn(msg::kNoWordPerfectDocument, TFERR_FORMAT);
+  if (prefix->major == 0) return LogAndReturn(msg::kOtherWordPerfectVersion, TFERR_FORMAT);
+  if (prefix->key != 0) return LogAndReturn(msg::kPasswordProtected, TFERR_FORMAT, {path});
 
   const std::optional<std::string> bytes = source->ReadAll();
   if (!bytes) return TFERR_FILE;
-  const std::optional<WP_PARSER> parser = WP_PARSER::Open(Stretch(*bytes), *prefix);
-  if (!parser) return Refuse(msg::kNoDocumentIndex, TFERR_FILE);
-  return Document(*this, path, Stretch(*bytes), *parser).Read(prefix->start);
+  const std::optional<WP_PARSER> parser = WP_PARSER::Open(ByteRange(*bytes), *prefix);
+  if (!parser) return LogAndReturn(msg::kNoDocumentIndex, TFERR_FILE);
+  return Document(*this, path, ByteRange(*bytes), *parser).Read(prefix->start);
 }
 
-int32_t WP6xFromFilter::Refuse(uint32_t message, int32_t result, flt::Inserts inserts) const {
-  FltLogMessage(message, inserts);
+int32_t WP6xFromFilter::LogAndReturn(uint32_t messageId, int32_t result, flt::Inserts inserts) const {
+  FltLogMessage(messageId, inserts);
   return result;
 }
 
 ISMYFILE IsMyFile(const flt::FileCall& call) {
   const ole::SourcePtr source = OpenDocument(call.file);
   const std::optional<Prefix> prefix = source ? Prefix::Read(ReadStart(*source)) : std::nullopt;
-  const bool isMine = prefix && prefix->Is(Prefix::kDocument) &&
+  const bool isMine = prefix && prefix->IsType(Prefix::kDocument) &&
                       (prefix->major == 2 || (prefix->major > 0 && prefix->minor >= 2));
   return isMine ? ISMYFILE_YES : ISMYFILE_NO;
 }

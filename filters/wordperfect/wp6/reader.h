@@ -12,7 +12,7 @@ class WP6xFromFilter : public flt::CFromFilter {
   int32_t Parse(const std::string& path) override;
 
  private:
-  int32_t Refuse(uint32_t message, int32_t result, flt::Inserts inserts = {}) const;
+  int32_t LogAndReturn(uint32_t messageId, int32_t result, flt::Inserts inserts = {}) const;
 };
 
 ISMYFILE IsMyFile(const flt::FileCall& call);

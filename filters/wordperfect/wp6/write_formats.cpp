@@ -9,29 +9,29 @@ constexpr uint32_t kNumberedLevels = 5;
 constexpr const char* kShortNames[] = {"QX Level", "PStyle", "CStyle", "CStyle", "Field", "Pen"};  // by kind
 
 // What follows the number of a style that is not one of WordPerfect's own.
-Fields OwnStyle(uint16_t packet) {
+FieldWriter OwnStyle(uint16_t packet) {
   constexpr uint8_t kNoSystemStyle = 0xFF;
-  return Fields().U16(packet).U8(kNoSystemStyle);
+  return FieldWriter().U16(packet).U8(kNoSystemStyle);
 }
 
-void WriteParagraphCode(Fields& out, uint8_t subfunction, std::string_view data) {
-  WriteWPCode(out, kParagraphGroup, subfunction, Fields().U8(0).U16(data.size()).Append(data));
+void WriteParagraphCode(FieldWriter& out, uint8_t subfunction, std::string_view data) {
+  WriteWPCode(out, kParagraphGroup, subfunction, FieldWriter().U8(0).U16(data.size()).Append(data));
 }
 
 // As a number of lines, the paragraph's last one counted.
-void ParaAfterSpc(Fields& out, int32_t space, int32_t height) {
+void ParaAfterSpc(FieldWriter& out, int32_t space, int32_t height) {
   const bool hasSpace = space > 0 && height > 0;
   WriteParagraphCode(out, kSpaceAfter,
-                     Fields()
+                     FieldWriter()
                          .U8(0)
                          .U8(hasSpace ? int64_t{space % height} * 255 / height : 0)
                          .Length(hasSpace ? int64_t{space} / height + 1 : 1));
 }
 
-Fields TabSet(const tagTAVPARA& format) {
+FieldWriter TabSet(const tagTAVPARA& format) {
   constexpr uint8_t kAbsolute = 0, kDefaultStops = 40;
-  const std::vector<TabStop> stops = TabStopsOf(format);
-  Fields data;
+  const std::vector<TabStop> stops = GetTabStops(format);
+  FieldWriter data;
   data.U8(kAbsolute).U16(0);
   if (stops.empty())
     return data.U8(2).U8(0).U16(kDefaultTabSpacing).U8(kTabRepeats | kDefaultStops).U16(kDefaultTabSpacing);
@@ -41,7 +41,7 @@ Fields TabSet(const tagTAVPARA& format) {
   return data;
 }
 
-Fields DesiredFont(const tagTAVCHARA& format) {
+FieldWriter DesiredFont(const tagTAVCHARA& format) {
   struct Description {
     uint16_t family;
     uint8_t flags, kind;
@@ -52,8 +52,8 @@ Fields DesiredFont(const tagTAVCHARA& format) {
   constexpr uint8_t kSymbols = 2;
   const Description& font = kByFamily[format.fontFamily < std::size(kByFamily) ? format.fontFamily : 0];
   const bool isSymbol = format.charSet == kSymbolSet;
-  const Fields name = WordText(FaceOf(format)).Zeros(6);
-  Fields packet;
+  const FieldWriter name = EncodeAsWords(GetFace(format)).Zeros(6);
+  FieldWriter packet;
   packet.ZerosUpTo(10).U16(isSymbol ? kSymbolFamily : font.family).ZerosUpTo(13).U8(isSymbol ? kSymbols : 0);
   return packet.ZerosUpTo(17)
       .U8(font.flags)
@@ -70,19 +70,19 @@ void Encoder6::DefineStyle(Style& style) {
   const uint32_t before = styleCounts_[style.kind == Style::kCharacter ? Style::kParagraph : style.kind]++;
   const uint32_t ordinal = style.kind == Style::kLevel ? before : before + 1;
 
-  Fields blocks[3];
+  FieldWriter blocks[3];
   auto& [opening, closing, restated] = blocks;
-  OpeningCharacters(opening, style);
-  ClosingCharacters(closing, style);
+  WriteStyleStart(opening, style);
+  WriteStyleEnd(closing, style);
   if (style.IsOfParagraphs()) {
-    const flt::CFltPara paragraph = WholeParagraph(&style.paragraph);
-    const uint32_t which = Differences(WholeParagraph(), paragraph) | TAVPARA_ALIGNMENT |
+    const flt::CFltPara paragraph = MakeFullParagraphFormat(&style.paragraph);
+    const uint32_t which = FindDifferences(MakeFullParagraphFormat(), paragraph) | TAVPARA_ALIGNMENT |
                            TAVPARA_LINESPACING | TAVPARA_SPACEAFTER;
-    for (Fields* block : {&opening, &restated})
-      Paragraph(*block, paragraph, which, WholeCharacters(&style.characters).fontSize);
+    for (FieldWriter* block : {&opening, &restated})
+      WriteParagraphFormat(*block, paragraph, which, MakeFullCharacterFormat(&style.characters).fontSize);
   }
   if (style.kind == Style::kLevel && ordinal >= 1 && ordinal <= kNumberedLevels) {
-    const Fields level = Fields().U8(1).U16(3).U8(ordinal - 1).U16(0);
+    const FieldWriter level = FieldWriter().U8(1).U16(3).U8(ordinal - 1).U16(0);
     WriteWPCode(opening, kCharacterGroup, kLevelNumberOn, level);
     WriteWPCode(closing, kCharacterGroup, kLevelNumberOff, level);
   }
@@ -94,85 +94,90 @@ void Encoder6::DefineStyle(Style& style) {
 }
 
 uint16_t Encoder6::AddStyle(StyleType type, std::string_view shortName, std::string_view name,
-                            const Fields (&blocks)[3]) {
+                            const FieldWriter (&blocks)[3]) {
   constexpr uint8_t kStyleFlags = 0x0B, kInDocument = 0x20;
   constexpr size_t kHeadSize = 32, kBlockWords = 4;
   const uint16_t number = ReservePacket(kStylePacket, kStyleFlags);
-  const Fields first = WordText(shortName), second = WordText(name.substr(0, kLongestName));
-  Fields packet;
+  const FieldWriter first = EncodeAsWords(shortName), second = EncodeAsWords(name.substr(0, kLongestName));
+  FieldWriter packet;
   packet.U16(1).U16(0).U16(kBlockWords).U32(kHeadSize + first.Size() + second.Size());
   packet.U32(blocks[0].Size()).U32(0).U32(blocks[1].Size()).U32(blocks[2].Size());
   packet.U8(type).U8(kInDocument).U16(number).U16(kHeadSize + first.Size()).Append(first).Append(second);
-  for (const Fields& block : blocks) packet.Append(block);
-  packets_.Fill(number, packet);
+  for (const FieldWriter& block : blocks) packet.Append(block);
+  packets_.WritePacket(number, packet);
   return number;
 }
 
 void Encoder6::DefineSpecialStyles() {
-  Fields blocks[3];
+  FieldWriter blocks[3];
   AddStyle(kCharacterStyle, "Para Break", "Para Break", blocks);
   ParaAfterSpc(blocks[1], 0, 0);
   lineBreakStyle_ = {.kind = Style::kCharacter,
                      .number = AddStyle(kCharacterStyle, "Line Break", "Line Break", blocks)};
 }
 
-void Encoder6::BeginBody(Fields& out) {
+void Encoder6::BeginBody(FieldWriter& out) {
   WriteStyleCodes(out, kGlobalStyle, kPaired, 0, OwnStyle(0));
 }
 
 // A paragraph has one, and that of its level comes first.
-void Encoder6::BeginParagraphStyles(Fields& out, const Style* level, const Style* own) {
-  const Style* const style = level ? level : own;
+void Encoder6::BeginParagraphStyles(FieldWriter& out, const Style* level, const Style* paragraphStyle) {
+  const Style* const style = level ? level : paragraphStyle;
   if (!style) return;
-  WriteStyleCodes(out, kParagraphStyleOn, kEncased, packets_.Use(style->number), OwnStyle(style->number));
-  WriteStyleCodes(out, kParagraphStyleSecondPart, kEncased, packets_.Use(style->number),
-                  Fields().U16(style->number));
+  WriteStyleCodes(out, kParagraphStyleOn, kEncased, packets_.AddUse(style->number), OwnStyle(style->number));
+  WriteStyleCodes(out, kParagraphStyleSecondPart, kEncased, packets_.AddUse(style->number),
+                  FieldWriter().U16(style->number));
 }
 
 // The line's end stands between the two codes.
-void Encoder6::EndParagraphStyles(Fields& out, const Style* level, const Style* own,
+void Encoder6::EndParagraphStyles(FieldWriter& out, const Style* level, const Style* paragraphStyle,
                                   std::optional<Break> end) {
-  const Style* const style = level ? level : own;
+  const Style* const style = level ? level : paragraphStyle;
   if (style)
     WriteWPCode(out, kStyleGroup, kParagraphStyleOff,
-                Naming(kPaired, {packets_.Use(style->number)}).U16(2).U16(style->number));
+                MakePacketList(kPaired, {packets_.AddUse(style->number)}).U16(2).U16(style->number));
   if (end) EndLine(out, *end);
-  if (style) WriteWPCode(out, kStyleGroup, kParagraphStyleEnded, Fields().U8(kPaired).U16(0));
+  if (style) WriteWPCode(out, kStyleGroup, kParagraphStyleEnded, FieldWriter().U8(kPaired).U16(0));
 }
 
-void Encoder6::BeginStyle(Fields& out, const Style& style) {
-  WriteStyleCodes(out, kCharacterStyleOn, kEncased, packets_.Use(style.number), OwnStyle(style.number));
+void Encoder6::BeginStyle(FieldWriter& out, const Style& style) {
+  WriteStyleCodes(out, kCharacterStyleOn, kEncased, packets_.AddUse(style.number), OwnStyle(style.number));
 }
 
-void Encoder6::EndStyle(Fields& out, const Style& style) {
-  WriteStyleCodes(out, kCharacterStyleOff, kEncased, packets_.Use(style.number), OwnStyle(style.number));
+void Encoder6::EndStyle(FieldWriter& out, const Style& style) {
+  WriteStyleCodes(out, kCharacterStyleOff, kEncased, packets_.AddUse(style.number), OwnStyle(style.number));
 }
 
 // Other programs take a size from the code of a face too, so the size follows it.
-void Encoder6::Font(Fields& out, const tagTAVCHARA& to, uint32_t which) {
+void Encoder6::Font(FieldWriter& out, const tagTAVCHARA& format, uint32_t mask) {
   constexpr uint16_t kFontDataSize = 8;
-  if (which & TAVCHAR_HIDDEN)
-    WriteWPCode(out, kCharacterGroup, to.hidden ? kHiddenOn : kHiddenOff, Fields().U8(kEncased).U16(0));
-  if (which & TAVCHAR_TEXTCOLOR)
-    WriteWPCode(out, kCharacterGroup, kColor, Fields().U8(0).U16(3).Color(PlainColor(to.textColor)));
-  if (which & TAVCHAR_FONT) {
-    const flt::CFltChar font = FaceOf(to).empty() ? WholeCharacters() : flt::CFltChar(to);
-    const uint16_t packet = GetPID(kFontPacket, 0, FaceOf(font), [&] { return DesiredFont(font); });
-    WriteWPCode(out, kCharacterGroup, kFace, Naming(0, {packet}).U16(kFontDataSize).Zeros(kFontDataSize));
+  if (mask & TAVCHAR_HIDDEN)
+    WriteWPCode(out, kCharacterGroup, format.hidden ? kHiddenOn : kHiddenOff,
+                FieldWriter().U8(kEncased).U16(0));
+  if (mask & TAVCHAR_TEXTCOLOR)
+    WriteWPCode(out, kCharacterGroup, kColor,
+                FieldWriter().U8(0).U16(3).Color(ToPlainColor(format.textColor)));
+  if (mask & TAVCHAR_FONT) {
+    const flt::CFltChar font = GetFace(format).empty() ? MakeFullCharacterFormat() : flt::CFltChar(format);
+    const uint16_t packet = GetPID(kFontPacket, 0, GetFace(font), [&] { return DesiredFont(font); });
+    WriteWPCode(out, kCharacterGroup, kFace,
+                MakePacketList(0, {packet}).U16(kFontDataSize).Zeros(kFontDataSize));
   }
-  if (which & (TAVCHAR_FONT | TAVCHAR_SIZE))
+  if (mask & (TAVCHAR_FONT | TAVCHAR_SIZE))
     WriteWPCode(out, kCharacterGroup, kSize,
-                Naming(0, {0}).U16(kFontDataSize).Length(ToFontSize(to.fontSize)).Zeros(6));
+                MakePacketList(0, {0}).U16(kFontDataSize).Length(ToFontSize(format.fontSize)).Zeros(6));
 }
 
-void Encoder6::Paragraph(Fields& out, const tagTAVPARA& to, uint32_t which, int32_t fontSize) {
+void Encoder6::WriteParagraphFormat(FieldWriter& out, const tagTAVPARA& to, uint32_t which,
+                                    int32_t fontSize) {
   const auto indent = [&](uint32_t bit, uint8_t subfunction, int32_t twips) {
-    if (which & bit) WriteParagraphCode(out, subfunction, Fields().SignedLength(ToUnits(twips)));
+    if (which & bit) WriteParagraphCode(out, subfunction, FieldWriter().SignedLength(ToUnits(twips)));
   };
-  if (which & TAVPARA_ALIGNMENT) WriteParagraphCode(out, kJustification, Fields().U8(JustificationOf(to)));
+  if (which & TAVPARA_ALIGNMENT)
+    WriteParagraphCode(out, kJustification, FieldWriter().U8(GetJustification(to)));
   if (which & TAVPARA_LINESPACING)
     WriteParagraphCode(out, kLineSpacing,
-                       Fields().U8(0).U8(LineSpacingOf(to) >> 8).U16(LineSpacingOf(to) & 0xFF));
+                       FieldWriter().U8(0).U8(GetLineSpacing(to) >> 8).U16(GetLineSpacing(to) & 0xFF));
   if (which & TAVPARA_SPACEAFTER) ParaAfterSpc(out, to.spaceAfter, fontSize);
   if (which & TAVPARA_TABS) WriteParagraphCode(out, kTabSet, TabSet(to));
   if (which & kBordersAndShade) Border(out, to);

@@ -9,16 +9,16 @@ constexpr uint8_t kFullShade = 100;  // the fourth byte of a colour
 constexpr int32_t kThinLine = 19;    // in twips
 constexpr int32_t kDefaultCellMargin = 72;
 
-Fields LinePacket(int32_t width) {
-  Fields packet;
+FieldWriter LinePacket(int32_t width) {
+  FieldWriter packet;
   packet.U8s({0x00, 0x00, 0x19, 0x00, 0x04, 0x00, 0x00, 0x01, 0x00, 0x00, 0x11, 0x00, 0x00})
       .Length(ToUnits(width));
   return packet.U8s({0x01, 0x0B, 0x00, 0x00}).Length(ToUnits(width)).Zeros(5).U8(kFullShade).Zeros(2);
 }
 
-Fields BorderPacket() {
-  Fields packet;
-  packet.U8s({0x00, 0x00, 0x4F, 0x00, 0x2C, 0x00, 0x00, 0x00, 0x12, 0x00}).Append(WordText("QX Border"));
+FieldWriter BorderPacket() {
+  FieldWriter packet;
+  packet.U8s({0x00, 0x00, 0x4F, 0x00, 0x2C, 0x00, 0x00, 0x00, 0x12, 0x00}).Append(EncodeAsWords("QX Border"));
   return packet.ZerosUpTo(50)
       .U8s({0x1F, 0x00, 0x00, 0x03})
       .ZerosUpTo(75)
@@ -27,14 +27,14 @@ Fields BorderPacket() {
       .U8(kFullShade);
 }
 
-Fields FillPacket() {
-  return Fields().U8s({0x00, 0x00, 0x16, 0x00, 0x04, 0x00, 0x00, 0x00, 0xF7, 0xFF, 0x0E, 0x00, 0x00,
-                       0x00, 0x00, 0x00, 0x64, 0xFF, 0xFF, 0xFF, 0x64, 0x00, 0x02, 0x00, 0x00, 0x00});
+FieldWriter FillPacket() {
+  return FieldWriter().U8s({0x00, 0x00, 0x16, 0x00, 0x04, 0x00, 0x00, 0x00, 0xF7, 0xFF, 0x0E, 0x00, 0x00,
+                            0x00, 0x00, 0x00, 0x64, 0xFF, 0xFF, 0xFF, 0x64, 0x00, 0x02, 0x00, 0x00, 0x00});
 }
 
-Fields BoxPacket() {
-  Fields packet;
-  packet.U8s({0x00, 0x00, 0x87, 0x00, 0x12, 0x00, 0x00, 0x00, 0x0C, 0x00}).Append(WordText("QX Box"));
+FieldWriter BoxPacket() {
+  FieldWriter packet;
+  packet.U8s({0x00, 0x00, 0x87, 0x00, 0x12, 0x00, 0x00, 0x00, 0x0C, 0x00}).Append(EncodeAsWords("QX Box"));
   packet.U8s({0x01, 0x00, 0x00, 0x10, 0x00, 0x00, 0x02, 0x00, 0x00, 0x00, 0x01, 0x02, 0x0D, 0x00,
               0x00, 0x01, 0x3C, 0x0F, 0x01, 0x3C, 0x0F, 0x3D, 0x00, 0x00, 0x03, 0x0A, 0x38});
   packet.Zeros(9).U8s({0x01, 0x00, 0x00, 0x00, 0x01, 0x00}).Zeros(12).U8(0x7F).Zeros(9);
@@ -45,9 +45,9 @@ Fields BoxPacket() {
 }
 
 // The records of a cell, behind an empty block.
-Fields CellRecords(const Grid& grid, const Grid::Place& place) {
+FieldWriter CellRecords(const Grid& grid, const Grid::GridCell& place) {
   constexpr uint32_t kWhite = 0xFFFFFF;
-  Fields records;
+  FieldWriter records;
   if (place.column == 0 && place.cell && place.cell->spans.flags & FLTCELL_HEADER_ROW)
     records.U8s({kRowRecord, kHeaderRow, 0, 0, kRowRecord});
   if (place.isCovered || place.columns > 1 || place.rows > 1)
@@ -56,9 +56,9 @@ Fields CellRecords(const Grid& grid, const Grid::Place& place) {
         .U8(place.rows)
         .U8(kSpansRecord);
   if (!place.isCovered) {
-    if (const tagTAVSHADE* const shade = grid.ShadeOf(place))
+    if (const tagTAVSHADE* const shade = grid.GetShade(place))
       records.U8(kFillRecord)
-          .Color(PlainColor(shade->color))
+          .Color(ToPlainColor(shade->color))
           .U8(kFullShade)
           .Color(kWhite)
           .U8(kFullShade)
@@ -67,17 +67,17 @@ Fields CellRecords(const Grid& grid, const Grid::Place& place) {
     if (const int missing = (left == 0) | (right == 0) << 1 | (top == 0) << 2 | (bottom == 0) << 3)
       records.U8(kMissingLinesRecord).U8(missing).U8(kMissingLinesRecord);
   }
-  return Fields().U16(2 + records.Size()).U16(0).Append(records);
+  return FieldWriter().U16(2 + records.Size()).U16(0).Append(records);
 }
 
 // Beside the left margin, unless the format says otherwise.
-Fields PositionOf(const std::optional<tagTAVTABLE>& format) {
+FieldWriter PositionOf(const std::optional<tagTAVTABLE>& format) {
   const uint32_t mask = format ? format->mask : 0;
   if (mask & TAVTABLE_ALIGNMENT && format->alignment <= kTableInMiddle && format->alignment > 0)
-    return Fields().U8(format->alignment).U16(0);
+    return FieldWriter().U8(format->alignment).U16(0);
   if (mask & TAVTABLE_LEFTINDENT && format->leftIndent > 0)
-    return Fields().U8(kTableFromPageEdge).Length(ToUnits(format->leftIndent) + kPageMargin);
-  return Fields().Zeros(3);
+    return FieldWriter().U8(kTableFromPageEdge).Length(ToUnits(format->leftIndent) + kPageMargin);
+  return FieldWriter().Zeros(3);
 }
 
 }  // namespace
@@ -87,44 +87,44 @@ uint16_t Encoder6::BorderLinePID(int32_t width) {
   return GetPID(kLineStylePacket, kHasChildren, std::to_string(width), [&] { return LinePacket(width); });
 }
 
-void Encoder6::Border(Fields& out, const tagTAVPARA& format) {
+void Encoder6::Border(FieldWriter& out, const tagTAVPARA& format) {
   constexpr uint32_t kWhite = 0xFFFFFF;
   const uint16_t style = GetPID(kBorderStylePacket, kHasChildren, "QX Border", BorderPacket);
   GetPID(kFillStylePacket, kHasChildren, "Fill", FillPacket);
   const int32_t widths[] = {format.leftBorder.width, format.rightBorder.width, format.topBorder.width,
                             format.bottomBorder.width};
-  Fields data = Naming(0, {style, 0, BorderLinePID(widths[0]), BorderLinePID(widths[1]),
-                           BorderLinePID(widths[2]), BorderLinePID(widths[3])});
+  FieldWriter data = MakePacketList(0, {style, 0, BorderLinePID(widths[0]), BorderLinePID(widths[1]),
+                                        BorderLinePID(widths[2]), BorderLinePID(widths[3])});
   data.U16(0x30).Zeros(14).U8s({0x20, 0x00, 0x00, 0xC0, 0x10, 0x00, 0x00, 0x92, 0x0F, 0x0F});
   for (const int32_t width : widths) data.Length(ToUnits(width));
-  data.Color(PlainColor(format.leftBorder.color)).U8(kFullShade).U8s({0x0A, 0x00, 0x00, 0x80});
+  data.Color(ToPlainColor(format.leftBorder.color)).U8(kFullShade).U8s({0x0A, 0x00, 0x00, 0x80});
   data.Color(format.shade.pattern ? format.shade.color : kWhite).U8(kFullShade).Color(kWhite).U8(kFullShade);
   WriteWPCode(out, kParagraphGroup, kParagraphBorder, data);
 }
 
-void Encoder6::WriteTable(Fields& out, const Grid& grid) {
+void Encoder6::WriteTable(FieldWriter& out, const Grid& grid) {
   BeginTable(out, grid);
-  for (const std::vector<Grid::Place>& row : grid.rows) {
-    for (const Grid::Place& place : row) {
-      WriteWPCode(out, kLineEndGroup, place.column == 0 ? kRow : kCell, CellData(grid, place));
+  for (const std::vector<Grid::GridCell>& row : grid.rows) {
+    for (const Grid::GridCell& place : row) {
+      WriteWPCode(out, kLineEndGroup, place.column == 0 ? kRow : kCell, MakeCellData(grid, place));
       if (place.cell) out.Append(place.cell->content);
     }
   }
-  WriteWPCode(out, kLineEndGroup, kTableOff, Fields().U8(0).U16(2).U16(0));
+  WriteWPCode(out, kLineEndGroup, kTableOff, FieldWriter().U8(0).U16(2).U16(0));
 }
 
-void Encoder6::BeginTable(Fields& out, const Grid& grid) {
+void Encoder6::BeginTable(FieldWriter& out, const Grid& grid) {
   const uint16_t id = ReservePacket(kTableIdPacket, 0);
-  packets_.Fill(id, Fields().U16(id));
-  Fields border;
+  packets_.WritePacket(id, FieldWriter().U16(id));
+  FieldWriter border;
   border.U16(4);
   for (int side = 0; side < 4; ++side) border.U16(BorderLinePID(kThinLine));
   border.U8s({0x29, 0x00, 0x04, 0x00, 0x00, 0x01, 0xFF, 0xFF, 0x21, 0x00, 0x0F}).Zeros(22);
   border.U8s({0x64, 0x00, 0x13, 0x00, 0x00, 0x00, 0x00, 0x64});
-  const Fields name = WordText("Table  " + std::to_string(++tableCount_));
-  Fields definition =
-      Naming(kPaired, {id, AddPacket(kBorderStylePacket, 0, border), BorderLinePID(kThinLine),
-                       AddPacket(kTableNamePacket, 0, Fields().U16(4 + name.Size()).U16(0).Append(name))});
+  const FieldWriter name = EncodeAsWords("Table  " + std::to_string(++tableCount_));
+  FieldWriter definition = MakePacketList(
+      kPaired, {id, AddPacket(kBorderStylePacket, 0, border), BorderLinePID(kThinLine),
+                AddPacket(kTableNamePacket, 0, FieldWriter().U16(4 + name.Size()).U16(0).Append(name))});
   WriteWPCode(out, kCharacterGroup, kTableDefinition,
               definition.U16(0x10).U8(0).Append(PositionOf(grid.format)).Zeros(3).U8(kFullShade).Zeros(8));
 
@@ -132,19 +132,19 @@ void Encoder6::BeginTable(Fields& out, const Grid& grid) {
   const int32_t margin = hasGap ? ToUnits(grid.format->gap) : kDefaultCellMargin;
   for (const int32_t width : grid.widths)
     WriteWPCode(out, kCharacterGroup, kTableColumn,
-                Fields().U8(0).U16(0x11).U8(0).Length(width).Length(margin).Length(margin).Zeros(10));
-  WriteWPCode(out, kCharacterGroup, kTableDefinitionEnd, Fields().U8(kPaired).U16(0));
+                FieldWriter().U8(0).U16(0x11).U8(0).Length(width).Length(margin).Length(margin).Zeros(10));
+  WriteWPCode(out, kCharacterGroup, kTableDefinitionEnd, FieldWriter().U8(kPaired).U16(0));
 }
 
-Fields Encoder6::CellData(const Grid& grid, const Grid::Place& place) {
-  if (place.isCovered) return Fields().U8(0).Append(CellRecords(grid, place));
-  const auto& [left, top, right, bottom] = place.lines;
-  const bool hasFill = grid.ShadeOf(place);
-  Fields data;
+FieldWriter Encoder6::MakeCellData(const Grid& grid, const Grid::GridCell& cell) {
+  if (cell.isCovered) return FieldWriter().U8(0).Append(CellRecords(grid, cell));
+  const auto& [left, top, right, bottom] = cell.lines;
+  const bool hasFill = grid.GetShade(cell);
+  FieldWriter data;
   data.U8(kNamesPackets).U8(hasFill ? 5 : 4);
   for (const int32_t width : {top, left, bottom, right}) data.U16(BorderLinePID(width));
   if (hasFill) data.U16(GetPID(kFillStylePacket, kHasChildren, "Fill", FillPacket));
-  return data.Append(CellRecords(grid, place));
+  return data.Append(CellRecords(grid, cell));
 }
 
 bool Encoder6::DefinePicture(const std::string& name, const Picture& picture) {
@@ -153,16 +153,16 @@ bool Encoder6::DefinePicture(const std::string& name, const Picture& picture) {
   return true;
 }
 
-void Encoder6::PlacePicture(Fields& out, const std::string& name, const tagTAVXPICTURE& frame) {
+void Encoder6::PlacePicture(FieldWriter& out, const std::string& name, const tagTAVXPICTURE& frame) {
   constexpr uint8_t kBoxStyleFlags = 9;
   const auto found = graphics_.find(name);
   if (found == graphics_.end()) return;
   const Graphic& graphic = found->second;
   const uint16_t style = GetPID(kBoxStylePacket, kBoxStyleFlags, "QX Box", BoxPacket);
   const uint16_t file = GetPID(kGraphicFilePacket, kHasChildren, std::to_string(graphic.packet), [&] {
-    return Fields().U16(1).U16(graphic.packet).U16(1).Append(WordText(name));
+    return FieldWriter().U16(1).U16(graphic.packet).U16(1).Append(EncodeAsWords(name));
   });
-  Fields data = Naming(0, {style, file});
+  FieldWriter data = MakePacketList(0, {style, file});
   data.U16(0x2F).Zeros(14).U8s({0x1F, 0x00, 0x1B, 0x00, 0x00, 0x60, 0x08, 0x00, 0x00, 0x0C});
   data.U8(0).Length(ToUnits(frame.width ? frame.width : graphic.width));
   data.U8(0).Length(ToUnits(frame.height ? frame.height : graphic.height));

@@ -22,51 +22,51 @@ constexpr Encoder::Traits kTraits{.version = Version::k6,
 
 constexpr uint8_t kHypertextStyle = 23;  // one of WordPerfect's own
 
-Fields WithoutData(uint8_t flags) {
-  return Fields().U8(flags).U16(0);
+FieldWriter WithoutData(uint8_t flags) {
+  return FieldWriter().U8(flags).U16(0);
 }
 
 // The digits are what it has last shown.
-Fields NumberDisplay(uint8_t subfunction, std::string_view digits) {
-  Fields out;
-  WriteWPCode(out, kNumberGroup, subfunction, Fields().U8(0).U16(1).Zeros(2));
+FieldWriter NumberDisplay(uint8_t subfunction, std::string_view digits) {
+  FieldWriter out;
+  WriteWPCode(out, kNumberGroup, subfunction, FieldWriter().U8(0).U16(1).Zeros(2));
   WriteWPCode(out.Append(digits), kNumberGroup, subfunction + 1, WithoutData(kPaired));
   return out;
 }
 
-Fields OutFootnoteNum(std::string_view digits) {
-  Fields out;
+FieldWriter OutFootnoteNum(std::string_view digits) {
+  FieldWriter out;
   out.U8s({kAttributeOn, kSuperscript, kAttributeOn}).Append(NumberDisplay(kNoteNumberBegin, digits));
   return out.U8s({kAttributeOff, kSuperscript, kAttributeOff});
 }
 
 }  // namespace
 
-std::unique_ptr<Encoder> WP6xToFilter::NewEncoder() {
+std::unique_ptr<Encoder> WP6xToFilter::MakeEncoder() {
   return std::make_unique<Encoder6>(*this, out_,
                                     flt::FltOptGetInt(Options(), "Apply Special Styles", 0) != 0);
 }
 
-void WriteWPCode(Fields& out, Code code, uint8_t subfunction, std::string_view data) {
+void WriteWPCode(FieldWriter& out, Code code, uint8_t subfunction, std::string_view data) {
   const size_t size = data.size() + kGroupFrameSize;
   out.U8(code).U8(subfunction).U16(size).Append(data).U16(size).U8(code);
 }
 
-void WriteStyleCodes(Fields& out, uint8_t subfunction, uint8_t flags, uint16_t packet,
+void WriteStyleCodes(FieldWriter& out, uint8_t subfunction, uint8_t flags, uint16_t packet,
                      std::string_view data) {
-  WriteWPCode(out, kStyleGroup, subfunction, Naming(flags, {packet}).U16(data.size()).Append(data));
+  WriteWPCode(out, kStyleGroup, subfunction, MakePacketList(flags, {packet}).U16(data.size()).Append(data));
   WriteWPCode(out, kStyleGroup, subfunction + 1, WithoutData(kPaired));
 }
 
-Fields Naming(uint8_t flags, std::initializer_list<uint16_t> packets) {
-  Fields data;
+FieldWriter MakePacketList(uint8_t flags, std::initializer_list<uint16_t> packets) {
+  FieldWriter data;
   data.U8(kNamesPackets | flags).U8(packets.size());
   for (const uint16_t packet : packets) data.U16(packet);
   return data;
 }
 
-Fields WordText(std::string_view text) {
-  Fields words;
+FieldWriter EncodeAsWords(std::string_view text) {
+  FieldWriter words;
   for (const uint8_t byte : text) words.U16(byte);
   return words.U16(0);
 }
@@ -76,14 +76,14 @@ Encoder6::Encoder6(const flt::CFilter& filter, flt::OutputFile& output, bool app
   if (appliesSpecialStyles) DefineSpecialStyles();
 }
 
-std::optional<int32_t> Encoder6::Answer(const flt::Code& code) {
+std::optional<int32_t> Encoder6::ProcessSpecialCode(const flt::Code& code) {
   switch (code.code) {
     case TF_TITLE:
       return 0;
     case TF_DEFINE_LINK_STYLE:
       return filter_.TavFltWriteCode(code);
     case TF_OK_BRIXA_OBJECT:
-      if (FLTOBJECTDEF* const block = code.Block<FLTOBJECTDEF>()) {
+      if (FLTOBJECTDEF* const block = code.NumberAs<FLTOBJECTDEF>()) {
         block->flags |= FLTOBJECT_WANTS_SIZE;
         block->format = "WP2";
       }
@@ -93,40 +93,40 @@ std::optional<int32_t> Encoder6::Answer(const flt::Code& code) {
   }
 }
 
-void Encoder6::Finish(WorkFile& body) {
-  CheckLimit(packets_.End() + body.Size(), UINT32_MAX);
+void Encoder6::WriteDocument(WorkFile& body) {
+  CheckLimit(packets_.GetTextOffset() + body.Size(), UINT32_MAX);
   packets_.CopyToOutput();
   body.CopyToOutput();
 }
 
 uint16_t Encoder6::ReservePacket(PacketType type, uint8_t flags) {
-  CheckLimit(packets_.Count() + 1, PacketList::kMost);
-  return packets_.Reserve(type, flags);
+  CheckLimit(packets_.Count() + 1, PacketList::kMaxPackets);
+  return packets_.ReservePacket(type, flags);
 }
 
 uint16_t Encoder6::AddPacket(PacketType type, uint8_t flags, std::string_view bytes) {
   const uint16_t number = ReservePacket(type, flags);
-  packets_.Fill(number, bytes);
+  packets_.WritePacket(number, bytes);
   return number;
 }
 
-uint16_t& Encoder6::NamedPacket(PacketType type, std::string_view name) {
+uint16_t& Encoder6::FindNamedPacket(PacketType type, std::string_view name) {
   return namedPackets_[{type, platform::ToLower(name)}];
 }
 
 // WordPerfect works the place out anew, others rely on it where a line begins.
-void Encoder6::Tab(Fields& out, const tagTAVTAB& stop) {
+void Encoder6::WriteTab(FieldWriter& out, const tagTAVTAB& stop) {
   constexpr uint8_t kLeftTab = 0x11, kCentered = 0x40, kFlushRight = 0x80, kHasLeader = 0x02;
   const uint8_t leader = stop.kind & kLeaderBits ? kHasLeader : 0;
   const uint8_t kind = stop.position == kTabInMiddle      ? kCentered | leader
                        : stop.position == kTabAtRightEdge ? kFlushRight | leader
                                                           : kLeftTab;
-  Fields data = WithoutData(0);
+  FieldWriter data = WithoutData(0);
   if (stop.position > 0 && kind == kLeftTab) data.Length(ToUnits(stop.position) + kPageMargin);
   WriteWPCode(out, kTabGroup, kind, data);
 }
 
-void Encoder6::EndLine(Fields& out, Break kind) {
+void Encoder6::EndLine(FieldWriter& out, Break kind) {
   const bool isStyled = kind == Break::kLine && lineBreakStyle_;
   if (isStyled) BeginStyle(out, *lineBreakStyle_);
   out.U8(kind == Break::kPage ? kHardPage : kHardReturn);
@@ -134,40 +134,41 @@ void Encoder6::EndLine(Fields& out, Break kind) {
 }
 
 // A name that is too long, or that such a one has taken, ends with a number.
-const std::string& Encoder6::ShortBookmark(std::string_view name) {
+const std::string& Encoder6::GetShortBookmark(std::string_view name) {
   const auto [entry, isNew] = shortBookmarks_.try_emplace(platform::ToLower(name), name);
   std::string& form = entry->second;
   for (size_t number = shortBookmarks_.size();
-       isNew && (form.size() > kLongestBookmark || !takenBookmarks_.insert(platform::ToLower(form)).second);
+       isNew && (form.size() > kMaxBookmarkLength || !usedBookmarks_.insert(platform::ToLower(form)).second);
        ++number) {
     const std::string ending = "~" + std::to_string(number);
-    form = std::string(name.substr(0, kLongestBookmark - ending.size())) + ending;
+    form = std::string(name.substr(0, kMaxBookmarkLength - ending.size())) + ending;
   }
   return form;
 }
 
-void Encoder6::Destination(Fields& out, std::string_view name) {
+void Encoder6::Destination(FieldWriter& out, std::string_view name) {
   constexpr size_t kSize = 82;
-  const Fields packet =
-      Fields().Zeros(kBookmarkNameAt).Append(WordText(ShortBookmark(name))).ZerosUpTo(kSize);
-  WriteWPCode(out, kCharacterGroup, kBookmark, Naming(0, {AddPacket(kBookmarkPacket, 0, packet)}).U16(0));
+  const FieldWriter packet =
+      FieldWriter().Zeros(kBookmarkNameAt).Append(EncodeAsWords(GetShortBookmark(name))).ZerosUpTo(kSize);
+  WriteWPCode(out, kCharacterGroup, kBookmark,
+              MakePacketList(0, {AddPacket(kBookmarkPacket, 0, packet)}).U16(0));
 }
 
-void Encoder6::BeginLink(Fields& out, std::string_view destination) {
-  const std::string& name = ShortBookmark(destination);
-  const uint16_t target = GetPID(kLinkTargetPacket, 0, name, [&] { return WordText(name); });
-  WriteWPCode(out, kCharacterGroup, kLinkBegin, Naming(kEncased, {0, target}).U16(1).U8(1));
-  WriteStyleCodes(out, kCharacterStyleOn, kEncased, 0, Fields().U16(0).U8(kHypertextStyle));
+void Encoder6::BeginLink(FieldWriter& out, std::string_view destination) {
+  const std::string& name = GetShortBookmark(destination);
+  const uint16_t target = GetPID(kLinkTargetPacket, 0, name, [&] { return EncodeAsWords(name); });
+  WriteWPCode(out, kCharacterGroup, kLinkBegin, MakePacketList(kEncased, {0, target}).U16(1).U8(1));
+  WriteStyleCodes(out, kCharacterStyleOn, kEncased, 0, FieldWriter().U16(0).U8(kHypertextStyle));
   WriteWPCode(out, kCharacterGroup, kLinkBegun, WithoutData(kEncased));
 }
 
-void Encoder6::EndLink(Fields& out) {
+void Encoder6::EndLink(FieldWriter& out) {
   WriteWPCode(out, kCharacterGroup, kLinkEnd, WithoutData(kEncased));
-  WriteStyleCodes(out, kCharacterStyleOff, kEncased, 0, Fields().U16(0).U8(kHypertextStyle));
+  WriteStyleCodes(out, kCharacterStyleOff, kEncased, 0, FieldWriter().U16(0).U8(kHypertextStyle));
   WriteWPCode(out, kCharacterGroup, kLinkEnded, WithoutData(kEncased));
 }
 
-void Encoder6::Generate(Fields& out, uintptr_t kind) {
+void Encoder6::Generate(FieldWriter& out, uintptr_t kind) {
   const auto write = [&](uint8_t subfunction, std::string_view data) {
     WriteWPCode(out, kCharacterGroup, subfunction, data);
     if (kind == kPageNumber) out.Append(NumberDisplay(kPageNumberBegin, "1"));
@@ -175,27 +176,28 @@ void Encoder6::Generate(Fields& out, uintptr_t kind) {
     WriteWPCode(out, kCharacterGroup, subfunction + 1, WithoutData(kPaired));
   };
   if (kind == kPageNumber) write(kPageNumberOn, WithoutData(kPaired));
-  if (kind == kDate) write(kDateOn, Naming(kPaired, {0}).U16(0));
-  if (kind == kFileName) write(kFileNameOn, Naming(kPaired, {0}).U16(1).U8(1));
+  if (kind == kDate) write(kDateOn, MakePacketList(kPaired, {0}).U16(0));
+  if (kind == kFileName) write(kFileNameOn, MakePacketList(kPaired, {0}).U16(1).U8(1));
 }
 
-bool Encoder6::Attach(Fields& out, SideText kind, std::string_view text) {
+bool Encoder6::Attach(FieldWriter& out, SideText kind, std::string_view text) {
   constexpr uint8_t kTextFlags = 6, kOnAllPages = 3;
   constexpr uint32_t kTextAt = 10;
-  const Fields ending = kind == SideText::kFootnote ? OutFootnoteNum("") : Fields();
-  const uint16_t packet =
-      AddPacket(kTextPacket, kTextFlags,
-                Fields().U16(1).U32(kTextAt).U32(text.size() + ending.Size()).Append(text).Append(ending));
+  const FieldWriter ending = kind == SideText::kFootnote ? OutFootnoteNum("") : FieldWriter();
+  const uint16_t packet = AddPacket(
+      kTextPacket, kTextFlags,
+      FieldWriter().U16(1).U32(kTextAt).U32(text.size() + ending.Size()).Append(text).Append(ending));
   if (kind == SideText::kFootnote) {
-    WriteWPCode(out, kNoteGroup, kFootnoteOn, Naming(kPaired, {packet}).U16(0));
+    WriteWPCode(out, kNoteGroup, kFootnoteOn, MakePacketList(kPaired, {packet}).U16(0));
     out.Append(OutFootnoteNum(std::to_string(++noteCount_)));
     WriteWPCode(out, kNoteGroup, kFootnoteOff, WithoutData(kPaired));
   } else if (kind == SideText::kComment) {
-    const uint16_t comment = AddPacket(kCommentPacket, kHasChildren, Fields().U16(1).U16(packet).Zeros(19));
-    WriteWPCode(out, kCharacterGroup, kComment, Naming(0, {comment}).U16(0));
+    const uint16_t comment =
+        AddPacket(kCommentPacket, kHasChildren, FieldWriter().U16(1).U16(packet).Zeros(19));
+    WriteWPCode(out, kCharacterGroup, kComment, MakePacketList(0, {comment}).U16(0));
   } else {
     WriteWPCode(out, kHeaderGroup, kind == SideText::kHeader ? kHeaderA : kFooterA,
-                Naming(0, {packet}).U16(1).U8(kOnAllPages));
+                MakePacketList(0, {packet}).U16(1).U8(kOnAllPages));
   }
   return true;
 }

@@ -10,7 +10,7 @@ class WP6xToFilter : public Writer {
   using Writer::Writer;
 
  private:
-  std::unique_ptr<Encoder> NewEncoder() override;
+  std::unique_ptr<Encoder> MakeEncoder() override;
 };
 
 }  // namespace wp::v6

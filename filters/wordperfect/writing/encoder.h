@@ -53,60 +53,62 @@ class Encoder {
   virtual ~Encoder() = default;
 
   // The answer to a code that is this version's own affair, and puts nothing into the text.
-  virtual std::optional<int32_t> Answer(const flt::Code& code) = 0;
+  virtual std::optional<int32_t> ProcessSpecialCode(const flt::Code& code) = 0;
   virtual void DefineStyle(Style& style) = 0;
   // False when the version can't hold it. The first of a name counts.
   virtual bool DefinePicture(const std::string& name, const Picture& picture) = 0;
   // Writes the whole document.
-  virtual void Finish(WorkFile& body) = 0;
+  virtual void WriteDocument(WorkFile& body) = 0;
 
-  void Text(Fields& out, std::string_view text, uint8_t characterSet = 0);
-  virtual void BeginBody(Fields& /*out*/) {}
+  void Text(FieldWriter& out, std::string_view text, uint8_t characterSet = 0);
+  virtual void BeginBody(FieldWriter& /*out*/) {}
   // The stop that it leads to is at 0 when that is not known.
-  virtual void Tab(Fields& out, const tagTAVTAB& stop) = 0;
+  virtual void WriteTab(FieldWriter& out, const tagTAVTAB& stop) = 0;
   // After text: the same, and the lines below begin there. For versions without indents.
-  virtual void Hang(Fields& /*out*/, int32_t /*place*/) {}
-  virtual void EndLine(Fields& out, Break kind) = 0;
+  virtual void WriteHangingIndent(FieldWriter& /*out*/, int32_t /*place*/) {}
+  virtual void EndLine(FieldWriter& out, Break kind) = 0;
   // The members of `to` that `which` names; `from` is in force.
-  void Characters(Fields& out, const tagTAVCHARA& from, const tagTAVCHARA& to, uint32_t which);
-  virtual void Paragraph(Fields& out, const tagTAVPARA& to, uint32_t which, int32_t fontSize) = 0;
+  void WriteCharacterChanges(FieldWriter& out, const tagTAVCHARA& current, const tagTAVCHARA& target,
+                             uint32_t mask);
+  virtual void WriteParagraphFormat(FieldWriter& out, const tagTAVPARA& format, uint32_t mask,
+                                    int32_t fontSize) = 0;
   // Either may be null.
-  virtual void BeginParagraphStyles(Fields& out, const Style* level, const Style* own) = 0;
+  virtual void BeginParagraphStyles(FieldWriter& out, const Style* level, const Style* paragraphStyle) = 0;
   // Ends a line, if it does end, and its styles. Either may be null.
-  virtual void EndParagraphStyles(Fields& out, const Style* level, const Style* own,
+  virtual void EndParagraphStyles(FieldWriter& out, const Style* level, const Style* paragraphStyle,
                                   std::optional<Break> end) = 0;
-  virtual void BeginStyle(Fields& out, const Style& style) = 0;
-  virtual void EndStyle(Fields& out, const Style& style) = 0;
-  virtual void Destination(Fields& out, std::string_view name) = 0;
-  virtual void BeginLink(Fields& out, std::string_view destination) = 0;
-  virtual void EndLink(Fields& /*out*/) {}
-  virtual void Generate(Fields& out, uintptr_t kind) = 0;
+  virtual void BeginStyle(FieldWriter& out, const Style& style) = 0;
+  virtual void EndStyle(FieldWriter& out, const Style& style) = 0;
+  virtual void Destination(FieldWriter& out, std::string_view name) = 0;
+  virtual void BeginLink(FieldWriter& out, std::string_view destination) = 0;
+  virtual void EndLink(FieldWriter& /*out*/) {}
+  virtual void Generate(FieldWriter& out, uintptr_t kind) = 0;
   // False, and nothing is written, when the text is too long for its code.
-  virtual bool Attach(Fields& out, SideText kind, std::string_view text) = 0;
-  virtual void WriteTable(Fields& out, const Grid& grid) = 0;
+  virtual bool Attach(FieldWriter& out, SideText kind, std::string_view text) = 0;
+  virtual void WriteTable(FieldWriter& out, const Grid& grid) = 0;
   // Nothing for one that has not been defined.
-  virtual void PlacePicture(Fields& out, const std::string& name, const tagTAVXPICTURE& frame) = 0;
+  virtual void PlacePicture(FieldWriter& out, const std::string& name, const tagTAVXPICTURE& frame) = 0;
 
   // Characters that have become question marks.
-  uint32_t ReplacedCount() const { return replaced_; }
+  uint32_t ReplacedCount() const { return replacedCount_; }
 
   const Traits traits;
 
  protected:
   // Face, size and colour.
-  virtual void Font(Fields& out, const tagTAVCHARA& to, uint32_t which) = 0;
+  virtual void Font(FieldWriter& out, const tagTAVCHARA& format, uint32_t mask) = 0;
 
   // The character codes of a style's definition.
-  void OpeningCharacters(Fields& out, const Style& style);
-  void ClosingCharacters(Fields& out, const Style& style);
+  void WriteStyleStart(FieldWriter& out, const Style& style);
+  void WriteStyleEnd(FieldWriter& out, const Style& style);
   // Fails the export when a count or size passes what its field holds.
-  void CheckLimit(uint64_t value, uint64_t most) const;
+  void CheckLimit(uint64_t value, uint64_t max) const;
 
   const flt::CFilter& filter_;
   flt::OutputFile& output_;
 
  private:
-  uint32_t replaced_ = 0;
+  uint32_t replacedCount_ = 0;
 };
 
 }  // namespace wp

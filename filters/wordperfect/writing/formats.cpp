@@ -22,29 +22,29 @@ bool AreSame(const tagTAVBORDER& a, const tagTAVBORDER& b) {
 
 }  // namespace
 
-flt::CFltChar WholeCharacters(const tagTAVCHARA* given) {
+flt::CFltChar MakeFullCharacterFormat(const tagTAVCHARA* changes) {
   flt::CFltChar format;
   format.setDefault();
-  if (given) format.Merge(*given);
+  if (changes) format.Merge(*changes);
   return format;
 }
 
-flt::CFltPara WholeParagraph(const tagTAVPARA* given) {
+flt::CFltPara MakeFullParagraphFormat(const tagTAVPARA* changes) {
   flt::CFltPara format;
   format.setDefault();
-  if (given) format.Merge(*given);
+  if (changes) format.Merge(*changes);
   return format;
 }
 
-uint32_t Differences(const tagTAVCHARA& a, const tagTAVCHARA& b) {
-  return BitIf(AttributesOf(a) != AttributesOf(b), kSwitchedAttributes) |
-         BitIf(FaceOf(a) != FaceOf(b) || a.fontFamily != b.fontFamily || a.charSet != b.charSet,
+uint32_t FindDifferences(const tagTAVCHARA& a, const tagTAVCHARA& b) {
+  return BitIf(GetAttributes(a) != GetAttributes(b), kSwitchedAttributes) |
+         BitIf(GetFace(a) != GetFace(b) || a.fontFamily != b.fontFamily || a.charSet != b.charSet,
                TAVCHAR_FONT) |
          BitIf(a.fontSize != b.fontSize, TAVCHAR_SIZE) | BitIf(!a.hidden != !b.hidden, TAVCHAR_HIDDEN) |
-         BitIf(PlainColor(a.textColor) != PlainColor(b.textColor), TAVCHAR_TEXTCOLOR);
+         BitIf(ToPlainColor(a.textColor) != ToPlainColor(b.textColor), TAVCHAR_TEXTCOLOR);
 }
 
-uint32_t Differences(const tagTAVPARA& a, const tagTAVPARA& b) {
+uint32_t FindDifferences(const tagTAVPARA& a, const tagTAVPARA& b) {
   const bool haveSameTabs = std::ranges::equal(
       TabsOf(a), TabsOf(b),
       [](const tagTAVTAB& x, const tagTAVTAB& y) { return x.position == y.position && x.kind == y.kind; });
@@ -54,7 +54,7 @@ uint32_t Differences(const tagTAVPARA& a, const tagTAVPARA& b) {
                              (!a.shade.pattern || a.shade.color == b.shade.color);
   return BitIf(a.alignment != b.alignment, TAVPARA_ALIGNMENT) |
          BitIf(a.lineHeight != b.lineHeight, TAVPARA_LINEHEIGHT) |
-         BitIf(LineSpacingOf(a) != LineSpacingOf(b), TAVPARA_LINESPACING) |
+         BitIf(GetLineSpacing(a) != GetLineSpacing(b), TAVPARA_LINESPACING) |
          BitIf(a.spaceAfter != b.spaceAfter, TAVPARA_SPACEAFTER) |
          BitIf(a.leftIndent != b.leftIndent, TAVPARA_LEFTINDENT) |
          BitIf(a.rightIndent != b.rightIndent, TAVPARA_RIGHTINDENT) |
@@ -62,27 +62,27 @@ uint32_t Differences(const tagTAVPARA& a, const tagTAVPARA& b) {
          BitIf(!haveSameFrame, kBordersAndShade);
 }
 
-uint32_t AttributesOf(const tagTAVCHARA& format) {
+uint32_t GetAttributes(const tagTAVCHARA& format) {
   return BitIf(format.bold, 1 << kBold) | BitIf(format.italic, 1 << kItalic) |
          BitIf(format.underline, 1 << kUnderline) | BitIf(format.strikeout, 1 << kStrikeout) |
          BitIf(format.outline, 1 << kOutline) | BitIf(format.shadow, 1 << kShadow) |
          BitIf(format.offset < 0, 1 << kSuperscript) | BitIf(format.offset > 0, 1 << kSubscript);
 }
 
-std::string_view FaceOf(const tagTAVCHARA& format) {
+std::string_view GetFace(const tagTAVCHARA& format) {
   return {format.fontName, strnlen(format.fontName, sizeof format.fontName)};
 }
 
-uint8_t JustificationOf(const tagTAVPARA& format) {
+uint8_t GetJustification(const tagTAVPARA& format) {
   return (std::ranges::find(kJustifications, format.alignment) - kJustifications) %
          std::size(kJustifications);
 }
 
-uint16_t LineSpacingOf(const tagTAVPARA& format) {
+uint16_t GetLineSpacing(const tagTAVPARA& format) {
   return std::max<uint16_t>(static_cast<uint16_t>(format.lineSpacing), 1);
 }
 
-std::vector<TabStop> TabStopsOf(const tagTAVPARA& format) {
+std::vector<TabStop> GetTabStops(const tagTAVPARA& format) {
   std::vector<TabStop> stops;
   for (const tagTAVTAB& tab : TabsOf(format)) {
     const int32_t twips = tab.position == kTabInMiddle      ? kLineWidth / 2
@@ -95,11 +95,12 @@ std::vector<TabStop> TabStopsOf(const tagTAVPARA& format) {
   return stops;
 }
 
-int32_t NextStop(const tagTAVPARA& format, int32_t place) {
+int32_t FindNextTabStop(const tagTAVPARA& format, int32_t startPosition) {
   constexpr int32_t kSpacing = ToTwips(kDefaultTabSpacing);
-  for (const TabStop& stop : TabStopsOf(format))
-    if (const int32_t position = ToTwips(stop.position - kPageMargin); position > place) return position;
-  return (std::max(place, 0) / kSpacing + 1) * kSpacing;
+  for (const TabStop& stop : GetTabStops(format))
+    if (const int32_t position = ToTwips(stop.position - kPageMargin); position > startPosition)
+      return position;
+  return (std::max(startPosition, 0) / kSpacing + 1) * kSpacing;
 }
 
 }  // namespace wp

@@ -15,27 +15,27 @@ constexpr uint32_t kBordersAndShade =
     TAVPARA_LEFTBORDER | TAVPARA_TOPBORDER | TAVPARA_RIGHTBORDER | TAVPARA_BOTTOMBORDER | TAVPARA_SHADE;
 
 // The defaults, with what `given` names.
-flt::CFltChar WholeCharacters(const tagTAVCHARA* given = nullptr);
-flt::CFltPara WholeParagraph(const tagTAVPARA* given = nullptr);
+flt::CFltChar MakeFullCharacterFormat(const tagTAVCHARA* changes = nullptr);
+flt::CFltPara MakeFullParagraphFormat(const tagTAVPARA* changes = nullptr);
 
 // The bits of the members that a document would show differently.
-uint32_t Differences(const tagTAVCHARA& a, const tagTAVCHARA& b);
-uint32_t Differences(const tagTAVPARA& a, const tagTAVPARA& b);
+uint32_t FindDifferences(const tagTAVCHARA& a, const tagTAVCHARA& b);
+uint32_t FindDifferences(const tagTAVPARA& a, const tagTAVPARA& b);
 
 // A bit for each `Attribute` that is on.
-uint32_t AttributesOf(const tagTAVCHARA& format);
+uint32_t GetAttributes(const tagTAVCHARA& format);
 
-std::string_view FaceOf(const tagTAVCHARA& format);
+std::string_view GetFace(const tagTAVCHARA& format);
 // Black for the automatic colour.
-constexpr uint32_t PlainColor(uint32_t color) {
+constexpr uint32_t ToPlainColor(uint32_t color) {
   return color & TAVCOLOR_SPECIAL ? 0 : color & 0xFFFFFF;
 }
-uint8_t JustificationOf(const tagTAVPARA& format);
+uint8_t GetJustification(const tagTAVPARA& format);
 // Never 0.
-uint16_t LineSpacingOf(const tagTAVPARA& format);
+uint16_t GetLineSpacing(const tagTAVPARA& format);
 
 // The first one behind this place, in twips from the margin.
-int32_t NextStop(const tagTAVPARA& format, int32_t place);
+int32_t FindNextTabStop(const tagTAVPARA& format, int32_t startPosition);
 
 struct TabStop {
   int32_t position;  // in units, from the edge of the page
@@ -43,6 +43,6 @@ struct TabStop {
   bool hasLeader;
 };
 // In order. None when the format has the default stops.
-std::vector<TabStop> TabStopsOf(const tagTAVPARA& format);
+std::vector<TabStop> GetTabStops(const tagTAVPARA& format);
 
 }  // namespace wp

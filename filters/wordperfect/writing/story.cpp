@@ -23,57 +23,59 @@ flt::CFltChar WithoutAttributes(flt::CFltChar format) {
 Story::Story(Encoder& encoder, const Style* const& normal)
     : encoder_(encoder),
       normal_(normal),
-      charactersInForce_(WholeCharacters()),
-      paragraphInForce_(WholeParagraph()) {
+      charactersInForce_(MakeFullCharacterFormat()),
+      paragraphInForce_(MakeFullParagraphFormat()) {
   charactersInForce_.fontSize = encoder.traits.initialFontSize;
 }
 
 // ---- What is wanted
 
-Fields& Story::Run() {
-  isMarkDue_ = false;
-  if (heldMark_) WriteHeldMark();
+FieldWriter& Story::Run() {
+  isMarkExpected_ = false;
+  if (pendingMark_) WritePendingMark();
   lastCharacter_ = 0;
-  if (!std::exchange(isLookHeld_, true)) changes_.push_back({held_.Size(), std::nullopt, look_});
+  if (!std::exchange(isAttributeChangePending_, true))
+    changes_.push_back({paragraphText_.Size(), std::nullopt, attributes_});
   hasContent_ = lineHasContent_ = true;
-  return held_;
+  return paragraphText_;
 }
 
 void Story::Text(std::string_view text) {
-  if (encoder_.traits.version == Version::k5 && Characters().hidden) return;  // which can hide nothing
-  if (isMarkDue_ &&
-      (hasLink_ ? text == encoder_.traits.linkText : flt::IsNoteMark(text, IsRaised(), lastCharacter_))) {
-    isMarkDue_ = false;
-    heldMark_ = {std::string(text), look_};
+  if (encoder_.traits.version == Version::k5 && CurrentCharacterFormat().hidden)
+    return;  // which can hide nothing
+  if (isMarkExpected_ && (hasLink_ ? text == encoder_.traits.linkText
+                                   : flt::IsNoteMark(text, IsSuperscript(), lastCharacter_))) {
+    isMarkExpected_ = false;
+    pendingMark_ = {std::string(text), attributes_};
     return;
   }
-  Fields& out = Run();
+  FieldWriter& out = Run();
   lastCharacter_ = text.back();
-  encoder_.Text(out, text, look_.direct.mask & TAVCHAR_FONT ? look_.direct.charSet : 0);
+  encoder_.Text(out, text, attributes_.direct.mask & TAVCHAR_FONT ? attributes_.direct.charSet : 0);
 }
 
-flt::CFltChar Story::Characters() const {
+flt::CFltChar Story::CurrentCharacterFormat() const {
   flt::CFltChar format;
-  for (const Style* style : look_.styles) format.Merge(style->characters);
-  format.Merge(look_.direct);
+  for (const Style* style : attributes_.styles) format.Merge(style->characters);
+  format.Merge(attributes_.direct);
   return format;
 }
 
-bool Story::IsRaised() const {
-  const flt::CFltChar format = Characters();
+bool Story::IsSuperscript() const {
+  const flt::CFltChar format = CurrentCharacterFormat();
   return format.mask & TAVCHAR_OFFSET && format.offset < 0;
 }
 
-void Story::WriteHeldMark() {
-  const auto [text, look] = *std::exchange(heldMark_, std::nullopt);
-  const Look current = std::exchange(look_, look);
-  isLookHeld_ = false;
+void Story::WritePendingMark() {
+  const auto [text, look] = *std::exchange(pendingMark_, std::nullopt);
+  const TextAttributes current = std::exchange(attributes_, look);
+  isAttributeChangePending_ = false;
   Text(text);
-  look_ = current;
-  isLookHeld_ = false;
+  attributes_ = current;
+  isAttributeChangePending_ = false;
 }
 
-void Story::Tab() {
+void Story::AddTab() {
   const bool isAfterText = lineHasContent_;
   const size_t offset = Run().Size();
   changes_.push_back({.offset = offset, .tab = ++lineTabs_, .isAfterText = isAfterText});
@@ -82,12 +84,12 @@ void Story::Tab() {
         std::ranges::none_of(changes_, [](const Change& change) { return change.lineEnd.has_value(); });
 }
 
-Fields& Story::RunOnBaseline() {
-  changes_.push_back({held_.Size(), std::nullopt, look_});
-  changes_.back().look.direct.setOffset(0);
-  isLookHeld_ = false;
+FieldWriter& Story::GetNoteMarkOutput() {
+  changes_.push_back({paragraphText_.Size(), std::nullopt, attributes_});
+  changes_.back().attributes.direct.setOffset(0);
+  isAttributeChangePending_ = false;
   hasContent_ = lineHasContent_ = true;
-  return held_;
+  return paragraphText_;
 }
 
 void Story::BeginRecord(const Style* level) {
@@ -96,8 +98,8 @@ void Story::BeginRecord(const Style* level) {
   level_ = level;
   paragraphStyle_ = nullptr;
   paragraph_.mask = 0;
-  look_ = {};
-  isLookHeld_ = false;
+  attributes_ = {};
+  isAttributeChangePending_ = false;
 }
 
 void Story::EndParagraph() {
@@ -105,15 +107,15 @@ void Story::EndParagraph() {
 }
 
 void Story::EndLine(Break kind) {
-  changes_.push_back({held_.Size(), kind == Break::kPage && table_ ? Break::kLine : kind});
+  changes_.push_back({paragraphText_.Size(), kind == Break::kPage && table_ ? Break::kLine : kind});
   hasContent_ = true;
-  isLookHeld_ = lineHasContent_ = false;
+  isAttributeChangePending_ = lineHasContent_ = false;
   lineTabs_ = 0;
 }
 
 void Story::SetCharacters(const tagTAVCHARA& format) {
-  look_.direct = format;
-  isLookHeld_ = false;
+  attributes_.direct = format;
+  isAttributeChangePending_ = false;
 }
 
 void Story::ApplyStyle(const Style& style) {
@@ -122,41 +124,41 @@ void Story::ApplyStyle(const Style& style) {
     return;
   }
   EndStyle(style);
-  if (look_.styles.size() < kMostOpenStyles) look_.styles.push_back(&style);
+  if (attributes_.styles.size() < kMostOpenStyles) attributes_.styles.push_back(&style);
 }
 
 void Story::EndStyle(const Style& style) {
-  std::erase(look_.styles, &style);
-  isLookHeld_ = false;
+  std::erase(attributes_.styles, &style);
+  isAttributeChangePending_ = false;
 }
 
 void Story::BeginLink(std::string_view destination, const Style* style) {
   EndLink();
   encoder_.BeginLink(Run(), destination);
-  hasLink_ = isMarkDue_ = true;
+  hasLink_ = isMarkExpected_ = true;
   linkStyle_ = style;
   if (style) ApplyStyle(*style);
 }
 
 void Story::EndLink() {
-  isMarkDue_ = false;
-  heldMark_.reset();
+  isMarkExpected_ = false;
+  pendingMark_.reset();
   if (!std::exchange(hasLink_, false)) return;
   if (linkStyle_) EndStyle(*linkStyle_);
-  encoder_.EndLink(held_);
+  encoder_.EndLink(paragraphText_);
 }
 
 void Story::BeginInnerNote() {
   encoder_.Text(Run(), " ");
-  outerFormats_.emplace_back(std::exchange(look_, {}), paragraph_);
-  isLookHeld_ = false;
+  outerFormats_.emplace_back(std::exchange(attributes_, {}), paragraph_);
+  isAttributeChangePending_ = false;
 }
 
 bool Story::EndInnerNote() {
   if (outerFormats_.empty()) return false;
-  std::tie(look_, paragraph_) = std::move(outerFormats_.back());
+  std::tie(attributes_, paragraph_) = std::move(outerFormats_.back());
   outerFormats_.pop_back();
-  isLookHeld_ = false;
+  isAttributeChangePending_ = false;
   encoder_.Text(Run(), " ");
   return true;
 }
@@ -167,9 +169,9 @@ void Story::Insert(const Story& text) {
     EndParagraph();
     std::tie(paragraphStyle_, paragraph_) = format;
   }
-  Fields& out = Target();
-  Reach(out, WholeParagraph());
-  Reach(out, WholeCharacters());
+  FieldWriter& out = CurrentOutput();
+  WriteFormatChanges(out, MakeFullParagraphFormat());
+  WriteFormatChanges(out, MakeFullCharacterFormat());
   encoder_.EndLine(out.Append(text.output_), Break::kParagraph);
   charactersInForce_ = text.charactersInForce_;
   paragraphInForce_ = text.paragraphInForce_;
@@ -178,21 +180,21 @@ void Story::Insert(const Story& text) {
   wasStyled_ = text.wasStyled_;
 }
 
-void Story::End() {
+void Story::Finish() {
   EndLink();
   if (table_) EndTable(nullptr);
-  if (hasContent_ || held_.Size() > 0) WriteParagraph(std::nullopt);
+  if (hasContent_ || paragraphText_.Size() > 0) WriteParagraph(std::nullopt);
 }
 
 // ---- Paragraphs
 
 void Story::WriteParagraph(std::optional<Break> end) {
-  if (heldMark_) WriteHeldMark();
-  Fields& out = Target();
+  if (pendingMark_) WritePendingMark();
+  FieldWriter& out = CurrentOutput();
   BeginLine(out, true);
   if (!encoder_.traits.hasIndents && hasContent_ && paragraphInForce_.firstIndent > 0)
-    encoder_.Tab(out, {paragraphInForce_.leftIndent + paragraphInForce_.firstIndent});
-  const std::string_view held = held_;
+    encoder_.WriteTab(out, {paragraphInForce_.leftIndent + paragraphInForce_.firstIndent});
+  const std::string_view held = paragraphText_;
   size_t written = 0;
   for (const Change& change : changes_) {
     out.Append(held.substr(written, change.offset - written));
@@ -203,15 +205,15 @@ void Story::WriteParagraph(std::optional<Break> end) {
     } else if (change.tab) {
       WriteTab(out, change);
     } else {
-      Show(out, change.look);
+      WriteAttributes(out, change.attributes);
     }
   }
   out.Append(held.substr(written));
   FinishLine(out, end);
 
-  held_.Clear();
+  paragraphText_.Clear();
   changes_.clear();
-  hasContent_ = isLookHeld_ = lineHasContent_ = hasHangingText_ = false;
+  hasContent_ = isAttributeChangePending_ = lineHasContent_ = hasHangingText_ = false;
   lastCharacter_ = 0;
   lineTabs_ = 0;
   paragraphStyle_ = nullptr;
@@ -221,108 +223,109 @@ void Story::WriteParagraph(std::optional<Break> end) {
 // Where a direct format goes back to the default, a reader must see the style's value changed. So the style's
 // formats are reached first. The end of a style that replaces formats brings back what held before it, which
 // some readers pass over: to all of them the defaults hold then.
-void Story::BeginLine(Fields& out, bool isFirst) {
+void Story::BeginLine(FieldWriter& out, bool isFirst) {
   const Style* const base = level_ ? level_ : normal_;
-  flt::CFltPara wanted = WholeParagraph(base ? &base->paragraph : nullptr);
-  paragraphCharacters_ = WholeCharacters(base ? &base->characters : nullptr);
+  flt::CFltPara wanted = MakeFullParagraphFormat(base ? &base->paragraph : nullptr);
+  paragraphCharacters_ = MakeFullCharacterFormat(base ? &base->characters : nullptr);
   if (paragraphStyle_) {
     wanted.Merge(paragraphStyle_->paragraph);
     paragraphCharacters_.Merge(paragraphStyle_->characters);
   }
   const bool isReplaced = encoder_.traits.stylesReplaceFormats && (level_ || paragraphStyle_);
   if (std::exchange(wasStyled_, isReplaced) || isReplaced) {
-    Reach(out, WholeParagraph());
-    Reach(out, WholeCharacters());
+    WriteFormatChanges(out, MakeFullParagraphFormat());
+    WriteFormatChanges(out, MakeFullCharacterFormat());
   }
   encoder_.BeginParagraphStyles(out, level_, paragraphStyle_);
   const Style* const style = paragraphStyle_ ? paragraphStyle_ : base;
   if (std::exchange(paragraphStyleInForce_, style) != style || isReplaced) {
-    Reach(out, paragraphCharacters_);
-    Reach(out, wanted);
+    WriteFormatChanges(out, paragraphCharacters_);
+    WriteFormatChanges(out, wanted);
   }
   if (paragraph_.mask) wanted.Merge(paragraph_);
   if (!isFirst) wanted.firstIndent = 0;
-  hangsAt_.reset();
+  hangingIndent_.reset();
   if (wanted.firstIndent < 0 && hasHangingText_) {
-    hangsAt_ = wanted.leftIndent;
+    hangingIndent_ = wanted.leftIndent;
     if (!encoder_.traits.hasIndents) wanted.leftIndent = std::max(wanted.leftIndent + wanted.firstIndent, 0);
   }
-  Reach(out, wanted);
+  WriteFormatChanges(out, wanted);
 }
 
 // Where text ends is not known here. But a stop in the middle or at the edge is seldom passed by what stands
 // before it.
-void Story::WriteTab(Fields& out, const Change& tab) {
+void Story::WriteTab(FieldWriter& out, const Change& tab) {
   const flt::CFltPara& format = paragraphInForce_;
   const bool isFirst = tab.tab == 1;
   if (tab.tab <= std::min<size_t>(format.tabCount, TAVPARA_MAX_TABS) &&
       format.tabs[tab.tab - 1].position >= kTabInMiddle)
-    return encoder_.Tab(out, format.tabs[tab.tab - 1]);
+    return encoder_.WriteTab(out, format.tabs[tab.tab - 1]);
   if (isFirst && !tab.isAfterText)
-    return encoder_.Tab(out, {NextStop(format, format.leftIndent + format.firstIndent)});
-  if (!isFirst || !hangsAt_) return encoder_.Tab(out, {});
-  encoder_.traits.hasIndents ? encoder_.Tab(out, {*hangsAt_}) : encoder_.Hang(out, *hangsAt_);
+    return encoder_.WriteTab(out, {FindNextTabStop(format, format.leftIndent + format.firstIndent)});
+  if (!isFirst || !hangingIndent_) return encoder_.WriteTab(out, {});
+  encoder_.traits.hasIndents ? encoder_.WriteTab(out, {*hangingIndent_})
+                             : encoder_.WriteHangingIndent(out, *hangingIndent_);
 }
 
 // Attributes are paired codes, and no pair reaches into the next line.
-void Story::FinishLine(Fields& out, std::optional<Break> end) {
+void Story::FinishLine(FieldWriter& out, std::optional<Break> end) {
   EndStylesFrom(out, 0);
-  if (AttributesOf(charactersInForce_) != 0) Reach(out, WithoutAttributes(charactersInForce_));
+  if (GetAttributes(charactersInForce_) != 0) WriteFormatChanges(out, WithoutAttributes(charactersInForce_));
   encoder_.EndParagraphStyles(out, level_, paragraphStyle_, end);
   if (!encoder_.traits.hasIndents && (paragraphInForce_.leftIndent || paragraphInForce_.rightIndent))
     paragraphInForce_.leftIndent = kUnknownIndent;
 }
 
-void Story::Show(Fields& out, const Look& look) {
-  const size_t kept = std::ranges::mismatch(stylesInForce_, look.styles).in1 - stylesInForce_.begin();
+void Story::WriteAttributes(FieldWriter& out, const TextAttributes& attributes) {
+  const size_t kept = std::ranges::mismatch(stylesInForce_, attributes.styles).in1 - stylesInForce_.begin();
   EndStylesFrom(out, kept);
   flt::CFltChar wanted = paragraphCharacters_;
-  for (const Style* style : look.styles) wanted.Merge(style->characters);
-  for (size_t i = kept; i < look.styles.size(); ++i)
-    encoder_.BeginStyle(out, *stylesInForce_.emplace_back(look.styles[i]));
-  if (kept < look.styles.size()) Reach(out, wanted);
-  if (look.direct.mask) wanted.Merge(look.direct);
+  for (const Style* style : attributes.styles) wanted.Merge(style->characters);
+  for (size_t i = kept; i < attributes.styles.size(); ++i)
+    encoder_.BeginStyle(out, *stylesInForce_.emplace_back(attributes.styles[i]));
+  if (kept < attributes.styles.size()) WriteFormatChanges(out, wanted);
+  if (attributes.direct.mask) wanted.Merge(attributes.direct);
   // WordPerfect makes scripts smaller by itself.
   if (wanted.offset != 0) wanted.fontSize = (wanted.fontSize * 100 + kScriptPercent - 1) / kScriptPercent;
-  Reach(out, wanted);
+  WriteFormatChanges(out, wanted);
 }
 
-void Story::EndStylesFrom(Fields& out, size_t first) {
+void Story::EndStylesFrom(FieldWriter& out, size_t first) {
   for (; stylesInForce_.size() > first; stylesInForce_.pop_back())
     encoder_.EndStyle(out, *stylesInForce_.back());
 }
 
-void Story::Reach(Fields& out, const flt::CFltChar& wanted) {
-  if (const uint32_t which = Differences(charactersInForce_, wanted))
-    encoder_.Characters(out, charactersInForce_, wanted, which);
-  charactersInForce_ = wanted;
+void Story::WriteFormatChanges(FieldWriter& out, const flt::CFltChar& target) {
+  if (const uint32_t which = FindDifferences(charactersInForce_, target))
+    encoder_.WriteCharacterChanges(out, charactersInForce_, target, which);
+  charactersInForce_ = target;
 }
 
-void Story::Reach(Fields& out, const flt::CFltPara& wanted) {
-  const uint32_t which = Differences(paragraphInForce_, wanted);
+void Story::WriteFormatChanges(FieldWriter& out, const flt::CFltPara& target) {
+  const uint32_t which = FindDifferences(paragraphInForce_, target);
   if (!which) return;
-  encoder_.Paragraph(out, wanted, which, paragraphCharacters_.fontSize);
-  paragraphInForce_ = wanted;
-  hasBeenAligned_ |= wanted.alignment != kLeft;
+  encoder_.WriteParagraphFormat(out, target, which, paragraphCharacters_.fontSize);
+  paragraphInForce_ = target;
+  hasBeenAligned_ |= target.alignment != kLeft;
 }
 
 // ---- Tables
 
-int32_t Story::TakeTableCode(const flt::Code& code) {
+int32_t Story::ProcessTableCode(const flt::Code& code) {
   if (innerTables_ > 0 || (code.code == TF_BEGIN_TABLE && table_)) {
-    TakeInnerTableCode(code.code);
+    ProcessInnerTableCode(code.code);
     return 0;
   }
   if (code.code == TF_BEGIN_TABLE) {
     if (hasContent_) EndParagraph();
-    table_.emplace(code.Data<tagTAVTABLE>());
+    table_.emplace(code.DataAs<tagTAVTABLE>());
     EndCell();
     return 0;
   }
   if (!table_) return TFERR_REFUSED;
   switch (code.code) {
     case TF_END_TABLE:
-      EndTable(code.Data<tagTAVTABLE>());
+      EndTable(code.DataAs<tagTAVTABLE>());
       return 0;
     case TF_BEGIN_ROW:
       table_->isFramedByBegins = true;
@@ -339,8 +342,8 @@ int32_t Story::TakeTableCode(const flt::Code& code) {
     default:
       if (code.code == TF_BEGIN_CELL) EndCell();
       Cell& cell = table_->OpenCell();
-      if (code.data) cell.format = *code.Data<tagTAVCELL>();
-      if (code.number) cell.spans = flt::CellWord::Of(code.number);
+      if (code.data) cell.format = *code.DataAs<tagTAVCELL>();
+      if (code.number) cell.spans = flt::CellAttributes::Unpack(code.number);
       return 0;
   }
 }
@@ -355,17 +358,17 @@ void Story::EndCell() {
 void Story::EndTable(const tagTAVTABLE* format) {
   EndCell();
   table_->SetFormat(format);
-  Fields separator;
+  FieldWriter separator;
   encoder_.EndLine(separator, Break::kParagraph);
-  if (const Grid grid = table_->LayOut(separator); !grid.rows.empty()) encoder_.WriteTable(output_, grid);
+  if (const Grid grid = table_->MakeGrid(separator); !grid.rows.empty()) encoder_.WriteTable(output_, grid);
   table_.reset();
 }
 
-void Story::TakeInnerTableCode(TFCODE code) {
+void Story::ProcessInnerTableCode(TFCODE code) {
   if (code == TF_BEGIN_TABLE) ++innerTables_;
   if (code == TF_END_TABLE) --innerTables_;
   if (!hasContent_ || code == TF_CELLFORMAT) return;
-  code == TF_BEGIN_CELL || code == TF_COLBRK ? Tab() : EndParagraph();
+  code == TF_BEGIN_CELL || code == TF_COLBRK ? AddTab() : EndParagraph();
 }
 
 }  // namespace wp

@@ -15,15 +15,15 @@ class Story {
   Story(Encoder& encoder, const Style* const& normal);
 
   // Where visible content goes, in the formats that hold now.
-  Fields& Run();
+  FieldWriter& Run();
   void Text(std::string_view text);
-  void Tab();
+  void AddTab();
   // Where a code goes that shows nothing.
-  Fields& Here() { return held_; }
+  FieldWriter& GetCodeOutput() { return paragraphText_; }
   // For the mark of a note, which raises itself. So the text of its link is left out when that is only a
   // mark.
-  Fields& RunOnBaseline();
-  void BeginNoteLink() { isMarkDue_ = true; }
+  FieldWriter& GetNoteMarkOutput();
+  void BeginNoteLink() { isMarkExpected_ = true; }
 
   void BeginRecord(const Style* level);
   void EndParagraph();
@@ -36,7 +36,7 @@ class Story {
   void BeginLink(std::string_view destination, const Style* style);
   void EndLink();
   // Its answer.
-  int32_t TakeTableCode(const flt::Code& code);
+  int32_t ProcessTableCode(const flt::Code& code);
 
   // A note that can't stand here adds its text to this story, between blanks.
   void BeginInnerNote();
@@ -47,12 +47,12 @@ class Story {
   void Insert(const Story& text);
 
   // Closes all that is open.
-  void End();
+  void Finish();
   // What is complete. The owner may take it away at any time.
-  Fields& Output() { return output_; }
+  FieldWriter& Output() { return output_; }
 
  private:
-  struct Look {
+  struct TextAttributes {
     flt::CFltChar direct;
     std::vector<const Style*> styles;
   };
@@ -61,57 +61,57 @@ class Story {
   struct Change {
     size_t offset;
     std::optional<Break> lineEnd;
-    Look look;
+    TextAttributes attributes;
     size_t tab = 0;  // in its line, counted from 1
     bool isAfterText = false;
   };
 
-  flt::CFltChar Characters() const;
-  bool IsRaised() const;
-  void WriteHeldMark();
+  flt::CFltChar CurrentCharacterFormat() const;
+  bool IsSuperscript() const;
+  void WritePendingMark();
   void WriteParagraph(std::optional<Break> end);
-  void BeginLine(Fields& out, bool isFirst);
-  void WriteTab(Fields& out, const Change& tab);
-  void FinishLine(Fields& out, std::optional<Break> end);
-  void Show(Fields& out, const Look& look);
-  void EndStylesFrom(Fields& out, size_t first);
-  void Reach(Fields& out, const flt::CFltChar& wanted);
-  void Reach(Fields& out, const flt::CFltPara& wanted);
-  Fields& Target() { return table_ ? table_->OpenCell().content : output_; }
+  void BeginLine(FieldWriter& out, bool isFirst);
+  void WriteTab(FieldWriter& out, const Change& tab);
+  void FinishLine(FieldWriter& out, std::optional<Break> end);
+  void WriteAttributes(FieldWriter& out, const TextAttributes& attributes);
+  void EndStylesFrom(FieldWriter& out, size_t first);
+  void WriteFormatChanges(FieldWriter& out, const flt::CFltChar& target);
+  void WriteFormatChanges(FieldWriter& out, const flt::CFltPara& target);
+  FieldWriter& CurrentOutput() { return table_ ? table_->OpenCell().content : output_; }
   void EndCell();
   void EndTable(const tagTAVTABLE* format);
-  void TakeInnerTableCode(TFCODE code);
+  void ProcessInnerTableCode(TFCODE code);
 
   Encoder& encoder_;
   const Style* const& normal_;
-  Fields output_;
+  FieldWriter output_;
   std::optional<Table> table_;
   size_t innerTables_ = 0;  // they become lines with tabs
 
   // What is wanted.
   const Style *level_ = nullptr, *paragraphStyle_ = nullptr, *linkStyle_ = nullptr;
   flt::CFltPara paragraph_;
-  Look look_;
-  std::vector<std::pair<Look, flt::CFltPara>> outerFormats_;  // of the text around inner notes
+  TextAttributes attributes_;
+  std::vector<std::pair<TextAttributes, flt::CFltPara>> outerFormats_;  // of the text around inner notes
   bool hasRecord_ = false, hasLink_ = false;
 
   // The held paragraph.
-  Fields held_;
+  FieldWriter paragraphText_;
   std::vector<Change> changes_;
-  bool hasContent_ = false, isLookHeld_ = false;
+  bool hasContent_ = false, isAttributeChangePending_ = false;
   bool lineHasContent_ = false, hasHangingText_ = false;
   size_t lineTabs_ = 0;
   char lastCharacter_ = 0;  // 0 behind what is no text
-  bool isMarkDue_ = false;
+  bool isMarkExpected_ = false;
   // The text of a link that shows the same by itself, as long as no more follows.
-  std::optional<std::pair<std::string, Look>> heldMark_;
+  std::optional<std::pair<std::string, TextAttributes>> pendingMark_;
 
   // What is in force in the output.
   flt::CFltChar charactersInForce_, paragraphCharacters_;
   flt::CFltPara paragraphInForce_;
   std::vector<const Style*> stylesInForce_;
   const Style* paragraphStyleInForce_ = nullptr;
-  std::optional<int32_t> hangsAt_;  // where the line's first tab leads, and the lines below begin
+  std::optional<int32_t> hangingIndent_;  // where the line's first tab leads, and the lines below begin
   bool hasBeenAligned_ = false, wasStyled_ = false;
 };
 

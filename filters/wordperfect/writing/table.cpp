@@ -16,13 +16,13 @@ constexpr int32_t kThinLine = 19;  // where no format says anything
 // The cells that reach down from the rows above, by their first column.
 class Covers {
  public:
-  void Add(const Grid::Place& place, size_t endRow) { covers_[place.column] = {place.columns, endRow}; }
+  void Add(const Grid::GridCell& place, size_t endRow) { covers_[place.column] = {place.columns, endRow}; }
   // The first covered column from this one on, or kMostColumns.
   uint8_t Next(uint8_t column, size_t row) const {
     while (column < kMostColumns && covers_[column].endRow <= row) ++column;
     return column;
   }
-  Grid::Place At(uint8_t column) const { return {column, covers_[column].columns, 1, true}; }
+  Grid::GridCell At(uint8_t column) const { return {column, covers_[column].columns, 1, true}; }
   // Rows that are covered up to this column have no cells, and no place in the grid.
   void LeaveOutCoveredRows(uint8_t columns, size_t row) {
     size_t count = SIZE_MAX;
@@ -42,15 +42,15 @@ class Covers {
   std::array<Cover, kMostColumns> covers_{};
 };
 
-uint8_t EndOf(const std::vector<Grid::Place>& row) {
+uint8_t EndOf(const std::vector<Grid::GridCell>& row) {
   return row.empty() ? 0 : row.back().column + row.back().columns;
 }
 
 // A cell reaches down as far as covered places stand below it.
-void CountRows(std::vector<std::vector<Grid::Place>>& rows) {
+void CountRows(std::vector<std::vector<Grid::GridCell>>& rows) {
   for (size_t number = rows.size(); number-- > 1;) {
     auto above = rows[number - 1].begin();
-    for (const Grid::Place& place : rows[number]) {
+    for (const Grid::GridCell& place : rows[number]) {
       if (!place.isCovered) continue;
       while (above->column != place.column) ++above;
       above->rows = place.rows + 1;
@@ -75,7 +75,7 @@ constexpr Side kRightSide{TAVCELL_RIGHTBORDER,       &tagTAVCELL::rightBorder, T
 constexpr Side kBottomSide{TAVCELL_BOTTOMBORDER,       &tagTAVCELL::bottomBorder, TAVTABLE_BOTTOMBORDER,
                            &tagTAVTABLE::bottomBorder, TAVTABLE_ROWBORDER,        &tagTAVTABLE::rowBorder};
 
-Grid::Lines OwnLines(const Grid& grid, size_t row, const Grid::Place& place) {
+Grid::Lines OwnLines(const Grid& grid, size_t row, const Grid::GridCell& place) {
   const auto widthOf = [&](const Side& side, bool isOuter) {
     if (place.cell && place.cell->format && place.cell->format->mask & side.bit)
       return ((*place.cell->format).*side.line).width;
@@ -92,9 +92,9 @@ void Share(int32_t& a, int32_t& b) {
 }
 
 // Calls `visit` with each place of the lower row and each one that it touches above.
-void VisitPairs(std::vector<Grid::Place>& upperRow, std::vector<Grid::Place>& lowerRow, auto visit) {
+void VisitPairs(std::vector<Grid::GridCell>& upperRow, std::vector<Grid::GridCell>& lowerRow, auto visit) {
   auto upper = upperRow.begin();
-  for (Grid::Place& lower : lowerRow) {
+  for (Grid::GridCell& lower : lowerRow) {
     while (upper->column + upper->columns <= lower.column) ++upper;
     for (auto place = upper; place != upperRow.end() && place->column < lower.column + lower.columns; ++place)
       visit(*place, lower);
@@ -102,26 +102,26 @@ void VisitPairs(std::vector<Grid::Place>& upperRow, std::vector<Grid::Place>& lo
 }
 
 void FindLines(Grid& grid) {
-  std::vector<std::vector<Grid::Place>>& rows = grid.rows;
+  std::vector<std::vector<Grid::GridCell>>& rows = grid.rows;
   for (size_t number = 0; number < rows.size(); ++number) {
-    for (Grid::Place& place : rows[number])
+    for (Grid::GridCell& place : rows[number])
       if (!place.isCovered) place.lines = OwnLines(grid, number, place);
     if (number == 0) continue;
-    VisitPairs(rows[number - 1], rows[number], [](const Grid::Place& upper, Grid::Place& lower) {
+    VisitPairs(rows[number - 1], rows[number], [](const Grid::GridCell& upper, Grid::GridCell& lower) {
       if (lower.isCovered) lower.lines = {upper.lines.left, 0, upper.lines.right, upper.lines.bottom};
     });
   }
   for (size_t number = rows.size(); number-- > 0;) {
-    std::vector<Grid::Place>& row = rows[number];
+    std::vector<Grid::GridCell>& row = rows[number];
     for (size_t i = 1; i < row.size(); ++i) Share(row[i - 1].lines.right, row[i].lines.left);
     if (number == 0) continue;
-    VisitPairs(rows[number - 1], row, [](Grid::Place& upper, Grid::Place& lower) {
+    VisitPairs(rows[number - 1], row, [](Grid::GridCell& upper, Grid::GridCell& lower) {
       Share(upper.lines.bottom, lower.isCovered ? lower.lines.bottom : lower.lines.top);
     });
   }
 }
 
-void FillUpTo(uint8_t column, std::vector<Grid::Place>& row) {
+void FillUpTo(uint8_t column, std::vector<Grid::GridCell>& row) {
   while (EndOf(row) < column) row.push_back({.column = EndOf(row)});
 }
 
@@ -139,8 +139,8 @@ std::vector<int32_t> WidthsOf(const std::optional<tagTAVTABLE>& format, uint8_t 
 
 }  // namespace
 
-const tagTAVSHADE* Grid::ShadeOf(const Place& place) const {
-  const tagTAVCELL* const cell = place.cell && place.cell->format ? &*place.cell->format : nullptr;
+const tagTAVSHADE* Grid::GetShade(const GridCell& gridCell) const {
+  const tagTAVCELL* const cell = gridCell.cell && gridCell.cell->format ? &*gridCell.cell->format : nullptr;
   const tagTAVSHADE* const shade = cell && cell->mask & TAVCELL_SHADE        ? &cell->shade
                                    : format && format->mask & TAVTABLE_SHADE ? &format->shade
                                                                              : nullptr;
@@ -157,14 +157,14 @@ Cell& Table::OpenCell() {
   return rows_.back().back();
 }
 
-Grid Table::LayOut(std::string_view separator) {
+Grid Table::MakeGrid(std::string_view separator) {
   Grid grid{format_};
   Covers covers;
   Cell* last = nullptr;
   uint8_t columns = 0;
   for (size_t number = 0; number < rows_.size(); ++number) {
     covers.LeaveOutCoveredRows(columns, number);
-    std::vector<Grid::Place>& row = grid.rows.emplace_back();
+    std::vector<Grid::GridCell>& row = grid.rows.emplace_back();
     for (Cell& cell : rows_[number]) {
       while (EndOf(row) < kMostColumns && covers.Next(EndOf(row), number) == EndOf(row))
         row.push_back(covers.At(EndOf(row)));
@@ -173,9 +173,9 @@ Grid Table::LayOut(std::string_view separator) {
         last->content.Append(separator).Append(cell.content);
         continue;
       }
-      const int span = std::min(cell.spans.furtherColumns + 1, covers.Next(column, number) - column);
+      const int span = std::min(cell.spans.extraColumns + 1, covers.Next(column, number) - column);
       row.push_back({.column = column, .columns = static_cast<uint8_t>(span), .cell = last = &cell});
-      covers.Add(row.back(), number + std::min(cell.spans.furtherRows + size_t{1}, kMostRowsSpanned));
+      covers.Add(row.back(), number + std::min(cell.spans.extraRows + size_t{1}, kMostRowsSpanned));
     }
     for (uint8_t column; (column = covers.Next(EndOf(row), number)) < kMostColumns;) {
       FillUpTo(column, row);
@@ -184,7 +184,7 @@ Grid Table::LayOut(std::string_view separator) {
     columns = std::max(columns, EndOf(row));
   }
   CountRows(grid.rows);
-  for (std::vector<Grid::Place>& row : grid.rows) FillUpTo(columns, row);
+  for (std::vector<Grid::GridCell>& row : grid.rows) FillUpTo(columns, row);
   grid.widths = WidthsOf(format_, columns);
   FindLines(grid);
   return grid;

@@ -7,14 +7,14 @@
 #include <vector>
 
 #include "filters/kit/blocks.h"
-#include "filters/wordperfect/shared/fields.h"
+#include "filters/wordperfect/shared/field_writer.h"
 
 namespace wp {
 
 struct Cell {
   std::optional<tagTAVCELL> format;
-  flt::CellWord spans;
-  Fields content;
+  flt::CellAttributes spans;
+  FieldWriter content;
 };
 
 struct Grid {
@@ -22,7 +22,7 @@ struct Grid {
   struct Lines {
     int32_t left, top, right, bottom;
   };
-  struct Place {
+  struct GridCell {
     uint8_t column = 0, columns = 1;
     uint8_t rows = 1;        // from this one down
     bool isCovered = false;  // by a cell above
@@ -30,11 +30,11 @@ struct Grid {
     Lines lines{};           // those of a covered place are the cell's, without its upper one
   };
   // Null for no fill.
-  const tagTAVSHADE* ShadeOf(const Place& place) const;
+  const tagTAVSHADE* GetShade(const GridCell& gridCell) const;
 
   std::optional<tagTAVTABLE> format;
   std::vector<int32_t> widths;  // in units
-  std::vector<std::vector<Place>> rows;
+  std::vector<std::vector<GridCell>> rows;
 };
 
 class Table {
@@ -50,7 +50,7 @@ class Table {
   void EndRow() { isInCell_ = isInRow_ = false; }
 
   // Cells beyond the last possible column join the one before, behind `separator`. The grid points into this.
-  Grid LayOut(std::string_view separator);
+  Grid MakeGrid(std::string_view separator);
 
   bool isFramedByBegins = false;  // then break codes say nothing new
 

@@ -13,10 +13,11 @@ constexpr char kPattern[] = "BrixaTxt.???";
 void WorkFile::Write(std::string_view bytes) {
   buffer_ += bytes;
   if (buffer_.size() < kBlockSize || output_.GetResult()) return;
-  if (const int error = file_.IsOpen() ? 0 : file_.Create(kPattern)) return output_.FailWith(kPattern, error);
+  if (const int error = file_.IsOpen() ? 0 : file_.Create(kPattern))
+    return output_.SetFailure(kPattern, error);
   const size_t whole = buffer_.size() / kBlockSize * kBlockSize;  // the rest would be encrypted twice
   if (!file_.WriteAt(stored_, buffer_.data(), whole))
-    return output_.FailWith(file_.GetPath(), file_.SystemError());
+    return output_.SetFailure(file_.GetPath(), file_.SystemError());
   stored_ += whole;
   buffer_.erase(0, whole);
 }
@@ -26,7 +27,7 @@ void WorkFile::CopyToOutput() {
   for (uint64_t at = 0; at < stored_ && !output_.GetResult(); at += block.size()) {
     block.resize(std::min<uint64_t>(stored_ - at, kBlockSize));
     if (file_.ReadAt(at, block.data(), block.size()) != block.size())
-      return output_.FailWith(file_.GetPath(), file_.SystemError());
+      return output_.SetFailure(file_.GetPath(), file_.SystemError());
     output_.Write(block);
   }
   output_.Write(buffer_);

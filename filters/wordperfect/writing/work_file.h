@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "common/secret_file.h"
+#include "common/encrypted_temp_file.h"
 #include "filters/kit/files.h"
 
 namespace wp {
@@ -19,7 +19,7 @@ class WorkFile {
 
  private:
   flt::OutputFile& output_;
-  common::SecretFile file_;
+  common::EncryptedTempFile file_;
   std::string buffer_;
   uint64_t stored_ = 0;
 };

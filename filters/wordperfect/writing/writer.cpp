@@ -32,8 +32,8 @@ bool IsOfPage(SideText kind) {
 Writer::Document::Document(std::unique_ptr<Encoder> own, flt::OutputFile& output)
     : encoder(std::move(own)), text(output), body(*encoder, normal) {}
 
-int32_t Writer::Begin(const std::string&) {
-  document_.emplace(NewEncoder(), out_);
+int32_t Writer::BeginFile(const std::string&) {
+  document_.emplace(MakeEncoder(), out_);
   return 0;
 }
 
@@ -42,18 +42,18 @@ int32_t Writer::Write(const flt::Code& code) {
   int32_t& failure = document_->failure;
   if (failure) return failure;
   int32_t answer = 0;
-  if (const int32_t thrown = flt::Guarded(Tool(), [&] { return answer = Dispatch(code), 0; }))
+  if (const int32_t thrown = flt::CatchExceptions(Tool(), [&] { return answer = DispatchCode(code), 0; }))
     return failure = thrown;
   StoreBody();
   return answer;
 }
 
-int32_t Writer::End() {
+int32_t Writer::EndFile() {
   if (!document_->failure) {
-    if (document_->side) EndSideText();
-    document_->body.End();
+    if (document_->sideText) EndSideText();
+    document_->body.Finish();
     StoreBody();
-    document_->encoder->Finish(document_->text);
+    document_->encoder->WriteDocument(document_->text);
     if (const uint32_t count = document_->encoder->ReplacedCount())
       FltLogMessage(msg::kReplacedCharacters, {count});
   }
@@ -63,16 +63,16 @@ int32_t Writer::End() {
 }
 
 void Writer::StoreBody() {
-  Fields& complete = document_->body.Output();
+  FieldWriter& complete = document_->body.Output();
   if (complete.Size() == 0) return;
   document_->text.Write(complete);
   complete.Clear();
 }
 
-int32_t Writer::Dispatch(const flt::Code& code) {
-  if (IsLeftOut(code.code)) return 0;
+int32_t Writer::DispatchCode(const flt::Code& code) {
+  if (IsSkipped(code.code)) return 0;
   std::optional<int32_t> answer = WriteContent(code);
-  if (!answer) answer = document_->encoder->Answer(code);
+  if (!answer) answer = document_->encoder->ProcessSpecialCode(code);
   if (!answer) answer = WriteMark(code);
   if (!answer) answer = WriteSideText(code.code);
   if (!answer) answer = WriteStyleCode(code);
@@ -81,12 +81,12 @@ int32_t Writer::Dispatch(const flt::Code& code) {
 }
 
 // A sender may heed the refusal of a header and send no end for it. Then the end of the note around it tells.
-bool Writer::IsLeftOut(TFCODE code) {
+bool Writer::IsSkipped(TFCODE code) {
   if (document_->isInInformation) {
     document_->isInInformation = code != TF_END_RESOURCE;
     return true;
   }
-  std::optional<size_t>& notes = document_->notesInRefusedHeader;
+  std::optional<size_t>& notes = document_->notesInRejectedHeader;
   if (!notes) return false;
   const bool endsNote = code == TF_START_LINK_TEXT || code == TF_END_NOTE;
   const bool endsOuterNote = endsNote && *notes == 0;
@@ -106,10 +106,10 @@ std::optional<int32_t> Writer::WriteContent(const flt::Code& code) {
       if (!code.Text().empty()) story.Text(code.Text());
       return 0;
     case TF_CHARFORMAT:
-      story.SetCharacters(*code.Data<tagTAVCHARA>());
+      story.SetCharacters(*code.DataAs<tagTAVCHARA>());
       return 0;
     case TF_PARAFORMAT:
-      story.SetParagraph(*code.Data<tagTAVPARA>());
+      story.SetParagraph(*code.DataAs<tagTAVPARA>());
       return 0;
     case TF_HARD_SPACE:
       story.Run().U8(encoder.traits.hardSpace);
@@ -117,10 +117,11 @@ std::optional<int32_t> Writer::WriteContent(const flt::Code& code) {
     case TF_TAB:
     case TF_TABS:
       for (uintptr_t left = code.code == TF_TAB ? 1 : std::min(code.number, kMostTabs); left > 0; --left)
-        story.Tab();
+        story.AddTab();
       return 0;
     case TF_RECORD_NEW:
-      if (!document_->side && !std::exchange(document_->hasRecord, true)) encoder.BeginBody(story.Output());
+      if (!document_->sideText && !std::exchange(document_->hasRecord, true))
+        encoder.BeginBody(story.Output());
       story.BeginRecord(FindStyle(Style::kLevel, code.Name()));
       return 0;
     case TF_END_PARA:
@@ -128,10 +129,10 @@ std::optional<int32_t> Writer::WriteContent(const flt::Code& code) {
       return 0;
     case TF_END_LINE:
     case TF_PAGE_BREAK:
-      story.EndLine(code.code == TF_PAGE_BREAK && !document_->side ? Break::kPage : Break::kLine);
+      story.EndLine(code.code == TF_PAGE_BREAK && !document_->sideText ? Break::kPage : Break::kLine);
       return 0;
     default:
-      if (code.code >= TF_BEGIN_TABLE && code.code <= TF_COLBRK) return story.TakeTableCode(code);
+      if (code.code >= TF_BEGIN_TABLE && code.code <= TF_COLBRK) return story.ProcessTableCode(code);
       return std::nullopt;
   }
 }
@@ -140,10 +141,10 @@ std::optional<int32_t> Writer::WriteMark(const flt::Code& code) {
   switch (code.code) {
     case TF_JUMPDEST:
     case TF_BOOKMARK:
-      document_->encoder->Destination(Current().Here(), code.Name());
+      document_->encoder->Destination(Current().GetCodeOutput(), code.Name());
       return 0;
     case TF_JUMP_LINK:
-      Current().BeginLink(flt::TextOf(code.Data<FLTJUMPLINK>()->destination),
+      Current().BeginLink(flt::ToStringView(code.DataAs<FLTJUMPLINK>()->destination),
                           FindStyle(Style::kLink, flt::GetLinkStyleName(code)));
       return 0;
     case TF_END_LINK:
@@ -158,7 +159,7 @@ std::optional<int32_t> Writer::WriteMark(const flt::Code& code) {
 }
 
 std::optional<int32_t> Writer::WriteSideText(TFCODE code) {
-  std::optional<Story>& side = document_->side;
+  std::optional<Story>& side = document_->sideText;
   switch (code) {
     case TF_POPUP_LINK:
     case TF_NOTE:
@@ -169,7 +170,7 @@ std::optional<int32_t> Writer::WriteSideText(TFCODE code) {
     case TF_HEADER:
     case TF_FOOTER:
       if (side) {
-        document_->notesInRefusedHeader = 0;
+        document_->notesInRejectedHeader = 0;
         return TFERR_REFUSED;
       }
       BeginSideText(code == TF_HEADER ? SideText::kHeader : SideText::kFooter);
@@ -201,25 +202,25 @@ std::optional<int32_t> Writer::WriteSideText(TFCODE code) {
 
 // A record in such a text only ends a paragraph, even the first.
 void Writer::BeginSideText(SideText kind) {
-  document_->side.emplace(*document_->encoder, document_->normal).BeginRecord(nullptr);
+  document_->sideText.emplace(*document_->encoder, document_->normal).BeginRecord(nullptr);
   document_->sideKind = kind;
 }
 
 // False when its text had to go into the body.
 bool Writer::EndSideText() {
   Story& body = document_->body;
-  Story& side = *document_->side;
+  Story& side = *document_->sideText;
   const SideText kind = document_->sideKind;
-  side.End();
-  Fields code;
+  side.Finish();
+  FieldWriter code;
   const bool hasRoom = document_->encoder->Attach(code, kind, side.Output());
   if (hasRoom) {
-    (kind == SideText::kFootnote ? body.RunOnBaseline() : body.Here()).Append(code);
+    (kind == SideText::kFootnote ? body.GetNoteMarkOutput() : body.GetCodeOutput()).Append(code);
   } else {
     FltLogMessage(msg::kNoteTooLong);
     body.Insert(side);
   }
-  document_->side.reset();
+  document_->sideText.reset();
   return hasRoom;
 }
 
@@ -263,20 +264,20 @@ std::optional<int32_t> Writer::WritePictureCode(const flt::Code& code) {
   if (code.code != TF_BRIXA_OBJECT && code.code != TF_DEFINE_BRIXA_OBJECT) return std::nullopt;
   const std::string name(code.Name());
   if (code.code == TF_BRIXA_OBJECT) {
-    if (document_->refusedPictures.erase(name)) FltLogMessage(msg::kGraphicLeftOut, {name});
-    const tagTAVXPICTURE* const frame = code.Block<const tagTAVXPICTURE>();
-    Fields box;
+    if (document_->rejectedPictures.erase(name)) FltLogMessage(msg::kGraphicLeftOut, {name});
+    const tagTAVXPICTURE* const frame = code.NumberAs<const tagTAVXPICTURE>();
+    FieldWriter box;
     encoder.PlacePicture(box, name, frame ? *frame : tagTAVXPICTURE{});
     if (box.Size() > 0) Current().Run().Append(box);
     return 0;
   }
-  const FLTOBJECTDEF& block = *code.Block<const FLTOBJECTDEF>();
+  const FLTOBJECTDEF& block = *code.NumberAs<const FLTOBJECTDEF>();
   std::optional<Picture> picture =
-      Picture::Read(flt::ReadFileStart(std::string(flt::TextOf(block.file))).value_or(""));
+      Picture::Read(flt::ReadFileStart(std::string(flt::ToStringView(block.file))).value_or(""));
   if (picture && block.width) picture->width = static_cast<int32_t>(block.width);
   if (picture && block.height) picture->height = static_cast<int32_t>(block.height);
   if (picture && encoder.DefinePicture(name, *picture)) return 0;
-  document_->refusedPictures.insert(name);
+  document_->rejectedPictures.insert(name);
   return TFERR_NOT_MADE;
 }
 

@@ -16,7 +16,7 @@ class Writer : public flt::FileWriter {
 
  protected:
   // For each document.
-  virtual std::unique_ptr<Encoder> NewEncoder() = 0;
+  virtual std::unique_ptr<Encoder> MakeEncoder() = 0;
 
  private:
   struct Document {
@@ -27,20 +27,20 @@ class Writer : public flt::FileWriter {
     const Style* normal = nullptr;
     WorkFile text;
     Story body;
-    std::optional<Story> side;
+    std::optional<Story> sideText;
     SideText sideKind{};
     bool hasRecord = false, isInInformation = false;
-    std::set<std::string> refusedPictures;       // that have not been placed yet
-    std::optional<size_t> notesInRefusedHeader;  // while its content is left out
+    std::set<std::string> rejectedPictures;       // that have not been placed yet
+    std::optional<size_t> notesInRejectedHeader;  // while its content is left out
     int32_t failure = 0;
   };
 
-  int32_t Begin(const std::string& path) final;
+  int32_t BeginFile(const std::string& path) final;
   int32_t Write(const flt::Code& code) final;
-  int32_t End() final;
+  int32_t EndFile() final;
 
-  int32_t Dispatch(const flt::Code& code);
-  bool IsLeftOut(TFCODE code);
+  int32_t DispatchCode(const flt::Code& code);
+  bool IsSkipped(TFCODE code);
   std::optional<int32_t> WriteContent(const flt::Code& code);
   std::optional<int32_t> WriteMark(const flt::Code& code);
   std::optional<int32_t> WriteSideText(TFCODE code);
@@ -51,7 +51,7 @@ class Writer : public flt::FileWriter {
   void DefineStyle(Style::Kind kind, const flt::Code& code);
   const Style* FindStyle(Style::Kind kind, std::string_view name) const;
   void StoreBody();
-  Story& Current() { return document_->side ? *document_->side : document_->body; }
+  Story& Current() { return document_->sideText ? *document_->sideText : document_->body; }
 
   std::optional<Document> document_;
 };

@@ -10,9 +10,9 @@ namespace {
 StoredObject CreateNumbered(tagTAV* infobase, const Content& content) {
   CObjStatus status;
   for (int32_t number = 1;; ++number) {
-    const std::string name = Text(ThePaster().NamePattern(), {number});
+    const std::string name = Text(GetPaster().GetNamePatternId(), {number});
     try {
-      return CreateObject(infobase, TheClass().names.name, name, nullptr, content, status);
+      return CreateObject(infobase, GetObjectClass().names.name, name, nullptr, content, status);
     } catch (const common::CException& failure) {
       if (failure.GetCode() != TAV_EXISTS && failure.GetCode() != TAV_IN_USE) throw;
     }
@@ -23,7 +23,7 @@ StoredObject CreateNumbered(tagTAV* infobase, const Content& content) {
 
 int32_t Obj_IsClipboardFormatSupported(uint32_t format, int32_t embed) {
   bool supported = false;
-  Guarded([&] { supported = embed && ThePaster().CanPaste(format); });
+  Guarded([&] { supported = embed && GetPaster().CanPaste(format); });
   return supported;
 }
 
@@ -32,7 +32,7 @@ int32_t Obj_CreateFromClipboard(tagCLIENT* client, tagTAV* infobase, tagTAVID* i
   *object = nullptr;
   return Guarded([&] {
     if (!embed) Obj_Error(msg::kCannotPasteLink);
-    const StoredObject stored = CreateNumbered(infobase, ThePaster().Paste(infobase));
+    const StoredObject stored = CreateNumbered(infobase, GetPaster().Paste(infobase));
     try {
       *object = LoadObject(client, stored).release();
     } catch (...) {

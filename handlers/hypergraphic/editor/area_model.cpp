@@ -20,7 +20,7 @@ ZRECT FrameAround(const ZRECT& box) {
 
 }  // namespace
 
-std::vector<AreaModel::Outline> AreaModel::Outlines() const {
+std::vector<AreaModel::Outline> AreaModel::GetOutlines() const {
   std::vector<Outline> outlines;
   for (const Link& link : links_) {
     const Region region(link, picture_);
@@ -33,32 +33,32 @@ std::vector<AreaModel::Outline> AreaModel::Outlines() const {
   return outlines;
 }
 
-std::optional<ZRECT> AreaModel::HandleFrame() const {
+std::optional<ZRECT> AreaModel::GetHandleFrame() const {
   if (!selection_ || (drag_ && drag_->hasBegun)) return std::nullopt;
-  return FrameAround(BoxOf(*selection_));
+  return FrameAround(GetBounds(*selection_));
 }
 
-uint32_t AreaModel::HitOf(size_t index, ZPOINT point) const {
+uint32_t AreaModel::HitTestArea(size_t index, ZPOINT point) const {
   if (links_[index].shape == HGX_POLYGON) return kHandleOutside;
-  return SizeHandles_HitTest(FrameAround(BoxOf(index)), kHandleSize, point);
+  return SizeHandles_HitTest(FrameAround(GetBounds(index)), kHandleSize, point);
 }
 
-std::optional<size_t> AreaModel::AreaAt(ZPOINT point) const {
+std::optional<size_t> AreaModel::FindAreaAt(ZPOINT point) const {
   for (size_t index = 0; index < links_.size(); ++index)
-    if (HitOf(index, point) != kHandleOutside) return index;
+    if (HitTestArea(index, point) != kHandleOutside) return index;
   return std::nullopt;
 }
 
-std::optional<uint32_t> AreaModel::OwnHandleAt(ZPOINT point) const {
-  const uint32_t hit = selection_ ? HitOf(*selection_, point) : kHandleOutside;
+std::optional<uint32_t> AreaModel::FindSelectedHandleAt(ZPOINT point) const {
+  const uint32_t hit = selection_ ? HitTestArea(*selection_, point) : kHandleOutside;
   return hit == kHandleOutside || hit == kHandleInside ? std::nullopt : std::optional(hit);
 }
 
-uint32_t AreaModel::HandleAt(ZPOINT point) const {
+uint32_t AreaModel::FindHandleAt(ZPOINT point) const {
   if (drag_) return drag_->handle;
-  if (const auto own = OwnHandleAt(point)) return *own;
+  if (const auto own = FindSelectedHandleAt(point)) return *own;
   for (size_t index = 0; index < links_.size(); ++index)
-    if (const uint32_t hit = HitOf(index, point); hit != kHandleOutside && hit != kHandleInside)
+    if (const uint32_t hit = HitTestArea(index, point); hit != kHandleOutside && hit != kHandleInside)
       return kHandleFrame;
   return kHandleOutside;
 }
@@ -74,16 +74,17 @@ void AreaModel::SwitchLinkStyle(common::LinkType style) {
 }
 
 bool AreaModel::SelectAt(ZPOINT point) {
-  const std::optional<size_t> area = AreaAt(point);
+  const std::optional<size_t> area = FindAreaAt(point);
   if (area) selection_ = area;
   return area.has_value();
 }
 
 void AreaModel::Press(ZPOINT point) {
   if (tool_ != kSelectTool) {
-    drag_ = {kHandleBottom | kHandleRight, point, ZRECT::At(point, {}), ZRECT::At(point, {}), true};
-  } else if (const auto own = OwnHandleAt(point); own || SelectAt(point)) {
-    drag_ = {own.value_or(kHandleFrame), point, BoxOf(*selection_), BoxOf(*selection_), false};
+    drag_ = {kHandleBottom | kHandleRight, point, ZRECT::FromPositionAndSize(point, {}),
+             ZRECT::FromPositionAndSize(point, {}), true};
+  } else if (const auto own = FindSelectedHandleAt(point); own || SelectAt(point)) {
+    drag_ = {own.value_or(kHandleFrame), point, GetBounds(*selection_), GetBounds(*selection_), false};
   }
 }
 
@@ -102,7 +103,7 @@ void AreaModel::MoveTo(ZPOINT point) {
   if (drag_->handle & kHandleRight) box.right = point.x;
 }
 
-void AreaModel::Hold() {
+void AreaModel::OnLongPress() {
   if (drag_) drag_->hasBegun = true;
 }
 
@@ -111,7 +112,7 @@ bool AreaModel::Release() {
   const std::optional<Drag> drag = std::exchange(drag_, std::nullopt);
   const ZRECT box = drag ? Normalized(drag->box) : ZRECT{};
   // Nobody could click an empty area.
-  if (box.Empty() || box == drag->start) return false;
+  if (box.IsEmpty() || box == drag->start) return false;
   if (isNew) {
     links_.insert(links_.begin(), {.shape = std::exchange(tool_, kSelectTool)});
     selection_ = 0;
@@ -135,11 +136,11 @@ void AreaModel::DeleteSelected() {
   selection_.reset();
 }
 
-void AreaModel::MoveSelectedTo(size_t place) {
-  Link link = Selected();
+void AreaModel::MoveSelectedTo(size_t index) {
+  Link link = SelectedLink();
   DeleteSelected();
-  links_.insert(links_.begin() + place, std::move(link));
-  selection_ = place;
+  links_.insert(links_.begin() + index, std::move(link));
+  selection_ = index;
 }
 
 void AreaModel::ReplaceSelected(Link link) {

@@ -24,14 +24,14 @@ class AreaModel {
 
   const Links& GetLinks() const { return links_; }
   bool IsModified() const { return links_ != saved_; }
-  void NoteSaved() { saved_ = links_; }
+  void MarkSaved() { saved_ = links_; }
 
   // As they are shown now, with what is being dragged.
-  std::vector<Outline> Outlines() const;
+  std::vector<Outline> GetOutlines() const;
   // The rectangle that holds the selected area's handles; none during a drag.
-  std::optional<ZRECT> HandleFrame() const;
+  std::optional<ZRECT> GetHandleFrame() const;
   // What a press would drag here, or what is being dragged: a code of size_handles.h.
-  uint32_t HandleAt(ZPOINT point) const;
+  uint32_t FindHandleAt(ZPOINT point) const;
 
   // --- Tools. Choosing one gives up a drag ---
 
@@ -48,7 +48,7 @@ class AreaModel {
   void Press(ZPOINT point);
   void MoveTo(ZPOINT point);
   // The button has been held for a while: from now on even the smallest move counts.
-  void Hold();
+  void OnLongPress();
   // True when that has made an area, which is selected and has no link yet.
   bool Release();
   void CancelDrag() { drag_.reset(); }
@@ -57,10 +57,10 @@ class AreaModel {
   // --- The selected area, of which there must be one ---
 
   // Its place, from the front.
-  std::optional<size_t> Selection() const { return selection_; }
-  const Link& Selected() const { return links_[*selection_]; }
+  std::optional<size_t> SelectedIndex() const { return selection_; }
+  const Link& SelectedLink() const { return links_[*selection_]; }
   void DeleteSelected();
-  void MoveSelectedTo(size_t place);
+  void MoveSelectedTo(size_t index);
   // It comes to the front too.
   void ReplaceSelected(Link link);
 
@@ -72,11 +72,11 @@ class AreaModel {
     bool hasBegun;
   };
 
-  ZRECT BoxOf(size_t index) const { return Region(links_[index], picture_).Bounds(); }
-  uint32_t HitOf(size_t index, ZPOINT point) const;
-  std::optional<size_t> AreaAt(ZPOINT point) const;
+  ZRECT GetBounds(size_t index) const { return Region(links_[index], picture_).Bounds(); }
+  uint32_t HitTestArea(size_t index, ZPOINT point) const;
+  std::optional<size_t> FindAreaAt(ZPOINT point) const;
   // Of the selected area, where the point lies on its frame.
-  std::optional<uint32_t> OwnHandleAt(ZPOINT point) const;
+  std::optional<uint32_t> FindSelectedHandleAt(ZPOINT point) const;
   bool IsDrawing() const { return drag_ && tool_ != kSelectTool; }
 
   Links links_, saved_;

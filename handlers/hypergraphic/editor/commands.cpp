@@ -28,22 +28,22 @@ std::optional<LinkType> TypeOf(uint32_t command, uint32_t LinkCommands::*which) 
 
 }  // namespace
 
-std::optional<uint8_t> ToolOf(uint32_t command) {
+std::optional<uint8_t> GetTool(uint32_t command) {
   if (command == kCmdSelect) return kSelectTool;
   if (command < kCmdRectangle || command > kCmdEllipse) return std::nullopt;
   return HGX_RECTANGLE + (command - kCmdRectangle);
 }
 
-std::optional<LinkType> StyleOf(uint32_t command) {
+std::optional<LinkType> GetLinkStyle(uint32_t command) {
   return TypeOf(command, &LinkCommands::style);
 }
 
-std::optional<LinkType> EditedTypeOf(uint32_t command) {
+std::optional<LinkType> GetEditedLinkType(uint32_t command) {
   return TypeOf(command, &LinkCommands::edit);
 }
 
-std::optional<size_t> NewPlaceOf(const AreaModel& model, uint32_t command) {
-  const size_t place = model.Selection().value_or(0), last = model.GetLinks().size() - 1;
+std::optional<size_t> GetNewIndex(const AreaModel& model, uint32_t command) {
+  const size_t place = model.SelectedIndex().value_or(0), last = model.GetLinks().size() - 1;
   if (command == kCmdBringToFront) return 0;
   if (command == kCmdSendToBack) return last;
   if (command == kCmdBringForward) return place - (place > 0);
@@ -52,14 +52,14 @@ std::optional<size_t> NewPlaceOf(const AreaModel& model, uint32_t command) {
 }
 
 CommandState Hgx_UpdateCommandUI(const AreaModel& model, uint32_t command) {
-  const bool hasSelection = model.Selection().has_value();
+  const bool hasSelection = model.SelectedIndex().has_value();
   if (command == kCmdSave) return {model.IsModified()};
   if (command == kCmdDelete) return {hasSelection};
-  if (const auto place = NewPlaceOf(model, command)) return {hasSelection && place != model.Selection()};
-  if (const auto tool = ToolOf(command)) return {true, tool == model.Tool()};
-  if (const auto style = StyleOf(command)) return {true, style == model.LinkStyle()};
-  if (const auto type = EditedTypeOf(command))
-    return {hasSelection, hasSelection && type == EditedAs(model.Selected().Type())};
+  if (const auto place = GetNewIndex(model, command)) return {hasSelection && place != model.SelectedIndex()};
+  if (const auto tool = GetTool(command)) return {true, tool == model.Tool()};
+  if (const auto style = GetLinkStyle(command)) return {true, style == model.LinkStyle()};
+  if (const auto type = GetEditedLinkType(command))
+    return {hasSelection, hasSelection && type == GetDialogLinkType(model.SelectedLink().Type())};
   return {};
 }
 

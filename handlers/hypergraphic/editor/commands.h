@@ -38,20 +38,20 @@ enum Command : uint32_t {
 };
 
 // Each is none for the commands that mean something else.
-std::optional<uint8_t> ToolOf(uint32_t command);
-std::optional<common::LinkType> StyleOf(uint32_t command);
-std::optional<common::LinkType> EditedTypeOf(uint32_t command);
+std::optional<uint8_t> GetTool(uint32_t command);
+std::optional<common::LinkType> GetLinkStyle(uint32_t command);
+std::optional<common::LinkType> GetEditedLinkType(uint32_t command);
 // The type whose dialog edits links of this one.
-constexpr common::LinkType EditedAs(common::LinkType type) {
+constexpr common::LinkType GetDialogLinkType(common::LinkType type) {
   using enum common::LinkType;
   return type == kInterJump ? kJump : type == kInterQuery ? kQuery : type;
 }
 // Where the command would put the selected area.
-std::optional<size_t> NewPlaceOf(const AreaModel& model, uint32_t command);
+std::optional<size_t> GetNewIndex(const AreaModel& model, uint32_t command);
 
 struct CommandState {
   bool enabled = true;
-  std::optional<bool> chosen;  // for one of several
+  std::optional<bool> isChecked;  // for one of several
 };
 CommandState Hgx_UpdateCommandUI(const AreaModel& model, uint32_t command);
 

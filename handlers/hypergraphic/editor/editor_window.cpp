@@ -46,7 +46,7 @@ void DrawOutline(ZDC surface, const AreaModel::Outline& outline) {
 WindowSpec PlaceOver(const ZRECT& picture, const ZRECT& container) {
   WindowSpec spec{.style = 0, .rect = picture.Intersected(container)};
   if (spec.rect == picture) return spec;
-  if (spec.rect.Empty()) spec.rect = container;
+  if (spec.rect.IsEmpty()) spec.rect = container;
   const int32_t frame = Style_Metric(Metric::kFrameWidth), bar = Style_Metric(Metric::kScrollBarWidth);
   const ZRECT around = spec.rect.Inflated(frame, frame);
   const auto rightBar = [&] { return spec.style & WS_VSCROLL ? bar : 0; };
@@ -68,7 +68,7 @@ class Editor {
       : picture_(picture), model_(picture.links, picture.size, Desk_DragDistance()) {}
 
   bool Run(ZWND container, ZPOINT corner) {
-    const ZRECT shown = Wnd_ToScreen(container, ZRECT::At(corner, picture_.size));
+    const ZRECT shown = Wnd_ToScreen(container, ZRECT::FromPositionAndSize(corner, picture_.size));
     const ZRECT room = Wnd_ToScreen(container, Wnd_GetClientRect(container));
     const ZWND owner = Wnd_GetTopLevel(container);
     Wnd_RegisterClass({kEditorClass, Hgx_WindowProc});
@@ -94,9 +94,10 @@ class Editor {
 
  private:
   static intptr_t Hgx_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
-    Editor* editor = Wnd_Data<Editor>(window);
-    return editor && editor->Handle(message, wparam, lparam) ? 0
-                                                             : Wnd_Default(window, message, wparam, lparam);
+    Editor* editor = Wnd_GetDataAs<Editor>(window);
+    return editor && editor->Handle(message, wparam, lparam)
+               ? 0
+               : Wnd_CallDefault(window, message, wparam, lparam);
   }
 
   bool Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
@@ -106,7 +107,7 @@ class Editor {
         TakeFocus();
         break;
       case WM_PAINT:
-        Paint(SurfaceOf(wparam), RectOf(lparam));
+        Paint(GetPaintSurface(wparam), GetPaintRect(lparam));
         return true;
       case WM_SIZE:
         ScrollTo(scrolled_);
@@ -117,29 +118,30 @@ class Editor {
         return true;
       case WM_MOUSEWHEEL:
       case WM_MOUSEHWHEEL:
-        OnWheel(message == WM_MOUSEWHEEL ? ZPOINT{0, -WheelOf(wparam)} : ZPOINT{WheelOf(wparam), 0});
+        OnWheel(message == WM_MOUSEWHEEL ? ZPOINT{0, -GetWheelDelta(wparam)}
+                                         : ZPOINT{GetWheelDelta(wparam), 0});
         return true;
       case WM_MOUSEMOVE:
-        model_.MoveTo(PointOf(lparam) + scrolled_);
-        ChooseCursor(PointOf(lparam));
+        model_.MoveTo(GetPointParam(lparam) + scrolled_);
+        ChooseCursor(GetPointParam(lparam));
         if (!model_.IsPressed()) return true;
         break;
       case WM_LBUTTONDOWN:
       case WM_LBUTTONDBLCLK:
-        OnButtonDown(PointOf(lparam) + scrolled_);
+        OnButtonDown(GetPointParam(lparam) + scrolled_);
         break;
       case WM_LBUTTONUP:
         OnButtonUp();
         break;
       case WM_TIMER:
         Wnd_KillTimer(window_, kHoldTimer);
-        model_.Hold();
+        model_.OnLongPress();
         break;
       case WM_CANCELMODE:
         model_.CancelDrag();
         break;
       case WM_CONTEXTMENU:
-        if (!model_.IsPressed()) ShowMenu(PointOf(lparam));
+        if (!model_.IsPressed()) ShowMenu(GetPointParam(lparam));
         break;
       case WM_KEYDOWN:
         OnKey(static_cast<uint32_t>(wparam));
@@ -173,8 +175,8 @@ class Editor {
     picture_.paint(surface, ZPOINT{} - scrolled_, area);
     const SavedState saved(surface);
     Draw_Translate(surface, -scrolled_.x, -scrolled_.y);
-    for (const AreaModel::Outline& outline : model_.Outlines()) DrawOutline(surface, outline);
-    if (const auto frame = model_.HandleFrame())
+    for (const AreaModel::Outline& outline : model_.GetOutlines()) DrawOutline(surface, outline);
+    if (const auto frame = model_.GetHandleFrame())
       controls::SizeHandles_Draw(*frame, surface, kHandleSize, false);
   }
 
@@ -201,7 +203,7 @@ class Editor {
     const uint32_t code = LowWord(request);
     if (code == SB_LINEUP || code == SB_LINEDOWN) position += code == SB_LINEUP ? -kLineStep : kLineStep;
     if (code == SB_PAGEUP || code == SB_PAGEDOWN) position += code == SB_PAGEUP ? -range.page : range.page;
-    if (code == SB_THUMBPOSITION || code == SB_THUMBTRACK) position = ScrollPositionOf(request);
+    if (code == SB_THUMBPOSITION || code == SB_THUMBTRACK) position = GetScrollPosition(request);
     if (code == SB_TOP || code == SB_BOTTOM) position = code == SB_TOP ? range.first : range.last;
     ScrollTo(wanted);
   }
@@ -216,7 +218,7 @@ class Editor {
   // --- Mouse and keys ---
 
   void ChooseCursor(ZPOINT inClient) {
-    const uint32_t handle = model_.HandleAt(inClient + scrolled_);
+    const uint32_t handle = model_.FindHandleAt(inClient + scrolled_);
     Wnd_SetCursor(window_, model_.Tool() != kSelectTool       ? Cursor::kCross
                            : handle == controls::kHandleFrame ? Cursor::kMove
                                                               : controls::SizeHandles_Cursor(handle));
@@ -257,20 +259,21 @@ class Editor {
       for (MenuItem& item : *items) {
         const CommandState state = Hgx_UpdateCommandUI(model_, item.id);
         item.enabled = state.enabled;
-        item.mark = state.chosen.value_or(false) ? MenuItem::kRadio : MenuItem::kNoMark;
+        item.mark = state.isChecked.value_or(false) ? MenuItem::kRadio : MenuItem::kNoMark;
       }
     };
-    Execute(Menu_Track(window_, menus.at(model_.Selection() ? 0 : 1).items, onScreen, {prepare}));
+    Execute(
+        Menu_ShowContextMenu(window_, menus.at(model_.SelectedIndex() ? 0 : 1).items, onScreen, {prepare}));
   }
 
   // --- Commands. Dialogs belong to the editor: the palette could not take the focus back from them ---
 
   void Execute(uint32_t command) {
     if (!Hgx_UpdateCommandUI(model_, command).enabled) return;
-    if (const auto tool = ToolOf(command)) model_.SwitchTool(*tool);
-    if (const auto style = StyleOf(command)) model_.SwitchLinkStyle(*style);
-    if (const auto type = EditedTypeOf(command)) EditLink(*type);
-    if (const auto place = NewPlaceOf(model_, command)) model_.MoveSelectedTo(*place);
+    if (const auto tool = GetTool(command)) model_.SwitchTool(*tool);
+    if (const auto style = GetLinkStyle(command)) model_.SwitchLinkStyle(*style);
+    if (const auto type = GetEditedLinkType(command)) EditLink(*type);
+    if (const auto place = GetNewIndex(model_, command)) model_.MoveSelectedTo(*place);
     if (command == kCmdDelete) DoDelete();
     if (command == kCmdSave) DoSave();
     if (command == kCmdAbout)
@@ -282,7 +285,7 @@ class Editor {
   }
 
   void EditLink(common::LinkType type) {
-    if (auto link = AskForLink(window_, picture_, type, model_.Selected()))
+    if (auto link = AskForLink(window_, picture_, type, model_.SelectedLink()))
       model_.ReplaceSelected(std::move(*link));
     TakeFocus();
   }
@@ -292,12 +295,12 @@ class Editor {
   }
 
   bool DoSave() {
-    if (picture_.isOvertaken() &&
+    if (picture_.isOutdated() &&
         ShowMessage(window_, msg::kAskToReplace, kBoxYesNo | kIconWarning | kDefaultSecond,
                     {picture_.name}) != kIdYes)
       return false;
     const std::optional<std::string> failure = picture_.save(model_.GetLinks());
-    failure ? void(ShowMessage(window_, msg::kCannotSave, kIconStop, {*failure})) : model_.NoteSaved();
+    failure ? void(ShowMessage(window_, msg::kCannotSave, kIconStop, {*failure})) : model_.MarkSaved();
     return !failure;
   }
 

@@ -53,14 +53,14 @@ bool AskForQuery(ZWND owner, tagTAV* infobase, LinkData* data) {
 
 bool AskForCommand(ZWND owner, KxMsgProc reader, LinkData* data) {
   const ReaderCommands commands(reader);
-  if (commands.AreThere()) return dialogs::CommandLinkDialog(owner, &data->text);
+  if (commands.AreAvailable()) return dialogs::CommandLinkDialog(owner, &data->text);
   ShowMessage(owner, msg::kNoReaderCommands, desk::kIconStop);
   return false;
 }
 
 bool Ask(ZWND owner, const EditedPicture& picture, LinkData* data) {
   tagTAV* infobase = picture.infobase;
-  switch (EditedAs(data->type)) {
+  switch (GetDialogLinkType(data->type)) {
     case LinkType::kJump:
       return AskForJump(owner, infobase, data);
     case LinkType::kQuery:
@@ -84,12 +84,12 @@ bool Ask(ZWND owner, const EditedPicture& picture, LinkData* data) {
 }  // namespace
 
 std::optional<Link> AskForLink(ZWND owner, const EditedPicture& picture, LinkType type, Link link) {
-  Resolve(picture.infobase, &link);
-  const std::optional<LinkData> old = EditedAs(link.Type()) == type ? link.Target() : std::nullopt;
+  ResolveTarget(picture.infobase, &link);
+  const std::optional<LinkData> old = GetDialogLinkType(link.Type()) == type ? link.Target() : std::nullopt;
   LinkData target = old.value_or(LinkData{type});
   if (!Ask(owner, picture, &target)) return std::nullopt;
   if (FindKind(target.type)->itemClass)
-    target.name = NameOfItem(picture.infobase, target).value_or(kUnreadableName);
+    target.name = FindItemName(picture.infobase, target).value_or(kUnreadableName);
   if (!old) link.popupText.clear();
   if (link.SetTarget(target)) return link;
   ShowMessage(owner, msg::kTargetTooLong, desk::kIconStop);

@@ -11,19 +11,19 @@ namespace handlers::hgx {
 class ReaderCommands {
  public:
   // `reader` may be null.
-  explicit ReaderCommands(KxMsgProc reader) : areThere_(reader && GetBrevioCommands(reader)) {}
+  explicit ReaderCommands(KxMsgProc reader) : areAvailable_(reader && GetBrevioCommands(reader)) {}
   ~ReaderCommands();
   ReaderCommands(const ReaderCommands&) = delete;
   ReaderCommands& operator=(const ReaderCommands&) = delete;
 
-  bool AreThere() const { return areThere_; }
+  bool AreAvailable() const { return areAvailable_; }
 
  private:
   bool GetBrevioCommands(KxMsgProc reader);
   bool GetSomeCommands(KxMsgProc reader, uint32_t first, uint32_t last);
 
   std::deque<tagZRCMDINFOA> records_;
-  const bool areThere_;
+  const bool areAvailable_;
 };
 
 }  // namespace handlers::hgx

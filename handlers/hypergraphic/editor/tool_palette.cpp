@@ -38,7 +38,7 @@ constexpr Button kButtons[] = {
 // clang-format on
 
 intptr_t ToolPalette_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
-  if (message != WM_CLOSE) return Wnd_Default(window, message, wparam, lparam);
+  if (message != WM_CLOSE) return Wnd_CallDefault(window, message, wparam, lparam);
   Wnd_Post(Wnd_GetParent(window), WM_CLOSE);
   return 0;
 }
@@ -57,9 +57,10 @@ void AddButton(QToolBar* bar, const Button& button, ZWND editor) {
 ZRECT PlaceAbove(ZPOINT anchor, ZSIZE size) {
   constexpr int32_t kGap = 8;  // for the desktop's frame
   const ZRECT room = Desk_WorkAreaAt(anchor);
-  return ZRECT::At({std::max(std::min(anchor.x - size.width / 2, room.right - size.width), room.left),
-                    std::max(anchor.y - size.height - kGap, room.top + kTitleHeight)},
-                   size);
+  return ZRECT::FromPositionAndSize(
+      {std::max(std::min(anchor.x - size.width / 2, room.right - size.width), room.left),
+       std::max(anchor.y - size.height - kGap, room.top + kTitleHeight)},
+      size);
 }
 
 }  // namespace
@@ -94,8 +95,8 @@ void ToolPalette_Update(ZWND palette, const AreaModel& model) {
   for (QAction* action : widget->findChild<QToolBar*>()->actions()) {
     const CommandState state = Hgx_UpdateCommandUI(model, action->data().toUInt());
     action->setEnabled(state.enabled);
-    action->setCheckable(state.chosen.has_value());
-    action->setChecked(state.chosen.value_or(false));
+    action->setCheckable(state.isChecked.has_value());
+    action->setChecked(state.isChecked.value_or(false));
   }
 }
 

@@ -13,7 +13,7 @@ struct EditedPicture {
   ZSIZE size;   // in pixels, as it is shown
   Links links;  // in relative units
   std::function<void(ZDC surface, ZPOINT corner, const ZRECT& area)> paint;
-  std::function<bool()> isOvertaken;  // another user has saved its links since they were read or saved here
+  std::function<bool()> isOutdated;  // another user has saved its links since they were read or saved here
   std::function<std::optional<std::string>(const Links& links)> save;  // answers why it failed
   intptr_t (*reader)(int32_t request, ...);  // its KxMsgProc; null in other programs
 };

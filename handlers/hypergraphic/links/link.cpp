@@ -8,7 +8,7 @@ namespace {
 using common::LinkData;
 using common::LinkType;
 
-constexpr Kind kKinds[] = {
+constexpr LinkKind kKinds[] = {
     {LinkType::kJump, &LinkData::name, nullptr, ""},
     {LinkType::kObject, &LinkData::name, &LinkData::fitsWindow, kHandlerObjectsClass},
     {LinkType::kData, &LinkData::name, nullptr, "Data"},
@@ -24,7 +24,7 @@ constexpr Kind kKinds[] = {
 };
 
 const char* ItemClassOf(LinkType type) {
-  const Kind* kind = FindKind(type);
+  const LinkKind* kind = FindKind(type);
   return kind ? kind->itemClass : nullptr;
 }
 
@@ -38,8 +38,8 @@ std::optional<tagTAVID> IdOfItem(tagTAV* infobase, const char* itemClass, const 
 
 }  // namespace
 
-const Kind* FindKind(LinkType type) {
-  const Kind* kind = std::ranges::find(kKinds, type, &Kind::type);
+const LinkKind* FindKind(LinkType type) {
+  const LinkKind* kind = std::ranges::find(kKinds, type, &LinkKind::type);
   return kind == std::end(kKinds) ? nullptr : kind;
 }
 
@@ -80,7 +80,7 @@ tagHGXLINK Link::ToRecord() const {
   return record;
 }
 
-std::optional<std::string> NameOfItem(tagTAV* infobase, const LinkData& target) {
+std::optional<std::string> FindItemName(tagTAV* infobase, const LinkData& target) {
   const char* itemClass = ItemClassOf(target.type);
   char name[TAV_PATH_SIZE] = "";
   if (!itemClass || IsNone(target.id) ||
@@ -89,11 +89,11 @@ std::optional<std::string> NameOfItem(tagTAV* infobase, const LinkData& target) 
   return name;
 }
 
-void Resolve(tagTAV* infobase, Link* link) {
+void ResolveTarget(tagTAV* infobase, Link* link) {
   const char* itemClass = ItemClassOf(link->Type());
   if (!itemClass) return;
   LinkData target = link->Target().value_or(LinkData{.type = link->Type(), .name = link->resourceName});
-  if (const auto name = NameOfItem(infobase, target))
+  if (const auto name = FindItemName(infobase, target))
     target.name = *name;
   else if (const auto id = IdOfItem(infobase, itemClass, target.name))
     target.id = *id;
@@ -102,14 +102,15 @@ void Resolve(tagTAV* infobase, Link* link) {
   link->SetTarget(target);
 }
 
-void Transfer(tagTAV* infobase, const ItemMap& carried, Link* link) {
+void TransferLink(tagTAV* infobase, const ItemMap& copiedItems, Link* link) {
   const char* itemClass = ItemClassOf(link->Type());
   if (!itemClass) return;
   LinkData target = link->Target().value_or(LinkData{.type = link->Type(), .name = link->resourceName});
-  std::optional<tagTAVID> id = carried(*itemClass != '\0', target.id);
+  std::optional<tagTAVID> id = copiedItems(*itemClass != '\0', target.id);
   if (!id) id = IdOfItem(infobase, itemClass, target.name);
   target.id = id.value_or(tagTAVID{});
-  if (const auto name = NameOfItem(infobase, target)) target.name = *name;  // it may have had to take another
+  if (const auto name = FindItemName(infobase, target))
+    target.name = *name;  // it may have had to take another
   link->SetTarget(target);
 }
 

@@ -15,15 +15,15 @@ constexpr int32_t kRelativeSpan = 30000;  // the image's width or height in the 
 constexpr int32_t kLargestCoordinate = INT16_MAX;
 
 // A type of link that has a target.
-struct Kind {
+struct LinkKind {
   common::LinkType type;
-  std::string common::LinkData::*goal;     // what says where it leads
+  std::string common::LinkData::*target;   // what says where it leads
   bool common::LinkData::*flag = nullptr;  // what else can be said of it
   // Of the objects that it leads to; empty for a destination, null when its data has no ID of this infobase.
   const char* itemClass = nullptr;
 };
 // Null for the types that have none.
-const Kind* FindKind(common::LinkType type);
+const LinkKind* FindKind(common::LinkType type);
 
 struct Link {
   common::LinkType Type() const { return common::FindLinkType(typeName); }
@@ -50,15 +50,15 @@ struct Link {
 using Links = std::vector<Link>;
 
 // The name of the destination or object with the target's ID.
-std::optional<std::string> NameOfItem(tagTAV* infobase, const common::LinkData& target);
+std::optional<std::string> FindItemName(tagTAV* infobase, const common::LinkData& target);
 // Finds the item by its ID, which outlasts a new name, and gives the link its present name. Where the ID is
 // gone or was never known, the resource name finds it, and gives the link its ID. Else nothing changes.
-void Resolve(tagTAV* infobase, Link* link);
+void ResolveTarget(tagTAV* infobase, Link* link);
 
 // The ID here of an object, or else of a destination, that comes along from another infobase.
 using ItemMap = std::function<std::optional<tagTAVID>(bool isObject, const tagTAVID& idThere)>;
 // For a link from there, whose ID means another item here: where the map has none, the resource name finds
 // it.
-void Transfer(tagTAV* infobase, const ItemMap& carried, Link* link);
+void TransferLink(tagTAV* infobase, const ItemMap& copiedItems, Link* link);
 
 }  // namespace handlers::hgx

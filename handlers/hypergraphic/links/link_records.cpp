@@ -20,7 +20,7 @@ namespace handlers::hgx {
 namespace {
 
 using common::LinkType;
-using platform::AppendLittle;
+using platform::AppendLittleEndian;
 using platform::Cursor;
 
 constexpr uint8_t kEndOfList = 0;
@@ -31,35 +31,36 @@ bool IsBox(uint8_t shape) {
 }
 
 void ReadPoints(Cursor& in, int32_t count, Link* link) {
-  while (count-- > 0 && !in.Overrun()) link->points.push_back({in.I16(), in.I16()});
+  while (count-- > 0 && !in.HasOverrun()) link->points.push_back({in.ReadI16(), in.ReadI16()});
 }
 
 // Whether the record is sound.
 bool ReadTexts(Cursor& in, std::initializer_list<int32_t> lengths, Link* link) {
   if (std::ranges::min(lengths) < 0) return false;
   std::string* const texts[] = {&link->typeName, &link->data, &link->popupText, &link->resourceName};
-  for (size_t i = 0; i < lengths.size(); ++i) *texts[i] = in.Take(lengths.begin()[i]);
+  for (size_t i = 0; i < lengths.size(); ++i) *texts[i] = in.ReadBytes(lengths.begin()[i]);
   for (std::string* name : {&link->typeName, &link->resourceName}) {
     if (name->size() > common::kMaxLinkName) return false;
     name->resize(strlen(name->c_str()));
   }
-  return !in.Overrun();
+  return !in.HasOverrun();
 }
 
 }  // namespace
 
 std::string CurrentVersionProperty() {
   std::string value;
-  AppendLittle<uint32_t>(&value, {kCurrentVersion});
+  AppendLittleEndian<uint32_t>(&value, {kCurrentVersion});
   return value;
 }
 
 StoredLinks Hg1_ReadLinks(std::string_view records) {
   StoredLinks read;
   for (Cursor in(records);;) {
-    Link link{.shape = in.U8(), .unit = HGX_PIXELS};
+    Link link{.shape = in.ReadU8(), .unit = HGX_PIXELS};
     ReadPoints(in.Skip(kLengthSize), 2, &link);
-    if (link.shape == kEndOfList || !ReadTexts(in, {in.I16(), in.I16(), in.I16()}, &link)) return read;
+    if (link.shape == kEndOfList || !ReadTexts(in, {in.ReadI16(), in.ReadI16(), in.ReadI16()}, &link))
+      return read;
     if (IsBox(link.shape) && link.Type() != LinkType::kEndNote && link.Type() != LinkType::kNamedPopup)
       read.links.push_back(std::move(link));
   }
@@ -67,13 +68,14 @@ StoredLinks Hg1_ReadLinks(std::string_view records) {
 
 StoredLinks Hg2_ReadLinks(std::string_view records) {
   StoredLinks read;
-  for (Cursor in(records); !in.Rest().empty();) {
-    Link link{.shape = in.U8(), .unit = in.U8()};
-    if (!in.Skip(kLengthSize).Overrun() && link.shape == kEndOfList) break;
-    const int32_t count = IsBox(link.shape) ? 2 : in.I16();
+  for (Cursor in(records); !in.Remaining().empty();) {
+    Link link{.shape = in.ReadU8(), .unit = in.ReadU8()};
+    if (!in.Skip(kLengthSize).HasOverrun() && link.shape == kEndOfList) break;
+    const int32_t count = IsBox(link.shape) ? 2 : in.ReadI16();
     ReadPoints(in, count, &link);
-    read.isCutShort = count < 0 || !ReadTexts(in, {in.U16(), in.U16(), in.U16(), in.U16()}, &link);
-    if (read.isCutShort) break;
+    read.isTruncated =
+        count < 0 || !ReadTexts(in, {in.ReadU16(), in.ReadU16(), in.ReadU16(), in.ReadU16()}, &link);
+    if (read.isTruncated) break;
     if ((IsBox(link.shape) || link.shape == HGX_POLYGON) && link.Type() != LinkType::kEndNote)
       read.links.push_back(std::move(link));
   }
@@ -87,16 +89,17 @@ std::string Hg2_StoreLinks(const Links& links) {
   std::string records;
   for (const Link& link : links) {
     std::string coordinates;
-    if (!IsBox(link.shape)) AppendLittle<int16_t>(&coordinates, {std::ssize(link.points)});
+    if (!IsBox(link.shape)) AppendLittleEndian<int16_t>(&coordinates, {std::ssize(link.points)});
     for (const ZPOINT point : link.points)
-      AppendLittle<int16_t>(&coordinates, {fitted(point.x), fitted(point.y)});
+      AppendLittleEndian<int16_t>(&coordinates, {fitted(point.x), fitted(point.y)});
     const std::string texts = link.typeName + link.data + link.popupText;
 
-    AppendLittle<uint8_t>(&records, {link.shape, link.unit});
-    AppendLittle<uint32_t>(&records, {static_cast<int64_t>(coordinates.size() + texts.size() + kHeaderSize)});
+    AppendLittleEndian<uint8_t>(&records, {link.shape, link.unit});
+    AppendLittleEndian<uint32_t>(&records,
+                                 {static_cast<int64_t>(coordinates.size() + texts.size() + kHeaderSize)});
     records += coordinates;
-    AppendLittle<uint16_t>(&records, {std::ssize(link.typeName), std::ssize(link.data),
-                                      std::ssize(link.popupText), std::ssize(link.resourceName)});
+    AppendLittleEndian<uint16_t>(&records, {std::ssize(link.typeName), std::ssize(link.data),
+                                            std::ssize(link.popupText), std::ssize(link.resourceName)});
     records += texts + link.resourceName;
   }
   return records;

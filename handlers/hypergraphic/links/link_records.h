@@ -22,7 +22,7 @@ std::string CurrentVersionProperty();
 // As far as they can be read. End notes are left out, and records of unknown shapes.
 struct StoredLinks {
   Links links;
-  bool isCutShort = false;
+  bool isTruncated = false;
 };
 
 // Leaves named popups out too. A damaged record just ends the list.

@@ -50,7 +50,7 @@ bool IsInPolygon(ZPOINT point, const std::vector<ZPOINT>& corners) {
 
 }  // namespace
 
-ZSIZE InPixels(TwipSize size) {
+ZSIZE SizeToPixels(TwipSize size) {
   return {Limited(ToPixels(size.width)), Limited(ToPixels(size.height))};
 }
 

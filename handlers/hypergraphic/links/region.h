@@ -8,7 +8,7 @@ namespace handlers::hgx {
 
 constexpr int32_t kCornerRadius = 8;  // of a rounded rectangle, in pixels at any zoom
 
-ZSIZE InPixels(TwipSize size);
+ZSIZE SizeToPixels(TwipSize size);
 // Gives a link the unit HGX_RELATIVE, on an image of this natural size.
 void MakeRelative(TwipSize naturalSize, Link* link);
 // The relative point that is shown at this pixel of a picture of that size.

@@ -18,7 +18,7 @@ const std::string* Find(const Properties& properties, std::string_view name) {
 void DropOlderLinks(std::string* data) {
   constexpr size_t kHeaderSize = 16, kSizeOfLinks = 12;
   if (!data->starts_with(kOlderSignature) || data->size() < kHeaderSize) return;
-  const uint32_t imageSize = platform::Cursor(*data).Skip(kOlderSignature.size()).U32();
+  const uint32_t imageSize = platform::Cursor(*data).Skip(kOlderSignature.size()).ReadU32();
   if (imageSize > data->size() - kHeaderSize) return;
   data->resize(kHeaderSize + imageSize);
   data->replace(kSizeOfLinks, sizeof(uint32_t), sizeof(uint32_t), '\0');
@@ -46,11 +46,11 @@ void NameTargets(tagTAV* source, std::string* data, Properties* properties) {
   const bool isHypergraphic = handler && common::EqualIgnoringCase(handler->c_str(), kHypergraphicHandler);
   if (isHypergraphic && !Find(*properties, kVersionProperty)) DropOlderLinks(data);
   if (std::string* const records = FindLinks(*properties))
-    ChangeLinks(records, [&](Link* link) { Resolve(source, link); });
+    ChangeLinks(records, [&](Link* link) { ResolveTarget(source, link); });
 }
 
-void MoveLinks(tagTAV* target, const ItemMap& carried, std::string* records) {
-  ChangeLinks(records, [&](Link* link) { Transfer(target, carried, link); });
+void RetargetLinks(tagTAV* target, const ItemMap& copiedItems, std::string* records) {
+  ChangeLinks(records, [&](Link* link) { TransferLink(target, copiedItems, link); });
 }
 
 }  // namespace handlers::hgx

@@ -15,6 +15,6 @@ const std::string* FindLinks(const Properties& properties);
 // behind.
 void NameTargets(tagTAV* source, std::string* data, Properties* properties);
 // Points the links to what they name, or to what has come along with them.
-void MoveLinks(tagTAV* target, const ItemMap& carried, std::string* records);
+void RetargetLinks(tagTAV* target, const ItemMap& copiedItems, std::string* records);
 
 }  // namespace handlers::hgx

@@ -13,8 +13,8 @@ struct tagHG1_HEADER {
 };
 
 tagHG1_HEADER Hg1_ReadHeader(platform::Cursor& in) {
-  const tagHG1_HEADER header{in.Skip(kOlderSignature.size()).U32(), in.U32()};
-  if (in.Overrun()) throw common::CException(TAV_END_OF_DATA, Text(msg::kNoImageSize));
+  const tagHG1_HEADER header{in.Skip(kOlderSignature.size()).ReadU32(), in.ReadU32()};
+  if (in.HasOverrun()) throw common::CException(TAV_END_OF_DATA, Text(msg::kNoImageSize));
   return header;
 }
 
@@ -28,38 +28,39 @@ tagHG1_HEADER Hg1_ReadHeader(tagTAVOBJECT* stream) {
 std::string Hg1_GetImageData(std::string_view data, size_t most) {
   platform::Cursor in(data);
   const tagHG1_HEADER header = Hg1_ReadHeader(in);
-  const std::string_view image = in.Take(std::min<size_t>(header.imageSize, most));
-  if (in.Overrun()) Obj_Error(msg::kObjectTooShort);
+  const std::string_view image = in.ReadBytes(std::min<size_t>(header.imageSize, most));
+  if (in.HasOverrun()) Obj_Error(msg::kObjectTooShort);
   return std::string(image);
 }
 
 StoredLinks ReadOlderLinks(std::string_view data) {
   platform::Cursor in(data);
   const tagHG1_HEADER header = Hg1_ReadHeader(in);
-  if (in.Skip(header.imageSize).Overrun()) return {.isCutShort = true};
-  return Hg1_ReadLinks(in.Rest().substr(0, header.linksSize));
+  if (in.Skip(header.imageSize).HasOverrun()) return {.isTruncated = true};
+  return Hg1_ReadLinks(in.Remaining().substr(0, header.linksSize));
 }
 
 }  // namespace
 
 uint32_t GetVersion(const StoredObject& object) {
   const std::string value = object.ReadProperty(kVersionProperty).value_or("");
-  return value.size() == sizeof(uint32_t) ? platform::Cursor(value).U32() : 1;
+  return value.size() == sizeof(uint32_t) ? platform::Cursor(value).ReadU32() : 1;
 }
 
 Extent FindImage(uint32_t version, tagTAVOBJECT* stream) {
-  if (version == kCurrentVersion) return WholeOf(stream);
+  if (version == kCurrentVersion) return GetFullExtent(stream);
   return {tagHG1_HEADER::kSize, Hg1_ReadHeader(stream).imageSize};
 }
 
-uint32_t SizeOfLinks(uint32_t version, const StoredObject& object, tagTAVOBJECT* stream) {
+uint32_t GetLinksSize(uint32_t version, const StoredObject& object, tagTAVOBJECT* stream) {
   if (version != kCurrentVersion) return Hg1_ReadHeader(stream).linksSize;
   return static_cast<uint32_t>(object.ReadProperty(kLinksProperty).value_or("").size());
 }
 
-std::string ReadImage(const StoredObject& object, size_t most) {
-  if (GetVersion(object) == kCurrentVersion) return object.Read(most);
-  return Hg1_GetImageData(object.Read(most == kWhole ? most : tagHG1_HEADER::kSize + most), most);
+std::string ReadImage(const StoredObject& object, size_t minBytes) {
+  if (GetVersion(object) == kCurrentVersion) return object.Read(minBytes);
+  return Hg1_GetImageData(object.Read(minBytes == kAllBytes ? minBytes : tagHG1_HEADER::kSize + minBytes),
+                          minBytes);
 }
 
 std::string ReadLinkSource(const StoredObject& object) {
@@ -70,8 +71,8 @@ std::string ReadLinkSource(const StoredObject& object) {
 StoredLinks ReadLinks(uint32_t version, const StoredObject& object, tagTAVOBJECT* stream) {
   StoredLinks read = version == kCurrentVersion
                          ? Hg2_ReadLinks(object.ReadProperty(kLinksProperty).value_or(""))
-                         : ReadOlderLinks(stream ? ReadStreamAt(stream, 0, kWhole) : object.Read());
-  for (Link& link : read.links) Resolve(object.infobase, &link);
+                         : ReadOlderLinks(stream ? ReadStreamAt(stream, 0, kAllBytes) : object.Read());
+  for (Link& link : read.links) ResolveTarget(object.infobase, &link);
   return read;
 }
 
@@ -79,18 +80,18 @@ void StoreLinks(const StoredObject& object, const Links& links) {
   object.WriteProperty(kLinksProperty, Hg2_StoreLinks(links));
 }
 
-void StoreTargets(const StoredObject& object) {
+void SaveResolvedTargets(const StoredObject& object) {
   const std::string stored = object.ReadProperty(kLinksProperty).value_or("");
   const StoredLinks read = ReadLinks(kCurrentVersion, object);
-  if (!read.isCutShort && Hg2_StoreLinks(read.links) != stored) StoreLinks(object, read.links);
+  if (!read.isTruncated && Hg2_StoreLinks(read.links) != stored) StoreLinks(object, read.links);
 }
 
 // The older format looks at no property but the version, which therefore comes last.
 void SaveObject(const StoredObject& object, const Links& links, TwipSize naturalSize) {
-  if (!object.ReadProperty(kSizeProperty)) object.WriteProperty(kSizeProperty, SizeProperty(naturalSize));
+  if (!object.ReadProperty(kSizeProperty)) object.WriteProperty(kSizeProperty, MakeSizeProperty(naturalSize));
   StoreLinks(object, links);
   if (GetVersion(object) == kCurrentVersion) return;
-  const std::string older = object.Read(), image = Hg1_GetImageData(older, kWhole);
+  const std::string older = object.Read(), image = Hg1_GetImageData(older, kAllBytes);
   try {
     object.Write(image);
     object.WriteProperty(kVersionProperty, CurrentVersionProperty());

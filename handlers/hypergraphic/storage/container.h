@@ -11,9 +11,9 @@ uint32_t GetVersion(const StoredObject& object);
 
 // `stream` is the object's, open, and can seek.
 Extent FindImage(uint32_t version, tagTAVOBJECT* stream);
-uint32_t SizeOfLinks(uint32_t version, const StoredObject& object, tagTAVOBJECT* stream);
+uint32_t GetLinksSize(uint32_t version, const StoredObject& object, tagTAVOBJECT* stream);
 // At least that many bytes of the image file.
-std::string ReadImage(const StoredObject& object, size_t most);
+std::string ReadImage(const StoredObject& object, size_t minBytes);
 
 // The bytes that the links are read from, to tell whether somebody has saved others.
 std::string ReadLinkSource(const StoredObject& object);
@@ -22,7 +22,7 @@ StoredLinks ReadLinks(uint32_t version, const StoredObject& object, tagTAVOBJECT
 // For the current format.
 void StoreLinks(const StoredObject& object, const Links& links);
 // Stores the IDs of those targets that only a name has found, so that the links outlast a new name.
-void StoreTargets(const StoredObject& object);
+void SaveResolvedTargets(const StoredObject& object);
 // For any format: the object has the current one afterwards. After a failure it shows what it showed before.
 void SaveObject(const StoredObject& object, const Links& links, TwipSize naturalSize);
 

@@ -38,11 +38,11 @@ constexpr std::string_view kShapeWords[] = {"RECT", "ROUNDRECT", "ELLIPSE", "POL
 constexpr int32_t kRelativePerHundredth = kRelativeSpan / 10000;
 
 // Of a kind that has a flag.
-inline std::string_view FlagOpening(const Kind& kind) {
+inline std::string_view GetFlagPrefix(const LinkKind& kind) {
   return kind.flag == &common::LinkData::fitsWindow ? "(FitToWindow=" : "(RecordsWithHits=";
 }
 
-inline query::Components QueriesOf(tagTAV* infobase) {
+inline query::Components MakeQueryComponents(tagTAV* infobase) {
   uint32_t locale = 0;
   Tav_GetLocaleA(infobase, nullptr, &locale, nullptr);
   query::Components components(locale);

@@ -150,20 +150,20 @@ TargetParts ReadTargetParts(Scanner& in) {
 
 // Whether the parts make sense for the link's type. IDs are none: names stand for them.
 bool GiveTarget(const TargetParts& parts, query::Components& queries, Link* link) {
-  const Kind* kind = FindKind(link->Type());
+  const LinkKind* kind = FindKind(link->Type());
   if (!kind) return true;
   LinkData target{.type = kind->type, .locator = parts.infobase};
-  std::string& goal = target.*kind->goal = parts.last;
+  std::string& goal = target.*kind->target = parts.last;
   if (kind->flag) {
-    const std::string_view opening = FlagOpening(*kind);
+    const std::string_view opening = GetFlagPrefix(*kind);
     const size_t closing = goal.find(')');
     if (!common::EqualIgnoringCase(goal.substr(0, opening.size()), opening) || closing == goal.npos)
       return false;
-    target.*kind->flag = common::AsciiLower(goal[opening.size()]) == 't';
+    target.*kind->flag = common::ToAsciiLower(goal[opening.size()]) == 't';
     goal.erase(0, closing + 1);
   }
-  if (kind->goal == &LinkData::query) {
-    query::Answer stored = queries.Encode(goal);
+  if (kind->target == &LinkData::query) {
+    query::ComponentResult stored = queries.Encode(goal);
     if (stored.code != QUERY_OK) return false;
     goal = std::move(stored.text);
   }
@@ -195,12 +195,12 @@ bool IsTextForm(std::string_view file) {
 }
 
 TextForm ReadTextForm(tagTAV* infobase, std::string_view file) {
-  query::Components queries = QueriesOf(infobase);
+  query::Components queries = MakeQueryComponents(infobase);
   Scanner in(file);
   TextForm form{.imageName = ReadImageElement(in)};
   while (!in.IsBroken())
     if (std::optional<Link> link = ReadAreaElement(in, queries)) form.links.push_back(std::move(*link));
-  for (Link& link : form.links) Resolve(infobase, &link);
+  for (Link& link : form.links) ResolveTarget(infobase, &link);
   return form;
 }
 

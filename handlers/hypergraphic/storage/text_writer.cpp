@@ -43,25 +43,25 @@ std::string InfobaseReference(const LinkData& target) {
 
 std::optional<std::string> TargetText(const Link& link, query::Components& queries,
                                       const char* queryOptions) {
-  const Kind* kind = FindKind(link.Type());
+  const LinkKind* kind = FindKind(link.Type());
   if (!kind) return "";
   const std::optional<LinkData> target = link.Target();
   if (!target) return std::nullopt;
-  std::string goal = *target.*kind->goal;
-  if (kind->goal == &LinkData::query) {
-    query::Answer typed = queries.Decode(goal, queryOptions);
+  std::string goal = *target.*kind->target;
+  if (kind->target == &LinkData::query) {
+    query::ComponentResult typed = queries.Decode(goal, queryOptions);
     if (typed.code != QUERY_OK) return std::nullopt;
     goal = std::move(typed.text);
   }
-  std::string text = common::LeadsToOtherInfobase(kind->type) ? InfobaseReference(*target) : "";
-  if (kind->flag) text.append(FlagOpening(*kind)).append(*target.*kind->flag ? "TRUE)" : "FALSE)");
+  std::string text = common::IsInterInfobaseLink(kind->type) ? InfobaseReference(*target) : "";
+  if (kind->flag) text.append(GetFlagPrefix(*kind)).append(*target.*kind->flag ? "TRUE)" : "FALSE)");
   return text + Escaped(goal);
 }
 
 }  // namespace
 
 std::optional<std::string> WriteTextForm(tagTAV* infobase, const std::string& imageName, const Links& links) {
-  query::Components queries = QueriesOf(infobase);
+  query::Components queries = MakeQueryComponents(infobase);
   const bool isOlder = Tav_GetInfobaseVersion(infobase) < query::kCurrentInfobaseVersion;
   std::string file = std::string(kTextSignature) + "\r\n<IMG SRC=\"" + imageName + kLineEnd;
   for (const Link& link : links) {

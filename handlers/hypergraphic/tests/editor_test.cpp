@@ -45,7 +45,7 @@ class HypergraphicEditor : public HypergraphicTest {
 
   HypergraphicEditor() {
     EXPECT_EQ(ZrCtrl_Initialize(0x409), 0);
-    Wnd_RegisterClass({"Container", Wnd_Default});
+    Wnd_RegisterClass({"Container", Wnd_CallDefault});
     container_ = Open("Container", {400, 300});
   }
   ~HypergraphicEditor() override { ZrCtrl_Terminate(); }
@@ -55,25 +55,25 @@ class HypergraphicEditor : public HypergraphicTest {
 
   // `work` closes the editor.
   void Edit(tagOBJECT* object, const std::function<void()>& work) {
-    OnDialog(kEditorId, [&](ZWND) { work(); });
+    ExpectDialog(kEditorId, [&](ZWND) { work(); });
     EXPECT_EQ(CALL(Obj_ExecuteVerb)(object, container_, 20, 30, 0), 0);
   }
   static void SaveAndClose() {
-    Press('S', kWithCtrl);
+    Press('S', kCtrlModifier);
     Press(VK_ESCAPE);
   }
   static void Answer(int32_t number, int32_t control, std::string text) {
-    OnDialog(number, [=](ZWND dialog) {
+    ExpectDialog(number, [=](ZWND dialog) {
       Dlg_Focus(dialog, control);
-      if (control != kList) Press('A', kWithCtrl);
+      if (control != kList) Press('A', kCtrlModifier);
       Type(text);
       Press(VK_RETURN);
     });
   }
   static void Choose(uint32_t command, ZPOINT at) {
-    Menu_SetTrackObserver([=](const Menu&) { return command; });
+    Menu_SetContextMenuObserver([=](const Menu&) { return command; });
     Click(Editor(), at, 0, Button::kRight);
-    Menu_SetTrackObserver({});
+    Menu_SetContextMenuObserver({});
   }
 
   // It knows one command, behind a gap of 29.
@@ -125,7 +125,7 @@ TEST_F(HypergraphicEditor, EachOfTheEightKindsIsDrawnSavedAndClicked) {
     EXPECT_EQ(Wnd_GetScreenRect(Editor()), Wnd_ToScreen(container_, ZRECT{20, 30, 220, 130}));
     int32_t left = 0;
     for (const auto& kind : kinds) {
-      ClickItem(Palette(), kind.style);
+      ClickControl(Palette(), kind.style);
       Answer(kind.dialog, kind.control, kind.typed);
       Drag(Editor(), {left + 22, 60}, {left + 2, 10});
       left += 24;
@@ -134,64 +134,64 @@ TEST_F(HypergraphicEditor, EachOfTheEightKindsIsDrawnSavedAndClicked) {
     SaveAndClose();
   });
   for (int32_t i = 0; i < 7; ++i) EXPECT_EQ(ClickAt(other, {i * 48 + 20, 60}), kinds[i].target) << i;
-  EXPECT_THAT(ExportedAreas(), testing::StartsWith(Area("RECT", "84.50%,9.0%,94.50%,59.0%",
-                                                        "Query?(RecordsWithHits=FALSE)tax")));
+  EXPECT_THAT(ExportAreas(), testing::StartsWith(Area("RECT", "84.50%,9.0%,94.50%,59.0%",
+                                                      "Query?(RecordsWithHits=FALSE)tax")));
 
   extension(owner, KX_END, 0, 0);
   Edit(edited, [&] {
-    OnMessage();
+    ExpectMessageBox();
     Choose(kCmdEditCommand, {10, 30});
     Press(VK_ESCAPE);
   });
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("only in the reader")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("only in the reader")));
 }
 
 TEST_F(HypergraphicEditor, ChangesAreKeptOnlyWhenTheUserSaysSo) {
   const std::string first = Area("RECT", "5.1%,5.1%,30.0%,60.0%", "Web?a"),
                     second = Area("POLYGON", "0.0%,0.0%,9.0%,9.0%", "Web?b");
   ImportAreas(first + second + Area("ELLIPSE", "50%,0%,100%,100%", "Web?c"));
-  const std::string before = ExportedAreas();
+  const std::string before = ExportAreas();
   for (const char* answer : {"No", "Yes"}) {
-    EXPECT_EQ(ExportedAreas(), before);
+    EXPECT_EQ(ExportAreas(), before);
     Edit(Show(), [&] {
       EXPECT_FALSE(Dlg_IsEnabled(Palette(), kCmdSave));
       Click(Editor(), {150, 50});
-      OnMessage("Yes");
+      ExpectMessageBox("Yes");
       Press(VK_DELETE);
       Click(Editor(), {30, 30});
       EXPECT_FALSE(Dlg_IsEnabled(Palette(), kCmdBringForward));
-      ClickItem(Palette(), kCmdSendToBack);
-      OnMessage("Cancel");
+      ClickControl(Palette(), kCmdSendToBack);
+      ExpectMessageBox("Cancel");
       Press(VK_ESCAPE);
-      OnMessage(answer);
+      ExpectMessageBox(answer);
       Wnd_Send(Palette(), WM_CLOSE);
-      Settle();
+      ProcessPendingEvents();
     });
   }
-  EXPECT_EQ(Messages().back(), "Save the changes to the links of \"Map 1\"?");
-  EXPECT_EQ(ExportedAreas(), second + first);
+  EXPECT_EQ(GetMessageBoxTexts().back(), "Save the changes to the links of \"Map 1\"?");
+  EXPECT_EQ(ExportAreas(), second + first);
 }
 
 TEST_F(HypergraphicEditor, SavingTheOlderFormatGivesTheCurrentOne) {
   ASSERT_EQ(Import(OlderFile(OlderRecord(2, {10, 10, 20, 20}, "Web", "a") +
                              OlderRecord(4, {50, 0, 90, 50}, "Web", "b"))),
             "");
-  const std::string before = ExportedAreas();
+  const std::string before = ExportAreas();
   Edit(Show(), [&] {
     Answer(kWebDialog, kField, "http://c");
     Choose(kCmdEditWeb, {70, 25});
     refusedProperty = "VER";
-    OnMessage();
-    Press('S', kWithCtrl);
+    ExpectMessageBox();
+    Press('S', kCtrlModifier);
     refusedProperty = {};
-    EXPECT_THAT(Messages(), ElementsAre(HasSubstr("could not be saved")));
-    EXPECT_EQ(ExportedAreas(), before);
+    EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("could not be saved")));
+    EXPECT_EQ(ExportAreas(), before);
     SaveAndClose();
   });
-  EXPECT_EQ(Property("VER") + Property("SZE"), std::string("\2\0\0\0\xB8\x0B\xDC\x05", 8));
-  EXPECT_EQ(ExportedAreas(), Area("ELLIPSE", "25.0%,0.0%,45.0%,50.0%", "Web?http\\://c") +
-                                 Area("RECT", "5.0%,10.0%,10.0%,20.0%", "Web?a"));
-  EXPECT_EQ(Contents("out.PNG"), image_);
+  EXPECT_EQ(ReadProperty("VER") + ReadProperty("SZE"), std::string("\2\0\0\0\xB8\x0B\xDC\x05", 8));
+  EXPECT_EQ(ExportAreas(), Area("ELLIPSE", "25.0%,0.0%,45.0%,50.0%", "Web?http\\://c") +
+                               Area("RECT", "5.0%,10.0%,10.0%,20.0%", "Web?a"));
+  EXPECT_EQ(ReadFileContents("out.PNG"), image_);
 }
 
 TEST_F(HypergraphicEditor, AFailedSaveKeepsTheEditorOpenAndTheShownLinksAsTheyWere) {
@@ -200,14 +200,14 @@ TEST_F(HypergraphicEditor, AFailedSaveKeepsTheEditorOpenAndTheShownLinksAsTheyWe
   Edit(object, [&] {
     Drag(Editor(), {30, 30}, {130, 30});
     Tav_DestroyObjectA(tav_, kHandlerObjectsClass, "Map 1");
-    OnMessage("Yes");
-    OnMessage();
+    ExpectMessageBox("Yes");
+    ExpectMessageBox();
     Press(VK_ESCAPE);
-    EXPECT_THAT(Messages().back(), HasSubstr("could not be saved"));
-    OnMessage("No");
+    EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("could not be saved"));
+    ExpectMessageBox("No");
     Press(VK_ESCAPE);
   });
-  EXPECT_EQ(TextAt(object, {30, 30}), "a");
+  EXPECT_EQ(GetLinkTextAt(object, {30, 30}), "a");
 }
 
 TEST_F(HypergraphicEditor, LinksThatAnotherUserHasSavedAreReplacedOnlyWhenTheUserSaysSo) {
@@ -222,21 +222,22 @@ TEST_F(HypergraphicEditor, LinksThatAnotherUserHasSavedAreReplacedOnlyWhenTheUse
               TAV_OK);
     EXPECT_EQ(Tav_CommitA(other, nullptr, nullptr), TAV_OK);
   };
-  const std::string theirs = Property("Hg2LinkData") + Property("Hg2LinkData");
+  const std::string theirs = ReadProperty("Hg2LinkData") + ReadProperty("Hg2LinkData");
   tagOBJECT* object = Show();
   Edit(object, [&] {
     Drag(Editor(), {30, 30}, {130, 30});
     saveElsewhere(theirs);
-    OnMessage("No");
-    Press('S', kWithCtrl);
-    EXPECT_THAT(Messages(), ElementsAre(HasSubstr("Another user has changed the links of \"Map 1\"")));
-    EXPECT_EQ(Property("Hg2LinkData"), theirs);
-    OnMessage("Yes");
-    Press('S', kWithCtrl);
+    ExpectMessageBox("No");
+    Press('S', kCtrlModifier);
+    EXPECT_THAT(GetMessageBoxTexts(),
+                ElementsAre(HasSubstr("Another user has changed the links of \"Map 1\"")));
+    EXPECT_EQ(ReadProperty("Hg2LinkData"), theirs);
+    ExpectMessageBox("Yes");
+    Press('S', kCtrlModifier);
     Drag(Editor(), {130, 30}, {140, 30});
     SaveAndClose();
   });
-  EXPECT_NE(Property("Hg2LinkData"), theirs);
+  EXPECT_NE(ReadProperty("Hg2LinkData"), theirs);
   Tav_DestroySession(session);
 }
 
@@ -263,7 +264,7 @@ TEST_F(HypergraphicEditor, APictureLargerThanTheWindowScrolls) {
     Drag(Editor(), {client.width - 30, client.height - 20}, {client.width - 130, client.height - 70});
     SaveAndClose();
   });
-  EXPECT_EQ(ExportedAreas(), Area("RECT", "80.0%,80.0%,90.0%,90.0%", "Web?a"));
+  EXPECT_EQ(ExportAreas(), Area("RECT", "80.0%,80.0%,90.0%,90.0%", "Web?a"));
 }
 
 TEST(AreaModel, DraggingEndsOnThePixelsThatTheUserChose) {
@@ -286,13 +287,13 @@ TEST(AreaModel, DraggingEndsOnThePixelsThatTheUserChose) {
     model.Press({100, 20});
     model.MoveTo({20, 80});
     ASSERT_TRUE(model.Release());
-    model.NoteSaved();
+    model.MarkSaved();
 
     model.Press(from);
-    if (isHeld) model.Hold();
+    if (isHeld) model.OnLongPress();
     model.MoveTo(to);
     EXPECT_FALSE(model.Release());
-    EXPECT_EQ(model.Outlines().at(0).box, box) << to.x;
+    EXPECT_EQ(model.GetOutlines().at(0).box, box) << to.x;
     EXPECT_EQ(model.IsModified(), (box != ZRECT{20, 20, 100, 80}));
   }
 }
@@ -319,7 +320,7 @@ TEST(AreaModel, OrderingMovesTheSelectedAreaAndPolygonsAreNeverSelected) {
                                                     {kCmdSendToBack, "pba"}};
   for (const auto& [command, expected] : steps) {
     EXPECT_TRUE(Hgx_UpdateCommandUI(model, command).enabled);
-    model.MoveSelectedTo(*NewPlaceOf(model, command));
+    model.MoveSelectedTo(*GetNewIndex(model, command));
     std::string order;
     for (const Link& link : model.GetLinks()) order += link.data;
     EXPECT_EQ(order, expected);

@@ -20,7 +20,7 @@ using common::LinkType;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-inline std::string Contents(const std::string& path) {
+inline std::string ReadFileContents(const std::string& path) {
   return (std::stringstream() << std::ifstream(path).rdbuf()).str();
 }
 
@@ -68,22 +68,22 @@ class HypergraphicTest : public desk::test::DeskTest {
   void ImportAreas(const std::string& areas) {
     EXPECT_EQ(Import("BRIXAHG2\r\n<IMG SRC=\"map.png\">\r\n" + areas), "");
   }
-  std::string ExportedAreas() {
+  std::string ExportAreas() {
     EXPECT_EQ(Export("out.hgx"), "");
-    const std::string text = Contents("out.hgx");
+    const std::string text = ReadFileContents("out.hgx");
     return text.substr(std::min(text.find("<AREA"), text.size()));
   }
 
   static std::string OlderRecord(uint8_t shape, ZRECT box, const std::string& type, const std::string& data) {
     std::string record(1, static_cast<char>(shape));
-    platform::AppendLittle<int16_t>(
+    platform::AppendLittleEndian<int16_t>(
         &record, {0, 0, box.left, box.top, box.right, box.bottom, std::ssize(type), std::ssize(data), 0});
     return record + type + data;
   }
   std::string OlderFile(const std::string& records) const { return OlderFile(image_, records); }
   static std::string OlderFile(const std::string& image, const std::string& records) {
     std::string file = "ZIDOVIZI";
-    platform::AppendLittle<uint32_t>(&file, {std::ssize(image), std::ssize(records)});
+    platform::AppendLittleEndian<uint32_t>(&file, {std::ssize(image), std::ssize(records)});
     return file + image + records;
   }
 
@@ -94,7 +94,7 @@ class HypergraphicTest : public desk::test::DeskTest {
     Tav_CloseObject(stream);
     return id;
   }
-  std::string Property(const char* name) const {
+  std::string ReadProperty(const char* name) const {
     std::string value(1 << 16, '\0');
     uint32_t size = 0;
     const int32_t code = Tav_ReadPropertyA(tav_, &id_, kOfObject, name, value.data(), value.size(), &size);
@@ -116,15 +116,15 @@ class HypergraphicTest : public desk::test::DeskTest {
   std::optional<LinkData> ClickAt(tagOBJECT* object, ZPOINT point, uint32_t message = desk::WM_LBUTTONDOWN) {
     clicked_.reset();
     const bool handled = CALL(Obj_EventHandler)(object, nullptr, -30, 20, message, 0,
-                                                desk::PointParam(point + ZPOINT{-30, 20}));
+                                                desk::MakePointParam(point + ZPOINT{-30, 20}));
     EXPECT_EQ(handled, clicked_.has_value());
     return clicked_;
   }
-  std::string TextAt(tagOBJECT* object, ZPOINT point) {
+  std::string GetLinkTextAt(tagOBJECT* object, ZPOINT point) {
     return ClickAt(object, point).value_or(LinkData{.text = "-"}).text;
   }
 
-  static intptr_t Hear(tagCLIENT* client, uint32_t code, uintptr_t first, uintptr_t) {
+  static intptr_t HandleEvent(tagCLIENT* client, uint32_t code, uintptr_t first, uintptr_t) {
     if (code != OBJ_CLIENT_LINK_CLICKED && code != OBJ_CLIENT_LINK_DOUBLE_CLICKED) return 0;
     auto& test = *static_cast<HypergraphicTest*>(client->user);
     const auto& click = *reinterpret_cast<const tagOBJLINK*>(first);
@@ -144,7 +144,7 @@ class HypergraphicTest : public desk::test::DeskTest {
   uint32_t clickedCode_ = 0;
 
  private:
-  tagCLIENT client_{Hear, this};
+  tagCLIENT client_{HandleEvent, this};
   std::vector<tagOBJECT*> loaded_;
   int count_ = 0;
 };

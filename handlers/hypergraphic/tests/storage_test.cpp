@@ -45,12 +45,12 @@ class Hypergraphics : public HypergraphicTest {
 
 TEST_F(Hypergraphics, EveryKindComesBackAsItWasWritten) {
   ImportAreas(EveryKind());
-  const std::string records = Property("Hg2LinkData");
-  EXPECT_EQ(ExportedAreas(), EveryKind());
-  EXPECT_TRUE(Contents("out.hgx").starts_with("BRIXAHG2\r\n<IMG SRC=\"out.PNG\">\r\n<AREA"));
-  EXPECT_EQ(Contents("out.PNG"), image_);
+  const std::string records = ReadProperty("Hg2LinkData");
+  EXPECT_EQ(ExportAreas(), EveryKind());
+  EXPECT_TRUE(ReadFileContents("out.hgx").starts_with("BRIXAHG2\r\n<IMG SRC=\"out.PNG\">\r\n<AREA"));
+  EXPECT_EQ(ReadFileContents("out.PNG"), image_);
   EXPECT_EQ(ImportFile("out.hgx"), "");
-  EXPECT_EQ(Property("Hg2LinkData"), records);
+  EXPECT_EQ(ReadProperty("Hg2LinkData"), records);
   EXPECT_THAT(Listed(),
               testing::StartsWith("Jump(Intro) Object(Plan #2 fits) Data(form) Named Popup(Gloss) Query() "));
   EXPECT_EQ(Listed(7), "Jump(Intro) 7");
@@ -58,8 +58,9 @@ TEST_F(Hypergraphics, EveryKindComesBackAsItWasWritten) {
 
 TEST_F(Hypergraphics, RecordsHaveTheirBytes) {
   ImportAreas(Area("RECT", "0%,0%,50%,100%", "Web?a.org/bc"));
-  EXPECT_EQ(Property("Hg2LinkData"), "\2\2\x19\0\0\0\0\0\0\0\x98\x3A\x30\x75\3\0\x08\0\0\0\0\0Weba.org/bc"s);
-  EXPECT_EQ(Property("VER"), "\2\0\0\0"s);
+  EXPECT_EQ(ReadProperty("Hg2LinkData"),
+            "\2\2\x19\0\0\0\0\0\0\0\x98\x3A\x30\x75\3\0\x08\0\0\0\0\0Weba.org/bc"s);
+  EXPECT_EQ(ReadProperty("VER"), "\2\0\0\0"s);
 
   Link other{.points = {{}, {}}};
   other.SetTarget({.type = LinkType::kInterJump,
@@ -69,7 +70,7 @@ TEST_F(Hypergraphics, RecordsHaveTheirBytes) {
   SetLinkRecords(Hg2_StoreLinks({{.shape = 9, .points = {{1, 2}}, .typeName = "Web"},
                                  {.points = {{}, {}}, .typeName = "end note"},
                                  other}));
-  EXPECT_EQ(ExportedAreas(), Area("RECT", "0.0%,0.0%,0.0%,0.0%", "Inter Infobase Jump?Guide:AB.3.2.1#Intro"));
+  EXPECT_EQ(ExportAreas(), Area("RECT", "0.0%,0.0%,0.0%,0.0%", "Inter Infobase Jump?Guide:AB.3.2.1#Intro"));
 }
 
 TEST_F(Hypergraphics, TheTextReaderIsLenientUpToABrokenElement) {
@@ -94,7 +95,7 @@ TEST_F(Hypergraphics, TheTextReaderIsLenientUpToABrokenElement) {
   };
   for (const auto& [given, read] : cases) {
     ImportAreas(given);
-    EXPECT_EQ(ExportedAreas(), read) << given.substr(0, 200);
+    EXPECT_EQ(ExportAreas(), read) << given.substr(0, 200);
   }
 }
 
@@ -127,7 +128,7 @@ TEST_F(Hypergraphics, RandomLinksSurviveThePropertyAndTheText) {
   SetLinkRecords(Hg2_StoreLinks(links));
   ASSERT_EQ(Export("out.hgx"), "");
   ASSERT_EQ(ImportFile("out.hgx"), "");
-  EXPECT_TRUE(Hg2_ReadLinks(Property("Hg2LinkData")).links == links);
+  EXPECT_TRUE(Hg2_ReadLinks(ReadProperty("Hg2LinkData")).links == links);
 
   for (Link& link : links) link.popupText = text(), link.resourceName = text();
   EXPECT_TRUE(Hg2_ReadLinks(Hg2_StoreLinks(links)).links == links);
@@ -143,10 +144,12 @@ TEST_F(Hypergraphics, EveryShapeAnswersAtAnyZoomAndTheFirstWins) {
   for (const int32_t zoom : {1, 7}) {
     tagOBJECT* object = Show(zoom);
     for (const auto& [point, text] : cases)
-      EXPECT_EQ(TextAt(object, {point.x * zoom, point.y * zoom}), text) << zoom;
+      EXPECT_EQ(GetLinkTextAt(object, {point.x * zoom, point.y * zoom}), text) << zoom;
   }
   tagOBJECT* object = Show();
-  EXPECT_EQ(TextAt(object, {51, 1}) + TextAt(object, {150, 50}) + TextAt(object, {151, 50}), "backback-");
+  EXPECT_EQ(
+      GetLinkTextAt(object, {51, 1}) + GetLinkTextAt(object, {150, 50}) + GetLinkTextAt(object, {151, 50}),
+      "backback-");
   EXPECT_TRUE(ClickAt(object, {120, 30}, desk::WM_LBUTTONDBLCLK));
   EXPECT_EQ(clickedCode_, 6u);
   EXPECT_EQ(clickedRect_, (ZRECT{101, 1, 141, 41}));
@@ -199,11 +202,11 @@ TEST_F(Hypergraphics, TheOlderFormatIsReadAndTakesNoLinks) {
                               OlderRecord(2, {}, "Named Popup", "\0"s) +
                               OlderRecord(4, {-5, 0, 9, 9}, "Web", "z");
   ASSERT_EQ(Import(OlderFile(records + "\2cut")), "");
-  EXPECT_EQ(Property("VER"), "none");
+  EXPECT_EQ(ReadProperty("VER"), "none");
   EXPECT_EQ(Listed(), "Web() Web() 0");
-  EXPECT_EQ(TextAt(Show(2), {40, 40}), "x");
-  EXPECT_EQ(ExportedAreas(), Area("RECT", "10,10,20,20", "Web?x") + Area("ELLIPSE", "-5,0,9,9", "Web?z"));
-  EXPECT_EQ(Contents("out.PNG"), image_);
+  EXPECT_EQ(GetLinkTextAt(Show(2), {40, 40}), "x");
+  EXPECT_EQ(ExportAreas(), Area("RECT", "10,10,20,20", "Web?x") + Area("ELLIPSE", "-5,0,9,9", "Web?z"));
+  EXPECT_EQ(ReadFileContents("out.PNG"), image_);
   EXPECT_EQ(CALL(Hgx_LoadLinks)(tav_, &id_, "out.hgx"), 1);
   EXPECT_THAT(library_->ErrorText(), HasSubstr("older format"));
 
@@ -225,24 +228,24 @@ TEST_F(Hypergraphics, AreasOfTheOlderFormatFitEveryKindOfImage) {
   ASSERT_EQ(system("convert map.png -units PixelsPerInch -density 300 map.tif"), 0);
   const std::string drawing = platform::WritePlaceableHeader(platform::MakePlaceableHeader({3000, 1500})) +
                               "\1\0\x09\0\0\3\x0C\0\0\0\0\0\3\0\0\0\0\0\3\0\0\0\0\0"s;
-  for (const std::string& image : {image_, Contents("map.tif"), drawing}) {
+  for (const std::string& image : {image_, ReadFileContents("map.tif"), drawing}) {
     ASSERT_EQ(Import(OlderFile(image, OlderRecord(2, {150, 50, 170, 70}, "Web", "x"))), "");
     tagOBJECT* const object = Show(0);
     int32_t width = 0, height = 0;
     CALL(Obj_GetSize)(object, &width, &height);
     EXPECT_EQ(std::pair(width, height), std::pair(3000, 1500)) << image.substr(0, 4);
-    EXPECT_EQ(TextAt(Show(), {160, 60}), "x") << image.substr(0, 4);
+    EXPECT_EQ(GetLinkTextAt(Show(), {160, 60}), "x") << image.substr(0, 4);
   }
 }
 
 TEST_F(Hypergraphics, APlainImageTakesTheLinksOfAText) {
   ASSERT_EQ(ImportFile("map.png"), "");
-  EXPECT_EQ(Property("Hg2LinkData"), "none");
+  EXPECT_EQ(ReadProperty("Hg2LinkData"), "none");
   for (const std::string image : {"", "<IMG SRC=\"other.gif\">"}) {
     const std::string area = Area("RECT", "1t,2t,3t,4t", "Web?x" + std::to_string(image.size()));
     std::ofstream("links.hgx") << "brixahg2\n" + image + area;
     EXPECT_EQ(CALL(Hgx_LoadLinks)(tav_, &id_, "links.hgx"), 0);
-    EXPECT_EQ(ExportedAreas(), area);
+    EXPECT_EQ(ExportAreas(), area);
   }
   EXPECT_EQ(CALL(Hgx_LoadLinks)(tav_, &id_, "map.png"), 1);
 }
@@ -260,16 +263,16 @@ TEST_F(Hypergraphics, FilesAreFoundAndNoneIsDestroyed) {
   ASSERT_EQ(ImportFile("sub/a.hgx"), "");
 
   EXPECT_EQ(Export("sub/b.png", "hgx"), "");
-  EXPECT_EQ(Contents("sub/b.png"), "BRIXAHG2\r\n<IMG SRC=\"b_image.PNG\">\r\n");
-  EXPECT_EQ(Contents("sub/b_image.PNG"), image_);
+  EXPECT_EQ(ReadFileContents("sub/b.png"), "BRIXAHG2\r\n<IMG SRC=\"b_image.PNG\">\r\n");
+  EXPECT_EQ(ReadFileContents("sub/b_image.PNG"), image_);
   std::ofstream("sub/taken_IMAGE.png") << "mine";
   for (int round = 0; round < 2; ++round) EXPECT_EQ(Export("sub/taken.hgx"), "");
-  EXPECT_EQ(Contents("sub/taken.hgx"), "BRIXAHG2\r\n<IMG SRC=\"taken_image2.PNG\">\r\n");
-  EXPECT_EQ(Contents("sub/taken_image2.PNG"), image_);
-  EXPECT_EQ(Contents("sub/taken_IMAGE.png"), "mine");
+  EXPECT_EQ(ReadFileContents("sub/taken.hgx"), "BRIXAHG2\r\n<IMG SRC=\"taken_image2.PNG\">\r\n");
+  EXPECT_EQ(ReadFileContents("sub/taken_image2.PNG"), image_);
+  EXPECT_EQ(ReadFileContents("sub/taken_IMAGE.png"), "mine");
   EXPECT_EQ(Export("same", "PNG") + Export("other", "GIF"), "");
-  EXPECT_EQ(Contents("same"), image_);
-  EXPECT_TRUE(Contents("other").starts_with("GIF8"));
+  EXPECT_EQ(ReadFileContents("same"), image_);
+  EXPECT_TRUE(ReadFileContents("other").starts_with("GIF8"));
   EXPECT_FALSE(exists("other.PNG"));
 
   ASSERT_EQ(Import("%!PS-Adobe-2.0"), "");
@@ -295,7 +298,7 @@ TEST_F(Hypergraphics, CutAndMutatedBytesDoNoHarm) {
       ClickAt(object, {int(random() % 50), int(random() % 50)});
   };
   ImportAreas(EveryKind());
-  const std::string records = Property("Hg2LinkData"), text = Contents("in.hgx");
+  const std::string records = ReadProperty("Hg2LinkData"), text = ReadFileContents("in.hgx");
   const std::string older =
       OlderRecord(2, {1, 1, 50, 50}, "Jump", "\1abcd") + OlderRecord(3, {}, "Query", "\1ab");
   const char* rounds = getenv("HYPERGRAPHIC_ROUNDS");

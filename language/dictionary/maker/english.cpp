@@ -80,19 +80,19 @@ class Maker {
  public:
   Maker(const std::string& wordNet, const std::string& speller, const std::string& ownWords)
       : speller_((speller + ".aff").c_str(), (speller + ".dic").c_str()) {
-    ReadLines(ownWords, [&](const std::string& line) {
+    ForEachLine(ownWords, [&](const std::string& line) {
       if (line.starts_with('#')) return;
       for (const std::string& word : Split(line, ' ')) own_.insert(word);
     });
     for (int kind = 0; kind < kKinds; ++kind) {
-      ReadLines(wordNet + "/index." + kKindNames[kind], [&](const std::string& line) {
+      ForEachLine(wordNet + "/index." + kKindNames[kind], [&](const std::string& line) {
         const std::string word = line.substr(0, line.find(' '));
         if (!word.empty() && IsWord(word)) words_[word][kind] = 1;
       });
     }
-    ReadLines(wordNet + "/cntlist.rev", [&](const std::string& line) { Count(line); });
+    ForEachLine(wordNet + "/cntlist.rev", [&](const std::string& line) { Count(line); });
     for (int kind = 0; kind < kKinds; ++kind) {
-      ReadLines(wordNet + "/" + kKindNames[kind] + ".exc", [&](const std::string& line) {
+      ForEachLine(wordNet + "/" + kKindNames[kind] + ".exc", [&](const std::string& line) {
         const std::vector<std::string> parts = Split(line, ' ');
         for (size_t i = 1; i < parts.size(); ++i) irregular_[parts[i]][kind].insert(parts[0]);
       });
@@ -171,14 +171,15 @@ class Maker {
 
 }  // namespace
 
-Stems MakeEnglishStems(const std::string& wordNet, const std::string& speller, const std::string& ownWords) {
-  return Maker(wordNet, speller, ownWords).Make();
+Stems MakeEnglishStems(const std::string& wordNetPath, const std::string& spellerPath,
+                       const std::string& exceptionsPath) {
+  return Maker(wordNetPath, spellerPath, exceptionsPath).Make();
 }
 
-void WriteEnglishEndings(const std::string& path, const std::string& source) {
+void WriteEnglishEndings(const std::string& path, const std::string& sourcePath) {
   std::ofstream file(path, std::ios::binary);
   std::vector<std::string> replacements;
-  ReadLines(source, [&](const std::string& line) {
+  ForEachLine(sourcePath, [&](const std::string& line) {
     const std::vector<std::string> parts = Split(line, ' ');
     if (parts.empty() || parts[0] != "REP")
       file << line << '\n';

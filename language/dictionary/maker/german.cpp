@@ -68,7 +68,7 @@ std::string WithEnding(const std::string& word, const Ending& ending) {
 }
 
 bool IsNoun(const std::string& word) {
-  return LexiconKey(word) != word;
+  return MakeLexiconKey(word) != word;
 }
 
 // The word with its last umlaut taken back; empty when it has none.
@@ -83,10 +83,10 @@ std::string WithoutUmlaut(std::string word) {
 class Maker {
  public:
   Maker(const std::string& speller, const std::string& irregularWords, const std::string& ownWords) {
-    ReadLines(ownWords, [&](const std::string& line) {
+    ForEachLine(ownWords, [&](const std::string& line) {
       if (!line.starts_with('#')) own_.merge(SetOf(Split(Stored(line), ' ')));
     });
-    ReadLines(speller + ".aff", [&](const std::string& line) {
+    ForEachLine(speller + ".aff", [&](const std::string& line) {
       std::vector<std::string> parts;
       for (const std::string& part : Split(Stored(line), ' ')) {
         for (std::string& piece : Split(part, '\t')) parts.push_back(std::move(piece));
@@ -99,8 +99,8 @@ class Maker {
       if (HasAny(kNewWords, parts[1]) && isNewWord) newWords_.push_back(ending);
     });
     endings_.push_back({kWomen, "", "nen", {"i", "n"}});
-    ReadLines(speller + ".dic", [&](const std::string& line) { AddEntry(Stored(line)); });
-    ReadLines(irregularWords, [&](const std::string& line) {
+    ForEachLine(speller + ".dic", [&](const std::string& line) { AddEntry(Stored(line)); });
+    ForEachLine(irregularWords, [&](const std::string& line) {
       if (!line.starts_with('#')) AddIrregular(Split(Stored(line), ' '));
     });
     for (const auto& [word, flags] : entries_) {
@@ -125,7 +125,7 @@ class Maker {
       }
     }
     for (const auto& [form, best] : best_) {
-      if (LexiconKey(best.root) != form) stems_[form].root = best.root;
+      if (MakeLexiconKey(best.root) != form) stems_[form].root = best.root;
     }
     return std::move(stems_);
   }
@@ -207,14 +207,14 @@ class Maker {
   }
 
   bool IsOwn(const std::string& word) const {
-    const std::string key = LexiconKey(word);
+    const std::string key = MakeLexiconKey(word);
     return std::any_of(own_.begin(), own_.end(), [&](const std::string& own) { return key.ends_with(own); });
   }
 
   void AddForm(const std::string& root, const std::string& form, int weight) {
-    const std::string key = LexiconKey(form);
+    const std::string key = MakeLexiconKey(form);
     if (own_.contains(key)) return;
-    if (form != root) stems_[LexiconKey(root)].forms.insert(form);
+    if (form != root) stems_[MakeLexiconKey(root)].forms.insert(form);
     Best& best = best_[key];
     if (weight > best.weight) best = {root, weight};
   }
@@ -230,9 +230,9 @@ class Maker {
 
 }  // namespace
 
-Stems MakeGermanStems(const std::string& speller, const std::string& irregularWords,
-                      const std::string& ownWords) {
-  return Maker(speller, irregularWords, ownWords).Make();
+Stems MakeGermanStems(const std::string& spellerPath, const std::string& irregularWordsPath,
+                      const std::string& exceptionsPath) {
+  return Maker(spellerPath, irregularWordsPath, exceptionsPath).Make();
 }
 
 }  // namespace language::maker

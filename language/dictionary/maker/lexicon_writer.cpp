@@ -14,10 +14,10 @@ void WriteLines(const std::string& path, const std::map<std::string, std::string
   std::filesystem::rename(fresh, path);
 }
 
-void ReadLines(const std::string& path, const std::function<void(const std::string& line)>& use) {
+void ForEachLine(const std::string& path, const std::function<void(const std::string& line)>& callback) {
   std::ifstream file(path);
   if (!file) throw std::runtime_error("can't read " + path);
-  for (std::string line; std::getline(file, line);) use(line);
+  for (std::string line; std::getline(file, line);) callback(line);
 }
 
 std::vector<std::string> Split(const std::string& text, char separator) {

@@ -12,7 +12,7 @@
 namespace language::maker {
 
 // Every line of a text file. Throws when the file can't be read.
-void ReadLines(const std::string& path, const std::function<void(const std::string& line)>& use);
+void ForEachLine(const std::string& path, const std::function<void(const std::string& line)>& callback);
 
 std::vector<std::string> Split(const std::string& text, char separator);
 
@@ -33,17 +33,18 @@ void WriteStems(const std::string& path, const Stems& stems);
 
 // From WordNet, whose words and irregular forms are the base; of the regular forms those that the speller
 // knows.
-Stems MakeEnglishStems(const std::string& wordNet, const std::string& speller, const std::string& ownWords);
+Stems MakeEnglishStems(const std::string& wordNetPath, const std::string& spellerPath,
+                       const std::string& exceptionsPath);
 // From the speller's own endings and a list of irregular words.
-Stems MakeGermanStems(const std::string& speller, const std::string& irregularWords,
-                      const std::string& ownWords);
+Stems MakeGermanStems(const std::string& spellerPath, const std::string& irregularWordsPath,
+                      const std::string& exceptionsPath);
 
 // The speller's endings. Of its replacements only those of four letters and more, such as "a lot" for "alot":
 // newer versions of Hunspell suggest nothing else once one fits, as te for ch, and then only "wite" for
 // "wich".
-void WriteEnglishEndings(const std::string& path, const std::string& source);
+void WriteEnglishEndings(const std::string& path, const std::string& sourcePath);
 
 // From a thesaurus of the MyThes kind.
-void WriteThesaurus(const std::string& path, const std::string& source);
+void WriteThesaurus(const std::string& path, const std::string& sourcePath);
 
 }  // namespace language::maker

@@ -32,18 +32,18 @@ std::string ReadText(std::string text) {
 
 }  // namespace
 
-void WriteThesaurus(const std::string& path, const std::string& source) {
+void WriteThesaurus(const std::string& path, const std::string& sourcePath) {
   std::map<std::string, std::vector<std::string>> words;
   std::vector<std::string>* texts = nullptr;
   int meanings = 0;
   bool isHeader = true;  // the encoding
-  ReadLines(source, [&](const std::string& line) {
+  ForEachLine(sourcePath, [&](const std::string& line) {
     if (std::exchange(isHeader, false)) return;
     std::vector<std::string> parts = Split(line, '|');
     if (meanings == 0) {
       if (parts.size() != 2) return;
       meanings = std::stoi(parts[1]);
-      texts = &words[LexiconKey(ReadText(parts[0]))];
+      texts = &words[MakeLexiconKey(ReadText(parts[0]))];
       return;
     }
     --meanings;
@@ -58,7 +58,7 @@ void WriteThesaurus(const std::string& path, const std::string& source) {
   for (const auto& [word, list] : words) {
     std::string line;
     for (const std::string& text : list) {
-      if (LexiconKey(text) != word) line += "\t" + text;
+      if (MakeLexiconKey(text) != word) line += "\t" + text;
     }
     if (!line.empty()) lines[word] = line;
   }

@@ -80,7 +80,7 @@ class Module {
  private:
   template <typename Function>
   Function* Find(const char* name) {
-    return reinterpret_cast<Function*>(platform::FindInModule(handle_, name));
+    return reinterpret_cast<Function*>(platform::FindModuleProcedure(handle_, name));
   }
 
   void* handle_;
@@ -104,7 +104,7 @@ std::string ErrorText(int32_t code) {
 }
 
 std::string ModuleName() {
-  const std::string name = common::LocaleFileName("TAV%s4.DLL", common::SystemLocale());
+  const std::string name = common::GetLocaleFileName("TAV%s4.DLL", common::GetSystemLocale());
   return name.empty() ? "TAVENU4.DLL" : name;
 }
 

@@ -110,7 +110,7 @@ int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption, 
     return SafeAnswer(buttons);
   }
   ToolkitDialog<QMessageBox> box(owner);
-  box->setWindowTitle(caption.empty() ? ProgramTitle() : MixedToQt(caption));
+  box->setWindowTitle(caption.empty() ? GetProgramTitle() : MixedToQt(caption));
   box->setTextFormat(Qt::PlainText);
   ShowText(box.operator->(), MixedToQt(text).remove('\r'));
   box->setTextInteractionFlags(Qt::TextSelectableByMouse);
@@ -124,8 +124,9 @@ int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption, 
   return clicked ? clicked->objectName().toInt() : SafeAnswer(buttons);
 }
 
-void Dlg_TakeFiles(const std::vector<std::string>& paths,
-                   const std::function<std::vector<std::string>(const std::string& path)>& take) {
+void Dlg_HandleDroppedFiles(
+    const std::vector<std::string>& paths,
+    const std::function<std::vector<std::string>(const std::string& path)>& handleFile) {
   struct Told {
     std::string text, withoutName;
     std::vector<std::string> others;  // the names of further files with this text
@@ -133,7 +134,7 @@ void Dlg_TakeFiles(const std::vector<std::string>& paths,
   std::vector<Told> all;
   for (const std::string& path : paths) {
     const std::string name = platform::GetFileName(path);
-    for (std::string text : take(path)) {
+    for (std::string text : handleFile(path)) {
       if (text.find(name) == std::string::npos) text = name + ": " + text;
       const std::string withoutName = std::string(text).erase(text.find(name), name.size());
       const auto alike = std::ranges::find(all, withoutName, &Told::withoutName);
@@ -149,13 +150,13 @@ void Dlg_TakeFiles(const std::vector<std::string>& paths,
   for (const auto& [text, _, others] : all) {
     texts.push_back(text);
     if (!others.empty())
-      texts.back() += (ToolkitSpeaksGerman() ? "\nEbenso:\n" : "\nLikewise:\n") + Dlg_ListLines(others);
+      texts.back() += (IsToolkitGerman() ? "\nEbenso:\n" : "\nLikewise:\n") + Dlg_JoinLines(others);
   }
-  Dlg_MessageBox(nullptr, Dlg_ListLines(texts), {}, kIconWarning);
+  Dlg_MessageBox(nullptr, Dlg_JoinLines(texts), {}, kIconWarning);
 }
 
-std::string Dlg_ListLines(const std::vector<std::string>& lines) {
-  return platform::ListSome(lines, ToolkitSpeaksGerman() ? "... und %d weitere" : "... and %d more");
+std::string Dlg_JoinLines(const std::vector<std::string>& lines) {
+  return platform::JoinFirstLines(lines, IsToolkitGerman() ? "... und %d weitere" : "... and %d more");
 }
 
 bool Dlg_ChooseFont(ZWND owner, FontChoice* choice) {
@@ -172,7 +173,7 @@ bool Dlg_ChooseFont(ZWND owner, FontChoice* choice) {
   dialog->setOption(QFontDialog::DontUseNativeDialog);
   dialog->setOption(QFontDialog::MonospacedFonts, choice->fixedPitchOnly);
   dialog->setCurrentFont(font);
-  if (!dialog.Accepted()) return false;
+  if (!dialog.RunUntilAccepted()) return false;
   font = dialog->selectedFont();
   *choice = {font.family() == shown && !choice->face.empty() ? choice->face : FromQt(font.family()),
              font.pointSizeF(),
@@ -188,7 +189,7 @@ bool Dlg_ChooseColor(ZWND owner, ZCOLOR* color) {
   ToolkitDialog<QColorDialog> dialog(owner);
   dialog->setOption(QColorDialog::DontUseNativeDialog);
   dialog->setCurrentColor(ToQColor(WithOpacity(*color, 255)));
-  if (!dialog.Accepted()) return false;
+  if (!dialog.RunUntilAccepted()) return false;
   *color = FromQt(dialog->selectedColor());
   return true;
 }

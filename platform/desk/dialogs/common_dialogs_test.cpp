@@ -34,14 +34,14 @@ TEST_F(CommonDialogs, AMessageBoxAnswersWithItsButtons) {
                 {kBoxYesNoCancel, VK_ESCAPE, kIdCancel},
                 {kBoxAbortRetryIgnore | kDefaultThird, VK_RETURN, kIdIgnore}};
   for (const auto& test : kCases) {
-    OnDialog(kMessageBox, [&](ZWND) { Press(test.key); });
+    ExpectDialog(kMessageBox, [&](ZWND) { Press(test.key); });
     EXPECT_EQ(Dlg_MessageBox(nullptr, "Sure?", "", test.style), test.answer) << test.style;
   }
 }
 
 TEST_F(CommonDialogs, TheToolkitSpeaksTheProgramsLanguage) {
   Res_SetToolkitLanguage(0x0807);
-  OnMessage("Nein");
+  ExpectMessageBox("Nein");
   EXPECT_EQ(Dlg_MessageBox(nullptr, "<b>Sicher?", "", kBoxYesNo), kIdNo);
   EXPECT_EQ(FromQt(QKeySequence("Ctrl+Return, Up, Down").toString(QKeySequence::NativeText)),
             "Strg+Eingabe, Auf, Ab");
@@ -49,24 +49,24 @@ TEST_F(CommonDialogs, TheToolkitSpeaksTheProgramsLanguage) {
 }
 
 TEST_F(CommonDialogs, MessagesKeepThePlaceOfAnErrorOutOfSight) {
-  OnMessage();
+  ExpectMessageBox();
   Dlg_MessageBox(nullptr, "It failed. No such file \n\n(215,-1/2) Try again (1,2).", "", kBoxOk);
-  EXPECT_EQ(Messages().back(), "It failed. No such file Try again (1,2).");
+  EXPECT_EQ(GetMessageBoxTexts().back(), "It failed. No such file Try again (1,2).");
 }
 
 TEST_F(CommonDialogs, MessagesWithManyOrLongNamesFitOnTheScreen) {
-  EXPECT_EQ(Dlg_ListLines(std::vector<std::string>(12, "a")), "a\na\na\na\na\na\na\na\na\na\n... and 2 more");
+  EXPECT_EQ(Dlg_JoinLines(std::vector<std::string>(12, "a")), "a\na\na\na\na\na\na\na\na\na\n... and 2 more");
   for (const char* piece : {"long", "long "}) {
     std::string name = "/folder/";
     while (name.size() < 250) name += piece;
-    OnDialog(kMessageBox, [&](ZWND window) {
+    ExpectDialog(kMessageBox, [&](ZWND window) {
       const auto* box = qobject_cast<QMessageBox*>(Wnd_Widget(window));
       EXPECT_LT(box->width(), 800);
       EXPECT_LT(box->height(), 500);
       EXPECT_TRUE(box->text().remove(QChar(0x200B)).contains(ToQt(name)));
       Press(VK_ESCAPE);
     });
-    Dlg_MessageBox(nullptr, "Replace these?\n\n" + Dlg_ListLines(std::vector(50, name)), "");
+    Dlg_MessageBox(nullptr, "Replace these?\n\n" + Dlg_JoinLines(std::vector(50, name)), "");
   }
 }
 
@@ -74,12 +74,12 @@ TEST_F(CommonDialogs, WhoGoesOnTypingAnswersNoMessage) {
   constexpr uint64_t kLong = 1000, kPause = 600;
   QLineEdit text;
   text.show();
-  const uint64_t begin = platform::Milliseconds();
+  const uint64_t begin = platform::GetMonotonicMilliseconds();
   uint64_t last = begin, longestPause = 0;
-  OnDialog(kMessageBox, [&](ZWND box) {
+  ExpectDialog(kMessageBox, [&](ZWND box) {
     while (Wnd_IsVisible(box) && last - begin < kLong) {
       Type(" ");
-      const uint64_t now = platform::Milliseconds();
+      const uint64_t now = platform::GetMonotonicMilliseconds();
       longestPause = std::max(longestPause, now - std::exchange(last, now));
     }
     if (Wnd_IsVisible(box)) Press(VK_ESCAPE);
@@ -92,27 +92,27 @@ TEST_F(CommonDialogs, F1HelpsWhileAFileNameIsTyped) {
   int helped = 0;
   FileDialog request{.folder = folder_};
   request.help = [&](ZWND) { ++helped; };
-  OnDialog(kFileDialog, [](ZWND dialog) {
+  ExpectDialog(kFileDialog, [](ZWND dialog) {
     Type("law");
     Press(VK_F1);
-    ClickItem(dialog, kIdCancel);
+    ClickControl(dialog, kIdCancel);
   });
-  EXPECT_FALSE(Dlg_OpenFile(nullptr, &request));
+  EXPECT_FALSE(Dlg_ChooseFileToOpen(nullptr, &request));
   EXPECT_EQ(helped, 1);
 }
 
 TEST_F(CommonDialogs, TheDeleteKeyAsksForNoFile) {
   std::ofstream(folder_ + "/law") << "text";
   FileDialog request{.folder = folder_};
-  OnDialog(kFileDialog, [](ZWND dialog) {
+  ExpectDialog(kFileDialog, [](ZWND dialog) {
     auto* files = Wnd_Widget(dialog)->findChild<QTreeView*>("treeView");
     EXPECT_TRUE(WaitUntil([&] { return files->model()->rowCount(files->rootIndex()) > 0; }));
     files->setFocus();
     files->setCurrentIndex(files->model()->index(0, 0, files->rootIndex()));
     Press(VK_DELETE);
-    ClickItem(dialog, kIdCancel);
+    ClickControl(dialog, kIdCancel);
   });
-  EXPECT_FALSE(Dlg_OpenFile(nullptr, &request));
+  EXPECT_FALSE(Dlg_ChooseFileToOpen(nullptr, &request));
 }
 
 TEST_F(CommonDialogs, SavingAddsTheChosenTypesExtensionBeforeItAsks) {
@@ -127,13 +127,13 @@ TEST_F(CommonDialogs, SavingAddsTheChosenTypesExtensionBeforeItAsks) {
                        typeChanges += message == WM_COMMAND && CommandId(wparam) == kIdFileType;
                        return 0;
                      }};
-  OnDialog(kFileDialog, [](ZWND dialog) {
+  ExpectDialog(kFileDialog, [](ZWND dialog) {
     Type("law");
     List_Select(dialog, kIdFileType, 1);
-    OnMessage("Yes");
-    ClickItem(dialog, kIdOk);
+    ExpectMessageBox("Yes");
+    ClickControl(dialog, kIdOk);
   });
-  ASSERT_TRUE(Dlg_SaveFile(nullptr, &request));
+  ASSERT_TRUE(Dlg_ChooseFileToSave(nullptr, &request));
   EXPECT_EQ(request.path, folder_ + "/law.sdw");
   EXPECT_EQ(request.filter, 1);
   EXPECT_EQ(typeChanges, 1);
@@ -148,27 +148,27 @@ TEST_F(CommonDialogs, TheFilesGetTheRoomThatNothingNeeds) {
                        added = window;
                        return 0;
                      }};
-  OnDialog(kFileDialog, [&](ZWND dialog) {
+  ExpectDialog(kFileDialog, [&](ZWND dialog) {
     EXPECT_EQ(Wnd_GetRect(added).Height(), Wnd_Widget(added)->sizeHint().height());
-    ClickItem(dialog, kIdCancel);
+    ClickControl(dialog, kIdCancel);
   });
-  EXPECT_FALSE(Dlg_OpenFile(nullptr, &request));
+  EXPECT_FALSE(Dlg_ChooseFileToOpen(nullptr, &request));
 }
 
 TEST_F(CommonDialogs, FilesAreListedWithoutReadingInThem) {
   std::ofstream(folder_ + "/law") << "%PDF-1.4";
   std::ofstream(folder_ + "/order.pdf") << "text";
   FileDialog request{.folder = folder_};
-  OnDialog(kFileDialog, [](ZWND dialog) {
+  ExpectDialog(kFileDialog, [](ZWND dialog) {
     auto* files = Wnd_Widget(dialog)->findChild<QTreeView*>("treeView");
     const auto kind = [&](int row) {
       return files->model()->index(row, 2, files->rootIndex()).data().toString();
     };
     EXPECT_TRUE(WaitUntil([&] { return kind(1).contains("PDF"); }));
     EXPECT_FALSE(kind(0).contains("PDF"));
-    ClickItem(dialog, kIdCancel);
+    ClickControl(dialog, kIdCancel);
   });
-  EXPECT_FALSE(Dlg_OpenFile(nullptr, &request));
+  EXPECT_FALSE(Dlg_ChooseFileToOpen(nullptr, &request));
 }
 
 TEST_F(CommonDialogs, ChoosingATypeChangesTheExtensionAlone) {
@@ -178,14 +178,14 @@ TEST_F(CommonDialogs, ChoosingATypeChangesTheExtensionAlone) {
   for (const auto& [typed, saved] : kCases) {
     FileDialog request{
         .filters = {{"Text", "*.TXT"}, {"Rich Text", "*.RTF"}}, .folder = folder_, .defaultExtension = "txt"};
-    OnDialog(kFileDialog, [&](ZWND dialog) {
+    ExpectDialog(kFileDialog, [&](ZWND dialog) {
       Type(typed);
-      auto* types = static_cast<QComboBox*>(Wnd_Widget(Dlg_Window(dialog, kIdFileType)));
+      auto* types = static_cast<QComboBox*>(Wnd_Widget(Dlg_GetControl(dialog, kIdFileType)));
       types->setCurrentIndex(1);
       Q_EMIT types->activated(1);
-      ClickItem(dialog, kIdOk);
+      ClickControl(dialog, kIdOk);
     });
-    ASSERT_TRUE(Dlg_SaveFile(nullptr, &request));
+    ASSERT_TRUE(Dlg_ChooseFileToSave(nullptr, &request));
     EXPECT_EQ(request.path, folder_ + '/' + saved);
   }
 }
@@ -195,12 +195,12 @@ TEST_F(CommonDialogs, OpeningFindsANameWithoutItsExtension) {
   std::ofstream("plain") << "text";
   for (const auto& [typed, opened] : {std::pair("Act 1.1.2027", "Act 1.1.2027.tav"), {"plain", "plain"}}) {
     FileDialog request{.filters = {{"Infobases", "*.tav"}}, .folder = folder_, .defaultExtension = "tav"};
-    OnDialog(kFileDialog, [&](ZWND dialog) {
+    ExpectDialog(kFileDialog, [&](ZWND dialog) {
       Type(typed);
       if (QWidget* names = QApplication::activePopupWidget()) names->hide();  // it would take the click
-      ClickItem(dialog, kIdOk);
+      ClickControl(dialog, kIdOk);
     });
-    ASSERT_TRUE(Dlg_OpenFile(nullptr, &request));
+    ASSERT_TRUE(Dlg_ChooseFileToOpen(nullptr, &request));
     EXPECT_EQ(request.path, folder_ + '/' + opened);
   }
 }
@@ -208,23 +208,23 @@ TEST_F(CommonDialogs, OpeningFindsANameWithoutItsExtension) {
 TEST_F(CommonDialogs, FilesAndFoldersAreChosenOrNot) {
   std::ofstream(folder_ + "/Bücher") << "text";
   FileDialog request{.filters = {{"All files", "*.*"}}};
-  OnFileDialog("");
-  EXPECT_FALSE(Dlg_OpenFile(nullptr, &request));
-  OnFileDialog(folder_ + "/Bücher");
-  EXPECT_TRUE(Dlg_OpenFile(nullptr, &request));
+  ExpectFileDialog("");
+  EXPECT_FALSE(Dlg_ChooseFileToOpen(nullptr, &request));
+  ExpectFileDialog(folder_ + "/Bücher");
+  EXPECT_TRUE(Dlg_ChooseFileToOpen(nullptr, &request));
   EXPECT_EQ(request.path, folder_ + "/Bücher");
 
   std::filesystem::create_directory(folder_ + "/shelf");
   std::string folder;
-  OnFileDialog(folder_ + "/shelf");
+  ExpectFileDialog(folder_ + "/shelf");
   EXPECT_TRUE(Dlg_ChooseFolder(nullptr, "Where?", &folder));
   EXPECT_EQ(folder, folder_ + "/shelf");
 
   std::ofstream(folder_ + "/shelf/law") << "text";
   for (const std::string& name : {folder + "/law", std::string("law")}) {  // the next one is looked for there
     FileDialog next;
-    OnFileDialog(name);
-    EXPECT_TRUE(Dlg_OpenFile(nullptr, &next));
+    ExpectFileDialog(name);
+    EXPECT_TRUE(Dlg_ChooseFileToOpen(nullptr, &next));
     EXPECT_EQ(next.path, folder + "/law");
   }
 }
@@ -233,33 +233,33 @@ TEST_F(CommonDialogs, ATypedPathCountsMoreThanTheFoldersOnItsWay) {
   std::filesystem::create_directory("annexes");
   std::ofstream("annexes/law") << "text";
   FileDialog request{.folder = folder_};
-  OnDialog(kFileDialog, [&](ZWND dialog) {
+  ExpectDialog(kFileDialog, [&](ZWND dialog) {
     auto* files = Wnd_Widget(dialog)->findChild<QTreeView*>("treeView");
     EXPECT_TRUE(WaitUntil([&] { return files->model()->rowCount(files->rootIndex()) == 1; }));
     Type(folder_ + "/annexes/law");
     if (QWidget* names = QApplication::activePopupWidget()) names->hide();
     files->selectionModel()->select(files->model()->index(0, 0, files->rootIndex()),
                                     QItemSelectionModel::Select | QItemSelectionModel::Rows);
-    ClickItem(dialog, kIdOk);
-    if (Wnd_IsVisible(dialog)) ClickItem(dialog, kIdCancel);
+    ClickControl(dialog, kIdOk);
+    if (Wnd_IsVisible(dialog)) ClickControl(dialog, kIdCancel);
   });
-  EXPECT_TRUE(Dlg_OpenFile(nullptr, &request));
+  EXPECT_TRUE(Dlg_ChooseFileToOpen(nullptr, &request));
   EXPECT_EQ(request.path, folder_ + "/annexes/law");
 }
 
 TEST_F(CommonDialogs, AllFilesOfAFolderAreChosenWithoutTheFoldersInIt) {
   std::filesystem::create_directory("annexes");
   for (const char* name : {"law", "order"}) std::ofstream(name) << "text";
-  FileDialog request{.folder = folder_, .several = true, .okText = "Add"};
-  OnDialog(kFileDialog, [](ZWND dialog) {
+  FileDialog request{.folder = folder_, .allowMultiple = true, .okText = "Add"};
+  ExpectDialog(kFileDialog, [](ZWND dialog) {
     auto* files = Wnd_Widget(dialog)->findChild<QTreeView*>("treeView");
     EXPECT_TRUE(WaitUntil([&] { return files->model()->rowCount(files->rootIndex()) == 3; }));
     files->setFocus();
-    Press('A', kWithCtrl);
+    Press('A', kCtrlModifier);
     EXPECT_EQ(Dlg_Text(dialog, kIdOk), "Add");
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
   });
-  EXPECT_TRUE(Dlg_OpenFile(nullptr, &request));
+  EXPECT_TRUE(Dlg_ChooseFileToOpen(nullptr, &request));
   EXPECT_EQ(request.paths, (std::vector{folder_ + "/law", folder_ + "/order"}));
 }
 
@@ -274,17 +274,17 @@ TEST_F(CommonDialogs, SeveralFilesAreClickedWhereTheDesktopOpensThemByOneClick) 
   UseThemedStyle();
   static_cast<QProxyStyle*>(QApplication::style())->setBaseStyle(new OneClickOpens);
   for (const char* name : {"law", "order"}) std::ofstream(name) << "text";
-  FileDialog request{.folder = folder_, .several = true};
-  OnDialog(kFileDialog, [](ZWND dialog) {
+  FileDialog request{.folder = folder_, .allowMultiple = true};
+  ExpectDialog(kFileDialog, [](ZWND dialog) {
     auto* files = Wnd_Widget(dialog)->findChild<QTreeView*>("treeView");
     EXPECT_TRUE(WaitUntil([&] { return files->model()->rowCount(files->rootIndex()) == 2; }));
     for (const int row : {0, 1}) {
       const QRect name = files->visualRect(files->model()->index(row, 0, files->rootIndex()));
-      Click(Wnd_FromWidget(files->viewport()), FromQt(name.center()), row == 0 ? 0 : kWithCtrl);
+      Click(Wnd_FromWidget(files->viewport()), FromQt(name.center()), row == 0 ? 0 : kCtrlModifier);
     }
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
   });
-  EXPECT_TRUE(Dlg_OpenFile(nullptr, &request));
+  EXPECT_TRUE(Dlg_ChooseFileToOpen(nullptr, &request));
   EXPECT_EQ(request.paths, (std::vector{folder_ + "/law", folder_ + "/order"}));
   QApplication::setStyle("Fusion");
 }
@@ -293,47 +293,47 @@ TEST_F(CommonDialogs, NoFileMovesIntoTheFolderThatItIsDraggedOver) {
   std::filesystem::create_directory("annexes");
   std::ofstream("law") << "text";
   FileDialog request{.folder = folder_};
-  OnDialog(kFileDialog, [](ZWND dialog) {
+  ExpectDialog(kFileDialog, [](ZWND dialog) {
     auto* files = Wnd_Widget(dialog)->findChild<QTreeView*>("treeView");
     EXPECT_TRUE(WaitUntil([&] { return files->model()->rowCount(files->rootIndex()) == 2; }));
     const auto middle = [&](int row) {
       return FromQt(files->visualRect(files->model()->index(row, 0, files->rootIndex())).center());
     };
     Drag(Wnd_FromWidget(files->viewport()), middle(1), middle(0));
-    ClickItem(dialog, kIdCancel);
+    ClickControl(dialog, kIdCancel);
   });
-  EXPECT_FALSE(Dlg_OpenFile(nullptr, &request));
+  EXPECT_FALSE(Dlg_ChooseFileToOpen(nullptr, &request));
   EXPECT_TRUE(std::filesystem::exists("law"));
 }
 
 TEST_F(CommonDialogs, NamesOfSeveralChosenFilesAreTypedOver) {
   std::filesystem::create_directory("annexes");
   for (const char* name : {"law", "order"}) std::ofstream(name) << "text";
-  FileDialog request{.folder = folder_, .several = true};
-  OnDialog(kFileDialog, [](ZWND dialog) {
+  FileDialog request{.folder = folder_, .allowMultiple = true};
+  ExpectDialog(kFileDialog, [](ZWND dialog) {
     auto* files = Wnd_Widget(dialog)->findChild<QTreeView*>("treeView");
     EXPECT_TRUE(WaitUntil([&] { return files->model()->rowCount(files->rootIndex()) == 3; }));
     files->setFocus();
-    Press('A', kWithCtrl);
+    Press('A', kCtrlModifier);
     auto* name = Wnd_Widget(dialog)->findChild<QLineEdit*>("fileNameEdit");
     name->setFocus();
     name->end(false);
     EXPECT_EQ(name->text(), "\"law\" \"order\"");
     while (name->text().size() > 5) Press(VK_BACK);
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
   });
-  EXPECT_TRUE(Dlg_OpenFile(nullptr, &request));
+  EXPECT_TRUE(Dlg_ChooseFileToOpen(nullptr, &request));
   EXPECT_EQ(request.paths, std::vector{folder_ + "/law"});
 }
 
 TEST_F(CommonDialogs, FontAndColourComeBackUnchanged) {
   ZCOLOR color = Rgb(1, 2, 3);
-  OnDialog(kColorDialog, [](ZWND) { Press(VK_RETURN); });
+  ExpectDialog(kColorDialog, [](ZWND) { Press(VK_RETURN); });
   EXPECT_TRUE(Dlg_ChooseColor(nullptr, &color));
   EXPECT_EQ(color, Rgb(1, 2, 3));
 
   FontChoice font{.face = "Liberation Serif", .points = 14, .bold = true, .underline = true};
-  OnDialog(kFontDialog, [](ZWND) { Press(VK_RETURN); });
+  ExpectDialog(kFontDialog, [](ZWND) { Press(VK_RETURN); });
   EXPECT_TRUE(Dlg_ChooseFont(nullptr, &font));
   EXPECT_EQ(std::tie(font.face, font.points, font.bold, font.italic, font.underline),
             std::tuple("Liberation Serif", 14, true, false, true));

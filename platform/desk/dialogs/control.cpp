@@ -25,7 +25,7 @@ QWidget* VisitControls(QWidget* parent, const Visit& visit) {
     if (!widget || widget->isWindow()) continue;
     const bool hasNumber = HasNumber(widget);
     if (hasNumber && visit(widget)) return widget;
-    if (hasNumber && !widget->property(kBoxProperty).toBool()) continue;
+    if (hasNumber && !widget->property(kContainerProperty).toBool()) continue;
     if (QWidget* found = VisitControls(widget, visit)) return found;
   }
   return nullptr;
@@ -62,7 +62,7 @@ class FocusReporter : public QObject {
 
 }  // namespace
 
-std::vector<QWidget*> ControlsOf(QWidget* dialog) {
+std::vector<QWidget*> ListControls(QWidget* dialog) {
   std::vector<QWidget*> controls;
   if (!dialog) return controls;
   VisitControls(dialog, [&](QWidget* control) {
@@ -82,11 +82,11 @@ QWidget* FindControl(ZWND dialog, int id) {
 }
 
 void Dlg_Notify(QWidget* control, int code) {
-  if (!Quiet::Now() && HasNumber(control)) Wnd_NotifyParent(Wnd_FromWidget(control), code);
+  if (!NotificationBlocker::IsActive() && HasNumber(control)) Wnd_NotifyParent(Wnd_FromWidget(control), code);
 }
 
-void NotifyAbout(QWidget* control, int code, int item) {
-  if (Quiet::Now()) return;
+void NotifyAboutItem(QWidget* control, int code, int item) {
+  if (NotificationBlocker::IsActive()) return;
   control->setProperty(kItemProperty, item);
   Dlg_Notify(control, code);
 }
@@ -96,17 +96,18 @@ int Dlg_NotifiedItem(ZWND dialog, int id) {
   return control ? control->property(kItemProperty).toInt() : 0;
 }
 
-void ReportFocus(QWidget* control) {
+void EnableFocusReports(QWidget* control) {
   control->installEventFilter(new FocusReporter(control));
 }
 
-ZWND Dlg_Window(ZWND dialog, int id) {
+ZWND Dlg_GetControl(ZWND dialog, int id) {
   return Wnd_FromWidget(FindControl(dialog, id));
 }
 
-std::vector<int> Dlg_Controls(ZWND dialog) {
+std::vector<int> Dlg_ControlIds(ZWND dialog) {
   std::vector<int> ids;
-  for (const QWidget* control : ControlsOf(Wnd_Widget(dialog))) ids.push_back(control->objectName().toInt());
+  for (const QWidget* control : ListControls(Wnd_Widget(dialog)))
+    ids.push_back(control->objectName().toInt());
   return ids;
 }
 
@@ -135,7 +136,7 @@ bool Dlg_IsShown(ZWND dialog, int id) {
 }
 
 void Dlg_Focus(ZWND dialog, int id) {
-  const ZWND control = Dlg_Window(dialog, id);
+  const ZWND control = Dlg_GetControl(dialog, id);
   if (!control) return;
   Wnd_Widget(control)->setFocus(Qt::OtherFocusReason);
   Dlg_SelectText(control, kSelf);
@@ -146,7 +147,7 @@ int Dlg_FocusedId(ZWND dialog) {
   QWidget* focus = widget ? widget->window()->focusWidget() : nullptr;
   if (!focus) return 0;
   int id = 0;  // the last that holds it is the innermost
-  for (const QWidget* control : ControlsOf(widget)) {
+  for (const QWidget* control : ListControls(widget)) {
     if (control == focus || control->isAncestorOf(focus)) id = control->objectName().toInt();
   }
   return id;
@@ -158,7 +159,7 @@ void Dlg_SetDefault(ZWND dialog, int id) {
 
 void Dlg_SetTip(ZWND dialog, int id, std::string_view text) {
   if (QWidget* control = FindControl(dialog, id))
-    control->setToolTip(text.empty() ? QString() : PlainTip(MixedToQt(text)));
+    control->setToolTip(text.empty() ? QString() : EscapeTipText(MixedToQt(text)));
 }
 
 }  // namespace desk

@@ -8,12 +8,12 @@
 namespace desk {
 
 // The property of a widget with a number that only holds other controls.
-constexpr char kBoxProperty[] = "deskBox";
+constexpr char kContainerProperty[] = "deskBox";
 // That of a stored item, whose siblings are not stacked in tab order.
 constexpr char kTabNumberProperty[] = "deskTabNumber";
 
 // The controls that have a number, in the order of their making.
-std::vector<QWidget*> ControlsOf(QWidget* dialog);
+std::vector<QWidget*> ListControls(QWidget* dialog);
 // Null when there is none. The controls of a dialog within the dialog (a sheet's page) are not its own.
 QWidget* FindControl(ZWND dialog, int id);
 template <class Widget>
@@ -22,27 +22,27 @@ Widget* FindControl(ZWND dialog, int id) {
 }
 
 // While one exists, controls report nothing: the change is the program's.
-class Quiet {
+class NotificationBlocker {
  public:
-  Quiet() { ++depth_; }
-  ~Quiet() { --depth_; }
-  Quiet(const Quiet&) = delete;
-  Quiet& operator=(const Quiet&) = delete;
+  NotificationBlocker() { ++depth_; }
+  ~NotificationBlocker() { --depth_; }
+  NotificationBlocker(const NotificationBlocker&) = delete;
+  NotificationBlocker& operator=(const NotificationBlocker&) = delete;
 
-  static bool Now() { return depth_ > 0; }
+  static bool IsActive() { return depth_ > 0; }
 
  private:
   static inline int depth_ = 0;
 };
 
 // Reports with the item that `Dlg_NotifiedItem` then gives.
-void NotifyAbout(QWidget* control, int code, int item);
+void NotifyAboutItem(QWidget* control, int code, int item);
 // Makes the control report kGotFocus and kLostFocus.
-void ReportFocus(QWidget* control);
+void EnableFocusReports(QWidget* control);
 
 // A control whose least size is also the one that it asks for. Lists and fields would ask for much more.
 template <class Widget>
-class Modest : public Widget {
+class CompactWidget : public Widget {
  public:
   using Widget::Widget;
   QSize sizeHint() const override { return Widget::minimumSizeHint().expandedTo(this->minimumSize()); }

@@ -63,7 +63,7 @@ class Controls : public DeskTest {
     ASSERT_TRUE(dialog_);
     Wnd_Show(dialog_);
     Wnd_Activate(dialog_);
-    Settle();
+    ProcessPendingEvents();
   }
   void TearDown() override { Wnd_Destroy(dialog_); }
 
@@ -95,8 +95,8 @@ TEST_F(Controls, WhatTheProgramSetsComesBackAndReportsNothing) {
     EXPECT_EQ(Dlg_Int(dialog_, id), 10);
   }
   EXPECT_EQ(Dlg_Int(dialog_, kFont), std::nullopt);
-  Dlg_SetCheck(dialog_, kKeep, Check::kPartly);
-  EXPECT_EQ(Dlg_Check(dialog_, kKeep), Check::kPartly);
+  Dlg_SetCheckState(dialog_, kKeep, Check::kPartly);
+  EXPECT_EQ(Dlg_CheckState(dialog_, kKeep), Check::kPartly);
   List_Select(dialog_, kStyles, List_Add(dialog_, kStyles, "one"));
   List_Clear(dialog_, kStyles);
   EXPECT_EQ(Dlg_Text(dialog_, 999), "");
@@ -109,12 +109,12 @@ TEST_F(Controls, KeysReachEveryControlInTheOrderOfTheLayout) {
   EXPECT_THAT(order,
               ElementsAre(kName, kPhrase, kFolder, 159, kZoom, kUnderline, kFont, kKey, kQuality, kKeep));
 
-  Press('Z', kWithAlt);
+  Press('Z', kAltModifier);
   EXPECT_EQ(Dlg_FocusedId(dialog_), kZoom);
   Press(VK_F1);
   Press(VK_RETURN);
   Press(VK_ESCAPE);
-  ClickItem(dialog_, kIdHelp);
+  ClickControl(dialog_, kIdHelp);
   EXPECT_THAT(Heard(), ElementsAre(Pair(kIdHelp, kZoom), Pair(kIdOk, kClicked), Pair(kIdCancel, kClicked),
                                    Pair(kIdHelp, kIdHelp)));
   EXPECT_TRUE(Wnd_IsVisible(dialog_));
@@ -142,30 +142,30 @@ TEST_F(Controls, FieldsKeepToTheirLimitsAndTheCodePage) {
 TEST_F(Controls, AMemoPastesNothingWhenTheClipboardIsEmpty) {
   QApplication::clipboard()->setMimeData(new QMimeData);
   TypeInto(dialog_, kComments, "text");
-  Press('V', kWithCtrl);
+  Press('V', kCtrlModifier);
   EXPECT_EQ(Dlg_Text(dialog_, kComments), "text");
 }
 
 TEST_F(Controls, ScreenReadersHearTheLabelsOfLists) {
   for (const auto& [list, label] :
        {std::pair(kStyles, "Styles:"), {kFiles, "Files:"}, {kSections, "Sections:"}})
-    EXPECT_EQ(
-        QAccessible::queryAccessibleInterface(Wnd_Widget(Dlg_Window(dialog_, list)))->text(QAccessible::Name),
-        label);
+    EXPECT_EQ(QAccessible::queryAccessibleInterface(Wnd_Widget(Dlg_GetControl(dialog_, list)))
+                  ->text(QAccessible::Name),
+              label);
 }
 
 TEST_F(Controls, RadiosBelongTogetherByGroupAndCanAllBeOff) {
-  for (const int id : {kLeft, kRight, kTop, kOdd}) ClickItem(dialog_, id);
-  EXPECT_EQ(Dlg_Radio(dialog_, kLeft, kRight), kRight);
+  for (const int id : {kLeft, kRight, kTop, kOdd}) ClickControl(dialog_, id);
+  EXPECT_EQ(Dlg_CheckedRadio(dialog_, kLeft, kRight), kRight);
   EXPECT_TRUE(Dlg_IsChecked(dialog_, kTop) && Dlg_IsChecked(dialog_, kOdd));
-  Dlg_SetRadio(dialog_, kLeft, kRight, 0);
-  EXPECT_EQ(Dlg_Radio(dialog_, kLeft, kRight), 0);
+  Dlg_SetCheckedRadio(dialog_, kLeft, kRight, 0);
+  EXPECT_EQ(Dlg_CheckedRadio(dialog_, kLeft, kRight), 0);
 
   std::vector<Check> states;
   for (int i = 0; i < 5; ++i) {
     if (i == 3) Dlg_SetTristate(dialog_, kKeep, false);
-    ClickItem(dialog_, kKeep);
-    states.push_back(Dlg_Check(dialog_, kKeep));
+    ClickControl(dialog_, kKeep);
+    states.push_back(Dlg_CheckState(dialog_, kKeep));
   }
   EXPECT_THAT(states, ElementsAre(Check::kOn, Check::kPartly, Check::kOff, Check::kOn, Check::kOff));
 }
@@ -174,20 +174,20 @@ TEST_F(Controls, ListsKeepOrderDataAndSelection) {
   for (const int id : {kStyles, kFont}) {
     SCOPED_TRACE(id);
     for (const char* name : {"pear", "Apple", "quince"}) List_Add(dialog_, id, name, name[0]);
-    EXPECT_EQ(List_Selection(dialog_, id), kNoItem);
+    EXPECT_EQ(List_SelectedIndex(dialog_, id), kNoItem);
     EXPECT_TRUE(List_SelectData(dialog_, id, 'p'));
     EXPECT_EQ(List_Add(dialog_, id, "Banana"), 1);
-    EXPECT_EQ(List_Selection(dialog_, id), List_Find(dialog_, id, "PEAR"));
+    EXPECT_EQ(List_SelectedIndex(dialog_, id), List_Find(dialog_, id, "PEAR"));
     PressIn(id, VK_DOWN);
     EXPECT_THAT(Heard(), ElementsAre(Pair(id, kSelectionChanged)));
     EXPECT_EQ(List_SelectedData(dialog_, id), 'q');
     List_Remove(dialog_, id, List_FindPrefix(dialog_, id, "Q"));
-    EXPECT_EQ(List_Selection(dialog_, id), kNoItem);
+    EXPECT_EQ(List_SelectedIndex(dialog_, id), kNoItem);
     EXPECT_EQ(List_Count(dialog_, id), 3);
   }
   List_Select(dialog_, kFont, 0);
   TypeInto(dialog_, kFont, "App");
-  EXPECT_EQ(List_Selection(dialog_, kFont), kNoItem);
+  EXPECT_EQ(List_SelectedIndex(dialog_, kFont), kNoItem);
   EXPECT_EQ(List_Text(dialog_, kFiles, List_AddRow(dialog_, kFiles, {"a.tav", "12"}), 1), "12");
 }
 
@@ -200,7 +200,7 @@ TEST_F(Controls, ATreeChecksItsBranchesAndRenamesInPlace) {
   PressIn(kSections, VK_SPACE);
   EXPECT_THAT(Heard(), ElementsAre(Pair(kSections, kItemChecked)));
   EXPECT_EQ(Dlg_NotifiedItem(dialog_, kSections), second);
-  EXPECT_EQ(Tree_Check(dialog_, kSections, top), Check::kPartly);
+  EXPECT_EQ(Tree_CheckState(dialog_, kSections, top), Check::kPartly);
 
   Tree_BeginRename(dialog_, kSections, second, 3);
   Type("Newer");
@@ -216,12 +216,12 @@ TEST_F(Controls, LabelsFollowTheirControlsAndListsTakeTheRoom) {
   Dlg_Enable(dialog_, kName, false);
   EXPECT_FALSE(Dlg_IsEnabled(dialog_, 11));
   const ZSIZE before = Wnd_GetRect(dialog_).Size();
-  const int listHeight = Wnd_GetRect(Dlg_Window(dialog_, kStyles)).Height();
+  const int listHeight = Wnd_GetRect(Dlg_GetControl(dialog_, kStyles)).Height();
   Dlg_SetText(dialog_, kLocation, std::string(500, 'x'));
   Dlg_Resize(dialog_, {1, before.height + 100});
-  Settle();
+  ProcessPendingEvents();
   EXPECT_LE(Wnd_GetRect(dialog_).Width(), before.width);
-  EXPECT_EQ(Wnd_GetRect(Dlg_Window(dialog_, kStyles)).Height(), listHeight + 100);
+  EXPECT_EQ(Wnd_GetRect(Dlg_GetControl(dialog_, kStyles)).Height(), listHeight + 100);
 }
 
 using Dialogs = DeskTest;
@@ -233,7 +233,7 @@ TEST_F(Dialogs, AModalOneEndsByItsProcedureOrWithItsOwner) {
     if (message == WM_DESTROY) answer = Dlg_Text(dialog, 100);
     return 0;
   };
-  OnDialog(2, [](ZWND) {
+  ExpectDialog(2, [](ZWND) {
     Type("yes");
     Press(VK_RETURN);
   });
@@ -241,7 +241,7 @@ TEST_F(Dialogs, AModalOneEndsByItsProcedureOrWithItsOwner) {
   EXPECT_EQ(answer, "yes");
 
   const ZWND owner = Dlg_Create(Sample(), 4, nullptr, nullptr);
-  OnDialog(2, [&](ZWND) { Wnd_Destroy(owner); });
+  ExpectDialog(2, [&](ZWND) { Wnd_Destroy(owner); });
   EXPECT_EQ(Dlg_Run(Sample(), 2, owner, procedure), kIdCancel);
 
   EXPECT_EQ(Dlg_Run(Sample(), 2, nullptr,
@@ -264,10 +264,10 @@ TEST_F(Dialogs, ListsGiveWayOnALowScreen) {
 
 TEST_F(Dialogs, ControlsUnderTabsAreTheDialogsOwn) {
   std::vector<int> heard;
-  OnDialog(5, [](ZWND dialog) {
-    ClickItem(dialog, 197);
-    Press(VK_TAB, kWithCtrl);
-    EXPECT_EQ(List_Selection(dialog, 250), 1);
+  ExpectDialog(5, [](ZWND dialog) {
+    ClickControl(dialog, 197);
+    Press(VK_TAB, kCtrlModifier);
+    EXPECT_EQ(List_SelectedIndex(dialog, 250), 1);
     TypeInto(dialog, 100, "a");
     Dlg_Enable(dialog, 300, false);
     EXPECT_FALSE(Dlg_IsEnabled(dialog, 100));
@@ -293,16 +293,16 @@ TEST_F(Dialogs, StoredItemsBecomeControlsAtTheirPlaces) {
                              {"Button", "Group", 0xFFFF, 0x50020007, {4, 28, 100, 90}},
                              {"Button", "C", 302, radio, {8, 68, 48, 80}},
                              {"Unknown", "", 5, 0, {}}}};
-  OnDialog(kStoredDialog, [](ZWND dialog) {
-    for (const int id : {300, 301, 302}) ClickItem(dialog, id);
-    EXPECT_EQ(Dlg_Radio(dialog, 300, 301), 301);
+  ExpectDialog(kStoredDialog, [](ZWND dialog) {
+    for (const int id : {300, 301, 302}) ClickControl(dialog, id);
+    EXPECT_EQ(Dlg_CheckedRadio(dialog, 300, 301), 301);
     EXPECT_TRUE(Dlg_IsChecked(dialog, 302));
     const ZSIZE whole = Wnd_GetRect(dialog).Size();
-    EXPECT_EQ(Wnd_GetRect(Dlg_Window(dialog, 100)).Width(), whole.width / 2);
-    EXPECT_EQ(Dlg_Controls(dialog), (std::vector{100, 300, 301, 302}));
-    EXPECT_TRUE(Wnd_Widget(Dlg_Window(dialog, 100))
+    EXPECT_EQ(Wnd_GetRect(Dlg_GetControl(dialog, 100)).Width(), whole.width / 2);
+    EXPECT_EQ(Dlg_ControlIds(dialog), (std::vector{100, 300, 301, 302}));
+    EXPECT_TRUE(Wnd_Widget(Dlg_GetControl(dialog, 100))
                     ->isAncestorOf(Wnd_Widget(dialog)->childAt(whole.width / 2, whole.height / 10)));
-    Press('W', kWithAlt);
+    Press('W', kAltModifier);
     EXPECT_EQ(Dlg_FocusedId(dialog), 100);
     Press(VK_RETURN);  // also in a field of two lines
   });
@@ -311,7 +311,7 @@ TEST_F(Dialogs, StoredItemsBecomeControlsAtTheirPlaces) {
         if (message == WM_COMMAND && wparam == kIdOk) Dlg_End(self, 5);
         return 0;
       });
-  EXPECT_EQ(Dlg_RunCreated(dialog), 5);
+  EXPECT_EQ(Dlg_RunModal(dialog), 5);
 }
 
 TEST_F(Dialogs, AStoredFormThatIsHigherThanTheScreenScrolls) {
@@ -321,9 +321,9 @@ TEST_F(Dialogs, AStoredFormThatIsHigherThanTheScreenScrolls) {
                              {"Static", "7 hits", 50, 0x50020000, {4, 30, 40, 40}},
                              {"Button", "Previous", 51, 0x50010000, {44, 30, 90, 44}},
                              {"Button", "OK", kIdOk, 0x50010001, {4, 3980, 44, 3994}}}};
-  OnDialog(kStoredDialog, [](ZWND dialog) {
+  ExpectDialog(kStoredDialog, [](ZWND dialog) {
     const auto isReached = [&] {
-      const QWidget* ok = Wnd_Widget(Dlg_Window(dialog, kIdOk));
+      const QWidget* ok = Wnd_Widget(Dlg_GetControl(dialog, kIdOk));
       return ok->visibleRegion().boundingRect() == ok->rect();
     };
     EXPECT_EQ(Dlg_FocusedId(dialog), 100);
@@ -333,15 +333,15 @@ TEST_F(Dialogs, AStoredFormThatIsHigherThanTheScreenScrolls) {
     Dlg_Enable(dialog, 51, false);
     Press(VK_TAB);
     EXPECT_TRUE(isReached());
-    EXPECT_TRUE(Wnd_Widget(Dlg_Window(dialog, 50))->isEnabled()) << "it is no label of the gray button";
-    ClickItem(dialog, kIdOk);
+    EXPECT_TRUE(Wnd_Widget(Dlg_GetControl(dialog, 50))->isEnabled()) << "it is no label of the gray button";
+    ClickControl(dialog, kIdOk);
   });
   const ZWND dialog =
       Dlg_CreateStored(stored, nullptr, [](ZWND self, uint32_t message, uintptr_t wparam, intptr_t) {
         if (message == WM_COMMAND && wparam == kIdOk) Dlg_End(self, 5);
         return 0;
       });
-  EXPECT_EQ(Dlg_RunCreated(dialog), 5);
+  EXPECT_EQ(Dlg_RunModal(dialog), 5);
 }
 
 TEST_F(Dialogs, AModuleGivesMenusAndKeysInItsLanguage) {
@@ -351,7 +351,7 @@ TEST_F(Dialogs, AModuleGivesMenusAndKeysInItsLanguage) {
   EXPECT_FALSE(menu[0].items[1].items[0].enabled);
   const KeyEntry key = Res_Keys(Sample(), 101).value()[1];
   EXPECT_EQ(std::tuple(key.flags, key.key, key.command),
-            std::tuple(KeyEntry::kVirtualKey | kWithShift, VK_F3, 1541));
+            std::tuple(KeyEntry::kVirtualKey | kShiftModifier, VK_F3, 1541));
 }
 
 }  // namespace

@@ -74,12 +74,12 @@ class FileWindow : public QFileDialog {
     setOption(DontConfirmOverwrite, !request->askToOverwrite);
     setAcceptMode(mode);
     setFileMode(mode == AcceptSave || !request->mustExist ? AnyFile
-                : request->several                        ? ExistingFiles
+                : request->allowMultiple                  ? ExistingFiles
                                                           : ExistingFile);
     if (!request->title.empty()) setWindowTitle(MixedToQt(request->title));
     if (!request->okText.empty()) setLabelText(Accept, ToQt(request->okText));
     setLabelText(FileType, !request->typeLabel.empty() ? ToQt(request->typeLabel)
-                           : ToolkitSpeaksGerman()     ? "Dateityp:"
+                           : IsToolkitGerman()         ? "Dateityp:"
                                                        : "File type:");
     SetUpTypes();
     SetUpPlace();
@@ -302,16 +302,16 @@ class FileWindow : public QFileDialog {
 };
 
 bool Ask(ZWND owner, FileDialog* request, QFileDialog::AcceptMode mode) {
-  return Desk_HasDisplay() && ToolkitDialog<FileWindow>(owner, request, mode).Accepted();
+  return Desk_HasDisplay() && ToolkitDialog<FileWindow>(owner, request, mode).RunUntilAccepted();
 }
 
 }  // namespace
 
-bool Dlg_OpenFile(ZWND owner, FileDialog* request) {
+bool Dlg_ChooseFileToOpen(ZWND owner, FileDialog* request) {
   return Ask(owner, request, QFileDialog::AcceptOpen);
 }
 
-bool Dlg_SaveFile(ZWND owner, FileDialog* request) {
+bool Dlg_ChooseFileToSave(ZWND owner, FileDialog* request) {
   return Ask(owner, request, QFileDialog::AcceptSave);
 }
 
@@ -321,7 +321,7 @@ bool Dlg_ChooseFolder(ZWND owner, std::string_view title, std::string* path) {
   ToolkitDialog<FileWindow> dialog(owner, &request, QFileDialog::AcceptOpen);
   dialog->setFileMode(QFileDialog::Directory);
   dialog->setOption(QFileDialog::ShowDirsOnly);
-  if (!dialog.Accepted()) return false;
+  if (!dialog.RunUntilAccepted()) return false;
   *path = request.path;
   return true;
 }

@@ -25,13 +25,13 @@ struct FormNode {
   std::map<std::string, std::string, std::less<>> options;
   std::vector<FormNode> children;
 
-  bool Has(std::string_view option) const { return options.contains(option); }
+  bool HasOption(std::string_view option) const { return options.contains(option); }
   std::string Text(std::string_view option) const {
     const auto found = options.find(option);
     return found == options.end() ? std::string() : found->second;
   }
-  int Number(std::string_view option, int otherwise = 0) const {
-    return Has(option) ? static_cast<int>(std::stoll(Text(option))) : otherwise;
+  int Number(std::string_view option, int defaultValue = 0) const {
+    return HasOption(option) ? static_cast<int>(std::stoll(Text(option))) : defaultValue;
   }
 };
 

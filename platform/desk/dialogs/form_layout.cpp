@@ -31,11 +31,12 @@ bool IsContainer(const FormNode& node) {
 
 // Whether it takes the room that is left in its row.
 bool IsWide(const FormNode& node) {
-  if (node.Has("fixed")) return false;
-  if (node.Has("wide") || node.Has("grow") || node.Has("wrap")) return true;
-  if (node.kind == "custom") return !node.Has("field");
+  if (node.HasOption("fixed")) return false;
+  if (node.HasOption("wide") || node.HasOption("grow") || node.HasOption("wrap")) return true;
+  if (node.kind == "custom") return !node.HasOption("field");
   if (node.kind == "text")
-    return node.Has("width") || node.Has("sunken") || node.Has("center") || node.Has("right");
+    return node.HasOption("width") || node.HasOption("sunken") || node.HasOption("center") ||
+           node.HasOption("right");
   if (IsOneOf(node, {"row", "column", "grid", "form", "panel"}))
     return std::ranges::any_of(node.children, IsWide);
   return IsOneOf(node, {"edit", "password", "path", "memo", "hotkey", "list", "choice", "combo", "columns",
@@ -45,16 +46,16 @@ bool IsWide(const FormNode& node) {
 // Whether it has use for more height.
 bool IsTall(const FormNode& node) {
   if (IsContainer(node)) return std::ranges::any_of(node.children, IsTall);
-  if (node.kind == "custom") return !node.Has("field") && node.Number("height") != 1;
-  return node.Has("grow") || IsOneOf(node, {"memo", "list", "columns", "tree"});
+  if (node.kind == "custom") return !node.HasOption("field") && node.Number("height") != 1;
+  return node.HasOption("grow") || IsOneOf(node, {"memo", "list", "columns", "tree"});
 }
 
 // Of neighbours, those that say "grow" get the room that is left; failing these, those that `can` use it.
 std::vector<bool> Takers(Nodes nodes, bool (*can)(const FormNode&)) {
-  const bool anyGrows = std::ranges::any_of(nodes, Grows);
+  const bool anyGrows = std::ranges::any_of(nodes, HasExpandingContent);
   std::vector<bool> takers;
   for (const FormNode& node : nodes)
-    takers.push_back(node.kind == "stretch" || (anyGrows ? Grows(node) : can(node)));
+    takers.push_back(node.kind == "stretch" || (anyGrows ? HasExpandingContent(node) : can(node)));
   return takers;
 }
 
@@ -70,8 +71,8 @@ QSize UsualExtent(const FormNode& node) {
   if (node.kind == "choice") return {node.children.empty() ? 18 : 0, 0};
   if (node.kind == "busy") return {6, 0};
   if (node.kind == "number") return {5, 0};
-  if (node.kind == "custom") return node.Has("field") ? QSize(9, 0) : QSize(20, 4);
-  return {node.Has("wrap") ? 44 : 0, 0};
+  if (node.kind == "custom") return node.HasOption("field") ? QSize(9, 0) : QSize(20, 4);
+  return {node.HasOption("wrap") ? 44 : 0, 0};
 }
 
 void SetLeastSize(const FormNode& node, QWidget* widget) {
@@ -94,9 +95,9 @@ void SetLeastSize(const FormNode& node, QWidget* widget) {
     widget->setMinimumHeight((lines + (node.kind == "columns")) * line +
                              (qobject_cast<QLabel*>(widget) ? 0 : kFieldMargins));
     constexpr int kLeastLines = 3;
-    if (node.Has("nofocus"))
+    if (node.HasOption("nofocus"))
       widget->setProperty(kLeastOfSample, line);
-    else if (hasItems || (node.kind == "custom" && !node.Has("field")))
+    else if (hasItems || (node.kind == "custom" && !node.HasOption("field")))
       widget->setProperty(kLeastOfList, std::min(kLeastLines * line, widget->minimumHeight()));
   }
 }
@@ -189,7 +190,7 @@ class Builder {
   QLayout* Grid(const FormNode& node) {
     auto* grid = new QGridLayout;
     const std::vector<bool> rowTakers = Takers(node.children, IsTall);
-    const bool anyGrows = Grows(node);
+    const bool anyGrows = HasExpandingContent(node);
     bool anyWide = false;
     for (int row = 0; row < std::ssize(node.children); ++row) {
       int column = 0;
@@ -197,7 +198,7 @@ class Builder {
         const int span = cell.Number("span", 1);
         AddCell(grid, cell, row, column, span, IsTall(node.children[row]));
         column += span;
-        if (cell.kind == "stretch" || (anyGrows ? Grows(cell) : IsWide(cell) && span == 1)) {
+        if (cell.kind == "stretch" || (anyGrows ? HasExpandingContent(cell) : IsWide(cell) && span == 1)) {
           grid->setColumnStretch(column - 1, 1);
           anyWide = true;
         }
@@ -233,7 +234,7 @@ class Builder {
   }
 
   QWidget* Box(const FormNode& node, QWidget* box) {
-    box->setProperty(kBoxProperty, true);
+    box->setProperty(kContainerProperty, true);
     if (node.id != FormNode::kNoId) Wnd_SetId(Wnd_FromWidget(box), node.id);
     if (node.kind != "tabs") Builder(box, shared_).Fill(node);
     return box;
@@ -259,14 +260,14 @@ class Builder {
       return nullptr;
     }
     if (node.kind == "radio") {
-      if (!radios_ || node.Has("newgroup")) radios_ = new QButtonGroup(parent_);
+      if (!radios_ || node.HasOption("newgroup")) radios_ = new QButtonGroup(parent_);
       radios_->addButton(static_cast<QAbstractButton*>(control));
     }
     if (node.kind == "label") {
       shared_->untiedLabel = static_cast<QLabel*>(control);
       shared_->untiedLabel->setBuddy(control);  // else its "&" would show
     } else if (shared_->untiedLabel) {
-      Wnd_TieLabel(std::exchange(shared_->untiedLabel, nullptr), control);
+      Wnd_LinkLabel(std::exchange(shared_->untiedLabel, nullptr), control);
     }
     return control;
   }
@@ -290,12 +291,12 @@ class Builder {
     const Piece piece = BuildPlain(node);
     if (QWidget* widget = piece.widget) {
       SetLeastSize(node, widget);
-      if (node.Has("disabled")) Dlg_Enable(Wnd_FromWidget(widget), kSelf, false);
-      if (node.Has("hidden")) Dlg_Show(Wnd_FromWidget(widget), kSelf, false);
-      if (node.Has("tip")) widget->setToolTip(PlainTip(ToQt(node.Text("tip"))));
-      if (node.Has("name")) widget->setAccessibleName(ToQt(node.Text("name")));
+      if (node.HasOption("disabled")) Dlg_Enable(Wnd_FromWidget(widget), kSelf, false);
+      if (node.HasOption("hidden")) Dlg_Show(Wnd_FromWidget(widget), kSelf, false);
+      if (node.HasOption("tip")) widget->setToolTip(EscapeTipText(ToQt(node.Text("tip"))));
+      if (node.HasOption("name")) widget->setAccessibleName(ToQt(node.Text("name")));
     }
-    return node.Has("indent") ? Indented(node, piece) : piece;
+    return node.HasOption("indent") ? Indented(node, piece) : piece;
   }
 
   // To where the text of a check box begins.
@@ -317,13 +318,13 @@ class Builder {
 
 }  // namespace
 
-bool Grows(const FormNode& node) {
-  return node.Has("grow") || std::ranges::any_of(node.children, Grows);
+bool HasExpandingContent(const FormNode& node) {
+  return node.HasOption("grow") || std::ranges::any_of(node.children, HasExpandingContent);
 }
 
-void FitHeight(QWidget* dialog, int most) {
+void FitHeight(QWidget* dialog, int maxHeight) {
   for (const char* least : {kLeastOfSample, kLeastOfList}) {
-    const int excess = dialog->sizeHint().height() - most;
+    const int excess = dialog->sizeHint().height() - maxHeight;
     if (excess <= 0) return;
     for (QWidget* widget : dialog->findChildren<QWidget*>()) {
       if (!widget->property(least).isValid()) continue;
@@ -338,9 +339,9 @@ void FitHeight(QWidget* dialog, int most) {
   }
 }
 
-bool BuildForm(const FormNode& form, QWidget* into, void* module) {
+bool BuildForm(const FormNode& form, QWidget* parent, void* module) {
   Builder::Shared shared{module};
-  Builder(into, &shared).Fill(form);
+  Builder(parent, &shared).Fill(form);
   return !shared.failed;
 }
 

@@ -8,10 +8,10 @@
 namespace desk {
 
 // False when a control's class is not registered.
-bool BuildForm(const FormNode& form, QWidget* into, void* module);
+bool BuildForm(const FormNode& form, QWidget* parent, void* module);
 // Makes samples, and then lists, as low as they can be when the dialog is higher than `most`.
-DESK_EXPORT void FitHeight(QWidget* dialog, int most);
+DESK_EXPORT void FitHeight(QWidget* dialog, int maxHeight);
 // Whether anything in it takes the room that is left.
-bool Grows(const FormNode& node);
+bool HasExpandingContent(const FormNode& node);
 
 }  // namespace desk

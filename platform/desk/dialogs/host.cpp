@@ -34,7 +34,7 @@ DialogWindow* BuildDialog(void* module, uint32_t number, ZWND owner, DialogProc 
     Wnd_Destroy(dialog->Handle());
     return nullptr;
   }
-  dialog->SetResizable(Grows(*form));
+  dialog->SetResizable(HasExpandingContent(*form));
   return dialog;
 }
 
@@ -69,29 +69,29 @@ bool TakesInput(const QWidget* widget) {
 
 }  // namespace
 
-ZWND Host::Attach(QWidget* widget, int number, DialogProc procedure) {
+ZWND DialogHost::Attach(QWidget* widget, int id, DialogProc procedure) {
   procedure_ = std::make_shared<DialogProc>(std::move(procedure));
   handle_ = Wnd_Attach(widget, Procedure, kDialogClass);
-  Wnd_SetId(handle_, number);
+  Wnd_SetId(handle_, id);
   return handle_;
 }
 
-void Host::Initialize() {
-  listens_ = true;
+void DialogHost::Initialize() {
+  isInitialized_ = true;
   Wnd_Send(handle_, WM_INITDIALOG);
   if (const QWidget* widget = Wnd_Widget(handle_); widget && widget->layout()) WidenChoices(*widget);
 }
 
-intptr_t Host::Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+intptr_t DialogHost::Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
   if (message == WM_SETTEXT || message == WM_GETTEXT || message == WM_GETTEXTLENGTH || message == WM_SETFONT)
-    return Wnd_Default(window, message, wparam, lparam);
+    return Wnd_CallDefault(window, message, wparam, lparam);
   if (message == WM_CLOSE) return Wnd_Send(window, WM_COMMAND, MakeCommand(kIdCancel, kClicked));
   if (message == WM_COMMAND && wparam == MakeCommand(kIdHelp, kClicked))
     return Wnd_Send(window, WM_HELP, kIdHelp, lparam);
 
-  Host* host = Wnd_As<Host>(window);
-  if (!host || !host->listens_ || !*host->procedure_) return 0;
-  if (message == WM_DESTROY) host->listens_ = false;
+  DialogHost* host = Wnd_GetWidgetAs<DialogHost>(window);
+  if (!host || !host->isInitialized_ || !*host->procedure_) return 0;
+  if (message == WM_DESTROY) host->isInitialized_ = false;
   const std::shared_ptr<DialogProc> procedure = host->procedure_;  // it may destroy its dialog
   return (*procedure)(window, message, wparam, lparam);
 }
@@ -126,12 +126,12 @@ bool DialogWindow::Prepare() {
   return Wnd_Exists(handle);
 }
 
-int DialogWindow::Run(bool blocksOthers) {
+int DialogWindow::Run(bool blocksOtherWindows) {
   const ZWND handle = Handle();
   const auto result = result_;
   if (IsInitialized() || Prepare()) {
     modeless_ = false;
-    if (blocksOthers) {
+    if (blocksOtherWindows) {
       Loop_RunModal(handle);
     } else {
       show();
@@ -149,27 +149,27 @@ void DialogWindow::End(int result) {
   hide();
 }
 
-void DialogWindow::Command(int id) {
+void DialogWindow::SendCommand(int id) {
   const QWidget* button = FindControl(Handle(), id);
   if (button && !button->isEnabled()) return Desk_Beep();
   Wnd_Send(Handle(), WM_COMMAND, MakeCommand(id, kClicked),
-           reinterpret_cast<intptr_t>(Dlg_Window(Handle(), id)));
+           reinterpret_cast<intptr_t>(Dlg_GetControl(Handle(), id)));
 }
 
 void DialogWindow::reject() {
-  Command(kIdCancel);
+  SendCommand(kIdCancel);
 }
 
 void DialogWindow::closeEvent(QCloseEvent* event) {
   event->ignore();
-  Command(kIdCancel);
+  SendCommand(kIdCancel);
 }
 
 void DialogWindow::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_F1) return SendHelp(Handle());
   const bool enters = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
   const auto isDefault = [](const QPushButton* button) { return button->isDefault() && button->isVisible(); };
-  if (enters && std::ranges::none_of(findChildren<QPushButton*>(), isDefault)) return Command(kIdOk);
+  if (enters && std::ranges::none_of(findChildren<QPushButton*>(), isDefault)) return SendCommand(kIdOk);
   QDialog::keyPressEvent(event);
 }
 
@@ -192,22 +192,22 @@ QWidget* OwnerWidget(ZWND owner) {
 
 void SendHelp(ZWND dialog) {
   const int id = Dlg_FocusedId(dialog);
-  Wnd_Send(dialog, WM_HELP, id, reinterpret_cast<intptr_t>(id ? Dlg_Window(dialog, id) : nullptr));
+  Wnd_Send(dialog, WM_HELP, id, reinterpret_cast<intptr_t>(id ? Dlg_GetControl(dialog, id) : nullptr));
 }
 
-bool FocusFirstControl(QWidget* within) {
+bool FocusFirstControl(QWidget* parent) {
   QWidget* first = nullptr;
   bool takesInput = false;
-  for (QWidget* widget = within->nextInFocusChain(); widget != within; widget = widget->nextInFocusChain()) {
-    if (!IsTabStop(widget, within)) continue;
+  for (QWidget* widget = parent->nextInFocusChain(); widget != parent; widget = widget->nextInFocusChain()) {
+    if (!IsTabStop(widget, parent)) continue;
     if (!first) first = widget;
     takesInput = takesInput || TakesInput(widget);
   }
   if (!takesInput) {
     // What only shows something is closed by the next Enter or blank.
-    const QList<QPushButton*> buttons = within->window()->findChildren<QPushButton*>();
+    const QList<QPushButton*> buttons = parent->window()->findChildren<QPushButton*>();
     const auto found = std::ranges::find_if(buttons, [&](const QPushButton* button) {
-      return button->isDefault() && IsTabStop(button, within->window());
+      return button->isDefault() && IsTabStop(button, parent->window());
     });
     if (found != buttons.end()) first = *found;
   }
@@ -242,13 +242,13 @@ ZWND Dlg_CreateChild(void* module, uint32_t number, ZWND parent, DialogProc proc
   return Wnd_Exists(handle) ? handle : nullptr;
 }
 
-int Dlg_RunCreated(ZWND dialog) {
-  auto* window = Wnd_As<DialogWindow>(dialog);
+int Dlg_RunModal(ZWND dialog) {
+  auto* window = Wnd_GetWidgetAs<DialogWindow>(dialog);
   return window ? window->Run() : kDialogFailed;
 }
 
 void Dlg_End(ZWND dialog, int result) {
-  if (auto* window = Wnd_As<DialogWindow>(dialog)) window->End(result);
+  if (auto* window = Wnd_GetWidgetAs<DialogWindow>(dialog)) window->End(result);
 }
 
 void Dlg_Center(ZWND window, ZWND over) {
@@ -273,7 +273,7 @@ void Dlg_Center(ZWND window, ZWND over) {
 }
 
 bool Dlg_IsResizable(ZWND dialog) {
-  const auto* window = Wnd_As<DialogWindow>(dialog);
+  const auto* window = Wnd_GetWidgetAs<DialogWindow>(dialog);
   return window && window->IsResizable();
 }
 
@@ -287,7 +287,7 @@ void Dlg_Resize(ZWND dialog, ZSIZE size) {
       ToQt(size).boundedTo({area.Width(), area.Height() - titleBar}).expandedTo(widget->minimumSize()));
 }
 
-void Dlg_SetLeastSize(ZWND dialog, ZSIZE size) {
+void Dlg_SetMinimumSize(ZWND dialog, ZSIZE size) {
   QWidget* widget = Wnd_Widget(dialog);
   if (!widget) return;
   const QSize needed = widget->layout() ? widget->layout()->totalMinimumSize() : widget->minimumSize();
@@ -296,8 +296,8 @@ void Dlg_SetLeastSize(ZWND dialog, ZSIZE size) {
   widget->setMinimumSize(widget->layout() ? least.expandedTo(needed) : least);
 }
 
-void Dlg_ReleaseLayout(ZWND dialog) {
-  auto* window = Wnd_As<DialogWindow>(dialog);
+void Dlg_DisableAutoLayout(ZWND dialog) {
+  auto* window = Wnd_GetWidgetAs<DialogWindow>(dialog);
   if (!window) return;
   if (window->layout()) window->layout()->activate();
   delete window->layout();

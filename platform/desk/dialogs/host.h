@@ -10,14 +10,14 @@
 namespace desk {
 
 // The procedure hears nothing before WM_INITDIALOG and nothing after WM_DESTROY.
-class Host {
+class DialogHost {
  public:
-  virtual ~Host() = default;
+  virtual ~DialogHost() = default;
 
   // Gives the widget, which is this very object, its handle and number.
-  ZWND Attach(QWidget* widget, int number, DialogProc procedure);
+  ZWND Attach(QWidget* widget, int id, DialogProc procedure);
   void Initialize();
-  bool IsInitialized() const { return listens_; }
+  bool IsInitialized() const { return isInitialized_; }
   ZWND Handle() const { return handle_; }
 
  private:
@@ -25,10 +25,10 @@ class Host {
 
   ZWND handle_ = nullptr;
   std::shared_ptr<DialogProc> procedure_;
-  bool listens_ = false;
+  bool isInitialized_ = false;
 };
 
-class DialogWindow : public QDialog, public Host {
+class DialogWindow : public QDialog, public DialogHost {
  public:
   explicit DialogWindow(ZWND owner);
 
@@ -37,7 +37,7 @@ class DialogWindow : public QDialog, public Host {
   // Sends WM_INITDIALOG and settles size, place and focus. False when the procedure ended the dialog.
   bool Prepare();
   // Until `End`; then it destroys itself.
-  int Run(bool blocksOthers = true);
+  int Run(bool blocksOtherWindows = true);
   void End(int result);
 
   void reject() override;
@@ -47,7 +47,7 @@ class DialogWindow : public QDialog, public Host {
   void keyPressEvent(QKeyEvent* event) override;
 
  private:
-  void Command(int id);
+  void SendCommand(int id);
 
   bool resizable_ = false;
   bool modeless_ = false;
@@ -56,7 +56,7 @@ class DialogWindow : public QDialog, public Host {
 };
 
 // A dialog's resource as a child, which has not heard WM_INITDIALOG yet.
-class ChildForm : public QWidget, public Host {
+class ChildForm : public QWidget, public DialogHost {
  public:
   // Null when it can't be built.
   static ChildForm* Create(const FormNode& form, void* module, QWidget* parent, DialogProc procedure);
@@ -71,6 +71,6 @@ QWidget* OwnerWidget(ZWND owner);
 void SendHelp(ZWND dialog);
 // Focuses the first control inside that Tab reaches; where nothing can be entered or chosen, the default
 // button. False when there is none.
-bool FocusFirstControl(QWidget* within);
+bool FocusFirstControl(QWidget* parent);
 
 }  // namespace desk

@@ -51,10 +51,10 @@ void AddEntries(const FormNode& node, QWidget* list) {
 }  // namespace
 
 ItemView::ItemView(const FormNode& node, QWidget* parent)
-    : Modest(parent),
+    : CompactWidget(parent),
       isTree_(node.kind == "tree"),
-      hasChecks_(node.Has("checks")),
-      renames_(node.Has("rename")) {
+      hasChecks_(node.HasOption("checks")),
+      renames_(node.HasOption("rename")) {
   setHeaderHidden(true);
   // The last column fills the list, but is never narrower than this.
   header()->setDefaultSectionSize(header()->minimumSectionSize());
@@ -64,16 +64,16 @@ ItemView::ItemView(const FormNode& node, QWidget* parent)
   setUniformRowHeights(true);
   setAllColumnsShowFocus(true);
   setEditTriggers(renames_ ? EditKeyPressed | SelectedClicked : NoEditTriggers);
-  if (node.Has("multi")) setSelectionMode(ExtendedSelection);
+  if (node.HasOption("multi")) setSelectionMode(ExtendedSelection);
   setItemDelegate(new ItemDelegate(this, [this](const QModelIndex& index) {
     viewport()->update();  // Qt forgets the boxes between the item and its grandchildren
-    NotifyAbout(this, kItemChecked, Named(itemFromIndex(index)));
+    NotifyAboutItem(this, kItemChecked, GetNotifiedItem(itemFromIndex(index)));
   }));
   connect(this, &QTreeWidget::itemSelectionChanged, this, [this] { Dlg_Notify(this, kSelectionChanged); });
   connect(this, &QTreeWidget::itemDoubleClicked, this,
-          [this](QTreeWidgetItem* item) { NotifyAbout(this, kDoubleClicked, Named(item)); });
+          [this](QTreeWidgetItem* item) { NotifyAboutItem(this, kDoubleClicked, GetNotifiedItem(item)); });
   connect(this, &QTreeWidget::itemExpanded, this,
-          [this](QTreeWidgetItem* item) { NotifyAbout(this, kItemExpanding, Named(item)); });
+          [this](QTreeWidgetItem* item) { NotifyAboutItem(this, kItemExpanding, GetNotifiedItem(item)); });
 }
 
 QTreeWidgetItem* ItemView::NewItem() {
@@ -93,19 +93,19 @@ QTreeWidgetItem* ItemView::Item(TreeItem number) const {
   return found == items_.end() ? nullptr : found->second;
 }
 
-TreeItem ItemView::NumberOf(const QTreeWidgetItem* item) {
+TreeItem ItemView::GetItemNumber(const QTreeWidgetItem* item) {
   return item ? item->data(0, kNumberRole).toInt() : 0;
 }
 
 void ItemView::Remove(QTreeWidgetItem* item) {
-  Forget(item);
+  RemoveItemNumbers(item);
   if (item == invisibleRootItem()) return clear();
   delete item;
 }
 
-void ItemView::Forget(QTreeWidgetItem* item) {
-  items_.erase(NumberOf(item));
-  for (int i = 0; i < item->childCount(); ++i) Forget(item->child(i));
+void ItemView::RemoveItemNumbers(QTreeWidgetItem* item) {
+  items_.erase(GetItemNumber(item));
+  for (int i = 0; i < item->childCount(); ++i) RemoveItemNumbers(item->child(i));
 }
 
 void ItemView::BeginRename(QTreeWidgetItem* item, int limit) {
@@ -120,7 +120,7 @@ bool ItemView::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event
   const bool edits = QTreeWidget::edit(index, trigger, event);
   auto* field = qobject_cast<QLineEdit*>(indexWidget(index));
   if (field && !wasEditing) {
-    Wnd_KeepToCodePage(field);
+    Wnd_RestrictToCodePage(field);
     if (renameLimit_ > 0) field->setMaxLength(renameLimit_);
     field->selectAll();
   }
@@ -133,7 +133,7 @@ void ItemView::commitData(QWidget* editor) {
   QTreeWidget::commitData(editor);
   if (!item || item->text(0) == before) return;
   item->setData(0, kBytesRole, QByteArray::fromStdString(FromQt(item->text(0))));
-  NotifyAbout(this, kItemRenamed, Named(item));
+  NotifyAboutItem(this, kItemRenamed, GetNotifiedItem(item));
 }
 
 void ItemView::keyPressEvent(QKeyEvent* event) {
@@ -141,13 +141,13 @@ void ItemView::keyPressEvent(QKeyEvent* event) {
   QTreeWidget::keyPressEvent(event);
 }
 
-int ItemView::Named(QTreeWidgetItem* item) const {
-  return isTree_ ? NumberOf(item) : indexOfTopLevelItem(item);
+int ItemView::GetNotifiedItem(QTreeWidgetItem* item) const {
+  return isTree_ ? GetItemNumber(item) : indexOfTopLevelItem(item);
 }
 
 QWidget* MakeItemView(const FormNode& node, QWidget* parent) {
   auto* view = new ItemView(node, parent);
-  view->setProperty(kSortedProperty, node.Has("sorted"));
+  view->setProperty(kSortedProperty, node.HasOption("sorted"));
   if (node.kind != "columns") {
     AddEntries(node, view);
     return view;
@@ -155,14 +155,14 @@ QWidget* MakeItemView(const FormNode& node, QWidget* parent) {
   std::vector<ListColumn> columns;
   const int character = view->fontMetrics().horizontalAdvance('0');
   for (const FormNode& entry : node.children)
-    columns.push_back({entry.text, entry.Number("value") * character, entry.Has("right")});
+    columns.push_back({entry.text, entry.Number("value") * character, entry.HasOption("right")});
   List_SetColumns(Wnd_FromWidget(view), kSelf, columns);
   return view;
 }
 
 QWidget* MakeComboBox(const FormNode& node, QWidget* parent) {
   auto* box = new ComboBox(parent);
-  box->setProperty(kSortedProperty, node.Has("sorted"));
+  box->setProperty(kSortedProperty, node.HasOption("sorted"));
   box->setMaxVisibleItems(16);
   // Items that come later, from files and infobases, must not decide the dialog's width.
   if (node.children.empty()) box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
@@ -170,7 +170,7 @@ QWidget* MakeComboBox(const FormNode& node, QWidget* parent) {
     box->setEditable(true);
     box->setInsertPolicy(QComboBox::NoInsert);
     box->setCompleter(nullptr);
-    Wnd_KeepToCodePage(box);
+    Wnd_RestrictToCodePage(box);
     QObject::connect(box->lineEdit(), &QLineEdit::textEdited, box, [box] { Dlg_Notify(box, kChanged); });
   }
   AddEntries(node, box);

@@ -17,7 +17,7 @@ constexpr char kSortedProperty[] = "deskSorted";
 // What a line is higher than its text.
 constexpr int kItemMargins = 5;
 
-class ItemView : public Modest<QTreeWidget> {
+class ItemView : public CompactWidget<QTreeWidget> {
  public:
   ItemView(const FormNode& node, QWidget* parent);
 
@@ -26,7 +26,7 @@ class ItemView : public Modest<QTreeWidget> {
   // For trees. The root is number 0; null is an item that is gone.
   QTreeWidgetItem* NewItem();
   QTreeWidgetItem* Item(TreeItem number) const;
-  static TreeItem NumberOf(const QTreeWidgetItem* item);
+  static TreeItem GetItemNumber(const QTreeWidgetItem* item);
   void Remove(QTreeWidgetItem* item);
   void BeginRename(QTreeWidgetItem* item, int limit);
 
@@ -36,8 +36,8 @@ class ItemView : public Modest<QTreeWidget> {
   bool edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) override;
 
  private:
-  int Named(QTreeWidgetItem* item) const;
-  void Forget(QTreeWidgetItem* item);
+  int GetNotifiedItem(QTreeWidgetItem* item) const;
+  void RemoveItemNumbers(QTreeWidgetItem* item);
 
   bool isTree_;
   bool hasChecks_;

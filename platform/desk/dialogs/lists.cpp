@@ -27,7 +27,7 @@ QVariant Get(ZWND dialog, int id, int index, int role, int column = 0) {
 }
 
 void Set(ZWND dialog, int id, int index, int role, const QVariant& value, int column = 0) {
-  const Quiet quiet;
+  const NotificationBlocker quiet;
   QAbstractItemModel* model = ModelOf(dialog, id);
   if (model && model->hasIndex(index, column)) model->setData(model->index(index, column), value, role);
 }
@@ -61,7 +61,7 @@ int SortedPlace(const QAbstractItemModel& model, const QString& text) {
   int low = 0, high = model.rowCount();
   while (low < high) {
     const int middle = (low + high) / 2;
-    if (NameOrder().compare(model.index(middle, 0).data().toString(), text) <= 0) {
+    if (GetNameCollator().compare(model.index(middle, 0).data().toString(), text) <= 0) {
       low = middle + 1;
     } else {
       high = middle;
@@ -82,13 +82,13 @@ int FindRow(ZWND dialog, int id, const Matches& matches) {
 }  // namespace
 
 void List_Clear(ZWND dialog, int id) {
-  const Quiet quiet;
+  const NotificationBlocker quiet;
   if (auto* box = FindControl<QComboBox>(dialog, id)) box->clear();
   if (auto* view = FindControl<QTreeWidget>(dialog, id)) view->clear();
 }
 
 int List_Add(ZWND dialog, int id, std::string_view text, intptr_t data) {
-  const ZWND list = Dlg_Window(dialog, id);
+  const ZWND list = Dlg_GetControl(dialog, id);
   const QAbstractItemModel* model = ModelOf(list, kSelf);
   if (!model) return kNoItem;
   const bool sorted = Wnd_Widget(list)->property(kSortedProperty).toBool();
@@ -96,22 +96,22 @@ int List_Add(ZWND dialog, int id, std::string_view text, intptr_t data) {
 }
 
 int List_Insert(ZWND dialog, int id, int index, std::string_view text, intptr_t data) {
-  const ZWND list = Dlg_Window(dialog, id);
+  const ZWND list = Dlg_GetControl(dialog, id);
   QAbstractItemModel* model = ModelOf(list, kSelf);
   if (!model) return kNoItem;
   if (index < 0 || index > model->rowCount()) index = model->rowCount();
-  const Quiet quiet;
-  const KeepSelection keep(Wnd_As<QComboBox>(list));
+  const NotificationBlocker quiet;
+  const KeepSelection keep(Wnd_GetWidgetAs<QComboBox>(list));
   model->insertRow(index);
   List_SetText(list, kSelf, index, text);
   List_SetData(list, kSelf, index, data);
-  if (auto* view = Wnd_As<ItemView>(list); view && view->HasChecks())
+  if (auto* view = Wnd_GetWidgetAs<ItemView>(list); view && view->HasChecks())
     List_SetChecked(list, kSelf, index, false);
   return index;
 }
 
 int List_AddRow(ZWND dialog, int id, const std::vector<std::string>& columns, intptr_t data) {
-  const ZWND list = Dlg_Window(dialog, id);
+  const ZWND list = Dlg_GetControl(dialog, id);
   const int index = List_Add(list, kSelf, columns.empty() ? "" : columns[0], data);
   for (size_t i = 1; i < columns.size(); ++i)
     List_SetText(list, kSelf, index, columns[i], static_cast<int>(i));
@@ -119,7 +119,7 @@ int List_AddRow(ZWND dialog, int id, const std::vector<std::string>& columns, in
 }
 
 void List_Remove(ZWND dialog, int id, int index) {
-  const Quiet quiet;
+  const NotificationBlocker quiet;
   const KeepSelection keep(FindControl<QComboBox>(dialog, id));
   // A view would select a neighbour.
   if (auto* view = FindControl<QTreeWidget>(dialog, id); view && view->currentIndex().row() == index)
@@ -162,7 +162,7 @@ void List_SetPicture(ZWND dialog, int id, int index, const Picture& picture) {
 }
 
 void List_Enable(ZWND dialog, int id, int index, bool enabled) {
-  const Quiet quiet;
+  const NotificationBlocker quiet;
   if (auto* tabs = FindControl<QTabWidget>(dialog, id)) tabs->setTabEnabled(index, enabled);
   if (QTreeWidgetItem* row = RowOf(dialog, id, index)) row->setDisabled(!enabled);
   auto* model = qobject_cast<QStandardItemModel*>(ModelOf(dialog, id));
@@ -196,22 +196,22 @@ int List_FindData(ZWND dialog, int id, intptr_t data) {
                  [&](const QModelIndex& item) { return item.data(kDataRole).toLongLong() == data; });
 }
 
-int List_Selection(ZWND dialog, int id) {
+int List_SelectedIndex(ZWND dialog, int id) {
   if (auto* tabs = FindControl<QTabWidget>(dialog, id)) return tabs->currentIndex();
   if (auto* box = FindControl<QComboBox>(dialog, id))
     return box->currentText() == box->itemText(box->currentIndex()) ? box->currentIndex() : kNoItem;
-  const std::vector<int> selected = List_Selections(dialog, id);
+  const std::vector<int> selected = List_SelectedIndices(dialog, id);
   return selected.empty() ? kNoItem : selected.front();
 }
 
 std::optional<intptr_t> List_SelectedData(ZWND dialog, int id) {
-  const int index = List_Selection(dialog, id);
+  const int index = List_SelectedIndex(dialog, id);
   if (index == kNoItem) return std::nullopt;
   return List_Data(dialog, id, index);
 }
 
 void List_Select(ZWND dialog, int id, int index) {
-  const Quiet quiet;
+  const NotificationBlocker quiet;
   if (auto* tabs = FindControl<QTabWidget>(dialog, id)) tabs->setCurrentIndex(index);
   if (auto* box = FindControl<QComboBox>(dialog, id)) box->setCurrentIndex(index);
   if (auto* view = FindControl<QTreeWidget>(dialog, id)) {
@@ -229,7 +229,7 @@ bool List_SelectData(ZWND dialog, int id, intptr_t data) {
   return index != kNoItem;
 }
 
-std::vector<int> List_Selections(ZWND dialog, int id) {
+std::vector<int> List_SelectedIndices(ZWND dialog, int id) {
   std::vector<int> rows;
   if (auto* view = FindControl<QTreeWidget>(dialog, id)) {
     for (const QModelIndex& index : view->selectionModel()->selectedRows()) rows.push_back(index.row());
@@ -253,8 +253,8 @@ void List_SetColumns(ZWND dialog, int id, const std::vector<ListColumn>& columns
   for (int i = 0; i < view->columnCount(); ++i) {
     const ListColumn& column = columns[i];
     view->headerItem()->setText(i, ToQt(column.heading));
-    view->headerItem()->setTextAlignment(i,
-                                         (column.right ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
+    view->headerItem()->setTextAlignment(
+        i, (column.alignRight ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
     const int width = std::max(column.width, view->header()->sectionSizeHint(i));
     view->setColumnWidth(i, width);
     all += width;

@@ -32,7 +32,7 @@ TEST_F(ResourceCompiler, NamesWhatIsWrongAndWhere) {
   };
   std::ofstream("a.deu.words") << "\"Hot\" = \"&Heiß\"";
   std::ofstream("a.enu.txt") << "5 kHot Hot\n";
-  const std::string command = "'" + platform::BuiltFile("tools/resource_compiler") +
+  const std::string command = "'" + platform::GetBuildPath("tools/resource_compiler") +
                               "' adeu4.cpp a.enu.txt a.forms a.deu.words 2>said";
   for (const auto& test : kCases) {
     std::ofstream("a.forms") << test.forms;

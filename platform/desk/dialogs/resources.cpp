@@ -18,8 +18,8 @@ bool german = false;
 
 std::optional<std::string_view> Find(void* module, const char* table, uint32_t number) {
   if (!module) return std::nullopt;
-  const auto find =
-      reinterpret_cast<platform::FindResourceProc>(platform::FindInModule(module, platform::kFindResource));
+  const auto find = reinterpret_cast<platform::FindResourceProc>(
+      platform::FindModuleProcedure(module, platform::kFindResource));
   size_t size = 0;
   const uint8_t* bytes = find ? find(table, number, &size) : nullptr;
   if (!bytes) return std::nullopt;
@@ -81,17 +81,17 @@ std::optional<FormNode> LoadForm(void* module, const std::string& table) {
   return FormReader(*bytes).Node();
 }
 
-std::optional<std::string_view> Res_Text(void* module, uint32_t number) {
-  return Find(module, nullptr, number);
+std::optional<std::string_view> Res_Text(void* module, uint32_t resourceId) {
+  return Find(module, nullptr, resourceId);
 }
 
-Picture Res_Picture(void* module, uint32_t number) {
-  const auto bytes = Find(module, FormTableName("picture", number).c_str(), 0);
+Picture Res_Picture(void* module, uint32_t resourceId) {
+  const auto bytes = Find(module, FormTableName("picture", resourceId).c_str(), 0);
   return bytes ? Picture::FromBytes(*bytes) : Picture();
 }
 
-std::optional<std::vector<KeyEntry>> Res_Keys(void* module, uint32_t number) {
-  const std::optional<FormNode> table = LoadForm(module, FormTableName("keys", number));
+std::optional<std::vector<KeyEntry>> Res_Keys(void* module, uint32_t resourceId) {
+  const std::optional<FormNode> table = LoadForm(module, FormTableName("keys", resourceId));
   if (!table) return std::nullopt;
   std::vector<KeyEntry> keys;
   for (const FormNode& key : table->children) {
@@ -101,7 +101,7 @@ std::optional<std::vector<KeyEntry>> Res_Keys(void* module, uint32_t number) {
   return keys;
 }
 
-std::vector<uint32_t> Res_Numbers(void* module, std::string_view kind) {
+std::vector<uint32_t> Res_ListIds(void* module, std::string_view kind) {
   std::vector<uint32_t> numbers;
   const FormNode index = LoadForm(module, FormIndexName(kind)).value_or(FormNode());
   for (const FormNode& entry : index.children) numbers.push_back(entry.id);
@@ -118,7 +118,7 @@ void Res_SetToolkitLanguage(uint32_t locale) {
     QCoreApplication::installTranslator(translator);
 }
 
-bool ToolkitSpeaksGerman() {
+bool IsToolkitGerman() {
   return german;
 }
 

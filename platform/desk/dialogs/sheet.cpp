@@ -75,14 +75,14 @@ class SheetWindow : public DialogWindow {
     const QString title = page.title.empty() ? ToQt(form->text) : MixedToQt(page.title);
     child->setWindowTitle(title);
     tabs_->addTab(child, QString(title).replace("&", "&&"));
-    return Grows(*form);
+    return HasExpandingContent(*form);
   }
 
   QLayout* MakeButtons() {
     auto* row = new QHBoxLayout;
     row->addStretch();
     const auto add = [&](int id, const char* english, const char* german) {
-      auto* button = new QPushButton(QString::fromUtf8(ToolkitSpeaksGerman() ? german : english), this);
+      auto* button = new QPushButton(QString::fromUtf8(IsToolkitGerman() ? german : english), this);
       Wnd_SetId(Wnd_FromWidget(button), id);
       connect(button, &QPushButton::clicked, button, [button] { Dlg_Notify(button, kClicked); });
       row->addWidget(button);
@@ -96,14 +96,14 @@ class SheetWindow : public DialogWindow {
   }
 
   void ShowTab(int index) {
-    const Quiet quiet;
+    const NotificationBlocker quiet;
     tabs_->setCurrentIndex(index);
   }
 
   void Enter(int index) {
     current_ = index;
     sheet_->page = pages_[index].index;
-    auto* page = Wnd_As<ChildForm>(CurrentPage());
+    auto* page = Wnd_GetWidgetAs<ChildForm>(CurrentPage());
     // A page that hides some of its controls must not make the sheet jump.
     if (isVisible()) tabs_->setMinimumSize(tabs_->sizeHint().boundedTo(tabs_->size()));
     ShowTab(index);
@@ -160,27 +160,27 @@ class SheetWindow : public DialogWindow {
 int Sheet_Run(Sheet* sheet, ZWND owner) {
   if (!Desk_HasDisplay()) return kDialogFailed;
   auto* window = new SheetWindow(sheet, owner);
-  if (window->HasPages()) return window->Run(sheet->blocksOthers);
+  if (window->HasPages()) return window->Run(sheet->blocksOtherWindows);
   Wnd_Destroy(window->Handle());
   return kDialogFailed;
 }
 
 void Sheet_SetChanged(ZWND page, bool changed) {
-  if (auto* sheet = Wnd_As<SheetWindow>(Sheet_OfPage(page))) sheet->SetChanged(page, changed);
+  if (auto* sheet = Wnd_GetWidgetAs<SheetWindow>(Sheet_GetFromPage(page))) sheet->SetChanged(page, changed);
 }
 
-ZWND Sheet_OfPage(ZWND page) {
+ZWND Sheet_GetFromPage(ZWND page) {
   const ZWND top = Wnd_GetTopLevel(page);
-  return Wnd_As<SheetWindow>(top) ? top : nullptr;
+  return Wnd_GetWidgetAs<SheetWindow>(top) ? top : nullptr;
 }
 
 ZWND Sheet_CurrentPage(ZWND sheet) {
-  const auto* window = Wnd_As<SheetWindow>(sheet);
+  const auto* window = Wnd_GetWidgetAs<SheetWindow>(sheet);
   return window ? window->CurrentPage() : nullptr;
 }
 
 bool Sheet_SelectPage(ZWND sheet, int index) {
-  auto* window = Wnd_As<SheetWindow>(sheet);
+  auto* window = Wnd_GetWidgetAs<SheetWindow>(sheet);
   return window && window->Select(index);
 }
 

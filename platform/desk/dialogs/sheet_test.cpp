@@ -34,23 +34,23 @@ class Sheets : public DeskTest {
 
 TEST_F(Sheets, OnlyPagesThatWereSeenHearAnything) {
   sheet_.page = 2;
-  OnDialog(kSheetDialog, [](ZWND sheet) {
+  ExpectDialog(kSheetDialog, [](ZWND sheet) {
     Press(VK_F1);
-    ClickItem(sheet, kIdOk);
+    ClickControl(sheet, kIdOk);
   });
   EXPECT_EQ(Sheet_Run(&sheet_, nullptr), kIdOk);
   EXPECT_EQ(Heard(), "b.init b.enter b.help b.leave b.apply ");
 }
 
 TEST_F(Sheets, APageCanRefuseToBeLeft) {
-  OnDialog(kSheetDialog, [&](ZWND sheet) {
-    ClickItem(Sheet_CurrentPage(sheet), 197);
-    Press(VK_TAB, kWithCtrl);
-    ClickItem(sheet, kIdOk);
-    EXPECT_EQ(List_Selection(sheet, kIdSheetTabs), 0);
+  ExpectDialog(kSheetDialog, [&](ZWND sheet) {
+    ClickControl(Sheet_CurrentPage(sheet), 197);
+    Press(VK_TAB, kCtrlModifier);
+    ClickControl(sheet, kIdOk);
+    EXPECT_EQ(List_SelectedIndex(sheet, kIdSheetTabs), 0);
     EXPECT_EQ(Heard(), "a.init a.enter a.leave a.leave ");
-    ClickItem(Sheet_CurrentPage(sheet), 197);
-    Press(VK_TAB, kWithCtrl);
+    ClickControl(Sheet_CurrentPage(sheet), 197);
+    Press(VK_TAB, kCtrlModifier);
     Press(VK_ESCAPE);
   });
   EXPECT_EQ(Sheet_Run(&sheet_, nullptr), kIdCancel);
@@ -60,17 +60,17 @@ TEST_F(Sheets, APageCanRefuseToBeLeft) {
 
 TEST_F(Sheets, ApplyFollowsChangesAndShowsThePageThatRefuses) {
   refused_ = kPageApply;
-  OnDialog(kSheetDialog, [&](ZWND sheet) {
+  ExpectDialog(kSheetDialog, [&](ZWND sheet) {
     const ZWND first = Sheet_CurrentPage(sheet);
     EXPECT_FALSE(Dlg_IsEnabled(sheet, kIdApply));
-    ClickItem(first, 197);
+    ClickControl(first, 197);
     Sheet_SelectPage(sheet, 1);
-    ClickItem(sheet, kIdOk);
+    ClickControl(sheet, kIdOk);
     EXPECT_EQ(Sheet_CurrentPage(sheet), first);
-    ClickItem(first, 197);
-    ClickItem(sheet, kIdApply);
+    ClickControl(first, 197);
+    ClickControl(sheet, kIdApply);
     EXPECT_FALSE(Dlg_IsEnabled(sheet, kIdApply));
-    ClickItem(sheet, kIdCancel);
+    ClickControl(sheet, kIdCancel);
   });
   EXPECT_EQ(Sheet_Run(&sheet_, nullptr), kIdCancel);
 }

@@ -85,7 +85,7 @@ FormNode Describe(const StoredItem& item) {
     flag("sunken", kind >= kFirstFrame && kind <= kLastFrame);
     flag("wrap", kind != kNoWrap);
   } else if (IsClass(item, "Edit")) {
-    const bool hasLines = (item.style & kEditMultiLine) && item.place.Height() >= kTwoLines;
+    const bool hasLines = (item.style & kEditMultiLine) && item.rect.Height() >= kTwoLines;
     node.kind = hasLines ? "memo" : item.style & kEditPassword ? "password" : "edit";
     flag("submits", !(item.style & kEditWantsEnter));
     flag("readonly", item.style & kEditReadOnly);
@@ -118,7 +118,7 @@ QWidget* MakeItem(const StoredItem& item, QWidget* parent) {
       node.kind == "group" ? new QGroupBox(ToQt(item.text), parent) : MakeControl(node, parent, nullptr);
   if (!widget) return nullptr;
   Wnd_SetFont(Wnd_FromWidget(widget), StoredFont());
-  QRect place = ToPixels(item.place);
+  QRect place = ToPixels(item.rect);
   if (node.kind == "busy") place.moveTop(place.center().y() - widget->maximumHeight() / 2);
   widget->setGeometry(place);
   if (auto* label = qobject_cast<QLabel*>(widget); label && node.kind == "label") label->setBuddy(label);
@@ -148,7 +148,7 @@ void MakeItems(const std::vector<StoredItem>& items, QWidget* dialog) {
       // A text before a button is its label only when it has a mnemonic.
       const bool isLabel = !qobject_cast<QPushButton*>(widget) || untiedLabel->text().contains('&');
       QLabel* const text = std::exchange(untiedLabel, nullptr);
-      if (isLabel) Wnd_TieLabel(text, widget);
+      if (isLabel) Wnd_LinkLabel(text, widget);
     }
   }
   // These are siblings of what they frame, and must not take its clicks.
@@ -183,7 +183,7 @@ ZWND Dlg_CreateStored(const StoredDialog& stored, ZWND owner, DialogProc procedu
   dialog->setWindowTitle(ToQt(stored.caption));
   ZRECT screen = Desk_WorkAreaOf(owner);
   screen.top += dialog->style()->pixelMetric(QStyle::PM_TitleBarHeight);
-  const QSize size = ToPixels(ZRECT::At({}, stored.size)).size();
+  const QSize size = ToPixels(ZRECT::FromPositionAndSize({}, stored.size)).size();
   MakeItems(stored.items, MakeSurface(size, ToQt(screen.Size()), dialog));
   if (dialog->Prepare()) return handle;
   Wnd_Destroy(handle);

@@ -24,7 +24,7 @@ class ToolkitDialog {
     Loop_RunModal(handle_);
     return Wnd_Exists(handle_);
   }
-  bool Accepted() { return Run() && dialog_->result() == QDialog::Accepted; }
+  bool RunUntilAccepted() { return Run() && dialog_->result() == QDialog::Accepted; }
 
  private:
   Dialog* dialog_;

@@ -3,6 +3,6 @@
 namespace desk {
 
 // As `Res_SetToolkitLanguage` left it: the few texts of this layer itself go with the toolkit's.
-bool ToolkitSpeaksGerman();
+bool IsToolkitGerman();
 
 }  // namespace desk

@@ -18,7 +18,7 @@ QVariant Get(ZWND dialog, int id, TreeItem item, int role) {
 }
 
 void Set(ZWND dialog, int id, TreeItem item, int role, const QVariant& value) {
-  const Quiet quiet;
+  const NotificationBlocker quiet;
   if (QTreeWidgetItem* found = ItemOf(dialog, id, item)) found->setData(0, role, value);
 }
 
@@ -30,12 +30,12 @@ void Tree_Clear(ZWND dialog, int id) {
 
 TreeItem Tree_Add(ZWND dialog, int id, TreeItem parent, std::string_view text, intptr_t data,
                   TreeItem before) {
-  const ZWND tree = Dlg_Window(dialog, id);
+  const ZWND tree = Dlg_GetControl(dialog, id);
   QTreeWidgetItem* above = ItemOrRoot(tree, kSelf, parent);
   if (!above) return 0;
-  const Quiet quiet;
-  QTreeWidgetItem* item = Wnd_As<ItemView>(tree)->NewItem();
-  const TreeItem number = ItemView::NumberOf(item);
+  const NotificationBlocker quiet;
+  QTreeWidgetItem* item = Wnd_GetWidgetAs<ItemView>(tree)->NewItem();
+  const TreeItem number = ItemView::GetItemNumber(item);
   Tree_SetText(tree, kSelf, number, text);
   item->setData(0, kDataRole, static_cast<qlonglong>(data));
   const int place = before ? above->indexOfChild(ItemOf(tree, kSelf, before)) : -1;
@@ -44,20 +44,20 @@ TreeItem Tree_Add(ZWND dialog, int id, TreeItem parent, std::string_view text, i
 }
 
 void Tree_Remove(ZWND dialog, int id, TreeItem item) {
-  const Quiet quiet;
+  const NotificationBlocker quiet;
   if (QTreeWidgetItem* found = ItemOrRoot(dialog, id, item)) FindControl<ItemView>(dialog, id)->Remove(found);
 }
 
 TreeItem Tree_Parent(ZWND dialog, int id, TreeItem item) {
   const QTreeWidgetItem* found = ItemOf(dialog, id, item);
-  return found ? ItemView::NumberOf(found->parent()) : 0;
+  return found ? ItemView::GetItemNumber(found->parent()) : 0;
 }
 
 std::vector<TreeItem> Tree_Children(ZWND dialog, int id, TreeItem item) {
   std::vector<TreeItem> children;
   const QTreeWidgetItem* found = ItemOrRoot(dialog, id, item);
   for (int i = 0; found && i < found->childCount(); ++i)
-    children.push_back(ItemView::NumberOf(found->child(i)));
+    children.push_back(ItemView::GetItemNumber(found->child(i)));
   return children;
 }
 
@@ -74,7 +74,7 @@ intptr_t Tree_Data(ZWND dialog, int id, TreeItem item) {
   return Get(dialog, id, item, kDataRole).toLongLong();
 }
 
-Check Tree_Check(ZWND dialog, int id, TreeItem item) {
+Check Tree_CheckState(ZWND dialog, int id, TreeItem item) {
   const int state = Get(dialog, id, item, Qt::CheckStateRole).toInt();
   return state == Qt::Checked ? Check::kOn : state == Qt::PartiallyChecked ? Check::kPartly : Check::kOff;
 }
@@ -83,15 +83,15 @@ void Tree_SetChecked(ZWND dialog, int id, TreeItem item, bool checked) {
   Set(dialog, id, item, Qt::CheckStateRole, static_cast<int>(checked ? Qt::Checked : Qt::Unchecked));
 }
 
-TreeItem Tree_Selection(ZWND dialog, int id) {
+TreeItem Tree_SelectedItem(ZWND dialog, int id) {
   auto* view = FindControl<ItemView>(dialog, id);
-  return view ? ItemView::NumberOf(view->selectedItems().value(0)) : 0;
+  return view ? ItemView::GetItemNumber(view->selectedItems().value(0)) : 0;
 }
 
 void Tree_Select(ZWND dialog, int id, TreeItem item) {
   auto* view = FindControl<ItemView>(dialog, id);
   if (!view) return;
-  const Quiet quiet;
+  const NotificationBlocker quiet;
   view->clearSelection();
   if (QTreeWidgetItem* found = ItemOf(dialog, id, item)) {
     view->setCurrentItem(found, 0, QItemSelectionModel::ClearAndSelect);
@@ -100,12 +100,12 @@ void Tree_Select(ZWND dialog, int id, TreeItem item) {
 }
 
 void Tree_Expand(ZWND dialog, int id, TreeItem item, bool expanded) {
-  const Quiet quiet;
+  const NotificationBlocker quiet;
   if (QTreeWidgetItem* found = ItemOf(dialog, id, item)) found->setExpanded(expanded);
 }
 
 void Tree_BeginRename(ZWND dialog, int id, TreeItem item, int limit) {
-  const Quiet quiet;
+  const NotificationBlocker quiet;
   if (QTreeWidgetItem* found = ItemOf(dialog, id, item))
     FindControl<ItemView>(dialog, id)->BeginRename(found, limit);
 }

@@ -56,7 +56,7 @@ std::string Dlg_Text(ZWND dialog, int id) {
     return FromQt(text.replace(QChar::ParagraphSeparator, '\n').replace(QChar::LineSeparator, '\n'));
   }
   if (qobject_cast<QComboBox*>(control) || qobject_cast<QAbstractItemView*>(control))
-    return List_Text(dialog, id, List_Selection(dialog, id));
+    return List_Text(dialog, id, List_SelectedIndex(dialog, id));
   if (auto* label = qobject_cast<QLabel*>(control)) return FromQt(label->text());
   if (auto* button = qobject_cast<QAbstractButton*>(control)) return FromQt(button->text());
   if (auto* group = qobject_cast<QGroupBox*>(control)) return FromQt(group->title());
@@ -66,7 +66,7 @@ std::string Dlg_Text(ZWND dialog, int id) {
 void Dlg_SetText(ZWND dialog, int id, std::string_view text) {
   QWidget* control = FindControl(dialog, id);
   if (!control) return;
-  const Quiet quiet;
+  const NotificationBlocker quiet;
   // What can be edited must come back as it went in; only what is merely shown may hold a file's name.
   if (auto* path = dynamic_cast<PathField*>(control)) {
     path->SetPath(text);
@@ -100,8 +100,8 @@ void Dlg_SetPicture(ZWND dialog, int id, const Picture& picture) {
   }
 }
 
-void Dlg_SetLimit(ZWND dialog, int id, int characters) {
-  const Quiet quiet;
+void Dlg_SetMaxLength(ZWND dialog, int id, int characters) {
+  const NotificationBlocker quiet;
   if (auto* line = LineOf(dialog, id)) line->setMaxLength(characters);
   if (auto* memo = FindControl<QPlainTextEdit>(dialog, id)) memo->setProperty(kLimitProperty, characters);
 }
@@ -144,7 +144,7 @@ void Dlg_SelectText(ZWND dialog, int id, int start, int end) {
 }
 
 void Dlg_ReplaceSelection(ZWND dialog, int id, std::string_view text) {
-  const Quiet quiet;
+  const NotificationBlocker quiet;
   if (auto* line = LineOf(dialog, id)) line->insert(ToQt(text));
   if (auto* memo = FindControl<QPlainTextEdit>(dialog, id)) memo->insertPlainText(ToQt(text));
 }
@@ -159,7 +159,7 @@ std::optional<int> Dlg_Int(ZWND dialog, int id) {
 }
 
 void Dlg_SetInt(ZWND dialog, int id, int value) {
-  const Quiet quiet;
+  const NotificationBlocker quiet;
   if (auto* slider = FindControl<QAbstractSlider>(dialog, id)) return slider->setValue(value);
   if (auto* bar = FindControl<QProgressBar>(dialog, id)) return bar->setValue(value);
   if (auto* number = FindControl<QSpinBox>(dialog, id)) return number->setValue(value);
@@ -167,7 +167,7 @@ void Dlg_SetInt(ZWND dialog, int id, int value) {
 }
 
 void Dlg_SetRange(ZWND dialog, int id, int least, int most, int step) {
-  const Quiet quiet;
+  const NotificationBlocker quiet;
   if (auto* bar = FindControl<QProgressBar>(dialog, id)) bar->setRange(least, most);
   if (auto* slider = FindControl<QAbstractSlider>(dialog, id)) {
     slider->setRange(least, most);
@@ -180,21 +180,21 @@ void Dlg_SetRange(ZWND dialog, int id, int least, int most, int step) {
 }
 
 bool Dlg_IsChecked(ZWND dialog, int id) {
-  return Dlg_Check(dialog, id) == Check::kOn;
+  return Dlg_CheckState(dialog, id) == Check::kOn;
 }
 
 void Dlg_SetChecked(ZWND dialog, int id, bool checked) {
-  Dlg_SetCheck(dialog, id, checked ? Check::kOn : Check::kOff);
+  Dlg_SetCheckState(dialog, id, checked ? Check::kOn : Check::kOff);
 }
 
-Check Dlg_Check(ZWND dialog, int id) {
+Check Dlg_CheckState(ZWND dialog, int id) {
   auto* box = FindControl<QCheckBox>(dialog, id);
   if (box && box->checkState() == Qt::PartiallyChecked) return Check::kPartly;
   auto* button = FindControl<QAbstractButton>(dialog, id);
   return button && button->isChecked() ? Check::kOn : Check::kOff;
 }
 
-void Dlg_SetCheck(ZWND dialog, int id, Check state) {
+void Dlg_SetCheckState(ZWND dialog, int id, Check state) {
   if (auto* box = FindControl<QCheckBox>(dialog, id)) {
     box->setCheckState(state == Check::kOn    ? Qt::Checked
                        : state == Check::kOff ? Qt::Unchecked
@@ -212,14 +212,14 @@ void Dlg_SetTristate(ZWND dialog, int id, bool tristate) {
   if (auto* box = FindControl<CheckBox>(dialog, id)) box->SetCyclesThroughMixed(tristate);
 }
 
-int Dlg_Radio(ZWND dialog, int first, int last) {
+int Dlg_CheckedRadio(ZWND dialog, int first, int last) {
   for (int id = first; id <= last; ++id) {
     if (Dlg_IsChecked(dialog, id)) return id;
   }
   return 0;
 }
 
-void Dlg_SetRadio(ZWND dialog, int first, int last, int checked) {
+void Dlg_SetCheckedRadio(ZWND dialog, int first, int last, int checked) {
   for (int id = first; id <= last; ++id) Dlg_SetChecked(dialog, id, id == checked);
 }
 

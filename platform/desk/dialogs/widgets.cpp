@@ -30,21 +30,21 @@ void Report(QWidget* control, Sender* sender, Signal signal, int code) {
 }
 
 QWidget* MakeText(const FormNode& node, QWidget* parent) {
-  const bool shortens = node.kind == "text" && node.Has("width") && !node.Has("wrap");
+  const bool shortens = node.kind == "text" && node.HasOption("width") && !node.HasOption("wrap");
   auto* label = new TextLabel(parent, shortens);
   label->setText(ToQt(node.text));
-  label->setWordWrap(node.Has("wrap"));
-  const Qt::Alignment across = node.Has("right")    ? Qt::AlignRight
-                               : node.Has("center") ? Qt::AlignHCenter
-                                                    : Qt::AlignLeft;
-  label->setAlignment(across | (node.Has("wrap") ? Qt::AlignTop : Qt::AlignVCenter));
-  if (node.Has("sunken")) {
+  label->setWordWrap(node.HasOption("wrap"));
+  const Qt::Alignment across = node.HasOption("right")    ? Qt::AlignRight
+                               : node.HasOption("center") ? Qt::AlignHCenter
+                                                          : Qt::AlignLeft;
+  label->setAlignment(across | (node.HasOption("wrap") ? Qt::AlignTop : Qt::AlignVCenter));
+  if (node.HasOption("sunken")) {
     label->setFrameStyle(QFrame::StyledPanel | QFrame::Sunken);
     label->setMargin(3);
   }
-  if (node.Has("bold") || node.Has("size")) {
+  if (node.HasOption("bold") || node.HasOption("size")) {
     QFont font = label->font();
-    font.setBold(node.Has("bold"));
+    font.setBold(node.HasOption("bold"));
     if (font.pointSizeF() > 0) font.setPointSizeF(font.pointSizeF() * node.Number("size", 100) / 100);
     label->setFont(font);
   }
@@ -52,10 +52,10 @@ QWidget* MakeText(const FormNode& node, QWidget* parent) {
 }
 
 QWidget* MakeLine(const FormNode& node, QWidget* parent) {
-  QLineEdit* field = node.kind == "path" ? new PathField(parent) : new Modest<QLineEdit>(parent);
-  if (node.kind != "path") Wnd_KeepToCodePage(field);
+  QLineEdit* field = node.kind == "path" ? new PathField(parent) : new CompactWidget<QLineEdit>(parent);
+  if (node.kind != "path") Wnd_RestrictToCodePage(field);
   if (node.kind == "password") field->setEchoMode(QLineEdit::Password);
-  if (node.Has("right")) field->setAlignment(Qt::AlignRight);
+  if (node.HasOption("right")) field->setAlignment(Qt::AlignRight);
   Report(field, field, &QLineEdit::textChanged, kChanged);
   return field;
 }
@@ -65,7 +65,7 @@ void KeepToLimit(QPlainTextEdit* memo) {
   const int limit = memo->property(kLimitProperty).toInt();
   const int excess = memo->document()->characterCount() - 1 - limit;
   if (limit <= 0 || excess <= 0) return;
-  const Quiet quiet;
+  const NotificationBlocker quiet;
   QTextCursor cursor = memo->textCursor();
   cursor.joinPreviousEditBlock();
   cursor.setPosition(std::max(0, cursor.position() - excess), QTextCursor::KeepAnchor);
@@ -74,23 +74,24 @@ void KeepToLimit(QPlainTextEdit* memo) {
   QApplication::beep();
 }
 
-class SubmittingMemo : public Modest<Memo> {
+class SubmittingMemo : public CompactWidget<Memo> {
  public:
-  using Modest::Modest;
+  using CompactWidget::CompactWidget;
 
  protected:
   void keyPressEvent(QKeyEvent* event) override {
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) return event->ignore();
-    Modest::keyPressEvent(event);
+    CompactWidget::keyPressEvent(event);
   }
 };
 
 QWidget* MakeMemo(const FormNode& node, QWidget* parent) {
-  QPlainTextEdit* memo = node.Has("submits") ? new SubmittingMemo(parent) : new Modest<Memo>(parent);
+  QPlainTextEdit* memo =
+      node.HasOption("submits") ? new SubmittingMemo(parent) : new CompactWidget<Memo>(parent);
   memo->setTabChangesFocus(true);
-  Wnd_KeepToCodePage(memo);
+  Wnd_RestrictToCodePage(memo);
   QObject::connect(memo, &QPlainTextEdit::textChanged, memo, [memo] {
-    if (Quiet::Now()) return;
+    if (NotificationBlocker::IsActive()) return;
     KeepToLimit(memo);
     Dlg_Notify(memo, kChanged);
   });
@@ -133,7 +134,7 @@ QWidget* MakeButton(const FormNode& node, QWidget* parent) {
   QAbstractButton* button = nullptr;
   if (node.kind == "check") {
     auto* box = new CheckBox(parent);
-    box->SetCyclesThroughMixed(node.Has("tristate"));
+    box->SetCyclesThroughMixed(node.HasOption("tristate"));
     button = box;
   } else if (node.kind == "radio") {
     button = new QRadioButton(parent);
@@ -192,15 +193,15 @@ QWidget* MakePictureLabel(const FormNode& node, QWidget* parent) {
 
 QWidget* MakeCustom(const FormNode& node, QWidget* parent) {
   const std::string className = node.Text("class");
-  const ZWND window =
-      Wnd_Create({.className = className,
-                  .text = node.text,
-                  .style = static_cast<uint32_t>(node.Number("style")) | WS_CHILD | WS_VISIBLE |
-                           (node.Has("nofocus") ? 0 : WS_TABSTOP) | (node.Has("sunken") ? WS_BORDER : 0),
-                  .parent = Wnd_FromWidget(parent),
-                  .id = node.id});
+  const ZWND window = Wnd_Create({.className = className,
+                                  .text = node.text,
+                                  .style = static_cast<uint32_t>(node.Number("style")) | WS_CHILD |
+                                           WS_VISIBLE | (node.HasOption("nofocus") ? 0 : WS_TABSTOP) |
+                                           (node.HasOption("sunken") ? WS_BORDER : 0),
+                                  .parent = Wnd_FromWidget(parent),
+                                  .id = node.id});
   QWidget* widget = Wnd_Widget(window);
-  if (widget && node.Has("nofocus")) {
+  if (widget && node.HasOption("nofocus")) {
     widget->setFocusPolicy(Qt::NoFocus);
   } else if (widget && !(widget->focusPolicy() & Qt::TabFocus)) {
     widget->setFocusPolicy(Qt::StrongFocus);
@@ -229,20 +230,20 @@ QWidget* MakeBareControl(const FormNode& node, QWidget* parent) {
 }  // namespace
 
 QWidget* MakeControl(const FormNode& node, QWidget* parent, void* module) {
-  const Quiet quiet;
+  const NotificationBlocker quiet;
   QWidget* control = MakeBareControl(node, parent);
   if (!control) return nullptr;
   const ZWND window = Wnd_FromWidget(control);
   if (node.id != FormNode::kNoId) Wnd_SetId(window, node.id);
-  if (node.kind == "custom" && !node.Has("field")) return control;
+  if (node.kind == "custom" && !node.HasOption("field")) return control;
 
-  if (control->focusPolicy() != Qt::NoFocus) ReportFocus(control);
-  if (node.Has("limit")) Dlg_SetLimit(window, kSelf, node.Number("limit"));
-  if (node.Has("readonly")) Dlg_SetReadOnly(window, kSelf, true);
+  if (control->focusPolicy() != Qt::NoFocus) EnableFocusReports(control);
+  if (node.HasOption("limit")) Dlg_SetMaxLength(window, kSelf, node.Number("limit"));
+  if (node.HasOption("readonly")) Dlg_SetReadOnly(window, kSelf, true);
   if (node.kind == "edit" || node.kind == "memo" || node.kind == "path")
     Dlg_SetText(window, kSelf, node.text);
-  if (node.Has("resource")) Dlg_SetPicture(window, kSelf, Res_Picture(module, node.Number("resource")));
-  if (node.Has("theme")) Dlg_SetPicture(window, kSelf, Picture::FromTheme(node.Text("theme")));
+  if (node.HasOption("resource")) Dlg_SetPicture(window, kSelf, Res_Picture(module, node.Number("resource")));
+  if (node.HasOption("theme")) Dlg_SetPicture(window, kSelf, Picture::FromTheme(node.Text("theme")));
   return control;
 }
 

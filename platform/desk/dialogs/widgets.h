@@ -43,9 +43,9 @@ class CheckBox : public QCheckBox {
 };
 
 // It gives back the bytes that it was given, as long as the user has not changed them.
-class PathField : public Modest<QLineEdit> {
+class PathField : public CompactWidget<QLineEdit> {
  public:
-  using Modest::Modest;
+  using CompactWidget::CompactWidget;
   void SetPath(std::string_view path);
   std::string Path() const;
 

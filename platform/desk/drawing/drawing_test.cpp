@@ -24,13 +24,13 @@ constexpr char kSquare[] =
 
 std::vector<uint32_t> Drawn(ZSIZE size, const std::function<void(ZDC)>& draw) {
   const Canvas canvas(size);
-  draw(canvas.Dc());
+  draw(canvas.GetSurface());
   return canvas.ToPicture().Pixels();
 }
 
 TEST_F(DrawingTest, ARecordingHasTransformedPlacesAndLeavesOutWhatIsClipped) {
   const Recording recording({200, 100});
-  const ZDC dc = recording.Dc();
+  const ZDC dc = recording.GetSurface();
   const Font font({.face = "Any"});
   Draw_Text(dc, font, {24, 12}, "one two three", kBlack);
   {
@@ -49,7 +49,7 @@ TEST_F(DrawingTest, ARecordingHasTransformedPlacesAndLeavesOutWhatIsClipped) {
   Draw_Line(dc, {0, 1}, {100, 1}, {kBlack});
   EXPECT_THAT(recording.Lines(), ElementsAre("text 24,12 one two three", "text -14.5,32 cut [bold #ff0000]",
                                              "fill 50.5,28,60.5,36 #ffffff80", "line 0,1,100,1 #000000"));
-  EXPECT_THAT(recording.Texts(), ElementsAre("24,12 one two three", "-14.5,32 cut"));
+  EXPECT_THAT(recording.GetTexts(), ElementsAre("24,12 one two three", "-14.5,32 cut"));
 }
 
 TEST_F(DrawingTest, LabelsAlignShortenAndWrap) {
@@ -65,8 +65,8 @@ TEST_F(DrawingTest, LabelsAlignShortenAndWrap) {
       {kWrap | kAlignTop, "one two  threefold\nx", {"0,12 one two", "0,28 threefo", "0,44 ld", "0,60 x"}}};
   for (const auto& [flags, text, expected] : cases) {
     const Recording recording;
-    Draw_Label(recording.Dc(), Font(), {0, 0, 70, 64}, text, kBlack, flags);
-    EXPECT_EQ(recording.Texts(), expected);
+    Draw_Label(recording.GetSurface(), Font(), {0, 0, 70, 64}, text, kBlack, flags);
+    EXPECT_EQ(recording.GetTexts(), expected);
   }
 }
 
@@ -97,8 +97,8 @@ TEST_F(DrawingTest, ABytesGlyphFollowsTheCharacterSetAndItsPlaceKeepsFractions) 
   };
   EXPECT_EQ(drawn(kSymbolSet, "a"), drawn(161, "\xE1"));
   const Font formula({.face = "MT Extra", .characterSet = kSymbolSet});
-  EXPECT_EQ(Font_CharacterSet(formula.Spec()).codes['K'], U'…');
-  EXPECT_EQ(Font_CharacterSet(formula.Spec()).codes['a'], U'α');
+  EXPECT_EQ(Font_CharacterSet(formula.GetSpec()).codes['K'], U'…');
+  EXPECT_EQ(Font_CharacterSet(formula.GetSpec()).codes['a'], U'α');
   EXPECT_EQ(drawn(kOemSet, "\x81"), drawn(kAnsiSet, "\xFC"));
   EXPECT_EQ(drawn(77, "\xFC"), drawn(0, "\xFC"));
   EXPECT_NE(drawn(204, "\xFC"), drawn(kAnsiSet, "\xFC"));
@@ -116,7 +116,7 @@ TEST_F(DrawingTest, FillsMeetWithoutSeamsAndClipsHoldAtAnyScale) {
 
   const auto clipped = Drawn({6, 1}, [](ZDC dc) {
     Draw_Clip(dc, {1, 0, 5, 1});
-    Draw_ClipOut(dc, {2, 0, 3, 1});
+    Draw_ExcludeClip(dc, {2, 0, 3, 1});
     Draw_Fill(dc, {-1e12, -1e12, 1e12, 1e12}, kWhite);
     Draw_Fill(dc, {4, 0, 4.01, 1}, kBlack);
   });
@@ -143,7 +143,7 @@ TEST_F(DrawingTest, PicturesKeepTransparencyShrinkSmoothlyAndTakeThePalettesColo
   UseDarkPalette();
   EXPECT_EQ(asOnePixel(square), 0xFFFCFCFC);
   EXPECT_EQ(asOnePixel(square, {.disabled = true}), 0xFF75787B);
-  EXPECT_EQ(asOnePixel(square, {.ink = Rgb(1, 2, 3)}), 0xFF010203);
+  EXPECT_EQ(asOnePixel(square, {.textColor = Rgb(1, 2, 3)}), 0xFF010203);
 }
 
 TEST_F(DrawingTest, APictureInAMarkedMenuEntryTakesTheColorOfItsText) {

@@ -115,7 +115,7 @@ char32_t CodeOf(uint8_t character, const FontSpec& spec, const QRawFont& font) {
 const CharacterSet& Font_CharacterSet(const FontSpec& spec) {
   if (IsSymbolFace(spec)) {
     static auto* const faces = new std::map<platform::SignToUnicode, CharacterSet>;
-    const platform::SignToUnicode known = platform::FindSigns(spec.face),
+    const platform::SignToUnicode known = platform::FindSymbolConverter(spec.face),
                                   toUnicode = known ? known : platform::SymbolToUnicode;
     const auto face = faces->find(toUnicode);
     return face != faces->end() ? face->second : (*faces)[toUnicode] = SetOfSigns(toUnicode);
@@ -126,8 +126,8 @@ const CharacterSet& Font_CharacterSet(const FontSpec& spec) {
   return known != pages->end() ? known->second : (*pages)[page] = SetOfPage(page);
 }
 
-void UseTestFace(bool use) {
-  testFace = use;
+void UseTestFace(bool enable) {
+  testFace = enable;
 }
 
 const Face& Face::Get(const FontSpec& spec) {
@@ -208,10 +208,10 @@ double Face::Kerning(uint8_t left, uint8_t right) const {
   return place->second;
 }
 
-const std::vector<QRawFont>& Face::Sources(double size) const {
-  if (const auto found = sized_.find(size); found != sized_.end()) return found->second;
-  if (sized_.size() >= kMostSizes) sized_.clear();
-  std::vector<QRawFont>& fonts = sized_[size] = sources_;
+const std::vector<QRawFont>& Face::GetRawFonts(double size) const {
+  if (const auto found = sourcesBySize_.find(size); found != sourcesBySize_.end()) return found->second;
+  if (sourcesBySize_.size() >= kMostSizes) sourcesBySize_.clear();
+  std::vector<QRawFont>& fonts = sourcesBySize_[size] = sources_;
   for (QRawFont& font : fonts) font.setPixelSize(size);  // unlike a `QFont`, it keeps the fraction
   return fonts;
 }

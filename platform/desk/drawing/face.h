@@ -31,9 +31,9 @@ class Face {
   const FontSpec& Spec() const { return spec_; }
   const QFont& ToolkitFont() const { return font_; }
   const Measures& GetMeasures() const { return measures_; }
-  const Glyph& GlyphOf(uint8_t character) const { return glyphs_[character]; }
+  const Glyph& GetGlyph(uint8_t character) const { return glyphs_[character]; }
   double Kerning(uint8_t left, uint8_t right) const;
-  const std::vector<QRawFont>& Sources(double size) const;
+  const std::vector<QRawFont>& GetRawFonts(double size) const;
 
  private:
   Face(const FontSpec& spec, bool forTests);
@@ -46,7 +46,7 @@ class Face {
   Measures measures_;
   std::array<Glyph, 256> glyphs_;
   mutable std::unordered_map<uint16_t, float> kerning_;
-  mutable std::map<double, std::vector<QRawFont>> sized_;
+  mutable std::map<double, std::vector<QRawFont>> sourcesBySize_;
 };
 
 }  // namespace desk

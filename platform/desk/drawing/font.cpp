@@ -43,7 +43,7 @@ std::vector<FaceInfo> ListFaces() {
 Font::Font(const FontSpec& spec)
     : face_(&Face::Get(spec)), size_(spec.size), underline_(spec.underline), strikeout_(spec.strikeout) {}
 
-FontSpec Font::Spec() const {
+FontSpec Font::GetSpec() const {
   FontSpec spec = face_->Spec();
   spec.size = size_;
   spec.underline = underline_;
@@ -58,7 +58,7 @@ Font Font::WithSize(double size) const {
 }
 
 Font Font::WithBold(bool bold) const {
-  FontSpec spec = Spec();
+  FontSpec spec = GetSpec();
   spec.bold = bold;
   return Font(spec);
 }
@@ -80,7 +80,7 @@ double Font::AverageWidth() const {
 }
 
 double Font::Width(uint8_t character) const {
-  return face_->GlyphOf(character).width * size_;
+  return face_->GetGlyph(character).width * size_;
 }
 
 double Font::Kerning(uint8_t left, uint8_t right) const {
@@ -108,8 +108,8 @@ QFont ToQt(const Font& font) {
   QFont result = font.GetFace().ToolkitFont();
   result.setHintingPreference(QFont::PreferDefaultHinting);
   result.setPointSizeF(std::max(font.Size() / PointsToPixels(1), 1.0));
-  result.setUnderline(font.Underline());
-  result.setStrikeOut(font.Strikeout());
+  result.setUnderline(font.IsUnderlined());
+  result.setStrikeOut(font.IsStruckOut());
   return result;
 }
 

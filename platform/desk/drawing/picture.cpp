@@ -213,10 +213,10 @@ Picture FromQt(const QImage& image) {
 
 void Draw_Picture(ZDC surface, const Picture& picture, const RectF& rect, const PictureLook& look) {
   if (!surface || !picture || !(rect.Width() > 0 && rect.Height() > 0)) return;
-  if (surface->Records("picture", ToQt(rect), look.disabled ? "disabled" : "")) return;
+  if (surface->RecordLine("picture", ToQt(rect), look.disabled ? "disabled" : "")) return;
   const PictureData& data = *picture.Data();
   const QRectF source = ToQt(look.source).isEmpty() ? QRectF(QPointF(), data.size) : ToQt(look.source);
-  const QRectF target = surface->Snapped(ToQt(rect));
+  const QRectF target = surface->SnapToPixels(ToQt(rect));
 
   // Pixels are made smaller beforehand, but never larger; paper gets them all.
   const QSizeF onDevice = surface->painter.deviceTransform().mapRect(target).size();
@@ -225,8 +225,8 @@ void Draw_Picture(ZDC surface, const Picture& picture, const RectF& rect, const 
   const QSize most = data.vector ? QSize(kMostRenderedSide, kMostRenderedSide) : data.size;
   const QSize size =
       surface->isPrinter && !data.vector ? most : whole.boundedTo(most).toSize().expandedTo({1, 1});
-  const QImage image = surface->Kept(
-      Render(data, size, look.ink == kNoColor && surface->isPrinter ? kBlack : look.ink, look.disabled));
+  const QImage image = surface->GetSharedImage(Render(
+      data, size, look.textColor == kNoColor && surface->isPrinter ? kBlack : look.textColor, look.disabled));
 
   const QTransform toImage =
       QTransform::fromScale(1.0 * size.width() / data.size.width(), 1.0 * size.height() / data.size.height());
@@ -235,10 +235,10 @@ void Draw_Picture(ZDC surface, const Picture& picture, const RectF& rect, const 
 }
 
 void Draw_Tiles(ZDC surface, const Picture& picture, const RectF& rect, PointF origin) {
-  if (!surface || !picture || ToQt(rect).isEmpty() || surface->Records("tiles", ToQt(rect))) return;
+  if (!surface || !picture || ToQt(rect).isEmpty() || surface->RecordLine("tiles", ToQt(rect))) return;
   QBrush tiles(ToImage(picture));
   tiles.setTransform(QTransform::fromTranslate(origin.x, origin.y));
-  surface->painter.fillRect(surface->Snapped(ToQt(rect)), tiles);
+  surface->painter.fillRect(surface->SnapToPixels(ToQt(rect)), tiles);
 }
 
 }  // namespace desk

@@ -33,7 +33,7 @@ double ScreenPixel(const Surface& surface) {
 }
 
 QPen PenFor(const Surface& surface, const Pen& pen) {
-  if (OpacityOf(pen.color) == 0) return Qt::NoPen;
+  if (GetOpacity(pen.color) == 0) return Qt::NoPen;
   constexpr Qt::PenStyle kStyles[] = {Qt::SolidLine, Qt::DashLine, Qt::DotLine, Qt::DashDotLine,
                                       Qt::DashDotDotLine};
   constexpr Qt::PenCapStyle kCaps[] = {Qt::FlatCap, Qt::SquareCap, Qt::RoundCap};
@@ -45,7 +45,7 @@ QPen PenFor(const Surface& surface, const Pen& pen) {
 
 QBrush BrushFor(const Surface& surface, const Brush& brush) {
   if (brush.pattern) return ToImage(brush.pattern);
-  if (OpacityOf(brush.color) == 0) return Qt::NoBrush;
+  if (GetOpacity(brush.color) == 0) return Qt::NoBrush;
   constexpr Qt::BrushStyle kStyles[] = {Qt::SolidPattern,     Qt::HorPattern,   Qt::VerPattern,
                                         Qt::FDiagPattern,     Qt::BDiagPattern, Qt::CrossPattern,
                                         Qt::DiagCrossPattern, Qt::Dense5Pattern};
@@ -186,7 +186,8 @@ void FillInTiles(ZDC surface, const QList<QPolygonF>& figures, Qt::FillRule rule
   const RectF clip = Draw_ClipBounds(surface);
   for (double x = clip.left; x < clip.right; x += kWidth) {
     QList<QPolygonF> column;
-    const double left = Draw_Snap(surface, {x, 0}).x, right = Draw_Snap(surface, {x + kWidth, 0}).x;
+    const double left = Draw_SnapToPixel(surface, {x, 0}).x,
+                 right = Draw_SnapToPixel(surface, {x + kWidth, 0}).x;
     for (const QPolygonF& figure : figures)
       if (const QRectF box = figure.boundingRect(); box.left() < right && box.right() > left)
         column << CutOut(figure, left, right);
@@ -195,7 +196,8 @@ void FillInTiles(ZDC surface, const QList<QPolygonF>& figures, Qt::FillRule rule
       QPainterPath tile;
       tile.setFillRule(rule);
       for (const QPolygonF& figure : column)
-        tile.addPolygon(CutOut(figure, Draw_Snap(surface, {0, y}).y, Draw_Snap(surface, {0, y + kHeight}).y));
+        tile.addPolygon(CutOut(figure, Draw_SnapToPixel(surface, {0, y}).y,
+                               Draw_SnapToPixel(surface, {0, y + kHeight}).y));
       surface->painter.fillPath(tile, brush);
     }
   }
@@ -279,43 +281,43 @@ void Draw_Clip(ZDC surface, const RectF& rect) {
   QPainter& painter = surface->painter;
   const Qt::ClipOperation operation = painter.hasClipping() ? Qt::IntersectClip : Qt::ReplaceClip;
   if (IsEmpty(rect)) return painter.setClipRect(QRect(), operation);
-  painter.setClipRect(surface->lines ? ToQt(rect) : surface->Snapped(ToQt(rect)), operation);
+  painter.setClipRect(surface->lines ? ToQt(rect) : surface->SnapToPixels(ToQt(rect)), operation);
 }
 
 void Draw_Clip(ZDC surface, const Path& path) {
   if (surface) Narrow(*surface, ToQt(path));
 }
 
-void Draw_ClipOut(ZDC surface, const RectF& rect) {
+void Draw_ExcludeClip(ZDC surface, const RectF& rect) {
   if (!surface || IsEmpty(rect)) return;
   QPainterPath all, hole;
   all.addRect(ToQt(Draw_ClipBounds(surface)));
-  hole.addRect(surface->Snapped(ToQt(rect)));
+  hole.addRect(surface->SnapToPixels(ToQt(rect)));
   Narrow(*surface, all.subtracted(hole));
 }
 
 void Draw_Fill(ZDC surface, const RectF& rect, ZCOLOR color) {
-  if (!surface || IsEmpty(rect) || OpacityOf(color) == 0) return;
-  if (!surface->lines) return surface->painter.fillRect(surface->Snapped(ToQt(rect)), ToQColor(color));
+  if (!surface || IsEmpty(rect) || GetOpacity(color) == 0) return;
+  if (!surface->lines) return surface->painter.fillRect(surface->SnapToPixels(ToQt(rect)), ToQColor(color));
   if (const QRectF part = ToQt(rect) & surface->painter.clipBoundingRect(); !part.isEmpty())
-    surface->Records("fill", part, ColorName(color));
+    surface->RecordLine("fill", part, ColorName(color));
 }
 
 void Draw_Fill(ZDC surface, const RectF& rect, const Brush& brush) {
   if (!brush.pattern && brush.hatch == Hatch::kNone) return Draw_Fill(surface, rect, brush.color);
   if (!surface || IsEmpty(rect)) return;
-  if (surface->Records(brush.pattern ? "pattern" : "hatch", ToQt(rect),
-                       brush.pattern ? "" : ColorName(brush.color)))
+  if (surface->RecordLine(brush.pattern ? "pattern" : "hatch", ToQt(rect),
+                          brush.pattern ? "" : ColorName(brush.color)))
     return;
-  surface->painter.fillRect(surface->Snapped(ToQt(rect)), BrushFor(*surface, brush));
+  surface->painter.fillRect(surface->SnapToPixels(ToQt(rect)), BrushFor(*surface, brush));
 }
 
 void Draw_Frame(ZDC surface, const RectF& rect, ZCOLOR color, double thickness) {
-  if (!surface || IsEmpty(rect) || surface->Records("frame", ToQt(rect), ColorName(color))) return;
+  if (!surface || IsEmpty(rect) || surface->RecordLine("frame", ToQt(rect), ColorName(color))) return;
   // All four sides get the same number of the device's pixels.
   const double scale = surface->DeviceScale();
   const double bar = std::max(std::floor(thickness * scale + 0.25), 1.0) / scale;
-  const QRectF box = surface->Snapped(ToQt(rect));
+  const QRectF box = surface->SnapToPixels(ToQt(rect));
   const double left = box.left(), top = box.top(), right = box.right(), bottom = box.bottom();
   if (2 * bar >= box.width() || 2 * bar >= box.height()) return Draw_Fill(surface, rect, color);
   Draw_Fill(surface, {left, top, right, top + bar}, color);
@@ -327,7 +329,8 @@ void Draw_Frame(ZDC surface, const RectF& rect, ZCOLOR color, double thickness) 
 void Draw_Line(ZDC surface, PointF from, PointF to, const Pen& pen) {
   if (!surface) return;
   QLineF line(ToQt(from), ToQt(to));
-  if (surface->RecordsAt("line", QRectF(line.p1(), line.p2()), {line.p1(), line.p2()}, ColorName(pen.color)))
+  if (surface->RecordLineAt("line", QRectF(line.p1(), line.p2()), {line.p1(), line.p2()},
+                            ColorName(pen.color)))
     return;
 
   QPen stroke = PenFor(*surface, pen);
@@ -336,7 +339,7 @@ void Draw_Line(ZDC surface, PointF from, PointF to, const Pen& pen) {
     const double width = std::max(std::floor(stroke.widthF() * scale + 0.25), 1.0) / scale;
     const QPointF half = from.y == to.y ? QPointF(0, width / 2) : QPointF(width / 2, 0);
     const auto snap = [&](QPointF point) {
-      return surface->Snapped(QRectF(point - half, QSizeF(1, 1))).topLeft() + half;
+      return surface->SnapToPixels(QRectF(point - half, QSizeF(1, 1))).topLeft() + half;
     };
     line = {snap(line.p1()), snap(line.p2())};
     stroke.setWidthF(width);
@@ -351,7 +354,7 @@ void Draw_Line(ZDC surface, PointF from, PointF to, const Pen& pen) {
 void Draw_Path(ZDC surface, const Path& path, const Pen& pen, const Brush& brush) {
   if (!surface) return;
   const QPainterPath shape = ToQt(path);
-  if (surface->lines && surface->Records("path", shape.boundingRect())) return;
+  if (surface->lines && surface->RecordLine("path", shape.boundingRect())) return;
   QPainter& painter = surface->painter;
   const PainterState state(painter);
   painter.setRenderHint(QPainter::Antialiasing);
@@ -365,7 +368,7 @@ void Draw_Path(ZDC surface, const Path& path, const Pen& pen, const Brush& brush
 }
 
 void DrawPathInPieces(ZDC surface, const Path& path, const Pen& pen, const Brush& brush,
-                      const std::function<bool()>& goesOn) {
+                      const std::function<bool()>& shouldContinue) {
   if (!surface || surface->lines || path.points.size() <= kFewPoints)
     return Draw_Path(surface, path, pen, brush);
   const QPen stroke = PenFor(*surface, pen);
@@ -378,16 +381,16 @@ void DrawPathInPieces(ZDC surface, const Path& path, const Pen& pen, const Brush
   const PainterState state(surface->painter);
   surface->painter.setRenderHint(QPainter::Antialiasing);
   if (isDense)
-    FillInTiles(surface, figures, path.winding ? Qt::WindingFill : Qt::OddEvenFill, fill, goesOn);
+    FillInTiles(surface, figures, path.winding ? Qt::WindingFill : Qt::OddEvenFill, fill, shouldContinue);
   else
     Draw_Path(surface, path, {}, brush);
   if (isLong)
-    StrokeInPieces(surface, figures, stroke, goesOn);
+    StrokeInPieces(surface, figures, stroke, shouldContinue);
   else
     Draw_Path(surface, path, pen, {});
 }
 
-bool IsSlow(ZDC surface, const Path& path) {
+bool IsSlowToDraw(ZDC surface, const Path& path) {
   return path.points.size() > kFewPoints &&
          Effort(surface).Of(ToQt(path).toSubpathPolygons()) > 2 * kMostAtOnce;
 }

@@ -115,13 +115,13 @@ void Draw(ZDC surface, QStyle::ControlElement element, const QStyleOption& optio
 }
 
 bool IsDone(ZDC surface, std::string_view kind, const ZRECT& rect, std::string_view detail = {}) {
-  return !surface || rect.Empty() || surface->Records(kind, ToQt(rect), detail);
+  return !surface || rect.IsEmpty() || surface->RecordLine(kind, ToQt(rect), detail);
 }
 
 ZRECT Square(const ZRECT& rect) {
   const int32_t side = std::min(rect.Width(), rect.Height());
-  return ZRECT::At({rect.left + (rect.Width() - side) / 2, rect.top + (rect.Height() - side) / 2},
-                   {side, side});
+  return ZRECT::FromPositionAndSize(
+      {rect.left + (rect.Width() - side) / 2, rect.top + (rect.Height() - side) / 2}, {side, side});
 }
 
 // Makes the rectangle's square reach from -1 to 1.
@@ -312,13 +312,13 @@ void Style_DrawTab(ZDC surface, const ZRECT& rect, Direction direction, uint32_t
   // it.
   const double scale = surface->DeviceScale();
   const Canvas canvas(FromQt(ToQt(rect.Size()) * scale));
-  if (!canvas.Dc()) return;
-  Draw_Scale(canvas.Dc(), scale, scale);
-  auto option = OptionFor<QStyleOptionTab>(surface, ZRECT::At({}, rect.Size()), state);
+  if (!canvas.GetSurface()) return;
+  Draw_Scale(canvas.GetSurface(), scale, scale);
+  auto option = OptionFor<QStyleOptionTab>(surface, ZRECT::FromPositionAndSize({}, rect.Size()), state);
   option.state.setFlag(QStyle::State_Selected, state & kStateSelected);
   option.shape = direction == Direction::kDown ? QTabBar::RoundedSouth : QTabBar::RoundedNorth;
   option.position = QStyleOptionTab::OnlyOneTab;
-  Draw(canvas.Dc(), QStyle::CE_TabBarTabShape, option);
+  Draw(canvas.GetSurface(), QStyle::CE_TabBarTabShape, option);
   Draw_Picture(surface, canvas.ToPicture(), rect);
 }
 

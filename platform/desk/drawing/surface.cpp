@@ -23,7 +23,7 @@ double Nearest(double value) {
 
 }  // namespace
 
-QRectF Surface::Snapped(const QRectF& rect) const {
+QRectF Surface::SnapToPixels(const QRectF& rect) const {
   const QTransform& toDevice = painter.deviceTransform();
   if (toDevice.type() > QTransform::TxScale) return rect;
   // The painter counts in 32 bits, and draws nothing of what lies far beyond.
@@ -43,12 +43,12 @@ double Surface::DeviceScale() const {
   return std::sqrt(std::abs(painter.deviceTransform().determinant()));
 }
 
-bool Surface::Records(std::string_view kind, const QRectF& bounds, std::string_view detail) {
-  return RecordsAt(kind, bounds, {bounds.topLeft(), bounds.bottomRight()}, detail);
+bool Surface::RecordLine(std::string_view kind, const QRectF& bounds, std::string_view detail) {
+  return RecordLineAt(kind, bounds, {bounds.topLeft(), bounds.bottomRight()}, detail);
 }
 
-bool Surface::RecordsAt(std::string_view kind, const QRectF& bounds, std::initializer_list<QPointF> places,
-                        std::string_view detail) {
+bool Surface::RecordLineAt(std::string_view kind, const QRectF& bounds,
+                           std::initializer_list<QPointF> positions, std::string_view detail) {
   if (!lines) return false;
   constexpr double kHair = 0.001;  // so that what has no width or height still meets the clip
   const QRectF reach =
@@ -56,9 +56,9 @@ bool Surface::RecordsAt(std::string_view kind, const QRectF& bounds, std::initia
   if (!painter.clipBoundingRect().intersects(reach)) return true;
 
   std::string line(kind);
-  for (const QPointF& place : places) {
+  for (const QPointF& place : positions) {
     const QPointF point = painter.worldTransform().map(place);
-    line += (&place == places.begin() ? " " : ",") + Number(point.x()) + "," + Number(point.y());
+    line += (&place == positions.begin() ? " " : ",") + Number(point.x()) + "," + Number(point.y());
   }
   if (!detail.empty()) line += " " + std::string(detail);
   lines->push_back(std::move(line));
@@ -67,7 +67,7 @@ bool Surface::RecordsAt(std::string_view kind, const QRectF& bounds, std::initia
 
 std::string ColorName(ZCOLOR color) {
   const std::string name = ToQColor(color).name().toStdString();
-  return OpacityOf(color) == 255 ? name : name + QString::asprintf("%02x", OpacityOf(color)).toStdString();
+  return GetOpacity(color) == 255 ? name : name + QString::asprintf("%02x", GetOpacity(color)).toStdString();
 }
 
 QPainter* Draw_Painter(ZDC surface) {
@@ -78,7 +78,7 @@ void Draw_WithPainter(QPainter& painter, const std::function<void(ZDC)>& draw) {
   const PainterState state(painter);
   Surface surface(painter, kPixelsPerInch);
   draw(&surface);
-  while (surface.saves > 0) Draw_Restore(&surface);
+  while (surface.saveCount > 0) Draw_Restore(&surface);
 }
 
 int32_t Draw_Resolution(ZDC surface) {
@@ -89,7 +89,7 @@ bool Draw_IsPrinter(ZDC surface) {
   return surface && surface->isPrinter;
 }
 
-PointF Draw_Snap(ZDC surface, PointF point) {
+PointF Draw_SnapToPixel(ZDC surface, PointF point) {
   if (!surface) return point;
   const QPointF device = surface->painter.deviceTransform().map(ToQt(point));
   const QPointF snapped =
@@ -100,13 +100,13 @@ PointF Draw_Snap(ZDC surface, PointF point) {
 void Draw_Save(ZDC surface) {
   if (!surface) return;
   surface->painter.save();
-  ++surface->saves;
+  ++surface->saveCount;
 }
 
 void Draw_Restore(ZDC surface) {
-  if (!surface || surface->saves == 0) return;
+  if (!surface || surface->saveCount == 0) return;
   surface->painter.restore();
-  --surface->saves;
+  --surface->saveCount;
 }
 
 void Draw_Translate(ZDC surface, double dx, double dy) {
@@ -142,21 +142,21 @@ struct Canvas::Parts {
   std::optional<Surface> surface;
 };
 
-Canvas::Canvas(ZSIZE size, ZCOLOR ground, int32_t resolution) : parts_(std::make_unique<Parts>()) {
+Canvas::Canvas(ZSIZE size, ZCOLOR backgroundColor, int32_t resolution) : parts_(std::make_unique<Parts>()) {
   Desk_Start();
   if (int64_t{size.width} * size.height > kMostCanvasPixels) return;
   parts_->image = QImage(ToQt(size), QImage::Format_ARGB32_Premultiplied);
   if (parts_->image.isNull()) return;
-  parts_->image.fill(ToQColor(ground));
+  parts_->image.fill(ToQColor(backgroundColor));
   parts_->painter.begin(&parts_->image);
   parts_->surface.emplace(parts_->painter, resolution);
 }
 
 Canvas::~Canvas() {
-  while (Dc() && Dc()->saves > 0) Draw_Restore(Dc());
+  while (GetSurface() && GetSurface()->saveCount > 0) Draw_Restore(GetSurface());
 }
 
-ZDC Canvas::Dc() const {
+ZDC Canvas::GetSurface() const {
   return parts_->surface ? &*parts_->surface : nullptr;
 }
 
@@ -172,22 +172,22 @@ struct Recording::Parts {
 
 Recording::Recording(ZSIZE size, int32_t resolution)
     : parts_(new Parts{Canvas({1, 1}, kNoColor, resolution)}) {
-  Dc()->lines = &parts_->lines;
-  Dc()->recordedSize = size;
-  Dc()->painter.setClipRect(QRect({}, ToQt(size)));
+  GetSurface()->lines = &parts_->lines;
+  GetSurface()->recordedSize = size;
+  GetSurface()->painter.setClipRect(QRect({}, ToQt(size)));
 }
 
 Recording::~Recording() = default;
 
-ZDC Recording::Dc() const {
-  return parts_->canvas.Dc();
+ZDC Recording::GetSurface() const {
+  return parts_->canvas.GetSurface();
 }
 
 const std::vector<std::string>& Recording::Lines() const {
   return parts_->lines;
 }
 
-std::vector<std::string> Recording::Only(std::string_view kind) const {
+std::vector<std::string> Recording::GetLinesOfKind(std::string_view kind) const {
   std::vector<std::string> lines;
   for (const std::string& line : parts_->lines)
     if (line.substr(0, line.find(' ')) == kind)
@@ -195,9 +195,9 @@ std::vector<std::string> Recording::Only(std::string_view kind) const {
   return lines;
 }
 
-std::vector<std::string> Recording::Texts() const {
+std::vector<std::string> Recording::GetTexts() const {
   static const QRegularExpression kLooks(R"( \[((bold|italic|underline|strikeout|#[0-9a-f]{6,8}) ?)+\]$)");
-  std::vector<std::string> texts = Only("text");
+  std::vector<std::string> texts = GetLinesOfKind("text");
   for (std::string& text : texts) text = FromQt(ToQt(text).remove(kLooks));
   return texts;
 }

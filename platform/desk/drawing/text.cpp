@@ -30,7 +30,7 @@ Places PlaceCharacters(const Font& font, std::string_view text, std::span<const 
 }
 
 std::string LooksOf(const Font& font, ZCOLOR color) {
-  const FontSpec spec = font.Spec();
+  const FontSpec spec = font.GetSpec();
   std::string looks;
   if (spec.bold) looks += " bold";
   if (spec.italic) looks += " italic";
@@ -42,12 +42,12 @@ std::string LooksOf(const Font& font, ZCOLOR color) {
 
 void DrawGlyphs(QPainter& painter, const Face& face, double size, QPointF origin, std::string_view text,
                 const Places& places) {
-  const std::vector<QRawFont>& sources = face.Sources(size);
+  const std::vector<QRawFont>& sources = face.GetRawFonts(size);
   for (size_t source = 0; source < sources.size(); ++source) {
     QVarLengthArray<quint32, kUsualRun> indexes;
     QVarLengthArray<QPointF, kUsualRun> positions;
     for (size_t i = 0; i < text.size(); ++i) {
-      const Face::Glyph& glyph = face.GlyphOf(text[i]);
+      const Face::Glyph& glyph = face.GetGlyph(text[i]);
       if (glyph.source != source || glyph.code == 0) continue;
       indexes.append(glyph.index);
       positions.append({places[i], 0});
@@ -65,11 +65,11 @@ void DrawLines(ZDC surface, const Font& font, PointF origin, double width, ZCOLO
   const double pixel = 1 / surface->DeviceScale();
   const double thickness = std::max(std::round(measures.lineThickness * font.Size() / pixel), 1.0) * pixel;
   const auto bar = [&](double offset) {
-    const double top = Draw_Snap(surface, origin).y + offset;
+    const double top = Draw_SnapToPixel(surface, origin).y + offset;
     Draw_Fill(surface, {origin.x, top, origin.x + width, top + thickness}, color);
   };
-  if (font.Underline()) bar(std::max(measures.underlineOffset * font.Size(), pixel));
-  if (font.Strikeout()) bar(-kStrikeoutHeight * font.Size() - thickness / 2);
+  if (font.IsUnderlined()) bar(std::max(measures.underlineOffset * font.Size(), pixel));
+  if (font.IsStruckOut()) bar(-kStrikeoutHeight * font.Size() - thickness / 2);
 }
 
 // How many characters fit.
@@ -97,7 +97,7 @@ void Draw_Text(ZDC surface, const Font& font, PointF origin, std::string_view te
   const double width = places.back();
   if (surface->lines) {
     const QRectF bounds(origin.x, origin.y - font.Ascent(), width, font.Height());
-    surface->RecordsAt("text", bounds, {ToQt(origin)}, std::string(text) + LooksOf(font, color));
+    surface->RecordLineAt("text", bounds, {ToQt(origin)}, std::string(text) + LooksOf(font, color));
     return;
   }
 
@@ -115,7 +115,7 @@ void Draw_Text(ZDC surface, const Font& font, PointF origin, std::string_view te
     for (double& place : places) place /= scale;
     DrawGlyphs(painter, font.GetFace(), size, {}, text, places);
   }
-  if (font.Underline() || font.Strikeout()) DrawLines(surface, font, origin, width, color);
+  if (font.IsUnderlined() || font.IsStruckOut()) DrawLines(surface, font, origin, width, color);
 }
 
 std::vector<std::string_view> Draw_WrapText(const Font& font, std::string_view text, double width) {

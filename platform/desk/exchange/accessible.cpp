@@ -13,12 +13,12 @@
 #include <map>
 #include <set>
 
+#include "platform/desk/announcements.h"
 #include "platform/desk/exchange/accessible_text.h"
 #include "platform/desk/loop.h"
-#include "platform/desk/notices.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/windows/application.h"
-#include "platform/desk/windows/own_widget.h"
+#include "platform/desk/windows/client_widget.h"
 
 namespace desk {
 namespace {
@@ -47,13 +47,14 @@ QString AttributesOf(const AccessRun& run) {
   QStringList parts{"font-family:" + ToQt(run.font.face), QString("font-size:%1pt").arg(run.font.size)};
   const auto addColor = [&](const char* name, ZCOLOR color) {
     if (color != kNoColor)
-      parts += QString("%1:rgb(%2,%3,%4)").arg(name).arg(RedOf(color)).arg(GreenOf(color)).arg(BlueOf(color));
+      parts +=
+          QString("%1:rgb(%2,%3,%4)").arg(name).arg(GetRed(color)).arg(GetGreen(color)).arg(GetBlue(color));
   };
   if (run.font.bold) parts += "font-weight:bold";
   if (run.font.italic) parts += "font-style:italic";
   if (run.font.underline) parts += "text-underline-type:single";
   addColor("color", run.color);
-  addColor("background-color", run.ground);
+  addColor("background-color", run.backgroundColor);
   return parts.join(';');
 }
 
@@ -65,7 +66,7 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
  public:
   using QAccessibleWidget::widget;
 
-  explicit AccessibleWindow(OwnWidget* widget) : QAccessibleWidget(widget) { expiry_.setSingleShot(true); }
+  explicit AccessibleWindow(ClientWidget* widget) : QAccessibleWidget(widget) { expiry_.setSingleShot(true); }
   ~AccessibleWindow() override {
     for (const auto& [id, item] : items_) QAccessible::deleteAccessibleInterface(item);
   }
@@ -73,17 +74,17 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
   const AccessInfo& Info() const {
     if (expiry_.isActive()) return info_;
     expiry_.start(0);
-    auto* own = dynamic_cast<OwnWidget*>(object());
+    auto* own = dynamic_cast<ClientWidget*>(object());
     if (!own || !own->describe || !own->Handle()) return info_ = {};
     std::optional<AccessInfo> info;
-    Guarded([&] { info = own->describe(); });
+    RunCatchingExceptions([&] { info = own->describe(); });
     if (!info) return info_;
     info_ = std::move(*info);
     // The toolkit does not pass on that a branch was opened. So it becomes another line by that.
     std::set<uint64_t> ids;
     for (AccessItem& item : info_.items)
       for (item.id = item.id * 2 + (item.expanded == true); !ids.insert(item.id).second;) item.id += 2;
-    if (!std::exchange(own->isListenedTo, true)) announced_ = info_;
+    if (!std::exchange(own->isReadByScreenReader, true)) announced_ = info_;
     return info_;
   }
 
@@ -157,9 +158,9 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
   QRect characterRect(int offset) const override {
     const ZWND window = Wnd_FromWidget(widget());
     ZRECT rect = offset == Info().caret ? Wnd_GetCaret(window) : ZRECT();
-    if (const auto* own = dynamic_cast<OwnWidget*>(object()); own && own->actions.placeOf)
-      Guarded([&] { rect = own->actions.placeOf(offset); });
-    return rect.Empty() ? QRect() : ToQt(Wnd_ToScreen(window, rect));
+    if (const auto* own = dynamic_cast<ClientWidget*>(object()); own && own->actions.getCharacterRect)
+      RunCatchingExceptions([&] { rect = own->actions.getCharacterRect(offset); });
+    return rect.IsEmpty() ? QRect() : ToQt(Wnd_ToScreen(window, rect));
   }
   QString attributes(int offset, int* start, int* end) const override {
     *start = 0;
@@ -176,8 +177,8 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
   void removeSelection(int) override {}
   void setSelection(int, int, int) override {}
   void setCursorPosition(int offset) override {
-    if (const auto* own = dynamic_cast<OwnWidget*>(object()); own && own->actions.moveCaret)
-      Guarded([&] { own->actions.moveCaret(offset); });
+    if (const auto* own = dynamic_cast<ClientWidget*>(object()); own && own->actions.moveCaret)
+      RunCatchingExceptions([&] { own->actions.moveCaret(offset); });
     Loop_RequestIdle();  // as after input: others follow the caret
   }
   void scrollToSubstring(int, int) override {}
@@ -187,8 +188,8 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
   void AnnounceText(const AccessInfo& before, const AccessInfo& now);
   void AnnounceItems(const AccessInfo& before, const AccessInfo& now);
 
-  std::vector<int32_t> Beginnings(Unit unit) const override {
-    return unit == QAccessible::LineBoundary ? Info().lines : AccessibleText::Beginnings(unit);
+  std::vector<int32_t> FindUnitStarts(Unit unit) const override {
+    return unit == QAccessible::LineBoundary ? Info().lines : AccessibleText::FindUnitStarts(unit);
   }
 
   mutable AccessInfo info_;
@@ -295,7 +296,7 @@ void AccessibleWindow::AnnounceChanges() {
 }
 
 void AccessibleWindow::AnnounceText(const AccessInfo& before, const AccessInfo& now) {
-  if (now.edits != before.edits && now.part == before.part && now.text != before.text) {
+  if (now.editCount != before.editCount && now.partId == before.partId && now.text != before.text) {
     // Only what differs, or each typed letter would be the whole page.
     const QString oldText = ToQt(before.text), newText = ToQt(now.text);
     const auto start = static_cast<int>(std::ranges::mismatch(oldText, newText).in1 - oldText.begin());
@@ -350,7 +351,7 @@ void DescribeChoice(QComboBox* choice) {
   choice->setAccessibleDescription(choice->currentText());
   QObject::connect(choice, &QComboBox::currentTextChanged, choice, [choice](const QString& text) {
     choice->setAccessibleDescription(text);
-    if (choice->hasFocus()) Access_Say(Wnd_FromWidget(choice), FromQt(text));
+    if (choice->hasFocus()) Access_Announce(Wnd_FromWidget(choice), FromQt(text));
   });
 }
 
@@ -365,14 +366,14 @@ QAccessibleInterface* MakeInterface(const QString&, QObject* object) {
   // Later, since the toolkit then asks for the interface that is being made here.
   if (auto* choice = qobject_cast<QComboBox*>(object))
     QTimer::singleShot(0, choice, [choice] { DescribeChoice(choice); });
-  if (auto* own = dynamic_cast<OwnWidget*>(object)) return new AccessibleWindow(own);
+  if (auto* own = dynamic_cast<ClientWidget*>(object)) return new AccessibleWindow(own);
   QAccessibleInterface* page = MakePage(qobject_cast<QWidget*>(object));
   return page ? page : MakeAccessibleField(object);
 }
 
 // Null while nobody has asked about the window.
-AccessibleWindow* ListenedTo(OwnWidget* own) {
-  if (!own || !own->isListenedTo) return nullptr;
+AccessibleWindow* ListenedTo(ClientWidget* own) {
+  if (!own || !own->isReadByScreenReader) return nullptr;
   return dynamic_cast<AccessibleWindow*>(QAccessible::queryAccessibleInterface(own));
 }
 
@@ -382,23 +383,23 @@ void StartAccessibility() {
   QAccessible::installFactory(MakeInterface);
 }
 
-void Access_Describe(ZWND window, std::function<std::optional<AccessInfo>()> describe,
-                     AccessActions actions) {
-  OwnWidget* own = OwnWidget::Of(window);
+void Access_SetDescriber(ZWND window, std::function<std::optional<AccessInfo>()> describe,
+                         AccessActions actions) {
+  ClientWidget* own = ClientWidget::FromWindow(window);
   if (!own) return;
   own->describe = std::move(describe);
   own->actions = std::move(actions);
 }
 
-void Access_Changed(ZWND window) {
-  if (AccessibleWindow* seen = ListenedTo(OwnWidget::Of(window))) seen->AnnounceChanges();
+void Access_NotifyChanged(ZWND window) {
+  if (AccessibleWindow* seen = ListenedTo(ClientWidget::FromWindow(window))) seen->AnnounceChanges();
 }
 
-void Access_Record(std::vector<std::string>* notices) {
-  recorded = notices;
+void Access_RecordAnnouncements(std::vector<std::string>* announcements) {
+  recorded = announcements;
 }
 
-void Access_Say(ZWND window, const std::string& text) {
+void Access_Announce(ZWND window, const std::string& text) {
   QWidget* const owner = Wnd_ClientWidget(window);
   if (!owner) return;
   if (recorded) recorded->push_back(text);

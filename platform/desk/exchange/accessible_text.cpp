@@ -100,7 +100,7 @@ class AccessibleField : public QAccessibleWidget,
 
 }  // namespace
 
-std::vector<int32_t> AccessibleText::Beginnings(Unit unit) const {
+std::vector<int32_t> AccessibleText::FindUnitStarts(Unit unit) const {
   if (unit != QAccessible::WordBoundary && unit != QAccessible::SentenceBoundary) return {};
   const QString all = text(0, characterCount());
   QTextBoundaryFinder finder(
@@ -115,32 +115,32 @@ std::vector<int32_t> AccessibleText::Beginnings(Unit unit) const {
   return beginnings;
 }
 
-QString AccessibleText::Near(int offset, int further, const std::vector<int32_t>& beginnings, int* start,
-                             int* end) const {
-  const auto unit = std::ranges::upper_bound(beginnings, offset) - beginnings.begin() - 1 + further;
+QString AccessibleText::GetUnitNear(int offset, int distance, const std::vector<int32_t>& unitStarts,
+                                    int* start, int* end) const {
+  const auto unit = std::ranges::upper_bound(unitStarts, offset) - unitStarts.begin() - 1 + distance;
   *start = *end = -1;
-  if (unit < 0 || unit >= std::ssize(beginnings)) return {};
-  *start = beginnings[unit];
-  *end = unit + 1 < std::ssize(beginnings) ? beginnings[unit + 1] : characterCount();
+  if (unit < 0 || unit >= std::ssize(unitStarts)) return {};
+  *start = unitStarts[unit];
+  *end = unit + 1 < std::ssize(unitStarts) ? unitStarts[unit + 1] : characterCount();
   return text(*start, *end);
 }
 
 QString AccessibleText::textBeforeOffset(int offset, Unit unit, int* start, int* end) const {
-  const std::vector<int32_t> beginnings = Beginnings(unit);
+  const std::vector<int32_t> beginnings = FindUnitStarts(unit);
   return beginnings.empty() ? QAccessibleTextInterface::textBeforeOffset(offset, unit, start, end)
-                            : Near(offset, -1, beginnings, start, end);
+                            : GetUnitNear(offset, -1, beginnings, start, end);
 }
 
 QString AccessibleText::textAtOffset(int offset, Unit unit, int* start, int* end) const {
-  const std::vector<int32_t> beginnings = Beginnings(unit);
+  const std::vector<int32_t> beginnings = FindUnitStarts(unit);
   return beginnings.empty() ? QAccessibleTextInterface::textAtOffset(offset, unit, start, end)
-                            : Near(offset, 0, beginnings, start, end);
+                            : GetUnitNear(offset, 0, beginnings, start, end);
 }
 
 QString AccessibleText::textAfterOffset(int offset, Unit unit, int* start, int* end) const {
-  const std::vector<int32_t> beginnings = Beginnings(unit);
+  const std::vector<int32_t> beginnings = FindUnitStarts(unit);
   return beginnings.empty() ? QAccessibleTextInterface::textAfterOffset(offset, unit, start, end)
-                            : Near(offset, 1, beginnings, start, end);
+                            : GetUnitNear(offset, 1, beginnings, start, end);
 }
 
 QAccessibleInterface* MakeAccessibleField(QObject* object) {

@@ -17,11 +17,12 @@ class AccessibleText : public QAccessibleTextInterface {
 
  protected:
   // Where the text's units begin, and what lies between them. Empty when the toolkit is to find them.
-  virtual std::vector<int32_t> Beginnings(Unit unit) const;
+  virtual std::vector<int32_t> FindUnitStarts(Unit unit) const;
 
  private:
   // The one that holds the offset, or the one so many further on.
-  QString Near(int offset, int further, const std::vector<int32_t>& beginnings, int* start, int* end) const;
+  QString GetUnitNear(int offset, int distance, const std::vector<int32_t>& unitStarts, int* start,
+                      int* end) const;
 };
 
 // A line edit, or a field for numbers around one; null for anything else.

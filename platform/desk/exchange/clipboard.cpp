@@ -36,7 +36,8 @@ class OfferedData : public QMimeData {
     const auto found = formats_.find(type);
     if (found == formats_.end()) return {};
     Format& format = found->second;
-    if (const auto render = std::exchange(format.render, nullptr)) Guarded([&] { format.data = render(); });
+    if (const auto render = std::exchange(format.render, nullptr))
+      RunCatchingExceptions([&] { format.data = render(); });
     return format.data;
   }
 
@@ -163,12 +164,12 @@ std::vector<uint32_t> Clip_Formats() {
   return formats;
 }
 
-bool Clip_Has(uint32_t format) {
+bool Clip_HasFormat(uint32_t format) {
   return std::ranges::count(Clip_Formats(), FormatOf(TypeOf(format))) > 0;
 }
 
-std::optional<std::string> Clip_Get(uint32_t format) {
-  if (!Clip_Has(format)) return std::nullopt;
+std::optional<std::string> Clip_GetData(uint32_t format) {
+  if (!Clip_HasFormat(format)) return std::nullopt;
   if (format == CF_TEXT)
     return Contents().text().replace("\r\n", "\n").replace('\r', '\n').remove(QChar::Null).toStdString();
   if (TypeOf(format) != kPng) return Contents().data(TypeOf(format)).toStdString();
@@ -177,7 +178,7 @@ std::optional<std::string> Clip_Get(uint32_t format) {
 }
 
 Picture Clip_GetPicture() {
-  if (!Clip_Has(CF_BITMAP)) return {};
+  if (!Clip_HasFormat(CF_BITMAP)) return {};
   const QMimeData& data = Contents();
   return FromQt(data.hasImage() ? data.imageData().value<QImage>()
                                 : QImage::fromData(data.data(kPng), "PNG"));

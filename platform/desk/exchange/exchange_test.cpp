@@ -19,7 +19,7 @@
 #include "platform/desk/clipboard.h"
 #include "platform/desk/exchange/spooler.h"
 #include "platform/desk/printing.h"
-#include "platform/desk/testing/notices.h"
+#include "platform/desk/testing/announcements.h"
 #include "platform/desk/testing/probe.h"
 #include "platform/desk/toolkit.h"
 #include "platform/file.h"
@@ -53,20 +53,20 @@ TEST_F(ExchangeTest, AnOfferIsRenderedOnceOnDemandAndInnerOffersJoinIt) {
       inner.AddPicture([] { return Canvas({3, 2}, kWhite).ToPicture(); });
       inner.Commit();
     }
-    EXPECT_FALSE(Clip_Has(CF_DIB));
+    EXPECT_FALSE(Clip_HasFormat(CF_DIB));
     offer.Commit();
   }
   ClipOffer().Add(CF_TEXT, "never committed");
 
   EXPECT_THAT(Clip_Formats(), ElementsAre(own, CF_TEXT, CF_BITMAP));
-  EXPECT_EQ(Clip_Get(CF_TEXT), "ä\nb");
-  EXPECT_EQ(Clip_Get(CF_METAFILEPICT), std::nullopt);
-  EXPECT_EQ(Picture::FromBytes(Clip_Get(CF_DIB).value_or("")).Size(), (ZSIZE{3, 2}));
+  EXPECT_EQ(Clip_GetData(CF_TEXT), "ä\nb");
+  EXPECT_EQ(Clip_GetData(CF_METAFILEPICT), std::nullopt);
+  EXPECT_EQ(Picture::FromBytes(Clip_GetData(CF_DIB).value_or("")).Size(), (ZSIZE{3, 2}));
   EXPECT_EQ(renderings, 0);
   Loop_Quit();
   Loop_Run();
   EXPECT_EQ(renderings, 1);
-  EXPECT_EQ(Clip_Get(own), std::string("a\0\xFF", 3));
+  EXPECT_EQ(Clip_GetData(own), std::string("a\0\xFF", 3));
   EXPECT_EQ(renderings, 1);
 }
 
@@ -84,8 +84,9 @@ TEST_F(ExchangeTest, AJpegFileStaysAsItIsInAPdfFile) {
                     gray = make("gray", QImage::Format_Grayscale8);
   const ZDC job = Print_Begin({.file = "a.pdf"}, "");
   Print_StartPage(job);
-  for (const std::string& file : {color, gray, color}) EXPECT_TRUE(Print_Jpeg(job, {0, 0, 3000, 2000}, file));
-  EXPECT_FALSE(Print_Jpeg(job, {0, 0, 3000, 2000}, color.substr(0, 100)));
+  for (const std::string& file : {color, gray, color})
+    EXPECT_TRUE(Print_DrawJpeg(job, {0, 0, 3000, 2000}, file));
+  EXPECT_FALSE(Print_DrawJpeg(job, {0, 0, 3000, 2000}, color.substr(0, 100)));
   ASSERT_TRUE(Print_Finish(job));
 
   EXPECT_EQ(
@@ -116,7 +117,7 @@ TEST_F(ExchangeTest, APdfFileHasItsPagesAndTextAtTheMeasuredPlaces) {
   const ZDC job = Print_Begin({.file = "f\xFCr.pdf", .paper = "A4", .landscape = true}, "Title");
   ASSERT_TRUE(job);
   const int32_t inch = Draw_Resolution(job);
-  EXPECT_NEAR(Print_Measures(job).paper.width, 11.69 * inch, 5);
+  EXPECT_NEAR(Print_GetPageMeasures(job).paper.width, 11.69 * inch, 5);
   const Font font({"Times New Roman", PointsToPixels(12, inch)});
   Draw_Save(job);
   Draw_Translate(job, inch, inch);
@@ -128,7 +129,7 @@ TEST_F(ExchangeTest, APdfFileHasItsPagesAndTextAtTheMeasuredPlaces) {
     ASSERT_TRUE(Print_EndPage(job));
   }
   EXPECT_FALSE(std::filesystem::exists("f\xFCr.pdf"));
-  ASSERT_TRUE(Print_Finish(job)) << Print_Error();
+  ASSERT_TRUE(Print_Finish(job)) << Print_GetErrorText();
 
   EXPECT_EQ(OutputOf("pdftotext f*r.pdf - | tr -d '\\n'"), "First “page”\fGrüße\f");
   const std::string last = OutputOf(
@@ -153,8 +154,8 @@ TEST_F(ExchangeTest, AnAbortedOrImpossibleJobLeavesNothing) {
   }
   EXPECT_EQ(OutputOf("ls -A; cat old.pdf"), "old.pdf\nold");
   EXPECT_EQ(Print_Begin({.file = "missing/a.pdf"}, ""), nullptr);
-  EXPECT_NE(Print_Error(), "");
-  EXPECT_EQ(Print_FileError(), platform::kPathNotFound);
+  EXPECT_NE(Print_GetErrorText(), "");
+  EXPECT_EQ(Print_GetFileError(), platform::kPathNotFound);
 }
 
 TEST_F(ExchangeTest, APrinterThatDoesNotAnswerIsGivenUpWhenTheUserSaysSo) {
@@ -166,15 +167,15 @@ TEST_F(ExchangeTest, APrinterThatDoesNotAnswerIsGivenUpWhenTheUserSaysSo) {
     std::filesystem::permissions("bin/lp", std::filesystem::perms::owner_all);
     std::string error;
     int asked = 0;
-    const bool isDone = Spool(
+    const bool isDone = SpoolDocument(
         open("/dev/null", O_RDONLY | O_CLOEXEC), {}, [&] { return ++asked < patience; }, &error);
     return isDone ? "done" : error;
   };
   EXPECT_EQ(spool("exit 0"), "done");
   EXPECT_EQ(spool("echo no paper >&2; exit 1"), "no paper");
-  const uint64_t start = platform::Milliseconds();
+  const uint64_t start = platform::GetMonotonicMilliseconds();
   EXPECT_EQ(spool("exec sleep 60", 3), "");
-  EXPECT_LT(platform::Milliseconds() - start, 10'000);
+  EXPECT_LT(platform::GetMonotonicMilliseconds() - start, 10'000);
   setenv("PATH", path.c_str(), 1);
 }
 
@@ -200,7 +201,7 @@ TEST_F(ExchangeTest, AJobLiesOnTheDiskAndFailsWhenThatIsFull) {
     signal(SIGXFSZ, handler);
     EXPECT_EQ(std::filesystem::remove("a.pdf"), !isFull);
   }
-  EXPECT_EQ(Print_FileError(), platform::kDiskFull);
+  EXPECT_EQ(Print_GetFileError(), platform::kDiskFull);
 }
 
 #ifndef __SANITIZE_ADDRESS__  // which needs all addresses for itself
@@ -223,27 +224,27 @@ TEST_F(ExchangeTest, AJobCanBeAbortedWhereMemoryHasRunOut) {
 #endif
 
 TEST_F(ExchangeTest, ScreenReadersHearWhatStandsInAChoice) {
-  Notices notices;
+  AnnouncementRecorder notices;
   QComboBox choice;
   const QAccessibleInterface* seen = QAccessible::queryAccessibleInterface(&choice);
-  Settle();
+  ProcessPendingEvents();
   choice.addItems({"None", "Single"});
   EXPECT_EQ(seen->text(QAccessible::Description), "None");
   choice.show();
   choice.activateWindow();
   choice.setFocus();
-  Settle();
-  EXPECT_THAT(notices.Take(), testing::IsEmpty());
+  ProcessPendingEvents();
+  EXPECT_THAT(notices.TakeAnnouncements(), testing::IsEmpty());
   Press(VK_DOWN);
   EXPECT_EQ(seen->text(QAccessible::Description), "Single");
-  EXPECT_THAT(notices.Take(), ElementsAre("Single"));
+  EXPECT_THAT(notices.TakeAnnouncements(), ElementsAre("Single"));
 }
 
 TEST_F(ExchangeTest, ScreenReadersGetTextAndLines) {
   const ZWND window = Open("Probe");
   AccessInfo info{
       .role = AccessRole::kDocument, .name = "Law", .text = "one tw\xF6", .caret = 4, .anchor = 7};
-  Access_Describe(window, [&] { return info; });
+  Access_SetDescriber(window, [&] { return info; });
   QAccessibleInterface* seen = QAccessible::queryAccessibleInterface(Wnd_Widget(window));
   ASSERT_TRUE(seen->textInterface());
   int start = 0, end = 0;
@@ -254,8 +255,8 @@ TEST_F(ExchangeTest, ScreenReadersGetTextAndLines) {
   info.text.insert(4, "or ");
   info.lines = {0, 7};
   info.runs = {{.end = 4},
-               {.end = 10, .font = {.face = "Arial", .size = 12, .bold = true}, .ground = 0x2010FF}};
-  Access_Changed(window);
+               {.end = 10, .font = {.face = "Arial", .size = 12, .bold = true}, .backgroundColor = 0x2010FF}};
+  Access_NotifyChanged(window);
   EXPECT_EQ(seen->text(QAccessible::Value), QString("one or twö"));
   EXPECT_EQ(seen->textInterface()->textAtOffset(8, QAccessible::LineBoundary, &start, &end), QString("twö"));
   EXPECT_EQ(seen->textInterface()->textBeforeOffset(8, QAccessible::LineBoundary, &start, &end), "one or ");
@@ -266,7 +267,7 @@ TEST_F(ExchangeTest, ScreenReadersGetTextAndLines) {
   info = {.role = AccessRole::kTree,
           .items = {{"Book", {0, 0, 9, 9}, true}, {"Chapter", {0, 9, 9, 18}, {}, Check::kOn}},
           .current = 1};
-  Access_Changed(window);
+  Access_NotifyChanged(window);
   EXPECT_EQ(seen->role(), QAccessible::Tree);
   ASSERT_EQ(seen->childCount(), 2);
   EXPECT_TRUE(seen->child(0)->state().expanded);
@@ -274,7 +275,7 @@ TEST_F(ExchangeTest, ScreenReadersGetTextAndLines) {
   EXPECT_TRUE(seen->focusChild()->state().checked && seen->focusChild()->state().focused);
 
   info = {};
-  Access_Changed(window);
+  Access_NotifyChanged(window);
   EXPECT_EQ(seen->role(), QAccessible::Window);
   Wnd_Destroy(window);
 }
@@ -286,14 +287,14 @@ class ReadTexts : public ExchangeTest {
   using Span = std::pair<int, int>;
 
   ReadTexts() : window_(Open("Probe")) {
-    Access_Describe(window_, [&] { return AccessInfo{.role = AccessRole::kDocument, .text = text_}; });
+    Access_SetDescriber(window_, [&] { return AccessInfo{.role = AccessRole::kDocument, .text = text_}; });
     line_ = new QLineEdit(Wnd_Widget(window_));
   }
 
   void Show(const std::string& text) {
     text_ = text;
     line_->setText(ToQt(text));
-    Access_Changed(window_);
+    Access_NotifyChanged(window_);
   }
 
   // The unit there, and where its neighbours end and begin; the same from both.
@@ -374,12 +375,12 @@ TEST_F(ExchangeTest, ALineStaysTheSameToScreenReadersWhereverItStands) {
     for (const uint64_t line : lines) info.items.push_back({.name = std::to_string(line), .id = line});
   };
   const ZWND window = Open("Probe");
-  Access_Describe(window, [&] { return info; });
+  Access_SetDescriber(window, [&] { return info; });
   show({1, 2, 3});
   QAccessibleInterface* const list = QAccessible::queryAccessibleInterface(Wnd_Widget(window));
   QAccessibleInterface *const first = list->child(0), *const last = list->child(2);
   show({2, 3, 4});
-  Access_Changed(window);
+  Access_NotifyChanged(window);
   EXPECT_EQ(list->child(1), last);
   EXPECT_NE(list->child(2), last);
   EXPECT_EQ(last->text(QAccessible::Name), "3");
@@ -421,7 +422,7 @@ class DisplayTest : public platform::TestFolder {
     Desktop("run", "xdotool key --window " + window + " " + key);
   }
 
-  const std::string showcase_ = "'" + platform::BuiltFile("tests/showcase") + "'";
+  const std::string showcase_ = "'" + platform::GetBuildPath("tests/showcase") + "'";
 };
 
 TEST_F(DisplayTest, RealKeysTheClipboardOfAnotherProgramAndTermination) {
@@ -461,11 +462,11 @@ TEST_F(DisplayTest, AClipboardOwnerWhoDoesNotAnswerIsWaitedForOnce) {
   kill(owner, SIGSTOP);
 
   const auto paste = [&](int times) {
-    const uint64_t start = platform::Milliseconds();
+    const uint64_t start = platform::GetMonotonicMilliseconds();
     std::string said;
     for (int i = 0; i < times; ++i) said += "pasted no text 0\n", Desktop("run", "xdotool key ctrl+v");
     EXPECT_TRUE(HasSaid(said));
-    return platform::Milliseconds() - start;
+    return platform::GetMonotonicMilliseconds() - start;
   };
   const uint64_t first = paste(1);
   EXPECT_LT(paste(2), first);

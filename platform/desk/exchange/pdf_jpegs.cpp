@@ -37,7 +37,7 @@ bool PdfJpegs::Draw(QPainter& painter, const QRectF& rect, std::string_view file
   auto known = files_.find(file);
   if (known == files_.end()) {
     if (!ReadFrame(file)) return false;
-    known = files_.emplace(file, StandIn{QImage(1, 1, QImage::Format_RGB32)}).first;
+    known = files_.emplace(file, Placeholder{QImage(1, 1, QImage::Format_RGB32)}).first;
     known->second.pixel.fill(Qt::white);
   }
   // The toolkit writes an image's object when it is drawn for the first time: "7 0 obj".

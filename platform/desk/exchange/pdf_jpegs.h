@@ -24,13 +24,13 @@ class PdfJpegs {
   bool Append();
 
  private:
-  struct StandIn {
+  struct Placeholder {
     QImage pixel;
     uint32_t object = 0;
   };
 
   QFile& document_;
-  std::map<std::string, StandIn, std::less<>> files_;
+  std::map<std::string, Placeholder, std::less<>> files_;
 };
 
 }  // namespace desk

@@ -17,8 +17,8 @@
 #include "platform/desk/exchange/spooler.h"
 #include "platform/desk/toolkit.h"
 #include "platform/error_text.h"
+#include "platform/file_replacement.h"
 #include "platform/path.h"
-#include "platform/replacement.h"
 
 namespace desk {
 namespace {
@@ -91,7 +91,7 @@ QPageLayout LayoutOf(const PrintSetup& setup, const QPrinterInfo& printer) {
 
 // What must exist before the surface does.
 struct Document {
-  QTemporaryFile bytes{QFile::decodeName(platform::GetRoomyTempPath().c_str()) + "/XXXXXX"};
+  QTemporaryFile bytes{QFile::decodeName(platform::GetLargeTempPath().c_str()) + "/XXXXXX"};
   QPdfWriter writer{&bytes};
   QPainter pagePainter;
 };
@@ -105,7 +105,7 @@ struct Job : Document, Surface {
 
   // The toolkit stores each object once, and a picture is read anew for every page. When there are too many
   // pixels, they may be stored once more.
-  QImage Kept(const QImage& image) override {
+  QImage GetSharedImage(const QImage& image) override {
     QCryptographicHash hash(QCryptographicHash::Sha1);
     hash.addData(QByteArrayView(image.constBits(), image.sizeInBytes()));
     for (const QRgb color : image.colorTable()) hash.addData(QByteArray::number(color, 16));
@@ -120,7 +120,7 @@ struct Job : Document, Surface {
 
   bool EndPainting() {
     reserve.reset();
-    while (saves > 0) Draw_Restore(this);
+    while (saveCount > 0) Draw_Restore(this);
     return pagePainter.isActive() && pagePainter.end();
   }
 
@@ -129,7 +129,7 @@ struct Job : Document, Surface {
   std::unique_ptr<char[]> reserve{new (std::nothrow) char[kReserve]};
   PrintSetup setup;
   QString printerName;
-  platform::Replacement file;
+  platform::FileReplacement file;
   int pages = 0;
   PdfJpegs jpegs{bytes};
   std::map<std::tuple<QByteArray, int, int, QImage::Format>, QImage> images;
@@ -137,7 +137,7 @@ struct Job : Document, Surface {
 };
 
 bool FileResult(int error) {
-  return error == 0 || Fail(platform::ErrorText(error), error);
+  return error == 0 || Fail(platform::GetErrorText(error), error);
 }
 
 bool WriteFile(Job& job) {
@@ -151,19 +151,19 @@ bool WriteFile(Job& job) {
 bool SendToPrinter(const Job& job, const std::function<bool()>& goesOn) {
   constexpr const char* kSides[] = {"one-sided", "two-sided-long-edge", "two-sided-short-edge"};
   std::string error;
-  return Spool(job.bytes.handle(),
-               {"-d", job.printerName, "-t", job.writer.title(), "-n",
-                QString::number(std::max(job.setup.copies, 1)), "-o",
-                "media=" + job.writer.pageLayout().pageSize().key(), "-o",
-                QString("sides=") + kSides[static_cast<int>(job.setup.sides)], "-o",
-                job.setup.collate ? "collate=true" : "collate=false", "-o", "print-scaling=none"},
-               goesOn, &error) ||
+  return SpoolDocument(job.bytes.handle(),
+                       {"-d", job.printerName, "-t", job.writer.title(), "-n",
+                        QString::number(std::max(job.setup.copies, 1)), "-o",
+                        "media=" + job.writer.pageLayout().pageSize().key(), "-o",
+                        QString("sides=") + kSides[static_cast<int>(job.setup.sides)], "-o",
+                        job.setup.collate ? "collate=true" : "collate=false", "-o", "print-scaling=none"},
+                       goesOn, &error) ||
          Fail(error);
 }
 
 }  // namespace
 
-std::vector<PrinterInfo> Print_Printers() {
+std::vector<PrinterInfo> Print_ListPrinters() {
   Desk_Start();
   std::vector<PrinterInfo> printers;
   for (const QPrinterInfo& printer : QPrinterInfo::availablePrinters())
@@ -172,13 +172,13 @@ std::vector<PrinterInfo> Print_Printers() {
   return printers;
 }
 
-std::vector<Paper> Print_Papers(const PrintSetup& setup) {
+std::vector<Paper> Print_ListPapers(const PrintSetup& setup) {
   std::vector<Paper> papers;
   for (const QPageSize& size : PageSizes(PrinterOf(setup))) papers.push_back(ToPaper(size));
   return papers;
 }
 
-Paper Print_Paper(const PrintSetup& setup) {
+Paper Print_GetSelectedPaper(const PrintSetup& setup) {
   return ToPaper(PageSize(setup, PrinterOf(setup)));
 }
 
@@ -202,7 +202,7 @@ ZDC Print_Begin(const PrintSetup& setup, std::string_view title) {
   return job.release();
 }
 
-PageMeasures Print_Measures(ZDC surface) {
+PageMeasures Print_GetPageMeasures(ZDC surface) {
   if (const auto* job = dynamic_cast<Job*>(surface)) {
     const QPageLayout layout = job->writer.pageLayout();
     const QRect printable = layout.paintRectPixels(kResolution);
@@ -225,29 +225,29 @@ bool Print_EndPage(ZDC surface) {
   return (surface && (surface->isPrinter || surface->lines)) || Fail(std::strerror(ENODEV));
 }
 
-bool Print_Jpeg(ZDC surface, const RectF& rect, std::string_view file) {
+bool Print_DrawJpeg(ZDC surface, const RectF& rect, std::string_view file) {
   auto* const job = dynamic_cast<Job*>(surface);
-  return job && job->jpegs.Draw(job->painter, job->Snapped(ToQt(rect)), file);
+  return job && job->jpegs.Draw(job->painter, job->SnapToPixels(ToQt(rect)), file);
 }
 
-bool Print_Finish(ZDC surface, const std::function<bool()>& goesOn) {
+bool Print_Finish(ZDC surface, const std::function<bool()>& shouldContinue) {
   const std::unique_ptr<Job> job(dynamic_cast<Job*>(surface));
   if (!job) return Fail(std::strerror(ENODEV));
   if (job->pages == 0) return true;
   if (!job->EndPainting()) return Fail(std::strerror(ENOMEM));
   if (!job->jpegs.Append()) return FileResult(platform::kDiskFull);
-  return job->setup.file.empty() ? SendToPrinter(*job, goesOn) : WriteFile(*job);
+  return job->setup.file.empty() ? SendToPrinter(*job, shouldContinue) : WriteFile(*job);
 }
 
 void Print_Abort(ZDC surface) {
   delete dynamic_cast<Job*>(surface);
 }
 
-std::string Print_Error() {
+std::string Print_GetErrorText() {
   return LastError();
 }
 
-int Print_FileError() {
+int Print_GetFileError() {
   return lastFileError;
 }
 

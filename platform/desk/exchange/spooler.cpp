@@ -7,8 +7,8 @@
 
 namespace desk {
 
-bool Spool(int document, const QStringList& options, const std::function<bool()>& goesOn,
-           std::string* error) {
+bool SpoolDocument(int document, const QStringList& options, const std::function<bool()>& shouldContinue,
+                   std::string* error) {
   constexpr int kPatience = 120'000, kStep = 100;  // milliseconds
   const auto fail = [error](const QString& reason) { return *error = FromQt(reason), false; };
   QProcess spooler;
@@ -19,7 +19,7 @@ bool Spool(int document, const QStringList& options, const std::function<bool()>
   // A server that does not answer holds it up.
   while (!spooler.waitForFinished(kStep) && spooler.state() != QProcess::NotRunning) {
     const QString problem = waited.hasExpired(kPatience) ? "lp: " + spooler.errorString() : "";
-    if (problem.isEmpty() && (!goesOn || goesOn())) continue;
+    if (problem.isEmpty() && (!shouldContinue || shouldContinue())) continue;
     spooler.kill();
     spooler.waitForFinished();
     return fail(problem);

@@ -11,7 +11,7 @@ namespace desk {
 
 // Hands the document in an open file to "lp". False with its words when it refuses, and without any when
 // `goesOn` has said no. That is asked ten times a second, and may be empty.
-DESK_EXPORT bool Spool(int document, const QStringList& options, const std::function<bool()>& goesOn,
-                       std::string* error);
+DESK_EXPORT bool SpoolDocument(int document, const QStringList& options,
+                               const std::function<bool()>& shouldContinue, std::string* error);
 
 }  // namespace desk

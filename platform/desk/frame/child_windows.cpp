@@ -87,7 +87,7 @@ class ChildFrame : public QMdiSubWindow {
  private:
   static void RemoveSoonIfEmpty(ZWND self) {
     Loop_Post([self] {
-      if (auto* childFrame = Wnd_As<ChildFrame>(self); childFrame && !childFrame->Child())
+      if (auto* childFrame = Wnd_GetWidgetAs<ChildFrame>(self); childFrame && !childFrame->Child())
         childFrame->Remove();
     });
   }
@@ -116,7 +116,7 @@ void DateByNow(QWidget* window) {
   constexpr int32_t kTimeToAnswer = 50;
   window->winId();  // makes the native window
   window->windowHandle()->setTitle(window->windowTitle());
-  Loop_PumpOnly(nullptr, kTimeToAnswer);
+  Loop_PumpWindow(nullptr, kTimeToAnswer);
 }
 
 // Sees to it that a main window comes up in front.
@@ -132,10 +132,10 @@ void PrepareToComeUp(QWidget* window) {
 
 std::vector<ChildFrame*> ChildFrames(ZWND frame, QMdiArea::WindowOrder order) {
   std::vector<ChildFrame*> frames;
-  const auto* window = Wnd_As<FrameWindow>(frame);
+  const auto* window = Wnd_GetWidgetAs<FrameWindow>(frame);
   if (!window) return frames;
   for (QMdiSubWindow* childFrame : window->Client()->subWindowList(order)) {
-    if (ChildOf(childFrame)) frames.push_back(static_cast<ChildFrame*>(childFrame));
+    if (GetChildWindow(childFrame)) frames.push_back(static_cast<ChildFrame*>(childFrame));
   }
   return frames;
 }
@@ -165,7 +165,7 @@ QRect ArrangeIcons(const std::vector<ChildFrame*>& frames, const QRect& area) {
 
 QRect ArrangedPlace(Arrangement arrangement, int index, int count, const QRect& room, int step) {
   const auto share = [&](int extent, int part) { return extent * part / count; };
-  if (arrangement == Arrangement::kOneAboveAnother) {
+  if (arrangement == Arrangement::kStacked) {
     const int top = share(room.height(), index);
     return {0, top, room.width(), share(room.height(), index + 1) - top};
   }
@@ -181,7 +181,7 @@ QRect ArrangedPlace(Arrangement arrangement, int index, int count, const QRect& 
 
 }  // namespace
 
-ZWND ChildOf(const QMdiSubWindow* childFrame) {
+ZWND GetChildWindow(const QMdiSubWindow* childFrame) {
   const auto* own = dynamic_cast<const ChildFrame*>(childFrame);
   return own ? own->Child() : nullptr;
 }
@@ -211,17 +211,17 @@ void Mdi_SetState(ZWND window, WindowState state) {
   }
 }
 
-ZRECT Mdi_NormalPlace(ZWND window) {
+ZRECT Mdi_NormalRect(ZWND window) {
   if (const ChildFrame* childFrame = FrameOfChild(window)) return FromQt(childFrame->NormalPlace());
   const QWidget* widget = Wnd_Widget(window);
   if (!widget) return {};
   return FromQt(widget->normalGeometry().isValid() ? widget->normalGeometry() : widget->geometry());
 }
 
-void Mdi_SetNormalPlace(ZWND window, const ZRECT& place) {
+void Mdi_SetNormalRect(ZWND window, const ZRECT& place) {
   if (ChildFrame* childFrame = FrameOfChild(window)) return childFrame->SetNormalPlace(ToQt(place));
-  auto* frame = Wnd_As<FrameWindow>(window);
-  if (!frame || place.Empty()) return;
+  auto* frame = Wnd_GetWidgetAs<FrameWindow>(window);
+  if (!frame || place.IsEmpty()) return;
   ZRECT screen = Desk_WorkAreaAt(place.Center());
   screen.top += frame->style()->pixelMetric(QStyle::PM_TitleBarHeight);
   const QSize size = ToQt(place.Size()).boundedTo(ToQt(screen.Size()));
@@ -232,7 +232,7 @@ void Mdi_SetNormalPlace(ZWND window, const ZRECT& place) {
 
 ZWND Mdi_CreateChild(ZWND frame, std::string_view className, std::string_view title, const ZRECT& place,
                      bool maximized, void* parameter) {
-  const auto* window = Wnd_As<FrameWindow>(frame);
+  const auto* window = Wnd_GetWidgetAs<FrameWindow>(frame);
   if (!window) return nullptr;
   auto* childFrame = new ChildFrame;
   window->Client()->addSubWindow(childFrame);
@@ -240,12 +240,12 @@ ZWND Mdi_CreateChild(ZWND frame, std::string_view className, std::string_view ti
   constexpr int kSteps = 5;
   const int offset = static_cast<int>(Mdi_Children(frame).size() % kSteps) * Mdi_CascadeStep(frame);
   const QRect wanted =
-      place.Empty() ? QRect(QPoint(offset, offset), window->Client()->size() * 3 / 4) : ToQt(place);
+      place.IsEmpty() ? QRect(QPoint(offset, offset), window->Client()->size() * 3 / 4) : ToQt(place);
   childFrame->SetNormalPlace(wanted);
   const ZWND child = Wnd_Create({.className = className,
                                  .text = title,
                                  .style = 0,
-                                 .rect = ZRECT::At({}, FromQt(wanted.size())),
+                                 .rect = ZRECT::FromPositionAndSize({}, FromQt(wanted.size())),
                                  .parent = outside,
                                  .param = parameter});
   if (!child) {
@@ -260,10 +260,10 @@ ZWND Mdi_CreateChild(ZWND frame, std::string_view className, std::string_view ti
 
 void Mdi_DestroyChild(ZWND child) {
   const ZWND outside = Wnd_FromWidget(FrameOfChild(child));
-  auto* frame = Wnd_As<FrameWindow>(Wnd_GetTopLevel(child));
+  auto* frame = Wnd_GetWidgetAs<FrameWindow>(Wnd_GetTopLevel(child));
   if (frame && frame->ActiveChild() == child) frame->SetActiveChild(nullptr);
   Wnd_Destroy(child);
-  if (auto* childFrame = Wnd_As<ChildFrame>(outside)) childFrame->Remove();
+  if (auto* childFrame = Wnd_GetWidgetAs<ChildFrame>(outside)) childFrame->Remove();
 }
 
 void Mdi_SetFile(ZWND child, std::string_view path) {
@@ -272,7 +272,7 @@ void Mdi_SetFile(ZWND child, std::string_view path) {
 }
 
 ZWND Mdi_ActiveChild(ZWND frame) {
-  const auto* window = Wnd_As<FrameWindow>(frame);
+  const auto* window = Wnd_GetWidgetAs<FrameWindow>(frame);
   return window && Wnd_Exists(window->ActiveChild()) ? window->ActiveChild() : nullptr;
 }
 

@@ -22,14 +22,14 @@ std::string heard;
 
 intptr_t FrameProcedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
   if (message == WM_COMMAND) heard += "command " + std::to_string(wparam) + ' ';
-  return Wnd_Default(window, message, wparam, lparam);
+  return Wnd_CallDefault(window, message, wparam, lparam);
 }
 
 intptr_t ChildProcedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
   if (message == WM_CREATE) Mdi_SetFile(window, "/books/law.tav");
   if (message == WM_MDIACTIVATE)
     heard += (reinterpret_cast<ZWND>(lparam) == window ? '+' : '-') + Wnd_GetText(window) + ' ';
-  return Wnd_Default(window, message, wparam, lparam);
+  return Wnd_CallDefault(window, message, wparam, lparam);
 }
 
 class Frame : public DeskTest {
@@ -42,17 +42,17 @@ class Frame : public DeskTest {
     Menu_SetBar(frame_, menu_);
     Wnd_Show(frame_);
     Wnd_Activate(frame_);
-    Settle();
+    ProcessPendingEvents();
     heard.clear();
   }
 
   ZWND Child(const char* title, bool maximized = false) {
     const ZWND child = Mdi_CreateChild(frame_, "Child", title, {10, 10, 310, 210}, maximized, nullptr);
-    Settle();
+    ProcessPendingEvents();
     return child;
   }
   static std::string Heard() {
-    Settle();
+    ProcessPendingEvents();
     return std::exchange(heard, {});
   }
 
@@ -64,12 +64,12 @@ TEST_F(Frame, ChildrenHearOfEveryChangeOfTheActiveOne) {
   const ZWND a = Child("a"), b = Child("b"), c = Child("c");
   EXPECT_EQ(Heard(), "+a -a +b -b +c ");
   EXPECT_THAT(Mdi_Children(frame_), ElementsAre(c, b, a));
-  Press(VK_F6, kWithCtrl);
+  Press(VK_F6, kCtrlModifier);
   EXPECT_EQ(Heard(), "-c +a ");
   EXPECT_EQ(Wnd_GetFocus(), a);
-  Press('W', kWithCtrl);
+  Press('W', kCtrlModifier);
   EXPECT_EQ(Heard(), "");
-  Press(VK_F4, kWithCtrl);
+  Press(VK_F4, kCtrlModifier);
   EXPECT_EQ(Heard(), "+c ");
   Mdi_DestroyChild(c);
   Mdi_DestroyChild(b);
@@ -79,14 +79,14 @@ TEST_F(Frame, ChildrenHearOfEveryChangeOfTheActiveOne) {
 
 TEST_F(Frame, AMaximisedChildHandsItsStateOnAndKeepsItsPlace) {
   const ZWND a = Child("a", true), b = Child("b", true);
-  EXPECT_EQ(Wnd_GetRect(b).Size(), Mdi_Area(frame_).Size());
-  EXPECT_EQ(Mdi_NormalPlace(b), (ZRECT{10, 10, 310, 210}));
+  EXPECT_EQ(Wnd_GetRect(b).Size(), Mdi_AvailableArea(frame_).Size());
+  EXPECT_EQ(Mdi_NormalRect(b), (ZRECT{10, 10, 310, 210}));
   Mdi_DestroyChild(b);
-  Settle();
+  ProcessPendingEvents();
   EXPECT_EQ(Mdi_State(a), WindowState::kMaximized);
   EXPECT_EQ(Wnd_GetText(frame_), "Reader - [a]");
   Mdi_DestroyChild(a);
-  Settle();
+  ProcessPendingEvents();
   EXPECT_EQ(Wnd_GetText(frame_), "Reader");
 }
 
@@ -98,12 +98,12 @@ TEST_F(Frame, AMinimisedChildTakesItsFrameAlong) {
 }
 
 TEST_F(Frame, AChildWhoseStateChangesTakesNoKeyboardFromAnotherWindow) {
-  const ZWND a = Child("a"), other = Mdi_CreateFrame("Other", "Other", Wnd_Default);
+  const ZWND a = Child("a"), other = Mdi_CreateFrame("Other", "Other", Wnd_CallDefault);
   Wnd_Show(other);
   Wnd_Activate(other);
   for (const WindowState state : {WindowState::kMaximized, WindowState::kNormal}) {
     Mdi_SetState(a, state);
-    Settle();
+    ProcessPendingEvents();
     EXPECT_EQ(Mdi_State(a), state);
     EXPECT_EQ(Wnd_GetActive(), other);
   }
@@ -113,7 +113,7 @@ TEST_F(Frame, AChildWhoseStateChangesTakesNoKeyboardFromAnotherWindow) {
 TEST_F(Frame, ASplashGoesWhenTheMainWindowComes) {
   const ZWND splash = Wnd_Create({.className = "Child", .style = 0, .kind = WindowKind::kSplash});
   Wnd_Show(splash);
-  const ZWND late = Mdi_CreateFrame("Late", "Late", Wnd_Default);
+  const ZWND late = Mdi_CreateFrame("Late", "Late", Wnd_CallDefault);
   EXPECT_TRUE(Wnd_IsVisible(splash));
   Mdi_SetState(late, WindowState::kNormal);
   EXPECT_FALSE(Wnd_IsVisible(splash));
@@ -121,19 +121,19 @@ TEST_F(Frame, ASplashGoesWhenTheMainWindowComes) {
 
 TEST_F(Frame, EachChildOpensAtThePlaceThatItWasMadeWith) {
   const ZWND a = Child("a"), b = Child("b");
-  for (const ZWND child : {a, b}) EXPECT_EQ(Mdi_NormalPlace(child), (ZRECT{10, 10, 310, 210}));
+  for (const ZWND child : {a, b}) EXPECT_EQ(Mdi_NormalRect(child), (ZRECT{10, 10, 310, 210}));
 }
 
 TEST_F(Frame, TilesFillTheClientAndAClickActivates) {
   const ZWND a = Child("a"), b = Child("b", true);
-  const int whole = Mdi_Area(frame_).Height();
+  const int whole = Mdi_AvailableArea(frame_).Height();
   Status_Show(frame_, true);
-  const auto [width, height] = Mdi_Area(frame_).Size();
+  const auto [width, height] = Mdi_AvailableArea(frame_).Size();
   EXPECT_EQ(height, whole - Wnd_GetRect(Status_Window(frame_)).Height());
-  Mdi_Arrange(frame_, Arrangement::kOneAboveAnother);
-  EXPECT_EQ(Mdi_NormalPlace(a), (ZRECT{0, height / 2, width, height}));
+  Mdi_Arrange(frame_, Arrangement::kStacked);
+  EXPECT_EQ(Mdi_NormalRect(a), (ZRECT{0, height / 2, width, height}));
   Mdi_Arrange(frame_, Arrangement::kSideBySide);
-  EXPECT_EQ(Mdi_NormalPlace(b), (ZRECT{0, 0, width / 2, height}));
+  EXPECT_EQ(Mdi_NormalRect(b), (ZRECT{0, 0, width / 2, height}));
   Heard();
   Click(a, {20, 20});
   EXPECT_EQ(Heard(), "-b +a ");
@@ -145,19 +145,19 @@ TEST_F(Frame, AMenuIsMadeWhenItOpensAndLeavesTheFocus) {
   bool canOpen = false;
   Menu_SetBar(frame_, menu_,
               {.prepare = [&](Menu* items) { items->front().enabled = canOpen; },
-               .closed = [] { heard += "closed "; },
-               .help = [](uint32_t id) { heard += "help " + std::to_string(id) + ' '; }});
+               .onClosed = [] { heard += "closed "; },
+               .onHelp = [](uint32_t id) { heard += "help " + std::to_string(id) + ' '; }});
   Heard();
-  Press('W', kWithAlt);
+  Press('W', kAltModifier);
   Type("1");
   EXPECT_EQ(Heard(), "closed -b +a ");
 
   canOpen = true;
-  Press('F', kWithAlt);
+  Press('F', kAltModifier);
   EXPECT_EQ(Wnd_GetFocus(), a);
   Press(VK_RETURN);
   EXPECT_EQ(Heard(), "closed command 1002 ");
-  Press('F', kWithAlt);
+  Press('F', kAltModifier);
   Press(VK_UP);
   Press(VK_F1);
   EXPECT_EQ(Heard(), "closed help 1006 ");
@@ -166,7 +166,7 @@ TEST_F(Frame, AMenuIsMadeWhenItOpensAndLeavesTheFocus) {
 
 TEST_F(Frame, TheWindowMenuTellsEqualTitlesApartByTheirFiles) {
   const auto listed = [&] {
-    Press('W', kWithAlt);
+    Press('W', kAltModifier);
     std::vector<std::string> texts;
     for (const QAction* action : QApplication::activePopupWidget()->actions()) {
       if (action->text().startsWith('&') && action->text()[1].isDigit())
@@ -195,11 +195,11 @@ TEST_F(Frame, ShortcutsWorkAfterEscapeFromAMenu) {
   });
   for (const bool withChild : {false, true}) {
     if (withChild) Child("a");
-    Press('F', kWithAlt);
+    Press('F', kAltModifier);
     Press(VK_ESCAPE);
-    Press('O', kWithCtrl);
+    Press('O', kCtrlModifier);
     Press(VK_ESCAPE);
-    Press('P', kWithCtrl);
+    Press('P', kCtrlModifier);
     Press('Q');
     EXPECT_EQ(std::exchange(keys, {}), "FOPQ");
   }
@@ -210,12 +210,12 @@ TEST_F(Frame, AnAltThatComesLateLeavesTheMenuOpen) {
   const auto isOpenAfterAlt = [] {
     QKeyEvent alt(QEvent::KeyPress, Qt::Key_Alt, Qt::AltModifier);
     QApplication::sendEvent(QApplication::activePopupWidget(), &alt);
-    Settle();
+    ProcessPendingEvents();
     return QApplication::activePopupWidget() != nullptr;
   };
   Press(VK_MENU);
   Press(VK_ESCAPE);
-  Press('F', kWithAlt);
+  Press('F', kAltModifier);
   ASSERT_TRUE(isOpenAfterAlt());
   Press(VK_MENU);
   EXPECT_FALSE(QApplication::activePopupWidget());
@@ -223,10 +223,10 @@ TEST_F(Frame, AnAltThatComesLateLeavesTheMenuOpen) {
 
 TEST_F(Frame, AContextMenuAnswersItsChoice) {
   uint32_t choice = 1;
-  const auto track = [&] { choice = Menu_Track(frame_, menu_[0].items, {100, 100}); };
-  Steps({track, [] { Type("x"); }});
+  const auto track = [&] { choice = Menu_ShowContextMenu(frame_, menu_[0].items, {100, 100}); };
+  RunSteps({track, [] { Type("x"); }});
   EXPECT_EQ(choice, 1006u);
-  Steps({track, [] { Press(VK_ESCAPE); }});
+  RunSteps({track, [] { Press(VK_ESCAPE); }});
   EXPECT_EQ(choice, 0u);
 }
 

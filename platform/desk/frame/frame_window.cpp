@@ -36,13 +36,13 @@ class ClientArea : public QMdiArea {
     return QMdiArea::eventFilter(watched, event);
   }
 
-  void paintEvent(QPaintEvent* event) override { PaintGround(viewport(), event->rect()); }
+  void paintEvent(QPaintEvent* event) override { PaintBackground(viewport(), event->rect()); }
 };
 
 // Where others have the same title, with the name of its file, or the whole path when that is the same too.
 QString ListedTitle(const QMdiSubWindow* shown, const QList<QMdiSubWindow*>& all) {
   const auto pathOf = [](const QMdiSubWindow* window) {
-    const QWidget* child = Wnd_Widget(ChildOf(window));
+    const QWidget* child = Wnd_Widget(GetChildWindow(window));
     return child ? child->property(kFileProperty).toString() : QString();
   };
   const QString title = shown->windowTitle(), path = pathOf(shown), name = QFileInfo(path).fileName();
@@ -56,12 +56,12 @@ QString ListedTitle(const QMdiSubWindow* shown, const QList<QMdiSubWindow*>& all
 
 }  // namespace
 
-void PaintGround(QWidget* ground, const QRect& area) {
+void PaintBackground(QWidget* widget, const QRect& area) {
   constexpr float kShare = 0.07f;
-  QColor tint = ground->palette().color(QPalette::WindowText);
+  QColor tint = widget->palette().color(QPalette::WindowText);
   tint.setAlphaF(kShare);
-  QPainter painter(ground);
-  painter.fillRect(area, ground->palette().color(QPalette::Window));
+  QPainter painter(widget);
+  painter.fillRect(area, widget->palette().color(QPalette::Window));
   painter.fillRect(area, tint);
 }
 
@@ -75,15 +75,15 @@ FrameWindow::FrameWindow() {
   client_ = new ClientArea(this);
   connect(client_, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* childFrame) {
     // The toolkit also reports none while another window has the focus.
-    if (const ZWND child = ChildOf(childFrame)) SetActiveChild(child);
+    if (const ZWND child = GetChildWindow(childFrame)) SetActiveChild(child);
   });
   AddChildKeys();
   // Own windows take no focus by a click, which is how the toolkit would notice it.
   clicks_ = Loop_FilterMouse([this](ZWND target, uint32_t message, ZPOINT) {
     if (message != WM_LBUTTONDOWN && message != WM_RBUTTONDOWN && message != WM_MBUTTONDOWN) return false;
     for (QMdiSubWindow* childFrame : client_->subWindowList()) {
-      if (childFrame->isAncestorOf(Wnd_Widget(target)) && ChildOf(childFrame) != activeChild_)
-        Mdi_Activate(ChildOf(childFrame));
+      if (childFrame->isAncestorOf(Wnd_Widget(target)) && GetChildWindow(childFrame) != activeChild_)
+        Mdi_Activate(GetChildWindow(childFrame));
     }
     return false;
   });
@@ -103,13 +103,13 @@ void FrameWindow::AddChildKeys() {
 
 void FrameWindow::UpdateArea() {
   layout()->activate();
-  ReportArea();
+  NotifyAreaChange();
 }
 
-void FrameWindow::ReportArea() {
-  const QRect before = std::exchange(reportedArea_, Area());
-  if (before == Area()) return;
-  if (before.isNull() || client_->geometry() == before) client_->setGeometry(Area());
+void FrameWindow::NotifyAreaChange() {
+  const QRect before = std::exchange(reportedArea_, AvailableArea());
+  if (before == AvailableArea()) return;
+  if (before.isNull() || client_->geometry() == before) client_->setGeometry(AvailableArea());
   Wnd_Send(Wnd_FromWidget(this), WM_SIZE, 0, static_cast<intptr_t>(MakeWords(width(), height())));
 }
 
@@ -119,7 +119,7 @@ void FrameWindow::SetMenu(const Menu& menu, MenuHooks hooks) {
   const ZWND frame = Wnd_FromWidget(this);
   const auto context = std::make_shared<MenuContext>(
       MenuContext{hooks_, [frame](uint32_t id) { Wnd_Post(frame, WM_COMMAND, MakeWords(id, 0)); },
-                  [this](QMenu* popup) { ListWindows(popup); }});
+                  [this](QMenu* popup) { AddWindowList(popup); }});
   RemoveItems(menuBar());
   for (const MenuItem& item : menu) AddItem(menuBar(), item, context)->setIcon({});
   UpdateArea();
@@ -128,17 +128,17 @@ void FrameWindow::SetMenu(const Menu& menu, MenuHooks hooks) {
 Menu FrameWindow::PreparedMenu() const {
   Menu menu = menu_;
   for (MenuItem& item : menu) {
-    if (item.kind == MenuItem::kPopup) item.items = Prepared(item.items, hooks_);
+    if (item.kind == MenuItem::kPopup) item.items = PrepareMenu(item.items, hooks_);
   }
   return menu;
 }
 
-void FrameWindow::ListWindows(QMenu* menu) {
+void FrameWindow::AddWindowList(QMenu* menu) {
   constexpr int kMostWithMnemonic = 9, kWidest = 480;
   int number = 0;
   const QList<QMdiSubWindow*> all = client_->subWindowList();
   for (const QMdiSubWindow* childFrame : all) {
-    const ZWND child = ChildOf(childFrame);
+    const ZWND child = GetChildWindow(childFrame);
     if (!child) continue;
     if (++number == 1) menu->addSeparator();
     QString title = menu->fontMetrics().elidedText(ListedTitle(childFrame, all), Qt::ElideMiddle, kWidest);
@@ -164,7 +164,7 @@ void FrameWindow::closeEvent(QCloseEvent* event) {
 
 bool FrameWindow::eventFilter(QObject* watched, QEvent* event) {
   if (watched == centralWidget() && (event->type() == QEvent::Resize || event->type() == QEvent::Move))
-    ReportArea();
+    NotifyAreaChange();
   return QMainWindow::eventFilter(watched, event);
 }
 
@@ -179,22 +179,22 @@ ZWND Mdi_CreateFrame(std::string_view className, std::string_view title, ZWNDPRO
   return Wnd_Exists(frame) ? frame : nullptr;
 }
 
-ZRECT Mdi_Area(ZWND frame) {
-  const auto* window = Wnd_As<FrameWindow>(frame);
-  return window ? FromQt(window->Area()) : ZRECT{};
+ZRECT Mdi_AvailableArea(ZWND frame) {
+  const auto* window = Wnd_GetWidgetAs<FrameWindow>(frame);
+  return window ? FromQt(window->AvailableArea()) : ZRECT{};
 }
 
 ZWND Mdi_Client(ZWND frame) {
-  const auto* window = Wnd_As<FrameWindow>(frame);
+  const auto* window = Wnd_GetWidgetAs<FrameWindow>(frame);
   return window ? Wnd_FromWidget(window->Client()) : nullptr;
 }
 
 void Menu_SetBar(ZWND frame, const Menu& menu, MenuHooks hooks) {
-  if (auto* window = Wnd_As<FrameWindow>(frame)) window->SetMenu(menu, std::move(hooks));
+  if (auto* window = Wnd_GetWidgetAs<FrameWindow>(frame)) window->SetMenu(menu, std::move(hooks));
 }
 
 Menu Menu_PreparedBar(ZWND frame) {
-  const auto* window = Wnd_As<FrameWindow>(frame);
+  const auto* window = Wnd_GetWidgetAs<FrameWindow>(frame);
   return window ? window->PreparedMenu() : Menu();
 }
 

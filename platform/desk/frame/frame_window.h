@@ -15,7 +15,7 @@ class FrameWindow : public QMainWindow {
   FrameWindow();
 
   QMdiArea* Client() const { return client_; }
-  QRect Area() const { return centralWidget()->geometry(); }
+  QRect AvailableArea() const { return centralWidget()->geometry(); }
   // Lays the bars out now, and tells the procedure when the area has changed.
   void UpdateArea();
 
@@ -32,8 +32,8 @@ class FrameWindow : public QMainWindow {
 
  private:
   void AddChildKeys();
-  void ReportArea();
-  void ListWindows(QMenu* menu);
+  void NotifyAreaChange();
+  void AddWindowList(QMenu* menu);
 
   QMdiArea* client_;
   QRect reportedArea_;
@@ -47,6 +47,6 @@ class FrameWindow : public QMainWindow {
 constexpr char kFileProperty[] = "file";
 
 // The own window inside a child frame; null for none.
-ZWND ChildOf(const QMdiSubWindow* childFrame);
+ZWND GetChildWindow(const QMdiSubWindow* childFrame);
 
 }  // namespace desk

@@ -29,7 +29,7 @@ Menu ItemsOf(const FormNode& node) {
                                                     : MenuItem::kSeparator,
                      .id = child.id == FormNode::kNoId ? 0 : static_cast<uint32_t>(child.id),
                      .text = child.text,
-                     .enabled = !child.Has("disabled"),
+                     .enabled = !child.HasOption("disabled"),
                      .items = ItemsOf(child)});
   }
   return items;
@@ -43,9 +43,9 @@ QAction* MakeCommand(QWidget* to, const MenuItem& item, const std::shared_ptr<co
   action->setChecked(item.mark != MenuItem::kNoMark);
   if (item.mark == MenuItem::kRadio) (new QActionGroup(action))->addAction(action);
   // Most styles would show a picture in the place of the mark.
-  if (context->hooks.picture && item.mark == MenuItem::kNoMark)
-    action->setIcon(ToIcon(context->hooks.picture(item.id)));
-  QObject::connect(action, &QAction::triggered, action, [context, id = item.id] { context->chosen(id); });
+  if (context->hooks.getPicture && item.mark == MenuItem::kNoMark)
+    action->setIcon(ToIcon(context->hooks.getPicture(item.id)));
+  QObject::connect(action, &QAction::triggered, action, [context, id = item.id] { context->onChosen(id); });
   return action;
 }
 
@@ -61,7 +61,8 @@ ListMenu::ListMenu(MenuItem popup, std::shared_ptr<const MenuContext> context, Q
   connect(this, &QMenu::aboutToShow, this, &ListMenu::Fill);
   connect(this, &QMenu::aboutToHide, this, &ListMenu::OnHidden);
   connect(this, &QMenu::hovered, this, [this](QAction* action) {
-    if (context_->hooks.highlighted && actions().contains(action)) context_->hooks.highlighted(IdOf(action));
+    if (context_->hooks.onHighlighted && actions().contains(action))
+      context_->hooks.onHighlighted(IdOf(action));
   });
 }
 
@@ -74,38 +75,38 @@ void ListMenu::Fill() {
 }
 
 void ListMenu::OnHidden() {
-  if (qobject_cast<QMenu*>(parentWidget()) || !context_->hooks.closed) return;
-  context_->hooks.closed();
+  if (qobject_cast<QMenu*>(parentWidget()) || !context_->hooks.onClosed) return;
+  context_->hooks.onClosed();
 }
 
 void ListMenu::keyPressEvent(QKeyEvent* event) {
-  if (event->key() != Qt::Key_F1 || !context_->hooks.help) return QMenu::keyPressEvent(event);
-  Loop_Post([context = context_, id = IdOf(activeAction())] { context->hooks.help(id); });
+  if (event->key() != Qt::Key_F1 || !context_->hooks.onHelp) return QMenu::keyPressEvent(event);
+  Loop_Post([context = context_, id = IdOf(activeAction())] { context->hooks.onHelp(id); });
   while (QWidget* open = QApplication::activePopupWidget()) open->close();
 }
 
-QAction* AddItem(QWidget* to, const MenuItem& item, const std::shared_ptr<const MenuContext>& context) {
-  QAction* action = item.kind == MenuItem::kPopup ? (new ListMenu(item, context, to))->menuAction()
-                                                  : MakeCommand(to, item, context);
+QAction* AddItem(QWidget* parent, const MenuItem& item, const std::shared_ptr<const MenuContext>& context) {
+  QAction* action = item.kind == MenuItem::kPopup ? (new ListMenu(item, context, parent))->menuAction()
+                                                  : MakeCommand(parent, item, context);
   action->setSeparator(item.kind == MenuItem::kSeparator);
   action->setEnabled(item.enabled);
   action->setProperty(kIdProperty, item.kind == MenuItem::kCommand ? item.id : 0);
-  to->addAction(action);
+  parent->addAction(action);
   return action;
 }
 
-void RemoveItems(QWidget* from) {
+void RemoveItems(QWidget* parent) {
   // One of them may be in the midst of being chosen.
-  for (QAction* action : from->actions()) {
-    from->removeAction(action);
+  for (QAction* action : parent->actions()) {
+    parent->removeAction(action);
     (action->menu() ? static_cast<QObject*>(action->menu()) : action)->deleteLater();
   }
 }
 
-Menu Prepared(Menu items, const MenuHooks& hooks) {
+Menu PrepareMenu(Menu items, const MenuHooks& hooks) {
   if (hooks.prepare) hooks.prepare(&items);
   for (MenuItem& item : items) {
-    if (item.kind == MenuItem::kPopup) item.items = Prepared(std::move(item.items), hooks);
+    if (item.kind == MenuItem::kPopup) item.items = PrepareMenu(std::move(item.items), hooks);
   }
   return items;
 }
@@ -116,14 +117,14 @@ std::optional<Menu> Menu_Load(void* module, uint32_t number) {
   return ItemsOf(*form);
 }
 
-std::string Menu_Escape(std::string_view text) {
+std::string Menu_EscapeText(std::string_view text) {
   std::string escaped;
   for (const char c : text) escaped.append(c == '&' ? 2 : 1, c == '\t' ? ' ' : c);
   return escaped;
 }
 
-uint32_t Menu_Track(ZWND owner, const Menu& menu, ZPOINT at, MenuHooks hooks) {
-  if (TrackObserver()) return TrackObserver()(Prepared(menu, hooks));
+uint32_t Menu_ShowContextMenu(ZWND owner, const Menu& menu, ZPOINT at, MenuHooks hooks) {
+  if (TrackObserver()) return TrackObserver()(PrepareMenu(menu, hooks));
   if (!Wnd_Exists(owner)) return 0;
   const auto choice = std::make_shared<uint32_t>(0);
   const auto context =
@@ -139,7 +140,7 @@ uint32_t Menu_Track(ZWND owner, const Menu& menu, ZPOINT at, MenuHooks hooks) {
   return *choice;
 }
 
-void Menu_SetTrackObserver(std::function<uint32_t(const Menu& items)> observer) {
+void Menu_SetContextMenuObserver(std::function<uint32_t(const Menu& items)> observer) {
   TrackObserver() = std::move(observer);
 }
 

@@ -11,7 +11,7 @@ namespace desk {
 // What a menu and all its submenus share.
 struct MenuContext {
   MenuHooks hooks;
-  std::function<void(uint32_t id)> chosen;
+  std::function<void(uint32_t id)> onChosen;
   std::function<void(QMenu* menu)> listWindows;
 };
 
@@ -31,9 +31,9 @@ class ListMenu : public QMenu {
 };
 
 // Adds the item to a menu or to the menu bar, which owns what is made for it.
-QAction* AddItem(QWidget* to, const MenuItem& item, const std::shared_ptr<const MenuContext>& context);
-void RemoveItems(QWidget* from);
+QAction* AddItem(QWidget* parent, const MenuItem& item, const std::shared_ptr<const MenuContext>& context);
+void RemoveItems(QWidget* parent);
 // The items as they would show, with those of all submenus.
-Menu Prepared(Menu items, const MenuHooks& hooks);
+Menu PrepareMenu(Menu items, const MenuHooks& hooks);
 
 }  // namespace desk

@@ -55,7 +55,7 @@ class StatusBar : public QStatusBar {
 };
 
 StatusBar* BarOf(ZWND frame) {
-  const QWidget* window = Wnd_As<FrameWindow>(frame);
+  const QWidget* window = Wnd_GetWidgetAs<FrameWindow>(frame);
   return window ? static_cast<StatusBar*>(window->findChild<QStatusBar*>({}, Qt::FindDirectChildrenOnly))
                 : nullptr;
 }
@@ -63,7 +63,7 @@ StatusBar* BarOf(ZWND frame) {
 }  // namespace
 
 void Status_Show(ZWND frame, bool shown) {
-  auto* window = Wnd_As<FrameWindow>(frame);
+  auto* window = Wnd_GetWidgetAs<FrameWindow>(frame);
   if (!window) return;
   if (!BarOf(frame)) window->setStatusBar(new StatusBar(window));
   BarOf(frame)->setVisible(shown);
@@ -84,11 +84,11 @@ std::vector<std::string> Status_Parts(ZWND frame) {
   return bar ? bar->Parts() : std::vector<std::string>();
 }
 
-void Status_BeginSimple(ZWND frame, std::string_view text) {
+void Status_ShowMessage(ZWND frame, std::string_view text) {
   if (StatusBar* bar = BarOf(frame)) bar->SetSimple(text);
 }
 
-void Status_EndSimple(ZWND frame) {
+void Status_ClearMessage(ZWND frame) {
   if (StatusBar* bar = BarOf(frame)) bar->SetSimple(std::nullopt);
 }
 

@@ -57,10 +57,11 @@ std::optional<platform::Raster> Player::Decode(std::string_view headerAndTable, 
 
 std::optional<platform::Raster> Player::Decode(std::string_view packed) {
   const auto header = platform::ReadBitmapHeader(packed);
-  return header ? Decode(packed, platform::Cursor(packed).Skip(header->bitsOffset).Rest()) : std::nullopt;
+  return header ? Decode(packed, platform::Cursor(packed).Skip(header->bitsOffset).Remaining())
+                : std::nullopt;
 }
 
-LogicalBrush Player::PatternBrush(std::optional<platform::Raster> pattern, bool isStencil) {
+LogicalBrush Player::MakePatternBrush(std::optional<platform::Raster> pattern, bool isStencil) {
   constexpr size_t kMostPatternPixels = 512 * 512;
   constexpr ZCOLOR kGrey = 0x808080;
   if (!pattern || pattern->pixels.size() > kMostPatternPixels) return {{kGrey}};
@@ -68,7 +69,7 @@ LogicalBrush Player::PatternBrush(std::optional<platform::Raster> pattern, bool 
   return {{.color = kGrey, .pattern = picture}, isStencil ? picture : Picture()};
 }
 
-void Blit::CountSourceAsStored(std::string_view bitmapHeader) {
+void Blit::AdjustSourceToRowOrder(std::string_view bitmapHeader) {
   const auto header = platform::ReadBitmapHeader(bitmapHeader);
   if (header && !header->topDown)
     source = {source.left, header->height - source.bottom, source.right, header->height - source.top};
@@ -95,19 +96,19 @@ void Player::Draw(const Blit& blit, std::optional<platform::Raster> raster) {
       pixel = ((pixel & kColorBits) == 0) == (operation == kBrushWhereBlack) ? ink : 0;
   }
 
-  if (held_ && held_->toSurface == layer.toSurface) {
-    const bool behindAnd = held_->operation == kAnd && (operation == kOr || operation == kXor);
-    if (behindAnd || (held_->operation == kOr && operation == kAnd)) {
-      ClearWhere(&layer.raster, held_->raster, behindAnd ? kColorBits : 0);
+  if (pendingLayer_ && pendingLayer_->toSurface == layer.toSurface) {
+    const bool behindAnd = pendingLayer_->operation == kAnd && (operation == kOr || operation == kXor);
+    if (behindAnd || (pendingLayer_->operation == kOr && operation == kAnd)) {
+      ClearWhere(&layer.raster, pendingLayer_->raster, behindAnd ? kColorBits : 0);
       layer.operation = kCopy;
-      held_.reset();
-    } else if (held_->operation == kXor && operation == kAnd) {
-      held_.reset();  // the same picture comes once more, behind this mask
+      pendingLayer_.reset();
+    } else if (pendingLayer_->operation == kXor && operation == kAnd) {
+      pendingLayer_.reset();  // the same picture comes once more, behind this mask
     }
   }
-  if (!Prepare()) return;
+  if (!PrepareDrawing()) return;
   if (layer.operation == kAnd || layer.operation == kOr || layer.operation == kXor)
-    held_ = std::move(layer);
+    pendingLayer_ = std::move(layer);
   else
     DrawLayer(layer);
 }
@@ -121,11 +122,12 @@ void Player::DrawWithoutSource(const Blit& blit) {
     Fill(target, state.brush);
 }
 
-void Player::DrawHeldLayer() {
-  if (!held_) return;
-  ClearWhere(&held_->raster, held_->raster, held_->operation == kAnd ? kColorBits : 0);
-  DrawLayer(*held_);
-  held_.reset();
+void Player::DrawPendingLayer() {
+  if (!pendingLayer_) return;
+  ClearWhere(&pendingLayer_->raster, pendingLayer_->raster,
+             pendingLayer_->operation == kAnd ? kColorBits : 0);
+  DrawLayer(*pendingLayer_);
+  pendingLayer_.reset();
 }
 
 void Player::DrawLayer(const Layer& layer) {

@@ -101,11 +101,11 @@ constexpr uint32_t kGlyphNumbers = 0x10, kNoBox = 0x100, kSmallCharacters = 0x20
 constexpr int kLeastBoldWeight = 600;
 
 PointF Point(Cursor& in) {
-  return ZPOINT{in.I32(), in.I32()};
+  return ZPOINT{in.ReadI32(), in.ReadI32()};
 }
 
 RectF Rect(Cursor& in) {
-  return ZRECT{in.I32(), in.I32(), in.I32(), in.I32()};
+  return ZRECT{in.ReadI32(), in.ReadI32(), in.ReadI32(), in.ReadI32()};
 }
 
 RectF At(PointF corner, PointF size) {
@@ -114,18 +114,18 @@ RectF At(PointF corner, PointF size) {
 
 std::vector<PointF> Points(Cursor& in, uint64_t count, bool isShort) {
   std::vector<PointF> points;
-  for (Cursor list(in.Take(count * (isShort ? 4 : 8))); !list.Rest().empty();)
-    points.push_back(isShort ? PointF(ZPOINT{list.I16(), list.I16()}) : Point(list));
+  for (Cursor list(in.ReadBytes(count * (isShort ? 4 : 8))); !list.Remaining().empty();)
+    points.push_back(isShort ? PointF(ZPOINT{list.ReadI16(), list.ReadI16()}) : Point(list));
   return points;
 }
 
 QTransform Matrix(Cursor& in) {
-  const QTransform matrix{in.F32(), in.F32(), in.F32(), in.F32(), in.F32(), in.F32()};
+  const QTransform matrix{in.ReadF32(), in.ReadF32(), in.ReadF32(), in.ReadF32(), in.ReadF32(), in.ReadF32()};
   return std::isfinite(matrix.determinant() + matrix.dx() + matrix.dy()) ? matrix : QTransform();
 }
 
 QPointF Scaled(QPointF extent, Cursor& in) {
-  const double x = in.I32(), xBy = in.I32(), y = in.I32(), yBy = in.I32();
+  const double x = in.ReadI32(), xBy = in.ReadI32(), y = in.ReadI32(), yBy = in.ReadI32();
   return {extent.x() * x / xBy, extent.y() * y / yBy};
 }
 
@@ -134,7 +134,7 @@ Path RegionOf(std::string_view bytes) {
   Path path;
   path.winding = true;
   Cursor in(bytes);
-  for (in.Skip(32); in.Rest().size() >= kBoundsSize;) path.AddRect(Rect(in));
+  for (in.Skip(32); in.Remaining().size() >= kBoundsSize;) path.AddRect(Rect(in));
   return path;
 }
 
@@ -151,13 +151,13 @@ Object StockObject(uint32_t number) {
 
 LogicalFont ReadFont(Cursor& in) {
   LogicalFont font;
-  font.height = in.I32();
-  font.width = in.I32();
-  font.escapement = in.I32();
-  font.spec.bold = in.Skip(4).I32() >= kLeastBoldWeight;
-  font.ReadLooks(in);
-  const std::u32string name = platform::Decode(in.Rest().substr(0, 64), platform::kUtf16);
-  font.spec.face = platform::ToNearest(name.substr(0, name.find(U'\0')));
+  font.height = in.ReadI32();
+  font.width = in.ReadI32();
+  font.escapement = in.ReadI32();
+  font.spec.bold = in.Skip(4).ReadI32() >= kLeastBoldWeight;
+  font.ReadStyle(in);
+  const std::u32string name = platform::Decode(in.Remaining().substr(0, 64), platform::kUtf16);
+  font.spec.face = platform::Transliterate(name.substr(0, name.find(U'\0')));
   return font;
 }
 
@@ -168,13 +168,13 @@ void TakeOpacity(platform::Raster* raster, const platform::BitmapHeader& header,
   for (size_t i = 0; i < raster->pixels.size(); ++i) {
     const size_t row = header.topDown ? i / header.width : header.height - 1 - i / header.width;
     raster->pixels[i] =
-        qUnpremultiply(Cursor(bits.substr(4 * (row * header.width + i % header.width))).U32());
+        qUnpremultiply(Cursor(bits.substr(4 * (row * header.width + i % header.width))).ReadU32());
   }
 }
 
 class Reader {
  public:
-  Reader(ZDC surface, const RectF& area, const Device& device, const Patience& patience)
+  Reader(ZDC surface, const RectF& area, const Device& device, const TimeLimit& patience)
       : player_(surface, area, device, patience) {}
 
   // False when the record is too short.
@@ -183,7 +183,7 @@ class Reader {
     in_ = Cursor(record.substr(kRecordHeadSize));
     SetAttribute(type) || SetMapping(type) || SetClip(type) || HandleObject(type) || DrawPoints(type) ||
         DrawShape(type) || HandlePath(type) || DrawText(type) || DrawBitmap(type);
-    return !in_.Overrun();
+    return !in_.HasOverrun();
   }
 
  private:
@@ -192,17 +192,18 @@ class Reader {
   };
 
   // Whether that many more bytes of arguments are there; if not, the play ends.
-  bool Has(size_t count) { return in_.Rest().size() >= count || !in_.Skip(count).Overrun(); }
+  bool Has(size_t count) { return in_.Remaining().size() >= count || !in_.Skip(count).HasOverrun(); }
 
   std::string_view BytesAt(uint64_t offset, uint64_t count) {
     Cursor part(record_);
-    const std::string_view bytes = part.Skip(offset).Take(count);
-    if (part.Overrun() && count > 0) in_.Skip(record_.size());
+    const std::string_view bytes = part.Skip(offset).ReadBytes(count);
+    if (part.HasOverrun() && count > 0) in_.Skip(record_.size());
     return bytes;
   }
 
   Bitmap ReadBitmap() {
-    const uint32_t headerAt = in_.U32(), headerSize = in_.U32(), bitsAt = in_.U32(), bitsSize = in_.U32();
+    const uint32_t headerAt = in_.ReadU32(), headerSize = in_.ReadU32(), bitsAt = in_.ReadU32(),
+                   bitsSize = in_.ReadU32();
     return {BytesAt(headerAt, headerSize), BytesAt(bitsAt, bitsSize)};
   }
 
@@ -214,31 +215,31 @@ class Reader {
   bool SetAttribute(Type type) {
     switch (type) {
       case kSetBackground:
-        state_.background = ColorOf(in_.U32());
+        state_.background = DecodeColor(in_.ReadU32());
         break;
       case kSetTextColor:
-        state_.textColor = ColorOf(in_.U32());
+        state_.textColor = DecodeColor(in_.ReadU32());
         break;
       case kSetBackgroundMode:
-        state_.opaque = in_.U32() == kOpaqueMode;
+        state_.opaque = in_.ReadU32() == kOpaqueMode;
         break;
       case kSetFillMode:
-        state_.winding = in_.U32() == kWindingMode;
+        state_.winding = in_.ReadU32() == kWindingMode;
         break;
       case kSetMix:
-        state_.mix = in_.U32();
+        state_.mixMode = in_.ReadU32();
         break;
       case kSetTextAlign:
-        state_.textAlign = in_.U32();
+        state_.textAlign = in_.ReadU32();
         break;
       case kSetArcDirection:
-        state_.clockwise = in_.U32() == kClockwise;
+        state_.clockwise = in_.ReadU32() == kClockwise;
         break;
       case kSave:
         player_.Save();
         break;
       case kRestore:
-        player_.Restore(in_.I32());
+        player_.Restore(in_.ReadI32());
         break;
       default:
         return false;
@@ -250,7 +251,7 @@ class Reader {
     enum Modification { kIdentity = 1, kBefore, kBehind, kReplace };
     switch (type) {
       case kSetMapMode:
-        player_.SetMapMode(in_.U32());
+        player_.SetMapMode(in_.ReadU32());
         break;
       case kSetWindowExtent:
         player_.SetWindowExtent(ToQt(Point(in_)));
@@ -275,7 +276,7 @@ class Reader {
         break;
       case kModifyWorld: {
         const QTransform matrix = Matrix(in_);
-        const uint32_t how = in_.U32();
+        const uint32_t how = in_.ReadU32();
         if (how == kIdentity) state_.world.reset();
         if (how == kBefore) state_.world = matrix * state_.world;
         if (how == kBehind) state_.world *= matrix;
@@ -294,7 +295,7 @@ class Reader {
         player_.OffsetClip(Point(in_));
         break;
       case kKeepClip:
-        player_.KeepClip();
+        player_.MakeClipPermanent();
         break;
       case kExcludeClip:
         player_.ExcludeClip(Rect(in_));
@@ -303,15 +304,15 @@ class Reader {
         player_.IntersectClip(Rect(in_));
         break;
       case kClipToPath:
-        player_.ClipToPath(static_cast<Combine>(in_.U32()));
+        player_.ClipToPath(static_cast<Combine>(in_.ReadU32()));
         break;
       case kSelectClip: {
-        const uint32_t size = in_.U32();
-        const auto how = static_cast<Combine>(in_.U32());
+        const uint32_t size = in_.ReadU32();
+        const auto how = static_cast<Combine>(in_.ReadU32());
         if (size == 0)
           player_.ResetClip();
         else
-          player_.CombineDeviceClip(RegionOf(in_.Take(size)), how);
+          player_.CombineDeviceClip(RegionOf(in_.ReadBytes(size)), how);
         break;
       }
       default:
@@ -321,10 +322,10 @@ class Reader {
   }
 
   bool HandleObject(Type type) {
-    if (type == kSelect) return player_.Select(Find(in_.U32())), true;
-    if (type == kDelete) return objects_.erase(in_.U32()), true;
+    if (type == kSelect) return player_.Select(Find(in_.ReadU32())), true;
+    if (type == kDelete) return objects_.erase(in_.ReadU32()), true;
     const Cursor start = in_;
-    const uint32_t number = in_.U32();
+    const uint32_t number = in_.ReadU32();
     std::optional<Object> object = ReadObject(type);
     if (!object) return in_ = start, false;
     if (objects_.size() < kMostObjects) objects_[number] = std::move(*object);
@@ -334,28 +335,29 @@ class Reader {
   std::optional<Object> ReadObject(Type type) {
     switch (type) {
       case kCreatePen: {
-        const uint32_t style = in_.U32();
+        const uint32_t style = in_.ReadU32();
         const double width = Point(in_).x;
-        return LogicalPen::FromStyle(style, width, in_.U32());
+        return LogicalPen::FromStyle(style, width, in_.ReadU32());
       }
       case kCreateExtendedPen: {
         constexpr uint32_t kGeometric = 0x10000, kNullBrush = 1;
-        const uint32_t style = in_.Skip(16).U32(), width = in_.U32(), brush = in_.U32(), color = in_.U32();
+        const uint32_t style = in_.Skip(16).ReadU32(), width = in_.ReadU32(), brush = in_.ReadU32(),
+                       color = in_.ReadU32();
         if (brush == kNullBrush) return LogicalPen{Pen{}};
         return LogicalPen::FromStyle(style, style & kGeometric ? width : 0, color);
       }
       case kCreateBrush: {
-        const uint32_t style = in_.U32(), color = in_.U32();
-        return LogicalBrush::FromStyle(style, color, in_.U32());
+        const uint32_t style = in_.ReadU32(), color = in_.ReadU32();
+        return LogicalBrush::FromStyle(style, color, in_.ReadU32());
       }
       case kCreateMonoBrush:
       case kCreatePatternBrush: {
         in_.Skip(4);
         const Bitmap bitmap = ReadBitmap();
-        if (type == kCreatePatternBrush) return Player::PatternBrush(Decode(bitmap), false);
+        if (type == kCreatePatternBrush) return Player::MakePatternBrush(Decode(bitmap), false);
         std::string header(bitmap.headerAndTable.substr(0, 40));  // it comes without a table
-        platform::AppendLittle<uint32_t>(&header, {kBlack, kWhite});
-        return Player::PatternBrush(Decode({header, bitmap.bits}), true);
+        platform::AppendLittleEndian<uint32_t>(&header, {kBlack, kWhite});
+        return Player::MakePatternBrush(Decode({header, bitmap.bits}), true);
       }
       case kCreateFont:
         return ReadFont(in_);
@@ -375,24 +377,24 @@ class Reader {
     const bool isShort = type >= kShortCurves && type <= kShortFigures;
     if (isShort) type = type == kShortFigures ? kFigures : static_cast<Type>(type - kShortCurves + kCurves);
     if (type != kFigures && (type < kCurves || type > kPolygons)) return false;
-    const uint32_t count = in_.Skip(kBoundsSize).U32();
+    const uint32_t count = in_.Skip(kBoundsSize).ReadU32();
     if (type == kPolylines || type == kPolygons) {
       Path path;
-      for (Cursor counts(in_.Skip(4).Take(uint64_t{4} * count)); !counts.Rest().empty();) {
-        const std::vector<PointF> points = Points(in_, counts.U32(), isShort);
-        type == kPolylines ? player_.Lines(points) : void(path.AddPolygon(points));
+      for (Cursor counts(in_.Skip(4).ReadBytes(uint64_t{4} * count)); !counts.Remaining().empty();) {
+        const std::vector<PointF> points = Points(in_, counts.ReadU32(), isShort);
+        type == kPolylines ? player_.DrawLines(points) : void(path.AddPolygon(points));
       }
-      if (!in_.Overrun()) player_.Shape(std::move(path));
+      if (!in_.HasOverrun()) player_.DrawShape(std::move(path));
       return true;
     }
     const std::vector<PointF> points = Points(in_, count, isShort);
     if (points.empty()) return true;
-    if (type == kCurves) player_.Curves(points);
-    if (type == kPolygon) player_.Shape(Path().AddPolygon(points));
-    if (type == kPolyline) player_.Lines(points);
+    if (type == kCurves) player_.DrawCurves(points);
+    if (type == kPolygon) player_.DrawShape(Path().AddPolygon(points));
+    if (type == kPolyline) player_.DrawLines(points);
     if (type == kCurvesTo) player_.CurvesTo(points);
     if (type == kLinesTo) player_.LinesTo(points);
-    if (type == kFigures) DrawFigures(points, in_.Take(count));
+    if (type == kFigures) DrawFigures(points, in_.ReadBytes(count));
     return true;
   }
 
@@ -425,13 +427,13 @@ class Reader {
         if (Has(8)) player_.LinesTo({{Point(in_)}});
         break;
       case kEllipse:
-        if (Has(16)) player_.Ellipse(Rect(in_));
+        if (Has(16)) player_.DrawEllipse(Rect(in_));
         break;
       case kRectangle:
       case kRoundRectangle: {
         const RectF box = Rect(in_);
         const PointF corner = type == kRectangle ? PointF() : Point(in_);
-        if (!in_.Overrun()) player_.Rectangle(box, corner);
+        if (!in_.HasOverrun()) player_.DrawRectangle(box, corner);
         break;
       }
       case kArc:
@@ -442,14 +444,14 @@ class Reader {
         break;
       case kAngleArc: {
         const PointF center = Point(in_);
-        const double radius = in_.U32(), start = in_.F32(), sweep = in_.F32();
-        if (!in_.Overrun()) player_.AngleArcTo(center, radius, start, sweep);
+        const double radius = in_.ReadU32(), start = in_.ReadF32(), sweep = in_.ReadF32();
+        if (!in_.HasOverrun()) player_.AngleArcTo(center, radius, start, sweep);
         break;
       }
       case kSetPixel:
         if (Has(12)) {
           const PointF point = Point(in_);
-          player_.Dot(point, ColorOf(in_.U32()));
+          player_.DrawPixel(point, DecodeColor(in_.ReadU32()));
         }
         break;
       case kFillRegion:
@@ -470,32 +472,33 @@ class Reader {
     const RectF box = Rect(in_);
     const PointF from = Point(in_), to = Point(in_);
     if (type == kArcTo) return player_.ArcTo(box, from, to);
-    player_.Arc(type == kArc     ? ArcKind::kOpen
-                : type == kChord ? ArcKind::kChord
-                                 : ArcKind::kPie,
-                box, from, to);
+    player_.DrawArc(type == kArc     ? ArcKind::kOpen
+                    : type == kChord ? ArcKind::kChord
+                                     : ArcKind::kPie,
+                    box, from, to);
   }
 
   void DrawRegion(Type type) {
-    const uint32_t size = in_.Skip(kBoundsSize).U32();
-    const Object object = type == kPaintRegion ? state_.brush : Find(in_.U32());
+    const uint32_t size = in_.Skip(kBoundsSize).ReadU32();
+    const Object object = type == kPaintRegion ? state_.brush : Find(in_.ReadU32());
     const double thickness = type == kFrameRegion ? Point(in_).x : 0;
-    const Path region = RegionOf(in_.Take(size));
+    const Path region = RegionOf(in_.ReadBytes(size));
     if (const auto* brush = std::get_if<LogicalBrush>(&object))
-      type == kFrameRegion ? player_.Frame(region, *brush, thickness) : player_.Fill(region, *brush);
+      type == kFrameRegion ? player_.DrawFrame(region, *brush, thickness) : player_.Fill(region, *brush);
   }
 
   // Rectangles shade from one corner's colour to the other's; a triangle takes its first corner's.
   void DrawGradient() {
     enum Mode { kSideways, kDownwards, kTriangles };
     constexpr int kShades = 256;
-    const uint32_t cornerCount = in_.Skip(kBoundsSize).U32(), count = in_.U32(), mode = in_.U32();
+    const uint32_t cornerCount = in_.Skip(kBoundsSize).ReadU32(), count = in_.ReadU32(), mode = in_.ReadU32();
     std::vector<std::pair<PointF, QColor>> corners;
-    for (Cursor list(in_.Take(uint64_t{16} * cornerCount)); !list.Rest().empty(); list.Skip(2))
-      corners.push_back({Point(list), QColor{list.U16() >> 8, list.U16() >> 8, list.U16() >> 8}});
+    for (Cursor list(in_.ReadBytes(uint64_t{16} * cornerCount)); !list.Remaining().empty(); list.Skip(2))
+      corners.push_back({Point(list), QColor{list.ReadU16() >> 8, list.ReadU16() >> 8, list.ReadU16() >> 8}});
     for (uint32_t i = 0; i < count; ++i) {
-      const uint32_t first = in_.U32(), second = in_.U32(), third = mode == kTriangles ? in_.U32() : 0;
-      if (in_.Overrun() || std::max({first, second, third}) >= corners.size()) return;
+      const uint32_t first = in_.ReadU32(), second = in_.ReadU32(),
+                     third = mode == kTriangles ? in_.ReadU32() : 0;
+      if (in_.HasOverrun() || std::max({first, second, third}) >= corners.size()) return;
       const auto& [from, begin] = corners[first];
       const auto& [to, end] = corners[second];
       if (mode == kTriangles) {
@@ -524,7 +527,7 @@ class Reader {
         player_.CloseFigure();
         break;
       case kAbortPath:
-        player_.DropPath();
+        player_.DiscardPath();
         break;
       case kFillPath:
         player_.FillPath();
@@ -545,35 +548,35 @@ class Reader {
     constexpr size_t kModeAndScales = 12;
     if (type == kSmallText) {
       TextRun run{Point(in_)};
-      const uint64_t length = in_.U32();
-      run.options = in_.U32();
+      const uint64_t length = in_.ReadU32();
+      run.options = in_.ReadU32();
       in_.Skip(kModeAndScales);
       if (!(run.options & kNoBox)) run.box = Rect(in_);
       const bool wide = !(run.options & kSmallCharacters);
-      Write(run, in_.Take(wide ? 2 * length : length), wide, {});
+      Write(run, in_.ReadBytes(wide ? 2 * length : length), wide, {});
       return true;
     }
     if (type != kByteText && type != kWideText && type != kByteTexts && type != kWideTexts) return false;
     in_.Skip(kBoundsSize + kModeAndScales);
     const bool wide = type == kWideText || type == kWideTexts;
-    for (uint32_t count = type >= kByteTexts ? in_.U32() : 1; count > 0 && !in_.Overrun(); --count) {
+    for (uint32_t count = type >= kByteTexts ? in_.ReadU32() : 1; count > 0 && !in_.HasOverrun(); --count) {
       TextRun run{Point(in_)};
-      const uint64_t length = in_.U32(), textAt = in_.U32();
-      run.options = in_.U32();
+      const uint64_t length = in_.ReadU32(), textAt = in_.ReadU32();
+      run.options = in_.ReadU32();
       if (!(run.options & kNoBox)) run.box = Rect(in_);
-      const uint32_t advancesAt = in_.U32();
+      const uint32_t advancesAt = in_.ReadU32();
       const size_t step = run.options & kTwoWayAdvances ? 8 : 4;
       std::vector<double> advances;
-      for (Cursor list(advancesAt ? Cursor(record_).Skip(advancesAt).Take(length * step) : "");
-           !list.Rest().empty(); list.Skip(step - 4))
-        advances.push_back(list.I32());
+      for (Cursor list(advancesAt ? Cursor(record_).Skip(advancesAt).ReadBytes(length * step) : "");
+           !list.Remaining().empty(); list.Skip(step - 4))
+        advances.push_back(list.ReadI32());
       Write(run, BytesAt(textAt, wide ? 2 * length : length), wide, advances);
     }
     return true;
   }
 
   void Write(TextRun run, std::string_view bytes, bool wide, std::span<const double> advances) {
-    if (in_.Overrun()) return;
+    if (in_.HasOverrun()) return;
     if (run.options & kNoBox) run.options &= ~(TextRun::kFillsBox | TextRun::kClipsToBox);
     if (!wide) return player_.Text(std::move(run), bytes, advances);
     run.text = platform::Decode(bytes, platform::kUtf16);
@@ -601,11 +604,11 @@ class Reader {
     const Bitmap bitmap = ReadBitmap();
     Blit blit{At(corner, sourceSize), At(sourceCorner, sourceSize)};
     if (type == kStretchBits) {
-      blit.operation = in_.Skip(4).U32();
+      blit.operation = in_.Skip(4).ReadU32();
       blit.target = At(corner, Point(in_));
     }
-    blit.CountSourceAsStored(bitmap.headerAndTable);
-    if (!in_.Overrun()) player_.Draw(blit, Decode(bitmap));
+    blit.AdjustSourceToRowOrder(bitmap.headerAndTable);
+    if (!in_.HasOverrun()) player_.Draw(blit, Decode(bitmap));
   }
 
   void DrawBlit(Type type) {
@@ -623,7 +626,7 @@ class Reader {
       size = Point(in_);
     } else {
       blit.target = At(corner, size);
-      word = in_.U32();
+      word = in_.ReadU32();
       sourceCorner = Point(in_);
     }
     in_.Skip(kSourceLooks);
@@ -631,7 +634,7 @@ class Reader {
     const bool stretches = type == kStretch || type == kBlend || type == kTransparentBlit;
     blit.source = At(sourceCorner, stretches ? Point(in_) : PointF(std::abs(size.x), std::abs(size.y)));
     if (type == kBlit || type == kStretch) blit.operation = word;
-    if (in_.Overrun()) return;
+    if (in_.HasOverrun()) return;
 
     std::optional<platform::Raster> raster = Decode(bitmap);
     if (raster && type == kBlend) {
@@ -642,7 +645,7 @@ class Reader {
         pixel = (pixel >> 24) * (word >> 16 & 0xFF) / 255 << 24 | (pixel & 0xFFFFFF);
     }
     if (raster && type == kTransparentBlit)
-      std::ranges::replace(raster->pixels, ToQColor(ColorOf(word)).rgba(), 0u);
+      std::ranges::replace(raster->pixels, ToQColor(DecodeColor(word)).rgba(), 0u);
     if (raster && (type == kMaskedBlit || type == kSkewedBlit)) {
       in_.Skip(12);
       ApplyMask(&*raster, ReadBitmap());
@@ -653,7 +656,7 @@ class Reader {
   // The picture shows where the mask has a 1.
   void ApplyMask(platform::Raster* raster, const Bitmap& bitmap) {
     std::string header(bitmap.headerAndTable.substr(0, 40));
-    platform::AppendLittle<uint32_t>(&header, {kBlack, kWhite});
+    platform::AppendLittleEndian<uint32_t>(&header, {kBlack, kWhite});
     const auto mask = Decode({header, bitmap.bits});
     if (!mask || mask->width != raster->width || mask->height != raster->height) return;
     for (size_t i = 0; i < mask->pixels.size(); ++i)
@@ -688,12 +691,13 @@ Device DeviceOf(std::string_view bytes) {
 
 }  // namespace
 
-bool PlayEnhancedMetafile(ZDC surface, const RectF& area, std::string_view bytes, const Patience& patience) {
-  Reader reader(surface, area, DeviceOf(bytes), patience);
-  for (Cursor in(bytes); !in.Rest().empty() && !patience.IsOver();) {
+bool PlayEnhancedMetafile(ZDC surface, const RectF& area, std::string_view bytes,
+                          const TimeLimit& timeLimit) {
+  Reader reader(surface, area, DeviceOf(bytes), timeLimit);
+  for (Cursor in(bytes); !in.Remaining().empty() && !timeLimit.IsExpired();) {
     Cursor head = in;
-    const auto type = static_cast<Type>(head.U32());
-    const std::string_view record = in.Take(head.U32());
+    const auto type = static_cast<Type>(head.ReadU32());
+    const std::string_view record = in.ReadBytes(head.ReadU32());
     if (record.size() < kRecordHeadSize || !reader.Play(type, record)) return false;
     if (type == kEnd) break;
   }

@@ -55,7 +55,7 @@ void Sharpen(ZDC surface, Path* path, Pen* pen) {
   const double half = std::fmod(pixels, 2) * pixel / 2;
   std::vector<PointF> points;
   for (size_t i = 0; i < path->points.size(); ++i) {
-    const PointF snapped = Draw_Snap(surface, path->points[i]);
+    const PointF snapped = Draw_SnapToPixel(surface, path->points[i]);
     points.emplace_back(snapped.x + half, snapped.y + half);
     if (!outlined && i > 0 && points[i] == points[i - 1] && path->points[i] != path->points[i - 1]) return;
   }
@@ -79,67 +79,67 @@ void Player::MoveTo(PointF point) {
 void Player::LinesTo(std::span<const PointF> points) {
   Path path = Path().MoveTo(state.position);
   for (const PointF point : points) path.LineTo(point);
-  Continue(path);
+  ContinueFigure(path);
 }
 
 void Player::CurvesTo(std::span<const PointF> points) {
   Path path = Path().MoveTo(state.position);
   for (size_t i = 0; i + 3 <= points.size(); i += 3) path.CurveTo(points[i], points[i + 1], points[i + 2]);
-  Continue(path);
+  ContinueFigure(path);
 }
 
-void Player::Lines(std::span<const PointF> points) {
+void Player::DrawLines(std::span<const PointF> points) {
   Path path;
   for (const PointF point : points) path.LineTo(point);
-  Outline(path);
+  DrawOutline(path);
 }
 
-void Player::Curves(std::span<const PointF> points) {
+void Player::DrawCurves(std::span<const PointF> points) {
   if (points.empty()) return;
   Path path = Path().MoveTo(points[0]);
   for (size_t i = 1; i + 3 <= points.size(); i += 3) path.CurveTo(points[i], points[i + 1], points[i + 2]);
-  Outline(path);
+  DrawOutline(path);
 }
 
 // `logical` begins with a move to the position.
-void Player::Continue(const Path& logical) {
+void Player::ContinueFigure(const Path& logical) {
   Path rest = logical;
   if (inPath_ && figureOpen_) {
     rest.steps.erase(rest.steps.begin());
     rest.points.erase(rest.points.begin());
   }
-  Outline(rest);
+  DrawOutline(rest);
   state.position = logical.points.back();
   figureOpen_ = inPath_;
 }
 
-void Player::Outline(const Path& logical) {
-  Path path = Mapped(logical, ToSurface());
-  if (!inPath_) return Paint(std::move(path), SurfacePen(), nullptr);
+void Player::DrawOutline(const Path& logical) {
+  Path path = TransformPath(logical, ToSurface());
+  if (!inPath_) return PaintPath(std::move(path), SurfacePen(), nullptr);
   path_.steps.insert(path_.steps.end(), path.steps.begin(), path.steps.end());
   path_.points.insert(path_.points.end(), path.points.begin(), path.points.end());
   figureOpen_ = false;
 }
 
-void Player::Shape(Path logical) {
-  if (inPath_) return Outline(logical);
+void Player::DrawShape(Path logical) {
+  if (inPath_) return DrawOutline(logical);
   logical.winding = state.winding;
-  Paint(Mapped(std::move(logical), ToSurface()), SurfacePen(), &state.brush);
+  PaintPath(TransformPath(std::move(logical), ToSurface()), SurfacePen(), &state.brush);
 }
 
-void Player::Rectangle(const RectF& box, PointF cornerEllipse) {
-  Shape(Path().AddRect(Ordered(box), std::abs(cornerEllipse.x) / 2, std::abs(cornerEllipse.y) / 2));
+void Player::DrawRectangle(const RectF& box, PointF cornerEllipse) {
+  DrawShape(Path().AddRect(Ordered(box), std::abs(cornerEllipse.x) / 2, std::abs(cornerEllipse.y) / 2));
 }
 
-void Player::Ellipse(const RectF& box) {
-  Shape(Path().AddEllipse(Ordered(box)));
+void Player::DrawEllipse(const RectF& box) {
+  DrawShape(Path().AddEllipse(Ordered(box)));
 }
 
-void Player::Arc(ArcKind kind, const RectF& box, PointF from, PointF to) {
+void Player::DrawArc(ArcKind kind, const RectF& box, PointF from, PointF to) {
   Path path = ArcOf(box, from, to, state.clockwise);
-  if (kind == ArcKind::kOpen) return Outline(path);
+  if (kind == ArcKind::kOpen) return DrawOutline(path);
   if (kind == ArcKind::kPie) path.LineTo({(box.left + box.right) / 2, (box.top + box.bottom) / 2});
-  Shape(path.Close());
+  DrawShape(path.Close());
 }
 
 void Player::ArcTo(const RectF& box, PointF from, PointF to) {
@@ -150,20 +150,20 @@ void Player::ArcTo(const RectF& box, PointF from, PointF to) {
 
 void Player::AngleArcTo(PointF center, double radius, double startDegrees, double sweepDegrees) {
   const RectF box(center.x - radius, center.y - radius, center.x + radius, center.y + radius);
-  Continue(Path().MoveTo(state.position).ArcTo(box, startDegrees, sweepDegrees));
+  ContinueFigure(Path().MoveTo(state.position).ArcTo(box, startDegrees, sweepDegrees));
 }
 
-void Player::Dot(PointF point, ZCOLOR color) {
-  if (!Prepare()) return;
-  const Path dot = Mapped(Path().MoveTo(point).LineTo({point.x + 1, point.y + 1}), ToSurface());
+void Player::DrawPixel(PointF point, ZCOLOR color) {
+  if (!PrepareDrawing()) return;
+  const Path dot = TransformPath(Path().MoveTo(point).LineTo({point.x + 1, point.y + 1}), ToSurface());
   Draw_Fill(surface_, Ordered({dot.points[0].x, dot.points[0].y, dot.points[1].x, dot.points[1].y}), color);
 }
 
 void Player::Fill(const Path& logical, const LogicalBrush& brush) {
-  Paint(Mapped(logical, ToSurface()), Pen{}, &brush);
+  PaintPath(TransformPath(logical, ToSurface()), Pen{}, &brush);
 }
 
-void Player::Frame(const Path& logical, const LogicalBrush& brush, double thickness) {
+void Player::DrawFrame(const Path& logical, const LogicalBrush& brush, double thickness) {
   // A region is a pile of rectangles, whose inner edges must not show.
   QRegion region;
   constexpr size_t kMostCorners = 4096;
@@ -180,7 +180,7 @@ void Player::Frame(const Path& logical, const LogicalBrush& brush, double thickn
 }
 
 void Player::BeginPath() {
-  DropPath();
+  DiscardPath();
   inPath_ = true;
 }
 
@@ -189,27 +189,27 @@ void Player::CloseFigure() {
   figureOpen_ = false;
 }
 
-void Player::DropPath() {
+void Player::DiscardPath() {
   path_ = {};
   inPath_ = figureOpen_ = false;
 }
 
 void Player::StrokePath() {
-  Paint(std::move(path_), SurfacePen(), nullptr);
-  DropPath();
+  PaintPath(std::move(path_), SurfacePen(), nullptr);
+  DiscardPath();
 }
 
 void Player::FillPath() {
   path_.winding = state.winding;
-  Paint(std::move(path_), Pen{}, &state.brush);
-  DropPath();
+  PaintPath(std::move(path_), Pen{}, &state.brush);
+  DiscardPath();
 }
 
 void Player::StrokeAndFillPath() {
   CloseFigure();
   path_.winding = state.winding;
-  Paint(std::move(path_), SurfacePen(), &state.brush);
-  DropPath();
+  PaintPath(std::move(path_), SurfacePen(), &state.brush);
+  DiscardPath();
 }
 
 Pen Player::SurfacePen() const {
@@ -219,32 +219,33 @@ Pen Player::SurfacePen() const {
   const double thinnest =
       (surface_->isPrinter ? 1.0 * surface_->resolution / kPixelsPerInch / 4 : 1) / surface_->DeviceScale();
   pen.width = pen.width == 0 ? 0 : width > thinnest ? std::min(width, kWidestPen) : thinnest;
-  pen.color = Mixed(pen.color);
+  pen.color = ApplyMixMode(pen.color);
   return pen;
 }
 
 // Paper cannot be read back, so of the ways to mix with the ground only what they do on white is kept.
-ZCOLOR Player::Mixed(ZCOLOR color) const {
+ZCOLOR Player::ApplyMixMode(ZCOLOR color) const {
   enum Mix : uint32_t { kAllBlack = 1, kInverse = 4, kAnd = 9, kLeave = 11, kOr = 15, kAllWhite = 16 };
-  if (color == kNoColor || state.mix == kLeave) return kNoColor;
-  if ((state.mix == kAnd && color == kWhite) || (state.mix == kOr && color == kBlack)) return kNoColor;
-  if (state.mix == kInverse) return color ^ kWhite;
-  return state.mix == kAllBlack ? kBlack : state.mix == kAllWhite ? kWhite : color;
+  if (color == kNoColor || state.mixMode == kLeave) return kNoColor;
+  if ((state.mixMode == kAnd && color == kWhite) || (state.mixMode == kOr && color == kBlack))
+    return kNoColor;
+  if (state.mixMode == kInverse) return color ^ kWhite;
+  return state.mixMode == kAllBlack ? kBlack : state.mixMode == kAllWhite ? kWhite : color;
 }
 
-void Player::Paint(Path onSurface, const Pen& anyPen, const LogicalBrush* logical) {
+void Player::PaintPath(Path onSurface, const Pen& anyPen, const LogicalBrush* logical) {
   Pen pen = anyPen;
   Brush brush = logical ? logical->brush : Brush{};
-  brush.color = Mixed(brush.color);
+  brush.color = ApplyMixMode(brush.color);
   if (logical && logical->stencil)
     brush.pattern = Colored(logical->stencil, state.textColor, state.background);
   if (onSurface.points.empty() || (pen.color == kNoColor && brush.color == kNoColor && !brush.pattern))
     return;
-  if (!Prepare()) return;
+  if (!PrepareDrawing()) return;
   Sharpen(surface_, &onSurface, &pen);
   const auto draw = [&](const Pen& outline, const Brush& inside) {
-    if (patience_.IsLimited())
-      DrawPathInPieces(surface_, onSurface, outline, inside, [this] { return !patience_.IsOver(); });
+    if (timeLimit_.IsLimited())
+      DrawPathInPieces(surface_, onSurface, outline, inside, [this] { return !timeLimit_.IsExpired(); });
     else
       Draw_Path(surface_, onSurface, outline, inside);
   };

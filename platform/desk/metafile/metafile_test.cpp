@@ -15,7 +15,7 @@
 namespace desk {
 namespace {
 
-using platform::AppendLittle;
+using platform::AppendLittleEndian;
 using testing::ElementsAre;
 using Metafiles = test::DeskTest;
 using Numbers = std::initializer_list<int64_t>;
@@ -24,22 +24,22 @@ constexpr uint32_t kRedPixel = 0xFFFF0000, kBluePixel = 0xFF0000FF, kGround = 0x
 
 std::string Record(int function, Numbers words, std::string tail = "") {
   std::string record;
-  AppendLittle<uint16_t>(&record, {3 + std::ssize(words) + std::ssize(tail) / 2, 0, function});
-  AppendLittle<uint16_t>(&record, words);
+  AppendLittleEndian<uint16_t>(&record, {3 + std::ssize(words) + std::ssize(tail) / 2, 0, function});
+  AppendLittleEndian<uint16_t>(&record, words);
   return record + tail;
 }
 
 // Its box is 100 by 50.
 std::string Wmf(const std::string& records) {
   std::string bytes = platform::WritePlaceableHeader({0, 0, 100, 50, 96});
-  AppendLittle<uint16_t>(&bytes, {1, 9, 0x300, 0, 0, 0, 0, 0, 0});
+  AppendLittleEndian<uint16_t>(&bytes, {1, 9, 0x300, 0, 0, 0, 0, 0, 0});
   return bytes + records + Record(0, {});
 }
 
 std::string Long(int type, Numbers words) {
   std::string record;
-  AppendLittle<uint32_t>(&record, {type, 8 + 4 * std::ssize(words)});
-  AppendLittle<uint32_t>(&record, words);
+  AppendLittleEndian<uint32_t>(&record, {type, 8 + 4 * std::ssize(words)});
+  AppendLittleEndian<uint32_t>(&record, words);
   return record;
 }
 
@@ -51,15 +51,15 @@ std::string Emf(const std::string& records) {
 
 std::vector<std::string> Recorded(const std::string& bytes, bool sound = true) {
   const Recording recording;
-  EXPECT_EQ(Draw_Metafile(recording.Dc(), bytes, {0, 0, 200, 100}), sound);
+  EXPECT_EQ(Draw_Metafile(recording.GetSurface(), bytes, {0, 0, 200, 100}), sound);
   return recording.Lines();
 }
 
 // On the middle row.
 std::vector<uint32_t> PixelsAt(const std::string& bytes, std::vector<uint32_t> columns) {
   const Canvas canvas({120, 50}, Rgb(0, 255, 0));
-  EXPECT_TRUE(Draw_Metafile(canvas.Dc(), bytes, {0, 0, 100, 50}));
-  EXPECT_EQ(Draw_ClipBounds(canvas.Dc()), (ZRECT{0, 0, 120, 50}));
+  EXPECT_TRUE(Draw_Metafile(canvas.GetSurface(), bytes, {0, 0, 100, 50}));
+  EXPECT_EQ(Draw_ClipBounds(canvas.GetSurface()), (ZRECT{0, 0, 120, 50}));
   for (uint32_t& column : columns) column = canvas.ToPicture().Pixels()[25 * 120 + column];
   return columns;
 }
@@ -131,10 +131,10 @@ TEST_F(Metafiles, PathsClipUnderTheWorldTransform) {
 TEST_F(Metafiles, ManyShapesUnderOneOutlineTakeLittleMoreThanOne) {
   constexpr int kCorners = 1000;
   std::string outline;
-  AppendLittle<uint32_t>(&outline, {3, 28 + 8 * kCorners, 0, 0, 0, 0, kCorners});
+  AppendLittleEndian<uint32_t>(&outline, {3, 28 + 8 * kCorners, 0, 0, 0, 0, kCorners});
   for (int i = 0; i < kCorners; ++i) {
     const double angle = i * 2 * std::numbers::pi / kCorners, length = i % 2 ? 40 : 10;
-    AppendLittle<uint32_t>(
+    AppendLittleEndian<uint32_t>(
         &outline, {std::lround(length * std::cos(angle)) + 50, std::lround(length * std::sin(angle)) + 25});
   }
   const auto timeOf = [&](int shapes) {
@@ -142,7 +142,7 @@ TEST_F(Metafiles, ManyShapesUnderOneOutlineTakeLittleMoreThanOne) {
     for (int i = 0; i < shapes; ++i) records += Long(42, {i % 50, 0, 99, 50});
     const Canvas canvas({500, 250});
     const auto start = std::chrono::steady_clock::now();
-    EXPECT_TRUE(Draw_Metafile(canvas.Dc(), Emf(records), {0, 0, 500, 250}));
+    EXPECT_TRUE(Draw_Metafile(canvas.GetSurface(), Emf(records), {0, 0, 500, 250}));
     return std::chrono::steady_clock::now() - start;
   };
   EXPECT_LT(timeOf(200), 50 * timeOf(1));
@@ -157,7 +157,8 @@ TEST_F(Metafiles, APictureThatTakesTooLongIsShownAsFarAsItIsDrawn) {
     uint32_t pixel = 0;
     for (uint32_t patience = 20; pixel == 0 && patience < 1000; patience *= 2) {  // another program may run
       const Canvas canvas({500, 250});
-      EXPECT_TRUE(Draw_Metafile(canvas.Dc(), bytes, {0, 0, 500, 250}, {}, patience));  // before the damage
+      EXPECT_TRUE(
+          Draw_Metafile(canvas.GetSurface(), bytes, {0, 0, 500, 250}, {}, patience));  // before the damage
       pixel = canvas.ToPicture().Pixels()[125 * 500 + 250];
     }
     EXPECT_EQ(pixel, 0xFFFFFFFF);
@@ -168,14 +169,15 @@ TEST_F(Metafiles, AShapeOfManyLongLinesIsDrawnAsFarAsTimeAllows) {
   constexpr int kLines = 700, kWidth = 500, kHeight = 250;
   const auto drawn = [](const std::string& records, uint32_t patience) {
     const Canvas canvas({kWidth, kHeight}, kWhite);
-    EXPECT_TRUE(Draw_Metafile(canvas.Dc(), Emf(records), {0, 0, kWidth, kHeight}, {}, patience));
+    EXPECT_TRUE(Draw_Metafile(canvas.GetSurface(), Emf(records), {0, 0, kWidth, kHeight}, {}, patience));
     return canvas.ToPicture().Pixels();
   };
   for (const int type : {3, 4}) {  // an area, and an outline with a wide pen
     std::string shape = Long(38, {1, 0, 3, 0, 0xFF}) + Long(37, {1});
-    AppendLittle<uint32_t>(&shape, {type, 28 + 8 * (kLines + 2), 0, 0, 0, 0, kLines + 2});
-    for (int i = 0; i < kLines; ++i) AppendLittle<uint32_t>(&shape, {10 + i * 37 % 83, 10 + i * 29 % 50});
-    AppendLittle<uint32_t>(&shape, {109, 10, 109, 60});
+    AppendLittleEndian<uint32_t>(&shape, {type, 28 + 8 * (kLines + 2), 0, 0, 0, 0, kLines + 2});
+    for (int i = 0; i < kLines; ++i)
+      AppendLittleEndian<uint32_t>(&shape, {10 + i * 37 % 83, 10 + i * 29 % 50});
+    AppendLittleEndian<uint32_t>(&shape, {109, 10, 109, 60});
     const std::vector<uint32_t> begun = drawn(shape, 1), whole = drawn(shape, 0), parts = drawn(shape, 1e9);
     const size_t atItsEnd = kHeight / 2 * kWidth + 492;
     EXPECT_EQ(begun[atItsEnd], 0xFFFFFFFF);
@@ -190,13 +192,13 @@ TEST_F(Metafiles, AShapeOfManyLongLinesIsDrawnAsFarAsTimeAllows) {
 TEST_F(Metafiles, TheDrawingsOfOnePaintingShareTheirTime) {
   const auto isDrawn = [](uint32_t patience) {
     const Canvas canvas({100, 50});
-    Draw_Metafile(canvas.Dc(), Wmf(Box(0, 100)), {0, 0, 100, 50}, {}, patience);
+    Draw_Metafile(canvas.GetSurface(), Wmf(Box(0, 100)), {0, 0, 100, 50}, {}, patience);
     return canvas.ToPicture().Pixels()[0] != 0;
   };
-  EXPECT_FALSE(SharedPatience::IsOver());
+  EXPECT_FALSE(SharedTimeLimit::IsExpired());
   {
-    const SharedPatience none(0), inner;
-    EXPECT_TRUE(SharedPatience::IsOver());
+    const SharedTimeLimit none(0), inner;
+    EXPECT_TRUE(SharedTimeLimit::IsExpired());
     EXPECT_FALSE(isDrawn(1000));
     EXPECT_TRUE(isDrawn(0));
   }
@@ -213,7 +215,7 @@ TEST_F(Metafiles, DamageEndsThePlay) {
       std::string changed = sample;
       changed[at] = static_cast<char>(random());
       for (const std::string& bytes : {changed, sample.substr(0, at)})
-        Draw_Metafile(canvas.Dc(), bytes, {0, 0, 40, 20});
+        Draw_Metafile(canvas.GetSurface(), bytes, {0, 0, 40, 20});
     }
   }
 }

@@ -51,7 +51,7 @@ void Narrow(Clip* clip, const RectF& rect) {
 LogicalPen LogicalPen::FromStyle(uint32_t style, double width, uint32_t color) {
   constexpr uint32_t kLastDashed = 4, kNull = 5, kOwnDashes = 7, kAlternate = 8;
   const uint32_t kind = style & 0xF, cap = style >> 8 & 0xF, join = style >> 12 & 0xF;
-  return {{.color = kind == kNull ? kNoColor : ColorOf(color),
+  return {{.color = kind == kNull ? kNoColor : DecodeColor(color),
            .width = std::abs(width),
            .dashes = kind <= kLastDashed  ? static_cast<Dashes>(kind)
                      : kind == kOwnDashes ? Dashes::kDash
@@ -68,20 +68,20 @@ LogicalPen LogicalPen::FromStyle(uint32_t style, double width, uint32_t color) {
 LogicalBrush LogicalBrush::FromStyle(uint32_t style, uint32_t color, uint32_t hatch) {
   constexpr uint32_t kNull = 1, kHatched = 2, kHatches = 6;
   if (style == kNull) return {Brush{}};
-  return {
-      {ColorOf(color), style == kHatched && hatch < kHatches ? static_cast<Hatch>(hatch + 1) : Hatch::kNone}};
+  return {{DecodeColor(color),
+           style == kHatched && hatch < kHatches ? static_cast<Hatch>(hatch + 1) : Hatch::kNone}};
 }
 
-Patience::Patience(uint32_t milliseconds) : start_(platform::Milliseconds()) {
+TimeLimit::TimeLimit(uint32_t milliseconds) : start_(platform::GetMonotonicMilliseconds()) {
   if (milliseconds) end_ = start_ + std::min<uint64_t>(milliseconds, sharedMilliseconds.value_or(UINT32_MAX));
 }
 
-Patience::~Patience() {
-  if (IsLimited()) SharedPatience::Spend(platform::Milliseconds() - start_);
+TimeLimit::~TimeLimit() {
+  if (IsLimited()) SharedTimeLimit::AddSpentTime(platform::GetMonotonicMilliseconds() - start_);
 }
 
-Player::Player(ZDC surface, const RectF& area, const Device& device, const Patience& patience)
-    : surface_(surface), area_(area), unitsPerInch_(device.unitsPerInch), patience_(patience) {
+Player::Player(ZDC surface, const RectF& area, const Device& device, const TimeLimit& timeLimit)
+    : surface_(surface), area_(area), unitsPerInch_(device.unitsPerInch), timeLimit_(timeLimit) {
   SetFrame(device.frame);
   Draw_Save(surface_);
   // Shapes want it. Switched for each of them, it would have the toolkit work the clip out anew each time.
@@ -91,7 +91,7 @@ Player::Player(ZDC surface, const RectF& area, const Device& device, const Patie
 }
 
 Player::~Player() {
-  DrawHeldLayer();
+  DrawPendingLayer();
   Draw_Restore(surface_);
   Draw_Restore(surface_);
 }
@@ -103,7 +103,7 @@ void Player::Save() {
 void Player::Restore(int32_t which) {
   const int64_t index = which < 0 ? std::ssize(saved_) + which : which - 1;
   if (index < 0 || index >= std::ssize(saved_)) return;
-  ChangeClip();
+  OnClipChanged();
   state = saved_[index];
   saved_.resize(index);
 }
@@ -146,7 +146,7 @@ QTransform Player::ToDevice() const {
                                   state.viewportOrigin.y() - y * state.windowOrigin.y());
 }
 
-Path Player::Mapped(Path path, const QTransform& transform) {
+Path Player::TransformPath(Path path, const QTransform& transform) {
   for (PointF& point : path.points) {
     const QPointF mapped = transform.map(ToQt(point));
     point = {Limited(mapped.x()), Limited(mapped.y())};
@@ -166,44 +166,44 @@ void Player::IntersectClip(const RectF& rect) {
 }
 
 void Player::ExcludeClip(const RectF& rect) {
-  CombineClip(Path().AddRect(rect), Combine::kWithout);
+  CombineClip(Path().AddRect(rect), Combine::kSubtract);
 }
 
 void Player::OffsetClip(PointF distance) {
-  ChangeClip();
+  OnClipChanged();
   const QPointF moved = ToSurface().map(ToQt(distance)) - ToSurface().map(QPointF());
   const QTransform move = QTransform::fromTranslate(Limited(moved.x()), Limited(moved.y()));
-  if (state.clip.box) state.clip.box = BoundsOf(Mapped(Path().AddRect(*state.clip.box), move));
-  for (Path& shape : state.clip.shapes) shape = Mapped(shape, move);
+  if (state.clip.box) state.clip.box = BoundsOf(TransformPath(Path().AddRect(*state.clip.box), move));
+  for (Path& shape : state.clip.shapes) shape = TransformPath(shape, move);
 }
 
-void Player::CombineClip(const Path& logical, Combine how) {
-  CombineOnSurface(Mapped(logical, ToSurface()), how);
+void Player::CombineClip(const Path& logical, Combine operation) {
+  CombineSurfaceClip(TransformPath(logical, ToSurface()), operation);
 }
 
-void Player::CombineDeviceClip(const Path& onDevice, Combine how) {
-  CombineOnSurface(Mapped(onDevice, deviceToSurface_), how);
+void Player::CombineDeviceClip(const Path& onDevice, Combine operation) {
+  CombineSurfaceClip(TransformPath(onDevice, deviceToSurface_), operation);
 }
 
-void Player::ClipToPath(Combine how) {
+void Player::ClipToPath(Combine operation) {
   path_.winding = state.winding;
-  CombineOnSurface(path_, how);
-  DropPath();
+  CombineSurfaceClip(path_, operation);
+  DiscardPath();
 }
 
-void Player::CombineOnSurface(Path shape, Combine how) {
-  ChangeClip();
+void Player::CombineSurfaceClip(Path shape, Combine operation) {
+  OnClipChanged();
   Clip& clip = state.clip;
-  if (how == Combine::kReplace) clip = {};
-  if (how == Combine::kWithout) shape.AddRect({-kReach, -kReach, kReach, kReach}).winding = false;
-  if (how == Combine::kOr || how == Combine::kXor) {
+  if (operation == Combine::kReplace) clip = {};
+  if (operation == Combine::kSubtract) shape.AddRect({-kReach, -kReach, kReach, kReach}).winding = false;
+  if (operation == Combine::kOr || operation == Combine::kXor) {
     // The newest shape stands for all that were intersected before.
     Append(&shape, clip.shapes.isEmpty() ? Path().AddRect(clip.box.value_or(area_)) : clip.shapes.back());
-    shape.winding = how == Combine::kOr;
+    shape.winding = operation == Combine::kOr;
     if (shape.steps.size() > kMostClipSteps) shape = Path().AddRect(BoundsOf(shape));
     clip = {};
   }
-  if (patience_.IsLimited() && IsSlow(surface_, shape)) shape = Path().AddRect(BoundsOf(shape));
+  if (timeLimit_.IsLimited() && IsSlowToDraw(surface_, shape)) shape = Path().AddRect(BoundsOf(shape));
   if (shape.points.empty() || IsUprightRectangle(shape))
     Narrow(&clip, BoundsOf(shape));
   else if (clip.shapes.size() < kMostClipShapes)
@@ -211,32 +211,32 @@ void Player::CombineOnSurface(Path shape, Combine how) {
 }
 
 void Player::ResetClip() {
-  ChangeClip();
+  OnClipChanged();
   state.clip = {};
 }
 
-void Player::KeepClip() {
-  if (state.clip.box) Narrow(&state.lastingClip, *state.clip.box);
-  if (state.lastingClip.shapes.size() < kMostClipShapes) state.lastingClip.shapes += state.clip.shapes;
+void Player::MakeClipPermanent() {
+  if (state.clip.box) Narrow(&state.permanentClip, *state.clip.box);
+  if (state.permanentClip.shapes.size() < kMostClipShapes) state.permanentClip.shapes += state.clip.shapes;
   ResetClip();
 }
 
-void Player::ChangeClip() {
-  DrawHeldLayer();
+void Player::OnClipChanged() {
+  DrawPendingLayer();
   clipChanged_ = true;
 }
 
-bool Player::Prepare() {
-  if (patience_.IsOver()) return false;
-  DrawHeldLayer();
+bool Player::PrepareDrawing() {
+  if (timeLimit_.IsExpired()) return false;
+  DrawPendingLayer();
   if (!std::exchange(clipChanged_, false)) return true;
   Draw_Restore(surface_);
   Draw_Save(surface_);
-  for (const Clip* clip : {&state.lastingClip, &state.clip}) {
+  for (const Clip* clip : {&state.permanentClip, &state.clip}) {
     if (clip->box) Draw_Clip(surface_, *clip->box);
     for (const Path& shape : clip->shapes) {
       Draw_Clip(surface_, shape);
-      if (patience_.IsOver()) return false;
+      if (timeLimit_.IsExpired()) return false;
     }
   }
   return true;
@@ -246,33 +246,34 @@ bool Player::Prepare() {
 
 namespace desk {
 
-SharedPatience::SharedPatience(uint32_t milliseconds) : isOutermost_(!metafile::sharedMilliseconds) {
+SharedTimeLimit::SharedTimeLimit(uint32_t milliseconds) : isOutermost_(!metafile::sharedMilliseconds) {
   if (isOutermost_) metafile::sharedMilliseconds = milliseconds;
 }
 
-SharedPatience::~SharedPatience() {
+SharedTimeLimit::~SharedTimeLimit() {
   if (isOutermost_) metafile::sharedMilliseconds.reset();
 }
 
-bool SharedPatience::IsOver() {
+bool SharedTimeLimit::IsExpired() {
   return metafile::sharedMilliseconds == 0U;
 }
 
-void SharedPatience::Spend(uint64_t milliseconds) {
+void SharedTimeLimit::AddSpentTime(uint64_t milliseconds) {
   std::optional<uint64_t>& left = metafile::sharedMilliseconds;
   if (left) *left -= std::min(*left, milliseconds);
 }
 
-bool Draw_Metafile(ZDC surface, std::string_view bytes, const RectF& rect, ZSIZE extent, uint32_t patience) {
+bool Draw_Metafile(ZDC surface, std::string_view bytes, const RectF& rect, ZSIZE defaultExtent,
+                   uint32_t timeLimit) {
   const bool enhanced = platform::IsEnhancedMetafile(bytes);
   if (!enhanced && !platform::IsWindowsMetafile(bytes)) return false;
   if (!surface || !(rect.Width() > 0 && rect.Height() > 0)) return true;
-  const std::string_view records = platform::WithoutPlaceableHeader(bytes);
-  const metafile::Patience limit(patience);
+  const std::string_view records = platform::SkipPlaceableHeader(bytes);
+  const metafile::TimeLimit limit(timeLimit);
   if (enhanced) return metafile::PlayEnhancedMetafile(surface, rect, records, limit);
 
-  RectF window(0, 0, extent.width ? extent.width : rect.Width(),
-               extent.height ? extent.height : rect.Height());
+  RectF window(0, 0, defaultExtent.width ? defaultExtent.width : rect.Width(),
+               defaultExtent.height ? defaultExtent.height : rect.Height());
   QPointF unitsPerInch(Draw_Resolution(surface) * std::abs(window.Width()) / rect.Width(),
                        Draw_Resolution(surface) * std::abs(window.Height()) / rect.Height());
   const auto box = platform::ReadPlaceableHeader(bytes);

@@ -30,7 +30,7 @@ struct LogicalBrush {
 
 struct LogicalFont {
   // The eight bytes from "italic" to "pitch and family", which both kinds of metafile share.
-  void ReadLooks(platform::Cursor& in);
+  void ReadStyle(platform::Cursor& in);
   bool IsSymbol() const;
   uint32_t CodePage() const;
 
@@ -49,7 +49,7 @@ struct Region {
 using Object = std::variant<std::monostate, LogicalPen, LogicalBrush, LogicalFont, Region>;
 
 enum MapMode : uint32_t { kPixels = 1, kTwips = 6, kIsotropic, kAnisotropic };
-enum class Combine : uint32_t { kAnd = 1, kOr, kXor, kWithout, kReplace };
+enum class Combine : uint32_t { kAnd = 1, kOr, kXor, kSubtract, kReplace };
 enum class ArcKind { kOpen, kChord, kPie };
 
 // All of these, in the surface's places.
@@ -73,12 +73,12 @@ struct State {
   bool opaque = true;
   bool winding = false;
   bool clockwise = false;
-  uint32_t mix = 13;  // of pens and brushes with the ground; this one covers it
+  uint32_t mixMode = 13;  // of pens and brushes with the ground; this one covers it
   uint32_t textAlign = 0;
   double characterExtra = 0;
   PointF position;
   Clip clip;
-  Clip lastingClip;  // which no record widens
+  Clip permanentClip;  // which no record widens
 };
 
 struct Device {
@@ -100,7 +100,7 @@ struct Blit {
   static constexpr uint32_t kCopy = 0x00CC0020;
 
   // For the records whose source counts rows in the order in which the bitmap stores them.
-  void CountSourceAsStored(std::string_view bitmapHeader);
+  void AdjustSourceToRowOrder(std::string_view bitmapHeader);
 
   RectF target;  // mirrored where it runs backwards
   RectF source;  // in pixels from the top left corner; empty for all
@@ -109,20 +109,20 @@ struct Blit {
 };
 
 // Colours that name a palette's entry or ask for the nearest one have a mark in the high byte.
-constexpr ZCOLOR ColorOf(uint32_t stored) {
+constexpr ZCOLOR DecodeColor(uint32_t stored) {
   return stored & 0xFFFFFF;
 }
 
 // Ends after so many milliseconds, or never for 0.
-class Patience {
+class TimeLimit {
  public:
-  explicit Patience(uint32_t milliseconds);
-  ~Patience();
-  Patience(const Patience&) = delete;
-  Patience& operator=(const Patience&) = delete;
+  explicit TimeLimit(uint32_t milliseconds);
+  ~TimeLimit();
+  TimeLimit(const TimeLimit&) = delete;
+  TimeLimit& operator=(const TimeLimit&) = delete;
 
   bool IsLimited() const { return end_ != UINT64_MAX; }
-  bool IsOver() const { return IsLimited() && platform::Milliseconds() >= end_; }
+  bool IsExpired() const { return IsLimited() && platform::GetMonotonicMilliseconds() >= end_; }
 
  private:
   const uint64_t start_;
@@ -131,7 +131,7 @@ class Patience {
 
 class Player {
  public:
-  Player(ZDC surface, const RectF& area, const Device& device, const Patience& patience);
+  Player(ZDC surface, const RectF& area, const Device& device, const TimeLimit& timeLimit);
   ~Player();
   Player(const Player&) = delete;
   Player& operator=(const Player&) = delete;
@@ -141,7 +141,7 @@ class Player {
   // --- State (player.cpp) ---
   void Save();
   void Restore(int32_t which);  // negative: counted from the last save
-  size_t Saves() const { return saved_.size(); }
+  size_t SaveCount() const { return saved_.size(); }
   void SetFrame(const RectF& frame);
   void SetMapMode(uint32_t mode);
   // These hold in the two modes that have free extents, and when no side is 0.
@@ -152,37 +152,37 @@ class Player {
   void IntersectClip(const RectF& rect);
   void ExcludeClip(const RectF& rect);
   void OffsetClip(PointF distance);
-  void CombineClip(const Path& logical, Combine how);
-  void CombineDeviceClip(const Path& onDevice, Combine how);
-  void ClipToPath(Combine how);
+  void CombineClip(const Path& logical, Combine operation);
+  void CombineDeviceClip(const Path& onDevice, Combine operation);
+  void ClipToPath(Combine operation);
   void ResetClip();
-  void KeepClip();
+  void MakeClipPermanent();
 
   // --- Shapes (figures.cpp). While a path is open they are added to it. ---
   void MoveTo(PointF point);
   void LinesTo(std::span<const PointF> points);
   void CurvesTo(std::span<const PointF> points);
-  void Lines(std::span<const PointF> points);
-  void Curves(std::span<const PointF> points);
-  void Shape(Path logical);
-  void Rectangle(const RectF& box, PointF cornerEllipse = {});
-  void Ellipse(const RectF& box);
-  void Arc(ArcKind kind, const RectF& box, PointF from, PointF to);
+  void DrawLines(std::span<const PointF> points);
+  void DrawCurves(std::span<const PointF> points);
+  void DrawShape(Path logical);
+  void DrawRectangle(const RectF& box, PointF cornerEllipse = {});
+  void DrawEllipse(const RectF& box);
+  void DrawArc(ArcKind kind, const RectF& box, PointF from, PointF to);
   void ArcTo(const RectF& box, PointF from, PointF to);
   void AngleArcTo(PointF center, double radius, double startDegrees, double sweepDegrees);
-  void Dot(PointF point, ZCOLOR color);
+  void DrawPixel(PointF point, ZCOLOR color);
   void Fill(const Path& logical, const LogicalBrush& brush);
-  void Frame(const Path& logical, const LogicalBrush& brush, double thickness);
+  void DrawFrame(const Path& logical, const LogicalBrush& brush, double thickness);
 
   void BeginPath();
   void EndPath() { inPath_ = false; }
   void CloseFigure();
-  void DropPath();
+  void DiscardPath();
   void StrokePath();
   void FillPath();
   void StrokeAndFillPath();
 
-  // --- Text (lettering.cpp) ---
+  // --- Text (text.cpp) ---
   void Text(const TextRun& run);
   // Of bytes in the font's character set, with an advance for each byte or none.
   void Text(TextRun run, std::string_view bytes, std::span<const double> byteAdvances);
@@ -192,7 +192,7 @@ class Player {
   std::optional<platform::Raster> Decode(std::string_view headerAndTable, std::string_view bits);
   std::optional<platform::Raster> Decode(std::string_view packed);
   // Grey without a pattern, or with one too large to be one.
-  static LogicalBrush PatternBrush(std::optional<platform::Raster> pattern, bool isStencil);
+  static LogicalBrush MakePatternBrush(std::optional<platform::Raster> pattern, bool isStencil);
   void Draw(const Blit& blit, std::optional<platform::Raster> raster);
   void DrawWithoutSource(const Blit& blit);
 
@@ -205,27 +205,27 @@ class Player {
 
   QTransform ToDevice() const;
   QTransform ToSurface() const { return ToDevice() * deviceToSurface_; }
-  static Path Mapped(Path path, const QTransform& transform);
-  void CombineOnSurface(Path shape, Combine how);
-  void ChangeClip();
+  static Path TransformPath(Path path, const QTransform& transform);
+  void CombineSurfaceClip(Path shape, Combine operation);
+  void OnClipChanged();
   // Before anything is drawn: what was held back is drawn first, and the surface gets the clip. False when
   // there is no time left to draw more.
-  bool Prepare();
+  bool PrepareDrawing();
 
-  void Continue(const Path& logical);
-  void Outline(const Path& logical);
-  void Paint(Path onSurface, const Pen& pen, const LogicalBrush* brush);
+  void ContinueFigure(const Path& logical);
+  void DrawOutline(const Path& logical);
+  void PaintPath(Path onSurface, const Pen& pen, const LogicalBrush* brush);
   Pen SurfacePen() const;
-  ZCOLOR Mixed(ZCOLOR color) const;
+  ZCOLOR ApplyMixMode(ZCOLOR color) const;
 
   Font FontOfSize(double size);
-  void DrawHeldLayer();
+  void DrawPendingLayer();
   void DrawLayer(const Layer& layer);
 
   const ZDC surface_;
   const RectF area_;
   const QPointF unitsPerInch_;
-  const Patience& patience_;
+  const TimeLimit& timeLimit_;
   QTransform deviceToSurface_;
   std::vector<State> saved_;
   bool clipChanged_ = false;
@@ -233,13 +233,13 @@ class Player {
   bool inPath_ = false;
   bool figureOpen_ = false;  // the path ends at the position
   std::set<std::string> faces_;
-  std::optional<Layer> held_;  // a mask that may belong to the next bitmap
-  int64_t pixelsLeft_ = 2 * platform::kMostPixels;
+  std::optional<Layer> pendingLayer_;  // a mask that may belong to the next bitmap
+  int64_t pixelsLeft_ = 2 * platform::kMaxPixels;
 };
 
 // `bytes` begin with the metafile's own header. False when they are damaged.
 bool PlayWindowsMetafile(ZDC surface, const RectF& area, std::string_view bytes, const Device& device,
-                         const Patience& patience);
-bool PlayEnhancedMetafile(ZDC surface, const RectF& area, std::string_view bytes, const Patience& patience);
+                         const TimeLimit& timeLimit);
+bool PlayEnhancedMetafile(ZDC surface, const RectF& area, std::string_view bytes, const TimeLimit& timeLimit);
 
 }  // namespace desk::metafile

@@ -78,8 +78,8 @@ constexpr uint16_t kOpaqueMode = 2, kWindingMode = 2, kPatternStyle = 3;
 constexpr int kLeastBoldWeight = 600;
 
 PointF Backwards(Cursor& in) {
-  const double y = in.I16();
-  return {static_cast<double>(in.I16()), y};
+  const double y = in.ReadI16();
+  return {static_cast<double>(in.ReadI16()), y};
 }
 
 RectF BackwardsRect(Cursor& in) {
@@ -97,25 +97,25 @@ RectF SizeAndCorner(Cursor& in) {
 }
 
 QPointF Scaled(QPointF extent, Cursor& in) {
-  const double yBy = in.I16(), y = in.I16(), xBy = in.I16(), x = in.I16();
+  const double yBy = in.ReadI16(), y = in.ReadI16(), xBy = in.ReadI16(), x = in.ReadI16();
   return {extent.x() * x / xBy, extent.y() * y / yBy};
 }
 
 std::vector<PointF> Points(Cursor& in, size_t count) {
   std::vector<PointF> points;
-  for (Cursor list(in.Take(4 * count)); !list.Rest().empty();)
-    points.push_back(ZPOINT{list.I16(), list.I16()});
+  for (Cursor list(in.ReadBytes(4 * count)); !list.Remaining().empty();)
+    points.push_back(ZPOINT{list.ReadI16(), list.ReadI16()});
   return points;
 }
 
 LogicalFont ReadFont(Cursor& in) {
   LogicalFont font;
-  font.height = in.I16();
-  font.width = in.I16();
-  font.escapement = in.I16();
-  font.spec.bold = in.Skip(2).I16() >= kLeastBoldWeight;
-  font.ReadLooks(in);
-  const std::string_view name = in.Rest().substr(0, 32);
+  font.height = in.ReadI16();
+  font.width = in.ReadI16();
+  font.escapement = in.ReadI16();
+  font.spec.bold = in.Skip(2).ReadI16() >= kLeastBoldWeight;
+  font.ReadStyle(in);
+  const std::string_view name = in.Remaining().substr(0, 32);
   font.spec.face = name.substr(0, name.find('\0'));
   return font;
 }
@@ -125,10 +125,10 @@ Region ReadRegion(Cursor& in) {
   Region region;
   region.shape.winding = true;
   Cursor bands = in;
-  size_t count = bands.Skip(10).U16();
-  for (bands.Skip(10); count > 0 && !bands.Overrun(); --count, bands.Skip(2)) {
-    const size_t edges = bands.U16();
-    const double top = bands.I16(), bottom = bands.I16();
+  size_t count = bands.Skip(10).ReadU16();
+  for (bands.Skip(10); count > 0 && !bands.HasOverrun(); --count, bands.Skip(2)) {
+    const size_t edges = bands.ReadU16();
+    const double top = bands.ReadI16(), bottom = bands.ReadI16();
     for (const PointF span : Points(bands, edges / 2)) region.shape.AddRect({span.x, top, span.y, bottom});
   }
   return region;
@@ -137,16 +137,17 @@ Region ReadRegion(Cursor& in) {
 // A device's bitmap as a packed one: u16 type, width, height, bytes in a row, u8 planes, depth; rows from the
 // top. It has no colour table, so only black and white and true colours can be told.
 std::string PackDeviceBitmap(Cursor in, size_t gap) {
-  const int64_t width = in.Skip(2).U16(), height = in.U16(), rowSize = in.U16();
-  const int64_t planes = in.U8(), depth = in.U8();
+  const int64_t width = in.Skip(2).ReadU16(), height = in.ReadU16(), rowSize = in.ReadU16();
+  const int64_t planes = in.ReadU8(), depth = in.ReadU8();
   const auto packedRowSize = static_cast<size_t>((width * depth + 31) / 32 * 4);
   if (planes != 1 || (depth != 1 && depth < 16) || rowSize * 8 < width * depth) return {};
   std::string packed;
-  platform::AppendLittle<uint32_t>(&packed, {40, width, -height, depth << 16 | planes, 0, 0, 0, 0, 0, 0});
-  if (depth == 1) platform::AppendLittle<uint32_t>(&packed, {kBlack, kWhite});
+  platform::AppendLittleEndian<uint32_t>(&packed,
+                                         {40, width, -height, depth << 16 | planes, 0, 0, 0, 0, 0, 0});
+  if (depth == 1) platform::AppendLittleEndian<uint32_t>(&packed, {kBlack, kWhite});
   in.Skip(gap);
-  for (int64_t y = 0; y < height && !in.Overrun(); ++y) {
-    std::string row(in.Take(rowSize));
+  for (int64_t y = 0; y < height && !in.HasOverrun(); ++y) {
+    std::string row(in.ReadBytes(rowSize));
     row.resize(packedRowSize);
     packed += row;
   }
@@ -155,7 +156,7 @@ std::string PackDeviceBitmap(Cursor in, size_t gap) {
 
 class Reader {
  public:
-  Reader(ZDC surface, const RectF& area, const Device& device, const Patience& patience)
+  Reader(ZDC surface, const RectF& area, const Device& device, const TimeLimit& patience)
       : size_(std::abs(device.frame.Width()), std::abs(device.frame.Height())),
         player_(surface, area, {{0, 0, size_.x(), size_.y()}, device.unitsPerInch}, patience) {
     state_.mapMode = kAnisotropic;
@@ -168,10 +169,10 @@ class Reader {
   bool Play(uint16_t function, Cursor in) {
     const auto low = static_cast<Function>(function);
     // A blit of a source's kind that has exactly its arguments has a spare word in the place of a bitmap.
-    const bool hasSource = in.Rest().size() != 2u * (function >> 8);
+    const bool hasSource = in.Remaining().size() != 2u * (function >> 8);
     SetAttribute(low, in) || SetMapping(low, in) || HandleObject(low, in) || DrawShape(low, in) ||
         DrawText(low, in) || DrawBitmap(low, in, hasSource);
-    return !in.Overrun();
+    return !in.HasOverrun();
   }
 
  private:
@@ -179,31 +180,31 @@ class Reader {
   bool SetAttribute(Function function, Cursor& in) {
     switch (function) {
       case kSetBackground:
-        state_.background = ColorOf(in.U32());
+        state_.background = DecodeColor(in.ReadU32());
         break;
       case kSetTextColor:
-        state_.textColor = ColorOf(in.U32());
+        state_.textColor = DecodeColor(in.ReadU32());
         break;
       case kSetBackgroundMode:
-        state_.opaque = in.U16() == kOpaqueMode;
+        state_.opaque = in.ReadU16() == kOpaqueMode;
         break;
       case kSetMix:
-        state_.mix = in.U16();
+        state_.mixMode = in.ReadU16();
         break;
       case kSetFillMode:
-        state_.winding = in.U16() == kWindingMode;
+        state_.winding = in.ReadU16() == kWindingMode;
         break;
       case kSetCharacterExtra:
-        state_.characterExtra = in.I16();
+        state_.characterExtra = in.ReadI16();
         break;
       case kSetTextAlign:
-        state_.textAlign = in.U16();
+        state_.textAlign = in.ReadU16();
         break;
       case kSave:
         player_.Save();
         break;
       case kRestore:
-        player_.Restore(in.I16());
+        player_.Restore(in.ReadI16());
         break;
       case kExcludeClip:
         player_.ExcludeClip(BackwardsRect(in));
@@ -215,7 +216,7 @@ class Reader {
         player_.OffsetClip(Backwards(in));
         break;
       case kSelectClip:
-        if (const Region* region = Find<Region>(in.U16()))
+        if (const Region* region = Find<Region>(in.ReadU16()))
           player_.Select(*region);
         else
           player_.ResetClip();
@@ -231,7 +232,7 @@ class Reader {
   bool SetMapping(Function function, Cursor& in) {
     switch (function) {
       case kSetMapMode:
-        if (const uint16_t mode = in.U16(); mode != kPixels && !(hasWindow_ && mode <= kTwips))
+        if (const uint16_t mode = in.ReadU16(); mode != kPixels && !(hasWindow_ && mode <= kTwips))
           player_.SetMapMode(mode);
         break;
       case kSetWindowOrigin:
@@ -241,7 +242,7 @@ class Reader {
         SetWindowExtent(ToQt(Backwards(in)));
         break;
       case kSetViewportOrigin:
-        if (player_.Saves() > 0 && hasViewport_) state_.viewportOrigin = ToQt(Backwards(in));
+        if (player_.SaveCount() > 0 && hasViewport_) state_.viewportOrigin = ToQt(Backwards(in));
         break;
       case kSetViewportExtent:
         SetViewportExtent(ToQt(Backwards(in)));
@@ -292,20 +293,20 @@ class Reader {
   bool HandleObject(Function function, Cursor& in) {
     switch (function) {
       case kCreatePen: {
-        const uint16_t style = in.U16();
-        const int16_t width = in.I16();
-        Add(LogicalPen::FromStyle(style, width, in.Skip(2).U32()));
+        const uint16_t style = in.ReadU16();
+        const int16_t width = in.ReadI16();
+        Add(LogicalPen::FromStyle(style, width, in.Skip(2).ReadU32()));
         break;
       }
       case kCreateBrush: {
-        const uint16_t style = in.U16();
-        const uint32_t color = in.U32();
-        Add(LogicalBrush::FromStyle(style, color, Cursor(in).U16()));
+        const uint16_t style = in.ReadU16();
+        const uint32_t color = in.ReadU32();
+        Add(LogicalBrush::FromStyle(style, color, Cursor(in).ReadU16()));
         break;
       }
       case kCreateBitmapBrush: {
-        const bool ofDevice = in.U16() == kPatternStyle;
-        const std::string_view bitmap = in.Skip(2).Rest();
+        const bool ofDevice = in.ReadU16() == kPatternStyle;
+        const std::string_view bitmap = in.Skip(2).Remaining();
         const bool isPacked = platform::ReadBitmapHeader(bitmap).has_value();
         AddPattern(isPacked ? std::string(bitmap) : PackDeviceBitmap(in, 0), ofDevice);
         break;
@@ -326,10 +327,10 @@ class Reader {
         Add({});
         break;
       case kSelect:
-        if (const size_t slot = in.U16(); slot < objects_.size()) player_.Select(objects_[slot]);
+        if (const size_t slot = in.ReadU16(); slot < objects_.size()) player_.Select(objects_[slot]);
         break;
       case kDelete:
-        if (const size_t slot = in.U16(); slot < objects_.size()) {
+        if (const size_t slot = in.ReadU16(); slot < objects_.size()) {
           objects_[slot] = {};
           freeSlots_.insert(slot);
         }
@@ -349,7 +350,7 @@ class Reader {
 
   void AddPattern(std::string_view packed, bool ofDevice) {
     const auto header = platform::ReadBitmapHeader(packed);
-    Add(Player::PatternBrush(player_.Decode(packed), ofDevice && header && header->depth == 1));
+    Add(Player::MakePatternBrush(player_.Decode(packed), ofDevice && header && header->depth == 1));
   }
 
   template <class Kind>
@@ -360,7 +361,7 @@ class Reader {
   bool DrawShape(Function function, Cursor& in) {
     // Nothing of a record that is too short is drawn.
     const auto whole = [&](size_t words) {
-      return !Cursor(in).Skip(2 * words).Overrun() || !in.Skip(2 * words).Overrun();
+      return !Cursor(in).Skip(2 * words).HasOverrun() || !in.Skip(2 * words).HasOverrun();
     };
     switch (function) {
       case kMoveTo:
@@ -370,15 +371,15 @@ class Reader {
         if (whole(2)) player_.LinesTo({{Backwards(in)}});
         break;
       case kRectangle:
-        if (whole(4)) player_.Rectangle(BackwardsRect(in));
+        if (whole(4)) player_.DrawRectangle(BackwardsRect(in));
         break;
       case kEllipse:
-        if (whole(4)) player_.Ellipse(BackwardsRect(in));
+        if (whole(4)) player_.DrawEllipse(BackwardsRect(in));
         break;
       case kRoundRectangle:
         if (whole(6)) {
           const PointF corner = Backwards(in);
-          player_.Rectangle(BackwardsRect(in), corner);
+          player_.DrawRectangle(BackwardsRect(in), corner);
         }
         break;
       case kArc:
@@ -391,18 +392,18 @@ class Reader {
         if (whole(8)) DrawArc(ArcKind::kPie, in);
         break;
       case kPolyline:
-        player_.Lines(Points(in, in.U16()));
+        player_.DrawLines(Points(in, in.ReadU16()));
         break;
       case kPolygon:
-        player_.Shape(Path().AddPolygon(Points(in, in.U16())));
+        player_.DrawShape(Path().AddPolygon(Points(in, in.ReadU16())));
         break;
       case kPolygons:
         DrawPolygons(in);
         break;
       case kSetPixel:
         if (whole(4)) {
-          const ZCOLOR color = ColorOf(in.U32());
-          player_.Dot(Backwards(in), color);
+          const ZCOLOR color = DecodeColor(in.ReadU32());
+          player_.DrawPixel(Backwards(in), color);
         }
         break;
       case kFillRegion:
@@ -418,23 +419,23 @@ class Reader {
 
   void DrawArc(ArcKind kind, Cursor& in) {
     const PointF to = Backwards(in), from = Backwards(in);
-    player_.Arc(kind, BackwardsRect(in), from, to);
+    player_.DrawArc(kind, BackwardsRect(in), from, to);
   }
 
   void DrawPolygons(Cursor& in) {
     Path path;
-    const size_t count = in.U16();
-    for (Cursor counts(in.Take(2 * count)); !counts.Rest().empty();)
-      path.AddPolygon(Points(in, counts.U16()));
-    if (!in.Overrun()) player_.Shape(std::move(path));
+    const size_t count = in.ReadU16();
+    for (Cursor counts(in.ReadBytes(2 * count)); !counts.Remaining().empty();)
+      path.AddPolygon(Points(in, counts.ReadU16()));
+    if (!in.HasOverrun()) player_.DrawShape(std::move(path));
   }
 
   void DrawRegion(Function function, Cursor& in) {
-    const Region* region = Find<Region>(in.U16());
-    const LogicalBrush* brush = function == kPaintRegion ? &state_.brush : Find<LogicalBrush>(in.U16());
+    const Region* region = Find<Region>(in.ReadU16());
+    const LogicalBrush* brush = function == kPaintRegion ? &state_.brush : Find<LogicalBrush>(in.ReadU16());
     if (!region || !brush) return;
     if (function == kFrameRegion)
-      player_.Frame(region->shape, *brush, Backwards(in).x);
+      player_.DrawFrame(region->shape, *brush, Backwards(in).x);
     else
       player_.Fill(region->shape, *brush);
   }
@@ -443,21 +444,21 @@ class Reader {
     if (function != kTextOut && function != kExtendedTextOut) return false;
     TextRun run;
     if (function == kExtendedTextOut) run.origin = Backwards(in);
-    const size_t length = in.U16();
-    if (function == kExtendedTextOut) run.options = in.U16();
+    const size_t length = in.ReadU16();
+    if (function == kExtendedTextOut) run.options = in.ReadU16();
     if (run.options & (TextRun::kFillsBox | TextRun::kClipsToBox)) {
-      if (in.Rest().size() >= length + 8)
-        run.box = ZRECT{in.I16(), in.I16(), in.I16(), in.I16()};
+      if (in.Remaining().size() >= length + 8)
+        run.box = ZRECT{in.ReadI16(), in.ReadI16(), in.ReadI16(), in.ReadI16()};
       else
         run.options = 0;  // some writers set them and leave the box out
     }
-    const std::string_view bytes = in.Take(length);
+    const std::string_view bytes = in.ReadBytes(length);
     in.Skip(length % 2);
     if (function == kTextOut) run.origin = Backwards(in);
     std::vector<double> advances;
-    while (advances.size() < length && in.Rest().size() >= 2) advances.push_back(in.I16());
+    while (advances.size() < length && in.Remaining().size() >= 2) advances.push_back(in.ReadI16());
     if (function == kTextOut) advances.clear();
-    if (!in.Overrun()) player_.Text(std::move(run), bytes, advances);
+    if (!in.HasOverrun()) player_.Text(std::move(run), bytes, advances);
     return true;
   }
 
@@ -465,13 +466,13 @@ class Reader {
     Blit blit;
     switch (function) {
       case kPatternBlit:
-        blit.operation = in.U32();
+        blit.operation = in.ReadU32();
         hasSource = false;
         blit.target = SizeAndCorner(in);
         break;
       case kBlit:
       case kDeviceBlit: {
-        blit.operation = in.U32();
+        blit.operation = in.ReadU32();
         const PointF corner = Backwards(in);
         blit.target = SizeAndCorner(in.Skip(hasSource ? 0 : 2));
         blit.source = At(corner, {std::abs(blit.target.Width()), std::abs(blit.target.Height())});
@@ -480,7 +481,7 @@ class Reader {
       case kStretch:
       case kDeviceStretch:
       case kStretchBits:
-        blit.operation = in.U32();
+        blit.operation = in.ReadU32();
         blit.source = SizeAndCorner(in.Skip(function == kStretchBits ? 2 : 0));
         blit.target = SizeAndCorner(in.Skip(hasSource || function == kStretchBits ? 0 : 2));
         break;
@@ -493,11 +494,11 @@ class Reader {
       default:
         return false;
     }
-    if (in.Overrun()) return true;
+    if (in.HasOverrun()) return true;
     if (!hasSource) return player_.DrawWithoutSource(blit), true;
-    if (function == kStretchBits || function == kBitsToDevice) blit.CountSourceAsStored(in.Rest());
+    if (function == kStretchBits || function == kBitsToDevice) blit.AdjustSourceToRowOrder(in.Remaining());
     const bool ofDevice = function == kDeviceBlit || function == kDeviceStretch;
-    player_.Draw(blit, ofDevice ? player_.Decode(PackDeviceBitmap(in, 0)) : player_.Decode(in.Rest()));
+    player_.Draw(blit, ofDevice ? player_.Decode(PackDeviceBitmap(in, 0)) : player_.Decode(in.Remaining()));
     return true;
   }
 
@@ -513,18 +514,18 @@ class Reader {
 }  // namespace
 
 bool PlayWindowsMetafile(ZDC surface, const RectF& area, std::string_view bytes, const Device& device,
-                         const Patience& patience) {
-  Reader reader(surface, area, device, patience);
+                         const TimeLimit& timeLimit) {
+  Reader reader(surface, area, device, timeLimit);
   Cursor in(bytes);
-  for (in.Skip(kHeaderSize); !in.Rest().empty() && !patience.IsOver();) {
-    const uint64_t size = uint64_t{in.U32()} * 2;
-    const uint16_t function = in.U16();
+  for (in.Skip(kHeaderSize); !in.Remaining().empty() && !timeLimit.IsExpired();) {
+    const uint64_t size = uint64_t{in.ReadU32()} * 2;
+    const uint16_t function = in.ReadU16();
     if (function == kEnd) break;
     if (size < kRecordHeadSize) return false;
-    const Cursor arguments(in.Take(size - kRecordHeadSize));
-    if (in.Overrun() || !reader.Play(function, arguments)) return false;
+    const Cursor arguments(in.ReadBytes(size - kRecordHeadSize));
+    if (in.HasOverrun() || !reader.Play(function, arguments)) return false;
   }
-  return !in.Overrun();
+  return !in.HasOverrun();
 }
 
 }  // namespace desk::metafile

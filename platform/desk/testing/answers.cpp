@@ -67,10 +67,10 @@ void Answer(const QPointer<QWidget>& dialog, int showing) {
 
   const std::function<void(ZWND)> answer = std::move(found->second);
   answers.waiting.erase(found);
-  Settle();
+  ProcessPendingEvents();
   if (!isUp()) return;
   answer(Wnd_FromWidget(dialog));
-  Settle();
+  ProcessPendingEvents();
   if (!isUp()) return;
   ADD_FAILURE() << "the answer did not close " << Describe(dialog);
   Cancel(dialog);
@@ -123,21 +123,21 @@ void CheckAnswersWereUsed() {
                   << " was expected, but did not come";
 }
 
-void OnDialog(int32_t number, std::function<void(ZWND)> answer) {
-  TheAnswers().waiting.emplace_back(number, std::move(answer));
+void ExpectDialog(int32_t id, std::function<void(ZWND)> handler) {
+  TheAnswers().waiting.emplace_back(id, std::move(handler));
 }
 
-void TolerateDialogs(bool tolerate) {
-  TheAnswers().tolerates = tolerate;
+void AllowUnexpectedDialogs(bool allow) {
+  TheAnswers().tolerates = allow;
 }
 
-void AllowDialog(int32_t number) {
-  TheAnswers().allowed.insert(number);
+void AllowDialog(int32_t id) {
+  TheAnswers().allowed.insert(id);
 }
 
-void OnMessage(std::string button) {
-  OnDialog(kMessageBox, [button](ZWND window) {
-    const auto* box = Wnd_As<QMessageBox>(window);
+void ExpectMessageBox(std::string button) {
+  ExpectDialog(kMessageBox, [button](ZWND window) {
+    const auto* box = Wnd_GetWidgetAs<QMessageBox>(window);
     TheAnswers().messages.push_back(FromQt(box->text()));
     if (button.empty())
       return (box->defaultButton() ? box->defaultButton() : box->buttons().first())->click();
@@ -147,13 +147,13 @@ void OnMessage(std::string button) {
   });
 }
 
-std::vector<std::string> Messages() {
+std::vector<std::string> GetMessageBoxTexts() {
   return TheAnswers().messages;
 }
 
-void OnFileDialog(std::string path) {
-  OnDialog(kFileDialog, [path](ZWND window) {
-    QDialog* dialog = Wnd_As<QDialog>(window);
+void ExpectFileDialog(std::string path) {
+  ExpectDialog(kFileDialog, [path](ZWND window) {
+    QDialog* dialog = Wnd_GetWidgetAs<QDialog>(window);
     auto* name = dialog->findChild<QLineEdit*>("fileNameEdit");
     if (path.empty() || !name) return dialog->reject();
     name->setText(QString::fromStdString(path));

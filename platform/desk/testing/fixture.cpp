@@ -49,12 +49,12 @@ DeskTest::DeskTest() {
   QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, qEnvironmentVariable("BRIXA_SETTINGS"));
   UseTestFace(true);
   WatchDialogs();
-  beepsBefore = BeepCount();
+  beepsBefore = GetBeepCount();
 }
 
 DeskTest::~DeskTest() {
   CheckAnswersWereUsed();
-  Loop_SetIdle(nullptr);
+  Loop_SetIdleHandler(nullptr);
   Clip_Clear();
   ReleaseButtons();
   // Those without a class are their makers' to delete, and may well lie on a stack.
@@ -65,8 +65,8 @@ DeskTest::~DeskTest() {
     else
       Wnd_Show(window, false);
   }
-  Settle();
-  ForgetQuit();
+  ProcessPendingEvents();
+  ResetQuit();
   UseTestFace(false);
 }
 
@@ -87,44 +87,44 @@ void UseDarkPalette() {
     palette.setColor(QPalette::Disabled, role, QColor(0x75, 0x78, 0x7B));
   }
   QApplication::setPalette(palette);
-  Settle();
+  ProcessPendingEvents();
 }
 
 ZWND Open(std::string_view className, ZSIZE size, uint32_t style, void* param) {
   const ZWND window = Wnd_Create({.className = className,
                                   .style = style | WS_VISIBLE,
-                                  .rect = ZRECT::At({100, 100}, size),
+                                  .rect = ZRECT::FromPositionAndSize({100, 100}, size),
                                   .param = param});
   Wnd_SetFocus(window);
-  Settle();
+  ProcessPendingEvents();
   return window;
 }
 
-std::vector<std::string> Painted(ZWND window) {
+std::vector<std::string> GetPaintedLines(ZWND window) {
   const Recording recording;
-  Wnd_PaintInto(window, recording.Dc());
+  Wnd_PaintInto(window, recording.GetSurface());
   return recording.Lines();
 }
 
-std::vector<std::string> PaintedTexts(ZWND window) {
+std::vector<std::string> GetPaintedTexts(ZWND window) {
   const Recording recording;
-  Wnd_PaintInto(window, recording.Dc());
-  return recording.Texts();
+  Wnd_PaintInto(window, recording.GetSurface());
+  return recording.GetTexts();
 }
 
-int32_t Beeps() {
-  return BeepCount() - beepsBefore;
+int32_t CountBeeps() {
+  return GetBeepCount() - beepsBefore;
 }
 
-Picture Grab(ZWND window) {
-  Settle();
+Picture CaptureWindow(ZWND window) {
+  ProcessPendingEvents();
   QWidget* widget = Wnd_Widget(window);
   return widget ? FromQt(widget->grab().toImage()) : Picture();
 }
 
 void SavePng(ZWND window, std::string_view name) {
   if (const char* folder = std::getenv("DESK_PICTURES")) {
-    EXPECT_TRUE(ToImage(Grab(window)).save(QString("%1/%2.png").arg(folder, ToQt(name))));
+    EXPECT_TRUE(ToImage(CaptureWindow(window)).save(QString("%1/%2.png").arg(folder, ToQt(name))));
   }
 }
 

@@ -67,12 +67,12 @@ void SendMouse(QEvent::Type type, ZWND window, ZPOINT point, uint32_t modifiers,
 
   if (type == QEvent::MouseButtonPress) PressedWindow() = target;
   qt_handleMouseEvent(target, target->mapFromGlobal(pointer), pointer, buttons, changed, type,
-                      ToolkitModifiers(modifiers), Timestamp(soon));
-  Settle();
+                      ToQtModifiers(modifiers), Timestamp(soon));
+  ProcessPendingEvents();
 }
 
 QWindow* KeyWindow() {
-  Settle();
+  ProcessPendingEvents();
   QWindow* window = WindowOf(QApplication::activePopupWidget());
   if (!window) window = QApplication::focusWindow();
   if (!window) ADD_FAILURE() << "no window is active to take keys";
@@ -84,7 +84,7 @@ void Strike(QKeyCombination key, const QString& text) {
   if (!window) return;
   qt_handleKeyEvent(window, QEvent::KeyPress, key.key(), key.keyboardModifiers(), text);
   if (window) qt_handleKeyEvent(window, QEvent::KeyRelease, key.key(), key.keyboardModifiers(), text);
-  Settle();
+  ProcessPendingEvents();
 }
 
 QString TextOf(QKeyCombination key) {
@@ -97,7 +97,7 @@ QString TextOf(QKeyCombination key) {
 }
 
 ZWND UsableItem(ZWND dialog, int32_t id) {
-  Settle();
+  ProcessPendingEvents();
   const ZWND item = Wnd_FindById(dialog, id);
   if (Wnd_IsVisible(item) && Wnd_IsEnabled(item)) return item;
   ADD_FAILURE() << "control " << id << " is "
@@ -141,7 +141,7 @@ void RunNextStep() {
 void WatchScript() {
   Script& script = TheScript();
   script.watch->start(1);
-  const bool inOtherLoop = DispatchDepth() != script.settlingDepth + 1;
+  const bool inOtherLoop = GetDispatchDepth() != script.settlingDepth + 1;
   if (!inOtherLoop || !(Wnd_GetCapture() || QApplication::activePopupWidget())) return;
   if (!script.steps.empty()) return RunNextStep();
   if (!script.deadline.hasExpired()) return;
@@ -157,24 +157,24 @@ void ReleaseButtons() {
     if (buttons) SendMouse(QEvent::MouseButtonRelease, nullptr, {}, 0, button);
 }
 
-void Settle() {
-  const int outer = std::exchange(TheScript().settlingDepth, DispatchDepth());
+void ProcessPendingEvents() {
+  const int outer = std::exchange(TheScript().settlingDepth, GetDispatchDepth());
   for (int round = 0; round < kSettlingRounds; ++round) {
     QApplication::processEvents();
-    if (DispatchDepth() == 0) QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    if (GetDispatchDepth() == 0) QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
   }
   TheScript().settlingDepth = outer;
 }
 
-bool WaitUntil(const std::function<bool()>& done) {
+bool WaitUntil(const std::function<bool()>& isDone) {
   for (const QDeadlineTimer deadline(kPatience); !deadline.hasExpired(); QTest::qSleep(1)) {
-    Settle();
-    if (done()) return true;
+    ProcessPendingEvents();
+    if (isDone()) return true;
   }
   return false;
 }
 
-void Steps(std::vector<std::function<void()>> steps) {
+void RunSteps(std::vector<std::function<void()>> steps) {
   Script& script = TheScript();
   const bool isOutermost = !script.watch;
   if (isOutermost) {
@@ -193,19 +193,19 @@ void MoveMouse(ZWND window, ZPOINT point, uint32_t modifiers) {
   SendMouse(QEvent::MouseMove, window, point, modifiers, Button::kLeft);
 }
 
-void MouseDown(ZWND window, ZPOINT point, uint32_t modifiers, Button button) {
+void PressMouse(ZWND window, ZPOINT point, uint32_t modifiers, Button button) {
   SendMouse(QEvent::MouseButtonPress, window, point, modifiers, button);
 }
 
-void MouseUp(ZWND window, ZPOINT point, uint32_t modifiers, Button button) {
+void ReleaseMouse(ZWND window, ZPOINT point, uint32_t modifiers, Button button) {
   SendMouse(QEvent::MouseButtonRelease, window, point, modifiers, button);
 }
 
 void Click(ZWND window, ZPOINT point, uint32_t modifiers, Button button) {
-  Settle();
+  ProcessPendingEvents();
   // A press may move the window, but the mouse stays.
-  Steps({[=] { MouseDown(window, point, modifiers, button); },
-         [=] { MouseUp(nullptr, {}, modifiers, button); }});
+  RunSteps({[=] { PressMouse(window, point, modifiers, button); },
+            [=] { ReleaseMouse(nullptr, {}, modifiers, button); }});
 }
 
 void DoubleClick(ZWND window, ZPOINT point, uint32_t modifiers) {
@@ -215,38 +215,38 @@ void DoubleClick(ZWND window, ZPOINT point, uint32_t modifiers) {
                 true);
     };
   };
-  Settle();
-  Steps({[=] { MouseDown(window, point, modifiers); }, soon(QEvent::MouseButtonRelease),
-         soon(QEvent::MouseButtonPress), soon(QEvent::MouseButtonRelease)});
+  ProcessPendingEvents();
+  RunSteps({[=] { PressMouse(window, point, modifiers); }, soon(QEvent::MouseButtonRelease),
+            soon(QEvent::MouseButtonPress), soon(QEvent::MouseButtonRelease)});
 }
 
 void Drag(ZWND window, ZPOINT from, ZPOINT to, uint32_t modifiers) {
-  Settle();
+  ProcessPendingEvents();
   // On the screen, since the window may follow the drag.
   const auto moveTo = [=, origin = Wnd_ToScreen(window, ZPOINT{})](ZPOINT point) {
     return [=] { MoveMouse(window, Wnd_FromScreen(window, origin + point), modifiers); };
   };
-  Steps({[=] { MouseDown(window, from, modifiers); }, moveTo({(from.x + to.x) / 2, (from.y + to.y) / 2}),
-         moveTo(to), [=] { MouseUp(nullptr, {}, modifiers); }});
+  RunSteps({[=] { PressMouse(window, from, modifiers); }, moveTo({(from.x + to.x) / 2, (from.y + to.y) / 2}),
+            moveTo(to), [=] { ReleaseMouse(nullptr, {}, modifiers); }});
 }
 
-void Wheel(ZWND window, ZPOINT point, int32_t delta, uint32_t modifiers) {
-  Settle();
+void TurnWheel(ZWND window, ZPOINT point, int32_t delta, uint32_t modifiers) {
+  ProcessPendingEvents();
   QWindow* target = WindowOf(Wnd_Widget(window));
   ASSERT_TRUE(target) << "the window is hidden or gone";
   pointer = ToQt(Wnd_ToScreen(window, point));
   QWheelEvent event(target->mapFromGlobal(pointer), pointer, {}, {0, delta}, buttons,
-                    ToolkitModifiers(modifiers), Qt::NoScrollPhase, false);
+                    ToQtModifiers(modifiers), Qt::NoScrollPhase, false);
   QSpontaneKeyEvent::setSpontaneous(&event);
   qApp->notify(target, &event);
-  Settle();
+  ProcessPendingEvents();
 }
 
-void ClickItem(ZWND dialog, int32_t id) {
+void ClickControl(ZWND dialog, int32_t id) {
   if (const ZWND item = UsableItem(dialog, id)) Click(item, PlaceToClick(item));
 }
 
-std::string TipAt(ZWND window, ZPOINT point) {
+std::string GetTipAt(ZWND window, ZPOINT point) {
   MoveMouse(window, point);
   const QPoint onScreen = ToQt(Wnd_ToScreen(window, point));
   QWidget* top = Wnd_Widget(Wnd_GetTopLevel(window));
@@ -278,12 +278,12 @@ void DropFiles(ZWND window, const std::vector<std::string>& paths) {
   data.setData("text/uri-list", list);
   QDropEvent event(widget->rect().center(), Qt::CopyAction, &data, Qt::NoButton, Qt::NoModifier);
   QApplication::sendEvent(widget, &event);
-  Settle();
+  ProcessPendingEvents();
 }
 
 void Press(uint32_t key, uint32_t modifiers) {
-  QKeyCombination stroke = ToolkitKey({key, modifiers});
-  if (key == VK_TAB && modifiers & kWithShift)
+  QKeyCombination stroke = ToQtKey({key, modifiers});
+  if (key == VK_TAB && modifiers & kShiftModifier)
     stroke = QKeyCombination(stroke.keyboardModifiers(), Qt::Key_Backtab);
   Strike(stroke, TextOf(stroke));
 }
@@ -299,19 +299,19 @@ void Type(std::string_view utf8) {
   }
 }
 
-void Compose(std::string_view utf8) {
+void ComposeText(std::string_view utf8) {
   if (!KeyWindow()) return;
   QInputMethodEvent event;
   event.setCommitString(QString::fromUtf8(utf8.data(), std::ssize(utf8)));
   QApplication::sendEvent(QApplication::focusObject(), &event);
-  Settle();
+  ProcessPendingEvents();
 }
 
 void TypeInto(ZWND dialog, int32_t id, std::string_view utf8) {
   const ZWND item = UsableItem(dialog, id);
   if (!item) return;
   Wnd_SetFocus(item);
-  Settle();
+  ProcessPendingEvents();
   QMetaObject::invokeMethod(Wnd_Widget(Wnd_GetFocus()), "selectAll");
   if (utf8.empty()) Press(VK_BACK);
   Type(utf8);

@@ -20,34 +20,35 @@ class ProbeTest : public DeskTest {
   }
   ~ProbeTest() override { current_ = nullptr; }
 
-  static ZWND Child(ZWND parent, int32_t id, ZRECT rect, uint32_t style = 0) {
+  static ZWND CreateChild(ZWND parent, int32_t id, ZRECT rect, uint32_t style = 0) {
     return Wnd_Create(
         {.className = "Probe", .style = style | WS_VISIBLE, .rect = rect, .parent = parent, .id = id});
   }
 
-  void Watch(std::set<uint32_t> messages) { watched_ = std::move(messages); }
-  void On(uint32_t message, Handler handler) { handlers_[message] = std::move(handler); }
-  std::vector<std::string> Seen() { return std::exchange(seen_, {}); }
+  void RecordMessages(std::set<uint32_t> messages) { watched_ = std::move(messages); }
+  void SetHandler(uint32_t message, Handler handler) { handlers_[message] = std::move(handler); }
+  std::vector<std::string> TakeRecorded() { return std::exchange(recorded_, {}); }
 
   // It deals with keys, wheel and context menu, and hands the rest to the default.
   static intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
     if (!current_) return 0;
     if (current_->watched_.contains(message))
-      current_->seen_.push_back(std::to_string(Wnd_GetId(window)) + " " + Describe(message, wparam, lparam));
+      current_->recorded_.push_back(std::to_string(Wnd_GetId(window)) + " " +
+                                    Describe(message, wparam, lparam));
     if (const Handler handler = current_->handlers_[message]) return handler(window, wparam, lparam);
     const bool isOwn =
         message == WM_KEYDOWN || message == WM_CHAR || message == WM_MOUSEWHEEL || message == WM_CONTEXTMENU;
-    return isOwn ? 0 : Wnd_Default(window, message, wparam, lparam);
+    return isOwn ? 0 : Wnd_CallDefault(window, message, wparam, lparam);
   }
 
  private:
   static std::string Describe(uint32_t message, uintptr_t wparam, intptr_t lparam) {
     using std::to_string;
     const auto pair = [](int32_t a, int32_t b) { return to_string(a) + "," + to_string(b); };
-    const std::string point = pair(PointOf(lparam).x, PointOf(lparam).y);
+    const std::string point = pair(GetPointParam(lparam).x, GetPointParam(lparam).y);
     if (message == WM_PAINT)
-      return "paint " + pair(RectOf(lparam).left, RectOf(lparam).top) + "," +
-             pair(RectOf(lparam).right, RectOf(lparam).bottom);
+      return "paint " + pair(GetPaintRect(lparam).left, GetPaintRect(lparam).top) + "," +
+             pair(GetPaintRect(lparam).right, GetPaintRect(lparam).bottom);
     const std::map<uint32_t, std::string> texts = {
         {WM_CREATE, "create"},
         {WM_DESTROY, "destroy"},
@@ -62,9 +63,9 @@ class ProbeTest : public DeskTest {
         {WM_LBUTTONDOWN, "down " + point + " " + to_string(wparam)},
         {WM_LBUTTONUP, "up " + point + " " + to_string(wparam)},
         {WM_LBUTTONDBLCLK, "double " + point + " " + to_string(wparam)},
-        {WM_MOUSEWHEEL, "wheel " + point + " " + to_string(WheelOf(wparam))},
+        {WM_MOUSEWHEEL, "wheel " + point + " " + to_string(GetWheelDelta(wparam))},
         {WM_CONTEXTMENU, "menu " + point},
-        {WM_VSCROLL, "scroll " + to_string(LowWord(wparam)) + " " + to_string(ScrollPositionOf(wparam))},
+        {WM_VSCROLL, "scroll " + to_string(LowWord(wparam)) + " " + to_string(GetScrollPosition(wparam))},
         {WM_COMMAND, "command " + to_string(LowWord(wparam)) + " " + to_string(HighWord(wparam))},
         {WM_USER, "user " + to_string(wparam)}};
     return texts.at(message);
@@ -73,7 +74,7 @@ class ProbeTest : public DeskTest {
   static inline ProbeTest* current_ = nullptr;
   std::set<uint32_t> watched_;
   std::map<uint32_t, Handler> handlers_;
-  std::vector<std::string> seen_;
+  std::vector<std::string> recorded_;
 };
 
 }  // namespace desk::test

@@ -52,7 +52,7 @@ bool TakeDrop(QWidget* widget, QEvent* event) {
   auto* drop = static_cast<QDropEvent*>(event);
   const std::vector<std::string> paths = PathsOf(*drop->mimeData());
   if (paths.empty()) return false;
-  const Entry* entry = nullptr;
+  const WindowEntry* entry = nullptr;
   for (; widget && !entry; widget = widget->isWindow() ? nullptr : widget->parentWidget()) {
     entry = FindEntry(widget);
     if (entry && !(entry->procedure && entry->widget->acceptDrops())) entry = nullptr;
@@ -85,10 +85,10 @@ void ReportChange(ZWND window, QEvent::Type type) {
   if (!widget) return;
   switch (type) {
     case QEvent::Resize:
-      ReportSize(window);
+      SendSizeIfChanged(window);
       break;
     case QEvent::Move:
-      Wnd_Send(window, WM_MOVE, 0, PointParam(Wnd_GetRect(window).TopLeft()));
+      Wnd_Send(window, WM_MOVE, 0, MakePointParam(Wnd_GetRect(window).TopLeft()));
       break;
     case QEvent::ShowToParent:
     case QEvent::HideToParent:
@@ -118,10 +118,10 @@ class Application : public QApplication {
 
   bool notify(QObject* receiver, QEvent* event) override {
     if (QThread::currentThread() != thread()) return QApplication::notify(receiver, event);
-    const Dispatching dispatching;
-    if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress) ForgetSessionEnd();
+    const DispatchScope dispatching;
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress) ResetSessionEnd();
     if (receiver->isWindowType()) {
-      NoteKey(*event);  // on its way to a widget
+      RecordKey(*event);  // on its way to a widget
       if (event->type() == QEvent::Expose && static_cast<QWindow*>(receiver)->isExposed())
         receiver->setProperty(kHasAppeared, true);
     }
@@ -131,12 +131,12 @@ class Application : public QApplication {
     const QEvent::Type type = event->type();
     // After a click beside a dialog, the toolkit does not see that KDE gives the keys to a window of ours.
     if (type == QEvent::ShortcutOverride && !activeWindow()) widget->activateWindow();
-    NoteForTip(widget, *event);
+    HideTipIfNeeded(widget, *event);
     if (InterceptInput(widget, event) || TakeDrop(widget, event)) return true;
     if ((type == QEvent::Show || type == QEvent::Hide) && widget->isWindow() && !event->spontaneous())
       NoteWindow(widget, type == QEvent::Show);
 
-    const Entry* entry = FindEntry(widget);
+    const WindowEntry* entry = FindEntry(widget);
     const ZWND window = entry && entry->procedure && entry->widget == widget ? entry->handle : nullptr;
     paintDepth += type == QEvent::Paint;
     const bool handled = QApplication::notify(receiver, event);
@@ -154,7 +154,7 @@ class Application : public QApplication {
 
   bool event(QEvent* event) override {
     // The main window has been asked already; closing it would ask again.
-    if (event->type() == QEvent::Quit && SessionIsEnding()) {
+    if (event->type() == QEvent::Quit && IsSessionEnding()) {
       Loop_Quit();
       return true;
     }
@@ -164,7 +164,7 @@ class Application : public QApplication {
  private:
   static void NoteWindow(QWidget* window, bool shown) {
     if (QWindow* native = window->windowHandle()) native->setProperty(kHasAppeared, false);
-    if (window->isModal()) NoteModalDialog(window, shown);
+    if (window->isModal()) TrackModalDialog(window, shown);
     if (shown && (window->isModal() || window->windowType() == Qt::Popup)) CancelMouseModes(window);
   }
 };
@@ -191,17 +191,17 @@ std::string Platforms() {
 
 }  // namespace
 
-Dispatching::~Dispatching() {
-  if (--depth_ == 0) ScheduleQuietWork();
+DispatchScope::~DispatchScope() {
+  if (--depth_ == 0) ScheduleIdleWork();
 }
 
-int DispatchDepth() {
-  return Dispatching::Depth();
+int GetDispatchDepth() {
+  return DispatchScope::GetDepth();
 }
 
-bool Guarded(const std::function<void()>& call) {
+bool RunCatchingExceptions(const std::function<void()>& callback) {
   try {
-    call();
+    callback();
     return true;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "A window's work failed: %s\n", platform::MixedToUtf8(error.what()).c_str());
@@ -253,7 +253,7 @@ bool Desk_HasDisplay() {
   return offscreenByChoice || QApplication::platformName() != "offscreen";
 }
 
-QString& ProgramTitle() {
+QString& GetProgramTitle() {
   static auto* title = new QString;
   return *title;
 }
@@ -261,7 +261,7 @@ QString& ProgramTitle() {
 void Desk_StartProgram(std::string_view name, std::string_view title) {
   QApplication::setApplicationName(ToQt(name));
   QApplication::setDesktopFileName(ToQt(name));
-  ProgramTitle() = ToQt(title);
+  GetProgramTitle() = ToQt(title);
   if (Desk_HasDisplay()) return;
   // No resource module has been chosen this early.
   const char* sentence = QLocale::system().language() == QLocale::German
@@ -275,8 +275,8 @@ void Desk_EndProgram() {
   if (!QCoreApplication::instance()) return;
   Clip_RenderAll();
   for (ZWND window : Wnd_Children(nullptr))
-    if (const Entry* entry = FindEntry(window); entry && entry->procedure) Wnd_Destroy(window);
-  DeleteBuriedWidgets();
+    if (const WindowEntry* entry = FindEntry(window); entry && entry->procedure) Wnd_Destroy(window);
+  DeletePendingWidgets();
   StopLoops();
   delete QCoreApplication::instance();
 }

@@ -11,21 +11,21 @@
 namespace desk {
 
 // Counts the events and messages that are being handled inside one another.
-class Dispatching {
+class DispatchScope {
  public:
-  Dispatching() { ++depth_; }
-  ~Dispatching();
-  Dispatching(const Dispatching&) = delete;
-  Dispatching& operator=(const Dispatching&) = delete;
+  DispatchScope() { ++depth_; }
+  ~DispatchScope();
+  DispatchScope(const DispatchScope&) = delete;
+  DispatchScope& operator=(const DispatchScope&) = delete;
 
-  static int Depth() { return depth_; }
+  static int GetDepth() { return depth_; }
 
  private:
   static inline int depth_ = 0;
 };
 
 // Runs code of others from which no exception may reach the toolkit. False when one came; it is reported.
-bool Guarded(const std::function<void()>& call);
+bool RunCatchingExceptions(const std::function<void()>& callback);
 
 // Whether the desktop has put this window on the screen since it was last shown, which takes a while.
 bool HasAppeared(const QWidget* window);
@@ -40,22 +40,22 @@ void StartAccessibility();
 void AnnounceFocus(QWidget* widget);  // to screen readers
 void RegisterScrollBarClass();
 void RegisterKeyFieldClass();
-void ScheduleQuietWork();  // idle pass and deletions, if any are due
+void ScheduleIdleWork();  // idle pass and deletions, if any are due
 // Whether a running `Loop_PumpOnly` keeps things from this widget.
-bool IsShutOut(const QWidget* widget);
-bool SessionIsEnding();
+bool IsInputBlocked(const QWidget* widget);
+bool IsSessionEnding();
 // Whoever goes on working while other programs are asked is asked again.
-void ForgetSessionEnd();
-void NoteModalDialog(QWidget* dialog, bool shown);  // for the wait cursor
+void ResetSessionEnd();
+void TrackModalDialog(QWidget* dialog, bool shown);  // for the wait cursor
 
 // For the test driver: every beep is counted, fonts can be the test face, and a test's quit is not the next
 // one's.
-DESK_EXPORT int DispatchDepth();
-DESK_EXPORT void ForgetQuit();
-DESK_EXPORT int32_t BeepCount();
-DESK_EXPORT void UseTestFace(bool use);
+DESK_EXPORT int GetDispatchDepth();
+DESK_EXPORT void ResetQuit();
+DESK_EXPORT int32_t GetBeepCount();
+DESK_EXPORT void UseTestFace(bool enable);
 
 // What users call the program. The toolkit's display name would be appended to every window's title.
-QString& ProgramTitle();
+QString& GetProgramTitle();
 
 }  // namespace desk

@@ -8,8 +8,8 @@
 
 #include "platform/desk/desktop.h"
 #include "platform/desk/windows/application.h"
+#include "platform/desk/windows/client_widget.h"
 #include "platform/desk/windows/handles.h"
-#include "platform/desk/windows/own_widget.h"
 
 namespace desk {
 namespace {
@@ -46,7 +46,7 @@ Qt::WindowFlags FlagsOf(WindowKind kind) {
 ZWND MakeOwnWindow(const WindowClass& windowClass, QWidget* parent, uint32_t style) {
   auto* framed =
       style & (WS_BORDER | WS_HSCROLL | WS_VSCROLL) ? new FramedWidget(parent, windowClass, style) : nullptr;
-  QWidget* client = framed ? framed->Client() : new OwnWidget(parent, windowClass);
+  QWidget* client = framed ? framed->Client() : new ClientWidget(parent, windowClass);
   QWidget* widget = framed ? framed : client;
   widget->setFocusPolicy(style & WS_TABSTOP ? Qt::TabFocus : Qt::NoFocus);
   const ZWND window = Wnd_FromWidget(widget);
@@ -61,7 +61,7 @@ void ApplySpec(ZWND window, const WindowSpec& spec) {
   widget->setAttribute(Qt::WA_ShowWithoutActivating,
                        spec.kind == WindowKind::kFramelessTool || spec.kind == WindowKind::kSplash);
   widget->hide();
-  if (!widget->isWindow() || !spec.rect.Empty()) widget->setGeometry(ToQt(spec.rect));
+  if (!widget->isWindow() || !spec.rect.IsEmpty()) widget->setGeometry(ToQt(spec.rect));
   if (spec.kind == WindowKind::kTool) {
     // When a dialog above a mere tool closes, some desktops activate the window below it. The attribute
     // counts only once the desktop's window exists.
@@ -98,11 +98,11 @@ ZWND Wnd_Create(const WindowSpec& spec) {
   QWidget* parent = Wnd_ClientWidget(spec.parent);
   if (found == Classes().end() || (spec.parent && !parent)) return nullptr;
 
-  const Dispatching dispatching;
+  const DispatchScope dispatching;
   const Registration registration = found->second;
   const ZWND window = registration.make ? Wnd_FromWidget(registration.make(parent, spec.style))
                                         : MakeOwnWindow(registration.own, parent, spec.style);
-  Entry* entry = FindEntry(window);
+  WindowEntry* entry = FindEntry(window);
   if (!entry) return nullptr;
   entry->className = registration.own.name;
   entry->style = spec.style;
@@ -111,13 +111,13 @@ ZWND Wnd_Create(const WindowSpec& spec) {
   // Only now, so that WM_CREATE is the first message.
   if (!registration.make) entry->procedure = registration.own.procedure;
   if (Wnd_Send(window, WM_CREATE, 0, reinterpret_cast<intptr_t>(&spec)) == -1) Wnd_Destroy(window);
-  ReportSize(window);
+  SendSizeIfChanged(window);
   if (spec.style & WS_VISIBLE) Wnd_Show(window);
   return Wnd_Exists(window) ? window : nullptr;
 }
 
 std::string Wnd_GetClass(ZWND window) {
-  const Entry* entry = FindEntry(window);
+  const WindowEntry* entry = FindEntry(window);
   if (!entry) return {};
   if (!entry->className.empty()) return entry->className;
   const QWidget* widget = entry->widget;

@@ -25,7 +25,7 @@ bool Fits(const QString& text) {
 QString Fitted(const QString& text, bool* lost) {
   std::string narrow;
   for (const char32_t code : text.normalized(QString::NormalizationForm_C).toUcs4())
-    *lost |= !platform::AppendNearest(code, &narrow);
+    *lost |= !platform::AppendTransliterated(code, &narrow);
   return ToQt(narrow);
 }
 
@@ -37,13 +37,13 @@ class Refuser : public QObject {
     if (event->type() == QEvent::InputMethod) {
       auto* composed = static_cast<QInputMethodEvent*>(event);
       if (Fits(composed->commitString())) return false;
-      const QString text = Typed(composed->commitString());
+      const QString text = ConvertTypedText(composed->commitString());
       composed->setCommitString(Fits(text) ? text : QString());
       if (!Fits(text)) Desk_Beep();
     } else if (event->type() == QEvent::KeyPress) {
       const auto* key = static_cast<QKeyEvent*>(event);
       if (Fits(key->text()) || key->modifiers() & (Qt::ControlModifier | Qt::AltModifier)) return false;
-      const QString text = Typed(key->text());
+      const QString text = ConvertTypedText(key->text());
       if (!Fits(text)) return Desk_Beep(), true;
       QKeyEvent fitting(key->type(), key->key(), key->modifiers(), text, key->isAutoRepeat());
       return field->event(&fitting);
@@ -105,10 +105,10 @@ void Watch(Edit* edit) {
 
 }  // namespace
 
-void Wnd_KeepToCodePage(QWidget* field) {
+void Wnd_RestrictToCodePage(QWidget* field) {
   if (!field) return;
   new Refuser(field);
-  if (auto* combo = qobject_cast<QComboBox*>(field)) Wnd_KeepToCodePage(combo->lineEdit());
+  if (auto* combo = qobject_cast<QComboBox*>(field)) Wnd_RestrictToCodePage(combo->lineEdit());
   if (auto* line = qobject_cast<QLineEdit*>(field))
     QObject::connect(line, &QLineEdit::textEdited, line, [line] { MendPasted(line); });
   Watch(qobject_cast<QPlainTextEdit*>(field));

@@ -71,23 +71,23 @@ void Desk_Beep() {
   QApplication::beep();
 }
 
-platform::ProgramResult Desk_Open(const std::string& fileOrAddress, std::function<void()> refused) {
+platform::ProgramResult Desk_Open(const std::string& fileOrAddress, std::function<void()> onRefused) {
   struct Opening {
     explicit Opening(const platform::ProgramCall& call) : program(call) {}
     platform::StartedProgram program;
     Subscription watch;
   };
-  const auto opening = std::make_shared<Opening>(platform::CallToOpen(fileOrAddress));
+  const auto opening = std::make_shared<Opening>(platform::MakeOpenCall(fileOrAddress));
   if (const int descriptor = opening->program.GetWatchDescriptor(); descriptor >= 0) {
-    opening->watch = Loop_Watch(descriptor, [opening, refused = std::move(refused)] {
+    opening->watch = Loop_WatchDescriptor(descriptor, [opening, onRefused = std::move(onRefused)] {
       const Subscription ended = std::exchange(opening->watch, {});
-      if (platform::IsRefusal(opening->program.WaitWhileWatched())) refused();
+      if (platform::HasNoHandler(opening->program.WaitWhileWatched())) onRefused();
     });
   }
   return opening->program.GetResult();
 }
 
-int32_t BeepCount() {
+int32_t GetBeepCount() {
   return beeps;
 }
 
@@ -124,28 +124,28 @@ int32_t Desk_WheelLines() {
   return QApplication::wheelScrollLines();
 }
 
-std::string Desk_ShortDate(std::time_t time) {
+std::string Desk_FormatShortDate(std::time_t time) {
   const QLocale locale = QLocale::system();
   QString format = locale.dateFormat(QLocale::ShortFormat);
   if (!format.contains("yyyy")) format.replace("yy", "yyyy");  // printouts are kept for decades
   return LocaleText(locale.toString(QDateTime::fromSecsSinceEpoch(time).date(), format));
 }
 
-std::string Desk_LongDate(std::time_t time) {
+std::string Desk_FormatLongDate(std::time_t time) {
   return LocaleText(
       QLocale::system().toString(QDateTime::fromSecsSinceEpoch(time).date(), QLocale::LongFormat));
 }
 
-std::string Desk_Time(std::time_t time) {
+std::string Desk_FormatTime(std::time_t time) {
   return LocaleText(
       QLocale::system().toString(QDateTime::fromSecsSinceEpoch(time).time(), QLocale::ShortFormat));
 }
 
-std::string Desk_GroupedNumber(int64_t number) {
+std::string Desk_FormatGroupedNumber(int64_t number) {
   return LocaleText(QLocale::system().toString(static_cast<qlonglong>(number)));
 }
 
-bool Desk_IsMetric() {
+bool Desk_UsesMetricUnits() {
   const QLocale locale = QLocale::system();
   return locale.language() != QLocale::C && locale.measurementSystem() != QLocale::ImperialUSSystem;
 }
@@ -159,7 +159,7 @@ WaitCursor::~WaitCursor() {
   TheWaits().Count(-1);
 }
 
-void NoteModalDialog(QWidget* dialog, bool shown) {
+void TrackModalDialog(QWidget* dialog, bool shown) {
   TheWaits().NoteDialog(dialog, shown);
 }
 

@@ -26,8 +26,8 @@ class Watcher : public QObject {
 
 }  // namespace
 
-void Wnd_WhenListCloses(QComboBox* box, std::function<void()> call) {
-  new Watcher(box, std::move(call));
+void Wnd_OnListClosed(QComboBox* box, std::function<void()> callback) {
+  new Watcher(box, std::move(callback));
 }
 
 }  // namespace desk

@@ -49,7 +49,7 @@ bool MayCancel(const QWidget& dialog) {
 // Each dialog is asked once.
 void CancelDialog() {
   static QPointer<QWidget> asked;
-  if (IsShutOut(nullptr)) return;
+  if (IsInputBlocked(nullptr)) return;
   if (QWidget* popup = QApplication::activePopupWidget()) popup->close();
   QWidget* dialog = QApplication::activeModalWidget();
   if (!dialog || dialog == asked || Wnd_IgnoresInput(Wnd_FromWidget(dialog))) return;
@@ -62,12 +62,12 @@ void CancelDialog() {
 
 void CloseWhenFree() {
   // Whoever showed a dialog that has just been answered goes on first.
-  if (Dispatching::Depth() > 1 || Loop_IsBusy() || Wnd_IgnoresInput(mainWindow)) {
+  if (DispatchScope::GetDepth() > 1 || Loop_IsBusy() || Wnd_IgnoresInput(mainWindow)) {
     QTimer::singleShot(kRetryMilliseconds, qApp, CloseWhenFree);
     return CancelDialog();
   }
   closePending = false;
-  Wnd_ActivateFromOutside(mainWindow);  // one that comes only behind its question takes no input
+  Wnd_ActivateForOtherProgram(mainWindow);  // one that comes only behind its question takes no input
   QTimer::singleShot(kRetryMilliseconds, qApp, BringQuestionToFront);  // whether to save, for one
   Wnd_Send(mainWindow, WM_CLOSE);
 }
@@ -85,7 +85,7 @@ void AskForSessionEnd(QSessionManager& session) {
   if (Loop_IsBusy())
     BringQuestionToFront();
   else
-    Wnd_ActivateFromOutside(mainWindow);
+    Wnd_ActivateForOtherProgram(mainWindow);
   sessionIsEnding = !Loop_IsBusy() && Wnd_Send(mainWindow, WM_QUERYENDSESSION) != 0;
   if (sessionIsEnding)
     session.release();
@@ -95,11 +95,11 @@ void AskForSessionEnd(QSessionManager& session) {
 
 }  // namespace
 
-bool SessionIsEnding() {
+bool IsSessionEnding() {
   return sessionIsEnding;
 }
 
-void ForgetSessionEnd() {
+void ResetSessionEnd() {
   sessionIsEnding = false;
 }
 
@@ -108,7 +108,8 @@ void Loop_SetMainWindow(ZWND window) {
   mainWindow = window;
   if (signalPipe[0] >= 0 || pipe2(signalPipe, O_CLOEXEC | O_NONBLOCK) != 0) return;
 
-  [[maybe_unused]] static auto* volatile watch = new Subscription(Loop_Watch(signalPipe[0], TakeSignals));
+  [[maybe_unused]] static auto* volatile watch =
+      new Subscription(Loop_WatchDescriptor(signalPipe[0], TakeSignals));
   for (int number : {SIGTERM, SIGINT, SIGHUP}) {
     struct sigaction action {};
     sigaction(number, nullptr, &action);

@@ -12,8 +12,8 @@
 
 #include "platform/desk/loop.h"
 #include "platform/desk/windows/application.h"
+#include "platform/desk/windows/client_widget.h"
 #include "platform/desk/windows/handles.h"
-#include "platform/desk/windows/own_widget.h"
 
 namespace desk {
 namespace {
@@ -23,17 +23,17 @@ ZWND focus = nullptr;
 void ChangeFocus(ZWND window) {
   const ZWND before = std::exchange(focus, window);
   if (before == window) return;
-  if (OwnWidget* own = OwnWidget::Of(before)) own->RestartCaret();
+  if (ClientWidget* own = ClientWidget::FromWindow(before)) own->RestartCaret();
   Wnd_Send(before, WM_KILLFOCUS, reinterpret_cast<uintptr_t>(window));
   if (focus != window) return;
-  if (OwnWidget* own = OwnWidget::Of(window)) own->RestartCaret();
+  if (ClientWidget* own = ClientWidget::FromWindow(window)) own->RestartCaret();
   if (QWidget* widget = Wnd_ClientWidget(window)) AnnounceFocus(widget);
   Wnd_Send(window, WM_SETFOCUS, reinterpret_cast<uintptr_t>(before));
 }
 
 // A menu, or the open list of a combo box.
 bool IsPassing(QWidget* widget) {
-  const Entry* top = FindEntry(widget->window());
+  const WindowEntry* top = FindEntry(widget->window());
   return qobject_cast<QMenuBar*>(widget) ||
          (widget->window()->windowType() == Qt::Popup && !(top && top->procedure));
 }
@@ -86,7 +86,7 @@ void StartFocus() {
   QObject::connect(qApp, &QApplication::focusChanged, [](QWidget*, QWidget* now) { FollowToolkit(now); });
 }
 
-void WithdrawFocusFrom(ZWND window) {
+void RemoveFocusFrom(ZWND window) {
   if (Wnd_IsWithin(focus, window)) ChangeFocus(nullptr);
 }
 
@@ -127,13 +127,13 @@ void Wnd_Activate(ZWND window) {
 // Some desktops refuse a request that is older than the user's last key, and the toolkit dates it by what
 // this program saw last. A title that is set anew tells it the present time: then a second request is
 // granted, unless the user has pressed a key since.
-void Wnd_ActivateFromOutside(ZWND window) {
+void Wnd_ActivateForOtherProgram(ZWND window) {
   constexpr int32_t kLongestPauseBetweenLetters = 300;
   const QWidget* widget = Wnd_Widget(window);
   if (!widget) return;
   Wnd_Activate(window);
   if (QWindow* native = widget->window()->windowHandle()) native->setTitle(native->title());
-  Loop_PumpOnly(nullptr, kLongestPauseBetweenLetters);
+  Loop_PumpWindow(nullptr, kLongestPauseBetweenLetters);
   Wnd_Activate(window);
 }
 

@@ -5,6 +5,6 @@
 namespace desk {
 
 // For a window that is about to go.
-void WithdrawFocusFrom(ZWND window);
+void RemoveFocusFrom(ZWND window);
 
 }  // namespace desk

@@ -13,7 +13,7 @@ namespace {
 constexpr char kRetired[] = "desk_retired";
 
 struct Table {
-  std::unordered_map<ZWND, Entry> entries;
+  std::unordered_map<ZWND, WindowEntry> entries;
   std::unordered_map<const QObject*, ZWND> handles;
   std::vector<QPointer<QWidget>> buried;
   uintptr_t last = 0x10000;  // no number is given twice, and none looks like a control's
@@ -35,7 +35,7 @@ void RetireChildren(QWidget* widget) {
   for (QObject* child : widget->children())
     if (child && child->isWidgetType()) children.emplace_back(static_cast<QWidget*>(child));
   for (const auto& child : children)
-    if (child) Retire(child);
+    if (child) DestroyHandles(child);
 }
 
 void Forget(ZWND window) {
@@ -49,57 +49,57 @@ void Forget(ZWND window) {
 
 }  // namespace
 
-Entry* FindEntry(ZWND window) {
+WindowEntry* FindEntry(ZWND window) {
   const auto found = TheTable().entries.find(window);
   return found == TheTable().entries.end() ? nullptr : &found->second;
 }
 
-Entry* FindEntry(const QObject* widget) {
+WindowEntry* FindEntry(const QObject* widget) {
   const auto found = TheTable().handles.find(widget);
   return found == TheTable().handles.end() ? nullptr : FindEntry(found->second);
 }
 
-void SetClientWidget(Entry& entry, QWidget* client) {
+void SetClientWidget(WindowEntry& entry, QWidget* client) {
   entry.client = client;
   TheTable().handles[client] = entry.handle;
 }
 
-void Retire(QWidget* widget) {
-  Entry* entry = FindEntry(widget);
+void DestroyHandles(QWidget* widget) {
+  WindowEntry* entry = FindEntry(widget);
   if (!entry || entry->widget != widget) return RetireChildren(widget);
-  if (std::exchange(entry->dying, true)) return;
+  if (std::exchange(entry->isBeingDestroyed, true)) return;
 
   const ZWND window = entry->handle;
   const QPointer<QWidget> alive = widget;
   const bool inDestructor = alive.isNull();
-  WithdrawInputFrom(window);
+  ReleaseFocusAndCapture(window);
   Wnd_Send(window, WM_DESTROY);
   if (alive || inDestructor) RetireChildren(widget);
   Wnd_Send(window, WM_NCDESTROY);
   Forget(window);
 }
 
-bool HasBuriedWidgets() {
+bool HasWidgetsToDelete() {
   return !TheTable().buried.empty();
 }
 
-void DeleteBuriedWidgets() {
+void DeletePendingWidgets() {
   for (const auto& widget : std::exchange(TheTable().buried, {})) delete widget.data();
 }
 
 ZWND Wnd_FromWidget(QWidget* widget) {
   if (!widget) return nullptr;
-  if (const Entry* entry = FindEntry(widget)) return entry->handle;
+  if (const WindowEntry* entry = FindEntry(widget)) return entry->handle;
   if (IsRetired(widget)) return nullptr;
 
   Table& table = TheTable();
   const auto window = reinterpret_cast<ZWND>(++table.last);
-  table.entries.emplace(window, Entry{.handle = window, .widget = widget, .client = widget});
+  table.entries.emplace(window, WindowEntry{.handle = window, .widget = widget, .client = widget});
   table.handles[widget] = window;
   QObject::connect(widget, &QObject::destroyed, [window] {
-    if (const Entry* entry = FindEntry(window)) {
+    if (const WindowEntry* entry = FindEntry(window)) {
       entry->widget->setProperty(kRetired, true);
-      Retire(entry->widget);
+      DestroyHandles(entry->widget);
       Forget(window);
     }
   });
@@ -107,17 +107,17 @@ ZWND Wnd_FromWidget(QWidget* widget) {
 }
 
 QWidget* Wnd_Widget(ZWND window) {
-  const Entry* entry = FindEntry(window);
+  const WindowEntry* entry = FindEntry(window);
   return entry ? entry->widget : nullptr;
 }
 
 QWidget* Wnd_ClientWidget(ZWND window) {
-  const Entry* entry = FindEntry(window);
+  const WindowEntry* entry = FindEntry(window);
   return entry ? entry->client : nullptr;
 }
 
 ZWND Wnd_Attach(QWidget* widget, ZWNDPROC procedure, std::string_view className) {
-  Entry* entry = FindEntry(Wnd_FromWidget(widget));
+  WindowEntry* entry = FindEntry(Wnd_FromWidget(widget));
   if (!entry) return nullptr;
   entry->procedure = procedure;
   if (!className.empty()) entry->className = className;
@@ -129,11 +129,11 @@ bool Wnd_Exists(ZWND window) {
 }
 
 void Wnd_Destroy(ZWND window) {
-  const Entry* entry = FindEntry(window);
-  if (!entry || entry->dying) return;
-  const Dispatching dispatching;
+  const WindowEntry* entry = FindEntry(window);
+  if (!entry || entry->isBeingDestroyed) return;
+  const DispatchScope dispatching;
   const QPointer<QWidget> widget = entry->widget;
-  Retire(widget);
+  DestroyHandles(widget);
   if (!widget) return;
 
   widget->setProperty(kRetired, true);

@@ -12,7 +12,7 @@
 namespace desk {
 
 // It may be gone after any message or callback: look it up again.
-struct Entry {
+struct WindowEntry {
   ZWND handle = nullptr;
   QWidget* widget = nullptr;
   QWidget* client = nullptr;  // the same, unless a frame or scroll bars lie around it
@@ -26,23 +26,23 @@ struct Entry {
   std::optional<ZSIZE> reportedSize;
   Cursor cursor = Cursor::kArrow;
   bool ignoresInput = false;
-  ZWND preferred = nullptr;  // to it, meanwhile
-  bool dying = false;
+  ZWND inputTarget = nullptr;  // to it, meanwhile
+  bool isBeingDestroyed = false;
 };
 
-Entry* FindEntry(ZWND window);
-Entry* FindEntry(const QObject* widget);  // makes no handle
-void SetClientWidget(Entry& entry, QWidget* client);
+WindowEntry* FindEntry(ZWND window);
+WindowEntry* FindEntry(const QObject* widget);  // makes no handle
+void SetClientWidget(WindowEntry& entry, QWidget* client);
 
 // Sends the last messages to a widget and all below it, and ends their handles.
-void Retire(QWidget* widget);
+void DestroyHandles(QWidget* widget);
 // The widgets of destroyed windows wait until no call that could use them is on the stack.
-bool HasBuriedWidgets();
-void DeleteBuriedWidgets();
+bool HasWidgetsToDelete();
+void DeletePendingWidgets();
 
 // Sends WM_SIZE when the client area is not what the window was last told.
-void ReportSize(ZWND window);
+void SendSizeIfChanged(ZWND window);
 // Sends a message, and says whether the procedure dealt with it rather than handing it to the default.
-bool Offer(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam);
+bool SendAndCheckHandled(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam);
 
 }  // namespace desk

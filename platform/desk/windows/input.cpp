@@ -10,9 +10,9 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/windows/application.h"
+#include "platform/desk/windows/client_widget.h"
 #include "platform/desk/windows/focus.h"
 #include "platform/desk/windows/handles.h"
-#include "platform/desk/windows/own_widget.h"
 
 namespace desk {
 namespace {
@@ -34,7 +34,7 @@ class Filters {
     bool taken = false;
     for (auto next = filters_.end(); !taken && next != filters_.begin();) {
       const auto [number, filter] = *--next;
-      Guarded([&, &filter = filter] { taken = filter(arguments...); });
+      RunCatchingExceptions([&, &filter = filter] { taken = filter(arguments...); });
       next = filters_.lower_bound(number);
     }
     return taken;
@@ -102,19 +102,19 @@ void NoteState(const QEvent& event) {
 }
 
 bool IsIgnored(const QWidget* widget) {
-  if (IsShutOut(widget)) return true;
+  if (IsInputBlocked(widget)) return true;
   for (; widget; widget = widget->isWindow() ? nullptr : widget->parentWidget())
-    if (const Entry* entry = FindEntry(widget); entry && entry->ignoresInput) return true;
+    if (const WindowEntry* entry = FindEntry(widget); entry && entry->ignoresInput) return true;
   return false;
 }
 
 // The window for whose sake it ignores input, which may do so for yet another. Null when there is none.
 ZWND PreferredTo(const QWidget* widget) {
   for (; widget; widget = widget->isWindow() ? nullptr : widget->parentWidget()) {
-    const Entry* entry = FindEntry(widget);
-    if (!entry || !entry->preferred) continue;
-    const ZWND further = PreferredTo(Wnd_Widget(entry->preferred));
-    return further ? further : entry->preferred;
+    const WindowEntry* entry = FindEntry(widget);
+    if (!entry || !entry->inputTarget) continue;
+    const ZWND further = PreferredTo(Wnd_Widget(entry->inputTarget));
+    return further ? further : entry->inputTarget;
   }
   return nullptr;
 }
@@ -125,7 +125,7 @@ bool Drop(QWidget* widget, QEvent* event) {
   }
   if (event->type() == QEvent::MouseButtonRelease) {
     // Whoever got the press must not go on believing that the button is down.
-    if (!dynamic_cast<OwnWidget*>(widget)) return false;
+    if (!dynamic_cast<ClientWidget*>(widget)) return false;
     CancelMouseModes(nullptr);
   }
   // Accepted input goes no further, but an accepted close closes and an accepted drag drops.
@@ -137,7 +137,9 @@ void Step(Drag& drag) {
   if (drag.end || std::exchange(drag.stepping, true)) return;
   const ZPOINT onScreen = Desk_PointerPosition();
   bool goOn = false;
-  Guarded([&] { goOn = drag.step({Wnd_FromScreen(drag.window, onScreen), onScreen, Key_Modifiers()}); });
+  RunCatchingExceptions([&] {
+    goOn = drag.step({Wnd_FromScreen(drag.window, onScreen), onScreen, Key_Modifiers()});
+  });
   drag.stepping = false;
   if (!goOn) drag.end = TrackEnd::kCancelled;
 }
@@ -164,7 +166,7 @@ bool IsForMenu(QWidget* widget) {
   if (qobject_cast<QMenu*>(QApplication::activePopupWidget())) return true;
   auto* bar = qobject_cast<QMenuBar*>(widget);
   if (bar && !bar->activeAction()) bar->clearFocus();
-  return bar && bar->activeAction() && !(TheInput().modifiers & kWithCtrl);
+  return bar && bar->activeAction() && !(TheInput().modifiers & kCtrlModifier);
 }
 
 // While a screen reader listens, the toolkit holds every key back and sends it again. So the Alt of Alt+F
@@ -202,7 +204,7 @@ bool OpenContextMenu(const QWidget* widget, const QKeyEvent& event) {
 bool FilterMouse(QWidget* widget, QEvent* event) {
   Input& input = TheInput();
   const bool wheel = event->type() == QEvent::Wheel;
-  const uint32_t message = wheel ? WM_MOUSEWHEEL : MessageOf(*static_cast<QMouseEvent*>(event));
+  const uint32_t message = wheel ? WM_MOUSEWHEEL : GetMouseMessage(*static_cast<QMouseEvent*>(event));
   if (message != 0 && !input.mouseFilters.Empty() &&
       input.mouseFilters.Take(Wnd_FromWidget(widget), message, *input.pointer)) {
     event->accept();
@@ -210,7 +212,7 @@ bool FilterMouse(QWidget* widget, QEvent* event) {
   }
   if (wheel || !input.capture || widget == Wnd_ClientWidget(input.capture)) return false;
   event->accept();
-  SendMouse(input.capture, *static_cast<QMouseEvent*>(event));
+  SendMouseMessage(input.capture, *static_cast<QMouseEvent*>(event));
   return true;
 }
 
@@ -221,7 +223,7 @@ void ChangeCapture(ZWND window) {
 
 }  // namespace
 
-void NoteKey(const QEvent& event) {
+void RecordKey(const QEvent& event) {
   if (event.type() == QEvent::KeyPress && event.spontaneous() &&
       static_cast<const QKeyEvent&>(event).key() == Qt::Key_Alt)
     TheInput().altIsForPopup = QApplication::activePopupWidget();
@@ -249,15 +251,15 @@ bool InterceptInput(QWidget* widget, QEvent* event) {
   return (IsMouse(event->type()) || event->type() == QEvent::Wheel) && FilterMouse(widget, event);
 }
 
-QString Typed(QString text) {
+QString ConvertTypedText(QString text) {
   return text.replace(u'\u1E9E', "SS");
 }
 
-void CancelMouseModes(const QWidget* takingOver) {
+void CancelMouseModes(const QWidget* newOwner) {
   Input& input = TheInput();
-  const auto isLost = [takingOver](ZWND window) {
+  const auto isLost = [newOwner](ZWND window) {
     const QWidget* widget = Wnd_Widget(window);
-    return widget && widget->window() != takingOver;
+    return widget && widget->window() != newOwner;
   };
   if (input.drag && !input.drag->end && isLost(input.drag->window)) input.drag->end = TrackEnd::kLost;
   if (!isLost(input.capture)) return;
@@ -265,12 +267,12 @@ void CancelMouseModes(const QWidget* takingOver) {
   ChangeCapture(nullptr);
 }
 
-void WithdrawInputFrom(ZWND window) {
+void ReleaseFocusAndCapture(ZWND window) {
   if (TheInput().capture == window) TheInput().capture = nullptr;
-  WithdrawFocusFrom(window);
+  RemoveFocusFrom(window);
 }
 
-uint32_t MessageOf(const QMouseEvent& event) {
+uint32_t GetMouseMessage(const QMouseEvent& event) {
   if (event.type() == QEvent::MouseMove) return WM_MOUSEMOVE;
   const uint32_t down = event.button() == Qt::LeftButton     ? WM_LBUTTONDOWN
                         : event.button() == Qt::RightButton  ? WM_RBUTTONDOWN
@@ -281,7 +283,7 @@ uint32_t MessageOf(const QMouseEvent& event) {
          WM_LBUTTONDOWN;
 }
 
-uintptr_t MouseFlagsOf(const QSinglePointEvent& event) {
+uintptr_t GetMouseFlags(const QSinglePointEvent& event) {
   return (event.buttons() & Qt::LeftButton ? MK_LBUTTON : 0) |
          (event.buttons() & Qt::RightButton ? MK_RBUTTON : 0) |
          (event.buttons() & Qt::MiddleButton ? MK_MBUTTON : 0) |
@@ -289,10 +291,10 @@ uintptr_t MouseFlagsOf(const QSinglePointEvent& event) {
          (event.modifiers() & Qt::ControlModifier ? MK_CONTROL : 0);
 }
 
-void SendMouse(ZWND window, const QMouseEvent& event) {
+void SendMouseMessage(ZWND window, const QMouseEvent& event) {
   const ZPOINT point = Wnd_FromScreen(window, FromQt(event.globalPosition().toPoint()));
-  if (const uint32_t message = MessageOf(event))
-    Wnd_Send(window, message, MouseFlagsOf(event), PointParam(point));
+  if (const uint32_t message = GetMouseMessage(event))
+    Wnd_Send(window, message, GetMouseFlags(event), MakePointParam(point));
 }
 
 uint32_t Key_Modifiers() {
@@ -303,11 +305,11 @@ bool Key_IsDown(uint32_t key) {
   const Input& input = TheInput();
   switch (key) {
     case VK_SHIFT:
-      return input.modifiers & kWithShift;
+      return input.modifiers & kShiftModifier;
     case VK_CONTROL:
-      return input.modifiers & kWithCtrl;
+      return input.modifiers & kCtrlModifier;
     case VK_MENU:
-      return input.modifiers & kWithAlt;
+      return input.modifiers & kAltModifier;
     case VK_LBUTTON:
       return input.buttons & Qt::LeftButton;
     case VK_RBUTTON:
@@ -357,8 +359,8 @@ ZWND Wnd_GetCapture() {
   return input.drag ? input.drag->window : input.capture;
 }
 
-TrackEnd Wnd_Track(ZWND window, const std::function<bool(const TrackStep&)>& step,
-                   const TrackOptions& options) {
+TrackEnd Wnd_TrackDrag(ZWND window, const std::function<bool(const TrackStep&)>& step,
+                       const TrackOptions& options) {
   Input& input = TheInput();
   if (!Wnd_Exists(window) || input.drag) return TrackEnd::kCancelled;
   Drag drag{window, step, options};

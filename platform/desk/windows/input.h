@@ -13,20 +13,20 @@ namespace desk {
 bool InterceptInput(QWidget* widget, QEvent* event);
 
 // To be called for a key when it reaches the toolkit's window, before a widget gets it.
-void NoteKey(const QEvent& event);
+void RecordKey(const QEvent& event);
 
 // What a key or an input method types. With Caps Lock the key "ß" gives its capital, which the code page
 // lacks: that becomes "SS", as it does when pasted.
-QString Typed(QString text);
+QString ConvertTypedText(QString text);
 
 // Ends drag and capture, unless they belong to the window that is taking over.
-void CancelMouseModes(const QWidget* takingOver);
+void CancelMouseModes(const QWidget* newOwner);
 // Takes focus and capture from a window that is about to go.
-void WithdrawInputFrom(ZWND window);
+void ReleaseFocusAndCapture(ZWND window);
 
 // 0 for a button that has no message.
-uint32_t MessageOf(const QMouseEvent& event);
-uintptr_t MouseFlagsOf(const QSinglePointEvent& event);
-void SendMouse(ZWND window, const QMouseEvent& event);
+uint32_t GetMouseMessage(const QMouseEvent& event);
+uintptr_t GetMouseFlags(const QSinglePointEvent& event);
+void SendMouseMessage(ZWND window, const QMouseEvent& event);
 
 }  // namespace desk

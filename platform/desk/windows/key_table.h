@@ -9,8 +9,8 @@
 namespace desk {
 
 struct KeyPair {
-  int toolkit;
-  uint32_t usual;
+  int qtKey;
+  uint32_t virtualKey;
 };
 
 constexpr bool IsPlainKey(int key) {
@@ -47,27 +47,27 @@ constexpr KeyPair kOtherKeys[] = {
 
 // Signs of the German keyboard, whose keys are told by their places. On the American one they stand with
 // Shift, or elsewhere.
-struct PlacedSign {
-  int toolkit;
+struct ScanCodeKey {
+  int qtKey;
   uint32_t scanCode;
-  uint32_t usual;
+  uint32_t virtualKey;
 };
 constexpr uint32_t kKeyBesideShift = 0xE2;
-constexpr PlacedSign kGermanSigns[] = {
+constexpr ScanCodeKey kGermanKeys[] = {
     {'#', 51, VK_OEM_2},     {'\'', 51, VK_OEM_2},       {'*', 35, VK_OEM_PLUS},
     {'?', 20, VK_OEM_4},     {';', 59, VK_OEM_COMMA},    {':', 60, VK_OEM_PERIOD},
     {'_', 61, VK_OEM_MINUS}, {'<', 94, kKeyBesideShift}, {'>', 94, kKeyBesideShift}};
 
-inline Qt::KeyboardModifiers ToolkitModifiers(uint32_t modifiers) {
+inline Qt::KeyboardModifiers ToQtModifiers(uint32_t modifiers) {
   Qt::KeyboardModifiers result;
-  result.setFlag(Qt::ShiftModifier, modifiers & kWithShift);
-  result.setFlag(Qt::ControlModifier, modifiers & kWithCtrl);
-  result.setFlag(Qt::AltModifier, modifiers & kWithAlt);
+  result.setFlag(Qt::ShiftModifier, modifiers & kShiftModifier);
+  result.setFlag(Qt::ControlModifier, modifiers & kCtrlModifier);
+  result.setFlag(Qt::AltModifier, modifiers & kAltModifier);
   return result;
 }
 
-inline QKeyCombination ToolkitKey(Keystroke stroke) {
-  const Qt::KeyboardModifiers modifiers = ToolkitModifiers(stroke.modifiers);
+inline QKeyCombination ToQtKey(Keystroke stroke) {
+  const Qt::KeyboardModifiers modifiers = ToQtModifiers(stroke.modifiers);
   const auto key = static_cast<int>(stroke.key);
   if (IsPlainKey(key)) return QKeyCombination(modifiers, Qt::Key(key));
   if (stroke.key >= VK_F1 && stroke.key <= VK_F24)
@@ -75,10 +75,10 @@ inline QKeyCombination ToolkitKey(Keystroke stroke) {
   if (stroke.key >= VK_NUMPAD0 && stroke.key <= VK_NUMPAD9)
     return QKeyCombination(modifiers | Qt::KeypadModifier, Qt::Key(Qt::Key_0 + stroke.key - VK_NUMPAD0));
   for (const KeyPair& pair : kKeypadKeys)
-    if (pair.usual == stroke.key)
-      return QKeyCombination(modifiers | Qt::KeypadModifier, Qt::Key(pair.toolkit));
+    if (pair.virtualKey == stroke.key)
+      return QKeyCombination(modifiers | Qt::KeypadModifier, Qt::Key(pair.qtKey));
   for (const KeyPair& pair : kOtherKeys)
-    if (pair.usual == stroke.key) return QKeyCombination(modifiers, Qt::Key(pair.toolkit));
+    if (pair.virtualKey == stroke.key) return QKeyCombination(modifiers, Qt::Key(pair.qtKey));
   return QKeyCombination(modifiers, Qt::Key_unknown);
 }
 

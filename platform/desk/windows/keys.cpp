@@ -31,8 +31,7 @@ class KeyField : public QLineEdit {
     if (stroke.key == 0)
       clear();
     else
-      setText(name_ ? ToQt(name_(stroke))
-                    : QKeySequence(ToolkitKey(stroke)).toString(QKeySequence::NativeText));
+      setText(name_ ? ToQt(name_(stroke)) : QKeySequence(ToQtKey(stroke)).toString(QKeySequence::NativeText));
   }
 
   void SetNames(std::function<std::string(Keystroke)> name) {
@@ -46,7 +45,7 @@ class KeyField : public QLineEdit {
       return QLineEdit::event(event);
     const auto& key = *static_cast<QKeyEvent*>(event);
     const Keystroke stroke{Key_FromEvent(key), Key_ModifiersFromEvent(key)};
-    const bool isPlain = !(stroke.modifiers & (kWithCtrl | kWithAlt));
+    const bool isPlain = !(stroke.modifiers & (kCtrlModifier | kAltModifier));
     if (isPlain && (stroke.key == VK_TAB || stroke.key == VK_RETURN || stroke.key == VK_ESCAPE)) {
       event->setAccepted(stroke.key == VK_TAB && event->type() == QEvent::KeyPress);
       return stroke.key == VK_TAB && QLineEdit::event(event);
@@ -88,7 +87,7 @@ void NoteLabel(const QKeyEvent& event, uint32_t usual) {
   constexpr Qt::KeyboardModifiers kOtherLevels = Qt::ShiftModifier | Qt::GroupSwitchModifier;
   if (event.key() >= Qt::Key_Escape) return;
   if ((event.modifiers() & kOtherLevels) && !QChar::isLetter(static_cast<uint>(event.key()))) return;
-  if (ToolkitKey({usual}).key() == event.key())
+  if (ToQtKey({usual}).key() == event.key())
     Labels().erase(usual);
   else
     Labels()[usual] = event.key();
@@ -106,7 +105,7 @@ uint32_t Key_FromEvent(const QKeyEvent& event) {
   if (event.modifiers() & Qt::KeypadModifier) {
     if (key >= Qt::Key_0 && key <= Qt::Key_9) return VK_NUMPAD0 + (key - Qt::Key_0);
     for (const KeyPair& pair : kKeypadKeys)
-      if (pair.toolkit == key) return pair.usual;
+      if (pair.qtKey == key) return pair.virtualKey;
   }
   if (IsPlainKey(key)) return key;
   if (key >= Qt::Key_F1 && key <= Qt::Key_F24) return VK_F1 + (key - Qt::Key_F1);
@@ -117,12 +116,12 @@ uint32_t Key_FromEvent(const QKeyEvent& event) {
   if (const uint32_t place = event.nativeScanCode() - kFirstDigitCode;
       place < kDigitRow.size() && key < Qt::Key_Escape)
     return kDigitRow[place];
-  const auto placed = std::ranges::find_if(kGermanSigns, [&](const PlacedSign& sign) {
-    return sign.toolkit == key && sign.scanCode == event.nativeScanCode();
+  const auto placed = std::ranges::find_if(kGermanKeys, [&](const ScanCodeKey& sign) {
+    return sign.qtKey == key && sign.scanCode == event.nativeScanCode();
   });
-  const auto other = std::ranges::find(kOtherKeys, key, &KeyPair::toolkit);
-  if (placed == std::end(kGermanSigns) && other == std::end(kOtherKeys)) return 0;
-  const uint32_t usual = placed == std::end(kGermanSigns) ? other->usual : placed->usual;
+  const auto other = std::ranges::find(kOtherKeys, key, &KeyPair::qtKey);
+  if (placed == std::end(kGermanKeys) && other == std::end(kOtherKeys)) return 0;
+  const uint32_t usual = placed == std::end(kGermanKeys) ? other->virtualKey : placed->virtualKey;
   NoteLabel(event, usual);
   return usual;
 }
@@ -134,26 +133,27 @@ uint32_t Key_ModifiersFromEvent(const QKeyEvent& event) {
         event.key() == ownKey ? event.type() != QEvent::KeyRelease : event.modifiers().testFlag(modifier);
     return down ? value : 0;
   };
-  return bit(Qt::ShiftModifier, Qt::Key_Shift, kWithShift) |
-         bit(Qt::ControlModifier, Qt::Key_Control, kWithCtrl) | bit(Qt::AltModifier, Qt::Key_Alt, kWithAlt) |
-         (event.key() == Qt::Key_Backtab ? kWithShift : 0);
+  return bit(Qt::ShiftModifier, Qt::Key_Shift, kShiftModifier) |
+         bit(Qt::ControlModifier, Qt::Key_Control, kCtrlModifier) |
+         bit(Qt::AltModifier, Qt::Key_Alt, kAltModifier) |
+         (event.key() == Qt::Key_Backtab ? kShiftModifier : 0);
 }
 
 void RegisterKeyFieldClass() {
   Wnd_RegisterWidgetClass(kKeyFieldClass, [](QWidget* parent, uint32_t) { return new KeyField(parent); });
 }
 
-Keystroke KeyField_Get(ZWND field) {
-  const auto* widget = Wnd_As<KeyField>(field);
+Keystroke KeyField_GetKey(ZWND field) {
+  const auto* widget = Wnd_GetWidgetAs<KeyField>(field);
   return widget ? widget->Stroke() : Keystroke{};
 }
 
-void KeyField_Set(ZWND field, Keystroke stroke) {
-  if (auto* widget = Wnd_As<KeyField>(field)) widget->SetStroke(stroke);
+void KeyField_SetKey(ZWND field, Keystroke stroke) {
+  if (auto* widget = Wnd_GetWidgetAs<KeyField>(field)) widget->SetStroke(stroke);
 }
 
-void KeyField_SetNames(ZWND field, std::function<std::string(Keystroke)> name) {
-  if (auto* widget = Wnd_As<KeyField>(field)) widget->SetNames(std::move(name));
+void KeyField_SetNameProvider(ZWND field, std::function<std::string(Keystroke)> getName) {
+  if (auto* widget = Wnd_GetWidgetAs<KeyField>(field)) widget->SetNames(std::move(getName));
 }
 
 }  // namespace desk

@@ -66,7 +66,7 @@ std::optional<Posted> TakePosted() {
   Loops& loops = TheLoops();
   const std::lock_guard lock(loops.mutex);
   const auto next = std::ranges::find_if(
-      loops.posted, [](const Posted& one) { return !IsShutOut(Wnd_Widget(one.window)); });
+      loops.posted, [](const Posted& one) { return !IsInputBlocked(Wnd_Widget(one.window)); });
   if (next == loops.posted.end()) return std::nullopt;
   Posted taken = std::move(*next);
   loops.posted.erase(next);
@@ -86,17 +86,17 @@ void DeliverPosted() {
     const std::optional<Posted> next = TakePosted();
     if (!next) return;
     Wake();  // a loop inside this delivery goes on with the rest
-    Guarded(next->deliver);
+    RunCatchingExceptions(next->deliver);
     Loop_RequestIdle();
   }
 }
 
 void DoQuietWork() {
   Loops& loops = TheLoops();
-  if (Dispatching::Depth() > 1 || Loop_IsBusy()) return;
-  DeleteBuriedWidgets();
+  if (DispatchScope::GetDepth() > 1 || Loop_IsBusy()) return;
+  DeletePendingWidgets();
   if (!std::exchange(loops.idleDue, false) || !loops.idlePass) return;
-  Guarded([&, pass = loops.idlePass] {
+  RunCatchingExceptions([&, pass = loops.idlePass] {
     if (pass()) loops.idleDue = true;
   });
 }
@@ -119,7 +119,7 @@ class InnerLoop {
   }
 
  private:
-  Dispatching dispatching_;
+  DispatchScope dispatching_;
   std::optional<ZWND> outer_;
 };
 
@@ -155,13 +155,14 @@ void StopLoops() {
   loops.quietTimer = nullptr;
 }
 
-void ScheduleQuietWork() {
+void ScheduleIdleWork() {
   const Loops& loops = TheLoops();
   if (!loops.quietTimer || loops.quietTimer->isActive()) return;
-  if (((loops.idleDue && loops.idlePass) || HasBuriedWidgets()) && !Loop_IsBusy()) loops.quietTimer->start(0);
+  if (((loops.idleDue && loops.idlePass) || HasWidgetsToDelete()) && !Loop_IsBusy())
+    loops.quietTimer->start(0);
 }
 
-bool IsShutOut(const QWidget* widget) {
+bool IsInputBlocked(const QWidget* widget) {
   const std::optional<ZWND>& only = TheLoops().only;
   if (!only) return false;
   const QWidget* allowed = Wnd_Widget(*only);
@@ -192,23 +193,23 @@ void Loop_Quit(int code) {
   if (TheLoops().running) QApplication::exit(code);
 }
 
-void ForgetQuit() {
+void ResetQuit() {
   TheLoops().quitCode.reset();
 }
 
-void Loop_SetIdle(std::function<bool()> pass) {
-  TheLoops().idlePass = std::move(pass);
+void Loop_SetIdleHandler(std::function<bool()> handler) {
+  TheLoops().idlePass = std::move(handler);
   Loop_RequestIdle();
 }
 
 void Loop_RequestIdle() {
   TheLoops().idleDue = true;
-  if (Dispatching::Depth() == 0) ScheduleQuietWork();
+  if (DispatchScope::GetDepth() == 0) ScheduleIdleWork();
 }
 
-bool Loop_RunUntil(const std::function<bool()>& done) {
+bool Loop_RunUntil(const std::function<bool()>& isDone) {
   const InnerLoop inner(TheLoops().only);
-  while (!done()) {
+  while (!isDone()) {
     if (TheLoops().quitCode) return false;
     QApplication::processEvents(QEventLoop::WaitForMoreEvents);
   }
@@ -229,7 +230,7 @@ void Loop_Pump(int32_t milliseconds) {
   Pump(milliseconds, QEventLoop::AllEvents);
 }
 
-void Loop_PumpOnly(ZWND window, int32_t milliseconds) {
+void Loop_PumpWindow(ZWND window, int32_t milliseconds) {
   const InnerLoop inner(window);
   const QWidget* outer = std::exchange(TheLoops().modalAtPump, QApplication::activeModalWidget());
   Pump(milliseconds, window ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents);
@@ -243,22 +244,22 @@ bool Loop_IsBusy() {
   return TheLoops().pumps > 0 || QApplication::activeModalWidget() || QApplication::activePopupWidget();
 }
 
-void Loop_Post(std::function<void()> call) {
-  Post({nullptr, std::move(call)});
+void Loop_Post(std::function<void()> callback) {
+  Post({nullptr, std::move(callback)});
 }
 
 void Wnd_Post(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
   if (window) Post({window, [=] { Wnd_Send(window, message, wparam, lparam); }});
 }
 
-Subscription Loop_Watch(int descriptor, std::function<void()> ready) {
+Subscription Loop_WatchDescriptor(int descriptor, std::function<void()> onReadable) {
   Desk_Start();
   const QPointer<QSocketNotifier> notifier = new QSocketNotifier(descriptor, QSocketNotifier::Read, qApp);
   const auto watching = std::make_shared<bool>(true);
-  const auto serve = [notifier, watching, ready = std::move(ready)] {
+  const auto serve = [notifier, watching, onReadable = std::move(onReadable)] {
     notifier->setEnabled(false);
-    if (IsShutOut(nullptr)) return TheLoops().waitingDescriptors.push_back(notifier);
-    Guarded(ready);
+    if (IsInputBlocked(nullptr)) return TheLoops().waitingDescriptors.push_back(notifier);
+    RunCatchingExceptions(onReadable);
     if (*watching) notifier->setEnabled(true);
     Loop_RequestIdle();
   };
@@ -273,13 +274,13 @@ Subscription Loop_Watch(int descriptor, std::function<void()> ready) {
 }
 
 void Wnd_SetTimer(ZWND window, uintptr_t id, int32_t milliseconds) {
-  Entry* entry = FindEntry(window);
+  WindowEntry* entry = FindEntry(window);
   if (!entry) return;
   QTimer*& timer = entry->timers[id];
   if (!timer) {
     timer = new QTimer(entry->widget);
     QObject::connect(timer, &QTimer::timeout, [window, id] {
-      if (IsShutOut(Wnd_Widget(window))) return;
+      if (IsInputBlocked(Wnd_Widget(window))) return;
       Wnd_Send(window, WM_TIMER, id);
       Loop_RequestIdle();
     });
@@ -288,7 +289,7 @@ void Wnd_SetTimer(ZWND window, uintptr_t id, int32_t milliseconds) {
 }
 
 void Wnd_KillTimer(ZWND window, uintptr_t id) {
-  if (const Entry* entry = FindEntry(window); entry && entry->timers.contains(id))
+  if (const WindowEntry* entry = FindEntry(window); entry && entry->timers.contains(id))
     entry->timers.at(id)->stop();
 }
 

@@ -28,9 +28,9 @@ class LoopTest : public ProbeTest {};
 
 TEST_F(LoopTest, PostedMessagesKeepTheirOrderFromAnyThreadAndThroughInnerLoops) {
   const ZWND window = Open("Probe");
-  const ZWND doomed = Child(window, 2, {});
+  const ZWND doomed = CreateChild(window, 2, {});
   std::vector<uintptr_t> order;
-  On(WM_USER, [&](ZWND, uintptr_t number, intptr_t) {
+  SetHandler(WM_USER, [&](ZWND, uintptr_t number, intptr_t) {
     order.push_back(number);
     if (number == 0) Loop_RunUntil([&] { return order.size() == 1000; });
     return 0;
@@ -47,12 +47,12 @@ TEST_F(LoopTest, PostedMessagesKeepTheirOrderFromAnyThreadAndThroughInnerLoops) 
 TEST_F(LoopTest, IdlePassesComeFromTheMainLoopAloneAndThenRest) {
   const ZWND window = Open("Probe");
   int passes = 0, wanted = 3;
-  Loop_SetIdle([&] { return ++passes < wanted; });
+  Loop_SetIdleHandler([&] { return ++passes < wanted; });
   ASSERT_TRUE(WaitUntil([&] { return passes == 3; }));
-  Settle();
+  ProcessPendingEvents();
   EXPECT_EQ(passes, 3);
 
-  On(WM_USER, [&](ZWND, uintptr_t, intptr_t) {
+  SetHandler(WM_USER, [&](ZWND, uintptr_t, intptr_t) {
     Loop_RequestIdle();
     Loop_Pump(5);
     EXPECT_EQ(passes, 3);
@@ -75,17 +75,17 @@ TEST_F(LoopTest, APumpForOneWindowHoldsAllElseBack) {
   int ends[2];
   ASSERT_EQ(pipe(ends), 0);
   char byte = 0;
-  const Subscription watch = Loop_Watch(ends[0], [&] { EXPECT_EQ(read(ends[0], &byte, 1), 1); });
-  Settle();
-  Watch({WM_USER, WM_LBUTTONDOWN, WM_LBUTTONUP, WM_PAINT});
-  On(WM_USER, [&](ZWND window, uintptr_t, intptr_t) {
+  const Subscription watch = Loop_WatchDescriptor(ends[0], [&] { EXPECT_EQ(read(ends[0], &byte, 1), 1); });
+  ProcessPendingEvents();
+  RecordMessages({WM_USER, WM_LBUTTONDOWN, WM_LBUTTONUP, WM_PAINT});
+  SetHandler(WM_USER, [&](ZWND window, uintptr_t, intptr_t) {
     if (window != progress) return 0;
     EXPECT_TRUE(Loop_IsBusy());
     Click(frame, {1, 1});
     Click(progress, {2, 2});
     Wnd_Invalidate(frame, {0, 0, 9, 9});
-    Settle();
-    OnMessage();
+    ProcessPendingEvents();
+    ExpectMessageBox();
     QMessageBox::warning(nullptr, "", "Must be answered");
     return 0;
   });
@@ -93,30 +93,30 @@ TEST_F(LoopTest, APumpForOneWindowHoldsAllElseBack) {
   ASSERT_EQ(write(ends[1], "x", 1), 1);
   Wnd_Post(frame, WM_USER, 1);
   Wnd_Post(progress, WM_USER, 2);
-  Loop_PumpOnly(progress);
-  std::vector<std::string> seen = Seen();
+  Loop_PumpWindow(progress);
+  std::vector<std::string> seen = TakeRecorded();
   seen.resize(4);  // activation may repaint
   EXPECT_THAT(seen, ElementsAre("2 user 2", "2 down 2,2 1", "2 up 2,2 0", "0 paint 0,0,9,9"));
   EXPECT_EQ(byte, 0);
-  Watch({WM_USER});
-  Settle();
-  EXPECT_THAT(Seen(), ElementsAre("0 user 1"));
+  RecordMessages({WM_USER});
+  ProcessPendingEvents();
+  EXPECT_THAT(TakeRecorded(), ElementsAre("0 user 1"));
   EXPECT_EQ(byte, 'x');
   for (const int end : ends) close(end);
 }
 
 TEST_F(LoopTest, AWindowThatIgnoresInputStaysEnabled) {
   const ZWND frame = Open("Probe");
-  const ZWND child = Child(frame, 2, {0, 0, 50, 50});
-  Watch({WM_LBUTTONDOWN, WM_LBUTTONUP, WM_KEYDOWN, WM_CLOSE});
+  const ZWND child = CreateChild(frame, 2, {0, 0, 50, 50});
+  RecordMessages({WM_LBUTTONDOWN, WM_LBUTTONUP, WM_KEYDOWN, WM_CLOSE});
   Wnd_IgnoreInput(frame, true);
   Click(child, {1, 1});
   Type("a");
-  EXPECT_THAT(Seen(), IsEmpty());
+  EXPECT_THAT(TakeRecorded(), IsEmpty());
   EXPECT_TRUE(Wnd_IsEnabled(child));
   Wnd_IgnoreInput(frame, false);
   Type("a");
-  EXPECT_THAT(Seen(), ElementsAre("0 key 65"));
+  EXPECT_THAT(TakeRecorded(), ElementsAre("0 key 65"));
 }
 
 TEST_F(LoopTest, ADragIsTrackedUntilReleaseEscapeOrADialog) {
@@ -124,29 +124,29 @@ TEST_F(LoopTest, ADragIsTrackedUntilReleaseEscapeOrADialog) {
   TrackOptions options;
   std::vector<std::string> steps;
   std::optional<TrackEnd> end;
-  On(WM_LBUTTONDOWN, [&](ZWND, uintptr_t, intptr_t) {
+  SetHandler(WM_LBUTTONDOWN, [&](ZWND, uintptr_t, intptr_t) {
     steps.clear();
     const auto note = [&](const TrackStep& step) {
-      steps.push_back(std::to_string(step.point.x) + (step.modifiers & kWithAlt ? " alt" : ""));
+      steps.push_back(std::to_string(step.point.x) + (step.modifiers & kAltModifier ? " alt" : ""));
       return true;
     };
-    end = Wnd_Track(window, note, options);
+    end = Wnd_TrackDrag(window, note, options);
     return 0;
   });
   const auto dragWith = [&](std::function<void()> midway) {
-    Steps({[&] {
-             MouseDown(window, {0, 0});
-           },
-           [&] {
-             MoveMouse(window, {7, 0});
-           },
-           midway,
-           [&] {
-             MouseUp(window, {7, 0});
-           }});
+    RunSteps({[&] {
+                PressMouse(window, {0, 0});
+              },
+              [&] {
+                MoveMouse(window, {7, 0});
+              },
+              midway,
+              [&] {
+                ReleaseMouse(window, {7, 0});
+              }});
   };
 
-  Watch({WM_LBUTTONUP, WM_KEYDOWN});
+  RecordMessages({WM_LBUTTONUP, WM_KEYDOWN});
   Drag(window, {10, 10}, {-50, 10});
   EXPECT_THAT(steps, ElementsAre("-20", "-50", "-50"));
   EXPECT_EQ(end, TrackEnd::kReleased);
@@ -154,12 +154,12 @@ TEST_F(LoopTest, ADragIsTrackedUntilReleaseEscapeOrADialog) {
   dragWith([] { Press(VK_ESCAPE), Press(VK_MENU); });
   EXPECT_THAT(steps, ElementsAre("7", "7 alt", "7", "7"));
   EXPECT_EQ(end, TrackEnd::kReleased);
-  EXPECT_THAT(Seen(), IsEmpty());
+  EXPECT_THAT(TakeRecorded(), IsEmpty());
 
   options.escapeCancels = true;
   dragWith([] { Press(VK_ESCAPE); });
   EXPECT_EQ(end, TrackEnd::kCancelled);
-  OnMessage();
+  ExpectMessageBox();
   dragWith([] { QMessageBox::warning(nullptr, "", "In between"); });
   EXPECT_EQ(end, TrackEnd::kLost);
   dragWith([&] { Wnd_Destroy(window); });
@@ -170,21 +170,21 @@ TEST_F(LoopTest, AModalDialogTakesCaptureFocusAndWaitCursorForItsTime) {
   const ZWND window = Open("Probe");
   const WaitCursor wait;
   Wnd_SetCapture(window);
-  Watch({WM_CANCELMODE, WM_SETFOCUS, WM_KILLFOCUS, WM_LBUTTONDOWN});
+  RecordMessages({WM_CANCELMODE, WM_SETFOCUS, WM_KILLFOCUS, WM_LBUTTONDOWN});
   const ZWND modal = Wnd_Create({.className = "Probe",
                                  .style = 0,
                                  .rect = {600, 0, 700, 100},
                                  .parent = window,
                                  .id = 5,
                                  .kind = WindowKind::kTopLevel});
-  OnDialog(5, [&](ZWND dialog) {
+  ExpectDialog(5, [&](ZWND dialog) {
     EXPECT_EQ(QApplication::overrideCursor(), nullptr);
     Click(window, {1, 1});
     Wnd_Send(dialog, WM_CLOSE);
   });
   Loop_RunModal(modal);
-  Settle();
-  EXPECT_THAT(Seen(), ElementsAre("0 cancel", "0 blur", "0 focus"));
+  ProcessPendingEvents();
+  EXPECT_THAT(TakeRecorded(), ElementsAre("0 cancel", "0 blur", "0 focus"));
   EXPECT_EQ(Wnd_GetCapture(), nullptr);
   EXPECT_NE(QApplication::overrideCursor(), nullptr);
 }
@@ -194,11 +194,11 @@ TEST_F(LoopTest, AWindowThatGetsKeysIsActiveAlsoWhenTheToolkitMissedIt) {
   QWindow other;
   other.show();
   other.requestActivate();
-  Settle();
+  ProcessPendingEvents();
   ASSERT_EQ(Wnd_GetActive(), nullptr);
   qt_handleKeyEvent(Wnd_Widget(window)->windowHandle(), QEvent::KeyPress, Qt::Key_Control,
                     Qt::ControlModifier);
-  Settle();
+  ProcessPendingEvents();
   EXPECT_EQ(Wnd_GetActive(), window);
   EXPECT_EQ(Wnd_GetFocus(), window);
 }
@@ -208,36 +208,36 @@ TEST_F(LoopTest, KeyFiltersComeBeforeMnemonicsAndMenusLeaveTheFocus) {
   QMenu* menu = frame.menuBar()->addMenu("&File");
   menu->addAction("&Open");
   frame.show();
-  const ZWND view = Child(Wnd_FromWidget(&frame), 2, {0, 50, 50, 100});
+  const ZWND view = CreateChild(Wnd_FromWidget(&frame), 2, {0, 50, 50, 100});
   Wnd_SetFocus(view);
-  Settle();
-  Watch({WM_KEYDOWN, WM_KILLFOCUS});
+  ProcessPendingEvents();
+  RecordMessages({WM_KEYDOWN, WM_KILLFOCUS});
   std::vector<uint32_t> asked;
   Subscription filter = Loop_FilterKeys([&](ZWND target, Keystroke stroke) {
     EXPECT_EQ(target, view);
     asked.push_back(stroke.key);
     return stroke.key == 'F';
   });
-  Press('F', kWithAlt);
+  Press('F', kAltModifier);
   Type("fg");
   EXPECT_FALSE(menu->isVisible());
   EXPECT_THAT(asked, ElementsAre('F', 'F', 'G'));
-  EXPECT_THAT(Seen(), ElementsAre("2 key 71"));
+  EXPECT_THAT(TakeRecorded(), ElementsAre("2 key 71"));
 
   filter = Loop_FilterKeys([&](ZWND, Keystroke) { return filter = {}, false; });
-  Press('F', kWithAlt);
+  Press('F', kAltModifier);
   EXPECT_TRUE(menu->isVisible() && Loop_IsBusy());
   EXPECT_EQ(Wnd_GetFocus(), view);
   Press(VK_ESCAPE);
   EXPECT_EQ(Wnd_GetFocus(), view);
   Press(VK_ESCAPE);
   Type("g");
-  EXPECT_THAT(Seen(), ElementsAre("2 key 71"));
+  EXPECT_THAT(TakeRecorded(), ElementsAre("2 key 71"));
 }
 
 TEST_F(LoopTest, AMouseFilterAndAPopupTakeClicks) {
   const ZWND window = Open("Probe");
-  Watch({WM_LBUTTONDOWN, WM_CLOSE});
+  RecordMessages({WM_LBUTTONDOWN, WM_CLOSE});
   {
     const Subscription filter =
         Loop_FilterMouse([](ZWND, uint32_t, ZPOINT onScreen) { return onScreen.x < 110; });
@@ -251,7 +251,7 @@ TEST_F(LoopTest, AMouseFilterAndAPopupTakeClicks) {
                                  .kind = WindowKind::kPopup});
   Click(popup, {1, 1});
   Click(popup, {-500, 1});
-  EXPECT_THAT(Seen(), ElementsAre("0 down 15,5 1", "3 down 1,1 1", "3 close"));
+  EXPECT_THAT(TakeRecorded(), ElementsAre("0 down 15,5 1", "3 down 1,1 1", "3 close"));
   EXPECT_FALSE(Wnd_Exists(popup));
 }
 
@@ -259,23 +259,23 @@ TEST_F(LoopTest, ATerminationSignalClosesTheMainWindowWhenNothingIsBusy) {
   const ZWND window = Open("Probe");
   Loop_SetMainWindow(window);
   Wnd_Activate(Open("Probe"));
-  Settle();
-  Watch({WM_CLOSE});
-  On(WM_CLOSE, [&](ZWND, uintptr_t, intptr_t) {
+  ProcessPendingEvents();
+  RecordMessages({WM_CLOSE});
+  SetHandler(WM_CLOSE, [&](ZWND, uintptr_t, intptr_t) {
     EXPECT_EQ(Wnd_GetActive(), window) << "it would take the keys from its question";
     return Loop_Quit(7), 0;
   });
   raise(SIGTERM);
   Loop_Pump(10);
-  EXPECT_THAT(Seen(), IsEmpty());
+  EXPECT_THAT(TakeRecorded(), IsEmpty());
   EXPECT_EQ(Loop_Run(), 7);
-  EXPECT_THAT(Seen(), ElementsAre("0 close"));
+  EXPECT_THAT(TakeRecorded(), ElementsAre("0 close"));
 }
 
 TEST_F(LoopTest, ATerminationSignalCancelsDialogsButNoQuestionsAndNoTypedText) {
   const ZWND window = Open("Probe");
   Loop_SetMainWindow(window);
-  On(WM_CLOSE, [](ZWND, uintptr_t, intptr_t) { return Loop_Quit(7), 0; });
+  SetHandler(WM_CLOSE, [](ZWND, uintptr_t, intptr_t) { return Loop_Quit(7), 0; });
   const auto endsWithin = [](QDialog& dialog, int milliseconds) {
     Loop_Post([&] {
       raise(SIGTERM);
@@ -294,8 +294,8 @@ TEST_F(LoopTest, ATerminationSignalCancelsDialogsButNoQuestionsAndNoTypedText) {
     edit.setModified(true);
     EXPECT_FALSE(endsWithin(dialog, kSoon));
     QDialog page;
-    Child(Wnd_FromWidget(&page), 4, {0, 0, 9, 9});
-    On(EM_CANUNDO, [](ZWND, uintptr_t, intptr_t) { return 1; });
+    CreateChild(Wnd_FromWidget(&page), 4, {0, 0, 9, 9});
+    SetHandler(EM_CANUNDO, [](ZWND, uintptr_t, intptr_t) { return 1; });
     EXPECT_FALSE(endsWithin(page, kSoon));
     QMessageBox news(QMessageBox::Information, "", "Done.", QMessageBox::Ok);
     EXPECT_TRUE(endsWithin(news, kLate));

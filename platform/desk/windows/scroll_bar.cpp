@@ -5,15 +5,15 @@
 #include <QWheelEvent>
 
 #include "platform/desk/windows/application.h"
+#include "platform/desk/windows/client_widget.h"
 #include "platform/desk/windows/handles.h"
-#include "platform/desk/windows/own_widget.h"
 
 namespace desk {
 namespace {
 
 ScrollBar* BarOf(ZWND window, Bar bar) {
-  const auto* framed = Wnd_As<FramedWidget>(window);
-  return framed ? framed->GetBar(bar) : Wnd_As<ScrollBar>(window);
+  const auto* framed = Wnd_GetWidgetAs<FramedWidget>(window);
+  return framed ? framed->GetBar(bar) : Wnd_GetWidgetAs<ScrollBar>(window);
 }
 
 }  // namespace
@@ -24,7 +24,7 @@ ScrollBar::ScrollBar(Qt::Orientation orientation, QWidget* parent) : QScrollBar(
   setContextMenuPolicy(Qt::PreventContextMenu);
   connect(this, &QScrollBar::actionTriggered, this, &ScrollBar::OnAction);
   connect(this, &QScrollBar::sliderReleased, this, [this] {
-    Report(SB_THUMBPOSITION, sliderPosition());
+    SendScrollMessage(SB_THUMBPOSITION, sliderPosition());
     setValue(position_);
   });
 }
@@ -39,19 +39,19 @@ void ScrollBar::OnAction(int action) {
       {SliderSingleStepSub, SB_LINEUP}, {SliderSingleStepAdd, SB_LINEDOWN}, {SliderPageStepSub, SB_PAGEUP},
       {SliderPageStepAdd, SB_PAGEDOWN}, {SliderToMinimum, SB_TOP},          {SliderToMaximum, SB_BOTTOM}};
   if (action == SliderMove)
-    Report(isSliderDown() ? SB_THUMBTRACK : SB_THUMBPOSITION, sliderPosition());
+    SendScrollMessage(isSliderDown() ? SB_THUMBTRACK : SB_THUMBPOSITION, sliderPosition());
   else if (kCodes.contains(action))
-    Report(kCodes.at(action), 0);
+    SendScrollMessage(kCodes.at(action), 0);
   if (!isSliderDown()) setSliderPosition(position_);
 }
 
-void ScrollBar::Report(uint32_t code, int position) {
+void ScrollBar::SendScrollMessage(uint32_t code, int position) {
   const uint32_t message = orientation() == Qt::Vertical ? WM_VSCROLL : WM_HSCROLL;
   if (const auto* framed = dynamic_cast<FramedWidget*>(parentWidget())) {
-    Wnd_Send(framed->Client()->Handle(), message, ScrollParam(code, position));
+    Wnd_Send(framed->Client()->Handle(), message, MakeScrollParam(code, position));
   } else {
     const ZWND bar = Wnd_FromWidget(this);
-    Wnd_Send(Wnd_GetParent(bar), message, ScrollParam(code, position), reinterpret_cast<intptr_t>(bar));
+    Wnd_Send(Wnd_GetParent(bar), message, MakeScrollParam(code, position), reinterpret_cast<intptr_t>(bar));
   }
 }
 
@@ -66,15 +66,16 @@ void ScrollBar::paintEvent(QPaintEvent* event) {
 }
 
 void ScrollBar::wheelEvent(QWheelEvent* event) {
-  wheelRest_ += (event->angleDelta().x() + event->angleDelta().y()) * QApplication::wheelScrollLines();
-  const int lines = wheelRest_ / kWheelNotch;
-  wheelRest_ %= kWheelNotch;
-  for (int line = 0; line < std::abs(lines); ++line) Report(lines > 0 ? SB_LINEUP : SB_LINEDOWN, 0);
+  wheelRemainder_ += (event->angleDelta().x() + event->angleDelta().y()) * QApplication::wheelScrollLines();
+  const int lines = wheelRemainder_ / kWheelNotch;
+  wheelRemainder_ %= kWheelNotch;
+  for (int line = 0; line < std::abs(lines); ++line)
+    SendScrollMessage(lines > 0 ? SB_LINEUP : SB_LINEDOWN, 0);
 }
 
 void ScrollBar::mouseReleaseEvent(QMouseEvent* event) {
   QScrollBar::mouseReleaseEvent(event);
-  Report(SB_ENDSCROLL, 0);
+  SendScrollMessage(SB_ENDSCROLL, 0);
 }
 
 void RegisterScrollBarClass() {
@@ -107,7 +108,7 @@ int32_t Wnd_GetScrollPosition(ZWND window, Bar bar) {
 
 void Wnd_ShowScrollBar(ZWND window, Bar bar, bool show) {
   if (ScrollBar* widget = BarOf(window, bar)) widget->setVisible(show);
-  ReportSize(window);
+  SendSizeIfChanged(window);
 }
 
 }  // namespace desk

@@ -21,10 +21,10 @@ class ScrollBar : public QScrollBar {
 
  private:
   void OnAction(int action);
-  void Report(uint32_t code, int position);
+  void SendScrollMessage(uint32_t code, int position);
 
   int position_ = 0;
-  int wheelRest_ = 0;
+  int wheelRemainder_ = 0;
 };
 
 }  // namespace desk

@@ -23,14 +23,14 @@ QString ToQt(std::string_view text) {
 }
 
 std::string FromQt(const QString& text) {
-  return platform::ToNearest(text.toStdU32String());
+  return platform::Transliterate(text.toStdU32String());
 }
 
 QString MixedToQt(std::string_view text) {
   return QString::fromStdString(platform::MixedToUtf8(text));
 }
 
-const QCollator& NameOrder() {
+const QCollator& GetNameCollator() {
   static const QCollator* const order = [] {
     const QLocale own = QCollator().locale();
     // The locale "C" knows codes alone.
@@ -42,7 +42,7 @@ const QCollator& NameOrder() {
   return *order;
 }
 
-QString PlainTip(const QString& text) {
+QString EscapeTipText(const QString& text) {
   if (!Qt::mightBeRichText(text)) return text;
   return "<p style='white-space:pre'>" + text.toHtmlEscaped() + "</p>";
 }

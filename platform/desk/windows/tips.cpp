@@ -13,7 +13,7 @@
 #include "platform/desk/keys.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/windows/application.h"
-#include "platform/desk/windows/own_widget.h"
+#include "platform/desk/windows/client_widget.h"
 
 namespace desk {
 namespace {
@@ -22,7 +22,7 @@ namespace {
 // This one hands the mouse on, and stays until a button goes up, since hiding it would lose that.
 class LineTip : public QLabel {
  public:
-  LineTip(OwnWidget& owner, const Tip& tip) : QLabel(&owner, Qt::ToolTip), area_(ToQt(tip.area)) {
+  LineTip(ClientWidget& owner, const Tip& tip) : QLabel(&owner, Qt::ToolTip), area_(ToQt(tip.area)) {
     setMouseTracking(true);
     setTextFormat(Qt::PlainText);
     setText(ToQt(tip.text));
@@ -38,7 +38,8 @@ class LineTip : public QLabel {
     const QRect screen = owner.screen()->availableGeometry();
     setWordWrap(sizeHint().width() > screen.width());
     adjustSize();
-    const QPoint corner = owner.mapToGlobal(ToQt(*tip.place)) - QPoint(1, 1) * (margin() + frameWidth());
+    const QPoint corner =
+        owner.mapToGlobal(ToQt(*tip.textPosition)) - QPoint(1, 1) * (margin() + frameWidth());
     move(std::max(screen.left(), std::min(corner.x(), screen.right() - width())), corner.y());
   }
 
@@ -72,18 +73,19 @@ void HideLineTip() {
 
 }  // namespace
 
-void ShowTipAt(OwnWidget& widget, QPoint point) {
+void ShowTipAt(ClientWidget& widget, QPoint point) {
   std::optional<Tip> tip;
-  Guarded([&, tipAt = widget.tipAt] { tip = tipAt(FromQt(point)); });
+  RunCatchingExceptions([&, tipAt = widget.tipAt] { tip = tipAt(FromQt(point)); });
   if (!tip || tip->text.empty()) return Wnd_HideTip();
-  if (!tip->place)
-    return QToolTip::showText(widget.mapToGlobal(point), PlainTip(ToQt(tip->text)), &widget, ToQt(tip->area));
+  if (!tip->textPosition)
+    return QToolTip::showText(widget.mapToGlobal(point), EscapeTipText(ToQt(tip->text)), &widget,
+                              ToQt(tip->area));
   if (ShownTip()) return;
   ShownTip() = new LineTip(widget, *tip);
   ShownTip()->show();
 }
 
-void NoteForTip(const QWidget* receiver, const QEvent& event) {
+void HideTipIfNeeded(const QWidget* receiver, const QEvent& event) {
   const LineTip* tip = ShownTip();
   if (!tip) return;
   switch (event.type()) {
@@ -109,8 +111,8 @@ void NoteForTip(const QWidget* receiver, const QEvent& event) {
   }
 }
 
-void Wnd_SetTips(ZWND window, std::function<std::optional<Tip>(ZPOINT)> tipAt) {
-  if (OwnWidget* own = OwnWidget::Of(window)) own->tipAt = std::move(tipAt);
+void Wnd_SetTipProvider(ZWND window, std::function<std::optional<Tip>(ZPOINT)> tipAt) {
+  if (ClientWidget* own = ClientWidget::FromWindow(window)) own->tipAt = std::move(tipAt);
 }
 
 void Wnd_HideTip() {

@@ -5,11 +5,11 @@
 
 namespace desk {
 
-class OwnWidget;
+class ClientWidget;
 
 // Asks the window for its tip at that point, and shows it.
-void ShowTipAt(OwnWidget& widget, QPoint point);
+void ShowTipAt(ClientWidget& widget, QPoint point);
 // Sees every event of a widget, to take a tip away that lies over a line.
-void NoteForTip(const QWidget* receiver, const QEvent& event);
+void HideTipIfNeeded(const QWidget* receiver, const QEvent& event);
 
 }  // namespace desk

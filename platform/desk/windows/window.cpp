@@ -6,8 +6,8 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/frame.h"
 #include "platform/desk/windows/application.h"
+#include "platform/desk/windows/client_widget.h"
 #include "platform/desk/windows/handles.h"
-#include "platform/desk/windows/own_widget.h"
 
 namespace desk {
 namespace {
@@ -38,27 +38,27 @@ std::vector<ZWND> AllWithin(ZWND parent) {
 }  // namespace
 
 void Wnd_SetData(ZWND window, void* data) {
-  if (Entry* entry = FindEntry(window)) entry->data = data;
+  if (WindowEntry* entry = FindEntry(window)) entry->data = data;
 }
 
 void* Wnd_GetData(ZWND window) {
-  const Entry* entry = FindEntry(window);
+  const WindowEntry* entry = FindEntry(window);
   return entry ? entry->data : nullptr;
 }
 
 void Wnd_SetProperty(ZWND window, std::string_view name, uintptr_t value) {
-  if (Entry* entry = FindEntry(window)) entry->properties[std::string(name)] = value;
+  if (WindowEntry* entry = FindEntry(window)) entry->properties[std::string(name)] = value;
 }
 
 uintptr_t Wnd_GetProperty(ZWND window, std::string_view name) {
-  const Entry* entry = FindEntry(window);
+  const WindowEntry* entry = FindEntry(window);
   if (!entry) return 0;
   const auto found = entry->properties.find(name);
   return found == entry->properties.end() ? 0 : found->second;
 }
 
 uint32_t Wnd_GetStyle(ZWND window) {
-  const Entry* entry = FindEntry(window);
+  const WindowEntry* entry = FindEntry(window);
   return entry ? entry->style : 0;
 }
 
@@ -78,7 +78,7 @@ void Wnd_SetIcon(ZWND window, const Picture& icon) {
 ZWND Wnd_GetParent(ZWND window) {
   const QWidget* widget = Wnd_Widget(window);
   for (QWidget* above = widget ? widget->parentWidget() : nullptr; above; above = above->parentWidget()) {
-    const Entry* entry = FindEntry(above);
+    const WindowEntry* entry = FindEntry(above);
     if ((entry && entry->procedure) || above->isWindow()) return Wnd_FromWidget(above);
   }
   return nullptr;
@@ -141,15 +141,15 @@ std::vector<ZWND> Wnd_FindByClass(ZWND parent, std::string_view className) {
   return all;
 }
 
-ZWND Wnd_At(ZPOINT onScreen) {
+ZWND Wnd_FindAt(ZPOINT screenPoint) {
   Desk_Start();
-  return Wnd_FromWidget(QApplication::widgetAt(ToQt(onScreen)));
+  return Wnd_FromWidget(QApplication::widgetAt(ToQt(screenPoint)));
 }
 
 void Wnd_Move(ZWND window, const ZRECT& rect) {
   if (QWidget* widget = Wnd_Widget(window))
     widget->setGeometry(rect.left, rect.top, std::max(rect.Width(), 0), std::max(rect.Height(), 0));
-  ReportSize(window);
+  SendSizeIfChanged(window);
 }
 
 ZRECT Wnd_GetRect(ZWND window) {
@@ -167,21 +167,21 @@ ZRECT Wnd_GetClientRect(ZWND window) {
   return client ? FromQt(client->rect()) : ZRECT{};
 }
 
-ZPOINT Wnd_ToScreen(ZWND window, ZPOINT inClient) {
+ZPOINT Wnd_ToScreen(ZWND window, ZPOINT clientRect) {
   const QWidget* client = Wnd_ClientWidget(window);
-  return client ? FromQt(client->mapToGlobal(ToQt(inClient))) : inClient;
+  return client ? FromQt(client->mapToGlobal(ToQt(clientRect))) : clientRect;
 }
 
-ZPOINT Wnd_FromScreen(ZWND window, ZPOINT onScreen) {
-  return onScreen - Wnd_ToScreen(window, ZPOINT{});
+ZPOINT Wnd_FromScreen(ZWND window, ZPOINT screenPoint) {
+  return screenPoint - Wnd_ToScreen(window, ZPOINT{});
 }
 
-ZRECT Wnd_ToScreen(ZWND window, const ZRECT& inClient) {
-  return ZRECT::At(Wnd_ToScreen(window, inClient.TopLeft()), inClient.Size());
+ZRECT Wnd_ToScreen(ZWND window, const ZRECT& clientRect) {
+  return ZRECT::FromPositionAndSize(Wnd_ToScreen(window, clientRect.TopLeft()), clientRect.Size());
 }
 
-void Wnd_SetPreferredSize(ZWND window, ZSIZE preferred, ZSIZE least) {
-  if (OwnWidget* own = OwnWidget::Of(window)) own->SetSizes(ToQt(preferred), ToQt(least));
+void Wnd_SetPreferredSize(ZWND window, ZSIZE preferred, ZSIZE minimum) {
+  if (ClientWidget* own = ClientWidget::FromWindow(window)) own->SetSizes(ToQt(preferred), ToQt(minimum));
 }
 
 ZSIZE Wnd_GetPreferredSize(ZWND window) {
@@ -212,33 +212,33 @@ bool Wnd_IsEnabled(ZWND window) {
 }
 
 void Wnd_IgnoreInput(ZWND window, bool ignore) {
-  Entry* entry = FindEntry(window);
+  WindowEntry* entry = FindEntry(window);
   if (!entry) return;
   entry->ignoresInput = ignore;
-  entry->preferred = nullptr;
+  entry->inputTarget = nullptr;
 }
 
-void Wnd_IgnoreInputFor(ZWND window, ZWND preferred) {
+void Wnd_RedirectInput(ZWND window, ZWND target) {
   Wnd_IgnoreInput(window, true);
-  if (Entry* entry = FindEntry(window)) entry->preferred = preferred;
+  if (WindowEntry* entry = FindEntry(window)) entry->inputTarget = target;
 }
 
 bool Wnd_IgnoresInput(ZWND window) {
-  const Entry* entry = FindEntry(window);
+  const WindowEntry* entry = FindEntry(window);
   return entry && entry->ignoresInput;
 }
 
-void Wnd_AcceptFiles(ZWND window, bool accept) {
+void Wnd_AcceptDroppedFiles(ZWND window, bool accept) {
   if (QWidget* widget = Wnd_Widget(window)) widget->setAcceptDrops(accept);
 }
 
 void Wnd_SetCursor(ZWND window, Cursor cursor) {
-  Entry* entry = FindEntry(window);
+  WindowEntry* entry = FindEntry(window);
   if (entry && std::exchange(entry->cursor, cursor) != cursor) entry->client->setCursor(ShapeOf(cursor));
 }
 
 Cursor Wnd_GetCursor(ZWND window) {
-  const Entry* entry = FindEntry(window);
+  const WindowEntry* entry = FindEntry(window);
   return entry ? entry->cursor : Cursor::kArrow;
 }
 
@@ -251,7 +251,7 @@ void Wnd_Invalidate(ZWND window, const ZRECT& rect) {
     client->update(ToQt(rect.Intersected(FromQt(client->rect()))));
 }
 
-void Wnd_Update(ZWND window) {
+void Wnd_PaintNow(ZWND window) {
   const QWidget* widget = Wnd_Widget(window);
   if (!widget || !widget->isVisible() || IsPainting()) return;
   QEvent request(QEvent::UpdateRequest);
@@ -263,7 +263,7 @@ void Wnd_Scroll(ZWND window, int32_t dx, int32_t dy) {
 }
 
 void Wnd_Scroll(ZWND window, int32_t dx, int32_t dy, const ZRECT& area) {
-  OwnWidget* own = OwnWidget::Of(window);
+  ClientWidget* own = ClientWidget::FromWindow(window);
   if (!own || (dx == 0 && dy == 0)) return;
   const ZRECT part = area.Intersected(FromQt(own->rect()));
   if (std::abs(int64_t{dx}) >= part.Width() || std::abs(int64_t{dy}) >= part.Height())
@@ -276,15 +276,16 @@ void Wnd_SuspendPainting(ZWND window, bool suspend) {
 }
 
 void Wnd_PaintInto(ZWND window, ZDC surface) {
-  if (OwnWidget* own = OwnWidget::Of(window); own && surface) own->Paint(surface, FromQt(own->rect()));
+  if (ClientWidget* own = ClientWidget::FromWindow(window); own && surface)
+    own->Paint(surface, FromQt(own->rect()));
 }
 
 void Wnd_SetCaret(ZWND window, const ZRECT& rect) {
-  if (OwnWidget* own = OwnWidget::Of(window)) own->SetCaret(ToQt(rect));
+  if (ClientWidget* own = ClientWidget::FromWindow(window)) own->SetCaret(ToQt(rect));
 }
 
 ZRECT Wnd_GetCaret(ZWND window) {
-  const OwnWidget* own = OwnWidget::Of(window);
+  const ClientWidget* own = ClientWidget::FromWindow(window);
   return own ? FromQt(own->Caret()) : ZRECT{};
 }
 

@@ -24,7 +24,7 @@ using testing::IsEmpty;
 class WindowTest : public ProbeTest {};
 
 TEST_F(WindowTest, LivesFromCreateToDestroyWithItsChildren) {
-  Watch({WM_CREATE, WM_SIZE, WM_DESTROY, WM_NCDESTROY});
+  RecordMessages({WM_CREATE, WM_SIZE, WM_DESTROY, WM_NCDESTROY});
   const ZWND top =
       Wnd_Create({.className = "PROBE", .text = "Title", .style = 0, .rect = {0, 0, 200, 100}, .id = 1});
   const ZWND child = Wnd_Create({.className = "Probe",
@@ -33,7 +33,7 @@ TEST_F(WindowTest, LivesFromCreateToDestroyWithItsChildren) {
                                  .parent = top,
                                  .id = 2});
   Wnd_Move(top, {0, 0, 300, 100});
-  EXPECT_THAT(Seen(),
+  EXPECT_THAT(TakeRecorded(),
               ElementsAre("1 create", "1 size 200,100", "2 create", "2 size 50,30", "1 size 300,100"));
   EXPECT_EQ(Wnd_GetText(top), "Title");
   EXPECT_EQ(Wnd_GetParent(child), top);
@@ -42,17 +42,17 @@ TEST_F(WindowTest, LivesFromCreateToDestroyWithItsChildren) {
   EXPECT_EQ(Wnd_ToScreen(child, ZPOINT{}) - Wnd_ToScreen(top, ZPOINT{}), (ZPOINT{11, 11}));
 
   Wnd_Destroy(top);
-  EXPECT_THAT(Seen(), ElementsAre("1 destroy", "2 destroy", "2 gone", "1 gone"));
+  EXPECT_THAT(TakeRecorded(), ElementsAre("1 destroy", "2 destroy", "2 gone", "1 gone"));
   EXPECT_FALSE(Wnd_Exists(child));
   EXPECT_EQ(Wnd_Create({.className = "Probe", .parent = top}), nullptr);
   EXPECT_EQ(Wnd_Create({.className = "Unknown"}), nullptr);
 }
 
 TEST_F(WindowTest, ARefusedOrThrowingCreationLeavesNothing) {
-  On(WM_CREATE, [](ZWND, uintptr_t, intptr_t) { return -1; });
+  SetHandler(WM_CREATE, [](ZWND, uintptr_t, intptr_t) { return -1; });
   EXPECT_EQ(Open("Probe"), nullptr);
-  On(WM_CREATE,
-     [](ZWND, uintptr_t, intptr_t) -> intptr_t { throw std::runtime_error("expected by the test"); });
+  SetHandler(WM_CREATE,
+             [](ZWND, uintptr_t, intptr_t) -> intptr_t { throw std::runtime_error("expected by the test"); });
   EXPECT_EQ(Open("Probe"), nullptr);
   EXPECT_THAT(Wnd_FindByClass(nullptr, "Probe"), IsEmpty());
 }
@@ -64,12 +64,12 @@ TEST_F(WindowTest, MayDestroyItselfInsideAnyHandlerAndGoOnInALoop) {
          Click(w, {5, 5});
        }},
       {WM_KEYDOWN, [](ZWND) { Type("a"); }},
-      {WM_CHAR, [](ZWND) { Compose("ab"); }},
+      {WM_CHAR, [](ZWND) { ComposeText("ab"); }},
       {WM_MOUSEWHEEL,
        [](ZWND w) {
-         Wheel(w, {5, 5}, 120);
+         TurnWheel(w, {5, 5}, 120);
        }},
-      {WM_PAINT, [](ZWND w) { Wnd_Invalidate(w), Settle(); }},
+      {WM_PAINT, [](ZWND w) { Wnd_Invalidate(w), ProcessPendingEvents(); }},
       {WM_SIZE,
        [](ZWND w) {
          Wnd_Move(w, {0, 0, 70, 70});
@@ -84,12 +84,12 @@ TEST_F(WindowTest, MayDestroyItselfInsideAnyHandlerAndGoOnInALoop) {
   for (const auto& [message, cause] : cases) {
     SCOPED_TRACE(message);
     const ZWND top = Open("Probe");
-    const ZWND child = Child(top, 2, {0, 0, 100, 100}, WS_VSCROLL);
+    const ZWND child = CreateChild(top, 2, {0, 0, 100, 100}, WS_VSCROLL);
     Wnd_SetScrollRange(child, Bar::kVertical, {0, 100});
     Wnd_SetFocus(child);
-    Settle();
-    On(message, [&, message = message](ZWND window, uintptr_t, intptr_t) {
-      On(message, nullptr);
+    ProcessPendingEvents();
+    SetHandler(message, [&, message = message](ZWND window, uintptr_t, intptr_t) {
+      SetHandler(message, nullptr);
       Wnd_Destroy(top);
       EXPECT_FALSE(Wnd_Exists(window));
       if (message != WM_PAINT) Loop_Pump(1);
@@ -98,18 +98,18 @@ TEST_F(WindowTest, MayDestroyItselfInsideAnyHandlerAndGoOnInALoop) {
     });
     cause(child);
     EXPECT_FALSE(Wnd_Exists(child));
-    Settle();
+    ProcessPendingEvents();
     EXPECT_THAT(Wnd_Children(nullptr), IsEmpty());
   }
 }
 
 TEST_F(WindowTest, AWidgetThatIsDeletedTakesItsWindowsWithIt) {
-  Watch({WM_DESTROY});
+  RecordMessages({WM_DESTROY});
   auto holder = std::make_unique<QWidget>();
   const ZWND outer = Wnd_FromWidget(holder.get());
-  const ZWND inner = Child(outer, 2, {0, 0, 10, 10}, WS_BORDER);
+  const ZWND inner = CreateChild(outer, 2, {0, 0, 10, 10}, WS_BORDER);
   holder.reset();
-  EXPECT_THAT(Seen(), ElementsAre("2 destroy"));
+  EXPECT_THAT(TakeRecorded(), ElementsAre("2 destroy"));
   EXPECT_FALSE(Wnd_Exists(outer) || Wnd_Exists(inner));
 }
 
@@ -119,21 +119,21 @@ TEST_F(WindowTest, KeysHaveTheirUsualNumbers) {
     Qt::KeyboardModifiers modifiers;
     uint32_t scanCode;
     Keystroke expected;
-  } cases[] = {{Qt::Key_A, Qt::ControlModifier, 38, {'A', kWithCtrl}},
+  } cases[] = {{Qt::Key_A, Qt::ControlModifier, 38, {'A', kCtrlModifier}},
                {Qt::Key_Period, {}, 60, {VK_OEM_PERIOD}},
                {Qt::Key_Delete, {}, 119, {VK_DELETE}},
-               {Qt::Key_Percent, Qt::ShiftModifier, 0, {'5', kWithShift}},
-               {Qt::Key_Slash, Qt::ShiftModifier, 16, {'7', kWithShift}},  // on a German keyboard
-               {Qt::Key_NumberSign, Qt::ControlModifier, 51, {VK_OEM_2, kWithCtrl}},
-               {Qt::Key_Question, Qt::ShiftModifier, 20, {VK_OEM_4, kWithShift}},
+               {Qt::Key_Percent, Qt::ShiftModifier, 0, {'5', kShiftModifier}},
+               {Qt::Key_Slash, Qt::ShiftModifier, 16, {'7', kShiftModifier}},  // on a German keyboard
+               {Qt::Key_NumberSign, Qt::ControlModifier, 51, {VK_OEM_2, kCtrlModifier}},
+               {Qt::Key_Question, Qt::ShiftModifier, 20, {VK_OEM_4, kShiftModifier}},
                {Qt::Key_Less, {}, 94, {0xE2}},
-               {Qt::Key_Backtab, Qt::ShiftModifier, 23, {VK_TAB, kWithShift}},
+               {Qt::Key_Backtab, Qt::ShiftModifier, 23, {VK_TAB, kShiftModifier}},
                {Qt::Key_Enter, Qt::KeypadModifier, 104, {VK_RETURN}},
                {Qt::Key_Asterisk, Qt::KeypadModifier, 63, {VK_MULTIPLY}},
                {Qt::Key_3, Qt::KeypadModifier, 89, {VK_NUMPAD0 + 3}},
-               {Qt::Key_Left, Qt::KeypadModifier | Qt::AltModifier, 83, {VK_LEFT, kWithAlt}},
+               {Qt::Key_Left, Qt::KeypadModifier | Qt::AltModifier, 83, {VK_LEFT, kAltModifier}},
                {Qt::Key_F12, {}, 96, {VK_F12}},
-               {Qt::Key_Shift, {}, 50, {VK_SHIFT, kWithShift}},
+               {Qt::Key_Shift, {}, 50, {VK_SHIFT, kShiftModifier}},
                {Qt::Key_At, Qt::GroupSwitchModifier, 24, {'2'}},
                {Qt::Key_VolumeUp, {}, 123, {}}};
   for (const auto& one : cases) {
@@ -144,117 +144,120 @@ TEST_F(WindowTest, KeysHaveTheirUsualNumbers) {
 }
 
 TEST_F(WindowTest, CharactersAreTheCodePagesOrUnicode) {
-  Watch({WM_CHAR});
+  RecordMessages({WM_CHAR});
   Open("Probe");
   Type("a€Жẞ\t");
-  Press('C', kWithCtrl);
+  Press('C', kCtrlModifier);
   Press(VK_DELETE);
-  Compose("e\u0301");
-  EXPECT_THAT(Seen(),
+  ComposeText("e\u0301");
+  EXPECT_THAT(TakeRecorded(),
               ElementsAre("0 char 97", "0 char 128", "0 char 83", "0 char 83", "0 char 9", "0 char 233"));
-  EXPECT_EQ(Beeps(), 1);
+  EXPECT_EQ(CountBeeps(), 1);
 
-  Wnd_RegisterClass({.name = "Wide", .procedure = Procedure, .unicode = true});
+  Wnd_RegisterClass({.name = "Wide", .procedure = Procedure, .wantsUnicode = true});
   Open("Wide");
   Type("Жẞ");
-  EXPECT_THAT(Seen(), ElementsAre("0 char 1046", "0 char 83", "0 char 83"));
+  EXPECT_THAT(TakeRecorded(), ElementsAre("0 char 1046", "0 char 83", "0 char 83"));
 }
 
 TEST_F(WindowTest, ADialogGetsTheKeysThatAControlDoesNotWant) {
   QDialog dialog;
-  const ZWND control = Child(Wnd_FromWidget(&dialog), 2, {0, 0, 50, 50}, WS_TABSTOP | WS_BORDER);
+  const ZWND control = CreateChild(Wnd_FromWidget(&dialog), 2, {0, 0, 50, 50}, WS_TABSTOP | WS_BORDER);
   auto* field = new QLineEdit(&dialog);
   dialog.show();
-  Watch({WM_KEYDOWN});
+  RecordMessages({WM_KEYDOWN});
   Wnd_SetFocus(control);
   Press(VK_TAB);
   EXPECT_EQ(Wnd_GetFocus(), Wnd_FromWidget(field));
-  Press(VK_TAB, kWithShift);
+  Press(VK_TAB, kShiftModifier);
   EXPECT_EQ(Wnd_GetFocus(), control);
-  EXPECT_THAT(Seen(), IsEmpty());
+  EXPECT_THAT(TakeRecorded(), IsEmpty());
 
-  On(WM_GETDLGCODE, [](ZWND, uintptr_t, intptr_t) { return DLGC_WANTALLKEYS; });
-  On(WM_KEYDOWN, [](ZWND window, uintptr_t key, intptr_t data) {
-    return key == VK_TAB ? 0 : Wnd_Default(window, WM_KEYDOWN, key, data);
+  SetHandler(WM_GETDLGCODE, [](ZWND, uintptr_t, intptr_t) { return DLGC_WANTALLKEYS; });
+  SetHandler(WM_KEYDOWN, [](ZWND window, uintptr_t key, intptr_t data) {
+    return key == VK_TAB ? 0 : Wnd_CallDefault(window, WM_KEYDOWN, key, data);
   });
   Press(VK_TAB);
   EXPECT_EQ(Wnd_GetFocus(), control);
   Press(VK_ESCAPE);
-  EXPECT_THAT(Seen(), ElementsAre("2 key 9", "2 key 27"));
+  EXPECT_THAT(TakeRecorded(), ElementsAre("2 key 9", "2 key 27"));
   EXPECT_FALSE(dialog.isVisible());
 }
 
 TEST_F(WindowTest, MouseAndWheelComeWithTheirPlacesAndUnwantedOnesRise) {
   const ZWND top = Open("Probe");
-  const ZWND child = Child(top, 2, {20, 20, 120, 120});
-  Watch({WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK, WM_MOUSEWHEEL, WM_CONTEXTMENU});
-  DoubleClick(child, {5, 6}, kWithShift);
-  EXPECT_THAT(Seen(), ElementsAre("2 down 5,6 5", "2 up 5,6 4", "2 double 5,6 5", "2 up 5,6 4"));
+  const ZWND child = CreateChild(top, 2, {20, 20, 120, 120});
+  RecordMessages({WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK, WM_MOUSEWHEEL, WM_CONTEXTMENU});
+  DoubleClick(child, {5, 6}, kShiftModifier);
+  EXPECT_THAT(TakeRecorded(), ElementsAre("2 down 5,6 5", "2 up 5,6 4", "2 double 5,6 5", "2 up 5,6 4"));
   Drag(child, {5, 6}, {-30, 400});
-  EXPECT_THAT(Seen(), ElementsAre("2 down 5,6 1", "2 up -30,400 0"));
+  EXPECT_THAT(TakeRecorded(), ElementsAre("2 down 5,6 1", "2 up -30,400 0"));
 
-  On(WM_MOUSEWHEEL, [](ZWND w, uintptr_t a, intptr_t b) { return Wnd_Default(w, WM_MOUSEWHEEL, a, b); });
-  On(WM_CONTEXTMENU, [](ZWND w, uintptr_t a, intptr_t b) { return Wnd_Default(w, WM_CONTEXTMENU, a, b); });
-  Wheel(child, {1, 2}, -7);
+  SetHandler(WM_MOUSEWHEEL,
+             [](ZWND w, uintptr_t a, intptr_t b) { return Wnd_CallDefault(w, WM_MOUSEWHEEL, a, b); });
+  SetHandler(WM_CONTEXTMENU,
+             [](ZWND w, uintptr_t a, intptr_t b) { return Wnd_CallDefault(w, WM_CONTEXTMENU, a, b); });
+  TurnWheel(child, {1, 2}, -7);
   Click(child, {1, 2}, 0, Button::kRight);
-  EXPECT_THAT(Seen(), ElementsAre("2 wheel 1,2 -7", "0 wheel 21,22 -7", "2 menu 121,122", "0 menu 121,122"));
-  Press(VK_F10, kWithShift);
-  EXPECT_THAT(Seen(), ElementsAre("0 menu -1,-1"));
+  EXPECT_THAT(TakeRecorded(),
+              ElementsAre("2 wheel 1,2 -7", "0 wheel 21,22 -7", "2 menu 121,122", "0 menu 121,122"));
+  Press(VK_F10, kShiftModifier);
+  EXPECT_THAT(TakeRecorded(), ElementsAre("0 menu -1,-1"));
 
   Wnd_SetCapture(child);
   Click(top, {200, 200});
-  EXPECT_THAT(Seen(), ElementsAre("2 down 180,180 1", "2 up 180,180 0"));
+  EXPECT_THAT(TakeRecorded(), ElementsAre("2 down 180,180 1", "2 up 180,180 0"));
 }
 
 TEST_F(WindowTest, ScrollingRepaintsOnlyWhatWasUncovered) {
   const ZWND window = Open("Probe", {200, 100});
-  Watch({WM_PAINT});
+  RecordMessages({WM_PAINT});
   Wnd_Scroll(window, 0, -16);
-  Wnd_Update(window);
-  EXPECT_THAT(Seen(), ElementsAre("0 paint 0,84,200,100"));
+  Wnd_PaintNow(window);
+  EXPECT_THAT(TakeRecorded(), ElementsAre("0 paint 0,84,200,100"));
 
   Wnd_Invalidate(window, {0, 20, 200, 30});
   Wnd_Scroll(window, 0, -16);
-  Wnd_Update(window);
-  EXPECT_THAT(Seen(), ElementsAre("0 paint 0,4,200,14", "0 paint 0,84,200,100"));
+  Wnd_PaintNow(window);
+  EXPECT_THAT(TakeRecorded(), ElementsAre("0 paint 0,4,200,14", "0 paint 0,84,200,100"));
 
   Wnd_SuspendPainting(window, true);
   Wnd_Invalidate(window);
-  Settle();
-  EXPECT_THAT(Seen(), IsEmpty());
+  ProcessPendingEvents();
+  EXPECT_THAT(TakeRecorded(), IsEmpty());
   Wnd_SuspendPainting(window, false);
-  Settle();
-  EXPECT_THAT(Seen(), ElementsAre("0 paint 0,0,200,100"));
+  ProcessPendingEvents();
+  EXPECT_THAT(TakeRecorded(), ElementsAre("0 paint 0,0,200,100"));
 }
 
 TEST_F(WindowTest, WhereDrawingsFoundNoTimeScrollingRepaintsAll) {
   const ZWND window = Open("Probe", {200, 100});
-  Watch({WM_PAINT});
+  RecordMessages({WM_PAINT});
   {
-    const SharedPatience none(0);
+    const SharedTimeLimit none(0);
     Wnd_Invalidate(window);
-    Wnd_Update(window);
+    Wnd_PaintNow(window);
   }
-  On(WM_PAINT, [](ZWND, uintptr_t, intptr_t) {
-    const SharedPatience none(0);  // the painting has its own
-    EXPECT_FALSE(SharedPatience::IsOver());
+  SetHandler(WM_PAINT, [](ZWND, uintptr_t, intptr_t) {
+    const SharedTimeLimit none(0);  // the painting has its own
+    EXPECT_FALSE(SharedTimeLimit::IsExpired());
     return 0;
   });
   for (const char* place : {"0 paint 0,0,200,100", "0 paint 0,84,200,100"}) {
-    Seen();
+    TakeRecorded();
     Wnd_Scroll(window, 0, -16);
-    Wnd_Update(window);
-    EXPECT_THAT(Seen(), ElementsAre(place));
+    Wnd_PaintNow(window);
+    EXPECT_THAT(TakeRecorded(), ElementsAre(place));
   }
 }
 
 TEST_F(WindowTest, TheCaretShowsOnlyWithTheFocus) {
   const ZWND window = Open("Probe", {20, 20});
-  const auto pixel = [&] { return Grab(window).Pixels().at(5 * 20 + 5); };
+  const auto pixel = [&] { return CaptureWindow(window).Pixels().at(5 * 20 + 5); };
   QApplication::setCursorFlashTime(0);
   Wnd_SetCaret(window, {5, 0, 6, 16});
   EXPECT_EQ(pixel(), 0xFF000000);
-  Wnd_SetFocus(Child(window, 2, {15, 15, 20, 20}));
+  Wnd_SetFocus(CreateChild(window, 2, {15, 15, 20, 20}));
   EXPECT_EQ(pixel(), 0xFFFFFFFF);
 }
 
@@ -262,19 +265,19 @@ TEST_F(WindowTest, AScrollBarReportsAndShowsWhatItIsTold) {
   const ZWND window = Open("Probe", {200, 300}, WS_VSCROLL);
   const int32_t x = Wnd_GetClientRect(window).right + 5;
   Wnd_SetScrollRange(window, Bar::kVertical, {0, 1'000'000, 1000});
-  Watch({WM_VSCROLL});
+  RecordMessages({WM_VSCROLL});
   Click(window, {x, 295});
   Click(window, {x, 200});
-  EXPECT_THAT(Seen(), ElementsAre("0 scroll 1 0", "0 scroll 8 0", "0 scroll 3 0", "0 scroll 8 0"));
+  EXPECT_THAT(TakeRecorded(), ElementsAre("0 scroll 1 0", "0 scroll 8 0", "0 scroll 3 0", "0 scroll 8 0"));
   EXPECT_EQ(Wnd_Widget(window)->findChildren<QScrollBar*>().last()->value(), 0);
 
-  On(WM_VSCROLL, [](ZWND window, uintptr_t wparam, intptr_t) {
+  SetHandler(WM_VSCROLL, [](ZWND window, uintptr_t wparam, intptr_t) {
     if (LowWord(wparam) == SB_THUMBPOSITION)
-      Wnd_SetScrollPosition(window, Bar::kVertical, ScrollPositionOf(wparam));
+      Wnd_SetScrollPosition(window, Bar::kVertical, GetScrollPosition(wparam));
     return 0;
   });
   Drag(window, {x, 22}, {x, 299});
-  EXPECT_THAT(Seen(), testing::Contains("0 scroll 5 1000000"));
+  EXPECT_THAT(TakeRecorded(), testing::Contains("0 scroll 5 1000000"));
   EXPECT_EQ(Wnd_GetScrollPosition(window, Bar::kVertical), 1'000'000);
 
   Wnd_SetScrollRange(window, Bar::kVertical, {0, 0});
@@ -287,32 +290,32 @@ TEST_F(WindowTest, AScrollBarReportsAndShowsWhatItIsTold) {
 
 TEST_F(WindowTest, AScrollBarWithNothingToScrollHasTheGroundOfItsWindow) {
   const ZWND window = Open("Probe", {200, 100}, WS_VSCROLL);
-  const auto ground = [&] { return ToImage(Grab(window)).pixelColor(195, 50); };
+  const auto ground = [&] { return ToImage(CaptureWindow(window)).pixelColor(195, 50); };
   EXPECT_EQ(ground(), ToQColor(Style_Color(SystemColor::kWindow)));
-  On(WM_CTLCOLORSCROLLBAR, [](ZWND, uintptr_t, intptr_t) { return intptr_t{0x1020FF}; });
+  SetHandler(WM_CTLCOLORSCROLLBAR, [](ZWND, uintptr_t, intptr_t) { return intptr_t{0x1020FF}; });
   EXPECT_EQ(ground(), ToQColor(0x1020FF));
 }
 
 TEST_F(WindowTest, TipsArePlainText) {
   const ZWND window = Open("Probe");
-  Wnd_SetTips(window, [](ZPOINT point) -> std::optional<Tip> {
+  Wnd_SetTipProvider(window, [](ZPOINT point) -> std::optional<Tip> {
     if (point.y >= 40) return std::nullopt;
     return point.y < 20 ? Tip{"<b>a</b> & b", {0, 0, 400, 20}}
                         : Tip{"<i>line</i>", {0, 20, 400, 40}, ZPOINT{3, 20}};
   });
-  EXPECT_EQ(TipAt(window, {5, 5}), "<b>a</b> & b");
-  EXPECT_EQ(TipAt(window, {5, 25}), "<i>line</i>");
-  EXPECT_EQ(TipAt(window, {5, 45}), "");
+  EXPECT_EQ(GetTipAt(window, {5, 5}), "<b>a</b> & b");
+  EXPECT_EQ(GetTipAt(window, {5, 25}), "<i>line</i>");
+  EXPECT_EQ(GetTipAt(window, {5, 45}), "");
 }
 
 TEST_F(WindowTest, DroppedPathsKeepTheirBytes) {
   const ZWND window = Open("Probe");
   std::vector<std::string> dropped;
-  On(WM_DROPFILES, [&](ZWND, uintptr_t paths, intptr_t) {
+  SetHandler(WM_DROPFILES, [&](ZWND, uintptr_t paths, intptr_t) {
     return dropped = *reinterpret_cast<std::vector<std::string>*>(paths), 0;
   });
-  Wnd_AcceptFiles(window, true);
-  DropFiles(Child(window, 2, {0, 0, 50, 50}), {"/a b/100%.tav", "/caf\xE9.tav"});
+  Wnd_AcceptDroppedFiles(window, true);
+  DropFiles(CreateChild(window, 2, {0, 0, 50, 50}), {"/a b/100%.tav", "/caf\xE9.tav"});
   EXPECT_THAT(dropped, ElementsAre("/a b/100%.tav", "/caf\xE9.tav"));
 }
 
@@ -320,7 +323,7 @@ std::vector<ZWND> CodePageFields(ZWND parent) {
   std::vector<ZWND> fields;
   for (QWidget* field : std::initializer_list<QWidget*>{new QLineEdit(Wnd_Widget(parent)),
                                                         new QPlainTextEdit(Wnd_Widget(parent))}) {
-    Wnd_KeepToCodePage(field);
+    Wnd_RestrictToCodePage(field);
     field->show();
     fields.push_back(Wnd_FromWidget(field));
   }
@@ -336,17 +339,17 @@ void Paste(ZWND field, const std::string& text) {
 
 TEST_F(WindowTest, FieldsKeepToTheCodePage) {
   for (const ZWND field : CodePageFields(Open("Probe"))) {
-    const int32_t beeps = Beeps();
+    const int32_t beeps = CountBeeps();
     Wnd_SetFocus(field);
     Type("äЖ€ẞ");
-    Compose("中"), Compose("ẞ");
+    ComposeText("中"), ComposeText("ẞ");
     Paste(field, "ﬁЖЖő");
     Type("!");
     EXPECT_TRUE(Wnd_IsClass(field, "edit"));
     EXPECT_EQ(Wnd_GetText(field),
               "\xE4\x80SSSS"
               "fio!");
-    EXPECT_EQ(Beeps() - beeps, 3);
+    EXPECT_EQ(CountBeeps() - beeps, 3);
   }
 }
 
@@ -356,11 +359,11 @@ TEST_F(WindowTest, APasteIsUndoneAlsoWhereTheCodePageLacksIt) {
     Type("ab");
     Press(VK_LEFT);
     Paste(field, "ő");
-    Press(VK_LEFT, kWithShift);
+    Press(VK_LEFT, kShiftModifier);
     Paste(field, "ﬁЖ");
     std::vector<std::string> texts{Wnd_GetText(field)};
-    for (const uint32_t redo : {0u, kWithShift, 0u, 0u}) {
-      Press('Z', kWithCtrl | redo);
+    for (const uint32_t redo : {0u, kShiftModifier, 0u, 0u}) {
+      Press('Z', kCtrlModifier | redo);
       texts.push_back(Wnd_GetText(field));
     }
     Type("c");
@@ -373,15 +376,15 @@ TEST_F(WindowTest, AKeyFieldTakesOneStroke) {
   const ZWND window = Open("Probe");
   const ZWND field =
       Wnd_Create({.className = kKeyFieldClass, .rect = {0, 0, 100, 24}, .parent = window, .id = 7});
-  Watch({WM_COMMAND});
+  RecordMessages({WM_COMMAND});
   Wnd_SetFocus(field);
-  Press('V', kWithCtrl | kWithShift);
+  Press('V', kCtrlModifier | kShiftModifier);
   Press(VK_CONTROL);
-  EXPECT_EQ(KeyField_Get(field), (Keystroke{'V', kWithCtrl | kWithShift}));
+  EXPECT_EQ(KeyField_GetKey(field), (Keystroke{'V', kCtrlModifier | kShiftModifier}));
   EXPECT_EQ(Wnd_GetText(field), "Ctrl+Shift+V");
   Press(VK_BACK);
-  EXPECT_EQ(KeyField_Get(field), Keystroke{});
-  EXPECT_THAT(Seen(), ElementsAre("0 command 7 768", "0 command 7 768"));
+  EXPECT_EQ(KeyField_GetKey(field), Keystroke{});
+  EXPECT_THAT(TakeRecorded(), ElementsAre("0 command 7 768", "0 command 7 768"));
 }
 
 TEST_F(WindowTest, MixedTextsShowBothEncodings) {

@@ -32,13 +32,13 @@ constexpr PresetRow kShadedCell = {msg::kShadedTopAndBottom, {0, 30, 0, 30}, tru
 
 }  // namespace
 
-BorderPreset PresetOf(Bordered kind, int index) {
+BorderPreset GetBorderPreset(BorderKind kind, int index) {
   constexpr int32_t kSpace = 43;
   constexpr uint32_t kSilver = 0xC0C0C0;
-  const PresetRow& row = kind == Bordered::kTable                               ? kTablePresets[index]
-                         : kind == Bordered::kCell && index == kPresetCount - 1 ? kShadedCell
-                                                                                : kParagraphPresets[index];
-  tagFULLBORDER border{.mask = LinesOf(SidesOf(kind)) | kShading};
+  const PresetRow& row = kind == BorderKind::kTable                               ? kTablePresets[index]
+                         : kind == BorderKind::kCell && index == kPresetCount - 1 ? kShadedCell
+                                                                                  : kParagraphPresets[index];
+  tagFULLBORDER border{.mask = LineMembers(GetSides(kind)) | kShading};
   for (int side = 0; side < kSideCount; ++side)
     border.lines[side] = {row.widths[side] ? kSpace : 0, row.widths[side], TAVCOLOR_SPECIAL};
   if (row.isShaded) border.shade = {1, kSilver};

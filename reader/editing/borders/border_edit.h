@@ -9,18 +9,18 @@
 namespace reader {
 
 // What has the border. The low bits are the sides that it has.
-enum class Bordered : uint32_t { kParagraph = 0xF, kCell = 0x800F, kTable = 0x803F };
+enum class BorderKind : uint32_t { kParagraph = 0xF, kCell = 0x800F, kTable = 0x803F };
 
-constexpr uint32_t SidesOf(Bordered kind) {
+constexpr uint32_t GetSides(BorderKind kind) {
   return static_cast<uint32_t>(kind) & kAllSides;
 }
 
 struct BorderPreset {
-  uint32_t name;  // the number of its text
+  uint32_t textId;  // the number of its text
   tagFULLBORDER border;
 };
 constexpr int kPresetCount = 6;
-BorderPreset PresetOf(Bordered kind, int index);
+BorderPreset GetBorderPreset(BorderKind kind, int index);
 
 // Some sides of a border that is being edited.
 class SelectedSides {
@@ -28,35 +28,35 @@ class SelectedSides {
   SelectedSides(FormatEdit<tagFULLBORDER>* edit, uint32_t sides) : edit_(edit), sides_(sides) {}
 
   // Nothing unless all of them give it, and agree.
-  std::optional<int32_t> Width() const { return Common(WidthsOf(sides_), &tagTAVBORDER::width); }
-  std::optional<int32_t> Space() const { return Common(SpacesOf(sides_), &tagTAVBORDER::space); }
-  std::optional<uint32_t> Color() const { return Common(ColorsOf(sides_), &tagTAVBORDER::color); }
+  std::optional<int32_t> Width() const { return GetCommonValue(WidthMembers(sides_), &tagTAVBORDER::width); }
+  std::optional<int32_t> Space() const { return GetCommonValue(SpaceMembers(sides_), &tagTAVBORDER::space); }
+  std::optional<uint32_t> Color() const { return GetCommonValue(ColorMembers(sides_), &tagTAVBORDER::color); }
   // Whether some side, or every one, is to stay as it is in each of the things that have it.
   bool HasUnchanged() const { return CountUnchanged() > 0; }
   bool AreAllUnchanged() const { return CountUnchanged() == std::popcount(sides_); }
 
   // Each leaves the other two values of every side alone. Nothing gives each side its former value back.
-  void SetWidth(std::optional<int32_t> width) { Set(WidthsOf(sides_), &tagTAVBORDER::width, width); }
-  void SetSpace(std::optional<int32_t> space) { Set(SpacesOf(sides_), &tagTAVBORDER::space, space); }
-  void SetColor(std::optional<uint32_t> color) { Set(ColorsOf(sides_), &tagTAVBORDER::color, color); }
+  void SetWidth(std::optional<int32_t> width) { Set(WidthMembers(sides_), &tagTAVBORDER::width, width); }
+  void SetSpace(std::optional<int32_t> space) { Set(SpaceMembers(sides_), &tagTAVBORDER::space, space); }
+  void SetColor(std::optional<uint32_t> color) { Set(ColorMembers(sides_), &tagTAVBORDER::color, color); }
 
  private:
-  bool Has(int side) const { return sides_ & 1u << side; }
+  bool HasSide(int side) const { return sides_ & 1u << side; }
 
   int CountUnchanged() const {
     int count = 0;
     for (int side = 0; side < kSideCount; ++side)
-      count += Has(side) && !(edit_->Now().mask & LinesOf(1u << side));
+      count += HasSide(side) && !(edit_->Current().mask & LineMembers(1u << side));
     return count;
   }
 
   template <class Value>
-  std::optional<Value> Common(uint32_t members, Value tagTAVBORDER::*member) const {
-    if (!edit_->Gives(members)) return std::nullopt;
+  std::optional<Value> GetCommonValue(uint32_t members, Value tagTAVBORDER::*member) const {
+    if (!edit_->HasValues(members)) return std::nullopt;
     std::optional<Value> common;
     for (int side = 0; side < kSideCount; ++side) {
-      if (!Has(side)) continue;
-      const Value value = edit_->Now().lines[side].*member;
+      if (!HasSide(side)) continue;
+      const Value value = edit_->Current().lines[side].*member;
       if (common && *common != value) return std::nullopt;
       common = value;
     }
@@ -67,7 +67,7 @@ class SelectedSides {
   void Set(uint32_t members, Value tagTAVBORDER::*member, std::optional<Value> value) {
     if (!value) return edit_->Revert(members);
     for (int side = 0; side < kSideCount; ++side)
-      if (Has(side)) edit_->Give(members).lines[side].*member = *value;
+      if (HasSide(side)) edit_->Modify(members).lines[side].*member = *value;
   }
 
   FormatEdit<tagFULLBORDER>* edit_;

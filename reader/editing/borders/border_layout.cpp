@@ -12,22 +12,24 @@ int32_t Pixels(int32_t twips) {
   return (kPixelsPerInch * std::clamp<int32_t>(twips, 0, INT16_MAX) + kTwipsPerInch - 1) / kTwipsPerInch;
 }
 
-std::vector<ZRECT> Cells(Bordered kind, const ZRECT& area) {
+std::vector<ZRECT> Cells(BorderKind kind, const ZRECT& area) {
   constexpr ZSIZE kSingle = {51, 33}, kInTable = {20, 21};
   constexpr int32_t kGap = 10;
   const auto centered = [&](ZSIZE whole) {
     return area.TopLeft() + ZPOINT{(area.Width() - whole.width) / 2, (area.Height() - whole.height) / 2};
   };
-  if (kind != Bordered::kTable) return {ZRECT::At(centered(kSingle), kSingle)};
+  if (kind != BorderKind::kTable) return {ZRECT::FromPositionAndSize(centered(kSingle), kSingle)};
   const ZPOINT step = {kInTable.width + kGap, kInTable.height + kGap};
-  const ZRECT first = ZRECT::At(centered({step.x + kInTable.width, step.y + kInTable.height}), kInTable);
+  const ZRECT first =
+      ZRECT::FromPositionAndSize(centered({step.x + kInTable.width, step.y + kInTable.height}), kInTable);
   return {first, first.Moved(step.x, 0), first.Moved(0, step.y), first.Moved(step.x, step.y)};
 }
 
 // The room inside the four outer lines. Those of tables and cells lie astride the edge of the text areas.
-ZRECT Inside(const tagBORDERRECTS& rects, const std::array<tagTAVBORDER, kSideCount>& lines, Bordered kind) {
+ZRECT Inside(const tagBORDERRECTS& rects, const std::array<tagTAVBORDER, kSideCount>& lines,
+             BorderKind kind) {
   const ZRECT text = rects.textAreas.front().United(rects.textAreas.back());
-  if (kind == Bordered::kParagraph) return text;
+  if (kind == BorderKind::kParagraph) return text;
   const auto half = [&](Side side) { return Pixels(lines[side].width / 2); };
   const ZRECT cells = rects.cells.front().United(rects.cells.back());
   return {std::min(cells.left, text.left + half(kLeft)), std::min(cells.top, text.top + half(kTop)),
@@ -69,7 +71,7 @@ void Fit(tagBORDERRECTS* rects, const ZRECT& outside) {
 bool Hits(const tagBORDERRECTS& rects, Side side, ZPOINT point) {
   constexpr int32_t kLeastThickness = 8, kOutside = 16;
   const ZRECT& line = rects.lines[side];
-  const bool upright = IsUpright(1u << side);
+  const bool upright = IsVertical(1u << side);
   int32_t from = upright ? line.left : line.top, to = upright ? line.right : line.bottom;
   const int32_t growth = std::max(0, (kLeastThickness - (to - from) + 1) / 2);
   from -= growth + (side == kLeft || side == kTop ? kOutside : 0);
@@ -80,12 +82,12 @@ bool Hits(const tagBORDERRECTS& rects, Side side, ZPOINT point) {
 
 }  // namespace
 
-tagBORDERRECTS CalcBorderRects(const tagFULLBORDER& border, Bordered kind, const ZRECT& area) {
+tagBORDERRECTS CalcBorderRects(const tagFULLBORDER& border, BorderKind kind, const ZRECT& area) {
   constexpr int32_t kCellPadding = 5;
   tagFULLBORDER given{};
   CopyMembers(border, border.mask, &given);
   const auto space = [&](Side side) {
-    return kind == Bordered::kParagraph ? Pixels(given.lines[side].space) : kCellPadding;
+    return kind == BorderKind::kParagraph ? Pixels(given.lines[side].space) : kCellPadding;
   };
   const auto width = [&](Side side) { return Pixels(given.lines[side].width); };
 
@@ -101,7 +103,7 @@ tagBORDERRECTS CalcBorderRects(const tagFULLBORDER& border, Bordered kind, const
   rects.lines[kTop] = {out.left, out.top, out.right, in.top};
   rects.lines[kRight] = {in.right, in.top, out.right, in.bottom};
   rects.lines[kBottom] = {out.left, in.bottom, out.right, out.bottom};
-  if (kind == Bordered::kTable) {
+  if (kind == BorderKind::kTable) {
     const ZRECT &first = rects.cells.front(), &last = rects.cells.back();
     const auto [top, bottom] = InGap(first.bottom, last.top, width(kRows));
     const auto [left, right] = InGap(first.right, last.left, width(kColumns));
@@ -112,15 +114,15 @@ tagBORDERRECTS CalcBorderRects(const tagFULLBORDER& border, Bordered kind, const
   return rects;
 }
 
-uint32_t HitTest(const tagBORDERRECTS& rects, Bordered kind, ZPOINT point) {
+uint32_t HitTest(const tagBORDERRECTS& rects, BorderKind kind, ZPOINT point) {
   for (const Side side : {kTop, kBottom, kLeft, kRight}) {
     if (Hits(rects, side, point)) return 1u << side;
   }
-  if (kind != Bordered::kTable) return rects.cells.front().Contains(point) ? uint32_t{kOuterSides} : 0;
+  if (kind != BorderKind::kTable) return rects.cells.front().Contains(point) ? uint32_t{kOuterSides} : 0;
   return Hits(rects, kRows, point) << kRows | Hits(rects, kColumns, point) << kColumns;
 }
 
-uint32_t NextSelection(uint32_t selection, Bordered kind, int direction) {
+uint32_t GetNextSelection(uint32_t selection, BorderKind kind, int direction) {
   std::vector<uint32_t> order = {0,
                                  kLeftSide,
                                  kRightSide,
@@ -129,7 +131,7 @@ uint32_t NextSelection(uint32_t selection, Bordered kind, int direction) {
                                  kLeftSide | kRightSide,
                                  kTopSide | kBottomSide,
                                  kOuterSides};
-  if (kind == Bordered::kTable) {
+  if (kind == BorderKind::kTable) {
     order.insert(order.end(), {kOuterSides | kBetweenRows, kOuterSides | kBetweenColumns, kAllSides,
                                kBetweenColumns, kBetweenRows, kBetweenRows | kBetweenColumns});
   }

@@ -18,14 +18,14 @@ struct tagBORDERRECTS {
   double scale = 1;
 };
 
-constexpr bool IsUpright(uint32_t side) {
+constexpr bool IsVertical(uint32_t side) {
   return side & (kLeftSide | kRightSide | kBetweenColumns);
 }
 
 // What the border does not give counts as absent.
-tagBORDERRECTS CalcBorderRects(const tagFULLBORDER& border, Bordered kind, const ZRECT& area);
-uint32_t HitTest(const tagBORDERRECTS& rects, Bordered kind, ZPOINT point);
+tagBORDERRECTS CalcBorderRects(const tagFULLBORDER& border, BorderKind kind, const ZRECT& area);
+uint32_t HitTest(const tagBORDERRECTS& rects, BorderKind kind, ZPOINT point);
 // One step, 1 or -1, through the selections that the keys offer.
-uint32_t NextSelection(uint32_t selection, Bordered kind, int direction);
+uint32_t GetNextSelection(uint32_t selection, BorderKind kind, int direction);
 
 }  // namespace reader

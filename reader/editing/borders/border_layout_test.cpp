@@ -8,21 +8,21 @@ namespace {
 constexpr ZRECT kArea = {0, 0, 160, 140};
 
 TEST(BorderLayout, LinesHaveTheirTrueWidthUntilTheyWouldNotFit) {
-  tagFULLBORDER border = PresetOf(Bordered::kParagraph, 5).border;
-  EXPECT_EQ(CalcBorderRects(border, Bordered::kParagraph, kArea).lines[1].Height(), 8);
+  tagFULLBORDER border = GetBorderPreset(BorderKind::kParagraph, 5).border;
+  EXPECT_EQ(CalcBorderRects(border, BorderKind::kParagraph, kArea).lines[1].Height(), 8);
   border.lines[0] = {1440, 1440};
   border.lines[3].width = 1;
-  const tagBORDERRECTS rects = CalcBorderRects(border, Bordered::kParagraph, kArea);
+  const tagBORDERRECTS rects = CalcBorderRects(border, BorderKind::kParagraph, kArea);
   for (const int side : {0, 1, 3}) {
-    EXPECT_FALSE(rects.lines[side].Empty());
+    EXPECT_FALSE(rects.lines[side].IsEmpty());
     EXPECT_EQ(rects.lines[side].Intersected(kArea.Inflated(-10, -10)), rects.lines[side]);
   }
 }
 
 TEST(BorderLayout, ClicksAndKeysSelectSides) {
-  using enum Bordered;
+  using enum BorderKind;
   const struct {
-    Bordered kind;
+    BorderKind kind;
     ZPOINT point;
     uint32_t sides;
   } clicks[] = {{kParagraph, {80, 70}, kOuterSides},
@@ -34,9 +34,9 @@ TEST(BorderLayout, ClicksAndKeysSelectSides) {
                 {kTable, {80, 55}, kBetweenColumns}};
   for (const auto& [kind, point, sides] : clicks)
     EXPECT_EQ(HitTest(CalcBorderRects({}, kind, kArea), kind, point), sides) << point.x << ',' << point.y;
-  EXPECT_EQ(NextSelection(kOuterSides, kParagraph, 1), 0u);
-  EXPECT_EQ(NextSelection(0, kTable, -1), 48u);
-  EXPECT_EQ(NextSelection(kLeftSide | kTopSide, kCell, 1), kLeftSide);
+  EXPECT_EQ(GetNextSelection(kOuterSides, kParagraph, 1), 0u);
+  EXPECT_EQ(GetNextSelection(0, kTable, -1), 48u);
+  EXPECT_EQ(GetNextSelection(kLeftSide | kTopSide, kCell, 1), kLeftSide);
 }
 
 }  // namespace

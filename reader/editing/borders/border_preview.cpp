@@ -20,12 +20,12 @@ constexpr ZCOLOR kSilver = 0xC0C0C0, kGrey = 0x808080;
 
 struct tagBORDERCTRL {
   tagFULLBORDER border{};
-  Bordered kind = Bordered::kParagraph;
+  BorderKind kind = BorderKind::kParagraph;
   uint32_t selection = 0;
 };
 
 tagBORDERCTRL* ControlOf(ZWND window) {
-  return Wnd_IsClass(window, kBorderClass) ? Wnd_Data<tagBORDERCTRL>(window) : nullptr;
+  return Wnd_IsClass(window, kBorderClass) ? Wnd_GetDataAs<tagBORDERCTRL>(window) : nullptr;
 }
 
 tagBORDERRECTS RectsOf(ZWND window, const tagBORDERCTRL& control) {
@@ -33,13 +33,13 @@ tagBORDERRECTS RectsOf(ZWND window, const tagBORDERCTRL& control) {
 }
 
 // Hands each area of the sketch to `fill`, from the ground up.
-void Sketch(const tagBORDERRECTS& rects, const tagFULLBORDER& border, Bordered kind, auto fill) {
+void Sketch(const tagBORDERRECTS& rects, const tagFULLBORDER& border, BorderKind kind, auto fill) {
   const bool isShaded = (border.mask & kShading) && border.shade.pattern != 0;
-  const ZCOLOR ground = isShaded ? GetTavColor(border.shade.color, ColorUse::kGround) : kWhite;
+  const ZCOLOR ground = isShaded ? GetTavColor(border.shade.color, ColorUse::kBackground) : kWhite;
   for (const ZRECT& area : rects.textAreas) fill(area, ground);
 
   const auto scaled = [&](int32_t pixels) { return std::max(1, static_cast<int32_t>(pixels * rects.scale)); };
-  const int32_t bar = scaled(3), indent = scaled(kind == Bordered::kParagraph ? 15 : 7);
+  const int32_t bar = scaled(3), indent = scaled(kind == BorderKind::kParagraph ? 15 : 7);
   for (const ZRECT& cell : rects.cells) {
     for (int32_t top = cell.top; top + bar <= cell.bottom; top += 2 * bar) {
       fill(ZRECT{cell.left + (top == cell.top ? indent : 0), top, cell.right, top + bar},
@@ -47,15 +47,15 @@ void Sketch(const tagBORDERRECTS& rects, const tagFULLBORDER& border, Bordered k
     }
   }
   for (int side = 0; side < kSideCount; ++side) {
-    if (!rects.lines[side].Empty())
-      fill(rects.lines[side], GetTavColor(border.lines[side].color, ColorUse::kInk));
+    if (!rects.lines[side].IsEmpty())
+      fill(rects.lines[side], GetTavColor(border.lines[side].color, ColorUse::kForeground));
   }
 }
 
 // Dotted lines from the window's edges towards both ends of a side, with arrowheads when it is selected.
 void PaintMarkers(ZDC surface, const tagBORDERRECTS& rects, int side, bool isSelected) {
   constexpr double kDistance = 5, kHeadLength = 7, kHeadHalfWidth = 3.5;
-  const bool upright = IsUpright(1u << side);
+  const bool upright = IsVertical(1u << side);
   const ZRECT& line = rects.lines[side];
   const double across = upright ? (line.left + line.right) / 2.0 : (line.top + line.bottom) / 2.0;
   const auto point = [&](double along, double aside = 0) {
@@ -78,7 +78,7 @@ void Paint(ZWND window, const tagBORDERCTRL& control, ZDC surface) {
   Sketch(rects, control.border, control.kind,
          [&](const ZRECT& rect, ZCOLOR color) { Draw_Fill(surface, rect, color); });
   for (int side = 0; side < kSideCount; ++side) {
-    if (SidesOf(control.kind) & 1u << side)
+    if (GetSides(control.kind) & 1u << side)
       PaintMarkers(surface, rects, side, control.selection & 1u << side);
   }
   if (Wnd_GetFocus() == window) Draw_Frame(surface, rects.area, Style_Color(SystemColor::kHighlight), 2);
@@ -99,7 +99,7 @@ void OnClick(ZWND window, tagBORDERCTRL& control, ZPOINT point, uintptr_t keys) 
 }
 
 intptr_t BorderCtrl_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
-  auto* control = Wnd_Data<tagBORDERCTRL>(window);
+  auto* control = Wnd_GetDataAs<tagBORDERCTRL>(window);
   switch (message) {
     case WM_CREATE:
       Wnd_SetData(window, new tagBORDERCTRL);
@@ -108,7 +108,7 @@ intptr_t BorderCtrl_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, 
       delete control;
       return 0;
     case WM_PAINT:
-      Paint(window, *control, SurfaceOf(wparam));
+      Paint(window, *control, GetPaintSurface(wparam));
       return 0;
     case WM_SIZE:
     case WM_SETFOCUS:
@@ -118,16 +118,16 @@ intptr_t BorderCtrl_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, 
     case WM_GETDLGCODE:
       return DLGC_WANTARROWS;
     case WM_LBUTTONDOWN:
-      OnClick(window, *control, PointOf(lparam), wparam);
+      OnClick(window, *control, GetPointParam(lparam), wparam);
       return 0;
     case WM_KEYDOWN:
       if (wparam < VK_LEFT || wparam > VK_DOWN) break;
-      Select(
-          window, *control,
-          NextSelection(control->selection, control->kind, wparam == VK_UP || wparam == VK_RIGHT ? 1 : -1));
+      Select(window, *control,
+             GetNextSelection(control->selection, control->kind,
+                              wparam == VK_UP || wparam == VK_RIGHT ? 1 : -1));
       return 0;
   }
-  return Wnd_Default(window, message, wparam, lparam);
+  return Wnd_CallDefault(window, message, wparam, lparam);
 }
 
 }  // namespace
@@ -136,7 +136,7 @@ void BorderCtrl_Initialize() {
   Wnd_RegisterClass({.name = kBorderClass, .procedure = BorderCtrl_WindowProc});
 }
 
-void BorderCtrl_SetBorder(ZWND window, const tagFULLBORDER& border, Bordered kind) {
+void BorderCtrl_SetBorder(ZWND window, const tagFULLBORDER& border, BorderKind kind) {
   tagBORDERCTRL* control = ControlOf(window);
   if (!control) return;
   control->border = border;
@@ -146,7 +146,7 @@ void BorderCtrl_SetBorder(ZWND window, const tagFULLBORDER& border, Bordered kin
 
 uint32_t BorderCtrl_GetSelection(ZWND window) {
   const tagBORDERCTRL* control = ControlOf(window);
-  return control ? control->selection & SidesOf(control->kind) : 0;
+  return control ? control->selection & GetSides(control->kind) : 0;
 }
 
 void BorderCtrl_SetSelection(ZWND window, uint32_t sides) {
@@ -154,7 +154,7 @@ void BorderCtrl_SetSelection(ZWND window, uint32_t sides) {
   Wnd_Invalidate(window);
 }
 
-Picture BorderPicture(const tagFULLBORDER& border, Bordered kind) {
+Picture MakeBorderPicture(const tagFULLBORDER& border, BorderKind kind) {
   // It is shown at half its size, where the thinnest line is to remain one pixel.
   constexpr ZRECT kPaper = {0, 0, 80, 80}, kArea = kPaper.Inflated(kPaper.right, kPaper.bottom);
   tagFULLBORDER bold = border;

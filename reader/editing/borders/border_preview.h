@@ -15,11 +15,11 @@ inline constexpr char kBorderClass[] = "Brixa Border";
 // Registers the class, any number of times.
 void BorderCtrl_Initialize();
 
-void BorderCtrl_SetBorder(ZWND window, const tagFULLBORDER& border, Bordered kind);
+void BorderCtrl_SetBorder(ZWND window, const tagFULLBORDER& border, BorderKind kind);
 uint32_t BorderCtrl_GetSelection(ZWND window);
 void BorderCtrl_SetSelection(ZWND window, uint32_t sides);
 
 // The same sketch as a small picture, for a button.
-desk::Picture BorderPicture(const tagFULLBORDER& border, Bordered kind);
+desk::Picture MakeBorderPicture(const tagFULLBORDER& border, BorderKind kind);
 
 }  // namespace reader

@@ -1,7 +1,7 @@
 // How a command on the text finds the window that it acts on.
 #pragma once
 
-#include "reader/view/typed_questions.h"
+#include "reader/view/query_typing.h"
 #include "reader/view/view.h"
 
 namespace reader {
@@ -11,27 +11,27 @@ constexpr uint32_t kNeedsEditing = kNeedsDocumentFocus | kNeedsWriteable;
 constexpr uint32_t kNeedsEditingRecords = kNeedsEditing | kNeedsNoPopup;
 
 // The text of the active view, or of its newest popup. Null when the view does not meet the needs.
-inline ZWND ActiveDocument(uint32_t needs) {
+inline ZWND FindActiveDocument(uint32_t needs) {
   const tagTAVVIEW* view = TavView_GetActive(needs);
   return view ? view->activeDocument : nullptr;
 }
 
 // The whole of a command that is one function of that window.
 template <class Function, class... Arguments>
-bool OnDocument(uint32_t needs, Function function, Arguments... arguments) {
-  const ZWND document = ActiveDocument(needs);
+bool RunOnDocument(uint32_t needs, Function function, Arguments... arguments) {
+  const ZWND document = FindActiveDocument(needs);
   return !document || ControlSucceeded(function(document, arguments...));
 }
 
 // The same for a command that puts something into the text: letters that are typed next go there too.
 template <class Function, class... Arguments>
-bool WriteOnDocument(uint32_t needs, Function function, Arguments... arguments) {
-  EndTypedQuestions(TavView_GetHwnd());
-  return OnDocument(needs, function, arguments...);
+bool RunEditOnDocument(uint32_t needs, Function function, Arguments... arguments) {
+  StopTypingIntoQueryBox(TavView_GetHwnd());
+  return RunOnDocument(needs, function, arguments...);
 }
 
 // In which dialogs show names; null when the infobase has none.
-inline const desk::Font* InfobaseFont(const tagTAVVIEW& view) {
+inline const desk::Font* GetInfobaseFont(const tagTAVVIEW& view) {
   return view.infobaseFont ? &*view.infobaseFont : nullptr;
 }
 

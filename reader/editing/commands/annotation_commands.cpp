@@ -6,7 +6,7 @@
 #include "reader/editing/commands/link_editing.h"
 #include "reader/editing/named/named_dialogs.h"
 #include "reader/shell/frame.h"
-#include "reader/view/typed_questions.h"
+#include "reader/view/query_typing.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -18,7 +18,7 @@ constexpr uint32_t kHighlighterNeeds = kNeedsDocumentFocus | kNeedsHighlighterRi
 // Null when it can't be read.
 LinkCopy NoteAtCaret(ZWND document) {
   const uint32_t size = Document_GetNoteSize(document);
-  if (size == 0) return NewPopupLink();
+  if (size == 0) return MakePopupLink();
   std::vector<tagTAVLINKA> buffer(size / sizeof(tagTAVLINKA) + 1);
   return ControlSucceeded(Document_GetNote(document, buffer.data(), size)) ? TavView_CopyLink(buffer[0])
                                                                            : nullptr;
@@ -42,7 +42,7 @@ bool ChangeGroups(decltype(&GroupDialog) dialog, decltype(&Document_AddGroups) c
   if (!view) return true;
   const ZWND document = view->activeDocument;
   const std::optional<GroupChoice> choice =
-      dialog(Frame_GetWindow(), view->infobase.get(), InfobaseFont(*view), document);
+      dialog(Frame_GetWindow(), view->infobase.get(), GetInfobaseFont(*view), document);
   if (!choice) return true;
   const desk::WaitCursor waiting;
   const auto work = [&] {
@@ -50,7 +50,7 @@ bool ChangeGroups(decltype(&GroupDialog) dialog, decltype(&Document_AddGroups) c
     return result != ZRCTRL_OK ? result : Document_Flush(document);
   };
   return choice->selectionOnly ? ControlSucceeded(work())
-                               : WithTaggedRecordsSelected(document, work) == ZRCTRL_OK;
+                               : RunWithTaggedRecordsSelected(document, work) == ZRCTRL_OK;
 }
 
 // Removes each field as far as it reaches around the caret.
@@ -58,7 +58,7 @@ int32_t RemoveFieldsAtCaret(ZWND document, const std::vector<tagTAVID>& fields) 
   int32_t result = ZRCTRL_OK;
   Document_JoinCommands(document, true);
   for (const tagTAVID& field : fields) {
-    const KeptCaret caret(document);
+    const CaretRestorer caret(document);
     if (result == ZRCTRL_OK && Document_SelectField(document, &field))
       result = Document_RemoveFields(document, &field, 1);
   }
@@ -78,29 +78,29 @@ EXECUTE_PROC(Doc_DoNote) {
 
 UPDATE_PROC(Doc_DoNoteUI) {
   const tagTAVVIEW* view = TavView_GetActive(kNoteNeeds);
-  return view && (MayWritePopups(*view) || Document_GetNoteSize(view->document) != 0);
+  return view && (CanWritePopups(*view) || Document_GetNoteSize(view->document) != 0);
 }
 
 EXECUTE_PROC(Doc_DoRemoveNote) {
-  return OnDocument(kNoteNeeds | kNeedsNoteRight, Document_SetNote, nullptr);
+  return RunOnDocument(kNoteNeeds | kNeedsNoteRight, Document_SetNote, nullptr);
 }
 
 UPDATE_PROC(Doc_DoRemoveNoteUI) {
-  const ZWND document = ActiveDocument(kNoteNeeds | kNeedsNoteRight);
+  const ZWND document = FindActiveDocument(kNoteNeeds | kNeedsNoteRight);
   return document && Document_GetNoteSize(document) != 0;
 }
 
 EXECUTE_PROC(Doc_DoBookmark) {
   if (!Doc_DoBookmarkUI(command, control, nullptr)) return 1;
-  TavView_AskToEdit(TavView_GetHwnd());
+  TavView_ConfirmEditing(TavView_GetHwnd());
   tagTAVVIEW* view = TavView_GetActive();
   if (!view) return 1;
   const tagTAVID before = BookmarkAtCaret(view->document);
   const std::optional<tagTAVID> goal =
-      BookmarkDialog(Frame_GetWindow(), view->infobase.get(), InfobaseFont(*view), view->document);
+      BookmarkDialog(Frame_GetWindow(), view->infobase.get(), GetInfobaseFont(*view), view->document);
   view = TavView_GetActive();
   if (!view) return 1;
-  if (BookmarkAtCaret(view->document) != before) BeginTypedQuestions(view->window);
+  if (BookmarkAtCaret(view->document) != before) StartTypingIntoQueryBox(view->window);
   return !goal || GoToBookmark(view, *goal);
 }
 
@@ -115,21 +115,21 @@ EXECUTE_PROC(Doc_DoHighlighter) {
   const ZWND document = view->activeDocument;
   tagTAVID applied{}, chosen{};
   Document_GetHighlighter(document, &applied);
-  if (!HighlighterDialog(Frame_GetWindow(), view->infobase.get(), InfobaseFont(*view), &chosen, &applied,
+  if (!HighlighterDialog(Frame_GetWindow(), view->infobase.get(), GetInfobaseFont(*view), &chosen, &applied,
                          TavView_GetUnits(view->window)))
     return 1;
-  BeginTypedQuestions(TavView_GetHwnd());
+  StartTypingIntoQueryBox(TavView_GetHwnd());
   const desk::WaitCursor waiting;
   return ControlSucceeded(Document_SetHighlighter(document, &chosen));
 }
 
 UPDATE_PROC(Doc_DoHighlighterUI) {
   const tagTAVVIEW* view = TavView_GetActive(kHighlighterNeeds);
-  return view && view->editing != Editing::kNever;
+  return view && view->editing != EditingState::kNever;
 }
 
 EXECUTE_PROC(Doc_DoRemoveHighlighter) {
-  return OnDocument(kHighlighterNeeds, Document_SetHighlighter, nullptr);
+  return RunOnDocument(kHighlighterNeeds, Document_SetHighlighter, nullptr);
 }
 
 UPDATE_PROC(Doc_DoRemoveHighlighterUI) {
@@ -145,7 +145,7 @@ EXECUTE_PROC(Doc_DoField) {
   std::vector<tagTAVID> applied(Document_GetCaretFieldCount(document));
   Document_GetCaretFields(document, applied.data(), static_cast<uint32_t>(applied.size()));
   tagTAVID chosen{};
-  if (!FieldDialog(Frame_GetWindow(), view->infobase.get(), InfobaseFont(*view), &chosen, applied,
+  if (!FieldDialog(Frame_GetWindow(), view->infobase.get(), GetInfobaseFont(*view), &chosen, applied,
                    TavView_GetUnits(view->window)))
     return 1;
   const desk::WaitCursor waiting;
@@ -157,7 +157,7 @@ EXECUTE_PROC(Doc_DoRemoveField) {
   if (!view) return 1;
   const ZWND document = view->activeDocument;
   const std::vector<tagTAVID> fields =
-      RemoveFieldDialog(Frame_GetWindow(), view->infobase.get(), InfobaseFont(*view), document);
+      RemoveFieldDialog(Frame_GetWindow(), view->infobase.get(), GetInfobaseFont(*view), document);
   if (fields.empty()) return 1;
   return ControlSucceeded(
       Document_IsSelection(document)
@@ -172,7 +172,7 @@ UPDATE_PROC(Doc_DoRemoveFieldUI) {
 
 EXECUTE_PROC(Doc_DoGroup) {
   return ChangeGroups(GroupDialog, [](ZWND document, const tagTAVID* groups, uint32_t count) {
-    BeginTypedQuestions(TavView_GetHwnd());
+    StartTypingIntoQueryBox(TavView_GetHwnd());
     return Document_AddGroups(document, groups, count);
   });
 }

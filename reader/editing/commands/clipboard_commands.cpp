@@ -7,7 +7,7 @@
 #include "reader/editing/commands/commands.enu.h"
 #include "reader/editing/commands/paste_special_dialog.h"
 #include "reader/shell/frame.h"
-#include "reader/view/typed_questions.h"
+#include "reader/view/query_typing.h"
 #include "uikit/base/help_client.h"
 #include "uikit/base/locale_resources.h"
 
@@ -24,7 +24,7 @@ const tagTAVVIEW* ViewThatMayCopy(uint32_t needs) {
 }  // namespace
 
 EXECUTE_PROC(Doc_DoCut) {
-  return !ViewThatMayCopy(kNeedsEditing) || WriteOnDocument(kNeedsEditing, Document_Cut);
+  return !ViewThatMayCopy(kNeedsEditing) || RunEditOnDocument(kNeedsEditing, Document_Cut);
 }
 
 UPDATE_PROC(Doc_DoCutUI) {
@@ -43,41 +43,41 @@ UPDATE_PROC(Doc_DoCopyUI) {
 }
 
 EXECUTE_PROC(Doc_DoPaste) {
-  return WriteOnDocument(kNeedsEditing, Document_Paste, kBestFormat, true);
+  return RunEditOnDocument(kNeedsEditing, Document_Paste, kBestFormat, true);
 }
 
 EXECUTE_PROC(Doc_DoPasteSpecial) {
-  const ZWND document = ActiveDocument(kNeedsEditing);
+  const ZWND document = FindActiveDocument(kNeedsEditing);
   const std::optional<uint32_t> format = document ? PasteSpecialDialog(Frame_GetWindow()) : std::nullopt;
   if (!format) return 1;
-  EndTypedQuestions(TavView_GetHwnd());
+  StopTypingIntoQueryBox(TavView_GetHwnd());
   return ControlSucceeded(Document_Paste(document, *format, true));
 }
 
 UPDATE_PROC(Doc_DoPasteUI) {
-  const ZWND document = ActiveDocument(kNeedsEditing);
+  const ZWND document = FindActiveDocument(kNeedsEditing);
   return document && Document_CanPaste(document, kBestFormat, true);
 }
 
 EXECUTE_PROC(Doc_DoUndo) {
-  return OnDocument(kNeedsEditing, Document_UndoCommand);
+  return RunOnDocument(kNeedsEditing, Document_UndoCommand);
 }
 
 UPDATE_PROC(Doc_DoUndoUI) {
-  const ZWND document = ActiveDocument(kNeedsEditing);
+  const ZWND document = FindActiveDocument(kNeedsEditing);
   return document && Document_CanUndo(document);
 }
 
 EXECUTE_PROC(Doc_DoInsertObject) {
-  const ZWND document = ActiveDocument(kNeedsEditing);
+  const ZWND document = FindActiveDocument(kNeedsEditing);
   desk::FileDialog dialog{
       .title = uikit::FastString(msg::kInsertObject),
       .folder = Frame_GetCurrentDirectory(),
       .okText = uikit::FastString(msg::kInsert),
       .help = [id = command->uCommandID](ZWND) { uikit::Help(uikit::kHelpForCommand, id); }};
-  if (!document || !desk::Dlg_OpenFile(Frame_GetWindow(), &dialog)) return 1;
+  if (!document || !desk::Dlg_ChooseFileToOpen(Frame_GetWindow(), &dialog)) return 1;
   Frame_SetCurrentDirectory(platform::GetDir(dialog.path));
-  EndTypedQuestions(TavView_GetHwnd());
+  StopTypingIntoQueryBox(TavView_GetHwnd());
   const tagOLEREQUEST request{sizeof request, OLEREQUEST_FROM_FILE, dialog.path.c_str()};
   return ControlSucceeded(Document_InsertObject(document, &request, nullptr));
 }

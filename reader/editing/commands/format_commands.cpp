@@ -24,7 +24,7 @@ Mark MarkOf(ZWND document, const Attribute& attribute) {
 
 // Text that has it only in part loses it.
 bool Toggle(const Attribute& attribute) {
-  return OnDocument(kNeedsEditing, [&](ZWND document) {
+  return RunOnDocument(kNeedsEditing, [&](ZWND document) {
     tagTAVCHARA format{.size = sizeof format, .mask = attribute.bit};
     format.*attribute.member = MarkOf(document, attribute) == kOff;
     return Document_SetCharFormat(document, &format);
@@ -32,18 +32,18 @@ bool Toggle(const Attribute& attribute) {
 }
 
 bool UpdateToggle(tagCMDUI* ui, const Attribute& attribute) {
-  const ZWND document = ActiveDocument(kNeedsEditing);
+  const ZWND document = FindActiveDocument(kNeedsEditing);
   ui->SetCheck(ui, document ? MarkOf(document, attribute) : kOff);
   return document != nullptr;
 }
 
 bool Align(Alignment alignment) {
   const tagTAVPARA format{.size = sizeof format, .mask = TAVPARA_ALIGNMENT, .alignment = alignment};
-  return OnDocument(kNeedsEditing, Document_SetParaFormat, &format);
+  return RunOnDocument(kNeedsEditing, Document_SetParaFormat, &format);
 }
 
 bool UpdateAlignment(tagCMDUI* ui, Alignment alignment) {
-  const ZWND document = ActiveDocument(kNeedsEditing);
+  const ZWND document = FindActiveDocument(kNeedsEditing);
   tagTAVPARA format{.size = sizeof format};
   if (document) Document_GetParaFormat(document, &format);
   ui->SetCheck(ui, document && format.alignment == alignment);
@@ -109,24 +109,24 @@ UPDATE_PROC(Doc_DoFullJustifyUI) {
 }
 
 EXECUTE_PROC(Doc_DoLineBreak) {
-  return WriteOnDocument(kNeedsEditing, Document_InsertBreak, DOCUMENT_BREAK_LINE);
+  return RunEditOnDocument(kNeedsEditing, Document_InsertBreak, DOCUMENT_BREAK_LINE);
 }
 EXECUTE_PROC(Doc_DoParagraphBreak) {
-  return WriteOnDocument(kNeedsEditing, Document_InsertBreak, DOCUMENT_BREAK_PARAGRAPH);
+  return RunEditOnDocument(kNeedsEditing, Document_InsertBreak, DOCUMENT_BREAK_PARAGRAPH);
 }
 EXECUTE_PROC(Doc_DoRecordBreak) {
-  return WriteOnDocument(kNeedsEditingRecords, Document_InsertBreak, DOCUMENT_BREAK_RECORD);
+  return RunEditOnDocument(kNeedsEditingRecords, Document_InsertBreak, DOCUMENT_BREAK_RECORD);
 }
 EXECUTE_PROC(Doc_DoPageBreak) {
-  return WriteOnDocument(kNeedsEditingRecords, Document_InsertBreak, DOCUMENT_BREAK_PAGE);
+  return RunEditOnDocument(kNeedsEditingRecords, Document_InsertBreak, DOCUMENT_BREAK_PAGE);
 }
 
 EXECUTE_PROC(Doc_DoSetHeading) {
-  return OnDocument(kNeedsEditingRecords, Document_SetHeading);
+  return RunOnDocument(kNeedsEditingRecords, Document_SetHeading);
 }
 
 UPDATE_PROC(Doc_DoSetHeadingUI) {
-  const ZWND document = ActiveDocument(kNeedsEditingRecords);
+  const ZWND document = FindActiveDocument(kNeedsEditingRecords);
   tagTAVID level{};
   return document && Document_IsSelection(document) && Document_GetLevel(document, &level) == 1 &&
          !IsNone(level);

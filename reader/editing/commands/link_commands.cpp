@@ -13,44 +13,44 @@ namespace {
 using common::LinkData;
 using common::LinkType;
 
-LinkAnswer AcceptedIf(bool accepted) {
-  return accepted ? LinkAnswer::kAccepted : LinkAnswer::kCancelled;
+LinkDialogResult AcceptedIf(bool accepted) {
+  return accepted ? LinkDialogResult::kAccepted : LinkDialogResult::kCancelled;
 }
 
-LinkAnswer AskForJump(const tagTAVVIEW& view, LinkData* data) {
+LinkDialogResult AskForJump(const tagTAVVIEW& view, LinkData* data) {
   dialogs::JumpTarget target{data->id, data->name, data->infobaseId, data->locator};
-  if (!dialogs::JumpLinkDialog(Frame_GetWindow(), view.infobase.get(), InfobaseFont(view), &target))
-    return LinkAnswer::kCancelled;
+  if (!dialogs::JumpLinkDialog(Frame_GetWindow(), view.infobase.get(), GetInfobaseFont(view), &target))
+    return LinkDialogResult::kCancelled;
   *data = IsNone(target.infobase) ? LinkData{.type = LinkType::kJump, .id = target.destination}
                                   : LinkData{.type = LinkType::kInterJump,
                                              .infobaseId = target.infobase,
                                              .locator = target.locator,
                                              .name = target.name};
-  return LinkAnswer::kAccepted;
+  return LinkDialogResult::kAccepted;
 }
 
 bool OpenPopupOfLink(const tagTAVVIEW& view, LinkType type, const tagTAVLINKA& link) {
-  const std::optional<tagTAVID> style = LinkStyleFor(view, type);
+  const std::optional<tagTAVID> style = FindOrAddLinkStyle(view, type);
   return style && OpenPopupEditor(view, link, &*style);
 }
 
 // A new one has no text yet, and its popup sets the link.
-LinkAnswer AskForNamedPopup(const tagTAVVIEW& view, LinkData* data) {
+LinkDialogResult AskForNamedPopup(const tagTAVVIEW& view, LinkData* data) {
   const dialogs::NamedPopupChoice choice =
       dialogs::NamedPopupDialog(Frame_GetWindow(), view.infobase.get(), nullptr, &data->id, false);
   if (choice != dialogs::kNewNamedPopup) return AcceptedIf(choice == dialogs::kExistingNamedPopup);
-  return OpenPopupOfLink(view, data->type, *MakeLinkRecord(*data)) ? LinkAnswer::kCancelled
-                                                                   : LinkAnswer::kFailed;
+  return OpenPopupOfLink(view, data->type, *MakeLinkRecord(*data)) ? LinkDialogResult::kCancelled
+                                                                   : LinkDialogResult::kFailed;
 }
 
-LinkAnswer AskForData(const tagTAVVIEW& view, LinkData* data) {
+LinkDialogResult AskForData(const tagTAVVIEW& view, LinkData* data) {
   return AcceptedIf(dialogs::Data_LinkDialog(Frame_GetWindow(), view.infobase.get(), &data->id));
 }
 
-LinkAnswer AskForObject(const tagTAVVIEW& view, LinkData* data) {
+LinkDialogResult AskForObject(const tagTAVVIEW& view, LinkData* data) {
   dialogs::ObjectTarget target{data->id, data->name, data->infobaseId, data->locator};
   if (!dialogs::ObjectManagerDialog(Frame_GetWindow(), view.infobase.get(), &target))
-    return LinkAnswer::kCancelled;
+    return LinkDialogResult::kCancelled;
   LinkData chosen = IsNone(target.infobase) ? LinkData{.type = LinkType::kObject, .id = target.object}
                                             : LinkData{.type = LinkType::kInterObject,
                                                        .infobaseId = target.infobase,
@@ -61,20 +61,20 @@ LinkAnswer AskForObject(const tagTAVVIEW& view, LinkData* data) {
   };
   chosen.fitsWindow = Object_GetFitWindow(view.object) != 0;
   if (goal(chosen) != goal(*data)) *data = chosen;
-  return LinkAnswer::kAccepted;
+  return LinkDialogResult::kAccepted;
 }
 
-LinkAnswer AskForProgram(const tagTAVVIEW&, LinkData* data) {
+LinkDialogResult AskForProgram(const tagTAVVIEW&, LinkData* data) {
   constexpr size_t kUsualSize = 1024;
   return AcceptedIf(dialogs::ProgramLinkDialog(Frame_GetWindow(), &data->text,
                                                std::max(kUsualSize, data->text.size() + 1)));
 }
 
-LinkAnswer AskForCommand(const tagTAVVIEW&, LinkData* data) {
+LinkDialogResult AskForCommand(const tagTAVVIEW&, LinkData* data) {
   return AcceptedIf(dialogs::CommandLinkDialog(Frame_GetWindow(), &data->text));
 }
 
-LinkAnswer AskForAddress(const tagTAVVIEW&, LinkData* data) {
+LinkDialogResult AskForAddress(const tagTAVVIEW&, LinkData* data) {
   return AcceptedIf(dialogs::WebLinkDialog(Frame_GetWindow(), &data->text));
 }
 
@@ -146,16 +146,16 @@ UPDATE_PROC(Doc_DoWebLinkUI) {
 EXECUTE_PROC(Doc_DoPopupLink) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
   if (!view) return 1;
-  const LinkCopy old = LinkOfType(view->activeDocument, LinkType::kPopup);
-  return OpenPopupOfLink(*view, LinkType::kPopup, old ? *old : *NewPopupLink());
+  const LinkCopy old = GetLinkOfType(view->activeDocument, LinkType::kPopup);
+  return OpenPopupOfLink(*view, LinkType::kPopup, old ? *old : *MakePopupLink());
 }
 UPDATE_PROC(Doc_DoPopupLinkUI) {
   return DoLinkUI(ui, LinkType::kPopup);
 }
 
 EXECUTE_PROC(Doc_DoRemoveLink) {
-  return OnDocument(kNeedsEditing, [](ZWND document) {
-    std::optional<KeptCaret> caret;
+  return RunOnDocument(kNeedsEditing, [](ZWND document) {
+    std::optional<CaretRestorer> caret;
     if (!Document_IsSelection(document)) {
       caret.emplace(document);
       SelectLinkAtCaret(document);
@@ -165,7 +165,7 @@ EXECUTE_PROC(Doc_DoRemoveLink) {
 }
 
 UPDATE_PROC(Doc_DoRemoveLinkUI) {
-  const ZWND document = ActiveDocument(kNeedsEditing);
+  const ZWND document = FindActiveDocument(kNeedsEditing);
   return document && Document_GetLinkTypeA(document, nullptr) != 0;
 }
 
@@ -179,8 +179,8 @@ EXECUTE_PROC(Doc_DoJumpDest) {
   if (Document_GetDestination(document, &old) && Tav_GetDestinationNameA(infobase, &old, name) != TAV_OK)
     old = {};
   tagTAVID destination = old;
-  const TextPlace place = KeepPlace(document, DOCUMENT_CLICK_LINK, nullptr);
-  if (!dialogs::JumpDestDialog(Frame_GetWindow(), infobase, InfobaseFont(*view), &destination) ||
+  const TextAnchor place = CreateTextAnchor(document, DOCUMENT_CLICK_LINK, nullptr);
+  if (!dialogs::JumpDestDialog(Frame_GetWindow(), infobase, GetInfobaseFont(*view), &destination) ||
       destination == old ||
       (ControlSucceeded(Document_SelectPlace(document, place.get())) &&
        ControlSucceeded(Document_SetDestination(document, &destination))))
@@ -191,7 +191,7 @@ EXECUTE_PROC(Doc_DoJumpDest) {
 }
 
 UPDATE_PROC(Doc_DoJumpDestUI) {
-  const ZWND document = ActiveDocument(kNeedsEditingRecords);
+  const ZWND document = FindActiveDocument(kNeedsEditingRecords);
   return document && !Document_IsSelection(document);
 }
 

@@ -34,9 +34,9 @@ std::optional<tagTAVID> DefaultLinkStyle(tagTAV* infobase, LinkType type) {
 }
 
 // Those of the whole link of this type at the caret; else what is selected.
-TextPlace WordsFor(ZWND document, LinkType type) {
-  const LinkCopy old = Document_IsSelection(document) ? nullptr : LinkOfType(document, type);
-  return KeepPlace(document, DOCUMENT_CLICK_LINK, old.get());
+TextAnchor WordsFor(ZWND document, LinkType type) {
+  const LinkCopy old = Document_IsSelection(document) ? nullptr : GetLinkOfType(document, type);
+  return CreateTextAnchor(document, DOCUMENT_CLICK_LINK, old.get());
 }
 
 }  // namespace
@@ -45,24 +45,24 @@ bool EditLink(LinkType type, const LinkDialog& dialog) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
   if (!view) return true;
   const ZWND window = view->window, document = view->activeDocument;
-  const LinkCopy old = LinkOfType(document, type);
+  const LinkCopy old = GetLinkOfType(document, type);
   const std::optional<LinkData> oldData = old ? common::ReadLinkData(*old) : std::nullopt;
   LinkData data = oldData.value_or(LinkData{.type = type});
-  const TextPlace words = WordsFor(document, type);
-  const LinkAnswer answer = dialog(*view, &data);
+  const TextAnchor words = WordsFor(document, type);
+  const LinkDialogResult answer = dialog(*view, &data);
   view = TavView_GetRecord(window);
-  if (answer != LinkAnswer::kAccepted || !view) return answer != LinkAnswer::kFailed;
+  if (answer != LinkDialogResult::kAccepted || !view) return answer != LinkDialogResult::kFailed;
 
   const bool isUnchanged = data == oldData;
   if (isUnchanged && Document_GetLinkTypeA(document, nullptr) != DOCUMENT_MIXED) return true;
   const LinkCopy link = isUnchanged ? old : MakeLinkRecord(data);
   if (!link) return false;
-  std::optional<KeptCaret> caret;
+  std::optional<CaretRestorer> caret;
   if (old && !Document_IsSelection(document)) caret.emplace(document);
   // The text may have moved while the dialog was open.
   if (Document_SelectPlace(document, words.get()) != ZRCTRL_OK)
     return uikit::Brevio_Fail(msg::kCannotSetLink, {ZrCtrl_GetErrorA()});
-  const std::optional<tagTAVID> style = LinkStyleFor(*view, type);
+  const std::optional<tagTAVID> style = FindOrAddLinkStyle(*view, type);
   return style && TavView_SetLink(window, document, link.get(), &*style);
 }
 
@@ -72,11 +72,11 @@ bool DoLinkUI(tagCMDUI* ui, LinkType type) {
   return view && !(view->penFlags & kPenOn);
 }
 
-LinkCopy LinkOfType(ZWND document, LinkType type) {
+LinkCopy GetLinkOfType(ZWND document, LinkType type) {
   return IsAtCaret(document, type) ? GetLinkAtCaret(document) : nullptr;
 }
 
-std::optional<tagTAVID> LinkStyleFor(const tagTAVVIEW& view, LinkType type) {
+std::optional<tagTAVID> FindOrAddLinkStyle(const tagTAVVIEW& view, LinkType type) {
   if (!IsAtCaret(view.activeDocument, type)) return DefaultLinkStyle(view.infobase.get(), type);
   tagTAVID style{};
   Document_GetLinkStyle(view.activeDocument, &style);
@@ -90,13 +90,13 @@ LinkCopy MakeLinkRecord(const LinkData& data) {
   return nullptr;
 }
 
-LinkCopy NewPopupLink() {
+LinkCopy MakePopupLink() {
   constexpr dialogs::PopupSize kSize;
   return MakeLinkRecord({.type = LinkType::kPopup, .width = kSize.width, .height = kSize.height});
 }
 
-bool MayWritePopups(const tagTAVVIEW& view) {
-  return view.editing != Editing::kNever && (view.security & TAV_RIGHT_NOTES);
+bool CanWritePopups(const tagTAVVIEW& view) {
+  return view.editing != EditingState::kNever && (view.security & TAV_RIGHT_NOTES);
 }
 
 bool OpenPopupEditor(const tagTAVVIEW& view, const tagTAVLINKA& link, const tagTAVID* style) {
@@ -104,10 +104,10 @@ bool OpenPopupEditor(const tagTAVVIEW& view, const tagTAVLINKA& link, const tagT
   ZRECT place;
   Document_GetRect(document, Document_GetCaretRecord(document), Document_GetCaretPos(document),
                    Document_GetAnchorRecord(document), Document_GetAnchorPos(document), &place);
-  TextPlace words =
-      KeepPlace(document, style ? DOCUMENT_CLICK_LINK : DOCUMENT_CLICK_NOTE, style ? &link : nullptr);
+  TextAnchor words =
+      CreateTextAnchor(document, style ? DOCUMENT_CLICK_LINK : DOCUMENT_CLICK_NOTE, style ? &link : nullptr);
   if (!words) words = WordsFor(document, common::FindLinkType(link.typeName));
-  return Popup_ExecuteLink(view.window, document, words, link, style, place, !MayWritePopups(view));
+  return Popup_ExecuteLink(view.window, document, words, link, style, place, !CanWritePopups(view));
 }
 
 }  // namespace reader

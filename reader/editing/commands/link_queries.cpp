@@ -18,9 +18,9 @@ using common::LinkType;
 
 constexpr size_t kRoomToType = 4096;
 
-LinkAnswer Fail(uint32_t text, uikit::Inserts inserts = {}) {
+LinkDialogResult Fail(uint32_t text, uikit::Inserts inserts = {}) {
   uikit::Brevio_Error(text, inserts);
-  return LinkAnswer::kFailed;
+  return LinkDialogResult::kFailed;
 }
 
 // Empty when it is damaged.
@@ -47,7 +47,7 @@ class QueryRequest {
                                                                     : query::SplitPrefix(query).component) {
     record = {.history = view.advancedHistory.get(),
               .component = component_.c_str(),
-              .font = InfobaseFont(view),
+              .font = GetInfobaseFont(view),
               .flags = flags,
               .query = buffer_.data(),
               .querySize = static_cast<uint32_t>(buffer_.size()),
@@ -65,19 +65,19 @@ class QueryRequest {
   std::string buffer_, component_;
 };
 
-LinkAnswer AnswerOf(int32_t result) {
-  if (result == ZRCTRL_CANCELLED) return LinkAnswer::kCancelled;
-  return ControlSucceeded(result) ? LinkAnswer::kAccepted : LinkAnswer::kFailed;
+LinkDialogResult AnswerOf(int32_t result) {
+  if (result == ZRCTRL_CANCELLED) return LinkDialogResult::kCancelled;
+  return ControlSucceeded(result) ? LinkDialogResult::kAccepted : LinkDialogResult::kFailed;
 }
 
 bool IsSameQuery(std::string_view a, std::string_view b) {
-  return query::SplitPrefix(a).rest == query::SplitPrefix(b).rest;
+  return query::SplitPrefix(a).query == query::SplitPrefix(b).query;
 }
 
 }  // namespace
 
-LinkAnswer AskForQueryLink(const tagTAVVIEW& view, LinkData* data) {
-  if (TavView_UpdateIndex(TavView_GetRecord(view.window)) != 0) return LinkAnswer::kFailed;
+LinkDialogResult AskForQueryLink(const tagTAVVIEW& view, LinkData* data) {
+  if (TavView_UpdateIndex(TavView_GetRecord(view.window)) != 0) return LinkDialogResult::kFailed;
   const std::string typed = TypedText(view, data->query);
   QueryRequest request(view, typed.empty() ? "" : data->query, QUERYDLG_HITS_ONLY);
   char locator[QUERYDLG_PATH_SIZE] = "";
@@ -85,9 +85,9 @@ LinkAnswer AskForQueryLink(const tagTAVVIEW& view, LinkData* data) {
   request.record.hitsOnly = data->showsOnlyHits;
   request.record.infobaseId = view.infobaseId;
   request.record.infobasePath = locator;
-  const LinkAnswer answer =
+  const LinkDialogResult answer =
       AnswerOf(Query_LinkDialogExA(Frame_GetWindow(), view.infobase.get(), &request.record));
-  if (answer != LinkAnswer::kAccepted) return answer;
+  if (answer != LinkDialogResult::kAccepted) return answer;
 
   if (typed.empty() || data->locator != locator || !IsSameQuery(TypedText(view, request.Query()), typed))
     data->query = request.Query();
@@ -101,8 +101,8 @@ LinkAnswer AskForQueryLink(const tagTAVVIEW& view, LinkData* data) {
   return answer;
 }
 
-LinkAnswer AskForEndNote(const tagTAVVIEW& view, LinkData* data) {
-  if (TavView_UpdateIndex(TavView_GetRecord(view.window)) != 0) return LinkAnswer::kFailed;
+LinkDialogResult AskForEndNote(const tagTAVVIEW& view, LinkData* data) {
+  if (TavView_UpdateIndex(TavView_GetRecord(view.window)) != 0) return LinkDialogResult::kFailed;
   tagTAV* infobase = view.infobase.get();
   const std::string typed = TypedText(view, data->query);
   QueryRequest request(view, typed, QUERYDLG_APPLY_TO_ALL);
@@ -111,10 +111,10 @@ LinkAnswer AskForEndNote(const tagTAVVIEW& view, LinkData* data) {
     return Fail(msg::kCannotAskEndNoteQuery, {Tav_GetErrorA()});
   record.width = Frame_GetQueryDialogSize().width;
   record.height = Frame_GetQueryDialogSize().height;
-  const LinkAnswer answer = AnswerOf(Query_DialogExA(Frame_GetWindow(), &record));
+  const LinkDialogResult answer = AnswerOf(Query_DialogExA(Frame_GetWindow(), &record));
   Frame_SetQueryDialogSize({record.width, record.height});
   Tav_DestroyBinder(record.binder);
-  if (answer != LinkAnswer::kAccepted || (!typed.empty() && IsSameQuery(request.Query(), typed)))
+  if (answer != LinkDialogResult::kAccepted || (!typed.empty() && IsSameQuery(request.Query(), typed)))
     return answer;
 
   const std::optional<std::string> stored = Encode(infobase, request.Query());

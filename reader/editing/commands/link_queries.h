@@ -6,7 +6,7 @@
 
 namespace reader {
 
-LinkAnswer AskForQueryLink(const tagTAVVIEW& view, common::LinkData* data);
-LinkAnswer AskForEndNote(const tagTAVVIEW& view, common::LinkData* data);
+LinkDialogResult AskForQueryLink(const tagTAVVIEW& view, common::LinkData* data);
+LinkDialogResult AskForEndNote(const tagTAVVIEW& view, common::LinkData* data);
 
 }  // namespace reader

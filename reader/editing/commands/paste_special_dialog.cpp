@@ -27,7 +27,7 @@ class CPasteSpecialDlg : public uikit::CZRDialog {
   void OnInitDialog() override {
     CZRDialog::OnInitDialog();
     for (const auto& offer : kFormats) {
-      if (Clip_Has(offer.format)) List_Add(Window(), kList, String(offer.name), &offer - kFormats);
+      if (Clip_HasFormat(offer.format)) List_Add(Window(), kList, String(offer.name), &offer - kFormats);
     }
     List_Select(Window(), kList, 0);
     ShowChoice();

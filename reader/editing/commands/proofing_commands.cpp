@@ -9,14 +9,14 @@ namespace reader {
 EXECUTE_PROC(Doc_DoSpellCheck) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
   return !view ||
-         SpellDialog(desk::Wnd_GetTopLevel(view->activeDocument), InfobaseFont(*view), view->activeDocument,
-                     [window = view->window] { TavView_ShowPlace(window); }) == 0;
+         SpellDialog(desk::Wnd_GetTopLevel(view->activeDocument), GetInfobaseFont(*view),
+                     view->activeDocument, [window = view->window] { TavView_ShowPosition(window); }) == 0;
 }
 
 EXECUTE_PROC(Doc_DoReplace) {
   if (const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing))
     ReplaceDialog(desk::Wnd_GetTopLevel(view->activeDocument), view->activeDocument,
-                  [window = view->window] { TavView_ShowPlace(window); });
+                  [window = view->window] { TavView_ShowPosition(window); });
   return 1;
 }
 

@@ -5,7 +5,7 @@
 #include "reader/editing/sheets/format_sheets.h"
 #include "reader/editing/sheets/sheets.enu.h"
 #include "reader/shell/frame.h"
-#include "reader/view/typed_questions.h"
+#include "reader/view/query_typing.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -44,7 +44,7 @@ EXECUTE_PROC(Doc_DoStyle) {
   if (!view) return true;
   uint32_t kinds = kCharStyleKind | kParaStyleKind | kLinkStyleKind;
   if (TavView_GetActive(kNeedsEditingRecords)) kinds |= kLevelKind;
-  StyleDialog(Frame_GetWindow(), view->infobase.get(), InfobaseFont(*view), view->activeDocument,
+  StyleDialog(Frame_GetWindow(), view->infobase.get(), GetInfobaseFont(*view), view->activeDocument,
               view->preferences.units, kinds);
   return true;
 }
@@ -61,7 +61,7 @@ EXECUTE_PROC(Doc_DoObjectProperties) {
          uikit::Brevio_Fail(msg::kNoObjectSelected);
 }
 UPDATE_PROC(Doc_DoObjectPropertiesUI) {
-  const ZWND document = ActiveDocument(kNeedsEditing);
+  const ZWND document = FindActiveDocument(kNeedsEditing);
   return document && Document_IsSelObject(document);
 }
 
@@ -71,11 +71,11 @@ EXECUTE_PROC(Doc_DoInsertTable) {
   const ZWND document = view->activeDocument;
   tagTABLEINSERT table{.unit = view->preferences.units};
   if (!TableInsertDialog(Frame_GetWindow(), &table)) return true;
-  EndTypedQuestions(TavView_GetHwnd());
+  StopTypingIntoQueryBox(TavView_GetHwnd());
   return ControlSucceeded(Document_InsertFormattedTable(document, table.columns, table.rows, &table.format));
 }
 UPDATE_PROC(Doc_DoInsertTableUI) {
-  const ZWND document = ActiveDocument(kNeedsEditing);
+  const ZWND document = FindActiveDocument(kNeedsEditing);
   return document && !Document_IsSelWithinTable(document);
 }
 

@@ -7,8 +7,8 @@
 #include "reader/editing/formats/font_choice.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
 #include "reader/editing/style_list/style_list.h"
+#include "reader/view/query_typing.h"
 #include "reader/view/toolbar/toolbar_controls.h"
-#include "reader/view/typed_questions.h"
 
 namespace reader {
 namespace {
@@ -32,11 +32,11 @@ void GiveFocusBack() {
 bool OnBoxReport(ZWND box, uint32_t code, int32_t (*apply)(ZWND box, ZWND document)) {
   if (code == kBoxCancelled && IsInUse(box)) GiveFocusBack();
   if (code != kBoxAccepted) return true;
-  if (const tagTAVVIEW* view = TavView_GetActive(); view && !TavView_AskToEdit(view->window)) {
+  if (const tagTAVVIEW* view = TavView_GetActive(); view && !TavView_ConfirmEditing(view->window)) {
     GiveFocusBack();
     return true;
   }
-  const bool applied = OnDocument(kNeedsWriteable, [&](ZWND document) { return apply(box, document); });
+  const bool applied = RunOnDocument(kNeedsWriteable, [&](ZWND document) { return apply(box, document); });
   GiveFocusBack();
   return applied;
 }
@@ -90,7 +90,7 @@ int32_t ApplyFace(ZWND box, ZWND document) {
   const std::string face = EnteredText(box);
   if (face.empty()) return ZRCTRL_OK;
   tagTAVCHARA format{.size = sizeof format, .mask = TAVCHAR_FONT};
-  PutFace(face, FormatOf(document), &format);
+  SetFace(face, FormatOf(document), &format);
   return Document_SetCharFormat(document, &format);
 }
 
@@ -103,7 +103,7 @@ int32_t ApplySize(ZWND box, ZWND document) {
 
 bool UpdateBox(ZWND box, std::string (*textOf)(const tagTAVCHARA& format)) {
   if (IsInUse(box)) return true;
-  const std::string text = textOf(FormatOf(ActiveDocument(kAnyView)));
+  const std::string text = textOf(FormatOf(FindActiveDocument(kAnyView)));
   if (Dlg_IsModified(box, kSelf) || !platform::EqualNoCase(text, Dlg_Text(box, kSelf))) {
     List_Select(box, kSelf, List_Find(box, kSelf, text));
     Dlg_SetText(box, kSelf, text);
@@ -120,7 +120,7 @@ EXECUTE_PROC(Doc_DoStyleList) {
 
 UPDATE_PROC(Doc_DoStyleListUI) {
   if (IsInUse(control)) return 1;
-  if (const ZWND document = ActiveDocument(kAnyView)) ShowStyles(control, document);
+  if (const ZWND document = FindActiveDocument(kAnyView)) ShowStyles(control, document);
   return TavView_GetActive(kNeedsWriteable) != nullptr;
 }
 
@@ -128,9 +128,9 @@ UPDATE_PROC(Doc_DoStyleListUI) {
 EXECUTE_PROC(Doc_DoHighlighterList) {
   tagTAVVIEW* view = TavView_GetActive();
   if (!view || !control) return 1;
-  if (code == kPenMarks) {
-    if (Document_IsSelection(view->activeDocument)) BeginTypedQuestions(view->window);
-    TavView_AskToEdit(view->window);
+  if (code == kPenAboutToMark) {
+    if (Document_IsSelection(view->activeDocument)) StartTypingIntoQueryBox(view->window);
+    TavView_ConfirmEditing(view->window);
   }
   if (code == kPenClicked) view->penFlags = Highlighter_GetFlags(control);
   if (code == kPenHighlighterChanged) view->highlighter = Highlighter_GetSel(control);
@@ -156,7 +156,7 @@ EXECUTE_PROC(Doc_DoFont) {
 
 UPDATE_PROC(Doc_DoFontUI) {
   return UpdateBox(control, [](const tagTAVCHARA& format) {
-    return std::string(format.mask & TAVCHAR_FONT ? FaceName(format) : "");
+    return std::string(format.mask & TAVCHAR_FONT ? GetFaceName(format) : "");
   });
 }
 

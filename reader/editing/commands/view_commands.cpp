@@ -37,7 +37,7 @@ int32_t ViewRecords(uint32_t mode) {
 // A filter can be used when it would show something; `records` is null for one that always does.
 int32_t UpdateFilter(tagCMDUI* ui, uint32_t mode, uint32_t tagTAVCOUNT::*records) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
-  ui->SetRadio(ui, view && GetShownRecords(view->document) == mode);
+  ui->SetRadio(ui, view && GetRecordViewMode(view->document) == mode);
   return view && (!records || GetCount(view->documentPage).*records != 0);
 }
 

@@ -18,7 +18,7 @@ using uikit::FastString;
 constexpr uint32_t kExportPage = 181;
 constexpr int kRange = 175, kOptions = 159;
 
-void FillRanges(ZWND page, const ExportOffer& offer, EXPORT_RANGE selected) {
+void FillRanges(ZWND page, const ExportOptions& offer, EXPORT_RANGE selected) {
   List_Add(page, kRange, FastString(msg::kAllRecords), kExportAll);
   List_Add(page, kRange, FastString(msg::kShownRecords), kExportShown);
   if (offer.hasTagged) List_Add(page, kRange, FastString(msg::kTaggedRecords), kExportTagged);
@@ -27,14 +27,14 @@ void FillRanges(ZWND page, const ExportOffer& offer, EXPORT_RANGE selected) {
   List_SelectData(page, kRange, selected);
 }
 
-bool HasOptions(const ExportOffer& offer, size_t type) {
+bool HasOptions(const ExportOptions& offer, size_t type) {
   int32_t pages = 0;
   return type < offer.toolNames.size() &&
          TavFlt_OptionDialogPageCountA(offer.tools, FLTTYPE_TO, offer.toolNames[type].c_str(), &pages) == 0 &&
          pages > 0;
 }
 
-void ShowOptions(ZWND page, const ExportOffer& offer, size_t type) {
+void ShowOptions(ZWND page, const ExportOptions& offer, size_t type) {
   const tagFLTSHEET sheet{.parent = Wnd_GetTopLevel(page)};
   const int32_t result = TavFlt_OptionDialogA(offer.tools, &sheet, FLTTYPE_TO, offer.toolNames[type].c_str(),
                                               0, nullptr, nullptr);
@@ -47,21 +47,21 @@ void ShowOptions(ZWND page, const ExportOffer& offer, size_t type) {
 // Whether other programs would look for a format in this file that no type writes.
 bool HasForeignName(const std::string& path, const std::vector<FileFilter>& types) {
   const std::vector<FileFilter> others{{"", "*.docx;*.odt;*.html;*.htm;*.pdf"}};
-  return uikit::FilterOfFile(path, types, types.size()) == types.size() &&
-         uikit::FilterOfFile(path, others, others.size()) == 0;
+  return uikit::FindFilterForFile(path, types, types.size()) == types.size() &&
+         uikit::FindFilterForFile(path, others, others.size()) == 0;
 }
 
 }  // namespace
 
-bool ExportDialog(ZWND owner, const ExportOffer& offer, ExportChoice* choice) {
-  choice->range = offer.hasSelection ? kExportSelection
-                  : offer.hasTagged  ? kExportTagged
-                  : offer.hasChecked ? kExportChecked
-                                     : kExportShown;
+bool ExportDialog(ZWND owner, const ExportOptions& options, ExportChoice* choice) {
+  choice->range = options.hasSelection ? kExportSelection
+                  : options.hasTagged  ? kExportTagged
+                  : options.hasChecked ? kExportChecked
+                                       : kExportShown;
   FileDialog request{.title = FastString(msg::kExport),
-                     .filters = offer.types,
-                     .filter = choice->type < std::ssize(offer.types) ? choice->type : 0,
-                     .folder = offer.folder,
+                     .filters = options.types,
+                     .filter = choice->typeIndex < std::ssize(options.types) ? choice->typeIndex : 0,
+                     .folder = options.folder,
                      .path = choice->path,
                      .defaultExtension = "txt",
                      .okText = FastString(msg::kExport),
@@ -69,15 +69,15 @@ bool ExportDialog(ZWND owner, const ExportOffer& offer, ExportChoice* choice) {
                      .module = uikit::g_hinstResource->Handle(),
                      .extraDialog = kExportPage};
   request.procedure = [&](ZWND page, uint32_t message, uintptr_t wparam, intptr_t) {
-    if (message == WM_INITDIALOG) FillRanges(page, offer, choice->range);
+    if (message == WM_INITDIALOG) FillRanges(page, options, choice->range);
     if (message == WM_INITDIALOG || (message == WM_COMMAND && CommandId(wparam) == kIdFileType))
-      Dlg_Enable(page, kOptions, HasOptions(offer, request.filter));
+      Dlg_Enable(page, kOptions, HasOptions(options, request.filter));
     if (message == WM_COMMAND && wparam == MakeCommand(kRange, kSelectionChanged))
       choice->range = static_cast<EXPORT_RANGE>(List_SelectedData(page, kRange).value_or(kExportShown));
     if (message == WM_COMMAND && wparam == MakeCommand(kOptions, kClicked))
-      ShowOptions(page, offer, request.filter);
+      ShowOptions(page, options, request.filter);
     const bool isRefused = message == WM_COMMAND && wparam == MakeCommand(kIdOk, kClicked) &&
-                           HasForeignName(request.path, offer.types);
+                           HasForeignName(request.path, options.types);
     if (isRefused)
       Dlg_MessageBox(
           Wnd_GetTopLevel(page),
@@ -85,12 +85,12 @@ bool ExportDialog(ZWND owner, const ExportOffer& offer, ExportChoice* choice) {
           FastString(msg::kExport), kIconInformation);
     return intptr_t{isRefused};
   };
-  const bool confirmed = Dlg_SaveFile(owner, &request);
-  choice->type = request.filter;
+  const bool confirmed = Dlg_ChooseFileToSave(owner, &request);
+  choice->typeIndex = request.filter;
   if (!confirmed) return false;
   choice->path = request.path;
   // No file has the name of one format and the text of another.
-  choice->type = static_cast<int>(uikit::FilterOfFile(choice->path, offer.types, request.filter));
+  choice->typeIndex = static_cast<int>(uikit::FindFilterForFile(choice->path, options.types, request.filter));
   return true;
 }
 

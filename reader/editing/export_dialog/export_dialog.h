@@ -13,7 +13,7 @@ namespace reader {
 enum EXPORT_RANGE { kExportAll, kExportShown, kExportTagged, kExportSelection, kExportChecked };
 
 // What there is to choose from.
-struct ExportOffer {
+struct ExportOptions {
   std::string folder;
   bool hasSelection = false, hasTagged = false, hasChecked = false;
   tagTOOLSESSION* tools = nullptr;
@@ -22,12 +22,12 @@ struct ExportOffer {
 };
 
 struct ExportChoice {
-  std::string path;  // in and out; one that is typed without an extension gets that of its type
-  int type = 0;      // in and out, also after Cancel
+  std::string path;   // in and out; one that is typed without an extension gets that of its type
+  int typeIndex = 0;  // in and out, also after Cancel
   EXPORT_RANGE range = kExportShown;
 };
 
 // False when cancelled.
-bool ExportDialog(ZWND owner, const ExportOffer& offer, ExportChoice* choice);
+bool ExportDialog(ZWND owner, const ExportOptions& options, ExportChoice* choice);
 
 }  // namespace reader

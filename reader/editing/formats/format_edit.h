@@ -11,65 +11,67 @@ struct FormatChange {
   // For a selection: its mask has only the members that the user has given.
   Format format;
   // Those, and the ones that the user has made unspecified.
-  uint32_t members;
+  uint32_t changedMembers;
 
   // For a definition.
-  void MergeInto(Format* stored) const { CopyMembers(format, members, stored); }
+  void MergeInto(Format* stored) const { CopyMembers(format, changedMembers, stored); }
 };
 
 template <class Format>
 class FormatEdit {
  public:
   // What `given` lacks differs in a selection, or is unspecified in a definition.
-  explicit FormatEdit(const Format& given, bool unspecifiedAllowed = false)
-      : kept_(given), now_(given), unspecifiedAllowed_(unspecifiedAllowed) {}
+  explicit FormatEdit(const Format& original, bool unspecifiedAllowed = false)
+      : original_(original), current_(original), unspecifiedAllowed_(unspecifiedAllowed) {}
 
-  const Format& Kept() const { return kept_; }
-  const Format& Now() const { return now_; }
-  bool Gives(uint32_t members) const { return (now_.mask & members) == members; }
+  const Format& Original() const { return original_; }
+  const Format& Current() const { return current_; }
+  bool HasValues(uint32_t members) const { return (current_.mask & members) == members; }
   // Whether a control may stand for "no value".
-  bool MayLack(uint32_t members) const { return unspecifiedAllowed_ || (kept_.mask & members) != members; }
+  bool CanBeUnspecified(uint32_t members) const {
+    return unspecifiedAllowed_ || (original_.mask & members) != members;
+  }
   bool AllowsUnspecified() const { return unspecifiedAllowed_; }
 
   // The user has given these; the caller writes their values.
-  Format& Give(uint32_t members) {
-    changed_ |= members;
-    now_.mask |= members;
-    return now_;
+  Format& Modify(uint32_t members) {
+    changedMembers_ |= members;
+    current_.mask |= members;
+    return current_;
   }
   // They are as they were.
   void Revert(uint32_t members) {
-    CopyMembers(kept_, members, &now_);
-    changed_ &= ~members;
+    CopyMembers(original_, members, &current_);
+    changedMembers_ &= ~members;
   }
   // The user has emptied their control. They become unspecified where that is allowed, else as they were.
-  void Withdraw(uint32_t members) {
+  void Clear(uint32_t members) {
     Revert(members);
     if (!unspecifiedAllowed_) return;
-    changed_ |= members & kept_.mask;
-    now_.mask &= ~members;
+    changedMembers_ |= members & original_.mask;
+    current_.mask &= ~members;
   }
 
-  bool HasChanges() const { return changed_ != 0; }
-  FormatChange<Format> Change() const {
-    FormatChange<Format> change{now_, changed_};
-    change.format.mask &= changed_;
+  bool HasChanges() const { return changedMembers_ != 0; }
+  FormatChange<Format> GetChange() const {
+    FormatChange<Format> change{current_, changedMembers_};
+    change.format.mask &= changedMembers_;
     return change;
   }
-  void Applied() {
-    kept_ = now_;
-    changed_ = 0;
+  void MarkApplied() {
+    original_ = current_;
+    changedMembers_ = 0;
   }
   // Somebody else has changed what is stored. The user's changes stay.
   void Rebase(const Format& stored) {
-    kept_ = stored;
-    CopyMembers(stored, ~changed_, &now_);
+    original_ = stored;
+    CopyMembers(stored, ~changedMembers_, &current_);
   }
 
  private:
-  Format kept_;
-  Format now_;
-  uint32_t changed_ = 0;
+  Format original_;
+  Format current_;
+  uint32_t changedMembers_ = 0;
   bool unspecifiedAllowed_;
 };
 

@@ -7,67 +7,69 @@
 
 namespace reader {
 
-int32_t SteppedColumnWidth(int32_t width, int direction) {
+int32_t StepColumnWidth(int32_t width, int direction) {
   constexpr int32_t kPercentStep = 500;
-  width = std::clamp(width, kLeastColumnWidth, kGreatestWidth);
+  width = std::clamp(width, kMinColumnWidth, kMaxWidth);
   if (width > 0 || (width == 0 && direction > 0))
-    return std::clamp(width + direction * kWidthStep, 0, kGreatestWidth);
-  return std::clamp(width + direction * kPercentStep, kLeastColumnWidth, 0);
+    return std::clamp(width + direction * kWidthStep, 0, kMaxWidth);
+  return std::clamp(width + direction * kPercentStep, kMinColumnWidth, 0);
 }
 
-int32_t SteppedFinely(int32_t twips, int direction, int32_t most) {
+int32_t StepLengthFinely(int32_t twips, int direction, int32_t max) {
   constexpr int32_t kStep = 5;
-  return std::clamp((std::clamp(twips, 0, most) + 1) / kStep * kStep + direction * kStep, 0, most);
+  return std::clamp((std::clamp(twips, 0, max) + 1) / kStep * kStep + direction * kStep, 0, max);
 }
 
-int32_t SteppedLineSpacing(int32_t spacing, int direction) {
+int32_t StepLineSpacing(int32_t spacing, int direction) {
   constexpr int32_t kHundredthsInAStep = 5;
-  const int32_t hundredths = common::MulDiv(std::clamp(spacing, 0, kGreatestLineSpacing), 100, kOneLine);
-  return std::clamp((hundredths + direction * kHundredthsInAStep) * kOneLine / 100, kOneLine,
-                    kGreatestLineSpacing);
+  const int32_t hundredths = common::MulDiv(std::clamp(spacing, 0, kMaxLineSpacing), 100, kSingleLineSpacing);
+  return std::clamp((hundredths + direction * kHundredthsInAStep) * kSingleLineSpacing / 100,
+                    kSingleLineSpacing, kMaxLineSpacing);
 }
 
-PictureScale::PictureScale(ZSIZE own) {
+PictureScale::PictureScale(ZSIZE naturalSize) {
   constexpr int32_t kSideWithoutSize = 360;
-  own_ = {own.width > 0 ? own.width : kSideWithoutSize, own.height > 0 ? own.height : kSideWithoutSize};
+  naturalSize_ = {naturalSize.width > 0 ? naturalSize.width : kSideWithoutSize,
+                  naturalSize.height > 0 ? naturalSize.height : kSideWithoutSize};
 }
 
-ZSIZE PictureScale::Shown(ZSIZE size) const {
-  return {size.width ? size.width : own_.width, size.height ? size.height : own_.height};
+ZSIZE PictureScale::GetShownSize(ZSIZE size) const {
+  return {size.width ? size.width : naturalSize_.width, size.height ? size.height : naturalSize_.height};
 }
 
-int32_t PictureScale::GreatestPercent() const {
-  return kGreatestSide * 100 / std::max(own_.width, own_.height);
+int32_t PictureScale::GetMaxPercent() const {
+  return kMaxSide * 100 / std::max(naturalSize_.width, naturalSize_.height);
 }
 
-int32_t PictureScale::Percent(ZSIZE size) const {
-  return common::MulDiv(Shown(size).width, 100, own_.width);
+int32_t PictureScale::GetPercent(ZSIZE size) const {
+  return common::MulDiv(GetShownSize(size).width, 100, naturalSize_.width);
 }
 
 bool PictureScale::IsProportional(ZSIZE size) const {
-  return std::abs(Percent(size) - common::MulDiv(Shown(size).height, 100, own_.height)) <= 1;
+  return std::abs(GetPercent(size) - common::MulDiv(GetShownSize(size).height, 100, naturalSize_.height)) <=
+         1;
 }
 
-ZSIZE PictureScale::AtPercent(int32_t percent) const {
-  return Scaled(percent, 100, 0);
+ZSIZE PictureScale::SizeAtPercent(int32_t percent) const {
+  return ScaleNaturalSize(percent, 100, 0);
 }
 
-ZSIZE PictureScale::WithWidth(int32_t width) const {
-  return Scaled(width, own_.width, own_.width / 2);
+ZSIZE PictureScale::SizeForWidth(int32_t width) const {
+  return ScaleNaturalSize(width, naturalSize_.width, naturalSize_.width / 2);
 }
 
-ZSIZE PictureScale::WithHeight(int32_t height) const {
-  return Scaled(height, own_.height, own_.height / 2);
+ZSIZE PictureScale::SizeForHeight(int32_t height) const {
+  return ScaleNaturalSize(height, naturalSize_.height, naturalSize_.height / 2);
 }
 
-ZSIZE PictureScale::Scaled(int64_t numerator, int64_t denominator, int64_t rounding) const {
-  const int32_t longer = std::max(own_.width, own_.height);
-  if (longer * numerator > kGreatestSide * denominator) return Scaled(kGreatestSide, longer, 0);
+ZSIZE PictureScale::ScaleNaturalSize(int64_t numerator, int64_t denominator, int64_t rounding) const {
+  const int32_t longer = std::max(naturalSize_.width, naturalSize_.height);
+  if (longer * numerator > kMaxSide * denominator) return ScaleNaturalSize(kMaxSide, longer, 0);
   // A side that shrank to 0 would be the own one again.
   const auto scaled = [&](int32_t side) {
     return std::max(static_cast<int32_t>((side * numerator + rounding) / denominator), 1);
   };
-  return numerator > 0 ? ZSIZE{scaled(own_.width), scaled(own_.height)} : ZSIZE{};
+  return numerator > 0 ? ZSIZE{scaled(naturalSize_.width), scaled(naturalSize_.height)} : ZSIZE{};
 }
 
 }  // namespace reader

@@ -16,8 +16,8 @@ struct Member {
 };
 using Members = std::vector<Member>;
 
-size_t SizeOf(common::SifShape shape) {
-  using enum common::SifShape;
+size_t SizeOf(common::SifMemberType shape) {
+  using enum common::SifMemberType;
   switch (shape) {
     case kFlag:
       return sizeof(uint8_t);
@@ -39,7 +39,7 @@ size_t SizeOf(common::SifShape shape) {
 Members Listed(std::span<const common::SifMember> stored) {
   Members members;
   for (const common::SifMember& member : stored)
-    members.push_back({member.mask, member.offset, SizeOf(member.shape)});
+    members.push_back({member.mask, member.offset, SizeOf(member.type)});
   return members;
 }
 
@@ -60,9 +60,9 @@ Members MembersOf(const tagFULLBORDER&) {
   for (size_t side = 0; side < kSideCount; ++side) {
     const size_t line = offsetof(tagFULLBORDER, lines) + side * sizeof(tagTAVBORDER);
     members.insert(members.end(),
-                   {{WidthsOf(1u << side), line + offsetof(tagTAVBORDER, width), sizeof(int32_t)},
-                    {SpacesOf(1u << side), line + offsetof(tagTAVBORDER, space), sizeof(int32_t)},
-                    {ColorsOf(1u << side), line + offsetof(tagTAVBORDER, color), sizeof(uint32_t)}});
+                   {{WidthMembers(1u << side), line + offsetof(tagTAVBORDER, width), sizeof(int32_t)},
+                    {SpaceMembers(1u << side), line + offsetof(tagTAVBORDER, space), sizeof(int32_t)},
+                    {ColorMembers(1u << side), line + offsetof(tagTAVBORDER, color), sizeof(uint32_t)}});
   }
   return members;
 }
@@ -89,16 +89,17 @@ void ForEachBorderMember(auto& border, Format& format, auto visit) {
   // Tables and cells have the same bits.
   constexpr bool kIsGrid = !std::is_same_v<std::remove_const_t<Format>, tagTAVPARA>;
   const auto bit = [](uint32_t inGrid, uint32_t inParagraph) { return kIsGrid ? inGrid : inParagraph; };
-  visit(LinesOf(kLeftSide), bit(TAVTABLE_LEFTBORDER, TAVPARA_LEFTBORDER), border.lines[0], format.leftBorder);
-  visit(LinesOf(kTopSide), bit(TAVTABLE_TOPBORDER, TAVPARA_TOPBORDER), border.lines[1], format.topBorder);
-  visit(LinesOf(kRightSide), bit(TAVTABLE_RIGHTBORDER, TAVPARA_RIGHTBORDER), border.lines[2],
+  visit(LineMembers(kLeftSide), bit(TAVTABLE_LEFTBORDER, TAVPARA_LEFTBORDER), border.lines[0],
+        format.leftBorder);
+  visit(LineMembers(kTopSide), bit(TAVTABLE_TOPBORDER, TAVPARA_TOPBORDER), border.lines[1], format.topBorder);
+  visit(LineMembers(kRightSide), bit(TAVTABLE_RIGHTBORDER, TAVPARA_RIGHTBORDER), border.lines[2],
         format.rightBorder);
-  visit(LinesOf(kBottomSide), bit(TAVTABLE_BOTTOMBORDER, TAVPARA_BOTTOMBORDER), border.lines[3],
+  visit(LineMembers(kBottomSide), bit(TAVTABLE_BOTTOMBORDER, TAVPARA_BOTTOMBORDER), border.lines[3],
         format.bottomBorder);
   visit(kShading, bit(TAVTABLE_SHADE, TAVPARA_SHADE), border.shade, format.shade);
   if constexpr (requires { format.rowBorder; }) {
-    visit(LinesOf(kBetweenRows), TAVTABLE_ROWBORDER, border.lines[4], format.rowBorder);
-    visit(LinesOf(kBetweenColumns), TAVTABLE_COLUMNBORDER, border.lines[5], format.columnBorder);
+    visit(LineMembers(kBetweenRows), TAVTABLE_ROWBORDER, border.lines[4], format.rowBorder);
+    visit(LineMembers(kBetweenColumns), TAVTABLE_COLUMNBORDER, border.lines[5], format.columnBorder);
   }
 }
 
@@ -114,7 +115,7 @@ void CopyMembers(const Format& from, uint32_t members, Format* to) {
   to->mask = (to->mask & ~members) | (from.mask & members);
 }
 
-tagFULLBORDER WithAutomaticAbsentLines(tagFULLBORDER border) {
+tagFULLBORDER ResetAbsentLineColors(tagFULLBORDER border) {
   for (tagTAVBORDER& line : border.lines) {
     if (line.width == 0) line.color = TAVCOLOR_SPECIAL;
   }
@@ -122,8 +123,8 @@ tagFULLBORDER WithAutomaticAbsentLines(tagFULLBORDER border) {
 }
 
 template <class Format>
-tagFULLBORDER BorderOf(const Format& format) {
-  uint32_t given = kEveryMember;
+tagFULLBORDER GetBorder(const Format& format) {
+  uint32_t given = kAllFormatMembers;
   if constexpr (kHasMask<Format>) given = format.mask;
   tagFULLBORDER border{};
   ForEachBorderMember(border, format, [&](uint32_t members, uint32_t bit, auto& inBorder, auto& inFormat) {
@@ -134,8 +135,8 @@ tagFULLBORDER BorderOf(const Format& format) {
 }
 
 template <class Format>
-void PutBorder(const tagFULLBORDER& border, Format* format) {
-  tagFULLBORDER whole = WithAutomaticAbsentLines(BorderOf(*format));
+void SetBorder(const tagFULLBORDER& border, Format* format) {
+  tagFULLBORDER whole = ResetAbsentLineColors(GetBorder(*format));
   CopyMembers(border, border.mask, &whole);
   uint32_t given = 0;
   ForEachBorderMember(whole, *format, [&](uint32_t members, uint32_t bit, auto& inBorder, auto& inFormat) {
@@ -152,13 +153,13 @@ template void CopyMembers(const tagTAVTABLE&, uint32_t, tagTAVTABLE*);
 template void CopyMembers(const tagFULLBORDER&, uint32_t, tagFULLBORDER*);
 template void CopyMembers(const CellSettings&, uint32_t, CellSettings*);
 template void CopyMembers(const PictureSize&, uint32_t, PictureSize*);
-template tagFULLBORDER BorderOf(const tagTAVPARA&);
-template tagFULLBORDER BorderOf(const tagTAVTABLE&);
-template tagFULLBORDER BorderOf(const tagTAVCELL&);
-template tagFULLBORDER BorderOf(const tagTAVXPICTURE&);
-template void PutBorder(const tagFULLBORDER&, tagTAVPARA*);
-template void PutBorder(const tagFULLBORDER&, tagTAVTABLE*);
-template void PutBorder(const tagFULLBORDER&, tagTAVCELL*);
-template void PutBorder(const tagFULLBORDER&, tagTAVXPICTURE*);
+template tagFULLBORDER GetBorder(const tagTAVPARA&);
+template tagFULLBORDER GetBorder(const tagTAVTABLE&);
+template tagFULLBORDER GetBorder(const tagTAVCELL&);
+template tagFULLBORDER GetBorder(const tagTAVXPICTURE&);
+template void SetBorder(const tagFULLBORDER&, tagTAVPARA*);
+template void SetBorder(const tagFULLBORDER&, tagTAVTABLE*);
+template void SetBorder(const tagFULLBORDER&, tagTAVCELL*);
+template void SetBorder(const tagFULLBORDER&, tagTAVXPICTURE*);
 
 }  // namespace reader

@@ -8,7 +8,7 @@
 
 namespace reader {
 
-constexpr uint32_t kEveryMember = 0xFFFFFFFF;
+constexpr uint32_t kAllFormatMembers = 0xFFFFFFFF;
 
 enum BorderSide : uint32_t {
   kLeftSide = 1,
@@ -21,17 +21,17 @@ enum BorderSide : uint32_t {
   kAllSides = kOuterSides | kBetweenRows | kBetweenColumns,
 };
 // A border's members: three of each side's line, and the shading.
-constexpr uint32_t WidthsOf(uint32_t sides) {
+constexpr uint32_t WidthMembers(uint32_t sides) {
   return sides;
 }
-constexpr uint32_t SpacesOf(uint32_t sides) {
+constexpr uint32_t SpaceMembers(uint32_t sides) {
   return sides << 8;
 }
-constexpr uint32_t ColorsOf(uint32_t sides) {
+constexpr uint32_t ColorMembers(uint32_t sides) {
   return sides << 16;
 }
-constexpr uint32_t LinesOf(uint32_t sides) {
-  return WidthsOf(sides) | SpacesOf(sides) | ColorsOf(sides);
+constexpr uint32_t LineMembers(uint32_t sides) {
+  return WidthMembers(sides) | SpaceMembers(sides) | ColorMembers(sides);
 }
 constexpr uint32_t kShading = 1u << 31;
 constexpr int kSideCount = 6;
@@ -69,13 +69,13 @@ template <class Format>
 void CopyMembers(const Format& from, uint32_t members, Format* to);
 
 // A line that is not there has no colour worth keeping: when it gets a width, it is to be automatic.
-tagFULLBORDER WithAutomaticAbsentLines(tagFULLBORDER border);
+tagFULLBORDER ResetAbsentLineColors(tagFULLBORDER border);
 
 // For tagTAVPARA, tagTAVTABLE, tagTAVCELL and tagTAVXPICTURE, which gives all that it has.
 template <class Format>
-tagFULLBORDER BorderOf(const Format& format);
+tagFULLBORDER GetBorder(const Format& format);
 // Takes over what the border gives. The rest of a line stays, if there was one.
 template <class Format>
-void PutBorder(const tagFULLBORDER& border, Format* format);
+void SetBorder(const tagFULLBORDER& border, Format* format);
 
 }  // namespace reader

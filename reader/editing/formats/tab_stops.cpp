@@ -4,7 +4,7 @@
 
 namespace reader {
 
-std::vector<tagTAVTAB> TabStopsOf(const tagTAVPARA& format) {
+std::vector<tagTAVTAB> GetTabStops(const tagTAVPARA& format) {
   if (!(format.mask & TAVPARA_TABS)) return {};
   std::vector<tagTAVTAB> stops(format.tabs,
                                format.tabs + std::min<uint32_t>(format.tabCount, TAVPARA_MAX_TABS));
@@ -12,22 +12,22 @@ std::vector<tagTAVTAB> TabStopsOf(const tagTAVPARA& format) {
   return stops;
 }
 
-void PutTabStops(const std::vector<tagTAVTAB>& stops, tagTAVPARA* format) {
+void SetTabStops(const std::vector<tagTAVTAB>& stops, tagTAVPARA* format) {
   format->tabCount = std::min<uint32_t>(stops.size(), TAVPARA_MAX_TABS);
   std::ranges::fill(format->tabs, tagTAVTAB{});
   std::copy_n(stops.begin(), format->tabCount, format->tabs);
 }
 
-TabSetting SetTabStop(std::vector<tagTAVTAB>* stops, const tagTAVTAB& stop) {
+SetTabStopResult SetTabStop(std::vector<tagTAVTAB>* stops, const tagTAVTAB& stop) {
   const auto place = std::ranges::lower_bound(*stops, stop.position, {}, &tagTAVTAB::position);
   if (place != stops->end() && place->position == stop.position) {
-    if (place->kind == stop.kind) return TabSetting::kWasThere;
+    if (place->kind == stop.kind) return SetTabStopResult::kAlreadyExists;
     *place = stop;
   } else {
-    if (stops->size() >= TAVPARA_MAX_TABS) return TabSetting::kTooMany;
+    if (stops->size() >= TAVPARA_MAX_TABS) return SetTabStopResult::kTooMany;
     stops->insert(place, stop);
   }
-  return TabSetting::kSet;
+  return SetTabStopResult::kSet;
 }
 
 }  // namespace reader

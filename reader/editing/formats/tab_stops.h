@@ -10,11 +10,11 @@ namespace reader {
 constexpr int32_t kTabAtCenter = 32766, kTabAtRightMargin = 32767;
 
 // None when the format does not give them.
-std::vector<tagTAVTAB> TabStopsOf(const tagTAVPARA& format);
-void PutTabStops(const std::vector<tagTAVTAB>& stops, tagTAVPARA* format);
+std::vector<tagTAVTAB> GetTabStops(const tagTAVPARA& format);
+void SetTabStops(const std::vector<tagTAVTAB>& stops, tagTAVPARA* format);
 
-enum class TabSetting { kSet, kWasThere, kTooMany };
+enum class SetTabStopResult { kSet, kAlreadyExists, kTooMany };
 // It replaces a stop at its position.
-TabSetting SetTabStop(std::vector<tagTAVTAB>* stops, const tagTAVTAB& stop);
+SetTabStopResult SetTabStop(std::vector<tagTAVTAB>* stops, const tagTAVTAB& stop);
 
 }  // namespace reader

@@ -31,7 +31,7 @@ class CodeListDialog : public CZRDialog {
 
   bool UpdateData(bool save) override {
     if (save) {
-      code = std::max(List_Selection(Window(), kCodes), 0) + 1;
+      code = std::max(List_SelectedIndex(Window(), kCodes), 0) + 1;
     } else {
       for (uint32_t name = kFirstName; name <= kLastName; ++name) List_Add(Window(), kCodes, String(name));
       List_Select(Window(), kCodes, 0);
@@ -75,7 +75,7 @@ class PagePartDialog : public CZRDialog {
   }
 
   void Check(int32_t code) {
-    if (!ControlDid(code)) Brevio_ErrorMessageBox(Window(), kIconWarning);
+    if (!CheckControlResult(code)) Brevio_ErrorMessageBox(Window(), kIconWarning);
   }
 
   void OnInitDialog() override {
@@ -84,7 +84,7 @@ class PagePartDialog : public CZRDialog {
       Dlg_SetText(Window(), kLabel, String(msg::kFooterLabel));
     }
     const ZWND text = Item(kText);
-    if (!ControlDid(Document_SetInfobase(text, given_.infobase))) {
+    if (!CheckControlResult(Document_SetInfobase(text, given_.infobase))) {
       Brevio_ErrorMessageBox(Parent());
       return EndDialog(kIdCancel);
     }
@@ -102,7 +102,7 @@ class PagePartDialog : public CZRDialog {
   // What could not be read must not be written over.
   void Load() {
     const ZWND text = Item(kText);
-    if (HeaderFooter_Read(given_.infobase, given_.part, text, stored_)) loaded_ = HeaderFooter_Collect(text);
+    if (HeaderFooter_Read(given_.infobase, given_.part, text, stored_)) loaded_ = HeaderFooter_GetText(text);
     if (!loaded_) ErrorMessageBox(msg::kCannotReadHeaderOrFooter, kIconStop, {Brevio_GetError()});
     const bool isEditable =
         loaded_ && given_.editingAllowed && (Tav_GetSecurity(given_.infobase) & TAV_RIGHT_WRITE);
@@ -147,7 +147,7 @@ class PagePartDialog : public CZRDialog {
 
   bool UpdateData(bool save) override {
     if (!save || Document_GetReadOnly(Item(kText))) return true;
-    const std::optional<std::string> text = HeaderFooter_Collect(Item(kText));
+    const std::optional<std::string> text = HeaderFooter_GetText(Item(kText));
     if (text &&
         (text == loaded_ || HeaderFooter_Write(Window(), given_.infobase, given_.part, stored_, *text)))
       return true;

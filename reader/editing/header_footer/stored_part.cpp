@@ -8,8 +8,8 @@
 namespace reader {
 namespace {
 
-using uikit::ControlDid;
-using uikit::ManagerDid;
+using uikit::CheckControlResult;
+using uikit::CheckManagerResult;
 
 constexpr char kLayoutClass[] = "Page Layout";
 
@@ -43,16 +43,17 @@ bool HeaderFooter_Read(tagTAV* infobase, PagePart part, ZWND document, std::stri
   tagTAVID id{};
   const int32_t found = Tav_GetObjectIDA(infobase, kLayoutClass, NameOf(part), &id);
   if (found == TAV_NOT_FOUND) return true;
-  std::optional<std::string> text = ManagerDid(found) ? dialogs::ReadObjectText(infobase, id) : std::nullopt;
+  std::optional<std::string> text =
+      CheckManagerResult(found) ? dialogs::ReadObjectText(infobase, id) : std::nullopt;
   if (!text) return false;
   stored = std::move(*text);
   TextReader reader{{HeaderFooter_TavRead}, stored};
-  return ControlDid(Document_SetTxr(document, &reader));
+  return CheckControlResult(Document_SetTxr(document, &reader));
 }
 
-std::optional<std::string> HeaderFooter_Collect(ZWND document) {
+std::optional<std::string> HeaderFooter_GetText(ZWND document) {
   TextWriter writer{{HeaderFooter_TavWrite}};
-  if (!ControlDid(Document_GetTxr(document, &writer))) return std::nullopt;
+  if (!CheckControlResult(Document_GetTxr(document, &writer))) return std::nullopt;
   return std::move(writer.text);
 }
 
@@ -63,13 +64,13 @@ bool HeaderFooter_Write(ZWND owner, tagTAV* infobase, PagePart part, std::string
   int32_t code =
       Tav_CreateObjectA(infobase, kLayoutClass, NameOf(part), TAVOBJECT_WRITE, nullptr, nullptr, &object);
   if (code != TAV_EXISTS) {
-    if (!ManagerDid(code)) return false;
+    if (!CheckManagerResult(code)) return false;
     const bool isWritten =
-        ManagerDid(Tav_WriteObject(object, text.data(), static_cast<uint32_t>(text.size())));
+        CheckManagerResult(Tav_WriteObject(object, text.data(), static_cast<uint32_t>(text.size())));
     code = Tav_CloseObject(object);
-    return isWritten && ManagerDid(code);
+    return isWritten && CheckManagerResult(code);
   }
-  return ManagerDid(Tav_GetObjectIDA(infobase, kLayoutClass, NameOf(part), &id)) &&
+  return CheckManagerResult(Tav_GetObjectIDA(infobase, kLayoutClass, NameOf(part), &id)) &&
          dialogs::ReplaceObjectText(owner, desk::Wnd_GetText(owner).c_str(), infobase, id, stored, text);
 }
 

@@ -67,12 +67,13 @@ class List : public QListView {
   }
 
   void Fill(const tagTAVID& current) {
-    QStringList names{ToQt(HighlighterName(infobase_, {}))};
+    QStringList names{ToQt(GetHighlighterName(infobase_, {}))};
     if (tagTAVITERATOR* iterator = nullptr;
         Tav_CreateHighlighterIteratorA(infobase_, "*", &iterator) == TAV_OK)
-      uikit::WalkNames(iterator, [&](const char* name) { names << ToQt(name); });
+      uikit::ForEachName(iterator, [&](const char* name) { names << ToQt(name); });
     setModel(new QStringListModel(names, this));
-    const qsizetype row = IsNone(current) ? 0 : names.lastIndexOf(ToQt(HighlighterName(infobase_, current)));
+    const qsizetype row =
+        IsNone(current) ? 0 : names.lastIndexOf(ToQt(GetHighlighterName(infobase_, current)));
     setCurrentIndex(model()->index(static_cast<int>(row), 0));
   }
 
@@ -107,7 +108,7 @@ ZRECT PlaceAt(ZWND pen, int height) {
 }
 
 Font FontFor(const tagTAVCHARA& format, const Font& plain) {
-  FontSpec spec = plain.Spec();
+  FontSpec spec = plain.GetSpec();
   spec.bold = format.mask & TAVCHAR_BOLD && format.bold;
   spec.italic = format.mask & TAVCHAR_ITALIC && format.italic;
   spec.underline = format.mask & TAVCHAR_UNDERLINE && format.underline;
@@ -123,16 +124,16 @@ Font FontFor(const tagTAVCHARA& format, const Font& plain) {
 }  // namespace
 
 bool HighlighterList_Initialize() {
-  Wnd_RegisterClass({.name = kHighlighterListClass, .procedure = Wnd_Default});
+  Wnd_RegisterClass({.name = kHighlighterListClass, .procedure = Wnd_CallDefault});
   return true;
 }
 
 ZWND HighlighterList_Open(ZWND pen, tagTAV* infobase, const tagTAVID& current,
-                          std::function<void(const tagTAVID&)> chosen) {
+                          std::function<void(const tagTAVID&)> onChosen) {
   const ZWND popup =
       Wnd_Create({.className = kHighlighterListClass, .style = 0, .parent = pen, .kind = WindowKind::kPopup});
   if (!popup) return nullptr;
-  auto* list = new List(popup, infobase, std::move(chosen));
+  auto* list = new List(popup, infobase, std::move(onChosen));
   list->setFont(ToQt(Wnd_GetFont(pen)));
   list->Fill(current);
   Wnd_Move(popup, PlaceAt(pen, list->NeededHeight()));
@@ -143,7 +144,7 @@ ZWND HighlighterList_Open(ZWND pen, tagTAV* infobase, const tagTAVID& current,
   return popup;
 }
 
-std::string HighlighterName(tagTAV* infobase, const tagTAVID& highlighter) {
+std::string GetHighlighterName(tagTAV* infobase, const tagTAVID& highlighter) {
   char name[TAV_NAME_SIZE];
   const bool isKnown =
       !IsNone(highlighter) && Tav_GetHighlighterNameA(infobase, &highlighter, name) == TAV_OK;
@@ -160,7 +161,7 @@ void DrawHighlighterName(ZDC surface, const ZRECT& box, const Font& font, tagTAV
   };
   Draw_Fill(surface, box, color(TAVCHAR_BACKCOLOR, format.backColor, kWhite));
   Draw_Label(surface, FontFor(format, font), ZRECT{box.left + kIndent, box.top, box.right, box.bottom},
-             HighlighterName(infobase, highlighter), color(TAVCHAR_TEXTCOLOR, format.textColor, kBlack),
+             GetHighlighterName(infobase, highlighter), color(TAVCHAR_TEXTCOLOR, format.textColor, kBlack),
              kEllipsis);
 }
 

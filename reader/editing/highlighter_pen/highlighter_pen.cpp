@@ -61,7 +61,7 @@ using Control = tagHIGHLIGHTERCTRL;
 
 // The toolkit's widgets outlive the record, so they come by its handle.
 Control* ControlOf(ZWND window) {
-  return Wnd_IsClass(window, kHighlighterClass) ? Wnd_Data<Control>(window) : nullptr;
+  return Wnd_IsClass(window, kHighlighterClass) ? Wnd_GetDataAs<Control>(window) : nullptr;
 }
 
 bool IsActive(const Control& control) {
@@ -75,7 +75,7 @@ void Show(const Control& control) {
   control.pen->setEnabled(isActive);
   control.arrow->setEnabled(isActive);
   control.pen->setChecked(isActive && control.flags & kPenLatched);
-  control.pen->setAccessibleName(ToQt(HighlighterName(control.infobase, control.current)));
+  control.pen->setAccessibleName(ToQt(GetHighlighterName(control.infobase, control.current)));
   control.pen->update();
 }
 
@@ -91,17 +91,18 @@ void PaintPen(ZWND window, ZDC surface, const ZRECT& box) {
   const Control* control = ControlOf(window);
   if (!control) return;
   const bool isEnabled = control->pen->isEnabled();
-  const ZRECT picture = ZRECT::At({kGap, (box.Height() - kPictureSize) / 2}, {kPictureSize, kPictureSize});
+  const ZRECT picture =
+      ZRECT::FromPositionAndSize({kGap, (box.Height() - kPictureSize) / 2}, {kPictureSize, kPictureSize});
   const ZRECT name{picture.right + kGap, box.top + kGap, box.right - kGap, box.bottom - kGap};
   Draw_Picture(surface, Picture::FromTheme("draw-highlight"), picture, {.disabled = !isEnabled});
   if (isEnabled && !IsNone(control->current))
     return DrawHighlighterName(surface, name, Wnd_GetFont(window), control->infobase, control->current);
-  Draw_Label(surface, Wnd_GetFont(window), name, HighlighterName(control->infobase, control->current),
+  Draw_Label(surface, Wnd_GetFont(window), name, GetHighlighterName(control->infobase, control->current),
              Style_Color(isEnabled ? SystemColor::kFaceText : SystemColor::kDisabledText), kEllipsis);
 }
 
 bool MayMark(ZWND window) {
-  Wnd_NotifyParent(window, kPenMarks);
+  Wnd_NotifyParent(window, kPenAboutToMark);
   const Control* const control = ControlOf(window);
   if (control && !IsActive(*control)) Show(*control);
   return control && IsActive(*control);
@@ -183,7 +184,7 @@ intptr_t HighlighterProc(ZWND window, uint32_t message, uintptr_t wparam, intptr
       CatchUp(*ControlOf(window));
       return 0;
   }
-  return Wnd_Default(window, message, wparam, lparam);
+  return Wnd_CallDefault(window, message, wparam, lparam);
 }
 
 }  // namespace
@@ -243,7 +244,7 @@ bool Highlighter_IsTracking(ZWND pen) {
 }
 
 void HighlightSelection(ZWND document, const tagTAVID& highlighter) {
-  if (!uikit::ControlDid(Document_SetHighlighter(document, &highlighter))) {
+  if (!uikit::CheckControlResult(Document_SetHighlighter(document, &highlighter))) {
     if (*uikit::Brevio_GetError()) uikit::Brevio_ErrorMessageBox(document, kIconWarning);
     return;
   }

@@ -12,10 +12,10 @@ namespace reader {
 
 inline constexpr char kHighlighterClass[] = "Brixa Highlighter";
 
-enum PenCode : uint32_t {
+enum PenNotification : uint32_t {
   kPenClicked = 0,
   kPenHighlighterChanged = 1,
-  kPenMarks = 2  // before it marks text, which the parent can prevent with Tav_SetReadOnly
+  kPenAboutToMark = 2  // before it marks text, which the parent can prevent with Tav_SetReadOnly
 };
 // Its one flag.
 constexpr uint32_t kPenLatched = 2;

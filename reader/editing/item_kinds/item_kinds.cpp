@@ -13,7 +13,7 @@ namespace reader {
 namespace {
 
 constexpr ItemKind::Texts kStyleTexts{.caption = msg::kStyles,
-                                      .proposal = msg::kNumberedStyle,
+                                      .proposedName = msg::kNumberedStyle,
                                       .exists = {msg::kStyleExists, msg::kThisStyleExists},
                                       .addFailed = msg::kCannotAddStyle,
                                       .deleteQuestion = {msg::kDeleteStyle, msg::kDeleteThisStyle},
@@ -22,7 +22,7 @@ constexpr ItemKind::Texts kStyleTexts{.caption = msg::kStyles,
                                       .renameFailed = msg::kCannotRenameStyle};
 constexpr ItemKind::Texts kHighlighterTexts{
     .caption = msg::kHighlighters,
-    .proposal = msg::kNumberedHighlighter,
+    .proposedName = msg::kNumberedHighlighter,
     .exists = {msg::kHighlighterExists, msg::kThisHighlighterExists},
     .addFailed = msg::kCannotAddHighlighter,
     .deleteQuestion = {msg::kDeleteHighlighter, msg::kDeleteThisHighlighter},
@@ -30,7 +30,7 @@ constexpr ItemKind::Texts kHighlighterTexts{
     .renameCaption = msg::kRenameHighlighter,
     .renameFailed = msg::kCannotRenameHighlighter};
 constexpr ItemKind::Texts kFieldTexts{.caption = msg::kFields,
-                                      .proposal = msg::kNumberedField,
+                                      .proposedName = msg::kNumberedField,
                                       .exists = {msg::kFieldExists, msg::kThisFieldExists},
                                       .addFailed = msg::kCannotAddField,
                                       .deleteQuestion = {msg::kDeleteField, msg::kDeleteThisField},
@@ -38,7 +38,7 @@ constexpr ItemKind::Texts kFieldTexts{.caption = msg::kFields,
                                       .renameCaption = msg::kRenameField,
                                       .renameFailed = msg::kCannotRenameField};
 constexpr ItemKind::Texts kGroupTexts{.caption = msg::kGroups,
-                                      .proposal = msg::kNumberedGroup,
+                                      .proposedName = msg::kNumberedGroup,
                                       .exists = {msg::kGroupExists, msg::kThisGroupExists},
                                       .addFailed = msg::kCannotAddGroup,
                                       .deleteQuestion = {msg::kDeleteGroup, msg::kDeleteThisGroup},
@@ -46,7 +46,7 @@ constexpr ItemKind::Texts kGroupTexts{.caption = msg::kGroups,
                                       .renameCaption = msg::kRenameGroup,
                                       .renameFailed = msg::kCannotRenameGroup};
 constexpr ItemKind::Texts kBookmarkTexts{.caption = msg::kBookmarks,
-                                         .proposal = msg::kNumberedBookmark,
+                                         .proposedName = msg::kNumberedBookmark,
                                          .exists = {},  // a name that exists is one to go to
                                          .addFailed = msg::kCannotAddBookmark,
                                          .deleteQuestion = {msg::kDeleteBookmark, msg::kDeleteThisBookmark},
@@ -76,32 +76,32 @@ const ItemKind kBookmarks{Tav_CreateBookmarkIteratorA, Tav_GetBookmarkIDA, Tav_G
                           Tav_RenameBookmarkA, Tav_RemoveBookmarkA, kBookmarkTexts};
 // clang-format on
 
-std::string ItemKind::NameOf(tagTAV* infobase, const tagTAVID& id) const {
+std::string ItemKind::FindName(tagTAV* infobase, const tagTAVID& id) const {
   char name[TAV_NAME_SIZE];
   return getName(infobase, &id, name) == TAV_OK ? name : "";
 }
 
 // A new name claims an item, also when it is the old one. That may have become another item's meanwhile.
-int32_t ItemKind::Claim(tagTAV* infobase, const tagTAVID& id) const {
-  for (std::string name = NameOf(infobase, id);;) {
+int32_t ItemKind::LockForEditing(tagTAV* infobase, const tagTAVID& id) const {
+  for (std::string name = FindName(infobase, id);;) {
     if (const int32_t code = rename(infobase, name.c_str(), name.c_str())) return code;
-    const std::string claimed = std::exchange(name, NameOf(infobase, id));
+    const std::string claimed = std::exchange(name, FindName(infobase, id));
     if (name == claimed) return TAV_OK;
   }
 }
 
-bool ItemKind::Has(tagTAV* infobase, const std::string& name) const {
+bool ItemKind::HasName(tagTAV* infobase, const std::string& name) const {
   tagTAVID id;
   return !name.empty() && getId(infobase, name.c_str(), &id) == TAV_OK;
 }
 
 std::string ProposeName(tagTAV* infobase, std::span<const ItemKind* const> kinds) {
-  const uint32_t proposal = kinds.front()->texts.proposal;
+  const uint32_t proposal = kinds.front()->texts.proposedName;
   const std::string mask = uikit::FormatString(proposal, {"*"});
   std::unordered_set<std::string> taken;
   for (const ItemKind* kind : kinds) {
     if (tagTAVITERATOR* names = nullptr; kind->createIterator(infobase, mask.c_str(), &names) == TAV_OK)
-      uikit::WalkNames(names, [&](const char* name) { taken.insert(platform::ToLower(name)); });
+      uikit::ForEachName(names, [&](const char* name) { taken.insert(platform::ToLower(name)); });
   }
   for (size_t number = 1;; ++number) {
     const std::string name = uikit::FormatString(proposal, {std::to_string(number)});
@@ -109,7 +109,7 @@ std::string ProposeName(tagTAV* infobase, std::span<const ItemKind* const> kinds
   }
 }
 
-bool IsReadersOwnField(std::string_view name) {
+bool IsAnnotationField(std::string_view name) {
   return platform::EqualNoCase(name, "Note") || platform::EqualNoCase(name, "Popup");
 }
 

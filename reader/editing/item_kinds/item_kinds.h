@@ -11,15 +11,15 @@ namespace reader {
 
 struct ItemKind {
   // A text that quotes a name, and its twin without: a message box can't show an infobase's own font.
-  struct Quoting {
+  struct MessageVariants {
     uint32_t withName, withoutName;
   };
   struct Texts {
     uint32_t caption;
-    uint32_t proposal;  // of a name, with a number
-    Quoting exists;
+    uint32_t proposedName;  // of a name, with a number
+    MessageVariants exists;
     uint32_t addFailed;
-    Quoting deleteQuestion;
+    MessageVariants deleteQuestion;
     uint32_t deleteFailed;
     uint32_t renameCaption, renameFailed;
   };
@@ -30,15 +30,15 @@ struct ItemKind {
   int32_t (*rename)(tagTAV*, const char* oldName, const char* newName);
   int32_t (*remove)(tagTAV*, const char* name);
   Texts texts;
-  size_t longestRename = TAV_NAME_SIZE - 1;
+  size_t maxRenameLength = TAV_NAME_SIZE - 1;
 
   // Empty when there is no such item.
-  std::string NameOf(tagTAV* infobase, const tagTAVID& id) const;
+  std::string FindName(tagTAV* infobase, const tagTAVID& id) const;
   // Keeps other users off the item until the infobase is saved, and takes in what they have saved: what is
   // read of it from then on can be changed and written back. Answers the manager's code.
-  int32_t Claim(tagTAV* infobase, const tagTAVID& id) const;
+  int32_t LockForEditing(tagTAV* infobase, const tagTAVID& id) const;
   // Without regard to case.
-  bool Has(tagTAV* infobase, const std::string& name) const;
+  bool HasName(tagTAV* infobase, const std::string& name) const;
 };
 
 extern const ItemKind kCharStyles, kParaStyles, kLevels, kLinkStyles, kHighlighters, kFields, kGroups,
@@ -48,6 +48,6 @@ extern const ItemKind kCharStyles, kParaStyles, kLevels, kLinkStyles, kHighlight
 std::string ProposeName(tagTAV* infobase, std::span<const ItemKind* const> kinds);
 
 // The text of notes and popups lies in fields of these names, in any case, which need not exist yet.
-bool IsReadersOwnField(std::string_view name);
+bool IsAnnotationField(std::string_view name);
 
 }  // namespace reader

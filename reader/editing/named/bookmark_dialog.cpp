@@ -14,13 +14,13 @@ namespace {
 
 using namespace desk;
 
-constexpr ItemKind::Quoting kReplaceQuestion{msg::kReplaceBookmark, msg::kReplaceThisBookmark};
+constexpr ItemKind::MessageVariants kReplaceQuestion{msg::kReplaceBookmark, msg::kReplaceThisBookmark};
 
 class CBookmarkDlg : public CItemDlg {
  public:
   CBookmarkDlg(const ItemContext& context, ZWND document)
       : CItemDlg(125, context, kBookmarks), document_(document) {
-    list_ = kNames;
+    listId_ = kNames;
     Document_GetBookmark(document, &atCaret_);
     Tav_IsWriteable(context.infobase, &mayChange_);
   }
@@ -69,12 +69,12 @@ class CBookmarkDlg : public CItemDlg {
     Dlg_Enable(Window(), kIdOk, exists || (mayChange_ && IsNonSpaceString(SelectedName())));
   }
 
-  void ShowAfterDelete(const NamedItem&) override {
+  void UpdateAfterDelete(const NamedItem&) override {
     Dlg_Focus(Window(), kNames);
-    Show(nullptr);
+    RefreshList(nullptr);
   }
 
-  bool Choose(const NamedItem& item) override {
+  bool ChooseItem(const NamedItem& item) override {
     goTo_ = item.id;
     return true;
   }
@@ -83,41 +83,42 @@ class CBookmarkDlg : public CItemDlg {
 
   // Empty when the caret has no bookmark, or only the mark of one that was deleted.
   std::string NameAtCaret() const {
-    return IsNone(atCaret_) ? "" : kBookmarks.NameOf(context_.infobase, atCaret_);
+    return IsNone(atCaret_) ? "" : kBookmarks.FindName(context_.infobase, atCaret_);
   }
 
   bool Add(const std::string& name) {
     const std::string here = NameAtCaret();
     if (!LockRecord()) return false;
     if (here.empty()) return AddHere(name, kind_.texts.addFailed, Document_SetBookmark);
-    return Ask(kReplaceQuestion, here) &&
+    return Confirm(kReplaceQuestion, here) &&
            (Tav_RenameBookmarkA(context_.infobase, here.c_str(), name.c_str()) == TAV_OK ||
-            Complain(kind_.texts.renameFailed));
+            ShowManagerError(kind_.texts.renameFailed));
   }
 
   // Only deleting a bookmark takes it from its old place. That waits until a new one stands at the caret.
   bool Move(const NamedItem& item) {
     if (item.id == atCaret_) return true;
     const std::string asked = NameAtCaret();
-    if (!LockRecord() || (!asked.empty() && !Ask(kReplaceQuestion, asked))) return false;
+    if (!LockRecord() || (!asked.empty() && !Confirm(kReplaceQuestion, asked))) return false;
     tagTAV* infobase = context_.infobase;
-    if (kBookmarks.Claim(infobase, item.id) != TAV_OK ||
-        (!asked.empty() && kBookmarks.Claim(infobase, atCaret_) != TAV_OK))
-      return Complain(msg::kCannotMoveBookmark);
+    if (kBookmarks.LockForEditing(infobase, item.id) != TAV_OK ||
+        (!asked.empty() && kBookmarks.LockForEditing(infobase, atCaret_) != TAV_OK))
+      return ShowManagerError(msg::kCannotMoveBookmark);
     // As they are called now that nobody else can rename them.
-    const std::string here = NameAtCaret(), interim = Propose(), moved = kBookmarks.NameOf(infobase, item.id);
+    const std::string here = NameAtCaret(), interim = Propose(),
+                      moved = kBookmarks.FindName(infobase, item.id);
     // No step could put the names back, and each might take the text or the mark away under the moved one.
     const auto set = [&](ZWND document, const tagTAVID* id) {
       return Document_MoveBookmark(document, id, &item.id);
     };
     if (!AddHere(interim, msg::kCannotMoveBookmark, set)) return false;
     if (!here.empty() && Tav_RemoveBookmarkA(infobase, here.c_str()) != TAV_OK)
-      Complain(msg::kCannotDeleteOldBookmark);
+      ShowManagerError(msg::kCannotDeleteOldBookmark);
     if (Tav_RemoveBookmarkA(infobase, moved.c_str()) == TAV_OK &&
         Tav_RenameBookmarkA(infobase, interim.c_str(), moved.c_str()) == TAV_OK)
       return true;
-    Complain(msg::kCannotMoveBookmark);
-    Show(&item);
+    ShowManagerError(msg::kCannotMoveBookmark);
+    RefreshList(&item);
     return false;
   }
 
@@ -127,20 +128,21 @@ class CBookmarkDlg : public CItemDlg {
     // An empty page shows a record that is not stored yet.
     if (Tav_GetCount(page, &count) == TAV_OK && count.view == 0) return true;
     const uint32_t record = std::min(Document_GetCaretRecord(document_), Document_GetAnchorRecord(document_));
-    return Tav_LockPageRecords(page, record, 1) == TAV_OK || Complain(msg::kCannotSetBookmark);
+    return Tav_LockPageRecords(page, record, 1) == TAV_OK || ShowManagerError(msg::kCannotSetBookmark);
   }
 
   // A failure leaves no name without a place.
   bool AddHere(const std::string& name, uint32_t failure, auto set) {
     tagTAVID id{};
-    if (Tav_AddBookmarkA(context_.infobase, name.c_str(), nullptr, &id) != TAV_OK) return Complain(failure);
+    if (Tav_AddBookmarkA(context_.infobase, name.c_str(), nullptr, &id) != TAV_OK)
+      return ShowManagerError(failure);
     if (set(document_, &id) == ZRCTRL_OK) {
       atCaret_ = id;
       return true;
     }
     const std::string reason = ZrCtrl_GetErrorA();
     Tav_RemoveBookmarkA(context_.infobase, name.c_str());
-    return Refuse(msg::kCannotSetBookmark, reason);
+    return ShowError(msg::kCannotSetBookmark, reason);
   }
 
   const ZWND document_;

@@ -98,7 +98,7 @@ class CFieldDlg : public CItemDlg {
  public:
   CFieldDlg(const ItemContext& context, tagTAVID* chosen, std::span<const tagTAVID> applied, int32_t unit)
       : CItemDlg(132, context, kFields), chosen_(chosen), applied_(applied), unit_(unit) {
-    modifyButton_ = kFormat;
+    modifyButtonId_ = kFormat;
   }
 
  private:
@@ -119,7 +119,7 @@ class CFieldDlg : public CItemDlg {
   std::vector<int> AppliedRows() const {
     std::vector<int> rows;
     for (const tagTAVID& field : applied_) {
-      const int row = List_Find(Window(), kList, kFields.NameOf(context_.infobase, field));
+      const int row = List_Find(Window(), kList, kFields.FindName(context_.infobase, field));
       if (row != kNoItem) rows.push_back(row);
     }
     return rows;
@@ -129,20 +129,20 @@ class CFieldDlg : public CItemDlg {
     // The blank keeps the names in line with those that are marked.
     const Picture blank = Picture::FromInitials(" ");
     const auto add = [&](const char* name) {
-      if (!IsReadersOwnField(name)) List_SetPicture(Window(), kList, List_Add(Window(), kList, name), blank);
+      if (!IsAnnotationField(name)) List_SetPicture(Window(), kList, List_Add(Window(), kList, name), blank);
     };
     List_Clear(Window(), kList);
     tagTAVITERATOR* names = nullptr;
     if (kFields.createIterator(context_.infobase, "*", &names) != TAV_OK ||
-        uikit::WalkNames(names, add) != TAV_OK)
-      Complain(msg::kCannotListItems);
+        uikit::ForEachName(names, add) != TAV_OK)
+      ShowManagerError(msg::kCannotListItems);
     for (const int row : AppliedRows())
       List_SetPicture(Window(), kList, row, Picture::FromTheme("checkmark"));
     List_Select(Window(), kList, selected ? List_Find(Window(), kList, selected->name) : 0);
   }
 
   std::string SelectedName() const override {
-    return List_Text(Window(), kList, List_Selection(Window(), kList));
+    return List_Text(Window(), kList, List_SelectedIndex(Window(), kList));
   }
 
   std::optional<Definition> Read(const tagTAVID& id, ZWND over = nullptr) {
@@ -151,7 +151,7 @@ class CFieldDlg : public CItemDlg {
         Tav_GetFieldIndexOptions(context_.infobase, &id, &field.indexing) == TAV_OK &&
         Tav_ReadFieldA(context_.infobase, &id, &field.format, &field.picture) == TAV_OK)
       return field;
-    Complain(msg::kCannotReadField, over);
+    ShowManagerError(msg::kCannotReadField, over);
     return std::nullopt;
   }
 
@@ -173,16 +173,17 @@ class CFieldDlg : public CItemDlg {
     return example;
   }
 
-  std::optional<NamedItem> AskForNew() override { return CNewFieldDlg(Inner()).Run(); }
+  std::optional<NamedItem> AskForNewItem() override { return CNewFieldDlg(MakeChildContext()).Run(); }
 
   // Each page changes its own part of what is stored at that time.
   bool Write(const tagTAVID& id, ZWND page, const std::function<void(Definition*)>& change) {
-    if (kFields.Claim(context_.infobase, id) != TAV_OK) return Complain(msg::kCannotChangeFieldFormat, page);
+    if (kFields.LockForEditing(context_.infobase, id) != TAV_OK)
+      return ShowManagerError(msg::kCannotChangeFieldFormat, page);
     std::optional<Definition> field = Read(id, page);
     if (!field) return false;
     change(&*field);
     if (Tav_WriteFieldA(context_.infobase, &id, &field->format, field->picture) != TAV_OK)
-      return Complain(msg::kCannotChangeFieldFormat, page);
+      return ShowManagerError(msg::kCannotChangeFieldFormat, page);
     ShowCurrent();
     return true;
   }
@@ -203,7 +204,7 @@ class CFieldDlg : public CItemDlg {
     Sheet_Run(&sheet, Window());
   }
 
-  bool Choose(const NamedItem& item) override {
+  bool ChooseItem(const NamedItem& item) override {
     *chosen_ = item.id;
     return true;
   }
@@ -239,7 +240,7 @@ class CRemoveFieldDlg : public uikit::CZRDialog {
     if (context_.font) Wnd_SetFont(Item(kList), *context_.font);
     if (GetUsedItems(document_, WalkFieldsHere, context_.infobase, kFields, &fields_) != ZRCTRL_OK)
       ErrorMessageBox(msg::kCannotListFieldsHere, kIconStop, {ZrCtrl_GetErrorA()});
-    std::erase_if(fields_, [](const NamedItem& field) { return IsReadersOwnField(field.name); });
+    std::erase_if(fields_, [](const NamedItem& field) { return IsAnnotationField(field.name); });
     for (const NamedItem& field : fields_) List_Add(Window(), kList, field.name);
     List_Select(Window(), kList, 0);
     Dlg_Enable(Window(), kIdOk, !fields_.empty());
@@ -249,7 +250,7 @@ class CRemoveFieldDlg : public uikit::CZRDialog {
 
   void OnCommand(int id, int code) override {
     if (id == kList && code == kSelectionChanged)
-      Dlg_Enable(Window(), kIdOk, !List_Selections(Window(), kList).empty());
+      Dlg_Enable(Window(), kIdOk, !List_SelectedIndices(Window(), kList).empty());
     if (id == kList && code == kDoubleClicked) OnOK();
     if (id != kRemoveAll || code != kClicked) return;
     for (const NamedItem& field : fields_) chosen.push_back(field.id);
@@ -257,7 +258,7 @@ class CRemoveFieldDlg : public uikit::CZRDialog {
   }
 
   void OnOK() override {
-    for (const int row : List_Selections(Window(), kList)) chosen.push_back(fields_.at(row).id);
+    for (const int row : List_SelectedIndices(Window(), kList)) chosen.push_back(fields_.at(row).id);
     EndDialog(kIdOk);
   }
 

@@ -24,7 +24,8 @@ bool HasTaggedRecords(ZWND document) {
 void ShowScopes(ZWND dialog, ZWND document) {
   const bool hasTagged = HasTaggedRecords(document);
   Dlg_Enable(dialog, kTaggedRecords, hasTagged);
-  Dlg_SetRadio(dialog, kSelectedRecords, kTaggedRecords, hasTagged ? kTaggedRecords : kSelectedRecords);
+  Dlg_SetCheckedRadio(dialog, kSelectedRecords, kTaggedRecords,
+                      hasTagged ? kTaggedRecords : kSelectedRecords);
   if (Document_GetCaretRecord(document) == Document_GetAnchorRecord(document))
     Dlg_SetText(dialog, kSelectedRecords, uikit::FastString(msg::kCurrentRecord));
 }
@@ -54,10 +55,10 @@ class CGroupDlg : public CItemDlg {
     CItemDlg::OnInitDialog();
   }
 
-  std::optional<NamedItem> AskForNew() override { return CNewGroupDlg(Inner()).Run(); }
-  void ShowAfterDelete(const NamedItem& deleted) override { Show(&deleted); }
+  std::optional<NamedItem> AskForNewItem() override { return CNewGroupDlg(MakeChildContext()).Run(); }
+  void UpdateAfterDelete(const NamedItem& deleted) override { RefreshList(&deleted); }
 
-  bool Choose(const NamedItem& item) override {
+  bool ChooseItem(const NamedItem& item) override {
     choice = {item.id, Dlg_IsChecked(Window(), kSelectedRecords)};
     return true;
   }
@@ -92,7 +93,7 @@ class CUngroupDlg : public uikit::CZRDialog {
   }
 
   void OnOK() override {
-    const int list = ShownList(), row = List_Selection(Window(), list);
+    const int list = ShownList(), row = List_SelectedIndex(Window(), list);
     if (row == kNoItem) return;
     choice = {groups_.at(list).at(row).id, list == kOfSelected};
     EndDialog(kIdOk);
@@ -114,8 +115,8 @@ class CUngroupDlg : public uikit::CZRDialog {
     const auto collect = [&] {
       return GetUsedItems(document_, Document_GetGroups, context_.infobase, kGroups, &groups);
     };
-    if (list == kOfTagged ? WithTaggedRecordsSelected(document_, collect) != ZRCTRL_OK
-                          : !uikit::ControlDid(collect()))
+    if (list == kOfTagged ? RunWithTaggedRecordsSelected(document_, collect) != ZRCTRL_OK
+                          : !uikit::CheckControlResult(collect()))
       return false;
     for (const NamedItem& group : groups) List_Add(Window(), list, group.name);
     if (!groups.empty()) List_Select(Window(), list, 0);
@@ -148,14 +149,14 @@ std::optional<GroupChoice> UngroupDialog(ZWND owner, tagTAV* infobase, const Fon
   return RunAtKeptSize<CUngroupDlg>({owner, infobase, font}, document);
 }
 
-int32_t WithTaggedRecordsSelected(ZWND document, const std::function<int32_t()>& work) {
+int32_t RunWithTaggedRecordsSelected(ZWND document, const std::function<int32_t()>& work) {
   if (!HasTaggedRecords(document)) {
     uikit::Brevio_Error(msg::kNoTaggedRecords);
     return ZRCTRL_NO_DATA;
   }
   int32_t failure = ZRCTRL_OK;
   const auto succeeds = [&](int32_t code) {
-    if (failure == ZRCTRL_OK && !uikit::ControlDid(code)) failure = code;
+    if (failure == ZRCTRL_OK && !uikit::CheckControlResult(code)) failure = code;
     return code == ZRCTRL_OK;
   };
   tagDOCUMENTVIEWPOS position{};

@@ -27,7 +27,7 @@ class CNewHighlighterDlg : public CNewItemDlg {
   enum { kColor = 175 };
 
   void OnInitDialog() override {
-    ColorList_Initialize(Item(kColor), ColorUse::kGround);
+    ColorList_Initialize(Item(kColor), ColorUse::kBackground);
     ColorList_AddSpecialColor(Item(kColor), SpecialColor::kAutomatic);
     ColorList_SelectColor(Item(kColor), ProposeColor());
     CNewItemDlg::OnInitDialog();
@@ -46,8 +46,8 @@ class CHighlighterDlg : public CItemDlg {
  public:
   CHighlighterDlg(const ItemContext& context, tagTAVID* chosen, const tagTAVID* applied, int32_t unit)
       : CItemDlg(135, context, kHighlighters), chosen_(chosen), unit_(unit) {
-    modifyButton_ = kFormat;
-    if (applied && !IsNone(*applied)) applied_.name = kHighlighters.NameOf(context.infobase, *applied);
+    modifyButtonId_ = kFormat;
+    if (applied && !IsNone(*applied)) applied_.name = kHighlighters.FindName(context.infobase, *applied);
   }
 
  private:
@@ -66,21 +66,21 @@ class CHighlighterDlg : public CItemDlg {
     Preview_ShowLine(Item(kSample), shows ? item->name : "", format, context_.infobase);
   }
 
-  std::optional<NamedItem> AskForNew() override { return CNewHighlighterDlg(Inner()).Run(); }
+  std::optional<NamedItem> AskForNewItem() override { return CNewHighlighterDlg(MakeChildContext()).Run(); }
 
   void Modify(const NamedItem& item) override {
     tagTAVCHARA shown{.size = sizeof shown};
     if (Tav_ReadHighlighterA(context_.infobase, &item.id, &shown) != TAV_OK)
-      return void(Complain(msg::kCannotReadHighlighter));
+      return void(ShowManagerError(msg::kCannotReadHighlighter));
     // What another user has written meanwhile stays.
     const auto apply = [&](const FormatChange<tagTAVCHARA>& change, ZWND page) {
       tagTAVCHARA stored{.size = sizeof stored};
-      if (kHighlighters.Claim(context_.infobase, item.id) != TAV_OK ||
+      if (kHighlighters.LockForEditing(context_.infobase, item.id) != TAV_OK ||
           Tav_ReadHighlighterA(context_.infobase, &item.id, &stored) != TAV_OK)
-        return Complain(msg::kCannotChangeHighlighterFormat, page);
+        return ShowManagerError(msg::kCannotChangeHighlighterFormat, page);
       change.MergeInto(&stored);
       if (Tav_WriteHighlighterA(context_.infobase, &item.id, &stored) != TAV_OK)
-        return Complain(msg::kCannotChangeHighlighterFormat, page);
+        return ShowManagerError(msg::kCannotChangeHighlighterFormat, page);
       ShowCurrent();
       return true;
     };
@@ -89,7 +89,7 @@ class CHighlighterDlg : public CItemDlg {
     Sheet_Run(&sheet, Window());
   }
 
-  bool Choose(const NamedItem& item) override {
+  bool ChooseItem(const NamedItem& item) override {
     *chosen_ = item.id;
     return true;
   }

@@ -25,7 +25,9 @@ struct ItemContext {
   tagTAV* infobase;
   const desk::Font* font;
 
-  uint32_t TextOf(const ItemKind::Quoting& text) const { return font ? text.withoutName : text.withName; }
+  uint32_t ChooseVariant(const ItemKind::MessageVariants& variants) const {
+    return font ? variants.withoutName : variants.withName;
+  }
 };
 
 // As it stands, it shows the items of one kind in a virtual list.
@@ -33,8 +35,8 @@ class CItemDlg : public uikit::CZRDialog {
  protected:
   enum { kNew = 159, kDelete, kRename, kList = 186, kSample = 229 };
 
-  CItemDlg(uint32_t number, const ItemContext& context, const ItemKind& kind)
-      : CZRDialog(number, context.owner), context_(context), kind_(kind) {}
+  CItemDlg(uint32_t dialogId, const ItemContext& context, const ItemKind& kind)
+      : CZRDialog(dialogId, context.owner), context_(context), kind_(kind) {}
 
   // Lists anew and selects this item, or else the first.
   virtual void List(const NamedItem* selected);
@@ -43,34 +45,34 @@ class CItemDlg : public uikit::CZRDialog {
   virtual std::optional<NamedItem> Current() const;
   // Enables what can be done with the current item, and shows what there is to it.
   virtual void ShowCurrent();
-  virtual std::optional<NamedItem> AskForNew() { return std::nullopt; }
+  virtual std::optional<NamedItem> AskForNewItem() { return std::nullopt; }
   virtual void Modify(const NamedItem&) {}
   // False, after a message, keeps the dialog open.
-  virtual bool Choose(const NamedItem& item) = 0;
+  virtual bool ChooseItem(const NamedItem& item) = 0;
   virtual bool Remove(const NamedItem& item);
-  virtual void ShowAfterDelete(const NamedItem& deleted);
+  virtual void UpdateAfterDelete(const NamedItem& deleted);
 
   void OnInitDialog() override;
   void OnCommand(int id, int code) override;
   void OnOK() override;
 
   // After a change: `List` and `ShowCurrent`.
-  void Show(const NamedItem* selected);
+  void RefreshList(const NamedItem* selected);
   // The focus leaves a button that it disables.
   void Enable(std::initializer_list<int> buttons, bool enabled);
   // Gives a virtual list the names as they are now.
   void BindNames(int32_t (*setIterator)(ZWND, tagVLISTBOXITERATOR*));
   // Both answer false; the first has the manager's last error as its insert.
-  bool Complain(uint32_t text, ZWND over = nullptr);
-  bool Refuse(uint32_t text, std::string_view insert, ZWND over = nullptr);
-  bool Ask(const ItemKind::Quoting& question, const std::string& name);
+  bool ShowManagerError(uint32_t textId, ZWND parent = nullptr);
+  bool ShowError(uint32_t textId, std::string_view insert, ZWND parent = nullptr);
+  bool Confirm(const ItemKind::MessageVariants& question, const std::string& name);
   // For the dialogs that this one opens.
-  ItemContext Inner() const { return {Window(), context_.infobase, context_.font}; }
+  ItemContext MakeChildContext() const { return {Window(), context_.infobase, context_.font}; }
 
   const ItemContext context_;
   const ItemKind& kind_;
-  int list_ = kList;
-  int modifyButton_ = 0;  // none
+  int listId_ = kList;
+  int modifyButtonId_ = 0;  // none
 
  private:
   void Rename(const NamedItem& item);
@@ -89,12 +91,12 @@ class CNewItemDlg : public uikit::CZRDialog {
   enum { kName = 100 };
 
   // `proposalKinds` are those whose names the proposed one avoids.
-  CNewItemDlg(uint32_t number, const ItemContext& context, std::span<const ItemKind* const> proposalKinds);
-  CNewItemDlg(uint32_t number, const ItemContext& context, const ItemKind& kind)
-      : CNewItemDlg(number, context, std::array{&kind}) {}
+  CNewItemDlg(uint32_t dialogId, const ItemContext& context, std::span<const ItemKind* const> proposalKinds);
+  CNewItemDlg(uint32_t dialogId, const ItemContext& context, const ItemKind& kind)
+      : CNewItemDlg(dialogId, context, std::array{&kind}) {}
 
   // The text that says why the item can't have this name, or 0.
-  virtual uint32_t Objection(const std::string& name) const;
+  virtual uint32_t GetNameError(const std::string& name) const;
   // Answers the manager's code.
   virtual int32_t Add(const char* name, tagTAVID* id) = 0;
 

@@ -40,6 +40,6 @@ std::optional<GroupChoice> UngroupDialog(ZWND owner, tagTAV* infobase, const des
 // Runs `work` while the document, unseen, has just its tagged records and all of them selected; then view
 // mode and position come back. Answers the controls library's code of the first failure, whose text is the
 // current error. `work` does not run when there are no tagged records to select.
-int32_t WithTaggedRecordsSelected(ZWND document, const std::function<int32_t()>& work);
+int32_t RunWithTaggedRecordsSelected(ZWND document, const std::function<int32_t()>& work);
 
 }  // namespace reader

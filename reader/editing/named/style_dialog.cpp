@@ -37,7 +37,7 @@ constexpr KindLook kLooks[] = {
     {kLevelKind, msg::kLevel, msg::kLevels, msg::kRecordBefore, msg::kLevelSample, msg::kRecordAfter, 60}};
 
 const KindLook& LookOf(const NamedItem& style) {
-  return *std::ranges::find(kLooks, style.kind, [](const KindLook& look) { return &ItemsOf(look.kind); });
+  return *std::ranges::find(kLooks, style.kind, [](const KindLook& look) { return &GetItemKind(look.kind); });
 }
 
 // "No style", and one that can't be read, give nothing.
@@ -63,7 +63,7 @@ class CNewStyleDlg : public CNewItemDlg {
     for (const KindLook& look : kLooks) {
       if (kinds_ & look.kind)
         List_SetPicture(Window(), kKinds, List_Add(Window(), kKinds, String(look.one), look.kind),
-                        PictureOf(look.kind));
+                        GetStylePicture(look.kind));
     }
     if (!List_SelectData(Window(), kKinds, kind_)) List_Select(Window(), kKinds, 0);
     if (context_.font) Wnd_SetFont(Item(kLevelList), *context_.font);
@@ -83,14 +83,14 @@ class CNewStyleDlg : public CNewItemDlg {
 
   void TakeKind() {
     kind_ = static_cast<StyleKind>(List_SelectedData(Window(), kKinds).value_or(kind_));
-    item_.kind = &ItemsOf(kind_);
+    item_.kind = &GetItemKind(kind_);
     Dlg_Enable(Window(), kLevelList, kind_ == kLevelKind);
   }
 
-  uint32_t Objection(const std::string& name) const override {
+  uint32_t GetNameError(const std::string& name) const override {
     const bool meansNoStyle = (kind_ == kCharStyleKind && name == String(msg::kNoCharacterStyle)) ||
                               (kind_ == kParaStyleKind && name == String(msg::kNoParagraphStyle));
-    return meansNoStyle ? context_.TextOf(item_.kind->texts.exists) : CNewItemDlg::Objection(name);
+    return meansNoStyle ? context_.ChooseVariant(item_.kind->texts.exists) : CNewItemDlg::GetNameError(name);
   }
 
   // It takes all that shows at the caret.
@@ -101,12 +101,12 @@ class CNewStyleDlg : public CNewItemDlg {
     Document_GetCharFormat(document_, &shown.character);
     if (kind_ == kCharStyleKind) return Tav_AddCharStyleA(infobase, name, &shown.character, nullptr, id);
     if (kind_ == kLinkStyleKind) return Tav_AddLinkStyleA(infobase, name, &shown.character, nullptr, id);
-    shown.paragraph.mask = shown.character.mask = kEveryMember;
+    shown.paragraph.mask = shown.character.mask = kAllFormatMembers;
     if (kind_ == kParaStyleKind)
       return Tav_AddParaStyleA(infobase, name, &shown.next, &shown.paragraph, &shown.character, nullptr, id);
     tagTAVID below{};
     StyleList_GetCurSel(Item(kLevelList), &below);
-    return Tav_AddLevelA(infobase, name, kLevels.NameOf(infobase, below).c_str(), &shown.next,
+    return Tav_AddLevelA(infobase, name, kLevels.FindName(infobase, below).c_str(), &shown.next,
                          &shown.paragraph, &shown.character, nullptr, id);
   }
 
@@ -122,7 +122,7 @@ class CStyleDlg : public CItemDlg {
  public:
   CStyleDlg(const ItemContext& context, ZWND document, int32_t unit, uint32_t kinds)
       : CItemDlg(10010, context, kCharStyles), document_(document), unit_(unit), kinds_(kinds) {
-    modifyButton_ = kModify;
+    modifyButtonId_ = kModify;
   }
 
  private:
@@ -143,7 +143,7 @@ class CStyleDlg : public CItemDlg {
   void OnDestroy() override { filter = Filter(); }
 
   void OnCommand(int id, int code) override {
-    if (id == kFilter && code == kSelectionChanged) Show(nullptr);
+    if (id == kFilter && code == kSelectionChanged) RefreshList(nullptr);
     CItemDlg::OnCommand(id, code);
   }
 
@@ -188,7 +188,7 @@ class CStyleDlg : public CItemDlg {
     NamedItem style;
     StyleKind kind = kAnyStyleKind;
     if (!StyleList_GetCurSel(Item(kList), &style.id, &kind, &style.name)) return std::nullopt;
-    style.kind = &ItemsOf(kind);
+    style.kind = &GetItemKind(kind);
     return style;
   }
 
@@ -210,16 +210,18 @@ class CStyleDlg : public CItemDlg {
     const StoredStyle normal = ReadFormats(context_.infobase, kLevelKind, {});
     const StoredStyle own = ReadFormats(context_.infobase, look.kind, style.id);
     Document_SetZoom(sample, look.zoom);
-    Preview_WriteGrey(sample, String(look.before), &normal.character, &normal.paragraph);
+    Preview_WriteGray(sample, String(look.before), &normal.character, &normal.paragraph);
     Preview_NewParagraph(sample);
     Preview_Write(sample, uikit::FormatString(look.sample, {style.name}), &own.character, &own.paragraph);
     Preview_NewParagraph(sample);
-    Preview_WriteGrey(sample, String(look.after), &normal.character, &normal.paragraph);
+    Preview_WriteGray(sample, String(look.after), &normal.character, &normal.paragraph);
   }
 
-  std::optional<NamedItem> AskForNew() override {
+  std::optional<NamedItem> AskForNewItem() override {
     const std::optional<NamedItem> current = Current();
-    return CNewStyleDlg(Inner(), document_, kinds_, current ? LookOf(*current).kind : kCharStyleKind).Run();
+    return CNewStyleDlg(MakeChildContext(), document_, kinds_,
+                        current ? LookOf(*current).kind : kCharStyleKind)
+        .Run();
   }
 
   void Modify(const NamedItem& style) override {
@@ -233,7 +235,7 @@ class CStyleDlg : public CItemDlg {
            CItemDlg::Remove(style);
   }
 
-  bool Choose(const NamedItem& style) override {
+  bool ChooseItem(const NamedItem& style) override {
     if (style.kind == &kCharStyles)
       return Did(Document_SetCharStyle(document_, &style.id), msg::kCannotApplyCharacterStyle);
     if (style.kind == &kParaStyles)
@@ -246,7 +248,7 @@ class CStyleDlg : public CItemDlg {
   }
 
   bool Did(int32_t result, uint32_t failure) {
-    return result == ZRCTRL_OK || Refuse(failure, ZrCtrl_GetErrorA());
+    return result == ZRCTRL_OK || ShowError(failure, ZrCtrl_GetErrorA());
   }
 
   const ZWND document_;

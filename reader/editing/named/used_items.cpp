@@ -17,7 +17,7 @@ int32_t GetUsedItems(ZWND document, int32_t (*walk)(ZWND, DOCUMENTIDPROC, void*)
   };
   if (const int32_t result = walk(document, take, &ids); result != ZRCTRL_OK) return result;
   for (const tagTAVID& id : ids) {
-    if (std::string name = kind.NameOf(infobase, id); !name.empty())
+    if (std::string name = kind.FindName(infobase, id); !name.empty())
       items->push_back({&kind, std::move(name), id});
   }
   std::ranges::sort(*items, [](auto& a, auto& b) { return platform::CompareNoCase(a.name, b.name) < 0; });

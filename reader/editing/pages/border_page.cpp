@@ -17,7 +17,7 @@ constexpr int kWidth = 100, kUsualWidths = 186, kSpace = 101, kLineColor = 175, 
 constexpr int32_t kGreatest = 1440, kTwipsPerPixel = 15, kWidestListed = 120;
 
 tagBORDERDLG Prepared(tagBORDERDLG block) {
-  block.format = WithAutomaticAbsentLines(block.format);
+  block.format = ResetAbsentLineColors(block.format);
   return block;
 }
 
@@ -30,74 +30,78 @@ Picture LinePicture(int32_t width, ZCOLOR color) {
 
 }  // namespace
 
-CBorderDlg::CBorderDlg(const tagBORDERDLG& block, Bordered kind)
+CBorderDlg::CBorderDlg(const tagBORDERDLG& block, BorderKind kind)
     : FormatPage(10006, Prepared(block)), kind_(kind) {
   BorderCtrl_Initialize();
 }
 
 void CBorderDlg::Rebase(const tagFULLBORDER& border) {
-  edit_.Rebase(WithAutomaticAbsentLines(border));
-  if (Window()) ShowApplied();
+  edit_.Rebase(ResetAbsentLineColors(border));
+  if (Window()) RefreshAfterApply();
 }
 
-void CBorderDlg::ShowOthers() {
+void CBorderDlg::ShowCustomControls() {
   for (int index = 0; index < kPresetCount; ++index) {
-    const BorderPreset preset = PresetOf(kind_, index);
-    Dlg_SetPicture(Window(), kFirstPreset + index, BorderPicture(preset.border, kind_));
-    AddTool(kFirstPreset + index, String(preset.name));
+    const BorderPreset preset = GetBorderPreset(kind_, index);
+    Dlg_SetPicture(Window(), kFirstPreset + index, MakeBorderPicture(preset.border, kind_));
+    AddTool(kFirstPreset + index, String(preset.textId));
   }
   const auto stepper = [](int32_t twips, int direction) {
-    return SteppedFinely(twips, direction, kGreatest);
+    return StepLengthFinely(twips, direction, kGreatest);
   };
   for (const int field : {kWidth, kSpace})
-    Length_Setup(Window(), field, {.unit = unit_, .least = 0, .most = kGreatest, .stepper = stepper});
-  Dlg_Show(Window(), kSpace, kind_ == Bordered::kParagraph);
+    Length_Setup(Window(), field, {.unit = unit_, .min = 0, .max = kGreatest, .stepper = stepper});
+  Dlg_Show(Window(), kSpace, kind_ == BorderKind::kParagraph);
   for (int32_t width = 0; width <= kWidestListed; width += kTwipsPerPixel)
-    List_Add(Window(), kUsualWidths, width ? ttoa(width, kUnitPoint) : String(msg::kNoLine), width);
+    List_Add(Window(), kUsualWidths, width ? TwipsToLocalString(width, kUnitPoint) : String(msg::kNoLine),
+             width);
 
-  ColorList_Initialize(Item(kLineColor), ColorUse::kInk);
-  ColorList_Initialize(Item(kShadingColor), ColorUse::kGround);
+  ColorList_Initialize(Item(kLineColor), ColorUse::kForeground);
+  ColorList_Initialize(Item(kShadingColor), ColorUse::kBackground);
   for (const int list : {kLineColor, kShadingColor})
     ColorList_AddSpecialColor(Item(list), SpecialColor::kAutomatic);
   ColorList_AddSpecialColor(Item(kShadingColor), SpecialColor::kNone);
-  BorderCtrl_SetSelection(Item(kPreview), SidesOf(kind_));
+  BorderCtrl_SetSelection(Item(kPreview), GetSides(kind_));
   // On the first preset Enter would take all lines away.
   Dlg_Focus(Window(), kPreview);
-  ShowApplied();
+  RefreshAfterApply();
 }
 
-void CBorderDlg::ShowApplied() {
+void CBorderDlg::RefreshAfterApply() {
   ShowSample();  // which tells the preview what sides there are
   ShowSides();
   ShowShading();
 }
 
 void CBorderDlg::ShowSample() {
-  BorderCtrl_SetBorder(Item(kPreview), Now(), kind_);
+  BorderCtrl_SetBorder(Item(kPreview), Current(), kind_);
 }
 
 uint32_t CBorderDlg::Selection() const {
   return BorderCtrl_GetSelection(Item(kPreview));
 }
 
-void CBorderDlg::ShowSides(int except) {
+void CBorderDlg::ShowSides(int exceptId) {
   const std::optional<int32_t> width = Sides().Width();
   Dlg_Enable(Window(), kLineGroup, Selection() != 0);
-  Dlg_Enable(Window(), kUnchanged, edit_.MayLack(LinesOf(Selection())));
-  Dlg_SetRadio(Window(), kNone, kUnchanged, Sides().HasUnchanged() ? kUnchanged : width == 0 ? kNone : 0);
-  if (except != kWidth) Length_Set(Window(), kWidth, width);
-  if (except != kSpace) Length_Set(Window(), kSpace, Sides().Space());
-  if (except != kLineColor) ShowLineColor();
+  Dlg_Enable(Window(), kUnchanged, edit_.CanBeUnspecified(LineMembers(Selection())));
+  Dlg_SetCheckedRadio(Window(), kNone, kUnchanged,
+                      Sides().HasUnchanged() ? kUnchanged
+                      : width == 0           ? kNone
+                                             : 0);
+  if (exceptId != kWidth) Length_Set(Window(), kWidth, width);
+  if (exceptId != kSpace) Length_Set(Window(), kSpace, Sides().Space());
+  if (exceptId != kLineColor) ShowLineColor();
 
   // A width that was typed in inches may miss its entry by a twip.
   int listed = kNoItem;
-  const ZCOLOR color = GetTavColor(Sides().Color().value_or(TAVCOLOR_SPECIAL), ColorUse::kInk);
+  const ZCOLOR color = GetTavColor(Sides().Color().value_or(TAVCOLOR_SPECIAL), ColorUse::kForeground);
   for (int item = 0; item < List_Count(Window(), kUsualWidths); ++item) {
     const auto usual = static_cast<int32_t>(List_Data(Window(), kUsualWidths, item));
     if (width && std::abs(*width - usual) <= 1) listed = item;
     List_SetPicture(Window(), kUsualWidths, item, LinePicture(usual, color));
   }
-  if (except != kUsualWidths) List_Select(Window(), kUsualWidths, listed);
+  if (exceptId != kUsualWidths) List_Select(Window(), kUsualWidths, listed);
 }
 
 void CBorderDlg::ShowLineColor() {
@@ -112,17 +116,17 @@ void CBorderDlg::ShowLineColor() {
 
 void CBorderDlg::ShowShading() {
   const ZWND list = Item(kShadingColor);
-  if (!edit_.Gives(kShading)) return ColorList_SelectSpecialColor(list, SpecialColor::kUnchanged);
-  if (Now().shade.pattern == 0) return ColorList_SelectSpecialColor(list, SpecialColor::kNone);
-  ColorList_SelectColor(list, Now().shade.color);
+  if (!edit_.HasValues(kShading)) return ColorList_SelectSpecialColor(list, SpecialColor::kUnchanged);
+  if (Current().shade.pattern == 0) return ColorList_SelectSpecialColor(list, SpecialColor::kNone);
+  ColorList_SelectColor(list, Current().shade.color);
 }
 
-bool CBorderDlg::TakeOther(int id, int code) {
+bool CBorderDlg::ReadCustomControl(int id, int code) {
   const bool isPreset = id >= kFirstPreset && id < kFirstPreset + kPresetCount;
   if (code == kClicked && (isPreset || id == kNone || id == kUnchanged)) {
-    TakeButton(id);
+    HandleButton(id);
   } else if (code == kSelectionChanged) {
-    TakeChoice(id);
+    HandleListSelection(id);
   } else if (code == kChanged && id == kWidth) {
     Sides().SetWidth(Length_GetInRange(Window(), id));
   } else if (code == kChanged && id == kSpace) {
@@ -134,21 +138,21 @@ bool CBorderDlg::TakeOther(int id, int code) {
   return true;
 }
 
-void CBorderDlg::TakeButton(int id) {
+void CBorderDlg::HandleButton(int id) {
   if (id == kUnchanged) {
-    edit_.Revert(LinesOf(Selection()));
+    edit_.Revert(LineMembers(Selection()));
   } else if (id == kNone) {
     Sides().SetWidth(0);
     Sides().SetSpace(0);
   } else {
-    const tagFULLBORDER preset = PresetOf(kind_, id - kFirstPreset).border;
-    CopyMembers(preset, preset.mask, &edit_.Give(preset.mask));
-    BorderCtrl_SetSelection(Item(kPreview), SidesOf(kind_));
+    const tagFULLBORDER preset = GetBorderPreset(kind_, id - kFirstPreset).border;
+    CopyMembers(preset, preset.mask, &edit_.Modify(preset.mask));
+    BorderCtrl_SetSelection(Item(kPreview), GetSides(kind_));
     ShowShading();
   }
 }
 
-void CBorderDlg::TakeChoice(int id) {
+void CBorderDlg::HandleListSelection(int id) {
   if (id == kUsualWidths) {
     if (const std::optional<intptr_t> width = List_SelectedData(Window(), id))
       Sides().SetWidth(static_cast<int32_t>(*width));
@@ -163,7 +167,7 @@ void CBorderDlg::TakeChoice(int id) {
   } else if (entry->special == SpecialColor::kUnchanged) {
     edit_.Revert(kShading);
   } else {
-    edit_.Give(kShading).shade = isColor ? tagTAVSHADE{1, entry->color} : tagTAVSHADE{};
+    edit_.Modify(kShading).shade = isColor ? tagTAVSHADE{1, entry->color} : tagTAVSHADE{};
   }
 }
 

@@ -10,27 +10,27 @@ using tagBORDERDLG = PageBlock<tagFULLBORDER>;
 
 class CBorderDlg : public FormatPage<tagFULLBORDER> {
  public:
-  CBorderDlg(const tagBORDERDLG& block, Bordered kind);
+  CBorderDlg(const tagBORDERDLG& block, BorderKind kind);
 
   // Another page has changed what this one shows. The user's changes here stay.
   void Rebase(const tagFULLBORDER& border);
 
  private:
-  void ShowOthers() override;
-  void ShowApplied() override;
-  bool TakeOther(int id, int code) override;
+  void ShowCustomControls() override;
+  void RefreshAfterApply() override;
+  bool ReadCustomControl(int id, int code) override;
   void ShowSample() override;
 
   uint32_t Selection() const;
   SelectedSides Sides() { return {&edit_, Selection()}; }
   // All that tells of the selected sides, but for the control that the user is working with.
-  void ShowSides(int except = 0);
+  void ShowSides(int exceptId = 0);
   void ShowLineColor();
   void ShowShading();
-  void TakeButton(int id);
-  void TakeChoice(int id);
+  void HandleButton(int id);
+  void HandleListSelection(int id);
 
-  const Bordered kind_;
+  const BorderKind kind_;
 };
 
 }  // namespace reader

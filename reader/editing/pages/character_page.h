@@ -18,20 +18,20 @@ class CharacterPage : public FormatPage<tagTAVCHARA> {
   explicit CharacterPage(const tagCHARACTER& block) : FormatPage(10007, block) {}
 
  private:
-  std::span<const FlagControl<tagTAVCHARA>> Flags() const override;
-  void ShowOthers() override;
-  void ShowApplied() override;
-  bool TakeOther(int id, int code) override;
+  std::span<const FlagControl<tagTAVCHARA>> FlagControls() const override;
+  void ShowCustomControls() override;
+  void RefreshAfterApply() override;
+  bool ReadCustomControl(int id, int code) override;
   void ShowSample() override;
 
   void ShowFont();
-  void FollowField(int field);
-  void TakeField(int field);
+  void SelectTypedEntry(int field);
+  void ReadField(int field);
   void ShowOffset();
   void ShowPosition();
-  void TakePosition(int button);
-  void TakeOffset();
-  int32_t SteppedOffset(int32_t distance, int direction);
+  void TogglePosition(int button);
+  void ReadOffset();
+  int32_t StepOffset(int32_t distance, int direction);
 };
 
 }  // namespace reader

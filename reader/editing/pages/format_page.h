@@ -29,7 +29,7 @@ struct LengthControl {
   int id;
   uint32_t bit;
   int32_t Format::*member;
-  int32_t least, most, step;
+  int32_t min, max, step;
   bool zeroIsAuto = false;
 };
 
@@ -44,7 +44,7 @@ struct FlagControl {
 // Radio buttons that do, numbered from `first`, with the value of each.
 template <class Format>
 struct RadioControls {
-  int first;
+  int firstId;
   uint32_t bit;
   uint32_t Format::*member;
   std::span<const uint32_t> values;
@@ -53,41 +53,41 @@ struct RadioControls {
 template <class Format>
 class FormatPage : public uikit::CZRPage {
  protected:
-  FormatPage(uint32_t number, const PageBlock<Format>& block)
-      : CZRPage(number),
+  FormatPage(uint32_t dialogId, const PageBlock<Format>& block)
+      : CZRPage(dialogId),
         edit_(block.format, block.unspecifiedAllowed),
         unit_(block.unit),
         apply_(block.apply) {}
 
-  virtual std::span<const LengthControl<Format>> Lengths() const { return {}; }
-  virtual std::span<const FlagControl<Format>> Flags() const { return {}; }
+  virtual std::span<const LengthControl<Format>> LengthControls() const { return {}; }
+  virtual std::span<const FlagControl<Format>> FlagControls() const { return {}; }
   virtual std::span<const RadioControls<Format>> Radios() const { return {}; }
   // Sets up and fills the controls that the three tables lack.
-  virtual void ShowOthers() {}
+  virtual void ShowCustomControls() {}
   // Notes what the user has done with one of those. False when that has changed no member.
-  virtual bool TakeOther(int /*id*/, int /*code*/) { return false; }
+  virtual bool ReadCustomControl(int /*id*/, int /*code*/) { return false; }
   virtual void ShowSample() {}
   // After Apply: a value that was cut to its range, or made no sense, gives way to the one that holds.
-  virtual void ShowApplied() {}
+  virtual void RefreshAfterApply() {}
 
   bool OnApply() override {
     if (!edit_.HasChanges()) return true;
-    if (!apply_(edit_.Change(), Window())) return false;
-    edit_.Applied();
-    ShowTables();
-    ShowApplied();
+    if (!apply_(edit_.GetChange(), Window())) return false;
+    edit_.MarkApplied();
+    ShowTableControls();
+    RefreshAfterApply();
     return true;
   }
 
-  const Format& Now() const { return edit_.Now(); }
+  const Format& Current() const { return edit_.Current(); }
   template <class Value>
-  std::optional<Value> ValueOf(uint32_t bit, Value Format::*member) const {
-    return edit_.Gives(bit) ? std::optional(Now().*member) : std::nullopt;
+  std::optional<Value> GetValue(uint32_t bit, Value Format::*member) const {
+    return edit_.HasValues(bit) ? std::optional(Current().*member) : std::nullopt;
   }
   // Nothing is an emptied control.
   template <class Value>
-  void Take(uint32_t bit, Value Format::*member, std::type_identity_t<std::optional<Value>> value) {
-    value ? void(edit_.Give(bit).*member = *value) : edit_.Withdraw(bit);
+  void SetValue(uint32_t bit, Value Format::*member, std::type_identity_t<std::optional<Value>> value) {
+    value ? void(edit_.Modify(bit).*member = *value) : edit_.Clear(bit);
   }
 
   FormatEdit<Format> edit_;
@@ -98,8 +98,8 @@ class FormatPage : public uikit::CZRPage {
   static constexpr uint32_t kShowSample = desk::WM_USER;
 
   void OnInitDialog() final {
-    ShowTables();
-    ShowOthers();
+    ShowTableControls();
+    ShowCustomControls();
     CZRPage::OnInitDialog();
     desk::Wnd_Post(Window(), kShowSample);
   }
@@ -110,24 +110,24 @@ class FormatPage : public uikit::CZRPage {
   }
 
   void OnCommand(int id, int code) final {
-    if (!TakeListed(id, code) && !TakeOther(id, code)) return;
+    if (!ReadTableControl(id, code) && !ReadCustomControl(id, code)) return;
     SetChanged(edit_.HasChanges());
     ShowSample();
   }
 
-  void ShowTables() {
-    for (const auto& length : Lengths()) {
+  void ShowTableControls() {
+    for (const auto& length : LengthControls()) {
       uikit::Length_Setup(Window(), length.id,
-                          {unit_, length.least, length.most, length.step, length.zeroIsAuto});
-      uikit::Length_Set(Window(), length.id, ValueOf(length.bit, length.member));
+                          {unit_, length.min, length.max, length.step, length.zeroIsAuto});
+      uikit::Length_Set(Window(), length.id, GetValue(length.bit, length.member));
     }
-    for (const auto& flag : Flags()) {
+    for (const auto& flag : FlagControls()) {
       using enum desk::Check;
-      desk::Dlg_SetTristate(Window(), flag.id, edit_.MayLack(flag.bit));
-      desk::Dlg_SetCheck(Window(), flag.id,
-                         !edit_.Gives(flag.bit) ? kPartly
-                         : Now().*flag.member   ? kOn
-                                                : kOff);
+      desk::Dlg_SetTristate(Window(), flag.id, edit_.CanBeUnspecified(flag.bit));
+      desk::Dlg_SetCheckState(Window(), flag.id,
+                              !edit_.HasValues(flag.bit) ? kPartly
+                              : Current().*flag.member   ? kOn
+                                                         : kOff);
     }
     for (const auto& radios : Radios()) ShowRadios(radios);
   }
@@ -135,32 +135,33 @@ class FormatPage : public uikit::CZRPage {
   void ShowRadios(const RadioControls<Format>& radios) {
     const int count = static_cast<int>(radios.values.size());
     const auto index =
-        std::ranges::find(radios.values, ValueOf(radios.bit, radios.member)) - radios.values.begin();
-    desk::Dlg_SetRadio(Window(), radios.first, radios.first + count - 1,
-                       index < count ? radios.first + static_cast<int>(index) : 0);
+        std::ranges::find(radios.values, GetValue(radios.bit, radios.member)) - radios.values.begin();
+    desk::Dlg_SetCheckedRadio(Window(), radios.firstId, radios.firstId + count - 1,
+                              index < count ? radios.firstId + static_cast<int>(index) : 0);
   }
 
-  bool TakeListed(int id, int code) {
-    for (const auto& length : Lengths()) {
+  bool ReadTableControl(int id, int code) {
+    for (const auto& length : LengthControls()) {
       if (id != length.id || code != desk::kChanged) continue;
-      Take(length.bit, length.member, uikit::Length_GetInRange(Window(), id));
+      SetValue(length.bit, length.member, uikit::Length_GetInRange(Window(), id));
       return true;
     }
     if (code != desk::kClicked) return false;
-    for (const auto& flag : Flags()) {
+    for (const auto& flag : FlagControls()) {
       if (id != flag.id) continue;
-      const desk::Check state = desk::Dlg_Check(Window(), id);
-      Take(flag.bit, flag.member,
-           state == desk::Check::kPartly ? std::nullopt : std::optional<uint8_t>(state == desk::Check::kOn));
+      const desk::Check state = desk::Dlg_CheckState(Window(), id);
+      SetValue(
+          flag.bit, flag.member,
+          state == desk::Check::kPartly ? std::nullopt : std::optional<uint8_t>(state == desk::Check::kOn));
       return true;
     }
     for (const auto& radios : Radios()) {
-      if (id < radios.first || id >= radios.first + std::ssize(radios.values)) continue;
+      if (id < radios.firstId || id >= radios.firstId + std::ssize(radios.values)) continue;
       // A click on the checked button takes the choice back.
-      const uint32_t value = radios.values[id - radios.first];
-      const bool wasChecked = ValueOf(radios.bit, radios.member) == value;
-      if (!wasChecked) Take(radios.bit, radios.member, value);
-      if (wasChecked && edit_.MayLack(radios.bit)) edit_.Withdraw(radios.bit);
+      const uint32_t value = radios.values[id - radios.firstId];
+      const bool wasChecked = GetValue(radios.bit, radios.member) == value;
+      if (!wasChecked) SetValue(radios.bit, radios.member, value);
+      if (wasChecked && edit_.CanBeUnspecified(radios.bit)) edit_.Clear(radios.bit);
       ShowRadios(radios);
       return true;
     }

@@ -24,7 +24,7 @@ constexpr int32_t kOnePercent = -100;  // as a length field has it
 void CObjPropertiesDlg::OnInitDialog() {
   char className[TAV_NAME_SIZE] = "", name[TAV_NAME_SIZE] = "";
   Tav_GetObjectClassA(infobase_, &object_, className);
-  const bool isEmbedded = common::AsciiLower(className).starts_with("ole");
+  const bool isEmbedded = common::ToAsciiLower(className).starts_with("ole");
   Dlg_Show(Window(), kThumbnail, !isEmbedded);
   Dlg_Show(Window(), kIcon, isEmbedded);
   if (isEmbedded) {
@@ -35,21 +35,21 @@ void CObjPropertiesDlg::OnInitDialog() {
     Object_SetInfobase(Item(kThumbnail), infobase_, &object_);
     Dlg_SetText(Window(), kName,
                 Tav_GetObjectNameA(infobase_, &object_, name) == TAV_OK ? name : String(msg::kNotAvailable));
-    Dlg_SetText(Window(), kHandler, Property(kHandlerProperty));
+    Dlg_SetText(Window(), kHandler, GetProperty(kHandlerProperty));
   }
-  Dlg_SetText(Window(), kFile, Property(kOriginalFileProperty));
-  Dlg_SetText(Window(), kBytes, SizeText());
+  Dlg_SetText(Window(), kFile, GetProperty(kOriginalFileProperty));
+  Dlg_SetText(Window(), kBytes, GetSizeText());
   CZRPage::OnInitDialog();
 }
 
-std::string CObjPropertiesDlg::Property(const char* name) const {
+std::string CObjPropertiesDlg::GetProperty(const char* name) const {
   constexpr uint32_t kOfObject = 1, kLongestShown = 4096;
   char value[kLongestShown + 1] = "";
   const int32_t code = Tav_ReadPropertyA(infobase_, &object_, kOfObject, name, value, kLongestShown, nullptr);
   return code == TAV_OK ? value : String(msg::kNotAvailable);
 }
 
-std::string CObjPropertiesDlg::SizeText() const {
+std::string CObjPropertiesDlg::GetSizeText() const {
   tagTAVOBJECT* object = nullptr;
   if (Tav_OpenObject(infobase_, &object_, TAVOBJECT_DIRECT, &object) != TAV_OK)
     return String(msg::kNotAvailable);
@@ -60,59 +60,59 @@ std::string CObjPropertiesDlg::SizeText() const {
                  : String(msg::kNotAvailable);
 }
 
-void CObjSizeDlg::ShowOthers() {
-  constexpr int32_t kMost = PictureScale::kGreatestSide;
-  const auto stepper = [](int32_t twips, int direction) { return SteppedFinely(twips, direction, kMost); };
+void CObjSizeDlg::ShowCustomControls() {
+  constexpr int32_t kMost = PictureScale::kMaxSide;
+  const auto stepper = [](int32_t twips, int direction) { return StepLengthFinely(twips, direction, kMost); };
   for (const int field : {kWidth, kHeight})
-    Length_Setup(Window(), field, {.unit = unit_, .least = 0, .most = kMost, .stepper = stepper});
+    Length_Setup(Window(), field, {.unit = unit_, .min = 0, .max = kMost, .stepper = stepper});
   Length_Setup(Window(), kScale,
-               {.unit = kUnitPercent, .stepper = std::bind_front(&CObjSizeDlg::SteppedScale, this)});
-  Dlg_SetText(Window(), kOwnWidth, ttoa(scale_.Own().width, unit_));
-  Dlg_SetText(Window(), kOwnHeight, ttoa(scale_.Own().height, unit_));
+               {.unit = kUnitPercent, .stepper = std::bind_front(&CObjSizeDlg::StepScale, this)});
+  Dlg_SetText(Window(), kOwnWidth, TwipsToLocalString(scale_.NaturalSize().width, unit_));
+  Dlg_SetText(Window(), kOwnHeight, TwipsToLocalString(scale_.NaturalSize().height, unit_));
   Dlg_SetChecked(Window(), kProportions, scale_.IsProportional(Size()));
   ShowSize();
 }
 
-void CObjSizeDlg::ShowSize(int except) {
-  const ZSIZE shown = scale_.Shown(Size());
-  if (except != kWidth) Length_Set(Window(), kWidth, shown.width);
-  if (except != kHeight) Length_Set(Window(), kHeight, shown.height);
-  if (except == kScale) return;
+void CObjSizeDlg::ShowSize(int exceptId) {
+  const ZSIZE shown = scale_.GetShownSize(Size());
+  if (exceptId != kWidth) Length_Set(Window(), kWidth, shown.width);
+  if (exceptId != kHeight) Length_Set(Window(), kHeight, shown.height);
+  if (exceptId == kScale) return;
   Length_Set(
       Window(), kScale,
-      scale_.IsProportional(shown) ? std::optional(scale_.Percent(shown) * kOnePercent) : std::nullopt);
+      scale_.IsProportional(shown) ? std::optional(scale_.GetPercent(shown) * kOnePercent) : std::nullopt);
 }
 
-int32_t CObjSizeDlg::SteppedScale(int32_t value, int direction) const {
-  const int32_t percent = value < 0 ? value / kOnePercent + direction : scale_.Percent(Size());
-  return std::max(1, std::min(percent, scale_.GreatestPercent())) * kOnePercent;
+int32_t CObjSizeDlg::StepScale(int32_t value, int direction) const {
+  const int32_t percent = value < 0 ? value / kOnePercent + direction : scale_.GetPercent(Size());
+  return std::max(1, std::min(percent, scale_.GetMaxPercent())) * kOnePercent;
 }
 
-void CObjSizeDlg::TakeSize(ZSIZE size) {
-  edit_.Give(kBothSides) = {kBothSides, size.width, size.height};
+void CObjSizeDlg::ChangeSize(ZSIZE size) {
+  edit_.Modify(kBothSides) = {kBothSides, size.width, size.height};
 }
 
-void CObjSizeDlg::TakeSide(int field) {
+void CObjSizeDlg::ReadSide(int field) {
   const std::optional<int32_t> side = Length_GetInRange(Window(), field);
   if (!Dlg_IsChecked(Window(), kProportions)) {
-    if (field == kWidth) Take(PictureSize::kWidth, &PictureSize::width, side);
-    if (field == kHeight) Take(PictureSize::kHeight, &PictureSize::height, side);
+    if (field == kWidth) SetValue(PictureSize::kWidth, &PictureSize::width, side);
+    if (field == kHeight) SetValue(PictureSize::kHeight, &PictureSize::height, side);
   } else if (side) {
-    TakeSize(field == kWidth ? scale_.WithWidth(*side) : scale_.WithHeight(*side));
+    ChangeSize(field == kWidth ? scale_.SizeForWidth(*side) : scale_.SizeForHeight(*side));
   } else {
     edit_.Revert(kBothSides);
   }
 }
 
-bool CObjSizeDlg::TakeOther(int id, int code) {
+bool CObjSizeDlg::ReadCustomControl(int id, int code) {
   if (code == kChanged && id == kScale) {
     const int32_t percent = Length_Get(Window(), id).value_or(0) / kOnePercent;
-    percent > 0 ? TakeSize(scale_.AtPercent(percent)) : edit_.Revert(kBothSides);
+    percent > 0 ? ChangeSize(scale_.SizeAtPercent(percent)) : edit_.Revert(kBothSides);
     Dlg_SetChecked(Window(), kProportions, scale_.IsProportional(Size()));
   } else if (code == kChanged && (id == kWidth || id == kHeight)) {
-    TakeSide(id);
+    ReadSide(id);
   } else if (code == kClicked && id == kReset) {
-    if (scale_.Shown(Size()) != scale_.Own()) TakeSize(scale_.AtPercent(100));
+    if (scale_.GetShownSize(Size()) != scale_.NaturalSize()) ChangeSize(scale_.SizeAtPercent(100));
   } else {
     return false;
   }

@@ -14,8 +14,8 @@ class CObjPropertiesDlg : public uikit::CZRPage {
 
  private:
   void OnInitDialog() override;
-  std::string Property(const char* name) const;
-  std::string SizeText() const;
+  std::string GetProperty(const char* name) const;
+  std::string GetSizeText() const;
 
   tagTAV* infobase_;
   tagTAVID object_;
@@ -25,18 +25,18 @@ using tagOBJSIZEDLG = PageBlock<PictureSize>;
 
 class CObjSizeDlg : public FormatPage<PictureSize> {
  public:
-  CObjSizeDlg(const tagOBJSIZEDLG& block, ZSIZE own) : FormatPage(144, block), scale_(own) {}
+  CObjSizeDlg(const tagOBJSIZEDLG& block, ZSIZE naturalSize) : FormatPage(144, block), scale_(naturalSize) {}
 
  private:
-  void ShowOthers() override;
-  void ShowApplied() override { ShowSize(); }
-  bool TakeOther(int id, int code) override;
+  void ShowCustomControls() override;
+  void RefreshAfterApply() override { ShowSize(); }
+  bool ReadCustomControl(int id, int code) override;
 
-  ZSIZE Size() const { return {Now().width, Now().height}; }
-  void ShowSize(int except = 0);
-  void TakeSize(ZSIZE size);
-  void TakeSide(int field);
-  int32_t SteppedScale(int32_t value, int direction) const;
+  ZSIZE Size() const { return {Current().width, Current().height}; }
+  void ShowSize(int exceptId = 0);
+  void ChangeSize(ZSIZE size);
+  void ReadSide(int field);
+  int32_t StepScale(int32_t value, int direction) const;
 
   PictureScale scale_;
 };

@@ -14,13 +14,13 @@ constexpr int kLineSpacing = 107, kSample = 237;
 constexpr uint32_t kFirstVersionWithKeeping = 1024;
 
 constexpr LengthControl<tagTAVPARA> kLengths[] = {
-    {100, TAVPARA_LEFTINDENT, &tagTAVPARA::leftIndent, 0, kGreatestWidth, kWidthStep},
-    {101, TAVPARA_FIRSTINDENT, &tagTAVPARA::firstIndent, -kGreatestWidth, kGreatestWidth, kWidthStep},
-    {102, TAVPARA_RIGHTINDENT, &tagTAVPARA::rightIndent, 0, kGreatestWidth, kWidthStep},
-    {103, TAVPARA_SPACEBEFORE, &tagTAVPARA::spaceBefore, 0, kGreatestSpace, kSpaceStep},
-    {104, TAVPARA_SPACEAFTER, &tagTAVPARA::spaceAfter, 0, kGreatestSpace, kSpaceStep},
-    {105, TAVPARA_WIDTH, &tagTAVPARA::width, 0, kGreatestWidth, kWidthStep, true},
-    {106, TAVPARA_LINEHEIGHT, &tagTAVPARA::lineHeight, 0, kGreatestSpace, kSpaceStep, true}};
+    {100, TAVPARA_LEFTINDENT, &tagTAVPARA::leftIndent, 0, kMaxWidth, kWidthStep},
+    {101, TAVPARA_FIRSTINDENT, &tagTAVPARA::firstIndent, -kMaxWidth, kMaxWidth, kWidthStep},
+    {102, TAVPARA_RIGHTINDENT, &tagTAVPARA::rightIndent, 0, kMaxWidth, kWidthStep},
+    {103, TAVPARA_SPACEBEFORE, &tagTAVPARA::spaceBefore, 0, kMaxSpace, kSpaceStep},
+    {104, TAVPARA_SPACEAFTER, &tagTAVPARA::spaceAfter, 0, kMaxSpace, kSpaceStep},
+    {105, TAVPARA_WIDTH, &tagTAVPARA::width, 0, kMaxWidth, kWidthStep, true},
+    {106, TAVPARA_LINEHEIGHT, &tagTAVPARA::lineHeight, 0, kMaxSpace, kSpaceStep, true}};
 constexpr FlagControl<tagTAVPARA> kKeepFlags[] = {{197, TAVPARA_FLAG1, &tagTAVPARA::flag1},
                                                   {198, TAVPARA_FLAG2, &tagTAVPARA::flag2}};
 constexpr uint32_t kAlignments[] = {0, 1, 2, 3};
@@ -29,11 +29,11 @@ constexpr RadioControls<tagTAVPARA> kRadios[] = {
 
 }  // namespace
 
-std::span<const LengthControl<tagTAVPARA>> ParagraphPage::Lengths() const {
+std::span<const LengthControl<tagTAVPARA>> ParagraphPage::LengthControls() const {
   return kLengths;
 }
 
-std::span<const FlagControl<tagTAVPARA>> ParagraphPage::Flags() const {
+std::span<const FlagControl<tagTAVPARA>> ParagraphPage::FlagControls() const {
   return kKeepFlags;
 }
 
@@ -41,20 +41,22 @@ std::span<const RadioControls<tagTAVPARA>> ParagraphPage::Radios() const {
   return kRadios;
 }
 
-void ParagraphPage::ShowOthers() {
+void ParagraphPage::ShowCustomControls() {
   for (const auto& flag : kKeepFlags)
     Dlg_Enable(Window(), flag.id, infobaseVersion_ >= kFirstVersionWithKeeping);
-  Length_Setup(
-      Window(), kLineSpacing,
-      {.least = kOneLine, .most = kGreatestLineSpacing, .scale = kOneLine, .stepper = SteppedLineSpacing});
-  if (edit_.Gives(TAVPARA_LINESPACING))
-    Length_Set(Window(), kLineSpacing, SwapLineSpacing(Now().lineSpacing));
+  Length_Setup(Window(), kLineSpacing,
+               {.min = kSingleLineSpacing,
+                .max = kMaxLineSpacing,
+                .scale = kSingleLineSpacing,
+                .stepper = StepLineSpacing});
+  if (edit_.HasValues(TAVPARA_LINESPACING))
+    Length_Set(Window(), kLineSpacing, SwapLineSpacing(Current().lineSpacing));
 }
 
-bool ParagraphPage::TakeOther(int id, int code) {
+bool ParagraphPage::ReadCustomControl(int id, int code) {
   if (id != kLineSpacing || code != kChanged) return false;
   const std::optional<int32_t> spacing = Length_GetInRange(Window(), id);
-  Take(TAVPARA_LINESPACING, &tagTAVPARA::lineSpacing, spacing ? SwapLineSpacing(*spacing) : spacing);
+  SetValue(TAVPARA_LINESPACING, &tagTAVPARA::lineSpacing, spacing ? SwapLineSpacing(*spacing) : spacing);
   return true;
 }
 
@@ -63,11 +65,11 @@ void ParagraphPage::ShowSample() {
   const std::string sentence = String(msg::kParagraphSample);
   Preview_BeginUpdate(sample);
   Document_SetZoom(sample, 50);
-  Preview_WriteGrey(sample, String(msg::kParagraphBefore));
+  Preview_WriteGray(sample, String(msg::kParagraphBefore));
   Preview_NewParagraph(sample);
-  Preview_Write(sample, sentence + ' ' + sentence + ' ' + sentence, nullptr, &Now());
+  Preview_Write(sample, sentence + ' ' + sentence + ' ' + sentence, nullptr, &Current());
   Preview_NewParagraph(sample);
-  Preview_WriteGrey(sample, String(msg::kParagraphAfter));
+  Preview_WriteGray(sample, String(msg::kParagraphAfter));
   Preview_EndUpdate(sample);
 }
 

@@ -13,12 +13,12 @@ class ParagraphPage : public FormatPage<tagTAVPARA> {
       : FormatPage(10008, block), infobaseVersion_(infobaseVersion) {}
 
  private:
-  std::span<const LengthControl<tagTAVPARA>> Lengths() const override;
-  std::span<const FlagControl<tagTAVPARA>> Flags() const override;
+  std::span<const LengthControl<tagTAVPARA>> LengthControls() const override;
+  std::span<const FlagControl<tagTAVPARA>> FlagControls() const override;
   std::span<const RadioControls<tagTAVPARA>> Radios() const override;
-  void ShowOthers() override;
-  void ShowApplied() override { ShowOthers(); }
-  bool TakeOther(int id, int code) override;
+  void ShowCustomControls() override;
+  void RefreshAfterApply() override { ShowCustomControls(); }
+  bool ReadCustomControl(int id, int code) override;
   void ShowSample() override;
 
   uint32_t infobaseVersion_;

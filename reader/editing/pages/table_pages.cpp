@@ -17,17 +17,17 @@ constexpr int32_t kGapStep = 90;
 constexpr uint32_t kAlignments[] = {0, 2, 1};
 
 constexpr LengthControl<tagTAVTABLE> kTableLengths[] = {
-    {100, TAVTABLE_SPACEBEFORE, &tagTAVTABLE::spaceBefore, 0, kGreatestSpace, kSpaceStep},
-    {101, TAVTABLE_SPACEAFTER, &tagTAVTABLE::spaceAfter, 0, kGreatestSpace, kSpaceStep},
-    {102, TAVTABLE_LEFTINDENT, &tagTAVTABLE::leftIndent, 0, kGreatestWidth, kWidthStep},
-    {103, TAVTABLE_RIGHTINDENT, &tagTAVTABLE::rightIndent, 0, kGreatestWidth, kWidthStep},
-    {104, TAVTABLE_PADDING, &tagTAVTABLE::padding, 0, kGreatestSpace, kGapStep},
-    {105, TAVTABLE_GAP, &tagTAVTABLE::gap, 0, kGreatestSpace, kGapStep}};
+    {100, TAVTABLE_SPACEBEFORE, &tagTAVTABLE::spaceBefore, 0, kMaxSpace, kSpaceStep},
+    {101, TAVTABLE_SPACEAFTER, &tagTAVTABLE::spaceAfter, 0, kMaxSpace, kSpaceStep},
+    {102, TAVTABLE_LEFTINDENT, &tagTAVTABLE::leftIndent, 0, kMaxWidth, kWidthStep},
+    {103, TAVTABLE_RIGHTINDENT, &tagTAVTABLE::rightIndent, 0, kMaxWidth, kWidthStep},
+    {104, TAVTABLE_PADDING, &tagTAVTABLE::padding, 0, kMaxSpace, kGapStep},
+    {105, TAVTABLE_GAP, &tagTAVTABLE::gap, 0, kMaxSpace, kGapStep}};
 constexpr RadioControls<tagTAVTABLE> kTableRadios[] = {
     {218, TAVTABLE_ALIGNMENT, &tagTAVTABLE::alignment, kAlignments}};
 
 constexpr LengthControl<CellSettings> kCellLengths[] = {
-    {100, CellSettings::kHeight, &CellSettings::height, 0, kGreatestSpace, kSpaceStep}};
+    {100, CellSettings::kHeight, &CellSettings::height, 0, kMaxSpace, kSpaceStep}};
 constexpr FlagControl<CellSettings> kCellFlags[] = {
     {199, CellSettings::kHeaderColumn, &CellSettings::headerColumn},
     {200, CellSettings::kHeaderRow, &CellSettings::headerRow}};
@@ -36,18 +36,18 @@ constexpr RadioControls<CellSettings> kCellRadios[] = {
 
 }  // namespace
 
-LengthSetup ColumnWidthSetup(int32_t unit) {
+LengthSetup MakeColumnWidthSetup(int32_t unit) {
   return {.unit = unit,
-          .least = kLeastColumnWidth,
-          .most = kGreatestWidth,
+          .min = kMinColumnWidth,
+          .max = kMaxWidth,
           .zeroIsAuto = true,
           .negativeIsPercent = true,
-          .stepper = SteppedColumnWidth};
+          .stepper = StepColumnWidth};
 }
 
-void PutGrid(int32_t outerWidth, int32_t innerWidth, tagTAVTABLE* format) {
+void SetGridLines(int32_t outerWidth, int32_t innerWidth, tagTAVTABLE* format) {
   const tagTAVBORDER outer{0, outerWidth, TAVCOLOR_SPECIAL}, inner{0, innerWidth, TAVCOLOR_SPECIAL};
-  PutBorder({LinesOf(kAllSides), {outer, outer, outer, outer, inner, inner}}, format);
+  SetBorder({LineMembers(kAllSides), {outer, outer, outer, outer, inner, inner}}, format);
 }
 
 int32_t SetCellSettings(ZWND document, const CellSettings& settings) {
@@ -61,7 +61,7 @@ int32_t SetCellSettings(ZWND document, const CellSettings& settings) {
   return code;
 }
 
-std::span<const LengthControl<tagTAVTABLE>> TableFormatPage::Lengths() const {
+std::span<const LengthControl<tagTAVTABLE>> TableFormatPage::LengthControls() const {
   return kTableLengths;
 }
 
@@ -69,51 +69,53 @@ std::span<const RadioControls<tagTAVTABLE>> TableFormatPage::Radios() const {
   return kTableRadios;
 }
 
-void TableFormatPage::ShowOthers() {
-  widths_ = KeptWidths();
-  Dlg_SetChecked(Window(), kAutomatic, Now().columnCount == 0);
+void TableFormatPage::ShowCustomControls() {
+  widths_ = GetOriginalWidths();
+  Dlg_SetChecked(Window(), kAutomatic, Current().columnCount == 0);
   Dlg_SetRange(Window(), kColumn, 1, static_cast<int>(widths_.size()));
   Dlg_SetInt(Window(), kColumn, static_cast<int>(shape_.caretColumn) + 1);
-  Length_Setup(Window(), kColumnWidth, ColumnWidthSetup(unit_));
+  Length_Setup(Window(), kColumnWidth, MakeColumnWidthSetup(unit_));
   ShowColumn();
 }
 
-std::vector<int32_t> TableFormatPage::KeptWidths() const {
-  const tagTAVTABLE& kept = edit_.Kept();
+std::vector<int32_t> TableFormatPage::GetOriginalWidths() const {
+  const tagTAVTABLE& kept = edit_.Original();
   if (kept.columnCount == 0) return shape_.shownWidths;
   std::vector<int32_t> widths(shape_.shownWidths.size());
   std::copy_n(kept.columnWidths, std::min<size_t>(kept.columnCount, widths.size()), widths.begin());
   return widths;
 }
 
-size_t TableFormatPage::Column() const {
+size_t TableFormatPage::GetSelectedColumn() const {
   return std::clamp(Dlg_Int(Window(), kColumn).value_or(1), 1, static_cast<int>(widths_.size())) - 1;
 }
 
 void TableFormatPage::ShowColumn() {
   for (const int field : {kColumn, kColumnWidth})
     Dlg_Enable(Window(), field, !Dlg_IsChecked(Window(), kAutomatic));
-  Length_Set(Window(), kColumnWidth, widths_[Column()]);
+  Length_Set(Window(), kColumnWidth, widths_[GetSelectedColumn()]);
 }
 
-bool TableFormatPage::TakeOther(int id, int code) {
+bool TableFormatPage::ReadCustomControl(int id, int code) {
   if (id == kColumn && code == kChanged) ShowColumn();
   if (id == kAutomatic && code == kClicked) {
     ShowColumn();
   } else if (id == kColumnWidth && code == kChanged) {
-    widths_[Column()] = Length_GetInRange(Window(), id).value_or(KeptWidths()[Column()]);
+    widths_[GetSelectedColumn()] =
+        Length_GetInRange(Window(), id).value_or(GetOriginalWidths()[GetSelectedColumn()]);
   } else {
     return false;
   }
-  TakeWidths();
+  StoreWidths();
   return true;
 }
 
-void TableFormatPage::TakeWidths() {
-  const bool isAutomatic = Dlg_IsChecked(Window(), kAutomatic), wasAutomatic = edit_.Kept().columnCount == 0;
-  if (isAutomatic == wasAutomatic && (isAutomatic || widths_ == KeptWidths()))
+void TableFormatPage::StoreWidths() {
+  const bool isAutomatic = Dlg_IsChecked(Window(), kAutomatic),
+             wasAutomatic = edit_.Original().columnCount == 0;
+  if (isAutomatic == wasAutomatic && (isAutomatic || widths_ == GetOriginalWidths()))
     return edit_.Revert(TAVTABLE_COLUMNS);
-  tagTAVTABLE& format = edit_.Give(TAVTABLE_COLUMNS);
+  tagTAVTABLE& format = edit_.Modify(TAVTABLE_COLUMNS);
   const bool hasWidths =
       !isAutomatic && std::ranges::any_of(widths_, [](int32_t width) { return width != 0; });
   format.columnCount = hasWidths ? static_cast<uint32_t>(widths_.size()) : 0;
@@ -125,13 +127,13 @@ void TableFormatPage::ShowSample() {
   constexpr uint32_t kMostRows = 3, kJustified = 3;
   const tagTAVPARA around{.size = sizeof around, .mask = TAVPARA_ALIGNMENT, .alignment = kJustified};
   const uint32_t columns = static_cast<uint32_t>(widths_.size()), rows = std::min(shape_.rows, kMostRows);
-  tagTAVTABLE format = Now();
-  PutGrid(45, 30, &format);
+  tagTAVTABLE format = Current();
+  SetGridLines(45, 30, &format);
 
   const ZWND sample = Item(kTableSample);
   Preview_BeginUpdate(sample);
   Document_SetZoom(sample, 45);
-  Preview_WriteGrey(sample, String(msg::kTextBeforeTable), nullptr, &around);
+  Preview_WriteGray(sample, String(msg::kTextBeforeTable), nullptr, &around);
   Preview_NewParagraph(sample);
   Document_InsertTable(sample, columns, rows);
   Document_SetTableFormat(sample, &format);
@@ -140,15 +142,15 @@ void TableFormatPage::ShowSample() {
     Preview_Write(sample, String(msg::kCell));
   }
   Document_EndOfView(sample, false);
-  Preview_WriteGrey(sample, String(msg::kTextAfterTable), nullptr, &around);
+  Preview_WriteGray(sample, String(msg::kTextAfterTable), nullptr, &around);
   Preview_EndUpdate(sample);
 }
 
-std::span<const LengthControl<CellSettings>> CellFormatPage::Lengths() const {
+std::span<const LengthControl<CellSettings>> CellFormatPage::LengthControls() const {
   return kCellLengths;
 }
 
-std::span<const FlagControl<CellSettings>> CellFormatPage::Flags() const {
+std::span<const FlagControl<CellSettings>> CellFormatPage::FlagControls() const {
   return kCellFlags;
 }
 
@@ -158,7 +160,7 @@ std::span<const RadioControls<CellSettings>> CellFormatPage::Radios() const {
 
 void CellFormatPage::ShowSample() {
   tagTAVTABLE format{.size = sizeof format};
-  PutGrid(30, 30, &format);
+  SetGridLines(30, 30, &format);
   const ZWND sample = Item(kCellSample);
   Preview_BeginUpdate(sample);
   Document_SetZoom(sample, 75);
@@ -166,7 +168,7 @@ void CellFormatPage::ShowSample() {
   Document_InsertTable(sample, 1, 1);
   Document_SetTableFormat(sample, &format);
   Preview_Write(sample, String(msg::kTextOfCell));
-  SetCellSettings(sample, Now());
+  SetCellSettings(sample, Current());
   Preview_EndUpdate(sample);
 }
 

@@ -17,7 +17,7 @@ struct TableShape {
 };
 
 // For a field that takes a column's width: a length, a percentage or "Auto".
-uikit::LengthSetup ColumnWidthSetup(int32_t unit);
+uikit::LengthSetup MakeColumnWidthSetup(int32_t unit);
 
 class TableFormatPage : public FormatPage<tagTAVTABLE> {
  public:
@@ -25,17 +25,17 @@ class TableFormatPage : public FormatPage<tagTAVTABLE> {
       : FormatPage(114, block), shape_(std::move(shape)) {}
 
  private:
-  std::span<const LengthControl<tagTAVTABLE>> Lengths() const override;
+  std::span<const LengthControl<tagTAVTABLE>> LengthControls() const override;
   std::span<const RadioControls<tagTAVTABLE>> Radios() const override;
-  void ShowOthers() override;
-  void ShowApplied() override { ShowColumn(); }
-  bool TakeOther(int id, int code) override;
+  void ShowCustomControls() override;
+  void RefreshAfterApply() override { ShowColumn(); }
+  bool ReadCustomControl(int id, int code) override;
   void ShowSample() override;
 
-  std::vector<int32_t> KeptWidths() const;
-  size_t Column() const;
+  std::vector<int32_t> GetOriginalWidths() const;
+  size_t GetSelectedColumn() const;
   void ShowColumn();
-  void TakeWidths();
+  void StoreWidths();
 
   TableShape shape_;
   std::vector<int32_t> widths_;  // they outlast a while of automatic ones
@@ -46,8 +46,8 @@ class CellFormatPage : public FormatPage<CellSettings> {
   explicit CellFormatPage(const tagCELLFORMAT& block) : FormatPage(115, block) {}
 
  private:
-  std::span<const LengthControl<CellSettings>> Lengths() const override;
-  std::span<const FlagControl<CellSettings>> Flags() const override;
+  std::span<const LengthControl<CellSettings>> LengthControls() const override;
+  std::span<const FlagControl<CellSettings>> FlagControls() const override;
   std::span<const RadioControls<CellSettings>> Radios() const override;
   void ShowSample() override;
 };
@@ -56,6 +56,6 @@ class CellFormatPage : public FormatPage<CellSettings> {
 // answers its code.
 int32_t SetCellSettings(ZWND document, const CellSettings& settings);
 // The automatic colour, and no room between lines and text.
-void PutGrid(int32_t outerWidth, int32_t innerWidth, tagTAVTABLE* format);
+void SetGridLines(int32_t outerWidth, int32_t innerWidth, tagTAVTABLE* format);
 
 }  // namespace reader

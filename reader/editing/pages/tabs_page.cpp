@@ -18,115 +18,117 @@ constexpr int kLeaderShift = 4, kAlignmentBits = 0xF;
 
 }  // namespace
 
-void TabsPage::ShowOthers() {
-  Dlg_SetRadio(Window(), kLeft, kDecimal, kLeft);
-  Dlg_SetRadio(Window(), kNoLeader, kLastLeader, kNoLeader);
+void TabsPage::ShowCustomControls() {
+  Dlg_SetCheckedRadio(Window(), kLeft, kDecimal, kLeft);
+  Dlg_SetCheckedRadio(Window(), kNoLeader, kLastLeader, kNoLeader);
   AddTool(kPosition, common::FormatPrintf(String(msg::kTabPositionTip),
                                           {String(msg::kCenterTab), String(msg::kRightTab)}));
   ListStops(0);
 }
 
-std::string TabsPage::TextOf(int32_t position) const {
+std::string TabsPage::FormatPosition(int32_t position) const {
   if (position == kTabAtCenter) return String(msg::kCenterTab);
-  return position == kTabAtRightMargin ? String(msg::kRightTab) : ttoa(position, unit_);
+  return position == kTabAtRightMargin ? String(msg::kRightTab) : TwipsToLocalString(position, unit_);
 }
 
 void TabsPage::ListStops(int selected) {
   List_Clear(Window(), kStops);
-  for (const tagTAVTAB& stop : TabStopsOf(Now()))
-    List_Add(Window(), kStops, TextOf(stop.position), stop.position);
+  for (const tagTAVTAB& stop : GetTabStops(Current()))
+    List_Add(Window(), kStops, FormatPosition(stop.position), stop.position);
   List_Select(Window(), kStops, selected);
   ShowSelectedStop();
 }
 
 void TabsPage::ShowSelectedStop() {
-  const int selected = List_Selection(Window(), kStops);
+  const int selected = List_SelectedIndex(Window(), kStops);
   Dlg_SetText(Window(), kPosition, List_Text(Window(), kStops, selected));
-  due_ = 0;
+  pendingPosition_ = 0;
   EnableButtons();
   if (selected == kNoItem) return;
-  const uint8_t kind = TabStopsOf(Now())[selected].kind;
+  const uint8_t kind = GetTabStops(Current())[selected].kind;
   const int alignment = kLeft + (kind & kAlignmentBits), leader = kNoLeader + (kind >> kLeaderShift);
-  if (alignment <= kDecimal) Dlg_SetRadio(Window(), kLeft, kDecimal, alignment);
-  if (leader <= kLastLeader) Dlg_SetRadio(Window(), kNoLeader, kLastLeader, leader);
+  if (alignment <= kDecimal) Dlg_SetCheckedRadio(Window(), kLeft, kDecimal, alignment);
+  if (leader <= kLastLeader) Dlg_SetCheckedRadio(Window(), kNoLeader, kLastLeader, leader);
 }
 
 void TabsPage::EnableButtons() {
-  Dlg_Enable(Window(), kSet, WantedPosition() > 0);
-  Dlg_Enable(Window(), kClear, List_Selection(Window(), kStops) != kNoItem);
-  Dlg_Enable(Window(), kClearAll, List_Count(Window(), kStops) > 0 || !edit_.Gives(TAVPARA_TABS));
+  Dlg_Enable(Window(), kSet, GetEnteredPosition() > 0);
+  Dlg_Enable(Window(), kClear, List_SelectedIndex(Window(), kStops) != kNoItem);
+  Dlg_Enable(Window(), kClearAll, List_Count(Window(), kStops) > 0 || !edit_.HasValues(TAVPARA_TABS));
 }
 
-void TabsPage::FollowTyping() {
+void TabsPage::UpdateFromTyping() {
   List_Select(Window(), kStops, List_Find(Window(), kStops, Dlg_Text(Window(), kPosition)));
-  const int32_t position = WantedPosition();
+  const int32_t position = GetEnteredPosition();
   List_SelectData(Window(), kStops, position);
   if (position >= kTabAtCenter)
-    Dlg_SetRadio(Window(), kLeft, kDecimal, position == kTabAtCenter ? kCentered : kRight);
-  due_ = std::max(position, 0);
-  SetChanged(due_ != 0 || edit_.HasChanges());
+    Dlg_SetCheckedRadio(Window(), kLeft, kDecimal, position == kTabAtCenter ? kCentered : kRight);
+  pendingPosition_ = std::max(position, 0);
+  SetChanged(pendingPosition_ != 0 || edit_.HasChanges());
   EnableButtons();
 }
 
 // The text of an entry is rounded, and stands for its exact position. Below 1 for what is none.
-int32_t TabsPage::WantedPosition() const {
+int32_t TabsPage::GetEnteredPosition() const {
   if (const std::optional<intptr_t> exact = List_SelectedData(Window(), kStops))
     return static_cast<int32_t>(*exact);
   const std::string text = Dlg_Text(Window(), kPosition);
   for (const int32_t named : {kTabAtCenter, kTabAtRightMargin}) {
-    if (common::EqualIgnoringCase(text, TextOf(named))) return named;
+    if (common::EqualIgnoringCase(text, FormatPosition(named))) return named;
   }
-  return std::min(atot(text, unit_), kGreatestWidth);
+  return std::min(LocalStringToTwips(text, unit_), kMaxWidth);
 }
 
 bool TabsPage::SetStop(int32_t position) {
-  const int kind = (Dlg_Radio(Window(), kLeft, kDecimal) - kLeft) |
-                   (Dlg_Radio(Window(), kNoLeader, kLastLeader) - kNoLeader) << kLeaderShift;
+  const int kind = (Dlg_CheckedRadio(Window(), kLeft, kDecimal) - kLeft) |
+                   (Dlg_CheckedRadio(Window(), kNoLeader, kLastLeader) - kNoLeader) << kLeaderShift;
   const tagTAVTAB stop{position, static_cast<uint8_t>(kind)};
-  std::vector<tagTAVTAB> stops = TabStopsOf(Now());
-  const TabSetting setting = SetTabStop(&stops, stop);
-  if (setting == TabSetting::kTooMany) {
+  std::vector<tagTAVTAB> stops = GetTabStops(Current());
+  const SetTabStopResult setting = SetTabStop(&stops, stop);
+  if (setting == SetTabStopResult::kTooMany) {
     SMessageBox(Window(), String(msg::kTooManyTabs), String(msg::kTabs), kIconWarning, {TAVPARA_MAX_TABS});
     return false;
   }
-  if (setting == TabSetting::kSet)
+  if (setting == SetTabStopResult::kSet)
     Store(stops,
           static_cast<int>(std::ranges::find(stops, stop.position, &tagTAVTAB::position) - stops.begin()));
-  due_ = 0;
+  pendingPosition_ = 0;
   return true;
 }
 
 void TabsPage::Store(const std::vector<tagTAVTAB>& stops, int selected) {
-  PutTabStops(stops, &edit_.Give(TAVPARA_TABS));
+  SetTabStops(stops, &edit_.Modify(TAVPARA_TABS));
   ListStops(selected);
 }
 
 // The stop that was selected before keeps what was clicked for it. A position that was only typed is dropped.
-bool TabsPage::SelectAnother() {
+bool TabsPage::SetPendingStop() {
   const std::optional<intptr_t> chosen = List_SelectedData(Window(), kStops);
-  const bool isClicked = due_ != 0 && List_FindData(Window(), kStops, due_) != kNoItem;
-  if (isClicked) SetStop(due_);
+  const bool isClicked =
+      pendingPosition_ != 0 && List_FindData(Window(), kStops, pendingPosition_) != kNoItem;
+  if (isClicked) SetStop(pendingPosition_);
   if (chosen) List_SelectData(Window(), kStops, *chosen);
   ShowSelectedStop();
   return isClicked;
 }
 
-bool TabsPage::TakeOther(int id, int code) {
-  if (id == kPosition && code == kChanged) FollowTyping();
-  if (id == kStops && code == kSelectionChanged) return SelectAnother();
-  if (id >= kLeft && id <= kLastLeader && code == kClicked && List_Selection(Window(), kStops) != kNoItem) {
-    due_ = WantedPosition();
+bool TabsPage::ReadCustomControl(int id, int code) {
+  if (id == kPosition && code == kChanged) UpdateFromTyping();
+  if (id == kStops && code == kSelectionChanged) return SetPendingStop();
+  if (id >= kLeft && id <= kLastLeader && code == kClicked &&
+      List_SelectedIndex(Window(), kStops) != kNoItem) {
+    pendingPosition_ = GetEnteredPosition();
     SetChanged(true);
   }
   if (code != kClicked || id < kSet || id > kClearAll) return false;
   // Before the button may turn grey under the focus.
   Dlg_Focus(Window(), kPosition);
   if (id == kSet) {
-    SetStop(WantedPosition());
+    SetStop(GetEnteredPosition());
     Dlg_SelectText(Window(), kPosition);
   } else if (id == kClear) {
-    std::vector<tagTAVTAB> stops = TabStopsOf(Now());
-    stops.erase(stops.begin() + List_Selection(Window(), kStops));
+    std::vector<tagTAVTAB> stops = GetTabStops(Current());
+    stops.erase(stops.begin() + List_SelectedIndex(Window(), kStops));
     Store(stops, kNoItem);
   } else {
     Store({}, kNoItem);
@@ -135,8 +137,8 @@ bool TabsPage::TakeOther(int id, int code) {
 }
 
 bool TabsPage::OnApply() {
-  if (due_ != 0) {
-    if (!SetStop(due_)) return false;
+  if (pendingPosition_ != 0) {
+    if (!SetStop(pendingPosition_)) return false;
     ShowSample();
   }
   return FormatPage::OnApply();
@@ -147,7 +149,7 @@ void TabsPage::ShowSample() {
   constexpr char kLineBreak = '\v';
   constexpr uint32_t kBorderBits =
       TAVPARA_LEFTBORDER | TAVPARA_TOPBORDER | TAVPARA_RIGHTBORDER | TAVPARA_BOTTOMBORDER | TAVPARA_SHADE;
-  tagTAVPARA format = Now();
+  tagTAVPARA format = Current();
   format.mask &= ~kBorderBits;
   std::string text;
   for (int tabs = 0; tabs < kLines; ++tabs)

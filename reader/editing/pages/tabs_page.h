@@ -14,23 +14,23 @@ class TabsPage : public FormatPage<tagTAVPARA> {
   explicit TabsPage(const tagTABS& block) : FormatPage(10009, block) {}
 
  private:
-  void ShowOthers() override;
-  bool TakeOther(int id, int code) override;
+  void ShowCustomControls() override;
+  bool ReadCustomControl(int id, int code) override;
   void ShowSample() override;
   bool OnApply() override;
 
-  std::string TextOf(int32_t position) const;
+  std::string FormatPosition(int32_t position) const;
   void ListStops(int selected);
   void ShowSelectedStop();
   void EnableButtons();
-  void FollowTyping();
-  int32_t WantedPosition() const;
+  void UpdateFromTyping();
+  int32_t GetEnteredPosition() const;
   // False when there is no room for it.
   bool SetStop(int32_t position);
-  bool SelectAnother();
+  bool SetPendingStop();
   void Store(const std::vector<tagTAVTAB>& stops, int selected);
 
-  int32_t due_ = 0;  // the position that OK will set, as the controls show it; 0 for none
+  int32_t pendingPosition_ = 0;  // the position that OK will set, as the controls show it; 0 for none
 };
 
 }  // namespace reader

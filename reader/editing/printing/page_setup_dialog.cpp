@@ -67,7 +67,7 @@ class CPageSetupDlg : public uikit::CZRDialog {
     constexpr int32_t kWidest = 31680;
     paper_.Show(Window(), setup_);
     for (const auto& [id, margin] : kMargins) {
-      uikit::Length_Setup(Window(), id, {.unit = page_.unit, .least = 0, .most = kWidest, .step = Step()});
+      uikit::Length_Setup(Window(), id, {.unit = page_.unit, .min = 0, .max = kWidest, .step = Step()});
       uikit::Length_Set(Window(), id, page_.margins.*margin);
     }
     ShowSample();
@@ -88,11 +88,11 @@ class CPageSetupDlg : public uikit::CZRDialog {
   }
 
   void ShowSample() {
-    Dlg_SetPicture(Window(), kSample, SamplePage(paper_.Take(Window(), &setup_), Margins()));
+    Dlg_SetPicture(Window(), kSample, SamplePage(paper_.ReadSelection(Window(), &setup_), Margins()));
   }
 
   bool Store() {
-    const TextArea text(paper_.Take(Window(), &setup_), Margins());
+    const TextArea text(paper_.ReadSelection(Window(), &setup_), Margins());
     if (text.width <= 0 || text.height <= 0) {
       ErrorMessageBox(text.width <= 0 ? msg::kNoWidthForText : msg::kNoHeightForText, kIconWarning);
       Dlg_Focus(Window(), kMargins[text.width <= 0 ? 0 : 1].id);
@@ -119,8 +119,8 @@ class CPageSetupDlg : public uikit::CZRDialog {
 
 }  // namespace
 
-void PageSetupDialog(tagPAGESETUP* page) {
-  CPageSetupDlg(page).DoModal();
+void PageSetupDialog(tagPAGESETUP* setup) {
+  CPageSetupDlg(setup).DoModal();
 }
 
 }  // namespace reader

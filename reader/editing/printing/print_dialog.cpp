@@ -67,10 +67,10 @@ class CPrintDlg : public uikit::CZRDialog {
   static int In(PrintedPane pane, PrintRange range) {
     return In(pane, kFirstRange + static_cast<int>(range));
   }
-  PrintedPane Pane() const { return static_cast<PrintedPane>(List_Selection(Window(), kTabs)); }
+  PrintedPane Pane() const { return static_cast<PrintedPane>(List_SelectedIndex(Window(), kTabs)); }
 
   void Choose(PrintedPane pane, PrintRange range) {
-    Dlg_SetRadio(Window(), In(pane, kFirstRange), In(pane, kLastRange), In(pane, range));
+    Dlg_SetCheckedRadio(Window(), In(pane, kFirstRange), In(pane, kLastRange), In(pane, range));
   }
 
   void OnInitDialog() override {
@@ -156,7 +156,7 @@ class CPrintDlg : public uikit::CZRDialog {
   }
 
   void OnCommand(int id, int code) override {
-    if (id == kPrinter && code == kSelectionChanged) TakePrinter(Window(), kPrinter, &request_.setup);
+    if (id == kPrinter && code == kSelectionChanged) ReadPrinter(Window(), kPrinter, &request_.setup);
     if (id == kProperties && code == kClicked) PrinterPropertiesDialog(Window(), &request_.setup);
     if ((id == In(Pane(), kFrom) || id == In(Pane(), kTo)) && (code == kGotFocus || code == kChanged))
       Choose(Pane(), PrintRange::kRecords);
@@ -171,7 +171,7 @@ class CPrintDlg : public uikit::CZRDialog {
     const PrintedPane pane = request_.pane = Pane();
     if (pane != PrintedPane::kObject) {
       request_.range = static_cast<PrintRange>(
-          Dlg_Radio(Window(), In(pane, kFirstRange), In(pane, kLastRange)) - In(pane, kFirstRange));
+          Dlg_CheckedRadio(Window(), In(pane, kFirstRange), In(pane, kLastRange)) - In(pane, kFirstRange));
       request_.first = std::min(number(In(pane, kFrom)), number(In(pane, kTo))) - 1;
       request_.last = std::max(number(In(pane, kFrom)), number(In(pane, kTo))) - 1;
     }
@@ -195,7 +195,7 @@ class CPrintDlg : public uikit::CZRDialog {
                       .folder = Frame_GetCurrentDirectory(),
                       .path = std::string(uikit::Tav_SplitUIL(locator).name) + ".pdf",
                       .defaultExtension = "pdf"};
-    if (!Dlg_SaveFile(Window(), &dialog)) return false;
+    if (!Dlg_ChooseFileToSave(Window(), &dialog)) return false;
     Frame_SetCurrentDirectory(platform::GetDir(dialog.path));
     request_.setup.file = dialog.path;
     return true;
@@ -209,7 +209,7 @@ class CPrintDlg : public uikit::CZRDialog {
 
 bool AskAndPrint(const tagTAVVIEW& view, tagDOCUMENTPRINTOPTIONS options) {
   tagTAVPAGE* page = nullptr;
-  if (!uikit::ManagerDid(Tav_AddPageA(view.binder, kTreeDescription, &page))) return false;
+  if (!uikit::CheckManagerResult(Tav_AddPageA(view.binder, kTreeDescription, &page))) return false;
   const std::unique_ptr<tagTAVPAGE, decltype(&Tav_RemovePage)> treePage(page, Tav_RemovePage);
   PrintRequest request{GetPrinterChoice()};
   if (CPrintDlg(view, page, &request, &options.columns).DoModal() != kIdOk) return true;

@@ -17,8 +17,8 @@
 namespace reader {
 namespace {
 
-using uikit::ControlDid;
-using uikit::ManagerDid;
+using uikit::CheckControlResult;
+using uikit::CheckManagerResult;
 
 int32_t ShowProgress(void* progress, uint32_t percent, uintptr_t) {
   return uikit::ProgressStatusPercent(static_cast<uikit::tagPROGRESSBAR*>(progress), percent);
@@ -32,8 +32,8 @@ struct Job {
 
   bool PrintText(uint32_t firstRecord = 0, uint32_t firstOffset = 0, uint32_t lastRecord = DOCUMENT_END,
                  uint32_t lastOffset = DOCUMENT_END) const {
-    return ControlDid(Document_Print(view.document, printer, request.firstPage, firstRecord, firstOffset,
-                                     lastRecord, lastOffset, ShowProgress, progress));
+    return CheckControlResult(Document_Print(view.document, printer, request.firstPage, firstRecord,
+                                             firstOffset, lastRecord, lastOffset, ShowProgress, progress));
   }
 
   bool PrintTextInMode(uint32_t mode, uint32_t tagTAVCOUNT::*records) const {
@@ -43,7 +43,7 @@ struct Job {
     tagDOCUMENTVIEWPOS position{};
     Document_GetViewPos(document, &position);
     const int32_t wasUpdating = Document_SetUpdate(document, false);
-    const bool printed = ControlDid(Document_SetViewRecords(document, mode)) && PrintText();
+    const bool printed = CheckControlResult(Document_SetViewRecords(document, mode)) && PrintText();
     Document_SetViewRecords(document, formerMode);
     Document_SetViewPos(document, &position);
     Document_SetUpdate(document, wasUpdating);
@@ -76,11 +76,11 @@ struct Job {
       first = request.first;
       count = request.last - first + 1;
     } else if (tagTAVID heading; request.range == PrintRange::kSelection) {
-      if (!ManagerDid(Tav_GetRecordID(page, Contents_GetCurrentRecord(pane), &heading)) ||
-          !ManagerDid(Tav_GetPagePartitionRange(page, &heading, &first, &count)))
+      if (!CheckManagerResult(Tav_GetRecordID(page, Contents_GetCurrentRecord(pane), &heading)) ||
+          !CheckManagerResult(Tav_GetPagePartitionRange(page, &heading, &first, &count)))
         return false;
     }
-    return ControlDid(
+    return CheckControlResult(
         print(pane, printer, request.firstPage, first, first + count - 1, ShowProgress, progress));
   }
 
@@ -93,17 +93,19 @@ struct Job {
       case PrintedPane::kHitList:
         return PrintLines(HitList_Print, view.hitList, view.hitListPage);
       case PrintedPane::kObject:
-        return ControlDid(Object_Print(view.object, printer, request.firstPage, ShowProgress, progress));
+        return CheckControlResult(
+            Object_Print(view.object, printer, request.firstPage, ShowProgress, progress));
     }
     return PrintDocument();
   }
 };
 
 std::string PrintReason(const desk::PrintSetup& setup) {
-  if (const int error = desk::Print_FileError()) return uikit::ReasonText(error);
-  const bool isGone = setup.file.empty() &&
-                      !std::ranges::count(desk::Print_Printers(), setup.printer, &desk::PrinterInfo::name);
-  return isGone ? uikit::FormatString(msg::kPrinterNotAvailable, {setup.printer}) : desk::Print_Error();
+  if (const int error = desk::Print_GetFileError()) return uikit::GetErrorReason(error);
+  const bool isGone = setup.file.empty() && !std::ranges::count(desk::Print_ListPrinters(), setup.printer,
+                                                                &desk::PrinterInfo::name);
+  return isGone ? uikit::FormatString(msg::kPrinterNotAvailable, {setup.printer})
+                : desk::Print_GetErrorText();
 }
 
 }  // namespace

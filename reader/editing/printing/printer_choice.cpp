@@ -26,7 +26,7 @@ class CPrinterPropertiesDlg : public uikit::CZRDialog {
 
   bool UpdateData(bool save) override {
     if (save) {
-      paper_.Take(Window(), setup_);
+      paper_.ReadSelection(Window(), setup_);
       setup_->sides = static_cast<Sides>(List_SelectedData(Window(), kSides).value_or(0));
     } else {
       paper_.Show(Window(), *setup_);
@@ -43,7 +43,7 @@ class CPrinterPropertiesDlg : public uikit::CZRDialog {
 }  // namespace
 
 PrintSetup GetPrinterChoice() {
-  const std::vector<PrinterInfo> printers = Print_Printers();
+  const std::vector<PrinterInfo> printers = Print_ListPrinters();
   PrintSetup setup = Shared();
   if (!setup.file.empty() || std::ranges::count(printers, setup.printer, &PrinterInfo::name)) return setup;
   const auto usual = std::ranges::find_if(printers, &PrinterInfo::isDefault);
@@ -58,37 +58,37 @@ void SetPrinterChoice(const PrintSetup& setup) {
 }
 
 void ShowPrinters(ZWND dialog, int list, const PrintSetup& setup) {
-  for (const PrinterInfo& printer : Print_Printers()) List_Add(dialog, list, printer.name);
+  for (const PrinterInfo& printer : Print_ListPrinters()) List_Add(dialog, list, printer.name);
   const int file = List_Add(dialog, list, uikit::FastString(msg::kPdfFile));
   const int printer = setup.file.empty() ? List_Find(dialog, list, setup.printer) : kNoItem;
   List_Select(dialog, list, printer == kNoItem ? file : printer);
 }
 
-void TakePrinter(ZWND dialog, int list, PrintSetup* setup) {
+void ReadPrinter(ZWND dialog, int list, PrintSetup* setup) {
   PrintSetup taken{.landscape = setup->landscape};  // paper and sides are the new printer's own
-  if (List_Selection(dialog, list) == List_Count(dialog, list) - 1)
+  if (List_SelectedIndex(dialog, list) == List_Count(dialog, list) - 1)
     taken.file = kAnyFile;
   else
     taken.printer = Dlg_Text(dialog, list);
   if (taken.printer == setup->printer && taken.file.empty() == setup->file.empty()) return;
-  for (const PrinterInfo& printer : Print_Printers())
+  for (const PrinterInfo& printer : Print_ListPrinters())
     if (printer.name == taken.printer) taken.sides = printer.sides;
   *setup = std::move(taken);
 }
 
 void PaperControls::Show(ZWND dialog, const PrintSetup& setup) {
-  const Paper present = Print_Paper(setup);
-  papers_ = Print_Papers(setup);
+  const Paper present = Print_GetSelectedPaper(setup);
+  papers_ = Print_ListPapers(setup);
   if (!std::ranges::count(papers_, present.id, &Paper::id)) papers_.push_back(present);
   for (const Paper& paper : papers_) {
     const int row = List_Add(dialog, kPaperList, paper.name);
     if (paper.id == present.id) List_Select(dialog, kPaperList, row);
   }
-  Dlg_SetRadio(dialog, kPortrait, kLandscape, setup.landscape ? kLandscape : kPortrait);
+  Dlg_SetCheckedRadio(dialog, kPortrait, kLandscape, setup.landscape ? kLandscape : kPortrait);
 }
 
-ZSIZE PaperControls::Take(ZWND dialog, PrintSetup* setup) const {
-  const Paper& paper = papers_.at(List_Selection(dialog, kPaperList));
+ZSIZE PaperControls::ReadSelection(ZWND dialog, PrintSetup* setup) const {
+  const Paper& paper = papers_.at(List_SelectedIndex(dialog, kPaperList));
   setup->paper = paper.id;
   setup->landscape = Dlg_IsChecked(dialog, kLandscape);
   return setup->landscape ? ZSIZE{paper.twips.height, paper.twips.width} : paper.twips;

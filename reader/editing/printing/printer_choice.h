@@ -12,7 +12,7 @@ void SetPrinterChoice(const desk::PrintSetup& setup);
 
 // The printers and, last, "PDF file".
 void ShowPrinters(ZWND dialog, int list, const desk::PrintSetup& setup);
-void TakePrinter(ZWND dialog, int list, desk::PrintSetup* setup);
+void ReadPrinter(ZWND dialog, int list, desk::PrintSetup* setup);
 
 // The controls of paper and orientation have the same numbers in every dialog.
 enum PaperControl { kPaperList = 1137, kPortrait = 1056, kLandscape = 1057 };
@@ -21,7 +21,7 @@ class PaperControls {
  public:
   void Show(ZWND dialog, const desk::PrintSetup& setup);
   // Answers the size of the sheet as it lies, in twips.
-  ZSIZE Take(ZWND dialog, desk::PrintSetup* setup) const;
+  ZSIZE ReadSelection(ZWND dialog, desk::PrintSetup* setup) const;
 
  private:
   std::vector<desk::Paper> papers_;

@@ -17,6 +17,6 @@ struct tagPAGESETUP {
   const desk::Font* font;  // for the names of styles; may be null
 };
 // OK changes the margins that the user has edited.
-void PageSetupDialog(tagPAGESETUP* page);
+void PageSetupDialog(tagPAGESETUP* setup);
 
 }  // namespace reader

@@ -18,9 +18,9 @@ class Replacing : public DialogTest {
   enum { kFind = 100, kReplacement, kReplace = 159, kReplaceAll, kWholeWords = 197, kMatchCase };
 
   void Run(const std::function<void(ZWND)>& steps) {
-    OnDialog(127, [&](ZWND dialog) {
+    ExpectDialog(127, [&](ZWND dialog) {
       steps(dialog);
-      ClickItem(dialog, kIdCancel);
+      ClickControl(dialog, kIdCancel);
     });
     ReplaceDialog(document_, document_);
   }
@@ -30,38 +30,38 @@ class Replacing : public DialogTest {
 };
 
 TEST_F(Replacing, OnlyAFreshHitIsReplacedAndTheTextsAreKept) {
-  Show({"catalog cat", "Cat and cat", "last cat"});
+  ShowRecords({"catalog cat", "Cat and cat", "last cat"});
   Run([&](ZWND dialog) {
     TypeInto(dialog, kFind, "cat");
     TypeInto(dialog, kReplacement, "dog");
     EXPECT_FALSE(MayReplace(dialog));
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
     EXPECT_EQ(Document_GetCaretPos(document_), 11);
-    ClickItem(dialog, kMatchCase);
+    ClickControl(dialog, kMatchCase);
     EXPECT_FALSE(MayReplace(dialog));
-    ClickItem(dialog, kMatchCase);
-    ClickItem(dialog, kIdOk);
-    ClickItem(dialog, kReplace);
+    ClickControl(dialog, kMatchCase);
+    ClickControl(dialog, kIdOk);
+    ClickControl(dialog, kReplace);
     TypeInto(dialog, kFind, "cat");
     EXPECT_FALSE(MayReplace(dialog));
   });
   EXPECT_EQ(Text(), "catalog cat|Dog and cat|last cat");
   Run([&](ZWND dialog) {
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
     Document_SetReadOnly(document_, true);
-    EXPECT_THAT(MessageOf(dialog, kReplace), testing::Not(HasSubstr("end of the text")));
+    EXPECT_THAT(GetMessageAfterClick(dialog, kReplace), testing::Not(HasSubstr("end of the text")));
     Document_SetReadOnly(document_, false);
     Select(0, 0, 0);
-    ClickItem(dialog, kIdOk);
-    EXPECT_EQ(MessageOf(dialog, kReplaceAll), "The end of the text has been reached. Replaced: 3");
+    ClickControl(dialog, kIdOk);
+    EXPECT_EQ(GetMessageAfterClick(dialog, kReplaceAll), "The end of the text has been reached. Replaced: 3");
     EXPECT_TRUE(Dlg_IsEnabled(dialog, kIdOk) && !MayReplace(dialog));
   });
   EXPECT_EQ(Text(), "catalog dog|Dog and dog|last dog");
 }
 
 TEST_F(Replacing, CancelStopsOneSearchAndTheHitIsNotCovered) {
-  Show({"a", "b", "c", "needle"});
-  Wnd_Move(document_, ZRECT::At({300, 300}, {400, 100}));
+  ShowRecords({"a", "b", "c", "needle"});
+  Wnd_Move(document_, ZRECT::FromPositionAndSize({300, 300}, {400, 100}));
   Run([&](ZWND dialog) {
     TypeInto(dialog, kFind, "needle");
     Wnd_Post(dialog, WM_COMMAND, kIdOk);
@@ -69,11 +69,11 @@ TEST_F(Replacing, CancelStopsOneSearchAndTheHitIsNotCovered) {
     Wnd_Send(dialog, WM_COMMAND, kIdOk);
     ASSERT_TRUE(Wnd_IsVisible(dialog));
     EXPECT_EQ(Document_GetCaretRecord(document_), 1);
-    Wnd_Move(dialog, ZRECT::At({290, 290}, Wnd_GetRect(dialog).Size()));
-    ClickItem(dialog, kIdOk);
+    Wnd_Move(dialog, ZRECT::FromPositionAndSize({290, 290}, Wnd_GetRect(dialog).Size()));
+    ClickControl(dialog, kIdOk);
     EXPECT_TRUE(MayReplace(dialog));
     ZRECT hit;
-    Must(Document_GetRect(document_, 3, 0, 3, 6, &hit));
+    RequireSuccess(Document_GetRect(document_, 3, 0, 3, 6, &hit));
     EXPECT_FALSE(Wnd_GetScreenRect(dialog).Intersects(Wnd_ToScreen(document_, hit)));
   });
   ExpectNothingStored();
@@ -87,10 +87,10 @@ class Spelling : public DialogTest {
   ~Spelling() override { SpellDialogStop(nullptr); }
 
   void Run(const std::function<void(ZWND)>& steps) {
-    OnDialog(137, [&](ZWND dialog) {
-      Settle();
+    ExpectDialog(137, [&](ZWND dialog) {
+      ProcessPendingEvents();
       steps(dialog);
-      if (Wnd_IsVisible(dialog)) ClickItem(dialog, kIdCancel);
+      if (Wnd_IsVisible(dialog)) ClickControl(dialog, kIdCancel);
     });
     EXPECT_EQ(SpellDialog(nullptr, nullptr, document_), 0);
   }
@@ -100,58 +100,59 @@ class Spelling : public DialogTest {
 };
 
 TEST_F(Spelling, WordsAreSkippedIgnoredChangedAndLearnt) {
-  Show({"Zorp abc123 teh housse", "ZORP Teh Brixa qqqqqqqqqq", "Brixa end"});
+  ShowRecords({"Zorp abc123 teh housse", "ZORP Teh Brixa qqqqqqqqqq", "Brixa end"});
   Run([&](ZWND dialog) {
     EXPECT_EQ(Word(dialog), "Zorp");
-    ClickItem(dialog, kIgnoreAll);
+    ClickControl(dialog, kIgnoreAll);
     EXPECT_EQ(Word(dialog), "teh");
     TypeInto(dialog, kCorrection, "the");
-    ClickItem(dialog, kChangeAll);
+    ClickControl(dialog, kChangeAll);
     EXPECT_NE(List_Find(dialog, 186, "house"), kNoItem);
     TypeInto(dialog, kCorrection, "house");
     Document_SetReadOnly(document_, true);
-    MessageOf(dialog, kChange);
+    GetMessageAfterClick(dialog, kChange);
     EXPECT_EQ(Word(dialog) + " " + Dlg_Text(dialog, kCorrection), "housse house");
     Document_SetReadOnly(document_, false);
-    ClickItem(dialog, kChange);
+    ClickControl(dialog, kChange);
     EXPECT_EQ(Word(dialog), "Brixa");
-    ClickItem(dialog, kAdd);
+    ClickControl(dialog, kAdd);
     EXPECT_EQ(Word(dialog), "qqqqqqqqqq");
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kChange) || Dlg_IsEnabled(dialog, kChangeAll));
-    OnMessage();
-    OnMessage("No");
+    ExpectMessageBox();
+    ExpectMessageBox("No");
     Press(VK_RETURN);
     EXPECT_THAT(Dlg_Text(dialog, kIdOk), HasSubstr("Start"));
   });
   EXPECT_EQ(Text(), "Zorp abc123 the house|ZORP The Brixa qqqqqqqqqq|Brixa end");
-  EXPECT_TRUE(std::filesystem::exists(platform::SettingsFolder(platform::SettingsRoot::kUser) + "/user.dct"));
+  EXPECT_TRUE(
+      std::filesystem::exists(platform::GetSettingsFolder(platform::SettingsRoot::kUser) + "/user.dct"));
   Select(1, 0, 0);
   Run([](ZWND dialog) {
     EXPECT_EQ(Word(dialog), "qqqqqqqqqq");
-    OnMessage();
-    MessageOf(dialog, kIdOk, "Yes");
+    ExpectMessageBox();
+    GetMessageAfterClick(dialog, kIdOk, "Yes");
     EXPECT_FALSE(Wnd_IsVisible(dialog));
   });
 }
 
 TEST_F(Spelling, WhatIsChangedEverywhereStaysSoInItsInfobaseAlone) {
-  Show({"teh end teh"});
+  ShowRecords({"teh end teh"});
   Run([&](ZWND dialog) {
     TypeInto(dialog, kCorrection, "the");
-    OnMessage();
-    MessageOf(dialog, kChangeAll, "Yes");
+    ExpectMessageBox();
+    GetMessageAfterClick(dialog, kChangeAll, "Yes");
   });
   EXPECT_EQ(Text(), "the end the");
   Wnd_Destroy(document_);
   book_.emplace("other.tav");
-  Show({"teh end"});
+  ShowRecords({"teh end"});
   Run([](ZWND dialog) { EXPECT_EQ(Word(dialog), "teh"); });
   EXPECT_EQ(Text(), "teh end");
 }
 
 // GNOME lets only tool windows make way for the word, KDE hides them.
 TEST_F(Spelling, EachDesktopGetsAWindowThatItLeavesAlone) {
-  Show({"teh end"});
+  ShowRecords({"teh end"});
   for (const auto& [desktop, kind] : {std::pair("ubuntu:GNOME", Qt::Tool), {"KDE", Qt::Dialog}}) {
     setenv("XDG_CURRENT_DESKTOP", desktop, 1);
     Select(0, 0, 0);
@@ -160,25 +161,25 @@ TEST_F(Spelling, EachDesktopGetsAWindowThatItLeavesAlone) {
 }
 
 TEST_F(Spelling, ABadDictionaryEndsNothing) {
-  Show({"Zorp Blarg Quonk"});
+  ShowRecords({"Zorp Blarg Quonk"});
   key_.Write("UserDictionary", "/no/such/folder/mine.dct");
   SpellDialogStart(&key_);
-  OnMessage();
+  ExpectMessageBox();
   Run([&](ZWND dialog) {
-    EXPECT_THAT(Messages().back(), HasSubstr("cannot be opened: /no/such"));
-    EXPECT_THAT(MessageOf(dialog, kAdd), HasSubstr("\"Zorp\" cannot be added"));
-    OnFileDialog(here_ + "/good");
-    ClickItem(dialog, kDictionary);
-    OnFileDialog("/proc/self/fdinfo/bad.dct");
-    EXPECT_THAT(MessageOf(dialog, kDictionary), HasSubstr("cannot be opened"));
+    EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("cannot be opened: /no/such"));
+    EXPECT_THAT(GetMessageAfterClick(dialog, kAdd), HasSubstr("\"Zorp\" cannot be added"));
+    ExpectFileDialog(startFolder_ + "/good");
+    ClickControl(dialog, kDictionary);
+    ExpectFileDialog("/proc/self/fdinfo/bad.dct");
+    EXPECT_THAT(GetMessageAfterClick(dialog, kDictionary), HasSubstr("cannot be opened"));
     std::ofstream("letter.txt") << std::string(100, 'x');
-    OnFileDialog(here_ + "/letter.txt");
-    EXPECT_THAT(MessageOf(dialog, kDictionary), HasSubstr("not a list of words"));
-    ClickItem(dialog, kAdd);
+    ExpectFileDialog(startFolder_ + "/letter.txt");
+    EXPECT_THAT(GetMessageAfterClick(dialog, kDictionary), HasSubstr("not a list of words"));
+    ClickControl(dialog, kAdd);
     EXPECT_EQ(Word(dialog), "Quonk");
   });
   SpellDialogStop(&key_);
-  EXPECT_EQ(key_.Read("UserDictionary"), here_ + "/good.dct");
+  EXPECT_EQ(key_.Read("UserDictionary"), startFolder_ + "/good.dct");
   EXPECT_THAT(std::string(std::istreambuf_iterator<char>(std::ifstream("good.dct").rdbuf()), {}),
               HasSubstr("Blarg"));
   ExpectNothingStored();

@@ -95,8 +95,8 @@ class CReplaceDlg : public CSearchDlg {
 
 }  // namespace
 
-int ReplaceDialog(ZWND owner, ZWND document, std::function<void()> moved) {
-  return CReplaceDlg(owner, document, std::move(moved)).DoModal();
+int ReplaceDialog(ZWND owner, ZWND document, std::function<void()> onMoved) {
+  return CReplaceDlg(owner, document, std::move(onMoved)).DoModal();
 }
 
 }  // namespace reader

@@ -9,6 +9,6 @@ namespace reader {
 
 // It shows its failures itself, and opens with the texts and options of the last time. `moved` is called when
 // the document's place may have changed.
-int ReplaceDialog(ZWND owner, ZWND document, std::function<void()> moved = {});
+int ReplaceDialog(ZWND owner, ZWND document, std::function<void()> onMoved = {});
 
 }  // namespace reader

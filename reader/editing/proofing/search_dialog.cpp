@@ -32,36 +32,37 @@ CSearchDlg::Outcome CSearchDlg::Search(const std::function<int32_t(int32_t* foun
   Outcome outcome;
   busy_ = true;
   cancelled_ = false;
-  nextEvents_ = 0;
-  begin_ = platform::Milliseconds();
+  nextEventsTime_ = 0;
+  startTime_ = platform::GetMonotonicMilliseconds();
   outcome.result = search(&outcome.found);
   busy_ = false;
   if (!Window()) return {};
-  if (moved_) moved_();
-  ShowWork(false);
+  if (onMoved_) onMoved_();
+  ShowProgress(false);
   if (outcome.result != ZRCTRL_OK && outcome.result != ZRCTRL_NO_DATA)
     ErrorMessageBox("%s", kIconWarning, {ZrCtrl_GetErrorA()});
-  if (outcome.found) UncoverSelection();
+  if (outcome.found) MoveOffSelection();
   return outcome;
 }
 
 int32_t CSearchDlg::AbortProc(void* dialog) {
   auto* self = static_cast<CSearchDlg*>(dialog);
-  if (platform::Milliseconds() >= self->nextEvents_) {
-    if (self->close_.empty() && platform::Milliseconds() - self->begin_ >= kMillisecondsUnnoticed)
-      self->ShowWork(true);
+  if (platform::GetMonotonicMilliseconds() >= self->nextEventsTime_) {
+    if (self->closeText_.empty() &&
+        platform::GetMonotonicMilliseconds() - self->startTime_ >= kMillisecondsUnnoticed)
+      self->ShowProgress(true);
     Dlg_SetInt(self->Window(), kProgress, static_cast<int>(Document_GetSearchProgress(self->document_)));
-    Loop_PumpOnly(self->Window());
-    self->nextEvents_ = platform::Milliseconds() + kMillisecondsBetweenEvents;
+    Loop_PumpWindow(self->Window());
+    self->nextEventsTime_ = platform::GetMonotonicMilliseconds() + kMillisecondsBetweenEvents;
   }
   return self->cancelled_ || !self->Window();
 }
 
-void CSearchDlg::ShowWork(bool works) {
-  if (works == !close_.empty()) return;
-  const std::string close = std::exchange(close_, works ? Dlg_Text(Window(), kIdCancel) : "");
-  Dlg_SetText(Window(), kIdCancel, works ? uikit::FastString(msg::kStop) : close);
-  Dlg_Show(Window(), kProgress, works);
+void CSearchDlg::ShowProgress(bool isWorking) {
+  if (isWorking == !closeText_.empty()) return;
+  const std::string close = std::exchange(closeText_, isWorking ? Dlg_Text(Window(), kIdCancel) : "");
+  Dlg_SetText(Window(), kIdCancel, isWorking ? uikit::FastString(msg::kStop) : close);
+  Dlg_Show(Window(), kProgress, isWorking);
 }
 
 void CSearchDlg::OnCommand(int id, int code) {
@@ -73,7 +74,7 @@ void CSearchDlg::OnCancel() {
   if (!busy_) EndDialog(kIdCancel);
 }
 
-void CSearchDlg::UncoverSelection() {
+void CSearchDlg::MoveOffSelection() {
   ZRECT selection;
   if (Document_GetRect(document_, Document_GetAnchorRecord(document_), Document_GetAnchorPos(document_),
                        Document_GetCaretRecord(document_), Document_GetCaretPos(document_),
@@ -85,8 +86,8 @@ void CSearchDlg::UncoverSelection() {
   if (!place.Intersects(clear)) return;
   const bool fitsBelow = clear.bottom + place.Height() <= screen.bottom;
   const bool goesBelow = fitsBelow || screen.bottom - clear.bottom > clear.top - screen.top;
-  Wnd_Move(Window(),
-           ZRECT::At({place.left, goesBelow ? clear.bottom : clear.top - place.Height()}, place.Size()));
+  Wnd_Move(Window(), ZRECT::FromPositionAndSize(
+                         {place.left, goesBelow ? clear.bottom : clear.top - place.Height()}, place.Size()));
 }
 
 }  // namespace reader

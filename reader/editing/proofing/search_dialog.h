@@ -13,8 +13,8 @@ namespace reader {
 class CSearchDlg : public uikit::CZRDialog {
  protected:
   // `moved` is called after each walk.
-  CSearchDlg(uint32_t number, ZWND owner, ZWND document, std::function<void()> moved)
-      : CZRDialog(number, owner), document_(document), moved_(std::move(moved)) {}
+  CSearchDlg(uint32_t dialogId, ZWND owner, ZWND document, std::function<void()> onMoved)
+      : CZRDialog(dialogId, owner), document_(document), onMoved_(std::move(onMoved)) {}
 
   void OnInitDialog() override;  // an override calls this one
 
@@ -36,13 +36,13 @@ class CSearchDlg : public uikit::CZRDialog {
   void OnCommand(int id, int code) final;
   void OnOK() final { OnCommand(desk::kIdOk, desk::kClicked); }
   void OnCancel() final;
-  void ShowWork(bool works);
-  void UncoverSelection();
+  void ShowProgress(bool isWorking);
+  void MoveOffSelection();
 
-  const std::function<void()> moved_;
+  const std::function<void()> onMoved_;
   bool busy_ = false, cancelled_ = false;
-  uint64_t nextEvents_ = 0, begin_ = 0;  // milliseconds
-  std::string close_;                    // the text of that button, while it stops the search instead
+  uint64_t nextEventsTime_ = 0, startTime_ = 0;  // milliseconds
+  std::string closeText_;                        // the text of that button, while it stops the search instead
 };
 
 }  // namespace reader

@@ -46,7 +46,7 @@ void ForgetOthersReplacements(tagTAV* infobase) {
 // A name without a folder lies beside the user's settings, whose folder may not be there yet.
 std::string DictionaryPath(const std::string& name) {
   if (name.empty() || !platform::GetDir(name).empty()) return name;
-  const std::string folder = platform::SettingsFolder(platform::SettingsRoot::kUser);
+  const std::string folder = platform::GetSettingsFolder(platform::SettingsRoot::kUser);
   std::error_code failure;  // shows when the dictionary is opened
   std::filesystem::create_directories(folder, failure);
   return folder + "/" + name;
@@ -190,7 +190,7 @@ class CSpellDlg : public CSearchDlg {
     if (!word.empty()) dictionaries_->GetSuggestions(word.c_str(), Item(kSuggestions), SuggestionProc);
     List_Select(Window(), kSuggestions, 0);
     const bool hasNone = !word.empty() && List_Count(Window(), kSuggestions) == 0;
-    if (auto* field = Dlg_Item<QLineEdit>(Window(), kCorrection))
+    if (auto* field = Dlg_GetControlAs<QLineEdit>(Window(), kCorrection))
       field->setPlaceholderText(ToQt(hasNone ? String(msg::kNoSuggestions) : ""));
     TakeSuggestion();
     Dlg_Focus(Window(), kCorrection);
@@ -198,7 +198,7 @@ class CSpellDlg : public CSearchDlg {
 
   void TakeSuggestion() {
     Dlg_SetText(Window(), kCorrection,
-                List_Text(Window(), kSuggestions, List_Selection(Window(), kSuggestions)));
+                List_Text(Window(), kSuggestions, List_SelectedIndex(Window(), kSuggestions)));
     EnableSpellDlg();
   }
 
@@ -208,7 +208,7 @@ class CSpellDlg : public CSearchDlg {
                        .path = DictionaryPath(TheSpelling().userDictionary),
                        .defaultExtension = "dct",
                        .mustExist = false};
-    if (!Dlg_OpenFile(Window(), &request)) return;
+    if (!Dlg_ChooseFileToOpen(Window(), &request)) return;
     if (dictionaries_.Open(request.path)) {
       TheSpelling().userDictionary = request.path;
       return;
@@ -241,7 +241,7 @@ void SpellDialogStop(const uikit::Key* configuration) {
   uikit::NlsMgr_Stop();
 }
 
-int32_t SpellDialog(ZWND owner, const Font* font, ZWND document, std::function<void()> moved) {
+int32_t SpellDialog(ZWND owner, const Font* font, ZWND document, std::function<void()> onMoved) {
   uikit::NLSOBJECT language;
   if (uikit::NlsMgr_LoadLanguageModule(Document_GetInfobase(document), &language) != 0) {
     uikit::Brevio_Error(msg::kNoLanguageModule);
@@ -250,7 +250,7 @@ int32_t SpellDialog(ZWND owner, const Font* font, ZWND document, std::function<v
   ForgetOthersReplacements(Document_GetInfobase(document));
   Dictionaries dictionaries(std::move(language));
   return !dictionaries.OpenUsual(owner) ||
-         CSpellDlg(owner, font, document, dictionaries, std::move(moved)).DoModal() == kDialogFailed;
+         CSpellDlg(owner, font, document, dictionaries, std::move(onMoved)).DoModal() == kDialogFailed;
 }
 
 }  // namespace reader

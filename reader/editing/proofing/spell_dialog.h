@@ -15,6 +15,6 @@ void SpellDialogStop(const uikit::Key* configuration);
 
 // `font` may be null. The dialog finds its place beside the word that it asks about. 0 when it has run; else
 // the current error says why not. `moved` is called when the document's place may have changed.
-int32_t SpellDialog(ZWND owner, const desk::Font* font, ZWND document, std::function<void()> moved = {});
+int32_t SpellDialog(ZWND owner, const desk::Font* font, ZWND document, std::function<void()> onMoved = {});
 
 }  // namespace reader

@@ -35,7 +35,7 @@ std::string FormatSize(uint64_t size) {
 }
 
 std::string FormatDate(const statx_timestamp& time) {
-  return Desk_LongDate(time.tv_sec) + " " + Desk_Time(time.tv_sec);
+  return Desk_FormatLongDate(time.tv_sec) + " " + Desk_FormatTime(time.tv_sec);
 }
 
 class CTavGeneralPage : public CTavPage {
@@ -56,7 +56,7 @@ class CTavGeneralPage : public CTavPage {
 
   void OnInitDialog() override {
     ShowIconAndName();
-    const std::string path = Path();
+    const std::string path = GetPath();
     char master[TAV_PATH_SIZE] = "";
     Tav_GetMasterUILA(infobase_, master);
     Dlg_SetText(Window(), kType, String(*master ? msg::kShadowFileType : msg::kInfobase));
@@ -67,7 +67,7 @@ class CTavGeneralPage : public CTavPage {
     Dlg_SetText(Window(), kCreated,
                 file.stx_mask & STATX_BTIME ? FormatDate(file.stx_btime) : String(msg::kUnknown));
     Dlg_SetText(Window(), kModified, FormatDate(file.stx_mtime));
-    Dlg_SetText(Window(), kAccessed, Desk_LongDate(file.stx_atime.tv_sec));
+    Dlg_SetText(Window(), kAccessed, Desk_FormatLongDate(file.stx_atime.tv_sec));
     Dlg_SetChecked(Window(), kReadOnly, access(path.c_str(), W_OK) != 0);
     Dlg_SetChecked(Window(), kHidden, platform::GetFileName(path).starts_with('.'));
   }
@@ -75,7 +75,7 @@ class CTavGeneralPage : public CTavPage {
 
 }  // namespace
 
-std::unique_ptr<uikit::CZRPage> NewGeneralPage(tagTAV* infobase) {
+std::unique_ptr<uikit::CZRPage> MakeGeneralPage(tagTAV* infobase) {
   return std::make_unique<CTavGeneralPage>(infobase);
 }
 

@@ -93,7 +93,7 @@ class CTavMiscPage : public CTavPage {
   bool OnApply() override {
     if (!changesPhrase_) return true;
     if (Tav_ChangePassPhraseA(infobase_, oldPhrase_, newPhrase_) != TAV_OK)
-      return Complain(msg::kCannotChangePassword);
+      return ShowManagerError(msg::kCannotChangePassword);
     ForgetPhrases();
     // The phrase is in the file now, which stays closed to others until a save that nothing else would ask
     // for.
@@ -154,7 +154,7 @@ class CTavMiscPage : public CTavPage {
 
 }  // namespace
 
-std::unique_ptr<uikit::CZRPage> NewMiscPage(tagTAV* infobase) {
+std::unique_ptr<uikit::CZRPage> MakeMiscPage(tagTAV* infobase) {
   return std::make_unique<CTavMiscPage>(infobase);
 }
 

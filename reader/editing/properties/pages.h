@@ -13,27 +13,27 @@ namespace reader {
 
 class CTavPage : public uikit::CZRPage {
  protected:
-  CTavPage(uint32_t number, tagTAV* infobase) : CZRPage(number), infobase_(infobase) {}
+  CTavPage(uint32_t dialogId, tagTAV* infobase) : CZRPage(dialogId), infobase_(infobase) {}
 
   // Empty when the infobase lacks it, none when it can't be read.
-  std::optional<std::string> Property(const char* name) const;
+  std::optional<std::string> GetProperty(const char* name) const;
   // Of the infobase's file.
-  std::string Path() const;
+  std::string GetPath() const;
   void ShowIconAndName();
   // A grey text that shows while the field is empty.
   void SetHint(int field, std::string_view hint);
   // With the manager's last error as its insert. It answers false.
-  bool Complain(uint32_t text);
+  bool ShowManagerError(uint32_t textId);
 
   tagTAV* const infobase_;
 };
 
-std::unique_ptr<uikit::CZRPage> NewGeneralPage(tagTAV* infobase);
-std::unique_ptr<uikit::CZRPage> NewSummaryPage(tagTAV* infobase, const desk::Font* font,
-                                               const std::string& queryComponent);
-std::unique_ptr<uikit::CZRPage> NewMiscPage(tagTAV* infobase);
+std::unique_ptr<uikit::CZRPage> MakeGeneralPage(tagTAV* infobase);
+std::unique_ptr<uikit::CZRPage> MakeSummaryPage(tagTAV* infobase, const desk::Font* font,
+                                                const std::string& queryComponent);
+std::unique_ptr<uikit::CZRPage> MakeMiscPage(tagTAV* infobase);
 
-constexpr uint32_t kOfInfobase = 0;  // the type of its own properties
+constexpr uint32_t kInfobasePropertyType = 0;  // the type of its own properties
 constexpr uint32_t kCurrentVersion = 1024;
 
 }  // namespace reader

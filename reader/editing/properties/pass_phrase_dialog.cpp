@@ -26,7 +26,7 @@ class CChangePasswordDlg : public uikit::CZRDialog {
 
   void OnInitDialog() override {
     for (const int field : {kOld, kNew, kConfirmation})
-      Dlg_SetLimit(Window(), field, static_cast<int>(longest_));
+      Dlg_SetMaxLength(Window(), field, static_cast<int>(longest_));
   }
 
   void OnOK() override {

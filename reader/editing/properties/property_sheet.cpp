@@ -16,17 +16,17 @@ namespace reader {
 
 using namespace desk;
 
-std::optional<std::string> CTavPage::Property(const char* name) const {
+std::optional<std::string> CTavPage::GetProperty(const char* name) const {
   uint32_t size = 0;
-  int32_t result = Tav_GetPropertySizeA(infobase_, nullptr, kOfInfobase, name, &size);
+  int32_t result = Tav_GetPropertySizeA(infobase_, nullptr, kInfobasePropertyType, name, &size);
   std::string value(size, '\0');
   if (result == TAV_OK && size > 0)
-    result = Tav_ReadPropertyA(infobase_, nullptr, kOfInfobase, name, value.data(), size, nullptr);
+    result = Tav_ReadPropertyA(infobase_, nullptr, kInfobasePropertyType, name, value.data(), size, nullptr);
   if (result == TAV_NOT_FOUND || result == TAV_END_OF_DATA) return "";
   return result == TAV_OK ? std::optional(value) : std::nullopt;
 }
 
-std::string CTavPage::Path() const {
+std::string CTavPage::GetPath() const {
   char locator[TAV_PATH_SIZE] = "";
   Tav_GetUILA(infobase_, locator);
   return platform::CreatePath(uikit::Tav_SplitUIL(locator));
@@ -35,27 +35,28 @@ std::string CTavPage::Path() const {
 void CTavPage::ShowIconAndName() {
   constexpr int kName = 132, kIcon = 138;
   constexpr uint32_t kUsualIcon = 2;
-  const std::optional<platform::Raster> own = DecodeIcon(Property("ICO").value_or(""));
+  const std::optional<platform::Raster> own = DecodeIcon(GetProperty("ICO").value_or(""));
   Dlg_SetPicture(Window(), kIcon,
                  own ? Picture::FromPixels({own->width, own->height}, own->pixels)
                      : Res_Picture(Module()->Handle(), kUsualIcon));
-  Dlg_SetText(Window(), kName, platform::GetFileName(Path()));
+  Dlg_SetText(Window(), kName, platform::GetFileName(GetPath()));
 }
 
 void CTavPage::SetHint(int field, std::string_view hint) {
-  if (auto* line = Dlg_Item<QLineEdit>(Window(), field)) line->setPlaceholderText(ToQt(hint));
-  if (auto* lines = Dlg_Item<QPlainTextEdit>(Window(), field)) lines->setPlaceholderText(ToQt(hint));
+  if (auto* line = Dlg_GetControlAs<QLineEdit>(Window(), field)) line->setPlaceholderText(ToQt(hint));
+  if (auto* lines = Dlg_GetControlAs<QPlainTextEdit>(Window(), field)) lines->setPlaceholderText(ToQt(hint));
 }
 
-bool CTavPage::Complain(uint32_t text) {
-  uikit::SMessageBox(Window(), String(text), String(msg::kInfobaseProperties), kIconStop, {Tav_GetErrorA()});
+bool CTavPage::ShowManagerError(uint32_t textId) {
+  uikit::SMessageBox(Window(), String(textId), String(msg::kInfobaseProperties), kIconStop,
+                     {Tav_GetErrorA()});
   return false;
 }
 
 bool InfobasePropertySheet(ZWND owner, tagTAV* infobase, const Font* font,
                            const std::string& queryComponent) {
   const std::unique_ptr<uikit::CZRPage> pages[] = {
-      NewGeneralPage(infobase), NewSummaryPage(infobase, font, queryComponent), NewMiscPage(infobase)};
+      MakeGeneralPage(infobase), MakeSummaryPage(infobase, font, queryComponent), MakeMiscPage(infobase)};
   Sheet sheet{.caption = uikit::FastString(msg::kPropertiesTitle)};
   for (const auto& page : pages) sheet.pages.push_back(page->Page());
   return Sheet_Run(&sheet, owner) != kDialogFailed;

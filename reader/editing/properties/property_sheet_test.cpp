@@ -30,11 +30,12 @@ class Properties : public DialogTest {
     Write("ABS", "one\r\ntwo\nthree\r");
     Write("QRY", "figs");
     Write("ICO", "\x28\0\0\0 no icon"s);
-    Show({"{level Part}red figs", "nuts"});
+    ShowRecords({"{level Part}red figs", "nuts"});
   }
 
   void Write(const char* name, const std::string& value) {
-    Must(Tav_WritePropertyA(infobase_, nullptr, 0, name, value.data(), static_cast<uint32_t>(value.size())));
+    RequireSuccess(
+        Tav_WritePropertyA(infobase_, nullptr, 0, name, value.data(), static_cast<uint32_t>(value.size())));
   }
   std::string Stored(const char* name) {
     char value[256];
@@ -46,41 +47,41 @@ class Properties : public DialogTest {
 
   // The steps end with OK unless they have closed the sheet.
   void On(Page page, const std::function<void(ZWND page, ZWND sheet)>& steps, tagTAV* infobase = nullptr) {
-    OnDialog(kSheetDialog, [&](ZWND sheet) {
+    ExpectDialog(kSheetDialog, [&](ZWND sheet) {
       for (const int seen : {kMisc, kSummary, page}) Sheet_SelectPage(sheet, seen);
       steps(Sheet_CurrentPage(sheet), sheet);
-      if (Wnd_IsVisible(sheet)) ClickItem(sheet, kIdOk);
+      if (Wnd_IsVisible(sheet)) ClickControl(sheet, kIdOk);
     });
     EXPECT_TRUE(InfobasePropertySheet(nullptr, infobase ? infobase : infobase_, nullptr, kAdvanced));
   }
 
   static void EditQuery(ZWND page, const std::string& shown, const std::string& typed) {
-    OnDialog(101, [&](ZWND dialog) {
+    ExpectDialog(101, [&](ZWND dialog) {
       EXPECT_EQ(Wnd_GetText(Wnd_GetFocus()), shown);
       Wnd_SetText(Wnd_GetFocus(), typed);
-      ClickItem(dialog, kIdOk);
+      ClickControl(dialog, kIdOk);
     });
-    ClickItem(page, kDefaultQuery);
+    ClickControl(page, kDefaultQuery);
   }
 
   static void ChooseTitlePage(ZWND page, uint32_t key) {
-    OnDialog(10014, [&](ZWND dialog) {
+    ExpectDialog(10014, [&](ZWND dialog) {
       if (key) Press(key);
-      ClickItem(dialog, kIdOk);
+      ClickControl(dialog, kIdOk);
     });
-    ClickItem(page, kTitlePage);
+    ClickControl(page, kTitlePage);
   }
 
   static void ChangePhrase(ZWND page, const char* current, const char* wanted) {
-    OnDialog(186, [&](ZWND dialog) {
+    ExpectDialog(186, [&](ZWND dialog) {
       TypeInto(dialog, 100, current);
       TypeInto(dialog, 101, wanted);
       TypeInto(dialog, 102, "SESAME");
-      EXPECT_THAT(MessageOf(dialog, kIdOk), HasSubstr("differ"));
+      EXPECT_THAT(GetMessageAfterClick(dialog, kIdOk), HasSubstr("differ"));
       Dlg_SetText(dialog, 102, wanted);
-      ClickItem(dialog, kIdOk);
+      ClickControl(dialog, kIdOk);
     });
-    ClickItem(page, 159);
+    ClickControl(page, 159);
   }
 };
 
@@ -114,8 +115,8 @@ TEST_F(Properties, OnlyWhatWasChangedIsWritten) {
     ChooseTitlePage(page, 0);
     Dlg_Focus(page, kPartition);
     Press(VK_HOME);
-    ClickItem(sheet, kIdApply);
-    Must(Tav_CommitA(infobase_, nullptr, nullptr));
+    ClickControl(sheet, kIdApply);
+    RequireSuccess(Tav_CommitA(infobase_, nullptr, nullptr));
     ChooseTitlePage(page, VK_UP);
     ChooseTitlePage(page, VK_DOWN);
   });
@@ -125,7 +126,7 @@ TEST_F(Properties, OnlyWhatWasChangedIsWritten) {
       ElementsAre("Garden\0"s, "Fruit", "one\r\ntwo\nthree\r", "a\r\nb", "[CQC:"s + kAdvanced + "]Figs"));
   EXPECT_EQ(Stored("TPG"), std::string(reinterpret_cast<char*>(&book_->names["Logo"]), sizeof(tagTAVID)));
   tagTAVID partition{};
-  Must(Tav_GetDefPartitionID(infobase_, &partition));
+  RequireSuccess(Tav_GetDefPartitionID(infobase_, &partition));
   EXPECT_EQ(partition, book_->names["Part"]);
 
   On(kSummary, [](ZWND page, ZWND) { EditQuery(page, "Figs", "nuts"); });
@@ -134,10 +135,10 @@ TEST_F(Properties, OnlyWhatWasChangedIsWritten) {
   EXPECT_EQ(Stored("QRY"), "missing");
 
   On(kSummary, [](ZWND page, ZWND) {
-    ClickItem(page, kNoTitlePage);
+    ClickControl(page, kNoTitlePage);
     EXPECT_FALSE(Dlg_IsEnabled(page, kNoTitlePage));
     ChooseTitlePage(page, VK_DOWN);
-    ClickItem(page, kNoTitlePage);
+    ClickControl(page, kNoTitlePage);
   });
   EXPECT_EQ(Stored("TPG"), "missing");
 }
@@ -148,30 +149,30 @@ TEST_F(Properties, WhatCannotBeWrittenGoesOnWaiting) {
       [](ZWND page, ZWND sheet) {
         Dlg_SetText(page, kAuthor, "Miller");
         for (int attempt = 0; attempt < 2; ++attempt)
-          EXPECT_THAT(MessageOf(sheet, kIdOk), HasSubstr("cannot be stored. "));
+          EXPECT_THAT(GetMessageAfterClick(sheet, kIdOk), HasSubstr("cannot be stored. "));
         EXPECT_EQ(Dlg_Text(page, kAuthor), "Miller");
-        ClickItem(sheet, kIdCancel);
+        ClickControl(sheet, kIdCancel);
       },
-      OpenAgain(1));
+      OpenAsOtherUser(1));
 }
 
 TEST_F(Properties, ThePassPhraseIsSetRefusedAndRemoved) {
   constexpr int kHasPhrase = 242;
   On(kMisc, [&](ZWND page, ZWND sheet) {
     ChangePhrase(page, "", "sesame");
-    ClickItem(sheet, kIdApply);
+    ClickControl(sheet, kIdApply);
     EXPECT_EQ(Dlg_Text(page, kHasPhrase), "Yes");
     ChangePhrase(page, "wrong", "");
-    EXPECT_THAT(MessageOf(sheet, kIdOk), HasSubstr("cannot be changed. "));
+    EXPECT_THAT(GetMessageAfterClick(sheet, kIdOk), HasSubstr("cannot be changed. "));
     ChangePhrase(page, "sesame", "");
-    ClickItem(sheet, kIdApply);
+    ClickControl(sheet, kIdApply);
     EXPECT_EQ(Dlg_Text(page, kHasPhrase), "No");
     ChangePhrase(page, "", "open");
   });
   Wnd_Destroy(document_);
   book_.reset();
-  EXPECT_FALSE(OpenAgain(1));
-  EXPECT_TRUE(OpenAgain(1, "open"));
+  EXPECT_FALSE(OpenAsOtherUser(1));
+  EXPECT_TRUE(OpenAsOtherUser(1, "open"));
 }
 
 TEST(Icon, ItsMaskIsTransparentAndDamageIsRefused) {

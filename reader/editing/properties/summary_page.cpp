@@ -33,12 +33,12 @@ std::string WithCrLf(std::string_view text) {
 tagTAVID IdOf(const std::string& stored) {
   if (stored.size() != sizeof(tagTAVID)) return {};
   common::ByteReader bytes({reinterpret_cast<const uint8_t*>(stored.data()), stored.size()});
-  return {bytes.U32(), bytes.U32(), bytes.U32(), bytes.U32()};
+  return {bytes.ReadU32(), bytes.ReadU32(), bytes.ReadU32(), bytes.ReadU32()};
 }
 
 std::string StoredForm(const tagTAVID& id) {
   common::ByteWriter bytes;
-  for (const uint32_t word : {id.serial, id.second, id.replicaLow, id.replicaHigh}) bytes.U32(word);
+  for (const uint32_t word : {id.serial, id.second, id.replicaLow, id.replicaHigh}) bytes.WriteU32(word);
   return {bytes.Get().begin(), bytes.Get().end()};
 }
 
@@ -78,7 +78,7 @@ class CTavSummaryPage : public CTavPage {
     Tav_IsWriteable(infobase_, &writeable);
     const bool mayChange = writeable && Tav_GetSecurity(infobase_) & TAV_RIGHT_WRITE;
     for (int field = kFirstField; field < kFieldsEnd; ++field) {
-      const std::optional<std::string> text = Property(kFieldProperties[field - kFirstField]);
+      const std::optional<std::string> text = GetProperty(kFieldProperties[field - kFirstField]);
       Dlg_SetText(Window(), field, text.value_or("").c_str());
       if (!text) SetHint(field, String(msg::kUnreadableText));
       shown_[field] = Dlg_Text(Window(), field);
@@ -114,7 +114,7 @@ class CTavSummaryPage : public CTavPage {
     return level;
   }
 
-  tagTAVID StoredTitlePage() const { return IdOf(Property(kTitlePageProperty).value_or("")); }
+  tagTAVID StoredTitlePage() const { return IdOf(GetProperty(kTitlePageProperty).value_or("")); }
 
   void ChooseTitlePage() {
     tagTAVID object = titlePage_.value_or(StoredTitlePage());
@@ -129,8 +129,8 @@ class CTavSummaryPage : public CTavPage {
   }
 
   void EditQuery() {
-    const std::optional<std::string> property = Property(kQueryProperty);
-    if (!property) return void(Complain(msg::kCannotEditDefaultQuery));
+    const std::optional<std::string> property = GetProperty(kQueryProperty);
+    if (!property) return void(ShowManagerError(msg::kCannotEditDefaultQuery));
     const MarkedQuery stored = Unmarked(*property, queryComponent_);
     const std::optional<MarkedQuery> edited = AskForQuery(query_.value_or(stored));
     if (!edited) return;
@@ -145,7 +145,7 @@ class CTavSummaryPage : public CTavPage {
                         .query = buffer.data(),
                         .querySize = static_cast<uint32_t>(buffer.size())};
     if (Tav_CreateBinderA(infobase_, nullptr, 0, nullptr, nullptr, &dialog.binder) != TAV_OK) {
-      Complain(msg::kCannotEditDefaultQuery);
+      ShowManagerError(msg::kCannotEditDefaultQuery);
       return std::nullopt;
     }
     const int32_t result = Query_DialogExA(Window(), &dialog);
@@ -166,26 +166,26 @@ class CTavSummaryPage : public CTavPage {
   }
 
   bool Write(const char* property, const std::string& value) {
-    return Tav_WritePropertyA(infobase_, nullptr, kOfInfobase, property, value.data(),
+    return Tav_WritePropertyA(infobase_, nullptr, kInfobasePropertyType, property, value.data(),
                               static_cast<uint32_t>(value.size())) == TAV_OK;
   }
 
   bool Remove(const char* property) {
-    const int32_t result = Tav_DestroyPropertyA(infobase_, nullptr, kOfInfobase, property);
+    const int32_t result = Tav_DestroyPropertyA(infobase_, nullptr, kInfobasePropertyType, property);
     return result == TAV_OK || result == TAV_NOT_FOUND;
   }
 
   bool ApplyTitlePage() {
     if (titlePage_ && !(IsNone(*titlePage_) ? Remove(kTitlePageProperty)
                                             : Write(kTitlePageProperty, StoredForm(*titlePage_))))
-      return Complain(msg::kCannotStoreTitlePage);
+      return ShowManagerError(msg::kCannotStoreTitlePage);
     titlePage_.reset();
     return true;
   }
 
   bool ApplyQuery() {
     if (query_ && !(query_->text.empty() ? Remove(kQueryProperty) : Write(kQueryProperty, Marked(*query_))))
-      return Complain(msg::kCannotStoreDefaultQuery);
+      return ShowManagerError(msg::kCannotStoreDefaultQuery);
     query_.reset();
     return true;
   }
@@ -193,7 +193,8 @@ class CTavSummaryPage : public CTavPage {
   bool ApplyField(int field) {
     const std::string text = Dlg_Text(Window(), field);
     if (text == shown_[field]) return true;
-    if (!Write(kFieldProperties[field - kFirstField], WithCrLf(text))) return Complain(msg::kCannotStoreText);
+    if (!Write(kFieldProperties[field - kFirstField], WithCrLf(text)))
+      return ShowManagerError(msg::kCannotStoreText);
     shown_[field] = text;
     return true;
   }
@@ -201,7 +202,7 @@ class CTavSummaryPage : public CTavPage {
   bool ApplyPartition() {
     if (partition_ && *partition_ != StoredPartition() &&
         Tav_SetDefPartitionID(infobase_, &*partition_) != TAV_OK)
-      return Complain(msg::kCannotStorePartitionLevel);
+      return ShowManagerError(msg::kCannotStorePartitionLevel);
     partition_.reset();
     return true;
   }
@@ -216,8 +217,8 @@ class CTavSummaryPage : public CTavPage {
 
 }  // namespace
 
-std::unique_ptr<uikit::CZRPage> NewSummaryPage(tagTAV* infobase, const Font* font,
-                                               const std::string& queryComponent) {
+std::unique_ptr<uikit::CZRPage> MakeSummaryPage(tagTAV* infobase, const Font* font,
+                                                const std::string& queryComponent) {
   return std::make_unique<CTavSummaryPage>(infobase, font, queryComponent);
 }
 

@@ -102,7 +102,7 @@ std::optional<ColorEntry> ColorList_GetCurrentColor(ZWND list) {
 }
 
 ZCOLOR GetTavColor(uint32_t color, ColorUse use) {
-  if (color & TAVCOLOR_SPECIAL) return use == ColorUse::kInk ? kBlack : kWhite;
+  if (color & TAVCOLOR_SPECIAL) return use == ColorUse::kForeground ? kBlack : kWhite;
   return color & kRgbBits;
 }
 

@@ -12,7 +12,7 @@ namespace reader {
 enum class SpecialColor { kOrdinary = -1, kAutomatic = 0, kMixed = 1, kNone = 2, kUnchanged = 4 };
 
 // Automatic is black for text and lines, and white for backgrounds and shading.
-enum class ColorUse { kInk, kGround };
+enum class ColorUse { kForeground, kBackground };
 
 struct ColorEntry {
   uint32_t color;  // as it is stored; of the special entries only the automatic one has one that counts

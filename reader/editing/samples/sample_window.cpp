@@ -77,7 +77,7 @@ void Preview_Write(ZWND document, std::string_view text, const tagTAVCHARA* char
   if (!text.empty()) Document_InsertA(document, text.data(), static_cast<uint32_t>(text.size()));
 }
 
-void Preview_WriteGrey(ZWND document, std::string_view text, const tagTAVCHARA* character,
+void Preview_WriteGray(ZWND document, std::string_view text, const tagTAVCHARA* character,
                        const tagTAVPARA* paragraph) {
   tagTAVCHARA grey = character ? *character : tagTAVCHARA{.size = sizeof grey};
   grey.mask |= TAVCHAR_TEXTCOLOR;

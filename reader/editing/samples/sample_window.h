@@ -18,7 +18,7 @@ void Preview_ShowZoom(ZWND document, ZWND label);
 void Preview_Write(ZWND document, std::string_view text, const tagTAVCHARA* character = nullptr,
                    const tagTAVPARA* paragraph = nullptr);
 // In grey, for what only surrounds the sample.
-void Preview_WriteGrey(ZWND document, std::string_view text, const tagTAVCHARA* character = nullptr,
+void Preview_WriteGray(ZWND document, std::string_view text, const tagTAVCHARA* character = nullptr,
                        const tagTAVPARA* paragraph = nullptr);
 // Begins a paragraph that has nothing of the former one's formats.
 void Preview_NewParagraph(ZWND document);

@@ -6,8 +6,8 @@ namespace reader {
 
 std::string SvgRect(const ZRECT& rect, ZCOLOR color) {
   return common::FormatPrintf("<rect x='%d' y='%d' width='%d' height='%d' fill='rgb(%d,%d,%d)'/>",
-                              {rect.left, rect.top, rect.Width(), rect.Height(), int{desk::RedOf(color)},
-                               int{desk::GreenOf(color)}, int{desk::BlueOf(color)}});
+                              {rect.left, rect.top, rect.Width(), rect.Height(), int{desk::GetRed(color)},
+                               int{desk::GetGreen(color)}, int{desk::GetBlue(color)}});
 }
 
 desk::Picture SvgPicture(std::string_view shapes, int32_t side) {

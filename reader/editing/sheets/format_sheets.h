@@ -14,12 +14,12 @@ namespace reader {
 enum LayoutPage : uint32_t { kCharacterPage = 1, kParagraphPage = 2, kTabsPage = 4, kBorderPage = 8 };
 constexpr uint32_t kAllLayoutPages = 15;
 
-void DoLayoutDialog(ZWND owner, ZWND document, uint32_t pages, LayoutPage start, int32_t unit);
+void DoLayoutDialog(ZWND owner, ZWND document, uint32_t pages, LayoutPage startPage, int32_t unit);
 
 enum class TablePage { kTable, kCell, kTableBorder, kCellBorder };
 
 // The selection lies in a table.
-void DoTableDialog(ZWND owner, ZWND document, TablePage start, int32_t unit);
+void DoTableDialog(ZWND owner, ZWND document, TablePage startPage, int32_t unit);
 
 struct tagTABLEINSERT {
   uint32_t rows = 2;

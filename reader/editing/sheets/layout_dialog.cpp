@@ -6,36 +6,37 @@
 
 namespace reader {
 
-void LayoutDialog(ZWND owner, uint32_t pages, LayoutPage start, const tagLAYOUT& layout) {
+void LayoutDialog(ZWND owner, uint32_t pages, LayoutPage startPage, const tagLAYOUT& layout) {
   CharacterPage character(layout.character);
   ParagraphPage paragraph(layout.paragraph, layout.infobaseVersion);
   TabsPage tabs(layout.tabs);
-  CBorderDlg border(layout.border, Bordered::kParagraph);
+  CBorderDlg border(layout.border, BorderKind::kParagraph);
   const std::pair<LayoutPage, uikit::CZRPage*> all[] = {
       {kCharacterPage, &character}, {kParagraphPage, &paragraph}, {kTabsPage, &tabs}, {kBorderPage, &border}};
   desk::Sheet sheet{layout.caption};
   for (const auto& [bit, page] : all) {
     if (!(pages & bit)) continue;
-    if (bit == start) sheet.page = static_cast<int>(sheet.pages.size());
+    if (bit == startPage) sheet.page = static_cast<int>(sheet.pages.size());
     sheet.pages.push_back(page->Page());
   }
   desk::Sheet_Run(&sheet, owner);
 }
 
-void DoLayoutDialog(ZWND owner, ZWND document, uint32_t pages, LayoutPage start, int32_t unit) {
+void DoLayoutDialog(ZWND owner, ZWND document, uint32_t pages, LayoutPage startPage, int32_t unit) {
   tagTAV* infobase = Document_GetInfobase(document);
-  const tagTAVPARA format = FormatOf(document, Document_GetParaFormat);
-  const tagPARAGRAPH paragraph{format, unit, ApplyWith(document, Document_SetParaFormat, msg::kParagraph)};
-  const OneCommand command(document);
-  LayoutDialog(owner, pages, start,
+  const tagTAVPARA format = GetFormat(document, Document_GetParaFormat);
+  const tagPARAGRAPH paragraph{format, unit,
+                               MakeApplyProc(document, Document_SetParaFormat, msg::kParagraph)};
+  const SingleUndoStep command(document);
+  LayoutDialog(owner, pages, startPage,
                {.caption = uikit::FormatString(msg::kTextFormat),
                 .infobaseVersion = infobase ? Tav_GetInfobaseVersion(infobase) : UINT32_MAX,
-                .character = {FormatOf(document, Document_GetCharFormat), unit,
-                              ApplyWith(document, Document_SetCharFormat, msg::kFont)},
+                .character = {GetFormat(document, Document_GetCharFormat), unit,
+                              MakeApplyProc(document, Document_SetCharFormat, msg::kFont)},
                 .paragraph = paragraph,
                 .tabs = paragraph,
-                .border = {BorderOf(format), unit,
-                           ApplyBorderWith(document, Document_ChangeParaFormat, msg::kParagraph)}});
+                .border = {GetBorder(format), unit,
+                           MakeBorderApplyProc(document, Document_ChangeParaFormat, msg::kParagraph)}});
 }
 
 }  // namespace reader

@@ -19,6 +19,6 @@ struct tagLAYOUT {
 };
 
 // Shows the pages whose bits are set. When `start` is not among them, it opens on the first.
-void LayoutDialog(ZWND owner, uint32_t pages, LayoutPage start, const tagLAYOUT& layout);
+void LayoutDialog(ZWND owner, uint32_t pages, LayoutPage startPage, const tagLAYOUT& layout);
 
 }  // namespace reader

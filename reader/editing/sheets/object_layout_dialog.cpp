@@ -27,24 +27,25 @@ bool ObjectLayoutDialog(ZWND owner, ZWND document, int32_t unit) {
 
   // A picture's format has no mask, and is written whole.
   const auto write = [&](const tagTAVXPICTURE& changed, ZWND page) {
-    if (!FormatWasSet(Document_SetPicture(document, &changed), page, msg::kObjectProperties)) return false;
+    if (!CheckFormatResult(Document_SetPicture(document, &changed), page, msg::kObjectProperties))
+      return false;
     picture = changed;
     return true;
   };
   const auto applySize = [&](const FormatChange<PictureSize>& change, ZWND page) {
     tagTAVXPICTURE changed = picture;
-    if (change.members & PictureSize::kWidth) changed.width = change.format.width;
-    if (change.members & PictureSize::kHeight) changed.height = change.format.height;
+    if (change.changedMembers & PictureSize::kWidth) changed.width = change.format.width;
+    if (change.changedMembers & PictureSize::kHeight) changed.height = change.format.height;
     return write(changed, page);
   };
   const auto applyBorder = [&](const FormatChange<tagFULLBORDER>& change, ZWND page) {
     tagTAVXPICTURE changed = picture;
-    PutBorder(change.format, &changed);
+    SetBorder(change.format, &changed);
     return write(changed, page);
   };
   CObjPropertiesDlg properties(Document_GetInfobase(document), object);
-  CObjSizeDlg size({{kEveryMember, picture.width, picture.height}, unit, applySize}, own);
-  CBorderDlg border({BorderOf(picture), unit, applyBorder}, Bordered::kParagraph);
+  CObjSizeDlg size({{kAllFormatMembers, picture.width, picture.height}, unit, applySize}, own);
+  CBorderDlg border({GetBorder(picture), unit, applyBorder}, BorderKind::kParagraph);
   desk::Sheet sheet{uikit::FormatString(msg::kObjectPropertiesTitle),
                     {properties.Page(), size.Page(), border.Page()}};
   const size_t ownPages = sheet.pages.size();

@@ -6,10 +6,10 @@
 
 namespace reader {
 
-bool FormatWasSet(int32_t code, ZWND page, uint32_t caption) {
+bool CheckFormatResult(int32_t code, ZWND page, uint32_t captionId) {
   if (code == 0) return true;
   desk::Dlg_MessageBox(page, uikit::FormatString(msg::kCannotChangeFormatting, {ZrCtrl_GetErrorA()}),
-                       uikit::FormatString(caption), desk::kIconWarning);
+                       uikit::FormatString(captionId), desk::kIconWarning);
   return false;
 }
 

@@ -8,23 +8,23 @@
 namespace reader {
 
 // All that a sheet changes while it is open comes back with one Undo.
-class OneCommand {
+class SingleUndoStep {
  public:
-  explicit OneCommand(ZWND document) : document_(document) { Document_JoinCommands(document_, true); }
-  ~OneCommand() { Document_JoinCommands(document_, false); }
-  OneCommand(const OneCommand&) = delete;
-  OneCommand& operator=(const OneCommand&) = delete;
+  explicit SingleUndoStep(ZWND document) : document_(document) { Document_JoinCommands(document_, true); }
+  ~SingleUndoStep() { Document_JoinCommands(document_, false); }
+  SingleUndoStep(const SingleUndoStep&) = delete;
+  SingleUndoStep& operator=(const SingleUndoStep&) = delete;
 
  private:
   const ZWND document_;
 };
 
 // True for 0. Else it shows why the controls library has refused, under the caption of this number.
-bool FormatWasSet(int32_t code, ZWND page, uint32_t caption);
+bool CheckFormatResult(int32_t code, ZWND page, uint32_t captionId);
 
 // A format as one of the window's getters gives it.
 template <class Format, class Result>
-Format FormatOf(ZWND document, Result (*get)(ZWND, Format*)) {
+Format GetFormat(ZWND document, Result (*get)(ZWND, Format*)) {
   Format format{.size = sizeof format};
   get(document, &format);
   return format;
@@ -32,24 +32,24 @@ Format FormatOf(ZWND document, Result (*get)(ZWND, Format*)) {
 
 // An apply procedure that hands the changed members to one of the window's setters.
 template <class Format>
-auto ApplyWith(ZWND document, int32_t (*set)(ZWND, const Format*), uint32_t caption) {
+auto MakeApplyProc(ZWND document, int32_t (*set)(ZWND, const Format*), uint32_t captionId) {
   return [=](const FormatChange<Format>& change, ZWND page) {
-    return FormatWasSet(set(document, &change.format), page, caption);
+    return CheckFormatResult(set(document, &change.format), page, captionId);
   };
 }
 
 // The same for a border page, whose members are finer than the format's: what the user has not changed of a
 // line stays as each paragraph or cell has it.
 template <class Format>
-auto ApplyBorderWith(ZWND document, int32_t (*change)(ZWND, void (*)(void*, Format*), void*),
-                     uint32_t caption) {
+auto MakeBorderApplyProc(ZWND document, int32_t (*change)(ZWND, void (*)(void*, Format*), void*),
+                         uint32_t caption) {
   return [=](const FormatChange<tagFULLBORDER>& border, ZWND page) {
     const auto put = [](void* user, Format* format) {
       format->mask = 0;
-      PutBorder(*static_cast<const tagFULLBORDER*>(user), format);
+      SetBorder(*static_cast<const tagFULLBORDER*>(user), format);
     };
     tagFULLBORDER changed = border.format;
-    return FormatWasSet(change(document, put, &changed), page, caption);
+    return CheckFormatResult(change(document, put, &changed), page, caption);
   };
 }
 

@@ -19,7 +19,7 @@ bool Failed(ZWND owner, uint32_t message) {
 // What another page or another user has written meanwhile stays.
 bool Rewrite(const tagSTYLEFORMATAPPLY& style, ZWND page, const std::function<void(StoredStyle&)>& change) {
   StoredStyle stored;
-  if (ItemsOf(style.kind).Claim(style.infobase, style.id) != TAV_OK ||
+  if (GetItemKind(style.kind).LockForEditing(style.infobase, style.id) != TAV_OK ||
       ReadStyle(style.infobase, style.id, style.kind, &stored) != TAV_OK)
     return Failed(page, msg::kCannotChangeStyleFormat);
   change(stored);
@@ -43,7 +43,7 @@ void ModifyStyleFormat(ZWND owner, const tagSTYLEFORMATAPPLY& style) {
     return Rewrite(style, page, [&](StoredStyle& stored) { change.MergeInto(&stored.paragraph); });
   };
   const auto applyBorder = [&](const FormatChange<tagFULLBORDER>& change, ZWND page) {
-    return Rewrite(style, page, [&](StoredStyle& stored) { PutBorder(change.format, &stored.paragraph); });
+    return Rewrite(style, page, [&](StoredStyle& stored) { SetBorder(change.format, &stored.paragraph); });
   };
   const bool isWhole = HasParagraphFormat(style.kind);
   LayoutDialog(owner, isWhole ? kAllLayoutPages : kCharacterPage, kCharacterPage,
@@ -52,7 +52,7 @@ void ModifyStyleFormat(ZWND owner, const tagSTYLEFORMATAPPLY& style) {
                 .character = {shown.character, style.unit, applyCharacter, !isWhole},
                 .paragraph = {shown.paragraph, style.unit, applyParagraph},
                 .tabs = {shown.paragraph, style.unit, applyParagraph},
-                .border = {BorderOf(shown.paragraph), style.unit, applyBorder}});
+                .border = {GetBorder(shown.paragraph), style.unit, applyBorder}});
 }
 
 }  // namespace reader

@@ -21,7 +21,7 @@ TableShape ShapeOf(ZWND document) {
 }
 
 CellSettings SettingsOf(ZWND document) {
-  const tagTAVCELL cell = FormatOf(document, Document_GetCellFormat);
+  const tagTAVCELL cell = GetFormat(document, Document_GetCellFormat);
   const int32_t column = Document_GetHeaderCol(document), row = Document_GetHeaderRow(document);
   CellSettings settings{cell.mask & (TAVCELL_HEIGHT | TAVCELL_ALIGNMENT), cell.height, cell.alignment,
                         column == 1, row == 1};
@@ -47,7 +47,7 @@ class InsertTableDialog : public CZRDialog {
   void OnInitDialog() override {
     InitSpinner(kColumns, static_cast<int32_t>(table_->columns), 1, TAVTABLE_MAX_COLUMNS, 1, kUnitPlain);
     InitSpinner(kRows, static_cast<int32_t>(table_->rows), 1, kMostRows, 1, kUnitPlain);
-    Length_Setup(Window(), kWidth, ColumnWidthSetup(table_->unit));
+    Length_Setup(Window(), kWidth, MakeColumnWidthSetup(table_->unit));
     Length_Set(Window(), kWidth, table_->format.columnWidths[0]);
     for (const int field : {kColumns, kRows}) Corrected(field);
     CZRDialog::OnInitDialog();
@@ -68,7 +68,7 @@ class InsertTableDialog : public CZRDialog {
     const int32_t columns = Corrected(kColumns), rows = Corrected(kRows), width = Corrected(kWidth);
     if (columns * width > kWidestTable) {
       SMessageBox(Window(), String(msg::kColumnsTooWide), String(msg::kInsertTable), kIconInformation,
-                  {ttoa(kWidestTable, table_->unit)});
+                  {TwipsToLocalString(kWidestTable, table_->unit)});
       return Dlg_Focus(Window(), kWidth);
     }
     table_->columns = columns;
@@ -76,7 +76,7 @@ class InsertTableDialog : public CZRDialog {
     table_->format = {
         .size = sizeof(tagTAVTABLE), .mask = TAVTABLE_COLUMNS, .columnCount = width ? table_->columns : 0};
     std::fill_n(table_->format.columnWidths, columns, width);
-    PutGrid(30, 15, &table_->format);
+    SetGridLines(30, 15, &table_->format);
     EndDialog(kIdOk);
   }
 
@@ -85,34 +85,35 @@ class InsertTableDialog : public CZRDialog {
 
 }  // namespace
 
-void DoTableDialog(ZWND owner, ZWND document, TablePage start, int32_t unit) {
-  tagTAVTABLE format = FormatOf(document, Document_GetTableFormat);
-  format.mask = kEveryMember;  // of one table nothing is mixed
-  const auto bordersOfCells = [document] { return BorderOf(FormatOf(document, Document_GetCellFormat)); };
+void DoTableDialog(ZWND owner, ZWND document, TablePage startPage, int32_t unit) {
+  tagTAVTABLE format = GetFormat(document, Document_GetTableFormat);
+  format.mask = kAllFormatMembers;  // of one table nothing is mixed
+  const auto bordersOfCells = [document] { return GetBorder(GetFormat(document, Document_GetCellFormat)); };
   const auto applyToCells = [document](const FormatChange<CellSettings>& change, ZWND page) {
-    return FormatWasSet(SetCellSettings(document, change.format), page, msg::kCellFormat);
+    return CheckFormatResult(SetCellSettings(document, change.format), page, msg::kCellFormat);
   };
-  TableFormatPage table({format, unit, ApplyWith(document, Document_SetTableFormat, msg::kTableFormat)},
+  TableFormatPage table({format, unit, MakeApplyProc(document, Document_SetTableFormat, msg::kTableFormat)},
                         ShapeOf(document));
   CellFormatPage cell({SettingsOf(document), unit, applyToCells});
   CBorderDlg cellBorder(
-      {bordersOfCells(), unit, ApplyBorderWith(document, Document_ChangeCellFormat, msg::kCellFormat)},
-      Bordered::kCell);
+      {bordersOfCells(), unit, MakeBorderApplyProc(document, Document_ChangeCellFormat, msg::kCellFormat)},
+      BorderKind::kCell);
   // Cells show the table's lines where they have none of their own.
   const auto applyTableBorder = [&](const FormatChange<tagFULLBORDER>& change, ZWND page) {
-    tagTAVTABLE changed = FormatOf(document, Document_GetTableFormat);
+    tagTAVTABLE changed = GetFormat(document, Document_GetTableFormat);
     changed.mask = 0;
-    PutBorder(change.format, &changed);
-    if (!FormatWasSet(Document_SetTableFormat(document, &changed), page, msg::kTableFormat)) return false;
+    SetBorder(change.format, &changed);
+    if (!CheckFormatResult(Document_SetTableFormat(document, &changed), page, msg::kTableFormat))
+      return false;
     cellBorder.Rebase(bordersOfCells());
     return true;
   };
-  CBorderDlg tableBorder({BorderOf(format), unit, applyTableBorder}, Bordered::kTable);
+  CBorderDlg tableBorder({GetBorder(format), unit, applyTableBorder}, BorderKind::kTable);
   Sheet sheet{FormatString(msg::kTableFormat),
               {table.Page(), cell.Page(), Titled(tableBorder, msg::kTableBorder),
                Titled(cellBorder, msg::kCellBorder)},
-              static_cast<int>(start)};
-  const OneCommand command(document);
+              static_cast<int>(startPage)};
+  const SingleUndoStep command(document);
   Sheet_Run(&sheet, owner);
 }
 

@@ -27,7 +27,7 @@ class FormatLayers {
   FormatLayers(tagTAV* infobase, ZWND document) : infobase_(infobase), document_(document) {}
 
   std::vector<FormatLayer> EnumerateFormatting() && {
-    if (const tagTAVCHARA own = FormatOf(document_, Document_GetCharOverrides); own.mask)
+    if (const tagTAVCHARA own = GetFormat(document_, Document_GetCharOverrides); own.mask)
       layers_.push_back({FormatString(msg::kOwnCharacterFormat), own});
     if (Document_GetLinkSize(document_) != 0)
       AddStyle(msg::kLinkStyleNamed, Id(Document_GetLinkStyle), kLinkStyleKind, Tav_GetLinkStyleNameA);
@@ -36,7 +36,7 @@ class FormatLayers {
     fields.resize(Document_GetCaretFields(document_, fields.data(), static_cast<uint32_t>(fields.size())));
     for (const tagTAVID& field : fields) AddField(field);
     AddStyle(msg::kCharacterStyleNamed, Id(Document_GetCharStyle), kCharStyleKind, Tav_GetCharStyleNameA);
-    if (const tagTAVPARA own = FormatOf(document_, Document_GetParaOverrides); own.mask)
+    if (const tagTAVPARA own = GetFormat(document_, Document_GetParaOverrides); own.mask)
       layers_.push_back({FormatString(msg::kOwnParagraphFormat), std::nullopt, own});
     AddStyle(msg::kParagraphStyleNamed, Id(Document_GetParaStyle), kParaStyleKind, Tav_GetParaStyleNameA);
     AddStyle(msg::kLevelNamed, Id(Document_GetLevel), kLevelKind, Tav_GetLevelNameA);
@@ -103,7 +103,7 @@ class FormatLayersDialog : public uikit::CZRDialog {
   }
 
   void PreviewFormatting() {
-    const int selected = List_Selection(Window(), kLayers);
+    const int selected = List_SelectedIndex(Window(), kLayers);
     const FormatLayer layer = selected == kNoItem ? FormatLayer{} : layers_[selected];
     const ZWND sample = Item(kSample);
     Preview_BeginUpdate(sample);

@@ -12,10 +12,10 @@ namespace reader {
 namespace {
 
 void IterateStyleType(tagTAV* infobase, StyleKind kind, std::vector<StyleEntry>* entries) {
-  const ItemKind& items = ItemsOf(kind);
+  const ItemKind& items = GetItemKind(kind);
   tagTAVITERATOR* iterator = nullptr;
   if (items.createIterator(infobase, "*", &iterator) != 0) return;
-  uikit::WalkNames(iterator, [&](const char* name) {
+  uikit::ForEachName(iterator, [&](const char* name) {
     if (tagTAVID id; items.getId(infobase, name, &id) == 0) entries->push_back({name, id, kind});
   });
 }
@@ -24,20 +24,20 @@ void IterateStyleType(tagTAV* infobase, StyleKind kind, std::vector<StyleEntry>*
 void Sort(std::vector<StyleEntry>* entries) {
   const auto named = std::ranges::stable_partition(*entries, IsNone, &StyleEntry::id);
   std::ranges::sort(entries->begin(), named.begin(), {}, &StyleEntry::kind);
-  std::ranges::stable_sort(named, desk::NameOrder(),
+  std::ranges::stable_sort(named, desk::GetNameCollator(),
                            [](const StyleEntry& entry) { return desk::ToQt(entry.name); });
 }
 
 }  // namespace
 
-const ItemKind& ItemsOf(StyleKind kind) {
+const ItemKind& GetItemKind(StyleKind kind) {
   return kind == kParaStyleKind   ? kParaStyles
          : kind == kLevelKind     ? kLevels
          : kind == kLinkStyleKind ? kLinkStyles
                                   : kCharStyles;
 }
 
-desk::Picture PictureOf(StyleKind kind) {
+desk::Picture GetStylePicture(StyleKind kind) {
   return desk::Picture::FromTheme(kind == kParaStyleKind   ? "format-justify-left"
                                   : kind == kLevelKind     ? "view-list-tree"
                                   : kind == kLinkStyleKind ? "link"

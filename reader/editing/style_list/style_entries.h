@@ -17,8 +17,8 @@ struct StyleEntry {
   bool applied = false;
 };
 
-const ItemKind& ItemsOf(StyleKind kind);
-desk::Picture PictureOf(StyleKind kind);
+const ItemKind& GetItemKind(StyleKind kind);
+desk::Picture GetStylePicture(StyleKind kind);
 
 // With the entries for "no style". What can't be read is left out.
 std::vector<StyleEntry> EnumerateStyles(tagTAV* infobase, uint32_t kinds, bool sorted);

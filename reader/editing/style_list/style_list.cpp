@@ -26,7 +26,7 @@ constexpr uint32_t kInfobaseEvents = TAV_EVENT_COMMITTED;
 constexpr int kDroppedLines = 12, kLeastCharacters = 14;
 
 QIcon IconOf(const StyleEntry& entry) {
-  const Picture picture = PictureOf(entry.kind);
+  const Picture picture = GetStylePicture(entry.kind);
   return ToIcon(entry.applied ? picture.WithBadge(Picture::FromTheme("checkmark")) : picture);
 }
 
@@ -42,7 +42,7 @@ class DropDown : public QComboBox {
       report_(kSelectionChanged);
       report_(kStyleListChosen);
     });
-    Wnd_WhenListCloses(this, [this] {
+    Wnd_OnListClosed(this, [this] {
       if (std::exchange(undecided_, false)) report_(kStyleListDismissed);
     });
   }
@@ -80,7 +80,7 @@ class CStyleList {
 
   // It has taken in the changes that it has heard of. Null for any other window.
   static CStyleList* Of(ZWND window) {
-    CStyleList* list = Wnd_IsClass(window, kStyleListClass) ? Wnd_Data<CStyleList>(window) : nullptr;
+    CStyleList* list = Wnd_IsClass(window, kStyleListClass) ? Wnd_GetDataAs<CStyleList>(window) : nullptr;
     if (list && list->stale_) list->Fill();
     return list;
   }
@@ -137,7 +137,7 @@ class CStyleList {
  private:
   // By handle, since the toolkit's widgets outlive this record.
   static void Report(ZWND window, int code) {
-    const auto* list = Wnd_Data<CStyleList>(window);
+    const auto* list = Wnd_GetDataAs<CStyleList>(window);
     if (!list || list->quiet_) return;
     Wnd_Send(Wnd_GetParent(window), WM_COMMAND, MakeCommand(Wnd_GetId(window), code),
              reinterpret_cast<intptr_t>(Wnd_FromWidget(list->Child())));
@@ -206,7 +206,7 @@ class CStyleList {
 };
 
 intptr_t StyleListProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
-  auto* list = Wnd_Data<CStyleList>(window);
+  auto* list = Wnd_GetDataAs<CStyleList>(window);
   switch (message) {
     case WM_CREATE:
       Wnd_SetData(window, new CStyleList(window, *reinterpret_cast<const WindowSpec*>(lparam)));
@@ -222,7 +222,7 @@ intptr_t StyleListProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t
       CStyleList::Of(window);
       return 0;
   }
-  return Wnd_Default(window, message, wparam, lparam);
+  return Wnd_CallDefault(window, message, wparam, lparam);
 }
 
 }  // namespace
@@ -236,8 +236,8 @@ void StyleList_Terminate() {
   Wnd_UnregisterClass(kStyleListClass);
 }
 
-void StyleList_SetInfobase(ZWND window, tagTAV* infobase, bool noEvents) {
-  if (CStyleList* list = CStyleList::Of(window)) list->SetInfobase(infobase, noEvents);
+void StyleList_SetInfobase(ZWND window, tagTAV* infobase, bool ignoreChanges) {
+  if (CStyleList* list = CStyleList::Of(window)) list->SetInfobase(infobase, ignoreChanges);
 }
 
 void StyleList_SetFilter(ZWND window, uint32_t kinds, bool sorted) {

@@ -34,7 +34,7 @@ void StyleList_Terminate();
 
 // Lists anew, which drops the selection and the marks; so does every change of the infobase's styles, unless
 // `noEvents`. Give it null, or destroy it, before the infobase is closed.
-void StyleList_SetInfobase(ZWND list, tagTAV* infobase, bool noEvents = false);
+void StyleList_SetInfobase(ZWND list, tagTAV* infobase, bool ignoreChanges = false);
 // At first all kinds but link styles, sorted. With the kinds that it has already, nothing changes.
 void StyleList_SetFilter(ZWND list, uint32_t kinds, bool sorted);
 

@@ -32,7 +32,7 @@ class StyleList : public DeskTest {
     StyleList_Initialize();
     Wnd_RegisterClass({"Host", [](ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
                          if (message == WM_COMMAND) reports.push_back(CommandCode(wparam));
-                         return Wnd_Default(window, message, wparam, lparam);
+                         return Wnd_CallDefault(window, message, wparam, lparam);
                        }});
     reports.clear();
   }
@@ -90,7 +90,7 @@ TEST_F(StyleList, FollowsTheInfobase) {
     Tav_GetCharStyleIDA(book_->infobase, "New", &id);
     EXPECT_TRUE(StyleList_SetCurSel(list, &id, kAnyStyleKind));
     EXPECT_TRUE(StyleList_SetApplied(list, id, kCharStyleKind));
-    Settle();
+    ProcessPendingEvents();
     EXPECT_EQ(Selected(list), "New");
     EXPECT_TRUE(StyleList_StyleExists(list, "NEW"));
 

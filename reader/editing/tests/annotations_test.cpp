@@ -8,21 +8,21 @@ class Annotations : public CommandTest {
   Annotations() { StartOnSample(); }
 
   static void Pick(const char* command, int32_t number, const char* name) {
-    OnDialog(number, [name](ZWND dialog) {
+    ExpectDialog(number, [name](ZWND dialog) {
       Dlg_Focus(dialog, 186);
       Type(name);
-      ClickItem(dialog, kIdOk);
+      ClickControl(dialog, kIdOk);
     });
-    Command(command);
+    RunCommand(command);
   }
 
   // Of the three paragraphs of that record.
   static Texts Notes() {
     Texts notes;
     for (const uint32_t offset : {0, 6, 13}) {
-      PutCaret(kParagraphs, offset);
-      Command("Note");
-      notes.push_back(Shown(PopupText()));
+      SetCaret(kParagraphs, offset);
+      RunCommand("Note");
+      notes.push_back(GetShownText(PopupText()));
       Popup_CloseAll();
     }
     return notes;
@@ -30,12 +30,12 @@ class Annotations : public CommandTest {
 };
 
 TEST_F(Annotations, ANoteBelongsToOneParagraphHoweverItWasOpened) {
-  PutCaret(kParagraphs, 0);
-  Command("Note");
+  SetCaret(kParagraphs, 0);
+  RunCommand("Note");
   Type("one");
   SavePopup();
   Select(kParagraphs, 0, 15);
-  Command("Note");
+  RunCommand("Note");
   Type("three");
   SavePopup();
   EXPECT_THAT(Notes(), ElementsAre("one", "", "three"));
@@ -48,19 +48,19 @@ TEST_F(Annotations, ANoteBelongsToOneParagraphHoweverItWasOpened) {
   Type("just ");
   SavePopup();
   EXPECT_THAT(Notes(), ElementsAre("just one", "", "three"));
-  EXPECT_EQ(Hits("[Note:just]"), 1);
+  EXPECT_EQ(GetHitCount("[Note:just]"), 1);
 
-  PutCaret(kParagraphs, 0);
-  Command("Remove Note");
+  SetCaret(kParagraphs, 0);
+  RunCommand("Remove Note");
   EXPECT_THAT(Notes(), ElementsAre("", "", "three"));
 }
 
 TEST_F(Annotations, ANoteThatReadsAsBeforeClosesWithoutAQuestion) {
-  PutCaret(kParagraphs, 0);
-  Command("Note");
+  SetCaret(kParagraphs, 0);
+  RunCommand("Note");
   Type("one");
   SavePopup();
-  Command("Note");
+  RunCommand("Note");
   Type("x");
   Press(VK_BACK);
   EXPECT_TRUE(Popup_CloseAll());
@@ -71,7 +71,7 @@ TEST_F(Annotations, AfterANoteTheNextHitIsTheOneBehindItsOwn) {
   ASSERT_TRUE(TavView_DoQuery(View(), "red or apples or pears", true, kAdvancedQuery));
   Press(VK_F3);
   const uint32_t hit = Document_GetCaretPos(Text());
-  Command("Note");
+  RunCommand("Note");
   Type("mine");
   SavePopup();
   EXPECT_EQ(Document_GetCaretPos(Text()), hit);
@@ -83,71 +83,71 @@ TEST_F(Annotations, AreFoundByQueriesAndTakenAwayAgain) {
   Select(kPlain, 4, 10);
   Pick("Highlighter", 135, "Yellow");
   Pick("Field", 132, "Author");
-  EXPECT_EQ(Hits("[Highlighter Yellow:apples] [Field Author:apples]"), 1);
+  EXPECT_EQ(GetHitCount("[Highlighter Yellow:apples] [Field Author:apples]"), 1);
   Select(kPlain, 4, 10);
-  Command("Remove Highlighter");
-  Answer(134, 159);  // Remove All
-  Command("Remove Field");
-  EXPECT_EQ(Hits("[Highlighter Yellow:apples] or [Field Author:apples]"), 0);
+  RunCommand("Remove Highlighter");
+  ClickInNextDialog(134, 159);  // Remove All
+  RunCommand("Remove Field");
+  EXPECT_EQ(GetHitCount("[Highlighter Yellow:apples] or [Field Author:apples]"), 0);
 }
 
 TEST_F(Annotations, TheFieldAroundTheCaretIsRemovedWholeAndUndoStays) {
-  PutCaret(kMarked, 3);
+  SetCaret(kMarked, 3);
   Type("x");
-  Answer(134, kIdCancel);
-  Command("Remove Field");
+  ClickInNextDialog(134, kIdCancel);
+  RunCommand("Remove Field");
   EXPECT_TRUE(IsEnabled("Undo"));
   const auto remove = [] {
-    PutCaret(kMarked, 4);
-    Answer(134, kIdOk);
-    Command("Remove Field");
+    SetCaret(kMarked, 4);
+    ClickInNextDialog(134, kIdOk);
+    RunCommand("Remove Field");
     EXPECT_EQ(Document_GetCaretPos(Text()), 4);
   };
   remove();
-  Command("Undo");
-  EXPECT_EQ(Hits("[Field Author:Milxler]"), 1);
+  RunCommand("Undo");
+  EXPECT_EQ(GetHitCount("[Field Author:Milxler]"), 1);
   remove();
-  EXPECT_EQ(Hits("[Field Author:Milxler]"), 0);
+  EXPECT_EQ(GetHitCount("[Field Author:Milxler]"), 0);
 }
 
 TEST_F(Annotations, GroupsTakeTheTaggedRecordsAndLeaveTheViewAsItWas) {
   for (const uint32_t record : {kPlain, kLast}) {
-    PutCaret(record, 0);
-    Command("Tag");
+    SetCaret(record, 0);
+    RunCommand("Tag");
   }
   Select(kParagraphs, 1, 3);
   Pick("Group", 138, "Kept");
   EXPECT_EQ(Document_GetViewRecords(Text()), DOCUMENT_VIEW_ALL);
-  EXPECT_EQ(std::pair(RecordIn(View()), Document_GetAnchorPos(Text())), std::pair(+kParagraphs, 1u));
-  EXPECT_EQ(Hits("[Group Kept]"), 3);
-  Answer(140, kIdOk);
-  Command("Remove Group");
-  EXPECT_EQ(Hits("[Group Kept]"), 1);
+  EXPECT_EQ(std::pair(GetCurrentRecord(View()), Document_GetAnchorPos(Text())), std::pair(+kParagraphs, 1u));
+  EXPECT_EQ(GetHitCount("[Group Kept]"), 3);
+  ClickInNextDialog(140, kIdOk);
+  RunCommand("Remove Group");
+  EXPECT_EQ(GetHitCount("[Group Kept]"), 1);
 
-  Command("Clear All Tags");
-  PutCaret(kPlain, 0);
+  RunCommand("Clear All Tags");
+  SetCaret(kPlain, 0);
   EXPECT_FALSE(IsEnabled("Remove Group"));
   Pick("Group", 138, "Kept");
   EXPECT_TRUE(IsEnabled("Remove Group"));
-  EXPECT_EQ(Hits("[Group Kept] apples"), 1);
+  EXPECT_EQ(GetHitCount("[Group Kept] apples"), 1);
 }
 
 TEST_F(Annotations, GoingToABookmarkShowsAllRecords) {
   const auto enter = [](const char* name) {
-    OnDialog(125, [name](ZWND dialog) {
-      Press('A', kWithCtrl);
+    ExpectDialog(125, [name](ZWND dialog) {
+      Press('A', kCtrlModifier);
       Type(name);
-      ClickItem(dialog, kIdOk);
+      ClickControl(dialog, kIdOk);
     });
-    Command("Bookmark");
+    RunCommand("Bookmark");
   };
-  PutCaret(kParagraphs, 6);
+  SetCaret(kParagraphs, 6);
   enter("Second");
   ASSERT_TRUE(TavView_Query(View(), "beets", kAdvancedQuery));
-  Command("Records with Hits");
+  RunCommand("Records with Hits");
   enter("Second");
   EXPECT_EQ(Document_GetViewRecords(Text()), DOCUMENT_VIEW_ALL);
-  EXPECT_EQ(std::pair(RecordIn(View()), Document_GetCaretPos(Text())), std::pair(+kParagraphs, 6u));
+  EXPECT_EQ(std::pair(GetCurrentRecord(View()), Document_GetCaretPos(Text())), std::pair(+kParagraphs, 6u));
 }
 
 }  // namespace

@@ -15,7 +15,7 @@ class CommandTest : public ViewTest {
   // Its records.
   enum : uint32_t { kHeading, kPlain, kParagraphs, kMarked, kTable, kPicture, kSecondHeading, kLast };
 
-  void MakeSample(const std::string& path = "book.tav") {
+  void MakeSampleBook(const std::string& path = "book.tav") {
     document::SampleInfobase book(path);
     book.AddLevel("Part", "bold=1");
     book.AddCharStyle("Stress", "italic=1");
@@ -29,17 +29,18 @@ class CommandTest : public ViewTest {
     book.AddBookmark("Mark");
     book.AddPicture("Apple", 600, 600);
     book.AddPicture("Pear", 300, 300);
-    book.Fill({"{level Part}{heading}Fruit{/heading}", "red apples {char bold=1 size=210}and green pears",
-               "first{p}second{p}third",
-               "{group Kept}{note old}{field Author}{highlighter Green}{link Web nowhere}Miller{/link}"
-               "{/highlighter Green}{/field Author} grows",
-               "{table cols=1440,1440}a{c}b{r}c{c}d{/table}", "{picture Apple 600 600} {dest Here}shown",
-               "{level Part}{heading}Roots{/heading}", "{dest There}{bookmark Mark}red beets"});
+    book.SetRecords({"{level Part}{heading}Fruit{/heading}",
+                     "red apples {char bold=1 size=210}and green pears", "first{p}second{p}third",
+                     "{group Kept}{note old}{field Author}{highlighter Green}{link Web nowhere}Miller{/link}"
+                     "{/highlighter Green}{/field Author} grows",
+                     "{table cols=1440,1440}a{c}b{r}c{c}d{/table}",
+                     "{picture Apple 600 600} {dest Here}shown", "{level Part}{heading}Roots{/heading}",
+                     "{dest There}{bookmark Mark}red beets"});
     names_ = book.names;
   }
 
   void StartOnSample() {
-    MakeSample();
+    MakeSampleBook();
     Start("book.tav");
   }
 
@@ -47,20 +48,21 @@ class CommandTest : public ViewTest {
   static void Select(uint32_t record, uint32_t from, uint32_t to) {
     Document_SetSelection(Text(), record, to, record, from);
   }
-  static void PutCaret(uint32_t record, uint32_t offset) { Select(record, offset, offset); }
+  static void SetCaret(uint32_t record, uint32_t offset) { Select(record, offset, offset); }
 
   static document::Record StoredRecord(uint32_t index) {
     EXPECT_EQ(Document_Flush(Text()), 0) << ZrCtrl_GetErrorA();
     document::FragmentBuilder builder;
-    Must(Tav_ReadPageRecordsA(Record().documentPage, index, 1, document::FragmentBuilder::Proc, &builder));
+    RequireSuccess(Tav_ReadPageRecordsA(GetViewRecord().documentPage, index, 1,
+                                        document::FragmentBuilder::Proc, &builder));
     return builder.Finish()->front();
   }
-  static std::string StoredText(uint32_t index) { return document::TextOf(StoredRecord(index)); }
+  static std::string StoredText(uint32_t index) { return document::DescribeText(StoredRecord(index)); }
   // All that the records hold.
-  static Texts Stored() {
+  static Texts GetStoredRecords() {
     Texts all;
     for (uint32_t index = 0; index < Document_GetRecordCount(Text()); ++index)
-      all.push_back(document::Describe(StoredRecord(index)));
+      all.push_back(document::DescribeRecord(StoredRecord(index)));
     return all;
   }
 
@@ -70,15 +72,15 @@ class CommandTest : public ViewTest {
     return format;
   }
 
-  static uint32_t Hits(const std::string& query) {
+  static uint32_t GetHitCount(const std::string& query) {
     const uint32_t hits =
-        TavView_Query(View(), query, kAdvancedQuery) ? GetCount(Record().documentPage).hits : 0;
+        TavView_Query(View(), query, kAdvancedQuery) ? GetCount(GetViewRecord().documentPage).hits : 0;
     TavView_ClearQuery(View(), false);
     return hits;
   }
 
   static void SavePopup() {
-    OnMessage("Yes");
+    ExpectMessageBox("Yes");
     Press(VK_ESCAPE);
     EXPECT_FALSE(Popup_GetHwnd());
   }

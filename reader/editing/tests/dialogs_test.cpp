@@ -21,12 +21,13 @@ TEST_F(Dialogs, LookingAtEveryPageAndPressingOkChangesNothing) {
   StartOnSample();
   for (const auto& test : cases) {
     Select(test.record, test.from, test.to);
-    OnDialog(test.dialog, [&](ZWND dialog) {
+    ExpectDialog(test.dialog, [&](ZWND dialog) {
       constexpr int kMostPages = 4;
-      for (int page = 0; test.dialog == kSheetDialog && page < kMostPages; ++page) Press(VK_TAB, kWithCtrl);
-      ClickItem(dialog, Dlg_Window(dialog, kIdOk) ? kIdOk : kIdCancel);
+      for (int page = 0; test.dialog == kSheetDialog && page < kMostPages; ++page)
+        Press(VK_TAB, kCtrlModifier);
+      ClickControl(dialog, Dlg_GetControl(dialog, kIdOk) ? kIdOk : kIdCancel);
     });
-    Command(test.command);
+    RunCommand(test.command);
     ASSERT_FALSE(IsEnabled("Save") || IsEnabled("Undo")) << test.command;
   }
 }
@@ -34,30 +35,30 @@ TEST_F(Dialogs, LookingAtEveryPageAndPressingOkChangesNothing) {
 TEST_F(Dialogs, SheetsAndReplacingWorkOnTheTextOfANote) {
   constexpr int kSize = 177, kReplaceDialog = 127, kFind = 100, kReplacement = 101, kReplaceAll = 160;
   StartOnSample();
-  PutCaret(kMarked, 0);
-  Command("Note");
-  Press(VK_END, kWithShift);
-  OnDialog(kSheetDialog, [](ZWND sheet) {
+  SetCaret(kMarked, 0);
+  RunCommand("Note");
+  Press(VK_END, kShiftModifier);
+  ExpectDialog(kSheetDialog, [](ZWND sheet) {
     TypeInto(sheet, kSize, "30");
-    ClickItem(sheet, kIdOk);
+    ClickControl(sheet, kIdOk);
   });
-  Command("Font");
+  RunCommand("Font");
   Press(VK_HOME);
-  OnDialog(kReplaceDialog, [](ZWND dialog) {
+  ExpectDialog(kReplaceDialog, [](ZWND dialog) {
     TypeInto(dialog, kFind, "old");
     TypeInto(dialog, kReplacement, "new");
-    ClickItem(dialog, kIdOk);
-    OnMessage();
-    ClickItem(dialog, kReplaceAll);
-    ClickItem(dialog, kIdCancel);
+    ClickControl(dialog, kIdOk);
+    ExpectMessageBox();
+    ClickControl(dialog, kReplaceAll);
+    ClickControl(dialog, kIdCancel);
   });
-  Command("Replace");
+  RunCommand("Replace");
   SavePopup();
 
-  Command("Note");
+  RunCommand("Note");
   tagTAVCHARA format{.size = sizeof format};
   Document_GetCharFormat(PopupText(), &format);
-  EXPECT_EQ(std::pair(Shown(PopupText()), format.fontSize), std::pair(std::string("new"), 600));
+  EXPECT_EQ(std::pair(GetShownText(PopupText()), format.fontSize), std::pair(std::string("new"), 600));
 }
 
 }  // namespace

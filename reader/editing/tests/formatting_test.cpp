@@ -22,7 +22,7 @@ class Formatting : public CommandTest {
   Formatting() {
     StartOnSample();
     for (shell::CToolBar* bar : shell::TheFrame().bars->ToolBars()) {
-      if (bar->ShownName() == "Formatting") shell::TheFrame().bars->ShowControlBar(bar, true);
+      if (bar->GetDisplayName() == "Formatting") shell::TheFrame().bars->ShowControlBar(bar, true);
     }
     Idle();
   }
@@ -40,7 +40,7 @@ class Formatting : public CommandTest {
   static std::optional<int32_t> Mark(const char* name) {
     return uikit::CmdMgr_GetState(uikit::CmdMgr_GetCommandID(name)).check;
   }
-  static void ClickPen(int part) { ClickItem(Control(msg::kCmdHighlighterControl), part); }
+  static void ClickPen(int part) { ClickControl(Control(msg::kCmdHighlighterControl), part); }
   static bool IsListOpen() { return !Wnd_FindByClass(nullptr, kHighlighterListClass).empty(); }
   static tagTAVID HighlighterOf(uint32_t record, uint32_t from, uint32_t to) {
     Select(record, from, to);
@@ -51,26 +51,26 @@ class Formatting : public CommandTest {
 };
 
 TEST_F(Formatting, ATogglesMarkFollowsTheSelectionAndUndoTakesAllBack) {
-  const Texts before = Stored();
+  const Texts before = GetStoredRecords();
   Select(kPlain, 0, 16);
   EXPECT_EQ(Mark("Bold"), 2);
-  Command("Bold");
+  RunCommand("Bold");
   EXPECT_EQ(Mark("Bold"), 0);
   for (const char* name : {"Bold", "Italic", "Underline", "Strikeout", "Align Center", "Align Right",
                            "Align Full", "Align Left"}) {
     EXPECT_EQ(Mark(name), 0) << name;
-    Command(name);
+    RunCommand(name);
     EXPECT_EQ(Mark(name), 1) << name;
   }
-  while (IsEnabled("Undo")) Command("Undo");
-  EXPECT_EQ(Stored(), before);
+  while (IsEnabled("Undo")) RunCommand("Undo");
+  EXPECT_EQ(GetStoredRecords(), before);
 }
 
 TEST_F(Formatting, CtrlTabTypesATabInACell) {
   for (const uint32_t record : {kPlain, kTable}) {
     const std::string before = StoredText(record);
-    PutCaret(record, 0);
-    Press(VK_TAB, kWithCtrl);
+    SetCaret(record, 0);
+    Press(VK_TAB, kCtrlModifier);
     EXPECT_EQ(StoredText(record) != before, record == kTable);
   }
 }
@@ -96,21 +96,21 @@ TEST_F(Formatting, BreaksTablesAndTheClipboard) {
   };
   for (const auto& step : steps) {
     Select(step.record, step.from, step.to);
-    Command(step.command);
+    RunCommand(step.command);
     EXPECT_EQ(StoredText(step.record), step.text) << step.command;
   }
   Select(kHeading, 1, 3);
-  Command("Set Heading");
+  RunCommand("Set Heading");
   StoredText(kHeading);
-  EXPECT_THAT(Shown(Record().contents), testing::StartsWith("ruRoots"));
+  EXPECT_THAT(GetShownText(GetViewRecord().contents), testing::StartsWith("ruRoots"));
 }
 
 TEST_F(Formatting, TheEditMenuServesTheSearchBoxWhileThatHasTheFocus) {
   const auto choose = [](char item) {
-    Press('E', kWithAlt);
+    Press('E', kAltModifier);
     Type({&item, 1});
   };
-  PutCaret(kPlain, 0);
+  SetCaret(kPlain, 0);
   Type("x");
   ClipOffer offer;
   offer.Add(CF_TEXT, "kiwi");
@@ -123,7 +123,7 @@ TEST_F(Formatting, TheEditMenuServesTheSearchBoxWhileThatHasTheFocus) {
   EXPECT_NE(Dlg_Text(QueryBox(), kSelf), "kiwikiwi");
   EXPECT_EQ(StoredText(kPlain), "xred apples and green pears|");
 
-  OnDialog(127, [](ZWND dialog) { ClickItem(dialog, kIdCancel); });
+  ExpectDialog(127, [](ZWND dialog) { ClickControl(dialog, kIdCancel); });
   choose('r');  // needs the text, and so gets it
   EXPECT_EQ(Wnd_GetFocus(), Text());
   choose('p');
@@ -134,27 +134,27 @@ TEST_F(Formatting, TheEditMenuServesTheSearchBoxWhileThatHasTheFocus) {
 
 TEST_F(Formatting, TheRulerKnowsWhichColumnsAreMerged) {
   Select(kTable, 0, 3);
-  Command("Merge Cells");
-  Command("Ruler");
+  RunCommand("Merge Cells");
+  RunCommand("Ruler");
   Idle();
   int32_t merged[TAVTABLE_MAX_COLUMNS];
-  EXPECT_THAT(std::span(merged, Ruler_GetTableMergedCols(Record().ruler, merged)),
+  EXPECT_THAT(std::span(merged, Ruler_GetTableMergedCols(GetViewRecord().ruler, merged)),
               testing::ElementsAre(0, 1));
 }
 
 TEST_F(Formatting, PasteSpecialOffersWhatTheClipboardHasAndObjectEmbedsAFile) {
   Select(kPlain, 11, 14);
-  Command("Copy");
-  PutCaret(kLast, 1);
-  OnDialog(190, [](ZWND dialog) {
+  RunCommand("Copy");
+  SetCaret(kLast, 1);
+  ExpectDialog(190, [](ZWND dialog) {
     EXPECT_EQ(List_Count(dialog, 186), 1);
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
   });
-  Command("Paste Special");
+  RunCommand("Paste Special");
   EXPECT_FALSE(CharFormat().bold);
   std::ofstream("letter.txt") << "Dear all";
-  OnFileDialog(here_ + "/letter.txt");
-  Command("Object");
+  ExpectFileDialog(currentFolder_ + "/letter.txt");
+  RunCommand("Object");
   EXPECT_EQ(StoredText(kLast), "rand@ed beets|");
 }
 
@@ -188,7 +188,7 @@ TEST_F(Formatting, TheStyleBoxShowsAndAppliesStylesAndLevels) {
     StyleList_GetCurSel(Control(msg::kCmdStyleControl), &id, nullptr, &name);
     return name;
   };
-  PutCaret(kHeading, 0);
+  SetCaret(kHeading, 0);
   EXPECT_EQ(shown(), "Part");
   Select(kPlain, 0, 3);
   EXPECT_EQ(shown(), "Normal Level");
@@ -199,7 +199,7 @@ TEST_F(Formatting, TheStyleBoxShowsAndAppliesStylesAndLevels) {
     EXPECT_EQ(Wnd_GetFocus(), Text());
     EXPECT_EQ(shown(), name);
   }
-  EXPECT_EQ(GetCount(Record().contentsPage).view, 3);
+  EXPECT_EQ(GetCount(GetViewRecord().contentsPage).view, 3);
 }
 
 TEST_F(Formatting, ThePensListChangesSomethingOnlyWhenAnEntryIsChosen) {
@@ -209,21 +209,21 @@ TEST_F(Formatting, ThePensListChangesSomethingOnlyWhenAnEntryIsChosen) {
   Press(VK_UP);
   EXPECT_TRUE(IsListOpen());
   Press(VK_ESCAPE);
-  EXPECT_FALSE(IsListOpen() || Tav_IsModified(Infobase()) || IsEnabled("Undo") || Record().penFlags);
+  EXPECT_FALSE(IsListOpen() || Tav_IsModified(Infobase()) || IsEnabled("Undo") || GetViewRecord().penFlags);
 
   ClickPen(kArrowPart);
   Press(VK_END);
   Press(VK_RETURN);
-  EXPECT_FALSE(IsListOpen() || Document_IsSelection(Text()) || Record().penFlags);
+  EXPECT_FALSE(IsListOpen() || Document_IsSelection(Text()) || GetViewRecord().penFlags);
   EXPECT_EQ(HighlighterOf(kMarked, 0, 6), names_["Yellow"]);
-  Command("Remove Highlighter");
+  RunCommand("Remove Highlighter");
   EXPECT_TRUE(IsNone(HighlighterOf(kMarked, 0, 6)));
   ClickPen(kPenPart);
   EXPECT_EQ(HighlighterOf(kMarked, 0, 6), names_["Yellow"]);
 }
 
 TEST_F(Formatting, ACancelledPenSaysNothingAndKeepsTheSelection) {
-  const Texts before = Stored();
+  const Texts before = GetStoredRecords();
   Document_SetSelection(Text(), kPlain, 0, kParagraphs, 3);
   const auto cancel = [](void*, uint32_t event, uintptr_t, uintptr_t) -> int32_t {
     return event == DOCUMENT_EVENT_WORK;
@@ -233,11 +233,11 @@ TEST_F(Formatting, ACancelledPenSaysNothingAndKeepsTheSelection) {
   Press(VK_DOWN);
   Press(VK_RETURN);
   EXPECT_TRUE(Document_IsSelection(Text()));
-  EXPECT_EQ(Stored(), before);
+  EXPECT_EQ(GetStoredRecords(), before);
 }
 
 TEST_F(Formatting, TheLatchedPenMarksWhatIsDraggedOverUntilItsHighlighterGoes) {
-  PutCaret(kPlain, 0);
+  SetCaret(kPlain, 0);
   ClickPen(kArrowPart);
   Press(VK_DOWN);
   Press(VK_RETURN);
@@ -248,10 +248,10 @@ TEST_F(Formatting, TheLatchedPenMarksWhatIsDraggedOverUntilItsHighlighterGoes) {
   EXPECT_EQ(HighlighterOf(kPlain, 0, 3), names_["Green"]);
 
   Document_Flush(Text());
-  Must(Tav_RemoveHighlighterA(Infobase(), "Green"));
-  Settle();
-  EXPECT_TRUE(IsNone(Record().highlighter));
-  PutCaret(kPlain, 0);
+  RequireSuccess(Tav_RemoveHighlighterA(Infobase(), "Green"));
+  ProcessPendingEvents();
+  EXPECT_TRUE(IsNone(GetViewRecord().highlighter));
+  SetCaret(kPlain, 0);
   ClickPen(kPenPart);
   EXPECT_TRUE(IsEnabled("Web Link"));
 }
@@ -280,33 +280,33 @@ TEST_F(Formatting, NoMenuHasAMnemonicTwice) {
 
 TEST_F(Formatting, OneUndoTakesBackAllThatAnActHasDone) {
   constexpr int kSize = 177, kLeftIndent = 100;
-  const Texts before = Stored();
+  const Texts before = GetStoredRecords();
   Select(kPlain, 0, 3);
   Type("green");
-  Command("Undo");
-  EXPECT_EQ(Stored(), before);
-  OnDialog(kSheetDialog, [](ZWND sheet) {
+  RunCommand("Undo");
+  EXPECT_EQ(GetStoredRecords(), before);
+  ExpectDialog(kSheetDialog, [](ZWND sheet) {
     TypeInto(sheet, kSize, "30");
     Sheet_SelectPage(sheet, 1);
     TypeInto(Sheet_CurrentPage(sheet), kLeftIndent, "1");
-    ClickItem(sheet, kIdOk);
+    ClickControl(sheet, kIdOk);
   });
-  Command("Font");
-  Command("Undo");
-  EXPECT_EQ(Stored(), before);
+  RunCommand("Font");
+  RunCommand("Undo");
+  EXPECT_EQ(GetStoredRecords(), before);
   EXPECT_FALSE(IsEnabled("Undo"));
 }
 
 TEST_F(Formatting, OneUndoTakesAnInsertedTableAway) {
-  PutCaret(kPlain, 3);
-  const Texts before = Stored();
-  OnDialog(113, [](ZWND dialog) { ClickItem(dialog, kIdOk); });
-  Command("Insert Table");
+  SetCaret(kPlain, 3);
+  const Texts before = GetStoredRecords();
+  ExpectDialog(113, [](ZWND dialog) { ClickControl(dialog, kIdOk); });
+  RunCommand("Insert Table");
   tagTAVTABLE format{.size = sizeof format};
   Document_GetTableFormat(Text(), &format);
   EXPECT_EQ(format.leftBorder.width, 30);
-  Command("Undo");
-  EXPECT_EQ(Stored(), before);
+  RunCommand("Undo");
+  EXPECT_EQ(GetStoredRecords(), before);
 }
 
 }  // namespace

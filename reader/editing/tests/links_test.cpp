@@ -27,29 +27,29 @@ class LinkCommands : public CommandTest {
     Book other("other.tav");
     other.AddPicture("map", 900, 900);
     other.AddPicture("plan", 900, 900);
-    MakeSample();
+    MakeSampleBook();
     Start("book.tav");
     for (const char* name : {"form", "list"}) AddObject("Data", name, "bytes", name + std::string(".txt"));
     for (const char* name : {"Gloss", "Hint"})
-      AddObject("Named Popup", name, document::StoredTextOf(name), "");
+      AddObject("Named Popup", name, document::MakeStoredText(name), "");
   }
 
   static void AddObject(const char* className, const char* name, const std::string& bytes,
                         const std::string& file) {
     tagTAVID id;
     tagTAVOBJECT* object = nullptr;
-    Must(Tav_CreateObjectA(Infobase(), className, name, TAVOBJECT_WRITE, nullptr, &id, &object));
-    Must(Tav_WriteObject(object, bytes.data(), static_cast<uint32_t>(bytes.size())));
-    Must(Tav_CloseObject(object));
+    RequireSuccess(Tav_CreateObjectA(Infobase(), className, name, TAVOBJECT_WRITE, nullptr, &id, &object));
+    RequireSuccess(Tav_WriteObject(object, bytes.data(), static_cast<uint32_t>(bytes.size())));
+    RequireSuccess(Tav_CloseObject(object));
     if (!file.empty())
-      Must(Tav_WritePropertyA(Infobase(), &id, dialogs::kObjectProperty, "NME", file.data(),
-                              static_cast<uint32_t>(file.size())));
+      RequireSuccess(Tav_WritePropertyA(Infobase(), &id, dialogs::kObjectProperty, "NME", file.data(),
+                                        static_cast<uint32_t>(file.size())));
   }
 
   static void TypeText(ZWND dialog, const char* text) { TypeInto(dialog, 100, text); }
   static void TypeName(ZWND dialog, const char* name) {
     Dlg_Focus(dialog, 175);
-    Press('A', kWithCtrl);
+    Press('A', kCtrlModifier);
     Type(name);
   }
   static void PickName(ZWND dialog, const char* name) {
@@ -64,8 +64,8 @@ class LinkCommands : public CommandTest {
 
   auto InOther(int button, void (*enter)(ZWND, const char*)) {
     return [=, this](ZWND dialog, const char* entry) {
-      OnFileDialog(here_ + "/other.tav");
-      ClickItem(dialog, button);
+      ExpectFileDialog(currentFolder_ + "/other.tav");
+      ClickControl(dialog, button);
       WaitUntil([&] { return Wnd_GetText(dialog).find("other") != std::string::npos; });
       enter(dialog, entry);
     };
@@ -92,12 +92,12 @@ class LinkCommands : public CommandTest {
   }
 
   static void Run(const char* command, int32_t number, const std::function<void(ZWND)>& enter = {}) {
-    OnDialog(number, [&](ZWND dialog) {
+    ExpectDialog(number, [&](ZWND dialog) {
       if (enter) enter(dialog);
-      ClickItem(dialog, kIdOk);
+      ClickControl(dialog, kIdOk);
       WaitUntil([&] { return !Wnd_IsVisible(dialog) || Wnd_GetId(dialog) > kQueryDialog; });
     });
-    Command(command);
+    RunCommand(command);
   }
 
   static void Make(const Case& test, const Choice& choice) {
@@ -106,21 +106,21 @@ class LinkCommands : public CommandTest {
     char type[TAV_NAME_SIZE] = "";
     EXPECT_EQ(Document_GetLinkTypeA(Text(), type), 1);
     EXPECT_STREQ(type, common::GetLinkTypeName(test.type));
-    PutCaret(kPlain, 6);
+    SetCaret(kPlain, 6);
   }
 
   // Follows the link at the caret, and comes back to it.
   std::string Outcome(const Case& test) {
-    if (test.question) Answer(test.question, test.button);
-    Command("Save");
-    Command("Follow Link");
-    std::string told = Place();
+    if (test.question) ClickInNextDialog(test.question, test.button);
+    RunCommand("Save");
+    RunCommand("Follow Link");
+    std::string told = DescribePosition();
     tagTAVID object{};
     char name[TAV_NAME_SIZE];
-    Object_GetObjectID(Record().object, &object);
-    if (Wnd_IsVisible(Record().object) && Tav_GetObjectNameA(Infobase(), &object, name) == TAV_OK)
+    Object_GetObjectID(GetViewRecord().object, &object);
+    if (Wnd_IsVisible(GetViewRecord().object) && Tav_GetObjectNameA(Infobase(), &object, name) == TAV_OK)
       told += std::string(", ") + name;
-    if (Popup_GetHwnd()) told += ", " + Shown(PopupText());
+    if (Popup_GetHwnd()) told += ", " + GetShownText(PopupText());
     for (const std::string& call : programs_.TakeCalls()) told += ", " + call.substr(call.rfind('/') + 1);
     if (TavView_AreCodesVisible(View())) told += ", codes";
     if (TavView_IsHiddenTextVisible(View())) told += ", hidden";
@@ -131,23 +131,23 @@ class LinkCommands : public CommandTest {
     TavView_SetActiveView(View(), 0);
     for (const ZWND view : ViewSite_GetViews()) TavView_Close(view, false);
     EXPECT_TRUE(TavView_Open("book.tav"));
-    Settle();
-    PutCaret(kPlain, 6);
+    ProcessPendingEvents();
+    SetCaret(kPlain, 6);
     return told;
   }
 
   static void Put(const Link& link) {
-    const tagTAVLINKA record = link.Record();
+    const tagTAVLINKA record = link.MakeRecord();
     Select(kPlain, 4, 10);
     ASSERT_EQ(Document_SetLink(Text(), &record, nullptr), 0) << ZrCtrl_GetErrorA();
-    Command("Save");
-    PutCaret(kPlain, 6);
+    RunCommand("Save");
+    SetCaret(kPlain, 6);
   }
   static common::LinkData DataAtCaret() { return common::ReadLinkData(*GetLinkAtCaret(Text())).value(); }
 };
 
 TEST_F(LinkCommands, AreMadeFollowedAndChanged) {
-  const Texts plain = Stored();
+  const Texts plain = GetStoredRecords();
   for (const Case& test : Cases()) {
     SCOPED_TRACE(common::GetLinkTypeName(test.type));
     Select(kPlain, 4, 10);
@@ -159,8 +159,8 @@ TEST_F(LinkCommands, AreMadeFollowedAndChanged) {
     EXPECT_FALSE(IsEnabled("Save") || IsEnabled("Undo"));
     Make(test, test.second);
     EXPECT_EQ(Outcome(test), test.second.outcome);
-    Command("Remove Link");
-    EXPECT_EQ(Stored(), plain);
+    RunCommand("Remove Link");
+    EXPECT_EQ(GetStoredRecords(), plain);
   }
 }
 
@@ -186,21 +186,21 @@ TEST_F(LinkCommands, AnEditedLinkKeepsWhatItsDialogDoesNotShow) {
 
   const std::string prefix = query::MakePrefix(query::kNaturalComponent);
   Put({{.type = LinkType::kEndNote,
-        .query = Encoded(prefix + "pears"),
+        .query = EncodeQuery(prefix + "pears"),
         .text = "Title",
         .width = 777,
         .height = 888}});
   Run("End Note Link", kEndNoteDialog, [](ZWND dialog) { TypeText(dialog, "beets "); });
   EXPECT_EQ(DataAtCaret(), (common::LinkData{.type = LinkType::kEndNote,
-                                             .query = Encoded(prefix + "beets "),
+                                             .query = EncodeQuery(prefix + "beets "),
                                              .text = "Title",
                                              .width = 777,
                                              .height = 888}));
-  Put({{.type = LinkType::kQuery, .query = Encoded(prefix + "pears"), .showsOnlyHits = true}});
+  Put({{.type = LinkType::kQuery, .query = EncodeQuery(prefix + "pears"), .showsOnlyHits = true}});
   Run("Query Link", kQueryDialog, [](ZWND dialog) { TypeText(dialog, "beets "); });
   EXPECT_EQ(DataAtCaret(),
             (common::LinkData{
-                .type = LinkType::kQuery, .query = Encoded(prefix + "beets "), .showsOnlyHits = true}));
+                .type = LinkType::kQuery, .query = EncodeQuery(prefix + "beets "), .showsOnlyHits = true}));
 
   Put({{.type = LinkType::kJump, .id = names_["Here"]}});
   Make(Cases()[1], {"d2"});
@@ -209,11 +209,11 @@ TEST_F(LinkCommands, AnEditedLinkKeepsWhatItsDialogDoesNotShow) {
 
 TEST_F(LinkCommands, AJumpIntoAnInfobaseThatIsGoneCanBeMendedAndAWrongNameKeepsTheDialog) {
   Put({{.type = LinkType::kInterJump, .infobaseId = {1}, .locator = "gone.tav", .name = "d1"}});
-  OnMessage();
+  ExpectMessageBox();
   Run("Jump Link", 10004, [](ZWND dialog) {
     TypeName(dialog, "Her");
-    OnMessage();
-    ClickItem(dialog, kIdOk);
+    ExpectMessageBox();
+    ClickControl(dialog, kIdOk);
     TypeName(dialog, "Here");
   });
   EXPECT_EQ(DataAtCaret(), (common::LinkData{.type = LinkType::kJump, .id = names_["Here"]}));
@@ -221,68 +221,68 @@ TEST_F(LinkCommands, AJumpIntoAnInfobaseThatIsGoneCanBeMendedAndAWrongNameKeepsT
 
 TEST_F(LinkCommands, PopupsAreWrittenInTheirWindowsAlsoWithinEachOther) {
   Select(kPlain, 4, 10);
-  Command("Popup Link");
+  RunCommand("Popup Link");
   Type("outer text");
   Document_SetSelection(PopupText(), 0, 5, 0, 0);
-  Command("Bold");
+  RunCommand("Bold");
   Run("Named Popup Link", 10018, [](ZWND dialog) { TypeName(dialog, "Fresh"); });
   Type("inner");
-  OnMessage("Yes");
+  ExpectMessageBox("Yes");
   Press(VK_ESCAPE);
   SavePopup();
 
-  PutCaret(kPlain, 6);
-  Command("Popup Link");
+  SetCaret(kPlain, 6);
+  RunCommand("Popup Link");
   Press(VK_END);
   Type(" more");
   SavePopup();
-  Command("Follow Link");
-  EXPECT_EQ(Shown(PopupText()), "outer text more");
-  Command("Follow Link");
-  EXPECT_EQ(Shown(PopupText()), "inner");
+  RunCommand("Follow Link");
+  EXPECT_EQ(GetShownText(PopupText()), "outer text more");
+  RunCommand("Follow Link");
+  EXPECT_EQ(GetShownText(PopupText()), "inner");
   Popup_CloseAll();
 
   Link damaged({.type = LinkType::kPopup}, "kept");
   damaged.bytes = {1};
   Put(damaged);
-  Command("Popup Link");
-  EXPECT_EQ(Shown(PopupText()), "kept");
+  RunCommand("Popup Link");
+  EXPECT_EQ(GetShownText(PopupText()), "kept");
   Popup_CloseAll();
 }
 
 TEST_F(LinkCommands, WithoutASelectionWhatIsTypedNextIsTheLink) {
-  PutCaret(kLast, 3);
-  Command("Popup Link");
+  SetCaret(kLast, 3);
+  RunCommand("Popup Link");
   Type("why");
   SavePopup();
   Type("!");
-  Command("Follow Link");
-  EXPECT_EQ(Shown(PopupText()), "why");
+  RunCommand("Follow Link");
+  EXPECT_EQ(GetShownText(PopupText()), "why");
 }
 
 TEST_F(LinkCommands, GoToTheirWordsAlsoWhenAnotherUserMovesThemWhileTheDialogIsOpen) {
-  Command("Save");
+  RunCommand("Save");
   Select(kPlain, 4, 10);
   Run("Web Link", 10024, [](ZWND dialog) {
     TypeText(dialog, "http://a.example");
     document::SampleInfobase theirs("book.tav", document::SampleInfobase::Existing{});
-    theirs.Rewrite(kPlain, "many red apples");
-    Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
-    Must(Tav_RefreshInfobase(Infobase()));
+    theirs.ReplaceRecord(kPlain, "many red apples");
+    RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+    RequireSuccess(Tav_RefreshInfobase(Infobase()));
   });
-  PutCaret(kPlain, 12);
+  SetCaret(kPlain, 12);
   EXPECT_EQ(DataAtCaret().text, "http://a.example");
   EXPECT_TRUE(SelectLinkAtCaret(Text()));
   EXPECT_EQ(Document_GetAnchorPos(Text()), 9);
 }
 
 TEST_F(LinkCommands, ADestinationIsNamedAtTheCaret) {
-  PutCaret(kParagraphs, 6);
+  SetCaret(kParagraphs, 6);
   Run("Jump Destination", 10004, [](ZWND dialog) { TypeName(dialog, "Middle"); });
   Select(kPlain, 4, 10);
   Run("Jump Link", 10004, [](ZWND dialog) { TypeName(dialog, "Middle"); });
-  Command("Follow Link");
-  EXPECT_EQ(Place(), "book 2");
+  RunCommand("Follow Link");
+  EXPECT_EQ(DescribePosition(), "book 2");
   EXPECT_EQ(Document_GetCaretPos(Text()), 6);
 }
 

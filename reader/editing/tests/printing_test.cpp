@@ -24,16 +24,16 @@ class Printing : public CommandTest {
   // The words of the PDF file; "none" without one.
   std::string Print(const std::function<void(ZWND dialog)>& choose) {
     std::filesystem::remove("out.pdf");
-    OnDialog(kDialog, [&](ZWND dialog) {
+    ExpectDialog(kDialog, [&](ZWND dialog) {
       List_Select(dialog, 1139, List_Count(dialog, 1139) - 1);
       Wnd_Send(dialog, WM_COMMAND, MakeCommand(1139, kSelectionChanged));
       choose(dialog);
-      OnFileDialog(here_ + "/out.pdf");
-      ClickItem(dialog, kIdOk);
+      ExpectFileDialog(currentFolder_ + "/out.pdf");
+      ClickControl(dialog, kIdOk);
     });
-    Command("Print");
+    RunCommand("Print");
     Wnd_Activate(Frame_GetWindow());  // as a window manager does when the progress goes
-    Settle();
+    ProcessPendingEvents();
     if (!std::filesystem::exists("out.pdf")) return "none";
     EXPECT_EQ(system("pdftotext -raw out.pdf out.txt"), 0);
     std::ifstream text("out.txt");
@@ -43,7 +43,7 @@ class Printing : public CommandTest {
   }
 
   void PrintOnFullDisk() {
-    OnMessage();
+    ExpectMessageBox();
     rlimit usual;
     getrlimit(RLIMIT_FSIZE, &usual);
     const rlimit fullDisk{1000, usual.rlim_max};
@@ -56,7 +56,7 @@ class Printing : public CommandTest {
   std::string PrintRange(int tab, int range) {
     return Print([=](ZWND dialog) {
       List_Select(dialog, kTabs, tab);
-      ClickItem(dialog, range + tab * kPerTab);
+      ClickControl(dialog, range + tab * kPerTab);
     });
   }
 
@@ -71,7 +71,7 @@ class Printing : public CommandTest {
 
 TEST_F(Printing, EveryRangeOfTheText) {
   const auto asItOpens = [](ZWND) {};
-  PutCaret(kParagraphs, 0);
+  SetCaret(kParagraphs, 0);
   EXPECT_EQ(Print(asItOpens), "first second third");
   Select(kPlain, 10, 4);
   EXPECT_EQ(Print(asItOpens), "apples");
@@ -79,17 +79,17 @@ TEST_F(Printing, EveryRangeOfTheText) {
   EXPECT_THAT(PrintRange(0, kAll),
               testing::MatchesRegex("Fruit red apples.*Miller grows.*a b c d.*red beets"));
   for (const uint32_t record : {kLast, kParagraphs}) {
-    PutCaret(record, 0);
-    Command("Tag");
+    SetCaret(record, 0);
+    RunCommand("Tag");
   }
   EXPECT_EQ(Print(asItOpens), "first second third red beets");
   EXPECT_EQ(Print([](ZWND dialog) {
               Dlg_Focus(dialog, kTree);
               EXPECT_TRUE(Dlg_IsChecked(dialog, kChecked));
-              OnMessage();
-              ClickItem(dialog, kIdOk);  // nothing is checked yet
+              ExpectMessageBox();
+              ClickControl(dialog, kIdOk);  // nothing is checked yet
               Dlg_Focus(dialog, kTree);
-              Press(VK_END, kWithCtrl);
+              Press(VK_END, kCtrlModifier);
               Press(VK_SPACE);
               TypeInto(dialog, kColumns, "2");
             }),
@@ -101,8 +101,8 @@ TEST_F(Printing, EveryRangeOfTheText) {
 TEST_F(Printing, WhatTheTextLeavesOutIsNotPrinted) {
   const std::string found = "red apples and green pears red beets";
   ASSERT_TRUE(TavView_Query(View(), "red", kAdvancedQuery));
-  Contents_SetCurrentRecord(Record().contents, 1);
-  TavView_ActivateCtl(View(), Record().contents);
+  Contents_SetCurrentRecord(GetViewRecord().contents, 1);
+  TavView_ActivateCtl(View(), GetViewRecord().contents);
   Press(VK_SPACE);
   for (const bool showsChecks : {true, false}) {
     tagDOCUMENTPRINTOPTIONS options = TavView_GetPrintOptions(View());
@@ -113,28 +113,28 @@ TEST_F(Printing, WhatTheTextLeavesOutIsNotPrinted) {
     EXPECT_EQ(Print([](ZWND) {}), found);
     EXPECT_EQ(PrintRange(0, kAll), found);
     EXPECT_EQ(PrintRecords(0, "2", "2"), "red beets");
-    Command("Checked Branches");
+    RunCommand("Checked Branches");
     EXPECT_EQ(PrintRange(0, kAll), "Roots red beets");
   }
 }
 
 TEST_F(Printing, ChecksOfTheDialogEndWithIt) {
-  const auto checked = [] { return GetCount(Record().documentPage).selected; };
-  Must(Tav_TagChildren(Record().contentsPage, 0, true));
+  const auto checked = [] { return GetCount(GetViewRecord().documentPage).selected; };
+  RequireSuccess(Tav_TagChildren(GetViewRecord().contentsPage, 0, true));
   const uint32_t before = checked();
   for (const bool showsChecks : {true, false}) {
     tagDOCUMENTPRINTOPTIONS options = TavView_GetPrintOptions(View());
     options.reserved = showsChecks;
     TavView_SetPrintOptions(View(), options);
-    OnDialog(kDialog, [&](ZWND dialog) {
+    ExpectDialog(kDialog, [&](ZWND dialog) {
       EXPECT_EQ(checked(), showsChecks ? before : 0);
       Dlg_Focus(dialog, kTree);
-      Press(VK_END, kWithCtrl);
+      Press(VK_END, kCtrlModifier);
       Press(VK_SPACE);
       EXPECT_NE(checked(), before);
       Press(VK_ESCAPE);
     });
-    Command("Print");
+    RunCommand("Print");
     EXPECT_EQ(checked(), before);
   }
 }
@@ -142,13 +142,13 @@ TEST_F(Printing, ChecksOfTheDialogEndWithIt) {
 TEST_F(Printing, ContentsHitListAndObject) {
   EXPECT_EQ(PrintRange(1, kAll), "Fruit Roots");
   EXPECT_EQ(PrintRecords(1, "1", "1"), "Fruit");
-  Contents_SetCurrentRecord(Record().contents, 1);
+  Contents_SetCurrentRecord(GetViewRecord().contents, 1);
   EXPECT_EQ(PrintRange(1, kSelection), "Roots");
   ASSERT_TRUE(TavView_Query(View(), "red", kAdvancedQuery));
   EXPECT_THAT(PrintRange(2, kAll), testing::MatchesRegex(".*Fruit.*Roots.*"));
   EXPECT_THAT(PrintRecords(2, "2", "2"),
               testing::AllOf(HasSubstr("Roots"), testing::Not(HasSubstr("Fruit"))));
-  ASSERT_TRUE(Follow(Link({.type = LinkType::kObject, .id = names_["Apple"]})));
+  ASSERT_TRUE(FollowLink(Link({.type = LinkType::kObject, .id = names_["Apple"]})));
   EXPECT_NE(Print([](ZWND dialog) { List_Select(dialog, kTabs, 3); }), "none");
 }
 
@@ -162,26 +162,27 @@ TEST_F(Printing, ABranchOfTheContentsComesAsFarAsItIsUnfolded) {
          {"Part}{heading}One", "Chapter}{heading}A", "Part}{heading}Two", "Chapter}{heading}B",
           "Chapter}{heading}C", "Part}{heading}Three", "Chapter}{heading}D"})
       records.push_back("{level " + std::string(heading) + "{/heading}");
-    book.Fill(records);
+    book.SetRecords(records);
   }
   ASSERT_TRUE(TavView_Open("deep.tav"));
-  Contents_SetCurrentRecord(Record().contents, 1);
-  Contents_AddChildren(Record().contents, false);
+  Contents_SetCurrentRecord(GetViewRecord().contents, 1);
+  Contents_AddChildren(GetViewRecord().contents, false);
   EXPECT_EQ(PrintRange(1, kSelection), "Two B C");
   EXPECT_EQ(PrintRange(1, kAll), "One Two B C Three");
 }
 
 TEST_F(Printing, AFailureIsShownOnceAndThePanesComeBack) {
-  Contents_SetCurrentRecord(Record().contents, 1);
-  TavView_ActivateCtl(View(), Record().contents);
+  Contents_SetCurrentRecord(GetViewRecord().contents, 1);
+  TavView_ActivateCtl(View(), GetViewRecord().contents);
   Press(VK_SPACE);
-  Command("Checked Branches");
+  RunCommand("Checked Branches");
   TavView_ActivateCtl(View(), Text());
-  PutCaret(1, 2);
-  Command("Tag");
+  SetCaret(1, 2);
+  RunCommand("Tag");
   const auto state = [] {
-    return std::tuple(Painted(Record().contents), Document_GetViewRecords(Text()),
-                      Document_GetRecordCount(Text()), RecordIn(View()), Document_GetCaretPos(Text()));
+    return std::tuple(GetPaintedLines(GetViewRecord().contents), Document_GetViewRecords(Text()),
+                      Document_GetRecordCount(Text()), GetCurrentRecord(View()),
+                      Document_GetCaretPos(Text()));
   };
   const auto before = state();
   EXPECT_EQ(PrintRange(0, kTagged), "red beets");
@@ -189,9 +190,9 @@ TEST_F(Printing, AFailureIsShownOnceAndThePanesComeBack) {
 
   PrintOnFullDisk();
   TavView_SetPageMargins(View(), {9000, 0, 9000, 0});
-  OnMessage();
+  ExpectMessageBox();
   EXPECT_EQ(PrintRange(0, kTagged), "none");
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("could not be completed"), HasSubstr("margins")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("could not be completed"), HasSubstr("margins")));
   EXPECT_EQ(state(), before);
 }
 
@@ -200,8 +201,8 @@ TEST_F(Printing, AFailureIsSaidInOneLanguage) {
   ASSERT_TRUE(shell::Brevio_LoadResources({"-l1031"}) &&
               shell::Brevio_InitializeInstance({"-l1031", "book.tav"}));
   PrintOnFullDisk();
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("abgeschlossen werden: Auf dem Datentr\xE4ger")));
-  EXPECT_FALSE(RunPrintJob(Record(), {.setup = {.printer = "Cellar"}}));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("abgeschlossen werden: Auf dem Datentr\xE4ger")));
+  EXPECT_FALSE(RunPrintJob(GetViewRecord(), {.setup = {.printer = "Cellar"}}));
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("Cellar\x93 ist nicht verf\xFCgbar"));
 }
 
@@ -214,28 +215,28 @@ TEST_F(Printing, PageSetupChangesOnlyTheMarginsThatWereEdited) {
   TavView_SetPageMargins(View(), {1001, 1003, 1007, 1009});
   for (int32_t unit = 0; unit < 7; ++unit) {
     TavView_SetUnits(View(), unit);
-    Answer(kPageSetup, kIdOk);
-    Command("Page Setup");
+    ClickInNextDialog(kPageSetup, kIdOk);
+    RunCommand("Page Setup");
     EXPECT_THAT(margins(), ElementsAre(1001, 1003, 1007, 1009)) << unit;
   }
-  OnDialog(kPageSetup, [](ZWND dialog) {
+  ExpectDialog(kPageSetup, [](ZWND dialog) {
     TypeInto(dialog, kLeft, "9 in");
-    OnMessage();
-    ClickItem(dialog, kIdOk);
-    ClickItem(dialog, kLandscape);
-    ClickItem(dialog, kIdOk);
+    ExpectMessageBox();
+    ClickControl(dialog, kIdOk);
+    ClickControl(dialog, kLandscape);
+    ClickControl(dialog, kIdOk);
   });
-  Command("Page Setup");
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("left and right")));
+  RunCommand("Page Setup");
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("left and right")));
   EXPECT_THAT(margins(), ElementsAre(9 * 1440, 1003, 1007, 1009));
   EXPECT_EQ(Print([](ZWND) {}), "Fruit");  // which fits only across the paper
 
-  OnDialog(kPageSetup, [](ZWND dialog) {
+  ExpectDialog(kPageSetup, [](ZWND dialog) {
     TypeInto(dialog, kLeft, "1 in");
-    ClickItem(dialog, kPortrait);
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kPortrait);
+    ClickControl(dialog, kIdOk);
   });
-  Command("Page Setup");
+  RunCommand("Page Setup");
   EXPECT_FALSE(Tav_IsModified(Infobase()));
 }
 

@@ -80,7 +80,7 @@ class Rights : public CommandTest {
   // clang-format on
 
   Rights() {
-    MakeSample();
+    MakeSampleBook();
     ClipOffer offer;
     offer.Add(CF_TEXT, "pasted");
     offer.Commit();
@@ -99,12 +99,12 @@ class Rights : public CommandTest {
   static void Accept(const Row& row) {
     Place(row);
     if (row.dialog) {
-      OnDialog(row.dialog, [&](ZWND dialog) {
+      ExpectDialog(row.dialog, [&](ZWND dialog) {
         Type(row.typed);
-        ClickItem(dialog, kIdOk);
+        ClickControl(dialog, kIdOk);
       });
     }
-    Command(row.command);
+    RunCommand(row.command);
   }
 };
 
@@ -122,19 +122,19 @@ TEST_F(Rights, EachCommandIsGreyWithoutWhatItNeeds) {
         << row.command;
   }
   ExpectGreyWithout("");
-  const uint32_t all = Record().security;
+  const uint32_t all = GetViewRecord().security;
   for (const auto& [letter, right] : {std::pair{"W", TAV_RIGHT_WRITE},
                                       {"H", TAV_RIGHT_HIGHLIGHTERS},
                                       {"N", TAV_RIGHT_NOTES},
                                       {"C", TAV_RIGHT_COPY}}) {
-    Record().security = all & ~right;
+    GetViewRecord().security = all & ~right;
     ExpectGreyWithout(letter);
   }
-  Record().security = all & ~(TAV_RIGHT_PRINT | TAV_RIGHT_NOTES);
-  PutCaret(kPlain, 0);
+  GetViewRecord().security = all & ~(TAV_RIGHT_PRINT | TAV_RIGHT_NOTES);
+  SetCaret(kPlain, 0);
   EXPECT_FALSE(IsEnabled("Print") || IsEnabled("Note"));
-  Record().security = all;
-  TavView_ActivateCtl(View(), Record().contents);
+  GetViewRecord().security = all;
+  TavView_ActivateCtl(View(), GetViewRecord().contents);
   ExpectGreyWithout("F");
 }
 
@@ -142,7 +142,7 @@ TEST_F(Rights, NoCommandHasTheNumberOfAVerbARecentFileOrATemplate) {
   Start("book.tav");
   for (const std::string& category : uikit::CmdMgr_EnumCategories()) {
     for (const tagZRCMDINFOA* command : uikit::CmdMgr_EnumCommands(category))
-      EXPECT_EQ(shell::Frame_FoldCommand(command->uCommandID), command->uCommandID) << command->lpszName;
+      EXPECT_EQ(shell::Frame_GetFirstOfRange(command->uCommandID), command->uCommandID) << command->lpszName;
   }
 }
 
@@ -151,24 +151,24 @@ TEST_F(Rights, NothingChangesAnInfobaseThatIsOnlyRead) {
   const PermissionsHold alsoForRoot;
   Start("book.tav");
   ExpectGreyWithout("w");
-  PutCaret(kPlain, 0);
-  OnDialog(125, [](ZWND dialog) {
+  SetCaret(kPlain, 0);
+  ExpectDialog(125, [](ZWND dialog) {
     Type("new");
     EXPECT_EQ(Dlg_Text(dialog, kIdOk), "Go To");
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kIdOk));
     Press(VK_ESCAPE);
   });
-  Command("Bookmark");
+  RunCommand("Bookmark");
 
   // As a command link or an extension would, whether it is grey or not.
-  const Texts before = Stored();
-  TolerateDialogs(true);
+  const Texts before = GetStoredRecords();
+  AllowUnexpectedDialogs(true);
   for (const Row& row : rows_) {
     Place(row);
     Wnd_Send(Frame_GetWindow(), WM_COMMAND, uikit::CmdMgr_GetCommandID(row.command));
     Type("x");
     EXPECT_TRUE(Popup_CloseAll());
-    EXPECT_EQ(Stored(), before) << row.command;
+    EXPECT_EQ(GetStoredRecords(), before) << row.command;
   }
 }
 
@@ -178,16 +178,16 @@ TEST_F(Rights, InAPopupCommandsChangeItsTextAlone) {
       {.type = LinkType::kPopup, .width = 6000, .height = 6000},
       "{table cols=1440,1440}a{c}b{r}c{c}d{/table}{picture 1 600 600}"
       "{field 1}{highlighter 1}{link Web nowhere}marked{/link}{/highlighter 1}{/field 1} plain text");
-  const tagTAVLINKA link = popup.Record();
+  const tagTAVLINKA link = popup.MakeRecord();
   Select(kPlain, 4, 10);
-  Must(Document_SetLink(Text(), &link, nullptr));
-  Command("Save");
-  const Texts before = Stored();
+  RequireSuccess(Document_SetLink(Text(), &link, nullptr));
+  RunCommand("Save");
+  const Texts before = GetStoredRecords();
   Select(kPlain, 0, 3);
-  Command("Copy");
+  RunCommand("Copy");
   const auto open = [&] {
-    PutCaret(kPlain, 6);
-    return Follow(popup);
+    SetCaret(kPlain, 6);
+    return FollowLink(popup);
   };
   const auto place = [](const Row& row) {
     const uint32_t start = row.record == kTable     ? 0
@@ -199,7 +199,7 @@ TEST_F(Rights, InAPopupCommandsChangeItsTextAlone) {
   ASSERT_TRUE(open());
   ExpectGreyWithout("P", place);
   Popup_DestroyAll(View());
-  Settle();
+  ProcessPendingEvents();
 
   for (Row row : rows_) {
     if (!row.changes || row.needs.find('P') != row.needs.npos || row.dialog == 134) continue;
@@ -208,9 +208,9 @@ TEST_F(Rights, InAPopupCommandsChangeItsTextAlone) {
     Accept(row);
     EXPECT_EQ(Document_IsRecordDirty(PopupText()), 1) << row.command;
     Popup_DestroyAll(View());
-    Settle();
+    ProcessPendingEvents();
   }
-  EXPECT_EQ(Stored(), before);
+  EXPECT_EQ(GetStoredRecords(), before);
 }
 
 TEST_F(Rights, ARecordThatAnotherUserHasLockedIsRefusedWithTheReason) {
@@ -219,39 +219,39 @@ TEST_F(Rights, ARecordThatAnotherUserHasLockedIsRefusedWithTheReason) {
     return Tav_LockPageRecords(book->page, 0, kLast + 1);
   }});
   Start("book.tav");
-  ASSERT_EQ(other.Do(0), TAV_OK);
-  const Texts before = Stored();
+  ASSERT_EQ(other.RunStep(0), TAV_OK);
+  const Texts before = GetStoredRecords();
   for (const Row& row : rows_) {
     if (!row.changes) continue;
     SCOPED_TRACE(row.command);
-    const size_t told = Messages().size();
-    OnMessage();
+    const size_t told = GetMessageBoxTexts().size();
+    ExpectMessageBox();
     Accept(row);
-    ASSERT_EQ(Messages().size(), told + 1);
-    EXPECT_THAT(Messages().back(), HasSubstr("user"));
-    EXPECT_EQ(Stored(), before);
+    ASSERT_EQ(GetMessageBoxTexts().size(), told + 1);
+    EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("user"));
+    EXPECT_EQ(GetStoredRecords(), before);
   }
 
   Select(kMarked, 0, 3);
   Idle();
-  OnMessage();
-  ClickItem(Wnd_FindById(Frame_GetWindow(), msg::kCmdHighlighterControl), 1);  // the pen
+  ExpectMessageBox();
+  ClickControl(Wnd_FindById(Frame_GetWindow(), msg::kCmdHighlighterControl), 1);  // the pen
   EXPECT_TRUE(Document_IsSelection(Text()));
 
-  Command("Tag");
-  OnMessage();
+  RunCommand("Tag");
+  ExpectMessageBox();
   Accept({.command = "Remove Group", .dialog = 140});  // of the tagged records
-  EXPECT_EQ(Stored(), before);
-  Command("Clear All Tags");
+  EXPECT_EQ(GetStoredRecords(), before);
+  RunCommand("Clear All Tags");
 
   other.Kill();
   for (const Row& row : rows_) {
     if (!row.changes) continue;
     Accept(row);
-    EXPECT_NE(Stored(), before) << row.command;
+    EXPECT_NE(GetStoredRecords(), before) << row.command;
     TavView_Close(View(), false);
     ASSERT_TRUE(TavView_Open("book.tav"));
-    Settle();
+    ProcessPendingEvents();
   }
 }
 

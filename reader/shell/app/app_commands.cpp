@@ -35,7 +35,7 @@ WelcomeDialog* welcome = nullptr;  // while it shows
 // Empty when none lies beside the reader.
 const std::string& Frame_FindTavFind() {
   static const auto* finder =
-      new std::string(platform::FindProgram(platform::GetDir(platform::ModulePath()) + '/' + kFinder));
+      new std::string(platform::FindProgram(platform::GetDir(platform::GetModulePathAt()) + '/' + kFinder));
   return *finder;
 }
 
@@ -50,7 +50,7 @@ bool App_DoOpenFile() {
 }
 
 bool TavView_DoClose() {
-  if (!Popup_GetHwnd()) Wnd_Send(ActiveInfobaseView(), WM_CLOSE);
+  if (!Popup_GetHwnd()) Wnd_Send(GetActiveInfobaseView(), WM_CLOSE);
   return true;
 }
 
@@ -104,7 +104,7 @@ bool App_DoToolBars() {
 }
 
 bool App_DoOptions() {
-  const ZWND view = ActiveInfobaseView();
+  const ZWND view = GetActiveInfobaseView();
   if (!view) return true;
   tagOPTIONS options = Options_Get(view);
   if (Options_Dialog(Frame_GetWindow(), &options) && IsOpenView(view)) Options_Set(view, options);
@@ -149,7 +149,7 @@ bool HasNoPopup() {
   return !Popup_GetHwnd();
 }
 bool HasViewAndNoPopup() {
-  return ActiveInfobaseView() && HasNoPopup();
+  return GetActiveInfobaseView() && HasNoPopup();
 }
 bool HasHelp() {
   return !g_bBrixaHelp;
@@ -189,7 +189,7 @@ constexpr uikit::CommandRow kCommands[] = {
     {"Tile Vertical", kCmdTileVertical, kCategoryWindow, kDo<App_DoArrange<Arrangement::kSideBySide>>,
      nullptr, {kMainStrip, 92, "view-split-left-right"}},
     {"Tile Horizontally", kCmdTileHorizontal, kCategoryWindow,
-     kDo<App_DoArrange<Arrangement::kOneAboveAnother>>, nullptr, {kMainStrip, 61, "view-split-top-bottom"}},
+     kDo<App_DoArrange<Arrangement::kStacked>>, nullptr, {kMainStrip, 61, "view-split-top-bottom"}},
     {"Arrange Icons", kCmdArrangeIcons, kCategoryWindow, kDo<App_DoArrange<Arrangement::kIcons>>, nullptr,
      {kMainStrip, 91, "view-list-icons"}},
     {"Close All", kCmdCloseAll, kCategoryWindow, kDo<App_DoCloseAllWindows>, kWhen<HasNoPopup>, {},
@@ -214,14 +214,15 @@ bool App_RegisterCommands() {
   return false;
 }
 
-void Frame_ShowWelcomeDialog(bool asked) {
-  if (g_bBrixaHelp || (!asked && !Frame_GetWelcomeDialog())) return;
+void Frame_ShowWelcomeDialog(bool force) {
+  if (g_bBrixaHelp || (!force && !Frame_GetWelcomeDialog())) return;
   WelcomeDialog dialog(Frame_GetWindow(), TheFrame().settings.recentFiles.Files(), HasFinder());
   welcome = &dialog;
   dialog.DoModal();
   welcome = nullptr;
   if (!dialog.showAgain) Frame_SetWelcomeDialog(false);
-  if (dialog.choice == WelcomeDialog::kOpen && !dialog.file.empty()) return Frame_OpenOrComplain(dialog.file);
+  if (dialog.choice == WelcomeDialog::kOpen && !dialog.file.empty())
+    return Frame_OpenOrShowError(dialog.file);
   constexpr uint32_t kCommandOfChoice[] = {0,          kCmdExplore,  kCmdOpen,
                                            kCmdHowDoI, kCmdOverview, kCmdFindInfobases};
   if (dialog.choice != WelcomeDialog::kNothing) Frame_OnCommand(kCommandOfChoice[dialog.choice], nullptr, 0);

@@ -22,7 +22,7 @@ class Bars : public ReaderTest {
     const ZPOINT from = bar->GetItemRect(index).Center();
     DragOnScreen(bar->GetCommandHwnd(index), from, from + by);
   }
-  static std::vector<uint32_t> Commands(const char* name) { return Bar(name)->Settings().commands; }
+  static std::vector<uint32_t> Commands(const char* name) { return FindToolBar(name)->Settings().commands; }
 
   // On that page, with that category chosen.
   void Customize(int page, const char* category, const std::function<void(ZWND page)>& use) {
@@ -48,20 +48,20 @@ class Bars : public ReaderTest {
 
 TEST_F(Bars, DockFloatAndWrapAndComeBackSo) {
   const ZRECT before = Client();
-  DragBar(Bar("Standard"), {before.left + 3, before.Center().y});
-  EXPECT_EQ(Bar("Standard")->side, kLeft);
+  DragBar(FindToolBar("Standard"), {before.left + 3, before.Center().y});
+  EXPECT_EQ(FindToolBar("Standard")->side, kLeft);
   EXPECT_GT(Client().left, before.left);
-  DragBar(Bar("Query"), {before.right - 3, before.Center().y});
-  EXPECT_TRUE(Bar("Query")->IsFloating()) << "a control can't stand upright";
-  DragBar(Bar("Navigation"), {before.Center().x, Client().bottom - 3}, kWithAlt);
-  ASSERT_TRUE(Bar("Navigation")->IsFloating());
+  DragBar(FindToolBar("Query"), {before.right - 3, before.Center().y});
+  EXPECT_TRUE(FindToolBar("Query")->IsFloating()) << "a control can't stand upright";
+  DragBar(FindToolBar("Navigation"), {before.Center().x, Client().bottom - 3}, kAltModifier);
+  ASSERT_TRUE(FindToolBar("Navigation")->IsFloating());
 
-  const ZWND floating = Wnd_GetTopLevel(Bar("Navigation")->Window());
+  const ZWND floating = Wnd_GetTopLevel(FindToolBar("Navigation")->Window());
   const ZRECT wide = Wnd_GetScreenRect(floating);
   DragOnScreen(floating, {wide.left + 1, wide.Center().y}, {wide.left + 30, wide.Center().y});
   EXPECT_GT(Wnd_GetScreenRect(floating).Height(), wide.Height());
   EXPECT_EQ(Wnd_GetScreenRect(floating).right, wide.right);
-  ClickItem(floating, msg::kCmdGoBack);
+  ClickControl(floating, msg::kCmdGoBack);
   EXPECT_THAT(TakeLog(), ElementsAre("Go Back"));
 
   const std::vector<ToolBarSettings> settings = TheFrame().bars->Settings();
@@ -69,20 +69,20 @@ TEST_F(Bars, DockFloatAndWrapAndComeBackSo) {
   Restart();
   EXPECT_EQ(TheFrame().bars->Settings(), settings);
   EXPECT_EQ(Client(), client);
-  EXPECT_EQ(Wnd_GetScreenRect(Wnd_GetTopLevel(Bar("Navigation")->Window())), narrow);
+  EXPECT_EQ(Wnd_GetScreenRect(Wnd_GetTopLevel(FindToolBar("Navigation")->Window())), narrow);
 }
 
 TEST_F(Bars, KeepTheirPlacesWhenAnotherIsSwitchedOn) {
-  DragBar(Bar("Annotations"), {Client().Center().x, Client().top - 1});
+  DragBar(FindToolBar("Annotations"), {Client().Center().x, Client().top - 1});
   Restart();
   const auto places = [] {
     std::map<std::string, ZRECT> places;
     for (CToolBar* bar : TheFrame().bars->ToolBars())
-      if (bar->visible) places[bar->ShownName()] = Wnd_GetScreenRect(bar->Window());
+      if (bar->visible) places[bar->GetDisplayName()] = Wnd_GetScreenRect(bar->Window());
     return places;
   };
   for (const char* name : {"Formatting", "Links", "Tables"}) {
-    TheFrame().bars->ShowControlBar(Bar(name), true);
+    TheFrame().bars->ShowControlBar(FindToolBar(name), true);
     const std::map<std::string, ZRECT> before = places();
     Restart();
     EXPECT_EQ(places(), before) << name;
@@ -90,7 +90,7 @@ TEST_F(Bars, KeepTheirPlacesWhenAnotherIsSwitchedOn) {
 }
 
 TEST_F(Bars, AMixedFormatLooksNeitherOnNorOff) {
-  CToolBar* const bar = Bar("Formatting");
+  CToolBar* const bar = FindToolBar("Formatting");
   TheFrame().bars->ShowControlBar(bar, true);
   const std::vector<uint32_t> commands = Commands("Formatting");
   const ZWND button = bar->GetCommandHwnd(std::ranges::find(commands, msg::kCmdBold) - commands.begin());
@@ -98,7 +98,7 @@ TEST_F(Bars, AMixedFormatLooksNeitherOnNorOff) {
   for (const int32_t bold : {0, 1, 2}) {
     view_.bold = bold;
     Idle();
-    looks.insert(Grab(button).ToPng());
+    looks.insert(CaptureWindow(button).ToPng());
   }
   EXPECT_EQ(looks.size(), 3u);
 }
@@ -113,54 +113,54 @@ TEST_F(Bars, OneOnAScreenThatIsGoneComesToTheFrame) {
 }
 
 TEST_F(Bars, AreShownRenamedAndDeletedInTheirDialog) {
-  OnDialog(160, [](ZWND dialog) {
+  ExpectDialog(160, [](ZWND dialog) {
     Choose(dialog, 100, "Formatting");
     Dlg_Focus(dialog, 100);
     Press(VK_SPACE);
-    OnDialog(10003, [](ZWND rename) {
+    ExpectDialog(10003, [](ZWND rename) {
       TypeInto(rename, 100, "Mine");
-      ClickItem(rename, kIdOk);
+      ClickControl(rename, kIdOk);
     });
-    ClickItem(dialog, 104);
-    OnDialog(10003, [](ZWND rename) {
+    ClickControl(dialog, 104);
+    ExpectDialog(10003, [](ZWND rename) {
       TypeInto(rename, 100, "mine");
-      ClickItem(rename, kIdOk);
+      ClickControl(rename, kIdOk);
     });
     Choose(dialog, 100, "Standard");
-    ClickItem(dialog, 104);
+    ClickControl(dialog, 104);
     Choose(dialog, 100, "Query");
-    OnMessage("Yes");
-    ClickItem(dialog, 105);
-    ClickItem(dialog, 101);
-    ClickItem(dialog, kIdCancel);
+    ExpectMessageBox("Yes");
+    ClickControl(dialog, 105);
+    ClickControl(dialog, 101);
+    ClickControl(dialog, kIdCancel);
   });
-  Command(msg::kCmdToolBars);
+  RunCommand(msg::kCmdToolBars);
   Restart();
-  ASSERT_TRUE(Bar("Mine"));
-  EXPECT_TRUE(Bar("Mine")->IsDocked() && Bar("mine 2"));
-  EXPECT_FALSE(Bar("Query") || TheFrame().settings.preferences.showToolTips);
+  ASSERT_TRUE(FindToolBar("Mine"));
+  EXPECT_TRUE(FindToolBar("Mine")->IsDocked() && FindToolBar("mine 2"));
+  EXPECT_FALSE(FindToolBar("Query") || TheFrame().settings.preferences.showToolTips);
 }
 
 TEST_F(Bars, ButtonsAreDraggedOnAndOff) {
   Customize(0, "Window", [](ZWND page) {
-    const ZWND cells = Dlg_Window(page, 101);
+    const ZWND cells = Dlg_GetControl(page, 101);
     const ZPOINT first = Wnd_ToScreen(cells, ZPOINT{25, 25});
-    DragOnScreen(cells, first, Bar("Navigation")->GetItemRect(1).Center());
+    DragOnScreen(cells, first, FindToolBar("Navigation")->GetItemRect(1).Center());
     EXPECT_THAT(Commands("Navigation"),
                 ElementsAre(msg::kCmdGoBack, msg::kCmdArrangeIcons, msg::kCmdGoForward));
-    DragButton(Bar("Navigation"), 1, {6, 0});
+    DragButton(FindToolBar("Navigation"), 1, {6, 0});
     EXPECT_THAT(Commands("Navigation"),
                 ElementsAre(msg::kCmdGoBack, 0, msg::kCmdArrangeIcons, msg::kCmdGoForward));
-    DragButton(Bar("Navigation"), 2, {-6, 0});
-    DragButton(Bar("Navigation"), 0, {62, 0});
+    DragButton(FindToolBar("Navigation"), 2, {-6, 0});
+    DragButton(FindToolBar("Navigation"), 0, {62, 0});
     EXPECT_THAT(Commands("Navigation"),
                 ElementsAre(msg::kCmdArrangeIcons, msg::kCmdGoForward, msg::kCmdGoBack));
 
     DragOnScreen(cells, first, {Client().left + 2, Client().top + 60});
-    ASSERT_TRUE(Bar("Toolbar 1"));
-    EXPECT_EQ(Bar("Toolbar 1")->side, kLeft);
-    DragButton(Bar("Toolbar 1"), 0, {90, 0});
-    EXPECT_FALSE(Bar("Toolbar 1"));
+    ASSERT_TRUE(FindToolBar("Toolbar 1"));
+    EXPECT_EQ(FindToolBar("Toolbar 1")->side, kLeft);
+    DragButton(FindToolBar("Toolbar 1"), 0, {90, 0});
+    EXPECT_FALSE(FindToolBar("Toolbar 1"));
   });
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
@@ -173,24 +173,24 @@ TEST_F(Bars, MenusAreEditedKeptAndReset) {
       Tree_Select(page, kTree, item ? Tree_Children(page, kTree, top).at(*item) : top);
       Wnd_Send(page, WM_COMMAND, MakeCommand(kTree, kSelectionChanged));
     };
-    EXPECT_EQ(List_Text(page, kMenus, List_Selection(page, kMenus)), "Document") << "the one that shows";
+    EXPECT_EQ(List_Text(page, kMenus, List_SelectedIndex(page, kMenus)), "Document") << "the one that shows";
     Choose(page, 101, "Cascade");
     select(1, {});
     EXPECT_FALSE(Dlg_IsEnabled(page, kInsert));
-    ClickItem(page, kDelete);
+    ClickControl(page, kDelete);
     select(0, 0);
-    ClickItem(page, kInsert);
-    ClickItem(page, kRename);
+    ClickControl(page, kInsert);
+    ClickControl(page, kRename);
     Type("One, on|another");
     Press(VK_RETURN);
   });
   Restart();
-  EXPECT_EQ(MenuTexts("&File").at(0), "One, on another");
-  EXPECT_THAT(MenuTexts("&Window"), Contains("One, on another"));
-  EXPECT_THAT(MenuTexts("&Edit"), IsEmpty());
-  Customize(1, "File", [](ZWND page) { ClickItem(page, kReset); });
-  EXPECT_THAT(MenuTexts("&Window"), Contains("&Cascade"));
-  EXPECT_THAT(MenuTexts("&Edit"), testing::Not(IsEmpty()));
+  EXPECT_EQ(GetMenuTexts("&File").at(0), "One, on another");
+  EXPECT_THAT(GetMenuTexts("&Window"), Contains("One, on another"));
+  EXPECT_THAT(GetMenuTexts("&Edit"), IsEmpty());
+  Customize(1, "File", [](ZWND page) { ClickControl(page, kReset); });
+  EXPECT_THAT(GetMenuTexts("&Window"), Contains("&Cascade"));
+  EXPECT_THAT(GetMenuTexts("&Edit"), testing::Not(IsEmpty()));
 }
 
 TEST_F(Bars, AKeyMovesToTheCommandThatGetsIt) {
@@ -198,17 +198,17 @@ TEST_F(Bars, AKeyMovesToTheCommandThatGetsIt) {
   Customize(2, "Stand-in", [](ZWND page) {
     Choose(page, 101, "Print");
     Dlg_Focus(page, kNewKey);
-    Press(VK_F6, kWithCtrl);
+    Press(VK_F6, kCtrlModifier);
     EXPECT_FALSE(Dlg_IsEnabled(page, kAssign));
     Press('S');
     EXPECT_EQ(Dlg_Text(page, kTaken), "Now used for: Save");
-    ClickItem(page, kAssign);
+    ClickControl(page, kAssign);
     Dlg_Focus(page, kNewKey);
     Type("ö");
     EXPECT_EQ(Dlg_Text(page, kNewKey), "Ctrl+\xD6");
   });
   Restart();
-  Press('S', kWithCtrl);
+  Press('S', kCtrlModifier);
   EXPECT_THAT(TakeLog(), ElementsAre("Print"));
 }
 

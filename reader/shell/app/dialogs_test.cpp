@@ -23,36 +23,36 @@ class Dialogs : public ReaderTest {
 TEST_F(Dialogs, OpenTakesAPassPhrase) {
   Start();
   std::ofstream("b.tav").flush();
-  OnDialog(kFileDialog, [&](ZWND dialog) {
-    OnDialog(10023, [](ZWND phrase) {
+  ExpectDialog(kFileDialog, [&](ZWND dialog) {
+    ExpectDialog(10023, [](ZWND phrase) {
       TypeInto(phrase, 100, "secret");
-      ClickItem(phrase, kIdOk);
+      ClickControl(phrase, kIdOk);
     });
-    ClickItem(dialog, 159);
+    ClickControl(dialog, 159);
     TypeName(dialog, folder_ + "/b");
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
   });
-  Command(msg::kCmdOpen);
+  RunCommand(msg::kCmdOpen);
   EXPECT_THAT(TakeLog(), ElementsAre("open " + folder_ + "/b.tav with secret"));
 }
 
 TEST_F(Dialogs, NewMakesAnInfobaseWithItsOptionsOrAShadow) {
   Start({});
-  OnDialog(kFileDialog, [&](ZWND dialog) {
+  ExpectDialog(kFileDialog, [&](ZWND dialog) {
     EXPECT_EQ(List_Count(dialog, kIdFileType), 1);
-    OnDialog(156, [](ZWND options) {
-      for (const int box : {101, 103}) ClickItem(options, box);
+    ExpectDialog(156, [](ZWND options) {
+      for (const int box : {101, 103}) ClickControl(options, box);
       TypeInto(options, 105, "secret");
-      OnMessage();
-      ClickItem(options, kIdOk);
+      ExpectMessageBox();
+      ClickControl(options, kIdOk);
       TypeInto(options, 106, "secret");
-      ClickItem(options, kIdOk);
+      ClickControl(options, kIdOk);
     });
-    ClickItem(dialog, 159);
+    ClickControl(dialog, 159);
     TypeName(dialog, folder_ + "/book");
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
   });
-  Command(msg::kCmdNew);
+  RunCommand(msg::kCmdNew);
   EXPECT_THAT(TakeLog(), ElementsAre("create " + folder_ + "/book.tav notes"));
   EXPECT_EQ(view_.created.flags, TAVCREATE_PHRASES);
   EXPECT_EQ(view_.created.encryption, 1);
@@ -65,23 +65,23 @@ TEST_F(Dialogs, NewMakesAnInfobaseWithItsOptionsOrAShadow) {
   Tav_CloseInfobase(made);
   for (const bool isTyped : {false, true}) {
     tagTAV* master = TavView_GetTav(TavView_Open("book.tav"));
-    OnDialog(kFileDialog, [=](ZWND dialog) {
+    ExpectDialog(kFileDialog, [=](ZWND dialog) {
       if (!isTyped) {
         Dlg_Focus(dialog, kIdFileType);
         Press(VK_DOWN);
         EXPECT_FALSE(Wnd_IsEnabled(Wnd_FindById(dialog, 159)));
       } else {
-        OnDialog(156, [](ZWND options) {
+        ExpectDialog(156, [](ZWND options) {
           for (const int field : {105, 106}) TypeInto(options, field, "secret");
-          ClickItem(options, kIdOk);
+          ClickControl(options, kIdOk);
         });
-        ClickItem(dialog, 159);
-        OnMessage("OK");  // it is not used
+        ClickControl(dialog, 159);
+        ExpectMessageBox("OK");  // it is not used
       }
       TypeName(dialog, isTyped ? "notes.SDW" : "notes");
-      ClickItem(dialog, kIdOk);
+      ClickControl(dialog, kIdOk);
     });
-    Command(msg::kCmdNew);
+    RunCommand(msg::kCmdNew);
     EXPECT_THAT(TakeLog(), Contains("create " + folder_ + (isTyped ? "/notes.SDW" : "/notes.sdw")));
     EXPECT_TRUE(view_.created.flags == TAVCREATE_SHADOW && view_.created.master == master);
   }
@@ -91,22 +91,22 @@ TEST_F(Dialogs, OptionsReachTheFrameAndTheView) {
   Start();
   view_.values = {
       {"TavView_GetZoom", 120}, {"TavView_GetContentsKwic", 7}, {"TavView_GetContentsImageID", 151}};
-  OnDialog(kSheetDialog, [](ZWND sheet) {
+  ExpectDialog(kSheetDialog, [](ZWND sheet) {
     ZWND page = Page(sheet, 0);
-    for (const int box : {200, 203, 211}) ClickItem(page, box);
+    for (const int box : {200, 203, 211}) ClickControl(page, box);
     TypeInto(page, 101, "large");
     TypeInto(page, 102, "/no/such");
-    ClickItem(Page(sheet, 1), 225);
-    ClickItem(Page(sheet, 2), 244);
-    ClickItem(Page(sheet, 5), 270);
-    ClickItem(Page(sheet, 6), 283);
-    OnMessage("No");
-    ClickItem(sheet, kIdOk);
+    ClickControl(Page(sheet, 1), 225);
+    ClickControl(Page(sheet, 2), 244);
+    ClickControl(Page(sheet, 5), 270);
+    ClickControl(Page(sheet, 6), 283);
+    ExpectMessageBox("No");
+    ClickControl(sheet, kIdOk);
     EXPECT_EQ(Sheet_CurrentPage(sheet), page);
     TypeInto(page, 102, "/tmp");
-    ClickItem(sheet, kIdOk);
+    ClickControl(sheet, kIdOk);
   });
-  Command(msg::kCmdOptions);
+  RunCommand(msg::kCmdOptions);
   const std::map<std::string, int32_t> expected{
       {"TavView_GetZoom", 120},      {"TavView_GetContentsImageID", 151}, {"TavView_GetViewAfterQuery", 2},
       {"TavView_GetHitListKwic", 5}, {"TavView_GetObjectZoom", 100},      {"tabs", 1},
@@ -123,30 +123,30 @@ TEST_F(Dialogs, OptionsHaveThePagesOfTheMaskAndRespectTheInfobasesFont) {
   Start();
   TheFrame().optionsPages = 0x81;
   view_.infobaseFont = {"Own", 20};
-  OnDialog(kSheetDialog, [](ZWND sheet) {
+  ExpectDialog(kSheetDialog, [](ZWND sheet) {
     EXPECT_EQ(List_Count(sheet, kIdSheetTabs), 2);
     EXPECT_FALSE(Dlg_IsEnabled(Page(sheet, 0), 100));
-    ClickItem(sheet, kIdOk);
+    ClickControl(sheet, kIdOk);
   });
-  Command(msg::kCmdOptions);
+  RunCommand(msg::kCmdOptions);
   EXPECT_EQ(view_.font.face, "Arial");
 }
 
 TEST_F(Dialogs, SystemInformationNamesTheLibraries) {
   Start();
-  OnDialog(178, [](ZWND about) {
-    OnDialog(170, [](ZWND files) {
+  ExpectDialog(178, [](ZWND about) {
+    ExpectDialog(170, [](ZWND files) {
       Dlg_Focus(files, 100);
       Press(VK_DOWN);
       EXPECT_THAT(List_Text(files, 101, 0), testing::EndsWith("/tavmgr4.so"));
       EXPECT_EQ(List_Text(files, 101, 0, 1), "Infobase manager");
       EXPECT_GT(List_Count(files, 101), 3);
-      ClickItem(files, kIdOk);
+      ClickControl(files, kIdOk);
     });
-    ClickItem(about, 159);
-    ClickItem(about, kIdOk);
+    ClickControl(about, 159);
+    ClickControl(about, kIdOk);
   });
-  Command(msg::kCmdAbout);
+  RunCommand(msg::kCmdAbout);
 }
 
 }  // namespace

@@ -55,7 +55,7 @@ intptr_t WithRecord(Words& words, Use use) {
 // The view's own code may be on the call stack of a notification: what pulls its infobase away must wait.
 intptr_t Close(ZWND view, bool keepWindow) {
   if (!ExtMgr_IsNotifying()) return TavView_Close(view, keepWindow);
-  if (!keepWindow) ViewSite_TakeOffScreen(view);
+  if (!keepWindow) ViewSite_HideUntilDestroyed(view);
   Frame_PostRequest([=] {
     if (desk::Wnd_Exists(view)) TavView_Close(view, keepWindow);
   });
@@ -157,7 +157,7 @@ std::optional<intptr_t> AboutReader(int32_t request, Words& words) {
     case KXM_GET_FRAME:
       return Word(frame.window);
     case KXM_GET_ACTIVE_VIEW:
-      return Word(ActiveInfobaseView());
+      return Word(GetActiveInfobaseView());
     case KXM_ENUM_VIEWS:
       return EnumViews(words);
     case KXM_GET_POPUP:

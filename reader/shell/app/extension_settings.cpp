@@ -36,15 +36,15 @@ constexpr SingleValue kSingleValues[] = {
 constexpr Setting kViewWords[] = {kTabStyle,         kTabs,           kZoom,          kUnits,
                                   kShowCurrentQuery, kViewAfterQuery, kShadowCaption, kAutoOpenPopups};
 constexpr Setting kDocumentWords[] = {kRuler,
-                                      kScrollBar<KX_CONTROL_DOCUMENT, true>,
-                                      kScrollBar<KX_CONTROL_DOCUMENT, false>,
+                                      kScrollBarSetting<KX_CONTROL_DOCUMENT, true>,
+                                      kScrollBarSetting<KX_CONTROL_DOCUMENT, false>,
                                       kSyncDocument,
                                       kSingleClickLinks,
                                       kHiddenText,
                                       kCodes,
                                       kUndoLevels};
-constexpr Setting kContentsWords[] = {kScrollBar<KX_CONTROL_CONTENTS, true>,
-                                      kScrollBar<KX_CONTROL_CONTENTS, false>,
+constexpr Setting kContentsWords[] = {kScrollBarSetting<KX_CONTROL_CONTENTS, true>,
+                                      kScrollBarSetting<KX_CONTROL_CONTENTS, false>,
                                       kSyncContents,
                                       kExpandableBranches,
                                       kCheckedBranches,
@@ -53,10 +53,10 @@ constexpr Setting kContentsWords[] = {kScrollBar<KX_CONTROL_CONTENTS, true>,
                                       kSingleClickExpand,
                                       kContentsKwic,
                                       kContentsImages};
-constexpr Setting kHitListWords[] = {kScrollBar<KX_CONTROL_HITLIST, true>, kHitListHeader, kHitListKwic,
-                                     kRankDisplay};
-constexpr Setting kObjectWords[] = {kScrollBar<KX_CONTROL_OBJECT, true>, kScrollBar<KX_CONTROL_OBJECT, false>,
-                                    kObjectFit, kObjectZoom};
+constexpr Setting kHitListWords[] = {kScrollBarSetting<KX_CONTROL_HITLIST, true>, kHitListHeader,
+                                     kHitListKwic, kRankDisplay};
+constexpr Setting kObjectWords[] = {kScrollBarSetting<KX_CONTROL_OBJECT, true>,
+                                    kScrollBarSetting<KX_CONTROL_OBJECT, false>, kObjectFit, kObjectZoom};
 
 template <const auto& Settings>
 void GetWords(ZWND view, void* record) {
@@ -80,8 +80,8 @@ void GetViewSettings(ZWND view, void* record) {
 void SetViewSettings(ZWND view, void* record) {
   SetWords<kViewWords>(view, record);
   const auto& given = *static_cast<tagKXVIEWSETTINGS*>(record);
-  TavView_SetFont(
-      view, {FixedText(given.fontFace), given.fontSize > 0 ? given.fontSize : TavView_GetFont(view).points});
+  TavView_SetFont(view, {GetFixedText(given.fontFace),
+                         given.fontSize > 0 ? given.fontSize : TavView_GetFont(view).points});
 }
 
 struct RecordRequest {
@@ -118,7 +118,7 @@ constexpr RecordRequest kRecordRequests[] = {
 };
 
 void TakePath(std::span<const char> field, std::string* path) {
-  if (FixedText(field) != path->substr(0, field.size() - 1)) *path = FixedText(field);
+  if (GetFixedText(field) != path->substr(0, field.size() - 1)) *path = GetFixedText(field);
 }
 
 }  // namespace

@@ -3,7 +3,7 @@
 #include "reader/shell/bars/command_pictures.h"
 #include "reader/shell/notifications.h"
 #include "reader/shell/resources/commands.enu.h"
-#include "reader/shell/testing/trial.h"
+#include "reader/shell/testing/test_extension.h"
 #include "uikit/base/locale_resources.h"
 
 namespace reader::shell {
@@ -12,12 +12,12 @@ namespace {
 class Extensions : public ReaderTest {
  protected:
   Extensions() {
-    InstallTrialExtension();
-    key_.Sub("Extensions\\1").Write("", "absent.dll");
+    InstallTestExtension();
+    key_.GetSubkey("Extensions\\1").Write("", "absent.dll");
   }
   ~Extensions() override { Brevio_CleanupInstance(); }  // while `command_` lives
 
-  KxMsgProc& kx_ = trial.reader;
+  KxMsgProc& kx_ = testExtension.reader;
   tagZRCMDINFOA command_{.cbSize = sizeof command_,
                          .lpszCategory = "ImportURL",
                          .lpszName = "Import URL",
@@ -26,12 +26,14 @@ class Extensions : public ReaderTest {
 };
 
 TEST_F(Extensions, HearWhatHappensAndMayChangeOrStopIt) {
-  trial.on[KX_START] = [&](uintptr_t, uintptr_t) { return Kx_RegisterCommand(kx_, &command_, nullptr); };
+  testExtension.handlers[KX_START] = [&](uintptr_t, uintptr_t) {
+    return Kx_RegisterCommand(kx_, &command_, nullptr);
+  };
   Start();
-  EXPECT_THAT(MenuTexts("&File"), Contains("From the &Web"));
-  EXPECT_THAT(Bar("Standard")->Settings().commands, Contains(5008));
+  EXPECT_THAT(GetMenuTexts("&File"), Contains("From the &Web"));
+  EXPECT_THAT(FindToolBar("Standard")->Settings().commands, Contains(5008));
   const ZWND view = Kx_GetActiveView(kx_);
-  trial.on[KX_PRE_QUERY] = [](uintptr_t, uintptr_t second) {
+  testExtension.handlers[KX_PRE_QUERY] = [](uintptr_t, uintptr_t second) {
     auto* query = reinterpret_cast<tagKXQUERY*>(second);
     strcat(query->text, " more");
     query->checkedBranches = 1;
@@ -39,54 +41,54 @@ TEST_F(Extensions, HearWhatHappensAndMayChangeOrStopIt) {
   };
   EXPECT_FALSE(Kx_Query(kx_, view, "love", 1));
   EXPECT_TRUE(Kx_Query(kx_, view, "love", 0));
-  trial.on[KX_PRE_TAB] = [](uintptr_t, uintptr_t tab) { return tab == 2 ? KX_VETO : 0; };
+  testExtension.handlers[KX_PRE_TAB] = [](uintptr_t, uintptr_t tab) { return tab == 2 ? KX_VETO : 0; };
   for (const int32_t tab : {1, 2}) Kx_SetValue(kx_, KXM_SET_TAB, view, tab);
   EXPECT_EQ(Kx_GetTab(kx_, view), 1);
   const tagTAVLINKA link{.typeName = "Odd"};
   Kx_FollowLink(kx_, view, &link, nullptr, 0);
   EXPECT_STREQ(Kx_GetError(kx_), "This Odd link cannot be followed.");
-  trial.on[KX_LINK] = [](uintptr_t, uintptr_t) { return KX_HANDLED; };
+  testExtension.handlers[KX_LINK] = [](uintptr_t, uintptr_t) { return KX_HANDLED; };
   Kx_FollowLink(kx_, view, &link, nullptr, 0);
   EXPECT_THAT(TakeLog(), ElementsAre("query love more as 2", "link"));
   EXPECT_TRUE(ExtMgr_FindModule("TRIALEXTENSION.DLL"));
-  Command(msg::kCmdCloseAll);
+  RunCommand(msg::kCmdCloseAll);
   Brevio_CleanupInstance();
-  EXPECT_THAT(trial.codes, ElementsAre(1, 14, 16, 10, 10, 12, 7, 7, 22, 5, 22, 5, 18, 3, 20, 2));
+  EXPECT_THAT(testExtension.codes, ElementsAre(1, 14, 16, 10, 10, 12, 7, 7, 22, 5, 22, 5, 18, 3, 20, 2));
 }
 
 TEST_F(Extensions, BringTheirOwnPicturesAndHearOfTheEndOfTheStart) {
   command_.uBitmapID = 1;
   command_.nImage = 1;
-  trial.on[KX_START] = [&](uintptr_t, uintptr_t) {
-    return Kx_RegisterCommand(kx_, &command_, platform::LoadModule(kTrialExtension));
+  testExtension.handlers[KX_START] = [&](uintptr_t, uintptr_t) {
+    return Kx_RegisterCommand(kx_, &command_, platform::LoadModule(kTestExtension));
   };
   std::string commandLine;
-  trial.on[KX_FRAME_LOADED] = [&](uintptr_t, uintptr_t text) {
+  testExtension.handlers[KX_FRAME_LOADED] = [&](uintptr_t, uintptr_t text) {
     commandLine = reinterpret_cast<const char*>(text);
     return 0;
   };
-  OnDialog(142, [](ZWND dialog) { ClickItem(dialog, kIdCancel); });
+  ExpectDialog(142, [](ZWND dialog) { ClickControl(dialog, kIdCancel); });
   ASSERT_TRUE(TryStart({}));
   ASSERT_TRUE(WaitUntil([] { return !Wnd_IgnoresInput(Frame_GetWindow()); }));
   Idle();
   EXPECT_EQ(commandLine, "-l1033");
-  EXPECT_THAT(CommandPicture(command_.uCommandID).Pixels(),
+  EXPECT_THAT(GetCommandPicture(command_.uCommandID).Pixels(),
               testing::AllOf(testing::SizeIs(16 * 15), testing::Each(0xFF0000FF)));
 }
 
 TEST_F(Extensions, OneThatRefusesLeavesNoTrace) {
-  trial.on[KX_START] = [&](uintptr_t, uintptr_t) {
+  testExtension.handlers[KX_START] = [&](uintptr_t, uintptr_t) {
     return Kx_RegisterCommand(kx_, &command_, nullptr), KX_STOP;
   };
   Start();
   EXPECT_EQ(uikit::CmdMgr_GetCommandID("Import URL"), 0);
-  EXPECT_THAT(trial.codes, ElementsAre(KX_START));
+  EXPECT_THAT(testExtension.codes, ElementsAre(KX_START));
 }
 
 TEST_F(Extensions, AViewClosedInsideANotificationGoesLater) {
   Start();
   const ZWND first = Kx_GetActiveView(kx_);
-  trial.on[KX_POST_OPEN] = [&](uintptr_t, uintptr_t second) {
+  testExtension.handlers[KX_POST_OPEN] = [&](uintptr_t, uintptr_t second) {
     const auto view = reinterpret_cast<ZWND>(second);
     EXPECT_TRUE(Kx_OpenInto(kx_, first, "c.tav", nullptr, nullptr));
     EXPECT_TRUE(Kx_Close(kx_, view, 0));
@@ -171,8 +173,8 @@ TEST_F(Extensions, AddPagesToOptions) {
                               42};
   Kx_AddOptionsPage(kx_, &page);
   Kx_SetOptionsPages(kx_, 0);
-  OnDialog(kSheetDialog, [](ZWND sheet) { ClickItem(sheet, kIdCancel); });
-  Command(msg::kCmdOptions);
+  ExpectDialog(kSheetDialog, [](ZWND sheet) { ClickControl(sheet, kIdCancel); });
+  RunCommand(msg::kCmdOptions);
   EXPECT_EQ(user, 42);
 }
 

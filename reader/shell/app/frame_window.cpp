@@ -35,7 +35,7 @@ void OnClose() {
 
 void OnDropFiles(const std::vector<std::string>& paths) {
   Frame_PostRequest([paths] {
-    Dlg_TakeFiles(paths, [](const std::string& path) -> std::vector<std::string> {
+    Dlg_HandleDroppedFiles(paths, [](const std::string& path) -> std::vector<std::string> {
       uikit::Brevio_SetError({});
       if (TavView_Open(path) || !*uikit::Brevio_GetError()) return {};
       return {uikit::Brevio_GetError()};
@@ -56,13 +56,13 @@ void OnTimer(uintptr_t timer) {
 }  // namespace
 
 intptr_t Frame_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
-  if (!TheFrame().bars) return Wnd_Default(window, message, wparam, lparam);  // being made, or going
+  if (!TheFrame().bars) return Wnd_CallDefault(window, message, wparam, lparam);  // being made, or going
   switch (message) {
     case WM_SIZE:
       TheFrame().bars->RecalcLayout();
       break;
     case WM_SETFOCUS:
-      if (ActiveInfobaseView() && !Popup_GetHwnd()) Wnd_SetFocus(ActiveInfobaseView());
+      if (GetActiveInfobaseView() && !Popup_GetHwnd()) Wnd_SetFocus(GetActiveInfobaseView());
       break;
     case WM_CLOSE:
       OnClose();
@@ -93,7 +93,7 @@ intptr_t Frame_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intpt
     case FM_GETMENU:
       return reinterpret_cast<intptr_t>(&TheFrame().settings.menu);
     default:
-      return Wnd_Default(window, message, wparam, lparam);
+      return Wnd_CallDefault(window, message, wparam, lparam);
   }
   return 0;
 }

@@ -14,9 +14,9 @@
 #include "platform/mixed_text.h"
 #include "platform/settings.h"
 #include "reader/shell/app/app_commands.h"
+#include "reader/shell/app/command_service.h"
 #include "reader/shell/app/extension_requests.h"
 #include "reader/shell/app/frame_window.h"
-#include "reader/shell/app/outside.h"
 #include "reader/shell/app/registration.h"
 #include "reader/shell/extensions/extension_manager.h"
 #include "reader/shell/frame/dispatch.h"
@@ -87,26 +87,26 @@ Subscription& KeyFilter() {
 
 bool StartLoop(const Key*) {
   KeyFilter() = Loop_FilterKeys(PreTranslate);
-  Loop_SetIdle(Frame_IdleProc);
+  Loop_SetIdleHandler(Frame_IdleProc);
   Loop_SetMainWindow(Frame_GetWindow());
-  ServeOutsideCommands();
+  StartServingCommands();
   return true;
 }
 
 void EndLoop(Saving) {
-  Loop_SetIdle(nullptr);
+  Loop_SetIdleHandler(nullptr);
   KeyFilter() = {};
 }
 
 void EndSteps(Saving saving) {
-  GiveUpServiceName();
+  ReleaseServiceName();
   if (!g_bBrixaHelp) uikit::BrixaHelpExit();
   while (startedSteps > 0) kSteps[--startedSteps].end(saving);
 }
 
 ZWND SplashDialog() {
   constexpr char kSplashClass[] = "BrixaSplash";
-  Wnd_RegisterClass({.name = kSplashClass, .procedure = Wnd_Default, .background = SystemColor::kFace});
+  Wnd_RegisterClass({.name = kSplashClass, .procedure = Wnd_CallDefault, .background = SystemColor::kFace});
   const ZWND splash = Wnd_Create({.className = kSplashClass, .style = 0, .kind = WindowKind::kSplash});
   const ZWND inside = Dlg_CreateChild(uikit::g_hinstResource->Handle(), kSplashDialog, splash,
                                       [](ZWND, uint32_t, uintptr_t, intptr_t) { return intptr_t{0}; });
@@ -114,7 +114,7 @@ ZWND SplashDialog() {
   Wnd_Move(splash, Wnd_GetClientRect(inside));
   Dlg_Center(splash);
   Wnd_Show(splash);
-  Wnd_Update(splash);
+  Wnd_PaintNow(splash);
   return splash;
 }
 
@@ -130,7 +130,7 @@ std::optional<Key> OpenConfiguration() {
 // last one has stored.
 void WaitForTurn(platform::CFile* turn) {
   constexpr int kMostTries = 100;
-  const std::string path = platform::SettingsFolder(platform::SettingsRoot::kUser) + "/closing.lock";
+  const std::string path = platform::GetSettingsFolder(platform::SettingsRoot::kUser) + "/closing.lock";
   for (int tries = 0; tries < kMostTries; ++tries) {
     if (turn->TryOpen(platform::kOpenWrite | platform::kOpenReplace, path) != platform::kSharingViolation)
       return;
@@ -176,7 +176,7 @@ int Run(const Arguments& arguments) {
 
 int WinMain(const Arguments& arguments) {
   if (AnswerInTerminal(arguments)) return 0;
-  if (CmdLine_IsSingleInstance(arguments) && !CmdLine_IsHelp(arguments) && HandOverToRunningReader(arguments))
+  if (CmdLine_IsSingleInstance(arguments) && !CmdLine_IsHelp(arguments) && ForwardToRunningReader(arguments))
     return 0;
   if (!Brevio_LoadResources(arguments)) return Complain();
   if (CmdLine_IsRegServer(arguments)) return Brevio_DoRegServer() ? 0 : 1;
@@ -204,7 +204,7 @@ bool Brevio_InitializeApplication() {
 
 bool Brevio_InitializeInstance(const Arguments& arguments) {
   ChooseMode(arguments);
-  TakeServiceName();
+  AcquireServiceName();
   const ZWND splash = SplashDialog();
   if (!g_bBrixaHelp) uikit::BrixaHelpInit(CmdLine_ParseConfiguration(arguments), Brevio_GetLocale());
   uikit::BrixaHelpSetPause(uikit::PaintWhileWaiting);
@@ -221,8 +221,8 @@ bool Brevio_InitializeInstance(const Arguments& arguments) {
 
   Frame_UpdateToolBars();
   Frame_IgnoreInput(true);
-  const bool opened = OpenAll(CmdLine_Parse(arguments));
-  if (opened && ActiveInfobaseView()) {
+  const bool opened = OpenInfobases(CmdLine_Parse(arguments));
+  if (opened && GetActiveInfobaseView()) {
     Frame_IgnoreInput(false);
   } else {
     Frame_BeginWaitForWelcome();
@@ -236,7 +236,7 @@ void Brevio_CleanupInstance() {
   platform::CFile turn;
   WaitForTurn(&turn);
   uikit::KeyBatch batch;
-  const Key key = Key(KeyRoot::kUser, Brevio_GetConfigurationPath()).In(batch);
+  const Key key = Key(KeyRoot::kUser, Brevio_GetConfigurationPath()).InBatch(batch);
   EndSteps({&batch, &key});
   if (!batch.Commit()) Print(uikit::FastString(msg::kSettingsNotSaved));
 }

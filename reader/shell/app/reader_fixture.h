@@ -55,12 +55,12 @@ class ReaderTest : public DeskTest {
 
   // What the main loop does when it has nothing else to do.
   static void Idle() {
-    do Settle();
+    do ProcessPendingEvents();
     while (Frame_IdleProc());
     Frame_UpdateToolBars();
   }
 
-  static void Command(uint32_t id) {
+  static void RunCommand(uint32_t id) {
     Wnd_Send(Frame_GetWindow(), WM_COMMAND, id);
     Idle();
   }
@@ -76,26 +76,26 @@ class ReaderTest : public DeskTest {
     return inside.empty() ? nullptr : inside.front();
   }
 
-  static CToolBar* Bar(std::string_view name) {
+  static CToolBar* FindToolBar(std::string_view name) {
     for (CToolBar* bar : TheFrame().bars->ToolBars()) {
-      if (bar->ShownName() == name) return bar;
+      if (bar->GetDisplayName() == name) return bar;
     }
     return nullptr;
   }
 
   // A submenu of the menu bar: "&Open...\tCtrl+O", "(&Greyed)", "-", "Submenu {...}".
-  static std::vector<std::string> MenuTexts(std::string_view title) {
+  static std::vector<std::string> GetMenuTexts(std::string_view title) {
     const Menu bar = Menu_PreparedBar(Frame_GetWindow());
     const auto found = std::ranges::find(bar, title, &MenuItem::text);
-    return found == bar.end() ? std::vector<std::string>() : TextsOf(found->items);
+    return found == bar.end() ? std::vector<std::string>() : GetItemTexts(found->items);
   }
 
-  static std::vector<std::string> TextsOf(const Menu& items) {
+  static std::vector<std::string> GetItemTexts(const Menu& items) {
     std::vector<std::string> texts;
     for (const MenuItem& item : items) {
       std::string text =
           item.kind == MenuItem::kSeparator ? "-" : item.text + (item.key.empty() ? "" : '\t' + item.key);
-      for (const std::string& inner : TextsOf(item.items)) text += " {" + inner + '}';
+      for (const std::string& inner : GetItemTexts(item.items)) text += " {" + inner + '}';
       texts.push_back(item.enabled ? text : '(' + text + ')');
     }
     return texts;

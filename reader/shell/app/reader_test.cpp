@@ -31,7 +31,7 @@ class Reader : public ReaderTest {
     bool waited = false;
     Loop_Post([&] { waited = true; });
     const bool quits = !Loop_RunUntil([&] { return waited; });
-    Settle();
+    ProcessPendingEvents();
     return quits;
   }
 };
@@ -40,22 +40,22 @@ TEST_F(Reader, EndsInTheReverseOfItsStartWithTheViewsFirst) {
   ASSERT_TRUE(TryStart({"a.tav", "-Q", "love", "-I", "b.tav"}));
   EXPECT_THAT(TakeLog(), ElementsAre("start controls", "start query tool", "start commands", "start view",
                                      "open a.tav", "open b.tav", "query love", "mode 1"));
-  EXPECT_EQ(Mdi_State(ActiveInfobaseView()), WindowState::kMaximized);
+  EXPECT_EQ(Mdi_State(GetActiveInfobaseView()), WindowState::kMaximized);
   Brevio_CleanupInstance();
   Brevio_CleanupInstance();
   EXPECT_THAT(TakeLog(), ElementsAre("destroy a.tav", "destroy b.tav", "end view", "end commands",
                                      "end query tool", "end controls"));
   EXPECT_EQ(uikit::CmdMgr_GetCommandID("Open"), 0);
-  EXPECT_EQ(key_.Sub("Frame\\Layout").Read("MaximizeChild"), "1");
+  EXPECT_EQ(key_.GetSubkey("Frame\\Layout").Read("MaximizeChild"), "1");
 }
 
 TEST_F(Reader, ARestoredViewOpensAsLargeAsAMaximizedFrameHasRoom) {
   Start();
   Mdi_SetState(Frame_GetWindow(), WindowState::kMaximized);
-  Mdi_SetState(ActiveInfobaseView(), WindowState::kNormal);
+  Mdi_SetState(GetActiveInfobaseView(), WindowState::kNormal);
   Restart();
   const ZRECT room = Wnd_GetClientRect(Mdi_Client(Frame_GetWindow()));
-  EXPECT_EQ(Mdi_NormalPlace(ActiveInfobaseView()), (ZRECT{4, 4, room.right - 4, room.bottom - 4}));
+  EXPECT_EQ(Mdi_NormalRect(GetActiveInfobaseView()), (ZRECT{4, 4, room.right - 4, room.bottom - 4}));
 }
 
 TEST_F(Reader, AFailedStartUndoesWhatWasStartedAndSavesNothing) {
@@ -78,13 +78,13 @@ TEST_F(Reader, AFailedStartUndoesWhatWasStartedAndSavesNothing) {
 }
 
 TEST_F(Reader, ABookThatFailsStopsTheRestAndLeadsToTheWelcomeDialog) {
-  OnMessage();
+  ExpectMessageBox();
   ASSERT_TRUE(TryStart({"missing.tav", "b.tav"}));
-  EXPECT_THAT(Messages(), ElementsAre("No missing.tav"));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre("No missing.tav"));
   Frame_AddToRecentFileList("/books/old.tav");
-  OnDialog(142, [](ZWND dialog) {
+  ExpectDialog(142, [](ZWND dialog) {
     EXPECT_EQ(Dlg_Text(dialog, 100), "old");
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
   });
   TakeLog();
   ASSERT_TRUE(WaitUntil([] { return !Wnd_IgnoresInput(Frame_GetWindow()); }));
@@ -96,72 +96,72 @@ TEST_F(Reader, ABookWhosePasswordIsNotGivenCostsNeitherTheNextNorItsPlaceAmongRe
   ASSERT_TRUE(TryStart({"declined.tav", "b.tav"}));
   EXPECT_EQ(ViewSite_GetViews().size(), 1u);
   Frame_AddToRecentFileList("/b/declined.tav");
-  Command(msg::kCmdFirstRecentFile);
+  RunCommand(msg::kCmdFirstRecentFile);
   EXPECT_THAT(TheFrame().settings.recentFiles.Files(), ElementsAre("/b/declined.tav"));
 }
 
 TEST_F(Reader, AQueryWithoutHitsLeavesItsBookOpenAndSaysSo) {
   ASSERT_TRUE(TryStart({"-Q", "nothing", "-I", "a.tav", "b.tav"}));
-  OnMessage();
+  ExpectMessageBox();
   Idle();
-  EXPECT_THAT(Messages(), ElementsAre("No hits"));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre("No hits"));
   EXPECT_EQ(ViewSite_GetViews().size(), 2u);
 }
 
 TEST_F(Reader, MenusShowWhatIsTrueWhenTheyOpen) {
   Start({});
-  EXPECT_THAT(MenuTexts("&File"),
+  EXPECT_THAT(GetMenuTexts("&File"),
               ElementsAre("&New...\tCtrl+N", "&Open...\tCtrl+O", "-", "Exp&lore Infobases",
                           "(&Find Infobases...)", "-", "(Recent Infobases)", "-", "E&xit\tCtrl+Q"));
   Frame_AddToRecentFileList("/b/missing.tav");
   Frame_AddToRecentFileList("/b/R&D.tav");
-  EXPECT_THAT(MenuTexts("&File"), Contains("&1 /b/R&&D.tav"));
-  OnMessage();
-  Command(msg::kCmdFirstRecentFile + 1);
+  EXPECT_THAT(GetMenuTexts("&File"), Contains("&1 /b/R&&D.tav"));
+  ExpectMessageBox();
+  RunCommand(msg::kCmdFirstRecentFile + 1);
   EXPECT_THAT(TheFrame().settings.recentFiles.Files(), ElementsAre("/b/R&D.tav"));
-  Command(msg::kCmdFirstRecentFile);
+  RunCommand(msg::kCmdFirstRecentFile);
 
   view_.templates.assign(40, "Ask");
   view_.object = {"Map", {"Edit", "Play"}};
-  EXPECT_EQ(std::ranges::count(MenuTexts("&Search"), "Ask"), 33);
-  EXPECT_THAT(MenuTexts("&Edit"),
+  EXPECT_EQ(std::ranges::count(GetMenuTexts("&Search"), "Ask"), 33);
+  EXPECT_THAT(GetMenuTexts("&Edit"),
               ElementsAre("&Undo Typing\tCtrl+Z", "-", "&Paste\tCtrl+V", "-", "Map Object {Edit} {Play}"));
   TakeLog();
-  Command(msg::kCmdFirstQueryTemplate + 2);
-  Command(kCmdFirstVerb + 1);
-  Command(msg::kCmdCloseAll);
+  RunCommand(msg::kCmdFirstQueryTemplate + 2);
+  RunCommand(kCmdFirstVerb + 1);
+  RunCommand(msg::kCmdCloseAll);
   EXPECT_THAT(TakeLog(), ElementsAre("template 2", "verb 1", "ask /b/R&D.tav", "destroy /b/R&D.tav"));
-  EXPECT_THAT(MenuTexts("&Edit"), IsEmpty());
+  EXPECT_THAT(GetMenuTexts("&Edit"), IsEmpty());
   EXPECT_THAT(Status_Parts(Frame_GetWindow()), IsEmpty());
 }
 
 TEST_F(Reader, KeysAndButtonsStartCommandsUnlessTheyAreGreyed) {
   Start();
-  Press('S', kWithCtrl);
-  ClickItem(Frame_GetWindow(), msg::kCmdPrint);
+  Press('S', kCtrlModifier);
+  ClickControl(Frame_GetWindow(), msg::kCmdPrint);
   EXPECT_THAT(TakeLog(), ElementsAre("Save", "Print"));
-  EXPECT_EQ(TipAt(Bar("Standard")->GetCommandHwnd(1), {5, 5}), "Open (Ctrl+O)");
+  EXPECT_EQ(GetTipAt(FindToolBar("Standard")->GetCommandHwnd(1), {5, 5}), "Open (Ctrl+O)");
 
-  Wnd_SetFocus(Bar("Query")->GetCommandHwnd(0));
+  Wnd_SetFocus(FindToolBar("Query")->GetCommandHwnd(0));
   Type("love");
-  Press('Z', kWithCtrl);
-  EXPECT_EQ(Wnd_GetText(Bar("Query")->GetCommandHwnd(0)), "");
-  Press('W', kWithCtrl);
+  Press('Z', kCtrlModifier);
+  EXPECT_EQ(Wnd_GetText(FindToolBar("Query")->GetCommandHwnd(0)), "");
+  Press('W', kCtrlModifier);
   Idle();
-  Press('S', kWithCtrl);
+  Press('S', kCtrlModifier);
   EXPECT_THAT(TakeLog(), ElementsAre("ask a.tav", "destroy a.tav"));
-  EXPECT_EQ(Beeps(), 1);
+  EXPECT_EQ(CountBeeps(), 1);
   EXPECT_FALSE(Wnd_IsEnabled(Wnd_FindById(Frame_GetWindow(), msg::kCmdPrint)));
-  OnMessage();
-  Command(4711);
-  EXPECT_THAT(Messages(), ElementsAre("There is no command 4711."));
+  ExpectMessageBox();
+  RunCommand(4711);
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre("There is no command 4711."));
 }
 
 TEST_F(Reader, ExploreShowsTheInfobaseDirectory) {
   platform::ProgramRecorder programs;
   Start();
   Frame_SetInfobaseDirectory(folder_);
-  Command(msg::kCmdExplore);
+  RunCommand(msg::kCmdExplore);
   EXPECT_THAT(programs.TakeCalls(), ElementsAre(testing::HasSubstr(folder_)));
 }
 
@@ -189,9 +189,9 @@ TEST_F(Reader, ManyBooksOpenedTogetherDoNotKeepTheUserWaiting) {
     sent.push_back(
         std::async(std::launch::async, [&] { return client.Execute("[Open(\"b.tav\")]", 30000); }));
   }
-  const uint64_t start = platform::Milliseconds();
+  const uint64_t start = platform::GetMonotonicMilliseconds();
   EXPECT_TRUE(WaitUntil([&] { return view_.log.size() == kBooks; }));
-  EXPECT_LT(platform::Milliseconds() - start, 5000);
+  EXPECT_LT(platform::GetMonotonicMilliseconds() - start, 5000);
   for (std::future<bool>& one : sent) EXPECT_TRUE(one.get());
 }
 
@@ -200,23 +200,23 @@ TEST_F(Reader, ASecondCopyHandsOverAndEndsTheWelcomeDialog) {
   std::filesystem::create_directory("there");
   std::ofstream("there/b.tav").flush();
   std::future<platform::ProgramResult> copy;
-  OnDialog(142, [&](ZWND dialog) {
+  ExpectDialog(142, [&](ZWND dialog) {
     copy = std::async(std::launch::async, [&] {
       return platform::RunProgram(
-          {{platform::BuiltFile("tests/stand_in_reader"), "-SingleInstance", "-Qlove", "-I", "b.tav"},
+          {{platform::GetBuildPath("tests/stand_in_reader"), "-SingleInstance", "-Qlove", "-I", "b.tav"},
            "there"},
           {}, 60000);
     });
     EXPECT_TRUE(WaitUntil([&] { return !Wnd_IsVisible(dialog); }));
   });
-  Command(msg::kCmdWelcome);
-  EXPECT_TRUE(copy.get().Succeeded());
+  RunCommand(msg::kCmdWelcome);
+  EXPECT_TRUE(copy.get().HasSucceeded());
   EXPECT_THAT(TakeLog(), ElementsAre("open " + folder_ + "/there/b.tav", "query love", "mode 1"));
 }
 
 TEST_F(Reader, HelpAndVersionAreAnsweredInTheTerminalWithoutADisplay) {
   const std::string reader = "env -u DISPLAY -u WAYLAND_DISPLAY -u QT_QPA_PLATFORM '" +
-                             platform::BuiltFile("tests/stand_in_reader") + "' ";
+                             platform::GetBuildPath("tests/stand_in_reader") + "' ";
   EXPECT_EQ(std::system((reader + "--help | grep -q -- '-I INFOBASE'").c_str()), 0);
   EXPECT_EQ(std::system((reader + "--version | grep -q '^Brixa Brevio [0-9]'").c_str()), 0);
 }
@@ -228,9 +228,9 @@ TEST_F(Reader, TheHelpReaderKeepsOneViewAndEndsWithItsLastClient) {
   ASSERT_TRUE(first.Connect("Brixa HELP", "System") && second.Connect("Brixa HELP", "System"));
   Tell(first, "[Help(\"h.tav|TRUE|[Group A]\")]");
   first.Close();
-  OnMessage();
+  ExpectMessageBox();
   Tell(second, "[Help(\"i.tav|FALSE|nothing\")]");
-  EXPECT_THAT(Messages(), ElementsAre("The help has nothing on this topic."));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre("The help has nothing on this topic."));
   EXPECT_FALSE(Quits());
   EXPECT_THAT(TakeLog(), ElementsAre("open h.tav", "query [Group A]", "mode 2", "ask h.tav", "reopen i.tav",
                                      "query nothing"));
@@ -243,7 +243,7 @@ TEST_F(Reader, AnOpenPopupIsAskedForItsOwnHelp) {
   Wnd_RegisterClass({.name = "Trial Popup",
                      .procedure = [](ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
                        if (message == WM_HELP) Wnd_SetText(window, "asked");
-                       return message == WM_HELP ? 1 : Wnd_Default(window, message, wparam, lparam);
+                       return message == WM_HELP ? 1 : Wnd_CallDefault(window, message, wparam, lparam);
                      }});
   view_.popup =
       Wnd_Create({.className = "Trial Popup", .parent = Frame_GetWindow(), .kind = WindowKind::kTool});
@@ -258,23 +258,23 @@ TEST_F(Reader, RequestsWaitForALongOperationAlsoAfterCancel) {
   for (const bool inStatusBar : {true, false}) {
     view_.save = [&] {
       uikit::Progress progress = uikit::StartProgressDialog(
-          ActiveInfobaseView(), inStatusBar ? Frame_GetStatusBar() : nullptr, "Saving");
+          GetActiveInfobaseView(), inStatusBar ? Frame_GetStatusBar() : nullptr, "Saving");
       const ZWND dialog = FindDialog();
       EXPECT_EQ(Wnd_GetId(dialog), inStatusBar ? uikit::kProgressInStatusBar : uikit::kProgressDialog);
       DropFiles(Frame_GetWindow(), {"b.tav"});
-      Frame_PostRequest([] { Frame_OpenOrComplain("c.tav"); });
+      Frame_PostRequest([] { Frame_OpenOrShowError("c.tav"); });
       Wnd_Post(Frame_GetWindow(), WM_COMMAND, msg::kCmdPrint);
       while (Dlg_Int(dialog, 134) == 0 && uikit::ProgressStatus(progress.get(), 50, "")) continue;
       EXPECT_EQ(Dlg_Int(dialog, 134), 50);
       EXPECT_EQ(Dlg_Text(dialog, 133), "Saving");
       EXPECT_THAT(TakeLog(), ElementsAre("Save"));
-      ClickItem(dialog, kIdCancel);
+      ClickControl(dialog, kIdCancel);
       EXPECT_FALSE(uikit::Tav_ProgressStatus(progress.get(), 0xFFFFFFFF, ""));
       Idle();
       EXPECT_THAT(TakeLog(), testing::Not(Contains("open c.tav")));
       return uikit::EndProgressDialog(std::move(progress));
     };
-    Command(msg::kCmdSave);
+    RunCommand(msg::kCmdSave);
     EXPECT_THAT(TakeLog(), Contains("open c.tav"));
     EXPECT_FALSE(Wnd_IgnoresInput(Frame_GetWindow()));
   }
@@ -285,11 +285,11 @@ TEST_F(Reader, OpensAndClosesArriveAtAnyMomentOfASaveAndAreCarriedOutInOrder) {
   Start();
   AllowDialog(uikit::kProgressDialog);
   for (int round = 0; round < 20; ++round) {
-    if (!ActiveInfobaseView()) Frame_OpenOrComplain("a.tav");
+    if (!GetActiveInfobaseView()) Frame_OpenOrShowError("a.tav");
     Idle();
     std::vector<std::string> asked;
     view_.save = [&] {
-      const ZWND view = ActiveInfobaseView();
+      const ZWND view = GetActiveInfobaseView();
       uikit::Progress progress =
           uikit::StartProgressDialog(view, random() % 2 ? Frame_GetStatusBar() : nullptr, "Saving");
       TakeLog();
@@ -297,17 +297,17 @@ TEST_F(Reader, OpensAndClosesArriveAtAnyMomentOfASaveAndAreCarriedOutInOrder) {
         const std::string name = std::to_string(percent) + ".tav";
         const uint32_t what = random() % 8;
         if (what == 0)
-          Frame_PostRequest([name] { Frame_OpenOrComplain(name); }), asked.push_back("open " + name);
+          Frame_PostRequest([name] { Frame_OpenOrShowError(name); }), asked.push_back("open " + name);
         if (what == 1) Frame_PostRequest([] { Wnd_Send(Frame_GetWindow(), WM_COMMAND, msg::kCmdCloseAll); });
-        if (what == 2) Press('W', kWithCtrl);
+        if (what == 2) Press('W', kCtrlModifier);
         if (what == 3) Idle();
         uikit::ProgressStatus(progress.get(), percent, "");
       }
       EXPECT_THAT(TakeLog(), IsEmpty());
-      EXPECT_EQ(ActiveInfobaseView(), view);
+      EXPECT_EQ(GetActiveInfobaseView(), view);
       return uikit::EndProgressDialog(std::move(progress));
     };
-    Command(msg::kCmdSave);
+    RunCommand(msg::kCmdSave);
     std::vector<std::string> opened = TakeLog();
     std::erase_if(opened, [](const std::string& entry) { return !entry.starts_with("open "); });
     EXPECT_EQ(opened, asked) << round;
@@ -318,18 +318,18 @@ TEST_F(Reader, RegistersItsFileTypesAndRemovesThemWithItsSettings) {
   Start();
   Brevio_CleanupInstance();
   const uikit::Key types(uikit::KeyRoot::kBoth, uikit::kClassesPath);
-  EXPECT_EQ(types.Sub(".TVL").Read(), "Brixa.Link");
-  EXPECT_EQ(types.Sub("Infobase\\shell\\open\\command").Read(), '"' + platform::ProgramPath() + '"');
+  EXPECT_EQ(types.GetSubkey(".TVL").Read(), "Brixa.Link");
+  EXPECT_EQ(types.GetSubkey("Infobase\\shell\\open\\command").Read(), '"' + platform::GetProgramPath() + '"');
   const uikit::Key installed(uikit::KeyRoot::kMachine, kReaderKey);
-  installed.Sub("Extensions\\Mine").Write("", "mine.so");
-  installed.Sub("Window").Write("Zoom", "120");
+  installed.GetSubkey("Extensions\\Mine").Write("", "mine.so");
+  installed.GetSubkey("Window").Write("Zoom", "120");
   installed.Write("Mode", "1");
   Brevio_DoUnRegServer();
   // What modules have entered is theirs.
   EXPECT_THAT(installed.Subkeys(), ElementsAre("Extensions", "QueryComponents"));
   EXPECT_THAT(installed.Values(), IsEmpty());
-  EXPECT_EQ(installed.Sub("Extensions\\Mine").Read(), "mine.so");
-  EXPECT_FALSE(types.Sub("Infobase").Exists() || types.Sub(".tav").Exists() || key_.Exists());
+  EXPECT_EQ(installed.GetSubkey("Extensions\\Mine").Read(), "mine.so");
+  EXPECT_FALSE(types.GetSubkey("Infobase").Exists() || types.GetSubkey(".tav").Exists() || key_.Exists());
 }
 
 }  // namespace

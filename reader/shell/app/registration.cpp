@@ -44,10 +44,10 @@ bool Brevio_DoRegServer() {
   const Key seen(KeyRoot::kBoth, uikit::kClassesPath), users(KeyRoot::kUser, uikit::kClassesPath);
   const Key installed(KeyRoot::kMachine, uikit::kClassesPath);
   const auto write = [&](const std::string& path, const std::string& text, std::string_view name = {}) {
-    if (seen.Sub(path).Read(name) == text) return;
-    (users.Sub(path).Exists() ? users : installed).In(batch).Sub(path).Write(name, text);
+    if (seen.GetSubkey(path).Read(name) == text) return;
+    (users.GetSubkey(path).Exists() ? users : installed).InBatch(batch).GetSubkey(path).Write(name, text);
   };
-  const std::string program = platform::ProgramPath();
+  const std::string program = platform::GetProgramPath();
   const std::string open = "[Open(\"%1\")]";
   // In English, or readers of two languages would keep rewriting them.
   const uikit::ResourceModule* texts =
@@ -66,22 +66,22 @@ bool Brevio_DoRegServer() {
       !sample.empty()) {
     write(".tav\\Infobase\\ShellNew", sample, "FileName");
   }
-  return batch.CommitOrGiveToUser();
+  return batch.CommitWithUserFallback();
 }
 
 void Brevio_DoUnRegServer() {
   for (const KeyRoot root : {KeyRoot::kMachine, KeyRoot::kUser}) {
     uikit::KeyBatch batch;
-    const Key top = Key(root, "").In(batch);
+    const Key top = Key(root, "").InBatch(batch);
     if (root == KeyRoot::kMachine) {
-      DeleteSettings(top.Sub(kReaderKey));
+      DeleteSettings(top.GetSubkey(kReaderKey));
     } else {
       top.Delete(kReaderKey);
     }
     top.Delete(kHelpReaderKey);
     for (const FileType& type : FileTypes()) {
-      top.Sub(uikit::kClassesPath).Delete(type.extension);
-      top.Sub(uikit::kClassesPath).Delete(type.name);
+      top.GetSubkey(uikit::kClassesPath).Delete(type.extension);
+      top.GetSubkey(uikit::kClassesPath).Delete(type.name);
     }
     batch.Commit();
   }

@@ -16,55 +16,57 @@ constexpr int32_t kNudge = 8;  // units
 }  // namespace
 
 // Before the mouse has moved.
-ZRECT FrameBars::DragOutline(const CToolBar& bar, DockSide side, ZPOINT pressed) const {
+ZRECT FrameBars::DragOutline(const CToolBar& bar, DockSide side, ZPOINT startPoint) const {
   constexpr ZPOINT kGraspInRow{30, 15}, kGraspInColumn{18, 26};
   const ZRECT now = OuterRect(bar);
   if (side == kFloating)
-    return ZRECT::At(now.TopLeft(), FloatFrameSize(bar.WindowSize(bar.FloatingLayout())));
-  if (bar.IsDocked() && IsUpright(bar.side) == IsUpright(side)) return now;
-  return ZRECT::At(pressed - host_.units.ToPixels(IsUpright(side) ? kGraspInColumn : kGraspInRow),
-                   bar.WindowSize(LayOutToWidth(bar.Items(), IsUpright(side) ? kSingleColumn : kSingleRow)));
+    return ZRECT::FromPositionAndSize(now.TopLeft(), GetFloatFrameSize(bar.WindowSize(bar.FloatingLayout())));
+  if (bar.IsDocked() && IsVertical(bar.side) == IsVertical(side)) return now;
+  return ZRECT::FromPositionAndSize(
+      startPoint - host_.units.ToPixels(IsVertical(side) ? kGraspInColumn : kGraspInRow),
+      bar.WindowSize(LayOutForWidth(bar.Items(), IsVertical(side) ? kSingleColumn : kSingleRow)));
 }
 
-void FrameBars::Track(CToolBar* bar, ZPOINT pressed) {
+void FrameBars::Track(CToolBar* bar, ZPOINT startPoint) {
   DockSide side = bar->side;
-  ZPOINT at = pressed;
+  ZPOINT at = startPoint;
   ZRECT outline;
   Overlay overlay(host_.frame);
-  const TrackEnd end = Wnd_Track(bar->Window(), [&](const TrackStep& step) {
-    at = step.onScreen;
-    side = step.modifiers & kWithAlt ? kFloating : SideAt(at);
+  const TrackEnd end = Wnd_TrackDrag(bar->Window(), [&](const TrackStep& step) {
+    at = step.screenPoint;
+    side = step.modifiers & kAltModifier ? kFloating : SideAt(at);
     if (!bar->EnableDocking(side)) side = kFloating;
-    outline = DragOutline(*bar, side, pressed).Moved(at.x - pressed.x, at.y - pressed.y);
+    outline = DragOutline(*bar, side, startPoint).Moved(at.x - startPoint.x, at.y - startPoint.y);
     overlay.ShowFrame(outline, side == kFloating ? kFloatingOutline : kDockedOutline);
     return true;
   });
   overlay.Hide();
-  if (end == TrackEnd::kCancelled || at == pressed) return;
+  if (end == TrackEnd::kCancelled || at == startPoint) return;
   if (side == kFloating) return FloatControlBar(bar, outline.TopLeft());
 
   // The pointer chooses the row, the outline the place in it.
   const ZPOINT pointer = ToStrip(side, at), corner = ToStrip(side, outline.TopLeft()) + kBarMargin;
-  dock_.KeepLines(side);
+  dock_.ConvertLinesToRows(side);
   DockControlBar(
       bar, side,
-      IsUpright(side) ? ZPOINT{pointer.x, std::max(corner.y, 1)} : ZPOINT{std::max(corner.x, 1), pointer.y});
+      IsVertical(side) ? ZPOINT{pointer.x, std::max(corner.y, 1)} : ZPOINT{std::max(corner.x, 1), pointer.y});
 }
 
-void FrameBars::TrackEdge(CToolBar* bar, FloatPart edge, ZPOINT pressed) {
+void FrameBars::TrackEdge(CToolBar* bar, FloatFramePart edge, ZPOINT startPoint) {
   const ZRECT before = OuterRect(*bar);
-  const bool nearEdge = edge == FloatPart::kLeftEdge || edge == FloatPart::kTopEdge;
-  const bool sideways = edge == FloatPart::kLeftEdge || edge == FloatPart::kRightEdge;
+  const bool nearEdge = edge == FloatFramePart::kLeftEdge || edge == FloatFramePart::kTopEdge;
+  const bool sideways = edge == FloatFramePart::kLeftEdge || edge == FloatFramePart::kRightEdge;
   BarLayout layout = bar->FloatingLayout();
   const ZSIZE former = layout.size;
   ZRECT outline = before;
   Overlay overlay(host_.frame);
-  const TrackEnd end = Wnd_Track(bar->Window(), [&](const TrackStep& step) {
-    const ZPOINT grown = host_.units.ToUnits(nearEdge ? pressed - step.onScreen : step.onScreen - pressed);
-    layout = sideways ? LayOutToWidth(bar->Items(), std::max(0, former.width + grown.x))
-                      : LayOutToHeight(bar->Items(), std::max(0, former.height + grown.y));
-    const ZSIZE size = FloatFrameSize(bar->WindowSize(layout));
-    outline = ZRECT::At(
+  const TrackEnd end = Wnd_TrackDrag(bar->Window(), [&](const TrackStep& step) {
+    const ZPOINT grown =
+        host_.units.ToUnits(nearEdge ? startPoint - step.screenPoint : step.screenPoint - startPoint);
+    layout = sideways ? LayOutForWidth(bar->Items(), std::max(0, former.width + grown.x))
+                      : LayOutForHeight(bar->Items(), std::max(0, former.height + grown.y));
+    const ZSIZE size = GetFloatFrameSize(bar->WindowSize(layout));
+    outline = ZRECT::FromPositionAndSize(
         nearEdge ? ZPOINT{before.right - size.width, before.bottom - size.height} : before.TopLeft(), size);
     overlay.ShowFrame(outline, kFloatingOutline);
     return true;
@@ -84,33 +86,33 @@ void FrameBars::DropCommand(uint32_t command, ZPOINT point) {
   if (bar->GetCount() == 0) {
     DestroyToolBar(bar);
   } else if (side != kFloating && bar->EnableDocking(side)) {
-    dock_.KeepLines(side);
+    dock_.ConvertLinesToRows(side);
     DockControlBar(bar, side, ToStrip(side, point));
   } else {
     FloatControlBar(bar, point);
   }
 }
 
-void FrameBars::TrackButton(CToolBar* bar, ZPOINT pressed) {
-  const std::optional<size_t> index = bar->HitTest(pressed);
-  ZPOINT dropped = pressed;
+void FrameBars::TrackButton(CToolBar* bar, ZPOINT startPoint) {
+  const std::optional<size_t> index = bar->HitTest(startPoint);
+  ZPOINT dropped = startPoint;
   if (!index || !uikit::DragRect(bar->Window(), &dropped, bar->GetItemRect(*index), kFloatingOutline)) return;
-  DropButton(bar, *index, pressed, dropped);
+  DropButton(bar, *index, startPoint, dropped);
   bar->FixupToolBar();
   bar->GetCount() == 0 ? DestroyToolBar(bar) : Refresh(bar);
 }
 
-void FrameBars::DropButton(CToolBar* bar, size_t index, ZPOINT pressed, ZPOINT dropped) {
-  if (CToolBar* target = BarAt(dropped); target != bar) {
+void FrameBars::DropButton(CToolBar* bar, size_t index, ZPOINT startPoint, ZPOINT endPoint) {
+  if (CToolBar* target = BarAt(endPoint); target != bar) {
     const uint32_t command = bar->IndexToCommand(index);
     bar->Delete(index);
-    if (target) DropCommand(command, dropped);
+    if (target) DropCommand(command, endPoint);
     return;
   }
-  const ZPOINT moved = host_.units.ToUnits(dropped - pressed);
-  const int32_t along = IsUpright(bar->side) ? moved.y : moved.x;
+  const ZPOINT moved = host_.units.ToUnits(endPoint - startPoint);
+  const int32_t along = IsVertical(bar->side) ? moved.y : moved.x;
   if (std::abs(along) > kNudge || (bar->IsFloating() && std::abs(moved.y) > kNudge)) {
-    bar->Move(index, bar->PointToIndex(dropped));
+    bar->Move(index, bar->PointToIndex(endPoint));
   } else if (along > 0) {
     bar->Insert(index, 0);
   } else if (index > 0 && bar->IndexToCommand(index - 1) == 0) {

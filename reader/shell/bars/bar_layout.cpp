@@ -43,16 +43,17 @@ BarLayout LayOut(Items items, int32_t width) {
   ZPOINT at{kBorder.width / 2, kBorder.height / 2};
   for (size_t i = 0; i < items.size(); ++i) {
     if (layout.endsRow[i] && items[i].kind == BarItem::kSeparator) {
-      layout.places.push_back(ZRECT::At({0, at.y + kButtonSize.height}, {0, items[i].width * 2 / 3}));
+      layout.itemRects.push_back(
+          ZRECT::FromPositionAndSize({0, at.y + kButtonSize.height}, {0, items[i].width * 2 / 3}));
     } else {
-      layout.places.push_back(ZRECT::At(at, {items[i].width, kButtonSize.height}));
+      layout.itemRects.push_back(ZRECT::FromPositionAndSize(at, {items[i].width, kButtonSize.height}));
       at.x += items[i].width;
       widest = std::max(widest, at.x - kBorder.width / 2);
     }
-    if (layout.endsRow[i]) at = {kBorder.width / 2, layout.places.back().bottom};
+    if (layout.endsRow[i]) at = {kBorder.width / 2, layout.itemRects.back().bottom};
   }
   layout.size = {widest + kBorder.width, at.y - kBorder.height / 2 + kButtonSize.height + kBorder.height};
-  for (ZRECT& place : layout.places) {
+  for (ZRECT& place : layout.itemRects) {
     if (place.Width() == 0) place.right = layout.size.width;
   }
   return layout;
@@ -84,7 +85,7 @@ BarLayout SizeToolBar(Items items, int32_t width) {
 
 }  // namespace
 
-BarLayout LayOutToWidth(Items items, int32_t width) {
+BarLayout LayOutForWidth(Items items, int32_t width) {
   // The bar's own width is what is stored, so that must give the same rows again.
   BarLayout layout = SizeToolBar(items, width);
   for (size_t round = 0; round < items.size() && layout.size.width != width; ++round) {
@@ -94,20 +95,20 @@ BarLayout LayOutToWidth(Items items, int32_t width) {
   return layout;
 }
 
-BarLayout LayOutToHeight(Items items, int32_t height) {
-  return LayOutToWidth(items, Narrowest(kSingleRow, [&](int32_t tried) {
-                         return LayOut(items, tried).size.height <= height;
-                       }));
+BarLayout LayOutForHeight(Items items, int32_t height) {
+  return LayOutForWidth(items, Narrowest(kSingleRow, [&](int32_t tried) {
+                          return LayOut(items, tried).size.height <= height;
+                        }));
 }
 
-size_t PointToIndex(const BarLayout& layout, ZPOINT point, bool upright) {
-  for (size_t i = 0; i < layout.places.size(); ++i) {
-    const ZRECT& place = layout.places[i];
-    const bool inLastRow = place.top == layout.places.back().top;
-    if (place.bottom <= point.y && (upright || !inLastRow)) continue;
-    if (upright || place.right > point.x || layout.endsRow[i]) return i;
+size_t PointToIndex(const BarLayout& layout, ZPOINT point, bool isVertical) {
+  for (size_t i = 0; i < layout.itemRects.size(); ++i) {
+    const ZRECT& place = layout.itemRects[i];
+    const bool inLastRow = place.top == layout.itemRects.back().top;
+    if (place.bottom <= point.y && (isVertical || !inLastRow)) continue;
+    if (isVertical || place.right > point.x || layout.endsRow[i]) return i;
   }
-  return layout.places.size();
+  return layout.itemRects.size();
 }
 
 }  // namespace reader::shell

@@ -24,18 +24,18 @@ struct BarItem {
 
 struct BarLayout {
   ZSIZE size;
-  std::vector<ZRECT> places;  // a separator that ends a row lies across, below it
+  std::vector<ZRECT> itemRects;  // a separator that ends a row lies across, below it
   std::vector<bool> endsRow;
 
   bool operator==(const BarLayout&) const = default;
 };
 
 // With as many rows as this width needs, and those as even as they can be.
-BarLayout LayOutToWidth(std::span<const BarItem> items, int32_t width);
+BarLayout LayOutForWidth(std::span<const BarItem> items, int32_t width);
 // The narrowest that is no higher.
-BarLayout LayOutToHeight(std::span<const BarItem> items, int32_t height);
+BarLayout LayOutForHeight(std::span<const BarItem> items, int32_t height);
 
 // Before which item a button goes that is dropped at this point.
-size_t PointToIndex(const BarLayout& layout, ZPOINT point, bool upright);
+size_t PointToIndex(const BarLayout& layout, ZPOINT point, bool isVertical);
 
 }  // namespace reader::shell

@@ -13,20 +13,20 @@ namespace reader::shell {
 class BarUnits {
  public:
   BarUnits()
-      : pixels_(
+      : pixelsPerUnit_(
             std::max(4.0 / 3, 1.0 * desk::Style_Metric(desk::Metric::kFieldHeight) / kButtonSize.height)) {}
 
-  int32_t ToPixels(int32_t units) const { return static_cast<int32_t>(std::lround(units * pixels_)); }
+  int32_t ToPixels(int32_t units) const { return static_cast<int32_t>(std::lround(units * pixelsPerUnit_)); }
   ZPOINT ToPixels(ZPOINT point) const { return {ToPixels(point.x), ToPixels(point.y)}; }
   ZSIZE ToPixels(ZSIZE size) const { return {ToPixels(size.width), ToPixels(size.height)}; }
   ZRECT ToPixels(const ZRECT& rect) const {
     return {ToPixels(rect.left), ToPixels(rect.top), ToPixels(rect.right), ToPixels(rect.bottom)};
   }
-  int32_t ToUnits(int32_t pixels) const { return static_cast<int32_t>(std::lround(pixels / pixels_)); }
+  int32_t ToUnits(int32_t pixels) const { return static_cast<int32_t>(std::lround(pixels / pixelsPerUnit_)); }
   ZPOINT ToUnits(ZPOINT point) const { return {ToUnits(point.x), ToUnits(point.y)}; }
 
  private:
-  double pixels_;
+  double pixelsPerUnit_;
 };
 
 }  // namespace reader::shell

@@ -41,7 +41,7 @@ Picture CutCell(const Picture& strip, int32_t index) {
 
 }  // namespace
 
-Picture CommandPicture(uint32_t id) {
+Picture GetCommandPicture(uint32_t id) {
   if (const uikit::CommandPicture own = uikit::CmdMgr_GetPicture(id); own.name) return OwnPicture(own);
   void* module = nullptr;
   const tagZRCMDINFOA* command = uikit::CmdMgr_GetCommandInfo(id, &module);
@@ -49,8 +49,8 @@ Picture CommandPicture(uint32_t id) {
   return CutCell(desk::Res_Picture(module, command->uBitmapID), command->nImage);
 }
 
-Picture CommandPictureOrInitials(uint32_t id) {
-  if (Picture picture = CommandPicture(id)) return picture;
+Picture GetButtonPicture(uint32_t id) {
+  if (Picture picture = GetCommandPicture(id)) return picture;
   std::string initials;
   char before = ' ';
   for (const char* name = uikit::CmdMgr_GetCommandName(id); name && *name && initials.size() < 3;

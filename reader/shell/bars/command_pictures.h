@@ -8,8 +8,8 @@
 namespace reader::shell {
 
 // Empty when the command has none.
-desk::Picture CommandPicture(uint32_t id);
+desk::Picture GetCommandPicture(uint32_t id);
 // For a button: the initials of its name then.
-desk::Picture CommandPictureOrInitials(uint32_t id);
+desk::Picture GetButtonPicture(uint32_t id);
 
 }  // namespace reader::shell

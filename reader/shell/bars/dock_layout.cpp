@@ -10,7 +10,7 @@ namespace {
 
 // Seen so that x runs along the side's rows and y across them; turning twice gives the point again.
 ZPOINT Turned(DockSide side, ZPOINT point) {
-  return IsUpright(side) ? ZPOINT{point.y, point.x} : point;
+  return IsVertical(side) ? ZPOINT{point.y, point.x} : point;
 }
 
 ZPOINT WithMargins(DockSide side, ZSIZE size) {
@@ -20,22 +20,22 @@ ZPOINT WithMargins(DockSide side, ZSIZE size) {
 }  // namespace
 
 void CDockBar::Dock(CControlBar* bar, DockSide side, ZPOINT point) {
-  std::vector<Docked>& bars = bars_[side];
+  std::vector<DockedBar>& bars = bars_[side];
   const ZPOINT wanted = Turned(side, point);
-  Docked docked{bar, 0, wanted.x, bar->LayOutFor(side), {}, 0};
+  DockedBar docked{bar, 0, wanted.x, bar->LayOutForSide(side), {}, 0};
   // The rows count as the user sees them, with the bar still in its old place.
   if (wanted.y < 0) {
-    for (Docked& other : bars) ++other.row;
+    for (DockedBar& other : bars) ++other.row;
   } else {
     for (int32_t end = 0; CalcDockSpacing(side, docked.row) > 0; ++docked.row) {
       end += CalcDockSpacing(side, docked.row);
       if (end > wanted.y) break;
     }
   }
-  if (std::erase_if(bars, [&](const Docked& other) { return other.bar == bar; }) == 0) Remove(bar);
+  if (std::erase_if(bars, [&](const DockedBar& other) { return other.bar == bar; }) == 0) Remove(bar);
   bar->side = side;
   bar->visible = true;
-  const auto next = std::ranges::find_if(bars, [&](const Docked& other) {
+  const auto next = std::ranges::find_if(bars, [&](const DockedBar& other) {
     return other.row > docked.row ||
            (other.row == docked.row && docked.offset != 0 && other.offset > docked.offset);
   });
@@ -46,7 +46,7 @@ void CDockBar::Dock(CControlBar* bar, DockSide side, ZPOINT point) {
 void CDockBar::Remove(CControlBar* bar) {
   bar->visible = false;
   for (const DockSide side : kDockSides) {
-    if (std::erase_if(bars_[side], [&](const Docked& docked) { return docked.bar == bar; }))
+    if (std::erase_if(bars_[side], [&](const DockedBar& docked) { return docked.bar == bar; }))
       RepositionBars(side);
   }
 }
@@ -56,17 +56,17 @@ void CDockBar::RepositionBars(DockSide side) {
   Wrap(side);
   UpdateDockOfs(side);
   int32_t across = Turned(side, kBarMargin).y, row = 0;
-  for (const Docked& docked : bars_[side]) {
+  for (const DockedBar& docked : bars_[side]) {
     if (docked.row != row) across += CalcDockSpacing(side, row++);
     docked.bar->position = Turned(side, {docked.offset, across});
   }
   FoldAll();
 }
 
-void CDockBar::KeepLines(DockSide side) {
-  for (Docked& docked : bars_[side]) {
+void CDockBar::ConvertLinesToRows(DockSide side) {
+  for (DockedBar& docked : bars_[side]) {
     docked.row = docked.line;
-    docked.offset = Turned(side, docked.place).x;
+    docked.offset = Turned(side, docked.position).x;
   }
 }
 
@@ -83,7 +83,7 @@ void CDockBar::Fold(DockSide side) {
   const ZPOINT margin = Turned(side, kBarMargin);
   const int32_t length = StripLength(side);
   int32_t row = -1, line = -1, across = 0, spacing = 0, back = 0;
-  for (Docked& docked : bars_[side]) {
+  for (DockedBar& docked : bars_[side]) {
     const ZPOINT extent = WithMargins(side, docked.size);
     const bool isFirst = std::exchange(row, docked.row) != docked.row;
     if (isFirst) back = 0;
@@ -96,7 +96,7 @@ void CDockBar::Fold(DockSide side) {
     }
     spacing = std::max(spacing, extent.y);
     docked.line = line;
-    docked.place = Turned(side, {docked.offset - back, across + margin.y});
+    docked.position = Turned(side, {docked.offset - back, across + margin.y});
   }
   thickness_[side] = across + spacing;
 }
@@ -104,13 +104,13 @@ void CDockBar::Fold(DockSide side) {
 // Also numbers the rows without gaps.
 void CDockBar::UpdateDockOfs(DockSide side) {
   int32_t row = -1, formerRow = -1, start = 0;
-  for (Docked& docked : bars_[side]) {
+  for (DockedBar& docked : bars_[side]) {
     if (std::exchange(formerRow, docked.row) != docked.row) {
       ++row;
       start = Turned(side, kBarMargin).x;
     }
     docked.row = row;
-    docked.size = docked.bar->LayOutFor(side);
+    docked.size = docked.bar->LayOutForSide(side);
     docked.offset = std::max(docked.offset, start);
     start = docked.offset + WithMargins(side, docked.size).x;
   }
@@ -119,7 +119,7 @@ void CDockBar::UpdateDockOfs(DockSide side) {
 void CDockBar::Wrap(DockSide side) {
   const int32_t length = StripLength(side);
   if (length <= 0) return;
-  std::vector<Docked>& bars = bars_[side];
+  std::vector<DockedBar>& bars = bars_[side];
   for (size_t i = bars.size(); i-- > 0;) {
     if (bars[i].offset <= length) continue;
     bars[i].offset = Turned(side, kBarMargin).x;
@@ -129,7 +129,7 @@ void CDockBar::Wrap(DockSide side) {
 
 int32_t CDockBar::CalcDockSpacing(DockSide side, int32_t row) const {
   int32_t spacing = 0;
-  for (const Docked& docked : bars_[side]) {
+  for (const DockedBar& docked : bars_[side]) {
     if (docked.row == row) spacing = std::max(spacing, WithMargins(side, docked.size).y);
   }
   return spacing;
@@ -137,7 +137,7 @@ int32_t CDockBar::CalcDockSpacing(DockSide side, int32_t row) const {
 
 int32_t CDockBar::StripLength(DockSide side) const {
   const ZRECT strip = StripRect(side);
-  return IsUpright(side) ? strip.Height() : strip.Width();
+  return IsVertical(side) ? strip.Height() : strip.Width();
 }
 
 ZRECT CDockBar::ClientRect() const {
@@ -156,7 +156,7 @@ ZRECT CDockBar::StripRect(DockSide side) const {
 DockSide CDockBar::HitTest(ZPOINT point) const {
   for (const DockSide side : {kTop, kBottom, kLeft, kRight}) {
     const ZRECT strip = StripRect(side);
-    if ((IsUpright(side) ? strip.Inflated(kButtonSize.width, 0) : strip.Inflated(0, kButtonSize.height))
+    if ((IsVertical(side) ? strip.Inflated(kButtonSize.width, 0) : strip.Inflated(0, kButtonSize.height))
             .Contains(point))
       return side;
   }

@@ -13,7 +13,7 @@ namespace reader::shell {
 constexpr ZPOINT kBarMargin{7, 5};  // around every bar, docked or floating
 constexpr DockSide kDockSides[] = {kLeft, kTop, kRight, kBottom};
 
-constexpr bool IsUpright(DockSide side) {
+constexpr bool IsVertical(DockSide side) {
   return side == kLeft || side == kRight;
 }
 
@@ -22,7 +22,7 @@ class CControlBar {
   virtual ~CControlBar() = default;
 
   // Lays itself out in one row, or one column, and answers its size.
-  virtual ZSIZE LayOutFor(DockSide side) = 0;
+  virtual ZSIZE LayOutForSide(DockSide side) = 0;
 
   bool IsDocked() const { return visible && side != kFloating; }
   bool IsFloating() const { return visible && side == kFloating; }
@@ -34,12 +34,12 @@ class CControlBar {
 
 class CDockBar {
  public:
-  struct Docked {
+  struct DockedBar {
     CControlBar* bar;
     int32_t row, offset;
     ZSIZE size;
     // Where it shows: the strip may be too short for its row, whose end then folds into further lines.
-    ZPOINT place;
+    ZPOINT position;
     int32_t line;
   };
 
@@ -50,7 +50,7 @@ class CDockBar {
   // After bars have changed their size. One that begins beyond the strip's end gets a row of its own.
   void RepositionBars(DockSide side);
   // Makes rows of the lines that the user sees, for a bar that is dropped among them.
-  void KeepLines(DockSide side);
+  void ConvertLinesToRows(DockSide side);
 
   // What the frame has for strips and client. Nothing wraps or folds while that is empty.
   void SetArea(ZSIZE area);
@@ -59,7 +59,7 @@ class CDockBar {
   // The side that takes a bar which is dropped at this point of the area; kFloating when none does.
   DockSide HitTest(ZPOINT point) const;
 
-  const std::vector<Docked>& Bars(DockSide side) const { return bars_[side]; }
+  const std::vector<DockedBar>& GetBars(DockSide side) const { return bars_[side]; }
 
  private:
   int32_t CalcDockSpacing(DockSide side, int32_t row) const;
@@ -71,7 +71,7 @@ class CDockBar {
 
   ZSIZE area_;
   std::array<int32_t, std::size(kDockSides)> thickness_{};
-  std::array<std::vector<Docked>, std::size(kDockSides)> bars_;  // by row, then by offset
+  std::array<std::vector<DockedBar>, std::size(kDockSides)> bars_;  // by row, then by offset
 };
 
 }  // namespace reader::shell

@@ -23,7 +23,7 @@ int TitleHeight() {
 
 class FloatFrame : public QWidget {
  public:
-  FloatFrame(QWidget* owner, std::function<void(FloatPart, ZPOINT)> act)
+  FloatFrame(QWidget* owner, std::function<void(FloatFramePart, ZPOINT)> act)
       : QWidget(owner, Qt::Tool | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus),
         act_(std::move(act)) {
     setAttribute(Qt::WA_ShowWithoutActivating);
@@ -51,7 +51,7 @@ class FloatFrame : public QWidget {
     constexpr int kTitleShade = 112;
     QPainter painter(this);
     const QColor ground = palette().color(QPalette::Window);
-    painter.fillRect(0, 0, width(), FloatFrameInside().y,
+    painter.fillRect(0, 0, width(), GetFloatFrameOffset().y,
                      Style_IsDark() ? ground.lighter(kTitleShade + 20) : ground.darker(kTitleShade));
     painter.setPen(ToQColor(Style_Color(SystemColor::kShadow)));
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
@@ -65,10 +65,10 @@ class FloatFrame : public QWidget {
   }
 
   void mouseMoveEvent(QMouseEvent* event) override {
-    const FloatPart part = PartAt(event->pos());
-    setCursor(part == FloatPart::kLeftEdge || part == FloatPart::kRightEdge   ? Qt::SizeHorCursor
-              : part == FloatPart::kTopEdge || part == FloatPart::kBottomEdge ? Qt::SizeVerCursor
-                                                                              : Qt::ArrowCursor);
+    const FloatFramePart part = PartAt(event->pos());
+    setCursor(part == FloatFramePart::kLeftEdge || part == FloatFramePart::kRightEdge   ? Qt::SizeHorCursor
+              : part == FloatFramePart::kTopEdge || part == FloatFramePart::kBottomEdge ? Qt::SizeVerCursor
+                                                                                        : Qt::ArrowCursor);
   }
 
   void changeEvent(QEvent* event) override {
@@ -81,19 +81,19 @@ class FloatFrame : public QWidget {
   }
 
   void mousePressEvent(QMouseEvent* event) override {
-    const FloatPart part = PartAt(event->pos());
-    closing_ = event->button() == Qt::LeftButton && part == FloatPart::kCloseBox;
+    const FloatFramePart part = PartAt(event->pos());
+    closing_ = event->button() == Qt::LeftButton && part == FloatFramePart::kCloseBox;
     if (event->button() == Qt::LeftButton && !closing_) act_(part, FromQt(event->globalPosition().toPoint()));
   }
 
   void mouseReleaseEvent(QMouseEvent* event) override {
-    if (std::exchange(closing_, false) && PartAt(event->pos()) == FloatPart::kCloseBox)
-      act_(FloatPart::kCloseBox, {});
+    if (std::exchange(closing_, false) && PartAt(event->pos()) == FloatFramePart::kCloseBox)
+      act_(FloatFramePart::kCloseBox, {});
   }
 
   void closeEvent(QCloseEvent* event) override {
     event->ignore();
-    if (event->spontaneous()) act_(FloatPart::kCloseBox, {});
+    if (event->spontaneous()) act_(FloatFramePart::kCloseBox, {});
   }
 
  private:
@@ -105,31 +105,31 @@ class FloatFrame : public QWidget {
     return {width() - kEdge - TitleHeight(), kEdge / 2, TitleHeight(), TitleHeight()};
   }
 
-  FloatPart PartAt(QPoint point) const {
-    if (point.x() < kEdge) return FloatPart::kLeftEdge;
-    if (point.y() < kEdge) return FloatPart::kTopEdge;
-    if (point.x() >= width() - kEdge) return FloatPart::kRightEdge;
-    if (point.y() >= height() - kEdge) return FloatPart::kBottomEdge;
-    return CloseBox().contains(point) ? FloatPart::kCloseBox : FloatPart::kTitle;
+  FloatFramePart PartAt(QPoint point) const {
+    if (point.x() < kEdge) return FloatFramePart::kLeftEdge;
+    if (point.y() < kEdge) return FloatFramePart::kTopEdge;
+    if (point.x() >= width() - kEdge) return FloatFramePart::kRightEdge;
+    if (point.y() >= height() - kEdge) return FloatFramePart::kBottomEdge;
+    return CloseBox().contains(point) ? FloatFramePart::kCloseBox : FloatFramePart::kTitle;
   }
 
-  std::function<void(FloatPart, ZPOINT)> act_;
+  std::function<void(FloatFramePart, ZPOINT)> act_;
   Subscription clicks_;
   bool closing_ = false;
 };
 
 }  // namespace
 
-ZWND CreateFloatFrame(ZWND owner, std::function<void(FloatPart, ZPOINT)> act) {
-  return Wnd_FromWidget(new FloatFrame(Wnd_Widget(owner), std::move(act)));
+ZWND CreateFloatFrame(ZWND owner, std::function<void(FloatFramePart, ZPOINT)> onAction) {
+  return Wnd_FromWidget(new FloatFrame(Wnd_Widget(owner), std::move(onAction)));
 }
 
-ZPOINT FloatFrameInside() {
+ZPOINT GetFloatFrameOffset() {
   return {kEdge, kEdge + TitleHeight()};
 }
 
-ZSIZE FloatFrameSize(ZSIZE inside) {
-  return {inside.width + 2 * kEdge, inside.height + 2 * kEdge + TitleHeight()};
+ZSIZE GetFloatFrameSize(ZSIZE contentSize) {
+  return {contentSize.width + 2 * kEdge, contentSize.height + 2 * kEdge + TitleHeight()};
 }
 
 }  // namespace reader::shell

@@ -8,12 +8,12 @@
 
 namespace reader::shell {
 
-enum class FloatPart { kTitle, kCloseBox, kLeftEdge, kTopEdge, kRightEdge, kBottomEdge };
+enum class FloatFramePart { kTitle, kCloseBox, kLeftEdge, kTopEdge, kRightEdge, kBottomEdge };
 
 // Still hidden. `act` hears of a press on the title or an edge, and of a click on the close box.
-ZWND CreateFloatFrame(ZWND owner, std::function<void(FloatPart part, ZPOINT onScreen)> act);
+ZWND CreateFloatFrame(ZWND owner, std::function<void(FloatFramePart part, ZPOINT onScreen)> onAction);
 // Where the bar's window lies within it, and its size around such a window.
-ZPOINT FloatFrameInside();
-ZSIZE FloatFrameSize(ZSIZE inside);
+ZPOINT GetFloatFrameOffset();
+ZSIZE GetFloatFrameSize(ZSIZE contentSize);
 
 }  // namespace reader::shell

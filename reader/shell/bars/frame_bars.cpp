@@ -23,15 +23,15 @@ ZRECT OnSomeScreen(ZRECT rect, ZPOINT otherwise) {
       Desk_WorkAreas(), [&](const ZRECT& area) { return title.Intersected(area).Width() >= kGraspable; });
   const ZPOINT corner = reachable ? rect.TopLeft() : otherwise;
   const ZRECT screen = Desk_WorkAreaAt(corner);
-  return ZRECT::At(corner,
-                   {std::min(rect.Width(), screen.Width()), std::min(rect.Height(), screen.Height())});
+  return ZRECT::FromPositionAndSize(
+      corner, {std::min(rect.Width(), screen.Width()), std::min(rect.Height(), screen.Height())});
 }
 
 }  // namespace
 
-FrameBars::FrameBars(ZWND frame, std::function<std::string(uint32_t)> tip)
-    : host_{frame, {}, std::move(tip), [this](CToolBar* bar, ZPOINT at) { Track(bar, at); }} {
-  Wnd_RegisterClass({.name = kStripClass, .procedure = Wnd_Default, .background = SystemColor::kFace});
+FrameBars::FrameBars(ZWND frame, std::function<std::string(uint32_t)> getToolTip)
+    : host_{frame, {}, std::move(getToolTip), [this](CToolBar* bar, ZPOINT at) { Track(bar, at); }} {
+  Wnd_RegisterClass({.name = kStripClass, .procedure = Wnd_CallDefault, .background = SystemColor::kFace});
   for (const DockSide side : kDockSides) {
     strips_[side] = Wnd_Create({.className = kStripClass, .style = 0, .parent = frame, .id = side});
   }
@@ -44,7 +44,7 @@ FrameBars::~FrameBars() {
 }
 
 CToolBar* FrameBars::CreateToolBar(ToolBarSettings settings) {
-  settings.name = settings.name.empty() ? FreeName() : FreeName(settings.name, nullptr);
+  settings.name = settings.name.empty() ? MakeFreeName() : MakeFreeName(settings.name, nullptr);
   CToolBar* bar = bars_.emplace_back(std::make_unique<CToolBar>(host_, settings)).get();
   if (settings.visible) ShowControlBar(bar, true);
   return bar;
@@ -52,35 +52,35 @@ CToolBar* FrameBars::CreateToolBar(ToolBarSettings settings) {
 
 // Row by row, as a place counts among the bars that are there. Settings that several readers have changed are
 // in no such order.
-void FrameBars::CreateToolBars(std::vector<ToolBarSettings> all) {
-  std::ranges::stable_sort(all, {}, [](const ToolBarSettings& bar) {
+void FrameBars::CreateToolBars(std::vector<ToolBarSettings> settings) {
+  std::ranges::stable_sort(settings, {}, [](const ToolBarSettings& bar) {
     const auto [x, y] = bar.side == kFloating ? ZPOINT{} : bar.position;
-    return IsUpright(bar.side) ? std::pair(x, y) : std::pair(y, x);
+    return IsVertical(bar.side) ? std::pair(x, y) : std::pair(y, x);
   });
-  for (ToolBarSettings& bar : all) CreateToolBar(std::move(bar));
+  for (ToolBarSettings& bar : settings) CreateToolBar(std::move(bar));
 }
 
-std::string FrameBars::FreeName() const {
+std::string FrameBars::MakeFreeName() const {
   for (int number = 1;; ++number) {
     const std::string name = uikit::FormatString(msg::kNewToolBarName) + std::to_string(number);
-    if (!IsTaken(name, nullptr)) return name;
+    if (!IsNameTaken(name, nullptr)) return name;
   }
 }
 
-std::string FrameBars::FreeName(std::string_view wanted, const CToolBar* own) const {
-  std::string name(wanted);
-  for (int number = 2; IsTaken(name, own); ++number) {
+std::string FrameBars::MakeFreeName(std::string_view preferredName, const CToolBar* ignoredBar) const {
+  std::string name(preferredName);
+  for (int number = 2; IsNameTaken(name, ignoredBar); ++number) {
     const std::string ending = ' ' + std::to_string(number);
-    name = std::string(wanted.substr(0, kLongestToolBarName - ending.size())) + ending;
+    name = std::string(preferredName.substr(0, kMaxToolBarNameLength - ending.size())) + ending;
   }
   return name;
 }
 
 // Looks at both names: the program's own bars have one in the settings and another on the screen.
-bool FrameBars::IsTaken(std::string_view name, const CToolBar* own) const {
+bool FrameBars::IsNameTaken(std::string_view name, const CToolBar* ignoredBar) const {
   return std::ranges::any_of(bars_, [&](const auto& bar) {
-    return bar.get() != own && (platform::EqualNoCase(bar->ShownName(), name) ||
-                                platform::EqualNoCase(bar->Settings().name, name));
+    return bar.get() != ignoredBar && (platform::EqualNoCase(bar->GetDisplayName(), name) ||
+                                       platform::EqualNoCase(bar->Settings().name, name));
   });
 }
 
@@ -90,7 +90,7 @@ void FrameBars::DestroyToolBar(CToolBar* bar) {
 }
 
 void FrameBars::RenameToolBar(CToolBar* bar, std::string_view name) {
-  bar->SetName(FreeName(name, bar));
+  bar->SetName(MakeFreeName(name, bar));
   if (bar->IsFloating()) LayOutFloating(bar, bar->FloatingLayout());
 }
 
@@ -106,7 +106,7 @@ std::vector<ToolBarSettings> FrameBars::Settings() const {
     if (!bar->visible) all.push_back(bar->Settings());
   }
   for (const DockSide side : kDockSides) {
-    for (const CDockBar::Docked& docked : dock_.Bars(side))
+    for (const CDockBar::DockedBar& docked : dock_.GetBars(side))
       all.push_back(static_cast<CToolBar*>(docked.bar)->Settings());
   }
   for (const auto& bar : bars_) {
@@ -141,9 +141,9 @@ void FrameBars::FloatControlBar(CToolBar* bar, ZPOINT corner) {
   bar->position = corner;
   bar->visible = true;
   if (!floatFrames_.contains(bar)) {
-    floatFrames_[bar] = CreateFloatFrame(host_.frame, [this, bar](FloatPart part, ZPOINT at) {
-      if (part == FloatPart::kCloseBox) return ShowControlBar(bar, false);
-      part == FloatPart::kTitle ? Track(bar, at) : TrackEdge(bar, part, at);
+    floatFrames_[bar] = CreateFloatFrame(host_.frame, [this, bar](FloatFramePart part, ZPOINT at) {
+      if (part == FloatFramePart::kCloseBox) return ShowControlBar(bar, false);
+      part == FloatFramePart::kTitle ? Track(bar, at) : TrackEdge(bar, part, at);
     });
     Wnd_SetParent(bar->Window(), floatFrames_[bar]);
     Wnd_Show(bar->Window());
@@ -156,10 +156,10 @@ void FrameBars::LayOutFloating(CToolBar* bar, BarLayout layout) {
   const ZWND frame = floatFrames_.at(bar);
   const ZSIZE size = bar->WindowSize(layout);
   bar->Commit(std::move(layout));
-  Wnd_Move(bar->Window(), ZRECT::At(FloatFrameInside(), size));
-  Wnd_SetText(frame, bar->ShownName());
+  Wnd_Move(bar->Window(), ZRECT::FromPositionAndSize(GetFloatFrameOffset(), size));
+  Wnd_SetText(frame, bar->GetDisplayName());
   if (!frameIsShown_) return;
-  const ZRECT place = OnSomeScreen(ZRECT::At(bar->position, FloatFrameSize(size)),
+  const ZRECT place = OnSomeScreen(ZRECT::FromPositionAndSize(bar->position, GetFloatFrameSize(size)),
                                    Wnd_ToScreen(Mdi_Client(host_.frame), ZPOINT{}));
   bar->position = place.TopLeft();
   Wnd_Move(frame, place);
@@ -181,14 +181,14 @@ void FrameBars::Refresh(CToolBar* bar) {
   if (!bar->IsDocked()) return;
   if (!bar->EnableDocking(bar->side)) {
     const ZPOINT corner = OuterRect(*bar).TopLeft();
-    bar->LayOutFor(kTop);
+    bar->LayOutForSide(kTop);
     return FloatControlBar(bar, corner);
   }
   dock_.RepositionBars(bar->side);
   RecalcLayout();
 }
 
-void FrameBars::FrameIsShown() {
+void FrameBars::OnFrameShown() {
   frameIsShown_ = true;
   RecalcLayout();
   for (const auto& bar : bars_) {
@@ -202,15 +202,15 @@ void FrameBars::IgnoreInput(bool ignore) {
 
 void FrameBars::RecalcLayout() {
   if (!frameIsShown_) return;
-  const ZRECT area = Mdi_Area(host_.frame);
+  const ZRECT area = Mdi_AvailableArea(host_.frame);
   dock_.SetArea({host_.units.ToUnits(area.Width()), host_.units.ToUnits(area.Height())});
   for (const DockSide side : kDockSides) {
     Wnd_Move(strips_[side], InPixels(dock_.StripRect(side)));
-    Wnd_Show(strips_[side], !dock_.Bars(side).empty());
-    for (const CDockBar::Docked& docked : dock_.Bars(side)) {
+    Wnd_Show(strips_[side], !dock_.GetBars(side).empty());
+    for (const CDockBar::DockedBar& docked : dock_.GetBars(side)) {
       const ZWND window = static_cast<CToolBar*>(docked.bar)->Window();
-      Wnd_Move(window,
-               ZRECT::At(host_.units.ToPixels(docked.place - kBarMargin), Wnd_GetRect(window).Size()));
+      Wnd_Move(window, ZRECT::FromPositionAndSize(host_.units.ToPixels(docked.position - kBarMargin),
+                                                  Wnd_GetRect(window).Size()));
     }
   }
   Wnd_Move(Mdi_Client(host_.frame), InPixels(dock_.ClientRect()));
@@ -218,7 +218,7 @@ void FrameBars::RecalcLayout() {
 
 // In the frame. Far edges are measured from the area's, which is no whole number of units.
 ZRECT FrameBars::InPixels(const ZRECT& part) const {
-  const ZRECT area = Mdi_Area(host_.frame), client = dock_.ClientRect();
+  const ZRECT area = Mdi_AvailableArea(host_.frame), client = dock_.ClientRect();
   const BarUnits& units = host_.units;
   const auto x = [&](int32_t at) {
     return at < client.right ? area.left + units.ToPixels(at)
@@ -234,7 +234,7 @@ ZRECT FrameBars::InPixels(const ZRECT& part) const {
 
 DockSide FrameBars::SideAt(ZPOINT point) const {
   return dock_.HitTest(
-      host_.units.ToUnits(Wnd_FromScreen(host_.frame, point) - Mdi_Area(host_.frame).TopLeft()));
+      host_.units.ToUnits(Wnd_FromScreen(host_.frame, point) - Mdi_AvailableArea(host_.frame).TopLeft()));
 }
 
 ZPOINT FrameBars::ToStrip(DockSide side, ZPOINT point) const {

@@ -13,7 +13,7 @@ namespace reader::shell {
 
 class FrameBars {
  public:
-  FrameBars(ZWND frame, std::function<std::string(uint32_t command)> tip);
+  FrameBars(ZWND frame, std::function<std::string(uint32_t command)> getToolTip);
   ~FrameBars();
   FrameBars(const FrameBars&) = delete;
   FrameBars& operator=(const FrameBars&) = delete;
@@ -21,7 +21,7 @@ class FrameBars {
   // Shown when its settings say so. Without a name it gets a free one.
   CToolBar* CreateToolBar(ToolBarSettings settings);
   // All of an earlier run.
-  void CreateToolBars(std::vector<ToolBarSettings> all);
+  void CreateToolBars(std::vector<ToolBarSettings> settings);
   void DestroyToolBar(CToolBar* bar);
   void RenameToolBar(CToolBar* bar, std::string_view name);
   std::vector<CToolBar*> ToolBars() const;
@@ -37,7 +37,7 @@ class FrameBars {
   // When the frame's area has changed.
   void RecalcLayout();
   // The frame shows, and has its real size: from now on floating bars show too, and docked ones may wrap.
-  void FrameIsShown();
+  void OnFrameShown();
   void IgnoreInput(bool ignore);
 
   // --- Customizing ---
@@ -47,13 +47,13 @@ class FrameBars {
   void DropCommand(uint32_t command, ZPOINT point);
   // With the mouse down on a button: drags it elsewhere, or off. A nudge adds or removes the separator before
   // it.
-  void TrackButton(CToolBar* bar, ZPOINT pressed);
+  void TrackButton(CToolBar* bar, ZPOINT startPoint);
 
  private:
-  void Track(CToolBar* bar, ZPOINT pressed);
-  void TrackEdge(CToolBar* bar, FloatPart edge, ZPOINT pressed);
-  ZRECT DragOutline(const CToolBar& bar, DockSide side, ZPOINT pressed) const;
-  void DropButton(CToolBar* bar, size_t index, ZPOINT pressed, ZPOINT dropped);
+  void Track(CToolBar* bar, ZPOINT startPoint);
+  void TrackEdge(CToolBar* bar, FloatFramePart edge, ZPOINT startPoint);
+  ZRECT DragOutline(const CToolBar& bar, DockSide side, ZPOINT startPoint) const;
+  void DropButton(CToolBar* bar, size_t index, ZPOINT startPoint, ZPOINT endPoint);
 
   DockSide SideAt(ZPOINT point) const;
   ZPOINT ToStrip(DockSide side, ZPOINT point) const;
@@ -61,10 +61,10 @@ class FrameBars {
   ZRECT OuterRect(const CToolBar& bar) const;
   void LayOutFloating(CToolBar* bar, BarLayout layout);
   void EndFloating(CToolBar* bar);
-  std::string FreeName() const;
+  std::string MakeFreeName() const;
   // "Mine 2" when another bar than `own` is called "Mine": settings know each by its name.
-  std::string FreeName(std::string_view wanted, const CToolBar* own) const;
-  bool IsTaken(std::string_view name, const CToolBar* own) const;
+  std::string MakeFreeName(std::string_view preferredName, const CToolBar* ignoredBar) const;
+  bool IsNameTaken(std::string_view name, const CToolBar* ignoredBar) const;
 
   CToolBar::Host host_;
   CDockBar dock_;

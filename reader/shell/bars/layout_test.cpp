@@ -40,13 +40,13 @@ TEST(BarLayout, WrapsAtSeparatorsFirstAndEvenly) {
       {"b-C-b", 40, "b-/C-/b", {102, 76}},
   };
   for (const auto& one : cases) {
-    const BarLayout layout = LayOutToWidth(Items(one.items), one.width);
+    const BarLayout layout = LayOutForWidth(Items(one.items), one.width);
     EXPECT_EQ(Rows(one.items, layout), one.rows);
     EXPECT_EQ(layout.size, one.size) << one.rows;
   }
-  EXPECT_EQ(Rows("bbbbbb", LayOutToHeight(Items("bbbbbb"), 70)), "bb/bb/bb");
+  EXPECT_EQ(Rows("bbbbbb", LayOutForHeight(Items("bbbbbb"), 70)), "bb/bb/bb");
 
-  const BarLayout wrapped = LayOutToWidth(Items("bb-bbb"), 100);
+  const BarLayout wrapped = LayOutForWidth(Items("bb-bbb"), 100);
   EXPECT_EQ(PointToIndex(wrapped, {30, 5}, false), 1);
   EXPECT_EQ(PointToIndex(wrapped, {30, 35}, false), 4);
   EXPECT_EQ(PointToIndex(wrapped, {90, 35}, false), 6);
@@ -63,16 +63,18 @@ TEST(BarLayout, ItsOwnWidthGivesTheSameRows) {
                                 : BarItem{});
     }
     const BarLayout layout =
-        round % 2 ? LayOutToWidth(items, random() % 500) : LayOutToHeight(items, random() % 300);
-    ASSERT_EQ(LayOutToWidth(items, layout.size.width), layout) << round;
-    for (const ZRECT& place : layout.places)
-      ASSERT_EQ(place.Intersected(ZRECT::At({}, layout.size)), place) << round;
+        round % 2 ? LayOutForWidth(items, random() % 500) : LayOutForHeight(items, random() % 300);
+    ASSERT_EQ(LayOutForWidth(items, layout.size.width), layout) << round;
+    for (const ZRECT& place : layout.itemRects)
+      ASSERT_EQ(place.Intersected(ZRECT::FromPositionAndSize({}, layout.size)), place) << round;
   }
 }
 
 struct Bar : CControlBar {
   explicit Bar(int32_t length = 100) : length(length) {}
-  ZSIZE LayOutFor(DockSide side) override { return IsUpright(side) ? ZSIZE{25, length} : ZSIZE{length, 24}; }
+  ZSIZE LayOutForSide(DockSide side) override {
+    return IsVertical(side) ? ZSIZE{25, length} : ZSIZE{length, 24};
+  }
   int32_t length;
 };
 
@@ -107,7 +109,7 @@ TEST(Docking, ARowThatIsTooLongFoldsUntilThereIsRoomAgain) {
   const auto places = [&](int32_t width) {
     dock.SetArea({width, 300});
     std::vector<ZPOINT> places;
-    for (const CDockBar::Docked& docked : dock.Bars(kTop)) places.push_back(docked.place);
+    for (const CDockBar::DockedBar& docked : dock.GetBars(kTop)) places.push_back(docked.position);
     return places;
   };
   const auto inOneRow = places(500);
@@ -144,7 +146,7 @@ TEST(Docking, StoredPlacesGiveTheSameBars) {
                 {int32_t(random() % 550) - 30, int32_t(random() % 150) - 30});
     }
     for (const DockSide side : kDockSides) {
-      for (const CDockBar::Docked& docked : dock.Bars(side)) {
+      for (const CDockBar::DockedBar& docked : dock.GetBars(side)) {
         restarted.Dock(&copies.emplace_back(static_cast<Bar*>(docked.bar)->length), side,
                        docked.bar->position);
         ASSERT_EQ(copies.back().position, docked.bar->position) << round;

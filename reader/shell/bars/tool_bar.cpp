@@ -24,7 +24,7 @@ constexpr int kPictureSize = 22;
 // What the controls report goes on to the frame, also from a floating bar.
 intptr_t ToolBar_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
   if (message == WM_COMMAND) return Wnd_Send(static_cast<ZWND>(Wnd_GetData(window)), message, wparam, lparam);
-  return Wnd_Default(window, message, wparam, lparam);
+  return Wnd_CallDefault(window, message, wparam, lparam);
 }
 
 }  // namespace
@@ -36,7 +36,7 @@ class CToolBar::Button : public QToolButton {
     setAutoRaise(true);
     setFocusPolicy(Qt::NoFocus);
     setIconSize({kPictureSize, kPictureSize});
-    setIcon(ToIcon(CommandPictureOrInitials(command)));
+    setIcon(ToIcon(GetButtonPicture(command)));
     setAccessibleName(ToQt(uikit::CmdMgr_GetToolTip(command).value_or("")));
     connect(this, &QToolButton::clicked, [=] { Wnd_Post(frame, WM_COMMAND, MakeWords(command, 0)); });
   }
@@ -76,18 +76,18 @@ class CToolBar::Widget : public QWidget {
     if (event->type() != QEvent::ToolTip || !bar_) return QWidget::event(event);
     const QPoint at = static_cast<QHelpEvent*>(event)->globalPos();
     const std::optional<size_t> index = bar_->HitTest(FromQt(at));
-    const std::string tip = index ? bar_->host_.tip(bar_->IndexToCommand(*index)) : "";
+    const std::string tip = index ? bar_->host_.getToolTip(bar_->IndexToCommand(*index)) : "";
     if (tip.empty()) {
       QToolTip::hideText();
     } else {
-      QToolTip::showText(at, PlainTip(ToQt(tip)), this, ToQt(bar_->PlaceInWindow(*index)));
+      QToolTip::showText(at, EscapeTipText(ToQt(tip)), this, ToQt(bar_->GetRectInWindow(*index)));
     }
     return true;
   }
 
   void mousePressEvent(QMouseEvent* event) override {
     const ZPOINT at = FromQt(event->globalPosition().toPoint());
-    if (bar_ && event->button() == Qt::LeftButton && !bar_->HitTest(at)) bar_->host_.pressed(bar_, at);
+    if (bar_ && event->button() == Qt::LeftButton && !bar_->HitTest(at)) bar_->host_.onPressed(bar_, at);
   }
 
   void paintEvent(QPaintEvent*) override {
@@ -96,11 +96,11 @@ class CToolBar::Widget : public QWidget {
     Draw_WithPainter(painter, [&](ZDC surface) {
       const ZPOINT margin = bar_->host_.units.ToPixels(kBarMargin);
       if (bar_->IsDocked()) {
-        Style_DrawGrip(surface, IsUpright(bar_->side) ? ZRECT{margin.x, 0, width() - margin.x, margin.y + 1}
-                                                      : ZRECT{0, margin.y, margin.x, height() - margin.y});
+        Style_DrawGrip(surface, IsVertical(bar_->side) ? ZRECT{margin.x, 0, width() - margin.x, margin.y + 1}
+                                                       : ZRECT{0, margin.y, margin.x, height() - margin.y});
       }
       for (size_t i = 0; i < bar_->GetCount(); ++i) {
-        if (bar_->IsSeparator(i)) Style_DrawSeparator(surface, bar_->PlaceInWindow(i));
+        if (bar_->IsSeparator(i)) Style_DrawSeparator(surface, bar_->GetRectInWindow(i));
       }
     });
   }
@@ -122,27 +122,28 @@ CToolBar::CToolBar(const Host& host, const ToolBarSettings& settings)
 }
 
 CToolBar::~CToolBar() {
-  if (auto* widget = Wnd_As<Widget>(window_)) widget->Abandon();  // it lives until the call stack has unwound
+  if (auto* widget = Wnd_GetWidgetAs<Widget>(window_))
+    widget->Abandon();  // it lives until the call stack has unwound
   Wnd_Destroy(window_);
 }
 
 ToolBarSettings CToolBar::Settings() const {
   ToolBarSettings settings{
       .name = name_, .side = side, .width = width_, .position = position, .visible = visible};
-  for (const Position& one : positions_) settings.commands.push_back(one.command);
+  for (const Entry& one : entries_) settings.commands.push_back(one.command);
   return settings;
 }
 
 void CToolBar::SetName(std::string_view name) {
-  name_ = name.substr(0, kLongestToolBarName);
-  Wnd_Widget(window_)->setAccessibleName(ToQt(ShownName()));
+  name_ = name.substr(0, kMaxToolBarNameLength);
+  Wnd_Widget(window_)->setAccessibleName(ToQt(GetDisplayName()));
 }
 
 bool CToolBar::Insert(size_t index, uint32_t id) {
   void* module = nullptr;
   const tagZRCMDINFOA* command = uikit::CmdMgr_GetCommandInfo(id, &module);
   const int32_t kind = id == 0 ? CMDKIND_SEPARATOR : command ? command->nKind : CMDKIND_NONE;
-  Position added;
+  Entry added;
   if (kind == CMDKIND_BUTTON) {
     added = {id, {}, Wnd_FromWidget(new Button(Wnd_Widget(window_), host_.frame, id))};
     Wnd_SetId(added.window, static_cast<int32_t>(id));
@@ -155,26 +156,26 @@ bool CToolBar::Insert(size_t index, uint32_t id) {
     return false;
   }
   Wnd_Show(added.window);
-  positions_.insert(positions_.begin() + std::min(index, GetCount()), added);
+  entries_.insert(entries_.begin() + std::min(index, GetCount()), added);
   return true;
 }
 
 void CToolBar::Delete(size_t index) {
-  const ZWND window = positions_.at(index).window;
-  positions_.erase(positions_.begin() + index);
+  const ZWND window = entries_.at(index).window;
+  entries_.erase(entries_.begin() + index);
   Wnd_Destroy(window);
 }
 
 void CToolBar::Move(size_t from, size_t to) {
-  const Position moved = positions_.at(from);
-  positions_.erase(positions_.begin() + from);
-  positions_.insert(positions_.begin() + std::min(to, GetCount()), moved);
+  const Entry moved = entries_.at(from);
+  entries_.erase(entries_.begin() + from);
+  entries_.insert(entries_.begin() + std::min(to, GetCount()), moved);
 }
 
 void CToolBar::FixupToolBar() {
-  std::vector<Position> tidy;
+  std::vector<Entry> tidy;
   bool apart = false;
-  for (const Position& one : positions_) {
+  for (const Entry& one : entries_) {
     const bool isControl = one.item.kind == BarItem::kControl;
     if (one.item.kind == BarItem::kSeparator) {
       apart = true;
@@ -184,22 +185,21 @@ void CToolBar::FixupToolBar() {
     tidy.push_back(one);
     apart = isControl;
   }
-  positions_ = std::move(tidy);
+  entries_ = std::move(tidy);
 }
 
 bool CToolBar::EnableDocking(DockSide wanted) const {
-  return !IsUpright(wanted) || std::ranges::none_of(positions_, [](const Position& one) {
-    return one.item.kind == BarItem::kControl;
-  });
+  return !IsVertical(wanted) ||
+         std::ranges::none_of(entries_, [](const Entry& one) { return one.item.kind == BarItem::kControl; });
 }
 
-ZRECT CToolBar::PlaceInWindow(size_t index) const {
-  if (index >= layout_.places.size()) return {};
-  return host_.units.ToPixels(layout_.places[index].Moved(kBarMargin.x, kBarMargin.y));
+ZRECT CToolBar::GetRectInWindow(size_t index) const {
+  if (index >= layout_.itemRects.size()) return {};
+  return host_.units.ToPixels(layout_.itemRects[index].Moved(kBarMargin.x, kBarMargin.y));
 }
 
 ZRECT CToolBar::GetItemRect(size_t index) const {
-  return Wnd_ToScreen(window_, PlaceInWindow(index));
+  return Wnd_ToScreen(window_, GetRectInWindow(index));
 }
 
 std::optional<size_t> CToolBar::HitTest(ZPOINT point) const {
@@ -211,48 +211,50 @@ std::optional<size_t> CToolBar::HitTest(ZPOINT point) const {
 
 size_t CToolBar::PointToIndex(ZPOINT point) const {
   return shell::PointToIndex(layout_, host_.units.ToUnits(Wnd_FromScreen(window_, point)) - kBarMargin,
-                             IsUpright(side));
+                             IsVertical(side));
 }
 
 std::vector<BarItem> CToolBar::Items() const {
   std::vector<BarItem> items;
-  for (const Position& one : positions_) items.push_back(one.item);
+  for (const Entry& one : entries_) items.push_back(one.item);
   return items;
 }
 
 void CToolBar::Commit(BarLayout layout) {
   layout_ = std::move(layout);
   width_ = layout_.size.width;
-  for (size_t i = 0; i < GetCount(); ++i) Wnd_Move(positions_[i].window, PlaceInWindow(i));
+  for (size_t i = 0; i < GetCount(); ++i) Wnd_Move(entries_[i].window, GetRectInWindow(i));
   Wnd_Widget(window_)->resize(ToQt(WindowSize(layout_)));
   Wnd_Invalidate(window_);
 }
 
-ZSIZE CToolBar::LayOutFor(DockSide wanted) {
-  Commit(LayOutToWidth(Items(), IsUpright(wanted) ? kSingleColumn : kSingleRow));
+ZSIZE CToolBar::LayOutForSide(DockSide wanted) {
+  Commit(LayOutForWidth(Items(), IsVertical(wanted) ? kSingleColumn : kSingleRow));
   return layout_.size;
 }
 
 ZSIZE CToolBar::WindowSize(const BarLayout& layout) const {
-  return host_.units.ToPixels(ZRECT::At({}, layout.size).Inflated(kBarMargin.x, kBarMargin.y).Size());
+  return host_.units.ToPixels(
+      ZRECT::FromPositionAndSize({}, layout.size).Inflated(kBarMargin.x, kBarMargin.y).Size());
 }
 
 void CToolBar::UpdateCommandUI() {
-  for (const Position& one : std::vector(positions_)) {
+  for (const Entry& one : std::vector(entries_)) {
     if (one.item.kind == BarItem::kSeparator) continue;
     const uikit::CommandState state =
         uikit::CmdMgr_GetState(one.command, one.item.kind == BarItem::kControl ? one.window : nullptr);
     if (Wnd_IsEnabled(one.window) != state.enabled) Wnd_Enable(one.window, state.enabled);
-    if (auto* button = Wnd_As<Button>(one.window); button && state.check) button->SetMark(*state.check);
+    if (auto* button = Wnd_GetWidgetAs<Button>(one.window); button && state.check)
+      button->SetMark(*state.check);
   }
 }
 
 void CToolBar::EnableAll() {
-  for (const Position& one : positions_) Wnd_Enable(one.window, true);
+  for (const Entry& one : entries_) Wnd_Enable(one.window, true);
 }
 
 void CToolBar::SetInfobase(tagTAV* infobase) {
-  for (const Position& one : positions_) {
+  for (const Entry& one : entries_) {
     const tagZRCMDINFOA* command = uikit::CmdMgr_GetCommandInfo(one.command);
     if (one.item.kind != BarItem::kControl || !command || !command->pfnControl) continue;
     command->pfnControl(CMDCONTROL_INFOBASE, reinterpret_cast<uintptr_t>(one.window),

@@ -18,8 +18,8 @@ class CToolBar : public CControlBar {
   struct Host {
     ZWND frame;  // gets the commands
     BarUnits units;
-    std::function<std::string(uint32_t command)> tip;             // empty for none
-    std::function<void(CToolBar* bar, ZPOINT onScreen)> pressed;  // beside the buttons
+    std::function<std::string(uint32_t command)> getToolTip;        // empty for none
+    std::function<void(CToolBar* bar, ZPOINT onScreen)> onPressed;  // beside the buttons
   };
 
   CToolBar(const Host& host, const ToolBarSettings& settings);
@@ -29,7 +29,7 @@ class CToolBar : public CControlBar {
 
   ZWND Window() const { return window_; }
   ToolBarSettings Settings() const;
-  std::string ShownName() const { return TranslateToolBarName(name_); }
+  std::string GetDisplayName() const { return TranslateToolBarName(name_); }
   void SetName(std::string_view name);
 
   // Command 0 is a separator. After these four, lay the bar out again. False when the command is unknown or
@@ -40,9 +40,9 @@ class CToolBar : public CControlBar {
   // No separator stands at an end or beside another, and one stands on both sides of a control.
   void FixupToolBar();
 
-  size_t GetCount() const { return positions_.size(); }
-  uint32_t IndexToCommand(size_t index) const { return positions_.at(index).command; }
-  ZWND GetCommandHwnd(size_t index) const { return positions_.at(index).window; }
+  size_t GetCount() const { return entries_.size(); }
+  uint32_t IndexToCommand(size_t index) const { return entries_.at(index).command; }
+  ZWND GetCommandHwnd(size_t index) const { return entries_.at(index).window; }
   // A bar with a control can't stand upright.
   bool EnableDocking(DockSide side) const;
 
@@ -54,8 +54,8 @@ class CToolBar : public CControlBar {
   std::vector<BarItem> Items() const;
   // Its width is then the one that it has when it floats.
   void Commit(BarLayout layout);
-  BarLayout FloatingLayout() const { return LayOutToWidth(Items(), width_ > 0 ? width_ : kSingleRow); }
-  ZSIZE LayOutFor(DockSide side) override;
+  BarLayout FloatingLayout() const { return LayOutForWidth(Items(), width_ > 0 ? width_ : kSingleRow); }
+  ZSIZE LayOutForSide(DockSide side) override;
   ZSIZE WindowSize(const BarLayout& layout) const;  // in pixels
 
   void UpdateCommandUI();
@@ -65,20 +65,20 @@ class CToolBar : public CControlBar {
  private:
   class Widget;
   class Button;
-  struct Position {
+  struct Entry {
     uint32_t command = 0;
     BarItem item{BarItem::kSeparator, kSeparatorWidth};
     ZWND window = nullptr;
   };
 
-  ZRECT PlaceInWindow(size_t index) const;
-  bool IsSeparator(size_t index) const { return positions_[index].item.kind == BarItem::kSeparator; }
+  ZRECT GetRectInWindow(size_t index) const;
+  bool IsSeparator(size_t index) const { return entries_[index].item.kind == BarItem::kSeparator; }
 
   Host host_;
   ZWND window_;
   std::string name_;
   int32_t width_;
-  std::vector<Position> positions_;
+  std::vector<Entry> entries_;
   BarLayout layout_;
 };
 

@@ -24,7 +24,7 @@ ZRECT CellRect(ZWND window, size_t index) {
   const BarUnits units;
   const int32_t room = units.ToUnits(Wnd_GetClientRect(window).Width()) - kMargin - kButtonSize.width;
   const int32_t columns = std::max(room, 0) / kPitch.width + 1, at = static_cast<int32_t>(index);
-  return units.ToPixels(ZRECT::At(
+  return units.ToPixels(ZRECT::FromPositionAndSize(
       {kMargin + at % columns * kPitch.width, kMargin + at / columns * kPitch.height}, kButtonSize));
 }
 
@@ -34,9 +34,9 @@ void Paint(ZWND window, const Panel& panel, ZDC surface) {
     const ZRECT cell = CellRect(window, i);
     Style_DrawToolButton(surface, cell,
                          panel.cells.commands[i] == panel.pointedAt ? kStatePressed : kStateHovered);
-    Draw_Picture(
-        surface, CommandPictureOrInitials(panel.cells.commands[i]),
-        ZRECT::At(cell.Center() - ZPOINT{kPictureSize / 2, kPictureSize / 2}, {kPictureSize, kPictureSize}));
+    Draw_Picture(surface, GetButtonPicture(panel.cells.commands[i]),
+                 ZRECT::FromPositionAndSize(cell.Center() - ZPOINT{kPictureSize / 2, kPictureSize / 2},
+                                            {kPictureSize, kPictureSize}));
   }
 }
 
@@ -47,9 +47,9 @@ void OnMouse(ZWND window, Panel& panel, uint32_t message, ZPOINT point) {
   if (std::exchange(panel.pointedAt, command) != command) {
     Wnd_SetCursor(window, command ? Cursor::kOpenHand : Cursor::kArrow);
     Wnd_Invalidate(window);
-    panel.cells.pointedAt(command);
+    panel.cells.onHover(command);
   }
-  if (command && message == WM_RBUTTONUP) panel.cells.rightClicked(command);
+  if (command && message == WM_RBUTTONUP) panel.cells.onRightClick(command);
   if (!command || message != WM_LBUTTONDOWN) return;
   constexpr int kOutline = 3;
   ZPOINT at = Wnd_ToScreen(window, point);
@@ -58,11 +58,11 @@ void OnMouse(ZWND window, Panel& panel, uint32_t message, ZPOINT point) {
       uikit::DragRect(window, &at, Wnd_ToScreen(window, CellRect(window, index)), kOutline);
   if (!Wnd_Exists(window)) return;
   Wnd_SetCursor(window, Cursor::kArrow);
-  if (isDropped) panel.cells.dropped(command, at);
+  if (isDropped) panel.cells.onDrop(command, at);
 }
 
 intptr_t CommandCells_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
-  Panel* panel = Wnd_Data<Panel>(window);
+  Panel* panel = Wnd_GetDataAs<Panel>(window);
   switch (message) {
     case WM_CREATE:
       Wnd_SetData(window, new Panel);
@@ -71,7 +71,7 @@ intptr_t CommandCells_WindowProc(ZWND window, uint32_t message, uintptr_t wparam
       delete panel;
       return 0;
     case WM_PAINT:
-      Paint(window, *panel, SurfaceOf(wparam));
+      Paint(window, *panel, GetPaintSurface(wparam));
       return 0;
     case WM_MOUSELEAVE:
       OnMouse(window, *panel, message, {});
@@ -79,10 +79,10 @@ intptr_t CommandCells_WindowProc(ZWND window, uint32_t message, uintptr_t wparam
     case WM_MOUSEMOVE:
     case WM_LBUTTONDOWN:
     case WM_RBUTTONUP:
-      OnMouse(window, *panel, message, PointOf(lparam));
+      OnMouse(window, *panel, message, GetPointParam(lparam));
       return 0;
     default:
-      return Wnd_Default(window, message, wparam, lparam);
+      return Wnd_CallDefault(window, message, wparam, lparam);
   }
 }
 
@@ -93,8 +93,8 @@ void CommandCells_Register() {
       {.name = "BrixaCommandCells", .procedure = CommandCells_WindowProc, .background = SystemColor::kFace});
 }
 
-void CommandCells_Set(ZWND window, CommandCells cells) {
-  if (Panel* panel = Wnd_Data<Panel>(window)) *panel = {std::move(cells)};
+void CommandCells_SetCells(ZWND window, CommandCells cells) {
+  if (Panel* panel = Wnd_GetDataAs<Panel>(window)) *panel = {std::move(cells)};
   Wnd_Invalidate(window);
 }
 

@@ -11,13 +11,13 @@ namespace reader::shell {
 
 struct CommandCells {
   std::vector<uint32_t> commands;
-  std::function<void(uint32_t command)> pointedAt;  // 0: at none
-  std::function<void(uint32_t command)> rightClicked;
-  std::function<void(uint32_t command, ZPOINT onScreen)> dropped;
+  std::function<void(uint32_t command)> onHover;  // 0: at none
+  std::function<void(uint32_t command)> onRightClick;
+  std::function<void(uint32_t command, ZPOINT onScreen)> onDrop;
 };
 
 // The class is "BrixaCommandCells".
 void CommandCells_Register();
-void CommandCells_Set(ZWND window, CommandCells cells);
+void CommandCells_SetCells(ZWND window, CommandCells cells);
 
 }  // namespace reader::shell

@@ -33,9 +33,9 @@ class CCommandTextDlg : public uikit::CZRDialog {
     if (save) return editor_.set(command_, Dlg_Text(Window(), kText));
     const std::string text = editor_.get(command_).value_or("");
     Dlg_SetText(Window(), kName, uikit::CmdMgr_GetCommandName(command_));
-    Dlg_SetLimit(
-        Window(), kText,
-        static_cast<int>(std::min(editor_.longest, text.size() + uikit::CmdMgr_GetSpareLength(command_))));
+    Dlg_SetMaxLength(Window(), kText,
+                     static_cast<int>(std::min(editor_.longest,
+                                               text.size() + uikit::CmdMgr_GetRemainingLength(command_))));
     Dlg_SetText(Window(), kText, text);
     Dlg_Focus(Window(), kText);
     return true;
@@ -64,8 +64,8 @@ bool KeepFromUse(ZWND target, uint32_t message, ZPOINT at) {
 
 void CustomizePage::OnInitDialog() {
   CZRPage::OnInitDialog();
-  Dlg_Show(Sheet_OfPage(Window()), kIdCancel, false);
-  Dlg_SetText(Sheet_OfPage(Window()), kIdOk, String(msg::kCloseCustomize));
+  Dlg_Show(Sheet_GetFromPage(Window()), kIdCancel, false);
+  Dlg_SetText(Sheet_GetFromPage(Window()), kIdOk, String(msg::kCloseCustomize));
   for (const std::string& category : uikit::CmdMgr_EnumCategories())
     List_Add(Window(), kCategories, category);
   List_Select(Window(), kCategories, 0);
@@ -76,18 +76,18 @@ void CustomizePage::OnCommand(int id, int code) {
   if (id != kCategories || code != kSelectionChanged) return;
   std::vector<uint32_t> commands;
   for (const tagZRCMDINFOA* command :
-       uikit::CmdMgr_EnumCommands(List_Text(Window(), id, List_Selection(Window(), id)))) {
-    if (!(command->dwFlags & leftOut_)) commands.push_back(command->uCommandID);
+       uikit::CmdMgr_EnumCommands(List_Text(Window(), id, List_SelectedIndex(Window(), id)))) {
+    if (!(command->dwFlags & excludedFlag_)) commands.push_back(command->uCommandID);
   }
   ShowCommands(commands);
 }
 
 void CustomizePage::AddCommands(const std::vector<uint32_t>& commands) {
-  for (const uint32_t command : commands) List_Add(Window(), kCommands, LabelOf(command), command);
+  for (const uint32_t command : commands) List_Add(Window(), kCommands, GetCommandLabel(command), command);
   List_Select(Window(), kCommands, 0);
 }
 
-std::string CustomizePage::LabelOf(uint32_t command) {
+std::string CustomizePage::GetCommandLabel(uint32_t command) {
   const std::string tip = uikit::CmdMgr_GetToolTip(command).value_or("");
   const char* name = uikit::CmdMgr_GetCommandName(command);
   return tip.empty() && name ? name : tip;
@@ -108,7 +108,8 @@ void CustomUIDialog(ZWND parent, const std::vector<tagMENUINFO>& menus, uint32_t
   CommandCells_Register();
   const std::unique_ptr<uikit::CZRPage> pages[] = {MakeToolBarsPage(), MakeMenusPage(menus),
                                                    MakeKeyboardPage()};
-  Sheet sheet{.caption = uikit::FastString(msg::kCustomizeCaption), .hasApply = false, .blocksOthers = false};
+  Sheet sheet{
+      .caption = uikit::FastString(msg::kCustomizeCaption), .hasApply = false, .blocksOtherWindows = false};
   for (size_t bit = 0; bit < std::size(pages); ++bit) {
     if (mask >> bit & 1) sheet.pages.push_back(pages[bit]->Page());
   }
@@ -118,7 +119,7 @@ void CustomUIDialog(ZWND parent, const std::vector<tagMENUINFO>& menus, uint32_t
     Sheet_Run(&sheet, parent);
   }
   Frame_UpdateMenu();
-  Frame_ResetToolBarControls(ActiveInfobaseView() ? TavView_GetTav(ActiveInfobaseView()) : nullptr);
+  Frame_ResetToolBarControls(GetActiveInfobaseView() ? TavView_GetTav(GetActiveInfobaseView()) : nullptr);
 }
 
 }  // namespace reader::shell

@@ -26,7 +26,7 @@ class CustomizePage : public uikit::CZRPage {
   enum { kCategories = 100, kCommands, kDescription };
 
   // The commands with that flag are not offered.
-  CustomizePage(uint32_t number, uint32_t leftOut) : CZRPage(number), leftOut_(leftOut) {}
+  CustomizePage(uint32_t dialogId, uint32_t excludedFlag) : CZRPage(dialogId), excludedFlag_(excludedFlag) {}
 
   void OnInitDialog() override;
   void OnCommand(int id, int code) override;
@@ -35,12 +35,12 @@ class CustomizePage : public uikit::CZRPage {
   // Into the list `kCommands`, with their ids as data.
   void AddCommands(const std::vector<uint32_t>& commands);
   // Its tool tip, or else its name.
-  static std::string LabelOf(uint32_t command);
+  static std::string GetCommandLabel(uint32_t command);
   void EditToolTip(uint32_t command);
   void EditQuickHelp(uint32_t command);
 
  private:
-  uint32_t leftOut_;
+  uint32_t excludedFlag_;
 };
 
 std::unique_ptr<uikit::CZRPage> MakeToolBarsPage();

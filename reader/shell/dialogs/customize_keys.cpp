@@ -10,12 +10,12 @@ using namespace desk;
 
 constexpr Keystroke kReservedKeys[] = {
     {VK_F1},
-    {VK_F1, kWithShift},
+    {VK_F1, kShiftModifier},
     {VK_F10},
-    {VK_F10, kWithShift},
-    {VK_F4, kWithAlt},
-    {VK_F6, kWithCtrl},
-    {VK_F12, kWithCtrl | kWithShift | kWithAlt},
+    {VK_F10, kShiftModifier},
+    {VK_F4, kAltModifier},
+    {VK_F6, kCtrlModifier},
+    {VK_F12, kCtrlModifier | kShiftModifier | kAltModifier},
 };
 
 class KeyboardPage : public CustomizePage {
@@ -26,7 +26,7 @@ class KeyboardPage : public CustomizePage {
   enum { kKeys = 110, kNewKey, kTaken, kAssign, kRemove, kReset };
 
   void OnInitDialog() override {
-    KeyField_SetNames(Item(kNewKey), [](Keystroke stroke) { return AccelMgr_GetCue(stroke); });
+    KeyField_SetNameProvider(Item(kNewKey), [](Keystroke stroke) { return AccelMgr_GetCue(stroke); });
     CustomizePage::OnInitDialog();
   }
 
@@ -52,7 +52,7 @@ class KeyboardPage : public CustomizePage {
       keys_ = AccelMgr_Load(kDefaultKeys).value_or(keys_);
       StartAnew(kCommands);
     }
-    Dlg_Enable(Window(), kRemove, List_Selection(Window(), kKeys) != kNoItem);
+    Dlg_Enable(Window(), kRemove, List_SelectedIndex(Window(), kKeys) != kNoItem);
   }
 
   uint32_t Command() const {
@@ -60,16 +60,16 @@ class KeyboardPage : public CustomizePage {
   }
 
   void OnKeyTyped() {
-    typed_ = KeyField_Get(Item(kNewKey));
-    if (typed_.key && !typed_.modifiers) typed_.modifiers = kWithCtrl;
-    KeyField_Set(Item(kNewKey), typed_);
+    typed_ = KeyField_GetKey(Item(kNewKey));
+    if (typed_.key && !typed_.modifiers) typed_.modifiers = kCtrlModifier;
+    KeyField_SetKey(Item(kNewKey), typed_);
     ShowTypedKey();
   }
 
   void ShowTypedKey() {
     const uint32_t holder = typed_.key ? AccelMgr_Translate(keys_, typed_) : 0;
     Dlg_SetText(Window(), kTaken,
-                holder ? common::FormatPrintf(String(msg::kKeyUsedFor), {LabelOf(holder)}) : "");
+                holder ? common::FormatPrintf(String(msg::kKeyUsedFor), {GetCommandLabel(holder)}) : "");
     Dlg_Enable(Window(), kAssign, typed_.key && Command() && !std::ranges::count(kReservedKeys, typed_));
   }
 
@@ -86,7 +86,7 @@ class KeyboardPage : public CustomizePage {
 
   void StartAnew(int focus) {
     typed_ = {};
-    KeyField_Set(Item(kNewKey), typed_);
+    KeyField_SetKey(Item(kNewKey), typed_);
     Dlg_Focus(Window(), focus);
     ShowKeys();
   }

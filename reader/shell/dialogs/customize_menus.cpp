@@ -55,13 +55,13 @@ class MenusPage : public CustomizePage {
   }
 
   int ShownMenu() const {
-    const auto shown = std::ranges::find(menus_, Frame_ActiveMenu(), &tagMENUINFO::menu);
+    const auto shown = std::ranges::find(menus_, Frame_GetActiveMenu(), &tagMENUINFO::menu);
     return shown == menus_.end() ? 0 : static_cast<int>(shown - menus_.begin());
   }
 
-  tagPZRMENU& Menu() const { return *menus_[std::max(0, List_Selection(Window(), kMenus))].menu; }
+  tagPZRMENU& Menu() const { return *menus_[std::max(0, List_SelectedIndex(Window(), kMenus))].menu; }
   std::vector<Entry>& Entries() const { return Menu().items; }
-  size_t Selected() const { return Tree_Data(Window(), kTree, Tree_Selection(Window(), kTree)); }
+  size_t Selected() const { return Tree_Data(Window(), kTree, Tree_SelectedItem(Window(), kTree)); }
 
   std::string TextOf(size_t index) const {
     const Entry& entry = Entries()[index];
@@ -111,20 +111,21 @@ class MenusPage : public CustomizePage {
 
   void OnDelete() {
     const size_t index = Selected();
-    Entries().erase(Entries().begin() + index, Entries().begin() + MenuMgr_EndOfItem(Entries(), index));
+    Entries().erase(Entries().begin() + index, Entries().begin() + MenuMgr_FindItemEnd(Entries(), index));
     FillTree(index);
   }
 
   void OnRename() {
     const Entry& entry = Entries()[Selected()];
     const size_t fits = uikit::CmdMgr_GetMenuText(entry.command).value_or("").size() +
-                        uikit::CmdMgr_GetSpareLength(entry.command);
-    Tree_BeginRename(Window(), kTree, rows_[Selected()], static_cast<int>(std::min(kLongestMenuText, fits)));
+                        uikit::CmdMgr_GetRemainingLength(entry.command);
+    Tree_BeginRename(Window(), kTree, rows_[Selected()],
+                     static_cast<int>(std::min(kMaxMenuTextLength, fits)));
   }
 
   void OnRenamed(TreeItem row) {
     const size_t index = Tree_Data(Window(), kTree, row);
-    const std::string text = Tree_Text(Window(), kTree, row).substr(0, kLongestMenuText);
+    const std::string text = Tree_Text(Window(), kTree, row).substr(0, kMaxMenuTextLength);
     Entry& entry = Entries()[index];
     if (!text.empty() && text != TextOf(index)) {
       if (entry.type == Entry::kPopup) entry.text = text;

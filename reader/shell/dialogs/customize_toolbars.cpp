@@ -29,7 +29,9 @@ class ToolBarsPage : public CustomizePage {
   void OnDestroy() override { mouse_ = {}; }
 
   void ShowCommands(const std::vector<uint32_t>& commands) override {
-    const auto describe = [this](uint32_t command) { Dlg_SetText(Window(), kDescription, LabelOf(command)); };
+    const auto describe = [this](uint32_t command) {
+      Dlg_SetText(Window(), kDescription, GetCommandLabel(command));
+    };
     const auto edit = [this, describe](uint32_t command) {
       const ZPOINT pressed = Desk_PointerPosition();
       editing_ = true;
@@ -38,12 +40,12 @@ class ToolBarsPage : public CustomizePage {
       editing_ = false;
       describe(command);
     };
-    CommandCells_Set(Item(kCommands), {commands, describe, edit,
-                                       [this](uint32_t command, ZPOINT at) { OnDrop(command, at); }});
+    CommandCells_SetCells(Item(kCommands), {commands, describe, edit,
+                                            [this](uint32_t command, ZPOINT at) { OnDrop(command, at); }});
   }
 
   void OnDrop(uint32_t command, ZPOINT at) {
-    if (Wnd_GetScreenRect(Sheet_OfPage(Window())).Contains(at)) return;
+    if (Wnd_GetScreenRect(Sheet_GetFromPage(Window())).Contains(at)) return;
     bars_.DropCommand(command, at);
     EnableAllButtons();
   }

@@ -51,7 +51,7 @@ class CNewOptionsDlg : public uikit::CZRDialog {
     SetFixedText(options.passPhrase, phrase);
     options.encryption = !phrase.empty();
     SetFixedText(options.language,
-                 List_Selection(Window(), kLanguage) > 0 ? Dlg_Text(Window(), kLanguage) : "");
+                 List_SelectedIndex(Window(), kLanguage) > 0 ? Dlg_Text(Window(), kLanguage) : "");
     Exchange(save, kNotes, &chosen_.indexNotes);
     Exchange(save, kPopups, &chosen_.indexPopups);
     ExchangeFlag(save, kPhrases, TAVCREATE_PHRASES);
@@ -98,7 +98,7 @@ std::optional<tagOPENDLG> OpenDialog() {
     SetFixedText(phrase, {});
     uikit::PasswordDialog(uikit::g_hinstResource, uikit::kPasswordDialog, dialog, phrase, sizeof phrase);
   });
-  if (!Dlg_OpenFile(Frame_GetWindow(), &request)) return std::nullopt;
+  if (!Dlg_ChooseFileToOpen(Frame_GetWindow(), &request)) return std::nullopt;
   chosen.path = request.path;
   Frame_SetCurrentDirectory(platform::GetDir(request.path));
   return chosen;
@@ -109,12 +109,12 @@ std::optional<tagNEWDLG> NewDialog() {
   FileDialog request{.title = FastString(msg::kNewInfobase),
                      .filters = uikit::ParseFilters(FastString(msg::kFilesToCreate)),
                      .okText = FastString(msg::kCreateButton)};
-  tagTAV* master = ActiveInfobaseView() ? TavView_GetTav(ActiveInfobaseView()) : nullptr;
+  tagTAV* master = GetActiveInfobaseView() ? TavView_GetTav(GetActiveInfobaseView()) : nullptr;
   if (!master || !(Tav_GetSecurity(master) & TAV_RIGHT_SHADOW)) request.filters.resize(1);
   Prepare(&request, msg::kOptionsButton, false,
           [&](ZWND dialog) { CNewOptionsDlg(dialog, &chosen).DoModal(); });
-  if (!Dlg_SaveFile(Frame_GetWindow(), &request)) return std::nullopt;
-  if (uikit::FilterOfFile(request.path, request.filters, request.filter) == kShadowType) {
+  if (!Dlg_ChooseFileToSave(Frame_GetWindow(), &request)) return std::nullopt;
+  if (uikit::FindFilterForFile(request.path, request.filters, request.filter) == kShadowType) {
     if (chosen.options.encryption != 0 &&
         Dlg_MessageBox(Frame_GetWindow(), FastString(msg::kShadowTakesNoPassword),
                        FastString(msg::kNewInfobase), kBoxOkCancel | kIconInformation) != kIdOk)

@@ -14,7 +14,7 @@ inline void SetFixedText(std::span<char> field, std::string_view text) {
   text.copy(field.data(), field.size() - 1);
 }
 
-inline std::string FixedText(std::span<const char> field) {
+inline std::string GetFixedText(std::span<const char> field) {
   return {field.data(), strnlen(field.data(), field.size())};
 }
 

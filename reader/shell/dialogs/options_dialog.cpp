@@ -62,37 +62,37 @@ struct Option {
 constexpr Option kOptions[] = {
     {kGeneral, 200, kStatusBar},
     {kGeneral, 201, kShadowCaption},
-    {kGeneral, 202, kOfFrame<&tagFRAMEPREF::showWelcomeDialog>},
-    {kGeneral, 203, kOfFrame<&tagFRAMEPREF::recycleView>, kInvertedCheck},
+    {kGeneral, 202, kFrameSetting<&tagFRAMEPREF::showWelcomeDialog>},
+    {kGeneral, 203, kFrameSetting<&tagFRAMEPREF::recycleView>, kInvertedCheck},
     {kGeneral, 204, kRecentFiles, kNumber},
     {kGeneral, kTabsBox, kTabs},
     {kGeneral, kTabPlace, kTabStyle, kTabRadios},
     {kGeneral, 215, kZoom, kNumber},
     {kGeneral, kUnitList, kUnits, kChoice},
-    {kPrint, 220, kOfPrinting<&Print::options>},
-    {kPrint, 221, kOfPrinting<&Print::path>},
-    {kPrint, 222, kOfPrinting<&Print::highlighters>},
-    {kPrint, 223, kOfPrinting<&Print::links>},
-    {kPrint, 224, kOfPrinting<&Print::fields>},
-    {kPrint, 225, kOfPrinting<&Print::hidden>},
-    {kPrint, 226, kOfPrinting<&Print::pageBreaks>},
-    {kPrint, 227, kOfPrinting<&Print::notes>},
-    {kPrint, 228, kOfPrinting<&Print::popups>},
-    {kPrint, 229, kOfPrinting<&Print::columns>, kNumber},
-    {kPrint, 230, kOfPrinting<&Print::reserved>},
+    {kPrint, 220, kPrintSetting<&Print::options>},
+    {kPrint, 221, kPrintSetting<&Print::path>},
+    {kPrint, 222, kPrintSetting<&Print::highlighters>},
+    {kPrint, 223, kPrintSetting<&Print::links>},
+    {kPrint, 224, kPrintSetting<&Print::fields>},
+    {kPrint, 225, kPrintSetting<&Print::hidden>},
+    {kPrint, 226, kPrintSetting<&Print::pageBreaks>},
+    {kPrint, 227, kPrintSetting<&Print::notes>},
+    {kPrint, 228, kPrintSetting<&Print::popups>},
+    {kPrint, 229, kPrintSetting<&Print::columns>, kNumber},
+    {kPrint, 230, kPrintSetting<&Print::reserved>},
     {kQuery, 240, kShowCurrentQuery},
     {kQuery, 241, kAutoOpenPopups},
     {kQuery, 242, kViewAfterQuery, kCheckedRadios},
-    {kDocument, 250, kScrollBar<KX_CONTROL_DOCUMENT, false>},
-    {kDocument, 251, kScrollBar<KX_CONTROL_DOCUMENT, true>},
+    {kDocument, 250, kScrollBarSetting<KX_CONTROL_DOCUMENT, false>},
+    {kDocument, 251, kScrollBarSetting<KX_CONTROL_DOCUMENT, true>},
     {kDocument, 252, kRuler},
     {kDocument, 253, kHiddenText},
     {kDocument, 254, kCodes},
     {kDocument, 255, kUndoLevels, kNumber},
     {kDocument, 256, kSingleClickLinks},
     {kDocument, 257, kSyncDocument},
-    {kContents, 260, kScrollBar<KX_CONTROL_CONTENTS, false>},
-    {kContents, 261, kScrollBar<KX_CONTROL_CONTENTS, true>},
+    {kContents, 260, kScrollBarSetting<KX_CONTROL_CONTENTS, false>},
+    {kContents, 261, kScrollBarSetting<KX_CONTROL_CONTENTS, true>},
     {kContents, 262, kExpandableBranches},
     {kContents, 263, kCheckedBranches},
     {kContents, 264, kHeadingsWithHits},
@@ -101,13 +101,13 @@ constexpr Option kOptions[] = {
     {kContents, 267, kSyncContents},
     {kContents, kImageList, kContentsImages, kChoice},
     {kContents, 270, kContentsKwic, kCheckedNumber},
-    {kHitList, 280, kScrollBar<KX_CONTROL_HITLIST, true>},
+    {kHitList, 280, kScrollBarSetting<KX_CONTROL_HITLIST, true>},
     {kHitList, 281, kHitListHeader},
     {kHitList, 282, kApplyPictureString},
     {kHitList, 283, kHitListKwic, kCheckedNumber},
     {kHitList, 285, kRankDisplay, kRadios},
-    {kObject, 290, kScrollBar<KX_CONTROL_OBJECT, false>},
-    {kObject, 291, kScrollBar<KX_CONTROL_OBJECT, true>},
+    {kObject, 290, kScrollBarSetting<KX_CONTROL_OBJECT, false>},
+    {kObject, 291, kScrollBarSetting<KX_CONTROL_OBJECT, true>},
     {kObject, 292, kObjectFit},
     {kObject,
      293,
@@ -122,9 +122,9 @@ void Show(ZWND page, const Option& option, int32_t value) {
   if (option.form == kInvertedCheck) Dlg_SetChecked(page, id, !value);
   if (option.form == kNumber) Dlg_SetInt(page, id, value);
   if (option.form == kChoice) List_SelectData(page, id, value);
-  if (option.form == kRadios) Dlg_SetRadio(page, id, id + 1, value ? id + 1 : id);
-  if (option.form == kTabRadios) Dlg_SetRadio(page, id, id + 1, value & kTabsAtTop ? id : id + 1);
-  if (option.form == kCheckedRadios) Dlg_SetRadio(page, id + 1, id + 2, value ? id + value : 0);
+  if (option.form == kRadios) Dlg_SetCheckedRadio(page, id, id + 1, value ? id + 1 : id);
+  if (option.form == kTabRadios) Dlg_SetCheckedRadio(page, id, id + 1, value & kTabsAtTop ? id : id + 1);
+  if (option.form == kCheckedRadios) Dlg_SetCheckedRadio(page, id + 1, id + 2, value ? id + value : 0);
   if (option.form == kCheckedNumber) Dlg_SetInt(page, id + 1, value);
 }
 
@@ -144,7 +144,7 @@ int32_t Read(ZWND page, const Option& option, int32_t before) {
     case kTabRadios:
       return Dlg_IsChecked(page, id) ? kTabsAtTop : kTabsAtBottom;
     case kCheckedRadios:
-      return std::max(0, Dlg_Radio(page, id + 1, id + 2) - id);
+      return std::max(0, Dlg_CheckedRadio(page, id + 1, id + 2) - id);
     case kCheckedNumber:
       return Dlg_Int(page, id + 1).value_or(before);
   }
@@ -174,7 +174,7 @@ class OptionsPage : public uikit::CZRPage {
         List_Add(Window(), kFontSize, std::to_string(size));
       }
       for (const int id : {kFontFace, kFontSize})
-        Dlg_Enable(Window(), id, Number() != kGeneral || !options_.infobaseHasFont);
+        Dlg_Enable(Window(), id, DialogId() != kGeneral || !options_.infobaseHasFont);
     }
     CZRPage::OnInitDialog();
   }
@@ -182,14 +182,14 @@ class OptionsPage : public uikit::CZRPage {
   bool UpdateData(bool save) override {
     for (const Option& option : kOptions) {
       int32_t& value = options_.values[option.control];
-      if (option.page == Number() && save) value = Read(Window(), option, value);
-      if (option.page == Number() && !save) Show(Window(), option, value);
+      if (option.page == DialogId() && save) value = Read(Window(), option, value);
+      if (option.page == DialogId() && !save) Show(Window(), option, value);
     }
-    if (Number() == kGeneral) ExchangeFont(save, &options_.font);
-    if (Number() == kPrint) ExchangeFont(save, &options_.printFont);
-    if (Number() == kInternet) Exchange(save, kPath, &options_.webBrowser);
-    if (Number() == kGeneral && !save) Dlg_SetText(Window(), kPath, options_.infobaseDirectory);
-    return Number() != kGeneral || !save || TakeDirectory();
+    if (DialogId() == kGeneral) ExchangeFont(save, &options_.font);
+    if (DialogId() == kPrint) ExchangeFont(save, &options_.printFont);
+    if (DialogId() == kInternet) Exchange(save, kPath, &options_.webBrowser);
+    if (DialogId() == kGeneral && !save) Dlg_SetText(Window(), kPath, options_.infobaseDirectory);
+    return DialogId() != kGeneral || !save || TakeDirectory();
   }
 
   void ExchangeFont(bool save, ViewFont* font) {
@@ -237,8 +237,8 @@ class OptionsPage : public uikit::CZRPage {
                        .filters = uikit::ParseFilters(String(msg::kProgramFiles)),
                        .folder = "/usr/bin",
                        .path = Dlg_Text(Window(), kPath)};
-    const bool chosen = Number() == kInternet
-                            ? Dlg_OpenFile(Window(), &browser)
+    const bool chosen = DialogId() == kInternet
+                            ? Dlg_ChooseFileToOpen(Window(), &browser)
                             : uikit::BrowseDialog(Window(), uikit::kBrowseDialog, &browser.path);
     if (chosen) Dlg_SetText(Window(), kPath, browser.path);
   }
@@ -262,7 +262,7 @@ tagOPTIONS Options_Get(ZWND view) {
   const Print print = TavView_GetPrintOptions(view);
   tagOPTIONS options{.pages = TheFrame().optionsPages,
                      .font = ownFont.value_or(TavView_GetFont(view)),
-                     .printFont = {FixedText(print.pathFontName), print.pathFontSize},
+                     .printFont = {GetFixedText(print.pathFontName), print.pathFontSize},
                      .infobaseHasFont = ownFont.has_value(),
                      .infobaseDirectory = Frame_GetInfobaseDirectory(),
                      .webBrowser = Frame_GetWebBrowserPath()};

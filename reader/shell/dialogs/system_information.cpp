@@ -12,7 +12,7 @@
 
 // The framework is loaded only when somebody asks for its filters.
 #define FRAMEWORK_FUNCTION(module, name) \
-  reinterpret_cast<decltype(&name)>(platform::FindInModule(module, #name))
+  reinterpret_cast<decltype(&name)>(platform::FindModuleProcedure(module, #name))
 
 namespace reader::shell {
 namespace {
@@ -48,9 +48,9 @@ class CSysInfoDlg : public uikit::CZRDialog {
 
   void Fill() {
     List_Clear(Window(), kFiles);
-    switch (List_Selection(Window(), kComponents)) {
+    switch (List_SelectedIndex(Window(), kComponents)) {
       case kReader:
-        List_AddRow(Window(), kFiles, {platform::ProgramPath(), "Brixa Brevio", PRODUCT_VERSION});
+        List_AddRow(Window(), kFiles, {platform::GetProgramPath(), "Brixa Brevio", PRODUCT_VERSION});
         return AddLibrary("ZrCtrl4.dll");
       case kServers:
         AddLibrary("TavMgr4.dll");
@@ -67,26 +67,26 @@ class CSysInfoDlg : public uikit::CZRDialog {
         AddRegistered("Graphics Filters\\Import", "Path");
         return AddRegistered("Graphics Filters\\Export", "Path");
       case kExtensions:
-        for (void* module : ExtMgr_Enum()) AddFile(platform::PathOfModule(module), module);
+        for (void* module : ExtMgr_Enum()) AddFile(platform::GetModulePath(module), module);
     }
   }
 
   void AddRegistered(const std::string& path, std::string_view value) {
     const uikit::Key list(uikit::KeyRoot::kMachine, "Software\\Brixa\\" + path);
-    for (const std::string& name : list.Subkeys()) AddLibrary(list.Sub(name).Read(value).value_or(""));
+    for (const std::string& name : list.Subkeys()) AddLibrary(list.GetSubkey(name).Read(value).value_or(""));
   }
 
   void AddLibrary(const std::string& name) {
     if (name.empty()) return;
-    if (void* module = platform::LoadModule(name)) return AddFile(platform::PathOfModule(module), module);
+    if (void* module = platform::LoadModule(name)) return AddFile(platform::GetModulePath(module), module);
     const std::string filter =
-        platform::FindFileAnyCase(platform::GetDir(platform::ModulePath()) + "/Graphflt", name);
+        platform::FindFileAnyCase(platform::GetDir(platform::GetModulePathAt()) + "/Graphflt", name);
     if (!filter.empty()) AddFile(filter, nullptr);
   }
 
   void AddTools(const char* type) {
     void* framework = platform::LoadModule("tavflt4.dll");
-    if (!framework) return Complain(platform::ModuleError());
+    if (!framework) return Complain(platform::GetModuleError());
     AddLibrary("tavflt4.dll");
     AddLibrary("fxrenu4.dll");
     const auto lastError = FRAMEWORK_FUNCTION(framework, TavFlt_GetErrorA);
@@ -112,7 +112,7 @@ class CSysInfoDlg : public uikit::CZRDialog {
       if (FRAMEWORK_FUNCTION(framework, TavFlt_RegOpenKeyA)(tool, type, *name, &key) != 0) continue;
       const std::string path = key->Read("DllPath").value_or("");
       void* module = platform::LoadModule(path);
-      AddFile(module ? platform::PathOfModule(module) : path, module);
+      AddFile(module ? platform::GetModulePath(module) : path, module);
     }
     FRAMEWORK_FUNCTION(framework, TavFlt_DestroyToolListA)(keys, nullptr, nullptr);
     return true;
@@ -121,7 +121,7 @@ class CSysInfoDlg : public uikit::CZRDialog {
   void AddFile(const std::string& path, void* module) {
     if (path.empty() || List_Find(Window(), kFiles, path) != kNoItem) return;
     const auto text = [&](const char* name) {
-      const void* found = platform::FindInModule(module, name);
+      const void* found = platform::FindModuleProcedure(module, name);
       return found ? static_cast<const char*>(found) : String(msg::kNotGiven);
     };
     std::error_code ignored;

@@ -53,7 +53,7 @@ class CToolBarsDlg : public uikit::CZRDialog {
       const int index = Dlg_NotifiedItem(Window(), kBars);
       bars_.ShowControlBar(BarAt(index), List_IsChecked(Window(), kBars, index));
     }
-    CToolBar* selected = BarAt(List_Selection(Window(), kBars));
+    CToolBar* selected = BarAt(List_SelectedIndex(Window(), kBars));
     if (id == kNew && code == kClicked) OnNew();
     if (id == kRename && code == kClicked && selected) OnRename(selected);
     if (((id == kDelete && code == kClicked) || code == kDeletePressed) && selected) OnDelete(selected);
@@ -70,15 +70,15 @@ class CToolBarsDlg : public uikit::CZRDialog {
   }
 
   void OnRename(CToolBar* bar) {
-    const auto name = dialogs::RenameDialog(Window(), nullptr, String(msg::kRenameToolBar), bar->ShownName(),
-                                            kLongestToolBarName);
-    if (name && *name != bar->ShownName()) bars_.RenameToolBar(bar, *name);
+    const auto name = dialogs::RenameDialog(Window(), nullptr, String(msg::kRenameToolBar),
+                                            bar->GetDisplayName(), kMaxToolBarNameLength);
+    if (name && *name != bar->GetDisplayName()) bars_.RenameToolBar(bar, *name);
     Fill(bar);
   }
 
   void OnDelete(CToolBar* bar) {
     if (uikit::SMessageBox(Window(), String(msg::kDeleteThisToolBar), String(msg::kDeleteToolBar),
-                           kBoxYesNo | kIconWarning, {bar->ShownName()}) != kIdYes)
+                           kBoxYesNo | kIconWarning, {bar->GetDisplayName()}) != kIdYes)
       return;
     bars_.DestroyToolBar(bar);
     Fill(nullptr);
@@ -88,7 +88,7 @@ class CToolBarsDlg : public uikit::CZRDialog {
     List_Clear(Window(), kBars);
     for (CToolBar* bar : bars_.ToolBars()) {
       List_SetChecked(Window(), kBars,
-                      List_Add(Window(), kBars, bar->ShownName(), reinterpret_cast<intptr_t>(bar)),
+                      List_Add(Window(), kBars, bar->GetDisplayName(), reinterpret_cast<intptr_t>(bar)),
                       bar->visible);
     }
     if (!List_SelectData(Window(), kBars, reinterpret_cast<intptr_t>(selected)))

@@ -23,13 +23,14 @@ bool WelcomeDialog::UpdateData(bool save) {
     List_Select(Window(), kFiles, 0);
     Dlg_Show(Window(), kFiles, !recentFiles_.empty());
     for (const int id : {kFindPicture, kBeforeChoices + kFind}) Dlg_Show(Window(), id, canFind_);
-    Dlg_SetRadio(Window(), kFirstChoice, kLastChoice, kBeforeChoices + kOpen);
+    Dlg_SetCheckedRadio(Window(), kFirstChoice, kLastChoice, kBeforeChoices + kOpen);
     Dlg_Focus(Window(), kBeforeChoices + kOpen);
     return true;
   }
   showAgain = !Dlg_IsChecked(Window(), kNeverAgain);
-  choice = static_cast<Choice>(std::max(0, Dlg_Radio(Window(), kFirstChoice, kLastChoice) - kBeforeChoices));
-  const int selected = List_Selection(Window(), kFiles);
+  choice = static_cast<Choice>(
+      std::max(0, Dlg_CheckedRadio(Window(), kFirstChoice, kLastChoice) - kBeforeChoices));
+  const int selected = List_SelectedIndex(Window(), kFiles);
   if (selected == kNoItem) file = platform::ToUtf8(Dlg_Text(Window(), kFiles));
   if (selected != kNoItem && selected < std::ssize(recentFiles_)) file = recentFiles_[selected];
   return true;
@@ -37,10 +38,10 @@ bool WelcomeDialog::UpdateData(bool save) {
 
 void WelcomeDialog::OnCommand(int id, int code) {
   if (id == kFiles && (code == kSelectionChanged || code == kChanged)) {
-    Dlg_SetRadio(Window(), kFirstChoice, kLastChoice, kBeforeChoices + kOpen);
+    Dlg_SetCheckedRadio(Window(), kFirstChoice, kLastChoice, kBeforeChoices + kOpen);
   }
   if (id == kNeverAgain && code == kClicked && Dlg_IsChecked(Window(), kBeforeChoices + kOpen)) {
-    Dlg_SetRadio(Window(), kFirstChoice, kLastChoice, 0);
+    Dlg_SetCheckedRadio(Window(), kFirstChoice, kLastChoice, 0);
   }
 }
 

@@ -10,11 +10,11 @@ namespace reader::shell {
 
 class WelcomeDialog : public uikit::CZRDialog {
  public:
-  static constexpr uint32_t kNumber = 142;
+  static constexpr uint32_t kDialogId = 142;
   enum Choice { kNothing, kExplore, kOpen, kHowDoI, kOverview, kFind };
 
   WelcomeDialog(ZWND parent, std::vector<std::string> recentFiles, bool canFind)
-      : CZRDialog(kNumber, parent), recentFiles_(std::move(recentFiles)), canFind_(canFind) {}
+      : CZRDialog(kDialogId, parent), recentFiles_(std::move(recentFiles)), canFind_(canFind) {}
 
   // These are set by OK.
   Choice choice = kNothing;

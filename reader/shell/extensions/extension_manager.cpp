@@ -63,8 +63,8 @@ std::set<uint32_t> AllCommands() {
 // Libraries stay mapped, since the toolkit may still know code of theirs.
 void Load(const std::string& path, KxMsgProc requests) {
   void* module = platform::LoadModule(path);
-  const auto entry =
-      reinterpret_cast<KxEntryProc>(module ? platform::FindInModule(module, "KxExtensionProc") : nullptr);
+  const auto entry = reinterpret_cast<KxEntryProc>(
+      module ? platform::FindModuleProcedure(module, "KxExtensionProc") : nullptr);
   if (!entry) return;
   const std::set<uint32_t> before = AllCommands();
   KXES& slot = Slots().emplace_back(KXES{module, entry});
@@ -77,7 +77,8 @@ void Load(const std::string& path, KxMsgProc requests) {
 
 void LoadList(const uikit::Key& list, KxMsgProc requests) {
   for (const std::string& name : list.Subkeys()) {
-    if (const std::string path = list.Sub(name).Read().value_or(""); !path.empty()) Load(path, requests);
+    if (const std::string path = list.GetSubkey(name).Read().value_or(""); !path.empty())
+      Load(path, requests);
   }
 }
 
@@ -180,9 +181,9 @@ bool ExtMgr_FirePreActiveViewChange(ZWND view, int32_t tab) {
 }
 
 void* ExtMgr_FindModule(std::string_view name) {
-  const std::string wanted = platform::ModuleFileName(platform::GetFileName(name));
+  const std::string wanted = platform::MakeModuleFileName(platform::GetFileName(name));
   for (const KXES& slot : Slots()) {
-    if (platform::EqualNoCase(platform::GetFileName(platform::PathOfModule(slot.module)), wanted))
+    if (platform::EqualNoCase(platform::GetFileName(platform::GetModulePath(slot.module)), wanted))
       return slot.module;
   }
   return nullptr;
@@ -196,11 +197,11 @@ ZWND ExtMgr_FireGetPaneControl(ZWND parent, void* module, int32_t viewId, int32_
 
 namespace shell {
 
-void ExtMgr_Initialize(const uikit::Key* key, KxMsgProc requests) {
+void ExtMgr_Initialize(const uikit::Key* key, KxMsgProc requestProc) {
   const uikit::Key installed(uikit::KeyRoot::kMachine, kReaderKey);
-  LoadList(installed.Sub("Extensions"), requests);
+  LoadList(installed.GetSubkey("Extensions"), requestProc);
   if (key && !(key->Root() == installed.Root() && platform::EqualNoCase(key->Path(), installed.Path()))) {
-    LoadList(key->Sub("Extensions"), requests);
+    LoadList(key->GetSubkey("Extensions"), requestProc);
   }
 }
 

@@ -10,7 +10,7 @@ namespace reader::shell {
 
 // Loads those of the installation, then those below the configuration key, which may be null. One that can't
 // be loaded or refuses leaves no trace.
-void ExtMgr_Initialize(const uikit::Key* key, KxMsgProc requests);
+void ExtMgr_Initialize(const uikit::Key* key, KxMsgProc requestProc);
 void ExtMgr_Terminate();
 
 // Their modules, in the order of loading.

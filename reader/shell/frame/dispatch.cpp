@@ -26,7 +26,7 @@ using namespace desk;
 namespace {
 
 bool Frame_PassClipboardToEdit(uint32_t id) {
-  const uint32_t message = Frame_FieldMessage(id);
+  const uint32_t message = Frame_GetEditMessage(id);
   const ZWND focus = Wnd_GetFocus();
   if (message == 0 || !(Wnd_IsClass(focus, "Edit") || Wnd_IsClass(focus, "ComboBox"))) return false;
   Wnd_Send(focus, message);
@@ -43,8 +43,8 @@ bool Frame_DoRecentFileList(size_t index) {
 }
 
 bool Execute(uint32_t id, ZWND control, uint32_t code) {
-  const ZWND view = ActiveInfobaseView();
-  switch (Frame_FoldCommand(id)) {
+  const ZWND view = GetActiveInfobaseView();
+  switch (Frame_GetFirstOfRange(id)) {
     case msg::kCmdFirstRecentFile:
       return Frame_DoRecentFileList(id - msg::kCmdFirstRecentFile);
     case msg::kCmdFirstQueryTemplate:
@@ -59,15 +59,15 @@ bool Execute(uint32_t id, ZWND control, uint32_t code) {
     return true;
   }
   if (!control && view && command->dwFlags & CMDFLAG_CHANGES && uikit::CmdMgr_GetState(id).enabled &&
-      !TavView_AskToEdit(view))
+      !TavView_ConfirmEditing(view))
     return true;
   return !command->pfnExecute || command->pfnExecute(command, control, code);
 }
 
 // Moves the focus from an edit field to the view when the command is only enabled there.
 void LeaveFieldFor(uint32_t id) {
-  const ZWND view = ActiveInfobaseView();
-  if (view && Frame_FocusedField() && !Popup_GetHwnd() && !uikit::CmdMgr_GetState(id).enabled)
+  const ZWND view = GetActiveInfobaseView();
+  if (view && Frame_GetFocusedField() && !Popup_GetHwnd() && !uikit::CmdMgr_GetState(id).enabled)
     Wnd_SetFocus(view);
 }
 
@@ -94,12 +94,12 @@ uint32_t ToolBarCommandOf(ZWND window) {
 
 }  // namespace
 
-ZWND Frame_FocusedField() {
+ZWND Frame_GetFocusedField() {
   const ZWND focus = Wnd_GetFocus();
   return Wnd_IsClass(focus, "Edit") ? focus : nullptr;
 }
 
-uint32_t Frame_FieldMessage(uint32_t id) {
+uint32_t Frame_GetEditMessage(uint32_t id) {
   return id == msg::kCmdCut     ? WM_CUT
          : id == msg::kCmdCopy  ? WM_COPY
          : id == msg::kCmdPaste ? WM_PASTE
@@ -126,7 +126,7 @@ bool PreTranslate(ZWND target, Keystroke stroke) {
   const tagFRAME& frame = TheFrame();
   const bool inDialog = Wnd_IsClass(Wnd_GetTopLevel(target), kDialogClass);
   if (inDialog || Loop_IsBusy() || uikit::IsProgressRunning() || Wnd_IgnoresInput(frame.window)) return false;
-  const uint32_t id = stroke == Keystroke{VK_F12, kWithCtrl | kWithShift | kWithAlt}
+  const uint32_t id = stroke == Keystroke{VK_F12, kCtrlModifier | kShiftModifier | kAltModifier}
                           ? msg::kCmdCustomize
                           : AccelMgr_Translate(frame.settings.keys, stroke);
   if (id != 0) {
@@ -172,7 +172,7 @@ bool Frame_CanClose() {
   });
 }
 
-void Frame_OpenOrComplain(const std::string& locator) {
+void Frame_OpenOrShowError(const std::string& locator) {
   uikit::Brevio_SetError({});
   if (!TavView_Open(locator)) Frame_ShowError();
 }

@@ -8,9 +8,9 @@
 namespace reader::shell {
 
 // An edit field that has the focus, such as the search box. Null when another window has it.
-ZWND Frame_FocusedField();
+ZWND Frame_GetFocusedField();
 // What Undo, Cut, Copy and Paste send to it; 0 for all other commands.
-uint32_t Frame_FieldMessage(uint32_t id);
+uint32_t Frame_GetEditMessage(uint32_t id);
 
 // Runs the command, and shows its failure.
 void Frame_OnCommand(uint32_t id, ZWND control, uint32_t code);
@@ -24,7 +24,7 @@ void Frame_UpdateToolBars();
 // Asks one view of each open infobase.
 bool Frame_CanClose();
 // In a new view; a failure is shown.
-void Frame_OpenOrComplain(const std::string& locator);
+void Frame_OpenOrShowError(const std::string& locator);
 // The current error, unless that is empty.
 void Frame_ShowError();
 

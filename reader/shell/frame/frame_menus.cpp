@@ -33,7 +33,7 @@ Menu Numbered(const std::vector<std::string>& texts, uint32_t first, uint32_t la
 
 Menu QueryTemplateItems(ZWND view) {
   std::vector<std::string> names = TavView_GetQueryTemplates(view);
-  std::ranges::transform(names, names.begin(), Menu_Escape);
+  std::ranges::transform(names, names.begin(), Menu_EscapeText);
   return Numbered(names, msg::kCmdFirstQueryTemplate, kCmdLastQueryTemplate);
 }
 
@@ -45,7 +45,7 @@ Menu RecentFileItems() {
   for (uint32_t i = 0; i < recent.Files().size(); ++i) {
     items.push_back(
         {.id = msg::kCmdFirstRecentFile + i,
-         .text = '&' + std::to_string(i + 1) + ' ' + Menu_Escape(recent.GetDisplayName(i, folder))});
+         .text = '&' + std::to_string(i + 1) + ' ' + Menu_EscapeText(recent.GetDisplayName(i, folder))});
   }
   return items;
 }
@@ -58,7 +58,7 @@ Menu VerbItems(ZWND view) {
   const bool isMadeUp = common::EqualIgnoringCase(name.substr(0, 3), "OLE");
   return {{.kind = MenuItem::kPopup,
            .text = uikit::FormatString(isMadeUp ? msg::kEmbeddedObjectMenu : msg::kObjectMenuOfType,
-                                       {Menu_Escape(name)}),
+                                       {Menu_EscapeText(name)}),
            .items = Numbered(object.verbs, kCmdFirstVerb, kCmdLastVerb)}};
 }
 
@@ -79,7 +79,7 @@ MenuItem FieldCommandItem(uint32_t id, ZWND field) {
 }
 
 MenuItem CommandItem(uint32_t id, ZWND view) {
-  if (const ZWND field = shell::Frame_FocusedField(); field && shell::Frame_FieldMessage(id) != 0)
+  if (const ZWND field = shell::Frame_GetFocusedField(); field && shell::Frame_GetEditMessage(id) != 0)
     return FieldCommandItem(id, field);
   const uikit::CommandState state = uikit::CmdMgr_GetState(id);
   MenuItem item{.id = id,
@@ -98,18 +98,18 @@ MenuItem CommandItem(uint32_t id, ZWND view) {
 // tell.
 bool ServesFields(const Menu& items) {
   return std::ranges::any_of(items, [](const MenuItem& item) {
-    return item.id == msg::kCmdPaste || shell::Frame_FoldCommand(item.id) == msg::kCmdObjectVerbs;
+    return item.id == msg::kCmdPaste || shell::Frame_GetFirstOfRange(item.id) == msg::kCmdObjectVerbs;
   });
 }
 
 void OnInitMenuPopup(Menu* items) {
-  const ZWND view = shell::ActiveInfobaseView();
-  const bool leavesFocus = shell::Frame_FocusedField() && ServesFields(*items);
+  const ZWND view = shell::GetActiveInfobaseView();
+  const bool leavesFocus = shell::Frame_GetFocusedField() && ServesFields(*items);
   if (view && !Popup_GetHwnd() && !leavesFocus && !Wnd_IsWithin(Wnd_GetFocus(), view)) Wnd_SetFocus(view);
   TheFrame().menuLeavesFocus = leavesFocus && !Popup_GetHwnd();
   Menu prepared;
   for (MenuItem& item : *items) {
-    if (item.kind != MenuItem::kCommand || shell::Frame_FoldCommand(item.id) != item.id) {
+    if (item.kind != MenuItem::kCommand || shell::Frame_GetFirstOfRange(item.id) != item.id) {
       prepared.push_back(std::move(item));
     } else if (const std::optional<Menu> list = ListFor(item.id, view); !list) {
       if (uikit::CmdMgr_GetCommandInfo(item.id)) prepared.push_back(CommandItem(item.id, view));
@@ -127,16 +127,16 @@ void OnInitMenuPopup(Menu* items) {
 MenuHooks Hooks() {
   return {
       .prepare = OnInitMenuPopup,
-      .picture = Frame_GetCommandPicture,
-      .highlighted =
+      .getPicture = Frame_GetCommandPicture,
+      .onHighlighted =
           [](uint32_t id) {
-            Status_BeginSimple(TheFrame().window,
-                               uikit::CmdMgr_GetQuickHelp(shell::Frame_FoldCommand(id)).value_or(""));
+            Status_ShowMessage(TheFrame().window,
+                               uikit::CmdMgr_GetQuickHelp(shell::Frame_GetFirstOfRange(id)).value_or(""));
           },
-      .closed = [] { Status_EndSimple(TheFrame().window); },
-      .help =
+      .onClosed = [] { Status_ClearMessage(TheFrame().window); },
+      .onHelp =
           [](uint32_t id) {
-            if (!uikit::Help(uikit::kHelpForCommand, shell::Frame_FoldCommand(id)))
+            if (!uikit::Help(uikit::kHelpForCommand, shell::Frame_GetFirstOfRange(id)))
               uikit::Help(uikit::kHelpForCommand, msg::kCmdHelpContents);
           },
   };
@@ -147,27 +147,27 @@ MenuHooks Hooks() {
 void Frame_TrackMenu(const tagPZRMENU& menu, ZPOINT onScreen) {
   // It belongs to the window that is in front, so that a popup stays active.
   const ZWND owner = Popup_GetHwnd() ? Popup_GetHwnd() : TheFrame().window;
-  if (const uint32_t id = Menu_Track(owner, shell::MenuMgr_CreateMenu(menu), onScreen, Hooks())) {
+  if (const uint32_t id = Menu_ShowContextMenu(owner, shell::MenuMgr_CreateMenu(menu), onScreen, Hooks())) {
     Wnd_Post(TheFrame().window, WM_COMMAND, MakeWords(id, 0));
   }
 }
 
 namespace shell {
 
-const tagPZRMENU* Frame_ActiveMenu() {
-  const auto* menu = reinterpret_cast<const tagPZRMENU*>(Wnd_Send(ActiveInfobaseView(), FM_GETMENU));
+const tagPZRMENU* Frame_GetActiveMenu() {
+  const auto* menu = reinterpret_cast<const tagPZRMENU*>(Wnd_Send(GetActiveInfobaseView(), FM_GETMENU));
   return menu ? menu : &TheFrame().settings.menu;
 }
 
 void Frame_UpdateMenu() {
   tagFRAME& frame = TheFrame();
-  const tagPZRMENU* menu = Frame_ActiveMenu();
+  const tagPZRMENU* menu = Frame_GetActiveMenu();
   if (frame.shownMenu && frame.shownMenu->items == menu->items) return;
   frame.shownMenu = *menu;
   Menu_SetBar(frame.window, MenuMgr_CreateMenu(*menu), Hooks());
 }
 
-uint32_t Frame_FoldCommand(uint32_t id) {
+uint32_t Frame_GetFirstOfRange(uint32_t id) {
   if (id >= msg::kCmdFirstRecentFile && id <= kCmdLastRecentFile) return msg::kCmdFirstRecentFile;
   if (id >= msg::kCmdFirstQueryTemplate && id <= kCmdLastQueryTemplate) return msg::kCmdFirstQueryTemplate;
   return id >= msg::kCmdObjectVerbs && id <= kCmdLastVerb ? msg::kCmdObjectVerbs : id;

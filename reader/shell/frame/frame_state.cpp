@@ -42,7 +42,7 @@ std::string ToolTipOf(uint32_t command) {
 }
 
 void NotePlacement(ZWND frame, shell::tagFRAMELAYOUT* layout) {
-  const ZRECT place = Mdi_NormalPlace(frame);
+  const ZRECT place = Mdi_NormalRect(frame);
   const std::vector<ZWND> views = ViewSite_GetViews();
   *layout = {place.left,
              place.top,
@@ -55,8 +55,8 @@ void NotePlacement(ZWND frame, shell::tagFRAMELAYOUT* layout) {
 // A restored view is as large as the frame, which the desktop enlarges only after it has come up.
 void AwaitFullSize(ZWND frame) {
   constexpr int32_t kPause = 10, kLongest = 500;
-  const auto isFull = [frame] { return Wnd_GetRect(frame).Size() != Mdi_NormalPlace(frame).Size(); };
-  for (int32_t waited = 0; waited < kLongest && !isFull(); waited += kPause) Loop_PumpOnly(nullptr, kPause);
+  const auto isFull = [frame] { return Wnd_GetRect(frame).Size() != Mdi_NormalRect(frame).Size(); };
+  for (int32_t waited = 0; waited < kLongest && !isFull(); waited += kPause) Loop_PumpWindow(nullptr, kPause);
 }
 
 }  // namespace
@@ -88,13 +88,13 @@ uint32_t Frame_GetKeyCommand(Keystroke stroke) {
 }
 
 Picture Frame_GetCommandPicture(uint32_t id) {
-  return shell::CommandPicture(id);
+  return shell::GetCommandPicture(id);
 }
 
 void Frame_ShowStatusBar(bool show) {
   Preferences().showStatusBar = show;
   Status_Show(TheFrame().window, show);
-  if (show) Wnd_Post(shell::ActiveInfobaseView(), FM_STATUSBAR, 1);
+  if (show) Wnd_Post(shell::GetActiveInfobaseView(), FM_STATUSBAR, 1);
 }
 
 void Frame_ResetToolBarControls(tagTAV* infobase) {
@@ -194,14 +194,14 @@ bool Frame_Initialize(const uikit::Key* key, ZWNDPROC procedure) {
   frame.bars->CreateToolBars(frame.settings.toolBars);
   Frame_UpdateMenu();
   Frame_ShowStatusBar(Preferences().showStatusBar);
-  Wnd_AcceptFiles(window, true);
-  Mdi_SetNormalPlace(window, PlaceOfFrame(frame.settings.layout, Desk_WorkAreas()));
+  Wnd_AcceptDroppedFiles(window, true);
+  Mdi_SetNormalRect(window, GetFrameRect(frame.settings.layout, Desk_WorkAreas()));
   const tagFRAMELAYOUT& layout = frame.settings.layout;
   Mdi_SetState(window, layout.maximizeApp ? WindowState::kMaximized : WindowState::kNormal);
   if (layout.maximizeApp && !layout.maximizeChild) AwaitFullSize(window);
-  frame.bars->FrameIsShown();
-  frame.first = frame.settings;
-  frame.first.toolBars = frame.bars->Settings();
+  frame.bars->OnFrameShown();
+  frame.initialSettings = frame.settings;
+  frame.initialSettings.toolBars = frame.bars->Settings();
   return true;
 }
 
@@ -213,9 +213,10 @@ void Frame_Terminate(const uikit::KeyBatch* batch) {
   frame.activeView = frame.window;
   if (batch) {
     frame.settings.toolBars = frame.bars->Settings();
-    const uikit::Key key = uikit::Key(uikit::KeyRoot::kUser, State().configurationPath).In(*batch);
-    Frame_Write(Frame_Merge(frame.settings, frame.first, Frame_Read(key).value_or(frame.first)), key,
-                DirectoriesKey().In(*batch));
+    const uikit::Key key = uikit::Key(uikit::KeyRoot::kUser, State().configurationPath).InBatch(*batch);
+    Frame_Write(
+        Frame_Merge(frame.settings, frame.initialSettings, Frame_Read(key).value_or(frame.initialSettings)),
+        key, GetDirectoriesKey().InBatch(*batch));
   }
   frame.bars.reset();
   Wnd_Destroy(frame.window);

@@ -21,15 +21,15 @@ struct ExtensionPage {
 
 struct tagFRAME {
   ZWND window = nullptr;
-  ZRFRAMEMGR settings;  // its toolbars and the frame's place are brought up to date at the end only
-  ZRFRAMEMGR first;     // as they were once the frame showed
+  ZRFRAMEMGR settings;         // its toolbars and the frame's place are brought up to date at the end only
+  ZRFRAMEMGR initialSettings;  // as they were once the frame showed
   std::unique_ptr<FrameBars> bars;
   std::optional<tagPZRMENU> shownMenu;
   bool menuLeavesFocus = false;  // see Frame_MenuLeavesFocus
 
   ZWND activeView = nullptr;
   int32_t cascadeIndex = 0;
-  std::vector<ZWND> leavingViews;  // off the screen, and soon destroyed
+  std::vector<ZWND> closingViews;  // off the screen, and soon destroyed
 
   uint32_t optionsPages = kAllOptionsPages;
   uint32_t customizePages = kAllCustomizePages;
@@ -55,16 +55,16 @@ void Frame_Terminate(const uikit::KeyBatch* batch);
 void Frame_IgnoreInput(bool ignore);
 
 // Of the active view, or else the frame's own.
-const tagPZRMENU* Frame_ActiveMenu();
+const tagPZRMENU* Frame_GetActiveMenu();
 // Shows it as the menu bar.
 void Frame_UpdateMenu();
 // The first of the recent files, query templates or verbs for each of them; any other command as it is.
-uint32_t Frame_FoldCommand(uint32_t id);
+uint32_t Frame_GetFirstOfRange(uint32_t id);
 
 // Null when there is none.
-ZWND ActiveInfobaseView();
+ZWND GetActiveInfobaseView();
 bool IsOpenView(ZWND window);
 // It no longer counts as open, but lives on until it is destroyed.
-void ViewSite_TakeOffScreen(ZWND view);
+void ViewSite_HideUntilDestroyed(ZWND view);
 
 }  // namespace reader::shell

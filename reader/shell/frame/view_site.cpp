@@ -36,7 +36,7 @@ void ViewSite_SetActiveView(ZWND window) {
 
 ZWND ViewSite_CreateMDIChild(std::string_view className, std::string_view title, void* value) {
   shell::tagFRAME& frame = TheFrame();
-  const ZWND active = shell::ActiveInfobaseView();
+  const ZWND active = shell::GetActiveInfobaseView();
   if (!active) frame.cascadeIndex = 0;
   const bool maximized =
       active ? Mdi_State(active) == WindowState::kMaximized : frame.settings.layout.maximizeChild;
@@ -53,35 +53,35 @@ void ViewSite_DestroyMDIChild(ZWND view) {
     frame.settings.layout.maximizeChild = Mdi_State(view) == WindowState::kMaximized;
   if (frame.activeView == view) ViewSite_SetActiveView(frame.window);
   Mdi_DestroyChild(view);
-  std::erase(frame.leavingViews, view);
+  std::erase(frame.closingViews, view);
   if (Mdi_Children(frame.window).empty()) Status_SetParts(frame.window, {});
 }
 
 intptr_t ViewSite_DefMDIChildProc(ZWND view, uint32_t message, uintptr_t wparam, intptr_t lparam) {
   if (message == WM_MDIACTIVATE) Wnd_Send(view, FM_ACTIVATEDOC, reinterpret_cast<ZWND>(lparam) == view);
-  return Wnd_Default(view, message, wparam, lparam);
+  return Wnd_CallDefault(view, message, wparam, lparam);
 }
 
 std::vector<ZWND> ViewSite_GetViews() {
   std::vector<ZWND> views = Mdi_Children(TheFrame().window);
-  for (const ZWND leaving : TheFrame().leavingViews) std::erase(views, leaving);
+  for (const ZWND leaving : TheFrame().closingViews) std::erase(views, leaving);
   return views;
 }
 
 namespace shell {
 
-ZWND ActiveInfobaseView() {
+ZWND GetActiveInfobaseView() {
   return IsOpenView(TheFrame().activeView) ? TheFrame().activeView : nullptr;
 }
 
 // Also one that is still being made, and which the frame does not list yet.
 bool IsOpenView(ZWND window) {
-  return Wnd_IsClass(window, kViewClass) && !std::ranges::count(TheFrame().leavingViews, window);
+  return Wnd_IsClass(window, kViewClass) && !std::ranges::count(TheFrame().closingViews, window);
 }
 
-void ViewSite_TakeOffScreen(ZWND view) {
+void ViewSite_HideUntilDestroyed(ZWND view) {
   TheFrame().settings.layout.maximizeChild = Mdi_State(view) == WindowState::kMaximized;
-  TheFrame().leavingViews.push_back(view);
+  TheFrame().closingViews.push_back(view);
   Wnd_Show(view, false);
   Wnd_Post(TheFrame().window, FM_UPDATEUI);
 }

@@ -13,7 +13,7 @@ namespace {
 using namespace desk;
 
 constexpr uint8_t kNoInvert = 2;
-constexpr uint32_t kModifiers = kWithShift | kWithCtrl | kWithAlt;
+constexpr uint32_t kModifiers = kShiftModifier | kCtrlModifier | kAltModifier;
 constexpr uint32_t kFirstKeyName = 14000;  // the text of key 0
 
 uint32_t KeyNameNumber(uint32_t key) {
@@ -47,9 +47,9 @@ std::string KeyName(uint32_t key) {
 
 std::string ModifierNames(uint32_t modifiers) {
   std::string names;
-  if (modifiers & kWithCtrl) names += uikit::FastString(msg::kCtrlKey);
-  if (modifiers & kWithShift) names += uikit::FastString(msg::kShiftKey);
-  if (modifiers & kWithAlt) names += uikit::FastString(msg::kAltKey);
+  if (modifiers & kCtrlModifier) names += uikit::FastString(msg::kCtrlKey);
+  if (modifiers & kShiftModifier) names += uikit::FastString(msg::kShiftKey);
+  if (modifiers & kAltModifier) names += uikit::FastString(msg::kAltKey);
   return names;
 }
 
@@ -65,8 +65,8 @@ std::vector<std::string> FormatKeys(const ZRACCEL& table) {
 
 }  // namespace
 
-std::optional<ZRACCEL> AccelMgr_Load(uint32_t number) {
-  std::optional<ZRACCEL> table = Res_Keys(uikit::g_hinstResource->Handle(), number);
+std::optional<ZRACCEL> AccelMgr_Load(uint32_t tableId) {
+  std::optional<ZRACCEL> table = Res_Keys(uikit::g_hinstResource->Handle(), tableId);
   if (table) {
     for (KeyEntry& entry : *table) entry.flags |= kNoInvert;
   }
@@ -75,22 +75,22 @@ std::optional<ZRACCEL> AccelMgr_Load(uint32_t number) {
 
 std::optional<ZRACCEL> AccelMgr_Read(const uikit::Key& key, std::string_view subkey) {
   ZRACCEL table;
-  const std::vector<std::string> values = ReadSeries(key.Sub(subkey), "Accel");
+  const std::vector<std::string> values = ReadSeries(key.GetSubkey(subkey), "Accel");
   for (const std::string& value : values) {
     std::string_view rest = value;
-    const std::optional<int32_t> flags = TakeNumber(rest), code = TakeNumber(rest);
+    const std::optional<int32_t> flags = ConsumeNumber(rest), code = ConsumeNumber(rest);
     const uint32_t command = uikit::CmdMgr_GetCommandID(rest);
     if (!flags || !code || !command) continue;
     table.push_back(
         {static_cast<uint8_t>(*flags), static_cast<uint16_t>(*code), static_cast<uint16_t>(command)});
   }
   if (table.empty()) return std::nullopt;
-  return IsProgramDefault(key.Sub(subkey), values) ? AccelMgr_Load(kDefaultKeys) : std::move(table);
+  return IsProgramDefault(key.GetSubkey(subkey), values) ? AccelMgr_Load(kDefaultKeys) : std::move(table);
 }
 
 bool AccelMgr_Write(const ZRACCEL& table, const uikit::Key& key, std::string_view subkey) {
   const std::optional<ZRACCEL> given = AccelMgr_Load(kDefaultKeys);
-  const std::optional<uikit::Key> stored = Renew(key, subkey);
+  const std::optional<uikit::Key> stored = RecreateSubkey(key, subkey);
   return given && stored && WriteSeries(*stored, "Accel", FormatKeys(table)) &&
          WriteProgramDefault(*stored, FormatKeys(*given));
 }

@@ -16,7 +16,7 @@ using ZRACCEL = std::vector<desk::KeyEntry>;
 
 constexpr uint32_t kDefaultKeys = 101;
 
-std::optional<ZRACCEL> AccelMgr_Load(uint32_t number);
+std::optional<ZRACCEL> AccelMgr_Load(uint32_t tableId);
 // Entries of unknown commands are left out; none when nothing remains. The default keys when the user has not
 // changed them.
 std::optional<ZRACCEL> AccelMgr_Read(const uikit::Key& key, std::string_view subkey);

@@ -53,7 +53,7 @@ std::vector<Item> Classify(const Arguments& arguments) {
       continue;
     }
     const std::string word = restOrNext(argument);
-    const char letter = common::AsciiLower(word[0]);
+    const char letter = common::ToAsciiLower(word[0]);
     namesOnly = letter == 'i';
     if (letter == 'i') {
       if (word.size() > 1) items.push_back({Item::kName, word.substr(1)});
@@ -107,7 +107,7 @@ Arguments CutIntoArguments(std::string_view text) {
   for (SkipWhiteSpace(text); !text.empty(); SkipWhiteSpace(text)) {
     std::string_view afterWord = text;
     std::string word = TakeWord(afterWord);
-    if (BeginsLikeSwitch(text) && text.size() > 1 && common::AsciiLower(text[1]) == 'q' && IsSwitch(word)) {
+    if (BeginsLikeSwitch(text) && text.size() > 1 && common::ToAsciiLower(text[1]) == 'q' && IsSwitch(word)) {
       text.remove_prefix(2);
       arguments.push_back("-Q" + TakeQuery(text));
     } else {
@@ -120,14 +120,14 @@ Arguments CutIntoArguments(std::string_view text) {
 
 // Queries are Windows-1252, and terminals and editors mostly give UTF-8.
 std::string ToCodePage(const std::string& text) {
-  return platform::IsUtf8(text) ? platform::ToNearest(platform::Decode(text, platform::kUtf8)) : text;
+  return platform::IsUtf8(text) ? platform::Transliterate(platform::Decode(text, platform::kUtf8)) : text;
 }
 
 class Parser {
  public:
   explicit Parser(std::string folder) : folder_(std::move(folder)) {}
 
-  Openings Run(const Arguments& arguments) {
+  OpenRequests Run(const Arguments& arguments) {
     Parse(arguments);
     return std::move(openings_);
   }
@@ -173,7 +173,7 @@ class Parser {
 
   std::string folder_, query_;
   std::vector<fs::path> beingRead_;
-  Openings openings_;
+  OpenRequests openings_;
 };
 
 }  // namespace
@@ -194,7 +194,7 @@ std::string CmdLine_ParseConfiguration(const Arguments& arguments) {
 uint32_t CmdLine_ParseLocale(const Arguments& arguments) {
   uint32_t locale = 0;
   for (const Item& item : Classify(arguments)) {
-    if (locale == 0 && item.kind == Item::kOtherSwitch && common::AsciiLower(item.text[0]) == 'l') {
+    if (locale == 0 && item.kind == Item::kOtherSwitch && common::ToAsciiLower(item.text[0]) == 'l') {
       std::from_chars(item.text.data() + 1, item.text.data() + item.text.size(), locale);
     }
   }
@@ -210,11 +210,11 @@ std::string CmdLine_Join(const Arguments& arguments) {
   return line;
 }
 
-Openings CmdLine_Parse(const Arguments& arguments) {
+OpenRequests CmdLine_Parse(const Arguments& arguments) {
   return Parser({}).Run(arguments);
 }
 
-Openings CmdLine_ParseSingle(const Arguments& arguments, const std::string& folder) {
+OpenRequests CmdLine_ParseSingle(const Arguments& arguments, const std::string& folder) {
   return Parser(folder).Run(arguments);
 }
 

@@ -39,17 +39,17 @@ uint32_t CmdLine_ParseLocale(const Arguments& arguments);            // 0 when t
 // Those with blanks in quotes.
 std::string CmdLine_Join(const Arguments& arguments);
 
-struct Opening {
+struct OpenRequest {
   std::string name, query;
-  bool operator==(const Opening&) const = default;
+  bool operator==(const OpenRequest&) const = default;
 };
-struct Openings {
-  std::vector<Opening> list;
+struct OpenRequests {
+  std::vector<OpenRequest> list;
   std::optional<std::string> error;  // what stopped the reading after those
 };
 
-Openings CmdLine_Parse(const Arguments& arguments);
+OpenRequests CmdLine_Parse(const Arguments& arguments);
 // The arguments of another copy, which works in `folder`: names that exist there become absolute.
-Openings CmdLine_ParseSingle(const Arguments& arguments, const std::string& folder);
+OpenRequests CmdLine_ParseSingle(const Arguments& arguments, const std::string& folder);
 
 }  // namespace reader::shell

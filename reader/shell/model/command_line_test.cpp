@@ -5,7 +5,7 @@
 #include <fstream>
 
 #include "platform/test_folder.h"
-#include "reader/shell/model/outside_command.h"
+#include "reader/shell/model/external_command.h"
 #include "uikit/base/locale_resources.h"
 
 namespace reader::shell {
@@ -16,9 +16,9 @@ class CommandLine : public platform::TestFolder {
   CommandLine() { uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, "Bqr%s%s"); }
 
   // "name?query", and the error last.
-  static std::string Describe(const Openings& openings) {
+  static std::string Describe(const OpenRequests& openings) {
     std::string text;
-    for (const Opening& one : openings.list)
+    for (const OpenRequest& one : openings.list)
       text += one.name + (one.query.empty() ? "" : '?' + one.query) + ';';
     return text + openings.error.value_or("");
   }
@@ -73,18 +73,18 @@ TEST_F(CommandLine, AnotherCopysNamesAreFoundInItsFolder) {
 
 TEST(OutsideCommands, AreNeverCut) {
   const std::string path = "/a \"b\")]/" + std::string(2000, 'c');
-  const HandOver handOver{"/x:y", {"", "12:3", path}};
-  const std::pair<std::string, OutsideCommand> cases[] = {
+  const ForwardedArguments handOver{"/x:y", {"", "12:3", path}};
+  const std::pair<std::string, ExternalCommand> cases[] = {
       {"[Open(\"" + path + "\")]", OpenCommand{path}},
       {"[CLOSE]", CloseCommand{}},
       {"[Help(\"h.tav|true|(a|b) \"c\"\")]", HelpCommand{"h.tav", true, "(a|b) \"c\""}},
       {"[help(\"h.tav\")]", HelpCommand{"h.tav"}},
-      {FormatHandOver(handOver), handOver},
+      {FormatForwardedArguments(handOver), handOver},
       {"[Arguments]99:a", {}},
       {"[open(\")]", {}},
       {"", {}},
   };
-  for (const auto& [text, expected] : cases) EXPECT_TRUE(ParseOutsideCommand(text) == expected) << text;
+  for (const auto& [text, expected] : cases) EXPECT_TRUE(ParseExternalCommand(text) == expected) << text;
 }
 
 }  // namespace

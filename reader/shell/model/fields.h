@@ -14,14 +14,14 @@
 namespace reader::shell {
 
 // Takes what stands before the next separator off the text, and that too.
-inline std::string_view TakeField(std::string_view& text, char separator = ',') {
+inline std::string_view ConsumeField(std::string_view& text, char separator = ',') {
   const std::string_view field = text.substr(0, text.find(separator));
   text.remove_prefix(std::min(text.size(), field.size() + 1));
   return field;
 }
 
-inline std::optional<int32_t> TakeNumber(std::string_view& text) {
-  std::string_view field = TakeField(text);
+inline std::optional<int32_t> ConsumeNumber(std::string_view& text) {
+  std::string_view field = ConsumeField(text);
   while (field.starts_with(' ')) field.remove_prefix(1);
   int32_t number = 0;
   if (std::from_chars(field.begin(), field.end(), number).ec != std::errc()) return std::nullopt;
@@ -43,7 +43,7 @@ inline bool WriteSeries(const uikit::Key& key, const std::string& name,
 }
 
 // The subkey, made anew and empty.
-inline std::optional<uikit::Key> Renew(const uikit::Key& key, std::string_view subkey) {
+inline std::optional<uikit::Key> RecreateSubkey(const uikit::Key& key, std::string_view subkey) {
   key.Delete(subkey);
   return key.Create(subkey);
 }

@@ -67,7 +67,7 @@ int32_t Bounded(int64_t number) {
 }
 
 std::string EnglishText(uint32_t number) {
-  return std::string(desk::Res_Text(EnglishModule(), number).value_or(""));
+  return std::string(desk::Res_Text(GetEnglishModule(), number).value_or(""));
 }
 
 // The desktop notes it in a line such as: XDG_DOCUMENTS_DIR="$HOME/Dokumente"
@@ -92,7 +92,7 @@ tagFRAMELAYOUT ReadLayout(const Key& key) {
   const std::string position = key.Read("AppPosition").value_or("");
   std::string_view rest = position;
   for (int32_t* number : {&layout.x, &layout.y, &layout.width, &layout.height}) {
-    *number = TakeNumber(rest).value_or(tagFRAMELAYOUT::kDefault);
+    *number = ConsumeNumber(rest).value_or(tagFRAMELAYOUT::kDefault);
   }
   layout.maximizeApp = key.ReadNumber("MaximizeApp").value_or(0);
   layout.maximizeChild = key.ReadNumber("MaximizeChild").value_or(1);
@@ -148,14 +148,14 @@ std::optional<std::vector<uint32_t>> DefaultCommands(const std::string& toolBar)
   for (const DefaultToolBar& given : kDefaultToolBars) {
     if (toolBar != EnglishText(given.name)) continue;
     std::vector<std::string> names;
-    for (std::string_view rest = given.commands; !rest.empty();) names.emplace_back(TakeField(rest));
+    for (std::string_view rest = given.commands; !rest.empty();) names.emplace_back(ConsumeField(rest));
     return ParseCommands(names);
   }
   return std::nullopt;
 }
 
 ToolBarSettings ReadToolBar(const Key& key) {
-  ToolBarSettings bar{.name = key.Read("Name").value_or("").substr(0, kLongestToolBarName)};
+  ToolBarSettings bar{.name = key.Read("Name").value_or("").substr(0, kMaxToolBarNameLength)};
   const std::vector<std::string> names = ReadSeries(key, "Button");
   const auto given = DefaultCommands(bar.name);
   bar.commands = given && IsProgramDefault(key, names) ? *given : ParseCommands(names);
@@ -164,7 +164,7 @@ ToolBarSettings ReadToolBar(const Key& key) {
   bar.width = std::max(0, Bounded(key.ReadNumber("Width").value_or(0)));
   const std::string position = key.Read("Position").value_or("");
   std::string_view rest = position;
-  bar.position = {Bounded(TakeNumber(rest).value_or(0)), Bounded(TakeNumber(rest).value_or(0))};
+  bar.position = {Bounded(ConsumeNumber(rest).value_or(0)), Bounded(ConsumeNumber(rest).value_or(0))};
   bar.visible = key.ReadNumber("Visible").value_or(0);
   return bar;
 }
@@ -179,7 +179,7 @@ bool WriteToolBar(const ToolBarSettings& bar, const Key& key) {
 }
 
 Key ToolBarKey(const Key& key, size_t index) {
-  return key.Sub(kToolBarsKey).Sub(std::to_string(index + 1));
+  return key.GetSubkey(kToolBarsKey).GetSubkey(std::to_string(index + 1));
 }
 
 void Merge(const auto& now, const auto& before, auto* stored) {
@@ -213,7 +213,7 @@ std::nullopt_t Fail(uint32_t text) {
 
 }  // namespace
 
-ZRECT PlaceOfFrame(const tagFRAMELAYOUT& layout, const std::vector<ZRECT>& workAreas) {
+ZRECT GetFrameRect(const tagFRAMELAYOUT& layout, const std::vector<ZRECT>& workAreas) {
   constexpr int32_t kSmallest = 200, kGraspable = 60, kTitleHeight = 32;
   constexpr ZSIZE kFirstSize{1400, 1050};
   const auto sizeOn = [&](const ZRECT& area) {
@@ -225,12 +225,13 @@ ZRECT PlaceOfFrame(const tagFRAMELAYOUT& layout, const std::vector<ZRECT>& workA
   if (layout.x == Bounded(layout.x) && layout.y == Bounded(layout.y)) {
     for (const ZRECT& area : workAreas) {
       const ZRECT title{layout.x, layout.y - kTitleHeight, layout.x + sizeOn(area).width, layout.y + 1};
-      if (title.Intersected(area).Width() >= kGraspable) return ZRECT::At({layout.x, layout.y}, sizeOn(area));
+      if (title.Intersected(area).Width() >= kGraspable)
+        return ZRECT::FromPositionAndSize({layout.x, layout.y}, sizeOn(area));
     }
   }
   const ZRECT area = workAreas.empty() ? ZRECT{} : workAreas.front();
   const ZSIZE size = sizeOn(area);
-  return ZRECT::At(area.Center() - ZPOINT{size.width / 2, size.height / 2}, size);
+  return ZRECT::FromPositionAndSize(area.Center() - ZPOINT{size.width / 2, size.height / 2}, size);
 }
 
 std::string TranslateToolBarName(const std::string& name) {
@@ -240,7 +241,7 @@ std::string TranslateToolBarName(const std::string& name) {
   return name;
 }
 
-Key DirectoriesKey() {
+Key GetDirectoriesKey() {
   return {uikit::KeyRoot::kUser, "Software\\Brixa\\4\\Directories"};
 }
 
@@ -272,12 +273,12 @@ std::optional<ZRFRAMEMGR> Frame_Read(const Key& key) {
   const std::optional<ZRACCEL> keys = AccelMgr_Read(key, kKeysKey);
   if (!keys) return Fail(msg::kCannotReadStoredKeys);
 
-  ZRFRAMEMGR settings{.layout = ReadLayout(frame->Sub("Layout")),
-                      .preferences = ReadPreferences(frame->Sub("Preferences")),
+  ZRFRAMEMGR settings{.layout = ReadLayout(frame->GetSubkey("Layout")),
+                      .preferences = ReadPreferences(frame->GetSubkey("Preferences")),
                       .menu = *menu,
                       .keys = *keys};
   std::optional<std::string> directory = key.Read("Infobase");
-  if (!directory) directory = DirectoriesKey().Read("Infobase");
+  if (!directory) directory = GetDirectoriesKey().Read("Infobase");
   settings.preferences.infobaseDirectory = directory ? *directory : DocumentsFolder();
   settings.recentFiles.Read(key, kRecentFilesKey);
   for (size_t i = 0; ToolBarKey(key, i).Exists(); ++i)
@@ -285,22 +286,22 @@ std::optional<ZRFRAMEMGR> Frame_Read(const Key& key) {
   return settings;
 }
 
-ZRFRAMEMGR Frame_Merge(const ZRFRAMEMGR& now, const ZRFRAMEMGR& before, ZRFRAMEMGR stored) {
+ZRFRAMEMGR Frame_Merge(const ZRFRAMEMGR& current, const ZRFRAMEMGR& original, ZRFRAMEMGR stored) {
   const auto merge = [&](auto member) {
-    Merge(now.preferences.*member, before.preferences.*member, &(stored.preferences.*member));
+    Merge(current.preferences.*member, original.preferences.*member, &(stored.preferences.*member));
   };
   for (const auto& [name, member] : kSwitches) merge(member);
   for (const auto& [name, member] : kTexts) merge(member);
   merge(&tagFRAMEPREF::queryDialog);
   merge(&tagFRAMEPREF::infobaseDirectory);
-  Merge(now.layout, before.layout, &stored.layout);
-  MergeToolBars(now.toolBars, before.toolBars, &stored.toolBars);
-  Merge(now.menu, before.menu, &stored.menu);
+  Merge(current.layout, original.layout, &stored.layout);
+  MergeToolBars(current.toolBars, original.toolBars, &stored.toolBars);
+  Merge(current.menu, original.menu, &stored.menu);
   const auto parts = [](const desk::KeyEntry& key) { return std::tuple(key.flags, key.key, key.command); };
-  if (!std::ranges::equal(now.keys, before.keys, {}, parts, parts)) stored.keys = now.keys;
-  if (now.recentFiles.GetSize() != before.recentFiles.GetSize())
-    stored.recentFiles.SetSize(now.recentFiles.GetSize());
-  stored.recentFiles.Repeat(now.recentFiles);
+  if (!std::ranges::equal(current.keys, original.keys, {}, parts, parts)) stored.keys = current.keys;
+  if (current.recentFiles.GetSize() != original.recentFiles.GetSize())
+    stored.recentFiles.SetSize(current.recentFiles.GetSize());
+  stored.recentFiles.ReplayChanges(current.recentFiles);
   return stored;
 }
 
@@ -308,8 +309,8 @@ bool Frame_Write(const ZRFRAMEMGR& settings, const Key& key, const Key& director
   key.Delete("Frame");
   key.Delete(kToolBarsKey);
   const bool isUsualKey = platform::EqualNoCase(key.Path(), Key(key.Root(), kReaderKey).Path());
-  bool written = WriteLayout(settings.layout, key.Sub("Frame\\Layout")) &&
-                 WritePreferences(settings.preferences, key.Sub("Frame\\Preferences")) &&
+  bool written = WriteLayout(settings.layout, key.GetSubkey("Frame\\Layout")) &&
+                 WritePreferences(settings.preferences, key.GetSubkey("Frame\\Preferences")) &&
                  (isUsualKey ? directories : key).Write("Infobase", settings.preferences.infobaseDirectory) &&
                  settings.recentFiles.Write(key, kRecentFilesKey);
   for (size_t i = 0; i < settings.toolBars.size(); ++i)

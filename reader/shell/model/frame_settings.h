@@ -28,7 +28,7 @@ struct tagFRAMELAYOUT {
 
 // Where the frame goes: as stored, unless its title bar would be on none of the screens, of which the first
 // is the default one.
-ZRECT PlaceOfFrame(const tagFRAMELAYOUT& layout, const std::vector<ZRECT>& workAreas);
+ZRECT GetFrameRect(const tagFRAMELAYOUT& layout, const std::vector<ZRECT>& workAreas);
 
 struct tagFRAMEPREF {
   bool showToolTips = true;
@@ -45,7 +45,7 @@ struct tagFRAMEPREF {
 
 enum DockSide : int32_t { kFloating = -1, kLeft, kTop, kRight, kBottom };
 
-constexpr size_t kLongestToolBarName = 63;
+constexpr size_t kMaxToolBarNameLength = 63;
 
 struct ToolBarSettings {
   std::string name;                // of a default toolbar in English
@@ -74,9 +74,9 @@ struct ZRFRAMEMGR {
 std::optional<ZRFRAMEMGR> Frame_Load(bool isForHelp = false);
 std::optional<ZRFRAMEMGR> Frame_Read(const uikit::Key& key);
 // What is stored, with that in which `now` differs from `before`: another reader may have changed the rest.
-ZRFRAMEMGR Frame_Merge(const ZRFRAMEMGR& now, const ZRFRAMEMGR& before, ZRFRAMEMGR stored);
+ZRFRAMEMGR Frame_Merge(const ZRFRAMEMGR& current, const ZRFRAMEMGR& original, ZRFRAMEMGR stored);
 // `directories` is the key that all programs share for their folders, in the batch of `key`.
 bool Frame_Write(const ZRFRAMEMGR& settings, const uikit::Key& key, const uikit::Key& directories);
-uikit::Key DirectoriesKey();
+uikit::Key GetDirectoriesKey();
 
 }  // namespace reader::shell

@@ -40,7 +40,7 @@ class FrameSettings : public platform::TestFolder {
     Values all;
     for (const uikit::KeyValue& value : key.Values()) all.emplace_back(key, value);
     for (const std::string& name : key.Subkeys())
-      std::ranges::copy(AllValues(key.Sub(name)), std::back_inserter(all));
+      std::ranges::copy(AllValues(key.GetSubkey(name)), std::back_inserter(all));
     return all;
   }
   static std::string Dump(const Key& key) {
@@ -51,7 +51,7 @@ class FrameSettings : public platform::TestFolder {
   }
 
   uikit::KeyBatch batch_;
-  const Key key_ = Key(uikit::KeyRoot::kUser, "Software\\Mine").In(batch_);
+  const Key key_ = Key(uikit::KeyRoot::kUser, "Software\\Mine").InBatch(batch_);
 };
 
 TEST_F(FrameSettings, AreStoredUnderTheirNamesAndComeBack) {
@@ -66,7 +66,7 @@ TEST_F(FrameSettings, AreStoredUnderTheirNamesAndComeBack) {
                          {tagZRMENUITEM::kEnd},
                          {tagZRMENUITEM::kEnd}};
   uikit::CmdMgr_SetMenuText(msg::kCmdOpen, "Open, please");
-  ASSERT_TRUE(Frame_Write(settings, key_, DirectoriesKey()));
+  ASSERT_TRUE(Frame_Write(settings, key_, GetDirectoriesKey()));
   const std::string first = Dump(key_);
   for (const char* line :
        {"Mine Infobase=/books/", "Frame\\Layout AppPosition=1,2,300,400", "Frame\\Preferences ShowToolTips=1",
@@ -77,11 +77,11 @@ TEST_F(FrameSettings, AreStoredUnderTheirNamesAndComeBack) {
         "UI\\Accels\\Frame Accel0=11,78,New", "Accel2=11,87,Close, really"}) {
     EXPECT_THAT(first, testing::HasSubstr(std::string(line) + '\n'));
   }
-  ASSERT_TRUE(Frame_Write(*Frame_Read(key_), key_, DirectoriesKey()));
+  ASSERT_TRUE(Frame_Write(*Frame_Read(key_), key_, GetDirectoriesKey()));
   EXPECT_EQ(Dump(key_), first);
 
-  ASSERT_TRUE(Frame_Write(settings, {uikit::KeyRoot::kUser, kReaderKey}, DirectoriesKey()));
-  EXPECT_EQ(DirectoriesKey().Read("Infobase"), "/books/");
+  ASSERT_TRUE(Frame_Write(settings, {uikit::KeyRoot::kUser, kReaderKey}, GetDirectoriesKey()));
+  EXPECT_EQ(GetDirectoriesKey().Read("Infobase"), "/books/");
   key_.Delete("UI\\Accels\\Frame");
   EXPECT_FALSE(Frame_Read(key_));
 }
@@ -106,7 +106,7 @@ TEST_F(FrameSettings, TwoReadersThatEndInEitherOrderKeepWhatTheOtherHasChanged) 
   for (const bool otherIsLast : {false, true}) {
     for (const ZRFRAMEMGR* now : {otherIsLast ? &one : &other, otherIsLast ? &other : &one})
       ASSERT_TRUE(
-          Frame_Write(Frame_Merge(*now, first, Frame_Read(key_).value_or(first)), key_, DirectoriesKey()));
+          Frame_Write(Frame_Merge(*now, first, Frame_Read(key_).value_or(first)), key_, GetDirectoriesKey()));
     const ZRFRAMEMGR stored = *Frame_Read(key_);
     EXPECT_FALSE(stored.preferences.showToolTips);
     EXPECT_EQ(stored.preferences.webBrowser, "/browser");
@@ -136,8 +136,9 @@ TEST_F(FrameSettings, ALaterVersionsCommandsShowWhereTheUserHasChangedNothing) {
   changed.menu.items[0].text = "Books";
   changed.keys.erase(changed.keys.begin());
   changed.toolBars[2].commands.pop_back();
-  const Key other = key_.Sub("Other");
-  ASSERT_TRUE(Frame_Write(first, key_, DirectoriesKey()) && Frame_Write(changed, other, DirectoriesKey()));
+  const Key other = key_.GetSubkey("Other");
+  ASSERT_TRUE(Frame_Write(first, key_, GetDirectoriesKey()) &&
+              Frame_Write(changed, other, GetDirectoriesKey()));
 
   uikit::CmdMgr_RegisterCommands(std::span(kLaterRows));
   EXPECT_EQ(shows(*Frame_Read(key_)), std::tuple(true, true, true));
@@ -147,7 +148,7 @@ TEST_F(FrameSettings, ALaterVersionsCommandsShowWhereTheUserHasChangedNothing) {
 }
 
 TEST_F(FrameSettings, WhatWasStoredWithoutADigestIsKnownAsUnchangedToo) {
-  const Key stored = key_.Sub("Menu");
+  const Key stored = key_.GetSubkey("Menu");
   stored.Write("IsPopup", "1");
   WriteSeries(stored, "Menu",
               {"0,Cu&t,Cut", "0,&Kopieren,Copy", "0,&Paste,Paste", "1,[Separator],[Separator]",
@@ -169,14 +170,14 @@ TEST_F(FrameSettings, SurviveDamage) {
                         "0,0,0,0"};
   const std::vector<ZRECT> screens{{0, 0, 1000, 800}};
   std::mt19937 random(1);
-  Frame_Write(*Frame_Load(), key_, DirectoriesKey());
+  Frame_Write(*Frame_Load(), key_, GetDirectoriesKey());
   const Values values = AllValues(key_);
   for (const auto& [place, value] : values) {
     for (int round = 0; round < 3; ++round) {
       round == 0 ? place.DeleteValue(value.name) : place.Write(value.name, junk[random() % std::size(junk)]);
       if (const std::optional<ZRFRAMEMGR> read = Frame_Read(key_)) {
         MenuMgr_CreateMenu(read->menu);
-        EXPECT_TRUE(PlaceOfFrame(read->layout, screens).Intersects(screens[0]));
+        EXPECT_TRUE(GetFrameRect(read->layout, screens).Intersects(screens[0]));
         EXPECT_EQ(read->menu.items.back().type, tagZRMENUITEM::kEnd);
       }
     }
@@ -193,20 +194,20 @@ TEST_F(FrameSettings, TheFrameIsAlwaysWithinReach) {
       {{3000, 50, 400, 200}, {300, 300, 700, 500}},
       {{10, -500, 400, 700}, {300, 50, 700, 750}},
   };
-  for (const auto& [layout, place] : cases) EXPECT_EQ(PlaceOfFrame(layout, screens), place) << layout.x;
-  EXPECT_EQ(PlaceOfFrame({}, {{0, 0, 3840, 2160}}).Size(), (ZSIZE{1400, 1050}));
+  for (const auto& [layout, place] : cases) EXPECT_EQ(GetFrameRect(layout, screens), place) << layout.x;
+  EXPECT_EQ(GetFrameRect({}, {{0, 0, 3840, 2160}}).Size(), (ZSIZE{1400, 1050}));
 }
 
 TEST_F(FrameSettings, StoredWordsShowInTheUsersLanguage) {
   Speak(1031);
   ASSERT_TRUE(MenuMgr_Write(*MenuMgr_Load(kDocumentMenu, false), key_, "Menu", kDocumentMenu));
-  EXPECT_EQ(key_.Sub("Menu").Read("Menu0"), "2,&File,[Popup]");
+  EXPECT_EQ(key_.GetSubkey("Menu").Read("Menu0"), "2,&File,[Popup]");
   const desk::Menu menu = MenuMgr_CreateMenu(*MenuMgr_Read(key_, "Menu", kDocumentMenu));
   EXPECT_EQ(menu[0].text, "&Datei");
   EXPECT_EQ(menu[0].items.size(), 3) << "New, Open and Close, and no separators are left over";
   EXPECT_EQ(std::ranges::find(menu, true, &desk::MenuItem::listsWindows)->text, "&Fenster");
   EXPECT_EQ(TranslateToolBarName(Frame_Load()->toolBars[0].name), "Tabellen");
-  EXPECT_EQ(AccelMgr_GetCue(desk::Keystroke{desk::VK_DELETE, desk::kWithShift | desk::kWithCtrl}),
+  EXPECT_EQ(AccelMgr_GetCue(desk::Keystroke{desk::VK_DELETE, desk::kShiftModifier | desk::kCtrlModifier}),
             "Strg+Umschalt+Entf");
 }
 

@@ -34,13 +34,13 @@ void Flatten(const desk::Menu& menu, std::vector<Item>* items) {
 }
 
 std::optional<Item> ParseItem(std::string_view value) {
-  const std::optional<int32_t> type = shell::TakeNumber(value);
+  const std::optional<int32_t> type = shell::ConsumeNumber(value);
   const size_t last = value.rfind(',');
   if (!type || *type < Item::kCommand || *type > Item::kEnd || last == std::string_view::npos)
     return std::nullopt;
   Item item{static_cast<Item::Type>(*type)};
   if (item.type == Item::kCommand) item.command = uikit::CmdMgr_GetCommandID(value.substr(last + 1));
-  if (item.type == Item::kPopup) item.text = value.substr(0, std::min(last, kLongestMenuText));
+  if (item.type == Item::kPopup) item.text = value.substr(0, std::min(last, kMaxMenuTextLength));
   return item;
 }
 
@@ -52,7 +52,7 @@ std::string FormatItem(const Item& item, bool isLast) {
     name = "[Popup]";
   }
   if (item.type == Item::kCommand) {
-    text = uikit::CmdMgr_GetMenuText(item.command).value_or("").substr(0, kLongestMenuText);
+    text = uikit::CmdMgr_GetMenuText(item.command).value_or("").substr(0, kMaxMenuTextLength);
     name = uikit::CmdMgr_GetCommandName(item.command);
   }
   return std::to_string(item.type) + ',' + text + ',' + name;
@@ -114,16 +114,16 @@ void PairTexts(const desk::Menu& english, const desk::Menu& local, Translations*
 
 }  // namespace
 
-std::unique_ptr<tagPZRMENU> MenuMgr_Load(uint32_t number, bool popup) {
-  const std::optional<desk::Menu> loaded = desk::Menu_Load(shell::EnglishModule(), number);
+std::unique_ptr<tagPZRMENU> MenuMgr_Load(uint32_t menuId, bool popup) {
+  const std::optional<desk::Menu> loaded = desk::Menu_Load(shell::GetEnglishModule(), menuId);
   if (!loaded) return nullptr;
   auto menu = std::make_unique<tagPZRMENU>(tagPZRMENU{popup});
   Flatten(*loaded, &menu->items);
   return menu;
 }
 
-std::unique_ptr<tagPZRMENU> MenuMgr_Read(const uikit::Key& key, std::string_view subkey, uint32_t number) {
-  const uikit::Key stored = key.Sub(subkey);
+std::unique_ptr<tagPZRMENU> MenuMgr_Read(const uikit::Key& key, std::string_view subkey, uint32_t menuId) {
+  const uikit::Key stored = key.GetSubkey(subkey);
   const std::optional<int64_t> popup = stored.ReadNumber("IsPopup");
   if (!popup) return nullptr;
   auto menu = std::make_unique<tagPZRMENU>(tagPZRMENU{*popup != 0});
@@ -136,13 +136,13 @@ std::unique_ptr<tagPZRMENU> MenuMgr_Read(const uikit::Key& key, std::string_view
     menu->items.push_back(*item);
   }
   if (depth != 0) return nullptr;
-  return shell::IsProgramDefault(stored, WithoutCommandTexts(values)) ? MenuMgr_Load(number, menu->popup)
+  return shell::IsProgramDefault(stored, WithoutCommandTexts(values)) ? MenuMgr_Load(menuId, menu->popup)
                                                                       : std::move(menu);
 }
 
-bool MenuMgr_Write(const tagPZRMENU& menu, const uikit::Key& key, std::string_view subkey, uint32_t number) {
-  const std::unique_ptr<tagPZRMENU> given = MenuMgr_Load(number, menu.popup);
-  const std::optional<uikit::Key> stored = shell::Renew(key, subkey);
+bool MenuMgr_Write(const tagPZRMENU& menu, const uikit::Key& key, std::string_view subkey, uint32_t menuId) {
+  const std::unique_ptr<tagPZRMENU> given = MenuMgr_Load(menuId, menu.popup);
+  const std::optional<uikit::Key> stored = shell::RecreateSubkey(key, subkey);
   return given && stored && stored->WriteNumber("IsPopup", menu.popup) &&
          shell::WriteSeries(*stored, "Menu", FormatItems(menu)) &&
          shell::WriteProgramDefault(*stored, WithoutCommandTexts(FormatItems(*given)));
@@ -158,7 +158,7 @@ std::vector<Item> MenuMgr_CreateList(const tagPZRMENU& menu) {
   return items;
 }
 
-size_t MenuMgr_EndOfItem(const std::vector<Item>& items, size_t index) {
+size_t MenuMgr_FindItemEnd(const std::vector<Item>& items, size_t index) {
   int depth = 0;
   do {
     depth += (items[index].type == Item::kPopup) - (items[index].type == Item::kEnd);
@@ -175,11 +175,11 @@ desk::Menu MenuMgr_CreateMenu(const tagPZRMENU& menu) {
 std::string MenuMgr_TranslateText(const std::string& text) {
   static auto* byModule = new std::map<void*, Translations>;
   void* local = uikit::g_hinstResource->Handle();
-  if (local == EnglishModule()) return text;
+  if (local == GetEnglishModule()) return text;
   const auto [entry, isNew] = byModule->try_emplace(local);
   if (isNew) {
-    for (const uint32_t number : desk::Res_Numbers(local, "menu")) {
-      PairTexts(desk::Menu_Load(EnglishModule(), number).value_or(desk::Menu()),
+    for (const uint32_t number : desk::Res_ListIds(local, "menu")) {
+      PairTexts(desk::Menu_Load(GetEnglishModule(), number).value_or(desk::Menu()),
                 desk::Menu_Load(local, number).value_or(desk::Menu()), &entry->second);
     }
   }
@@ -187,7 +187,7 @@ std::string MenuMgr_TranslateText(const std::string& text) {
   return found == entry->second.end() ? text : found->second;
 }
 
-void* EnglishModule() {
+void* GetEnglishModule() {
   const uikit::ResourceModule* english = uikit::g_hinstResource->English();
   return (english ? english : uikit::g_hinstResource)->Handle();
 }

@@ -28,13 +28,13 @@ uint64_t Digest(const std::vector<std::string>& values) {
 
 }  // namespace
 
-bool WriteProgramDefault(const uikit::Key& stored, const std::vector<std::string>& given) {
-  return stored.Write(kDigest, std::to_string(Digest(given)));
+bool WriteProgramDefault(const uikit::Key& key, const std::vector<std::string>& values) {
+  return key.Write(kDigest, std::to_string(Digest(values)));
 }
 
-bool IsProgramDefault(const uikit::Key& stored, const std::vector<std::string>& values) {
+bool IsProgramDefault(const uikit::Key& key, const std::vector<std::string>& values) {
   const uint64_t digest = Digest(values);
-  const std::optional<std::string> given = stored.Read(kDigest);
+  const std::optional<std::string> given = key.Read(kDigest);
   return given ? *given == std::to_string(digest) : std::ranges::count(kBeforeDigests, digest) > 0;
 }
 

@@ -10,7 +10,7 @@
 namespace reader::shell {
 
 // The values as they are stored, without what may change by itself.
-bool WriteProgramDefault(const uikit::Key& stored, const std::vector<std::string>& given);
-bool IsProgramDefault(const uikit::Key& stored, const std::vector<std::string>& values);
+bool WriteProgramDefault(const uikit::Key& key, const std::vector<std::string>& values);
+bool IsProgramDefault(const uikit::Key& key, const std::vector<std::string>& values);
 
 }  // namespace reader::shell

@@ -16,14 +16,14 @@ std::string CutName(const std::string& name) {
   constexpr std::string_view kDots = "...";
   std::string_view rest = name;
   for (size_t count = kDots.size(); count < kDisplayLength && !rest.empty(); ++count)
-    platform::TakeUtf8(rest);
+    platform::ReadUtf8Character(rest);
   return name.substr(0, name.size() - rest.size()).append(kDots);
 }
 
 }  // namespace
 
 void CRecentFileList::SetSize(int64_t size) {
-  size_ = static_cast<int32_t>(std::clamp<int64_t>(size, 1, kLargestSize));
+  size_ = static_cast<int32_t>(std::clamp<int64_t>(size, 1, kMaxSize));
   if (std::ssize(files_) > size_) files_.resize(size_);
 }
 
@@ -42,12 +42,12 @@ void CRecentFileList::Remove(const std::string& locator) {
   changes_.push_back({false, locator});
 }
 
-void CRecentFileList::Repeat(const CRecentFileList& other) {
+void CRecentFileList::ReplayChanges(const CRecentFileList& other) {
   for (const Change& change : other.changes_) change.isAdded ? Add(change.locator) : Remove(change.locator);
 }
 
 bool CRecentFileList::Read(const uikit::Key& key, std::string_view subkey) {
-  const uikit::Key stored = key.Sub(subkey);
+  const uikit::Key stored = key.GetSubkey(subkey);
   const std::optional<int64_t> size = stored.ReadNumber("Size");
   if (!size) return false;
   files_.clear();
@@ -59,7 +59,7 @@ bool CRecentFileList::Read(const uikit::Key& key, std::string_view subkey) {
 }
 
 bool CRecentFileList::Write(const uikit::Key& key, std::string_view subkey) const {
-  const std::optional<uikit::Key> stored = Renew(key, subkey);
+  const std::optional<uikit::Key> stored = RecreateSubkey(key, subkey);
   return stored && stored->WriteNumber("Size", size_) && WriteSeries(*stored, "File", files_, 1);
 }
 

@@ -12,7 +12,7 @@ namespace reader::shell {
 
 class CRecentFileList {
  public:
-  static constexpr int32_t kLargestSize = 9;
+  static constexpr int32_t kMaxSize = 9;
 
   const std::vector<std::string>& Files() const { return files_; }
   int32_t GetSize() const { return size_; }
@@ -23,7 +23,7 @@ class CRecentFileList {
   void Remove(const std::string& locator);
 
   // Does here what was done to the other list since it was read.
-  void Repeat(const CRecentFileList& other);
+  void ReplayChanges(const CRecentFileList& other);
 
   // False, and nothing changed, when there is no stored list.
   bool Read(const uikit::Key& key, std::string_view subkey);

@@ -213,7 +213,7 @@ bool TavView_ExecuteLink(ZWND view, const tagTAVLINKA* link, const ZRECT&, bool)
 
 void SetExtCloseNotificationFlag(ZWND, bool) {}
 tagTAV* TavView_GetTav(ZWND view) {
-  return Wnd_Data<tagTAV>(view);
+  return Wnd_GetDataAs<tagTAV>(view);
 }
 bool TavView_IsWriteable(ZWND) {
   return true;
@@ -248,7 +248,7 @@ bool TavView_CloseAllPopups(ZWND) {
 tagPZRMENU* TavView_GetMenu(uint32_t number) {
   return number == kDocumentMenu ? menu.get() : nullptr;
 }
-bool TavView_AskToEdit(ZWND) {
+bool TavView_ConfirmEditing(ZWND) {
   return true;
 }
 std::string TavView_GetUndoName(ZWND) {

@@ -30,13 +30,13 @@ class UrlFetch : public DeskTest {
  protected:
   UrlFetch() {
     Tav_Initialize(0x409);
-    document::SampleInfobase("book.tav").Fill({"first", "last"});
+    document::SampleInfobase("book.tav").SetRecords({"first", "last"});
     const std::vector<std::string> arguments{"-l1033", "book.tav"};
     if (!Brevio_LoadResources(arguments) || !Brevio_InitializeApplication() ||
         !Brevio_InitializeInstance(arguments))
       throw std::runtime_error(uikit::Brevio_GetError());
     Frame_CancelWaitForWelcome();
-    Settle();
+    ProcessPendingEvents();
     view_ = TavView_GetActive();
     AllowDialog(kStatusDialog);
   }
@@ -46,49 +46,49 @@ class UrlFetch : public DeskTest {
   }
 
   void Import(const std::string& url) {
-    OnDialog(kUrlDialog, [&](ZWND dialog) {
+    ExpectDialog(kUrlDialog, [&](ZWND dialog) {
       TypeInto(dialog, kUrl, url);
-      ClickItem(dialog, url.empty() ? kIdCancel : kIdOk);
+      ClickControl(dialog, url.empty() ? kIdCancel : kIdOk);
     });
     Wnd_Send(Frame_GetWindow(), WM_COMMAND, kImportUrl);
-    Settle();
+    ProcessPendingEvents();
   }
   uint32_t Records() const { return Document_GetRecordCount(view_->document); }
 
   html::TestServer server_;
   tagTAVVIEW* view_ = nullptr;
-  const uikit::Key filter_ = tagTOOLSESSION().tools.Sub("FromFlt\\HTMLRemote");
+  const uikit::Key filter_ = tagTOOLSESSION().tools.GetSubkey("FromFlt\\HTMLRemote");
 };
 
 TEST_F(UrlFetch, PagesComeOneBehindTheOtherAndWhatIsMissingIsNamed) {
   server_.Serve("/%C3%BC", "<h4>head</h4>text<img src=gone.gif>");
   server_.Serve("/next", "<p>next");
-  OnMessage();
-  Import('"' + server_.Address("/\xC3\xBC") + '"');
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("gone.gif")));
-  Import(server_.Address("/next"));
+  ExpectMessageBox();
+  Import('"' + server_.GetAddress("/\xC3\xBC") + '"');
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("gone.gif")));
+  Import(server_.GetAddress("/next"));
   std::string painted;
-  for (const std::string& text : PaintedTexts(view_->document)) painted += text;
+  for (const std::string& text : GetPaintedTexts(view_->document)) painted += text;
   EXPECT_THAT(painted, testing::ContainsRegex("head.*text.*next.*first.*last"));
 }
 
 TEST_F(UrlFetch, NoRecordIsLeftWhenNothingComes) {
   Import("");
-  OnMessage();
-  Import(server_.Address("/missing"));
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("404 Not Found")));
+  ExpectMessageBox();
+  Import(server_.GetAddress("/missing"));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("404 Not Found")));
 
-  server_.ServeSlowly("/slow");
+  server_.ServeStalled("/slow");
   QTimer user;
   QObject::connect(&user, &QTimer::timeout, [&] {
     const ZWND dialog = Wnd_GetTopLevel(Wnd_GetFocus());
     if (Wnd_GetId(dialog) != kStatusDialog || !Dlg_Text(dialog, kActivity).starts_with("Received")) return;
     user.stop();
     EXPECT_FALSE(Wnd_Send(Frame_GetWindow(), WM_QUERYENDSESSION));
-    ClickItem(dialog, kIdCancel);
+    ClickControl(dialog, kIdCancel);
   });
   user.start(20);
-  Import(server_.Address("/slow"));
+  Import(server_.GetAddress("/slow"));
   EXPECT_FALSE(user.isActive());
   EXPECT_EQ(Records(), 2u);
   tagTAVID level;
@@ -98,15 +98,15 @@ TEST_F(UrlFetch, NoRecordIsLeftWhenNothingComes) {
 TEST_F(UrlFetch, TheFilterMayAskForTheAddressItself) {
   constexpr int kAddress = 10115;
   server_.Serve("/asked", "text");
-  filter_.Sub("Options").Write("Source", "2");
-  OnDialog(kHistoryDialog, [&](ZWND dialog) {
+  filter_.GetSubkey("Options").Write("Source", "2");
+  ExpectDialog(kHistoryDialog, [&](ZWND dialog) {
     EXPECT_EQ(List_Text(dialog, kAddress, 0), "http://unused/");
-    TypeInto(dialog, kAddress, server_.Address("/asked"));
-    ClickItem(dialog, kIdOk);
+    TypeInto(dialog, kAddress, server_.GetAddress("/asked"));
+    ClickControl(dialog, kIdOk);
   });
   Import("http://unused/");
   EXPECT_GT(Records(), 2u);
-  EXPECT_THAT(flt::ReadUrlHistory(filter_), ElementsAre(server_.Address("/asked"), "http://unused/"));
+  EXPECT_THAT(flt::ReadUrlHistory(filter_), ElementsAre(server_.GetAddress("/asked"), "http://unused/"));
 }
 
 }  // namespace

@@ -63,15 +63,15 @@ class CHitListLayout : public uikit::CZRPage {
   void OnCommand(int id, int code) override {
     if (code == kGotFocus || code == kLostFocus) return;
     if (id == kAdd || (id == kAvailable && code == kDoubleClicked)) {
-      MoveElement(kAvailable, kChosen, List_Selection(Window(), kAvailable));
+      MoveElement(kAvailable, kChosen, List_SelectedIndex(Window(), kAvailable));
     } else if (id == kRemove || (id == kChosen && code == kDoubleClicked)) {
-      MoveElement(kChosen, kAvailable, List_Selection(Window(), kChosen));
+      MoveElement(kChosen, kAvailable, List_SelectedIndex(Window(), kChosen));
     } else if (id == kUp || id == kDown) {
       MoveChosen(id == kUp ? -1 : 1);
     } else if (id == kWords && code == kChanged) {
       Dlg_SetChecked(Window(), kShowWords, Words() > 0);
     } else if (id == kShowWords && code == kClicked) {
-      if (Words() == 0) Dlg_SetInt(Window(), kWords, kUsualKwic);
+      if (Words() == 0) Dlg_SetInt(Window(), kWords, kDefaultKwic);
     } else {
       return;
     }
@@ -94,7 +94,7 @@ class CHitListLayout : public uikit::CZRPage {
   }
 
  private:
-  int Words() const { return std::clamp(Dlg_Int(Window(), kWords).value_or(0), 0, kMostKwic); }
+  int Words() const { return std::clamp(Dlg_Int(Window(), kWords).value_or(0), 0, kMaxKwic); }
 
   void Offer(const char* name, uint32_t kind, const tagTAVID& field = {}) {
     List_Add(Window(), kAvailable, name, std::ssize(columns_));
@@ -143,7 +143,7 @@ class CHitListLayout : public uikit::CZRPage {
   }
 
   void MoveChosen(int step) {
-    const int index = List_Selection(Window(), kChosen);
+    const int index = List_SelectedIndex(Window(), kChosen);
     if (index != kNoItem && index + step >= 0 && index + step < List_Count(Window(), kChosen))
       MoveItem(kChosen, index, kChosen, index + step);
   }

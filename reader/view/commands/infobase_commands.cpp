@@ -5,12 +5,12 @@
 #include "reader/editing/properties/property_sheet.h"
 #include "reader/shell/frame.h"
 #include "reader/view/commands/procedures.h"
-#include "reader/view/typed_questions.h"
+#include "reader/view/query_typing.h"
 
 namespace reader {
 
 EXECUTE_PROC(TavView_DoProperties) {
-  TavView_AskToEdit(TavView_GetHwnd());
+  TavView_ConfirmEditing(TavView_GetHwnd());
   tagTAVVIEW* view = TavView_GetActive();
   if (!view) return 1;
   const ZWND window = view->window;
@@ -28,7 +28,7 @@ EXECUTE_PROC(TavView_DoObjectManager) {
   const ZWND document = view->activeDocument;
   tagTAVID object{};
   if (!dialogs::ObjectManagerDialog(desk::Wnd_GetTopLevel(document), view->infobase.get(), &object)) return 1;
-  EndTypedQuestions(TavView_GetHwnd());
+  StopTypingIntoQueryBox(TavView_GetHwnd());
   return ControlSucceeded(Document_InsertPicture(document, &object, nullptr));
 }
 

@@ -77,7 +77,7 @@ const uikit::CommandRow kContentsCommands[] = {
      Toc_Toggle<Contents_GetShowQueryResults, Contents_SetShowQueryResults>,
      Toc_ToggleUI<Contents_GetShowQueryResults>, {kMainStrip, 94, "view-list-tree", "edit-find"}},
     {"Contents Words Around Hits", kCmdContentsWordsAroundHits, kCategoryContents,
-     Toc_Toggle<Contents_GetKwic, Contents_SetKwic, kUsualKwic>, Toc_ToggleUI<Contents_GetKwic>,
+     Toc_Toggle<Contents_GetKwic, Contents_SetKwic, kDefaultKwic>, Toc_ToggleUI<Contents_GetKwic>,
      {kMainStrip, 93, "format-text-blockquote"}},
     {"Headings with Hits", kCmdHeadingsWithHits, kCategoryContents,
      Toc_Toggle<Contents_GetShowHeadingsWithHits, Contents_SetShowHeadingsWithHits>,
@@ -105,7 +105,7 @@ EXECUTE_PROC(Hit_DoViewHeader) {
 
 EXECUTE_PROC(Hit_DoWordsAroundHits) {
   if (const tagTAVVIEW* view = TavView_GetActive())
-    TavView_SetHitListKwic(view->window, HitList_GetKwic(view->hitList) ? 0 : kUsualKwic);
+    TavView_SetHitListKwic(view->window, HitList_GetKwic(view->hitList) ? 0 : kDefaultKwic);
   return 1;
 }
 
@@ -157,7 +157,7 @@ void ZoomObject(ZWND object, int32_t percent) {
 }
 
 int32_t SteppedZoom(ZWND object, int32_t step) {
-  return std::clamp(Object_GetZoom(object) + step, kLeastZoom, kMostObjectZoom);
+  return std::clamp(Object_GetZoom(object) + step, kMinZoom, kMaxObjectZoom);
 }
 
 template <int32_t step>
@@ -176,7 +176,7 @@ EXECUTE_PROC(Obj_DoStepZoom) {
 EXECUTE_PROC(TavView_DoZoomObj) {
   const ZWND object = ActiveObject();
   if (!object) return 1;
-  if (const auto zoom = ZoomDialog(TavView_GetHwnd(), Object_GetZoom(object), kMostObjectZoom))
+  if (const auto zoom = ZoomDialog(TavView_GetHwnd(), Object_GetZoom(object), kMaxObjectZoom))
     ZoomObject(object, *zoom);
   return 1;
 }

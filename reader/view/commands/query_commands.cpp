@@ -9,10 +9,10 @@
 #include "reader/view/commands/procedures.h"
 #include "reader/view/files.h"
 #include "reader/view/navigation.h"
+#include "reader/view/query_typing.h"
 #include "reader/view/resources/view.enu.h"
 #include "reader/view/toolbar/query_tool.h"
 #include "reader/view/toolbar/toolbar_controls.h"
-#include "reader/view/typed_questions.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
@@ -41,7 +41,7 @@ int QuerySelectionTxrProc(void* user, uint32_t token, uintptr_t a, uintptr_t b) 
 bool MoveToPartitionHit(const tagTAVVIEW* view, int32_t (*move)(ZWND document)) {
   const ZWND window = view->window;
   if (!ControlSucceeded(move(view->document))) return false;
-  BeginTypedQuestions(window);
+  StartTypingIntoQueryBox(window);
   TavView_ShowInHitList(window);
   return true;
 }
@@ -52,7 +52,7 @@ bool MoveToHit(int32_t (*move)(ZWND document)) {
   while (TavView_GetRecord(view)) {
     const int32_t result = move(TavView_GetActiveDocumentCtl(view));
     if (result == ZRCTRL_OK) {
-      BeginTypedQuestions(view);
+      StartTypingIntoQueryBox(view);
       TavView_ShowInHitList(view);
       return true;
     }
@@ -107,7 +107,7 @@ EXECUTE_PROC(TavView_DoQueryTool) {
   if (TavView_DoQuery(window, query.text, true, query.type)) return 1;
   Wnd_SetFocus(control);  // for another try
   if (!uikit::Brevio_IsFault()) {
-    QueryTool_Show(control, window, TavView_GetLastQuery(window).value_or(Query{}));
+    QueryTool_ShowQuery(control, window, TavView_GetLastQuery(window).value_or(Query{}));
     Dlg_SelectText(control, kSelf);
   }
   return 0;
@@ -116,8 +116,8 @@ EXECUTE_PROC(TavView_DoQueryTool) {
 UPDATE_PROC(TavView_DoQueryToolUI) {
   if (control && Wnd_IsWithin(Wnd_GetFocus(), control)) return 1;
   const tagTAVVIEW* view = TavView_GetActive();
-  QueryTool_Show(control, view ? view->window : nullptr,
-                 view ? TavView_GetLastQuery(view->window).value_or(Query{}) : Query{});
+  QueryTool_ShowQuery(control, view ? view->window : nullptr,
+                      view ? TavView_GetLastQuery(view->window).value_or(Query{}) : Query{});
   return view != nullptr;
 }
 
@@ -186,7 +186,7 @@ UPDATE_PROC(TavView_DoQueryTemplateUI) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
   const size_t index = command->uCommandID - msg::kCmdFirstNumberedTemplate;
   if (!view || index >= view->queryTemplates.size()) return 0;
-  ui->SetText(ui, Menu_Escape(TavView_GetQueryTemplates(view->window)[index]).c_str());
+  ui->SetText(ui, Menu_EscapeText(TavView_GetQueryTemplates(view->window)[index]).c_str());
   return 1;
 }
 

@@ -55,7 +55,7 @@ UPDATE_PROC(TavView_DoSaveUI) {
 EXECUTE_PROC(TavView_DoSyncContents) {
   const tagTAVVIEW* view = TavView_GetActive();
   tagTAVID record;
-  if (view && Tav_GetRecordID(view->documentPage, GetRecordInSight(view), &record) == TAV_OK)
+  if (view && Tav_GetRecordID(view->documentPage, GetVisibleRecord(view), &record) == TAV_OK)
     TavView_ShowInContents(view->window, record);
   return 1;
 }
@@ -66,10 +66,10 @@ EXECUTE_PROC(TavView_DoStepPane) {
   if (!view) return 1;
   const tagTAVVIEW::Tab& tab = view->tabs[view->activeTab];
   const int32_t count = PaneMgr_GetCount(tab.panes.get()),
-                active = std::max(PaneOf(tab, tab.activeControl), 0);
+                active = std::max(FindPane(tab, tab.activeControl), 0);
   for (int32_t distance = 1; distance <= count; ++distance) {
     if (TavView_SetActiveCtl(view->window, view->activeTab,
-                             PaneControl(tab, (active + count + step * distance) % count)))
+                             GetPaneControl(tab, (active + count + step * distance) % count)))
       break;
   }
   return 1;
@@ -93,7 +93,7 @@ EXECUTE_PROC(TavView_DoViewPane) {
 
 EXECUTE_PROC(TavView_DoZoom) {
   const ZWND view = TavView_GetActive() ? TavView_GetHwnd() : nullptr;
-  if (const auto zoom = view ? ZoomDialog(view, TavView_GetZoom(view), kMostZoom) : std::nullopt)
+  if (const auto zoom = view ? ZoomDialog(view, TavView_GetZoom(view), kMaxZoom) : std::nullopt)
     TavView_SetZoom(view, *zoom);
   return 1;
 }

@@ -79,7 +79,7 @@ struct Sink {
 // Answers the text of a failure. Cancel is none, but for the outcome. What is damaged is passed over.
 std::optional<std::string> SendRecords(const tagTAVVIEW& view, EXPORT_RANGE range, Sink* sink,
                                        tagPROGRESSBAR* progress, FLTOUTCOME* outcome) {
-  *outcome = FLTOUTCOME_IS_DROPPED;
+  *outcome = FLTOUTCOME_DISCARDED;
   const ExportedRecords records(view, range);
   if (records.error) return ZrCtrl_GetErrorA();
   std::optional<std::string> damage;
@@ -96,8 +96,8 @@ std::optional<std::string> SendRecords(const tagTAVVIEW& view, EXPORT_RANGE rang
     if (!ProgressStatusPercent(progress, static_cast<uint32_t>(uint64_t{++done} * 100 / records.count)))
       return std::nullopt;
   }
-  if (!damage) *outcome = FLTOUTCOME_TAKES_PLACE;
-  if (damage && hasRead) *outcome = FLTOUTCOME_STAYS_BESIDE;
+  if (!damage) *outcome = FLTOUTCOME_REPLACES_OLD;
+  if (damage && hasRead) *outcome = FLTOUTCOME_KEPT_SEPARATELY;
   return damage;
 }
 
@@ -148,14 +148,14 @@ bool ExportFile(const tagTAVVIEW& view, const ToolList& tools, const ExportChoic
       FastString(msg::kExport));
   if (!progress) return Brevio_Fail(msg::kCannotShowProgress);
 
-  const flt::AskingRun run(tools.session.get(), [](const std::string& question) {
+  const flt::InteractiveRun run(tools.session.get(), [](const std::string& question) {
     return desk::Dlg_MessageBox(nullptr, question, FastString(msg::kExport),
                                 desk::kBoxYesNo | desk::kIconWarning | desk::kDefaultSecond) == desk::kIdYes;
   });
   Sink sink;
   tagFLTSESSION* begun = nullptr;
   const int32_t result =
-      TavFlt_FromTavApiToFilterA(tools.session.get(), tools.keys[choice.type].c_str(), nullptr,
+      TavFlt_FromTavApiToFilterA(tools.session.get(), tools.keys[choice.typeIndex].c_str(), nullptr,
                                  view.infobase.get(), &sink.procedure, &sink.context, &begun);
   const FilterSession session(begun);
   if (result != 0 || TavFlt_OpenOutputFileA(begun, choice.path.c_str()) != 0) return fail(TavFlt_GetErrorA());
@@ -163,8 +163,8 @@ bool ExportFile(const tagTAVVIEW& view, const ToolList& tools, const ExportChoic
       SendRecords(view, choice.range, &sink, progress.get(), &begun->outcome);
   const int32_t closed = TavFlt_CloseOutputFile(begun);
   if (closed != 0 && closed != TFERR_CANCELLED && !failure) failure = TavFlt_GetErrorA();
-  if (failure && !begun->remains.empty())
-    *failure += ' ' + FormatString(msg::kPlaceOfRemains, {begun->remains});
+  if (failure && !begun->keptOutputFolder.empty())
+    *failure += ' ' + FormatString(msg::kPlaceOfRemains, {begun->keptOutputFolder});
   return !failure || fail(*failure);
 }
 
@@ -183,21 +183,22 @@ EXECUTE_PROC(TavView_DoExport) {
   std::string error;
   const std::optional<ToolList> tools = ListTools(FLTTYPE_TO, &error);
   if (!tools) return Brevio_Fail(msg::kCannotPrepareExport, {error});
-  const ExportOffer offer{.folder = Frame_GetCurrentDirectory(),
-                          .hasSelection = Document_IsSelection(view->document) != 0,
-                          .hasTagged = count.tagged != 0,
-                          .hasChecked = count.selected != 0,
-                          .tools = tools->session.get(),
-                          .types = tools->types,
-                          .toolNames = tools->keys};
+  const ExportOptions offer{.folder = Frame_GetCurrentDirectory(),
+                            .hasSelection = Document_IsSelection(view->document) != 0,
+                            .hasTagged = count.tagged != 0,
+                            .hasChecked = count.selected != 0,
+                            .tools = tools->session.get(),
+                            .types = tools->types,
+                            .toolNames = tools->keys};
   ExportChoice choice{std::string(Tav_SplitUIL(GetLocator(view->infobase.get())).name), lastType};
   const bool confirmed = ExportDialog(window, offer, &choice);
-  lastType = choice.type;
+  lastType = choice.typeIndex;
   if (!confirmed || !(view = TavView_GetRecord(window))) return 1;
-  const bool losesProtection = tools->keys[choice.type] == "Infobase" && IsProtected(view->infobase.get());
+  const bool losesProtection =
+      tools->keys[choice.typeIndex] == "Infobase" && IsProtected(view->infobase.get());
   if (losesProtection && (!AgreesToOpenCopy(window) || !(view = TavView_GetRecord(window)))) return 1;
   Frame_SetCurrentDirectory(platform::GetDir(choice.path));
-  const LoggedErrors errors(tools->session.get());
+  const FilterErrorLog errors(tools->session.get());
   if (!ExportFile(*view, *tools, choice)) return 0;
   errors.Show(window, FastString(msg::kExport), choice.path);
   return 1;

@@ -41,7 +41,7 @@ std::optional<std::string> ChooseFilter(const ToolList& tools, const desk::FileD
 }
 
 bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const std::string& filter,
-                const std::string& path, LoggedErrors* errors, ImportedRecords* imported) {
+                const std::string& path, FilterErrorLog* errors, ImportedRecords* imported) {
   const std::string name = platform::GetFileName(path);
   const Progress progress = StartProgressDialog(
       Frame_GetWindow(), nullptr, FormatString(msg::kImporting, {name}), FastString(msg::kImport));
@@ -53,7 +53,7 @@ bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const std::string
     return progress->WasCancelled() ? TFERR_CANCELLED : result;
   });
   TavFlt_RegisterStatusCallBackA(tools.session.get(), nullptr, nullptr);
-  if (progress->WasCancelled()) errors->Forget();
+  if (progress->WasCancelled()) errors->Clear();
   return !imported->failure || Brevio_Fail(msg::kImportFailed, {name, *imported->failure});
 }
 
@@ -72,14 +72,14 @@ EXECUTE_PROC(TavView_DoImport) {
       .filters = tools->types,
       .folder = Frame_GetCurrentDirectory(),
       .help = [id = command->uCommandID](ZWND) { uikit::Help(uikit::kHelpForCommand, id); }};
-  if (!desk::Dlg_OpenFile(Frame_GetWindow(), &request)) return 1;
+  if (!desk::Dlg_ChooseFileToOpen(Frame_GetWindow(), &request)) return 1;
   Frame_SetCurrentDirectory(platform::GetDir(request.path));
   const std::optional<std::string> filter = ChooseFilter(*tools, request);
   if (!filter) return 0;
   // Filters can't ask for a password, and need none for what is open here.
   tagTAV* opened = nullptr;
   if (filter->starts_with("Infobase") &&
-      OpenAsking(Frame_GetWindow(), g_pSession, request.path, &opened) == TAV_PASS_PHRASE)
+      OpenWithPassPhrasePrompt(Frame_GetWindow(), g_pSession, request.path, &opened) == TAV_PASS_PHRASE)
     return 1;
   const std::unique_ptr<tagTAV, decltype(&Tav_CloseInfobase)> source(opened, Tav_CloseInfobase);
   if (!(view = TavView_GetRecord(window))) return 1;
@@ -89,7 +89,7 @@ EXECUTE_PROC(TavView_DoImport) {
     return 0;
   // Until it has caught up, the document must not read records by their former places.
   Document_SetUpdate(view->document, 0);
-  LoggedErrors errors(tools->session.get());
+  FilterErrorLog errors(tools->session.get());
   ImportedRecords imported;
   bool succeeded = ImportFile(*view, *tools, *filter, request.path, &errors, &imported);
   {
@@ -97,7 +97,7 @@ EXECUTE_PROC(TavView_DoImport) {
     TavView_LoadInfobaseFont(view);
     succeeded = succeeded && TavView_Refresh(view);
     Document_SetViewPos(view->document, &place);
-    ShowImported(view->document, imported);
+    ShowImportedRecords(view->document, imported);
     Document_SetUpdate(view->document, 1);
   }
   if (succeeded) errors.Show(window, FastString(msg::kImport), request.path);

@@ -37,7 +37,7 @@ class LentPages {
     info_.showedSelection = Contents_GetShowSelection(view.contents);
     hasPlace_ = Document_GetViewPos(view.document, &place_) == 0;
 
-    Wnd_Update(view.window);
+    Wnd_PaintNow(view.window);
     Freeze(true);
     Contents_SetShowSelection(view.contents, 0);
     isSaved_ = Contents_SaveToc(&info_);
@@ -122,12 +122,13 @@ UPDATE_PROC(TavView_DoPrintUI) {
 }
 
 EXECUTE_PROC(TavView_DoPageSetup) {
-  TavView_AskToEdit(TavView_GetHwnd());
+  TavView_ConfirmEditing(TavView_GetHwnd());
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
   if (!view) return 1;
   const ZWND window = view->window;
   tagPAGESETUP page{view->document, TavView_GetPageMargins(window), TavView_GetUnits(window),
-                    view->editing != Editing::kNever, view->infobaseFont ? &*view->infobaseFont : nullptr};
+                    view->editing != EditingState::kNever,
+                    view->infobaseFont ? &*view->infobaseFont : nullptr};
   PageSetupDialog(&page);
   TavView_SetPageMargins(window, page.margins);
   return 1;

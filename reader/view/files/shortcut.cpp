@@ -1,6 +1,6 @@
 // A shortcut file stands for an infobase. It holds "[UIL]", CR, LF and the locator, and nothing behind that.
 #include "platform/desk/common_dialogs.h"
-#include "platform/replacement.h"
+#include "platform/file_replacement.h"
 #include "reader/shell/frame.h"
 #include "reader/view/files.h"
 #include "reader/view/files/strings.enu.h"
@@ -19,7 +19,7 @@ using namespace uikit;
 // 0 or a FileError.
 int WriteShortcut(const std::string& path, const std::string& locator) {
   const std::string text = "[UIL]\r\n" + locator;
-  platform::Replacement shortcut;
+  platform::FileReplacement shortcut;
   if (const int error = shortcut.Begin(path)) return error;
   if (!shortcut.GetFile().WriteAt(0, text.data(), text.size())) return shortcut.GetFile().SystemError();
   return shortcut.Commit();
@@ -41,9 +41,9 @@ EXECUTE_PROC(TavView_DoCreateShortcut) {
       .defaultExtension = "tvl",
       .help = [id = command->uCommandID](ZWND) { uikit::Help(uikit::kHelpForCommand, id); }};
   if (request.filters.empty()) return Brevio_Fail(msg::kNoFileTypes);
-  if (!desk::Dlg_SaveFile(view->window, &request)) return 1;
+  if (!desk::Dlg_ChooseFileToSave(view->window, &request)) return 1;
   const int error = WriteShortcut(request.path, locator);
-  return !error || Brevio_Fail(msg::kCannotWriteShortcut, {request.path, ReasonText(error)});
+  return !error || Brevio_Fail(msg::kCannotWriteShortcut, {request.path, GetErrorReason(error)});
 }
 
 }  // namespace reader

@@ -43,13 +43,13 @@ std::string ConvertArgument(const std::string& argument, const LinkFolders& fold
                       : std::filesystem::path(file).lexically_normal().string();
 }
 
-Launch Found(Launch::Kind kind, const std::string& path) {
+LaunchTarget Found(LaunchTarget::Kind kind, const std::string& path) {
   return {kind, std::filesystem::absolute(path).lexically_normal(), {}};
 }
 
 // In lower case. Empty when there is none; one letter is a drive.
 std::string SchemeOf(std::string_view address) {
-  const std::string scheme = common::AsciiLower(address.substr(0, address.find(':')));
+  const std::string scheme = common::ToAsciiLower(address.substr(0, address.find(':')));
   const bool isScheme = scheme.size() > 1 && scheme.size() < address.size() && scheme[0] >= 'a' &&
                         scheme.find_first_not_of("abcdefghijklmnopqrstuvwxyz0123456789+-.") == scheme.npos;
   return isScheme ? scheme : "";
@@ -59,7 +59,7 @@ std::string PathOfFileAddress(std::string_view address) {
   address.remove_prefix(address.find(':') + 1);
   address = address.substr(0, address.find('#'));
   for (const std::string_view host : {"//localhost/", "///"}) {
-    if (common::AsciiLower(address).starts_with(host)) address.remove_prefix(host.size() - 1);
+    if (common::ToAsciiLower(address).starts_with(host)) address.remove_prefix(host.size() - 1);
   }
   if (address.size() > 2 && address[0] == '/' && address[2] == ':') address.remove_prefix(1);
 
@@ -77,7 +77,7 @@ std::string PathOfFileAddress(std::string_view address) {
 
 }  // namespace
 
-Launch PlanProgramLink(std::string_view commandLine, const LinkFolders& folders) {
+LaunchTarget ResolveProgramLink(std::string_view commandLine, const LinkFolders& folders) {
   // Cut first: a folder's name with blanks or quotes must not make further arguments.
   const std::vector<std::string> words = platform::SplitCommandLine(commandLine);
   if (words.empty() || words[0].empty()) return {};
@@ -86,30 +86,30 @@ Launch PlanProgramLink(std::string_view commandLine, const LinkFolders& folders)
   std::string path = FindWithVariables(words[0], folders);
   if (path.empty()) path = FindLinkedFile(name, folders.infobase);
   if (path.empty() && name.find_first_of("/\\") == name.npos) path = platform::FindProgram(name);
-  if (path.empty()) return {Launch::kMissing, name, {}};
-  if (!IsProgram(path)) return Found(Launch::kFile, path);
+  if (path.empty()) return {LaunchTarget::kMissing, name, {}};
+  if (!IsProgram(path)) return Found(LaunchTarget::kFile, path);
 
-  Launch launch = Found(Launch::kProgram, path);
+  LaunchTarget launch = Found(LaunchTarget::kProgram, path);
   for (size_t i = 1; i < words.size(); ++i) launch.arguments.push_back(ConvertArgument(words[i], folders));
   return launch;
 }
 
-Launch PlanWebLink(std::string_view address, const LinkFolders& folders) {
+LaunchTarget ResolveWebLink(std::string_view address, const LinkFolders& folders) {
   address = address.substr(0, address.find_last_not_of(' ') + 1);
   address.remove_prefix(std::min(address.find_first_not_of(' '), address.size()));
   const auto isControl = [](char c) { return static_cast<uint8_t>(c) < ' ' || c == '\x7F'; };
   if (address.empty() || address[0] == '-' || std::ranges::any_of(address, isControl)) return {};
 
-  if (common::AsciiLower(address).starts_with("www."))
-    return {Launch::kAddress, "http://" + AsUtf8(address), {}};
+  if (common::ToAsciiLower(address).starts_with("www."))
+    return {LaunchTarget::kAddress, "http://" + AsUtf8(address), {}};
   const std::string scheme = SchemeOf(address);
   if (scheme == "http" || scheme == "https" || scheme == "ftp" || scheme == "mailto")
-    return {Launch::kAddress, AsUtf8(address), {}};
-  if (!scheme.empty() && scheme != "file") return {Launch::kUnusualAddress, AsUtf8(address), {}};
+    return {LaunchTarget::kAddress, AsUtf8(address), {}};
+  if (!scheme.empty() && scheme != "file") return {LaunchTarget::kUnusualAddress, AsUtf8(address), {}};
 
   const std::string name = scheme.empty() ? std::string(address) : PathOfFileAddress(address);
   const std::string path = FindLinkedFile(name, folders.infobase);
-  return path.empty() ? Launch{Launch::kMissing, name, {}} : Found(Launch::kFile, path);
+  return path.empty() ? LaunchTarget{LaunchTarget::kMissing, name, {}} : Found(LaunchTarget::kFile, path);
 }
 
 std::string ConvertPathVariables(std::string_view text, const LinkFolders& folders) {

@@ -7,9 +7,9 @@
 
 namespace reader {
 
-struct Launch {
+struct LaunchTarget {
   enum Kind {
-    kRefused,         // it could be taken for something else than it seems
+    kRejected,        // it could be taken for something else than it seems
     kMissing,         // the target is the name that was sought
     kProgram,         // only after a question
     kFile,            // for `ZrCtrl_OpenFile`
@@ -17,11 +17,11 @@ struct Launch {
     kUnusualAddress,  // only after a question
   };
 
-  Kind kind = kRefused;
+  Kind kind = kRejected;
   std::string target;  // a full path, or the address
   std::vector<std::string> arguments;
 
-  bool operator==(const Launch&) const = default;
+  bool operator==(const LaunchTarget&) const = default;
 };
 
 // Both without a separator at their end.
@@ -29,8 +29,8 @@ struct LinkFolders {
   std::string infobase, program;
 };
 
-Launch PlanProgramLink(std::string_view commandLine, const LinkFolders& folders);
-Launch PlanWebLink(std::string_view address, const LinkFolders& folders);
+LaunchTarget ResolveProgramLink(std::string_view commandLine, const LinkFolders& folders);
+LaunchTarget ResolveWebLink(std::string_view address, const LinkFolders& folders);
 
 // "%%" becomes the infobase's folder and "%?" the program's, each with a "/".
 std::string ConvertPathVariables(std::string_view text, const LinkFolders& folders);

@@ -25,7 +25,7 @@ class Launches : public platform::TestFolder {
     fs::permissions(path, fs::perms::owner_all);
   }
 
-  static std::string Told(const Launch& launch) {
+  static std::string Told(const LaunchTarget& launch) {
     constexpr const char* kKinds[] = {"refused", "missing", "program", "file", "address", "unusual"};
     std::string told = kKinds[launch.kind] + (launch.target.empty() ? "" : " " + launch.target);
     for (const std::string& argument : launch.arguments) told += "|" + argument;
@@ -53,7 +53,7 @@ TEST_F(Launches, OfProgramLinks) {
       {"  ", "refused"},
       {"\"\" x", "refused"},
   };
-  for (const auto& [line, told] : cases) EXPECT_EQ(Told(PlanProgramLink(line, folders_)), told) << line;
+  for (const auto& [line, told] : cases) EXPECT_EQ(Told(ResolveProgramLink(line, folders_)), told) << line;
 }
 
 TEST_F(Launches, OfWebLinks) {
@@ -71,7 +71,8 @@ TEST_F(Launches, OfWebLinks) {
       {"file:///C:/x/manual.pdf", "file " + books_ + "/manual.pdf"},
       {"file:/none%", "missing /none%"},
   };
-  for (const auto& [address, told] : cases) EXPECT_EQ(Told(PlanWebLink(address, folders_)), told) << address;
+  for (const auto& [address, told] : cases)
+    EXPECT_EQ(Told(ResolveWebLink(address, folders_)), told) << address;
 }
 
 }  // namespace

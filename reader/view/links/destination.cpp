@@ -80,7 +80,7 @@ std::optional<std::string> BrowseForDestination(ZWND view, const std::string& lo
   FileDialog request{.title = uikit::FormatString(msg::kWhereIs, {GetTitleFromRegistry(locator)}),
                      .filters = uikit::ParseFilters(uikit::FastString(msg::kFilesToOpen)),
                      .folder = GetInfobaseFolder(view)};
-  return Dlg_OpenFile(view, &request) ? std::optional(request.path) : std::nullopt;
+  return Dlg_ChooseFileToOpen(view, &request) ? std::optional(request.path) : std::nullopt;
 }
 
 // One attempt to reach an infobase, on whichever roads that takes. It asks about saving once at most.
@@ -155,7 +155,7 @@ class Opening {
     tagTAVVIEW* record = TavView_GetRecord(view);
     if (!record) return nullptr;
     if (Tav_ChangeQueryA(record->binder, "", nullptr, nullptr) == TAV_OK) record->lastQuery.reset();
-    ShowSomeRecords(view);
+    ShowAllRecordsIfEmpty(view);
     return view;
   }
 

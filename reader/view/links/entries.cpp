@@ -13,7 +13,7 @@ constexpr int32_t kDone = 0, kNotDone = -1, kCancelled = 1;
 
 // Takes the step again and shows what was shown after it. Answers the view in which that happened, or null.
 ZWND Redo(CLink& link, const CViewState& after, ZWND view) {
-  const Restoring restoring;
+  const RestoreScope restoring;
   if (!ClosePopups()) return nullptr;
   view = after.ShowInfobase(view);
   return view && link.Repeat(view) ? after.Restore(view) : nullptr;
@@ -70,7 +70,7 @@ class CBackTrack : public tagKXBACKTRACKNODE {
     CBackTrack& entry = *static_cast<CBackTrack*>(node);
     // Forward will lead to where the user has read on to.
     std::optional<CViewState> left;
-    if (entry.source_ == entry.destination_ && entry.after_ && entry.after_->IsOfInfobaseIn(entry.source_))
+    if (entry.source_ == entry.destination_ && entry.after_ && entry.after_->IsOfSameInfobase(entry.source_))
       left = CViewState::Save(entry.source_);
     const ZWND view = entry.before_->Restore(Either(entry.source_, entry.destination_));
     if (view && left) entry.after_ = std::move(left);
@@ -124,8 +124,8 @@ bool TavView_DoLink(const std::shared_ptr<CLink>& link) {
   if (done) {
     AddHistoryEntry(link);
     if (before) AddBackTrackEntry(link, *before, CViewState::Save(link->Destination()));
-  } else if (before && (!before->IsOfInfobaseIn(link->Destination()) ||
-                        before->HasOtherQueryThan(link->Destination()))) {
+  } else if (before && (!before->IsOfSameInfobase(link->Destination()) ||
+                        before->HasDifferentQuery(link->Destination()))) {
     // The link has failed, but the view shows another infobase by now, or the hits of another query: there
     // must be a way back.
     AddBackTrackEntry(link, *before, std::nullopt);
@@ -133,20 +133,20 @@ bool TavView_DoLink(const std::shared_ptr<CLink>& link) {
   return done;
 }
 
-std::shared_ptr<ViewTrail> TrailOf(ZWND view) {
+std::shared_ptr<ViewTrail> GetViewTrail(ZWND view) {
   tagTAVVIEW* record = TavView_GetRecord(view);
   if (record && !record->trail) record->trail = std::make_shared<ViewTrail>();
   return record ? record->trail : nullptr;
 }
 
 bool TavView_AddToHistory(ZWND view, tagKXHISTORYNODEA* node) {
-  const std::shared_ptr<ViewTrail> trail = node ? TrailOf(view) : nullptr;
+  const std::shared_ptr<ViewTrail> trail = node ? GetViewTrail(view) : nullptr;
   if (trail) trail->history.Add(node);
   return trail != nullptr;
 }
 
 bool TavView_AddToBackTrack(ZWND view, tagKXBACKTRACKNODE* node) {
-  const std::shared_ptr<ViewTrail> trail = node ? TrailOf(view) : nullptr;
+  const std::shared_ptr<ViewTrail> trail = node ? GetViewTrail(view) : nullptr;
   if (trail) trail->backTrack.Add(node);
   return trail != nullptr;
 }

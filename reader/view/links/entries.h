@@ -9,6 +9,6 @@
 namespace reader {
 
 // Null for a window that is no view. Whoever walks it holds it, since a step may close the view.
-std::shared_ptr<ViewTrail> TrailOf(ZWND view);
+std::shared_ptr<ViewTrail> GetViewTrail(ZWND view);
 
 }  // namespace reader

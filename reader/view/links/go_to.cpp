@@ -39,7 +39,7 @@ class CGoToDlg : public uikit::CZRDialog {
     CZRDialog::OnInitDialog();
     Dlg_SetText(Window(), kCount, uikit::GetIntegerFormat(count_));
     Dlg_SetText(Window(), kNumber, uikit::GetIntegerFormat(current_));
-    Dlg_SetLimit(Window(), kNumber, kLongestNumber);
+    Dlg_SetMaxLength(Window(), kNumber, kLongestNumber);
     VComboBox_LimitText(Item(kNames), TAV_NAME_SIZE - 1);
     tagTAVITERATOR* destinations = nullptr;
     Tav_CreateDestinationIteratorA(infobase_, "*", &destinations);
@@ -78,7 +78,7 @@ class CGoToDlg : public uikit::CZRDialog {
   }
 
   void Choose(int choice) {
-    Dlg_SetRadio(Window(), kToDestination, kToRecord, choice);
+    Dlg_SetCheckedRadio(Window(), kToDestination, kToRecord, choice);
     Dlg_Enable(Window(), kIdOk, IsComplete());
   }
 
@@ -110,12 +110,12 @@ class CGoTo : public CLink {
 
   bool Execute() override {
     if (!TavView_ViewRecords(source_, kViewAllRecords)) return false;
-    const ZWND document = DocumentOf(source_);
+    const ZWND document = GetDocumentWindow(source_);
     const uint32_t index = place_.record - 1;
     if (IsNone(place_.destination))
-      return uikit::ControlDid(Document_SetSelection(document, index, 0, index, 0));
+      return uikit::CheckControlResult(Document_SetSelection(document, index, 0, index, 0));
     return TavView_UpdateIndex(TavView_GetRecord(source_)) == 0 &&
-           uikit::ControlDid(Document_FirstDestination(document, &place_.destination));
+           uikit::CheckControlResult(Document_FirstDestination(document, &place_.destination));
   }
 
   std::optional<Description> Describe() const override {

@@ -8,7 +8,7 @@
 #include "reader/view/links/link_query.h"
 #include "reader/view/links/strings.enu.h"
 #include "reader/view/navigation.h"
-#include "reader/view/typed_questions.h"
+#include "reader/view/query_typing.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -16,8 +16,8 @@ namespace {
 
 using common::LinkType;
 using uikit::Brevio_Fail;
-using uikit::ControlDid;
-using uikit::ManagerDid;
+using uikit::CheckControlResult;
+using uikit::CheckManagerResult;
 
 bool IsOlderFormat(ZWND view) {
   return Tav_GetInfobaseVersion(TavView_GetTav(view)) < kCurrentQuerySyntax;
@@ -48,7 +48,7 @@ class CInterLink : public CLink {
   virtual bool Arrive() = 0;
   virtual Description DescribeWithin() const = 0;
 
-  bool LeavesInfobase() const { return common::LeadsToOtherInfobase(data_.type); }
+  bool LeavesInfobase() const { return common::IsInterInfobaseLink(data_.type); }
   tagTAV* Infobase() const { return TavView_GetTav(destination_); }
 
   common::LinkData data_;
@@ -68,14 +68,15 @@ class CJumpLink : public CInterLink {
 
  private:
   bool Arrive() override {
-    if (LeavesInfobase() && !ManagerDid(Tav_GetDestinationIDA(Infobase(), data_.name.c_str(), &data_.id)))
+    if (LeavesInfobase() &&
+        !CheckManagerResult(Tav_GetDestinationIDA(Infobase(), data_.name.c_str(), &data_.id)))
       return false;
     char name[TAV_NAME_SIZE] = "";
     if (Tav_GetDestinationNameA(Infobase(), &data_.id, name) != TAV_OK)
       return Brevio_Fail(msg::kDestinationIsGone);
     data_.name = name;
 
-    const ZWND document = DocumentOf(destination_);
+    const ZWND document = GetDocumentWindow(destination_);
     const CViewState before = CViewState::Save(destination_);
     if (!TavView_ViewRecords(destination_, kViewAllRecords)) return false;
     TavView_ActivateCtl(destination_, document);
@@ -102,7 +103,7 @@ class CQueryLink : public CInterLink {
     if (!Decode()) return Brevio_Fail(msg::kCannotFollowLink, {common::GetLinkTypeName(data_.type)});
     const bool found = Run();
     const std::string error = found ? "" : uikit::Brevio_GetError();
-    TavView_ActivateCtl(destination_, DocumentOf(destination_));
+    TavView_ActivateCtl(destination_, GetDocumentWindow(destination_));
     // The view has left its former query all the same, so this is a step that can be taken back.
     if (!error.empty()) desk::Dlg_MessageBox(nullptr, error, uikit::Brevio_GetTitle(), desk::kIconWarning);
     return true;
@@ -117,8 +118,8 @@ class CQueryLink : public CInterLink {
   }
 
   bool Run() {
-    const FrozenDocument frozen(DocumentOf(destination_));
-    BeginTypedQuestions(destination_);
+    const DocumentUpdateLock frozen(GetDocumentWindow(destination_));
+    StartTypingIntoQueryBox(destination_);
     return TavView_Query(destination_, *query_, kAdvancedQuery) &&
            TavView_ViewRecords(destination_, data_.showsOnlyHits ? kViewRecordsWithHits : kViewAllRecords);
   }
@@ -137,16 +138,16 @@ class CObjectLink : public CInterLink {
   bool Arrive() override {
     const char* className = data_.className.empty() ? "Brixa Objects" : data_.className.c_str();
     if (LeavesInfobase() &&
-        !ManagerDid(Tav_GetObjectIDA(Infobase(), className, data_.name.c_str(), &data_.id)))
+        !CheckManagerResult(Tav_GetObjectIDA(Infobase(), className, data_.name.c_str(), &data_.id)))
       return false;
     char name[TAV_NAME_SIZE] = "";
-    if (!ManagerDid(Tav_GetObjectNameA(Infobase(), &data_.id, name))) return false;
+    if (!CheckManagerResult(Tav_GetObjectNameA(Infobase(), &data_.id, name))) return false;
     data_.name = name;
 
     const ZWND control = TavView_GetHwnd(destination_, KX_CONTROL_OBJECT);
     TavView_ActivateCtl(destination_, control);
     Object_SetFitWindow(control, data_.fitsWindow);
-    return ControlDid(Object_SetObjectID(control, &data_.id));
+    return CheckControlResult(Object_SetObjectID(control, &data_.id));
   }
 
   Description DescribeWithin() const override { return {msg::kObject, data_.name}; }

@@ -43,12 +43,12 @@ bool OpensPopup(LinkType type) {
 
 bool TavView_DoPopupLink(ZWND view, const tagDOCUMENTLINKCLICK& click) {
   const ZWND popup = Popup_GetHwnd();
-  const ZWND document = popup ? Popup_GetDocumentHwnd(popup) : DocumentOf(view);
+  const ZWND document = popup ? Popup_GetDocumentHwnd(popup) : GetDocumentWindow(view);
   const LinkType type = common::FindLinkType(TypeNameOf(*click.link));
   const bool isNote = click.kind == DOCUMENT_CLICK_NOTE;
   // The text of a named popup lies in an object, and its link stays as it is.
   const bool isInText = type != LinkType::kNamedPopup && click.kind != DOCUMENT_CLICK_PICTURE;
-  const TextPlace words = isInText ? KeepPlace(document, click.kind, click.link) : nullptr;
+  const TextAnchor words = isInText ? CreateTextAnchor(document, click.kind, click.link) : nullptr;
   const uint32_t right = isNote && type == LinkType::kPopup ? TAV_RIGHT_NOTES : TAV_RIGHT_WRITE;
   const bool readOnly = !TavView_IsWriteable(view) || !(TavView_GetSecurity(view) & right) ||
                         (type == LinkType::kPopup && !words);
@@ -62,7 +62,7 @@ bool Follow(ZWND view, const tagDOCUMENTLINKCLICK& click) {
   const std::optional<common::LinkData> data = common::ReadLinkData(link);
   if (data && OpensPopup(data->type)) return TavView_DoPopupLink(view, click);
   std::shared_ptr<CLink> step = data ? MakeInterLink(view, *data) : nullptr;
-  if (data && !step) step = MakeOutsideLink(view, *data);
+  if (data && !step) step = MakeExternalLink(view, *data);
   return step ? TavView_DoLink(step) : uikit::Brevio_Fail(msg::kCannotFollowLink, {ShownTypeOf(link)});
 }
 
@@ -89,7 +89,7 @@ bool TavView_FollowLink(ZWND view, const tagDOCUMENTLINKCLICK& click) {
 }
 
 void TavView_OpenHitPopup(ZWND view, const tagDOCUMENTLINKCLICK& click, bool forward) {
-  if (Restoring::IsUnderWay() || !click.link || !TavView_GetAutoOpenPopups(view)) return;
+  if (RestoreScope::IsActive() || !click.link || !TavView_GetAutoOpenPopups(view)) return;
   // Nobody has clicked: whatever else a link could do stays undone.
   if (!OpensPopup(common::FindLinkType(TypeNameOf(*click.link)))) return;
   int open = 0;
@@ -100,11 +100,11 @@ void TavView_OpenHitPopup(ZWND view, const tagDOCUMENTLINKCLICK& click, bool for
 }
 
 bool TavView_DoObjectVerb(ZWND view, int32_t verb) {
-  TavView_AskToEdit(view);
-  return uikit::ControlDid(Document_ExecuteVerb(TavView_GetActiveDocumentCtl(view), verb));
+  TavView_ConfirmEditing(view);
+  return uikit::CheckControlResult(Document_ExecuteVerb(TavView_GetActiveDocumentCtl(view), verb));
 }
 
-ZWND OwnerOfQuestions(ZWND view) {
+ZWND GetDialogOwner(ZWND view) {
   const ZWND popup = Popup_GetHwnd();
   return popup ? popup : view;
 }

@@ -46,10 +46,10 @@ bool TavView_DoLink(const std::shared_ptr<CLink>& link);
 // Jump, query and object links, within an infobase and into another.
 std::shared_ptr<CLink> MakeInterLink(ZWND view, const common::LinkData& data);
 // Web, program, command and data links.
-std::shared_ptr<CLink> MakeOutsideLink(ZWND view, const common::LinkData& data);
+std::shared_ptr<CLink> MakeExternalLink(ZWND view, const common::LinkData& data);
 
 // For the questions and messages of a link: the newest popup, else the view.
-ZWND OwnerOfQuestions(ZWND view);
+ZWND GetDialogOwner(ZWND view);
 // False when one stays open; the user knows why.
 bool ClosePopups();
 

@@ -23,7 +23,7 @@ ZWND FocusedDocument() {
 
 // Empty when its ends can't be found.
 ZRECT PlaceOfLinkAtCaret(ZWND document) {
-  const KeptCaret caret(document);
+  const CaretRestorer caret(document);
   ZRECT place;
   if (SelectLinkAtCaret(document)) {
     Document_GetRect(document, Document_GetAnchorRecord(document), Document_GetAnchorPos(document),
@@ -36,7 +36,7 @@ ZRECT PlaceOfLinkAtCaret(ZWND document) {
 bool Walk(int32_t (BackTrack::*go)()) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
   if (!view) return true;
-  const std::shared_ptr<ViewTrail> trail = TrailOf(view->window);
+  const std::shared_ptr<ViewTrail> trail = GetViewTrail(view->window);
   uikit::Brevio_SetError({});
   return (trail->backTrack.*go)() == BackTrack::kMoved || !*uikit::Brevio_GetError();
 }
@@ -49,15 +49,15 @@ const ViewTrail* ActiveTrail(uint32_t needs) {
 bool GoToLink(int32_t (*go)(ZWND document)) {
   const ZWND document = FocusedDocument();
   const int32_t result = document ? go(document) : ZRCTRL_OK;
-  if (result != ZRCTRL_FAILED) return uikit::ControlDid(result);
+  if (result != ZRCTRL_FAILED) return uikit::CheckControlResult(result);
   Desk_Beep();
   return true;
 }
 
 }  // namespace
 
-void TavView_OfferKey(tagDOCUMENTKEY& key) {
-  if (key.key != VK_RETURN || (Key_Modifiers() & (kWithCtrl | kWithShift)) != kWithCtrl) return;
+void TavView_HandleLinkKey(tagDOCUMENTKEY& key) {
+  if (key.key != VK_RETURN || (Key_Modifiers() & (kCtrlModifier | kShiftModifier)) != kCtrlModifier) return;
   key.key = 0;
   Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(msg::kCmdFollowLink, kFromAccelerator));
 }
@@ -95,11 +95,11 @@ UPDATE_PROC(TavView_DoGoForwardUI) {
 EXECUTE_PROC(TavView_DoShowTrail) {
   const tagTAVVIEW* view = TavView_GetActive();
   if (!view) return true;
-  const std::shared_ptr<ViewTrail> trail = TrailOf(view->window);
+  const std::shared_ptr<ViewTrail> trail = GetViewTrail(view->window);
   const History::Entry entry =
       ShowTrailDialog(Frame_GetWindow(), view->infobaseFont ? &*view->infobaseFont : nullptr, trail->history);
   uikit::Brevio_SetError({});
-  if (!entry || trail->history.Show(entry) != -1) return true;
+  if (!entry || trail->history.GoToEntry(entry) != -1) return true;
   return uikit::Brevio_Fail(msg::kCannotShowPlaceAgain, {std::string(uikit::Brevio_GetError())});
 }
 

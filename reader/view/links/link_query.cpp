@@ -21,10 +21,10 @@ std::optional<std::string> WithGrowingBuffer(size_t inputSize, int32_t tooSmall,
 
 }  // namespace
 
-std::optional<std::string> DecodeQuery(tagTAV* infobase, const std::string& stored, bool isOlderForm) {
+std::optional<std::string> DecodeQuery(tagTAV* infobase, const std::string& stored, bool isOlderFormat) {
   return WithGrowingBuffer(stored.size(), QUERY_BUFFER_TOO_SMALL, [&](char* buffer, uint32_t size) {
     return Query_DecodeA(infobase, stored.data(), static_cast<uint32_t>(stored.size()), buffer, size,
-                         isOlderForm);
+                         isOlderFormat);
   });
 }
 

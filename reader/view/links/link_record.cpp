@@ -36,8 +36,8 @@ bool SelectLinkAtCaret(ZWND document) {
          Document_EndOfLink(document, true) == ZRCTRL_OK;
 }
 
-TextPlace KeepPlace(ZWND document, uint32_t kind, const tagTAVLINKA* held) {
-  return {Document_KeepPlace(document, kind, held), Document_FreePlace};
+TextAnchor CreateTextAnchor(ZWND document, uint32_t kind, const tagTAVLINKA* link) {
+  return {Document_KeepPlace(document, kind, link), Document_FreePlace};
 }
 
 void CollapseToCaret(ZWND document) {
@@ -50,21 +50,21 @@ bool TavView_SetLink(ZWND, ZWND document, const tagTAVLINKA* link, const tagTAVI
   const bool replaces = link && !Document_IsSelection(document) &&
                         Document_GetLinkTypeA(document, type) != 0 &&
                         platform::EqualNoCase(type, link->typeName);
-  std::optional<KeptCaret> caret;
+  std::optional<CaretRestorer> caret;
   if (replaces) caret.emplace(document);
   if ((!replaces || SelectLinkAtCaret(document)) && Document_SetLink(document, link, style) == ZRCTRL_OK)
     return true;
   return uikit::Brevio_Fail(msg::kCannotSetLink, {ZrCtrl_GetErrorA()});
 }
 
-KeptCaret::KeptCaret(ZWND document)
+CaretRestorer::CaretRestorer(ZWND document)
     : document_(document),
       record_(Document_GetCaretRecord(document)),
       offset_(Document_GetCaretPos(document)) {
   Document_SetShowSelection(document_, false);
 }
 
-KeptCaret::~KeptCaret() {
+CaretRestorer::~CaretRestorer() {
   Document_SetSelection(document_, record_, offset_, record_, offset_);
   Document_SetShowSelection(document_, true);
 }

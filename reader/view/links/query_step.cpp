@@ -4,7 +4,7 @@
 #include "reader/shell/notifications.h"
 #include "reader/view/links/link.h"
 #include "reader/view/links/strings.enu.h"
-#include "reader/view/typed_questions.h"
+#include "reader/view/query_typing.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -16,7 +16,7 @@ class CQuery : public CLink {
   CQuery(ZWND view, Query query, bool run) : CLink(view), query_(std::move(query)), run_(run) {}
 
   bool Execute() override {
-    if (query_.text.empty() && ShowsHitsOnly(DocumentOf(source_)))
+    if (query_.text.empty() && ShowsHitsOnly(GetDocumentWindow(source_)))
       TavView_ViewRecords(source_, kViewAllRecords);
     if (TavView_Query(source_, query_.text, query_.type, std::exchange(run_, true), true, &count_))
       return true;
@@ -50,7 +50,7 @@ bool TavView_DoQuery(ZWND view, const std::string& text, QueryType type, bool ru
     return false;
   }
   if (!TavView_GetTav(view)) return false;
-  if (!query.text.empty()) BeginTypedQuestions(view);
+  if (!query.text.empty()) StartTypingIntoQueryBox(view);
 
   // What a dialog has run is not the query that an extension has made of it.
   const auto step = std::make_shared<CQuery>(view, query, run || query.text != text);

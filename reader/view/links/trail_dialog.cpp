@@ -47,7 +47,7 @@ class CShowTrailDlg : public uikit::CZRDialog {
   }
 
   void OnOK() override {
-    const int row = List_Selection(Window(), kList);
+    const int row = List_SelectedIndex(Window(), kList);
     if (row == kNoItem) return;
     chosen_ = entries_[static_cast<size_t>(row)];
     EndDialog(kIdOk);
@@ -55,7 +55,7 @@ class CShowTrailDlg : public uikit::CZRDialog {
 
   void OnDestroy() override {
     uikit::KeyBatch batch;
-    const uikit::Key key = settings_.In(batch);
+    const uikit::Key key = settings_.InBatch(batch);
     const ZRECT client = Wnd_GetClientRect(Window());
     key.Write({}, std::to_string(client.right) + ',' + std::to_string(client.bottom));
     for (int column = 0; column < std::ssize(kWidthNames); ++column)

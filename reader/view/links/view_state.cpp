@@ -29,27 +29,27 @@ CViewState CViewState::SaveWithQuery(ZWND view) {
   return state;
 }
 
-bool CViewState::IsOfInfobaseIn(ZWND view) const {
+bool CViewState::IsOfSameInfobase(ZWND view) const {
   return ShowsInfobase(view, infobaseId_, locator_);
 }
 
-bool CViewState::HasOtherQueryThan(ZWND view) const {
+bool CViewState::HasDifferentQuery(ZWND view) const {
   return query_ && *query_ != TavView_GetLastQuery(view).value_or(Query{});
 }
 
 ZWND CViewState::ShowInfobase(ZWND view) const {
-  if (!IsOfInfobaseIn(view)) view = ReopenInfobase(view, locator_, infobaseId_);
+  if (!IsOfSameInfobase(view)) view = ReopenInfobase(view, locator_, infobaseId_);
   if (view) desk::Mdi_Activate(view);
   return view;
 }
 
 ZWND CViewState::Restore(ZWND view) const {
-  const Restoring restoring;
+  const RestoreScope restoring;
   view = ShowInfobase(view);
   if (!view) return nullptr;
 
-  const ZWND document = DocumentOf(view);
-  const FrozenDocument frozen(document);
+  const ZWND document = GetDocumentWindow(view);
+  const DocumentUpdateLock frozen(document);
   TavView_SetActiveView(view, tab_);
   TavView_SetActiveCtlID(view, tab_, control_);
   // A query that finds nothing now found nothing then, or the text has changed: the place is still worth
@@ -58,8 +58,8 @@ ZWND CViewState::Restore(ZWND view) const {
     TavView_Query(view, query_->text, query_->type);
   TavView_ViewRecords(view, static_cast<int32_t>(mode_));
   // A query that has a fault by now leaves the hits of the later one, which may lack the place.
-  if (HasOtherQueryThan(view) && ShowsHitsOnly(document)) TavView_ViewRecords(view, kViewAllRecords);
-  ShowSomeRecords(view);
+  if (HasDifferentQuery(view) && ShowsHitsOnly(document)) TavView_ViewRecords(view, kViewAllRecords);
+  ShowAllRecordsIfEmpty(view);
   Document_SetViewPos(document, &position_);
   TavView_ShowInHitList(view);
   const ZWND pane = TavView_GetHwnd(view, KX_CONTROL_OBJECT);
@@ -69,7 +69,7 @@ ZWND CViewState::Restore(ZWND view) const {
   return view;
 }
 
-void ShowSomeRecords(ZWND view) {
+void ShowAllRecordsIfEmpty(ZWND view) {
   const tagTAVVIEW* record = TavView_GetRecord(view);
   if (record && GetCount(record->documentPage).view == 0) TavView_ViewRecords(view, kViewAllRecords);
 }

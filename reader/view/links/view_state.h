@@ -11,9 +11,9 @@ class CViewState {
   // With the view's last query, which is the empty one when it has none.
   static CViewState SaveWithQuery(ZWND view);
 
-  bool IsOfInfobaseIn(ZWND view) const;
+  bool IsOfSameInfobase(ZWND view) const;
   // False for a state that was saved without its query.
-  bool HasOtherQueryThan(ZWND view) const;
+  bool HasDifferentQuery(ZWND view) const;
   // Makes a view of its infobase the active one, and answers that: `view` where it can be, else another. Null
   // when that fails or the user cancels.
   ZWND ShowInfobase(ZWND view) const;
@@ -32,37 +32,38 @@ class CViewState {
 };
 
 // While one lives, the view is on its way to a place where it has been: hits open no popups.
-class Restoring {
+class RestoreScope {
  public:
-  Restoring() { ++count_; }
-  ~Restoring() { --count_; }
-  Restoring(const Restoring&) = delete;
-  Restoring& operator=(const Restoring&) = delete;
+  RestoreScope() { ++count_; }
+  ~RestoreScope() { --count_; }
+  RestoreScope(const RestoreScope&) = delete;
+  RestoreScope& operator=(const RestoreScope&) = delete;
 
-  static bool IsUnderWay() { return count_ > 0; }
+  static bool IsActive() { return count_ > 0; }
 
  private:
   static inline int count_ = 0;
 };
 
 // The document keeps its picture while this lives.
-class FrozenDocument {
+class DocumentUpdateLock {
  public:
-  explicit FrozenDocument(ZWND document) : document_(document), was_(Document_SetUpdate(document, 0)) {}
-  ~FrozenDocument() { Document_SetUpdate(document_, was_); }
-  FrozenDocument(const FrozenDocument&) = delete;
-  FrozenDocument& operator=(const FrozenDocument&) = delete;
+  explicit DocumentUpdateLock(ZWND document)
+      : document_(document), previousState_(Document_SetUpdate(document, 0)) {}
+  ~DocumentUpdateLock() { Document_SetUpdate(document_, previousState_); }
+  DocumentUpdateLock(const DocumentUpdateLock&) = delete;
+  DocumentUpdateLock& operator=(const DocumentUpdateLock&) = delete;
 
  private:
   ZWND document_;
-  int32_t was_;
+  int32_t previousState_;
 };
 
-inline ZWND DocumentOf(ZWND view) {
+inline ZWND GetDocumentWindow(ZWND view) {
   return TavView_GetHwnd(view, KX_CONTROL_DOCUMENT);
 }
 
 // Turns to all records when the present mode shows none.
-void ShowSomeRecords(ZWND view);
+void ShowAllRecordsIfEmpty(ZWND view);
 
 }  // namespace reader

@@ -14,12 +14,12 @@ namespace reader {
 namespace {
 
 using uikit::Brevio_Fail;
-using uikit::ControlDid;
+using uikit::CheckControlResult;
 
 bool ShowText(ZWND document, tagTAV* infobase, std::string_view text) {
   TextReader reader(text);
-  return ControlDid(Document_SetInfobase(document, infobase)) &&
-         (text.empty() || ControlDid(Document_SetTxr(document, &reader)));
+  return CheckControlResult(Document_SetInfobase(document, infobase)) &&
+         (text.empty() || CheckControlResult(Document_SetTxr(document, &reader)));
 }
 
 bool LoadPopup(tagPOPUP& popup, tagTAV* infobase) {
@@ -59,11 +59,13 @@ bool LoadEndNote(tagPOPUP& popup, tagTAV* infobase) {
   tagTAVPAGE* page = nullptr;
   const bool hasBinder =
       Tav_CreateBinderA(infobase, nullptr, 1, descriptions, &page, &popup.binder) == TAV_OK;
-  const Answer answer = hasBinder ? ChangeQuery(popup.binder, *query, popup.view) : Answer::kFailed;
-  if (answer == Answer::kFailed) return Brevio_Fail(msg::kCannotFollowLink, {GetKindText(kEndNotePopup)});
-  if (answer == Answer::kCancelled) return uikit::Brevio_SetError({}), false;
-  return ControlDid(Document_SetBinderPage(popup.document, page)) &&
-         ControlDid(Document_SetViewRecords(popup.document, DOCUMENT_VIEW_HITS));
+  const QueryOutcome answer =
+      hasBinder ? ChangeQuery(popup.binder, *query, popup.view) : QueryOutcome::kFailed;
+  if (answer == QueryOutcome::kFailed)
+    return Brevio_Fail(msg::kCannotFollowLink, {GetKindText(kEndNotePopup)});
+  if (answer == QueryOutcome::kCancelled) return uikit::Brevio_SetError({}), false;
+  return CheckControlResult(Document_SetBinderPage(popup.document, page)) &&
+         CheckControlResult(Document_SetViewRecords(popup.document, DOCUMENT_VIEW_HITS));
 }
 
 }  // namespace
@@ -78,7 +80,7 @@ bool LoadContent(tagPOPUP& popup) {
                     : popup.kind == kEndNotePopup ? LoadEndNote
                                                   : LoadPopup;
   if (!load(popup, TavView_GetTav(popup.view))) return false;
-  if (popup.kind != kEndNotePopup) popup.openedText = TextOf(popup.document);
+  if (popup.kind != kEndNotePopup) popup.openedText = GetStoredText(popup.document);
   popup.caption = popup.caption.c_str();
   if (popup.caption.empty()) popup.caption = GetKindText(popup.kind);
   return true;

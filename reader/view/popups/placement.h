@@ -11,6 +11,6 @@ constexpr int32_t kPopupTitleHeight = 28;
 
 // Its inside, for a wanted size in pixels: centred on the link, below it in the upper half of the work area
 // and else above it, and always within that area.
-ZRECT CalcPopupRect(ZSIZE wanted, const ZRECT& link, const ZRECT& workArea);
+ZRECT CalcPopupRect(ZSIZE preferredSize, const ZRECT& link, const ZRECT& workArea);
 
 }  // namespace reader

@@ -13,7 +13,7 @@ struct tagPOPUP {
   ZWND covered = nullptr;  // the older popup, or the area of all views, which takes no input meanwhile
 
   ZWND source = nullptr;  // the document that has the link
-  TextPlace words;        // see Popup_ExecuteLink
+  TextAnchor anchor;      // see Popup_ExecuteLink
 
   PopupKind kind = kNotePopup;
   LinkCopy link;
@@ -33,7 +33,7 @@ struct tagPOPUP {
 
   struct Click {
     LinkCopy link;
-    ZRECT place;
+    ZRECT rect;
     uint32_t kind = DOCUMENT_CLICK_LINK;
   };
   std::optional<Click> pending;
@@ -56,7 +56,7 @@ struct TextReader : tagTAVREAD {
 const char* GetKindText(PopupKind kind);
 
 // The document's text as it is stored. None when it can't be written.
-std::optional<std::string> TextOf(ZWND document);
+std::optional<std::string> GetStoredText(ZWND document);
 // Gives the document its text, and the record its caption and stored size.
 bool LoadContent(tagPOPUP& popup);
 // Asks about what was changed and writes it back. It shows its failures itself.

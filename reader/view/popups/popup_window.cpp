@@ -13,7 +13,7 @@
 #include "reader/shell/resources/frame.enu.h"
 #include "reader/view/popups/placement.h"
 #include "reader/view/popups/popup.h"
-#include "reader/view/typed_questions.h"
+#include "reader/view/query_typing.h"
 #include "uikit/base/help_client.h"
 #include "uikit/error/current_error.h"
 
@@ -41,7 +41,7 @@ Popup Find(ZWND window) {
 
 void OnKey(const tagPOPUP& popup, tagDOCUMENTKEY& key) {
   if (key.key == VK_ESCAPE) Wnd_Post(popup.window, WM_CLOSE);
-  TavView_OfferKey(key);
+  TavView_HandleLinkKey(key);
 }
 
 int32_t OnDocumentEvent(void* window, uint32_t code, uintptr_t first, uintptr_t second) {
@@ -51,7 +51,7 @@ int32_t OnDocumentEvent(void* window, uint32_t code, uintptr_t first, uintptr_t 
   switch (code) {
     case DOCUMENT_EVENT_CLICK:
     case DOCUMENT_EVENT_DOUBLECLICK:
-      EndTypedQuestions(popup->view);
+      StopTypingIntoQueryBox(popup->view);
       if (!click || TavView_GetSingleClickLinks(popup->view) != (code == DOCUMENT_EVENT_CLICK)) break;
       popup->pending = {TavView_CopyLink(*click->link), click->rect, click->kind};
       Wnd_Post(popup->window, kFollowLinkMessage);
@@ -60,9 +60,9 @@ int32_t OnDocumentEvent(void* window, uint32_t code, uintptr_t first, uintptr_t 
       OnKey(*popup, *reinterpret_cast<tagDOCUMENTKEY*>(first));
       break;
     case DOCUMENT_EVENT_TYPED:
-      return OfferTyped(popup->view, {reinterpret_cast<const char*>(first), second});
+      return HandleTypedText(popup->view, {reinterpret_cast<const char*>(first), second});
     case DOCUMENT_EVENT_SELECTED:
-      EndTypedQuestions(popup->view);
+      StopTypingIntoQueryBox(popup->view);
       break;
     case DOCUMENT_EVENT_ERROR:
       TavView_ReportDocumentError(popup->document, static_cast<int32_t>(first), second != 0);
@@ -101,13 +101,13 @@ void Forget(const Popup& popup) {
 
 intptr_t PopupProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
   const Popup popup = Find(window);
-  if (!popup) return Wnd_Default(window, message, wparam, lparam);
+  if (!popup) return Wnd_CallDefault(window, message, wparam, lparam);
   switch (message) {
     case WM_SIZE:
       LayOut(*popup);
       break;
     case WM_PAINT:
-      Draw_Fill(SurfaceOf(wparam), RectOf(lparam), kWhite);  // as the document's paper
+      Draw_Fill(GetPaintSurface(wparam), GetPaintRect(lparam), kWhite);  // as the document's paper
       break;
     case WM_SETFOCUS:
       Wnd_SetFocus(popup->document);
@@ -119,7 +119,7 @@ intptr_t PopupProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lpa
       Forget(popup);
       break;
     case WM_CONTEXTMENU:
-      ShowContextMenu(window, PointOf(lparam));
+      ShowContextMenu(window, GetPointParam(lparam));
       break;
     case WM_HELP:
       uikit::Help(uikit::kHelpForDialog, kHelpTopic);
@@ -130,10 +130,10 @@ intptr_t PopupProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lpa
       break;
     case kFollowLinkMessage:
       if (const auto click = std::exchange(popup->pending, std::nullopt))
-        TavView_FollowLink(popup->view, {click->link.get(), click->place, click->kind});
+        TavView_FollowLink(popup->view, {click->link.get(), click->rect, click->kind});
       break;
     default:
-      return Wnd_Default(window, message, wparam, lparam);
+      return Wnd_CallDefault(window, message, wparam, lparam);
   }
   return 0;
 }
@@ -158,17 +158,18 @@ bool CreateWindows(const Popup& popup, ZWND owner, bool readOnly) {
 }
 
 void Show(tagPOPUP& popup, const ZRECT& linkOnScreen) {
-  if (TavView_GetPopupHit(popup.view) == kNoPopupHit) EndTypedQuestions(popup.view);  // it is to be written
+  if (TavView_GetPopupHit(popup.view) == kNoPopupHit)
+    StopTypingIntoQueryBox(popup.view);  // it is to be written
   constexpr const char* kIcons[] = {"note", "edit-comment", "tag", "insert-endnote"};
   Wnd_SetIcon(popup.window, Picture::FromTheme(kIcons[popup.kind - kNotePopup]));
   Wnd_SetText(popup.window, popup.caption);
   Wnd_Move(popup.window,
-           CalcPopupRect(popup.storedSize.InPixels(), linkOnScreen, Desk_WorkAreaAt(linkOnScreen.Center())));
+           CalcPopupRect(popup.storedSize.ToPixels(), linkOnScreen, Desk_WorkAreaAt(linkOnScreen.Center())));
   popup.openedSize = Wnd_GetClientRect(popup.window).Size();
   Document_SetEventHandler(popup.document, OnDocumentEvent, popup.window);
   TavView_SetActiveDocumentCtl(popup.view, popup.document);
   Wnd_Show(popup.window);
-  Wnd_IgnoreInputFor(popup.covered, popup.window);
+  Wnd_RedirectInput(popup.covered, popup.window);
   Wnd_Activate(popup.window);
   Wnd_SetFocus(popup.document);
   Wnd_Post(popup.window, kShowHitMessage, static_cast<uintptr_t>(TavView_GetPopupHit(popup.view)));
@@ -188,7 +189,7 @@ bool Popup_Register() {
   return true;
 }
 
-bool Popup_ExecuteLink(ZWND view, ZWND source, const TextPlace& words, const tagTAVLINKA& link,
+bool Popup_ExecuteLink(ZWND view, ZWND source, const TextAnchor& words, const tagTAVLINKA& link,
                        const tagTAVID* style, const ZRECT& place, bool readOnly) {
   using common::LinkType;
   const auto popup = std::make_shared<tagPOPUP>();
@@ -203,7 +204,7 @@ bool Popup_ExecuteLink(ZWND view, ZWND source, const TextPlace& words, const tag
   if (style) popup->style = *style;
   popup->view = view;
   popup->source = source;
-  popup->words = words;
+  popup->anchor = words;
 
   const ZWND older = Popup_GetHwnd();
   popup->covered = older ? older : Mdi_Client(Frame_GetWindow());
@@ -227,7 +228,7 @@ bool Popup_Close(ZWND window) {
   popup->isClosing = false;
   if (!mayClose) return false;
   Wnd_Destroy(window);
-  BeginTypedQuestions(popup->view);
+  StartTypingIntoQueryBox(popup->view);
   Wnd_Activate(popup->source);
   Wnd_SetFocus(popup->source);
   return true;
@@ -241,7 +242,7 @@ void Popup_UpdateEditing(ZWND view) {
   const tagTAVVIEW* const record = TavView_GetRecord(view);
   for (const Popup& popup : Popups()) {
     if (popup->view == view && record)
-      Document_SetReadOnly(popup->document, popup->isReadOnly || record->editing != Editing::kAllowed);
+      Document_SetReadOnly(popup->document, popup->isReadOnly || record->editing != EditingState::kAllowed);
   }
 }
 
@@ -278,7 +279,7 @@ void Popup_SetCaption(ZWND window, const std::string& caption) {
 
 bool Popup_CanSetCaption(ZWND window) {
   const Popup popup = Find(window);
-  return popup && popup->words && popup->kind != kNamedPopup;
+  return popup && popup->anchor && popup->kind != kNamedPopup;
 }
 
 bool Popup_EnumDocumentWindows(const std::function<bool(ZWND document)>& proc) {

@@ -17,8 +17,8 @@ namespace {
 
 using namespace desk;
 using uikit::Brevio_Fail;
-using uikit::ControlDid;
-using uikit::ManagerDid;
+using uikit::CheckControlResult;
+using uikit::CheckManagerResult;
 
 dialogs::PopupSize PresentSize(const tagPOPUP& popup) {
   const ZSIZE size = Wnd_GetClientRect(popup.window).Size();
@@ -27,7 +27,7 @@ dialogs::PopupSize PresentSize(const tagPOPUP& popup) {
 
 std::optional<std::string> TakeText(tagPOPUP& popup) {
   popup.isUnsaved = true;
-  return TextOf(popup.document);
+  return GetStoredText(popup.document);
 }
 
 // What was typed may have been taken back, or deleted again.
@@ -45,12 +45,12 @@ bool IsSameLink(const tagTAVLINKA& a, const tagTAVLINKA& b) {
 
 // The view may have gone on to other records since the popup was opened.
 int32_t SelectWords(const tagPOPUP& popup) {
-  const int32_t code = Document_SelectPlace(popup.source, popup.words.get());
+  const int32_t code = Document_SelectPlace(popup.source, popup.anchor.get());
   if (code != ZRCTRL_NO_DATA || !Document_GetBinderPage(popup.source) ||
       Document_GetViewRecords(popup.source) == DOCUMENT_VIEW_ALL)
     return code;
   Document_SetViewRecords(popup.source, DOCUMENT_VIEW_ALL);
-  return Document_SelectPlace(popup.source, popup.words.get());
+  return Document_SelectPlace(popup.source, popup.anchor.get());
 }
 
 // This and the next answer with the controls library's code. ZRCTRL_NO_DATA: the words are gone.
@@ -71,7 +71,7 @@ int32_t SetAtSource(const tagPOPUP& popup, const tagTAVLINKA& link) {
     code = Document_SetLink(popup.source, &link, &style);
     if (Document_IsSelection(popup.source)) CollapseToCaret(popup.source);
   }
-  ControlDid(code);
+  CheckControlResult(code);
   return code;
 }
 
@@ -99,7 +99,7 @@ bool SaveBeside(const tagPOPUP& popup, const std::string& text) {
   uikit::Brevio_SetError({});
   if (answer != kIdYes) return answer == kIdNo;
   TextReader reader(text);
-  return ControlDid(Document_AddRecordBeside(popup.source, popup.words.get(), &reader));
+  return CheckControlResult(Document_AddRecordBeside(popup.source, popup.anchor.get(), &reader));
 }
 
 // Queries find the words of notes and popups by these two fields.
@@ -115,10 +115,10 @@ bool PutTextIntoField(const tagPOPUP& popup) {
     found = Tav_AddFieldA(infobase, name, kTextField, TAVFIELD_WORDS, &format, 0, nullptr, &field);
   // Another user may have saved it just now.
   if (found == TAV_EXISTS) found = Tav_GetFieldIDA(infobase, name, &field);
-  if (!ManagerDid(found)) return false;
-  const KeptCaret caret(popup.document);
-  return ControlDid(Document_SetSelection(popup.document, 0, DOCUMENT_END, 0, 0)) &&
-         ControlDid(Document_AddFields(popup.document, &field, 1));
+  if (!CheckManagerResult(found)) return false;
+  const CaretRestorer caret(popup.document);
+  return CheckControlResult(Document_SetSelection(popup.document, 0, DOCUMENT_END, 0, 0)) &&
+         CheckControlResult(Document_AddFields(popup.document, &field, 1));
 }
 
 bool SavePopup(tagPOPUP& popup) {
@@ -135,8 +135,8 @@ bool SaveNamedPopup(tagPOPUP& popup) {
   const tagTAVID& object = popup.data.id;
   const std::optional<std::string> text = TakeText(popup);
   if (text && dialogs::ReplaceObjectText(popup.window, kind, infobase, object, popup.objectText, *text) &&
-      ManagerDid(dialogs::WritePopupSize(infobase, object, PresentSize(popup)))) {
-    const int32_t code = popup.words ? SetAtSource(popup, *popup.link) : ZRCTRL_OK;
+      CheckManagerResult(dialogs::WritePopupSize(infobase, object, PresentSize(popup)))) {
+    const int32_t code = popup.anchor ? SetAtSource(popup, *popup.link) : ZRCTRL_OK;
     if (code == ZRCTRL_NO_DATA)
       Dlg_MessageBox(popup.window, uikit::FastString(msg::kNamedPopupLostItsLink), kind,
                      kBoxOk | kIconWarning);
@@ -152,7 +152,7 @@ bool SaveEndNote(tagPOPUP& popup) {
 
 }  // namespace
 
-std::optional<std::string> TextOf(ZWND document) {
+std::optional<std::string> GetStoredText(ZWND document) {
   struct Writer : tagTAVWRITE {
     std::string text;
   };
@@ -161,8 +161,8 @@ std::optional<std::string> TextOf(ZWND document) {
     return 1;
   };
   Writer writer{{Popup_Write}, {}};
-  return ControlDid(Document_GetTxr(document, &writer)) ? std::optional(std::move(writer.text))
-                                                        : std::nullopt;
+  return CheckControlResult(Document_GetTxr(document, &writer)) ? std::optional(std::move(writer.text))
+                                                                : std::nullopt;
 }
 
 bool CanClose(tagPOPUP& popup) {

@@ -28,9 +28,9 @@ bool IsSame(const Query& a, const Query& b) {
 }  // namespace
 
 void RecentQueries::Append(const Query& query) {
-  if (most_ < 1 || query.text.empty()) return;
+  if (maxCount_ < 1 || query.text.empty()) return;
   appended_.push_back(query);
-  if (std::ssize(list_) >= most_) list_.pop_back();
+  if (std::ssize(list_) >= maxCount_) list_.pop_back();
   if (const std::optional<size_t> same = Find(query)) {
     const auto there = list_.begin() + static_cast<ptrdiff_t>(*same);
     std::rotate(list_.begin(), there, there + 1);
@@ -45,8 +45,8 @@ std::optional<size_t> RecentQueries::Find(const Query& query) const {
 }
 
 void RecentQueries::Read(const uikit::Key& key) {
-  const uikit::Key stored = key.Sub(kSubkey);
-  most_ = stored.ReadNumber(kMostValue).value_or(most_);
+  const uikit::Key stored = key.GetSubkey(kSubkey);
+  maxCount_ = stored.ReadNumber(kMostValue).value_or(maxCount_);
   for (int number = 0; const auto entry = stored.Read(std::to_string(number)); ++number)
     Append(ParseEntry(*entry));
   appended_.clear();
@@ -57,8 +57,8 @@ void RecentQueries::Write(const uikit::Key& key) const {
   all.Read(key);
   for (const Query& query : appended_) all.Append(query);
   key.Delete(kSubkey);
-  const uikit::Key stored = key.Sub(kSubkey);
-  stored.WriteNumber(kMostValue, all.most_);
+  const uikit::Key stored = key.GetSubkey(kSubkey);
+  stored.WriteNumber(kMostValue, all.maxCount_);
   int number = 0;
   for (auto query = all.list_.rbegin(); query != all.list_.rend(); ++query) {
     stored.Write(std::to_string(number++),

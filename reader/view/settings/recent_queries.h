@@ -35,7 +35,7 @@ class RecentQueries {
   void Write(const uikit::Key& key) const;
 
  private:
-  int64_t most_ = 50;
+  int64_t maxCount_ = 50;
   std::deque<Query> list_;
   std::vector<Query> appended_;
 };

@@ -117,9 +117,10 @@ tagINFOBASEVIEW ReadView(ValueReader& values, const Key& key, std::string module
   const int32_t count = values.Number(key, "NumberOfPanes");
   values.Require(count <= kMostPanes && view.defaultPane >= 0 && view.defaultPane < count);
   for (int32_t i = 0; i < count && values.IsWhole(); ++i) {
-    view.panes.push_back(values.Number(key.Sub("PaneInfo"), "Pane" + std::to_string(i)));
+    view.panes.push_back(values.Number(key.GetSubkey("PaneInfo"), "Pane" + std::to_string(i)));
     if (i == count - 1) break;
-    const std::string text = values.Text(key.Sub("SplitInfo"), "Split" + std::to_string(i), kLongestName);
+    const std::string text =
+        values.Text(key.GetSubkey("SplitInfo"), "Split" + std::to_string(i), kLongestName);
     uikit::tagSPLITINFO& split = view.splits.emplace_back();
     values.Require(
         std::sscanf(text.c_str(), "%9d,%9d,%9d", &split.pane, &split.orientation, &split.position) == 3);
@@ -141,10 +142,10 @@ bool WriteView(const tagINFOBASEVIEW& view, const Key& key) {
     const auto [pane, orientation, position] = view.splits[i];
     const std::string text =
         std::to_string(pane) + ',' + std::to_string(orientation) + ',' + std::to_string(position);
-    written = key.Sub("SplitInfo").Write("Split" + std::to_string(i), text);
+    written = key.GetSubkey("SplitInfo").Write("Split" + std::to_string(i), text);
   }
   for (size_t i = 0; i < view.panes.size() && written; ++i) {
-    written = key.Sub("PaneInfo").WriteNumber("Pane" + std::to_string(i), view.panes[i]);
+    written = key.GetSubkey("PaneInfo").WriteNumber("Pane" + std::to_string(i), view.panes[i]);
   }
   return written;
 }
@@ -188,13 +189,14 @@ std::optional<ZRTAVVIEWMGR> TavViewMgr_Read(const Key& key, std::string_view sub
                                             const std::function<bool(std::string_view module)>& isLoaded) {
   ZRTAVVIEWMGR manager{.printOptions = {.unused = sizeof(tagDOCUMENTPRINTOPTIONS)}};
   ValueReader values;
-  const Key preferences = key.Sub(subkey).Sub("Preferences");
+  const Key preferences = key.GetSubkey(subkey).GetSubkey("Preferences");
   VisitNumbers(manager, [&](const char* name, auto* number) { *number = values.Number(preferences, name); });
-  values.Text(preferences, "HeadingFont", kLongestFace).copy(manager.printOptions.pathFontName, kLongestFace);
-  manager.preferences.fontName = values.Text(preferences, "FontName", kLongestFace);
+  values.Text(preferences, "HeadingFont", kMaxFaceLength)
+      .copy(manager.printOptions.pathFontName, kMaxFaceLength);
+  manager.preferences.fontName = values.Text(preferences, "FontName", kMaxFaceLength);
 
   for (int number = 1; values.IsWhole(); ++number) {
-    const std::optional<Key> view = key.Sub(subkey).Sub("Brevio").Open(std::to_string(number));
+    const std::optional<Key> view = key.GetSubkey(subkey).GetSubkey("Brevio").Open(std::to_string(number));
     if (!view) break;
     const std::string module = values.Text(*view, "ModuleName", kLongestName);
     if (common::EqualIgnoringCase(module, kReaderModule)) {
@@ -207,39 +209,41 @@ std::optional<ZRTAVVIEWMGR> TavViewMgr_Read(const Key& key, std::string_view sub
   return manager;
 }
 
-ZRTAVVIEWMGR TavViewMgr_Merge(const ZRTAVVIEWMGR& now, const ZRTAVVIEWMGR& before, ZRTAVVIEWMGR stored) {
+ZRTAVVIEWMGR TavViewMgr_Merge(const ZRTAVVIEWMGR& current, const ZRTAVVIEWMGR& original,
+                              ZRTAVVIEWMGR stored) {
   const auto numbersOf = [](const ZRTAVVIEWMGR& manager) {
     std::vector<int64_t> numbers;
     VisitNumbers(manager, [&](const char*, const auto* number) { numbers.push_back(*number); });
     return numbers;
   };
-  const std::vector<int64_t> ours = numbersOf(now), former = numbersOf(before);
+  const std::vector<int64_t> ours = numbersOf(current), former = numbersOf(original);
   size_t at = 0;
   VisitNumbers(stored, [&](const char*, auto* number) {
     if (ours[at] != former[at]) *number = static_cast<std::remove_pointer_t<decltype(number)>>(ours[at]);
     ++at;
   });
-  auto& font = now.printOptions.pathFontName;
-  if (std::string_view(font, kLongestFace) !=
-      std::string_view(before.printOptions.pathFontName, kLongestFace))
+  auto& font = current.printOptions.pathFontName;
+  if (std::string_view(font, kMaxFaceLength) !=
+      std::string_view(original.printOptions.pathFontName, kMaxFaceLength))
     std::ranges::copy(font, stored.printOptions.pathFontName);
-  if (now.preferences.fontName != before.preferences.fontName)
-    stored.preferences.fontName = now.preferences.fontName;
-  if (now.views != before.views) stored.views = now.views;
+  if (current.preferences.fontName != original.preferences.fontName)
+    stored.preferences.fontName = current.preferences.fontName;
+  if (current.views != original.views) stored.views = current.views;
   return stored;
 }
 
 bool TavViewMgr_Write(const ZRTAVVIEWMGR& manager, const Key& key, std::string_view subkey) {
   key.Delete(subkey);
-  const Key preferences = key.Sub(subkey).Sub("Preferences");
-  const std::string_view headingFont(manager.printOptions.pathFontName, kLongestFace);
+  const Key preferences = key.GetSubkey(subkey).GetSubkey("Preferences");
+  const std::string_view headingFont(manager.printOptions.pathFontName, kMaxFaceLength);
   bool written = preferences.Write("HeadingFont", headingFont.substr(0, headingFont.find('\0'))) &&
                  preferences.Write("FontName", manager.preferences.fontName);
   VisitNumbers(manager, [&](const char* name, const auto* number) {
     written = written && preferences.WriteNumber(name, static_cast<int32_t>(*number));
   });
   for (size_t i = 0; i < manager.views.size() && written; ++i) {
-    written = WriteView(manager.views[i], key.Sub(subkey).Sub("Brevio").Sub(std::to_string(i + 1)));
+    written = WriteView(manager.views[i],
+                        key.GetSubkey(subkey).GetSubkey("Brevio").GetSubkey(std::to_string(i + 1)));
   }
   return written;
 }

@@ -16,7 +16,7 @@ namespace reader {
 
 // As the module of a tab, in any case: the reader itself.
 inline constexpr char kReaderModule[] = "Brevio.Exe";
-constexpr size_t kLongestFace = 31;
+constexpr size_t kMaxFaceLength = 31;
 constexpr int32_t kPlainContentsImage = 149;  // the style's arrows
 
 // Its switches are 0 or 1.
@@ -49,7 +49,11 @@ struct tagINFOBASEPREF {
   bool operator==(const tagINFOBASEPREF&) const = default;
 };
 
-enum VIEW_AFTER_QUERY : int32_t { kAfterQueryLeave, kAfterQueryRecordsWithHits, kAfterQueryPartsWithHits };
+enum VIEW_AFTER_QUERY : int32_t {
+  kAfterQueryKeepView,
+  kAfterQueryRecordsWithHits,
+  kAfterQueryPartitionsWithHits
+};
 
 struct tagTABCTL {
   int32_t defaultTab = 0;
@@ -93,7 +97,7 @@ struct ZRTAVVIEWMGR {
 // The defaults, with the reader's seven tabs.
 ZRTAVVIEWMGR TavViewMgr_Load();
 // What is stored, with that in which `now` differs from `before`: another reader may have changed the rest.
-ZRTAVVIEWMGR TavViewMgr_Merge(const ZRTAVVIEWMGR& now, const ZRTAVVIEWMGR& before, ZRTAVVIEWMGR stored);
+ZRTAVVIEWMGR TavViewMgr_Merge(const ZRTAVVIEWMGR& current, const ZRTAVVIEWMGR& original, ZRTAVVIEWMGR stored);
 // None when a value is missing, a layout is impossible or no tab remains. The tabs of other modules are left
 // out unless `isLoaded` knows them.
 std::optional<ZRTAVVIEWMGR> TavViewMgr_Read(const uikit::Key& key, std::string_view subkey,

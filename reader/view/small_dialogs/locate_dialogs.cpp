@@ -33,7 +33,7 @@ class CLocateDlg : public uikit::CZRDialog {
   void OnCommand(int id, int code) override {
     if (id != kBrowse || code != kClicked) return;
     FileDialog request{.filters = uikit::ParseFilters(String(msg::kFilesToOpen))};
-    if (Dlg_OpenFile(Window(), &request)) Dlg_SetText(Window(), kPath, request.path);
+    if (Dlg_ChooseFileToOpen(Window(), &request)) Dlg_SetText(Window(), kPath, request.path);
   }
 
   std::string title_;

@@ -40,7 +40,7 @@ void PictureStringPage::OnCommand(int id, int code) {
 }
 
 bool PictureStringPage::OnApply() {
-  const int row = List_Selection(Window(), kPictures);
+  const int row = List_SelectedIndex(Window(), kPictures);
   if (!chosen_ || row == kNoItem || static_cast<uint32_t>(row) == index_) return true;
   if (!apply_(static_cast<uint32_t>(row))) return false;
   index_ = static_cast<uint32_t>(row);

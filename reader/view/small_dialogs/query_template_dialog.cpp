@@ -22,7 +22,7 @@ constexpr size_t kLongestName = TAV_NAME_SIZE - 1;
 // Names in an infobase keep to the code page; those of files don't.
 std::string TemplateNameOf(const std::string& path) {
   const std::string name = platform::GetFileName(path);
-  return (platform::IsUtf8(name) ? platform::ToNearest(platform::Decode(name, platform::kUtf8)) : name)
+  return (platform::IsUtf8(name) ? platform::Transliterate(platform::Decode(name, platform::kUtf8)) : name)
       .substr(0, kLongestName);
 }
 
@@ -42,7 +42,7 @@ class CQueryTemplateDlg : public uikit::CZRDialog {
   void OnCommand(int id, int code) override {
     if (id == kTemplates && code == kSelectionChanged) EnableButtons();
     if (id == kImport && code == kClicked) OnImport();
-    const int index = List_Selection(Window(), kTemplates);
+    const int index = List_SelectedIndex(Window(), kTemplates);
     if (index == kNoItem) return;
     const std::string name = List_Text(Window(), kTemplates, index);
     if (id == kExport && code == kClicked) OnExport(name);
@@ -54,13 +54,13 @@ class CQueryTemplateDlg : public uikit::CZRDialog {
     List_Clear(Window(), kTemplates);
     tagTAVITERATOR* iterator = nullptr;
     if (Tav_CreateObjectIteratorA(infobase_, templates::kTemplateClass, "*", &iterator) != 0 ||
-        uikit::WalkNames(iterator, [&](const char* name) { List_Add(Window(), kTemplates, name); }) != 0)
+        uikit::ForEachName(iterator, [&](const char* name) { List_Add(Window(), kTemplates, name); }) != 0)
       ShowManagerError(msg::kCannotReadQueryTemplates);
   }
 
   void OnImport() {
     FileDialog request = TemplateFile();
-    if (!Dlg_OpenFile(Window(), &request)) return;
+    if (!Dlg_ChooseFileToOpen(Window(), &request)) return;
     const std::string name = TemplateNameOf(request.path);
     if (!ImportQueryTemplate(infobase_, request.path, name)) return ShowCurrentError();
     Select(List_Add(Window(), kTemplates, name));
@@ -68,7 +68,7 @@ class CQueryTemplateDlg : public uikit::CZRDialog {
 
   void OnExport(const std::string& name) {
     FileDialog request = TemplateFile();
-    if (Dlg_SaveFile(Window(), &request) && !ExportQueryTemplate(infobase_, name, request.path))
+    if (Dlg_ChooseFileToSave(Window(), &request) && !ExportQueryTemplate(infobase_, name, request.path))
       ShowCurrentError();
   }
 
@@ -101,7 +101,7 @@ class CQueryTemplateDlg : public uikit::CZRDialog {
 
   void EnableButtons() {
     for (const int id : {kExport, kDelete, kRename})
-      Dlg_Enable(Window(), id, List_Selection(Window(), kTemplates) != kNoItem);
+      Dlg_Enable(Window(), id, List_SelectedIndex(Window(), kTemplates) != kNoItem);
   }
 
   FileDialog TemplateFile() const {

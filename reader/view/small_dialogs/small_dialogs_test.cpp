@@ -46,26 +46,26 @@ class SmallDialogs : public DeskTest {
 };
 
 TEST_F(SmallDialogs, ZoomRefusesAndCorrectsWhatIsOutOfRange) {
-  OnDialog(107, [](ZWND dialog) {
-    EXPECT_EQ(Dlg_Radio(dialog, 218, 221), 219);
+  ExpectDialog(107, [](ZWND dialog) {
+    EXPECT_EQ(Dlg_CheckedRadio(dialog, 218, 221), 219);
     for (const auto& [typed, corrected] : {std::pair{"9", 10}, {"501", 500}}) {
       TypeInto(dialog, 100, typed);
-      EXPECT_EQ(Dlg_Radio(dialog, 218, 221), 221);
-      OnMessage();
-      ClickItem(dialog, kIdOk);
+      EXPECT_EQ(Dlg_CheckedRadio(dialog, 218, 221), 221);
+      ExpectMessageBox();
+      ClickControl(dialog, kIdOk);
       EXPECT_EQ(uikit::Length_Get(dialog, 100), corrected);
     }
-    ClickItem(dialog, 220);
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, 220);
+    ClickControl(dialog, kIdOk);
   });
   EXPECT_EQ(ZoomDialog(nullptr, 0), 75);
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("10 to 500"), HasSubstr("10 to 500")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("10 to 500"), HasSubstr("10 to 500")));
 }
 
 TEST_F(SmallDialogs, ExpandToLevelStartsAtTheDepthThatShows) {
   for (const char* level : {"Volume", "Book", "Chapter"}) book_->AddLevel(level, "");
   const ZWND contents = Open(kContentsClass);
-  OnDialog(168, [](ZWND) {
+  ExpectDialog(168, [](ZWND) {
     Press(VK_DOWN);
     Press(VK_RETURN);
   });
@@ -81,13 +81,13 @@ TEST_F(SmallDialogs, ThePicturePageStaysWhileItsChoiceIsRefused) {
     applied.push_back(index);
     return applied.size() > 1;
   });
-  OnDialog(kSheetDialog, [](ZWND sheet) {
+  ExpectDialog(kSheetDialog, [](ZWND sheet) {
     Dlg_Focus(Sheet_CurrentPage(sheet), 186);
     Press(VK_DOWN);
-    ClickItem(sheet, kIdOk);
+    ClickControl(sheet, kIdOk);
     EXPECT_TRUE(Dlg_IsEnabled(sheet, kIdApply));
     SavePng(sheet, "pictures");
-    ClickItem(sheet, kIdOk);
+    ClickControl(sheet, kIdOk);
   });
   Sheet sheet{.pages = {page.Page()}};
   EXPECT_EQ(Sheet_Run(&sheet, nullptr), kIdOk);
@@ -95,11 +95,11 @@ TEST_F(SmallDialogs, ThePicturePageStaysWhileItsChoiceIsRefused) {
 }
 
 TEST_F(SmallDialogs, LocateGivesWhatWasBrowsedFor) {
-  OnDialog(158, [](ZWND dialog) {
+  ExpectDialog(158, [](ZWND dialog) {
     EXPECT_EQ(Dlg_Text(dialog, 102), "/gone/book.tav");
-    OnFileDialog(std::filesystem::absolute("book.tav"));
-    ClickItem(dialog, 159);
-    ClickItem(dialog, kIdOk);
+    ExpectFileDialog(std::filesystem::absolute("book.tav"));
+    ClickControl(dialog, 159);
+    ClickControl(dialog, kIdOk);
   });
   EXPECT_EQ(LocateTavDialog(nullptr, "Book", "/gone/book.tav"),
             std::filesystem::absolute("book.tav").string());
@@ -112,34 +112,34 @@ TEST_F(SmallDialogs, TemplatesComeAndGoUnchanged) {
   std::ofstream("Fälle.tem", std::ios::binary) << bytes;
   std::ofstream("out.tem") << "older";
 
-  OnDialog(167, [&](ZWND dialog) {
+  ExpectDialog(167, [&](ZWND dialog) {
     EXPECT_EQ(Dlg_FocusedId(dialog), kImport);
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kExport));
-    OnFileDialog(std::filesystem::absolute("Fälle.tem"));
-    ClickItem(dialog, kImport);
-    OnFileDialog(std::filesystem::absolute("Fälle.tem"));
-    OnMessage();
-    ClickItem(dialog, kImport);
-    EXPECT_EQ(List_Text(dialog, kList, List_Selection(dialog, kList)), "F\xE4lle.tem");
+    ExpectFileDialog(std::filesystem::absolute("Fälle.tem"));
+    ClickControl(dialog, kImport);
+    ExpectFileDialog(std::filesystem::absolute("Fälle.tem"));
+    ExpectMessageBox();
+    ClickControl(dialog, kImport);
+    EXPECT_EQ(List_Text(dialog, kList, List_SelectedIndex(dialog, kList)), "F\xE4lle.tem");
 
-    OnDialog(10003, [](ZWND) {
+    ExpectDialog(10003, [](ZWND) {
       Type("Cases");
       Press(VK_RETURN);
     });
-    ClickItem(dialog, kRename);
+    ClickControl(dialog, kRename);
     EXPECT_EQ(List_Count(dialog, kList), 1);
 
-    OnFileDialog(std::filesystem::absolute("out"));
-    OnMessage("Yes");
-    ClickItem(dialog, kExport);
-    OnMessage("Yes");
-    ClickItem(dialog, kDelete);
+    ExpectFileDialog(std::filesystem::absolute("out"));
+    ExpectMessageBox("Yes");
+    ClickControl(dialog, kExport);
+    ExpectMessageBox("Yes");
+    ClickControl(dialog, kDelete);
     EXPECT_EQ(Dlg_FocusedId(dialog), kImport);
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
   });
   EXPECT_TRUE(QueryTemplateDialog(nullptr, book_->infobase));
   EXPECT_TRUE(Contents("out.tem") == bytes);
-  EXPECT_THAT(Messages(),
+  EXPECT_THAT(GetMessageBoxTexts(),
               ElementsAre(HasSubstr("cannot be created"), HasSubstr("out.tem"), HasSubstr("\"Cases\"")));
 }
 

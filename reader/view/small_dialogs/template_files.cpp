@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <memory>
 
-#include "platform/replacement.h"
+#include "platform/file_replacement.h"
 #include "reader/view/small_dialogs/strings.enu.h"
 #include "uikit/base/reason_text.h"
 #include "uikit/error/current_error.h"
@@ -13,17 +13,17 @@ namespace {
 
 using platform::CFile;
 using uikit::Brevio_Fail;
-using uikit::ReasonText;
+using uikit::GetErrorReason;
 
 constexpr uint32_t kPiece = 8192;
 
 bool CannotRead(const std::string& path, int error) {
-  return Brevio_Fail(msg::kCannotReadTemplateFile, {path, ReasonText(error)});
+  return Brevio_Fail(msg::kCannotReadTemplateFile, {path, GetErrorReason(error)});
 }
 
 bool CannotWrite(int error) {
   return error == platform::kDiskFull ? Brevio_Fail(msg::kNoRoomForTemplateFile)
-                                      : Brevio_Fail(msg::kCannotWriteTemplateFile, {ReasonText(error)});
+                                      : Brevio_Fail(msg::kCannotWriteTemplateFile, {GetErrorReason(error)});
 }
 
 bool Copy(CFile& file, tagTAVOBJECT* object) {
@@ -69,9 +69,9 @@ bool ImportQueryTemplate(tagTAV* infobase, const std::string& path, const std::s
 }
 
 bool ExportQueryTemplate(tagTAV* infobase, const std::string& name, const std::string& path) {
-  platform::Replacement target;
+  platform::FileReplacement target;
   if (const int error = target.Begin(path))
-    return Brevio_Fail(msg::kCannotCreateTemplateFile, {path, ReasonText(error)});
+    return Brevio_Fail(msg::kCannotCreateTemplateFile, {path, GetErrorReason(error)});
   tagTAVID id;
   tagTAVOBJECT* object = nullptr;
   if (Tav_GetObjectIDA(infobase, templates::kTemplateClass, name.c_str(), &id) != 0 ||

@@ -52,7 +52,7 @@ class CZoomDlg : public uikit::CZRDialog {
   // Behind the presets comes "Other".
   void CheckPreset() {
     const auto index = static_cast<int>(std::ranges::find(kPresets, Typed()) - kPresets);
-    Dlg_SetRadio(Window(), kFirstPreset, kOther, kFirstPreset + index);
+    Dlg_SetCheckedRadio(Window(), kFirstPreset, kOther, kFirstPreset + index);
   }
 
   int32_t zoom_, most_;
@@ -60,8 +60,8 @@ class CZoomDlg : public uikit::CZRDialog {
 
 }  // namespace
 
-std::optional<int32_t> ZoomDialog(ZWND owner, int32_t zoom, int32_t most) {
-  CZoomDlg dialog(owner, zoom, most);
+std::optional<int32_t> ZoomDialog(ZWND owner, int32_t zoom, int32_t max) {
+  CZoomDlg dialog(owner, zoom, max);
   if (dialog.DoModal() != kIdOk) return std::nullopt;
   return dialog.Zoom();
 }

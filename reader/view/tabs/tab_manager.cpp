@@ -46,8 +46,8 @@ struct tagTABMGR {
     std::vector<ZRECT> places;
     for (const tagTAB& tab : tabs) {
       const int32_t width = narrow && tab.picture ? 2 * kPadding + kPictureSize : FullWidth(tab);
-      places.push_back(ZRECT::At({places.empty() ? kMargin : places.back().right, top},
-                                 {width, TabMgr_GetHeight() - kMargin}));
+      places.push_back(ZRECT::FromPositionAndSize({places.empty() ? kMargin : places.back().right, top},
+                                                  {width, TabMgr_GetHeight() - kMargin}));
     }
     return places;
   }
@@ -65,10 +65,10 @@ struct tagTABMGR {
     ZRECT inside = place.Inflated(-kPadding, 0);
     if (tab.picture) {
       const ZPOINT corner{inside.left, place.Center().y - kPictureSize / 2};
-      Draw_Picture(surface, tab.picture, ZRECT::At(corner, {kPictureSize, kPictureSize}));
+      Draw_Picture(surface, tab.picture, ZRECT::FromPositionAndSize(corner, {kPictureSize, kPictureSize}));
       inside.left += kPictureSize + kPictureGap;
     }
-    if (!inside.Empty()) Draw_Label(surface, Font(), inside, tab.text, Style_Color(SystemColor::kFaceText));
+    if (!inside.IsEmpty()) Draw_Label(surface, Font(), inside, tab.text, Style_Color(SystemColor::kFaceText));
   }
 
   void Paint(ZDC surface) const {
@@ -97,16 +97,16 @@ struct tagTABMGR {
 };
 
 tagTABMGR* StripOf(ZWND window) {
-  return Wnd_IsClass(window, kTabMgrClass) ? Wnd_Data<tagTABMGR>(window) : nullptr;
+  return Wnd_IsClass(window, kTabMgrClass) ? Wnd_GetDataAs<tagTABMGR>(window) : nullptr;
 }
 
 intptr_t TabMgr_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
-  auto* strip = Wnd_Data<tagTABMGR>(window);
+  auto* strip = Wnd_GetDataAs<tagTABMGR>(window);
   switch (message) {
     case WM_CREATE:
       Wnd_SetData(window, strip = new tagTABMGR{window});
-      Wnd_SetTips(window, [strip](ZPOINT point) { return strip->TipAt(point); });
-      Access_Describe(window, [strip] { return strip->Describe(); });
+      Wnd_SetTipProvider(window, [strip](ZPOINT point) { return strip->TipAt(point); });
+      Access_SetDescriber(window, [strip] { return strip->Describe(); });
       break;
     case WM_NCDESTROY:
       delete strip;
@@ -115,20 +115,20 @@ intptr_t TabMgr_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intp
       Wnd_Invalidate(window);
       break;
     case WM_PAINT:
-      strip->Paint(SurfaceOf(wparam));
+      strip->Paint(GetPaintSurface(wparam));
       break;
     case WM_MOUSEMOVE:
-      strip->Hover(strip->HitTest(PointOf(lparam)));
+      strip->Hover(strip->HitTest(GetPointParam(lparam)));
       break;
     case WM_MOUSELEAVE:
       strip->Hover(-1);
       break;
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
-      TabMgr_SetCurTab(window, strip->HitTest(PointOf(lparam)));
+      TabMgr_SetCurTab(window, strip->HitTest(GetPointParam(lparam)));
       break;
     default:
-      return Wnd_Default(window, message, wparam, lparam);
+      return Wnd_CallDefault(window, message, wparam, lparam);
   }
   return 0;
 }
@@ -168,7 +168,7 @@ void TabMgr_SetCurTab(ZWND window, int32_t index) {
   if (index < 0 || index >= TabMgr_GetCount(window) || index == TabMgr_GetCurTab(window)) return;
   StripOf(window)->current = index;
   Wnd_Invalidate(window);
-  Access_Changed(window);
+  Access_NotifyChanged(window);
   // A copy: it may destroy the strip.
   if (const auto handler = StripOf(window)->handler) handler(index);
 }

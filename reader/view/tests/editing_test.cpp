@@ -15,7 +15,7 @@ using EditingTest = ViewTest;
 TEST_F(EditingTest, WhatIsTypedInAnyCloneIsFoundAndSaved) {
   StartOnBook();
   const ZWND first = View();
-  Command("New Window");
+  RunCommand("New Window");
   const ZWND clone = View();
   Document_SetSelection(Text(), 2, 0, 2, 0);
   Type("quinces ");
@@ -23,7 +23,7 @@ TEST_F(EditingTest, WhatIsTypedInAnyCloneIsFoundAndSaved) {
   EXPECT_TRUE(TavView_Query(first, "quinces", kAdvancedQuery));
   Type("medlars ");
   Wnd_Send(clone, WM_CLOSE);
-  OnMessage("Yes");
+  ExpectMessageBox("Yes");
   Wnd_Send(first, WM_CLOSE);
   ASSERT_TRUE(TavView_Open("book.tav"));
   EXPECT_TRUE(TavView_Query(View(), "\"quinces medlars green\"", kAdvancedQuery));
@@ -35,19 +35,19 @@ TEST_F(EditingTest, SaveAsksAboutARecordThatAnotherHasTaken) {
   for (const char* answer : {"Yes", "No"}) {
     Document_SetSelection(Text(), 2, 0, 2, 0);
     Type(answer + std::string("mine "));
-    Must(Tav_CommitA(infobase, nullptr, nullptr));
+    RequireSuccess(Tav_CommitA(infobase, nullptr, nullptr));
     tagTAVID id;
     Document_GetRecordID(Text(), 2, &id);
-    OnMessage("Cancel");
-    Must(Tav_DestroyRecord(infobase, &id));
-    EXPECT_FALSE(TavView_Save(&Record()));
+    ExpectMessageBox("Cancel");
+    RequireSuccess(Tav_DestroyRecord(infobase, &id));
+    EXPECT_FALSE(TavView_Save(&GetViewRecord()));
     EXPECT_STREQ(uikit::Brevio_GetError(), "");
-    OnMessage(answer);
-    EXPECT_TRUE(TavView_Save(&Record()));
-    Settle();
+    ExpectMessageBox(answer);
+    EXPECT_TRUE(TavView_Save(&GetViewRecord()));
+    ProcessPendingEvents();
     EXPECT_EQ(Document_GetRecordCount(Text()), answer[0] == 'Y' ? kRecords : kRecords - 1);
   }
-  EXPECT_THAT(Messages(), testing::Contains(HasSubstr("\"Nomine Yesmine green pears\"")));
+  EXPECT_THAT(GetMessageBoxTexts(), testing::Contains(HasSubstr("\"Nomine Yesmine green pears\"")));
 }
 
 TEST_F(EditingTest, WorkOnManyRecordsShowsItsProgressOnceItTakesLongAndCanBeCancelled) {
@@ -63,7 +63,7 @@ TEST_F(EditingTest, WorkOnManyRecordsShowsItsProgressOnceItTakesLongAndCanBeCanc
   EXPECT_FALSE(uikit::IsProgressRunning());
   std::this_thread::sleep_for(std::chrono::milliseconds(1010));
   EXPECT_FALSE(isCancelled(DOCUMENT_WORK_CHANGING));
-  ClickItem(dialog(), kIdCancel);
+  ClickControl(dialog(), kIdCancel);
   EXPECT_TRUE(isCancelled(DOCUMENT_WORK_CHANGING));
   EXPECT_FALSE(isCancelled(DOCUMENT_WORK_BACK));
   EXPECT_EQ(Wnd_GetId(dialog()), uikit::kProgressDialogNoCancel);
@@ -74,27 +74,27 @@ TEST_F(EditingTest, WorkOnManyRecordsShowsItsProgressOnceItTakesLongAndCanBeCanc
 TEST_F(EditingTest, TypingGoesOnInAHitThatIsNoneAnyMore) {
   constexpr uint32_t kBeets = 5;
   StartOnBook();
-  Ask("red");
+  RunTypedQuery("red");
   TavView_ViewRecords(View(), kViewRecordsWithHits);
   Press(VK_HOME);
   Document_SetSelection(Text(), 1, 3, 1, 0);
   Type("big");
-  Command("Save");
+  RunCommand("Save");
   Type("ger");
   EXPECT_EQ(Document_GetRecordCount(Text()), 2u);
-  EXPECT_EQ(RecordIn(View()), kBeets);
-  Command("Save");
-  Command("Refresh");
+  EXPECT_EQ(GetCurrentRecord(View()), kBeets);
+  RunCommand("Save");
+  RunCommand("Refresh");
   Type(" and better");
   EXPECT_EQ(Document_GetRecordCount(Text()), kRecords);
-  EXPECT_EQ(RecordIn(View()), kBeets);
-  EXPECT_THAT(Shown(Text()), HasSubstr("bigger and better beets"));
+  EXPECT_EQ(GetCurrentRecord(View()), kBeets);
+  EXPECT_THAT(GetShownText(Text()), HasSubstr("bigger and better beets"));
 }
 
 TEST_F(EditingTest, TypingAloneMakesClosingAsk) {
   StartOnBook();
   Type("x");
-  OnMessage("Cancel");
+  ExpectMessageBox("Cancel");
   EXPECT_FALSE(TavView_CanClose(View(), true));
 }
 
@@ -102,14 +102,14 @@ TEST_F(EditingTest, TaggedRecordsAreShownAloneUntilTheTagsAreCleared) {
   StartOnBook();
   EXPECT_FALSE(IsEnabled("Tag Records") || IsEnabled("Clear All Tags"));
   Document_SetSelection(Text(), 2, 0, 2, 0);
-  Command("Tag");
+  RunCommand("Tag");
   Document_SetSelection(Text(), 2, 1, 1, 0);
-  Command("Tag");  // one of the two had none
-  Command("Tag Records");
+  RunCommand("Tag");  // one of the two had none
+  RunCommand("Tag Records");
   EXPECT_EQ(Document_GetRecordCount(Text()), 2);
-  Command("Clear All Tags");
+  RunCommand("Clear All Tags");
   EXPECT_EQ(Document_GetRecordCount(Text()), kRecords);
-  EXPECT_EQ(RecordIn(View()), 2);
+  EXPECT_EQ(GetCurrentRecord(View()), 2);
   EXPECT_FALSE(IsEnabled("Save"));
 }
 
@@ -117,13 +117,13 @@ TEST_F(EditingTest, CopyingNeedsASelectionAndTheRight) {
   StartOnBook();
   EXPECT_FALSE(IsEnabled("Copy"));
   Document_SetSelection(Text(), 1, 4, 1, 10);
-  Press('C', kWithCtrl);
+  Press('C', kCtrlModifier);
   Idle();  // enables the query box
   TypeInto(Frame_GetWindow(), msg::kCmdQueryTool, "red ");
-  Press('V', kWithCtrl);
+  Press('V', kCtrlModifier);
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "red apples");
   Press(VK_ESCAPE);
-  Record().security &= ~TAV_RIGHT_COPY;
+  GetViewRecord().security &= ~TAV_RIGHT_COPY;
   EXPECT_FALSE(IsEnabled("Copy"));
 }
 
@@ -132,11 +132,11 @@ TEST_F(EditingTest, WhatAReadOnlyInfobaseRefusesIsMarkedAsAChange) {
   Document_SetSelection(Text(), 1, 0, 1, 3);
   for (const std::string& category : uikit::CmdMgr_EnumCategories()) {
     for (const tagZRCMDINFOA* command : uikit::CmdMgr_EnumCommands(category)) {
-      Record().editing = Editing::kAllowed;
+      GetViewRecord().editing = EditingState::kAllowed;
       const bool isPossible = IsEnabled(command->lpszName);
-      Record().editing = Editing::kNever;
+      GetViewRecord().editing = EditingState::kNever;
       const bool isRefused = isPossible && !IsEnabled(command->lpszName);
-      Record().editing = Editing::kAsksFirst;
+      GetViewRecord().editing = EditingState::kMustConfirm;
       Document_SetReadOnly(Text(), 1);
       EXPECT_EQ(IsEnabled(command->lpszName), isPossible) << command->lpszName;
       Document_SetReadOnly(Text(), 0);
@@ -154,29 +154,29 @@ TEST_F(EditingTest, WhereFilesAreSentLaterTheUserFirstSaysThatNobodyElseEdits) {
   if (!cloud.IsPossible()) GTEST_SKIP() << "this user cannot mount";
   Start("cloud/book.tav");
   Document_SetSelection(Text(), 2, 0, 2, 3);
-  Answer(kQuestion, kIdCancel);
+  ClickInNextDialog(kQuestion, kIdCancel);
   Type("q");
   EXPECT_FALSE(IsEnabled("Save") || IsEnabled("Bold"));
-  EXPECT_TRUE(TavView_Refresh(&Record(), false));
+  EXPECT_TRUE(TavView_Refresh(&GetViewRecord(), false));
   EXPECT_TRUE(IsEnabled("Bold"));
-  Command("Copy");
-  Answer(kQuestion, kIdOk);
-  Command("Bold");
+  RunCommand("Copy");
+  ClickInNextDialog(kQuestion, kIdOk);
+  RunCommand("Bold");
   EXPECT_TRUE(IsEnabled("Save"));
   Type("quinces ");
-  Command("Save");
+  RunCommand("Save");
   EXPECT_TRUE(TavView_Query(View(), "quinces", kAdvancedQuery));
 }
 
 TEST_F(EditingTest, TypingOnDoesNotAnswerWhetherSomebodyElseEdits) {
   constexpr int32_t kQuestion = 10095, kPause = 500;
   StartOnBook();
-  Record().editing = Editing::kAsksFirst;
+  GetViewRecord().editing = EditingState::kMustConfirm;
   Document_SetReadOnly(Text(), 1);
-  const uint64_t begin = platform::Milliseconds();
-  OnDialog(kQuestion, [=](ZWND dialog) {
+  const uint64_t begin = platform::GetMonotonicMilliseconds();
+  ExpectDialog(kQuestion, [=](ZWND dialog) {
     Type(" ");
-    const bool isTypingOn = platform::Milliseconds() - begin < kPause;
+    const bool isTypingOn = platform::GetMonotonicMilliseconds() - begin < kPause;
     EXPECT_TRUE(Wnd_IsVisible(dialog) || !isTypingOn);
     if (!Wnd_IsVisible(dialog)) return;
     std::this_thread::sleep_for(std::chrono::milliseconds(kPause));
@@ -196,40 +196,40 @@ TEST_F(EditingTest, WhereFilesAreSentLaterThatHoldsForPopupsAndDialogsToo) {
   Document_SetSelection(Text(), 1, 0, 1, 0);
   const auto mayAddBookmark = [] {
     bool mayAdd = false;
-    OnDialog(kBookmarks, [&](ZWND dialog) {
+    ExpectDialog(kBookmarks, [&](ZWND dialog) {
       Type("new");
       mayAdd = Dlg_IsEnabled(dialog, kIdOk);
       Press(VK_ESCAPE);
     });
-    Command("Bookmark");
+    RunCommand("Bookmark");
     return mayAdd;
   };
 
-  Answer(kQuestion, kIdCancel);
+  ClickInNextDialog(kQuestion, kIdCancel);
   EXPECT_FALSE(mayAddBookmark());
   const ZWND first = View();
-  Command("New Window");
+  RunCommand("New Window");
   ASSERT_NE(View(), first);
   Document_SetSelection(Text(), 1, 0, 1, 0);
   EXPECT_FALSE(mayAddBookmark());
-  EXPECT_TRUE(TavView_Refresh(&Record(), false));
+  EXPECT_TRUE(TavView_Refresh(&GetViewRecord(), false));
   EXPECT_TRUE(TavView_IsWriteable(first));
-  Command("Note");
-  Answer(kQuestion, kIdCancel);
+  RunCommand("Note");
+  ClickInNextDialog(kQuestion, kIdCancel);
   Type("q");
-  OnMessage();
+  ExpectMessageBox();
   Type("q");  // refused, and not asked again
   EXPECT_EQ(Document_IsRecordDirty(PopupText()), 0);
   EXPECT_TRUE(Popup_CloseAll());
-  Settle();
+  ProcessPendingEvents();
 
-  EXPECT_TRUE(TavView_Refresh(&Record(), false));
-  Command("Note");
-  Answer(kQuestion, kIdOk);
-  Command("Paragraph Break");
+  EXPECT_TRUE(TavView_Refresh(&GetViewRecord(), false));
+  RunCommand("Note");
+  ClickInNextDialog(kQuestion, kIdOk);
+  RunCommand("Paragraph Break");
   EXPECT_NE(Document_IsRecordDirty(PopupText()), 0);
   Popup_DestroyAll(View());
-  Settle();
+  ProcessPendingEvents();
   EXPECT_TRUE(mayAddBookmark());
 }
 
@@ -249,13 +249,13 @@ TEST_P(SavedElsewhere, ShowsAsSoonAsThatHasEnded) {
   {
     std::vector<std::string> records;
     for (uint32_t i = 0; i <= kLast; ++i) records.push_back(text(i, "old"));
-    document::SampleInfobase("server/book.tav").Fill(records);
+    document::SampleInfobase("server/book.tav").SetRecords(records);
   }
   const platform::TestNetworkFolder folder("server", "far");
   if (!folder.IsPossible()) GTEST_SKIP() << "this user cannot mount";
   const auto save = [&] {
     document::SampleInfobase book("server/book.tav", document::SampleInfobase::Existing());
-    for (uint32_t i = 0; i <= kLast; i += kStep) book.Rewrite(i, text(i, "new"));
+    for (uint32_t i = 0; i <= kLast; i += kStep) book.ReplaceRecord(i, text(i, "new"));
     const auto stop = [](void*, uint32_t, const char* step) {
       static int written = 0;  // percents of the pages
       if (step && std::string_view(step).starts_with("PF-") && ++written == 60) raise(SIGSTOP);
@@ -275,7 +275,7 @@ TEST_P(SavedElsewhere, ShowsAsSoonAsThatHasEnded) {
     Document_GetSelectionTxr(Text(), take, &words);
     return words;
   };
-  other.Begin(0);
+  other.StartStep(0);
   uint32_t record = 2 * kStep;
   while (record < kLast && !shown(record).starts_with("Another computer")) {
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
@@ -287,7 +287,7 @@ TEST_P(SavedElsewhere, ShowsAsSoonAsThatHasEnded) {
     std::filesystem::rename("far/edition.tav", "far/book.tav");
   }
   other.Continue();
-  EXPECT_EQ(other.Finish() != 0, isReplaced);
+  EXPECT_EQ(other.WaitForResult() != 0, isReplaced);
   EXPECT_TRUE(WaitUntil([&] { return shown(record).starts_with(isReplaced ? "old" : "new"); }));
 }
 

@@ -1,5 +1,5 @@
 // What an extension hears of the real view, and what it adds to it.
-#include "reader/shell/testing/trial.h"
+#include "reader/shell/testing/test_extension.h"
 #include "reader/view/tests/view_fixture.h"
 #include "reader/view/window/view_window.h"
 
@@ -8,25 +8,25 @@ namespace {
 
 class ExtendedView : public ViewTest {
  protected:
-  ExtendedView() { InstallTrialExtension(); }
+  ExtendedView() { InstallTestExtension(); }
 
-  static std::vector<int32_t> Heard() { return std::exchange(trial.codes, {}); }
+  static std::vector<int32_t> Heard() { return std::exchange(testExtension.codes, {}); }
 };
 
 TEST_F(ExtendedView, AnExtensionFillsAPaneOfItsOwnTabAndMayKeepTheUserThere) {
   constexpr int32_t kOwnTab = 7, kOwnId = 70, kOwnPane = 100;
   StartOnBook();
-  ZRTAVVIEWMGR& defaults = ViewDefaults();
+  ZRTAVVIEWMGR& defaults = GetViewDefaults();
   defaults.views.push_back(defaults.views[kReadingView]);
   tagINFOBASEVIEW& tab = defaults.views.back();
-  tab.moduleName = kTrialExtension;
+  tab.moduleName = kTestExtension;
   tab.viewName = "Map";
   tab.viewId = kOwnId;
   tab.panes[0] = kOwnPane;
   ZWND pane = nullptr;
-  trial.on[KX_PANE_CONTROL] = [&](uintptr_t parent, uintptr_t which) {
+  testExtension.handlers[KX_PANE_CONTROL] = [&](uintptr_t parent, uintptr_t which) {
     EXPECT_EQ(which, MakeWords(kOwnId, 0));
-    Wnd_RegisterClass({.name = "Map", .procedure = Wnd_Default});
+    Wnd_RegisterClass({.name = "Map", .procedure = Wnd_CallDefault});
     pane = Wnd_Create({.className = "Map", .parent = reinterpret_cast<ZWND>(parent)});
     return reinterpret_cast<intptr_t>(pane);
   };
@@ -34,55 +34,55 @@ TEST_F(ExtendedView, AnExtensionFillsAPaneOfItsOwnTabAndMayKeepTheUserThere) {
   ASSERT_TRUE(pane);
   EXPECT_FALSE(Wnd_IsVisible(pane));
   Heard();
-  Command("Previous View");
+  RunCommand("Previous View");
   EXPECT_THAT(Heard(), ElementsAre(KX_PRE_TAB, KX_PRE_CONTROL, KX_POST_CONTROL, KX_POST_TAB));
   EXPECT_TRUE(Wnd_IsVisible(pane) && Wnd_GetClientRect(pane).Width() > 50);
   EXPECT_TRUE(TavView_ActivateCtl(View(), pane));
   Idle();
   EXPECT_FALSE(IsEnabled("Copy"));
 
-  trial.on[KX_PRE_TAB] = [](uintptr_t, uintptr_t) { return KX_VETO; };
-  Command("Next View");
+  testExtension.handlers[KX_PRE_TAB] = [](uintptr_t, uintptr_t) { return KX_VETO; };
+  RunCommand("Next View");
   EXPECT_EQ(TavView_GetActiveView(View()), kOwnTab);
 
   shell::Brevio_CleanupInstance();  // its tab goes with it
-  uikit::Key(uikit::KeyRoot::kUser, shell::kReaderKey).Sub("Extensions\\2").Write("", "absent.dll");
+  uikit::Key(uikit::KeyRoot::kUser, shell::kReaderKey).GetSubkey("Extensions\\2").Write("", "absent.dll");
   Start("book.tav");
-  EXPECT_EQ(ViewDefaults().views.size(), kOwnTab);
+  EXPECT_EQ(GetViewDefaults().views.size(), kOwnTab);
   EXPECT_EQ(TavView_GetActiveView(View()), 0);
 }
 
 TEST_F(ExtendedView, LinksQueriesAndTheFocusAreReportedAndMayBeChanged) {
   StartOnBook();
   const ZWND first = View();
-  trial.on[KX_PRE_QUERY] = [](uintptr_t, uintptr_t record) {
+  testExtension.handlers[KX_PRE_QUERY] = [](uintptr_t, uintptr_t record) {
     char* const text = reinterpret_cast<tagKXQUERY*>(record)->text;
     return std::string(text) == "plums" ? KX_VETO : (strcat(text, " +beets"), KX_CHANGED);
   };
   Heard();
-  EXPECT_TRUE(Follow({{.type = LinkType::kQuery, .query = Encoded("red")}}));
+  EXPECT_TRUE(FollowLink({{.type = LinkType::kQuery, .query = EncodeQuery("red")}}));
   EXPECT_THAT(Heard(), testing::IsSupersetOf({KX_PRE_LINK, KX_LINK, KX_POST_LINK}));
-  Ask("+red");
+  RunTypedQuery("+red");
   EXPECT_THAT(Heard(), testing::IsSupersetOf({KX_PRE_QUERY, KX_POST_QUERY}));
-  EXPECT_EQ(Place(), "book 5 +red +beets");
-  Ask("plums");
-  EXPECT_EQ(Place(), "book 5 +red +beets");
+  EXPECT_EQ(DescribePosition(), "book 5 +red +beets");
+  RunTypedQuery("plums");
+  EXPECT_EQ(DescribePosition(), "book 5 +red +beets");
 
   std::pair<uintptr_t, uintptr_t> moved;
-  trial.on[KX_FOCUS] = [&](uintptr_t from, uintptr_t to) { return moved = {from, to}, 0; };
-  Command("New Window");
+  testExtension.handlers[KX_FOCUS] = [&](uintptr_t from, uintptr_t to) { return moved = {from, to}, 0; };
+  RunCommand("New Window");
   EXPECT_EQ(moved, std::pair(reinterpret_cast<uintptr_t>(first), reinterpret_cast<uintptr_t>(View())));
 }
 
 TEST_F(ExtendedView, EachClosedInfobaseIsReportedOnce) {
   StartOnBook();
   std::vector<uintptr_t> closed;
-  trial.on[KX_EVENT] = [&](uintptr_t view, uintptr_t event) {
+  testExtension.handlers[KX_EVENT] = [&](uintptr_t view, uintptr_t event) {
     if (event == KX_EVENT_CLOSE) closed.push_back(view);
     return 0;
   };
   const auto close = [](ZWND view, bool keepsWindow) {
-    trial.reader(KXM_CLOSE, view, static_cast<intptr_t>(keepsWindow));
+    testExtension.reader(KXM_CLOSE, view, static_cast<intptr_t>(keepsWindow));
   };
   const ZWND first = View(), second = TavView_Clone(first);
   close(second, false);

@@ -5,7 +5,7 @@
 #include "platform/desk/sheet.h"
 #include "platform/test_programs.h"
 #include "reader/view/tests/view_fixture.h"
-#include "reader/view/window/refusals.h"
+#include "reader/view/window/infobase_errors.h"
 #include "reader/view/window/view_window.h"
 
 namespace reader::test {
@@ -18,31 +18,31 @@ TEST_F(OpeningTest, ClonesShareTheInfobaseAndOnlyTheLastOneAsksAboutSaving) {
   StartOnBook({{"TTL", "Garden"}});
   const ZWND first = View();
   EXPECT_EQ(Wnd_GetText(first), "Garden");
-  EXPECT_EQ(GetLocator(TavView_GetTav(first)), here_ + "/book.tav");
+  EXPECT_EQ(GetLocator(TavView_GetTav(first)), currentFolder_ + "/book.tav");
   EXPECT_FALSE(IsEnabled("Save"));
   AddGroup("Mine");
   EXPECT_TRUE(IsEnabled("Save"));
   Document_SetSelection(Text(), 5, 2, 5, 2);
-  Command("New Window");
+  RunCommand("New Window");
   ASSERT_NE(View(), first);
   EXPECT_EQ(TavView_GetTav(View()), TavView_GetTav(first));
   EXPECT_EQ(Document_GetCaretRecord(Text()), 5);
 
   Wnd_Send(first, WM_CLOSE);
   EXPECT_FALSE(Wnd_Exists(first));
-  OnMessage("Cancel");
-  Command("Close");
+  ExpectMessageBox("Cancel");
+  RunCommand("Close");
   ASSERT_TRUE(View());
-  OnMessage("Yes");
-  Command("Close");
+  ExpectMessageBox("Yes");
+  RunCommand("Close");
   EXPECT_FALSE(View());
-  EXPECT_THAT(Messages(), testing::Each(HasSubstr("\"Garden\"?")));
+  EXPECT_THAT(GetMessageBoxTexts(), testing::Each(HasSubstr("\"Garden\"?")));
 
   ASSERT_TRUE(TavView_Open("book.tav"));
   EXPECT_TRUE(HasGroup("Mine"));
   AddGroup("Dropped");
-  OnMessage("No");
-  Command("Close");
+  ExpectMessageBox("No");
+  RunCommand("Close");
   ASSERT_TRUE(TavView_Open("book.tav"));
   EXPECT_FALSE(HasGroup("Dropped"));
 }
@@ -51,7 +51,7 @@ TEST_F(OpeningTest, ACloneShowsThePlaceAlsoWhenTheBookOpensWithAQuery) {
   StartOnBook({{"QRY", "leeks"}});
   TavView_ViewRecords(View(), kViewAllRecords);
   Document_SetSelection(Text(), 2, 1, 2, 1);
-  Command("New Window");
+  RunCommand("New Window");
   EXPECT_EQ(Document_GetCaretRecord(Text()), 2);
 }
 
@@ -59,8 +59,8 @@ TEST_F(OpeningTest, AnEmptyBookTakesWhatIsTypedWhereverTheKeyboardWasInTheLastOn
   StartOnBook();
   const auto leaveBookFrom = [](const char* pane) {
     TavView_Open("book.tav");
-    Command(pane);
-    Command("Close");
+    RunCommand(pane);
+    RunCommand("Close");
   };
   for (const char* pane : {"View Contents", "View HitList", "View Object"}) {
     SCOPED_TRACE(pane);
@@ -69,34 +69,34 @@ TEST_F(OpeningTest, AnEmptyBookTakesWhatIsTypedWhereverTheKeyboardWasInTheLastOn
     const tagTAVCREATEOPTIONSA options{.size = sizeof options};
     ASSERT_TRUE(TavView_Create(path, options, false, false)) << uikit::Brevio_GetError();
     EXPECT_TRUE(IsEnabled("Import"));
-    Command("Close");
+    RunCommand("Close");
     leaveBookFrom(pane);
     ASSERT_TRUE(TavView_Open(path));
     Type("a");
     EXPECT_TRUE(IsEnabled("Save"));
-    OnMessage("No");
-    Command("Close");
+    ExpectMessageBox("No");
+    RunCommand("Close");
   }
 
   leaveBookFrom("View Contents");
   ASSERT_TRUE(TavView_Open("book.tav"));
-  EXPECT_EQ(Wnd_GetFocus(), Record().contents);
+  EXPECT_EQ(Wnd_GetFocus(), GetViewRecord().contents);
   const tagTAVCREATEOPTIONSA options{
       .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = TavView_GetTav(View())};
   ASSERT_TRUE(TavView_Create("mine.sdw", options, false, false));
-  EXPECT_EQ(Wnd_GetFocus(), Record().contents);
+  EXPECT_EQ(Wnd_GetFocus(), GetViewRecord().contents);
 }
 
 TEST_F(OpeningTest, TheKeyboardBeginsWhereItWasInTheLastBookUnlessThatListIsEmpty) {
   StartOnBook();
   MakeBook("asking.tav", {{"QRY", "leeks"}});
-  document::SampleInfobase("notes.tav").Fill({"Call Miller"});
+  document::SampleInfobase("notes.tav").SetRecords({"Call Miller"});
   {
     Book book("popup.tav");
     Link link({.type = LinkType::kPopup});
-    link.content = document::StoredTextOf("{field Popup}leeks{/field Popup}", book.names);
+    link.content = document::MakeStoredText("{field Popup}leeks{/field Popup}", book.names);
     book.AddLinks({link});
-    Must(Tav_WritePropertyA(book.infobase, nullptr, 0, "QRY", "leeks", 5));
+    RequireSuccess(Tav_WritePropertyA(book.infobase, nullptr, 0, "QRY", "leeks", 5));
   }
   const int32_t allPanes = 0, reading = TavView_FindView(View(), kReadingView),
                 listAlone = TavView_FindView(View(), kHitListView);
@@ -116,22 +116,22 @@ TEST_F(OpeningTest, TheKeyboardBeginsWhereItWasInTheLastBookUnlessThatListIsEmpt
     SCOPED_TRACE(pane + " "s + next);
     TavView_Open("book.tav");
     TavView_SetActiveView(View(), tab);
-    Command(pane);
-    Command("Close");
+    RunCommand(pane);
+    RunCommand("Close");
     ASSERT_TRUE(TavView_Open(next));
     EXPECT_EQ(TavView_GetActiveView(View()), tab);
-    EXPECT_EQ(Wnd_GetFocus(), Record().*begins);
+    EXPECT_EQ(Wnd_GetFocus(), GetViewRecord().*begins);
   }
 
   TavView_SetActiveView(View(), reading);
-  Command("New Window");
+  RunCommand("New Window");
   EXPECT_EQ(Wnd_GetFocus(), Text());
 
   TavView_Open("book.tav");
   TavView_SetActiveView(View(), allPanes);
-  Command("View HitList");
+  RunCommand("View HitList");
   TavView_SetActiveView(View(), reading);
-  Command("Close");
+  RunCommand("Close");
   TavView_Open("book.tav");
   TavView_SetActiveView(View(), allPanes);
   EXPECT_EQ(Wnd_GetFocus(), Text());
@@ -143,13 +143,13 @@ TEST_F(OpeningTest, ANewWindowStartsInTheSamePaneAtTheSamePlace) {
   constexpr uint32_t kRoots = 4;
   for (const auto& [command, pane] :
        {std::pair("View Contents", &tagTAVVIEW::contents), {"View Document", &tagTAVVIEW::document}}) {
-    Command(command);
+    RunCommand(command);
     Document_SetSelection(Text(), kRoots, 0, kRoots, 0);
-    Contents_SetCurrentRecord(Record().contents, 1);
-    Command("New Window");
+    Contents_SetCurrentRecord(GetViewRecord().contents, 1);
+    RunCommand("New Window");
     Idle();
-    EXPECT_EQ(Wnd_GetFocus(), Record().*pane);
-    EXPECT_EQ(RecordIn(View()), kRoots);
+    EXPECT_EQ(Wnd_GetFocus(), GetViewRecord().*pane);
+    EXPECT_EQ(GetCurrentRecord(View()), kRoots);
   }
 }
 
@@ -158,13 +158,13 @@ TEST_F(OpeningTest, AQuestionTellsBooksOfOneTitleApart) {
   StartOnBook({{"TTL", "Garden"}});
   ASSERT_TRUE(TavView_Open("other.tav"));
   AddGroup("Mine");
-  OnMessage("No");
-  Command("Close");
+  ExpectMessageBox("No");
+  RunCommand("Close");
   AddGroup("Mine");
-  OnMessage("No");
-  Command("Close");
-  EXPECT_THAT(Messages(),
-              ElementsAre(HasSubstr("\"Garden (" + here_ + "/other.tav)\""), HasSubstr("\"Garden\"")));
+  ExpectMessageBox("No");
+  RunCommand("Close");
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("\"Garden (" + currentFolder_ + "/other.tav)\""),
+                                                HasSubstr("\"Garden\"")));
 }
 
 TEST_F(OpeningTest, AFileThatWasOpenedOutOfTheBookGoesWithItsWindow) {
@@ -177,15 +177,15 @@ TEST_F(OpeningTest, AFileThatWasOpenedOutOfTheBookGoesWithItsWindow) {
   tagOBJECT* object = nullptr;
   ASSERT_EQ(Ole_Create(View(), &client, TavView_GetTav(View()), &request, &id, &object), 0) << Ole_GetError();
   platform::ProgramRecorder programs;
-  OnDialog(kOpenDialog, [](ZWND dialog) { ClickItem(dialog, kOpenButton); });
+  ExpectDialog(kOpenDialog, [](ZWND dialog) { ClickControl(dialog, kOpenButton); });
   EXPECT_EQ(Ole_ExecuteVerb(object, View(), 0, 0, 0), 0) << Ole_GetError();
   Ole_Destroy(object);
   const std::vector<std::string> calls = programs.TakeCalls();
   ASSERT_EQ(calls.size(), 1u);
   const std::string copy = calls[0].substr(calls[0].find('|') + 1);
   EXPECT_TRUE(std::filesystem::exists(copy)) << copy;
-  OnMessage("No");
-  Command("Close");
+  ExpectMessageBox("No");
+  RunCommand("Close");
   EXPECT_FALSE(std::filesystem::exists(copy));
 }
 
@@ -198,7 +198,7 @@ TEST_F(OpeningTest, ABookThatIsOpenIsOpenedWithWhatWasTypedThere) {
   ASSERT_TRUE(TavView_Open("link.tav"));
   ASSERT_NE(View(), first);
   EXPECT_EQ(TavView_GetTav(View()), TavView_GetTav(first));
-  EXPECT_THAT(Shown(Text()), HasSubstr("quinces green pears"));
+  EXPECT_THAT(GetShownText(Text()), HasSubstr("quinces green pears"));
   Document_SetSelection(Text(), 1, 0, 1, 0);
   Type("medlars ");
   EXPECT_TRUE(TavView_Query(first, "\"medlars red\"", kAdvancedQuery));
@@ -211,7 +211,7 @@ TEST_F(OpeningTest, ABookThatIsOpenIsOpenedWithWhatWasTypedThere) {
 
 TEST_F(OpeningTest, FifteenWindowsAreEnough) {
   StartOnBook();
-  for (int i = 0; i < 16; ++i) Command("New Window");
+  for (int i = 0; i < 16; ++i) RunCommand("New Window");
   EXPECT_EQ(ViewSite_GetViews().size(), 15);
 }
 
@@ -220,17 +220,17 @@ TEST_F(OpeningTest, AnotherInfobaseReplacesTheOldOneOnlyWhenItOpens) {
   std::ofstream("junk.tav") << "no infobase";
   StartOnBook({{"TTL", "Garden"}});
   const ZWND view = View();
-  Ask("red");
-  Command("Records with Hits");
-  const std::vector<std::string> status = Status();
+  RunTypedQuery("red");
+  RunCommand("Records with Hits");
+  const std::vector<std::string> status = GetStatusTexts();
   for (const char* name : {"missing.tav", "junk.tav"}) {
     EXPECT_FALSE(TavView_Open(view, name));
     EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr(name));
-    EXPECT_EQ(Status(), status);
+    EXPECT_EQ(GetStatusTexts(), status);
   }
   ASSERT_TRUE(TavView_Open(view, "other.tav"));
   EXPECT_EQ(Wnd_GetText(view), "Other");
-  EXPECT_THAT(Status(), ElementsAre("Record: 1 / 7", "With hits: 0", "Query: "));
+  EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 1 / 7", "With hits: 0", "Query: "));
 }
 
 TEST_F(OpeningTest, ARefusalNamesTheFileWithoutItsFolderAndSaysWhatToDo) {
@@ -245,31 +245,32 @@ TEST_F(OpeningTest, ARefusalNamesTheFileWithoutItsFolderAndSaysWhatToDo) {
       {"junk.tav", "not an infobase"}, {"letter.txt", "File, Import"}, {"letter.docx", "as .doc"},
   };
   for (const auto& [name, advice] : cases) {
-    EXPECT_FALSE(TavView_Open(here_ + "/" + name));
+    EXPECT_FALSE(TavView_Open(currentFolder_ + "/" + name));
     const std::string error = uikit::Brevio_GetError();
-    EXPECT_THAT(error, testing::AllOf(HasSubstr(name), HasSubstr(advice), Not(HasSubstr(here_)))) << name;
+    EXPECT_THAT(error, testing::AllOf(HasSubstr(name), HasSubstr(advice), Not(HasSubstr(currentFolder_))))
+        << name;
   }
-  EXPECT_FALSE(FailToOpen("law.tav", TAV_FAILED, "'/books/law.tav' is in use"));
+  EXPECT_FALSE(SetOpenError("law.tav", TAV_FAILED, "'/books/law.tav' is in use"));
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("in use"));
-  EXPECT_FALSE(
-      FailToOpen(here_ + "/book.tav", TAV_FAILED, "'" + here_ + "/book.tav': add 1 = " + here_ + "/locks"));
-  EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("'book.tav': add 1 = " + here_ + "/locks"));
+  EXPECT_FALSE(SetOpenError(currentFolder_ + "/book.tav", TAV_FAILED,
+                            "'" + currentFolder_ + "/book.tav': add 1 = " + currentFolder_ + "/locks"));
+  EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("'book.tav': add 1 = " + currentFolder_ + "/locks"));
 }
 
 TEST_F(OpeningTest, AViewBetweenTwoDiscsTakesNoCommand) {
   StartOnBook();
   const ZWND view = View();
-  EXPECT_TRUE(CloseTavsOnDrive(view, here_ + "x"));
+  EXPECT_TRUE(CloseTavsOnDrive(view, currentFolder_ + "x"));
   ASSERT_TRUE(TavView_GetTav(view));
-  EXPECT_TRUE(CloseTavsOnDrive(view, here_));
+  EXPECT_TRUE(CloseTavsOnDrive(view, currentFolder_));
   EXPECT_FALSE(TavView_GetTav(view));
   Idle();
-  Grab(view);
+  CaptureWindow(view);
   for (const char* name :
        {"Refresh", "Zoom", "Next Hit", "Go To", "New Window", "Next Link", "CreateShortcut"})
-    Command(name);
+    RunCommand(name);
   ASSERT_TRUE(TavView_Open(view, "book.tav"));
-  EXPECT_EQ(Status()[0], "Record: 1 / 7");
+  EXPECT_EQ(GetStatusTexts()[0], "Record: 1 / 7");
 }
 
 TEST_F(OpeningTest, APassPhraseIsAskedForUntilItIsRightAndThenRemembered) {
@@ -279,28 +280,28 @@ TEST_F(OpeningTest, APassPhraseIsAskedForUntilItIsRightAndThenRemembered) {
   ASSERT_TRUE(TavView_Create("locked.tav", options, true, false));
   tagTAVID field;
   uint32_t index = 0;
-  Must(Tav_GetFieldIDA(TavView_GetTav(View()), "Popup", &field));
-  Must(Tav_GetFieldIndexOptions(TavView_GetTav(View()), &field, &index));
+  RequireSuccess(Tav_GetFieldIDA(TavView_GetTav(View()), "Popup", &field));
+  RequireSuccess(Tav_GetFieldIndexOptions(TavView_GetTav(View()), &field, &index));
   EXPECT_TRUE(index & TAVFIELD_OUTSIDE);
-  Command("Close");
+  RunCommand("Close");
 
   int32_t result = 0;
-  OnDialog(kPassPhraseDialog, [](ZWND dialog) { ClickItem(dialog, kIdCancel); });
+  ExpectDialog(kPassPhraseDialog, [](ZWND dialog) { ClickControl(dialog, kIdCancel); });
   EXPECT_FALSE(TavView_Open("locked.tav", nullptr, &result));
   EXPECT_EQ(result, TAV_PASS_PHRASE);
   EXPECT_STREQ(uikit::Brevio_GetError(), "");
   for (const char* phrase : {"wrong", "sesame"}) {
-    OnDialog(kPassPhraseDialog,
-             [=](ZWND dialog) { TypeInto(dialog, 100, phrase), ClickItem(dialog, kIdOk); });
+    ExpectDialog(kPassPhraseDialog,
+                 [=](ZWND dialog) { TypeInto(dialog, 100, phrase), ClickControl(dialog, kIdOk); });
   }
   ASSERT_TRUE(TavView_Open("locked.tav"));
-  Command("Close");
+  RunCommand("Close");
   EXPECT_TRUE(TavView_Open("locked.tav"));
-  Must(Tav_ChangePassPhraseA(TavView_GetTav(View()), "sesame", "poppy"));
-  Command("Close");
-  OnDialog(kPassPhraseDialog, [](ZWND dialog) {
+  RequireSuccess(Tav_ChangePassPhraseA(TavView_GetTav(View()), "sesame", "poppy"));
+  RunCommand("Close");
+  ExpectDialog(kPassPhraseDialog, [](ZWND dialog) {
     EXPECT_FALSE(Wnd_IsVisible(Wnd_FindById(dialog, 101))) << "nothing wrong has been typed yet";
-    TypeInto(dialog, 100, "poppy"), ClickItem(dialog, kIdOk);
+    TypeInto(dialog, 100, "poppy"), ClickControl(dialog, kIdOk);
   });
   EXPECT_TRUE(TavView_Open("locked.tav"));
 }
@@ -312,14 +313,14 @@ TEST_F(OpeningTest, AShadowAndItsMasterAreAskedForByNameWhenTheirPasswordsDiffer
     tagTAVOPENOPTIONSA options{.size = sizeof options, .masterDepth = 1, .access = 2};
     std::strcpy(options.passPhrase, before);
     tagTAV* infobase = nullptr;
-    Must(Tav_OpenInfobaseA(g_pSession, path, &options, &infobase));
-    Must(Tav_ChangePassPhraseA(infobase, before, now));
+    RequireSuccess(Tav_OpenInfobaseA(g_pSession, path, &options, &infobase));
+    RequireSuccess(Tav_ChangePassPhraseA(infobase, before, now));
     Tav_CloseInfobase(infobase);
   };
   const auto answer = [](const char* file, const char* phrase) {
-    OnDialog(10023, [=](ZWND dialog) {
+    ExpectDialog(10023, [=](ZWND dialog) {
       EXPECT_THAT(Wnd_GetText(dialog), testing::StartsWith(file));
-      TypeInto(dialog, 100, phrase), ClickItem(dialog, kIdOk);
+      TypeInto(dialog, 100, phrase), ClickControl(dialog, kIdOk);
     });
   };
   struct Case {
@@ -348,18 +349,18 @@ TEST_F(OpeningTest, AShadowAndItsMasterAreAskedForByNameWhenTheirPasswordsDiffer
     options = {.size = sizeof options, .flags = TAVCREATE_SHADOW, .master = TavView_GetTav(View())};
     ASSERT_TRUE(TavView_Create("mine.sdw", options, false, false));
     AddGroup("Mine");
-    Command("Save"), Command("Close"), Command("Close");
+    RunCommand("Save"), RunCommand("Close"), RunCommand("Close");
     if (now.master) change("law.tav", first, now.master);
     if (now.shadow) change("mine.sdw", now.encryption == 2 ? first : "", now.shadow);
 
     for (const char* file : now.asked)
       answer(file, *file == 'm' ? (now.shadow ? now.shadow : first) : (now.master ? now.master : first));
-    if (now.asked.size() == 2) OnMessage("No");  // and is not offered it again
+    if (now.asked.size() == 2) ExpectMessageBox("No");  // and is not offered it again
     TavView_ForgetPassPhrases();
     for (int i = 0; i < 2; ++i) {
       ASSERT_TRUE(TavView_Open("mine.sdw")) << uikit::Brevio_GetError();
       EXPECT_TRUE(HasGroup("Mine"));
-      Command("Close");
+      RunCommand("Close");
     }
   }
 
@@ -369,24 +370,24 @@ TEST_F(OpeningTest, AShadowAndItsMasterAreAskedForByNameWhenTheirPasswordsDiffer
   };
   change("mine.sdw", "law", "mine");
   answer("mine.sdw", "law"), answer("mine.sdw", "mine"), answer("law.tav", "law");
-  OnMessage("Yes");  // the shadow is given its master's
+  ExpectMessageBox("Yes");  // the shadow is given its master's
   ASSERT_TRUE(openAnew("mine.sdw"));
-  Command("Close");
+  RunCommand("Close");
   answer("mine.sdw", "law");
   ASSERT_TRUE(openAnew("mine.sdw"));
-  Command("Close");
+  RunCommand("Close");
   answer("law.tav", "law");
   ASSERT_TRUE(openAnew("law.tav"));
   ASSERT_TRUE(TavView_Open("mine.sdw"));
-  Command("Close"), Command("Close");
+  RunCommand("Close"), RunCommand("Close");
 
   change("mine.sdw", "law", "mine");
   std::filesystem::create_directory("moved");
   for (const char* file : {"mine.sdw", "law.tav"}) std::filesystem::rename(file, "moved/"s + file);
   answer("mine.sdw", "mine"), answer("law.tav", "law");
-  OnMessage("No");
+  ExpectMessageBox("No");
   ASSERT_TRUE(openAnew("moved/mine.sdw"));
-  Command("Close");
+  RunCommand("Close");
 
   std::filesystem::copy("moved/mine.sdw", "law.tav");  // which names itself as its master
   std::filesystem::remove_all("moved");
@@ -398,8 +399,8 @@ TEST_F(OpeningTest, DamagedPropertiesGiveTheDefaults) {
   StartOnBook(
       {{"FON", "\xF0\0\1\2"s}, {"TPG", "short"}, {"HIT", std::string(30, '\xFF')}, {"QRY", "[field"}});
   EXPECT_FALSE(TavView_GetInfobaseFont(View()));
-  EXPECT_FALSE(Record().titlePage);
-  EXPECT_EQ(Status()[0], "Record: 1 / 7");
+  EXPECT_FALSE(GetViewRecord().titlePage);
+  EXPECT_EQ(GetStatusTexts()[0], "Record: 1 / 7");
 
   MakeBook(
       "wild.tav",
@@ -407,8 +408,8 @@ TEST_F(OpeningTest, DamagedPropertiesGiveTheDefaults) {
   ASSERT_TRUE(TavView_Open("wild.tav"));
   EXPECT_EQ(TavView_GetInfobaseFont(View())->points, 72);
   EXPECT_EQ(TavView_GetInfobaseFont(View())->face.size(), 31);
-  EXPECT_FALSE(Record().titlePage);
-  EXPECT_THAT(Status(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
+  EXPECT_FALSE(GetViewRecord().titlePage);
+  EXPECT_THAT(GetStatusTexts(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
   EXPECT_EQ(Document_GetRecordCount(Text()), 2);
 }
 
@@ -416,38 +417,39 @@ TEST_F(OpeningTest, TheTitlePageFitsTheViewAndComesOnce) {
   {
     document::SampleInfobase book("book.tav");
     book.AddPicture("Cover", 60000, 30000);
-    Must(Tav_WritePropertyA(book.infobase, nullptr, 0, "TPG", &book.names["Cover"], sizeof(tagTAVID)));
-    book.Fill({"text"});
+    RequireSuccess(
+        Tav_WritePropertyA(book.infobase, nullptr, 0, "TPG", &book.names["Cover"], sizeof(tagTAVID)));
+    book.SetRecords({"text"});
   }
   ASSERT_TRUE(shell::Brevio_InitializeInstance({"-l1033", "book.tav"}));
-  const ZRECT page = Wnd_GetScreenRect(Record().titlePage);
+  const ZRECT page = Wnd_GetScreenRect(GetViewRecord().titlePage);
   EXPECT_GT(page.Width(), 100);
   EXPECT_LE(page.Width(), Wnd_GetScreenRect(View()).Width());
   Wnd_Send(View(), WM_TIMER);
-  EXPECT_FALSE(Record().titlePage);
-  Command("Close");
+  EXPECT_FALSE(GetViewRecord().titlePage);
+  RunCommand("Close");
   ASSERT_TRUE(TavView_Open("book.tav"));
-  EXPECT_FALSE(Record().titlePage);
+  EXPECT_FALSE(GetViewRecord().titlePage);
 }
 
 TEST_F(OpeningTest, AShadowWhoseMasterHasChangedIsReconciled) {
   StartOnBook();
   const tagTAVCHARA italic{.size = sizeof italic, .mask = TAVCHAR_ITALIC, .italic = 255};
   tagTAVID pen{};
-  Must(Tav_AddHighlighterA(TavView_GetTav(View()), "Pen", &italic, nullptr, &pen));
-  Command("Save");
+  RequireSuccess(Tav_AddHighlighterA(TavView_GetTav(View()), "Pen", &italic, nullptr, &pen));
+  RunCommand("Save");
   const tagTAVCREATEOPTIONSA options{
       .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = TavView_GetTav(View())};
   ASSERT_TRUE(TavView_Create("mine.sdw", options, false, false)) << uikit::Brevio_GetError();
   EXPECT_THAT(Wnd_GetText(View()), testing::EndsWith(" (shadow)"));
   Document_SetSelection(Text(), 0, 3, 0, 0);
   ASSERT_EQ(Document_SetHighlighter(Text(), &pen), 0);
-  Command("Save");
-  Command("Close");
-  Must(Tav_RemoveHighlighterA(TavView_GetTav(View()), "Pen"));
+  RunCommand("Save");
+  RunCommand("Close");
+  RequireSuccess(Tav_RemoveHighlighterA(TavView_GetTav(View()), "Pen"));
   AddGroup("Later");
-  Command("Save");
-  Command("Close");
+  RunCommand("Save");
+  RunCommand("Close");
 
   for (const int32_t progress : {10020, 10022}) AllowDialog(progress);
   const auto isMarkShown = [] {
@@ -456,36 +458,36 @@ TEST_F(OpeningTest, AShadowWhoseMasterHasChangedIsReconciled) {
     Document_GetCharFormat(Text(), &shown);
     return shown.italic != 0;
   };
-  OnMessage("Yes");
-  OnDialog(kSheetDialog, [&](ZWND sheet) {
+  ExpectMessageBox("Yes");
+  ExpectDialog(kSheetDialog, [&](ZWND sheet) {
     EXPECT_FALSE(isMarkShown());
     const ZWND page = Sheet_CurrentPage(sheet);
     SavePng(sheet, "reconcile");
-    ClickItem(page, 199);
+    ClickControl(page, 199);
     EXPECT_THAT(Dlg_Text(page, 133), HasSubstr("are discarded"));
-    ClickItem(sheet, kIdOk);
+    ClickControl(sheet, kIdOk);
   });
   ASSERT_TRUE(TavView_Open("mine.sdw"));
-  Settle();
+  ProcessPendingEvents();
   EXPECT_FALSE(IsEnabled("Reconcile Shadow"));
   EXPECT_TRUE(HasGroup("Later"));
   EXPECT_TRUE(isMarkShown());
-  Command("Save");
-  Command("Close");
+  RunCommand("Save");
+  RunCommand("Close");
 
   // What the reader has changed before is saved first.
   ASSERT_TRUE(TavView_Open("book.tav"));
   AddGroup("Much later");
-  Command("Save");
-  Command("Close");
-  OnMessage("No");
+  RunCommand("Save");
+  RunCommand("Close");
+  ExpectMessageBox("No");
   ASSERT_TRUE(TavView_Open("mine.sdw"));
-  Command("New Window");  // does not ask again
+  RunCommand("New Window");  // does not ask again
   EXPECT_EQ(ViewSite_GetViews().size(), 2u);
-  Command("Close");
+  RunCommand("Close");
   AddGroup("Mine");
-  Answer(kSheetDialog, kIdOk);
-  Command("Reconcile Shadow");
+  ClickInNextDialog(kSheetDialog, kIdOk);
+  RunCommand("Reconcile Shadow");
   EXPECT_FALSE(IsEnabled("Reconcile Shadow"));
   EXPECT_TRUE(HasGroup("Mine"));
 }
@@ -505,26 +507,26 @@ TEST_F(OpeningTest, AMasterMaySayHowItsShadowsAreReconciled) {
     const tagTAVCREATEOPTIONSA options{
         .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = TavView_GetTav(View())};
     ASSERT_TRUE(TavView_Create(name + ".sdw", options, false, false)) << uikit::Brevio_GetError();
-    Command("Close");
+    RunCommand("Close");
     AddGroup("Later");
-    Command("Save");
-    Command("Close");
+    RunCommand("Save");
+    RunCommand("Close");
   };
   for (const uint32_t kind : {0u, uint32_t{TAVRECONCILE_ALL}}) {  // nobody is asked
     const std::string name = "kind" + std::to_string(kind);
     makeStaleShadow(name, kind);
     ASSERT_TRUE(TavView_Open(name + ".sdw")) << uikit::Brevio_GetError();
-    Settle();
+    ProcessPendingEvents();
     EXPECT_EQ(IsEnabled("Reconcile Shadow"), kind == 0);
     TavView_Close(View(), false);
-    Settle();
+    ProcessPendingEvents();
   }
 
   // A shadow that can only be read is shown as it is.
   makeStaleShadow("locked", TAVRECONCILE_ALL);
   tagTAVOPENOPTIONSA reading{.size = sizeof reading, .access = 1, .fixedAccess = 1};
   ASSERT_TRUE(TavView_Open(home, "locked.sdw", &reading)) << uikit::Brevio_GetError();
-  EXPECT_EQ(BookIn(home), "locked");
+  EXPECT_EQ(GetBookName(home), "locked");
   EXPECT_THAT(Wnd_GetText(home), testing::HasSubstr("not reconciled"));
 }
 
@@ -550,28 +552,28 @@ TEST_F(OpeningTest, AnOlderMasterIsTakenOnlyWhenTheUserSaysSo) {
     ASSERT_TRUE(TavView_Open(name + ".tav"));
     for (const char* group : {"One", "Two", "Three"}) {
       AddGroup(group);
-      Command("Save");
+      RunCommand("Save");
     }
     const tagTAVCREATEOPTIONSA options{
         .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = TavView_GetTav(View())};
     ASSERT_TRUE(TavView_Create(name + ".sdw", options, false, false)) << uikit::Brevio_GetError();
-    Command("Close");
-    Command("Close");
+    RunCommand("Close");
+    RunCommand("Close");
     std::filesystem::rename("old.tav", name + ".tav");
 
     for (const char* answer : {"No", "Yes"}) {
-      const size_t before = Messages().size();
-      if (asks) OnMessage(answer);
-      if (asks && *answer == 'Y' && properties.empty()) Answer(kSheetDialog, kIdOk);
+      const size_t before = GetMessageBoxTexts().size();
+      if (asks) ExpectMessageBox(answer);
+      if (asks && *answer == 'Y' && properties.empty()) ClickInNextDialog(kSheetDialog, kIdOk);
       ASSERT_TRUE(TavView_Open(name + ".sdw")) << uikit::Brevio_GetError();
-      Settle();
+      ProcessPendingEvents();
       EXPECT_EQ(IsEnabled("Reconcile Shadow"), !asks || *answer == 'N');
-      ASSERT_EQ(Messages().size(), before + asks);
+      ASSERT_EQ(GetMessageBoxTexts().size(), before + asks);
       if (asks) {
-        EXPECT_THAT(Messages().back(), HasSubstr("somebody has put back an old copy"));
+        EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("somebody has put back an old copy"));
       }
       TavView_Close(View(), false);
-      Settle();
+      ProcessPendingEvents();
     }
   }
 }

@@ -17,8 +17,8 @@ uikit::Key ViewsKey() {
 
 TEST_F(PanesTest, StartWithTheDefaultsInEffect) {
   StartOnBook();
-  const tagTAVVIEW& view = Record();
-  EXPECT_THAT(PaintedTexts(view.tabCtl),
+  const tagTAVVIEW& view = GetViewRecord();
+  EXPECT_THAT(GetPaintedTexts(view.tabCtl),
               testing::UnorderedElementsAre(HasSubstr("All Panes"), HasSubstr("Results"),
                                             HasSubstr("Reading"), HasSubstr("Text"), HasSubstr("Contents"),
                                             HasSubstr("Hit List"), HasSubstr("Object")));
@@ -32,13 +32,13 @@ TEST_F(PanesTest, StartWithTheDefaultsInEffect) {
   EXPECT_EQ(HitList_GetKwic(view.hitList), 5);
   EXPECT_EQ(Document_GetZoom(view.document), 100);
   EXPECT_EQ(Document_GetUndoLevels(view.document), 25);
-  EXPECT_THAT(Status(), ElementsAre("Record: 1 / 7", "With hits: 0", "Query: "));
+  EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 1 / 7", "With hits: 0", "Query: "));
   EXPECT_TRUE(Wnd_IsEnabled(QueryBox()));
 }
 
 TEST_F(PanesTest, EveryCommandHasItsTextsAndSurvivesWithoutAView) {
   StartOnBook();
-  Command("Close");
+  RunCommand("Close");
   for (const std::string& category : uikit::CmdMgr_EnumCategories()) {
     for (const tagZRCMDINFOA* command : uikit::CmdMgr_EnumCommands(category)) {
       const uint32_t id = command->uCommandID;
@@ -69,7 +69,7 @@ TEST_F(PanesTest, EveryPictureIsThereAndLooksDifferent) {
 
 TEST_F(PanesTest, TheFocusWalksThroughPanesAndTabs) {
   StartOnBook();
-  const tagTAVVIEW& view = Record();
+  const tagTAVVIEW& view = GetViewRecord();
   const struct {
     const char* command;
     int32_t tab;
@@ -83,7 +83,7 @@ TEST_F(PanesTest, TheFocusWalksThroughPanesAndTabs) {
       {"Previous View", 2, view.document},
   };
   for (const auto& [command, tab, focus] : steps) {
-    Command(command);
+    RunCommand(command);
     EXPECT_EQ(TabMgr_GetCurTab(view.tabCtl), tab) << command;
     EXPECT_EQ(Wnd_GetFocus(), focus) << command;
     EXPECT_EQ(IsEnabled("Expand All"), focus == view.contents) << command;
@@ -93,50 +93,50 @@ TEST_F(PanesTest, TheFocusWalksThroughPanesAndTabs) {
   Click(view.tabCtl, {10, 10});
   EXPECT_EQ(TavView_GetActiveView(View()), 0);
   Wnd_Move(view.tabCtl, {0, 0, 300, 30});
-  EXPECT_THAT(PaintedTexts(view.tabCtl), IsEmpty());
+  EXPECT_THAT(GetPaintedTexts(view.tabCtl), IsEmpty());
 }
 
 TEST_F(PanesTest, ContentsAndTextFollowEachOther) {
   StartOnBook();
-  const tagTAVVIEW& view = Record();
+  const tagTAVVIEW& view = GetViewRecord();
   Document_SetSelection(Text(), 5, 0, 5, 0);
   Idle();
   EXPECT_EQ(Contents_GetCurrentRecord(view.contents), 1);
-  EXPECT_THAT(PaintedTexts(view.reference), ElementsAre(HasSubstr("Roots")));
+  EXPECT_THAT(GetPaintedTexts(view.reference), ElementsAre(HasSubstr("Roots")));
 
-  Command("View Contents");
+  RunCommand("View Contents");
   Press(VK_UP);
-  EXPECT_EQ(Status()[0], "Record: 1 / 2");
-  EXPECT_EQ(RecordIn(View()), 5);
+  EXPECT_EQ(GetStatusTexts()[0], "Record: 1 / 2");
+  EXPECT_EQ(GetCurrentRecord(View()), 5);
   TavView_SetSyncDocumentToContents(View(), true);
   Idle();
-  EXPECT_EQ(RecordIn(View()), 0);
+  EXPECT_EQ(GetCurrentRecord(View()), 0);
   TavView_SetSyncDocumentToContents(View(), false);
 
-  Ask("pears");
-  Command("Records with Hits");
-  Command("View Contents");
+  RunTypedQuery("pears");
+  RunCommand("Records with Hits");
+  RunCommand("View Contents");
   Press(VK_DOWN);
   Press(VK_RETURN);
   EXPECT_EQ(Document_GetRecordCount(Text()), kRecords);
-  EXPECT_EQ(RecordIn(View()), 4);
+  EXPECT_EQ(GetCurrentRecord(View()), 4);
   EXPECT_EQ(Wnd_GetFocus(), Text());
 }
 
 TEST_F(PanesTest, LayoutPreferencesAndQueriesSurviveARestart) {
   StartOnBook();
-  Ask("red");
-  const ZPOINT splitter{Wnd_GetRect(Record().document).left - 3, 200};
+  RunTypedQuery("red");
+  const ZPOINT splitter{Wnd_GetRect(GetViewRecord().document).left - 3, 200};
   Drag(View(), splitter, splitter + ZPOINT{90, 0});
-  EXPECT_NEAR(Wnd_GetRect(Record().document).left, splitter.x + 93, 2);
+  EXPECT_NEAR(Wnd_GetRect(GetViewRecord().document).left, splitter.x + 93, 2);
   TavView_SetZoom(View(), 900);
   TavView_ShowScrollBar(View(), Text(), false, true);
   TavView_ShowTabCtl(View(), true, kTabsAtTop);
   TavView_SetContentsImageID(View(), 151);
-  for (const char* name : {"Ruler", "Codes", "Words Around Hits", "View Contents"}) Command(name);
+  for (const char* name : {"Ruler", "Codes", "Words Around Hits", "View Contents"}) RunCommand(name);
   SavePng(Frame_GetWindow(), "changed");
   const ZRECT text = Wnd_GetRect(Text());
-  EXPECT_EQ(Wnd_GetRect(Record().scrollBars[kDocumentVBar].window).bottom, text.bottom);
+  EXPECT_EQ(Wnd_GetRect(GetViewRecord().scrollBars[kDocumentVBar].window).bottom, text.bottom);
 
   Restart();
   EXPECT_NEAR(Wnd_GetRect(Text()).left, text.left, 1);
@@ -144,22 +144,22 @@ TEST_F(PanesTest, LayoutPreferencesAndQueriesSurviveARestart) {
   EXPECT_EQ(Document_GetZoom(Text()), 500);
   Document_SetZoom(Text(), 130);  // as Ctrl and the wheel do
   EXPECT_EQ(TavView_GetZoom(View()), 130);
-  EXPECT_TRUE(Document_GetShowCodes(Text()) && Wnd_IsVisible(Record().ruler));
+  EXPECT_TRUE(Document_GetShowCodes(Text()) && Wnd_IsVisible(GetViewRecord().ruler));
   EXPECT_TRUE(TavView_IsScrollBarVisible(View(), Text(), false));
-  EXPECT_EQ(HitList_GetKwic(Record().hitList), 0);
-  EXPECT_EQ(Wnd_GetFocus(), Record().contents);
+  EXPECT_EQ(HitList_GetKwic(GetViewRecord().hitList), 0);
+  EXPECT_EQ(Wnd_GetFocus(), GetViewRecord().contents);
   Idle();
   EXPECT_EQ(List_Text(QueryBox(), kSelf, 0), "red");
-  EXPECT_EQ(ViewsKey().Sub("Brevio\\1").Read("ViewName"), "");
+  EXPECT_EQ(ViewsKey().GetSubkey("Brevio\\1").Read("ViewName"), "");
 }
 
 TEST_F(PanesTest, ALaterWindowHasEveryOptionAsItWasSetLastInAnyWindow) {
   StartOnBook();
   const ZWND first = View(), second = TavView_Clone(first);
-  Wheel(Text(), {50, 50}, kWheelNotch, kWithCtrl);
+  TurnWheel(Text(), {50, 50}, kWheelNotch, kCtrlModifier);
   const int32_t zoom = TavView_GetZoom(second);
   EXPECT_NE(zoom, 100);
-  EXPECT_EQ(Contents_GetZoom(Record().contents), zoom);
+  EXPECT_EQ(Contents_GetZoom(GetViewRecord().contents), zoom);
   TavView_ShowTabCtl(first, false, kTabsAtTop);
   TavView_ShowCodes(first, true);
   TavView_SetSingleClickLinks(first, false);
@@ -176,11 +176,11 @@ TEST_F(PanesTest, ALaterWindowHasEveryOptionAsItWasSetLastInAnyWindow) {
 
 TEST_F(PanesTest, APaneThatWasDraggedShutOpensWithTheNextBook) {
   StartOnBook();
-  const ZRECT text = Wnd_GetRect(Text()), hits = Wnd_GetRect(Record().hitList);
+  const ZRECT text = Wnd_GetRect(Text()), hits = Wnd_GetRect(GetViewRecord().hitList);
   Drag(View(), {text.left + 20, hits.top - 4}, {text.left + 20, 900});
-  EXPECT_TRUE(Wnd_GetRect(Record().hitList).Empty());
+  EXPECT_TRUE(Wnd_GetRect(GetViewRecord().hitList).IsEmpty());
   Restart();
-  EXPECT_EQ(Wnd_GetRect(Record().hitList), hits);
+  EXPECT_EQ(Wnd_GetRect(GetViewRecord().hitList), hits);
 }
 
 TEST_F(PanesTest, TheRulerStandsOverTheText) {
@@ -188,8 +188,9 @@ TEST_F(PanesTest, TheRulerStandsOverTheText) {
   TavView_ShowRuler(View(), true);
   TavView_SetZoom(View(), 50);
   const int32_t width = Wnd_GetClientRect(Text()).Width(), left = (width - 312) / 2;
-  EXPECT_THAT(PaintedTexts(Text()), testing::Contains(testing::StartsWith(std::to_string(left) + ",")));
-  EXPECT_THAT(Painted(Record().ruler), testing::Contains(HasSubstr(" " + std::to_string(left) + ",")));
+  EXPECT_THAT(GetPaintedTexts(Text()), testing::Contains(testing::StartsWith(std::to_string(left) + ",")));
+  EXPECT_THAT(GetPaintedLines(GetViewRecord().ruler),
+              testing::Contains(HasSubstr(" " + std::to_string(left) + ",")));
 }
 
 TEST_F(PanesTest, DamagedSettingsAreNotRead) {
@@ -219,10 +220,10 @@ TEST_F(PanesTest, DamagedSettingsAreNotRead) {
   };
   for (const auto& [subkey, name, value, tabs] : cases) {
     uikit::KeyBatch batch;
-    ASSERT_TRUE(TavViewMgr_Write(stored, key.In(batch), "Views") && batch.Commit());
+    ASSERT_TRUE(TavViewMgr_Write(stored, key.InBatch(batch), "Views") && batch.Commit());
     ASSERT_EQ(read().value().views, stored.views);
     ASSERT_EQ(read().value().preferences, stored.preferences);
-    const uikit::Key place = key.Sub("Views").Sub(subkey);
+    const uikit::Key place = key.GetSubkey("Views").GetSubkey(subkey);
     ASSERT_TRUE(value ? place.Write(name, value) : place.DeleteValue(name));
     EXPECT_EQ(read() ? read()->views.size() : 0, tabs) << name;
   }
@@ -233,15 +234,15 @@ TEST_F(PanesTest, WhatAnotherReaderHasStoredMeanwhileStays) {
   StartOnBook();
   Restart();  // with the settings stored
   TavView_SetZoom(View(), 150);
-  Ask("red");
+  RunTypedQuery("red");
   Frame_AddToRecentFileList("/mine.tav");
-  ASSERT_TRUE(ViewsKey().Sub("Preferences").WriteNumber("Units", uikit::kUnitCentimetre));
-  ASSERT_TRUE(key.Sub("Frame\\Preferences").Write("WebBrowser", "/browser"));
-  ASSERT_TRUE(key.Sub("Frame\\RecentFileList").Write("File1", "/theirs.tav"));
-  ASSERT_TRUE(key.Sub("Query Tool").Write("0", "2,pears"));
+  ASSERT_TRUE(ViewsKey().GetSubkey("Preferences").WriteNumber("Units", uikit::kUnitCentimeter));
+  ASSERT_TRUE(key.GetSubkey("Frame\\Preferences").Write("WebBrowser", "/browser"));
+  ASSERT_TRUE(key.GetSubkey("Frame\\RecentFileList").Write("File1", "/theirs.tav"));
+  ASSERT_TRUE(key.GetSubkey("Query Tool").Write("0", "2,pears"));
   Restart();
   EXPECT_EQ(TavView_GetZoom(View()), 150);
-  EXPECT_EQ(TavView_GetUnits(View()), uikit::kUnitCentimetre);
+  EXPECT_EQ(TavView_GetUnits(View()), uikit::kUnitCentimeter);
   EXPECT_EQ(Frame_GetWebBrowserPath(), "/browser");
   EXPECT_THAT(shell::TheFrame().settings.recentFiles.Files(), ElementsAre("/mine.tav", "/theirs.tav"));
   EXPECT_EQ(List_Count(QueryBox(), kSelf), 2);
@@ -252,56 +253,56 @@ TEST_F(PanesTest, WildPreferencesDoNoHarm) {
   for (const int64_t number : {INT32_MIN, INT32_MAX}) {
     shell::Brevio_CleanupInstance();
     uikit::KeyBatch batch;
-    const uikit::Key preferences = ViewsKey().Sub("Preferences").In(batch);
+    const uikit::Key preferences = ViewsKey().GetSubkey("Preferences").InBatch(batch);
     for (const uikit::KeyValue& value : preferences.Values()) preferences.WriteNumber(value.name, number);
     ASSERT_TRUE(batch.Commit());
     Start("book.tav");
-    Ask("red");
-    Grab(Frame_GetWindow());
-    EXPECT_EQ(Status()[1], "With hits: 1 / 2");
+    RunTypedQuery("red");
+    CaptureWindow(Frame_GetWindow());
+    EXPECT_EQ(GetStatusTexts()[1], "With hits: 1 / 2");
   }
 }
 
 TEST_F(PanesTest, HitListColumnsAreChosenAndKeptWithTheInfobase) {
   enum { kWords = 100, kUp = 159, kAdd = 161, kChosen = 186, kAvailable = 187 };
   StartOnBook();
-  OnDialog(kSheetDialog, [](ZWND sheet) {
+  ExpectDialog(kSheetDialog, [](ZWND sheet) {
     const ZWND page = Sheet_CurrentPage(sheet);
     EXPECT_EQ(List_Find(page, kAvailable, "Note"), kNoItem);
     for (const char* name : {"Author", "Relevance"}) {
       List_Select(page, kAvailable, List_Find(page, kAvailable, name));
-      ClickItem(page, kAdd);
+      ClickControl(page, kAdd);
     }
-    ClickItem(page, kUp);
+    ClickControl(page, kUp);
     TypeInto(page, kWords, "9");
     SavePng(sheet, "columns");
-    ClickItem(sheet, kIdOk);
+    ClickControl(sheet, kIdOk);
   });
-  Command("Hit List Properties");
+  RunCommand("Hit List Properties");
   tagHITLISTCOLUMN columns[4];
   AddGroup("New");
-  Command("Save");
-  ASSERT_EQ(HitList_GetColumns(Record().hitList, 4, columns), 3);
-  Command("Save Column Layout");
-  Command("Save");
+  RunCommand("Save");
+  ASSERT_EQ(HitList_GetColumns(GetViewRecord().hitList, 4, columns), 3);
+  RunCommand("Save Column Layout");
+  RunCommand("Save");
   Restart();
-  ASSERT_EQ(HitList_GetColumns(Record().hitList, 4, columns), 3);
+  ASSERT_EQ(HitList_GetColumns(GetViewRecord().hitList, 4, columns), 3);
   EXPECT_EQ(columns[1].kind, HITLIST_COLUMN_RELEVANCE);
   EXPECT_NEAR(columns[1].width * 5, columns[0].width * 2, 10);
-  EXPECT_EQ(HitList_GetKwic(Record().hitList), 9);
-  Ask("leeks");
-  EXPECT_THAT(PaintedTexts(Record().hitList), testing::Contains(HasSubstr("Miller")));
+  EXPECT_EQ(HitList_GetKwic(GetViewRecord().hitList), 9);
+  RunTypedQuery("leeks");
+  EXPECT_THAT(GetPaintedTexts(GetViewRecord().hitList), testing::Contains(HasSubstr("Miller")));
 }
 
 TEST_F(PanesTest, TheObjectZoomsInStepsWithinItsLimits) {
   StartOnBook();
   EXPECT_FALSE(IsEnabled("Zoom In"));
-  Command("View Object");
+  RunCommand("View Object");
   TavView_SetObjectZoom(View(), 995);
-  Command("Fit to Window");
+  RunCommand("Fit to Window");
   EXPECT_TRUE(TavView_GetObjectFitToWindow(View()));
-  Command("Zoom In");
-  EXPECT_EQ(Object_GetZoom(Record().object), 1000);
+  RunCommand("Zoom In");
+  EXPECT_EQ(Object_GetZoom(GetViewRecord().object), 1000);
   EXPECT_FALSE(TavView_GetObjectFitToWindow(View()) || IsEnabled("Zoom In"));
 }
 

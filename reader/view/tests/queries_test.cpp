@@ -25,7 +25,8 @@ int32_t Tav_ChangeQueryA(tagTAVBINDER* binder, const char* query, TavQueryProc p
   if (!queriesTakeLong) return real(binder, query, progress, user);
   while (progress(user, TAV_QUERY_WORKING, 0) != -1) {
     for (const ZWND dialog : desk::Wnd_FindByClass(nullptr, desk::kDialogClass))
-      if (desk::Wnd_GetId(dialog) == uikit::kProgressDialog) desk::test::ClickItem(dialog, desk::kIdCancel);
+      if (desk::Wnd_GetId(dialog) == uikit::kProgressDialog)
+        desk::test::ClickControl(dialog, desk::kIdCancel);
   }
   return TAV_FAILED;
 }
@@ -37,70 +38,70 @@ using QueriesTest = ViewTest;
 
 std::string StoredText() {
   const tagTAVVIEW& view = *TavView_GetRecord(TavView_GetHwnd());
-  Must(Document_Flush(view.document));
+  RequireSuccess(Document_Flush(view.document));
   document::FragmentBuilder builder(document::TokenOrder::kRange);
-  Must(Tav_ReadPageRecordsA(view.documentPage, 0, GetCount(view.documentPage).view,
-                            document::FragmentBuilder::Proc, &builder));
+  RequireSuccess(Tav_ReadPageRecordsA(view.documentPage, 0, GetCount(view.documentPage).view,
+                                      document::FragmentBuilder::Proc, &builder));
   std::string all;
   const auto records = builder.Finish();
-  for (const document::Record& record : *records) all += TextOf(record) + '\n';
+  for (const document::Record& record : *records) all += DescribeText(record) + '\n';
   return all;
 }
 
 TEST_F(QueriesTest, TheBoxRunsWhatIsTypedAndTheKeysWalkTheHits) {
   StartOnBook();
-  Ask("[Level Part:fruit]");
+  RunTypedQuery("[Level Part:fruit]");
   EXPECT_EQ(TavView_GetLastQuery(View())->type, kQueryCheckedBranches);
-  Ask("red");
+  RunTypedQuery("red");
   EXPECT_EQ(TavView_GetLastQuery(View())->type, kQueryCheckedBranches | kNaturalQuery);
-  EXPECT_THAT(Status(), ElementsAre("Record: 2 / 7", "With hits: 1 / 2", "Query: red"));
+  EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 2 / 7", "With hits: 1 / 2", "Query: red"));
   EXPECT_EQ(Wnd_GetFocus(), Text());
   Press(VK_F3);
-  EXPECT_THAT(Status(), ElementsAre("Record: 6 / 7", "With hits: 2 / 2", "Query: red"));
-  EXPECT_EQ(HitList_GetCurrentRecord(Record().hitList), 1);
+  EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 6 / 7", "With hits: 2 / 2", "Query: red"));
+  EXPECT_EQ(HitList_GetCurrentRecord(GetViewRecord().hitList), 1);
   EXPECT_FALSE(IsEnabled("Next Hit"));
 
-  Command("View HitList");
-  Press(VK_HOME, kWithCtrl);
+  RunCommand("View HitList");
+  Press(VK_HOME, kCtrlModifier);
   Press(VK_RETURN);
-  EXPECT_EQ(RecordIn(View()), 1);
-  Command("Clear Query");
-  EXPECT_EQ(Status()[1], "With hits: 0");
+  EXPECT_EQ(GetCurrentRecord(View()), 1);
+  RunCommand("Clear Query");
+  EXPECT_EQ(GetStatusTexts()[1], "With hits: 0");
   EXPECT_FALSE(IsEnabled("Clear Query"));
 }
 
 TEST_F(QueriesTest, OneEnterIsOneQueryAndLeavingTheBoxIsNone) {
   StartOnBook();
-  Ask("red");
-  Ask("pears");
+  RunTypedQuery("red");
+  RunTypedQuery("pears");
   for (int i = 0; i < 2; ++i) {  // the second time it is in the list
-    OnMessage();
-    Ask("nothing");
+    ExpectMessageBox();
+    RunTypedQuery("nothing");
   }
-  EXPECT_THAT(Messages(), testing::Each("No records were found for: nothing"));
+  EXPECT_THAT(GetMessageBoxTexts(), testing::Each("No records were found for: nothing"));
   EXPECT_TRUE(Wnd_IsWithin(Wnd_GetFocus(), QueryBox()));
   TypeInto(Frame_GetWindow(), msg::kCmdQueryTool, "red");
   Press(VK_ESCAPE);
   EXPECT_EQ(Wnd_GetFocus(), Text());
-  EXPECT_EQ(Status()[2], "Query: nothing");
+  EXPECT_EQ(GetStatusTexts()[2], "Query: nothing");
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "nothing");
 
   TypeInto(Frame_GetWindow(), msg::kCmdQueryTool, "red");
   constexpr ZPOINT kMagnifier{14, 14};
   Click(QueryBox(), kMagnifier);
-  EXPECT_EQ(Status()[2], "Query: red");
+  EXPECT_EQ(GetStatusTexts()[2], "Query: red");
 }
 
 TEST_F(QueriesTest, TheKeyboardLeavesAHitListThatBecomesEmptyButNotTheBox) {
   StartOnBook();
-  const auto askInVain = [] { OnMessage(), Ask("nothing"); };
-  const auto clear = [] { Command("Clear Query"); };
+  const auto askInVain = [] { ExpectMessageBox(), RunTypedQuery("nothing"); };
+  const auto clear = [] { RunCommand("Clear Query"); };
   const auto clearFromBox = [] { Wnd_SetFocus(QueryBox()), TavView_ClearQuery(View(), true); };
   const std::pair<std::function<void()>, bool> cases[] = {
       {clear, false}, {askInVain, true}, {clearFromBox, true}};
   for (const auto& [emptyList, staysInBox] : cases) {
-    Ask("red");
-    Command("View HitList");
+    RunTypedQuery("red");
+    RunCommand("View HitList");
     emptyList();
     EXPECT_EQ(Wnd_IsWithin(Wnd_GetFocus(), QueryBox()), staysInBox);
     if (staysInBox) Press(VK_ESCAPE);
@@ -117,7 +118,7 @@ TEST_F(QueriesTest, LettersGoWhereTheLastEventHasShownThatTheyAreMeant) {
     book.AddGroup("Kept");
     book.AddHighlighter("Yellow", "bold=1");
     book.AddPicture("Apple", 100, 100);
-    book.Fill({"{level Part}{heading}Fruit{/heading}", "red apples", "green pears", "red beets"});
+    book.SetRecords({"{level Part}{heading}Fruit{/heading}", "red apples", "green pears", "red beets"});
     yellow = book.names["Yellow"];
   }
   Start("book.tav");
@@ -129,16 +130,16 @@ TEST_F(QueriesTest, LettersGoWhereTheLastEventHasShownThatTheyAreMeant) {
     std::function<void()> happens;
   };
   const auto press = [](uint32_t key, uint32_t modifiers = 0) { return [=] { Press(key, modifiers); }; };
-  const auto command = [](const char* name) { return [=] { Command(name); }; };
+  const auto command = [](const char* name) { return [=] { RunCommand(name); }; };
   const auto select = [] { Document_SetSelection(Text(), 1, 0, 1, 3); };
   const auto choose = [&](const char* name, int32_t number, const char* item) {
     return [=] {
       select();
-      OnDialog(number, [=](ZWND dialog) {
+      ExpectDialog(number, [=](ZWND dialog) {
         if (*item) Dlg_Focus(dialog, 186), Type(item);
-        ClickItem(dialog, kIdOk);
+        ClickControl(dialog, kIdOk);
       });
-      Command(name);
+      RunCommand(name);
     };
   };
   const auto drag = [] {
@@ -146,21 +147,22 @@ TEST_F(QueriesTest, LettersGoWhereTheLastEventHasShownThatTheyAreMeant) {
     Document_GetRect(Text(), 1, 0, 1, 3, &word);
     Drag(Text(), {word.left, word.Center().y}, {word.right, word.Center().y});
   };
-  const auto inPane = [](const char* pane) { return [=] { Command(pane), Press(VK_RETURN); }; };
+  const auto inPane = [](const char* pane) { return [=] { RunCommand(pane), Press(VK_RETURN); }; };
   const Event events[] = {
-      {"a search", kBox, [] { Ask("apples"); }},
-      {"one without hits", kBox, [] { OnMessage(), Ask("nothing"); }},
+      {"a search", kBox, [] { RunTypedQuery("apples"); }},
+      {"one without hits", kBox, [] { ExpectMessageBox(), RunTypedQuery("nothing"); }},
       {"Next Hit", kBox, press(VK_F3)},
-      {"Previous Hit", kBox, [] { Press(VK_F3), Press(VK_F3, kWithShift); }},
+      {"Previous Hit", kBox, [] { Press(VK_F3), Press(VK_F3, kShiftModifier); }},
       {"the hit list", kBox, inPane("View HitList")},
-      {"a note closed", kBox, [] { Command("Note"), Popup_CloseAll(); }},
-      {"the pen", kBox, [=] { Record().highlighter = yellow, Record().penFlags = kPenOn, drag(); }},
+      {"a note closed", kBox, [] { RunCommand("Note"), Popup_CloseAll(); }},
+      {"the pen", kBox,
+       [=] { GetViewRecord().highlighter = yellow, GetViewRecord().penFlags = kPenOn, drag(); }},
       {"its button", kBox,
        [=] {
-         Record().highlighter = yellow;
+         GetViewRecord().highlighter = yellow;
          Idle();
          select();
-         ClickItem(Wnd_FindById(Frame_GetWindow(), msg::kCmdHighlighterControl), 1);
+         ClickControl(Wnd_FindById(Frame_GetWindow(), msg::kCmdHighlighterControl), 1);
        }},
       {"Highlighter", kBox, choose("Highlighter", 135, "Yellow")},
       {"Group", kBox, choose("Group", 138, "Kept")},
@@ -176,8 +178,8 @@ TEST_F(QueriesTest, LettersGoWhereTheLastEventHasShownThatTheyAreMeant) {
       {"End", kText, press(VK_END)},
       {"Backspace", kText, press(VK_BACK)},
       {"Delete", kText, press(VK_DELETE)},
-      {"Cut", kText, [=] { select(), Press('X', kWithCtrl); }},
-      {"Paste", kText, press('V', kWithCtrl)},
+      {"Cut", kText, [=] { select(), Press('X', kCtrlModifier); }},
+      {"Paste", kText, press('V', kCtrlModifier)},
       {"a line break", kText, command("Line Break")},
       {"a table", kText, choose("Insert Table", 113, "")},
       {"a picture", kText, choose("Picture", 10014, "Apple")},
@@ -185,22 +187,23 @@ TEST_F(QueriesTest, LettersGoWhereTheLastEventHasShownThatTheyAreMeant) {
 
       {"Page Down", kAsBefore, press(VK_NEXT)},
       {"Page Up", kAsBefore, press(VK_PRIOR)},
-      {"Ctrl+Home", kAsBefore, press(VK_HOME, kWithCtrl)},
-      {"Ctrl+End", kAsBefore, press(VK_END, kWithCtrl)},
+      {"Ctrl+Home", kAsBefore, press(VK_HOME, kCtrlModifier)},
+      {"Ctrl+End", kAsBefore, press(VK_END, kCtrlModifier)},
       {"Save", kAsBefore, command("Save")},
-      {"Select All and Copy", kAsBefore, [] { Press('A', kWithCtrl), Press('C', kWithCtrl); }},
-      {"Undo", kAsBefore, [] { Document_InsertA(Text(), "x", 1), Press('Z', kWithCtrl); }},
+      {"Select All and Copy", kAsBefore, [] { Press('A', kCtrlModifier), Press('C', kCtrlModifier); }},
+      {"Undo", kAsBefore, [] { Document_InsertA(Text(), "x", 1), Press('Z', kCtrlModifier); }},
       {"Refresh", kAsBefore, command("Refresh")},
       {"Go Back", kAsBefore, command("Go Back")},
       {"the contents", kAsBefore, inPane("View Contents")},
       {"Escape in the box", kAsBefore, [] { Wnd_SetFocus(QueryBox()), Press(VK_ESCAPE); }},
-      {"Highlighter, cancelled", kAsBefore, [] { Answer(135, kIdCancel), Command("Highlighter"); }},
+      {"Highlighter, cancelled", kAsBefore,
+       [] { ClickInNextDialog(135, kIdCancel), RunCommand("Highlighter"); }},
   };
   for (const Event& event : events) {
     for (const Goal before : {kBox, kText}) {
       SCOPED_TRACE(std::string(event.name) + (before == kBox ? " after a search" : " while one writes"));
-      Ask("pears");
-      Ask("red");
+      RunTypedQuery("pears");
+      RunTypedQuery("red");
       if (before == kText) Press(VK_RIGHT);
       event.happens();
       const std::string text = StoredText();
@@ -209,18 +212,18 @@ TEST_F(QueriesTest, LettersGoWhereTheLastEventHasShownThatTheyAreMeant) {
       EXPECT_EQ(Dlg_Text(QueryBox(), kSelf) == "ap", goal == kBox);
       EXPECT_EQ(Popup_GetHwnd() ? Document_IsRecordDirty(PopupText()) : StoredText() != text, goal == kText);
       Popup_DestroyAll(View());
-      Record().penFlags = 0;
+      GetViewRecord().penFlags = 0;
       Wnd_SetFocus(Text());
       while (Document_CanUndo(Text())) Document_Undo(Text());
     }
   }
 
-  Ask("red");
+  RunTypedQuery("red");
   const std::string text = StoredText();
-  const int32_t beeps = Beeps();
+  const int32_t beeps = CountBeeps();
   for (const uint32_t key : {VK_RETURN, VK_TAB}) Press(key);
-  EXPECT_EQ(Beeps() - beeps, 2);
-  Command("Clear Query");
+  EXPECT_EQ(CountBeeps() - beeps, 2);
+  RunCommand("Clear Query");
   EXPECT_EQ(StoredText(), text);
   Type("ap");
   EXPECT_NE(StoredText(), text);
@@ -228,7 +231,7 @@ TEST_F(QueriesTest, LettersGoWhereTheLastEventHasShownThatTheyAreMeant) {
 
 TEST_F(QueriesTest, AHalfTypedQuestionStaysWhileTheUserLooksSomethingUp) {
   StartOnBook();
-  Ask("red");
+  RunTypedQuery("red");
   Idle();
   TypeInto(Frame_GetWindow(), msg::kCmdQueryTool, "green");
   ClickAt(Text(), 1, 1);
@@ -239,14 +242,14 @@ TEST_F(QueriesTest, AHalfTypedQuestionStaysWhileTheUserLooksSomethingUp) {
   Press(VK_END);
   Type(" pears");
   Press(VK_RETURN);
-  EXPECT_EQ(Status()[2], "Query: green pears");
+  EXPECT_EQ(GetStatusTexts()[2], "Query: green pears");
 }
 
 TEST_F(QueriesTest, TheBoxShowsTheQueryOfTheWindowInWhichItStands) {
   MakeBook("other.tav");
   StartOnBook();
   const ZWND first = View();
-  Ask("red");
+  RunTypedQuery("red");
   ASSERT_TRUE(TavView_Open("other.tav"));
   Idle();
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "");
@@ -269,34 +272,35 @@ TEST_F(QueriesTest, TheBoxesOfAllToolbarsListTheSameQueries) {
   StartOnBook();
   const ZWND first = QueryBox(), second = TavView_ToolBarProc(CMDCONTROL_CREATE, msg::kCmdQueryTool, 0);
   Wnd_SetId(second, 0);
-  Ask("red");
+  RunTypedQuery("red");
   for (const ZWND box : {first, second}) EXPECT_EQ(List_Text(box, kSelf, 0), "red");
   Wnd_Destroy(second);
-  Ask("pears");
+  RunTypedQuery("pears");
   EXPECT_EQ(List_Text(QueryBox(), kSelf, 0), "pears");
 }
 
 TEST_F(QueriesTest, AFaultyQueryIsNotRunAndOneWithoutHitsShowsAllRecords) {
   StartOnBook();
   TavView_SetViewAfterQuery(View(), kAfterQueryRecordsWithHits);
-  Ask("red");
+  RunTypedQuery("red");
   EXPECT_EQ(Document_GetRecordCount(Text()), 2);
-  OnMessage();
-  Ask("pears [field");
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("could not be run")));
-  EXPECT_THAT(Status(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
-  Must(Tav_ChangeQueryA(Record().binder, "[and:red", nullptr, nullptr));  // as a dialog may leave it
+  ExpectMessageBox();
+  RunTypedQuery("pears [field");
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("could not be run")));
+  EXPECT_THAT(GetStatusTexts(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
+  RequireSuccess(
+      Tav_ChangeQueryA(GetViewRecord().binder, "[and:red", nullptr, nullptr));  // as a dialog may leave it
   EXPECT_FALSE(TavView_Query(View(), "red", kAdvancedQuery, false));
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("could not be run"));
 
-  Ask("red");
+  RunTypedQuery("red");
   Press(VK_F3);
   EXPECT_FALSE(TavView_Query(View(), "[Field Colour: red]", kAdvancedQuery));
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("no field 'Colour'"));
-  EXPECT_THAT(Status(), ElementsAre("Record: 2 / 2", "With hits: 2 / 2", "Query: red"));
-  EXPECT_EQ(HitList_GetCurrentRecord(Record().hitList), 1);
+  EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 2 / 2", "With hits: 2 / 2", "Query: red"));
+  EXPECT_EQ(HitList_GetCurrentRecord(GetViewRecord().hitList), 1);
   EXPECT_FALSE(TavView_Query(View(), "no\tthing", kAdvancedQuery));
-  EXPECT_EQ(QueryIn(View()), "no thing");
+  EXPECT_EQ(GetQueryText(View()), "no thing");
   EXPECT_EQ(Document_GetRecordCount(Text()), kRecords);
 
   std::string longQuery = "pears";
@@ -306,16 +310,17 @@ TEST_F(QueriesTest, AFaultyQueryIsNotRunAndOneWithoutHitsShowsAllRecords) {
 
 TEST_F(QueriesTest, ALongOneCanBeCancelledAndTheOldAnswerStays) {
   StartOnBook();
-  Ask("red");
+  RunTypedQuery("red");
   AllowDialog(uikit::kProgressDialog);
   queriesTakeLong = true;
   EXPECT_FALSE(TavView_DoQuery(View(), "pears", true, kAdvancedQuery));
   EXPECT_STREQ(uikit::Brevio_GetError(), "");
-  Follow(Link({.type = LinkType::kEndNote, .query = Encoded("pears"), .width = 4000, .height = 2000}));
+  FollowLink(
+      Link({.type = LinkType::kEndNote, .query = EncodeQuery("pears"), .width = 4000, .height = 2000}));
   EXPECT_STREQ(uikit::Brevio_GetError(), "");
   EXPECT_FALSE(Popup_GetHwnd());
   queriesTakeLong = false;
-  EXPECT_THAT(Status(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
+  EXPECT_THAT(GetStatusTexts(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
   EXPECT_TRUE(TavView_DoQuery(View(), "pears", true, kAdvancedQuery));
 }
 
@@ -323,35 +328,36 @@ TEST_F(QueriesTest, AQuestionInTheHelpIsAnsweredInTheWholeText) {
   {
     document::SampleInfobase book("book.tav");
     book.AddGroup("Reader-1");
-    book.Fill({"how to write", "{group Reader-1}how to read", "how to print"});
+    book.SetRecords({"how to write", "{group Reader-1}how to read", "how to print"});
   }
   Start("book.tav");
   g_bBrixaHelp = true;
   ASSERT_TRUE(TavView_DoQuery(View(), "[Group Reader-1]", true, kAdvancedQuery)) << uikit::Brevio_GetError();
   TavView_ViewRecords(View(), kViewRecordsWithHits);
   EXPECT_EQ(Document_GetRecordCount(Text()), 1);
-  EXPECT_EQ(ShownQuery("[Gruppe Reader-1]"), "");
-  Ask("print");
+  EXPECT_EQ(GetDisplayQuery("[Gruppe Reader-1]"), "");
+  RunTypedQuery("print");
   g_bBrixaHelp = false;
-  EXPECT_THAT(Status(), ElementsAre("Record: 3 / 3", "With hits: 1 / 1", "Query: print"));
+  EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 3 / 3", "With hits: 1 / 1", "Query: print"));
 }
 
 TEST_F(QueriesTest, CheckedBranchesLimitTheBox) {
   StartOnBook();
-  Must(Tav_TagChildren(Record().contentsPage, 1, true));
-  OnMessage();
-  Ask("pears");
-  EXPECT_THAT(Messages(), ElementsAre(testing::StartsWith("In the branches that are checked")));
-  Ask("red");
-  EXPECT_THAT(Status(), ElementsAre("Record: 6 / 7", "With hits: 1 / 1", "Query in checked branches: red"));
-  Command("Checked Branches");
+  RequireSuccess(Tav_TagChildren(GetViewRecord().contentsPage, 1, true));
+  ExpectMessageBox();
+  RunTypedQuery("pears");
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(testing::StartsWith("In the branches that are checked")));
+  RunTypedQuery("red");
+  EXPECT_THAT(GetStatusTexts(),
+              ElementsAre("Record: 6 / 7", "With hits: 1 / 1", "Query in checked branches: red"));
+  RunCommand("Checked Branches");
   EXPECT_EQ(Document_GetRecordCount(Text()), 3);
-  Command("All Records");
-  Command("View Contents");
-  Command("Clear All Checks");
-  Command("View Document");
-  Ask("red");
-  EXPECT_THAT(Status(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
+  RunCommand("All Records");
+  RunCommand("View Contents");
+  RunCommand("Clear All Checks");
+  RunCommand("View Document");
+  RunTypedQuery("red");
+  EXPECT_THAT(GetStatusTexts(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
 }
 
 TEST_F(QueriesTest, WhatIsTypedIsAQuestionThoughTheListHasAQueryOfTheSameWords) {
@@ -363,7 +369,7 @@ TEST_F(QueriesTest, WhatIsTypedIsAQuestionThoughTheListHasAQueryOfTheSameWords) 
   Wnd_SetFocus(QueryBox());
   Press(VK_RETURN);
   EXPECT_EQ(type(), kAdvancedQuery);
-  Ask("red");
+  RunTypedQuery("red");
   EXPECT_EQ(type(), kQueryCheckedBranches | kNaturalQuery);
   EXPECT_EQ(kinds(), std::pair(std::string(), std::string("   (Advanced Query)")));
   Wnd_SetFocus(QueryBox());
@@ -377,10 +383,10 @@ TEST_F(QueriesTest, WhatIsTypedIsAQuestionThoughTheListHasAQueryOfTheSameWords) 
   Press(VK_RETURN);
   EXPECT_FALSE(type() & kNaturalQuery);
   for (const char* distance : {"\"red green\"#3", "\xE2\x80\x9Cred apples\xE2\x80\x9D/5"}) {
-    Ask(distance);
+    RunTypedQuery(distance);
     EXPECT_FALSE(type() & kNaturalQuery) << distance;
   }
-  Ask("\"red apples\" red/beets");
+  RunTypedQuery("\"red apples\" red/beets");
   EXPECT_TRUE(type() & kNaturalQuery);
 }
 
@@ -389,30 +395,31 @@ TEST_F(QueriesTest, AQuestionTellsWhenItShowsTheBestAlone) {
     document::SampleInfobase book("long.tav");
     std::vector<std::string> records(50, "a rose");
     records.insert(records.end(), 51, "two tulips");
-    book.Fill(records);
+    book.SetRecords(records);
   }
   Start("long.tav");
   for (const std::string all : {"rose", "+rose a", "+a -tulips"}) {
-    Ask(all);
-    EXPECT_THAT(Status(), ElementsAre(testing::_, "With hits: 1 / 50", "Query: " + all));
+    RunTypedQuery(all);
+    EXPECT_THAT(GetStatusTexts(), ElementsAre(testing::_, "With hits: 1 / 50", "Query: " + all));
   }
   for (const std::string more : {"tulips", "rose tulips", "-rose two"}) {
-    Ask(more);
-    EXPECT_THAT(Status(), ElementsAre(testing::_, "With hits: 1 / 50", "Query, only the best 50: " + more));
+    RunTypedQuery(more);
+    EXPECT_THAT(GetStatusTexts(),
+                ElementsAre(testing::_, "With hits: 1 / 50", "Query, only the best 50: " + more));
   }
 }
 
 TEST_F(QueriesTest, ATextThatIsTooLongForTheBoxIsCutWithAWord) {
-  document::SampleInfobase("long.tav").Fill({std::string(4100, 'x')});
+  document::SampleInfobase("long.tav").SetRecords({std::string(4100, 'x')});
   Start("long.tav");
   Document_SetSelection(Text(), 0, 0, 0, DOCUMENT_END);
-  Press('C', kWithCtrl);
+  Press('C', kCtrlModifier);
   Idle();
   Wnd_SetFocus(QueryBox());
-  OnMessage();
-  Press('V', kWithCtrl);
-  Settle();
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("4,095 characters")));
+  ExpectMessageBox();
+  Press('V', kCtrlModifier);
+  ProcessPendingEvents();
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("4,095 characters")));
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf).size(), 4095u);
 }
 
@@ -420,9 +427,9 @@ TEST_F(QueriesTest, ASelectionIsAskedWithoutItsOperators) {
   StartOnBook();
   EXPECT_FALSE(IsEnabled("Query Selection"));
   Document_SetSelection(Text(), 3, 0, 3, DOCUMENT_END);
-  Command("Query Selection");
-  EXPECT_EQ(QueryIn(View()), " sweet   plums");
-  EXPECT_EQ(Status()[1], "With hits: 1 / 1");
+  RunCommand("Query Selection");
+  EXPECT_EQ(GetQueryText(View()), " sweet   plums");
+  EXPECT_EQ(GetStatusTexts()[1], "With hits: 1 / 1");
 }
 
 TEST_F(QueriesTest, TheDialogsLeaveTheirQueryInTheView) {
@@ -431,122 +438,124 @@ TEST_F(QueriesTest, TheDialogsLeaveTheirQueryInTheView) {
   StartOnBook();
   const ZWND first = View();
   ASSERT_TRUE(TavView_Open("other.tav"));
-  OnDialog(kAdvancedDialog, [](ZWND dialog) { Type("red"), ClickItem(dialog, kApplyToAll); });
-  Command("Advanced Query");
-  EXPECT_THAT(Status(), ElementsAre("Record: 2 / 7", "With hits: 1 / 2", testing::StartsWith("Query: red")));
+  ExpectDialog(kAdvancedDialog, [](ZWND dialog) { Type("red"), ClickControl(dialog, kApplyToAll); });
+  RunCommand("Advanced Query");
+  EXPECT_THAT(GetStatusTexts(),
+              ElementsAre("Record: 2 / 7", "With hits: 1 / 2", testing::StartsWith("Query: red")));
   EXPECT_EQ(GetCount(TavView_GetRecord(first)->documentPage).hits, 2);
-  OnDialog(kNaturalDialog, [](ZWND dialog) { Type("who grows leeks"), ClickItem(dialog, kIdOk); });
-  Command("Query");
-  EXPECT_THAT(Status(), ElementsAre("Record: 7 / 7", "With hits: 1 / 1", "Query: who grows leeks"));
+  ExpectDialog(kNaturalDialog, [](ZWND dialog) { Type("who grows leeks"), ClickControl(dialog, kIdOk); });
+  RunCommand("Query");
+  EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 7 / 7", "With hits: 1 / 1", "Query: who grows leeks"));
 }
 
 TEST_F(QueriesTest, ADialogBeginsWithTheQuestionOnTheScreen) {
   constexpr int32_t kAdvancedDialog = 101, kQueryField = 100;
   StartOnBook();
   TavView_SetShowCurrentQuery(View(), true);
-  OnDialog(kAdvancedDialog, [](ZWND dialog) { Type("pears"), ClickItem(dialog, kIdOk); });
-  Command("Advanced Query");
-  Ask("red");
+  ExpectDialog(kAdvancedDialog, [](ZWND dialog) { Type("pears"), ClickControl(dialog, kIdOk); });
+  RunCommand("Advanced Query");
+  RunTypedQuery("red");
   std::string shown;
-  OnDialog(kAdvancedDialog, [&shown](ZWND dialog) {
+  ExpectDialog(kAdvancedDialog, [&shown](ZWND dialog) {
     shown = Dlg_Text(dialog, kQueryField);
-    ClickItem(dialog, kIdCancel);
+    ClickControl(dialog, kIdCancel);
   });
-  Command("Advanced Query");
+  RunCommand("Advanced Query");
   EXPECT_EQ(shown, "red");
 }
 
 TEST_F(QueriesTest, AQueryOfAllInfobasesTellsWhichHaveHitsWhenThisOneHasNone) {
   constexpr int32_t kAdvancedDialog = 101, kApplyToAll = 159;
-  document::SampleInfobase("other.tav").Fill({"figs"});
+  document::SampleInfobase("other.tav").SetRecords({"figs"});
   StartOnBook();
   ASSERT_TRUE(TavView_Open("other.tav"));
-  OnDialog(kAdvancedDialog, [](ZWND dialog) { Type("red"), ClickItem(dialog, kApplyToAll); });
-  OnMessage();
-  Command("Advanced Query");
-  EXPECT_THAT(Messages(), ElementsAre(testing::MatchesRegex("No records were found for: .*red\n\n"
-                                                            "Other open infobases have hits:\n.*book.*")));
+  ExpectDialog(kAdvancedDialog, [](ZWND dialog) { Type("red"), ClickControl(dialog, kApplyToAll); });
+  ExpectMessageBox();
+  RunCommand("Advanced Query");
+  EXPECT_THAT(GetMessageBoxTexts(),
+              ElementsAre(testing::MatchesRegex("No records were found for: .*red\n\n"
+                                                "Other open infobases have hits:\n.*book.*")));
 }
 
 TEST_F(QueriesTest, AQueryOfAllInfobasesLeavesNoFormerHitsWhereItsFieldIsMissing) {
   constexpr int32_t kAdvancedDialog = 101, kApplyToAll = 159;
-  document::SampleInfobase("other.tav").Fill({"red figs"});
+  document::SampleInfobase("other.tav").SetRecords({"red figs"});
   StartOnBook();
   const ZWND first = View(), other = TavView_Open("other.tav");
-  Ask("red");
+  RunTypedQuery("red");
   Mdi_Activate(first);
   for (int times = 0; times < 2; ++times) {
-    OnDialog(kAdvancedDialog,
-             [](ZWND dialog) { Type("[Field Author: miller]"), ClickItem(dialog, kApplyToAll); });
-    Command("Advanced Query");
+    ExpectDialog(kAdvancedDialog,
+                 [](ZWND dialog) { Type("[Field Author: miller]"), ClickControl(dialog, kApplyToAll); });
+    RunCommand("Advanced Query");
   }
-  EXPECT_EQ(Status()[1], "With hits: 1 / 1");
+  EXPECT_EQ(GetStatusTexts()[1], "With hits: 1 / 1");
   EXPECT_EQ(GetCount(TavView_GetRecord(other)->documentPage).hits, 0);
-  EXPECT_EQ(QueryIn(other), "");
+  EXPECT_EQ(GetQueryText(other), "");
   Mdi_Activate(other);
-  Command("Go Back");
-  EXPECT_EQ(QueryIn(other), "red");
+  RunCommand("Go Back");
+  EXPECT_EQ(GetQueryText(other), "red");
 }
 
 TEST_F(QueriesTest, HitsOutsideTheRecordsThatTheTextShowsBringAllRecordsBack) {
   StartOnBook();
-  Must(Tav_TagChildren(Record().contentsPage, 1, true));
-  Command("Checked Branches");
+  RequireSuccess(Tav_TagChildren(GetViewRecord().contentsPage, 1, true));
+  RunCommand("Checked Branches");
   ASSERT_TRUE(TavView_DoQuery(View(), "red", true, kAdvancedQuery));
   EXPECT_EQ(Document_GetRecordCount(Text()), 3);
   ASSERT_TRUE(TavView_DoQuery(View(), "pears", true, kAdvancedQuery));
-  EXPECT_THAT(Status(), ElementsAre("Record: 3 / 7", "With hits: 1 / 1", testing::_));
+  EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 3 / 7", "With hits: 1 / 1", testing::_));
   Press(VK_DOWN);
-  EXPECT_THAT(Status(), ElementsAre("Record: 4 / 7", "With hits: 1", testing::_));
+  EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 4 / 7", "With hits: 1", testing::_));
 }
 
 TEST_F(QueriesTest, AfterTheHelpOfAnInfobaseTheViewIsAsItWas) {
   {
     document::SampleInfobase book("book.tav");
     book.AddGroup("Help");
-    book.Fill({"red apples", "{group Help}how to read", "red beets"});
+    book.SetRecords({"red apples", "{group Help}how to read", "red beets"});
   }
   Start("book.tav");
-  Ask("red");
+  RunTypedQuery("red");
   Press(VK_F3);
-  Command("Infobase");
-  EXPECT_THAT(Status(), ElementsAre("Record: 2 / 3", "With hits: 1 / 1", "Query: [Group Help]"));
-  Command("Go Back");
-  EXPECT_THAT(Status(), ElementsAre("Record: 3 / 3", "With hits: 2 / 2", "Query: red"));
-  EXPECT_EQ(HitList_GetCurrentRecord(Record().hitList), 1);
+  RunCommand("Infobase");
+  EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 2 / 3", "With hits: 1 / 1", "Query: [Group Help]"));
+  RunCommand("Go Back");
+  EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 3 / 3", "With hits: 2 / 2", "Query: red"));
+  EXPECT_EQ(HitList_GetCurrentRecord(GetViewRecord().hitList), 1);
 }
 
 TEST_F(QueriesTest, FromAQueryWithoutHitsGoBackLeadsToTheOneBefore) {
   StartOnBook();
-  Ask("pears");
-  Ask("red");
-  Command("Records with Hits");
+  RunTypedQuery("pears");
+  RunTypedQuery("red");
+  RunCommand("Records with Hits");
   Press(VK_F3);
-  const auto before = Status();
-  OnMessage();
-  Ask("rde");
+  const auto before = GetStatusTexts();
+  ExpectMessageBox();
+  RunTypedQuery("rde");
   EXPECT_EQ(Document_GetRecordCount(Text()), kRecords);
   Wnd_SetFocus(View());
-  Command("Go Back");
-  EXPECT_EQ(Status(), before);
+  RunCommand("Go Back");
+  EXPECT_EQ(GetStatusTexts(), before);
   EXPECT_EQ(Document_GetRecordCount(Text()), 2);
   EXPECT_FALSE(IsEnabled("Go Forward"));
 }
 
 TEST_F(QueriesTest, GoBackShowsThePlaceAlsoWhenTheFieldThatWasAskedForIsGone) {
   StartOnBook();
-  Ask("[Field Author: miller]");
-  Ask("red");
-  Command("Records with Hits");
-  Must(Tav_RemoveFieldA(TavView_GetTav(View()), "Author"));
-  Command("Refresh");
-  Command("Go Back");
-  EXPECT_THAT(Status(), ElementsAre("Record: 7 / 7", "With hits: 2", "Query: red"));
+  RunTypedQuery("[Field Author: miller]");
+  RunTypedQuery("red");
+  RunCommand("Records with Hits");
+  RequireSuccess(Tav_RemoveFieldA(TavView_GetTav(View()), "Author"));
+  RunCommand("Refresh");
+  RunCommand("Go Back");
+  EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 7 / 7", "With hits: 2", "Query: red"));
 }
 
 TEST_F(QueriesTest, TheListKeepsTheNewestOfEachQuery) {
   const uikit::Key key(uikit::KeyRoot::kUser, "Trial");
-  const uikit::Key stored = key.Sub("Query Tool");
+  const uikit::Key stored = key.GetSubkey("Query Tool");
   stored.Write("Maximum Queries", "4");
   int number = 0;
   for (const char* entry : {"1,one, two", "plain", "0,three", "3,ONE, TWO", "0,"})
@@ -567,45 +576,45 @@ TEST_F(ViewTest, TemplatesHitsByPartitionAndTheBooksOwnHelpHaveTheirCommands) {
   StartOnBook();
   tagTAV* const book = TavView_GetTav(View());
   EXPECT_FALSE(IsEnabled("Query Template 1") || IsEnabled("Infobase"));
-  const templates::KindInfo& field = templates::InfoOf(templates::Kind::kEdit);
+  const templates::KindInfo& field = templates::GetKindInfo(templates::Kind::kEdit);
   const std::string form = *templates::WriteTemplate(
       {.items = {{5, 5, field.cx, field.cy, field.firstId, field.style, std::string(field.className)}},
        .query = "#E1 or pears",
        .help = "leeks"});
   tagTAVOBJECT* object = nullptr;
-  Must(Tav_CreateObjectA(book, templates::kTemplateClass, "Form.tem", TAVOBJECT_WRITE, nullptr, nullptr,
-                         &object));
-  Must(Tav_WriteObject(object, form.data(), static_cast<uint32_t>(form.size())));
-  Must(Tav_CloseObject(object));
+  RequireSuccess(Tav_CreateObjectA(book, templates::kTemplateClass, "Form.tem", TAVOBJECT_WRITE, nullptr,
+                                   nullptr, &object));
+  RequireSuccess(Tav_WriteObject(object, form.data(), static_cast<uint32_t>(form.size())));
+  RequireSuccess(Tav_CloseObject(object));
   tagTAVID part;
-  Must(Tav_GetLevelIDA(book, "Part", &part));
-  Must(Tav_SetDefPartitionID(book, &part));
+  RequireSuccess(Tav_GetLevelIDA(book, "Part", &part));
+  RequireSuccess(Tav_SetDefPartitionID(book, &part));
   AddGroup("Help");
-  Command("Save");
+  RunCommand("Save");
   Restart();
   EXPECT_TRUE(IsEnabled("Query Template 1") && !IsEnabled("Query Template 2") && IsEnabled("Infobase"));
   EXPECT_THAT(TavView_GetQueryTemplates(View()), ElementsAre("Form"));
 
   platform::TestListener helpReader(uikit::kHelpService, uikit::kHelpTopic);
-  OnDialog(kStoredDialog, [&](ZWND dialog) {
+  ExpectDialog(kStoredDialog, [&](ZWND dialog) {
     Press(VK_F1);
     TypeInto(dialog, field.firstId, "red"), Press(VK_RETURN);
   });
-  Command("Query Template 1");
+  RunCommand("Query Template 1");
   EXPECT_THAT(helpReader.Finish(), testing::Contains(HasSubstr("book.tav|TRUE|leeks")));
-  EXPECT_EQ(RecordIn(View()), 1);
-  Command("Next Partition Hit");
-  EXPECT_EQ(RecordIn(View()), 4);
+  EXPECT_EQ(GetCurrentRecord(View()), 1);
+  RunCommand("Next Partition Hit");
+  EXPECT_EQ(GetCurrentRecord(View()), 4);
   Press(VK_DOWN);  // still in that part
-  EXPECT_THAT(Status(), ElementsAre("Part: 2 / 2", "With hits: 2 / 2", testing::_));
+  EXPECT_THAT(GetStatusTexts(), ElementsAre("Part: 2 / 2", "With hits: 2 / 2", testing::_));
   EXPECT_FALSE(IsEnabled("Next Partition Hit"));
   Press(VK_UP);
-  Command("Previous Partition Hit");
-  EXPECT_EQ(RecordIn(View()), 0);
+  RunCommand("Previous Partition Hit");
+  EXPECT_EQ(GetCurrentRecord(View()), 0);
 
-  OnMessage();
-  Command("Infobase");
-  EXPECT_THAT(Messages(), ElementsAre("This infobase has no help of its own."));
+  ExpectMessageBox();
+  RunCommand("Infobase");
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre("This infobase has no help of its own."));
 }
 
 }  // namespace

@@ -23,12 +23,12 @@ class ViewTest : public LinkTest {
     book.AddField("Author", "");
     book.AddField("Note", "");
     for (const auto& [name, value] : properties) {
-      Must(Tav_WritePropertyA(book.infobase, nullptr, 0, name.c_str(), value.data(),
-                              static_cast<uint32_t>(value.size())));
+      RequireSuccess(Tav_WritePropertyA(book.infobase, nullptr, 0, name.c_str(), value.data(),
+                                        static_cast<uint32_t>(value.size())));
     }
-    book.Fill({"{level Part}{heading}Fruit{/heading}", "red apples", "green pears", "\x93sweet\" -plums",
-               "{level Part}{heading}Roots{/heading}", "red beets",
-               "{field Author}Miller{/field Author} grows leeks"});
+    book.SetRecords({"{level Part}{heading}Fruit{/heading}", "red apples", "green pears",
+                     "\x93sweet\" -plums", "{level Part}{heading}Roots{/heading}", "red beets",
+                     "{field Author}Miller{/field Author} grows leeks"});
   }
 
   static void StartOnBook(const Properties& properties = {}) {
@@ -41,20 +41,20 @@ class ViewTest : public LinkTest {
     Start("book.tav");
   }
 
-  static tagTAVVIEW& Record() { return *TavView_GetRecord(View()); }
+  static tagTAVVIEW& GetViewRecord() { return *TavView_GetRecord(View()); }
   static ZWND QueryBox() { return Wnd_FindById(Frame_GetWindow(), msg::kCmdQueryTool); }
 
   static void Idle() {
-    while (shell::Frame_IdleProc()) Settle();
+    while (shell::Frame_IdleProc()) ProcessPendingEvents();
     shell::Frame_UpdateToolBars();
   }
 
-  static std::vector<std::string> Status() {
+  static std::vector<std::string> GetStatusTexts() {
     Idle();
     return Status_Parts(Frame_GetWindow());
   }
 
-  static void Ask(const std::string& text) {
+  static void RunTypedQuery(const std::string& text) {
     Idle();
     TypeInto(Frame_GetWindow(), msg::kCmdQueryTool, text);
     Press(VK_RETURN);
@@ -66,7 +66,7 @@ class ViewTest : public LinkTest {
 
   // A change that is not saved.
   static void AddGroup(const char* name) {
-    Must(Tav_AddGroupA(TavView_GetTav(View()), name, nullptr, nullptr));
+    RequireSuccess(Tav_AddGroupA(TavView_GetTav(View()), name, nullptr, nullptr));
   }
   static bool HasGroup(const char* name) {
     tagTAVID id;

@@ -44,7 +44,7 @@ bool IsPlainWords(std::string_view text) {
 
 }  // namespace
 
-std::string ShownQuery(const std::string& query) {
+std::string GetDisplayQuery(const std::string& query) {
   // Only programs know the number under which they ask for a topic.
   if (g_bBrixaHelp && (query.starts_with("[Group ") || query.starts_with("[Gruppe "))) return {};
   const char* rest = nullptr;
@@ -76,7 +76,7 @@ void QueryTool_UpdateQueryToolEntries() {
   for (const auto& [box, view, shown] : Boxes()) {
     const std::string typed = Dlg_IsModified(box, kSelf) ? Dlg_Text(box, kSelf) : "";
     List_Clear(box, kSelf);
-    for (const Query& query : Recent().List()) List_Add(box, kSelf, ShownQuery(query.text));
+    for (const Query& query : Recent().List()) List_Add(box, kSelf, GetDisplayQuery(query.text));
     List_Select(box, kSelf, typed.empty() && !Recent().List().empty() ? 0 : kNoItem);
     if (!typed.empty()) Dlg_ReplaceSelection(box, kSelf, typed);
   }
@@ -91,12 +91,12 @@ void QueryTool_SetFont(const std::optional<Font>& font) {
 std::string QueryTool_GetEntryKind(int index) {
   if (index < 0 || index >= std::ssize(Recent().List())) return {};
   const Query& query = Recent().List()[index];
-  const bool isAdvanced = !(query.type & kNaturalQuery) && IsPlainWords(ShownQuery(query.text));
+  const bool isAdvanced = !(query.type & kNaturalQuery) && IsPlainWords(GetDisplayQuery(query.text));
   return isAdvanced ? FastString(msg::kAdvancedQuery) : "";
 }
 
 Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion) {
-  const int chosen = Dlg_IsModified(box, kSelf) ? kNoItem : List_Selection(box, kSelf);
+  const int chosen = Dlg_IsModified(box, kSelf) ? kNoItem : List_SelectedIndex(box, kSelf);
   Query query{Dlg_Text(box, kSelf), kQueryCheckedBranches};
   if (chosen != kNoItem && chosen < std::ssize(Recent().List())) {
     query = Recent().List()[chosen];
@@ -108,7 +108,7 @@ Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion) {
   return query;
 }
 
-bool QueryTool_Type(std::string_view letters) {
+bool QueryTool_TypeText(std::string_view text) {
   const auto found = std::ranges::find_if(Boxes(), Wnd_IsVisible, &Box::window);
   if (found == Boxes().end() || !Wnd_IsEnabled(found->window)) return false;
   const ZWND box = found->window;
@@ -117,20 +117,20 @@ bool QueryTool_Type(std::string_view letters) {
     Wnd_SetFocus(box);
     Dlg_SelectText(box, kSelf);
   }
-  Dlg_ReplaceSelection(box, kSelf, letters);
+  Dlg_ReplaceSelection(box, kSelf, text);
   return true;
 }
 
-void QueryTool_Show(ZWND box, ZWND view, const Query& query) {
+void QueryTool_ShowQuery(ZWND box, ZWND view, const Query& query) {
   if (const auto shown = std::ranges::find(Boxes(), box, &Box::window); shown != Boxes().end()) {
     const bool isTheSame = shown->view == view && shown->query == query;
     *shown = {box, view, query};
     if (isTheSame && Dlg_IsModified(box, kSelf)) return;
   }
   const std::optional<size_t> known = Recent().Find(query);
-  const std::string text = ShownQuery(known ? Recent().List()[*known].text : query.text);
+  const std::string text = GetDisplayQuery(known ? Recent().List()[*known].text : query.text);
   const int entry = known ? static_cast<int>(*known) : kNoItem;
-  if (Dlg_Text(box, kSelf) == text && List_Selection(box, kSelf) == entry) return;
+  if (Dlg_Text(box, kSelf) == text && List_SelectedIndex(box, kSelf) == entry) return;
   List_Select(box, kSelf, entry);
   Dlg_SetText(box, kSelf, text);
 }

@@ -9,7 +9,7 @@
 namespace reader {
 
 // Without the name of its component; empty for a topic of the help.
-std::string ShownQuery(const std::string& query);
+std::string GetDisplayQuery(const std::string& query);
 
 void QueryTool_AddBox(ZWND box);
 void QueryTool_Append(const Query& query);
@@ -25,9 +25,9 @@ std::string QueryTool_GetEntryKind(int index);
 Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion);
 // Goes to a box in sight and types there, in place of its query or behind what was typed already. False when
 // there is none.
-bool QueryTool_Type(std::string_view letters);
+bool QueryTool_TypeText(std::string_view text);
 // Puts the query of the active view, or none, into the box. What was typed there stays until the view has
 // another query, or another view is active.
-void QueryTool_Show(ZWND box, ZWND view, const Query& query);
+void QueryTool_ShowQuery(ZWND box, ZWND view, const Query& query);
 
 }  // namespace reader

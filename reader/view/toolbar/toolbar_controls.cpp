@@ -56,7 +56,7 @@ class ToolBox : public QComboBox {
       Report(kBoxAccepted);
     });
     if (isForQueries) setItemDelegate(new QueryEntries(this));
-    Wnd_KeepToCodePage(this);
+    Wnd_RestrictToCodePage(this);
   }
 
   void showPopup() override {
@@ -134,14 +134,14 @@ ZWND CreateQueryTool() {
 }
 
 ZWND CreateFormatFont() {
-  const ZWND box = CreateBox(msg::kCmdFontControl, 150, kLongestFace);
+  const ZWND box = CreateBox(msg::kCmdFontControl, 150, kMaxFaceLength);
   for (const FaceInfo& face : Font_Faces()) List_Add(box, kSelf, face.name);
   return box;
 }
 
 ZWND CreateFormatFontSize() {
   const ZWND box = CreateBox(msg::kCmdFontSizeControl, 58, 9);
-  for (const int points : kUsualFontSizes) List_Add(box, kSelf, std::to_string(points));
+  for (const int points : kStandardFontSizes) List_Add(box, kSelf, std::to_string(points));
   return box;
 }
 

@@ -16,10 +16,10 @@ std::shared_ptr<Node> Own(Node* node) {
 
 void History::Add(tagKXHISTORYNODEA* node) {
   entries_.push_back(Own(node));
-  if (entries_.size() > kLongestTrail) entries_.pop_front();
+  if (entries_.size() > kMaxTrailLength) entries_.pop_front();
 }
 
-int32_t History::Show(Entry entry) {
+int32_t History::GoToEntry(Entry entry) {
   const int32_t result = entry->pfnDo ? entry->pfnDo(entry.get()) : -1;
   if (std::erase(entries_, entry) > 0) entries_.push_back(entry);
   return result;
@@ -28,21 +28,21 @@ int32_t History::Show(Entry entry) {
 void BackTrack::Add(tagKXBACKTRACKNODE* node) {
   entries_.resize(position_);
   entries_.push_back(Own(node));
-  if (entries_.size() > kLongestTrail) entries_.pop_front();
+  if (entries_.size() > kMaxTrailLength) entries_.pop_front();
   // The view stands before an entry that only leads away from it.
   position_ = entries_.size() - (node->pfnGoBack ? 0 : 1);
 }
 
 int32_t BackTrack::GoBack() {
   const Entry entry = Previous();
-  const int32_t result = entry ? entry->pfnGoBack(entry.get()) : kNowhereToGo;
+  const int32_t result = entry ? entry->pfnGoBack(entry.get()) : kNoEntry;
   if (result == kMoved) MoveTo(entry, 0);
   return result;
 }
 
 int32_t BackTrack::GoForward() {
   const Entry entry = Next();
-  const int32_t result = entry ? entry->pfnGoForward(entry.get()) : kNowhereToGo;
+  const int32_t result = entry ? entry->pfnGoForward(entry.get()) : kNoEntry;
   if (result == kMoved) MoveTo(entry, 1);
   return result;
 }
@@ -61,9 +61,9 @@ BackTrack::Entry BackTrack::Next() const {
   return nullptr;
 }
 
-void BackTrack::MoveTo(const Entry& entry, size_t behind) {
+void BackTrack::MoveTo(const Entry& entry, size_t newPosition) {
   const auto found = std::ranges::find(entries_, entry);
-  if (found != entries_.end()) position_ = static_cast<size_t>(found - entries_.begin()) + behind;
+  if (found != entries_.end()) position_ = static_cast<size_t>(found - entries_.begin()) + newPosition;
 }
 
 }  // namespace reader

@@ -10,7 +10,7 @@
 
 namespace reader {
 
-constexpr size_t kLongestTrail = 100;
+constexpr size_t kMaxTrailLength = 100;
 
 class History {
  public:
@@ -21,7 +21,7 @@ class History {
   // The oldest first.
   const std::deque<Entry>& Entries() const { return entries_; }
   // Goes there again and makes it the newest, whatever its procedure answers; which is the answer.
-  int32_t Show(Entry entry);
+  int32_t GoToEntry(Entry entry);
 
  private:
   std::deque<Entry> entries_;
@@ -29,7 +29,7 @@ class History {
 
 class BackTrack {
  public:
-  static constexpr int32_t kMoved = 0, kNowhereToGo = 1;
+  static constexpr int32_t kMoved = 0, kNoEntry = 1;
 
   // In place of all that could be redone. The list owns it from now on.
   void Add(tagKXBACKTRACKNODE* node);
@@ -44,7 +44,7 @@ class BackTrack {
 
   Entry Previous() const;
   Entry Next() const;
-  void MoveTo(const Entry& entry, size_t behind);
+  void MoveTo(const Entry& entry, size_t newPosition);
 
   std::deque<Entry> entries_;
   size_t position_ = 0;  // the entries from here on can be redone

@@ -43,7 +43,7 @@ TEST(BackTrack, WalksAsTwoStacksDo) {
         list.Add(new Step(step.back, step.forward, [&, number] { return visited = number, answer; }));
         undone.clear();
         (step.back ? done : undone).push_back(step);
-        if (done.size() + undone.size() > kLongestTrail) done.erase(done.begin());
+        if (done.size() + undone.size() > kMaxTrailLength) done.erase(done.begin());
       } else {
         const bool back = random() % 2;
         std::vector<Plain> from = back ? done : undone, to = back ? undone : done;
@@ -55,7 +55,7 @@ TEST(BackTrack, WalksAsTwoStacksDo) {
         }
         visited = 0;
         ASSERT_EQ(back ? list.CanGoBack() : list.CanGoForward(), expected != 0);
-        ASSERT_EQ(back ? list.GoBack() : list.GoForward(), expected ? answer : BackTrack::kNowhereToGo);
+        ASSERT_EQ(back ? list.GoBack() : list.GoForward(), expected ? answer : BackTrack::kNoEntry);
         ASSERT_EQ(visited, expected);
         if (expected && answer == 0)
           std::tie(done, undone) = back ? std::pair(from, to) : std::pair(to, from);
@@ -79,13 +79,13 @@ TEST(BackTrack, AnEntryOutlivesItsOwnDropping) {
 
 TEST(History, KeepsTheNewestHundredAndWhatIsShownBecomesTheNewest) {
   static int freed;
-  std::vector<tagKXHISTORYNODEA> nodes(kLongestTrail + 1,
+  std::vector<tagKXHISTORYNODEA> nodes(kMaxTrailLength + 1,
                                        {sizeof(tagKXHISTORYNODEA), [](tagKXHISTORYNODEA*) { ++freed; },
                                         [](tagKXHISTORYNODEA*) { return -1; }, ""});
   History history;
   freed = 0;
   for (tagKXHISTORYNODEA& node : nodes) history.Add(&node);
-  EXPECT_EQ(history.Show(history.Entries().front()), -1);
+  EXPECT_EQ(history.GoToEntry(history.Entries().front()), -1);
   EXPECT_EQ(history.Entries().front().get(), &nodes[2]);
   EXPECT_EQ(history.Entries().back().get(), &nodes[1]);
   EXPECT_EQ(freed, 1);

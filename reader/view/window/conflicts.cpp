@@ -6,7 +6,7 @@
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
 #include "reader/view/resources/view.enu.h"
-#include "reader/view/window/refusals.h"
+#include "reader/view/window/infobase_errors.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/error/current_error.h"
 
@@ -68,10 +68,10 @@ void TavView_ReportDocumentError(ZWND document, int32_t code, bool isReadOnly) {
   if (code == ZRCTRL_NO_DATA) return;
   if (!HasConflict(document)) {
     const tagTAVVIEW* const view = TavView_GetActive();
-    if (isReadOnly && view && view->editing == Editing::kAsksFirst)
-      return void(TavView_AskToEdit(view->window));
+    if (isReadOnly && view && view->editing == EditingState::kMustConfirm)
+      return void(TavView_ConfirmEditing(view->window));
     uikit::Brevio_XvtBrixaCtlError(code);
-    if (isReadOnly) uikit::Brevio_SetError(uikit::Brevio_GetError() + AdviseShadow(TavView_GetActive()));
+    if (isReadOnly) uikit::Brevio_SetError(uikit::Brevio_GetError() + GetShadowAdvice(TavView_GetActive()));
   } else if (SettleConflicts(document)) {
     return;
   }

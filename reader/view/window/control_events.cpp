@@ -8,7 +8,7 @@
 #include "platform/desk/window.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
 #include "reader/view/navigation.h"
-#include "reader/view/typed_questions.h"
+#include "reader/view/query_typing.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/error/current_error.h"
 
@@ -52,7 +52,7 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
       break;
     case DOCUMENT_EVENT_CLICK:
     case DOCUMENT_EVENT_DOUBLECLICK:
-      EndTypedQuestions(view->window);
+      StopTypingIntoQueryBox(view->window);
       if ((code == DOCUMENT_EVENT_CLICK) == (view->preferences.singleClickLinks != 0))
         FollowClick(view, first);
       break;
@@ -77,14 +77,14 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
         TavView_SetZoom(view->window, zoom);
       break;
     case DOCUMENT_EVENT_KEYDOWN:
-      TavView_OfferKey(*reinterpret_cast<tagDOCUMENTKEY*>(first));
+      TavView_HandleLinkKey(*reinterpret_cast<tagDOCUMENTKEY*>(first));
       break;
     case DOCUMENT_EVENT_TYPED:
-      return OfferTyped(view->window, {reinterpret_cast<const char*>(first), second});
+      return HandleTypedText(view->window, {reinterpret_cast<const char*>(first), second});
     case DOCUMENT_EVENT_SELECTED:
-      EndTypedQuestions(view->window);
+      StopTypingIntoQueryBox(view->window);
       if (view->penFlags & kPenOn) {
-        BeginTypedQuestions(view->window);
+        StartTypingIntoQueryBox(view->window);
         HighlightSelection(view->document, view->highlighter);
       }
       break;
@@ -96,7 +96,8 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
       TavView_ReportDocumentError(view->document, static_cast<int32_t>(first), second != 0);
       break;
     case DOCUMENT_EVENT_WORK:
-      return !TavView_FollowWork(view->document, static_cast<uint32_t>(first), static_cast<uint32_t>(second));
+      return !TavView_ShowWorkProgress(view->document, static_cast<uint32_t>(first),
+                                       static_cast<uint32_t>(second));
     case DOCUMENT_EVENT_HITLINK:
       if (first)
         TavView_OpenHitPopup(view->window, *reinterpret_cast<const tagDOCUMENTLINKCLICK*>(first),
@@ -159,7 +160,7 @@ int32_t HitListEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uintp
       Activate(view, view->hitList);
       break;
     case HITLIST_EVENT_ACTIVATE:
-      BeginTypedQuestions(view->window);
+      StartTypingIntoQueryBox(view->window);
       GoToRecord(view, view->hitListPage, HitList_GetCurrentRecord(view->hitList),
                  HitList_GetCurrentHit(view->hitList));
       break;
@@ -170,7 +171,7 @@ int32_t HitListEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uintp
       SetPosition(view->scrollBars[kHitListVBar], first);
       break;
     case HITLIST_EVENT_WORK:
-      return !TavView_FollowSorting(view->hitList, first != 0);
+      return !TavView_ShowSortProgress(view->hitList, first != 0);
     default:
       return 0;
   }
@@ -194,9 +195,10 @@ void SetPage(tagTAVVIEW::ScrollBar& bar, uintptr_t page) {
 
 void FollowObjectLink(const tagTAVVIEW* view, const tagOBJLINK& area) {
   const ZRECT place = Wnd_ToScreen(view->object, area.rect);
-  TavView_FollowLink(view->window,
-                     {area.link, ZRECT::At(Wnd_FromScreen(view->document, place.TopLeft()), place.Size()),
-                      DOCUMENT_CLICK_PICTURE});
+  TavView_FollowLink(
+      view->window,
+      {area.link, ZRECT::FromPositionAndSize(Wnd_FromScreen(view->document, place.TopLeft()), place.Size()),
+       DOCUMENT_CLICK_PICTURE});
 }
 
 int32_t ObjectEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uintptr_t second) {

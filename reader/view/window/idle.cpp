@@ -56,7 +56,7 @@ std::vector<std::string> PlaceTexts(const tagTAVVIEW* view, ZWND active) {
   const bool inHits = active == view->hitList;
   tagTAVPAGE* page = inHits ? view->hitListPage : view->documentPage;
   const tagTAVLOCATION location =
-      GetLocation(page, inHits ? HitList_GetCurrentRecord(active) : GetRecordInSight(view));
+      GetLocation(page, inHits ? HitList_GetCurrentRecord(active) : GetVisibleRecord(view));
   const tagTAVCOUNT count = GetCount(page);
   return PlaceTexts(CountedThing(page), location.partition, count.partition, location.partitionHit,
                     location.partitionHitFlag, count.partitionHits);
@@ -67,7 +67,7 @@ void UpdateStatusBar(const tagTAVVIEW* view, ZWND active) {
   if (!Frame_GetStatusBar()) return;
   std::vector<std::string> texts = PlaceTexts(view, active);
   const std::string query = view->lastQuery
-                                ? FastString(view->lastQuery->label) + ShownQuery(view->lastQuery->text)
+                                ? FastString(view->lastQuery->label) + GetDisplayQuery(view->lastQuery->text)
                                 : FastString(msg::kQueryLabel);
   texts.push_back(view->extStatusText.value_or(query).substr(0, kLongestText));
   if (texts != desk::Status_Parts(Frame_GetWindow())) desk::Status_SetParts(Frame_GetWindow(), texts);
@@ -75,7 +75,7 @@ void UpdateStatusBar(const tagTAVVIEW* view, ZWND active) {
 
 void FollowText(const tagTAVVIEW* view, ZWND active) {
   tagTAVID record;
-  if (Tav_GetRecordID(view->documentPage, GetRecordInSight(view), &record) != TAV_OK) return;
+  if (Tav_GetRecordID(view->documentPage, GetVisibleRecord(view), &record) != TAV_OK) return;
   if (TavView_IsCtlVisible(view->window, view->activeTab, view->reference))
     Reference_SetRecordID(view->reference, &record);
   if (active != view->document || !view->preferences.syncContentsToDocument ||
@@ -101,7 +101,7 @@ void FollowContents(const tagTAVVIEW* view) {
 
 }  // namespace
 
-uint32_t GetRecordInSight(const tagTAVVIEW* view) {
+uint32_t GetVisibleRecord(const tagTAVVIEW* view) {
   const uint32_t caret = Document_GetCaretRecord(view->document);
   return std::max(Document_GetTopVisibleRecord(view->document),
                   std::min(caret, Document_GetBottomVisibleRecord(view->document)));
@@ -114,7 +114,7 @@ std::optional<uint32_t> FindRecordOrNearest(tagTAVPAGE* page, const tagTAVID& re
   return index;
 }
 
-void TavView_ShowPlace(ZWND window) {
+void TavView_ShowPosition(ZWND window) {
   const tagTAVVIEW* view = TavView_GetRecord(window);
   if (!view || !view->infobase) return;
   const ZWND reference = view->reference, active = view->tabs[view->activeTab].activeControl;

@@ -45,11 +45,11 @@ common::ByteReader ReaderOf(const std::string& bytes) {
 }
 
 tagTAVID ReadId(common::ByteReader& bytes) {
-  return {bytes.U32(), bytes.U32(), bytes.U32(), bytes.U32()};
+  return {bytes.ReadU32(), bytes.ReadU32(), bytes.ReadU32(), bytes.ReadU32()};
 }
 
 tagHITLISTCOLUMN LoadHitListColumn(common::ByteReader& bytes) {
-  return {bytes.U32(), static_cast<int32_t>(bytes.U32()), bytes.U32(), ReadId(bytes)};
+  return {bytes.ReadU32(), static_cast<int32_t>(bytes.ReadU32()), bytes.ReadU32(), ReadId(bytes)};
 }
 
 int32_t StoreColumns(tagTAV* infobase, std::span<const tagHITLISTCOLUMN> columns) {
@@ -61,7 +61,7 @@ int32_t StoreColumns(tagTAV* infobase, std::span<const tagHITLISTCOLUMN> columns
   for (const auto& [size, width, kind, field] : columns) {
     for (const uint32_t word : {kColumnSize, static_cast<uint32_t>(width), kind, field.serial, field.second,
                                 field.replicaLow, field.replicaHigh}) {
-      bytes.U32(word);
+      bytes.WriteU32(word);
     }
   }
   return Tav_WritePropertyA(infobase, nullptr, kOfInfobase, kColumnsProperty, bytes.Get().data(),
@@ -106,10 +106,10 @@ std::optional<Font> ReadInfobaseFont(tagTAV* infobase) {
   if (!stored || stored->size() <= kFaceOffset) return std::nullopt;
   common::ByteReader bytes = ReaderOf(*stored);
   const int32_t points =
-      std::clamp(static_cast<int16_t>(bytes.U16()) / kTwipsPerPoint, kSmallestFont, kLargestFont);
-  const uint8_t characterSet = bytes.U8(), family = bytes.U8();
+      std::clamp(static_cast<int16_t>(bytes.ReadU16()) / kTwipsPerPoint, kMinFontSize, kMaxFontSize);
+  const uint8_t characterSet = bytes.ReadU8(), family = bytes.ReadU8();
   const bool isKnownFamily = family <= static_cast<uint8_t>(FontFamily::kDecorative);
-  return Font({.face = stored->substr(kFaceOffset, kLongestFace).c_str(),
+  return Font({.face = stored->substr(kFaceOffset, kMaxFaceLength).c_str(),
                .size = PointsToPixels(points),
                .characterSet = characterSet,
                .family = isKnownFamily ? static_cast<FontFamily>(family) : FontFamily::kAny});
@@ -127,7 +127,7 @@ void ReadIdentity(tagTAVVIEW* view) {
 bool AskAnew(tagTAVPAGE* page) {
   std::string description(Tav_GetPageDescriptionA(page, nullptr, 0) + 1, '\0');
   Tav_GetPageDescriptionA(page, description.data(), static_cast<uint32_t>(description.size()));
-  return uikit::ManagerDid(Tav_ChangePageA(page, description.c_str()));
+  return uikit::CheckManagerResult(Tav_ChangePageA(page, description.c_str()));
 }
 
 bool IsShownElsewhere(const tagTAVVIEW* view) {
@@ -138,7 +138,7 @@ bool IsShownElsewhere(const tagTAVVIEW* view) {
 }
 
 bool AskAboutMaster(tagTAV* infobase, uint32_t question) {
-  return Dlg_MessageBox(Frame_GetWindow(), uikit::FormatString(question, {NameInQuestions(infobase)}),
+  return Dlg_MessageBox(Frame_GetWindow(), uikit::FormatString(question, {GetUnambiguousTitle(infobase)}),
                         uikit::Brevio_GetTitle(), kBoxYesNo | kIconInformation) == kIdYes;
 }
 
@@ -153,9 +153,9 @@ bool ReconcileIfNeeded(tagTAVVIEW* view) {
   if (const auto stored = ReadProperty(infobase, "RECONCILE");
       stored && stored->size() == 2 * sizeof(uint32_t)) {
     common::ByteReader bytes = ReaderOf(*stored);
-    const uint32_t kind = bytes.U32();
+    const uint32_t kind = bytes.ReadU32();
     if (kind == 0 || (isOlder && !AskAboutMaster(infobase, msg::kMasterIsOlder))) return true;
-    return TavView_Reconcile(view, kind, bytes.U32()) || Tav_IsReconcileNeeded(infobase);
+    return TavView_Reconcile(view, kind, bytes.ReadU32()) || Tav_IsReconcileNeeded(infobase);
   }
   if (AskAboutMaster(infobase, isOlder ? msg::kMasterIsOlder : msg::kMasterHasChanged))
     Wnd_Post(Frame_GetWindow(), WM_COMMAND, msg::kCmdReconcileShadow);
@@ -174,7 +174,7 @@ std::string GetMasterLocator(tagTAV* infobase) {
   return infobase && Tav_GetMasterUILA(infobase, locator) == TAV_OK ? locator : "";
 }
 
-std::string NameInQuestions(tagTAV* infobase) {
+std::string GetUnambiguousTitle(tagTAV* infobase) {
   const std::string title = uikit::Tav_GetTitleLineA(infobase);
   const auto isNamesake = [&](ZWND view) {
     tagTAV* const other = TavView_GetTav(view);
@@ -206,7 +206,7 @@ tagTAV* TavView_GetTav(ZWND window) {
 }
 
 bool TavView_IsWriteable(ZWND window) {
-  return TavView_GetTav(window) && TavView_GetRecord(window)->editing != Editing::kNever;
+  return TavView_GetTav(window) && TavView_GetRecord(window)->editing != EditingState::kNever;
 }
 
 uint32_t TavView_GetSecurity(ZWND window) {
@@ -266,7 +266,7 @@ bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
   ReadIdentity(view);
   TavView_EnumerateQueryTemplates(view);
   if (dropsChanged && !AskAnew(view->documentPage)) return false;
-  if (!uikit::ManagerDid(RefreshInfobase(view->infobase.get(), view->window))) return false;
+  if (!uikit::CheckManagerResult(RefreshInfobase(view->infobase.get(), view->window))) return false;
   TavView_SetWindowCaption(view);
   Contents_Refresh(view->contents);
   if (dropsChanged) TavView_LoadHitListColumns(view);
@@ -283,7 +283,7 @@ void TavView_SetWindowCaption(tagTAVVIEW* view) {
   } else if (view->preferences.shadowCaption && !GetMasterLocator(infobase).empty()) {
     (caption += ' ') += FastString(msg::kShadow);
   }
-  if (view->editing == Editing::kNever) (caption += ' ') += FastString(msg::kReadOnly);
+  if (view->editing == EditingState::kNever) (caption += ' ') += FastString(msg::kReadOnly);
   Wnd_SetText(view->window, caption);
   Mdi_SetFile(view->window, common::SplitUIL(GetLocator(infobase)).path);
 }
@@ -313,7 +313,8 @@ void TavView_ShowTitlePage(tagTAVVIEW* view) {
   const double scale = std::min({1.0, 1.0 * room.Width() / size.width, 1.0 * room.Height() / size.height});
   size = {static_cast<int32_t>(size.width * scale), static_cast<int32_t>(size.height * scale)};
   Object_SetFitWindow(view->titlePage, true);
-  Wnd_Move(view->titlePage, ZRECT::At(room.Center() - ZPOINT{size.width / 2, size.height / 2}, size));
+  Wnd_Move(view->titlePage,
+           ZRECT::FromPositionAndSize(room.Center() - ZPOINT{size.width / 2, size.height / 2}, size));
   Wnd_Show(view->titlePage);
   Wnd_SetTimer(view->window, kTitlePageTimer, kShownFor);
 }
@@ -327,7 +328,7 @@ void TavView_LoadHitListColumns(tagTAVVIEW* view) {
   std::vector<tagHITLISTCOLUMN> columns;
   if (const std::optional<std::string> stored = ReadProperty(view->infobase.get(), kColumnsProperty)) {
     common::ByteReader bytes = ReaderOf(*stored);
-    while (bytes.Left() >= kColumnSize && columns.size() < kMostColumnsRead)
+    while (bytes.Remaining() >= kColumnSize && columns.size() < kMostColumnsRead)
       columns.push_back(LoadHitListColumn(bytes));
   } else {
     columns.push_back(kDefaultColumn);
@@ -336,7 +337,7 @@ void TavView_LoadHitListColumns(tagTAVVIEW* view) {
 }
 
 void TavView_StoreHitListColumns(tagTAVVIEW* view) {
-  if (view->editing == Editing::kNever) return;
+  if (view->editing == EditingState::kNever) return;
   std::vector<tagHITLISTCOLUMN> columns(kMostColumnsStored);
   columns.resize(std::min<size_t>(HitList_GetColumns(view->hitList, kMostColumnsStored, columns.data()),
                                   kMostColumnsStored));

@@ -8,7 +8,7 @@
 #include "controls/ruler.h"
 #include "platform/clock.h"
 #include "platform/desk/loop.h"
-#include "platform/lock_reach.h"
+#include "platform/lock_scope.h"
 #include "reader/shell/frame.h"
 #include "reader/view/navigation.h"
 #include "reader/view/window/view_window.h"
@@ -27,14 +27,14 @@ std::set<std::string>& EditedByUsAlone() {
 }
 
 // A shadow belongs to one reader anyway.
-Editing FindEditing(tagTAV* infobase) {
+EditingState FindEditing(tagTAV* infobase) {
   uint32_t isWriteable = 0;
   Tav_IsWriteable(infobase, &isWriteable);
-  if (!isWriteable) return Editing::kNever;
+  if (!isWriteable) return EditingState::kNever;
   const std::string path = PathOf(infobase);
-  const bool mayLoseChanges = !EditedByUsAlone().contains(path) && platform::SendsFilesLater(path) &&
+  const bool mayLoseChanges = !EditedByUsAlone().contains(path) && platform::IsInSyncFolder(path) &&
                               GetMasterLocator(infobase).empty();
-  return mayLoseChanges ? Editing::kAsksFirst : Editing::kAllowed;
+  return mayLoseChanges ? EditingState::kMustConfirm : EditingState::kAllowed;
 }
 
 // It comes up while one types. So it takes no key until none has come for half a second.
@@ -45,33 +45,33 @@ class EditAloneDialog : public uikit::CZRDialog {
  private:
   bool GoesOnTyping() {
     constexpr uint64_t kPause = 500;
-    const uint64_t now = platform::Milliseconds();
+    const uint64_t now = platform::GetMonotonicMilliseconds();
     isTyping_ = isTyping_ && now - std::exchange(lastKey_, now) < kPause;
     return isTyping_;
   }
 
   bool isTyping_ = true;
-  uint64_t lastKey_ = platform::Milliseconds();
+  uint64_t lastKey_ = platform::GetMonotonicMilliseconds();
   const desk::Subscription keys_ =
       desk::Loop_FilterKeys([this](ZWND, desk::Keystroke) { return GoesOnTyping(); });
 };
 
 }  // namespace
 
-void TavView_EditAlone(tagTAV* infobase) {
+void TavView_AssumeSingleEditor(tagTAV* infobase) {
   EditedByUsAlone().insert(PathOf(infobase));
 }
 
 void TavView_UpdateEditing(tagTAVVIEW* view) {
   view->editing = FindEditing(view->infobase.get());
-  const bool isReadOnly = view->editing != Editing::kAllowed;
+  const bool isReadOnly = view->editing != EditingState::kAllowed;
   Document_SetReadOnly(view->document, isReadOnly);
   Ruler_SetReadOnly(view->ruler, isReadOnly);
   Popup_UpdateEditing(view->window);
 }
 
-void TavView_SetReadOnly(const std::shared_ptr<tagTAV>& infobase, bool on) {
-  Tav_SetReadOnly(infobase.get(), on);
+void TavView_SetReadOnly(const std::shared_ptr<tagTAV>& infobase, bool readOnly) {
+  Tav_SetReadOnly(infobase.get(), readOnly);
   for (const ZWND window : ViewSite_GetViews()) {
     tagTAVVIEW* const view = TavView_GetRecord(window);
     if (!view || view->infobase != infobase) continue;
@@ -80,13 +80,13 @@ void TavView_SetReadOnly(const std::shared_ptr<tagTAV>& infobase, bool on) {
   }
 }
 
-bool TavView_AskToEdit(ZWND window) {
+bool TavView_ConfirmEditing(ZWND window) {
   const tagTAVVIEW* const view = TavView_GetRecord(window);
-  if (!view || view->editing != Editing::kAsksFirst) return true;
+  if (!view || view->editing != EditingState::kMustConfirm) return true;
   const std::shared_ptr<tagTAV> infobase = view->infobase;
   const ZWND popup = Popup_GetHwnd();
   const bool edits = EditAloneDialog(popup ? popup : window).DoModal() == desk::kIdOk;
-  if (edits) TavView_EditAlone(infobase.get());
+  if (edits) TavView_AssumeSingleEditor(infobase.get());
   TavView_SetReadOnly(infobase, !edits);
   return edits;
 }

@@ -22,7 +22,7 @@ class LateProgress {
 
   // False when the user has cancelled. Above 100 percent nobody knows how far it is.
   bool Show(uint32_t text, uint32_t percent, decltype(&uikit::StartProgressDialog) start) {
-    if (!progress_ && platform::Milliseconds() - begin_ < kMillisecondsUnnoticed) return true;
+    if (!progress_ && platform::GetMonotonicMilliseconds() - begin_ < kMillisecondsUnnoticed) return true;
     if (!progress_) progress_ = start(owner_, nullptr, uikit::FastString(text), {});
     return uikit::ProgressStatusPercent(progress_.get(), percent);
   }
@@ -30,7 +30,7 @@ class LateProgress {
 
  private:
   const ZWND owner_;
-  const uint64_t begin_ = platform::Milliseconds();
+  const uint64_t begin_ = platform::GetMonotonicMilliseconds();
   uikit::Progress progress_;
 };
 
@@ -58,7 +58,7 @@ struct DocumentWork {
 
 }  // namespace
 
-bool TavView_FollowWork(ZWND document, uint32_t percent, uint32_t state) {
+bool TavView_ShowWorkProgress(ZWND document, uint32_t percent, uint32_t state) {
   static std::unique_ptr<DocumentWork> work;
   if (state == DOCUMENT_WORK_DONE) return work.reset(), true;
   if (!work) work = std::make_unique<DocumentWork>(LateProgress(document));
@@ -68,18 +68,19 @@ bool TavView_FollowWork(ZWND document, uint32_t percent, uint32_t state) {
       state == DOCUMENT_WORK_BACK ? uikit::StartProgressDialog_AfterCancel : uikit::StartProgressDialog);
 }
 
-bool TavView_FollowSorting(ZWND hitList, bool goesOn) {
+bool TavView_ShowSortProgress(ZWND hitList, bool isSorting) {
   static std::unique_ptr<LateProgress> progress;
-  if (!goesOn) return progress.reset(), true;
+  if (!isSorting) return progress.reset(), true;
   if (!progress) progress = std::make_unique<LateProgress>(hitList);
   return progress->Show(msg::kSorting, uikit::kUnknownPercent, uikit::StartProgressDialog);
 }
 
-Answer ChangeQuery(tagTAVBINDER* binder, const std::string& query, ZWND owner,
-                   const std::function<bool()>& takes) {
-  Search search{LateProgress(owner), takes};
-  if (Tav_ChangeQueryA(binder, query.c_str(), &Search::Follow, &search) == TAV_OK) return Answer::kFound;
-  return search.isCancelled ? Answer::kCancelled : Answer::kFailed;
+QueryOutcome ChangeQuery(tagTAVBINDER* binder, const std::string& query, ZWND owner,
+                         const std::function<bool()>& acceptResult) {
+  Search search{LateProgress(owner), acceptResult};
+  if (Tav_ChangeQueryA(binder, query.c_str(), &Search::Follow, &search) == TAV_OK)
+    return QueryOutcome::kFound;
+  return search.isCancelled ? QueryOutcome::kCancelled : QueryOutcome::kFailed;
 }
 
 int32_t RefreshInfobase(tagTAV* infobase, ZWND owner) {

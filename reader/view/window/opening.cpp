@@ -22,7 +22,7 @@
 #include "reader/shell/notifications.h"
 #include "reader/view/navigation.h"
 #include "reader/view/resources/view.enu.h"
-#include "reader/view/window/refusals.h"
+#include "reader/view/window/infobase_errors.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"
@@ -52,11 +52,11 @@ std::map<std::string, Opened>& SessionPasswords() {
 
 uikit::PassPhrases RememberedFor(const std::string& locator) {
   const auto& all = SessionPasswords();
-  const std::string key = common::AsciiLower(locator);
+  const std::string key = common::ToAsciiLower(locator);
   auto known = all.find(key);
   // A shadow mostly has the password of its master, which may show already.
   tagTAV* const shown = key.ends_with(".sdw") ? TavView_GetTav(TavView_GetHwnd()) : nullptr;
-  if (known == all.end() && shown) known = all.find(common::AsciiLower(GetLocator(shown)));
+  if (known == all.end() && shown) known = all.find(common::ToAsciiLower(GetLocator(shown)));
   return known == all.end() ? uikit::PassPhrases() : known->second.passPhrases;
 }
 
@@ -120,7 +120,7 @@ std::shared_ptr<tagTAV> OpenForView(const std::string& locator, tagTAVOPENOPTION
 }
 
 void GreetWithTitlePage(tagTAVVIEW* view) {
-  const auto opened = SessionPasswords().find(common::AsciiLower(GetLocator(view->infobase.get())));
+  const auto opened = SessionPasswords().find(common::ToAsciiLower(GetLocator(view->infobase.get())));
   if (!g_bBrixaHelp && (opened == SessionPasswords().end() || opened->second.isFirstTime))
     TavView_ShowTitlePage(view);
 }
@@ -159,7 +159,7 @@ struct Former {
   std::array<tagTAVPAGE*, 3> pages;
   uint32_t mode;
   tagDOCUMENTVIEWPOS position{};
-  std::optional<tagTAVVIEW::AskedQuery> lastQuery;
+  std::optional<tagTAVVIEW::LabeledQuery> lastQuery;
   std::vector<tagTAVVIEW::QueryTemplate> queryTemplates;
 };
 
@@ -211,20 +211,20 @@ void OfferMastersPassword(tagTAV* shadow, tagTAVOPENOPTIONSA* options, uikit::Pa
       Dlg_MessageBox(Frame_GetWindow(), uikit::FormatString(msg::kOfferMastersPassword, {name}),
                      uikit::Brevio_GetTitle(), kBoxYesNo | kIconQuestion) != kIdYes)
     return;
-  if (Tav_ChangePassPhraseA(shadow, phrases->own.c_str(), phrases->masters.c_str()) != TAV_OK) {
+  if (Tav_ChangePassPhraseA(shadow, phrases->infobase.c_str(), phrases->master.c_str()) != TAV_OK) {
     Brevio_Fail(msg::kCannotGiveMastersPassword, {name, Tav_GetErrorA()});
     uikit::Brevio_ErrorMessageBox(Frame_GetWindow());
     return;
   }
   Tav_CommitA(shadow, nullptr, nullptr);  // until then it is closed to others
-  std::strcpy(options->passPhrase, phrases->masters.c_str());
-  *phrases = {phrases->masters, ""};
+  std::strcpy(options->passPhrase, phrases->master.c_str());
+  *phrases = {phrases->master, ""};
 }
 
 bool AskToSave(tagTAVVIEW* view) {
   const ZWND window = view->window;
   const std::string question =
-      uikit::FormatString(msg::kSaveChanges, {NameInQuestions(view->infobase.get())});
+      uikit::FormatString(msg::kSaveChanges, {GetUnambiguousTitle(view->infobase.get())});
   const int answer =
       Dlg_MessageBox(window, question, uikit::Brevio_GetTitle(), kBoxYesNoCancel | kIconWarning);
   if (answer != kIdYes) return answer == kIdNo;
@@ -247,19 +247,19 @@ int32_t TavView_OpenInfobase(const std::string& locator, tagTAVOPENOPTIONSA* opt
   if (!options) options = &usual;
   const std::string path = MakeAbsolute(locator);
   uikit::PassPhrases phrases = RememberedFor(path);
-  const std::string mastersBefore = phrases.masters;
+  const std::string mastersBefore = phrases.master;
 
-  int32_t result = OpenWhenSaved(path, infobase, options, &phrases);
+  int32_t result = OpenWaitingForSave(path, infobase, options, &phrases);
   std::string error = Tav_GetErrorA();
   // The manager may know the bare name from its search folders and lists.
   if (result == TAV_NOT_FOUND)
-    result = OpenWhenSaved(std::string(uikit::Tav_SplitUIL(path).name), infobase, options, &phrases);
+    result = OpenWaitingForSave(std::string(uikit::Tav_SplitUIL(path).name), infobase, options, &phrases);
   if (result != TAV_NOT_FOUND) error = Tav_GetErrorA();
-  if (result != TAV_OK) return FailToOpen(path, result, error), result;
+  if (result != TAV_OK) return SetOpenError(path, result, error), result;
 
-  if (phrases.masters != mastersBefore && !phrases.masters.empty())
+  if (phrases.master != mastersBefore && !phrases.master.empty())
     OfferMastersPassword(*infobase, options, &phrases);
-  const std::string key = common::AsciiLower(GetLocator(*infobase));
+  const std::string key = common::ToAsciiLower(GetLocator(*infobase));
   const bool isFirstTime = !SessionPasswords().contains(key);
   SessionPasswords()[key] = {phrases, isFirstTime};
   return TAV_OK;
@@ -310,8 +310,8 @@ ZWND TavView_Create(const std::string& path, const tagTAVCREATEOPTIONSA& options
   }
   if (!ManagerSucceeded(Tav_CommitA(made, nullptr, nullptr))) return nullptr;
   if (options.master)  // an encrypted one protects its shadow
-    SessionPasswords()[common::AsciiLower(GetLocator(made))] = {RememberedFor(GetLocator(options.master))};
-  TavView_EditAlone(made);
+    SessionPasswords()[common::ToAsciiLower(GetLocator(made))] = {RememberedFor(GetLocator(options.master))};
+  TavView_AssumeSingleEditor(made);
   return OpenViewWindow(std::move(infobase), path);
 }
 
@@ -319,7 +319,7 @@ ZWND TavView_Clone(ZWND window) {
   const tagTAVVIEW* source = TavView_GetRecord(window);
   if (!source || !source->infobase) return nullptr;
   const std::string locator = GetLocator(source->infobase.get());
-  const int32_t tab = source->activeTab, pane = PaneOf(source->tabs[tab], source->tabs[tab].activeControl);
+  const int32_t tab = source->activeTab, pane = FindPane(source->tabs[tab], source->tabs[tab].activeControl);
   tagTAVID heading{};
   Tav_GetRecordID(source->contentsPage, Contents_GetCurrentRecord(source->contents), &heading);
   tagDOCUMENTVIEWPOS position{};
@@ -329,7 +329,7 @@ ZWND TavView_Clone(ZWND window) {
   if (!clone) return nullptr;
   TavView_SetActiveView(clone, tab);
   if (const tagTAVVIEW* view = TavView_GetRecord(clone)) {
-    const ZWND control = PaneControl(view->tabs[tab], pane);
+    const ZWND control = GetPaneControl(view->tabs[tab], pane);
     // A text that is set to follow the contents would otherwise go to their first heading.
     if (control == view->contents) TavView_ShowInContents(clone, heading);
     TavView_SetActiveCtl(clone, tab, control);
@@ -348,7 +348,7 @@ bool TavView_Save(tagTAVVIEW* view) {
   if (!progress) return Brevio_Fail(msg::kCannotShowProgress);
   if (Tav_CommitA(view->infobase.get(), uikit::Tav_ProgressStatus, progress.get()) != TAV_OK) {
     return progress->WasCancelled() ? Brevio_Fail(msg::kSavingWasCanceled)
-                                    : FailToSave(GetLocator(view->infobase.get()), Tav_GetErrorA());
+                                    : SetSaveError(GetLocator(view->infobase.get()), Tav_GetErrorA());
   }
   TavView_SetWindowCaption(view);  // the file may have been renamed
   Frame_AddToRecentFileList(GetLocator(view->infobase.get()));
@@ -396,7 +396,7 @@ bool TavView_Close(ZWND window, bool keepWindow) {
     view->lastQuery.reset();
     view->infobase.reset();
   } else {
-    view->closeNotification = true;
+    view->wasCloseNotified = true;
     if (view->infobase) ExtMgr_FireClose(window);
     ViewSite_DestroyMDIChild(window);
   }

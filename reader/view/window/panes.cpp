@@ -57,8 +57,8 @@ ZWND ScrollBarOf(const tagTAVVIEW* view, ZWND control, bool vertical) {
 // Keeps a strip free beside the control, on every tab; none for a thickness of 0.
 void SetStrip(tagTAVVIEW* view, ZWND control, PaneSide side, int32_t thickness) {
   for (const tagTAVVIEW::Tab& tab : view->tabs) {
-    PaneMgr_DelAttachment(tab.panes.get(), PaneOf(tab, control), side);
-    if (thickness > 0) PaneMgr_AddAttachment(tab.panes.get(), PaneOf(tab, control), side, thickness);
+    PaneMgr_DelAttachment(tab.panes.get(), FindPane(tab, control), side);
+    if (thickness > 0) PaneMgr_AddAttachment(tab.panes.get(), FindPane(tab, control), side, thickness);
   }
   TavView_ReSizeControls(view);
 }
@@ -69,7 +69,7 @@ void Place(ZWND window, const ZRECT& place) {
 }
 
 void PlacePane(const tagTAVVIEW* view, const tagTAVVIEW::Tab& tab, int32_t pane) {
-  const ZWND control = PaneControl(tab, pane);
+  const ZWND control = GetPaneControl(tab, pane);
   const auto strip = [&](PaneSide side) { return PaneMgr_GetAttachmentRect(tab.panes.get(), pane, side); };
   Place(control, PaneMgr_GetRect(tab.panes.get(), pane));
   if (control == view->document) Place(view->ruler, strip(kPaneTop));
@@ -130,7 +130,7 @@ Picture TabPicture(const tagINFOBASEVIEW& tab) {
 ZWND CreateTabCtl(const tagTAVVIEW* view, int32_t style) {
   const ZWND tabs = Wnd_Create(
       {.className = kTabMgrClass, .style = WS_VISIBLE | (style & TMS_TOP), .parent = view->window});
-  for (const tagINFOBASEVIEW& tab : ViewDefaults().views)
+  for (const tagINFOBASEVIEW& tab : GetViewDefaults().views)
     TabMgr_Insert(tabs, -1, tab.viewName, TabPicture(tab));
   TabMgr_SetCurTab(tabs, view->activeTab);
   TabMgr_SetEventHandler(tabs, [window = view->window](int32_t tab) {
@@ -163,16 +163,16 @@ bool HasKeyboard(ZWND window) {
 
 }  // namespace
 
-ZWND PaneControl(const tagTAVVIEW::Tab& tab, int32_t pane) {
+ZWND GetPaneControl(const tagTAVVIEW::Tab& tab, int32_t pane) {
   return reinterpret_cast<ZWND>(PaneMgr_GetData(tab.panes.get(), pane));
 }
 
-int32_t PaneOf(const tagTAVVIEW::Tab& tab, ZWND control) {
+int32_t FindPane(const tagTAVVIEW::Tab& tab, ZWND control) {
   return control ? PaneMgr_GetPane(tab.panes.get(), reinterpret_cast<uintptr_t>(control)) : -1;
 }
 
 bool TavView_CreateTabs(tagTAVVIEW* view) {
-  for (const tagINFOBASEVIEW& definition : ViewDefaults().views) {
+  for (const tagINFOBASEVIEW& definition : GetViewDefaults().views) {
     CPaneMgr* panes = PaneMgr_Create();
     view->tabs.push_back({{panes, PaneMgr_Destroy}});
     if (!PaneMgr_SetSplitInfo(panes, definition.splits)) return Brevio_Fail(msg::kOutOfMemory);
@@ -180,20 +180,20 @@ bool TavView_CreateTabs(tagTAVVIEW* view) {
       PaneMgr_SetData(panes, pane, reinterpret_cast<uintptr_t>(ControlForPane(view, definition, pane)));
     }
     TavView_SetActiveCtl(view->window, static_cast<int32_t>(view->tabs.size()) - 1,
-                         PaneControl(view->tabs.back(), definition.defaultPane));
+                         GetPaneControl(view->tabs.back(), definition.defaultPane));
   }
   return true;
 }
 
 // A pane that was dragged shut is open again in the next view.
 void TavView_StoreTabs(const tagTAVVIEW* view) {
-  for (size_t i = 0; i < std::min(view->tabs.size(), ViewDefaults().views.size()); ++i) {
+  for (size_t i = 0; i < std::min(view->tabs.size(), GetViewDefaults().views.size()); ++i) {
     const tagTAVVIEW::Tab& tab = view->tabs[i];
-    tagINFOBASEVIEW& definition = ViewDefaults().views[i];
+    tagINFOBASEVIEW& definition = GetViewDefaults().views[i];
     if (!HasShutPane(tab.panes.get())) definition.splits = PaneMgr_GetSplitInfo(tab.panes.get());
-    if (const int32_t pane = PaneOf(tab, tab.activeControl); pane >= 0) definition.defaultPane = pane;
+    if (const int32_t pane = FindPane(tab, tab.activeControl); pane >= 0) definition.defaultPane = pane;
   }
-  ViewDefaults().tabs.defaultTab = view->tabSettings.defaultTab;
+  GetViewDefaults().tabs.defaultTab = view->tabSettings.defaultTab;
 }
 
 void TavView_ReSizeControls(tagTAVVIEW* view) {
@@ -204,7 +204,7 @@ void TavView_ReSizeControls(tagTAVVIEW* view) {
   for (int32_t pane = 0; pane < PaneMgr_GetCount(active.panes.get()); ++pane) PlacePane(view, active, pane);
   for (const tagTAVVIEW::Tab& tab : view->tabs) {
     for (int32_t pane = 0; pane < PaneMgr_GetCount(tab.panes.get()); ++pane) {
-      if (PaneOf(active, PaneControl(tab, pane)) < 0) HidePane(view, PaneControl(tab, pane));
+      if (FindPane(active, GetPaneControl(tab, pane)) < 0) HidePane(view, GetPaneControl(tab, pane));
     }
   }
   Wnd_Invalidate(view->window);
@@ -240,7 +240,7 @@ void TavView_SetActiveView(ZWND window, int32_t tab) {
 }
 
 int32_t TavView_FindView(ZWND, int32_t viewId) {
-  const std::vector<tagINFOBASEVIEW>& views = ViewDefaults().views;
+  const std::vector<tagINFOBASEVIEW>& views = GetViewDefaults().views;
   const auto found = std::ranges::find(views, viewId, &tagINFOBASEVIEW::viewId);
   return found == views.end() ? -1 : static_cast<int32_t>(found - views.begin());
 }
@@ -270,7 +270,7 @@ void TavView_LeaveEmptyLists(ZWND window) {
     const ZWND active = found->activeControl;
     const bool isEmpty = (active == view->contents && GetCount(view->contentsPage).view == 0) ||
                          (active == view->hitList && GetCount(view->hitListPage).view == 0);
-    if (!isEmpty || PaneOf(*found, view->document) < 0) continue;
+    if (!isEmpty || FindPane(*found, view->document) < 0) continue;
     if (tab == view->activeTab && HasKeyboard(window)) {
       TavView_SetActiveCtl(window, tab, view->document);
     } else {
@@ -298,7 +298,7 @@ bool TavView_ActivateCtl(ZWND window, ZWND control) {
 
 bool TavView_IsCtlVisible(ZWND window, int32_t tab, ZWND control) {
   const tagTAVVIEW::Tab* found = FindTab(window, tab);
-  return found && PaneOf(*found, control) >= 0;
+  return found && FindPane(*found, control) >= 0;
 }
 
 int32_t TavView_GetActiveCtlID(ZWND window, int32_t tab) {
@@ -339,8 +339,8 @@ void TavView_ShowTabCtl(ZWND window, bool show, int32_t style) {
   view->tabSettings.style = style;
   view->tabSettings.shown = show;
   if (view->isBuilt) {
-    ViewDefaults().tabs.style = style;
-    ViewDefaults().tabs.shown = show;
+    GetViewDefaults().tabs.style = style;
+    GetViewDefaults().tabs.shown = show;
   }
   TavView_ReSizeControls(view);
 }

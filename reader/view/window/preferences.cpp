@@ -57,7 +57,7 @@ void ApplyContentsImage(V* view, int32_t number) {
 }
 
 constexpr Preference kPreferences[] = {
-    {&P::zoom, ApplyZoom, nullptr, kLeastZoom, kMostZoom},
+    {&P::zoom, ApplyZoom, nullptr, kMinZoom, kMaxZoom},
     {&P::units, [](V* view, int32_t units) { Ruler_SetUnits(view->ruler, units); }},
     {&P::contentsImageID, ApplyContentsImage},
     {&P::shadowCaption, [](V* view, int32_t) { TavView_SetWindowCaption(view); }},
@@ -72,14 +72,14 @@ constexpr Preference kPreferences[] = {
         &P::headingsWithHits),
     Kept<&V::contents, Contents_GetShowQueryResults, Contents_SetShowQueryResults>(&P::queryResults),
     Kept<&V::contents, Contents_GetSingleClickExpand, Contents_SetSingleClickExpand>(&P::singleClickExpand),
-    Kept<&V::contents, Contents_GetKwic, Contents_SetKwic>(&P::contentsKwic, 0, kMostKwic),
+    Kept<&V::contents, Contents_GetKwic, Contents_SetKwic>(&P::contentsKwic, 0, kMaxKwic),
     Kept<&V::hitList, HitList_GetShowHeader, HitList_SetShowHeader>(&P::hitListHeader),
-    Kept<&V::hitList, HitList_GetKwic, HitList_SetKwic>(&P::hitListKwic, 0, kMostKwic),
+    Kept<&V::hitList, HitList_GetKwic, HitList_SetKwic>(&P::hitListKwic, 0, kMaxKwic),
     Kept<&V::hitList, HitList_GetRankDisplay, HitList_SetRankDisplay>(&P::hitListRankDisplay, 0, INT32_MAX),
     Kept<&V::hitList, HitList_GetApplyPictureString, HitList_SetApplyPictureString>(
         &P::hitListApplyPictureString),
     Kept<&V::object, Object_GetFitWindow, Object_SetFitWindow>(&P::objectFitToWindow),
-    Kept<&V::object, Object_GetZoom, Object_SetZoom>(&P::objectZoom, kLeastZoom, kMostObjectZoom),
+    Kept<&V::object, Object_GetZoom, Object_SetZoom>(&P::objectZoom, kMinZoom, kMaxObjectZoom),
 };
 
 // Those that are not listed only stand in the record.
@@ -145,8 +145,8 @@ PREFERENCE(bool, TavView_GetHitlistApplyPictureString, TavView_SetApplyPictureSt
 PREFERENCE(bool, TavView_GetObjectFitToWindow, TavView_SetObjectFitToWindow, objectFitToWindow)
 PREFERENCE(int32_t, TavView_GetObjectZoom, TavView_SetObjectZoom, objectZoom)
 
-void TavView_SetDefaultPreference(const tagTAVVIEW* view, int32_t tagINFOBASEPREF::*changed) {
-  if (view->isBuilt) ViewDefaults().preferences.*changed = view->preferences.*changed;
+void TavView_SetDefaultPreference(const tagTAVVIEW* view, int32_t tagINFOBASEPREF::*preference) {
+  if (view->isBuilt) GetViewDefaults().preferences.*preference = view->preferences.*preference;
 }
 
 void TavView_ApplyPreferences(tagTAVVIEW* view) {
@@ -170,7 +170,7 @@ void TavView_SetPopupHit(ZWND window, int32_t hit) {
 // --- Fonts ---
 
 void TavView_ApplyFont(tagTAVVIEW* view) {
-  const int32_t points = std::clamp(view->preferences.fontSize, kSmallestFont, kLargestFont);
+  const int32_t points = std::clamp(view->preferences.fontSize, kMinFontSize, kMaxFontSize);
   const Font font = view->infobaseFont.value_or(Font({view->preferences.fontName, PointsToPixels(points)}));
   for (const ZWND control : {view->contents, view->hitList, view->reference}) Wnd_SetFont(control, font);
 }
@@ -183,24 +183,24 @@ ViewFont TavView_GetFont(ZWND window) {
 void TavView_SetFont(ZWND window, const ViewFont& font) {
   V* view = TavView_GetRecord(window);
   if (!view) return;
-  view->preferences.fontName = font.face.substr(0, kLongestFace);
+  view->preferences.fontName = font.face.substr(0, kMaxFaceLength);
   view->preferences.fontSize = font.points;
   TavView_ApplyFont(view);
-  ViewDefaults().preferences.fontName = view->preferences.fontName;
-  ViewDefaults().preferences.fontSize = view->preferences.fontSize;
+  GetViewDefaults().preferences.fontName = view->preferences.fontName;
+  GetViewDefaults().preferences.fontSize = view->preferences.fontSize;
 }
 
 std::optional<ViewFont> TavView_GetInfobaseFont(ZWND window) {
   const V* view = TavView_GetRecord(window);
   if (!view || !view->infobaseFont) return std::nullopt;
-  const FontSpec font = view->infobaseFont->Spec();
+  const FontSpec font = view->infobaseFont->GetSpec();
   return ViewFont{font.face, static_cast<int32_t>(std::lround(font.size / PointsToPixels(1)))};
 }
 
 // --- Printing ---
 
 tagDOCUMENTPRINTOPTIONS TavView_GetPrintOptions(ZWND window) {
-  tagDOCUMENTPRINTOPTIONS options = ViewDefaults().printOptions;
+  tagDOCUMENTPRINTOPTIONS options = GetViewDefaults().printOptions;
   if (const V* view = TavView_GetRecord(window)) Document_GetPrintOptionsEx(view->document, &options);
   return options;
 }
@@ -208,14 +208,14 @@ tagDOCUMENTPRINTOPTIONS TavView_GetPrintOptions(ZWND window) {
 void TavView_SetPrintOptions(ZWND window, const tagDOCUMENTPRINTOPTIONS& options) {
   const V* view = TavView_GetRecord(window);
   if (!view) return;
-  ViewDefaults().printOptions = options;
+  GetViewDefaults().printOptions = options;
   Document_SetPrintOptionsEx(view->document, &options);
   Contents_SetPrintOptions(view->contents, options.options);
   HitList_SetPrintOptions(view->hitList, options.options);
 }
 
 tagPAGEMARGINS TavView_GetPageMargins(ZWND window) {
-  tagPAGEMARGINS margins = ViewDefaults().margins;
+  tagPAGEMARGINS margins = GetViewDefaults().margins;
   if (const V* view = TavView_GetRecord(window)) Document_GetPageMargins(view->document, &margins);
   return margins;
 }
@@ -223,7 +223,7 @@ tagPAGEMARGINS TavView_GetPageMargins(ZWND window) {
 void TavView_SetPageMargins(ZWND window, const tagPAGEMARGINS& margins) {
   const V* view = TavView_GetRecord(window);
   if (!view) return;
-  ViewDefaults().margins = margins;
+  GetViewDefaults().margins = margins;
   Document_SetPageMargins(view->document, &margins);
   Contents_SetPageMargins(view->contents, &margins);
   HitList_SetPageMargins(view->hitList, &margins);

@@ -49,21 +49,21 @@ bool Execute(const tagTAVVIEW* view, const Query& query) {
   const std::optional<std::string> server = TranslateQuery(query, view->version, IsLimited(view, query));
   if (!server) return false;
   std::string fault;
-  const Answer answer = ChangeQuery(view->binder, *server, view->window, [&] {
+  const QueryOutcome answer = ChangeQuery(view->binder, *server, view->window, [&] {
     fault = FindFault(view);
     if (fault.empty()) ResetHitListOrder(view);
     return fault.empty();
   });
   if (!fault.empty()) return Brevio_Fail(msg::kCannotRunQuery, {fault});
-  if (answer == Answer::kFailed) return Brevio_Fail(msg::kCannotRunQuery, {Tav_GetErrorA()});
-  if (answer == Answer::kCancelled) uikit::Brevio_SetError({});
-  return answer == Answer::kFound;
+  if (answer == QueryOutcome::kFailed) return Brevio_Fail(msg::kCannotRunQuery, {Tav_GetErrorA()});
+  if (answer == QueryOutcome::kCancelled) uikit::Brevio_SetError({});
+  return answer == QueryOutcome::kFound;
 }
 
 // Whether a question has found more records than it shows. Its map ends with the node that joins the domain
 // and the words, each with all of its records.
 bool HasMoreThanTheBest(const tagTAVVIEW* view, const Query& query) {
-  if (!(query.type & kNaturalQuery) || GetCount(view->documentPage).partitionHits < kMostRankedHits)
+  if (!(query.type & kNaturalQuery) || GetCount(view->documentPage).partitionHits < kMaxRankedHits)
     return false;
   struct Map {
     std::vector<uint64_t> open;  // the records of the nodes that none has joined yet
@@ -78,7 +78,7 @@ bool HasMoreThanTheBest(const tagTAVVIEW* view, const Query& query) {
     return 1;
   };
   return Tav_EnumQueryMapA(view->binder, take, &map) == TAV_OK &&
-         std::min(map.joined, map.inDomain) > kMostRankedHits;
+         std::min(map.joined, map.inDomain) > kMaxRankedHits;
 }
 
 uint32_t ChooseLabel(bool isLimited, bool isOnlyTheBest) {
@@ -97,20 +97,20 @@ void RememberQuery(tagTAVVIEW* view, Query query, uint32_t label) {
   }
   view->lastQuery = {query, label};
   ExtMgr_FireQuery(view->window);
-  if (!ShownQuery(query.text).empty() && !IsServerText(query.text)) QueryTool_Append(query);
+  if (!GetDisplayQuery(query.text).empty() && !IsServerText(query.text)) QueryTool_Append(query);
 }
 
 // As help is asked for by programs, which show the topic alone.
 bool IsTopic(const std::string& query) {
-  return !query.empty() && ShownQuery(query).empty();
+  return !query.empty() && GetDisplayQuery(query).empty();
 }
 
 bool ShowFirstHit(const tagTAVVIEW* view) {
-  const uint32_t shown = GetShownRecords(view->document);
+  const uint32_t shown = GetRecordViewMode(view->document);
   const int32_t wanted = view->preferences.viewAfterQuery;
   if (wanted == kAfterQueryRecordsWithHits && shown != DOCUMENT_VIEW_HITS)
     Document_SetViewRecords(view->document, DOCUMENT_VIEW_HITS);
-  if (wanted == kAfterQueryPartsWithHits && shown != DOCUMENT_VIEW_HITPARTS)
+  if (wanted == kAfterQueryPartitionsWithHits && shown != DOCUMENT_VIEW_HITPARTS)
     Document_SetViewRecords(view->document, DOCUMENT_VIEW_HITPARTS);
   const ZWND document = view->document;
   if (Document_FirstHit(document) == ZRCTRL_OK) return true;
@@ -139,7 +139,7 @@ tagTAVVIEW* FindOpenView(ZWND window) {
 
 }  // namespace
 
-uint32_t GetShownRecords(ZWND document) {
+uint32_t GetRecordViewMode(ZWND document) {
   const uint32_t mode = Document_GetViewRecords(document);
   return mode == DOCUMENT_VIEW_HITS_SORTED       ? DOCUMENT_VIEW_HITS
          : mode == DOCUMENT_VIEW_HITPARTS_SORTED ? DOCUMENT_VIEW_HITPARTS
@@ -147,7 +147,7 @@ uint32_t GetShownRecords(ZWND document) {
 }
 
 bool ShowsHitsOnly(ZWND document) {
-  const uint32_t shown = GetShownRecords(document);
+  const uint32_t shown = GetRecordViewMode(document);
   return shown == DOCUMENT_VIEW_HITS || shown == DOCUMENT_VIEW_HITPARTS;
 }
 
@@ -161,7 +161,7 @@ std::optional<std::string> TranslateQuery(const Query& query, uint32_t infobaseV
         infobaseVersion < kCurrentQuerySyntax
             ? Query_TranslateExA(text, "[server,31]", server.data(), size, false)
         : query.type & kNaturalQuery
-            ? Query_TranslateNaturalA(text, kMostRankedHits, server.data(), size, inCheckedBranches)
+            ? Query_TranslateNaturalA(text, kMaxRankedHits, server.data(), size, inCheckedBranches)
             : Query_TranslateA(text, server.data(), size, inCheckedBranches);
     if (result == QUERY_OK) return server.c_str();
     if (result != QUERY_BUFFER_TOO_SMALL || size >= kLargestQueryBuffer)
@@ -189,7 +189,7 @@ bool TavView_Query(ZWND window, const std::string& text, QueryType type, bool ex
   if (found.partitionHits == 0) TavView_LeaveEmptyLists(window);
   if (!fault.empty()) return Brevio_Fail(msg::kCannotRunQuery, {fault});
   if (found.partitionHits > 0) return ShowFirstHit(view);
-  std::string shown = ShownQuery(query.text);
+  std::string shown = GetDisplayQuery(query.text);
   constexpr size_t kMost = 200;  // a longer one would fill the screen
   if (shown.size() > kMost) shown.replace(kMost, shown.npos, "...");
   uikit::Brevio_SetError(
@@ -247,7 +247,7 @@ bool PrepareQueryDialog(tagTAVVIEW* view, tagQUERYDLGA* dialog, std::string* buf
   buffer->assign(kQueryBufferSize, '\0');
   *dialog = {.binder = view->binder,
              .font = view->infobaseFont ? &*view->infobaseFont : nullptr,
-             .maxHits = kMostRankedHits,
+             .maxHits = kMaxRankedHits,
              .flags = QUERYDLG_CHECKED_BRANCHES | QUERYDLG_APPLY_TO_ALL,
              .query = buffer->data(),
              .querySize = kQueryBufferSize,
@@ -261,7 +261,7 @@ bool ShowDialogQuery(ZWND window, const tagQUERYDLGA& dialog, const std::string&
     for (const ZWND other : ViewSite_GetViews()) {
       if (other == window) continue;
       if (TavView_DoQuery(other, text, true, kAdvancedQuery)) {
-        others += "\n" + NameInQuestions(TavView_GetTav(other));
+        others += "\n" + GetUnambiguousTitle(TavView_GetTav(other));
       } else if (uikit::Brevio_IsFault() && *uikit::Brevio_GetError() &&
                  !TavView_GetLastQuery(other).value_or(Query{}).text.empty()) {
         TavView_ClearQuery(other, true);  // the former hits would pass for an answer

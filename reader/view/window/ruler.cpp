@@ -41,9 +41,9 @@ ZWND TavView_CreateRuler(const tagTAVVIEW* view) {
   Ruler_SetBuddyWnd(ruler, view->document);
   Ruler_SetUnits(ruler, view->preferences.units);
   Ruler_SetZoom(ruler, Document_GetZoom(view->document));
-  Ruler_SetMostTextWidth(ruler, kMostTextWidth);
+  Ruler_SetMostTextWidth(ruler, kMaxTextWidth);
   Ruler_SetEventHandler(ruler, RulerEventProc, view->window);
-  Ruler_SetReadOnly(ruler, view->editing != Editing::kAllowed);
+  Ruler_SetReadOnly(ruler, view->editing != EditingState::kAllowed);
   Ruler_HScroll(ruler, Document_GetHOrigin(view->document));
   return ruler;
 }

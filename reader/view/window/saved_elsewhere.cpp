@@ -68,7 +68,7 @@ int32_t MayWait(void*, const char* path) {
   // The user sees that something goes on, and it may need what can't be read.
   if (uikit::IsProgressRunning() && !isOpening) return true;
   static uint64_t begin = 0, lastAsked = 0;
-  const uint64_t now = platform::Milliseconds();
+  const uint64_t now = platform::GetMonotonicMilliseconds();
   if (now - std::exchange(lastAsked, now) > kForgotten) begin = now;
   if (now - begin < kLongestWait) return true;
   ReadLater(path);
@@ -77,14 +77,15 @@ int32_t MayWait(void*, const char* path) {
 
 }  // namespace
 
-void TavView_WaitOnlyShortly() {
+void TavView_InstallWaitProc() {
   Tav_SetWaitProc(MayWait, nullptr);
 }
 
-int32_t OpenWhenSaved(const std::string& locator, tagTAV** infobase, tagTAVOPENOPTIONSA* options,
-                      uikit::PassPhrases* known) {
+int32_t OpenWaitingForSave(const std::string& locator, tagTAV** infobase, tagTAVOPENOPTIONSA* options,
+                           uikit::PassPhrases* passPhrases) {
   const auto open = [&] {
-    return uikit::OpenAsking(Frame_GetWindow(), g_pSession, locator, infobase, options, known);
+    return uikit::OpenWithPassPhrasePrompt(Frame_GetWindow(), g_pSession, locator, infobase, options,
+                                           passPhrases);
   };
   isOpening = true;
   int32_t result = open();
@@ -92,13 +93,13 @@ int32_t OpenWhenSaved(const std::string& locator, tagTAV** infobase, tagTAVOPENO
     const std::string name = platform::GetFileName(common::SplitUIL(locator).path);
     const uikit::Progress progress = uikit::StartProgressDialog(
         Frame_GetWindow(), nullptr, uikit::FormatString(msg::kWaitingForSave, {name}));
-    uint64_t lastTry = platform::Milliseconds();
+    uint64_t lastTry = platform::GetMonotonicMilliseconds();
     while (result == TAV_BEING_SAVED &&
            uikit::ProgressStatusPercent(progress.get(), uikit::kUnknownPercent)) {
       std::this_thread::sleep_for(std::chrono::milliseconds(kBetweenEvents));
-      if (platform::Milliseconds() - lastTry < kBetweenTries) continue;
+      if (platform::GetMonotonicMilliseconds() - lastTry < kBetweenTries) continue;
       result = open();
-      lastTry = platform::Milliseconds();
+      lastTry = platform::GetMonotonicMilliseconds();
     }
   }
   isOpening = false;

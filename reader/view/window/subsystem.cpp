@@ -73,7 +73,7 @@ bool TavView_Read(const uikit::Key& key) {
 
 bool TavView_Load() {
   Subsystem loaded{TavViewMgr_Load()};
-  if (desk::Desk_IsMetric()) loaded.defaults.preferences.units = uikit::kUnitCentimetre;
+  if (desk::Desk_UsesMetricUnits()) loaded.defaults.preferences.units = uikit::kUnitCentimeter;
   if (g_bBrixaHelp) {  // is read more than searched
     loaded.defaults.tabs.defaultTab = kReadingView;
     loaded.defaults.preferences.checkedBranches = 0;
@@ -161,7 +161,7 @@ bool TavView_Initialize(const uikit::Key* key) {
   platform::TempFolder::RemoveAbandoned();
   QueryDlg_SetEventHandler(QueryDlgEventProc, nullptr);
   SpellDialogStart(key);
-  TavView_WaitOnlyShortly();
+  TavView_InstallWaitProc();
   return true;
 }
 
@@ -177,7 +177,7 @@ void TavView_SetRegistryCommitState(bool write) {
   writesSettings = write;
 }
 
-ZRTAVVIEWMGR& ViewDefaults() {
+ZRTAVVIEWMGR& GetViewDefaults() {
   return TheSubsystem().defaults;
 }
 

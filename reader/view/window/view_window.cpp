@@ -17,7 +17,7 @@
 #include "reader/view/navigation.h"
 #include "reader/view/resources/view.enu.h"
 #include "reader/view/toolbar/query_tool.h"
-#include "reader/view/window/refusals.h"
+#include "reader/view/window/infobase_errors.h"
 #include "uikit/base/help_client.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
@@ -51,7 +51,7 @@ bool CreateControls(tagTAVVIEW* view) {
   }
   view->activeDocument = view->document;
   Document_SetPaintObjectsInIdle(view->document, true);
-  Document_SetMostTextWidth(view->document, kMostTextWidth);
+  Document_SetMostTextWidth(view->document, kMaxTextWidth);
   Reference_SetMargin(view->reference, kReferenceMargin);
   return true;
 }
@@ -59,7 +59,7 @@ bool CreateControls(tagTAVVIEW* view) {
 bool OnCreate(ZWND window, const std::shared_ptr<tagTAV>* infobase) {
   if (!infobase) return false;
   auto* view = new tagTAVVIEW{.window = window,
-                              .preferences = ViewDefaults().preferences,
+                              .preferences = GetViewDefaults().preferences,
                               .infobase = *infobase,
                               .advancedHistory = QueryHistory(QueryHistory_Create()),
                               .naturalHistory = QueryHistory(QueryHistory_Create()),
@@ -69,11 +69,11 @@ bool OnCreate(ZWND window, const std::shared_ptr<tagTAV>* infobase) {
   Wnd_SetIcon(window, Res_Picture(uikit::g_hinstResource->Handle(), kViewIcon));
   if (!CreateControls(view) || !TavView_CreateTabs(view)) return false;
   TavView_ApplyPreferences(view);
-  TavView_SetPrintOptions(window, ViewDefaults().printOptions);
-  TavView_SetPageMargins(window, ViewDefaults().margins);
+  TavView_SetPrintOptions(window, GetViewDefaults().printOptions);
+  TavView_SetPageMargins(window, GetViewDefaults().margins);
   if (!TavView_Init(view)) return false;
 
-  const tagTABCTL tabs = ViewDefaults().tabs;
+  const tagTABCTL tabs = GetViewDefaults().tabs;
   view->activeTab = 0;  // should an extension veto the default
   TavView_SetActiveView(window, tabs.defaultTab);
   TavView_ShowTabCtl(window, tabs.shown, tabs.style);
@@ -85,7 +85,7 @@ bool OnCreate(ZWND window, const std::shared_ptr<tagTAV>* infobase) {
 // Also after a creation that has failed.
 void OnDestroy(tagTAVVIEW* view) {
   const ZWND window = view->window;
-  const bool tells = view->isBuilt && !view->closeNotification;
+  const bool tells = view->isBuilt && !view->wasCloseNotified;
   if (tells) ExtMgr_FirePreClose(window, false);
   const WaitCursor wait;
   TavView_RemoveTitlePage(view);
@@ -165,9 +165,9 @@ void OnButtonDown(tagTAVVIEW* view, ZPOINT point) {
 
 // With Shift the wheel walks the back-track list.
 void OnShiftWheel(tagTAVVIEW* view, int32_t delta) {
-  view->wheelRest += delta;
-  if (std::abs(view->wheelRest) < kWheelNotch) return;
-  const bool back = std::exchange(view->wheelRest, 0) < 0;
+  view->wheelRemainder += delta;
+  if (std::abs(view->wheelRemainder) < kWheelNotch) return;
+  const bool back = std::exchange(view->wheelRemainder, 0) < 0;
   (back ? TavView_DoGoBack : TavView_DoGoForward)(nullptr, nullptr, 0);
 }
 
@@ -181,7 +181,7 @@ ZWND ControlAt(const tagTAVVIEW* view, ZPOINT onScreen) {
   const tagTAVVIEW::Tab& tab = view->tabs[view->activeTab];
   const ZPOINT point = Wnd_FromScreen(view->window, onScreen);
   for (int32_t pane = 0; pane < PaneMgr_GetCount(tab.panes.get()); ++pane) {
-    if (PaneMgr_GetRect(tab.panes.get(), pane).Contains(point)) return PaneControl(tab, pane);
+    if (PaneMgr_GetRect(tab.panes.get(), pane).Contains(point)) return GetPaneControl(tab, pane);
   }
   return nullptr;
 }
@@ -215,27 +215,27 @@ std::optional<intptr_t> OnMessage(tagTAVVIEW* view, uint32_t message, uintptr_t 
       OnSetFocus(view);
       break;
     case WM_PAINT:
-      PaneMgr_Draw(panes, SurfaceOf(wparam));
+      PaneMgr_Draw(panes, GetPaintSurface(wparam));
       break;
     case WM_MOUSEMOVE:
-      PaneMgr_SetCursor(panes, view->window, PointOf(lparam));
+      PaneMgr_SetCursor(panes, view->window, GetPointParam(lparam));
       break;
     case WM_MOUSELEAVE:
       Wnd_SetCursor(view->window, Cursor::kArrow);
       break;
     case WM_LBUTTONDOWN:
-      OnButtonDown(view, PointOf(lparam));
+      OnButtonDown(view, GetPointParam(lparam));
       break;
     case WM_MOUSEWHEEL:
       if (!(wparam & MK_SHIFT) || !TavView_GetActive(kNeedsNoPopup)) return std::nullopt;
-      OnShiftWheel(view, WheelOf(wparam));
+      OnShiftWheel(view, GetWheelDelta(wparam));
       break;
     case WM_HSCROLL:
     case WM_VSCROLL:
-      OnScroll(view, reinterpret_cast<ZWND>(lparam), LowWord(wparam), ScrollPositionOf(wparam));
+      OnScroll(view, reinterpret_cast<ZWND>(lparam), LowWord(wparam), GetScrollPosition(wparam));
       break;
     case WM_CONTEXTMENU:
-      OnContextMenu(view, PointOf(lparam));
+      OnContextMenu(view, GetPointParam(lparam));
       break;
     case WM_HELP:
       return OnHelp(view), 1;
@@ -275,7 +275,7 @@ std::optional<uint32_t> FindUnmetNeed(const tagTAVVIEW& view, uint32_t needs) {
       {kNeedsOlderFormat, view.version < kCurrentFormat, msg::kOnlyOlderFormat},
       {kNeedsCurrentFormat, view.version >= kCurrentFormat, msg::kOnlyCurrentFormat},
       {kNeedsNoPopup, !popup, msg::kClosePopupFirst},
-      {kNeedsWriteable, view.editing != Editing::kNever, msg::kInfobaseIsReadOnly},
+      {kNeedsWriteable, view.editing != EditingState::kNever, msg::kInfobaseIsReadOnly},
       {kNeedsWriteable, !editsNote || (view.security & TAV_RIGHT_NOTES), msg::kRequiresNoteRight},
       {kNeedsWriteable, editsNote || (view.security & TAV_RIGHT_WRITE), msg::kRequiresRecordRight},
       {kNeedsHighlighterRight, (view.security & TAV_RIGHT_HIGHLIGHTERS) != 0, msg::kRequiresHighlighterRight},
@@ -299,7 +299,7 @@ intptr_t TavView_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, int
     const void* infobase = reinterpret_cast<const WindowSpec*>(lparam)->param;
     return OnCreate(window, static_cast<const std::shared_ptr<tagTAV>*>(infobase)) ? 0 : -1;
   }
-  tagTAVVIEW* view = Wnd_Data<tagTAVVIEW>(window);
+  tagTAVVIEW* view = Wnd_GetDataAs<tagTAVVIEW>(window);
   if (view && message == WM_DESTROY) return OnDestroy(view), 0;
   if (view && view->isBuilt) {
     if (const std::optional<intptr_t> answer = OnMessage(view, message, wparam, lparam)) return *answer;
@@ -308,7 +308,7 @@ intptr_t TavView_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, int
 }
 
 tagTAVVIEW* TavView_GetRecord(ZWND view) {
-  return Wnd_IsClass(view, kViewClass) ? Wnd_Data<tagTAVVIEW>(view) : nullptr;
+  return Wnd_IsClass(view, kViewClass) ? Wnd_GetDataAs<tagTAVVIEW>(view) : nullptr;
 }
 
 tagTAVVIEW* TavView_GetActive(uint32_t needs, bool showMessage) {
@@ -317,9 +317,10 @@ tagTAVVIEW* TavView_GetActive(uint32_t needs, bool showMessage) {
   const std::optional<uint32_t> refusal = needs == kAnyView ? std::nullopt : FindUnmetNeed(*view, needs);
   if (!refusal) return view;
   if (showMessage && *refusal != 0) {
-    std::string text = uikit::FormatString(*refusal, {NameInQuestions(view->infobase.get())});
+    std::string text = uikit::FormatString(*refusal, {GetUnambiguousTitle(view->infobase.get())});
     constexpr uint32_t kFirstMissingRight = msg::kInfobaseIsReadOnly;
-    if (view->editing == Editing::kNever && *refusal >= kFirstMissingRight) text += AdviseShadow(view);
+    if (view->editing == EditingState::kNever && *refusal >= kFirstMissingRight)
+      text += GetShadowAdvice(view);
     Dlg_MessageBox(nullptr, text, uikit::Brevio_GetTitle(), kIconWarning);
   }
   return nullptr;
@@ -339,7 +340,7 @@ void TavView_SetExtStatusText(ZWND window, const char* text) {
 }
 
 void SetExtCloseNotificationFlag(ZWND window, bool told) {
-  if (tagTAVVIEW* view = TavView_GetRecord(window)) view->closeNotification = told;
+  if (tagTAVVIEW* view = TavView_GetRecord(window)) view->wasCloseNotified = told;
 }
 
 }  // namespace reader

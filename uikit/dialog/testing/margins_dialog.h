@@ -6,18 +6,18 @@
 
 namespace uikit {
 
-inline const ResourceModule* LoadTrialModule() {
+inline const ResourceModule* LoadTestModule() {
   return g_hinstResource = LoadLocaleDLL(nullptr, 0x409, "Trial%s%s");
 }
 
 class CMarginsDlg : public CZRDialog {
  public:
-  enum : int { kNumber = 500, kLeft = 100, kWidth, kLines, kRemarks, kMirrored = 197 };
-  static constexpr int32_t kPage = 31680, kLine = 256;
+  enum : int { kDialogId = 500, kLeft = 100, kWidth, kLines, kRemarks, kMirrored = 197 };
+  static constexpr int32_t kPageWidth = 31680, kLineHeight = 256;
 
-  explicit CMarginsDlg(ZWND parent = nullptr) : CZRDialog(kNumber, parent) {}
+  explicit CMarginsDlg(ZWND parent = nullptr) : CZRDialog(kDialogId, parent) {}
 
-  std::optional<int32_t> left = 1001, width, lines = kLine;
+  std::optional<int32_t> left = 1001, width, lines = kLineHeight;
   bool mirrored = false;
   std::string remarks;
   int changes = 0;
@@ -25,12 +25,13 @@ class CMarginsDlg : public CZRDialog {
 
  protected:
   void OnInitDialog() override {
-    InitSpinner(kLeft, 0, 0, kPage, 360, kUnitCentimetre);
+    InitSpinner(kLeft, 0, 0, kPageWidth, 360, kUnitCentimeter);
     Length_Setup(Window(), kWidth,
                  {.zeroIsAuto = true, .negativeIsPercent = true, .stepper = [](int32_t value, int direction) {
                     return value + direction * (value > 0 || (value == 0 && direction > 0) ? 360 : 500);
                   }});
-    Length_Setup(Window(), kLines, {.least = kLine, .most = 5 * kLine, .step = kLine / 2, .scale = kLine});
+    Length_Setup(Window(), kLines,
+                 {.min = kLineHeight, .max = 5 * kLineHeight, .step = kLineHeight / 2, .scale = kLineHeight});
     CZRDialog::OnInitDialog();
   }
 

@@ -56,7 +56,7 @@ void FillSampler(SampleInfobase& sample) {
   sample.AddPicture("Sun", 1440, 960);
   sample.AddPicture("Paper", 600, 600);
   const std::string stops = "{para tab=1500:0 tab=4000:0x11 tab=6000:0x33 tab=32767:0x42 after=0}";
-  sample.Fill({
+  sample.SetRecords({
       "{level Chapter}Characters",
       "Plain, {char bold=1}bold, {char italic=1}bold no more but italic, {char underline=1}underlined{char}, "
       "{char underline=2}twice{char}, "
@@ -87,8 +87,8 @@ void FillSampler(SampleInfobase& sample) {
       "{level Chapter}The end",
       kProse + kProse + kProse + "{pagebreak}",
   });
-  sample.Ask("fox");
-  document::Must(Tav_TagRecord(sample.page, 1, 3, 1));
+  sample.RunQuery("fox");
+  document::RequireSuccess(Tav_TagRecord(sample.page, 1, 3, 1));
 }
 
 int32_t Print(ZWND window) {
@@ -111,7 +111,7 @@ int32_t OnEditingKey(ZWND window, uint32_t key) {
     case VK_F12:
       return Print(window);
     default:
-      return key == 'Z' && Key_Modifiers() == kWithCtrl ? Document_Undo(window) : 0;
+      return key == 'Z' && Key_Modifiers() == kCtrlModifier ? Document_Undo(window) : 0;
   }
 }
 
@@ -170,7 +170,7 @@ void RunBeside(std::string face) {
   ShowBeside(lines, face.c_str(), 12);
   std::ranges::replace(face, ' ', '_');
   SampleInfobase sample(kMadeInfobase, "size=240 face=" + face);
-  sample.Fill(lines);
+  sample.SetRecords(lines);
   Run(sample.page, true);
 }
 
@@ -180,9 +180,9 @@ void RunInfobase(const char* path) {
   tagTAVBINDER* binder;
   tagTAVPAGE* page;
   const char* const all = "[include:[universe][fulltext]]";
-  document::Must(Tav_CreateSession(&session));
-  document::Must(Tav_OpenInfobaseA(session, path, nullptr, &infobase));
-  document::Must(Tav_CreateBinderA(infobase, "", 1, &all, &page, &binder));
+  document::RequireSuccess(Tav_CreateSession(&session));
+  document::RequireSuccess(Tav_OpenInfobaseA(session, path, nullptr, &infobase));
+  document::RequireSuccess(Tav_CreateBinderA(infobase, "", 1, &all, &page, &binder));
   Run(page, false);
 }
 

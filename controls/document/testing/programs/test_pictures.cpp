@@ -60,8 +60,8 @@ int32_t Obj_Paint(tagOBJECT*, ZDC surface, int32_t, int32_t, const ZRECT* area, 
 
 intptr_t Obj_EventHandler(tagOBJECT* object, ZWND, int32_t x, int32_t y, uint32_t message, uintptr_t wparam,
                           intptr_t lparam) {
-  const ZRECT region = ZRECT::At({x, y}, {10, 10});
-  if (!region.Contains(desk::PointOf(lparam))) return 0;
+  const ZRECT region = ZRECT::FromPositionAndSize({x, y}, {10, 10});
+  if (!region.Contains(desk::GetPointParam(lparam))) return 0;
   const tagTAVLINKA link{sizeof link, "Jump"};
   const tagOBJLINK clicked{&link, region.Moved(-x, -y)};
   if (message == desk::WM_LBUTTONUP)

@@ -13,8 +13,8 @@
 #include "platform/module.h"
 
 static int32_t AskForUrls(tagTOOLSESSION* tool, uint32_t flags) {
-  const uikit::Key key = tool->tools.Sub("FromFlt\\Lines");
-  key.Sub("Options").Write("HistoryCount", "10");
+  const uikit::Key key = tool->tools.GetSubkey("FromFlt\\Lines");
+  key.GetSubkey("Options").Write("HistoryCount", "10");
   flt::AddToUrlHistory(key,
                        {"ftp://example.org/old.txt", "https://example.org/manual/", "https://example.com/"});
   const char* const filters[] = {"Lines", "Lines::Full"};
@@ -50,7 +50,7 @@ int main(int count, char** words) {
   if (Tav_Initialize(locale) || Tav_CreateSession(&manager) ||
       TavFlt_BeginToolSession(manager, nullptr, locale, &tool))
     return 1;
-  TavFlt_RegisterLibraryA(platform::PathOfModule(platform::LoadModule("linesfilter")).c_str());
+  TavFlt_RegisterLibraryA(platform::GetModulePath(platform::LoadModule("linesfilter")).c_str());
   _FLTBUILDINFO build{.capabilities = FLTBUILD_ALL};
   tool->buildInfo = &build;
 

@@ -48,11 +48,11 @@ void TestServer::Redirect(const std::string& path, const std::string& location) 
   Set(path, {Head("302 Found", "text/html", 5) + "Location: " + location + "\r\n", "moved"});
 }
 
-void TestServer::ServeCut(const std::string& path) {
+void TestServer::ServeTruncated(const std::string& path) {
   Set(path, {Head("200 OK", "text/html", 1000), "<p>cut"});
 }
 
-void TestServer::ServeSlowly(const std::string& path, const std::string& type) {
+void TestServer::ServeStalled(const std::string& path, const std::string& type) {
   Set(path, {Head("200 OK", type, 1000), "<p>slow", true});
 }
 
@@ -69,7 +69,7 @@ std::vector<std::string> TestServer::TakeRequests() {
 void TestServer::Run() {
   std::vector<int> open;
   for (int connection; (connection = accept4(socket_, nullptr, nullptr, SOCK_CLOEXEC)) >= 0;) {
-    if (Answer(connection)) {
+    if (HandleRequest(connection)) {
       open.push_back(connection);
     } else {
       close(connection);
@@ -79,7 +79,7 @@ void TestServer::Run() {
 }
 
 // Whether the connection stays open.
-bool TestServer::Answer(int connection) {
+bool TestServer::HandleRequest(int connection) {
   std::string request;
   for (char c; !request.ends_with("\r\n\r\n"); request += c)
     if (recv(connection, &c, 1, 0) != 1) return false;

@@ -16,7 +16,7 @@ class TestServer {
   ~TestServer();
 
   int GetPort() const { return port_; }
-  std::string Address(const std::string& path) const {
+  std::string GetAddress(const std::string& path) const {
     return "http://127.0.0.1:" + std::to_string(port_) + path;
   }
 
@@ -24,8 +24,8 @@ class TestServer {
   void Serve(const std::string& path, const std::string& body, const std::string& type = "text/html");
   void Redirect(const std::string& path, const std::string& location);
   // These announce more than they send, and then hang up or fall silent.
-  void ServeCut(const std::string& path);
-  void ServeSlowly(const std::string& path, const std::string& type = "text/html");
+  void ServeTruncated(const std::string& path);
+  void ServeStalled(const std::string& path, const std::string& type = "text/html");
 
   // The heads of the requests since the last call.
   std::vector<std::string> TakeRequests();
@@ -38,7 +38,7 @@ class TestServer {
 
   void Set(const std::string& path, Reply reply);
   void Run();
-  bool Answer(int connection);
+  bool HandleRequest(int connection);
 
   int socket_ = -1, port_ = 0;
   std::mutex mutex_;

@@ -11,7 +11,7 @@ namespace lines {
 
 class Reader : public flt::CFromFilter {
  public:
-  explicit Reader(const flt::FilterStart& start)
+  explicit Reader(const flt::FilterStartInfo& start)
       : CFromFilter(start), skipsEmpty_(flt::FltOptGetInt(start.options, "NoEmptyRecord", 0) != 0) {}
 
   int32_t Parse(const std::string& path) override {
@@ -49,12 +49,12 @@ class Writer : public flt::FileWriter {
 
  private:
   int32_t Write(const flt::Code& code) override {
-    if (code.code == TF_RECORD_NEW) return End();
+    if (code.code == TF_RECORD_NEW) return EndFile();
     if (code.code != TF_TEXT) return TavFltWriteCode(code);
     out_ << code.Text();
     return 0;
   }
-  int32_t End() override {
+  int32_t EndFile() override {
     if (out_.GetPosition()) out_ << '\n';
     return 0;
   }

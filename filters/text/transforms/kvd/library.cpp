@@ -1,6 +1,6 @@
 // KvdXform: has the program KVD turn a document into a file that can be imported.
 #include "filters/text/text.enu.h"
-#include "filters/text/transforms/outside_program.h"
+#include "filters/text/transforms/external_program.h"
 #include "platform/code_page.h"
 
 namespace transforms {
@@ -17,7 +17,7 @@ int32_t Transform(const TransformCall& call) {
   std::vector arguments{FullPath(call.input), FullPath(call.output),
                         "/f" + (file.empty() ? file : FullPath(file))};
   if (platform::EqualNoCase(FltOptGetStr(call.options, "Overwrite"), "Yes")) arguments.push_back("/o");
-  return RunOutsideProgram(call, kLocation, arguments);
+  return RunExternalProgram(call, kLocation, arguments);
 }
 
 enum Control { kProgram = 1000, kArguments, kOverwrite, kFindProgram = 1009, kFindArguments };
@@ -25,12 +25,13 @@ enum Control { kProgram = 1000, kArguments, kOverwrite, kFindProgram = 1009, kFi
 // The box shows what a run does: without the option nothing is overwritten.
 std::vector<OptionPage> Pages(const tagFLTOPTDATA& data) {
   const Messages texts(data.tool);
-  return {{.dialog = 101,
-           .title = data.displayName,
-           .help = 2120,
-           .rows = {FileRow(kProgram, kFindProgram, kLocation, texts.String(msg::kKvdPrograms)),
-                    FileRow(kArguments, kFindArguments, kArgumentFile, texts.String(msg::kKvdArgumentFiles)),
-                    YesNoRow(kOverwrite, "Overwrite")}}};
+  return {
+      {.dialog = 101,
+       .title = data.displayName,
+       .help = 2120,
+       .rows = {FileRow(kProgram, kFindProgram, kLocation, texts.GetString(msg::kKvdPrograms)),
+                FileRow(kArguments, kFindArguments, kArgumentFile, texts.GetString(msg::kKvdArgumentFiles)),
+                YesNoRow(kOverwrite, "Overwrite")}}};
 }
 
 }  // namespace

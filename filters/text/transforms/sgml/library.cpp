@@ -2,7 +2,7 @@
 #include <filesystem>
 
 #include "filters/text/text.enu.h"
-#include "filters/text/transforms/outside_program.h"
+#include "filters/text/transforms/external_program.h"
 #include "platform/path.h"
 
 namespace transforms {
@@ -55,7 +55,7 @@ int32_t Transform(const TransformCall& call) {
   }
   OutputFile file(call.tool);
   if (file.Open(path) || (file << arguments).Close()) return TFERR_GENERAL;
-  return RunOutsideProgram(call, kLocation, {"-argsfile", path});
+  return RunExternalProgram(call, kLocation, {"-argsfile", path});
 }
 
 enum Control {
@@ -80,12 +80,12 @@ std::vector<OptionPage> Pages(const tagFLTOPTDATA& data) {
   return {{.dialog = 15000,
            .title = data.displayName,
            .help = 2114,
-           .rows = {FileRow(kOmniMark, kFindOmniMark, kLocation, texts.String(msg::kOmniMarkPrograms)),
+           .rows = {FileRow(kOmniMark, kFindOmniMark, kLocation, texts.GetString(msg::kOmniMarkPrograms)),
                     FileRow(kDeclaration, kFindDeclaration, "SGML Declaration",
-                            texts.String(msg::kSgmlDeclarations)),
-                    FileRow(kDtd, kFindDtd, "SGML DTD", texts.String(msg::kSgmlDtds)),
-                    FileRow(kProgram, kFindProgram, "XOM", texts.String(msg::kOmniMarkSources)),
-                    FileRow(kLog, kFindLog, "Error Log", texts.String(msg::kErrorLogs)),
+                            texts.GetString(msg::kSgmlDeclarations)),
+                    FileRow(kDtd, kFindDtd, "SGML DTD", texts.GetString(msg::kSgmlDtds)),
+                    FileRow(kProgram, kFindProgram, "XOM", texts.GetString(msg::kOmniMarkSources)),
+                    FileRow(kLog, kFindLog, "Error Log", texts.GetString(msg::kErrorLogs)),
                     TextRow(kLimit, "Limit"), YesNoRow(kAppend, "Append To Log"),
                     YesNoRow(kWarnings, "Enable Warnings"), YesNoRow(kIncremental, "Incremental Update")}}};
 }

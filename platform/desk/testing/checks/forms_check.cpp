@@ -27,7 +27,7 @@ constexpr uint32_t kLastText = 0xFFFF;
 constexpr QSize kSmallScreen(1200, 700);
 
 std::string ModuleName(const std::string& language) {
-  const std::string program = platform::GetFileName(platform::ProgramPath());
+  const std::string program = platform::GetFileName(platform::GetProgramPath());
   return program.substr(0, program.find('_')) + language + '4';
 }
 
@@ -47,7 +47,7 @@ std::vector<std::string> Placeholders(std::string_view text) {
 void RegisterStandIns(const FormNode& node) {
   if (node.kind == "custom") {
     Wnd_RegisterWidgetClass(node.Text("class"),
-                            [isField = node.Has("field")](QWidget* parent, uint32_t) -> QWidget* {
+                            [isField = node.HasOption("field")](QWidget* parent, uint32_t) -> QWidget* {
                               if (isField) return new QAbstractSpinBox(parent);
                               auto* frame = new QFrame(parent);
                               frame->setFrameShape(QFrame::StyledPanel);
@@ -82,7 +82,7 @@ void ExpectNothingClipped(const QWidget& dialog) {
 
 class Forms : public test::DeskTest {
  protected:
-  void SetUp() override { ASSERT_TRUE(english_ && german_) << platform::ModuleError(); }
+  void SetUp() override { ASSERT_TRUE(english_ && german_) << platform::GetModuleError(); }
 
   void* english_ = platform::LoadModule(ModuleName("enu"));
   void* german_ = platform::LoadModule(ModuleName("deu"));
@@ -96,8 +96,8 @@ TEST_F(Forms, EveryTextIsTranslatedWithItsPlaceholders) {
     EXPECT_EQ(Placeholders(*english), Placeholders(*german)) << "text " << number;
   }
   for (const char* kind : {"dialog", "menu"}) {
-    ASSERT_EQ(Res_Numbers(english_, kind), Res_Numbers(german_, kind));
-    for (const uint32_t number : Res_Numbers(english_, kind)) {
+    ASSERT_EQ(Res_ListIds(english_, kind), Res_ListIds(german_, kind));
+    for (const uint32_t number : Res_ListIds(english_, kind)) {
       const std::string table = FormTableName(kind, number);
       SCOPED_TRACE(table);
       ExpectSamePlaceholders(*LoadForm(english_, table), *LoadForm(german_, table));
@@ -106,21 +106,21 @@ TEST_F(Forms, EveryTextIsTranslatedWithItsPlaceholders) {
 }
 
 TEST_F(Forms, EveryPictureCanBeRead) {
-  for (const uint32_t number : Res_Numbers(english_, "picture"))
+  for (const uint32_t number : Res_ListIds(english_, "picture"))
     EXPECT_TRUE(Res_Picture(english_, number)) << number;
 }
 
 TEST_F(Forms, EveryDialogOpensWithNothingClipped) {
   test::UseRealFonts();
   for (const auto& [module, language] : {std::pair(english_, "enu"), std::pair(german_, "deu")}) {
-    for (const uint32_t number : Res_Numbers(module, "dialog")) {
+    for (const uint32_t number : Res_ListIds(module, "dialog")) {
       const std::string name = ModuleName(language) + '-' + std::to_string(number);
       SCOPED_TRACE(name);
       RegisterStandIns(*LoadForm(module, FormTableName("dialog", number)));
       const ZWND dialog = Dlg_Create(module, number, nullptr, nullptr);
       ASSERT_TRUE(dialog);
       Wnd_Show(dialog);
-      test::Settle();
+      test::ProcessPendingEvents();
       ExpectNothingClipped(*Wnd_Widget(dialog));
       test::SavePng(dialog, name);
       Wnd_Destroy(dialog);

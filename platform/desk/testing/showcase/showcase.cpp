@@ -51,7 +51,7 @@ void PaintTexts(ZDC dc) {
       {{.face = "Wingdings", .characterSet = kSymbolSet}, "\xA7 l n \xD8 \xFC \xFE J"},
       {{.face = "Arial Cyr", .characterSet = 204}, "\xCF\xF0\xE8\xE2\xE5\xF2"},
       {{.face = "Terminal", .characterSet = kOemSet}, "\xC9\xCD\xCB\xCD\xBB \xB0\xB1\xB2 \x81"},
-      {Font().Spec(), "The desktop's font, as its own widgets have it"}};
+      {Font().GetSpec(), "The desktop's font, as its own widgets have it"}};
   double y = 4;
   for (const auto& [spec, text] : samples)
     Draw_Text(dc, Font(spec), {10, y += 20}, text, Style_Color(SystemColor::kWindowText));
@@ -64,7 +64,7 @@ void PaintTexts(ZDC dc) {
 void PaintList(ZDC dc) {
   const int32_t height = Style_Metric(Metric::kItemHeight), box = Style_Metric(Metric::kCheckBoxSize);
   const uint32_t states[] = {0, kStateSelected | kStateFocused, kStateSelected, kStateDisabled};
-  ZRECT line = ZRECT::At({11, 221}, {220, height});
+  ZRECT line = ZRECT::FromPositionAndSize({11, 221}, {220, height});
   for (int row = 0; row < 4; ++row, line = line.Moved(0, height)) {
     Style_DrawItem(dc, line, states[row]);
     Style_DrawBranch(dc, {line.left, line.top, line.left + 20, line.bottom}, row % 2, states[row]);
@@ -87,7 +87,7 @@ void PaintBar(ZDC dc) {
   const Picture pictures[] = {copy, Picture::FromTheme("edit-delete"),
                               copy.WithBadge(Picture::FromInitials("7")), Picture::FromInitials("Qt")};
   for (int i = 0; i < 8; ++i) {
-    const ZRECT button = ZRECT::At({16 + 32 * i, 314}, {30, 30});
+    const ZRECT button = ZRECT::FromPositionAndSize({16 + 32 * i, 314}, {30, 30});
     Style_DrawToolButton(dc, button, i == 0 ? kStateHovered : i == 1 ? kStateSelected : 0);
     Draw_Picture(dc, pictures[i % 4], button.Inflated(-4, -4), {.disabled = i >= 4});
   }
@@ -153,9 +153,9 @@ void OnKey(ZWND window, uint32_t key) {
   if (key == VK_F5) Wnd_SetTimer(window, kAskTimer, 1500);
   if (key == VK_F6) Loop_Post([=] { OpenDialog(window); });
   if (key == VK_F7) Wnd_SetTimer(window, kOpenTimer, 1500);
-  if (Key_Modifiers() == kWithCtrl && key == 'C') return Copy();
-  if (Key_Modifiers() == kWithCtrl && key == 'V')
-    return Say("pasted " + Clip_Get(CF_TEXT).value_or("no text") + " " +
+  if (Key_Modifiers() == kCtrlModifier && key == 'C') return Copy();
+  if (Key_Modifiers() == kCtrlModifier && key == 'V')
+    return Say("pasted " + Clip_GetData(CF_TEXT).value_or("no text") + " " +
                std::to_string(Clip_GetPicture().Size().width));
   if (key < VK_SHIFT || key > VK_MENU)
     Say("key " + std::to_string(key) + " " + std::to_string(Key_Modifiers()));
@@ -169,8 +169,8 @@ void ScrollTo(ZWND window, int32_t position) {
 
 void DragOutline(ZWND window) {
   Overlay overlay(window);
-  const TrackEnd end = Wnd_Track(window, [&](const TrackStep& step) {
-    overlay.ShowFrame(ZRECT::At(step.onScreen, {120, 40}), 3);
+  const TrackEnd end = Wnd_TrackDrag(window, [&](const TrackStep& step) {
+    overlay.ShowFrame(ZRECT::FromPositionAndSize(step.screenPoint, {120, 40}), 3);
     return true;
   });
   Say(end == TrackEnd::kReleased ? "dropped" : "not dropped");
@@ -179,8 +179,8 @@ void DragOutline(ZWND window) {
 intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
   switch (message) {
     case WM_PAINT:
-      Draw_Translate(SurfaceOf(wparam), 0, -scrolled);
-      for (const auto paint : {PaintTexts, PaintList, PaintBar, PaintShapes}) paint(SurfaceOf(wparam));
+      Draw_Translate(GetPaintSurface(wparam), 0, -scrolled);
+      for (const auto paint : {PaintTexts, PaintList, PaintBar, PaintShapes}) paint(GetPaintSurface(wparam));
       return 0;
     case WM_ACTIVATE:
       if (wparam) Say("active");
@@ -199,18 +199,18 @@ intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lpa
       DragOutline(window);
       return 0;
     case WM_MOUSEWHEEL:
-      ScrollTo(window, scrolled - WheelOf(wparam) * 17 / kWheelNotch);
+      ScrollTo(window, scrolled - GetWheelDelta(wparam) * 17 / kWheelNotch);
       return 0;
     case WM_VSCROLL:
-      if (LowWord(wparam) == SB_THUMBTRACK) ScrollTo(window, ScrollPositionOf(wparam));
+      if (LowWord(wparam) == SB_THUMBTRACK) ScrollTo(window, GetScrollPosition(wparam));
       return 0;
     case WM_TIMER:
       Wnd_KillTimer(window, wparam);
       if (wparam == kOpenTimer) {
-        Mdi_SetState(Mdi_CreateFrame("Late", "Late", Wnd_Default), WindowState::kNormal);
+        Mdi_SetState(Mdi_CreateFrame("Late", "Late", Wnd_CallDefault), WindowState::kNormal);
         return Say("opened"), 0;
       }
-      Wnd_ActivateFromOutside(window);
+      Wnd_ActivateForOtherProgram(window);
       Say("asked");
       return 0;
     case WM_CLOSE:
@@ -218,7 +218,7 @@ intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lpa
       Loop_Quit();
       return 0;
     default:
-      return Wnd_Default(window, message, wparam, lparam);
+      return Wnd_CallDefault(window, message, wparam, lparam);
   }
 }
 
@@ -233,7 +233,7 @@ int main() {
                                   .rect = {10, 30, 486, 470}});
   Wnd_SetScrollRange(window, Bar::kVertical, {0, 400, 440});
   Wnd_SetCaret(window, {400, 10, 401, 28});
-  Wnd_SetTips(window, [](ZPOINT) {
+  Wnd_SetTipProvider(window, [](ZPOINT) {
     return Tip{"A heading that is far too long for its line", {10, 220, 230, 240}, ZPOINT{51, 223}};
   });
   Wnd_SetFocus(window);

@@ -13,25 +13,25 @@ class Bookmarks : public DialogTest {
  protected:
   Bookmarks() {
     for (const char* name : {"Bookmark 1", "Late"}) book_->AddBookmark(name);
-    Show({"{bookmark Late}zero", "one", "two"});
+    ShowRecords({"{bookmark Late}zero", "one", "two"});
   }
 
   std::optional<tagTAVID> At(uint32_t record, const std::function<void(ZWND)>& steps) {
     Select(record, 0, 0);
-    OnDialog(125, steps);
+    ExpectDialog(125, steps);
     return BookmarkDialog(nullptr, infobase_, nullptr, document_);
   }
 
   // Every name with its record, or with "-".
   std::string Places() {
-    Must(Document_Flush(document_));
-    Must(Tav_UpdateIndexA(infobase_, nullptr, nullptr));
+    RequireSuccess(Document_Flush(document_));
+    RequireSuccess(Tav_UpdateIndexA(infobase_, nullptr, nullptr));
     tagTAVITERATOR* names = nullptr;
-    Must(Tav_CreateBookmarkIteratorA(infobase_, "*", &names));
+    RequireSuccess(Tav_CreateBookmarkIteratorA(infobase_, "*", &names));
     std::string places;
-    uikit::WalkNames(names, [&](const char* name) {
+    uikit::ForEachName(names, [&](const char* name) {
       tagTAVID id;
-      Must(Tav_GetBookmarkIDA(infobase_, name, &id));
+      RequireSuccess(Tav_GetBookmarkIDA(infobase_, name, &id));
       const bool isSet = Document_FirstBookmark(document_, &id) == 0;
       places += name + (":" + (isSet ? std::to_string(Document_GetCaretRecord(document_)) : "-") + " ");
     });
@@ -42,14 +42,14 @@ class Bookmarks : public DialogTest {
     const char* all = "[include:[universe]]";
     tagTAVPAGE* page = nullptr;
     tagTAVBINDER* binder = nullptr;
-    Must(Tav_CreateBinderA(infobase, nullptr, 1, &all, &page, &binder));
+    RequireSuccess(Tav_CreateBinderA(infobase, nullptr, 1, &all, &page, &binder));
     return page;
   }
 
-  static std::string Typed(ZWND dialog) { return Wnd_GetText(Dlg_Window(dialog, kNames)); }
+  static std::string Typed(ZWND dialog) { return Wnd_GetText(Dlg_GetControl(dialog, kNames)); }
   static void TypeName(ZWND dialog, const char* name) {
     Dlg_Focus(dialog, kNames);
-    Press('A', kWithCtrl);
+    Press('A', kCtrlModifier);
     Type(name);
   }
 };
@@ -64,7 +64,7 @@ TEST_F(Bookmarks, OkDoesWhatItsButtonSays) {
             book_->names["Late"]);
   At(0, [](ZWND dialog) {
     EXPECT_EQ(Typed(dialog), "Late");
-    ClickItem(dialog, kMove);
+    ClickControl(dialog, kMove);
   });
   ExpectNothingStored();
 
@@ -72,7 +72,7 @@ TEST_F(Bookmarks, OkDoesWhatItsButtonSays) {
     EXPECT_EQ(Typed(dialog), "Bookmark 2");
     EXPECT_EQ(Dlg_Text(dialog, kIdOk), "Add");
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kMove));
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
   }));
   EXPECT_EQ(Places(), "Bookmark 1:- Bookmark 2:1 Late:0 ");
 }
@@ -80,17 +80,17 @@ TEST_F(Bookmarks, OkDoesWhatItsButtonSays) {
 TEST_F(Bookmarks, TheCaretsOwnIsReplacedOnlyAfterAQuestionAlsoWhenAnotherWasDeleted) {
   At(0, [](ZWND dialog) {
     TypeName(dialog, "Bookmark 1");
-    MessageOf(dialog, kDelete, "Yes");
+    GetMessageAfterClick(dialog, kDelete, "Yes");
     EXPECT_EQ(Typed(dialog), "");
     Type("Early");
-    EXPECT_EQ(MessageOf(dialog, kIdOk), "The bookmark 'Late' is here already. Replace it?");
-    MessageOf(dialog, kIdOk, "Yes");
+    EXPECT_EQ(GetMessageAfterClick(dialog, kIdOk), "The bookmark 'Late' is here already. Replace it?");
+    GetMessageAfterClick(dialog, kIdOk, "Yes");
   });
   EXPECT_EQ(Places(), "Early:0 ");
   At(0, [](ZWND dialog) {
-    MessageOf(dialog, kDelete, "Yes");
+    GetMessageAfterClick(dialog, kDelete, "Yes");
     Type("Fresh");
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
   });
   EXPECT_EQ(Places(), "Fresh:0 ");
 }
@@ -98,65 +98,65 @@ TEST_F(Bookmarks, TheCaretsOwnIsReplacedOnlyAfterAQuestionAlsoWhenAnotherWasDele
 TEST_F(Bookmarks, AMovedOneKeepsItsName) {
   At(2, [](ZWND dialog) {
     TypeName(dialog, "late");
-    ClickItem(dialog, kMove);
+    ClickControl(dialog, kMove);
   });
   EXPECT_EQ(Places(), "Bookmark 1:- Late:2 ");
   At(2, [](ZWND dialog) {
     TypeName(dialog, "Bookmark 1");
-    MessageOf(dialog, kMove, "Yes");
+    GetMessageAfterClick(dialog, kMove, "Yes");
   });
   EXPECT_EQ(Places(), "Bookmark 1:2 ");
 }
 
 TEST_F(Bookmarks, AfterAMoveAllCanBeUndoneBackToTheLastChangeOfItsTwoPlaces) {
-  At(2, [](ZWND dialog) { ClickItem(dialog, kIdOk); });
+  At(2, [](ZWND dialog) { ClickControl(dialog, kIdOk); });
   Select(2, 0, 0);
-  Must(Document_InsertA(document_, "typed ", 0));
+  RequireSuccess(Document_InsertA(document_, "typed ", 0));
   Select(1, 0, 3);
-  Must(Document_Delete(document_, 1, 1));
+  RequireSuccess(Document_Delete(document_, 1, 1));
   At(2, [](ZWND dialog) {
     TypeName(dialog, "Late");
-    ClickItem(dialog, kMove);
+    ClickControl(dialog, kMove);
   });
-  while (Document_CanUndo(document_)) Must(Document_Undo(document_));
+  while (Document_CanUndo(document_)) RequireSuccess(Document_Undo(document_));
   EXPECT_EQ(Document_GetCaretRecord(document_), 1u);
   EXPECT_EQ(Places(), "Bookmark 1:- Bookmark 2:2 Late:2 ");
 }
 
 TEST_F(Bookmarks, AMoveThatAnotherUserPreventsLeavesTheOneAtTheCaret) {
-  At(2, [](ZWND dialog) { ClickItem(dialog, kIdOk); });
-  Must(Document_Flush(document_));
-  Must(Tav_CommitA(infobase_, nullptr, nullptr));
-  Must(Tav_RenameBookmarkA(OpenAgain(2), "Late", "Later"));
+  At(2, [](ZWND dialog) { ClickControl(dialog, kIdOk); });
+  RequireSuccess(Document_Flush(document_));
+  RequireSuccess(Tav_CommitA(infobase_, nullptr, nullptr));
+  RequireSuccess(Tav_RenameBookmarkA(OpenAsOtherUser(2), "Late", "Later"));
   At(2, [](ZWND dialog) {
     TypeName(dialog, "Late");
-    OnMessage("Yes");
-    EXPECT_THAT(MessageOf(dialog, kMove), HasSubstr("cannot be moved. "));
-    ClickItem(dialog, kIdCancel);
+    ExpectMessageBox("Yes");
+    EXPECT_THAT(GetMessageAfterClick(dialog, kMove), HasSubstr("cannot be moved. "));
+    ClickControl(dialog, kIdCancel);
   });
   EXPECT_EQ(Places(), "Bookmark 1:- Bookmark 2:2 Late:0 ");
 }
 
 TEST_F(Bookmarks, AShadowMovesOneOfItsMaster) {
   const tagTAVCREATEOPTIONSA options{.size = sizeof options, .flags = TAVCREATE_SHADOW, .master = infobase_};
-  Must(Tav_CreateInfobaseA(Tav_GetInfobaseSession(infobase_), "mine.sdw", &options, &infobase_));
-  Must(Tav_CommitA(infobase_, nullptr, nullptr));
-  Must(Document_SetBinderPage(document_, PageOf(infobase_)));
+  RequireSuccess(Tav_CreateInfobaseA(Tav_GetInfobaseSession(infobase_), "mine.sdw", &options, &infobase_));
+  RequireSuccess(Tav_CommitA(infobase_, nullptr, nullptr));
+  RequireSuccess(Document_SetBinderPage(document_, PageOf(infobase_)));
   At(2, [](ZWND dialog) {
     TypeName(dialog, "Late");
-    ClickItem(dialog, kMove);
+    ClickControl(dialog, kMove);
   });
   EXPECT_EQ(Places(), "Bookmark 1:- Late:2 ");
 }
 
 TEST_F(Bookmarks, ARefusalLeavesAllInTheirPlaces) {
   const auto tryBoth = [](ZWND dialog) {
-    EXPECT_THAT(MessageOf(dialog, kIdOk), HasSubstr("cannot be set here. "));
+    EXPECT_THAT(GetMessageAfterClick(dialog, kIdOk), HasSubstr("cannot be set here. "));
     TypeName(dialog, "Late");
-    EXPECT_THAT(MessageOf(dialog, kMove), HasSubstr("cannot be set here. "));
-    ClickItem(dialog, kIdCancel);
+    EXPECT_THAT(GetMessageAfterClick(dialog, kMove), HasSubstr("cannot be set here. "));
+    ClickControl(dialog, kIdCancel);
   };
-  Must(Tav_LockPageRecords(PageOf(OpenAgain(2)), 1, 1));
+  RequireSuccess(Tav_LockPageRecords(PageOf(OpenAsOtherUser(2)), 1, 1));
   At(1, tryBoth);
   Document_SetReadOnly(document_, true);
   At(2, tryBoth);

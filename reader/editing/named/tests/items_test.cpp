@@ -37,23 +37,23 @@ class Items : public DialogTest {
   Items() { StyleList_Initialize(); }
 
   static void RenameTo(ZWND dialog, const std::string& name) {
-    OnDialog(kRenameDialog, [&](ZWND rename) {
+    ExpectDialog(kRenameDialog, [&](ZWND rename) {
       TypeInto(rename, kName, name);
-      ClickItem(rename, kIdOk);
+      ClickControl(rename, kIdOk);
     });
-    ClickItem(dialog, kRename);
+    ClickControl(dialog, kRename);
   }
 
   // The dialog that the button opens refuses the name, and keeps it.
   static std::string RefusalOf(ZWND dialog, int32_t button, int32_t opened, const std::string& name) {
-    OnDialog(opened, [&](ZWND asking) {
+    ExpectDialog(opened, [&](ZWND asking) {
       TypeInto(asking, kName, name);
-      MessageOf(asking, kIdOk);
+      GetMessageAfterClick(asking, kIdOk);
       EXPECT_EQ(Dlg_Text(asking, kName), name);
-      ClickItem(asking, kIdCancel);
+      ClickControl(asking, kIdCancel);
     });
-    ClickItem(dialog, button);
-    return Messages().back();
+    ClickControl(dialog, button);
+    return GetMessageBoxTexts().back();
   }
 
   static std::vector<std::string> Listed(ZWND dialog, int list = kList) {
@@ -66,22 +66,22 @@ class Items : public DialogTest {
 class EveryKind : public Items, public testing::WithParamInterface<size_t> {
  protected:
   void AddProposed(ZWND dialog, int number) {
-    OnDialog(keeper_.newDialog, [&](ZWND asking) {
+    ExpectDialog(keeper_.newDialog, [&](ZWND asking) {
       EXPECT_EQ(Dlg_Text(asking, kName), Numbered(number));
-      ClickItem(asking, kIdOk);
+      ClickControl(asking, kIdOk);
     });
-    ClickItem(dialog, kNew);
+    ClickControl(dialog, kNew);
   }
   std::string Numbered(int number) const { return keeper_.proposal + (" " + std::to_string(number)); }
-  bool Has(const std::string& name) const { return keeper_.kind->Has(infobase_, name); }
+  bool Has(const std::string& name) const { return keeper_.kind->HasName(infobase_, name); }
 
   const Keeper& keeper_ = kKeepers[GetParam()];
 };
 INSTANTIATE_TEST_SUITE_P(Items, EveryKind, testing::Range(size_t{0}, std::size(kKeepers)));
 
 TEST_P(EveryKind, IsAddedRenamedAndDeleted) {
-  Show({"text"});
-  OnDialog(keeper_.dialog, [&](ZWND dialog) {
+  ShowRecords({"text"});
+  ExpectDialog(keeper_.dialog, [&](ZWND dialog) {
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kDelete) || Dlg_IsEnabled(dialog, kRename));
     AddProposed(dialog, 1);
     std::string shouted = Numbered(2);
@@ -93,10 +93,10 @@ TEST_P(EveryKind, IsAddedRenamedAndDeleted) {
     EXPECT_THAT(RefusalOf(dialog, kRename, kRenameDialog, Numbered(1)), HasSubstr("cannot be renamed"));
     RenameTo(dialog, Numbered(3));
     RenameTo(dialog, "Third");
-    EXPECT_THAT(MessageOf(dialog, kDelete), HasSubstr("\"Third\"? It vanishes"));
+    EXPECT_THAT(GetMessageAfterClick(dialog, kDelete), HasSubstr("\"Third\"? It vanishes"));
     EXPECT_TRUE(Has("Third"));
-    MessageOf(dialog, kDelete, "Yes");
-    ClickItem(dialog, kIdCancel);
+    GetMessageAfterClick(dialog, kDelete, "Yes");
+    ClickControl(dialog, kIdCancel);
   });
   keeper_.run(infobase_, document_);
   EXPECT_TRUE(Has(Numbered(1)) && Has(Numbered(2)));
@@ -104,21 +104,21 @@ TEST_P(EveryKind, IsAddedRenamedAndDeleted) {
 }
 
 TEST_P(EveryKind, TheQuestionIsAboutOneItemAndNotAboutItsName) {
-  Show({"text"});
-  OnDialog(keeper_.dialog, [&](ZWND dialog) {
+  ShowRecords({"text"});
+  ExpectDialog(keeper_.dialog, [&](ZWND dialog) {
     AddProposed(dialog, 1);
     AddProposed(dialog, 2);
-    Must(Tav_CommitA(infobase_, nullptr, nullptr));
-    OnDialog(kMessageBox, [&](ZWND) {
-      tagTAV* other = OpenAgain(2);
-      Must(keeper_.kind->rename(other, Numbered(2).c_str(), "Old"));
-      Must(keeper_.kind->rename(other, Numbered(1).c_str(), Numbered(2).c_str()));
-      Must(Tav_CommitA(other, nullptr, nullptr));
+    RequireSuccess(Tav_CommitA(infobase_, nullptr, nullptr));
+    ExpectDialog(kMessageBox, [&](ZWND) {
+      tagTAV* other = OpenAsOtherUser(2);
+      RequireSuccess(keeper_.kind->rename(other, Numbered(2).c_str(), "Old"));
+      RequireSuccess(keeper_.kind->rename(other, Numbered(1).c_str(), Numbered(2).c_str()));
+      RequireSuccess(Tav_CommitA(other, nullptr, nullptr));
       Press(VK_TAB);  // from No to Yes
       Press(VK_RETURN);
     });
-    ClickItem(dialog, kDelete);
-    ClickItem(dialog, kIdCancel);
+    ClickControl(dialog, kDelete);
+    ClickControl(dialog, kIdCancel);
   });
   keeper_.run(infobase_, document_);
   EXPECT_TRUE(Has(Numbered(2)));
@@ -126,50 +126,50 @@ TEST_P(EveryKind, TheQuestionIsAboutOneItemAndNotAboutItsName) {
 }
 
 TEST_P(EveryKind, ShowsTheManagersRefusal) {
-  Show({"text"});
-  OnDialog(keeper_.dialog, [&](ZWND dialog) {
+  ShowRecords({"text"});
+  ExpectDialog(keeper_.dialog, [&](ZWND dialog) {
     EXPECT_THAT(RefusalOf(dialog, kNew, keeper_.newDialog, "Mine"), HasSubstr("cannot be added. "));
-    ClickItem(dialog, kIdCancel);
+    ClickControl(dialog, kIdCancel);
   });
-  keeper_.run(OpenAgain(1), document_);
+  keeper_.run(OpenAsOtherUser(1), document_);
 }
 
 TEST_F(Items, AHighlighterOpensSelectedAndOnlyWhatIsChangedOfItsFormatIsWritten) {
   book_->AddHighlighter("Amber", "bold=1");
   book_->AddHighlighter("Odd", "size=211 italic=1");
-  Show({"text"});
+  ShowRecords({"text"});
   constexpr int kFormat = 162, kStrikeout = 197;
   const tagTAVID odd = book_->names["Odd"];
   tagTAVCHARA before{.size = sizeof before}, after = before;
-  Must(Tav_ReadHighlighterA(infobase_, &odd, &before));
-  OnDialog(135, [&](ZWND dialog) {
-    OnDialog(kSheetDialog, [](ZWND sheet) { ClickItem(sheet, kIdOk); });
-    ClickItem(dialog, kFormat);
+  RequireSuccess(Tav_ReadHighlighterA(infobase_, &odd, &before));
+  ExpectDialog(135, [&](ZWND dialog) {
+    ExpectDialog(kSheetDialog, [](ZWND sheet) { ClickControl(sheet, kIdOk); });
+    ClickControl(dialog, kFormat);
     ExpectNothingStored();
-    OnDialog(kSheetDialog, [](ZWND sheet) {
+    ExpectDialog(kSheetDialog, [](ZWND sheet) {
       EXPECT_EQ(Wnd_GetText(sheet), "Highlighter: Odd");
-      ClickItem(Sheet_CurrentPage(sheet), kStrikeout);
-      ClickItem(sheet, kIdOk);
+      ClickControl(Sheet_CurrentPage(sheet), kStrikeout);
+      ClickControl(sheet, kIdOk);
     });
-    ClickItem(dialog, kFormat);
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kFormat);
+    ClickControl(dialog, kIdOk);
   });
   ASSERT_TRUE(HighlighterDialog(nullptr, infobase_, nullptr, &chosen, &odd, 0));
   EXPECT_EQ(chosen, odd);
-  Must(Tav_ReadHighlighterA(infobase_, &odd, &after));
+  RequireSuccess(Tav_ReadHighlighterA(infobase_, &odd, &after));
   EXPECT_EQ(std::popcount(after.mask ^ before.mask), 1);
   EXPECT_EQ(after.fontSize, 211);
 
-  OnDialog(135, [&](ZWND dialog) {
-    OnDialog(kSheetDialog, [](ZWND sheet) {
-      ClickItem(Sheet_CurrentPage(sheet), kStrikeout);
-      EXPECT_THAT(MessageOf(sheet, kIdOk), HasSubstr("format cannot be changed"));
-      ClickItem(sheet, kIdCancel);
+  ExpectDialog(135, [&](ZWND dialog) {
+    ExpectDialog(kSheetDialog, [](ZWND sheet) {
+      ClickControl(Sheet_CurrentPage(sheet), kStrikeout);
+      EXPECT_THAT(GetMessageAfterClick(sheet, kIdOk), HasSubstr("format cannot be changed"));
+      ClickControl(sheet, kIdCancel);
     });
-    ClickItem(dialog, kFormat);
-    ClickItem(dialog, kIdCancel);
+    ClickControl(dialog, kFormat);
+    ClickControl(dialog, kIdCancel);
   });
-  EXPECT_FALSE(HighlighterDialog(nullptr, OpenAgain(1), nullptr, &chosen, nullptr, 0));
+  EXPECT_FALSE(HighlighterDialog(nullptr, OpenAsOtherUser(1), nullptr, &chosen, nullptr, 0));
 }
 
 // A definition of any kind, with the dialog that edits its format.
@@ -183,9 +183,9 @@ TEST_F(Items, WhatAnotherUserSavesWhileAFormatIsEditedStays) {
   constexpr int kStrikeout = 197;
   const auto throughDialog = [&](int32_t number, int modify, auto run) {
     return [=, this](const tagTAVID&) {
-      OnDialog(number, [&](ZWND dialog) {
-        ClickItem(dialog, modify);
-        ClickItem(dialog, kIdCancel);
+      ExpectDialog(number, [&](ZWND dialog) {
+        ClickControl(dialog, modify);
+        ClickControl(dialog, kIdCancel);
       });
       run(infobase_, document_);
     };
@@ -225,31 +225,31 @@ TEST_F(Items, WhatAnotherUserSavesWhileAFormatIsEditedStays) {
   book_->AddLinkStyle("Web", "size=211");
   book_->AddParaStyle("Quote", "size=211");
   book_->AddLevel("Part", "size=211");
-  Show({"text"});
+  ShowRecords({"text"});
 
-  tagTAV* other = OpenAgain(2);
+  tagTAV* other = OpenAsOtherUser(2);
   for (const Definition& definition : definitions) {
     SCOPED_TRACE(definition.name);
     const tagTAVID id = book_->names[definition.name];
     const auto writeSize = [&](int32_t size) {
       StoredStyle theirs;
-      Must(definition.read(other, id, &theirs));
+      RequireSuccess(definition.read(other, id, &theirs));
       theirs.character.fontSize = size;
-      Must(definition.write(other, id, &theirs));
+      RequireSuccess(definition.write(other, id, &theirs));
     };
-    OnDialog(kSheetDialog, [&](ZWND sheet) {
+    ExpectDialog(kSheetDialog, [&](ZWND sheet) {
       writeSize(333);
-      ClickItem(Sheet_CurrentPage(sheet), kStrikeout);
-      EXPECT_THAT(MessageOf(sheet, kIdOk), HasSubstr("not be changed"));
+      ClickControl(Sheet_CurrentPage(sheet), kStrikeout);
+      EXPECT_THAT(GetMessageAfterClick(sheet, kIdOk), HasSubstr("not be changed"));
       writeSize(444);
-      Must(Tav_CommitA(other, nullptr, nullptr));
-      ClickItem(sheet, kIdOk);
+      RequireSuccess(Tav_CommitA(other, nullptr, nullptr));
+      ClickControl(sheet, kIdOk);
     });
     definition.edit(id);
-    Must(Tav_CommitA(infobase_, nullptr, nullptr));
-    Must(Tav_RefreshInfobase(other));
+    RequireSuccess(Tav_CommitA(infobase_, nullptr, nullptr));
+    RequireSuccess(Tav_RefreshInfobase(other));
     StoredStyle stored;
-    Must(definition.read(other, id, &stored));
+    RequireSuccess(definition.read(other, id, &stored));
     EXPECT_EQ(stored.character.fontSize, 444);
     EXPECT_TRUE(stored.character.mask & TAVCHAR_STRIKEOUT);
   }
@@ -257,31 +257,31 @@ TEST_F(Items, WhatAnotherUserSavesWhileAFormatIsEditedStays) {
 
 TEST_F(Items, TheFieldsOfNotesAndPopupsAreHiddenAndRefusedInAnyCase) {
   for (const char* name : {"Author", "nOTE", "Place", "Title"}) book_->AddField(name, "");
-  Show(
+  ShowRecords(
       {"{field Title}{field nOTE}a{field Place}b{/field Place}c{field Place}d{/field Place}{/field "
        "nOTE}{/field Title}"});
   const tagTAVID title = book_->names["Title"], place = book_->names["Place"];
-  OnDialog(132, [&](ZWND dialog) {
+  ExpectDialog(132, [&](ZWND dialog) {
     EXPECT_THAT(Listed(dialog), ElementsAre("Author", "Place", "Title"));
     EXPECT_THAT(RefusalOf(dialog, kNew, 133, "POPUP"), HasSubstr("belong to notes"));
     EXPECT_THAT(RefusalOf(dialog, kRename, kRenameDialog, "popup"), HasSubstr("belong to notes"));
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
   });
   ASSERT_TRUE(FieldDialog(nullptr, infobase_, nullptr, &chosen, std::array{title, place}, 0));
   EXPECT_EQ(chosen, place);
 
   Select(0, 0, 4);
-  OnDialog(134, [](ZWND dialog) { ClickItem(dialog, kIdOk); });
+  ExpectDialog(134, [](ZWND dialog) { ClickControl(dialog, kIdOk); });
   EXPECT_THAT(RemoveFieldDialog(nullptr, infobase_, nullptr, document_), ElementsAre(place));
   ExpectNothingStored();
-  Must(Document_AddFields(document_, &book_->names["Author"], 1));
-  OnDialog(134, [](ZWND dialog) { ClickItem(dialog, 159); });
+  RequireSuccess(Document_AddFields(document_, &book_->names["Author"], 1));
+  ExpectDialog(134, [](ZWND dialog) { ClickControl(dialog, 159); });
   EXPECT_THAT(RemoveFieldDialog(nullptr, infobase_, nullptr, document_),
               ElementsAre(book_->names["Author"], place, title));
 }
 
 TEST_F(Items, ANewFieldIsIndexedAsItsTypeAllows) {
-  Show({"text"});
+  ShowRecords({"text"});
   constexpr int kType = 175, kIndexing = 176, kPhrases = 197;
   const struct {
     int type, indexing;
@@ -293,23 +293,23 @@ TEST_F(Items, ANewFieldIsIndexedAsItsTypeAllows) {
                {3, 0, 134, "Standard"},
                {3, 1, 6, "Two-digit years are 1900 to 1999"}};
   for (const auto& field : cases) {
-    OnDialog(132, [&](ZWND dialog) {
-      OnDialog(133, [&](ZWND asking) {
-        ClickItem(asking, kPhrases);
+    ExpectDialog(132, [&](ZWND dialog) {
+      ExpectDialog(133, [&](ZWND asking) {
+        ClickControl(asking, kPhrases);
         for (const auto& [list, steps] : {std::pair{kType, field.type}, {kIndexing, field.indexing}}) {
           Dlg_Focus(asking, list);
           for (int step = 0; step < steps; ++step) Press(VK_DOWN);
         }
-        ClickItem(asking, kIdOk);
+        ClickControl(asking, kIdOk);
       });
-      ClickItem(dialog, kNew);
+      ClickControl(dialog, kNew);
       EXPECT_EQ(Dlg_Text(dialog, 133), field.shown);
-      ClickItem(dialog, kIdOk);
+      ClickControl(dialog, kIdOk);
     });
     ASSERT_TRUE(FieldDialog(nullptr, infobase_, nullptr, &chosen, {}, 0));
     uint32_t type = 0, options = 0;
-    Must(Tav_GetFieldType(infobase_, &chosen, &type));
-    Must(Tav_GetFieldIndexOptions(infobase_, &chosen, &options));
+    RequireSuccess(Tav_GetFieldType(infobase_, &chosen, &type));
+    RequireSuccess(Tav_GetFieldIndexOptions(infobase_, &chosen, &options));
     EXPECT_EQ(type, field.type + 1);
     EXPECT_EQ(options, field.options);
   }
@@ -318,57 +318,57 @@ TEST_F(Items, ANewFieldIsIndexedAsItsTypeAllows) {
 TEST_F(Items, ADatesPictureIsWrittenOnlyWhenAnotherIsChosen) {
   tagTAVCHARA format{.size = sizeof format, .mask = TAVCHAR_SIZE, .fontSize = 211};
   tagTAVID born;
-  Must(Tav_AddFieldA(infobase_, "Born", 4, 134, &format, 2, nullptr, &born));
-  Show({"text"});
+  RequireSuccess(Tav_AddFieldA(infobase_, "Born", 4, 134, &format, 2, nullptr, &born));
+  ShowRecords({"text"});
   for (const bool chooses : {false, true}) {
-    OnDialog(132, [&](ZWND dialog) {
-      OnDialog(kSheetDialog, [&](ZWND sheet) {
+    ExpectDialog(132, [&](ZWND dialog) {
+      ExpectDialog(kSheetDialog, [&](ZWND sheet) {
         ASSERT_TRUE(Sheet_SelectPage(sheet, 1));
-        EXPECT_EQ(List_Selection(Sheet_CurrentPage(sheet), kList), 2);
+        EXPECT_EQ(List_SelectedIndex(Sheet_CurrentPage(sheet), kList), 2);
         Dlg_Focus(Sheet_CurrentPage(sheet), kList);
         if (chooses) Press(VK_DOWN);
-        ClickItem(sheet, kIdOk);
+        ClickControl(sheet, kIdOk);
       });
-      ClickItem(dialog, 163);
-      ClickItem(dialog, kIdCancel);
+      ClickControl(dialog, 163);
+      ClickControl(dialog, kIdCancel);
     });
     FieldDialog(nullptr, infobase_, nullptr, &chosen, {}, 0);
     EXPECT_EQ(Tav_IsModified(infobase_) != 0, chooses);
   }
   uint32_t picture = 0;
-  Must(Tav_ReadFieldA(infobase_, &born, &format, &picture));
+  RequireSuccess(Tav_ReadFieldA(infobase_, &born, &format, &picture));
   EXPECT_EQ(picture, 3);
   EXPECT_EQ(format.fontSize, 211);
 }
 
 TEST_F(Items, GroupsAreChosenForTheTaggedRecordsFirstAndTheViewComesBack) {
   for (const char* name : {"Fruit", "Red", "Roots"}) book_->AddGroup(name);
-  Show({"{group Fruit}pear", "{group Roots}leek", "{group Red}beet", "{group Fruit}plum"});
-  EXPECT_NE(WithTaggedRecordsSelected(document_,
-                                      []() -> int32_t {
-                                        ADD_FAILURE();
-                                        return 0;
-                                      }),
+  ShowRecords({"{group Fruit}pear", "{group Roots}leek", "{group Red}beet", "{group Fruit}plum"});
+  EXPECT_NE(RunWithTaggedRecordsSelected(document_,
+                                         []() -> int32_t {
+                                           ADD_FAILURE();
+                                           return 0;
+                                         }),
             0);
-  OnDialog(138, [](ZWND dialog) {
+  ExpectDialog(138, [](ZWND dialog) {
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kTaggedRecords));
     EXPECT_THAT(Dlg_Text(dialog, kSelectedRecords), HasSubstr("The curr"));
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kIdOk);
   });
   EXPECT_TRUE(GroupDialog(nullptr, infobase_, nullptr, document_).value().selectionOnly);
 
   for (const uint32_t record : {0, 2, 3}) {
     Select(record, 0, 0);
-    Must(Document_SetTagRecord(document_, true));
+    RequireSuccess(Document_SetTagRecord(document_, true));
   }
   Select(1, 1, 3);
-  OnDialog(140, [](ZWND dialog) {
+  ExpectDialog(140, [](ZWND dialog) {
     EXPECT_THAT(Listed(dialog, 187), ElementsAre("Fruit", "Red"));
     Press(VK_DOWN);
-    ClickItem(dialog, kSelectedRecords);
+    ClickControl(dialog, kSelectedRecords);
     EXPECT_THAT(Listed(dialog), ElementsAre("Roots"));
-    ClickItem(dialog, kTaggedRecords);
-    ClickItem(dialog, kIdOk);
+    ClickControl(dialog, kTaggedRecords);
+    ClickControl(dialog, kIdOk);
   });
   const GroupChoice choice = UngroupDialog(nullptr, infobase_, nullptr, document_).value();
   EXPECT_EQ(choice.group, book_->names["Red"]);

@@ -30,25 +30,25 @@ class Styles : public DialogTest {
     book_->AddParaStyle("Quote", "italic=1", "left=721");
     book_->AddCharStyle("Loud", "bold=1");
     for (const char* name : {"Old", "Fresh"}) book_->AddLinkStyle(name, "underline=1");
-    Show({"{level Part}title", "{parastyle Quote}plain {style Loud}loud{/style}",
-          "go {link Web aa Old}one{/link}{link Web bb Old}2{/link}{link Web cc Old}three{/link} on"});
+    ShowRecords({"{level Part}title", "{parastyle Quote}plain {style Loud}loud{/style}",
+                 "go {link Web aa Old}one{/link}{link Web bb Old}2{/link}{link Web cc Old}three{/link} on"});
   }
   ~Styles() override {
     Run([](ZWND dialog) {
       List_Select(dialog, kFilter, 0);
-      ClickItem(dialog, kIdCancel);
+      ClickControl(dialog, kIdCancel);
     });
   }
 
   bool Run(const std::function<void(ZWND)>& steps, uint32_t kinds = kAllKinds) {
-    OnDialog(10010, steps);
+    ExpectDialog(10010, steps);
     return StyleDialog(nullptr, infobase_, nullptr, document_, 0, kinds);
   }
 
   static std::string Selected(ZWND dialog) {
     tagTAVID id;
     std::string name;
-    StyleList_GetCurSel(Dlg_Window(dialog, kList), &id, nullptr, &name);
+    StyleList_GetCurSel(Dlg_GetControl(dialog, kList), &id, nullptr, &name);
     return name;
   }
 
@@ -75,7 +75,7 @@ class Styles : public DialogTest {
       EXPECT_EQ(Document_GetLink(document_, link, sizeof link), 1);
       Document_GetLinkStyle(document_, &style);
       links += std::string(static_cast<const char*>(link->data), link->dataLength) +
-               kLinkStyles.NameOf(infobase_, style) + " ";
+               kLinkStyles.FindName(infobase_, style) + " ";
     }
     return links;
   }
@@ -91,14 +91,14 @@ TEST_F(Styles, ItOpensOnTheCaretsInnermostStyleAndLookingStoresNothing) {
     EXPECT_FALSE(Run([&](ZWND dialog) {
       EXPECT_EQ(Selected(dialog), style);
       EXPECT_EQ(Dlg_IsEnabled(dialog, kDelete), Selected(dialog) != "Normal Level");
-      OnDialog(kSheetDialog, [](ZWND sheet) {
+      ExpectDialog(kSheetDialog, [](ZWND sheet) {
         for (int page = 1; page < List_Count(sheet, kIdSheetTabs); ++page) Sheet_SelectPage(sheet, page);
-        ClickItem(sheet, kIdOk);
+        ClickControl(sheet, kIdOk);
       });
-      ClickItem(dialog, kModify);
+      ClickControl(dialog, kModify);
       Pick(dialog, "(No character style)");
       EXPECT_FALSE(Dlg_IsEnabled(dialog, kModify));
-      ClickItem(dialog, kIdCancel);
+      ClickControl(dialog, kIdCancel);
     }));
   }
   ExpectNothingStored();
@@ -112,7 +112,7 @@ TEST_F(Styles, EachKindIsAppliedAndARefusalKeepsTheDialog) {
     EXPECT_TRUE(Run([&](ZWND dialog) {
       Pick(dialog, name);
       Document_SetReadOnly(document_, true);
-      EXPECT_THAT(MessageOf(dialog, kIdOk), HasSubstr("cannot be applied. "));
+      EXPECT_THAT(GetMessageAfterClick(dialog, kIdOk), HasSubstr("cannot be applied. "));
       Document_SetReadOnly(document_, false);
       Press(VK_RETURN);
     }));
@@ -139,14 +139,14 @@ TEST_F(Styles, ALinkStyleGoesOnOneWholeLink) {
     Select(2, from, to);
     const bool applied = Run([&](ZWND dialog) {
       Pick(dialog, "Fresh");
-      if (links != untouched) return ClickItem(dialog, kIdOk);
-      EXPECT_THAT(MessageOf(dialog, kIdOk), HasSubstr("goes on one link"));
-      ClickItem(dialog, kIdCancel);
+      if (links != untouched) return ClickControl(dialog, kIdOk);
+      EXPECT_THAT(GetMessageAfterClick(dialog, kIdOk), HasSubstr("goes on one link"));
+      ClickControl(dialog, kIdCancel);
     });
     EXPECT_EQ(Document_GetAnchorPos(document_), from);
     EXPECT_EQ(Document_GetCaretPos(document_), to);
     EXPECT_EQ(Links(), links) << from << " to " << to;
-    if (applied) Must(Document_Undo(document_));
+    if (applied) RequireSuccess(Document_Undo(document_));
   }
 }
 
@@ -154,28 +154,28 @@ TEST_F(Styles, ANewLevelTakesWhatShowsAndGoesAboveTheChosenOne) {
   Select(1, 1, 1);
   Run([&](ZWND dialog) {
     FilterBy(dialog, "Character styles");
-    OnDialog(10011, [&](ZWND asking) {
+    ExpectDialog(10011, [&](ZWND asking) {
       TypeInto(asking, kName, "(No character style)");
-      EXPECT_THAT(MessageOf(asking, kIdOk), HasSubstr("already"));
+      EXPECT_THAT(GetMessageAfterClick(asking, kIdOk), HasSubstr("already"));
       TypeInto(asking, kName, "Book");
       EXPECT_FALSE(Dlg_IsEnabled(asking, kList));
       Dlg_Focus(asking, kKinds);
       Press(VK_END);
       Pick(asking, "Part");
-      ClickItem(asking, kIdOk);
+      ClickControl(asking, kIdOk);
     });
-    ClickItem(dialog, kNew);
+    ClickControl(dialog, kNew);
     EXPECT_EQ(Dlg_Text(dialog, kFilter), "All styles");
     EXPECT_EQ(Selected(dialog), "Book");
-    EXPECT_THAT(PaintedTexts(Dlg_Window(dialog, kSample)), testing::Contains(HasSubstr("Book")));
-    ClickItem(dialog, kIdCancel);
+    EXPECT_THAT(GetPaintedTexts(Dlg_GetControl(dialog, kSample)), testing::Contains(HasSubstr("Book")));
+    ClickControl(dialog, kIdCancel);
   });
   tagTAVID top{};
   tagTAVPARA paragraph{.size = sizeof paragraph};
   tagTAVCHARA character{.size = sizeof character};
-  Must(Tav_GetLevelByDepth(infobase_, 1, &top));
-  EXPECT_EQ(kLevels.NameOf(infobase_, top), "Book");
-  Must(Tav_ReadLevelA(infobase_, &top, nullptr, &paragraph, &character));
+  RequireSuccess(Tav_GetLevelByDepth(infobase_, 1, &top));
+  EXPECT_EQ(kLevels.FindName(infobase_, top), "Book");
+  RequireSuccess(Tav_ReadLevelA(infobase_, &top, nullptr, &paragraph, &character));
   EXPECT_EQ(paragraph.leftIndent, 721);
   EXPECT_TRUE(character.italic);
 }
@@ -185,7 +185,7 @@ TEST_F(Styles, TheFilterIsRememberedByItsKind) {
     return [=](ZWND dialog) {
       EXPECT_EQ(Dlg_Text(dialog, kFilter), expected);
       FilterBy(dialog, wanted);
-      ClickItem(dialog, kIdCancel);
+      ClickControl(dialog, kIdCancel);
     };
   };
   Run(expectAndSet("All styles", "Paragraph styles"));
@@ -197,14 +197,14 @@ TEST_F(Styles, TheFilterIsRememberedByItsKind) {
 TEST_F(Styles, OneThatVanishesWhileItIsSelectedIsNotActedOn) {
   Run([&](ZWND dialog) {
     Pick(dialog, "Loud");
-    Must(Tav_RemoveCharStyleA(infobase_, "Loud"));
-    Settle();
-    ClickItem(dialog, kIdOk);
-    ClickItem(dialog, kDelete);
+    RequireSuccess(Tav_RemoveCharStyleA(infobase_, "Loud"));
+    ProcessPendingEvents();
+    ClickControl(dialog, kIdOk);
+    ClickControl(dialog, kDelete);
     EXPECT_EQ(Selected(dialog), "Part");
-    OnMessage("Yes");
-    EXPECT_THAT(MessageOf(dialog, kDelete), HasSubstr("not empty"));
-    ClickItem(dialog, kIdCancel);
+    ExpectMessageBox("Yes");
+    EXPECT_THAT(GetMessageAfterClick(dialog, kDelete), HasSubstr("not empty"));
+    ClickControl(dialog, kIdCancel);
   });
   EXPECT_EQ(Text(), "title|plain loud|go one2three on");
 }

@@ -16,44 +16,44 @@ using PageSteps = std::function<void(ZWND page)>;
 
 class SheetTest : public dialogs::test::DialogTest {
  protected:
-  tagTAVCHARA Character() const { return FormatOf(document_, Document_GetCharFormat); }
-  tagTAVPARA Paragraph() const { return FormatOf(document_, Document_GetParaFormat); }
+  tagTAVCHARA Character() const { return GetFormat(document_, Document_GetCharFormat); }
+  tagTAVPARA Paragraph() const { return GetFormat(document_, Document_GetParaFormat); }
 
   // The next sheet gets these steps on the page that it opens with, and then OK.
   static void OnSheet(PageSteps steps) {
-    OnDialog(kSheetDialog, [steps](ZWND sheet) {
+    ExpectDialog(kSheetDialog, [steps](ZWND sheet) {
       steps(Sheet_CurrentPage(sheet));
-      ClickItem(sheet, kIdOk);
+      ClickControl(sheet, kIdOk);
     });
   }
-  void Format(LayoutPage page, PageSteps steps, int32_t unit = uikit::kUnitInch) {
+  void FormatSelection(LayoutPage page, PageSteps steps, int32_t unit = uikit::kUnitInch) {
     OnSheet(std::move(steps));
     DoLayoutDialog(document_, document_, kAllLayoutPages, page, unit);
   }
-  static ZWND Turn(ZWND page, int index) {
-    const ZWND sheet = Sheet_OfPage(page);
+  static ZWND ShowPage(ZWND page, int index) {
+    const ZWND sheet = Sheet_GetFromPage(page);
     Sheet_SelectPage(sheet, index);
-    Settle();
+    ProcessPendingEvents();
     return Sheet_CurrentPage(sheet);
   }
   // Shows each page, and goes through its controls.
-  static void LookAround(ZWND page) {
-    for (int index = 0; index < List_Count(Sheet_OfPage(page), kIdSheetTabs); ++index) {
-      const ZWND shown = Turn(page, index);
-      for (const int id : Dlg_Controls(shown)) Dlg_Focus(shown, id);
+  static void VisitAllPages(ZWND page) {
+    for (int index = 0; index < List_Count(Sheet_GetFromPage(page), kIdSheetTabs); ++index) {
+      const ZWND shown = ShowPage(page, index);
+      for (const int id : Dlg_ControlIds(shown)) Dlg_Focus(shown, id);
     }
-    EXPECT_FALSE(Dlg_IsEnabled(Sheet_OfPage(page), kIdApply));
+    EXPECT_FALSE(Dlg_IsEnabled(Sheet_GetFromPage(page), kIdApply));
   }
   // With the arrow keys, so that the entries between are chosen too.
-  static void Choose(ZWND page, int list, std::string_view entry) {
+  static void SelectEntry(ZWND page, int list, std::string_view entry) {
     const int wanted = List_Find(page, list, entry);
     ASSERT_NE(wanted, kNoItem) << entry;
     Dlg_Focus(page, list);
-    for (int step = 0; step < 30 && Dlg_Text(page, list) != entry && List_Selection(page, list) != wanted;
+    for (int step = 0; step < 30 && Dlg_Text(page, list) != entry && List_SelectedIndex(page, list) != wanted;
          ++step)
-      Press(List_Selection(page, list) < wanted ? VK_DOWN : VK_UP);
+      Press(List_SelectedIndex(page, list) < wanted ? VK_DOWN : VK_UP);
   }
-  static void Step(ZWND page, int field, uint32_t key) {
+  static void PressKeyInField(ZWND page, int field, uint32_t key) {
     Dlg_Focus(page, field);
     Press(key);
   }

@@ -10,27 +10,27 @@ class TablesAndObjects : public SheetTest {
     DoTableDialog(document_, document_, page, uikit::kUnitInch);
   }
   tagTAVXPICTURE FormatPicture(int index, PageSteps steps) {
-    OnSheet([&](ZWND page) { steps(Turn(page, index)); });
+    OnSheet([&](ZWND page) { steps(ShowPage(page, index)); });
     EXPECT_TRUE(ObjectLayoutDialog(document_, document_, uikit::kUnitInch));
     tagTAVXPICTURE picture{.size = sizeof picture};
     Document_GetPicture(document_, &picture, nullptr, nullptr, nullptr);
     return picture;
   }
-  tagTAVTABLE Table() const { return FormatOf(document_, Document_GetTableFormat); }
+  tagTAVTABLE Table() const { return GetFormat(document_, Document_GetTableFormat); }
 
   const std::string kTwoCells = "{table box=30}{cell header=1}a{p}{c}{cell}b{p}{c}{r}{/table}";
 };
 
 TEST_F(TablesAndObjects, TheInsertDialogCorrectsItsCountsAndRefusesATableThatIsTooWide) {
   tagTABLEINSERT table;
-  OnDialog(113, [](ZWND dialog) {
+  ExpectDialog(113, [](ZWND dialog) {
     TypeInto(dialog, 101, "5000");
     TypeInto(dialog, 100, "99");
     EXPECT_EQ(Dlg_Text(dialog, 101), "2000");
     TypeInto(dialog, 102, "1");
-    OnMessage();
-    ClickItem(dialog, kIdOk);
-    EXPECT_THAT(Messages(), ElementsAre(HasSubstr("fewer or narrower")));
+    ExpectMessageBox();
+    ClickControl(dialog, kIdOk);
+    EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("fewer or narrower")));
     TypeInto(dialog, 100, "20");
     TypeInto(dialog, 101, "many");
     Press(VK_RETURN);
@@ -44,48 +44,48 @@ TEST_F(TablesAndObjects, TheInsertDialogCorrectsItsCountsAndRefusesATableThatIsT
 }
 
 TEST_F(TablesAndObjects, AutomaticWidthsGiveWayToThoseThatShowAndComeBack) {
-  Show({kTwoCells});
+  ShowRecords({kTwoCells});
   int32_t shown[2];
-  Must(Document_GetTableWidths(document_, shown, 2));
+  RequireSuccess(Document_GetTableWidths(document_, shown, 2));
   FormatTable(TablePage::kTable, [](ZWND page) {
     EXPECT_FALSE(Dlg_IsEnabled(page, 107));
-    ClickItem(page, 197);
-    Step(page, 106, VK_UP);
+    ClickControl(page, 197);
+    PressKeyInField(page, 106, VK_UP);
     TypeInto(page, 107, "0.1");
-    for (int step = 0; step < 2; ++step) Step(page, 107, VK_DOWN);
+    for (int step = 0; step < 2; ++step) PressKeyInField(page, 107, VK_DOWN);
   });
   EXPECT_EQ(std::pair(Table().columnWidths[0], Table().columnWidths[1]), std::pair(shown[0], -500));
-  FormatTable(TablePage::kTable, [](ZWND page) { ClickItem(page, 197); });
+  FormatTable(TablePage::kTable, [](ZWND page) { ClickControl(page, 197); });
   EXPECT_EQ(Table().columnCount, 0u);
 }
 
 TEST_F(TablesAndObjects, HeaderMarksThatDifferStayUnlessTheirBoxIsClicked) {
-  Show({kTwoCells});
+  ShowRecords({kTwoCells});
   Select(0, 0, 3);
-  FormatTable(TablePage::kCell, [](ZWND page) { ClickItem(page, 199); });
+  FormatTable(TablePage::kCell, [](ZWND page) { ClickControl(page, 199); });
   EXPECT_EQ(Document_GetHeaderRow(document_), DOCUMENT_MIXED);
   EXPECT_EQ(Document_GetHeaderCol(document_), 1);
 }
 
 TEST_F(TablesAndObjects, TheCellBorderPageBuildsOnWhatWasJustSetForTheTable) {
-  Show({kTwoCells});
+  ShowRecords({kTwoCells});
   FormatTable(TablePage::kCellBorder, [](ZWND cells) {
-    TypeInto(Turn(cells, 2), 100, "0.1");
-    ClickItem(Sheet_OfPage(cells), kIdApply);
-    Choose(Turn(cells, 3), 175, "Red");
+    TypeInto(ShowPage(cells, 2), 100, "0.1");
+    ClickControl(Sheet_GetFromPage(cells), kIdApply);
+    SelectEntry(ShowPage(cells, 3), 175, "Red");
   });
-  const tagTAVBORDER left = FormatOf(document_, Document_GetCellFormat).leftBorder;
+  const tagTAVBORDER left = GetFormat(document_, Document_GetCellFormat).leftBorder;
   EXPECT_EQ(std::pair(left.width, left.color), std::pair(144, 0xFFu));
 }
 
 TEST_F(TablesAndObjects, APictureIsSizedByItsSidesOrItsScale) {
   book_->AddPicture("Map", 16384, 1001);
-  Show({"{picture Map 1133 0}"});
+  ShowRecords({"{picture Map 1133 0}"});
   EXPECT_FALSE(ObjectLayoutDialog(document_, document_, 0));
   Select(0, 0, 1);
   FormatPicture(0, [](ZWND page) {
     EXPECT_EQ(Dlg_Text(page, 132) + ", " + Dlg_Text(page, 133), "Map, 10 bytes");
-    LookAround(page);
+    VisitAllPages(page);
   });
   ExpectNothingStored();
 
@@ -94,18 +94,18 @@ TEST_F(TablesAndObjects, APictureIsSizedByItsSidesOrItsScale) {
     return std::pair(picture.width, picture.height);
   };
   EXPECT_EQ(size([](ZWND page) { TypeInto(page, 101, "2"); }), std::pair(1133, 2880));
-  EXPECT_EQ(size([](ZWND page) { TypeInto(page, 102, "199"), Step(page, 102, VK_UP); }),
+  EXPECT_EQ(size([](ZWND page) { TypeInto(page, 102, "199"), PressKeyInField(page, 102, VK_UP); }),
             std::pair(32604, 1991));
   EXPECT_EQ(size([](ZWND page) { TypeInto(page, 100, "1"); }), std::pair(1440, 88));
   EXPECT_EQ(size([](ZWND page) { TypeInto(page, 101, "9"); }), std::pair(32767, 2001));
-  EXPECT_EQ(size([](ZWND page) { ClickItem(page, 159); }), std::pair(16384, 1001));
-  const tagTAVXPICTURE framed = FormatPicture(2, [](ZWND page) { ClickItem(page, 160); });
+  EXPECT_EQ(size([](ZWND page) { ClickControl(page, 159); }), std::pair(16384, 1001));
+  const tagTAVXPICTURE framed = FormatPicture(2, [](ZWND page) { ClickControl(page, 160); });
   EXPECT_EQ(std::pair(framed.width, framed.bottomBorder.width), std::pair(16384, 30));
 }
 
 TEST_F(TablesAndObjects, ALineThatWasNotThereIsAutomaticAndNotInItsOldColor) {
   book_->AddPicture("Map", 16384, 1001);
-  Show({"{picture Map 0 0}", kTwoCells});
+  ShowRecords({"{picture Map 0 0}", kTwoCells});
   Select(0, 0, 1);
   const PageSteps giveWidth = [](ZWND page) {
     EXPECT_EQ(Dlg_Text(page, 175), "None");
@@ -134,16 +134,16 @@ TEST_F(TablesAndObjects, ALineThatWasNotThereIsAutomaticAndNotInItsOldColor) {
 TEST_F(TablesAndObjects, AnEmbeddedObjectShowsAnIconAndTheFileThatItCameFrom) {
   tagTAVOBJECT* object = nullptr;
   tagTAVID& id = book_->names["Sheet"];
-  Must(Tav_CreateObjectA(infobase_, "Ole", "1", TAVOBJECT_REPLACE, nullptr, &id, &object));
-  Must(Tav_CloseObject(object));
-  Must(Tav_WritePropertyA(infobase_, &id, 1, "OFN", "sums.xls", 8));
-  Show({"{picture Sheet 0 0}"});
+  RequireSuccess(Tav_CreateObjectA(infobase_, "Ole", "1", TAVOBJECT_REPLACE, nullptr, &id, &object));
+  RequireSuccess(Tav_CloseObject(object));
+  RequireSuccess(Tav_WritePropertyA(infobase_, &id, 1, "OFN", "sums.xls", 8));
+  ShowRecords({"{picture Sheet 0 0}"});
   Select(0, 0, 1);
   FormatPicture(0, [](ZWND page) {
     EXPECT_TRUE(Dlg_IsShown(page, 134) && !Dlg_IsShown(page, 229));
     EXPECT_EQ(Dlg_Text(page, 132) + ", " + Dlg_Text(page, 100), "Embedded object, sums.xls");
-    SavePng(Sheet_OfPage(page), "embedded");
-    LookAround(page);
+    SavePng(Sheet_GetFromPage(page), "embedded");
+    VisitAllPages(page);
   });
   ExpectNothingStored();
 }

@@ -16,76 +16,76 @@ class TextPages : public SheetTest {
 };
 
 TEST_F(TextPages, SizesOffsetsAndFacesAreTakenAsTyped) {
-  Show({"{char size=210 face=Odd charset=204}text"});
+  ShowRecords({"{char size=210 face=Odd charset=204}text"});
   Select(0, 0, 4);
   for (const char* nonsense : {"abc", "0", "", "-3"})
-    Format(kCharacterPage, [=](ZWND page) { TypeInto(page, 177, nonsense); });
+    FormatSelection(kCharacterPage, [=](ZWND page) { TypeInto(page, 177, nonsense); });
   ExpectNothingStored();
   for (const auto& [typed, size] : {std::pair("2000", 32767), {"12.7", 240}}) {
-    Format(kCharacterPage, [typed](ZWND page) { TypeInto(page, 177, typed); });
+    FormatSelection(kCharacterPage, [typed](ZWND page) { TypeInto(page, 177, typed); });
     EXPECT_EQ(Character().fontSize, size);
   }
   for (const auto& [typed, set] : {std::pair("arial", 204), {"Symbol", 3}, {"Unknown", 1}}) {
-    Format(kCharacterPage, [typed](ZWND page) { TypeInto(page, 175, typed); });
+    FormatSelection(kCharacterPage, [typed](ZWND page) { TypeInto(page, 175, typed); });
     EXPECT_EQ(Character().charSet, set) << typed;
   }
-  Format(kCharacterPage, [](ZWND page) {
-    Step(page, 100, VK_DOWN);
+  FormatSelection(kCharacterPage, [](ZWND page) {
+    PressKeyInField(page, 100, VK_DOWN);
     EXPECT_TRUE(Dlg_IsChecked(page, 220));
     TypeInto(page, 100, "0.5");
-    Choose(page, 187, "Bold Italic");
+    SelectEntry(page, 187, "Bold Italic");
   });
   EXPECT_EQ(Character().offset, 10);
   EXPECT_TRUE(Character().bold && Character().italic);
-  Format(kCharacterPage, [](ZWND page) { ClickItem(page, 219); });
+  FormatSelection(kCharacterPage, [](ZWND page) { ClickControl(page, 219); });
   EXPECT_EQ(Character().offset, -60);
 }
 
 TEST_F(TextPages, AChoiceForWhatIsMixedCanBeTakenBack) {
-  Show({"{para align=1}{char bold=1 strike=1 offset=40 underline=1}a{p}{char size=240}b"});
+  ShowRecords({"{para align=1}{char bold=1 strike=1 offset=40 underline=1}a{p}{char size=240}b"});
   Select(0, 0, 3);
-  Format(kCharacterPage, [](ZWND page) {
+  FormatSelection(kCharacterPage, [](ZWND page) {
     EXPECT_EQ(Dlg_Text(page, 176), "");
-    for (const int id : {219, 219, 197, 197, 197}) ClickItem(page, id);
-    for (const char* entry : {"Double", "Unchanged"}) Choose(page, 180, entry);
-    page = Turn(page, 1);
-    for (const int id : {220, 220}) ClickItem(page, id);
-    EXPECT_EQ(Dlg_Radio(page, 218, 221), 0);
+    for (const int id : {219, 219, 197, 197, 197}) ClickControl(page, id);
+    for (const char* entry : {"Double", "Unchanged"}) SelectEntry(page, 180, entry);
+    page = ShowPage(page, 1);
+    for (const int id : {220, 220}) ClickControl(page, id);
+    EXPECT_EQ(Dlg_CheckedRadio(page, 218, 221), 0);
   });
   ExpectNothingStored();
 }
 
 TEST_F(TextPages, AnEmptiedControlMakesAMemberOfACharacterStyleUnspecified) {
   book_->AddCharStyle("Term", "size=210 bold=1 outline=1 color=0x123456");
-  Show({"text"});
+  ShowRecords({"text"});
   int writes = 0;
   const tagSTYLEFORMATAPPLY style{infobase_, book_->names["Term"], kCharStyleKind, "Term",
                                   0,         [&] { ++writes; }};
   OnSheet([](ZWND page) {
-    EXPECT_EQ(List_Count(Sheet_OfPage(page), kIdSheetTabs), 1);
+    EXPECT_EQ(List_Count(Sheet_GetFromPage(page), kIdSheetTabs), 1);
     TypeInto(page, 177, "");
-    ClickItem(Sheet_OfPage(page), kIdApply);
+    ClickControl(Sheet_GetFromPage(page), kIdApply);
   });
   ModifyStyleFormat(document_, style);
   StoredStyle stored;
-  Must(ReadStyle(infobase_, style.id, style.kind, &stored));
+  RequireSuccess(ReadStyle(infobase_, style.id, style.kind, &stored));
   EXPECT_EQ(stored.character.mask, uint32_t{TAVCHAR_BOLD | TAVCHAR_OUTLINE | TAVCHAR_TEXTCOLOR});
   EXPECT_EQ(writes, 1);
 
-  OnMessage();
+  ExpectMessageBox();
   ModifyStyleFormat(document_, {infobase_, {999999}, kParaStyleKind});
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("could not be read")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("could not be read")));
 }
 
 TEST_F(TextPages, ChangedMeasuresAreCutToTheirRanges) {
-  Show({"{para left=500 height=180}text"});
-  Format(kParagraphPage, [](ZWND page) {
+  ShowRecords({"{para left=500 height=180}text"});
+  FormatSelection(kParagraphPage, [](ZWND page) {
     TypeInto(page, 100, "-1");
     TypeInto(page, 101, "-1");
     TypeInto(page, 103, "99");
-    Step(page, 106, VK_DOWN);
+    PressKeyInField(page, 106, VK_DOWN);
     TypeInto(page, 107, "1.45");
-    Step(page, 107, VK_UP);
+    PressKeyInField(page, 107, VK_UP);
   });
   const tagTAVPARA format = Paragraph();
   EXPECT_THAT((std::vector{format.leftIndent, format.firstIndent, format.spaceBefore, format.lineHeight,
@@ -94,14 +94,14 @@ TEST_F(TextPages, ChangedMeasuresAreCutToTheirRanges) {
 }
 
 TEST_F(TextPages, ARefusalIsShownAndTheSheetKeepsWhatWasTyped) {
-  Show({"text"});
+  ShowRecords({"text"});
   Document_SetReadOnly(document_, true);
-  Format(kParagraphPage, [&](ZWND page) {
+  FormatSelection(kParagraphPage, [&](ZWND page) {
     TypeInto(page, 100, "1");
-    OnMessage();
-    ClickItem(Sheet_OfPage(Turn(page, 0)), kIdOk);
-    EXPECT_THAT(Messages(), ElementsAre(HasSubstr("Unable to change the formatting.")));
-    EXPECT_EQ(Sheet_CurrentPage(Sheet_OfPage(page)), page);
+    ExpectMessageBox();
+    ClickControl(Sheet_GetFromPage(ShowPage(page, 0)), kIdOk);
+    EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("Unable to change the formatting.")));
+    EXPECT_EQ(Sheet_CurrentPage(Sheet_GetFromPage(page)), page);
     Document_SetReadOnly(document_, false);
   });
   EXPECT_EQ(Paragraph().leftIndent, 1440);
@@ -109,31 +109,31 @@ TEST_F(TextPages, ARefusalIsShownAndTheSheetKeepsWhatWasTyped) {
 
 TEST_F(TextPages, TabStopsKeepTheirExactPositions) {
   using Stop = std::pair<int32_t, int>;
-  Show({"{para tab=1134 tab=2000}a{p}{para tab=700}b"});
-  Format(kTabsPage, [](ZWND page) {
-    for (const int id : {220, 224, 159}) ClickItem(page, id);
-    ClickItem(page, 222);
+  ShowRecords({"{para tab=1134 tab=2000}a{p}{para tab=700}b"});
+  FormatSelection(kTabsPage, [](ZWND page) {
+    for (const int id : {220, 224, 159}) ClickControl(page, id);
+    ClickControl(page, 222);
     TypeInto(page, 175, "right");
-    ClickItem(page, 159);
+    ClickControl(page, 159);
     List_Select(page, 186, 1);
-    ClickItem(page, 160);
-    ClickItem(page, 218);
+    ClickControl(page, 160);
+    ClickControl(page, 218);
     TypeInto(page, 175, "30");
   });
   EXPECT_THAT(Stops(), ElementsAre(Stop(1134, 0x22), Stop(31680, 0), Stop(32767, 2)));
 
-  Format(kTabsPage, [](ZWND page) {
-    ClickItem(page, 219);
+  FormatSelection(kTabsPage, [](ZWND page) {
+    ClickControl(page, 219);
     Dlg_Focus(page, 186);
     Press(VK_DOWN);
-    ClickItem(page, 223);
+    ClickControl(page, 223);
   });
   EXPECT_THAT(Stops(), ElementsAre(Stop(1134, 0x21), Stop(31680, 0x10), Stop(32767, 2)));
 
   Select(0, 0, 3);
-  Format(kTabsPage, [](ZWND page) {
+  FormatSelection(kTabsPage, [](ZWND page) {
     EXPECT_EQ(List_Count(page, 186), 0);
-    ClickItem(page, 161);
+    ClickControl(page, 161);
   });
   EXPECT_TRUE((Paragraph().mask & TAVPARA_TABS) && Stops().empty());
 }
@@ -141,13 +141,13 @@ TEST_F(TextPages, TabStopsKeepTheirExactPositions) {
 TEST_F(TextPages, ThereIsNoRoomForAStopBeyondTheFortieth) {
   std::string format = "{para";
   for (int stop = 1; stop <= TAVPARA_MAX_TABS; ++stop) format += " tab=" + std::to_string(stop * 144);
-  Show({format + "}text"});
-  Format(kTabsPage, [](ZWND page) {
+  ShowRecords({format + "}text"});
+  FormatSelection(kTabsPage, [](ZWND page) {
     TypeInto(page, 175, "9");
-    OnMessage();
-    ClickItem(Sheet_OfPage(page), kIdOk);
-    EXPECT_THAT(Messages(), ElementsAre(HasSubstr("at most 40")));
-    ClickItem(page, 219);
+    ExpectMessageBox();
+    ClickControl(Sheet_GetFromPage(page), kIdOk);
+    EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("at most 40")));
+    ClickControl(page, 219);
     TypeInto(page, 175, "0.1");
   });
   EXPECT_EQ(Stops().size(), 40u);
@@ -155,22 +155,22 @@ TEST_F(TextPages, ThereIsNoRoomForAStopBeyondTheFortieth) {
 }
 
 TEST_F(TextPages, TheControlsOfTheBorderPageFollowEachOther) {
-  Show({"{para shade=0xFFFFFF topborder=31:7:255}a{p}{para shade=0xFFFFFF topborder=60}b"});
+  ShowRecords({"{para shade=0xFFFFFF topborder=31:7:255}a{p}{para shade=0xFFFFFF topborder=60}b"});
   Select(0, 0, 3);
-  Format(kBorderPage, [](ZWND page) {
+  FormatSelection(kBorderPage, [](ZWND page) {
     EXPECT_TRUE(Dlg_IsChecked(page, 219));
-    const ZWND preview = Dlg_Window(page, 231);
+    const ZWND preview = Dlg_GetControl(page, 231);
     const ZPOINT middle = Wnd_GetClientRect(preview).Center();
     Click(preview, {middle.x - 30, middle.y});
     EXPECT_TRUE(Dlg_IsChecked(page, 218) && !Dlg_IsEnabled(page, 219));
     EXPECT_EQ(Dlg_Text(page, 175), "None");
-    Click(preview, {middle.x + 30, middle.y}, kWithShift);
-    Choose(page, 186, "1.5 pt");
+    Click(preview, {middle.x + 30, middle.y}, kShiftModifier);
+    SelectEntry(page, 186, "1.5 pt");
     EXPECT_EQ(Dlg_Text(page, 175), "Automatic");
     Click(preview, {middle.x, middle.y - 20});
     TypeInto(page, 100, "1");
-    ClickItem(page, 219);
-    Choose(page, 176, "None");
+    ClickControl(page, 219);
+    SelectEntry(page, 176, "None");
   });
   Select(0, 0, 0);
   tagTAVPARA format = Paragraph();
@@ -179,9 +179,9 @@ TEST_F(TextPages, TheControlsOfTheBorderPageFollowEachOther) {
               ElementsAre(30, 31, 30, 0, 0));
 
   Select(0, 0, 3);
-  Format(kBorderPage, [](ZWND page) {
-    Step(page, 231, VK_RIGHT);
-    ClickItem(page, 161);
+  FormatSelection(kBorderPage, [](ZWND page) {
+    PressKeyInField(page, 231, VK_RIGHT);
+    ClickControl(page, 161);
   });
   format = Paragraph();
   EXPECT_TRUE(format.mask & TAVPARA_TOPBORDER);
@@ -196,18 +196,19 @@ TEST_F(TextPages, TextPropertiesListsTheLayersFromTheMostSpecific) {
   book_->AddLinkStyle("Jump", "underline=1");
   book_->AddHighlighter("Yellow", "back=0xFFFF");
   book_->AddField("Name", "");
-  Show({"plain",
-        "{level Chapter}{parastyle Quote}{para left=99}{field Name}{highlighter Yellow}{link Web x Jump}"
-        "{style Term}{char size=500}text{/link}{/highlighter Yellow}{/field Name}"});
+  ShowRecords(
+      {"plain",
+       "{level Chapter}{parastyle Quote}{para left=99}{field Name}{highlighter Yellow}{link Web x Jump}"
+       "{style Term}{char size=500}text{/link}{/highlighter Yellow}{/field Name}"});
   const auto layers = [&] {
     std::vector<std::string> texts;
-    OnDialog(151, [&](ZWND dialog) {
+    ExpectDialog(151, [&](ZWND dialog) {
       for (int index = 0; index < List_Count(dialog, 186); ++index) {
         texts.push_back(List_Text(dialog, 186, index));
-        Step(dialog, 186, VK_DOWN);
+        PressKeyInField(dialog, 186, VK_DOWN);
       }
       EXPECT_EQ(Dlg_Text(dialog, 132), "Zoom: 60 %");
-      ClickItem(dialog, kIdCancel);
+      ClickControl(dialog, kIdCancel);
     });
     TextPropertiesDialog(document_, infobase_, document_);
     return texts;

@@ -46,25 +46,25 @@ class Untouched : public SheetTest {
     return [=](ZWND page) { TypeInto(page, field, text); };
   }
   static PageSteps Clicking(int id) {
-    return [=](ZWND page) { ClickItem(page, id); };
+    return [=](ZWND page) { ClickControl(page, id); };
   }
   static PageSteps Choosing(int list, const char* entry) {
-    return [=](ZWND page) { Choose(page, list, entry); };
+    return [=](ZWND page) { SelectEntry(page, list, entry); };
   }
   static PageSteps AnotherOfThree(int first) {
-    return [=](ZWND page) { ClickItem(page, first + Dlg_IsChecked(page, first)); };
+    return [=](ZWND page) { ClickControl(page, first + Dlg_IsChecked(page, first)); };
   }
   // The arrow keys go from all sides to none, and on to the left one; in a table the way is longer.
   static PageSteps OnLeftSide(PageSteps steps, int presses = 2) {
     return [=](ZWND page) {
-      for (int press = 0; press < presses; ++press) Step(page, 231, VK_RIGHT);
+      for (int press = 0; press < presses; ++press) PressKeyInField(page, 231, VK_RIGHT);
       steps(page);
     };
   }
   PageSteps Doing(const Deed& deed) {
     return [deed, looksFirst = Number(0, 3) == 0](ZWND page) {
-      if (looksFirst) LookAround(page);
-      deed.steps(Turn(page, deed.page));
+      if (looksFirst) VisitAllPages(page);
+      deed.steps(ShowPage(page, deed.page));
     };
   }
 
@@ -97,10 +97,10 @@ TEST_F(Untouched, InASelectionOfText) {
     const std::string first = paragraph();
     records.push_back(first + (Number(0, 1) ? first : paragraph()));
   }
-  Show(records);
+  ShowRecords(records);
   for (int unit = 0; unit < kUnits; ++unit) {
     Select(unit, 0, 5);
-    Format(kCharacterPage, LookAround, unit);
+    FormatSelection(kCharacterPage, VisitAllPages, unit);
     ExpectNothingStored();
   }
   for (uint32_t round = 0; round < kTextDeeds.size(); ++round) {
@@ -109,7 +109,7 @@ TEST_F(Untouched, InASelectionOfText) {
     };
     const std::pair<tagTAVCHARA, tagTAVPARA> before[] = {formats(0), formats(3)};
     Select(round, 0, 5);
-    Format(kCharacterPage, Doing(kTextDeeds[round]), Number(0, kUnits - 1));
+    FormatSelection(kCharacterPage, Doing(kTextDeeds[round]), Number(0, kUnits - 1));
     for (const uint32_t index : {0, 1}) {
       const auto [character, paragraph] = formats(3 * index);
       EXPECT_EQ(Differences(character, before[index].first), kTextDeeds[round].first) << round;
@@ -127,20 +127,20 @@ TEST_F(Untouched, InStylesAndLevels) {
         round % 2 ? &document::SampleInfobase::AddLevel : &document::SampleInfobase::AddParaStyle;
     (*book_.*add)(name(round).c_str(), Characters(), Paragraphs().substr(1));
   }
-  Show({"text"});
+  ShowRecords({"text"});
   const auto modify = [&](size_t round, PageSteps steps) {
     const StyleKind kind = round % 2 ? kLevelKind : kParaStyleKind;
     const tagTAVID id = book_->names.at(name(round));
     StoredStyle before, after;
-    Must(ReadStyle(infobase_, id, kind, &before));
+    RequireSuccess(ReadStyle(infobase_, id, kind, &before));
     OnSheet(std::move(steps));
     ModifyStyleFormat(document_, {infobase_, id, kind, name(round), static_cast<int32_t>(round % kUnits)});
-    Must(ReadStyle(infobase_, id, kind, &after));
+    RequireSuccess(ReadStyle(infobase_, id, kind, &after));
     EXPECT_EQ(after.character.mask & 0x1FFF, 0x1FFFu);
     return std::pair(Differences(before.character, after.character),
                      Differences(before.paragraph, after.paragraph));
   };
-  for (const size_t round : {0, 1}) modify(round, LookAround);
+  for (const size_t round : {0, 1}) modify(round, VisitAllPages);
   ExpectNothingStored();
   for (size_t round = 0; round < kTextDeeds.size(); ++round) {
     const Deed& deed = kTextDeeds[round];
@@ -167,24 +167,24 @@ TEST_F(Untouched, InATable) {
                       Set("padding", 1, 99) + Set("before", 1, 8000) + Set("left", 1, 999) + " grid=7" +
                       Borders() + "}" + cell() + cell() + "{r}{/table}");
   }
-  Show(records);
+  ShowRecords(records);
   for (int unit = 0; unit < kUnits; ++unit) {
     Select(unit, 0, unit % 2 ? 3 : 0);
     ASSERT_TRUE(Document_IsSelWithinTable(document_));
-    OnSheet(LookAround);
+    OnSheet(VisitAllPages);
     DoTableDialog(document_, document_, TablePage::kTable, unit);
     ExpectNothingStored();
   }
   for (uint32_t round = 0; round < std::size(deeds); ++round) {
     const auto cell = [&](uint32_t at) {
-      return Select(round, at, at), FormatOf(document_, Document_GetCellFormat);
+      return Select(round, at, at), GetFormat(document_, Document_GetCellFormat);
     };
     const tagTAVCELL cells[] = {cell(0), cell(2)};
-    const tagTAVTABLE table = FormatOf(document_, Document_GetTableFormat);
+    const tagTAVTABLE table = GetFormat(document_, Document_GetTableFormat);
     Select(round, 0, 3);
     OnSheet(Doing(deeds[round]));
     DoTableDialog(document_, document_, TablePage::kTable, round);
-    const tagTAVTABLE now = FormatOf(document_, Document_GetTableFormat);
+    const tagTAVTABLE now = GetFormat(document_, Document_GetTableFormat);
     EXPECT_EQ(Differences(now, table), deeds[round].first) << round;
     EXPECT_EQ(now.leftBorder.width, table.leftBorder.width);
     EXPECT_TRUE(now.columnWidths[0] == table.columnWidths[0] || now.columnWidths[1] == table.columnWidths[1]);

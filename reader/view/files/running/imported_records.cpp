@@ -135,7 +135,7 @@ ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
   return {target.failure, target.before, hasArrived ? std::optional(last) : std::nullopt};
 }
 
-void ShowImported(ZWND document, const ImportedRecords& imported) {
+void ShowImportedRecords(ZWND document, const ImportedRecords& imported) {
   if (!imported.last) return;
   // Undo could take back only what was done before.
   Document_SetUndoLevels(document, Document_SetUndoLevels(document, 0));

@@ -24,6 +24,6 @@ ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
 
 // Brings the first of them into view, and the caret to the end of the last, so that the next import follows.
 // The document has been refreshed.
-void ShowImported(ZWND document, const ImportedRecords& imported);
+void ShowImportedRecords(ZWND document, const ImportedRecords& imported);
 
 }  // namespace reader

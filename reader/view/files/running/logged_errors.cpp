@@ -14,39 +14,41 @@ namespace {
 
 // Whether the line tells which files a document has brought along. They would be passed on with the infobase.
 bool IsAboutFilesTaken(const char* line) {
-  return line && std::ranges::count(flt::NamedFiles::kMessages, flt::FindMessageNumber(line)) != 0;
+  return line && std::ranges::count(flt::ReferencedFiles::kMessages, flt::FindMessageNumber(line)) != 0;
 }
 
 }  // namespace
 
-LoggedErrors::LoggedErrors(tagTOOLSESSION* session, FLTLOGTYPE least) : session_(session), least_(least) {
+FilterErrorLog::FilterErrorLog(tagTOOLSESSION* session, FLTLOGTYPE minType)
+    : session_(session), minType_(minType) {
   const auto note = [](void* context, const char* text, FLTLOGTYPE type) {
     constexpr size_t kMostShown = 6, kLongestLine = 300;
-    auto* self = static_cast<LoggedErrors*>(context);
-    if (type < FLTLOG_FAILURE || (type > self->least_ && !IsAboutFilesTaken(text))) return;
+    auto* self = static_cast<FilterErrorLog*>(context);
+    if (type < FLTLOG_FAILURE || (type > self->minType_ && !IsAboutFilesTaken(text))) return;
     ++self->count_;
-    if (text &&
-        (self->numbers_.emplace(flt::FindMessageNumber(text)).second || self->first_.size() < kMostShown))
-      self->first_.emplace_back(std::string_view(text).substr(0, kLongestLine));
+    if (text && (self->messageNumbers_.emplace(flt::FindMessageNumber(text)).second ||
+                 self->firstErrors_.size() < kMostShown))
+      self->firstErrors_.emplace_back(std::string_view(text).substr(0, kLongestLine));
   };
   TavFlt_RegisterLogCallBackA(session_, note, this);
 }
 
-LoggedErrors::~LoggedErrors() {
+FilterErrorLog::~FilterErrorLog() {
   TavFlt_RegisterLogCallBackA(session_, nullptr, nullptr);
 }
 
-void LoggedErrors::Show(ZWND owner, const std::string& caption, const std::string& path) const {
+void FilterErrorLog::Show(ZWND owner, const std::string& caption, const std::string& path) const {
   if (count_ == 0) return;
   const bool isAddress = path.find("://") != path.npos;
-  const bool isComplete = numbers_.size() == 1 && *numbers_.begin() == flt::NamedFiles::kTaken;
+  const bool isComplete =
+      messageNumbers_.size() == 1 && *messageNumbers_.begin() == flt::ReferencedFiles::kIncludedMessage;
   std::string text = uikit::FormatString(isComplete ? msg::kFilesBroughtAlong : msg::kPartsNotConverted,
                                          {isAddress ? path : platform::GetFileName(path)}) +
                      '\n';
-  for (const std::string& line : first_) text += '\n' + line;
-  if (count_ > first_.size())
-    text +=
-        "\n\n" + uikit::FormatString(msg::kFurtherErrors, {static_cast<uint32_t>(count_ - first_.size())});
+  for (const std::string& line : firstErrors_) text += '\n' + line;
+  if (count_ > firstErrors_.size())
+    text += "\n\n" +
+            uikit::FormatString(msg::kFurtherErrors, {static_cast<uint32_t>(count_ - firstErrors_.size())});
   desk::Dlg_MessageBox(owner, text, caption, desk::kIconWarning);
 }
 

@@ -12,25 +12,25 @@
 namespace reader {
 
 // It is the session's log as long as it lives.
-class LoggedErrors {
+class FilterErrorLog {
  public:
   // `least`: the mildest kind that is shown.
-  explicit LoggedErrors(tagTOOLSESSION* session, FLTLOGTYPE least = FLTLOG_ERROR);
-  ~LoggedErrors();
-  LoggedErrors(const LoggedErrors&) = delete;
-  LoggedErrors& operator=(const LoggedErrors&) = delete;
+  explicit FilterErrorLog(tagTOOLSESSION* session, FLTLOGTYPE minType = FLTLOG_ERROR);
+  ~FilterErrorLog();
+  FilterErrorLog(const FilterErrorLog&) = delete;
+  FilterErrorLog& operator=(const FilterErrorLog&) = delete;
 
   // After Cancel, which a filter logs as its failure.
-  void Forget() { count_ = 0; }
+  void Clear() { count_ = 0; }
   // Shows the first of them, if there were any, and one of each message: among many dead links, another
   // matter would be lost.
   void Show(ZWND owner, const std::string& caption, const std::string& path) const;
 
  private:
   tagTOOLSESSION* session_;
-  const FLTLOGTYPE least_;
-  std::vector<std::string> first_;
-  std::set<std::string> numbers_;  // of the messages
+  const FLTLOGTYPE minType_;
+  std::vector<std::string> firstErrors_;
+  std::set<std::string> messageNumbers_;  // of the messages
   uint32_t count_ = 0;
 };
 

@@ -8,10 +8,10 @@
 namespace reader {
 
 template <auto end>
-struct Ender {
+struct SessionDeleter {
   void operator()(auto* session) const { end(session); }
 };
-using ToolSession = std::unique_ptr<tagTOOLSESSION, Ender<TavFlt_EndToolSession>>;
-using FilterSession = std::unique_ptr<tagFLTSESSION, Ender<TavFlt_EndFilterSession>>;
+using ToolSession = std::unique_ptr<tagTOOLSESSION, SessionDeleter<TavFlt_EndToolSession>>;
+using FilterSession = std::unique_ptr<tagFLTSESSION, SessionDeleter<TavFlt_EndFilterSession>>;
 
 }  // namespace reader

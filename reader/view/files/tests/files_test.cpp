@@ -51,7 +51,7 @@ class Files : public DeskTest {
       document::SampleInfobase book("book.tav");
       book.AddLevel("Part", "");
       book.AddLevel("Chapter", "");
-      book.Fill({"{level Part}Trees", "{level Chapter}Oaks", "acorn", "{level Chapter}Ashes", "key"});
+      book.SetRecords({"{level Part}Trees", "{level Chapter}Oaks", "acorn", "{level Chapter}Ashes", "key"});
     }
     const std::vector<std::string> arguments{"-l1033", "book.tav"};
     if (!Brevio_LoadResources(arguments) || !Brevio_InitializeApplication() ||
@@ -59,7 +59,7 @@ class Files : public DeskTest {
       throw std::runtime_error(uikit::Brevio_GetError());
     Frame_CancelWaitForWelcome();
     Wnd_Activate(Frame_GetWindow());
-    Settle();
+    ProcessPendingEvents();
     view_ = TavView_GetActive();
     AllowDialog(uikit::kProgressDialog);
   }
@@ -73,7 +73,7 @@ class Files : public DeskTest {
     Wnd_Activate(Frame_GetWindow());
     ASSERT_TRUE(WaitUntil([] { return TavView_GetActive(kNeedsDocumentFocus) != nullptr; }));
     Wnd_Send(Frame_GetWindow(), WM_COMMAND, id);
-    Settle();
+    ProcessPendingEvents();
   }
 
   // Goes through the file dialog with the type of that tool; `more` works on its own controls.
@@ -84,12 +84,12 @@ class Files : public DeskTest {
     const Texts keys = ListTools(command == kImport ? FLTTYPE_FROM : FLTTYPE_TO, &error)->keys;
     const auto type = std::ranges::find(keys, tool) - keys.begin();
     ASSERT_LT(type, std::ssize(keys)) << testing::PrintToString(keys);
-    OnDialog(kFileDialog, [&](ZWND dialog) {
+    ExpectDialog(kFileDialog, [&](ZWND dialog) {
       const ZWND nameField = Wnd_GetFocus();
       more(Wnd_FindById(dialog, kExportPage));
       List_Select(dialog, kIdFileType, static_cast<int>(type));
       Wnd_SetText(nameField, Here(name));
-      auto* const files = Wnd_As<QDialog>(dialog);
+      auto* const files = Wnd_GetWidgetAs<QDialog>(dialog);
       files->accept();
       if (files->isVisible()) files->reject();  // it has refused the name
     });
@@ -196,19 +196,20 @@ TEST_F(Files, TheFileDecidesWhichFilterReadsIt) {
   Run(kImport, "", "in.tmf");
   EXPECT_THAT(Exported(), testing::Contains("new"));
   std::ofstream("in.bin") << std::string("\0\1", 2);
-  OnMessage();
+  ExpectMessageBox();
   Run(kImport, "", "in.bin");
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("None of the filters")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("None of the filters")));
 }
 
 TEST_F(Files, AnImportThatDeliversNothingLeavesNoRecord) {
   std::ofstream("empty.txt").flush();
   std::ofstream("bad.tav") << "no infobase";
-  OnMessage();
+  ExpectMessageBox();
   Run(kImport, kText, "empty.txt");
-  OnMessage();
+  ExpectMessageBox();
   Run(kImport, "Infobase", "bad.tav");
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("The file is empty"), HasSubstr("\"bad.tav\" has failed")));
+  EXPECT_THAT(GetMessageBoxTexts(),
+              ElementsAre(HasSubstr("The file is empty"), HasSubstr("\"bad.tav\" has failed")));
   EXPECT_EQ(Document_GetRecordCount(view_->document), 5u);
   EXPECT_FALSE(Tav_IsModified(view_->infobase.get()));
   EXPECT_FALSE(Tav_GetSuspendEvents(view_->infobase.get()));
@@ -218,24 +219,24 @@ TEST_F(Files, AnImportThatDeliversNothingLeavesNoRecord) {
 TEST_F(Files, AnImportAsksForThePasswordOfAnInfobase) {
   {
     document::SampleInfobase locked("locked.tav");
-    locked.Fill({"secret"});
+    locked.SetRecords({"secret"});
     ASSERT_EQ(Tav_ChangePassPhraseA(locked.infobase, "", " a;b} "), 0);
   }
-  OnDialog(uikit::kPasswordDialog, [](ZWND dialog) { ClickItem(dialog, kIdCancel); });
+  ExpectDialog(uikit::kPasswordDialog, [](ZWND dialog) { ClickControl(dialog, kIdCancel); });
   Run(kImport, "", "locked.tav");
   EXPECT_FALSE(Tav_IsModified(view_->infobase.get()));
   for (const char* phrase : {"wrong", " a;b} "})
-    OnDialog(uikit::kPasswordDialog,
-             [=](ZWND dialog) { TypeInto(dialog, 100, phrase), ClickItem(dialog, kIdOk); });
+    ExpectDialog(uikit::kPasswordDialog,
+                 [=](ZWND dialog) { TypeInto(dialog, 100, phrase), ClickControl(dialog, kIdOk); });
   Run(kImport, "", "locked.tav");
   EXPECT_THAT(Exported(), testing::Contains("secret"));
 }
 
 TEST_F(Files, WhatHasArrivedBeforeAFailureStaysAndIsNamed) {
   std::ofstream("in.txt") << "whole\n" << std::string(1, '\0') << "lost\n";
-  OnMessage();
+  ExpectMessageBox();
   Run(kImport, kText, "in.txt");
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("What could be read is in the infobase")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("What could be read is in the infobase")));
   EXPECT_THAT(Exported(), testing::Contains("whole"));
 }
 
@@ -244,18 +245,18 @@ TEST_F(Files, WhatAFilterLeavesOutIsSaid) {
   for (int i = 0; i < 8; ++i) flat << "<RD>seed <JU:nowhere>\n";
   flat << "<RD>seed <OB:nothing>\n";
   flat.close();
-  OnMessage();
+  ExpectMessageBox();
   Run(kImport, kFlat, "in.tmf");
-  EXPECT_THAT(Messages(), ElementsAre(testing::AllOf(HasSubstr("in.tmf"), HasSubstr("<OB>"),
-                                                     HasSubstr("Further errors: 2"))));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(testing::AllOf(HasSubstr("in.tmf"), HasSubstr("<OB>"),
+                                                               HasSubstr("Further errors: 2"))));
   EXPECT_EQ(Document_GetRecordCount(view_->document), 14u);
 
   std::filesystem::create_directory("book");
   std::ofstream("words.tmf") << "words";
   std::ofstream("book/in.tmf") << "<RD>seed <FI:\"../words.tmf\">";
-  OnMessage();
+  ExpectMessageBox();
   Run(kImport, kFlat, "book/in.tmf");
-  EXPECT_THAT(Messages().back(),
+  EXPECT_THAT(GetMessageBoxTexts().back(),
               testing::AllOf(HasSubstr("\"in.tmf\" has brought along"), HasSubstr("/words.tmf")));
 }
 
@@ -271,11 +272,11 @@ TEST_F(Files, CancelKeepsWhatHasBeenImportedAndTheFileThatAnExportWouldReplace) 
 
   Run(kImport, kFlat, "in.tmf");
   std::ofstream("out.txt") << "old";
-  OnMessage("Yes");
+  ExpectMessageBox("Yes");
   CancelSoon();
   Run(kExport, kText, "out.txt");
   EXPECT_THAT(WordsOf("out.txt"), ElementsAre("old"));
-  EXPECT_EQ(Messages().size(), 1u);
+  EXPECT_EQ(GetMessageBoxTexts().size(), 1u);
   EXPECT_TRUE(Document_GetUpdate(view_->document));
 }
 
@@ -317,9 +318,9 @@ TEST_F(Files, AnExportHasTheFormatThatItsNameTells) {
     EXPECT_THAT(WordsOf(name), testing::Contains(testing::StartsWith("{\\rtf1")));
   }
   for (const char* name : {"case.docx", "case.ODT", "case.html", "case.htm", "case.pdf"}) {
-    OnMessage();
+    ExpectMessageBox();
     Run(kExport, kText, name);
-    EXPECT_THAT(Messages().back(), HasSubstr(std::string(name) + "' cannot be exported"));
+    EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr(std::string(name) + "' cannot be exported"));
     EXPECT_FALSE(std::filesystem::exists(name));
   }
 }
@@ -327,46 +328,46 @@ TEST_F(Files, AnExportHasTheFormatThatItsNameTells) {
 TEST_F(Files, ExportSparesAnOpenInfobase) {
   std::filesystem::create_symlink("book.tav", "same.txt");
   const auto size = std::filesystem::file_size("book.tav");
-  OnMessage("Yes");
-  OnMessage();
+  ExpectMessageBox("Yes");
+  ExpectMessageBox();
   Run(kExport, kText, "same.txt");
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("same.txt"), HasSubstr("infobase that is open")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("same.txt"), HasSubstr("infobase that is open")));
   EXPECT_EQ(std::filesystem::file_size("book.tav"), size);
 }
 
 TEST_F(Files, ExportAsksBeforeItReplacesWhatOthersHaveMadeBesideIt) {
   std::ofstream("out.DEF") << "mine";
-  OnMessage("No");
+  ExpectMessageBox("No");
   Run(kExport, kFlat, "out");
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr(Here("out.DEF"))));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr(Here("out.DEF"))));
   EXPECT_THAT(WordsOf("out.DEF"), ElementsAre("mine"));
   EXPECT_FALSE(std::filesystem::exists("out.tmf"));
-  OnMessage("Yes");
+  ExpectMessageBox("Yes");
   Run(kExport, kFlat, "out");
   std::filesystem::remove("out.tmf");
   Run(kExport, kFlat, "out");
-  EXPECT_EQ(Messages().size(), 2u) << "it is ours now";
+  EXPECT_EQ(GetMessageBoxTexts().size(), 2u) << "it is ours now";
 }
 
 TEST_F(Files, ExportSaysThatTheCopyOfAProtectedInfobaseIsOpen) {
   ASSERT_EQ(Tav_ChangePassPhraseA(view_->infobase.get(), "", "sesame"), 0);
   Run(kExport, kText, "out");
-  OnMessage("Cancel");
+  ExpectMessageBox("Cancel");
   Run(kExport, "Infobase", "out");
   EXPECT_FALSE(std::filesystem::exists("out.tav"));
-  OnMessage("OK");
+  ExpectMessageBox("OK");
   Run(kExport, "Infobase", "out");
   EXPECT_TRUE(std::filesystem::exists("out.tav"));
   const tagTAVCREATEOPTIONSA shadow{
       .size = sizeof shadow, .flags = TAVCREATE_SHADOW, .master = view_->infobase.get()};
   ASSERT_TRUE(TavView_Create("mine.sdw", shadow, false, false));
-  OnMessage("Cancel");
+  ExpectMessageBox("Cancel");
   Run(kExport, "Infobase", "mine.tav");
-  EXPECT_THAT(Messages(), testing::Each(HasSubstr("without a password")));
+  EXPECT_THAT(GetMessageBoxTexts(), testing::Each(HasSubstr("without a password")));
 }
 
 TEST_F(Files, AShortcutOpensItsInfobase) {
-  OnFileDialog(Here("short"));
+  ExpectFileDialog(Here("short"));
   Command(kCreateShortcut);
   std::ifstream file("short.tvl");
   EXPECT_EQ(std::string(std::istreambuf_iterator<char>(file), {}),

@@ -32,7 +32,7 @@ class Discs : public LinkTest {
 
   // At the reader's next request for a disc. Taking one out fails while a file on it is open.
   static void ChangeTo(const std::string& book) {
-    OnDialog(kMessageBox, [book](ZWND) {
+    ExpectDialog(kMessageBox, [book](ZWND) {
       EXPECT_EQ(umount(kDrive), 0);
       Insert(book);
       Press(VK_RETURN);
@@ -45,23 +45,23 @@ class Discs : public LinkTest {
 TEST_F(Discs, TheReaderLetsGoOfTheDiscAndAsksForTheOtherOneAlsoOnTheWayBack) {
   Insert("one.tav");
   Start(std::string(kDrive) + "/one.tav");
-  Command("New Window");
+  RunCommand("New Window");
   Document_SetSelection(Text(), 4, 0, 4, 0);
   const Link link({.type = LinkType::kInterJump, .locator = "D:\\two.tav", .name = "d2"});
 
-  OnMessage("Cancel");
-  OnFileDialog("");
-  EXPECT_FALSE(Follow(link));
-  EXPECT_EQ(Place(), "one 4");
+  ExpectMessageBox("Cancel");
+  ExpectFileDialog("");
+  EXPECT_FALSE(FollowLink(link));
+  EXPECT_EQ(DescribePosition(), "one 4");
 
   ChangeTo("TWO.TAV");
-  EXPECT_TRUE(Follow(link));
-  EXPECT_EQ(Place(), "TWO 2");
+  EXPECT_TRUE(FollowLink(link));
+  EXPECT_EQ(DescribePosition(), "TWO 2");
   EXPECT_EQ(ViewSite_GetViews().size(), 1);
 
   ChangeTo("one.tav");
-  Command("Go Back");
-  EXPECT_EQ(Place(), "one 4");
+  RunCommand("Go Back");
+  EXPECT_EQ(DescribePosition(), "one 4");
 }
 
 TEST_F(Discs, ChangesOnAStickAreAskedAboutOnce) {
@@ -69,10 +69,10 @@ TEST_F(Discs, ChangesOnAStickAreAskedAboutOnce) {
   std::filesystem::copy("one.tav", kDrive);
   Start(std::string(kDrive) + "/one.tav");
   Type("new");
-  OnMessage("No");
+  ExpectMessageBox("No");
   ChangeTo("TWO.TAV");
-  EXPECT_TRUE(Follow({{.type = LinkType::kInterJump, .locator = "D:\\two.tav", .name = "d2"}}));
-  EXPECT_EQ(Place(), "TWO 2");
+  EXPECT_TRUE(FollowLink({{.type = LinkType::kInterJump, .locator = "D:\\two.tav", .name = "d2"}}));
+  EXPECT_EQ(DescribePosition(), "TWO 2");
 }
 
 }  // namespace

@@ -20,12 +20,12 @@ namespace reader::test {
 using namespace desk;
 using namespace desk::test;
 using common::LinkType;
-using document::Must;
+using document::RequireSuccess;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
-inline std::string Encoded(const std::string& query) {
+inline std::string EncodeQuery(const std::string& query) {
   std::string stored(4 * query.size() + 256, '\0');
   auto size = static_cast<uint32_t>(stored.size());
   EXPECT_EQ(Query_EncodeA(nullptr, query.c_str(), stored.data(), &size), 0);
@@ -36,9 +36,9 @@ struct Link {
   Link(const common::LinkData& data, const std::string& markup = {})
       : type(data.type),
         bytes(common::WriteLinkData(data).value()),
-        content(markup.empty() ? "" : document::StoredTextOf(markup)) {}
+        content(markup.empty() ? "" : document::MakeStoredText(markup)) {}
 
-  tagTAVLINKA Record() const {
+  tagTAVLINKA MakeRecord() const {
     tagTAVLINKA record = common::MakeLink(type, bytes);
     record.content = content.data();
     record.contentLength = static_cast<uint32_t>(content.size());
@@ -64,7 +64,7 @@ class Book : public document::SampleInfobase {
       AddDestination(("d" + number).c_str());
       records.push_back("{dest d" + number + "}word" + number + " everywhere");
     }
-    Fill(records);
+    SetRecords(records);
   }
   struct Unsaved {};
   Book(const std::string& path, Unsaved) : SampleInfobase(path) {}
@@ -73,26 +73,27 @@ class Book : public document::SampleInfobase {
   // A record in which each link has the text "link", and nothing stands between them. Each note has a
   // paragraph.
   void AddLinks(const std::vector<Link>& links, uint32_t token = TXR_LINK) {
-    const tagTAVID last = IdAt(GetCount(otherPage).view - 1);
+    const tagTAVID last = GetRecordId(GetCount(otherPage).view - 1);
     tagTAVRECORD* record = nullptr;
-    Must(Tav_CreatePageRecord(otherPage, &last, nullptr, &record, nullptr));
+    RequireSuccess(Tav_CreatePageRecord(otherPage, &last, nullptr, &record, nullptr));
     for (const Link& link : links) {
       if (token == TXR_NOTE && &link != &links.front()) Write(record, "{p}");
-      const tagTAVLINKA stored = link.Record();
-      Must(Tav_WriteRecordA(record, token, reinterpret_cast<uintptr_t>(&stored), 0));
+      const tagTAVLINKA stored = link.MakeRecord();
+      RequireSuccess(Tav_WriteRecordA(record, token, reinterpret_cast<uintptr_t>(&stored), 0));
       Write(record, token == TXR_LINK ? "link{/link}" : "link");
     }
-    Must(Tav_CloseRecord(record, nullptr));
+    RequireSuccess(Tav_CloseRecord(record, nullptr));
   }
 
   tagTAVID AddObject(const char* className, const char* name, std::string_view bytes, const char* property,
                      std::string_view value) {
     tagTAVOBJECT* object = nullptr;
-    Must(Tav_CreateObjectA(infobase, className, name, TAVOBJECT_WRITE, nullptr, &names[name], &object));
-    Must(Tav_WriteObject(object, bytes.data(), static_cast<uint32_t>(bytes.size())));
-    Must(Tav_CloseObject(object));
-    Must(Tav_WritePropertyA(infobase, &names[name], dialogs::kObjectProperty, property, value.data(),
-                            static_cast<uint32_t>(value.size())));
+    RequireSuccess(
+        Tav_CreateObjectA(infobase, className, name, TAVOBJECT_WRITE, nullptr, &names[name], &object));
+    RequireSuccess(Tav_WriteObject(object, bytes.data(), static_cast<uint32_t>(bytes.size())));
+    RequireSuccess(Tav_CloseObject(object));
+    RequireSuccess(Tav_WritePropertyA(infobase, &names[name], dialogs::kObjectProperty, property,
+                                      value.data(), static_cast<uint32_t>(value.size())));
     return names[name];
   }
 };
@@ -102,11 +103,11 @@ class LinkTest : public DeskTest {
   static constexpr int32_t kOpenFileQuestion = 150, kProgramQuestion = 10090, kAddressQuestion = 10091;
 
   LinkTest() {
-    setenv("XDG_CACHE_HOME", (here_ + "/cache").c_str(), 1);
+    setenv("XDG_CACHE_HOME", (currentFolder_ + "/cache").c_str(), 1);
     document::RegisterTestPictures();
     for (const int32_t progress : {10019, 10021}) AllowDialog(progress);
     EXPECT_TRUE(shell::Brevio_LoadResources({"-l1033"}) && shell::Brevio_InitializeApplication());
-    Must(Tav_Initialize(0));
+    RequireSuccess(Tav_Initialize(0));
     EXPECT_EQ(ZrCtrl_Initialize(0), 0);
   }
   ~LinkTest() override {
@@ -118,7 +119,7 @@ class LinkTest : public DeskTest {
   static void Start(const std::string& book) {
     ASSERT_TRUE(shell::Brevio_InitializeInstance({"-l1033", book}));
     Wnd_Activate(Frame_GetWindow());
-    Settle();
+    ProcessPendingEvents();
     ASSERT_TRUE(View());
   }
 
@@ -126,16 +127,16 @@ class LinkTest : public DeskTest {
   static ZWND Text() { return TavView_GetHwnd(View(), KX_CONTROL_DOCUMENT); }
   static ZWND PopupText() { return Popup_GetDocumentHwnd(Popup_GetHwnd()); }
 
-  static bool Follow(const Link& link) {
-    const tagTAVLINKA record = link.Record();
+  static bool FollowLink(const Link& link) {
+    const tagTAVLINKA record = link.MakeRecord();
     const bool followed = TavView_ExecuteLink(View(), &record, {}, false);
-    Settle();
+    ProcessPendingEvents();
     return followed;
   }
 
-  static void Command(const char* name) {
+  static void RunCommand(const char* name) {
     Wnd_Send(Frame_GetWindow(), WM_COMMAND, MakeWords(uikit::CmdMgr_GetCommandID(name), kFromAccelerator));
-    Settle();
+    ProcessPendingEvents();
   }
 
   // On the right edge of the character at this offset.
@@ -146,13 +147,13 @@ class LinkTest : public DeskTest {
     Click(document, {place.right - 2, place.Center().y});
   }
 
-  static std::string BookIn(ZWND view) {
+  static std::string GetBookName(ZWND view) {
     return std::filesystem::path(GetLocator(TavView_GetTav(view))).stem();
   }
-  static std::string QueryIn(ZWND view) { return TavView_GetLastQuery(view).value_or(Query{}).text; }
+  static std::string GetQueryText(ZWND view) { return TavView_GetLastQuery(view).value_or(Query{}).text; }
 
   // Among all records, whichever of them the view shows.
-  static uint32_t RecordIn(ZWND view) {
+  static uint32_t GetCurrentRecord(ZWND view) {
     const ZWND text = TavView_GetHwnd(view, KX_CONTROL_DOCUMENT);
     const char* const all = "[include:[partition][universe]]";
     tagTAVID id{};
@@ -160,30 +161,30 @@ class LinkTest : public DeskTest {
     tagTAVBINDER* binder = nullptr;
     uint32_t index = 0;
     int32_t flag = 0;
-    Must(Document_GetRecordID(text, Document_GetCaretRecord(text), &id));
-    Must(Tav_CreateBinderA(TavView_GetTav(view), "", 1, &all, &page, &binder));
-    Must(Tav_FindRecordByID(page, &id, &index, &flag));
+    RequireSuccess(Document_GetRecordID(text, Document_GetCaretRecord(text), &id));
+    RequireSuccess(Tav_CreateBinderA(TavView_GetTav(view), "", 1, &all, &page, &binder));
+    RequireSuccess(Tav_FindRecordByID(page, &id, &index, &flag));
     Tav_DestroyBinder(binder);
     return index;
   }
 
   // "book record query"
-  static std::string Place() {
-    return BookIn(View()) + " " + std::to_string(RecordIn(View())) + (QueryIn(View()).empty() ? "" : " ") +
-           QueryIn(View());
+  static std::string DescribePosition() {
+    return GetBookName(View()) + " " + std::to_string(GetCurrentRecord(View())) +
+           (GetQueryText(View()).empty() ? "" : " ") + GetQueryText(View());
   }
 
-  static std::string Shown(ZWND window) {
+  static std::string GetShownText(ZWND window) {
     std::string all;
-    for (const std::string& text : PaintedTexts(window)) all += text.substr(text.find(' ') + 1);
+    for (const std::string& text : GetPaintedTexts(window)) all += text.substr(text.find(' ') + 1);
     return all;
   }
 
-  static void Answer(int32_t dialog, int32_t button) {
-    OnDialog(dialog, [button](ZWND window) { ClickItem(window, button); });
+  static void ClickInNextDialog(int32_t dialog, int32_t button) {
+    ExpectDialog(dialog, [button](ZWND window) { ClickControl(window, button); });
   }
 
-  const std::string here_ = std::filesystem::current_path();
+  const std::string currentFolder_ = std::filesystem::current_path();
   platform::ProgramRecorder programs_;
 };
 

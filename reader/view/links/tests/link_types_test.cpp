@@ -27,24 +27,24 @@ class LinkTypes : public LinkTest {
     one.AddPicture("map", 900, 900);
     two.AddPicture("plan", 900, 900);
     const tagTAVID form = one.AddObject("Data", "form", "fill in", "NME", "form.txt");
-    const tagTAVID gloss = one.AddObject("Named Popup", "Gloss", document::StoredTextOf("named text"), "SZE",
-                                         "\xB8\x0B\xDC\x05");
+    const tagTAVID gloss = one.AddObject("Named Popup", "Gloss", document::MakeStoredText("named text"),
+                                         "SZE", "\xB8\x0B\xDC\x05");
     return {
         {{{.type = LinkType::kJump, .id = one.names["d3"]}}, "one 3"},
-        {{{.type = LinkType::kQuery, .query = Encoded("word4"), .showsOnlyHits = true}},
+        {{{.type = LinkType::kQuery, .query = EncodeQuery("word4"), .showsOnlyHits = true}},
          "one 4 word4, hits only"},
         {{{.type = LinkType::kObject, .id = one.names["map"]}}, "one 0, object"},
         {{{.type = LinkType::kInterJump, .locator = "C:\\BOOKS\\TWO.TAV", .name = "d2"}}, "Two 2"},
-        {{{.type = LinkType::kInterQuery, .locator = "two", .query = Encoded("word5")}}, "Two 5 word5"},
+        {{{.type = LinkType::kInterQuery, .locator = "two", .query = EncodeQuery("word5")}}, "Two 5 word5"},
         {{{.type = LinkType::kInterObject, .locator = "Two.tav", .name = "plan"}}, "Two 0, object"},
         {{{.type = LinkType::kPopup, .text = "Hint", .width = 3000, .height = 1500}, "own text"},
          "one 0, Hint 200x100 own text"},
         {{{.type = LinkType::kNamedPopup, .id = gloss}}, "one 0, Gloss 200x100 named text"},
-        {{{.type = LinkType::kEndNote, .query = Encoded("word1"), .width = 4500, .height = 1500}},
+        {{{.type = LinkType::kEndNote, .query = EncodeQuery("word1"), .width = 4500, .height = 1500}},
          "one 0, End Note 300x100 word1 everywhere"},
         {{{.type = LinkType::kWeb, .text = "http://a.example"}}, "one 0, xdg-open|http://a.example"},
         {{{.type = LinkType::kProgram, .text = "/bin/sh %%x"}},
-         "one 0, /bin/sh|" + here_ + "/shelf/x",
+         "one 0, /bin/sh|" + currentFolder_ + "/shelf/x",
          kProgramQuestion,
          kIdOk},
         {{{.type = LinkType::kData, .id = form}}, "one 0, xdg-open|form.txt", kOpenFileQuestion, 120},
@@ -53,20 +53,20 @@ class LinkTypes : public LinkTest {
   }
 
   std::string Outcome() {
-    std::string told = Place();
+    std::string told = DescribePosition();
     if (Document_GetViewRecords(Text()) == DOCUMENT_VIEW_HITS) told += ", hits only";
     if (Wnd_IsVisible(TavView_GetHwnd(View(), KX_CONTROL_OBJECT))) told += ", object";
     if (const ZWND popup = Popup_GetHwnd()) {
       const ZRECT inside = Wnd_GetClientRect(popup);
       told += ", " + Wnd_GetText(popup) + " " + std::to_string(inside.right) + "x" +
-              std::to_string(inside.bottom) + " " + Shown(PopupText());
+              std::to_string(inside.bottom) + " " + GetShownText(PopupText());
     }
     for (std::string call : programs_.TakeCalls()) {
-      if (const size_t cache = call.find(here_ + "/cache/"); cache != call.npos)
+      if (const size_t cache = call.find(currentFolder_ + "/cache/"); cache != call.npos)
         call.erase(cache, call.rfind('/') + 1 - cache);
       told += ", " + call;
     }
-    if (BookIn(View()) == "one" && ViewSite_GetViews().size() == 2) told += ", 2 views";
+    if (GetBookName(View()) == "one" && ViewSite_GetViews().size() == 2) told += ", 2 views";
     return told;
   }
 
@@ -75,7 +75,7 @@ class LinkTypes : public LinkTest {
     if (!ViewSite_GetViews().empty()) TavView_SetActiveView(View(), 0);
     for (const ZWND view : ViewSite_GetViews()) TavView_Close(view, false);
     ASSERT_TRUE(TavView_Open("shelf/one.tav"));
-    Settle();
+    ProcessPendingEvents();
   }
 };
 
@@ -87,14 +87,14 @@ TEST_F(LinkTypes, AreFollowedAndTakenBack) {
     for (const Case& test : cases) {
       SCOPED_TRACE(common::GetLinkTypeName(test.link.type));
       StartAgain();
-      if (test.question) Answer(test.question, test.button);
-      EXPECT_TRUE(Follow(test.link));
+      if (test.question) ClickInNextDialog(test.question, test.button);
+      EXPECT_TRUE(FollowLink(test.link));
       EXPECT_EQ(Outcome(), test.outcome);
       if (test.link.type > LinkType::kInterObject) continue;
-      EXPECT_EQ(ViewSite_GetViews().size(), !recycle && common::LeadsToOtherInfobase(test.link.type) ? 2 : 1);
-      Command("Go Back");
+      EXPECT_EQ(ViewSite_GetViews().size(), !recycle && common::IsInterInfobaseLink(test.link.type) ? 2 : 1);
+      RunCommand("Go Back");
       EXPECT_THAT(Outcome(), testing::AnyOf("one 0", "one 0, 2 views"));
-      Command("Go Forward");
+      RunCommand("Go Forward");
       EXPECT_EQ(Outcome(), test.outcome);
     }
   }
@@ -109,17 +109,17 @@ TEST_F(LinkTypes, LeadFromOnePictureInThePaneToAnother) {
     plan = one.names["plan"];
   }
   Start("one.tav");
-  EXPECT_TRUE(Follow({{.type = LinkType::kObject, .id = map}}));
-  EXPECT_TRUE(Follow({{.type = LinkType::kObject, .id = plan}}));
-  Command("Go Back");
+  EXPECT_TRUE(FollowLink({{.type = LinkType::kObject, .id = map}}));
+  EXPECT_TRUE(FollowLink({{.type = LinkType::kObject, .id = plan}}));
+  RunCommand("Go Back");
   const ZWND pane = TavView_GetHwnd(View(), KX_CONTROL_OBJECT);
   Object_GetObjectID(pane, &shown);
   EXPECT_EQ(shown, map);
 
   // Its upper left is a link without a target.
-  OnMessage();
+  ExpectMessageBox();
   Click(pane, Wnd_GetClientRect(pane).Center() - ZPOINT{27, 27});
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("Jump link cannot be followed")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("Jump link cannot be followed")));
 }
 
 TEST_F(LinkTypes, CutAtAnyByteGiveAMessageAndLeaveTheViewAsItWas) {
@@ -131,10 +131,10 @@ TEST_F(LinkTypes, CutAtAnyByteGiveAMessageAndLeaveTheViewAsItWas) {
       Link cut = test.link;
       cut.bytes = {test.link.bytes.begin(), test.link.bytes.begin() + static_cast<ptrdiff_t>(length)};
       // What runs to the end is still something when it is cut: all that can be asked is that nothing breaks.
-      if (common::ReadLinkData(cut.Record())) {
-        TolerateDialogs(true);
-        Follow(cut);
-        TolerateDialogs(false);
+      if (common::ReadLinkData(cut.MakeRecord())) {
+        AllowUnexpectedDialogs(true);
+        FollowLink(cut);
+        AllowUnexpectedDialogs(false);
         if (cut.type == LinkType::kPopup && length < 4) {
           EXPECT_EQ(Outcome(), "one 0, Popup 225x150 own text");
         }
@@ -143,9 +143,9 @@ TEST_F(LinkTypes, CutAtAnyByteGiveAMessageAndLeaveTheViewAsItWas) {
         if (Outcome() != "one 0") StartAgain();
         continue;
       }
-      OnMessage();
-      EXPECT_FALSE(Follow(cut));
-      EXPECT_EQ(Messages().back(),
+      ExpectMessageBox();
+      EXPECT_FALSE(FollowLink(cut));
+      EXPECT_EQ(GetMessageBoxTexts().back(),
                 std::string("This ") + common::GetLinkTypeName(cut.type) + " link cannot be followed.");
       EXPECT_EQ(Outcome(), "one 0");
     }
@@ -163,41 +163,41 @@ TEST_F(LinkTypes, ThatLeadNowhereSaySo) {
       {{{.type = LinkType::kData, .id = gone}}, "missing from the infobase"},
       {{{.type = LinkType::kProgram, .text = "no-such-program"}}, "no-such-program was not found"},
       {{{.type = LinkType::kScript, .text = "x"}}, "Script link"},
-      {{{.type = LinkType::kQuery, .query = Encoded("absent")}}, "No records were found for: absent"},
+      {{{.type = LinkType::kQuery, .query = EncodeQuery("absent")}}, "No records were found for: absent"},
       {{{.type = LinkType::kInterJump, .locator = "two.tav", .name = "absent"}}, ""},
   };
   for (const auto& [link, message] : cases) {
-    OnMessage();
-    Follow(link);
-    EXPECT_THAT(Messages().back(), testing::AllOf(HasSubstr(message), testing::Not(IsEmpty())));
-    if (Place() != "one 0") Command("Go Back");
-    EXPECT_EQ(Place(), "one 0");
+    ExpectMessageBox();
+    FollowLink(link);
+    EXPECT_THAT(GetMessageBoxTexts().back(), testing::AllOf(HasSubstr(message), testing::Not(IsEmpty())));
+    if (DescribePosition() != "one 0") RunCommand("Go Back");
+    EXPECT_EQ(DescribePosition(), "one 0");
   }
 
   const Link moved({.type = LinkType::kInterJump, .locator = "elsewhere.tav", .name = "d1"});
-  OnFileDialog("");
-  EXPECT_FALSE(Follow(moved));
-  OnFileDialog(here_ + "/two.tav");
-  EXPECT_TRUE(Follow(moved));
-  Command("Go Back");
-  Command("Go Forward");
-  EXPECT_EQ(Place(), "two 1");
+  ExpectFileDialog("");
+  EXPECT_FALSE(FollowLink(moved));
+  ExpectFileDialog(currentFolder_ + "/two.tav");
+  EXPECT_TRUE(FollowLink(moved));
+  RunCommand("Go Back");
+  RunCommand("Go Forward");
+  EXPECT_EQ(DescribePosition(), "two 1");
 }
 
 TEST_F(LinkTypes, IntoAnotherBookAskOnceAboutSavingAndOnlyWhenTheViewIsReused) {
   { Book one("one.tav"), two("two.tav"); }
   Start("one.tav");
   Frame_SetRecycleView(true);
-  Must(Tav_AddGroupA(TavView_GetTav(View()), "unsaved", nullptr, nullptr));
+  RequireSuccess(Tav_AddGroupA(TavView_GetTav(View()), "unsaved", nullptr, nullptr));
   const Link moved({.type = LinkType::kInterJump, .locator = "elsewhere.tav", .name = "d1"});
-  EXPECT_TRUE(Follow({{.type = LinkType::kInterJump, .locator = "one.tav", .name = "d2"}}));
-  OnMessage("Cancel");
-  EXPECT_FALSE(Follow(moved));
-  EXPECT_EQ(Place(), "one 2");
-  OnMessage("No");
-  OnFileDialog(here_ + "/two.tav");
-  EXPECT_TRUE(Follow(moved));
-  EXPECT_EQ(Place(), "two 1");
+  EXPECT_TRUE(FollowLink({{.type = LinkType::kInterJump, .locator = "one.tav", .name = "d2"}}));
+  ExpectMessageBox("Cancel");
+  EXPECT_FALSE(FollowLink(moved));
+  EXPECT_EQ(DescribePosition(), "one 2");
+  ExpectMessageBox("No");
+  ExpectFileDialog(currentFolder_ + "/two.tav");
+  EXPECT_TRUE(FollowLink(moved));
+  EXPECT_EQ(DescribePosition(), "two 1");
 }
 
 using HostileBook = LinkTest;
@@ -209,7 +209,7 @@ TEST_F(HostileBook, StartsAndUnpacksNothingWhileItIsOpenedAndSearched) {
     const std::string stored = "bait";
     const auto baited = [&](const common::LinkData& data) {
       Link link(data);
-      link.content = document::StoredTextOf(bait, book.names);
+      link.content = document::MakeStoredText(bait, book.names);
       return link;
     };
     const tagTAVID file = book.AddObject("Data", "file", "x", "NME", "x.txt");
@@ -218,16 +218,16 @@ TEST_F(HostileBook, StartsAndUnpacksNothingWhileItIsOpenedAndSearched) {
       book.AddLinks({baited({.type = LinkType::kWeb, .text = "http://a.example"})}, token);
       book.AddLinks({baited({.type = LinkType::kData, .id = file})}, token);
       book.AddLinks({baited({.type = LinkType::kCommand, .text = "New Window"})}, token);
-      book.AddLinks({baited({.type = LinkType::kQuery, .query = Encoded("bait")})}, token);
+      book.AddLinks({baited({.type = LinkType::kQuery, .query = EncodeQuery("bait")})}, token);
     }
-    book.AddLinks({baited({.type = LinkType::kEndNote, .query = Encoded("selfish | bait")})});
+    book.AddLinks({baited({.type = LinkType::kEndNote, .query = EncodeQuery("selfish | bait")})});
     book.AddLinks({baited({.type = LinkType::kPopup})});
-    Must(Tav_WritePropertyA(book.infobase, nullptr, 0, "QRY", stored.data(), 4));
+    RequireSuccess(Tav_WritePropertyA(book.infobase, nullptr, 0, "QRY", stored.data(), 4));
   }
   Start("trap.tav");
   for (int i = 0; i < 10; ++i) {
     EXPECT_FALSE(Popup_GetHwnd());
-    Command("Next Hit");
+    RunCommand("Next Hit");
   }
   EXPECT_EQ(Popup_GetType(Popup_GetHwnd()), kEndNotePopup);
   EXPECT_THAT(programs_.TakeCalls(), IsEmpty());
@@ -238,47 +238,47 @@ TEST_F(HostileBook, StartsAndUnpacksNothingWhileItIsOpenedAndSearched) {
 TEST_F(HostileBook, AnEndNoteThatFindsItselfComesToAnEnd) {
   {
     Book book("trap.tav");
-    Link link({.type = LinkType::kEndNote, .query = Encoded("bait")});
-    link.content = document::StoredTextOf("{field Popup}bait{/field Popup}", book.names);
+    Link link({.type = LinkType::kEndNote, .query = EncodeQuery("bait")});
+    link.content = document::MakeStoredText("{field Popup}bait{/field Popup}", book.names);
     book.AddLinks({link});
   }
   Start("trap.tav");
   TavView_DoQuery(View(), "bait", true, kAdvancedQuery);
-  Settle();
+  ProcessPendingEvents();
   EXPECT_TRUE(Popup_GetHwnd());
   EXPECT_TRUE(Popup_CloseAll());
-  Command("Go Back");
-  Command("Go Forward");
+  RunCommand("Go Back");
+  RunCommand("Go Forward");
   EXPECT_FALSE(Popup_GetHwnd());
 }
 
 TEST_F(HostileBook, StartsOnlyWhatTheUserHasSeenAndAllowed) {
   { Book book("trap.tav"); }
   Start("trap.tav");
-  OnDialog(kProgramQuestion, [](ZWND dialog) {
+  ExpectDialog(kProgramQuestion, [](ZWND dialog) {
     EXPECT_EQ(Dlg_Text(dialog, 100), "/bin/sh");
     EXPECT_EQ(Dlg_Text(dialog, 101), "-c\necho\\x0Arm x");
     SavePng(dialog, "program_question");
     Press(VK_RETURN);
   });
-  EXPECT_FALSE(Follow({{.type = LinkType::kProgram, .text = "/bin/sh -c \"echo\nrm x\""}}));
-  Answer(kAddressQuestion, kIdCancel);
-  EXPECT_FALSE(Follow({{.type = LinkType::kProgram, .text = "%@ telnet://a.example"}}));
-  Answer(kOpenFileQuestion, kIdCancel);
-  EXPECT_FALSE(Follow({{.type = LinkType::kWeb, .text = "/bin/sh"}}));
+  EXPECT_FALSE(FollowLink({{.type = LinkType::kProgram, .text = "/bin/sh -c \"echo\nrm x\""}}));
+  ClickInNextDialog(kAddressQuestion, kIdCancel);
+  EXPECT_FALSE(FollowLink({{.type = LinkType::kProgram, .text = "%@ telnet://a.example"}}));
+  ClickInNextDialog(kOpenFileQuestion, kIdCancel);
+  EXPECT_FALSE(FollowLink({{.type = LinkType::kWeb, .text = "/bin/sh"}}));
   Frame_SetWebBrowserPath("/bin/sh");
-  OnMessage();
-  EXPECT_FALSE(Follow({{.type = LinkType::kWeb, .text = "-c x"}}));
+  ExpectMessageBox();
+  EXPECT_FALSE(FollowLink({{.type = LinkType::kWeb, .text = "-c x"}}));
   EXPECT_THAT(programs_.TakeCalls(), IsEmpty());
-  EXPECT_TRUE(Follow({{.type = LinkType::kProgram, .text = "%@www.a.example"}}));
+  EXPECT_TRUE(FollowLink({{.type = LinkType::kProgram, .text = "%@www.a.example"}}));
   EXPECT_THAT(programs_.TakeCalls(), ElementsAre("/bin/sh|http://www.a.example"));
 
-  const int32_t beeps = Beeps();
-  EXPECT_TRUE(Follow({{.type = LinkType::kCommand, .text = "Go Forward"}}));
-  EXPECT_EQ(Beeps(), beeps + 1);
-  OnMessage();
-  EXPECT_FALSE(Follow({{.type = LinkType::kCommand, .text = "Fly"}}));
-  EXPECT_THAT(Messages().back(), HasSubstr("\"Fly\""));
+  const int32_t beeps = CountBeeps();
+  EXPECT_TRUE(FollowLink({{.type = LinkType::kCommand, .text = "Go Forward"}}));
+  EXPECT_EQ(CountBeeps(), beeps + 1);
+  ExpectMessageBox();
+  EXPECT_FALSE(FollowLink({{.type = LinkType::kCommand, .text = "Fly"}}));
+  EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("\"Fly\""));
 }
 
 TEST_F(HostileBook, ItsFilesLandInFoldersOfTheirOwn) {
@@ -287,16 +287,17 @@ TEST_F(HostileBook, ItsFilesLandInFoldersOfTheirOwn) {
     fs::remove(name + ".tav");
     Book book(name + ".tav", Book::Unsaved{});  // so the object has the same ID each time
     id = book.AddObject("Data", "file", content, "NME", "../../.profile.txt");
-    Must(Tav_WritePropertyA(book.infobase, &id, dialogs::kObjectProperty, "TME", &time, sizeof time));
-    book.Fill({"text"});
+    RequireSuccess(
+        Tav_WritePropertyA(book.infobase, &id, dialogs::kObjectProperty, "TME", &time, sizeof time));
+    book.SetRecords({"text"});
     std::ofstream(name + ".id").write(reinterpret_cast<const char*>(&id), sizeof id);
   };
   publish("one", "one", 0);
   publish("two", "two", 0);
   const auto open = [&](const std::string& book) {
     std::ifstream(book + ".id").read(reinterpret_cast<char*>(&id), sizeof id);
-    Answer(kOpenFileQuestion, 120);
-    EXPECT_TRUE(Follow({{.type = LinkType::kData, .id = id}}));
+    ClickInNextDialog(kOpenFileQuestion, 120);
+    EXPECT_TRUE(FollowLink({{.type = LinkType::kData, .id = id}}));
     const std::string call = programs_.TakeCalls().at(0);
     return fs::path(call.substr(call.find('|') + 1));
   };
@@ -306,7 +307,7 @@ TEST_F(HostileBook, ItsFilesLandInFoldersOfTheirOwn) {
   Start("one.tav");
   const fs::path first = open("one");
   EXPECT_EQ(first.filename(), "profile.txt");
-  EXPECT_EQ(first.parent_path().parent_path(), here_ + "/cache/brixa");
+  EXPECT_EQ(first.parent_path().parent_path(), currentFolder_ + "/cache/brixa");
   EXPECT_EQ(fs::status(first).permissions(), fs::perms::owner_read | fs::perms::owner_write);
   EXPECT_EQ(fs::status(first.parent_path()).permissions(), fs::perms::owner_all);
   EXPECT_EQ(contentOf(first), "one");
@@ -333,28 +334,29 @@ TEST_F(HostileBook, WhatIsOpenedOutOfAProtectedOneGoesWithItsWindow) {
   {
     Book book("secret.tav");
     id = book.AddObject("Data", "file", "plan", "NME", "plan.txt");
-    Must(Tav_ChangePassPhraseA(book.infobase, "", "sesame"));
-    Must(Tav_CommitA(book.infobase, nullptr, nullptr));
+    RequireSuccess(Tav_ChangePassPhraseA(book.infobase, "", "sesame"));
+    RequireSuccess(Tav_CommitA(book.infobase, nullptr, nullptr));
     const tagTAVCREATEOPTIONSA options{
         .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = book.infobase};
     tagTAV* shadow = nullptr;
-    Must(Tav_CreateInfobaseA(Tav_GetInfobaseSession(book.infobase), "shadow.sdw", &options, &shadow));
-    Must(Tav_CommitA(shadow, nullptr, nullptr));
+    RequireSuccess(
+        Tav_CreateInfobaseA(Tav_GetInfobaseSession(book.infobase), "shadow.sdw", &options, &shadow));
+    RequireSuccess(Tav_CommitA(shadow, nullptr, nullptr));
     Tav_CloseInfobase(shadow);
   }
   { Book book("open.tav"); }
-  setenv("TEMP", here_.c_str(), 1);
+  setenv("TEMP", currentFolder_.c_str(), 1);
   fs::create_directory("brixa_temporary_killed");
   fs::permissions("brixa_temporary_killed", fs::perms::owner_all);
   Start("open.tav");
   EXPECT_FALSE(fs::exists("brixa_temporary_killed"));
   for (const char* name : {"secret.tav", "shadow.sdw"}) {
     SCOPED_TRACE(name);
-    OnDialog(kPassPhraseDialog,
-             [](ZWND dialog) { TypeInto(dialog, 100, "sesame"), ClickItem(dialog, kIdOk); });
+    ExpectDialog(kPassPhraseDialog,
+                 [](ZWND dialog) { TypeInto(dialog, 100, "sesame"), ClickControl(dialog, kIdOk); });
     ASSERT_TRUE(TavView_Open(name));
-    Answer(kOpenFileQuestion, 120);
-    ASSERT_TRUE(Follow({{.type = LinkType::kData, .id = id}}));
+    ClickInNextDialog(kOpenFileQuestion, 120);
+    ASSERT_TRUE(FollowLink({{.type = LinkType::kData, .id = id}}));
     const std::string call = programs_.TakeCalls().at(0);
     const fs::path copy = call.substr(call.find('|') + 1);
     EXPECT_EQ(fs::file_size(copy), 4);

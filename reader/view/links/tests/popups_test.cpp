@@ -17,12 +17,12 @@ class Popups : public LinkTest {
   }
 
   static void Close(const char* answer) {
-    OnMessage(answer);
+    ExpectMessageBox(answer);
     Press(VK_ESCAPE);
   }
 
   static std::string TextOf(std::string_view stored) {
-    const document::Record record = document::RecordOfStoredText(stored).value();
+    const document::Record record = document::ParseStoredText(stored).value();
     const std::string& text = record.blocks[0].paragraph->text;
     return text.substr(0, text.size() - 1);
   }
@@ -30,9 +30,9 @@ class Popups : public LinkTest {
   static void OpenNote(uint32_t record, uint32_t offset, const char* text) {
     Document_SetSelection(Text(), record, offset, record, offset);
     const Link note = PopupWith(text);
-    const tagTAVLINKA stored = note.Record();
+    const tagTAVLINKA stored = note.MakeRecord();
     ASSERT_TRUE(TavView_ExecuteLink(View(), &stored, {}, true));
-    Settle();
+    ProcessPendingEvents();
   }
 
   // As another user does: puts a paragraph before the record's text, and takes out links and notes or not.
@@ -42,17 +42,18 @@ class Popups : public LinkTest {
       bool keepsLinks;
     } copy{nullptr, keepsLinks};
     document::SampleInfobase theirs("a.tav", document::SampleInfobase::Existing{});
-    const tagTAVID id = theirs.IdAt(index);
-    Must(Tav_OpenPageRecord(theirs.page, &id, &copy.record));
+    const tagTAVID id = theirs.GetRecordId(index);
+    RequireSuccess(Tav_OpenPageRecord(theirs.page, &id, &copy.record));
     theirs.Write(copy.record, "new{p}");
     const auto write = [](void* user, uint32_t token, uintptr_t a, uintptr_t b) {
       const auto& [record, keepsAll] = *static_cast<Copy*>(user);
-      if (keepsAll || (token != TXR_LINK && token != TXR_NOTE)) Must(Tav_WriteRecordA(record, token, a, b));
+      if (keepsAll || (token != TXR_LINK && token != TXR_NOTE))
+        RequireSuccess(Tav_WriteRecordA(record, token, a, b));
       return 1;
     };
-    Must(Tav_ReadPageRecordsA(theirs.page, index, 1, write, &copy));
-    Must(Tav_CloseRecord(copy.record, nullptr));
-    Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+    RequireSuccess(Tav_ReadPageRecordsA(theirs.page, index, 1, write, &copy));
+    RequireSuccess(Tav_CloseRecord(copy.record, nullptr));
+    RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
   }
 
   // Saves the book, and reads it as another client: "link CAPTION WIDTHxHEIGHT TEXT" for each link and note.
@@ -63,9 +64,9 @@ class Popups : public LinkTest {
     tagTAV* infobase = nullptr;
     tagTAVPAGE* page = nullptr;
     tagTAVBINDER* binder = nullptr;
-    Must(Tav_CreateSession(&session));
-    Must(Tav_OpenInfobaseA(session, "a.tav", nullptr, &infobase));
-    Must(Tav_CreateBinderA(infobase, "", 1, &all, &page, &binder));
+    RequireSuccess(Tav_CreateSession(&session));
+    RequireSuccess(Tav_OpenInfobaseA(session, "a.tav", nullptr, &infobase));
+    RequireSuccess(Tav_CreateBinderA(infobase, "", 1, &all, &page, &binder));
     std::vector<std::string> links;
     const auto note = [](void* user, uint32_t token, uintptr_t a, uintptr_t) {
       const auto* link = reinterpret_cast<const tagTAVLINKA*>(a);
@@ -78,7 +79,7 @@ class Popups : public LinkTest {
                                                               "x" + std::to_string(data.height) + " " + text);
       return 1;
     };
-    Must(Tav_ReadPageRecordsA(page, 0, GetCount(page).view, note, &links));
+    RequireSuccess(Tav_ReadPageRecordsA(page, 0, GetCount(page).view, note, &links));
     Tav_DestroySession(session);
     return links;
   }
@@ -89,7 +90,8 @@ TEST_F(Popups, NestAndAJumpFromWithinClosesThemAll) {
     Book book("a.tav");
     const Link jump({.type = LinkType::kJump, .id = book.names["d3"]});
     book.AddLinks({jump});
-    book.AddLinks({{{.type = LinkType::kEndNote, .query = Encoded("link"), .width = 4000, .height = 2000}}});
+    book.AddLinks(
+        {{{.type = LinkType::kEndNote, .query = EncodeQuery("link"), .width = 4000, .height = 2000}}});
   }
   Start("a.tav");
   ClickAt(Text(), kLinks + 1, 1);
@@ -108,7 +110,7 @@ TEST_F(Popups, NestAndAJumpFromWithinClosesThemAll) {
   ClickAt(PopupText(), 1, 1);
   ClickAt(PopupText(), 0, 1);
   EXPECT_FALSE(Popup_GetHwnd());
-  EXPECT_EQ(Place(), "a 3");
+  EXPECT_EQ(DescribePosition(), "a 3");
   EXPECT_EQ(Wnd_GetFocus(), Text());
 
   ClickAt(Text(), kLinks + 1, 1);
@@ -120,10 +122,10 @@ TEST_F(Popups, AreSavedOntoTheirOwnLinkWhereverTheCaretHasGone) {
   { Book("a.tav").AddLinks({PopupWith("first"), PopupWith("second"), PopupWith("third")}); }
   Start("a.tav");
   ClickAt(Text(), kLinks, 7);
-  ASSERT_EQ(Shown(PopupText()), "second");
+  ASSERT_EQ(GetShownText(PopupText()), "second");
   Type("the ");
   Document_SetSelection(Text(), 1, 2, 1, 0);
-  OnMessage("Cancel");
+  ExpectMessageBox("Cancel");
   EXPECT_FALSE(TavView_DoQuery(View(), "word1", true, kAdvancedQuery));
   Close("Yes");
   ASSERT_FALSE(Popup_GetHwnd());
@@ -132,15 +134,15 @@ TEST_F(Popups, AreSavedOntoTheirOwnLinkWhereverTheCaretHasGone) {
   Type("not ");
   Close("No");
   ClickAt(Text(), kLinks, 9);
-  OnDialog(10003, [](ZWND dialog) { TypeInto(dialog, 100, "Mine"), ClickItem(dialog, kIdOk); });
-  Command("Set Popup Caption");
+  ExpectDialog(10003, [](ZWND dialog) { TypeInto(dialog, 100, "Mine"), ClickControl(dialog, kIdOk); });
+  RunCommand("Set Popup Caption");
   Wnd_Move(Popup_GetHwnd(), {100, 100, 400, 300});
   Close("Yes");
   EXPECT_THAT(Stored(), ElementsAre("link  3001x1501 first", "link Popup 3001x1501 the second",
                                     "link Mine 4500x3000 third"));
   TavView_SetAutoOpenPopups(View(), true);
   EXPECT_TRUE(TavView_DoQuery(View(), "[Popup second]", true, kAdvancedQuery));
-  EXPECT_EQ(Shown(PopupText()), "the second");
+  EXPECT_EQ(GetShownText(PopupText()), "the second");
 }
 
 TEST_F(Popups, ANoteFindsItsParagraphAgainWhateverAnotherUserDoesToTheRecord) {
@@ -156,15 +158,15 @@ TEST_F(Popups, ANoteFindsItsParagraphAgainWhateverAnotherUserDoesToTheRecord) {
   OpenNote(kLinks, 6, "first");
   Type("my ");
   ChangeElsewhere(kLinks, false);
-  OnMessage("Yes");
+  ExpectMessageBox("Yes");
   Close("Cancel");
   EXPECT_TRUE(Popup_GetHwnd());
-  OnMessage("Yes");
+  ExpectMessageBox("Yes");
   Close("Yes");
   EXPECT_FALSE(Popup_GetHwnd());
   EXPECT_THAT(Stored(), IsEmpty());
   Document_SetSelection(Text(), kLinks + 1, 0, kLinks + 1, 0);
-  EXPECT_THAT(Shown(Text()), HasSubstr("my first"));
+  EXPECT_THAT(GetShownText(Text()), HasSubstr("my first"));
 }
 
 TEST_F(Popups, ANewLinkGoesOnlyToTheWordsThatItWasMadeFor) {
@@ -172,7 +174,7 @@ TEST_F(Popups, ANewLinkGoesOnlyToTheWordsThatItWasMadeFor) {
   Start("a.tav");
   const auto make = [](uint32_t from, uint32_t to) {
     Document_SetSelection(Text(), 1, to, 1, from);
-    Command("Popup Link");
+    RunCommand("Popup Link");
     Type("mine");
   };
   make(6, 16);
@@ -193,9 +195,9 @@ TEST_F(Popups, OfPicturesChangeNoLinkOfTheText) {
   Start("a.tav");
   const auto open = [](const Link& link) {
     Document_SetSelection(Text(), kLinks, 2, kLinks, 2);
-    const tagTAVLINKA record = link.Record();
+    const tagTAVLINKA record = link.MakeRecord();
     ASSERT_TRUE(TavView_FollowLink(View(), {&record, {}, DOCUMENT_CLICK_PICTURE}));
-    Settle();
+    ProcessPendingEvents();
   };
   open(PopupWith("first"));
   EXPECT_TRUE(Document_GetReadOnly(PopupText()));
@@ -206,14 +208,14 @@ TEST_F(Popups, OfPicturesChangeNoLinkOfTheText) {
   Close("Yes");
   EXPECT_THAT(Stored(), ElementsAre("link  3001x1501 first", "link  0x0 "));
   open({{.type = LinkType::kNamedPopup, .id = gloss}});
-  EXPECT_EQ(Shown(PopupText()), "meaning");
+  EXPECT_EQ(GetShownText(PopupText()), "meaning");
 }
 
 TEST_F(Popups, ANamedOneThatAnotherUserHasSavedMeanwhileIsReplacedOnlyAfterAQuestion) {
   tagTAVID gloss{};
   {
     Book book("a.tav");
-    gloss = book.AddObject("Named Popup", "Gloss", document::StoredTextOf("old"), "SZE", "?");
+    gloss = book.AddObject("Named Popup", "Gloss", document::MakeStoredText("old"), "SZE", "?");
     book.AddLinks({{{.type = LinkType::kNamedPopup, .id = gloss}}});
   }
   Start("a.tav");
@@ -221,20 +223,20 @@ TEST_F(Popups, ANamedOneThatAnotherUserHasSavedMeanwhileIsReplacedOnlyAfterAQues
   Type("my ");
   {
     document::SampleInfobase theirs("a.tav", document::SampleInfobase::Existing{});
-    const std::string text = document::StoredTextOf("theirs");
+    const std::string text = document::MakeStoredText("theirs");
     tagTAVOBJECT* object = nullptr;
-    Must(Tav_OpenObject(theirs.infobase, &gloss, TAVOBJECT_WRITE, &object));
-    Must(Tav_WriteObject(object, text.data(), static_cast<uint32_t>(text.size())));
-    Must(Tav_CloseObject(object));
-    Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+    RequireSuccess(Tav_OpenObject(theirs.infobase, &gloss, TAVOBJECT_WRITE, &object));
+    RequireSuccess(Tav_WriteObject(object, text.data(), static_cast<uint32_t>(text.size())));
+    RequireSuccess(Tav_CloseObject(object));
+    RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
   }
   const auto stored = [&] { return TextOf(dialogs::ReadObjectText(TavView_GetTav(View()), gloss).value()); };
-  OnMessage("Yes");
+  ExpectMessageBox("Yes");
   Close("No");
-  EXPECT_THAT(Messages().back(), HasSubstr("another user"));
+  EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("another user"));
   EXPECT_TRUE(Popup_GetHwnd());
   EXPECT_EQ(stored(), "theirs");
-  OnMessage("Yes");
+  ExpectMessageBox("Yes");
   Close("Yes");
   EXPECT_FALSE(Popup_GetHwnd());
   EXPECT_EQ(stored(), "my old");
@@ -245,15 +247,16 @@ TEST_F(Popups, NamedOnesAndEndNotesAreEditedWhereTheirTextLies) {
   {
     Book book("a.tav");
     gloss = book.AddObject("Named Popup", "Gloss", "", "SZE", "?");
-    book.AddLinks({{{.type = LinkType::kNamedPopup, .id = gloss}},
-                   {{.type = LinkType::kEndNote, .query = Encoded("word2"), .width = 3000, .height = 1500}}});
+    book.AddLinks(
+        {{{.type = LinkType::kNamedPopup, .id = gloss}},
+         {{.type = LinkType::kEndNote, .query = EncodeQuery("word2"), .width = 3000, .height = 1500}}});
   }
   Start("a.tav");
   ClickAt(Text(), kLinks, 1);
   Type("meaning");
   Wnd_Move(Popup_GetHwnd(), {100, 100, 400, 300});
   Close("Yes");
-  EXPECT_EQ(dialogs::ReadPopupSize(TavView_GetTav(View()), gloss).InPixels(), (ZSIZE{300, 200}));
+  EXPECT_EQ(dialogs::ReadPopupSize(TavView_GetTav(View()), gloss).ToPixels(), (ZSIZE{300, 200}));
 
   ClickAt(Text(), kLinks, 5);
   Type("added ");
@@ -261,9 +264,9 @@ TEST_F(Popups, NamedOnesAndEndNotesAreEditedWhereTheirTextLies) {
   Close("Yes");
   EXPECT_THAT(Stored(), ElementsAre("link  0x0 ", "link See 3000x1500 "));
   ClickAt(Text(), kLinks, 1);
-  EXPECT_EQ(Shown(PopupText()), "meaning");
+  EXPECT_EQ(GetShownText(PopupText()), "meaning");
   EXPECT_TRUE(TavView_DoQuery(View(), "added", true, kAdvancedQuery));
-  EXPECT_EQ(Place(), "a 2 added");
+  EXPECT_EQ(DescribePosition(), "a 2 added");
 }
 
 }  // namespace

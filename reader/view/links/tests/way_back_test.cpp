@@ -13,19 +13,19 @@ constexpr int32_t kGoToDialog = 121, kHistoryDialog = 171;
 class WayBack : public LinkTest {
  protected:
   static void GoToRecord(uint32_t index) {
-    OnDialog(kGoToDialog, [index](ZWND dialog) {
+    ExpectDialog(kGoToDialog, [index](ZWND dialog) {
       TypeInto(dialog, 100, std::to_string(index + 1));
-      ClickItem(dialog, kIdOk);
+      ClickControl(dialog, kIdOk);
     });
-    Command("Go To");
+    RunCommand("Go To");
   }
 
   static void ShowHistory(size_t row) {
-    OnDialog(kHistoryDialog, [row](ZWND dialog) {
+    ExpectDialog(kHistoryDialog, [row](ZWND dialog) {
       List_Select(dialog, 186, static_cast<int>(row));
-      ClickItem(dialog, 159);
+      ClickControl(dialog, 159);
     });
-    Command("Show History");
+    RunCommand("Show History");
   }
 };
 
@@ -50,18 +50,18 @@ class Walk : public WayBack, public testing::WithParamInterface<bool> {
   void Arrive(const Spot& spot, const std::function<void()>& move) {
     std::map<ZWND, std::string> queries;
     for (const ZWND view : ViewSite_GetViews())
-      queries[view] = BookIn(view) == spot.book ? QueryIn(view) : "";
+      queries[view] = GetBookName(view) == spot.book ? GetQueryText(view) : "";
     move();
-    ASSERT_EQ(BookIn(View()), spot.book);
-    ASSERT_EQ(RecordIn(View()), spot.record);
-    ASSERT_THAT(QueryIn(View()),
+    ASSERT_EQ(GetBookName(View()), spot.book);
+    ASSERT_EQ(GetCurrentRecord(View()), spot.record);
+    ASSERT_THAT(GetQueryText(View()),
                 testing::AnyOf(spot.query.value_or(""), spot.query.value_or(queries[View()])));
   }
 
   void Take(const Spot& after, bool leavesBook, const std::function<void()>& move) {
     const ZWND source = View();
-    Spot before{BookIn(source), RecordIn(source), {}};
-    if (leavesBook || after.query) before.query = QueryIn(source);
+    Spot before{GetBookName(source), GetCurrentRecord(source), {}};
+    if (leavesBook || after.query) before.query = GetQueryText(source);
     Arrive(after, move);
     if (!leavesBook) lists_[source].history.push_back(after);
     if (View() == source) return Add(source, {before, after});
@@ -81,7 +81,7 @@ class Walk : public WayBack, public testing::WithParamInterface<bool> {
     Lists& lists = lists_[view];
     for (size_t i = lists.position; i-- > 0;) {
       if (!lists.steps[i].before) continue;
-      Arrive(*lists.steps[i].before, [] { Command("Go Back"); });
+      Arrive(*lists.steps[i].before, [] { RunCommand("Go Back"); });
       if (View() == view) lists.position = i;
       return;
     }
@@ -93,7 +93,7 @@ class Walk : public WayBack, public testing::WithParamInterface<bool> {
     Lists& lists = lists_[view];
     for (size_t i = lists.position; i < lists.steps.size(); ++i) {
       if (!lists.steps[i].after) continue;
-      Arrive(*lists.steps[i].after, [] { Command("Go Forward"); });
+      Arrive(*lists.steps[i].after, [] { RunCommand("Go Forward"); });
       if (View() == view) lists.position = i + 1;
       return;
     }
@@ -110,41 +110,41 @@ class Walk : public WayBack, public testing::WithParamInterface<bool> {
 
   void OneStep(std::mt19937& random) {
     const uint32_t record = random() % Book::kRecords;
-    const std::string here = BookIn(View()), book(1, static_cast<char>('a' + random() % 3));
+    const std::string here = GetBookName(View()), book(1, static_cast<char>('a' + random() % 3));
     const std::string word = "word" + std::to_string(record), name = "d" + std::to_string(record);
     const bool hitsOnly = random() % 2;
     const std::vector<ZWND> views = ViewSite_GetViews();
     tagTAVID id{};
-    Must(Tav_GetDestinationIDA(TavView_GetTav(View()), name.c_str(), &id));
+    RequireSuccess(Tav_GetDestinationIDA(TavView_GetTav(View()), name.c_str(), &id));
     switch (random() % 16) {
       case 0:
-        return Take({here, record, {}}, false, [&] { Follow({{.type = LinkType::kJump, .id = id}}); });
+        return Take({here, record, {}}, false, [&] { FollowLink({{.type = LinkType::kJump, .id = id}}); });
       case 1:
         return Take({here, record, word}, false,
                     [&] { TavView_DoQuery(View(), word, true, kAdvancedQuery); });
       case 2:
         return Take({here, record, word}, false, [&] {
-          Follow({{.type = LinkType::kQuery, .query = Encoded(word), .showsOnlyHits = hitsOnly}});
+          FollowLink({{.type = LinkType::kQuery, .query = EncodeQuery(word), .showsOnlyHits = hitsOnly}});
         });
       case 3:
         return Take({here, record, {}}, false, [&] { GoToRecord(record); });
       case 4:
         return Take({book, record, {}}, true,
-                    [&] { Follow({{.type = LinkType::kInterJump, .locator = book, .name = name}}); });
+                    [&] { FollowLink({{.type = LinkType::kInterJump, .locator = book, .name = name}}); });
       case 5:
         return Take({book, record, word}, true, [&] {
-          Follow({{.type = LinkType::kInterQuery,
-                   .locator = book,
-                   .query = Encoded(word),
-                   .showsOnlyHits = hitsOnly}});
+          FollowLink({{.type = LinkType::kInterQuery,
+                       .locator = book,
+                       .query = EncodeQuery(word),
+                       .showsOnlyHits = hitsOnly}});
         });
       case 6:
         return History(random());
       case 7:
-        return views.size() < 4 && random() % 2 ? Command("New Window")
+        return views.size() < 4 && random() % 2 ? RunCommand("New Window")
                                                 : Mdi_Activate(views[random() % views.size()]);
       case 8:
-        return views.size() > 1 ? Command("Close") : void();
+        return views.size() > 1 ? RunCommand("Close") : void();
       case 9:
       case 10:
       case 11:
@@ -173,59 +173,59 @@ TEST_F(WayBack, TheHistoryListsItsPlacesAndSaysWhenOneIsGone) {
   { Book book("a.tav"); }
   Start("a.tav");
   tagTAVID id{};
-  Must(Tav_GetDestinationIDA(TavView_GetTav(View()), "d2", &id));
-  Must(Tav_WritePropertyA(TavView_GetTav(View()), nullptr, 0, "TTL", "Title", 5));
-  Follow({{.type = LinkType::kJump, .id = id}});
+  RequireSuccess(Tav_GetDestinationIDA(TavView_GetTav(View()), "d2", &id));
+  RequireSuccess(Tav_WritePropertyA(TavView_GetTav(View()), nullptr, 0, "TTL", "Title", 5));
+  FollowLink({{.type = LinkType::kJump, .id = id}});
   TavView_DoQuery(View(), "[CQC:Brixa Advanced Query Component]word1", true, kAdvancedQuery);
-  Follow({{.type = LinkType::kWeb, .text = "http://a.example"}});
+  FollowLink({{.type = LinkType::kWeb, .text = "http://a.example"}});
   GoToRecord(4);
-  OnDialog(kHistoryDialog, [](ZWND dialog) {
+  ExpectDialog(kHistoryDialog, [](ZWND dialog) {
     std::vector<std::string> rows;
     for (int i = 0; i < List_Count(dialog, 186); ++i)
       rows.push_back(List_Text(dialog, 186, i, 0) + "|" + List_Text(dialog, 186, i, 1) + "|" +
                      List_Text(dialog, 186, i, 2));
     EXPECT_THAT(rows, ElementsAre("Jump|d2|Title", "Query|word1|Title", "Web|http://a.example|Title",
                                   "Go To|Record 5|Title"));
-    ClickItem(dialog, kIdCancel);
+    ClickControl(dialog, kIdCancel);
   });
-  Command("Show History");
+  RunCommand("Show History");
   ShowHistory(2);
   EXPECT_EQ(programs_.TakeCalls().size(), 2);
 
-  Must(Tav_RemoveDestinationA(TavView_GetTav(View()), "d2"));
-  OnMessage();
+  RequireSuccess(Tav_RemoveDestinationA(TavView_GetTav(View()), "d2"));
+  ExpectMessageBox();
   ShowHistory(0);
-  EXPECT_THAT(Messages().back(), HasSubstr("cannot be shown again"));
+  EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("cannot be shown again"));
 }
 
 TEST_F(WayBack, GoToTakesOnlyWhatExistsAndCancelKeepsTheRecordsShown) {
   { Book book("a.tav"); }
   Start("a.tav");
-  Follow({{.type = LinkType::kQuery, .query = Encoded("word4"), .showsOnlyHits = true}});
-  OnDialog(kGoToDialog, [](ZWND dialog) {
+  FollowLink({{.type = LinkType::kQuery, .query = EncodeQuery("word4"), .showsOnlyHits = true}});
+  ExpectDialog(kGoToDialog, [](ZWND dialog) {
     EXPECT_EQ(Dlg_Text(dialog, 100) + " of " + Dlg_Text(dialog, 132), "5 of 6");
     for (const char* number : {"0", "7", "2x", "99999999999", "6"}) {
       TypeInto(dialog, 100, number);
       EXPECT_EQ(Dlg_IsEnabled(dialog, kIdOk), number == std::string("6")) << number;
     }
-    ClickItem(dialog, kIdCancel);
+    ClickControl(dialog, kIdCancel);
   });
-  Command("Go To");
+  RunCommand("Go To");
   EXPECT_EQ(Document_GetViewRecords(Text()), DOCUMENT_VIEW_HITS);
 
-  OnDialog(kGoToDialog, [](ZWND dialog) {
+  ExpectDialog(kGoToDialog, [](ZWND dialog) {
     Type(std::string(TAV_NAME_SIZE, 'x'));
     EXPECT_EQ(Dlg_Text(dialog, 175).size(), TAV_NAME_SIZE - 1);
-    OnMessage();
+    ExpectMessageBox();
     Press(VK_RETURN);
     Type("d1");
     Press(VK_RETURN);
     EXPECT_FALSE(Wnd_IsVisible(dialog));
   });
-  Command("Go To");
-  EXPECT_EQ(Place(), "a 1 word4");
-  Command("Go Back");
-  EXPECT_EQ(Place(), "a 4 word4");
+  RunCommand("Go To");
+  EXPECT_EQ(DescribePosition(), "a 1 word4");
+  RunCommand("Go Back");
+  EXPECT_EQ(DescribePosition(), "a 4 word4");
   EXPECT_EQ(Document_GetViewRecords(Text()), DOCUMENT_VIEW_ALL);
 }
 
@@ -237,14 +237,14 @@ TEST_F(WayBack, GoToListsNoPlacesThatOnlyProgramsCanTellApart) {
       book.AddDestination(name);
   }
   Start("a.tav");
-  OnDialog(kGoToDialog, [](ZWND dialog) {
+  ExpectDialog(kGoToDialog, [](ZWND dialog) {
     EXPECT_EQ(Dlg_Text(dialog, 175), "c#4-1");
-    ClickItem(dialog, 220);
+    ClickControl(dialog, 220);
     Type("3");
     EXPECT_EQ(Dlg_Text(dialog, 100), "3") << "who chooses a number types it at once";
-    ClickItem(dialog, kIdCancel);
+    ClickControl(dialog, kIdCancel);
   });
-  Command("Go To");
+  RunCommand("Go To");
 }
 
 TEST_F(WayBack, LeadsThroughEditionsAndCopiesWithOneNameByTheirFiles) {
@@ -252,10 +252,12 @@ TEST_F(WayBack, LeadsThroughEditionsAndCopiesWithOneNameByTheirFiles) {
   { Book old("2023/law.tav"), current("2024/law.tav"); }
   std::filesystem::copy("2023/law.tav", "copy");
   const auto shown = [this] {
-    return std::filesystem::path(GetLocator(TavView_GetTav(View()))).lexically_relative(here_).string();
+    return std::filesystem::path(GetLocator(TavView_GetTav(View())))
+        .lexically_relative(currentFolder_)
+        .string();
   };
   const auto follow = [](const std::string& locator, const tagTAVID& id) {
-    return Follow({{.type = LinkType::kInterJump, .infobaseId = id, .locator = locator, .name = "d2"}});
+    return FollowLink({{.type = LinkType::kInterJump, .infobaseId = id, .locator = locator, .name = "d2"}});
   };
   Start("2023/law.tav");
   const tagTAVID own = TavView_GetRecord(View())->infobaseId;
@@ -264,20 +266,20 @@ TEST_F(WayBack, LeadsThroughEditionsAndCopiesWithOneNameByTheirFiles) {
     Frame_SetRecycleView(recycle);
     ASSERT_TRUE(follow("..\\2024\\law.tav", {}));
     EXPECT_EQ(shown(), "2024/law.tav");
-    Command("Go Back");
+    RunCommand("Go Back");
     EXPECT_EQ(shown(), "2023/law.tav");
-    ASSERT_TRUE(follow(here_ + "/copy/law.tav", own));
+    ASSERT_TRUE(follow(currentFolder_ + "/copy/law.tav", own));
     EXPECT_EQ(shown(), "copy/law.tav");
-    Command("Go Back");
+    RunCommand("Go Back");
     EXPECT_EQ(shown(), "2023/law.tav");
-    Command("Go Forward");
+    RunCommand("Go Forward");
     EXPECT_EQ(shown(), "copy/law.tav");
-    Command("Go Back");
+    RunCommand("Go Back");
 
     // As the same folders were called on another system.
     ASSERT_TRUE(follow("C:\\Law\\2024\\law.tav", own));
     EXPECT_EQ(shown(), "2024/law.tav");
-    Command("Go Back");
+    RunCommand("Go Back");
   }
 }
 
@@ -285,11 +287,11 @@ TEST_F(WayBack, ForwardLeadsToWhereTheUserHadReadOnTo) {
   { Book book("a.tav"); }
   Start("a.tav");
   GoToRecord(2);
-  Must(Document_SetSelection(Text(), 4, 0, 4, 0));
-  Command("Go Back");
-  EXPECT_EQ(Place(), "a 0");
-  Command("Go Forward");
-  EXPECT_EQ(Place(), "a 4");
+  RequireSuccess(Document_SetSelection(Text(), 4, 0, 4, 0));
+  RunCommand("Go Back");
+  EXPECT_EQ(DescribePosition(), "a 0");
+  RunCommand("Go Forward");
+  EXPECT_EQ(DescribePosition(), "a 4");
 }
 
 TEST_F(WayBack, TheKeyboardReachesLinksAndFollowsThem) {
@@ -298,17 +300,17 @@ TEST_F(WayBack, TheKeyboardReachesLinksAndFollowsThem) {
     book.AddLinks({{{.type = LinkType::kJump, .id = book.names["d2"]}}});
   }
   Start("a.tav");
-  Command("Previous Link");
-  EXPECT_EQ(Beeps(), 1);
-  Press(VK_RETURN, kWithCtrl);  // which is no key to break the text with
-  EXPECT_EQ(Beeps(), 2);
+  RunCommand("Previous Link");
+  EXPECT_EQ(CountBeeps(), 1);
+  Press(VK_RETURN, kCtrlModifier);  // which is no key to break the text with
+  EXPECT_EQ(CountBeeps(), 2);
   EXPECT_EQ(Document_IsRecordDirty(Text()), 0);
-  Command("Next Link");
-  EXPECT_EQ(Place(), "a 6");
-  Command("Next Link");
-  EXPECT_EQ(Beeps(), 3);
-  Press(VK_RETURN, kWithCtrl);
-  EXPECT_EQ(Place(), "a 2");
+  RunCommand("Next Link");
+  EXPECT_EQ(DescribePosition(), "a 6");
+  RunCommand("Next Link");
+  EXPECT_EQ(CountBeeps(), 3);
+  Press(VK_RETURN, kCtrlModifier);
+  EXPECT_EQ(DescribePosition(), "a 2");
 }
 
 }  // namespace

@@ -1,0 +1,54 @@
+# component(name DEPENDS component... [LIBRARIES library...])
+#
+# One static library of the folder's sources, and beside it one test program of its *_test.cpp files.
+# A component sees the headers of the components that it names, and no others: each has an include root of its own
+# that shows just its folder.
+function(component name)
+  cmake_parse_arguments(COMPONENT "" "" "DEPENDS;LIBRARIES" ${ARGN})
+  file(GLOB sources CONFIGURE_DEPENDS *.cpp)
+  file(GLOB tests CONFIGURE_DEPENDS *_test.cpp)
+  if(tests)
+    list(REMOVE_ITEM sources ${tests})
+  endif()
+
+  file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
+  set(view ${PROJECT_BINARY_DIR}/components/${name})
+  get_filename_component(parent ${view}/${folder} DIRECTORY)
+  file(MAKE_DIRECTORY ${parent})
+  if(NOT EXISTS ${view}/${folder})
+    file(CREATE_LINK ${CMAKE_CURRENT_SOURCE_DIR} ${view}/${folder} SYMBOLIC)
+  endif()
+
+  if(sources)
+    add_library(${name} STATIC ${sources})
+    target_include_directories(${name} PUBLIC ${view})
+    target_link_libraries(${name} PUBLIC ${COMPONENT_DEPENDS} ${COMPONENT_LIBRARIES})
+    if(COMPONENT_DEPENDS)  # the lowest component is part of the compiler that makes them
+      add_dependencies(${name} text_names)
+    endif()
+  else()
+    add_library(${name} INTERFACE)
+    target_include_directories(${name} INTERFACE ${view})
+    target_link_libraries(${name} INTERFACE ${COMPONENT_DEPENDS} ${COMPONENT_LIBRARIES})
+  endif()
+
+  if(tests)
+    component_tests(${name}_tests SOURCES ${tests} LIBRARIES ${name})
+  endif()
+endfunction()
+
+# interface_component(name HEADERS file... DEPENDS component...): headers of a higher component that other components build to.
+function(interface_component name)
+  cmake_parse_arguments(COMPONENT "" "" "HEADERS;DEPENDS" ${ARGN})
+  set(view ${PROJECT_BINARY_DIR}/components/${name})
+  foreach(header ${COMPONENT_HEADERS})
+    get_filename_component(parent ${view}/${header} DIRECTORY)
+    file(MAKE_DIRECTORY ${parent})
+    if(NOT EXISTS ${view}/${header})
+      file(CREATE_LINK ${PROJECT_SOURCE_DIR}/${header} ${view}/${header} SYMBOLIC)
+    endif()
+  endforeach()
+  add_library(${name} INTERFACE)
+  target_include_directories(${name} INTERFACE ${view})
+  target_link_libraries(${name} INTERFACE ${COMPONENT_DEPENDS})
+endfunction()

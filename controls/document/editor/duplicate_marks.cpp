@@ -1,0 +1,62 @@
+#include "controls/document/editor/duplicate_marks.h"
+
+#include <map>
+
+#include "controls/document/view/reading.h"
+#include "controls/errors/errors.h"
+
+namespace document {
+namespace {
+
+bool IsNamed(const Mark& mark) {
+  return mark.kind == Mark::Kind::kDestination || mark.kind == Mark::Kind::kBookmark;
+}
+
+bool HasNamedMarks(const Record& record) {
+  return !record.ForEachParagraph(0, record.Length(), [](const TextLocation& place) {
+    return std::ranges::none_of(place.paragraph->marks, IsNamed);
+  });
+}
+
+// Asks the infobase, which knows of what is written alone.
+class StandingMarks {
+ public:
+  explicit StandingMarks(Editor& editor) : page_(editor.Records().Page()) {
+    if (!page_) page_ = all_.emplace(editor.Infobase()).Page();
+  }
+
+  bool Has(const Mark& mark) {
+    if (!IsNamed(mark)) return false;
+    const auto [known, isNew] = known_.try_emplace(mark.id);
+    uint32_t index = 0;
+    int32_t missing = 0;
+    const auto find = mark.kind == Mark::Kind::kBookmark ? Tav_FindBookmark : Tav_FindDestination;
+    if (isNew) known->second = find(page_, &mark.id, &index, &missing) == TAV_OK;
+    return known->second;
+  }
+
+ private:
+  tagTAVPAGE* page_;
+  std::optional<AllRecords> all_;
+  std::map<tagTAVID, bool> known_;
+};
+
+}  // namespace
+
+void RemoveDuplicateMarks(Editor& editor, Fragment& fragment) {
+  if (std::ranges::none_of(fragment, HasNamedMarks)) return;
+  // Rather than get lost, a mark stands twice.
+  if (controls::Guarded([&] { editor.GetStore().Flush(); }) != ZRCTRL_OK) return;
+  StandingMarks standing(editor);
+  const auto stands = [&](const Mark& mark) { return standing.Has(mark); };
+  for (Record& record : fragment) {
+    record = record.TransformParagraphs([&](const ParagraphPtr& paragraph) -> ParagraphPtr {
+      if (std::ranges::none_of(paragraph->marks, stands)) return paragraph;
+      auto changed = std::make_shared<Paragraph>(*paragraph);
+      std::erase_if(changed->marks, stands);
+      return changed;
+    });
+  }
+}
+
+}  // namespace document

@@ -1,0 +1,192 @@
+#include "controls/document/editor/tracked_range.h"
+
+#include <ranges>
+
+#include "controls/document/editor/strings.enu.h"
+#include "controls/document/text/characters.h"
+#include "controls/errors/errors.h"
+
+namespace document {
+namespace {
+
+CharacterRange ParagraphAt(const Record& record, uint32_t offset) {
+  const TextLocation place = record.Locate(offset);
+  return {place.paragraphStart, place.ParagraphEnd()};
+}
+
+bool IsOnlyParagraph(const Record& record) {
+  return ParagraphAt(record, 0).to == record.Length();
+}
+
+LinkPtr LinkAt(const Record& record, uint32_t offset, bool isNote) {
+  const TextLocation place = record.Locate(offset);
+  return isNote ? place.paragraph->note : place.run->link;
+}
+
+CharacterRange Around(const Record& record, uint32_t offset, bool isNote) {
+  return isNote ? ParagraphAt(record, offset) : FindLinkRange(record, offset);
+}
+
+// Nothing when there are several.
+std::optional<CharacterRange> FindOnly(const Record& record, const LinkPtr& link, bool isNote) {
+  std::optional<CharacterRange> only;
+  const bool isOnly = record.ForEachRun(0, record.Length(), [&](const TextLocation& place) {
+    if ((only && place.offset < only->to) || !IsSameLink(LinkAt(record, place.offset, isNote), link))
+      return true;
+    return !std::exchange(only, Around(record, place.offset, isNote));
+  });
+  return isOnly ? only : std::nullopt;
+}
+
+// Whether less than half has changed. Between the first change and the last one, words that are in both count
+// as the same.
+bool IsMostlyTheSame(std::string_view before, std::string_view now) {
+  const size_t half = std::max(before.size(), now.size()) / 2;
+  const size_t head = static_cast<size_t>(std::ranges::mismatch(before, now).in1 - before.begin());
+  before.remove_prefix(head);
+  now.remove_prefix(head);
+  const size_t tail = static_cast<size_t>(
+      std::mismatch(before.rbegin(), before.rend(), now.rbegin(), now.rend()).first - before.rbegin());
+  before.remove_suffix(tail);
+  now.remove_suffix(tail);
+  const auto wordsOf = [](std::string_view text) {
+    std::vector<std::string_view> words;
+    for (const auto& word : std::views::split(text, ' ')) words.emplace_back(word.begin(), word.end());
+    std::ranges::sort(words);
+    return words;
+  };
+  std::vector<std::string_view> shared;
+  std::ranges::set_intersection(wordsOf(before), wordsOf(now), std::back_inserter(shared));
+  size_t same = head + tail;
+  for (const std::string_view word : shared) same += word.size() + 1;
+  return same > half;
+}
+
+// Looks for a stretch of a record, as it was, in what the record is now.
+class Search {
+ public:
+  Search(const Record& before, CharacterRange wanted, bool isNote, const Record& now)
+      : before_{before, GetCharacters(before)},
+        now_{now, GetCharacters(now)},
+        wanted_(wanted),
+        isNote_(isNote),
+        link_(LinkAt(before, wanted.from, isNote)),
+        isWholeLink_(link_ && Around(before, wanted.from, isNote) == wanted) {}
+
+  std::optional<CharacterRange> Find() const {
+    // Mostly others have changed the text on one side of it alone.
+    const std::string &old = before_.text, &text = now_.text;
+    const auto sameHead = std::ranges::mismatch(old, text).in1 - old.begin();
+    if (wanted_.to <= sameHead && IsAt(now_, wanted_.from)) return At(wanted_.from);
+    const auto changedHead =
+        old.rend() - std::mismatch(old.rbegin(), old.rend(), text.rbegin(), text.rend()).first;
+    const auto moved = static_cast<uint32_t>(wanted_.from + text.size() - old.size());
+    if (wanted_.from >= changedHead && IsAt(now_, moved)) return At(moved);
+
+    // What had a twin might be taken for it.
+    if (FindOnlyWords(before_))
+      if (const auto from = FindOnlyWords(now_)) return At(*from);
+    if (isWholeLink_ && FindOnly(before_.record, link_, isNote_))
+      return FindOnly(now_.record, link_, isNote_);
+
+    // Others may have corrected it. With more changes it could be another text.
+    const bool isCorrected = isNote_ && IsOnlyParagraph(before_.record) && IsOnlyParagraph(now_.record) &&
+                             IsMostlyTheSame(old, text);
+    return isCorrected && IsAt(now_, 0) ? std::optional(At(0)) : std::nullopt;
+  }
+
+ private:
+  struct Version {
+    const Record& record;
+    std::string text;
+  };
+
+  // Whether the words that stand there have the links that they had.
+  bool IsAt(const Version& version, uint32_t from) const {
+    if (isNote_)
+      return ParagraphAt(version.record, from).from == from &&
+             IsSameLink(LinkAt(version.record, from, true), link_);
+    return version.record.ForEachRun(from, from + Length(), [&](const TextLocation& place) {
+      return IsSameLink(place.run->link, LinkAt(before_.record, wanted_.from + place.offset - from, false));
+    });
+  }
+
+  CharacterRange At(uint32_t from) const {
+    return isWholeLink_ ? Around(now_.record, from, isNote_) : CharacterRange{from, from + Length()};
+  }
+
+  // Nothing when they stand there several times.
+  std::optional<uint32_t> FindOnlyWords(const Version& version) const {
+    const std::string_view words = std::string_view(before_.text).substr(wanted_.from, Length());
+    std::optional<uint32_t> only;
+    for (size_t at = 0; !words.empty() && (at = version.text.find(words, at)) != words.npos; ++at) {
+      const auto from = static_cast<uint32_t>(at);
+      if (IsAt(version, from) && std::exchange(only, from)) return std::nullopt;
+    }
+    return only;
+  }
+
+  uint32_t Length() const { return wanted_.to - wanted_.from; }
+
+  const Version before_;
+  const Version now_;
+  const CharacterRange wanted_;
+  const bool isNote_;
+  const LinkPtr link_;
+  const bool isWholeLink_;
+};
+
+// The character before the caret belongs to a link that ends there.
+std::optional<CharacterRange> FindHeld(const Record& record, uint32_t caret, bool isNote,
+                                       const LinkPtr& held) {
+  for (const uint32_t offset : {caret, caret - (caret > 0)})
+    if (IsSameLink(LinkAt(record, offset, isNote), held)) return Around(record, offset, isNote);
+  // A paragraph whose end is hidden shows its note at the one that runs on into it.
+  return isNote ? FindOnly(record, held, true) : std::nullopt;
+}
+
+}  // namespace
+
+std::optional<TrackedRange> TrackRange(View& view, bool isNote, const LinkPtr& expectedLink) {
+  const Selection selection = view.GetSelection();
+  const Position caret = selection.caret;
+  if (!isNote && !expectedLink) {
+    const auto [start, end] = std::minmax(selection.anchor, caret);
+    const Record first = view.Records().Text(start.record);
+    return TrackedRange{false,        start.record, first, view.Records().Text(end.record),
+                        start.offset, end.offset};
+  }
+  const Record& record = view.Records().Text(caret.record);
+  const std::optional<CharacterRange> stretch =
+      expectedLink ? FindHeld(record, caret.offset, isNote, expectedLink) : ParagraphAt(record, caret.offset);
+  if (!stretch) return std::nullopt;
+  return TrackedRange{isNote, caret.record, record, record, stretch->from, stretch->to};
+}
+
+void SelectTrackedRange(Editor& editor, const TrackedRange& range) {
+  LoadedRecords& records = editor.Records();
+  const auto find = [&](const Record& before, CharacterRange wanted) {
+    const bool isOnlyRecord = !records.Page() || (IsNone(before.id) && records.IsEmptyPage());
+    const std::optional<uint32_t> index =
+        isOnlyRecord ? std::optional(0u) : editor.GetStore().FindIndex(before.id);
+    if (!index) controls::Fail(ZRCTRL_NO_DATA, msg::kPlaceIsGone);
+    const Record& now = records.Text(*index);
+    if (now.id != before.id) throw PageChangedError();
+    const std::optional<CharacterRange> found = Search(before, wanted, range.isNote, now).Find();
+    if (!found) controls::Fail(ZRCTRL_NO_DATA, msg::kPlaceIsGone);
+    return std::pair(Position{*index, found->from}, Position{*index, found->to});
+  };
+  if (range.first.id == range.last.id) {
+    const auto [start, end] = find(range.first, {range.from, range.to});
+    editor.GetView().Select(start, range.isNote ? start : end);
+  } else {
+    const Position start = find(range.first, {range.from, range.first.Length()}).first;
+    editor.GetView().Select(start, find(range.last, {0, range.to}).second);
+  }
+  // Only the record's end may be left of a link: nothing could be set there.
+  if (!range.isNote && range.from != range.to && editor.GetView().GetSelection().IsEmpty())
+    controls::Fail(ZRCTRL_NO_DATA, msg::kPlaceIsGone);
+  editor.LockSelection();
+}
+
+}  // namespace document

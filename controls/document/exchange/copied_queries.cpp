@@ -1,0 +1,65 @@
+#include "controls/document/exchange/copied_queries.h"
+
+#include "common/link_data.h"
+#include "controls/document/editor/stored_text.h"
+#include "controls/document/exchange/definition_kinds.h"
+#include "query/binding/item_names.h"
+
+namespace document {
+namespace {
+
+using common::LinkData;
+using common::LinkType;
+using Change = std::function<std::string(const std::string& query)>;
+
+bool HasQuery(const Link& link) {
+  const LinkType type = common::FindLinkType(link.type);
+  return type == LinkType::kQuery || type == LinkType::kEndNote;
+}
+
+// The text of a note or link may have such links too. It is only taken apart where it does.
+bool MayHoldQuery(const std::string& content) {
+  const auto holds = [&](LinkType type) {
+    return content.find(common::GetLinkTypeName(type)) != std::string::npos;
+  };
+  return holds(LinkType::kQuery) || holds(LinkType::kEndNote);
+}
+
+void Send(const Change& change, TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) {
+  if ((token != TXR_LINK && token != TXR_NOTE) || !a) return void(sink.Send(token, a, b));
+  Link link = Link::From(LinkAt(a));
+  const bool holdsQuery = MayHoldQuery(link.content);
+  if (!HasQuery(link) && !holdsQuery) return void(sink.Send(token, a, b));
+  if (std::optional<LinkData> data = HasQuery(link) ? common::ReadLinkData(link.ToRecord()) : std::nullopt) {
+    data->query = change(data->query);
+    if (const auto bytes = common::WriteLinkData(*data)) link.data.assign(bytes->begin(), bytes->end());
+  }
+  if (holdsQuery) {
+    link.content = GetStoredBytes([&](TokenSink& out) {
+      auto inner = [&](uint32_t token, uintptr_t a, uintptr_t b) {
+        Send(change, out, token, a, b);
+        return !out.IsRefused();
+      };
+      TokenSink changed(inner);
+      SendStoredBytes(link.content, changed);
+    });
+  }
+  const tagTAVLINKA record = link.ToRecord();
+  sink.Send(token, reinterpret_cast<uintptr_t>(&record), b);
+}
+
+}  // namespace
+
+void SendWithItemNames(tagTAV* source, TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) {
+  const auto change = [source](const std::string& query) {
+    return query::AddItemIds(nullptr, query::UpdateItemNames(source, query));
+  };
+  Send(change, sink, token, a, b);
+}
+
+void SendWithItemIds(tagTAV* target, TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) {
+  const auto change = [target](const std::string& query) { return query::AddItemIds(target, query); };
+  Send(change, sink, token, a, b);
+}
+
+}  // namespace document

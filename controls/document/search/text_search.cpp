@@ -1,0 +1,168 @@
+#include "controls/document/search/text_search.h"
+
+#include "controls/document/editor/stored_text.h"
+#include "controls/document/editor/strings.enu.h"
+#include "controls/document/view/motions.h"
+#include "controls/document/view/strings.enu.h"
+#include "controls/errors/errors.h"
+
+namespace document {
+namespace {
+
+// The records behind a scan are freed in batches of so many.
+constexpr uint32_t kRecordsBetweenPrunes = 64;
+
+uint64_t ChangesOf(Editor& editor) {
+  return editor.EditCount() + editor.Records().ExternalChangeCount();
+}
+
+}  // namespace
+
+TextSearch::TextSearch(Editor& editor, std::function<bool()> windowExists, DOCUMENTSTOPPROC stop, void* user,
+                       bool canRevert)
+    : editor_(editor),
+      windowExists_(std::move(windowExists)),
+      stop_(stop),
+      user_(user),
+      canRevert_(canRevert),
+      before_(editor.GetStore().BeginEdit()),
+      textsShown_(GetView().TextsShown()) {
+  editor_.ReplacementCount() = 0;
+  editor_.SearchProgress() = 0;
+  EnterRecord(GetMovementStart(GetView()));
+  start_ = index_;
+}
+
+void TextSearch::EnterRecord(Position position) {
+  index_ = position.record;
+  const RecordLayout& layout = editor_.Records().GetLayout(index_);
+  if (layout.Text().isTemporary) CheckReadable(layout.Text());  // what is sought may stand there
+  id_ = layout.Text().id;
+  visibleText_.emplace(layout);
+  // The words of an error are not the record's.
+  textIndex = layout.Text().isError ? Text().size() : visibleText_->IndexOf(position.offset);
+  correctedEnd = layout.Text().isError ? textIndex : 0;
+  changes_ = ChangesOf(editor_);
+}
+
+bool TextSearch::NextRecord() {
+  textIndex = Text().size() - 1;
+  hasReachedEnd_ = index_ + 1 >= editor_.Records().Count();
+  if (hasReachedEnd_) return false;
+  editor_.GetStore().Write(editor_.Records().Get(index_));
+  if (IsLastCorrected()) versions_.back() = editor_.Records().Text(index_).version;
+  if (index_ % kRecordsBetweenPrunes == 0) GetView().FreeUnusedRecords();
+  ResumeAfterCallback();
+  EnterRecord({std::min(index_ + 1, editor_.Records().Count() - 1)});
+  const uint32_t start = std::min(start_, index_), count = editor_.Records().Count();
+  editor_.SearchProgress() = static_cast<uint32_t>(uint64_t{index_ - start} * 100 / (count - start));
+  if (!stop_) return true;
+  const bool isStopped = stop_(user_);
+  ResumeAfterCallback();
+  return !isStopped;
+}
+
+bool TextSearch::ResumeAfterCallback() {
+  if (!windowExists_()) throw SearchAborted();
+  editor_.GetHost().ApplyPendingChanges();
+  if (GetView().TextsShown() != textsShown_) throw SearchAborted();
+  if (ChangesOf(editor_) == changes_) return true;
+  Position position{index_, visibleText_->OffsetOf(textIndex)};
+  const bool wasBehindCorrection = correctedEnd == textIndex;
+  if (tagTAVPAGE* const page = editor_.Records().Page()) {
+    int32_t flag = 0;
+    if (Tav_FindRecordByID(page, &id_, &position.record, &flag) != TAV_OK) position = {index_};
+    if (flag != 0) position = {position.record + (flag < 0)};
+  }
+  EnterRecord(editor_.Records().ClampPosition(position));
+  if (wasBehindCorrection) correctedEnd = textIndex;
+  return false;
+}
+
+void TextSearch::ApplyCorrections(
+    const std::function<std::vector<VisibleText::Correction>()>& findCorrections) {
+  editor_.Run([&] {
+    ResumeAfterCallback();
+    const std::vector<VisibleText::Correction> corrections = findCorrections();
+    if (corrections.empty()) return;
+    const uint32_t rest =
+        editor_.Records().Text(index_).Length() - (visibleText_->OffsetOf(corrections.back().to - 1) + 1);
+    const Record before = editor_.Records().Text(index_);
+    editor_.ChangeWithoutUndo(
+        index_, [&](const Record& record) { return visibleText_->ApplyCorrections(record, corrections); });
+    if (canRevert_ && !IsLastCorrected()) {
+      originalRecords_.Add(before);
+      versions_.push_back(0);
+    }
+    editor_.ReplacementCount() += static_cast<uint32_t>(corrections.size());
+    EnterRecord({index_, editor_.Records().Text(index_).Length() - rest});
+    correctedEnd = textIndex;
+  });
+}
+
+void TextSearch::CorrectSelection(const std::string& text, bool keepCase) {
+  if (!GetView().IsFound()) return;
+  const size_t length = textIndex - visibleText_->IndexOf(GetView().GetSelection().start.offset);
+  if (length == 0) return;
+  const std::string found = Text().substr(textIndex - length, length);
+  try {
+    ApplyCorrections([&]() -> std::vector<VisibleText::Correction> {
+      if (textIndex < length || Text().compare(textIndex - length, length, found) != 0) return {};
+      return {{textIndex - length, textIndex, keepCase ? MatchCase(found, text) : text}};
+    });
+  } catch (const common::CException&) {
+    ResumeAfterCallback();
+    // Others have changed the text. The next search begins with these words.
+    const Selection selection = GetView().GetSelection();
+    if (!GetView().IsFound()) GetView().Select(selection.end, selection.start);
+    throw;
+  }
+}
+
+void TextSearch::RevertCorrections() {
+  Store& store = editor_.GetStore();
+  const size_t all = versions_.size();
+  const uint32_t progress = editor_.SearchProgress();
+  std::optional<common::CException> failure;
+  for (; !versions_.empty(); versions_.pop_back()) {
+    if (!windowExists_()) throw SearchAborted();
+    const size_t last = versions_.size() - 1;
+    try {
+      if (store.FindVersion(originalRecords_.IdAt(last)) == versions_.back())
+        store.Restore(originalRecords_.GetRecord(last));
+    } catch (const common::CException& refusal) {
+      if (!failure) failure = refusal;
+    }
+    editor_.SearchProgress() = static_cast<uint32_t>(progress * last / all);
+    if (stop_) stop_(user_);
+  }
+  if (!windowExists_()) throw SearchAborted();
+  editor_.ReplacementCount() = 0;
+  editor_.GetHost().MarkHitsOutdated();
+  const Selection& selection = GetView().GetSelection();
+  GetView().OnTextChanged(selection.anchor, selection.caret);
+  if (failure) throw *failure;
+  store.EndEdit(before_);
+}
+
+void TextSearch::Select(size_t from, size_t to) {
+  GetView().Select({index_, visibleText_->OffsetOf(from)}, {index_, visibleText_->OffsetOf(to - 1) + 1});
+  GetView().RevealCaret(kUpperThird);
+  GetView().MarkAsFound();
+}
+
+void TextSearch::EndWithoutMatch() {
+  GetView().MoveCaret({index_, visibleText_->OffsetOf(textIndex)}, false);
+  GetView().RevealCaret(kUpperThird);
+  if (hasReachedEnd_) controls::Fail(ZRCTRL_NO_DATA, msg::kTextEndsHere);
+}
+
+std::string CleanSearchText(const char* text) {
+  std::string plain = text ? text : "";
+  if (plain.size() > DOCUMENT_MAX_FIND_TEXT) controls::Fail(ZRCTRL_FAILED, msg::kSearchTextTooLong);
+  std::ranges::replace_if(
+      plain, [](char c) { return IsControl(c) && c != kTab; }, ' ');
+  return plain;
+}
+
+}  // namespace document

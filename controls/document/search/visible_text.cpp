@@ -1,0 +1,94 @@
+#include "controls/document/search/visible_text.h"
+
+#include "controls/document/changes/restyling.h"
+#include "platform/code_page.h"
+
+namespace document {
+namespace {
+
+// What stands in the place of one character of the record.
+struct Overwrite {
+  uint32_t offset;
+  std::string_view text;
+};
+
+// Takes its own from the front of `rest`.
+ParagraphPtr Overwritten(const ParagraphPtr& paragraph, uint32_t start, std::span<const Overwrite>& rest) {
+  const auto hasMore = [&] { return !rest.empty() && rest[0].offset - start < paragraph->Length(); };
+  if (!hasMore()) return paragraph;
+  Paragraph made{.attributes = paragraph->attributes, .note = paragraph->note};
+  uint32_t done = 0;
+  for (; hasMore(); rest = rest.subspan(1)) {
+    const uint32_t at = rest[0].offset - start;
+    made.Append(*paragraph, std::exchange(done, at + 1), at);
+    for (const Mark& mark : paragraph->GetMarksBetween(at, at + 1))
+      made.marks.emplace_back(mark).offset = made.Length();
+    Run run = paragraph->RunAt(at);
+    run.isHit = false;
+    const bool staysHard = paragraph->text[at] == kHardSpace && rest[0].text == " ";
+    made.Append(staysHard ? std::string_view(&kHardSpace, 1) : rest[0].text, run);
+  }
+  made.Append(*paragraph, done, paragraph->Length());
+  return std::make_shared<const Paragraph>(std::move(made));
+}
+
+}  // namespace
+
+VisibleText::VisibleText(const RecordLayout& layout) {
+  const Record& record = layout.Text();
+  text_.reserve(record.Length());
+  LinkPtr last;
+  const auto take = [&](const TextLocation& place, uint32_t from) {
+    const LinkPtr& link = place.run->link;
+    if (link && !IsSameLink(link, last)) links_.push_back(text_.size());
+    last = link;
+    if (pieces_.empty() || OffsetOf(text_.size()) != from) pieces_.push_back({text_.size(), from});
+    text_.append(place.paragraph->text, from - place.paragraphStart, place.RunEnd() - from);
+  };
+  record.ForEachRun(0, record.Length(), [&](const TextLocation& place) {
+    if (!layout.GetLook(place).isHidden) {
+      take(place, place.offset);
+    } else if (const uint32_t last = place.RunEnd() - 1; !layout.IsHidden(record.Locate(last))) {
+      take(place, last);
+    }
+    return true;
+  });
+  std::ranges::replace(text_, kHardSpace, ' ');
+}
+
+uint32_t VisibleText::OffsetOf(size_t index) const {
+  const Piece& piece = *(std::ranges::upper_bound(pieces_, index, {}, &Piece::index) - 1);
+  return piece.offset + static_cast<uint32_t>(index - piece.index);
+}
+
+size_t VisibleText::IndexOf(uint32_t offset) const {
+  const auto next = std::ranges::upper_bound(pieces_, offset, {}, &Piece::offset);
+  if (next == pieces_.begin()) return 0;
+  return std::min(next[-1].index + (offset - next[-1].offset),
+                  next == pieces_.end() ? text_.size() : next->index);
+}
+
+Record VisibleText::ApplyCorrections(const Record& record, const std::vector<Correction>& corrections) const {
+  std::vector<Overwrite> overwrites;
+  for (const auto& [from, to, text] : corrections) {
+    for (size_t index = from; index < to; ++index) {
+      const std::string_view rest = std::string_view(text).substr(std::min(index - from, text.size()));
+      overwrites.push_back({OffsetOf(index), index + 1 == to ? rest : rest.substr(0, 1)});
+    }
+  }
+  std::span<const Overwrite> rest = overwrites;
+  return TransformParagraphs(
+      record, {rest.front().offset, rest.back().offset + 1},
+      [&](const ParagraphPtr& paragraph, uint32_t start) { return Overwritten(paragraph, start, rest); });
+}
+
+std::string MatchCase(std::string_view model, std::string text) {
+  if (std::ranges::count_if(model, platform::IsLetter) > 1 && std::ranges::none_of(model, platform::IsLower))
+    return platform::ToUpper(text);
+  const auto first = std::ranges::find_if(model, platform::IsLetter);
+  const auto own = std::ranges::find_if(text, platform::IsLetter);
+  if (first != model.end() && platform::IsUpper(*first) && own != text.end()) *own = platform::ToUpper(*own);
+  return text;
+}
+
+}  // namespace document

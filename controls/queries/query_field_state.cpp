@@ -1,0 +1,58 @@
+#include "controls/queries/query_field_state.h"
+
+#include <algorithm>
+
+#include "platform/code_page.h"
+
+namespace controls {
+namespace {
+
+// What stands between `before` and `after`, if the text begins and ends with them.
+std::optional<std::string_view> Between(std::string_view text, std::string_view before,
+                                        std::string_view after) {
+  if (text.size() < before.size() + after.size() || !text.starts_with(before) || !text.ends_with(after))
+    return {};
+  return text.substr(before.size(), text.size() - before.size() - after.size());
+}
+
+}  // namespace
+
+QueryFieldState::Change QueryFieldState::OnEdited(const TypedQuery& newField) {
+  if (newField == field_) return Change::kNothing;
+  if (newField.text.size() > std::max(kMaxTyped, field_.text.size())) return Change::kTooLong;
+  const std::optional<TypedQuery> uncompleted = std::exchange(uncompleted_, std::nullopt);
+  const TypedQuery old = std::exchange(field_, newField);
+  const std::string_view text = old.text;
+  const auto typed =
+      Between(newField.text, text.substr(0, old.caret), text.substr(old.caret + old.selection));
+  const bool isTyped = typed && newField.selection == 0 && newField.caret == old.caret + typed->size();
+  const bool isLetter = isTyped && typed->size() == 1 && platform::IsAlphanumeric(typed->front());
+  if (newField.text == old.text) return Change::kCaret;
+  if (isTyped && uncompleted) {
+    field_ = {uncompleted->text, uncompleted->caret + typed->size()};
+    field_.text.replace(uncompleted->caret, uncompleted->selection, *typed);
+  }
+  return isLetter ? Change::kLetter : Change::kText;
+}
+
+TypedQuery FieldContext::AddContext(const TypedQuery& field) const {
+  return {before + field.text + after, before.size() + field.caret, field.selection};
+}
+
+std::optional<TypedQuery> FieldContext::RemoveContext(const TypedQuery& query) const {
+  std::optional<std::string_view> text = Between(query.text, before, after);
+  if (!text || query.caret < before.size()) return {};
+  size_t caret = query.caret - before.size();
+  // The first word of a field is not joined to the last one before it.
+  constexpr std::string_view kJoint = "| ";
+  const size_t joint = text->find_first_not_of(' ');
+  if (!before.empty() && joint != text->npos && text->substr(joint).starts_with(kJoint) &&
+      caret >= joint + kJoint.size()) {
+    text->remove_prefix(joint + kJoint.size());
+    caret -= joint + kJoint.size();
+  }
+  caret = std::min(caret, text->size());
+  return TypedQuery{std::string(*text), caret, std::min(query.selection, text->size() - caret)};
+}
+
+}  // namespace controls

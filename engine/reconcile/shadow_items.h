@@ -1,0 +1,40 @@
+// Walks through the items that a shadow's own file holds, and removes them, so that the master's items show
+// again.
+#pragma once
+
+#include "engine/reconcile/reconcile_items.h"
+#include "engine/storage/items/item_iterator.h"
+
+namespace engine {
+
+template <class Item>
+struct ShadowItem {
+  Item item;  // of a deleted one only the keys
+  bool isDeleted;
+};
+
+// Calls `visit` for each, in the order of the tree.
+template <class Item, class Visit>
+void ForEachShadowItem(const ShadowLayers& layers, size_t treeIndex, Visit&& visit) {
+  const storage::BITEMDESCRIPTOR& kind = Item::kKind.trees[treeIndex];
+  storage::CMergedTrees entries(layers.file, kind, storage::Listing::kThisLayerWithMarkers);
+  while (entries.Next()) {
+    ShadowItem<Item> held{{}, storage::IsDeletionMarker(storage::GetObjectStatus(entries.GetEntry()))};
+    Decompress(kind.elements, entries.GetEntry(), &held.item);
+    held.item.source = &layers.file;
+    visit(std::move(held));
+  }
+}
+
+// Removes all items of this kind from the shadow's file with the next save. An item that is stored under the
+// same key before that save stays.
+template <class Item>
+void RemoveAllShadowItems(const ShadowLayers& layers) {
+  for (size_t tree = 0; tree < Item::kKind.trees.size(); ++tree)
+    ForEachShadowItem<Item>(layers, tree, [&](const ShadowItem<Item>& held) {
+      Remove(layers.work, held.item, static_cast<storage::Trees>(1 << tree), storage::OldRecords::kFree,
+             storage::Removal::kHiddenInNext);
+    });
+}
+
+}  // namespace engine

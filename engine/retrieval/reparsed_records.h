@@ -1,0 +1,79 @@
+// Some records by what stands in their texts now, whatever the index knows of them.
+#pragma once
+
+#include <map>
+
+#include "engine/retrieval/restricted_infobase.h"
+#include "engine/retrieval/term_node.h"
+
+namespace retrieval {
+
+// The words and values of texts, as an index would tell them.
+class ParsedTerms final : private engine::ParseInfo {
+ public:
+  // Adds the text of a record that lies behind all that were added before. Returns its length in words.
+  uint32_t Add(const engine::ParsedInfobase& infobase, const storage::CTumbler& record, common::Bytes text);
+
+  SetPtr GetRecordsWithItem(const STAVID& item) const;
+  HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) const;
+  void Scan(const STAVID& field, const TermKey& from,
+            const std::function<bool(const SearchedInfobase::FoundTerm&)>& visit) const;
+
+ private:
+  struct TermPositions {
+    std::map<storage::CTumbler, std::vector<uint32_t>> records;
+    bool areIndexed = false;  // the index would have them too
+
+    HitSetPtr GetSet(storage::HitData hitsToLoad) const;
+  };
+  struct IsBefore {
+    bool operator()(const OwnedKey& a, const OwnedKey& b) const {
+      return a.index() == b.index() ? IsLess(GetKeyView(a), GetKeyView(b)) : a.index() < b.index();
+    }
+  };
+  using Terms = std::map<OwnedKey, TermPositions, IsBefore>;
+  struct Found;
+
+  void Field(const STAVID& field, uint32_t word) override;
+  void Term(common::Bytes key, const engine::TextPosition& position, uint32_t flags,
+            const STAVID* field) override;
+  void Long(int32_t value, const engine::TextPosition& position, uint32_t flags,
+            const STAVID& field) override;
+  void Double(double value, const engine::TextPosition& position, uint32_t flags,
+              const STAVID& field) override;
+  void AddTerm(const STAVID& field, const OwnedKey& key, const engine::TextPosition& position,
+               uint32_t flags);
+
+  STAVID textField_{};
+  storage::CTumbler record_;
+  std::map<STAVID, storage::Set> holders_;
+  std::map<STAVID, Terms> terms_;
+};
+
+class ReparsedRecords final : public RestrictedInfobase {
+ public:
+  // Both outlive this.
+  ReparsedRecords(SearchedInfobase& infobase, const storage::Set& records)
+      : RestrictedInfobase(infobase, records) {
+    for (storage::SetCursor at(records); !at.AtEnd(); at.Next())
+      terms_.Add(infobase.GetParserContext(), at.Position(), infobase.ReadText(at.Position()));
+  }
+
+  SetPtr FieldSetGet(const STAVID& item) override { return terms_.GetRecordsWithItem(item); }
+  HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) override {
+    return terms_.GetTerm(field, key, hitsToLoad);
+  }
+  HitSetPtr GetTermInRecords(const STAVID& field, const TermKey& key, storage::HitData want,
+                             const storage::Set& among) override {
+    return std::make_shared<const storage::CSmartSet>(Intersect(*GetTerm(field, key, want), among));
+  }
+  void ScanTerms(const STAVID& field, const TermKey& from,
+                 const std::function<bool(const FoundTerm&)>& visit) override {
+    terms_.Scan(field, from, visit);
+  }
+
+ private:
+  ParsedTerms terms_;
+};
+
+}  // namespace retrieval

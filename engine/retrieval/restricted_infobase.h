@@ -1,0 +1,107 @@
+// An infobase in which queries only find some of the records. What is asked of a few takes no longer because
+// there are many others.
+#pragma once
+
+#include "engine/retrieval/searched_infobase.h"
+
+namespace retrieval {
+
+class RestrictedInfobase : public SearchedInfobase {
+ public:
+  // Both outlive this.
+  RestrictedInfobase(SearchedInfobase& infobase, const storage::Set& records)
+      : infobase_(infobase), records_(records) {}
+
+  // ---- Only of these records.
+  SetPtr FieldSetGet(const STAVID& item) override {
+    return std::make_shared<const storage::Set>(Intersection(*infobase_.FieldSetGet(item), records_));
+  }
+  HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) override {
+    return GetTermInRecords(field, key, hitsToLoad, records_);
+  }
+  std::optional<uint32_t> CountTerm(const STAVID&, const TermKey&) override { return {}; }
+  HitSetPtr GetTermInRecords(const STAVID& field, const TermKey& key, storage::HitData want,
+                             const storage::Set& among) override {
+    if (std::holds_alternative<std::string_view>(key))
+      return infobase_.GetTermInRecords(field, key, want, Intersection(among, records_));
+    const HitSetPtr all = infobase_.GetTerm(field, key, want);
+    return std::make_shared<const storage::CSmartSet>(Intersect(*all, Intersection(among, records_)));
+  }
+  bool WasRequestedBefore(const STAVID&, const TermKey&, storage::HitData) override { return false; }
+  void ScanTerms(const STAVID& field, const TermKey& from,
+                 const std::function<bool(const FoundTerm&)>& visit) override {
+    infobase_.ScanTerms(field, from, [&](const FoundTerm& term) { return visit(Found(term, records_)); });
+  }
+  storage::CSetCache& GetSetCache() override { return cache_; }
+
+  // ---- As they are.
+  engine::ParsedInfobase GetParserContext() override { return infobase_.GetParserContext(); }
+  std::shared_ptr<engine::FieldSource> GetAllFields() override { return infobase_.GetAllFields(); }
+  std::optional<Item> GetItem(const STAVID& id) override { return infobase_.GetItem(id); }
+  std::optional<Item> FindItem(std::string_view name, uint16_t itemClass) override {
+    return infobase_.FindItem(name, itemClass);
+  }
+  std::vector<STAVID> FindItems(const engine::MatchPattern& name, uint16_t itemClass) override {
+    return infobase_.FindItems(name, itemClass);
+  }
+  std::optional<STAVID> FindLevel(std::string_view name) override { return infobase_.FindLevel(name); }
+  std::string GetLevelName(const STAVID& level) override { return infobase_.GetLevelName(level); }
+  uint32_t GetDepthOfLevel(const STAVID& level) override { return infobase_.GetDepthOfLevel(level); }
+  uint32_t GetMaxLevelDepth() override { return infobase_.GetMaxLevelDepth(); }
+  STAVID GetLevelIdAtDepth(uint32_t depth) override { return infobase_.GetLevelIdAtDepth(depth); }
+  STAVID GetDefaultPartition() override { return infobase_.GetDefaultPartition(); }
+  std::optional<STAVID> FindHeading(std::string_view path) override { return infobase_.FindHeading(path); }
+  bool IsHeading(const STAVID& record) override { return infobase_.IsHeading(record); }
+  Branch GetBranch(const STAVID& heading) override { return infobase_.GetBranch(heading); }
+  storage::CTumbler GetRangeEnd(const storage::CTumbler& heading) override {
+    return infobase_.GetRangeEnd(heading);
+  }
+  storage::CTumbler FindFirstChild(const storage::CTumbler& record) override {
+    return infobase_.FindFirstChild(record);
+  }
+  storage::Set GetChildren(const storage::CTumbler& heading, bool includeDescendants,
+                           const storage::Set* filter) override {
+    return infobase_.GetChildren(heading, includeDescendants, filter);
+  }
+  storage::Set GetLevelSet(const STAVID& level) override { return infobase_.GetLevelSet(level); }
+  storage::Set GetHeadingSet(const STAVID& level) override { return infobase_.GetHeadingSet(level); }
+  storage::Set FindHeadings(const STAVID& level, std::string_view path, STAVID* lastLevel) override {
+    return infobase_.FindHeadings(level, path, lastLevel);
+  }
+  SetPtr GetUniverseSet() override { return infobase_.GetUniverseSet(); }
+  SetPtr GetDeletedRecords() override { return infobase_.GetDeletedRecords(); }
+  SetPtr GetUnindexedSet() override { return infobase_.GetUnindexedSet(); }
+  SetPtr GetSecuritySet() override { return infobase_.GetSecuritySet(); }
+  engine::PackedText ReadPackedText(const storage::CTumbler& record) override {
+    return infobase_.ReadPackedText(record);
+  }
+  std::shared_ptr<const storage::RecordLengths> GetRecordLengths() override {
+    return infobase_.GetRecordLengths();
+  }
+  storage::SelectedLengths GetSelectedLengths(const storage::Set& records) override {
+    return infobase_.GetSelectedLengths(records);
+  }
+  engine::RankOptions GetRankOptions() override { return infobase_.GetRankOptions(); }
+  uint64_t GetRevision() override { return infobase_.GetRevision(); }
+  storage::ShareTime* SetTimeObj(storage::ShareTime* work) override { return infobase_.SetTimeObj(work); }
+
+ private:
+  class Found final : public FoundTerm {
+   public:
+    Found(const FoundTerm& term, const storage::Set& records) : term_(term), records_(records) {}
+    TermKey GetKey() const override { return term_.GetKey(); }
+    HitSetPtr GetSet(storage::HitData hitsToLoad) const override {
+      return term_.GetSetInRecords(hitsToLoad, records_);
+    }
+
+   private:
+    const FoundTerm& term_;
+    const storage::Set& records_;
+  };
+
+  SearchedInfobase& infobase_;
+  const storage::Set& records_;
+  storage::CSetCache cache_;
+};
+
+}  // namespace retrieval

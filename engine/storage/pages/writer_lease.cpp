@@ -1,0 +1,282 @@
+#include "engine/storage/pages/writer_lease.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <array>
+#include <chrono>
+#include <filesystem>
+#include <map>
+
+#include "engine/storage/pages/links.h"
+#include "platform/clock.h"
+#include "platform/file.h"
+#include "platform/path.h"
+
+namespace storage {
+namespace {
+
+using platform::CFile;
+
+constexpr char kNobody[] = "?";  // in the place of a machine: whoever is alive there makes the sign his own
+constexpr size_t kSize = 400;    // of every sign
+
+std::string FullPath(const std::string& path) {
+  std::string full;
+  return platform::GetFullPath(path, &full) ? full : path;
+}
+
+// The signs of other machines as this process last saw them, and since when. The clock stands while this
+// machine sleeps: other machines may have slept with it, and their signs stood still for no other reason.
+struct Seen {
+  std::string text;
+  uint64_t since;
+};
+std::mutex seenMutex;
+std::map<std::string, Seen>& SeenSigns() {
+  static auto* signs = new std::map<std::string, Seen>;
+  return *signs;
+}
+
+std::chrono::milliseconds Time(uint32_t milliseconds) {
+  return std::chrono::milliseconds(milliseconds);
+}
+
+}  // namespace
+
+WriterLease::Times WriterLease::times;
+
+WriterLease::WriterLease(const std::string& infobase) : reach_(platform::GetLockScope(infobase)) {
+  SetInfobase(infobase);
+}
+
+WriterLease::~WriterLease() {
+  if (heartbeat_ && heartbeat_->process != getpid()) static_cast<void>(heartbeat_.release());
+}
+
+void WriterLease::SetInfobase(const std::string& path) {
+  const std::lock_guard lock(mutex_);
+  infobase_ = FullPath(path);
+  path_ = platform::GetDir(infobase_) + "/." + platform::GetFileName(infobase_) + ".editor";
+}
+
+bool WriterLease::HasHardLinks() const {
+  std::error_code error;
+  const uintmax_t names = std::filesystem::hard_link_count(infobase_, error);
+  return !error && names > 1;
+}
+
+// ---- The sign.
+
+// Reads the sign into `sign`, which stays empty when there is none. Returns 0, or the error for which nobody
+// knows. The file is opened anew each time: network folders then ask for its present content.
+int WriterLease::ReadLeaseFile(std::optional<LeaseFile>& leaseFile) {
+  leaseFile.reset();
+  struct stat found {};
+  if (lstat(path_.c_str(), &found) != 0 && errno == ENOENT) return 0;
+  // A sign has kSize bytes, or none while it is being made. Something else of that name is no reason not to
+  // edit where all locks can be seen. Where they can't, it is: the sign could not be made.
+  const bool couldBeSign = S_ISREG(found.st_mode) && (found.st_size == 0 || found.st_size == off_t{kSize});
+  if (reach_.coversAllUsers && found.st_mode != 0 && !couldBeSign) return 0;
+  if (IsLink(path_)) return platform::kAccessDenied;
+  CFile file;
+  if (const int error = file.TryOpen(platform::kOpenShared | platform::kOpenNoLink, path_))
+    return error == platform::kFileNotFound ? 0 : error;
+  std::array<char, kSize> text;
+  const size_t size = file.ReadAt(0, text.data(), text.size());
+  if (size == 0 && file.SystemError() != 0) return file.SystemError();
+  leaseFile.emplace().text.assign(text.data(), size);
+  const std::string reach = leaseFile->text.substr(0, leaseFile->text.find('\n'));
+  leaseFile->isOurs = reach == reach_.name;
+  leaseFile->hasUnknownMachine = reach == kNobody;
+  return 0;
+}
+
+// `old`: the sign that is written over, if there is one.
+int WriterLease::Write(const std::string& reach, const std::optional<LeaseFile>& old) {
+  std::string text = reach + '\n' + std::to_string(platform::GetMonotonicMicroseconds()) + '\n' +
+                     (reach == kNobody ? "" : user_) + '\n';
+  text.resize(kSize, ' ');  // covers a longer name of the user before
+
+  // Somebody else who may write in the folder could replace the file with a link at any time.
+  uint32_t flags = platform::kOpenWrite | platform::kOpenShared | platform::kOpenNoLink;
+  const bool isNew = !old;
+  if (isNew) flags |= platform::kOpenCreateNew;
+  CFile file;
+  if (const int error = file.TryOpen(flags, path_)) {
+    // Some folders give a file to one user, whom nobody can ask when he is dead.
+    const bool isLocked = error == platform::kAccessDenied && old && !old->isOurs;
+    return isLocked && (unlink(path_.c_str()) == 0 || errno == ENOENT) ? Write(reach, {}) : error;
+  }
+  if (isNew) file.CopyPermissionsFrom(infobase_);  // so that other editors can take the sign over
+  if (file.WriteAt(0, text.data(), text.size()) && file.Flush() == 0) return 0;
+  file.Close();                      // some folders delete no open file
+  if (isNew) unlink(path_.c_str());  // an empty one would be taken for another machine's
+  return file.SystemError();
+}
+
+bool WriterLease::IsExpired(const LeaseFile& leaseFile) const {
+  const std::lock_guard lock(seenMutex);
+  Seen& seen = SeenSigns()[path_];
+  const uint64_t now = platform::GetMonotonicMilliseconds();
+  if (seen.text != leaseFile.text || seen.since == 0) seen = {leaseFile.text, now};
+  return now - seen.since > times.expirationTime;
+}
+
+bool WriterLease::IsHeldByOtherMachine(bool hasUsersWithoutLock) {
+  const std::lock_guard lock(mutex_);
+  std::optional<LeaseFile> sign;
+  return acquireCount_ != 0 ? isLost_ : IsOwnedByOtherMachine(sign, hasUsersWithoutLock);
+}
+
+// Whether another machine may be writing. If not, `sign` is the one that this machine may write over.
+bool WriterLease::IsOwnedByOtherMachine(std::optional<LeaseFile>& leaseFile, bool hasUsersWithoutLock) {
+  if (ReadLeaseFile(leaseFile) != 0) return true;
+  if (!leaseFile) {
+    if (reach_.coversAllUsers || !hasUsersWithoutLock) return false;
+    Write(kNobody, {});
+    if (ReadLeaseFile(leaseFile) != 0 || !leaseFile) return true;
+  }
+  if (leaseFile->isOurs || (leaseFile->hasUnknownMachine && (reach_.coversAllUsers || !hasUsersWithoutLock)))
+    return false;
+  return !IsExpired(*leaseFile);
+}
+
+std::string WriterLease::GetHolderName() {
+  const std::lock_guard lock(mutex_);
+  std::optional<LeaseFile> sign;
+  if (ReadLeaseFile(sign) != 0 || !sign) return {};
+  std::string name = sign->text.substr(0, sign->text.rfind('\n'));
+  return name.substr(name.rfind('\n') + 1);
+}
+
+// ---- The right to write.
+
+// Makes a sign, or takes over one that stands still. When two machines do so at the same time, the sign
+// belongs to the one that wrote it last; `IsStillOurs` waits until both can see that.
+int WriterLease::TakeLeaseFile(bool hasUsersWithoutLock) {
+  // One look decides: what comes after it is another machine's, and not written over.
+  std::optional<LeaseFile> sign;
+  if (IsOwnedByOtherMachine(sign, hasUsersWithoutLock)) return platform::kSharingViolation;
+  hasLeaseFile_ = sign || !reach_.coversAllUsers;
+  if (!hasLeaseFile_) return 0;
+  if (const int error = Write(reach_.name, sign)) {
+    // Some folders report no kFileExists when another machine has made the sign first, but only a failure.
+    std::optional<LeaseFile> now;
+    const bool wasSlower =
+        error == platform::kFileExists || (ReadLeaseFile(now) == 0 && now.has_value() != sign.has_value());
+    return wasSlower ? static_cast<int>(platform::kSharingViolation) : error;
+  }
+  if (!sign) std::this_thread::sleep_for(Time(times.registrationTime));
+  return !sign || sign->isOurs || IsStillOwned() ? 0 : static_cast<int>(platform::kSharingViolation);
+}
+
+bool WriterLease::IsStillOwned() {
+  std::this_thread::sleep_for(Time(times.settlingTime));
+  std::optional<LeaseFile> sign;
+  return ReadLeaseFile(sign) == 0 && sign && sign->isOurs;
+}
+
+int WriterLease::Acquire(const std::string& user, bool hasUsersWithoutLock) {
+  const std::lock_guard lock(mutex_);
+  if (acquireCount_ != 0 && isLost_) return platform::kSharingViolation;
+  if (!user.empty()) user_ = user;
+  if (acquireCount_ == 0) {
+    const uint64_t now = platform::GetUptimeMilliseconds();
+    if (const int error = TakeLeaseFile(hasUsersWithoutLock)) return error;
+    lastHeartbeat_ = now;
+    isLost_ = isContested_ = mustCheckUsers_ = false;
+    RunHeartbeat();
+  }
+  ++acquireCount_;
+  return 0;
+}
+
+void WriterLease::Release(bool isLastOnMachine) {
+  const std::lock_guard lock(mutex_);
+  if (acquireCount_ == 0 || --acquireCount_ != 0 || !hasLeaseFile_) return;
+  hasLeaseFile_ = false;
+  std::optional<LeaseFile> sign;
+  if (isLastOnMachine && !isLost_ && ReadLeaseFile(sign) == 0 && sign && sign->isOurs) unlink(path_.c_str());
+}
+
+bool WriterLease::HasLeaseFile() {
+  const std::lock_guard lock(mutex_);
+  return hasLeaseFile_;
+}
+
+bool WriterLease::HasOtherMachineLease() {
+  const std::lock_guard lock(mutex_);
+  std::optional<LeaseFile> sign;
+  return reach_.coversAllUsers &&
+         (ReadLeaseFile(sign) != 0 || (sign && !sign->isOurs && !sign->hasUnknownMachine));
+}
+
+bool WriterLease::IsAcquired() {
+  const std::lock_guard lock(mutex_);
+  return acquireCount_ != 0;
+}
+
+bool WriterLease::CanWriteNow() {
+  if (!IsAcquired()) return !IsHeldByOtherMachine(false);
+  const std::lock_guard lock(mutex_);
+  RunHeartbeat();
+  const auto isKept = [this] {
+    return !isLost_ && platform::GetUptimeMilliseconds() - lastHeartbeat_ < times.expirationTime / 2;
+  };
+  if (!isKept() && !isLost_) UpdateHeartbeat();
+  return isKept();
+}
+
+bool WriterLease::MustCheckUsers() {
+  const std::lock_guard lock(mutex_);
+  return mustCheckUsers_;
+}
+
+void WriterLease::ReportUserCheck(bool areUsersRegistered) {
+  const std::lock_guard lock(mutex_);
+  mustCheckUsers_ = false;
+  isLost_ |= !areUsersRegistered;
+}
+
+void WriterLease::UpdateHeartbeat() {
+  const uint64_t now = platform::GetUptimeMilliseconds();
+  const bool wasAway = now - lastHeartbeat_ > times.expirationTime / 2;
+  std::optional<LeaseFile> sign;
+  if (ReadLeaseFile(sign) != 0) return;  // the folder can't be reached, perhaps only for a moment
+  // Whoever is just making a sign, or has died in that, doesn't write.
+  const bool isOfNobody = sign && (sign->hasUnknownMachine || sign->text.empty());
+  if (sign ? !sign->isOurs && !(isOfNobody && reach_.coversAllUsers) : hasLeaseFile_) {
+    // On the machine that has the disk, one look at a foreign sign proves nothing: another machine may have
+    // begun without having seen this one's user, and then leaves as soon as it finds him.
+    isLost_ = !reach_.coversAllUsers || hasLeaseFile_ || wasAway || isContested_;
+    isContested_ = true;
+    return;
+  }
+  isContested_ = false;
+  if (sign) {
+    if (Write(reach_.name, sign) != 0) return;
+    hasLeaseFile_ = true;
+    if (wasAway && !IsStillOwned()) {  // taken over in the same moment
+      isLost_ = true;
+      return;
+    }
+  }
+  mustCheckUsers_ |= wasAway && !sign;
+  lastHeartbeat_ = now;
+}
+
+void WriterLease::RunHeartbeat() {
+  if (heartbeat_ && heartbeat_->process == getpid()) return;
+  static_cast<void>(heartbeat_.release());
+  heartbeat_ = std::make_unique<HeartbeatThread>(getpid());
+  heartbeat_->thread = std::jthread([this, &wake = heartbeat_->wake](const std::stop_token& stop) {
+    std::unique_lock lock(mutex_);
+    while (!wake.wait_for(lock, stop, Time(times.heartbeatInterval),
+                          [&stop] { return stop.stop_requested(); })) {
+      if (acquireCount_ != 0 && !isLost_) UpdateHeartbeat();
+    }
+  });
+}
+
+}  // namespace storage

@@ -1,0 +1,338 @@
+// Several machines with an infobase in a network folder that hides their locks from each other.
+#include "engine/storage/pages/writer_lease.h"
+
+#include <gtest/gtest.h>
+
+#include <sys/stat.h>
+
+#include <chrono>
+#include <fstream>
+#include <thread>
+
+#include "common/exception.h"
+#include "engine/storage/pages/page_file_transaction.h"
+#include "engine/storage/pages/test_values.h"
+#include "platform/test_folder.h"
+#include "platform/test_network_folder.h"
+#include "platform/test_process.h"
+
+namespace storage {
+namespace {
+
+constexpr char kName[] = "a.tav";
+constexpr int kRefused = -1, kTakenOver = -2, kHasOtherName = -3, kFailed = -4;
+
+// Kills its own program when the first page of a save is written.
+class KillInSave : public platform::FileJournal {
+  int OnWrite(const std::string& path, uint64_t offset, const void*, size_t) override {
+    if (path.ends_with(kName) && offset >= kFirstDataPage * kPageSize)
+      isInPages_ = true;
+    else if (isInPages_ && path.ends_with(kName))
+      raise(SIGKILL);
+    return 0;
+  }
+  bool isInPages_ = false;
+};
+
+// One program, which keeps the infobase open. The infobase holds a number.
+class Program {
+ public:
+  explicit Program(std::string name) : name_(std::move(name)) {}
+  int Begin() {
+    if (!open_) {
+      CPageFileView& view = CPageFileView::Connect(name_, kInfobaseFile, kOpenForReading);
+      open_ = std::make_unique<CPageFileTransaction>(
+          view, nullptr, CPageFileTransaction::Options{"Anna", kOpenForReading, false, true});
+    }
+    open_->FlushCache();
+    return open_->ChangeAccess(kOpenForEditing) ? Read() : 0;
+  }
+  int Save() {
+    open_->StartSubtransaction();
+    open_->GetWriteControl();
+    const auto number = static_cast<uint8_t>(Read() + 1);
+    open_->GetServices()->SaveValue("number", {&number, 1});
+    open_->Commit();
+    return number;
+  }
+  int End() {
+    open_.reset();
+    return 0;
+  }
+  int Read() { return open_->GetServices()->ReadValue("number")->front(); }
+
+ private:
+  const std::string name_;
+  std::unique_ptr<CPageFileTransaction> open_;
+};
+
+enum Step { kBegin, kSave, kEnd, kDieInSave };
+
+// Lets another program begin just before its own one makes a sign.
+class BeginBeforeTheSign : public platform::FileJournal {
+ public:
+  explicit BeginBeforeTheSign(platform::TestProcess& other) : other_(other) {}
+
+ private:
+  int OnCreate(const std::string& path) override {
+    if (path.ends_with(".editor")) other_.RunStep(kBegin);
+    return 0;
+  }
+  platform::TestProcess& other_;
+};
+
+// The number that the infobase holds, or what went wrong.
+int Try(const std::function<int()>& run) {
+  try {
+    return run();
+  } catch (const common::CException& error) {
+    if (error.GetCode() == 7) return Try(run);  // TAV_CHANGED: another program has saved
+    const std::string& text = error.GetText();
+    if (text.find("'Anna' may be editing it on another computer") != std::string::npos) return kRefused;
+    if (text.find("may have been changed on another computer") != std::string::npos) return kTakenOver;
+    if (text.find("Now 'Anna' does.") != std::string::npos) return kHasOtherName;
+    fprintf(stderr, "%s\n", text.c_str());
+    return kFailed;
+  }
+}
+
+platform::TestProcess::Steps StepsOn(uint8_t machine, const std::string& name = kName) {
+  const auto program = std::make_shared<Program>(name);
+  const auto on = [=](auto run) {
+    return [=] {
+      platform::SetTestMachine(machine);
+      return Try([&] { return run(*program); });
+    };
+  };
+  return {on([](Program& p) { return p.Begin(); }), on([](Program& p) { return p.Save(); }),
+          on([](Program& p) { return p.End(); }), on([](Program& p) {
+            static KillInSave kill;
+            platform::SetFileJournal(&kill);
+            return p.Save();
+          })};
+}
+
+class EditingTest : public platform::TestFolder {
+ protected:
+  EditingTest() {
+    TestValues::Install();
+    Make();
+    // On a busy machine any program stands still for a second.
+    WriterLease::times = {5, 20, 3000, 100};
+  }
+  ~EditingTest() override {
+    WriterLease::times = {};
+    SetTransactionServicesFactory(nullptr);
+  }
+  static void Make() {
+    CPageFileView& view = CPageFileView::Create(kName, kInfobaseFile, "", "ENU");
+    CPageFileTransaction first(view, nullptr, {"Maker", kOpenForCreating, false, true});
+    first.StartSubtransaction();
+    first.SetStream(3, {});
+    const uint8_t number = 1;
+    first.GetServices()->SaveValue("number", {&number, 1});
+    first.Commit();
+  }
+  static void WaitForDeath() {
+    std::this_thread::sleep_for(std::chrono::milliseconds(WriterLease::times.expirationTime + 200));
+  }
+  static void WaitForBeats(uint32_t number) {
+    std::this_thread::sleep_for(
+        std::chrono::milliseconds(number * WriterLease::times.heartbeatInterval + 200));
+  }
+  static bool HasSign() { return std::filesystem::exists(".a.tav.editor"); }
+};
+
+class EditingPlaces : public EditingTest, public testing::WithParamInterface<uint8_t> {};
+
+TEST_P(EditingPlaces, AnIdleEditorKeepsHisInfobase) {
+  platform::TestProcess first(StepsOn(GetParam())), neighbour(StepsOn(GetParam())), second(StepsOn(2));
+  EXPECT_EQ(first.RunStep(kBegin), 1);
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(second.RunStep(kBegin), kRefused);
+    WaitForDeath();
+  }
+  EXPECT_TRUE(HasSign());
+  EXPECT_EQ(neighbour.RunStep(kBegin), 1) << "several programs of one machine edit together";
+  EXPECT_EQ(first.RunStep(kSave), 2);
+  first.RunStep(kEnd);
+  EXPECT_EQ(second.RunStep(kBegin), kRefused);
+  EXPECT_EQ(neighbour.RunStep(kSave), 3);
+  neighbour.RunStep(kEnd);
+  EXPECT_EQ(second.RunStep(kBegin), 3);
+  EXPECT_EQ(first.RunStep(kBegin), kRefused);
+  EXPECT_EQ(second.RunStep(kSave), 4);
+  second.RunStep(kEnd);
+  EXPECT_FALSE(HasSign());
+}
+
+TEST_P(EditingPlaces, WhoDiesInASaveIsUndoneOnceHisSignStandsStill) {
+  platform::TestProcess first(StepsOn(GetParam())), second(StepsOn(2));
+  EXPECT_EQ(first.RunStep(kBegin), 1);
+  first.StartStep(kDieInSave);
+  EXPECT_THROW(first.WaitForResult(), std::runtime_error);
+  EXPECT_EQ(second.RunStep(kBegin), 1) << "waits, since what was there before can't be read";
+  EXPECT_EQ(second.RunStep(kSave), 2);
+  second.RunStep(kEnd);
+  EXPECT_FALSE(HasSign());
+}
+
+TEST_P(EditingPlaces, OnHisOwnMachineTheDeadIsUndoneAtOnce) {
+  platform::TestProcess first(StepsOn(GetParam())), second(StepsOn(GetParam()));
+  EXPECT_EQ(first.RunStep(kBegin), 1);
+  first.StartStep(kDieInSave);
+  EXPECT_THROW(first.WaitForResult(), std::runtime_error);
+  EXPECT_EQ(second.RunStep(kBegin), 1);
+}
+
+TEST_P(EditingPlaces, WhoSleptWritesNoMoreOnceAnotherHasTakenOver) {
+  // Signs change at writes alone. Stopped just before a beat writes, the first would write over the sign that
+  // the second has made meanwhile.
+  WriterLease::times.heartbeatInterval = 60000;
+  platform::TestProcess first(StepsOn(GetParam())), second(StepsOn(2));
+  EXPECT_EQ(first.RunStep(kBegin), 1);
+  first.Stop();
+  EXPECT_EQ(second.RunStep(kBegin), kRefused);
+  WaitForDeath();
+  first.Continue();
+  EXPECT_EQ(first.RunStep(kSave), 2) << "nobody has come meanwhile";
+
+  first.Stop();
+  EXPECT_EQ(second.RunStep(kBegin), kRefused);
+  WaitForDeath();
+  EXPECT_EQ(second.RunStep(kBegin), 2);
+  EXPECT_EQ(second.RunStep(kSave), 3);
+  first.Continue();
+  EXPECT_EQ(first.RunStep(kSave), kTakenOver);
+  first.RunStep(kEnd);
+  EXPECT_EQ(second.RunStep(kSave), 4);
+  second.RunStep(kEnd);
+  EXPECT_EQ(first.RunStep(kBegin), 4);
+
+  first.Stop();
+  EXPECT_EQ(second.RunStep(kBegin), kRefused);
+  WaitForDeath();
+  EXPECT_EQ(second.RunStep(kBegin), 4);
+  second.RunStep(kEnd);
+  first.Continue();
+  EXPECT_EQ(first.RunStep(kSave), kTakenOver) << "the other has gone again";
+  first.RunStep(kEnd);
+  EXPECT_EQ(first.RunStep(kBegin), 4);
+}
+
+TEST_P(EditingPlaces, OfAFileWithSeveralNamesOneProgramWrites) {
+  std::filesystem::create_hard_link(kName, "b.tav");
+  platform::TestProcess first(StepsOn(GetParam())), second(StepsOn(GetParam(), "b.tav"));
+  EXPECT_EQ(first.RunStep(kBegin), 1);
+  EXPECT_EQ(second.RunStep(kBegin), kHasOtherName);
+  EXPECT_EQ(first.RunStep(kSave), 2);
+  first.RunStep(kEnd);
+  EXPECT_EQ(second.RunStep(kBegin), 2);
+  EXPECT_EQ(first.RunStep(kBegin), kHasOtherName);
+  EXPECT_EQ(second.RunStep(kSave), 3);
+}
+
+TEST_F(EditingTest, WhatTheDeadLeaveGoesWhicheverWayOthersCome) {
+  std::filesystem::create_directory_symlink(".", "here");
+  platform::TestProcess first(StepsOn(0)), second(StepsOn(0, "here/a.tav"));
+  EXPECT_EQ(first.RunStep(kBegin), 1);
+  first.StartStep(kDieInSave);
+  EXPECT_THROW(first.WaitForResult(), std::runtime_error);
+  EXPECT_EQ(second.RunStep(kBegin), 1);
+  second.RunStep(kEnd);
+  const std::filesystem::directory_iterator files(".");
+  EXPECT_EQ(std::distance(begin(files), end(files)), 2) << "the infobase and the link";
+}
+
+TEST_F(EditingTest, WhatIsNoSignStopsNobodyWhoHasTheDisk) {
+  const std::filesystem::path place = ".a.tav.editor";
+  const std::function<void()> foreign[] = {
+      [&] { std::filesystem::create_directory(place); }, [&] { std::filesystem::create_symlink("x", place); },
+      [&] { std::ofstream(place) << "a note"; }, [&] { mkfifo(place.c_str(), 0600); }};
+  for (int number = 1; const auto& put : foreign) {
+    put();
+    platform::TestProcess user(StepsOn(0));
+    EXPECT_EQ(user.RunStep(kBegin), number);
+    EXPECT_EQ(user.RunStep(kSave), ++number);
+    user.RunStep(kEnd);
+    EXPECT_TRUE(std::filesystem::remove(place));
+  }
+}
+
+TEST_F(EditingTest, WhoHasTheDiskKeepsHisInfobaseWhenAnotherGivesUp) {
+  WriterLease::times.heartbeatInterval = 2000;  // the other one is gone by the second
+  platform::TestProcess first(StepsOn(0)), second({[&first, begin = StepsOn(2)[kBegin]] {
+    static BeginBeforeTheSign journal(first);
+    platform::SetFileJournal(&journal);
+    return begin();
+  }});
+  EXPECT_EQ(second.RunStep(0), kRefused) << "the first has begun since it looked";
+  WaitForBeats(2);
+  EXPECT_EQ(first.RunStep(kSave), 2);
+  EXPECT_FALSE(HasSign());
+}
+
+TEST_F(EditingTest, WhoHasTheDiskKeepsHisInfobaseWhileAnotherMakesASign) {
+  platform::TestProcess first(StepsOn(0));
+  EXPECT_EQ(first.RunStep(kBegin), 1);
+  std::ofstream(".a.tav.editor").flush();
+  WaitForBeats(10);
+  EXPECT_EQ(first.RunStep(kSave), 2);
+  first.RunStep(kEnd);
+  EXPECT_FALSE(HasSign()) << "it has become his own";
+}
+
+class SignTest : public EditingTest {
+ protected:
+  void SetUp() override {
+    if (!far_.IsPossible()) GTEST_SKIP() << "this user cannot mount";
+    WriterLease::times = {5, 60000, 300, 100};  // who has a sign leaves it as it is
+  }
+  static std::unique_ptr<WriterLease> Come(uint8_t machine, const std::string& infobase) {
+    platform::SetTestMachine(machine);
+    auto place = std::make_unique<WriterLease>(infobase);
+    platform::SetTestMachine(0);
+    return place;
+  }
+  platform::TestNetworkFolder far_{".", "far"};
+  const std::unique_ptr<WriterLease> first_ = Come(1, kName), second_ = Come(2, "far/a.tav");
+};
+
+TEST_F(SignTest, OfTwoWhoBeginAtOnceOneMayWrite) {
+  EXPECT_EQ(first_->Acquire("Anna", false), 0);
+  far_.HideNextName();  // the second looks just before the sign is made
+  EXPECT_EQ(second_->Acquire("Bert", false), platform::kSharingViolation);
+  EXPECT_EQ(second_->GetHolderName(), "Anna");
+}
+
+TEST_F(SignTest, TheDeadHoldNobodyUpWithASignThatOthersCannotWrite) {
+  EXPECT_EQ(first_->Acquire("Anna", false), 0);
+  far_.DenyOpeningForWrite();
+  EXPECT_EQ(second_->Acquire("Bert", false), platform::kSharingViolation);
+  std::this_thread::sleep_for(std::chrono::milliseconds(WriterLease::times.expirationTime + 100));
+  EXPECT_EQ(second_->Acquire("Bert", false), 0);
+  EXPECT_FALSE(first_->CanWriteNow()) << "wakes up again";
+}
+
+TEST_F(EditingTest, AForkedCopyWaitsForNoThreadThatItLacks) {
+  WriterLease::times.heartbeatInterval = 1;
+  platform::SetTestMachine(1);
+  WriterLease place(kName);  // keeps a sign, and is busy with it
+  platform::SetTestMachine(0);
+  EXPECT_EQ(place.Acquire("Maker", false), 0);
+  for (int i = 0; i < 100; ++i) {
+    platform::TestProcess copy({[&place] {
+      alarm(10);
+      return int{place.IsAcquired()};
+    }});
+    ASSERT_EQ(copy.RunStep(0), 1);
+  }
+  place.Release(true);
+}
+
+// By the parameter: whether the first user is on the machine that has the disk, or comes through the network
+// as well.
+INSTANTIATE_TEST_SUITE_P(Places, EditingPlaces, testing::Values(0, 1));
+
+}  // namespace
+}  // namespace storage

@@ -1,0 +1,116 @@
+#include "filters/framework/pipeline/open_elements.h"
+
+#include <algorithm>
+#include <ranges>
+#include <utility>
+
+#include "platform/code_page.h"
+
+namespace framework {
+namespace {
+
+TFCODE GetEnd(TFCODE begin) {
+  switch (begin) {
+    case TF_DISABLE:
+      return TF_ENABLE;
+    case TF_BEGIN_TABLE:
+      return TF_END_TABLE;
+    case TF_NOTE:
+      return TF_END_NOTE;
+    case TF_DEFINE_NAMED_POPUP:
+      return TF_END_NAMED_POPUP;
+    case TF_HEADER:
+      return TF_END_HEADER;
+    case TF_FOOTER:
+      return TF_END_FOOTER;
+    case TF_ABSTRACT:
+    case TF_AUTHOR:
+    case TF_DEFAULT_QUERY:
+    case TF_REMARK:
+    case TF_SUBJECT:
+      return TF_END_RESOURCE;
+    case TF_RESERVED_D1:
+      return TF_RESERVED_D2;
+    case TF_CHAR_STYLE:
+      return TF_END_CHAR_STYLE;
+    case TF_FIELD:
+      return TF_END_FIELD;
+    case TF_PEN:
+      return TF_END_PEN;
+    default:
+      return begin == TFX_CUSTOM_LINK || flt::FindDefaultLinkStyle(begin) ? TF_END_LINK : TF_NONE;
+  }
+}
+
+// A record that ends also ends these.
+bool IsSpan(TFCODE end) {
+  return end == TF_END_LINK || (end >= TF_END_CHAR_STYLE && end <= TF_END_PEN);
+}
+
+}  // namespace
+
+int32_t OpenElements::Write(void* context, TFCODE code, const void* data, uintptr_t number) {
+  OpenElements& parts = *static_cast<OpenElements*>(context);
+  const int32_t answer = parts.next_.Head()(code, data, number);
+  parts.hasContent_ |= code == TF_TEXT || (code >= TF_BRIXA_OBJECT && code <= TF_CLASS_OBJECT);
+  parts.hasRecords_ |= code == TF_RECORD_NEW;
+  parts.hasDefinitions_ |=
+      code == TF_ADD_LEVEL || (code >= TF_DEFINE_LEVEL_STYLE && code <= TF_DEFINE_CLASS_OBJECT);
+  if (code != TF_TEXT || answer < 0) parts.Note({code, data, number}, answer);
+  return answer;
+}
+
+void OpenElements::Note(const flt::Code& code, int32_t result) {
+  if (result < 0 && code.code != TF_DISABLE && code.code != TF_ENABLE) {
+    const auto isOff = [](const Element& part) { return part.end == TF_ENABLE; };
+    if (std::ranges::none_of(elements_, isOff)) BeginElement(TF_ENABLE);
+    return;
+  }
+  isRemapped_ |= code.code == TF_REMAP_RECORD_NEW && code.number != 0;
+  if (!elements_.empty()) EndElement(code);
+  const TFCODE end = GetEnd(code.code);
+  // A note or popup that is refused gets its text all the same, and the end of that.
+  if (end != TF_NONE && (result <= 0 || end == TF_END_NOTE)) BeginElement(end, code);
+  if (code.code == TF_POPUP_LINK) BeginElement(TF_START_LINK_TEXT);
+}
+
+void OpenElements::BeginElement(TFCODE endCode, const flt::Code& beginCode) {
+  const bool hasName = IsSpan(endCode) && endCode != TF_END_LINK;
+  elements_.push_back({++begunCount_, endCode, std::string(hasName ? beginCode.Name() : ""), beginCode.code});
+}
+
+void OpenElements::EndElement(const flt::Code& code) {
+  if (code.code == TF_RECORD_NEW) {
+    if (std::ranges::all_of(elements_, [](const Element& part) { return IsSpan(part.end); }))
+      elements_.clear();
+    return;
+  }
+  const auto isEnded = [&](const Element& part) {
+    return part.end == code.code &&
+           (code.code != TF_END_FIELD || platform::EqualNoCase(part.name, code.Name()));
+  };
+  const auto found = std::ranges::find_if(elements_ | std::views::reverse, isEnded);
+  if (found == elements_.rend()) return;
+  const auto part = std::prev(found.base());
+  // A text ends with all that is open in it.
+  elements_.erase(part, IsSpan(code.code) || code.code == TF_END_TABLE ? std::next(part) : elements_.end());
+}
+
+void OpenElements::EndElementsAfter(uint64_t count) {
+  while (!elements_.empty() && elements_.back().number > count) {
+    const Element part = std::move(elements_.back());
+    elements_.pop_back();
+    const int32_t answer = next_.Head()(part.end, part.name.empty() ? nullptr : part.name.c_str(),
+                                        part.end == TF_END_RESOURCE ? part.begin : TF_NONE);
+    if (answer < 0 && part.end != TF_ENABLE) next_.Head()(TF_ENABLE);
+  }
+}
+
+void OpenElements::BeginSource(uintptr_t recordCode) {
+  const bool mayBeRemapped = isRemapped_ || !next_.IsEmpty();  // what the chain sends does not come by here
+  if (std::exchange(hasSource_, true) && mayBeRemapped)
+    next_.Head()(TF_REMAP_RECORD_NEW, nullptr, recordCode);
+  isRemapped_ = hasContent_ = hasRecords_ = hasDefinitions_ = false;
+}
+
+}  // namespace framework

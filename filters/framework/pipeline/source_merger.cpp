@@ -1,0 +1,166 @@
+#include "filters/framework/pipeline/source_merger.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "manager/tav.h"
+#include "platform/code_page.h"
+
+namespace framework {
+
+using platform::EqualNoCase;
+using platform::ToLower;
+
+void SourceMerger::UseInfobaseLevels() {
+  constexpr tagTAVID kNormal{};
+  tagTAV* infobase = nullptr;
+  if (next_(TF_GET_BUILD_TO_TAV, &infobase) != 0 || !infobase) return;
+  tagTAVID level;
+  char name[TAV_NAME_SIZE];
+  for (uint32_t depth = 1; Tav_GetLevelByDepth(infobase, depth, &level) == TAV_OK && level != kNormal;
+       ++depth)
+    if (Tav_GetLevelNameA(infobase, &level, name) == TAV_OK) levels_.emplace_back(name);
+}
+
+void SourceMerger::BeginSource(bool isDocument) {
+  destinations_.merge(source_.destinations);
+  source_ = {.isLaterDocument = isDocument && !std::exchange(isFirst_, false),
+             .mergesLevels = isDocument && !levels_.empty(),
+             .documentNumber = isDocument ? ++documentCount_ : 0};
+  previousLevelCount_ = levels_.size();
+  hasRecords_ = hasHeadings_ = false;
+}
+
+int32_t SourceMerger::Write(void* context, TFCODE code, const void* data, uintptr_t number) {
+  return static_cast<SourceMerger*>(context)->WriteCode({code, data, number});
+}
+
+int32_t SourceMerger::WriteCode(const flt::Code& code) {
+  switch (code.code) {
+    case TF_ADD_LEVEL:
+    case TF_DEFINE_LEVEL_STYLE:
+      return DefineLevel(code);
+    case TF_RECORD_NEW:
+    case TF_APPLY_LEVEL:
+      return ApplyLevel(code);
+    case TF_RENAME_LEVEL:
+      return RenameLevel(code);
+    case TF_REMOVE_LEVEL:
+      return Remove(code);
+    case TF_INCLUDE_DEF:
+    case TF_INCLUDE_TMF:
+    case TF_INCLUDE_FILE:
+      return IncludeFile(code);
+    case TF_JUMPDEST:
+      return AddDestination(code);
+    case TF_JUMP_LINK:
+      return WriteJump(code);
+    case TF_HEADER:
+    case TF_FOOTER:
+    case TF_TITLE:
+    case TF_ABSTRACT:
+    case TF_AUTHOR:
+    case TF_SUBJECT:
+    case TF_REMARK:
+      return source_.isLaterDocument ? TFERR_REFUSED : next_(code);
+    default:
+      return next_(code);
+  }
+}
+
+int32_t SourceMerger::DefineLevel(const flt::Code& code) {
+  const std::string_view name = code.Name();
+  if (IsNormalLevel(name)) return next_(code);
+  const bool isKnown = Find(name) != levels_.end();
+  if (code.code == TF_ADD_LEVEL) source_.mergesLevels = false;
+  if (source_.mergesLevels && !isKnown && !FindMappedLevel(name)) {
+    const size_t next = source_.lastLevel.empty() ? 0 : Find(source_.lastLevel) - levels_.begin() + 1;
+    if (next < previousLevelCount_) source_.mappedLevels.emplace(ToLower(name), levels_[next]);
+  }
+  const std::string* const place = FindMappedLevel(name);
+  source_.lastLevel = place ? *place : name;
+  if (place) return next_(TF_DEFINE_PARA_STYLE, code.data, code.number);
+  if (!isKnown) levels_.emplace_back(name);
+  return next_(code);
+}
+
+int32_t SourceMerger::ApplyLevel(const flt::Code& code) {
+  hasRecords_ = true;
+  hasHeadings_ = hasHeadings_ || !IsNormalLevel(code.Name());
+  const std::string* const place = FindMappedLevel(code.Name());
+  if (!place) return next_(code);
+  const int32_t answer = next_(code.code, place->c_str(), code.number);
+  if (answer == 0) next_(TF_PARA_STYLE, code.data);
+  return answer;
+}
+
+// A reader that learns late what a level is called defines the style of that name by itself.
+int32_t SourceMerger::RenameLevel(const flt::Code& code) {
+  if (const std::string* const place = FindMappedLevel(code.Name())) {
+    source_.mappedLevels.emplace(ToLower(code.SecondName()), *place);
+    return Remove({TF_REMOVE_LEVEL, code.data});
+  }
+  if (const auto level = Find(code.Name()); level != levels_.end()) *level = code.SecondName();
+  return next_(code);
+}
+
+int32_t SourceMerger::Remove(const flt::Code& code) {
+  if (source_.mappedLevels.erase(ToLower(code.Name()))) return next_(TF_REMOVE_PARA_STYLE, code.data);
+  if (const auto level = Find(code.Name()); level != levels_.end()) levels_.erase(level);
+  return next_(code);
+}
+
+int32_t SourceMerger::IncludeFile(const flt::Code& code) {
+  Source outer = std::exchange(source_, {});
+  const int32_t answer = next_(code);
+  source_ = std::move(outer);
+  return answer;
+}
+
+int32_t SourceMerger::AddDestination(const flt::Code& code) {
+  if (source_.documentNumber == 0 || !code.data) return next_(code);
+  source_.destinations.insert(ToLower(code.Name()));
+  return next_(code.code, GetUniqueDestination(code.Name()).c_str(), code.number);
+}
+
+int32_t SourceMerger::WriteJump(const flt::Code& code) {
+  const auto* const link = static_cast<const FLTJUMPLINK*>(code.data);
+  if (!link || !link->destination || link->infobaseId || link->locator) return next_(code);
+  const std::string destination = GetUniqueDestination(link->destination);
+  FLTJUMPLINK own = *link;
+  own.destination = destination.c_str();
+  return next_(code.code, &own, code.number);
+}
+
+// A web page's names hold the page, and lead there from any source.
+std::string SourceMerger::GetUniqueDestination(std::string_view name) const {
+  constexpr size_t kRoom = 16;
+  if (source_.documentNumber == 0 || name.find('#') != name.npos || !destinations_.contains(ToLower(name)))
+    return std::string(name);
+  return std::string(name.substr(0, TAV_NAME_SIZE - kRoom)) + " (" + std::to_string(source_.documentNumber) +
+         ")";
+}
+
+bool SourceMerger::IsNormalLevel(std::string_view name) {
+  if (name.empty() || EqualNoCase(name, "Normal Level")) return true;
+  if (!normalLevel_) {
+    constexpr tagTAVID kNormal{};
+    tagTAV* infobase = nullptr;
+    char given[TAV_NAME_SIZE] = "";
+    if (next_(TF_GET_BUILD_TO_TAV, &infobase) == 0 && infobase) Tav_GetLevelNameA(infobase, &kNormal, given);
+    normalLevel_ = given;
+  }
+  return EqualNoCase(name, *normalLevel_);
+}
+
+std::vector<std::string>::iterator SourceMerger::Find(std::string_view name) {
+  return std::ranges::find_if(levels_, [&](const std::string& level) { return EqualNoCase(level, name); });
+}
+
+const std::string* SourceMerger::FindMappedLevel(std::string_view name) const {
+  if (source_.mappedLevels.empty() || name.empty()) return nullptr;
+  const auto found = source_.mappedLevels.find(ToLower(name));
+  return found == source_.mappedLevels.end() ? nullptr : &found->second;
+}
+
+}  // namespace framework

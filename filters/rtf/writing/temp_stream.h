@@ -1,0 +1,67 @@
+// Bytes that wait for their place in the output: in memory while they are few, else in a file that nobody can
+// read.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "common/encrypted_temp_file.h"
+#include "filters/kit/files.h"
+#include "platform/temp_folder.h"
+
+namespace rtf {
+
+// The private folder of one document. Whatever fails in it fails the output.
+class Scratch {
+ public:
+  explicit Scratch(flt::OutputFile& output) : output_(output) {}
+
+  // A name that no file has. Empty when the folder can't be made.
+  std::string MakePath();
+  void SetFailure(const std::string& path, int error) { output_.SetFailure(path, error); }
+  bool HasFailed() const { return output_.GetResult() != 0; }
+
+ private:
+  flt::OutputFile& output_;
+  platform::TempFolder folder_;
+  uint64_t files_ = 0;
+};
+
+struct Range {
+  uint64_t begin = 0, end = 0;
+};
+
+class CBufferedTempStream {
+ public:
+  using DataCallback = std::function<void(std::string_view)>;
+
+  explicit CBufferedTempStream(Scratch& scratch) : scratch_(scratch) {}
+
+  // Gives where the bytes lie.
+  Range Write(std::string_view bytes) {
+    const uint64_t begin = Size();
+    buffer_ += bytes;
+    if (buffer_.size() >= kBlockSize) FlushToFile();
+    return {begin, begin + bytes.size()};
+  }
+  uint64_t Size() const { return flushedSize_ + buffer_.size(); }
+  void Reset() {
+    buffer_.clear();
+    flushedSize_ = 0;
+  }
+  // In pieces. Nothing is given after a failure.
+  void Read(Range range, const DataCallback& onData);
+  void CopyToFile(flt::OutputFile& output);
+
+ private:
+  static constexpr size_t kBlockSize = 64 << 10;
+  void FlushToFile();
+
+  Scratch& scratch_;
+  common::EncryptedTempFile file_;
+  std::string buffer_;
+  uint64_t flushedSize_ = 0;
+};
+
+}  // namespace rtf

@@ -1,0 +1,61 @@
+// Bytes that are written field by field.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <initializer_list>
+#include <string>
+#include <string_view>
+
+namespace wp {
+
+class FieldWriter {
+ public:
+  FieldWriter& U8(uint32_t value) {
+    bytes_ += static_cast<char>(value);
+    return *this;
+  }
+  FieldWriter& U8s(std::initializer_list<uint8_t> values) {
+    return Append({reinterpret_cast<const char*>(values.begin()), values.size()});
+  }
+  FieldWriter& U16(uint32_t value) {
+    return U8s({static_cast<uint8_t>(value), static_cast<uint8_t>(value >> 8)});
+  }
+  FieldWriter& U32(uint32_t value) { return U16(value).U16(value >> 16); }
+  // A length that does not fit becomes the nearest one that does.
+  FieldWriter& Length(int64_t value) {
+    return U16(static_cast<uint32_t>(std::clamp<int64_t>(value, 0, INT16_MAX)));
+  }
+  FieldWriter& SignedLength(int32_t value) { return U16(std::clamp<int32_t>(value, INT16_MIN, INT16_MAX)); }
+  // Red, green and blue.
+  FieldWriter& Color(uint32_t color) { return U16(color).U8(color >> 16); }
+  FieldWriter& Append(std::string_view bytes) {
+    bytes_ += bytes;
+    return *this;
+  }
+  // What `convert` makes of each byte.
+  FieldWriter& AppendEach(std::string_view bytes, auto convert) {
+    constexpr size_t kAtOnce = 16;  // a fixed number of bytes, for which the compiler needs few instructions
+    char* at = bytes_.append(bytes).data() + Size() - bytes.size();
+    size_t left = bytes.size();
+    for (; left >= kAtOnce; left -= kAtOnce, at += kAtOnce)
+      for (size_t i = 0; i < kAtOnce; ++i) at[i] = static_cast<char>(convert(static_cast<uint8_t>(at[i])));
+    for (; left > 0; --left, ++at) *at = static_cast<char>(convert(static_cast<uint8_t>(*at)));
+    return *this;
+  }
+  FieldWriter& Zeros(size_t count) {
+    bytes_.append(count, '\0');
+    return *this;
+  }
+  FieldWriter& ZerosUpTo(size_t offset) { return Zeros(offset - Size()); }
+
+  size_t Size() const { return bytes_.size(); }
+  void Clear() { bytes_.clear(); }
+  const std::string& Bytes() const { return bytes_; }
+  operator std::string_view() const { return bytes_; }
+
+ private:
+  std::string bytes_;
+};
+
+}  // namespace wp

@@ -1,0 +1,31 @@
+// The recognisers that must walk through the head of the data, which is never empty.
+#pragma once
+
+#include <string_view>
+
+namespace handlers {
+
+// The first bytes of some data. A test that needs bytes behind them fails.
+struct Head {
+  // -1 behind the end.
+  int operator[](size_t at) const { return at < bytes.size() ? static_cast<unsigned char>(bytes[at]) : -1; }
+  size_t Size() const { return bytes.size(); }
+  std::string_view GetTail(size_t at) const {
+    return at < bytes.size() ? bytes.substr(at) : std::string_view();
+  }
+  bool Has(size_t at, std::string_view text) const { return GetTail(at).starts_with(text); }
+  bool HasAnyCase(size_t at, std::string_view text) const;
+  bool IsOneOf(size_t at, std::initializer_list<int> values) const;
+
+  std::string_view bytes;
+};
+
+bool imsIsCGM(Head head);
+bool imsIsDXF(Head head);
+bool imsIsHGL(Head head);
+bool imsIsIGS(Head head);
+bool imsIsPIF(Head head);
+bool imsIsXBM(Head head);
+bool imsIsXPM(Head head);
+
+}  // namespace handlers

@@ -1,0 +1,190 @@
+// Text. Letters stand upright whichever way the window runs, and are stretched only with the whole picture or
+// by their font's own width.
+#include <QFontMetricsF>
+#include <numbers>
+#include <numeric>
+
+#include "platform/code_page.h"
+#include "platform/desk/drawing/surface.h"
+#include "platform/desk/metafile/player.h"
+#include "platform/desk/toolkit.h"
+
+namespace desk::metafile {
+namespace {
+
+constexpr uint8_t kWindowsSymbolSet = 2;
+constexpr uint32_t kMovesPosition = 1, kSideways = 6, kRight = 2, kCenter = 6;
+constexpr uint32_t kUpAndDown = 24, kBottom = 8, kBaseline = 24;
+constexpr size_t kMostFaces = 48;  // each is loaded and kept
+constexpr double kDefaultPoints = 10;
+constexpr double kLargestSize = 1e5;
+constexpr double kDegrees = 180 / std::numbers::pi;
+// A font's width counts letters by their frequency, and the blank too.
+constexpr double kWeightedShare = 0.9;
+constexpr int kToolkitSize = 256;
+
+// The character in the font's own set; 0 for one that only the toolkit can show.
+char ByteOf(char32_t code, bool symbol) {
+  constexpr char32_t kSymbolArea = 0xF000;
+  if (code < ' ') return ' ';
+  if (symbol) return code <= 0xFF || (code & ~0xFF) == kSymbolArea ? static_cast<char>(code) : 0;
+  return static_cast<char>(platform::FromUnicode(code, 0));
+}
+
+QFont ToolkitFont(const Font& font) {
+  QFont result = ToQt(font);
+  result.setPixelSize(kToolkitSize);
+  return result;
+}
+
+double WidthOf(const Font& font, char32_t code, bool symbol) {
+  if (const char byte = ByteOf(code, symbol)) return font.Width(static_cast<uint8_t>(byte));
+  return QFontMetricsF(ToolkitFont(font)).horizontalAdvance(QString::fromUcs4(&code, 1)) * font.Size() /
+         kToolkitSize;
+}
+
+void DrawForeign(ZDC surface, const Font& font, PointF origin, char32_t code, ZCOLOR color) {
+  const PainterState state(surface->painter);
+  surface->painter.translate(ToQt(origin));
+  surface->painter.scale(font.Size() / kToolkitSize, font.Size() / kToolkitSize);
+  surface->painter.setFont(ToolkitFont(font));
+  surface->painter.setPen(ToQColor(color));
+  surface->painter.drawText(QPointF(), QString::fromUcs4(&code, 1));
+}
+
+void DrawCharacters(ZDC surface, const Font& font, PointF origin, std::u32string_view text,
+                    std::span<const double> widths, ZCOLOR color, bool symbol) {
+  for (size_t i = 0; i < text.size();) {
+    std::string bytes;
+    while (i + bytes.size() < text.size() && ByteOf(text[i + bytes.size()], symbol))
+      bytes += ByteOf(text[i + bytes.size()], symbol);
+    if (bytes.empty())
+      DrawForeign(surface, font, origin, text[i], color);
+    else
+      Draw_Text(surface, font, origin, bytes, color, widths.subspan(i, bytes.size()));
+    for (const size_t end = i + std::max<size_t>(bytes.size(), 1); i < end; ++i) origin.x += widths[i];
+  }
+}
+
+}  // namespace
+
+void LogicalFont::ReadStyle(platform::Cursor& in) {
+  spec.italic = in.ReadU8() != 0;
+  spec.underline = in.ReadU8() != 0;
+  spec.strikeout = in.ReadU8() != 0;
+  characterSet = in.ReadU8();
+  const auto family = static_cast<FontFamily>(in.Skip(3).ReadU8() >> 4);
+  spec.family = family == FontFamily::kAny || family > FontFamily::kDecorative ? FontFamily::kSwiss : family;
+}
+
+bool LogicalFont::IsSymbol() const {
+  return characterSet == kWindowsSymbolSet || platform::EqualNoCase(spec.face, "Symbol") ||
+         platform::EqualNoCase(spec.face, "Wingdings");
+}
+
+uint32_t LogicalFont::CodePage() const {
+  static constexpr std::pair<uint8_t, uint32_t> kPages[] = {{77, platform::kMacintosh},
+                                                            {128, 932},
+                                                            {129, 949},
+                                                            {134, 936},
+                                                            {136, 950},
+                                                            {161, 1253},
+                                                            {162, 1254},
+                                                            {163, 1258},
+                                                            {177, 1255},
+                                                            {178, 1256},
+                                                            {186, 1257},
+                                                            {204, 1251},
+                                                            {222, 874},
+                                                            {238, 1250},
+                                                            {255, platform::kOem}};
+  for (const auto& [set, page] : kPages)
+    if (set == characterSet) return page;
+  return platform::kWindowsLatin;
+}
+
+Font Player::FontOfSize(double size) {
+  FontSpec spec = state.font.spec;
+  if (faces_.size() < kMostFaces) faces_.insert(spec.face);
+  if (spec.face.empty() || !faces_.contains(spec.face)) spec.face = "Arial";
+  spec.characterSet = state.font.IsSymbol() ? kSymbolSet : kAnsiSet;
+  spec.size = size;
+  const Font font(spec);
+  return state.font.height > 0 && font.Height() > 0 ? font.WithSize(size * size / font.Height()) : font;
+}
+
+void Player::Text(TextRun run, std::string_view bytes, std::span<const double> byteAdvances) {
+  const uint32_t page = state.font.CodePage();
+  const bool symbol = state.font.IsSymbol();
+  for (size_t i = 0; i < bytes.size();) {
+    size_t length = 1;
+    std::u32string codes = symbol ? std::u32string(1, static_cast<uint8_t>(bytes[i]))
+                                  : platform::Decode(bytes.substr(i, 1), page);
+    if (codes.size() != 1 || codes[0] == platform::kReplacementCharacter) {
+      const std::u32string ofTwo = platform::Decode(bytes.substr(i, 2), page);
+      length = ofTwo.size() == 1 && i + 1 < bytes.size() ? 2 : 1;
+      codes = length == 2 ? ofTwo : std::u32string(1, platform::kReplacementCharacter);
+    }
+    run.text += codes;
+    if (byteAdvances.size() >= bytes.size())
+      run.advances.push_back(byteAdvances[i] + (length == 2 ? byteAdvances[i + 1] : 0));
+    i += length;
+  }
+  Text(run);
+}
+
+void Player::Text(const TextRun& run) {
+  if (!PrepareDrawing()) return;
+  const SavedState saved(surface_);
+  const Path box = Path().AddRect(run.box);
+  if (run.options & TextRun::kFillsBox) Fill(box, {{state.background}});
+  if (run.options & TextRun::kClipsToBox) Draw_Clip(surface_, TransformPath(box, ToSurface()));
+
+  // Lengths from here on are the surface's, as they are upwards; `stretch` makes up for the difference.
+  const QTransform toDevice = ToDevice();
+  const double zoom = std::abs(deviceToSurface_.m22());
+  const double along = std::hypot(toDevice.m11(), toDevice.m12()) * zoom;
+  const double upwards = std::hypot(toDevice.m21(), toDevice.m22()) * zoom;
+  const double size = state.font.height != 0 ? std::abs(state.font.height) * upwards
+                                             : PointsToPixels(kDefaultPoints, unitsPerInch_.y()) * zoom;
+  if (run.text.empty() || !(size > 0 && size < kLargestSize && along > 0 && along < kLargestSize)) return;
+  const Font font = FontOfSize(size);
+  const double stretch = std::abs(deviceToSurface_.m11()) / zoom;
+  const double wantedWidth = std::abs(state.font.width) * along / (kWeightedShare * font.AverageWidth());
+  const double widening = wantedWidth > 0 ? std::clamp(wantedWidth, 0.1, 10.0) : 1;
+
+  std::vector<double> widths;
+  for (size_t i = 0; i < run.text.size(); ++i)
+    widths.push_back(i < run.advances.size() ? run.advances[i] * along / widening
+                                             : WidthOf(font, run.text[i], state.font.IsSymbol()) +
+                                                   state.characterExtra * along / widening);
+  const double width = std::accumulate(widths.begin(), widths.end(), 0.0);
+  const uint32_t sideways = state.textAlign & kSideways, upAndDown = state.textAlign & kUpAndDown;
+  const PointF start(sideways == kCenter  ? -width / 2
+                     : sideways == kRight ? -width
+                                          : 0,
+                     upAndDown == kBaseline ? 0
+                     : upAndDown == kBottom ? -font.Descent()
+                                            : font.Ascent());
+
+  const PointF origin = state.textAlign & kMovesPosition ? state.position : run.origin;
+  const PointF place = TransformPath(Path().MoveTo(origin), ToSurface()).points[0];
+  const double turned = toDevice.isRotating() ? std::atan2(toDevice.m12(), toDevice.m11()) * kDegrees : 0;
+  const double escapement = state.font.escapement / 10;
+  Draw_Translate(surface_, place.x, place.y);
+  Draw_Scale(surface_, stretch, 1);
+  Draw_Rotate(surface_, turned + (toDevice.determinant() < 0 ? escapement : -escapement));
+  Draw_Scale(surface_, widening, 1);
+  if (state.opaque)
+    Draw_Fill(surface_, {start.x, start.y - font.Ascent(), start.x + width, start.y + font.Descent()},
+              state.background);
+  DrawCharacters(surface_, font, start, run.text, widths, state.textColor, state.font.IsSymbol());
+
+  if (state.textAlign & kMovesPosition) {
+    const double distance = (width + 2 * start.x) * widening / along;
+    state.position = {origin.x + distance * std::cos(escapement / kDegrees),
+                      origin.y - distance * std::sin(escapement / kDegrees)};
+  }
+}
+
+}  // namespace desk::metafile

@@ -1,0 +1,137 @@
+#include "platform/file_replacement.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <ctime>
+#include <filesystem>
+
+#include "platform/error_text.h"
+#include "platform/path.h"
+#include "platform/random.h"
+
+namespace platform {
+namespace {
+
+constexpr std::string_view kNameStart = "~new", kNameEnd = ".tmp";  // with a random number between them
+
+bool IsNameOfNew(std::string_view name) {
+  const size_t end = name.find_first_not_of("0123456789", std::min(kNameStart.size(), name.size()));
+  return name.starts_with(kNameStart) && end > kNameStart.size() && end != name.npos &&
+         name.substr(end) == kNameEnd;
+}
+
+// Never another file's.
+bool TakeFreeName(const std::string& from, const std::string& to) {
+  if (link(from.c_str(), to.c_str()) == 0) return unlink(from.c_str()) == 0;
+  const bool hasLinks = errno == EEXIST;  // not all file systems have
+  return !hasLinks && access(to.c_str(), F_OK) != 0 && rename(from.c_str(), to.c_str()) == 0;
+}
+
+}  // namespace
+
+int CheckNotOpen(const std::string& path) {
+  CFile file;
+  if (const int error = file.TryOpen(kOpenWrite | kOpenShared, path)) return error;
+  bool isAlone = false;
+  const int refused = file.Delete([&isAlone] {
+    isAlone = true;
+    return false;
+  });
+  return isAlone ? 0 : refused;
+}
+
+int FileReplacement::Begin(const std::string& targetPath) {
+  Discard();
+  if (!GetFullPath(targetPath, &target_)) return kPathNotFound;
+  struct stat old;
+  const bool exists = stat(target_.c_str(), &old) == 0;
+  if (exists && (!S_ISREG(old.st_mode) || access(target_.c_str(), W_OK) != 0)) return kAccessDenied;
+
+  const uint32_t flags = kOpenWrite | kOpenCreateNew | kOpenSequential | (exists ? kOpenPrivate : 0u);
+  while (true) {
+    uint64_t random;
+    if (!FillRandomBytes(&random, sizeof random)) return kAccessDenied;
+    const std::string path = target_.substr(0, target_.rfind('/') + 1)
+                                 .append(kNameStart)
+                                 .append(std::to_string(random))
+                                 .append(kNameEnd);
+    int error = file_.TryOpen(flags, path);
+    if (error == kFileExists) continue;
+    if (error) return error;
+    path_ = path;
+    if (exists && (error = file_.CopyPermissionsFrom(target_))) Discard();
+    return error;
+  }
+}
+
+int FileReplacement::Commit() {
+  CFile old;
+  return Commit(old);
+}
+
+int FileReplacement::Commit(CFile& targetFile) {
+  const int error = path_.empty() ? kFileNotFound : ReplaceTarget(targetFile);
+  targetFile.Close();
+  file_.Close();
+  return error;
+}
+
+std::string FileReplacement::KeepNextToTarget(const std::string& suffix) {
+  constexpr int kMostNumbers = 100;
+  const PathComponents parts = FindPathComponents(target_);
+  const std::string extension(parts.extension),
+      stem = target_.substr(0, target_.size() - extension.size()) + " (" + suffix;
+  std::string kept;
+  for (int number = 1; number <= kMostNumbers; ++number) {
+    kept = stem + (number > 1 ? ' ' + std::to_string(number) : "") + ')' + extension;
+    if (TakeFreeName(path_, kept)) break;
+    kept = path_;
+  }
+  path_.clear();
+  return kept;
+}
+
+// Somebody else who may write in the folder can replace either file with a link at any time. Links that the
+// caller gave were already resolved by `Begin`.
+int FileReplacement::ReplaceTarget(CFile& old) {
+  if (!file_.IsOpen())
+    if (const int error = file_.TryOpen(kOpenWrite | kOpenNoLink, path_)) return error;
+  if (const int error = file_.Flush()) return error;
+  int error = old.IsOpen() ? 0 : old.TryOpen(kOpenWrite | kOpenShared | kOpenNoLink, target_);
+  if (error == kFileNotFound) {
+    error = rename(path_.c_str(), target_.c_str()) == 0 ? 0 : ErrorFromErrno(errno);
+  } else if (error == 0 && (error = file_.CopyPermissionsFrom(target_)) == 0) {
+    file_.Close();
+    error = old.ReplaceWith(path_);
+  }
+  if (error) return error;
+  path_.clear();
+  return FlushDirectoryOf(target_);
+}
+
+void FileReplacement::Discard() {
+  file_.Close();
+  if (!path_.empty()) unlink(path_.c_str());
+  path_.clear();
+}
+
+void FileReplacement::RemoveAbandoned(const std::string& target) {
+  constexpr time_t kDay = 24 * 60 * 60;
+  std::string full;
+  if (!GetFullPath(target, &full)) return;
+  std::error_code error;
+  for (std::filesystem::directory_iterator entry(GetDir(full), error), end; entry != end;
+       entry.increment(error)) {
+    const std::string path = entry->path();
+    struct stat status;
+    if (IsNameOfNew(GetFileName(path)) && lstat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode) &&
+        status.st_mtime < time(nullptr) - kDay)
+      DeleteFile(path);
+  }
+}
+
+}  // namespace platform

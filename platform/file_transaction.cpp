@@ -1,0 +1,405 @@
+#include "platform/file_transaction.h"
+
+#include <fcntl.h>
+#include <sys/sendfile.h>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <functional>
+#include <mutex>
+#include <optional>
+#include <ranges>
+#include <set>
+#include <sstream>
+
+#include "platform/error_text.h"
+#include "platform/file.h"
+#include "platform/file_replacement.h"
+#include "platform/path.h"
+#include "platform/random.h"
+#include "platform/settings.h"
+#include "platform/shared_text.h"
+
+namespace platform {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr char kNameStart[] = "~brixa-draft-", kOldEnding[] = "~old", kMark[] = "user.brixa.made";
+
+// What the mark of a file says as long as nobody has changed, renamed or copied it.
+std::string Describe(const std::string& path, const std::string& name) {
+  struct stat file;
+  if (stat(path.c_str(), &file) != 0) return {};
+  std::string text = name;
+  for (const auto number : {file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec})
+    text += ' ' + std::to_string(number);
+  return text;
+}
+
+// Marks a file that a draft has made. `ListOfMarks` does that where files can have no marks.
+void Mark(const std::string& path, const std::string& name) {
+  const std::string text = Describe(path, name);
+  lsetxattr(path.c_str(), kMark, text.data(), text.size(), 0);
+}
+
+// The marks of files on file systems that keep none, such as FAT and some networks. They lie beside the
+// user's settings, the latest last, and the oldest go in time.
+class ListOfMarks {
+ public:
+  static bool IsNeededFor(const std::string& path) {
+    return getxattr(path.c_str(), kMark, nullptr, 0) < 0 && (errno == ENOTSUP || errno == ENOSYS);
+  }
+
+  void Add(const std::vector<std::string>& paths) {
+    constexpr size_t kMostBytes = 1 << 20;
+    std::string added;
+    for (const std::string& path : paths) added += Describe(path, path) + '\n';
+    const std::lock_guard lock(mutex_);
+    std::error_code error;
+    fs::create_directories(GetDir(Open().GetPath()), error);
+    file_.Change(0600, [&](const std::string& old) {
+      const std::string all = old + added;
+      return all.size() <= kMostBytes ? all : all.substr(all.find('\n', all.size() - kMostBytes) + 1);
+    });
+  }
+
+  bool Has(const std::string& path) {
+    const std::lock_guard lock(mutex_);
+    if (Open().Refresh()) {
+      std::istringstream text(file_.Get());
+      lines_.clear();
+      for (std::string line; std::getline(text, line);) lines_.insert(line);
+    }
+    return lines_.contains(Describe(path, path));
+  }
+
+ private:
+  SharedText& Open() {
+    const std::string path = GetSettingsFolder(SettingsRoot::kUser) + "/made-files.txt";
+    if (file_.GetPath() != path) file_ = SharedText(path);
+    return file_;
+  }
+
+  std::mutex mutex_;
+  SharedText file_;
+  std::set<std::string> lines_;
+};
+
+ListOfMarks& MarksElsewhere() {
+  static auto* list = new ListOfMarks;
+  return *list;
+}
+
+// Whether an entry of the folder can only be changed, and not replaced by another one.
+bool KeepsItsFiles(const std::string& folder, const struct stat* file) {
+  struct stat status;
+  if (access(folder.c_str(), W_OK) != 0) return true;
+  const uid_t user = geteuid();
+  return file && user != 0 && file->st_uid != user && stat(folder.c_str(), &status) == 0 &&
+         status.st_mode & S_ISVTX && status.st_uid != user;
+}
+
+// Thousands of pictures reach the disk together, and each need not wait for the one before.
+void BeginFlush(const std::string& path) {
+  const int descriptor = open(path.c_str(), O_RDWR | O_CLOEXEC);
+  if (descriptor < 0) return;
+  sync_file_range(descriptor, 0, 0, SYNC_FILE_RANGE_WRITE);
+  close(descriptor);
+}
+
+int Flush(const std::string& path, const std::string& model) {
+  CFile file;
+  int error = file.TryOpen(kOpenWrite | kOpenFallBackToRead, path);
+  if (!error) error = file.Flush();
+  if (!error) Mark(path, GetFileName(model));
+  if (!error && access(model.c_str(), F_OK) == 0) error = file.CopyPermissionsFrom(model);
+  return error;
+}
+
+// Some file systems give all files the same rights, which nobody may change. These only have to be as wanted.
+bool TakeRights(int file, mode_t rights) {
+  struct stat own;
+  return fchmod(file, rights) == 0 || (fstat(file, &own) == 0 && (own.st_mode & 0777) == rights);
+}
+
+// Copies into a file that is there, and keeps its permissions, which only its owner may change; or into a new
+// one, which gets those of `from`.
+int CopyContent(const std::string& from, const std::string& to, bool isNew = false) {
+  constexpr size_t kMost = 1 << 30;
+  constexpr int kFlags = O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK;
+  struct stat model;
+  const int in = open(from.c_str(), O_RDONLY | kFlags);
+  const int out = in < 0 || fstat(in, &model) != 0
+                      ? -1
+                      : open(to.c_str(), O_WRONLY | kFlags | (isNew ? O_CREAT | O_EXCL : O_TRUNC), 0600);
+  ssize_t sent = out < 0 || (isNew && !TakeRights(out, model.st_mode & 0777)) ? -1 : 1;
+  while (sent > 0) sent = sendfile(out, in, nullptr, kMost);
+  const int error = sent == 0 && fdatasync(out) == 0 ? 0 : ErrorFromErrno(errno);
+  for (const int file : {in, out})
+    if (file >= 0) close(file);
+  return error;
+}
+
+int TakeName(const std::string& from, const std::string& to) {
+  CFile old;
+  const auto take = [&] { return rename(from.c_str(), to.c_str()) == 0 ? 0 : ErrorFromErrno(errno); };
+  if (const int error = old.TryOpen(kOpenWrite | kOpenShared, to))
+    return error == kFileNotFound ? take() : error;
+  // `Delete` calls this when nobody can open the old file. It deletes nothing itself, since it would go by
+  // the whole name, which may lead elsewhere.
+  std::optional<int> taken;
+  const int refused = old.Delete([&] { return taken = take(), false; });
+  return taken.value_or(refused);
+}
+
+// Where the folder keeps its files, and only their content can change. `kept` is a copy of the old one.
+int ChangeContent(const std::string& from, const std::string& to, const std::string& kept) {
+  CFile old;
+  if (const int error = old.TryOpen(kOpenWrite | kOpenShared, to)) return error;
+  if (const int error = CopyContent(from, to)) {
+    CopyContent(kept, to);
+    return error;
+  }
+  Mark(to, GetFileName(to));
+  return 0;
+}
+
+void PutBack(const std::string& old, const std::string& to) {
+  if (rename(old.c_str(), to.c_str()) != 0) CopyContent(old, to);
+}
+
+// For undoing a step: does `work` only if the folder can still be reached without links.
+template <typename Work>
+std::function<void()> InFolderOf(const std::string& path, Work work) {
+  return [path, work] {
+    FolderHandle folder;
+    if (folder.Open(GetDir(path)) == 0) work(folder.GetPathOf(GetFileName(path)));
+  };
+}
+
+// Makes the folders that are missing.
+int HoldOrMake(const std::string& path, FolderHandle* folder, std::vector<std::function<void()>>* undo) {
+  int error = folder->Open(path);
+  if (error != kFileNotFound || path == "/") return error;
+  if ((error = HoldOrMake(GetDir(path), folder, undo))) return error;
+  bool wasMade = false;
+  error = folder->Open(path, &wasMade);
+  if (wasMade) undo->push_back(InFolderOf(path, [](const std::string& made) { rmdir(made.c_str()); }));
+  return error;
+}
+
+// A killed program has left it, and nobody has written there for a day; a younger one may belong to a program
+// on another machine. What holds old files was taking their places, and they may have no other name.
+bool IsAbandoned(const fs::path& draft) {
+  std::error_code error;
+  const fs::file_status status = fs::symlink_status(draft, error);
+  const bool isFolder = fs::is_directory(status) && status.permissions() == fs::perms::owner_all;
+  if (!draft.filename().native().starts_with(kNameStart) || !(isFolder || fs::is_regular_file(status)))
+    return false;
+  const auto isOld = [&, dayAgo = fs::file_time_type::clock::now() - std::chrono::hours(24)](
+                         const auto& path) { return fs::last_write_time(path, error) < dayAgo && !error; };
+  if (isFolder)
+    for (fs::recursive_directory_iterator entry(draft, error), end; entry != end; entry.increment(error))
+      if (!isOld(entry->path()) || entry->path().native().ends_with(kOldEnding)) return false;
+  return !error && isOld(draft);
+}
+
+void RemoveAbandoned(const std::string& parent) {
+  std::error_code error, ignored;
+  for (fs::directory_iterator entry(parent, error), end; entry != end; entry.increment(error)) {
+    if (IsAbandoned(entry->path())) fs::remove_all(entry->path(), ignored);
+  }
+}
+
+}  // namespace
+
+std::string FindLink(const std::string& path, const std::string& known) {
+  std::error_code error;
+  const fs::path steps = fs::absolute(ToNativePath(path), error),
+                 shared = fs::absolute(ToNativePath(known), error);
+  const auto own = std::mismatch(steps.begin(), steps.end(), shared.begin(), shared.end()).first;
+  fs::path reached;
+  for (auto step = steps.begin(); step != own; ++step) reached /= *step;
+  for (auto step = own; step != steps.end(); ++step)
+    if (fs::is_symlink(fs::symlink_status(reached /= *step, error))) return reached;
+  return {};
+}
+
+int FileTransaction::AddFile(const std::string& path, std::string* tempPath) {
+  std::string full;
+  std::error_code ignored;                                   // shows when the file is written
+  if (!GetFullPath(path, &full)) full = ToNativePath(path);  // its folder may be only in the draft yet
+  if (chosenPath_.empty()) {
+    chosenPath_ = fs::absolute(ToNativePath(path), ignored);
+    firstPath_ = full;
+  } else if (full != firstPath_ && !FindLink(path, chosenPath_).empty()) {
+    return kIsLink;
+  }
+  const std::string parent = GetDir(full);
+  struct stat old;
+  const bool exists = stat(full.c_str(), &old) == 0;
+  *tempPath = path;
+  if (exists && !S_ISREG(old.st_mode))
+    return full == firstPath_ && S_ISCHR(old.st_mode) ? 0 : static_cast<int>(kAccessDenied);
+  if (const int error = exists ? CheckNotOpen(full) : 0) return error;
+
+  const auto holds = [&](const Folder& folder) { return full.starts_with(folder.path + '/'); };
+  auto folder = std::ranges::find_if(folders_, holds);
+  if (folder == folders_.end()) {
+    const bool keepsItsFiles = KeepsItsFiles(parent, exists ? &old : nullptr);
+    if (keepsItsFiles && !exists) return ErrorFromErrno(errno);
+    if (!keepsItsFiles) RemoveAbandoned(parent);
+    std::string draft = parent;
+    if (keepsItsFiles && !GetFullPath(GetTempPath(), &draft)) return kPathNotFound;
+    (draft += '/').append(kNameStart).append("XXXXXX");
+    if (!mkdtemp(draft.data())) return ErrorFromErrno(errno);
+    FolderHandle files;
+    if (const int error = files.Open(draft)) return rmdir(draft.c_str()), error;
+    folders_.push_back({parent, draft, std::move(files)});
+    folder = folders_.end() - 1;
+  }
+  *tempPath = folder->files.GetPath() + full.substr(folder->path.size());
+  if (fs::is_directory(parent, ignored)) fs::create_directories(GetDir(*tempPath), ignored);
+  return 0;
+}
+
+int FileTransaction::Commit() {
+  int error = 0;
+  const std::vector<Move> moves = ListMoves(&error);
+  for (const Move& move : moves) BeginFlush(move.from);
+  for (const Move& move : moves) {
+    if (!error && !FindLink(move.to).empty()) error = kIsLink;
+    if (!error) error = Flush(move.from, move.to);
+  }
+  if (!error) error = MoveFiles(moves);
+  Discard();
+  std::vector<std::string> unmarked;
+  for (const Move& move : moves)
+    if (!error && ListOfMarks::IsNeededFor(move.to)) unmarked.push_back(move.to);
+  if (!unmarked.empty()) MarksElsewhere().Add(unmarked);
+  return error;
+}
+
+std::vector<FileTransaction::Move> FileTransaction::ListMoves(int* failure) const {
+  std::vector<Move> moves;
+  std::error_code error, ignored;
+  for (const Folder& folder : folders_) {
+    const std::string draft = folder.files.GetPath();
+    for (fs::recursive_directory_iterator entry(draft, error), end; entry != end; entry.increment(error))
+      if (entry->is_regular_file(ignored))
+        moves.push_back({entry->path(), folder.path + entry->path().string().substr(draft.size())});
+    if (error && failure) *failure = ErrorFromErrno(error.value());
+  }
+  std::ranges::stable_partition(moves, [this](const Move& move) { return move.to != firstPath_; });
+  return moves;
+}
+
+std::vector<std::string> FileTransaction::ListTargetPaths() const {
+  std::vector<std::string> places;
+  for (const Move& move : ListMoves()) places.push_back(move.to);
+  return places;
+}
+
+std::string FileTransaction::ReplaceTempPaths(std::string message) const {
+  for (const Folder& folder : folders_) {
+    for (const std::string& written : {folder.files.GetPath() + '/', folder.draft + '/'}) {
+      for (size_t at = 0; (at = message.find(written, at)) != message.npos; at += folder.path.size())
+        message.replace(at, written.size(), folder.path + '/');
+    }
+  }
+  return message;
+}
+
+// Until all are there, the old files stay reachable beside the new ones.
+int FileTransaction::MoveFiles(const std::vector<Move>& moves) {
+  Undo undo;
+  int error = 0;
+  for (const Move& move : moves)
+    if (!error) error = MoveFile(move, &move == &moves.back(), &undo);
+  if (error)
+    for (const auto& step : undo | std::views::reverse) step();
+  std::set<std::string> changed;
+  for (const Move& move : moves)
+    if (!error && changed.insert(GetDir(move.to)).second) error = FlushDirectoryOf(move.to);
+  return error;
+}
+
+// Others may write in the folder too, and exchange what is in it for a link at any moment.
+int FileTransaction::MoveFile(const Move& move, bool isLast, Undo* undo) {
+  FolderHandle folder;
+  if (const int error = HoldOrMake(GetDir(move.to), &folder, undo)) return error;
+  const std::string to = folder.GetPathOf(GetFileName(move.to)), old = move.from + kOldEnding;
+  struct stat status;
+  const bool isNew = lstat(to.c_str(), &status) != 0;
+  if (!isNew && !S_ISREG(status.st_mode)) return kIsLink;
+  const bool staysInPlace = !isNew && KeepsItsFiles(folder.GetPath(), &status);
+  // Keeps the old file under another name, or else a copy: a second name is of no use when the file itself
+  // changes, and some file systems give it only one.
+  bool isKept = !isNew && !staysInPlace && link(to.c_str(), old.c_str()) == 0;
+  if (!isNew && !isKept) {
+    const int error = CopyContent(to, old, true);
+    if (error && (staysInPlace || !isLast)) return error;  // a later failure could not bring it back
+    isKept = !error;
+  }
+  if (const int error = staysInPlace ? ChangeContent(move.from, to, old) : TakeName(move.from, to))
+    return error;
+  if (isNew) undo->push_back(InFolderOf(move.to, [](const std::string& made) { unlink(made.c_str()); }));
+  if (isKept)
+    undo->push_back(InFolderOf(move.to, [old](const std::string& changed) { PutBack(old, changed); }));
+  return 0;
+}
+
+std::string FileTransaction::KeepInFolder(const std::string& name) {
+  const std::vector<Move> moves = ListMoves();
+  for (const Move& move : moves) Flush(move.from, move.to);
+  std::string kept;
+  for (const Folder& folder : folders_) {
+    if (moves.empty()) continue;
+    std::string path = folder.path + '/' + name;
+    std::error_code ignored;
+    for (int number = 2; fs::exists(fs::symlink_status(path, ignored)); ++number)
+      path = folder.path + '/' + name + ' ' + std::to_string(number);
+    if (rename(folder.draft.c_str(), path.c_str()) != 0) path = folder.draft;
+    if (kept.empty()) kept = path;
+  }
+  if (!moves.empty()) folders_.clear();
+  Discard();
+  return kept;
+}
+
+void FileTransaction::Discard() {
+  std::error_code ignored;
+  for (const Folder& folder : folders_) {
+    fs::remove_all(folder.draft, ignored);
+    rmdir(folder.draft.c_str());  // WebDAV folders of KDE say at first that it is not there
+  }
+  folders_.clear();
+  chosenPath_.clear();
+  firstPath_.clear();
+}
+
+bool FileTransaction::IsCommittedFile(const std::string& path) {
+  char mark[512];
+  std::string full;
+  if (!GetFullPath(path, &full)) return false;
+  if (ListOfMarks::IsNeededFor(full)) return MarksElsewhere().Has(full);
+  const ssize_t size = getxattr(full.c_str(), kMark, mark, sizeof mark);
+  return size > 0 && Describe(full, GetFileName(full)) == std::string_view(mark, static_cast<size_t>(size));
+}
+
+std::string FileTransaction::MakeTempPathFor(const std::string& path) {
+  uint64_t random = 0;
+  if (!FillRandomBytes(&random, sizeof random)) random = static_cast<uint64_t>(getpid());
+  const fs::path model = ToNativePath(path);
+  return fs::path(model).replace_filename(kNameStart + std::to_string(random) + model.extension().string());
+}
+
+}  // namespace platform

@@ -1,0 +1,41 @@
+#include "platform/lock_scope.h"
+
+#include <fstream>
+
+#include "platform/test_folder.h"
+#include "platform/test_network_folder.h"
+
+namespace platform {
+namespace {
+
+class LockReachTest : public TestFolder {};
+
+TEST_F(LockReachTest, WhereFilesAreSentLaterIsToldByTheMount) {
+  const struct {
+    const char *kind, *source, *mount, *path;
+    bool isLater;
+  } kFolders[] = {
+      {"fuse.rclone", "cloud:", "far", "", true},
+      {"fuse", "https://server/books", "far", "", true},
+      {"fuse.sshfs", "server:", "far", "", false},
+      {"fuse.gvfsd-fuse", "gvfsd-fuse", "gvfs", "dav:host=server/", false},  // can only be read
+      {"fuse.kio-fuse", "kio-fuse", "kio-fuse-a", "webdav/server/", true},
+      {"fuse.kio-fuse", "kio-fuse", "kio-fuse-a", "fish/me@server/smb/", true},
+      {"fuse.kio-fuse", "kio-fuse", "my files/kio-fuse-a", "sftp/me@server/books/", false},
+      {"fuse.kio-fuse", "kio-fuse", "kio-fuse-a", "smb/server/books/", false},
+  };
+  for (const auto& [kind, source, mount, path, isLater] : kFolders) {
+    std::filesystem::create_directories(std::string("server/") + path);
+    std::ofstream(std::string("server/") + path + "law.tav");
+    const TestNetworkFolder folder("server", mount, kind, source);
+    if (!folder.IsPossible()) GTEST_SKIP() << "this user cannot mount";
+    const std::string name = std::string(mount) + '/' + path + "law.tav";
+    EXPECT_EQ(IsInSyncFolder(name), isLater) << kind << ' ' << name;
+    std::filesystem::remove("link.tav");
+    std::filesystem::create_symlink(name, "link.tav");
+    EXPECT_EQ(IsInSyncFolder("link.tav"), isLater) << kind << ' ' << name;
+  }
+}
+
+}  // namespace
+}  // namespace platform

@@ -1,0 +1,259 @@
+#include "production/projects/foreign_items.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "filters/kit/files.h"
+#include "filters/kit/option_string.h"
+#include "platform/code_page.h"
+#include "platform/file_transaction.h"
+#include "platform/foreign_path.h"
+#include "platform/path.h"
+#include "production/base/paths.h"
+#include "production/base/settings.h"
+#include "production/base/tools.h"
+
+namespace production {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr char kCommandLine[] = "CmdLine";  // a transform, and its option
+
+// It names neither a program nor a file.
+bool IsSwitch(const std::string& value) {
+  constexpr std::string_view kSwitches[] = {"", "0", "1", "Yes", "No", "Normal", "Minimized"};
+  return std::ranges::count(kSwitches, value) > 0;
+}
+
+std::string Describe(const std::string& transform, const flt::OptionBlock& block) {
+  std::string text;
+  const auto add = [&](const std::string& part) { text += (text.empty() ? "" : "; ") + part; };
+  const bool isCommandLine = platform::EqualNoCase(GetBaseTool(transform), kCommandLine);
+  if (!isCommandLine) add(transform);
+  for (const flt::OptionSection& section : block.sections) {
+    for (const flt::OptionEntry& entry : section.entries) {
+      const bool isPlain = isCommandLine && platform::EqualNoCase(entry.name, kCommandLine);
+      if (!IsSwitch(entry.text)) add(isPlain ? entry.text : entry.name + "=" + entry.text);
+    }
+  }
+  return text.empty() ? transform : text;
+}
+
+// Something that a project does: `given` as its file says it, and `shown` as the user is asked about it. What
+// a link brings about has no `given`, and is always foreign.
+struct Item {
+  std::string given, shown;
+  const char* use = "";  // what happens to a file: the same one may be read and written
+};
+using Items = std::vector<Item>;
+
+Items ListAllCommands(const tagATPROJECT& project) {
+  Items commands;
+  for (const tagSOURCEFILENODE& source : project.sources) {
+    for (const std::string& command : ListCommands(source.options)) commands.push_back({command, command});
+  }
+  return commands;
+}
+
+bool IsLink(const std::string& path) {
+  std::error_code missing;
+  return fs::is_symlink(fs::symlink_status(path, missing));
+}
+
+// Where a file lies, or arises: its folder may have brought links along.
+std::string Resolve(fs::path path) {
+  constexpr int kMostLinks = 40;
+  std::error_code error;
+  for (int links = 0; links < kMostLinks && IsLink(path); ++links)
+    path = path.parent_path() / fs::read_symlink(path, error);
+  const fs::path resolved = fs::weakly_canonical(path, error);
+  return error ? path : resolved;
+}
+
+// Nothing in it is an escape, a host or the like.
+bool IsPlainPath(std::string_view address) {
+  constexpr std::string_view kPlain = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789/-._";
+  return address.starts_with('/') && address.find("..") == address.npos &&
+         address.find_first_not_of(kPlain) == address.npos;
+}
+
+// Where a source lies that may hold keys or passwords, else empty. The address of a file counts unless it is
+// plain: only the reader of web pages knows which file it means.
+std::string FindPrivatePlace(const tagATPROJECT& project, const tagSOURCEFILENODE& source) {
+  constexpr std::string_view kFileAddress = "file://";
+  const bool isAddress = platform::EqualNoCase(source.path.substr(0, kFileAddress.size()), kFileAddress);
+  const std::string path =
+      isAddress ? source.path.substr(kFileAddress.size()) : JoinPath(project.directory, source.path);
+  if (isAddress && !IsPlainPath(path)) return source.path;
+  const std::string document = project.file.empty() ? JoinPath(project.directory, "") : project.file;
+  for (const std::string& file : {path, path + "/index.html"})  // for which its folder may stand
+    if (platform::IsHiddenFrom(document, file)) return isAddress ? source.path : Resolve(file);
+  return {};
+}
+
+// Looks at the foreign ones, or at the user's own.
+Items ListPrivateSources(const tagATPROJECT& project, bool isForeign) {
+  Items places;
+  for (const tagSOURCEFILENODE& source : project.sources) {
+    if (source.isForeign != isForeign) continue;
+    if (const std::string place = FindPrivatePlace(project, source); !place.empty())
+      places.push_back({isForeign ? "" : place, place, "read"});
+  }
+  return places;
+}
+
+// That folder may be the home folder, in which hidden files steer programs.
+bool IsInOwnFolder(const tagATPROJECT& project, const std::string& resolved) {
+  const fs::path place = fs::path(resolved).lexically_relative(Resolve(platform::GetDir(project.file)));
+  return !place.empty() && std::ranges::none_of(place, [](const fs::path& part) {
+    return part != "." && part.native().starts_with('.');
+  });
+}
+
+// What filters write by the options of a source.
+Items ListWritten(const tagATPROJECT& project, const std::string& options) {
+  constexpr std::string_view kFolders[] = {"BinaryDir", "KeepTempFilesDirectory"};
+  constexpr std::string_view kNamesOfParts = "Format", kOutputFolder = "%D";
+  Items places;
+  for (const flt::OptionBlock& block : flt::ParseOptionString(options)) {
+    for (const flt::OptionSection& section : block.sections) {
+      for (const auto& [name, value] : section.entries) {
+        const auto isName = [&](std::string_view other) { return platform::EqualNoCase(name, other); };
+        const size_t start = value.starts_with(kOutputFolder) ? kOutputFolder.size() : 0;
+        if (std::ranges::any_of(kFolders, isName))
+          places.push_back({value, Resolve(JoinPath(project.directory, value))});
+        else if (isName(kNamesOfParts) && value.find_first_of("/\\", start) != value.npos)
+          places.push_back({value, value});  // its codes may stand for anything
+      }
+    }
+  }
+  return places;
+}
+
+Items ListPlacesElsewhere(const tagATPROJECT& project) {
+  const std::string intermediate = project.GetIntermediate();
+  Items places = {{project.directory, project.directory},
+                  {project.infobase, project.GetInfobase()},
+                  {project.intermediate, intermediate},
+                  {"", flt::GiveNewExtension(intermediate, "DEF")},
+                  {"", ATProject_GetLogFile(project)},
+                  {project.logDirectory, project.GetLogDirectory()},
+                  {project.buildInfo.validatorDirectory, project.GetValidatorDirectory()}};
+  for (Item& place : places) {
+    const bool isLink = !platform::FindLink(place.shown, project.directory).empty();
+    place.shown = isLink || !place.given.empty() ? Resolve(place.shown) : "";  // else in the directory
+    if (isLink) place.given.clear();
+  }
+  for (const tagSOURCEFILENODE& source : project.sources) {
+    for (Item& place : ListWritten(project, source.options)) places.push_back(std::move(place));
+  }
+  std::erase_if(
+      places, [&](const Item& place) { return place.shown.empty() || IsInOwnFolder(project, place.shown); });
+  return places;
+}
+
+uikit::Key AgreedKey() {
+  return GetProgramKey().GetSubkey("Commands");
+}
+
+// The same words start another program in another folder. Empty, which is never found, when there is none.
+std::string DigestOf(const tagATPROJECT& project, const Item& item) {
+  std::string file, directory;
+  if (!platform::GetFullPath(project.file, &file) || !platform::GetFullPath(project.directory, &directory))
+    return {};
+  return GetDigest(file + '\n' + directory + '\n' + item.use + item.shown);
+}
+
+bool IsForeign(const tagATPROJECT& project, const Item& item) {
+  return item.given.empty() || project.foreign.contains(item.given);
+}
+
+bool IsAgreed(const tagATPROJECT& project, const Item& item) {
+  const std::string digest = DigestOf(project, item);
+  return !digest.empty() && AgreedKey().Read(digest);
+}
+
+void Remember(const tagATPROJECT& project, const Items& agreed) {
+  uikit::KeyBatch batch;
+  for (const Item& item : agreed) {
+    if (const std::string digest = DigestOf(project, item); !digest.empty())
+      AgreedKey().InBatch(batch).Write(digest, project.file);
+  }
+  batch.Commit();  // otherwise the question comes again
+}
+
+void Agree(tagATPROJECT& project, const Items& items) {
+  for (const Item& item : items) project.foreign.erase(item.given);
+  if (!project.file.empty()) Remember(project, items);
+}
+
+std::vector<std::string> ShowForeign(const tagATPROJECT& project, const Items& items) {
+  std::set<std::string> shown;
+  for (const Item& item : items)
+    if (IsForeign(project, item) && !IsAgreed(project, item)) shown.insert(item.shown);
+  return {shown.begin(), shown.end()};
+}
+
+}  // namespace
+
+std::vector<std::string> ListCommands(const std::string& options) {
+  std::vector<std::string> commands;
+  for (const flt::OptionBlock& block : flt::ParseOptionString(options)) {
+    const size_t backslash = block.name.find('\\');
+    if (backslash == std::string::npos ||
+        !platform::EqualNoCase(block.name.substr(0, std::size(FLTTYPE_TRANSFORM) - 1), FLTTYPE_TRANSFORM))
+      continue;
+    const size_t name = block.name.find_first_not_of(' ', backslash + 1);
+    if (name != std::string::npos) commands.push_back(Describe(block.name.substr(name), block));
+  }
+  return commands;
+}
+
+void MarkForeignItems(tagATPROJECT& project) {
+  for (const Items& items : {ListAllCommands(project), ListPlacesElsewhere(project)})
+    for (const Item& item : items)
+      if (!IsAgreed(project, item)) project.foreign.insert(item.given);
+  MarkForeignSources(project);
+}
+
+void MarkForeignSources(tagATPROJECT& project) {
+  for (tagSOURCEFILENODE& source : project.sources) source.isForeign = true;
+}
+
+std::vector<std::string> GetForeignCommands(const tagATPROJECT& project) {
+  return ShowForeign(project, ListAllCommands(project));
+}
+
+std::vector<std::string> GetForeignSources(const tagATPROJECT& project) {
+  return ShowForeign(project, ListPrivateSources(project, true));
+}
+
+std::vector<std::string> GetForeignPaths(const tagATPROJECT& project) {
+  return ShowForeign(project, ListPlacesElsewhere(project));
+}
+
+void ApproveCommands(tagATPROJECT& project) {
+  Agree(project, ListAllCommands(project));
+}
+
+void ApproveSources(tagATPROJECT& project) {
+  Agree(project, ListPrivateSources(project, true));
+  for (tagSOURCEFILENODE& source : project.sources)
+    source.isForeign &= FindPrivatePlace(project, source).empty();
+}
+
+void ApprovePaths(tagATPROJECT& project) {
+  Agree(project, ListPlacesElsewhere(project));
+}
+
+void RememberOwnItems(const tagATPROJECT& project) {
+  if (project.file.empty()) return;
+  for (Items items :
+       {ListAllCommands(project), ListPrivateSources(project, false), ListPlacesElsewhere(project)}) {
+    std::erase_if(items, [&](const Item& item) { return IsForeign(project, item); });
+    Remember(project, items);
+  }
+}
+
+}  // namespace production

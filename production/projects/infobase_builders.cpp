@@ -1,0 +1,40 @@
+#include "production/projects/infobase_builders.h"
+
+#include "platform/path.h"
+#include "production/base/paths.h"
+#include "production/base/settings.h"
+#include "production/base/tools.h"
+
+namespace production {
+namespace {
+
+uikit::Key MakersKey() {
+  return GetProgramKey().GetSubkey("Infobases");
+}
+
+std::string FullPath(const std::string& path) {
+  std::string full;
+  return platform::GetFullPath(path, &full) ? full : path;
+}
+
+}  // namespace
+
+std::string FindOtherBuilder(const std::string& infobase, const tagATPROJECT& project) {
+  const std::string maker = MakersKey().Read(GetDigest(FullPath(infobase))).value_or("");
+  if (project.file.empty()) return maker;
+  const std::string own = FullPath(project.file);
+  // A project file that is gone from this folder was renamed to this one. One that is gone from another
+  // folder may have made last year's edition.
+  const bool isRenamed = platform::GetDir(maker) == platform::GetDir(own) && !PathExists(maker);
+  return maker == own || isRenamed ? "" : maker;
+}
+
+void RecordBuilder(const std::string& infobase, const tagATPROJECT& project) {
+  const std::string name = GetDigest(FullPath(infobase));
+  if (!project.file.empty())
+    MakersKey().Write(name, FullPath(project.file));
+  else
+    MakersKey().DeleteValue(name);
+}
+
+}  // namespace production

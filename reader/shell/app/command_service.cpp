@@ -1,0 +1,188 @@
+#include "reader/shell/app/command_service.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <thread>
+#include <utility>
+
+#include "common/locale.h"
+#include "platform/clock.h"
+#include "platform/conversation.h"
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/window.h"
+#include "platform/module.h"
+#include "platform/path.h"
+#include "reader/shell/app/app_commands.h"
+#include "reader/shell/app/frame_window.h"
+#include "reader/shell/frame/dispatch.h"
+#include "reader/shell/frame/frame_state.h"
+#include "reader/shell/model/external_command.h"
+#include "reader/shell/resources/frame.enu.h"
+#include "reader/shell/tav_view.h"
+#include "uikit/base/help_client.h"
+#include "uikit/error/current_error.h"
+
+namespace reader::shell {
+namespace {
+
+using namespace desk;
+using Event = platform::ConversationServer::Event;
+
+constexpr char kService[] = "Brevio", kTopic[] = "system";
+
+struct Service {
+  platform::ConversationServer server;
+  Subscription watch;
+  int conversations = 0;
+};
+
+Service& TheService() {
+  static auto* service = new Service;
+  return *service;
+}
+
+// The manager does not look beside the program, where "NameDeu.TAV" is the German "Name.TAV".
+std::string LocateHelp(const std::string& name) {
+  if (name.find_first_of("/\\<") != std::string::npos) return name;
+  const uint32_t locale = Brevio_GetLocale();
+  const std::string language = common::GetLocaleCode(common::DowngradeLocale(locale, false).value_or(locale));
+  const size_t end = std::min(name.rfind('.'), name.size());
+  for (const std::string& one : {name.substr(0, end) + language + name.substr(end), name}) {
+    std::string beside = platform::FindFileAnyCase(platform::GetDir(platform::GetModulePathAt()), one);
+    if (!beside.empty()) return beside;
+  }
+  return name;
+}
+
+bool Shows(ZWND view, const std::string& locator) {
+  char shown[TAV_PATH_SIZE];
+  tagTAV* infobase = TavView_GetTav(view);
+  return infobase && Tav_GetUILA(infobase, shown) == 0 && platform::ArePathsEquivalent(shown, locator);
+}
+
+// Null when the infobase can't be opened.
+ZWND ViewForHelp(const std::string& locator) {
+  const ZWND view = g_bBrixaHelp ? GetActiveInfobaseView() : nullptr;
+  if (!view) return TavView_Open(locator);
+  return Shows(view, locator) || !TavView_CanClose(view, false) || TavView_Open(view, locator) ? view
+                                                                                               : nullptr;
+}
+
+void CarryOut(const HelpCommand& help) {
+  const ZWND view = ViewForHelp(LocateHelp(help.infobase));
+  if (!view) return Frame_ShowError();
+  if (help.query.empty()) return;
+  tagTAVCOUNT count{.size = sizeof count};
+  if (!TavView_DoQuery(view, help.query, kAdvancedQuery, true, true, &count) && uikit::Brevio_IsFault()) {
+    Dlg_MessageBox(Frame_GetWindow(), uikit::FormatString(msg::kCannotSearchHelp, {help.query}),
+                   uikit::Brevio_GetTitle(), kIconStop);
+  } else if (count.hits == 0) {
+    Dlg_MessageBox(Frame_GetWindow(), uikit::FormatString(msg::kNoHelpOnTopic), uikit::Brevio_GetTitle());
+  } else {
+    TavView_ViewRecords(view, help.hitsOnly ? kViewRecordsWithHits : kViewAllRecords);
+  }
+}
+
+void CarryOut(const OpenCommand& open) {
+  Frame_OpenOrShowError(open.path);
+}
+void CarryOut(const CloseCommand&) {
+  Wnd_Send(Frame_GetWindow(), WM_CLOSE);
+}
+void CarryOut(std::monostate) {}
+void CarryOut(const ForwardedArguments& handOver) {
+  if (!OpenInfobases(CmdLine_ParseSingle(handOver.arguments, handOver.folder))) Frame_ShowError();
+}
+
+void OnDDEExecute(const ExternalCommand& command, bool* hasAsked) {
+  if (std::holds_alternative<std::monostate>(command)) return;
+  if (!std::exchange(*hasAsked, true)) Wnd_ActivateForOtherProgram(Frame_GetWindow());
+  Frame_PostRequest([command] {
+    uikit::Brevio_SetError({});
+    std::visit([](const auto& one) { CarryOut(one); }, command);
+  });
+  Frame_CancelWelcomeDialog();
+}
+
+void OnEvents() {
+  Service& service = TheService();
+  bool hasAsked = false;  // to come to the front, which takes a moment; once for all that came together
+  for (const Event& event : service.server.TakeEvents()) {
+    if (event.kind == Event::kBegan) {
+      ++service.conversations;
+      Frame_CancelWaitForWelcome();
+    } else if (event.kind == Event::kCommand) {
+      OnDDEExecute(ParseExternalCommand(event.command), &hasAsked);
+    } else if (--service.conversations == 0 && g_bBrixaHelp) {
+      Wnd_Send(Frame_GetWindow(), WM_CLOSE);
+    }
+  }
+}
+
+}  // namespace
+
+bool ForwardToRunningReader(const Arguments& arguments) {
+  constexpr uint64_t kPatience = 10'000;
+  std::error_code ignored;
+  const std::string command = FormatForwardedArguments({std::filesystem::current_path(ignored), arguments});
+  const uint64_t start = platform::GetMonotonicMilliseconds();
+  // One that has the name may not listen yet, or may be ending.
+  for (uint64_t waited = 0; waited < kPatience; waited = platform::GetMonotonicMilliseconds() - start) {
+    if (TheService().server.Listen(kService, kTopic) !=
+        platform::ConversationServer::ListenResult::kNameTaken)
+      break;
+    platform::ConversationClient client;
+    if (client.Connect(kService, kTopic) &&
+        client.Execute(command, static_cast<uint32_t>(kPatience - waited)))
+      return true;
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  }
+  return false;
+}
+
+void AcquireServiceName() {
+  if (TheService().server.GetDescriptor() < 0)
+    TheService().server.Listen(g_bBrixaHelp ? uikit::kHelpService : kService, kTopic);
+}
+
+void StartServingCommands() {
+  Service& service = TheService();
+  if (service.server.GetDescriptor() >= 0)
+    service.watch = Loop_WatchDescriptor(service.server.GetDescriptor(), OnEvents);
+}
+
+void ReleaseServiceName() {
+  Service& service = TheService();
+  service.watch = {};
+  service.server.Close();
+  service.conversations = 0;
+}
+
+bool OpenInfobases(const OpenRequests& requests) {
+  std::string queryError;
+  bool isFault = false, isAnswered = false;
+  for (const OpenRequest& opening : requests.list) {
+    const ZWND view = TavView_Open(opening.name);
+    if (!view && !*uikit::Brevio_GetError()) continue;  // the user did not want to give its password
+    if (!view) return false;
+    if (opening.query.empty()) continue;  // the book's own stays
+    if (TavView_DoQuery(view, opening.query, false, kAdvancedQuery)) {
+      isAnswered = true;
+    } else {
+      queryError = uikit::Brevio_GetError();
+      isFault = uikit::Brevio_IsFault();
+    }
+    if (IsOpenView(view)) TavView_ViewRecords(view, kViewAllRecords);
+  }
+  if (!isAnswered && !queryError.empty()) {
+    Frame_PostRequest([queryError, isFault] {  // over the books, once they are on the screen
+      uikit::Brevio_SetError(queryError, isFault);
+      Frame_ShowError();
+    });
+  }
+  if (requests.error) uikit::Brevio_SetError(*requests.error);
+  return !requests.error;
+}
+
+}  // namespace reader::shell

@@ -1,0 +1,57 @@
+#include "reader/shell/model/external_command.h"
+
+#include <charconv>
+
+#include "common/ascii.h"
+#include "reader/shell/model/fields.h"
+
+namespace reader::shell {
+namespace {
+
+constexpr std::string_view kHandOver = "[Arguments]";
+
+bool TakeKeyword(std::string_view& text, std::string_view keyword) {
+  if (!common::EqualIgnoringCase(text.substr(0, keyword.size()), keyword)) return false;
+  text.remove_prefix(keyword.size());
+  return true;
+}
+
+ExternalCommand ParseHandOver(std::string_view text) {
+  Arguments all;
+  while (!text.empty()) {
+    const std::string_view digits = ConsumeField(text, ':');
+    size_t length = 0;
+    if (std::from_chars(digits.begin(), digits.end(), length).ec != std::errc() || length > text.size())
+      return {};
+    all.emplace_back(text.substr(0, length));
+    text.remove_prefix(length);
+  }
+  if (all.empty()) return {};
+  return ForwardedArguments{all.front(), {all.begin() + 1, all.end()}};
+}
+
+}  // namespace
+
+ExternalCommand ParseExternalCommand(std::string_view text) {
+  if (TakeKeyword(text, kHandOver)) return ParseHandOver(text);
+  if (TakeKeyword(text, "[close]")) return CloseCommand{};
+  const size_t end = text.rfind("\")]");
+  if (end == std::string_view::npos) return {};
+  text = text.substr(0, end);
+  if (TakeKeyword(text, "[open(\"")) return OpenCommand{std::string(text)};
+  if (!TakeKeyword(text, "[help(\"")) return {};
+  HelpCommand help;
+  help.infobase = ConsumeField(text, '|');
+  help.hitsOnly = common::EqualIgnoringCase(ConsumeField(text, '|'), "TRUE");
+  help.query = text;
+  return help;
+}
+
+std::string FormatForwardedArguments(const ForwardedArguments& forwarded) {
+  const auto counted = [](const std::string& text) { return std::to_string(text.size()) + ':' + text; };
+  std::string text = std::string(kHandOver) + counted(forwarded.folder);
+  for (const std::string& argument : forwarded.arguments) text += counted(argument);
+  return text;
+}
+
+}  // namespace reader::shell

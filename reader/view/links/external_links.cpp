@@ -1,0 +1,187 @@
+// The links that leave the view as it is and start something: an address, a program, a file, a command.
+#include <cstdio>
+#include <filesystem>
+
+#include "controls/open_file.h"
+#include "dialogs/links/data_object.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/dialog.h"
+#include "platform/desk/window.h"
+#include "platform/path.h"
+#include "platform/program.h"
+#include "reader/shell/frame.h"
+#include "reader/shell/resources/frame.enu.h"
+#include "reader/view/commands/commands.enu.h"
+#include "reader/view/launch/launch.h"
+#include "reader/view/links/destination.h"
+#include "reader/view/links/link.h"
+#include "reader/view/links/strings.enu.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/commands/command_manager.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+using common::LinkType;
+using platform::ProgramResult;
+using uikit::Brevio_Fail;
+
+constexpr uint32_t kStartProgramDialog = 10090, kOpenAddressDialog = 10091;
+constexpr std::string_view kOlderWebLinkMark = "%@";
+
+// So that a line's end within an argument can't push the rest out of sight.
+std::string WithVisibleControls(std::string_view text) {
+  std::string shown;
+  for (const char c : text) {
+    char escape[5];
+    std::snprintf(escape, sizeof escape, "\\x%02X", static_cast<uint8_t>(c));
+    shown += static_cast<uint8_t>(c) < ' ' || c == '\x7F' ? std::string(escape) : std::string(1, c);
+  }
+  return shown;
+}
+
+bool Confirm(ZWND owner, uint32_t question, const LaunchTarget& launch) {
+  enum { kTarget = 100, kArguments };
+  std::string arguments;
+  for (const std::string& argument : launch.arguments)
+    arguments += (arguments.empty() ? "" : "\n") + WithVisibleControls(argument);
+  return kIdOk == Dlg_Run(uikit::g_hinstResource->Handle(), question, owner,
+                          [&](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
+                            if (message == WM_INITDIALOG) {
+                              Dlg_SetText(dialog, kTarget, WithVisibleControls(launch.target));
+                              Dlg_SetText(dialog, kArguments, arguments);
+                              Dlg_Show(dialog, kArguments, !launch.arguments.empty());
+                              Dlg_Focus(dialog, kIdCancel);
+                            }
+                            const int id = CommandId(wparam);
+                            if (message == WM_COMMAND && CommandCode(wparam) == kClicked &&
+                                (id == kIdOk || id == kIdCancel))
+                              Dlg_End(dialog, id);
+                            return 0;
+                          });
+}
+
+bool OpenAddress(const std::string& address) {
+  const std::string browser = Frame_GetWebBrowserPath();
+  if (!browser.empty() && platform::StartProgram({{browser, address}, {}}).kind == ProgramResult::kRunning)
+    return true;
+  const ProgramResult result = desk::Desk_Open(address, [address] {
+    Frame_PostRequest([address] {
+      Brevio_Fail(msg::kNoWebBrowser, {address});
+      uikit::Brevio_ErrorMessageBox(Frame_GetWindow());
+    });
+  });
+  return result.kind == ProgramResult::kRunning ||
+         Brevio_Fail(msg::kCannotOpenAddress, {address, result.error});
+}
+
+bool StartProgram(const LaunchTarget& launch) {
+  platform::ProgramCall call{launch.arguments, platform::GetDir(launch.target)};
+  call.arguments.insert(call.arguments.begin(), launch.target);
+  const ProgramResult result = platform::StartProgram(call);
+  return result.kind == ProgramResult::kRunning ||
+         Brevio_Fail(msg::kCannotOpenAddress, {launch.target, result.error});
+}
+
+// The one place where a link starts something.
+bool Start(ZWND view, const LaunchTarget& launch, LinkType type) {
+  const ZWND owner = GetDialogOwner(view);
+  switch (launch.kind) {
+    case LaunchTarget::kRejected:
+      break;
+    case LaunchTarget::kMissing:
+      return Brevio_Fail(msg::kProgramOrFileNotFound, {launch.target});
+    case LaunchTarget::kProgram:
+      return Confirm(owner, kStartProgramDialog, launch) && StartProgram(launch);
+    case LaunchTarget::kAddress:
+      return OpenAddress(launch.target);
+    case LaunchTarget::kUnusualAddress:
+      return Confirm(owner, kOpenAddressDialog, launch) && OpenAddress(launch.target);
+    case LaunchTarget::kFile: {
+      const int32_t result = ZrCtrl_OpenFile(owner, launch.target.c_str());
+      return result != ZRCTRL_CANCELLED && uikit::CheckControlResult(result);
+    }
+  }
+  return Brevio_Fail(msg::kCannotFollowLink, {common::GetLinkTypeName(type)});
+}
+
+LinkFolders FoldersOf(ZWND view) {
+  std::error_code error;
+  return {GetInfobaseFolder(view), std::filesystem::read_symlink("/proc/self/exe", error).parent_path()};
+}
+
+class CWebLink : public CLink {
+ public:
+  CWebLink(ZWND view, std::string address) : CLink(view), address_(std::move(address)) {}
+
+  bool Execute() override {
+    return Start(source_, ResolveWebLink(address_, FoldersOf(source_)), LinkType::kWeb);
+  }
+  std::optional<Description> Describe() const override { return Description{msg::kWeb, address_}; }
+
+ private:
+  std::string address_;
+};
+
+class CProgramLink : public CLink {
+ public:
+  CProgramLink(ZWND view, std::string commandLine) : CLink(view), commandLine_(std::move(commandLine)) {}
+
+  bool Execute() override {
+    return Start(source_, ResolveProgramLink(commandLine_, FoldersOf(source_)), LinkType::kProgram);
+  }
+
+ private:
+  std::string commandLine_;
+};
+
+class CCommandLink : public CLink {
+ public:
+  CCommandLink(ZWND view, std::string name) : CLink(view), name_(std::move(name)) {}
+
+  bool Execute() override {
+    const uint32_t id = uikit::CmdMgr_GetCommandID(name_);
+    const tagZRCMDINFOA* command = uikit::CmdMgr_GetCommandInfo(id);
+    // Follow Link would find this very link at the caret, for ever.
+    if (!command || command->nKind == CMDKIND_CONTROL || id == msg::kCmdFollowLink)
+      return uikit::Brevio_Fail(msg::kNoSuchCommand, {name_});
+    Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(id, kFromAccelerator));
+    return true;
+  }
+
+ private:
+  std::string name_;
+};
+
+class CDataLink : public CLink {
+ public:
+  CDataLink(ZWND view, const tagTAVID& object) : CLink(view), object_(object) {}
+
+  bool Execute() override {
+    return dialogs::Data_ExecuteLink(GetDialogOwner(source_), TavView_GetTav(source_), object_);
+  }
+
+ private:
+  tagTAVID object_;
+};
+
+}  // namespace
+
+std::shared_ptr<CLink> MakeExternalLink(ZWND view, const common::LinkData& data) {
+  if (data.type == LinkType::kData) return std::make_shared<CDataLink>(view, data.id);
+  std::string text = data.text.c_str();
+  if (text.empty()) return nullptr;
+  if (data.type == LinkType::kCommand) return std::make_shared<CCommandLink>(view, text);
+  if (data.type != LinkType::kWeb && data.type != LinkType::kProgram) return nullptr;
+
+  if (text.starts_with(kOlderWebLinkMark)) {
+    text.erase(0, text.find_first_not_of(' ', kOlderWebLinkMark.size()));
+  } else if (data.type == LinkType::kProgram) {
+    return std::make_shared<CProgramLink>(view, text);
+  }
+  return std::make_shared<CWebLink>(view, text);
+}
+
+}  // namespace reader

@@ -1,0 +1,85 @@
+#include "reader/view/window/infobase_errors.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "common/ascii.h"
+#include "common/locator.h"
+#include "platform/error_text.h"
+#include "platform/file.h"
+#include "platform/path.h"
+#include "reader/shell/frame.h"
+#include "reader/view/resources/view.enu.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/base/reason_text.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+namespace fs = std::filesystem;
+
+bool IsOfficeDocument(const fs::path& path) {
+  const std::string extension = common::ToAsciiLower(path.extension().string());
+  return extension == ".docx" || extension == ".odt";
+}
+
+bool IsInfobaseName(const fs::path& path) {
+  const std::string extension = common::ToAsciiLower(path.extension().string());
+  return extension == ".tav" || extension == ".sdw" || extension == ".tvl";
+}
+
+// 0 when the file itself does not tell.
+uint32_t FindAdvice(const fs::path& path) {
+  std::error_code failure;
+  const fs::file_status status = fs::status(path, failure);
+  if (status.type() == fs::file_type::not_found) return msg::kNoSuchFile;
+  if (fs::is_directory(status)) return msg::kFileIsFolder;
+  if (!fs::is_regular_file(status)) return 0;
+  if (fs::file_size(path, failure) == 0) return msg::kInfobaseIsEmpty;
+  if (access(path.c_str(), R_OK) != 0) return msg::kMayNotReadFile;
+  if (IsInfobaseName(path) || Tav_GetFileVersionA(g_pSession, path.c_str()) != 0) return 0;
+  return IsOfficeDocument(path) ? msg::kFileIsOfficeDocument : msg::kFileIsNoInfobase;
+}
+
+// Other paths stay whole: the user may have to type them.
+std::string WithoutFolder(std::string text, const std::string& path) {
+  const size_t folder = path.size() - platform::GetFileName(path).size();
+  if (folder == 0) return text;
+  for (size_t at = 0; (at = text.find(path, at)) != text.npos;) text.erase(at, folder);
+  return text;
+}
+
+}  // namespace
+
+bool SetOpenError(const std::string& locator, int32_t result, const std::string& reason) {
+  if (result == TAV_PASS_PHRASE || result == TAV_BEING_SAVED)  // the user has given up
+    return uikit::Brevio_SetError({}), false;
+  const std::string path(common::SplitUIL(locator).path);
+  const uint32_t advice = FindAdvice(path);
+  // The manager may have found the file elsewhere, and has refused that.
+  if (advice != 0 && (advice != msg::kNoSuchFile || result == TAV_NOT_FOUND))
+    return uikit::Brevio_Fail(advice, {platform::GetFileName(path)});
+  return uikit::Brevio_Fail(msg::kCannotOpenInfobase, {WithoutFolder(reason, path)});
+}
+
+bool SetSaveError(const std::string& locator, const std::string& reason) {
+  const std::string path(common::SplitUIL(locator).path);
+  // The engine may speak another language than this program.
+  if (reason.find(uikit::GetErrorReason(platform::kDiskFull)) != reason.npos ||
+      reason.find(platform::GetErrorText(platform::kDiskFull)) != reason.npos)
+    return uikit::Brevio_Fail(msg::kDiskIsFull, {platform::GetFileName(path)});
+  return uikit::Brevio_Fail(msg::kCannotSaveInfobase, {WithoutFolder(reason, path)});
+}
+
+std::string GetShadowAdvice(const tagTAVVIEW* view) {
+  // A popup can be read-only in an infobase that is not.
+  const bool needsShadow =
+      view && !g_bBrixaHelp && (view->editing == EditingState::kNever || !(view->security & TAV_RIGHT_WRITE));
+  return needsShadow && (Tav_GetSecurity(view->infobase.get()) & TAV_RIGHT_SHADOW)
+             ? std::string(" ") + uikit::FastString(msg::kWriteIntoShadow)
+             : "";
+}
+
+}  // namespace reader

@@ -1,0 +1,88 @@
+#include "reader/view/query_typing.h"
+
+#include <set>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/keys.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/window.h"
+#include "reader/shell/frame.h"
+#include "reader/view/toolbar/query_tool.h"
+#include "reader/view/view.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+bool OnKey(ZWND target, Keystroke stroke);
+
+// The views whose text takes typed letters, and not the query box.
+std::set<ZWND>& Written() {
+  struct Watched {
+    std::set<ZWND> views;
+    Subscription keys = Loop_FilterKeys(OnKey);
+  };
+  static auto* const written = new Watched;
+  return written->views;
+}
+
+bool TakesQuestions(ZWND view) {
+  return !Written().contains(view) && !TavView_GetLastQuery(view).value_or(Query{}).text.empty();
+}
+
+// Whether it moves the caret by a little, selects, or changes the text. Others are for reading on.
+bool IsForWriting(Keystroke stroke) {
+  const bool withShift = stroke.modifiers & kShiftModifier;
+  switch (stroke.key) {
+    case VK_LEFT:
+    case VK_RIGHT:
+    case VK_UP:
+    case VK_DOWN:
+    case VK_BACK:
+    case VK_DELETE:
+      return true;
+    case VK_HOME:
+    case VK_END:
+      return withShift || !(stroke.modifiers & kCtrlModifier);
+    case VK_PRIOR:
+    case VK_NEXT:
+    case VK_INSERT:
+    case VK_RETURN:
+      return withShift;
+    default:
+      return false;
+  }
+}
+
+bool OnKey(ZWND target, Keystroke stroke) {
+  const ZWND view = TavView_GetHwnd();
+  if (!view || !Wnd_IsWithin(target, TavView_GetActiveDocumentCtl(view)) || Frame_GetKeyCommand(stroke))
+    return false;
+  if (IsForWriting(stroke)) StopTypingIntoQueryBox(view);
+  // Letters go into the query box now, so Enter and Tab must not change the text. The Enter that ends a
+  // dialog is easily pressed twice.
+  const bool endsField = stroke.key == VK_RETURN || stroke.key == VK_TAB;
+  if (!endsField || stroke.modifiers & kCtrlModifier || !TakesQuestions(view)) return false;
+  Desk_Beep();
+  return true;
+}
+
+}  // namespace
+
+void StartTypingIntoQueryBox(ZWND view) {
+  Written().erase(view);
+}
+
+void StopTypingIntoQueryBox(ZWND view) {
+  std::erase_if(Written(), [](ZWND other) { return !Wnd_Exists(other); });
+  Written().insert(view);
+}
+
+int32_t HandleTypedText(ZWND view, std::string_view text) {
+  if (!TakesQuestions(view)) return ZRCTRL_OK;
+  if (!QueryTool_TypeText(text)) Desk_Beep();
+  return ZRCTRL_REFUSED;
+}
+
+}  // namespace reader
