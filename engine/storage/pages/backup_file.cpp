@@ -18,9 +18,9 @@
 namespace storage {
 namespace {
 
-constexpr size_t kHeaderSize = 100, kMark = 98;
-constexpr size_t kRecordHeader = 12;
-constexpr int kLastNumber = 254;
+constexpr size_t kHeaderSize = 100, kMarkOffset = 98;
+constexpr size_t kRecordHeaderSize = 12;
+constexpr int kMaxUndoNumber = 254;
 
 using Header = std::array<uint8_t, kHeaderSize>;
 
@@ -32,7 +32,7 @@ Header MakeHeader(const CBackupFile::Owner& owner) {
   common::StoreLittleEndian(&header[80], owner.infobase.file);
   common::StoreLittleEndian(&header[88], owner.infobase.replica);
   common::StoreLittleEndian(&header[96], owner.slot);
-  common::StoreLittleEndian(&header[kMark], owner.mark);
+  common::StoreLittleEndian(&header[kMarkOffset], owner.mark);
   return header;
 }
 
@@ -51,7 +51,7 @@ std::optional<std::string> NumberedPath(const std::string& mask, unsigned number
   return number == 0 ? std::optional(path) : std::nullopt;
 }
 
-bool IsFinished(const CBackupFile::Record& record, size_t length, uint32_t pageCount) {
+bool IsValidRecord(const CBackupFile::Record& record, size_t length, uint32_t pageCount) {
   switch (record.kind) {
     case kOldPage:
       return length == kPageSize && record.number >= 2 && record.number < pageCount;
@@ -74,11 +74,11 @@ CBackupFile::Ownership CBackupFile::IdentifyOwner(const Owner& owner) {
   file_.ReadAvailable(0, header.data(), header.size());
   if (std::all_of(header.begin(), header.end(), [](uint8_t byte) { return byte == 0; }))
     return Ownership::kNothing;  // a power loss has left no more than the name
-  const bool isHis = common::LoadLittleEndian<uint64_t>(&header[80]) == owner.infobase.file &&
-                     common::LoadLittleEndian<uint64_t>(&header[88]) == owner.infobase.replica &&
-                     (owner.slot == 0 || common::LoadLittleEndian<uint16_t>(&header[96]) == owner.slot);
-  if (!isHis) return Ownership::kForeign;
-  const auto mark = common::LoadLittleEndian<uint16_t>(&header[kMark]);
+  const bool isOwned = common::LoadLittleEndian<uint64_t>(&header[80]) == owner.infobase.file &&
+                       common::LoadLittleEndian<uint64_t>(&header[88]) == owner.infobase.replica &&
+                       (owner.slot == 0 || common::LoadLittleEndian<uint16_t>(&header[96]) == owner.slot);
+  if (!isOwned) return Ownership::kForeign;
+  const auto mark = common::LoadLittleEndian<uint16_t>(&header[kMarkOffset]);
   return mark == owner.mark || mark == 0 || owner.mark == 0 ? Ownership::kOwn : Ownership::kOwnedByCopy;
 }
 
@@ -106,7 +106,7 @@ CBackupFile::Ownership CBackupFile::IdentifyFile(const std::string& path, const 
 bool CBackupFile::DeleteOrphan(const std::string& path, const Owner& owner, const Infobase& infobase,
                                uint8_t undoNumber) {
   constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared;
-  auto isLeftOver = [&] {
+  auto isOrphan = [&] {
     const Ownership found = IdentifyOwner({owner.infobase, 0, owner.mark});
     return (found == Ownership::kNothing || found == Ownership::kOwn) &&
            !infobase.isUndoNumberInUse(undoNumber);
@@ -115,9 +115,9 @@ bool CBackupFile::DeleteOrphan(const std::string& path, const Owner& owner, cons
     return false;
   try {
     position_ = file_.GetSize();
-    if (isLeftOver() && !(infobase.isNeededByCopy && infobase.isNeededByCopy(*this, undoNumber))) {
+    if (isOrphan() && !(infobase.isNeededByCopy && infobase.isNeededByCopy(*this, undoNumber))) {
       infobase.flush();
-      return file_.Get().Delete(isLeftOver) == 0;
+      return file_.Get().Delete(isOrphan) == 0;
     }
   } catch (...) {
     file_.Close();
@@ -130,7 +130,7 @@ bool CBackupFile::DeleteOrphan(const std::string& path, const Owner& owner, cons
 uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const Infobase& infobase) {
   constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared | platform::kOpenSequential |
                               platform::kOpenCreateNew | platform::kOpenPrivate;
-  for (int number = 0; number <= kLastNumber; ++number) {
+  for (int number = 0; number <= kMaxUndoNumber; ++number) {
     const std::optional<std::string> path = NumberedPath(mask, static_cast<unsigned>(number));
     if (!path) break;
     int error = file_.TryOpen(kFlags, *path);
@@ -189,7 +189,7 @@ void CBackupFile::ThrowMissing(const std::string& path, int error) {
 
 uint16_t CBackupFile::ReadInfobaseMark() {
   std::array<uint8_t, 2> mark{};
-  file_.ReadAvailable(kMark, mark.data(), mark.size());
+  file_.ReadAvailable(kMarkOffset, mark.data(), mark.size());
   return common::LoadLittleEndian<uint16_t>(mark.data());
 }
 
@@ -202,22 +202,22 @@ void CBackupFile::Reopen(const Owner& owner) {
 // than a record. Space is not reserved ahead either: the file is soon deleted, and giving reserved space back
 // takes long.
 void CBackupFile::Write(uint16_t kind, uint32_t number, common::Bytes data) {
-  constexpr size_t kMostWaiting = 64 << 10;
-  if (buffer_.size() > kMostWaiting) WriteBuffered();
-  if (buffer_.empty()) buffer_.resize(kRecordHeader);
-  uint8_t* const header = &buffer_[buffer_.size() - kRecordHeader];
+  constexpr size_t kMaxBufferSize = 64 << 10;
+  if (buffer_.size() > kMaxBufferSize) WriteBuffered();
+  if (buffer_.empty()) buffer_.resize(kRecordHeaderSize);
+  uint8_t* const header = &buffer_[buffer_.size() - kRecordHeaderSize];
   common::StoreLittleEndian(header, kind);
   common::StoreLittleEndian(header + 4, number);
   common::StoreLittleEndian(header + 8, static_cast<uint16_t>(data.size()));
   buffer_.insert(buffer_.end(), data.begin(), data.end());
-  buffer_.resize(buffer_.size() + kRecordHeader);
-  position_ += kRecordHeader + data.size();
+  buffer_.resize(buffer_.size() + kRecordHeaderSize);
+  position_ += kRecordHeaderSize + data.size();
   flushed_ = false;
 }
 
 void CBackupFile::WriteBuffered() {
   if (buffer_.empty()) return;
-  file_.WriteAt(position_ + kRecordHeader - buffer_.size(), buffer_.data(), buffer_.size());
+  file_.WriteAt(position_ + kRecordHeaderSize - buffer_.size(), buffer_.data(), buffer_.size());
   buffer_.clear();
 }
 
@@ -236,22 +236,22 @@ void CBackupFile::Flush() {
 // Changes only what waits in memory, so that it also works when the disk is full.
 void CBackupFile::SetPos(uint64_t position) {
   if (position >= position_) return;
-  const uint64_t forgotten = position_ - position;
-  buffer_.resize(buffer_.size() > kRecordHeader + forgotten ? buffer_.size() - forgotten : kRecordHeader);
-  std::fill_n(buffer_.end() - kRecordHeader, kRecordHeader, uint8_t{0});
+  const uint64_t removed = position_ - position;
+  buffer_.resize(buffer_.size() > kRecordHeaderSize + removed ? buffer_.size() - removed : kRecordHeaderSize);
+  std::fill_n(buffer_.end() - kRecordHeaderSize, kRecordHeaderSize, uint8_t{0});
   flushed_ = false;
   position_ = position;
 }
 
 void CBackupFile::TruncateFile() {
   WriteBuffered();
-  file_.SetSize(position_ + kRecordHeader);
+  file_.SetSize(position_ + kRecordHeaderSize);
 }
 
 void CBackupFile::Read(uint64_t startOffset, uint32_t pageCount, uint16_t minKind, uint16_t maxKind,
                        const std::function<void(const Record&)>& visit) {
   WriteBuffered();
-  std::array<uint8_t, kRecordHeader> header;
+  std::array<uint8_t, kRecordHeaderSize> header;
   std::vector<uint8_t> data(kPageSize);
   for (uint64_t at = startOffset; at + header.size() <= position_;) {
     file_.ReadAt(at, header.data(), header.size());
@@ -259,7 +259,7 @@ void CBackupFile::Read(uint64_t startOffset, uint32_t pageCount, uint16_t minKin
     Record record{
         common::LoadLittleEndian<uint16_t>(&header[0]), common::LoadLittleEndian<uint32_t>(&header[4]), {}};
     const size_t length = common::LoadLittleEndian<uint16_t>(&header[8]);
-    if (!IsFinished(record, length, pageCount) || length > position_ - at) return;
+    if (!IsValidRecord(record, length, pageCount) || length > position_ - at) return;
     if (record.kind >= minKind && record.kind <= maxKind) {
       file_.ReadAt(at, data.data(), length);
       record.data = {data.data(), length};

@@ -19,7 +19,8 @@ class BackupFileTest : public platform::TestFolder {
  protected:
   void SetUp() override { std::ofstream("Law.tav") << "infobase"; }
   CBackupFile::Infobase MakeInfobase() {
-    return {"Law.tav", [this](uint8_t number) { return named_.contains(number); }, [this] { ++flushes_; }};
+    return {"Law.tav", [this](uint8_t number) { return usedNumbers_.contains(number); },
+            [this] { ++flushes_; }};
   }
   uint8_t Create(CBackupFile& file, const CBackupFile::Owner& owner = kOwner, const char* mask = "Law.???") {
     return file.Create(mask, owner, MakeInfobase());
@@ -35,11 +36,11 @@ class BackupFileTest : public platform::TestFolder {
     });
     return text;
   }
-  std::set<uint8_t> named_;
+  std::set<uint8_t> usedNumbers_;
   int flushes_ = 0;
 };
 
-TEST_F(BackupFileTest, RecordsComeBackInTheirOrder) {
+TEST_F(BackupFileTest, ReadsRecordsInOrder) {
   CBackupFile file;
   const uint8_t number = Create(file);
   file.Write(kOldPage, 5, Bytes(4096, 1));
@@ -64,7 +65,7 @@ TEST_F(BackupFileTest, RecordsComeBackInTheirOrder) {
   EXPECT_EQ(Read(again, 0, 32), "23:1=4096x5 ");
 }
 
-TEST_F(BackupFileTest, TheLogEndsWhereARecordCantBeWhole) {
+TEST_F(BackupFileTest, StopsAtInvalidRecord) {
   struct Case {
     uint16_t kind;
     uint32_t number;
@@ -92,16 +93,16 @@ TEST_F(BackupFileTest, TheLogEndsWhereARecordCantBeWhole) {
   EXPECT_EQ(Read(file, 0, 32), "1:2=4096x1 ");
 }
 
-TEST_F(BackupFileTest, NumbersInUseArePassedOverAndLeftOversTaken) {
+TEST_F(BackupFileTest, SkipsNumbersInUseAndReplacesOrphans) {
   CBackupFile first, second, third;
   EXPECT_EQ(Create(first), 0);
   EXPECT_EQ(Create(second), 1);  // the first is open
   first.Close();
-  named_ = {0, 1};
+  usedNumbers_ = {0, 1};
   flushes_ = 0;
   EXPECT_EQ(Create(third), 2);  // a dead user in the table still has the first
   EXPECT_EQ(flushes_, 0);
-  named_ = {1, 2};
+  usedNumbers_ = {1, 2};
   EXPECT_EQ(Create(first), 0);  // no user has it any more
   EXPECT_EQ(flushes_, 1);
 
@@ -120,7 +121,7 @@ TEST_F(BackupFileTest, NumbersInUseArePassedOverAndLeftOversTaken) {
 
 // An infobase and its copy have the same IDs, and here names that begin alike: only the mark tells their undo
 // files apart.
-TEST_F(BackupFileTest, CopiesOfAnInfobaseLeaveEachOthersAlone) {
+TEST_F(BackupFileTest, KeepsUndoFilesOfCopiedInfobase) {
   CBackupFile::Owner original = kOwner, copy = kOwner;
   original.mark = ComputeNameMark("Law.tav");
   copy.mark = ComputeNameMark("Law.bak");
@@ -134,14 +135,14 @@ TEST_F(BackupFileTest, CopiesOfAnInfobaseLeaveEachOthersAlone) {
   EXPECT_TRUE(file.Find("Law.???", 0, original));
 }
 
-TEST_F(BackupFileTest, FailsWhenNoFileCanBeMade) {
+TEST_F(BackupFileTest, FailsIfNoFileCanBeCreated) {
   CBackupFile first, second;
   EXPECT_EQ(Create(first, kOwner, "Law.log"), 0);
   EXPECT_THROW(Create(second, kOwner, "Law.log"), common::CException);
   EXPECT_THROW(Create(second, kOwner, "nowhere/Law.???"), common::CException);
 }
 
-TEST_F(BackupFileTest, OnlyTheOwnersFileIsOpened) {
+TEST_F(BackupFileTest, OpensOnlyFileOfOwner) {
   CBackupFile file;
   Create(file);
   file.Close();

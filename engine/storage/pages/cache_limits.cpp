@@ -13,17 +13,17 @@ namespace storage {
 
 CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& settings) {
   // Unless told otherwise the cache leaves the rest of a large machine to the system's own file cache.
-  constexpr uint64_t kMost = (uint64_t{1} << 30) / kPageSize;
+  constexpr uint64_t kMaxDefaultMemory = (uint64_t{1} << 30) / kPageSize;
   // Limits for pages of a new file are never those of a larger machine: the pages are written once they are
   // full, and seldom needed again.
   constexpr uint64_t kSmallMachine = (uint64_t{256} << 20) / kPageSize;
   // A large edit changes pages one after another and seldom comes back to them before the save.
-  constexpr uint64_t kFewWork = (uint64_t{128} << 20) / kPageSize;
+  constexpr uint64_t kDefaultMaximumWork = (uint64_t{128} << 20) / kPageSize;
   const uint64_t machine = machineMemory, small = std::min(machine, kSmallMachine);
   CacheLimits limits{};
-  limits.memory = settings.maxRAMUsage.value_or(std::min(machine * 8 / 10, kMost));
+  limits.memory = settings.maxRAMUsage.value_or(std::min(machine * 8 / 10, kMaxDefaultMemory));
   limits.memory = std::max<uint64_t>(std::min(limits.memory, machine), 256);
-  limits.maximumWork = std::max(limits.memory / 8, std::min(limits.memory, kFewWork));
+  limits.maximumWork = std::max(limits.memory / 8, std::min(limits.memory, kDefaultMaximumWork));
   limits.minimumRead =
       std::min(settings.minReadCache.value_or(std::max<uint64_t>(20, small / 100)), limits.memory / 10);
   limits.minimumSaved =
@@ -65,11 +65,11 @@ CacheLimits ReadCacheLimits() {
   const CacheLimits limits = ComputeCacheLimits(platform::GetPhysicalMemory() / kPageSize, settings);
 
   std::vector<common::Option> missing;
-  auto note = [&](const char* name, uint64_t pages) {
+  auto addMissing = [&](const char* name, uint64_t pages) {
     missing.push_back({kServer, name, std::to_string(pages * kPageSize)});
   };
-  if (!settings.maxCache) note("MaxCacheBytes", limits.memory * 9 / 10);
-  if (!settings.nonCacheLimit) note("NonCacheByteLimit", limits.memory / 2);
+  if (!settings.maxCache) addMissing("MaxCacheBytes", limits.memory * 9 / 10);
+  if (!settings.nonCacheLimit) addMissing("NonCacheByteLimit", limits.memory / 2);
   if (!common::ReadOption(common::kBothRoots, kServer, "SwapPath")) {
     missing.push_back({kServer, "SwapPath", platform::GetLargeTempPath()});
   }

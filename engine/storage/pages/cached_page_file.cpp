@@ -44,21 +44,21 @@ void CachedPageFile::SetSavedState(const TransData& state) {
 // Reads this page and some behind it in one access, as many as were read one after another before it: the
 // reader is likely to go on. Pages that such a reader has left far behind are dropped.
 void CachedPageFile::PrefetchPages(uint32_t firstPage) {
-  constexpr uint32_t kMostAhead = 8, kKeptBehind = 4096;
-  const uint32_t justRead = firstPage == lastRead_.first + lastRead_.count ? lastRead_.count : 0;
+  constexpr uint32_t kMaxPrefetch = 8, kKeptPages = 4096;
+  const uint32_t pagesJustRead = firstPage == lastRead_.first + lastRead_.count ? lastRead_.count : 0;
   uint32_t count = 1;
-  while (count < kMostAhead && count < firstPage && (count <= justRead || pages_->Find(firstPage - count)) &&
-         !pages_->Find(firstPage + count))
+  while (count < kMaxPrefetch && count < firstPage &&
+         (count <= pagesJustRead || pages_->Find(firstPage - count)) && !pages_->Find(firstPage + count))
     ++count;
   lastRead_ = {firstPage, count};
   if (count == 1) return;
-  if (count == kMostAhead && firstPage > kKeptBehind + 2 * kMostAhead)
-    for (uint32_t i = 0; i < 2 * kMostAhead; ++i) DropPage(firstPage - kKeptBehind - i);
+  if (count == kMaxPrefetch && firstPage > kKeptPages + 2 * kMaxPrefetch)
+    for (uint32_t i = 0; i < 2 * kMaxPrefetch; ++i) DropPage(firstPage - kKeptPages - i);
 
   // Memory comes first: making room may write pages of this very file.
-  std::array<PageLock, kMostAhead> pages;
+  std::array<PageLock, kMaxPrefetch> pages;
   for (uint32_t i = 0; i < count; ++i) pages[i] = PageLock(pages_->Allocate());
-  if (!prefetchBuffer_) prefetchBuffer_.reset(new uint8_t[kMostAhead * kPageSize]);
+  if (!prefetchBuffer_) prefetchBuffer_.reset(new uint8_t[kMaxPrefetch * kPageSize]);
   count = ReadAhead(firstPage, {prefetchBuffer_.get(), count * kPageSize});
   for (uint32_t i = 0; i < count; ++i) {
     const uint8_t* const bytes = &prefetchBuffer_[i * kPageSize];
@@ -87,10 +87,10 @@ bool CachedPageFile::IsReplacedByOtherEdition() {
   const uint64_t end = platform::GetMonotonicMicroseconds();
   nextEditionCheck_ = end + std::clamp<uint64_t>(200 * (end - start), shortestPause, 10'000'000);
   if (now.version == state_.version) return false;
-  bool isOther = now.version - state_.version > UINT16_MAX;  // or later than the stamps can tell
+  bool isOtherEdition = now.version - state_.version > UINT16_MAX;  // or later than the stamps can tell
   for (size_t i = 0; i < now.stamps.size(); ++i)
-    isOther |= now.stamps[i] != state_.stamps[i] && !IsNewerThanCached(now.stamps[i], now);
-  return isOther;
+    isOtherEdition |= now.stamps[i] != state_.stamps[i] && !IsNewerThanCached(now.stamps[i], now);
+  return isOtherEdition;
 }
 
 PageLock CachedPageFile::GetPage(uint32_t pageNumber) {

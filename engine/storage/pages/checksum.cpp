@@ -64,7 +64,7 @@ constexpr uint16_t Steps(uint16_t value, uint64_t count) {
 // A byte with at least 105 behind it counts like three copies of it that stand 8, 48 and 104 bytes later. So
 // whole words can be folded into those that follow, until few are left.
 constexpr size_t kWord = 8, kNear = 1, kMiddle = 6, kFar = 13;
-constexpr bool Folds() {
+constexpr bool CanFold() {
   constexpr size_t kBehind = kFar * kWord + 1;
   for (uint16_t bit = 1; bit < 256; bit *= 2)
     if (Steps(bit, kBehind) != (Steps(bit, kBehind - kNear * kWord) ^ Steps(bit, kBehind - kMiddle * kWord) ^
@@ -72,7 +72,7 @@ constexpr bool Folds() {
       return false;
   return true;
 }
-static_assert(Folds());
+static_assert(CanFold());
 
 }  // namespace
 

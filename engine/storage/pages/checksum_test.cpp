@@ -8,7 +8,7 @@
 namespace storage {
 namespace {
 
-TEST(CheckValueTest, KnownValues) {
+TEST(ChecksumTest, MatchesKnownValues) {
   const std::vector<uint8_t> abc = {'a', 'b', 'c'}, zeros(4092);
   EXPECT_EQ(ComputeChecksum({}, 0x1234), 0x1234);
   EXPECT_EQ(ComputeChecksum(abc, 0), 0x4861);
@@ -17,7 +17,7 @@ TEST(CheckValueTest, KnownValues) {
   EXPECT_EQ(ComputeChecksum(zeros, 1), 0x5F4D);
 }
 
-TEST(CheckValueTest, ManyBytesAtATimeGiveTheSame) {
+TEST(ChecksumTest, MatchesBytewiseChecksum) {
   std::mt19937 random(7);
   for (size_t length = 0; length < 400; ++length) {
     std::vector<uint8_t> data(length);

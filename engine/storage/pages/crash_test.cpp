@@ -30,7 +30,7 @@ struct Content {
       common::StoreLittleEndian(handle.WritableBytes() + at, value);
     return handle.Number();
   }
-  static void List(CTransaction& transaction, const std::vector<std::pair<uint32_t, uint32_t>>& pages) {
+  static void SetList(CTransaction& transaction, const std::vector<std::pair<uint32_t, uint32_t>>& pages) {
     const uint32_t address = transaction.GetAddress(kRoot);
     PageHandle root = address ? transaction.GetPage(address, Intent::kWrite) : transaction.NewPage();
     if (!address) transaction.SetAddress(kRoot, root.Number());
@@ -66,19 +66,19 @@ struct Content {
 struct Kind {
   const char* name;
   bool isEncrypted;
-  bool cutsFile;  // the save frees the last page and takes none
+  bool shrinksFile;  // the save frees the last page and takes none
 };
 
-class Crash : public platform::TestFolder, public testing::WithParamInterface<Kind> {
+class CrashTest : public platform::TestFolder, public testing::WithParamInterface<Kind> {
  protected:
-  Crash() {
+  CrashTest() {
     TestValues::Install();
     security_.mode = GetParam().isEncrypted ? 2 : 0;
     security_.passPhrase = "secret";
   }
-  ~Crash() override { SetTransactionServicesFactory(nullptr); }
+  ~CrashTest() override { SetTransactionServicesFactory(nullptr); }
 
-  static size_t Length() {  // of the random part; the environment's TEST_LENGTH multiplies it
+  static size_t GetLengthFactor() {  // of the random part; the environment's TEST_LENGTH multiplies it
     const char* length = getenv("TEST_LENGTH");
     return length ? std::strtoul(length, nullptr, 10) : 1;
   }
@@ -108,7 +108,7 @@ class Crash : public platform::TestFolder, public testing::WithParamInterface<Ki
     return options;
   }
   struct Session {
-    explicit Session(const Crash& test, const char* name = kName)
+    explicit Session(const CrashTest& test, const char* name = kName)
         : view(CPageFileView::Connect(name, kInfobaseFile, kOpenForEditing, test.GetOptions())) {}
     CPageFileView& view;
     CPageFileTransaction transaction{view, nullptr, {"User", kOpenForEditing, false, true}};
@@ -123,7 +123,7 @@ class Crash : public platform::TestFolder, public testing::WithParamInterface<Ki
     first.SetStream(3, {});
     std::vector<std::pair<uint32_t, uint32_t>> pages;
     for (uint32_t value = 1; value <= 4; ++value) pages.emplace_back(Content::Fill(first, 0, value), value);
-    Content::List(first, pages);
+    Content::SetList(first, pages);
     first.Commit();
   }
   // With one free page in front of the others.
@@ -134,7 +134,7 @@ class Crash : public platform::TestFolder, public testing::WithParamInterface<Ki
     auto pages = Content::GetList(session.transaction);
     session.transaction.DeletePage(session.transaction.GetPage(pages[0].first, Intent::kWrite));
     pages.erase(pages.begin());
-    Content::List(session.transaction, pages);
+    Content::SetList(session.transaction, pages);
     session.transaction.Commit();
   }
   // Changes a page and the title, frees a page, takes a free one and a new one. An inner level that changes
@@ -146,13 +146,14 @@ class Crash : public platform::TestFolder, public testing::WithParamInterface<Ki
     transaction.Rollback();
     auto pages = Content::GetList(transaction);
     Content::Fill(transaction, pages[0].first, pages[0].second = 10);
-    const auto freed = GetParam().cutsFile ? std::max_element(pages.begin(), pages.end()) : pages.begin() + 1;
+    const auto freed =
+        GetParam().shrinksFile ? std::max_element(pages.begin(), pages.end()) : pages.begin() + 1;
     const uint32_t number = freed->first;
     pages.erase(freed);
-    for (uint32_t value = 20; value < (GetParam().cutsFile ? 20 : 22); ++value)
+    for (uint32_t value = 20; value < (GetParam().shrinksFile ? 20 : 22); ++value)
       pages.emplace_back(Content::Fill(transaction, 0, value), value);
     transaction.DeletePage(transaction.GetPage(number, Intent::kWrite));
-    Content::List(transaction, pages);
+    Content::SetList(transaction, pages);
     transaction.SetTitle("New");
   }
 
@@ -181,7 +182,7 @@ class Crash : public platform::TestFolder, public testing::WithParamInterface<Ki
     auto pages = Content::GetList(session.transaction);
     for (uint32_t value = 100; value < 104; ++value)
       pages.emplace_back(Content::Fill(session.transaction, 0, value), value);
-    Content::List(session.transaction, pages);
+    Content::SetList(session.transaction, pages);
     session.transaction.Commit();
     session.view.FlushCache(true);
     std::string expected = text;
@@ -195,12 +196,12 @@ class Crash : public platform::TestFolder, public testing::WithParamInterface<Ki
   ENCRYPTIONINFO security_;
 };
 
-INSTANTIATE_TEST_SUITE_P(, Crash,
+INSTANTIATE_TEST_SUITE_P(, CrashTest,
                          testing::Values(Kind{"Plain", false, false}, Kind{"Cut", false, true},
                                          Kind{"Encrypted", true, false}),
                          [](auto& info) { return info.param.name; });
 
-TEST_P(Crash, LeavesTheOldOrTheNewState) {
+TEST_P(CrashTest, LeavesOldOrNewState) {
   std::mt19937 random(1);
   Make();
   std::string before, after;
@@ -228,48 +229,49 @@ TEST_P(Crash, LeavesTheOldOrTheNewState) {
   };
   for (size_t count = 0; count <= events.size() && !HasFailure(); ++count) {
     const bool isReported = count >= reported;
-    CrashedDisk(start, events, count).ForEachState(200 * Length(), random, [&](const DiskFiles& disk) {
-      if (HasFailure() || !isNew(disk, isReported)) return;
-      SCOPED_TRACE("after event " + std::to_string(count) + " of " + std::to_string(events.size()));
-      WriteDisk(disk);
-      std::vector<DiskRecorder::Event> second;
-      size_t opened = 0;
-      std::string found;
-      {
-        DiskRecorder recorder(IsOurs);
-        ASSERT_NO_THROW(found = OpenAndSave(&opened, &recorder));
-        second = recorder.GetEvents();
-      }
-      ++recoveries;
-      if (isReported)
-        ASSERT_EQ(found, after);
-      else
-        ASSERT_TRUE(found == before || found == after) << found;
-
-      // The recovery crashes too. The state that its user has seen must be the one that stays.
-      for (size_t n = 0; n < Length() && !HasFailure(); ++n) {
-        const size_t again = random() % (opened + 1);
-        CrashedDisk(disk, second, again).ForEachState(4, random, [&](const DiskFiles& twice) {
-          if (HasFailure() || !isNew(twice, isReported)) return;
-          SCOPED_TRACE("then after event " + std::to_string(again) + " of the recovery");
-          WriteDisk(twice);
-          std::string last;
-          ASSERT_NO_THROW(last = OpenAndSave(nullptr, nullptr));
+    CrashedDisk(start, events, count)
+        .ForEachState(200 * GetLengthFactor(), random, [&](const DiskFiles& disk) {
+          if (HasFailure() || !isNew(disk, isReported)) return;
+          SCOPED_TRACE("after event " + std::to_string(count) + " of " + std::to_string(events.size()));
+          WriteDisk(disk);
+          std::vector<DiskRecorder::Event> secondEvents;
+          size_t opened = 0;
+          std::string found;
+          {
+            DiskRecorder recorder(IsOurs);
+            ASSERT_NO_THROW(found = OpenAndSave(&opened, &recorder));
+            secondEvents = recorder.GetEvents();
+          }
           ++recoveries;
-          if (isReported || again == opened)
-            ASSERT_EQ(last, found);
+          if (isReported)
+            ASSERT_EQ(found, after);
           else
-            ASSERT_TRUE(last == before || last == after) << last;
+            ASSERT_TRUE(found == before || found == after) << found;
+
+          // The recovery crashes too. The state that its user has seen must be the one that stays.
+          for (size_t n = 0; n < GetLengthFactor() && !HasFailure(); ++n) {
+            const size_t again = random() % (opened + 1);
+            CrashedDisk(disk, secondEvents, again).ForEachState(4, random, [&](const DiskFiles& secondDisk) {
+              if (HasFailure() || !isNew(secondDisk, isReported)) return;
+              SCOPED_TRACE("then after event " + std::to_string(again) + " of the recovery");
+              WriteDisk(secondDisk);
+              std::string last;
+              ASSERT_NO_THROW(last = OpenAndSave(nullptr, nullptr));
+              ++recoveries;
+              if (isReported || again == opened)
+                ASSERT_EQ(last, found);
+              else
+                ASSERT_TRUE(last == before || last == after) << last;
+            });
+          }
         });
-      }
-    });
   }
   RecordProperty("recoveries", static_cast<int>(recoveries));
 }
 
 // An infobase that was renamed after a crash is recovered with the undo file under its former name, and not
 // with that of an earlier save under the new name. A copy that was made after the crash deletes neither.
-TEST_P(Crash, LeavesAnInfobaseThatCanBeRenamed) {
+TEST_P(CrashTest, RecoversRenamedInfobase) {
   std::mt19937 random(5);
   Make();
   const DiskFiles start = ReadDisk();
@@ -283,7 +285,7 @@ TEST_P(Crash, LeavesAnInfobaseThatCanBeRenamed) {
   std::filesystem::rename("law.000", "earlier");
   std::filesystem::last_write_time("earlier",
                                    std::filesystem::last_write_time("earlier") - std::chrono::hours(1));
-  size_t refused = 0;
+  size_t rejected = 0;
   for (size_t count = 0; count <= events.size(); ++count) {
     SCOPED_TRACE("after event " + std::to_string(count) + " of " + std::to_string(events.size()));
     CrashedDisk(start, events, count).ForEachState(4, random, [&](const DiskFiles& disk) {
@@ -293,7 +295,7 @@ TEST_P(Crash, LeavesAnInfobaseThatCanBeRenamed) {
       try {
         OpenAndSave(nullptr, nullptr, "copy.tav");
       } catch (const common::CException&) {
-        ++refused;
+        ++rejected;
       }
       std::filesystem::remove("copy.tav");
       std::filesystem::rename(kName, "law.tav");
@@ -306,19 +308,19 @@ TEST_P(Crash, LeavesAnInfobaseThatCanBeRenamed) {
       std::filesystem::remove("law.000");
     });
   }
-  EXPECT_GT(refused, 10u);
+  EXPECT_GT(rejected, 10u);
 }
 
 // An undo file that a stranger has put beside the infobase is not used, if only its owner may write the
 // infobase.
-TEST_P(Crash, IsNotUndoneWithTheFileOfAnother) {
+TEST_P(CrashTest, IgnoresUndoFileOfAnotherUser) {
   if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
   constexpr uid_t kAuthor = 12345, kStranger = 12346;
   Make();
   const DiskFiles start = ReadDisk();
   const auto [before, after, events] = RecordSave([](Session&) {});
   std::mt19937 random(7);
-  size_t refused = 0;
+  size_t rejected = 0;
   for (const auto& [maker, mode] :
        {std::pair(kAuthor, 0644), {0, 0644}, {kStranger, 0666}, {kStranger, 0644}}) {
     const bool isPlanted = maker == kStranger && mode == 0644;  // then it is as if there were none
@@ -332,16 +334,16 @@ TEST_P(Crash, IsNotUndoneWithTheFileOfAnother) {
           EXPECT_TRUE(isPlanted || found == before || found == after) << found;
         } catch (const common::CException& error) {
           EXPECT_TRUE(isPlanted) << error.GetText();
-          ++refused;
+          ++rejected;
         }
       });
   }
-  EXPECT_GT(refused, 0);
+  EXPECT_GT(rejected, 0);
 }
 
 // An undo file that stayed behind when the infobase was renamed does no harm when the infobase gets its old
 // name back.
-TEST_P(Crash, TheUndoFileOfAnEarlierSaveDoesNoDamage) {
+TEST_P(CrashTest, IgnoresUndoFileOfEarlierSave) {
   std::mt19937 random(6);
   Make();
   {
@@ -353,7 +355,7 @@ TEST_P(Crash, TheUndoFileOfAnEarlierSaveDoesNoDamage) {
   }
   const DiskFiles start = ReadDisk();
   const auto [before, after, events] = RecordSave([](Session&) {});
-  size_t opened = 0, refused = 0;
+  size_t opened = 0, rejected = 0;
   for (size_t count = 0; count <= events.size(); ++count) {
     SCOPED_TRACE("after event " + std::to_string(count) + " of " + std::to_string(events.size()));
     CrashedDisk(start, events, count).ForEachState(16, random, [&](const DiskFiles& disk) {
@@ -366,16 +368,16 @@ TEST_P(Crash, TheUndoFileOfAnEarlierSaveDoesNoDamage) {
         ++opened;
       } catch (const common::CException& error) {
         ASSERT_THAT(error.GetText(), testing::HasSubstr("could not be found"));
-        ++refused;
+        ++rejected;
       }
     });
   }
   EXPECT_GT(opened, 10u);
-  EXPECT_GT(refused, 10u);
+  EXPECT_GT(rejected, 10u);
 }
 
 // A new infobase is whole once its first save is reported. Before that it opens whole or not at all.
-TEST_P(Crash, ANewFileIsWholeOrRefused) {
+TEST_P(CrashTest, NewFileIsCompleteOrRejected) {
   std::mt19937 random(3);
   std::vector<DiskRecorder::Event> events;
   {
@@ -384,26 +386,26 @@ TEST_P(Crash, ANewFileIsWholeOrRefused) {
     events = recorder.GetEvents();
   }
   const std::string whole = OpenAndSave(nullptr, nullptr);
-  size_t refused = 0;
+  size_t rejected = 0;
   for (size_t count = 1; count <= events.size(); ++count) {
     SCOPED_TRACE("after event " + std::to_string(count) + " of " + std::to_string(events.size()));
-    CrashedDisk({}, events, count).ForEachState(8 * Length(), random, [&](const DiskFiles& disk) {
+    CrashedDisk({}, events, count).ForEachState(8 * GetLengthFactor(), random, [&](const DiskFiles& disk) {
       if (HasFailure()) return;
       WriteDisk(disk);
       try {
         ASSERT_EQ(OpenAndSave(nullptr, nullptr), whole);
       } catch (const common::CException& error) {
         ASSERT_LT(count, events.size()) << error.GetText();
-        ++refused;
+        ++rejected;
       }
     });
   }
-  EXPECT_GT(refused, 10u);
+  EXPECT_GT(rejected, 10u);
 }
 
 // When a step of making it fails, its maker is told and no file stays; else it is whole.
-TEST_P(Crash, ANewFileThatFailsIsGone) {
-  size_t steps = SIZE_MAX, refused = 0;
+TEST_P(CrashTest, DeletesNewFileAfterError) {
+  size_t steps = SIZE_MAX, rejected = 0;
   for (size_t failing = 0; failing < steps; ++failing) {
     SCOPED_TRACE("event " + std::to_string(failing) + " fails");
     WriteDisk({});
@@ -414,17 +416,17 @@ TEST_P(Crash, ANewFileThatFailsIsGone) {
       steps = recorder.GetEvents().size();
     } catch (const common::CException&) {
       ASSERT_TRUE(ReadDisk().empty());
-      ++refused;
+      ++rejected;
       continue;
     }
     ASSERT_NO_THROW(OpenAndSave(nullptr, nullptr));
   }
-  EXPECT_GT(refused, 30u);
+  EXPECT_GT(rejected, 30u);
 }
 
 // Every write, flush, growth and deletion of a save may fail, once or from then on. The next opener finds
 // what the user was told; after a power loss, also one in the middle of the undoing, one of the two states.
-TEST_P(Crash, AFailingDiskLeavesTheOldOrTheNewState) {
+TEST_P(CrashTest, DiskErrorLeavesOldOrNewState) {
   std::mt19937 random(2);
   Make();
   const DiskFiles start = ReadDisk();
@@ -460,12 +462,13 @@ TEST_P(Crash, AFailingDiskLeavesTheOldOrTheNewState) {
       for (const size_t count : {events.size(), first + random() % (events.size() - first)}) {
         SCOPED_TRACE("then a crash after event " + std::to_string(count) + " of " +
                      std::to_string(events.size()));
-        CrashedDisk(start, events, count).ForEachState(8 * Length(), random, [&](const DiskFiles& disk) {
-          if (HasFailure()) return;
-          WriteDisk(disk);
-          ASSERT_NO_THROW(found = OpenAndSave(nullptr, nullptr));
-          ASSERT_TRUE(found == after || (found == before && !(saved && count == events.size()))) << found;
-        });
+        CrashedDisk(start, events, count)
+            .ForEachState(8 * GetLengthFactor(), random, [&](const DiskFiles& disk) {
+              if (HasFailure()) return;
+              WriteDisk(disk);
+              ASSERT_NO_THROW(found = OpenAndSave(nullptr, nullptr));
+              ASSERT_TRUE(found == after || (found == before && !(saved && count == events.size()))) << found;
+            });
       }
       if (HasFailure()) return;
     }
@@ -474,11 +477,11 @@ TEST_P(Crash, AFailingDiskLeavesTheOldOrTheNewState) {
 
 // After a failed save another user may save. Then the first one commits his work again, which succeeds, and
 // survives a power loss at every step as any save does.
-TEST_P(Crash, TheSaveAfterAFailureIsSafeToo) {
+TEST_P(CrashTest, SaveAfterFailedSaveIsSafe) {
   std::mt19937 random(4);
   Make();
   const DiskFiles start = ReadDisk();
-  size_t refused = 0;
+  size_t rejected = 0;
   bool hasFailed = true;
   for (size_t failing = 0; hasFailed && !HasFailure(); ++failing) {
     SCOPED_TRACE("event " + std::to_string(failing) + " fails");
@@ -510,7 +513,7 @@ TEST_P(Crash, TheSaveAfterAFailureIsSafeToo) {
           other.transaction.StartSubtransaction();
           auto pages = Content::GetList(other.transaction);
           Content::Fill(other.transaction, pages[0].first, pages[0].second = 55);
-          Content::List(other.transaction, pages);
+          Content::SetList(other.transaction, pages);
           other.transaction.Commit();
           before = Content::Read(other.transaction);
         }
@@ -522,21 +525,22 @@ TEST_P(Crash, TheSaveAfterAFailureIsSafeToo) {
       after = Content::Read(file);
     }
     if (failed == 0) continue;
-    ++refused;
+    ++rejected;
     for (int i = 0; i < 12; ++i) {
       const size_t count = i == 0 ? events.size() : failed + random() % (events.size() - failed);
-      CrashedDisk(start, events, count).ForEachState(4 * Length(), random, [&](const DiskFiles& disk) {
-        if (HasFailure()) return;
-        SCOPED_TRACE("then a crash after event " + std::to_string(count) + " of " +
-                     std::to_string(events.size()));
-        WriteDisk(disk);
-        std::string found;
-        ASSERT_NO_THROW(found = OpenAndSave(nullptr, nullptr));
-        ASSERT_TRUE(found == after || (found == before && i != 0)) << found;
-      });
+      CrashedDisk(start, events, count)
+          .ForEachState(4 * GetLengthFactor(), random, [&](const DiskFiles& disk) {
+            if (HasFailure()) return;
+            SCOPED_TRACE("then a crash after event " + std::to_string(count) + " of " +
+                         std::to_string(events.size()));
+            WriteDisk(disk);
+            std::string found;
+            ASSERT_NO_THROW(found = OpenAndSave(nullptr, nullptr));
+            ASSERT_TRUE(found == after || (found == before && i != 0)) << found;
+          });
     }
   }
-  EXPECT_GT(refused, 15u);
+  EXPECT_GT(rejected, 15u);
 }
 
 }  // namespace

@@ -11,17 +11,17 @@ namespace storage {
 namespace {
 
 constexpr size_t kBlockSize = 64 * 1024;
-constexpr uint64_t kLeast = 512 * 1024;  // beside the page cache
+constexpr uint64_t kMinHeapSize = 512 * 1024;  // beside the page cache
 
-uint64_t allHeaps = 0;  // bytes in blocks
+uint64_t totalHeapSize = 0;  // bytes in blocks
 
 }  // namespace
 
 uint64_t ComputeHeapBudget(uint64_t machineMemory, uint64_t reservedMemory, uint64_t cacheSize) {
-  const uint64_t least = cacheSize + kLeast;
-  if (reservedMemory == CFastHeap::kMinimumHeap) return least;
-  const uint64_t wanted = machineMemory - std::min(machineMemory, reservedMemory);
-  return wanted >= least ? wanted : machineMemory >= least ? least : 0;
+  const uint64_t minimum = cacheSize + kMinHeapSize;
+  if (reservedMemory == CFastHeap::kMinimumHeap) return minimum;
+  const uint64_t available = machineMemory - std::min(machineMemory, reservedMemory);
+  return available >= minimum ? available : machineMemory >= minimum ? minimum : 0;
 }
 
 CFastHeap::CFastHeap(uint64_t reservedMemory) {
@@ -31,12 +31,12 @@ CFastHeap::CFastHeap(uint64_t reservedMemory) {
 }
 
 uint64_t CFastHeap::GetRoom() const {
-  return budget_ - std::min(budget_, allHeaps + PageCache::GetMemoryUsed());
+  return budget_ - std::min(budget_, totalHeapSize + PageCache::GetMemoryUsed());
 }
 
 uint8_t* CFastHeap::AddBlock(size_t bytes) {
   blocks_.push_back({std::make_unique_for_overwrite<uint8_t[]>(bytes), bytes});
-  allHeaps += bytes;
+  totalHeapSize += bytes;
   return blocks_.back().bytes.get();
 }
 
@@ -66,7 +66,7 @@ void* CFastHeap::AllocLarge(size_t bytes) {
 }
 
 void CFastHeap::Reset() {
-  for (const Block& block : blocks_) allHeaps -= block.size;
+  for (const Block& block : blocks_) totalHeapSize -= block.size;
   blocks_.clear();
   next_ = end_ = nullptr;
 }

@@ -11,14 +11,14 @@ namespace {
 
 constexpr uint64_t kMega = 1 << 20;
 
-TEST(FastHeapTest, BudgetLeavesRoomForOthers) {
+TEST(FastHeapTest, BudgetLeavesMemoryForOthers) {
   EXPECT_EQ(ComputeHeapBudget(64 * kMega, 16 * kMega, 10 * kMega), 48 * kMega);
   EXPECT_EQ(ComputeHeapBudget(64 * kMega, 16 * kMega, 48 * kMega), 48 * kMega + kMega / 2);
   EXPECT_EQ(ComputeHeapBudget(64 * kMega, 100 * kMega, 10 * kMega), 10 * kMega + kMega / 2);
   EXPECT_EQ(ComputeHeapBudget(64 * kMega, 16 * kMega, 64 * kMega), 0u);
 }
 
-TEST(FastHeapTest, IsFullAtItsBudgetAndEmptyAfterReset) {
+TEST(FastHeapTest, ThrowsWhenBudgetIsUsedUpUntilReset) {
   CFastHeap heap(CFastHeap::kMinimumHeap);
   for (int round = 0; round < 2; ++round) {
     size_t taken = 0;

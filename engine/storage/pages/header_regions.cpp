@@ -13,7 +13,7 @@ using common::ByteReader;
 using common::ByteWriter;
 
 constexpr uint32_t kFormatMajor = 4, kFormatMinor = 36;
-constexpr size_t kCheckValue = 2;
+constexpr size_t kChecksumSize = 2;
 
 constexpr std::array<uint8_t, 8> kStateCodes[] = {
     {252, 174, 86, 137, 98, 116, 191, 174},  // in the order of FileState
@@ -32,8 +32,8 @@ void Write(ByteWriter& writer, const std::array<T, N>& field) {
 }
 
 std::vector<uint8_t> Finish(ByteWriter& writer, Region region) {
-  assert(writer.Size() <= region.length - kCheckValue);
-  writer.AppendZeros(region.length - kCheckValue - writer.Size());
+  assert(writer.Size() <= region.length - kChecksumSize);
+  writer.AppendZeros(region.length - kChecksumSize - writer.Size());
   return writer.TakeBytes();
 }
 
@@ -111,15 +111,15 @@ InfoBlock InfoBlock::Decode(common::Bytes bytes) {
   return info;
 }
 
-constexpr size_t kLockNumber = 20;  // in the lock mask
+constexpr size_t kLockNumberOffset = 20;  // in the lock mask
 
 uint32_t FileData::GetLockNumber() const {
-  if (GetText(lockMask).size() >= kLockNumber) return 0;
-  return common::LoadLittleEndian<uint32_t>(reinterpret_cast<const uint8_t*>(&lockMask[kLockNumber]));
+  if (GetText(lockMask).size() >= kLockNumberOffset) return 0;
+  return common::LoadLittleEndian<uint32_t>(reinterpret_cast<const uint8_t*>(&lockMask[kLockNumberOffset]));
 }
 void FileData::SetLockNumber(uint32_t number) {
-  if (GetText(lockMask).size() >= kLockNumber) return;
-  common::StoreLittleEndian(reinterpret_cast<uint8_t*>(&lockMask[kLockNumber]), number);
+  if (GetText(lockMask).size() >= kLockNumberOffset) return;
+  common::StoreLittleEndian(reinterpret_cast<uint8_t*>(&lockMask[kLockNumberOffset]), number);
 }
 void FileData::SetLockMask(std::string_view mask) {
   const uint32_t number = GetLockNumber();

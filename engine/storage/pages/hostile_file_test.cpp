@@ -61,7 +61,7 @@ class HostileFile : public platform::TestFolder {
     second.Commit();
   }
   // Leaves a user behind who died between the first and the last write of his save.
-  static void DieWhileSaving() {
+  static void CrashWhileSaving() {
     platform::TestProcess program({[] {
       CPageFileTransaction transaction(Open(), nullptr, {"dead", kOpenForEditing, false, true});
       transaction.StartSubtransaction();
@@ -74,7 +74,7 @@ class HostileFile : public platform::TestFolder {
     }});
     EXPECT_THROW(program.RunStep(0), std::runtime_error);
   }
-  static void UseAll() {
+  static void ReadAndSave() {
     CPageFileView& view = Open();
     CPageFileTransaction transaction(view, nullptr, {"User", kOpenForEditing, false, true});
     for (const auto& [name, page] : view.GetRoots().addresses)
@@ -87,7 +87,7 @@ class HostileFile : public platform::TestFolder {
   }
 
   // The check values as their writer would have made them. The file is not encrypted.
-  static void MendChecks(std::string& file) {
+  static void FixChecksums(std::string& file) {
     auto* bytes = reinterpret_cast<uint8_t*>(file.data());
     const uint32_t low = common::LoadLittleEndian<uint32_t>(bytes + 256),
                    high = common::LoadLittleEndian<uint32_t>(bytes + 260);
@@ -128,7 +128,7 @@ class HostileFile : public platform::TestFolder {
 };
 
 // TEST_LENGTH in the environment multiplies the rounds.
-TEST_F(HostileFile, EndsInAnErrorAtWorst) {
+TEST_F(HostileFile, CausesErrorAtWorst) {
   // In a process of its own: the time-out, here a short one, is read once in a process.
   if (!getenv("HOSTILE_FILE")) {
     const std::string program = platform::GetProgramPath();
@@ -136,12 +136,12 @@ TEST_F(HostileFile, EndsInAnErrorAtWorst) {
     return;
   }
   Make();
-  const std::string sound = Load(kName);
-  DieWhileSaving();
-  const std::string dead = Load(kName), undo = Load(kUndo);
+  const std::string undamaged = Load(kName);
+  CrashWhileSaving();
+  const std::string interrupted = Load(kName), undo = Load(kUndo);
   ASSERT_GT(undo.size(), 2 * kPageSize);
-  const std::string other = "A letter to nobody.";
-  Store("b.txt", other);
+  const std::string otherContent = "A letter to nobody.";
+  Store("b.txt", otherContent);
 
   const char* length = getenv("TEST_LENGTH");
   const uint32_t rounds = 1000 * (length ? static_cast<uint32_t>(std::stoul(length)) : 1);
@@ -150,23 +150,23 @@ TEST_F(HostileFile, EndsInAnErrorAtWorst) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
     const bool withUndo = seed % 2;
-    std::string file = withUndo ? dead : sound, log = withUndo ? undo : "";
+    std::string file = withUndo ? interrupted : undamaged, log = withUndo ? undo : "";
     if (!withUndo || random() % 2) Damage(file, random);
     if (withUndo && random() % 2) {
       for (uint32_t n = 1 + random() % 3; n != 0; --n) {
-        const size_t place =
+        const size_t offset =
             random() % 2 ? 100 + random() % 12 + random() % 3 * (12 + kPageSize) : random() % log.size();
-        if (place < log.size()) log[place] = static_cast<char>(random());
+        if (offset < log.size()) log[offset] = static_cast<char>(random());
       }
       if (random() % 4 == 0) log.resize(random() % log.size());
     }
-    if (random() % 3) MendChecks(file);
+    if (random() % 3) FixChecksums(file);
     if (random() % 10 == 0) file.resize(random() % file.size());
     Store(kName, file);
     std::filesystem::remove(kUndo);
     if (withUndo) Store(kUndo, log);
     try {
-      UseAll();
+      ReadAndSave();
       ++opened;
     } catch (const common::CException&) {
     }
@@ -174,7 +174,7 @@ TEST_F(HostileFile, EndsInAnErrorAtWorst) {
   }
   EXPECT_GT(opened, rounds / 10);
   EXPECT_LT(opened, rounds);
-  EXPECT_EQ(Load("b.txt"), other);
+  EXPECT_EQ(Load("b.txt"), otherContent);
 }
 
 }  // namespace

@@ -29,7 +29,7 @@ void ExpectSame(CMemTransaction& transaction, const Content& expected) {
 }
 
 // Levels of changes behave like a stack of whole copies.
-TEST(MemoryTransaction, LevelsCommitAndRollBack) {
+TEST(MemoryTransaction, CommitsAndRollsBackLevels) {
   for (uint32_t seed = 1; seed <= 20; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
@@ -99,7 +99,7 @@ TEST(MemoryTransaction, LevelsCommitAndRollBack) {
   }
 }
 
-TEST(MemoryTransaction, PagesOfOthersAndFreedOnesAreRefused) {
+TEST(MemoryTransaction, RejectsForeignAndDeletedPages) {
   CMemTransaction mine, other;
   mine.StartSubtransaction();
   other.StartSubtransaction();
@@ -110,7 +110,7 @@ TEST(MemoryTransaction, PagesOfOthersAndFreedOnesAreRefused) {
     EXPECT_THROW(mine.GetPage(page, Intent::kRead), common::CException) << page;
 }
 
-TEST(MemoryTransaction, TitleIsTheMastersUntilItIsChangedAndPassedOn) {
+TEST(MemoryTransaction, UsesTitleOfMasterUntilItIsChanged) {
   CMemTransaction master, work(&master);
   master.StartSubtransaction();
   master.SetTitle("Old");

@@ -25,12 +25,12 @@ struct Page {
   PageId older = 0, newer = 0;    // of the same kind, while it has memory
   PageId image = 0;               // the last saved image of this page
   PageId imageOf = 0;
-  bool usedAgain = false;  // since it was last thought of to be dropped
+  bool wasUsed = false;  // since it was last thought of to be dropped
   bool swapped = false;
 };
 
 // Pages with memory. The oldest goes first, unless it was used since: then it gets a second round.
-struct Age {
+struct AgeList {
   PageId oldest = 0, newest = 0;
   uint64_t count = 0;
 };
@@ -56,20 +56,20 @@ class Cache {
     return id;
   }
 
-  void PutBack(PageId id) {
+  void ReturnToFreeList(PageId id) {
     Page& page = Get(id);
     if (page.swapped) --swapped_;
-    if (page.bytes && spare_.size() < kMostSpare) spare_.push_back(std::move(page.bytes));
+    if (page.bytes && spare_.size() < kMaxSpareBuffers) spare_.push_back(std::move(page.bytes));
     page = Page();
     page.next = firstFree_;
     firstFree_ = id;
   }
 
-  Age& AgeOf(PageKind kind) { return ages_[static_cast<size_t>(kind)]; }
-  uint64_t CacheCount() { return AgeOf(PageKind::kRead).count + AgeOf(PageKind::kSaved).count; }
-  uint64_t MemoryCount() { return CacheCount() + AgeOf(PageKind::kWork).count; }
+  AgeList& GetAgeList(PageKind kind) { return ages_[static_cast<size_t>(kind)]; }
+  uint64_t CacheCount() { return GetAgeList(PageKind::kRead).count + GetAgeList(PageKind::kSaved).count; }
+  uint64_t MemoryCount() { return CacheCount() + GetAgeList(PageKind::kWork).count; }
 
-  void Join(Age& age, PageId id) {
+  void AddNewest(AgeList& age, PageId id) {
     Page& page = Get(id);
     page.newer = 0;
     page.older = age.newest;
@@ -77,7 +77,7 @@ class Cache {
     age.newest = id;
     ++age.count;
   }
-  void Leave(Age& age, PageId id) {
+  void Remove(AgeList& age, PageId id) {
     Page& page = Get(id);
     (page.older ? Get(page.older).newer : age.oldest) = page.newer;
     (page.newer ? Get(page.newer).older : age.newest) = page.older;
@@ -95,7 +95,7 @@ class Cache {
     PageCache::Free(image);
   }
 
-  void GiveMemory(PageId id, PageKind kind);
+  void AllocateMemory(PageId id, PageKind kind);
   Memory MakeRoom(PageKind kind);
   Memory DropCachePage();
   Memory SwapPage();
@@ -121,11 +121,11 @@ class Cache {
   bool OpenSwapFile();
 
   // Memory of freed pages: a long record that is read once passes through the same few pages.
-  static constexpr size_t kMostSpare = 32;
+  static constexpr size_t kMaxSpareBuffers = 32;
   std::vector<Memory> spare_;
   std::vector<std::unique_ptr<Page[]>> blocks_;
   PageId firstFree_ = 0;
-  Age ages_[3];
+  AgeList ages_[3];
   bool dropSavedNext_ = false;
   bool saving_ = false;
   common::EncryptedTempFile swapFile_;
@@ -137,7 +137,7 @@ Cache& TheCache() {
   return cache;
 }
 
-void Cache::GiveMemory(PageId id, PageKind kind) {
+void Cache::AllocateMemory(PageId id, PageKind kind) {
   Memory memory = MakeRoom(kind);
   if (!memory && !spare_.empty()) {
     memory = std::move(spare_.back());
@@ -156,33 +156,33 @@ void Cache::GiveMemory(PageId id, PageKind kind) {
     memset(memory.get(), 0, kPageSize);
   }
   page.bytes = std::move(memory);
-  Join(AgeOf(kind), id);
+  AddNewest(GetAgeList(kind), id);
 }
 
 // Keeps the limits when a page is about to get memory; gives that of a page that had to go for it.
 Memory Cache::MakeRoom(PageKind kind) {
   Memory memory;
-  if (AgeOf(PageKind::kSaved).count >= limits_.maximumSaved) memory = Drop(PageKind::kSaved);
+  if (GetAgeList(PageKind::kSaved).count >= limits_.maximumSaved) memory = Drop(PageKind::kSaved);
   while (CacheCount() >= limits_.maximumCache) {
     Memory dropped = DropCachePage();
     if (!dropped) break;
     memory = std::move(dropped);
   }
   if (!memory && MemoryCount() >= limits_.memory) memory = DropCachePage();
-  const bool isMuchWork = kind == PageKind::kWork && AgeOf(kind).count >= limits_.maximumWork;
-  if (!memory && (isMuchWork || MemoryCount() >= limits_.memory)) memory = SwapPage();
+  const bool hasTooManyChanges = kind == PageKind::kWork && GetAgeList(kind).count >= limits_.maximumWork;
+  if (!memory && (hasTooManyChanges || MemoryCount() >= limits_.memory)) memory = SwapPage();
   return memory;
 }
 
 PageId Cache::FindVictim(PageKind kind) {
-  Age& age = AgeOf(kind);
+  AgeList& age = GetAgeList(kind);
   for (uint64_t left = 2 * age.count; left > 0; --left) {
     PageId id = age.oldest;
     Page& page = Get(id);
-    if (page.locks == 0 && !page.usedAgain) return id;
-    page.usedAgain = false;
-    Leave(age, id);
-    Join(age, id);
+    if (page.locks == 0 && !page.wasUsed) return id;
+    page.wasUsed = false;
+    Remove(age, id);
+    AddNewest(age, id);
   }
   return 0;
 }
@@ -202,7 +202,7 @@ Memory Cache::Drop(PageKind kind) {
     if (Get(id).owner != owner || Get(id).locks != 0) return nullptr;
   }
   Memory memory = std::move(Get(id).bytes);
-  Leave(AgeOf(kind), id);
+  Remove(GetAgeList(kind), id);
   PageCache::Free(id);
   return memory;
 }
@@ -213,7 +213,7 @@ Memory Cache::DropCachePage() {
     dropSavedNext_ = !dropSavedNext_;
     const PageKind kind = dropSavedNext_ ? PageKind::kSaved : PageKind::kRead;
     const uint64_t minimum = dropSavedNext_ ? limits_.minimumSaved : limits_.minimumRead;
-    if (AgeOf(kind).count <= minimum) continue;
+    if (GetAgeList(kind).count <= minimum) continue;
     if (Memory memory = Drop(kind)) return memory;
   }
   return nullptr;
@@ -236,7 +236,7 @@ Memory Cache::SwapPage() {
   if (id == 0) return nullptr;
   Page& page = Get(id);
   if (!swapFile_.WriteAt(uint64_t{id} * kPageSize, page.bytes.get(), kPageSize)) return nullptr;
-  Leave(AgeOf(PageKind::kWork), id);
+  Remove(GetAgeList(PageKind::kWork), id);
   page.swapped = true;
   ++swapped_;
   return std::move(page.bytes);
@@ -337,7 +337,7 @@ uint8_t* PageCache::Lock(PageId id) {
   Cache& cache = TheCache();
   Page* page = cache.Find(id);
   if (!page) return nullptr;
-  if (!page->bytes) cache.GiveMemory(id, page->owner->kind_);
+  if (!page->bytes) cache.AllocateMemory(id, page->owner->kind_);
   ++page->locks;
   return page->bytes.get();
 }
@@ -346,7 +346,7 @@ void PageCache::Unlock(PageId id) noexcept {
   Page* page = TheCache().Find(id);
   assert(page && page->locks > 0);
   if (!page || page->locks == 0) return;
-  page->usedAgain = true;
+  page->wasUsed = true;
   if (--page->locks == 0 && page->key == 0 && page->owner->kind_ == PageKind::kRead) Free(id);
 }
 
@@ -361,9 +361,9 @@ void PageCache::Free(PageId id) {
   if (!page) return;
   if (page->image) Free(page->image);
   if (page->imageOf) cache.Get(page->imageOf).image = 0;
-  if (page->bytes) cache.Leave(cache.AgeOf(page->owner->kind_), id);
+  if (page->bytes) cache.Remove(cache.GetAgeList(page->owner->kind_), id);
   page->owner->Unlink(id);
-  cache.PutBack(id);
+  cache.ReturnToFreeList(id);
 }
 
 PageOwner* PageCache::GetOwner(PageId id) {
@@ -380,10 +380,10 @@ void PageCache::Move(PageId id, PageOwner& owner) {
   Cache& cache = TheCache();
   Page* page = cache.Find(id);
   if (!page || page->owner == &owner) return;
-  if (page->bytes) cache.Leave(cache.AgeOf(page->owner->kind_), id);
+  if (page->bytes) cache.Remove(cache.GetAgeList(page->owner->kind_), id);
   page->owner->Unlink(id);
   owner.Link(id);
-  if (page->bytes) cache.Join(cache.AgeOf(owner.kind_), id);
+  if (page->bytes) cache.AddNewest(cache.GetAgeList(owner.kind_), id);
 }
 
 void PageCache::SaveImage(PageId id, PageOwner& owner) {
@@ -436,7 +436,7 @@ uint64_t ToBytes(uint64_t pages) {
 
 bool PageCache::IsRunningLow() {
   Cache& cache = TheCache();
-  return cache.AgeOf(PageKind::kWork).count > cache.limits_.maximumNonCache;
+  return cache.GetAgeList(PageKind::kWork).count > cache.limits_.maximumNonCache;
 }
 
 uint64_t PageCache::GetMemoryUsed() {

@@ -26,7 +26,7 @@ class SmallMemory : public testing::Test {
   void TearDown() override { PageCache::RestoreMemoryLimit(); }
 };
 
-TEST(PageCacheTest, UnknownPagesHaveNoAddress) {
+TEST(PageCacheTest, LockingUnknownPageReturnsNull) {
   PageOwner owner(PageKind::kWork);
   PageId page = owner.Allocate();
   EXPECT_TRUE(IsFilled(page, 0));
@@ -37,7 +37,7 @@ TEST(PageCacheTest, UnknownPagesHaveNoAddress) {
   }
 }
 
-TEST(PageCacheTest, KeysFindTheirPages) {
+TEST(PageCacheTest, FindsPagesByKey) {
   const auto seed = std::random_device{}();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
@@ -72,7 +72,7 @@ TEST(PageCacheTest, KeysFindTheirPages) {
   }
 }
 
-TEST(PageCacheTest, ForgottenPageStaysWhileItIsLocked) {
+TEST(PageCacheTest, KeepsPageWithoutKeyWhileItIsLocked) {
   PageOwner owner(PageKind::kRead);
   PageLock page(owner.Allocate());
   owner.SetKey(page.Id(), 300);
@@ -84,7 +84,7 @@ TEST(PageCacheTest, ForgottenPageStaysWhileItIsLocked) {
   EXPECT_EQ(PageCache::GetOwner(id), nullptr);
 }
 
-TEST_F(SmallMemory, WorkingPagesComeBackFromTheSwapFile) {
+TEST_F(SmallMemory, RestoresPagesFromSwapFile) {
   PageOwner owner(PageKind::kWork);
   PageLock held(owner.Allocate());
   const uint8_t* address = held.Bytes();
@@ -103,7 +103,7 @@ TEST_F(SmallMemory, WorkingPagesComeBackFromTheSwapFile) {
   EXPECT_EQ(PageCache::GetSwappedBytes(), 0u);
 }
 
-TEST(PageCacheTest, ALargeEditDoesNotStayInMemory) {
+TEST(PageCacheTest, SwapsOutPagesOfLargeEdit) {
   const uint64_t before = PageCache::GetMemoryUsed(), most = ReadCacheLimits().maximumWork;
   PageOwner owner(PageKind::kWork);
   std::vector<PageId> pages;
@@ -116,7 +116,7 @@ TEST(PageCacheTest, ALargeEditDoesNotStayInMemory) {
 }
 
 // Keeps saved pages in memory. The next save can be made to fail.
-struct Shelf : PageSaver {
+struct FakeSaver : PageSaver {
   void SavePage(PageId page, uint32_t key) override {
     if (fails) throw 1;
     PageLock lock(page);
@@ -126,10 +126,10 @@ struct Shelf : PageSaver {
   bool fails = false;
 };
 
-TEST_F(SmallMemory, PagesOfNewFilesAreSavedBeforeTheyGo) {
+TEST_F(SmallMemory, SavesPagesOfNewFilesBeforeDroppingThem) {
   PageCache::MinimizeCache();
-  Shelf shelf;
-  PageOwner owner(PageKind::kSaved, &shelf);
+  FakeSaver saver;
+  PageOwner owner(PageKind::kSaved, &saver);
   const uint32_t count = static_cast<uint32_t>(PageCache::GetMinimumCacheBytes() / kPageSize + 100);
   auto add = [&](uint32_t key) {
     PageLock page(owner.Allocate());
@@ -137,21 +137,21 @@ TEST_F(SmallMemory, PagesOfNewFilesAreSavedBeforeTheyGo) {
     owner.SetKey(page.Id(), key);
   };
   for (uint32_t key = 1; key <= count; ++key) add(key);
-  EXPECT_GE(shelf.saved.size(), 99u);
+  EXPECT_GE(saver.saved.size(), 99u);
   for (uint32_t key = 1; key <= count; ++key) {
     PageId page = owner.Find(key);
-    ASSERT_NE(page != 0, shelf.saved.contains(key)) << key;
-    EXPECT_EQ(page ? PageLock(page).Bytes()[9] : shelf.saved[key][9], static_cast<uint8_t>(key));
+    ASSERT_NE(page != 0, saver.saved.contains(key)) << key;
+    EXPECT_EQ(page ? PageLock(page).Bytes()[9] : saver.saved[key][9], static_cast<uint8_t>(key));
   }
-  shelf.fails = true;
+  saver.fails = true;
   const size_t pages = owner.GetPageCount();
   EXPECT_ANY_THROW(add(count + 1));
-  shelf.fails = false;
+  saver.fails = false;
   EXPECT_EQ(owner.GetPageCount(), pages + 1) << "a page that could not be saved is lost";
   PageCache::RestoreCache();
 }
 
-TEST(PageCacheTest, SavedImagesComeBackLevelByLevel) {
+TEST(PageCacheTest, RestoresImagesLevelByLevel) {
   PageOwner first(PageKind::kWork), second(PageKind::kWork), third(PageKind::kWork);
   PageId page = first.Allocate();
   Fill(page, 1);
@@ -179,7 +179,7 @@ TEST(PageCacheTest, SavedImagesComeBackLevelByLevel) {
   EXPECT_EQ(second.GetPageCount(), 0u);
 }
 
-TEST(CacheLimitsTest, FollowTheMachineAndTheSettings) {
+TEST(CacheLimitsTest, DependOnMemoryAndSettings) {
   const uint64_t small = 65536;  // 256 MB
   CacheLimits limits = ComputeCacheLimits(small, {});
   EXPECT_EQ(limits.memory, 52428u);

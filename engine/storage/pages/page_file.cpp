@@ -18,14 +18,14 @@ namespace {
 
 using common::CException;
 
-constexpr size_t kSmallestFile = 1792;
+constexpr size_t kMinFileSize = 1792;
 constexpr size_t kEncryptedStart = 4, kEncryptedSize = 4088;  // of a page
-constexpr int kReads = 11;                                    // of a page that fails its check
-constexpr size_t kPagesAtOnce = 16;  // more would need fresh memory from the system in each save
+constexpr int kMaxReadAttempts = 11;                          // of a page that fails its check
+constexpr size_t kMaxPagesPerWrite = 16;  // more would need fresh memory from the system in each save
 
 constexpr const char* kTypeNames[] = {"Infobase", "Shadow", "Lock", "Lookup", "Users", "Rights"};
 
-uint32_t OpenFlagsFor(TAV_OPENTYPE openType, PAGEFILE_TYPE type, bool isSentLater) {
+uint32_t OpenFlagsFor(TAV_OPENTYPE openType, PAGEFILE_TYPE type, bool isUploadedLater) {
   using namespace platform;
   // A lock file is made under a name that the infobase holds, and must not replace another file there.
   // Other users who may write in the folder could replace a new file or a lock file with a link.
@@ -37,7 +37,7 @@ uint32_t OpenFlagsFor(TAV_OPENTYPE openType, PAGEFILE_TYPE type, bool isSentLate
   }
   // Readers of an infobase also undo the saves of dead users, and so need to write.
   // Not where that alone would send an old copy of it over what others have saved.
-  if (openType == kOpenForEditing || (IsInfobase(type) && !isSentLater))
+  if (openType == kOpenForEditing || (IsInfobase(type) && !isUploadedLater))
     return kOpenShared | kOpenWrite | kOpenFallBackToRead;
   return kOpenShared;
 }
@@ -141,7 +141,7 @@ void PageFile::VerifyIsInfobase(SharedFile& file) {
   auto require = [&](bool isMet, uint32_t message) {
     if (!isMet) CException::Throw(TAV_FAILED, message, {file.GetPath()});
   };
-  require(file.GetSize() >= kSmallestFile, msg::kNotAnInfobase);
+  require(file.GetSize() >= kMinFileSize, msg::kNotAnInfobase);
   file.Read(0, start);
   require(start[30] != '3' && start[30] != '4', msg::kUnknownVersion);
   const FileType type = FileType::Decode({&start[kFileTypeRegion.offset], kFileTypeRegion.length});
@@ -186,9 +186,9 @@ void PageFile::InitNew(const PageFileOptions& options) {
 bool PageFile::ChangeOpenType(TAV_OPENTYPE type) {
   if (type == kOpenAsSoleWriter) type = kOpenWithoutItemLocks;
   if (type == openType_) return true;
-  const bool isSole = type > kOpenForEditing;
+  const bool isSoleWriter = type > kOpenForEditing;
   if (type > kOpenForReading && !file_.IsWritable() && !TryReopenForWriting()) return false;
-  if (file_.IsOpenToOthers() == isSole && file_.ChangeSharing(!isSole) != 0) return false;
+  if (file_.IsOpenToOthers() == isSoleWriter && file_.ChangeSharing(!isSoleWriter) != 0) return false;
   openType_ = type;
   return true;
 }
@@ -225,27 +225,27 @@ void PageFile::AllowOtherWriters() noexcept {
 // ---- Other machines
 
 bool PageFile::Reopen() {
-  CEZFile named;
+  CEZFile fileAtPath;
   StoredRegion id(kIdRegion.length);
-  if (const int error = named.TryOpen(platform::kOpenShared, GetPath()))
+  if (const int error = fileAtPath.TryOpen(platform::kOpenShared, GetPath()))
     CException::ThrowSystem(TAV_FAILED, error, msg::kUnreachable, {GetPath()});
-  named.ReadAt(kIdRegion.offset, id.data(), id.size());
+  fileAtPath.ReadAt(kIdRegion.offset, id.data(), id.size());
   if (!HasValidChecksum(kIdRegion, id) || DecodeAs<FileIdentity>(kIdRegion, id) != identity_)
     CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
   if (!file_.HidesLocks()) {
-    file_.MoveFrom(named);
+    file_.MoveFrom(fileAtPath);
     return false;
   }
-  named.Close();
+  fileAtPath.Close();
   return file_.Reopen() && GetTransData().version >= knownVersion_ && CanWriteNow();
 }
 
 bool PageFile::IsReplacedByCopy() {
-  CEZFile named;
-  if (!file_.Get().IsReplaced() || named.TryOpen(platform::kOpenShared, GetPath()) != 0) return false;
+  CEZFile fileAtPath;
+  if (!file_.Get().IsReplaced() || fileAtPath.TryOpen(platform::kOpenShared, GetPath()) != 0) return false;
   std::array<uint8_t, kIdRegion.length> ours{}, theirs{};
   file_.ReadAvailable(kIdRegion.offset, ours);
-  named.ReadAvailable(kIdRegion.offset, theirs.data(), theirs.size());
+  fileAtPath.ReadAvailable(kIdRegion.offset, theirs.data(), theirs.size());
   return ours == theirs;
 }
 
@@ -270,9 +270,9 @@ bool PageFile::HasContentBeenReplaced() {
 }
 
 void PageFile::CheckContentNotReplaced() {
-  const bool isEdited = openType_ != kOpenForReading;
+  const bool isEditor = openType_ != kOpenForReading;
   if (HasContentBeenReplaced())
-    CException::Throw(TAV_FAILED, isEdited ? msg::kRemovedOrReplaced : msg::kReplacedByAnother, {GetPath()});
+    CException::Throw(TAV_FAILED, isEditor ? msg::kRemovedOrReplaced : msg::kReplacedByAnother, {GetPath()});
 }
 
 // ---- Pages
@@ -296,16 +296,16 @@ void PageFile::EncodePage(uint32_t pageNumber, uint8_t* page) const {
 
 void PageFile::ReadStoredPage(uint32_t pageNumber, uint8_t* page) {
   if (pageNumber == 0) ThrowDamaged(pageNumber);
-  RetryTimer patience(GetTimeoutMilliseconds(), 100);
+  RetryTimer timer(GetTimeoutMilliseconds(), 100);
   for (int reads = 1;; ++reads) {
-    size_t got;
+    size_t bytesRead;
     {
       const CAFileLock lock = CanOthersWritePages()
                                   ? file_.Lock(OffsetOf(pageNumber), kPageSize, CAFileLock::kShared)
                                   : CAFileLock();
-      got = file_.ReadAvailable(OffsetOf(pageNumber), {page, kPageSize});
+      bytesRead = file_.ReadAvailable(OffsetOf(pageNumber), {page, kPageSize});
     }
-    if (got == kPageSize && IsValidPage(pageNumber, page)) return;
+    if (bytesRead == kPageSize && IsValidPage(pageNumber, page)) return;
     // Another program has saved since, and may have cut the page off. If a later save has made the file
     // longer again, the page may still be empty.
     if (GetTransData().version != knownVersion_)
@@ -313,9 +313,9 @@ void PageFile::ReadStoredPage(uint32_t pageNumber, uint8_t* page) {
     if (pageNumber >= GetFileData().pageCount) ThrowDamaged(pageNumber);
     // The file is too short. Another program may be making it longer just now, or another machine has, and
     // the network folder does not say so yet.
-    if (got < kPageSize) {
-      const bool mayBeLonger = file_.HidesLocks() ? reads < kReads : !file_.IsOnlyWriter();
-      if (mayBeLonger && patience.WaitForRetry()) {
+    if (bytesRead < kPageSize) {
+      const bool mayBeLonger = file_.HidesLocks() ? reads < kMaxReadAttempts : !file_.IsOnlyWriter();
+      if (mayBeLonger && timer.WaitForRetry()) {
         file_.DropStaleContent();
         continue;
       }
@@ -328,9 +328,9 @@ void PageFile::ReadStoredPage(uint32_t pageNumber, uint8_t* page) {
         ComputeChecksumBytewise(data, GetChecksumSeed(pageNumber))) {
       CException::Throw(TAV_FAILED, msg::kCheckFailedItself, {GetPath(), pageNumber});
     }
-    if (reads >= kReads) ThrowDamaged(pageNumber);
+    if (reads >= kMaxReadAttempts) ThrowDamaged(pageNumber);
     if (file_.CanRepair()) continue;
-    patience.WaitForRetry();  // another machine, whose lock can't be seen, may be writing the page
+    timer.WaitForRetry();  // another machine, whose lock can't be seen, may be writing the page
     file_.DropStaleContent();
   }
 }
@@ -343,12 +343,14 @@ void PageFile::ReadPage(uint32_t pageNumber, uint8_t* page) {
 uint32_t PageFile::ReadAhead(uint32_t firstPage, std::span<uint8_t> pages) {
   const bool locks = CanOthersWritePages();
   if (locks && !file_.TryLockShared(OffsetOf(firstPage), pages.size())) return 0;
-  const size_t got = file_.ReadAvailable(OffsetOf(firstPage), pages);
+  const size_t bytesRead = file_.ReadAvailable(OffsetOf(firstPage), pages);
   if (locks) file_.Unlock(OffsetOf(firstPage), pages.size());
-  uint32_t whole = 0;
-  for (; whole < got / kPageSize && IsValidPage(firstPage + whole, &pages[whole * kPageSize]); ++whole)
-    cipher_.Decrypt(&pages[whole * kPageSize + kEncryptedStart], kEncryptedSize);
-  return whole;
+  uint32_t validPages = 0;
+  for (; validPages < bytesRead / kPageSize &&
+         IsValidPage(firstPage + validPages, &pages[validPages * kPageSize]);
+       ++validPages)
+    cipher_.Decrypt(&pages[validPages * kPageSize + kEncryptedStart], kEncryptedSize);
+  return validPages;
 }
 
 bool PageFile::ReadUserTable(uint8_t* page) {
@@ -389,8 +391,8 @@ void PageFile::SetSize(uint32_t pageCount) {
 }
 
 void PageFile::Writer::Write(uint32_t pageNumber, const uint8_t* page) {
-  if (numbers_.size() == kPagesAtOnce) Finish();
-  pages_.reserve(kPagesAtOnce * kPageSize);
+  if (numbers_.size() == kMaxPagesPerWrite) Finish();
+  pages_.reserve(kMaxPagesPerWrite * kPageSize);
   numbers_.push_back(pageNumber);
   pages_.insert(pages_.end(), page, page + kPageSize);
   file_.EncodePage(pageNumber, &pages_[pages_.size() - kPageSize]);
@@ -400,8 +402,8 @@ void PageFile::Writer::Write(uint32_t pageNumber, const uint8_t* page) {
 void PageFile::Writer::Finish() {
   if (numbers_.empty()) return;
   const uint64_t start = OffsetOf(numbers_.front());
-  CAFileLock all;
-  file_.file_.TryLock(all, start, OffsetOf(numbers_.back() + 1) - start);
+  CAFileLock wholeRange;
+  file_.file_.TryLock(wholeRange, start, OffsetOf(numbers_.back() + 1) - start);
   for (size_t first = 0, end; first < numbers_.size(); first = end) {
     for (end = first + 1; end < numbers_.size() && numbers_[end] == numbers_[end - 1] + 1;) ++end;
     file_.WriteStoredPages(numbers_[first],

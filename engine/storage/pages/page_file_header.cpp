@@ -16,12 +16,12 @@ namespace {
 
 using common::CException;
 
-constexpr size_t kCheckSize = 2;
+constexpr size_t kChecksumSize = 2;
 constexpr size_t kTitleSize = 128;
 constexpr uint8_t kEndOfTitle = 0x1A;
 
 size_t EncryptedSize(Region region) {
-  return region.isEncrypted ? (region.length - kCheckSize) / 8 * 8 : 0;
+  return region.isEncrypted ? (region.length - kChecksumSize) / 8 * 8 : 0;
 }
 
 }  // namespace
@@ -33,7 +33,7 @@ uint16_t PageFile::GetChecksumSeed(Region region) const {
 }
 
 bool PageFile::HasValidChecksum(Region region, common::Bytes stored) const {
-  const size_t size = region.length - kCheckSize;
+  const size_t size = region.length - kChecksumSize;
   return stored.size() == region.length && common::LoadLittleEndian<uint16_t>(&stored[size]) ==
                                                ComputeChecksum(stored.first(size), GetChecksumSeed(region));
 }
@@ -83,16 +83,16 @@ PageFile::StoredRegion PageFile::RepairRegion(Region region) {
 
 PageFile::StoredRegion PageFile::Decode(Region region, StoredRegion stored) const {
   cipher_.Decrypt(stored.data(), EncryptedSize(region));
-  stored.resize(region.length - kCheckSize);
+  stored.resize(region.length - kChecksumSize);
   return stored;
 }
 
 PageFile::StoredRegion PageFile::Encode(Region region, StoredRegion plain) const {
-  plain.resize(region.length - kCheckSize);
+  plain.resize(region.length - kChecksumSize);
   cipher_.Encrypt(plain.data(), EncryptedSize(region));
-  const uint16_t check = ComputeChecksum(plain, GetChecksumSeed(region));
+  const uint16_t checksum = ComputeChecksum(plain, GetChecksumSeed(region));
   plain.resize(region.length);
-  common::StoreLittleEndian(&plain[region.length - kCheckSize], check);
+  common::StoreLittleEndian(&plain[region.length - kChecksumSize], checksum);
   return plain;
 }
 

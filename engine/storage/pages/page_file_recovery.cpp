@@ -155,20 +155,20 @@ void PageFile::RestoreFromBackup(CBackupFile& backup) {
 }
 
 void PageFile::UndoLateWrite(uint16_t user, CBackupFile& backup) {
-  file_.UndoLateWrite([&](const SharedFile::RestoreBytes& put) {
+  file_.UndoLateWrite([&](const SharedFile::RestoreBytes& restore) {
     const Region region = kTransDataRegion;
     const StoredRegion first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
-    if (HasValidChecksum(region, second)) put(region.offset, second);
-    if (HasValidChecksum(region, first)) put(region.offset + kRegionCopyOffset, first);
+    if (HasValidChecksum(region, second)) restore(region.offset, second);
+    if (HasValidChecksum(region, first)) restore(region.offset + kRegionCopyOffset, first);
 
     std::array<uint8_t, kPageSize> page;
     if (ReadUserTable(page.data())) {
       UserTable(page.data()).Unregister(user);
       EncodePage(kUserTablePage, page.data());
-      put(kUserTablePage * kPageSize, page);
+      restore(kUserTablePage * kPageSize, page);
     }
     ForEachOldPage(backup, [&](const CBackupFile::Record& record) {
-      put(uint64_t{record.number} * kPageSize, record.data);
+      restore(uint64_t{record.number} * kPageSize, record.data);
     });
   });
 }

@@ -3,7 +3,7 @@
 namespace storage {
 namespace {
 
-class PutBackTest : public PageFileTest, public testing::WithParamInterface<bool> {
+class RestoreTest : public PageFileTest, public testing::WithParamInterface<bool> {
  protected:
   void SetUp() override {
     security_ = MakeEncryptionInfo(GetParam() ? 2 : 0, "Sesame");
@@ -22,7 +22,7 @@ class PutBackTest : public PageFileTest, public testing::WithParamInterface<bool
     file_.ReadPage(number, page.data());
     file_.LogPage(number, page.data(), backup_);
   }
-  void Expect(uint32_t number, uint8_t fill, uint32_t stamp) {
+  void ExpectPage(uint32_t number, uint8_t fill, uint32_t stamp) {
     Page page;
     file_.ReadPage(number, page.data());
     EXPECT_EQ(page[100], fill) << number;
@@ -33,7 +33,7 @@ class PutBackTest : public PageFileTest, public testing::WithParamInterface<bool
   CBackupFile backup_;
 };
 
-TEST_P(PutBackTest, OldestImagesComeBackUnderANewVersion) {
+TEST_P(RestoreTest, RestoresOldestImagesUnderNewVersion) {
   Log(4);
   Log(5);
   file_.WritePage(4, MakePage(44, 2).data());
@@ -54,24 +54,24 @@ TEST_P(PutBackTest, OldestImagesComeBackUnderANewVersion) {
   EXPECT_EQ(data.stamps[5], 0);
   EXPECT_TRUE(data.roots.addresses.empty());
   EXPECT_FALSE(file_.IsTransDataCopied()) << "the save would count as finished too early";
-  Expect(4, 4, data.version);
-  Expect(5, 5, data.version);
-  Expect(6, 6, 1);
+  ExpectPage(4, 4, data.version);
+  ExpectPage(5, 5, data.version);
+  ExpectPage(6, 6, 1);
   EXPECT_EQ(file_.GetTitle(), "The law");
   file_.RestoreFromBackup(backup_);  // as after a crash in the middle of it
-  Expect(4, 4, file_.GetTransData().version);
+  ExpectPage(4, 4, file_.GetTransData().version);
 }
 
-TEST_P(PutBackTest, VersionStaysWhenTheHeaderWasNotReached) {
+TEST_P(RestoreTest, KeepsVersionIfHeaderWasNotWritten) {
   Log(4);
   file_.WritePage(4, MakePage(44, 2).data());
   file_.LogTransData(backup_);
   file_.RestoreFromBackup(backup_);
   EXPECT_EQ(file_.GetTransData().version, 1u);
-  Expect(4, 4, 1);
+  ExpectPage(4, 4, 1);
 }
 
-TEST_P(PutBackTest, UselessImagesMatterOnlyWhenTheirPageWasOverwritten) {
+TEST_P(RestoreTest, NeedsValidImagesOnlyForOverwrittenPages) {
   Log(4);
   file_.LogTransData(backup_);
   backup_.WriteBuffered();
@@ -82,12 +82,12 @@ TEST_P(PutBackTest, UselessImagesMatterOnlyWhenTheirPageWasOverwritten) {
     undo.WriteAt(120, zeros.data(), zeros.size());
   }
   file_.RestoreFromBackup(backup_);
-  Expect(4, 4, 1);
+  ExpectPage(4, 4, 1);
   file_.WritePage(4, MakePage(44, 2).data());
   ExpectError(1, "contains invalid data", [&] { file_.RestoreFromBackup(backup_); });
 }
 
-INSTANTIATE_TEST_SUITE_P(, PutBackTest, testing::Bool(),
+INSTANTIATE_TEST_SUITE_P(, RestoreTest, testing::Bool(),
                          [](auto& info) { return info.param ? "Encrypted" : "Plain"; });
 
 }  // namespace

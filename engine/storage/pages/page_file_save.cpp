@@ -126,7 +126,7 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
   TransData state = PrepareState();
   std::vector<uint32_t> freed;
   bool isMarked = false;
-  const auto lookForEdition = [this] {  // in a network folder, where that takes long, once has to do
+  const auto checkFileNotReplaced = [this] {  // in a network folder, where that takes long, once has to do
     if (!view_.file_.HidesLocks()) CheckIsRegistered(LockedUsers(view_));
   };
   try {
@@ -147,13 +147,13 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
     }
     MarkSaving(isMarked);
     view_.FlushDurable();
-    lookForEdition();
+    checkFileNotReplaced();
     space_.Store();
     report(2);
     freed = WritePages(state, report);
     view_.DropStaleContent();  // what a backup, which takes no locks, has read meanwhile
     report(80);
-    lookForEdition();
+    checkFileNotReplaced();
     if (GetTopLevel().title) view_.SetTitle(*GetTopLevel().title);
     view_.WriteFirstTransData(state);
     view_.FlushDurable();
@@ -161,7 +161,7 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
     CheckIsRegistered(LockedUsers(view_));
     SetState(kUserQueued);
     view_.FlushDurable();
-    lookForEdition();
+    checkFileNotReplaced();
   } catch (...) {
     if (isMarked) UndoSave();
     CheckUsable();
@@ -259,8 +259,8 @@ void CPageFileTransaction::FinishSave(const TransData& state, std::vector<uint32
 // Writes the old state back after a failed save. In a network folder it waits for a broken connection to come
 // back. The transaction gives up when that does not help, or when another machine writes by now.
 void CPageFileTransaction::UndoSave() noexcept {
-  for (RetryTimer patience(GetTimeoutMilliseconds(), 500);;) {
-    const uint32_t broken = platform::CountBrokenConnections();
+  for (RetryTimer timer(GetTimeoutMilliseconds(), 500);;) {
+    const uint32_t brokenConnections = platform::CountBrokenConnections();
     try {
       if (!view_.CanWriteNow()) {
         view_.UndoLateWrite(user_, *backup_);
@@ -277,8 +277,9 @@ void CPageFileTransaction::UndoSave() noexcept {
       view_.EndUndoing(user_);
       return view_.FlushCache(true);
     } catch (const CException&) {
-      const bool mayComeBack = view_.file_.HidesLocks() && platform::CountBrokenConnections() != broken;
-      if (!mayComeBack || !patience.WaitForRetry()) return MarkFailed();
+      const bool mayReconnect =
+          view_.file_.HidesLocks() && platform::CountBrokenConnections() != brokenConnections;
+      if (!mayReconnect || !timer.WaitForRetry()) return MarkFailed();
     }
   }
 }
@@ -326,28 +327,28 @@ void CPageFileTransaction::CreateBackup() {
   if (view_.IsNew()) return;
   const std::string mask = view_.GetControlFilePaths().undo;
   if (backup_ && !needsNewBackup_ && backup_->MatchesMask(mask)) return;
-  auto made = std::make_unique<CBackupFile>();
-  const uint8_t number = made->Create(mask, view_.GetBackupOwner(user_, mask), view_.MakeBackupInfo());
+  auto newBackup = std::make_unique<CBackupFile>();
+  const uint8_t number = newBackup->Create(mask, view_.GetBackupOwner(user_, mask), view_.MakeBackupInfo());
   try {
-    WriteItemLocks(*made, itemLocks_);
-    made->WriteBuffered();
+    WriteItemLocks(*newBackup, itemLocks_);
+    newBackup->WriteBuffered();
     LockedUsers users(view_);
     users.SetUndoNumber(user_, number);
     users.Write();
   } catch (...) {
-    made->Delete();
+    newBackup->Delete();
     throw;
   }
-  backup_.swap(made);
+  backup_.swap(newBackup);
   isBackupNamePermanent_ = false;
-  DeleteBackup(std::move(made));
+  DeleteBackup(std::move(newBackup));
 }
 
 void CPageFileTransaction::DeleteBackup(std::unique_ptr<CBackupFile> unneeded) noexcept {
-  const bool isSpent = std::exchange(needsNewBackup_, false);
+  const bool followsFailedSave = std::exchange(needsNewBackup_, false);
   if (!unneeded) return;
   try {
-    if (isSpent) view_.FlushDurable();
+    if (followsFailedSave) view_.FlushDurable();
     unneeded->Delete();
   } catch (const CException&) {  // it stays, until somebody needs its number
   }

@@ -85,36 +85,36 @@ void PageFile::RequestRights(const InfoBlock& info, const PageFileOptions& optio
   rightsServer_ = CreateRightsServer();
   if (!rightsServer_) CException::Throw(TAV_FAILED, msg::kRightsManagerNotStarted);
   const StoredRegion block = ReadValidCopy(kInfoRegion);
-  RightsServer::AccessRequest question;
-  common::StoreLittleEndian(&question.identity[0], identity_.replica);
-  common::StoreLittleEndian(&question.identity[8], identity_.file);
-  question.infoBlock = block;
-  question.fileName = GetPath();
-  if (options.security) question.fields = options.security->rightsServerFields;
-  question.passPhrase = options.passPhrase.value_or(std::string());
-  RightsServer::AccessGrant answer = rightsServer_->RequestAccess(question);
-  ticket_ = answer.ticket;
+  RightsServer::AccessRequest request;
+  common::StoreLittleEndian(&request.identity[0], identity_.replica);
+  common::StoreLittleEndian(&request.identity[8], identity_.file);
+  request.infoBlock = block;
+  request.fileName = GetPath();
+  if (options.security) request.fields = options.security->rightsServerFields;
+  request.passPhrase = options.passPhrase.value_or(std::string());
+  RightsServer::AccessGrant grant = rightsServer_->RequestAccess(request);
+  ticket_ = grant.ticket;
 
   CipherResult result = kCipherDone;
-  if (common::LoadLittleEndian<uint16_t>(&answer.block[0]) == kPlainBlock) {
-    const auto text = answer.block.begin() + 2;
-    const std::string phrase(text, std::find(text, answer.block.end(), 0));
-    result = PFCipher::CreateTavPassBlk(phrase, answer.block);
+  if (common::LoadLittleEndian<uint16_t>(&grant.block[0]) == kPlainBlock) {
+    const auto text = grant.block.begin() + 2;
+    const std::string phrase(text, std::find(text, grant.block.end(), 0));
+    result = PFCipher::CreateTavPassBlk(phrase, grant.block);
   }
   PFCipher::PageKey key{};
   if (result == kCipherDone) {
-    result = PFCipher::EvaluateSecureTavHeaderPassword(info.cipherHeader, answer.block, key);
+    result = PFCipher::EvaluateSecureTavHeaderPassword(info.cipherHeader, grant.block, key);
   }
   if (result != kCipherDone) CException::Throw(TAV_FAILED, msg::kInvalidRights);
   if (GetCipherVersion(info.cipherHeader) == kCipherVersion &&
       (GetCipherFlags(info.cipherHeader) & kEncrypted)) {
     cipher_.SetupCipher(info.cipherHeader, key);
   }
-  passBlock_ = answer.block;
-  rights.privileges = answer.privileges;
+  passBlock_ = grant.block;
+  rights.privileges = grant.privileges;
   rights.secondPrivileges =
-      (answer.secondPrivileges & ~kSharedPrivilege) | (answer.privileges & kSharedPrivilege);
-  rights.userName = answer.userName;
+      (grant.secondPrivileges & ~kSharedPrivilege) | (grant.privileges & kSharedPrivilege);
+  rights.userName = grant.userName;
   rights.granted = false;
 }
 

@@ -6,7 +6,7 @@ namespace {
 
 class SecurityTest : public PageFileTest {};
 
-TEST_F(SecurityTest, OnlyTheRightPhraseOpensAFile) {
+TEST_F(SecurityTest, OnlyCorrectPassPhraseOpensFile) {
   for (int32_t mode : {1, 2, 3}) {
     const ENCRYPTIONINFO security = MakeEncryptionInfo(mode, "Sesame");
     Create(10, &security);
@@ -56,7 +56,7 @@ TEST_F(SecurityTest, OnlyTheRightPhraseOpensAFile) {
   }
 }
 
-TEST_F(SecurityTest, AShadowTakesItsMastersPhrase) {
+TEST_F(SecurityTest, ShadowUsesPassPhraseOfMaster) {
   const ENCRYPTIONINFO security = MakeEncryptionInfo(2, "Sesame");
   Create(10, &security);
   ENCRYPTIONINFO shadow;
@@ -79,7 +79,7 @@ TEST_F(SecurityTest, AShadowTakesItsMastersPhrase) {
   EXPECT_TRUE(file.IsEncrypted());
 }
 
-TEST_F(SecurityTest, UnknownProtectionIsRefused) {
+TEST_F(SecurityTest, RejectsUnknownProtection) {
   Create();
   auto change = [](uint16_t version, uint16_t flags) {
     PageFile file;
@@ -99,24 +99,24 @@ TEST_F(SecurityTest, UnknownProtectionIsRefused) {
 }
 
 // Knows one user, and answers with the pass phrase of the file.
-struct Guard : RightsServer {
-  AccessGrant RequestAccess(const AccessRequest& question) override {
-    EXPECT_EQ(question.infoBlock.size(), 144u);
-    if (question.passPhrase != "me") throw common::CException(3, "Who are you?");
-    AccessGrant answer;
-    answer.ticket = 17;
-    answer.privileges = 0x1000005;
-    answer.userName = "Judge";
-    common::StoreLittleEndian<uint16_t>(&answer.block[0], 528);
-    std::copy(phrase.begin(), phrase.end(), &answer.block[2]);
-    return answer;
+struct FakeRightsServer : RightsServer {
+  AccessGrant RequestAccess(const AccessRequest& request) override {
+    EXPECT_EQ(request.infoBlock.size(), 144u);
+    if (request.passPhrase != "me") throw common::CException(3, "Who are you?");
+    AccessGrant grant;
+    grant.ticket = 17;
+    grant.privileges = 0x1000005;
+    grant.userName = "Judge";
+    common::StoreLittleEndian<uint16_t>(&grant.block[0], 528);
+    std::copy(phrase.begin(), phrase.end(), &grant.block[2]);
+    return grant;
   }
-  void ReleaseTicket(uintptr_t ticket) noexcept override { returned = ticket; }
-  static inline uintptr_t returned;
+  void ReleaseTicket(uintptr_t ticket) noexcept override { releasedTicket = ticket; }
+  static inline uintptr_t releasedTicket;
   static inline std::string phrase;
 };
 
-TEST_F(SecurityTest, ARightsManagerDecidesWhoOpensItsFiles) {
+TEST_F(SecurityTest, RightsManagerControlsAccess) {
   const ENCRYPTIONINFO security = MakeEncryptionInfo(2, "Sesame");
   Create(10, &security);
   {
@@ -132,22 +132,23 @@ TEST_F(SecurityTest, ARightsManagerDecidesWhoOpensItsFiles) {
   options.rights = &rights;
   auto open = [&] { PageFile().Construct(kInfobaseName, options); };
   ExpectError(1, "rights manager failed to initialize", open);
-  SetRightsServerLoader([]() -> std::unique_ptr<RightsServer> { return std::make_unique<Guard>(); });
+  SetRightsServerLoader(
+      []() -> std::unique_ptr<RightsServer> { return std::make_unique<FakeRightsServer>(); });
   ExpectError(3, "Who are you?", open);
   options.passPhrase = "me";
-  Guard::phrase = "wrong";
+  FakeRightsServer::phrase = "wrong";
   ExpectError(1, "Information returned from the Infobase Rights Manager is not valid", open);
-  Guard::phrase = "Sesame";
-  Guard::returned = 0;
+  FakeRightsServer::phrase = "Sesame";
+  FakeRightsServer::releasedTicket = 0;
   {
     PageFile file;
     file.Construct(kInfobaseName, options);
     Page page;
     file.ReadPage(5, page.data());
     EXPECT_EQ(page[50], 5);
-    EXPECT_EQ(Guard::returned, 0u);
+    EXPECT_EQ(FakeRightsServer::releasedTicket, 0u);
   }
-  EXPECT_EQ(Guard::returned, 17u);
+  EXPECT_EQ(FakeRightsServer::releasedTicket, 17u);
   EXPECT_EQ(rights.privileges, 0x1000005u);
   EXPECT_EQ(rights.secondPrivileges, 0x1000000u);
   EXPECT_EQ(rights.userName, "Judge");

@@ -32,7 +32,7 @@ void Forge(Region region, size_t at, const std::string& bytes) {
   raw.Write(region.offset + kRegionCopyOffset, stored);
 }
 
-TEST_F(PageFileTest, NewFileHoldsWhatWasPutIn) {
+TEST_F(PageFileTest, StoresAllHeaderData) {
   uint64_t id;
   {
     PageFile file;
@@ -81,7 +81,7 @@ TEST_F(PageFileTest, NewFileHoldsWhatWasPutIn) {
   EXPECT_EQ(ReadBytes(4096 + 40, 2), "\1\1");
 }
 
-TEST_F(PageFileTest, OtherFilesAreRefused) {
+TEST_F(PageFileTest, RejectsFilesThatAreNotInfobases) {
   Create();
   const std::string whole = ReadBytes(0, 40960);
   auto change = [&](size_t offset, const std::string& bytes) {
@@ -106,17 +106,17 @@ TEST_F(PageFileTest, OtherFilesAreRefused) {
   ExpectError(1, "could not be opened", [] { PageFile::VerifyIsInfobase("Missing.tav"); });
 }
 
-TEST_F(PageFileTest, ANewFileIsNeverWrittenThroughALink) {
+TEST_F(PageFileTest, DoesNotCreateFileThroughSymbolicLink) {
   std::ofstream("precious") << "keep";
   std::filesystem::create_symlink("precious", kInfobaseName);
   ExpectError(1, "is a link", [] { Create(); });
   EXPECT_EQ(std::filesystem::file_size("precious"), 4u);
 }
 
-TEST_F(PageFileTest, UnfinishedFileIsDeletedOnceItsMakerIsGone) {
+TEST_F(PageFileTest, DeletesUnfinishedFileWhenItsCreatorIsGone) {
   {
-    PageFile maker;
-    maker.Construct(kInfobaseName, MakeOptions(kOpenForCreating));
+    PageFile creator;
+    creator.Construct(kInfobaseName, MakeOptions(kOpenForCreating));
     ExpectError(1, "could not be opened",
                 [] { PageFile().Construct(kInfobaseName, MakeOptions(kOpenForEditing)); });
     EXPECT_TRUE(std::filesystem::exists(kInfobaseName));
@@ -128,8 +128,8 @@ TEST_F(PageFileTest, UnfinishedFileIsDeletedOnceItsMakerIsGone) {
   Create();
   Forge(kFileTypeRegion, 8, "\x62\x74\xBE\xAE\xFC\xAE\x56\x89");  // left in the middle of a change
   {
-    CEZFile somebody;
-    ASSERT_EQ(somebody.TryOpen(platform::kOpenShared, kInfobaseName), 0);
+    CEZFile otherProgram;
+    ASSERT_EQ(otherProgram.TryOpen(platform::kOpenShared, kInfobaseName), 0);
     PageFile file;
     file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
     EXPECT_EQ(file.GetTitle(), "The law");
@@ -138,15 +138,15 @@ TEST_F(PageFileTest, UnfinishedFileIsDeletedOnceItsMakerIsGone) {
               [] { PageFile().Construct(kInfobaseName, MakeOptions(kOpenForReading)); });
 }
 
-TEST_F(PageFileTest, WhoeverTriesToOpenANewFileLeavesItToItsMaker) {
+TEST_F(PageFileTest, OpeningDoesNotDeleteFileThatIsBeingCreated) {
   for (int round = 0; round < 50; ++round) {
-    std::atomic<bool> isMade = false;
-    std::thread maker([&isMade] {
+    std::atomic<bool> isCreated = false;
+    std::thread creator([&isCreated] {
       Create();
-      isMade = true;
+      isCreated = true;
     });
     for (bool isLast = false; !isLast;) {
-      isLast = isMade;
+      isLast = isCreated;
       try {
         PageFile().Construct(kInfobaseName, MakeOptions(kOpenForReading));
       } catch (const common::CException& error) {
@@ -154,13 +154,13 @@ TEST_F(PageFileTest, WhoeverTriesToOpenANewFileLeavesItToItsMaker) {
         std::this_thread::sleep_for(std::chrono::microseconds(100));
       }
     }
-    maker.join();
+    creator.join();
     ASSERT_TRUE(std::filesystem::remove(kInfobaseName)) << "round " << round;
   }
 }
 
 // Random bytes in a header region with the right check value give an error, or values that do no harm.
-TEST_F(PageFileTest, ForgedRegionsDoNoHarm) {
+TEST_F(PageFileTest, SurvivesForgedHeaderRegions) {
   std::mt19937 random(1);
   for (int i = 0; i < 300; ++i) {
     if (i % 10 == 0) Create();
@@ -187,13 +187,13 @@ TEST_F(PageFileTest, ForgedRegionsDoNoHarm) {
   }
 }
 
-TEST_F(PageFileTest, DamagedRegionsAreMendedFromTheirCopies) {
+TEST_F(PageFileTest, RepairsHeaderRegionsFromSecondCopy) {
   Create();
   const std::string whole = ReadBytes(0, 1792);
   for (Region region : {kTitleRegion, kFileTypeRegion, kIdRegion, kInfoRegion, kUniqueIdRegion,
                         kFileDataRegion, kTransDataRegion}) {
-    const size_t place = region.offset + (region.offset == kFileTypeRegion.offset ? 28 : 20);
-    OverwriteBytes(place, "\xAA\xBB");
+    const size_t offset = region.offset + (region.offset == kFileTypeRegion.offset ? 28 : 20);
+    OverwriteBytes(offset, "\xAA\xBB");
     {
       PageFile file;
       file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
@@ -202,8 +202,8 @@ TEST_F(PageFileTest, DamagedRegionsAreMendedFromTheirCopies) {
       file.GetFileData();
     }
     EXPECT_EQ(ReadBytes(0, 1792), whole) << region.offset;
-    OverwriteBytes(place + 1792, "\xAA\xBB");
-    OverwriteBytes(place, "\xAA\xBB");
+    OverwriteBytes(offset + 1792, "\xAA\xBB");
+    OverwriteBytes(offset, "\xAA\xBB");
     ExpectError(1, "file corruption", [] {
       PageFile file;
       file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
@@ -219,7 +219,7 @@ TEST_F(PageFileTest, DamagedRegionsAreMendedFromTheirCopies) {
               [] { PageFile().Construct(kInfobaseName, MakeOptions(kOpenForReading, kLookupFile)); });
 }
 
-TEST_F(PageFileTest, PagesAreCheckedAgainstTheirNumberAndTheEndOfTheFile) {
+TEST_F(PageFileTest, ChecksPageNumberAndEndOfFile) {
   Create(10);
   CachedPageFile file;
   file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
@@ -249,7 +249,7 @@ TEST_F(PageFileTest, PagesAreCheckedAgainstTheirNumberAndTheEndOfTheFile) {
   ExpectError(7, "", [&] { file.ReadPage(9, page.data()); });
 }
 
-TEST_F(PageFileTest, NobodyWaitsForTheRestOfACutOffFile) {
+TEST_F(PageFileTest, DoesNotWaitForMissingPagesOfTruncatedFile) {
   Create(10);
   std::filesystem::resize_file(kInfobaseName, 6 * kPageSize + 100);
   PageFile file;
@@ -262,7 +262,7 @@ TEST_F(PageFileTest, NobodyWaitsForTheRestOfACutOffFile) {
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
 }
 
-TEST_F(PageFileTest, WriterJoinsNeighbours) {
+TEST_F(PageFileTest, WriterCombinesAdjacentPages) {
   Create(300);
   PageFile file;
   file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
@@ -279,7 +279,7 @@ TEST_F(PageFileTest, WriterJoinsNeighbours) {
   }
 }
 
-TEST_F(PageFileTest, ReadersNeverSeeHalfAPageOrRegion) {
+TEST_F(PageFileTest, ReadersNeverSeePartialWrites) {
   Create();
   std::atomic<bool> stop = false;
   std::thread writer([&] {
@@ -311,7 +311,7 @@ TEST_F(PageFileTest, ReadersNeverSeeHalfAPageOrRegion) {
   writer.join();
 }
 
-TEST_F(PageFileTest, AccessChangesWithoutLosingLocks) {
+TEST_F(PageFileTest, ChangingOpenTypeKeepsLocks) {
   Create();
   PageFile file;
   file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
@@ -337,7 +337,7 @@ TEST_F(PageFileTest, AccessChangesWithoutLosingLocks) {
 
 // ---- The shared pages
 
-TEST_F(PageFileTest, CacheDropsWhatOthersMayHaveChanged) {
+TEST_F(PageFileTest, CacheDropsPagesThatOthersChanged) {
   Create(600);
   CachedPageFile mine;
   mine.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
@@ -357,7 +357,7 @@ TEST_F(PageFileTest, CacheDropsWhatOthersMayHaveChanged) {
   }
 }
 
-TEST_F(PageFileTest, ASaveIsSeenOnceItCanNoLongerBeUndone) {
+TEST_F(PageFileTest, SaveBecomesVisibleWhenItCanNoLongerBeUndone) {
   Create();
   CachedPageFile mine;
   mine.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
@@ -392,7 +392,7 @@ TEST_F(PageFileTest, ASaveIsSeenOnceItCanNoLongerBeUndone) {
 
 // The change stamps hold only the lower half of a version, so that the same stamp comes again after 65,536
 // saves.
-TEST_F(PageFileTest, CacheDropsWhatWasChangedWhenItsStampCameRound) {
+TEST_F(PageFileTest, CacheHandlesWraparoundOfChangeStamps) {
   struct Case {
     uint32_t changed, seen, changedAgain, now;
   };
@@ -419,7 +419,7 @@ TEST_F(PageFileTest, CacheDropsWhatWasChangedWhenItsStampCameRound) {
   }
 }
 
-TEST_F(PageFileTest, ReadingAheadKeepsNothingDamagedOrUnfinished) {
+TEST_F(PageFileTest, PrefetchSkipsDamagedAndUnfinishedPages) {
   Create(100);
   PageFile other;
   other.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
@@ -437,7 +437,7 @@ TEST_F(PageFileTest, ReadingAheadKeepsNothingDamagedOrUnfinished) {
   }
 }
 
-TEST_F(PageFileTest, ChangedPagesArePrivateAndTheirOldImageIsLogged) {
+TEST_F(PageFileTest, LogsOldImagesOfChangedPages) {
   Create();
   CachedPageFile file;
   file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));

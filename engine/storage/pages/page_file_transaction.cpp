@@ -237,23 +237,23 @@ void CPageFileTransaction::PrepareToWrite() {
 bool CPageFileTransaction::ChangeAccess(TAV_OPENTYPE access) {
   CheckUsable();
   if (access == openType_) return true;
-  const bool edits = access != kOpenForReading;
-  if (!edits && IsChanged()) return false;
-  const bool registers = edits && user_ == 0;
-  if (registers && view_.CanWrite()) {
+  const bool isEditor = access != kOpenForReading;
+  if (!isEditor && IsChanged()) return false;
+  const bool needsUser = isEditor && user_ == 0;
+  if (needsUser && view_.CanWrite()) {
     view_.TestUserConnections(0, access);  // the dead may have taken all slots
-  } else if (registers) {
+  } else if (needsUser) {
     view_.CheckMayWrite();
     view_.TryReopenForWriting();
   }
-  if (registers && view_.CanWrite()) user_ = view_.RegisterUser(userName_);
+  if (needsUser && view_.CanWrite()) user_ = view_.RegisterUser(userName_);
   if (!view_.ChangeAccess(openType_, access, user_)) {
-    if (registers && user_ != 0) Unregister();
+    if (needsUser && user_ != 0) Unregister();
     return false;
   }
   openType_ = access;
-  if (edits && user_ == 0) user_ = view_.RegisterUser(userName_);
-  if (!edits && user_ != 0) {
+  if (isEditor && user_ == 0) user_ = view_.RegisterUser(userName_);
+  if (!isEditor && user_ != 0) {
     EndEdit();
     Unregister();
   }
@@ -331,13 +331,13 @@ PageLock CPageFileTransaction::ReadSharedPage(uint32_t pageNumber) {
   };
   PageLock page = read();
   if (GetStamp(page.Bytes()) <= version_) return page;
-  int quietRounds = 0;
-  for (RetryTimer patience(5 * GetTimeoutMilliseconds(), 3);;) {
+  int roundsWithoutSave = 0;
+  for (RetryTimer timer(5 * GetTimeoutMilliseconds(), 3);;) {
     page = PageLock();
     view_.DropPage(pageNumber);
     const uint32_t seen = version_;  // `FlushCache` changes that of the view's own transaction
     if (view_.CountConnections(false, kUserSaving) == 0)
-      ++quietRounds;
+      ++roundsWithoutSave;
     else if (view_.isOnlyEditor_)  // the save goes on once this callback of its client returns
       CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
     else
@@ -355,7 +355,7 @@ PageLock CPageFileTransaction::ReadSharedPage(uint32_t pageNumber) {
     page = read();
     if (GetStamp(page.Bytes()) <= version_) return page;
     // Nobody saves, and the page is still newer than the header: it is damaged.
-    if (quietRounds == 3 || !patience.WaitForRetry()) break;
+    if (roundsWithoutSave == 3 || !timer.WaitForRetry()) break;
   }
   page = PageLock();
   view_.DropPage(pageNumber);

@@ -18,10 +18,10 @@ namespace {
 
 constexpr YELLOW_NAME kRoot = 1;
 
-class Transactions : public platform::TestFolder {
+class PageFileTransactionTest : public platform::TestFolder {
  protected:
-  Transactions() { TestValues::Install(); }
-  ~Transactions() override { SetTransactionServicesFactory(nullptr); }
+  PageFileTransactionTest() { TestValues::Install(); }
+  ~PageFileTransactionTest() override { SetTransactionServicesFactory(nullptr); }
 
   // An infobase with its first save behind it.
   void Make(const std::string& name) {
@@ -41,7 +41,7 @@ void Write(const PageHandle& page, uint32_t value) {
   common::StoreLittleEndian(page.WritableBytes() + 100, value);
 }
 
-TEST_F(Transactions, ANewFileStaysOnlyWhenItWasSaved) {
+TEST_F(PageFileTransactionTest, KeepsNewFileOnlyIfItWasSaved) {
   {
     CPageFileView& view = CPageFileView::Create("a.tav", kInfobaseFile, "Title", "ENU");
     EXPECT_THROW(CPageFileView::Create("a.tav", kInfobaseFile, "", ""), common::CException);  // it is open
@@ -62,7 +62,7 @@ TEST_F(Transactions, ANewFileStaysOnlyWhenItWasSaved) {
 
 // Reading ahead needs memory, for which the cache may write pages of the same file. The bytes read before
 // that are old.
-TEST_F(Transactions, ANewFileLargerThanMemoryShowsWhatWasWrittenLast) {
+TEST_F(PageFileTransactionTest, ReadsLatestPagesOfNewFileLargerThanMemory) {
   PageCache::SetMemoryLimit(0, true);
   CPageFileView& view = CPageFileView::Create("a.tav", kInfobaseFile, "Title", "ENU");
   CPageFileTransaction transaction(view, nullptr, {"Maker", kOpenForCreating, false, true});
@@ -84,7 +84,7 @@ TEST_F(Transactions, ANewFileLargerThanMemoryShowsWhatWasWrittenLast) {
   PageCache::RestoreMemoryLimit();
 }
 
-TEST_F(Transactions, ANewFileTakesItsFreedPagesFirst) {
+TEST_F(PageFileTransactionTest, NewFileReusesFreedPagesFirst) {
   CPageFileView& view = CPageFileView::Create("a.tav", kInfobaseFile, "", "ENU");
   CPageFileTransaction transaction(view, nullptr, {"Maker", kOpenForCreating, false, true});
   transaction.StartSubtransaction();
@@ -114,7 +114,7 @@ TEST_F(Transactions, ANewFileTakesItsFreedPagesFirst) {
 
 // Any sequence of levels, saves and reopened files behaves like a stack of whole copies, and the file never
 // holds more pages than were ever needed at once.
-TEST_F(Transactions, SavesWhatItsLevelsLeave) {
+TEST_F(PageFileTransactionTest, CommitsAndRollsBackLevels) {
   for (uint32_t seed = 1; seed <= 10; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
@@ -122,7 +122,7 @@ TEST_F(Transactions, SavesWhatItsLevelsLeave) {
     Make(name);
     using Content = std::map<uint32_t, uint32_t>;
     Content saved;
-    size_t most = 0;
+    size_t maxPages = 0;
     for (int round = 0; round < 20; ++round) {
       CPageFileView& view =
           CPageFileView::Connect(name, kInfobaseFile, random() % 2 ? kOpenForEditing : kOpenWithoutItemLocks);
@@ -180,7 +180,7 @@ TEST_F(Transactions, SavesWhatItsLevelsLeave) {
             }
             break;
         }
-        most = std::max(most, levels.back().size());
+        maxPages = std::max(maxPages, levels.back().size());
       }
       for (auto [page, value] : levels.back()) ASSERT_EQ(Read(transaction, page), value);
       if (random() % 4) {
@@ -189,7 +189,7 @@ TEST_F(Transactions, SavesWhatItsLevelsLeave) {
       }
     }
     CPageFileView& view = CPageFileView::Connect(name, kInfobaseFile, kOpenForReading);
-    EXPECT_LE(view.GetFileSizeInPages(), most + 60);
+    EXPECT_LE(view.GetFileSizeInPages(), maxPages + 60);
     const uint64_t spare = std::filesystem::file_size(name) / kPageSize - view.GetFileSizeInPages();
     EXPECT_LE(spare, 4 + view.GetFileSizeInPages() / 256);
     view.Disconnect(kOpenForReading);
@@ -197,7 +197,7 @@ TEST_F(Transactions, SavesWhatItsLevelsLeave) {
 }
 
 // More pages than memory: those of a new file reach it early, those of an edit wait elsewhere.
-TEST_F(Transactions, ChangesMoreThanFitsIntoMemory) {
+TEST_F(PageFileTransactionTest, ChangesMorePagesThanFitIntoMemory) {
   const uint64_t limit = PageCache::GetMemoryLimit();
   PageCache::SetMemoryLimit(300 * kPageSize, true);
   std::mt19937 random(1);
@@ -236,26 +236,26 @@ TEST_F(Transactions, ChangesMoreThanFitsIntoMemory) {
   PageCache::SetMemoryLimit(limit, true);
 }
 
-TEST_F(Transactions, TellsHowFarTheSaveIs) {
+TEST_F(PageFileTransactionTest, ReportsProgressOfSave) {
   Make("a.tav");
   CPageFileTransaction transaction(CPageFileView::Connect("a.tav", kInfobaseFile, kOpenForEditing), nullptr,
                                    {"User", kOpenForEditing, false, true});
   transaction.StartSubtransaction();
   for (int i = 0; i < 200; ++i) Write(transaction.NewPage(), 1);
-  std::vector<uint32_t> heard;
+  std::vector<uint32_t> reported;
   transaction.Commit(
       [](void* user, uint32_t percent, const char*) {
         static_cast<std::vector<uint32_t>*>(user)->push_back(percent);
         return 1;
       },
-      &heard);
-  EXPECT_TRUE(std::is_sorted(heard.begin(), heard.end()));
+      &reported);
+  EXPECT_TRUE(std::is_sorted(reported.begin(), reported.end()));
   for (uint32_t percent : {1, 2, 41, 80, 81, 85, 95, 99})
-    EXPECT_NE(std::find(heard.begin(), heard.end(), percent), heard.end()) << percent;
+    EXPECT_NE(std::find(reported.begin(), reported.end(), percent), reported.end()) << percent;
 }
 
 // A transaction that reads while another one saves gets TAV_CHANGED, and then sees the new state.
-TEST_F(Transactions, ReadersStartAgainAfterASave) {
+TEST_F(PageFileTransactionTest, ReadersStartAgainAfterSave) {
   Make("a.tav");
   platform::TestProcess writer({[] {
     CPageFileTransaction transaction(CPageFileView::Connect("a.tav", kInfobaseFile, kOpenForEditing), nullptr,

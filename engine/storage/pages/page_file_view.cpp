@@ -25,9 +25,9 @@ constexpr size_t kMaxLanguageModule = 259;
 ItemLocksFactory makeItemLocks = nullptr;
 LanguageBinder bindLanguage = nullptr;
 
-WaitCallback& MayWaitForOthers() {
-  static auto* const mayWait = new WaitCallback;
-  return *mayWait;
+WaitCallback& GetWaitCallback() {
+  static auto* const callback = new WaitCallback;
+  return *callback;
 }
 
 std::vector<CPageFileView*>& Views() {
@@ -60,7 +60,7 @@ std::pair<std::string, std::string> ReadLanguage(CTransaction& transaction) {
 
 // Takes in what others have saved, for a user who begins now. Those who are in the middle of their work are
 // told, and take it in when that is done.
-void TakeInSaves(CPageFileView& view) {
+void LoadSavesOfOthers(CPageFileView& view) {
   const uint32_t before = view.GetVersion();
   view.DropStaleContent();
   view.FlushCache(false);
@@ -83,7 +83,7 @@ void SetLanguageBinder(LanguageBinder binder) {
 }
 
 void SetWaitCallback(WaitCallback callback) {
-  MayWaitForOthers() = std::move(callback);
+  GetWaitCallback() = std::move(callback);
 }
 
 // ---- Connections.
@@ -125,7 +125,7 @@ CPageFileView& CPageFileView::Connect(const std::string& path, PAGEFILE_TYPE typ
 void CPageFileView::Connect(TAV_OPENTYPE openType) {
   if ((access_ >= kOpenWithoutItemLocks && openType != kOpenForReading) || access_ == kOpenForCreating)
     CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kOpenedExclusively, {GetPath()});
-  TakeInSaves(*this);
+  LoadSavesOfOthers(*this);
   // Since a stick was put back the file is open only to read, also where somebody had edited (`Reconnect`).
   if (std::min(openType, access_) != kOpenForReading && !CanWrite()) TryReopenForWriting();
   if (openType > access_ && !SetAccess(openType, 0))
@@ -204,7 +204,7 @@ void CPageFileView::OpenNew(const std::string& path, PAGEFILE_TYPE type, const s
     CPageFileTransaction first(*this, nullptr, {kOwnUser, kOpenForCreating, false, false});
     first.StartSubtransaction();
     if (type == kShadowFile && master) {
-      TakeInSaves(*master);
+      LoadSavesOfOthers(*master);
       CopyShadowInfo(first, *master);
     }
     if (IsInfobase(type) && first.GetServices()) {
@@ -219,8 +219,8 @@ void CPageFileView::OpenNew(const std::string& path, PAGEFILE_TYPE type, const s
       SaveText(first, kLanguageValue, identifier);
       SaveText(first, kLanguageModuleValue, module);
     }
-    const std::string lock = kLockMask, log = kUndoMask;
-    SetControlFileMasks(&lock, &log);
+    const std::string lock = kLockMask, undo = kUndoMask;
+    SetControlFileMasks(&lock, &undo);
     first.Commit();
   }
   own_ = std::make_unique<CPageFileTransaction>(
@@ -305,11 +305,11 @@ void CPageFileView::FlushCache(bool notifyTransactions) {
 // more. What was written between saves may never have reached a stick that was pulled out and put back, and
 // others may have used it meanwhile: there everybody begins anew as a reader, and who was editing stays one.
 bool CPageFileView::Reconnect() {
-  const bool isStick = !file_.HidesLocks();
-  if (IsNew() || (isStick && !GetFile().IsVolumeReplaced())) return false;
-  if (isOnlyEditor_ || (!isStick && file_.TryFlush())) return !isStick;
+  const bool isLocalDrive = !file_.HidesLocks();
+  if (IsNew() || (isLocalDrive && !GetFile().IsVolumeReplaced())) return false;
+  if (isOnlyEditor_ || (!isLocalDrive && file_.TryFlush())) return !isLocalDrive;
   const bool isOurs = Reopen();
-  if (isStick) {
+  if (isLocalDrive) {
     reservations_ = {};
     MarkAllPagesOutdated();
     notifiedVersion_ = 0;
@@ -342,9 +342,9 @@ void CPageFileView::ApplySavedState(const TransData& state) noexcept {
 }
 
 void CPageFileView::CheckWaitNotCanceled() {
-  if (!MayWaitForOthers() || !file_.GetLease() || CountConnections(false, kUserSaving) == 0) return;
+  if (!GetWaitCallback() || !file_.GetLease() || CountConnections(false, kUserSaving) == 0) return;
   if (!file_.IsWrittenByOtherMachine(HasUsersWithoutLock(LockedUsers(*this)))) return;
-  if (!MayWaitForOthers()(GetPath())) CException::Throw(TAV_BEING_SAVED, msg::kSavedElsewhere, {GetPath()});
+  if (!GetWaitCallback()(GetPath())) CException::Throw(TAV_BEING_SAVED, msg::kSavedElsewhere, {GetPath()});
 }
 
 void CPageFileView::NotifyFlushCache() {
@@ -411,25 +411,25 @@ void CPageFileView::SetLockNumber(uint32_t number) {
 }
 
 CPageFileView::ControlFileMasks CPageFileView::GetControlFilePaths(ControlFilePurpose purpose) {
-  const auto [lock, log] = GetControlFileMasks();
+  const auto [lock, undo] = GetControlFileMasks();
   if (GetType() == kLockFile)
-    return {{}, MakeControlFilePath(GetPath(), log == kUndoMask ? kUndoMask : kLockUndoMask)};
+    return {{}, MakeControlFilePath(GetPath(), undo == kUndoMask ? kUndoMask : kLockUndoMask)};
   return {ResolveControlFile(GetPath(), lock, ControlFile::kLock, purpose),
-          ResolveControlFile(GetPath(), log, ControlFile::kUndo, purpose)};
+          ResolveControlFile(GetPath(), undo, ControlFile::kUndo, purpose)};
 }
 
 // An infobase for which this machine keeps a sign (`EditingPlace`) stays under its old name: other machines
 // look for the sign beside the file, and would not find it.
 void CPageFileView::FollowRename() {
-  WriterLease* const place = file_.GetLease();
+  WriterLease* const lease = file_.GetLease();
   if (!GetFile().IsGone() || GetFile().IsReplaced() ||
-      (place && (place->HidesLocks() || place->HasLeaseFile())))
+      (lease && (lease->HidesLocks() || lease->HasLeaseFile())))
     return;
   if (itemLocks_)
     itemLocks_->FollowRename();
   else
     file_.FollowRename();
-  if (place) place->SetInfobase(GetPath());
+  if (lease) lease->SetInfobase(GetPath());
 }
 
 bool CPageFileView::CanUseControlFiles() {

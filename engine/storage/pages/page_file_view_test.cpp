@@ -19,10 +19,10 @@ namespace {
 
 constexpr char kName[] = "a.tav";
 
-class Views : public platform::TestFolder {
+class PageFileViewTest : public platform::TestFolder {
  protected:
-  Views() { TestValues::Install(); }
-  ~Views() override {
+  PageFileViewTest() { TestValues::Install(); }
+  ~PageFileViewTest() override {
     SetTransactionServicesFactory(nullptr);
     SetItemLocksFactory(nullptr);
   }
@@ -50,7 +50,7 @@ std::string ErrorOf(F&& run) {
 
 // ---- Users.
 
-TEST_F(Views, KeepsUsersApart) {
+TEST_F(PageFileViewTest, RegistersUsersUntilTableIsFull) {
   Make();
   CPageFileView& view = Open();
   const std::string longName(27, 'n');
@@ -74,7 +74,7 @@ TEST_F(Views, KeepsUsersApart) {
 
 // Edit control goes to the users in the order in which they asked. Dead users, and a user table that a power
 // loss has damaged, do not stop it.
-TEST_F(Views, HandsOnEditControl) {
+TEST_F(PageFileViewTest, PassesEditControlToNextUser) {
   Make();
   enum { kConnect, kTake };
   uint16_t user = 0;
@@ -109,7 +109,7 @@ TEST_F(Views, HandsOnEditControl) {
   view.Disconnect(kOpenForEditing);
 }
 
-TEST_F(Views, LeavesTheDeadWhereTheyAreUntilSomebodyEdits) {
+TEST_F(PageFileViewTest, KeepsCrashedUsersUntilSomebodyEdits) {
   Make();
   platform::TestProcess others({[] {
     CPageFileView& view = Open();
@@ -135,7 +135,7 @@ TEST_F(Views, LeavesTheDeadWhereTheyAreUntilSomebodyEdits) {
   view.Disconnect(kOpenForEditing);
 }
 
-TEST_F(Views, SharesOneFileAsTheAccessAllows) {
+TEST_F(PageFileViewTest, SharesFileIfOpenTypesAllowIt) {
   Make();
   CPageFileView& view = Open(kOpenForReading);
   EXPECT_EQ(&Open(kOpenForEditing), &view);
@@ -161,7 +161,7 @@ TEST_F(Views, SharesOneFileAsTheAccessAllows) {
 
 std::vector<std::string> lockEvents;
 
-class LoggingLocks : public ItemLocks {
+class FakeItemLocks : public ItemLocks {
   void Create(std::string_view user, bool isFirst) override {
     lockEvents.push_back("create " + std::string(user) + (isFirst ? " first" : ""));
   }
@@ -176,21 +176,21 @@ class LoggingLocks : public ItemLocks {
   }
 };
 
-TEST_F(Views, ReleasesItemLocksWithTheLevelThatTookThem) {
+TEST_F(PageFileViewTest, ReleasesItemLocksWithTheirLevel) {
   Make();
   SetItemLocksFactory(
-      [](CPageFileView&) -> std::unique_ptr<ItemLocks> { return std::make_unique<LoggingLocks>(); });
+      [](CPageFileView&) -> std::unique_ptr<ItemLocks> { return std::make_unique<FakeItemLocks>(); });
   lockEvents.clear();
-  platform::TestProcess dead({[] {
+  platform::TestProcess crashed({[] {
     auto* transaction = new CPageFileTransaction(Open(), nullptr, {"dead", kOpenForEditing, false, true});
     transaction->LogItemLocks({{22, 0, {'d'}}});
     return 1;
   }});
-  dead.RunStep(0);
+  crashed.RunStep(0);
   CPageFileView& view = Open();
   {
     CPageFileTransaction transaction(view, nullptr, {"me", kOpenForEditing, false, false});
-    dead.Kill();
+    crashed.Kill();
     transaction.StartSubtransaction();
     transaction.LogItemLocks({{22, 0, {'a'}}});
     transaction.StartSubtransaction();
@@ -209,7 +209,7 @@ TEST_F(Views, ReleasesItemLocksWithTheLevelThatTookThem) {
 
 // ---- IDs and shadows.
 
-TEST_F(Views, NeverGivesAnIdTwice) {
+TEST_F(PageFileViewTest, NeverAssignsAnIdTwice) {
   Make();
   constexpr uint32_t kSpace = 7;
   platform::TestProcess other({[] { return static_cast<int>(Open().GetNextUniqueID(kSpace).serial); },
@@ -250,7 +250,7 @@ TEST_F(Views, NeverGivesAnIdTwice) {
 }
 
 // What a backup lacks that is put back has IDs in readers' notes.
-TEST_F(Views, GivesOtherIdsThanAfterItsBackup) {
+TEST_F(PageFileViewTest, AssignsNewIdsAfterBackupIsRestored) {
   Make();
   CPageFileView& view = Open();
   for (const uint32_t space : {kRecordIds, kItemIds}) {
@@ -269,7 +269,7 @@ TEST_F(Views, GivesOtherIdsThanAfterItsBackup) {
 }
 
 // After a backup was copied over the open file, other programs may use the IDs that were reserved before.
-TEST_F(Views, ReservesIdsAgainForEachNewUser) {
+TEST_F(PageFileViewTest, ReservesNewIdsForEachUser) {
   Make();
   constexpr uint32_t kSpace = 7;
   platform::TestProcess other({[] { return static_cast<int>(Open().GetNextUniqueID(kSpace, 10).serial); }});
@@ -284,7 +284,7 @@ TEST_F(Views, ReservesIdsAgainForEachNewUser) {
 }
 
 // Opening a file works while other programs save it.
-TEST_F(Views, OwnTransactionStartsAgainWhenOthersHaveSaved) {
+TEST_F(PageFileViewTest, OwnTransactionDetectsSavesOfOthers) {
   Make();
   constexpr YELLOW_NAME kAddress = 1;
   constexpr uint32_t kPages = 40;
@@ -296,7 +296,7 @@ TEST_F(Views, OwnTransactionStartsAgainWhenOthersHaveSaved) {
       return transaction.Commit();
     };
   };
-  enum { kGrow, kChange, kCut };
+  enum { kGrow, kChange, kShrink };
   platform::TestProcess other(
       {save([](CTransaction& transaction) {
          for (uint32_t i = 0; i < kPages; ++i) {
@@ -315,7 +315,7 @@ TEST_F(Views, OwnTransactionStartsAgainWhenOthersHaveSaved) {
          transaction.SetAddress(kAddress, last - kPages / 2);
        })});
   other.RunStep(kGrow);
-  for (const int step : {kChange, kCut}) {
+  for (const int step : {kChange, kShrink}) {
     CPageFileView& view = Open(kOpenForReading);
     CTransaction& own = view.GetTransaction();
     const auto read = [&own] { own.GetPage(own.GetAddress(kAddress), Intent::kRead); };
@@ -333,7 +333,7 @@ TEST_F(Views, OwnTransactionStartsAgainWhenOthersHaveSaved) {
 
 // Pages of another edition that was copied over the file need not be newer than what a reader knows. Others
 // who save all the time must not keep him from ever ending.
-TEST_F(Views, OwnTransactionStartsAgainInAnotherEdition) {
+TEST_F(PageFileViewTest, OwnTransactionDetectsOtherEdition) {
   constexpr YELLOW_NAME kFirstPage = 1;
   constexpr uint32_t kPages = 40, kUnchanged = 30;
   struct Save {
@@ -362,7 +362,7 @@ TEST_F(Views, OwnTransactionStartsAgainInAnotherEdition) {
   save("corrected.tav", {200, 1});
 
   struct Edition {
-    const char *name, *begunFrom;
+    const char *name, *startedFrom;
     std::vector<Save> saves;
     bool isOther;
     CPageFileView* view = nullptr;
@@ -376,7 +376,7 @@ TEST_F(Views, OwnTransactionStartsAgainInAnotherEdition) {
   for (Edition& edition : editions) {
     copy("corrected.tav", edition.name);
     edition.view = &CPageFileView::Connect(edition.name, kInfobaseFile, kOpenForReading);
-    copy(edition.begunFrom, "edition.tav");
+    copy(edition.startedFrom, "edition.tav");
     for (const Save& each : edition.saves) save("edition.tav", each);
     copy("edition.tav", edition.name);
   }
@@ -390,8 +390,7 @@ TEST_F(Views, OwnTransactionStartsAgainInAnotherEdition) {
       return ErrorOf([&] { own.GetPage(page, Intent::kRead); });
     };
     std::string error = read();
-    for (RetryTimer patience; edition.isOther && error == "no error" && patience.WaitForRetry();)
-      error = read();
+    for (RetryTimer timer; edition.isOther && error == "no error" && timer.WaitForRetry();) error = read();
     EXPECT_EQ(error != "no error", edition.isOther) << error;
     EXPECT_EQ(edition.view->GetVersion(), edition.isOther ? edition.saves.back().version : 200);
     EXPECT_EQ(read(), "no error");
@@ -399,7 +398,7 @@ TEST_F(Views, OwnTransactionStartsAgainInAnotherEdition) {
   }
 }
 
-TEST_F(Views, ShadowsKnowTheirMaster) {
+TEST_F(PageFileViewTest, ShadowsStoreTheirMaster) {
   Make();
   CPageFileView& master = Open();
   for (uint32_t replica : {2, 3}) {

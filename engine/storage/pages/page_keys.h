@@ -33,9 +33,9 @@ class PageKeys {
     }
     size_t Next(size_t slot) const { return (slot + 1) & (entries.size() - 1); }
     size_t FindSlot(uint32_t key) const {  // where the key stands, or the free entry where it belongs
-      size_t place = HomeSlot(key);
-      while (entries[place].page != 0 && entries[place].key != key) place = Next(place);
-      return place;
+      size_t position = HomeSlot(key);
+      while (entries[position].page != 0 && entries[position].key != key) position = Next(position);
+      return position;
     }
   };
   std::array<Table, 256> tables_;

@@ -26,7 +26,7 @@ constexpr int kPrograms = 6;
 constexpr int kSpares = 5;
 
 // Shared memory in which the programs note their saves, to be compared with the infobase.
-struct Told {
+struct SaveLog {
   uint32_t begun[kPrograms];
   uint32_t saved[kPrograms];
   uint32_t reads;
@@ -40,7 +40,7 @@ struct Root {
 
 // What a page holds at each place. Where locks are hidden, the check value alone tells that a page was read
 // while it was written, and it can't see the difference of two pages that repeat one number each.
-uint32_t Spread(uint32_t value, size_t at) {
+uint32_t PatternAt(uint32_t value, size_t at) {
   return value * static_cast<uint32_t>(at - 7);
 }
 
@@ -48,14 +48,14 @@ uint32_t Get(CTransaction& transaction, uint32_t page) {
   const PageHandle handle = transaction.GetPage(page, Intent::kRead);
   const uint32_t value = common::LoadLittleEndian<uint32_t>(handle.Bytes() + 8);
   for (size_t at = 8; at < kPageSize; at += 4)
-    if (common::LoadLittleEndian<uint32_t>(handle.Bytes() + at) != Spread(value, at))
+    if (common::LoadLittleEndian<uint32_t>(handle.Bytes() + at) != PatternAt(value, at))
       throw std::runtime_error("a page is mixed");
   return value;
 }
 void Put(const PageHandle& page, uint32_t value) {
   common::StoreLittleEndian<uint16_t>(page.WritableBytes(), 7);
   for (size_t at = 8; at < kPageSize; at += 4)
-    common::StoreLittleEndian(page.WritableBytes() + at, Spread(value, at));
+    common::StoreLittleEndian(page.WritableBytes() + at, PatternAt(value, at));
 }
 Root GetRoot(CTransaction& transaction) {
   Root root;
@@ -82,14 +82,14 @@ std::vector<uint32_t> Check(CTransaction& transaction) {
   return counts;
 }
 
-void Save(CTransaction& transaction, int me, Told& told) {
+void Save(CTransaction& transaction, int me, SaveLog& log) {
   transaction.GetWriteControl();
   const uint32_t last = Check(transaction)[me];
-  if (last != told.saved[me] && last != told.begun[me]) throw std::runtime_error("a save is lost");
+  if (last != log.saved[me] && last != log.begun[me]) throw std::runtime_error("a save is lost");
   Root root = GetRoot(transaction);
   const uint32_t sum = Get(transaction, root.pages[kPrograms]) + 1;
-  told.saved[me] = last;  // a program that died right after its last save has not noted that
-  told.begun[me] = last + 1;
+  log.saved[me] = last;  // a program that died right after its last save has not noted that
+  log.begun[me] = last + 1;
   Put(transaction.GetPage(root.pages[me], Intent::kWrite), last + 1);
   Put(transaction.GetPage(root.pages[kPrograms], Intent::kWrite), sum);
   for (uint32_t i = 0; i < 1 + sum % 3; ++i) {
@@ -101,12 +101,12 @@ void Save(CTransaction& transaction, int me, Told& told) {
   }
   PutRoot(transaction.GetPage(transaction.GetAddress(kRoot), Intent::kWrite), root);
   transaction.Commit();
-  told.saved[me] = last + 1;
+  log.saved[me] = last + 1;
 }
 
 // Whether the error says that another machine edits the infobase, or may have done so while this one slept.
 // When that interrupts a save, only the next call hears why.
-bool IsElsewhere(const std::exception& error) {
+bool IsEditedElsewhere(const std::exception& error) {
   const std::string_view text = error.what();
   return text.find("on another computer") != text.npos || text.find("others have taken it over") != text.npos;
 }
@@ -115,12 +115,12 @@ bool BeginEditing(CPageFileTransaction& transaction) {
   try {
     return transaction.ChangeAccess(kOpenForEditing);
   } catch (const common::CException& error) {
-    if (!IsElsewhere(error)) throw;
+    if (!IsEditedElsewhere(error)) throw;
     return false;
   }
 }
 
-void Work(int me, uint32_t seed, Told& told) {
+void Work(int me, uint32_t seed, SaveLog& log) {
   std::mt19937 random(seed);
   for (;;) {
     CPageFileView& view = CPageFileView::Connect(kName, kInfobaseFile, kOpenForReading);
@@ -134,11 +134,11 @@ void Work(int me, uint32_t seed, Told& told) {
           transaction.FlushCache();
           transaction.StartSubtransaction();
           if (saves) {
-            Save(transaction, me, told);
+            Save(transaction, me, log);
           } else {
             Check(transaction);
             transaction.Rollback();
-            __atomic_add_fetch(&told.reads, 1, __ATOMIC_RELAXED);
+            __atomic_add_fetch(&log.reads, 1, __ATOMIC_RELAXED);
           }
           break;
         } catch (const common::CException& error) {
@@ -154,11 +154,11 @@ class SharedEditing : public platform::TestFolder {
  protected:
   SharedEditing() {
     TestValues::Install();
-    told_ = static_cast<Told*>(
-        mmap(nullptr, sizeof(Told), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    log_ = static_cast<SaveLog*>(
+        mmap(nullptr, sizeof(SaveLog), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
   }
   ~SharedEditing() override {
-    munmap(told_, sizeof(Told));
+    munmap(log_, sizeof(SaveLog));
     SetTransactionServicesFactory(nullptr);
   }
   pid_t Start(int me, uint32_t seed) {
@@ -166,15 +166,15 @@ class SharedEditing : public platform::TestFolder {
     if (process != 0) return process;
     platform::SetTestMachine(static_cast<uint8_t>(machines_ == 1 ? 0 : 1 + me % machines_));
     try {
-      Work(me, seed, *told_);
+      Work(me, seed, *log_);
     } catch (const std::exception& error) {
-      if (machines_ == 1 || !IsElsewhere(error))
-        snprintf(told_->problem, sizeof told_->problem, "program %d: %s", me, error.what());
+      if (machines_ == 1 || !IsEditedElsewhere(error))
+        snprintf(log_->problem, sizeof log_->problem, "program %d: %s", me, error.what());
     }
     _exit(1);
   }
   void Run(int machines);
-  Told* told_;
+  SaveLog* log_;
   int machines_ = 1;
 };
 
@@ -182,7 +182,7 @@ TEST_F(SharedEditing, SurvivesKilledPrograms) {
   Run(1);
 }
 
-TEST_F(SharedEditing, IsLeftToOneMachineWhereLocksAreHidden) {
+TEST_F(SharedEditing, OnlyOneMachineEditsIfLocksAreHidden) {
   Run(3);
   WriterLease::times = {};
 }
@@ -216,7 +216,7 @@ void SharedEditing::Run(int machines) {
   const auto end = std::chrono::steady_clock::now() +
                    std::chrono::seconds((machines > 1 ? 9 : 3) * (length ? std::stoi(length) : 1));
   int killed = 0;
-  while (std::chrono::steady_clock::now() < end && told_->problem[0] == 0) {
+  while (std::chrono::steady_clock::now() < end && log_->problem[0] == 0) {
     std::this_thread::sleep_for(std::chrono::microseconds(random() % 20000));
     const int victim = static_cast<int>(random() % kPrograms);
     kill(programs[victim], SIGKILL);
@@ -225,21 +225,21 @@ void SharedEditing::Run(int machines) {
     ++killed;
   }
   // On a busy machine all may have been killed before their first save.
-  while (machines == 1 && told_->problem[0] == 0 && std::ranges::count(told_->saved, 0u))
+  while (machines == 1 && log_->problem[0] == 0 && std::ranges::count(log_->saved, 0u))
     std::this_thread::sleep_for(std::chrono::milliseconds(5));
   for (pid_t program : programs) {
     kill(program, SIGKILL);
     waitpid(program, nullptr, 0);
   }
-  ASSERT_STREQ(told_->problem, "");
+  ASSERT_STREQ(log_->problem, "");
 
   CPageFileView& view = CPageFileView::Connect(kName, kInfobaseFile, kOpenForEditing);
   {
     CPageFileTransaction transaction(view, nullptr, {"Reader", kOpenForReading, false, false});
     const std::vector<uint32_t> counts = Check(transaction);
     for (int i = 0; i < kPrograms; ++i) {
-      EXPECT_TRUE(counts[i] == told_->saved[i] || counts[i] == told_->begun[i])
-          << "program " << i << ": " << counts[i] << ", not " << told_->saved[i] << " or " << told_->begun[i];
+      EXPECT_TRUE(counts[i] == log_->saved[i] || counts[i] == log_->begun[i])
+          << "program " << i << ": " << counts[i] << ", not " << log_->saved[i] << " or " << log_->begun[i];
       EXPECT_TRUE(machines > 1 || counts[i] != 0);
     }
     RecordProperty("saves", static_cast<int>(std::accumulate(counts.begin(), counts.end(), 0u)));
@@ -248,7 +248,7 @@ void SharedEditing::Run(int machines) {
   EXPECT_TRUE(machines > 1 || alive == 0);
   view.Disconnect(kOpenForEditing);
   RecordProperty("killed", killed);
-  RecordProperty("reads", static_cast<int>(told_->reads));
+  RecordProperty("reads", static_cast<int>(log_->reads));
 }
 
 }  // namespace

@@ -16,7 +16,7 @@ using common::CException;
 
 namespace {
 
-std::atomic<uint64_t> lastSent = 0;  // when this process last closed a file that it could write
+std::atomic<uint64_t> lastWritableClose = 0;  // when this process last closed a file that it could write
 
 }  // namespace
 
@@ -46,16 +46,16 @@ void SharedFile::EndCreating() {
 // go on with the older one, and the next save would bring that back.
 int SharedFile::TryOpen(uint32_t flags, const std::string& name) {
   constexpr uint64_t kSecond = 1000;
-  const uint64_t since = platform::GetMonotonicMilliseconds() - lastSent;
+  const uint64_t since = platform::GetMonotonicMilliseconds() - lastWritableClose;
   if (flags & platform::kOpenWrite && since < kSecond && IsUploadedLater())
     std::this_thread::sleep_for(std::chrono::milliseconds(kSecond - since));
   return CEZFile::TryOpen(flags, name);
 }
 
 void SharedFile::Close() {
-  const bool maySend = IsWritable();
+  const bool wasWritable = IsWritable();
   CEZFile::Close();
-  if (maySend) lastSent = platform::GetMonotonicMilliseconds();
+  if (wasWritable) lastWritableClose = platform::GetMonotonicMilliseconds();
 }
 
 bool SharedFile::Reopen() {
@@ -65,15 +65,15 @@ bool SharedFile::Reopen() {
 }
 
 bool SharedFile::IsReplaced(uint64_t offset) {
-  std::array<uint8_t, kPageSize> ours, named;
+  std::array<uint8_t, kPageSize> ours, theirs;
   CEZFile file;
   if (file.TryOpen(platform::kOpenShared, GetPath()) != 0) return true;
   CEZFile::Get().DropCache();
   Read(offset, ours);
   file.Get().DropCache();
-  file.ReadAt(offset, named.data(), named.size());
+  file.ReadAt(offset, theirs.data(), theirs.size());
   CEZFile::Get().DropCache();
-  return ours != named;
+  return ours != theirs;
 }
 
 // ---- Content.
@@ -107,8 +107,8 @@ void SharedFile::FlushIfLocksHidden() {
 
 bool SharedFile::CanWriteNow() {
   if (!lease_) return true;
-  const bool may = lease_->CanWriteNow();
-  if (!may || !lease_->MustCheckUsers()) return may;
+  const bool canWrite = lease_->CanWriteNow();
+  if (!canWrite || !lease_->MustCheckUsers()) return canWrite;
   lease_->ReportUserCheck(areUsersRegistered_());
   return lease_->CanWriteNow();
 }

@@ -48,8 +48,8 @@ uint32_t GetTimeoutMilliseconds() {
   return timeout;
 }
 
-RetryTimer::RetryTimer(uint32_t timeLimit, uint32_t longestPause)
-    : end_(Now() + 1000 * int64_t{timeLimit}), longestPause_(1000 * int64_t{longestPause}) {}
+RetryTimer::RetryTimer(uint32_t timeLimit, uint32_t maxPause)
+    : end_(Now() + 1000 * int64_t{timeLimit}), maxPause_(1000 * int64_t{maxPause}) {}
 
 bool RetryTimer::WaitForRetry() {
   const int64_t now = Now();
@@ -58,7 +58,7 @@ bool RetryTimer::WaitForRetry() {
   thread_local std::minstd_rand random(std::random_device{}());
   const int64_t pause = pause_ / 2 + static_cast<int64_t>(random() % static_cast<uint64_t>(pause_));
   std::this_thread::sleep_for(std::chrono::microseconds(std::min(pause, end_ - now + 1)));
-  pause_ = std::min(2 * pause_, longestPause_);
+  pause_ = std::min(2 * pause_, maxPause_);
   return true;
 }
 
@@ -112,8 +112,8 @@ void CAFileLock::Acquire(CEZFile& file, uint64_t offset, uint64_t length, Kind k
     return kind == kShared ? file.TryLockShared(offset, length) : file.TryLock(offset, length);
   };
   if (!take()) {
-    for (RetryTimer patience(file.IsOpen() ? timeout : 0); !take();) {
-      if (patience.WaitForRetry()) continue;
+    for (RetryTimer timer(file.IsOpen() ? timeout : 0); !take();) {
+      if (timer.WaitForRetry()) continue;
       common::CException::ThrowSystem(TAV_FAILED, file.Get().SystemError(), msg::kCannotLock,
                                       {High(length), Low(length), High(offset), Low(offset), file.GetPath()});
     }

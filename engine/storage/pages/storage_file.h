@@ -15,12 +15,12 @@ uint32_t GetTimeoutMilliseconds();
 // Tries again and again until a time is up, with pauses that grow from a moment to `longestPause`.
 class RetryTimer {
  public:
-  explicit RetryTimer(uint32_t timeLimit = GetTimeoutMilliseconds(), uint32_t longestPause = 10);
+  explicit RetryTimer(uint32_t timeLimit = GetTimeoutMilliseconds(), uint32_t maxPause = 10);
   bool WaitForRetry();  // false when the time is up
 
  private:
   int64_t end_;
-  int64_t longestPause_;
+  int64_t maxPause_;
   int64_t pause_ = 50;
 };
 

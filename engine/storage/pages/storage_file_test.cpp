@@ -33,7 +33,7 @@ class StorageFileTest : public platform::TestFolder {
   CEZFile mine_, other_;
 };
 
-TEST_F(StorageFileTest, LocksWaitForOthersUntilTheTimeIsUp) {
+TEST_F(StorageFileTest, LocksWaitUntilTimeout) {
   CAFileLock lock(mine_, 100, 10);
   CAFileLock inside(mine_, 102, 3);  // held already: leaves the lock as it is
   inside.Release();
@@ -53,7 +53,7 @@ TEST_F(StorageFileTest, LocksWaitForOthersUntilTheTimeIsUp) {
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20)) << "waits for nobody";
 }
 
-TEST_F(StorageFileTest, FailuresNameTheirPlace) {
+TEST_F(StorageFileTest, ErrorsNameOffsetAndFile) {
   char buffer[20];
   EXPECT_THAT(ErrorOf([&] { mine_.ReadAt(0x500000003, buffer, sizeof buffer); }),
               testing::HasSubstr("reading 20 bytes at 5:3 in '"));

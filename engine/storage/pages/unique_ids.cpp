@@ -21,7 +21,7 @@ using common::CException;
 
 namespace {
 
-constexpr size_t kSpaces = 32;
+constexpr size_t kMaxSpaces = 32;
 constexpr uint32_t kMaxStep = 6;
 constexpr char kShadowValue[] = "psd";
 constexpr size_t kShadowPath = 512;
@@ -61,15 +61,15 @@ class CPageFileView::IdTable {
 
   size_t Find(uint32_t space) const {
     size_t entry = 0;
-    while (entry < kSpaces && GetSpace(entry) != space) ++entry;
+    while (entry < kMaxSpaces && GetSpace(entry) != space) ++entry;
     return entry;
   }
   // Makes the entry when there is none; its first serial is 1.
   size_t Take(uint32_t space) {
     size_t entry = Find(space);
-    if (entry < kSpaces) return entry;
+    if (entry < kMaxSpaces) return entry;
     entry = Find(0);
-    if (entry == kSpaces) CException::Throw(TAV_FAILED, msg::kOutOfIds, {space, file_.GetPath()});
+    if (entry == kMaxSpaces) CException::Throw(TAV_FAILED, msg::kOutOfIds, {space, file_.GetPath()});
     common::StoreLittleEndian(&bytes_[8 * entry], space);
     SetNext(entry, 1);
     return entry;
@@ -100,7 +100,7 @@ STAVID CPageFileView::MakeId(uint32_t serial) const {
 CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t space, uint32_t count) {
   IdTable table(*this);
   ReadIdentity();  // another program may have given the file a new replica ID
-  const bool isNew = table.Find(space) == kSpaces;
+  const bool isNew = table.Find(space) == kMaxSpaces;
   const size_t entry = table.Take(space);
   Reservation& slot = reservations_[entry];
   uint32_t first = table.GetNext(entry);
@@ -151,7 +151,7 @@ STAVID CPageFileView::PeekNextUniqueID(uint32_t space) {
   if (const Reservation* slot = FindReservation(space); slot && slot->count != 0) return MakeId(slot->next);
   IdTable table(*this);
   const size_t entry = table.Find(space);
-  return MakeId(entry == kSpaces ? 0 : table.GetNext(entry));
+  return MakeId(entry == kMaxSpaces ? 0 : table.GetNext(entry));
 }
 
 void CPageFileView::SetNextUniqueID(uint32_t space, const STAVID& lastUsedId) {
@@ -179,12 +179,12 @@ void CPageFileView::SetNextUniqueID(uint32_t space, const STAVID& lastUsedId) {
 
 // Gives back the unused serials of each block, unless another program has taken a block behind it.
 void CPageFileView::CancelUniqueIDReservations() {
-  auto isOpen = [](const Reservation& slot) { return slot.count != 0; };
-  if (std::any_of(reservations_.begin(), reservations_.end(), isOpen)) {
+  auto hasUnused = [](const Reservation& slot) { return slot.count != 0; };
+  if (std::any_of(reservations_.begin(), reservations_.end(), hasUnused)) {
     IdTable table(*this);
-    for (size_t entry = 0; entry < kSpaces; ++entry) {
+    for (size_t entry = 0; entry < kMaxSpaces; ++entry) {
       const Reservation& slot = reservations_[entry];
-      if (isOpen(slot) && table.GetSpace(entry) == slot.space &&
+      if (hasUnused(slot) && table.GetSpace(entry) == slot.space &&
           table.GetNext(entry) == slot.next + slot.count)
         table.SetNext(entry, slot.next);
     }

@@ -19,10 +19,10 @@ using common::CException;
 
 namespace {
 
-constexpr uint16_t kMostUsers = kLastUser - kFirstUser + 1;
-constexpr uint32_t kLongestUndoing = 1000;  // milliseconds
+constexpr uint16_t kMaxUsers = kLastUser - kFirstUser + 1;
+constexpr uint32_t kMaxRecoveryTime = 1000;  // milliseconds
 
-std::vector<fs::path> ListFolderOf(const std::string& path) {
+std::vector<fs::path> ListFolder(const std::string& path) {
   std::vector<fs::path> files;
   std::error_code error;
   for (fs::directory_iterator entry(platform::GetDir(path), error), end; entry != end; entry.increment(error))
@@ -66,11 +66,11 @@ void LockedUsers::Write() {
 
 bool CPageFileView::IsUserAlive(uint16_t user) {
   if (file_.IsLock(kConnectionLocks + user, 1)) return true;
-  return file_.IsWrittenByOtherMachine(!file_.IsLock(kConnectionLocks + kFirstUser, kMostUsers));
+  return file_.IsWrittenByOtherMachine(!file_.IsLock(kConnectionLocks + kFirstUser, kMaxUsers));
 }
 
 bool CPageFileView::HasUsersWithoutLock(const UserTable& users) {
-  if (file_.IsLock(kConnectionLocks + kFirstUser, kMostUsers)) return false;
+  if (file_.IsLock(kConnectionLocks + kFirstUser, kMaxUsers)) return false;
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
     if (users.IsSlotTaken(user)) return true;
   return false;
@@ -115,10 +115,10 @@ uint16_t CPageFileView::FindUserOfOtherProgram(const UserTable& users) {
 // program undoes his save, since that holds his lock. So this waits a moment.
 bool CPageFileView::LacksItemLocks(std::optional<LockedUsers>& users) {
   if (!itemLocks_ || access_ >= kOpenAsSoleWriter) return false;
-  for (RetryTimer patience(kLongestUndoing);
-       FindUserOfOtherProgram(*users) != 0 && !itemLocks_->HasLockFile(); users.emplace(*this)) {
+  for (RetryTimer timer(kMaxRecoveryTime); FindUserOfOtherProgram(*users) != 0 && !itemLocks_->HasLockFile();
+       users.emplace(*this)) {
     users.reset();
-    if (!patience.WaitForRetry()) return true;
+    if (!timer.WaitForRetry()) return true;
   }
   return false;
 }
@@ -126,21 +126,21 @@ bool CPageFileView::LacksItemLocks(std::optional<LockedUsers>& users) {
 // Makes this machine the one that writes (`EditingPlace::Enter`), and then reads the user table again as the
 // machine before has left it. False when another machine writes.
 bool CPageFileView::AcquireLease(LockedUsers& users, const std::string& name) {
-  WriterLease* const place = file_.GetLease();
-  if (!place) return true;
-  const bool wasInside = place->IsAcquired();
-  if (!wasInside && file_.HidesLocks()) {
+  WriterLease* const lease = file_.GetLease();
+  if (!lease) return true;
+  const bool wasAcquired = lease->IsAcquired();
+  if (!wasAcquired && file_.HidesLocks()) {
     file_.DropStaleContent();
     users.Read();
   }
-  const bool hadUsers = HasUsersWithoutLock(users);
-  if (const int error = place->Acquire(name, hadUsers)) {
+  const bool hadUsersWithoutLock = HasUsersWithoutLock(users);
+  if (const int error = lease->Acquire(name, hadUsersWithoutLock)) {
     EndWriting();
     if (error == platform::kSharingViolation) return false;
     CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpenToWrite, {GetPath()});
   }
-  if (wasInside || !place->HasLeaseFile()) {
-    if (!place->HasOtherMachineLease()) return true;
+  if (wasAcquired || !lease->HasLeaseFile()) {
+    if (!lease->HasOtherMachineLease()) return true;
     ReleaseLease(users);
     return false;
   }
@@ -149,31 +149,31 @@ bool CPageFileView::AcquireLease(LockedUsers& users, const std::string& name) {
       CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
     file_.DropStaleContent();
     users.Read();
-    if (hadUsers || !HasUsersWithoutLock(users)) return true;
+    if (hadUsersWithoutLock || !HasUsersWithoutLock(users)) return true;
   } catch (...) {
     ReleaseLease(users);
     throw;
   }
   // A user on the machine that has the disk has begun in this moment. He would lose the infobase to a sign
   // that stays.
-  place->Release(true);
+  lease->Release(true);
   EndWriting();
   return false;
 }
 
 void CPageFileView::ReleaseLease(const UserTable& users) noexcept {
-  WriterLease* const place = file_.GetLease();
-  if (!place) return;
+  WriterLease* const lease = file_.GetLease();
+  if (!lease) return;
   bool isLast = false;
   try {
     // The sign stays as long as the table has dead users: without it the next program here would take them
     // for living ones of another machine.
-    isLast = place->HasLeaseFile() && !HasOtherLiveUsers(users, 0) && !HasUsersWithoutLock(users);
+    isLast = lease->HasLeaseFile() && !HasOtherLiveUsers(users, 0) && !HasUsersWithoutLock(users);
     if (isLast) FlushDurable();  // the next machine reads it at once
   } catch (const CException&) {
     isLast = false;
   }
-  place->Release(isLast);
+  lease->Release(isLast);
   EndWriting();
 }
 
@@ -316,9 +316,9 @@ bool CPageFileView::TestUserConnection(uint16_t user) {
 // Part of opening: waits until no save is being undone any more, and then reads the header again, whose roots
 // may be those of the undone save.
 void CPageFileView::WaitForRecoveries() {
-  for (RetryTimer patience;;) {
+  for (RetryTimer timer;;) {
     TestUserConnections();
-    bool undoing = false;
+    bool isRecovering = false;
     {
       LockedUsers users(*this);
       for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
@@ -331,12 +331,12 @@ void CPageFileView::WaitForRecoveries() {
           continue;
         }
         if (dead) GetControlFilePaths(ControlFilePurpose::kRecovery);
-        undoing |= dead || state == kUserUndone;
+        isRecovering |= dead || state == kUserUndone;
       }
     }
-    if (!undoing) break;
+    if (!isRecovering) break;
     CheckWaitNotCanceled();
-    if (!patience.WaitForRetry()) CException::Throw(TAV_FAILED, msg::kUsersCrashedSaving, {GetPath()});
+    if (!timer.WaitForRetry()) CException::Throw(TAV_FAILED, msg::kUsersCrashedSaving, {GetPath()});
   }
   FlushCache(false);
 }
@@ -443,10 +443,10 @@ bool CPageFileView::FindOwnBackup(uint16_t user, uint8_t undoNumber, const std::
   const fs::path ending = fs::path(mask).extension();  // lock files have another one
   std::error_code error;
   std::set<uint16_t> others;
-  for (const fs::path& file : ListFolderOf(GetPath()))
+  for (const fs::path& file : ListFolder(GetPath()))
     if (!GetFile().IsSameFile(file)) others.insert(GetUndoFileMark(file, mask));
   std::pair last(fs::file_time_type::min(), std::string());
-  for (fs::path& file : ListFolderOf(mask)) {
+  for (fs::path& file : ListFolder(mask)) {
     if (!backup.Find(file.replace_extension(ending), undoNumber, {GetIdentity(), user})) continue;
     const auto save = ReadInterruptedSave(backup);
     const bool isOurs = save && save->file == InterruptedSave::kThis;
@@ -466,9 +466,10 @@ bool CPageFileView::IsNeededByCopy(CBackupFile& backup, uint8_t undoNumber, bool
     if (!IsInfobase(GetType())) return false;
     const auto save = ReadInterruptedSave(backup);
     if (!save) return false;
-    const bool isOfNewer = save->file == InterruptedSave::kCopy || save->oldVersion > GetTransData().version;
-    if (isOfNewer && !isUndone) return true;
-    const std::vector<fs::path> files = ListFolderOf(GetPath());
+    const bool belongsToCopy =
+        save->file == InterruptedSave::kCopy || save->oldVersion > GetTransData().version;
+    if (belongsToCopy && !isUndone) return true;
+    const std::vector<fs::path> files = ListFolder(GetPath());
     return std::ranges::any_of(files,
                                [&](const fs::path& file) { return IsInterruptedCopy(file, undoNumber); });
   } catch (const CException&) {
@@ -523,9 +524,9 @@ void CPageFileView::AbandonUser(uint16_t user) noexcept {
 
 void CPageFileView::GetEditControl(uint16_t user) {
   std::string holderName;
-  for (RetryTimer patience(GetTimeoutMilliseconds(), 3);;) {
+  for (RetryTimer timer(GetTimeoutMilliseconds(), 3);;) {
     uint16_t dead = 0;
-    bool mine;
+    bool hasControl;
     {
       LockedUsers users(*this);
       CheckIsRegistered(users, user);
@@ -536,19 +537,19 @@ void CPageFileView::GetEditControl(uint16_t user) {
       }
       const uint16_t holder = users.GetFirstInQueue();
       holderName = users.GetName(holder);
-      mine = holder == user;
+      hasControl = holder == user;
       // While a user is saving nobody else gets edit control, also when a damaged queue has lost his place.
       for (uint16_t other = kFirstUser; other <= kLastUser; ++other) {
         if (other == user || !users.IsSlotTaken(other)) continue;
         const bool saving = users.GetState(other) >= kUserSaving;
-        if (saving) mine = false;
+        if (saving) hasControl = false;
         if ((saving || other == holder) && !IsUserAlive(other)) dead = other;
       }
     }
-    if (mine) break;
+    if (hasControl) break;
     try {
       if (dead != 0 && RollbackUser(dead)) continue;
-      if (!patience.WaitForRetry())
+      if (!timer.WaitForRetry())
         CException::Throw(TAV_FAILED, msg::kOtherUserIsSaving, {holderName, GetPath()});
     } catch (...) {
       ReleaseEditControl(user);

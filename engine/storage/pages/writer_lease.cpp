@@ -18,8 +18,9 @@ namespace {
 
 using platform::CFile;
 
-constexpr char kNobody[] = "?";  // in the place of a machine: whoever is alive there makes the sign his own
-constexpr size_t kSize = 400;    // of every sign
+constexpr char kUnknownMachine[] =
+    "?";  // in the place of a machine: whoever is alive there makes the sign his own
+constexpr size_t kLeaseFileSize = 400;  // of every sign
 
 std::string FullPath(const std::string& path) {
   std::string full;
@@ -28,17 +29,17 @@ std::string FullPath(const std::string& path) {
 
 // The signs of other machines as this process last saw them, and since when. The clock stands while this
 // machine sleeps: other machines may have slept with it, and their signs stood still for no other reason.
-struct Seen {
+struct Observation {
   std::string text;
   uint64_t since;
 };
-std::mutex seenMutex;
-std::map<std::string, Seen>& SeenSigns() {
-  static auto* signs = new std::map<std::string, Seen>;
-  return *signs;
+std::mutex observationsMutex;
+std::map<std::string, Observation>& GetObservations() {
+  static auto* observations = new std::map<std::string, Observation>;
+  return *observations;
 }
 
-std::chrono::milliseconds Time(uint32_t milliseconds) {
+std::chrono::milliseconds Milliseconds(uint32_t milliseconds) {
   return std::chrono::milliseconds(milliseconds);
 }
 
@@ -46,7 +47,7 @@ std::chrono::milliseconds Time(uint32_t milliseconds) {
 
 WriterLease::Times WriterLease::times;
 
-WriterLease::WriterLease(const std::string& infobase) : reach_(platform::GetLockScope(infobase)) {
+WriterLease::WriterLease(const std::string& infobase) : lockScope_(platform::GetLockScope(infobase)) {
   SetInfobase(infobase);
 }
 
@@ -76,27 +77,28 @@ int WriterLease::ReadLeaseFile(std::optional<LeaseFile>& leaseFile) {
   if (lstat(path_.c_str(), &found) != 0 && errno == ENOENT) return 0;
   // A sign has kSize bytes, or none while it is being made. Something else of that name is no reason not to
   // edit where all locks can be seen. Where they can't, it is: the sign could not be made.
-  const bool couldBeSign = S_ISREG(found.st_mode) && (found.st_size == 0 || found.st_size == off_t{kSize});
-  if (reach_.coversAllUsers && found.st_mode != 0 && !couldBeSign) return 0;
+  const bool couldBeLeaseFile =
+      S_ISREG(found.st_mode) && (found.st_size == 0 || found.st_size == off_t{kLeaseFileSize});
+  if (lockScope_.coversAllUsers && found.st_mode != 0 && !couldBeLeaseFile) return 0;
   if (IsLink(path_)) return platform::kAccessDenied;
   CFile file;
   if (const int error = file.TryOpen(platform::kOpenShared | platform::kOpenNoLink, path_))
     return error == platform::kFileNotFound ? 0 : error;
-  std::array<char, kSize> text;
+  std::array<char, kLeaseFileSize> text;
   const size_t size = file.ReadAt(0, text.data(), text.size());
   if (size == 0 && file.SystemError() != 0) return file.SystemError();
   leaseFile.emplace().text.assign(text.data(), size);
-  const std::string reach = leaseFile->text.substr(0, leaseFile->text.find('\n'));
-  leaseFile->isOurs = reach == reach_.name;
-  leaseFile->hasUnknownMachine = reach == kNobody;
+  const std::string scopeName = leaseFile->text.substr(0, leaseFile->text.find('\n'));
+  leaseFile->isOurs = scopeName == lockScope_.name;
+  leaseFile->hasUnknownMachine = scopeName == kUnknownMachine;
   return 0;
 }
 
 // `old`: the sign that is written over, if there is one.
-int WriterLease::Write(const std::string& reach, const std::optional<LeaseFile>& old) {
-  std::string text = reach + '\n' + std::to_string(platform::GetMonotonicMicroseconds()) + '\n' +
-                     (reach == kNobody ? "" : user_) + '\n';
-  text.resize(kSize, ' ');  // covers a longer name of the user before
+int WriterLease::Write(const std::string& scopeName, const std::optional<LeaseFile>& old) {
+  std::string text = scopeName + '\n' + std::to_string(platform::GetMonotonicMicroseconds()) + '\n' +
+                     (scopeName == kUnknownMachine ? "" : user_) + '\n';
+  text.resize(kLeaseFileSize, ' ');  // covers a longer name of the user before
 
   // Somebody else who may write in the folder could replace the file with a link at any time.
   uint32_t flags = platform::kOpenWrite | platform::kOpenShared | platform::kOpenNoLink;
@@ -105,8 +107,9 @@ int WriterLease::Write(const std::string& reach, const std::optional<LeaseFile>&
   CFile file;
   if (const int error = file.TryOpen(flags, path_)) {
     // Some folders give a file to one user, whom nobody can ask when he is dead.
-    const bool isLocked = error == platform::kAccessDenied && old && !old->isOurs;
-    return isLocked && (unlink(path_.c_str()) == 0 || errno == ENOENT) ? Write(reach, {}) : error;
+    const bool isOwnedByOtherUser = error == platform::kAccessDenied && old && !old->isOurs;
+    return isOwnedByOtherUser && (unlink(path_.c_str()) == 0 || errno == ENOENT) ? Write(scopeName, {})
+                                                                                 : error;
   }
   if (isNew) file.CopyPermissionsFrom(infobase_);  // so that other editors can take the sign over
   if (file.WriteAt(0, text.data(), text.size()) && file.Flush() == 0) return 0;
@@ -116,37 +119,38 @@ int WriterLease::Write(const std::string& reach, const std::optional<LeaseFile>&
 }
 
 bool WriterLease::IsExpired(const LeaseFile& leaseFile) const {
-  const std::lock_guard lock(seenMutex);
-  Seen& seen = SeenSigns()[path_];
+  const std::lock_guard lock(observationsMutex);
+  Observation& observed = GetObservations()[path_];
   const uint64_t now = platform::GetMonotonicMilliseconds();
-  if (seen.text != leaseFile.text || seen.since == 0) seen = {leaseFile.text, now};
-  return now - seen.since > times.expirationTime;
+  if (observed.text != leaseFile.text || observed.since == 0) observed = {leaseFile.text, now};
+  return now - observed.since > times.expirationTime;
 }
 
 bool WriterLease::IsHeldByOtherMachine(bool hasUsersWithoutLock) {
   const std::lock_guard lock(mutex_);
-  std::optional<LeaseFile> sign;
-  return acquireCount_ != 0 ? isLost_ : IsOwnedByOtherMachine(sign, hasUsersWithoutLock);
+  std::optional<LeaseFile> leaseFile;
+  return acquireCount_ != 0 ? isLost_ : IsOwnedByOtherMachine(leaseFile, hasUsersWithoutLock);
 }
 
 // Whether another machine may be writing. If not, `sign` is the one that this machine may write over.
 bool WriterLease::IsOwnedByOtherMachine(std::optional<LeaseFile>& leaseFile, bool hasUsersWithoutLock) {
   if (ReadLeaseFile(leaseFile) != 0) return true;
   if (!leaseFile) {
-    if (reach_.coversAllUsers || !hasUsersWithoutLock) return false;
-    Write(kNobody, {});
+    if (lockScope_.coversAllUsers || !hasUsersWithoutLock) return false;
+    Write(kUnknownMachine, {});
     if (ReadLeaseFile(leaseFile) != 0 || !leaseFile) return true;
   }
-  if (leaseFile->isOurs || (leaseFile->hasUnknownMachine && (reach_.coversAllUsers || !hasUsersWithoutLock)))
+  if (leaseFile->isOurs ||
+      (leaseFile->hasUnknownMachine && (lockScope_.coversAllUsers || !hasUsersWithoutLock)))
     return false;
   return !IsExpired(*leaseFile);
 }
 
 std::string WriterLease::GetHolderName() {
   const std::lock_guard lock(mutex_);
-  std::optional<LeaseFile> sign;
-  if (ReadLeaseFile(sign) != 0 || !sign) return {};
-  std::string name = sign->text.substr(0, sign->text.rfind('\n'));
+  std::optional<LeaseFile> leaseFile;
+  if (ReadLeaseFile(leaseFile) != 0 || !leaseFile) return {};
+  std::string name = leaseFile->text.substr(0, leaseFile->text.rfind('\n'));
   return name.substr(name.rfind('\n') + 1);
 }
 
@@ -156,25 +160,26 @@ std::string WriterLease::GetHolderName() {
 // belongs to the one that wrote it last; `IsStillOurs` waits until both can see that.
 int WriterLease::TakeLeaseFile(bool hasUsersWithoutLock) {
   // One look decides: what comes after it is another machine's, and not written over.
-  std::optional<LeaseFile> sign;
-  if (IsOwnedByOtherMachine(sign, hasUsersWithoutLock)) return platform::kSharingViolation;
-  hasLeaseFile_ = sign || !reach_.coversAllUsers;
+  std::optional<LeaseFile> leaseFile;
+  if (IsOwnedByOtherMachine(leaseFile, hasUsersWithoutLock)) return platform::kSharingViolation;
+  hasLeaseFile_ = leaseFile || !lockScope_.coversAllUsers;
   if (!hasLeaseFile_) return 0;
-  if (const int error = Write(reach_.name, sign)) {
+  if (const int error = Write(lockScope_.name, leaseFile)) {
     // Some folders report no kFileExists when another machine has made the sign first, but only a failure.
     std::optional<LeaseFile> now;
-    const bool wasSlower =
-        error == platform::kFileExists || (ReadLeaseFile(now) == 0 && now.has_value() != sign.has_value());
-    return wasSlower ? static_cast<int>(platform::kSharingViolation) : error;
+    const bool wasTooLate = error == platform::kFileExists ||
+                            (ReadLeaseFile(now) == 0 && now.has_value() != leaseFile.has_value());
+    return wasTooLate ? static_cast<int>(platform::kSharingViolation) : error;
   }
-  if (!sign) std::this_thread::sleep_for(Time(times.registrationTime));
-  return !sign || sign->isOurs || IsStillOwned() ? 0 : static_cast<int>(platform::kSharingViolation);
+  if (!leaseFile) std::this_thread::sleep_for(Milliseconds(times.registrationTime));
+  return !leaseFile || leaseFile->isOurs || IsStillOwned() ? 0
+                                                           : static_cast<int>(platform::kSharingViolation);
 }
 
 bool WriterLease::IsStillOwned() {
-  std::this_thread::sleep_for(Time(times.settlingTime));
-  std::optional<LeaseFile> sign;
-  return ReadLeaseFile(sign) == 0 && sign && sign->isOurs;
+  std::this_thread::sleep_for(Milliseconds(times.settlingTime));
+  std::optional<LeaseFile> leaseFile;
+  return ReadLeaseFile(leaseFile) == 0 && leaseFile && leaseFile->isOurs;
 }
 
 int WriterLease::Acquire(const std::string& user, bool hasUsersWithoutLock) {
@@ -196,8 +201,9 @@ void WriterLease::Release(bool isLastOnMachine) {
   const std::lock_guard lock(mutex_);
   if (acquireCount_ == 0 || --acquireCount_ != 0 || !hasLeaseFile_) return;
   hasLeaseFile_ = false;
-  std::optional<LeaseFile> sign;
-  if (isLastOnMachine && !isLost_ && ReadLeaseFile(sign) == 0 && sign && sign->isOurs) unlink(path_.c_str());
+  std::optional<LeaseFile> leaseFile;
+  if (isLastOnMachine && !isLost_ && ReadLeaseFile(leaseFile) == 0 && leaseFile && leaseFile->isOurs)
+    unlink(path_.c_str());
 }
 
 bool WriterLease::HasLeaseFile() {
@@ -207,9 +213,9 @@ bool WriterLease::HasLeaseFile() {
 
 bool WriterLease::HasOtherMachineLease() {
   const std::lock_guard lock(mutex_);
-  std::optional<LeaseFile> sign;
-  return reach_.coversAllUsers &&
-         (ReadLeaseFile(sign) != 0 || (sign && !sign->isOurs && !sign->hasUnknownMachine));
+  std::optional<LeaseFile> leaseFile;
+  return lockScope_.coversAllUsers && (ReadLeaseFile(leaseFile) != 0 ||
+                                       (leaseFile && !leaseFile->isOurs && !leaseFile->hasUnknownMachine));
 }
 
 bool WriterLease::IsAcquired() {
@@ -241,28 +247,28 @@ void WriterLease::ReportUserCheck(bool areUsersRegistered) {
 
 void WriterLease::UpdateHeartbeat() {
   const uint64_t now = platform::GetUptimeMilliseconds();
-  const bool wasAway = now - lastHeartbeat_ > times.expirationTime / 2;
-  std::optional<LeaseFile> sign;
-  if (ReadLeaseFile(sign) != 0) return;  // the folder can't be reached, perhaps only for a moment
+  const bool wasSuspended = now - lastHeartbeat_ > times.expirationTime / 2;
+  std::optional<LeaseFile> leaseFile;
+  if (ReadLeaseFile(leaseFile) != 0) return;  // the folder can't be reached, perhaps only for a moment
   // Whoever is just making a sign, or has died in that, doesn't write.
-  const bool isOfNobody = sign && (sign->hasUnknownMachine || sign->text.empty());
-  if (sign ? !sign->isOurs && !(isOfNobody && reach_.coversAllUsers) : hasLeaseFile_) {
+  const bool hasNoOwner = leaseFile && (leaseFile->hasUnknownMachine || leaseFile->text.empty());
+  if (leaseFile ? !leaseFile->isOurs && !(hasNoOwner && lockScope_.coversAllUsers) : hasLeaseFile_) {
     // On the machine that has the disk, one look at a foreign sign proves nothing: another machine may have
     // begun without having seen this one's user, and then leaves as soon as it finds him.
-    isLost_ = !reach_.coversAllUsers || hasLeaseFile_ || wasAway || isContested_;
+    isLost_ = !lockScope_.coversAllUsers || hasLeaseFile_ || wasSuspended || isContested_;
     isContested_ = true;
     return;
   }
   isContested_ = false;
-  if (sign) {
-    if (Write(reach_.name, sign) != 0) return;
+  if (leaseFile) {
+    if (Write(lockScope_.name, leaseFile) != 0) return;
     hasLeaseFile_ = true;
-    if (wasAway && !IsStillOwned()) {  // taken over in the same moment
+    if (wasSuspended && !IsStillOwned()) {  // taken over in the same moment
       isLost_ = true;
       return;
     }
   }
-  mustCheckUsers_ |= wasAway && !sign;
+  mustCheckUsers_ |= wasSuspended && !leaseFile;
   lastHeartbeat_ = now;
 }
 
@@ -272,7 +278,7 @@ void WriterLease::RunHeartbeat() {
   heartbeat_ = std::make_unique<HeartbeatThread>(getpid());
   heartbeat_->thread = std::jthread([this, &wake = heartbeat_->wake](const std::stop_token& stop) {
     std::unique_lock lock(mutex_);
-    while (!wake.wait_for(lock, stop, Time(times.heartbeatInterval),
+    while (!wake.wait_for(lock, stop, Milliseconds(times.heartbeatInterval),
                           [&stop] { return stop.stop_requested(); })) {
       if (acquireCount_ != 0 && !isLost_) UpdateHeartbeat();
     }

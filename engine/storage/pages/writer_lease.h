@@ -64,7 +64,7 @@ class WriterLease {
   // Whether the infobase has hard links. Its lock file is named after it, so that users who open it by
   // different names do not see each other's item locks.
   bool HasHardLinks() const;
-  bool HidesLocks() const { return !reach_.coversAllUsers; }
+  bool HidesLocks() const { return !lockScope_.coversAllUsers; }
   // Asked before and after every write. Costs nothing between `Enter` and `Leave` as long as the sign is
   // kept.
   bool CanWriteNow();
@@ -109,7 +109,7 @@ class WriterLease {
     int process_ = getpid();
   };
   int ReadLeaseFile(std::optional<LeaseFile>& leaseFile);
-  int Write(const std::string& reach, const std::optional<LeaseFile>& old);
+  int Write(const std::string& scopeName, const std::optional<LeaseFile>& old);
   bool IsExpired(const LeaseFile& leaseFile) const;
   bool IsOwnedByOtherMachine(std::optional<LeaseFile>& leaseFile, bool hasUsersWithoutLock);
   int TakeLeaseFile(bool hasUsersWithoutLock);
@@ -119,7 +119,7 @@ class WriterLease {
 
   std::string infobase_;
   std::string path_;  // of the sign
-  const platform::LockScope reach_;
+  const platform::LockScope lockScope_;
   Mutex mutex_;
   std::string user_;
   uint32_t acquireCount_ = 0;  // calls of `Enter` without their `Leave`

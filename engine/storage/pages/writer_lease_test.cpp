@@ -66,12 +66,12 @@ class Program {
   std::unique_ptr<CPageFileTransaction> open_;
 };
 
-enum Step { kBegin, kSave, kEnd, kDieInSave };
+enum Step { kBegin, kSave, kEnd, kCrashInSave };
 
 // Lets another program begin just before its own one makes a sign.
-class BeginBeforeTheSign : public platform::FileJournal {
+class BeginBeforeLeaseIsCreated : public platform::FileJournal {
  public:
-  explicit BeginBeforeTheSign(platform::TestProcess& other) : other_(other) {}
+  explicit BeginBeforeLeaseIsCreated(platform::TestProcess& other) : other_(other) {}
 
  private:
   int OnCreate(const std::string& path) override {
@@ -112,15 +112,15 @@ platform::TestProcess::Steps StepsOn(uint8_t machine, const std::string& name = 
           })};
 }
 
-class EditingTest : public platform::TestFolder {
+class WriterLeaseTest : public platform::TestFolder {
  protected:
-  EditingTest() {
+  WriterLeaseTest() {
     TestValues::Install();
     Make();
     // On a busy machine any program stands still for a second.
     WriterLease::times = {5, 20, 3000, 100};
   }
-  ~EditingTest() override {
+  ~WriterLeaseTest() override {
     WriterLease::times = {};
     SetTransactionServicesFactory(nullptr);
   }
@@ -133,26 +133,26 @@ class EditingTest : public platform::TestFolder {
     first.GetServices()->SaveValue("number", {&number, 1});
     first.Commit();
   }
-  static void WaitForDeath() {
+  static void WaitForExpiration() {
     std::this_thread::sleep_for(std::chrono::milliseconds(WriterLease::times.expirationTime + 200));
   }
-  static void WaitForBeats(uint32_t number) {
+  static void WaitForHeartbeats(uint32_t number) {
     std::this_thread::sleep_for(
         std::chrono::milliseconds(number * WriterLease::times.heartbeatInterval + 200));
   }
-  static bool HasSign() { return std::filesystem::exists(".a.tav.editor"); }
+  static bool HasLeaseFile() { return std::filesystem::exists(".a.tav.editor"); }
 };
 
-class EditingPlaces : public EditingTest, public testing::WithParamInterface<uint8_t> {};
+class TwoMachinesTest : public WriterLeaseTest, public testing::WithParamInterface<uint8_t> {};
 
-TEST_P(EditingPlaces, AnIdleEditorKeepsHisInfobase) {
+TEST_P(TwoMachinesTest, IdleEditorKeepsLease) {
   platform::TestProcess first(StepsOn(GetParam())), neighbour(StepsOn(GetParam())), second(StepsOn(2));
   EXPECT_EQ(first.RunStep(kBegin), 1);
   for (int i = 0; i < 2; ++i) {
     EXPECT_EQ(second.RunStep(kBegin), kRefused);
-    WaitForDeath();
+    WaitForExpiration();
   }
-  EXPECT_TRUE(HasSign());
+  EXPECT_TRUE(HasLeaseFile());
   EXPECT_EQ(neighbour.RunStep(kBegin), 1) << "several programs of one machine edit together";
   EXPECT_EQ(first.RunStep(kSave), 2);
   first.RunStep(kEnd);
@@ -163,29 +163,29 @@ TEST_P(EditingPlaces, AnIdleEditorKeepsHisInfobase) {
   EXPECT_EQ(first.RunStep(kBegin), kRefused);
   EXPECT_EQ(second.RunStep(kSave), 4);
   second.RunStep(kEnd);
-  EXPECT_FALSE(HasSign());
+  EXPECT_FALSE(HasLeaseFile());
 }
 
-TEST_P(EditingPlaces, WhoDiesInASaveIsUndoneOnceHisSignStandsStill) {
+TEST_P(TwoMachinesTest, UndoesInterruptedSaveWhenLeaseHasExpired) {
   platform::TestProcess first(StepsOn(GetParam())), second(StepsOn(2));
   EXPECT_EQ(first.RunStep(kBegin), 1);
-  first.StartStep(kDieInSave);
+  first.StartStep(kCrashInSave);
   EXPECT_THROW(first.WaitForResult(), std::runtime_error);
   EXPECT_EQ(second.RunStep(kBegin), 1) << "waits, since what was there before can't be read";
   EXPECT_EQ(second.RunStep(kSave), 2);
   second.RunStep(kEnd);
-  EXPECT_FALSE(HasSign());
+  EXPECT_FALSE(HasLeaseFile());
 }
 
-TEST_P(EditingPlaces, OnHisOwnMachineTheDeadIsUndoneAtOnce) {
+TEST_P(TwoMachinesTest, UndoesInterruptedSaveOnSameMachineAtOnce) {
   platform::TestProcess first(StepsOn(GetParam())), second(StepsOn(GetParam()));
   EXPECT_EQ(first.RunStep(kBegin), 1);
-  first.StartStep(kDieInSave);
+  first.StartStep(kCrashInSave);
   EXPECT_THROW(first.WaitForResult(), std::runtime_error);
   EXPECT_EQ(second.RunStep(kBegin), 1);
 }
 
-TEST_P(EditingPlaces, WhoSleptWritesNoMoreOnceAnotherHasTakenOver) {
+TEST_P(TwoMachinesTest, SuspendedMachineStopsWritingAfterTakeover) {
   // Signs change at writes alone. Stopped just before a beat writes, the first would write over the sign that
   // the second has made meanwhile.
   WriterLease::times.heartbeatInterval = 60000;
@@ -193,13 +193,13 @@ TEST_P(EditingPlaces, WhoSleptWritesNoMoreOnceAnotherHasTakenOver) {
   EXPECT_EQ(first.RunStep(kBegin), 1);
   first.Stop();
   EXPECT_EQ(second.RunStep(kBegin), kRefused);
-  WaitForDeath();
+  WaitForExpiration();
   first.Continue();
   EXPECT_EQ(first.RunStep(kSave), 2) << "nobody has come meanwhile";
 
   first.Stop();
   EXPECT_EQ(second.RunStep(kBegin), kRefused);
-  WaitForDeath();
+  WaitForExpiration();
   EXPECT_EQ(second.RunStep(kBegin), 2);
   EXPECT_EQ(second.RunStep(kSave), 3);
   first.Continue();
@@ -211,7 +211,7 @@ TEST_P(EditingPlaces, WhoSleptWritesNoMoreOnceAnotherHasTakenOver) {
 
   first.Stop();
   EXPECT_EQ(second.RunStep(kBegin), kRefused);
-  WaitForDeath();
+  WaitForExpiration();
   EXPECT_EQ(second.RunStep(kBegin), 4);
   second.RunStep(kEnd);
   first.Continue();
@@ -220,7 +220,7 @@ TEST_P(EditingPlaces, WhoSleptWritesNoMoreOnceAnotherHasTakenOver) {
   EXPECT_EQ(first.RunStep(kBegin), 4);
 }
 
-TEST_P(EditingPlaces, OfAFileWithSeveralNamesOneProgramWrites) {
+TEST_P(TwoMachinesTest, OneProgramEditsFileWithHardLinks) {
   std::filesystem::create_hard_link(kName, "b.tav");
   platform::TestProcess first(StepsOn(GetParam())), second(StepsOn(GetParam(), "b.tav"));
   EXPECT_EQ(first.RunStep(kBegin), 1);
@@ -232,11 +232,11 @@ TEST_P(EditingPlaces, OfAFileWithSeveralNamesOneProgramWrites) {
   EXPECT_EQ(second.RunStep(kSave), 3);
 }
 
-TEST_F(EditingTest, WhatTheDeadLeaveGoesWhicheverWayOthersCome) {
+TEST_F(WriterLeaseTest, DeletesFilesOfCrashedProgramViaOtherPath) {
   std::filesystem::create_directory_symlink(".", "here");
   platform::TestProcess first(StepsOn(0)), second(StepsOn(0, "here/a.tav"));
   EXPECT_EQ(first.RunStep(kBegin), 1);
-  first.StartStep(kDieInSave);
+  first.StartStep(kCrashInSave);
   EXPECT_THROW(first.WaitForResult(), std::runtime_error);
   EXPECT_EQ(second.RunStep(kBegin), 1);
   second.RunStep(kEnd);
@@ -244,95 +244,95 @@ TEST_F(EditingTest, WhatTheDeadLeaveGoesWhicheverWayOthersCome) {
   EXPECT_EQ(std::distance(begin(files), end(files)), 2) << "the infobase and the link";
 }
 
-TEST_F(EditingTest, WhatIsNoSignStopsNobodyWhoHasTheDisk) {
-  const std::filesystem::path place = ".a.tav.editor";
-  const std::function<void()> foreign[] = {
-      [&] { std::filesystem::create_directory(place); }, [&] { std::filesystem::create_symlink("x", place); },
-      [&] { std::ofstream(place) << "a note"; }, [&] { mkfifo(place.c_str(), 0600); }};
-  for (int number = 1; const auto& put : foreign) {
-    put();
+TEST_F(WriterLeaseTest, LocalUserIgnoresForeignFileInPlaceOfLease) {
+  const std::filesystem::path lease = ".a.tav.editor";
+  const std::function<void()> otherFiles[] = {
+      [&] { std::filesystem::create_directory(lease); }, [&] { std::filesystem::create_symlink("x", lease); },
+      [&] { std::ofstream(lease) << "a note"; }, [&] { mkfifo(lease.c_str(), 0600); }};
+  for (int number = 1; const auto& create : otherFiles) {
+    create();
     platform::TestProcess user(StepsOn(0));
     EXPECT_EQ(user.RunStep(kBegin), number);
     EXPECT_EQ(user.RunStep(kSave), ++number);
     user.RunStep(kEnd);
-    EXPECT_TRUE(std::filesystem::remove(place));
+    EXPECT_TRUE(std::filesystem::remove(lease));
   }
 }
 
-TEST_F(EditingTest, WhoHasTheDiskKeepsHisInfobaseWhenAnotherGivesUp) {
+TEST_F(WriterLeaseTest, LocalUserKeepsInfobaseWhenOtherMachineGivesUp) {
   WriterLease::times.heartbeatInterval = 2000;  // the other one is gone by the second
   platform::TestProcess first(StepsOn(0)), second({[&first, begin = StepsOn(2)[kBegin]] {
-    static BeginBeforeTheSign journal(first);
+    static BeginBeforeLeaseIsCreated journal(first);
     platform::SetFileJournal(&journal);
     return begin();
   }});
   EXPECT_EQ(second.RunStep(0), kRefused) << "the first has begun since it looked";
-  WaitForBeats(2);
+  WaitForHeartbeats(2);
   EXPECT_EQ(first.RunStep(kSave), 2);
-  EXPECT_FALSE(HasSign());
+  EXPECT_FALSE(HasLeaseFile());
 }
 
-TEST_F(EditingTest, WhoHasTheDiskKeepsHisInfobaseWhileAnotherMakesASign) {
+TEST_F(WriterLeaseTest, LocalUserKeepsInfobaseWhileOtherMachineCreatesLease) {
   platform::TestProcess first(StepsOn(0));
   EXPECT_EQ(first.RunStep(kBegin), 1);
   std::ofstream(".a.tav.editor").flush();
-  WaitForBeats(10);
+  WaitForHeartbeats(10);
   EXPECT_EQ(first.RunStep(kSave), 2);
   first.RunStep(kEnd);
-  EXPECT_FALSE(HasSign()) << "it has become his own";
+  EXPECT_FALSE(HasLeaseFile()) << "it has become his own";
 }
 
-class SignTest : public EditingTest {
+class LeaseFileTest : public WriterLeaseTest {
  protected:
   void SetUp() override {
-    if (!far_.IsPossible()) GTEST_SKIP() << "this user cannot mount";
+    if (!networkFolder_.IsPossible()) GTEST_SKIP() << "this user cannot mount";
     WriterLease::times = {5, 60000, 300, 100};  // who has a sign leaves it as it is
   }
-  static std::unique_ptr<WriterLease> Come(uint8_t machine, const std::string& infobase) {
+  static std::unique_ptr<WriterLease> CreateLease(uint8_t machine, const std::string& infobase) {
     platform::SetTestMachine(machine);
-    auto place = std::make_unique<WriterLease>(infobase);
+    auto lease = std::make_unique<WriterLease>(infobase);
     platform::SetTestMachine(0);
-    return place;
+    return lease;
   }
-  platform::TestNetworkFolder far_{".", "far"};
-  const std::unique_ptr<WriterLease> first_ = Come(1, kName), second_ = Come(2, "far/a.tav");
+  platform::TestNetworkFolder networkFolder_{".", "far"};
+  const std::unique_ptr<WriterLease> first_ = CreateLease(1, kName), second_ = CreateLease(2, "far/a.tav");
 };
 
-TEST_F(SignTest, OfTwoWhoBeginAtOnceOneMayWrite) {
+TEST_F(LeaseFileTest, OnlyOneOfTwoSimultaneousEditorsMayWrite) {
   EXPECT_EQ(first_->Acquire("Anna", false), 0);
-  far_.HideNextName();  // the second looks just before the sign is made
+  networkFolder_.HideNextName();  // the second looks just before the sign is made
   EXPECT_EQ(second_->Acquire("Bert", false), platform::kSharingViolation);
   EXPECT_EQ(second_->GetHolderName(), "Anna");
 }
 
-TEST_F(SignTest, TheDeadHoldNobodyUpWithASignThatOthersCannotWrite) {
+TEST_F(LeaseFileTest, ReplacesExpiredLeaseThatCannotBeWritten) {
   EXPECT_EQ(first_->Acquire("Anna", false), 0);
-  far_.DenyOpeningForWrite();
+  networkFolder_.DenyOpeningForWrite();
   EXPECT_EQ(second_->Acquire("Bert", false), platform::kSharingViolation);
   std::this_thread::sleep_for(std::chrono::milliseconds(WriterLease::times.expirationTime + 100));
   EXPECT_EQ(second_->Acquire("Bert", false), 0);
   EXPECT_FALSE(first_->CanWriteNow()) << "wakes up again";
 }
 
-TEST_F(EditingTest, AForkedCopyWaitsForNoThreadThatItLacks) {
+TEST_F(WriterLeaseTest, ForkedProcessDoesNotWaitForHeartbeatThread) {
   WriterLease::times.heartbeatInterval = 1;
   platform::SetTestMachine(1);
-  WriterLease place(kName);  // keeps a sign, and is busy with it
+  WriterLease lease(kName);  // keeps a sign, and is busy with it
   platform::SetTestMachine(0);
-  EXPECT_EQ(place.Acquire("Maker", false), 0);
+  EXPECT_EQ(lease.Acquire("Maker", false), 0);
   for (int i = 0; i < 100; ++i) {
-    platform::TestProcess copy({[&place] {
+    platform::TestProcess copy({[&lease] {
       alarm(10);
-      return int{place.IsAcquired()};
+      return int{lease.IsAcquired()};
     }});
     ASSERT_EQ(copy.RunStep(0), 1);
   }
-  place.Release(true);
+  lease.Release(true);
 }
 
 // By the parameter: whether the first user is on the machine that has the disk, or comes through the network
 // as well.
-INSTANTIATE_TEST_SUITE_P(Places, EditingPlaces, testing::Values(0, 1));
+INSTANTIATE_TEST_SUITE_P(FirstMachine, TwoMachinesTest, testing::Values(0, 1));
 
 }  // namespace
 }  // namespace storage
