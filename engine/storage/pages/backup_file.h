@@ -1,8 +1,16 @@
-// The undo file of one user: the old images of what his save overwrites, and the item locks that he holds.
+// The undo file of one user. It contains the old images of everything that a save overwrites, so that the
+// save can be undone if it is interrupted by a crash. It also lists the locks that the user holds on records
+// and other items.
 //
-//     0  78 text, like the infobase's description   78  0x1A, 0
-//    80  u64 file ID, u64 replica ID                96  u16 user's slot, u16 mark of the infobase
-//   100  records: u16 kind, u16 0, u32 number, u16 length, u16 0, the data. Zeros may follow the last one.
+//   offset  size
+//        0    78  text, similar to the first line of an infobase
+//       78     2  0x1A, 0
+//       80    16  u64 file ID of the infobase, u64 replica ID
+//       96     2  the user's slot in the user table
+//       98     2  mark of the infobase (`GetUndoFileMark`)
+//      100        records, each with a header of 12 bytes:
+//                 u16 kind, u16 0, u32 number, u16 length of the data, u16 0
+//                 Zeros may follow the last record.
 #pragma once
 
 #include <cstdint>
@@ -16,8 +24,10 @@
 namespace storage {
 
 enum BackupKind : uint16_t {
-  kOldPage = 1,       // as it stood in the file; its number is that of the page
-  kOldTransData = 2,  // its number tells the infobase's file from copies (`CFile::GetMark`)
+  kOldPage = 1,  // an entire page as it was before the save; the record's number is the page number
+  // The transaction data before the save. The record's number is the ID that the file system gives to the
+  // infobase (`CFile::GetFileId`), which distinguishes it from its copies.
+  kOldTransData = 2,
   kOldFileData = 3,
   kOldTitle = 4,
   kFirstItemLock = 16,
@@ -29,67 +39,75 @@ class CBackupFile {
   struct Owner {
     FileIdentity infobase;
     uint16_t slot = 0;
-    uint16_t mark = 0;  // 0: any copy of the infobase
+    uint16_t mark = 0;  // hash of the infobase's name; 0 matches copies with any name
   };
   struct Record {
     uint16_t kind;
     uint32_t number;
     common::Bytes data;
   };
-  // What must be known of the infobase before an undo file beside it is replaced or deleted.
+  // Describes the infobase to `Create` and `DeleteOrphans`, so that they don't delete an undo file that is
+  // still needed.
   struct Infobase {
     std::string path;
-    std::function<bool(uint8_t)> isUndoNumberInUse;  // a user in the table has the undo file of that number
-    std::function<void()> flush;  // called before an undo file that a crash left over is deleted
-    // Undo files are not encrypted. Those of an encrypted infobase can be read only by users who may write
-    // it.
+    // Reports whether any user in the user table has the undo file with this number.
+    std::function<bool(uint8_t)> isUndoNumberInUse;
+    // Flushes the infobase. This is called before deleting an undo file that was left behind by a crash.
+    std::function<void()> flush;
+    // Undo files are not encrypted. If the infobase is encrypted, only users who may write to it can read its
+    // undo files.
     bool isEncrypted = false;
-    // Whether a copy of the infobase holds a broken save that only this undo file can undo.
+    // Reports whether a copy of the infobase contains an interrupted save that only this undo file can undo.
     std::function<bool(CBackupFile&, uint8_t)> isNeededByCopy = {};
   };
   static constexpr uint64_t kFirstRecord = 100;
 
-  // `mask` is the path with question marks in the place of the number's digits. Makes a new file under the
-  // first free number and returns the number. Throws msg::kCannotOpen when no number is free, or the file
-  // can't be made. Flushes nothing.
+  // Creates an undo file under the first free number, and returns this number. `mask` is the path of the file
+  // with question marks in place of the digits. Throws msg::kCannotOpen if no number is free or the file
+  // can't be created. Doesn't flush anything.
   uint8_t Create(const std::string& mask, const Owner& owner, const Infobase& infobase);
-  // Deletes undo files that a crash left over and that no user in the table has.
+  // Deletes undo files that were left behind by a crash and that don't belong to any user in the user table.
   static void DeleteOrphans(const std::string& mask, const Owner& owner, const Infobase& infobase);
-  // Opens the undo file of a user who died. False when there is none, or it is not his.
+  // Opens the undo file of a user whose program has crashed. Returns false if there is no such file, or if it
+  // belongs to somebody else.
   bool Find(const std::string& mask, uint8_t undoNumber, const Owner& owner);
-  // The same for a save that has to be undone: throws msg::kMissingBackup or kForeignBackup. Also takes a
-  // file whose mark is another one: the infobase may have been renamed, or copied during the save. `Delete`
-  // then leaves that file alone, since the original may need it.
+  // Like `Find`, but for a save that must be undone: throws msg::kMissingBackup or msg::kForeignBackup
+  // instead of returning false. The mark in the file may differ from `owner.mark`, because the infobase may
+  // have been renamed, or copied during the save. In this case, `Delete` only closes the file, since the
+  // original infobase may still need it.
   void Open(const std::string& mask, uint8_t undoNumber, const Owner& owner);
   [[noreturn]] static void ThrowMissing(const std::string& path, int error = 0);
 
-  // Opens the file again after the connection to its folder broke. Only flushed records are sure to be there.
-  // Throws msg::kMissingBackup when the file is gone.
+  // Opens the file again after the connection to its network folder was lost. Only records that were flushed
+  // are sure to be in the file. Throws msg::kMissingBackup if the file no longer exists.
   void Reopen(const Owner& owner);
 
   bool IsOpen() const { return file_.IsOpen(); }
-  uint16_t
-  ReadInfobaseMark();  // the infobase's mark when the file was made: a renamed one has another by now
-  // Whether a recovery that looks for undo files by this mask would find this one.
+  // Returns the mark that the infobase had when the undo file was created. If the infobase has been renamed
+  // since then, its current mark is different.
+  uint16_t ReadInfobaseMark();
+  // Reports whether a recovery that searches for undo files with this mask would find this file.
   bool MatchesMask(const std::string& mask);
   const std::string& GetPath() const { return file_.GetPath(); }
-  // Records are collected in memory. They reach the file when there are many, and with `WriteOut` and
-  // `Flush`.
+  // Adds a record to a buffer in memory. The buffer is written to the file when it is full, and by
+  // `WriteBuffered` and `Flush`.
   void Write(uint16_t kind, uint32_t number, common::Bytes data);
   void WriteBuffered();
-  void Flush();  // costs nothing when no record is new; after one failure it always fails
+  // Does nothing if there are no new records. After one flush has failed, all later ones fail, too.
+  void Flush();
   void FlushDirectory() { file_.FlushDirectory(); }
   uint64_t GetPos() const { return position_; }
-  void SetPos(uint64_t position);  // drops the records behind it: the next ones take their place
-  void TruncateFile();             // cuts the file behind its last record
+  void SetPos(uint64_t position);  // removes all records after this offset
+  void TruncateFile();             // cuts the file off after the last record
 
-  // Calls `take` for the records of these kinds from `start` on, oldest first. Stops at the first record that
-  // was not written whole, such as one of a page beyond the infobase's `pageCount`.
+  // Calls `visit` for each record whose kind is in this range, starting at `startOffset`, from the oldest to
+  // the newest. Stops at the first record that is incomplete or invalid, such as the image of a page beyond
+  // `pageCount`, the number of pages in the infobase.
   void Read(uint64_t startOffset, uint32_t pageCount, uint16_t minKind, uint16_t maxKind,
             const std::function<void(const Record&)>& visit);
 
   void Close();
-  void Delete();  // closes it too; a failure is no error
+  void Delete();  // also closes the file; errors are ignored
 
  private:
   enum class Ownership { kNothing, kUnreadable, kForeign, kOwnedByCopy, kOwn };
@@ -100,8 +118,8 @@ class CBackupFile {
                     uint8_t undoNumber);
 
   CEZFile file_;
-  uint64_t position_ = 0;        // behind the last record
-  std::vector<uint8_t> buffer_;  // the last ones, not written yet, and the empty header
+  uint64_t position_ = 0;        // offset where the next record begins
+  std::vector<uint8_t> buffer_;  // records that were not written yet, followed by an empty record header
   bool isOwnedByCopy_ = false;
   bool flushed_ = true;
   int flushError_ = 0;

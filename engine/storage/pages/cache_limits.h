@@ -1,4 +1,4 @@
-// How much memory the page cache may take. All numbers are pages.
+// Limits for the memory that the page cache uses. All numbers are in pages.
 #pragma once
 
 #include <cstdint>
@@ -8,23 +8,28 @@
 namespace storage {
 
 struct CacheLimits {
-  uint64_t memory;        // for all pages; more only when nothing can be dropped or swapped
-  uint64_t maximumWork;   // of the pages that hold changes; those used longest ago wait in the swap file
-  uint64_t minimumRead;   // of the pages read from files, that many stay
-  uint64_t minimumSaved;  // the same of pages of files being created
+  // Limit for all pages together. It is exceeded only if no page can be dropped or swapped out.
+  uint64_t memory;
+  // Limit for pages with unsaved changes. Above it, the least recently used ones are moved to the swap file.
+  uint64_t maximumWork;
+  // Number of pages read from files that always stay in memory.
+  uint64_t minimumRead;
+  // Minimum and maximum number of pages that belong to files being created.
+  uint64_t minimumSaved;
   uint64_t maximumSaved;
-  uint64_t maximumCache;     // of both together
-  uint64_t maximumNonCache;  // beyond it memory is running low
+  uint64_t maximumCache;     // limit for pages read from files and pages of new files together
+  uint64_t maximumNonCache;  // with more changed pages than this, memory is considered low
+                             // (`PageCache::IsRunningLow`)
 };
 
-// In pages; what is not set follows from the machine's memory.
+// The user's settings, in pages. Missing values are derived from the size of the machine's memory.
 struct CacheSettings {
   std::optional<uint64_t> maxRAMUsage, minReadCache, minWriteCache, maxWriteCache, maxCache, nonCacheLimit;
 };
 
 CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& settings);
 
-CacheLimits ReadCacheLimits();  // for this machine, from the options
-std::string GetSwapPath();      // the directory of the swap file
+CacheLimits ReadCacheLimits();  // reads the settings, and fills in what is missing
+std::string GetSwapPath();      // folder of the swap file
 
 }  // namespace storage

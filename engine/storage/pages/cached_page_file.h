@@ -1,4 +1,4 @@
-// A page file with a cache, which all transactions of the process share.
+// A page file with a cache that is shared by all transactions of the process.
 #pragma once
 
 #include <cstdint>
@@ -12,33 +12,37 @@
 
 namespace storage {
 
-// The cached pages belong to one version of the transaction data. When the file has a newer version,
-// `FlushCache` drops the pages that the saves since then may have changed; the change stamps tell which.
+// All pages in the cache belong to the same version of the file, which is stored in its transaction data.
+// When another program has saved a newer version, `FlushCache` drops the pages that may have changed since
+// then. The change stamps in the transaction data show which ones.
 class CachedPageFile : public PageFile {
  public:
   void Construct(const std::string& path, const PageFileOptions& options);
 
-  // Reads the transaction data again. True when another version stands there now.
+  // Reads the transaction data again and drops outdated pages. Returns true if the version has changed.
   bool FlushCache();
-  // After a save of this process: takes over its transaction data without dropping pages. No other program
-  // can have saved meanwhile.
+  // Sets the transaction data after a save of this process. All pages stay in the cache, because no other
+  // program can have saved at the same time.
   void SetSavedState(const TransData& state);
-  // The next `FlushCache` drops all pages, whatever version the file has.
+  // Makes the next `FlushCache` drop all pages, even if the version number of the file has not changed.
   void MarkAllPagesOutdated() { state_.version = 0; }
   uint32_t GetVersion() const { return state_.version; }
   const TransData& GetState() const { return state_; }
   const NamedRoots& GetRoots() const { return state_.roots; }
 
-  // Whether another edition was copied over the file. Its pages need not be newer than those in memory, and
-  // would be taken for theirs. Looks only now and then; `FlushCache` takes the edition in.
+  // Reports whether another edition of the infobase was copied over the file. Its pages may have lower
+  // version numbers than the cached ones, so they would be mistaken for pages of the old edition. To save
+  // time, this reads the file only now and then. After it has returned true, `FlushCache` loads the new
+  // edition.
   bool IsReplacedByOtherEdition();
 
-  // The shared page, for reading only. Throws TAV_CHANGED when it is of another edition.
+  // Returns the page from the cache, which all transactions share, so it must not be changed. Throws
+  // TAV_CHANGED if another edition was copied over the file.
   PageLock GetPage(uint32_t pageNumber);
-  // A copy of the page that `owner` may change, under the page's number. Writes the old image to the undo
-  // file, if one is given.
+  // Copies the page into a new page of `owner`, which may be changed. The copy's key is the page number. If
+  // `backup` is given, the old image of the page is written to this undo file.
   PageLock GetPageForWriting(uint32_t pageNumber, PageOwner& owner, CBackupFile* backup);
-  void DropPage(uint32_t pageNumber);  // the next reader gets it from the file
+  void DropPage(uint32_t pageNumber);  // the next reader reads the page from the file again
 
  private:
   void OnPageChanged(uint32_t pageNumber) override { DropPage(pageNumber); }
@@ -46,10 +50,11 @@ class CachedPageFile : public PageFile {
   bool IsNewerThanCached(uint16_t stamp, const TransData& currentState) const;
 
   TransData state_;
-  uint64_t nextEditionCheck_ = 0;  // of `IsOtherEdition`
+  // Time in microseconds before which `IsReplacedByOtherEdition` doesn't read the file again.
+  uint64_t nextEditionCheck_ = 0;
   std::unique_ptr<PageOwner> pages_;
   PageRun lastRead_;
-  std::unique_ptr<uint8_t[]> prefetchBuffer_;  // room for pages that are read together
+  std::unique_ptr<uint8_t[]> prefetchBuffer_;  // buffer for reading several pages with one call
 };
 
 }  // namespace storage

@@ -1,6 +1,6 @@
-// The check value of pages and header regions, 16 bits. It finds torn writes and most damage, but not all:
-// some changes of two neighbouring bytes leave it the same. So whatever is read from a page is checked again
-// before it is used as a size or a place.
+// The 16-bit checksum of pages and header regions. It detects partly written pages and most kinds of damage,
+// but not all: some changes in two adjacent bytes don't affect the checksum. Values from a page must
+// therefore be checked before they are used as sizes or offsets, even if the checksum is correct.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,8 @@ namespace storage {
 
 uint16_t ComputeChecksum(common::Bytes data, uint16_t seed);
 
-// The same result, computed byte by byte: shows that `CheckValue` itself works on this machine.
+// Returns the same result as `ComputeChecksum`, but processes one byte at a time. If the two results differ,
+// `ComputeChecksum` itself doesn't work correctly on this machine.
 uint16_t ComputeChecksumBytewise(common::Bytes data, uint16_t seed);
 
 }  // namespace storage

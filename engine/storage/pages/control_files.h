@@ -1,6 +1,7 @@
-// The paths of an infobase's lock file and undo files, its *control files*. The infobase holds a mask for
-// each, and may come from anybody: so a mask counts only when it leads to the infobase's own folder, or to
-// one that the settings allow. Each entry below "Software\Brixa\4\Server\ControlFolders" allows one folder.
+// The paths of the *control files* of an infobase: its lock file and its undo files. The infobase contains a
+// path pattern, called mask, for each kind of file. Because infobases can come from anybody, a mask is used
+// only if it leads to the infobase's own folder or to a folder that the settings allow. Each entry under
+// "Software\Brixa\4\Server\ControlFolders" allows one folder.
 #pragma once
 
 #include <string>
@@ -8,24 +9,25 @@
 namespace storage {
 
 constexpr char kLockMask[] = ".LCK", kUndoMask[] = ".???";
-constexpr char kLockUndoMask[] = ".U??";  // of the lock file's own undo files
+constexpr char kLockUndoMask[] = ".U??";  // undo files of the lock file itself
 
 enum class ControlFile { kLock, kUndo };
 enum class ControlFilePurpose { kEditing, kRecovery };
 
-// Completes a mask: folder and name that it lacks are those of `file`, in its short form and without
-// extension.
+// Completes a mask. If it has no folder or no file name, they are taken from the infobase's path, shortened
+// to at most 8 characters and without the extension.
 std::string MakeControlFilePath(const std::string& infobase, const std::string& mask);
-// The same for a mask that may come from anybody. When it leads to another folder, or to a file that is no
-// control file, this throws a message that says what the user can do.
+// Completes a mask that comes from an infobase, which anybody may have written. If the mask leads to a folder
+// that is not allowed, or to a file that is not a control file, this throws a message that tells the user
+// what to do.
 std::string ResolveControlFile(const std::string& infobase, const std::string& mask, ControlFile file,
                                ControlFilePurpose purpose);
-// Allows this user the folder to which the mask leads.
+// Adds the folder to which the mask leads to the allowed folders in the user's settings.
 void AllowControlFolder(const std::string& infobase, const std::string& mask);
 
-// The mark (`MarkOf`) that an undo file holds of its infobase, by which it is not taken for that of a copy.
-// Made of the infobase's name, or of its whole path when the undo files lie in another folder: copies of the
-// same name may share that.
+// Returns the mark that identifies an infobase in its undo files, so that they aren't confused with those of
+// a copy. It is a hash of the infobase's file name (`ComputeNameMark`). If the undo files are in another
+// folder, the hash includes the full path, because infobases with the same name may share that folder.
 uint16_t GetUndoFileMark(const std::string& infobase, const std::string& undoFile);
 
 }  // namespace storage

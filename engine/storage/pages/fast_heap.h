@@ -1,5 +1,5 @@
-// A heap for bulk work, whose memory is given back as a whole. Its budget is what the page cache and the rest
-// of the machine leave free.
+// A heap for large operations. All its memory is freed at once. The heap may use what the page cache and the
+// other programs on the machine leave free.
 #pragma once
 
 #include <cstddef>
@@ -10,24 +10,27 @@
 
 namespace storage {
 
-// Thrown when the budget is used up. The caller writes out what it has, and goes on with an empty heap
-// (`Reset`).
+// Thrown when the heap has used up its budget. The caller then writes its data to a file, frees the memory
+// with `Reset`, and continues.
 struct HeapFullError : std::bad_alloc {};
 
 class CFastHeap {
  public:
-  static constexpr uint64_t kMinimumHeap = UINT64_MAX;  // as a reserve: the least that one can work with
+  // Value for `reservedMemory` that creates the smallest heap that is useful.
+  static constexpr uint64_t kMinimumHeap = UINT64_MAX;
 
-  // `reserve` bytes of the machine's memory stay free. Throws msg::kOutOfMemory when that leaves too little.
+  // Leaves `reservedMemory` bytes of the machine's memory free. Throws msg::kOutOfMemory if this leaves too
+  // little for the heap.
   explicit CFastHeap(uint64_t reservedMemory);
   ~CFastHeap() { Reset(); }
   CFastHeap(const CFastHeap&) = delete;
   CFastHeap& operator=(const CFastHeap&) = delete;
 
-  void* Alloc(size_t bytes);       // on a multiple of 8
-  void* AllocLarge(size_t bytes);  // a block of its own; throws msg::kOutOfMemory instead of HeapIsFull
-  uint64_t GetRoom() const;        // what the budget leaves now
-  void Reset();                    // everything is free again
+  void* Alloc(size_t bytes);  // aligned to 8 bytes
+  // Allocates a separate block. Throws msg::kOutOfMemory instead of HeapFullError.
+  void* AllocLarge(size_t bytes);
+  uint64_t GetRoom() const;  // remaining budget in bytes
+  void Reset();              // frees all memory of the heap
 
  private:
   uint8_t* AddBlock(size_t bytes);
@@ -42,7 +45,8 @@ class CFastHeap {
   uint64_t budget_;
 };
 
-// For all heaps and the page cache together, which uses `cache` bytes now; 0 when there is too little.
+// Returns how many bytes all heaps and the page cache may use together, or 0 if there is too little memory.
+// `cacheSize` is the number of bytes that the page cache uses now.
 uint64_t ComputeHeapBudget(uint64_t machineMemory, uint64_t reservedMemory, uint64_t cacheSize);
 
 }  // namespace storage

@@ -1,19 +1,21 @@
-// The first page of every page file: what stands where, and the regions as the engine works with them.
+// The first page of every page file. It consists of several regions:
 //
-//       0   80  description: a line of text, "... Infobase 0123456789abcdef", CR LF
-//      80  144  title: 128 bytes, 0x1A
-//     224   32  u16 4, u16 36, u32 kind of file, 8 bytes state
-//     256   32  u64 file ID, u64 replica ID
-//     288  144  info: 48 rights manager's data, 48 cipher header, 10 reserved, 2 zero,
-//               16 rights manager's name, 2 that belong to it
-//     432  272  unique IDs (encrypted)
-//     704   64  file data (encrypted): u32 pages in use, u32 first free page, 24 lock file mask (the last
-//               four bytes, where it leaves them free, are the number of the lock file), 30 undo file mask
-//     768 1024  transaction data (encrypted): 42 x {u32 name, u32 page},
-//               12 x {u32 page, u32 slot, u16 name, u16 0}, 256 x u16 change stamp, u32 version
-//    1792       the same regions once more
+//   offset  size
+//        0    80  description: a line of text, "... Infobase 0123456789abcdef", CR LF
+//       80   144  title: 128 bytes of text, 0x1A
+//      224    32  file type: u16 4, u16 36, u32 type (`PAGEFILE_TYPE`), 8 bytes state (`FileState`)
+//      256    32  identity: u64 file ID, u64 replica ID
+//      288   144  info: 48 bytes of the rights manager, 48 cipher header (page_cipher.h), 10 reserved, 2 zero,
+//                 16 name of the rights manager, 2 more bytes of the rights manager
+//      432   272  unique IDs (unique_ids.cpp), encrypted
+//      704    64  file data, encrypted: u32 pages in use, u32 first free page, 24 mask of the lock file,
+//                 30 mask of the undo files. If the first mask has fewer than 20 characters, the last 4 of its
+//                 24 bytes contain the lock number.
+//      768  1024  transaction data, encrypted: 42 x {u32 name, u32 page},
+//                 12 x {u32 page, u32 slot, u16 name, u16 0}, 256 x u16 change stamp, u32 version
+//     1792  1792  a second copy of all these regions
 //
-// Every region but the description ends in a check value of two bytes.
+// The last two bytes of each region, except for the description, are a checksum.
 #pragma once
 
 #include <array>
@@ -27,12 +29,12 @@
 
 namespace storage {
 
-constexpr uint64_t kRegionCopyOffset = 1792;  // from a region to its copy
+constexpr uint64_t kRegionCopyOffset = 1792;  // distance between the two copies of a region
 
 struct Region {
   uint16_t offset;
   uint16_t length;
-  bool isEncrypted = false;  // when the file is
+  bool isEncrypted = false;  // whether the region is encrypted if the file is
 };
 constexpr Region kDescriptionRegion{0, 80};
 constexpr Region kTitleRegion{80, 144};
@@ -43,16 +45,20 @@ constexpr Region kUniqueIdRegion{432, 272, true};
 constexpr Region kFileDataRegion{704, 64, true};
 constexpr Region kTransDataRegion{768, 1024, true};
 
-// The readable line at the start of every file of the engine, 78 bytes.
+// Returns the first line of a file, 78 characters of readable text. All files of the engine start with such a
+// line.
 std::string MakeFileDescription(std::string_view kind, uint64_t fileId);
 
-// A hash of a name or path, the same in capitals and small letters, and never 0. Copies of an infobase have
-// the same IDs: undo files and lock files also hold this mark, so that none is taken for that of a copy.
+// Returns a hash of a file name or path, which ignores case and is never 0. Undo files and lock files contain
+// this hash of the infobase's name. It distinguishes them from the files of a copy of the infobase, because
+// copies have the same IDs.
 uint16_t ComputeNameMark(std::string_view name);
 
 enum class FileState { kComplete, kIncomplete, kDangerous, kUnknown };
 
-// Text in a field of fixed size: always ended, cut to fit, never trusted to be ended.
+// These two functions write and read a string in an array of fixed size. When writing, the string is
+// truncated if necessary, so that it always ends with a zero. When reading, the zero may be missing, because
+// the file may be damaged.
 template <size_t N>
 void StoreText(std::array<char, N>& field, std::string_view text) {
   field.fill(0);
@@ -64,8 +70,8 @@ std::string GetText(const std::array<char, N>& field) {
   return std::string(text.substr(0, text.find('\0')));
 }
 
-// The regions as the engine sees them, with `Encode` and `Decode` to and from their bytes without the check
-// value. What can't have been written is thrown as DamagedBytes.
+// The content of the header regions. `Encode` and `Decode` convert it to and from the bytes in the file,
+// without the checksum. `Decode` throws DamagedBytes if it finds impossible values.
 struct FileType {
   uint32_t type = 0;
   FileState state = FileState::kComplete;
@@ -85,16 +91,19 @@ struct FileIdentity {
 };
 
 struct FileData {
-  uint32_t pageCount = 0;           // in use; never less than 2 when read
-  uint32_t firstFreePage = 0;       // of the chain of free pages
-  std::array<char, 24> lockMask{};  // in a lock file: whose locks these are
+  uint32_t pageCount = 0;      // number of pages in use; at least 2 after `Decode`
+  uint32_t firstFreePage = 0;  // the first page in the chain of free pages
+  // The mask of the lock file. If the file itself is a lock file, these bytes identify the infobase to which
+  // it belongs.
+  std::array<char, 24> lockMask{};
   std::array<char, 30> undoMask{};
 
-  // The number of the lock file in use, which stands in that file too: one that dead users have left has
-  // another. 0 when there is no lock file, or the mask leaves no room for the number.
+  // The lock number is a random number that both the infobase and its current lock file contain. Lock files
+  // left behind by crashed programs have a different number. 0 means that there is no lock file, or that the
+  // mask is too long to leave space for the number.
   uint32_t GetLockNumber() const;
   void SetLockNumber(uint32_t number);
-  void SetLockMask(std::string_view mask);  // keeps the number
+  void SetLockMask(std::string_view mask);  // doesn't change the lock number
 
   std::vector<uint8_t> Encode() const;
   static FileData Decode(common::Bytes bytes);
@@ -105,7 +114,9 @@ struct TransData {
   static constexpr size_t kMaxStreams = 12;
 
   NamedRoots roots;
-  std::array<uint16_t, 256> stamps{};  // by page number modulo 256: the last version that wrote such a page
+  // The change stamp at index i is the lowest 16 bits of the last version that changed a page whose number
+  // modulo 256 is i.
+  std::array<uint16_t, 256> stamps{};
   uint32_t version = 0;
 
   bool HasRoomForRoots() const {

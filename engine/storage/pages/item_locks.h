@@ -1,6 +1,7 @@
-// Item locks: a user who changes a record, a field or another item locks it, so that nobody else changes it
-// before his save. The room above (`items/`) keeps them in a lock file beside the infobase. Here is what the
-// infobase must know of them, to release those of users who have died.
+// Item locks. A user who changes a record, a field or another item locks it until the next save, so that
+// nobody else changes it in the meantime. The layer above (`engine/storage/items`) keeps these locks in a
+// separate lock file. The declarations below are all that the page layer needs to release the locks of users
+// whose programs have crashed.
 #pragma once
 
 #include <cstdint>
@@ -17,14 +18,15 @@ namespace storage {
 
 class CPageFileView;
 
-// A lock as it stands in the undo file of its holder.
+// An item lock as it is stored in the undo file of the user who holds it.
 struct LoggedItemLock {
-  uint16_t kind = 0;  // 16 to 23
+  uint16_t kind = 0;  // 16 to 23, see `BackupKind`
   uint32_t number = 0;
   std::vector<uint8_t> item;
 };
 
-// Locks in the order in which they were taken, packed: whoever changes a whole book holds millions of them.
+// A list of locks in the order in which they were taken. It is stored compactly, because a user who changes
+// an entire book holds millions of locks.
 class LoggedItemLocks {
  public:
   LoggedItemLocks() = default;
@@ -33,10 +35,10 @@ class LoggedItemLocks {
   }
 
   bool Empty() const { return bytes_.empty(); }
-  size_t GetEnd() const { return bytes_.size(); }  // where the next one will begin
+  size_t GetEnd() const { return bytes_.size(); }  // position of the next lock that is added
   void Add(uint16_t kind, uint32_t number, common::Bytes item);
   void Append(const LoggedItemLocks& locks);
-  void Truncate(size_t end);  // forgets those from there on
+  void Truncate(size_t end);  // removes all locks from this position on
   LoggedItemLocks GetLocksFrom(size_t start) const;
 
   template <class Take>
@@ -55,27 +57,30 @@ class LoggedItemLocks {
   std::vector<uint8_t> bytes_;
 };
 
-// The lock file of one open infobase. Implemented by the room that knows items.
+// The lock file of one open infobase. `CLockFile` in the layer above implements this interface.
 class ItemLocks {
  public:
   virtual ~ItemLocks() = default;
 
-  // `Create`, `AreThere` and `Delete` are called under the lock on the user table. `Create` makes the lock
-  // file for the first living user, in the place of one that dead users have left, and for a sole writer who
-  // lets others in. For any later user it makes none: a second file would hide the locks in the first one,
-  // which may have another name by now.
+  // `Create`, `HasLockFile` and `Delete` are called while the user table is locked. `Create` creates a lock
+  // file for the first active user, and replaces any file that crashed programs have left behind. It also
+  // creates one when the only user, who had exclusive access, allows others to edit. For all later users, it
+  // creates nothing: a second file would hide the locks in the first one, which may have a different name by
+  // now.
   virtual void Create(std::string_view userName, bool isFirstUser) = 0;
   virtual bool HasLockFile() const = 0;
-  virtual void Delete() = 0;  // after the last user has left
-  // After the infobase was renamed or moved: goes on under its new name, and renames the lock file with it.
+  virtual void Delete() = 0;  // called after the last user has left
+  // Called after the infobase was renamed or moved. Uses the new name from now on, and renames the lock file
+  // accordingly.
   virtual void FollowRename() = 0;
 
-  // Releases these locks of a user who has saved, or has died. Waits for the lock file for one time-out in
-  // all, then throws.
+  // Releases these locks of a user who has saved, or whose program has crashed. If other programs are using
+  // the lock file for longer than `GetTimeoutMilliseconds`, this throws.
   virtual void Release(uint16_t user, const LoggedItemLocks& locks) = 0;
 };
 
-// Set once by the room that has them. Null: files have no item locks.
+// Creates the `ItemLocks` object of an infobase. The layer above sets this function once. If it is null,
+// there are no item locks.
 using ItemLocksFactory = std::unique_ptr<ItemLocks> (*)(CPageFileView& view);
 void SetItemLocksFactory(ItemLocksFactory factory);
 

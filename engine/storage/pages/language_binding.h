@@ -1,4 +1,4 @@
-// How a view finds the language of its file.
+// Connects open files with the language modules, which belong to a higher layer.
 #pragma once
 
 #include <cstdint>
@@ -7,12 +7,13 @@
 
 namespace storage {
 
-class LanguageInfo;  // sort keys and word rules: known to the rooms above
+class LanguageInfo;  // rules for words and sorting, defined in higher layers
 
-// Binds the language with that identifier, by the module whose file name is given, and returns both as they
-// are to be stored. `locale` gets its locale value. Throws when there is no such module.
+// Loads the language with this identifier from the module with this file name. Changes both strings to the
+// form in which they should be stored, and sets `locale` to the locale ID of the language. Throws if there is
+// no such module.
 using LanguageBinder = std::shared_ptr<LanguageInfo> (*)(std::string& identifier, std::string& module,
                                                          uint32_t& locale);
-void SetLanguageBinder(LanguageBinder binder);  // null: files have no language
+void SetLanguageBinder(LanguageBinder binder);  // if null, files have no language
 
 }  // namespace storage

@@ -1,5 +1,5 @@
-// The user table of a page file (`user_table.h`) with the lock on its page: no other program reads or changes
-// the table while this object lives.
+// The user table of a page file (`user_table.h`), combined with a lock on the page that contains it. While
+// this object exists, no other program can read or change the table.
 #pragma once
 
 #include <array>
@@ -13,12 +13,13 @@ struct UserTablePage {
   std::array<uint8_t, kPageSize> bytes{};
 };
 
-// The page has no second copy. When it fails its check after a power loss, `Read` keeps the users as they
-// stand there, and empties the queue of those who wait to save: each of them queues again by himself.
+// The file contains only one copy of this page. If the page was damaged by a power loss, `Read` keeps the
+// users that are in it, but clears the queue of users who are waiting to save. Their programs add them to the
+// queue again.
 class LockedUsers : private UserTablePage, public UserTable {
  public:
   explicit LockedUsers(CPageFileView& view);
-  void Read();  // again
+  void Read();  // reads the table again
   void Write();
 
  private:

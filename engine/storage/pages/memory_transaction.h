@@ -1,4 +1,5 @@
-// A transaction whose pages live in memory alone: scratch space, or the unsaved work on a master below it.
+// A transaction whose pages exist only in memory. It is used for temporary data, or for unsaved changes to
+// another transaction, its master.
 #pragma once
 
 #include <memory>
@@ -10,8 +11,8 @@
 
 namespace storage {
 
-// A deleted page is given out again within its level, and a rollback brings its old content back. Title and
-// language are the master's until they are set here.
+// Pages that were deleted are reused within the same level of changes. A rollback restores their old content.
+// The language is always that of the master, and so is the title until a different one is set.
 class CMemTransaction : public CTransaction {
  public:
   explicit CMemTransaction(CTransaction* master = nullptr);

@@ -1,4 +1,5 @@
-// The numbers under which an infobase finds its root pages and streams again.
+// The fixed numbers under which an infobase stores the positions of its most important data, such as the root
+// pages of its trees.
 #pragma once
 
 #include <map>
@@ -7,7 +8,7 @@
 
 namespace storage {
 
-// An infobase has this stream, if only as a null handle, once it is saved.
+// Every infobase that has been saved has an entry for this stream, even if the entry is only a null handle.
 constexpr YELLOW_STREAM kUniverseStream = 3;
 
 struct NamedRoots {

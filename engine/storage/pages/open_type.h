@@ -10,13 +10,13 @@ constexpr size_t kPageSize = 4096;
 
 enum TAV_OPENTYPE : int32_t {
   kOpenForReading = 0,
-  kOpenForEditing = 1,        // several programs write
-  kOpenAsSoleWriter = 2,      // item locks in memory
-  kOpenWithoutItemLocks = 3,  // sole writer
+  kOpenForEditing = 1,        // several programs may write to the file
+  kOpenAsSoleWriter = 2,      // only this program writes; item locks are kept in memory
+  kOpenWithoutItemLocks = 3,  // only this program writes
   kOpenForCreating = 4,
 };
 
-enum PAGEFILE_TYPE : uint32_t {  // stored
+enum PAGEFILE_TYPE : uint32_t {  // these values are stored in files
   kInfobaseFile = 0,
   kShadowFile = 1,
   kLockFile = 2,

@@ -1,11 +1,14 @@
-// Every page that the engine holds in memory, under one limit for the whole process.
+// All pages that the engine holds in memory. One limit applies to the entire process.
 //
-// A page belongs to an owner, and the owner's kind says what happens to its unlocked pages when memory gets
-// short: pages read from a file are dropped, pages of a file being created are saved by their owner and then
-// dropped, all others go to a temporary file and come back by themselves. Pages that hold changes go there
-// earlier, when they are many (cache_limits.h).
+// Each page belongs to an owner. When memory runs low, the kind of the owner determines what happens to pages
+// that are not locked:
+// - kRead: the pages were read from a file, and are dropped.
+// - kSaved: the pages belong to a file that is being created. The owner writes them to the file before they
+//   are dropped.
+// - kWork: all other pages are moved to a temporary file, and are read back automatically. If they contain
+//   unsaved changes and there are many of them, this happens even before memory runs low (cache_limits.h).
 //
-// Used under the engine's server lock.
+// The cache may only be used while holding the engine's lock (`engine::ServerLock`).
 #pragma once
 
 #include <cstddef>
@@ -18,11 +21,12 @@
 
 namespace storage {
 
-using PageId = uint32_t;  // names a page as long as it is not freed; 0 is none
+using PageId = uint32_t;  // identifies a page until it is freed; 0 means no page
 
 enum class PageKind : uint8_t { kWork, kRead, kSaved };
 
-// Writes the content of a page where it can be read again. The page is gone afterwards.
+// Writes the content of a page to a file, from which it can be read again. The page is then removed from the
+// cache.
 class PageSaver {
  public:
   virtual void SavePage(PageId page, uint32_t key) = 0;
@@ -35,24 +39,25 @@ class PageKeys;
 
 class PageOwner {
  public:
-  explicit PageOwner(PageKind kind, PageSaver* saver = nullptr);  // kSaved needs a saver
-  ~PageOwner();                                                   // frees its pages
+  explicit PageOwner(PageKind kind, PageSaver* saver = nullptr);  // `saver` is required for kSaved
+  ~PageOwner();                                                   // frees all pages of this owner
   PageOwner(const PageOwner&) = delete;
   PageOwner& operator=(const PageOwner&) = delete;
 
-  // A new page, all zero. It takes memory when it is first locked.
+  // Creates a page that is filled with zeros. It uses no memory until it is first locked.
   PageId Allocate();
   size_t GetPageCount() const { return count_; }
-  std::vector<PageId> GetPages() const;  // in the order of their keys; those without one first
+  std::vector<PageId> GetPages() const;  // sorted by key; pages without a key come first
   void FreePages();
 
-  // A key names at most one page of the owner, and a page has at most one. 0 is none.
+  // A page can have a key, such as its number in a file. Each key belongs to only one page of the owner. 0
+  // means no key.
   PageId Find(uint32_t key) const;
   void SetKey(PageId page, uint32_t key);
-  // Takes its key from a page; one of kind kRead is freed as soon as nobody has it locked.
+  // Removes the key of a page. If the page is of kind kRead, it is freed as soon as nobody has it locked.
   void RemoveKey(PageId page);
-  // Frees the pages of kind kRead whose keys are equal to this modulo 256; locked ones when they are
-  // unlocked.
+  // Frees all pages of kind kRead whose key modulo 256 has this value. Pages that are locked are freed when
+  // they are unlocked.
   void FreePagesByKey(uint8_t keyModulo256);
 
   PageSaver* GetSaver() const { return saver_; }
@@ -69,41 +74,43 @@ class PageOwner {
   std::unique_ptr<PageKeys> keys_;
 };
 
-// The address of a locked page stays the same until its last lock is gone. Of a page that does not exist
-// (any number may be asked for) the address is null and the owner too.
+// The address of a page stays the same while the page is locked. `Lock` and `GetOwner` return null if there
+// is no page with this ID, and any number is allowed as an ID.
 class PageCache {
  public:
   static uint8_t* Lock(PageId page);
   static void Unlock(PageId page) noexcept;
   static uint32_t GetLockCount(PageId page);
-  static void Free(PageId page);  // whatever locks it has
+  static void Free(PageId page);  // frees the page even if it is locked
   static PageOwner* GetOwner(PageId page);
   static uint32_t GetKey(PageId page);
-  static void Move(PageId page, PageOwner& owner);  // its key is forgotten
+  static void Move(PageId page, PageOwner& owner);  // changes the owner; the page loses its key
 
-  // Saved images, for levels of changes. `SaveImage` leaves a copy with the page's owner and gives the page
-  // to another one. `RestoreImage` brings back the last copy and its owner. `KeepImage` gives the page to the
-  // owner below and drops the copy that this owner has of it, when it has one.
+  // These functions save copies of a page, called images, so that changes can be undone level by level.
+  // `SaveImage` leaves a copy of the page with its current owner and moves the page itself to `owner`.
+  // `RestoreImage` restores the content of the last copy, and moves the page back to the owner of that copy.
+  // `CommitImage` keeps the new content and moves the page to `owner`. If this owner has a copy of the page,
+  // that copy is deleted.
   static void SaveImage(PageId page, PageOwner& owner);
   static void RestoreImage(PageId page);
   static void CommitImage(PageId page, PageOwner& owner);
   static bool HasImage(PageId page);
 
-  // Memory, in bytes.
-  static bool IsRunningLow();  // pages that can't be dropped take more than their share
+  // Memory usage and limits in bytes.
+  static bool IsRunningLow();  // whether pages with unsaved changes use too much memory
   static uint64_t GetMemoryUsed();
   static uint64_t GetSwappedBytes();
   static uint64_t GetMemoryLimit();
   static void SetMemoryLimit(uint64_t bytes, bool enforceNow);
   static void RestoreMemoryLimit();
   static uint64_t GetMinimumCacheBytes();
-  static void MinimizeCache();  // from now on, until `RestoreCache`
+  static void MinimizeCache();  // limits the cache to its minimum size until `RestoreCache` is called
   static void RestoreCache();
-  static void FlushCache();                       // drops what is above the minimum, once
-  static uint64_t ReleaseMemory(uint64_t bytes);  // bytes that came free
+  static void FlushCache();                       // drops pages once until the cache has its minimum size
+  static uint64_t ReleaseMemory(uint64_t bytes);  // returns the number of bytes that were released
 };
 
-// Locks a page for as long as it lives.
+// Keeps a page locked until this object is destroyed.
 class PageLock {
  public:
   PageLock() = default;
@@ -122,7 +129,7 @@ class PageLock {
   explicit operator bool() const { return bytes_ != nullptr; }
   PageId Id() const { return page_; }
   uint8_t* Bytes() const { return bytes_; }
-  // Gives up the guard; the page stays locked until `PageCache::Unlock`.
+  // Gives up control of the lock. The page stays locked until the caller calls `PageCache::Unlock`.
   PageId Detach() {
     bytes_ = nullptr;
     return std::exchange(page_, 0);

@@ -1,11 +1,23 @@
 // Pass phrases and the encryption of pages.
 //
-// Cipher header, in the file's info block:
-//     0  u16 1027    2  u16 flags: 1 protected by a pass phrase, 2 pages encrypted    4  8 key salt
-//    12  8 verification block   20  u16 1 when a page key follows   22  8 page IV   30  8 page key, wrapped
-//    38  10 zero
-// Pass-phrase block, kept in memory and handed to shadows:
-//     0  u16 512    2  u16 2    4  16 digest of the pass phrase XOR salt    20  8 salt    28  38 zero
+// The cipher header is part of the info region in the header of a file:
+//   offset  size
+//        0     2  version: 1027
+//        2     2  flags: 1 protected by a pass phrase, 2 pages are encrypted
+//        4     8  salt for the key that is derived from the pass phrase
+//       12     8  known text, encrypted with this key, to check the pass phrase
+//       20     2  1 if a page key follows
+//       22     8  initialization vector for encrypting pages
+//       30     8  page key, encrypted with the key from the pass phrase
+//       38    10  zero
+//
+// The pass-phrase block is kept in memory, and passed on to shadows of the file:
+//   offset  size
+//        0     2  version: 512
+//        2     2  2
+//        4    16  MD5 digest of the pass phrase, XORed with the salt
+//       20     8  salt
+//       28    38  zero
 #pragma once
 
 #include <array>
@@ -22,7 +34,7 @@ namespace storage {
 
 using TAV_CIPHER = std::array<uint8_t, 48>;
 constexpr uint16_t kCipherVersion = 1027;
-constexpr uint16_t kProtected = 1, kEncrypted = 2;  // flags
+constexpr uint16_t kProtected = 1, kEncrypted = 2;  // flags in the cipher header
 inline uint16_t GetCipherVersion(const TAV_CIPHER& header) {
   return common::LoadLittleEndian<uint16_t>(&header[0]);
 }
@@ -30,9 +42,11 @@ inline uint16_t GetCipherFlags(const TAV_CIPHER& header) {
   return common::LoadLittleEndian<uint16_t>(&header[2]);
 }
 
-using tagTAVSECURE_PASSBLK = std::array<uint8_t, 66>;  // version 0: none
+// The pass-phrase block. Version 0 means that there is no pass phrase.
+using tagTAVSECURE_PASSBLK = std::array<uint8_t, 66>;
 
-// Results of the operations on pass phrases. The large ones are the numbers of their messages.
+// Results of functions that use pass phrases. From kWrongPassPhrase on, the values are the numbers of the
+// error messages.
 enum CipherResult : int32_t {
   kCipherDone = 0,
   kCipherFailed = 1,
@@ -43,15 +57,15 @@ enum CipherResult : int32_t {
   kNewerSecurity = msg::kNewerSecurity,
 };
 
-// What somebody who creates or opens a file wants of its security.
+// The security settings for a file that is being created or opened.
 struct ENCRYPTIONINFO {
-  int32_t mode = 0;  // 0 none, 1 pass phrase, 2 or 3 pass phrase and encrypted pages
+  int32_t mode = 0;  // 0: none; 1: pass phrase; 2 or 3: pass phrase and encrypted pages
   std::string passPhrase;
-  int32_t parentMode = 0;  // not 0: the settings come from a master
+  int32_t parentMode = 0;  // if not 0, the settings come from the master of this file
   TAV_CIPHER parentHeader{};
   bool modeFromParent = false;
   tagTAVSECURE_PASSBLK parentBlock{};
-  std::array<uint8_t, 16> rightsServerFields{};  // passed on as they are
+  std::array<uint8_t, 16> rightsServerFields{};  // passed to the rights server without changes
 };
 
 struct TAVUSERSESSIONRIGHTS {
@@ -61,20 +75,22 @@ struct TAVUSERSESSIONRIGHTS {
   bool granted = true;
 };
 
-// The cipher of one open file. Until it is set up it changes nothing.
+// Encrypts and decrypts the data of one open file. Before `SetupCipher` is called, data is left unchanged.
 class PFCipher {
  public:
   using PageKey = std::array<uint8_t, 8>;
 
-  // Protects the header of a new file, whose version and flags are set, by the phrase or by its parent's
-  // block.
+  // Protects a new file with a pass phrase, or with the pass-phrase block of its master (`parent`). The
+  // version and the flags in the header must already be set.
   static CipherResult BuildSecureTavHeaderData(TAV_CIPHER& header, const std::string& phrase,
                                                const tagTAVSECURE_PASSBLK* parent,
                                                tagTAVSECURE_PASSBLK& block, PageKey& pageKey);
-  // Whether the block opens the file; with encrypted pages their key comes out too.
+  // Checks whether the pass phrase in `block` opens the file with this header. If the pages are encrypted,
+  // this also decrypts the page key.
   static CipherResult EvaluateSecureTavHeaderPassword(const TAV_CIPHER& header,
                                                       const tagTAVSECURE_PASSBLK& block, PageKey& pageKey);
-  // Keeps the page key, so that no page changes. An empty new phrase takes the protection away.
+  // Changes the pass phrase. The page key stays the same, so the pages don't have to be encrypted again. An
+  // empty new pass phrase removes the protection.
   static CipherResult ChangeTavPasswordHdr(TAV_CIPHER& header, const std::string& oldPhrase,
                                            const std::string& newPhrase, tagTAVSECURE_PASSBLK& block);
   static CipherResult CreateTavPassBlk(const std::string& phrase, tagTAVSECURE_PASSBLK& block);
@@ -82,11 +98,14 @@ class PFCipher {
 
   void SetupCipher(const TAV_CIPHER& header, const PageKey& key);
   bool IsSetUp() const { return cipher_.has_value(); }
-  bool IsForHeader(const TAV_CIPHER& header) const;  // reads the pages of the file that has this header
-  // In place, a multiple of 8 bytes; each call is one message.
+  // Reports whether this cipher can decrypt the pages of the file with this header.
+  bool IsForHeader(const TAV_CIPHER& header) const;
+  // Encrypt or decrypt the data in place. `count` must be a multiple of 8. Data must be decrypted in the same
+  // portions in which it was encrypted.
   void Encrypt(uint8_t* data, size_t count) const;
   void Decrypt(uint8_t* data, size_t count) const;
-  // Stands for a text where only equality counts. Without the key nobody can tell which.
+  // Returns a string that can be stored in place of the name and compared with others. If the file is
+  // encrypted, this is a hash that doesn't reveal the name to anybody who has no key.
   std::string HashName(const std::string& name) const;
 
  private:
@@ -94,12 +113,12 @@ class PFCipher {
   std::array<uint8_t, 8> pageIV_{};
 };
 
-// Decides for rights-managed files who may open them, and with which privileges.
+// Decides who may open a file that is protected by a rights manager, and with which privileges.
 class RightsServer {
  public:
   struct AccessRequest {
-    std::array<uint8_t, 16> identity;  // replica ID, file ID
-    common::Bytes infoBlock;           // 144 bytes
+    std::array<uint8_t, 16> identity;  // replica ID and file ID
+    common::Bytes infoBlock;           // the info region of the file's header, 144 bytes
     std::string fileName;
     std::array<uint8_t, 16> fields;
     std::string passPhrase;
@@ -109,14 +128,16 @@ class RightsServer {
     uint32_t privileges = 0;
     uint32_t secondPrivileges = 0;
     std::string userName;
-    tagTAVSECURE_PASSBLK block{};  // version 528: the pass phrase itself, from byte 2
+    tagTAVSECURE_PASSBLK
+        block{};  // if its version is 528, it contains the pass phrase as text from byte 2 on
   };
   virtual ~RightsServer() = default;
-  virtual AccessGrant RequestAccess(
-      const AccessRequest& request) = 0;  // a refusal is thrown with TAV_REFUSED
+  // Throws an error with the code TAV_REFUSED if access is denied.
+  virtual AccessGrant RequestAccess(const AccessRequest& request) = 0;
   virtual void ReleaseTicket(uintptr_t ticket) noexcept = 0;
 };
-// Loads the server when a file first needs it; throws when it can't. Null: there is none.
+// Loads the rights server. This function is called when a file needs the server, and throws if the server
+// can't be loaded. If the function is null, there is no rights server.
 using RightsServerLoader = std::unique_ptr<RightsServer> (*)();
 void SetRightsServerLoader(RightsServerLoader loader);
 std::unique_ptr<RightsServer> CreateRightsServer();

@@ -1,7 +1,14 @@
-// One open page file: its header regions, its pages, its growth, and putting old images back.
+// An open file that consists of pages: an infobase, or another file with the same structure, such as a lock
+// file. PageFile reads and writes the header and the pages, changes the size of the file, and undoes
+// interrupted saves.
 //
-// A page: 0 u16 kind (14 bits)   2 u16 check value   4 4088 bytes (encrypted)   4092 4 bytes
-// Bytes 4 to 7 hold the version of the commit that wrote the page.
+// Each page has this structure:
+//   offset  size
+//        0     2  page type (the lower 14 bits)
+//        2     2  checksum
+//        4     4  version of the save that wrote the page, encrypted in encrypted files
+//        8  4084  content, encrypted in encrypted files
+//     4092     4  content, never encrypted
 #pragma once
 
 #include <cstdint>
@@ -30,24 +37,28 @@ inline void SetStamp(uint8_t* page, uint32_t version) {
   common::StoreLittleEndian(page + 4, version);
 }
 
-// Whether a new lock file may be written over the one that has its name. Nobody else can write that
-// meanwhile; it isn't open where this program can't, or where it is gone again.
+// A new lock file may get the same name as an existing one. This function decides whether the existing file
+// may be overwritten. No other program can write to the file during the call. The file is not open if this
+// program can't open it or if it no longer exists.
 using CanOverwriteFile = std::function<bool(SharedFile&)>;
 
 struct PageFileOptions {
   TAV_OPENTYPE openType = kOpenForReading;
   PAGEFILE_TYPE fileType = kInfobaseFile;
-  std::string title;               // of a new file
-  std::optional<uint64_t> fileId;  // of a new file: its master's
+  std::string title;  // title of a new file
+  // File ID of a new file, which is the same as that of the infobase to which the file belongs. If there is
+  // no such infobase, the ID is random.
+  std::optional<uint64_t> fileId;
   const ENCRYPTIONINFO* security = nullptr;
   std::optional<std::string> passPhrase;
-  TAVUSERSESSIONRIGHTS* rights = nullptr;  // filled in
-  CanOverwriteFile canOverwrite;           // of a new lock file
+  TAVUSERSESSIONRIGHTS* rights = nullptr;  // receives the user's rights
+  CanOverwriteFile canOverwrite;           // only used when creating a lock file
 };
 
-// Damaged regions and pages are thrown as msg::kDamagedInfobase and kCannotMendHeader, with TAV_FAILED.
-// TAV_CHANGED means that another program has saved since, and its save has replaced the page, or made the
-// file shorter.
+// Errors are thrown as common::CException. If a header region or a page is damaged, the message is
+// msg::kDamagedInfobase or msg::kCannotMendHeader, and the code is TAV_FAILED. The code TAV_CHANGED means
+// that another program has saved in the meantime, and that its save has replaced the requested page or made
+// the file shorter.
 class PageFile {
  public:
   PageFile() = default;
@@ -61,38 +72,48 @@ class PageFile {
   const std::string& GetPath() const { return file_.GetPath(); }
   PAGEFILE_TYPE GetType() const { return type_; }
   FileIdentity GetIdentity() const { return identity_; }
-  TAV_OPENTYPE GetOpenType() const { return openType_; }  // what was granted
-  // False, and nothing has changed, when another program needs the file as it is. The locks stay, except when
-  // a file that was opened read-only is opened again to write.
+  TAV_OPENTYPE GetOpenType() const { return openType_; }  // may be lower than requested
+  // Returns false without changing anything if another program needs the file with its current open type. The
+  // file's locks are kept, unless it was open for reading only and must be reopened for writing.
   bool ChangeOpenType(TAV_OPENTYPE type);
   bool CanWrite() const { return file_.IsWritable(); }
-  bool TryReopenForWriting();  // opens a read-only file again to write: its sole writer may be gone by now
-  bool CanReopenForWriting();  // opens it so only where that does not disturb others
-  // See `SharedFile`, which does all this for reads and writes of the file itself.
+  // Tries to open a read-only file for writing. This may be possible by now if the file was opened for
+  // reading only because another program was its only writer.
+  bool TryReopenForWriting();
+  // Reports whether the file can be opened for writing. The file is actually opened for writing only if this
+  // doesn't affect other users.
+  bool CanReopenForWriting();
+  // These functions are described in `SharedFile`. When this class reads or writes the file, they are called
+  // automatically.
   bool CanWriteNow() { return file_.CanWriteNow(); }
   void CheckMayWrite() { file_.CheckMayWrite(); }
   void DropStaleContent() { file_.DropStaleContent(); }
-  void AllowOtherWriters() noexcept;  // lets others write, whatever the open type says
+  void AllowOtherWriters() noexcept;  // allows other programs to write, regardless of the open type
   void DeleteOnClose() { deleteOnClose_ = true; }
-  // A copy of this infobase has taken its name. The lock file and undo files beside it are then the copy's.
+  // Reports whether this file has been renamed or deleted, and a copy of the infobase now has its name. In
+  // this case, the lock file and the undo files in the folder belong to the copy.
   bool IsReplacedByCopy();
-  // Of any file; none when it is no infobase. Needs no pass phrase.
+  // Reads the IDs of any file. The pass phrase of the file isn't needed. Returns nothing if the file is not
+  // an infobase.
   std::optional<FileIdentity> ReadFileIdentity(const std::string& path);
-  // Another infobase was copied into this very file, or an edition with another key. What is known of the old
-  // one is of no use, and no damage.
+  // Reports whether somebody has copied a different infobase, or an edition with a different encryption key,
+  // over the content of this file. What was read from the file before is useless then, but the file is not
+  // damaged.
   bool HasContentBeenReplaced();
-  void CheckContentNotReplaced();                                 // throws when `HasOtherContent`
-  const platform::CFile& GetFile() const { return file_.Get(); }  // its name, and whether it is still there
+  void CheckContentNotReplaced();  // throws if `HasContentBeenReplaced` returns true
+  const platform::CFile& GetFile() const {
+    return file_.Get();
+  }  // for the path, and to check whether the file still exists under this name
   SharedFile& GetMainFile() { return file_; }
   void Flush() { file_.Flush(); }
 
-  // ---- Header regions. Whoever changes a part of one keeps it locked (`LockRegion`) from the getter to the
-  // setter, or another program's change in between is lost. A setter that gets an undo file first writes the
-  // old region there, and flushes that.
+  // ---- Header regions. To change a part of a region, lock it with `LockRegion` before you read it, and keep
+  // the lock until you have written it. Otherwise, changes that another program makes in between are lost.
+  // Setters with the parameter `backup` first write the old region to this undo file and flush the undo file.
   CAFileLock LockRegion(Region region) { return file_.Lock(region.offset, region.length); }
   std::string GetTitle();
   void SetTitle(std::string_view title, CBackupFile* backup = nullptr);
-  FileIdentity ReadIdentity();  // from the file; `GetIdentity` gives it from now on
+  FileIdentity ReadIdentity();  // reads the IDs from the file; afterwards, `GetIdentity` returns them
   void SetIdentity(FileIdentity identity);
   InfoBlock GetInfo();
   void SetInfo(const InfoBlock& info);
@@ -101,58 +122,66 @@ class PageFile {
   FileData GetFileData();
   void SetFileData(const FileData& data, CBackupFile* backup = nullptr);
   TransData GetTransData();
-  void SetTransData(const TransData& data);  // of a new file
-  void SetDescOK();                          // the file is complete
+  void SetTransData(const TransData& data);  // only for new files
+  void SetDescOK();                          // marks a new file as complete
 
-  // ---- Steps of a save. None flushes: page_file_save.cpp says when what is flushed, and why.
+  // ---- Steps of a save. These functions don't flush the file. page_file_save.cpp explains when it must be
+  // flushed, and why.
   void LogTitle(CBackupFile& backup);
   void LogTransData(CBackupFile& backup);
-  void CopyTransData();      // writes the first copy over the second
-  bool IsTransDataCopied();  // both copies are alike
+  void CopyTransData();      // overwrites the second copy with the first one
+  bool IsTransDataCopied();  // whether the two copies are identical
   void WriteFirstTransData(const TransData& data);
   void WriteSecondTransData(const TransData& data);
 
-  // Undoes a save that broke off, with the undo file of its user: writes back the old pages and regions, the
-  // transaction data last, and flushes. The user's state in the file must be kUserSaving or kUserUndone, so
-  // that whoever comes after a crash in here undoes the save again. The caller then ends that state, flushes,
-  // and calls `CopyTransData`. When this throws, the save is still to be undone.
+  // Undoes an interrupted save. Writes the old pages and header regions from the user's undo file back to
+  // this file, the transaction data last, and flushes the file. Before the call, the user's state in the user
+  // table must be kUserSaving or kUserUndone. If this program crashes, too, the next program can then see
+  // that the save must be undone again. After the call, the caller must end this state, flush the file, and
+  // call `CopyTransData`. If this function throws, the save has not been undone yet.
   void RestoreFromBackup(CBackupFile& backup);
-  // For a program that stood still in the middle of a save, and then finished one more write. By that time
-  // others have undone the save and removed the user. Puts back what that write has overwritten, and nothing
-  // else.
+  // Needed if this program was suspended in the middle of a save and then completed one more write, although
+  // other programs had already undone the save and removed the user. Restores the bytes that this last write
+  // has overwritten, and nothing else.
   void UndoLateWrite(uint16_t user, CBackupFile& backup);
-  // Whether the undo file belongs to the save that broke off, and not to an earlier one. Also true when that
-  // can't be told.
+  // Reports whether the undo file belongs to the interrupted save, and not to an earlier save. If this can't
+  // be determined, returns true.
   bool IsBackupOfInterruptedSave(CBackupFile& backup);
-  // What an undo file tells of its save. Empty when the save had not begun to write.
+  // Information about the save to which an undo file belongs. `file` shows whether this save changed the
+  // present file or a copy of it.
   struct InterruptedSave {
     enum { kUnknown, kThis, kCopy } file;
-    uint32_t oldVersion;  // of the transaction data
+    uint32_t oldVersion;  // version of the file before the save
   };
+  // Returns nothing if the save had not started to change the infobase.
   std::optional<InterruptedSave> ReadInterruptedSave(CBackupFile& backup);
-  // Whether the file at `path` is a copy of this infobase that holds a broken save, and needs the undo file
-  // of that number.
+  // Reports whether the file at `path` is a copy of this infobase that contains an interrupted save and needs
+  // the undo file with this number.
   bool IsInterruptedCopy(const std::string& path, uint8_t undoNumber);
-  // Whether the file is whole without its undo file: the save that broke off had written everything, or
-  // nothing. Reads all pages.
+  // Reports whether the file is consistent without its undo file, because the interrupted save had written
+  // either everything or nothing. Reads all pages.
   bool IsCompleteWithoutUndo();
 
-  // ---- Pages, as their owners see them. `page` has 4096 bytes.
+  // ---- Pages in decrypted form. `page` is a buffer of 4096 bytes.
   void ReadPage(uint32_t pageNumber, uint8_t* page);
-  // Reads neighbouring pages, as many as `pages` has room for, with one access and without waiting. Returns
-  // how many of them, from the first on, are whole. `ReadPage` says what is wrong with the next one.
+  // Reads as many adjacent pages as fit into `pages` with one call, without waiting for other programs.
+  // Returns the number of valid pages before the first invalid one. To find out what is wrong with the
+  // invalid page, call `ReadPage`.
   uint32_t ReadAhead(uint32_t firstPage, std::span<uint8_t> pages);
-  // Page 1, under its lock. False when it fails its check: `page` then has the damaged bytes.
+  // Reads page 1, which contains the user table, while holding a lock on it. Returns false if the checksum is
+  // wrong; `page` then contains the damaged data.
   bool ReadUserTable(uint8_t* page);
-  // Writes the page, as it was read from the file, to the undo file.
+  // Writes the old content of a page to the undo file. `page` must contain the page as it was read from this
+  // file.
   void LogPage(uint32_t pageNumber, const uint8_t* page, CBackupFile& backup);
   void WritePage(uint32_t pageNumber, const uint8_t* page);
-  // Makes the file longer, with reserved space, or shorter. The caller changes the number of pages in the
-  // header.
+  // Makes the file longer or shorter. Disk space for new pages is reserved immediately. The caller must
+  // update the number of pages in the header.
   void SetSize(uint32_t pageCount);
   uint64_t GetSize() { return file_.GetSize() / kPageSize; }
 
-  // Writes pages in rising order, neighbours together. `Finish` writes what is left; without it that is lost.
+  // Writes pages, which must be passed in ascending order. Adjacent pages are written together. The last
+  // pages are written only when `Finish` is called.
   class Writer {
    public:
     explicit Writer(PageFile& file) : file_(file) {}
@@ -169,23 +198,27 @@ class PageFile {
   bool IsRightsManaged() { return GetInfo().IsRightsManaged(); }
   bool IsEncrypted() const { return cipher_.IsSetUp(); }
   std::string HashName(const std::string& name) const { return cipher_.HashName(name); }
-  void CopyTavSecureTavHdrData(ENCRYPTIONINFO& settings);  // for a shadow of this file
+  void CopyTavSecureTavHdrData(ENCRYPTIONINFO& settings);  // used when a shadow of this file is created
   void ChangeTavPassPhrase(const std::string& oldPhrase, const std::string& newPhrase);
 
  protected:
   virtual void OnPageChanged(uint32_t) {}
-  virtual bool AreUsersRegistered() { return true; }  // the file still names the users of this program
-  // Opens the file again after the connection to its folder broke. Throws while the folder can't be reached.
-  // False when another program may have changed the file meanwhile. On a stick that was put back it is open
-  // only to read then, and without locks.
+  virtual bool AreUsersRegistered() {
+    return true;
+  }  // whether the user table in the file still contains the users of this program
+  // Opens the file again after the connection to its folder was lost. Throws if the folder still can't be
+  // reached. Returns false if another program may have changed the file in the meantime. If the file is on a
+  // USB drive that was removed and plugged in again, it is opened for reading only, and without its locks.
   bool Reopen();
   SharedFile file_{[this] { return AreUsersRegistered(); }};
-  uint32_t knownVersion_ = 0;  // of the transaction data from which callers know their pages
-  bool isOnlyEditor_ = false;  // a user of this program has edit control: no other program writes pages
+  uint32_t knownVersion_ = 0;  // version of the file to which the caller's cached pages belong
+  // Whether a user of this program has the right to save. In this case, no other program writes pages.
+  bool isOnlyEditor_ = false;
   bool CanOthersWritePages() const { return file_.IsOpenToOthers() && !isOnlyEditor_; }
 
  private:
-  using StoredRegion = std::vector<uint8_t>;  // a region as it stands in the file, with its check value
+  using StoredRegion =
+      std::vector<uint8_t>;  // a header region as it is stored in the file, including its checksum
   enum Copy { kFirst, kSecond };
 
   void Open(const std::string& path, const PageFileOptions& options);
@@ -199,14 +232,17 @@ class PageFile {
   uint16_t GetChecksumSeed(Region region) const;
   bool HasValidChecksum(Region region, common::Bytes stored) const;
   StoredRegion ReadCopy(Region region, Copy copy);
-  StoredRegion ReadValidCopy(
-      Region region);  // the first copy; when that is damaged, it is mended from the second
-  // The region as the undo file has it, from before the save. Empty when it is not there, or not whole.
+  // Returns the first copy of the region. If the first copy is damaged, it is repaired with the second one.
+  StoredRegion ReadValidCopy(Region region);
+  // Reads a header region as it was before the save from the undo file. Returns an empty vector if the undo
+  // file doesn't contain the region, or contains only a part of it.
   StoredRegion ReadOldRegion(CBackupFile& backup, BackupKind kind, Region region);
-  // Calls `use` once for each page in the undo file, with its oldest image: later ones are of the same save.
+  // Calls `visit` once for each page in the undo file, with the oldest image of this page. Later images
+  // already contain changes of the save that is to be undone.
   void ForEachOldPage(CBackupFile& backup, const std::function<void(const CBackupFile::Record&)>& visit);
   StoredRegion RepairRegion(Region region);
-  StoredRegion Decode(Region region, StoredRegion stored) const;  // decrypted, without the check value
+  StoredRegion Decode(Region region,
+                      StoredRegion stored) const;  // decrypts the region and removes its checksum
   StoredRegion Encode(Region region, StoredRegion plain) const;
   void WriteCopy(Region region, Copy copy, common::Bytes stored);
   void Write(Region region, StoredRegion plain);
@@ -228,7 +264,7 @@ class PageFile {
   void RestorePage(uint32_t pageNumber, common::Bytes image, uint32_t oldVersion, const uint32_t* stamp);
   [[noreturn]] void ThrowDamaged(uint32_t pageNumber);
 
-  void SetUpSecurity(InfoBlock& info, const PageFileOptions& options);  // of a new file
+  void SetUpSecurity(InfoBlock& info, const PageFileOptions& options);  // only for new files
   void EvaluateSecurity(const InfoBlock& info, const PageFileOptions& options);
   void RequestRights(const InfoBlock& info, const PageFileOptions& options, TAVUSERSESSIONRIGHTS& rights);
   [[noreturn]] void ThrowCipher(int32_t code, CipherResult result);

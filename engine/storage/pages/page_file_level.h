@@ -1,4 +1,4 @@
-// What one level of changes to a page file holds in memory.
+// The data that a transaction on a page file keeps in memory for each level of nested changes.
 #pragma once
 
 #include <optional>
@@ -13,13 +13,16 @@
 namespace storage {
 
 struct CPageFileTransaction::Level {
-  PageOwner pages{PageKind::kWork};  // keyed by their numbers
-  // Pages taken for a new file, which may reach it before the save.
+  PageOwner pages{
+      PageKind::kWork};  // the pages that were changed in this level; their keys are the page numbers
+  // New pages of a file that has never been saved. They may be written to the file even before the first
+  // save.
   std::unique_ptr<PageOwner> newPages;
   uint32_t firstNewPage = 0;
-  std::set<uint32_t> freed;     // the first ones are taken again first
-  std::vector<uint32_t> taken;  // by an inner level from the file's free pages
-  NamedRoots roots;             // while the transaction has write control
+  std::set<uint32_t> freed;  // pages freed in this level; the lowest numbers are reused first
+  // Pages that an inner level has taken from the file. If this level is rolled back, they are returned.
+  std::vector<uint32_t> taken;
+  NamedRoots roots;  // only used while the transaction has write control
   std::optional<std::string> title;
   bool changed = false;
   uint64_t undoStart = CBackupFile::kFirstRecord;
@@ -31,7 +34,7 @@ struct CPageFileTransaction::Level {
   PageId Find(uint32_t pageNumber) { return GetPageOwner(pageNumber).Find(pageNumber); }
 };
 
-// Progress of a save.
+// Reports the progress of a save to the caller.
 class CPageFileTransaction::Report {
  public:
   Report(common::CompletionProc progress, void* user) : progress_(progress), user_(user) {}

@@ -1,4 +1,4 @@
-// The transaction of one user on a page file.
+// The transaction with which one user reads and changes a page file.
 #pragma once
 
 #include <algorithm>
@@ -16,22 +16,24 @@
 
 namespace storage {
 
-// Pages are read from the view's shared cache. The first change of a page makes a private copy, and writes
-// the old image to the user's undo file. The outermost commit writes the file, in an order that leaves the
-// old or the new state after any crash (page_file_save.cpp). When it throws, the changes are gone and the
-// file is in its old state; the user keeps his item locks until the next outermost level ends. If even the
-// old state could not be put back, the transaction has *given up* (`HasGivenUp`), and every later call
-// throws.
+// Pages are read from a cache in the view, which all transactions of this process share. Before a page is
+// changed for the first time, the transaction creates a private copy of the page, and writes the old content
+// to the user's undo file. Only the outermost commit changes the file itself. The order in which it writes
+// guarantees that the file is either in the old or in the new state after any crash (page_file_save.cpp). If
+// this commit throws, the changes are lost and the file is in the old state. The user keeps the item locks
+// until the next outermost level ends. If even the old state could not be restored, the transaction can no
+// longer be used: `HasFailed` returns true, and every later call throws.
 //
-// In a new file that was never saved, inner levels can't be rolled back, and pages may be written at any
-// time: when making the file fails, it is deleted.
+// In a new file that has never been saved, inner levels can't be rolled back, and pages may be written to the
+// file at any time. If the file can't be completed, it is deleted.
 class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup, private PageSaver {
  public:
   struct Options {
     std::string userName;
     TAV_OPENTYPE openType = kOpenForEditing;
-    bool internal = false;    // reads only, without a user of its own
-    bool disconnect = false;  // ends the view's connection of the open type with itself
+    bool internal = false;  // for reading only; no user is registered
+    // When the transaction is destroyed, it also ends the connection to the view that has this open type.
+    bool disconnect = false;
   };
   CPageFileTransaction(CPageFileView& view, CTransaction* master, const Options& options);
   ~CPageFileTransaction() override;
@@ -43,10 +45,11 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
 
   uint32_t GetVersion() const override { return version_; }
   uint32_t ResetVersion() override { return version_ = view_.GetVersion(); }
-  // The version that a save makes if nobody else saves before. What is stored until then is marked with it.
+  // Returns the version number of the next save, provided that nobody else saves first. Data that is stored
+  // before this save is marked with this number.
   uint32_t GetNextVersion() const { return std::max(view_.GetVersion() + 1, minNextVersion_); }
   void SetMinNextVersion(uint32_t version) { minNextVersion_ = version; }
-  // Of a new file, once its first page was changed.
+  // Only for a new file, after its first page was changed.
   void SetVersion(uint32_t version) { version_ = minNextVersion_ = version; }
 
   PageHandle GetPage(uint32_t pageNumber, Intent intent) override;
@@ -66,7 +69,8 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   TAV_OPENTYPE GetAccess() const override { return openType_; }
   bool ChangeAccess(TAV_OPENTYPE access) override;
   void GetWriteControl() override;
-  void ReleaseWriteControl() override;  // waits for the end of the level once something has changed
+  void ReleaseWriteControl()
+      override;  // has no effect after a change; then, control is released when the outermost level ends
   bool HasFailed() const { return hasFailed_; }
   void ChangeUserName(std::string_view name) override;
   uint16_t GetUserID() const override { return user_; }
@@ -84,8 +88,8 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   bool IsShadow() const override { return view_.IsShadow(); }
 
   CPageFileView& GetView() const { return view_; }
-  // Writes the item locks that this user takes to his undo file. They are released when the level ends, or by
-  // another program if he dies.
+  // Writes item locks that this user has just taken to the user's undo file. They are released when the level
+  // ends. If this program crashes, another program releases them.
   void LogItemLocks(const LoggedItemLocks& locks);
 
  private:
@@ -98,7 +102,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   void Reconnected(bool isOurs) override;
   void SavePage(PageId page, uint32_t pageNumber) override;
 
-  // Pages. A private copy of an inner level hides that of an outer one.
+  // Pages. If several levels contain a private copy of the same page, the innermost one is used.
   Level& GetTopLevel();
   PageId FindPrivateCopy(uint32_t pageNumber) const;
   PageLock GetPrivateCopy(uint32_t pageNumber);
@@ -149,14 +153,15 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   uint32_t version_ = 0;
   uint32_t minNextVersion_ = 0;
   bool hasWriteControl_ = false;
-  bool hasFailed_ = false;  // a save could be neither finished nor undone here
-  uint16_t levelsWithoutRollback_ =
-      0;  // of an internal transaction, or inside a new file: they can't be rolled back
+  bool hasFailed_ = false;  // the last save could neither be completed nor undone
+  // Number of open levels that can't be rolled back. These are the levels of internal transactions and the
+  // inner levels in a new file.
+  uint16_t levelsWithoutRollback_ = 0;
   std::vector<std::unique_ptr<Level>> levels_;
   PageSpace space_;
   std::unique_ptr<CBackupFile> backup_;
   bool isBackupNamePermanent_ = false;
-  bool needsNewBackup_ = false;  // a save has failed: the next one needs a new undo file
+  bool needsNewBackup_ = false;  // a save has failed, so that the next one needs a new undo file
   LoggedItemLocks itemLocks_;
   std::optional<int64_t> wordCount_;
 };

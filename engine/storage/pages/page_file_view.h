@@ -1,5 +1,5 @@
-// One open page file with its users. All transactions of this process on the file share its view; other
-// processes have views of their own.
+// An open page file together with its users. All transactions of this process that use the same file share
+// one view. Other processes have their own views.
 #pragma once
 
 #include <array>
@@ -28,127 +28,146 @@ class LockedUsers;
 struct ViewOptions {
   const ENCRYPTIONINFO* security = nullptr;
   std::optional<std::string> passPhrase;
-  TAVUSERSESSIONRIGHTS* rights = nullptr;  // filled in
-  uint32_t* locale = nullptr;              // filled in
+  TAVUSERSESSIONRIGHTS* rights = nullptr;  // receives the user's rights
+  uint32_t* locale = nullptr;              // receives the locale ID of the file's language
   CanOverwriteFile canOverwrite;
 };
 
 enum UNIQUE_ID_SPACE : uint32_t {
   kRecordIds = 1,
   kItemIds = 2,
-  kShadowIds = 3,  // of a master: the replica IDs of its shadows
+  kShadowIds = 3,  // for shadows: a master assigns one of these IDs to each of its shadows
 };
 
-// How a shadow knows its master.
+// What a shadow (a file with a reader's notes and changes) stores about its master, which is the infobase on
+// which the shadow is based.
 struct ShadowInfo {
   uint64_t masterReplica = 0;
-  uint32_t masterVersion = 0;  // when made or last reconciled; lower after a save above an older one
+  // Version of the master when the shadow was created or last reconciled. The number is reduced if the shadow
+  // is later saved while an older master is in use.
+  uint32_t masterVersion = 0;
   std::string masterPath;
   std::string masterTitle;
 };
 
-// Called again and again while a reader waits for the save of another machine, which can take long. False
-// ends the wait with TAV_BEING_SAVED. Without such a function the reader waits until the time is up.
+// Called repeatedly while a reader waits for another machine to finish saving, which may take a long time. If
+// the function returns false, the reader stops waiting and gets the error TAV_BEING_SAVED. If no function is
+// set, the reader waits until the timeout.
 using WaitCallback = std::function<bool(const std::string& path)>;
 void SetWaitCallback(WaitCallback callback);
 
-// Every connection to a view has an open type, and the file is open with the highest of them. A view is used
-// under the engine's server lock. Failures are thrown with their message.
+// There can be several connections to a view. Each one has an open type, and the file is opened with the
+// highest of these types. A view may only be used while holding the engine's lock (`engine::ServerLock`).
+// Errors are thrown as exceptions that contain the complete message.
 class CPageFileView : public CachedPageFile {
  public:
-  // Makes a new file; an existing one is replaced. The caller has a connection for creating. The file is
-  // deleted with its view unless `SetDescOK` has run, which the first save does.
+  // Creates a file, and replaces an existing one. The caller gets a connection with the type
+  // kOpenForCreating. The file is deleted together with its view, unless `SetDescOK` has marked it as
+  // complete. The first save does this.
   static CPageFileView& Create(const std::string& path, PAGEFILE_TYPE type, const std::string& title,
                                const std::string& language, CPageFileView* master = nullptr,
                                const ViewOptions& options = {});
-  // Opens a file, or shares the view that there is. What users who died left half done is undone first. The
-  // access that was granted may be lower than what was asked for.
+  // Opens a file. If this process already has a view of the file, returns this view. Saves that were
+  // interrupted by a crash are undone first. The granted access may be lower than requested.
   static CPageFileView& Connect(const std::string& path, PAGEFILE_TYPE type, TAV_OPENTYPE openType,
                                 const ViewOptions& options = {});
-  static CPageFileView* Find(const std::string& path);  // null: not open here
-  // Ends a connection. True when it was the last one: the view is gone.
+  static CPageFileView* Find(
+      const std::string& path);  // returns null if this process doesn't have the file open
+  // Ends a connection. Returns true if this was the last connection, so that the view has been deleted.
   bool Disconnect(TAV_OPENTYPE openType);
   ~CPageFileView() override;
 
   TAV_OPENTYPE GetAccess() const { return access_; }
   bool IsShadow() const { return GetType() == kShadowFile; }
-  bool IsNew() const { return new_; }  // not saved yet
+  bool IsNew() const { return new_; }  // has never been saved
   LanguageInfo* GetLanguageInfo() const { return language_.get(); }
   const TAVUSERSESSIONRIGHTS& GetRights() const { return rights_; }
-  CTransaction& GetTransaction() { return *own_; }  // for reading named values
-  // Changes a connection, for a registered user or none (0). False, and nothing has changed, when others need
-  // the file as it is.
+  CTransaction& GetTransaction() { return *own_; }  // an internal transaction, used to read named values
+  // Changes the open type of a connection. `user` is the registered user to whom the connection belongs, or 0
+  // if there is none. Returns false without changing anything if other users need the file with its current
+  // type.
   bool ChangeAccess(TAV_OPENTYPE from, TAV_OPENTYPE to, uint16_t user);
 
-  // ---- What others change.
-  // Reads the transaction data again, and drops the pages that have changed. `notify` tells all transactions.
+  // ---- Changes by other programs.
+  // Reads the transaction data again, and drops pages that have changed. If `notifyTransactions` is true, all
+  // transactions on this view are notified.
   void FlushCache(bool notifyTransactions);
-  // Opens the file again if the connection to its folder broke. False when the file is in no folder whose
-  // connection can break.
+  // Opens the file again if the connection to its folder was lost. Returns false if the file is neither in a
+  // network folder nor on a drive that was removed and plugged in again.
   bool Reconnect();
-  static void ReconnectAll();  // all views whose folders can be reached
-  void NotifyStampDate();      // tells all transactions that a page was newer than its reader
+  static void ReconnectAll();  // reconnects all views whose folders can be reached
+  void NotifyStampDate();      // notifies all transactions that a page was newer than expected
   void AddCacheNotifyClass(CNotifyOfCacheCleanup* object);
   void RemoveCacheNotifyClass(CNotifyOfCacheCleanup* object);
 
   // ---- The file's header.
-  void SetDescOK();  // a new file is complete, and stays
+  void SetDescOK();  // marks a new file as complete, so that it is not deleted
   struct ControlFileMasks {
     std::string lock, undo;
   };
   ControlFileMasks GetControlFileMasks();
-  void SetControlFileMasks(const std::string* lock, const std::string* undo);  // null: as it is
-  void SetLockNumber(uint32_t number);  // of the lock file that is in use from now on
-  // The paths to which the masks lead. Throws when a mask leads where the infobase may have no files: then it
-  // can't be edited.
+  void SetControlFileMasks(const std::string* lock, const std::string* undo);  // null keeps the old mask
+  // Stores the lock number of the new lock file (`FileData::GetLockNumber`).
+  void SetLockNumber(uint32_t number);
+  // Returns the complete paths that result from the masks. Throws if a mask leads to a folder where the
+  // infobase may not have such files. In this case, the infobase can't be edited.
   ControlFileMasks GetControlFilePaths(ControlFilePurpose purpose = ControlFilePurpose::kEditing);
   bool CanUseControlFiles();
-  // Takes over the file's new name when it, or a folder above it, was renamed or moved. Not when another file
-  // has the old name, or the new place is a trash: `GetFile().IsGone()` then stays true.
+  // If the file, or a folder above it, was renamed or moved, continues with the new path. Keeps the old path
+  // if another file now has this name, or if the file was moved to the trash. In these cases,
+  // `GetFile().IsGone()` still returns true.
   void FollowRename();
   uint32_t GetFileSizeInPages() { return GetFileData().pageCount; }
 
-  // ---- Users. Each has a slot in the user table, and keeps one byte of the file locked for it. When his
-  // program ends, the lock is gone: the user is *dead*. The next program that notices undoes the save that he
-  // left half done. His item locks and his slot are freed then too, or by the next one who edits.
-  static constexpr uint64_t kConnectionLocks = 3840;  // offset of the byte of slot 0
+  // ---- Users. Each user who edits the file has a slot in the user table, and locks one byte of the file
+  // that belongs to this slot. The system releases the lock when the user's program ends. If the slot is
+  // still in use then, the program has crashed. The next program that notices a crashed user undoes the
+  // user's interrupted save. It also frees the item locks and the slot of the user, unless it only reads the
+  // file. In that case, the next program that edits the file does this.
+  static constexpr uint64_t kConnectionLocks = 3840;  // for slot 0; the byte for slot n is n bytes later
   uint16_t RegisterUser(std::string_view name);
   void UnregisterUser(uint16_t user);
-  // Undoes and removes the dead, and returns how many others live. Who only reads, and will (`access`),
-  // undoes nothing but broken saves: in a copy of the file all its users look dead, and where a program keeps
-  // such copies alike on several computers, it would carry any change back.
+  // Undoes the saves of crashed users, removes these users, and returns the number of other active users. If
+  // this program only reads the file, and `access` shows that this won't change, it undoes interrupted saves
+  // but leaves crashed users in the table. The reason is that the file may be a copy, in which all users seem
+  // to have crashed. If a program synchronizes this copy with other computers, it would transfer every change
+  // to the original.
   int TestUserConnections(uint16_t excludedUser = 0, TAV_OPENTYPE access = kOpenForReading);
-  bool TestUserConnection(uint16_t user);  // true: was dead and has been undone
+  bool TestUserConnection(uint16_t user);  // if the user has crashed, removes the user and returns true
   bool IsUserAlive(uint16_t user);
   int CountConnections(bool deadOnly, uint8_t minState);
-  // Gives up the user's lock and leaves his slot as it is: to all others he looks dead from now on.
+  // Releases the user's lock, but leaves the slot in the user table unchanged. To other programs, the user
+  // seems to have crashed.
   void AbandonUser(uint16_t user) noexcept;
   struct UserInfo {
     uint8_t undoNumber;
     std::string name;
-    uint16_t nextInQueue;  // who waits behind him, 0 or 1: nobody
+    uint16_t nextInQueue;  // the next user who is waiting to save; 0 or 1 if there is none
     uint8_t state;
   };
   std::optional<UserInfo> GetUserInfo(uint16_t user);
-  // Throws TAV_BEING_SAVED when another machine is saving and the function given to `SetMayWait` ends the
-  // wait.
+  // Throws TAV_BEING_SAVED if another machine is saving and the function passed to `SetWaitCallback` returns
+  // false.
   void CheckWaitNotCanceled();
   void SetUserName(uint16_t user, std::string_view name);
 
-  // Edit control is the right to save. One user at a time has it, in the order in which they asked. Throws
-  // msg::kOtherUserIsSaving when the user's turn does not come in time.
+  // Edit control is the right to save. Only one user at a time has it. Users get it in the order in which
+  // they requested it. If a user doesn't get it before the timeout, `GetEditControl` throws
+  // msg::kOtherUserIsSaving.
   void GetEditControl(uint16_t user);
   void ReleaseEditControl(uint16_t user);
 
   ItemLocks* GetItemLocks() const { return itemLocks_.get(); }
 
-  // ---- IDs that are never given out twice, in this file or in its shadows.
-  STAVID GetNextUniqueID(uint32_t space, uint32_t count = 1);  // the first of `count` successive ones
+  // ---- Unique IDs. An ID is never assigned twice, neither in this file nor in its shadows.
+  STAVID GetNextUniqueID(uint32_t space, uint32_t count = 1);  // returns the first of `count` consecutive IDs
   STAVID PeekNextUniqueID(uint32_t space);
-  void SetNextUniqueID(uint32_t space, const STAVID& lastUsedId);  // neither this one nor any below it
+  void SetNextUniqueID(uint32_t space,
+                       const STAVID& lastUsedId);  // prevents the use of this ID and all lower ones
   void CancelUniqueIDReservations();
   std::optional<ShadowInfo> GetShadowInfo() { return GetShadowInfo(*own_); }
-  // As a transaction on this file has it, and through one that then saves it.
+  // These functions read and change the information through the given transaction. Changes are saved when the
+  // transaction is committed.
   static std::optional<ShadowInfo> GetShadowInfo(CTransaction& transaction);
   static void UpdateShadowInfo(CTransaction& transaction, const ShadowInfo& info);
 
@@ -167,8 +186,8 @@ class CPageFileView : public CachedPageFile {
   void WaitForRecoveries();
   void NotifyFlushCache();
 
-  // A lock file is of no use after a power loss, since all its users are dead then. So its saves flush
-  // nothing.
+  // Lock files are never needed after a power loss, because no user is active any more. Therefore, they are
+  // not flushed when they are saved.
   bool IsDurable() const { return GetType() != kLockFile; }
   void FlushDurable() {
     if (IsDurable()) Flush();
@@ -188,7 +207,8 @@ class CPageFileView : public CachedPageFile {
   void CheckIsRegistered(const UserTable& users, uint16_t user, UserState minState = kUserFree);
   bool RollbackUser(uint16_t user, bool isReadOnly = false);
   bool FindUndoFile(uint16_t user, uint8_t undoNumber, CBackupFile& backup);
-  void EndUndoing(uint16_t user);  // after `PutBack`: his undo file is no longer needed
+  void EndUndoing(
+      uint16_t user);  // called after `RestoreFromBackup`, when the user's undo file is no longer needed
   bool FindOwnBackup(uint16_t user, uint8_t undoNumber, const std::string& mask, CBackupFile& backup);
   bool IsNeededByCopy(CBackupFile& backup, uint8_t undoNumber, bool isUndone = false) noexcept;
   void ReleaseUserItemLocks(uint16_t user, CBackupFile& backup);
@@ -196,7 +216,7 @@ class CPageFileView : public CachedPageFile {
   void DeleteUnusedItemLocks(const UserTable& users) noexcept;
   CBackupFile::Infobase MakeBackupInfo();
   void DeleteOrphanedBackups() noexcept;
-  // `mask`: where the undo file is.
+  // `mask` is the path of the undo files with question marks in place of the number.
   CBackupFile::Owner GetBackupOwner(uint16_t user, const std::string& mask) const {
     return {GetIdentity(), user, GetUndoFileMark(GetPath(), mask)};
   }
@@ -224,10 +244,12 @@ class CPageFileView : public CachedPageFile {
   std::list<CNotifyOfCacheCleanup*> listeners_;
   uint32_t notifiedVersion_ = 0;
   std::array<Reservation, 32> reservations_{};
-  // For each user of this program, the lock number (`FileData`) without which the user can't save.
+  // The lock number (`FileData::GetLockNumber`) at the time when each user of this program registered. If the
+  // file has a different number now, another edition was copied over it, and the user can't save.
   std::array<uint32_t, kLastUser + 1> lockNumbers_{};
-  std::bitset<kLastUser + 1>
-      deadWithoutChanges_;  // died before their save had changed a page, and stay there
+  // Crashed users whose interrupted save has left the file consistent. They stay in the user table while this
+  // program only reads.
+  std::bitset<kLastUser + 1> deadWithoutChanges_;
   std::unique_ptr<CTransaction> own_;
 };
 

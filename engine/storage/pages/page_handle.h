@@ -1,4 +1,4 @@
-// A page that a transaction holds in memory for somebody.
+// Access to a page that a transaction keeps in memory.
 #pragma once
 
 #include <cassert>
@@ -11,16 +11,18 @@ namespace storage {
 
 class CTransaction;
 
-// What a page holds, as its owner says: 0 is an untouched page, 1 a free one.
+// The page type, which is stored at the beginning of each page. 0 is a page that was never used, and 1 is a
+// free page. All other types are defined by the code that uses the page.
 constexpr uint16_t kFreePage = 1;
 inline uint16_t GetPageKind(const uint8_t* page) {
   return common::LoadLittleEndian<uint16_t>(page) & 0x3FFF;
 }
 
-// Holds its page until it is released, given another page or destroyed. The transaction must outlive it.
+// Keeps a page in memory until `Release` is called, another page is assigned, or the handle is destroyed. The
+// transaction must exist for longer than its handles.
 //
-// A page taken for reading keeps the bytes that it had when it was taken, or shows what the same transaction
-// writes to it since: callers who read and change one page in turn take it for writing once.
+// If you open a page for reading, and the same transaction then changes this page, the handle may show the
+// old or the new content. To read and change a page alternately, open it once for writing.
 class PageHandle {
  public:
   PageHandle() = default;
@@ -40,16 +42,16 @@ class PageHandle {
 
   explicit operator bool() const { return bytes_ != nullptr; }
   uint32_t Number() const { return number_; }
-  // The page's 4096 bytes. Its owner uses bytes 0 and 1 (but for the two top bits) for the kind of the page,
-  // and everything from byte 8 on; bytes 2 to 7 belong to the transaction.
+  // The 4096 bytes of the page. The code that uses the page stores the page type in the lower 14 bits of
+  // bytes 0 and 1, and its data from byte 8 on. Bytes 2 to 7 belong to the transaction.
   const uint8_t* Bytes() const { return bytes_; }
-  // The same, to be changed: only of a page that is new or was taken for writing.
+  // The same bytes, for changing them. This is allowed only if the page is new or was opened for writing.
   uint8_t* WritableBytes() const {
     assert(writable_);
     return bytes_;
   }
   bool IsWritable() const { return writable_; }
-  uintptr_t CacheId() const { return cacheId_; }  // the transaction's own name for it
+  uintptr_t CacheId() const { return cacheId_; }  // identifies the page within its transaction
 
   void Release();
 

@@ -1,11 +1,16 @@
-// Gives out pages of a file to the user who may save it, free ones first, and takes back what he frees.
+// Allocates pages for the user who has the right to save, and takes back the pages that this user frees. Free
+// pages in the file are used first. They form a chain:
 //
-// A free page: 0 u16 1   4 u32 version   8 u32 next free page, 0 at the end of the chain
+//   offset  size
+//        0     2  page type: 1
+//        4     4  version of the save that freed the page
+//        8     4  number of the next free page; 0 at the end of the chain
 //
-// `Take` makes the file longer when it has no free page, but changes only memory otherwise: an edit that is
-// given up leaves the free pages as they were. `Store` writes the header before a save writes its first page.
-// Freed pages join the chain only after the save. A crash before that loses them, but a page that is in use
-// never gets into the chain.
+// Until `Store` is called, taking pages changes only data in memory, except that the file is made longer if
+// it has no free pages. If the changes are discarded, the chain in the file is therefore still intact.
+// `Store` updates the file header before a save writes its first page. Pages that were freed are added to the
+// chain only after the save. If the program crashes before that, these pages are wasted, but a page that is
+// in use never gets into the chain.
 #pragma once
 
 #include <cstdint>
@@ -19,31 +24,33 @@ namespace storage {
 
 class PageSpace {
  public:
-  // `isInUse` says whether the caller has taken a page already: a damaged chain may offer it again.
+  // `isInUse` reports whether the caller has already taken a page. This check is necessary because a damaged
+  // chain may contain a page twice.
   PageSpace(PageFile& file, std::function<bool(uint32_t)> isInUse)
       : file_(file), isInUse_(std::move(isInUse)) {}
 
-  void ReadHeader();  // reads the header, with edit control
+  void ReadHeader();  // reads the header; only the user who has edit control may call this
   uint32_t TakePage();
   PageRun TakePages(uint32_t count);
-  void ReturnPage(uint32_t page);  // one that was taken and is not needed
+  void ReturnPage(uint32_t page);  // takes back a page that was not needed
 
-  void Store();  // the header agrees with what was taken
-  // When the save is finished: frees these pages and those given back. `flush` is called in between.
+  void Store();  // updates the header, so that it includes the pages that were taken
+  // Called at the end of a save. Frees these pages and the ones passed to `ReturnPage`. `flush` is called
+  // after the pages are written and before they are added to the chain.
   void Free(std::vector<uint32_t> pages, uint32_t version, const std::function<void()>& flush);
-  void Cancel() noexcept;  // forgets what was taken
+  void Cancel() noexcept;  // discards all pages that were taken
 
  private:
   uint32_t GetReserved();
   uint32_t Grow(uint32_t count);
-  uint32_t TakeFreePage();  // 0: none
+  uint32_t TakeFreePage();  // returns 0 if there is none
   void TruncateToUsedPages();
 
   PageFile& file_;
   std::function<bool(uint32_t)> isInUse_;
-  uint32_t pageCount_ = 0;          // in use
-  uint32_t storedPageCount_ = 0;    // in use by the header
-  uint32_t reservedPageCount_ = 0;  // pages that the file has room for
+  uint32_t pageCount_ = 0;          // pages in use, including those that were taken
+  uint32_t storedPageCount_ = 0;    // pages in use according to the header
+  uint32_t reservedPageCount_ = 0;  // size of the file in pages
   uint32_t firstFree_ = 0;
   bool changed_ = false;
   std::vector<uint32_t> returned_;

@@ -1,4 +1,4 @@
-// For tests: everything that a disk may hold after a power loss.
+// Helps tests to check all states in which a power loss may leave the files on a disk.
 #pragma once
 
 #include <cstdint>
@@ -14,16 +14,16 @@
 
 namespace storage {
 
-// Every file of the test's folder, by its full name.
+// The content of all files in the test's folder, by full path.
 using DiskFiles = std::map<std::string, std::string>;
 
-// Records all changes of the files whose names `isOurs` accepts, as long as this object lives.
+// Records all changes to files for which `isOurs` returns true, until this object is destroyed.
 class DiskRecorder : public platform::FileJournal {
  public:
   struct Event {
     enum Kind { kCreate, kWrite, kResize, kFlush, kFlushDirectory, kDelete } kind;
     std::string path;
-    uint64_t offset = 0;  // or the size
+    uint64_t offset = 0;  // the new size for kResize
     std::string bytes;
     bool failed = false;
   };
@@ -33,7 +33,7 @@ class DiskRecorder : public platform::FileJournal {
   ~DiskRecorder() override { platform::SetFileJournal(nullptr); }
   const std::vector<Event>& GetEvents() const { return events_; }
 
-  // Event `failing` and the `failures` - 1 after it fail with an I/O error.
+  // Makes the event with the index `firstEvent` and the `count` - 1 events after it fail with an I/O error.
   void FailEvents(size_t firstEvent, size_t count = 1) { failing_ = firstEvent, failures_ = count; }
 
  private:
@@ -63,10 +63,11 @@ class DiskRecorder : public platform::FileJournal {
   size_t failing_ = SIZE_MAX, failures_ = 0;
 };
 
-// The states in which a power loss after the first `count` events may leave the disk. All flushed writes are
-// there. Of the others any may be missing, or be there in part, sector by sector. Names that were made or
-// deleted may be there or not. Writes before a failed flush stay uncertain, also after a later flush: the
-// system has dropped them.
+// Computes the states in which the disk may be if the power fails after the first `count` events. Writes that
+// were flushed are always complete. All other writes may be complete, missing, or partly done, sector by
+// sector. Files that were created or deleted since their folder was flushed may exist or not. If a flush
+// fails, the writes before it remain uncertain even if a later flush succeeds, because the operating system
+// has discarded them.
 class CrashedDisk {
  public:
   CrashedDisk(const DiskFiles& initialFiles, const std::vector<DiskRecorder::Event>& events, size_t count) {
@@ -101,8 +102,8 @@ class CrashedDisk {
     }
   }
 
-  // Calls `take` for all states, or for `most` random ones when there are more; and for some with
-  // half-finished writes.
+  // Calls `visit` for all states. If there are more than `maxStates`, calls it for that many random ones. In
+  // some of the states, writes are only partly done.
   void ForEachState(size_t maxStates, std::mt19937& random,
                     const std::function<void(const DiskFiles&)>& visit) const {
     std::vector<uint32_t> choices;
@@ -132,7 +133,7 @@ class CrashedDisk {
   };
   struct File {
     std::string flushed;
-    std::vector<Write> writes;  // since then
+    std::vector<Write> writes;  // since the last flush
 
     void Flush(bool failed) {
       bool allFlushed = true;
@@ -170,7 +171,8 @@ class CrashedDisk {
     return made;
   }
 
-  // The files that each name may lead to, the present one last. -1: none.
+  // For each path, the files to which it may lead after the power loss, as indexes into `files_`. The latest
+  // one is last. -1 means that the path doesn't exist.
   std::map<std::string, std::vector<int>> names_;
   std::vector<File> files_;
 };

@@ -1,4 +1,5 @@
-// Long work that shares the calling thread with whoever reads pages meanwhile.
+// Allows a second task to run on a thread that is busy with a long operation. The task runs in short time
+// slices while the operation reads pages.
 #pragma once
 
 #include <chrono>
@@ -11,14 +12,15 @@ namespace storage {
 
 class ShareTime {
  public:
-  explicit ShareTime(uint32_t period) : period_(period) {}  // 0: never runs
+  explicit ShareTime(uint32_t period) : period_(period) {}  // 0: no time slices
   virtual ~ShareTime() = default;
 
-  // Called for every page read; runs the work each time the period is full.
+  // Called for every page that is read. Runs a time slice after every `period` calls.
   void CallTimeSlice() {
     if (period_ != 0 && ++calls_ % period_ == 0) TimeSlice();
   }
-  // For loops that read no pages: runs the work when some milliseconds have passed.
+  // For loops that don't read any pages. Runs a time slice if at least 10 milliseconds have passed since the
+  // last one.
   void RunTimeSliceIfDue() {
     const auto now = std::chrono::steady_clock::now();
     if (period_ == 0 || now - lastTick_ < std::chrono::milliseconds(10)) return;
@@ -34,7 +36,8 @@ class ShareTime {
   std::chrono::steady_clock::time_point lastTick_;
 };
 
-// As long as this lives, the thread's long loops over sets let that work run too. Null: none.
+// While this object exists, the task also gets time slices during long loops on this thread that use
+// `LongLoop`. If `work` is null, no task does.
 class ShareTimeInLoops {
  public:
   explicit ShareTimeInLoops(ShareTime* work) : before_(std::exchange(current_, work)) {}
@@ -48,7 +51,8 @@ class ShareTimeInLoops {
   ShareTime* const before_;
 };
 
-// Counts the steps of such a loop, and looks at the clock only now and then.
+// Counts the iterations of a long loop. Checks only every 4096 iterations whether a time slice is due,
+// because reading the clock takes time.
 class LongLoop {
  public:
   void CountStep() {
@@ -59,7 +63,7 @@ class LongLoop {
   uint32_t steps_ = 0;
 };
 
-// No work runs in between as long as this lives.
+// Prevents all time slices until this object is destroyed.
 class DisableTimeSharing {
  public:
   explicit DisableTimeSharing(CTransaction& transaction)

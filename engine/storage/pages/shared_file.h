@@ -1,9 +1,11 @@
-// The file of an infobase, which other programs may be writing at the same time, and other machines too.
+// The file of an infobase. Other programs, including those on other machines, may write to it at the same
+// time.
 //
-// Where a folder hides the locks of other machines, only one machine at a time may write (`EditingPlace`).
-// `Write` asks whether this one may, before it writes and again afterwards: a program that stood still in
-// between has overwritten what another machine has saved meanwhile, and must stop there. So nothing is
-// written to the file but through this class.
+// In folders that hide the locks of other machines, only one machine at a time may write (`WriterLease`).
+// `Write` therefore checks before and after writing whether this machine has permission. The second check is
+// needed because the program may have been suspended in between. If another machine has saved in the
+// meantime, this program has overwritten some of the new data and must stop immediately. These checks work
+// only if everything that writes to the file uses this class.
 #pragma once
 
 #include <cstdint>
@@ -21,17 +23,18 @@ namespace storage {
 
 class SharedFile : private CEZFile {
  public:
-  // `areUsersThere` says whether the file still names the users of this program. It is called after this
-  // machine has slept for so long that others may have taken them for dead and removed them.
+  // `areUsersRegistered` reports whether the user table in the file still contains the users of this program.
+  // It is called if this machine was suspended for so long that other machines may have considered its users
+  // crashed and removed them.
   explicit SharedFile(std::function<bool()> areUsersRegistered = {})
       : areUsersRegistered_(std::move(areUsersRegistered)) {}
   ~SharedFile();
 
-  // Called before an infobase is opened or made. Other files are not watched.
+  // Must be called before an infobase is opened or created. It isn't needed for other types of files.
   void WatchOtherMachines(const std::string& path);
-  WriterLease* GetLease() const { return lease_.get(); }  // null: other machines are not watched
-  // Between these two calls no other machine writes or makes an infobase of this name. Throws
-  // msg::kEditedElsewhere when one does already.
+  WriterLease* GetLease() const { return lease_.get(); }  // null if `WatchOtherMachines` was not called
+  // Between these two calls, no other machine can write to an infobase with this name or create one.
+  // `BeginCreating` throws msg::kEditedElsewhere if another machine is already doing so.
   void BeginCreating();
   void EndCreating();
 
@@ -40,7 +43,9 @@ class SharedFile : private CEZFile {
   using CEZFile::DisableLocks;
   using CEZFile::GetPath;
   using CEZFile::IsWritable;
-  const platform::CFile& Get() const { return CEZFile::Get(); }  // its name, and whether it is still there
+  const platform::CFile& Get() const {
+    return CEZFile::Get();
+  }  // for the path, and to check whether the file still exists under this name
   int Delete(const std::function<bool()>& confirm = {}) { return CEZFile::Get().Delete(confirm); }
   int ChangeOpenType(uint32_t flags) { return CEZFile::Get().ChangeOpenType(flags); }
   int ChangeSharing(bool shared) { return CEZFile::Get().ChangeSharing(shared); }
@@ -48,39 +53,44 @@ class SharedFile : private CEZFile {
     return CEZFile::Get().CopyPermissionsFrom(path, writersOnly);
   }
   bool FollowRename() { return CEZFile::Get().FollowRename(); }
-  // After the connection to the folder broke: opens the file that has the name now, and takes the same locks
-  // again. False when another program has taken one of them, and may have changed the file.
+  // Used after the connection to the folder was lost. Opens the file that now has this name, and takes the
+  // same locks again. Returns false if another program has taken one of these locks, so that it may have
+  // changed the file.
   bool Reopen();
   void MoveFrom(CEZFile& other) { CEZFile::Get().TakeOverFrom(other.Get()); }
-  // Whether another file has the name by now. Compares the page at `offset`, since a network folder may go on
-  // to serve the old file under the same identity, and a save into that would be lost.
+  // Reports whether a different file now has this name. For this purpose, compares the content of the page at
+  // `offset`. The identity of the file is not sufficient, because a network folder may continue to show the
+  // old file with the same identity. Everything that is then saved in the old file would be lost.
   bool IsReplaced(uint64_t offset = 0);
 
   // ---- Content.
   void Read(uint64_t offset, std::span<uint8_t> bytes) { ReadAt(offset, bytes.data(), bytes.size()); }
-  size_t ReadAvailable(uint64_t offset, std::span<uint8_t> bytes) {  // those that are there
+  size_t ReadAvailable(uint64_t offset, std::span<uint8_t> bytes) {  // reads up to the end of the file
     return CEZFile::ReadAvailable(offset, bytes.data(), bytes.size());
   }
-  // The next reads see what other machines have written by now, also in a network folder that caches content.
+  // Ensures that the next reads return what other machines have written, even if the file is in a network
+  // folder that caches file content.
   void DropStaleContent();
-  // Throws msg::kEditedElsewhere or kTakenOver when another machine writes.
+  // Throws msg::kEditedElsewhere or msg::kTakenOver if another machine is writing to the infobase.
   void Write(uint64_t offset, common::Bytes bytes);
-  void SetSize(uint64_t size);  // grows with reserved space, or cuts
-  // Writes whole bytes over damaged ones, once `MayMend` has allowed that. False when they can't be written.
+  void SetSize(uint64_t size);  // reserves disk space if the file grows
+  // Overwrites damaged bytes. May be called only if `CanRepair` returns true. Returns false if the bytes
+  // can't be written.
   bool RepairBytes(uint64_t offset, common::Bytes bytes);
   using CEZFile::Flush;
   bool TryFlush() { return CEZFile::Get().Flush() == 0; }
   using CEZFile::FlushDirectory;
   using CEZFile::GetSize;
-  // Flushes where a broken connection would lose the last writes. For what others rely on outside of saves,
-  // such as the entry of a new user.
+  // Flushes the file if it is in a network folder that would lose the last writes when the connection is
+  // interrupted. Call this after writing data outside of a save that other programs rely on, such as the
+  // entry of a new user.
   void FlushIfLocksHidden();
 
-  // ---- Other machines. `hasUsersWithoutLock`: see `EditingPlace`.
-  bool CanWriteNow();    // no other machine writes
-  void CheckMayWrite();  // throws as `Write` does when one does
-  // Whether bytes that fail their check are damaged. Where the locks of other machines can't be seen, one of
-  // them may just be writing them.
+  // ---- Other machines. The parameter `hasUsersWithoutLock` is described in `WriterLease`.
+  bool CanWriteNow();    // whether no other machine is writing
+  void CheckMayWrite();  // throws the same errors as `Write`
+  // Reports whether data with a wrong checksum is really damaged, so that it may be repaired. If the folder
+  // hides the locks of other machines, one of them may just be writing this data.
   bool CanRepair();
   bool IsWrittenByOtherMachine(bool hasUsersWithoutLock) {
     return lease_ && lease_->IsHeldByOtherMachine(hasUsersWithoutLock);
@@ -88,11 +98,15 @@ class SharedFile : private CEZFile {
   void ReleaseLease(bool isLastOnMachine) {
     if (lease_) lease_->Release(isLastOnMachine);
   }
-  bool HidesLocks() const { return lease_ && lease_->HidesLocks(); }  // in a network folder that does
+  bool HidesLocks() const {
+    return lease_ && lease_->HidesLocks();
+  }  // whether the folder hides the locks of other machines
+  // Whether the folder sends the entire file to the server some time after it was changed.
   bool IsUploadedLater() const { return HidesLocks() && platform::IsInSyncFolder(lease_->GetInfobase()); }
   [[noreturn]] void ThrowEditedElsewhere(std::string editor = {});
-  // If the last write came too late, after another machine had begun to write, this calls `restore` with a
-  // function that writes the bytes that belong there. It skips all bytes that the late write has not touched.
+  // Repairs the file if the last write of this program happened after another machine had started to write.
+  // Calls `restore` with a function to which it must pass the correct data. This function writes only the
+  // data that was overwritten by the late write, and ignores everything else.
   using RestoreBytes = std::function<void(uint64_t offset, common::Bytes bytes)>;
   void UndoLateWrite(const std::function<void(const RestoreBytes&)>& restore);
 
@@ -108,7 +122,7 @@ class SharedFile : private CEZFile {
   }
   void TryLock(CAFileLock& lock, uint64_t offset, uint64_t length) { lock.TryAcquire(*this, offset, length); }
   bool IsOpenToOthers() const { return GetOpenFlags() & platform::kOpenShared; }
-  bool IsOnlyWriter();  // no other program has the file open to write
+  bool IsOnlyWriter();  // whether no other program has the file open for writing
 
  private:
   std::function<bool()> areUsersRegistered_;

@@ -1,5 +1,5 @@
-// `platform::CFile` as the storage engine uses it: a failure is thrown with its numbered message, and a lock
-// waits for other programs.
+// Adapts `platform::CFile` to the storage engine: errors are thrown as exceptions with a numbered message,
+// and locks wait for other programs.
 #pragma once
 
 #include <cstdint>
@@ -9,14 +9,16 @@
 
 namespace storage {
 
-// How long others are waited for, in milliseconds: the option "TimeoutMilliseconds", or 30000.
+// How long this program waits for others, in milliseconds. The setting "TimeoutMilliseconds" changes the
+// default of 30000.
 uint32_t GetTimeoutMilliseconds();
 
-// Tries again and again until a time is up, with pauses that grow from a moment to `longestPause`.
+// Controls a loop that repeats an attempt until a time limit is reached. The pauses between the attempts
+// start very short and get longer, up to `maxPause` milliseconds.
 class RetryTimer {
  public:
   explicit RetryTimer(uint32_t timeLimit = GetTimeoutMilliseconds(), uint32_t maxPause = 10);
-  bool WaitForRetry();  // false when the time is up
+  bool WaitForRetry();  // pauses; returns false if the time limit was reached
 
  private:
   int64_t end_;
@@ -26,30 +28,32 @@ class RetryTimer {
 
 class CEZFile {
  public:
-  // Reads pages only when they are asked for: others may be writing those behind, and some network folders
-  // then give everybody here the old content.
+  // The flag kOpenRandom keeps the system from reading ahead. Other programs may be writing the next pages at
+  // this moment, and some network folders would then continue to show the old content to all programs on this
+  // machine.
   int TryOpen(uint32_t flags, const std::string& name) {
     return file_.TryOpen(flags | platform::kOpenRandom, name);
   }
   int CreateTemp(uint32_t flags, const std::string& pattern) { return file_.CreateTemp(flags, pattern); }
   void Close() { file_.Close(); }
   bool IsOpen() const { return file_.IsOpen(); }
-  // `CAFileLock` takes no locks on this file from now on. For files that only one program at a time has open.
+  // From now on, `CAFileLock` doesn't lock anything in this file. Use this for files that only one program at
+  // a time has open.
   void DisableLocks() { needsLocks_ = false; }
   const std::string& GetPath() const { return file_.GetPath(); }
   uint32_t GetOpenFlags() const { return file_.GetOpenFlags(); }
   bool IsWritable() const { return file_.GetOpenFlags() & platform::kOpenWrite; }
 
   void ReadAt(uint64_t offset, void* buffer, size_t count);
-  // The bytes that are there, at most `count`.
+  // Reads up to `count` bytes. Returns how many bytes were read, which is less at the end of the file.
   size_t ReadAvailable(uint64_t offset, void* buffer, size_t count) {
     return file_.ReadAt(offset, buffer, count);
   }
   void WriteAt(uint64_t offset, const void* bytes, size_t count);
   uint64_t GetSize();
-  void SetSize(uint64_t size);  // grows with reserved space, or cuts
+  void SetSize(uint64_t size);  // reserves disk space if the file grows
   void Flush();
-  void FlushDirectory();  // makes the name of a new file last
+  void FlushDirectory();  // ensures that the name of a new file is still there after a power loss
 
   bool TryLock(uint64_t offset, uint64_t length) { return file_.Lock(offset, length); }
   bool TryLockShared(uint64_t offset, uint64_t length) { return file_.LockShared(offset, length); }
@@ -67,8 +71,9 @@ class CEZFile {
   bool needsLocks_ = true;
 };
 
-// A byte-range lock of a file. Waits for others up to the time-out, then throws msg::kCannotLock. Nothing is
-// locked, and nothing given back, when the file already holds the whole range or needs no locks.
+// A lock on a range of bytes in a file. If another program has locked the range, this waits, and throws
+// msg::kCannotLock after the timeout. If `file` already holds a lock on the entire range, or doesn't need any
+// locks, this object neither locks nor unlocks anything.
 class CAFileLock {
  public:
   enum Kind { kExclusive, kShared };
@@ -81,7 +86,7 @@ class CAFileLock {
   CAFileLock& operator=(const CAFileLock&) = delete;
   void Acquire(CEZFile& file, uint64_t offset, uint64_t length, Kind kind,
                uint32_t timeout = GetTimeoutMilliseconds());
-  // An exclusive one, without waiting. False when others have locked some of it.
+  // Takes an exclusive lock without waiting. Returns false if others have locked a part of the range.
   bool TryAcquire(CEZFile& file, uint64_t offset, uint64_t length);
   void Release();
 

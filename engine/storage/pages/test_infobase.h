@@ -1,4 +1,4 @@
-// For tests: a small infobase on the disk, to be opened, damaged and read.
+// A small infobase for tests that open, damage and read the file.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -45,7 +45,8 @@ inline PageFileOptions MakeOptions(TAV_OPENTYPE openType, PAGEFILE_TYPE type = k
 
 class PageFileTest : public platform::TestFolder {
  protected:
-  // A complete infobase with pages 2 to `pages` - 1.
+  // Creates a complete infobase. Its data pages have the numbers 2 to `pageCount` - 1, and each page is
+  // filled with its own number.
   static void Create(uint32_t pageCount = 10, const ENCRYPTIONINFO* security = nullptr) {
     PageFile file;
     PageFileOptions options = MakeOptions(kOpenForCreating);

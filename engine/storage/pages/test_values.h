@@ -1,4 +1,4 @@
-// For tests: named values of a transaction, as plain text in one page.
+// A simple implementation of `TransactionServices` for tests. It stores named values in a single page.
 #pragma once
 
 #include <map>

@@ -1,5 +1,5 @@
-// A transaction on the pages of an infobase, or of a scratch layer in memory above it. All higher rooms read
-// and change pages through this interface.
+// A transaction reads and changes the pages of an infobase, or pages that exist only in memory. All higher
+// layers access pages through this interface.
 #pragma once
 
 #include <cstdint>
@@ -19,100 +19,110 @@ class CPageFileView;
 class LanguageInfo;
 class ShareTime;
 
-// The numbers under which root pages and streams are found again. Each owner has numbers of its own;
-// 0 is none. A file has room for 42 addresses and 12 streams.
+// The numbers under which a file stores the positions of its root pages and streams. Each component that uses
+// them has its own numbers. 0 is not a valid number. A file has space for 42 page addresses and 12 streams.
 using YELLOW_NAME = uint16_t;
 using YELLOW_STREAM = uint16_t;
 
 constexpr size_t kMaxTitle = 127;
 
-enum class Intent { kRead, kWrite, kReadOnce };  // kReadOnce: there is no point in keeping the page in memory
+enum class Intent {
+  kRead,
+  kWrite,
+  kReadOnce
+};  // kReadOnce: the page won't be needed again soon, so it isn't kept in memory
 
 struct PageRun {
   uint32_t first = 0;
   uint32_t count = 0;
 };
 
-// Hears that the pages of a file in the shared cache are out of date.
+// Is notified when cached pages of a file are outdated.
 class CNotifyOfCacheCleanup {
  public:
   virtual ~CNotifyOfCacheCleanup() = default;
-  virtual void PageCacheNeedsFlushing(CPageFileView& view) = 0;  // a page was newer than its reader
-  virtual void PageCacheFlushed() = 0;                           // the cache belongs to a newer save now
-  // The file was opened again after the connection to its folder broke. `isOurs`: its locks were kept, so
-  // that no other program can have changed it.
+  virtual void PageCacheNeedsFlushing(
+      CPageFileView& view) = 0;         // a reader found a page that was newer than expected
+  virtual void PageCacheFlushed() = 0;  // the cache now contains the pages of a newer save
+  // The file was opened again after the connection to its folder was lost. `isOurs` is true if all its locks
+  // were kept, so that no other program can have changed the file.
   virtual void Reconnected(bool /*isOurs*/) {}
 };
 
-// Changes are made in levels: each level ends with `Commit`, which hands its changes to the level below, or
-// with `Rollback`, which undoes them. Only the outermost commit of a file's transaction writes the file. The
-// handles of pages taken for writing are released before their level ends.
+// Changes are made in nested levels. Each level ends either with `Commit`, which passes its changes to the
+// next outer level, or with `Rollback`, which undoes them. If the transaction belongs to a file, only the
+// outermost commit writes to the file. Handles of pages that were opened for writing must be released before
+// their level ends.
 //
-// Failures are thrown as common::CException; TAV_CHANGED means that another program has saved and the whole
-// operation is to be started again.
+// Errors are thrown as common::CException. The code TAV_CHANGED means that another program has saved in the
+// meantime, so the entire operation must be started again.
 class CTransaction {
  public:
   virtual ~CTransaction();
   CTransaction(const CTransaction&) = delete;
   CTransaction& operator=(const CTransaction&) = delete;
 
-  // ---- Levels. Each returns the depth that stands afterwards.
+  // ---- Levels. These functions return the number of levels that are still open.
   virtual uint16_t StartSubtransaction() = 0;
   virtual uint16_t Commit(common::CompletionProc progress = nullptr, void* user = nullptr) = 0;
   virtual uint16_t Rollback(bool allLevels = false) = 0;
-  // Moves everything that this transaction holds into its master.
+  // Moves the entire content of this transaction to its master.
   virtual uint16_t CommitToParent(engine::CInfobase* infobase, common::CompletionProc progress,
                                   void* user) = 0;
-  // Called by `CommitToParent`, for what is no item or page: the title.
+  // Passes the title to the master. `CommitToParent` calls this separately, because the title is stored
+  // neither in an item nor in a page.
   virtual void CommitTitle() {}
 
-  // The commit that this transaction sees, or the depth of one in memory.
+  // The version of the file that this transaction sees. Transactions in memory return their number of open
+  // levels.
   virtual uint32_t GetVersion() const = 0;
   virtual uint32_t ResetVersion() = 0;
 
   // ---- Pages.
   virtual PageHandle GetPage(uint32_t pageNumber, Intent intent) = 0;
-  virtual PageHandle NewPage() = 0;              // all zero from byte 8 on
-  virtual void DeletePage(PageHandle page) = 0;  // one that was taken for writing
-  // Takes neighbouring new pages, at most `wanted` and at least one. They are zero when first taken.
+  virtual PageHandle NewPage() = 0;              // contains only zeros from byte 8 on
+  virtual void DeletePage(PageHandle page) = 0;  // the page must have been opened for writing
+  // Allocates adjacent new pages, at least one and at most `maxCount`. They contain only zeros.
   virtual PageRun ReservePages(uint32_t maxCount) = 0;
   virtual void CancelPageReservation(PageRun unused) = 0;
-  virtual uint32_t GetPageLockCount(const PageHandle& page) const = 0;  // handles of all holders
+  virtual uint32_t GetPageLockCount(
+      const PageHandle& page) const = 0;  // number of handles for this page, including those of other users
 
-  // ---- Named roots: 0 or a null handle when never set.
+  // ---- Named roots. The getters return 0 or a null handle if the value was never set.
   virtual uint32_t GetAddress(YELLOW_NAME name) const = 0;
   virtual void SetAddress(YELLOW_NAME name, uint32_t page) = 0;
   virtual VHANDLE GetStream(YELLOW_STREAM name) const = 0;
-  virtual void SetStream(YELLOW_STREAM name, VHANDLE stream) = 0;  // a null handle keeps the entry
+  virtual void SetStream(YELLOW_STREAM name, VHANDLE stream) = 0;  // a null handle doesn't remove the entry
   virtual std::string GetTitle() const = 0;
-  virtual void SetTitle(std::string_view title) = 0;  // at most 127 characters
+  virtual void SetTitle(std::string_view title) = 0;  // stores at most 127 characters
 
-  // ---- The right to change.
+  // ---- The right to make changes.
   virtual TAV_OPENTYPE GetAccess() const = 0;
   virtual bool ChangeAccess(TAV_OPENTYPE access) = 0;
-  virtual void GetWriteControl() = 0;  // waits for other users; taken by the first change anyway
+  virtual void GetWriteControl() = 0;  // waits for other users; the first change calls this automatically
   virtual void ReleaseWriteControl() = 0;
   virtual void ChangeUserName(std::string_view name) = 0;
-  virtual uint16_t GetUserID() const = 0;  // 0: none
+  virtual uint16_t GetUserID() const = 0;  // returns 0 if no user is registered
 
-  // ---- What others change.
+  // ---- Changes by other programs.
   virtual void FlushCache() = 0;
   virtual void AddCacheNotifyClass(CNotifyOfCacheCleanup*) {}
   virtual void RemoveCacheNotifyClass(CNotifyOfCacheCleanup*) {}
 
   virtual LanguageInfo* GetLanguageInfo() const = 0;
-  virtual int64_t GetMyWordCount() = 0;  // indexed words
+  virtual int64_t GetMyWordCount() = 0;  // number of words in the index
   virtual void UpdateWordCount(int64_t delta) = 0;
   virtual std::string GetFilePath() const { return {}; }
 
   virtual bool IsMemory() const { return false; }
   virtual bool IsShadow() const { return false; }
 
-  // ---- The layer below: the infobase that a shadow changes, or the parent of work in memory.
+  // ---- The transaction below this one. For a shadow, this is the transaction of the master infobase. For
+  // work in memory, it is the transaction that will receive the changes.
   CTransaction* GetMaster() const { return master_; }
   void SetMaster(CTransaction* master) { master_ = master; }
-  // Work that shares this thread runs while pages are read. Set here and in every master; returns the last
-  // one.
+  // Sets a task that runs in short time slices while pages are read (`ShareTime`). This applies to this
+  // transaction and to all masters below it. Returns the previous task.
   ShareTime* SetTimeObj(ShareTime* object);
   ShareTime* GetTimeObj() const { return timeObject_; }
 
@@ -120,7 +130,7 @@ class CTransaction {
 
  protected:
   explicit CTransaction(CTransaction* master) : master_(master) {}
-  void AttachServices();  // by the constructor of the finished object
+  void AttachServices();  // must be called by the constructor of the derived class
   void DetachServices() { services_.reset(); }
 
  private:

@@ -1,4 +1,4 @@
-// What the rooms above the pages add to a transaction.
+// Functions that higher layers add to a transaction.
 #pragma once
 
 #include <cstdint>
@@ -19,40 +19,46 @@ namespace storage {
 class CTransaction;
 class PageHandle;
 
-// Items, named values and record sets of one transaction. It belongs to its transaction and works through it.
+// The items, named values and record sets of one transaction. The transaction owns this object, which stores
+// its data in the pages of the transaction.
 class TransactionServices {
  public:
   virtual ~TransactionServices() = default;
 
-  // A level has started.
+  // Called after a new level was started.
   virtual void StartLevel() {}
-  // A level is about to be committed: what is kept decoded goes into its pages.
+  // Called before a level is committed. Data that is kept in memory in decoded form must be written to the
+  // pages now.
   virtual void Commit() = 0;
-  // A level is about to be rolled back, while its pages still stand: what is kept decoded is forgotten.
+  // Called before a level is rolled back, while its pages still exist. Decoded data in memory must be
+  // discarded.
   virtual void Rollback() = 0;
-  // The pages changed under the transaction: what is kept decoded is read again when next needed.
+  // Called after the pages were changed from outside, for example by a save of another program. Decoded data
+  // in memory must be read again when it is next needed.
   virtual void FlushCache() = 0;
-  // Whether something is kept decoded that the pages do not show yet.
+  // Reports whether decoded data in memory contains changes that have not been written to the pages yet.
   virtual bool HasChanges() const { return false; }
-  // Moves all that this transaction holds into its master, and commits it there.
+  // Moves all data of this transaction to its master, and commits it there.
   virtual void CommitToMaster(engine::CInfobase* infobase, common::CompletionProc progress, void* user) = 0;
 
-  // Small named values of this transaction alone, without its masters.
+  // Small values that are stored under a name. Only the values of this transaction are returned, not those of
+  // its masters.
   virtual void SaveValue(std::string_view name, common::Bytes value) = 0;
   virtual std::optional<std::vector<uint8_t>> ReadValue(std::string_view name) = 0;
 };
 
-// Set once by the room that has them, before the first transaction is made. Null: transactions have none.
+// Creates the services for a new transaction. A higher layer sets this function once, before the first
+// transaction is created. If it is null, transactions have no services.
 using TransactionServicesFactory = std::unique_ptr<TransactionServices> (*)(CTransaction& transaction);
 void SetTransactionServicesFactory(TransactionServicesFactory factory);
 
-// Called for a page of the given kind (0 to 63) before it is written to its file, to put it in order.
-// Returns false when the page need not be written.
+// Called for each page of a certain type (0 to 63) before the page is written to its file, so that unused
+// space in the page can be removed. Returns false if the page doesn't have to be written.
 using PageFlushProc = bool (*)(CTransaction& transaction, PageHandle& page);
 void SetPageFlushProc(uint16_t kind, PageFlushProc proc);
-PageFlushProc GetPageFlushProc(uint16_t kind);  // null: none
+PageFlushProc GetPageFlushProc(uint16_t kind);  // returns null if there is none
 
-// Called once, by the commit that finishes a file being created, before any page is written.
+// Called once when a new file is completed. The last commit calls this function before it writes any pages.
 using DoneCreatingProc = void (*)(CTransaction& transaction);
 void SetDoneCreatingProc(DoneCreatingProc proc);
 DoneCreatingProc GetDoneCreatingProc();

@@ -1,12 +1,18 @@
-// The user table of a page file: who edits the file, and in which order users get the right to save.
+// The user table of a page file. It contains the users who are editing the file, and the order in which they
+// get the right to save.
 //
-// Page 1 is divided into cells of 32 bytes. Cell 1 is the anchor of the queue, cells 2 to 125 are the users:
+// The table is stored in page 1, which is divided into cells of 32 bytes. Cells 2 to 125 contain one user
+// each. The users who are waiting to save form a circular list, which starts at cell 1:
 //
-//   8      previous user in the queue; of the anchor the last one. 1 is the anchor, 0 not queued
-//   9      next user in the queue; of the anchor the first one, who may save
-//   10     number of the user's undo file, 255 without one
-//   11     state
-//   12-39  name, ended by a zero: it may run over the first 8 bytes of the next cell. Empty: the cell is free
+//   offset  size
+//        8     1  cell of the previous user in the queue, 0 if this user isn't in the queue.
+//                 In cell 1: the last user in the queue
+//        9     1  cell of the next user in the queue, 0 if this user isn't in the queue.
+//                 In cell 1: the first user in the queue, who may save now
+//       10     1  number of the user's undo file, 255 if there is none
+//       11     1  state (`UserState`)
+//       12    28  name, terminated by a zero. It may extend into the first 8 bytes of the next cell.
+//                 If the name is empty, the cell is free
 #pragma once
 
 #include <cstdint>
@@ -24,35 +30,39 @@ constexpr size_t kMaxUserName = 27;
 enum UserState : uint8_t {
   kUserFree = 0,
   kUserRegistered = 1,
-  kUserQueued = 2,  // waits for edit control, or has it
-  kUserSaving = 3,  // the file may be half written: if this user is dead, his undo file has to be put back
-  kUserUndone = 4,  // another program is putting it back
+  kUserQueued = 2,  // is waiting for the right to save, or has it
+  // The file may be only partly written. If the user has crashed, the save must be undone with the user's
+  // undo file.
+  kUserSaving = 3,
+  kUserUndone = 4,  // another program is undoing the save
 };
 
-// Works on the bytes of page 1, which the caller has read and will write under the lock on that page.
+// Reads and changes the bytes of page 1. The caller reads and writes this page, and must keep it locked in
+// the meantime.
 class UserTable {
  public:
   explicit UserTable(uint8_t* page) : page_(page) {}
 
   bool IsSlotTaken(uint16_t user) const { return Cell(user)[12] != 0; }
   std::string GetName(uint16_t user) const;
-  void SetName(uint16_t user, std::string_view name);  // an empty one is stored as "Unknown"
+  void SetName(uint16_t user, std::string_view name);  // an empty name is stored as "Unknown"
   uint8_t GetState(uint16_t user) const { return Cell(user)[11]; }
   void SetState(uint16_t user, uint8_t state) { Cell(user)[11] = state; }
   uint8_t GetUndoNumber(uint16_t user) const { return Cell(user)[10]; }
   void SetUndoNumber(uint16_t user, uint8_t number) { Cell(user)[10] = number; }
   bool IsUndoNumberTaken(uint8_t number) const;
 
-  // Takes the first free cell that `claim` agrees to; 0 when there is none.
+  // Assigns the first free cell for which `tryClaim` returns true. Returns 0 if there is no such cell.
   uint16_t Register(std::string_view name, const std::function<bool(uint16_t)>& tryClaim);
   void Unregister(uint16_t user);
 
-  // False when the links of the queue are damaged. `RebuildQueue` then comes before any other use of it.
+  // Returns false if the links in the queue are damaged. In this case, call `RebuildQueue` before you use the
+  // queue.
   bool IsQueueValid() const;
-  // Empties the queue, but keeps a living user first who is in the middle of a save. All others queue again
-  // by themselves.
+  // Clears the queue. Only a user who is in the middle of a save, and has not crashed, stays at its front.
+  // All others join the queue again automatically.
   void RebuildQueue(const std::function<bool(uint16_t)>& isAlive);
-  uint16_t GetFirstInQueue() const;  // 0 when it is empty
+  uint16_t GetFirstInQueue() const;  // returns 0 if the queue is empty
   bool IsQueued(uint16_t user) const { return Next(user) != 0; }
   uint8_t GetNext(uint16_t user) const { return Next(user); }
   void Enqueue(uint16_t user);

@@ -1,11 +1,12 @@
-// Where a stored record lies.
+// The address of a stored record.
 #pragma once
 
 #include <cstdint>
 
 namespace storage {
 
-// The first block of a record: its page and its slot there. Page 0 is the file's header and never holds one.
+// Identifies the first block of a record by its page and its slot in this page. Page 0 is the file header and
+// never contains a record.
 struct VHANDLE {
   uint32_t page = 0;
   uint16_t slot = 0;

@@ -1,25 +1,29 @@
-// Lets one machine at a time write an infobase whose folder hides the locks of other machines.
+// Ensures that only one machine at a time writes to an infobase if its folder hides the locks of other
+// machines.
 //
-// A user of an infobase holds a lock on it, which the system releases when his program ends: so the others
-// can tell that he has died, and undo the save that he left half done. Some network folders (sshfs, those of
-// file managers, NFS without its lock service) show a lock only to programs on the machine that took it. Two
-// machines would take each other's users for dead there, and each would undo what the other is just saving.
-// In such a folder
+// Each user of an infobase holds a lock on the file. The system releases the lock when the user's program
+// ends. If a program crashes, others notice this, and undo its interrupted save. However, some network
+// folders (sshfs, those of file managers, NFS without its lock service) show a lock only to programs on the
+// machine that took it. Two machines would then each assume that the users of the other one have crashed, and
+// undo saves that are still in progress. The following rules prevent this:
 //
-// - the machine that writes keeps a *sign*: a small file beside the infobase, in which it changes a number
-//   every few seconds, also while nobody edits. Any number of its programs may write.
-// - all other machines only read, and undo no saves. A sign that has not changed for longer than a network
-//   folder caches old content belongs to a machine that has died or sleeps. Another one may then take the
-//   sign over, and undoes the saves that broke off.
-// - a machine that has slept looks at the sign before it writes again. When the sign is gone, or another
-//   machine's, it writes no more.
+// - The machine that writes keeps a *lease file*: a small file next to the infobase. It contains a number
+//   that the machine changes every few seconds, even if nobody is editing. Any number of programs on this
+//   machine may write.
+// - All other machines only read the infobase, and don't undo saves. If the lease file has not changed for
+//   longer than network folders cache old content, its machine has crashed or is suspended. Another machine
+//   may then take over the lease file, and undoes the interrupted saves.
+// - A machine that was suspended checks the lease file before it writes again. If the file is missing or
+//   belongs to another machine, it doesn't write any more.
 //
-// The machine that has the disk sees the locks of its own programs and makes no sign. A machine that comes
-// through the network finds its users without their locks, and can't tell whether they live. It then makes a
-// sign with "?" in the place of a machine. A living program on the machine that has the disk soon makes that
-// sign its own.
+// The machine on whose disk the infobase is stored can see the locks of its own programs, and creates no
+// lease file. A machine that opens the infobase through the network finds these users in the user table, but
+// not their locks. It can't tell whether their programs are still running. Therefore, it creates a lease file
+// with "?" instead of a machine name. If a program on the machine with the disk is still running, it soon
+// takes over this file.
 //
-//     LAW.TAV has .LAW.TAV.editor: reach of the locks, a number that changes, the user's name; one a line
+// The lease file of Law.tav is .Law.tav.editor. It has three lines: the machine
+// (`platform::LockScope::name`), the number that changes, and the name of the user.
 #pragma once
 
 #include <unistd.h>
@@ -43,56 +47,61 @@ class WriterLease {
   WriterLease(const WriterLease&) = delete;
   WriterLease& operator=(const WriterLease&) = delete;
 
-  // Whether another machine may be writing. `hasUsersWithoutLock`: the infobase names users, and no lock of
-  // any of them can be seen.
+  // Reports whether another machine may be writing. `hasUsersWithoutLock` is true if the user table of the
+  // infobase contains users, but none of their locks can be seen.
   bool IsHeldByOtherMachine(bool hasUsersWithoutLock);
-  std::string GetHolderName();  // the user's name in the sign; empty when it says none
+  std::string GetHolderName();  // name of the user in the lease file; may be empty
 
-  // `Enter` comes before the first write of a user, `Leave` after his last one. Calls are counted: the sign
-  // stays until the last user of this program leaves. `Enter` returns 0, kSharingViolation when another
-  // machine writes, or the error with which the sign could not be made.
+  // Call `Acquire` before the first write of a user, and `Release` after the last one. The machine keeps its
+  // lease until `Release` was called as often as `Acquire`. `Acquire` returns 0, kSharingViolation if another
+  // machine is writing, or the error that occurred when the lease file was created.
   int Acquire(const std::string& user, bool hasUsersWithoutLock);
-  void Release(bool isLastOnMachine);  // the last one deletes the sign
-  // On the machine that has the disk: whether another one has made a sign. Asked just before and just after
-  // the infobase names a new user, so that of two users who begin at the same moment at least one sees the
-  // other.
+  void Release(bool isLastOnMachine);  // deletes the lease file if `isLastOnMachine` is true
+  // On the machine with the disk: reports whether another machine has created a lease file. This is called
+  // both before and after a new user is added to the user table. If two users start to edit on different
+  // machines at the same moment, at least one of them notices the other.
   bool HasOtherMachineLease();
-  bool IsAcquired();    // between `Enter` and `Leave`
-  bool HasLeaseFile();  // this machine keeps one
+  bool IsAcquired();    // true between `Acquire` and `Release`
+  bool HasLeaseFile();  // whether this machine keeps a lease file
   const std::string& GetInfobase() const { return infobase_; }
-  void SetInfobase(const std::string& path);  // its new name, while this machine keeps no sign
-  // Whether the infobase has hard links. Its lock file is named after it, so that users who open it by
-  // different names do not see each other's item locks.
+  // Sets the new path of a renamed infobase. Must not be called while this machine keeps a lease file.
+  void SetInfobase(const std::string& path);
+  // Reports whether the infobase has several names (hard links). Its lock file is named after the infobase.
+  // Therefore, users who open the infobase under different names can't see each other's item locks.
   bool HasHardLinks() const;
   bool HidesLocks() const { return !lockScope_.coversAllUsers; }
-  // Asked before and after every write. Costs nothing between `Enter` and `Leave` as long as the sign is
-  // kept.
+  // Called before and after every write. Between `Acquire` and `Release`, this takes almost no time, as long
+  // as the lease file is updated regularly.
   bool CanWriteNow();
-  // Whether this machine has slept, and keeps no sign. Others may have undone its users' saves meanwhile and
-  // have left again, which only the user table of the infobase shows. `EndDoubt` says whether its users are
-  // still there.
+  // Returns true if this machine was suspended and has no lease file. Other machines may have undone the
+  // saves of its users in the meantime, and may have stopped editing again. Only the user table of the
+  // infobase shows whether this happened. The caller must therefore check whether its users are still in the
+  // table, and pass the result to `ReportUserCheck`.
   bool MustCheckUsers();
   void ReportUserCheck(bool areUsersRegistered);
 
   struct Times {  // in milliseconds
-    // Where the disk is: from the look for a sign until the infobase names the new user.
+    // On the machine with the disk: maximum time from the check for a lease file until the new user is in the
+    // user table.
     uint32_t registrationTime = 50;
-    uint32_t heartbeatInterval = 5000;  // between two changes of the sign
-    // A sign that has not changed for so long belongs to a dead machine. Network folders cache for up to a
-    // minute.
+    uint32_t heartbeatInterval = 5000;  // between two updates of the lease file
+    // If a lease file was not updated for this time, its machine is considered crashed. Network folders may
+    // show old content for up to a minute.
     uint32_t expirationTime = 90000;
-    uint32_t settlingTime = 3000;  // until two machines that took the sign at once both see whose it is
+    // If two machines take over a lease file at the same time, both can see after this time which of them
+    // owns it.
+    uint32_t settlingTime = 3000;
   };
-  static Times times;  // tests shorten them
+  static Times times;  // shortened by tests
 
  private:
   struct LeaseFile {
-    std::string text;  // of the whole file
+    std::string text;  // content of the file
     bool isOurs = false;
-    bool hasUnknownMachine = false;  // "?" in the place of a machine
+    bool hasUnknownMachine = false;  // contains "?" instead of a machine
   };
-  // A forked copy of the process has only the thread that forked it. What another one had locked would stay
-  // so.
+  // A mutex that still works after `fork`. The new process contains only the thread that called `fork`. If
+  // another thread had locked a normal mutex, nobody would ever unlock it there.
   class Mutex {
    public:
     void lock() {
@@ -118,19 +127,21 @@ class WriterLease {
   void RunHeartbeat();
 
   std::string infobase_;
-  std::string path_;  // of the sign
+  std::string path_;  // path of the lease file
   const platform::LockScope lockScope_;
   Mutex mutex_;
   std::string user_;
-  uint32_t acquireCount_ = 0;  // calls of `Enter` without their `Leave`
+  uint32_t acquireCount_ = 0;  // how often `Acquire` was called without `Release`
   bool hasLeaseFile_ = false;
-  bool isLost_ = false;       // another machine writes now: this one may not until all its users have left
-  bool isContested_ = false;  // the last look found another machine's sign
+  bool isLost_ =
+      false;  // another machine has taken over; writing is possible again only after all users have left
+  bool isContested_ = false;  // at the last check, the lease file belonged to another machine
   bool mustCheckUsers_ = false;
-  uint64_t lastHeartbeat_ = 0;  // the last time at which no other machine can have had the sign
+  // Last time at which certainly no other machine owned the lease file.
+  uint64_t lastHeartbeat_ = 0;
 
-  // The thread that changes the sign. A forked copy of the process has no such thread, and must not wait for
-  // its end.
+  // The thread that updates the lease file. After `fork`, the new process doesn't have this thread, and must
+  // not wait for it to end.
   struct HeartbeatThread {
     const int process;
     std::condition_variable_any wake{};
