@@ -36,8 +36,8 @@ Header MakeHeader(const CBackupFile::Owner& owner) {
   return header;
 }
 
-// The mask with the number in the place of its question marks, six at most. Empty when the number has more
-// digits.
+// Replaces the question marks in the file name with the digits of the number. At most six question marks are
+// replaced. Returns nothing if the number has more digits.
 std::optional<std::string> NumberedPath(const std::string& mask, unsigned number) {
   std::string path = platform::ToNativePath(mask);
   const size_t nameStart = path.rfind('/') + 1;
@@ -68,12 +68,13 @@ bool IsValidRecord(const CBackupFile::Record& record, size_t length, uint32_t pa
 
 }  // namespace
 
-// Compares the header of the open file with `owner`. A slot of 0 stands for any user of the infobase.
+// Compares the header of the open file with `owner`. If `owner.slot` is 0, the file may belong to any user of
+// the infobase.
 CBackupFile::Ownership CBackupFile::IdentifyOwner(const Owner& owner) {
   Header header{};
   file_.ReadAvailable(0, header.data(), header.size());
   if (std::all_of(header.begin(), header.end(), [](uint8_t byte) { return byte == 0; }))
-    return Ownership::kNothing;  // a power loss has left no more than the name
+    return Ownership::kNothing;  // only the name of the file has survived a power loss
   const bool isOwned = common::LoadLittleEndian<uint64_t>(&header[80]) == owner.infobase.file &&
                        common::LoadLittleEndian<uint64_t>(&header[88]) == owner.infobase.replica &&
                        (owner.slot == 0 || common::LoadLittleEndian<uint16_t>(&header[96]) == owner.slot);
@@ -82,7 +83,7 @@ CBackupFile::Ownership CBackupFile::IdentifyOwner(const Owner& owner) {
   return mark == owner.mark || mark == 0 || owner.mark == 0 ? Ownership::kOwn : Ownership::kOwnedByCopy;
 }
 
-// Opens the file, and closes it again unless it belongs to the owner, or to a copy of his infobase.
+// Opens the file, and closes it again unless it belongs to `owner` or to a copy of the same infobase.
 CBackupFile::Ownership CBackupFile::IdentifyFile(const std::string& path, const Owner& owner) {
   constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared | platform::kOpenSequential;
   if (IsLink(path)) return Ownership::kForeign;
@@ -101,8 +102,9 @@ CBackupFile::Ownership CBackupFile::IdentifyFile(const std::string& path, const 
   return found;
 }
 
-// Deletes an undo file that no user in the table has. `isLeftOver` is asked again when nobody has the file
-// open any more: its maker may meanwhile have entered the number in his slot, and died.
+// Deletes an undo file that doesn't belong to any user in the user table. `isOrphan` is called a second time
+// when nobody else has the file open. In the meantime, the program that created the file may have entered its
+// number in the user table and crashed.
 bool CBackupFile::DeleteOrphan(const std::string& path, const Owner& owner, const Infobase& infobase,
                                uint8_t undoNumber) {
   constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared;
@@ -143,8 +145,8 @@ uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const I
 
     try {
       const Header header = MakeHeader(owner);
-      file_.Get().CopyPermissionsFrom(infobase.path,
-                                      infobase.isEncrypted);  // others may have to undo his save
+      // Other users may have to undo the save with this file.
+      file_.Get().CopyPermissionsFrom(infobase.path, infobase.isEncrypted);
       file_.WriteAt(0, header.data(), header.size());
     } catch (...) {
       Delete();
@@ -160,7 +162,8 @@ uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const I
 }
 
 void CBackupFile::DeleteOrphans(const std::string& mask, const Owner& owner, const Infobase& infobase) {
-  constexpr uint8_t kNumbers = 16;  // `Create` takes the lowest free number, so that higher ones are rare
+  // `Create` uses the lowest free number, so higher numbers are rare.
+  constexpr uint8_t kNumbers = 16;
   for (uint8_t number = 0; number < kNumbers; ++number) {
     const std::optional<std::string> path = NumberedPath(mask, number);
     if (path && access(path->c_str(), F_OK) == 0) CBackupFile().DeleteOrphan(*path, owner, infobase, number);
@@ -198,9 +201,9 @@ void CBackupFile::Reopen(const Owner& owner) {
     ThrowMissing(GetPath(), file_.Get().SystemError());
 }
 
-// An empty header behind the last record marks the end, so that the file need not be cut, which takes longer
-// than a record. Space is not reserved ahead either: the file is soon deleted, and giving reserved space back
-// takes long.
+// An empty header marks the end of the records. This is faster than truncating the file after the last
+// record. No disk space is reserved for later records, because the file will soon be deleted, and releasing
+// reserved space takes long.
 void CBackupFile::Write(uint16_t kind, uint32_t number, common::Bytes data) {
   constexpr size_t kMaxBufferSize = 64 << 10;
   if (buffer_.size() > kMaxBufferSize) WriteBuffered();
@@ -221,8 +224,8 @@ void CBackupFile::WriteBuffered() {
   buffer_.clear();
 }
 
-// A failed flush fails for good. The system drops what it could not write, and reports that only once: a
-// second flush would succeed without the records.
+// After a failed flush, all later ones must fail, too. The system discards data that it could not write, and
+// reports this only once. A second flush would succeed although records are missing.
 void CBackupFile::Flush() {
   if (flushed_) return;
   WriteBuffered();
@@ -233,7 +236,7 @@ void CBackupFile::Flush() {
   flushed_ = true;
 }
 
-// Changes only what waits in memory, so that it also works when the disk is full.
+// Changes only the data in memory, so that this works even if the disk is full.
 void CBackupFile::SetPos(uint64_t position) {
   if (position >= position_) return;
   const uint64_t removed = position_ - position;
@@ -274,7 +277,7 @@ void CBackupFile::Close() {
   file_.Close();
 }
 
-// Takes over the file's new path when its folder was renamed or moved.
+// Updates the path of the undo file if its folder was renamed or moved.
 void CBackupFile::FollowRename() {
   if (file_.Get().IsGone()) file_.Get().FollowRename();
 }

@@ -12,12 +12,14 @@
 namespace storage {
 
 CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& settings) {
-  // Unless told otherwise the cache leaves the rest of a large machine to the system's own file cache.
+  // By default, the cache leaves the rest of a large machine's memory to the file cache of the operating
+  // system.
   constexpr uint64_t kMaxDefaultMemory = (uint64_t{1} << 30) / kPageSize;
-  // Limits for pages of a new file are never those of a larger machine: the pages are written once they are
-  // full, and seldom needed again.
+  // If a machine has more memory than this, the limits for pages of new files don't grow any further. These
+  // pages are written when they are full, and are rarely needed again.
   constexpr uint64_t kSmallMachine = (uint64_t{256} << 20) / kPageSize;
-  // A large edit changes pages one after another and seldom comes back to them before the save.
+  // Users who make large edits change one page after another, and rarely return to a page before they save.
+  // Therefore, not all changed pages have to stay in memory.
   constexpr uint64_t kDefaultMaximumWork = (uint64_t{128} << 20) / kPageSize;
   const uint64_t machine = machineMemory, small = std::min(machine, kSmallMachine);
   CacheLimits limits{};
@@ -31,7 +33,7 @@ CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& sett
   limits.maximumSaved =
       std::min(settings.maxWriteCache.value_or(std::max<uint64_t>(20, small * 5 / 100)), machine / 2);
   limits.maximumSaved = std::max(limits.maximumSaved, limits.minimumRead + limits.minimumSaved);
-  // The other half is left for decoded terms and running queries.
+  // The other half is needed for decoded terms and running queries.
   limits.maximumCache = std::min(settings.maxCache.value_or(limits.memory), limits.memory / 2);
   limits.maximumNonCache =
       settings.nonCacheLimit ? std::max<uint64_t>(*settings.nonCacheLimit, 50) : limits.memory / 2;
@@ -44,7 +46,8 @@ namespace {
 
 constexpr char kServer[] = "Software\\Brixa\\4\\Server";
 
-std::optional<uint64_t> ReadBytes(const char* name) {  // in pages
+// Returns the setting in pages. The user enters it in bytes.
+std::optional<uint64_t> ReadBytes(const char* name) {
   const auto text = common::ReadOption(common::kBothRoots, kServer, name);
   uint64_t bytes;
   if (!text || std::from_chars(text->data(), text->data() + text->size(), bytes).ec != std::errc()) return {};
@@ -53,7 +56,8 @@ std::optional<uint64_t> ReadBytes(const char* name) {  // in pages
 
 }  // namespace
 
-// Also enters the limits that follow from the machine in the settings, where users can change them.
+// If settings are missing, this also writes their default values to the settings file, where users can find
+// and change them.
 CacheLimits ReadCacheLimits() {
   CacheSettings settings;
   settings.maxRAMUsage = ReadBytes("MaxRAMUsage");
@@ -77,7 +81,8 @@ CacheLimits ReadCacheLimits() {
   return limits;
 }
 
-// A setting of "/tmp" counts as none: earlier versions entered it by themselves.
+// Replaces the setting "/tmp" with the default, because earlier versions of this software wrote it
+// automatically.
 std::string GetSwapPath() {
   const std::string path =
       common::ReadOption(common::kBothRoots, kServer, "SwapPath").value_or(std::string());

@@ -16,8 +16,8 @@ void CachedPageFile::Construct(const std::string& path, const PageFileOptions& o
   SetSavedState(GetTransData());
 }
 
-// A stamp is the lower half of the version that has changed a page of the class: after many saves the same
-// one may stand for a later version.
+// Reports whether pages with this change stamp may have changed since they were cached. A stamp contains only
+// the lower 16 bits of a version number, so after many saves, the same stamp may stand for a later version.
 bool CachedPageFile::IsNewerThanCached(uint16_t stamp, const TransData& currentState) const {
   return static_cast<uint16_t>(stamp - state_.version - 1) < currentState.version - state_.version;
 }
@@ -41,8 +41,9 @@ void CachedPageFile::SetSavedState(const TransData& state) {
   knownVersion_ = state.version;
 }
 
-// Reads this page and some behind it in one access, as many as were read one after another before it: the
-// reader is likely to go on. Pages that such a reader has left far behind are dropped.
+// Reads this page and some of the next ones with a single call. The number of pages depends on how many were
+// read in sequence before, because the reader will probably continue. If a reader goes through many pages in
+// this way, the ones that are far behind are dropped from the cache.
 void CachedPageFile::PrefetchPages(uint32_t firstPage) {
   constexpr uint32_t kMaxPrefetch = 8, kKeptPages = 4096;
   const uint32_t pagesJustRead = firstPage == lastRead_.first + lastRead_.count ? lastRead_.count : 0;
@@ -55,23 +56,24 @@ void CachedPageFile::PrefetchPages(uint32_t firstPage) {
   if (count == kMaxPrefetch && firstPage > kKeptPages + 2 * kMaxPrefetch)
     for (uint32_t i = 0; i < 2 * kMaxPrefetch; ++i) DropPage(firstPage - kKeptPages - i);
 
-  // Memory comes first: making room may write pages of this very file.
+  // Allocate the memory first. The cache may have to write pages of this file to disk to get enough memory.
   std::array<PageLock, kMaxPrefetch> pages;
   for (uint32_t i = 0; i < count; ++i) pages[i] = PageLock(pages_->Allocate());
   if (!prefetchBuffer_) prefetchBuffer_.reset(new uint8_t[kMaxPrefetch * kPageSize]);
   count = ReadAhead(firstPage, {prefetchBuffer_.get(), count * kPageSize});
   for (uint32_t i = 0; i < count; ++i) {
     const uint8_t* const bytes = &prefetchBuffer_[i * kPageSize];
-    if (GetStamp(bytes) > state_.version) continue;  // written by a save that is not finished
+    if (GetStamp(bytes) > state_.version) continue;  // the page belongs to a save that isn't complete
     memcpy(pages[i].Bytes(), bytes, kPageSize);
     pages_->SetKey(pages[i].Id(), firstPage + i);
   }
 }
 
-// What others save in the known state shows by its pages: whoever began again at each new version might never
-// end.
+// Normal saves of other programs don't count as another edition, even though they change the version. They
+// are detected when a changed page is read. If readers had to start again after every save, they might never
+// finish.
 //
-// The header is read so seldom that this takes less than a hundredth of the time, also in a slow network
+// The header is read so rarely that this takes less than one percent of the time, even in a slow network
 // folder.
 bool CachedPageFile::IsReplacedByOtherEdition() {
   const uint64_t start = platform::GetMonotonicMicroseconds();
@@ -82,12 +84,15 @@ bool CachedPageFile::IsReplacedByOtherEdition() {
     file_.DropStaleContent();
     now = GetTransData();
   } catch (const common::CException&) {
-    shortestPause = 0;  // an edition may just be on its way; else whoever needs the file says what is wrong
+    // Check again soon, because somebody may just be copying a new edition over the file. If the file is
+    // damaged, the next function that needs it reports this.
+    shortestPause = 0;
   }
   const uint64_t end = platform::GetMonotonicMicroseconds();
   nextEditionCheck_ = end + std::clamp<uint64_t>(200 * (end - start), shortestPause, 10'000'000);
   if (now.version == state_.version) return false;
-  bool isOtherEdition = now.version - state_.version > UINT16_MAX;  // or later than the stamps can tell
+  // After more than 65,535 saves, the change stamps no longer show which pages have changed.
+  bool isOtherEdition = now.version - state_.version > UINT16_MAX;
   for (size_t i = 0; i < now.stamps.size(); ++i)
     isOtherEdition |= now.stamps[i] != state_.stamps[i] && !IsNewerThanCached(now.stamps[i], now);
   return isOtherEdition;

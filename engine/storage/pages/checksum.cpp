@@ -9,7 +9,8 @@ namespace {
 
 using ByteTable = std::array<uint16_t, 256>;
 
-constexpr ByteTable MakeHighTable() {  // reflected, polynomial 0xA001
+// The lookup table of a reflected CRC with the polynomial 0xA001.
+constexpr ByteTable MakeHighTable() {
   ByteTable table{};
   for (unsigned i = 0; i < 256; ++i) {
     unsigned value = i;
@@ -37,9 +38,10 @@ constexpr uint16_t Step(uint16_t value) {
   return static_cast<uint16_t>(kHigh[value >> 8] ^ kLow[value & 0xFF]);
 }
 
-// The value after a byte is Step(value) XOR byte, and Step is linear. So the result is the XOR of the seed
-// and all bytes, each after as many steps as there are bytes behind it. A Map holds for each bit its value
-// after so many steps.
+// To process a byte, the checksum is changed by `Step` and then combined with the byte by XOR. Because `Step`
+// is linear, the result is the XOR of the seed and all bytes, each of them after as many steps as there are
+// bytes after it. A Map stands for a certain number of steps. For each of the 16 bits, it contains the value
+// of this bit after these steps.
 using Map = std::array<uint16_t, 16>;
 
 constexpr uint16_t Apply(const Map& map, uint16_t value) {
@@ -48,7 +50,7 @@ constexpr uint16_t Apply(const Map& map, uint16_t value) {
   return result;
 }
 
-constexpr std::array<Map, 64> kLeaps = [] {  // 1, 2, 4, 8... steps
+constexpr std::array<Map, 64> kLeaps = [] {  // for 1, 2, 4, 8, ... steps
   std::array<Map, 64> leaps{};
   for (size_t i = 0; i < leaps.size(); ++i)
     for (size_t bit = 0; bit < 16; ++bit)
@@ -61,8 +63,9 @@ constexpr uint16_t Steps(uint16_t value, uint64_t count) {
   return value;
 }
 
-// A byte with at least 105 behind it counts like three copies of it that stand 8, 48 and 104 bytes later. So
-// whole words can be folded into those that follow, until few are left.
+// If at least 105 bytes follow a byte, it has the same effect on the checksum as three copies of it that are
+// 8, 48 and 104 bytes later. Therefore, entire words can be combined with later ones by XOR, until only the
+// last words are left.
 constexpr size_t kWord = 8, kNear = 1, kMiddle = 6, kFar = 13;
 constexpr bool CanFold() {
   constexpr size_t kBehind = kFar * kWord + 1;
@@ -85,8 +88,9 @@ uint16_t ComputeChecksumBytewise(common::Bytes data, uint16_t seed) {
 uint16_t ComputeChecksum(common::Bytes data, uint16_t seed) {
   if (data.size() <= kFar * kWord) return ComputeChecksumBytewise(data, seed);
   const size_t words = (data.size() - 1) / kWord, folded = words - kFar;
-  constexpr size_t kBlock = 64;                // in words
-  std::array<uint64_t, kFar + kBlock> done{};  // the last ones that were folded, and behind them this block's
+  constexpr size_t kBlock = 64;  // number of words
+  // The last words that were processed, followed by those of the current block.
+  std::array<uint64_t, kFar + kBlock> done{};
   uint64_t last = 0;
   const auto wordAt = [&](size_t block, size_t i) {
     return common::LoadLittleEndian<uint64_t>(&data[(block + i) * kWord]) ^ done[i + kFar - kMiddle] ^

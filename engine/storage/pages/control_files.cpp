@@ -19,7 +19,8 @@ bool IsDigit(char c) {
   return c >= '0' && c <= '9';
 }
 
-// ".LCK", or ".L" and two digits where that name was taken; ".???" for the number of an undo file.
+// A lock file has the extension ".LCK". If this name was already in use, the extension is ".L" and two
+// digits. The mask of the undo files ends with ".???", which stands for their number.
 bool IsControlFile(const std::string& path, ControlFile file) {
   if (std::any_of(path.begin(), path.end(), [](char c) { return static_cast<uint8_t>(c) < ' '; }))
     return false;

@@ -11,9 +11,9 @@ namespace storage {
 namespace {
 
 constexpr size_t kBlockSize = 64 * 1024;
-constexpr uint64_t kMinHeapSize = 512 * 1024;  // beside the page cache
+constexpr uint64_t kMinHeapSize = 512 * 1024;  // in addition to the memory of the page cache
 
-uint64_t totalHeapSize = 0;  // bytes in blocks
+uint64_t totalHeapSize = 0;  // bytes that all heaps have allocated
 
 }  // namespace
 

@@ -15,8 +15,9 @@ using common::ByteWriter;
 constexpr uint32_t kFormatMajor = 4, kFormatMinor = 36;
 constexpr size_t kChecksumSize = 2;
 
+// How each `FileState` is stored in the file.
 constexpr std::array<uint8_t, 8> kStateCodes[] = {
-    {252, 174, 86, 137, 98, 116, 191, 174},  // in the order of FileState
+    {252, 174, 86, 137, 98, 116, 191, 174},
     {98, 116, 191, 174, 252, 174, 86, 137},
     {98, 116, 190, 174, 252, 174, 86, 137},
 };
@@ -40,7 +41,8 @@ std::vector<uint8_t> Finish(ByteWriter& writer, Region region) {
 }  // namespace
 
 std::string MakeFileDescription(std::string_view kind, uint64_t fileId) {
-  // The character at index 30 is never a digit: there older and newer formats are told apart.
+  // The character at index 30 must not be a digit, because files in older and newer formats have a digit
+  // there.
   std::string line = "An infobase page file; open it with the reader. ";
   line.append(kind).append(" ");
   for (int shift = 60; shift >= 0; shift -= 4) line += "0123456789abcdef"[fileId >> shift & 15];
@@ -111,7 +113,7 @@ InfoBlock InfoBlock::Decode(common::Bytes bytes) {
   return info;
 }
 
-constexpr size_t kLockNumberOffset = 20;  // in the lock mask
+constexpr size_t kLockNumberOffset = 20;  // position in the mask of the lock file
 
 uint32_t FileData::GetLockNumber() const {
   if (GetText(lockMask).size() >= kLockNumberOffset) return 0;

@@ -11,12 +11,12 @@
 
 namespace storage {
 
-// A level owns the pages that it made or changed. The former content of a changed page stays as its saved
-// image (`PageCache::SaveImage`), which belongs to the level that owned the page before.
+// A level owns the pages that were created or changed in it. The old content of a changed page is kept as an
+// image (`PageCache::SaveImage`). It belongs to the level that owned the page before.
 struct CMemTransaction::Level {
   PageOwner pages{PageKind::kWork};
   NamedRoots roots;
-  std::vector<PageId> free;  // deleted here, kept because a lower level still has them
+  std::vector<PageId> free;  // pages that were deleted in this level, but still exist in an outer one
   std::optional<std::string> title;
   bool changed = false;
 };
@@ -87,7 +87,8 @@ uint16_t CMemTransaction::CommitToParent(engine::CInfobase* infobase, common::Co
   const bool changed =
       (GetServices() && GetServices()->HasChanges()) ||
       std::any_of(levels_.begin(), levels_.end(), [](auto& level) { return level->changed; });
-  // Handing the items on changes pages here too, which the rollback drops.
+  // Moving the data to the master also changes pages of this transaction. The rollback below discards these
+  // changes.
   StartSubtransaction();
   try {
     if (GetServices() && changed) GetServices()->CommitToMaster(infobase, progress, user);
@@ -109,8 +110,8 @@ uint32_t CMemTransaction::GetVersion() const {
   return static_cast<uint32_t>(levels_.size());
 }
 
-// Whether the page belongs to this transaction. Numbers come from stored handles, and a damaged one may name
-// any page of the process.
+// Reports whether the page belongs to this transaction. Page numbers come from stored data. If this data is
+// damaged, the number may be that of any other page in the cache.
 bool CMemTransaction::IsOwnPage(PageId page) const {
   const PageOwner* owner = PageCache::GetOwner(page);
   return std::any_of(levels_.rbegin(), levels_.rend(),
@@ -147,7 +148,7 @@ void CMemTransaction::DeletePage(PageHandle page) {
   const PageId deleted = page.Number();
   page.Release();
   GetPage(deleted, Intent::kWrite);
-  // A page that somebody still reads stays until the level ends.
+  // If somebody is still reading the page, it is kept until the level ends.
   if (PageCache::HasImage(deleted) || PageCache::GetLockCount(deleted) != 0)
     GetTopLevel().free.push_back(deleted);
   else

@@ -17,19 +17,20 @@ namespace {
 using Memory = std::unique_ptr<uint8_t[]>;
 
 struct Page {
-  Memory bytes;                // none until it is first locked, and while it is swapped
-  PageOwner* owner = nullptr;  // null: free
+  Memory bytes;                // null until the page is first locked, and while it is in the swap file
+  PageOwner* owner = nullptr;  // null if the page is free
   uint32_t key = 0;
   uint32_t locks = 0;
-  PageId previous = 0, next = 0;  // of the same owner; the next free one
-  PageId older = 0, newer = 0;    // of the same kind, while it has memory
-  PageId image = 0;               // the last saved image of this page
+  PageId previous = 0, next = 0;  // neighbors in the list of the owner's pages; free pages use only `next`
+  PageId older = 0, newer = 0;    // neighbors in the `AgeList`, while the page is in memory
+  PageId image = 0;               // the last saved copy of this page
   PageId imageOf = 0;
-  bool wasUsed = false;  // since it was last thought of to be dropped
+  bool wasUsed = false;  // whether the page was used since `FindVictim` last checked it
   bool swapped = false;
 };
 
-// Pages with memory. The oldest goes first, unless it was used since: then it gets a second round.
+// The pages of one kind that are in memory, ordered by age. The oldest page is removed first. If it was used
+// in the meantime, it is treated as a new page instead.
 struct AgeList {
   PageId oldest = 0, newest = 0;
   uint64_t count = 0;
@@ -85,7 +86,7 @@ class Cache {
     --age.count;
   }
 
-  // Takes the last image out of a page's chain.
+  // Deletes the last saved copy of a page.
   void DropImage(PageId id) {
     const PageId image = Get(id).image;
     Page& saved = Get(image);
@@ -120,7 +121,8 @@ class Cache {
   Memory Drop(PageKind kind);
   bool OpenSwapFile();
 
-  // Memory of freed pages: a long record that is read once passes through the same few pages.
+  // The memory of freed pages is used again. If a long record is read once, its pages therefore share the
+  // same few buffers.
   static constexpr size_t kMaxSpareBuffers = 32;
   std::vector<Memory> spare_;
   std::vector<std::unique_ptr<Page[]>> blocks_;
@@ -159,7 +161,8 @@ void Cache::AllocateMemory(PageId id, PageKind kind) {
   AddNewest(GetAgeList(kind), id);
 }
 
-// Keeps the limits when a page is about to get memory; gives that of a page that had to go for it.
+// Enforces the limits before a page gets memory. If another page had to be removed from memory, returns the
+// buffer of that page.
 Memory Cache::MakeRoom(PageKind kind) {
   Memory memory;
   if (GetAgeList(PageKind::kSaved).count >= limits_.maximumSaved) memory = Drop(PageKind::kSaved);
@@ -207,7 +210,8 @@ Memory Cache::Drop(PageKind kind) {
   return memory;
 }
 
-// The two kinds take turns, each as long as it is above its minimum.
+// Drops a page that was read from a file, or one that belongs to a new file. The two kinds take turns, unless
+// one of them has reached its minimum.
 Memory Cache::DropCachePage() {
   for (int i = 0; i < 2; ++i) {
     dropSavedNext_ = !dropSavedNext_;
@@ -229,7 +233,8 @@ bool Cache::OpenSwapFile() {
   return canSwap_ = false;
 }
 
-// Without room in the swap file the page stays where it is, and memory grows.
+// Moves a changed page to the swap file. If the swap file can't grow, the page stays in memory, and the cache
+// exceeds its limit.
 Memory Cache::SwapPage() {
   if (!OpenSwapFile()) return nullptr;
   const PageId id = FindVictim(PageKind::kWork);
@@ -316,7 +321,7 @@ void PageOwner::SetKey(PageId id, uint32_t key) {
   page.key = key;
 }
 
-// A page read from a file is of no use without its key.
+// A page that was read from a file can't be found without its key, so it is freed.
 void PageOwner::RemoveKey(PageId id) {
   Page& page = TheCache().Get(id);
   if (page.key != 0 && keys_) keys_->Erase(page.key);

@@ -15,7 +15,8 @@ using common::StoreLittleEndian;
 
 constexpr uint16_t kBlockVersion = 512;
 
-// Constants of the stored format: with others no protected file could be opened.
+// These values are part of the file format. With different ones, existing protected files could no longer be
+// opened.
 constexpr std::array<uint8_t, 8> kWrappingIV = {0x5A, 0x1C, 0xE7, 0x42, 0x90, 0x3B, 0xD8, 0x6F};
 constexpr std::array<uint8_t, 8> kVerificationText = {'I', 'N', 'F', 'O', 'B', 'A', 'S', 'E'};
 
@@ -32,7 +33,7 @@ Bytes TextBytes(const std::string& text) {
   return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
 
-// Puts the salt on a digest, or takes it off again.
+// Combines a digest with the salt. Calling this a second time restores the original digest.
 void SaltDigest(uint8_t* digest, const uint8_t* salt) {
   for (size_t i = 0; i < sizeof(common::MD5Digest); ++i) digest[i] ^= salt[i % 8];
 }
@@ -51,7 +52,8 @@ bool Unwrap(const PhraseKey& key, const uint8_t* wrapped, uint8_t* plain) {
   return common::KREng(key, kWrappingIV).DecryptRC5(wrapped, plain, 8);
 }
 
-// Fills in salt, verification block and wrapped page key of a header.
+// Generates a new salt, and sets the verification block of the header. Returns the key that results from the
+// pass phrase in `key`.
 CipherResult ProtectBy(const tagTAVSECURE_PASSBLK& block, TAV_CIPHER& header, PhraseKey& key) {
   const bool done = common::GenerateRandomBytes(&header[kKeySalt], 8) && DeriveKey(header, block, key) &&
                     Wrap(key, kVerificationText.data(), &header[kVerification]);
@@ -173,7 +175,8 @@ std::string PFCipher::HashName(const std::string& name) const {
   std::vector<uint8_t> bytes(name.begin(), name.end());
   bytes.resize(name.size() / 8 * 8 + 8);
   Encrypt(bytes.data(), bytes.size());
-  return std::to_string(LoadLittleEndian<uint64_t>(&bytes[bytes.size() - 8]));  // this block depends on all
+  // Because the blocks are chained, the last one depends on the entire name.
+  return std::to_string(LoadLittleEndian<uint64_t>(&bytes[bytes.size() - 8]));
 }
 
 namespace {

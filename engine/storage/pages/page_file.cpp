@@ -19,24 +19,28 @@ namespace {
 using common::CException;
 
 constexpr size_t kMinFileSize = 1792;
-constexpr size_t kEncryptedStart = 4, kEncryptedSize = 4088;  // of a page
-constexpr int kMaxReadAttempts = 11;                          // of a page that fails its check
-constexpr size_t kMaxPagesPerWrite = 16;  // more would need fresh memory from the system in each save
+constexpr size_t kEncryptedStart = 4, kEncryptedSize = 4088;  // the encrypted part of a page
+constexpr int kMaxReadAttempts = 11;                          // for pages with a wrong checksum
+// With more pages, the buffer would be so large that the system would have to provide new memory for each
+// save.
+constexpr size_t kMaxPagesPerWrite = 16;
 
 constexpr const char* kTypeNames[] = {"Infobase", "Shadow", "Lock", "Lookup", "Users", "Rights"};
 
 uint32_t OpenFlagsFor(TAV_OPENTYPE openType, PAGEFILE_TYPE type, bool isUploadedLater) {
   using namespace platform;
-  // A lock file is made under a name that the infobase holds, and must not replace another file there.
-  // Other users who may write in the folder could replace a new file or a lock file with a link.
+  // The name of a lock file comes from the infobase, so creating a lock file must not replace another file.
+  // kOpenNoLink is necessary because other users who may write to the folder could replace a new file or a
+  // lock file with a symbolic link.
   if (openType == kOpenForCreating)
     return (type == kLockFile ? kOpenCreateNew | kOpenPrivate : kOpenReplace) | kOpenWrite | kOpenNoLink;
   if (type == kLockFile) return kOpenWrite | kOpenNoLink;
   if (openType == kOpenAsSoleWriter || openType == kOpenWithoutItemLocks) {
     return kOpenWrite | kOpenFallBackToShared | kOpenFallBackToRead;
   }
-  // Readers of an infobase also undo the saves of dead users, and so need to write.
-  // Not where that alone would send an old copy of it over what others have saved.
+  // Programs that only read an infobase also open it for writing, because they may have to undo saves of
+  // crashed users. Some folders upload every file that was open for writing. There, readers must not do this,
+  // because the upload would replace what others have saved with an old copy.
   if (openType == kOpenForEditing || (IsInfobase(type) && !isUploadedLater))
     return kOpenShared | kOpenWrite | kOpenFallBackToRead;
   return kOpenShared;
@@ -79,12 +83,15 @@ void PageFile::Construct(const std::string& path, const PageFileOptions& options
     }
   }
   EvaluateSecurity(GetInfo(), options);
-  knownVersion_ = GetTransData().version;  // damage shows here, not in the middle of the work
+  // If the header is damaged, this throws now, and not later in the middle of the user's work.
+  knownVersion_ = GetTransData().version;
 }
 
 void PageFile::Open(const std::string& path, const PageFileOptions& options) {
   const uint32_t flags = OpenFlagsFor(options.openType, options.fileType, file_.IsUploadedLater());
-  CEZFile writer;  // for a moment, so that the folder keeps a copy
+  // Some folders keep a local copy only of files that were opened for writing. Therefore, files that will
+  // only be read are also opened for writing for a moment.
+  CEZFile writer;
   uint8_t byte;
   if (flags == platform::kOpenShared && platform::CachesOnlyWrittenFiles(path) &&
       writer.TryOpen(flags | platform::kOpenWrite, path) == 0)
@@ -102,7 +109,7 @@ void PageFile::SetGrantedOpenType(TAV_OPENTYPE requested) {
   openType_ = requested == kOpenAsSoleWriter ? kOpenWithoutItemLocks : requested;
   if (!file_.IsWritable()) {
     openType_ = kOpenForReading;
-    file_.ChangeSharing(true);  // a program that can't write itself must not keep others from writing
+    file_.ChangeSharing(true);  // if this program can't write, it must not prevent others from writing
   } else if (file_.IsOpenToOthers() && openType_ > kOpenForEditing) {
     openType_ = kOpenForEditing;
   }
@@ -119,8 +126,9 @@ bool PageFile::IsFinished() {
   return Get<FileType>(kFileTypeRegion).state == FileState::kComplete;
 }
 
-// Deletes a file whose creation broke off, unless a program has it open: that may still finish it, even while
-// this one looks. Where files are sent later it may be finished, and not here yet.
+// Deletes a file whose creation was interrupted. If another program has the file open, the file is kept,
+// because that program may still complete it, even during this check. The file is also kept in folders that
+// transfer changed files later: on the server, it may be complete already.
 void PageFile::DeleteUnfinished() {
   const std::string path = GetPath();
   if (file_.IsUploadedLater() || file_.IsWrittenByOtherMachine(true)) return file_.Close();
@@ -179,7 +187,7 @@ void PageFile::InitNew(const PageFileOptions& options) {
 
   std::array<uint8_t, kPageSize> users{};
   users[0] = 4;
-  users[40] = users[41] = 1;  // nobody waits to save
+  users[40] = users[41] = 1;  // the queue of users who want to save is empty
   WritePage(kUserTablePage, users.data());
 }
 
@@ -193,8 +201,9 @@ bool PageFile::ChangeOpenType(TAV_OPENTYPE type) {
   return true;
 }
 
-// Where files are sent later the folder looks for a newer copy only when nobody has the file open. When the
-// server no longer has the name, the copy here goes as well: so that is asked before.
+// Folders that upload changed files later check for a newer copy on the server only when nobody has the file
+// open. Therefore, the file is closed first. If the file no longer exists on the server, closing it would
+// also delete the local copy, so this is checked before.
 bool PageFile::TryReopenForWriting() {
   using namespace platform;
   constexpr uint32_t kFlags = kOpenWrite | kOpenShared | kOpenRandom;
@@ -206,7 +215,8 @@ bool PageFile::TryReopenForWriting() {
   const bool isOpen = file_.TryOpen(kFlags | kOpenFallBackToRead, path) == 0;
   try {
     VerifyIsInfobase(file_);
-  } catch (const CException&) {  // KDE opens what the server no longer has, and then gives its error page
+  } catch (const CException&) {
+    // KDE can open a file that no longer exists on the server. The content is then an error page.
     file_.TryOpen(kOpenShared, path);
     CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {path});
   }
@@ -264,7 +274,7 @@ bool PageFile::HasContentBeenReplaced() {
   if (identity_.file == 0 || !HasValidChecksum(kIdRegion, id)) return false;
   if (DecodeAs<FileIdentity>(kIdRegion, std::move(id)).file != identity_.file) return true;
   file_.ReadAvailable(kInfoRegion.offset, info);
-  const bool isOpen = knownVersion_ != 0;  // else there is no cipher yet
+  const bool isOpen = knownVersion_ != 0;  // before this, the cipher isn't set up
   return isOpen && HasValidChecksum(kInfoRegion, info) &&
          !cipher_.IsForHeader(DecodeAs<InfoBlock>(kInfoRegion, std::move(info)).cipherHeader);
 }
@@ -306,13 +316,13 @@ void PageFile::ReadStoredPage(uint32_t pageNumber, uint8_t* page) {
       bytesRead = file_.ReadAvailable(OffsetOf(pageNumber), {page, kPageSize});
     }
     if (bytesRead == kPageSize && IsValidPage(pageNumber, page)) return;
-    // Another program has saved since, and may have cut the page off. If a later save has made the file
-    // longer again, the page may still be empty.
+    // Another program has saved in the meantime, and may have cut off this page. Even if a later save has
+    // made the file longer again, the page may still be empty.
     if (GetTransData().version != knownVersion_)
       CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {GetPath()});
     if (pageNumber >= GetFileData().pageCount) ThrowDamaged(pageNumber);
-    // The file is too short. Another program may be making it longer just now, or another machine has, and
-    // the network folder does not say so yet.
+    // The file is too short. Another program may be extending it right now. Or another machine has already
+    // extended it, but the network folder doesn't show this yet.
     if (bytesRead < kPageSize) {
       const bool mayBeLonger = file_.HidesLocks() ? reads < kMaxReadAttempts : !file_.IsOnlyWriter();
       if (mayBeLonger && timer.WaitForRetry()) {
@@ -330,7 +340,8 @@ void PageFile::ReadStoredPage(uint32_t pageNumber, uint8_t* page) {
     }
     if (reads >= kMaxReadAttempts) ThrowDamaged(pageNumber);
     if (file_.CanRepair()) continue;
-    timer.WaitForRetry();  // another machine, whose lock can't be seen, may be writing the page
+    // Another machine may be writing the page right now. In this folder, its lock can't be seen.
+    timer.WaitForRetry();
     file_.DropStaleContent();
   }
 }
@@ -361,8 +372,8 @@ bool PageFile::ReadUserTable(uint8_t* page) {
   return isWhole;
 }
 
-// A page in memory keeps the check value with which it was read. By that this makes sure that the bytes are
-// still those of the file, which an undo would write back.
+// A page in memory still contains the checksum with which it was read. The checksum shows whether the bytes
+// in memory are still the same as in the file. This is important because undoing the save writes them back.
 void PageFile::LogPage(uint32_t pageNumber, const uint8_t* page, CBackupFile& backup) {
   std::array<uint8_t, kPageSize> image;
   memcpy(image.data(), page, kPageSize);
@@ -398,7 +409,8 @@ void PageFile::Writer::Write(uint32_t pageNumber, const uint8_t* page) {
   file_.EncodePage(pageNumber, &pages_[pages_.size() - kPageSize]);
 }
 
-// Locks the whole range at once when no program reads in it just now; else each run of neighbours by itself.
+// Writes the pages that were collected. If no other program is reading any of them, their entire range is
+// locked at once. Otherwise, each group of adjacent pages is locked separately.
 void PageFile::Writer::Finish() {
   if (numbers_.empty()) return;
   const uint64_t start = OffsetOf(numbers_.front());

@@ -1,6 +1,6 @@
-// The header regions of a page file. Each stands in the file twice. Writes lock the place of the first copy,
-// and reads take a shared lock there, so that a region that is just being written is not taken for a damaged
-// one.
+// The regions in the header of a page file. The file contains two copies of each region. To write either
+// copy, a program locks the bytes of the first copy, and to read, it takes a shared lock on them. Otherwise,
+// a region that is just being written might be considered damaged.
 #include <algorithm>
 #include <array>
 #include <cstring>
@@ -58,8 +58,8 @@ PageFile::StoredRegion PageFile::ReadValidCopy(Region region) {
 
 PageFile::StoredRegion PageFile::RepairRegion(Region region) {
   const CAFileLock lock = file_.IsWritable() ? LockRegion(region) : CAFileLock();
-  StoredRegion stored =
-      ReadCopy(region, kFirst);  // another program may have mended it before the lock was free
+  // Another program may have repaired the region before this one got the lock.
+  StoredRegion stored = ReadCopy(region, kFirst);
   if (HasValidChecksum(region, stored)) return stored;
   CheckContentNotReplaced();
 
@@ -179,8 +179,9 @@ void PageFile::SetFileData(const FileData& data, CBackupFile* backup) {
   Write(kFileDataRegion, data.Encode());
 }
 
-// Between the writes of the first and the second copy a save may still be undone, when its writer dies. So as
-// long as a user is saving, or his save is being undone, the older copy counts.
+// A save writes the first copy of the transaction data earlier than the second. If the program crashes in
+// between, the save will be undone. Therefore, while a user is saving, or a save is being undone, the older
+// copy is the valid one.
 TransData PageFile::GetTransData() {
   TransData first = Get<TransData>(kTransDataRegion);
   if (first.version == knownVersion_ || !file_.IsOpenToOthers()) return first;

@@ -1,4 +1,4 @@
-// Undoes saves that broke off, from the undo files of their users.
+// Undoes saves that were interrupted by a crash, with the undo files of their users.
 #include <algorithm>
 #include <array>
 #include <optional>
@@ -29,15 +29,16 @@ void PageFile::ForEachOldPage(CBackupFile& backup,
               });
 }
 
-// The undo file of the save holds the same old transaction data as the second copy in the header, which
-// changes only when nobody needs the undo file any more.
+// The undo file contains the transaction data from before the save. The second copy in the file header is
+// identical to it until the undo file is no longer needed.
 bool PageFile::IsBackupOfInterruptedSave(CBackupFile& backup) {
   const Region region = kTransDataRegion;
   const StoredRegion first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
   const StoredRegion old = ReadOldRegion(backup, kOldTransData, region);
   if (!old.empty() && (old == first || old == second)) return true;
-  // Earlier releases changed the second copy before that. So neither copy may be the same after a crash of
-  // theirs. But two whole copies of which the first is no older are of another save.
+  // Earlier versions of this software updated the second copy sooner. If such a version has crashed, neither
+  // copy may be identical to the undo file. However, if both copies are valid and the first one is not older
+  // than the second, the undo file belongs to a different save.
   const auto version = [&](const StoredRegion& copy) { return DecodeAs<TransData>(region, copy).version; };
   return !(HasValidChecksum(region, first) && HasValidChecksum(region, second) &&
            version(first) >= version(second));
@@ -60,7 +61,7 @@ std::optional<PageFile::InterruptedSave> PageFile::ReadInterruptedSave(CBackupFi
 }
 
 bool PageFile::IsInterruptedCopy(const std::string& path, uint8_t undoNumber) {
-  constexpr size_t kStart = kFileTypeRegion.offset, kSize = kInfoRegion.offset - kStart;  // with the IDs
+  constexpr size_t kStart = kFileTypeRegion.offset, kSize = kInfoRegion.offset - kStart;  // file type and IDs
   std::array<uint8_t, kSize> ours{}, theirs{};
   std::array<uint8_t, kPageSize> page{};
   CEZFile copy;
@@ -69,7 +70,7 @@ bool PageFile::IsInterruptedCopy(const std::string& path, uint8_t undoNumber) {
       ours != theirs)
     return false;
   copy.ReadAvailable(kUserTablePage * kPageSize, page.data(), page.size());
-  if (!IsValidPage(kUserTablePage, page.data())) return true;  // just being written: keep the undo file
+  if (!IsValidPage(kUserTablePage, page.data())) return true;  // it is just being written; keep the undo file
   cipher_.Decrypt(&page[4], 4088);
   const UserTable users(page.data());
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
@@ -95,16 +96,20 @@ bool PageFile::IsCompleteWithoutUndo() {
   return true;
 }
 
-// The first copy of the transaction data is written last, while the second one holds the old data: so one is
-// whole at any moment, and the next recovery knows the undo file. The new data get a higher version than the
-// save that is undone, and so do the pages that are written back: another program may have read pages of that
-// save, and drops them only for a newer version.
+// The first copy of the transaction data is written last. Until then, the second copy contains the old data.
+// One copy is therefore valid at any time, and if this program crashes, the next recovery can still identify
+// the undo file.
+//
+// The restored pages and the restored transaction data get a higher version number than the save that is
+// being undone. Other programs may have read pages of that save, and drop them from memory only if the file
+// has a newer version.
 void PageFile::RestoreFromBackup(CBackupFile& backup) {
   const Region region = kTransDataRegion;
   const StoredRegion first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
   const StoredRegion old = ReadOldRegion(backup, kOldTransData, region);
-  // Writes the first copy again as it is: the last writes of the save may not have reached the disk yet, in
-  // any order. After a crash of an earlier release the second one may not be the old one yet.
+  // Write the first copy again without changing it, because the last writes of the save may not have reached
+  // the disk, or only some of them. If an earlier version of this software has crashed, the second copy may
+  // not contain the old data yet.
   WriteCopy(region, kFirst, first);
   Flush();
   WriteCopy(region, kSecond, HasValidChecksum(region, first) && !old.empty() ? old : second);
@@ -141,7 +146,8 @@ void PageFile::RestoreFromBackup(CBackupFile& backup) {
     WriteCopy(kTitleRegion, kSecond, title);
   }
   if (const StoredRegion stored = ReadOldRegion(backup, kOldFileData, kFileDataRegion); !stored.empty()) {
-    // Only the masks of the control files come back. The rest counts free pages, and is right as it is now.
+    // Restore only the masks of the control files. The other values describe the free pages and are still
+    // correct.
     const FileData before = DecodeAs<FileData>(kFileDataRegion, stored);
     const auto lock = LockRegion(kFileDataRegion);
     FileData now = GetFileData();
@@ -178,8 +184,8 @@ void PageFile::RestorePage(uint32_t pageNumber, common::Bytes image, uint32_t ol
   std::array<uint8_t, kPageSize> page;
   std::copy(image.begin(), image.end(), page.begin());
   if (!IsValidPage(pageNumber, page.data())) {
-    // The image never reached the disk whole. It is not needed then, since no page is overwritten before the
-    // undo file was flushed: the page in the file must still be the old one.
+    // The image was not written completely. This means that it isn't needed: the page in the infobase is
+    // overwritten only after the undo file was flushed, so it must still have its old content.
     bool isOld = false;
     try {
       ReadPage(pageNumber, page.data());

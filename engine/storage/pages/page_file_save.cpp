@@ -1,26 +1,28 @@
-// A save. Its order of writes and flushes leaves either the old or the new state in the file after any crash.
+// Saves the changes of a transaction. The order of writes and flushes ensures that after any crash, the file
+// is either in the old or in the new state:
 //
-//   1  the old title and transaction data join the old images of the changed pages in the undo file; flush
-//      it and its name
-//   2  the first copy of the transaction data goes over the second, the user's slot says "saving"; flush.
-//      Unless the copies are alike before, the user table is first written again, and flushed: else a power
-//      loss could join the new second copy with a mark that an earlier save has left on the disk
-//   3  the changed pages are written
-//   4  title and first copy of the transaction data; flush
-//   5  the slot says "not saving"; flush: from here on the save counts
-//   6  second copy; freed pages join the free ones
-//   7  edit control and item locks are given back, the slot names no undo file, and the undo file, which
-//      nobody has needed since 5, is deleted
+//   1  Write the old title and transaction data to the undo file, which already contains the old images of
+//      the changed pages. Flush the undo file and its name.
+//   2  Overwrite the second copy of the transaction data with the first one, and set the user's state in the
+//      user table to kUserSaving. Flush the infobase. If the two copies were different before, write and
+//      flush the user table once more at the start of this step. Otherwise, a power loss could combine the
+//      new second copy with the state kUserSaving that an earlier save has left on the disk.
+//   3  Write the changed pages.
+//   4  Write the title and the first copy of the transaction data. Flush the infobase.
+//   5  Set the user's state to kUserQueued. Flush the infobase. From now on, the save is valid.
+//   6  Write the second copy of the transaction data. Add the freed pages to the free ones.
+//   7  Release edit control and the item locks, and remove the number of the undo file from the user table.
+//      Delete the undo file, which has not been needed since step 5.
 //
-// When a step up to 5 fails, the old images are written back (`UndoSave`), and edit control is given back.
-// The item locks stay. The next save needs a new undo file (`isBackupSpent_`), because nobody knows what an
-// undo file holds that could not be flushed. The old one is deleted after the infobase was flushed with the
-// number of the new one.
+// If one of the first five steps fails, `UndoSave` restores the old pages, and edit control is released. The
+// item locks are kept. The next save needs a new undo file (`needsNewBackup_`), because after a failed flush,
+// nobody knows what the old one contains. The old undo file is deleted only after the infobase was flushed
+// with the number of the new one.
 //
-// A program that finds a dead user in state "saving" writes the old images back. As long as a slot says so,
-// the second copy stays the old one: by it the undo file of this save is known. So every flush has its
-// reason: before you leave one out or change the order, go through all crashes, also those in the middle of a
-// recovery.
+// If a program finds a crashed user with the state kUserSaving, it restores the old pages. As long as a user
+// has this state, the second copy of the transaction data must not change, because it shows which undo file
+// belongs to the save. Every flush is necessary. Before you remove one or change the order, consider all
+// possible crashes, including those during a recovery.
 #include <algorithm>
 #include <array>
 #include <set>
@@ -41,7 +43,7 @@ constexpr char kLastSaveValue[] = "__pflu";
 
 }  // namespace
 
-// Makes the transaction data that the save will write. Changes nothing in the file.
+// Prepares the transaction data that the save will write. Doesn't change the file.
 TransData CPageFileTransaction::PrepareState() {
   TransData state = view_.GetState();
   state.version = GetNextVersion();
@@ -76,7 +78,7 @@ void CPageFileTransaction::Save(const Report& report) {
   EndEdit();
 }
 
-// A new file needs no undo file: if its first save fails, the whole file is deleted.
+// A new file needs no undo file. If its first save fails, the entire file is deleted.
 void CPageFileTransaction::SaveNewFile(const Report& report) {
   if (!view_.IsBeingCreated()) {
     if (DoneCreatingProc done = GetDoneCreatingProc()) done(*this);
@@ -97,10 +99,10 @@ void CPageFileTransaction::SaveNewFile(const Report& report) {
   FinishSave(state, std::move(freed));
 }
 
-// Whether the save of a lock file needs no undo file, because it changes a single page. A lock file has to
-// survive the death of its program, but no power loss, and the system finishes the write of a killed program.
-// The new version goes into the header first: if the page does not follow, the old page still belongs to that
-// version.
+// Reports whether a lock file can be saved without an undo file, because only one page has changed. A lock
+// file must survive a crash of its program, but not a power loss, and the system completes a write even if
+// the program is killed. The header with the new version number is written first. If the program crashes
+// before it writes the page, the old page is still valid for the new version.
 bool CPageFileTransaction::ChangesOnePageOfLockFile() {
   const Level& level = GetTopLevel();
   const NamedRoots& roots = view_.GetRoots();
@@ -108,13 +110,15 @@ bool CPageFileTransaction::ChangesOnePageOfLockFile() {
          level.roots.addresses == roots.addresses && level.roots.streams == roots.streams;
 }
 
-// Writes the old images of all pages of a lock file that the save will change. Other files log each page when
-// it is first changed; a lock file is open in one program alone, so that the old pages still stand in it now.
+// Writes the old images of all pages that the save of a lock file will change to the undo file. In other
+// files, this happens when a page is first changed. Because only one program at a time has a lock file open,
+// the old pages are still in the file now.
 void CPageFileTransaction::LogLockFile() {
   CreateBackup();
   std::set<uint32_t> numbers = GetTopLevel().freed;
   for (const PageId page : GetTopLevel().pages.GetPages()) numbers.insert(PageCache::GetKey(page));
-  numbers.erase(numbers.lower_bound(view_.GetFileSizeInPages()), numbers.end());  // new ones
+  // New pages have no old image.
+  numbers.erase(numbers.lower_bound(view_.GetFileSizeInPages()), numbers.end());
   std::array<uint8_t, kPageSize> image;
   for (const uint32_t number : numbers) {
     view_.ReadPage(number, image.data());
@@ -126,7 +130,9 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
   TransData state = PrepareState();
   std::vector<uint32_t> freed;
   bool isMarked = false;
-  const auto checkFileNotReplaced = [this] {  // in a network folder, where that takes long, once has to do
+  // Additional checks that no other edition of the infobase was copied over the file during the save. In
+  // network folders that hide locks, they would take too long.
+  const auto checkFileNotReplaced = [this] {
     if (!view_.file_.HidesLocks()) CheckIsRegistered(LockedUsers(view_));
   };
   try {
@@ -151,7 +157,9 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
     space_.Store();
     report(2);
     freed = WritePages(state, report);
-    view_.DropStaleContent();  // what a backup, which takes no locks, has read meanwhile
+    // A backup program may have read pages during the save, because it takes no locks. The cache of the
+    // network folder would then still contain their old content.
+    view_.DropStaleContent();
     report(80);
     checkFileNotReplaced();
     if (GetTopLevel().title) view_.SetTitle(*GetTopLevel().title);
@@ -183,15 +191,17 @@ void CPageFileTransaction::MarkSaving(bool& isMarked) {
                       {holder == 0 ? std::string() : users.GetName(holder), view_.GetPath()});
   view_.CopyTransData();
   users.SetState(user_, kUserSaving);
-  isMarked = true;  // before the write: one that fails may still have reached the file
+  // This is set before writing, because a write that fails may still have changed the file.
+  isMarked = true;
   users.Write();
 }
 
-// What is saved in a file whose name another one has by now is lost, and so is an edition that was copied
-// over the file.
+// Throws if saving would lose data. If another file has the name of this one by now, the saved changes would
+// be lost. If another edition of the infobase was copied over this file, that edition would be lost.
 void CPageFileTransaction::CheckIsRegistered(const LockedUsers& users) {
   view_.CheckIsRegistered(users, user_, kUserQueued);
-  // In a network folder the user's entry tells: no other file has that page.
+  // In network folders that hide locks, the user table is compared, because only this file contains the entry
+  // of the user.
   const bool isReplaced = view_.file_.HidesLocks() ? view_.file_.IsReplaced(kUserTablePage * kPageSize)
                                                    : view_.IsDurable() && view_.GetFile().IsReplaced();
   if (isReplaced) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {view_.GetPath()});
@@ -210,8 +220,8 @@ void CPageFileTransaction::FlushBackup() {
   isBackupNamePermanent_ = true;
 }
 
-// Writes the private pages in the order of the file and enters the new version in `state.stamps` for all that
-// change. Returns the pages that are free now.
+// Writes all private copies of pages, in ascending order of their numbers. Sets the change stamps in
+// `state.stamps` for all pages that change. Returns the pages that are free now.
 std::vector<uint32_t> CPageFileTransaction::WritePages(TransData& state, const Report& report) {
   Level& level = GetTopLevel();
   std::vector<PageId> pages = level.pages.GetPages();
@@ -243,8 +253,8 @@ std::vector<uint32_t> CPageFileTransaction::WritePages(TransData& state, const R
   return {level.freed.begin(), level.freed.end()};
 }
 
-// Step 6. The save is complete already: a failure here loses free pages at most. A second copy that stays old
-// is written anew by the next save.
+// Step 6 of the save. The save is already valid, so errors can only cause free pages to be lost. If the
+// second copy of the transaction data could not be written, the next save writes it.
 void CPageFileTransaction::FinishSave(const TransData& state, std::vector<uint32_t> freed) noexcept {
   version_ = state.version;
   view_.ApplySavedState(state);
@@ -256,8 +266,9 @@ void CPageFileTransaction::FinishSave(const TransData& state, std::vector<uint32
   }
 }
 
-// Writes the old state back after a failed save. In a network folder it waits for a broken connection to come
-// back. The transaction gives up when that does not help, or when another machine writes by now.
+// Restores the old state after a failed save. If the connection to a network folder was lost, waits until the
+// folder can be reached again. If the old state can't be restored, or another machine is already writing to
+// the infobase, this transaction can no longer be used (`MarkFailed`).
 void CPageFileTransaction::UndoSave() noexcept {
   for (RetryTimer timer(GetTimeoutMilliseconds(), 500);;) {
     const uint32_t brokenConnections = platform::CountBrokenConnections();
@@ -270,9 +281,11 @@ void CPageFileTransaction::UndoSave() noexcept {
         if (!view_.Reopen()) return MarkFailed();
         backup_->Reopen(view_.GetBackupOwner(user_, backup_->GetPath()));
       }
-      // Another edition that has come must stay as it is. A broken connection may have lost the user's state.
+      // If another edition was copied over the file, it must not be changed. If the connection was lost, the
+      // user's state in the file may be lost, too, so any state is accepted.
       view_.CheckIsRegistered(LockedUsers(view_), user_, view_.file_.HidesLocks() ? kUserFree : kUserQueued);
-      SetState(kUserSaving);  // the last step may have changed it
+      // The last step of the save may have changed the state.
+      SetState(kUserSaving);
       view_.RestoreFromBackup(*backup_);
       view_.EndUndoing(user_);
       return view_.FlushCache(true);
@@ -284,7 +297,7 @@ void CPageFileTransaction::UndoSave() noexcept {
   }
 }
 
-// Forgets all changes after a failed save. The file is in its old state.
+// Discards all changes after a failed save. The file is in its old state.
 void CPageFileTransaction::DropChanges() noexcept {
   needsNewBackup_ = backup_ != nullptr;
   if (GetServices()) GetServices()->Rollback();
@@ -292,12 +305,12 @@ void CPageFileTransaction::DropChanges() noexcept {
   if (!hasWriteControl_) return;
   try {
     ReleaseWriteControl();
-  } catch (const CException&) {  // this user keeps edit control until his next save, or his end
+  } catch (const CException&) {  // this user keeps edit control until the next save or the end
   }
 }
 
-// Ends the work of a transaction whose save could be neither finished nor undone. Slot, state and undo file
-// stay as they are, and the user looks dead: another program will undo his save.
+// Ends the work of a transaction whose save could neither be completed nor undone. The user's slot, state and
+// undo file are kept. To other programs, the user seems to have crashed, so one of them will undo the save.
 void CPageFileTransaction::MarkFailed() noexcept {
   hasFailed_ = true;
   SetWriteControl(false);
@@ -307,7 +320,7 @@ void CPageFileTransaction::MarkFailed() noexcept {
   if (user_ != 0) view_.AbandonUser(std::exchange(user_, uint16_t{0}));
 }
 
-// ---- The undo file and what depends on it.
+// ---- The undo file and the item locks.
 
 namespace {
 
@@ -321,8 +334,8 @@ void CPageFileTransaction::OpenBackup() {
   if (!backup_ || needsNewBackup_) CreateBackup();
 }
 
-// Makes the undo file of a save, unless there is one that a recovery would find. One that is spent is
-// replaced, and so is one that has kept the former name of a renamed infobase.
+// Creates the undo file of a save. An existing undo file is used again if a recovery would find it. It is
+// replaced after a failed save, and if it still has the old name of an infobase that was renamed.
 void CPageFileTransaction::CreateBackup() {
   if (view_.IsNew()) return;
   const std::string mask = view_.GetControlFilePaths().undo;
@@ -350,11 +363,12 @@ void CPageFileTransaction::DeleteBackup(std::unique_ptr<CBackupFile> unneeded) n
   try {
     if (followsFailedSave) view_.FlushDurable();
     unneeded->Delete();
-  } catch (const CException&) {  // it stays, until somebody needs its number
+  } catch (const CException&) {  // the file stays until another user needs its number
   }
 }
 
-// Drops the old images from the undo file of a save that failed: they take room on a disk that may be full.
+// Removes the old images of a failed save from the undo file, because they use space on a disk that may be
+// full.
 void CPageFileTransaction::KeepOnlyItemLocks() noexcept {
   if (!backup_) return;
   try {
@@ -377,7 +391,7 @@ void CPageFileTransaction::LogItemLocks(const LoggedItemLocks& locks) {
   itemLocks_.Append(locks);
 }
 
-// Locks that can't be released now stay in `itemLocks_`, and are tried again with the next ones.
+// Locks that can't be released now stay in `itemLocks_`. The next call tries again.
 void CPageFileTransaction::ReleaseItemLocks(size_t firstLock) noexcept {
   if (itemLocks_.GetEnd() <= firstLock) return;
   try {
@@ -387,7 +401,7 @@ void CPageFileTransaction::ReleaseItemLocks(size_t firstLock) noexcept {
   }
 }
 
-// Ends an edit: gives back edit control and item locks, and deletes the undo file.
+// Ends editing: releases edit control and the item locks, and deletes the undo file.
 void CPageFileTransaction::EndEdit() noexcept {
   if (hasFailed_ || user_ == 0) return;
   if (!hasWriteControl_ && !backup_ && itemLocks_.Empty()) return;
@@ -396,7 +410,8 @@ void CPageFileTransaction::EndEdit() noexcept {
     if (hasWriteControl_) {
       space_.Cancel();
       SetWriteControl(false);
-      if (!itemLocks_.Empty()) view_.ReleaseEditControl(user_);  // nobody waits for the locks
+      // Release edit control first, so that other users don't have to wait until all item locks are released.
+      if (!itemLocks_.Empty()) view_.ReleaseEditControl(user_);
     }
     ReleaseItemLocks(0);
     LockedUsers users(view_);
@@ -405,7 +420,7 @@ void CPageFileTransaction::EndEdit() noexcept {
     users.SetUndoNumber(user_, kNoUndoFile);
     users.Write();
   } catch (const CException&) {
-    return;  // the undo file stays, until somebody needs its number
+    return;  // the undo file stays until another user needs its number
   }
   DeleteBackup(std::move(backup));
 }

@@ -1,4 +1,4 @@
-// Who may open a page file, and with which key.
+// Pass phrases, encryption and access rights of page files.
 #include <algorithm>
 
 #include "common/exception.h"
@@ -10,7 +10,8 @@ namespace {
 
 using common::CException;
 
-constexpr uint16_t kPlainBlock = 528;  // carries the pass phrase itself, from byte 2
+// This version of the pass-phrase block contains the pass phrase itself, beginning at byte 2.
+constexpr uint16_t kPlainBlock = 528;
 constexpr uint32_t kSharedPrivilege = 0x1000000;
 
 uint16_t FlagsFor(int32_t mode) {
@@ -59,7 +60,7 @@ void PageFile::EvaluateSecurity(const InfoBlock& info, const PageFileOptions& op
   if ((flags & kEncrypted) && !(flags & kProtected))
     CException::Throw(TAV_FAILED, msg::kNotAnInfobase, {GetPath()});
 
-  // The other pass phrase is the rights manager's, where there is one.
+  // `options.passPhrase` belongs to the rights manager if the file has one, and to the file otherwise.
   std::string phrase = options.security ? options.security->passPhrase : std::string();
   if (phrase.empty() && !info.IsRightsManaged()) phrase = options.passPhrase.value_or(std::string());
 

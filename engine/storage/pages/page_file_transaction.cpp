@@ -39,7 +39,8 @@ CPageFileTransaction::CPageFileTransaction(CPageFileView& view, CTransaction* ma
 
 CPageFileTransaction::~CPageFileTransaction() {
   try {
-    if (user_ != 0) view_.Reconnect();  // the user can only be taken out of the table of an open file
+    // The user can be removed from the user table only if the file is connected.
+    if (user_ != 0) view_.Reconnect();
   } catch (const CException&) {
   }
   view_.RemoveCacheNotifyClass(this);
@@ -56,7 +57,8 @@ CPageFileTransaction::~CPageFileTransaction() {
   if (disconnect_) view_.Disconnect(openType_);
 }
 
-// When the user can't be taken out of the table, he stays there as dead, and the next program removes him.
+// If the user can't be removed from the user table, the user seems to have crashed, and the next program
+// removes the entry.
 void CPageFileTransaction::Unregister() noexcept {
   const uint16_t user = std::exchange(user_, uint16_t{0});
   try {
@@ -174,7 +176,9 @@ void CPageFileTransaction::DropLevels() noexcept {
 uint16_t CPageFileTransaction::CommitToParent(engine::CInfobase* infobase, common::CompletionProc progress,
                                               void* user) {
   const DisableTimeSharing off(*this);
-  StartSubtransaction();  // handing the items on changes pages here too, which the rollback drops
+  // Moving the data to the master also changes pages of this transaction. The rollback below discards these
+  // changes.
+  StartSubtransaction();
   try {
     if (GetServices()) GetServices()->CommitToMaster(infobase, progress, user);
   } catch (...) {
@@ -190,7 +194,7 @@ void CPageFileTransaction::GetWriteControl() {
   CheckUsable();
   if (hasWriteControl_) return;
   if (user_ == 0) throw CException(TAV_FAILED, "A transaction that only reads was to change its file.");
-  if (view_.IsDurable()) CreateBackup();  // see LogLockFile
+  if (view_.IsDurable()) CreateBackup();  // for lock files, `LogLockFile` does this
   view_.GetEditControl(user_);
   SetWriteControl(true);
   version_ = view_.GetVersion();
@@ -219,8 +223,8 @@ void CPageFileTransaction::ReleaseWriteControl() {
   KeepOnlyItemLocks();
 }
 
-// Comes before every change. Throws TAV_CHANGED when another program has saved since this transaction read:
-// the caller would change an old state.
+// Must be called before every change. Throws TAV_CHANGED if another program has saved since this transaction
+// read the file, because the change would be based on an old state.
 void CPageFileTransaction::PrepareToWrite() {
   Level& top = GetTopLevel();
   if (!hasWriteControl_) {
@@ -241,7 +245,7 @@ bool CPageFileTransaction::ChangeAccess(TAV_OPENTYPE access) {
   if (!isEditor && IsChanged()) return false;
   const bool needsUser = isEditor && user_ == 0;
   if (needsUser && view_.CanWrite()) {
-    view_.TestUserConnections(0, access);  // the dead may have taken all slots
+    view_.TestUserConnections(0, access);  // crashed users may occupy all slots
   } else if (needsUser) {
     view_.CheckMayWrite();
     view_.TryReopenForWriting();
@@ -311,16 +315,16 @@ PageLock CPageFileTransaction::GetPrivateCopy(uint32_t pageNumber) {
   return view_.GetPageForWriting(pageNumber, top.GetPageOwner(pageNumber), backup_.get());
 }
 
-// Reads a page of the version that this transaction sees. A newer page in the file belongs to a save that is
-// still going on, and may yet be undone: then this waits. When the save is finished it throws TAV_CHANGED,
-// and the caller starts the whole operation again.
+// Returns a page as it was in the version that this transaction sees. If the page in the file is newer, it
+// belongs to a save that is still in progress and may be undone, so this function waits. If that save is
+// completed, this throws TAV_CHANGED, and the caller must start the entire operation again.
 PageLock CPageFileTransaction::ReadSharedPage(uint32_t pageNumber) {
   const auto read = [&] {
     try {
       return view_.GetPage(pageNumber);
     } catch (const CException& failure) {
-      // The file no longer has the page, or is another edition. The new state has to be there before the
-      // operation starts again.
+      // The file no longer contains the page, or it was replaced by another edition. Load the new state
+      // before the caller starts the operation again.
       if (failure.GetCode() == TAV_CHANGED) {
         view_.FlushCache(false);
         ResetVersion();
@@ -335,14 +339,18 @@ PageLock CPageFileTransaction::ReadSharedPage(uint32_t pageNumber) {
   for (RetryTimer timer(5 * GetTimeoutMilliseconds(), 3);;) {
     page = PageLock();
     view_.DropPage(pageNumber);
-    const uint32_t seen = version_;  // `FlushCache` changes that of the view's own transaction
+    // `FlushCache` changes `version_` if this is the view's own transaction.
+    const uint32_t seen = version_;
     if (view_.CountConnections(false, kUserSaving) == 0)
       ++roundsWithoutSave;
-    else if (view_.isOnlyEditor_)  // the save goes on once this callback of its client returns
+    else if (view_.isOnlyEditor_)
+      // A callback that is called during a save of this program has tried to read the page. The save can't
+      // continue until the callback returns, so waiting would be useless.
       CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
     else
       view_.TestUserConnections();
-    view_.deadWithoutChanges_.reset();  // this page may be theirs
+    // Check all crashed users again, because this page may come from one of their saves.
+    view_.deadWithoutChanges_.reset();
     view_.DropStaleContent();
     view_.CheckWaitNotCanceled();
     view_.FlushCache(false);
@@ -354,7 +362,7 @@ PageLock CPageFileTransaction::ReadSharedPage(uint32_t pageNumber) {
     }
     page = read();
     if (GetStamp(page.Bytes()) <= version_) return page;
-    // Nobody saves, and the page is still newer than the header: it is damaged.
+    // If nobody is saving, and the page is still newer than the header, it is damaged.
     if (roundsWithoutSave == 3 || !timer.WaitForRetry()) break;
   }
   page = PageLock();
@@ -369,7 +377,8 @@ PageHandle CPageFileTransaction::NewPage() {
   if (top.freed.empty()) {
     number = space_.TakePage();
     if (levels_.size() > 1) top.taken.push_back(number);
-  } else {  // a page that was freed in this level; its old image is in the undo file
+  } else {
+    // Reuse a page that was freed in this level. Its old image is already in the undo file.
     number = *top.freed.begin();
     top.freed.erase(top.freed.begin());
     if (FindPrivateCopy(number) != 0) {
@@ -392,7 +401,8 @@ void CPageFileTransaction::DeletePage(PageHandle page) {
   const uint32_t number = page.Number();
   page.Release();
   PrepareToWrite();
-  GetPrivateCopy(number);  // writes its image to the undo file, so that the page can be used again
+  // This writes the old image of the page to the undo file, so that the page can be reused.
+  GetPrivateCopy(number);
   Level& top = GetTopLevel();
   const PageId deleted = top.Find(number);
   if (!PageCache::HasImage(deleted) && PageCache::GetLockCount(deleted) == 0) PageCache::Free(deleted);
@@ -401,8 +411,9 @@ void CPageFileTransaction::DeletePage(PageHandle page) {
 
 PageRun CPageFileTransaction::ReservePages(uint32_t maxCount) {
   PrepareToWrite();
-  if (view_.IsNew() &&
-      !GetTopLevel().freed.empty()) {  // in an older file what they held may have to come back
+  // Reuse freed pages only in a new file. In an existing file, a rollback may have to restore their old
+  // content.
+  if (view_.IsNew() && !GetTopLevel().freed.empty()) {
     PageRun run{NewPage().Number(), 1};
     for (; run.count < maxCount && GetTopLevel().freed.contains(run.first + run.count); ++run.count)
       NewPage();
@@ -427,7 +438,7 @@ void CPageFileTransaction::CancelPageReservation(PageRun unused) {
   }
 }
 
-// Called by the cache when it needs the memory of a page of a new file.
+// Called by the page cache when it needs the memory of a page that belongs to a new file.
 void CPageFileTransaction::SavePage(PageId id, uint32_t pageNumber) {
   PageHandle page = MakeHandle(pageNumber, PageLock(id), true);
   if (PageFlushProc flush = GetPageFlushProc(GetPageKind(page.Bytes()))) flush(*this, page);
@@ -435,7 +446,7 @@ void CPageFileTransaction::SavePage(PageId id, uint32_t pageNumber) {
   view_.WritePage(pageNumber, page.Bytes());
 }
 
-// ---- Names.
+// ---- Root pages and title.
 
 const NamedRoots& CPageFileTransaction::GetRoots() const {
   return hasWriteControl_ && !levels_.empty() ? levels_.back()->roots : view_.GetRoots();
@@ -462,7 +473,7 @@ void CPageFileTransaction::SetTitle(std::string_view title) {
   GetTopLevel().title = title.substr(0, kMaxTitle);
 }
 
-// ---- What others change.
+// ---- Changes by other programs.
 
 void CPageFileTransaction::FlushCache() {
   view_.FlushCache(false);
@@ -474,8 +485,8 @@ void CPageFileTransaction::PageCacheFlushed() {
   if (GetServices()) GetServices()->FlushCache();
 }
 
-// After a broken connection all unflushed writes may be lost: the undo file's last records, and this user's
-// place in the queue.
+// If the connection was lost, all writes that were not flushed may be missing. This applies to the latest
+// records in the undo file, and to this user's position in the queue of users who want to save.
 void CPageFileTransaction::Reconnected(bool isOurs) {
   if (user_ == 0) return;
   if (!isOurs || !view_.GetUserInfo(user_)) return MarkFailed();

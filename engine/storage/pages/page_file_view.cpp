@@ -44,7 +44,8 @@ std::string ReadText(CTransaction& transaction, std::string_view name, size_t ma
   return text.substr(0, std::min(maximum, text.find('\0')));
 }
 
-// Reads the language's identifier and its module, and begins again when another program saves meanwhile.
+// Reads the identifier of the file's language and the name of the language module. Starts again if another
+// program saves in the meantime.
 std::pair<std::string, std::string> ReadLanguage(CTransaction& transaction) {
   for (RetryTimer patience;; transaction.FlushCache()) {
     try {
@@ -58,8 +59,8 @@ std::pair<std::string, std::string> ReadLanguage(CTransaction& transaction) {
   }
 }
 
-// Takes in what others have saved, for a user who begins now. Those who are in the middle of their work are
-// told, and take it in when that is done.
+// Loads what other programs have saved, for a user who is just starting. Other users of this process are only
+// notified. They load the changes after their current operation.
 void LoadSavesOfOthers(CPageFileView& view) {
   const uint32_t before = view.GetVersion();
   view.DropStaleContent();
@@ -126,7 +127,8 @@ void CPageFileView::Connect(TAV_OPENTYPE openType) {
   if ((access_ >= kOpenWithoutItemLocks && openType != kOpenForReading) || access_ == kOpenForCreating)
     CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kOpenedExclusively, {GetPath()});
   LoadSavesOfOthers(*this);
-  // Since a stick was put back the file is open only to read, also where somebody had edited (`Reconnect`).
+  // After a USB drive was removed and plugged in again, `Reconnect` has opened the file for reading only,
+  // even if somebody was editing it.
   if (std::min(openType, access_) != kOpenForReading && !CanWrite()) TryReopenForWriting();
   if (openType > access_ && !SetAccess(openType, 0))
     CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kCannotUpgradeAccess, {GetPath()});
@@ -144,7 +146,7 @@ bool CPageFileView::Disconnect(TAV_OPENTYPE openType) {
   try {
     if (highest < openType) SetAccess(static_cast<TAV_OPENTYPE>(highest), 0);
     EndWriting();
-  } catch (const CException&) {  // then the file stays open for more than is needed
+  } catch (const CException&) {  // the file keeps more access than it needs
   }
   return false;
 }
@@ -198,7 +200,9 @@ void CPageFileView::OpenNew(const std::string& path, PAGEFILE_TYPE type, const s
   file.rights = &rights_;
   file.canOverwrite = options.canOverwrite;
   Construct(path, file);
-  new_ = true;  // not before: a file that had the name and stays must not be deleted with this view
+  // This is set only now, because a view of a new file deletes the file when it is destroyed. If `Construct`
+  // had failed, an existing file with this name would have been lost.
+  new_ = true;
   access_ = GetOpenType();
   {
     CPageFileTransaction first(*this, nullptr, {kOwnUser, kOpenForCreating, false, false});
@@ -275,8 +279,8 @@ bool CPageFileView::SetAccess(TAV_OPENTYPE access, uint16_t user) {
   return false;
 }
 
-// Before a sole writer lets others in: from then on they see his item locks in the lock file, which must
-// exist by then.
+// Called before the only user, who had exclusive access, allows others to edit. They find this user's item
+// locks only in the lock file, so it must exist before that.
 void CPageFileView::CreateItemLocksForEditor() {
   LockedUsers users(*this);
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
@@ -288,11 +292,12 @@ void CPageFileView::CreateItemLocksForEditor() {
   }
 }
 
-// ---- What others change.
+// ---- Changes by other programs.
 
-// An older version means that a backup was copied over the open file. If that was made after the current
-// users had registered, it has the same lock number, and may have the same users. They must not save their
-// changes into it, but can still export them.
+// If the version of the file is lower than before, a backup was copied over the open file. If the backup was
+// made after the current users had registered, it has the same lock number, and may contain the same users.
+// These users must not save their changes into the backup, so their lock numbers are made invalid. They can
+// still export their changes.
 void CPageFileView::FlushCache(bool notifyTransactions) {
   const uint32_t before = GetVersion();
   CachedPageFile::FlushCache();
@@ -301,9 +306,12 @@ void CPageFileView::FlushCache(bool notifyTransactions) {
   if (notifyTransactions) NotifyFlushCache();
 }
 
-// Does nothing in the middle of a save, which `UndoSave` first takes back. A new file can't be saved any
-// more. What was written between saves may never have reached a stick that was pulled out and put back, and
-// others may have used it meanwhile: there everybody begins anew as a reader, and who was editing stays one.
+// Does nothing in the middle of a save, because `UndoSave` must undo it first. A new file can't be saved any
+// more.
+//
+// If a USB drive was removed and plugged in again, data that was written between saves may be missing, and
+// others may have used the drive in the meantime. All users therefore start again as readers, and those who
+// were editing can only read from now on.
 bool CPageFileView::Reconnect() {
   const bool isLocalDrive = !file_.HidesLocks();
   if (IsNew() || (isLocalDrive && !GetFile().IsVolumeReplaced())) return false;
@@ -324,20 +332,20 @@ void CPageFileView::ReconnectAll() {
   for (CPageFileView* view : std::vector(Views())) {
     try {
       view->Reconnect();
-    } catch (const CException&) {  // the next call that uses the view reports it
+    } catch (const CException&) {  // the next call that uses the view reports the error
     }
   }
 }
 
-// Takes over the new version after a save of this process. No other program can have saved at the same time,
-// so that the cached pages stay good.
+// Updates the version after a save of this process. The cached pages are still valid, because no other
+// program can have saved at the same time.
 void CPageFileView::ApplySavedState(const TransData& state) noexcept {
   try {
     SetSavedState(state);
     if (own_) own_->ResetVersion();
     NotifyFlushCache();
   } catch (const CException&) {
-    // The save is finished all the same, and the next read finds the newer version.
+    // The save is complete anyway. The next read notices that the version has changed.
   }
 }
 
@@ -355,11 +363,13 @@ void CPageFileView::NotifyFlushCache() {
       listener->PageCacheFlushed();
     } catch (const CException& error) {
       if (error.GetCode() == TAV_CHANGED) continue;
-      notifiedVersion_ = before;  // so that the listeners behind this one are told next time
+      notifiedVersion_ = before;  // so that the remaining listeners are notified next time
       throw;
     }
   }
-  NotifyFlushCache();  // whoever found a change has taken in a newer version
+  // A listener that detected another save has already loaded a newer version. If so, notify all listeners
+  // again.
+  NotifyFlushCache();
 }
 
 void CPageFileView::NotifyStampDate() {
@@ -367,12 +377,12 @@ void CPageFileView::NotifyStampDate() {
     try {
       listener->PageCacheNeedsFlushing(*this);
     } catch (const CException&) {
-      // The others are told all the same.
+      // The other listeners must be notified anyway.
     }
   }
 }
 
-// The first listener has read nothing yet, and so needs no notice of earlier saves.
+// The first listener has not read anything yet, so it doesn't have to be notified of earlier saves.
 void CPageFileView::AddCacheNotifyClass(CNotifyOfCacheCleanup* object) {
   if (listeners_.empty()) notifiedVersion_ = GetVersion();
   listeners_.push_back(object);
@@ -398,8 +408,8 @@ void CPageFileView::SetControlFileMasks(const std::string* lock, const std::stri
   SetFileData(data);
 }
 
-// Flushed, so that the next user of this machine finds the lock file even if the connection to the folder
-// breaks.
+// In a network folder, the change is flushed. Otherwise, the next user on this machine could not find the
+// lock file if the connection to the folder was lost.
 void CPageFileView::SetLockNumber(uint32_t number) {
   {
     auto region = LockRegion(kFileDataRegion);
@@ -418,8 +428,8 @@ CPageFileView::ControlFileMasks CPageFileView::GetControlFilePaths(ControlFilePu
           ResolveControlFile(GetPath(), undo, ControlFile::kUndo, purpose)};
 }
 
-// An infobase for which this machine keeps a sign (`EditingPlace`) stays under its old name: other machines
-// look for the sign beside the file, and would not find it.
+// Keeps the old path if this machine has a lease file for the infobase (`WriterLease`), or needs one in this
+// folder. Other machines would look for a lease file next to the renamed infobase and would not find it.
 void CPageFileView::FollowRename() {
   WriterLease* const lease = file_.GetLease();
   if (!GetFile().IsGone() || GetFile().IsReplaced() ||

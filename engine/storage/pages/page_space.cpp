@@ -45,8 +45,8 @@ PageRun PageSpace::TakePages(uint32_t count) {
   return {Grow(count), count};
 }
 
-// Returns 0 when the chain is empty, or its next page is not free or damaged. The rest of such a chain stays
-// unused until the infobase is optimized.
+// Takes the first page from the chain of free pages. Returns 0 if there is none. Also returns 0 if the page
+// is damaged or not free. In this case, the rest of the chain is not used until the infobase is optimized.
 uint32_t PageSpace::TakeFreePage() {
   const uint32_t page = firstFree_;
   if (page == 0) return 0;
@@ -72,17 +72,19 @@ uint32_t PageSpace::Grow(uint32_t count) {
     common::CException::ThrowSystem(TAV_FAILED, platform::kDiskFull, msg::kCannotResize,
                                     {bytes >> 32, bytes & 0xFFFFFFFF, file_.GetPath()});
   }
-  if (needed > reservedPageCount_)
-    reservedPageCount_ = GetReserved();  // a longer edition that has come is not cut
+  // Check the size again. If a longer edition of the infobase was copied over the file, it must not be
+  // truncated.
+  if (needed > reservedPageCount_) reservedPageCount_ = GetReserved();
   if (needed > reservedPageCount_) {
-    // Doubles what this save has added so far: then each page costs the same, and little has to be cut off
-    // again.
+    // Reserve as many additional pages as this save has needed so far. The time per page then stays the same,
+    // and not much has to be cut off again.
     const uint64_t ahead = std::min(needed - storedPageCount_ - 1, uint64_t{16384});
     uint32_t size = static_cast<uint32_t>(std::min<uint64_t>(needed + ahead, kMaxPages));
     try {
       file_.SetSize(size);
     } catch (const common::CException&) {
-      size = static_cast<uint32_t>(needed);  // the last pages of a full disk
+      // The disk is almost full. Try again without reserving additional pages.
+      size = static_cast<uint32_t>(needed);
       file_.SetSize(size);
     }
     reservedPageCount_ = size;
@@ -141,8 +143,8 @@ void PageSpace::Free(std::vector<uint32_t> pages, uint32_t version, const std::f
   TruncateToUsedPages();
 }
 
-// Cuts unused pages off the end of the file. A few stay for the next save, since cutting takes long. Another
-// edition that was copied over the file stays as it is.
+// Cuts unused pages off the end of the file. A few are kept for the next save, because this takes long. If
+// another edition was copied over the file, the file is not changed.
 void PageSpace::TruncateToUsedPages() {
   if (reservedPageCount_ <= storedPageCount_ + 4 + storedPageCount_ / 256 ||
       file_.GetFileData().pageCount != storedPageCount_)
@@ -155,7 +157,7 @@ void PageSpace::Cancel() noexcept {
   try {
     TruncateToUsedPages();
   } catch (const common::CException&) {
-    // The file is longer than it needs to be.
+    // The file stays longer than necessary.
   }
   pageCount_ = storedPageCount_;
   returned_.clear();

@@ -16,7 +16,8 @@ using common::CException;
 
 namespace {
 
-std::atomic<uint64_t> lastWritableClose = 0;  // when this process last closed a file that it could write
+// Time when this process last closed a file that was open for writing.
+std::atomic<uint64_t> lastWritableClose = 0;
 
 }  // namespace
 
@@ -42,8 +43,9 @@ void SharedFile::EndCreating() {
   if (std::exchange(isBeingCreated_, false)) lease_->Release(true);
 }
 
-// Some servers tell two versions apart by the second alone. Where files are sent later the folder would then
-// go on with the older one, and the next save would bring that back.
+// Some servers distinguish two versions of a file only by the second in which they were saved. In folders
+// that upload changed files later, the folder might then continue with the older version, and the next save
+// would overwrite the newer one. To avoid this, wait at least one second after the last version was closed.
 int SharedFile::TryOpen(uint32_t flags, const std::string& name) {
   constexpr uint64_t kSecond = 1000;
   const uint64_t since = platform::GetMonotonicMilliseconds() - lastWritableClose;

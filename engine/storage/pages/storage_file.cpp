@@ -26,7 +26,7 @@ uint32_t Low(uint64_t value) {
   return static_cast<uint32_t>(value);
 }
 
-// Says what to do when the disk is full.
+// If the disk is full, the message tells the user what to do.
 [[noreturn]] void ThrowWriteFailed(const std::string& path, int error, uint64_t offset = 0,
                                    size_t count = 0) {
   if (error == platform::kDiskFull)
@@ -54,7 +54,8 @@ RetryTimer::RetryTimer(uint32_t timeLimit, uint32_t maxPause)
 bool RetryTimer::WaitForRetry() {
   const int64_t now = Now();
   if (now > end_) return false;
-  // Not always the same time, so that two who are in each other's way get out of step.
+  // The length of the pause is random, so that two programs that block each other don't try again at the same
+  // time.
   thread_local std::minstd_rand random(std::random_device{}());
   const int64_t pause = pause_ / 2 + static_cast<int64_t>(random() % static_cast<uint64_t>(pause_));
   std::this_thread::sleep_for(std::chrono::microseconds(std::min(pause, end_ - now + 1)));

@@ -1,9 +1,17 @@
-// Serial numbers for IDs, of which a file gives out none twice, and what a shadow knows of its master.
+// Assigns unique IDs, and stores what a shadow knows about its master.
 //
-// The file's table has 32 entries: u32 space (0: unused), u32 next serial that nobody has reserved. Each view
-// takes blocks of serials from it, which grow, so that several programs rarely wait for each other there.
+// An ID consists of a serial number and the replica ID of its file. There are several kinds of IDs
+// (`UNIQUE_ID_SPACE`), and each has its own serial numbers. The header of the file contains a table with 32
+// entries: u32 kind of ID (0 if the entry is not used), u32 next serial number that nobody has reserved. Each
+// view reserves several serial numbers at a time, and more each time, so that programs rarely have to wait
+// for the table.
 //
-// "psd" of a shadow: 0 u64 master's replica ID   8 u32 master's version   12 512 path   524 128 title
+// The value "psd" of a shadow:
+//   offset  size
+//        0     8  replica ID of the master
+//        8     4  version of the master
+//       12   512  path of the master
+//      524   128  title of the master
 #include <algorithm>
 #include <array>
 #include <cstring>
@@ -34,7 +42,8 @@ uint64_t GenerateReplicaID() {
   return id & ~(uint64_t{1} << 63);
 }
 
-// Writes a field of `size` bytes: the text, cut to fit, and zeros, at least one.
+// Writes a field of `size` bytes that contains the text and at least one zero. If the text is too long, it is
+// truncated.
 void WriteText(common::ByteWriter& out, std::string_view text, size_t size) {
   text = text.substr(0, std::min(size - 1, text.find('\0')));
   out.Append(text);
@@ -48,7 +57,7 @@ std::string ReadText(common::ByteReader& in, size_t size) {
 
 }  // namespace
 
-// The table of serials, locked as long as this lives.
+// The table of serial numbers. It stays locked until this object is destroyed.
 class CPageFileView::IdTable {
  public:
   explicit IdTable(PageFile& file)
@@ -64,7 +73,7 @@ class CPageFileView::IdTable {
     while (entry < kMaxSpaces && GetSpace(entry) != space) ++entry;
     return entry;
   }
-  // Makes the entry when there is none; its first serial is 1.
+  // Returns the entry of this space. If there is none, creates it with 1 as the first serial number.
   size_t Take(uint32_t space) {
     size_t entry = Find(space);
     if (entry < kMaxSpaces) return entry;
@@ -92,14 +101,15 @@ STAVID CPageFileView::MakeId(uint32_t serial) const {
   return {serial, 0, static_cast<uint32_t>(replica), static_cast<uint32_t>(replica >> 32)};
 }
 
-// Takes the next block of a space, each time a larger one. When too few serials are left, the space is used
-// up: `next` is then 0, and the file needs a new replica ID.
+// Reserves the next serial numbers of a space, and more of them each time. If too few are left, sets `next`
+// to 0. The file then needs a new replica ID.
 //
-// A file that was saved before may be a backup that was put back, or have come in place of the open one. Then
-// the next serials name other things in readers' notes already; those that begin at the time do not.
+// If the file was saved before, it may be a restored backup, or a different edition that was copied over the
+// open file. The next serial numbers may then already be in use in the notes of readers. Numbers from the
+// current time on (in seconds since 2000) are not.
 CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t space, uint32_t count) {
   IdTable table(*this);
-  ReadIdentity();  // another program may have given the file a new replica ID
+  ReadIdentity();  // another program may have changed the replica ID
   const bool isNew = table.Find(space) == kMaxSpaces;
   const size_t entry = table.Take(space);
   Reservation& slot = reservations_[entry];
@@ -114,11 +124,13 @@ CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t space, uint
   table.SetNext(entry, usedUp ? 0 : first + block);
   table.Write();
   file_.FlushIfLocksHidden();
-  // Only now may the serials be used: had the table not reached the file, another program would get them too.
+  // The serial numbers may be used only now. If the table had not been written to the file, another program
+  // would get the same numbers.
   return slot = {space, usedUp ? 0 : first, usedUp ? 0 : block, std::min(step + 1, kMaxStep)};
 }
 
-// Gives the file a new replica ID, under which serials begin anew, unless another program has just done that.
+// Gives the file a new replica ID, so that the serial numbers can start again. Does nothing if another
+// program has just done this.
 void CPageFileView::RenewReplicaID(uint32_t space, uint32_t firstSerial) {
   IdTable table(*this);
   FileIdentity identity = ReadIdentity();
@@ -170,14 +182,16 @@ void CPageFileView::SetNextUniqueID(uint32_t space, const STAVID& lastUsedId) {
     const uint32_t next = table.GetNext(entry);
     reservations_[entry].count = 0;
     if (next > lastUsedId.serial || next == 0) return;
-    table.SetNext(entry, lastUsedId.serial + 1);  // 0 when that was the last one
+    table.SetNext(entry, lastUsedId.serial + 1);  // 0 if this was the highest serial number
     table.Write();
   }
-  // Takes a block, so that copying many records in order changes the table only now and then.
+  // Reserve several serial numbers. If many records are copied in sequence, the table doesn't have to be
+  // changed for each of them.
   ReserveUniqueIDs(space, 1);
 }
 
-// Gives back the unused serials of each block, unless another program has taken a block behind it.
+// Returns the unused serial numbers that were reserved, unless another program has already reserved the ones
+// after them.
 void CPageFileView::CancelUniqueIDReservations() {
   auto hasUnused = [](const Reservation& slot) { return slot.count != 0; };
   if (std::any_of(reservations_.begin(), reservations_.end(), hasUnused)) {
@@ -204,10 +218,11 @@ void CPageFileView::CopyShadowInfo(CTransaction& shadow, CPageFileView& master) 
       if (const uint32_t next = table.GetNext(entry) + 1; next != 0) {
         table.SetNext(entry, next);
         table.Write();
-        master.Flush();  // after a power loss too no other shadow may get this number
+        // Even after a power loss, no other shadow may get this number.
+        master.Flush();
         replica = next;
       }
-    } catch (const CException&) {  // the master can't be written: a random number is used
+    } catch (const CException&) {  // the master can't be changed; use a random number instead
     }
   }
   if (replica == 0) replica = GenerateReplicaID();

@@ -1,4 +1,5 @@
-// The users of a page file: registration, edit control, and the recovery of those who died.
+// The users of a page file: registers them, controls who may save, and undoes the saves of users who have
+// crashed.
 #include <sys/stat.h>
 
 #include <algorithm>
@@ -30,9 +31,10 @@ std::vector<fs::path> ListFolder(const std::string& path) {
   return files;
 }
 
-// Whether a stranger has put this undo file beside the infobase. A recovery with it would write an old state,
-// or anything else, into an infobase that the stranger may not write. Can be told only where nobody but its
-// owner may write the infobase: then an undo file of anybody else but root is such a one.
+// Reports whether the undo file may come from a user who has no write access to the infobase. Undoing a save
+// with such a file would allow this user to put any content into the infobase. This can be detected only if
+// nobody but the owner may write to the infobase. In this case, undo files are accepted only from the owner
+// and from root.
 bool IsPlanted(const CBackupFile& undo, const std::string& infobase) {
   constexpr uid_t kRoot = 0;
   struct stat file, own;
@@ -62,7 +64,7 @@ void LockedUsers::Write() {
   view_.WritePage(kUserTablePage, bytes.data());
 }
 
-// ---- Other machines, see `EditingPlace`.
+// ---- Other machines. `WriterLease` explains how they take turns in writing.
 
 bool CPageFileView::IsUserAlive(uint16_t user) {
   if (file_.IsLock(kConnectionLocks + user, 1)) return true;
@@ -92,13 +94,13 @@ bool CPageFileView::AreUsersRegistered() {
   return isWhole;
 }
 
-// Throws if another edition of the infobase, which has the same ID, was copied over the file. Its table
-// usually lacks the user. If the edition was copied while somebody was editing it, the table may have a
-// different user in that slot, but the lock number is a different one, too.
+// Throws if another edition of the infobase, which has the same ID, was copied over the file. The user table
+// of that edition usually doesn't contain this user. If the edition was copied while somebody was editing it,
+// a different user may have the same slot, but the lock number is also different.
 void CPageFileView::CheckIsRegistered(const UserTable& users, uint16_t user, UserState minState) {
   const bool isSameEdition = !IsDurable() || GetFileData().GetLockNumber() == lockNumbers_[user];
   if (isSameEdition && users.IsSlotTaken(user) && users.GetState(user) >= minState) return;
-  file_.CheckMayWrite();  // another machine may have taken him for dead
+  file_.CheckMayWrite();  // another machine may have considered this user crashed
   CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
 }
 
@@ -110,9 +112,11 @@ uint16_t CPageFileView::FindUserOfOtherProgram(const UserTable& users) {
   return 0;
 }
 
-// Whether other programs edit the infobase with a lock file that is not beside it. They have begun before the
-// infobase was renamed, and a new lock file would hide their locks. A dead user looks alive while another
-// program undoes his save, since that holds his lock. So this waits a moment.
+// Reports whether other programs are editing the infobase with a lock file that can't be found. This happens
+// if they started before the infobase was renamed. A new lock file would hide their item locks.
+//
+// While another program undoes the save of a crashed user, it holds the lock of that user, who therefore
+// seems to be active. For this reason, this function waits a moment before it returns true.
 bool CPageFileView::LacksItemLocks(std::optional<LockedUsers>& users) {
   if (!itemLocks_ || access_ >= kOpenAsSoleWriter) return false;
   for (RetryTimer timer(kMaxRecoveryTime); FindUserOfOtherProgram(*users) != 0 && !itemLocks_->HasLockFile();
@@ -123,8 +127,8 @@ bool CPageFileView::LacksItemLocks(std::optional<LockedUsers>& users) {
   return false;
 }
 
-// Makes this machine the one that writes (`EditingPlace::Enter`), and then reads the user table again as the
-// machine before has left it. False when another machine writes.
+// Gets the right to write for this machine (`WriterLease::Acquire`). Then reads the user table again, because
+// the machine that had this right before may have changed it. Returns false if another machine is writing.
 bool CPageFileView::AcquireLease(LockedUsers& users, const std::string& name) {
   WriterLease* const lease = file_.GetLease();
   if (!lease) return true;
@@ -154,8 +158,8 @@ bool CPageFileView::AcquireLease(LockedUsers& users, const std::string& name) {
     ReleaseLease(users);
     throw;
   }
-  // A user on the machine that has the disk has begun in this moment. He would lose the infobase to a sign
-  // that stays.
+  // A user on the machine with the disk has started to edit at the same moment. This user would no longer be
+  // allowed to write if the lease file was kept.
   lease->Release(true);
   EndWriting();
   return false;
@@ -166,10 +170,10 @@ void CPageFileView::ReleaseLease(const UserTable& users) noexcept {
   if (!lease) return;
   bool isLast = false;
   try {
-    // The sign stays as long as the table has dead users: without it the next program here would take them
-    // for living ones of another machine.
+    // Keep the lease file while there are crashed users in the user table. Without this file, the next
+    // program on this machine would mistake them for active users of another machine.
     isLast = lease->HasLeaseFile() && !HasOtherLiveUsers(users, 0) && !HasUsersWithoutLock(users);
-    if (isLast) FlushDurable();  // the next machine reads it at once
+    if (isLast) FlushDurable();  // the next machine may read the file immediately
   } catch (const CException&) {
     isLast = false;
   }
@@ -177,13 +181,15 @@ void CPageFileView::ReleaseLease(const UserTable& users) noexcept {
   EndWriting();
 }
 
-// A folder that sends files later sends the whole one whenever it was open to write, and with it an old state
-// of what others have saved meanwhile. So there it is open to write only while this program edits.
+// Some folders upload the entire file whenever it was open for writing. If others have saved in the meantime,
+// the upload would replace their version with an old one. In these folders, the file is therefore open for
+// writing only while this program is editing.
 void CPageFileView::EndWriting() noexcept {
   if (access_ != kOpenForReading || !CanWrite() || !file_.IsUploadedLater() || file_.GetLease()->IsAcquired())
     return;
   const std::string path = GetPath();
-  file_.Close();  // first: some folders send nothing as long as anybody has it open
+  // The file must be closed first, because some folders upload nothing while anybody has the file open.
+  file_.Close();
   file_.TryOpen(platform::kOpenShared, path);
 }
 
@@ -222,19 +228,21 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
       users.Unregister(user);
       users.Write();
     } catch (const CException&) {
-      // The user's lock is released below, so that the next program finds him dead and frees the slot.
+      // The user's lock is released below. The next program then assumes that the user has crashed, and frees
+      // the slot.
     }
     file_.Unlock(kConnectionLocks + user, 1);
     ReleaseLease(users);
     throw;
   }
-  reservations_ = {};  // if another edition was copied over the file, other users may get these IDs, too
+  // Discard all reserved IDs. If another edition was copied over the file, other users may get the same IDs.
+  reservations_ = {};
   return user;
 }
 
 void CPageFileView::UnregisterUser(uint16_t user) {
-  if (!CanWriteNow())
-    return AbandonUser(user);  // another machine may have given the slot to a user of its own
+  // Another machine may have assigned the slot to one of its own users.
+  if (!CanWriteNow()) return AbandonUser(user);
   FollowRename();
   LockedUsers users(*this);
   users.Unregister(user);
@@ -254,7 +262,7 @@ void CPageFileView::DeleteUnusedItemLocks(const UserTable& users) noexcept {
   try {
     if (itemLocks_ && !HasOtherLiveUsers(users, 0)) itemLocks_->Delete();
   } catch (const CException&) {
-    // The next user replaces the file.
+    // The next user replaces the lock file.
   }
 }
 
@@ -279,7 +287,7 @@ void CPageFileView::SetUserName(uint16_t user, std::string_view name) {
   users.Write();
 }
 
-// ---- The dead.
+// ---- Crashed users.
 
 int CPageFileView::TestUserConnections(uint16_t excludedUser, TAV_OPENTYPE access) {
   const bool onlyReads = std::max(access_, access) == kOpenForReading;
@@ -300,7 +308,8 @@ int CPageFileView::TestUserConnections(uint16_t excludedUser, TAV_OPENTYPE acces
       }
     }
     if (dead == 0) return alive;
-    RollbackUser(dead, onlyReads);  // if another program was faster, the next round looks at the slot again
+    // If another program is faster, this does nothing, and the loop checks the slot again.
+    RollbackUser(dead, onlyReads);
   }
 }
 
@@ -313,8 +322,8 @@ bool CPageFileView::TestUserConnection(uint16_t user) {
   return RollbackUser(user);
 }
 
-// Part of opening: waits until no save is being undone any more, and then reads the header again, whose roots
-// may be those of the undone save.
+// Called while the file is being opened. Waits until no save is being undone any more, and then reads the
+// header again, because its root pages may belong to a save that has been undone.
 void CPageFileView::WaitForRecoveries() {
   for (RetryTimer timer;;) {
     TestUserConnections();
@@ -341,10 +350,13 @@ void CPageFileView::WaitForRecoveries() {
   FlushCache(false);
 }
 
-// Undoes the save of a dead user and frees his slot. False when another program has done that or is doing it.
-// When this throws, slot, state and undo file are as before, so that it can be tried again. Without the undo
-// file nothing is changed for who only reads: the file may be a copy from the middle of a save, made by a
-// program that keeps folders alike on several computers and would carry the change back.
+// Undoes the save of a crashed user and frees the user's slot. Returns false if another program has done this
+// already, or is doing it now. If this function throws, the slot, the user's state and the undo file are
+// unchanged, so that it can be tried again.
+//
+// If `isReadOnly` is true and there is no undo file, the infobase is not changed. It may be a copy that a
+// synchronization program has made in the middle of a save. Such a program would transfer the change to other
+// computers.
 bool CPageFileView::RollbackUser(uint16_t user, bool isReadOnly) {
   CBackupFile backup;
   uint8_t undoNumber;
@@ -378,7 +390,7 @@ bool CPageFileView::RollbackUser(uint16_t user, bool isReadOnly) {
       const std::string mask = GetControlFilePaths(ControlFilePurpose::kRecovery).undo;
       const CBackupFile::Owner owner = GetBackupOwner(user, mask);
       if (isInSave && !IsCompleteWithoutUndo()) {
-        backup.Open(mask, undoNumber, owner);  // throws what is wrong with it
+        backup.Open(mask, undoNumber, owner);  // throws if the file is missing or belongs to another infobase
         CBackupFile::ThrowMissing(backup.GetPath());
       }
       if (isInSave && isReadOnly) {
@@ -400,8 +412,8 @@ bool CPageFileView::RollbackUser(uint16_t user, bool isReadOnly) {
     file_.ReleaseLease(false);
     throw;
   }
-  // Only after this flush the undo file may go: a power loss could bring back the state in which it is
-  // needed.
+  // The undo file may be deleted only after this flush. Otherwise, a power loss could restore a state in
+  // which the undo file is still needed.
   try {
     FlushDurable();
     if (backup.IsOpen() && !IsNeededByCopy(backup, undoNumber, isUndone)) backup.Delete();
@@ -413,7 +425,7 @@ bool CPageFileView::RollbackUser(uint16_t user, bool isReadOnly) {
   return true;
 }
 
-// Opens the undo file of a save that broke off. False when there is none that belongs to it.
+// Opens the undo file of an interrupted save. Returns false if no undo file belongs to this save.
 bool CPageFileView::FindUndoFile(uint16_t user, uint8_t undoNumber, CBackupFile& backup) {
   const std::string mask = GetControlFilePaths(ControlFilePurpose::kRecovery).undo;
   if (FindOwnBackup(user, undoNumber, mask, backup)) return true;
@@ -425,7 +437,8 @@ bool CPageFileView::FindUndoFile(uint16_t user, uint8_t undoNumber, CBackupFile&
   return !IsPlanted(backup, GetPath()) && IsBackupOfInterruptedSave(backup);
 }
 
-// In the order in which a save ends. The lock keeps others from beginning to save before the copy is written.
+// Uses the same order as the end of a normal save. The user table stays locked, so that no other user can
+// start a save before the second copy of the transaction data is written.
 void CPageFileView::EndUndoing(uint16_t user) {
   LockedUsers users(*this);
   users.SetState(user, kUserQueued);
@@ -434,13 +447,16 @@ void CPageFileView::EndUndoing(uint16_t user) {
   CopyTransData();
 }
 
-// Looks through the folder for the undo file of a dead user. If the infobase was renamed after the crash, the
-// undo file still has the former name; under the new name there may be one of an earlier save, which would
-// damage the infobase. So of all that fit, the one written last is opened. One whose name belongs to another
-// file by now may be that file's, and counts only when it says that it is ours (`ReadSaveBegun`).
+// Searches the folder for the undo file of a crashed user. If the infobase was renamed after the crash, the
+// undo file still has the old name. An undo file with the new name may belong to an earlier save, and would
+// damage the infobase. For this reason, all undo files are checked, and the latest one that fits is opened.
+//
+// Each undo file contains a hash of the infobase's name. If another file in the folder has this name now, the
+// undo file may have been written for that file. In this case, it is used only if it also contains the ID of
+// this file (`ReadInterruptedSave`).
 bool CPageFileView::FindOwnBackup(uint16_t user, uint8_t undoNumber, const std::string& mask,
                                   CBackupFile& backup) {
-  const fs::path ending = fs::path(mask).extension();  // lock files have another one
+  const fs::path ending = fs::path(mask).extension();  // undo files of lock files have a different extension
   std::error_code error;
   std::set<uint16_t> others;
   for (const fs::path& file : ListFolder(GetPath()))
@@ -458,9 +474,9 @@ bool CPageFileView::FindOwnBackup(uint16_t user, uint8_t undoNumber, const std::
   return !last.second.empty() && backup.Find(last.second, 0, {GetIdentity(), user});
 }
 
-// Whether a copy of the infobase needs this undo file. That happens when a save broke off, the user then
-// renamed the infobase or moved it away, and put a backup in its place: the old images of that save are in no
-// other file.
+// Reports whether a copy of the infobase needs this undo file. This happens if a save was interrupted, and
+// the user then renamed or moved the infobase and put a backup in its place. The old pages of the interrupted
+// save exist only in this undo file.
 bool CPageFileView::IsNeededByCopy(CBackupFile& backup, uint8_t undoNumber, bool isUndone) noexcept {
   try {
     if (!IsInfobase(GetType())) return false;
@@ -477,8 +493,8 @@ bool CPageFileView::IsNeededByCopy(CBackupFile& backup, uint8_t undoNumber, bool
   }
 }
 
-// Releases the item locks of a dead user, for the others who live; without others the lock file is deleted as
-// a whole. A failure does not stop the recovery.
+// Releases the item locks of a crashed user if other users are active. If there are none, the entire lock
+// file is deleted later. Errors don't stop the recovery.
 void CPageFileView::ReleaseUserItemLocks(uint16_t user, CBackupFile& backup) {
   if (!itemLocks_ || !backup.IsOpen()) return;
   {
@@ -501,8 +517,8 @@ CBackupFile::Infobase CPageFileView::MakeBackupInfo() {
           [this](CBackupFile& backup, uint8_t number) { return IsNeededByCopy(backup, number); }};
 }
 
-// Deletes the control files that dead users have left, when an encrypted infobase is edited again: lock files
-// and undo files hold names that are not encrypted there.
+// Deletes the undo files and the lock file that crashed users have left behind. This is done when an
+// encrypted infobase is edited again, because these files contain names that are not encrypted.
 void CPageFileView::DeleteOrphanedBackups() noexcept {
   try {
     if (!IsEncrypted() || !CanWrite() || !CanWriteNow()) return;
@@ -510,7 +526,7 @@ void CPageFileView::DeleteOrphanedBackups() noexcept {
     CBackupFile::DeleteOrphans(mask, GetBackupOwner(0, mask), MakeBackupInfo());
     const LockedUsers users(*this);
     DeleteUnusedItemLocks(users);
-  } catch (const CException&) {  // tried again when the infobase is next edited
+  } catch (const CException&) {  // this is tried again when the infobase is next edited
   }
 }
 
@@ -520,7 +536,7 @@ void CPageFileView::AbandonUser(uint16_t user) noexcept {
   AllowOtherWriters();
 }
 
-// ---- Edit control.
+// ---- Edit control, which is the right to save.
 
 void CPageFileView::GetEditControl(uint16_t user) {
   std::string holderName;
@@ -530,7 +546,8 @@ void CPageFileView::GetEditControl(uint16_t user) {
     {
       LockedUsers users(*this);
       CheckIsRegistered(users, user);
-      if (!users.IsQueued(user)) {  // also when the queue was damaged and has begun anew
+      if (!users.IsQueued(user)) {
+        // If the queue was damaged and had to be cleared, this adds the user to it again.
         users.Enqueue(user);
         users.SetState(user, kUserQueued);
         users.Write();
@@ -538,7 +555,8 @@ void CPageFileView::GetEditControl(uint16_t user) {
       const uint16_t holder = users.GetFirstInQueue();
       holderName = users.GetName(holder);
       hasControl = holder == user;
-      // While a user is saving nobody else gets edit control, also when a damaged queue has lost his place.
+      // While a user is saving, nobody else gets edit control, even if that user is no longer in the queue
+      // because the queue was damaged.
       for (uint16_t other = kFirstUser; other <= kLastUser; ++other) {
         if (other == user || !users.IsSlotTaken(other)) continue;
         const bool saving = users.GetState(other) >= kUserSaving;

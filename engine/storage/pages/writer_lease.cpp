@@ -18,17 +18,19 @@ namespace {
 
 using platform::CFile;
 
-constexpr char kUnknownMachine[] =
-    "?";  // in the place of a machine: whoever is alive there makes the sign his own
-constexpr size_t kLeaseFileSize = 400;  // of every sign
+// Used in a lease file if it is not known which machine is editing. Any program that is active on the machine
+// with the disk then takes over this lease file.
+constexpr char kUnknownMachine[] = "?";
+constexpr size_t kLeaseFileSize = 400;  // size of every lease file in bytes
 
 std::string FullPath(const std::string& path) {
   std::string full;
   return platform::GetFullPath(path, &full) ? full : path;
 }
 
-// The signs of other machines as this process last saw them, and since when. The clock stands while this
-// machine sleeps: other machines may have slept with it, and their signs stood still for no other reason.
+// The content of a lease file when this process last read it, and the time since when it has not changed. The
+// clock stops while this machine is suspended. This is intended, because the machine that owns the lease file
+// may have been suspended at the same time, and could not update the file.
 struct Observation {
   std::string text;
   uint64_t since;
@@ -67,16 +69,18 @@ bool WriterLease::HasHardLinks() const {
   return !error && names > 1;
 }
 
-// ---- The sign.
+// ---- The lease file.
 
-// Reads the sign into `sign`, which stays empty when there is none. Returns 0, or the error for which nobody
-// knows. The file is opened anew each time: network folders then ask for its present content.
+// Reads the lease file. If there is none, `leaseFile` is empty. If it can't be determined whether there is
+// one, returns an error, otherwise 0. The file is opened each time, because only then do network folders
+// return its current content.
 int WriterLease::ReadLeaseFile(std::optional<LeaseFile>& leaseFile) {
   leaseFile.reset();
   struct stat found {};
   if (lstat(path_.c_str(), &found) != 0 && errno == ENOENT) return 0;
-  // A sign has kSize bytes, or none while it is being made. Something else of that name is no reason not to
-  // edit where all locks can be seen. Where they can't, it is: the sign could not be made.
+  // A lease file contains kLeaseFileSize bytes, or none while it is being created. If something else has this
+  // name, it is ignored on machines that can see all locks. On other machines, it is an error, because they
+  // can't create their lease file.
   const bool couldBeLeaseFile =
       S_ISREG(found.st_mode) && (found.st_size == 0 || found.st_size == off_t{kLeaseFileSize});
   if (lockScope_.coversAllUsers && found.st_mode != 0 && !couldBeLeaseFile) return 0;
@@ -94,27 +98,29 @@ int WriterLease::ReadLeaseFile(std::optional<LeaseFile>& leaseFile) {
   return 0;
 }
 
-// `old`: the sign that is written over, if there is one.
+// Writes the content of the lease file. `old` is the existing lease file, if there is one.
 int WriterLease::Write(const std::string& scopeName, const std::optional<LeaseFile>& old) {
   std::string text = scopeName + '\n' + std::to_string(platform::GetMonotonicMicroseconds()) + '\n' +
                      (scopeName == kUnknownMachine ? "" : user_) + '\n';
-  text.resize(kLeaseFileSize, ' ');  // covers a longer name of the user before
+  text.resize(kLeaseFileSize, ' ');  // so that nothing remains of a longer user name
 
-  // Somebody else who may write in the folder could replace the file with a link at any time.
+  // Other users who may write to the folder could replace the file with a symbolic link at any time.
   uint32_t flags = platform::kOpenWrite | platform::kOpenShared | platform::kOpenNoLink;
   const bool isNew = !old;
   if (isNew) flags |= platform::kOpenCreateNew;
   CFile file;
   if (const int error = file.TryOpen(flags, path_)) {
-    // Some folders give a file to one user, whom nobody can ask when he is dead.
+    // In some folders, only the user who created a file may change it. If this user's machine has crashed,
+    // the file must be deleted and created again.
     const bool isOwnedByOtherUser = error == platform::kAccessDenied && old && !old->isOurs;
     return isOwnedByOtherUser && (unlink(path_.c_str()) == 0 || errno == ENOENT) ? Write(scopeName, {})
                                                                                  : error;
   }
-  if (isNew) file.CopyPermissionsFrom(infobase_);  // so that other editors can take the sign over
+  if (isNew) file.CopyPermissionsFrom(infobase_);  // so that other users can take over the lease file
   if (file.WriteAt(0, text.data(), text.size()) && file.Flush() == 0) return 0;
-  file.Close();                      // some folders delete no open file
-  if (isNew) unlink(path_.c_str());  // an empty one would be taken for another machine's
+  file.Close();  // some folders don't allow deleting open files
+  // An empty lease file would be considered that of another machine.
+  if (isNew) unlink(path_.c_str());
   return file.SystemError();
 }
 
@@ -132,7 +138,8 @@ bool WriterLease::IsHeldByOtherMachine(bool hasUsersWithoutLock) {
   return acquireCount_ != 0 ? isLost_ : IsOwnedByOtherMachine(leaseFile, hasUsersWithoutLock);
 }
 
-// Whether another machine may be writing. If not, `sign` is the one that this machine may write over.
+// Reports whether another machine may be writing. If not, `leaseFile` contains the lease file that this
+// machine may overwrite, if there is one.
 bool WriterLease::IsOwnedByOtherMachine(std::optional<LeaseFile>& leaseFile, bool hasUsersWithoutLock) {
   if (ReadLeaseFile(leaseFile) != 0) return true;
   if (!leaseFile) {
@@ -156,16 +163,19 @@ std::string WriterLease::GetHolderName() {
 
 // ---- The right to write.
 
-// Makes a sign, or takes over one that stands still. When two machines do so at the same time, the sign
-// belongs to the one that wrote it last; `IsStillOurs` waits until both can see that.
+// Creates a lease file, or takes over one that is no longer updated. If two machines do this at the same
+// time, the file belongs to the one that wrote to it last. `IsStillOwned` waits until both machines can see
+// the result.
 int WriterLease::TakeLeaseFile(bool hasUsersWithoutLock) {
-  // One look decides: what comes after it is another machine's, and not written over.
+  // Read the lease file only once before writing it. If another machine creates one after that, it must not
+  // be overwritten.
   std::optional<LeaseFile> leaseFile;
   if (IsOwnedByOtherMachine(leaseFile, hasUsersWithoutLock)) return platform::kSharingViolation;
   hasLeaseFile_ = leaseFile || !lockScope_.coversAllUsers;
   if (!hasLeaseFile_) return 0;
   if (const int error = Write(lockScope_.name, leaseFile)) {
-    // Some folders report no kFileExists when another machine has made the sign first, but only a failure.
+    // If another machine was faster and has created the lease file, some folders return a general error
+    // instead of kFileExists.
     std::optional<LeaseFile> now;
     const bool wasTooLate = error == platform::kFileExists ||
                             (ReadLeaseFile(now) == 0 && now.has_value() != leaseFile.has_value());
@@ -250,11 +260,13 @@ void WriterLease::UpdateHeartbeat() {
   const bool wasSuspended = now - lastHeartbeat_ > times.expirationTime / 2;
   std::optional<LeaseFile> leaseFile;
   if (ReadLeaseFile(leaseFile) != 0) return;  // the folder can't be reached, perhaps only for a moment
-  // Whoever is just making a sign, or has died in that, doesn't write.
+  // A machine that is just creating a lease file, or has crashed while doing this, doesn't write to the
+  // infobase.
   const bool hasNoOwner = leaseFile && (leaseFile->hasUnknownMachine || leaseFile->text.empty());
   if (leaseFile ? !leaseFile->isOurs && !(hasNoOwner && lockScope_.coversAllUsers) : hasLeaseFile_) {
-    // On the machine that has the disk, one look at a foreign sign proves nothing: another machine may have
-    // begun without having seen this one's user, and then leaves as soon as it finds him.
+    // On the machine with the disk, it isn't sufficient to find the lease file of another machine once. The
+    // other machine may have created it before it could see the user on this one. In this case, it soon
+    // deletes the lease file again.
     isLost_ = !lockScope_.coversAllUsers || hasLeaseFile_ || wasSuspended || isContested_;
     isContested_ = true;
     return;
@@ -263,7 +275,7 @@ void WriterLease::UpdateHeartbeat() {
   if (leaseFile) {
     if (Write(lockScope_.name, leaseFile) != 0) return;
     hasLeaseFile_ = true;
-    if (wasSuspended && !IsStillOwned()) {  // taken over in the same moment
+    if (wasSuspended && !IsStillOwned()) {  // another machine has taken over at the same moment
       isLost_ = true;
       return;
     }
