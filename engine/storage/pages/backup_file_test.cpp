@@ -56,9 +56,10 @@ TEST_F(BackupFileTest, ReadsRecordsInOrder) {
   CBackupFile again;
   again.Open("Law.???", number, kOwner);
   EXPECT_EQ(Read(again, 0, 15), images);
+  // This record has the same length as the one that it replaces. The old records after it must not appear
+  // again.
   again.SetPos(CBackupFile::kFirstRecord);
-  again.Write(23, 1,
-              Bytes(4096, 5));  // as long as what stood there: the old records behind it stay forgotten
+  again.Write(23, 1, Bytes(4096, 5));
   again.WriteBuffered();
   again.Close();
   again.Open("Law.???", number, kOwner);
@@ -82,7 +83,8 @@ TEST_F(BackupFileTest, StopsAtInvalidRecord) {
     EXPECT_EQ(Read(file, 0, 32), "1:2=4096x1 ") << wrong.kind << ' ' << wrong.number << ' ' << wrong.length;
     file.Delete();
   }
-  CBackupFile file;  // cut off in the middle of a record
+  // A file that was truncated in the middle of a record.
+  CBackupFile file;
   const uint8_t number = Create(file);
   file.Write(kOldPage, 2, Bytes(4096, 1));
   file.Write(kOldPage, 3, Bytes(4096, 1));
@@ -96,14 +98,14 @@ TEST_F(BackupFileTest, StopsAtInvalidRecord) {
 TEST_F(BackupFileTest, SkipsNumbersInUseAndReplacesOrphans) {
   CBackupFile first, second, third;
   EXPECT_EQ(Create(first), 0);
-  EXPECT_EQ(Create(second), 1);  // the first is open
+  EXPECT_EQ(Create(second), 1);  // number 0 belongs to an open file
   first.Close();
   usedNumbers_ = {0, 1};
   flushes_ = 0;
-  EXPECT_EQ(Create(third), 2);  // a dead user in the table still has the first
+  EXPECT_EQ(Create(third), 2);  // a crashed user in the user table still has number 0
   EXPECT_EQ(flushes_, 0);
   usedNumbers_ = {1, 2};
-  EXPECT_EQ(Create(first), 0);  // no user has it any more
+  EXPECT_EQ(Create(first), 0);  // no user in the table has number 0 any more
   EXPECT_EQ(flushes_, 1);
 
   std::ofstream("Law.003")
@@ -115,22 +117,22 @@ TEST_F(BackupFileTest, SkipsNumbersInUseAndReplacesOrphans) {
   EXPECT_EQ(Create(foreign, {{1, 2}, 7}, "Law.00?"), 4);
   EXPECT_EQ(Create(fourth), 5);
   foreign.Close();
-  EXPECT_EQ(Create(fifth), 6);  // 4 is another infobase's
+  EXPECT_EQ(Create(fifth), 6);  // number 4 belongs to another infobase
   EXPECT_GT(std::filesystem::file_size("Law.003"), 100u);
 }
 
-// An infobase and its copy have the same IDs, and here names that begin alike: only the mark tells their undo
-// files apart.
+// An infobase and its copy have the same IDs, and their names are similar in this test. Only the mark in an
+// undo file shows to which of them it belongs.
 TEST_F(BackupFileTest, KeepsUndoFilesOfCopiedInfobase) {
   CBackupFile::Owner original = kOwner, copy = kOwner;
   original.mark = ComputeNameMark("Law.tav");
   copy.mark = ComputeNameMark("Law.bak");
   CBackupFile file;
   EXPECT_EQ(Create(file, original), 0);
-  file.Close();  // its user died in the middle of a save
+  file.Close();  // as if its user had crashed during a save
   EXPECT_EQ(Create(file, copy), 1);
   EXPECT_FALSE(file.Find("Law.???", 0, copy));
-  file.Open("Law.???", 0, copy);  // the copy was made after that
+  file.Open("Law.???", 0, copy);  // the copy was made after the crash, so it needs the same undo file
   file.Delete();
   EXPECT_TRUE(file.Find("Law.???", 0, original));
 }

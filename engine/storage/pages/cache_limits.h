@@ -17,9 +17,11 @@ struct CacheLimits {
   // Minimum and maximum number of pages that belong to files being created.
   uint64_t minimumSaved;
   uint64_t maximumSaved;
-  uint64_t maximumCache;     // limit for pages read from files and pages of new files together
-  uint64_t maximumNonCache;  // with more changed pages than this, memory is considered low
-                             // (`PageCache::IsRunningLow`)
+  // Limit for pages read from files and pages of new files together.
+  uint64_t maximumCache;
+  // If there are more pages with unsaved changes than this, memory is running low
+  // (`PageCache::IsRunningLow`).
+  uint64_t maximumNonCache;
 };
 
 // The user's settings, in pages. Missing values are derived from the size of the machine's memory.

@@ -1,5 +1,5 @@
-// After any crash an infobase opens in the state before or after the save, also when the recovery crashes
-// too.
+// After any crash, an infobase must contain either the state before the save or the one after it. This must
+// also be true if the recovery crashes.
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -21,7 +21,8 @@ namespace {
 constexpr YELLOW_NAME kRoot = 1;
 constexpr char kName[] = "a.tav";
 
-// The content is the title and a list of pages; the root page names them. Every page holds what it must.
+// The test data consists of the title, several pages that are each filled with one number, and a root page
+// that lists these pages and their numbers.
 struct Content {
   static uint32_t Fill(CTransaction& transaction, uint32_t page, uint32_t value) {
     PageHandle handle = page ? transaction.GetPage(page, Intent::kWrite) : transaction.NewPage();
@@ -66,7 +67,7 @@ struct Content {
 struct Kind {
   const char* name;
   bool isEncrypted;
-  bool shrinksFile;  // the save frees the last page and takes none
+  bool shrinksFile;  // the save frees the last page and adds none
 };
 
 class CrashTest : public platform::TestFolder, public testing::WithParamInterface<Kind> {
@@ -78,7 +79,8 @@ class CrashTest : public platform::TestFolder, public testing::WithParamInterfac
   }
   ~CrashTest() override { SetTransactionServicesFactory(nullptr); }
 
-  static size_t GetLengthFactor() {  // of the random part; the environment's TEST_LENGTH multiplies it
+  // The environment variable TEST_LENGTH multiplies the number of random states that are tested.
+  static size_t GetLengthFactor() {
     const char* length = getenv("TEST_LENGTH");
     return length ? std::strtoul(length, nullptr, 10) : 1;
   }
@@ -126,7 +128,7 @@ class CrashTest : public platform::TestFolder, public testing::WithParamInterfac
     Content::SetList(first, pages);
     first.Commit();
   }
-  // With one free page in front of the others.
+  // Creates an infobase that has one free page before the others.
   void Make() const {
     MakeNew();
     Session session(*this);
@@ -137,8 +139,8 @@ class CrashTest : public platform::TestFolder, public testing::WithParamInterfac
     Content::SetList(session.transaction, pages);
     session.transaction.Commit();
   }
-  // Changes a page and the title, frees a page, takes a free one and a new one. An inner level that changes
-  // all pages is rolled back before.
+  // Changes a page and the title, frees a page, and adds one page that was free and one that is new. Before
+  // that, an inner level that changes all pages is rolled back.
   void Change(CTransaction& transaction) const {
     transaction.StartSubtransaction();
     transaction.StartSubtransaction();
@@ -173,7 +175,8 @@ class CrashTest : public platform::TestFolder, public testing::WithParamInterfac
     return save;
   }
 
-  // Opens the infobase and saves once more, to show that files which the crash has left do no harm.
+  // Opens the infobase and returns its content. Also saves it once more, to show that files left behind by
+  // the crash cause no problems.
   std::string OpenAndSave(size_t* opened, const DiskRecorder* recorder, const char* name = kName) const {
     Session session(*this, name);
     const std::string text = Content::Read(session.transaction);
@@ -248,7 +251,8 @@ TEST_P(CrashTest, LeavesOldOrNewState) {
           else
             ASSERT_TRUE(found == before || found == after) << found;
 
-          // The recovery crashes too. The state that its user has seen must be the one that stays.
+          // Let the recovery crash, too. If it was completed before, the state that the user has seen must be
+          // kept.
           for (size_t n = 0; n < GetLengthFactor() && !HasFailure(); ++n) {
             const size_t again = random() % (opened + 1);
             CrashedDisk(disk, secondEvents, again).ForEachState(4, random, [&](const DiskFiles& secondDisk) {
@@ -269,14 +273,16 @@ TEST_P(CrashTest, LeavesOldOrNewState) {
   RecordProperty("recoveries", static_cast<int>(recoveries));
 }
 
-// An infobase that was renamed after a crash is recovered with the undo file under its former name, and not
-// with that of an earlier save under the new name. A copy that was made after the crash deletes neither.
+// If an infobase is renamed after a crash, it must be recovered with the undo file that has the old name. An
+// undo file with the new name, which belongs to an earlier save, must not be used. If a copy was made after
+// the crash, opening the copy must not delete either file.
 TEST_P(CrashTest, RecoversRenamedInfobase) {
   std::mt19937 random(5);
   Make();
   const DiskFiles start = ReadDisk();
   const auto [before, after, events] = RecordSave([](Session& session) {
-    CBackupFile earlier;  // of a save that had come to nothing
+    // The undo file of an earlier save that has failed.
+    CBackupFile earlier;
     earlier.Create("law.???", {session.view.GetIdentity(), 2, ComputeNameMark("law.tav")},
                    {kName, [](uint8_t) { return false; }, [] {}});
     session.view.LogTransData(earlier);
@@ -311,8 +317,8 @@ TEST_P(CrashTest, RecoversRenamedInfobase) {
   EXPECT_GT(rejected, 10u);
 }
 
-// An undo file that a stranger has put beside the infobase is not used, if only its owner may write the
-// infobase.
+// If only the owner may write to an infobase, undo files that other users have put next to it must be
+// ignored.
 TEST_P(CrashTest, IgnoresUndoFileOfAnotherUser) {
   if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
   constexpr uid_t kAuthor = 12345, kStranger = 12346;
@@ -323,7 +329,7 @@ TEST_P(CrashTest, IgnoresUndoFileOfAnotherUser) {
   size_t rejected = 0;
   for (const auto& [maker, mode] :
        {std::pair(kAuthor, 0644), {0, 0644}, {kStranger, 0666}, {kStranger, 0644}}) {
-    const bool isPlanted = maker == kStranger && mode == 0644;  // then it is as if there were none
+    const bool isPlanted = maker == kStranger && mode == 0644;  // this undo file must be ignored
     for (size_t count = 0; count <= events.size(); ++count)
       CrashedDisk(start, events, count).ForEachState(1, random, [&](const DiskFiles& disk) {
         WriteDisk(disk);
@@ -341,8 +347,8 @@ TEST_P(CrashTest, IgnoresUndoFileOfAnotherUser) {
   EXPECT_GT(rejected, 0);
 }
 
-// An undo file that stayed behind when the infobase was renamed does no harm when the infobase gets its old
-// name back.
+// When an infobase is renamed, an undo file with the old name may be left behind. It must do no harm if the
+// infobase gets its old name back.
 TEST_P(CrashTest, IgnoresUndoFileOfEarlierSave) {
   std::mt19937 random(6);
   Make();
@@ -376,7 +382,8 @@ TEST_P(CrashTest, IgnoresUndoFileOfEarlierSave) {
   EXPECT_GT(rejected, 10u);
 }
 
-// A new infobase is whole once its first save is reported. Before that it opens whole or not at all.
+// When the first save of a new infobase has returned, the infobase must survive any crash. After an earlier
+// crash, it must either be complete or be rejected.
 TEST_P(CrashTest, NewFileIsCompleteOrRejected) {
   std::mt19937 random(3);
   std::vector<DiskRecorder::Event> events;
@@ -403,7 +410,8 @@ TEST_P(CrashTest, NewFileIsCompleteOrRejected) {
   EXPECT_GT(rejected, 10u);
 }
 
-// When a step of making it fails, its maker is told and no file stays; else it is whole.
+// If an error occurs while an infobase is being created, the caller must get an exception, and no file may be
+// left behind. Otherwise, the infobase must be complete.
 TEST_P(CrashTest, DeletesNewFileAfterError) {
   size_t steps = SIZE_MAX, rejected = 0;
   for (size_t failing = 0; failing < steps; ++failing) {
@@ -424,8 +432,9 @@ TEST_P(CrashTest, DeletesNewFileAfterError) {
   EXPECT_GT(rejected, 30u);
 }
 
-// Every write, flush, growth and deletion of a save may fail, once or from then on. The next opener finds
-// what the user was told; after a power loss, also one in the middle of the undoing, one of the two states.
+// Every write, flush, change of size and deletion during a save may fail, either once or permanently. The
+// next program that opens the infobase must find the state that was reported to the user. If the power fails
+// as well, even while the save is being undone, it must find either the old or the new state.
 TEST_P(CrashTest, DiskErrorLeavesOldOrNewState) {
   std::mt19937 random(2);
   Make();
@@ -456,7 +465,8 @@ TEST_P(CrashTest, DiskErrorLeavesOldOrNewState) {
       }
       std::string found;
       ASSERT_NO_THROW(found = OpenAndSave(nullptr, nullptr));
-      // When marking the save as undone fails too, it may turn out to have been saved.
+      // If the save can't be marked as undone either, the next program may find the new state although the
+      // user got an error.
       ASSERT_TRUE(found == (saved ? after : before) || (!saved && failures > 1 && found == after)) << found;
       if (first >= events.size()) break;
       for (const size_t count : {events.size(), first + random() % (events.size() - first)}) {
@@ -475,8 +485,8 @@ TEST_P(CrashTest, DiskErrorLeavesOldOrNewState) {
   }
 }
 
-// After a failed save another user may save. Then the first one commits his work again, which succeeds, and
-// survives a power loss at every step as any save does.
+// After a failed save, another user may save. If the first user then commits the same changes again, this
+// must succeed, and must survive a power loss at any time, like every other save.
 TEST_P(CrashTest, SaveAfterFailedSaveIsSafe) {
   std::mt19937 random(4);
   Make();

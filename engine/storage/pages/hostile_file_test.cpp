@@ -1,5 +1,5 @@
-// Damaged and forged infobases and undo files: opening, reading and saving them ends, with an error or
-// without, and changes no other file.
+// Opens, reads and saves infobases that are damaged or forged, or that have such undo files. This must always
+// end, either normally or with an error, and must not change any other file.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -60,7 +60,7 @@ class HostileFile : public platform::TestFolder {
     }
     second.Commit();
   }
-  // Leaves a user behind who died between the first and the last write of his save.
+  // Leaves behind a user whose program was killed between the first and the last write of a save.
   static void CrashWhileSaving() {
     platform::TestProcess program({[] {
       CPageFileTransaction transaction(Open(), nullptr, {"dead", kOpenForEditing, false, true});
@@ -86,7 +86,7 @@ class HostileFile : public platform::TestFolder {
     transaction.Commit();
   }
 
-  // The check values as their writer would have made them. The file is not encrypted.
+  // Corrects all checksums, so that they match the damaged content. The file must not be encrypted.
   static void FixChecksums(std::string& file) {
     auto* bytes = reinterpret_cast<uint8_t*>(file.data());
     const uint32_t low = common::LoadLittleEndian<uint32_t>(bytes + 256),
@@ -107,7 +107,8 @@ class HostileFile : public platform::TestFolder {
                                 ComputeChecksum({at + 4, kPageSize - 4}, static_cast<uint16_t>(high + page)));
     }
   }
-  // Some bytes of what the file layer itself reads, mostly as numbers that are nearly right.
+  // Changes a few bytes that the page storage itself reads. Most of the new values are numbers that are
+  // almost plausible.
   static void Damage(std::string& file, std::mt19937& random) {
     constexpr std::pair<size_t, size_t> kPlaces[] = {{224, 1568},  {704, 64},  {768, 1024}, {4096, 200},
                                                      {8192, 4096}, {8192, 12}, {0, 80},     {2016, 1568}};
@@ -127,9 +128,10 @@ class HostileFile : public platform::TestFolder {
   }
 };
 
-// TEST_LENGTH in the environment multiplies the rounds.
+// The environment variable TEST_LENGTH multiplies the number of rounds.
 TEST_F(HostileFile, CausesErrorAtWorst) {
-  // In a process of its own: the time-out, here a short one, is read once in a process.
+  // The test runs in a separate process, because it needs a short timeout, and a process reads this setting
+  // only once.
   if (!getenv("HOSTILE_FILE")) {
     const std::string program = platform::GetProgramPath();
     EXPECT_EQ(system(("HOSTILE_FILE=1 '" + program + "' --gtest_filter=HostileFile.*").c_str()), 0);

@@ -28,7 +28,7 @@ void ExpectSame(CMemTransaction& transaction, const Content& expected) {
   }
 }
 
-// Levels of changes behave like a stack of whole copies.
+// Nested levels of changes must have the same effect as a stack of complete copies.
 TEST(MemoryTransaction, CommitsAndRollsBackLevels) {
   for (uint32_t seed = 1; seed <= 20; ++seed) {
     SCOPED_TRACE(seed);

@@ -115,7 +115,7 @@ TEST(PageCacheTest, SwapsOutPagesOfLargeEdit) {
   for (uint64_t i = 0; i < pages.size(); ++i) ASSERT_EQ(PageLock(pages[i]).Bytes()[i % kPageSize], 1) << i;
 }
 
-// Keeps saved pages in memory. The next save can be made to fail.
+// Keeps saved pages in memory. If `fails` is true, saving fails.
 struct FakeSaver : PageSaver {
   void SavePage(PageId page, uint32_t key) override {
     if (fails) throw 1;
@@ -167,7 +167,7 @@ TEST(PageCacheTest, RestoresImagesLevelByLevel) {
 
   PageCache::SaveImage(page, third);
   Fill(page, 4);
-  PageCache::CommitImage(page, second);  // the level is committed
+  PageCache::CommitImage(page, second);  // this is what happens when a level is committed
   EXPECT_EQ(third.GetPageCount(), 0u);
   EXPECT_EQ(second.GetPageCount(), 1u);
   EXPECT_TRUE(IsFilled(page, 4));
@@ -180,7 +180,7 @@ TEST(PageCacheTest, RestoresImagesLevelByLevel) {
 }
 
 TEST(CacheLimitsTest, DependOnMemoryAndSettings) {
-  const uint64_t small = 65536;  // 256 MB
+  const uint64_t small = 65536;  // number of pages in 256 MB
   CacheLimits limits = ComputeCacheLimits(small, {});
   EXPECT_EQ(limits.memory, 52428u);
   EXPECT_EQ(limits.maximumWork, 32768u);
@@ -191,7 +191,8 @@ TEST(CacheLimitsTest, DependOnMemoryAndSettings) {
   CacheSettings settings;
   settings.maxRAMUsage = large / 2;
   EXPECT_EQ(ComputeCacheLimits(large, settings).memory, large / 2);
-  settings.maxCache = large;  // as it was written down before the limit was lowered
+  // An old setting that was stored when the limit was higher.
+  settings.maxCache = large;
   EXPECT_EQ(ComputeCacheLimits(large, settings).maximumCache, large / 4);
   settings.maxRAMUsage = 0;
   EXPECT_EQ(ComputeCacheLimits(large, settings).memory, 256u);

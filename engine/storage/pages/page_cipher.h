@@ -128,8 +128,8 @@ class RightsServer {
     uint32_t privileges = 0;
     uint32_t secondPrivileges = 0;
     std::string userName;
-    tagTAVSECURE_PASSBLK
-        block{};  // if its version is 528, it contains the pass phrase as text from byte 2 on
+    // If the version of this block is 528, it contains the pass phrase as text, beginning at byte 2.
+    tagTAVSECURE_PASSBLK block{};
   };
   virtual ~RightsServer() = default;
   // Throws an error with the code TAV_REFUSED if access is denied.

@@ -217,8 +217,8 @@ class PageFile {
   bool CanOthersWritePages() const { return file_.IsOpenToOthers() && !isOnlyEditor_; }
 
  private:
-  using StoredRegion =
-      std::vector<uint8_t>;  // a header region as it is stored in the file, including its checksum
+  // A header region as it is stored in the file, including its checksum.
+  using StoredRegion = std::vector<uint8_t>;
   enum Copy { kFirst, kSecond };
 
   void Open(const std::string& path, const PageFileOptions& options);
@@ -241,8 +241,8 @@ class PageFile {
   // already contain changes of the save that is to be undone.
   void ForEachOldPage(CBackupFile& backup, const std::function<void(const CBackupFile::Record&)>& visit);
   StoredRegion RepairRegion(Region region);
-  StoredRegion Decode(Region region,
-                      StoredRegion stored) const;  // decrypts the region and removes its checksum
+  // Decrypts the region and removes its checksum.
+  StoredRegion Decode(Region region, StoredRegion stored) const;
   StoredRegion Encode(Region region, StoredRegion plain) const;
   void WriteCopy(Region region, Copy copy, common::Bytes stored);
   void Write(Region region, StoredRegion plain);

@@ -37,7 +37,8 @@ TEST_P(RestoreTest, RestoresOldestImagesUnderNewVersion) {
   Log(4);
   Log(5);
   file_.WritePage(4, MakePage(44, 2).data());
-  Log(4);  // logged again after it was changed: the first image counts
+  // The page has changed since it was first logged. Only the first image counts.
+  Log(4);
   file_.LogTitle(backup_);
   file_.SetTitle("Something else");
   file_.LogTransData(backup_);
@@ -58,7 +59,8 @@ TEST_P(RestoreTest, RestoresOldestImagesUnderNewVersion) {
   ExpectPage(5, 5, data.version);
   ExpectPage(6, 6, 1);
   EXPECT_EQ(file_.GetTitle(), "The law");
-  file_.RestoreFromBackup(backup_);  // as after a crash in the middle of it
+  // This happens if a program crashes in the middle of a recovery.
+  file_.RestoreFromBackup(backup_);
   ExpectPage(4, 4, file_.GetTransData().version);
 }
 
@@ -77,7 +79,8 @@ TEST_P(RestoreTest, NeedsValidImagesOnlyForOverwrittenPages) {
   backup_.WriteBuffered();
   const std::vector<uint8_t> zeros(4000);
   {
-    CEZFile undo;  // the image never reached the disk
+    // Overwrite a part of the image, as if it had not reached the disk.
+    CEZFile undo;
     ASSERT_EQ(undo.TryOpen(platform::kOpenWrite | platform::kOpenShared, "Law.000"), 0);
     undo.WriteAt(120, zeros.data(), zeros.size());
   }

@@ -98,7 +98,7 @@ TEST_F(SecurityTest, RejectsUnknownProtection) {
               [] { PageFile().Construct(kInfobaseName, MakeOptions(kOpenForEditing)); });
 }
 
-// Knows one user, and answers with the pass phrase of the file.
+// Grants access to a single user, and returns the pass phrase of the file.
 struct FakeRightsServer : RightsServer {
   AccessGrant RequestAccess(const AccessRequest& request) override {
     EXPECT_EQ(request.infoBlock.size(), 144u);
@@ -155,7 +155,7 @@ TEST_F(SecurityTest, RightsManagerControlsAccess) {
   EXPECT_FALSE(rights.granted);
   SetRightsServerLoader(nullptr);
   PageFile file;
-  OpenWithPassPhrase(file, "Sesame");  // the pass phrase opens the file without the rights manager
+  OpenWithPassPhrase(file, "Sesame");  // the pass phrase also opens the file without the rights manager
 }
 
 }  // namespace

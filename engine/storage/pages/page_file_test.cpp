@@ -14,7 +14,7 @@ namespace {
 
 using testing::HasSubstr;
 
-// Changes bytes of a region in both copies and makes its check value fit.
+// Changes bytes in both copies of a header region, and corrects the checksums.
 void Forge(Region region, size_t at, const std::string& bytes) {
   PageFile file;
   file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
@@ -126,7 +126,8 @@ TEST_F(PageFileTest, DeletesUnfinishedFileWhenItsCreatorIsGone) {
   EXPECT_FALSE(std::filesystem::exists(kInfobaseName));
 
   Create();
-  Forge(kFileTypeRegion, 8, "\x62\x74\xBE\xAE\xFC\xAE\x56\x89");  // left in the middle of a change
+  // The state kDangerous means that a change was interrupted.
+  Forge(kFileTypeRegion, 8, "\x62\x74\xBE\xAE\xFC\xAE\x56\x89");
   {
     CEZFile otherProgram;
     ASSERT_EQ(otherProgram.TryOpen(platform::kOpenShared, kInfobaseName), 0);
@@ -159,7 +160,8 @@ TEST_F(PageFileTest, OpeningDoesNotDeleteFileThatIsBeingCreated) {
   }
 }
 
-// Random bytes in a header region with the right check value give an error, or values that do no harm.
+// If random bytes in a header region have a correct checksum, they must cause an error or have no bad
+// effects.
 TEST_F(PageFileTest, SurvivesForgedHeaderRegions) {
   std::mt19937 random(1);
   for (int i = 0; i < 300; ++i) {
@@ -227,13 +229,15 @@ TEST_F(PageFileTest, ChecksPageNumberAndEndOfFile) {
   file.ReadPage(9, page.data());
   EXPECT_EQ(page[4000], 9);
 
-  OverwriteBytes(5 * kPageSize, ReadBytes(6 * kPageSize, kPageSize));  // written to the wrong place
+  // Simulate that page 6 was written to the wrong position.
+  OverwriteBytes(5 * kPageSize, ReadBytes(6 * kPageSize, kPageSize));
   ExpectError(1, "CRC number 5.", [&] { file.ReadPage(5, page.data()); });
   for (uint32_t number : {0u, 10u, 0xFFFFFFFFu}) {
     ExpectError(1, "file corruption", [&] { file.ReadPage(number, page.data()); });
   }
 
-  PageFile other;  // cuts the file with its save
+  // Another program saves and makes the file shorter.
+  PageFile other;
   other.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
   TransData data = other.GetTransData();
   ++data.version;
@@ -243,7 +247,8 @@ TEST_F(PageFileTest, ChecksPageNumberAndEndOfFile) {
   other.SetFileData(size);
   other.SetSize(8);
   ExpectError(7, "", [&] { file.ReadPage(9, page.data()); });
-  size.pageCount = 10;  // the next save has its room, and has not written yet
+  // The next save has already made the file longer again, but has not written the new pages yet.
+  size.pageCount = 10;
   other.SetSize(10);
   other.SetFileData(size);
   ExpectError(7, "", [&] { file.ReadPage(9, page.data()); });
@@ -335,7 +340,7 @@ TEST_F(PageFileTest, ChangingOpenTypeKeepsLocks) {
   reader.WritePage(2, MakePage(1).data());
 }
 
-// ---- The shared pages
+// ---- The page cache
 
 TEST_F(PageFileTest, CacheDropsPagesThatOthersChanged) {
   Create(600);
@@ -382,7 +387,7 @@ TEST_F(PageFileTest, SaveBecomesVisibleWhenItCanNoLongerBeUndone) {
   other.WriteSecondTransData(data);
   EXPECT_TRUE(mine.FlushCache());
 
-  // After a power cut the second copy may be behind one that counts.
+  // After a power loss, the second copy may be older than the first, although the save is complete.
   setState(kUserQueued);
   data.version = 3;
   other.WriteFirstTransData(data);
@@ -390,8 +395,8 @@ TEST_F(PageFileTest, SaveBecomesVisibleWhenItCanNoLongerBeUndone) {
   EXPECT_EQ(mine.GetVersion(), 3u);
 }
 
-// The change stamps hold only the lower half of a version, so that the same stamp comes again after 65,536
-// saves.
+// Change stamps contain only the lower 16 bits of the version. Therefore, the same stamp is used again after
+// 65,536 saves.
 TEST_F(PageFileTest, CacheHandlesWraparoundOfChangeStamps) {
   struct Case {
     uint32_t changed, seen, changedAgain, now;
@@ -423,7 +428,7 @@ TEST_F(PageFileTest, PrefetchSkipsDamagedAndUnfinishedPages) {
   Create(100);
   PageFile other;
   other.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
-  other.WritePage(20, MakePage(77, 2).data());  // of a save that is undone below
+  other.WritePage(20, MakePage(77, 2).data());  // belongs to a save that is undone below
   OverwriteBytes(30 * kPageSize + 500, "xyz");
   CachedPageFile mine;
   mine.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
@@ -445,7 +450,7 @@ TEST_F(PageFileTest, LogsOldImagesOfChangedPages) {
   backup.Create("Law.???", {file.GetIdentity(), 2}, {kInfobaseName, [](uint8_t) { return false; }, [] {}});
   PageOwner owner(PageKind::kWork);
   file.GetPage(4);
-  for (uint32_t number : {4u, 5u}) {  // one from the cache, one from the file
+  for (uint32_t number : {4u, 5u}) {  // page 4 is already in the cache, page 5 is not
     PageLock page = file.GetPageForWriting(number, owner, &backup);
     EXPECT_EQ(owner.Find(number), page.Id());
     page.Bytes()[9] = 99;

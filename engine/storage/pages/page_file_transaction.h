@@ -69,8 +69,8 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   TAV_OPENTYPE GetAccess() const override { return openType_; }
   bool ChangeAccess(TAV_OPENTYPE access) override;
   void GetWriteControl() override;
-  void ReleaseWriteControl()
-      override;  // has no effect after a change; then, control is released when the outermost level ends
+  // Has no effect if something was changed. In this case, the end of the outermost level releases control.
+  void ReleaseWriteControl() override;
   bool HasFailed() const { return hasFailed_; }
   void ChangeUserName(std::string_view name) override;
   uint16_t GetUserID() const override { return user_; }

@@ -23,7 +23,7 @@ class PageFileTransactionTest : public platform::TestFolder {
   PageFileTransactionTest() { TestValues::Install(); }
   ~PageFileTransactionTest() override { SetTransactionServicesFactory(nullptr); }
 
-  // An infobase with its first save behind it.
+  // Creates an infobase and saves it for the first time.
   void Make(const std::string& name) {
     CPageFileView& view = CPageFileView::Create(name, kInfobaseFile, "Title", "ENU");
     CPageFileTransaction first(view, nullptr, {"Maker", kOpenForCreating, false, true});
@@ -44,7 +44,8 @@ void Write(const PageHandle& page, uint32_t value) {
 TEST_F(PageFileTransactionTest, KeepsNewFileOnlyIfItWasSaved) {
   {
     CPageFileView& view = CPageFileView::Create("a.tav", kInfobaseFile, "Title", "ENU");
-    EXPECT_THROW(CPageFileView::Create("a.tav", kInfobaseFile, "", ""), common::CException);  // it is open
+    // The file is already open.
+    EXPECT_THROW(CPageFileView::Create("a.tav", kInfobaseFile, "", ""), common::CException);
     view.Disconnect(kOpenForCreating);
   }
   EXPECT_FALSE(std::filesystem::exists("a.tav"));
@@ -60,8 +61,8 @@ TEST_F(PageFileTransactionTest, KeepsNewFileOnlyIfItWasSaved) {
     EXPECT_TRUE(file.path().stem() != "a" || file.path().extension() == ".tav") << file;
 }
 
-// Reading ahead needs memory, for which the cache may write pages of the same file. The bytes read before
-// that are old.
+// Before pages can be read ahead, the cache may have to free memory by writing changed pages of the same
+// file. If the file was read before that, the result would be outdated.
 TEST_F(PageFileTransactionTest, ReadsLatestPagesOfNewFileLargerThanMemory) {
   PageCache::SetMemoryLimit(0, true);
   CPageFileView& view = CPageFileView::Create("a.tav", kInfobaseFile, "Title", "ENU");
@@ -112,8 +113,8 @@ TEST_F(PageFileTransactionTest, NewFileReusesFreedPagesFirst) {
   EXPECT_GT(transaction.ReservePages(1).first, pages.back());
 }
 
-// Any sequence of levels, saves and reopened files behaves like a stack of whole copies, and the file never
-// holds more pages than were ever needed at once.
+// Random sequences of levels, saves and reopening must have the same effect as a stack of complete copies.
+// The file must not contain many more pages than were needed at the same time.
 TEST_F(PageFileTransactionTest, CommitsAndRollsBackLevels) {
   for (uint32_t seed = 1; seed <= 10; ++seed) {
     SCOPED_TRACE(seed);
@@ -196,7 +197,8 @@ TEST_F(PageFileTransactionTest, CommitsAndRollsBackLevels) {
   }
 }
 
-// More pages than memory: those of a new file reach it early, those of an edit wait elsewhere.
+// Changes more pages than fit into memory. Pages of a new file are written to the file before the save. Pages
+// of an existing file are moved to the swap file.
 TEST_F(PageFileTransactionTest, ChangesMorePagesThanFitIntoMemory) {
   const uint64_t limit = PageCache::GetMemoryLimit();
   PageCache::SetMemoryLimit(300 * kPageSize, true);
@@ -254,7 +256,8 @@ TEST_F(PageFileTransactionTest, ReportsProgressOfSave) {
     EXPECT_NE(std::find(reported.begin(), reported.end(), percent), reported.end()) << percent;
 }
 
-// A transaction that reads while another one saves gets TAV_CHANGED, and then sees the new state.
+// If another program saves while a transaction is reading, the transaction gets the error TAV_CHANGED. After
+// that, it sees the new state.
 TEST_F(PageFileTransactionTest, ReadersStartAgainAfterSave) {
   Make("a.tav");
   platform::TestProcess writer({[] {
@@ -284,7 +287,7 @@ TEST_F(PageFileTransactionTest, ReadersStartAgainAfterSave) {
   EXPECT_EQ(code([&] { Read(reader, page); }), 7);
   EXPECT_EQ(Read(reader, page), page + 1);
 
-  // A change that builds on pages read before the other save gets it too.
+  // The same error occurs when a change is based on pages that were read before the other save.
   EXPECT_TRUE(reader.ChangeAccess(kOpenForEditing));
   reader.StartSubtransaction();
   Read(reader, page);

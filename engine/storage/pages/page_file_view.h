@@ -71,8 +71,8 @@ class CPageFileView : public CachedPageFile {
   // interrupted by a crash are undone first. The granted access may be lower than requested.
   static CPageFileView& Connect(const std::string& path, PAGEFILE_TYPE type, TAV_OPENTYPE openType,
                                 const ViewOptions& options = {});
-  static CPageFileView* Find(
-      const std::string& path);  // returns null if this process doesn't have the file open
+  // Returns null if this process doesn't have the file open.
+  static CPageFileView* Find(const std::string& path);
   // Ends a connection. Returns true if this was the last connection, so that the view has been deleted.
   bool Disconnect(TAV_OPENTYPE openType);
   ~CPageFileView() override;
@@ -162,8 +162,8 @@ class CPageFileView : public CachedPageFile {
   // ---- Unique IDs. An ID is never assigned twice, neither in this file nor in its shadows.
   STAVID GetNextUniqueID(uint32_t space, uint32_t count = 1);  // returns the first of `count` consecutive IDs
   STAVID PeekNextUniqueID(uint32_t space);
-  void SetNextUniqueID(uint32_t space,
-                       const STAVID& lastUsedId);  // prevents the use of this ID and all lower ones
+  // Prevents the use of this ID and all lower ones.
+  void SetNextUniqueID(uint32_t space, const STAVID& lastUsedId);
   void CancelUniqueIDReservations();
   std::optional<ShadowInfo> GetShadowInfo() { return GetShadowInfo(*own_); }
   // These functions read and change the information through the given transaction. Changes are saved when the
@@ -207,8 +207,8 @@ class CPageFileView : public CachedPageFile {
   void CheckIsRegistered(const UserTable& users, uint16_t user, UserState minState = kUserFree);
   bool RollbackUser(uint16_t user, bool isReadOnly = false);
   bool FindUndoFile(uint16_t user, uint8_t undoNumber, CBackupFile& backup);
-  void EndUndoing(
-      uint16_t user);  // called after `RestoreFromBackup`, when the user's undo file is no longer needed
+  // Called after `RestoreFromBackup`, when the user's undo file is no longer needed.
+  void EndUndoing(uint16_t user);
   bool FindOwnBackup(uint16_t user, uint8_t undoNumber, const std::string& mask, CBackupFile& backup);
   bool IsNeededByCopy(CBackupFile& backup, uint8_t undoNumber, bool isUndone = false) noexcept;
   void ReleaseUserItemLocks(uint16_t user, CBackupFile& backup);

@@ -72,8 +72,8 @@ TEST_F(PageFileViewTest, RegistersUsersUntilTableIsFull) {
   view.Disconnect(kOpenForEditing);
 }
 
-// Edit control goes to the users in the order in which they asked. Dead users, and a user table that a power
-// loss has damaged, do not stop it.
+// Users must get edit control in the order in which they requested it. Crashed users must not prevent this,
+// and neither must a user table that was damaged by a power loss.
 TEST_F(PageFileViewTest, PassesEditControlToNextUser) {
   Make();
   enum { kConnect, kTake };
@@ -96,7 +96,9 @@ TEST_F(PageFileViewTest, PassesEditControlToNextUser) {
   EXPECT_EQ(view.TestUserConnections(mine), 1);
   EXPECT_FALSE(view.GetUserInfo(2));
 
-  for (const size_t damaged : {40, 41, 104, 4000}) {  // anchor, link, check
+  // Damage the start of the queue (40 and 41), the queue entry of a user (104), and unused data (4000). In
+  // each case, the checksum is wrong, too.
+  for (const size_t damaged : {40, 41, 104, 4000}) {
     std::fstream file(kName, std::ios::binary | std::ios::in | std::ios::out);
     file.seekp(static_cast<std::streamoff>(kPageSize + damaged)).put('\xFA');
     file.close();
@@ -140,7 +142,7 @@ TEST_F(PageFileViewTest, SharesFileIfOpenTypesAllowIt) {
   CPageFileView& view = Open(kOpenForReading);
   EXPECT_EQ(&Open(kOpenForEditing), &view);
   EXPECT_EQ(view.GetAccess(), kOpenForEditing);
-  EXPECT_FALSE(view.ChangeAccess(kOpenForReading, kOpenWithoutItemLocks, 0));  // somebody edits
+  EXPECT_FALSE(view.ChangeAccess(kOpenForReading, kOpenWithoutItemLocks, 0));  // another user is editing
   EXPECT_FALSE(view.Disconnect(kOpenForEditing));
   EXPECT_TRUE(view.ChangeAccess(kOpenForReading, kOpenWithoutItemLocks, 0));
   EXPECT_THAT(ErrorOf([] { Open(kOpenForEditing); }), testing::HasSubstr("exclusive access"));
@@ -157,7 +159,7 @@ TEST_F(PageFileViewTest, SharesFileIfOpenTypesAllowIt) {
   mine.Disconnect(kOpenWithoutItemLocks);
 }
 
-// ---- Item locks, as the room above keeps them.
+// ---- Item locks. In the product, a higher layer implements them.
 
 std::vector<std::string> lockEvents;
 
@@ -217,9 +219,10 @@ TEST_F(PageFileViewTest, NeverAssignsAnIdTwice) {
   CPageFileView& view = Open();
   EXPECT_EQ(view.PeekNextUniqueID(kSpace).serial, 0u);
   for (uint32_t serial = 1; serial <= 40; ++serial) ASSERT_EQ(view.GetNextUniqueID(kSpace).serial, serial);
-  EXPECT_EQ(other.RunStep(0), 82);  // behind the blocks of 1, 16 and 64
+  EXPECT_EQ(other.RunStep(0), 82);  // the first program has reserved 1, 16 and 64 numbers
   EXPECT_EQ(other.RunStep(1), 83);
-  view.CancelUniqueIDReservations();  // nothing is given back: somebody has reserved since
+  // Nothing is returned, because the other program has reserved numbers since then.
+  view.CancelUniqueIDReservations();
   EXPECT_EQ(view.GetNextUniqueID(kSpace).serial, 87u);
   other.Kill();
 
@@ -236,7 +239,7 @@ TEST_F(PageFileViewTest, NeverAssignsAnIdTwice) {
   view.SetNextUniqueID(kSpace, used);
   EXPECT_EQ(view.GetNextUniqueID(kSpace).serial, 5001u);
 
-  // The last serial, and then a new replica ID.
+  // After the highest serial number, the file needs a new replica ID.
   used.serial = 0xFFFFFFFE;
   view.SetNextUniqueID(kSpace, used);
   const STAVID last = view.GetNextUniqueID(kSpace), renewed = view.GetNextUniqueID(kSpace);
@@ -249,7 +252,8 @@ TEST_F(PageFileViewTest, NeverAssignsAnIdTwice) {
   view.Disconnect(kOpenForEditing);
 }
 
-// What a backup lacks that is put back has IDs in readers' notes.
+// After a backup was restored, IDs that were assigned since the backup may still be in use in the notes of
+// readers. They must not be assigned again.
 TEST_F(PageFileViewTest, AssignsNewIdsAfterBackupIsRestored) {
   Make();
   CPageFileView& view = Open();
@@ -257,7 +261,7 @@ TEST_F(PageFileViewTest, AssignsNewIdsAfterBackupIsRestored) {
     const uint32_t now = platform::SecondsSince2000();
     EXPECT_GE(view.GetNextUniqueID(space).serial, now);
     view.CancelUniqueIDReservations();
-    view.SetUniqueID({});  // of a backup that was copied over the open file
+    view.SetUniqueID({});  // as if a backup was copied over the open file
     EXPECT_GE(view.GetNextUniqueID(space).serial, now);
 
     STAVID used = view.PeekNextUniqueID(space);
@@ -268,14 +272,15 @@ TEST_F(PageFileViewTest, AssignsNewIdsAfterBackupIsRestored) {
   view.Disconnect(kOpenForEditing);
 }
 
-// After a backup was copied over the open file, other programs may use the IDs that were reserved before.
+// If a backup is copied over the open file, other programs may get IDs that this program has already
+// reserved.
 TEST_F(PageFileViewTest, ReservesNewIdsForEachUser) {
   Make();
   constexpr uint32_t kSpace = 7;
   platform::TestProcess other({[] { return static_cast<int>(Open().GetNextUniqueID(kSpace, 10).serial); }});
   CPageFileView& view = Open();
   for (uint32_t serial = 1; serial <= 3; ++serial) EXPECT_EQ(view.GetNextUniqueID(kSpace).serial, serial);
-  view.SetUniqueID({});  // as in the backup
+  view.SetUniqueID({});  // as if a backup was copied over the open file
   EXPECT_EQ(other.RunStep(0), 1);
   const uint16_t user = view.RegisterUser("me");
   EXPECT_GT(view.GetNextUniqueID(kSpace).serial, 10u);
@@ -283,7 +288,7 @@ TEST_F(PageFileViewTest, ReservesNewIdsForEachUser) {
   view.Disconnect(kOpenForEditing);
 }
 
-// Opening a file works while other programs save it.
+// It must be possible to open a file while other programs are saving it.
 TEST_F(PageFileViewTest, OwnTransactionDetectsSavesOfOthers) {
   Make();
   constexpr YELLOW_NAME kAddress = 1;
@@ -331,8 +336,9 @@ TEST_F(PageFileViewTest, OwnTransactionDetectsSavesOfOthers) {
   }
 }
 
-// Pages of another edition that was copied over the file need not be newer than what a reader knows. Others
-// who save all the time must not keep him from ever ending.
+// If another edition is copied over the file, its pages may have lower version numbers than those that a
+// reader knows. The reader must still notice the change. However, normal saves of other programs must not
+// interrupt a reader again and again, who would then never finish.
 TEST_F(PageFileViewTest, OwnTransactionDetectsOtherEdition) {
   constexpr YELLOW_NAME kFirstPage = 1;
   constexpr uint32_t kPages = 40, kUnchanged = 30;
@@ -380,7 +386,8 @@ TEST_F(PageFileViewTest, OwnTransactionDetectsOtherEdition) {
     for (const Save& each : edition.saves) save("edition.tav", each);
     copy("edition.tav", edition.name);
   }
-  // The others notice it after a while, and by then the first one would have, too.
+  // A different edition is noticed only after a while. The first case, in which nothing must be noticed, is
+  // checked last, so that enough time has passed.
   for (const Edition& edition : std::views::reverse(editions)) {
     SCOPED_TRACE(edition.name);
     CTransaction& own = edition.view->GetTransaction();

@@ -1,4 +1,4 @@
-// Several programs read and save one infobase, and die at any moment.
+// Several programs read and save the same infobase, and are killed at random times.
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/mman.h>
@@ -25,7 +25,8 @@ constexpr char kName[] = "a.tav";
 constexpr int kPrograms = 6;
 constexpr int kSpares = 5;
 
-// Shared memory in which the programs note their saves, to be compared with the infobase.
+// Shared memory in which the programs record their saves, so that the test can compare them with the
+// infobase.
 struct SaveLog {
   uint32_t begun[kPrograms];
   uint32_t saved[kPrograms];
@@ -33,13 +34,15 @@ struct SaveLog {
   char problem[400];
 };
 
-// The root names one page for each program, one for the sum of all, and some that are replaced all the time.
+// The root page lists the other pages: one for each program, one for the sum of all, and some that are
+// replaced in every save.
 struct Root {
   uint32_t pages[kPrograms + 1 + kSpares];
 };
 
-// What a page holds at each place. Where locks are hidden, the check value alone tells that a page was read
-// while it was written, and it can't see the difference of two pages that repeat one number each.
+// Returns the number that a page must contain at this position. If locks are hidden, only the checksum shows
+// that a page was read while it was being written. The numbers must differ within a page, because the
+// checksum doesn't detect a mixture of two pages that repeat one number each.
 uint32_t PatternAt(uint32_t value, size_t at) {
   return value * static_cast<uint32_t>(at - 7);
 }
@@ -70,7 +73,7 @@ void PutRoot(const PageHandle& page, const Root& root) {
     common::StoreLittleEndian(page.WritableBytes() + 8 + 4 * i, root.pages[i]);
 }
 
-// The counts of all programs. Throws when the infobase shows a mixture of two states.
+// Returns the number of saves of each program. Throws if the infobase contains a mixture of two states.
 std::vector<uint32_t> Check(CTransaction& transaction) {
   const Root root = GetRoot(transaction);
   std::vector<uint32_t> counts;
@@ -88,7 +91,8 @@ void Save(CTransaction& transaction, int me, SaveLog& log) {
   if (last != log.saved[me] && last != log.begun[me]) throw std::runtime_error("a save is lost");
   Root root = GetRoot(transaction);
   const uint32_t sum = Get(transaction, root.pages[kPrograms]) + 1;
-  log.saved[me] = last;  // a program that died right after its last save has not noted that
+  // If the program was killed right after its last save, it has not recorded this save.
+  log.saved[me] = last;
   log.begun[me] = last + 1;
   Put(transaction.GetPage(root.pages[me], Intent::kWrite), last + 1);
   Put(transaction.GetPage(root.pages[kPrograms], Intent::kWrite), sum);
@@ -104,8 +108,8 @@ void Save(CTransaction& transaction, int me, SaveLog& log) {
   log.saved[me] = last + 1;
 }
 
-// Whether the error says that another machine edits the infobase, or may have done so while this one slept.
-// When that interrupts a save, only the next call hears why.
+// Reports whether the error says that another machine is editing the infobase, or may have edited it while
+// this one was suspended. If this interrupts a save, only the next call returns this error.
 bool IsEditedElsewhere(const std::exception& error) {
   const std::string_view text = error.what();
   return text.find("on another computer") != text.npos || text.find("others have taken it over") != text.npos;
@@ -187,8 +191,8 @@ TEST_F(SharedEditing, OnlyOneMachineEditsIfLocksAreHidden) {
   WriterLease::times = {};
 }
 
-// Runs for some seconds, with several machines long enough for the dead to be found, and TEST_LENGTH times as
-// long when the environment has that.
+// Runs for some seconds. With several machines, it takes longer, so that they can detect crashed users. The
+// environment variable TEST_LENGTH multiplies the time.
 void SharedEditing::Run(int machines) {
   machines_ = machines;
   {
@@ -207,7 +211,7 @@ void SharedEditing::Run(int machines) {
     first.SetAddress(kRoot, page.Number());
     first.Commit();
   }
-  // On a busy machine any program stands still for a second.
+  // On a busy machine, any program may be interrupted for a second. The lease must not expire in this time.
   if (machines > 1) WriterLease::times = {5, 20, 3000, 100};
   std::mt19937 random(std::random_device{}());
   pid_t programs[kPrograms];
@@ -224,7 +228,7 @@ void SharedEditing::Run(int machines) {
     programs[victim] = Start(victim, random());
     ++killed;
   }
-  // On a busy machine all may have been killed before their first save.
+  // On a busy machine, all programs may have been killed before their first save.
   while (machines == 1 && log_->problem[0] == 0 && std::ranges::count(log_->saved, 0u))
     std::this_thread::sleep_for(std::chrono::milliseconds(5));
   for (pid_t program : programs) {
@@ -244,7 +248,8 @@ void SharedEditing::Run(int machines) {
     }
     RecordProperty("saves", static_cast<int>(std::accumulate(counts.begin(), counts.end(), 0u)));
   }
-  const int alive = view.TestUserConnections();  // on other machines the dead are found later
+  // Crashed users on other machines are detected later.
+  const int alive = view.TestUserConnections();
   EXPECT_TRUE(machines > 1 || alive == 0);
   view.Disconnect(kOpenForEditing);
   RecordProperty("killed", killed);

@@ -35,7 +35,7 @@ class StorageFileTest : public platform::TestFolder {
 
 TEST_F(StorageFileTest, LocksWaitUntilTimeout) {
   CAFileLock lock(mine_, 100, 10);
-  CAFileLock inside(mine_, 102, 3);  // held already: leaves the lock as it is
+  CAFileLock inside(mine_, 102, 3);  // has no effect, because `lock` already covers these bytes
   inside.Release();
   const auto start = std::chrono::steady_clock::now();
   CAFileLock second;
@@ -63,7 +63,7 @@ TEST_F(StorageFileTest, ErrorsNameOffsetAndFile) {
   EXPECT_THAT(ErrorOf([&] { reader.SetSize(100); }), testing::HasSubstr("to 0:64 bytes"));
   EXPECT_EQ(reader.GetSize(), 10u);
 
-  // A file that may not grow fails like one on a full disk.
+  // If a file may not get any larger, the error is the same as on a full disk.
   rlimit before;
   getrlimit(RLIMIT_FSIZE, &before);
   const rlimit small{10, before.rlim_max};

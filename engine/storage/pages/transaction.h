@@ -26,11 +26,8 @@ using YELLOW_STREAM = uint16_t;
 
 constexpr size_t kMaxTitle = 127;
 
-enum class Intent {
-  kRead,
-  kWrite,
-  kReadOnce
-};  // kReadOnce: the page won't be needed again soon, so it isn't kept in memory
+// kReadOnce: the page won't be needed again soon, so it isn't kept in memory.
+enum class Intent { kRead, kWrite, kReadOnce };
 
 struct PageRun {
   uint32_t first = 0;
@@ -41,9 +38,10 @@ struct PageRun {
 class CNotifyOfCacheCleanup {
  public:
   virtual ~CNotifyOfCacheCleanup() = default;
-  virtual void PageCacheNeedsFlushing(
-      CPageFileView& view) = 0;         // a reader found a page that was newer than expected
-  virtual void PageCacheFlushed() = 0;  // the cache now contains the pages of a newer save
+  // A reader found a page that was newer than expected.
+  virtual void PageCacheNeedsFlushing(CPageFileView& view) = 0;
+  // The cache now contains the pages of a newer save.
+  virtual void PageCacheFlushed() = 0;
   // The file was opened again after the connection to its folder was lost. `isOurs` is true if all its locks
   // were kept, so that no other program can have changed the file.
   virtual void Reconnected(bool /*isOurs*/) {}
@@ -85,8 +83,8 @@ class CTransaction {
   // Allocates adjacent new pages, at least one and at most `maxCount`. They contain only zeros.
   virtual PageRun ReservePages(uint32_t maxCount) = 0;
   virtual void CancelPageReservation(PageRun unused) = 0;
-  virtual uint32_t GetPageLockCount(
-      const PageHandle& page) const = 0;  // number of handles for this page, including those of other users
+  // Returns the number of handles for this page, including those of other users.
+  virtual uint32_t GetPageLockCount(const PageHandle& page) const = 0;
 
   // ---- Named roots. The getters return 0 or a null handle if the value was never set.
   virtual uint32_t GetAddress(YELLOW_NAME name) const = 0;

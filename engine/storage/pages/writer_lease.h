@@ -133,8 +133,8 @@ class WriterLease {
   std::string user_;
   uint32_t acquireCount_ = 0;  // how often `Acquire` was called without `Release`
   bool hasLeaseFile_ = false;
-  bool isLost_ =
-      false;  // another machine has taken over; writing is possible again only after all users have left
+  // Another machine has taken over. This one may write again only after all its users have left.
+  bool isLost_ = false;
   bool isContested_ = false;  // at the last check, the lease file belonged to another machine
   bool mustCheckUsers_ = false;
   // Last time at which certainly no other machine owned the lease file.

@@ -1,4 +1,4 @@
-// Several machines with an infobase in a network folder that hides their locks from each other.
+// Several machines use the same infobase in a network folder that hides their locks from each other.
 #include "engine/storage/pages/writer_lease.h"
 
 #include <gtest/gtest.h>
@@ -22,7 +22,8 @@ namespace {
 constexpr char kName[] = "a.tav";
 constexpr int kRefused = -1, kTakenOver = -2, kHasOtherName = -3, kFailed = -4;
 
-// Kills its own program when the first page of a save is written.
+// Kills the program in the middle of a save, after it has written the changed pages and before it writes the
+// header.
 class KillInSave : public platform::FileJournal {
   int OnWrite(const std::string& path, uint64_t offset, const void*, size_t) override {
     if (path.ends_with(kName) && offset >= kFirstDataPage * kPageSize)
@@ -34,7 +35,7 @@ class KillInSave : public platform::FileJournal {
   bool isInPages_ = false;
 };
 
-// One program, which keeps the infobase open. The infobase holds a number.
+// A program that keeps the infobase open. The infobase contains a number, which every save increases by 1.
 class Program {
  public:
   explicit Program(std::string name) : name_(std::move(name)) {}
@@ -68,7 +69,7 @@ class Program {
 
 enum Step { kBegin, kSave, kEnd, kCrashInSave };
 
-// Lets another program begin just before its own one makes a sign.
+// Lets another program start editing just before this one creates its lease file.
 class BeginBeforeLeaseIsCreated : public platform::FileJournal {
  public:
   explicit BeginBeforeLeaseIsCreated(platform::TestProcess& other) : other_(other) {}
@@ -81,7 +82,7 @@ class BeginBeforeLeaseIsCreated : public platform::FileJournal {
   platform::TestProcess& other_;
 };
 
-// The number that the infobase holds, or what went wrong.
+// Returns the number that the infobase contains, or a negative number for each kind of error.
 int Try(const std::function<int()>& run) {
   try {
     return run();
@@ -117,7 +118,7 @@ class WriterLeaseTest : public platform::TestFolder {
   WriterLeaseTest() {
     TestValues::Install();
     Make();
-    // On a busy machine any program stands still for a second.
+    // On a busy machine, any program may be interrupted for a second. The lease must not expire in this time.
     WriterLease::times = {5, 20, 3000, 100};
   }
   ~WriterLeaseTest() override {
@@ -186,8 +187,9 @@ TEST_P(TwoMachinesTest, UndoesInterruptedSaveOnSameMachineAtOnce) {
 }
 
 TEST_P(TwoMachinesTest, SuspendedMachineStopsWritingAfterTakeover) {
-  // Signs change at writes alone. Stopped just before a beat writes, the first would write over the sign that
-  // the second has made meanwhile.
+  // With this interval, the lease file is updated only when the program writes to the infobase. Otherwise,
+  // the first program might be stopped in the middle of an update. It would later complete the update, and
+  // overwrite the lease file that the second program has created in the meantime.
   WriterLease::times.heartbeatInterval = 60000;
   platform::TestProcess first(StepsOn(GetParam())), second(StepsOn(2));
   EXPECT_EQ(first.RunStep(kBegin), 1);
@@ -260,7 +262,8 @@ TEST_F(WriterLeaseTest, LocalUserIgnoresForeignFileInPlaceOfLease) {
 }
 
 TEST_F(WriterLeaseTest, LocalUserKeepsInfobaseWhenOtherMachineGivesUp) {
-  WriterLease::times.heartbeatInterval = 2000;  // the other one is gone by the second
+  // The other machine gives up before the second update.
+  WriterLease::times.heartbeatInterval = 2000;
   platform::TestProcess first(StepsOn(0)), second({[&first, begin = StepsOn(2)[kBegin]] {
     static BeginBeforeLeaseIsCreated journal(first);
     platform::SetFileJournal(&journal);
@@ -286,7 +289,8 @@ class LeaseFileTest : public WriterLeaseTest {
  protected:
   void SetUp() override {
     if (!networkFolder_.IsPossible()) GTEST_SKIP() << "this user cannot mount";
-    WriterLease::times = {5, 60000, 300, 100};  // who has a sign leaves it as it is
+    // With this interval, the owner of a lease file doesn't update it during the test.
+    WriterLease::times = {5, 60000, 300, 100};
   }
   static std::unique_ptr<WriterLease> CreateLease(uint8_t machine, const std::string& infobase) {
     platform::SetTestMachine(machine);
@@ -300,7 +304,8 @@ class LeaseFileTest : public WriterLeaseTest {
 
 TEST_F(LeaseFileTest, OnlyOneOfTwoSimultaneousEditorsMayWrite) {
   EXPECT_EQ(first_->Acquire("Anna", false), 0);
-  networkFolder_.HideNextName();  // the second looks just before the sign is made
+  // The second machine doesn't see the lease file yet, as if it had just been created.
+  networkFolder_.HideNextName();
   EXPECT_EQ(second_->Acquire("Bert", false), platform::kSharingViolation);
   EXPECT_EQ(second_->GetHolderName(), "Anna");
 }
@@ -317,7 +322,8 @@ TEST_F(LeaseFileTest, ReplacesExpiredLeaseThatCannotBeWritten) {
 TEST_F(WriterLeaseTest, ForkedProcessDoesNotWaitForHeartbeatThread) {
   WriterLease::times.heartbeatInterval = 1;
   platform::SetTestMachine(1);
-  WriterLease lease(kName);  // keeps a sign, and is busy with it
+  // This program has a lease file, which it updates all the time.
+  WriterLease lease(kName);
   platform::SetTestMachine(0);
   EXPECT_EQ(lease.Acquire("Maker", false), 0);
   for (int i = 0; i < 100; ++i) {
@@ -330,8 +336,8 @@ TEST_F(WriterLeaseTest, ForkedProcessDoesNotWaitForHeartbeatThread) {
   lease.Release(true);
 }
 
-// By the parameter: whether the first user is on the machine that has the disk, or comes through the network
-// as well.
+// The parameter is the number of the first user's machine. Machine 0 has the disk, and machine 1 opens the
+// infobase through the network.
 INSTANTIATE_TEST_SUITE_P(FirstMachine, TwoMachinesTest, testing::Values(0, 1));
 
 }  // namespace
