@@ -350,7 +350,7 @@ PageLock CPageFileTransaction::ReadSharedPage(uint32_t pageNumber) {
     else
       view_.TestUserConnections();
     // Check all crashed users again, because this page may come from one of their saves.
-    view_.deadWithoutChanges_.reset();
+    view_.harmlessCrashedUsers_.reset();
     view_.DropStaleContent();
     view_.CheckWaitNotCanceled();
     view_.FlushCache(false);

@@ -47,14 +47,14 @@ std::string ReadText(CTransaction& transaction, std::string_view name, size_t ma
 // Reads the identifier of the file's language and the name of the language module. Starts again if another
 // program saves in the meantime.
 std::pair<std::string, std::string> ReadLanguage(CTransaction& transaction) {
-  for (RetryTimer patience;; transaction.FlushCache()) {
+  for (RetryTimer timer;; transaction.FlushCache()) {
     try {
       bool found;
       std::string language = ReadText(transaction, kLanguageValue, kMaxLanguage, &found);
       if (!found) CException::Throw(TAV_FAILED, msg::kMissingLanguageModule, {""});
       return {std::move(language), ReadText(transaction, kLanguageModuleValue, kMaxLanguageModule)};
     } catch (const CException& failure) {
-      if (failure.GetCode() != TAV_CHANGED || !patience.WaitForRetry()) throw;
+      if (failure.GetCode() != TAV_CHANGED || !timer.WaitForRetry()) throw;
     }
   }
 }

@@ -135,7 +135,7 @@ class CPageFileView : public CachedPageFile {
   int TestUserConnections(uint16_t excludedUser = 0, TAV_OPENTYPE access = kOpenForReading);
   bool TestUserConnection(uint16_t user);  // if the user has crashed, removes the user and returns true
   bool IsUserAlive(uint16_t user);
-  int CountConnections(bool deadOnly, uint8_t minState);
+  int CountConnections(bool crashedOnly, uint8_t minState);
   // Releases the user's lock, but leaves the slot in the user table unchanged. To other programs, the user
   // seems to have crashed.
   void AbandonUser(uint16_t user) noexcept;
@@ -249,7 +249,7 @@ class CPageFileView : public CachedPageFile {
   std::array<uint32_t, kLastUser + 1> lockNumbers_{};
   // Crashed users whose interrupted save has left the file consistent. They stay in the user table while this
   // program only reads.
-  std::bitset<kLastUser + 1> deadWithoutChanges_;
+  std::bitset<kLastUser + 1> harmlessCrashedUsers_;
   std::unique_ptr<CTransaction> own_;
 };
 

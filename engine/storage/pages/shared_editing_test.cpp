@@ -249,8 +249,8 @@ void SharedEditing::Run(int machines) {
     RecordProperty("saves", static_cast<int>(std::accumulate(counts.begin(), counts.end(), 0u)));
   }
   // Crashed users on other machines are detected later.
-  const int alive = view.TestUserConnections();
-  EXPECT_TRUE(machines > 1 || alive == 0);
+  const int activeUsers = view.TestUserConnections();
+  EXPECT_TRUE(machines > 1 || activeUsers == 0);
   view.Disconnect(kOpenForEditing);
   RecordProperty("killed", killed);
   RecordProperty("reads", static_cast<int>(log_->reads));

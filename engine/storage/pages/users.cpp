@@ -266,11 +266,12 @@ void CPageFileView::DeleteUnusedItemLocks(const UserTable& users) noexcept {
   }
 }
 
-int CPageFileView::CountConnections(bool deadOnly, uint8_t minState) {
+int CPageFileView::CountConnections(bool crashedOnly, uint8_t minState) {
   LockedUsers users(*this);
   int count = 0;
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
-    count += users.IsSlotTaken(user) && users.GetState(user) >= minState && !(deadOnly && IsUserAlive(user));
+    count +=
+        users.IsSlotTaken(user) && users.GetState(user) >= minState && !(crashedOnly && IsUserAlive(user));
   return count;
 }
 
@@ -293,23 +294,24 @@ int CPageFileView::TestUserConnections(uint16_t excludedUser, TAV_OPENTYPE acces
   const bool onlyReads = std::max(access_, access) == kOpenForReading;
   for (;;) {
     int alive = 0;
-    uint16_t dead = 0;
+    uint16_t crashed = 0;
     {
       LockedUsers users(*this);
-      for (uint16_t user = kFirstUser; user <= kLastUser && dead == 0; ++user) {
-        if (user == excludedUser || !users.IsSlotTaken(user) || (onlyReads && deadWithoutChanges_.test(user)))
+      for (uint16_t user = kFirstUser; user <= kLastUser && crashed == 0; ++user) {
+        if (user == excludedUser || !users.IsSlotTaken(user) ||
+            (onlyReads && harmlessCrashedUsers_.test(user)))
           continue;
         const bool isInSave = users.GetState(user) >= kUserSaving;
         if (IsUserAlive(user))
           ++alive;
         else if ((isInSave || !onlyReads) && CanUseControlFiles() &&
                  (CanWrite() || (isInSave && TryReopenForWriting())))
-          dead = user;
+          crashed = user;
       }
     }
-    if (dead == 0) return alive;
+    if (crashed == 0) return alive;
     // If another program is faster, this does nothing, and the loop checks the slot again.
-    RollbackUser(dead, onlyReads);
+    RollbackUser(crashed, onlyReads);
   }
 }
 
@@ -331,16 +333,16 @@ void CPageFileView::WaitForRecoveries() {
     {
       LockedUsers users(*this);
       for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
-        if (!users.IsSlotTaken(user) || deadWithoutChanges_.test(user)) continue;
+        if (!users.IsSlotTaken(user) || harmlessCrashedUsers_.test(user)) continue;
         const uint8_t state = users.GetState(user);
-        const bool dead = state >= kUserSaving && !IsUserAlive(user);
-        if (dead && !CanWrite()) {
+        const bool crashed = state >= kUserSaving && !IsUserAlive(user);
+        if (crashed && !CanWrite()) {
           if (!IsCompleteWithoutUndo()) CException::Throw(TAV_FAILED, msg::kUsersCrashedSaving, {GetPath()});
-          deadWithoutChanges_.set(user);
+          harmlessCrashedUsers_.set(user);
           continue;
         }
-        if (dead) GetControlFilePaths(ControlFilePurpose::kRecovery);
-        isRecovering |= dead || state == kUserUndone;
+        if (crashed) GetControlFilePaths(ControlFilePurpose::kRecovery);
+        isRecovering |= crashed || state == kUserUndone;
       }
     }
     if (!isRecovering) break;
@@ -394,7 +396,7 @@ bool CPageFileView::RollbackUser(uint16_t user, bool isReadOnly) {
         CBackupFile::ThrowMissing(backup.GetPath());
       }
       if (isInSave && isReadOnly) {
-        deadWithoutChanges_.set(user);
+        harmlessCrashedUsers_.set(user);
         file_.Unlock(kConnectionLocks + user, 1);
         ReleaseLease(LockedUsers(*this));
         return true;
@@ -541,7 +543,7 @@ void CPageFileView::AbandonUser(uint16_t user) noexcept {
 void CPageFileView::GetEditControl(uint16_t user) {
   std::string holderName;
   for (RetryTimer timer(GetTimeoutMilliseconds(), 3);;) {
-    uint16_t dead = 0;
+    uint16_t crashed = 0;
     bool hasControl;
     {
       LockedUsers users(*this);
@@ -561,12 +563,12 @@ void CPageFileView::GetEditControl(uint16_t user) {
         if (other == user || !users.IsSlotTaken(other)) continue;
         const bool saving = users.GetState(other) >= kUserSaving;
         if (saving) hasControl = false;
-        if ((saving || other == holder) && !IsUserAlive(other)) dead = other;
+        if ((saving || other == holder) && !IsUserAlive(other)) crashed = other;
       }
     }
     if (hasControl) break;
     try {
-      if (dead != 0 && RollbackUser(dead)) continue;
+      if (crashed != 0 && RollbackUser(crashed)) continue;
       if (!timer.WaitForRetry())
         CException::Throw(TAV_FAILED, msg::kOtherUserIsSaving, {holderName, GetPath()});
     } catch (...) {
