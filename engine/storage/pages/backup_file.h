@@ -39,15 +39,15 @@ class CBackupFile {
   struct Owner {
     FileIdentity infobase;
     uint16_t slot = 0;
-    uint16_t mark = 0;  // hash of the infobase's name; 0 matches copies with any name
+    uint16_t mark = 0;  // hash of the infobase's name; 0 matches any name
   };
   struct Record {
     uint16_t kind;
     uint32_t number;
     common::Bytes data;
   };
-  // Describes the infobase to `Create` and `DeleteOrphans`, so that they don't delete an undo file that is
-  // still needed.
+  // What `Create` and `DeleteOrphans` must know about the infobase, so that they don't delete an undo file
+  // that is still needed.
   struct Infobase {
     std::string path;
     // Reports whether any user in the user table has the undo file with this number.

@@ -12,15 +12,14 @@ struct CacheLimits {
   uint64_t memory;
   // Limit for pages with unsaved changes. Above it, the least recently used ones are moved to the swap file.
   uint64_t maximumWork;
-  // Number of pages read from files that always stay in memory.
+  // At least this many pages that were read from files stay in memory.
   uint64_t minimumRead;
-  // Minimum and maximum number of pages that belong to files being created.
+  // Minimum and maximum number of pages in memory that belong to files being created.
   uint64_t minimumSaved;
   uint64_t maximumSaved;
   // Limit for pages read from files and pages of new files together.
   uint64_t maximumCache;
-  // If there are more pages with unsaved changes than this, memory is running low
-  // (`PageCache::IsRunningLow`).
+  // If more pages than this have unsaved changes, memory is running low (`PageCache::IsRunningLow`).
   uint64_t maximumNonCache;
 };
 

@@ -31,9 +31,9 @@ class CachedPageFile : public PageFile {
   const NamedRoots& GetRoots() const { return state_.roots; }
 
   // Reports whether another edition of the infobase was copied over the file. Its pages may have lower
-  // version numbers than the cached ones, so they would be mistaken for pages of the old edition. To save
-  // time, this reads the file only now and then. After it has returned true, `FlushCache` loads the new
-  // edition.
+  // version numbers than the cached ones, and would then be mistaken for pages of the old edition. To save
+  // time, most calls return false without reading the file. After this function has returned true,
+  // `FlushCache` loads the new edition.
   bool IsReplacedByOtherEdition();
 
   // Returns the page from the cache, which all transactions share, so it must not be changed. Throws

@@ -1,4 +1,4 @@
-// The first page of every page file. It consists of several regions:
+// The first page of every page file is its header. It consists of several regions:
 //
 //   offset  size
 //        0    80  description: a line of text, "... Infobase 0123456789abcdef", CR LF
@@ -34,7 +34,7 @@ constexpr uint64_t kRegionCopyOffset = 1792;  // distance between the two copies
 struct Region {
   uint16_t offset;
   uint16_t length;
-  bool isEncrypted = false;  // whether the region is encrypted if the file is
+  bool isEncrypted = false;  // whether this region is encrypted in encrypted files
 };
 constexpr Region kDescriptionRegion{0, 80};
 constexpr Region kTitleRegion{80, 144};
@@ -56,8 +56,8 @@ uint16_t ComputeNameMark(std::string_view name);
 
 enum class FileState { kComplete, kIncomplete, kDangerous, kUnknown };
 
-// These two functions write and read a string in an array of fixed size. When writing, the string is
-// truncated if necessary, so that it always ends with a zero. When reading, the zero may be missing, because
+// `StoreText` writes a string to an array of fixed size, and `GetText` reads it. `StoreText` truncates the
+// string if necessary, so that it always ends with a zero. `GetText` also works without this zero, because
 // the file may be damaged.
 template <size_t N>
 void StoreText(std::array<char, N>& field, std::string_view text) {
@@ -114,8 +114,8 @@ struct TransData {
   static constexpr size_t kMaxStreams = 12;
 
   NamedRoots roots;
-  // The change stamp at index i is the lowest 16 bits of the last version that changed a page whose number
-  // modulo 256 is i.
+  // The change stamps show which cached pages are outdated. The stamp at index i contains the lowest 16 bits
+  // of the last version that changed any page whose number modulo 256 is i.
   std::array<uint16_t, 256> stamps{};
   uint32_t version = 0;
 

@@ -74,8 +74,8 @@ class PageOwner {
   std::unique_ptr<PageKeys> keys_;
 };
 
-// The address of a page stays the same while the page is locked. `Lock` and `GetOwner` return null if there
-// is no page with this ID, and any number is allowed as an ID.
+// The address of a page stays the same while the page is locked. Any number may be passed as an ID. If there
+// is no such page, `Lock` and `GetOwner` return null.
 class PageCache {
  public:
   static uint8_t* Lock(PageId page);
@@ -96,7 +96,7 @@ class PageCache {
   static void CommitImage(PageId page, PageOwner& owner);
   static bool HasImage(PageId page);
 
-  // Memory usage and limits in bytes.
+  // Memory usage and limits. All numbers are in bytes.
   static bool IsRunningLow();  // whether pages with unsaved changes use too much memory
   static uint64_t GetMemoryUsed();
   static uint64_t GetSwappedBytes();
@@ -106,7 +106,7 @@ class PageCache {
   static uint64_t GetMinimumCacheBytes();
   static void MinimizeCache();  // limits the cache to its minimum size until `RestoreCache` is called
   static void RestoreCache();
-  static void FlushCache();                       // drops pages once until the cache has its minimum size
+  static void FlushCache();                       // reduces the cache to its minimum size once
   static uint64_t ReleaseMemory(uint64_t bytes);  // returns the number of bytes that were released
 };
 

@@ -100,12 +100,12 @@ class PFCipher {
   bool IsSetUp() const { return cipher_.has_value(); }
   // Reports whether this cipher can decrypt the pages of the file with this header.
   bool IsForHeader(const TAV_CIPHER& header) const;
-  // Encrypt or decrypt the data in place. `count` must be a multiple of 8. Data must be decrypted in the same
-  // portions in which it was encrypted.
+  // These functions encrypt and decrypt data in place. `count` must be a multiple of 8. Data must be
+  // decrypted in the same portions in which it was encrypted.
   void Encrypt(uint8_t* data, size_t count) const;
   void Decrypt(uint8_t* data, size_t count) const;
-  // Returns a string that can be stored in place of the name and compared with others. If the file is
-  // encrypted, this is a hash that doesn't reveal the name to anybody who has no key.
+  // Returns a string that can be stored instead of the name and compared with others. In encrypted files,
+  // this is a hash. Nobody can find out the name from it without the key.
   std::string HashName(const std::string& name) const;
 
  private:

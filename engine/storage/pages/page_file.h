@@ -37,17 +37,17 @@ inline void SetStamp(uint8_t* page, uint32_t version) {
   common::StoreLittleEndian(page + 4, version);
 }
 
-// A new lock file may get the same name as an existing one. This function decides whether the existing file
-// may be overwritten. No other program can write to the file during the call. The file is not open if this
-// program can't open it or if it no longer exists.
+// Decides whether a new lock file may overwrite an existing file with the same name. During the call, no
+// other program can write to the existing file. If this program can't open the existing file, or if it has
+// just been deleted, the `SharedFile` is not open.
 using CanOverwriteFile = std::function<bool(SharedFile&)>;
 
 struct PageFileOptions {
   TAV_OPENTYPE openType = kOpenForReading;
   PAGEFILE_TYPE fileType = kInfobaseFile;
   std::string title;  // title of a new file
-  // File ID of a new file, which is the same as that of the infobase to which the file belongs. If there is
-  // no such infobase, the ID is random.
+  // ID of a new file. Shadows and lock files get the ID of the infobase to which they belong. If this is
+  // empty, the ID is random.
   std::optional<uint64_t> fileId;
   const ENCRYPTIONINFO* security = nullptr;
   std::optional<std::string> passPhrase;
@@ -83,7 +83,7 @@ class PageFile {
   // Reports whether the file can be opened for writing. The file is actually opened for writing only if this
   // doesn't affect other users.
   bool CanReopenForWriting();
-  // These functions are described in `SharedFile`. When this class reads or writes the file, they are called
+  // These functions are described in `SharedFile`. Writing through this class checks the permission
   // automatically.
   bool CanWriteNow() { return file_.CanWriteNow(); }
   void CheckMayWrite() { file_.CheckMayWrite(); }
@@ -101,9 +101,8 @@ class PageFile {
   // damaged.
   bool HasContentBeenReplaced();
   void CheckContentNotReplaced();  // throws if `HasContentBeenReplaced` returns true
-  const platform::CFile& GetFile() const {
-    return file_.Get();
-  }  // for the path, and to check whether the file still exists under this name
+  // Use this to check whether the file was moved, deleted or replaced.
+  const platform::CFile& GetFile() const { return file_.Get(); }
   SharedFile& GetMainFile() { return file_; }
   void Flush() { file_.Flush(); }
 
@@ -135,20 +134,22 @@ class PageFile {
   void WriteSecondTransData(const TransData& data);
 
   // Undoes an interrupted save. Writes the old pages and header regions from the user's undo file back to
-  // this file, the transaction data last, and flushes the file. Before the call, the user's state in the user
-  // table must be kUserSaving or kUserUndone. If this program crashes, too, the next program can then see
-  // that the save must be undone again. After the call, the caller must end this state, flush the file, and
-  // call `CopyTransData`. If this function throws, the save has not been undone yet.
+  // this file, the transaction data last, and flushes the file.
+  //
+  // Before the call, the user's state in the user table must be kUserSaving or kUserUndone. If this program
+  // crashes during the call, the next program then undoes the save again. After the call, the caller must
+  // reset the state, flush the file, and call `CopyTransData`. If this function throws, the save must still
+  // be undone.
   void RestoreFromBackup(CBackupFile& backup);
-  // Needed if this program was suspended in the middle of a save and then completed one more write, although
-  // other programs had already undone the save and removed the user. Restores the bytes that this last write
-  // has overwritten, and nothing else.
+  // Repairs the file if this program was suspended in the middle of a save, and then completed one more write
+  // although other programs had already undone the save and removed the user. Restores only the bytes that
+  // this last write has changed.
   void UndoLateWrite(uint16_t user, CBackupFile& backup);
   // Reports whether the undo file belongs to the interrupted save, and not to an earlier save. If this can't
   // be determined, returns true.
   bool IsBackupOfInterruptedSave(CBackupFile& backup);
-  // Information about the save to which an undo file belongs. `file` shows whether this save changed the
-  // present file or a copy of it.
+  // Information about the save to which an undo file belongs. `file` shows whether the save changed this file
+  // or a copy of it.
   struct InterruptedSave {
     enum { kUnknown, kThis, kCopy } file;
     uint32_t oldVersion;  // version of the file before the save
@@ -198,20 +199,20 @@ class PageFile {
   bool IsRightsManaged() { return GetInfo().IsRightsManaged(); }
   bool IsEncrypted() const { return cipher_.IsSetUp(); }
   std::string HashName(const std::string& name) const { return cipher_.HashName(name); }
-  void CopyTavSecureTavHdrData(ENCRYPTIONINFO& settings);  // used when a shadow of this file is created
+  // Copies the protection of this file to the settings for a new shadow.
+  void CopyTavSecureTavHdrData(ENCRYPTIONINFO& settings);
   void ChangeTavPassPhrase(const std::string& oldPhrase, const std::string& newPhrase);
 
  protected:
   virtual void OnPageChanged(uint32_t) {}
-  virtual bool AreUsersRegistered() {
-    return true;
-  }  // whether the user table in the file still contains the users of this program
+  // Reports whether the user table in the file still contains the users of this program.
+  virtual bool AreUsersRegistered() { return true; }
   // Opens the file again after the connection to its folder was lost. Throws if the folder still can't be
   // reached. Returns false if another program may have changed the file in the meantime. If the file is on a
   // USB drive that was removed and plugged in again, it is opened for reading only, and without its locks.
   bool Reopen();
   SharedFile file_{[this] { return AreUsersRegistered(); }};
-  uint32_t knownVersion_ = 0;  // version of the file to which the caller's cached pages belong
+  uint32_t knownVersion_ = 0;  // version of the file to which the pages in memory belong
   // Whether a user of this program has the right to save. In this case, no other program writes pages.
   bool isOnlyEditor_ = false;
   bool CanOthersWritePages() const { return file_.IsOpenToOthers() && !isOnlyEditor_; }

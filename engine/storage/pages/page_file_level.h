@@ -13,14 +13,15 @@
 namespace storage {
 
 struct CPageFileTransaction::Level {
-  PageOwner pages{
-      PageKind::kWork};  // the pages that were changed in this level; their keys are the page numbers
+  // The pages that were changed in this level. Their keys are the page numbers.
+  PageOwner pages{PageKind::kWork};
   // New pages of a file that has never been saved. They may be written to the file even before the first
   // save.
   std::unique_ptr<PageOwner> newPages;
   uint32_t firstNewPage = 0;
   std::set<uint32_t> freed;  // pages freed in this level; the lowest numbers are reused first
-  // Pages that an inner level has taken from the file. If this level is rolled back, they are returned.
+  // New pages that were taken from the file in this level. They are returned if the level is rolled back. The
+  // outermost level doesn't need this list.
   std::vector<uint32_t> taken;
   NamedRoots roots;  // only used while the transaction has write control
   std::optional<std::string> title;

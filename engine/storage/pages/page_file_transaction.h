@@ -32,7 +32,8 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
     std::string userName;
     TAV_OPENTYPE openType = kOpenForEditing;
     bool internal = false;  // for reading only; no user is registered
-    // When the transaction is destroyed, it also ends the connection to the view that has this open type.
+    // Whether the destructor also ends a connection to the view. The connection must have the open type
+    // above.
     bool disconnect = false;
   };
   CPageFileTransaction(CPageFileView& view, CTransaction* master, const Options& options);
@@ -49,7 +50,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   // before this save is marked with this number.
   uint32_t GetNextVersion() const { return std::max(view_.GetVersion() + 1, minNextVersion_); }
   void SetMinNextVersion(uint32_t version) { minNextVersion_ = version; }
-  // Only for a new file, after its first page was changed.
+  // Sets the version of a new file. Call this after the first change of a page.
   void SetVersion(uint32_t version) { version_ = minNextVersion_ = version; }
 
   PageHandle GetPage(uint32_t pageNumber, Intent intent) override;

@@ -36,7 +36,7 @@ struct ViewOptions {
 enum UNIQUE_ID_SPACE : uint32_t {
   kRecordIds = 1,
   kItemIds = 2,
-  kShadowIds = 3,  // for shadows: a master assigns one of these IDs to each of its shadows
+  kShadowIds = 3,  // a master assigns one of these IDs to each of its shadows
 };
 
 // What a shadow (a file with a reader's notes and changes) stores about its master, which is the infobase on
@@ -107,10 +107,10 @@ class CPageFileView : public CachedPageFile {
   };
   ControlFileMasks GetControlFileMasks();
   void SetControlFileMasks(const std::string* lock, const std::string* undo);  // null keeps the old mask
-  // Stores the lock number of the new lock file (`FileData::GetLockNumber`).
+  // Stores the random number that identifies the new lock file (`FileData::GetLockNumber`).
   void SetLockNumber(uint32_t number);
-  // Returns the complete paths that result from the masks. Throws if a mask leads to a folder where the
-  // infobase may not have such files. In this case, the infobase can't be edited.
+  // Returns the complete paths of the lock file and the undo files, which result from the masks. Throws if a
+  // mask leads to a folder where the infobase may not have such files. The infobase can't be edited then.
   ControlFileMasks GetControlFilePaths(ControlFilePurpose purpose = ControlFilePurpose::kEditing);
   bool CanUseControlFiles();
   // If the file, or a folder above it, was renamed or moved, continues with the new path. Keeps the old path
@@ -124,14 +124,16 @@ class CPageFileView : public CachedPageFile {
   // still in use then, the program has crashed. The next program that notices a crashed user undoes the
   // user's interrupted save. It also frees the item locks and the slot of the user, unless it only reads the
   // file. In that case, the next program that edits the file does this.
-  static constexpr uint64_t kConnectionLocks = 3840;  // for slot 0; the byte for slot n is n bytes later
+  // Offset of the byte that belongs to slot 0. The bytes of the other slots follow it.
+  static constexpr uint64_t kConnectionLocks = 3840;
   uint16_t RegisterUser(std::string_view name);
   void UnregisterUser(uint16_t user);
-  // Undoes the saves of crashed users, removes these users, and returns the number of other active users. If
-  // this program only reads the file, and `access` shows that this won't change, it undoes interrupted saves
-  // but leaves crashed users in the table. The reason is that the file may be a copy, in which all users seem
-  // to have crashed. If a program synchronizes this copy with other computers, it would transfer every change
-  // to the original.
+  // Undoes the saves of crashed users, removes these users, and returns the number of active users.
+  //
+  // `access` is the open type that this program will use next. If the program only reads the file, it undoes
+  // interrupted saves, but leaves the crashed users in the table. The reason is that the file may be a copy,
+  // in which all users seem to have crashed. If the copy is synchronized with other computers, every change
+  // would be transferred to the original.
   int TestUserConnections(uint16_t excludedUser = 0, TAV_OPENTYPE access = kOpenForReading);
   bool TestUserConnection(uint16_t user);  // if the user has crashed, removes the user and returns true
   bool IsUserAlive(uint16_t user);
@@ -166,8 +168,8 @@ class CPageFileView : public CachedPageFile {
   void SetNextUniqueID(uint32_t space, const STAVID& lastUsedId);
   void CancelUniqueIDReservations();
   std::optional<ShadowInfo> GetShadowInfo() { return GetShadowInfo(*own_); }
-  // These functions read and change the information through the given transaction. Changes are saved when the
-  // transaction is committed.
+  // Read and change what a shadow stores about its master. Changes are saved when the transaction is
+  // committed.
   static std::optional<ShadowInfo> GetShadowInfo(CTransaction& transaction);
   static void UpdateShadowInfo(CTransaction& transaction, const ShadowInfo& info);
 
@@ -186,8 +188,8 @@ class CPageFileView : public CachedPageFile {
   void WaitForRecoveries();
   void NotifyFlushCache();
 
-  // Lock files are never needed after a power loss, because no user is active any more. Therefore, they are
-  // not flushed when they are saved.
+  // After a power loss, lock files are no longer needed, because none of their users is active any more.
+  // Therefore, saving a lock file doesn't flush anything.
   bool IsDurable() const { return GetType() != kLockFile; }
   void FlushDurable() {
     if (IsDurable()) Flush();

@@ -1,4 +1,4 @@
-// Helps tests to check all states in which a power loss may leave the files on a disk.
+// For tests that check all states in which a power loss may leave the files on a disk.
 #pragma once
 
 #include <cstdint>

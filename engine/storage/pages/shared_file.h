@@ -43,9 +43,8 @@ class SharedFile : private CEZFile {
   using CEZFile::DisableLocks;
   using CEZFile::GetPath;
   using CEZFile::IsWritable;
-  const platform::CFile& Get() const {
-    return CEZFile::Get();
-  }  // for the path, and to check whether the file still exists under this name
+  // Use this to check whether the file was moved, deleted or replaced.
+  const platform::CFile& Get() const { return CEZFile::Get(); }
   int Delete(const std::function<bool()>& confirm = {}) { return CEZFile::Get().Delete(confirm); }
   int ChangeOpenType(uint32_t flags) { return CEZFile::Get().ChangeOpenType(flags); }
   int ChangeSharing(bool shared) { return CEZFile::Get().ChangeSharing(shared); }
@@ -65,7 +64,8 @@ class SharedFile : private CEZFile {
 
   // ---- Content.
   void Read(uint64_t offset, std::span<uint8_t> bytes) { ReadAt(offset, bytes.data(), bytes.size()); }
-  size_t ReadAvailable(uint64_t offset, std::span<uint8_t> bytes) {  // reads up to the end of the file
+  // Like `Read`, but doesn't fail if the file ends earlier. Returns the number of bytes that were read.
+  size_t ReadAvailable(uint64_t offset, std::span<uint8_t> bytes) {
     return CEZFile::ReadAvailable(offset, bytes.data(), bytes.size());
   }
   // Ensures that the next reads return what other machines have written, even if the file is in a network
@@ -98,10 +98,9 @@ class SharedFile : private CEZFile {
   void ReleaseLease(bool isLastOnMachine) {
     if (lease_) lease_->Release(isLastOnMachine);
   }
-  bool HidesLocks() const {
-    return lease_ && lease_->HidesLocks();
-  }  // whether the folder hides the locks of other machines
-  // Whether the folder sends the entire file to the server some time after it was changed.
+  // Whether the file is in a folder that hides the locks of other machines.
+  bool HidesLocks() const { return lease_ && lease_->HidesLocks(); }
+  // Whether the folder uploads changed files some time later, and always as a whole.
   bool IsUploadedLater() const { return HidesLocks() && platform::IsInSyncFolder(lease_->GetInfobase()); }
   [[noreturn]] void ThrowEditedElsewhere(std::string editor = {});
   // Repairs the file if the last write of this program happened after another machine had started to write.

@@ -28,9 +28,9 @@ class RetryTimer {
 
 class CEZFile {
  public:
-  // The flag kOpenRandom keeps the system from reading ahead. Other programs may be writing the next pages at
-  // this moment, and some network folders would then continue to show the old content to all programs on this
-  // machine.
+  // The flag kOpenRandom turns off read-ahead by the operating system. Read-ahead could load pages while
+  // other programs are writing them. Some network folders would then show the old content to all programs on
+  // this machine.
   int TryOpen(uint32_t flags, const std::string& name) {
     return file_.TryOpen(flags | platform::kOpenRandom, name);
   }

@@ -19,14 +19,16 @@ class CPageFileView;
 class LanguageInfo;
 class ShareTime;
 
-// The numbers under which a file stores the positions of its root pages and streams. Each component that uses
-// them has its own numbers. 0 is not a valid number. A file has space for 42 page addresses and 12 streams.
+// A file stores the addresses of its most important pages and records under fixed numbers, so that they can
+// be found again. A YELLOW_NAME stands for a page, and a YELLOW_STREAM for a record (stream). Each component
+// that uses them has its own numbers. 0 is not a valid number. A file has space for 42 pages and 12 streams.
 using YELLOW_NAME = uint16_t;
 using YELLOW_STREAM = uint16_t;
 
 constexpr size_t kMaxTitle = 127;
 
-// kReadOnce: the page won't be needed again soon, so it isn't kept in memory.
+// Why a page is opened. kReadOnce is like kRead, but the page is not kept in memory, because it won't be
+// needed again soon.
 enum class Intent { kRead, kWrite, kReadOnce };
 
 struct PageRun {
@@ -34,16 +36,16 @@ struct PageRun {
   uint32_t count = 0;
 };
 
-// Is notified when cached pages of a file are outdated.
+// Interface for objects that must know when the cached pages of a file are outdated.
 class CNotifyOfCacheCleanup {
  public:
   virtual ~CNotifyOfCacheCleanup() = default;
-  // A reader found a page that was newer than expected.
+  // Called when a reader has found a page that is newer than expected.
   virtual void PageCacheNeedsFlushing(CPageFileView& view) = 0;
-  // The cache now contains the pages of a newer save.
+  // Called when the cache has been updated to a newer version of the file.
   virtual void PageCacheFlushed() = 0;
-  // The file was opened again after the connection to its folder was lost. `isOurs` is true if all its locks
-  // were kept, so that no other program can have changed the file.
+  // Called after the connection to the file's folder was lost and the file was opened again. `isOurs` is true
+  // if all its locks were kept, so that no other program can have changed the file.
   virtual void Reconnected(bool /*isOurs*/) {}
 };
 
@@ -86,7 +88,8 @@ class CTransaction {
   // Returns the number of handles for this page, including those of other users.
   virtual uint32_t GetPageLockCount(const PageHandle& page) const = 0;
 
-  // ---- Named roots. The getters return 0 or a null handle if the value was never set.
+  // ---- Addresses of root pages and streams. The getters return 0 or a null handle if an address was never
+  // set.
   virtual uint32_t GetAddress(YELLOW_NAME name) const = 0;
   virtual void SetAddress(YELLOW_NAME name, uint32_t page) = 0;
   virtual VHANDLE GetStream(YELLOW_STREAM name) const = 0;

@@ -37,8 +37,8 @@ enum UserState : uint8_t {
   kUserUndone = 4,  // another program is undoing the save
 };
 
-// Reads and changes the bytes of page 1. The caller reads and writes this page, and must keep it locked in
-// the meantime.
+// Accesses the user table in a buffer that contains page 1. The caller reads this page from the file, writes
+// it back, and keeps it locked in the meantime.
 class UserTable {
  public:
   explicit UserTable(uint8_t* page) : page_(page) {}
@@ -59,8 +59,8 @@ class UserTable {
   // Returns false if the links in the queue are damaged. In this case, call `RebuildQueue` before you use the
   // queue.
   bool IsQueueValid() const;
-  // Clears the queue. Only a user who is in the middle of a save, and has not crashed, stays at its front.
-  // All others join the queue again automatically.
+  // Clears the queue, except for a user who is in the middle of a save and has not crashed. All other users
+  // join the queue again automatically.
   void RebuildQueue(const std::function<bool(uint16_t)>& isAlive);
   uint16_t GetFirstInQueue() const;  // returns 0 if the queue is empty
   bool IsQueued(uint16_t user) const { return Next(user) != 0; }

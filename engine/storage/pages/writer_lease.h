@@ -137,7 +137,7 @@ class WriterLease {
   bool isLost_ = false;
   bool isContested_ = false;  // at the last check, the lease file belonged to another machine
   bool mustCheckUsers_ = false;
-  // Last time at which certainly no other machine owned the lease file.
+  // The last time when it was certain that no other machine owned the lease file.
   uint64_t lastHeartbeat_ = 0;
 
   // The thread that updates the lease file. After `fork`, the new process doesn't have this thread, and must
