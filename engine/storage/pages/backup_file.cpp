@@ -74,7 +74,7 @@ CBackupFile::Ownership CBackupFile::IdentifyOwner(const Owner& owner) {
   Header header{};
   file_.ReadAvailable(0, header.data(), header.size());
   if (std::all_of(header.begin(), header.end(), [](uint8_t byte) { return byte == 0; }))
-    return Ownership::kNothing;  // only the name of the file has survived a power loss
+    return Ownership::kNothing;  // after a power loss, only the name of the file may be left
   const bool isOwned = common::LoadLittleEndian<uint64_t>(&header[80]) == owner.infobase.file &&
                        common::LoadLittleEndian<uint64_t>(&header[88]) == owner.infobase.replica &&
                        (owner.slot == 0 || common::LoadLittleEndian<uint16_t>(&header[96]) == owner.slot);
@@ -102,9 +102,9 @@ CBackupFile::Ownership CBackupFile::IdentifyFile(const std::string& path, const 
   return found;
 }
 
-// Deletes an undo file that doesn't belong to any user in the user table. `isOrphan` is called a second time
-// when nobody else has the file open. In the meantime, the program that created the file may have entered its
-// number in the user table and crashed.
+// Deletes an undo file that doesn't belong to any user in the user table. The table is checked again when
+// nobody else has the file open, because the program that created the file may have entered its number in the
+// table and then crashed.
 bool CBackupFile::DeleteOrphan(const std::string& path, const Owner& owner, const Infobase& infobase,
                                uint8_t undoNumber) {
   constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared;
@@ -145,7 +145,7 @@ uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const I
 
     try {
       const Header header = MakeHeader(owner);
-      // Other users may have to undo the save with this file.
+      // Other users may have to undo the save with this file, so it gets the permissions of the infobase.
       file_.Get().CopyPermissionsFrom(infobase.path, infobase.isEncrypted);
       file_.WriteAt(0, header.data(), header.size());
     } catch (...) {
@@ -162,7 +162,7 @@ uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const I
 }
 
 void CBackupFile::DeleteOrphans(const std::string& mask, const Owner& owner, const Infobase& infobase) {
-  // `Create` uses the lowest free number, so higher numbers are rare.
+  // Higher numbers are rare, because `Create` uses the lowest free one.
   constexpr uint8_t kNumbers = 16;
   for (uint8_t number = 0; number < kNumbers; ++number) {
     const std::optional<std::string> path = NumberedPath(mask, number);
@@ -201,9 +201,9 @@ void CBackupFile::Reopen(const Owner& owner) {
     ThrowMissing(GetPath(), file_.Get().SystemError());
 }
 
-// An empty header marks the end of the records. This is faster than truncating the file after the last
-// record. No disk space is reserved for later records, because the file will soon be deleted, and releasing
-// reserved space takes long.
+// Adds a record, followed by an empty header that marks the end of the records. This is faster than
+// truncating the file. Disk space is not reserved in advance, because the file will soon be deleted, and
+// releasing reserved space takes long.
 void CBackupFile::Write(uint16_t kind, uint32_t number, common::Bytes data) {
   constexpr size_t kMaxBufferSize = 64 << 10;
   if (buffer_.size() > kMaxBufferSize) WriteBuffered();
@@ -224,8 +224,8 @@ void CBackupFile::WriteBuffered() {
   buffer_.clear();
 }
 
-// After a failed flush, all later ones must fail, too. The system discards data that it could not write, and
-// reports this only once. A second flush would succeed although records are missing.
+// Flushes the file. After a failure, all later calls must fail, too: the system discards data that it could
+// not write, and reports this only once. A second flush would succeed although records are missing.
 void CBackupFile::Flush() {
   if (flushed_) return;
   WriteBuffered();
@@ -236,7 +236,7 @@ void CBackupFile::Flush() {
   flushed_ = true;
 }
 
-// Changes only the data in memory, so that this works even if the disk is full.
+// Removes records. Only the data in memory is changed, so that this works even if the disk is full.
 void CBackupFile::SetPos(uint64_t position) {
   if (position >= position_) return;
   const uint64_t removed = position_ - position;

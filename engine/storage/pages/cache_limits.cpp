@@ -18,8 +18,8 @@ CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& sett
   // If a machine has more memory than this, the limits for pages of new files don't grow any further. These
   // pages are written when they are full, and are rarely needed again.
   constexpr uint64_t kSmallMachine = (uint64_t{256} << 20) / kPageSize;
-  // Users who make large edits change one page after another, and rarely return to a page before they save.
-  // Therefore, not all changed pages have to stay in memory.
+  // A large edit changes one page after another, and rarely returns to a page before the save. Therefore, not
+  // all changed pages have to stay in memory.
   constexpr uint64_t kDefaultMaximumWork = (uint64_t{128} << 20) / kPageSize;
   const uint64_t machine = machineMemory, small = std::min(machine, kSmallMachine);
   CacheLimits limits{};
@@ -33,7 +33,8 @@ CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& sett
   limits.maximumSaved =
       std::min(settings.maxWriteCache.value_or(std::max<uint64_t>(20, small * 5 / 100)), machine / 2);
   limits.maximumSaved = std::max(limits.maximumSaved, limits.minimumRead + limits.minimumSaved);
-  // The other half is needed for decoded terms and running queries.
+  // This cache may use only half of the memory, because decoded terms and running queries need the other
+  // half.
   limits.maximumCache = std::min(settings.maxCache.value_or(limits.memory), limits.memory / 2);
   limits.maximumNonCache =
       settings.nonCacheLimit ? std::max<uint64_t>(*settings.nonCacheLimit, 50) : limits.memory / 2;
@@ -46,7 +47,7 @@ namespace {
 
 constexpr char kServer[] = "Software\\Brixa\\4\\Server";
 
-// Returns the setting in pages. The user enters it in bytes.
+// Reads a setting that the user enters in bytes. Returns it in pages.
 std::optional<uint64_t> ReadBytes(const char* name) {
   const auto text = common::ReadOption(common::kBothRoots, kServer, name);
   uint64_t bytes;
@@ -56,8 +57,8 @@ std::optional<uint64_t> ReadBytes(const char* name) {
 
 }  // namespace
 
-// If settings are missing, this also writes their default values to the settings file, where users can find
-// and change them.
+// Reads the limits from the settings. If settings are missing, their default values are also written to the
+// settings file, where users can find and change them.
 CacheLimits ReadCacheLimits() {
   CacheSettings settings;
   settings.maxRAMUsage = ReadBytes("MaxRAMUsage");
@@ -81,8 +82,8 @@ CacheLimits ReadCacheLimits() {
   return limits;
 }
 
-// Replaces the setting "/tmp" with the default, because earlier versions of this software wrote it
-// automatically.
+// Returns the folder of the swap file. The setting "/tmp" is replaced with the default, because earlier
+// versions of this software wrote it automatically.
 std::string GetSwapPath() {
   const std::string path =
       common::ReadOption(common::kBothRoots, kServer, "SwapPath").value_or(std::string());

@@ -63,17 +63,16 @@ void CachedPageFile::PrefetchPages(uint32_t firstPage) {
   count = ReadAhead(firstPage, {prefetchBuffer_.get(), count * kPageSize});
   for (uint32_t i = 0; i < count; ++i) {
     const uint8_t* const bytes = &prefetchBuffer_[i * kPageSize];
-    if (GetStamp(bytes) > state_.version) continue;  // the page belongs to a save that isn't complete
+    if (GetStamp(bytes) > state_.version) continue;  // the page belongs to an unfinished save
     memcpy(pages[i].Bytes(), bytes, kPageSize);
     pages_->SetKey(pages[i].Id(), firstPage + i);
   }
 }
 
-// Normal saves of other programs don't count as another edition, even though they change the version. They
-// are detected when a changed page is read. If readers had to start again after every save, they might never
-// finish.
+// Detects only other editions, not normal saves of other programs. Those are detected when a changed page is
+// read. If readers had to start again after every save, they might never finish.
 //
-// The header is read so rarely that this takes less than one percent of the time, even in a slow network
+// The file header is read so rarely that this takes less than one percent of the time, even in a slow network
 // folder.
 bool CachedPageFile::IsReplacedByOtherEdition() {
   const uint64_t start = platform::GetMonotonicMicroseconds();
@@ -91,7 +90,8 @@ bool CachedPageFile::IsReplacedByOtherEdition() {
   const uint64_t end = platform::GetMonotonicMicroseconds();
   nextEditionCheck_ = end + std::clamp<uint64_t>(200 * (end - start), shortestPause, 10'000'000);
   if (now.version == state_.version) return false;
-  // After more than 65,535 saves, the change stamps no longer show which pages have changed.
+  // After more than 65,535 saves, the change stamps can't show which pages have changed. Treat this like
+  // another edition.
   bool isOtherEdition = now.version - state_.version > UINT16_MAX;
   for (size_t i = 0; i < now.stamps.size(); ++i)
     isOtherEdition |= now.stamps[i] != state_.stamps[i] && !IsNewerThanCached(now.stamps[i], now);

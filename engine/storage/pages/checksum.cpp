@@ -9,7 +9,7 @@ namespace {
 
 using ByteTable = std::array<uint16_t, 256>;
 
-// The lookup table of a reflected CRC with the polynomial 0xA001.
+// Creates the lookup table of a reflected CRC with the polynomial 0xA001.
 constexpr ByteTable MakeHighTable() {
   ByteTable table{};
   for (unsigned i = 0; i < 256; ++i) {

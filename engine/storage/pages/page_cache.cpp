@@ -29,8 +29,8 @@ struct Page {
   bool swapped = false;
 };
 
-// The pages of one kind that are in memory, ordered by age. The oldest page is removed first. If it was used
-// in the meantime, it is treated as a new page instead.
+// The pages of one kind that are in memory, ordered by age. The oldest page is the first to be removed. If it
+// was used in the meantime, it becomes the newest page instead.
 struct AgeList {
   PageId oldest = 0, newest = 0;
   uint64_t count = 0;
@@ -121,8 +121,8 @@ class Cache {
   Memory Drop(PageKind kind);
   bool OpenSwapFile();
 
-  // The memory of freed pages is used again. If a long record is read once, its pages therefore share the
-  // same few buffers.
+  // Buffers of freed pages are used again. If a long record is read once, a few buffers are therefore
+  // sufficient for all its pages.
   static constexpr size_t kMaxSpareBuffers = 32;
   std::vector<Memory> spare_;
   std::vector<std::unique_ptr<Page[]>> blocks_;
@@ -321,7 +321,8 @@ void PageOwner::SetKey(PageId id, uint32_t key) {
   page.key = key;
 }
 
-// A page that was read from a file can't be found without its key, so it is freed.
+// Removes the key of a page. If the page was read from a file, it is also freed, because nobody can find it
+// without the key.
 void PageOwner::RemoveKey(PageId id) {
   Page& page = TheCache().Get(id);
   if (page.key != 0 && keys_) keys_->Erase(page.key);

@@ -52,8 +52,8 @@ bool Unwrap(const PhraseKey& key, const uint8_t* wrapped, uint8_t* plain) {
   return common::KREng(key, kWrappingIV).DecryptRC5(wrapped, plain, 8);
 }
 
-// Generates a new salt, and sets the verification block of the header. Returns the key that results from the
-// pass phrase in `key`.
+// Generates a new salt, and stores the encrypted verification text in the header. Returns the key that is
+// derived from the pass phrase in `key`.
 CipherResult ProtectBy(const tagTAVSECURE_PASSBLK& block, TAV_CIPHER& header, PhraseKey& key) {
   const bool done = common::GenerateRandomBytes(&header[kKeySalt], 8) && DeriveKey(header, block, key) &&
                     Wrap(key, kVerificationText.data(), &header[kVerification]);

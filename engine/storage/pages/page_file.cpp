@@ -21,8 +21,7 @@ using common::CException;
 constexpr size_t kMinFileSize = 1792;
 constexpr size_t kEncryptedStart = 4, kEncryptedSize = 4088;  // the encrypted part of a page
 constexpr int kMaxReadAttempts = 11;                          // for pages with a wrong checksum
-// With more pages, the buffer would be so large that the system would have to provide new memory for each
-// save.
+// For larger writes, the system would have to provide new memory for the buffer in every save.
 constexpr size_t kMaxPagesPerWrite = 16;
 
 constexpr const char* kTypeNames[] = {"Infobase", "Shadow", "Lock", "Lookup", "Users", "Rights"};
@@ -201,9 +200,10 @@ bool PageFile::ChangeOpenType(TAV_OPENTYPE type) {
   return true;
 }
 
-// Folders that upload changed files later check for a newer copy on the server only when nobody has the file
-// open. Therefore, the file is closed first. If the file no longer exists on the server, closing it would
-// also delete the local copy, so this is checked before.
+// Opens a read-only file again for writing. In folders that upload changed files later, the file is closed
+// first, because the folder checks for a newer copy on the server only when nobody has the file open. If the
+// file no longer exists on the server, closing it would also delete the local copy. Therefore, this is
+// checked before.
 bool PageFile::TryReopenForWriting() {
   using namespace platform;
   constexpr uint32_t kFlags = kOpenWrite | kOpenShared | kOpenRandom;
@@ -274,7 +274,7 @@ bool PageFile::HasContentBeenReplaced() {
   if (identity_.file == 0 || !HasValidChecksum(kIdRegion, id)) return false;
   if (DecodeAs<FileIdentity>(kIdRegion, std::move(id)).file != identity_.file) return true;
   file_.ReadAvailable(kInfoRegion.offset, info);
-  const bool isOpen = knownVersion_ != 0;  // before this, the cipher isn't set up
+  const bool isOpen = knownVersion_ != 0;  // while the file is being opened, there is no cipher yet
   return isOpen && HasValidChecksum(kInfoRegion, info) &&
          !cipher_.IsForHeader(DecodeAs<InfoBlock>(kInfoRegion, std::move(info)).cipherHeader);
 }
@@ -372,8 +372,9 @@ bool PageFile::ReadUserTable(uint8_t* page) {
   return isWhole;
 }
 
-// A page in memory still contains the checksum with which it was read. The checksum shows whether the bytes
-// in memory are still the same as in the file. This is important because undoing the save writes them back.
+// Writes the old image of a page to the undo file. The checksum in `page` is the one with which the page was
+// read. It shows whether the bytes are still unchanged, which is important because undoing the save writes
+// them back to the infobase.
 void PageFile::LogPage(uint32_t pageNumber, const uint8_t* page, CBackupFile& backup) {
   std::array<uint8_t, kPageSize> image;
   memcpy(image.data(), page, kPageSize);

@@ -179,9 +179,9 @@ void PageFile::SetFileData(const FileData& data, CBackupFile* backup) {
   Write(kFileDataRegion, data.Encode());
 }
 
-// A save writes the first copy of the transaction data earlier than the second. If the program crashes in
-// between, the save will be undone. Therefore, while a user is saving, or a save is being undone, the older
-// copy is the valid one.
+// Returns the valid copy of the transaction data. A save writes the first copy earlier than the second. If
+// the program crashes in between, the save will be undone. Therefore, the older copy is valid as long as a
+// user is saving or a save is being undone.
 TransData PageFile::GetTransData() {
   TransData first = Get<TransData>(kTransDataRegion);
   if (first.version == knownVersion_ || !file_.IsOpenToOthers()) return first;

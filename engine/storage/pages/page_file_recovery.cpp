@@ -29,8 +29,8 @@ void PageFile::ForEachOldPage(CBackupFile& backup,
               });
 }
 
-// The undo file contains the transaction data from before the save. The second copy in the file header is
-// identical to it until the undo file is no longer needed.
+// Compares the transaction data in the undo file with that in the file header. The second copy in the header
+// contains the same old data until the undo file is no longer needed.
 bool PageFile::IsBackupOfInterruptedSave(CBackupFile& backup) {
   const Region region = kTransDataRegion;
   const StoredRegion first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);

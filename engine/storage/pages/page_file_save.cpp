@@ -130,8 +130,9 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
   TransData state = PrepareState();
   std::vector<uint32_t> freed;
   bool isMarked = false;
-  // Additional checks that no other edition of the infobase was copied over the file during the save. In
-  // network folders that hide locks, they would take too long.
+  // Checks that no other edition of the infobase was copied over the file during the save. In network folders
+  // that hide locks, this takes long. There, only the checks at the start and at the end of the save are
+  // made.
   const auto checkFileNotReplaced = [this] {
     if (!view_.file_.HidesLocks()) CheckIsRegistered(LockedUsers(view_));
   };
@@ -200,8 +201,8 @@ void CPageFileTransaction::MarkSaving(bool& isMarked) {
 // be lost. If another edition of the infobase was copied over this file, that edition would be lost.
 void CPageFileTransaction::CheckIsRegistered(const LockedUsers& users) {
   view_.CheckIsRegistered(users, user_, kUserQueued);
-  // In network folders that hide locks, the user table is compared, because only this file contains the entry
-  // of the user.
+  // In network folders that hide locks, `IsReplaced` compares the user tables. Only this file contains the
+  // entry of the user.
   const bool isReplaced = view_.file_.HidesLocks() ? view_.file_.IsReplaced(kUserTablePage * kPageSize)
                                                    : view_.IsDurable() && view_.GetFile().IsReplaced();
   if (isReplaced) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {view_.GetPath()});
@@ -305,7 +306,7 @@ void CPageFileTransaction::DropChanges() noexcept {
   if (!hasWriteControl_) return;
   try {
     ReleaseWriteControl();
-  } catch (const CException&) {  // this user keeps edit control until the next save or the end
+  } catch (const CException&) {  // the user keeps edit control until the next save or the end
   }
 }
 
@@ -391,7 +392,8 @@ void CPageFileTransaction::LogItemLocks(const LoggedItemLocks& locks) {
   itemLocks_.Append(locks);
 }
 
-// Locks that can't be released now stay in `itemLocks_`. The next call tries again.
+// Releases the item locks from `firstLock` on. Locks that can't be released now stay in `itemLocks_`, and the
+// next call tries again.
 void CPageFileTransaction::ReleaseItemLocks(size_t firstLock) noexcept {
   if (itemLocks_.GetEnd() <= firstLock) return;
   try {

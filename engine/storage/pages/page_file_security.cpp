@@ -60,7 +60,8 @@ void PageFile::EvaluateSecurity(const InfoBlock& info, const PageFileOptions& op
   if ((flags & kEncrypted) && !(flags & kProtected))
     CException::Throw(TAV_FAILED, msg::kNotAnInfobase, {GetPath()});
 
-  // `options.passPhrase` belongs to the rights manager if the file has one, and to the file otherwise.
+  // If the file has a rights manager, `options.passPhrase` is for the rights manager. Otherwise, it is for
+  // the file.
   std::string phrase = options.security ? options.security->passPhrase : std::string();
   if (phrase.empty() && !info.IsRightsManaged()) phrase = options.passPhrase.value_or(std::string());
 

@@ -57,7 +57,7 @@ CPageFileTransaction::~CPageFileTransaction() {
   if (disconnect_) view_.Disconnect(openType_);
 }
 
-// If the user can't be removed from the user table, the user seems to have crashed, and the next program
+// Removes the user from the user table. If this fails, the user seems to have crashed, and the next program
 // removes the entry.
 void CPageFileTransaction::Unregister() noexcept {
   const uint16_t user = std::exchange(user_, uint16_t{0});
@@ -339,7 +339,8 @@ PageLock CPageFileTransaction::ReadSharedPage(uint32_t pageNumber) {
   for (RetryTimer timer(5 * GetTimeoutMilliseconds(), 3);;) {
     page = PageLock();
     view_.DropPage(pageNumber);
-    // `FlushCache` changes `version_` if this is the view's own transaction.
+    // If this is the view's own transaction, `FlushCache` changes `version_`. Therefore, remember the old
+    // value.
     const uint32_t seen = version_;
     if (view_.CountConnections(false, kUserSaving) == 0)
       ++roundsWithoutSave;
@@ -485,8 +486,9 @@ void CPageFileTransaction::PageCacheFlushed() {
   if (GetServices()) GetServices()->FlushCache();
 }
 
-// If the connection was lost, all writes that were not flushed may be missing. This applies to the latest
-// records in the undo file, and to this user's position in the queue of users who want to save.
+// Called after the connection was lost. All writes that were not flushed may be missing, such as the latest
+// records in the undo file and the user's position in the queue. Therefore, the next save needs a new undo
+// file, and the user must join the queue again.
 void CPageFileTransaction::Reconnected(bool isOurs) {
   if (user_ == 0) return;
   if (!isOurs || !view_.GetUserInfo(user_)) return MarkFailed();

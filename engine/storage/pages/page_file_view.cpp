@@ -294,10 +294,10 @@ void CPageFileView::CreateItemLocksForEditor() {
 
 // ---- Changes by other programs.
 
-// If the version of the file is lower than before, a backup was copied over the open file. If the backup was
-// made after the current users had registered, it has the same lock number, and may contain the same users.
-// These users must not save their changes into the backup, so their lock numbers are made invalid. They can
-// still export their changes.
+// Loads changes of other programs. If the version of the file is lower than before, somebody has copied a
+// backup over the open file. If the backup was made after the current users had registered, it has the same
+// lock number, and may contain the same users. These users must not save their changes into the backup, so
+// their lock numbers are made invalid. They can still export their changes.
 void CPageFileView::FlushCache(bool notifyTransactions) {
   const uint32_t before = GetVersion();
   CachedPageFile::FlushCache();
@@ -306,8 +306,8 @@ void CPageFileView::FlushCache(bool notifyTransactions) {
   if (notifyTransactions) NotifyFlushCache();
 }
 
-// Does nothing in the middle of a save, because `UndoSave` must undo it first. A new file can't be saved any
-// more.
+// Opens the file again after the connection was lost. Does nothing in the middle of a save, because
+// `UndoSave` must undo the save first. Also does nothing for new files, which can no longer be saved.
 //
 // If a USB drive was removed and plugged in again, data that was written between saves may be missing, and
 // others may have used the drive in the meantime. All users therefore start again as readers, and those who
@@ -367,8 +367,8 @@ void CPageFileView::NotifyFlushCache() {
       throw;
     }
   }
-  // A listener that detected another save has already loaded a newer version. If so, notify all listeners
-  // again.
+  // If a listener has detected another save, it has already loaded a newer version. In this case, notify all
+  // listeners again.
   NotifyFlushCache();
 }
 
@@ -382,7 +382,8 @@ void CPageFileView::NotifyStampDate() {
   }
 }
 
-// The first listener has not read anything yet, so it doesn't have to be notified of earlier saves.
+// Adds a listener. The first one has not read anything yet, so it doesn't have to be notified of earlier
+// saves.
 void CPageFileView::AddCacheNotifyClass(CNotifyOfCacheCleanup* object) {
   if (listeners_.empty()) notifiedVersion_ = GetVersion();
   listeners_.push_back(object);
@@ -408,8 +409,8 @@ void CPageFileView::SetControlFileMasks(const std::string* lock, const std::stri
   SetFileData(data);
 }
 
-// In a network folder, the change is flushed. Otherwise, the next user on this machine could not find the
-// lock file if the connection to the folder was lost.
+// Stores the number of the current lock file. In network folders, the change is flushed. The next user on
+// this machine then finds the lock file even if the connection is lost.
 void CPageFileView::SetLockNumber(uint32_t number) {
   {
     auto region = LockRegion(kFileDataRegion);
@@ -428,8 +429,9 @@ CPageFileView::ControlFileMasks CPageFileView::GetControlFilePaths(ControlFilePu
           ResolveControlFile(GetPath(), undo, ControlFile::kUndo, purpose)};
 }
 
-// Keeps the old path if this machine has a lease file for the infobase (`WriterLease`), or needs one in this
-// folder. Other machines would look for a lease file next to the renamed infobase and would not find it.
+// Updates the path if the file was renamed or moved. Keeps the old path if this machine has a lease file for
+// the infobase (`WriterLease`), or needs one in this folder. Other machines would look for the lease file
+// next to the renamed infobase, and would not find it.
 void CPageFileView::FollowRename() {
   WriterLease* const lease = file_.GetLease();
   if (!GetFile().IsGone() || GetFile().IsReplaced() ||

@@ -43,9 +43,10 @@ void SharedFile::EndCreating() {
   if (std::exchange(isBeingCreated_, false)) lease_->Release(true);
 }
 
-// Some servers distinguish two versions of a file only by the second in which they were saved. In folders
-// that upload changed files later, the folder might then continue with the older version, and the next save
-// would overwrite the newer one. To avoid this, wait at least one second after the last version was closed.
+// Opens the file. In folders that upload changed files later, opening for writing waits until at least one
+// second after the last version was closed. The reason is that some servers distinguish two versions only by
+// the second in which they were saved. The folder might continue with the older version, and the next save
+// would then overwrite the newer one.
 int SharedFile::TryOpen(uint32_t flags, const std::string& name) {
   constexpr uint64_t kSecond = 1000;
   const uint64_t since = platform::GetMonotonicMilliseconds() - lastWritableClose;

@@ -26,7 +26,7 @@ uint32_t Low(uint64_t value) {
   return static_cast<uint32_t>(value);
 }
 
-// If the disk is full, the message tells the user what to do.
+// Throws an error after a failed write. If the disk is full, the message tells the user what to do.
 [[noreturn]] void ThrowWriteFailed(const std::string& path, int error, uint64_t offset = 0,
                                    size_t count = 0) {
   if (error == platform::kDiskFull)

@@ -101,12 +101,12 @@ STAVID CPageFileView::MakeId(uint32_t serial) const {
   return {serial, 0, static_cast<uint32_t>(replica), static_cast<uint32_t>(replica >> 32)};
 }
 
-// Reserves the next serial numbers of a space, and more of them each time. If too few are left, sets `next`
-// to 0. The file then needs a new replica ID.
+// Reserves the next serial numbers of a space. Each call reserves more of them. If there aren't enough left,
+// `next` is 0, and the file needs a new replica ID.
 //
-// If the file was saved before, it may be a restored backup, or a different edition that was copied over the
-// open file. The next serial numbers may then already be in use in the notes of readers. Numbers from the
-// current time on (in seconds since 2000) are not.
+// If the file was saved before, it may be a restored backup, or another edition may have been copied over the
+// open file. The next serial numbers may then already be in use in the notes of readers. Numbers that start
+// at the current time (in seconds since 2000) are still free.
 CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t space, uint32_t count) {
   IdTable table(*this);
   ReadIdentity();  // another program may have changed the replica ID
@@ -129,8 +129,8 @@ CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t space, uint
   return slot = {space, usedUp ? 0 : first, usedUp ? 0 : block, std::min(step + 1, kMaxStep)};
 }
 
-// Gives the file a new replica ID, so that the serial numbers can start again. Does nothing if another
-// program has just done this.
+// Gives the file a new replica ID after all serial numbers have been used. The serial numbers can then start
+// again. Does nothing if another program has already done this.
 void CPageFileView::RenewReplicaID(uint32_t space, uint32_t firstSerial) {
   IdTable table(*this);
   FileIdentity identity = ReadIdentity();
@@ -185,8 +185,8 @@ void CPageFileView::SetNextUniqueID(uint32_t space, const STAVID& lastUsedId) {
     table.SetNext(entry, lastUsedId.serial + 1);  // 0 if this was the highest serial number
     table.Write();
   }
-  // Reserve several serial numbers. If many records are copied in sequence, the table doesn't have to be
-  // changed for each of them.
+  // Reserve several serial numbers now. If many records are copied in sequence, the table then doesn't have
+  // to be changed for each of them.
   ReserveUniqueIDs(space, 1);
 }
 

@@ -158,8 +158,8 @@ bool CPageFileView::AcquireLease(LockedUsers& users, const std::string& name) {
     ReleaseLease(users);
     throw;
   }
-  // A user on the machine with the disk has started to edit at the same moment. This user would no longer be
-  // allowed to write if the lease file was kept.
+  // A user on the machine with the disk has started to edit at the same moment. If the lease file was kept,
+  // this user would no longer be allowed to write.
   lease->Release(true);
   EndWriting();
   return false;
@@ -181,9 +181,9 @@ void CPageFileView::ReleaseLease(const UserTable& users) noexcept {
   EndWriting();
 }
 
-// Some folders upload the entire file whenever it was open for writing. If others have saved in the meantime,
-// the upload would replace their version with an old one. In these folders, the file is therefore open for
-// writing only while this program is editing.
+// Opens the file for reading only if this program has stopped editing, and if the folder uploads files later.
+// Such a folder uploads every file that was open for writing. If others have saved in the meantime, the
+// upload would replace their version with an old one.
 void CPageFileView::EndWriting() noexcept {
   if (access_ != kOpenForReading || !CanWrite() || !file_.IsUploadedLater() || file_.GetLease()->IsAcquired())
     return;
@@ -324,8 +324,8 @@ bool CPageFileView::TestUserConnection(uint16_t user) {
   return RollbackUser(user);
 }
 
-// Called while the file is being opened. Waits until no save is being undone any more, and then reads the
-// header again, because its root pages may belong to a save that has been undone.
+// Waits until no save is being undone any more. This is called while the file is being opened. Afterwards,
+// reads the header again, because its root pages may belong to a save that has been undone.
 void CPageFileView::WaitForRecoveries() {
   for (RetryTimer timer;;) {
     TestUserConnections();
@@ -439,8 +439,9 @@ bool CPageFileView::FindUndoFile(uint16_t user, uint8_t undoNumber, CBackupFile&
   return !IsPlanted(backup, GetPath()) && IsBackupOfInterruptedSave(backup);
 }
 
-// Uses the same order as the end of a normal save. The user table stays locked, so that no other user can
-// start a save before the second copy of the transaction data is written.
+// Marks the save as undone. The order of the writes is the same as at the end of a normal save. The user
+// table stays locked, so that no other user can start a save before the second copy of the transaction data
+// is written.
 void CPageFileView::EndUndoing(uint16_t user) {
   LockedUsers users(*this);
   users.SetState(user, kUserQueued);
@@ -495,8 +496,8 @@ bool CPageFileView::IsNeededByCopy(CBackupFile& backup, uint8_t undoNumber, bool
   }
 }
 
-// Releases the item locks of a crashed user if other users are active. If there are none, the entire lock
-// file is deleted later. Errors don't stop the recovery.
+// Releases the item locks of a crashed user if other users are active. Otherwise, this isn't necessary,
+// because the entire lock file is deleted later. Errors don't stop the recovery.
 void CPageFileView::ReleaseUserItemLocks(uint16_t user, CBackupFile& backup) {
   if (!itemLocks_ || !backup.IsOpen()) return;
   {

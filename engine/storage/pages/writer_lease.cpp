@@ -18,8 +18,8 @@ namespace {
 
 using platform::CFile;
 
-// Used in a lease file if it is not known which machine is editing. Any program that is active on the machine
-// with the disk then takes over this lease file.
+// Replaces the name of the machine in a lease file if it is not known which machine is editing. If a program
+// is active on the machine with the disk, it then takes over this lease file.
 constexpr char kUnknownMachine[] = "?";
 constexpr size_t kLeaseFileSize = 400;  // size of every lease file in bytes
 
@@ -28,9 +28,9 @@ std::string FullPath(const std::string& path) {
   return platform::GetFullPath(path, &full) ? full : path;
 }
 
-// The content of a lease file when this process last read it, and the time since when it has not changed. The
-// clock stops while this machine is suspended. This is intended, because the machine that owns the lease file
-// may have been suspended at the same time, and could not update the file.
+// The content of a lease file when this process last read it, and the time since when this content has not
+// changed. The clock stops while this machine is suspended. This is intended: the owner of the lease file may
+// have been suspended at the same time, and could not update the file.
 struct Observation {
   std::string text;
   uint64_t since;
@@ -71,9 +71,9 @@ bool WriterLease::HasHardLinks() const {
 
 // ---- The lease file.
 
-// Reads the lease file. If there is none, `leaseFile` is empty. If it can't be determined whether there is
-// one, returns an error, otherwise 0. The file is opened each time, because only then do network folders
-// return its current content.
+// Reads the lease file. If there is none, `leaseFile` stays empty. Returns an error if nobody can tell
+// whether there is one, and 0 otherwise. The file is opened again each time, because only then do network
+// folders return its current content.
 int WriterLease::ReadLeaseFile(std::optional<LeaseFile>& leaseFile) {
   leaseFile.reset();
   struct stat found {};
