@@ -162,7 +162,7 @@ uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const I
 }
 
 void CBackupFile::DeleteOrphans(const std::string& mask, const Owner& owner, const Infobase& infobase) {
-  // Higher numbers are rare, because `Create` uses the lowest free one.
+  // Check only the first 16 numbers. Higher ones are rare, because `Create` uses the lowest free number.
   constexpr uint8_t kNumbers = 16;
   for (uint8_t number = 0; number < kNumbers; ++number) {
     const std::optional<std::string> path = NumberedPath(mask, number);

@@ -93,7 +93,8 @@ class CBackupFile {
   // `WriteBuffered` and `Flush`.
   void Write(uint16_t kind, uint32_t number, common::Bytes data);
   void WriteBuffered();
-  // Does nothing if there are no new records. After one flush has failed, all later ones fail, too.
+  // Writes the buffer and flushes the file, if there are new records. After one flush has failed, all later
+  // ones fail, too.
   void Flush();
   void FlushDirectory() { file_.FlushDirectory(); }
   uint64_t GetPos() const { return position_; }

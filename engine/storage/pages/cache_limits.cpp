@@ -33,8 +33,7 @@ CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& sett
   limits.maximumSaved =
       std::min(settings.maxWriteCache.value_or(std::max<uint64_t>(20, small * 5 / 100)), machine / 2);
   limits.maximumSaved = std::max(limits.maximumSaved, limits.minimumRead + limits.minimumSaved);
-  // This cache may use only half of the memory, because decoded terms and running queries need the other
-  // half.
+  // The cache may use only half of the memory, because decoded terms and running queries need the other half.
   limits.maximumCache = std::min(settings.maxCache.value_or(limits.memory), limits.memory / 2);
   limits.maximumNonCache =
       settings.nonCacheLimit ? std::max<uint64_t>(*settings.nonCacheLimit, 50) : limits.memory / 2;

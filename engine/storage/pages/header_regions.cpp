@@ -113,7 +113,7 @@ InfoBlock InfoBlock::Decode(common::Bytes bytes) {
   return info;
 }
 
-constexpr size_t kLockNumberOffset = 20;  // position in the mask of the lock file
+constexpr size_t kLockNumberOffset = 20;  // within the 24 bytes of `lockMask`
 
 uint32_t FileData::GetLockNumber() const {
   if (GetText(lockMask).size() >= kLockNumberOffset) return 0;

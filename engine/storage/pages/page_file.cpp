@@ -82,7 +82,8 @@ void PageFile::Construct(const std::string& path, const PageFileOptions& options
     }
   }
   EvaluateSecurity(GetInfo(), options);
-  // If the header is damaged, this throws now, and not later in the middle of the user's work.
+  // Read the transaction data now. If the header is damaged, this throws here, and not later in the middle of
+  // the user's work.
   knownVersion_ = GetTransData().version;
 }
 

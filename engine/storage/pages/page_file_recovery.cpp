@@ -70,7 +70,8 @@ bool PageFile::IsInterruptedCopy(const std::string& path, uint8_t undoNumber) {
       ours != theirs)
     return false;
   copy.ReadAvailable(kUserTablePage * kPageSize, page.data(), page.size());
-  if (!IsValidPage(kUserTablePage, page.data())) return true;  // it is just being written; keep the undo file
+  // If the checksum is wrong, the user table is just being written. Keep the undo file to be safe.
+  if (!IsValidPage(kUserTablePage, page.data())) return true;
   cipher_.Decrypt(&page[4], 4088);
   const UserTable users(page.data());
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
@@ -96,9 +97,9 @@ bool PageFile::IsCompleteWithoutUndo() {
   return true;
 }
 
-// The first copy of the transaction data is written last. Until then, the second copy contains the old data.
-// One copy is therefore valid at any time, and if this program crashes, the next recovery can still identify
-// the undo file.
+// Restores the old state from the undo file. The first copy of the transaction data is written last. Until
+// then, the second copy contains the old data. One copy is therefore valid at any time, and if this program
+// crashes, the next recovery can still identify the undo file.
 //
 // The restored pages and the restored transaction data get a higher version number than the save that is
 // being undone. Other programs may have read pages of that save, and drop them from memory only if the file

@@ -192,7 +192,7 @@ void CPageFileTransaction::MarkSaving(bool& isMarked) {
                       {holder == 0 ? std::string() : users.GetName(holder), view_.GetPath()});
   view_.CopyTransData();
   users.SetState(user_, kUserSaving);
-  // This is set before writing, because a write that fails may still have changed the file.
+  // Set this before writing, because a write that fails may still have changed the file.
   isMarked = true;
   users.Write();
 }

@@ -402,7 +402,7 @@ void CPageFileTransaction::DeletePage(PageHandle page) {
   const uint32_t number = page.Number();
   page.Release();
   PrepareToWrite();
-  // This writes the old image of the page to the undo file, so that the page can be reused.
+  // `GetPrivateCopy` writes the old image of the page to the undo file, so that the page can be reused.
   GetPrivateCopy(number);
   Level& top = GetTopLevel();
   const PageId deleted = top.Find(number);

@@ -70,7 +70,8 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   TAV_OPENTYPE GetAccess() const override { return openType_; }
   bool ChangeAccess(TAV_OPENTYPE access) override;
   void GetWriteControl() override;
-  // Has no effect if something was changed. In this case, the end of the outermost level releases control.
+  // Releases the right to save, unless something was changed. After a change, the end of the outermost level
+  // releases it.
   void ReleaseWriteControl() override;
   bool HasFailed() const { return hasFailed_; }
   void ChangeUserName(std::string_view name) override;
@@ -162,7 +163,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   PageSpace space_;
   std::unique_ptr<CBackupFile> backup_;
   bool isBackupNamePermanent_ = false;
-  bool needsNewBackup_ = false;  // a save has failed, so that the next one needs a new undo file
+  bool needsNewBackup_ = false;  // a save has failed; the next one needs a new undo file
   LoggedItemLocks itemLocks_;
   std::optional<int64_t> wordCount_;
 };

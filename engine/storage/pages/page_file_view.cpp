@@ -146,7 +146,7 @@ bool CPageFileView::Disconnect(TAV_OPENTYPE openType) {
   try {
     if (highest < openType) SetAccess(static_cast<TAV_OPENTYPE>(highest), 0);
     EndWriting();
-  } catch (const CException&) {  // the file keeps more access than it needs
+  } catch (const CException&) {  // the file stays open with more access than necessary
   }
   return false;
 }
@@ -200,8 +200,8 @@ void CPageFileView::OpenNew(const std::string& path, PAGEFILE_TYPE type, const s
   file.rights = &rights_;
   file.canOverwrite = options.canOverwrite;
   Construct(path, file);
-  // This is set only now, because a view of a new file deletes the file when it is destroyed. If `Construct`
-  // had failed, an existing file with this name would have been lost.
+  // Set this only after `Construct` has succeeded. When a view of a new file is destroyed, it deletes the
+  // file. This must not happen to an existing file with the same name.
   new_ = true;
   access_ = GetOpenType();
   {

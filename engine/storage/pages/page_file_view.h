@@ -79,7 +79,7 @@ class CPageFileView : public CachedPageFile {
 
   TAV_OPENTYPE GetAccess() const { return access_; }
   bool IsShadow() const { return GetType() == kShadowFile; }
-  bool IsNew() const { return new_; }  // has never been saved
+  bool IsNew() const { return new_; }  // whether the file has never been saved
   LanguageInfo* GetLanguageInfo() const { return language_.get(); }
   const TAVUSERSESSIONRIGHTS& GetRights() const { return rights_; }
   CTransaction& GetTransaction() { return *own_; }  // an internal transaction, used to read named values
@@ -89,6 +89,7 @@ class CPageFileView : public CachedPageFile {
   bool ChangeAccess(TAV_OPENTYPE from, TAV_OPENTYPE to, uint16_t user);
 
   // ---- Changes by other programs.
+
   // Reads the transaction data again, and drops pages that have changed. If `notifyTransactions` is true, all
   // transactions on this view are notified.
   void FlushCache(bool notifyTransactions);
@@ -124,6 +125,7 @@ class CPageFileView : public CachedPageFile {
   // still in use then, the program has crashed. The next program that notices a crashed user undoes the
   // user's interrupted save. It also frees the item locks and the slot of the user, unless it only reads the
   // file. In that case, the next program that edits the file does this.
+
   // Offset of the byte that belongs to slot 0. The bytes of the other slots follow it.
   static constexpr uint64_t kConnectionLocks = 3840;
   uint16_t RegisterUser(std::string_view name);

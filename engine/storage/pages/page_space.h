@@ -35,8 +35,8 @@ class PageSpace {
   void ReturnPage(uint32_t page);  // takes back a page that was not needed
 
   void Store();  // updates the header, so that it includes the pages that were taken
-  // Called at the end of a save. Frees these pages and the ones passed to `ReturnPage`. `flush` is called
-  // after the pages are written and before they are added to the chain.
+  // Frees these pages and the ones passed to `ReturnPage`. This is called at the end of a save. `flush` is
+  // called after the pages are written and before they are added to the chain.
   void Free(std::vector<uint32_t> pages, uint32_t version, const std::function<void()>& flush);
   void Cancel() noexcept;  // discards all pages that were taken
 

@@ -30,7 +30,8 @@ class SharedFile : private CEZFile {
       : areUsersRegistered_(std::move(areUsersRegistered)) {}
   ~SharedFile();
 
-  // Must be called before an infobase is opened or created. It isn't needed for other types of files.
+  // Checks from now on whether other machines are editing the infobase. This must be called before an
+  // infobase is opened or created. It isn't needed for other types of files.
   void WatchOtherMachines(const std::string& path);
   WriterLease* GetLease() const { return lease_.get(); }  // null if `WatchOtherMachines` was not called
   // Between these two calls, no other machine can write to an infobase with this name or create one.
@@ -52,9 +53,9 @@ class SharedFile : private CEZFile {
     return CEZFile::Get().CopyPermissionsFrom(path, writersOnly);
   }
   bool FollowRename() { return CEZFile::Get().FollowRename(); }
-  // Used after the connection to the folder was lost. Opens the file that now has this name, and takes the
-  // same locks again. Returns false if another program has taken one of these locks, so that it may have
-  // changed the file.
+  // Opens the file again after the connection to its folder was lost, and takes the same locks again. If
+  // another file has the name now, opens that file. Returns false if another program has taken one of the
+  // locks, so that it may have changed the file.
   bool Reopen();
   void MoveFrom(CEZFile& other) { CEZFile::Get().TakeOverFrom(other.Get()); }
   // Reports whether a different file now has this name. For this purpose, compares the content of the page at

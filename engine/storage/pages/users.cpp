@@ -21,7 +21,7 @@ using common::CException;
 namespace {
 
 constexpr uint16_t kMaxUsers = kLastUser - kFirstUser + 1;
-constexpr uint32_t kMaxRecoveryTime = 1000;  // milliseconds
+constexpr uint32_t kMaxRecoveryTime = 1000;  // in milliseconds
 
 std::vector<fs::path> ListFolder(const std::string& path) {
   std::vector<fs::path> files;
@@ -100,7 +100,9 @@ bool CPageFileView::AreUsersRegistered() {
 void CPageFileView::CheckIsRegistered(const UserTable& users, uint16_t user, UserState minState) {
   const bool isSameEdition = !IsDurable() || GetFileData().GetLockNumber() == lockNumbers_[user];
   if (isSameEdition && users.IsSlotTaken(user) && users.GetState(user) >= minState) return;
-  file_.CheckMayWrite();  // another machine may have considered this user crashed
+  // If another machine has removed this user, who seemed to have crashed there, this throws a more precise
+  // error.
+  file_.CheckMayWrite();
   CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
 }
 
@@ -310,7 +312,7 @@ int CPageFileView::TestUserConnections(uint16_t excludedUser, TAV_OPENTYPE acces
       }
     }
     if (crashed == 0) return alive;
-    // If another program is faster, this does nothing, and the loop checks the slot again.
+    // If another program is faster, `RollbackUser` does nothing, and the loop checks the slot again.
     RollbackUser(crashed, onlyReads);
   }
 }
@@ -550,7 +552,7 @@ void CPageFileView::GetEditControl(uint16_t user) {
       LockedUsers users(*this);
       CheckIsRegistered(users, user);
       if (!users.IsQueued(user)) {
-        // If the queue was damaged and had to be cleared, this adds the user to it again.
+        // This also adds the user again if the queue was damaged and had to be cleared.
         users.Enqueue(user);
         users.SetState(user, kUserQueued);
         users.Write();

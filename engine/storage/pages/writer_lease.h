@@ -70,8 +70,8 @@ class WriterLease {
   // Therefore, users who open the infobase under different names can't see each other's item locks.
   bool HasHardLinks() const;
   bool HidesLocks() const { return !lockScope_.coversAllUsers; }
-  // Called before and after every write. Between `Acquire` and `Release`, this takes almost no time, as long
-  // as the lease file is updated regularly.
+  // Reports whether this machine may write now. This is called before and after every write. Between
+  // `Acquire` and `Release`, it takes almost no time, as long as the lease file is updated regularly.
   bool CanWriteNow();
   // Returns true if this machine was suspended and has no lease file. Other machines may have undone the
   // saves of its users in the meantime, and may have stopped editing again. Only the user table of the
@@ -98,7 +98,7 @@ class WriterLease {
   struct LeaseFile {
     std::string text;  // content of the file
     bool isOurs = false;
-    bool hasUnknownMachine = false;  // contains "?" instead of a machine
+    bool hasUnknownMachine = false;  // contains "?" instead of the machine's name
   };
   // A mutex that still works after `fork`. The new process contains only the thread that called `fork`. If
   // another thread had locked a normal mutex, nobody would ever unlock it there.
