@@ -100,7 +100,7 @@ class CrashTest : public platform::TestFolder, public testing::WithParamInterfac
       std::ofstream out(path, std::ios::binary);
       out.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
       out.close();
-      if (!out) ADD_FAILURE() << "The disk of the test itself does not take " << path;
+      if (!out) ADD_FAILURE() << "The test could not write " << path;
     }
   }
 

@@ -54,7 +54,7 @@ TEST_P(RestoreTest, RestoresOldestImagesUnderNewVersion) {
   EXPECT_EQ(data.stamps[4], data.version);
   EXPECT_EQ(data.stamps[5], 0);
   EXPECT_TRUE(data.roots.addresses.empty());
-  EXPECT_FALSE(file_.IsTransDataCopied()) << "the save would count as finished too early";
+  EXPECT_FALSE(file_.IsTransDataCopied()) << "the old copy must be kept until the save is marked as undone";
   ExpectPage(4, 4, data.version);
   ExpectPage(5, 5, data.version);
   ExpectPage(6, 6, 1);

@@ -182,7 +182,7 @@ TEST_F(PageFileTest, SurvivesForgedHeaderRegions) {
       Page page;
       file.ReadPage(5, page.data());
       file.ReadPage(std::max(data.pageCount, 10u), page.data());
-      ADD_FAILURE() << "read a page behind the end";
+      ADD_FAILURE() << "read a page after the end of the file";
     } catch (const common::CException& error) {
       EXPECT_FALSE(error.GetText().empty());
     }
@@ -309,7 +309,7 @@ TEST_F(PageFileTest, ReadersNeverSeePartialWrites) {
     file.ReadPage(3, page.data());
     ASSERT_EQ(page[8], page[4095]);
     const TransData data = file.GetTransData();
-    ASSERT_GE(data.version, last) << "an old copy was taken for the present one";
+    ASSERT_GE(data.version, last) << "read an outdated copy";
     last = data.version;
   }
   stop = true;
@@ -333,7 +333,7 @@ TEST_F(PageFileTest, ChangingOpenTypeKeepsLocks) {
   PageFile reader;
   reader.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
   EXPECT_EQ(reader.GetOpenType(), kOpenForReading);
-  EXPECT_TRUE(reader.GetMainFile().IsLock(3842, 1)) << "a sole writer's users are alive too";
+  EXPECT_TRUE(reader.GetMainFile().IsLock(3842, 1)) << "users of a sole writer are active, too";
   EXPECT_FALSE(reader.ChangeOpenType(kOpenForEditing));
   EXPECT_TRUE(file.ChangeOpenType(kOpenForEditing));
   EXPECT_TRUE(reader.ChangeOpenType(kOpenForEditing));

@@ -50,7 +50,8 @@ TEST_F(StorageFileTest, LocksWaitUntilTimeout) {
 
   mine_.Close();
   EXPECT_THAT(ErrorOf([&] { CAFileLock(mine_, 0, 1); }), testing::HasSubstr("Unable to lock"));
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20)) << "waits for nobody";
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20))
+      << "a closed file must fail without waiting";
 }
 
 TEST_F(StorageFileTest, ErrorsNameOffsetAndFile) {

@@ -147,19 +147,19 @@ class WriterLeaseTest : public platform::TestFolder {
 class TwoMachinesTest : public WriterLeaseTest, public testing::WithParamInterface<uint8_t> {};
 
 TEST_P(TwoMachinesTest, IdleEditorKeepsLease) {
-  platform::TestProcess first(StepsOn(GetParam())), neighbour(StepsOn(GetParam())), second(StepsOn(2));
+  platform::TestProcess first(StepsOn(GetParam())), neighbor(StepsOn(GetParam())), second(StepsOn(2));
   EXPECT_EQ(first.RunStep(kBegin), 1);
   for (int i = 0; i < 2; ++i) {
     EXPECT_EQ(second.RunStep(kBegin), kRefused);
     WaitForExpiration();
   }
   EXPECT_TRUE(HasLeaseFile());
-  EXPECT_EQ(neighbour.RunStep(kBegin), 1) << "several programs of one machine edit together";
+  EXPECT_EQ(neighbor.RunStep(kBegin), 1) << "several programs on one machine may edit";
   EXPECT_EQ(first.RunStep(kSave), 2);
   first.RunStep(kEnd);
   EXPECT_EQ(second.RunStep(kBegin), kRefused);
-  EXPECT_EQ(neighbour.RunStep(kSave), 3);
-  neighbour.RunStep(kEnd);
+  EXPECT_EQ(neighbor.RunStep(kSave), 3);
+  neighbor.RunStep(kEnd);
   EXPECT_EQ(second.RunStep(kBegin), 3);
   EXPECT_EQ(first.RunStep(kBegin), kRefused);
   EXPECT_EQ(second.RunStep(kSave), 4);
@@ -172,7 +172,8 @@ TEST_P(TwoMachinesTest, UndoesInterruptedSaveWhenLeaseHasExpired) {
   EXPECT_EQ(first.RunStep(kBegin), 1);
   first.StartStep(kCrashInSave);
   EXPECT_THROW(first.WaitForResult(), std::runtime_error);
-  EXPECT_EQ(second.RunStep(kBegin), 1) << "waits, since what was there before can't be read";
+  EXPECT_EQ(second.RunStep(kBegin), 1)
+      << "waits for the lease to expire, because the save must be undone first";
   EXPECT_EQ(second.RunStep(kSave), 2);
   second.RunStep(kEnd);
   EXPECT_FALSE(HasLeaseFile());
@@ -197,7 +198,7 @@ TEST_P(TwoMachinesTest, SuspendedMachineStopsWritingAfterTakeover) {
   EXPECT_EQ(second.RunStep(kBegin), kRefused);
   WaitForExpiration();
   first.Continue();
-  EXPECT_EQ(first.RunStep(kSave), 2) << "nobody has come meanwhile";
+  EXPECT_EQ(first.RunStep(kSave), 2) << "nobody has taken over the lease";
 
   first.Stop();
   EXPECT_EQ(second.RunStep(kBegin), kRefused);
@@ -217,7 +218,7 @@ TEST_P(TwoMachinesTest, SuspendedMachineStopsWritingAfterTakeover) {
   EXPECT_EQ(second.RunStep(kBegin), 4);
   second.RunStep(kEnd);
   first.Continue();
-  EXPECT_EQ(first.RunStep(kSave), kTakenOver) << "the other has gone again";
+  EXPECT_EQ(first.RunStep(kSave), kTakenOver) << "the other machine took over, and has ended since";
   first.RunStep(kEnd);
   EXPECT_EQ(first.RunStep(kBegin), 4);
 }
@@ -269,7 +270,7 @@ TEST_F(WriterLeaseTest, LocalUserKeepsInfobaseWhenOtherMachineGivesUp) {
     platform::SetFileJournal(&journal);
     return begin();
   }});
-  EXPECT_EQ(second.RunStep(0), kRefused) << "the first has begun since it looked";
+  EXPECT_EQ(second.RunStep(0), kRefused) << "the first user has started after the check";
   WaitForHeartbeats(2);
   EXPECT_EQ(first.RunStep(kSave), 2);
   EXPECT_FALSE(HasLeaseFile());
@@ -282,7 +283,7 @@ TEST_F(WriterLeaseTest, LocalUserKeepsInfobaseWhileOtherMachineCreatesLease) {
   WaitForHeartbeats(10);
   EXPECT_EQ(first.RunStep(kSave), 2);
   first.RunStep(kEnd);
-  EXPECT_FALSE(HasLeaseFile()) << "it has become his own";
+  EXPECT_FALSE(HasLeaseFile()) << "the local user has taken over the lease file";
 }
 
 class LeaseFileTest : public WriterLeaseTest {
@@ -316,7 +317,7 @@ TEST_F(LeaseFileTest, ReplacesExpiredLeaseThatCannotBeWritten) {
   EXPECT_EQ(second_->Acquire("Bert", false), platform::kSharingViolation);
   std::this_thread::sleep_for(std::chrono::milliseconds(WriterLease::times.expirationTime + 100));
   EXPECT_EQ(second_->Acquire("Bert", false), 0);
-  EXPECT_FALSE(first_->CanWriteNow()) << "wakes up again";
+  EXPECT_FALSE(first_->CanWriteNow()) << "another machine has taken over";
 }
 
 TEST_F(WriterLeaseTest, ForkedProcessDoesNotWaitForHeartbeatThread) {
