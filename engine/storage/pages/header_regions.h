@@ -5,12 +5,12 @@
 //       80   144  title: 128 bytes of text, 0x1A
 //      224    32  file type: u16 4, u16 36, u32 type (`PAGEFILE_TYPE`), 8 bytes state (`FileState`)
 //      256    32  identity: u64 file ID, u64 replica ID
-//      288   144  info: 48 bytes of the rights manager, 48 cipher header (page_cipher.h), 10 reserved, 2 zero,
-//                 16 name of the rights manager, 2 more bytes of the rights manager
+//      288   144  info: 48 bytes of the rights manager, 48 cipher header (page_cipher.h), 10 reserved,
+//                 2 zero, 16 name of the rights manager, 2 more bytes of the rights manager
 //      432   272  unique IDs (unique_ids.cpp), encrypted
 //      704    64  file data, encrypted: u32 pages in use, u32 first free page, 24 mask of the lock file,
-//                 30 mask of the undo files. If the first mask has fewer than 20 characters, the last 4 of its
-//                 24 bytes contain the lock number.
+//                 30 mask of the undo files. If the first mask has fewer than 20 characters, the last 4 of
+//                 its 24 bytes contain the lock number.
 //      768  1024  transaction data, encrypted: 42 x {u32 name, u32 page},
 //                 12 x {u32 page, u32 slot, u16 name, u16 0}, 256 x u16 change stamp, u32 version
 //     1792  1792  a second copy of all these regions
