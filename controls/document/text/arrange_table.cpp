@@ -1,4 +1,5 @@
-// From cells in reading order, whose spans may say anything, to a whole grid.
+// Arranges cells in a complete grid. The numbers of rows and columns that a cell spans come from stored text,
+// and may be wrong.
 #include <algorithm>
 #include <optional>
 #include <tuple>
@@ -13,14 +14,16 @@ struct GridSize {
   uint32_t columns = 0;
 };
 
-// Nothing as soon as the grid has more than `mostPlaces`.
+// Places all cells, and shortens those that would overlap a cell from a row above. Returns the size of the
+// grid, or nothing if it would have more than `mostPlaces` positions.
 std::optional<GridSize> PlaceCells(std::vector<UnplacedCell>& cells, uint64_t mostPlaces) {
-  std::vector<uint32_t> freeFrom;  // for each column, the first row that no cell above covers
+  std::vector<uint32_t> freeFrom;  // for each column, the first row that isn't covered by a cell from above
   uint32_t row = 0;
   uint32_t column = 0;
   const auto isTaken = [&](uint32_t at) { return at < freeFrom.size() && freeFrom[at] > row; };
   for (auto& [cell, endsRow] : cells) {
-    // A row of covered places alone has no cell that could end it.
+    // Skip rows that are completely covered by cells from above. The list contains no cell for such a row,
+    // and therefore no end of the row.
     if (column == 0 && !freeFrom.empty()) row = std::max(row, std::ranges::min(freeFrom));
     while (isTaken(column)) ++column;
     cell.row = row;
@@ -46,7 +49,8 @@ class Grid {
     }
   }
 
-  // Only the last cell of a row can have free places beside all its rows.
+  // Widens each cell that has only free positions to its right, in all rows that it spans. This can only be
+  // the last cell of a row.
   void WidenCells() {
     for (uint32_t index = 0; index < cells_.size(); ++index) {
       Cell& cell = cells_[index];
@@ -68,7 +72,9 @@ class Grid {
   std::vector<Cell> TakeCells() {
     const auto place = [](const Cell& cell) { return std::tuple(cell.row, cell.column); };
     if (!std::ranges::is_sorted(cells_, {}, place)) std::ranges::sort(cells_, {}, place);
-    // An added cell goes on as the one before it ends: a heading that it broke would lose its rest.
+    // Cells that were added to fill gaps are still without text. They get the attributes at the end of the
+    // previous cell. If such a cell is in the middle of a heading, it must be part of the heading, because a
+    // record can store only one continuous heading text.
     for (size_t index = 1; index < cells_.size(); ++index) {
       if (!cells_[index].paragraphs.empty()) continue;
       auto paragraph = std::make_shared<Paragraph>();
@@ -83,7 +89,7 @@ class Grid {
 
   uint32_t& Owner(uint32_t row, uint32_t column) { return owners_[size_t{row} * size_.columns + column]; }
 
-  // Gives the places to a cell, when all of them are free.
+  // Assigns a range of positions to a cell if all of them are free. Otherwise, returns false.
   bool Claim(CellRange range, uint32_t owner) {
     const uint32_t width = range.endColumn - range.column;
     for (uint32_t row = range.row; row < range.endRow; ++row) {

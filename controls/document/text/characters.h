@@ -1,4 +1,4 @@
-// A record's characters in one string.
+// Converts a record to a plain string.
 #pragma once
 
 #include <string>
@@ -7,7 +7,8 @@
 
 namespace document {
 
-// One for each offset.
+// Returns the text of the record with exactly one character for each offset. Paragraph ends, tabs and objects
+// are the control characters of paragraph.h.
 inline std::string GetCharacters(const Record& record) {
   std::string characters;
   record.ForEachParagraph(0, record.Length(), [&](const TextLocation& place) {

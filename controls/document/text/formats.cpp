@@ -12,7 +12,8 @@ constexpr int32_t kDefaultGap = 108;
 constexpr int32_t kDefaultPadding = 32;
 constexpr int32_t kDefaultFontSize = 200;
 
-// The kinds of member. Each is copied and compared in its own way.
+// Each of these classes describes one kind of format member: how it is copied, and when two values count as
+// equal.
 
 template <class Format, class Value>
 struct Plain {
@@ -64,7 +65,7 @@ struct Face {
   }
 };
 
-// A count and as many entries of an array.
+// An array, and the member that contains the number of used entries.
 template <class Format, class Entry, size_t kMost>
 struct List {
   uint32_t Format::*count;
@@ -81,7 +82,7 @@ struct List {
   }
 };
 
-// The members of each record, with their bits.
+// Each overload calls `visit` with the mask bit and the description of every member of a format.
 
 void ForEachMember(const tagTAVCHARA&, auto visit) {
   using F = tagTAVCHARA;

@@ -1,4 +1,6 @@
-// The format records member by member: laying one over another, and finding where two differ.
+// Functions for the format structures of common/txr.h, such as tagTAVCHARA: they overlay one format on
+// another, or find the differences between two. Each structure has a `mask`, whose bits say which members are
+// set.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +18,8 @@ constexpr bool IsAutomatic(uint32_t color) {
   return color & TAVCOLOR_SPECIAL;
 }
 
-// A record that gives no member. A table's has the default gap and paddings.
+// Returns a format in which no member is set. The gap, the padding and the space before and after a table
+// nevertheless contain their default values.
 template <class Format>
 Format EmptyFormat() {
   return {.size = sizeof(Format)};
@@ -24,19 +27,21 @@ Format EmptyFormat() {
 template <>
 tagTAVTABLE EmptyFormat<tagTAVTABLE>();
 
-// What text shows when no level can be read.
+// The formats of text whose level and style can't be read. All members are set.
 const tagTAVCHARA& DefaultCharFormat();
 const tagTAVPARA& DefaultParaFormat();
 
 std::string_view FontName(const tagTAVCHARA& format);
 
-// The following are for tagTAVCHARA, tagTAVPARA, tagTAVTABLE and tagTAVCELL.
+// The templates below are available for tagTAVCHARA, tagTAVPARA, tagTAVTABLE and tagTAVCELL.
 
-// Takes the members that `source` gives and `members` names, and marks them as given.
+// Copies the members that are set in `source` to `target`, and marks them as set there. `members` can
+// restrict this to certain mask bits.
 template <class Format>
 void Overlay(Format& target, const Format& source, uint32_t members = kAllMembers);
 
-// The given members among `members` alone, in one form: two records that say the same have the same bytes.
+// Returns a copy in which only those members are set that are set in `format` and included in `members`. All
+// other bytes are normalized, so that formats with the same meaning can be compared byte by byte.
 template <class Format>
 Format Canonical(const Format& format, uint32_t members = kAllMembers) {
   Format canonical = EmptyFormat<Format>();
@@ -44,8 +49,9 @@ Format Canonical(const Format& format, uint32_t members = kAllMembers) {
   return canonical;
 }
 
-// The mask bits of the members whose values differ for a reader; the masks themselves are not looked at.
-// Faces are compared without case, and the colour of a border or shading counts only when it is there.
+// Returns the mask bits of all members whose values look different, whether or not the members are marked as
+// set. Font names are compared case-insensitively. The color of a border or of shading counts only if the
+// border or shading is visible.
 template <class Format>
 uint32_t Differences(const Format& a, const Format& b);
 

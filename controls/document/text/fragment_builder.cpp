@@ -7,9 +7,10 @@
 namespace document {
 namespace {
 
-// Offsets have 32 bits, and some are added to others.
+// Half of the range of 32-bit offsets, so that the sum of two offsets can't overflow.
 constexpr uint64_t kMaxLength = 0x7FFFFFFF;
-// A few bytes of stored text can ask for a copy of a long list of fields, or of a link's long text.
+// Limits the memory that a record can use for copies. A few bytes of stored text are enough to require a copy
+// of a long list of fields, or of the long text of a link.
 constexpr uint64_t kMaxCopiedBytes = 256 << 20;
 
 template <class T>
@@ -31,10 +32,11 @@ int FragmentBuilder::Proc(void* builder, uint32_t token, uintptr_t a, uintptr_t 
   return static_cast<FragmentBuilder*>(builder)->AddToken(token, a, b);
 }
 
-// Each of these knows its own tokens, and passes over all others.
+// Each of the Handle functions processes certain tokens, and ignores all others.
 bool FragmentBuilder::AddToken(uint32_t token, uintptr_t a, uintptr_t b) noexcept {
   if (fault_ != Fault::kNone) return false;
-  // A hit in the text that a link or note opens ends right behind its token.
+  // If the text of a link or note contains a search hit, the reader encloses the token of the link in an
+  // empty hit. The next token is then the end of that hit.
   Link* const before = std::exchange(newLink_, nullptr);
   if (before && token == TXR_SPAN_A && !a) before->hasHit = true;
   try {
@@ -238,7 +240,7 @@ void FragmentBuilder::AppendText(std::string_view text) {
   uint8_t lowest = ' ';
   for (const char c : text) lowest = std::min(lowest, static_cast<uint8_t>(c));
   if (lowest == ' ') {
-    // With room for the end mark, which most often comes next.
+    // Reserves one more byte, because usually the end mark of the paragraph comes next.
     if (paragraph_.text.empty()) paragraph_.text.reserve(text.size() + 1);
     return Append(text);
   }

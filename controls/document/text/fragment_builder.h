@@ -1,4 +1,4 @@
-// From tokens to text.
+// Builds a text fragment from tokens, the form in which the manager passes the contents of records.
 #pragma once
 
 #include <optional>
@@ -16,12 +16,13 @@ class FragmentBuilder {
 
   explicit FragmentBuilder(TokenOrder order = TokenOrder::kStored) : order_(order) {}
 
-  // Takes one token, and passes over those that say nothing about text. False from the first fault on.
+  // Processes a token. Tokens that don't concern the text are ignored. Returns false if this or an earlier
+  // token caused a fault.
   bool AddToken(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) noexcept;
-  // The same as a TXRPROC, whose context is the builder.
+  // Calls `AddToken`. Can be passed as a TXRPROC with a pointer to the builder as its context.
   static int Proc(void* builder, uint32_t token, uintptr_t a, uintptr_t b);
 
-  // Ends what is still open. Nothing after a fault.
+  // Ends the current record, and returns the complete fragment. Returns nothing if a fault has occurred.
   std::optional<Fragment> Finish();
   Fault GetFault() const { return fault_; }
 
@@ -51,15 +52,16 @@ class FragmentBuilder {
   Fragment fragment_;
 
   Record record_;
-  uint64_t length_ = 0;         // of the record so far
-  uint64_t coveredPlaces_ = 0;  // places of its tables
+  uint64_t length_ = 0;         // characters in the current record so far
+  uint64_t coveredPlaces_ = 0;  // positions covered by merged cells in the tables of the current record
   uint64_t copiedBytes_ = 0;
   std::set<tagTAVID> groups_;
   std::optional<OpenTable> table_;
   Paragraph paragraph_;
-  Run run_;                  // what the next character is like
-  Link* newLink_ = nullptr;  // when the token before made one
-  // Several tokens often change the attributes before a character comes: only then are they looked up.
+  Run run_;                  // attributes of the next character
+  Link* newLink_ = nullptr;  // the link or note that the previous token has created, or null
+  // Often, several tokens change the attributes before the next character. To save time, they are collected
+  // here, and `run_.attributes` is updated only when a character is appended.
   CharAttributes attributes_;
   bool attributesChanged_ = false;
 };

@@ -1,4 +1,5 @@
-// A value that is kept once, however many hold it: equal values are one entry, compared by its address.
+// An immutable value that is shared: equal values are stored only once. Comparing two of them is therefore as
+// fast as comparing two pointers.
 #pragma once
 
 #include <cstddef>
@@ -7,11 +8,12 @@
 
 namespace document {
 
-// T has `==` and `Hash()`. An entry goes with its last holder. For the thread of the windows only.
+// T must have `==` and `Hash()`. A value is freed together with the last object that refers to it. Not
+// thread-safe: only the thread that owns the windows may use this class.
 template <class T>
 class Interned {
  public:
-  // The value that T has by default, which is always at hand.
+  // Refers to a default-constructed T, which is created only once and never freed.
   Interned() : Interned(Default()) {}
   explicit Interned(const T& value) : entry_(&*Entries().try_emplace(value, 0).first) { ++entry_->second; }
   Interned(const Interned& other) : entry_(other.entry_) { ++entry_->second; }

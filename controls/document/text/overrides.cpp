@@ -3,7 +3,8 @@
 namespace document {
 namespace {
 
-// Finds what varies among attributes of characters or of paragraphs, and takes the rest away.
+// Collects the attributes of several runs or paragraphs. Afterwards, the call operator removes from an
+// attribute set everything that was the same in all of them.
 template <class Attributes>
 class Variation {
  public:

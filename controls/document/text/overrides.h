@@ -1,21 +1,26 @@
-// Who chooses another level or style wants its formats: overrides that are the same throughout give way to
-// them. Those that vary stay.
+// Removes overrides when the user chooses another level or paragraph style. An override is a style or format
+// that the text itself specifies, and that therefore hides the one of its level or paragraph style. Overrides
+// that apply to the whole text are removed, so that the new level or style takes effect. Overrides that apply
+// only to parts of the text, such as a word in italics, are kept.
 #pragma once
 
 #include "controls/document/text/record.h"
 
 namespace document {
 
-// For a new paragraph style: without the character style and the character members that all runs share. The
-// end mark need not be like the text before it.
+// Prepares a paragraph for a new paragraph style. Removes the character style and the character formats that
+// are the same in all runs. They don't have to be the same at the end mark.
 ParagraphPtr RemoveUniformOverrides(const ParagraphPtr& paragraph);
-// For a new level: the same over the whole record, and without what all its paragraphs share.
+// Prepares a record for a new level. Removes the character style and the character formats that are the same
+// in all runs, except perhaps at the record's end mark. Also removes the paragraph style and the paragraph
+// formats that are the same in all paragraphs.
 Record RemoveUniformOverrides(const Record& record);
 
-// The paragraph with the attributes of each run passed through `change`; the same one when none changes.
+// Applies `change` to the attributes of each run, and returns the changed paragraph. If nothing has changed,
+// returns the original pointer.
 ParagraphPtr ChangeCharAttributes(const ParagraphPtr& paragraph,
                                   const std::function<void(CharAttributes&)>& change);
-// The same for its own attributes.
+// Like `ChangeCharAttributes`, but for the attributes of the paragraph itself.
 ParagraphPtr ChangeParaAttributes(const ParagraphPtr& paragraph,
                                   const std::function<void(ParaAttributes&)>& change);
 

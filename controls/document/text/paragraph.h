@@ -1,4 +1,5 @@
-// A paragraph: one string, the runs that say how it looks, and the marks that stand between its characters.
+// A paragraph consists of its text in a single string, runs of characters that look the same, and marks
+// between characters, such as bookmarks.
 #pragma once
 
 #include <memory>
@@ -11,31 +12,33 @@
 
 namespace document {
 
-// The characters below the blank.
+// Control characters in the text of a paragraph.
 constexpr char kTab = 9;
 constexpr char kLineBreak = 11;
-constexpr char kEndMark = 14;  // of every paragraph; whether it ends a cell or a record too, its place tells
-constexpr char kObject = 16;   // its run has the object
-constexpr char kGenerated = 17;  // its run has the kind of text
+constexpr char kEndMark = 14;    // ends every paragraph, cell and record
+constexpr char kObject = 16;     // a picture or other object; see Run::object
+constexpr char kGenerated = 17;  // text that is filled in later, such as the page number
 constexpr char kHardSpace = 31;
 
 constexpr bool IsControl(char c) {
   return static_cast<uint8_t>(c) < ' ';
 }
 
-// What text says itself about its characters. `local` is canonical (formats.h).
+// The character formats and styles that the text itself specifies, in addition to what it inherits from its
+// level or paragraph style. `local` must be a result of `Canonical`, because it is compared byte by byte.
 struct CharAttributes {
   tagTAVCHARA local = EmptyFormat<tagTAVCHARA>();
   tagTAVID style{};
   tagTAVID highlighter{};
   tagTAVID linkStyle{};
-  std::vector<tagTAVID> fields;  // the first one's format wins
+  std::vector<tagTAVID> fields;  // if several fields set the same format, the first field takes precedence
 
   bool operator==(const CharAttributes& other) const;
   size_t Hash() const;
 };
 
-// The same for a paragraph.
+// The paragraph format and style that the text itself specifies. `local` must also be a result of
+// `Canonical`.
 struct ParaAttributes {
   tagTAVPARA local = EmptyFormat<tagTAVPARA>();
   tagTAVID style{};
@@ -44,20 +47,20 @@ struct ParaAttributes {
   size_t Hash() const;
 };
 
-// A link or a note.
+// A link in the text, or a note that belongs to a paragraph.
 struct Link {
   std::string type;
   std::string data;
-  std::string content;  // stored text that opens in place
-  bool hasHit = false;  // in that text
+  std::string content;  // text of a popup or note, in the stored format of records
+  bool hasHit = false;  // `content` contains a search hit
 
   static Link From(const tagTAVLINKA& record);
-  // It points into this link.
+  // Returns a structure for the manager. Its pointers refer to the strings of this link.
   tagTAVLINKA ToRecord() const;
 };
 using LinkPtr = std::shared_ptr<const Link>;
 
-// Both none, or the same type, data and content.
+// Reports whether both links have the same type, data and content, or both are null.
 bool IsSameLink(const LinkPtr& a, const LinkPtr& b);
 
 struct Object {
@@ -66,9 +69,10 @@ struct Object {
 };
 using ObjectPtr = std::shared_ptr<const Object>;
 
-// Characters that are alike in everything. An object or a generated field is a run of its own.
+// Consecutive characters for which all members below are the same. An object or a generated text always has a
+// run of its own.
 struct Run {
-  uint32_t end = 0;  // in the paragraph; it begins where the one before ends
+  uint32_t end = 0;  // offset in the paragraph; a run starts where the previous run ends
   Interned<CharAttributes> attributes;
   LinkPtr link;
   ObjectPtr object;
@@ -77,7 +81,8 @@ struct Run {
   bool isHit = false;
 };
 
-// Stands before the character at its offset, behind the marks before it in the list.
+// An invisible mark, such as a bookmark, before the character at `offset`. Marks with the same offset keep
+// their order.
 struct Mark {
   enum class Kind : uint8_t {
     kDestination,
@@ -90,15 +95,16 @@ struct Mark {
 
   uint32_t offset = 0;
   Kind kind = Kind::kDestination;
-  tagTAVID id{};     // of a destination or a bookmark
-  std::string data;  // of a comment or a script
+  tagTAVID id{};     // for destinations and bookmarks
+  std::string data;  // for comments and scripts
 };
 
-// Filled with the Append functions, and never changed once it is shared. A whole one ends with kEndMark.
+// Use the `Append` functions to build a paragraph. It must not change any more once it is shared. A complete
+// paragraph ends with kEndMark.
 struct Paragraph {
   std::string text;
   std::vector<Run> runs;
-  std::vector<Mark> marks;  // by offset
+  std::vector<Mark> marks;  // sorted by offset
   Interned<ParaAttributes> attributes;
   LinkPtr note;
 
@@ -106,12 +112,13 @@ struct Paragraph {
   size_t RunIndexAt(uint32_t offset) const;
   const Run& RunAt(uint32_t offset) const { return runs[RunIndexAt(offset)]; }
   uint32_t RunStart(size_t index) const { return index == 0 ? 0 : runs[index - 1].end; }
-  // Those before the characters from `from` up to `to`.
+  // Returns the marks with offsets in [from, to).
   std::span<const Mark> GetMarksBetween(uint32_t from, uint32_t to) const;
 
-  // Characters like those of `like`, whose end is not looked at. They join the last run when it is alike.
+  // Appends characters with the attributes of `prototype`, whose `end` is ignored. The last run is extended
+  // if it has the same attributes.
   void Append(std::string_view characters, const Run& prototype);
-  // Characters of another paragraph, with their runs and marks.
+  // Appends the characters [from, to) of another paragraph, with their runs and marks.
   void Append(const Paragraph& source, uint32_t from, uint32_t to);
 };
 using ParagraphPtr = std::shared_ptr<const Paragraph>;
@@ -120,7 +127,7 @@ inline uint32_t LengthOf(const ParagraphPtr& paragraph) {
   return paragraph->Length();
 }
 
-// Only an end mark, without any attributes.
+// Returns a paragraph that consists only of an end mark without any attributes.
 ParagraphPtr EmptyParagraph();
 
 }  // namespace document

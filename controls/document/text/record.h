@@ -1,4 +1,5 @@
-// A record as a value, and places in it. Blocks never change and are shared, so a copy copies pointers.
+// The text of a record, and positions in it. Blocks are immutable and shared, so that copying a record only
+// copies pointers.
 #pragma once
 
 #include <compare>
@@ -12,7 +13,7 @@
 
 namespace document {
 
-// A paragraph outside tables, or a whole table: exactly one of the two.
+// A paragraph outside tables, or a whole table. Exactly one of the two pointers is set.
 struct Block {
   ParagraphPtr paragraph;
   TablePtr table;
@@ -24,12 +25,13 @@ inline uint32_t LengthOf(const Block& block) {
   return block.table ? block.table->Length() : block.paragraph->Length();
 }
 
-// Everything that holds one character. All starts are offsets in the record. It points into the record.
+// The location of a character, with the block, table, cell, paragraph and run that contain it. Members whose
+// names end in "Start" are offsets in the record. The pointers are valid as long as the record exists.
 struct TextLocation {
   uint32_t offset = 0;
   size_t block = 0;
   uint32_t blockStart = 0;
-  const Table* table = nullptr;  // this and the next three only in a table
+  const Table* table = nullptr;  // this and the next three members are set only in tables
   const Cell* cell = nullptr;
   size_t cellIndex = 0;
   uint32_t cellStart = 0;
@@ -46,45 +48,46 @@ struct TextLocation {
 };
 
 struct Record {
-  tagTAVID id{};  // none for text outside an infobase
+  tagTAVID id{};  // empty if the text isn't from an infobase
   uint32_t version = 0;
   tagTAVID level{};
   std::vector<tagTAVID> groups;
   bool hasPageBreak = false;
   bool isTagged = false;
   bool isReconciled = false;
-  bool isError = false;      // its text tells why the real one could not be read
-  bool isTemporary = false;  // an error that goes by itself
-  Sequence<Block> blocks;    // the last one is a paragraph, whose end mark is the record's
+  bool isError = false;      // the record could not be read, and its text is the error message
+  bool isTemporary = false;  // the error is temporary, because the infobase is just being saved
+  Sequence<Block> blocks;    // the last block is a paragraph, whose end mark also ends the record
 
   static Record Empty();
   static Record Error(std::string_view text);
 
-  // With every end mark: an empty record has 1.
+  // The number of characters, including the end marks of all paragraphs. An empty record has the length 1.
   uint32_t Length() const { return blocks.Length(); }
-  // An offset beyond the end stands for the last character.
+  // Returns the location of the character at `offset`, or of the last character if the offset is too large.
   TextLocation Locate(uint32_t offset) const;
 
-  // Visits the paragraphs that hold a character from `from` up to `to`, each with the place of its first one
-  // there, until the visitor returns false. Returns whether it came to the end.
+  // Calls `visit` for each paragraph that contains characters in the range [from, to), and passes the
+  // location of the first of these characters. If `visit` returns false, stops and returns false.
   bool ForEachParagraph(uint32_t from, uint32_t to,
                         const std::function<bool(const TextLocation&)>& visit) const;
-  // The same for runs.
+  // Like `ForEachParagraph`, but calls `visit` for each run.
   bool ForEachRun(uint32_t from, uint32_t to, const std::function<bool(const TextLocation&)>& visit) const;
 
-  // The same record with every paragraph passed through `change`, which may give back the one it got.
+  // Returns a copy of the record in which each paragraph is replaced with the result of `change`, which may
+  // return the paragraph unchanged.
   Record TransformParagraphs(const std::function<ParagraphPtr(const ParagraphPtr&)>& change) const;
 };
 
-// Before a character of the text that a window shows.
+// A position in the text of a window, before the character at `offset`.
 struct Position {
-  uint32_t record = 0;  // its index in the page
+  uint32_t record = 0;  // index in the page, which is the list of records that the window shows
   uint32_t offset = 0;
 
   auto operator<=>(const Position&) const = default;
 };
 
-// The characters from `from` up to `to` of a record.
+// The characters [from, to) of a record.
 struct CharacterRange {
   uint32_t from = 0;
   uint32_t to = 0;
@@ -92,8 +95,9 @@ struct CharacterRange {
   bool operator==(const CharacterRange&) const = default;
 };
 
-// A range cut out of text: one record more than it has record ends. The last record's end mark is no part of
-// it, so that an empty record is the empty fragment.
+// A piece of text that was cut out or is to be inserted. The end mark of its last record isn't part of the
+// piece. A fragment with two records therefore contains one record end, and a fragment with a single empty
+// record contains nothing.
 using Fragment = std::vector<Record>;
 
 }  // namespace document

@@ -1,4 +1,4 @@
-// Pieces of text one behind the other, in which an offset is found by halving.
+// A list of consecutive pieces of text that finds the piece at an offset by binary search.
 #pragma once
 
 #include <algorithm>
@@ -8,7 +8,8 @@
 
 namespace document {
 
-// A piece is never empty, and `LengthOf(piece)` tells its characters.
+// Each type of piece needs a function `LengthOf(piece)`, which returns the number of characters. Pieces are
+// never empty.
 template <class Piece>
 class Sequence {
  public:
@@ -22,7 +23,7 @@ class Sequence {
     ends_.push_back(Length() + LengthOf(piece));
     pieces_.push_back(std::move(piece));
   }
-  // Those of another sequence from `first` up to `end`. It does not look into them.
+  // Appends the pieces [first, end) of another sequence. Their lengths are copied, not calculated again.
   void Append(const Sequence& other, size_t first, size_t end) {
     const uint32_t shift = Length() - other.StartOf(first);
     pieces_.insert(pieces_.end(), other.begin() + static_cast<ptrdiff_t>(first),
@@ -33,7 +34,8 @@ class Sequence {
   uint32_t Length() const { return ends_.empty() ? 0 : ends_.back(); }
   uint32_t StartOf(size_t index) const { return index == 0 ? 0 : ends_[index - 1]; }
   uint32_t EndOf(size_t index) const { return ends_[index]; }
-  // The piece that holds the character; the last one for an offset beyond the end.
+  // Returns the index of the piece that contains the character at `offset`, or of the last piece if the
+  // offset is too large.
   size_t IndexAt(uint32_t offset) const {
     return static_cast<size_t>(std::upper_bound(ends_.begin(), ends_.end() - 1, offset) - ends_.begin());
   }

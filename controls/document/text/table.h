@@ -1,4 +1,5 @@
-// A table: its format and its real cells, which as rectangles fill a grid of rows and columns.
+// A table has a format and cells. Each cell covers a rectangle in a grid of rows and columns, and together
+// the cells fill the whole grid.
 #pragma once
 
 #include <memory>
@@ -9,9 +10,10 @@
 
 namespace document {
 
-// What stored text can say of a cell.
+// The maximum number of rows or columns that a cell can span in stored text.
 constexpr uint32_t kMaxSpan = 256;
-// Places that merged cells cover beyond their first, in all tables of a record.
+// The maximum number of grid positions that merged cells can cover in all tables of a record. The first
+// position of each cell doesn't count.
 constexpr uint64_t kMaxCoveredPlaces = 1000000;
 
 struct Cell {
@@ -32,7 +34,7 @@ inline uint32_t LengthOf(const Cell& cell) {
   return cell.paragraphs.Length();
 }
 
-// The places from the first row and column up to, not including, the end ones.
+// A rectangle of rows and columns in the grid of a table. The end row and end column are not included.
 struct CellRange {
   uint32_t row = 0;
   uint32_t column = 0;
@@ -47,30 +49,31 @@ struct CellRange {
 
 class Table {
  public:
-  // The cells come in reading order, and must fill their grid without overlapping.
+  // The cells must be in reading order, and must fill the grid without overlapping.
   Table(const tagTAVTABLE& format, std::vector<Cell> cells);
 
-  // Members that its mask lacks have their defaults.
+  // Members that aren't set in the mask contain their default values.
   const tagTAVTABLE& Format() const { return format_; }
   const Sequence<Cell>& Cells() const { return cells_; }
   uint32_t Length() const { return cells_.Length(); }
   uint32_t Rows() const { return rows_; }
   uint32_t Columns() const { return columns_; }
-  // No merged cell reaches out of the headers.
+  // The number of header rows at the top. If a merged cell starts in a header row, all rows that it spans are
+  // header rows. The same applies to header columns.
   uint32_t HeaderRows() const { return headerRows_; }
   uint32_t HeaderColumns() const { return headerColumns_; }
   uint64_t CoveredPlaceCount() const { return owners_.size() - cells_.size(); }
 
-  // The cell that takes a place of the grid.
+  // Returns the index of the cell that covers this position in the grid.
   size_t CellIndexAt(uint32_t row, uint32_t column) const { return owners_[size_t{row} * columns_ + column]; }
   const Cell& CellAt(uint32_t row, uint32_t column) const { return cells_[CellIndexAt(row, column)]; }
-  // Whether the next cell in reading order, if there is one, begins in another row.
+  // Reports whether the cell is the last one that starts in its row.
   bool EndsRow(size_t index) const {
     return index + 1 == cells_.size() || cells_[index + 1].row != cells_[index].row;
   }
-  // The smallest rectangle around two cells whose border no merged cell crosses.
+  // Returns the smallest rectangle that contains both cells and doesn't cut through a merged cell.
   CellRange GetEnclosingRange(const Cell& a, const Cell& b) const;
-  // The cell's own members, with the table's borders and shading where it gives none.
+  // Returns the cell's own format. Borders and shading that the cell doesn't set come from the table.
   tagTAVCELL GetEffectiveFormat(const Cell& cell) const;
 
  private:
@@ -82,19 +85,21 @@ class Table {
   uint32_t columns_ = 0;
   uint32_t headerRows_ = 0;
   uint32_t headerColumns_ = 0;
-  std::vector<uint32_t> owners_;  // row by row
+  std::vector<uint32_t> owners_;  // index of the cell at each grid position, row by row
 };
 using TablePtr = std::shared_ptr<const Table>;
 
-// A cell as tokens give it: with the spans that it asks for, and no place yet.
+// A cell as read from tokens. The numbers of rows and columns that it spans may be wrong, and its position in
+// the grid isn't known yet.
 struct UnplacedCell {
   Cell cell;
   bool endsRow = false;
 };
 
-// Gives every cell the next free place and makes the grid whole: a short row's last cell is widened, a cell
-// above a gap grows down into it, and what neither can fill gets an empty cell. Null when more than
-// `mostCovered` places would be covered.
+// Builds a table from cells in reading order. Places each cell at the next free position in the grid. If a
+// row is too short, its last cell becomes wider. Other gaps are filled by extending the cell above, or else
+// with empty cells. Returns null if merged cells would cover more than `maxCoveredPlaces` positions, not
+// counting the first position of each cell.
 TablePtr ArrangeTable(const tagTAVTABLE& format, std::vector<UnplacedCell> cells, uint64_t maxCoveredPlaces);
 
 }  // namespace document

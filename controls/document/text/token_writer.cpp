@@ -25,13 +25,13 @@ uint32_t CellWord(const Cell& cell) {
          (cell.isHeaderColumn ? kCellHeaderColumn : 0) | (cell.isHeaderRow ? kCellHeaderRow : 0);
 }
 
-// The walk over runs, marks and characters, which both orders share.
+// Writes runs, marks and characters in one of the two token orders.
 class Walk {
  public:
   Walk(const Record& record, TokenOrder order, TokenSink& sink)
       : record_(record), order_(order), sink_(sink) {}
 
-  // What the paragraph says before its text in the stored order.
+  // Writes everything that precedes the text of a paragraph in the stored order, such as its format.
   void BeginStored(const TextLocation& place) {
     if (place.table && place.offset == place.blockStart) {
       sink_.Send(TXR_BEGIN_TABLE);
@@ -47,7 +47,8 @@ class Walk {
     Note(*place.paragraph);
   }
 
-  // What it says behind its text in the order of a range.
+  // Writes everything that follows the text of a paragraph in the order of a range. `asTable` is false if the
+  // paragraph is outside tables, or if its table is written as plain paragraphs.
   void EndInRange(const TextLocation& place, bool asTable) {
     const ParaAttributes& attributes = *place.paragraph->attributes;
     sink_.Send(TXR_PARAFORMAT, At(&attributes.local));
@@ -68,7 +69,8 @@ class Walk {
     Break(place);
   }
 
-  // Ends the paragraph, and the cell, row or table whose last it is.
+  // Writes the end of the paragraph. If it is the last paragraph in its cell, this is also the end of the
+  // cell, row or table.
   void Break(const TextLocation& place) {
     if (!place.table || place.ParagraphEnd() != place.CellEnd()) return sink_.Send(TXR_END_PARA);
     if (place.CellEnd() == place.TableEnd()) return sink_.Send(TXR_END_TABLE);
@@ -79,7 +81,8 @@ class Walk {
     if (!record_.groups.empty()) sink_.Send(TXR_GROUP, At(record_.groups.data()), record_.groups.size());
   }
 
-  // From the place up to an offset of the record, within the paragraph. A mark begins a run.
+  // Writes the text from `place` to the offset `to` in the record, but at most to the end of the paragraph.
+  // Each mark starts a new run.
   void Runs(const TextLocation& place, uint32_t to) {
     const Paragraph& paragraph = *place.paragraph;
     to = std::min(to - place.paragraphStart, paragraph.Length());
@@ -103,7 +106,7 @@ class Walk {
     sink_.Send(TXR_NOTE, At(&note));
   }
 
-  // What differs from the last run.
+  // Writes the character format, and all other attributes that differ from those of the previous run.
   void Attributes(const Run& run) {
     const CharAttributes &now = *run.attributes, &last = *last_.attributes;
     sink_.Send(TXR_CHARFORMAT, At(&now.local));
@@ -123,7 +126,8 @@ class Walk {
     if (!run.link && last_.link) sink_.Send(TXR_LINK);
   }
 
-  // The heading begins or ends behind the destinations and bookmarks that lead the marks.
+  // Writes the marks at the start of a run. If the heading text starts or ends here, its token follows the
+  // destinations and bookmarks that come first in the list, but precedes all other marks.
   void MarksAndHeading(std::span<const Mark> marks, const Run& run) {
     const auto others = std::ranges::find_if(marks, [](const Mark& mark) { return IsNone(mark.id); });
     for (const Mark& mark : std::span(marks.begin(), others)) Send(mark);
@@ -165,7 +169,7 @@ class Walk {
   const Record& record_;
   TokenOrder order_;
   TokenSink& sink_;
-  Run last_;  // what the receiver knows
+  Run last_;  // the run that was written last
 };
 
 }  // namespace

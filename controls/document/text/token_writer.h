@@ -1,4 +1,4 @@
-// From text to tokens.
+// Converts text to tokens.
 #pragma once
 
 #include <concepts>
@@ -9,11 +9,12 @@
 
 namespace document {
 
-// Where tokens go. Once the procedure has refused one it hears no more.
+// Passes tokens to a callback function. Once the function has returned 0, it isn't called any more.
 class TokenSink {
  public:
   TokenSink(TXRPROC proc, void* user) : proc_(proc), user_(user) {}
-  // `take` gets the token and its two words, and answers whether to go on. It must outlive the sink.
+  // `receiver` gets each token with its two parameters, and returns whether to continue. It must outlive the
+  // sink.
   template <std::invocable<uint32_t, uintptr_t, uintptr_t> Take>
   explicit TokenSink(Take& receiver)
       : proc_([](void* user, uint32_t token, uintptr_t a, uintptr_t b) -> int {
@@ -32,11 +33,13 @@ class TokenSink {
   bool refused_ = false;
 };
 
-// A whole record in the stored order, without a break behind it. A heading that reaches the end stays open.
+// Writes a whole record in the stored order, without the token TXR_RECORD_BREAK at the end. If the heading
+// text extends to the end of the record, there is no token that ends it.
 void WriteStored(const Record& record, TokenSink& sink);
 
-// The characters from `from` up to `to` in the order of a range, without kTokenEnd. A table that the range
-// holds only in part goes as paragraphs; of its cells outside the columns of `only` just the end is sent.
+// Writes the characters [from, to) of a record in the order of a range, without kTokenEnd. If the range
+// contains only a part of a table, the text of its cells is written as paragraphs. If `onlyCells` is given,
+// cells outside its columns are written without their text.
 void WriteRange(const Record& record, uint32_t from, uint32_t to, TokenSink& sink,
                 const std::optional<CellRange>& onlyCells = std::nullopt);
 

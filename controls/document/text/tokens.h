@@ -1,4 +1,4 @@
-// What reading and writing tokens have in common.
+// Definitions for reading and writing tokens, which represent the contents of records (see common/txr.h).
 #pragma once
 
 #include <cstdint>
@@ -6,21 +6,23 @@
 namespace document {
 
 enum class TokenOrder {
-  // As records are stored: attributes hold until they are changed, and formats stand before their text.
+  // The order in stored records: attributes apply until they are changed, and formats precede their text.
   kStored,
-  // As a range is handed out: every run begins afresh with its character format, and the formats of
-  // paragraphs, cells, tables and records stand at their ends.
+  // The order in which a range of text is passed to other components: each run starts with its character
+  // format, which resets all attributes of the previous run. The formats of paragraphs, cells, tables and
+  // records follow at their ends.
   kRange
 };
 
-// Tokens of a range, beside those of common/txr.h.
+// Tokens that occur only in ranges, in addition to those of common/txr.h.
 enum : uint32_t {
-  kTokenParagraphInCell = 252,  // ends a paragraph that is not its cell's last
-  kTokenLooseCell = 254,        // ends a cell of a table that the range does not hold whole
+  kTokenParagraphInCell = 252,  // end of a paragraph that isn't the last one in its cell
+  kTokenLooseCell = 254,        // end of a cell if the range contains only a part of its table
   kTokenEnd = 255
 };
 
-// The word of TXR_CELL.
+// The value that the token TXR_CELL carries: two flags, and the numbers of additional rows and columns that
+// the cell spans, which start at the bits given by the shifts.
 constexpr uint32_t kCellHeaderRow = 1;
 constexpr uint32_t kCellHeaderColumn = 2;
 constexpr int kCellRowsShift = 16;

@@ -41,9 +41,9 @@ TEST(Loading, GridsAreMadeWhole) {
       {"{c}{r}{c}", "ab/cd"},
       {"{r}{c}{c}{r}{c}", "aaa/bcd/eff"},
       {"{cell rows=2}{c}{r}{r}{c}", "ab/ac/de"},
-      {"{c}{cell rows=2}{c}{r}{cell cols=3}{c}", "abc/dbe"},  // a span ends at a covered place
+      {"{c}{cell rows=2}{c}{r}{cell cols=3}{c}", "abc/dbe"},  // ends at a position that is already covered
       {"{cell rows=9}{c}{r}", "ab/ac"},
-      {"{cell rows=2 cols=2}{r}{c}", "aa/aa/bc"},  // a row without a cell of its own
+      {"{cell rows=2 cols=2}{r}{c}", "aa/aa/bc"},  // the first cell also covers the whole second row
       {"{c}{cell rows=2}{c}{r}", "abc/dbc"},
       {"{c}{cell rows=2}{r}{c}", "abc/dbe"},
   };
@@ -81,7 +81,8 @@ TEST(Loading, WhatWouldFillTheMemoryOrMakesNoSenseIsRefused) {
   }
 }
 
-// Something simpler than the model: every character that stored text sends, with all that holds for it.
+// A simple model to compare with. It lists every character of stored text with all attributes that apply to
+// the character.
 class PlainList {
  public:
   explicit PlainList(std::string_view stored) {
