@@ -1,12 +1,12 @@
-// The heading text of a record. Any runs may have the mark while it is edited, but stored text holds one
-// stretch of them.
+// The heading text of a record is the part that the table of contents shows. While a record is being edited,
+// any of its runs can be marked as heading text. Stored text can contain only one continuous heading text.
 #pragma once
 
 #include "controls/document/text/record.h"
 
 namespace document {
 
-// From `from` up to `to`; none when both are 0.
+// The characters [from, to) of a record. If both members are 0, the record has no heading text.
 struct HeadingText {
   uint32_t from = 0;
   uint32_t to = 0;
@@ -14,17 +14,19 @@ struct HeadingText {
   bool operator==(const HeadingText&) const = default;
 };
 
-// What would be stored: the first stretch, without the record's end mark. A record that has a level and no
-// such text takes its first paragraph for it, but for the end mark.
+// Returns the heading text as it would be stored: the first continuous text that is marked, without the end
+// mark of the record. If no text is marked, but the record has a level, the heading text is the first
+// paragraph without its end mark.
 HeadingText GetHeadingText(const Record& record);
-// With the mark on these characters and on no others.
+// Returns the record after marking exactly these characters as heading text.
 Record WithHeading(Record record, HeadingText heading);
 
 inline Record WithNormalizedHeading(const Record& record) {
   return WithHeading(record, GetHeadingText(record));
 }
 
-// What has come into the middle of a heading becomes heading, for it would cut off the rest.
+// If the characters [from, to) were inserted in the middle of a heading text, marks them as heading text,
+// too. Otherwise, only the part before them would remain heading text.
 Record ExtendHeadingOver(Record record, uint32_t from, uint32_t to);
 
 }  // namespace document

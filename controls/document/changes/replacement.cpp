@@ -10,7 +10,7 @@ TablePtr WithCellText(const Table& table, size_t index, const Sequence<Block>& b
   return std::make_shared<const Table>(table.Format(), std::move(cells));
 }
 
-// A cell is edited as a record of its own.
+// Returns the text of a cell as a record of its own, so that the functions for records can edit it.
 Record RecordOf(const Cell& cell) {
   Record record;
   for (const ParagraphPtr& paragraph : cell.paragraphs) record.blocks.Append({paragraph});
@@ -22,7 +22,7 @@ Record WithoutText(const Record& record) {
           record.hasPageBreak, record.isTagged, record.isReconciled};
 }
 
-// Puts stretches of text one behind the other. Blocks that are taken whole are shared.
+// Joins pieces of text to a record. Blocks that are added as a whole are shared, not copied.
 class Chain {
  public:
   uint32_t Length() const { return blocks_.Length() + open_.Length(); }
@@ -60,7 +60,8 @@ class Chain {
     }
   }
 
-  // What has been added since the last one, which ends with an end mark.
+  // Returns a record with everything that was added since the last call, and with the attributes of `like`.
+  // The text must end with an end mark.
   Record TakeRecord(const Record& like) {
     Record record = WithoutText(like);
     record.blocks = std::exchange(blocks_, {});
@@ -68,7 +69,8 @@ class Chain {
   }
 
  private:
-  // A typed character does not make a long paragraph move once more.
+  // Additional bytes to reserve, so that adding a typed character to a long paragraph doesn't copy the text
+  // again.
   static constexpr size_t kSpareRoom = 8;
 
   void AddToFirstCell(const Table& table) {
@@ -101,7 +103,8 @@ Fragment Cut(std::span<const Record> records, uint32_t from, uint32_t to) {
   return fragment;
 }
 
-// From `to` to the record's end, with what the replacement says of the paragraph there.
+// Adds the text after the replaced range, up to the end of the record. The paragraph with the end of the
+// range gets the note and loses the marks that the replacement specifies.
 void AddRest(Chain& chain, const Record& tail, const Replacement& replacement) {
   uint32_t to = replacement.to.offset;
   const TextLocation place = tail.Locate(to);
@@ -181,7 +184,8 @@ ReplaceResult Replace(std::span<const Record> records, const Replacement& replac
 std::vector<Mark> GetRemainingMarks(const Record& record, uint32_t from, uint32_t to) {
   const TextLocation next = record.Locate(to);
   const uint32_t end = to - next.paragraphStart;
-  // A mark begins a run, so only the last ones before the end can reach beyond it.
+  // Marks such as comments apply to the text up to the next mark or change of attributes. Only the last marks
+  // before `to` can therefore apply to characters that aren't deleted.
   const std::span<const Mark> deleted =
       next.paragraph->GetMarksBetween(std::max(from, next.runStart) - next.paragraphStart, end);
   std::vector<Mark> staying;

@@ -1,8 +1,8 @@
-// The one change of text: a range gives way to a fragment.
+// All insertions and deletions are replacements: a range of text is replaced with a fragment.
 //
-// What a paragraph or a record says of itself goes with its end mark. So the text before the range becomes
-// part of the fragment's first paragraph and record, and the fragment's last ones become part of what
-// follows.
+// The end mark of a paragraph or record carries its attributes. Therefore, the text before the range is
+// joined with the first paragraph and record of the fragment, and gets their attributes. The end of the
+// fragment is joined with the paragraph and record after the range, and gets theirs.
 #pragma once
 
 #include <optional>
@@ -13,41 +13,48 @@
 namespace document {
 
 struct Replacement {
-  // Both lie in one cell, or else each lies outside tables or before one's first character.
+  // The range to replace. Either both positions are in the same cell, or each of them is outside tables or at
+  // the start of a table.
   Position from;
   Position to;
   bool isInCell = false;
-  // In a cell it is paragraphs alone. Its records give their IDs to those that they end up in. Marks at its
-  // very end come before those of the character that follows.
+  // The new text. In a cell, it can only contain paragraphs. The IDs of its records are given to the records
+  // of the result. Marks before the fragment's last end mark, which isn't inserted itself, are inserted
+  // before those of the character after the range.
   Fragment fragment{Record::Empty()};
 
-  // For the paragraph in which it ends: another note, and how many of the marks at `to` go.
+  // Changes to the paragraph that contains `to`: its new note (null to remove the note), and how many marks
+  // at `to` are removed, starting with the first one.
   std::optional<LinkPtr> note;
   size_t removedMarkCount = 0;
 };
 
 struct ReplaceResult {
   std::vector<Record> records;
-  Position end;         // behind the fragment
-  Replacement inverse;  // brings back what stood there
+  Position end;         // the position after the inserted fragment
+  Replacement inverse;  // restores the text as it was before
 };
 
-// `records` are those from the range's first to its last. A table that would follow text without a paragraph
-// end gets one when it is the fragment's; else the text goes into its first cell.
+// Replaces a range of text. `records` are all records from the first to the last one in the range. If the
+// fragment starts with a table and follows text in the same paragraph, that paragraph is ended first. If text
+// without a paragraph end would precede any other table, the text is moved into the first cell of that table.
 ReplaceResult Replace(std::span<const Record> records, const Replacement& replacement);
 
-// Deleting takes destinations and bookmarks with their character, and other marks with the last of their run.
-// These are the ones that stay, for a range that ends at `to` of this record and begins at `from` or before.
+// Returns the marks that must be kept when the characters before `to` are deleted. `from` is where the
+// deletion starts in this record. Destinations and bookmarks are deleted together with the character after
+// them. Other marks apply to a whole run, and are deleted only with its last character.
 std::vector<Mark> GetRemainingMarks(const Record& record, uint32_t from, uint32_t to);
 
-// A record of these blocks and an empty paragraph: as a fragment, just the blocks.
+// Returns a record that inserts exactly these blocks when it is used as a fragment. It ends with an
+// additional empty paragraph, whose end mark isn't inserted.
 Record MakeFragment(std::initializer_list<Block> blocks);
-// Characters without an end mark.
+// Returns a record that inserts exactly these characters when it is used as a fragment.
 Record MakeFragment(std::string_view characters, const Run& prototype);
-// Only an end mark, in the formats of the character and the paragraph at a place. It has no note.
+// Returns an empty paragraph with the attributes of `paragraph`, but without its note. The end mark has the
+// attributes and the link of `run`.
 ParagraphPtr MakeEmptyParagraphLike(const Paragraph& paragraph, const Run& run);
 
-// The record with another table in the place of one.
+// Returns a copy of the record in which the table at `blockIndex` is replaced.
 Record ReplaceTableBlock(const Record& record, size_t blockIndex, TablePtr table);
 
 }  // namespace document

@@ -29,12 +29,14 @@ TablePtr WithParagraphs(const TablePtr& table, uint32_t start, const Extent& ext
   return changed ? std::make_shared<const Table>(table->Format(), std::move(cells)) : table;
 }
 
-// The extent's part of a paragraph, in the paragraph's own offsets.
+// Returns the part of the paragraph that is in the extent, as offsets in the paragraph. The paragraph starts
+// at the offset `start` of the record.
 std::pair<uint32_t, uint32_t> PartOf(const Paragraph& paragraph, uint32_t start, const Extent& extent) {
   return {std::max(extent.from, start) - start, std::min(extent.to - start, paragraph.Length())};
 }
 
-// `change` gets each run from `from` up to `to` with its start, and may end it sooner.
+// Calls `change` for each run in [from, to), with the offset at which the run starts. `change` may set an
+// earlier end for the run. It is then called again for the rest.
 ParagraphPtr WithRuns(const ParagraphPtr& paragraph, uint32_t from, uint32_t to,
                       const std::function<void(Run&, uint32_t)>& change) {
   Paragraph made{.attributes = paragraph->attributes, .note = paragraph->note};

@@ -1,4 +1,5 @@
-// Changes that leave every paragraph and cell in its place.
+// Changes to formats and other attributes of a record, which leave its characters, paragraphs and cells as
+// they are.
 #pragma once
 
 #include <optional>
@@ -7,24 +8,27 @@
 
 namespace document {
 
-// The characters from `from` up to `to`; with `cells` only those in these cells.
+// The characters [from, to) of a record. If `cells` is set, only the characters in these table cells.
 struct Extent {
   uint32_t from = 0;
   uint32_t to = 0xFFFFFFFF;
   std::optional<CellRange> cells;
 };
 
-// Gets a paragraph that the extent touches, and its offset in the record. It may give back the same one.
+// Called for each paragraph that overlaps the extent. Returns the new paragraph, or the same pointer if
+// nothing changes. `start` is the offset of the paragraph in the record.
 using ParagraphChange = std::function<ParagraphPtr(const ParagraphPtr& paragraph, uint32_t start)>;
 using RunChange = std::function<void(const Paragraph& paragraph, Run& run)>;
 
 Record TransformParagraphs(const Record& record, const Extent& extent, const ParagraphChange& change);
-// Runs are split at both ends of the extent.
+// Calls `change` for each run in the extent. Runs that are only partly in the extent are split.
 Record TransformRuns(const Record& record, const Extent& extent, const RunChange& change);
-// In the place of the last of its kind before the character. An ID of none only takes that away.
+// Replaces the last mark of this kind directly before the character at `offset`. If there is none, adds the
+// new mark. If `id` is empty, only removes the old one.
 Record ReplaceMark(const Record& record, uint32_t offset, Mark::Kind kind, const tagTAVID& id);
 
-// Own members with those of a request laid over them. One that is asked to be as it is inherited goes.
+// Returns the format `own` of a text after a user has requested changes. Members that the request sets to
+// their inherited values are removed from the format, because the text inherits them anyway.
 template <class Format>
 Format ApplyFormatRequest(const Format& own, const Format& request, const Format& inherited) {
   Format applied = Canonical(own, ~request.mask);
@@ -32,9 +36,10 @@ Format ApplyFormatRequest(const Format& own, const Format& request, const Format
   return applied;
 }
 
-// What a setter changes, and so what undoing it brings back.
+// What a command changes, and therefore what undoing the command restores.
 enum class ChangeScope { kRuns, kHeading, kMarks, kParagraphs, kTable, kLevel, kGroups };
-// `before` has the same paragraphs and cells.
+// Restores the attributes within the extent and scope from `before`, which must have the same paragraphs and
+// cells.
 Record RestoreAttributes(const Record& record, const Record& before, const Extent& extent, ChangeScope scope);
 
 }  // namespace document

@@ -7,7 +7,8 @@
 namespace document {
 namespace {
 
-// Along the lines that are inserted or deleted, a cell has a first one and a span.
+// Selects the members of a cell for rows or columns, so that the same code can insert and delete both: the
+// first row or column of the cell, and how many of them the cell spans.
 struct Axis {
   uint32_t Cell::*first;
   uint32_t Cell::*span;
@@ -24,7 +25,7 @@ TablePtr InReadingOrder(const tagTAVTABLE& format, std::vector<Cell> cells) {
   return std::make_shared<const Table>(format, std::move(cells));
 }
 
-// One place, with the formats and flags of a cell.
+// Returns an empty cell that isn't merged, at the position of `like` and with its formats and header flags.
 Cell EmptyCellLike(const Cell& like) {
   Cell cell{like.row, like.column, 1, 1, like.isHeaderRow, like.isHeaderColumn, like.local};
   const Paragraph& first = *like.paragraphs[0];

@@ -1,4 +1,5 @@
-// Changes of a table's grid. They work on the cells as rectangles.
+// Functions that change the grid, the cells or the format of a table. Tables are immutable, so these
+// functions return new ones.
 #pragma once
 
 #include <functional>
@@ -9,26 +10,29 @@ namespace document {
 
 enum class TableAxis { kRows, kColumns };
 
-// Empty cells, each of this one paragraph.
+// Returns a table in which each cell contains only `emptyParagraph`.
 TablePtr MakeTable(uint32_t columns, uint32_t rows, const ParagraphPtr& emptyParagraph);
 
-// Before the line `at`. A merged cell that they cross grows; null when one would span more than can be
-// stored.
+// Inserts rows or columns before `position`. Merged cells that extend across this position grow. Returns null
+// if one of them would become too large to store.
 TablePtr InsertIntoTable(const Table& table, TableAxis tableAxis, uint32_t position, uint32_t count);
-// From `first` up to `end`; null when none is left. A cell whose first row goes loses its text.
+// Deletes the rows or columns [first, end). Returns null if nothing would be left. A merged cell that extends
+// beyond the deleted rows remains, but loses its text if its first row is deleted.
 TablePtr DeleteFromTable(const Table& table, TableAxis tableAxis, uint32_t first, uint32_t end);
-// Behind the last row that goes when this one is deleted alone: more than one when all its cells reach down.
+// Returns the end of the rows that disappear if only `row` is deleted. These are several rows if all cells of
+// the row extend further down.
 uint32_t FindEndOfRowGroup(const Table& table, uint32_t row);
 
-// No merged cell crosses the range. Null when it spans more than can be stored.
+// Merges the cells of a range that doesn't cut through merged cells. Only the text of the first cell is kept.
+// Returns null if the merged cell would be too large to store.
 TablePtr MergeTableCells(const Table& table, const CellRange& range);
 TablePtr SplitTableCell(const Table& table, size_t cellIndex);
 
-// Every cell of the range passed through `change`, which must leave its place alone.
+// Calls `change` for each cell in the range. It must not change the position or size of the cell.
 TablePtr ChangeTableCells(const Table& table, const CellRange& range,
                           const std::function<void(Cell&)>& change);
 TablePtr ChangeTableFormat(const Table& table, const tagTAVTABLE& format);
-// Only their end marks stay.
+// Removes the text of the cells in the range. In each cell, only the last end mark remains.
 TablePtr ClearTableCells(const Table& table, const CellRange& range);
 
 }  // namespace document
