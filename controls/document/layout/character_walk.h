@@ -1,14 +1,15 @@
-// Steps through the characters of a passage that show, and measures them.
+// Iterates over the visible characters of a passage (see passage.h), and measures them.
 #pragma once
 
 #include "controls/document/layout/passage.h"
 
 namespace document {
 
-// A copy remembers the place. The passage's last character always shows, and nobody steps beyond it.
+// Copy the iterator to be able to return to a position. The last character of a passage is always treated as
+// visible, and `Next` must not be called there.
 class CharacterIterator {
  public:
-  // At the first character from `offset` on that shows.
+  // Starts at the first visible character from `offset` on.
   CharacterIterator(Typesetter& typesetter, const Passage& passage, uint32_t offset)
       : typesetter_(&typesetter), passage_(&passage), offset_(offset) {
     EnterRun();
@@ -24,19 +25,22 @@ class CharacterIterator {
     ++character_;
     if (++offset_ == runEnd_) EnterRun();
   }
-  // The next step leads to the last character before `end` that the run has.
+  // Skips characters of the run. The following call of `Next` moves to the last character of the run that is
+  // before `end`.
   void SkipWithinRun(uint32_t end) {
     const uint32_t next = std::max(std::min(runEnd_, end) - 1, offset_ + 1);
     character_ += next - 1 - offset_;
     offset_ = next - 1;
   }
-  // Nothing is kerned across the start of a line.
+  // Call this at the start of a line, so that its first character isn't kerned with the last one of the
+  // previous line.
   void StartLine() { previous_ = 0; }
 
-  // Twips. Both are for blanks and the characters of words.
+  // The width of the character, and its kerning with the previous one, in twips. Only for blanks and
+  // characters of words.
   double Width() const { return look_->measure.Width(Glyph()); }
   double Kerning() const { return previous_ < ' ' ? 0 : look_->measure.Kerning(previous_, Glyph()); }
-  // Twips of an object or a generated field.
+  // The width of an object or generated text in twips.
   double EmbeddedWidth() const;
 
  private:

@@ -1,4 +1,4 @@
-// What an infobase's levels, styles, fields and highlighters make of text.
+// Reads the formats that an infobase defines for its levels, styles, fields and highlighters.
 #pragma once
 
 #include "controls/document/text/paragraph.h"
@@ -6,8 +6,8 @@
 
 namespace document {
 
-// Whether hidden text shows, and whether the formats of fields, highlighters and links take effect. Text that
-// one of these hides stays hidden even where its other formats have no effect.
+// What a window shows: hidden text, and the formats of fields, highlighters and links. Text that is hidden by
+// a field, highlighter or link remains hidden even if the other formats of that definition aren't shown.
 struct DisplayOptions {
   bool hidden = false;
   bool fields = true;
@@ -17,18 +17,20 @@ struct DisplayOptions {
   bool operator==(const DisplayOptions&) const = default;
 };
 
-// Of a level or a paragraph style, with every member.
+// The formats that a level or paragraph style defines. Members that it doesn't define have default values.
 struct BaseFormats {
   tagTAVSTYLE style = EmptyFormat<tagTAVSTYLE>();
   tagTAVPARA paragraph = DefaultParaFormat();
   tagTAVCHARA character = DefaultCharFormat();
 };
 
-// The style's; when that can't be read the level's; else the defaults. The infobase may be null.
+// Returns the formats of the paragraph style. If there is no style or it can't be read, returns those of the
+// level, or else the defaults. `infobase` may be null.
 BaseFormats ReadBaseFormats(tagTAV* infobase, const tagTAVID& level, const tagTAVID& style);
 
-// What characters show where they have no override: their link style's members, else their highlighter's,
-// their fields', their character style's, and last those of `base`. What can't be read gives nothing.
+// Returns the format of characters without overrides. It is `baseFormat` with the formats of the character
+// style, the fields, the highlighter and the link style, where later ones take precedence. Definitions that
+// can't be read are ignored.
 tagTAVCHARA GetInheritedFormat(tagTAV* infobase, const DisplayOptions& options, const tagTAVCHARA& baseFormat,
                                const CharAttributes& attributes);
 

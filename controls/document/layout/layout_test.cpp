@@ -1,4 +1,5 @@
-// In the test face a character of 12 points is 10 wide, and a line 16 high. An inch is 96.
+// In the test font, a character of 12 points is 10 units wide, and a line is 16 units high. An inch has 96
+// units.
 #include <gmock/gmock.h>
 
 #include <sstream>
@@ -22,7 +23,8 @@ class LayoutTest : public desk::test::DeskTest, public ContentProvider {
     return {typesetter_, ParseRecord("{char size=240}" + markup), width};
   }
 
-  // Each line as the places where its words begin: "0:one 40:two|0:three".
+  // Returns the positions at which the words of each line start, such as "0:one 40:two|0:three" for two
+  // lines.
   std::string Lines(RecordLayout layout) {
     std::ostringstream text;
     for (uint32_t offset = 0; offset < layout.Text().Length();) {

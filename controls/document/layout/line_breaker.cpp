@@ -1,5 +1,5 @@
-// Lines break at blanks and around tabs, objects and generated fields; a word only when it is wider than a
-// line.
+// Breaks a passage into lines. A line can end at blanks, and before or after tabs, objects and generated
+// text. A word is only split if it is wider than a whole line.
 #include <cmath>
 #include <span>
 
@@ -16,7 +16,8 @@ constexpr int32_t kStopAtRight = 32767;
 constexpr double kDefaultStops = kTwipsPerInch / 2;
 constexpr double kUnalignedTab = kTwipsPerInch / 8;
 constexpr size_t kMostTabsInLine = 40;
-// What fits exactly must not be lost to rounding.
+// Twips by which text may be too wide, so that rounding errors don't move a word that fits exactly to the
+// next line.
 constexpr double kTolerance = 1e-3;
 
 struct Stop {
@@ -25,7 +26,7 @@ struct Stop {
   Leader leader = Leader::kNone;
 };
 
-// The room that the characters of a line need above and below the baseline.
+// The heights that the characters of a line need above and below the baseline.
 struct Extent {
   int64_t ascent = 0;
   int64_t descent = 0;
@@ -36,7 +37,7 @@ struct Extent {
   }
 };
 
-// Fills one line.
+// Fills a single line with text.
 class LineBreaker {
  public:
   LineBreaker(Typesetter& typesetter, const tagTAVPARA& format, Passage& passage, CharacterIterator& walk)
@@ -66,7 +67,7 @@ class LineBreaker {
  private:
   bool Fits(double x) const { return x <= passage_.right + kTolerance; }
 
-  // False when the line is full.
+  // Adds the next word, blank, tab or object to the line. Returns false when the line is complete.
   bool TakeNext() {
     switch (walk_.Character()) {
       case ' ':
@@ -170,7 +171,9 @@ class LineBreaker {
     return {std::min((std::floor((x_ + kTolerance) / kDefaultStops) + 1) * kDefaultStops, passage_.right)};
   }
 
-  // Widens a tab that waits for its text, so that `x`, or the middle of the way there, comes to its stop.
+  // Sets the width of a centered, right-aligned or decimal tab, which depends on the text after the tab. `x`
+  // is the end of this text, or its decimal point. It is moved to the tab stop. For a centered tab, the
+  // middle of the text is moved there instead.
   void SettleTab(double x) {
     if (!pending_) return;
     const double aligned = pending_->kind == kCenterTab ? (tabX_ + x) / 2 : x;
@@ -222,7 +225,7 @@ class LineBreaker {
   std::optional<Stop> pending_;
   double tabX_ = 0;
   bool mayStretch_ = true;
-  uint32_t blanks_ = 0;  // since the last tab
+  uint32_t blanks_ = 0;  // number of blanks since the last tab
   uint32_t bodyBlanks_ = 0;
 };
 
@@ -231,7 +234,7 @@ bool LookAlike(const Run& a, const Run& b) {
          a.isHit == b.isHit;
 }
 
-// How many characters two paragraphs have in common at their starts, and at their ends.
+// Returns how many characters at the start of two paragraphs have the same text and attributes.
 uint32_t CommonStart(const Paragraph& a, const Paragraph& b) {
   uint32_t alike = 0;
   for (size_t index = 0;
@@ -243,6 +246,7 @@ uint32_t CommonStart(const Paragraph& a, const Paragraph& b) {
                                a.text.begin());
 }
 
+// Returns how many characters at the end of two paragraphs have the same text and attributes.
 uint32_t CommonEnd(const Paragraph& a, const Paragraph& b) {
   uint32_t alike = 0;
   for (size_t i = a.runs.size(), k = b.runs.size(); i-- > 0 && k-- > 0 && LookAlike(a.runs[i], b.runs[k]);) {
@@ -254,7 +258,9 @@ uint32_t CommonEnd(const Paragraph& a, const Paragraph& b) {
       std::mismatch(a.text.rbegin(), a.text.rbegin() + alike, b.text.rbegin()).first - a.text.rbegin());
 }
 
-// A line's end depends on the next word, which may fill the next line.
+// Copies the lines of the previous layout that a change at the offset `changed` can't affect. The change can
+// also affect the two lines before it, because the end of a line depends on the next word, which may fill the
+// whole next line.
 void TakeLinesBefore(Passage& passage, const Passage& former, uint32_t changed) {
   const auto count = std::max<ptrdiff_t>(&former.FindLine(changed) - former.lines.data() - 2, 0);
   passage.lines.reserve(former.lines.size() + 1);
@@ -262,7 +268,7 @@ void TakeLinesBefore(Passage& passage, const Passage& former, uint32_t changed) 
   passage.tabs.assign(former.tabs.begin(), former.tabs.begin() + former.lines[passage.lines.size()].firstTab);
 }
 
-// When one of the former lines began with what is to come next.
+// If the rest of the text started a new line in the previous layout, too, copies all of its lines.
 void TakeLinesBehind(Passage& passage, const Passage& former) {
   const uint32_t growth = passage.paragraphs.Length() - former.paragraphs.Length();
   const uint32_t start = passage.lines.back().end - growth;
@@ -282,11 +288,13 @@ void TakeLinesBehind(Passage& passage, const Passage& former) {
 
 struct TextWidth {
   double width;        // twips
-  double indents = 1;  // what share of them holds
+  double indents = 1;  // the part of the indents that is used, from 0 to 1
 };
 
-// On paper nobody can scroll to what is too wide. There the indents leave as much to the text as they would
-// in its own width or on the whole page, or half of a narrower column.
+// Returns the width for a paragraph. In a window, users can scroll to text that is too wide. On paper, a
+// paragraph is therefore never wider than its column, and large indents are reduced in narrow columns. The
+// text between them keeps the width that it would have on the full page, or in a paragraph with a width of
+// its own, but needs no more than half of the column.
 TextWidth WidthFor(const Typesetter& typesetter, const tagTAVPARA& format, const AvailableSpace& room) {
   constexpr double kLeastText = 720;
   const double column = typesetter.ToTwips(std::max<int64_t>(room.width, 0));

@@ -34,7 +34,7 @@ std::vector<PlacedCharacter> PlaceCharacters(Typesetter& typesetter, const Passa
     } else if (c == kEndMark || c == kLineBreak) {
       width = typesetter.ToTwips(kMarkerSize);
     } else if (walk.Offset() >= line.bodyEnd) {
-      // Blanks at the end hang over the edge, but take the caret no further.
+      // Trailing blanks can extend beyond the right edge, but the caret stays at the edge.
       width = std::min(walk.Width(), std::max(passage.right - x, 0.0));
     } else {
       x += walk.Kerning();
@@ -46,7 +46,7 @@ std::vector<PlacedCharacter> PlaceCharacters(Typesetter& typesetter, const Passa
         {walk.Offset(), c, leader, left, typesetter.ToExactUnits(width), &walk.Look(), &walk.GetRun()});
     if (c == kEndMark) break;
     x += width;
-    // However many hang at one place, the first and the last stand for all.
+    // If there are many trailing blanks at the right edge, the first and the last one are enough.
     if (width == 0 && walk.Offset() >= line.bodyEnd) walk.SkipWithinRun(line.end);
   }
   return placed;

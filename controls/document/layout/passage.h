@@ -1,5 +1,5 @@
-// A paragraph broken into lines. Paragraphs whose end marks are hidden run on into the next, and all of them
-// together are one passage.
+// A passage is a paragraph that has been broken into lines. If the end mark of a paragraph is hidden, the
+// next paragraph continues in the same line, and belongs to the same passage.
 #pragma once
 
 #include <algorithm>
@@ -18,20 +18,21 @@ struct TabGap {
   Leader leader;
 };
 
-// Offsets count from the start of the passage, heights are units, places along the line twips.
+// A line of a passage. Offsets are relative to the start of the passage. Horizontal positions are in twips,
+// vertical ones in device units.
 struct Line {
   uint32_t start = 0;
   uint32_t end = 0;
-  uint32_t bodyEnd = 0;      // behind the last character that is no blank and no end mark
-  uint32_t stretchFrom = 0;  // blanks of the body from here on are wider by `stretch`
-  uint32_t firstTab = 0;     // in the passage's list
+  uint32_t bodyEnd = 0;      // end of the text, without trailing blanks and the end mark
+  uint32_t stretchFrom = 0;  // justified text: from here on, blanks in the text are widened by `stretch`
+  uint32_t firstTab = 0;     // index in Passage::tabs
   double x = 0;
-  double right = 0;  // of the body
+  double right = 0;  // right edge of the text up to `bodyEnd`
   double stretch = 0;
-  int64_t top = 0;     // from the passage's
-  int64_t height = 0;  // with what is above and below
-  int64_t above = 0;   // the first line's space before and top border
-  int64_t below = 0;   // the same for the last line
+  int64_t top = 0;     // distance from the top of the passage
+  int64_t height = 0;  // including `above` and `below`
+  int64_t above = 0;   // in the first line: space before the paragraph, and its top border
+  int64_t below = 0;   // in the last line: space after the paragraph, and its bottom border
   int64_t ascent = 0;
   int64_t descent = 0;
 };
@@ -39,8 +40,8 @@ struct Line {
 struct Passage {
   Sequence<ParagraphPtr> paragraphs;
   tagTAVID level{};
-  size_t formatParagraph = 0;  // the first paragraph that shows anything; its format holds for all
-  // Twips from the left of the room that it was given.
+  size_t formatParagraph = 0;  // the first paragraph with visible text, whose paragraph format applies to all
+  // In twips, from the left edge of the space that is available. `firstLeft` is where the first line starts.
   double firstLeft = 0;
   double left = 0;
   double right = 0;
@@ -48,40 +49,43 @@ struct Passage {
   std::vector<TabGap> tabs;
 
   int64_t Height() const { return lines.back().top + lines.back().height; }
-  // For a picture in any of its lines.
+  // Returns the width in twips that a picture can have in any of the lines.
   int32_t MaxPictureWidth() const {
     return static_cast<int32_t>(std::max<double>(right - std::max(firstLeft, left), kPlaceholderSize));
   }
   const Line& FindLine(uint32_t offset) const {
     return *std::ranges::upper_bound(lines.begin(), lines.end() - 1, offset, {}, &Line::end);
   }
-  // The first or the last one for a height outside.
+  // Returns the line at the height `y`, or the first or last line if `y` is outside the passage.
   const Line& FindLineAt(int64_t y) const {
     return *(std::ranges::upper_bound(lines.begin() + 1, lines.end(), y, {}, &Line::top) - 1);
   }
-  // The first that one of the paragraphs has.
+  // Returns the first note of the visible paragraphs, or null if there is none.
   LinkPtr Note() const;
 };
 
-// Whether the paragraph runs on into a next one.
+// Reports whether the end mark of the paragraph is hidden, so that the next paragraph continues in the same
+// line.
 bool HasHiddenEnd(Typesetter& typesetter, const tagTAVID& level, const Paragraph& paragraph);
 
-// In a cell the room is all there is; elsewhere a paragraph may ask for a width of its own.
+// The space for a passage. A paragraph can specify a width of its own, but this is ignored in table cells.
 struct AvailableSpace {
   int64_t width = 0;  // units
   bool isCell = false;
 };
 
-// `former` stood in the same room before a change of the text: lines are broken only from the change on,
-// until they meet its breaks.
+// Breaks paragraphs into lines. After a change to the text, `previousLayout` can be the passage as it was
+// before, with the same space. Only the lines near the change are then broken again, and the others are
+// copied.
 Passage BreakLines(Typesetter& typesetter, const tagTAVID& level, Sequence<ParagraphPtr> paragraphs,
                    AvailableSpace space, const Passage* previousLayout = nullptr);
 
-// A character that shows, in units from the left of the passage's room.
+// A visible character. Its position is in device units, from the left edge of the space that is available for
+// the passage.
 struct PlacedCharacter {
   uint32_t offset;
   char character;
-  Leader leader;  // of a tab
+  Leader leader;  // for a tab
   double x;
   double width;
   const CharLook* look;
@@ -90,13 +94,17 @@ struct PlacedCharacter {
   double Right() const { return x + width; }
 };
 
-// The one walk along a line: painting, the caret and the mouse all go by it. Never empty.
+// Returns all visible characters of a line, at least one. Painting, the caret and the mouse all use the
+// positions that this function calculates, so that they always agree.
 std::vector<PlacedCharacter> PlaceCharacters(Typesetter& typesetter, const Passage& passage,
                                              const Line& line);
 
-// Where the caret stands before the character, or before the next one that shows.
+// Returns the position of the caret before the character at `offset`, or before the next visible character if
+// that one is hidden.
 double GetCaretX(const std::vector<PlacedCharacter>& line, uint32_t offset);
-// The first character whose middle, or an object's right edge, lies right of `x`; else the last.
+// Returns the character before which the caret is placed when the user clicks at `x`. This is the first
+// character whose middle is to the right of `x`; for an object, its right edge counts. If there is none,
+// returns the last character.
 const PlacedCharacter& FindNearestCharacter(const std::vector<PlacedCharacter>& line, double x);
 
 }  // namespace document

@@ -6,13 +6,14 @@
 namespace document {
 namespace {
 
-// The last one that does not begin behind the place, else the first.
+// Returns the last item that begins at or before `place`, or else the first item. `begin` is the member with
+// the start of an item.
 template <class Item, class Value>
 const Item& Holding(const std::vector<Item>& items, Value place, Value Item::*begin) {
   return *(std::ranges::upper_bound(items.begin() + 1, items.end(), place, {}, begin) - 1);
 }
 
-// A box whose line is still to be chosen.
+// Returns the position of a passage in a table cell. `WithLine` then adds the line.
 LineBox InCell(const LayoutBlock& slot, size_t index, const CellPassage& within) {
   const Cell& cell = slot.table->table->Cells()[index];
   return {.passage = &within.passage,
@@ -59,7 +60,8 @@ void RecordLayout::SetText(Record record) {
   while (head < most && before[head] == after[head]) ++head;
   while (head + tail < most && before[before.size() - 1 - tail] == after[after.size() - 1 - tail]) ++tail;
 
-  // Where a passage ends depends on the block behind it too.
+  // A passage must also be laid out again if only the block after it has changed, because it may continue
+  // there.
   const uint32_t changedFrom = before.StartOf(head), sameFrom = before.StartOf(before.size() - tail);
   std::erase_if(reusableBlocks_,
                 [&](const LayoutBlock& slot) { return slot.start < std::max(sameFrom, LaidOutLength()); });
@@ -86,7 +88,8 @@ void RecordLayout::Reset(TextAreaWidth area) {
   lastCheckedTable_ = nullptr;
 }
 
-// The paragraph that every record must end with, while nobody has written anything behind the table.
+// Reports whether the block is an empty paragraph after a table at the end of the record. Every record must
+// end with a paragraph, but an empty one after a table isn't shown.
 bool RecordLayout::IsOnlyEndMark(const LayoutBlock& block) const {
   return block.end == record_.Length() && block.end - block.start == 1 && !blocks_.empty() &&
          blocks_.back().table && !blocks_.back().table->isHidden;

@@ -1,6 +1,7 @@
-// A record with its lines. They are broken from the top down, as far as somebody has asked.
+// The lines of a record. Because records can be very long, text is laid out from the top, and only as far as
+// it is needed.
 //
-// Places are units of the device, from the left of the text area and from the top of the record.
+// Positions are in device units, from the left edge of the text area and the top of the record.
 #pragma once
 
 #include <memory>
@@ -11,31 +12,32 @@
 
 namespace document {
 
-// A table as far as it is laid out, or the blocks of one passage.
+// A passage, which consists of one or more paragraphs, or a table, which may be only partly laid out.
 struct LayoutBlock {
   uint32_t start = 0;
   uint32_t end = 0;
   int64_t top = 0;
   int64_t bottom = 0;
-  int64_t left = 0;  // less than 0 where it is so wide that it begins before the rest of the text
+  int64_t left = 0;  // negative if the block is so wide that it extends into the left margin
   std::shared_ptr<const Passage> passage;
   std::shared_ptr<TableLayout> table;
 
   bool IsComplete() const { return !table || table->IsComplete(); }
   int64_t Height() const { return table ? table->height : passage->Height(); }
   int64_t Right(const Typesetter& typesetter) const;
-  // With the rows that are still to come.
+  // The end of the block, including table rows that aren't laid out yet.
   uint32_t CompleteEnd() const { return table ? start + table->table->Length() : end; }
 };
 
-// A line and where it stands, with headers at their own places. It lasts until the layout is dropped.
+// A line and its position. For text in frozen table headers, this is the position without the shift that
+// keeps the headers visible. Valid until the text changes or the lines of the record are dropped.
 struct LineBox {
   const Passage* passage = nullptr;
   const Line* line = nullptr;
   uint32_t passageStart = 0;
-  int64_t left = 0;                    // of the passage's room
-  int64_t top = 0;                     // of the line
-  const TableLayout* table = nullptr;  // this and the next two only in a table
+  int64_t left = 0;                    // left edge of the space that is available for the passage
+  int64_t top = 0;                     // top of the line
+  const TableLayout* table = nullptr;  // this and the next two members are set only in tables
   const Cell* cell = nullptr;
   int64_t tableTop = 0;
 
@@ -43,7 +45,8 @@ struct LineBox {
   uint32_t End() const { return passageStart + line->end; }
   int64_t Bottom() const { return top + line->height; }
   Box CellBox() const { return table->GetCellBox(*cell).MovedBy(0, tableTop); }
-  // With offsets of the record and places from the left of the text area.
+  // Returns the visible characters of the line, with offsets in the record and positions from the left edge
+  // of the text area.
   std::vector<PlacedCharacter> GetPlacedCharacters(Typesetter& typesetter) const;
 };
 
@@ -54,31 +57,34 @@ class RecordLayout {
 
   const Record& Text() const { return record_; }
   Typesetter& GetTypesetter() const { return typesetter_; }
-  // The blocks at both ends that the two texts share keep their lines.
+  // Changes the text. Blocks at the start and at the end that are the same in both texts keep their lines.
   void SetText(Record record);
-  // Drops all lines: for another room, or after the typesetter has changed.
+  // Drops all lines. Call this after the available width or the typesetter has changed.
   void Reset(TextAreaWidth area);
 
   bool IsComplete() const { return LaidOutLength() == record_.Length(); }
   uint32_t LaidOutLength() const { return blocks_.empty() ? 0 : blocks_.back().end; }
-  // One more paragraph or row of a record that is not complete.
+  // Lays out the next passage or table row. There must be text that isn't laid out yet.
   void LayOutNextPart();
-  // The same for a whole slot. It lasts until more is laid out.
+  // Lays out the next block completely. The result is valid until more text is laid out.
   const LayoutBlock& LayOutNextBlock();
-  // Its height when that is less than `y`, else something that is not.
+  // Lays out text until its height is at least `y`, or until the end of the record. Returns the height so
+  // far.
   int64_t MeasureHeightUpTo(int64_t y);
   int64_t Height();
-  // Its height if the rest is like what is laid out.
+  // Estimates the height of the whole record from the part that is laid out.
   int64_t EstimatedHeight();
 
-  // Those that reach into the heights from `top` up to `bottom`. They last until more is laid out.
+  // Returns the blocks that overlap the heights from `top` to `bottom`. They are valid until more text is
+  // laid out.
   std::span<const LayoutBlock> GetBlocksBetween(int64_t top, int64_t bottom);
   LineBox FindLine(uint32_t offset);
-  // The nearest one, in a table within the nearest cell.
+  // Returns the line that is nearest to this point. In a table, this is a line of the nearest cell.
   LineBox FindLineAt(int64_t x, int64_t y);
 
   const CharLook& GetLook(const TextLocation& location) const;
-  // An end mark is hidden only where its paragraph can run on into the next.
+  // Reports whether a character is hidden. End marks are shown even in hidden text if no paragraph follows
+  // that could continue in the same line.
   bool IsHidden(const TextLocation& location) const;
 
  private:
@@ -90,13 +96,15 @@ class RecordLayout {
   Typesetter& typesetter_;
   Record record_;
   TextAreaWidth area_;
-  mutable const Table* lastCheckedTable_ = nullptr;  // the last one that `IsHidden` was asked about
+  mutable const Table* lastCheckedTable_ = nullptr;  // the table to which `isTableHidden_` applies
   mutable bool isTableHidden_ = false;
   std::vector<LayoutBlock> blocks_;
-  LayoutBlock
-      changedBlock_;  // in which a change of the text has begun, until its successor has taken what it can
-  std::vector<LayoutBlock>
-      reusableBlocks_;  // from before a change of the text, for blocks further down; the last is the nearest
+  // The previous layout of the block in which the text has changed. The new layout reuses its lines, and this
+  // member is then cleared.
+  LayoutBlock changedBlock_;
+  // Blocks after a change to the text that can be used again when the layout gets there. The first of them is
+  // at the end of the list.
+  std::vector<LayoutBlock> reusableBlocks_;
 };
 
 }  // namespace document

@@ -9,9 +9,11 @@ enum TableAlignment : uint32_t { kTableRight = 1, kTableCentered = 2 };
 enum CellAlignment : uint32_t { kCellBottom = 1, kCellCentered = 2 };
 
 constexpr int64_t kWholeShare = 10000;
-// A column that the format knows nothing of takes this part of the text's width.
+// If the table format specifies the widths of only some columns, each of the others gets this fraction (1/10)
+// of the text width.
 constexpr int64_t kUnknownColumnPart = 10;
-// On paper, the columns that share what the fixed ones leave have at least this part of it.
+// On paper, the columns with relative widths together get at least this fraction (1/10) of the table's width,
+// even if the columns with fixed widths leave less.
 constexpr int64_t kLeastRestPart = 10;
 
 uint32_t IndexAt(const std::vector<int64_t>& edges, int64_t place) {
@@ -27,10 +29,11 @@ std::vector<int64_t> EdgesOf(int64_t first, const std::vector<int64_t>& sizes) {
 
 struct Room {
   int64_t available;
-  int64_t usable;  // between the table's indents
+  int64_t usable;  // without the indents of the table
 };
 
-// The widths that the format fixes, then the shares of `rest`.
+// Returns the widths of all columns. The table format contains fixed widths, and relative widths, which are
+// shares of `rest`. No column is narrower than `least`.
 std::vector<int64_t> ColumnWidths(const Typesetter& typesetter, const Table& table, const Room& room,
                                   int64_t rest, int64_t least) {
   const tagTAVTABLE& format = table.Format();
@@ -64,8 +67,9 @@ std::vector<int64_t> ColumnEdges(const Typesetter& typesetter, const Table& tabl
   const Room room = roomIn(textWidth);
   const int64_t rest = std::max<int64_t>(room.usable - fixed, 0);
   std::vector<int64_t> widths = ColumnWidths(typesetter, table, room, rest, least);
-  // Paper can't be made wider, as a window can. Where a column of it leaves the shares less than half of what
-  // they have of the whole paper, the table keeps the proportions that it has there.
+  // A user can make a window wider, but not the paper. If a table is printed in a narrow column of text,
+  // fixed widths can leave little space for the relative ones. If these would get less than half the
+  // proportion that they have on the full page, the table is laid out for the full page and then reduced.
   if (const int32_t twips = typesetter.GetSettings().paperWidth; twips && hasShares) {
     const Room paper = roomIn(typesetter.ToUnits(twips));
     const int64_t restThere = std::max(paper.usable - fixed, paper.usable / kLeastRestPart);
@@ -82,7 +86,8 @@ std::vector<int64_t> ColumnEdges(const Typesetter& typesetter, const Table& tabl
   return EdgesOf(indent + moved - gap, widths);
 }
 
-// Their tops count from that of the cell's text.
+// Breaks the text of a cell into lines. The position of each passage is relative to the top of the cell's
+// text.
 std::vector<CellPassage> LayOutCell(Typesetter& typesetter, const tagTAVID& level, const Cell& cell,
                                     uint32_t start, int64_t width) {
   std::vector<CellPassage> passages;
@@ -106,7 +111,8 @@ int64_t TextWidthOf(const TableLayout& layout, const Cell& cell) {
   return layout.columnEdges[cell.EndColumn()] - layout.columnEdges[cell.column] - 2 * layout.gap;
 }
 
-// As LayOutCell gives them; none when the cell has changed.
+// Returns the passages of a cell from the previous layout, with positions as in the result of `LayOutCell`.
+// Returns nothing if the cell has changed.
 std::vector<CellPassage> KeptCell(const TableLayout& former, size_t index, const Cell& cell, uint32_t start,
                                   int64_t width) {
   const Sequence<Cell>& cells = former.table->Cells();
@@ -198,7 +204,8 @@ void LayOutRow(Typesetter& typesetter, const tagTAVID& level, TableLayout& layou
   }
   for (const int64_t height : heights)
     layout.rowEdges.push_back(layout.rowEdges.back() + (layout.isHidden ? 0 : height));
-  // The border of a row that is still to come reaches into the last one.
+  // Unless this is the last row, leave out its padding at the bottom, because the border of the next row will
+  // extend into it.
   if (!layout.isHidden)
     layout.height =
         layout.rowEdges.back() +

@@ -1,4 +1,5 @@
-// A table with its columns, rows and the lines of its cells. All lengths are units of the device.
+// The layout of a table: its columns and rows, and the lines in its cells. All measurements are in device
+// units.
 #pragma once
 
 #include <vector>
@@ -8,7 +9,7 @@
 
 namespace document {
 
-// A rectangle of text, which may lie further out than a window's coordinates reach.
+// A rectangle in the text. In a long text, its coordinates can exceed the range of window coordinates.
 struct Box {
   int64_t left = 0;
   int64_t top = 0;
@@ -19,48 +20,49 @@ struct Box {
   int64_t Width() const { return right - left; }
   int64_t Height() const { return bottom - top; }
   Box MovedBy(int64_t dx, int64_t dy) const { return {left + dx, top + dy, right + dx, bottom + dy}; }
-  // As near as a window's coordinates come.
+  // Converts the rectangle to window coordinates, and limits them to their range.
   ZRECT ToRect() const;
 };
 
-// What a view has for its text, in units.
+// The width of the text area, and of the empty space on either side of it, in device units.
 struct TextAreaWidth {
   TextAreaWidth(int64_t textWidth = 0, int64_t sideMargin = 0) : width(textWidth), margin(sideMargin) {}
 
-  // Where something begins that is too wide: it reaches into the room at the right, and then moves to the
-  // left as far as there is any.
+  // Returns the left edge of a block that would extend to `rightEdge`. If the block is too wide for the text
+  // area, it first uses the empty space on the right, and is then moved to the left as far as there is space.
   int64_t GetLeftEdge(int64_t rightEdge) const {
     return -std::clamp<int64_t>(rightEdge - width - margin, 0, std::max<int64_t>(margin, 0));
   }
 
   int64_t width;
-  int64_t margin;  // free on either side
+  int64_t margin;  // empty space on either side
 };
 
-// How far frozen header columns and rows stand from their own places.
+// When the user scrolls in a table, its header rows and columns are "frozen": they remain visible. This is
+// their distance from their normal position.
 struct HeaderShift {
   int64_t x = 0;
   int64_t y = 0;
 };
 
 struct CellPassage {
-  uint32_t start;  // in the table
-  int64_t top;     // from the top of the block
+  uint32_t start;  // offset in the table
+  int64_t top;     // distance from the top of the table's block
   Passage passage;
 };
 
-// Rows are laid out from the top down, as far as somebody has asked. Places count from the left of the text
-// area and from the top of the block.
+// Rows are laid out from the top, and only as far as they are needed. Positions are measured from the left
+// edge of the text area and from the top of the table's block.
 struct TableLayout {
   TablePtr table;
   TextAreaWidth area;
-  int64_t gap = 0;  // left and right of each cell's text
+  int64_t gap = 0;  // space to the left and right of the text in each cell
   int64_t padding = 0;
-  bool isHidden = false;                        // takes no room
-  std::vector<int64_t> columnEdges;             // one more than there are columns
-  std::vector<int64_t> rowEdges;                // one more than there are rows so far
-  int64_t height = 0;                           // with the spaces before and after
-  std::vector<std::vector<CellPassage>> cells;  // as the table has them, so far
+  bool isHidden = false;                        // the table contains only hidden text, and takes up no space
+  std::vector<int64_t> columnEdges;             // one more than the number of columns
+  std::vector<int64_t> rowEdges;                // one more than the number of rows so far
+  int64_t height = 0;                           // including the space before and after the table
+  std::vector<std::vector<CellPassage>> cells;  // for each cell so far, in the order of the table
 
   bool IsComplete() const { return cells.size() == table->Cells().size(); }
   uint32_t LaidOutLength() const { return table->Cells().StartOf(cells.size()); }
@@ -68,31 +70,34 @@ struct TableLayout {
     return {columnEdges[cell.column], rowEdges[cell.row], columnEdges[cell.EndColumn()],
             rowEdges[cell.EndRow()]};
   }
-  // The first or the last one for a place outside.
+  // Returns the column or row at this position, or the nearest one if the position is outside the table.
   uint32_t ColumnAt(int64_t x) const;
   uint32_t RowAt(int64_t y) const;
 
-  // The corner in which header columns and header rows meet. It is empty along an axis without headers.
+  // Returns the corner that belongs to both the header columns and the header rows. Its width is 0 if there
+  // are no header columns, and its height is 0 if there are no header rows.
   Box HeaderBox() const;
-  // Headers stay at the edge of a view until the table's far end pushes them along. Those that would fill the
-  // view do not.
+  // Returns how far the headers are moved to remain visible in `view`. They stay at its edge until the end of
+  // the table moves them out of the view. Headers that would fill the whole view aren't frozen.
   HeaderShift GetFrozenShift(const Box& view) const;
-  // That part of it which a cell takes part in.
+  // Returns how far a cell is moved when the headers are moved by `tableShift`. Cells that aren't in a header
+  // stay where they are.
   HeaderShift GetCellShift(const Cell& cell, HeaderShift tableShift) const {
     return {cell.column < table->HeaderColumns() ? tableShift.x : 0,
             cell.row < table->HeaderRows() ? tableShift.y : 0};
   }
 };
 
-// Whether nothing in it shows, not even the end of a cell.
+// Reports whether all text of the table is hidden, including the end marks of its cells.
 bool IsHidden(Typesetter& typesetter, const tagTAVID& level, const Table& table);
 
-// Without any row yet, and where the text begins.
+// Calculates the columns of a table. The layout doesn't contain any rows yet, and a table that is too wide
+// isn't moved into the left margin yet.
 TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, TextAreaWidth area,
                           bool isHidden);
 
-// The next row, with those that its cells reach into; the header rows all at once. Cells that `former` has
-// too, at the same number and as wide, keep their lines.
+// Lays out the next row and all rows into which its merged cells extend. All header rows are laid out at
+// once. Cells that have the same index, text and width in `previousLayout` keep their lines.
 void LayOutRow(Typesetter& typesetter, const tagTAVID& level, TableLayout& layout,
                const TableLayout* previousLayout = nullptr);
 

@@ -10,7 +10,8 @@ namespace {
 
 constexpr size_t kMostLooks = 4096;
 constexpr int32_t kLargestFont = 32767;
-// Twips of a side that follows from the other one, and of anything at all about a picture.
+// Limits in twips. The first one is for the width or height of a picture if it is calculated from the other
+// side, and the second one is for all measurements of a picture.
 constexpr int64_t kLargestDerivedSide = 31680;
 constexpr int64_t kLargestPictureMeasure = 1 << 24;
 constexpr uint8_t kSingleUnderline = 1;

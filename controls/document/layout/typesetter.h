@@ -1,8 +1,10 @@
-// All that decides how text is set, and the formats that follow from it, each worked out once.
+// Determines the final formats and fonts of text from the layout settings and the definitions in the
+// infobase. The results are cached.
 //
-// There is one measure. Along a line everything is twips with fractions, from the faces' design widths, so
-// that lines break alike at every zoom and on every device. Heights, columns and pictures are whole units of
-// the device.
+// Horizontal positions in a line are fractions of twips (1/1440 inch), and are calculated from the unscaled
+// character widths of the font. Lines therefore break at the same words at every zoom level and on every
+// device. Heights, table columns and pictures are measured in whole device units, which are pixels or printer
+// dots.
 #pragma once
 
 #include <map>
@@ -15,12 +17,13 @@
 namespace document {
 
 constexpr int32_t kTwipsPerInch = 1440;
-// The side of a marker, and so the room of an end mark or a line break, in units of the device.
+// Width and height of a marker, a small symbol for a code such as a paragraph end, in device units. End marks
+// and line breaks always take up this width.
 constexpr int32_t kMarkerSize = 12;
-// Twips, each way, of an object whose size is not known.
+// Width and height of an object whose size is unknown, in twips.
 constexpr int32_t kPlaceholderSize = 360;
 
-// What text only names.
+// Provides what the text only refers to: objects and generated text, such as the page number.
 class ContentProvider {
  public:
   virtual ZSIZE GetNaturalSize(const ObjectPtr& object) = 0;  // twips
@@ -34,11 +37,12 @@ class ContentProvider {
 struct LayoutSettings {
   tagTAV* infobase = nullptr;
   DisplayOptions display;
-  int32_t resolution = 96;  // units to the inch, with the zoom
+  int32_t resolution = 96;  // device units per inch, including the zoom
   char decimal = '.';
-  bool emphasizesHits = false;  // bold and underlined, for paper
-  int32_t maxPictureWidth = 0;  // twips with its frame; wider ones are made smaller. 0: any
-  // Twips between the margins of the paper, however many columns they hold. 0 on the screen.
+  bool emphasizesHits = false;  // for printing: search hits are bold and underlined
+  int32_t maxPictureWidth = 0;  // twips, including the frame; wider pictures are reduced; 0 for no limit
+  // When printing: the width between the page margins in twips, regardless of the number of columns. On the
+  // screen: 0.
   int32_t paperWidth = 0;
 
   bool operator==(const LayoutSettings&) const = default;
@@ -52,20 +56,20 @@ struct ParaLook {
 
 struct CharLook {
   tagTAVCHARA format;
-  desk::Font font;     // at the device's size
-  desk::Font measure;  // whose units are twips
+  desk::Font font;     // at the size for the device
+  desk::Font measure;  // at a size whose units are twips, for measuring text
   int64_t ascent;
-  int64_t descent;  // with the leading
-  int64_t offset;   // from the baseline, downwards
-  bool isHidden;    // and not shown
+  int64_t descent;  // including the leading
+  int64_t offset;   // downward distance from the baseline
+  bool isHidden;    // not visible with the current settings
   Interned<CharAttributes> attributes;
 };
 
-// Units of the device.
+// The size of an object in device units, except for `twips`.
 struct ObjectBox {
-  ZSIZE twips;    // of the picture
-  ZRECT picture;  // within the frame, whose corner is (0, 0)
-  ZSIZE frame;    // with borders and their spacing
+  ZSIZE twips;    // size of the picture in twips
+  ZRECT picture;  // position in the frame, whose top left corner is (0, 0)
+  ZSIZE frame;    // size including the borders and the space inside them
 };
 
 class Typesetter {
@@ -73,27 +77,29 @@ class Typesetter {
   explicit Typesetter(ContentProvider& supplier) : supplier_(supplier) {}
 
   const LayoutSettings& GetSettings() const { return settings_; }
-  // What was laid out before is out of date.
+  // All existing layouts must be created again afterwards.
   void ApplySettings(const LayoutSettings& settings);
-  // Looks last until then. They are worked out again when they are needed.
+  // Clears all cached formats, and invalidates the references that `GetLook` has returned.
   void ClearCache();
-  // The infobase is going away: nothing more is read from it. Looks stay.
+  // Call this before the infobase is closed. Cached formats can still be used, but nothing is read from the
+  // infobase any more.
   void Detach() { settings_.infobase = nullptr; }
-  // Forgets when there have come to be very many.
+  // Clears the cache if it has become very large.
   void TrimCache();
 
   const ParaLook& GetLook(const tagTAVID& level, const Paragraph& paragraph);
   const CharLook& GetLook(const ParaLook& paragraph, const Run& run);
-  // `room` in twips: where pictures are made to fit, it is as wide as this at most.
+  // Returns the size of an object with its frame. If the settings limit the width of pictures, it is also
+  // limited to `maxWidth` twips.
   ObjectBox GetObjectBox(const ObjectPtr& object, int32_t maxWidth = INT32_MAX);
-  // With blanks for control characters.
+  // Control characters are replaced with blanks.
   std::string GetGeneratedText(uint8_t kind);
 
-  // Whole units, rounded up.
+  // Converts twips to device units, rounded up.
   int64_t ToUnits(int64_t twips) const {
     return (twips * settings_.resolution + kTwipsPerInch - 1) / kTwipsPerInch;
   }
-  // The same for what can't be less than nothing.
+  // Like `ToUnits`, but returns 0 for negative values.
   int64_t ToNonNegativeUnits(int64_t twips) const { return twips > 0 ? ToUnits(twips) : 0; }
   double ToExactUnits(double twips) const { return twips * settings_.resolution / kTwipsPerInch; }
   double ToTwips(int64_t units) const {
@@ -106,7 +112,7 @@ class Typesetter {
 
   ContentProvider& supplier_;
   LayoutSettings settings_;
-  // A look holds the attributes whose address is in its key.
+  // The addresses in the keys remain valid, because each cached value contains a reference to its attributes.
   std::map<std::pair<tagTAVID, tagTAVID>, BaseFormats> bases_;
   std::map<std::pair<tagTAVID, const ParaAttributes*>, ParaLook> paragraphs_;
   std::map<std::tuple<const BaseFormats*, const CharAttributes*, bool>, CharLook> characters_;
