@@ -11,7 +11,9 @@ namespace document {
 namespace {
 
 constexpr uint8_t kDoubleUnderline = 2;
-constexpr double kFinestLeader = 0.25;  // units; a finer one could not be seen, and would take long
+// The smallest distance between the characters of a leader, such as the dots that fill the space of a tab, in
+// device units. Finer leaders aren't painted, because they would be invisible and take a long time.
+constexpr double kFinestLeader = 0.25;
 
 bool IsText(const PlacedCharacter& placed) {
   return !IsControl(placed.character) || placed.character == kHardSpace;
@@ -25,12 +27,13 @@ std::string_view PatternOf(Leader leader) {
 }  // namespace
 
 void FillBox(const PaintOptions& options, const Box& box, ZCOLOR color) {
-  // A unit more, so that an edge between the device's pixels is rounded as it is when all is painted.
+  // Clips at one unit outside the area. An edge that isn't exactly on a pixel is then rounded in the same way
+  // as when the whole window is painted.
   const ZRECT rect = box.ToRect().Intersected(options.area.Inflated(1, 1));
   if (color != desk::kNoColor && !rect.IsEmpty()) desk::Draw_Fill(options.surface, rect, color);
 }
 
-// Lighter than the ground of a hit, so that it shows there too.
+// The color is lighter than the background of search hits, so that a selection is also visible there.
 ZCOLOR GetSelectionColor() {
   constexpr uint8_t kOpacity = 104;
   const ZCOLOR highlight = desk::Style_Color(desk::SystemColor::kHighlight);
@@ -67,7 +70,7 @@ void LinePainter::ForEachPiece(Visit visit) const {
     while (IsText(*first) && end != characters_.end() && IsText(*end) && end->run == first->run &&
            IsVisible(*end) && IsInBody(*end) == IsInBody(*first))
       ++end;
-    // What is slanted reaches further than its width.
+    // Slanted characters can extend beyond their width.
     const double overhang = first->look->font.Size();
     if (first->x - overhang < options_.area.right && (end - 1)->Right() + overhang > options_.area.left)
       visit(Piece(first, end));
@@ -95,7 +98,8 @@ void LinePainter::PaintBackground() const {
   });
 }
 
-// Left and right borders stand outside the indents. The spaces before and after stay unshaded.
+// Paints the borders and the shading of the paragraph. The left and right borders are outside the indents.
+// The space before and after the paragraph isn't shaded.
 void LinePainter::PaintParagraphFrame() const {
   const Passage& passage = *box_.passage;
   const tagTAVPARA& format =
@@ -172,7 +176,8 @@ void LinePainter::PaintCharacters(Piece piece) const {
   DrawText(piece.front(), piece.front().x, text, widths);
 }
 
-// The characters of a leader stand on a grid, so that those of several lines stand below each other.
+// Paints the leader of a tab, such as a row of dots. Its characters are aligned to a grid, so that the dots
+// of several lines are exactly below each other.
 void LinePainter::PaintTab(const PlacedCharacter& tab) const {
   const tagTAVCHARA& format = tab.look->format;
   const std::string_view pattern = PatternOf(tab.leader);

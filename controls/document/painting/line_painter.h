@@ -1,4 +1,5 @@
-// Paints one line. The grounds of all lines come before any text, so that no letter loses what hangs over.
+// Paints a line of text. Paint the backgrounds of all lines before the text of any line, because letters can
+// extend into the neighboring lines.
 #pragma once
 
 #include <span>
@@ -15,17 +16,17 @@ inline ZCOLOR GetBackgroundColor(const tagTAVSHADE& shade) {
   return shade.pattern == 0 || IsAutomatic(shade.color) ? desk::kNoColor : shade.color & 0xFFFFFF;
 }
 
-// Fills as much of the box as needs paint.
+// Fills the box, or the part of it that is in the area to be painted.
 void FillBox(const PaintOptions& options, const Box& box, ZCOLOR color);
-// Laid over what is selected.
+// Returns the translucent color that is painted over selected text.
 ZCOLOR GetSelectionColor();
 
-// The frame of the object that is placed in a line.
+// Returns the rectangle of an object in a line, including its borders.
 Box GetObjectFrame(Typesetter& typesetter, const LineBox& box, const PlacedCharacter& object);
 
 class LinePainter {
  public:
-  // The box is in the coordinates of the surface.
+  // `box` must be in the coordinates of the surface.
   LinePainter(const PaintOptions& options, const RecordLayout& record, const LineBox& box,
               const CharacterRange& currentHit);
 
@@ -39,13 +40,15 @@ class LinePainter {
     tagTAVBORDER left, top, right, bottom;
   };
 
-  // Characters of one run that go out together; a tab, an object or a code stands alone.
+  // Calls `visit` for each group of characters that can be painted together because they belong to the same
+  // run. A tab, an object or a code such as a paragraph end is always a group of its own.
   template <class Visit>
   void ForEachPiece(Visit visit) const;
   bool IsInBody(const PlacedCharacter& placed) const {
     return placed.offset < box_.passageStart + box_.line->bodyEnd;
   }
-  // More blanks at the end of a line than separate two words are a place to fill in: their underline shows.
+  // Blanks at the end of a line aren't painted. However, if there are more of them than between two words and
+  // they are underlined, they probably are a line to write on, and the underline is painted.
   bool IsVisible(const PlacedCharacter& placed) const {
     constexpr uint32_t kMostBetweenWords = 2;
     return IsInBody(placed) ||

@@ -1,4 +1,5 @@
-// The small pictures that stand for codes in the text and for marks in the margin.
+// Small symbols that are shown for codes in the text, such as paragraph ends, and in the margin, for example
+// for notes.
 #pragma once
 
 #include "platform/desk/types.h"

@@ -1,4 +1,4 @@
-// How records are to be painted.
+// Parameters for painting records.
 #pragma once
 
 #include <functional>
@@ -8,35 +8,38 @@
 
 namespace document {
 
-// Text is painted on paper in every theme, since it brings colours of its own.
+// The default colors of text. They are the same in every theme, because documents also contain colors of
+// their own, which are meant for white paper.
 constexpr ZCOLOR kPaperColor = desk::kWhite;
 constexpr ZCOLOR kTextColor = desk::kBlack;
 
 struct PaintOptions {
   ZDC surface = nullptr;
-  ZRECT area;              // of the surface that needs paint; the ground is there already
-  bool isOnScreen = true;  // with the marks of the margin, and hits in the palette's colours
+  ZRECT area;              // the part of the surface to be painted; its background has already been painted
+  bool isOnScreen = true;  // also paints marks in the margin, and hits in the theme's colors
   bool showsCodes = false;
-  int32_t margin = 0;  // left of the text area
-  // Puts the picture of an object into a rectangle of the surface; its frame is painted here.
+  int32_t margin = 0;  // width of the space to the left of the text area
+  // Paints the picture of an object in a rectangle of the surface. The frame around the picture is painted
+  // separately.
   std::function<void(const ObjectPtr& object, ZSIZE twips, const ZRECT& picture)> paintObject;
-  // When it is set, only those lines are painted that it agrees to. Their places are the surface's.
+  // If this function is set, only lines for which it returns true are painted. Their positions are in
+  // coordinates of the surface.
   std::function<bool(const LineBox& line)> shouldPaintLine;
 };
 
-// What is selected of a record: characters, or cells of the table that holds `from`.
+// The selected part of a record: the characters [from, to), or cells of the table that contains `from`.
 struct SelectedPart {
   uint32_t from = 0;
   uint32_t to = 0;
   std::optional<CellRange> cells;
-  CharacterRange hit;  // the one that the caret is at, which stands out among the others
+  CharacterRange hit;  // the search hit at the caret, which has other colors than other hits
 };
 
-// Where a record stands on the surface.
+// The position of a record on the surface.
 struct RecordPlacement {
-  int64_t left = 0;  // of the text area
+  int64_t left = 0;  // left edge of the text area
   int64_t top = 0;
-  Box view;  // in the record's own coordinates, for frozen headers; empty where nothing freezes
+  Box view;  // the record's visible part, at whose edges table headers are frozen; or empty
 };
 
 }  // namespace document

@@ -7,7 +7,7 @@
 namespace document {
 namespace {
 
-// Accents and double underlines reach a little out of their lines.
+// Accents and double underlines can extend beyond their lines by this number of device units.
 constexpr int64_t kOverhang = 4;
 constexpr int64_t kTagBarWidth = 3;
 constexpr ZCOLOR kTagBarColor = desk::Rgb(255, 0, 0);
@@ -36,17 +36,17 @@ class RecordPainter {
   }
 
  private:
-  // The table's rim comes last, so that no inner line cuts into it.
+  // The outer borders of a table are painted last, so that the inner borders don't cut into them.
   enum class Edges { kInner, kRim };
 
-  // Rows and columns that move together.
+  // The rows and columns of a table that are moved together when the user scrolls.
   struct Region {
     CellRange cells;
-    int64_t dx, dy;  // from the table's coordinates to the surface's
+    int64_t dx, dy;  // offset from the coordinates of the table to those of the surface
     Box clip;
   };
 
-  // `box` has the top of the passage.
+  // Adds the lines of a passage that must be painted. `box.top` is the top of the passage.
   void AddLines(LineBox box) {
     const int64_t top = box.top;
     const Line* const end = box.passage->lines.data() + box.passage->lines.size();
@@ -69,7 +69,7 @@ class RecordPainter {
     lines_.clear();
   }
 
-  // Frozen headers part a table into four regions, of which the body comes first and lies below.
+  // Frozen headers divide a table into four regions. The body is painted first, and then the headers over it.
   void PaintTable(const LayoutBlock& slot) {
     const TableLayout& layout = *slot.table;
     const Table& table = *layout.table;
@@ -91,7 +91,8 @@ class RecordPainter {
     }
   }
 
-  // With their neighbours, whose borders reach in.
+  // Returns the cells of a region that are in view. Also includes their neighbors, because the borders of
+  // these can extend into the view.
   std::vector<size_t> CellsInView(const TableLayout& layout, const Region& region) const {
     const Box view = region.clip.MovedBy(-region.dx, -region.dy);
     const int64_t reachX = layout.gap + kOverhang, reachY = layout.padding + kOverhang;
@@ -138,7 +139,8 @@ class RecordPainter {
     }
   }
 
-  // Each is centred on its edge. Where a frozen band ends, its own border lies wholly inside it.
+  // Paints the borders of a cell. Each border is centered on the edge of the cell. At the end of frozen
+  // headers, however, the border is completely inside the cell.
   void PaintBorders(const TableLayout& layout, const Cell& cell, const Region& region, Edges edges) const {
     const Table& table = *layout.table;
     const Box box = layout.GetCellBox(cell).MovedBy(region.dx, region.dy);
@@ -197,7 +199,7 @@ class RecordPainter {
     PaintMarkers(markers, left - options_.margin / 2, firstLine, bottom - firstLine);
   }
 
-  // One below the other; in less room than that they overlap.
+  // Paints symbols below each other. If there isn't enough space for all of them, they overlap.
   void PaintMarkers(const std::vector<Marker>& markers, int64_t x, int64_t top, int64_t room) const {
     const int64_t gaps = std::max<int64_t>(std::ssize(markers) - 1, 1);
     const int64_t step = std::clamp<int64_t>((room - kMarkerSize) / gaps, 0, kMarkerSize);

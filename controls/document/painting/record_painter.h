@@ -1,14 +1,14 @@
-// Paints records onto any surface.
+// Paints records on any surface, such as a window or a printer.
 #pragma once
 
 #include "controls/document/painting/paint_options.h"
 
 namespace document {
 
-// Paints what lies in the options' area, and breaks no lines beyond it.
+// Paints the part of the record that is in `options.area`. Text below this area isn't laid out.
 void PaintRecord(const PaintOptions& options, RecordLayout& record, const RecordPlacement& placement,
                  const SelectedPart& selected = {});
-// The same for one of its slots alone.
+// Like `PaintRecord`, but paints only a single block.
 void PaintBlock(const PaintOptions& options, RecordLayout& record, const LayoutBlock& block,
                 const RecordPlacement& placement);
 
