@@ -47,8 +47,8 @@ class LinePainter {
   bool IsInBody(const PlacedCharacter& placed) const {
     return placed.offset < box_.passageStart + box_.line->bodyEnd;
   }
-  // Blanks at the end of a line aren't painted. However, if there are more of them than between two words and
-  // they are underlined, they probably are a line to write on, and the underline is painted.
+  // Blanks at the end of a line aren't painted. However, if they are underlined, and there are more of them
+  // than between two words, they are probably a line to write on. Their underline is then painted.
   bool IsVisible(const PlacedCharacter& placed) const {
     constexpr uint32_t kMostBetweenWords = 2;
     return IsInBody(placed) ||

@@ -1,5 +1,5 @@
-// A window's text as the header or footer of a page. It is set for the printer by itself: the window stays as
-// it is.
+// Prints the text of a window as the header or footer of a page. The text is laid out separately for the
+// printer, so that the window doesn't change.
 #include "controls/document/exports/export_frame.h"
 #include "controls/document/painting/record_painter.h"
 #include "controls/document/printing/print_context.h"

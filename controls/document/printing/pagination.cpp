@@ -36,12 +36,14 @@ std::optional<Portion> BlockPaginator::FillWithLines(int64_t availableHeight, bo
   const int64_t cut = block_.top + firstLeftOut.top;
   if (cut > top_) return TakePortion(cut, cut);
   if (!isEmpty) return std::nullopt;
-  // It is taken all the same, but its space before must not push it off the paper.
+  // The line is higher than the column, but must be printed anyway. As much as possible of the space above it
+  // is left out.
   top_ += std::min(firstLeftOut.above, firstLeftOut.height - availableHeight);
   return TakePortion(cut + firstLeftOut.height, cut + firstLeftOut.height);
 }
 
-// Those that are still to be printed, of all cells that reach into the row.
+// Returns the lines that aren't printed yet, from all cells that cover this row. Sets `hasSeveral` to true if
+// one of these cells has more than one line.
 std::vector<BlockPaginator::LineExtent> BlockPaginator::GetLinesOfRow(uint32_t row, bool* hasSeveral) const {
   const Table& table = *block_.table->table;
   std::vector<LineExtent> lines;
@@ -58,7 +60,7 @@ std::vector<BlockPaginator::LineExtent> BlockPaginator::GetLinesOfRow(uint32_t r
   return lines;
 }
 
-// A column never ends at `bodyTop` or above: headers alone are of no use.
+// A column never ends at `bodyTop` or above, because it would then contain only the headers of the table.
 std::optional<Portion> BlockPaginator::FillWithRows(int64_t availableHeight, bool isEmpty, int64_t bodyTop) {
   const std::vector<int64_t>& edges = block_.table->rowEdges;
   const int64_t end = block_.top + edges.back();
@@ -71,13 +73,14 @@ std::optional<Portion> BlockPaginator::FillWithRows(int64_t availableHeight, boo
   const std::vector<LineExtent> lines = GetLinesOfRow(row, &hasSeveral);
   int64_t lastBottom = 0;
   for (const LineExtent& line : lines) lastBottom = std::max(lastBottom, line.bottom);
-  // The rest of a split row keeps a line, so that no bare frame goes on.
+  // If a row is split, keep at least one line for the next column. Otherwise, only the borders of empty cells
+  // would be printed there.
   int64_t cut = block_.top + edges[row];
   for (const LineExtent& line : lines) {
     if (hasSeveral && line.bottom <= limit && line.bottom < lastBottom) cut = std::max(cut, line.bottom);
   }
 
-  // The next column begins where the highest line does that this one leaves out.
+  // Returns where the next column starts: at the top of the highest line that isn't in this column.
   const auto resumption = [&](int64_t bottom, int64_t sliced) {
     int64_t top = bottom;
     for (const LineExtent& line : lines) {

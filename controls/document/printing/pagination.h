@@ -1,6 +1,7 @@
-// Where columns end. It needs no device: the outcome is what part of a record stands where.
+// Distributes a record over the columns of printed pages. This code doesn't need a printer: it only
+// calculates which part of a record belongs in which column.
 //
-// Heights are the layout's, from the top of the record.
+// All vertical positions are relative to the top of the record's layout.
 #pragma once
 
 #include <limits>
@@ -9,13 +10,14 @@
 
 namespace document {
 
-// A part of a slot that stands in one column. The lines of neighbouring cells need not end together, so the
-// portions of a split row overlap, and a line is printed in the one that answers for its bottom.
+// The part of a block that is printed in one column. If a table row is split between two columns, the lines
+// in neighboring cells may end at different heights. The portions then overlap, and each line is printed in
+// the portion that contains its bottom.
 struct Portion {
   int64_t top = 0;
   int64_t bottom = 0;
-  int64_t printedBottom = 0;  // lines that end here or above belong to earlier portions
-  // Lines that begin above this are too tall for any column, and show in slices.
+  int64_t printedBottom = 0;  // lines that end here or above were in earlier portions
+  // Lines that start above this position are higher than a column, and are therefore cut into slices.
   int64_t slicedBottom = std::numeric_limits<int64_t>::min();
 
   int64_t Height() const { return bottom - top; }
@@ -24,15 +26,17 @@ struct Portion {
   }
 };
 
-// Deals one slot out to columns.
+// Distributes a block over one or more columns.
 class BlockPaginator {
  public:
   BlockPaginator(LayoutBlock block, bool keepTogether)
       : block_(std::move(block)), keepTogether_(keepTogether), top_(block_.top), printed_(block_.top) {}
 
   bool IsDone() const { return top_ >= block_.bottom; }
-  // What goes, one below the other, into the `room` that is left of a column of that `height`. Unless the
-  // slot is then done, the column is full. An empty column always gets something.
+  // Returns the portions of the block to print below each other in the current column, which has the height
+  // `columnHeight`. `availableHeight` is the space that is left in it. Returns nothing if no part of the
+  // block fits, but an empty column always gets a portion. If the block isn't done afterwards, the column is
+  // full.
   std::vector<Portion> FillColumn(int64_t availableHeight, int64_t columnHeight);
 
  private:
@@ -47,7 +51,7 @@ class BlockPaginator {
 
   LayoutBlock block_;
   bool keepTogether_;
-  int64_t top_;  // of the next portion
+  int64_t top_;  // top of the next portion
   int64_t printed_;
 };
 

@@ -1,4 +1,4 @@
-// Sets and paints text for a printer, apart from the window that it comes from.
+// Lays out and paints the text of a window for a printer, without changing the window.
 #pragma once
 
 #include "controls/document/window/document_window.h"
@@ -7,18 +7,21 @@ namespace document {
 
 class PrintContext final : private ContentProvider {
  public:
-  // With the window's print options. The page, which may be null, answers generated fields.
+  // Uses the print options of the window. Generated text, such as the query, is taken from `page`, which may
+  // be null.
   PrintContext(DocumentWindow& document, tagTAVPAGE* page, ZDC printer, uint32_t pageNumber);
 
-  // What would lie beyond `width`, that of a column, could not be scrolled to. Units of the printer.
+  // Sets the width of a column, and of the paper between its margins, in printer units. Text and pictures are
+  // made to fit the column, because readers can't scroll on paper.
   void SetColumnWidth(int32_t columnWidth, int32_t paperWidth);
 
   Typesetter& GetTypesetter() { return typesetter_; }
-  // Sets all that is `width` wide into `room`, letters too. It lasts until the next call.
+  // Returns a typesetter that makes everything smaller, including the fonts, so that something that is
+  // `width` wide fits into `availableWidth`. The result is valid until the next call.
   Typesetter& GetReducedTypesetter(int64_t width, int64_t availableWidth);
   void SetPageNumber(uint32_t pageNumber) { pageNumber_ = pageNumber; }
   PaintOptions MakePaintOptions(const ZRECT& area);
-  // Lets go of what only text that is gone has needed.
+  // Frees objects and formats that the current text doesn't need.
   void TrimCache();
 
  private:

@@ -1,4 +1,4 @@
-// Prints a range of a window's records. The job has records and layout of its own, one record at a time.
+// Prints a range of records from a window. The job uses copies of the records, and lays out one at a time.
 #include "common/mul_div.h"
 #include "controls/document/exports/export_frame.h"
 #include "controls/document/painting/record_painter.h"
@@ -13,13 +13,15 @@
 namespace document {
 namespace {
 
-constexpr int32_t kLeastRoom = 720;  // twips, each way
+constexpr int32_t kLeastRoom = 720;  // minimum width and height of a column in twips
 constexpr int32_t kScreenResolution = 96;
-// Borders are centred on the edges of cells, so that half of them lies outside a table's portion.
+// Borders are centered on the edges of cells. Half of a border is therefore outside the table, and the
+// painted area must be larger than the table by this amount.
 constexpr int32_t kBorderReach = 20;  // twips
 constexpr uint32_t kLoggedAsPrinted = 2;
 
-// The columns of page after page. A page is started when something is to stand on it.
+// Fills the columns of one page after the other. A page is started only when there is something to print on
+// it.
 class Columns {
  public:
   Columns(DocumentWindow& document, ZDC printer, uint32_t firstPage)
@@ -36,7 +38,7 @@ class Columns {
     paper_.SetColumnWidth(TextWidth(), body_.Width());
   }
 
-  // False when `goesOn`, which is asked before every block and column, has said no.
+  // Calls `goesOn` before every block and column. If it returns false, stops and returns false.
   bool Print(Record record, const std::function<bool()>& goesOn) {
     if (waiting_.empty()) paper_.TrimCache();
     const auto layout =
@@ -67,7 +69,7 @@ class Columns {
     LayoutBlock slot;
   };
 
-  // A table that is too wide becomes smaller as a whole.
+  // If the piece is a table that is too wide for the column, returns a smaller version of the whole table.
   Piece Fitted(Piece piece) {
     if (!piece.slot.table) return piece;
     const int64_t width = piece.slot.table->columnEdges.back() - piece.slot.table->gap, room = TextWidth();
@@ -92,8 +94,8 @@ class Columns {
     return true;
   }
 
-  // A heading stands in the column in which the text below it begins. What would leave half a column empty
-  // does not wait.
+  // Reports whether a block must be printed together with the next one, so that a heading is in the same
+  // column as the text below it. Returns false if the waiting blocks would fill half of a column or more.
   bool MustWait(const LayoutBlock& slot) {
     const ParaLook* look = LookOf(slot);
     return look && look->format.flag2 && HeightOfWaiting() + slot.bottom - slot.top < body_.Height() / 2;
@@ -105,7 +107,8 @@ class Columns {
     return height;
   }
 
-  // Above `next`, if there is one.
+  // Prints the waiting blocks. If they don't fit into the column together with the start of `next`, they are
+  // printed in the next column. `next` is null at the end of a page.
   void PlaceWaiting(const LayoutBlock* next) {
     if (waiting_.empty()) return;
     const int64_t room = body_.Height() - filled_ - HeightOfWaiting();
@@ -122,7 +125,8 @@ class Columns {
     paper_.SetPageNumber(nextNumber_);
   }
 
-  // Each column has the window's margin on both sides; the outer two lie in the page's margins.
+  // Returns the distance between the left edges of two columns. Each column has the margin of the window on
+  // both sides. At the edges of the page, this margin is part of the margin of the page.
   int32_t Pitch() const { return (body_.Width() + 2 * margin_) / count_; }
   int32_t TextWidth() const { return Pitch() - 2 * margin_; }
 
@@ -131,7 +135,7 @@ class Columns {
       controls::Fail(ZRCTRL_FAILED, msg::kNoRoomOnPage);
   }
 
-  // None for a table.
+  // Returns null for a table.
   const ParaLook* LookOf(const LayoutBlock& slot) {
     const Passage* passage = slot.passage.get();
     return passage ? &paper_.GetTypesetter().GetLook(passage->level,
@@ -185,7 +189,7 @@ class Columns {
   bool isOpen_ = false;
   int32_t column_ = 0;
   int64_t filled_ = 0;
-  std::vector<Piece> waiting_;  // they stay with what comes next
+  std::vector<Piece> waiting_;  // blocks that must be in the same column as the next one
 };
 
 class PrintJob {
@@ -233,7 +237,8 @@ class PrintJob {
     return columns_.Print(std::move(record), [this] { return GoesOn(); });
   }
 
-  // The host handles events meanwhile, and may do anything.
+  // Reports the progress to the host, and returns false if the host cancels the job. The host can also
+  // process events, which may change anything. Throws if the records to print have changed.
   bool GoesOn() {
     if (!progress_(percent_)) return false;
     const Binding& binding = document_.GetBinding();
@@ -275,7 +280,8 @@ int32_t Document_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t fi
     };
     auto [first, last] = std::pair<Position, Position>(
         std::minmax({within({firstRecord, firstOffset}), within({lastRecord, lastOffset})}));
-    // Nothing of that record is in the range: it must bring neither a path nor a page.
+    // The range ends before the first character of this record. Leave the record out, so that neither its
+    // headings nor a new page are printed for it.
     if (last.offset == 0 && last.record > first.record) last = {last.record - 1, DOCUMENT_END};
     job.Run(first, last);
   });

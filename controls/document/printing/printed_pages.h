@@ -1,27 +1,29 @@
-// The pages of one print job of any window: their margins, and the header and footer that the infobase has
-// for them. Lengths are the printer's units. Failures are thrown.
+// The pages of a print job, with the margins, header and footer. Any kind of window can use them. All
+// measurements are in printer units. Functions throw if they fail.
 #pragma once
 
 #include "controls/document.h"
 
 namespace document {
 
-// What margins leave of the paper, as far as the printer reaches.
+// Returns the area inside the margins, without parts that the printer can't reach.
 ZRECT GetPrintableArea(ZDC printer, const tagPAGEMARGINS& margins);
 
 class PrintedPages {
  public:
-  // Fails without the right to print. The page, which may be null, answers the fields of header and footer.
+  // Throws if the user doesn't have the right to print. Generated text in the header and footer, such as the
+  // query, is taken from `page`, which may be null.
   PrintedPages(tagTAV* infobase, tagTAVPAGE* page, ZDC printer, const tagPAGEMARGINS& margins,
                uint32_t firstNumber, const tagDOCUMENTPRINTOPTIONS& options = {});
 
-  // Starts the next page, prints its header and footer, and gives the room between them. A page that is not
-  // ended stays open, for the host to abort the job.
+  // Starts the next page, prints its header and footer, and returns the area between them. If `EndPage` isn't
+  // called, the page remains open, so that the host can cancel the job.
   ZRECT Start();
   void EndPage();
 
  private:
-  // A hidden document window with the text of an object of the class "Page Layout"; null when there is none.
+  // A hidden document window with the header or footer, which is an object of the class "Page Layout" in the
+  // infobase. `window` is null if there is no such object.
   struct Part {
     Part() = default;
     Part(const Part&) = delete;

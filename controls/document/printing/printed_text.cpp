@@ -20,7 +20,7 @@ constexpr int32_t kListSize = 240, kSpaceBeforeHeading = 288;
 constexpr uint32_t kCentered = 1;
 constexpr uint8_t kRomanFamily = 1, kAnsiCharSet = 1;
 
-// An empty face and a size of 0 stand for the defaults.
+// If `face` is empty or `twips` is 0, the default font or font size is used.
 tagTAVCHARA BoldFormat(std::string_view face, int32_t twips) {
   tagTAVCHARA format = DefaultCharFormat();
   format.bold = 1;
@@ -43,11 +43,11 @@ tagTAVCHARA ListFormat() {
 tagTAVPARA HeadingFormat() {
   tagTAVPARA format = DefaultParaFormat();
   format.spaceBefore = kSpaceBeforeHeading;
-  format.flag2 = 1;  // it keeps with the text below
+  format.flag2 = 1;  // keep with the next paragraph
   return format;
 }
 
-// The record with a paragraph before its text.
+// Returns the record after inserting a paragraph before its text.
 Record Headed(Record record, std::string text, const tagTAVCHARA& characters, const tagTAVPARA& format) {
   std::ranges::replace_if(text, IsControl, ' ');
   Paragraph heading{.attributes = Interned(ParaAttributes{Canonical(format)})};
@@ -86,7 +86,7 @@ Content NamedContent(const Link& link, tagTAV* infobase) {
   return {name, ReadStoredText(&reader)};
 }
 
-// One without a caption is called by its kind.
+// Returns the caption and the text of a popup or note. If it has no caption, returns `label` instead.
 Content OwnContent(const Link& link, const std::string& label) {
   constexpr size_t kSizeBytes = 4;
   const auto data = DataOf(link, LinkType::kPopup);
@@ -138,7 +138,7 @@ Record HeadingPaths::AddHeadingPath(Record record) {
 
 Record NoteList::AddNoteNumbers(Record record) {
   if (!takesNotes_ && !takesPopups_) return record;
-  // A link may run on into the next paragraph.
+  // A link can continue in the next paragraph, and then gets its number only at its end.
   std::vector<LinkPtr> firstLinks;
   record.ForEachParagraph(0, record.Length(), [&](const TextLocation& place) {
     firstLinks.push_back(place.run->link);

@@ -1,4 +1,5 @@
-// What a record becomes for printing. Records are values, so the window's own stay as they are.
+// Changes the text of records for printing. The records of the window aren't affected, because these
+// functions return copies.
 #pragma once
 
 #include <optional>
@@ -9,10 +10,12 @@
 
 namespace document {
 
-// The text from `from` up to `to`. A table that it reaches into stays whole.
+// Returns the characters [from, to) of a record. Tables that are partly in this range are included as a
+// whole.
 Record GetPrintedPart(const Record& record, uint32_t from, uint32_t to);
 
-// Puts the headings above a record before it, when they are others than those of the record before.
+// Inserts the headings above a record as a line before its text, unless the previous record had the same
+// headings.
 class HeadingPaths {
  public:
   HeadingPaths(tagTAVPAGE* page, const tagDOCUMENTPRINTOPTIONS& options);
@@ -24,11 +27,11 @@ class HeadingPaths {
   std::string last_;
 };
 
-// Numbers notes and popups in the text, and keeps them for the list behind it. Those of text that is not
-// printed are left out.
+// Inserts numbers for notes and popups into the text, and collects them for the list that is printed after
+// the text. Notes and popups of hidden text are left out.
 class NoteList {
  public:
-  // The typesetter is the paper's.
+  // `typesetter` must be the one for the printer.
   NoteList(const tagDOCUMENTPRINTOPTIONS& options, Typesetter& typesetter)
       : takesNotes_(options.notes), takesPopups_(options.popups), typesetter_(typesetter) {}
 
@@ -36,7 +39,8 @@ class NoteList {
 
   size_t Count() const { return entries_.size(); }
   static Record MakeTitle();
-  // With its heading. Text that can't be read shows why. The infobase may be null.
+  // Returns the text of a note or popup with a heading. If the text can't be read, returns the error message
+  // instead. `infobase` may be null.
   Record MakeEntry(size_t index, tagTAV* infobase) const;
 
  private:
@@ -52,7 +56,7 @@ class NoteList {
   bool takesPopups_;
   Typesetter& typesetter_;
   std::vector<NoteEntry> entries_;
-  std::optional<Run> shownLink_;  // the last part of the present link that is printed
+  std::optional<Run> shownLink_;  // last visible run of the current link
 };
 
 }  // namespace document

@@ -3,10 +3,10 @@
 namespace document {
 namespace {
 
-// By these a longer selection is judged.
+// If more records are selected, only the first ones are compared.
 constexpr uint32_t kMostComparedRecords = 1000;
 
-// Compares every run, paragraph and cell with the first.
+// Finds the attributes in which the runs, paragraphs and cells of a selection differ from the first ones.
 class Comparison {
  public:
   Comparison(Typesetter& typesetter, const Record& record, const TextLocation& first)

@@ -1,4 +1,4 @@
-// What the selected text is like.
+// Returns attributes of the selected text, such as formats and links.
 #pragma once
 
 #include <functional>
@@ -7,7 +7,7 @@
 
 namespace document {
 
-// What is not the same throughout a selection.
+// The attributes that aren't the same in the whole selection.
 struct MixedAttributes {
   bool tagged = false;
   bool heading = false;
@@ -18,30 +18,34 @@ struct MixedAttributes {
   bool link = false;
   bool headerColumn = false;
   bool headerRow = false;
-  // Mask bits of the effective formats.
+  // Mask bits of the format members that aren't the same.
   uint32_t characters = 0;
   uint32_t paragraphs = 0;
   uint32_t cells = 0;
 };
 
-// Of very many records everything counts as differing, unread.
+// Only the first 1,000 records of the selection are compared.
 MixedAttributes FindMixedAttributes(LoadedRecords& records, Typesetter& typesetter,
                                     const Selection& selection);
 
-// The character whose attributes the selection reports, and typing takes on: its first one, or the one before
-// a caret that is not at its paragraph's start.
+// Returns the character whose attributes are reported for the selection, and applied to typed text. This is
+// the first selected character. If nothing is selected, it is the character before the caret, or the one
+// after it at the start of a paragraph.
 TextLocation GetReportedLocation(LoadedRecords& records, const Selection& selection);
-// The reported character when it is in a link, else the first one.
+// Returns the character whose link is reported for the selection: that of `GetReportedLocation` if it is in a
+// link, or else the first character after the start of the selection.
 TextLocation GetLinkLocation(LoadedRecords& records, const Selection& selection);
-// The last of its kind before the first character; null when there is none.
+// Returns the last mark of this kind directly before the first selected character, or null if there is none.
 const Mark* FindMark(LoadedRecords& records, const Selection& selection, Mark::Kind kind);
 
-// Visits the selected records with their selected parts, until the visitor returns false. It holds only the
-// one at hand, and that as a copy: the visitor may do anything to the window. Returns whether it came to the
-// end.
+// Calls `visit` for each selected record, with the selected part, until it returns false. Returns false if
+// `visit` has stopped the iteration. `visit` gets a copy of the record, and may therefore call functions that
+// change the window. If it destroys the window, it must return false. Only one record at a time is kept in
+// memory.
 bool ForEachSelectedRecord(LoadedRecords& records, Selection selection,
                            const std::function<bool(const Record&, const SelectedPart&)>& visit);
-// Once for each stretch of a field that reaches into the selection, or that lies around a caret.
+// Calls `visit` for each range of text with a field that overlaps the selection or contains the caret. A
+// field with several such ranges is therefore reported several times. Stops when `visit` returns false.
 void ForEachSelectedField(LoadedRecords& records, const Selection& selection,
                           const std::function<bool(const tagTAVID&)>& visit);
 

@@ -14,7 +14,7 @@ void Forget(CharAttributes& attributes, uint32_t kind, const tagTAVID& id) {
   if (kind == TAV_EVENT_LINK_STYLE && attributes.linkStyle == id) attributes.linkStyle = {};
 }
 
-// Text keeps the formats of its own, and loses only the mention of a definition that is gone.
+// Returns the record without references to a deleted definition. The text's own formats aren't changed.
 Record Changed(const Record& record, const DefinitionChange& change) {
   const uint32_t kind = change.event & ~kChangeBits;
   if ((change.event & kChangeBits) != TAV_EVENT_REMOVED) return record;

@@ -1,4 +1,5 @@
-// What becomes of the loaded records when a definition of the infobase is changed or removed.
+// Updates the loaded records after a definition in the infobase, such as a style or a field, was changed or
+// deleted.
 #pragma once
 
 #include <span>
@@ -8,13 +9,14 @@
 namespace document {
 
 struct DefinitionChange {
-  uint32_t event;  // the manager's
+  uint32_t event;  // TAV_EVENT_ constants of the manager
   tagTAVID id;
 };
 
-// Whether the event is about something that decides how text looks, and comes with its ID.
+// Reports whether the event means that a definition that affects the appearance of text was changed or
+// deleted. Such an event contains the ID of the definition.
 bool IsDefinitionChange(uint32_t event);
-// Also without any: all formats are worked out again.
+// Updates the records and determines all formats again, even if `changes` is empty.
 void ApplyDefinitionChanges(View& view, std::span<const DefinitionChange> changes);
 
 }  // namespace document

@@ -9,7 +9,7 @@ namespace {
 
 constexpr int32_t kCaretWidth = 1;
 
-// A line where the window shows it, and the part of the window that no frozen band takes from it.
+// A line at its position in the window, and the part of the window that isn't covered by frozen headers.
 struct ShownLine {
   LineBox box;
   Box room;
@@ -32,7 +32,8 @@ ShownLine Show(View& view, LineBox box, int64_t recordTop) {
   return shown;
 }
 
-// The line behind a table that ends its record reaches down into the next one.
+// Returns the top of a record in the window. This also works for the record directly above the view, because
+// the empty line after a table at its end extends into the next record.
 std::optional<int64_t> TopOf(View& view, uint32_t record) {
   Viewport& viewport = view.GetViewport();
   if (record + 1 != viewport.TopRecord()) return viewport.FindTop(record);
@@ -40,7 +41,8 @@ std::optional<int64_t> TopOf(View& view, uint32_t record) {
   return above.IsComplete() ? std::optional(-viewport.TopDistance() - above.Height()) : std::nullopt;
 }
 
-// What is in view is laid out, so nothing needs to be for this.
+// Text in view is always laid out. If the text at this position isn't, it is therefore out of view, and this
+// function returns nothing.
 std::optional<ShownLine> ShownLineOf(View& view, Position position) {
   const std::optional<int64_t> top = TopOf(view, position.record);
   if (!top) return std::nullopt;

@@ -1,4 +1,4 @@
-// From places in the text to points of the window, and back.
+// Converts positions in the text to points in the window, and points to positions.
 #pragma once
 
 #include "controls/document/view/view.h"
@@ -8,9 +8,9 @@ namespace document {
 enum class Zone {
   kText,
   kLink,
-  kNote,  // left of a paragraph that has one
+  kNote,  // in the margin, next to a paragraph with a note
   kObject,
-  kBlank,  // beside, above or below the text
+  kBlank,  // next to, above or below the text
   kFrozenRows,
   kFrozenColumns,
   kLeftOfView,
@@ -21,19 +21,22 @@ enum class Zone {
 
 struct PointInfo {
   Zone zone = Zone::kBlank;
-  Position nearest;     // where a caret would go
-  Position character;   // under the point, for text, a link or an object; a note's paragraph
-  int64_t textTop = 0;  // in the window, where text goes on below frozen rows
+  Position nearest;     // where a click would place the caret
+  Position character;   // the character at the point; for kNote, the start of the paragraph
+  int64_t textTop = 0;  // for kFrozenRows: the height in the window where the text below them starts
 };
 
-// A point outside the view finds the nearest one inside. On a frozen band it finds the header.
+// Returns what is at a point in the window. If the point is outside the window, returns the nearest position
+// inside it. If frozen headers are at the point, returns a position in these headers.
 PointInfo GetPointInfo(View& view, int64_t x, int64_t y);
-// The place in a line that is nearest to `x`, which counts from the left of the text area.
+// Returns the position in a line that is nearest to `x`, which is measured from the left edge of the text
+// area.
 Position FindNearestPosition(View& view, uint32_t record, const LineBox& line, int64_t x);
 
-// As much of it as shows; nothing when that is nothing.
+// Returns the visible part of a caret at this position, or nothing if it isn't visible.
 std::optional<ZRECT> GetCaretRect(View& view, Position position);
-// The bounds of a range, as far as its records are in view.
+// Returns the smallest rectangle around the text between two positions. Records that are out of view are
+// ignored.
 ZRECT GetRangeBounds(View& view, Position from, Position to);
 
 struct ObjectRects {
@@ -41,7 +44,7 @@ struct ObjectRects {
   ZRECT picture;
   ZSIZE twips;
 };
-// Nothing when there is no object, or its record is out of view.
+// Returns nothing if there is no object at this position, or if its record is out of view.
 std::optional<ObjectRects> GetObjectRects(View& view, Position position);
 
 }  // namespace document

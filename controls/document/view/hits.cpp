@@ -7,13 +7,13 @@
 namespace document {
 namespace {
 
-// Of Tav_FindLocation.
+// The lists that `Tav_FindLocation` can search.
 enum List : uint32_t { kPartitionsWithHits = 1, kRecordsWithHits = 2 };
-// Of a record to such a list.
+// The position of a record relative to the members of such a list.
 enum Relation : uint32_t { kBeforeFirst = 0, kMember = 1, kAfterMember = 2 };
 
-// An unbroken stretch of marked text. It begins with a link or note when the text of that holds hits; then it
-// may be empty.
+// A continuous range of highlighted text. If it starts with a link or note whose popup text contains hits,
+// this is in `opener`, and the range may be empty.
 struct Hit {
   CharacterRange stretch;
   std::optional<LinkOccurrence> opener;
@@ -59,10 +59,10 @@ CharacterRange HitAround(const Record& record, uint32_t offset) {
   return stretch;
 }
 
-// Where a search begins.
+// The position from which the next hit is searched.
 struct Start {
   Position position;
-  bool isCaret = true;  // the hit that the caret is at has been seen
+  bool isCaret = true;  // this is the caret, and the hit there isn't the next one
 };
 
 std::optional<Hit> NextHitIn(View& view, const Start& start, MoveDirection way) {
@@ -83,13 +83,13 @@ void Jump(View& view, Position position) {
   view.RevealCaret(position.offset == 0 ? kAtTop : kUpperThird);
 }
 
-// A record's place in a list, and the length of the list.
+// The position of a record in a list, and the length of the list.
 struct Standing {
   uint32_t ordinal;
   uint32_t relation;
   uint32_t count;
 
-  // 0 when there is none.
+  // Returns the number of the next member in this direction, or 0 if there is none.
   uint32_t Neighbour(MoveDirection way) const {
     if (way == MoveDirection::kBack) return relation == kAfterMember ? ordinal : std::max(ordinal, 1u) - 1;
     const uint32_t next = relation == kBeforeFirst ? 1 : ordinal + 1;
@@ -113,7 +113,8 @@ Standing StandingOf(View& view, List list, uint32_t index) {
   return {location.partitionHit, location.partitionHitFlag, count};
 }
 
-// The record of a list's member; when the page lacks it, that of the next member that way which the page has.
+// Returns the record of a list member. If the page doesn't contain this record, returns that of the next
+// member in this direction that the page contains.
 std::optional<uint32_t> FindMember(View& view, List list, uint32_t ordinal, MoveDirection way) {
   tagTAVPAGE* const page = view.Records().Page();
   while (page && ordinal != 0) {
@@ -135,8 +136,9 @@ std::optional<uint32_t> FindMember(View& view, List list, uint32_t ordinal, Move
   return std::nullopt;
 }
 
-// Out of view the caret does not count, but the record at that edge of the view: from its start, unless that
-// lies far above, as in a book that is one record.
+// Returns the position of the caret if it is in view. Otherwise, returns the start of the record at the edge
+// of the view that is nearer to the caret. If this record starts far above the view, as in a book that
+// consists of a single record, returns the position at the top of the view instead.
 Start StartOf(View& view) {
   Viewport& viewport = view.GetViewport();
   const Position caret = view.GetSelection().caret;
@@ -154,7 +156,8 @@ Start StartOf(View& view) {
   return {edge.top < -height ? GetPointInfo(view, 0, 0).nearest : Position{edge.index}, false};
 }
 
-// Hits that come by relevance or by a field do not: then their order is that of the hit list.
+// Reports whether the hits have the same order as the text. They don't if they are sorted by relevance or by
+// a field.
 bool AreHitsInOrderOfText(View& view) {
   constexpr uint32_t kEnoughToTell = 64;
   tagTAVPAGE* const page = view.Records().Page();
@@ -168,9 +171,10 @@ bool AreHitsInOrderOfText(View& view) {
   return true;
 }
 
-// In another order than that of the text, the hits after some place in it are not those that are yet to be
-// seen. So whoever has scrolled away from a hit, or clicked beside it, goes on from there, and comes back to
-// it when it lies on the way.
+// Returns the position from which the next hit is searched. If hits are sorted by relevance, the hits after
+// the caret aren't the ones that the user hasn't seen yet. If the user has scrolled away from the last hit or
+// clicked next to it, the search therefore continues from that hit. If the hit itself is in the direction of
+// the search, the user first returns to it.
 Start StartOfWalk(View& view, MoveDirection way) {
   const Start start = StartOf(view);
   tagTAVPAGE* const page = view.Records().Page();
@@ -198,7 +202,8 @@ std::optional<uint32_t> NextHitRecord(View& view, uint32_t from, MoveDirection w
   return FindMember(view, kRecordsWithHits, StandingOf(view, kRecordsWithHits, from).Neighbour(way), way);
 }
 
-// Going back from inside a partition leads to its own start first.
+// If the direction is kBack and the search starts inside a partition, returns the start of this partition
+// first.
 std::optional<uint32_t> NextPartition(View& view, MoveDirection way) {
   const Position start = StartOf(view).position;
   const Standing standing = StandingOf(view, kPartitionsWithHits, start.record);
@@ -211,7 +216,7 @@ std::optional<uint32_t> NextPartition(View& view, MoveDirection way) {
   return FindMember(view, kPartitionsWithHits, standing.Neighbour(way), way);
 }
 
-// The hit that comes first on the way into a record.
+// Returns the first hit in the record, or the last hit if the direction is kBack.
 std::optional<Hit> HitOnEntering(View& view, uint32_t record, MoveDirection way) {
   const std::vector<Hit> hits = HitsOf(view, record);
   if (hits.empty()) return std::nullopt;

@@ -1,5 +1,5 @@
-// The ways to hits, partitions, destinations and bookmarks. Those that move throw when there is no such
-// place.
+// Moves the caret to search hits, destinations and bookmarks, and to partitions, which are headings with the
+// text below them, that contain hits. Functions that move the caret throw if there is nothing to go to.
 #pragma once
 
 #include "controls/document/view/motions.h"
@@ -14,29 +14,32 @@ struct LinkOccurrence {
   bool isNote = false;
 };
 
-// A stretch of marked words, or a link whose own text holds hits.
+// Consecutive words that are highlighted as a hit, or a link whose popup text contains hits.
 struct HitLocation {
   uint32_t record = 0;
   CharacterRange stretch;
 
   bool operator==(const HitLocation&) const = default;
 };
-// The one that the caret is in, or else right behind.
+// Returns the hit that contains the caret, or that ends directly before it. Returns nothing if text is
+// selected.
 std::optional<HitLocation> FindCurrentHit(View& view);
 
-// These two tell when they have stopped at a link or note whose text holds hits. Going forward, the outermost
-// hit is the first one; going back, the caret ends behind the last one.
+// The following two functions return a link or note if the hit is in its popup text, so that the caller can
+// open it. For kForward, the outermost hit is the first one. For kBack, it is the last one, and the caret is
+// placed after it.
 std::optional<LinkOccurrence> GoToOutermostHit(View& view, MoveDirection direction);
 std::optional<LinkOccurrence> GoToNextHit(View& view, MoveDirection direction);
 bool HasNextHit(View& view, MoveDirection direction);
-// Counted from 1, without those that only a link or note opens; the record's start when it has no such hit.
+// Moves the caret to a hit in a record. Hits are numbered from 1, without those in the popup text of links
+// and notes. If there is no such hit, moves to the start of the record.
 void GoToRecordHit(View& view, uint32_t record, uint32_t hitNumber);
 
 void GoToOutermostPartition(View& view, MoveDirection direction);
 void GoToNextPartition(View& view, MoveDirection direction);
 bool HasNextPartition(View& view, MoveDirection direction);
 
-// The first place of a destination or a bookmark.
+// Moves the caret to the first occurrence of a destination or bookmark.
 void GoToMark(View& view, Mark::Kind kind, const tagTAVID& id);
 
 }  // namespace document

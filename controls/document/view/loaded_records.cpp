@@ -52,7 +52,7 @@ void LoadedRecords::KeepDeparted(uint32_t index, std::unique_ptr<LoadedRecord> r
   departed_.push_back(std::move(record));
 }
 
-// What could not be written shows in the place of what is stored.
+// Finds the records with unsaved changes in the page again. They are shown instead of their stored versions.
 void LoadedRecords::RestoreDirtyRecords() {
   for (std::unique_ptr<LoadedRecord>& record : departed_) {
     uint32_t index = 0;
@@ -104,7 +104,7 @@ Record LoadedRecords::GetRecordCopy(uint32_t index) {
 
 LoadedRecord& LoadedRecords::Get(uint32_t index) {
   if (LoadedRecord* record = Find(index)) return *record;
-  // Reading may bring news of the page, which renumbers what is loaded.
+  // Read the record before accessing `loaded_`, because reading can cause events that change its indexes.
   std::unique_ptr<LoadedRecord> record = MakeLoadedRecord(GetRecordCopy(index));
   return *loaded_.try_emplace(index, std::move(record)).first->second;
 }
@@ -133,7 +133,7 @@ void LoadedRecords::Renumber(uint32_t from, int64_t offset) {
 }
 
 void LoadedRecords::OnRecordsInserted(uint32_t first, uint32_t count) {
-  if (count_ == 0) OnRecordsRemoved(0, 1);  // the empty one that stood in
+  if (count_ == 0) OnRecordsRemoved(0, 1);  // the empty record that represented the empty page
   Renumber(first, count);
   count_ += count;
 }

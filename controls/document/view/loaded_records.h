@@ -1,4 +1,5 @@
-// The records of a page, of which only those are in memory that somebody has asked for lately.
+// The records of a page, which is the list of records that a window shows. Only records that are needed are
+// in memory.
 #pragma once
 
 #include <array>
@@ -16,10 +17,10 @@ struct LoadedRecord {
   bool isLocked = false;
   bool isModified = false;
   bool hasChangedObjects = false;
-  bool hasFailed = false;        // could not be written: `WriteWhatCanBe` leaves it out until it changes
-  bool hasConflict = false;      // could not be locked again after a save, or others have changed it
-  uint32_t formerIndex = 0;      // its index when it left the page
-  std::optional<Record> stored;  // as the infobase has it, while it is modified
+  bool hasFailed = false;    // could not be written, and `TryWriteAll` ignores the record until it is changed
+  bool hasConflict = false;  // could not be locked again after a save, or another user has changed it
+  uint32_t formerIndex = 0;  // the last index of a record that has left the page
+  std::optional<Record> stored;  // the text in the infobase, if the record is modified
 
   bool IsDirty() const { return isModified || hasChangedObjects; }
   void MarkWritten() {
@@ -28,19 +29,22 @@ struct LoadedRecord {
   }
 };
 
-// There is always a record: without a page exactly one, and an empty one for a page that has none.
+// There is always at least one record: without a page, there is exactly one, and an empty page is represented
+// by an empty record.
 class LoadedRecords {
  public:
   explicit LoadedRecords(Typesetter& typesetter) : typesetter_(typesetter) { Show(Record::Empty()); }
 
-  // One record without a page.
+  // Shows a single record without a page.
   void Show(Record record);
-  // Throws, and changes nothing, when its records can't be counted.
+  // Shows a page from now on. If its records can't be counted, throws without changing anything.
   void Show(tagTAVPAGE* page);
-  // Drops every record that is not dirty and counts again; the same.
+  // Drops all records that have no unsaved changes, and counts the records of the page again. If this fails,
+  // throws without changing anything.
   void Reload();
   void UpdateCount();
-  // The page is going away: nothing more is read from it. Frees nothing.
+  // Call this before the page is destroyed, so that nothing is read from it any more. The loaded records
+  // remain in memory.
   void Detach() { page_ = nullptr, count_ = 0; }
 
   tagTAVPAGE* Page() const { return page_; }
@@ -48,48 +52,55 @@ class LoadedRecords {
   bool IsReading() const { return isReading_; }
   bool IsEmptyPage() const { return page_ && count_ == 0; }
 
-  // Reads the record when it is not there. It stays until `Prune`, `Show` or `Reload`.
+  // Returns a record, which is read if it isn't loaded yet. It remains loaded until `FreeUnusedRecords`,
+  // `Show` or `Reload` is called.
   LoadedRecord& Get(uint32_t index);
   RecordLayout& GetLayout(uint32_t index) { return Get(index).layout; }
   const Record& Text(uint32_t index) { return GetLayout(index).Text(); }
   TextLocation Locate(Position position) { return Text(position.record).Locate(position.offset); }
-  // Null when it is not loaded.
+  // Returns null if the record isn't loaded.
   LoadedRecord* Find(uint32_t index);
   const std::map<uint32_t, std::unique_ptr<LoadedRecord>>& Loaded() const { return loaded_; }
-  // In the midst of a change the page has other numbers than this. Whoever then asks for a record that is not
-  // loaded is refused.
+  // While records are being inserted or deleted, the page already has other indexes than this object. Call
+  // this function with false during that time. Reading a record that isn't loaded then throws.
   void SetReadable(bool on) { isReadable_ = on; }
-  // The loaded record, or else one that is read and not kept: for walks over any number of them.
+  // Returns a copy of a record. If the record isn't loaded, it is read, but not kept in memory. Use this to
+  // go through any number of records.
   Record GetRecordCopy(uint32_t index);
 
-  // Another text for the record, which keeps its flags and what it can of its lines.
+  // Replaces the text of a record. The record keeps its flags, and unchanged blocks keep their lines.
   LoadedRecord& SetRecord(uint32_t index, Record record);
-  // In the order of the page, and then those that have left it.
+  // Returns all records with unsaved changes: first those of the page, in their order, then those that have
+  // left it.
   std::vector<LoadedRecord*> GetDirtyRecords();
-  // Whether such a record is still there, after events.
+  // Reports whether this record still exists and has unsaved changes. Use this if events may have been
+  // processed since you got the pointer.
   bool IsDirty(const LoadedRecord* record) { return std::ranges::count(GetDirtyRecords(), record) != 0; }
 
-  // Counts the saves, and the changes of the page that were not made through this.
+  // The number of saves, and of changes to the page that weren't made through this object.
   uint64_t ExternalChangeCount() const { return externalChangeCount_; }
-  // What may have changed. kReload: nothing new, the records are only read again. kSearch: hits, and which
-  // records a page shows that does not show all. kSave: also records that others have saved, which then have
-  // another version. kAnything: anything.
+  // The kinds of external changes, and what may have changed:
+  //   kReload    nothing; the records are only read again
+  //   kSearch    the hits, and thus the records of a page that doesn't show all records
+  //   kSave      as kSearch, and records that others have saved, which then have a new version number
+  //   kAnything  anything
   enum ExternalChange { kReload, kSearch, kSave, kAnything, kExternalChangeKinds };
   void CountExternalChange(ExternalChange kind = kAnything) {
     ++externalChangeCount_, ++externalChangeCounts_[kind];
   }
   uint64_t ExternalChangeCount(ExternalChange kind) const { return externalChangeCounts_[kind]; }
 
-  // The nearest place that there is.
+  // Returns the nearest position that exists.
   Position ClampPosition(Position position);
 
   int64_t TextWidth() const { return textArea_.width; }
-  // Drops all lines.
+  // Drops the lines of all records, and sets the width for new lines.
   void ResetLayout(TextAreaWidth area);
-  // Frees what is neither wanted nor changed.
+  // Frees all records that have no unsaved changes and that aren't needed according to `isNeeded`.
   void FreeUnusedRecords(const std::function<bool(uint32_t index)>& isNeeded);
 
-  // The page has changed. These two only correct numbers: they read nothing and free nothing.
+  // Call these two functions when the page has changed. They only correct indexes, and don't read or free any
+  // records.
   void OnRecordsInserted(uint32_t first, uint32_t count);
   void OnRecordsRemoved(uint32_t first, uint32_t count);
 
@@ -108,7 +119,8 @@ class LoadedRecords {
   std::array<uint64_t, kExternalChangeKinds> externalChangeCounts_{};
   TextAreaWidth textArea_;
   std::map<uint32_t, std::unique_ptr<LoadedRecord>> loaded_;
-  // They have left the page. Somebody may still look at them, and the dirty ones wait to be written.
+  // Records that have left the page. They aren't freed immediately, because there may still be pointers to
+  // them, and because unsaved changes must still be written.
   std::vector<std::unique_ptr<LoadedRecord>> departed_;
 };
 

@@ -9,14 +9,14 @@
 namespace document {
 namespace {
 
-// Steps over the characters that show.
+// A position that is moved from one visible character to the next.
 class Cursor {
  public:
   Cursor(LoadedRecords& records, Position position) : records_(records), position_(position) {}
 
   Position Get() const { return position_; }
 
-  // Both stay where they are, and return false, at an end of the text.
+  // `Forward` and `Back` return false at the end or start of the text, and then don't move.
   bool Forward() {
     Position next = Shown(position_);
     if (++next.offset == records_.Text(next.record).Length()) {
@@ -43,7 +43,8 @@ class Cursor {
     return static_cast<uint8_t>(c) > ' ' && !std::strchr(".,?!:;", c);
   }
 
-  // Whether a link begins here within a word, as the mark of a note does. The word ends before it.
+  // Reports whether a link starts here in the middle of a word, like the number of a footnote. Such a word
+  // ends before the link.
   bool IsAtMark() const {
     const LinkPtr link = records_.Locate(Shown(position_)).run->link;
     Cursor before = *this;
@@ -55,7 +56,8 @@ class Cursor {
     while (IsInWord() == inWord && Forward() && !(inWord && IsAtMark())) continue;
   }
 
-  // Until the character before it is of the other sort.
+  // Moves to the start of the word if `inWord` is true. Otherwise, moves back over blanks and punctuation to
+  // the end of the previous word.
   void BackWhile(bool inWord) {
     for (Cursor before = *this; before.Back() && before.IsInWord() == inWord;) {
       position_ = before.position_;
@@ -70,19 +72,22 @@ class Cursor {
   Position position_;
 };
 
-// Whoever has scrolled away from the caret goes on from what they see. A window without room shows nothing.
+// Reports whether the user has scrolled away from the caret. Movements then start from the text in view.
+// Returns false if the window is too small to show anything.
 bool HasLeftCaret(View& view) {
   const ZSIZE size = view.GetViewport().Size();
   return view.GetSelection().IsEmpty() && size.width > 0 && size.height > 0 && !view.CaretRect();
 }
 
-// Frozen headers stay where they are, so a motion that lands on them goes on with the text below.
+// Returns the text position at a point in the window. If frozen header rows are at this point, returns the
+// position below them, because the headers themselves don't scroll.
 Position TextAt(View& view, int64_t x, int64_t y) {
   const PointInfo spot = GetPointInfo(view, x, y);
   return spot.zone == Zone::kFrozenRows ? GetPointInfo(view, x, spot.textTop).nearest : spot.nearest;
 }
 
-// The frame of all motions that go by the text. Selected cells are left at their ends.
+// Moves the caret to the position that `motion` returns for the old position. If table cells are selected,
+// the movement starts at the beginning or end of the caret's cell.
 void Move(View& view, MoveDirection way, bool extend, const std::function<Position(Position)>& motion) {
   Position start = view.GetSelection().caret;
   if (HasLeftCaret(view)) {
@@ -96,7 +101,8 @@ void Move(View& view, MoveDirection way, bool extend, const std::function<Positi
   view.RevealCaret();
 }
 
-// A height in the record just beyond the line, and beyond the blank room of its cell and table.
+// Returns a vertical position in the record directly above or below the line. If the line is the first or
+// last one in its cell, also skips the empty space in the cell and around the table.
 int64_t HeightBeyond(const LineBox& line, const TextLocation& place, MoveDirection way) {
   if (way == MoveDirection::kBack) {
     if (!line.table || line.Start() != place.cellStart) return line.top - 1;
@@ -107,7 +113,7 @@ int64_t HeightBeyond(const LineBox& line, const TextLocation& place, MoveDirecti
                                                     : line.CellBox().bottom;
 }
 
-// Nothing at an end of the text.
+// Returns the position in the next or previous line, or nothing at the end or start of the text.
 std::optional<Position> NextLine(View& view, Position from, MoveDirection way) {
   LoadedRecords& records = view.Records();
   uint32_t record = from.record;
@@ -120,17 +126,17 @@ std::optional<Position> NextLine(View& view, Position from, MoveDirection way) {
   } else if (y >= records.GetLayout(record).MeasureHeightUpTo(y + 1)) {
     if (record + 1 >= records.Count()) {
       if (!line.table) return std::nullopt;
-      return records.ClampPosition({record, DOCUMENT_END});  // the place to type behind the table
+      return records.ClampPosition({record, DOCUMENT_END});  // the line after the table, for typing
     }
     ++record;
     y = 0;
   } else if (line.table && y >= line.CellBox().top && y < line.CellBox().bottom) {
-    x = line.CellBox().left;  // the cell has more lines, wherever the goal may be
+    x = line.CellBox().left;  // the next line is in the same cell, even if the goal is elsewhere
   }
   return FindNearestPosition(view, record, records.GetLayout(record).FindLineAt(x, y), view.GetGoal().x);
 }
 
-// The characters around one whose runs belong together.
+// Returns the range of characters around `offset` for whose runs `belongs` returns true.
 template <class Belongs>
 CharacterRange StretchAround(const Record& record, uint32_t offset, const Belongs& belongs) {
   CharacterRange stretch{offset, offset};
@@ -141,7 +147,8 @@ CharacterRange StretchAround(const Record& record, uint32_t offset, const Belong
   return stretch;
 }
 
-// The character with the link that a caret touches; going back, the one before the caret comes first.
+// Returns the offset of a character with a link directly before or after the caret. If both have a link,
+// returns the one before the caret for kBack, and otherwise the one after it.
 std::optional<uint32_t> TouchedLink(const Record& record, uint32_t offset, MoveDirection way) {
   const bool before = offset > 0 && record.Locate(offset - 1).run->link;
   if (before && way == MoveDirection::kBack) return offset - 1;
@@ -149,7 +156,8 @@ std::optional<uint32_t> TouchedLink(const Record& record, uint32_t offset, MoveD
   return before ? std::optional(offset - 1) : std::nullopt;
 }
 
-// Those that show, each from its first character that does. On an end mark alone there is nothing to see.
+// Returns the visible links of a record, each starting at its first visible character. Links that contain
+// only an end mark are left out, because there is nothing to see.
 std::vector<CharacterRange> LinksOf(LoadedRecords& records, uint32_t index) {
   std::vector<CharacterRange> links;
   const Record record = records.GetRecordCopy(index);
@@ -175,8 +183,8 @@ std::optional<CharacterRange> NextLinkIn(LoadedRecords& records, uint32_t index,
   return before;
 }
 
-// Before its first character, or behind its last one; a character further inside when there the caret would
-// touch another link, or none.
+// Returns the position before the first character of the link, or, for kBack, after its last one. If the
+// caret would be at another link or at none there, returns the position one character further inside.
 Position CaretAtLink(LoadedRecords& records, uint32_t index, CharacterRange link, MoveDirection way) {
   const Position edge{index, way == MoveDirection::kBack ? link.to : link.from};
   const LinkPtr touched = GetLinkLocation(records, Selection::Between(records, edge, edge)).run->link;
@@ -343,14 +351,15 @@ void SelectWord(View& view, Position character) {
   Cursor cursor(records, character);
   if (!cursor.IsInWord()) cursor.BackWhile(false);
   cursor.BackWhile(true);
-  // Whoever types over the word keeps the notes whose marks stand in it or behind it.
+  // Don't select the numbers of notes in the word or directly after it. A user who types over the word then
+  // doesn't delete the notes.
   Position start = cursor.Get();
   if (cursor.IsAtMark()) start.offset = FindLinkRange(records.Text(start.record), start.offset).to;
   if (!Cursor(records, start).IsInWord()) {
     while (cursor.IsAtMark()) cursor.BackWhile(true);
     start = cursor.Get();
   }
-  // What stands at a paragraph's start belongs to no word before it.
+  // The nearest word may be in the previous paragraph. Don't select it then.
   if (start < Position{character.record, records.Locate(character).paragraphStart}) return;
   Cursor end(records, start);
   end.ForwardWhile(true);

@@ -1,4 +1,5 @@
-// The ways of the caret through the text. With `extend` the anchor stays. Each leaves the caret in view.
+// Moves the caret, and scrolls it into view. If `extend` is true, the anchor stays where it is, so that the
+// text up to the new position of the caret is selected.
 #pragma once
 
 #include "controls/document/view/view.h"
@@ -7,7 +8,7 @@ namespace document {
 
 enum class MoveDirection { kBack, kForward };
 
-// False when the text ended before.
+// Returns false if the text ended before the caret was moved by `count` characters.
 bool MoveByCharacters(View& view, MoveDirection direction, uint32_t count, bool extend);
 void MoveByWord(View& view, MoveDirection direction, bool extend);
 void MoveByCell(View& view, MoveDirection direction, bool extend);
@@ -16,27 +17,30 @@ void MoveByPage(View& view, MoveDirection direction, bool extend);
 void MoveToEndOfLine(View& view, MoveDirection direction, bool extend);
 void MoveToEndOfParagraph(View& view, MoveDirection direction, bool extend);
 void MoveToEndOfText(View& view, MoveDirection direction, bool extend);
-// These two throw when there is no link.
+// Throws if there is no link at the caret.
 void MoveToEndOfLink(View& view, MoveDirection direction, bool extend);
-// Over any number of records. It may throw out of `beforeRecord`; then the caret has stayed.
+// Goes through as many records as necessary, and throws if there is no further link. Calls `beforeRecord`
+// before each record but the first one. If `beforeRecord` throws, the caret stays where it was.
 void MoveToNextLink(View& view, MoveDirection direction, const std::function<void()>& beforeRecord);
 
-// The whole stretch of a field that the caret touches; false when it touches none.
+// Selects the continuous text with this field at the caret. Returns false if there is none.
 bool SelectField(View& view, const tagTAVID& field);
-// The word that holds the character, or else the last one before it.
+// Selects the word that contains the character, or else the last word before it.
 void SelectWord(View& view, Position character);
-// Selects, and brings the caret into view when it is not wholly there.
+// Selects text, and scrolls if the caret isn't completely visible.
 void SelectAndShow(View& view, Position anchor, Position caret);
 
-// The first character from there on that shows, and the last one before it that does.
+// Returns the first visible character from `position` on.
 Position FindVisibleFrom(LoadedRecords& records, Position position);
+// Returns the last visible character before `position`, or nothing if there is none.
 std::optional<Position> FindVisibleBefore(LoadedRecords& records, Position position);
-// The caret, or for whoever has scrolled away from it, a place in view that lies in its column.
+// Returns the position from which the caret is moved. This is the caret itself, or, if the user has scrolled
+// away from it, a position in view that is in the same column.
 Position GetMovementStart(View& view);
 
-// The characters around one that have the same link as it.
+// Returns the range of characters around `offset` that have the same link as the character there.
 CharacterRange FindLinkRange(const Record& record, uint32_t offset);
-// How far a page key scrolls.
+// Returns how far Page Up and Page Down scroll a view of this size.
 int64_t GetPageScrollDistance(int32_t viewSize);
 
 }  // namespace document

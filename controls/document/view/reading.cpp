@@ -68,7 +68,7 @@ Record ReadPageRecord(tagTAVPAGE* page, uint32_t index) {
   Record record = Read([&](FragmentBuilder& builder) {
     return Tav_ReadPageRecordsA(page, index, 1, FragmentBuilder::Proc, &builder);
   });
-  // The view finds its place again by the ID, also in a damaged record.
+  // Even a damaged record needs its ID, because the view uses the ID to return to its position.
   if (IsNone(record.id) && Tav_GetRecordID(page, index, &record.id) != TAV_OK) record.id = {};
   return record;
 }

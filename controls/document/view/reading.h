@@ -1,4 +1,5 @@
-// Records from the manager. What can't be read becomes a record that shows the error.
+// Reads records from the manager. If a record can't be read, the result is a record that contains the error
+// message.
 #pragma once
 
 #include "controls/document/text/record.h"
@@ -6,29 +7,31 @@
 
 namespace document {
 
-// Every record of an infobase, whatever its windows show.
+// A page that contains all records of an infobase, even if its windows show only some of them.
 class AllRecords {
  public:
   explicit AllRecords(tagTAV* infobase);
-  // The same by a binder that is there. A new one first brings the index up to date, which may take long.
+  // Uses an existing binder, which is an open query. This can be much faster, because a new binder first
+  // updates the index.
   explicit AllRecords(tagTAVBINDER* binder);
   ~AllRecords();
   AllRecords(const AllRecords&) = delete;
   AllRecords& operator=(const AllRecords&) = delete;
 
   tagTAVPAGE* Page() const { return page_; }
-  // The one that stands so far above another; none where they begin.
+  // Returns the ID of the record that is `distance` records above the given one. Returns an empty ID if there
+  // is none.
   tagTAVID GetIdAbove(const tagTAVID& record, uint32_t distance) const;
 
  private:
   tagTAVPAGE* page_ = nullptr;
-  tagTAVBINDER* binder_ = nullptr;  // its own
+  tagTAVBINDER* binder_ = nullptr;  // set if this object has created the binder
 };
 
 Record ReadPageRecord(tagTAVPAGE* page, uint32_t index);
 Record ReadStoredText(tagTAVREAD* reader);
 
-// The stored text of an object, which it closes.
+// Reads stored text from an object of the infobase, and closes the object afterwards.
 struct ObjectReader : tagTAVREAD {
   explicit ObjectReader(tagTAVOBJECT* opened) : tagTAVREAD{Read}, object(opened, Tav_CloseObject) {}
   static uint32_t Read(tagTAVREAD* reader, void* buffer, uint32_t size) {

@@ -8,7 +8,8 @@ namespace {
 void SelectCells(Selection& selection, const TextLocation& first, const TextLocation& last) {
   const Table& table = *first.table;
   const CellRange range = table.GetEnclosingRange(*first.cell, *last.cell);
-  // The last one in reading order begins in the lowest row in which any of them begins.
+  // Find the last selected cell in reading order. If there are merged cells, it isn't necessarily the one in
+  // the bottom right corner.
   size_t lastCell = 0;
   for (uint32_t column = range.column; column < range.endColumn; ++column)
     lastCell = std::max(lastCell, table.CellIndexAt(range.endRow - 1, column));

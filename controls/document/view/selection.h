@@ -1,4 +1,4 @@
-// What lies between an anchor and a caret.
+// The selection between the anchor, where it was started, and the caret.
 #pragma once
 
 #include "controls/document/painting/paint_options.h"
@@ -11,7 +11,8 @@ struct Selection {
 
   Position anchor;
   Position caret;
-  // What is selected. It takes in the whole of a table whose border it crosses, and cells whole.
+  // The selected text. If only one end of the selection is in a table, it includes the whole table. If the
+  // ends are in different cells of a table, it includes whole cells.
   Position start;
   Position end;
   Kind kind = Kind::kText;
@@ -20,7 +21,7 @@ struct Selection {
   bool isInCell = false;
   bool isInTable = false;
 
-  // Both must be places of the text.
+  // Both positions must exist in the text.
   static Selection Between(LoadedRecords& records, Position anchor, Position caret);
 
   bool operator==(const Selection&) const = default;

@@ -1,4 +1,5 @@
-// Text, the part of it that is in view, and the selection: a document window without the window.
+// The contents of a document window without the window itself: the text, the part of it that is in view, and
+// the selection.
 #pragma once
 
 #include "controls/document.h"
@@ -7,10 +8,10 @@
 
 namespace document {
 
-// Where the caret would like to be when it moves up and down.
+// The position that the caret tries to keep when the user moves it up or down by lines or pages.
 struct CaretGoal {
-  int64_t x = 0;  // from the left of the text area
-  int64_t y = 0;  // in the window
+  int64_t x = 0;  // from the left edge of the text area
+  int64_t y = 0;  // from the top of the window
 };
 
 class View {
@@ -21,50 +22,54 @@ class View {
   LoadedRecords& Records() { return records_; }
   Viewport& GetViewport() { return viewport_; }
   const Selection& GetSelection() const { return selection_; }
-  // Worked out when it is first asked for.
+  // The result is calculated when it is needed for the first time.
   const MixedAttributes& GetMixedAttributes();
   CaretGoal GetGoal() const { return goal_; }
 
   // ---- The text ----
 
-  // From the start, with the caret there. See LoadedRecords::Show.
+  // Shows a text from its start, and moves the caret there. See also `LoadedRecords::Show`.
   void Show(Record record);
   void Show(tagTAVPAGE* page);
-  // Counts the calls of those two.
+  // The number of calls of `Show`.
   uint64_t TextsShown() const { return textsShown_; }
-  // After records have got another text: brings the view back into it, and selects.
+  // Call this after the text of records was changed. Selects the text between `anchor` and `caret`, and
+  // scrolls if the view is beyond the new end of the text.
   void OnTextChanged(Position anchor, Position caret);
-  // Frees the records that neither view nor selection need, and whatever pointed into them.
+  // Frees all records that are neither in view nor at an end of the selection. Pointers to these records and
+  // to cached formats are then invalid.
   void FreeUnusedRecords();
 
-  // Each of these breaks the lines anew. The text at the top stays there, and a caret that was in view stays
-  // so.
+  // These functions break all lines again if necessary. The text at the top of the view stays there, and if
+  // the caret was in view, it stays in view.
   void ApplySettings(const LayoutSettings& settings);
   void Resize(ZSIZE size, int32_t margin);
   void SetMaxTextWidth(int32_t twips);
-  // `change` is for the loaded records and the typesetter; no record may change its length.
+  // Calls `change`, which can change the typesetter and the loaded records, but not the length of a record.
   void ChangeLayout(const std::function<void()>& change);
 
   // ---- The selection ----
 
-  // Takes the nearest places that there are. The view stays.
+  // Selects text without scrolling. Positions beyond the end of the text are replaced with the nearest ones
+  // that exist.
   void Select(Position anchor, Position caret);
   void MoveCaret(Position caret, bool extend) { Select(extend ? selection_.anchor : caret, caret); }
-  // Brings the caret into the band, and makes its place the goal.
+  // Scrolls the caret into this band of the view, and makes its position the goal for moving up and down.
   void RevealCaret(Band band = kAnywhere);
   void RememberColumn();
   void RememberLine();
-  // In the window, as far as it shows; nothing when the caret is out of view.
+  // Returns the visible part of the caret in the window, or nothing if it is out of view.
   std::optional<ZRECT> CaretRect();
 
-  // These two last until the next `Select`: what typed text is to be like, and that a search has selected.
+  // Both of these settings apply until the next call of `Select`: the attributes of typed text, and that the
+  // text was selected by a search.
   void SetTypingRun(const Run& run) { typingRun_ = run; }
   void MarkAsFound() { isFound_ = true; }
   bool IsFound() const { return isFound_; }
-  // As ReportedPlace, but with the run for typed text when there is one.
+  // Like the function in attributes.h, but with the attributes for typed text if `SetTypingRun` was called.
   TextLocation GetReportedLocation();
 
-  // The place to which the last way to a hit has led.
+  // The last position that the user has reached with a command such as "Next Hit".
   struct VisitedHit {
     tagTAVID record{};
     uint32_t offset = 0;
@@ -74,22 +79,25 @@ class View {
 
   // ---- Keeping the place ----
 
-  // By the IDs of the loaded records: the page may hold others by now.
+  // Returns the position of the view and the selection. It contains the IDs of the loaded records, because
+  // the records in the page may already be different.
   tagDOCUMENTVIEWPOS GetViewPosition();
   void SetViewPosition(const tagDOCUMENTVIEWPOS& position);
 
-  // News of the page. They read nothing and free nothing, and `CatchUp` or `Reload` must follow.
+  // Call these two functions when records have been added to the page or removed from it. They only correct
+  // indexes, and don't read or free anything. Call `UpdateRecordCount` or `Reload` afterwards.
   void OnRecordsInserted(uint32_t first, uint32_t count);
   void OnRecordsRemoved(uint32_t first, uint32_t count);
-  // Counts the records again, and brings view and selection back into the text.
+  // Counts the records again, and corrects the view and the selection if they are beyond the end of the text.
   void UpdateRecordCount();
-  // Reads everything again, and looks for the same records.
+  // Reads all records again, and returns to the same position in the same records.
   void Reload();
 
  private:
   void StartOver();
   tagTAVID GetRecordId(uint32_t index);
-  // Offset 0 of a neighbour when the page lacks the record; nothing when the record is gone.
+  // Returns the position of a record. If the page doesn't contain the record, returns the start of a
+  // neighboring one. If the record doesn't exist any more, returns nothing.
   std::optional<Position> Find(const tagTAVID& id, uint32_t offset);
 
   Typesetter typesetter_;

@@ -1,4 +1,4 @@
-// How a view keeps its place while the page changes.
+// Keeps the position of the view and the selection when the page changes.
 #include <limits>
 
 #include "controls/document/text/characters.h"
@@ -7,7 +7,8 @@
 namespace document {
 namespace {
 
-// Between the same characters as before, as far as others have left them there.
+// Returns the new offset of a position after others have changed the text of a record. If possible, it is
+// between the same characters as before.
 uint32_t Follow(uint32_t offset, const std::string& before, const std::string& now) {
   constexpr size_t kLongestContext = 64;
   if (offset >= before.size()) return offset;
@@ -17,7 +18,8 @@ uint32_t Follow(uint32_t offset, const std::string& before, const std::string& n
                                  now.rend() - static_cast<ptrdiff_t>(std::min(start, now.size())));
   if (before.size() - offset <= static_cast<size_t>(end.first - before.rbegin()))
     return static_cast<uint32_t>(now.size() - (before.size() - offset));
-  // They have changed the text on both sides.
+  // The text has changed on both sides of the position. Search for the text that was directly after or before
+  // it.
   for (size_t context = kLongestContext; context > 1; context /= 2) {
     size_t found = now.find(before.substr(offset, context), start);
     if (found != now.npos) return static_cast<uint32_t>(found);
@@ -120,7 +122,8 @@ void View::Reload() {
   };
   Select(find(place.anchorRecord, before.anchor, anchorText),
          find(place.caretRecord, before.caret, caretText));
-  // A record that has become shorter does not push the view on into the next ones.
+  // If the record has become shorter than this distance, start at its top. Otherwise, the view would move to
+  // the next record.
   const uint32_t index = std::min(top.record, records_.Count() - 1);
   viewport_.JumpTo(index, top.offset < records_.GetLayout(index).MeasureHeightUpTo(int64_t{top.offset} + 1)
                               ? top.offset

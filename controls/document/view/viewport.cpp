@@ -5,7 +5,7 @@
 namespace document {
 namespace {
 
-// The text can be scrolled over two such pages with their margins.
+// The text can be scrolled horizontally over the width of two such pages with their margins.
 constexpr int64_t kPageInches = 11;
 
 }  // namespace
@@ -73,14 +73,16 @@ bool Viewport::ShowsFrozenHeaders() {
   return false;
 }
 
-// Whoever types behind a table that ends the text must see the line.
+// Returns the height of a record. If the record ends with a table, this includes the empty line after the
+// table, so that a user who types there can see the text.
 int64_t Viewport::GetBottom(uint32_t index) {
   RecordLayout& layout = records_.GetLayout(index);
   const int64_t height = layout.MeasureHeightUpTo(0);
   return layout.IsComplete() ? std::max(height, layout.FindLine(layout.Text().Length()).Bottom()) : height;
 }
 
-// Makes the top record the one that the view begins in.
+// Changes the position so that the top record is the one at the top edge of the view, and so that the view
+// doesn't extend beyond the end of the text.
 void Viewport::ClampToText() {
   for (;;) {
     while (distance_ < 0 && top_ > 0) {
@@ -134,7 +136,7 @@ void Viewport::RevealPosition(Position position, Band band) {
   const double x = GetCaretX(line.GetPlacedCharacters(typesetter_), position.offset);
   const int64_t left = left_;
   ScrollHorizontallyTo(line, x);
-  // Header columns that have frozen by this move may cover the place that it led to.
+  // If header columns were frozen by scrolling, they may now cover the position.
   if (line.table && left_ != left) ScrollHorizontallyTo(line, x);
 
   int64_t bandTop = size_.height * int64_t{band.top} / 100;

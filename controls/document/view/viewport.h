@@ -1,4 +1,5 @@
-// Which part of the text is in view: a record, and the distance from its top to the top of the view.
+// The part of the text that is in view. It is defined by the record at the top of the view, and by the
+// distance from the top of this record to the top of the view.
 #pragma once
 
 #include <optional>
@@ -7,7 +8,8 @@
 
 namespace document {
 
-// Where in the view a line may stand, in percent of its height from the top and from the bottom.
+// A band of the view to which a line is scrolled. The members are the distances from the top and from the
+// bottom of the view, in percent of its height.
 struct Band {
   int32_t top = 0;
   int32_t bottom = 0;
@@ -16,7 +18,7 @@ constexpr Band kAnywhere{0, 0};
 constexpr Band kUpperThird{30, 70};
 constexpr Band kAtTop{0, 100};
 
-// Lengths and places are the window's.
+// All distances and positions are in the coordinates of the window.
 class Viewport {
  public:
   struct Visible {
@@ -24,10 +26,11 @@ class Viewport {
     int64_t top;
   };
 
-  // The text at the top of the view, by which it finds its place when lines are broken anew.
+  // The text at the top of the view. It is used to return to the same text after all lines have been broken
+  // again.
   struct Anchor {
-    std::optional<uint32_t> offset;  // none for the record's very top
-    double below = 0;                // twips from that line's top
+    std::optional<uint32_t> offset;  // empty if the view starts at the top of a record
+    double below = 0;                // distance in twips from the top of the line at `offset`
   };
 
   Viewport(LoadedRecords& records, Typesetter& typesetter) : records_(records), typesetter_(typesetter) {}
@@ -35,56 +38,60 @@ class Viewport {
   ZSIZE Size() const { return size_; }
   int32_t Margin() const { return margin_; }
   TextAreaWidth GetTextArea() const;
-  // The lines are to be broken anew after these two.
+  // After calling one of the following two functions, break all lines again.
   void SetSizeAndMargin(ZSIZE size, int32_t margin) { size_ = size, margin_ = margin; }
-  // Twips. A wider view has its text in the middle; 0 lets that fill every view.
+  // In twips. If the view is wider, the text is centered. With 0, the text always fills the view.
   void SetMaxTextWidth(int32_t twips) { maxTextWidth_ = twips; }
 
   uint32_t TopRecord() const { return top_; }
   int64_t TopDistance() const { return distance_; }
   int64_t Left() const { return left_; }
-  // From the top of the record that was at the top after the last leap.
+  // Returns the vertical position of the view, to calculate how far it was scrolled. It is relative to the
+  // top of the record that was the first one in view after the last call of `JumpTo`.
   int64_t VerticalOrigin() const { return topOrigin_ + distance_; }
-  // Of the text area in the window.
+  // Returns the left edge of the text area in the window.
   int64_t TextLeft() const { return margin_ + GetTextArea().margin - left_; }
-  // How far right the text can be scrolled.
+  // Returns how far the text can be scrolled to the right.
   int64_t HorizontalRange() const;
-  // How far something in view reaches out of it at the right.
+  // Returns how far the text in view extends beyond the right edge of the view.
   int64_t HiddenWidthAtRight();
-  // Counts the moves that no change of the origin describes.
+  // The number of movements after which `VerticalOrigin` can't be compared with its previous value.
   uint64_t JumpCount() const { return jumpCount_; }
 
-  // From the top down; never empty.
+  // Returns the records in view from top to bottom. There is always at least one.
   std::vector<Visible> VisibleRecords();
-  // The same for one point; the nearest record for one outside.
+  // Returns the record at the height `y` in the window, or the nearest one in view.
   Visible FindRecordAt(int64_t y);
-  // Nothing for a record out of view.
+  // Returns the top of a record in the window, or nothing if the record is out of view.
   std::optional<int64_t> FindTop(uint32_t index);
-  // The view in the coordinates of a record whose top is there, as if the text had no margin.
+  // Returns the view in the coordinates of a record whose top is at `recordTop` in the window. The margin at
+  // the left of the window is ignored.
   Box GetViewInRecord(int64_t recordTop) const {
     return Box{0, 0, size_.width, size_.height}.MovedBy(left_ - GetTextArea().margin, -recordTop);
   }
   bool ShowsFrozenHeaders();
 
-  // The view never goes beyond either end of the text. Returns whether it moved.
+  // Scrolls, but not beyond the start or end of the text. Returns whether the view has moved.
   bool ScrollBy(int64_t dx, int64_t dy);
-  // The distance may lead into other records.
+  // Moves the view to a distance from the top of a record. The distance can be negative, or larger than the
+  // record.
   void MoveTo(uint32_t record, int64_t distance);
   void MoveLeftTo(int64_t left) { left_ = std::clamp<int64_t>(left, 0, HorizontalRange()); }
-  // As MoveTo, when nothing of what was in view counts any more.
+  // Like `MoveTo`, but for a jump to other text: the window must be painted again completely.
   void JumpTo(uint32_t record, int64_t distance);
-  // The least move that brings the line into the band, and the place along it into view.
+  // Scrolls as little as possible to bring a position into view, and its line into the band.
   void RevealPosition(Position position, Band band);
 
-  // It stays the same until the view is moved, so that one resize after another does not creep.
+  // Returns the same anchor until the view is moved. Otherwise, the text would move a little every time the
+  // size of the window changes.
   Anchor GetAnchor();
   void Restore(const Anchor& anchor);
-  // The top record has another number now. Nothing is read.
+  // Call this when the index of the top record has changed. Doesn't read any records.
   void UpdateTopRecord(uint32_t index, int64_t distance) { top_ = index, distance_ = distance; }
 
  private:
   int64_t Height() const { return std::max(size_.height, 1); }
-  // The same as TopOf, and also for the records next to the view.
+  // Like `FindTop`, but also finds the records directly before and after the view.
   std::optional<int64_t> FindTopNearView(uint32_t index);
   void ClampToText();
   int64_t GetBottom(uint32_t index);
