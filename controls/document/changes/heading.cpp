@@ -12,13 +12,14 @@ bool HasHeading(const ParagraphPtr& paragraph) {
 bool HasHeading(const Block& block) {
   if (!block.table) return HasHeading(block.paragraph);
   return std::ranges::any_of(block.table->Cells(), [](const Cell& cell) {
-    return std::ranges::any_of(cell.paragraphs, [](const ParagraphPtr& own) { return HasHeading(own); });
+    return std::ranges::any_of(cell.paragraphs,
+                               [](const ParagraphPtr& paragraph) { return HasHeading(paragraph); });
   });
 }
 
-void MarkAs(bool isHeading, Record& record, uint32_t from, uint32_t to) {
+void SetHeadingFlag(bool isHeading, Record& record, uint32_t from, uint32_t to) {
   if (!record.ForEachRun(from, to,
-                         [&](const TextLocation& place) { return place.run->isHeading == isHeading; }))
+                         [&](const TextLocation& location) { return location.run->isHeading == isHeading; }))
     record =
         TransformRuns(record, {from, to}, [&](const Paragraph&, Run& run) { run.isHeading = isHeading; });
 }
@@ -30,10 +31,10 @@ HeadingText GetHeadingText(const Record& record) {
   while (block < record.blocks.size() && !HasHeading(record.blocks[block])) ++block;
   const uint32_t end = record.Length() - 1;
   HeadingText heading;
-  record.ForEachRun(record.blocks.StartOf(block), end, [&](const TextLocation& place) {
-    if (!place.run->isHeading) return heading.to == 0;
-    if (heading.to == 0) heading.from = place.offset;
-    heading.to = std::min(place.RunEnd(), end);
+  record.ForEachRun(record.blocks.StartOf(block), end, [&](const TextLocation& location) {
+    if (!location.run->isHeading) return heading.to == 0;
+    if (heading.to == 0) heading.from = location.offset;
+    heading.to = std::min(location.RunEnd(), end);
     return true;
   });
   if (heading.to == 0 && !IsNone(record.level)) heading.to = record.Locate(0).ParagraphEnd() - 1;
@@ -41,15 +42,15 @@ HeadingText GetHeadingText(const Record& record) {
 }
 
 Record WithHeading(Record record, HeadingText heading) {
-  MarkAs(false, record, 0, heading.from);
-  MarkAs(true, record, heading.from, heading.to);
-  MarkAs(false, record, heading.to, record.Length());
+  SetHeadingFlag(false, record, 0, heading.from);
+  SetHeadingFlag(true, record, heading.from, heading.to);
+  SetHeadingFlag(false, record, heading.to, record.Length());
   return record;
 }
 
 Record ExtendHeadingOver(Record record, uint32_t from, uint32_t to) {
   if (from > 0 && record.Locate(from - 1).run->isHeading && record.Locate(to).run->isHeading)
-    MarkAs(true, record, from, to);
+    SetHeadingFlag(true, record, from, to);
   return record;
 }
 

@@ -9,11 +9,11 @@
 namespace document {
 namespace {
 
-bool Touches(const Extent& extent, uint32_t start, uint32_t end) {
+bool Overlaps(const Extent& extent, uint32_t start, uint32_t end) {
   return start < extent.to && end > extent.from;
 }
 
-TablePtr WithParagraphs(const TablePtr& table, uint32_t start, const Extent& extent,
+TablePtr TransformCells(const TablePtr& table, uint32_t start, const Extent& extent,
                         const ParagraphChange& change) {
   std::vector<Cell> cells(table->Cells().begin(), table->Cells().end());
   bool changed = false;
@@ -21,7 +21,7 @@ TablePtr WithParagraphs(const TablePtr& table, uint32_t start, const Extent& ext
     const bool isChosen = !extent.cells || extent.cells->Contains(cell);
     for (const ParagraphPtr& paragraph : std::exchange(cell.paragraphs, {})) {
       const uint32_t end = start + paragraph->Length();
-      cell.paragraphs.Append(isChosen && Touches(extent, start, end) ? change(paragraph, start) : paragraph);
+      cell.paragraphs.Append(isChosen && Overlaps(extent, start, end) ? change(paragraph, start) : paragraph);
       changed |= cell.paragraphs.back() != paragraph;
       start = end;
     }
@@ -31,42 +31,43 @@ TablePtr WithParagraphs(const TablePtr& table, uint32_t start, const Extent& ext
 
 // Returns the part of the paragraph that is in the extent, as offsets in the paragraph. The paragraph starts
 // at the offset `start` of the record.
-std::pair<uint32_t, uint32_t> PartOf(const Paragraph& paragraph, uint32_t start, const Extent& extent) {
+std::pair<uint32_t, uint32_t> ClipToParagraph(const Paragraph& paragraph, uint32_t start,
+                                              const Extent& extent) {
   return {std::max(extent.from, start) - start, std::min(extent.to - start, paragraph.Length())};
 }
 
 // Calls `change` for each run in [from, to), with the offset at which the run starts. `change` may set an
 // earlier end for the run. It is then called again for the rest.
-ParagraphPtr WithRuns(const ParagraphPtr& paragraph, uint32_t from, uint32_t to,
-                      const std::function<void(Run&, uint32_t)>& change) {
-  Paragraph made{.attributes = paragraph->attributes, .note = paragraph->note};
-  made.text.reserve(paragraph->Length());
-  made.Append(*paragraph, 0, from);
+ParagraphPtr ChangeRuns(const ParagraphPtr& paragraph, uint32_t from, uint32_t to,
+                        const std::function<void(Run&, uint32_t)>& change) {
+  Paragraph result{.attributes = paragraph->attributes, .note = paragraph->note};
+  result.text.reserve(paragraph->Length());
+  result.Append(*paragraph, 0, from);
   bool changed = false;
-  while (made.Length() < to) {
-    const Run& old = paragraph->RunAt(made.Length());
+  while (result.Length() < to) {
+    const Run& old = paragraph->RunAt(result.Length());
     Run run = old;
     run.end = std::min(run.end, to);
-    change(run, made.Length());
+    change(run, result.Length());
     changed |= run.attributes != old.attributes || run.link != old.link || run.object != old.object ||
                run.isHeading != old.isHeading || run.isHit != old.isHit;
-    made.Append(std::string_view(paragraph->text).substr(made.Length(), run.end - made.Length()), run);
+    result.Append(std::string_view(paragraph->text).substr(result.Length(), run.end - result.Length()), run);
   }
   if (!changed) return paragraph;
-  made.Append(*paragraph, to, paragraph->Length());
-  made.marks = paragraph->marks;
-  return std::make_shared<const Paragraph>(std::move(made));
+  result.Append(*paragraph, to, paragraph->Length());
+  result.marks = paragraph->marks;
+  return std::make_shared<const Paragraph>(std::move(result));
 }
 
-ParagraphPtr RestoredParagraph(const ParagraphPtr& paragraph, const Paragraph& before, uint32_t from,
-                               uint32_t to, ChangeScope scope) {
+ParagraphPtr RestoreParagraph(const ParagraphPtr& paragraph, const Paragraph& before, uint32_t from,
+                              uint32_t to, ChangeScope scope) {
   if (scope == ChangeScope::kMarks) {
     auto marked = std::make_shared<Paragraph>(*paragraph);
     marked->marks = before.marks;
     return marked;
   }
   if (scope != ChangeScope::kRuns) from = 0, to = paragraph->Length();
-  const ParagraphPtr restored = WithRuns(paragraph, from, to, [&](Run& run, uint32_t start) {
+  const ParagraphPtr restored = ChangeRuns(paragraph, from, to, [&](Run& run, uint32_t start) {
     const Run& old = before.RunAt(start);
     run.end = std::min(run.end, old.end);
     run.attributes = old.attributes;
@@ -81,16 +82,16 @@ ParagraphPtr RestoredParagraph(const ParagraphPtr& paragraph, const Paragraph& b
   return whole;
 }
 
-Record WithRestoredTable(const Record& record, const Record& before, uint32_t offset) {
+Record RestoreTable(const Record& record, const Record& before, uint32_t offset) {
   const TextLocation now = record.Locate(offset);
   const Table& old = *before.Locate(offset).table;
   size_t index = 0;
   const TablePtr table =
       ChangeTableCells(*now.table, {0, 0, now.table->Rows(), now.table->Columns()}, [&](Cell& cell) {
-        const Cell& former = old.Cells()[index++];
-        cell.local = former.local;
-        cell.isHeaderRow = former.isHeaderRow;
-        cell.isHeaderColumn = former.isHeaderColumn;
+        const Cell& oldCell = old.Cells()[index++];
+        cell.local = oldCell.local;
+        cell.isHeaderRow = oldCell.isHeaderRow;
+        cell.isHeaderColumn = oldCell.isHeaderColumn;
       });
   return ReplaceTableBlock(record, now.block, ChangeTableFormat(*table, old.Format()));
 }
@@ -107,7 +108,7 @@ Record TransformParagraphs(const Record& record, const Extent& extent, const Par
   for (; index < blocks.size() && blocks.StartOf(index) < extent.to; ++index) {
     const Block& block = blocks[index];
     const uint32_t start = blocks.StartOf(index);
-    changed.blocks.Append(block.table ? Block{.table = WithParagraphs(block.table, start, extent, change)}
+    changed.blocks.Append(block.table ? Block{.table = TransformCells(block.table, start, extent, change)}
                                       : Block{change(block.paragraph, start)});
   }
   changed.blocks.Append(blocks, index, blocks.size());
@@ -116,8 +117,8 @@ Record TransformParagraphs(const Record& record, const Extent& extent, const Par
 
 Record TransformRuns(const Record& record, const Extent& extent, const RunChange& change) {
   return TransformParagraphs(record, extent, [&](const ParagraphPtr& paragraph, uint32_t start) {
-    const auto [from, to] = PartOf(*paragraph, start, extent);
-    return WithRuns(paragraph, from, to, [&](Run& run, uint32_t) { change(*paragraph, run); });
+    const auto [from, to] = ClipToParagraph(*paragraph, start, extent);
+    return ChangeRuns(paragraph, from, to, [&](Run& run, uint32_t) { change(*paragraph, run); });
   });
 }
 
@@ -139,15 +140,15 @@ Record ReplaceMark(const Record& record, uint32_t offset, Mark::Kind kind, const
 Record RestoreAttributes(const Record& record, const Record& before, const Extent& extent,
                          ChangeScope scope) {
   if (scope == ChangeScope::kHeading) return WithHeading(record, GetHeadingText(before));
-  if (scope == ChangeScope::kTable) return WithRestoredTable(record, before, extent.from);
+  if (scope == ChangeScope::kTable) return RestoreTable(record, before, extent.from);
   if (scope == ChangeScope::kGroups) {
     Record grouped = record;
     grouped.groups = before.groups;
     return grouped;
   }
   Record restored = TransformParagraphs(record, extent, [&](const ParagraphPtr& paragraph, uint32_t start) {
-    const auto [from, to] = PartOf(*paragraph, start, extent);
-    return RestoredParagraph(paragraph, *before.Locate(start).paragraph, from, to, scope);
+    const auto [from, to] = ClipToParagraph(*paragraph, start, extent);
+    return RestoreParagraph(paragraph, *before.Locate(start).paragraph, from, to, scope);
   });
   if (scope == ChangeScope::kLevel) restored.level = before.level;
   return restored;

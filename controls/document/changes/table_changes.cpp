@@ -13,20 +13,20 @@ struct Axis {
   uint32_t Cell::*first;
   uint32_t Cell::*span;
 };
-constexpr Axis kDown{&Cell::row, &Cell::rows};
-constexpr Axis kAcross{&Cell::column, &Cell::columns};
+constexpr Axis kRowAxis{&Cell::row, &Cell::rows};
+constexpr Axis kColumnAxis{&Cell::column, &Cell::columns};
 
-std::vector<Cell> CellsOf(const Table& table) {
+std::vector<Cell> CopyCells(const Table& table) {
   return {table.Cells().begin(), table.Cells().end()};
 }
 
-TablePtr InReadingOrder(const tagTAVTABLE& format, std::vector<Cell> cells) {
+TablePtr MakeTableInReadingOrder(const tagTAVTABLE& format, std::vector<Cell> cells) {
   std::ranges::sort(cells, {}, [](const Cell& cell) { return std::tuple(cell.row, cell.column); });
   return std::make_shared<const Table>(format, std::move(cells));
 }
 
 // Returns an empty cell that isn't merged, at the position of `like` and with its formats and header flags.
-Cell EmptyCellLike(const Cell& like) {
+Cell MakeEmptyCellLike(const Cell& like) {
   Cell cell{like.row, like.column, 1, 1, like.isHeaderRow, like.isHeaderColumn, like.local};
   const Paragraph& first = *like.paragraphs[0];
   CharAttributes attributes{first.runs[0].attributes->local, first.runs[0].attributes->style};
@@ -34,7 +34,7 @@ Cell EmptyCellLike(const Cell& like) {
   return cell;
 }
 
-void Empty(Cell& cell) {
+void ClearCell(Cell& cell) {
   const Paragraph& last = *cell.paragraphs.back();
   auto end = std::make_shared<Paragraph>(Paragraph{.attributes = last.attributes, .note = last.note});
   end->Append(last, last.Length() - 1, last.Length());
@@ -42,30 +42,30 @@ void Empty(Cell& cell) {
   cell.paragraphs.Append(std::move(end));
 }
 
-tagTAVTABLE WithWidths(tagTAVTABLE format, const std::vector<int32_t>& widths) {
+tagTAVTABLE SetColumnWidths(tagTAVTABLE format, const std::vector<int32_t>& widths) {
   format.columnCount = static_cast<uint32_t>(std::min<size_t>(widths.size(), TAVTABLE_MAX_COLUMNS));
   std::ranges::fill(format.columnWidths, 0);
   std::copy_n(widths.begin(), format.columnCount, format.columnWidths);
   return format;
 }
 
-tagTAVTABLE WithInsertedWidths(const tagTAVTABLE& format, uint32_t at, uint32_t count) {
-  if (at >= format.columnCount) return format;
+tagTAVTABLE InsertColumnWidths(const tagTAVTABLE& format, uint32_t column, uint32_t count) {
+  if (column >= format.columnCount) return format;
   std::vector<int32_t> widths(format.columnWidths, format.columnWidths + format.columnCount);
-  int32_t width = widths[at];
+  int32_t width = widths[column];
   if (const int32_t added = static_cast<int32_t>(count); width < 0) {
     width = std::min(width / (added + 1), -1);
-    widths[at] = std::min(widths[at] - added * width, -1);
+    widths[column] = std::min(widths[column] - added * width, -1);
   }
-  widths.insert(widths.begin() + at, count, width);
-  return WithWidths(format, widths);
+  widths.insert(widths.begin() + column, count, width);
+  return SetColumnWidths(format, widths);
 }
 
-tagTAVTABLE WithDeletedWidths(const tagTAVTABLE& format, uint32_t first, uint32_t end) {
+tagTAVTABLE DeleteColumnWidths(const tagTAVTABLE& format, uint32_t first, uint32_t end) {
   std::vector<int32_t> widths;
   for (uint32_t column = 0; column < format.columnCount; ++column)
     if (column < first || column >= end) widths.push_back(format.columnWidths[column]);
-  return WithWidths(format, widths);
+  return SetColumnWidths(format, widths);
 }
 
 }  // namespace
@@ -81,15 +81,15 @@ TablePtr MakeTable(uint32_t columns, uint32_t rows, const ParagraphPtr& emptyPar
 
 TablePtr InsertIntoTable(const Table& table, TableAxis tableAxis, uint32_t position, uint32_t count) {
   const auto [axis, other] =
-      tableAxis == TableAxis::kRows ? std::pair(kDown, kAcross) : std::pair(kAcross, kDown);
+      tableAxis == TableAxis::kRows ? std::pair(kRowAxis, kColumnAxis) : std::pair(kColumnAxis, kRowAxis);
   std::vector<Cell> cells;
   for (Cell cell : table.Cells()) {
     if (cell.*axis.first == position) {
-      Cell added = EmptyCellLike(cell);
+      Cell added = MakeEmptyCellLike(cell);
       for (uint32_t line = 0; line < count; ++line) {
-        for (uint32_t place = 0; place < cell.*other.span; ++place) {
+        for (uint32_t offset = 0; offset < cell.*other.span; ++offset) {
           added.*axis.first = position + line;
-          added.*other.first = cell.*other.first + place;
+          added.*other.first = cell.*other.first + offset;
           cells.push_back(added);
         }
       }
@@ -102,26 +102,26 @@ TablePtr InsertIntoTable(const Table& table, TableAxis tableAxis, uint32_t posit
     }
     cells.push_back(std::move(cell));
   }
-  return InReadingOrder(
-      tableAxis == TableAxis::kRows ? table.Format() : WithInsertedWidths(table.Format(), position, count),
+  return MakeTableInReadingOrder(
+      tableAxis == TableAxis::kRows ? table.Format() : InsertColumnWidths(table.Format(), position, count),
       std::move(cells));
 }
 
 TablePtr DeleteFromTable(const Table& table, TableAxis tableAxis, uint32_t first, uint32_t end) {
-  const Axis axis = tableAxis == TableAxis::kRows ? kDown : kAcross;
-  const auto moved = [&](uint32_t edge) { return edge - (std::clamp(edge, first, end) - first); };
+  const Axis axis = tableAxis == TableAxis::kRows ? kRowAxis : kColumnAxis;
+  const auto getNewPosition = [&](uint32_t edge) { return edge - (std::clamp(edge, first, end) - first); };
   std::vector<Cell> cells;
   for (Cell cell : table.Cells()) {
     const uint32_t start = cell.*axis.first;
-    cell.*axis.span = moved(start + cell.*axis.span) - moved(start);
-    cell.*axis.first = moved(start);
+    cell.*axis.span = getNewPosition(start + cell.*axis.span) - getNewPosition(start);
+    cell.*axis.first = getNewPosition(start);
     if (cell.*axis.span == 0) continue;
-    if (tableAxis == TableAxis::kRows && start >= first && start < end) Empty(cell);
+    if (tableAxis == TableAxis::kRows && start >= first && start < end) ClearCell(cell);
     cells.push_back(std::move(cell));
   }
   if (cells.empty()) return nullptr;
-  return InReadingOrder(
-      tableAxis == TableAxis::kRows ? table.Format() : WithDeletedWidths(table.Format(), first, end),
+  return MakeTableInReadingOrder(
+      tableAxis == TableAxis::kRows ? table.Format() : DeleteColumnWidths(table.Format(), first, end),
       std::move(cells));
 }
 
@@ -139,51 +139,51 @@ TablePtr MergeTableCells(const Table& table, const CellRange& range) {
   if (merged.rows > kMaxSpan || merged.columns > kMaxSpan) return nullptr;
   Overlay(merged.local, table.CellAt(range.endRow - 1, range.endColumn - 1).local,
           TAVCELL_RIGHTBORDER | TAVCELL_BOTTOMBORDER);
-  std::vector<Cell> cells = CellsOf(table);
+  std::vector<Cell> cells = CopyCells(table);
   std::erase_if(cells, [&](const Cell& cell) { return range.Contains(cell); });
   cells.push_back(std::move(merged));
-  return InReadingOrder(table.Format(), std::move(cells));
+  return MakeTableInReadingOrder(table.Format(), std::move(cells));
 }
 
 TablePtr SplitTableCell(const Table& table, size_t index) {
   const Cell& merged = table.Cells()[index];
-  std::vector<Cell> cells = CellsOf(table);
-  Cell part = EmptyCellLike(merged);
+  std::vector<Cell> cells = CopyCells(table);
+  Cell part = MakeEmptyCellLike(merged);
   for (part.row = merged.row; part.row < merged.EndRow(); ++part.row) {
     for (part.column = merged.column; part.column < merged.EndColumn(); ++part.column) {
-      uint32_t inner = 0;
-      if (part.column != merged.column) inner |= TAVCELL_LEFTBORDER;
-      if (part.row != merged.row) inner |= TAVCELL_TOPBORDER;
-      if (part.EndColumn() != merged.EndColumn()) inner |= TAVCELL_RIGHTBORDER;
-      if (part.EndRow() != merged.EndRow()) inner |= TAVCELL_BOTTOMBORDER;
+      uint32_t innerBorders = 0;
+      if (part.column != merged.column) innerBorders |= TAVCELL_LEFTBORDER;
+      if (part.row != merged.row) innerBorders |= TAVCELL_TOPBORDER;
+      if (part.EndColumn() != merged.EndColumn()) innerBorders |= TAVCELL_RIGHTBORDER;
+      if (part.EndRow() != merged.EndRow()) innerBorders |= TAVCELL_BOTTOMBORDER;
       if (part.row == merged.row && part.column == merged.column) {
         cells[index].rows = cells[index].columns = 1;
-        cells[index].local = Canonical(merged.local, ~inner);
+        cells[index].local = Canonical(merged.local, ~innerBorders);
         continue;
       }
-      constexpr uint32_t kHandedOn =
+      constexpr uint32_t kMembersForAllParts =
           TAVCELL_LEFTBORDER | TAVCELL_TOPBORDER | TAVCELL_RIGHTBORDER | TAVCELL_BOTTOMBORDER | TAVCELL_SHADE;
-      part.local = Canonical(merged.local, kHandedOn & ~inner);
+      part.local = Canonical(merged.local, kMembersForAllParts & ~innerBorders);
       cells.push_back(part);
     }
   }
-  return InReadingOrder(table.Format(), std::move(cells));
+  return MakeTableInReadingOrder(table.Format(), std::move(cells));
 }
 
 TablePtr ChangeTableCells(const Table& table, const CellRange& range,
                           const std::function<void(Cell&)>& change) {
-  std::vector<Cell> cells = CellsOf(table);
+  std::vector<Cell> cells = CopyCells(table);
   for (Cell& cell : cells)
     if (range.Contains(cell)) change(cell);
   return std::make_shared<const Table>(table.Format(), std::move(cells));
 }
 
 TablePtr ChangeTableFormat(const Table& table, const tagTAVTABLE& format) {
-  return std::make_shared<const Table>(format, CellsOf(table));
+  return std::make_shared<const Table>(format, CopyCells(table));
 }
 
 TablePtr ClearTableCells(const Table& table, const CellRange& range) {
-  return ChangeTableCells(table, range, Empty);
+  return ChangeTableCells(table, range, ClearCell);
 }
 
 }  // namespace document

@@ -3,7 +3,7 @@
 namespace document {
 namespace {
 
-bool AreOneFont(const CharLook& a, const CharLook& b) {
+bool HaveSameFont(const CharLook& a, const CharLook& b) {
   return &a.measure.GetFace() == &b.measure.GetFace() && a.measure.Size() == b.measure.Size() &&
          a.offset == b.offset;
 }
@@ -13,7 +13,7 @@ bool AreOneFont(const CharLook& a, const CharLook& b) {
 void CharacterIterator::EnterRun() {
   const Sequence<ParagraphPtr>& paragraphs = passage_->paragraphs;
   const uint32_t last = paragraphs.Length() - 1;
-  const CharLook* const before = look_;
+  const CharLook* const previousLook = look_;
   for (;; offset_ = std::min(runEnd_, last)) {
     const size_t index = paragraphs.IndexAt(offset_);
     const Paragraph& paragraph = *paragraphs[index];
@@ -24,7 +24,7 @@ void CharacterIterator::EnterRun() {
     look_ = &typesetter_->GetLook(typesetter_->GetLook(passage_->level, paragraph), *run_);
     if (!look_->isHidden || offset_ == last) break;
   }
-  if (before && !AreOneFont(*before, *look_)) previous_ = 0;
+  if (previousLook && !HaveSameFont(*previousLook, *look_)) previous_ = 0;
 }
 
 double CharacterIterator::EmbeddedWidth() const {

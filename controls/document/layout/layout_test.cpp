@@ -19,13 +19,13 @@ class LayoutTest : public desk::test::DeskTest, public ContentProvider {
   bool HasBeenRemoved(const ObjectPtr&) override { return false; }
   std::string GetGeneratedText(uint8_t) override { return "a\nb"; }
 
-  RecordLayout Lay(const std::string& markup, int64_t width = 100) {
+  RecordLayout MakeLayout(const std::string& markup, int64_t width = 100) {
     return {typesetter_, ParseRecord("{char size=240}" + markup), width};
   }
 
   // Returns the positions at which the words of each line start, such as "0:one 40:two|0:three" for two
   // lines.
-  std::string Lines(RecordLayout layout) {
+  std::string DescribeLines(RecordLayout layout) {
     std::ostringstream text;
     for (uint32_t offset = 0; offset < layout.Text().Length();) {
       const LineBox line = layout.FindLine(offset);
@@ -47,7 +47,7 @@ class LayoutTest : public desk::test::DeskTest, public ContentProvider {
   Typesetter typesetter_{*this};
 };
 
-TEST_F(LayoutTest, LinesBreakAndAlign) {
+TEST_F(LayoutTest, BreaksAndAlignsLines) {
   const std::pair<std::string, const char*> cases[] = {
       {"one two three", "0:one 40:two|0:three"},
       {"exactly 10     next", "0:exactly 80:10|0:next"},
@@ -69,20 +69,20 @@ TEST_F(LayoutTest, LinesBreakAndAlign) {
       {"a{char size=240 hidden=1}{p}{table gap=0}{p}{char size=240}b{char size=240 hidden=1}{/table}c",
        "0:a|0:b|"},
   };
-  for (const auto& [markup, lines] : cases) EXPECT_EQ(Lines(Lay(markup)), lines) << markup;
+  for (const auto& [markup, lines] : cases) EXPECT_EQ(DescribeLines(MakeLayout(markup)), lines) << markup;
 }
 
-TEST_F(LayoutTest, OfBlanksThatHangAtOnePlaceOnlyTwoArePlaced) {
-  constexpr uint32_t kMany = 100000;
-  RecordLayout layout = Lay("ab" + std::string(kMany, ' ') + "c");
+TEST_F(LayoutTest, ReturnsOnlyFirstAndLastOfManyTrailingBlanks) {
+  constexpr uint32_t kBlankCount = 100000;
+  RecordLayout layout = MakeLayout("ab" + std::string(kBlankCount, ' ') + "c");
   const std::vector<PlacedCharacter> line = layout.FindLine(0).GetPlacedCharacters(typesetter_);
   EXPECT_EQ(line.size(), 12u);
-  EXPECT_EQ(line.back().offset, kMany + 1);
-  EXPECT_EQ(GetCaretX(line, kMany / 2), 100);
+  EXPECT_EQ(line.back().offset, kBlankCount + 1);
+  EXPECT_EQ(GetCaretX(line, kBlankCount / 2), 100);
   EXPECT_EQ(FindNearestCharacter(line, 96).offset, 10u);
 }
 
-TEST_F(LayoutTest, TabsGoToTheirStops) {
+TEST_F(LayoutTest, AlignsTextAtTabStops) {
   const std::pair<std::string, const char*> cases[] = {
       {"a{t}b{t}{t}c", "0:a 48:b 144:c"},
       {"{para tab=1500:0}{t}a{t}b", "100:a 144:b"},
@@ -97,13 +97,14 @@ TEST_F(LayoutTest, TabsGoToTheirStops) {
       {"{para align=3}a b{t}c d eeeeeeeeeeeeeee", "0:a 20:b 48:c 190:d|0:eeeeeeeeeeeeeee"},
       {"{para align=3 tab=1500:2}a{t}c d eeeeeeeeeeeeeeeeeee", "0:a 70:c 90:d|0:eeeeeeeeeeeeeeeeeee"},
   };
-  for (const auto& [markup, lines] : cases) EXPECT_EQ(Lines(Lay(markup, 200)), lines) << markup;
+  for (const auto& [markup, lines] : cases)
+    EXPECT_EQ(DescribeLines(MakeLayout(markup, 200)), lines) << markup;
   std::string tabs;
   for (int i = 0; i < 41; ++i) tabs += "{t}";
-  EXPECT_EQ(Lay(tabs, 10000).FindLine(0).End(), 40u);
+  EXPECT_EQ(MakeLayout(tabs, 10000).FindLine(0).End(), 40u);
 }
 
-TEST_F(LayoutTest, HeightsFollowTheFormats) {
+TEST_F(LayoutTest, CalculatesHeightsFromFormats) {
   const std::pair<const char*, int64_t> cases[] = {
       {"a{p}b", 32},
       {"{para spacing=0}a", 16},
@@ -121,30 +122,30 @@ TEST_F(LayoutTest, HeightsFollowTheFormats) {
       {"{picture 2 -5 -5}", 24},
       {"a{p}{char size=240 hidden=1}{table}x{c}{p}{r}{c}y{/table}{p}{char size=240}b", 32},
   };
-  for (const auto& [markup, height] : cases) EXPECT_EQ(Lay(markup, 200).Height(), height) << markup;
+  for (const auto& [markup, height] : cases) EXPECT_EQ(MakeLayout(markup, 200).Height(), height) << markup;
 }
 
-TEST_F(LayoutTest, OnPaperAPictureIsMadeToFitItsParagraph) {
+TEST_F(LayoutTest, ReducesPicturesToParagraphWidthOnPaper) {
   typesetter_.ApplySettings({.maxPictureWidth = 3000});
-  EXPECT_EQ(Lay("{para left=2550}{picture 1}", 200).Height(), 60);
-  EXPECT_EQ(Lay("{para left=2625}{picture 1}", 200).Height(), 50);
+  EXPECT_EQ(MakeLayout("{para left=2550}{picture 1}", 200).Height(), 60);
+  EXPECT_EQ(MakeLayout("{para left=2625}{picture 1}", 200).Height(), 50);
 }
 
-TEST_F(LayoutTest, AFixedWidthBreaksAlikeAtEveryZoom) {
+TEST_F(LayoutTest, BreaksLinesAlikeAtEveryZoom) {
   desk::test::UseRealFonts();
   std::string markup = "{para width=3000}";
   for (int i = 0; i < 40; ++i) markup += "To AVOID a wavy line of " + std::to_string(i * i) + " words ";
   std::vector<std::vector<uint32_t>> breaks;
   for (const int32_t resolution : {96, 10, 115, 600}) {
     typesetter_.ApplySettings({.resolution = resolution});
-    RecordLayout layout = Lay(markup);
+    RecordLayout layout = MakeLayout(markup);
     breaks.emplace_back();
     for (const Line& line : layout.FindLine(0).passage->lines) breaks.back().push_back(line.end);
   }
   EXPECT_THAT(breaks, testing::Each(breaks.front()));
 }
 
-TEST_F(LayoutTest, TablesShareOutTheirRoom) {
+TEST_F(LayoutTest, DistributesSpaceInTables) {
   using Edges = std::vector<int64_t>;
   const std::tuple<const char*, Edges, Edges> cases[] = {
       {"{table gap=150}{c}{r}{c}", {-10, 200, 410}, {3, 25, 47}},
@@ -154,22 +155,22 @@ TEST_F(LayoutTest, TablesShareOutTheirRoom) {
       {"{table gap=0 padding=0 before=0}{cell rows=2 height=765}{c}{r}", {0, 200, 400}, {0, 26, 51}},
   };
   for (const auto& [markup, columns, rows] : cases) {
-    RecordLayout layout = Lay(markup, 400);
+    RecordLayout layout = MakeLayout(markup, 400);
     layout.Height();
     EXPECT_EQ(layout.FindLine(0).table->columnEdges, columns) << markup;
     EXPECT_EQ(layout.FindLine(0).table->rowEdges, rows) << markup;
   }
-  EXPECT_EQ(Lay("{table gap=0 padding=0 before=0}{c}").Height(), 19);
-  EXPECT_EQ(Lay("{table gap=0 padding=0 before=0}{c}{/table}a").Height(), 35);
-  RecordLayout aligned = Lay("{table padding=0 before=0}{cell height=750 align=1}{c}{cell align=2}");
+  EXPECT_EQ(MakeLayout("{table gap=0 padding=0 before=0}{c}").Height(), 19);
+  EXPECT_EQ(MakeLayout("{table gap=0 padding=0 before=0}{c}{/table}a").Height(), 35);
+  RecordLayout aligned = MakeLayout("{table padding=0 before=0}{cell height=750 align=1}{c}{cell align=2}");
   EXPECT_EQ(aligned.FindLine(0).top, 34);
   EXPECT_EQ(aligned.FindLine(1).top, 17);
 }
 
-TEST_F(LayoutTest, TablesAreLaidOutAsFarAsNeeded) {
+TEST_F(LayoutTest, LaysOutTablesOnlyAsFarAsNeeded) {
   const char* const table =
       "{table gap=0 padding=0 before=0 after=300}{cell header=1}a{r}{cell rows=2}b{c}c{r}d{r}e{r}f{/table}g";
-  RecordLayout layout = Lay(table), whole = Lay(table);
+  RecordLayout layout = MakeLayout(table), whole = MakeLayout(table);
   const int64_t height = whole.Height();
   EXPECT_EQ(layout.MeasureHeightUpTo(10), 16);
   EXPECT_EQ(layout.MeasureHeightUpTo(20), 48);
@@ -179,10 +180,10 @@ TEST_F(LayoutTest, TablesAreLaidOutAsFarAsNeeded) {
   EXPECT_EQ(layout.Height(), height);
 }
 
-TEST_F(LayoutTest, BlocksThatStayKeepTheirLines) {
+TEST_F(LayoutTest, ReusesLinesOfUnchangedBlocks) {
   for (uint32_t seed = 0; seed < 100; ++seed) {
     std::mt19937 random(seed);
-    RecordLayout layout = Lay(MakeRandomMarkup(random) + "{p}" + MakeRandomMarkup(random), 300);
+    RecordLayout layout = MakeLayout(MakeRandomMarkup(random) + "{p}" + MakeRandomMarkup(random), 300);
     for (int step = 0; step < 4; ++step) {
       layout.FindLine(static_cast<uint32_t>(random() % (2 * layout.Text().Length())));
       const Sequence<Block> before = layout.Text().blocks;
@@ -194,21 +195,21 @@ TEST_F(LayoutTest, BlocksThatStayKeepTheirLines) {
       layout.SetText(changed);
     }
     RecordLayout fresh(typesetter_, layout.Text(), 300);
-    ASSERT_EQ(Lines(layout), Lines(fresh)) << "seed " << seed;
+    ASSERT_EQ(DescribeLines(layout), DescribeLines(fresh)) << "seed " << seed;
     ASSERT_EQ(layout.Height(), fresh.Height()) << "seed " << seed;
   }
-  RecordLayout layout = Lay("a{p}b{p}c{p}d");
+  RecordLayout layout = MakeLayout("a{p}b{p}c{p}d");
   const Passage *const first = layout.FindLine(0).passage, *const last = layout.FindLine(6).passage;
   layout.SetText(layout.Text().TransformParagraphs(
       [](const ParagraphPtr& old) { return old->text[0] == 'c' ? EmptyParagraph() : old; }));
   EXPECT_EQ(layout.FindLine(0).passage, first);
   EXPECT_EQ(layout.FindLine(5).passage, last);
 
-  RecordLayout behindTable = Lay("{table}a{c}b{/table}c");
-  const Passage* const cell = behindTable.FindLine(2).passage;
-  behindTable.SetText(behindTable.Text().TransformParagraphs(
+  RecordLayout afterTable = MakeLayout("{table}a{c}b{/table}c");
+  const Passage* const cell = afterTable.FindLine(2).passage;
+  afterTable.SetText(afterTable.Text().TransformParagraphs(
       [](const ParagraphPtr& old) { return old->text[0] == 'c' ? EmptyParagraph() : old; }));
-  EXPECT_EQ(behindTable.FindLine(2).passage, cell);
+  EXPECT_EQ(afterTable.FindLine(2).passage, cell);
 }
 
 }  // namespace

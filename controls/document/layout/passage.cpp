@@ -22,32 +22,33 @@ std::vector<PlacedCharacter> PlaceCharacters(Typesetter& typesetter, const Passa
   placed.reserve(std::min<size_t>(line.end - line.start, 1024));
   const TabGap* tab = passage.tabs.data() + line.firstTab;
   double x = line.x;
-  for (CharacterIterator walk(typesetter, passage, line.start); walk.Offset() < line.end; walk.Next()) {
-    const char c = walk.Character();
+  for (CharacterIterator iterator(typesetter, passage, line.start); iterator.Offset() < line.end;
+       iterator.Next()) {
+    const char c = iterator.Character();
     Leader leader = Leader::kNone;
     double width = 0;
     if (c == kTab) {
       leader = tab->leader;
       width = tab++->width;
     } else if (c == kObject || c == kGenerated) {
-      width = walk.EmbeddedWidth();
+      width = iterator.EmbeddedWidth();
     } else if (c == kEndMark || c == kLineBreak) {
       width = typesetter.ToTwips(kMarkerSize);
-    } else if (walk.Offset() >= line.bodyEnd) {
+    } else if (iterator.Offset() >= line.bodyEnd) {
       // Trailing blanks can extend beyond the right edge, but the caret stays at the edge.
-      width = std::min(walk.Width(), std::max(passage.right - x, 0.0));
+      width = std::min(iterator.Width(), std::max(passage.right - x, 0.0));
     } else {
-      x += walk.Kerning();
-      width = walk.Width() + (c == ' ' && walk.Offset() >= line.stretchFrom ? line.stretch : 0);
+      x += iterator.Kerning();
+      width = iterator.Width() + (c == ' ' && iterator.Offset() >= line.stretchFrom ? line.stretch : 0);
     }
     const double left = typesetter.ToExactUnits(x);
     if (!placed.empty()) placed.back().width = left - placed.back().x;
-    placed.push_back(
-        {walk.Offset(), c, leader, left, typesetter.ToExactUnits(width), &walk.Look(), &walk.GetRun()});
+    placed.push_back({iterator.Offset(), c, leader, left, typesetter.ToExactUnits(width), &iterator.Look(),
+                      &iterator.GetRun()});
     if (c == kEndMark) break;
     x += width;
     // If there are many trailing blanks at the right edge, the first and the last one are enough.
-    if (width == 0 && walk.Offset() >= line.bodyEnd) walk.SkipWithinRun(line.end);
+    if (width == 0 && iterator.Offset() >= line.bodyEnd) iterator.SkipWithinRun(line.end);
   }
   return placed;
 }

@@ -6,27 +6,27 @@
 namespace document {
 namespace {
 
-// Returns the last item that begins at or before `place`, or else the first item. `begin` is the member with
-// the start of an item.
+// Returns the last item that begins at or before `position`, or else the first item. `begin` is the member
+// with the start of an item.
 template <class Item, class Value>
-const Item& Holding(const std::vector<Item>& items, Value place, Value Item::*begin) {
-  return *(std::ranges::upper_bound(items.begin() + 1, items.end(), place, {}, begin) - 1);
+const Item& FindItemAt(const std::vector<Item>& items, Value position, Value Item::*begin) {
+  return *(std::ranges::upper_bound(items.begin() + 1, items.end(), position, {}, begin) - 1);
 }
 
 // Returns the position of a passage in a table cell. `WithLine` then adds the line.
-LineBox InCell(const LayoutBlock& slot, size_t index, const CellPassage& within) {
-  const Cell& cell = slot.table->table->Cells()[index];
+LineBox MakeBoxInCell(const LayoutBlock& block, size_t index, const CellPassage& within) {
+  const Cell& cell = block.table->table->Cells()[index];
   return {.passage = &within.passage,
-          .passageStart = slot.start + within.start,
-          .left = slot.table->columnEdges[cell.column] + slot.table->gap,
-          .top = slot.top + within.top,
-          .table = slot.table.get(),
+          .passageStart = block.start + within.start,
+          .left = block.table->columnEdges[cell.column] + block.table->gap,
+          .top = block.top + within.top,
+          .table = block.table.get(),
           .cell = &cell,
-          .tableTop = slot.top};
+          .tableTop = block.top};
 }
 
-LineBox InPassage(const LayoutBlock& slot) {
-  return {.passage = slot.passage.get(), .passageStart = slot.start, .left = slot.left, .top = slot.top};
+LineBox MakeBoxInPassage(const LayoutBlock& block) {
+  return {.passage = block.passage.get(), .passageStart = block.start, .left = block.left, .top = block.top};
 }
 
 LineBox WithLine(LineBox box, const Line& line) {
@@ -55,18 +55,19 @@ std::vector<PlacedCharacter> LineBox::GetPlacedCharacters(Typesetter& typesetter
 
 void RecordLayout::SetText(Record record) {
   const Sequence<Block>&before = record_.blocks, &after = record.blocks;
-  const size_t most = record.level == record_.level ? std::min(before.size(), after.size()) : 0;
+  const size_t maxCommon = record.level == record_.level ? std::min(before.size(), after.size()) : 0;
   size_t head = 0, tail = 0;
-  while (head < most && before[head] == after[head]) ++head;
-  while (head + tail < most && before[before.size() - 1 - tail] == after[after.size() - 1 - tail]) ++tail;
+  while (head < maxCommon && before[head] == after[head]) ++head;
+  while (head + tail < maxCommon && before[before.size() - 1 - tail] == after[after.size() - 1 - tail])
+    ++tail;
 
   // A passage must also be laid out again if only the block after it has changed, because it may continue
   // there.
   const uint32_t changedFrom = before.StartOf(head), sameFrom = before.StartOf(before.size() - tail);
   std::erase_if(reusableBlocks_,
-                [&](const LayoutBlock& slot) { return slot.start < std::max(sameFrom, LaidOutLength()); });
-  const auto hasChanged = [&](const LayoutBlock& slot) {
-    return slot.CompleteEnd() > changedFrom || (slot.passage && slot.end == changedFrom);
+                [&](const LayoutBlock& block) { return block.start < std::max(sameFrom, LaidOutLength()); });
+  const auto hasChanged = [&](const LayoutBlock& block) {
+    return block.CompleteEnd() > changedFrom || (block.passage && block.end == changedFrom);
   };
   for (; !blocks_.empty() && hasChanged(blocks_.back()); blocks_.pop_back()) {
     if (blocks_.back().start <= changedFrom && changedFrom < blocks_.back().CompleteEnd())
@@ -75,7 +76,7 @@ void RecordLayout::SetText(Record record) {
   }
   if (record.level != record_.level) changedBlock_ = {};
   const uint32_t growth = record.Length() - record_.Length();
-  for (LayoutBlock& slot : reusableBlocks_) slot.start += growth, slot.end += growth;
+  for (LayoutBlock& block : reusableBlocks_) block.start += growth, block.end += growth;
   record_ = std::move(record);
   lastCheckedTable_ = nullptr;
 }
@@ -102,42 +103,43 @@ bool RecordLayout::IsFollowedByParagraph(size_t block) const {
 LayoutBlock RecordLayout::StartNextBlock() {
   const uint32_t start = LaidOutLength();
   while (!reusableBlocks_.empty() && reusableBlocks_.back().start < start) reusableBlocks_.pop_back();
-  LayoutBlock slot{.start = start, .end = start};
+  LayoutBlock block{.start = start, .end = start};
   if (!reusableBlocks_.empty() && reusableBlocks_.back().start == start) {
-    slot = std::move(reusableBlocks_.back());
+    block = std::move(reusableBlocks_.back());
     reusableBlocks_.pop_back();
     changedBlock_ = {};
-  } else if (size_t block = record_.blocks.IndexAt(start);
-             const TablePtr& table = record_.blocks[block].table) {
-    slot.table = std::make_shared<TableLayout>(LayOutColumns(typesetter_, table, area_, IsHidden(*table)));
-    slot.left = area_.GetLeftEdge(slot.Right(typesetter_));
-    for (int64_t& edge : slot.table->columnEdges) edge += slot.left;
+  } else if (size_t index = record_.blocks.IndexAt(start);
+             const TablePtr& table = record_.blocks[index].table) {
+    block.table = std::make_shared<TableLayout>(LayOutColumns(typesetter_, table, area_, IsHidden(*table)));
+    block.left = area_.GetLeftEdge(block.Right(typesetter_));
+    for (int64_t& edge : block.table->columnEdges) edge += block.left;
   } else {
     Sequence<ParagraphPtr> joined;
-    joined.Append(record_.blocks[block].paragraph);
-    while (IsFollowedByParagraph(block) && HasHiddenEnd(typesetter_, record_.level, *joined.back()))
-      joined.Append(record_.blocks[++block].paragraph);
-    const Passage* const former = changedBlock_.start == start ? changedBlock_.passage.get() : nullptr;
-    slot.passage = std::make_shared<const Passage>(
-        BreakLines(typesetter_, record_.level, std::move(joined), {area_.width}, former));
-    slot.left = area_.GetLeftEdge(slot.Right(typesetter_));
-    slot.end = record_.blocks.EndOf(block);
+    joined.Append(record_.blocks[index].paragraph);
+    while (IsFollowedByParagraph(index) && HasHiddenEnd(typesetter_, record_.level, *joined.back()))
+      joined.Append(record_.blocks[++index].paragraph);
+    const Passage* const previous = changedBlock_.start == start ? changedBlock_.passage.get() : nullptr;
+    block.passage = std::make_shared<const Passage>(
+        BreakLines(typesetter_, record_.level, std::move(joined), {area_.width}, previous));
+    block.left = area_.GetLeftEdge(block.Right(typesetter_));
+    block.end = record_.blocks.EndOf(index);
   }
-  slot.top = blocks_.empty() ? 0 : blocks_.back().bottom;
-  slot.bottom = slot.top + (IsOnlyEndMark(slot) ? 0 : slot.Height());
-  return slot;
+  block.top = blocks_.empty() ? 0 : blocks_.back().bottom;
+  block.bottom = block.top + (IsOnlyEndMark(block) ? 0 : block.Height());
+  return block;
 }
 
 void RecordLayout::LayOutNextPart() {
   if (blocks_.empty() || blocks_.back().IsComplete()) blocks_.push_back(StartNextBlock());
-  LayoutBlock& slot = blocks_.back();
-  if (!slot.IsComplete()) {
-    const TableLayout* const former = changedBlock_.start == slot.start ? changedBlock_.table.get() : nullptr;
-    LayOutRow(typesetter_, record_.level, *slot.table, former);
-    slot.end = slot.start + slot.table->LaidOutLength();
-    slot.bottom = slot.top + slot.Height();
+  LayoutBlock& block = blocks_.back();
+  if (!block.IsComplete()) {
+    const TableLayout* const previous =
+        changedBlock_.start == block.start ? changedBlock_.table.get() : nullptr;
+    LayOutRow(typesetter_, record_.level, *block.table, previous);
+    block.end = block.start + block.table->LaidOutLength();
+    block.bottom = block.top + block.Height();
   }
-  if (slot.IsComplete() && changedBlock_.start <= slot.start) changedBlock_ = {};
+  if (block.IsComplete() && changedBlock_.start <= block.start) changedBlock_ = {};
 }
 
 const LayoutBlock& RecordLayout::LayOutNextBlock() {
@@ -170,23 +172,25 @@ std::span<const LayoutBlock> RecordLayout::GetBlocksBetween(int64_t top, int64_t
 LineBox RecordLayout::FindLine(uint32_t offset) {
   offset = std::min(offset, record_.Length() - 1);
   while (LaidOutLength() <= offset) LayOutNextPart();
-  const LayoutBlock& slot = Holding(blocks_, offset, &LayoutBlock::start);
-  LineBox box = InPassage(slot);
-  if (slot.table) {
-    const size_t index = slot.table->table->Cells().IndexAt(offset - slot.start);
-    box = InCell(slot, index, Holding(slot.table->cells[index], offset - slot.start, &CellPassage::start));
+  const LayoutBlock& block = FindItemAt(blocks_, offset, &LayoutBlock::start);
+  LineBox box = MakeBoxInPassage(block);
+  if (block.table) {
+    const size_t index = block.table->table->Cells().IndexAt(offset - block.start);
+    box = MakeBoxInCell(block, index,
+                        FindItemAt(block.table->cells[index], offset - block.start, &CellPassage::start));
   }
   return WithLine(box, box.passage->FindLine(offset - box.passageStart));
 }
 
 LineBox RecordLayout::FindLineAt(int64_t x, int64_t y) {
   MeasureHeightUpTo(y + 1);
-  const LayoutBlock& slot = Holding(blocks_, y, &LayoutBlock::top);
-  LineBox box = InPassage(slot);
-  if (slot.table) {
+  const LayoutBlock& block = FindItemAt(blocks_, y, &LayoutBlock::top);
+  LineBox box = MakeBoxInPassage(block);
+  if (block.table) {
     const size_t index =
-        slot.table->table->CellIndexAt(slot.table->RowAt(y - slot.top), slot.table->ColumnAt(x));
-    box = InCell(slot, index, Holding(slot.table->cells[index], y - slot.top, &CellPassage::top));
+        block.table->table->CellIndexAt(block.table->RowAt(y - block.top), block.table->ColumnAt(x));
+    box =
+        MakeBoxInCell(block, index, FindItemAt(block.table->cells[index], y - block.top, &CellPassage::top));
   }
   return WithLine(box, box.passage->FindLineAt(y - box.top));
 }

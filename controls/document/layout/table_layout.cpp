@@ -11,79 +11,80 @@ enum CellAlignment : uint32_t { kCellBottom = 1, kCellCentered = 2 };
 constexpr int64_t kWholeShare = 10000;
 // If the table format specifies the widths of only some columns, each of the others gets this fraction (1/10)
 // of the text width.
-constexpr int64_t kUnknownColumnPart = 10;
+constexpr int64_t kDefaultColumnPart = 10;
 // On paper, the columns with relative widths together get at least this fraction (1/10) of the table's width,
 // even if the columns with fixed widths leave less.
-constexpr int64_t kLeastRestPart = 10;
+constexpr int64_t kMinRelativePart = 10;
 
-uint32_t IndexAt(const std::vector<int64_t>& edges, int64_t place) {
-  return static_cast<uint32_t>(std::upper_bound(edges.begin() + 1, edges.end() - 1, place) - edges.begin() -
-                               1);
+uint32_t IndexAt(const std::vector<int64_t>& edges, int64_t position) {
+  return static_cast<uint32_t>(std::upper_bound(edges.begin() + 1, edges.end() - 1, position) -
+                               edges.begin() - 1);
 }
 
-std::vector<int64_t> EdgesOf(int64_t first, const std::vector<int64_t>& sizes) {
+std::vector<int64_t> MakeEdges(int64_t first, const std::vector<int64_t>& sizes) {
   std::vector<int64_t> edges{first};
   for (const int64_t size : sizes) edges.push_back(edges.back() + size);
   return edges;
 }
 
-struct Room {
+struct TableWidth {
   int64_t available;
   int64_t usable;  // without the indents of the table
 };
 
 // Returns the widths of all columns. The table format contains fixed widths, and relative widths, which are
-// shares of `rest`. No column is narrower than `least`.
-std::vector<int64_t> ColumnWidths(const Typesetter& typesetter, const Table& table, const Room& room,
-                                  int64_t rest, int64_t least) {
+// shares of `rest`. No column is narrower than `minWidth`.
+std::vector<int64_t> CalculateColumnWidths(const Typesetter& typesetter, const Table& table,
+                                           const TableWidth& tableWidth, int64_t rest, int64_t minWidth) {
   const tagTAVTABLE& format = table.Format();
   const uint32_t given = std::min(format.columnCount, table.Columns());
-  std::vector<int64_t> widths(table.Columns(),
-                              given ? room.available / kUnknownColumnPart : room.usable / table.Columns());
+  std::vector<int64_t> widths(table.Columns(), given ? tableWidth.available / kDefaultColumnPart
+                                                     : tableWidth.usable / table.Columns());
   for (uint32_t i = 0; i < given; ++i) {
     const int64_t width = format.columnWidths[i];
     widths[i] = width < 0 ? (rest * -width + kWholeShare / 2) / kWholeShare : typesetter.ToUnits(width);
   }
-  for (int64_t& width : widths) width = std::max(width, least);
+  for (int64_t& width : widths) width = std::max(width, minWidth);
   return widths;
 }
 
-std::vector<int64_t> ColumnEdges(const Typesetter& typesetter, const Table& table, int64_t textWidth,
-                                 int64_t gap) {
+std::vector<int64_t> CalculateColumnEdges(const Typesetter& typesetter, const Table& table, int64_t textWidth,
+                                          int64_t gap) {
   const tagTAVTABLE& format = table.Format();
-  const int64_t least = std::max<int64_t>(2 * gap, 1);
+  const int64_t minWidth = std::max<int64_t>(2 * gap, 1);
   const int64_t indent = typesetter.ToUnits(format.leftIndent);
-  const auto roomIn = [&](int64_t width) {
+  const auto getTableWidth = [&](int64_t width) {
     const int64_t available = std::max<int64_t>(width + 2 * gap, 0);
-    return Room{available, std::max<int64_t>(available - indent - typesetter.ToUnits(format.rightIndent), 0)};
+    return TableWidth{available,
+                      std::max<int64_t>(available - indent - typesetter.ToUnits(format.rightIndent), 0)};
   };
   int64_t fixed = 0;
   bool hasShares = false;
   for (uint32_t i = 0; i < std::min(format.columnCount, table.Columns()); ++i) {
     hasShares |= format.columnWidths[i] < 0;
-    if (format.columnWidths[i] >= 0) fixed += std::max(typesetter.ToUnits(format.columnWidths[i]), least);
+    if (format.columnWidths[i] >= 0) fixed += std::max(typesetter.ToUnits(format.columnWidths[i]), minWidth);
   }
 
-  const Room room = roomIn(textWidth);
-  const int64_t rest = std::max<int64_t>(room.usable - fixed, 0);
-  std::vector<int64_t> widths = ColumnWidths(typesetter, table, room, rest, least);
+  const TableWidth tableWidth = getTableWidth(textWidth);
+  const int64_t rest = std::max<int64_t>(tableWidth.usable - fixed, 0);
+  std::vector<int64_t> widths = CalculateColumnWidths(typesetter, table, tableWidth, rest, minWidth);
   // A user can make a window wider, but not the paper. If a table is printed in a narrow column of text,
   // fixed widths can leave little space for the relative ones. If these would get less than half the
   // proportion that they have on the full page, the table is laid out for the full page and then reduced.
   if (const int32_t twips = typesetter.GetSettings().paperWidth; twips && hasShares) {
-    const Room paper = roomIn(typesetter.ToUnits(twips));
-    const int64_t restThere = std::max(paper.usable - fixed, paper.usable / kLeastRestPart);
-    if (2 * rest * paper.usable < restThere * room.usable) {
-      widths = ColumnWidths(typesetter, table, paper, restThere, least);
-      for (int64_t& width : widths) width = std::max(width * room.usable / paper.usable, least);
+    const TableWidth paper = getTableWidth(typesetter.ToUnits(twips));
+    const int64_t restOnPage = std::max(paper.usable - fixed, paper.usable / kMinRelativePart);
+    if (2 * rest * paper.usable < restOnPage * tableWidth.usable) {
+      widths = CalculateColumnWidths(typesetter, table, paper, restOnPage, minWidth);
+      for (int64_t& width : widths) width = std::max(width * tableWidth.usable / paper.usable, minWidth);
     }
   }
 
-  const int64_t spare = std::max<int64_t>(room.usable - std::reduce(widths.begin(), widths.end()), 0);
-  const int64_t moved = format.alignment == kTableCentered ? spare / 2
-                        : format.alignment == kTableRight  ? spare
-                                                           : 0;
-  return EdgesOf(indent + moved - gap, widths);
+  const int64_t spare = std::max<int64_t>(tableWidth.usable - std::reduce(widths.begin(), widths.end()), 0);
+  const int64_t offset = format.alignment == kTableCentered ? spare / 2
+                         : format.alignment == kTableRight  ? spare
+                                                            : 0;
+  return MakeEdges(indent + offset - gap, widths);
 }
 
 // Breaks the text of a cell into lines. The position of each passage is relative to the top of the cell's
@@ -103,27 +104,27 @@ std::vector<CellPassage> LayOutCell(Typesetter& typesetter, const tagTAVID& leve
   return passages;
 }
 
-int64_t HeightOf(const std::vector<CellPassage>& passages) {
+int64_t GetHeight(const std::vector<CellPassage>& passages) {
   return passages.back().top + passages.back().passage.Height();
 }
 
-int64_t TextWidthOf(const TableLayout& layout, const Cell& cell) {
+int64_t GetTextWidth(const TableLayout& layout, const Cell& cell) {
   return layout.columnEdges[cell.EndColumn()] - layout.columnEdges[cell.column] - 2 * layout.gap;
 }
 
 // Returns the passages of a cell from the previous layout, with positions as in the result of `LayOutCell`.
 // Returns nothing if the cell has changed.
-std::vector<CellPassage> KeptCell(const TableLayout& former, size_t index, const Cell& cell, uint32_t start,
-                                  int64_t width) {
-  const Sequence<Cell>& cells = former.table->Cells();
-  if (index >= former.cells.size() || TextWidthOf(former, cells[index]) != width ||
+std::vector<CellPassage> ReuseCell(const TableLayout& previousLayout, size_t index, const Cell& cell,
+                                   uint32_t start, int64_t width) {
+  const Sequence<Cell>& cells = previousLayout.table->Cells();
+  if (index >= previousLayout.cells.size() || GetTextWidth(previousLayout, cells[index]) != width ||
       !std::ranges::equal(cells[index].paragraphs, cell.paragraphs)) {
     return {};
   }
-  std::vector<CellPassage> passages = former.cells[index];
+  std::vector<CellPassage> passages = previousLayout.cells[index];
   for (CellPassage& passage : passages) {
     passage.start += start - cells.StartOf(index);
-    passage.top -= former.cells[index][0].top;
+    passage.top -= previousLayout.cells[index][0].top;
   }
   return passages;
 }
@@ -131,9 +132,11 @@ std::vector<CellPassage> KeptCell(const TableLayout& former, size_t index, const
 }  // namespace
 
 ZRECT Box::ToRect() const {
-  constexpr int64_t kFar = 1 << 29;
-  const auto near = [=](int64_t place) { return static_cast<int32_t>(std::clamp(place, -kFar, kFar)); };
-  return {near(left), near(top), near(right), near(bottom)};
+  constexpr int64_t kMaxCoordinate = 1 << 29;
+  const auto clamp = [=](int64_t position) {
+    return static_cast<int32_t>(std::clamp(position, -kMaxCoordinate, kMaxCoordinate));
+  };
+  return {clamp(left), clamp(top), clamp(right), clamp(bottom)};
 }
 
 uint32_t TableLayout::ColumnAt(int64_t x) const {
@@ -175,7 +178,7 @@ TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, T
   const tagTAVTABLE& format = table->Format();
   TableLayout layout{table, area, typesetter.ToNonNegativeUnits(format.gap),
                      typesetter.ToNonNegativeUnits(format.padding), isHidden};
-  layout.columnEdges = ColumnEdges(typesetter, *table, area.width, layout.gap);
+  layout.columnEdges = CalculateColumnEdges(typesetter, *table, area.width, layout.gap);
   layout.rowEdges = {isHidden ? 0 : typesetter.ToNonNegativeUnits(format.spaceBefore)};
   return layout;
 }
@@ -190,12 +193,12 @@ void LayOutRow(Typesetter& typesetter, const tagTAVID& level, TableLayout& layou
   std::vector<int64_t> heights(std::max(table.HeaderRows(), firstRow + 1) - firstRow);
   for (size_t index = first; index < cells.size() && cells[index].row < firstRow + heights.size(); ++index) {
     const Cell& cell = cells[index];
-    const int64_t width = TextWidthOf(layout, cell);
+    const int64_t width = GetTextWidth(layout, cell);
     std::vector<CellPassage>& passages = layout.cells.emplace_back();
-    if (previousLayout) passages = KeptCell(*previousLayout, index, cell, cells.StartOf(index), width);
+    if (previousLayout) passages = ReuseCell(*previousLayout, index, cell, cells.StartOf(index), width);
     if (passages.empty()) passages = LayOutCell(typesetter, level, cell, cells.StartOf(index), width);
     const int64_t needed =
-        std::max(HeightOf(passages) + 2 * layout.padding, typesetter.ToNonNegativeUnits(cell.local.height));
+        std::max(GetHeight(passages) + 2 * layout.padding, typesetter.ToNonNegativeUnits(cell.local.height));
     heights.resize(std::max<size_t>(heights.size(), cell.EndRow() - firstRow));
     for (uint32_t row = 0; row < cell.rows; ++row) {
       int64_t& height = heights[cell.row - firstRow + row];
@@ -214,9 +217,9 @@ void LayOutRow(Typesetter& typesetter, const tagTAVID& level, TableLayout& layou
   for (size_t index = first; index < layout.cells.size(); ++index) {
     const Box box = layout.GetCellBox(cells[index]);
     const uint32_t alignment = cells[index].local.alignment;
-    const int64_t spare = box.Height() - 2 * layout.padding - HeightOf(layout.cells[index]);
-    const int64_t lowered = alignment == kCellBottom ? spare : alignment == kCellCentered ? spare / 2 : 0;
-    for (CellPassage& passage : layout.cells[index]) passage.top += box.top + layout.padding + lowered;
+    const int64_t spare = box.Height() - 2 * layout.padding - GetHeight(layout.cells[index]);
+    const int64_t offset = alignment == kCellBottom ? spare : alignment == kCellCentered ? spare / 2 : 0;
+    for (CellPassage& passage : layout.cells[index]) passage.top += box.top + layout.padding + offset;
   }
 }
 

@@ -74,7 +74,7 @@ struct ObjectBox {
 
 class Typesetter {
  public:
-  explicit Typesetter(ContentProvider& supplier) : supplier_(supplier) {}
+  explicit Typesetter(ContentProvider& provider) : provider_(provider) {}
 
   const LayoutSettings& GetSettings() const { return settings_; }
   // All existing layouts must be created again afterwards.
@@ -110,7 +110,7 @@ class Typesetter {
   CharLook MakeLook(const BaseFormats& base, const Interned<CharAttributes>& attributes,
                     bool emphasized) const;
 
-  ContentProvider& supplier_;
+  ContentProvider& provider_;
   LayoutSettings settings_;
   // The addresses in the keys remain valid, because each cached value contains a reference to its attributes.
   std::map<std::pair<tagTAVID, tagTAVID>, BaseFormats> bases_;

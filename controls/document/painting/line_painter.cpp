@@ -13,13 +13,13 @@ namespace {
 constexpr uint8_t kDoubleUnderline = 2;
 // The smallest distance between the characters of a leader, such as the dots that fill the space of a tab, in
 // device units. Finer leaders aren't painted, because they would be invisible and take a long time.
-constexpr double kFinestLeader = 0.25;
+constexpr double kMinLeaderStep = 0.25;
 
 bool IsText(const PlacedCharacter& placed) {
   return !IsControl(placed.character) || placed.character == kHardSpace;
 }
 
-std::string_view PatternOf(Leader leader) {
+std::string_view GetLeaderPattern(Leader leader) {
   constexpr std::string_view kPatterns[] = {"", ". ", ".", "- ", "_"};
   return kPatterns[static_cast<size_t>(leader)];
 }
@@ -37,9 +37,9 @@ void FillBox(const PaintOptions& options, const Box& box, ZCOLOR color) {
 ZCOLOR GetSelectionColor() {
   constexpr uint8_t kOpacity = 104;
   const ZCOLOR highlight = desk::Style_Color(desk::SystemColor::kHighlight);
-  const auto lighter = [](uint8_t part) { return static_cast<uint8_t>(part + (255 - part) * 2 / 5); };
-  return desk::WithOpacity(desk::Rgb(lighter(desk::GetRed(highlight)), lighter(desk::GetGreen(highlight)),
-                                     lighter(desk::GetBlue(highlight))),
+  const auto lighten = [](uint8_t part) { return static_cast<uint8_t>(part + (255 - part) * 2 / 5); };
+  return desk::WithOpacity(desk::Rgb(lighten(desk::GetRed(highlight)), lighten(desk::GetGreen(highlight)),
+                                     lighten(desk::GetBlue(highlight))),
                            kOpacity);
 }
 
@@ -77,7 +77,7 @@ void LinePainter::ForEachPiece(Visit visit) const {
   }
 }
 
-void LinePainter::FillBetween(double left, double right, int64_t top, int64_t bottom, ZCOLOR color) const {
+void LinePainter::FillRect(double left, double right, int64_t top, int64_t bottom, ZCOLOR color) const {
   const ZRECT area = options_.area.Inflated(1, 1);
   const desk::RectF rect{
       std::max<double>(left, area.left), static_cast<double>(std::max<int64_t>(top, area.top)),
@@ -91,10 +91,10 @@ void LinePainter::PaintBackground() const {
     const PlacedCharacter& first = piece.front();
     const uint32_t color = first.look->format.backColor;
     if (!IsInBody(first) || (!IsShownAsHit(first) && IsAutomatic(color))) return;
-    FillBetween(first.x, piece.back().Right(), textTop_, textBottom_,
-                IsCurrentHit(first)   ? kTextColor
-                : IsShownAsHit(first) ? desk::Style_Color(desk::SystemColor::kHighlight)
-                                      : GetTextColor(color));
+    FillRect(first.x, piece.back().Right(), textTop_, textBottom_,
+             IsCurrentHit(first)   ? kTextColor
+             : IsShownAsHit(first) ? desk::Style_Color(desk::SystemColor::kHighlight)
+                                   : GetTextColor(color));
   });
 }
 
@@ -104,17 +104,17 @@ void LinePainter::PaintParagraphFrame() const {
   const Passage& passage = *box_.passage;
   const tagTAVPARA& format =
       typesetter_.GetLook(passage.level, *passage.paragraphs[passage.formatParagraph]).format;
-  const auto beside = [this](const tagTAVBORDER& border) {
+  const auto getThickness = [this](const tagTAVBORDER& border) {
     return typesetter_.ToNonNegativeUnits(border.width) + typesetter_.ToNonNegativeUnits(border.space);
   };
   const auto edge = [this](double twips) {
     return box_.left + std::llround(typesetter_.ToExactUnits(twips));
   };
   const bool isFirst = box_.line == &passage.lines.front(), isLast = box_.line == &passage.lines.back();
-  const Box box{edge(std::min(passage.left, passage.firstLeft)) - beside(format.leftBorder),
-                textTop_ - (isFirst ? beside(format.topBorder) : 0),
-                edge(passage.right) + beside(format.rightBorder),
-                box_.Bottom() - box_.line->below + (isLast ? beside(format.bottomBorder) : 0)};
+  const Box box{edge(std::min(passage.left, passage.firstLeft)) - getThickness(format.leftBorder),
+                textTop_ - (isFirst ? getThickness(format.topBorder) : 0),
+                edge(passage.right) + getThickness(format.rightBorder),
+                box_.Bottom() - box_.line->below + (isLast ? getThickness(format.bottomBorder) : 0)};
   PaintFramed(box,
               {format.leftBorder, isFirst ? format.topBorder : tagTAVBORDER{}, format.rightBorder,
                isLast ? format.bottomBorder : tagTAVBORDER{}},
@@ -162,7 +162,7 @@ void LinePainter::DrawText(const PlacedCharacter& prototype, double x, std::stri
   const int64_t thickness = std::max<int64_t>(look.descent / 6, 1),
                 gap = std::max<int64_t>(look.descent / 4, 1);
   for (const int64_t top : {baseline + gap, baseline + 2 * gap + thickness})
-    FillBetween(x, right, top, top + thickness, color);
+    FillRect(x, right, top, top + thickness, color);
 }
 
 void LinePainter::PaintCharacters(Piece piece) const {
@@ -180,7 +180,7 @@ void LinePainter::PaintCharacters(Piece piece) const {
 // of several lines are exactly below each other.
 void LinePainter::PaintTab(const PlacedCharacter& tab) const {
   const tagTAVCHARA& format = tab.look->format;
-  const std::string_view pattern = PatternOf(tab.leader);
+  const std::string_view pattern = GetLeaderPattern(tab.leader);
   if (pattern.empty()) {
     if (format.underline || format.strikeout) DrawText(tab, tab.x, " ", {&tab.width, 1});
     return;
@@ -189,7 +189,7 @@ void LinePainter::PaintTab(const PlacedCharacter& tab) const {
     return tab.look->font.Width(static_cast<uint8_t>(pattern[index % pattern.size()]));
   };
   const double step = widthAt(0) + (pattern.size() > 1 ? widthAt(1) : 0);
-  if (step < kFinestLeader) return;
+  if (step < kMinLeaderStep) return;
   const double origin = static_cast<double>(box_.left);
   const double start =
       origin + std::ceil((std::max(tab.x, options_.area.left - 2 * step) - origin) / step) * step;
@@ -224,9 +224,9 @@ void LinePainter::PaintObject(const PlacedCharacter& placed) const {
 void LinePainter::PaintCode(const PlacedCharacter& code) const {
   Marker marker = code.character == kTab ? Marker::kTab : Marker::kLineBreak;
   if (code.character == kEndMark) {
-    const TextLocation place = record_.Locate(code.offset);
-    marker =
-        place.table && place.ParagraphEnd() == place.CellEnd() ? Marker::kCellEnd : Marker::kParagraphEnd;
+    const TextLocation location = record_.Locate(code.offset);
+    marker = location.table && location.ParagraphEnd() == location.CellEnd() ? Marker::kCellEnd
+                                                                             : Marker::kParagraphEnd;
     if (code.offset + 1 == record_.Length())
       marker = record_.hasPageBreak ? Marker::kPageBreak : Marker::kRecordEnd;
   }
@@ -236,8 +236,8 @@ void LinePainter::PaintCode(const PlacedCharacter& code) const {
 
 void LinePainter::PaintSelection(uint32_t from, uint32_t to) const {
   if (from >= box_.End() || to <= box_.Start()) return;
-  FillBetween(GetCaretX(characters_, from), GetCaretX(characters_, to), box_.top, box_.Bottom(),
-              GetSelectionColor());
+  FillRect(GetCaretX(characters_, from), GetCaretX(characters_, to), box_.top, box_.Bottom(),
+           GetSelectionColor());
 }
 
 }  // namespace document

@@ -50,9 +50,9 @@ class LinePainter {
   // Blanks at the end of a line aren't painted. However, if they are underlined, and there are more of them
   // than between two words, they are probably a line to write on. Their underline is then painted.
   bool IsVisible(const PlacedCharacter& placed) const {
-    constexpr uint32_t kMostBetweenWords = 2;
-    return IsInBody(placed) ||
-           (placed.look->format.underline && box_.line->end - box_.line->bodyEnd > kMostBetweenWords + 1);
+    constexpr uint32_t kMaxBlanksBetweenWords = 2;
+    return IsInBody(placed) || (placed.look->format.underline &&
+                                box_.line->end - box_.line->bodyEnd > kMaxBlanksBetweenWords + 1);
   }
   bool IsCurrentHit(const PlacedCharacter& placed) const {
     return currentHit_.from <= placed.offset && placed.offset < currentHit_.to;
@@ -60,7 +60,7 @@ class LinePainter {
   bool IsShownAsHit(const PlacedCharacter& placed) const {
     return options_.isOnScreen && (placed.run->isHit || IsCurrentHit(placed));
   }
-  void FillBetween(double left, double right, int64_t top, int64_t bottom, ZCOLOR color) const;
+  void FillRect(double left, double right, int64_t top, int64_t bottom, ZCOLOR color) const;
 
   void PaintParagraphFrame() const;
   void PaintFramed(const Box& box, const Borders& borders, const tagTAVSHADE& shade) const;

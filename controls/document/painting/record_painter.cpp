@@ -19,25 +19,25 @@ class RecordPainter {
                 const SelectedPart& selected)
       : options_(options), record_(record), placement_(placement), selected_(selected) {}
 
-  void Paint(std::span<const LayoutBlock> slots) {
-    for (const LayoutBlock& slot : slots) {
-      if (slot.table) {
+  void Paint(std::span<const LayoutBlock> blocks) {
+    for (const LayoutBlock& block : blocks) {
+      if (block.table) {
         PaintLines();
-        if (!slot.table->isHidden) PaintTable(slot);
+        if (!block.table->isHidden) PaintTable(block);
       } else {
-        AddLines({.passage = slot.passage.get(),
-                  .passageStart = slot.start,
-                  .left = placement_.left + slot.left,
-                  .top = placement_.top + slot.top});
+        AddLines({.passage = block.passage.get(),
+                  .passageStart = block.start,
+                  .left = placement_.left + block.left,
+                  .top = placement_.top + block.top});
       }
-      if (options_.isOnScreen) PaintMargin(slot);
+      if (options_.isOnScreen) PaintMargin(block);
     }
     PaintLines();
   }
 
  private:
   // The outer borders of a table are painted last, so that the inner borders don't cut into them.
-  enum class Edges { kInner, kRim };
+  enum class BorderPosition { kInner, kOuter };
 
   // The rows and columns of a table that are moved together when the user scrolls.
   struct Region {
@@ -70,12 +70,12 @@ class RecordPainter {
   }
 
   // Frozen headers divide a table into four regions. The body is painted first, and then the headers over it.
-  void PaintTable(const LayoutBlock& slot) {
-    const TableLayout& layout = *slot.table;
+  void PaintTable(const LayoutBlock& block) {
+    const TableLayout& layout = *block.table;
     const Table& table = *layout.table;
-    const HeaderShift shift = layout.GetFrozenShift(placement_.view.MovedBy(0, -slot.top));
+    const HeaderShift shift = layout.GetFrozenShift(placement_.view.MovedBy(0, -block.top));
     const uint32_t rows = shift.y ? table.HeaderRows() : 0, columns = shift.x ? table.HeaderColumns() : 0;
-    const int64_t left = placement_.left, top = placement_.top + slot.top;
+    const int64_t left = placement_.left, top = placement_.top + block.top;
     const Box band = layout.HeaderBox().MovedBy(left + shift.x, top + shift.y);
     const ZRECT& area = options_.area;
     for (const bool inRows : {false, true}) {
@@ -86,14 +86,14 @@ class RecordPainter {
         const Box clip{columns && !inColumns ? band.right : area.left,
                        rows && !inRows ? band.bottom : area.top, inColumns ? band.right : area.right,
                        inRows ? band.bottom : area.bottom};
-        PaintRegion(slot, {cells, left + (inColumns ? shift.x : 0), top + (inRows ? shift.y : 0), clip});
+        PaintRegion(block, {cells, left + (inColumns ? shift.x : 0), top + (inRows ? shift.y : 0), clip});
       }
     }
   }
 
   // Returns the cells of a region that are in view. Also includes their neighbors, because the borders of
   // these can extend into the view.
-  std::vector<size_t> CellsInView(const TableLayout& layout, const Region& region) const {
+  std::vector<size_t> GetCellsInView(const TableLayout& layout, const Region& region) const {
     const Box view = region.clip.MovedBy(-region.dx, -region.dy);
     const int64_t reachX = layout.gap + kOverhang, reachY = layout.padding + kOverhang;
     const CellRange range{std::max(region.cells.row, layout.RowAt(view.top - reachY)),
@@ -111,26 +111,26 @@ class RecordPainter {
     return cells;
   }
 
-  void PaintRegion(const LayoutBlock& slot, const Region& region) {
+  void PaintRegion(const LayoutBlock& block, const Region& region) {
     if (!region.clip.ToRect().Intersects(options_.area)) return;
     const desk::SavedState saved(options_.surface);
     desk::Draw_Clip(options_.surface, region.clip.ToRect());
-    const TableLayout& layout = *slot.table;
-    const std::vector<size_t> inView = CellsInView(layout, region);
+    const TableLayout& layout = *block.table;
+    const std::vector<size_t> inView = GetCellsInView(layout, region);
     for (const size_t index : inView) {
       const Cell& cell = layout.table->Cells()[index];
       const Box box = layout.GetCellBox(cell).MovedBy(region.dx, region.dy);
       FillBox(options_, box, GetBackgroundColor(layout.table->GetEffectiveFormat(cell).shade));
       for (const CellPassage& within : layout.cells[index]) {
-        AddLines({&within.passage, nullptr, slot.start + within.start, box.left + layout.gap,
+        AddLines({&within.passage, nullptr, block.start + within.start, box.left + layout.gap,
                   region.dy + within.top, &layout, &cell, region.dy});
       }
     }
     PaintLines();
-    for (const Edges edges : {Edges::kInner, Edges::kRim}) {
-      for (const size_t index : inView) PaintBorders(layout, layout.table->Cells()[index], region, edges);
+    for (const BorderPosition position : {BorderPosition::kInner, BorderPosition::kOuter}) {
+      for (const size_t index : inView) PaintBorders(layout, layout.table->Cells()[index], region, position);
     }
-    const bool hasSelection = selected_.cells && selected_.from >= slot.start && selected_.from < slot.end;
+    const bool hasSelection = selected_.cells && selected_.from >= block.start && selected_.from < block.end;
     for (const size_t index : inView) {
       const Cell& cell = layout.table->Cells()[index];
       const Box box = layout.GetCellBox(cell).MovedBy(region.dx, region.dy);
@@ -141,7 +141,8 @@ class RecordPainter {
 
   // Paints the borders of a cell. Each border is centered on the edge of the cell. At the end of frozen
   // headers, however, the border is completely inside the cell.
-  void PaintBorders(const TableLayout& layout, const Cell& cell, const Region& region, Edges edges) const {
+  void PaintBorders(const TableLayout& layout, const Cell& cell, const Region& region,
+                    BorderPosition position) const {
     const Table& table = *layout.table;
     const Box box = layout.GetCellBox(cell).MovedBy(region.dx, region.dy);
     const tagTAVCELL format = table.GetEffectiveFormat(cell);
@@ -156,8 +157,8 @@ class RecordPainter {
     const bool endsRows = cell.EndRow() == region.cells.endRow && cell.EndRow() < table.Rows();
     const Box outer{box.left - (left + 1) / 2, box.top - (top + 1) / 2,
                     box.right + (endsColumns ? 0 : right / 2), box.bottom + (endsRows ? 0 : bottom / 2)};
-    const auto paint = [&](bool isOnRim, const Box& bar, const tagTAVBORDER& border) {
-      if (isOnRim == (edges == Edges::kRim)) FillBox(options_, bar, GetTextColor(border.color));
+    const auto paint = [&](bool isOuter, const Box& bar, const tagTAVBORDER& border) {
+      if (isOuter == (position == BorderPosition::kOuter)) FillBox(options_, bar, GetTextColor(border.color));
     };
     if (cell.column == 0 || cell.column != region.cells.column)
       paint(cell.column == 0, {outer.left, outer.top, outer.left + left, outer.bottom}, format.leftBorder);
@@ -167,7 +168,7 @@ class RecordPainter {
           format.rightBorder);
     paint(cell.EndRow() == table.Rows(), {outer.left, outer.bottom - bottom, outer.right, outer.bottom},
           format.bottomBorder);
-    if (!options_.showsCodes || edges == Edges::kRim) return;
+    if (!options_.showsCodes || position == BorderPosition::kOuter) return;
     if (!left && cell.column == 0) PaintGridLine({box.left - 1, box.top, box.left, box.bottom});
     if (!top && cell.row == 0) PaintGridLine({box.left, box.top - 1, box.right, box.top});
     if (!right) PaintGridLine({box.right - 1, box.top, box.right, box.bottom});
@@ -186,16 +187,17 @@ class RecordPainter {
     }
   }
 
-  void PaintMargin(const LayoutBlock& slot) const {
+  void PaintMargin(const LayoutBlock& block) const {
     const Record& record = record_.Text();
-    const int64_t top = placement_.top + slot.top, bottom = placement_.top + slot.bottom;
-    const int64_t left = placement_.left + slot.left, bar = left - kMarkerSize / 2;
+    const int64_t top = placement_.top + block.top, bottom = placement_.top + block.bottom;
+    const int64_t left = placement_.left + block.left, bar = left - kMarkerSize / 2;
     if (record.isTagged) FillBox(options_, {bar, top, bar + kTagBarWidth, bottom}, kTagBarColor);
     std::vector<Marker> markers;
-    if (slot.start == 0 && record.isTagged) markers.push_back(Marker::kTagged);
-    if (slot.start == 0 && record.isReconciled) markers.push_back(Marker::kReconciled);
-    if (slot.passage && slot.passage->Note()) markers.push_back(Marker::kNote);
-    const int64_t firstLine = top + (slot.passage ? slot.passage->lines[0].above : slot.table->rowEdges[0]);
+    if (block.start == 0 && record.isTagged) markers.push_back(Marker::kTagged);
+    if (block.start == 0 && record.isReconciled) markers.push_back(Marker::kReconciled);
+    if (block.passage && block.passage->Note()) markers.push_back(Marker::kNote);
+    const int64_t firstLine =
+        top + (block.passage ? block.passage->lines[0].above : block.table->rowEdges[0]);
     PaintMarkers(markers, left - options_.margin / 2, firstLine, bottom - firstLine);
   }
 

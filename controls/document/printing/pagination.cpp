@@ -81,7 +81,7 @@ std::optional<Portion> BlockPaginator::FillWithRows(int64_t availableHeight, boo
   }
 
   // Returns where the next column starts: at the top of the highest line that isn't in this column.
-  const auto resumption = [&](int64_t bottom, int64_t sliced) {
+  const auto getNextTop = [&](int64_t bottom, int64_t sliced) {
     int64_t top = bottom;
     for (const LineExtent& line : lines) {
       if (line.bottom > bottom && line.top >= sliced) top = std::min(top, line.top);
@@ -89,12 +89,12 @@ std::optional<Portion> BlockPaginator::FillWithRows(int64_t availableHeight, boo
     return top;
   };
   const int64_t start = std::max(top_, bodyTop);
-  if (const int64_t next = resumption(cut, Portion().slicedBottom); next > start && cut > printed_)
+  if (const int64_t next = getNextTop(cut, Portion().slicedBottom); next > start && cut > printed_)
     return TakePortion(cut, next);
   if (!isEmpty) return std::nullopt;
 
   const int64_t middle = start + (limit - start + 1) / 2;
-  Portion portion = TakePortion(limit, resumption(limit, middle));
+  Portion portion = TakePortion(limit, getNextTop(limit, middle));
   portion.slicedBottom = middle;
   return portion;
 }

@@ -13,7 +13,7 @@
 namespace document {
 namespace {
 
-constexpr int32_t kLeastRoom = 720;  // minimum width and height of a column in twips
+constexpr int32_t kMinColumnSize = 720;  // minimum width and height of a column in twips
 constexpr int32_t kScreenResolution = 96;
 // Borders are centered on the edges of cells. Half of a border is therefore outside the table, and the
 // painted area must be larger than the table by this amount.
@@ -34,24 +34,24 @@ class Columns {
         margin_(common::MulDiv(Document_GetMargin(document.Window()), desk::Draw_Resolution(printer),
                                kScreenResolution)),
         body_(GetPrintableArea(printer, document.GetOptions().pageMargins)) {
-    NeedRoom();
+    CheckSpace();
     paper_.SetColumnWidth(TextWidth(), body_.Width());
   }
 
-  // Calls `goesOn` before every block and column. If it returns false, stops and returns false.
-  bool Print(Record record, const std::function<bool()>& goesOn) {
+  // Calls `shouldContinue` before every block and column. If it returns false, stops and returns false.
+  bool Print(Record record, const std::function<bool()>& shouldContinue) {
     if (waiting_.empty()) paper_.TrimCache();
     const auto layout =
         std::make_shared<RecordLayout>(paper_.GetTypesetter(), std::move(record), TextWidth());
     while (!layout->IsComplete()) {
-      const Piece piece = Fitted({layout, layout->LayOutNextBlock()});
-      if (MustWait(piece.slot)) {
-        if (!goesOn()) return false;
+      const Piece piece = FitToColumn({layout, layout->LayOutNextBlock()});
+      if (MustKeepWithNext(piece.block)) {
+        if (!shouldContinue()) return false;
         waiting_.push_back(piece);
         continue;
       }
-      PlaceWaiting(&piece.slot);
-      if (!Place(piece, goesOn)) return false;
+      PrintWaiting(&piece.block);
+      if (!PrintPiece(piece, shouldContinue)) return false;
     }
     return true;
   }
@@ -59,36 +59,38 @@ class Columns {
   Typesetter& GetTypesetter() { return paper_.GetTypesetter(); }
 
   void EndPage() {
-    PlaceWaiting(nullptr);
+    PrintWaiting(nullptr);
     ClosePage();
   }
 
  private:
   struct Piece {
     std::shared_ptr<RecordLayout> layout;
-    LayoutBlock slot;
+    LayoutBlock block;
   };
 
   // If the piece is a table that is too wide for the column, returns a smaller version of the whole table.
-  Piece Fitted(Piece piece) {
-    if (!piece.slot.table) return piece;
-    const int64_t width = piece.slot.table->columnEdges.back() - piece.slot.table->gap, room = TextWidth();
-    if (width <= room) return piece;
+  Piece FitToColumn(Piece piece) {
+    if (!piece.block.table) return piece;
+    const int64_t width = piece.block.table->columnEdges.back() - piece.block.table->gap,
+                  availableWidth = TextWidth();
+    if (width <= availableWidth) return piece;
     Record table = piece.layout->Text();
     table.blocks = {};
-    table.blocks.Append({.table = piece.slot.table->table});
+    table.blocks.Append({.table = piece.block.table->table});
     table.blocks.Append({EmptyParagraph()});
-    const auto layout = std::make_shared<RecordLayout>(paper_.GetReducedTypesetter(width, room),
-                                                       std::move(table), room * room / width);
+    const auto layout =
+        std::make_shared<RecordLayout>(paper_.GetReducedTypesetter(width, availableWidth), std::move(table),
+                                       availableWidth * availableWidth / width);
     return {layout, layout->LayOutNextBlock()};
   }
 
-  bool Place(const Piece& piece, const std::function<bool()>& goesOn) {
-    for (BlockPaginator paginator(piece.slot, KeepsTogether(piece.slot)); !paginator.IsDone();) {
-      if (!goesOn()) return false;
+  bool PrintPiece(const Piece& piece, const std::function<bool()>& shouldContinue) {
+    for (BlockPaginator paginator(piece.block, KeepsTogether(piece.block)); !paginator.IsDone();) {
+      if (!shouldContinue()) return false;
       if (!isOpen_) StartPage();
-      for (const Portion& portion : paginator.FillColumn(body_.Height() - filled_, body_.Height()))
-        Paint(*piece.layout, piece.slot, portion);
+      for (const Portion& portion : paginator.FillColumn(body_.Height() - usedHeight_, body_.Height()))
+        Paint(*piece.layout, piece.block, portion);
       if (!paginator.IsDone()) EndColumn();
     }
     return true;
@@ -96,28 +98,28 @@ class Columns {
 
   // Reports whether a block must be printed together with the next one, so that a heading is in the same
   // column as the text below it. Returns false if the waiting blocks would fill half of a column or more.
-  bool MustWait(const LayoutBlock& slot) {
-    const ParaLook* look = LookOf(slot);
-    return look && look->format.flag2 && HeightOfWaiting() + slot.bottom - slot.top < body_.Height() / 2;
+  bool MustKeepWithNext(const LayoutBlock& block) {
+    const ParaLook* look = GetLook(block);
+    return look && look->format.flag2 && GetWaitingHeight() + block.bottom - block.top < body_.Height() / 2;
   }
 
-  int64_t HeightOfWaiting() const {
+  int64_t GetWaitingHeight() const {
     int64_t height = 0;
-    for (const Piece& piece : waiting_) height += piece.slot.bottom - piece.slot.top;
+    for (const Piece& piece : waiting_) height += piece.block.bottom - piece.block.top;
     return height;
   }
 
   // Prints the waiting blocks. If they don't fit into the column together with the start of `next`, they are
   // printed in the next column. `next` is null at the end of a page.
-  void PlaceWaiting(const LayoutBlock* next) {
+  void PrintWaiting(const LayoutBlock* next) {
     if (waiting_.empty()) return;
-    const int64_t room = body_.Height() - filled_ - HeightOfWaiting();
+    const int64_t availableHeight = body_.Height() - usedHeight_ - GetWaitingHeight();
     const auto fits = [&] {
-      return room > 0 &&
-             !BlockPaginator(*next, KeepsTogether(*next)).FillColumn(room, body_.Height()).empty();
+      return availableHeight > 0 &&
+             !BlockPaginator(*next, KeepsTogether(*next)).FillColumn(availableHeight, body_.Height()).empty();
     };
-    if (next && isOpen_ && filled_ > 0 && !fits()) EndColumn();
-    for (const Piece& piece : std::exchange(waiting_, {})) Place(piece, [] { return true; });
+    if (next && isOpen_ && usedHeight_ > 0 && !fits()) EndColumn();
+    for (const Piece& piece : std::exchange(waiting_, {})) PrintPiece(piece, [] { return true; });
   }
 
   void ClosePage() {
@@ -127,43 +129,43 @@ class Columns {
 
   // Returns the distance between the left edges of two columns. Each column has the margin of the window on
   // both sides. At the edges of the page, this margin is part of the margin of the page.
-  int32_t Pitch() const { return (body_.Width() + 2 * margin_) / count_; }
-  int32_t TextWidth() const { return Pitch() - 2 * margin_; }
+  int32_t ColumnDistance() const { return (body_.Width() + 2 * margin_) / count_; }
+  int32_t TextWidth() const { return ColumnDistance() - 2 * margin_; }
 
-  void NeedRoom() {
-    if (std::min(TextWidth(), body_.Height()) < paper_.GetTypesetter().ToUnits(kLeastRoom))
+  void CheckSpace() {
+    if (std::min(TextWidth(), body_.Height()) < paper_.GetTypesetter().ToUnits(kMinColumnSize))
       controls::Fail(ZRCTRL_FAILED, msg::kNoRoomOnPage);
   }
 
   // Returns null for a table.
-  const ParaLook* LookOf(const LayoutBlock& slot) {
-    const Passage* passage = slot.passage.get();
+  const ParaLook* GetLook(const LayoutBlock& block) {
+    const Passage* passage = block.passage.get();
     return passage ? &paper_.GetTypesetter().GetLook(passage->level,
                                                      *passage->paragraphs[passage->formatParagraph])
                    : nullptr;
   }
 
-  bool KeepsTogether(const LayoutBlock& slot) {
-    const ParaLook* look = LookOf(slot);
+  bool KeepsTogether(const LayoutBlock& block) {
+    const ParaLook* look = GetLook(block);
     return look && look->format.flag1;
   }
 
   void StartPage() {
     body_ = pages_.Start();
-    NeedRoom();
+    CheckSpace();
     ++nextNumber_;
     isOpen_ = true;
     column_ = 0;
-    filled_ = 0;
+    usedHeight_ = 0;
   }
 
   void EndColumn() {
-    filled_ = 0;
+    usedHeight_ = 0;
     if (++column_ == count_) ClosePage();
   }
 
-  void Paint(RecordLayout& layout, const LayoutBlock& slot, const Portion& portion) {
-    const int64_t left = body_.left + column_ * Pitch(), top = body_.top + filled_;
+  void Paint(RecordLayout& layout, const LayoutBlock& block, const Portion& portion) {
+    const int64_t left = body_.left + column_ * ColumnDistance(), top = body_.top + usedHeight_;
     const int64_t reach = paper_.GetTypesetter().ToUnits(kBorderReach), origin = top - portion.top;
     const Box area{left - margin_, top - reach, left + TextWidth() + margin_,
                    std::min<int64_t>(top + portion.Height(), body_.bottom) + reach};
@@ -173,10 +175,10 @@ class Columns {
     };
     const desk::SavedState saved(printer_);
     desk::Draw_Clip(
-        printer_, slot.table ? options.area
-                             : Box{area.left, body_.top - reach, area.right, body_.bottom + reach}.ToRect());
-    PaintBlock(options, layout, slot, {left, origin});
-    filled_ += portion.Height();
+        printer_, block.table ? options.area
+                              : Box{area.left, body_.top - reach, area.right, body_.bottom + reach}.ToRect());
+    PaintBlock(options, layout, block, {left, origin});
+    usedHeight_ += portion.Height();
   }
 
   ZDC printer_;
@@ -188,7 +190,7 @@ class Columns {
   ZRECT body_;
   bool isOpen_ = false;
   int32_t column_ = 0;
-  int64_t filled_ = 0;
+  int64_t usedHeight_ = 0;
   std::vector<Piece> waiting_;  // blocks that must be in the same column as the next one
 };
 
@@ -234,12 +236,12 @@ class PrintJob {
   LoadedRecords& Records() { return document_.GetView().Records(); }
 
   bool Print(Record record) {
-    return columns_.Print(std::move(record), [this] { return GoesOn(); });
+    return columns_.Print(std::move(record), [this] { return ReportProgress(); });
   }
 
   // Reports the progress to the host, and returns false if the host cancels the job. The host can also
   // process events, which may change anything. Throws if the records to print have changed.
-  bool GoesOn() {
+  bool ReportProgress() {
     if (!progress_(percent_)) return false;
     const Binding& binding = document_.GetBinding();
     if (hasOtherRecords_ || !desk::Wnd_Exists(document_.Window()) || binding.Infobase() != infobase_ ||
@@ -275,11 +277,11 @@ int32_t Document_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t fi
                  [&](uint32_t percent) { return !progress || progress(user, percent, 0); });
     document.GetEditor().GetStore().Flush();
     const uint32_t count = document.GetView().Records().Count();
-    const auto within = [count](Position place) {
-      return place.record < count ? place : Position{count - 1, DOCUMENT_END};
+    const auto clampToText = [count](Position position) {
+      return position.record < count ? position : Position{count - 1, DOCUMENT_END};
     };
     auto [first, last] = std::pair<Position, Position>(
-        std::minmax({within({firstRecord, firstOffset}), within({lastRecord, lastOffset})}));
+        std::minmax({clampToText({firstRecord, firstOffset}), clampToText({lastRecord, lastOffset})}));
     // The range ends before the first character of this record. Leave the record out, so that neither its
     // headings nor a new page are printed for it.
     if (last.offset == 0 && last.record > first.record) last = {last.record - 1, DOCUMENT_END};

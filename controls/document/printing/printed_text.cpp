@@ -15,7 +15,7 @@ namespace {
 using common::LinkType;
 using controls::Ctl_Text;
 
-constexpr int32_t kTwipsPerPoint = 20, kLargestPathSize = 1000;
+constexpr int32_t kTwipsPerPoint = 20, kMaxPathSize = 1000;
 constexpr int32_t kListSize = 240, kSpaceBeforeHeading = 288;
 constexpr uint32_t kCentered = 1;
 constexpr uint8_t kRomanFamily = 1, kAnsiCharSet = 1;
@@ -48,7 +48,8 @@ tagTAVPARA HeadingFormat() {
 }
 
 // Returns the record after inserting a paragraph before its text.
-Record Headed(Record record, std::string text, const tagTAVCHARA& characters, const tagTAVPARA& format) {
+Record PrependParagraph(Record record, std::string text, const tagTAVCHARA& characters,
+                        const tagTAVPARA& format) {
   std::ranges::replace_if(text, IsControl, ' ');
   Paragraph heading{.attributes = Interned(ParaAttributes{Canonical(format)})};
   heading.Append(text + kEndMark, {.attributes = Interned(CharAttributes{Canonical(characters)})});
@@ -58,11 +59,11 @@ Record Headed(Record record, std::string text, const tagTAVCHARA& characters, co
   return record;
 }
 
-LinkType TypeOf(const Link& link) {
+LinkType GetLinkType(const Link& link) {
   return common::FindLinkType(link.type);
 }
 
-std::optional<common::LinkData> DataOf(const Link& link, LinkType type) {
+std::optional<common::LinkData> ReadData(const Link& link, LinkType type) {
   return common::ReadLinkData(type, {reinterpret_cast<const uint8_t*>(link.data.data()), link.data.size()});
 }
 
@@ -71,8 +72,8 @@ struct Content {
   Record text;
 };
 
-Content NamedContent(const Link& link, tagTAV* infobase) {
-  const auto data = DataOf(link, LinkType::kNamedPopup);
+Content ReadNamedPopup(const Link& link, tagTAV* infobase) {
+  const auto data = ReadData(link, LinkType::kNamedPopup);
   if (!data || !infobase) return {"", Record::Empty()};
   char name[TAV_NAME_SIZE];
   tagTAVOBJECT* object = nullptr;
@@ -87,9 +88,9 @@ Content NamedContent(const Link& link, tagTAV* infobase) {
 }
 
 // Returns the caption and the text of a popup or note. If it has no caption, returns `label` instead.
-Content OwnContent(const Link& link, const std::string& label) {
+Content ReadOwnContent(const Link& link, const std::string& label) {
   constexpr size_t kSizeBytes = 4;
-  const auto data = DataOf(link, LinkType::kPopup);
+  const auto data = ReadData(link, LinkType::kPopup);
   BytesReader reader(link.content);
   return {link.data.size() == kSizeBytes ? label
           : data                         ? data->text.substr(0, common::kMaxLinkName)
@@ -125,7 +126,7 @@ Record GetPrintedPart(const Record& record, uint32_t from, uint32_t to) {
 HeadingPaths::HeadingPaths(tagTAVPAGE* page, const tagDOCUMENTPRINTOPTIONS& options)
     : page_(options.path ? page : nullptr),
       format_(BoldFormat({options.pathFontName, strnlen(options.pathFontName, sizeof options.pathFontName)},
-                         std::clamp(options.pathFontSize, 0, kLargestPathSize) * kTwipsPerPoint)) {}
+                         std::clamp(options.pathFontSize, 0, kMaxPathSize) * kTwipsPerPoint)) {}
 
 Record HeadingPaths::AddHeadingPath(Record record) {
   if (!page_ || IsNone(record.id)) return record;
@@ -133,15 +134,15 @@ Record HeadingPaths::AddHeadingPath(Record record) {
   for (const controls::Heading& heading : controls::GetHeadingsAbove(page_, record.id))
     path += (path.empty() ? "" : " / ") + heading.text;
   if (platform::EqualNoCase(path, std::exchange(last_, path)) || path.empty()) return record;
-  return Headed(std::move(record), path, format_, HeadingFormat());
+  return PrependParagraph(std::move(record), path, format_, HeadingFormat());
 }
 
 Record NoteList::AddNoteNumbers(Record record) {
   if (!takesNotes_ && !takesPopups_) return record;
   // A link can continue in the next paragraph, and then gets its number only at its end.
   std::vector<LinkPtr> firstLinks;
-  record.ForEachParagraph(0, record.Length(), [&](const TextLocation& place) {
-    firstLinks.push_back(place.run->link);
+  record.ForEachParagraph(0, record.Length(), [&](const TextLocation& location) {
+    firstLinks.push_back(location.run->link);
     return true;
   });
   firstLinks.emplace_back();
@@ -154,25 +155,25 @@ ParagraphPtr NoteList::AddNoteNumbers(const tagTAVID& level, const Paragraph& so
                                       const LinkPtr& following) {
   const uint32_t endMark = source.Length() - 1;
   const ParaLook& look = typesetter_.GetLook(level, source);
-  const Run* shown = nullptr;
+  const Run* visibleRun = nullptr;
   Paragraph numbered{.attributes = source.attributes};
   for (size_t index = 0; index < source.runs.size(); ++index) {
     const Run& run = source.runs[index];
     numbered.Append(source, source.RunStart(index), std::min(run.end, endMark));
     const bool hasText = source.RunStart(index) < endMark || endMark == 0;
     const bool isShown = hasText && !typesetter_.GetLook(look, run).isHidden;
-    if (isShown) shown = &run;
+    if (isShown) visibleRun = &run;
     if (!takesPopups_ || !run.link) continue;
     if (isShown) shownLink_ = run;
-    const bool goesOn =
+    const bool continues =
         IsSameLink(run.link, index + 1 < source.runs.size() ? source.runs[index + 1].link : following);
-    const LinkType type = TypeOf(*run.link);
-    if (goesOn) continue;
+    const LinkType type = GetLinkType(*run.link);
+    if (continues) continue;
     if (shownLink_ && (type == LinkType::kPopup || type == LinkType::kNamedPopup))
       AppendNumber({run.link, false}, *shownLink_, &numbered);
     shownLink_.reset();
   }
-  if (takesNotes_ && source.note && shown) AppendNumber({source.note, true}, *shown, &numbered);
+  if (takesNotes_ && source.note && visibleRun) AppendNumber({source.note, true}, *visibleRun, &numbered);
   numbered.Append(source, endMark, endMark + 1);
   return std::make_shared<const Paragraph>(std::move(numbered));
 }
@@ -186,18 +187,18 @@ void NoteList::AppendNumber(const NoteEntry& entry, const Run& prototype, Paragr
 Record NoteList::MakeTitle() {
   tagTAVPARA format = DefaultParaFormat();
   format.alignment = kCentered;
-  return Headed({}, Ctl_Text(msg::kNotesAndPopups), ListFormat(), format);
+  return PrependParagraph({}, Ctl_Text(msg::kNotesAndPopups), ListFormat(), format);
 }
 
 Record NoteList::MakeEntry(size_t index, tagTAV* infobase) const {
   const auto& [link, isNote] = entries_[index];
   const std::string label = Ctl_Text(isNote ? msg::kPrintedNote : msg::kPrintedPopup);
-  Content content = !isNote && TypeOf(*link) == LinkType::kNamedPopup ? NamedContent(*link, infobase)
-                                                                      : OwnContent(*link, label);
+  Content content = !isNote && GetLinkType(*link) == LinkType::kNamedPopup ? ReadNamedPopup(*link, infobase)
+                                                                           : ReadOwnContent(*link, label);
   content.text.level = {};
-  return Headed(std::move(content.text),
-                std::to_string(index + 1) + " (" + label + " - " + content.name + ")", ListFormat(),
-                HeadingFormat());
+  return PrependParagraph(std::move(content.text),
+                          std::to_string(index + 1) + " (" + label + " - " + content.name + ")", ListFormat(),
+                          HeadingFormat());
 }
 
 }  // namespace document

@@ -15,8 +15,8 @@ struct GridSize {
 };
 
 // Places all cells, and shortens those that would overlap a cell from a row above. Returns the size of the
-// grid, or nothing if it would have more than `mostPlaces` positions.
-std::optional<GridSize> PlaceCells(std::vector<UnplacedCell>& cells, uint64_t mostPlaces) {
+// grid, or nothing if it would have more than `maxPositions` positions.
+std::optional<GridSize> PlaceCells(std::vector<UnplacedCell>& cells, uint64_t maxPositions) {
   std::vector<uint32_t> freeFrom;  // for each column, the first row that isn't covered by a cell from above
   uint32_t row = 0;
   uint32_t column = 0;
@@ -32,7 +32,7 @@ std::optional<GridSize> PlaceCells(std::vector<UnplacedCell>& cells, uint64_t mo
     cell.columns = column - cell.column;
     freeFrom.resize(std::max<size_t>(freeFrom.size(), column));
     std::fill_n(&freeFrom[cell.column], cell.columns, cell.EndRow());
-    if ((uint64_t{row} + 1) * freeFrom.size() > mostPlaces) return std::nullopt;
+    if ((uint64_t{row} + 1) * freeFrom.size() > maxPositions) return std::nullopt;
     if (endsRow) ++row, column = 0;
   }
   return GridSize{cells.back().cell.row + 1, static_cast<uint32_t>(freeFrom.size())};
@@ -43,9 +43,9 @@ class Grid {
   Grid(GridSize size, std::vector<UnplacedCell> cells)
       : size_(size), owners_(size_t{size.rows} * size.columns, kFree) {
     cells_.reserve(cells.size());
-    for (UnplacedCell& loose : cells) {
-      loose.cell.rows = std::min(loose.cell.rows, size.rows - loose.cell.row);
-      Add(std::move(loose.cell));
+    for (UnplacedCell& unplaced : cells) {
+      unplaced.cell.rows = std::min(unplaced.cell.rows, size.rows - unplaced.cell.row);
+      Add(std::move(unplaced.cell));
     }
   }
 
@@ -55,7 +55,7 @@ class Grid {
     for (uint32_t index = 0; index < cells_.size(); ++index) {
       Cell& cell = cells_[index];
       while (cell.columns < kMaxSpan && cell.EndColumn() < size_.columns &&
-             Claim({cell.row, cell.EndColumn(), cell.EndRow(), cell.EndColumn() + 1}, index)) {
+             AssignIfFree({cell.row, cell.EndColumn(), cell.EndRow(), cell.EndColumn() + 1}, index)) {
         ++cell.columns;
       }
     }
@@ -64,14 +64,14 @@ class Grid {
   void FillGaps() {
     for (uint32_t row = 0; row < size_.rows; ++row) {
       for (uint32_t column = 0; column < size_.columns; ++column) {
-        if (Owner(row, column) == kFree && !GrowDownInto(row, column)) AddEmptyCell(row, column);
+        if (Owner(row, column) == kFree && !ExtendCellAbove(row, column)) AddEmptyCell(row, column);
       }
     }
   }
 
   std::vector<Cell> TakeCells() {
-    const auto place = [](const Cell& cell) { return std::tuple(cell.row, cell.column); };
-    if (!std::ranges::is_sorted(cells_, {}, place)) std::ranges::sort(cells_, {}, place);
+    const auto position = [](const Cell& cell) { return std::tuple(cell.row, cell.column); };
+    if (!std::ranges::is_sorted(cells_, {}, position)) std::ranges::sort(cells_, {}, position);
     // Cells that were added to fill gaps are still without text. They get the attributes at the end of the
     // previous cell. If such a cell is in the middle of a heading, it must be part of the heading, because a
     // record can store only one continuous heading text.
@@ -90,7 +90,7 @@ class Grid {
   uint32_t& Owner(uint32_t row, uint32_t column) { return owners_[size_t{row} * size_.columns + column]; }
 
   // Assigns a range of positions to a cell if all of them are free. Otherwise, returns false.
-  bool Claim(CellRange range, uint32_t owner) {
+  bool AssignIfFree(CellRange range, uint32_t owner) {
     const uint32_t width = range.endColumn - range.column;
     for (uint32_t row = range.row; row < range.endRow; ++row) {
       const uint32_t* const first = &Owner(row, range.column);
@@ -102,15 +102,16 @@ class Grid {
   }
 
   void Add(Cell cell) {
-    Claim({cell.row, cell.column, cell.EndRow(), cell.EndColumn()}, static_cast<uint32_t>(cells_.size()));
+    AssignIfFree({cell.row, cell.column, cell.EndRow(), cell.EndColumn()},
+                 static_cast<uint32_t>(cells_.size()));
     cells_.push_back(std::move(cell));
   }
 
-  bool GrowDownInto(uint32_t row, uint32_t column) {
+  bool ExtendCellAbove(uint32_t row, uint32_t column) {
     if (row == 0) return false;
     const uint32_t index = Owner(row - 1, column);
     Cell& above = cells_[index];
-    if (above.rows == kMaxSpan || !Claim({row, above.column, row + 1, above.EndColumn()}, index))
+    if (above.rows == kMaxSpan || !AssignIfFree({row, above.column, row + 1, above.EndColumn()}, index))
       return false;
     ++above.rows;
     return true;

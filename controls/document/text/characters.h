@@ -11,8 +11,8 @@ namespace document {
 // are the control characters of paragraph.h.
 inline std::string GetCharacters(const Record& record) {
   std::string characters;
-  record.ForEachParagraph(0, record.Length(), [&](const TextLocation& place) {
-    characters += place.paragraph->text;
+  record.ForEachParagraph(0, record.Length(), [&](const TextLocation& location) {
+    characters += location.paragraph->text;
     return true;
   });
   return characters;

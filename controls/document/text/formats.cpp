@@ -16,43 +16,43 @@ constexpr int32_t kDefaultFontSize = 200;
 // equal.
 
 template <class Format, class Value>
-struct Plain {
+struct PlainMember {
   Value Format::*member;
 
   void Copy(Format& to, const Format& from) const { to.*member = from.*member; }
-  bool Same(const Format& a, const Format& b) const { return a.*member == b.*member; }
+  bool IsEqual(const Format& a, const Format& b) const { return a.*member == b.*member; }
 };
 template <class Format, class Value>
-Plain(Value Format::*) -> Plain<Format, Value>;
+PlainMember(Value Format::*) -> PlainMember<Format, Value>;
 
 template <class Format>
-struct Flag {
+struct FlagMember {
   uint8_t Format::*member;
 
   void Copy(Format& to, const Format& from) const { to.*member = from.*member != 0; }
-  bool Same(const Format& a, const Format& b) const { return !(a.*member) == !(b.*member); }
+  bool IsEqual(const Format& a, const Format& b) const { return !(a.*member) == !(b.*member); }
 };
 
 template <class Format>
-struct Border {
+struct BorderMember {
   tagTAVBORDER Format::*member;
 
   void Copy(Format& to, const Format& from) const { to.*member = from.*member; }
-  bool Same(const Format& a, const Format& b) const {
+  bool IsEqual(const Format& a, const Format& b) const {
     const tagTAVBORDER &x = a.*member, &y = b.*member;
     const bool spaceCounts = std::is_same_v<Format, tagTAVPARA>;
     return x.width == y.width && (x.width == 0 || x.color == y.color) && (!spaceCounts || x.space == y.space);
   }
 };
 
-struct Shade {
+struct ShadeMember {
   void Copy(auto& to, const auto& from) const { to.shade = from.shade; }
-  bool Same(const auto& a, const auto& b) const {
+  bool IsEqual(const auto& a, const auto& b) const {
     return a.shade.pattern == b.shade.pattern && (a.shade.pattern == 0 || a.shade.color == b.shade.color);
   }
 };
 
-struct Face {
+struct FontMember {
   void Copy(tagTAVCHARA& to, const tagTAVCHARA& from) const {
     char name[sizeof to.fontName] = {};
     FontName(from).copy(name, sizeof name);
@@ -60,24 +60,24 @@ struct Face {
     to.fontFamily = from.fontFamily;
     to.charSet = from.charSet;
   }
-  bool Same(const tagTAVCHARA& a, const tagTAVCHARA& b) const {
+  bool IsEqual(const tagTAVCHARA& a, const tagTAVCHARA& b) const {
     return common::EqualIgnoringCase(FontName(a), FontName(b));
   }
 };
 
 // An array, and the member that contains the number of used entries.
-template <class Format, class Entry, size_t kMost>
-struct List {
+template <class Format, class Entry, size_t kCapacity>
+struct ArrayMember {
   uint32_t Format::*count;
-  Entry (Format::*entries)[kMost];
+  Entry (Format::*entries)[kCapacity];
 
-  size_t Count(const Format& format) const { return std::min<size_t>(format.*count, kMost); }
+  size_t Count(const Format& format) const { return std::min<size_t>(format.*count, kCapacity); }
   void Copy(Format& to, const Format& from) const {
     const size_t used = Count(from);
     to.*count = static_cast<uint32_t>(used);
-    for (size_t i = 0; i < kMost; ++i) (to.*entries)[i] = i < used ? (from.*entries)[i] : Entry{};
+    for (size_t i = 0; i < kCapacity; ++i) (to.*entries)[i] = i < used ? (from.*entries)[i] : Entry{};
   }
-  bool Same(const Format& a, const Format& b) const {
+  bool IsEqual(const Format& a, const Format& b) const {
     return Count(a) == Count(b) && std::memcmp(a.*entries, b.*entries, Count(a) * sizeof(Entry)) == 0;
   }
 };
@@ -86,72 +86,72 @@ struct List {
 
 void ForEachMember(const tagTAVCHARA&, auto visit) {
   using F = tagTAVCHARA;
-  visit(TAVCHAR_BOLD, Flag<F>{&F::bold});
-  visit(TAVCHAR_ITALIC, Flag<F>{&F::italic});
-  visit(TAVCHAR_UNDERLINE, Plain{&F::underline});
-  visit(TAVCHAR_STRIKEOUT, Flag<F>{&F::strikeout});
-  visit(TAVCHAR_HIDDEN, Flag<F>{&F::hidden});
-  visit(TAVCHAR_ATTRIBUTE6, Flag<F>{&F::attribute6});
-  visit(TAVCHAR_OUTLINE, Flag<F>{&F::outline});
-  visit(TAVCHAR_SHADOW, Flag<F>{&F::shadow});
-  visit(TAVCHAR_FONT, Face{});
-  visit(TAVCHAR_SIZE, Plain{&F::fontSize});
-  visit(TAVCHAR_TEXTCOLOR, Plain{&F::textColor});
-  visit(TAVCHAR_BACKCOLOR, Plain{&F::backColor});
-  visit(TAVCHAR_OFFSET, Plain{&F::offset});
+  visit(TAVCHAR_BOLD, FlagMember<F>{&F::bold});
+  visit(TAVCHAR_ITALIC, FlagMember<F>{&F::italic});
+  visit(TAVCHAR_UNDERLINE, PlainMember{&F::underline});
+  visit(TAVCHAR_STRIKEOUT, FlagMember<F>{&F::strikeout});
+  visit(TAVCHAR_HIDDEN, FlagMember<F>{&F::hidden});
+  visit(TAVCHAR_ATTRIBUTE6, FlagMember<F>{&F::attribute6});
+  visit(TAVCHAR_OUTLINE, FlagMember<F>{&F::outline});
+  visit(TAVCHAR_SHADOW, FlagMember<F>{&F::shadow});
+  visit(TAVCHAR_FONT, FontMember{});
+  visit(TAVCHAR_SIZE, PlainMember{&F::fontSize});
+  visit(TAVCHAR_TEXTCOLOR, PlainMember{&F::textColor});
+  visit(TAVCHAR_BACKCOLOR, PlainMember{&F::backColor});
+  visit(TAVCHAR_OFFSET, PlainMember{&F::offset});
 }
 
 void ForEachMember(const tagTAVPARA&, auto visit) {
   using F = tagTAVPARA;
-  visit(TAVPARA_ALIGNMENT, Plain{&F::alignment});
-  visit(TAVPARA_LINEHEIGHT, Plain{&F::lineHeight});
-  visit(TAVPARA_LINESPACING, Plain{&F::lineSpacing});
-  visit(TAVPARA_WIDTH, Plain{&F::width});
-  visit(TAVPARA_SPACEBEFORE, Plain{&F::spaceBefore});
-  visit(TAVPARA_SPACEAFTER, Plain{&F::spaceAfter});
-  visit(TAVPARA_LEFTINDENT, Plain{&F::leftIndent});
-  visit(TAVPARA_RIGHTINDENT, Plain{&F::rightIndent});
-  visit(TAVPARA_FIRSTINDENT, Plain{&F::firstIndent});
-  visit(TAVPARA_TABS, List<F, tagTAVTAB, TAVPARA_MAX_TABS>{&F::tabCount, &F::tabs});
-  visit(TAVPARA_LEFTBORDER, Border<F>{&F::leftBorder});
-  visit(TAVPARA_TOPBORDER, Border<F>{&F::topBorder});
-  visit(TAVPARA_RIGHTBORDER, Border<F>{&F::rightBorder});
-  visit(TAVPARA_BOTTOMBORDER, Border<F>{&F::bottomBorder});
-  visit(TAVPARA_SHADE, Shade{});
-  visit(TAVPARA_FLAG1, Flag<F>{&F::flag1});
-  visit(TAVPARA_FLAG2, Flag<F>{&F::flag2});
+  visit(TAVPARA_ALIGNMENT, PlainMember{&F::alignment});
+  visit(TAVPARA_LINEHEIGHT, PlainMember{&F::lineHeight});
+  visit(TAVPARA_LINESPACING, PlainMember{&F::lineSpacing});
+  visit(TAVPARA_WIDTH, PlainMember{&F::width});
+  visit(TAVPARA_SPACEBEFORE, PlainMember{&F::spaceBefore});
+  visit(TAVPARA_SPACEAFTER, PlainMember{&F::spaceAfter});
+  visit(TAVPARA_LEFTINDENT, PlainMember{&F::leftIndent});
+  visit(TAVPARA_RIGHTINDENT, PlainMember{&F::rightIndent});
+  visit(TAVPARA_FIRSTINDENT, PlainMember{&F::firstIndent});
+  visit(TAVPARA_TABS, ArrayMember<F, tagTAVTAB, TAVPARA_MAX_TABS>{&F::tabCount, &F::tabs});
+  visit(TAVPARA_LEFTBORDER, BorderMember<F>{&F::leftBorder});
+  visit(TAVPARA_TOPBORDER, BorderMember<F>{&F::topBorder});
+  visit(TAVPARA_RIGHTBORDER, BorderMember<F>{&F::rightBorder});
+  visit(TAVPARA_BOTTOMBORDER, BorderMember<F>{&F::bottomBorder});
+  visit(TAVPARA_SHADE, ShadeMember{});
+  visit(TAVPARA_FLAG1, FlagMember<F>{&F::flag1});
+  visit(TAVPARA_FLAG2, FlagMember<F>{&F::flag2});
 }
 
 void ForEachMember(const tagTAVTABLE&, auto visit) {
   using F = tagTAVTABLE;
-  visit(TAVTABLE_COLUMNS, List<F, int32_t, TAVTABLE_MAX_COLUMNS>{&F::columnCount, &F::columnWidths});
-  visit(TAVTABLE_ALIGNMENT, Plain{&F::alignment});
-  visit(TAVTABLE_GAP, Plain{&F::gap});
-  visit(TAVTABLE_PADDING, Plain{&F::padding});
-  visit(TAVTABLE_SPACEBEFORE, Plain{&F::spaceBefore});
-  visit(TAVTABLE_SPACEAFTER, Plain{&F::spaceAfter});
-  visit(TAVTABLE_LEFTINDENT, Plain{&F::leftIndent});
-  visit(TAVTABLE_RIGHTINDENT, Plain{&F::rightIndent});
-  visit(TAVTABLE_LEFTBORDER, Border<F>{&F::leftBorder});
-  visit(TAVTABLE_RIGHTBORDER, Border<F>{&F::rightBorder});
-  visit(TAVTABLE_TOPBORDER, Border<F>{&F::topBorder});
-  visit(TAVTABLE_BOTTOMBORDER, Border<F>{&F::bottomBorder});
-  visit(TAVTABLE_ROWBORDER, Border<F>{&F::rowBorder});
-  visit(TAVTABLE_COLUMNBORDER, Border<F>{&F::columnBorder});
-  visit(TAVTABLE_SHADE, Shade{});
+  visit(TAVTABLE_COLUMNS, ArrayMember<F, int32_t, TAVTABLE_MAX_COLUMNS>{&F::columnCount, &F::columnWidths});
+  visit(TAVTABLE_ALIGNMENT, PlainMember{&F::alignment});
+  visit(TAVTABLE_GAP, PlainMember{&F::gap});
+  visit(TAVTABLE_PADDING, PlainMember{&F::padding});
+  visit(TAVTABLE_SPACEBEFORE, PlainMember{&F::spaceBefore});
+  visit(TAVTABLE_SPACEAFTER, PlainMember{&F::spaceAfter});
+  visit(TAVTABLE_LEFTINDENT, PlainMember{&F::leftIndent});
+  visit(TAVTABLE_RIGHTINDENT, PlainMember{&F::rightIndent});
+  visit(TAVTABLE_LEFTBORDER, BorderMember<F>{&F::leftBorder});
+  visit(TAVTABLE_RIGHTBORDER, BorderMember<F>{&F::rightBorder});
+  visit(TAVTABLE_TOPBORDER, BorderMember<F>{&F::topBorder});
+  visit(TAVTABLE_BOTTOMBORDER, BorderMember<F>{&F::bottomBorder});
+  visit(TAVTABLE_ROWBORDER, BorderMember<F>{&F::rowBorder});
+  visit(TAVTABLE_COLUMNBORDER, BorderMember<F>{&F::columnBorder});
+  visit(TAVTABLE_SHADE, ShadeMember{});
 }
 
 void ForEachMember(const tagTAVCELL&, auto visit) {
   using F = tagTAVCELL;
-  visit(TAVCELL_HEIGHT, Plain{&F::height});
-  visit(TAVCELL_ALIGNMENT, Plain{&F::alignment});
-  visit(TAVCELL_LEFTBORDER, Border<F>{&F::leftBorder});
-  visit(TAVCELL_RIGHTBORDER, Border<F>{&F::rightBorder});
-  visit(TAVCELL_TOPBORDER, Border<F>{&F::topBorder});
-  visit(TAVCELL_BOTTOMBORDER, Border<F>{&F::bottomBorder});
-  visit(TAVCELL_SHADE, Shade{});
-  visit(TAVCELL_FLAG1, Flag<F>{&F::flag1});
-  visit(TAVCELL_FLAG2, Flag<F>{&F::flag2});
+  visit(TAVCELL_HEIGHT, PlainMember{&F::height});
+  visit(TAVCELL_ALIGNMENT, PlainMember{&F::alignment});
+  visit(TAVCELL_LEFTBORDER, BorderMember<F>{&F::leftBorder});
+  visit(TAVCELL_RIGHTBORDER, BorderMember<F>{&F::rightBorder});
+  visit(TAVCELL_TOPBORDER, BorderMember<F>{&F::topBorder});
+  visit(TAVCELL_BOTTOMBORDER, BorderMember<F>{&F::bottomBorder});
+  visit(TAVCELL_SHADE, ShadeMember{});
+  visit(TAVCELL_FLAG1, FlagMember<F>{&F::flag1});
+  visit(TAVCELL_FLAG2, FlagMember<F>{&F::flag2});
 }
 
 }  // namespace
@@ -167,13 +167,13 @@ tagTAVTABLE EmptyFormat<tagTAVTABLE>() {
 
 const tagTAVCHARA& DefaultCharFormat() {
   static const tagTAVCHARA format = [] {
-    tagTAVCHARA made{.size = sizeof made,
-                     .mask = kAllMembers,
-                     .fontSize = kDefaultFontSize,
-                     .textColor = kAutomaticText,
-                     .backColor = kAutomaticBackground};
-    std::strcpy(made.fontName, "Times New Roman");
-    return made;
+    tagTAVCHARA format{.size = sizeof format,
+                       .mask = kAllMembers,
+                       .fontSize = kDefaultFontSize,
+                       .textColor = kAutomaticText,
+                       .backColor = kAutomaticBackground};
+    std::strcpy(format.fontName, "Times New Roman");
+    return format;
   }();
   return format;
 }
@@ -200,7 +200,7 @@ void Overlay(Format& target, const Format& source, uint32_t members) {
 template <class Format>
 uint32_t Differences(const Format& a, const Format& b) {
   uint32_t differences = 0;
-  ForEachMember(a, [&](uint32_t bit, const auto& member) { differences |= member.Same(a, b) ? 0 : bit; });
+  ForEachMember(a, [&](uint32_t bit, const auto& member) { differences |= member.IsEqual(a, b) ? 0 : bit; });
   return differences;
 }
 

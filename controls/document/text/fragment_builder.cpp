@@ -244,9 +244,9 @@ void FragmentBuilder::AppendText(std::string_view text) {
     if (paragraph_.text.empty()) paragraph_.text.reserve(text.size() + 1);
     return Append(text);
   }
-  std::string harmless(text);
-  std::ranges::replace_if(harmless, IsControl, ' ');
-  Append(harmless);
+  std::string cleaned(text);
+  std::ranges::replace_if(cleaned, IsControl, ' ');
+  Append(cleaned);
 }
 
 void FragmentBuilder::EndParagraph() {

@@ -6,7 +6,7 @@ namespace {
 // Collects the attributes of several runs or paragraphs. Afterwards, the call operator removes from an
 // attribute set everything that was the same in all of them.
 template <class Attributes>
-class Variation {
+class UniformOverrideRemover {
  public:
   void Add(const Attributes& attributes) {
     if (!first_) first_ = &attributes;
@@ -26,26 +26,26 @@ class Variation {
 };
 
 // Adds the attributes of the runs that begin before `end`.
-void AddRuns(Variation<CharAttributes>& variation, const Paragraph& paragraph, uint32_t end) {
+void AddRuns(UniformOverrideRemover<CharAttributes>& remover, const Paragraph& paragraph, uint32_t end) {
   for (size_t index = 0; index < paragraph.runs.size() && paragraph.RunStart(index) < end; ++index)
-    variation.Add(*paragraph.runs[index].attributes);
+    remover.Add(*paragraph.runs[index].attributes);
 }
 
 }  // namespace
 
 ParagraphPtr RemoveUniformOverrides(const ParagraphPtr& paragraph) {
-  Variation<CharAttributes> characters;
+  UniformOverrideRemover<CharAttributes> characters;
   AddRuns(characters, *paragraph, paragraph->Length() - 1);
   return ChangeCharAttributes(paragraph, characters);
 }
 
 Record RemoveUniformOverrides(const Record& record) {
-  Variation<CharAttributes> characters;
-  Variation<ParaAttributes> paragraphs;
-  record.ForEachParagraph(0, record.Length(), [&](const TextLocation& place) {
-    const bool isLast = place.ParagraphEnd() == record.Length();
-    AddRuns(characters, *place.paragraph, place.paragraph->Length() - isLast);
-    paragraphs.Add(*place.paragraph->attributes);
+  UniformOverrideRemover<CharAttributes> characters;
+  UniformOverrideRemover<ParaAttributes> paragraphs;
+  record.ForEachParagraph(0, record.Length(), [&](const TextLocation& location) {
+    const bool isLast = location.ParagraphEnd() == record.Length();
+    AddRuns(characters, *location.paragraph, location.paragraph->Length() - isLast);
+    paragraphs.Add(*location.paragraph->attributes);
     return true;
   });
   return record.TransformParagraphs([&](const ParagraphPtr& paragraph) {
@@ -55,16 +55,17 @@ Record RemoveUniformOverrides(const Record& record) {
 
 ParagraphPtr ChangeCharAttributes(const ParagraphPtr& paragraph,
                                   const std::function<void(CharAttributes&)>& change) {
-  Paragraph made{.marks = paragraph->marks, .attributes = paragraph->attributes, .note = paragraph->note};
-  bool changed = false;
+  Paragraph changed{.marks = paragraph->marks, .attributes = paragraph->attributes, .note = paragraph->note};
+  bool hasChanged = false;
   for (Run run : paragraph->runs) {
     CharAttributes attributes = *run.attributes;
     change(attributes);
-    changed |= attributes != *run.attributes;
+    hasChanged |= attributes != *run.attributes;
     run.attributes = Interned(attributes);
-    made.Append(std::string_view(paragraph->text).substr(made.Length(), run.end - made.Length()), run);
+    changed.Append(std::string_view(paragraph->text).substr(changed.Length(), run.end - changed.Length()),
+                   run);
   }
-  return changed ? std::make_shared<const Paragraph>(std::move(made)) : paragraph;
+  return hasChanged ? std::make_shared<const Paragraph>(std::move(changed)) : paragraph;
 }
 
 ParagraphPtr ChangeParaAttributes(const ParagraphPtr& paragraph,
@@ -72,9 +73,9 @@ ParagraphPtr ChangeParaAttributes(const ParagraphPtr& paragraph,
   ParaAttributes attributes = *paragraph->attributes;
   change(attributes);
   if (attributes == *paragraph->attributes) return paragraph;
-  auto made = std::make_shared<Paragraph>(*paragraph);
-  made->attributes = Interned(attributes);
-  return made;
+  auto changed = std::make_shared<Paragraph>(*paragraph);
+  changed->attributes = Interned(attributes);
+  return changed;
 }
 
 }  // namespace document

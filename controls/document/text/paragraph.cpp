@@ -11,20 +11,20 @@ size_t HashBytes(const Record& record) {
   return std::hash<std::string_view>()({reinterpret_cast<const char*>(&record), sizeof record});
 }
 
-size_t Mix(size_t hash, const tagTAVID& id) {
+size_t CombineHash(size_t hash, const tagTAVID& id) {
   return (hash * 31 + id.serial) * 31 + id.replicaLow;
 }
 
-std::string BytesOf(const void* bytes, uint32_t length) {
+std::string CopyBytes(const void* bytes, uint32_t length) {
   return bytes ? std::string(static_cast<const char*>(bytes), length) : std::string();
 }
 
-bool Alike(const Run& a, const Run& b) {
+bool HaveSameAttributes(const Run& a, const Run& b) {
   return a.attributes == b.attributes && a.isHeading == b.isHeading && a.isHit == b.isHit &&
          IsSameLink(a.link, b.link) && (!a.link || a.link->hasHit == b.link->hasHit);
 }
 
-bool StandsAlone(char c) {
+bool NeedsOwnRun(char c) {
   return c == kObject || c == kGenerated;
 }
 
@@ -36,8 +36,8 @@ bool CharAttributes::operator==(const CharAttributes& other) const {
 }
 
 size_t CharAttributes::Hash() const {
-  size_t hash = Mix(Mix(Mix(HashBytes(local), style), highlighter), linkStyle);
-  for (const tagTAVID& field : fields) hash = Mix(hash, field);
+  size_t hash = CombineHash(CombineHash(CombineHash(HashBytes(local), style), highlighter), linkStyle);
+  for (const tagTAVID& field : fields) hash = CombineHash(hash, field);
   return hash;
 }
 
@@ -46,12 +46,12 @@ bool ParaAttributes::operator==(const ParaAttributes& other) const {
 }
 
 size_t ParaAttributes::Hash() const {
-  return Mix(HashBytes(local), style);
+  return CombineHash(HashBytes(local), style);
 }
 
 Link Link::From(const tagTAVLINKA& record) {
   return {std::string(record.typeName, strnlen(record.typeName, sizeof record.typeName - 1)),
-          BytesOf(record.data, record.dataLength), BytesOf(record.content, record.contentLength)};
+          CopyBytes(record.data, record.dataLength), CopyBytes(record.content, record.contentLength)};
 }
 
 tagTAVLINKA Link::ToRecord() const {
@@ -80,8 +80,8 @@ std::span<const Mark> Paragraph::GetMarksBetween(uint32_t from, uint32_t to) con
 
 void Paragraph::Append(std::string_view characters, const Run& prototype) {
   if (characters.empty()) return;
-  if (runs.empty() || StandsAlone(text.back()) || StandsAlone(characters.front()) ||
-      !Alike(runs.back(), prototype)) {
+  if (runs.empty() || NeedsOwnRun(text.back()) || NeedsOwnRun(characters.front()) ||
+      !HaveSameAttributes(runs.back(), prototype)) {
     Run& run = runs.emplace_back(prototype);
     if (characters.front() != kObject) run.object = nullptr;
     if (characters.front() != kGenerated) run.generated = 0;

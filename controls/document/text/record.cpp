@@ -5,7 +5,8 @@
 namespace document {
 namespace {
 
-TablePtr Transformed(const TablePtr& table, const std::function<ParagraphPtr(const ParagraphPtr&)>& change) {
+TablePtr TransformCells(const TablePtr& table,
+                        const std::function<ParagraphPtr(const ParagraphPtr&)>& change) {
   std::vector<Cell> cells(table->Cells().begin(), table->Cells().end());
   bool changed = false;
   for (Cell& cell : cells) {
@@ -38,42 +39,42 @@ Record Record::Error(std::string_view text) {
 }
 
 TextLocation Record::Locate(uint32_t offset) const {
-  TextLocation place{.offset = std::min(offset, Length() - 1)};
-  place.block = blocks.IndexAt(place.offset);
-  place.paragraphStart = place.blockStart = blocks.StartOf(place.block);
-  place.paragraph = blocks[place.block].paragraph.get();
-  place.table = blocks[place.block].table.get();
-  if (place.table) {
-    const Sequence<Cell>& cells = place.table->Cells();
-    place.cellIndex = cells.IndexAt(place.offset - place.blockStart);
-    place.cell = &cells[place.cellIndex];
-    place.cellStart = place.blockStart + cells.StartOf(place.cellIndex);
-    const size_t index = place.cell->paragraphs.IndexAt(place.offset - place.cellStart);
-    place.paragraph = place.cell->paragraphs[index].get();
-    place.paragraphStart = place.cellStart + place.cell->paragraphs.StartOf(index);
+  TextLocation location{.offset = std::min(offset, Length() - 1)};
+  location.block = blocks.IndexAt(location.offset);
+  location.paragraphStart = location.blockStart = blocks.StartOf(location.block);
+  location.paragraph = blocks[location.block].paragraph.get();
+  location.table = blocks[location.block].table.get();
+  if (location.table) {
+    const Sequence<Cell>& cells = location.table->Cells();
+    location.cellIndex = cells.IndexAt(location.offset - location.blockStart);
+    location.cell = &cells[location.cellIndex];
+    location.cellStart = location.blockStart + cells.StartOf(location.cellIndex);
+    const size_t index = location.cell->paragraphs.IndexAt(location.offset - location.cellStart);
+    location.paragraph = location.cell->paragraphs[index].get();
+    location.paragraphStart = location.cellStart + location.cell->paragraphs.StartOf(index);
   }
-  const size_t run = place.paragraph->RunIndexAt(place.offset - place.paragraphStart);
-  place.run = &place.paragraph->runs[run];
-  place.runStart = place.paragraphStart + place.paragraph->RunStart(run);
-  return place;
+  const size_t run = location.paragraph->RunIndexAt(location.offset - location.paragraphStart);
+  location.run = &location.paragraph->runs[run];
+  location.runStart = location.paragraphStart + location.paragraph->RunStart(run);
+  return location;
 }
 
 bool Record::ForEachParagraph(uint32_t from, uint32_t to,
                               const std::function<bool(const TextLocation&)>& visit) const {
   while (from < std::min(to, Length())) {
-    const TextLocation place = Locate(from);
-    if (!visit(place)) return false;
-    from = place.ParagraphEnd();
+    const TextLocation location = Locate(from);
+    if (!visit(location)) return false;
+    from = location.ParagraphEnd();
   }
   return true;
 }
 
 bool Record::ForEachRun(uint32_t from, uint32_t to,
                         const std::function<bool(const TextLocation&)>& visit) const {
-  return ForEachParagraph(from, to, [&](TextLocation place) {
-    for (const uint32_t end = std::min(to, place.ParagraphEnd()); place.offset < end; ++place.run) {
-      if (!visit(place)) return false;
-      place.offset = place.runStart = place.RunEnd();
+  return ForEachParagraph(from, to, [&](TextLocation location) {
+    for (const uint32_t end = std::min(to, location.ParagraphEnd()); location.offset < end; ++location.run) {
+      if (!visit(location)) return false;
+      location.offset = location.runStart = location.RunEnd();
     }
     return true;
   });
@@ -83,7 +84,7 @@ Record Record::TransformParagraphs(const std::function<ParagraphPtr(const Paragr
   Record record = *this;
   record.blocks = {};
   for (const Block& block : blocks) {
-    record.blocks.Append(block.table ? Block{.table = document::Transformed(block.table, change)}
+    record.blocks.Append(block.table ? Block{.table = document::TransformCells(block.table, change)}
                                      : Block{change(block.paragraph)});
   }
   return record;

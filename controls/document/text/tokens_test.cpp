@@ -11,7 +11,7 @@
 namespace document {
 namespace {
 
-TEST(Loading, TokensBecomeText) {
+TEST(Loading, ConvertsTokensToText) {
   const std::pair<const char*, const char*> cases[] = {
       {"", "|"},
       {"5{_}mg{t}a{n}b{p}{picture 1}{generate 2}", "5~mg>a/b|@#|"},
@@ -24,19 +24,19 @@ TEST(Loading, TokensBecomeText) {
   for (const auto& [markup, text] : cases) EXPECT_EQ(DescribeText(ParseRecord(markup)), text) << markup;
 }
 
-TEST(Loading, EveryMarkStaysInItsOrder) {
+TEST(Loading, KeepsOrderOfMarks) {
   EXPECT_EQ(DescribeRecord(ParseRecord("a{dest 1}{script s}{dest 2}{bookmark 3}bc{comment x}{comment y}")),
             "a{dest 1}{script s}{dest 2}{bookmark 3}bc{comment x}{comment y}|\n");
 }
 
-TEST(Loading, AnEmptyHitAroundALinkIsAHitInItsText) {
+TEST(Loading, TreatsEmptyHitAroundLinkAsHitInItsText) {
   const Record record = ParseRecord("{hit}{popup x}{/hit}a{popup x}b");
   EXPECT_TRUE(record.Locate(0).run->link->hasHit);
   EXPECT_FALSE(record.Locate(0).run->isHit);
   EXPECT_FALSE(record.Locate(1).run->link->hasHit);
 }
 
-TEST(Loading, GridsAreMadeWhole) {
+TEST(Loading, FillsGapsInTables) {
   const std::pair<const char*, const char*> cases[] = {
       {"{c}{r}{c}", "ab/cd"},
       {"{r}{c}{c}{r}{c}", "aaa/bcd/eff"},
@@ -51,13 +51,13 @@ TEST(Loading, GridsAreMadeWhole) {
     EXPECT_EQ(DescribeGrid(*ParseRecord(std::string("{table}") + markup).blocks[0].table), grid) << markup;
 }
 
-TEST(Loading, HeadersTakeInMergedCells) {
+TEST(Loading, ExtendsHeadersToMergedCells) {
   const TablePtr table = ParseRecord("{table}{cell header=3}{c}{cell rows=2}{r}{r}{c}").blocks[0].table;
   EXPECT_EQ(table->HeaderRows(), 2u);
   EXPECT_EQ(table->HeaderColumns(), 1u);
 }
 
-TEST(Loading, WhatWouldFillTheMemoryOrMakesNoSenseIsRefused) {
+TEST(Loading, RejectsNestedTablesAndOversizedRecords) {
   const auto faultOf = [](const std::string& markup) {
     FragmentBuilder builder;
     TokenSink sink(FragmentBuilder::Proc, &builder);
@@ -87,7 +87,7 @@ class PlainList {
  public:
   explicit PlainList(std::string_view stored) {
     const auto take = [](void* list, uint32_t token, uintptr_t a, uintptr_t b) {
-      static_cast<PlainList*>(list)->Take(token, a, b);
+      static_cast<PlainList*>(list)->AddToken(token, a, b);
       return 1;
     };
     common::CReadSIF(take, this,
@@ -97,7 +97,7 @@ class PlainList {
   std::vector<std::string> items;
 
  private:
-  void Take(uint32_t token, uintptr_t a, uintptr_t b) {
+  void AddToken(uint32_t token, uintptr_t a, uintptr_t b) {
     const auto id = [](uintptr_t at) {
       return at ? std::to_string(reinterpret_cast<tagTAVID*>(at)->serial) : "";
     };
@@ -118,14 +118,14 @@ class PlainList {
     if (token == TXR_NOTE) items.push_back(link(a));
     if (token == TXR_PARA_PROXIMITY || token == TXR_SENT_PROXIMITY) items.push_back(std::to_string(token));
     if (token == TXR_TEXT)
-      for (const char c : bytes()) Add({c});
-    if (token == TXR_PICTURE) Add("picture" + id(a));
+      for (const char c : bytes()) AddItem({c});
+    if (token == TXR_PICTURE) AddItem("picture" + id(a));
     if (std::set{TXR_TAB, TXR_NEW_LINE, TXR_HARD_SPACE, TXR_GENERATE, TXR_END_PARA}.contains(
             decltype(TXR_TAB)(token)))
-      Add(std::to_string(token) + ":" + std::to_string(a));
+      AddItem(std::to_string(token) + ":" + std::to_string(a));
   }
 
-  void Add(std::string item) {
+  void AddItem(std::string item) {
     for (const auto& [token, value] : state_)
       if (!value.empty() && value != "0") item += " " + std::to_string(token) + "=" + value;
     items.push_back(item);
@@ -134,7 +134,7 @@ class PlainList {
   std::map<uint32_t, std::string> state_;
 };
 
-TEST(RoundTrip, NothingIsLostAndTheBytesAgreeFromTheFirstPassOn) {
+TEST(RoundTrip, KeepsAllContentsAndIsStableAfterFirstPass) {
   for (uint32_t seed = 0; seed < 300; ++seed) {
     std::mt19937 random(seed);
     const std::string markup = MakeRandomMarkup(random);
@@ -154,7 +154,8 @@ TEST(RoundTrip, NothingIsLostAndTheBytesAgreeFromTheFirstPassOn) {
   }
 }
 
-std::string CodesOf(const char* markup, uint32_t from, uint32_t to, std::optional<CellRange> only = {}) {
+std::string GetTokenCodes(const char* markup, uint32_t from, uint32_t to,
+                          std::optional<CellRange> onlyCells = {}) {
   std::string codes;
   TokenSink sink(
       [](void* user, uint32_t token, uintptr_t, uintptr_t) {
@@ -162,21 +163,21 @@ std::string CodesOf(const char* markup, uint32_t from, uint32_t to, std::optiona
         return 1;
       },
       &codes);
-  WriteRange(ParseRecord(markup), from, to, sink, only);
+  WriteRange(ParseRecord(markup), from, to, sink, onlyCells);
   return codes;
 }
 
-TEST(Range, SaysHowItsTextStood) {
+TEST(Range, WritesFormatsAfterText) {
   const char* const table = "{table}a{p}b{c}c{r}d{c}e{/table}f";
-  EXPECT_EQ(CodesOf("{field 1}{heading}ab{dest 2}cd", 1, 3), "21 18 16 6 21 18 30 16 6 ");
-  EXPECT_EQ(CodesOf("{group 1}{pagebreak}a", 0, 2), "21 6 23 17 15 13 0 ");
-  EXPECT_EQ(CodesOf(table, 0, 10),
+  EXPECT_EQ(GetTokenCodes("{field 1}{heading}ab{dest 2}cd", 1, 3), "21 18 16 6 21 18 30 16 6 ");
+  EXPECT_EQ(GetTokenCodes("{group 1}{pagebreak}a", 0, 2), "21 6 23 17 15 13 0 ");
+  EXPECT_EQ(GetTokenCodes(table, 0, 10),
             "24 21 6 23 252 21 6 23 26 27 10 21 6 23 26 27 11 21 6 23 26 27 10 21 6 23 26 27 25 12 ");
-  EXPECT_EQ(CodesOf(table, 1, 5), "21 23 252 21 6 23 254 21 6 ");
-  EXPECT_EQ(CodesOf(table, 4, 10, CellRange{0, 1, 2, 2}), "21 6 23 254 254 21 6 23 254 ");
+  EXPECT_EQ(GetTokenCodes(table, 1, 5), "21 23 252 21 6 23 254 21 6 ");
+  EXPECT_EQ(GetTokenCodes(table, 4, 10, CellRange{0, 1, 2, 2}), "21 6 23 254 254 21 6 23 254 ");
 }
 
-TEST(Overrides, WhatIsTheSameThroughoutGivesWay) {
+TEST(Overrides, RemovesOnlyUniformOverrides) {
   const auto without = [](const char* markup) {
     return DescribeRecord(RemoveUniformOverrides(ParseRecord(markup)));
   };

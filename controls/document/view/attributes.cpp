@@ -4,7 +4,7 @@ namespace document {
 namespace {
 
 // If more records are selected, only the first ones are compared.
-constexpr uint32_t kMostComparedRecords = 1000;
+constexpr uint32_t kMaxComparedRecords = 1000;
 
 // Finds the attributes in which the runs, paragraphs and cells of a selection differ from the first ones.
 class Comparison {
@@ -17,42 +17,42 @@ class Comparison {
         character_(typesetter.GetLook(paragraph_, *first.run)) {}
 
   void Add(const Record& record, const SelectedPart& part) {
-    variety.tagged |= record.isTagged != isTagged_;
-    record.ForEachRun(part.from, part.to, [&](const TextLocation& place) {
-      if (part.cells && !part.cells->Contains(*place.cell)) return true;
-      const ParaLook& paragraph = typesetter_.GetLook(record.level, *place.paragraph);
-      if (place.offset == place.paragraphStart) AddParagraph(paragraph);
-      if (first_.table && place.table && place.offset == place.cellStart) AddCell(place);
-      AddRun(*place.run, typesetter_.GetLook(paragraph, *place.run));
+    mixed.tagged |= record.isTagged != isTagged_;
+    record.ForEachRun(part.from, part.to, [&](const TextLocation& location) {
+      if (part.cells && !part.cells->Contains(*location.cell)) return true;
+      const ParaLook& paragraph = typesetter_.GetLook(record.level, *location.paragraph);
+      if (location.offset == location.paragraphStart) AddParagraph(paragraph);
+      if (first_.table && location.table && location.offset == location.cellStart) AddCell(location);
+      AddRun(*location.run, typesetter_.GetLook(paragraph, *location.run));
       return true;
     });
   }
 
-  MixedAttributes variety;
+  MixedAttributes mixed;
 
  private:
   void AddRun(const Run& run, const CharLook& look) {
     const Run& first = *first_.run;
-    variety.heading |= run.isHeading != first.isHeading;
-    variety.link |= !IsSameLink(run.link, first.link);
+    mixed.heading |= run.isHeading != first.isHeading;
+    mixed.link |= !IsSameLink(run.link, first.link);
     if (&look == &character_) return;
-    variety.highlighter |= run.attributes->highlighter != first.attributes->highlighter;
-    variety.charStyle |= run.attributes->style != first.attributes->style;
-    variety.linkStyle |= run.attributes->linkStyle != first.attributes->linkStyle;
-    variety.characters |= Differences(look.format, character_.format);
+    mixed.highlighter |= run.attributes->highlighter != first.attributes->highlighter;
+    mixed.charStyle |= run.attributes->style != first.attributes->style;
+    mixed.linkStyle |= run.attributes->linkStyle != first.attributes->linkStyle;
+    mixed.characters |= Differences(look.format, character_.format);
   }
 
   void AddParagraph(const ParaLook& look) {
     if (&look == &paragraph_) return;
-    variety.paraStyle |= look.attributes->style != paragraph_.attributes->style;
-    variety.paragraphs |= Differences(look.format, paragraph_.format);
+    mixed.paraStyle |= look.attributes->style != paragraph_.attributes->style;
+    mixed.paragraphs |= Differences(look.format, paragraph_.format);
   }
 
-  void AddCell(const TextLocation& place) {
-    variety.headerColumn |= place.cell->isHeaderColumn != first_.cell->isHeaderColumn;
-    variety.headerRow |= place.cell->isHeaderRow != first_.cell->isHeaderRow;
-    variety.cells |= Differences(place.table->GetEffectiveFormat(*place.cell),
-                                 first_.table->GetEffectiveFormat(*first_.cell));
+  void AddCell(const TextLocation& location) {
+    mixed.headerColumn |= location.cell->isHeaderColumn != first_.cell->isHeaderColumn;
+    mixed.headerRow |= location.cell->isHeaderRow != first_.cell->isHeaderRow;
+    mixed.cells |= Differences(location.table->GetEffectiveFormat(*location.cell),
+                               first_.table->GetEffectiveFormat(*first_.cell));
   }
 
   Typesetter& typesetter_;
@@ -62,7 +62,7 @@ class Comparison {
   const CharLook& character_;
 };
 
-bool Has(const std::vector<tagTAVID>& ids, const tagTAVID& id) {
+bool ContainsId(const std::vector<tagTAVID>& ids, const tagTAVID& id) {
   return std::ranges::find(ids, id) != ids.end();
 }
 
@@ -75,9 +75,9 @@ MixedAttributes FindMixedAttributes(LoadedRecords& records, Typesetter& typesett
   uint32_t compared = 0;
   ForEachSelectedRecord(records, selection, [&](const Record& record, const SelectedPart& part) {
     comparison.Add(record, part);
-    return ++compared < kMostComparedRecords;
+    return ++compared < kMaxComparedRecords;
   });
-  return comparison.variety;
+  return comparison.mixed;
 }
 
 TextLocation GetReportedLocation(LoadedRecords& records, const Selection& selection) {
@@ -115,14 +115,15 @@ void ForEachSelectedField(LoadedRecords& records, const Selection& selection,
     if (isCaret) {
       if (part.from == 0) return true;
       const std::vector<tagTAVID>& before = record.Locate(part.from - 1).run->attributes->fields;
-      return std::ranges::all_of(record.Locate(part.from).run->attributes->fields,
-                                 [&](const tagTAVID& field) { return !Has(before, field) || visit(field); });
+      return std::ranges::all_of(
+          record.Locate(part.from).run->attributes->fields,
+          [&](const tagTAVID& field) { return !ContainsId(before, field) || visit(field); });
     }
     Interned<CharAttributes> before;
-    return record.ForEachRun(part.from, part.to, [&](const TextLocation& place) {
-      for (const tagTAVID& field : place.run->attributes->fields)
-        if (!Has(before->fields, field) && !visit(field)) return false;
-      before = place.run->attributes;
+    return record.ForEachRun(part.from, part.to, [&](const TextLocation& location) {
+      for (const tagTAVID& field : location.run->attributes->fields)
+        if (!ContainsId(before->fields, field) && !visit(field)) return false;
+      before = location.run->attributes;
       return true;
     });
   });

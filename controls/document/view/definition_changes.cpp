@@ -7,7 +7,7 @@ namespace {
 
 constexpr uint32_t kChangeBits = 0xFFFF;
 
-void Forget(CharAttributes& attributes, uint32_t kind, const tagTAVID& id) {
+void RemoveReference(CharAttributes& attributes, uint32_t kind, const tagTAVID& id) {
   if (kind == TAV_EVENT_FIELD) std::erase(attributes.fields, id);
   if (kind == TAV_EVENT_HIGHLIGHTER && attributes.highlighter == id) attributes.highlighter = {};
   if (kind == TAV_EVENT_CHAR_STYLE && attributes.style == id) attributes.style = {};
@@ -15,7 +15,7 @@ void Forget(CharAttributes& attributes, uint32_t kind, const tagTAVID& id) {
 }
 
 // Returns the record without references to a deleted definition. The text's own formats aren't changed.
-Record Changed(const Record& record, const DefinitionChange& change) {
+Record ApplyChange(const Record& record, const DefinitionChange& change) {
   const uint32_t kind = change.event & ~kChangeBits;
   if ((change.event & kChangeBits) != TAV_EVENT_REMOVED) return record;
   if (kind == TAV_EVENT_LEVEL) {
@@ -32,8 +32,8 @@ Record Changed(const Record& record, const DefinitionChange& change) {
     });
   }
   return record.TransformParagraphs([&](const ParagraphPtr& paragraph) {
-    return ChangeCharAttributes(paragraph,
-                                [&](CharAttributes& attributes) { Forget(attributes, kind, change.id); });
+    return ChangeCharAttributes(
+        paragraph, [&](CharAttributes& attributes) { RemoveReference(attributes, kind, change.id); });
   });
 }
 
@@ -51,7 +51,7 @@ void ApplyDefinitionChanges(View& view, std::span<const DefinitionChange> change
     view.GetTypesetter().ClearCache();
     for (const auto& [index, record] : view.Records().Loaded()) {
       for (const DefinitionChange& change : changes)
-        record->layout.SetText(Changed(record->layout.Text(), change));
+        record->layout.SetText(ApplyChange(record->layout.Text(), change));
     }
   });
 }

@@ -12,10 +12,10 @@ constexpr int32_t kCaretWidth = 1;
 // A line at its position in the window, and the part of the window that isn't covered by frozen headers.
 struct ShownLine {
   LineBox box;
-  Box room;
+  Box visibleArea;
 };
 
-ShownLine Show(View& view, LineBox box, int64_t recordTop) {
+ShownLine GetShownLine(View& view, LineBox box, int64_t recordTop) {
   const Viewport& viewport = view.GetViewport();
   ShownLine shown{box, {0, 0, viewport.Size().width, viewport.Size().height}};
   shown.box.left += viewport.TextLeft();
@@ -27,14 +27,14 @@ ShownLine Show(View& view, LineBox box, int64_t recordTop) {
       box.table->HeaderBox().MovedBy(viewport.TextLeft() + frozen.x, recordTop + box.tableTop + frozen.y);
   shown.box.left += own.x;
   shown.box.top += own.y;
-  if (frozen.x != own.x) shown.room.left = std::max<int64_t>(band.right, 0);
-  if (frozen.y != own.y) shown.room.top = std::max<int64_t>(band.bottom, 0);
+  if (frozen.x != own.x) shown.visibleArea.left = std::max<int64_t>(band.right, 0);
+  if (frozen.y != own.y) shown.visibleArea.top = std::max<int64_t>(band.bottom, 0);
   return shown;
 }
 
 // Returns the top of a record in the window. This also works for the record directly above the view, because
 // the empty line after a table at its end extends into the next record.
-std::optional<int64_t> TopOf(View& view, uint32_t record) {
+std::optional<int64_t> FindRecordTop(View& view, uint32_t record) {
   Viewport& viewport = view.GetViewport();
   if (record + 1 != viewport.TopRecord()) return viewport.FindTop(record);
   RecordLayout& above = view.Records().GetLayout(record);
@@ -43,16 +43,16 @@ std::optional<int64_t> TopOf(View& view, uint32_t record) {
 
 // Text in view is always laid out. If the text at this position isn't, it is therefore out of view, and this
 // function returns nothing.
-std::optional<ShownLine> ShownLineOf(View& view, Position position) {
-  const std::optional<int64_t> top = TopOf(view, position.record);
+std::optional<ShownLine> FindShownLine(View& view, Position position) {
+  const std::optional<int64_t> top = FindRecordTop(view, position.record);
   if (!top) return std::nullopt;
   RecordLayout& layout = view.Records().GetLayout(position.record);
   if (position.offset >= layout.LaidOutLength()) return std::nullopt;
-  return Show(view, layout.FindLine(position.offset), *top);
+  return GetShownLine(view, layout.FindLine(position.offset), *top);
 }
 
-Zone ZoneInLine(const LineBox& line, const std::vector<PlacedCharacter>& characters, int64_t x, int64_t y,
-                int32_t margin, uint32_t& offset) {
+Zone FindZoneInLine(const LineBox& line, const std::vector<PlacedCharacter>& characters, int64_t x, int64_t y,
+                    int32_t margin, uint32_t& offset) {
   if (y < line.top || y >= line.Bottom()) return Zone::kBlank;
   if (x < line.left && x >= std::min<int64_t>(line.left, 0) - margin && line.passage->Note()) {
     offset = line.passageStart;
@@ -100,24 +100,24 @@ PointInfo GetPointInfo(View& view, int64_t windowX, int64_t windowY) {
   }
   const std::vector<PlacedCharacter> characters = line.GetPlacedCharacters(view.GetTypesetter());
   const Position nearest{record.index, FindNearestCharacter(characters, static_cast<double>(x)).offset};
-  PointInfo spot{.nearest = nearest, .character = nearest, .textTop = textTop};
-  spot.zone = band ? *band : ZoneInLine(line, characters, x, y, viewport.Margin(), spot.character.offset);
-  if (windowY >= size.height) spot.zone = Zone::kBelowView;
-  if (windowX >= size.width) spot.zone = Zone::kRightOfView;
-  if (windowY < 0) spot.zone = Zone::kAboveView;
-  if (windowX < 0) spot.zone = Zone::kLeftOfView;
-  return spot;
+  PointInfo info{.nearest = nearest, .character = nearest, .textTop = textTop};
+  info.zone = band ? *band : FindZoneInLine(line, characters, x, y, viewport.Margin(), info.character.offset);
+  if (windowY >= size.height) info.zone = Zone::kBelowView;
+  if (windowX >= size.width) info.zone = Zone::kRightOfView;
+  if (windowY < 0) info.zone = Zone::kAboveView;
+  if (windowX < 0) info.zone = Zone::kLeftOfView;
+  return info;
 }
 
 std::optional<ZRECT> GetCaretRect(View& view, Position position) {
-  const std::optional<ShownLine> shown = ShownLineOf(view, position);
+  const std::optional<ShownLine> shown = FindShownLine(view, position);
   if (!shown) return std::nullopt;
   const LineBox& box = shown->box;
   int64_t x = std::llround(GetCaretX(box.GetPlacedCharacters(view.GetTypesetter()), position.offset));
   if (box.table) x = std::min(x, box.left - box.table->gap + box.CellBox().Width() - kCaretWidth);
-  if (x == shown->room.right) x -= kCaretWidth;
+  if (x == shown->visibleArea.right) x -= kCaretWidth;
   const Box caret{x, box.top + box.line->above, x + kCaretWidth, box.Bottom() - box.line->below};
-  const ZRECT rect = caret.ToRect().Intersected(shown->room.ToRect());
+  const ZRECT rect = caret.ToRect().Intersected(shown->visibleArea.ToRect());
   return rect.IsEmpty() ? std::nullopt : std::optional(rect);
 }
 
@@ -132,7 +132,8 @@ ZRECT GetRangeBounds(View& view, Position from, Position to) {
   std::optional<Box> bounds;
   do {
     RecordLayout& layout = records.GetLayout(at.record);
-    const LineBox line = Show(view, layout.FindLine(at.offset), visible[at.record - first.record].top).box;
+    const LineBox line =
+        GetShownLine(view, layout.FindLine(at.offset), visible[at.record - first.record].top).box;
     const std::vector<PlacedCharacter> characters = line.GetPlacedCharacters(view.GetTypesetter());
     const bool endsHere = to <= Position{at.record, line.End()};
     const double right = endsHere ? GetCaretX(characters, to.offset) : characters.back().Right();
@@ -151,7 +152,7 @@ ZRECT GetRangeBounds(View& view, Position from, Position to) {
 }
 
 std::optional<ObjectRects> GetObjectRects(View& view, Position position) {
-  const std::optional<ShownLine> shown = ShownLineOf(view, position);
+  const std::optional<ShownLine> shown = FindShownLine(view, position);
   if (!shown) return std::nullopt;
   Typesetter& typesetter = view.GetTypesetter();
   for (const PlacedCharacter& placed : shown->box.GetPlacedCharacters(typesetter)) {

@@ -18,12 +18,12 @@ class Cursor {
 
   // `Forward` and `Back` return false at the end or start of the text, and then don't move.
   bool Forward() {
-    Position next = Shown(position_);
+    Position next = FindShown(position_);
     if (++next.offset == records_.Text(next.record).Length()) {
       if (next.record + 1 >= records_.Count()) return false;
       next = {next.record + 1};
     }
-    position_ = Shown(next);
+    position_ = FindShown(next);
     return true;
   }
 
@@ -31,22 +31,22 @@ class Cursor {
     for (Position at = position_; at != Position{};) {
       at = at.offset > 0 ? Position{at.record, at.offset - 1}
                          : records_.ClampPosition({at.record - 1, DOCUMENT_END});
-      const TextLocation place = records_.Locate(at);
-      if (!records_.GetLayout(at.record).IsHidden(place)) return position_ = at, true;
-      at.offset = place.runStart;
+      const TextLocation location = records_.Locate(at);
+      if (!records_.GetLayout(at.record).IsHidden(location)) return position_ = at, true;
+      at.offset = location.runStart;
     }
     return false;
   }
 
   bool IsInWord() const {
-    const char c = records_.Locate(Shown(position_)).Character();
+    const char c = records_.Locate(FindShown(position_)).Character();
     return static_cast<uint8_t>(c) > ' ' && !std::strchr(".,?!:;", c);
   }
 
   // Reports whether a link starts here in the middle of a word, like the number of a footnote. Such a word
   // ends before the link.
   bool IsAtMark() const {
-    const LinkPtr link = records_.Locate(Shown(position_)).run->link;
+    const LinkPtr link = records_.Locate(FindShown(position_)).run->link;
     Cursor before = *this;
     return link && before.Back() && before.IsInWord() &&
            !IsSameLink(records_.Locate(before.position_).run->link, link);
@@ -66,7 +66,7 @@ class Cursor {
   }
 
  private:
-  Position Shown(Position at) const { return FindVisibleFrom(records_, at); }
+  Position FindShown(Position at) const { return FindVisibleFrom(records_, at); }
 
   LoadedRecords& records_;
   Position position_;
@@ -74,28 +74,29 @@ class Cursor {
 
 // Reports whether the user has scrolled away from the caret. Movements then start from the text in view.
 // Returns false if the window is too small to show anything.
-bool HasLeftCaret(View& view) {
+bool HasScrolledAway(View& view) {
   const ZSIZE size = view.GetViewport().Size();
   return view.GetSelection().IsEmpty() && size.width > 0 && size.height > 0 && !view.CaretRect();
 }
 
 // Returns the text position at a point in the window. If frozen header rows are at this point, returns the
 // position below them, because the headers themselves don't scroll.
-Position TextAt(View& view, int64_t x, int64_t y) {
-  const PointInfo spot = GetPointInfo(view, x, y);
-  return spot.zone == Zone::kFrozenRows ? GetPointInfo(view, x, spot.textTop).nearest : spot.nearest;
+Position GetTextPositionAt(View& view, int64_t x, int64_t y) {
+  const PointInfo info = GetPointInfo(view, x, y);
+  return info.zone == Zone::kFrozenRows ? GetPointInfo(view, x, info.textTop).nearest : info.nearest;
 }
 
 // Moves the caret to the position that `motion` returns for the old position. If table cells are selected,
 // the movement starts at the beginning or end of the caret's cell.
-void Move(View& view, MoveDirection way, bool extend, const std::function<Position(Position)>& motion) {
+void Move(View& view, MoveDirection direction, bool extend, const std::function<Position(Position)>& motion) {
   Position start = view.GetSelection().caret;
-  if (HasLeftCaret(view)) {
+  if (HasScrolledAway(view)) {
     const Viewport& viewport = view.GetViewport();
-    start = TextAt(view, viewport.Margin() + viewport.Size().width / 3, viewport.Size().height / 4);
+    start =
+        GetTextPositionAt(view, viewport.Margin() + viewport.Size().width / 3, viewport.Size().height / 4);
   } else if (view.GetSelection().kind == Selection::Kind::kCells) {
-    const TextLocation place = view.Records().Locate(start);
-    start.offset = way == MoveDirection::kBack ? place.cellStart : place.CellEnd() - 1;
+    const TextLocation location = view.Records().Locate(start);
+    start.offset = direction == MoveDirection::kBack ? location.cellStart : location.CellEnd() - 1;
   }
   view.MoveCaret(motion(start), extend);
   view.RevealCaret();
@@ -103,22 +104,22 @@ void Move(View& view, MoveDirection way, bool extend, const std::function<Positi
 
 // Returns a vertical position in the record directly above or below the line. If the line is the first or
 // last one in its cell, also skips the empty space in the cell and around the table.
-int64_t HeightBeyond(const LineBox& line, const TextLocation& place, MoveDirection way) {
-  if (way == MoveDirection::kBack) {
-    if (!line.table || line.Start() != place.cellStart) return line.top - 1;
+int64_t GetHeightBeyond(const LineBox& line, const TextLocation& location, MoveDirection direction) {
+  if (direction == MoveDirection::kBack) {
+    if (!line.table || line.Start() != location.cellStart) return line.top - 1;
     return (line.cell->row == 0 ? line.tableTop : line.CellBox().top) - 1;
   }
-  if (!line.table || line.End() != place.CellEnd()) return line.Bottom();
-  return line.cell->EndRow() == place.table->Rows() ? line.tableTop + line.table->height
-                                                    : line.CellBox().bottom;
+  if (!line.table || line.End() != location.CellEnd()) return line.Bottom();
+  return line.cell->EndRow() == location.table->Rows() ? line.tableTop + line.table->height
+                                                       : line.CellBox().bottom;
 }
 
 // Returns the position in the next or previous line, or nothing at the end or start of the text.
-std::optional<Position> NextLine(View& view, Position from, MoveDirection way) {
+std::optional<Position> FindNextLine(View& view, Position from, MoveDirection direction) {
   LoadedRecords& records = view.Records();
   uint32_t record = from.record;
   const LineBox line = records.GetLayout(record).FindLine(from.offset);
-  int64_t y = HeightBeyond(line, records.Locate(from), way);
+  int64_t y = GetHeightBeyond(line, records.Locate(from), direction);
   int64_t x = view.GetGoal().x;
   if (y < 0) {
     if (record == 0) return std::nullopt;
@@ -136,68 +137,70 @@ std::optional<Position> NextLine(View& view, Position from, MoveDirection way) {
   return FindNearestPosition(view, record, records.GetLayout(record).FindLineAt(x, y), view.GetGoal().x);
 }
 
-// Returns the range of characters around `offset` for whose runs `belongs` returns true.
-template <class Belongs>
-CharacterRange StretchAround(const Record& record, uint32_t offset, const Belongs& belongs) {
-  CharacterRange stretch{offset, offset};
-  for (TextLocation place; stretch.from > 0 && belongs(*(place = record.Locate(stretch.from - 1)).run);)
-    stretch.from = place.runStart;
-  for (TextLocation place; stretch.to < record.Length() && belongs(*(place = record.Locate(stretch.to)).run);)
-    stretch.to = place.RunEnd();
-  return stretch;
+// Returns the range of characters around `offset` for whose runs `isIncluded` returns true.
+template <class Predicate>
+CharacterRange FindRangeAround(const Record& record, uint32_t offset, const Predicate& isIncluded) {
+  CharacterRange range{offset, offset};
+  for (TextLocation location; range.from > 0 && isIncluded(*(location = record.Locate(range.from - 1)).run);)
+    range.from = location.runStart;
+  for (TextLocation location;
+       range.to < record.Length() && isIncluded(*(location = record.Locate(range.to)).run);)
+    range.to = location.RunEnd();
+  return range;
 }
 
 // Returns the offset of a character with a link directly before or after the caret. If both have a link,
 // returns the one before the caret for kBack, and otherwise the one after it.
-std::optional<uint32_t> TouchedLink(const Record& record, uint32_t offset, MoveDirection way) {
+std::optional<uint32_t> FindTouchedLink(const Record& record, uint32_t offset, MoveDirection direction) {
   const bool before = offset > 0 && record.Locate(offset - 1).run->link;
-  if (before && way == MoveDirection::kBack) return offset - 1;
+  if (before && direction == MoveDirection::kBack) return offset - 1;
   if (record.Locate(offset).run->link) return offset;
   return before ? std::optional(offset - 1) : std::nullopt;
 }
 
 // Returns the visible links of a record, each starting at its first visible character. Links that contain
 // only an end mark are left out, because there is nothing to see.
-std::vector<CharacterRange> LinksOf(LoadedRecords& records, uint32_t index) {
+std::vector<CharacterRange> GetVisibleLinks(LoadedRecords& records, uint32_t index) {
   std::vector<CharacterRange> links;
   const Record record = records.GetRecordCopy(index);
-  const auto hasNoLink = [](const TextLocation& place) { return !place.run->link; };
+  const auto hasNoLink = [](const TextLocation& location) { return !location.run->link; };
   if (record.ForEachRun(0, record.Length(), hasNoLink)) return links;
   const RecordLayout& layout = records.GetLayout(index);
-  record.ForEachRun(0, record.Length(), [&](const TextLocation& place) {
-    const bool isNew = links.empty() || place.offset >= links.back().to;
-    if (isNew && place.run->link && place.Character() != kEndMark && !layout.IsHidden(place))
-      links.push_back({place.offset, FindLinkRange(record, place.offset).to});
+  record.ForEachRun(0, record.Length(), [&](const TextLocation& location) {
+    const bool isNew = links.empty() || location.offset >= links.back().to;
+    if (isNew && location.run->link && location.Character() != kEndMark && !layout.IsHidden(location))
+      links.push_back({location.offset, FindLinkRange(record, location.offset).to});
     return true;
   });
   return links;
 }
 
-std::optional<CharacterRange> NextLinkIn(LoadedRecords& records, uint32_t index, CharacterRange here,
-                                         MoveDirection way) {
+std::optional<CharacterRange> FindNextLink(LoadedRecords& records, uint32_t index, CharacterRange here,
+                                           MoveDirection direction) {
   std::optional<CharacterRange> before;
-  for (const CharacterRange& link : LinksOf(records, index)) {
-    if (way == MoveDirection::kForward && link.from >= here.to) return link;
-    if (way == MoveDirection::kBack && link.to <= here.from) before = link;
+  for (const CharacterRange& link : GetVisibleLinks(records, index)) {
+    if (direction == MoveDirection::kForward && link.from >= here.to) return link;
+    if (direction == MoveDirection::kBack && link.to <= here.from) before = link;
   }
   return before;
 }
 
 // Returns the position before the first character of the link, or, for kBack, after its last one. If the
 // caret would be at another link or at none there, returns the position one character further inside.
-Position CaretAtLink(LoadedRecords& records, uint32_t index, CharacterRange link, MoveDirection way) {
-  const Position edge{index, way == MoveDirection::kBack ? link.to : link.from};
+Position GetCaretPositionAtLink(LoadedRecords& records, uint32_t index, CharacterRange link,
+                                MoveDirection direction) {
+  const Position edge{index, direction == MoveDirection::kBack ? link.to : link.from};
   const LinkPtr touched = GetLinkLocation(records, Selection::Between(records, edge, edge)).run->link;
   if (IsSameLink(touched, records.Locate({index, link.from}).run->link)) return edge;
-  return {index, way == MoveDirection::kBack ? link.to - 1 : link.from + 1};
+  return {index, direction == MoveDirection::kBack ? link.to - 1 : link.from + 1};
 }
 
 }  // namespace
 
 Position FindVisibleFrom(LoadedRecords& records, Position position) {
   const RecordLayout& layout = records.GetLayout(position.record);
-  for (TextLocation place; layout.IsHidden(place = layout.Text().Locate(position.offset));)
-    position.offset = std::max(position.offset + 1, place.RunEnd() - 1);
+  for (TextLocation location; layout.IsHidden(location = layout.Text().Locate(position.offset));)
+    position.offset = std::max(position.offset + 1, location.RunEnd() - 1);
   return position;
 }
 
@@ -207,14 +210,14 @@ std::optional<Position> FindVisibleBefore(LoadedRecords& records, Position posit
 }
 
 Position GetMovementStart(View& view) {
-  if (!HasLeftCaret(view)) return view.GetSelection().caret;
+  if (!HasScrolledAway(view)) return view.GetSelection().caret;
   Viewport& viewport = view.GetViewport();
-  return TextAt(view, viewport.TextLeft() + view.GetGoal().x, viewport.Size().height / 4);
+  return GetTextPositionAt(view, viewport.TextLeft() + view.GetGoal().x, viewport.Size().height / 4);
 }
 
 CharacterRange FindLinkRange(const Record& record, uint32_t offset) {
   const LinkPtr link = record.Locate(offset).run->link;
-  return StretchAround(record, offset, [&](const Run& run) { return IsSameLink(run.link, link); });
+  return FindRangeAround(record, offset, [&](const Run& run) { return IsSameLink(run.link, link); });
 }
 
 int64_t GetPageScrollDistance(int32_t viewSize) {
@@ -246,18 +249,18 @@ void MoveByWord(View& view, MoveDirection direction, bool extend) {
 
 void MoveByCell(View& view, MoveDirection direction, bool extend) {
   Move(view, direction, extend, [&](Position start) {
-    const TextLocation place = view.Records().Locate(start);
-    if (!place.table) return start;
-    if (direction == MoveDirection::kForward) return Position{start.record, place.CellEnd()};
-    return Position{start.record, place.blockStart +
-                                      place.table->Cells().StartOf(std::max<size_t>(place.cellIndex, 1) - 1)};
+    const TextLocation location = view.Records().Locate(start);
+    if (!location.table) return start;
+    if (direction == MoveDirection::kForward) return Position{start.record, location.CellEnd()};
+    return Position{start.record, location.blockStart + location.table->Cells().StartOf(
+                                                            std::max<size_t>(location.cellIndex, 1) - 1)};
   });
 }
 
 void MoveByLines(View& view, MoveDirection direction, uint32_t count, bool extend) {
   Position position = GetMovementStart(view);
   for (; count > 0; --count) {
-    const std::optional<Position> next = NextLine(view, position, direction);
+    const std::optional<Position> next = FindNextLine(view, position, direction);
     if (!next) break;
     position = *next;
   }
@@ -276,7 +279,7 @@ void MoveByPage(View& view, MoveDirection direction, bool extend) {
   const bool moved = viewport.ScrollBy(
       0, direction == MoveDirection::kBack ? -GetPageScrollDistance(height) : GetPageScrollDistance(height));
   const int64_t y = moved ? view.GetGoal().y : direction == MoveDirection::kBack ? 0 : height;
-  view.MoveCaret(TextAt(view, viewport.TextLeft() + view.GetGoal().x, y), extend);
+  view.MoveCaret(GetTextPositionAt(view, viewport.TextLeft() + view.GetGoal().x, y), extend);
 }
 
 void MoveToEndOfLine(View& view, MoveDirection direction, bool extend) {
@@ -291,9 +294,9 @@ void MoveToEndOfLine(View& view, MoveDirection direction, bool extend) {
 
 void MoveToEndOfParagraph(View& view, MoveDirection direction, bool extend) {
   Move(view, direction, extend, [&](Position start) {
-    const TextLocation place = view.Records().Locate(start);
-    return Position{start.record,
-                    direction == MoveDirection::kBack ? place.paragraphStart : place.ParagraphEnd() - 1};
+    const TextLocation location = view.Records().Locate(start);
+    return Position{start.record, direction == MoveDirection::kBack ? location.paragraphStart
+                                                                    : location.ParagraphEnd() - 1};
   });
 }
 
@@ -306,7 +309,7 @@ void MoveToEndOfText(View& view, MoveDirection direction, bool extend) {
 void MoveToEndOfLink(View& view, MoveDirection direction, bool extend) {
   Move(view, direction, extend, [&](Position start) {
     const Record& record = view.Records().Text(start.record);
-    const std::optional<uint32_t> touched = TouchedLink(record, start.offset, direction);
+    const std::optional<uint32_t> touched = FindTouchedLink(record, start.offset, direction);
     if (!touched) controls::Fail(ZRCTRL_FAILED, msg::kNoLinkHere);
     const CharacterRange link = FindLinkRange(record, *touched);
     return Position{start.record, direction == MoveDirection::kBack ? link.from : link.to};
@@ -319,9 +322,9 @@ bool SelectField(View& view, const tagTAVID& field) {
   const auto hasField = [&](const Run& run) {
     return std::ranges::count(run.attributes->fields, field) != 0;
   };
-  const CharacterRange stretch = StretchAround(record, caret, hasField);
-  if (stretch.from == stretch.to) return false;
-  view.Select({index, stretch.from}, {index, std::min(stretch.to, record.Length() - 1)});
+  const CharacterRange range = FindRangeAround(record, caret, hasField);
+  if (range.from == range.to) return false;
+  view.Select({index, range.from}, {index, std::min(range.to, record.Length() - 1)});
   return true;
 }
 
@@ -332,17 +335,17 @@ void MoveToNextLink(View& view, MoveDirection direction, const std::function<voi
   CharacterRange here{start.offset, start.offset};
   if (touched.run->link) here = FindLinkRange(records.Text(start.record), touched.offset);
   uint32_t record = start.record;
-  std::optional<CharacterRange> next = NextLinkIn(records, record, here, direction);
+  std::optional<CharacterRange> next = FindNextLink(records, record, here, direction);
   while (!next) {
     if (record == (direction == MoveDirection::kBack ? 0 : records.Count() - 1))
       controls::Fail(ZRCTRL_FAILED, msg::kNoMoreLinks);
     beforeRecord();
     direction == MoveDirection::kBack ? --record : ++record;
-    next = NextLinkIn(records, record,
-                      direction == MoveDirection::kBack ? CharacterRange{DOCUMENT_END} : CharacterRange{},
-                      direction);
+    next = FindNextLink(records, record,
+                        direction == MoveDirection::kBack ? CharacterRange{DOCUMENT_END} : CharacterRange{},
+                        direction);
   }
-  view.MoveCaret(CaretAtLink(records, record, *next, direction), false);
+  view.MoveCaret(GetCaretPositionAtLink(records, record, *next, direction), false);
   view.RevealCaret();
 }
 

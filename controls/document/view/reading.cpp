@@ -9,9 +9,9 @@
 namespace document {
 namespace {
 
-constexpr const char* kAll = "[include:[universe][fulltext]]";
+constexpr const char* kAllRecordsQuery = "[include:[universe][fulltext]]";
 
-uint32_t MessageOf(FragmentBuilder::Fault fault) {
+uint32_t GetFaultMessage(FragmentBuilder::Fault fault) {
   switch (fault) {
     case FragmentBuilder::Fault::kTableInTable:
       return msg::kTableInTable;
@@ -24,7 +24,7 @@ uint32_t MessageOf(FragmentBuilder::Fault fault) {
   }
 }
 
-Record Read(const std::function<int32_t(FragmentBuilder&)>& send) {
+Record BuildRecord(const std::function<int32_t(FragmentBuilder&)>& send) {
   FragmentBuilder builder;
   const int32_t result = send(builder);
   if (result != TAV_OK && builder.GetFault() == FragmentBuilder::Fault::kNone) {
@@ -35,17 +35,17 @@ Record Read(const std::function<int32_t(FragmentBuilder&)>& send) {
   }
   std::optional<Fragment> fragment = builder.Finish();
   return fragment ? std::move(fragment->front())
-                  : Record::Error(uikit::FastString(MessageOf(builder.GetFault())));
+                  : Record::Error(uikit::FastString(GetFaultMessage(builder.GetFault())));
 }
 
 }  // namespace
 
 AllRecords::AllRecords(tagTAV* infobase) {
-  controls::Check(Tav_CreateBinderA(infobase, nullptr, 1, &kAll, &page_, &binder_));
+  controls::Check(Tav_CreateBinderA(infobase, nullptr, 1, &kAllRecordsQuery, &page_, &binder_));
 }
 
 AllRecords::AllRecords(tagTAVBINDER* binder) {
-  controls::Check(Tav_AddPageA(binder, kAll, &page_));
+  controls::Check(Tav_AddPageA(binder, kAllRecordsQuery, &page_));
 }
 
 AllRecords::~AllRecords() {
@@ -65,7 +65,7 @@ tagTAVID AllRecords::GetIdAbove(const tagTAVID& record, uint32_t distance) const
 }
 
 Record ReadPageRecord(tagTAVPAGE* page, uint32_t index) {
-  Record record = Read([&](FragmentBuilder& builder) {
+  Record record = BuildRecord([&](FragmentBuilder& builder) {
     return Tav_ReadPageRecordsA(page, index, 1, FragmentBuilder::Proc, &builder);
   });
   // Even a damaged record needs its ID, because the view uses the ID to return to its position.
@@ -74,7 +74,8 @@ Record ReadPageRecord(tagTAVPAGE* page, uint32_t index) {
 }
 
 Record ReadStoredText(tagTAVREAD* reader) {
-  return Read([&](FragmentBuilder& builder) { return Tav_ReadTxr(reader, FragmentBuilder::Proc, &builder); });
+  return BuildRecord(
+      [&](FragmentBuilder& builder) { return Tav_ReadTxr(reader, FragmentBuilder::Proc, &builder); });
 }
 
 }  // namespace document

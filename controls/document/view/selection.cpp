@@ -25,17 +25,17 @@ void SelectCells(Selection& selection, const TextLocation& first, const TextLoca
 Selection Selection::Between(LoadedRecords& records, Position anchor, Position caret) {
   Selection selection{anchor, caret, std::min(anchor, caret), std::max(anchor, caret)};
   const TextLocation first = records.Locate(selection.start), last = records.Locate(selection.end);
-  const bool isInRecord = anchor.record == caret.record;
-  selection.isInTable = isInRecord && first.table && first.block == last.block;
+  const bool isInOneRecord = anchor.record == caret.record;
+  selection.isInTable = isInOneRecord && first.table && first.block == last.block;
   selection.isInCell = selection.isInTable && first.cell == last.cell;
-  selection.isInParagraph = isInRecord && first.paragraphStart == last.paragraphStart;
+  selection.isInParagraph = isInOneRecord && first.paragraphStart == last.paragraphStart;
   if (!selection.isInTable) {
     if (first.table) selection.start.offset = first.blockStart;
     if (last.table) selection.end.offset = last.TableEnd();
   } else if (!selection.isInCell) {
     SelectCells(selection, first, last);
   }
-  if (isInRecord && first.offset + 1 == last.offset && first.Character() == kObject)
+  if (isInOneRecord && first.offset + 1 == last.offset && first.Character() == kObject)
     selection.kind = Kind::kObject;
   return selection;
 }

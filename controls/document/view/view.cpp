@@ -79,9 +79,9 @@ void View::Select(Position anchor, Position caret) {
 }
 
 TextLocation View::GetReportedLocation() {
-  TextLocation place = document::GetReportedLocation(records_, selection_);
-  if (typingRun_) place.run = &*typingRun_;
-  return place;
+  TextLocation location = document::GetReportedLocation(records_, selection_);
+  if (typingRun_) location.run = &*typingRun_;
+  return location;
 }
 
 void View::RevealCaret(Band band) {

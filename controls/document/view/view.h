@@ -16,7 +16,7 @@ struct CaretGoal {
 
 class View {
  public:
-  explicit View(ContentProvider& supplier) : typesetter_(supplier) {}
+  explicit View(ContentProvider& provider) : typesetter_(provider) {}
 
   Typesetter& GetTypesetter() { return typesetter_; }
   LoadedRecords& Records() { return records_; }

@@ -9,7 +9,7 @@ namespace {
 
 // Returns the new offset of a position after others have changed the text of a record. If possible, it is
 // between the same characters as before.
-uint32_t Follow(uint32_t offset, const std::string& before, const std::string& now) {
+uint32_t FindNewOffset(uint32_t offset, const std::string& before, const std::string& now) {
   constexpr size_t kLongestContext = 64;
   if (offset >= before.size()) return offset;
   const size_t start = static_cast<size_t>(std::ranges::mismatch(before, now).in1 - before.begin());
@@ -76,23 +76,23 @@ void View::SetViewPosition(const tagDOCUMENTVIEWPOS& position) {
 
 void View::OnRecordsInserted(uint32_t first, uint32_t count) {
   if (!records_.IsEmptyPage()) {
-    const auto corrected = [&](uint32_t index) { return index >= first ? index + count : index; };
+    const auto correctIndex = [&](uint32_t index) { return index >= first ? index + count : index; };
     for (Position* end : {&selection_.anchor, &selection_.caret, &selection_.start, &selection_.end})
-      end->record = corrected(end->record);
-    viewport_.UpdateTopRecord(corrected(viewport_.TopRecord()), viewport_.TopDistance());
+      end->record = correctIndex(end->record);
+    viewport_.UpdateTopRecord(correctIndex(viewport_.TopRecord()), viewport_.TopDistance());
   }
   records_.OnRecordsInserted(first, count);
 }
 
 void View::OnRecordsRemoved(uint32_t first, uint32_t count) {
   const auto isGone = [&](uint32_t index) { return index >= first && index - first < count; };
-  const auto corrected = [&](uint32_t index) {
+  const auto correctIndex = [&](uint32_t index) {
     return isGone(index) ? first : index > first ? index - count : index;
   };
   for (Position* end : {&selection_.anchor, &selection_.caret, &selection_.start, &selection_.end})
-    *end = {corrected(end->record), isGone(end->record) ? 0 : end->offset};
+    *end = {correctIndex(end->record), isGone(end->record) ? 0 : end->offset};
   const uint32_t top = viewport_.TopRecord();
-  viewport_.UpdateTopRecord(corrected(top), isGone(top) ? 0 : viewport_.TopDistance());
+  viewport_.UpdateTopRecord(correctIndex(top), isGone(top) ? 0 : viewport_.TopDistance());
   records_.OnRecordsRemoved(first, count);
 }
 
@@ -103,7 +103,7 @@ void View::UpdateRecordCount() {
 }
 
 void View::Reload() {
-  const tagDOCUMENTVIEWPOS place = GetViewPosition();
+  const tagDOCUMENTVIEWPOS viewPosition = GetViewPosition();
   const Selection before = selection_;
   const auto textAt = [this](const Position& position) {
     LoadedRecord* const record = records_.Find(position.record);
@@ -112,16 +112,16 @@ void View::Reload() {
   const std::optional<Record> anchorText = textAt(before.anchor), caretText = textAt(before.caret);
   const uint32_t topBefore = viewport_.TopRecord();
   records_.Reload();
-  const Position top =
-      Find(place.topRecord, static_cast<uint32_t>(place.topDistance)).value_or(Position{topBefore});
+  const Position top = Find(viewPosition.topRecord, static_cast<uint32_t>(viewPosition.topDistance))
+                           .value_or(Position{topBefore});
   const auto find = [this](const tagTAVID& id, const Position& old, const std::optional<Record>& text) {
     Position now = Find(id, old.offset).value_or(Position{old.record});
     if (now.offset > 0 && text)
-      now.offset = Follow(now.offset, GetCharacters(*text), GetCharacters(records_.Text(now.record)));
+      now.offset = FindNewOffset(now.offset, GetCharacters(*text), GetCharacters(records_.Text(now.record)));
     return now;
   };
-  Select(find(place.anchorRecord, before.anchor, anchorText),
-         find(place.caretRecord, before.caret, caretText));
+  Select(find(viewPosition.anchorRecord, before.anchor, anchorText),
+         find(viewPosition.caretRecord, before.caret, caretText));
   // If the record has become shorter than this distance, start at its top. Otherwise, the view would move to
   // the next record.
   const uint32_t index = std::min(top.record, records_.Count() - 1);

@@ -11,9 +11,10 @@ constexpr int64_t kPageInches = 11;
 }  // namespace
 
 TextAreaWidth Viewport::GetTextArea() const {
-  const int64_t room = std::max<int64_t>(size_.width - 2 * int64_t{margin_}, 0);
-  const int64_t width = maxTextWidth_ ? std::min(room, typesetter_.ToUnits(maxTextWidth_)) : room;
-  return {width, (room - width) / 2};
+  const int64_t availableWidth = std::max<int64_t>(size_.width - 2 * int64_t{margin_}, 0);
+  const int64_t width =
+      maxTextWidth_ ? std::min(availableWidth, typesetter_.ToUnits(maxTextWidth_)) : availableWidth;
+  return {width, (availableWidth - width) / 2};
 }
 
 int64_t Viewport::HorizontalRange() const {
@@ -25,9 +26,9 @@ int64_t Viewport::HorizontalRange() const {
 int64_t Viewport::HiddenWidthAtRight() {
   int64_t right = 0;
   for (const Visible& record : VisibleRecords()) {
-    for (const LayoutBlock& slot :
+    for (const LayoutBlock& block :
          records_.GetLayout(record.index).GetBlocksBetween(-record.top, size_.height - record.top))
-      right = std::max(right, slot.Right(typesetter_));
+      right = std::max(right, block.Right(typesetter_));
   }
   return std::max<int64_t>(TextLeft() + right + margin_ - size_.width, 0);
 }
@@ -64,9 +65,10 @@ std::optional<int64_t> Viewport::FindTopNearView(uint32_t index) {
 bool Viewport::ShowsFrozenHeaders() {
   for (const Visible& record : VisibleRecords()) {
     const Box view = GetViewInRecord(record.top);
-    for (const LayoutBlock& slot : records_.GetLayout(record.index).GetBlocksBetween(view.top, view.bottom)) {
+    for (const LayoutBlock& block :
+         records_.GetLayout(record.index).GetBlocksBetween(view.top, view.bottom)) {
       const HeaderShift shift =
-          slot.table ? slot.table->GetFrozenShift(view.MovedBy(0, -slot.top)) : HeaderShift{};
+          block.table ? block.table->GetFrozenShift(view.MovedBy(0, -block.top)) : HeaderShift{};
       if (shift.x || shift.y) return true;
     }
   }
@@ -162,8 +164,8 @@ void Viewport::ScrollHorizontallyTo(const LineBox& line, double x) {
     if (line.cell->column < line.table->table->HeaderColumns()) return MoveLeftTo(0);
     bandLeft = std::min(TextLeft() + line.table->HeaderBox().right + shift, bandRight - 1);
   }
-  const int64_t place = TextLeft() + std::llround(x);
-  if (place < bandLeft || place > bandRight) MoveLeftTo(left_ + place - (bandLeft + bandRight) / 2);
+  const int64_t position = TextLeft() + std::llround(x);
+  if (position < bandLeft || position > bandRight) MoveLeftTo(left_ + position - (bandLeft + bandRight) / 2);
 }
 
 Viewport::Anchor Viewport::GetAnchor() {
