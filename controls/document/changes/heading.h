@@ -14,9 +14,9 @@ struct HeadingText {
   bool operator==(const HeadingText&) const = default;
 };
 
-// Returns the heading text as it would be stored: the first continuous text that is marked, without the end
-// mark of the record. If no text is marked, but the record has a level, the heading text is the first
-// paragraph without its end mark.
+// Returns the heading text as it would be stored: the first continuous range that is marked as heading text,
+// without the end mark of the record. If nothing is marked, but the record has a level, the heading text is
+// the first paragraph without its end mark.
 HeadingText GetHeadingText(const Record& record);
 // Returns the record after marking exactly these characters as heading text.
 Record WithHeading(Record record, HeadingText heading);
@@ -25,8 +25,8 @@ inline Record WithNormalizedHeading(const Record& record) {
   return WithHeading(record, GetHeadingText(record));
 }
 
-// If the characters [from, to) were inserted in the middle of a heading text, marks them as heading text,
-// too. Otherwise, only the part before them would remain heading text.
+// If the characters [from, to) are in the middle of a heading text, marks them as heading text, too. Call
+// this after inserting text. Otherwise, only the part before the new text would remain heading text.
 Record ExtendHeadingOver(Record record, uint32_t from, uint32_t to);
 
 }  // namespace document

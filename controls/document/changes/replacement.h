@@ -1,8 +1,8 @@
 // All insertions and deletions are replacements: a range of text is replaced with a fragment.
 //
-// The end mark of a paragraph or record carries its attributes. Therefore, the text before the range is
-// joined with the first paragraph and record of the fragment, and gets their attributes. The end of the
-// fragment is joined with the paragraph and record after the range, and gets theirs.
+// The attributes of a paragraph or record belong to its end mark. The text before the range is therefore
+// joined with the first paragraph and record of the fragment, and takes on their attributes. The end of the
+// fragment is joined with the text after the range, and takes on the attributes there.
 #pragma once
 
 #include <optional>
@@ -18,9 +18,9 @@ struct Replacement {
   Position from;
   Position to;
   bool isInCell = false;
-  // The new text. In a cell, it can only contain paragraphs. The IDs of its records are given to the records
-  // of the result. Marks before the fragment's last end mark, which isn't inserted itself, are inserted
-  // before those of the character after the range.
+  // The new text. In a cell, it can only contain paragraphs. The resulting records get the IDs of the
+  // fragment's records. The last end mark of the fragment isn't inserted, but marks directly before it are.
+  // They precede the marks of the character after the range.
   Fragment fragment{Record::Empty()};
 
   // Changes to the paragraph that contains `to`: its new note (null to remove the note), and how many marks
@@ -36,19 +36,20 @@ struct ReplaceResult {
 };
 
 // Replaces a range of text. `records` are all records from the first to the last one in the range. If the
-// fragment starts with a table and follows text in the same paragraph, that paragraph is ended first. If text
-// without a paragraph end would precede any other table, the text is moved into the first cell of that table.
+// fragment starts with a table and is inserted in the middle of a paragraph, a paragraph end is inserted
+// before the table. If text would otherwise be directly before a table, without a paragraph end, it is moved
+// into the first cell of the table.
 ReplaceResult Replace(std::span<const Record> records, const Replacement& replacement);
 
-// Returns the marks that must be kept when the characters before `to` are deleted. `from` is where the
-// deletion starts in this record. Destinations and bookmarks are deleted together with the character after
-// them. Other marks apply to a whole run, and are deleted only with its last character.
+// Returns the marks that must be kept when the text before `to` is deleted. `from` is where the deletion
+// starts in this record. A destination or bookmark is deleted together with the character after it. Other
+// marks, such as comments, apply to a whole run, and are deleted only with the last character of the run.
 std::vector<Mark> GetRemainingMarks(const Record& record, uint32_t from, uint32_t to);
 
-// Returns a record that inserts exactly these blocks when it is used as a fragment. It ends with an
-// additional empty paragraph, whose end mark isn't inserted.
+// Returns a record for a fragment that inserts exactly these blocks. The record also contains an empty
+// paragraph at its end, which isn't inserted.
 Record MakeFragment(std::initializer_list<Block> blocks);
-// Returns a record that inserts exactly these characters when it is used as a fragment.
+// Returns a record for a fragment that inserts exactly these characters.
 Record MakeFragment(std::string_view characters, const Run& prototype);
 // Returns an empty paragraph with the attributes of `paragraph`, but without its note. The end mark has the
 // attributes and the link of `run`.

@@ -27,8 +27,9 @@ Record TransformRuns(const Record& record, const Extent& extent, const RunChange
 // new mark. If `id` is empty, only removes the old one.
 Record ReplaceMark(const Record& record, uint32_t offset, Mark::Kind kind, const tagTAVID& id);
 
-// Returns the format `own` of a text after a user has requested changes. Members that the request sets to
-// their inherited values are removed from the format, because the text inherits them anyway.
+// Returns the overrides of a text after the user has changed some formats. `own` are the previous overrides,
+// `request` contains the changed formats, and `inherited` are the formats without overrides. If a changed
+// format equals the inherited one, its override is removed.
 template <class Format>
 Format ApplyFormatRequest(const Format& own, const Format& request, const Format& inherited) {
   Format applied = Canonical(own, ~request.mask);

@@ -19,8 +19,8 @@ TablePtr InsertIntoTable(const Table& table, TableAxis tableAxis, uint32_t posit
 // Deletes the rows or columns [first, end). Returns null if nothing would be left. A merged cell that extends
 // beyond the deleted rows remains, but loses its text if its first row is deleted.
 TablePtr DeleteFromTable(const Table& table, TableAxis tableAxis, uint32_t first, uint32_t end);
-// Returns the end of the rows that disappear if only `row` is deleted. These are several rows if all cells of
-// the row extend further down.
+// Returns the end of the rows that must be deleted together with `row`. If all cells of this row extend
+// further down, the rows below can't exist without it.
 uint32_t FindEndOfRowGroup(const Table& table, uint32_t row);
 
 // Merges the cells of a range that doesn't cut through merged cells. Only the text of the first cell is kept.
@@ -28,7 +28,7 @@ uint32_t FindEndOfRowGroup(const Table& table, uint32_t row);
 TablePtr MergeTableCells(const Table& table, const CellRange& range);
 TablePtr SplitTableCell(const Table& table, size_t cellIndex);
 
-// Calls `change` for each cell in the range. It must not change the position or size of the cell.
+// Calls `change` for each cell in the range. `change` must not modify the position or size of the cell.
 TablePtr ChangeTableCells(const Table& table, const CellRange& range,
                           const std::function<void(Cell&)>& change);
 TablePtr ChangeTableFormat(const Table& table, const tagTAVTABLE& format);

@@ -22,8 +22,8 @@ std::optional<GridSize> PlaceCells(std::vector<UnplacedCell>& cells, uint64_t ma
   uint32_t column = 0;
   const auto isTaken = [&](uint32_t at) { return at < freeFrom.size() && freeFrom[at] > row; };
   for (auto& [cell, endsRow] : cells) {
-    // Skip rows that are completely covered by cells from above. The list contains no cell for such a row,
-    // and therefore no end of the row.
+    // Skip rows that are completely covered by cells from above. Stored text contains no cells for such a
+    // row, so the next cell belongs to the row after it.
     if (column == 0 && !freeFrom.empty()) row = std::max(row, std::ranges::min(freeFrom));
     while (isTaken(column)) ++column;
     cell.row = row;
@@ -49,8 +49,8 @@ class Grid {
     }
   }
 
-  // Widens each cell that has only free positions to its right, in all rows that it spans. This can only be
-  // the last cell of a row.
+  // Widens a cell if the positions to its right are free in all rows that it spans. Only the last cell of a
+  // row can have such free positions.
   void WidenCells() {
     for (uint32_t index = 0; index < cells_.size(); ++index) {
       Cell& cell = cells_[index];

@@ -65,7 +65,7 @@ struct FontMember {
   }
 };
 
-// An array, and the member that contains the number of used entries.
+// An array, and the member that says how many of its entries are used.
 template <class Format, class Entry, size_t kCapacity>
 struct ArrayMember {
   uint32_t Format::*count;
@@ -82,7 +82,8 @@ struct ArrayMember {
   }
 };
 
-// Each overload calls `visit` with the mask bit and the description of every member of a format.
+// Each overload calls `visit` for every member of a format. It passes the member's mask bit, and an object
+// that can copy and compare the member.
 
 void ForEachMember(const tagTAVCHARA&, auto visit) {
   using F = tagTAVCHARA;

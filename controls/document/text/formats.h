@@ -1,6 +1,6 @@
 // Functions for the format structures of common/txr.h, such as tagTAVCHARA: they overlay one format on
-// another, or find the differences between two. Each structure has a `mask`, whose bits say which members are
-// set.
+// another, or find the differences between two. Each of these structures has a mask, whose bits say which
+// members are set.
 #pragma once
 
 #include <cstdint>
@@ -18,8 +18,8 @@ constexpr bool IsAutomatic(uint32_t color) {
   return color & TAVCOLOR_SPECIAL;
 }
 
-// Returns a format in which no member is set. The gap, the padding and the space before and after a table
-// nevertheless contain their default values.
+// Returns a format in which no member is set. In a tagTAVTABLE, the gap, the padding and the space before and
+// after the table still contain default values.
 template <class Format>
 Format EmptyFormat() {
   return {.size = sizeof(Format)};
@@ -40,8 +40,8 @@ std::string_view FontName(const tagTAVCHARA& format);
 template <class Format>
 void Overlay(Format& target, const Format& source, uint32_t members = kAllMembers);
 
-// Returns a copy in which only those members are set that are set in `format` and included in `members`. All
-// other bytes are normalized, so that formats with the same meaning can be compared byte by byte.
+// Returns a copy of `format` with only the members that are set and included in `members`. Everything else is
+// normalized, so that formats with the same meaning are equal byte by byte.
 template <class Format>
 Format Canonical(const Format& format, uint32_t members = kAllMembers) {
   Format canonical = EmptyFormat<Format>();
@@ -49,9 +49,9 @@ Format Canonical(const Format& format, uint32_t members = kAllMembers) {
   return canonical;
 }
 
-// Returns the mask bits of all members whose values look different, whether or not the members are marked as
-// set. Font names are compared case-insensitively. The color of a border or of shading counts only if the
-// border or shading is visible.
+// Returns the mask bits of all members that differ visibly, even if they aren't marked as set. Font names are
+// compared case-insensitively. The color of a border or of shading counts only if the border or shading is
+// visible.
 template <class Format>
 uint32_t Differences(const Format& a, const Format& b);
 

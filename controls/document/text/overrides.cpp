@@ -3,8 +3,9 @@
 namespace document {
 namespace {
 
-// Collects the attributes of several runs or paragraphs. Afterwards, the call operator removes from an
-// attribute set everything that was the same in all of them.
+// Removes attributes that several runs or paragraphs have in common. First call `Add` with the attributes of
+// each run or paragraph. Then call the object as a function to remove the common attributes from each of
+// them.
 template <class Attributes>
 class UniformOverrideRemover {
  public:

@@ -1,7 +1,7 @@
-// Removes overrides when the user chooses another level or paragraph style. An override is a style or format
-// that the text itself specifies, and that therefore hides the one of its level or paragraph style. Overrides
-// that apply to the whole text are removed, so that the new level or style takes effect. Overrides that apply
-// only to parts of the text, such as a word in italics, are kept.
+// Removes overrides when the user chooses another level or paragraph style. Overrides are styles and formats
+// that the text itself specifies. They take precedence over the formats of the level or paragraph style.
+// Overrides that apply to the whole text are removed, so that the new level or style takes effect. Overrides
+// that apply only to parts of the text, such as a word in italics, are kept.
 #pragma once
 
 #include "controls/document/text/record.h"
@@ -9,11 +9,11 @@
 namespace document {
 
 // Prepares a paragraph for a new paragraph style. Removes the character style and the character formats that
-// are the same in all runs. They don't have to be the same at the end mark.
+// are the same in all runs. The end mark of the paragraph may have different formats.
 ParagraphPtr RemoveUniformOverrides(const ParagraphPtr& paragraph);
 // Prepares a record for a new level. Removes the character style and the character formats that are the same
-// in all runs, except perhaps at the record's end mark. Also removes the paragraph style and the paragraph
-// formats that are the same in all paragraphs.
+// in all runs; the end mark of the record may have different ones. Also removes the paragraph style and the
+// paragraph formats that are the same in all paragraphs.
 Record RemoveUniformOverrides(const Record& record);
 
 // Applies `change` to the attributes of each run, and returns the changed paragraph. If nothing has changed,

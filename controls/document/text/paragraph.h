@@ -55,7 +55,8 @@ struct Link {
   bool hasHit = false;  // `content` contains a search hit
 
   static Link From(const tagTAVLINKA& record);
-  // Returns a structure for the manager. Its pointers refer to the strings of this link.
+  // Converts the link to a structure of the manager. The structure contains pointers to the strings of this
+  // link.
   tagTAVLINKA ToRecord() const;
 };
 using LinkPtr = std::shared_ptr<const Link>;
@@ -95,8 +96,8 @@ struct Mark {
 
   uint32_t offset = 0;
   Kind kind = Kind::kDestination;
-  tagTAVID id{};     // for destinations and bookmarks
-  std::string data;  // for comments and scripts
+  tagTAVID id{};     // only for destinations and bookmarks
+  std::string data;  // only for comments and scripts
 };
 
 // Use the `Append` functions to build a paragraph. It must not change any more once it is shared. A complete

@@ -25,13 +25,15 @@ uint32_t EncodeCell(const Cell& cell) {
          (cell.isHeaderColumn ? kCellHeaderColumn : 0) | (cell.isHeaderRow ? kCellHeaderRow : 0);
 }
 
-// Writes runs, marks and characters in one of the two token orders.
+// Writes the text of a record as tokens, either in the stored order or in the order of a range (see
+// TokenOrder).
 class RecordWriter {
  public:
   RecordWriter(const Record& record, TokenOrder order, TokenSink& sink)
       : record_(record), order_(order), sink_(sink) {}
 
-  // Writes everything that precedes the text of a paragraph in the stored order, such as its format.
+  // In the stored order, the format of a paragraph and similar tokens precede its text. This function writes
+  // them.
   void WriteParagraphStart(const TextLocation& location) {
     if (location.table && location.offset == location.blockStart) {
       sink_.Send(TXR_BEGIN_TABLE);
@@ -47,8 +49,9 @@ class RecordWriter {
     WriteNote(*location.paragraph);
   }
 
-  // Writes everything that follows the text of a paragraph in the order of a range. `asTable` is false if the
-  // paragraph is outside tables, or if its table is written as plain paragraphs.
+  // In the order of a range, the format of a paragraph and similar tokens follow its text. This function
+  // writes them. `asTable` is false if the paragraph is outside tables, or if its table is written as plain
+  // paragraphs.
   void WriteParagraphEnd(const TextLocation& location, bool asTable) {
     const ParaAttributes& attributes = *location.paragraph->attributes;
     sink_.Send(TXR_PARAFORMAT, GetAddress(&attributes.local));

@@ -21,8 +21,8 @@ enum : uint32_t {
   kTokenEnd = 255
 };
 
-// The value that the token TXR_CELL carries: two flags, and the numbers of additional rows and columns that
-// the cell spans, which start at the bits given by the shifts.
+// The value of the token TXR_CELL contains these flags. It also contains the numbers of additional rows and
+// columns that the cell spans, shifted to the left by these numbers of bits.
 constexpr uint32_t kCellHeaderRow = 1;
 constexpr uint32_t kCellHeaderColumn = 2;
 constexpr int kCellRowsShift = 16;
