@@ -22,7 +22,7 @@ Record CopyWithoutText(const Record& record) {
           record.hasPageBreak, record.isTagged, record.isReconciled};
 }
 
-// Joins pieces of text to a record. Blocks that are added as a whole are shared, not copied.
+// Builds a record from pieces of other records. Blocks that are included as a whole are shared, not copied.
 class TextJoiner {
  public:
   uint32_t Length() const { return blocks_.Length() + openParagraph_.Length(); }
@@ -60,8 +60,8 @@ class TextJoiner {
     }
   }
 
-  // Returns a record with everything that was added since the last call, and with the attributes of `like`.
-  // The text must end with an end mark.
+  // Returns a record with all text that was added since the last call. This text must end with an end mark.
+  // The other properties of the record are copied from `like`.
   Record TakeRecord(const Record& like) {
     Record record = CopyWithoutText(like);
     record.blocks = std::exchange(blocks_, {});
@@ -103,8 +103,8 @@ Fragment CopyRange(std::span<const Record> records, uint32_t from, uint32_t to) 
   return fragment;
 }
 
-// Adds the text after the replaced range, up to the end of the record. The paragraph with the end of the
-// range gets the note and loses the marks that the replacement specifies.
+// Adds the text after the replaced range, up to the end of the record. In the first paragraph of this text,
+// changes the note and removes the marks as specified in the replacement.
 void AddRest(TextJoiner& joiner, const Record& tail, const Replacement& replacement) {
   uint32_t to = replacement.to.offset;
   const TextLocation location = tail.Locate(to);

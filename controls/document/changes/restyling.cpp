@@ -36,8 +36,8 @@ std::pair<uint32_t, uint32_t> ClipToParagraph(const Paragraph& paragraph, uint32
   return {std::max(extent.from, start) - start, std::min(extent.to - start, paragraph.Length())};
 }
 
-// Calls `change` for each run in [from, to), with the offset at which the run starts. `change` may set an
-// earlier end for the run. It is then called again for the rest.
+// Calls `change` for each run in [from, to), with the offset at which the run starts. If `change` reduces the
+// end of the run, it is called again for the rest of the run.
 ParagraphPtr ChangeRuns(const ParagraphPtr& paragraph, uint32_t from, uint32_t to,
                         const std::function<void(Run&, uint32_t)>& change) {
   Paragraph result{.attributes = paragraph->attributes, .note = paragraph->note};

@@ -7,8 +7,8 @@
 namespace document {
 namespace {
 
-// Selects the members of a cell for rows or columns, so that the same code can insert and delete both: the
-// first row or column of the cell, and how many of them the cell spans.
+// The members of a cell that contain its first row and its number of rows, or its first column and its number
+// of columns. With them, the functions below can process rows and columns with the same code.
 struct Axis {
   uint32_t Cell::*first;
   uint32_t Cell::*span;

@@ -5,8 +5,8 @@
 
 namespace document {
 
-// Copy the iterator to be able to return to a position. The last character of a passage is always treated as
-// visible, and `Next` must not be called there.
+// To return to a position later, copy the iterator. The last character of a passage is always treated as
+// visible. Don't call `Next` there.
 class CharacterIterator {
  public:
   // Starts at the first visible character from `offset` on.

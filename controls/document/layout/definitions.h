@@ -6,8 +6,8 @@
 
 namespace document {
 
-// What a window shows: hidden text, and the formats of fields, highlighters and links. Text that is hidden by
-// a field, highlighter or link remains hidden even if the other formats of that definition aren't shown.
+// Determines whether hidden text is visible, and whether fields, highlighters and links change the format of
+// text. Even if a field, highlighter or link doesn't change the format, it can still hide the text.
 struct DisplayOptions {
   bool hidden = false;
   bool fields = true;
@@ -17,7 +17,8 @@ struct DisplayOptions {
   bool operator==(const DisplayOptions&) const = default;
 };
 
-// The formats that a level or paragraph style defines. Members that it doesn't define have default values.
+// The formats that a level or paragraph style defines. Members that the definition doesn't set have default
+// values.
 struct BaseFormats {
   tagTAVSTYLE style = EmptyFormat<tagTAVSTYLE>();
   tagTAVPARA paragraph = DefaultParaFormat();
@@ -28,9 +29,9 @@ struct BaseFormats {
 // level, or else the defaults. `infobase` may be null.
 BaseFormats ReadBaseFormats(tagTAV* infobase, const tagTAVID& level, const tagTAVID& style);
 
-// Returns the format of characters without overrides. It is `baseFormat` with the formats of the character
-// style, the fields, the highlighter and the link style, where later ones take precedence. Definitions that
-// can't be read are ignored.
+// Returns the format of characters without overrides: `baseFormat`, overlaid with the formats of the
+// character style, the fields, the highlighter and the link style, in this order. Definitions that can't be
+// read are ignored.
 tagTAVCHARA GetInheritedFormat(tagTAV* infobase, const DisplayOptions& options, const tagTAVCHARA& baseFormat,
                                const CharAttributes& attributes);
 

@@ -16,8 +16,7 @@ constexpr int32_t kStopAtRight = 32767;
 constexpr double kDefaultTabDistance = kTwipsPerInch / 2;
 constexpr double kTabWidthWithoutStops = kTwipsPerInch / 8;
 constexpr size_t kMaxTabsPerLine = 40;
-// Twips by which text may be too wide, so that rounding errors don't move a word that fits exactly to the
-// next line.
+// Tolerance in twips. Without it, rounding errors could move a word that fits exactly to the next line.
 constexpr double kTolerance = 1e-3;
 
 struct Stop {
@@ -173,9 +172,9 @@ class LineBreaker {
                      passage_.right)};
   }
 
-  // Sets the width of a centered, right-aligned or decimal tab, which depends on the text after the tab. `x`
-  // is the end of this text, or its decimal point. It is moved to the tab stop. For a centered tab, the
-  // middle of the text is moved there instead.
+  // Sets the width of a centered, right-aligned or decimal tab when the text after it is known. `x` is the
+  // end of this text, or its decimal point, and is moved to the tab stop. For a centered tab, the middle of
+  // the text is moved there.
   void SetPendingTabWidth(double x) {
     if (!pendingTab_) return;
     const double aligned = pendingTab_->kind == kCenterTab ? (tabX_ + x) / 2 : x;
@@ -274,7 +273,8 @@ void CopyLinesBefore(Passage& passage, const Passage& previous, uint32_t changed
                       previous.tabs.begin() + previous.lines[passage.lines.size()].firstTab);
 }
 
-// If the rest of the text started a new line in the previous layout, too, copies all of its lines.
+// If the previous layout also had a line break at the end of the last line, copies all lines after this
+// break.
 void CopyRemainingLines(Passage& passage, const Passage& previous) {
   const uint32_t growth = passage.paragraphs.Length() - previous.paragraphs.Length();
   const uint32_t start = passage.lines.back().end - growth;
@@ -294,13 +294,13 @@ void CopyRemainingLines(Passage& passage, const Passage& previous) {
 
 struct TextWidth {
   double width;        // twips
-  double indents = 1;  // the part of the indents that is used, from 0 to 1
+  double indents = 1;  // factor for the indents; less than 1 if they are reduced
 };
 
-// Returns the width for a paragraph. In a window, users can scroll to text that is too wide. On paper, a
-// paragraph is therefore never wider than its column, and large indents are reduced in narrow columns. The
-// text between them keeps the width that it would have on the full page, or in a paragraph with a width of
-// its own, but needs no more than half of the column.
+// Returns the width of a paragraph. In a window, users can scroll to text that is too wide. On paper they
+// can't, so a paragraph is never wider than its column. If the indents would leave less than half of this
+// width for the text, they are reduced, unless the text would be just as narrow on the full page or in the
+// paragraph's own width.
 TextWidth GetTextWidth(const Typesetter& typesetter, const tagTAVPARA& format, const AvailableSpace& space) {
   constexpr double kMinTextWidth = 720;
   const double column = typesetter.ToTwips(std::max<int64_t>(space.width, 0));

@@ -35,7 +35,7 @@ std::vector<PlacedCharacter> PlaceCharacters(Typesetter& typesetter, const Passa
     } else if (c == kEndMark || c == kLineBreak) {
       width = typesetter.ToTwips(kMarkerSize);
     } else if (iterator.Offset() >= line.bodyEnd) {
-      // Trailing blanks can extend beyond the right edge, but the caret stays at the edge.
+      // If blanks at the end of a line extend beyond the right edge, the caret stays at the edge.
       width = std::min(iterator.Width(), std::max(passage.right - x, 0.0));
     } else {
       x += iterator.Kerning();
@@ -47,7 +47,7 @@ std::vector<PlacedCharacter> PlaceCharacters(Typesetter& typesetter, const Passa
                       &iterator.GetRun()});
     if (c == kEndMark) break;
     x += width;
-    // If there are many trailing blanks at the right edge, the first and the last one are enough.
+    // If many blanks are beyond the right edge, only the first and the last of them are returned.
     if (width == 0 && iterator.Offset() >= line.bodyEnd) iterator.SkipWithinRun(line.end);
   }
   return placed;

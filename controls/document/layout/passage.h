@@ -41,7 +41,8 @@ struct Passage {
   Sequence<ParagraphPtr> paragraphs;
   tagTAVID level{};
   size_t formatParagraph = 0;  // the first paragraph with visible text, whose paragraph format applies to all
-  // In twips, from the left edge of the space that is available. `firstLeft` is where the first line starts.
+  // Positions in twips, from the left edge of the available space. The first line starts at `firstLeft`, and
+  // all others start at `left`.
   double firstLeft = 0;
   double left = 0;
   double right = 0;
@@ -70,13 +71,13 @@ bool HasHiddenEnd(Typesetter& typesetter, const tagTAVID& level, const Paragraph
 
 // The space for a passage. A paragraph can specify a width of its own, but this is ignored in table cells.
 struct AvailableSpace {
-  int64_t width = 0;  // units
+  int64_t width = 0;  // device units
   bool isCell = false;
 };
 
-// Breaks paragraphs into lines. After a change to the text, `previousLayout` can be the passage as it was
-// before, with the same space. Only the lines near the change are then broken again, and the others are
-// copied.
+// Breaks paragraphs into lines. To save time after a change to the text, pass the passage as it was before in
+// `previousLayout`; the available space must still be the same. Only the lines near the change are then
+// broken again.
 Passage BreakLines(Typesetter& typesetter, const tagTAVID& level, Sequence<ParagraphPtr> paragraphs,
                    AvailableSpace space, const Passage* previousLayout = nullptr);
 

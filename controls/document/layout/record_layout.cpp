@@ -13,7 +13,8 @@ const Item& FindItemAt(const std::vector<Item>& items, Value position, Value Ite
   return *(std::ranges::upper_bound(items.begin() + 1, items.end(), position, {}, begin) - 1);
 }
 
-// Returns the position of a passage in a table cell. `WithLine` then adds the line.
+// Returns a box for a passage in a table cell. It doesn't have a line yet, which must be selected with
+// `WithLine`.
 LineBox MakeBoxInCell(const LayoutBlock& block, size_t index, const CellPassage& within) {
   const Cell& cell = block.table->table->Cells()[index];
   return {.passage = &within.passage,
@@ -61,8 +62,8 @@ void RecordLayout::SetText(Record record) {
   while (head + tail < maxCommon && before[before.size() - 1 - tail] == after[after.size() - 1 - tail])
     ++tail;
 
-  // A passage must also be laid out again if only the block after it has changed, because it may continue
-  // there.
+  // If the block directly after a passage has changed, the passage must be laid out again, too, because it
+  // may now continue in that block.
   const uint32_t changedFrom = before.StartOf(head), sameFrom = before.StartOf(before.size() - tail);
   std::erase_if(reusableBlocks_,
                 [&](const LayoutBlock& block) { return block.start < std::max(sameFrom, LaidOutLength()); });

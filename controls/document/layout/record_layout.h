@@ -57,7 +57,7 @@ class RecordLayout {
 
   const Record& Text() const { return record_; }
   Typesetter& GetTypesetter() const { return typesetter_; }
-  // Changes the text. Blocks at the start and at the end that are the same in both texts keep their lines.
+  // Replaces the text of the record. Unchanged blocks at the start and at the end keep their lines.
   void SetText(Record record);
   // Drops all lines. Call this after the available width or the typesetter has changed.
   void Reset(TextAreaWidth area);
@@ -75,16 +75,16 @@ class RecordLayout {
   // Estimates the height of the whole record from the part that is laid out.
   int64_t EstimatedHeight();
 
-  // Returns the blocks that overlap the heights from `top` to `bottom`. They are valid until more text is
-  // laid out.
+  // Returns the blocks that overlap the vertical range from `top` to `bottom`. They are valid until more text
+  // is laid out.
   std::span<const LayoutBlock> GetBlocksBetween(int64_t top, int64_t bottom);
   LineBox FindLine(uint32_t offset);
   // Returns the line that is nearest to this point. In a table, this is a line of the nearest cell.
   LineBox FindLineAt(int64_t x, int64_t y);
 
   const CharLook& GetLook(const TextLocation& location) const;
-  // Reports whether a character is hidden. End marks are shown even in hidden text if no paragraph follows
-  // that could continue in the same line.
+  // Reports whether a character is hidden. An end mark in hidden text is nevertheless visible if no paragraph
+  // follows that could continue in the same line.
   bool IsHidden(const TextLocation& location) const;
 
  private:
@@ -99,11 +99,11 @@ class RecordLayout {
   mutable const Table* lastCheckedTable_ = nullptr;  // the table to which `isTableHidden_` applies
   mutable bool isTableHidden_ = false;
   std::vector<LayoutBlock> blocks_;
-  // The previous layout of the block in which the text has changed. The new layout reuses its lines, and this
-  // member is then cleared.
+  // The old layout of the block in which the text was changed. The new layout of this block copies lines from
+  // it.
   LayoutBlock changedBlock_;
-  // Blocks after a change to the text that can be used again when the layout gets there. The first of them is
-  // at the end of the list.
+  // The layouts of unchanged blocks after a change to the text. They are used again as soon as the text
+  // before them is laid out. The first block is at the end of the list.
   std::vector<LayoutBlock> reusableBlocks_;
 };
 

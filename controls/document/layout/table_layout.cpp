@@ -32,8 +32,8 @@ struct TableWidth {
   int64_t usable;  // without the indents of the table
 };
 
-// Returns the widths of all columns. The table format contains fixed widths, and relative widths, which are
-// shares of `rest`. No column is narrower than `minWidth`.
+// Returns the widths of all columns, which are at least `minWidth`. A column has a fixed width in the table
+// format, or a relative one, which is a share of `rest`, the width that the fixed columns leave.
 std::vector<int64_t> CalculateColumnWidths(const Typesetter& typesetter, const Table& table,
                                            const TableWidth& tableWidth, int64_t rest, int64_t minWidth) {
   const tagTAVTABLE& format = table.Format();
@@ -69,8 +69,9 @@ std::vector<int64_t> CalculateColumnEdges(const Typesetter& typesetter, const Ta
   const int64_t rest = std::max<int64_t>(tableWidth.usable - fixed, 0);
   std::vector<int64_t> widths = CalculateColumnWidths(typesetter, table, tableWidth, rest, minWidth);
   // A user can make a window wider, but not the paper. If a table is printed in a narrow column of text,
-  // fixed widths can leave little space for the relative ones. If these would get less than half the
-  // proportion that they have on the full page, the table is laid out for the full page and then reduced.
+  // fixed widths can leave little space for columns with relative widths. If these would get less than half
+  // of the proportion that they have on the full page, the table is laid out for the full page and then
+  // reduced.
   if (const int32_t twips = typesetter.GetSettings().paperWidth; twips && hasShares) {
     const TableWidth paper = getTableWidth(typesetter.ToUnits(twips));
     const int64_t restOnPage = std::max(paper.usable - fixed, paper.usable / kMinRelativePart);

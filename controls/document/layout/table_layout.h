@@ -9,7 +9,8 @@
 
 namespace document {
 
-// A rectangle in the text. In a long text, its coordinates can exceed the range of window coordinates.
+// A rectangle in the text. It has 64-bit coordinates, because a long text can exceed the range of window
+// coordinates.
 struct Box {
   int64_t left = 0;
   int64_t top = 0;
@@ -28,8 +29,9 @@ struct Box {
 struct TextAreaWidth {
   TextAreaWidth(int64_t textWidth = 0, int64_t sideMargin = 0) : width(textWidth), margin(sideMargin) {}
 
-  // Returns the left edge of a block that would extend to `rightEdge`. If the block is too wide for the text
-  // area, it first uses the empty space on the right, and is then moved to the left as far as there is space.
+  // Returns the left edge of a block that would extend to `rightEdge`. A block that is too wide for the text
+  // area first uses the empty space on the right. If this isn't enough, the block is moved to the left, and
+  // the result is negative.
   int64_t GetLeftEdge(int64_t rightEdge) const {
     return -std::clamp<int64_t>(rightEdge - width - margin, 0, std::max<int64_t>(margin, 0));
   }
@@ -39,7 +41,7 @@ struct TextAreaWidth {
 };
 
 // When the user scrolls in a table, its header rows and columns are "frozen": they remain visible. This is
-// their distance from their normal position.
+// the distance by which they are moved for that.
 struct HeaderShift {
   int64_t x = 0;
   int64_t y = 0;
@@ -74,7 +76,7 @@ struct TableLayout {
   uint32_t ColumnAt(int64_t x) const;
   uint32_t RowAt(int64_t y) const;
 
-  // Returns the corner that belongs to both the header columns and the header rows. Its width is 0 if there
+  // Returns the area at the top left in which header rows and header columns overlap. Its width is 0 if there
   // are no header columns, and its height is 0 if there are no header rows.
   Box HeaderBox() const;
   // Returns how far the headers are moved to remain visible in `view`. They stay at its edge until the end of

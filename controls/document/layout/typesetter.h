@@ -56,8 +56,8 @@ struct ParaLook {
 
 struct CharLook {
   tagTAVCHARA format;
-  desk::Font font;     // at the size for the device
-  desk::Font measure;  // at a size whose units are twips, for measuring text
+  desk::Font font;     // for painting, at the size for the device
+  desk::Font measure;  // for measuring, at a size whose units are twips
   int64_t ascent;
   int64_t descent;  // including the leading
   int64_t offset;   // downward distance from the baseline
@@ -67,7 +67,7 @@ struct CharLook {
 
 // The size of an object in device units, except for `twips`.
 struct ObjectBox {
-  ZSIZE twips;    // size of the picture in twips
+  ZSIZE twips;    // size of the picture itself, in twips
   ZRECT picture;  // position in the frame, whose top left corner is (0, 0)
   ZSIZE frame;    // size including the borders and the space inside them
 };
@@ -77,7 +77,7 @@ class Typesetter {
   explicit Typesetter(ContentProvider& provider) : provider_(provider) {}
 
   const LayoutSettings& GetSettings() const { return settings_; }
-  // All existing layouts must be created again afterwards.
+  // Existing layouts are invalid afterwards, and must be created again.
   void ApplySettings(const LayoutSettings& settings);
   // Clears all cached formats, and invalidates the references that `GetLook` has returned.
   void ClearCache();
@@ -92,7 +92,7 @@ class Typesetter {
   // Returns the size of an object with its frame. If the settings limit the width of pictures, it is also
   // limited to `maxWidth` twips.
   ObjectBox GetObjectBox(const ObjectPtr& object, int32_t maxWidth = INT32_MAX);
-  // Control characters are replaced with blanks.
+  // Returns generated text, such as the page number. Control characters are replaced with blanks.
   std::string GetGeneratedText(uint8_t kind);
 
   // Converts twips to device units, rounded up.
