@@ -16,7 +16,7 @@ constexpr ZCOLOR kTextColor = desk::kBlack;
 struct PaintOptions {
   ZDC surface = nullptr;
   ZRECT area;              // the part of the surface to be painted; its background has already been painted
-  bool isOnScreen = true;  // also paints marks in the margin, and hits in the theme's colors
+  bool isOnScreen = true;  // if true, also paints marks in the margin, and hits in the theme's colors
   bool showsCodes = false;
   int32_t margin = 0;  // width of the space to the left of the text area
   // Paints the picture of an object in a rectangle of the surface. The frame around the picture is painted
@@ -39,7 +39,9 @@ struct SelectedPart {
 struct RecordPlacement {
   int64_t left = 0;  // left edge of the text area
   int64_t top = 0;
-  Box view;  // the record's visible part, at whose edges table headers are frozen; or empty
+  // The visible part of the record in its own coordinates. Table headers are frozen at the edges of this
+  // area. If it is empty, they aren't frozen.
+  Box view;
 };
 
 }  // namespace document

@@ -36,8 +36,8 @@ std::optional<Portion> BlockPaginator::FillWithLines(int64_t availableHeight, bo
   const int64_t cut = block_.top + firstLeftOut.top;
   if (cut > top_) return TakePortion(cut, cut);
   if (!isEmpty) return std::nullopt;
-  // The line is higher than the column, but must be printed anyway. As much as possible of the space above it
-  // is left out.
+  // The line is higher than the column, but must be printed anyway. As much of the space above it as
+  // necessary is left out.
   top_ += std::min(firstLeftOut.above, firstLeftOut.height - availableHeight);
   return TakePortion(cut + firstLeftOut.height, cut + firstLeftOut.height);
 }
@@ -60,7 +60,8 @@ std::vector<BlockPaginator::LineExtent> BlockPaginator::GetLinesOfRow(uint32_t r
   return lines;
 }
 
-// A column never ends at `bodyTop` or above, because it would then contain only the headers of the table.
+// Fills the column with table rows. A column never ends at `bodyTop` or above, because it would then contain
+// only the headers of the table.
 std::optional<Portion> BlockPaginator::FillWithRows(int64_t availableHeight, bool isEmpty, int64_t bodyTop) {
   const std::vector<int64_t>& edges = block_.table->rowEdges;
   const int64_t end = block_.top + edges.back();

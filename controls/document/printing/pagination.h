@@ -33,10 +33,9 @@ class BlockPaginator {
       : block_(std::move(block)), keepTogether_(keepTogether), top_(block_.top), printed_(block_.top) {}
 
   bool IsDone() const { return top_ >= block_.bottom; }
-  // Returns the portions of the block to print below each other in the current column, which has the height
-  // `columnHeight`. `availableHeight` is the space that is left in it. Returns nothing if no part of the
-  // block fits, but an empty column always gets a portion. If the block isn't done afterwards, the column is
-  // full.
+  // Returns the next portions of the block, which are printed below each other in the current column.
+  // `columnHeight` is the height of the column, and `availableHeight` is the part that is still free. The
+  // result can be empty, but not for an empty column. If the block isn't done afterwards, the column is full.
   std::vector<Portion> FillColumn(int64_t availableHeight, int64_t columnHeight);
 
  private:

@@ -38,7 +38,8 @@ class Columns {
     paper_.SetColumnWidth(TextWidth(), body_.Width());
   }
 
-  // Calls `shouldContinue` before every block and column. If it returns false, stops and returns false.
+  // Prints a record. Calls `shouldContinue` before every block and column. If it returns false, stops and
+  // returns false.
   bool Print(Record record, const std::function<bool()>& shouldContinue) {
     if (waiting_.empty()) paper_.TrimCache();
     const auto layout =
@@ -109,8 +110,8 @@ class Columns {
     return height;
   }
 
-  // Prints the waiting blocks. If they don't fit into the column together with the start of `next`, they are
-  // printed in the next column. `next` is null at the end of a page.
+  // Prints the waiting blocks. If they don't fit into the column together with the start of `next`, the block
+  // after them, they are printed in the next column. `next` is null at the end of a page.
   void PrintWaiting(const LayoutBlock* next) {
     if (waiting_.empty()) return;
     const int64_t availableHeight = body_.Height() - usedHeight_ - GetWaitingHeight();

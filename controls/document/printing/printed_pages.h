@@ -1,12 +1,12 @@
-// The pages of a print job, with the margins, header and footer. Any kind of window can use them. All
-// measurements are in printer units. Functions throw if they fail.
+// The pages of a print job, with their margins, header and footer. This class can be used for any kind of
+// window. All measurements are in printer units. Failures are reported as exceptions.
 #pragma once
 
 #include "controls/document.h"
 
 namespace document {
 
-// Returns the area inside the margins, without parts that the printer can't reach.
+// Returns the area of the page that is inside the margins and that the printer can reach.
 ZRECT GetPrintableArea(ZDC printer, const tagPAGEMARGINS& margins);
 
 class PrintedPages {

@@ -139,7 +139,8 @@ Record HeadingPaths::AddHeadingPath(Record record) {
 
 Record NoteList::AddNoteNumbers(Record record) {
   if (!takesNotes_ && !takesPopups_) return record;
-  // A link can continue in the next paragraph, and then gets its number only at its end.
+  // Collect the link at the start of each paragraph. A link that continues in the next paragraph gets its
+  // number only at its end.
   std::vector<LinkPtr> firstLinks;
   record.ForEachParagraph(0, record.Length(), [&](const TextLocation& location) {
     firstLinks.push_back(location.run->link);

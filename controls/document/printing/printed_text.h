@@ -14,8 +14,8 @@ namespace document {
 // whole.
 Record GetPrintedPart(const Record& record, uint32_t from, uint32_t to);
 
-// Inserts the headings above a record as a line before its text, unless the previous record had the same
-// headings.
+// Adds the headings above a record as a line before its text. If the previous record had the same headings,
+// they aren't repeated.
 class HeadingPaths {
  public:
   HeadingPaths(tagTAVPAGE* page, const tagDOCUMENTPRINTOPTIONS& options);

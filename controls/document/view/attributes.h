@@ -1,4 +1,4 @@
-// Returns attributes of the selected text, such as formats and links.
+// Functions that return attributes of the selected text, such as its formats and links.
 #pragma once
 
 #include <functional>
@@ -18,13 +18,13 @@ struct MixedAttributes {
   bool link = false;
   bool headerColumn = false;
   bool headerRow = false;
-  // Mask bits of the format members that aren't the same.
+  // Mask bits of the format members that differ within the selection.
   uint32_t characters = 0;
   uint32_t paragraphs = 0;
   uint32_t cells = 0;
 };
 
-// Only the first 1,000 records of the selection are compared.
+// Finds the attributes that differ within the selection. Only its first 1,000 records are compared.
 MixedAttributes FindMixedAttributes(LoadedRecords& records, Typesetter& typesetter,
                                     const Selection& selection);
 
@@ -38,14 +38,13 @@ TextLocation GetLinkLocation(LoadedRecords& records, const Selection& selection)
 // Returns the last mark of this kind directly before the first selected character, or null if there is none.
 const Mark* FindMark(LoadedRecords& records, const Selection& selection, Mark::Kind kind);
 
-// Calls `visit` for each selected record, with the selected part, until it returns false. Returns false if
-// `visit` has stopped the iteration. `visit` gets a copy of the record, and may therefore call functions that
-// change the window. If it destroys the window, it must return false. Only one record at a time is kept in
-// memory.
+// Calls `visit` for each selected record, with a copy of the record and its selected part. Only one record at
+// a time is kept in memory. If `visit` returns false, the iteration stops, and this function returns false.
+// `visit` may call functions that change the window. If it destroys the window, it must return false.
 bool ForEachSelectedRecord(LoadedRecords& records, Selection selection,
                            const std::function<bool(const Record&, const SelectedPart&)>& visit);
-// Calls `visit` for each range of text with a field that overlaps the selection or contains the caret. A
-// field with several such ranges is therefore reported several times. Stops when `visit` returns false.
+// Calls `visit` for each field in the selection, or at the caret if nothing is selected. If a field occurs in
+// several separate parts of the selection, it is reported several times. Stops when `visit` returns false.
 void ForEachSelectedField(LoadedRecords& records, const Selection& selection,
                           const std::function<bool(const tagTAVID&)>& visit);
 

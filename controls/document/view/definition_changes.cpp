@@ -14,7 +14,8 @@ void RemoveReference(CharAttributes& attributes, uint32_t kind, const tagTAVID& 
   if (kind == TAV_EVENT_LINK_STYLE && attributes.linkStyle == id) attributes.linkStyle = {};
 }
 
-// Returns the record without references to a deleted definition. The text's own formats aren't changed.
+// If a definition was deleted, returns the record without references to it. Formats that the text itself
+// specifies are kept.
 Record ApplyChange(const Record& record, const DefinitionChange& change) {
   const uint32_t kind = change.event & ~kChangeBits;
   if ((change.event & kChangeBits) != TAV_EVENT_REMOVED) return record;

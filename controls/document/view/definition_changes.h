@@ -9,14 +9,14 @@
 namespace document {
 
 struct DefinitionChange {
-  uint32_t event;  // TAV_EVENT_ constants of the manager
+  uint32_t event;  // one of the manager's TAV_EVENT_ constants
   tagTAVID id;
 };
 
-// Reports whether the event means that a definition that affects the appearance of text was changed or
+// Reports whether the event says that a definition that affects the appearance of text was changed or
 // deleted. Such an event contains the ID of the definition.
 bool IsDefinitionChange(uint32_t event);
-// Updates the records and determines all formats again, even if `changes` is empty.
+// Updates the loaded records. All formats are determined again, even if `changes` is empty.
 void ApplyDefinitionChanges(View& view, std::span<const DefinitionChange> changes);
 
 }  // namespace document

@@ -32,8 +32,9 @@ ShownLine GetShownLine(View& view, LineBox box, int64_t recordTop) {
   return shown;
 }
 
-// Returns the top of a record in the window. This also works for the record directly above the view, because
-// the empty line after a table at its end extends into the next record.
+// Returns the top of a record in the window, or nothing if the record is out of view. A record directly above
+// the view counts as visible: if it ends with a table, the empty line after the table extends into the next
+// record.
 std::optional<int64_t> FindRecordTop(View& view, uint32_t record) {
   Viewport& viewport = view.GetViewport();
   if (record + 1 != viewport.TopRecord()) return viewport.FindTop(record);
@@ -41,8 +42,7 @@ std::optional<int64_t> FindRecordTop(View& view, uint32_t record) {
   return above.IsComplete() ? std::optional(-viewport.TopDistance() - above.Height()) : std::nullopt;
 }
 
-// Text in view is always laid out. If the text at this position isn't, it is therefore out of view, and this
-// function returns nothing.
+// Returns nothing if the position is out of view. Text that isn't laid out yet can't be in view.
 std::optional<ShownLine> FindShownLine(View& view, Position position) {
   const std::optional<int64_t> top = FindRecordTop(view, position.record);
   if (!top) return std::nullopt;

@@ -1,4 +1,4 @@
-// Converts positions in the text to points in the window, and points to positions.
+// Converts between positions in the text and points in the window.
 #pragma once
 
 #include "controls/document/view/view.h"
@@ -23,7 +23,7 @@ struct PointInfo {
   Zone zone = Zone::kBlank;
   Position nearest;     // where a click would place the caret
   Position character;   // the character at the point; for kNote, the start of the paragraph
-  int64_t textTop = 0;  // for kFrozenRows: the height in the window where the text below them starts
+  int64_t textTop = 0;  // for kFrozenRows: where the text below these rows starts in the window
 };
 
 // Returns what is at a point in the window. If the point is outside the window, returns the nearest position
@@ -44,7 +44,8 @@ struct ObjectRects {
   ZRECT picture;
   ZSIZE twips;
 };
-// Returns nothing if there is no object at this position, or if its record is out of view.
+// Returns the rectangles of the object at this position. Returns nothing if there is no object, or if its
+// record is out of view.
 std::optional<ObjectRects> GetObjectRects(View& view, Position position);
 
 }  // namespace document

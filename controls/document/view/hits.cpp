@@ -12,8 +12,8 @@ enum List : uint32_t { kPartitionsWithHits = 1, kRecordsWithHits = 2 };
 // The position of a record relative to the members of such a list.
 enum Relation : uint32_t { kBeforeFirst = 0, kMember = 1, kAfterMember = 2 };
 
-// A continuous range of highlighted text. If it starts with a link or note whose popup text contains hits,
-// this is in `opener`, and the range may be empty.
+// A continuous range of highlighted text. `opener` is a link or note at the start of this range if its popup
+// text also contains hits. The range may then be empty.
 struct Hit {
   CharacterRange stretch;
   std::optional<LinkOccurrence> opener;
@@ -61,10 +61,10 @@ CharacterRange FindHitAround(const Record& record, uint32_t offset) {
   return stretch;
 }
 
-// The position from which the next hit is searched.
+// Where the search for the next hit starts.
 struct SearchStart {
   Position position;
-  bool isCaret = true;  // this is the caret, and the hit there isn't the next one
+  bool isCaret = true;  // the position is the caret, so a hit there isn't the next one
 };
 
 std::optional<Hit> FindNextHitInRecord(View& view, const SearchStart& start, MoveDirection direction) {
@@ -116,8 +116,8 @@ ListPosition GetListPosition(View& view, List list, uint32_t index) {
   return {location.partitionHit, location.partitionHitFlag, count};
 }
 
-// Returns the record of a list member. If the page doesn't contain this record, returns that of the next
-// member in this direction that the page contains.
+// Returns the record with the number `ordinal` in the list. If the page doesn't contain this record, returns
+// the next one in this direction that the page contains.
 std::optional<uint32_t> FindMember(View& view, List list, uint32_t ordinal, MoveDirection direction) {
   tagTAVPAGE* const page = view.Records().Page();
   while (page && ordinal != 0) {
@@ -174,10 +174,10 @@ bool AreHitsInOrderOfText(View& view) {
   return true;
 }
 
-// Returns the position from which the next hit is searched. If hits are sorted by relevance, the hits after
-// the caret aren't the ones that the user hasn't seen yet. If the user has scrolled away from the last hit or
-// clicked next to it, the search therefore continues from that hit. If the hit itself is in the direction of
-// the search, the user first returns to it.
+// Returns where the search for the next hit starts. Usually, this is the caret or the text in view. However,
+// if the hits are sorted by relevance, the hits after this position aren't the ones that the user hasn't seen
+// yet. The search then continues from the last visited hit, even if the user has scrolled away from it or
+// clicked next to it. If that hit is in the direction of the search, the user first returns to it.
 SearchStart GetHitSearchStart(View& view, MoveDirection direction) {
   const SearchStart start = GetSearchStart(view);
   tagTAVPAGE* const page = view.Records().Page();

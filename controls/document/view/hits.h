@@ -1,12 +1,12 @@
-// Moves the caret to search hits, destinations and bookmarks, and to partitions, which are headings with the
-// text below them, that contain hits. Functions that move the caret throw if there is nothing to go to.
+// Moves the caret to search hits, destinations and bookmarks, and to partitions with hits. A partition is a
+// heading with everything below it. Functions that move the caret throw if there is nothing to go to.
 #pragma once
 
 #include "controls/document/view/motions.h"
 
 namespace document {
 
-// A link or a note, and the text that it belongs to.
+// A link or note, and the range of text to which it belongs.
 struct LinkOccurrence {
   LinkPtr link;
   uint32_t record = 0;
@@ -25,9 +25,9 @@ struct HitLocation {
 // selected.
 std::optional<HitLocation> FindCurrentHit(View& view);
 
-// The following two functions return a link or note if the hit is in its popup text, so that the caller can
-// open it. For kForward, the outermost hit is the first one. For kBack, it is the last one, and the caret is
-// placed after it.
+// If the hit is in the popup text of a link or note, the following two functions return this link or note, so
+// that the caller can open it. For kForward, the outermost hit is the first one. For kBack, it is the last
+// one, and the caret is placed after it.
 std::optional<LinkOccurrence> GoToOutermostHit(View& view, MoveDirection direction);
 std::optional<LinkOccurrence> GoToNextHit(View& view, MoveDirection direction);
 bool HasNextHit(View& view, MoveDirection direction);

@@ -52,7 +52,8 @@ void LoadedRecords::KeepDeparted(uint32_t index, std::unique_ptr<LoadedRecord> r
   departed_.push_back(std::move(record));
 }
 
-// Finds the records with unsaved changes in the page again. They are shown instead of their stored versions.
+// Moves records with unsaved changes to their new index in the page, so that they are shown instead of their
+// stored versions.
 void LoadedRecords::RestoreDirtyRecords() {
   for (std::unique_ptr<LoadedRecord>& record : departed_) {
     uint32_t index = 0;
@@ -133,7 +134,7 @@ void LoadedRecords::Renumber(uint32_t from, int64_t offset) {
 }
 
 void LoadedRecords::OnRecordsInserted(uint32_t first, uint32_t count) {
-  if (count_ == 0) OnRecordsRemoved(0, 1);  // the empty record that represented the empty page
+  if (count_ == 0) OnRecordsRemoved(0, 1);  // removes the empty record that represented the empty page
   Renumber(first, count);
   count_ += count;
 }

@@ -19,7 +19,7 @@ struct LoadedRecord {
   bool hasChangedObjects = false;
   bool hasFailed = false;    // could not be written, and `TryWriteAll` ignores the record until it is changed
   bool hasConflict = false;  // could not be locked again after a save, or another user has changed it
-  uint32_t formerIndex = 0;  // the last index of a record that has left the page
+  uint32_t formerIndex = 0;  // the last index in the page, if the record has left the page
   std::optional<Record> stored;  // the text in the infobase, if the record is modified
 
   bool IsDirty() const { return isModified || hasChangedObjects; }
@@ -37,7 +37,7 @@ class LoadedRecords {
 
   // Shows a single record without a page.
   void Show(Record record);
-  // Shows a page from now on. If its records can't be counted, throws without changing anything.
+  // Shows the records of a page. If they can't be counted, throws without changing anything.
   void Show(tagTAVPAGE* page);
   // Drops all records that have no unsaved changes, and counts the records of the page again. If this fails,
   // throws without changing anything.
@@ -61,11 +61,11 @@ class LoadedRecords {
   // Returns null if the record isn't loaded.
   LoadedRecord* Find(uint32_t index);
   const std::map<uint32_t, std::unique_ptr<LoadedRecord>>& Loaded() const { return loaded_; }
-  // While records are being inserted or deleted, the page already has other indexes than this object. Call
-  // this function with false during that time. Reading a record that isn't loaded then throws.
+  // While records are being inserted or deleted, their indexes in the page can differ from those in this
+  // object. During this time, call this function with false. Reading a record that isn't loaded then throws.
   void SetReadable(bool on) { isReadable_ = on; }
-  // Returns a copy of a record. If the record isn't loaded, it is read, but not kept in memory. Use this to
-  // go through any number of records.
+  // Returns a copy of a record. If the record isn't loaded, it is read, but not kept in memory. Use this
+  // function to go through a large number of records.
   Record GetRecordCopy(uint32_t index);
 
   // Replaces the text of a record. The record keeps its flags, and unchanged blocks keep their lines.

@@ -16,7 +16,7 @@ class Cursor {
 
   Position Get() const { return position_; }
 
-  // `Forward` and `Back` return false at the end or start of the text, and then don't move.
+  // Moves to the next visible character. At the end of the text, returns false and doesn't move.
   bool Forward() {
     Position next = FindShown(position_);
     if (++next.offset == records_.Text(next.record).Length()) {
@@ -27,6 +27,7 @@ class Cursor {
     return true;
   }
 
+  // Moves to the previous visible character. At the start of the text, returns false and doesn't move.
   bool Back() {
     for (Position at = position_; at != Position{};) {
       at = at.offset > 0 ? Position{at.record, at.offset - 1}
@@ -72,8 +73,8 @@ class Cursor {
   Position position_;
 };
 
-// Reports whether the user has scrolled away from the caret. Movements then start from the text in view.
-// Returns false if the window is too small to show anything.
+// Reports whether the user has scrolled the caret out of view. Movements then start from the text in view.
+// Returns false if text is selected, or if the window is too small to show anything.
 bool HasScrolledAway(View& view) {
   const ZSIZE size = view.GetViewport().Size();
   return view.GetSelection().IsEmpty() && size.width > 0 && size.height > 0 && !view.CaretRect();
@@ -127,12 +128,12 @@ std::optional<Position> FindNextLine(View& view, Position from, MoveDirection di
   } else if (y >= records.GetLayout(record).MeasureHeightUpTo(y + 1)) {
     if (record + 1 >= records.Count()) {
       if (!line.table) return std::nullopt;
-      return records.ClampPosition({record, DOCUMENT_END});  // the line after the table, for typing
+      return records.ClampPosition({record, DOCUMENT_END});  // the empty line after the table
     }
     ++record;
     y = 0;
   } else if (line.table && y >= line.CellBox().top && y < line.CellBox().bottom) {
-    x = line.CellBox().left;  // the next line is in the same cell, even if the goal is elsewhere
+    x = line.CellBox().left;  // the next line is in this cell, even if the goal isn't
   }
   return FindNearestPosition(view, record, records.GetLayout(record).FindLineAt(x, y), view.GetGoal().x);
 }
@@ -185,8 +186,9 @@ std::optional<CharacterRange> FindNextLink(LoadedRecords& records, uint32_t inde
   return before;
 }
 
-// Returns the position before the first character of the link, or, for kBack, after its last one. If the
-// caret would be at another link or at none there, returns the position one character further inside.
+// Returns where to place the caret for a link: before its first character, or, for kBack, after its last one.
+// If the caret would belong to another link or to none there, returns the position one character further
+// inside.
 Position GetCaretPositionAtLink(LoadedRecords& records, uint32_t index, CharacterRange link,
                                 MoveDirection direction) {
   const Position edge{index, direction == MoveDirection::kBack ? link.to : link.from};
@@ -354,15 +356,15 @@ void SelectWord(View& view, Position character) {
   Cursor cursor(records, character);
   if (!cursor.IsInWord()) cursor.BackWhile(false);
   cursor.BackWhile(true);
-  // Don't select the numbers of notes in the word or directly after it. A user who types over the word then
-  // doesn't delete the notes.
+  // Don't select the numbers of notes in the word or directly after it, so that the notes aren't deleted when
+  // the user types over the word.
   Position start = cursor.Get();
   if (cursor.IsAtMark()) start.offset = FindLinkRange(records.Text(start.record), start.offset).to;
   if (!Cursor(records, start).IsInWord()) {
     while (cursor.IsAtMark()) cursor.BackWhile(true);
     start = cursor.Get();
   }
-  // The nearest word may be in the previous paragraph. Don't select it then.
+  // If the nearest word is in the previous paragraph, don't select anything.
   if (start < Position{character.record, records.Locate(character).paragraphStart}) return;
   Cursor end(records, start);
   end.ForwardWhile(true);

@@ -19,11 +19,13 @@ void MoveToEndOfParagraph(View& view, MoveDirection direction, bool extend);
 void MoveToEndOfText(View& view, MoveDirection direction, bool extend);
 // Throws if there is no link at the caret.
 void MoveToEndOfLink(View& view, MoveDirection direction, bool extend);
-// Goes through as many records as necessary, and throws if there is no further link. Calls `beforeRecord`
-// before each record but the first one. If `beforeRecord` throws, the caret stays where it was.
+// Moves the caret to the next link, which can be in another record. Throws if there is none. Calls
+// `beforeRecord` before it continues the search in another record. If `beforeRecord` throws, the caret stays
+// where it was.
 void MoveToNextLink(View& view, MoveDirection direction, const std::function<void()>& beforeRecord);
 
-// Selects the continuous text with this field at the caret. Returns false if there is none.
+// Selects the whole range of text with this field at the caret. Returns false if the caret isn't in or next
+// to such text.
 bool SelectField(View& view, const tagTAVID& field);
 // Selects the word that contains the character, or else the last word before it.
 void SelectWord(View& view, Position character);
@@ -34,8 +36,8 @@ void SelectAndShow(View& view, Position anchor, Position caret);
 Position FindVisibleFrom(LoadedRecords& records, Position position);
 // Returns the last visible character before `position`, or nothing if there is none.
 std::optional<Position> FindVisibleBefore(LoadedRecords& records, Position position);
-// Returns the position from which the caret is moved. This is the caret itself, or, if the user has scrolled
-// away from it, a position in view that is in the same column.
+// Returns the position from which the caret is moved. Usually, this is the caret itself. If the user has
+// scrolled it out of view, it is a position in view in the same column.
 Position GetMovementStart(View& view);
 
 // Returns the range of characters around `offset` that have the same link as the character there.

@@ -68,7 +68,7 @@ Record ReadPageRecord(tagTAVPAGE* page, uint32_t index) {
   Record record = BuildRecord([&](FragmentBuilder& builder) {
     return Tav_ReadPageRecordsA(page, index, 1, FragmentBuilder::Proc, &builder);
   });
-  // Even a damaged record needs its ID, because the view uses the ID to return to its position.
+  // Even a damaged record needs its ID, because the view uses it to find the record again after changes.
   if (IsNone(record.id) && Tav_GetRecordID(page, index, &record.id) != TAV_OK) record.id = {};
   return record;
 }

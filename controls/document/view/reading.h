@@ -25,7 +25,7 @@ class AllRecords {
 
  private:
   tagTAVPAGE* page_ = nullptr;
-  tagTAVBINDER* binder_ = nullptr;  // set if this object has created the binder
+  tagTAVBINDER* binder_ = nullptr;  // only set if it was created by this object
 };
 
 Record ReadPageRecord(tagTAVPAGE* page, uint32_t index);

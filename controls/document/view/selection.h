@@ -1,4 +1,4 @@
-// The selection between the anchor, where it was started, and the caret.
+// The selected text, which extends from the anchor, where the selection was started, to the caret.
 #pragma once
 
 #include "controls/document/painting/paint_options.h"

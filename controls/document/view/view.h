@@ -22,7 +22,7 @@ class View {
   LoadedRecords& Records() { return records_; }
   Viewport& GetViewport() { return viewport_; }
   const Selection& GetSelection() const { return selection_; }
-  // The result is calculated when it is needed for the first time.
+  // Returns the attributes that differ within the selection. They are calculated when they are first needed.
   const MixedAttributes& GetMixedAttributes();
   CaretGoal GetGoal() const { return goal_; }
 
@@ -61,8 +61,8 @@ class View {
   // Returns the visible part of the caret in the window, or nothing if it is out of view.
   std::optional<ZRECT> CaretRect();
 
-  // Both of these settings apply until the next call of `Select`: the attributes of typed text, and that the
-  // text was selected by a search.
+  // The following two settings apply until the next call of `Select`: the attributes for text that the user
+  // types, and that the selected text was found by a search.
   void SetTypingRun(const Run& run) { typingRun_ = run; }
   void MarkAsFound() { isFound_ = true; }
   bool IsFound() const { return isFound_; }
@@ -77,10 +77,10 @@ class View {
   void RememberHit() { visitedHit_ = {records_.Text(selection_.caret.record).id, selection_.caret.offset}; }
   const VisitedHit& LastHit() const { return visitedHit_; }
 
-  // ---- Keeping the place ----
+  // ---- Keeping the position ----
 
-  // Returns the position of the view and the selection. It contains the IDs of the loaded records, because
-  // the records in the page may already be different.
+  // Returns the position of the view and the selection. Records are identified by their IDs. These are taken
+  // from the loaded records, because the page may already contain other records.
   tagDOCUMENTVIEWPOS GetViewPosition();
   void SetViewPosition(const tagDOCUMENTVIEWPOS& position);
 

@@ -122,8 +122,8 @@ void View::Reload() {
   };
   Select(find(viewPosition.anchorRecord, before.anchor, anchorText),
          find(viewPosition.caretRecord, before.caret, caretText));
-  // If the record has become shorter than this distance, start at its top. Otherwise, the view would move to
-  // the next record.
+  // If the record is now shorter than the distance from its top to the view, show its start. Otherwise, the
+  // view would move to the next record.
   const uint32_t index = std::min(top.record, records_.Count() - 1);
   viewport_.JumpTo(index, top.offset < records_.GetLayout(index).MeasureHeightUpTo(int64_t{top.offset} + 1)
                               ? top.offset

@@ -8,8 +8,8 @@
 
 namespace document {
 
-// A band of the view to which a line is scrolled. The members are the distances from the top and from the
-// bottom of the view, in percent of its height.
+// The part of the view in which a line must be after scrolling. The members are the distances of this part
+// from the top and from the bottom of the view, in percent of its height.
 struct Band {
   int32_t top = 0;
   int32_t bottom = 0;
@@ -40,14 +40,15 @@ class Viewport {
   TextAreaWidth GetTextArea() const;
   // After calling one of the following two functions, break all lines again.
   void SetSizeAndMargin(ZSIZE size, int32_t margin) { size_ = size, margin_ = margin; }
-  // In twips. If the view is wider, the text is centered. With 0, the text always fills the view.
+  // Sets the maximum width of the text in twips. In a wider view, the text is centered. With 0, the text
+  // always fills the view.
   void SetMaxTextWidth(int32_t twips) { maxTextWidth_ = twips; }
 
   uint32_t TopRecord() const { return top_; }
   int64_t TopDistance() const { return distance_; }
   int64_t Left() const { return left_; }
-  // Returns the vertical position of the view, to calculate how far it was scrolled. It is relative to the
-  // top of the record that was the first one in view after the last call of `JumpTo`.
+  // Returns a vertical position from which callers can calculate how far the view has scrolled. It is
+  // relative to the top of the record that was the first one in view after the last call of `JumpTo`.
   int64_t VerticalOrigin() const { return topOrigin_ + distance_; }
   // Returns the left edge of the text area in the window.
   int64_t TextLeft() const { return margin_ + GetTextArea().margin - left_; }
@@ -55,7 +56,7 @@ class Viewport {
   int64_t HorizontalRange() const;
   // Returns how far the text in view extends beyond the right edge of the view.
   int64_t HiddenWidthAtRight();
-  // The number of movements after which `VerticalOrigin` can't be compared with its previous value.
+  // The number of jumps. After a jump, `VerticalOrigin` can't be compared with its previous value.
   uint64_t JumpCount() const { return jumpCount_; }
 
   // Returns the records in view from top to bottom. There is always at least one.
@@ -77,7 +78,8 @@ class Viewport {
   // record.
   void MoveTo(uint32_t record, int64_t distance);
   void MoveLeftTo(int64_t left) { left_ = std::clamp<int64_t>(left, 0, HorizontalRange()); }
-  // Like `MoveTo`, but for a jump to other text: the window must be painted again completely.
+  // Like `MoveTo`, but for a jump to unrelated text. The whole window is then painted again instead of
+  // scrolled.
   void JumpTo(uint32_t record, int64_t distance);
   // Scrolls as little as possible to bring a position into view, and its line into the band.
   void RevealPosition(Position position, Band band);
