@@ -25,8 +25,8 @@ class CharacterIterator {
     ++character_;
     if (++offset_ == runEnd_) EnterRun();
   }
-  // Skips characters of the run. The following call of `Next` moves to the last character of the run that is
-  // before `end`.
+  // Jumps ahead in the current run. The following call of `Next` moves to the last character of the run that
+  // is before `end`.
   void SkipWithinRun(uint32_t end) {
     const uint32_t next = std::max(std::min(runEnd_, end) - 1, offset_ + 1);
     character_ += next - 1 - offset_;

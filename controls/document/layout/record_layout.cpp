@@ -13,7 +13,7 @@ const Item& FindItemAt(const std::vector<Item>& items, Value position, Value Ite
   return *(std::ranges::upper_bound(items.begin() + 1, items.end(), position, {}, begin) - 1);
 }
 
-// Returns a box for a passage in a table cell. It doesn't have a line yet, which must be selected with
+// Returns the position of a passage in a table cell. Use `WithLine` to select one of its lines.
 // `WithLine`.
 LineBox MakeBoxInCell(const LayoutBlock& block, size_t index, const CellPassage& within) {
   const Cell& cell = block.table->table->Cells()[index];

@@ -48,12 +48,14 @@ struct LayoutSettings {
   bool operator==(const LayoutSettings&) const = default;
 };
 
+// The final format of a paragraph, which includes the format of its level or style.
 struct ParaLook {
   tagTAVPARA format;
   const BaseFormats* base;
   Interned<ParaAttributes> attributes;
 };
 
+// The final format and the fonts of a run of characters. Heights are in device units.
 struct CharLook {
   tagTAVCHARA format;
   desk::Font font;     // for painting, at the size for the device
