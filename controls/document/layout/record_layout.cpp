@@ -14,7 +14,6 @@ const Item& FindItemAt(const std::vector<Item>& items, Value position, Value Ite
 }
 
 // Returns the position of a passage in a table cell. Use `WithLine` to select one of its lines.
-// `WithLine`.
 LineBox MakeBoxInCell(const LayoutBlock& block, size_t index, const CellPassage& within) {
   const Cell& cell = block.table->table->Cells()[index];
   return {.passage = &within.passage,

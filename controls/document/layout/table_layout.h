@@ -37,7 +37,7 @@ struct TextAreaWidth {
   }
 
   int64_t width;
-  int64_t margin;  // empty space on either side
+  int64_t margin;  // empty space on either side of the text area
 };
 
 // When the user scrolls in a table, its header rows and columns are "frozen": they remain visible. This is
@@ -93,8 +93,8 @@ struct TableLayout {
 // Reports whether all text of the table is hidden, including the end marks of its cells.
 bool IsHidden(Typesetter& typesetter, const tagTAVID& level, const Table& table);
 
-// Calculates the columns of a table. The layout doesn't contain any rows yet, and a table that is too wide
-// isn't moved into the left margin yet.
+// Calculates the columns of a table. The layout doesn't contain any rows yet. If the table is too wide, the
+// caller must move it into the left margin.
 TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, TextAreaWidth area,
                           bool isHidden);
 

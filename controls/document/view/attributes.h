@@ -7,7 +7,7 @@
 
 namespace document {
 
-// The attributes that aren't the same in the whole selection.
+// Says which attributes differ within the selection.
 struct MixedAttributes {
   bool tagged = false;
   bool heading = false;

@@ -9,7 +9,7 @@ namespace {
 
 // The lists that `Tav_FindLocation` can search.
 enum List : uint32_t { kPartitionsWithHits = 1, kRecordsWithHits = 2 };
-// The position of a record relative to the members of such a list.
+// Whether a record comes before the first member of such a list, is a member, or comes after a member.
 enum Relation : uint32_t { kBeforeFirst = 0, kMember = 1, kAfterMember = 2 };
 
 // A continuous range of highlighted text. `opener` is a link or note at the start of this range if its popup

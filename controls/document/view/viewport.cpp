@@ -5,7 +5,7 @@
 namespace document {
 namespace {
 
-// The text can be scrolled horizontally over the width of two such pages with their margins.
+// The text can be scrolled horizontally over two pages of this width, including their margins.
 constexpr int64_t kPageInches = 11;
 
 }  // namespace
