@@ -63,16 +63,17 @@ void RecordLayout::SetText(Record record) {
 
   // If the block directly after a passage has changed, the passage must be laid out again, too, because it
   // may now continue in that block.
-  const uint32_t changedFrom = before.StartOf(head), sameFrom = before.StartOf(before.size() - tail);
-  std::erase_if(reusableBlocks_,
-                [&](const LayoutBlock& block) { return block.start < std::max(sameFrom, LaidOutLength()); });
+  const uint32_t changedFrom = before.StartOf(head), unchangedFrom = before.StartOf(before.size() - tail);
+  std::erase_if(reusableBlocks_, [&](const LayoutBlock& block) {
+    return block.start < std::max(unchangedFrom, LaidOutLength());
+  });
   const auto hasChanged = [&](const LayoutBlock& block) {
     return block.CompleteEnd() > changedFrom || (block.passage && block.end == changedFrom);
   };
   for (; !blocks_.empty() && hasChanged(blocks_.back()); blocks_.pop_back()) {
     if (blocks_.back().start <= changedFrom && changedFrom < blocks_.back().CompleteEnd())
       changedBlock_ = blocks_.back();
-    if (blocks_.back().start >= sameFrom) reusableBlocks_.push_back(std::move(blocks_.back()));
+    if (blocks_.back().start >= unchangedFrom) reusableBlocks_.push_back(std::move(blocks_.back()));
   }
   if (record.level != record_.level) changedBlock_ = {};
   const uint32_t growth = record.Length() - record_.Length();

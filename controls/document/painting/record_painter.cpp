@@ -202,9 +202,10 @@ class RecordPainter {
   }
 
   // Paints symbols below each other. If there isn't enough space for all of them, they overlap.
-  void PaintMarkers(const std::vector<Marker>& markers, int64_t x, int64_t top, int64_t room) const {
+  void PaintMarkers(const std::vector<Marker>& markers, int64_t x, int64_t top,
+                    int64_t availableHeight) const {
     const int64_t gaps = std::max<int64_t>(std::ssize(markers) - 1, 1);
-    const int64_t step = std::clamp<int64_t>((room - kMarkerSize) / gaps, 0, kMarkerSize);
+    const int64_t step = std::clamp<int64_t>((availableHeight - kMarkerSize) / gaps, 0, kMarkerSize);
     for (const Marker marker : markers) {
       if (top < options_.area.bottom && top + kMarkerSize > options_.area.top)
         DrawMarker(options_.surface, marker,

@@ -79,7 +79,7 @@ std::optional<Hit> FindNextHitInRecord(View& view, const SearchStart& start, Mov
   return here == hits.begin() ? std::nullopt : std::optional(*std::prev(here));
 }
 
-void Jump(View& view, Position position) {
+void JumpTo(View& view, Position position) {
   view.MoveCaret(position, false);
   view.RememberHit();
   view.RevealCaret(position.offset == 0 ? kAtTop : kUpperThird);
@@ -246,8 +246,8 @@ std::optional<LinkOccurrence> GoToOutermostHit(View& view, MoveDirection directi
   const uint32_t ordinal = direction == MoveDirection::kForward ? 1 : GetListLength(page, kRecordsWithHits);
   const uint32_t record = page ? RequireRecord(FindMember(view, kRecordsWithHits, ordinal, direction)) : 0;
   const Hit hit = FindOutermostHit(view, record, direction).value_or(Hit{});
-  Jump(view,
-       {record, direction == MoveDirection::kForward || hit.opener ? hit.stretch.from : hit.stretch.to});
+  JumpTo(view,
+         {record, direction == MoveDirection::kForward || hit.opener ? hit.stretch.from : hit.stretch.to});
   return hit.opener;
 }
 
@@ -259,7 +259,7 @@ std::optional<LinkOccurrence> GoToNextHit(View& view, MoveDirection direction) {
     record = RequireRecord(FindNextHitRecord(view, record, direction));
     hit = FindOutermostHit(view, record, direction);
   }
-  Jump(view, {record, hit ? hit->stretch.from : direction == MoveDirection::kForward ? 0 : DOCUMENT_END});
+  JumpTo(view, {record, hit ? hit->stretch.from : direction == MoveDirection::kForward ? 0 : DOCUMENT_END});
   return hit ? hit->opener : std::nullopt;
 }
 
@@ -275,17 +275,17 @@ void GoToRecordHit(View& view, uint32_t record, uint32_t hitNumber) {
   record = std::min(record, view.Records().Count() - 1);
   std::vector<Hit> hits = GetAllHits(view, record);
   std::erase_if(hits, [](const Hit& hit) { return hit.stretch.from == hit.stretch.to; });
-  Jump(view, {record, hitNumber >= 1 && hitNumber <= hits.size() ? hits[hitNumber - 1].stretch.from : 0});
+  JumpTo(view, {record, hitNumber >= 1 && hitNumber <= hits.size() ? hits[hitNumber - 1].stretch.from : 0});
 }
 
 void GoToOutermostPartition(View& view, MoveDirection direction) {
   const uint32_t ordinal =
       direction == MoveDirection::kForward ? 1 : GetListLength(view.Records().Page(), kPartitionsWithHits);
-  Jump(view, {RequireRecord(FindMember(view, kPartitionsWithHits, ordinal, MoveDirection::kForward))});
+  JumpTo(view, {RequireRecord(FindMember(view, kPartitionsWithHits, ordinal, MoveDirection::kForward))});
 }
 
 void GoToNextPartition(View& view, MoveDirection direction) {
-  Jump(view, {RequireRecord(FindNextPartition(view, direction))});
+  JumpTo(view, {RequireRecord(FindNextPartition(view, direction))});
 }
 
 bool HasNextPartition(View& view, MoveDirection direction) {
