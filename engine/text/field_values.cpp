@@ -6,7 +6,7 @@ namespace engine {
 namespace {
 
 constexpr size_t kLongestValue = 128;
-constexpr size_t kWindow = 1024;  // looked through at once; long texts in such a field are rare
+constexpr size_t kWindow = 1024;  // bytes to search at a time; longer texts are rare in such fields
 
 }  // namespace
 
@@ -16,7 +16,7 @@ void FieldValues::Append(std::string_view text, uint32_t wordNumber, uint32_t ch
   text_ += text;
   if (text_.size() < kWindow) return;
   ReportValues(false, wordNumber);
-  // What began earlier would have ended.
+  // Drop text in which no further value can start, because the value would have ended already.
   if (text_.size() > kLongestValue) DropText(text_.size() - kLongestValue);
 }
 
@@ -39,7 +39,7 @@ void FieldValues::ReportValues(bool isComplete, uint32_t nextWord) {
   }
 }
 
-// The bytes up to the end of the value, 0 when there is none.
+// Returns the number of bytes up to the end of the value; 0 if there is none.
 size_t FieldValues::ReportNextValue(uint32_t flags, uint32_t nextWord) {
   FIELDVALUE value;
   uint32_t start = 0, length = 0;
@@ -47,19 +47,19 @@ size_t FieldValues::ReportNextValue(uint32_t flags, uint32_t nextWord) {
   if (length == 0) return 0;
   const TextPosition place = GetTextPosition(start, length, nextWord);
   if (definition_.type == kDoubleType) {
-    listener_->Double(value.decimal == 0 ? 0 : value.decimal, place, termFlags_, field_);  // no -0
+    listener_->Double(value.decimal == 0 ? 0 : value.decimal, place, termFlags_, field_);  // converts -0 to 0
   } else {
     listener_->Long(value.integer, place, termFlags_, field_);
   }
   return start + length;
 }
 
-// The module itself goes on from value to value.
+// Lets the language module find and report all values in the text. Returns how many bytes it has processed.
 size_t FieldValues::ReportModuleValue(uint32_t flags, uint32_t nextWord) {
   struct Walk {
     const FieldValues* values;
     uint32_t nextWord;
-    std::exception_ptr thrown;  // no exception passes through the module
+    std::exception_ptr thrown;  // exceptions must not pass through the module
   } walk{this, nextWord, nullptr};
   auto tell = [](void* context, const void* bytes, uint32_t count, uint32_t start,
                  uint32_t length) -> int32_t {

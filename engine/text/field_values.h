@@ -1,4 +1,5 @@
-// The typed values that stand in one occurrence of a field: numbers, dates, times and a module's own types.
+// Finds the typed values in one occurrence of a field: numbers, dates, times, and types that the language
+// module defines.
 #pragma once
 
 #include <exception>
@@ -19,13 +20,15 @@ class FieldValues {
         definition_(definition),
         termFlags_(termFlags) {}
 
-  // Text up to the end of a word, or what stands between that word and the one with this number.
+  // Adds text. `wordNumber` is the number of the word at its end. If the text doesn't end with a word, it is
+  // the number of the next word.
   void Append(std::string_view text, uint32_t wordNumber, uint32_t characterNumber);
-  // Here the text ends, and another may begin. Every value is then told.
+  // Reports all remaining values, because the text ends here. Another text can follow.
   void Finish(uint32_t nextWord);
 
  private:
-  // Where the text from some offset on comes from. Offsets count from the first byte of all.
+  // The position in the record from which a piece of text comes. `offset` counts from the beginning of the
+  // first piece.
   struct Piece {
     size_t offset;
     uint32_t word, character;
@@ -44,10 +47,10 @@ class FieldValues {
   const FieldDefinition definition_;
   const uint32_t termFlags_;
 
-  std::string text_;   // not yet looked through
-  size_t offset_ = 0;  // of its first byte
+  std::string text_;   // not yet searched for values
+  size_t offset_ = 0;  // offset of its first byte
   std::vector<Piece> pieces_;
-  bool isStart_ = true;  // a value may begin right here
+  bool isStart_ = true;  // whether a value can start directly at its first byte
 };
 
 }  // namespace engine

@@ -16,12 +16,13 @@ namespace engine {
 namespace {
 
 constexpr char kModulesPath[] = "Software\\Brixa\\4\\Server\\LanguageModules";
-constexpr char kDefaultModule[] = "Default";  // an entry that names a file, not a module
+constexpr char kDefaultModule[] = "Default";  // contains the file of the default module
 constexpr char kModulePattern[] = "TAV%s4.DLL";
 constexpr char kLastResort[] = "TAVENU4.DLL";
 constexpr size_t kTextSize = 512;
 
-// A file named by an infobase is not even opened unless the settings know it as a language module.
+// Reports whether a file is registered as a language module in the settings. If an infobase specifies any
+// other file, this must not even be opened.
 bool IsRegisteredFile(const std::string& file) {
   if (file.empty() || file.find_first_of("/\\") != std::string::npos || file.find("..") != std::string::npos)
     return false;
@@ -72,7 +73,7 @@ void Replace(std::span<char> text, char one, char other, char byOne, char byOthe
     character = character == one ? byOne : character == other ? byOther : character;
 }
 
-// On a mismatch the last run takes one character more.
+// After a mismatch, the last wildcard for several characters is extended by one character.
 bool Matches(std::string_view pattern, std::string_view text, char anyCharacter, char anyRun) {
   size_t p = 0, t = 0;
   size_t behindRun = std::string_view::npos, runEnd = 0;
@@ -209,7 +210,7 @@ MatchPattern LanguageInfo::CreateMatchPattern(std::string_view text, bool caseSe
                                               bool translateWildcards) const {
   MatchPattern pattern{.text = std::string(text), .isCaseSensitive = caseSensitive};
   if (translateWildcards) TranslateWildcardsToTokens(pattern.text);
-  tagNLMATCHPATTERN beginning{};  // which is enough for the keys
+  tagNLMATCHPATTERN beginning{};  // the first 49 characters are enough for the keys
   constexpr size_t kMost = 49;
   pattern.text.copy(beginning.pattern, kMost);
   beginning.withCase = caseSensitive;
@@ -254,9 +255,9 @@ std::string LanguageInfo::ParsePhrase(std::string_view text, uint32_t flags, siz
   struct Phrase {
     std::string words;
     size_t room;
-    uint32_t next = 0;  // number of the next word that is no equivalent
+    uint32_t next = 0;  // lower numbers belong to alternative spellings
   } phrase{{}, maxSize > 0 ? maxSize - 1 : 0};
-  phrase.words.reserve(std::min(text.size() + 1, phrase.room));  // so that nothing throws inside the module
+  phrase.words.reserve(std::min(text.size() + 1, phrase.room));  // prevents exceptions inside the module
   auto append = [](void* context, const char* word, uint32_t length, uint32_t, uint32_t, uint32_t number,
                    uint32_t, uint32_t) -> int32_t {
     auto& [words, room, next] = *static_cast<Phrase*>(context);
@@ -274,7 +275,7 @@ std::string LanguageInfo::ParsePhrase(std::string_view text, uint32_t flags, siz
 
 std::vector<std::string> LanguageInfo::GetPhraseSpellings(std::string_view text) const {
   struct Phrases {
-    std::vector<std::string> before, found{""};  // without the current word, and with it
+    std::vector<std::string> before, found{""};  // phrases without and with the current word
     uint32_t words = 0;
   } phrases;
   const auto append = [](void* context, const char* word, uint32_t length, uint32_t, uint32_t,
@@ -293,7 +294,7 @@ std::vector<std::string> LanguageInfo::GetPhraseSpellings(std::string_view text)
         found.back() += TruncateToIndexed({word, length}, kMaxIndexedWord);
       }
       return NL_OK;
-    } catch (const std::bad_alloc&) {  // must not pass through the module
+    } catch (const std::bad_alloc&) {  // exceptions must not pass through the module
       return NL_OUT_OF_MEMORY;
     }
   };
@@ -359,7 +360,7 @@ void LanguageInfo::ParseField(uint16_t type, std::string_view text, uint32_t fla
     found.value->user.assign(first, first + std::min<size_t>(count, kMaxUserValue));
     *found.start = at;
     *found.length = matched;
-    return 1;  // one is enough
+    return 1;  // stop after the first value
   };
   uint32_t consumed = 0;
   if (!NL_ParseUser || NL_ParseUser(take, &found, type, text.data(), size, flags, &consumed) != 1) {

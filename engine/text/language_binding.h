@@ -1,5 +1,5 @@
-// The language module of an infobase: words, sort keys, match patterns and typed values as the engine uses
-// them. Built once, then only read, by any number of threads.
+// Provides the language module of an infobase to the engine: its words, sort keys, match patterns and typed
+// values. A LanguageInfo doesn't change after it has been created, so any number of threads can use it.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +16,7 @@
 
 namespace engine {
 
-// Types of field values; greater numbers are types that a language module defines itself.
+// Types of field values. Language modules can define further types with higher numbers.
 enum FieldType : uint16_t {
   kTextType = 1,
   kLongType = 2,
@@ -25,22 +25,22 @@ enum FieldType : uint16_t {
   kTimeType = 5,
 };
 
-constexpr size_t kMaxKey = 255;  // bytes of a word's or phrase's sort key
+constexpr size_t kMaxKey = 255;  // bytes in the sort key of a word or phrase
 constexpr size_t kMaxUserValue = 512;
-// Characters that the index keeps of a word, and of a text that is the whole value of a field.
+// How many characters the index stores of a word, and of a text that is the whole value of a field.
 constexpr size_t kMaxIndexedWord = 127, kMaxIndexedPhrase = 128;
 
-// A typed value. Which member counts depends on the type of the field.
+// A typed value. The type of the field determines which member contains it.
 struct FIELDVALUE {
-  int32_t integer = 0;  // a whole number, or a packed date or time
+  int32_t integer = 0;  // an integer, or a packed date or time
   double decimal = 0;
-  uint32_t decimals = 0;      // digits behind the point
+  uint32_t decimals = 0;      // digits after the decimal point
   std::vector<uint8_t> text;  // a sort key
   std::vector<uint8_t> user;
 };
 
-// A date as year << 16 | month << 8 | day, a time as hour << 16 | minute << 8 | second: they compare as
-// numbers.
+// Dates are stored as year << 16 | month << 8 | day, and times as hour << 16 | minute << 8 | second, so that
+// they can be compared as numbers.
 constexpr int32_t PackDate(int32_t year, int32_t month, int32_t day) {
   return static_cast<int32_t>((year & 0x7FFF) << 16 | (month & 0xFF) << 8 | (day & 0xFF));
 }
@@ -48,47 +48,50 @@ constexpr int32_t PackTime(int32_t hour, int32_t minute, int32_t second) {
   return PackDate(hour, minute, second);
 }
 
-// What a module says of itself, and the file that it is in.
+// The properties of a language module, and its file.
 struct LanguageModule {
   std::string name, file;
   uint32_t locale = 0, codePage = 0;
 };
 
-// A text with wildcard tokens, for comparing it with the words of an index.
+// A text with wildcard tokens that can be compared with the words in an index.
 struct MatchPattern {
-  std::string text;  // in lower case unless `withCase`
+  std::string text;  // in lower case unless `isCaseSensitive` is set
   bool isCaseSensitive = false;
-  std::string minKey, maxKey;  // between which the keys of all words lie that can match
+  std::string minKey, maxKey;  // lowest and highest key that a matching word can have
 };
 
 class LanguageInfo {
  public:
   // ---- Modules ----
 
-  // Loads a file for as long as it takes to ask. None when it can't be loaded, is no language module, or has
-  // another name than the one given. Never call this with a file name that an infobase gives.
+  // Loads a file, reads the properties of its language module, and unloads it again. Returns nothing if the
+  // file can't be loaded, isn't a language module, or has a name other than the given one. Never pass a file
+  // name that comes from an infobase, because loading a file runs code in it.
   static std::optional<LanguageModule> GetModuleInfoByName(const std::string& file,
                                                            std::string_view name = {});
-  // The registered module of this name.
+  // Returns the registered module with this name.
   static std::optional<LanguageModule> GetModuleInfoByID(std::string_view name);
-  // The names of the modules that the installation has registered.
+  // Returns the names of all modules that the installation has registered.
   static std::vector<std::string> EnumerateLanguageModules();
 
   // ---- Binding ----
 
-  LanguageInfo() = default;  // without a module: nothing but the static functions may be called
-  // Binds and starts the module that an infobase names, by its name or else by its file, which counts only
-  // when it is the bare name of a registered module's file. Without a name the user's language decides. The
-  // last resort is US English. Throws msg::kMissingLanguageModule when there is no module at all, or the
-  // module's own error. Only a module asked for by name has its dictionary started.
+  LanguageInfo() = default;  // without a module, only static functions can be called
+  // Loads and starts the language module that an infobase specifies. If there is no module with this name,
+  // its file is used, but only if it is the file name of a registered module without a folder. If no name is
+  // given, the user's language determines the module. If nothing else works, US English is used. Throws
+  // msg::kMissingLanguageModule if there is no module at all, or the module's own error. The dictionary is
+  // started only if a name is given.
   explicit LanguageInfo(const std::string& name, const std::string& file = {});
-  // The same module, which stays bound by the other one, for an infobase whose words follow this rule.
+  // Uses the module of another LanguageInfo, which must outlive this one, for an infobase with this word
+  // rule.
   LanguageInfo(const LanguageInfo& bound, WordRule rule);
   ~LanguageInfo();
   LanguageInfo(const LanguageInfo&) = delete;
   LanguageInfo& operator=(const LanguageInfo&) = delete;
 
-  const std::string& GetFile() const { return module_.file; }  // to be remembered in the infobase
+  const std::string& GetFile() const { return module_.file; }  // is stored in the infobase
   const std::string& GetName() const { return module_.name; }
   uint32_t GetLocale() const { return module_.locale; }
   uint32_t GetCodePage() const { return module_.codePage; }
@@ -97,22 +100,25 @@ class LanguageInfo {
 
   // ---- Sort keys ----
 
-  // Negative, 0 or positive: bytes first, then the shorter key before the longer.
+  // Returns a negative number, 0 or a positive number. If a key is the beginning of the other one, it comes
+  // first.
   static int Compare(common::Bytes a, common::Bytes b);
-  // The length of the key; it is the key of the longest beginning of the text whose key fits.
+  // Writes the sort key of a text and returns its length. If `key` is too small, only the beginning of the
+  // text is used.
   size_t MakeSortKey(std::string_view text, bool caseSensitive, std::span<uint8_t> key) const {
     uint32_t length = 0;
     NL_ConvertStringToSortKey(text.data(), static_cast<uint32_t>(text.size()), caseSensitive, key.data(),
                               static_cast<uint32_t>(key.size()), &length);
     return length;
   }
-  std::vector<uint8_t> MakeSortKey(std::string_view text,
-                                   bool caseSensitive = false) const;  // at most kMaxKey bytes
+  // Returns a sort key of at most kMaxKey bytes.
+  std::vector<uint8_t> MakeSortKey(std::string_view text, bool caseSensitive = false) const;
   std::string MakeTextFromKey(common::Bytes key, bool caseSensitive = false) const;
 
   // ---- Wildcards ----
 
-  // "?" and "*" in texts that people write; in query words and patterns NL_ANY_CHARACTER and NL_ANY_RUN.
+  // Users type the wildcards ? and *. Query words and patterns contain NL_ANY_CHARACTER and NL_ANY_RUN
+  // instead, which are called tokens.
   static bool HasWildcards(std::string_view text);
   static bool HasWildcardTokens(std::string_view text);
   static void TranslateWildcardsToTokens(std::span<char> text);
@@ -120,38 +126,39 @@ class LanguageInfo {
   static bool StrMatchWithWildcards(std::string_view pattern, std::string_view text);
   static bool StrMatchWithTokens(std::string_view pattern, std::string_view text);
 
-  // "?" and "*" are wildcards when asked, tokens always.
+  // Tokens in the text always count as wildcards. If `translateWildcards` is set, ? and * do, too.
   MatchPattern CreateMatchPattern(std::string_view text, bool caseSensitive, bool translateWildcards) const;
-  // Whether an index word matches. `comparison` says where its key lies: negative before all words that can
-  // match, positive behind them, else 0.
+  // Reports whether a word from the index matches, given its key. `comparison` is negative if the key is
+  // before those of all words that can match, positive if it is after them, and otherwise 0.
   bool StrMatch(common::Bytes key, const MatchPattern& pattern, int* comparison) const;
 
   // ---- Words and values ----
 
-  // As NL_ParseText, by the rule of the infobase.
+  // Works like NL_ParseText, but follows the word rule of the infobase.
   int32_t ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags, uint32_t* resume,
                     uint32_t* count) const;
-  // The signs of a text as the index has them in words.
+  // Returns the text with typographic apostrophes and soft hyphens replaced as in the words of the index.
   std::string NormalizeTypography(std::string_view text) const {
     return std::string(PlainText(text, rule_).Get());
   }
-  // The words of a text, separated by single blanks, at most `size` - 1 characters. `flags` as for
-  // NL_ParseText; spelling equivalents are left out.
+  // Returns the words of a text, separated by single blanks, with at most `maxSize` - 1 characters. `flags`
+  // are those of NL_ParseText. Alternative spellings are left out.
   std::string ParsePhrase(std::string_view text, uint32_t flags, size_t maxSize) const;
-  // Under which texts the index may have the words of a query text as the whole value of a field: first as
-  // they are written, then in their other spellings. Without words it is one empty text.
+  // Returns all spellings in which the index may contain a text from a query as the whole value of a field.
+  // The original spelling comes first. If the text contains no words, the result is a single empty string.
   std::vector<std::string> GetPhraseSpellings(std::string_view text) const;
-  // What the index keeps of a text. A pattern that has a run of any length there stays whole, for nobody
-  // knows where it reaches the limit.
+  // Returns the part of a text that the index stores. If there is an NL_ANY_RUN in this part, returns the
+  // whole text, because it is unknown where a matching text reaches the limit.
   static std::string_view TruncateToIndexed(std::string_view text, size_t limit);
 
-  // Finds a value of a type. `start` is how far it stands from the beginning of the text (with NL_BACKWARD,
-  // for words alone, from its end), `length` is 0 when there is none. `withCase` is for the sort key of a
-  // word.
+  // Finds a value of a certain type in a text. `start` receives its distance from the beginning of the text,
+  // or with NL_BACKWARD, which is only for words, from the end. `length` is 0 if there is no value.
+  // `caseSensitive` affects only the sort key of a word.
   void ParseField(uint16_t type, std::string_view text, uint32_t flags, FIELDVALUE* value, uint32_t* start,
                   uint32_t* length, bool caseSensitive = true) const;
   std::string RenderField(uint16_t type, const FIELDVALUE& value, uint32_t picture) const;
-  // The picture with this number, empty behind the last one, and a value shown with it.
+  // Returns the display format with this number, such as "m/d/yy", or an empty string if there are no more.
+  // `sample` receives an example in this format.
   std::string GetFieldPictureString(uint16_t type, uint32_t picture, std::string* sample = nullptr) const;
 
   // ---- The module's own functions ----
@@ -164,7 +171,7 @@ class LanguageInfo {
   F(NL_IsAlpha) F(NL_IsLower) F(NL_IsSpace) F(NL_IsUpper)                                                  \
   F(NL_ToUpper) F(NL_ToLower) F(NL_StrToUpper) F(NL_StrToLower)                                            \
   F(NL_GetDefaultGoWordsTable) F(NL_ReleaseDefaultGoWordsTable)
-  // A module may do without these; they are null then.
+  // Modules don't have to export these functions. Pointers to missing functions are null.
 #define ENGINE_NL_OPTIONAL_FUNCTIONS(F)                                                                    \
   F(NL_ParseUser) F(NL_GetUserPictureString) F(NL_RenderUser)                                              \
   F(NL_GetFilteredQuery) F(NL_FreeFilteredQuery) F(NL_GetMapOptions)
@@ -175,7 +182,7 @@ class LanguageInfo {
   ENGINE_NL_OPTIONAL_FUNCTIONS(ENGINE_NL_MEMBER)
 
  private:
-  // These know nothing of the rule.
+  // These functions ignore the word rule, so they are private. Use ParseText and ParseField instead.
 #define ENGINE_NL_WORD_FUNCTIONS(F) F(NL_ParseText) F(NL_ParseWord)
   ENGINE_NL_WORD_FUNCTIONS(ENGINE_NL_MEMBER)
 #undef ENGINE_NL_MEMBER
@@ -184,7 +191,7 @@ class LanguageInfo {
   LanguageModule module_;
   common::CSharedLibrary library_;
   NL_Terminate_Func* terminate_ = nullptr;
-  NL_TerminateDictionary_Func* terminateDictionary_ = nullptr;  // null: the dictionary was not started
+  NL_TerminateDictionary_Func* terminateDictionary_ = nullptr;  // null if the dictionary wasn't started
 };
 
 }  // namespace engine

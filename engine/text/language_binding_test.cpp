@@ -55,7 +55,7 @@ TEST_F(LanguageBindingTest, FindsTheModuleOfAnInfobase) {
   EXPECT_THAT(LanguageInfo::EnumerateLanguageModules(),
               testing::AllOf(testing::Contains(german->name), testing::Not(testing::Contains("Default"))));
 
-  // Once it is no longer registered, its file means nothing.
+  // After a module has been unregistered, its file is ignored.
   ASSERT_TRUE(common::DeleteOption(common::kMachineRoot, kModules, german->name));
   ASSERT_TRUE(common::DeleteOption(common::kMachineRoot, kModules, "Default"));
   EXPECT_EQ(LanguageInfo("", "tavdeu4.dll").GetName(), kEnglish);
@@ -130,7 +130,7 @@ TEST_F(LanguageBindingTest, ReadsAndShowsValues) {
     uint16_t type;
     const char* text;
     uint32_t start, length;
-    const char* shown;  // with the first picture
+    const char* shown;  // in the first display format
   } kCases[] = {
       {kTextType, " Dog cat", 1, 3, "Dog"},
       {kLongType, "x -12", 2, 3, "-12"},

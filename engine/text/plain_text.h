@@ -1,5 +1,6 @@
-// Typographic signs in words: "Lakeland’s" of a word processor is "Lakeland's", and a soft hyphen is only a
-// place where a line may end.
+// Handles typographic characters in words. The apostrophe in "Lakeland’s", as word processors write it,
+// counts as the plain one in "Lakeland's". Soft hyphens are ignored, because they only mark where a line can
+// break.
 #pragma once
 
 #include <cstdint>
@@ -9,10 +10,11 @@
 
 namespace engine {
 
-// An infobase keeps its rule for life, since its index and all that looks into it must cut the same words.
+// The rule of an infobase never changes, because the index and everything that uses it must divide texts into
+// the same words.
 enum class WordRule : uint32_t {
   kOlder = 0,        // typographic apostrophes and soft hyphens end words
-  kTypographic = 1,  // the one is a plain apostrophe, the other is not there
+  kTypographic = 1,  // such apostrophes count as plain ones, and soft hyphens are ignored
 };
 
 constexpr char kTypographicApostrophe = '\x92', kSoftHyphen = '\xAD';
@@ -21,7 +23,8 @@ struct TextRange {
   size_t start, length;
 };
 
-// A text as it is broken into words. It is only copied when it has such signs, and must stay till then.
+// A text in the form in which it is divided into words. It is copied only if it contains such characters.
+// Otherwise, the original text must outlive this object.
 class PlainText {
  public:
   PlainText(std::string_view text, WordRule rule) : text_(text) {
@@ -33,18 +36,18 @@ class PlainText {
   PlainText& operator=(const PlainText&) = delete;
 
   std::string_view Get() const { return text_; }
-  bool HasSameLength() const { return hyphens_.empty(); }  // every character has its place
+  bool HasSameLength() const { return hyphens_.empty(); }  // offsets are the same as in the source
 
-  // Where characters stand in the text that was given.
+  // These functions return where characters are in the original text.
   size_t GetSourceOffset(size_t offset) const;
-  TextRange GetSourceRange(TextRange word) const;  // not empty
+  TextRange GetSourceRange(TextRange word) const;  // must not be empty
 
  private:
   void Replace();
 
   std::string_view text_;
   std::string copy_;
-  std::vector<size_t> hyphens_;  // for each soft hyphen the character that follows it
+  std::vector<size_t> hyphens_;  // for each soft hyphen, the position of the next character
 };
 
 }  // namespace engine

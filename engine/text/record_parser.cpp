@@ -14,11 +14,11 @@
 namespace engine {
 namespace {
 
-constexpr size_t kWindow = 4096;        // text given to the language module at once; no word is longer
-constexpr uint32_t kWordsOfBlock = 63;  // keeps the text of a pop-up away from the text around it
+constexpr size_t kWindow = 4096;  // bytes passed to the language module at a time; longer words are divided
+constexpr uint32_t kWordsOfBlock = 63;  // separates the words of a popup from those around it
 constexpr uint16_t kHeadingOptions = kIndexValue | kIndexInOuterField;
 
-enum : uint8_t { kLinkEnds = 0, kLinkBegins = 1, kOffsetFromBaseline = 5 };  // kinds of codes
+enum : uint8_t { kLinkEnds = 0, kLinkBegins = 1, kOffsetFromBaseline = 5 };  // kinds of codes in record text
 
 bool IsPopup(common::Bytes link) {
   constexpr uint8_t kPopupType[] = {0x81, 6};
@@ -50,26 +50,27 @@ class ParseSif::Walk {
  private:
   struct KnownField {
     std::optional<FieldDefinition> definition;
-    uint32_t lastBegin = 0, lastEnd = 0;  // the last words of this record with its tags
+    uint32_t lastBegin = 0, lastEnd = 0;  // last words in this record with its tags
   };
   struct OpenField {
     STAVID id;
     FieldDefinition definition;
-    KnownField* known;  // null: the heading
+    KnownField* known;  // null for the heading
     uint32_t termFlags = 0;
     bool hasWord = false;
     uint32_t beginWord = 0, beginCharacter = 0;
-    uint32_t valueWord = 0, valueCharacter = 0;  // where the phrase begins
+    uint32_t valueWord = 0, valueCharacter = 0;  // where `phrase` begins
     std::string phrase;
-    std::unique_ptr<FieldValues> values;  // of other types than text
+    std::unique_ptr<FieldValues> values;  // for types other than text
 
     bool IsText() const { return definition.type == kTextType; }
     bool Has(IndexOption option) const { return definition.options & option; }
   };
-  // A link's text or raised text, as a part of `text_`: perhaps a reference mark.
+  // The text of a link, or superscript text, inside `text_`. It may be a reference mark, such as the number
+  // of a footnote.
   struct Aside {
-    uint8_t code;       // what begins and ends it
-    size_t begin, end;  // npos before the end is known
+    uint8_t code;       // the code where it begins and ends
+    size_t begin, end;  // in `text_`; `end` is npos until it is known
     bool isPopup;
   };
   enum class Key : uint8_t { kNone, kPlain, kWithCase };
@@ -109,21 +110,22 @@ class ParseSif::Walk {
   const ParsedInfobase infobase_;
   FieldDefinition textField_{kTextType, kIndexWords | kIndexInOuterField};
   std::map<STAVID, KnownField> known_;
-  std::vector<uint32_t*> tagged_;  // what this record set in them
+  std::vector<uint32_t*> tagged_;  // values in `known_` that must be reset for the next record
 
   STAVID level_{};
-  std::vector<uint8_t> cut_;                       // the beginning of an item that goes on in the next piece
-  std::string text_;                               // not yet broken into words
-  size_t copied_ = 0;                              // so much of it went to the typed fields
-  bool hasJoints_ = false;                         // typographic apostrophes that join letters
-  std::vector<Aside> asides_;                      // in their order, none in another
-  uint32_t word_ = 1, character_ = 0;              // of the beginning of `text_`
-  uint32_t lastParagraph_ = 1, lastSentence_ = 1;  // nothing ends before the first word
-  std::vector<OpenField> open_;                    // the innermost last
-  uint32_t withoutStopWords_ = 0;                  // fields open, the text field too
+  std::vector<uint8_t> cut_;                       // beginning of an item that continues in the next piece
+  std::string text_;                               // not yet divided into words
+  size_t copied_ = 0;                              // bytes of it that were passed to typed fields
+  bool hasJoints_ = false;                         // whether it contains typographic apostrophes
+  std::vector<Aside> asides_;                      // in the order of the text, never nested
+  uint32_t word_ = 1, character_ = 0;              // position where `text_` begins
+  uint32_t lastParagraph_ = 1, lastSentence_ = 1;  // nothing can end before the first word
+  std::vector<OpenField> open_;                    // open fields, the innermost last
+  // Number of open fields, including the text field, for which the positions of stop words aren't stored.
+  uint32_t withoutStopWords_ = 0;
   uint8_t key_[kMaxKey];
   size_t keyLength_ = 0;
-  Key told_ = Key::kNone;  // the key in the last term
+  Key told_ = Key::kNone;  // which key was reported last
 };
 
 ParseSif::Walk::Walk(ParseInfo* listener, const ParsedInfobase& infobase)
@@ -234,7 +236,7 @@ void ParseSif::Walk::TakeIds(const common::SifItem& item) {
       if (holdsText) {
         BeginField(id, *known.definition, &known);
       } else {
-        Flush(false);  // a mark inside a word doesn't cut it
+        Flush(false);  // a bookmark inside a word doesn't divide it
       }
       listener_->Field(id, word_);
     } else {
@@ -253,12 +255,13 @@ void ParseSif::Walk::Append(common::Bytes text) {
     text = text.subspan(count);
     if (text_.size() < kWindow) return;
     Flush(false);
-    if (text_.size() == kWindow) Flush(true);  // one endless word
+    if (text_.size() == kWindow) Flush(true);  // the word is longer than the buffer
     if (listener_->IsFinished()) return;
   }
 }
 
-// Tells the words of the text so far. When it is not complete, the last word may go on and waits.
+// Reports the words in `text_`. Unless `complete` is set, the last word is kept, because it may continue in
+// the next piece.
 void ParseSif::Walk::Flush(bool complete) {
   if (text_.empty()) return;
   copied_ = 0;
@@ -281,12 +284,12 @@ void ParseSif::Walk::Flush(bool complete) {
   }
 }
 
-// `use` gets each word with its place in the text.
+// Calls `use` for each word, with its position in the text.
 template <class Use>
 ParseSif::Walk::ParsedText ParseSif::Walk::ForEachWord(std::string_view text, uint32_t flags, Use use) {
   struct Context {
     Use& use;
-    std::exception_ptr thrown;  // no exception passes through the language module
+    std::exception_ptr thrown;  // exceptions must not pass through the module
   } context{use, {}};
   auto takeWord = [](void* data, const char* word, uint32_t length, uint32_t start, uint32_t sourceLength,
                      uint32_t number, uint32_t span, uint32_t wordFlags) -> int32_t {
@@ -307,7 +310,7 @@ ParseSif::Walk::ParsedText ParseSif::Walk::ForEachWord(std::string_view text, ui
   return parsed;
 }
 
-// `end`: of the word, in the text.
+// `end` is the end of the word in `text_`.
 void ParseSif::Walk::TakeWord(std::string_view word, const TextPosition& place, size_t end, bool isStopWord) {
   for (size_t i = open_.size(); i-- > 0;) {
     OpenField& field = open_[i];
@@ -325,8 +328,8 @@ void ParseSif::Walk::TakeWord(std::string_view word, const TextPosition& place, 
   CopyToValues(end, place.word);
 }
 
-// To the text field, and to all others that the word stands in. Every word comes this way: a call more costs
-// 5%.
+// Reports a word for all fields that contain it, and for the text field. This is inlined because it is done
+// for every word. Without inlining, parsing takes 5% longer.
 [[gnu::always_inline]] inline void ParseSif::Walk::TellEverywhere(std::string_view word,
                                                                   const TextPosition& place,
                                                                   bool isStopWord) {
@@ -357,8 +360,8 @@ void ParseSif::Walk::TellWord(std::string_view word, const TextPosition& place, 
   listener_->Term({key_, keyLength_}, place, flags, field);
 }
 
-// "Lakeland’s" is one word, and is found as "Lakeland" too, as it is where the apostrophe ends a word. Its
-// parts stand at its own place.
+// "Lakeland’s" is a single word, but it can also be found by searching for "Lakeland", as in infobases in
+// which such an apostrophe ends a word. So its parts are reported, too, with the position of the whole word.
 inline void ParseSif::Walk::TellWithParts(std::string_view word, const TextPosition& place, size_t end,
                                           bool isStopWord) {
   TellEverywhere(word, place, isStopWord);
@@ -380,7 +383,8 @@ inline void ParseSif::Walk::TellWithParts(std::string_view word, const TextPosit
   }
 }
 
-// Typed fields see the text itself, up to `end`. `word` is the word that ends it or comes next.
+// Passes the text up to `end` to typed fields, which search for values themselves. `word` is the number of
+// the word at the end of this text, or of the next word.
 void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
   if (open_.empty() || end <= copied_) return;
   for (size_t i = open_.size(); i-- > 0;) {
@@ -394,9 +398,10 @@ void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
 
 // ---- Reference marks ----
 
-// A footnote's number follows its word without a blank, and a sentence's may stand before its first: "tree"
-// and 1 are the one word "tree1". What stands beside the mark is therefore told too, at the same place, so
-// that no other word is counted otherwise than in the indexes that do not have it.
+// The number of a footnote follows a word without a blank, and the number of a sentence may precede its first
+// word. So "tree" with the footnote 1 becomes the word "tree1". To make "tree" searchable, the text next to
+// such a mark is also reported. It has the same position as the whole word, so that all other words have the
+// same numbers as in indexes without these additional words.
 [[gnu::noinline]] void ParseSif::Walk::TakeWordsBesideMarks(const TextPosition& whole, size_t start,
                                                             size_t end) {
   size_t from = start;
@@ -419,7 +424,8 @@ void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
   take(end);
 }
 
-// In a word, a pop-up is one, and else a number.
+// Reports whether a link or superscript text inside a word is a reference mark. This is so for popups and for
+// numbers.
 bool ParseSif::Walk::IsMark(const Aside& aside, size_t start, size_t end) const {
   start = std::max(start, aside.begin);
   const auto text = std::string_view(text_).substr(start, std::min(end, aside.end) - start);
@@ -461,7 +467,7 @@ void ParseSif::Walk::ToggleHeading() {
 void ParseSif::Walk::BeginField(const STAVID& id, FieldDefinition definition, KnownField* known) {
   Flush(true);
   OpenField& field = open_.emplace_back(OpenField{.id = id, .definition = definition, .known = known});
-  // What the index is to keep of its terms. Those of a field with marks are only counted.
+  // Determine what the index stores for each term. For fields with tags, this is only the number of records.
   if (field.Has(kIndexTags)) {
     field.termFlags = kFieldHasTags;
   } else if (field.Has(kIndexPositions)) {
@@ -506,14 +512,15 @@ void ParseSif::Walk::RestartValue(OpenField& field) {
   field.valueCharacter = character_;
 }
 
-// A paragraph, a sentence or a block ends, and with it every value except the heading.
+// Called at the end of a paragraph, sentence or block, where all values except for the heading end, too.
 void ParseSif::Walk::EndText() {
   Flush(true);
   for (size_t i = open_.size(); i-- > 0;)
     if (open_[i].known) EndValue(open_[i]);
 }
 
-// A term of the tag field, once for each word. `last` is the word that had it last.
+// Reports a tag as a term of the tag field, but only once for each word. `last` is the last word with this
+// tag.
 void ParseSif::Walk::Mark(std::string_view text, uint32_t word, uint32_t character, uint32_t* last) {
   if (IsNone(infobase_.tagField) || word <= *last) return;
   if (*last == 0) tagged_.push_back(last);
@@ -523,7 +530,7 @@ void ParseSif::Walk::Mark(std::string_view text, uint32_t word, uint32_t charact
                   kHasPosition, &infobase_.tagField);
 }
 
-// ---- The parser as others see it ----
+// ---- Public functions ----
 
 ParseSif::ParseSif(ParseInfo* listener, const ParsedInfobase& infobase)
     : walk_(std::make_unique<Walk>(listener, infobase)) {}

@@ -1,6 +1,6 @@
-// Finds everything that can be searched in the text of a record: words, values, fields and breaks. Indexing,
-// hits, key words in context, phrases, sorting and ranking all see a record through this one walk, so that
-// their word and character positions agree.
+// Finds everything in the text of a record that can be searched for: words, values, fields and breaks.
+// Indexing, highlighting, phrases, sorting and ranking all use this parser, so that their word and character
+// positions are the same.
 #pragma once
 
 #include <cstdint>
@@ -17,89 +17,93 @@ namespace engine {
 // How a field is indexed.
 enum IndexOption : uint16_t {
   kIndexWords = 0x01,          // text: each word is a term of the field
-  kIndexValue = 0x02,          // text: the whole text is one term; other types: the values are
-  kIndexInOuterField = 0x04,   // what stands inside also counts for the field around it
-  kIndexPositions = 0x10,      // terms keep their place
-  kIndexNoStopWords = 0x20,    // stop words keep no place
-  kIndexCaseSensitive = 0x40,  // capitals count
+  kIndexValue = 0x02,          // text: the whole text is one term; other types: each value is one
+  kIndexInOuterField = 0x04,   // the content also belongs to the field around it
+  kIndexPositions = 0x10,      // the positions of terms are stored
+  kIndexNoStopWords = 0x20,    // but not those of stop words
+  kIndexCaseSensitive = 0x40,  // upper and lower case are different
   kIndexYearsFrom2000 = 0x80,  // two-digit years 0 to 49 are 2000 to 2049
-  kIndexTags = 0x100,          // beginning and end of each occurrence are terms of the tag field
+  kIndexTags = 0x100,          // the beginning and end of each occurrence are terms of the tag field
 };
 
 struct FieldDefinition {
   uint16_t type = kTextType;
-  uint16_t options = 0;  // IndexOption
+  uint16_t options = 0;  // flags of type IndexOption
 };
 
-// The fields of an infobase. A parser asks once for each field that it meets, on the thread that parses.
+// Provides the definitions of fields. A parser calls FindField once for each field that it encounters, on its
+// own thread.
 class FieldSource {
  public:
   virtual ~FieldSource() = default;
-  // None when there is no such field: what stands in it then counts as text outside of it.
+  // Returns nothing if there is no such field. Its content then counts as text outside of the field.
   virtual std::optional<FieldDefinition> FindField(const STAVID& id) = 0;
 };
 
-// What a parser has to know of an infobase. All of it outlives the parser.
+// The data about an infobase that a parser needs. All pointers must stay valid as long as the parser exists.
 struct ParsedInfobase {
   const LanguageInfo* language = nullptr;
   FieldSource* fields = nullptr;
-  STAVID textField{};        // open through the whole record
-  STAVID tagField{};         // gets the marks of paragraphs, sentences and fields; none: no marks
-  bool hasHeadings = false;  // headings are terms of their levels
+  STAVID textField{};        // contains the whole text of each record
+  STAVID tagField{};         // contains the tags of paragraphs, sentences and fields; zero for no tags
+  bool hasHeadings = false;  // whether headings are terms of their levels
 };
 
 struct TextPosition {
-  uint32_t word = 0, wordCount = 0;  // number of the first word, counted from 1, and how many there are
-  uint32_t character = 0, characterCount = 0;  // counted from 0
+  uint32_t word = 0, wordCount = 0;  // number of the first word, starting with 1, and number of words
+  uint32_t character = 0, characterCount = 0;  // starting with 0
 };
 
 enum TermFlag : uint32_t {
-  kSameKey = 1,      // the key is that of the term before it, told again for another field
-  kHasPosition = 2,  // the term keeps its place
+  kSameKey = 1,      // the key is the same as in the last call, but for another field
+  kHasPosition = 2,  // the index stores the position
   kFieldHasTags = 4,
 };
 
-// What the parser finds, in the order of the text. Keys and values are valid during the call.
+// Receives what the parser finds, in the order of the text. Keys and values are valid only during the call.
 class ParseInfo {
  public:
   virtual ~ParseInfo() = default;
 
-  // A record begins. `level` is what `newRecord` was given.
+  // Called when a record begins. `level` is the parameter of `newRecord`.
   virtual void Reset(const STAVID& /*level*/) {}
-  // A paragraph or a block ends: nothing that belongs together reaches across.
+  // Called at the end of a paragraph or block. The context that is shown with a hit doesn't extend beyond
+  // this point.
   virtual void Break(uint32_t /*word*/, uint32_t /*character*/) {}
-  // A field, highlighter, bookmark, destination or group begins or ends; the text field too. `FieldEnd` also
-  // comes for what never began.
+  // Called where a field, highlighter, bookmark, destination or group begins or ends. This includes the text
+  // field. `FieldEnd` is also called for items that never began.
   virtual void Field(const STAVID& /*field*/, uint32_t /*word*/) {}
   virtual void FieldEnd(const STAVID& /*field*/, uint32_t /*word*/) {}
-  // A word, a phrase or a mark. `field` is null for the text field.
+  // Called for words, phrases and tags. `field` is null for the text field.
   virtual void Term(common::Bytes /*key*/, const TextPosition&, uint32_t /*flags*/, const STAVID* /*field*/) {
   }
-  // Whole numbers, dates and times.
+  // Called for integers, dates and times.
   virtual void Long(int32_t /*value*/, const TextPosition&, uint32_t /*flags*/, const STAVID& /*field*/) {}
   virtual void Double(double /*value*/, const TextPosition&, uint32_t /*flags*/, const STAVID& /*field*/) {}
   virtual void User(common::Bytes /*value*/, const TextPosition&, uint32_t /*flags*/,
                     const STAVID& /*field*/) {}
 
-  // True once nothing more of this record is wanted: the rest of its text is passed over.
+  // Returns true as soon as nothing else in this record is needed. The parser then skips the rest of the
+  // text.
   virtual bool IsFinished() const { return false; }
 };
 
-// For each record: newRecord, writeRecord for every piece of its stored text in order, closeRecord. However
-// the text is cut, the calls are the same. After an exception, the listener's own included, the next call is
-// newRecord.
+// Parses the stored text of records. For each record, call newRecord, then writeRecord for each piece of the
+// text in order, and finally closeRecord. The listener receives the same calls no matter how the text is
+// divided into pieces. After an exception, even one from the listener, continue with newRecord.
 class ParseSif {
  public:
   ParseSif(ParseInfo* listener, const ParsedInfobase& infobase);
   ~ParseSif();
 
-  // `level`: the heading becomes a term of this ID. Only indexing gives one.
+  // If `level` isn't zero, the heading is reported as a term of this level. Only the index uses this.
   void newRecord(const STAVID& level = {});
   void writeRecord(common::Bytes text);
-  // The record's length in words, as ranking counts it: the number that a next word would have.
+  // Returns the length of the record in words, as it is used for ranking. This is the number that another
+  // word would have.
   uint32_t closeRecord(uint32_t* characters = nullptr);
 
-  // The marks of a field's beginning and end, as terms of the tag field.
+  // These functions return the tags for the beginning and end of a field, which are terms of the tag field.
   static std::string GetFieldBeginTag(const STAVID& field);
   static std::string GetFieldEndTag(const STAVID& field);
 

@@ -53,7 +53,7 @@ std::string Block(uint8_t kind) {
   return Element(23, kind, kind ? std::string(2, 1) : std::string(4, 1));
 }
 
-// ---- What the parser says ----
+// ---- What the parser reports ----
 
 class Trace : public ParseInfo {
  public:
@@ -71,7 +71,7 @@ class Trace : public ParseInfo {
     const bool isMark = field && *field == kTagField;
     const std::string text =
         isMark ? std::string(key.begin(), key.end()) : language_.MakeTextFromKey(key, true);
-    // Told again, the key must still be the one before.
+    // If the parser says that the key is the same, it must be equal to the last one.
     if (flags & kSameKey) {
       EXPECT_EQ(key_, std::vector(key.begin(), key.end()));
     }
@@ -93,7 +93,7 @@ class Trace : public ParseInfo {
   size_t most = SIZE_MAX;
 
  private:
-  // Appends to the last line when it is let go.
+  // Collects text, and appends it to a line when this object is destroyed.
   class LineWriter {
    public:
     explicit LineWriter(std::string* line) : line_(line) {}
@@ -140,13 +140,13 @@ class RecordParserTest : public platform::TestFolder, protected FieldSource {
     return found == fields_.end() ? std::nullopt : std::optional(found->second);
   }
 
-  // Cut into pieces of at most so many bytes, of random length when `random` is given.
+  // Parses a text in pieces of `piece` bytes, or of up to that many if `random` is given.
   std::vector<std::string> Parse(const std::string& text, size_t piece, std::mt19937* random = nullptr,
                                  size_t most = SIZE_MAX) {
     Trace trace(language_);
     trace.most = most;
     ParseSif parser(&trace, infobase_);
-    for (int round = 0; round < 2; ++round) {  // the second record must not see the first
+    for (int round = 0; round < 2; ++round) {  // the first record must not affect the second
       trace.lines.clear();
       parser.newRecord(kLevel);
       for (size_t at = 0; at < text.size();) {
@@ -181,8 +181,8 @@ TEST_F(RecordParserTest, TellsTheSameHoweverTheTextIsCut) {
   const struct {
     const char* what;
     std::string text;
-    std::vector<std::string>
-        lines;  // without the first two and the last two, which are those of every record
+    // Doesn't include the first two and the last two lines, which are the same for each record.
+    std::vector<std::string> lines;
     std::string end;
   } kCases[] = {
       {"one word", "Dog", {"dog 1 @0+3 placed"}, "2 @3"},
@@ -307,7 +307,8 @@ TEST_F(RecordParserTest, TellsTheSameHoweverTheTextIsCut) {
   }
 }
 
-// The parts of a word that a typographic apostrophe joins are told too, at its place.
+// If typographic apostrophes join the parts of a word, these parts are also reported, with the word's
+// position.
 TEST_F(RecordParserTest, KnowsTypographicSignsWhereTheInfobaseDoes) {
   fields_[14] = {kTextType, kIndexValue | kIndexInOuterField};
   const std::string text = Begin(14) + "Lake\xADland\x92s l\x92" + "a\x92" + "b" + End(14) + " \x92" +
@@ -397,8 +398,8 @@ TEST_F(RecordParserTest, PassesTheListenersExceptionsOn) {
   EXPECT_EQ(listener.terms, 2);
 }
 
-// Random texts of everything that can stand in a record, whole and damaged: never out of bounds, and never
-// told otherwise because of how they are cut.
+// Parses random texts with everything that a record can contain. Some of them are damaged. The parser must
+// not read out of bounds, and must report the same no matter how the text is divided into pieces.
 TEST_F(RecordParserTest, SurvivesDamagedText) {
   const uint32_t seed = std::random_device()();
   SCOPED_TRACE("seed " + std::to_string(seed));
