@@ -26,7 +26,8 @@ CommonStrings::CommonStrings() : nodes_(kBytes) {
   for (size_t byte = 0; byte < kBytes; ++byte) nodes_[byte].byte = static_cast<uint8_t>(byte);
 }
 
-// Behind no string every byte is found.
+// Returns the node for a string followed by another byte. If the string is kNone, this is the node of the
+// byte itself.
 CommonStrings::Index CommonStrings::Find(Index prefix, uint8_t byte) const {
   if (prefix == kNone) return byte;
   Index child = nodes_[prefix].child;
@@ -65,7 +66,8 @@ bool CommonStrings::Add(common::Bytes text) {
   return true;
 }
 
-// The ends of the string grow with it, down to the first one that has been met with this byte before.
+// Extends a string by another byte. All ends of the string are also extended, down to the first one for which
+// this extension already exists.
 bool CommonStrings::AddChild(Index prefix, uint8_t byte) {
   Index longer = kNone, found;
   for (; (found = Find(prefix, byte)) == kNone; prefix = nodes_[prefix].suffix) {
@@ -96,7 +98,8 @@ std::vector<uint8_t> CommonStrings::FindMostFrequent(Index& string) const {
   return bytes;
 }
 
-// The string counts no longer, nor do its ends; its beginnings count for what else they lead to.
+// Removes a string and all of its ends from the counts. Their beginnings still count for other strings that
+// start with them.
 void CommonStrings::SubtractCount(Index string) {
   if (nodes_[string].suffix != kNone) SubtractCount(nodes_[string].suffix);
   for (; string != kNone; string = nodes_[string].parent) {

@@ -1,4 +1,5 @@
-// Strings without letters and blanks that occur often in many texts.
+// Finds strings without letters and blanks that are frequent in many texts, such as the codes of their
+// formats.
 #pragma once
 
 #include <cstdint>
@@ -8,20 +9,22 @@
 
 namespace engine {
 
-// A tree of all strings that were seen. One grows by a byte only once it has been met a few times, so that
-// the room goes to those that repeat. Each string counts for its own ends as well: these are found through
-// its suffix, the same string without its first byte.
+// A tree of the strings that occur in the texts. A string is extended by another byte only after it has
+// occurred a few times, so that the memory is used for strings that repeat. Each occurrence also counts for
+// all ends of the string. They are found through the node's `suffix`, which is the same string without its
+// first byte.
 class CommonStrings {
  public:
   CommonStrings();
 
-  bool Add(common::Bytes text);  // false: the tree is full
+  bool Add(common::Bytes text);  // returns false if the tree is full
 
-  // The most frequent strings without gaps, the best one last. Each is taken out of the tree.
+  // Returns the most frequent strings one directly after the other, the best one last, and removes them from
+  // the tree.
   std::vector<uint8_t> TakeMostFrequent(size_t size);
 
  private:
-  // The first 256 nodes are the single bytes.
+  // The first 256 nodes represent the single bytes.
   using Index = uint32_t;
   static constexpr Index kNone = UINT32_MAX;
   struct Node {

@@ -20,10 +20,10 @@ using storage::VSTREAM_PARTITION;
 namespace {
 
 constexpr size_t kStringsSize = 300;
-constexpr size_t kTextStart = 4096;  // so much of each record is looked at
+constexpr size_t kTextStart = 4096;  // number of bytes to analyze in each record
 
-// The words that save most: those whose count times length is greatest. Their number stays small however many
-// words there are.
+// Collects the words that save the most space, which are those with the highest product of count and length.
+// Only a limited number of words is kept in memory.
 class FrequentWords {
  public:
   explicit FrequentWords(const storage::LanguageInfo& language) : language_(language) {}

@@ -1,11 +1,14 @@
-// The text from which the records of an infobase may copy, made of its own words.
+// Creates the compression table of an infobase. It is a text of frequent words from which compressed records
+// copy parts instead of containing them:
 //
-//   0 ... 2047   words, each with a blank behind it, the most useful one last
-// or, when the texts are looked at as well,
+//   0 ... 2047   words, each followed by a blank, the most useful one last
+//
+// If the texts of the records are also analyzed, it contains:
+//
 //   0 ... 1747   the words
-//   1748 ...     strings without letters that many texts have, such as the codes of their formats
+//   1748 ...     strings without letters that many texts contain, such as the codes of their formats
 //
-// What they leave free is zero.
+// Unused bytes are zero.
 #pragma once
 
 #include <string>
@@ -18,9 +21,10 @@ namespace engine {
 enum class CompressionTable { kUnchanged, kFromWords, kFromWordsAndTexts };
 
 std::vector<uint8_t> MakeCompressionTable(CInfobase& source, CompressionTable kind);
-void StoreCompressionTable(CInfobase& copy, common::Bytes table);  // a new infobase
+void StoreCompressionTable(CInfobase& copy, common::Bytes table);  // `copy` must be a new infobase
 
-// The table of the innermost master. A file that anybody has open is not touched.
+// Writes the table of the innermost master to a file. If any program has this file open, it isn't
+// overwritten.
 void ExportCompressionFile(CInfobase& infobase, const std::string& path);
 
 }  // namespace engine

@@ -32,10 +32,10 @@ uint64_t KeyOf(VHANDLE text) {
 
 }  // namespace
 
-// The part of a step in which one tree is copied.
+// Reports the progress while one tree is copied, which is a part of a step.
 class InfobaseCopy::Stretch {
  public:
-  // `later`: what the step has to do behind this part.
+  // `later` is the number of items that are left in the step after this part.
   Stretch(OptimizeProgress& progress, CopyStep step, double from, double to, uint64_t total,
           uint64_t later = 0)
       : progress_(progress), step_(step), from_(from), to_(to), total_(total), later_(later) {}
@@ -82,7 +82,7 @@ void InfobaseCopy::Run() {
   CopyItems<storage::CBContainer>(CopyStep::kContainers);
 }
 
-// The pages that were kept ready for more are there for what comes next.
+// Pages that were reserved for more data of the same kind are released, so that the next step can use them.
 void InfobaseCopy::FinishStep(CopyStep step) {
   for (auto& partition : written_) {
     if (partition) partition->Finish();
@@ -91,7 +91,8 @@ void InfobaseCopy::FinishStep(CopyStep step) {
   progress_.Report(step, 1, 0);
 }
 
-// An infobase without a title of its own has its first path there.
+// If an infobase has no title of its own, the file contains its original path instead. The copy then gets its
+// own path.
 void InfobaseCopy::CopyTitle() {
   const std::string title = from_.GetTitle();
   const bool isPath = title == source_.GetPath().substr(0, storage::kMaxTitle);
@@ -137,7 +138,8 @@ void InfobaseCopy::CopyRegistry() {
   progress_.Report(CopyStep::kRegistry, 1, 2);
 }
 
-// What the texts of the copy may copy from. It has to stand before the first of them is written.
+// Creates the text from which compressed records copy common strings. It must exist before the first record
+// is written.
 void InfobaseCopy::PrepareTextSeed() {
   if (settings_.table != CompressionTable::kUnchanged)
     StoreCompressionTable(copy_, MakeCompressionTable(source_, settings_.table));
@@ -176,7 +178,8 @@ void InfobaseCopy::CopyHeadingTexts(Stretch& stretch) {
   CopyTexts(take);
 }
 
-// A record of a level has its text copied already, unless no heading led to it.
+// The texts of headings have already been copied, except for records with a level that are missing among the
+// headings.
 void InfobaseCopy::CopyRecordsInOrder(Stretch& stretch) {
   TreeWriter entries(to_, CBRecord::kKind.trees[1]);
   const RecordHandler take = [&](const CBRecord& record, VHANDLE) { entries.Append(record); };
@@ -224,12 +227,14 @@ void InfobaseCopy::CopyTexts(const RecordHandler& handleRecord) {
   pendingBytes_ = 0;
 }
 
-// Texts that the index still holds go along, so that it can forget them one day.
+// Copies old texts of changed or deleted records that the index still contains. They are needed to remove the
+// words of these texts from the index later.
 void InfobaseCopy::CopyUnindexed() {
   using storage::CBUnindexRecord;
   for (CBUnindexRecord old : storage::AllItems<CBUnindexRecord>(from_, 0, Listing::kThisLayer)) {
     if (renumbering_) {
-      if (!renumbering_->GetRecords().Contains(old.position)) continue;  // all sets have lost it
+      // Deleted records have already been removed from all sets by the renumbering.
+      if (!renumbering_->GetRecords().Contains(old.position)) continue;
       renumbering_->Move(old);
     }
     if (!old.text.IsNull()) {
@@ -289,8 +294,8 @@ void InfobaseCopy::CopyStreams(storage::ElementTable elements, Item& item) {
   });
 }
 
-// The records of a set are renumbered. What is known of each stands in their order and stays as it is, unless
-// a record is gone that the set still names.
+// Copies a set and renumbers its records. Hit data is stored in the order of the records, so it can be copied
+// unchanged, unless the set still contains a record that no longer exists.
 template <class Item>
 void InfobaseCopy::CopyHits(Item& item) {
   const StoredHits hits = item.Hits();

@@ -1,7 +1,7 @@
-// Lays everything that an infobase holds down in a new one.
+// Copies the complete contents of an infobase to a new one.
 //
-// Entries and records are written in the order in which they are read again, page behind page: first the
-// texts of the headings, level by level, then those of all other records.
+// Everything is written page after page in the order in which it will be read: first the texts of the
+// headings, level by level, and then the texts of all other records.
 #pragma once
 
 #include <array>
@@ -19,13 +19,14 @@
 namespace engine {
 
 struct CopySettings {
-  uint16_t compression = 1;  // of the copy
+  uint16_t compression = 1;  // of the copy; the same values as in CInfobase::GetCompression
   bool isRecompressed = false;
   CompressionTable table = CompressionTable::kUnchanged;
   bool isRenumbered = false;
 };
 
-// The source has neither a master nor unsaved changes. The copy is new and empty, and is saved by the caller.
+// The source must not have a master or unsaved changes. The copy must be new and empty, and the caller has to
+// save it.
 class InfobaseCopy {
  public:
   InfobaseCopy(CInfobase& source, CInfobase& copy, const CopySettings& settings, OptimizeProgress& progress);
@@ -48,8 +49,8 @@ class InfobaseCopy {
   void CopyRecordsInOrder(Stretch& stretch);
   void CopyUnindexed();
 
-  // Whoever asks gets the records in their order, their texts copied; `before`: where those lie in the
-  // source.
+  // Called for each record in order, after its text has been copied. `before` is the address of this text in
+  // the source.
   using RecordHandler = std::function<void(const CBRecord& record, VHANDLE before)>;
   void AddText(CBRecord record, const RecordHandler& handleRecord);
   void AddCopiedRecord(CBRecord record, VHANDLE copiedText, const RecordHandler& handleRecord);
@@ -74,18 +75,19 @@ class InfobaseCopy {
   storage::CTransaction& to_;
   const CopySettings settings_;
   OptimizeProgress& progress_;
-  std::optional<Renumbering> renumbering_;  // when the records are renumbered
-  std::optional<TextConverter> converter_;  // when their texts are compressed anew
+  std::optional<Renumbering> renumbering_;  // set if records are renumbered
+  std::optional<TextConverter> converter_;  // set if texts are compressed again
   std::array<std::optional<storage::Reservation>, storage::kPartitionCount> written_;
 
   struct PendingRecord {
     CBRecord record;
-    VHANDLE copied;  // null: its text waits, if it has one
+    VHANDLE copied;  // its copied text; null if this hasn't been copied yet, or if there is none
   };
   std::vector<PendingRecord> pendingRecords_;
   std::vector<TextToConvert> pendingTexts_;
   size_t pendingBytes_ = 0;
-  std::unordered_map<uint64_t, VHANDLE> headingTexts_;  // in the copy, by where they lie in the source
+  // Where the texts of headings are in the copy, by their addresses in the source.
+  std::unordered_map<uint64_t, VHANDLE> headingTexts_;
 };
 
 }  // namespace engine

@@ -26,8 +26,8 @@ CopySettings ReadSettings(CInfobase& source, const tagTAVOPTIMIZEOPTIONSA& optio
   return settings;
 }
 
-// Keeps others from changing the source meanwhile. Where they only read it, or it can't be had alone, the
-// work goes on: should somebody save all the same, it begins again.
+// Prevents others from changing the source while it is copied. If this is impossible, but others are only
+// reading the source, it is copied anyway. If somebody saves it in the meantime, the copying starts again.
 class AloneWithSource {
  public:
   explicit AloneWithSource(CInfobase& source)
@@ -37,19 +37,20 @@ class AloneWithSource {
     bool isAlone = false;
     try {
       isAlone = file_.ChangeAccess(storage::kOpenWithoutItemLocks);
-    } catch (const CException&) {  // the folder takes no lock file
+    } catch (const CException&) {  // no lock file can be created in the folder
     }
     if (!isAlone && source.GetView().TestUserConnections() > 0)
       CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kNeedsExclusiveAccess);
   }
-  // Throws when the source was changed meanwhile, which only the caller's own progress procedure could do.
+  // Throws an exception if the source was changed in the meantime. Only the caller's progress procedure can
+  // have done this.
   void Finish() {
     if (!file_.ChangeAccess(before_)) CException::Throw(TAV_FAILED, msg::kMustBeSavedFirst);
   }
   ~AloneWithSource() {
     try {
       file_.ChangeAccess(before_);
-    } catch (const CException&) {  // then the file stays with us until the infobase is closed
+    } catch (const CException&) {  // the file stays locked until the infobase is closed
     }
   }
   AloneWithSource(const AloneWithSource&) = delete;
@@ -78,7 +79,7 @@ void Copy(CInfobase& source, const std::string& path, const tagTAVOPTIMIZEOPTION
     security.passPhrase.assign(options.passPhrase,
                                strnlen(options.passPhrase, sizeof options.passPhrase - 1));
   }
-  CInfobase copy(source.GetSession(), nullptr, nullptr);  // goes with its file unless it is saved
+  CInfobase copy(source.GetSession(), nullptr, nullptr);  // deletes its file unless it is saved
   copy.CreateCopy(source, path, hasSecurity ? &security : nullptr);
   InfobaseCopy(source, copy, settings, progress).Run();
   alone.Finish();
@@ -110,7 +111,7 @@ class Maintenance final : public MaintenanceService {
 }  // namespace
 
 MaintenanceService& GetMaintenanceService() {
-  static auto* const service = new Maintenance;  // threads may still work when the program ends
+  static auto* const service = new Maintenance;  // never deleted: threads may still use it at exit
   return *service;
 }
 

@@ -1,4 +1,4 @@
-// Writes an infobase anew, so that it becomes small and quick again.
+// Writes an optimized copy of an infobase, which is smaller and faster.
 #pragma once
 
 #include "engine/model/services.h"

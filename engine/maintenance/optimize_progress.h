@@ -1,4 +1,4 @@
-// How far an optimization is, as its caller is told.
+// Reports the progress of an optimization to the caller.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// In the order in which they are done.
+// The steps of an optimization, in their order.
 enum class CopyStep : uint32_t {
   kStreams,
   kRegistry,
@@ -25,17 +25,19 @@ enum class CopyStep : uint32_t {
   kContainers,
 };
 
-// Reports reach the caller at most twice a second. One who answers 0 ends the work: msg::kProcessCanceled.
+// Calls the caller's progress procedure at most twice a second. If it returns 0, throws
+// msg::kProcessCanceled.
 class OptimizeProgress {
  public:
-  // `passes`: how often all texts are gone through besides being copied, 0 to 2.
+  // `extraPasses` is how often all texts are processed in addition to being copied, from 0 to 2.
   OptimizeProgress(TavProgressProc proc, void* user, uint32_t extraPasses)
       : proc_(proc), user_(user), passes_(extraPasses) {}
 
   bool HasCallback() const { return proc_ != nullptr; }
   void Start() { ReportIfDue("OPT", 0, 0); }
-  void Finish();  // there is nothing left to end
-  // `fraction`: how much of the step is done, from 0 to 1. `count`: what is left of it.
+  void Finish();  // the caller can no longer cancel
+  // `fraction` is how much of the step is finished, from 0 to 1. `remaining` is the number of items that are
+  // left.
   void Report(CopyStep step, double fraction, uint64_t remaining);
 
  private:
@@ -46,7 +48,7 @@ class OptimizeProgress {
   const TavProgressProc proc_;
   void* const user_;
   const uint32_t passes_;
-  std::optional<uint64_t> last_;  // when the caller was told last
+  std::optional<uint64_t> last_;  // time of the last report
 };
 
 }  // namespace engine

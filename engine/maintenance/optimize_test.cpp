@@ -1,4 +1,4 @@
-// An optimized copy shows and finds the same as the infobase that it was made of.
+// An optimized copy must show and find the same as the infobase from which it was made.
 #include "engine/maintenance/optimize.h"
 
 #include <filesystem>
@@ -25,7 +25,8 @@ class OptimizeTest : public retrieval::PagesTest {
     GetServices().maintenance = &GetMaintenanceService();
   }
 
-  // Edited often: records and their texts lie about, and positions have many parts.
+  // Edits the infobase many times, so that records and their texts are scattered over the file, and positions
+  // have many parts.
   void Fill(int records, unsigned seed) {
     std::mt19937 random(seed);
     const auto below = [&](size_t limit) { return random() % limit; };
@@ -74,7 +75,7 @@ class OptimizeTest : public retrieval::PagesTest {
     return records;
   }
 
-  // Everything that a reader can see of the open infobase.
+  // Returns everything that a user can see in the open infobase.
   Strings Show() {
     Strings shown;
     const auto add = [&](const Strings& lines) { shown.insert(shown.end(), lines.begin(), lines.end()); };
@@ -105,7 +106,7 @@ class OptimizeTest : public retrieval::PagesTest {
   }
 
   static tagTAVOPTIMIZEOPTIONSA Options(uint32_t flags, uint32_t compression = 0, uint32_t table = 0) {
-    tagTAVOPTIMIZEOPTIONSA options{};  // one caller leaves the size out
+    tagTAVOPTIMIZEOPTIONSA options{};  // one of the callers doesn't set the size
     options.flags = flags;
     options.compression = compression;
     options.table = table;
@@ -123,7 +124,7 @@ TEST_F(OptimizeTest, ACopyShowsAndFindsTheSame) {
   const size_t count = Records().size();
   const auto size = std::filesystem::file_size("Law.tav");
 
-  // Each is a copy of the one before, so that all kinds of texts are converted into each other.
+  // Each copy is made from the one before, so that texts are converted between all kinds of compression.
   const struct {
     const char* name;
     tagTAVOPTIMIZEOPTIONSA options;
@@ -153,7 +154,7 @@ TEST_F(OptimizeTest, ACopyShowsAndFindsTheSame) {
   EXPECT_LT(std::filesystem::file_size("Same.tav"), size);
   EXPECT_LT(std::filesystem::file_size("Packed.tav"), std::filesystem::file_size("Plain.tav"));
 
-  // The copy goes on as an infobase of its own, with IDs that nobody has yet.
+  // The copy is an independent infobase, in which new records get unused IDs.
   const STAVID added = Append("A new law");
   Commit(tav);
   EXPECT_EQ(Confirm(tav), "");
@@ -175,7 +176,8 @@ TEST_F(OptimizeTest, ACopyKeepsTheRuleOfItsWords) {
   }
 }
 
-// Texts that nobody has indexed yet, and old ones that the index still holds, can be made up for in the copy.
+// A copy also contains texts that aren't indexed yet, and old texts that are still in the index, so that its
+// index can be updated.
 TEST_F(OptimizeTest, TheIndexOfACopyCanBeBroughtUpToDate) {
   Fill(100, 1);
   GetServices().index = nullptr;
@@ -232,7 +234,7 @@ TEST_F(OptimizeTest, RefusesWhatWouldDoHarm) {
     EXPECT_EQ(existed ? std::filesystem::file_size(path) : 0, size);
   };
 
-  // Whatever is open, here or in another program, stays as it is.
+  // Files that are open in this program or another one aren't overwritten.
   tagSRVTAV* other = CreateSaved("Other.tav");
   for (uint32_t flags : {0u, uint32_t{TAVOPTIMIZE_EXPORT}}) {
     ASSERT_EQ(Optimize("Seed.tav", Options(TAVOPTIMIZE_COMPRESSION, 2, 1)), 0) << error;
@@ -292,7 +294,7 @@ TEST_F(OptimizeTest, TellsHowFarItIsAndEndsWhenAsked) {
   EXPECT_THAT(error, StartsWith("Process canceled at user's request."));
   EXPECT_FALSE(std::filesystem::exists("New.tav"));
 
-  // What is written meanwhile stays, but no copy is made of half of it.
+  // Changes that are made during the optimization are kept, but no copy with only some of them is created.
   caller.answer = 1;
   caller.react = [&] { Append("written meanwhile"); };
   EXPECT_EQ(Optimize("New.tav", {}, proc, &caller), 1);

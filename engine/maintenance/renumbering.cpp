@@ -34,7 +34,7 @@ Set Renumbering::Move(const Set& set) const {
   return moved;
 }
 
-// A parent is a heading: one that is none stands for the whole infobase.
+// If the parent doesn't exist, it becomes empty, which stands for the whole infobase.
 void Renumbering::Move(storage::CBHeading& heading) const {
   heading.position = Move(heading.position);
   heading.parent = records_.Contains(heading.parent) ? Move(heading.parent) : CTumbler();

@@ -1,4 +1,4 @@
-// Where the records of an infobase stand once they are numbered 1, 2, 3 and so on.
+// Determines the new positions of the records if they are renumbered as 1, 2, 3 and so on.
 #pragma once
 
 #include "engine/storage/items/item_kinds.h"
@@ -8,15 +8,16 @@ namespace engine {
 
 class Renumbering {
  public:
-  explicit Renumbering(storage::CTransaction& source);  // reads the positions of all its records
+  explicit Renumbering(storage::CTransaction& source);  // reads the positions of all records
 
   const storage::Set& GetRecords() const { return records_; }
 
-  // Of the record there, or of the first one behind it. Where no record follows it is the end of all.
+  // Returns the new position of the record at `position`, or of the next record if there is none. If no
+  // record follows, returns the position after all records.
   storage::CTumbler Move(const storage::CTumbler& position) const;
-  storage::Set Move(const storage::Set& set) const;  // without positions that have no record
+  storage::Set Move(const storage::Set& set) const;  // leaves out positions without a record
 
-  // Every position in an item, whichever of its trees it comes from.
+  // These functions update all record positions in an item, no matter from which of its trees it was read.
   void Move(storage::CBRecord& record) const { record.position = Move(record.position); }
   void Move(storage::CBUnindexRecord& record) const { record.position = Move(record.position); }
   void Move(storage::CBHeading& heading) const;

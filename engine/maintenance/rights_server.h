@@ -1,4 +1,4 @@
-// The library of the installation that decides who may open rights-managed infobases.
+// Loads the rights server, which is a library that decides who can open rights-managed infobases.
 #pragma once
 
 #include <memory>
@@ -12,7 +12,7 @@ namespace engine {
 
 class CRightsManagerDll final : public storage::RightsServer {
  public:
-  CRightsManagerDll(const std::string& library, uint32_t locale);  // throws when it can't be started
+  CRightsManagerDll(const std::string& library, uint32_t locale);  // throws if it can't be started
   ~CRightsManagerDll() override;
 
   AccessGrant RequestAccess(const AccessRequest& question) override;
@@ -23,7 +23,7 @@ class CRightsManagerDll final : public storage::RightsServer {
   const tagRMPERMISSION* permission_;
 };
 
-// Whatever an infobase says, the server is the one that the settings name.
+// Loads the rights server that is specified in the settings, even if the infobase specifies a different one.
 std::unique_ptr<storage::RightsServer> LoadRightsServer();
 
 }  // namespace engine

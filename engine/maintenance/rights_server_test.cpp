@@ -72,7 +72,7 @@ TEST_F(RightsServerTest, DecidesWhoOpensItsInfobases) {
 }
 
 TEST_F(RightsServerTest, OneThatCannotServeKeepsInfobasesClosed) {
-  OpenAs(3);  // whatever library the infobase names
+  OpenAs(3);  // uses the default library, not the one that the infobase names
   EXPECT_EQ(result, 1);
   EXPECT_THAT(error, StartsWith("grantsrv4.dll could not be loaded."));
   EXPECT_EQ(common::ReadOption(common::kBothRoots, kServers, "RMServe"), "grantsrv4.dll");

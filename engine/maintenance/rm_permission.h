@@ -1,4 +1,4 @@
-/* What a rights server exports: it decides who may open a rights-managed infobase. */
+/* The interface of a rights server, which decides who can open a rights-managed infobase. */
 #pragma once
 
 #include "engine/srv.h"
@@ -7,13 +7,13 @@
 extern "C" {
 #endif
 
-/* The engine fills size, options and pass phrase; the server the rest. */
+/* The engine sets size, options, isContentSession and userPassPhrase. The server sets the other members. */
 typedef struct tagRMOPENINFOA {
   uint32_t size;
   uint32_t privileges;
   uint32_t secondPrivileges;
-  char userName[4096];             /* the query that says which records the user may see */
-  tagTAVSECURE_PASSBLK passPhrase; /* of the infobase: version 512, or 528 with the phrase itself */
+  char userName[4096];             /* a query for the records that the user can see */
+  tagTAVSECURE_PASSBLK passPhrase; /* of the infobase: version 512, or 528 if it contains the phrase itself */
   tagRMOPT options;                /* of the program that opens the infobase */
   uint32_t isContentSession;
   const char* userPassPhrase;
@@ -24,7 +24,7 @@ typedef struct tagRMPERMISSION {
   uint32_t size;
   int32_t (*RMPM_Initialize)(uint32_t locale);
   void (*RMPM_Terminate)(void);
-  const char* (*RMPM_GetErrorA)(void); /* why the last call has failed */
+  const char* (*RMPM_GetErrorA)(void); /* the reason why the last call failed */
   /* `header` has 144 bytes. */
   int32_t (*RMPM_RequestInfobaseOpenA)(const tagTAVID* infobase, const void* header, const char* path,
                                        tagRMOPENINFOA* rights, void** handle);

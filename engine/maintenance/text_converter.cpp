@@ -49,7 +49,7 @@ void TextConverter::Convert(std::span<TextToConvert> texts) {
   size_t started = 0;
   try {
     for (; started < helpers; ++started) threads_[started]->Start(work);
-  } catch (const std::exception&) {  // fewer threads will do
+  } catch (const std::exception&) {  // continue with fewer threads
   }
   work();
   for (size_t i = 0; i < started; ++i) threads_[i]->Wait();

@@ -1,4 +1,4 @@
-// Stores the texts of one infobase as another one keeps them.
+// Converts the texts of records to the compression of another infobase.
 #pragma once
 
 #include <memory>
@@ -18,11 +18,12 @@ struct TextToConvert {
 
 class TextConverter {
  public:
-  // All texts get this compression. What seeds `copy` will keep stands in it already.
+  // All texts get this compression. If it requires a text from which records copy common strings, `copy` must
+  // already contain this.
   TextConverter(CInfobase& source, CInfobase& copy, uint16_t compression);
   ~TextConverter();
 
-  // Takes all processors when there is enough to do.
+  // Uses all processor cores if there is enough to do.
   void Convert(std::span<TextToConvert> texts);
 
  private:

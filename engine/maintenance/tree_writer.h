@@ -1,4 +1,4 @@
-// Builds a tree from entries that come in the order of their keys.
+// Builds a tree from entries that are already sorted by their keys.
 #pragma once
 
 #include <vector>
@@ -7,8 +7,9 @@
 
 namespace engine {
 
-// Every page is filled before the next one begins, and none is looked for. The transaction has no such tree
-// yet. What is written stands in the tree once `Finish` has run.
+// Fills one page after the other, so that it never has to search for the page to which an entry belongs. The
+// transaction must not contain such a tree yet. The entries are in the tree only after `Finish` has been
+// called.
 class TreeWriter {
  public:
   TreeWriter(storage::CTransaction& target, const storage::BITEMDESCRIPTOR& tree);
@@ -28,7 +29,8 @@ class TreeWriter {
   storage::CTransaction& target_;
   const storage::BITEMDESCRIPTOR tree_;
   storage::PageHandle leaf_;
-  std::vector<storage::PageHandle> nodes_;  // that are being filled, from the one above the leaf to the root
+  // Inner pages that are being filled, from the one above the leaf up to the root.
+  std::vector<storage::PageHandle> nodes_;
 };
 
 }  // namespace engine

@@ -1,4 +1,4 @@
-// A rights server that knows one user: whoever says "judge". It writes what it is asked to "rights.log".
+// A rights server for tests, which grants only requests of kind 3. It writes all calls to "rights.log".
 #include <cstring>
 #include <fstream>
 #include <string>
@@ -42,7 +42,7 @@ int32_t RequestClose(void*) {
 
 }  // namespace
 
-// One of an older make has a smaller table.
+// Older rights servers have a smaller function table. The file "rights.small" simulates this.
 extern "C" __attribute__((visibility("default"))) const tagRMPERMISSION RM_Permission = {
     std::ifstream("rights.small") ? 24u : static_cast<uint32_t>(sizeof(tagRMPERMISSION)),
     Initialize,
