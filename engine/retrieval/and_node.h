@@ -1,4 +1,5 @@
-// What all operands hold.
+// Finds records that match all operands. If the query has partitions, it is enough if each operand matches
+// some record of the same partition.
 #pragma once
 
 #include "engine/retrieval/query_node.h"

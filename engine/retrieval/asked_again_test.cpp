@@ -1,4 +1,4 @@
-// After a save, only records that have changed are asked again. What comes out is what a new window finds.
+// After a save, only changed records are searched again. The results must be the same as in a new window.
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -30,7 +30,7 @@ class AskedAgainTest : public PagesTest {
   size_t Any(size_t count) { return random() % count; }
   std::string AnyWord() { return std::array{"cat", "dog", "emu", "fox", "gnu"}[Any(5)]; }
 
-  // With fields, notes, popups, groups and paragraphs.
+  // Can contain fields, notes, popups, groups and paragraphs.
   std::string AnyText() {
     std::string text;
     for (size_t left = Any(9); left > 0; --left) {
@@ -111,11 +111,12 @@ class AskedAgainTest : public PagesTest {
     window.pages = pages;
     return window;
   }
-  // Describes the same order in other words, for which the page need not be sorted again.
+  // Sets a description with the same order, for which the page doesn't have to be sorted again.
   void ChangeSorted(const Window& window) {
     ASSERT_EQ(Srv_ChangePage(window.pages[3], kSorted[Any(2)], &version, error), 0) << error;
   }
-  // A new window finds the same. In the sorted pages, from number 3 on, the order may be another.
+  // Checks that a new window finds the same. In the sorted pages, from index 3 on, the order may be
+  // different.
   void Compare(const Window& window) {
     const Window fresh = AskIn(window.query);
     for (size_t i = 0; i < window.pages.size(); ++i) {
@@ -129,7 +130,7 @@ class AskedAgainTest : public PagesTest {
     Srv_DestroyBinder(fresh.binder);
   }
 
-  // Makes a deleted record again: at its place, as Undo does, or somewhere else.
+  // Creates a deleted record again, either at its old position, as Undo does, or somewhere else.
   void BringBack(tagSRVPAGE* page) {
     const auto [gone, before] = std::move(gone_.back());
     gone_.pop_back();
@@ -172,7 +173,7 @@ class AskedAgainTest : public PagesTest {
 
   void Prepare() {
     random.seed(seed_);
-    if (Any(2)) {  // whose index knows where words stand
+    if (Any(2)) {  // use an infobase whose index contains the positions of words
       Srv_CloseInfobase(tav);
       const tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_PHRASES);
       tav = Create("Law.tav", &options);
@@ -205,7 +206,7 @@ class AskedAgainTest : public PagesTest {
   STAVID chapter_{}, year_{};
   std::vector<STAVID> items_;
   std::vector<Record> records_;
-  std::vector<std::pair<Record, size_t>> gone_;  // and where they stood
+  std::vector<std::pair<Record, size_t>> gone_;  // with their old index in `records_`
 };
 
 TEST_F(AskedAgainTest, FindsWhatANewWindowDoes) {
@@ -244,7 +245,7 @@ TEST_F(AskedAgainTest, FindsWhatANewWindowDoes) {
   }
 }
 
-// Also behind a new note, and when a correction has made or parted a phrase.
+// This includes words after a new note, and phrases that have been created or broken up by a correction.
 TEST_F(AskedAgainTest, MarksTheWordsOfChangedRecordsAsANewWindowDoes) {
   ASSERT_NO_FATAL_FAILURE(Prepare());
   const auto readHits = [this](const Window& window) {
@@ -309,7 +310,7 @@ TEST_F(AskedAgainTest, AHitThatIsBackAfterASaveOrInOtherColumnsIsAtItsPlaceAtOnc
     }
   }
 
-  // A deleted record that was no hit any more is none when it comes back.
+  // If a record didn't match the query when it was deleted, it isn't a hit when it is restored.
   Destroy(tav, last);
   ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
   Rewrite(tav, last, "dog");
@@ -324,7 +325,7 @@ TEST_F(AskedAgainTest, AHitThatIsBackAfterASaveOrInOtherColumnsIsAtItsPlaceAtOnc
 }
 
 TEST_F(AskedAgainTest, TheFirstSaveAfterOpeningOnlyAsksAboutWhatHasChanged) {
-  const STAVID title = AddField("Title", 1, engine::kIndexWords);  // its phrases are looked for in the texts
+  const STAVID title = AddField("Title", 1, engine::kIndexWords);  // phrases are searched for in the texts
   const std::string text =
       MemoryInfobase::MakeBeginTag(title) + "old oak" + MemoryInfobase::MakeEndTag(title);
   for (int i = 0; i < 40; ++i) Append(text + std::string(3000, 'x'));
@@ -363,10 +364,10 @@ TEST_F(AskedAgainTest, AChangeThatIsGivenUpAsksNothing) {
     EXPECT_EQ(Read(pages[0]), before) << query;
     uint32_t asked = 0;
     ASSERT_EQ(Srv_RefreshInfobaseEx(tav, count, &asked, &version, error), 0) << error;
-    EXPECT_EQ(asked, 1u) << query;  // the message that it is done
+    EXPECT_EQ(asked, 1u) << query;  // only the message that it is finished
     EXPECT_EQ(Read(pages[0]), before) << query;
 
-    // What was found before a cancel does not count.
+    // Results from before a cancellation aren't reused.
     Rewrite(tav, last, "cat dog cat dog");
     Commit(tav);
     ASSERT_EQ(Srv_RefreshInfobaseEx(tav, cancel, nullptr, &version, error), 0) << error;
@@ -437,7 +438,7 @@ TEST_F(AskedAgainTest, WhoCancelsAfterOthersHaveSavedKeepsAHitThatHasComeBack) {
   Srv_DestroyBinder(window.binder);
 }
 
-// Each round of saves changes only at its end whether the last record is found.
+// In each round, only the last of the four saves changes whether the last record is a hit.
 TEST_F(AskedAgainTest, WhoRefreshesWhileOthersSaveFindsTheirLastWords) {
   for (int i = 0; i < 40; ++i) Append("cat " + std::string(3000, 'x'));
   Commit(tav);

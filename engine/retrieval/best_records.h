@@ -1,4 +1,4 @@
-// The search for the best of very many records that hold one of several words.
+// Finds the most relevant records if very many contain at least one of the words.
 #pragma once
 
 #include <algorithm>
@@ -15,7 +15,7 @@
 
 namespace retrieval {
 
-// What a word adds to the score of a record. Never more than the factor.
+// Returns how much a word adds to the score of a record. This is never more than `factor`.
 inline double Score(double factor, double frequency, double relativeLength) {
   return frequency == 0 ? 0 : factor * frequency / (frequency + relativeLength);
 }
@@ -24,7 +24,7 @@ struct ScoredRecord {
   double score;
   uint32_t ordinal;
 
-  // The first of equal ones first.
+  // Higher scores come first. If scores are equal, the lower ordinal comes first.
   friend bool operator<(const ScoredRecord& a, const ScoredRecord& b) {
     return a.score != b.score ? a.score > b.score : a.ordinal < b.ordinal;
   }
@@ -32,15 +32,16 @@ struct ScoredRecord {
 
 struct ScoredWord {
   double factor;
-  const storage::CSmartSet* records;  // with frequencies
+  const storage::CSmartSet* records;  // must include word frequencies
 };
 
-// The best ones, `most` of them, by their ordinals in `among`; none when a word stands in a record that is
-// not there. `relativeLength` tells how long a record is, by its ordinal.
+// Returns the best records, at most `maxCount`, with their ordinals in `candidates`. Returns nothing if a
+// record that isn't a candidate could be one of them. `relativeLength` returns the length of a record, given
+// its ordinal.
 //
-// All words are passed side by side, a window of records at a time, so that little memory is needed. As soon
-// as enough records are better than any can be that holds nothing but the last words, those words are only
-// looked for in records that hold another one.
+// All words are scored together for one window of records at a time, so that this needs little memory. As
+// soon as enough records have a better score than the last words alone could reach, these words are looked up
+// only in records that also contain other words.
 template <class RelativeLength>
 std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evaluation,
                                                          std::span<const ScoredWord> words,
@@ -49,10 +50,10 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
   constexpr uint32_t kWindow = 1024, kWord = 64;
   constexpr double kRounding = 1 + 1e-12, kSmallest = std::numeric_limits<double>::min();
   struct Operand {
-    storage::SetCursor at, in;  // in its own set, and among the records
+    storage::SetCursor at, in;  // position in its own set, and in `candidates`
     storage::FreqReader frequencies;
     double factor;
-    double maxCount;  // what this one and all behind it can add
+    double maxCount;  // how much this operand and all after it can add to a score
   };
   std::vector<Operand> operands;
   for (const auto& [factor, records] : words)
@@ -61,10 +62,11 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
   double sum = 0;
   for (size_t i = operands.size(); i-- > 0;) operands[i].maxCount = sum += operands[i].factor;
 
-  std::vector<ScoredRecord> best;  // the worst in front, as soon as there are enough
-  double least = 0;                // only what is better than this counts
+  std::vector<ScoredRecord> best;  // once it is full, a heap with the worst record in front
+  double least = 0;                // a record needs a higher score than this
   std::vector<double> scores(kWindow);
-  std::array<uint64_t, kWindow / kWord> scored{};  // a bit for each record that has a score: mostly few
+  // A bit for each record in the window that has a score. Usually, few of them are set.
+  std::array<uint64_t, kWindow / kWord> scored{};
   const auto forEachScored = [&](auto&& take) {
     for (uint32_t word = 0; word < scored.size(); ++word)
       for (uint64_t bits = scored[word]; bits; bits &= bits - 1)
@@ -79,7 +81,7 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
         forEachScored([&](uint32_t i) {
           if (scores[i] < worthIt || at.AtEnd()) return;
           in.SkipToOrdinal(first + i);
-          if (in.Ordinal() != first + i) return;  // it has gone on to the word's next record
+          if (in.Ordinal() != first + i) return;  // the next record with this word comes later
           at.SkipTo(in.GetPackedPosition());
           if (!at.AtEnd() && at.GetPackedPosition() == in.GetPackedPosition())
             scores[i] += Score(factor, frequencies.GetFrequency(at.Ordinal()), relativeLength(first + i));
@@ -87,8 +89,9 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
         continue;
       }
       while (!at.AtEnd()) {
-        uint32_t before =
-            in.CountInRunBefore(at.GetPackedPosition());  // mostly, as runs of all records are long
+        // The next record with this word is usually in the same run of candidates, because these runs are
+        // long.
+        uint32_t before = in.CountInRunBefore(at.GetPackedPosition());
         if (before == 0 || before == in.CountLeftInRun()) {
           in.SkipTo(at.GetPackedPosition());
           if (in.AtEnd() || in.GetPackedPosition() != at.GetPackedPosition()) return std::nullopt;

@@ -24,8 +24,8 @@ using storage::Set;
 namespace {
 
 constexpr uint32_t kAll = UINT32_MAX;
-constexpr uint32_t kNoLevel = UINT32_MAX;  // lies below all levels
-constexpr size_t kMostLostHits = 100'000;  // more are worth no memory
+constexpr uint32_t kNoLevel = UINT32_MAX;  // ordinary text is below all levels
+constexpr size_t kMostLostHits = 100'000;  // more wouldn't be worth the memory
 
 bool Holds(const AnySetPtr& set, const CTumbler& record) {
   return set->FindExactTumbler(record).order == 0;
@@ -38,14 +38,14 @@ AnySetPtr WhatIsVisible(OpenInfobase& searched, Set records) {
 
 }  // namespace
 
-// A record comes into sets and leaves them. What several pages share is changed once, and the client hears of
-// it when everything is right again.
+// Adds a record to the sets of a binder and its pages, or removes it. A set that several pages share is
+// changed only once. The client is notified after all sets have been updated.
 class CBinder::RecordChange {
  public:
   RecordChange(CBinder& binder, tagSRVPAGE* origin, const CTumbler& record)
       : binder_(binder), origin_(origin), record_(record) {}
 
-  // `after`: the record behind which it was put.
+  // `after` is the record after which the new one was inserted.
   AnySetPtr With(const AnySetPtr& set, const STAVID& after = {}) {
     if (set->GetType() == storage::SetType::RankedRanges || Holds(set, record_)) return set;
     return Change(added_, set, [&]() -> AnySetPtr {
@@ -55,7 +55,7 @@ class CBinder::RecordChange {
       return retrieval::AddRecord(binder_.searchedInfobase, set, record_, true);
     });
   }
-  // The record was deleted, and takes the place that it had in `before`.
+  // Adds a deleted record again, at the rank that it had in `before`. Does nothing if it wasn't there.
   AnySetPtr WithReturned(const AnySetPtr& set, const AnySetPtr& before) {
     const bool isKnown = before && before->GetType() != storage::SetType::Range &&
                          before->GetType() != storage::SetType::RankedRanges && Holds(before, record_);
@@ -63,7 +63,7 @@ class CBinder::RecordChange {
     return WithHit(set,
                    [&](const CRankSet& hits) { return GetIndexOfRestoredRecord(hits, *before, record_); });
   }
-  // `findRank` says where it comes in a ranked set, or that it doesn't.
+  // `findRank` returns the rank of the record in a ranked set, or nothing if it doesn't belong there.
   template <class FindRank>
   AnySetPtr WithHit(const AnySetPtr& set, FindRank&& findRank) {
     if (!set || set->GetType() == storage::SetType::RankedRanges || Holds(set, record_)) return set;
@@ -86,7 +86,7 @@ class CBinder::RecordChange {
       return retrieval::RemoveRecord(binder_.searchedInfobase, set, record_);
     });
   }
-  // A range set, which the record divides.
+  // If the set contains ranges, the record becomes a boundary between two of them.
   AnySetPtr WithBoundary(const AnySetPtr& ranges, bool isHead) const {
     if (ranges->GetType() != storage::SetType::Range) return ranges;
     return retrieval::AddRecord(binder_.searchedInfobase, ranges, record_, isHead);
@@ -353,7 +353,8 @@ bool CBinder::SelectBranch(const CTumbler& heading, bool isSelected) {
   return true;
 }
 
-// A heading that goes takes its branch out of the selection, unless that falls to a selected one.
+// Deselects the branch of a heading that is deleted or becomes ordinary text. If the records before it are
+// selected, too, they stay selected, because the branch becomes a part of theirs.
 void CBinder::DeselectBranch(tagSRVPAGE* origin, const CTumbler& heading) {
   const bool isBehindSelected = selected_.Contains(heading) && selected_.FindExactTumbler(heading).order != 0;
   if (selected_.GetCount() == 0 || isBehindSelected || !SelectBranch(heading, false)) return;
@@ -361,7 +362,7 @@ void CBinder::DeselectBranch(tagSRVPAGE* origin, const CTumbler& heading) {
     if (page.get() != origin) NotifyClient(*page, TAV_PAGE_CHANGED, 0, kAll);
 }
 
-// ---- Records change
+// ---- Updating the sets when records change
 
 uint32_t CBinder::GetDepth(const STAVID& level) const {
   const uint32_t depth = IsNone(level) ? 0 : searchedInfobase.GetDepthOfLevel(level);
@@ -429,7 +430,8 @@ void CBinder::RemoveFromSets(tagSRVPAGE* origin, const CTumbler& position, const
 
 void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level,
                         const STAVID& predecessor, bool isRestored) {
-  // A record that others have deleted may still be there, and is not this one.
+  // The sets may still contain a record that another user has deleted at this position. Remove it, because
+  // the new record is a different one.
   const auto isShown = [&](const auto& page) { return Holds(page->GetSets().view, position); };
   if (Holds(hits_.records, position) || std::ranges::any_of(pages_, isShown))
     RemoveFromSets(nullptr, position, {});
@@ -505,7 +507,7 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
   moveBoundary(hits_.partitions);
 
   for (const auto& page : pages_) {
-    if (change.IsOrigin(*page)) page->Unlock(position);  // the record is written: others may edit it again
+    if (change.IsOrigin(*page)) page->Unlock(position);  // the record was written, so others may edit it
     const PageDescription& description = page->GetDescription();
     PageSets sets = page->GetSets();
     const SearchResult before = sets.view->FindExactTumbler(position);

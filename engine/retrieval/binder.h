@@ -1,5 +1,5 @@
-// A client's query, held open over an infobase: what it has found, and the pages that show it. All of it
-// stays right while records change.
+// A binder holds a client's query, the records that it has found, and the pages that show them. It keeps all
+// of these up to date when records change.
 #pragma once
 
 #include <list>
@@ -12,14 +12,14 @@
 #include "engine/retrieval/last_answer.h"
 #include "engine/retrieval/page.h"
 
-// What the handle in engine/srv.h stands for.
+// The type behind the binder handles in engine/srv.h.
 struct tagSRVBINDER {};
 
 namespace retrieval {
 
 class CProcessQuery;
 
-inline const storage::CTumbler kRoot{0};  // of the contents
+inline const storage::CTumbler kRoot{0};  // root of the table of contents
 
 class CBinder final : public tagSRVBINDER,
                       public engine::Binder,
@@ -35,55 +35,59 @@ class CBinder final : public tagSRVBINDER,
 
   // ---- The query
 
-  // Without a query yet, one that is wrong gives way to the empty one. Later it stays, with what was wrong,
-  // and finds what could be read of it.
+  // Evaluates a query. If the first query of a binder is invalid, the binder uses an empty query instead. If
+  // a later one is invalid, the binder keeps it with its error, and evaluates the part before the error.
   void SetNewQuery(const std::string& text);
-  // Takes over what was evaluated. When a page can't be built, everything stays as it was, and the tree with
-  // the caller.
+  // Makes a query that was already evaluated the current one. If a page can't be built, this throws and
+  // changes nothing, and `tree` still belongs to the caller.
   void SetQueryChange(const std::string& text, const QueryResult& result, std::unique_ptr<CQueryTree>&& tree);
-  // Evaluates a tree, as far as its answer is not known already.
+  // Evaluates a query. Results that are already known are reused.
   QueryResult Evaluate(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress) {
     return answer_.Evaluate(tree, universe, progress, countsPartitions);
   }
   void KeepTriedQuery(TriedQuery triedQuery) { answer_.KeepTriedQuery(std::move(triedQuery)); }
-  // Where to look; null: everywhere.
+  // Returns the records to search; null for all.
   SetPtr GetUniverse(bool isSelected) const { return GetUniverse(isSelected, selected_); }
 
   CQueryTree* GetTree() { return answer_.GetTree().get(); }
   const QueryHits& GetHits() const { return hits_; }
-  // The same as clients number them: in the order of the page, or of the newest page that has an order.
+  // Returns the hits in the order in which clients number them: that of this page if it is sorted, or
+  // otherwise that of the newest sorted page.
   const storage::CBasicSet& GetHitList(const CPage& page) const;
   const storage::CBasicSet& GetPartitionHitList(const CPage& page) const;
-  // The numbers of the record's words that are hits by where they stand, as those of a phrase.
+  // Returns the positions of words that are hits only because of where they are, such as the words of a
+  // phrase.
   std::vector<uint32_t> FindHitPositions(const storage::CTumbler& record);
 
-  bool countsPartitions = false;         // operators show how many ranges they have found
-  std::unique_ptr<CProcessQuery> query;  // one that is evaluated step by step
+  bool countsPartitions = false;         // the hit counts of operators are numbers of partitions
+  std::unique_ptr<CProcessQuery> query;  // being evaluated under the control of a client; can be null
 
   // ---- Pages
 
-  const Pages& GetPages() const { return pages_; }  // the newest first
+  const Pages& GetPages() const { return pages_; }  // newest first
   std::shared_ptr<CPage> AddPage(const std::string& description);
-  // A client that cancels leaves the page as it was. `progress` may be null.
+  // If the client cancels this through `progress`, the page stays as it was. `progress` can be null.
   void ChangePage(CPage& page, const std::string& description, TavQueryProc progress, void* user);
   void RemovePage(CPage& page);
-  // How often the query was taken over, or a page changed or removed: whoever builds pages begins again then.
+  // Returns how often the query was replaced, or a page was changed or removed. If this number changes while
+  // pages are being built, they have to be built again.
   uint32_t GetChangeCount() const { return changeCount_; }
-  // A page gets other sets, and the client hears of it.
+  // Replaces the sets of a page and notifies the client.
   void UpdatePage(CPage& page, PageSets sets);
   void NotifyClient(const CPage& page, uint32_t event, uint32_t first = 0, uint32_t count = 0);
 
-  // ---- Branches of the contents that the client has selected
+  // ---- Branches of the table of contents that the client has selected.
 
   const storage::CRangeSet& GetSelectedBranches() const { return selected_; }
-  // The branch of a heading, or all of the contents for kRoot. Returns whether that changed anything.
+  // Selects or deselects the branch of a heading, or the whole table of contents if `heading` is kRoot.
+  // Returns whether anything has changed.
   bool SelectBranch(const storage::CTumbler& heading, bool isSelected);
 
-  // ---- Of a shadow: what its new master has changed too.
+  // ---- For shadows: records that were changed both here and in a new edition of the master.
   AnySetPtr GetRecordsToReconcile() const;
   AnySetPtr GetReconciledRecords() const;
 
-  // ---- Records change
+  // ---- Called when records change.
   uint32_t GetIndexOfNewRecord(const storage::CBasicSet& set, const storage::CTumbler& position,
                                const STAVID& predecessor) const;
   void AddRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level,
@@ -93,8 +97,8 @@ class CBinder final : public tagSRVBINDER,
                        const STAVID& newLevel) override;
   void PostUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
                         const STAVID& newLevel) override;
-  // Hits keep their order and new ones come behind, until the client asks the same again on a page that gives
-  // texts. A client that cancels keeps what was found.
+  // Evaluates the query again. Hits keep their order and new ones come last, unless the client has set the
+  // same description again for a page that returns texts. If the client cancels this, the old hits are kept.
   void Refresh(TavQueryProc progress, void* user) override;
   void OnSaved() override;
   void OnOthersSaved() { answer_.MarkAllChanged(); }
@@ -107,28 +111,29 @@ class CBinder final : public tagSRVBINDER,
   void ApplyResult(const std::string& text, const storage::CRangeSet& branches, const QueryResult& result,
                    std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged, Query query,
                    storage::ShareTime* work = nullptr);
-  uint32_t GetDepth(const STAVID& level) const;  // the greatest when it is none
-  uint32_t GetPartitionDepth() const;            // 0: the query has no partition
+  uint32_t GetDepth(const STAVID& level) const;  // UINT32_MAX if there is no such level
+  uint32_t GetPartitionDepth() const;            // 0 if the query has no partitions
   void DeselectBranch(tagSRVPAGE* page, const storage::CTumbler& heading);
   void RemoveFromSets(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level);
   void KeepDeletedHit(const storage::CTumbler& record);
-  std::optional<double> TakeDeletedHit(const storage::CTumbler& record);  // its value
+  // Returns the relevance of a deleted hit and forgets the hit.
+  std::optional<double> TakeDeletedHit(const storage::CTumbler& record);
 
   const SrvPageEventProc proc_;
   void* const user_;
   Pages pages_;
   uint32_t changeCount_ = 0;
   LastAnswer answer_;
-  QueryHits hits_;  // as they are now
+  QueryHits hits_;  // current hits, including later changes
   storage::CRangeSet selected_;
-  storage::CRangeSet queriedBranches_;  // the branches that were selected when the query was asked
-  uint32_t version_ = 0;                // of the infobase, then
-  std::map<STAVID, double>
-      deletedHits_;  // hits that were deleted, and how good they were: Undo may bring them back
+  storage::CRangeSet queriedBranches_;  // branches that were selected when the query was evaluated
+  uint32_t version_ = 0;                // of the infobase when the query was evaluated
+  // Hits that were deleted, with their relevance. Undo can bring them back.
+  std::map<STAVID, double> deletedHits_;
   bool wantsNewOrder_ = false;
 };
 
-// The binders that clients have open. They go with the infobase.
+// The binders that clients have open. They are destroyed when the infobase is closed.
 class OpenBinders final : public engine::InfobasePart {
  public:
   explicit OpenBinders(engine::CInfobase& infobase) { infobase.Get<OpenInfobase>(); }

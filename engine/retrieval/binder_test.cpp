@@ -1,4 +1,4 @@
-// Pages stay right while records come, change and go.
+// Pages must stay correct when records are added, changed and deleted.
 #include <map>
 #include <random>
 
@@ -22,7 +22,7 @@ class BinderTest : public PagesTest {
     return records;
   }
 
-  // What a client knows of a page when it reads it only where an event says so.
+  // The records that a client knows if it updates its list only when an event requires this.
   std::map<tagSRVPAGE*, std::vector<uint32_t>> known;
   void OnEvent(const Event& event) override {
     PagesTest::OnEvent(event);
@@ -107,7 +107,7 @@ TEST_F(BinderTest, FollowsEveryChangeOfRecords) {
       ASSERT_EQ(GetRecords(shown[0]), all);
       ASSERT_THAT(GetRecords(shown[2]), testing::IsSupersetOf(headings));
 
-      // Now and then the same query is asked anew, and finds what a new one finds.
+      // From time to time, run the same query again, and compare the results with those of a new binder.
       if (step % 10 == 9) {
         ASSERT_EQ(Srv_ChangeQuery(binder, query.c_str(), nullptr, nullptr, &version, error), 0) << error;
         for (const auto& page : static_cast<CBinder&>(*binder).GetPages())
@@ -295,7 +295,7 @@ TEST_F(BinderTest, KeepsTheBranchesInWhichItWasAskedAndThoseWhoseHeadingChanges)
   Srv_DestroyBinder(binder);
 }
 
-// Whoever has corrected a hit goes on typing there.
+// A user who has corrected a hit must be able to continue typing in it.
 TEST_F(BinderTest, KeepsWhatWasMadeOrChangedInAPageUntilItIsAskedForOtherRecords) {
   const STAVID one = Append("cat"), two = Append("cat cat cat cat");
   Append("dog");
@@ -404,7 +404,7 @@ TEST_F(BinderTest, AnswersFromTheEditionThatWasCopiedOverTheFile) {
   Write(edition, last, "cat");
   Commit(edition);
   Srv_CloseInfobase(edition);
-  for (int i = 0; i < 5; ++i) Append("dog"), Commit(tav);  // its version is higher now
+  for (int i = 0; i < 5; ++i) Append("dog"), Commit(tav);  // now its version is higher than the copy's
   tagSRVBINDER* binder = OpenBinder("cat", {"[include:[hitrecords]]"});
   ASSERT_EQ(Count(pages[0]).view, 1u);
   std::filesystem::copy("Edition.tav", "Law.tav", std::filesystem::copy_options::overwrite_existing);
@@ -449,7 +449,7 @@ TEST_F(BinderTest, KeepsOtherWindowsFromEditingUntilItHasWritten) {
   Srv_DestroyBinder(binder);
 }
 
-// Whatever a client closes while it is called is gone when the call returns.
+// A client can close binders and infobases in any callback.
 class ClosingClientTest : public PagesTest {
  public:
   using PagesTest::tav;

@@ -1,4 +1,4 @@
-// What a query has found, after single records have changed.
+// The results of a query after single records have been added or removed.
 #pragma once
 
 #include <vector>
@@ -7,13 +7,13 @@
 
 namespace retrieval {
 
-// A plain set whose members look up their hits in the answer as it was found: a change costs about the same
-// whether that has many records or few.
+// A plain set of records that looks up the positions of their hits in the original results. These don't have
+// to be copied for each change, so changes take about the same time for many results as for few.
 class ChangedHits final : public storage::Set {
  public:
-  // Null unless it is known where the hits of this set stand.
+  // Returns null if the positions of the hits in this set aren't known.
   static std::shared_ptr<ChangedHits> CreateFrom(const AnySetPtr& hits);
-  // The numbers of the words, or none where they are not known.
+  // Returns the word positions of the hits in a record; none if they aren't known.
   static std::vector<uint32_t> GetOffsets(const storage::CBasicSet& hits, const storage::CTumbler& record);
 
  private:

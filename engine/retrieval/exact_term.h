@@ -1,4 +1,4 @@
-// One word, phrase or value.
+// Finds a single word, phrase or value.
 #pragma once
 
 #include <sstream>
@@ -37,7 +37,7 @@ class ExactTerm final : public TermNode {
     std::vector<std::string> words;
     std::istringstream all(text);
     for (std::string word; all >> word;) words.push_back(word);
-    if (text.size() >= engine::kMaxIndexedPhrase) words.pop_back();  // it may have been cut
+    if (text.size() >= engine::kMaxIndexedPhrase) words.pop_back();  // the last word may have been cut off
     return words;
   }
 

@@ -1,4 +1,4 @@
-// From records to the headings over them, and from headings to the records under them.
+// Operators that find the headings above records, and the records below headings.
 #pragma once
 
 #include "engine/retrieval/infobase_sets.h"
@@ -23,7 +23,7 @@ class FamilyNode : public CQueryTreeNode {
   Simplification Simplify(const CQueryTreeNode*) override { return Simplification::kKept; }
 };
 
-// The headings of a level over the operand's records; also together with these.
+// Finds the headings of a certain level that are above the operand's records. Can also include these records.
 class ParentsNode final : public FamilyNode {
  public:
   explicit ParentsNode(bool includeMembers)
@@ -41,7 +41,7 @@ class ParentsNode final : public FamilyNode {
   const bool includeMembers_;
 };
 
-// The operand's headings of a level, with all records under them.
+// Finds those of the operand's records that are headings of a certain level, with all records below them.
 class ChildrenNode final : public FamilyNode {
  public:
   ChildrenNode() : FamilyNode(common::kQueryChildren) {}

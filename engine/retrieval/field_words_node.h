@@ -1,4 +1,5 @@
-// Words within one occurrence of a field that has marks in the index.
+// Finds words within a single occurrence of a field. The index must contain the positions where the field
+// begins and ends.
 #pragma once
 
 #include "engine/retrieval/proximity_node.h"
@@ -9,7 +10,8 @@ class FieldWordsNode final : public ProximityNode {
  public:
   using ProximityNode::ProximityNode;
 
-  // A value is a hit as a whole, though it has the place of its first word.
+  // If a field is indexed by whole values, the entire value is the hit, although its position is that of its
+  // first word.
   void BuildHitTermList(CHitList& list) const override {
     item.HasIndexOption(engine::kIndexValue) ? CQueryTreeNode::BuildHitTermList(list)
                                              : ProximityNode::BuildHitTermList(list);

@@ -1,4 +1,4 @@
-// From the handles of engine/srv.h to what they stand for.
+// Converts the handles of engine/srv.h to the objects that they refer to.
 #pragma once
 
 #include "engine/retrieval/binder.h"

@@ -1,4 +1,4 @@
-// Headings by their texts, and parts of the contents.
+// Operators that find headings by their text, and branches of the table of contents.
 #pragma once
 
 #include "engine/retrieval/infobase_sets.h"
@@ -6,7 +6,8 @@
 
 namespace retrieval {
 
-// The headings that a path names, beginning at a level; also with all records under them.
+// Finds the headings that match a path of texts, one for each level from a certain level down. Can also
+// include all records below them.
 class HeadingsNode final : public LeafNode {
  public:
   HeadingsNode(std::string path, bool includeContents)
@@ -34,11 +35,11 @@ class HeadingsNode final : public LeafNode {
     return MakeHitSet(Children(headings, *GetRangeSet(infobase, level), *records, {}));
   }
 
-  const std::string path_;  // texts separated by the byte 1; empty: all headings of the level
+  const std::string path_;  // texts separated by '\1'; if empty, all headings of the level match
   const bool includeContents_;
 };
 
-// A heading, by its ID, with all records under it.
+// Finds a heading by its ID, with all records below it.
 class BranchNode final : public LeafNode {
  public:
   BranchNode() : LeafNode(common::kQueryTocNode) {}

@@ -1,5 +1,5 @@
-// Which words and values of a record are hits by themselves, wherever they stand. Words near one another are
-// not among them: the record's set says where those are.
+// Lists the words and values that are hits wherever they occur in a record. Words of phrases and other
+// proximity operators aren't included. Their positions are stored with the records that were found.
 #pragma once
 
 #include <list>
@@ -11,24 +11,26 @@ namespace retrieval {
 
 class TermNode;
 
-// For one field or other item.
+// The words and values that are hits in a certain field or other item.
 struct CHitListNode {
   STAVID item{};
-  bool isWhole = false;        // everything in it is a hit
-  bool isTextIndexed = false;  // so is the text inside that belongs to no field
+  bool isWhole = false;  // all words and values inside the item are hits
+  // With `isWhole`: the hits include words inside the item that are indexed only as words of the text field.
+  bool isTextIndexed = false;
   std::vector<const TermNode*> terms;
 
   bool IsMatch(const TermKey& key) const;
 };
 
-// Lives as long as the tree that gave it, and until the next evaluation.
+// Valid until the query tree is evaluated again or destroyed.
 class CHitList {
  public:
   explicit CHitList(const STAVID& textField) : textField_(textField) {}
 
-  // Null when nothing in the item can be a hit. A null ID asks for the text outside of fields.
+  // Returns null if nothing in the item can be a hit. If `item` is null, returns the node for text outside of
+  // all fields.
   const CHitListNode* FindNode(const STAVID* item) const;
-  CHitListNode& GetOrAddNode(const Item& item);  // made when it is not there
+  CHitListNode& GetOrAddNode(const Item& item);
   CHitListNode& GetTextNode();
 
  private:

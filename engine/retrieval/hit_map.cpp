@@ -65,7 +65,7 @@ class HitFinder final : public engine::ParseInfo {
     return true;
   }
   void Add(const TextPlace& place, bool isMerged) {
-    if (place.characterCount == 0) return;  // a mark
+    if (place.characterCount == 0) return;  // tags have no text
     found_.AddHit({{place.character, place.character + place.characterCount},
                    place.word,
                    std::max(place.wordCount, 1u)},
@@ -76,15 +76,15 @@ class HitFinder final : public engine::ParseInfo {
   const CHitList* terms_;
   const std::vector<uint32_t> offsets_;
   size_t next_ = 0;
-  uint32_t wholeOpen_ = 0;  // fields in which all text is a hit
+  uint32_t wholeOpen_ = 0;  // number of open fields in which all text is a hit
   CHitMap found_;
 };
 
-// Collects the places of all words, paragraph by paragraph.
+// Collects the positions of all words, and where paragraphs begin and end.
 class WordPlaces final : public engine::ParseInfo {
  public:
   struct Paragraph {
-    size_t first;      // of `words`
+    size_t first;      // index in `words`
     uint32_t textEnd;  // where its text ends
   };
 
@@ -102,12 +102,14 @@ class WordPlaces final : public engine::ParseInfo {
 
  private:
   void Term(common::Bytes, const engine::TextPosition& place, uint32_t, const STAVID* field) override {
-    if (field || place.word == lastWord_) return;  // the word itself follows, or was there
+    // Count each word only once, although it is also reported for the fields that contain it, and its parts
+    // are reported separately.
+    if (field || place.word == lastWord_) return;
     lastWord_ = place.word;
     words.push_back({place.character, place.character + place.characterCount});
   }
   void Break(uint32_t, uint32_t character) override {
-    paragraphs.back().textEnd = character - std::min(character, 1u);  // before the break itself
+    paragraphs.back().textEnd = character - std::min(character, 1u);  // without the break itself
     paragraphs.push_back({words.size(), 0});
   }
 
@@ -121,7 +123,7 @@ void CHitMap::AddHit(const Hit& hit, bool isMerged) {
     to.end = std::max(to.end, by.end);
     to.wordCount = std::max(to.firstWord + to.wordCount, by.firstWord + by.wordCount) - to.firstWord;
   };
-  // Hits come nearly in order: values end behind the words in them.
+  // Hits are reported almost in order. Only the value of a field comes after the words that it consists of.
   auto next = hits_.end();
   while (next != hits_.begin() && std::prev(next)->start > hit.start) --next;
   auto at = next;
@@ -153,7 +155,7 @@ std::vector<TextSpan> FindKeyWords(SearchedInfobase& infobase, common::Bytes tex
   const WordPlaces places(infobase, text);
   const auto& words = places.words;
   size_t paragraph = 0;
-  size_t behind = 0;  // the last window; it ends before this word
+  size_t behind = 0;  // the first word after the span that was added last
   for (const CHitMap::Hit& hit : hits.GetHits()) {
     const size_t word = std::partition_point(words.begin(), words.end(),
                                              [&](const auto& word) { return word.end <= hit.start; }) -
@@ -166,7 +168,7 @@ std::vector<TextSpan> FindKeyWords(SearchedInfobase& infobase, common::Bytes tex
     const size_t to = isLast ? words.size() : places.paragraphs[paragraph + 1].first;
 
     const size_t first = word - std::min<size_t>(word - from, contextWords);
-    size_t last = word;  // of the hit
+    size_t last = word;  // last word of the hit
     while (last + 1 < to && words[last + 1].start < hit.end) ++last;
     last += std::min<size_t>(to - 1 - last, contextWords);
 

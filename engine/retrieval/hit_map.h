@@ -1,6 +1,7 @@
-// Where the hits of a query stand in the text of one record, and the words around them.
+// Finds the hits of a query in the text of a record, and the words around them.
 //
-// Characters are counted as the record parser counts them: codes for breaks count as one.
+// Character positions are counted as in engine/text/record_parser.h, where the code for a break is one
+// character.
 #pragma once
 
 #include <vector>
@@ -10,32 +11,35 @@
 namespace retrieval {
 
 struct TextSpan {
-  uint32_t start, end;  // behind its last character
+  uint32_t start, end;  // `end` is the position after the last character
   friend bool operator==(const TextSpan&, const TextSpan&) = default;
 };
 
 class CHitMap {
  public:
   struct Hit : TextSpan {
-    uint32_t firstWord;  // number of its first word
-    uint32_t wordCount;  // how many it covers
+    uint32_t firstWord;  // position of the first word in the record
+    uint32_t wordCount;  // number of words in the hit
   };
 
-  // `isMerged`: it goes on with the hit before it when that ends at the word before.
+  // If `isMerged` is set, the hit is combined with the one before it, unless there are other words between
+  // them.
   void AddHit(const Hit& hit, bool isMerged);
 
-  // In the order of the text, apart from one another.
+  // In the order of the text. They don't overlap.
   const std::vector<Hit>& GetHits() const { return hits_; }
 
  private:
   std::vector<Hit> hits_;
 };
 
-// `terms` are hits wherever they stand; `offsets` are the numbers of further words, in order.
+// `terms` are hits wherever they occur, and can be null. `offsets` are the positions of other words that are
+// hits, in increasing order.
 CHitMap FindHits(SearchedInfobase& infobase, common::Bytes text, const CHitList* terms,
                  std::vector<uint32_t> offsets);
 
-// The hits with up to `width` words before and behind each, but never across the end of a paragraph.
+// Returns the hits with up to `contextWords` words before and after each of them. These words are always from
+// the same paragraph as the hit.
 std::vector<TextSpan> FindKeyWords(SearchedInfobase& infobase, common::Bytes text, const CHitMap& hits,
                                    uint32_t contextWords);
 

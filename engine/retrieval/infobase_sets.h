@@ -1,25 +1,27 @@
-// Sets that binders, pages and queries ask of an infobase.
+// Sets of records, headings and partitions that binders, pages and queries need.
 #pragma once
 
 #include "engine/retrieval/searched_infobase.h"
 
 namespace retrieval {
 
-SetPtr GetEffectiveUniverseSet(SearchedInfobase& infobase);  // the records that the user may see
+SetPtr GetEffectiveUniverseSet(SearchedInfobase& infobase);  // the records that the user is allowed to see
 
-// These come from the infobase's set cache, or are built into it.
-RangeSetPtr GetRangeSet(SearchedInfobase& infobase, const STAVID& level);  // each of its headings, and below
-// One range for each heading of the level or a higher one, and one for the text before the first.
+// The results of the next two functions are kept in the infobase's set cache.
+// Returns a range for each heading of a level, which includes everything below the heading.
+RangeSetPtr GetRangeSet(SearchedInfobase& infobase, const STAVID& level);
+// Returns a range for each heading of this or a higher level, and one for the text before the first heading.
 RangeSetPtr GetPartitionSet(SearchedInfobase& infobase, const STAVID& level);
 
-// The partitions of a level that hold a member of the set.
+// Returns the partitions of a level that contain at least one record of the set.
 RangeSetPtr PartitionRangeSet(SearchedInfobase& infobase, const STAVID& level, const storage::Set& set);
-// The visible records that lie in the ranges of a range set; any other set itself.
+// Converts ranges to the set of all visible records in them. Returns any other set unchanged.
 AnySetPtr CreatePartitionSet(SearchedInfobase& infobase, const AnySetPtr& set);
 
-// The visible headings of the level at a depth; a greater one stands for the deepest.
+// Returns the visible headings from the top level down to `depth`, where 1 is the top level. If there are
+// fewer levels, all headings are included.
 storage::Set LevelsSet(SearchedInfobase& infobase, uint32_t depth);
-// The visible headings down to a depth that have a member of the filter in their range.
+// Returns only those headings that have a record of the filter in their range.
 storage::Set LevelsSetwFilter(SearchedInfobase& infobase, uint32_t depth, const storage::Set& filter);
 
 }  // namespace retrieval

@@ -1,4 +1,4 @@
-// Records that hold a field, highlighter, group, bookmark or destination.
+// Operators that find records containing a field, highlighter, group, bookmark or destination.
 #pragma once
 
 #include "engine/retrieval/hit_list.h"
@@ -25,7 +25,7 @@ class ItemNode final : public LeafNode {
   std::string GetParameter() const override { return GetNameParameter(); }
 };
 
-// Of all whose names match a pattern.
+// Finds the records that contain any item whose name matches a pattern.
 class ItemsNamedNode final : public LeafNode {
  public:
   using LeafNode::LeafNode;

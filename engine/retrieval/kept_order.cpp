@@ -14,7 +14,7 @@ using storage::SearchResult;
 namespace {
 
 struct Member {
-  uint32_t before, rank;  // where it has stood, and stands
+  uint32_t before, rank;  // previous and current rank
   uint32_t ordinal;
   double value;
 
@@ -85,7 +85,8 @@ std::shared_ptr<const CRankSet> OrderLike(const CRankSet& previous, CRangeSet cu
 
 std::shared_ptr<const CRankSet> OrderLike(const CRankSet& previous, CSmartSet records) {
   constexpr uint32_t kGone = UINT32_MAX;
-  std::vector<uint32_t> ordinals(previous.GetCount(), kGone);  // in `records`; by the ordinals in `before`
+  // The ordinal in `records` of each member of `previous`.
+  std::vector<uint32_t> ordinals(previous.GetCount(), kGone);
   for (uint32_t now = 0; const uint32_t then : FindOrdinals(previous.GetOrderedSet(), records))
     ordinals[then] = now++;
   std::vector<uint32_t> ranked;

@@ -1,28 +1,29 @@
-// What a query has found keeps its order while the infobase changes, so that whoever walks the hits passes
-// each of them once.
+// Keeps the hits of a query in the same order while the infobase changes, so that a user who goes from hit to
+// hit sees each of them exactly once.
 #pragma once
 
 #include "engine/retrieval/rank_set.h"
 
 namespace retrieval {
 
-// The members of `now` in the order of `before`. Those that lie in no member of `before` come behind, in
-// their own order. Both have records, or both have ranges.
+// Sorts the members of `current` in the order of `previous`. Those that aren't in any member of `previous`
+// come last, in their own order. Both sets must contain records, or both must contain ranges.
 std::shared_ptr<const CRankSet> OrderLike(const CRankSet& previous, const CRankSet& current);
 std::shared_ptr<const CRankSet> OrderLike(const CRankSet& previous, storage::CRangeSet current);
-// The same for `records` that are all in `before`.
+// Does the same for records that are all in `previous`.
 std::shared_ptr<const CRankSet> OrderLike(const CRankSet& previous, storage::CSmartSet records);
-// Those of `records` that are in `some`.
+// Returns those of `records` that are in `selection`, in the same order.
 std::shared_ptr<const CRankSet> Intersect(const CRankSet& records, const storage::Set& selection);
-// The members of both, `a` first. They have none in common.
+// Returns the members of both sets, those of `a` first. The sets must not have any members in common.
 std::shared_ptr<const CRankSet> Concatenate(const CRankSet& a, const CRankSet& b);
-// The hits of ranked ranges, range by range.
+// Sorts hits by the rank of the range that contains them.
 std::shared_ptr<const CRankSet> OrderByRanges(const CRankSet& ranges, const CRankSet& hits);
 
-// Where a record comes in `set` that was already there in `before`: behind those that stood in front of it.
+// Returns the rank of a restored record that was in `previousSet`. It comes after all records that preceded
+// it there.
 uint32_t GetIndexOfRestoredRecord(const CRankSet& set, const storage::CBasicSet& previousSet,
                                   const storage::CTumbler& record);
-// Where a record with this value comes.
+// Returns the rank of a new record with this relevance.
 uint32_t FindRank(const CRankSet& set, const storage::CTumbler& record, double value);
 
 }  // namespace retrieval

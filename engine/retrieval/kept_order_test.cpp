@@ -1,4 +1,4 @@
-// What was found stays in its order while records change and are saved, until it is asked for anew.
+// Hits must keep their order while records are changed and saved, until the query is run again.
 #include <algorithm>
 #include <random>
 
@@ -33,7 +33,7 @@ class KeptOrderTest : public PagesTest {
     ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
   }
 
-  // Of any length, and with any number of cats.
+  // Returns a text of random length with a random number of cats.
   std::string AnyText() {
     std::string text = "x";
     for (int words = 1 + static_cast<int>(random() % 12); words > 0; --words)

@@ -31,15 +31,15 @@ void LastAnswer::SetResult(const std::string& text, std::unique_ptr<CQueryTree>&
   revision_ = infobase_.GetRevision();
   savedState_ = GetSavedState();
   tried_ = {};
-  // Records that are not indexed yet may still be found by their former text.
+  // Records that aren't indexed yet were found by their old text, so they have to be searched again.
   changed_.emplace();
   for (storage::SetCursor at(*unindexed); changed_ && !at.AtEnd(); at.Next()) MarkChanged(at.Position());
 }
 
-// ---- Records change
+// ---- Marking records as changed
 
 void LastAnswer::MarkChanged(const CTumbler& record) {
-  constexpr size_t kMost = 100'000;  // more are worth no memory
+  constexpr size_t kMost = 100'000;  // more wouldn't be worth the memory
   if (changed_ && changed_->size() >= kMost) changed_.reset();
   if (changed_) changed_->insert(record);
   tried_ = {};
@@ -67,7 +67,7 @@ std::optional<uint64_t> LastAnswer::GetSavedState() const {
   return engine::GetChangeVersion(infobase);
 }
 
-// ---- Asked again
+// ---- Evaluating a query again
 
 QueryResult LastAnswer::Evaluate(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress,
                                  bool countsPartitions) {
@@ -138,7 +138,8 @@ bool LastAnswer::IsUpToDateFor(const CQueryTree& tree) const {
   return savedState_ && savedState_ == GetSavedState() && tree.GetRoot() && tree.IsSame(*tree_);
 }
 
-// Keeps earlier hits that better ones have pushed out of the limit, as long as the query finds them at all.
+// Also keeps earlier hits that better ones have replaced among the results, as long as the query still
+// matches them.
 QueryResult LastAnswer::KeepOrder(const QueryResult& result, const QueryHits& hits, const CQueryTree& tree,
                                   const SetPtr& universe) const {
   const CRankSet* const before = GetRankSet(hits.records);
@@ -146,7 +147,8 @@ QueryResult LastAnswer::KeepOrder(const QueryResult& result, const QueryHits& hi
   if (!before || !records || found_.partition != tree.GetPartitionId()) return result;
   const CRankSet* const rangesBefore = GetRankSet(found_.partitions);
   std::shared_ptr<const CRankSet> ranges = std::dynamic_pointer_cast<const CRankSet>(result.partitions);
-  // A record does not become a hit only because an earlier one has fallen back.
+  // If the query limits the number of results, an unchanged record must not become a hit just because an
+  // earlier hit has become less relevant.
   if (!ranges && changed_ && tree.HasReachedLimit(result))
     records = Intersect(*records, Union(before->GetOrderedSet(), GetChangedRecords()));
 
@@ -175,7 +177,7 @@ QueryResult LastAnswer::RemoveDeletedHits(const QueryHits& hits) const {
   } else {
     const Set records = Intersection(hits.records->GetOrderedSet(), *all);
     const CSmartSet found = Intersect(dynamic_cast<const CSmartSet&>(*found_.records), records);
-    // Also what has come back since it was deleted.
+    // Also keep records that were deleted and restored in the meantime.
     const Set changed = changed_ ? Intersection(records, GetChangedRecords()) : Difference(records, found);
     left.hits = std::make_shared<const CSmartSet>(Merge(found, CSmartSet(changed, found.GetHitData()), {}));
   }

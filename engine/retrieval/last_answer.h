@@ -1,5 +1,5 @@
-// What a query has found when it was asked last, and which records have changed since: when the same is asked
-// again, only these are judged.
+// The results of the last query, and which records have changed since then. If the same query is evaluated
+// again, only these records have to be searched.
 #pragma once
 
 #include <memory>
@@ -12,12 +12,12 @@
 
 namespace retrieval {
 
-// What a query has found that the client did not take, and the tree and the records that it was asked of.
+// The results of a query that a client has tried out but not applied, with its tree and the records searched.
 struct TriedQuery {
-  std::unique_ptr<CQueryTree> tree;  // null: nothing
+  std::unique_ptr<CQueryTree> tree;  // null if there is no such query
   SetPtr universe;
   QueryResult result;
-  uint64_t revision = 0;  // of the infobase
+  uint64_t revision = 0;  // of the infobase when the query was evaluated
   bool countsPartitions = false;
 };
 
@@ -26,57 +26,62 @@ class LastAnswer {
   explicit LastAnswer(OpenInfobase& infobase) : infobase_(infobase) {}
 
   const std::string& GetText() const { return text_; }
-  std::unique_ptr<CQueryTree>& GetTree() { return tree_; }  // null: nothing was asked yet
+  std::unique_ptr<CQueryTree>& GetTree() { return tree_; }  // null if no query has been evaluated yet
   const QueryHits& GetOriginalHits() const { return found_; }
-  // `isInKeptOrder`: the hits are not as they would be ranked now. What fails leaves all as it was, and the
-  // tree with the caller.
+  // Replaces the stored results. `isInKeptOrder` means that the hits still have an earlier order, which may
+  // differ from their current relevance. If this throws, nothing has changed, and `tree` still belongs to the
+  // caller.
   void SetResult(const std::string& text, std::unique_ptr<CQueryTree>&& tree, SetPtr universe,
                  const QueryHits& found, bool isInKeptOrder);
   void KeepTriedQuery(TriedQuery triedQuery) { tried_ = std::move(triedQuery); }
 
-  // ---- Records change
+  // ---- Marking records as changed.
   void MarkChanged(const storage::CTumbler& record);
   void MarkAllChanged() { changed_.reset(); }
-  // For an answer that was not found by asking: the next `Ask` judges all records.
+  // Must be called if the results don't come from an evaluation. The next call of Evaluate then searches all
+  // records.
   void MarkAllOutdated();
   bool HasChanged(const storage::CTumbler& record) const { return !changed_ || changed_->contains(record); }
 
-  // ---- Asked again
-  // Evaluates a tree, as far as its answer is not known already. When only some records have changed since
-  // the same was asked, and it judges each by itself, only these are asked again.
+  // ---- Evaluating a query again.
+  // Evaluates a query. If it is the same as the last one, and if each record or partition matches
+  // independently of all others, only those that have changed since then are searched.
   QueryResult Evaluate(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress,
                        bool countsPartitions);
-  // Whether `tree` asks for the same and the infobase is as it was then, as after a change that was given up.
+  // Reports whether `tree` is the same query and the infobase has the same contents as when it was evaluated.
+  // This is so after changes have been rolled back, for example.
   bool IsUpToDateFor(const CQueryTree& tree) const;
   QueryResult ReuseResult(CQueryTree& tree) const {
     return EvaluateOutdated({}, tree, nullptr, nullptr, false);
   }
-  // `hits`: those of this answer, as they are now. A ranked result gets their order, and what is new comes
-  // behind.
+  // Sorts a ranked result in the order of `hits`, which are the current hits of the same query. New hits come
+  // last.
   QueryResult KeepOrder(const QueryResult& result, const QueryHits& hits, const CQueryTree& tree,
                         const SetPtr& universe) const;
-  // For a query that was cancelled: those of `hits` that the infobase still has.
+  // Used if a client cancels the evaluation. Returns those of `hits` whose records still exist.
   QueryResult RemoveDeletedHits(const QueryHits& hits) const;
 
  private:
   storage::Set GetChangedRecords() const;
-  // The records that must be judged again. Null: all.
+  // Returns the records that have to be searched again; null for all records.
   SetPtr FindOutdated(const CQueryTree& tree, const SetPtr& universe) const;
   QueryResult EvaluateOutdated(const storage::Set& outdated, CQueryTree& tree, const SetPtr& universe,
                                QueryProgress* progress, bool countsPartitions) const;
-  // The same number stands for the same contents. None while something is not saved.
+  // Returns a number that identifies the current contents of the infobase. Returns nothing if it has unsaved
+  // changes.
   std::optional<uint64_t> GetSavedState() const;
 
   OpenInfobase& infobase_;
   std::string text_;
   std::unique_ptr<CQueryTree> tree_;
-  SetPtr universe_;         // where it was asked
-  RangeSetPtr partitions_;  // all that there were then; null: the query judges each record by itself
+  SetPtr universe_;         // the records that were searched
+  RangeSetPtr partitions_;  // all partitions at that time; null if the query doesn't depend on them
   QueryHits found_;
   bool isInKeptOrder_ = false;
-  uint64_t revision_ = 0;                                              // of the infobase's sets, then
-  std::optional<uint64_t> savedState_;                                 // of the infobase, then
-  std::optional<std::set<storage::CTumbler>> changed_{std::in_place};  // since then; none: any may have
+  uint64_t revision_ = 0;               // of the infobase's sets at that time
+  std::optional<uint64_t> savedState_;  // contents of the infobase at that time
+  // The records that have changed since then. If this has no value, any record may have changed.
+  std::optional<std::set<storage::CTumbler>> changed_{std::in_place};
   TriedQuery tried_;
 };
 

@@ -1,4 +1,5 @@
-// Operands that occur under the same heading of a level. Without a level: in the same record.
+// Finds operands that occur below the same heading of a certain level. If no level is given, they must occur
+// in the same record.
 #pragma once
 
 #include "engine/retrieval/infobase_sets.h"

@@ -1,4 +1,4 @@
-// Long words, values and patterns against the texts themselves.
+// Compares the results for long words, values and patterns with the texts themselves.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -49,7 +49,7 @@ TEST_F(LongTermsTest, ValuesAreFoundAsTheyStand) {
   };
   std::vector<std::string> values;
   for (int i = 0; i < 150; ++i) {
-    // Many begin alike, and some differ only where the index does not look.
+    // Many values have the same beginning, and some differ only after the part that is indexed.
     const std::string& other = values.empty() ? write(200) : values[random() % values.size()];
     values.push_back(other.substr(0, other.find(' ', random() % 180)) + ' ' + write(1 + random() % 120));
     Add(kName, values.back());
@@ -83,7 +83,7 @@ TEST_F(LongTermsTest, ValuesAreFoundAsTheyStand) {
     for (char& c : pattern)
       if (c != ' ' && random() % 20 == 0) c = '?';
     const std::string wanted = indexed(pattern);
-    if (wanted.find('?') != wanted.npos) {  // else it is a value, of which the end may be missing
+    if (wanted.find('?') != wanted.npos) {  // otherwise, it is a value that may be incomplete
       ASSERT_EQ(Ask("[field,Name:" + pattern + ']'), where([&](const std::string& text) {
                   return engine::LanguageInfo::StrMatchWithWildcards(wanted, text);
                 }))

@@ -1,4 +1,4 @@
-// Dates or times of which only some parts are given.
+// Finds dates or times of which only some parts are given, such as any day in May 1999.
 #pragma once
 
 #include "engine/retrieval/term_node.h"
@@ -7,7 +7,7 @@ namespace retrieval {
 
 class MaskedTerm final : public TermNode {
  public:
-  // `mask`: the bits of the given parts.
+  // `mask` contains the bits of those parts that are given.
   MaskedTerm(int32_t value, int32_t mask) : value_(value & mask), mask_(mask) {}
 
   bool Matches(const TermKey& key) const override {

@@ -9,7 +9,7 @@ class ModuleTexts : private common::CQueryParser {
  public:
   explicit ModuleTexts(const engine::LanguageInfo& language) : CQueryParser(255), language_(language) {}
 
-  // A query with a fault stays as it is: the module says what is wrong.
+  // Returns an invalid query unchanged, so that the module reports the error.
   std::string Prepare(std::string_view query) {
     if (Parse(query) != 0) return std::string(query);
     return prepared_.append(query.substr(copied_));
@@ -27,8 +27,8 @@ class ModuleTexts : private common::CQueryParser {
 
   const engine::LanguageInfo& language_;
   std::string prepared_;
-  size_t copied_ = 0;  // how far the query is in it
-  size_t depth_ = 0;   // operators of the module that are open
+  size_t copied_ = 0;  // the part of the query that is already in `prepared_`
+  size_t depth_ = 0;   // number of open module operators
 };
 
 }  // namespace

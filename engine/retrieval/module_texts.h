@@ -1,4 +1,4 @@
-// The texts inside operators of the language module, such as "stem".
+// Prepares the text inside operators that the language module evaluates, such as "stem".
 #pragma once
 
 #include <string>
@@ -8,8 +8,8 @@
 
 namespace retrieval {
 
-// The module breaks them into words without knowing the infobase's rule: gives the query with their signs as
-// the index has them.
+// Returns the query with the typographic apostrophes and soft hyphens in these texts replaced as in the
+// index. The module doesn't know the infobase's rule for them when it breaks the texts into words.
 std::string NormalizeModuleTexts(const engine::LanguageInfo& language, std::string_view query);
 
 }  // namespace retrieval

@@ -1,4 +1,5 @@
-// What the operand does not hold: records of the field that the node is bound to, or whole ranges.
+// Finds all records of the field that don't match the operand. If the query has partitions, finds those
+// without a match.
 #pragma once
 
 #include "engine/retrieval/proximity_node.h"

@@ -26,7 +26,7 @@ using storage::HitData;
 
 namespace {
 
-// None where the model says that there is no such thing.
+// Returns nothing if `find` throws TAV_NOT_FOUND.
 template <class Find>
 auto IfFound(Find&& find) -> std::optional<std::invoke_result_t<Find>> {
   try {
@@ -37,7 +37,7 @@ auto IfFound(Find&& find) -> std::optional<std::invoke_result_t<Find>> {
   }
 }
 
-// The stored kind of a term, and its value in a key.
+// The class that represents a stored term with this type of key, and how to get the key from it.
 template <class Value>
 struct Stored;
 template <>
@@ -84,7 +84,7 @@ class StoredTerm final : public SearchedInfobase::FoundTerm {
 
   TermKey GetKey() const override { return Stored<Value>::ValueOf(term_); }
   HitSetPtr GetSet(HitData hitsToLoad) const override {
-    // Only where there are several layers others may have a part in it.
+    // If there is no master, this layer contains all records of the term, so that nothing has to be merged.
     return MakeHitSet(
         work_.GetMaster()
             ? Load(work_, Item::KeyForTerm(term_.field, Stored<Value>::ValueOf(term_)), hitsToLoad)
@@ -189,7 +189,7 @@ storage::CTumbler OpenInfobase::GetRangeEnd(const storage::CTumbler& heading) {
 storage::CTumbler OpenInfobase::FindFirstChild(const storage::CTumbler& record) {
   storage::CInfoItemIterator<storage::CBHeading> heading(GetWorkingTransaction());
   if (!heading.SkipTo(storage::CBHeading::KeyForPosition(record))) {
-    engine::GetRecord(infobase_, record);  // throws when it is gone
+    engine::GetRecord(infobase_, record);  // throws if it doesn't exist
     return {};
   }
   const storage::CTumbler end = infobase_.Get<engine::Headings>().GetRangeEnd(*heading);
@@ -236,7 +236,8 @@ SetPtr OpenInfobase::GetUnindexedSet() {
 }
 
 SetPtr OpenInfobase::GetSecuritySet() {
-  // Each change of a record forgets all sets, and the next one that is read asks for this.
+  // Return immediately if nothing is hidden. Each change of a record clears all sets, and reading the next
+  // record calls this function again, so it must not build the set of all records each time.
   if (!engine::HasSecuritySet(infobase_)) return nullptr;
   const SetPtr all = GetUniverseSet();
   if (!isVisibleKnown_) {
@@ -261,7 +262,8 @@ std::shared_ptr<const storage::RecordLengths> OpenInfobase::GetRecordLengths() {
   return lengths_;
 }
 
-// Whoever ranks again is likely to go on: then all lengths are worth their memory.
+// Reads only the lengths of these records the first time. After that, more ranked queries are likely, so it
+// is worth keeping the lengths of all records in memory.
 storage::SelectedLengths OpenInfobase::GetSelectedLengths(const storage::Set& records) {
   DropOutdatedSets();
   if (!lengths_ && !std::exchange(wereSelectedLengthsRead_, true))

@@ -1,4 +1,4 @@
-// An open infobase as queries see it.
+// Makes an open infobase available to queries.
 //
 //   OpenInfobase& searched = infobase.Get<OpenInfobase>();
 #pragma once
@@ -61,7 +61,7 @@ class OpenInfobase final : public engine::InfobasePart, public SearchedInfobase 
 
  private:
   storage::CTransaction& GetWorkingTransaction() const { return infobase_.GetWorkingTransaction(); }
-  void DropOutdatedSets();  // once the infobase's cache was flushed
+  void DropOutdatedSets();  // if the infobase's cache was flushed
 
   engine::CInfobase& infobase_;
   TermCache terms_;

@@ -1,4 +1,4 @@
-// Queries against a real infobase: written, indexed, asked, changed and asked again.
+// Tests queries in a real infobase, before and after its records change.
 #include "engine/retrieval/open_infobase.h"
 
 #include "common/compressed_id.h"
@@ -27,7 +27,7 @@ class OpenInfobaseTest : public engine::RecordsTest {
     ASSERT_EQ(result, 0) << error;
   }
 
-  // The first word of each record found.
+  // Returns the first word of each record that was found.
   std::vector<std::string> Ask(const std::string& text) {
     std::vector<std::string> found;
     EXPECT_EQ(
@@ -103,7 +103,7 @@ TEST_F(OpenInfobaseTest, AnswersFromTheIndexAndFromTheHeadings) {
   };
   for (const auto& [query, found] : kCases) EXPECT_EQ(Ask(query), found) << query;
 
-  // What is gone is not found, whether the index knows that or not.
+  // Deleted records aren't found, even if the index hasn't been updated yet.
   Destroy(tav, last);
   ASSERT_EQ(result, 0) << error;
   EXPECT_THAT(Ask("[tocnode,Dogs]"), ElementsAre("\7Dogs\7"));
@@ -123,7 +123,7 @@ TEST_F(OpenInfobaseTest, ShowsEachUserOnlyWhatTheSecurityQueryAllows) {
   UpdateIndex();
   ASSERT_EQ(allow("[not:secret]"), 0) << error;
   EXPECT_THAT(Ask("plan"), ElementsAre("b"));
-  EXPECT_THAT(Ask("secret"), IsEmpty());  // and what this leaves in the cache does not open anything
+  EXPECT_THAT(Ask("secret"), IsEmpty());  // the cached set must not reveal the record later
   EXPECT_THAT(Ask("plan"), ElementsAre("b"));
 
   Rewrite(tav, second, "b secret plan");

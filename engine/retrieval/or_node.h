@@ -1,4 +1,4 @@
-// What any operand holds.
+// Finds records that match at least one operand.
 #pragma once
 
 #include <algorithm>
@@ -15,7 +15,9 @@ class OrNode : public CQueryTreeNode {
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override {
     std::vector<HitSetPtr> sets = EvaluateChildren(evaluation, scope);
-    // Beside an operand that has no places, words outside of the field must not speak for the record.
+    // Words inside a field are usually checked against its begin and end tags after the union. This is
+    // impossible if an operand has no word positions, so check each operand here. Otherwise, words outside
+    // the field would be found, too.
     if (std::ranges::any_of(sets, [](const HitSetPtr& set) { return !set->GetHitData().offsets; }))
       for (HitSetPtr& set : sets) set = FindInField(evaluation.infobase, item, set);
     return MakeHitSet(NeedsPositions() ? UnionOfWords(GetPointers(sets), GetHits())
@@ -30,7 +32,7 @@ class OrNode : public CQueryTreeNode {
   }
 };
 
-// The same in a ranked query: one operand, whatever the number of its words.
+// Like "or", but a ranked query treats the operands as a single word.
 class MergeNode final : public OrNode {
  public:
   MergeNode() : OrNode(common::kQueryMerge) {}

@@ -19,7 +19,7 @@ const CRangeSet* RangesOf(const AnySetPtr& set) {
   return ranked ? ranked->GetRanges() : dynamic_cast<const CRangeSet*>(set.get());
 }
 
-// Ranked sets keep their order with one another.
+// Combines two sets. If both are ranked, the result is ranked, too.
 AnySetPtr Join(const AnySetPtr& a, const AnySetPtr& b) {
   const CRankSet *first = GetRankSet(a), *second = GetRankSet(b);
   if (!first || !second || a == b) return a == b ? a : AddSet(a, b);
@@ -27,8 +27,8 @@ AnySetPtr Join(const AnySetPtr& a, const AnySetPtr& b) {
   return first->GetRecords() && second->GetRanges() ? Union(*first, *second) : b;
 }
 
-// The set, with what `before` had of these records. In an order of its own they stay behind the one that they
-// stood behind.
+// Adds those of `records` to a set that were in `before`. If the set is ranked, each of them is inserted
+// after the record that it followed before.
 AnySetPtr WithThoseOf(AnySetPtr set, const storage::CBasicSet& before, const Set& records) {
   const Set kept = Difference(Intersection(before.GetOrderedSet(), records), set->GetOrderedSet());
   if (kept.Empty()) return set;
@@ -46,8 +46,9 @@ AnySetPtr WithThoseOf(AnySetPtr set, const storage::CBasicSet& before, const Set
 
 }  // namespace
 
-// With `before` the sorted hits keep their order: lost ones leave, and new ones come behind. Hits that were
-// left out because there were too many stay out.
+// If `previousHits` isn't null, the hits keep their order: records that are no longer hits are removed, and
+// new hits are added at the end. Hits that were left out because there were too many aren't added now,
+// either.
 AnySetPtr CPage::SortHits(const PageDescription& description, const storage::CBasicSet& hits,
                           const QueryHits* previousHits) const {
   const CRankSet* const sorted = previousHits ? GetRankSet(sets_.sortedRecords) : nullptr;
@@ -161,7 +162,7 @@ AnySetPtr CPage::BuildPartitions(const PageDescription& description, const AnySe
   const RangeSetPtr all = PartitionRangeSet(binder_.searchedInfobase, partition, view->GetOrderedSet());
   if (all->GetCount() == 0 || binder_.searchedInfobase.GetHeadingSet(partition).Contains(all->Starts().At(0)))
     return all;
-  // The text before the first heading is not counted.
+  // Text before the first heading doesn't count as a partition.
   CRangeSet headed = *all;
   headed.Remove(all->Starts().At(0), all->Ends().At(0));
   return std::make_shared<const CRangeSet>(std::move(headed));

@@ -1,4 +1,5 @@
-// One view of a binder's query: the records that a window shows, and what it shows of them.
+// A page is one view of a binder's query. It determines which records a window shows, and which data about
+// each of them.
 #pragma once
 
 #include <memory>
@@ -8,31 +9,31 @@
 #include "engine/retrieval/open_infobase.h"
 #include "engine/retrieval/page_description.h"
 
-// What the handle in engine/srv.h stands for.
+// The type behind the page handles in engine/srv.h.
 struct tagSRVPAGE {};
 
 namespace retrieval {
 
 class CBinder;
 
-// What a query has found.
+// The results of a query.
 struct QueryHits {
   AnySetPtr records;
-  AnySetPtr partitions;  // the ranges that hold them; without a partition the records
-  STAVID partition{};    // the level; zero: none
+  AnySetPtr partitions;  // the partitions with hits; the same as `records` if there are no partitions
+  STAVID partition{};    // level whose headings start the partitions; zero if there are none
 };
 
 struct PageSets {
-  std::vector<AnySetPtr> includes;  // for each clause of the description
-  AnySetPtr view;                   // all of them together
-  AnySetPtr partitions;             // the partitions of the view, if the page wants them, else the view
-  // The results in the order of the page's sort fields; null without any.
+  std::vector<AnySetPtr> includes;  // one for each clause of the description
+  AnySetPtr view;                   // the records of all clauses together
+  AnySetPtr partitions;             // partitions of the view if the page needs them, otherwise the view
+  // The hits in the order of the page's sort fields; null if it has none.
   AnySetPtr sortedRecords, sortedPartitions;
 };
 
 class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage> {
  public:
-  // Empty until its sets are committed.
+  // The page is empty until CommitBuiltSets has been called.
   CPage(CBinder& binder, PageDescription description)
       : binder_(binder), description_(std::move(description)) {}
 
@@ -41,39 +42,43 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   const PageSets& GetSets() const { return sets_; }
   const storage::CBasicSet& GetView() const { return *sets_.view; }
 
-  // `before`: what the same query had found, of which sorted sets keep the order; null: they are sorted anew.
+  // Builds the sets of the page for new hits. If these come from the same query as before, `previousHits` are
+  // its earlier hits, and sorted sets keep their order. If it is null, they are sorted from scratch.
   PageSets BuildSets(const QueryHits& hits, const QueryHits* previousHits = nullptr) const {
     return BuildSets(description_, hits, changed_, previousHits);
   }
-  // `kept`: what stays in the sets that has been there.
+  // Records in `keptRecords` stay in those sets that already contained them.
   PageSets BuildSets(const PageDescription& description, const QueryHits& hits,
                      const storage::Set& keptRecords, const QueryHits* previousHits = nullptr) const;
   AnySetPtr BuildPartitions(const PageDescription& description, const AnySetPtr& view,
                             const STAVID& partition) const;
   void CommitSets(PageSets sets) { sets_ = std::move(sets); }
-  // The same for sets that were built anew, and not only changed. A deleted record that comes back gets its
-  // place from these.
+  // Replaces the sets by others that were built from scratch. This page also remembers them, because a
+  // deleted record that is restored returns to the position that it had in them.
   void CommitBuiltSets(PageSets sets) { sets_ = built_ = std::move(sets); }
   const PageSets& GetBuiltSets() const { return built_; }
   void SetDescription(PageDescription description) { description_ = std::move(description); }
-  // The view and what follows from it, after include sets have changed.
+  // Updates the view and the partitions after `includes` has changed.
   void CombineIncludes(PageSets& sets, const STAVID& partition) const;
 
-  // What was made or changed here stays when the sets are built anew, so that whoever edits it can go on.
-  // That ends when the client asks for other records.
+  // Records that were created or changed in this page stay in it when the sets are rebuilt, even if they no
+  // longer match, so that the user can continue editing them. This ends when the client requests other
+  // records.
   void KeepChangedRecord(const storage::CTumbler& record);
   void RemoveChangedRecord(const storage::CTumbler& record) { changed_.Remove(record); }
   void ClearChangedRecords() { changed_ = {}; }
 
-  // Records that the client has marked, and that it keeps others from editing.
+  // Tagged records were marked by the client. Locked records can't be edited in other windows or by other
+  // users.
   const storage::Set& GetTaggedRecords() const { return *tagged_; }
   const storage::Set& GetLockedRecords() const { return *locked_; }
   void SetTaggedRecords(storage::Set set) { tagged_ = std::make_shared<const storage::Set>(std::move(set)); }
   void SetLockedRecords(storage::Set set) { locked_ = std::make_shared<const storage::Set>(std::move(set)); }
   void Unlock(const storage::CTumbler& record);
 
-  // Everything that the description asks for about the record at an index of the view, as record text in full
-  // form. Throws TAV_END_OF_DATA behind the last one, TAV_NOT_FOUND when it is gone.
+  // Returns the data that the description requests for a record, in the format of record text. `index` is the
+  // position of the record in the view. Throws TAV_END_OF_DATA if it is after the last record, and
+  // TAV_NOT_FOUND if the record has been deleted.
   struct Record {
     STAVID id{};
     std::vector<uint8_t> text;
@@ -81,7 +86,7 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   Record ReadRecord(uint32_t index) const;
 
  private:
-  // `hits` may be sorted, and then only the first of `allHits`.
+  // If the page is sorted, `hits` may contain only the first of `allHits`.
   AnySetPtr BuildInclude(const IncludeClause& clause, const QueryHits& hits, bool isSorted,
                          const storage::Set& allHits) const;
   AnySetPtr CombineIncludes(const PageDescription& description, const std::vector<AnySetPtr>& includes) const;

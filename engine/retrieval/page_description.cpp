@@ -138,7 +138,8 @@ class CPageParser final : private common::CParserToolBase {
   template <IncludedRecords records>
   void IncludeHeadings(Parameters parameters) {
     Clause().records |= records;
-    Clause().depth = std::clamp(parameters[0].integer, 1u, UINT32_MAX - 1);  // no heading lies at UINT32_MAX
+    // UINT32_MAX stands for ordinary text, which never belongs to the table of contents.
+    Clause().depth = std::clamp(parameters[0].integer, 1u, UINT32_MAX - 1);
   }
   template <PageDatum datum>
   void Deliver(Parameters) {

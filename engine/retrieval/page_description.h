@@ -1,8 +1,8 @@
-// The text by which a client says what a page shows:
+// Parses the description of a page, in which a client specifies what the page shows:
 //
 //   [sort,500:[fieldsort,Title,DESC]][include:[hitrecords][heading][kwic,5]][include:[toc,2][heading]]
 //
-// Each "include" adds records to the page and says what is delivered of them.
+// Each "include" adds records to the page, and specifies which data is returned for them.
 #pragma once
 
 #include <string>
@@ -20,15 +20,15 @@ enum IncludedRecords : uint32_t {
   kNotTagged = 0x4,
   kHitRecords = 0x8,
   kHitParts = 0x10,         // all records of each partition with hits
-  kHitPartHeadings = 0x20,  // the first record of each
+  kHitPartHeadings = 0x20,  // the first record of each of these partitions
   kHitToc = 0x40,           // headings with hits below them
   kToc = 0x80,
   kReconcileNeeded = 0x100,
   kReconciled = 0x200,
-  kTocTagged = 0x400,  // records in the selected branches of the contents
+  kTocTagged = 0x400,  // records in the selected branches of the table of contents
 };
 
-// What is delivered of a record.
+// Data that can be returned for a record.
 enum class PageDatum {
   kWeight,
   kHitCount,
@@ -46,13 +46,13 @@ enum class PageDatum {
 
 struct DataItem {
   PageDatum datum;
-  STAVID field{};             // kField
-  uint32_t contextWords = 0;  // kKeyWords: on each side of a hit
+  STAVID field{};             // only for kField
+  uint32_t contextWords = 0;  // only for kKeyWords: words on each side of a hit
 };
 
 struct IncludeClause {
-  uint32_t records = 0;  // IncludedRecords
-  uint32_t depth = 0;    // of kToc and kHitToc
+  uint32_t records = 0;  // flags of type IncludedRecords
+  uint32_t depth = 0;    // number of levels for kToc and kHitToc
   bool isHighlighted = false;
   std::vector<DataItem> items;
 
@@ -61,21 +61,21 @@ struct IncludeClause {
 };
 
 struct PageDescription {
-  std::string text;  // as it was given
+  std::string text;  // as specified by the client
   std::vector<IncludeClause> includes;
-  bool isSorted = false;  // in the order of the results, or by the fields
+  bool isSorted = false;  // by `sortFields`, or in the order of the query's results
   bool hasRelevance = false;
   uint32_t sortCount = 1000;
   std::vector<SortField> sortFields;
   bool hasPartition = false;
 
-  bool Includes(uint32_t recordKinds) const;  // some clause does
-  bool NeedsHits() const;                     // which records it shows depends on the query
-  bool ShowsHits() const;                     // what it delivers does
+  bool Includes(uint32_t recordKinds) const;  // whether any clause includes them
+  bool NeedsHits() const;                     // whether the query affects which records are shown
+  bool ShowsHits() const;                     // whether the query affects which data is returned
 };
 
-// An empty text stands for the whole infobase with hits highlighted. Throws TAV_FAILED with what is wrong and
-// where.
+// An empty text means all records, with highlighted hits. If the text is invalid, throws TAV_FAILED with a
+// message that says what is wrong and where.
 PageDescription ParsePageDescription(SearchedInfobase& infobase, std::string_view text);
 
 }  // namespace retrieval

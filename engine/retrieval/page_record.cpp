@@ -1,4 +1,4 @@
-// What a page delivers of one record.
+// Returns the data that a page description requests for a record.
 #include "common/exception.h"
 #include "engine/model/headings.h"
 #include "engine/model/record_text.h"
@@ -16,7 +16,7 @@ using storage::CTumbler;
 
 namespace {
 
-constexpr size_t kMaxData = 32767;  // that one token carries
+constexpr size_t kMaxData = 32767;  // maximum size of the data in one token
 
 struct Collector : tagTAVWRITE {
   std::vector<uint8_t> bytes;
@@ -40,8 +40,8 @@ std::string GetFullHeading(engine::CInfobase& infobase, const CTumbler& position
   return path.substr(0, kMaxData);
 }
 
-// One record, read by the items of the description. Its text and its hits are looked at once, when first
-// needed.
+// Writes the requested data of one record. Its text and its hits are determined only once, when they are
+// needed for the first time.
 class RecordReader {
  public:
   RecordReader(const CPage& page, storage::CBRecord record, uint32_t index)
@@ -119,7 +119,8 @@ class RecordReader {
 
   uint32_t CountHits() {
     if (IsNone(record_.level)) return Holds(binder_.GetHits().records);
-    const storage::CBasicSet& hits = *binder_.GetHits().partitions;  // a sorted page may have only the first
+    // Use all hits of the query, because a sorted page may contain only the first of them.
+    const storage::CBasicSet& hits = *binder_.GetHits().partitions;
     return hits.GetCount() ? CountBranchHits(infobase_, record_.position, hits) : 0;
   }
 
@@ -158,7 +159,7 @@ class RecordReader {
     return *text_;
   }
 
-  // Whether the record is one, and where its words are.
+  // Determines whether the record is a hit, and at which positions.
   void FindHit() {
     isHitKnown_ = true;
     isHit_ = Holds(binder_.GetHits().records);
@@ -182,9 +183,9 @@ class RecordReader {
   common::CWriteSIF out_;
 
   bool isVisible_ = false;
-  bool isHighlighted_ = false;  // in the clause that is being written
+  bool isHighlighted_ = false;  // for the clause that is being written
   bool isHitKnown_ = false, isHit_ = false;
-  std::vector<uint32_t> offsets_;  // of its words that are hits by where they stand
+  std::vector<uint32_t> offsets_;  // of words that are hits only because of where they are
   std::optional<std::vector<uint8_t>> text_;
   std::optional<CHitMap> hits_;
 };

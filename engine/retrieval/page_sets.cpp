@@ -24,8 +24,9 @@ Set SliceOf(const CBasicSet& set, uint32_t first, uint32_t count) {
   return some;
 }
 
-// Where the range at `start` ends once the heading `gone` is removed. The text before the first heading has
-// no branch that could tell, and others may have deleted the heading at the start.
+// Returns where the range that starts at `start` ends after the heading `gone` has been removed. `start`
+// isn't always a heading: it can be the text before the first heading, or another user may have deleted the
+// heading.
 CTumbler FindEnd(SearchedInfobase& infobase, const CTumbler& start, const CTumbler& gone) {
   for (const CTumbler& heading : {start, gone}) {
     try {

@@ -12,7 +12,8 @@
 namespace retrieval {
 namespace {
 
-// Keeps the first so many members by their keys, then by their ordinals.
+// Keeps only the first members in the order of their keys. Members with the same key are in the order of
+// their ordinals.
 class FirstMembers {
  public:
   explicit FirstMembers(uint32_t most) : most_(most) {}
@@ -38,17 +39,17 @@ class FirstMembers {
  private:
   using Member = std::pair<std::string, uint32_t>;
   const uint32_t most_;
-  std::priority_queue<Member> members_;  // the last one on top
+  std::priority_queue<Member> members_;  // the last member is on top
 };
 
-// Records that may have a value in one of the fields.
+// Returns the records that may contain a value in one of the fields.
 storage::Set FindHolders(SearchedInfobase& infobase, const std::vector<SortField>& fields) {
   storage::Set holders = *infobase.GetUnindexedSet();
   for (const SortField& field : fields) holders = Union(holders, *infobase.FieldSetGet(field.field));
   return holders;
 }
 
-// Those that have a value.
+// Returns the ordinals of the first records in the sort order. Records without a value aren't included.
 std::vector<uint32_t> FindFirstRecords(SearchedInfobase& infobase, const storage::Set& records,
                                        const PageDescription& description) {
   const storage::Set holders = Intersection(records, FindHolders(infobase, description.sortFields));
@@ -75,7 +76,7 @@ std::shared_ptr<const CRankSet> SortRecords(SearchedInfobase& infobase, const st
                                             const PageDescription& description) {
   const storage::Set& all = records.GetOrderedSet();
   std::vector<uint32_t> ranked = FindFirstRecords(infobase, all, description);
-  // The others follow in their own order.
+  // Records without a value come last, in their original order.
   std::vector<bool> isRanked(all.GetCount());
   for (const uint32_t ordinal : ranked) isRanked[ordinal] = true;
   for (uint32_t i = 0; i < all.GetCount() && ranked.size() < description.sortCount; ++i)
@@ -119,7 +120,8 @@ std::optional<uint32_t> FindSortedRank(SearchedInfobase& infobase, const CRankSe
     try {
       parser.Read(infobase.ReadText(position));
     } catch (const common::CException& failure) {
-      if (failure.GetCode() == TAV_CHANGED) throw;  // else it is damaged, or others have deleted it
+      // Treat records that are damaged, or that others have deleted, as records without a value.
+      if (failure.GetCode() == TAV_CHANGED) throw;
     }
     return std::pair(parser.TakeKey(), position);
   };

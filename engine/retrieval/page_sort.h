@@ -1,4 +1,4 @@
-// Results in the order of field values.
+// Sorts results by the values of fields.
 #pragma once
 
 #include "engine/retrieval/page_description.h"
@@ -6,14 +6,15 @@
 
 namespace retrieval {
 
-// The first of the records, as many as the description wants.
+// Sorts records as the description specifies. Returns only the first ones, up to the number in the
+// description.
 std::shared_ptr<const CRankSet> SortRecords(SearchedInfobase& infobase, const storage::CBasicSet& records,
                                             const PageDescription& description);
-// The same for ranges. Each is sorted by the first value that its records have for a field.
+// Does the same for ranges. For each field, the first value in the range is used.
 std::shared_ptr<const CRankSet> SortRanges(SearchedInfobase& infobase, const storage::CRangeSet& ranges,
                                            const PageDescription& description);
-// The rank that a further record has among sorted ones; none when it lies behind as many as the description
-// wants.
+// Returns the rank of another record among sorted ones. Returns nothing if it comes after the last one and
+// the set already has the maximum number of records.
 std::optional<uint32_t> FindSortedRank(SearchedInfobase& infobase, const CRankSet& sorted,
                                        const storage::CTumbler& record, const PageDescription& description);
 

@@ -1,4 +1,4 @@
-// What pages deliver of records.
+// Tests which data pages return for records.
 #include <numeric>
 
 #include "engine/model/entry_frame.h"
@@ -80,7 +80,7 @@ TEST_F(PageTest, KnowsWhichRecordsAreNoHeadings) {
   Srv_DestroyBinder(binder);
 }
 
-// Of the words of such a field the index knows only how often they are there.
+// For the words of such a field, the index contains only the number of records.
 TEST_F(PageTest, FindsWhatFieldsWithMarksHold) {
   constexpr uint32_t kMarks = engine::kIndexTags;
   const STAVID name = AddField("Name", 1, kMarks | engine::kIndexValue);
@@ -158,7 +158,7 @@ TEST_F(PageTest, SortsByFieldsAndShowsTheFirst) {
   tagSRVBINDER* binder = OpenBinder("cat", {"[sort,3:[fieldsort,Title]][include:[hitrecords][heading]]"});
   EXPECT_EQ(names(), "b a c ");
   Srv_DestroyBinder(binder);
-  // Chapters by the first price in each.
+  // Chapters are sorted by the first price in each of them.
   binder = OpenBinder("[partition,Chapter]cat",
                       {"[sort:[fieldsort,Price,DESC]][include:[hitpartheadings][partition][heading]]"});
   ASSERT_EQ(result, 0) << error;
@@ -169,7 +169,7 @@ TEST_F(PageTest, SortsByFieldsAndShowsTheFirst) {
 TEST_F(PageTest, SortsMoreRecordsThanOneThreadIsGiven) {
   const STAVID count = AddField("Count", 2, 2);
   constexpr uint32_t kRecords = 30000;
-  for (uint32_t i = 0; i < kRecords; ++i)  // each number twice
+  for (uint32_t i = 0; i < kRecords; ++i)  // each number occurs twice
     Append('\7' + std::to_string(i) + "\7 cat " + MemoryInfobase::MakeBeginTag(count) +
            std::to_string(i * 7919 % (kRecords / 2)) + MemoryInfobase::MakeEndTag(count));
   std::vector<uint32_t> order(kRecords);
@@ -183,7 +183,7 @@ TEST_F(PageTest, SortsMoreRecordsThanOneThreadIsGiven) {
   Srv_DestroyBinder(binder);
 }
 
-// Marks that the client sets in one page.
+// Clients can tag records of a page.
 TEST_F(PageTest, KeepsTaggedRecords) {
   for (const char* text : {"one", "two", "three"}) Append(text);
   tagSRVBINDER* binder = OpenBinder("", {""});
@@ -204,7 +204,7 @@ TEST_F(PageTest, TellsNothingOfHiddenRecordsButTheirHeadings) {
   tagSRVBINDER* binder = OpenBinder("secret", {"[include:[universe][fullheading][fulltext][kwic,3]]"});
   ASSERT_EQ(result, 0) << error;
   EXPECT_THAT(Read(pages[0]), ElementsAre("Plans|(Plans) secret<Plans {secret}>|", "Plans|open|"));
-  // The page still holds the record until the query is asked again.
+  // The page still contains the hidden record until the query is run again.
   ASSERT_EQ(
       engine::RunForReading(tav, &version, error,
                             [&](engine::CInfobase& infobase) { SetSecuritySet(infobase, "[not:secret]"); }),

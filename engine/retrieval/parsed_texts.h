@@ -1,4 +1,5 @@
-// The texts of many records are read on the calling thread, and expanded and parsed on others.
+// Parses the texts of many records. They are read on the calling thread, and decompressed and parsed on other
+// threads.
 #pragma once
 
 #include <future>
@@ -9,24 +10,26 @@
 
 namespace retrieval {
 
-// Some of the records, in a row.
+// The texts of several consecutive records.
 struct TextBatch {
-  uint32_t first = 0;  // the ordinal of the first one
+  uint32_t first = 0;  // ordinal of the first record
   std::vector<engine::PackedText> texts;
 };
 
-// `parse(infobase, batch)` runs on any thread, and `take` gets its results on this one, in the order of the
-// records.
+// Calls `parse(infobase, batch)` on any thread, and passes each result to `useResult` on the calling thread,
+// in the order of the records.
 template <class Parse, class Take>
 void ParseTexts(SearchedInfobase& infobase, const storage::Set& records, const Parse& parse,
                 Take&& useResult) {
   using Found = std::invoke_result_t<const Parse&, const engine::ParsedInfobase&, const TextBatch&>;
   struct Job {
     TextBatch batch;
-    std::future<Found> found;  // destroyed before `batch`: waits for the thread that reads it
+    // Must come after `batch`, so that it is destroyed first. The destructor waits for the thread that reads
+    // the batch.
+    std::future<Found> found;
   };
   constexpr size_t kBatchBytes = 256 * 1024;
-  std::shared_ptr<engine::FieldSource> fields;  // once there is work for other threads
+  std::shared_ptr<engine::FieldSource> fields;  // created only if other threads are needed
   std::list<Job> jobs;
   storage::LongLoop loop;
   for (storage::SetCursor at(records); !at.AtEnd();) {

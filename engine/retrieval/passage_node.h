@@ -1,4 +1,4 @@
-// Words within one paragraph or sentence, in the order of the query or in any.
+// Finds words in the same paragraph or sentence, either in the order of the query or in any order.
 #pragma once
 
 #include "engine/retrieval/proximity_node.h"
@@ -27,7 +27,7 @@ class PassageNode final : public ProximityNode {
   std::string GetParameter() const override { return ',' + std::to_string(distance_); }
 
  private:
-  const uint32_t distance_;  // is only shown
+  const uint32_t distance_;  // only displayed, not used in the search
   const Passage passage_;
   const bool isOrdered_;
 };

@@ -1,5 +1,5 @@
-// Where the words of a field stand in their records: by this a query tells which of them are near one
-// another.
+// Where a query finds the positions of a field's words, which it needs for phrases and other words near each
+// other.
 #pragma once
 
 #include <cstdint>
@@ -9,28 +9,27 @@
 namespace retrieval {
 
 enum class PositionSource : uint8_t {
-  // The index doesn't know. A proximity reads the texts of the records that hold its words, and can't be part
-  // of another one.
+  // The index contains no positions. A proximity operator reads them from the texts of all records that
+  // contain its words, and can't be an operand of another proximity operator.
   kUnknown,
-  // The index has them with the field's own terms.
+  // The index stores the positions with the field's own terms.
   kOwnIndex,
-  // The field has marks in the index, and its words are those of the text that stand between them. They are
-  // looked up as terms of the text field, with which the index has the places.
+  // The index contains tags where the field begins and ends. Its words are looked up as terms of the text
+  // field, which have positions, and only those between the tags count.
   kTextIndex,
-  // The field has marks, but the index lacks the places of some words, or the field's words are not terms of
-  // the text. Each word is looked for in the texts of the records that may hold it.
+  // The index contains such tags, but it lacks the positions of some words, or the field's words aren't terms
+  // of the text field. Each word is searched for in the texts of all records that may contain it.
   kTexts,
 };
 
-// `text`: the text field.
 PositionSource GetPositionSource(const engine::FieldDefinition& field,
                                  const engine::FieldDefinition& textField);
 
-// Whether the words of a field are terms of the text field too. Whole values are not, nor are words with
-// capitals.
+// Reports whether the words of a field are also terms of the text field. They aren't if the field is indexed
+// by whole values or is case-sensitive.
 bool AreWordsInTextField(const engine::FieldDefinition& field);
 
-// Whether the index has the place of each word of a field with the terms of the text field.
+// Reports whether the index contains the positions of all words of the field as terms of the text field.
 bool ArePositionsInTextField(const engine::FieldDefinition& field, const engine::FieldDefinition& textField);
 
 }  // namespace retrieval

@@ -13,9 +13,9 @@ namespace {
 
 constexpr uint32_t kPagesInSlice = 2;
 constexpr uint32_t kAttemptsLending = 3;
-constexpr int32_t kCancel = -1;  // a client's answer
+constexpr int32_t kCancel = -1;  // returned by a client that wants to cancel
 
-uint32_t running = 0;  // guarded by the server lock
+uint32_t running = 0;  // number of objects; protected by the server lock
 
 class Busy {
  public:
@@ -35,8 +35,8 @@ bool IsOpen(const CBinder& binder) {
   return std::ranges::find(open, &binder, &std::shared_ptr<CBinder>::get) != open.end();
 }
 
-// What was read before the client was asked, at this revision, may be gone by now: the work begins again
-// before it reads anything.
+// Call this after the client's callback, which may have changed or closed the infobase. If data that was read
+// at `revision` may be outdated, throws an exception, so that the work is canceled or starts again.
 void CheckIsCurrent(const CBinder& binder, uint64_t revision) {
   if (!IsOpen(binder)) ThrowCanceled();
   if (revision != binder.searchedInfobase.GetRevision())
@@ -129,7 +129,7 @@ void CProcessQuery::Results() {
 }
 
 void CProcessQuery::ReportProgress(uint32_t code) {
-  // No slice begins in a slice, nor in what others do meanwhile.
+  // Turn off time slices while the client's callback runs, and while other threads use the engine.
   const TimeShared off(binder_.searchedInfobase, nullptr);
   int32_t answer;
   if (canReleaseLock_ && attempts_ <= kAttemptsLending) {

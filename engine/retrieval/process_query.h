@@ -1,5 +1,5 @@
-// A query that its client watches: it is asked now and then whether to go on, and can try one text after the
-// other before the binder takes one over.
+// A query that a client evaluates under its control: it is regularly asked whether to continue. It can also
+// try several texts before it applies one of them to the binder.
 #pragma once
 
 #include <functional>
@@ -12,17 +12,19 @@ namespace retrieval {
 
 class CProcessQuery final : public QueryProgress {
  public:
-  // `lendsLock`: others may use the engine while this is evaluated. When they keep changing what it reads, it
-  // no longer lets them.
+  // If `canReleaseLock` is set, other threads can use the engine during the evaluation. If they change the
+  // data that the query reads several times in a row, this is turned off so that the query can finish.
   CProcessQuery(CBinder& binder, TavQueryProc proc, void* user, bool canReleaseLock);
   ~CProcessQuery() override;
 
-  static bool IsAnyRunning();  // from construction to destruction, in the whole process
+  // Reports whether an object of this class exists anywhere in the process.
+  static bool IsAnyRunning();
 
   bool CanReleaseLock() const { return canReleaseLock_; }
-  // While it evaluates, or its result is taken over, it can be neither changed nor ended.
+  // Reports whether the query is being evaluated or applied. During that time, it can't be changed or ended.
   bool IsBusy() const { return isBusy_; }
-  // Evaluates the text, unless it asks for the same as the last one. Returns false when the client cancels.
+  // Evaluates a text, unless it means the same as the last one. Returns false if the client cancels the
+  // query.
   bool Update(const std::string& text);
   const CQueryTree* GetTree() const { return tree_.get(); }
   uint32_t GetHitCount() const { return tree_->GetHitCount(); }
@@ -30,13 +32,14 @@ class CProcessQuery final : public QueryProgress {
     return proc_ ? proc_(user_, code, value) : 0;
   }
 
-  // Runs `ask` for the binder's query. The client hears of it and can cancel it, as with `Update`.
+  // Calls `evaluate` for the binder's query. As with `Update`, the client is informed of the progress and can
+  // cancel it.
   QueryResult RunWatched(const std::function<QueryResult(QueryProgress*)>& evaluate);
-  // What the last text has found, when the client didn't want more than that.
+  // Returns the results of the last text, for the case that the client doesn't apply them.
   TriedQuery TakeResult();
 
-  // Gives the result of the last text to the binder, unless the client has cancelled. Once, but again after a
-  // failure.
+  // Applies the results of the last text to the binder. Returns false if the client has canceled the query.
+  // This can be done only once, unless it fails with an exception.
   bool Apply();
 
  private:
@@ -54,17 +57,17 @@ class CProcessQuery final : public QueryProgress {
   const bool canReleaseLock_;
   bool isBusy_ = false;
   bool isCanceled_ = false;
-  uint32_t attempts_ = 0;  // since the last one that came to its end
+  uint32_t attempts_ = 0;  // since the last evaluation that was completed
 
   std::string text_;
   std::unique_ptr<CQueryTree> tree_;
   SetPtr universe_;
   QueryResult result_;
   uint64_t revision_ = 0;  // of the infobase, when the evaluation began
-  STAVID partition_{};     // as the client knows it
+  STAVID partition_{};     // last reported to the client
 };
 
-// Gives the binder a query that is evaluated within a single call.
+// While this object exists, the binder has a query that is evaluated within a single call.
 class WatchedQuery {
  public:
   WatchedQuery(CBinder& binder, TavQueryProc proc, void* user) : binder_(binder) {
@@ -78,8 +81,8 @@ class WatchedQuery {
   CBinder& binder_;
 };
 
-// Asks the client, while a binder's pages are built, whether to go on. When it changes them meanwhile, or the
-// infobase, they are built again.
+// Regularly asks the client whether to continue while a binder's pages are being built. If the client changes
+// the pages or the infobase in the meantime, they are built again.
 class PageWork final : public storage::ShareTime {
  public:
   PageWork(CBinder& binder, TavQueryProc proc, void* user);

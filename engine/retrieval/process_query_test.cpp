@@ -1,4 +1,4 @@
-// Queries that their client watches, cancels and replaces, while others use the engine.
+// Tests queries that clients monitor, cancel and replace while others use the engine.
 #include "engine/retrieval/process_query.h"
 
 #include <atomic>
@@ -57,7 +57,7 @@ TEST_F(ProcessQueryTest, TakesWhatWasFoundOnlyWhenTheClientWants) {
                      EXPECT_EQ(value, 50u);
                      EXPECT_EQ(Srv_ChangeQuery(binder, "even", nullptr, nullptr, nullptr, error),
                                TAV_REFUSED);
-                     Srv_DestroyBinder(binder);  // refused too
+                     Srv_DestroyBinder(binder);  // this is refused, too
                      return ++asked < 3 ? 1 : 0;
                    }),
             0)
@@ -97,7 +97,7 @@ TEST_F(ProcessQueryTest, EndsAtOnceWhenItIsCancelledWhileOthersSave) {
   EXPECT_THAT(error, StartsWith("Current operation has been canceled."));
   EXPECT_EQ(asked, 1);
 
-  // Another thread begins its work again while this one has lent it the lock.
+  // Another thread has to restart its work while this one has released the lock.
   Srv_SetContentSession(session);
   std::thread other;
   Answer cancel = [&](uint32_t, uintptr_t) {
@@ -133,7 +133,7 @@ TEST_F(ProcessQueryTest, TriesOneTextAfterTheOther) {
   std::vector<uintptr_t> found;
   Answer answer = [&](uint32_t code, uintptr_t value) {
     if (code == TAV_QUERY_DONE) found.push_back(value);
-    // Others can use the engine now.
+    // Other threads can use the engine now.
     if (code == TAV_QUERY_PARTIAL) std::thread([&] { EXPECT_EQ(Count(pages[0]).size, 0u); }).join();
     return 0;
   };
@@ -142,7 +142,7 @@ TEST_F(ProcessQueryTest, TriesOneTextAfterTheOther) {
   ASSERT_EQ(Srv_UpdateAsyncQuery(binder, "[and:word1*  odd]", &version, error), 0) << error;
   EXPECT_THAT(found, ElementsAre(11, 6, 6));
   EXPECT_EQ(Count(pages[0]).view, 25u);
-  // What changes meanwhile is in the result.
+  // The result includes changes that were made in the meantime.
   const STAVID gone = last;
   Append("word1 odd");
   ASSERT_EQ(Srv_UpdateIndex(tav, nullptr, nullptr, &version, error), 0) << error;
@@ -156,8 +156,8 @@ TEST_F(ProcessQueryTest, TriesOneTextAfterTheOther) {
   Srv_DestroyBinder(binder);
 }
 
-// Pages that find the infobase changed under them are built again, and a client who hears of it can't end the
-// query a second time.
+// If the infobase changes while pages are being built, they are built again. A client that is notified of the
+// new pages can't end the query a second time.
 TEST_F(ProcessQueryTest, IsNotLostWhenItsPagesMustBeBuiltAgain) {
   const STAVID title = AddField("Title", 1, 5);
   AppendMany(50);
@@ -191,7 +191,7 @@ TEST_F(ProcessQueryTest, IsNotLostWhenItsPagesMustBeBuiltAgain) {
 
 TEST_F(ProcessQueryTest, SortingCanBeCancelledAndThenThePageStaysAsItWas) {
   const STAVID title = AddField("Title", 1, 5);
-  const std::string text = "odd " + std::string(30'000, 'x');  // on several pages
+  const std::string text = "odd " + std::string(30'000, 'x');  // uses several pages of the file
   for (const char* word : {"b", "a"})
     Append(text + MemoryInfobase::MakeBeginTag(title) + word + MemoryInfobase::MakeEndTag(title));
   Commit(tav);
@@ -205,7 +205,7 @@ TEST_F(ProcessQueryTest, SortingCanBeCancelledAndThenThePageStaysAsItWas) {
     EXPECT_EQ(sorted, isCancelled ? TAV_FAILED : TAV_OK) << error;
     EXPECT_EQ(Read(pages[0]) == before, isCancelled);
   }
-  // For another description of the same order the records are not read again.
+  // If the new description has the same order, the records aren't read again.
   const std::vector<std::string> sorted = Read(pages[0]);
   uint32_t askedAgain = 0;
   EXPECT_EQ(Sort("[include:[fulltext][hitrecords]]", [&] { return ++askedAgain, 0; }), TAV_OK);
@@ -269,7 +269,7 @@ TEST_F(ProcessQueryTest, TheClientMayChangeWhatIsBeingSorted) {
     return Sort(kHits, [&] { return meanwhile ? std::exchange(meanwhile, nullptr)() : 0; });
   };
 
-  // What was edited in the page stays there, although the query no longer finds it.
+  // A record that was edited in the page stays there, although it no longer matches the query.
   tagSRVRECORD* record;
   ASSERT_EQ(Srv_OpenRecord(tav, pages[0], &last, &record, &version, error), 0) << error;
   WriteAndClose(record, "even");

@@ -15,9 +15,9 @@ void Gather(const CQueryTreeNode& node, Alternatives& words) {
   for (const auto& child : node.children) Gather(*child, words);
 }
 
-// Where the words of an operand stand in a record.
+// The positions of an operand's words in a record.
 struct FoundWords {
-  uint32_t record;  // its ordinal
+  uint32_t record;  // ordinal of the record
   size_t operand;
   std::vector<uint32_t> places;
 };
@@ -59,7 +59,7 @@ class PositionFinder final : public engine::ParseInfo {
 
   const STAVID textField_, field_;
   const std::vector<Alternatives>& operands_;
-  std::vector<std::vector<uint32_t>> found_;  // in this record
+  std::vector<std::vector<uint32_t>> found_;  // positions of each operand in the current record
   engine::ParseSif parser_;
 };
 
@@ -123,7 +123,8 @@ storage::CSmartSet ProximityNode::Find(SearchedInfobase& infobase, const std::ve
   return FindNear(infobase, GetPointers(sets), hitsToKeep, &field.Get());
 }
 
-// The field keeps no positions: they are read from the texts of the records that hold all operands.
+// Used if the index doesn't contain the word positions of the field. They are read from the texts of those
+// records that contain all operands.
 HitSetPtr ProximityNode::EvaluateByText(const Evaluation& evaluation, std::vector<HitSetPtr> sets) const {
   SearchedInfobase& infobase = evaluation.infobase;
   std::vector<const storage::Set*> holders;
@@ -142,8 +143,8 @@ HitSetPtr ProximityNode::EvaluateByText(const Evaluation& evaluation, std::vecto
       Find(infobase, ReadPositions(evaluation, item.id, operands, candidates, want), GetHits()));
 }
 
-// Every word of a field also has its place in the text, where the index may know it: only records in which
-// the words stand right there need to be read.
+// Reduces the number of texts that must be read. The words of a field are usually also indexed as words of
+// the text field, which can have positions. Records are left out if the words aren't near each other there.
 storage::Set ProximityNode::FindInText(const Evaluation& evaluation,
                                        const std::vector<Alternatives>& operands,
                                        storage::Set candidates) const {
@@ -166,7 +167,8 @@ storage::Set ProximityNode::FindInText(const Evaluation& evaluation,
   return Intersection(candidates, Find(infobase, words, {}));
 }
 
-// Its hits are known by their positions, which only count in items that the list names.
+// Adds the item to the list, but no terms. The hits are known by their positions, and these count only inside
+// items that are in the list.
 void ProximityNode::BuildHitTermList(CHitList& list) const {
   item.HasFieldTags() ? list.GetTextNode() : list.GetOrAddNode(item);
 }

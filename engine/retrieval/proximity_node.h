@@ -1,4 +1,4 @@
-// Words near one another in one record.
+// Base class of operators that find words near each other in the same record.
 #pragma once
 
 #include "engine/retrieval/query_node.h"
@@ -14,8 +14,8 @@ class ProximityNode : public CQueryTreeNode {
   void BuildHitTermList(CHitList& list) const override;
 
  protected:
-  // The records in which the operands stand so, given their positions. `field`, unless it is null: within one
-  // occurrence of it.
+  // Finds the records in which the operands are near each other, using the positions of their words. If
+  // `field` isn't null, all operands must also be in the same occurrence of this field.
   virtual storage::CSmartSet FindNear(SearchedInfobase& infobase, storage::SmartSets operands,
                                       storage::HitData hitsToKeep,
                                       const storage::FieldBoundaries* field) const = 0;
@@ -41,17 +41,19 @@ class ProximityNode : public CQueryTreeNode {
                           storage::Set candidates) const;
 };
 
-// The words that can stand for one operand, whatever operators lie between.
+// All words that can match an operand, no matter how deeply they are nested in other operators.
 using Alternatives = std::vector<const TermNode*>;
-// Where they stand in the texts of these records. For words outside of fields `field` is the text field.
+// Determines the positions of the operands in a field by parsing the texts of `records`. Returns one set for
+// each operand. Pass the text field for words outside of all fields.
 std::vector<HitSetPtr> ReadPositions(const Evaluation& evaluation, const STAVID& field,
                                      const std::vector<Alternatives>& operands, const storage::Set& records,
                                      storage::HitData hitsToKeep);
 
-// Where the tag field marks something, by the mark's text.
+// Returns the positions of a tag. Tags mark where a field, paragraph or sentence begins or ends, and are
+// indexed as terms of the tag field.
 HitSetPtr GetMarks(SearchedInfobase& infobase, std::string_view mark);
 
-// Of a field whose words are looked for in the text, between its marks.
+// The positions where a field begins and ends. They are needed if its words are looked up in the text field.
 class FieldBoundarySets {
  public:
   FieldBoundarySets(SearchedInfobase& infobase, const STAVID& field);
@@ -61,10 +63,11 @@ class FieldBoundarySets {
   const HitSetPtr begins_, ends_;
   const storage::FieldBoundaries marks_;
 };
-// The records in which the operands of such a field stand in one occurrence of it.
+// Finds the records in which all operands are inside the same occurrence of a field of this kind.
 storage::CSmartSet FindInField(SearchedInfobase& infobase, const Item& field, storage::SmartSets operands,
                                storage::HitData hitsToKeep);
-// The same for one operand; of any other item it has been found there.
+// Does the same for a single operand. For other items, returns the operand unchanged, because it was searched
+// only inside the item anyway.
 HitSetPtr FindInField(SearchedInfobase& infobase, const Item& item, HitSetPtr operand);
 
 }  // namespace retrieval

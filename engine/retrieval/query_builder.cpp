@@ -32,9 +32,9 @@ using namespace common;
 
 constexpr size_t kMaxParameters = 255, kMaxNesting = 30, kMaxName = 128, kMaxErrorOperator = 512;
 
-// Errors beyond those of the grammar.
+// Errors that the grammar doesn't cover.
 enum BuilderError : int {
-  kErrorOperator = kQueryGrammarErrors,  // the text of the query says what is wrong
+  kErrorOperator = kQueryGrammarErrors,  // the message is part of the query text: [error,10:No result.]
   kLevelNotFound = 30,
   kHeadingNotFound,
   kWildcardInCompare,
@@ -130,7 +130,8 @@ std::string CQueryBuilder::GetErrorText() const {
   const size_t start = GetErrorStart(), length = GetErrorLength();
   if (error == kErrorOperator) return std::string(GetSource(start, std::min(length, kMaxErrorOperator)));
   char text[kMaxErrorText + 1];
-  // Users never see this query, but know its texts.
+  // This query was translated from what the user typed, so its positions would mean nothing to the user. If
+  // the error is in a name or value, the message quotes that text instead.
   if (error == kLevelNotFound || error == kHeadingNotFound ||
       (error >= kInvalidDate && error <= kInvalidUser)) {
     const std::string named = GetText(start, std::min(length, kMaxName));
@@ -209,7 +210,8 @@ void CQueryBuilder::BeginProximity(const Event& event) {
   ++proximities_;
 }
 
-// Outside of other proximities its words only have to be in the record.
+// Inside of another proximity operator, the words must form a phrase. Otherwise, they only have to be in the
+// same record.
 void CQueryBuilder::BeginApproxPhrase(const Event& event) {
   const Item& field = GetBoundItem();
   const bool isPhrase = proximities_ > 0 && field.definition.type == engine::kTextType &&
@@ -318,7 +320,8 @@ CQueryBuilder::Context CQueryBuilder::FindItem(const Event& event) {
     context.item.name = std::move(name);
     context.item.itemClass = kind.itemClass;
   }
-  // What is no known field holds words.
+  // Unknown fields, and all items that aren't fields, are searched like text fields that are indexed by
+  // words.
   if (event.id != kQueryField || IsNone(context.item.id))
     context.item.definition = {engine::kTextType, engine::kIndexWords | engine::kIndexInOuterField};
   return context;
@@ -332,7 +335,8 @@ void CQueryBuilder::BeginItem(const Event& event) {
     Fail(kTypedFieldInRank, context.name);
 
   const Item& text = contexts_.front().searched;
-  // A field with nothing but marks in the index has the terms of the text, which know no capitals.
+  // If the index contains only the begin and end tags of a field, its words are looked up in the text field,
+  // which isn't case-sensitive.
   if (item.HasIndexOption(engine::kIndexTags) && !item.HasTerms())
     item.definition.options &= ~engine::kIndexCaseSensitive;
   item.positionSource = GetPositionSource(item.definition, text.definition);
@@ -358,7 +362,7 @@ void CQueryBuilder::EndItem(int id, const SourceRange& sourceRange) {
     contexts_.back().hasNodes = true;
     return;
   }
-  // Nothing is looked for in it: then it is the item itself.
+  // There is nothing to search for inside the item, so find all records that contain the item itself.
   NodePtr node = std::make_unique<ItemNode>(id);
   if (context.hasWildcards) node = std::make_unique<ItemsNamedNode>(id);
   node->label = context.label;
@@ -405,7 +409,7 @@ void CQueryBuilder::EndError(int, const SourceRange&) {
   Fail(kErrorOperator, embedded_);
 }
 
-// ---- Operand texts
+// ---- Text operands
 
 void CQueryBuilder::AddText(const SourceRange& sourceRange) {
   const Context& context = GetContext();
@@ -425,7 +429,8 @@ int CQueryBuilder::GetTermDisplay() const {
 
 void CQueryBuilder::AddTerm(NodePtr term, const SourceRange& sourceRange) {
   if (term->displayId == kQueryNone) term->displayId = GetTermDisplay();
-  // "*" finds the records that have the field, even where its words are looked up as words of the text.
+  // "*" finds all records that contain the field, even if the field's other words are looked up in the text
+  // field.
   const auto* wildcard = dynamic_cast<const WildcardTerm*>(term.get());
   const Item& item = wildcard && wildcard->MatchesEveryWord() ? GetBoundItem() : GetContext().searched;
   Add(std::move(term), item, sourceRange, false);
@@ -455,7 +460,8 @@ void CQueryBuilder::AddWords(const std::string& text, const SourceRange& sourceR
   };
   std::vector<Word> words;
   words.reserve(text.size() * 2 + 1);
-  // Only collects, since nothing may be thrown through the language module.
+  // Only collects the words and leaves the rest for later, because no exception may pass through the language
+  // module.
   const auto take = [](void* context, const char* word, uint32_t length, uint32_t start,
                        uint32_t sourceLength, uint32_t number, uint32_t, uint32_t) -> int32_t {
     try {
@@ -469,7 +475,7 @@ void CQueryBuilder::AddWords(const std::string& text, const SourceRange& sourceR
   if (language_.ParseText(take, &words, text, NL_COMPLETE | NL_QUERY, &resume, &count) != 0)
     Fail(kQueryTooLarge, sourceRange);
 
-  // Spellings of one word carry the same number.
+  // Different spellings of the same word have the same number.
   for (size_t i = 0; i < words.size();) {
     const Word& word = words[i];
     std::vector<std::string> spellings;
@@ -496,7 +502,9 @@ void CQueryBuilder::AddPhrase(const std::string& text, const SourceRange& source
   const std::string phrase = spellings[0];
   if (phrase.empty()) return;
   if (!comparison_) {
-    // Lists show one character less of a long value than the index keeps, and the last one may be a blank.
+    // The text may have been copied from a list of values. If a value is long, such a list shows one
+    // character less than the index contains, and also omits a blank at the end. So search for longer values,
+    // too.
     const size_t typed = language_.ParsePhrase(text, NL_QUERY, engine::kMaxIndexedPhrase + 1).size();
     const size_t missing = engine::kMaxIndexedPhrase - typed;
     if ((missing == 1 || missing == 2) && !engine::LanguageInfo::HasWildcardTokens(phrase))
@@ -532,7 +540,7 @@ void CQueryBuilder::AddValues(const std::string& text, const SourceRange& source
 
 namespace {
 
-// The parts of a date or time, from the least one up; a wildcard part has all of its bits set.
+// The parts of a date or time, the lowest first. If a part is a wildcard, all of its bits are set.
 constexpr int32_t kParts[] = {0xFF, 0xFF00, 0x7FFF0000};
 
 int32_t FindGivenParts(int32_t value) {
@@ -542,8 +550,9 @@ int32_t FindGivenParts(int32_t value) {
   return given;
 }
 
-// `decimals`: as many as were written. What would be rounded to the number counts as it. With very many
-// digits the bounds would be the number itself, and one of them does not count.
+// Finds all numbers that are equal to `value` when rounded to `decimals` digits, which is how many the user
+// typed. With very many digits, both bounds would be equal to `value`. As one of them is excluded, nothing
+// would be found, so each bound is at least the next representable number.
 std::unique_ptr<TermRange> MakeDecimal(double value, uint32_t decimals) {
   constexpr double kLowest = std::numeric_limits<double>::lowest();
   double half = 0.5;
@@ -581,7 +590,8 @@ void CQueryBuilder::AddValue(const engine::FIELDVALUE& value, const std::string&
     return add(std::make_unique<MaskedTerm>(number, given));
   }
   if (!isWhole) {
-    // A bound needs its higher parts. The others reach as far as the comparison allows.
+    // A bound must specify the higher parts, such as the year. The missing lower parts are set to 0 for < and
+    // >=, and to the maximum for > and <=, so that a whole month or year counts as one value.
     const int32_t above = given ? given & -given : 0;
     if (given != (INT32_MAX & -above) || !given) Fail(kWildcardInCompare, sourceRange);
     if (comparison_->id == kQueryLess || comparison_->id == kQueryGreaterOrEqual) number &= given;
@@ -603,7 +613,7 @@ std::string CQueryBuilder::GetName(const PARAMINFO& parameter) const {
   return GetText(parameter.start, parameter.length).substr(0, kMaxName);
 }
 
-// By operator, from kQueryRank on.
+// Indexed by operator, starting with kQueryRank.
 const CQueryBuilder::Rule CQueryBuilder::kRules[] = {
     {&CQueryBuilder::BeginRank, &CQueryBuilder::EndNode},
     {&CQueryBuilder::BeginNothing, &CQueryBuilder::EndNothing},  // sum

@@ -1,4 +1,4 @@
-// Turns a query text into the nodes of a tree.
+// Parses the text of a query and builds its tree.
 #pragma once
 
 #include <optional>
@@ -15,38 +15,38 @@ class CQueryBuilder final : private common::CQueryParser {
  public:
   explicit CQueryBuilder(SearchedInfobase& infobase);
 
-  // Once.
+  // Can be called only once for each builder.
   std::unique_ptr<CQueryTree> CreateTree(std::string_view query);
 
  private:
   using NodePtr = std::unique_ptr<CQueryTreeNode>;
   using Parameters = std::span<const common::PARAMINFO>;
 
-  // A place in the query text.
+  // A part of the query text.
   struct SourceRange {
     size_t start, length;
   };
-  // An operator begins.
+  // Passed to the functions that handle the start of an operator.
   struct Event {
     int id;
     SourceRange place;
     Parameters parameters;
   };
-  // What happens when an operator begins and ends.
+  // The functions to call at the start and at the end of an operator.
   struct Rule {
     void (CQueryBuilder::*begin)(const Event& event);
     void (CQueryBuilder::*end)(int id, const SourceRange& place);
   };
   static const Rule kRules[];
 
-  // A field or another item whose operands are being read.
+  // A field or other item whose operands are being parsed.
   struct Context {
-    Item item;                        // itself
-    Item searched;                    // where its words are looked for
-    bool isField = false;             // words in it are shown with its name
-    bool hasWildcards = false;        // its name has
-    bool hasNodes = false;            // something was found to look for
-    CQueryTreeNode* words = nullptr;  // its FieldWordsNode, if it has one
+    Item item;                        // the field or other item itself
+    Item searched;                    // the field in whose index its words are looked up
+    bool isField = false;             // words inside are shown together with its name
+    bool hasWildcards = false;        // its name contains wildcards
+    bool hasNodes = false;            // it contains something to search for
+    CQueryTreeNode* words = nullptr;  // its FieldWordsNode; null if it has none
     std::string label;
     SourceRange name{};
   };
@@ -81,20 +81,22 @@ class CQueryBuilder final : private common::CQueryParser {
   void EndError(int id, const SourceRange& sourceRange);
 
   // ---- Nodes.
-  // Under the operator that is open. `isOpen`: the next ones go under this one. Returns where it stands.
+  // Adds a node to the innermost open operator and returns it. If `isOpen` is set, the nodes that follow
+  // become children of this one.
   CQueryTreeNode& Add(NodePtr node, const Item& item, const SourceRange& sourceRange, bool isOpen);
   void SetLabel(CQueryTreeNode& node, const Event& event, size_t usedParameters);
   const Context& GetContext() const { return contexts_.back(); }
-  // What operators are bound to. Where words are looked for in the text, they must know the field's marks.
+  // Returns the item to which operators are assigned. If a field's words are looked up in the index of the
+  // text field, this is the field itself, because the operators need to know where it begins and ends.
   const Item& GetBoundItem() const { return GetContext().words ? GetContext().item : GetContext().searched; }
   int GetTermDisplay() const;
 
-  // ---- Operand texts.
+  // ---- Text operands.
   void AddText(const SourceRange& sourceRange);
   void AddWords(const std::string& text, const SourceRange& sourceRange);
   void AddPhrase(const std::string& text, const SourceRange& sourceRange);
-  void AddSpellings(const std::vector<std::string>& spellings,
-                    const SourceRange& sourceRange);  // of one word or phrase
+  // Adds all spellings of one word or phrase.
+  void AddSpellings(const std::vector<std::string>& spellings, const SourceRange& sourceRange);
   void AddValues(const std::string& text, const SourceRange& sourceRange);
   void AddValue(const engine::FIELDVALUE& value, const std::string& text, const SourceRange& sourceRange);
   void SetComparisonValue(OwnedKey key, std::string text);
@@ -107,7 +109,7 @@ class CQueryBuilder final : private common::CQueryParser {
   Context FindItem(const Event& event);
   Item FindLevel(const common::PARAMINFO& parameter);
   std::string GetName(const common::PARAMINFO& parameter) const;
-  std::string GetTokens(const SourceRange& sourceRange) const;  // with wildcard tokens
+  std::string GetTokens(const SourceRange& sourceRange) const;  // the text, with tokens instead of ? and *
   [[noreturn]] void Fail(int error, const SourceRange& sourceRange) {
     SyntaxError(error, sourceRange.start, sourceRange.length);
   }
@@ -118,16 +120,16 @@ class CQueryBuilder final : private common::CQueryParser {
   std::unique_ptr<CQueryTree> tree_;
 
   NodePtr root_;
-  std::vector<CQueryTreeNode*> open_;  // operators, the innermost last
-  std::vector<Context> contexts_;      // the text field first
-  size_t proximities_ = 0;             // open
+  std::vector<CQueryTreeNode*> open_;  // open operators, the innermost last
+  std::vector<Context> contexts_;      // open fields and other items; the first is the text field
+  size_t proximities_ = 0;             // number of open proximity operators
   SourceRange embedded_{};
 
-  // A comparison whose operand is awaited.
+  // A comparison operator whose operand hasn't been parsed yet.
   struct Comparison {
     int id;
     std::string label;
-    std::optional<OwnedKey> lowest;  // once there is a value
+    std::optional<OwnedKey> lowest;  // the lowest value of the type; set with the operand
     std::optional<TermRange::Bound> lower, upper;
     SourceRange place;
   };

@@ -31,7 +31,7 @@ class QueryBuilderTest : public platform::TestFolder {
     infobase_.AddRecord({2}, "Intro ", MemoryInfobase::kChapter);
   }
 
-  // Every node, its operands in braces.
+  // Returns the text of each node, followed by its operands in braces.
   static std::string Show(const CQueryTreeNode* node) {
     if (!node) return "nothing";
     std::string shown = node->GetString();

@@ -13,7 +13,8 @@ namespace {
 
 constexpr size_t kMaxShown = 255;
 
-// Nothing is cut from what the index knows.
+// Reports whether the search covers all records in the index, so that nothing must be removed from the
+// results.
 bool IsEverything(const Evaluation& evaluation, const Scope& scope) {
   return !scope.universe && !scope.partitions && !evaluation.deletedRecords;
 }
@@ -49,7 +50,7 @@ std::string Escape(std::string_view text, std::string_view special) {
   return escaped;
 }
 
-// ---- records
+// ---- Finding records
 
 HitSetPtr CQueryTreeNode::GetHitSet(const Evaluation& evaluation, const Scope& scope) {
   if (set_ && scope_ == scope) {
@@ -131,7 +132,8 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateChildren(const Evaluation& evalua
   return sets;
 }
 
-// The rarest first: of a word that is much more common only what stands in its records is read.
+// Evaluates the rarest operands first. For an operand that is much more common, only those of its records are
+// read that also contain the rarest one.
 std::vector<HitSetPtr> CQueryTreeNode::EvaluateForIntersection(const Evaluation& evaluation,
                                                                const Scope& scope) {
   constexpr uint32_t kMany = 1000, kMuchMore = 4;
@@ -158,7 +160,8 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateForIntersection(const Evaluation&
       children[i]->SetHitCount(count);
     }
   }
-  // Operands that are joined by range may stand in different records.
+  // If the query has partitions, the operands may occur in different records of a partition. So read the word
+  // positions of each operand in all of its records.
   const std::vector<HitSetPtr> none;
   for (size_t i = 0; i < children.size(); ++i)
     sets[i] = children[i]->AddPositions(evaluation, sets[i], scope.partitions ? none : sets);
@@ -167,7 +170,7 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateForIntersection(const Evaluation&
 
 void CQueryTreeNode::FindHitPositions(const Evaluation& evaluation, const storage::CTumbler& record,
                                       std::set<uint32_t>& positions) {
-  if (!hits_.offsets || needsPositions_) return;  // an operand is no hit by itself
+  if (!hits_.offsets || needsPositions_) return;  // the words of a phrase are hits only together
   const HitSetPtr found = GetHitSet(evaluation, {});
   if (found->Contains(record)) {
     const std::vector<uint32_t> own = ChangedHits::GetOffsets(*found, record);
@@ -227,7 +230,7 @@ bool CQueryTreeNode::TransferSets(CQueryTreeNode& oldNode) {
   return true;
 }
 
-// ---- comparing
+// ---- Comparing
 
 std::string CQueryTreeNode::GetIdentity() const {
   common::ByteWriter out;
@@ -255,7 +258,7 @@ bool CQueryTreeNode::CompareCurrent(const CQueryTreeNode& other, std::span<const
   return true;
 }
 
-// ---- showing
+// ---- Displaying the query
 
 std::string CQueryTreeNode::GetString() const {
   std::string shown;
@@ -278,12 +281,12 @@ void CQueryTreeNode::BuildHitTermList(CHitList& list) const {
     if (child->GetHitCount() != 0) child->BuildHitTermList(list);
 }
 
-// ---- after building
+// ---- After the tree has been built
 
 CQueryTreeNode::Simplification CQueryTreeNode::Optimize(const CQueryTreeNode* parent) {
   constexpr double kMaxWeight = 1e9;
   const double factor = GetFactor();
-  // What a lifted child leaves in its place is looked at in its turn.
+  // If a child is replaced by its own children, the loop optimizes these next.
   for (size_t i = 0; i < children.size();) {
     children[i]->weight = std::min(children[i]->weight * factor, kMaxWeight);
     const Simplification result = children[i]->Optimize(this);

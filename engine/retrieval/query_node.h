@@ -1,7 +1,8 @@
-// One operator, word or range of a query.
+// A node of a query tree: an operator such as "and", a word, or a range of values.
 //
-// Every way of combining records is a class of its own, in a file of its own. A new one says how it finds its
-// records, and what differs from the rest in the small operations below.
+// Each operator has its own class in its own file. A new operator derives from CQueryTreeNode, implements
+// `Evaluate`, which finds its records, and overrides those of the small virtual functions below whose default
+// doesn't fit.
 #pragma once
 
 #include <memory>
@@ -19,14 +20,14 @@ namespace retrieval {
 class CHitList;
 class CQueryTree;
 
-// Tells the client how far a query is, which the client may cancel. Its time slices run while pages are read,
-// and from long loops.
+// Reports the progress of a query to the client, who can cancel the query. The inherited `TimeSlice` is
+// called regularly while pages are read from the file, and during long loops.
 class QueryProgress : public storage::ShareTime {
  public:
   using ShareTime::ShareTime;
 
-  // A part of the query has its records. This, as every time slice, may end the evaluation with
-  // ThrowCancelled.
+  // Called each time a part of the query has been evaluated. Like `TimeSlice`, it can end the evaluation by
+  // calling `ThrowCanceled`.
   virtual void Results() = 0;
 };
 
@@ -34,31 +35,31 @@ constexpr int32_t kCanceled = 16385;
 [[noreturn]] void ThrowCanceled();
 
 struct QueryResult {
-  AnySetPtr hits;        // the records; of a ranked query the best first
-  AnySetPtr partitions;  // the ranges that hold them; null when the query has no partition
+  AnySetPtr hits;        // the records found; in a ranked query, the best come first
+  AnySetPtr partitions;  // the partitions that contain hits; null if the query has no partitions
   bool isCanceled = false;
 };
 
-// Sets that may be null.
+// Reports whether two shared sets are equal. Either pointer can be null.
 template <class Shared>
 bool AreSame(const Shared& a, const Shared& b) {
   return a == b || (a && b && *a == *b);
 }
 
-// Where the records of a node may lie.
+// The records in which a node searches.
 struct Scope {
-  SetPtr universe;         // null: anywhere
-  RangeSetPtr partitions;  // null; or "and" joins and "not" denies whole ranges of these
+  SetPtr universe;         // null for all records
+  RangeSetPtr partitions;  // if not null, "and" and "not" apply to these ranges as a whole
 
   friend bool operator==(const Scope& a, const Scope& b);
 };
 
-// One evaluation of a tree.
+// The parameters of one evaluation of a query tree.
 struct Evaluation {
   SearchedInfobase& infobase;
   QueryProgress* progress = nullptr;
-  bool isCached = true;   // the infobase's cache of finished sets is read and filled
-  SetPtr deletedRecords;  // records that only the index still knows; null when there are none
+  bool isCached = true;   // whether to use the infobase's cache of finished sets
+  SetPtr deletedRecords;  // records that were deleted but are still in the index; can be null
 
   void RunTimeSliceIfDue() const {
     if (progress) progress->RunTimeSliceIfDue();
@@ -72,130 +73,148 @@ class CQueryTreeNode {
   explicit CQueryTreeNode(int displayId = common::kQueryNone) : displayId(displayId) {}
   virtual ~CQueryTreeNode() = default;
 
-  // ---- As the builder made it.
-  Item item;          // what it is bound to; a level or a heading has only ID and name
-  int displayId;      // the keyword shown for it; common::kQueryNone: none
-  std::string label;  // shown in its place
+  // ---- Set by the query builder.
+  // The field or other item that the node refers to. A level or heading has only an ID and a name here.
+  Item item;
+  int displayId;      // the keyword that the query map shows for this node; common::kQueryNone for none
+  std::string label;  // replaces this keyword if it isn't empty
   double weight = 1;
   std::vector<std::unique_ptr<CQueryTreeNode>> children;
 
   virtual size_t GetMaxChildren() const { return SIZE_MAX; }
 
-  // ---- Its records.
+  // ---- Finding records.
 
-  // Kept until the scope is another one. Never null.
+  // Returns the records that match. The result is kept and returned again until the scope changes. Never
+  // null.
   HitSetPtr GetHitSet(const Evaluation& evaluation, const Scope& scope);
-  // A word that is much more common than others need not be read whole: the number of its records, and those
-  // that are in `among`. No number: GetHitSet is as quick, or the only way.
+  // For a word that is much more common than the others in the query, it is faster to get only the number of
+  // its records, and then only those that are also in `records`. CountWithoutReading returns no number if
+  // GetHitSet is just as fast, or the only way.
   std::optional<uint32_t> CountWithoutReading(const Evaluation& evaluation, const Scope& scope) const;
   HitSetPtr GetHitSetInRecords(const Evaluation& evaluation, const storage::Set& records) const;
-  // As the root of a query. Sets the hit count to what the query has found.
+  // Evaluates the node as the root of the query. Sets the hit count to the number of records or partitions
+  // found.
   virtual QueryResult EvaluateRoot(const Evaluation& evaluation, const Scope& scope);
 
-  // What decides whether a record is found: the record alone, the records of its partition, or anything.
+  // What determines whether a record matches: only the record itself, the records in its partition, or any
+  // record of the infobase.
   enum class Dependency { kRecord, kPartition, kInfobase };
-  Dependency GetDependency(bool hasPartition) const;  // of the whole subtree
+  Dependency GetDependency(bool hasPartition) const;  // of this node and all nodes below it
 
-  // In an infobase of this one record: adds the numbers of its words that are hits by where they stand, as
-  // those of a phrase. When the node does not find the record, its children are asked.
+  // Adds the positions of those words in `record` that are hits only because of where they are, such as the
+  // words of a phrase. `evaluation` must refer to an infobase that contains only this record. If the node
+  // itself doesn't match the record, its children are searched.
   void FindHitPositions(const Evaluation& evaluation, const storage::CTumbler& record,
                         std::set<uint32_t>& positions);
 
-  HitSetPtr GetSet() const { return set_; }  // as evaluated last
+  HitSetPtr GetSet() const { return set_; }  // the records found last; null if they were freed or not read
   storage::HitData GetHits() const { return hits_; }
   uint32_t GetHitCount() const { return hitCount_; }
   void SetHitCount(uint32_t count) { hitCount_ = count; }
-  void ResetHitCount();  // in the whole subtree
-  // Keeps the records that were found, for `TakeRecords`. Without their hits they take little room.
+  void ResetHitCount();  // also resets all nodes below this one
+  // Saves the records that were found, for `CopyRecords`. The positions of the hits aren't saved, so this
+  // takes little memory.
   void SaveRecords();
-  // For a node that was only evaluated for the records `asked`: takes all others from `same`, which asks for
-  // the same.
+  // Completes a node that was evaluated only for `evaluatedRecords`: copies the results for all other records
+  // from `source`, the same node in an earlier tree of the same query.
   void CopyRecords(const CQueryTreeNode& source, const storage::Set& evaluatedRecords,
                    SearchedInfobase& infobase);
-  void FreeSets();                             // in the whole subtree; the counts stay
-  bool TransferSets(CQueryTreeNode& oldNode);  // returns whether the subtrees are the same
+  void FreeSets();  // also frees those of all nodes below, but keeps the hit counts
+  // Takes over the sets of all equal parts of an older tree. Returns whether the whole subtrees are equal.
+  bool TransferSets(CQueryTreeNode& oldNode);
 
   // ---- Comparing.
-  bool IsEqual(const CQueryTreeNode& other) const;  // children apart
+  bool IsEqual(const CQueryTreeNode& other) const;  // doesn't compare the children
   bool Compare(const CQueryTreeNode& other) const;
-  // Along the path only, and with all that stands below its end.
+  // Compares only the nodes along a path and everything below the last one. `path` contains the index of the
+  // child on each level.
   bool CompareCurrent(const CQueryTreeNode& other, std::span<const size_t> path) const;
-  // Class, item, hits and what Describe says: the same for nodes with the same records.
+  // Returns a key that consists of the class, the item, the requested hit data and the output of
+  // WriteIdentity. Nodes without children find the same records if their keys are equal.
   std::string GetIdentity() const;
 
-  // ---- Showing.
+  // ---- Displaying the query.
   std::string GetString() const;  // at most 255 characters
-  // Words and values that are hits wherever they stand.
+  // Adds the words and values that are hits wherever they occur in a record.
   virtual void BuildHitTermList(CHitList& list) const;
 
-  // ---- After building.
-  enum class Simplification { kKept, kReplacedByChildren, kRemoved };  // kLifted: its children take its place
+  // ---- Called after the tree has been built.
+  enum class Simplification { kKept, kReplacedByChildren, kRemoved };
   Simplification Optimize(const CQueryTreeNode* parent);
   storage::HitData Setup(CQueryTree& tree, storage::HitData hitsToKeep);
 
  protected:
-  // The records, with the hits of GetHits(). Null: none.
+  // Finds the records that match, with the hit data that GetHits() specifies. Null means that there are none.
   virtual HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) = 0;
-  // Its records where the scope is everything: their number, when they need not be read for it, those in
-  // `among`, and whether an earlier query has asked for them.
+  // These three functions are used if the search isn't limited to certain records. They return how many
+  // records match if that is known without reading them, those matching records that are in a given set, and
+  // whether an earlier query has already requested them.
   virtual std::optional<uint32_t> CountRecords(const Evaluation&) const { return {}; }
   virtual HitSetPtr LookUpInRecords(const Evaluation&, const storage::Set&) const { return nullptr; }
   virtual bool WasRequestedBefore(const Evaluation&) const { return false; }
-  // Whether it may find records that none of its children has. These are cut to the universe afterwards.
+  // Reports whether the node can find records that none of its children has found. Those outside the scope
+  // are then removed from the result.
   virtual bool CanLeaveScope() const { return false; }
-  // Its own part in GetReach. An operator without this is evaluated anew whenever any record has changed.
+  // Returns the dependency of this node without its children. An operator that doesn't override this function
+  // is evaluated from scratch whenever any record has changed.
   virtual Dependency GetOwnDependency(bool /*hasPartition*/) const { return Dependency::kInfobase; }
 
-  // Its children are simplified already.
+  // Called after the children have been simplified.
   virtual Simplification Simplify(const CQueryTreeNode* parent) = 0;
-  virtual double GetFactor() const { return weight; }  // for the weights of the children
-  // Adds to its own hits what it needs, and returns those that its children must keep.
+  virtual double GetFactor() const { return weight; }  // the weights of the children are multiplied by it
+  // Returns the hit data that the children must provide. If this node needs more hit data itself, it adds
+  // that to `ownHits`.
   virtual storage::HitData GetHitsForChildren(storage::HitData& ownHits) const { return ownHits; }
-  virtual void WriteIdentity(common::ByteWriter&) const {}   // what sets it apart from others of its class
-  virtual std::string GetParameter() const { return {}; }    // as shown behind the keyword, with its comma
-  virtual std::string GetOperandText() const { return {}; }  // as shown behind the operator
+  // Writes the parameters that distinguish this node from others of the same class.
+  virtual void WriteIdentity(common::ByteWriter&) const {}
+  virtual std::string GetParameter() const { return {}; }    // text after the keyword, starting with a comma
+  virtual std::string GetOperandText() const { return {}; }  // text after the operator
 
-  // Its set with the places that the index does not keep. They are read from the records that are also in all
-  // of `others`; the rest goes.
+  // Returns the set with the word positions that the index doesn't contain. They are read from the texts of
+  // those records that are also in all of the other sets; all other records are left out.
   virtual HitSetPtr AddPositions(const Evaluation&, HitSetPtr set, const std::vector<HitSetPtr>&) const {
     return set;
   }
 
   HitSetPtr EvaluateChild(size_t index, const Evaluation& evaluation, const Scope& scope);
   std::vector<HitSetPtr> EvaluateChildren(const Evaluation& evaluation, const Scope& scope);
-  // The same for an operator that only wants records that all children have: others may be missing.
+  // Evaluates the children for an operator that needs only records in which all children occur. Other records
+  // may be missing from the sets.
   std::vector<HitSetPtr> EvaluateForIntersection(const Evaluation& evaluation, const Scope& scope);
   std::string GetNameParameter() const;
-  bool NeedsPositions() const { return needsPositions_; }  // what it is an operand of does
+  // Reports whether the parent needs the positions of the words.
+  bool NeedsPositions() const { return needsPositions_; }
 
  private:
   HitSetPtr FindChild(size_t index, const Evaluation& evaluation, const Scope& scope);
   HitSetPtr LimitToScope(const Evaluation& evaluation, const Scope& scope, HitSetPtr set) const;
   uint32_t CountHits() const;
-  void CountMissingHits(const Evaluation& evaluation,
-                        const Scope& scope);  // what is not counted in the subtree
+  // Determines all hit counts in this subtree that are still missing.
+  void CountMissingHits(const Evaluation& evaluation, const Scope& scope);
 
   CQueryTree* tree_ = nullptr;
   storage::HitData hits_;
   bool needsPositions_ = false;
-  HitSetPtr unlimitedSet_;  // of a leaf: before it was cut
+  // For nodes without children: the records found, before they were limited to the scope.
+  HitSetPtr unlimitedSet_;
   HitSetPtr set_;
-  Scope scope_;  // of `set_`
+  Scope scope_;  // the scope for which `set_` was evaluated
   std::shared_ptr<const storage::Set> savedRecords_;
   uint32_t hitCount_ = kNotCounted;
 };
 
-// The sets as the functions over many sets take them.
+// Returns plain pointers, which the functions that combine several sets expect.
 std::vector<const storage::CSmartSet*> GetPointers(const std::vector<HitSetPtr>& sets);
 
 inline HitSetPtr MakeHitSet(storage::CSmartSet set) {
   return std::make_shared<const storage::CSmartSet>(std::move(set));
 }
 
-// What begins the keys of sets that are kept: whose they are, and with which hits.
+// Writes the beginning of a cache key: the item to which a set belongs, and which hit data the set contains.
 void Append(common::ByteWriter& out, const STAVID& item, storage::HitData hits);
 
-// Before each character of `special`, and before a backslash, goes a backslash.
+// Inserts a backslash before each backslash and before each character in `special`.
 std::string Escape(std::string_view text, std::string_view special = {});
 
 }  // namespace retrieval

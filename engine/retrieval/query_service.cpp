@@ -8,7 +8,7 @@
 namespace retrieval {
 namespace {
 
-// Names and IDs are looked up anew each time, since what they stand for may have changed.
+// Call this again for each evaluation, because the names and IDs in a query may refer to other items by then.
 std::unique_ptr<CQueryTree> Parse(engine::CInfobase& infobase, const std::string& text) {
   std::unique_ptr<CQueryTree> tree = CreateQueryTree(infobase.Get<OpenInfobase>(), text);
   return tree->GetError().empty() && tree->GetRoot() && tree->IsSimple() ? std::move(tree) : nullptr;
@@ -47,7 +47,7 @@ class QueryService final : public engine::QueryService {
 }  // namespace
 
 engine::QueryService& GetQueryService() {
-  static auto* const service = new QueryService;  // threads may still work when the program ends
+  static auto* const service = new QueryService;  // never deleted: threads may still use it at exit
   return *service;
 }
 

@@ -1,11 +1,11 @@
-// The queries that the infobase model asks.
+// Evaluates queries for the infobase model, which is in a lower layer.
 #pragma once
 
 #include "engine/model/services.h"
 
 namespace retrieval {
 
-// Registered as soon as this is part of the program.
+// Every program that contains this file registers the service automatically.
 engine::QueryService& GetQueryService();
 
 }  // namespace retrieval

@@ -1,4 +1,4 @@
-// Every operator against a matcher that looks through lists of words.
+// Compares the results of all operators with those of a simple search through lists of words.
 #include <gmock/gmock.h>
 
 #include <cmath>
@@ -18,10 +18,10 @@ using Records = std::set<size_t>;
 
 constexpr const char* kWords[] = {"cat", "dog", "emu", "Fox", "gnu", "hen"};
 constexpr STAVID kPlaced{10}, kPlain{11}, kMarked{12}, kRed{13};
-constexpr int kMarkedField = 2;  // among the fields of a word
+constexpr int kMarkedField = 2;  // index in Word::field
 constexpr STAVID kCount{20}, kPrice{21}, kDay{22};
 
-// What a record holds or does not hold.
+// Items that a record may contain.
 constexpr struct {
   const char *keyword, *name;
   uint16_t itemClass;
@@ -31,7 +31,7 @@ constexpr struct {
               {"destination", "Da", engine::kDestinationClass}};
 constexpr uint32_t kFirstMark = 30;
 
-// Numbers from 0 to 26 as the values of a field, in the same order.
+// Typed fields, each with a function that converts the numbers 0 to 26 to values in the same order.
 constexpr struct {
   const char* name;
   STAVID id;
@@ -50,7 +50,7 @@ constexpr struct {
 struct Word {
   std::string text;
   uint32_t paragraph, sentence;
-  uint32_t field[4];  // number of the occurrence of each field and of the highlighter; 0: outside
+  uint32_t field[4];  // which occurrence of each field and of the highlighter contains the word; 0 for none
 };
 struct Record {
   std::vector<Word> words;
@@ -59,7 +59,7 @@ struct Record {
   std::set<size_t> marks;
   std::vector<int> values[std::size(kTyped)];
 
-  // Where a new paragraph, sentence or field begins, its mark stands in the text.
+  // Returns the text of the record, with tags where paragraphs, sentences and fields begin or end.
   std::string GetText() const {
     std::string text = level ? heading + ' ' : "";
     Word before{"", 1, 1, {}};
@@ -89,16 +89,16 @@ struct Record {
   }
 };
 
-// What a query means, said plainly.
+// A query, and a simple function that finds the same records.
 struct Query {
   std::string text;
-  std::function<Records(int field)> find;  // in the text: -1
+  std::function<Records(int field)> find;  // -1 searches the whole text
 };
 
 class QueryTest : public platform::TestFolder {
  protected:
   void Fill(std::mt19937& random, MemoryInfobase& infobase) {
-    // What must not matter here: the words have one spelling each, and none is a stop word.
+    // These options must not affect the results, as each word has only one spelling and none is a stop word.
     constexpr uint16_t kAny = engine::kIndexCaseSensitive | engine::kIndexNoStopWords;
     const auto some = [&](uint32_t options) { return static_cast<uint16_t>(random() & options); };
     infobase.AddItem(kPlaced, "Placed", engine::kFieldClass, engine::kTextType,
@@ -134,7 +134,7 @@ class QueryTest : public platform::TestFolder {
         word.text = kWords[random() % 6];
         record.words.push_back(word);
       }
-      // Positions of one, two and more parts.
+      // Use positions with one, two and three parts.
       storage::CTumbler position{static_cast<uint32_t>(i / 4 + 1)};
       if (i % 4) position.Tumble(static_cast<uint32_t>(i % 4));
       if (i % 4 == 3) position.Tumble(9);
@@ -147,7 +147,7 @@ class QueryTest : public platform::TestFolder {
     }
   }
 
-  // ---- The matcher.
+  // ---- The simple search.
 
   static bool Holds(const Word& word, int field) { return field < 0 || word.field[field]; }
 
@@ -159,7 +159,7 @@ class QueryTest : public platform::TestFolder {
     return found;
   }
 
-  // Whether each operand can have a word of its own so that all of them fit.
+  // Reports whether it is possible to choose a different word for each operand so that `fits` returns true.
   using Fits = std::function<bool(const std::vector<uint32_t>& taken)>;
   static bool Choose(const std::vector<Positions>& operands, const Fits& fits, std::vector<uint32_t>& taken) {
     if (taken.size() == operands.size()) return fits(taken);
@@ -179,7 +179,7 @@ class QueryTest : public platform::TestFolder {
       if (matches(i)) found.insert(i);
     return found;
   }
-  // The range of a heading: up to the next one of its own or a higher level.
+  // The range of a heading ends at the next heading of the same or a higher level.
   size_t EndOf(size_t heading) const {
     size_t end = heading + 1;
     while (end < records_.size() && (!records_[end].level || records_[end].level > records_[heading].level))
@@ -237,7 +237,7 @@ class QueryTest : public platform::TestFolder {
                       if (kind % 2 == 0 && !std::is_sorted(taken.begin(), taken.end())) return false;
                       const auto [low, high] = std::minmax_element(taken.begin(), taken.end());
                       if (field == kMarkedField && words[*low].field[field] != words[*high].field[field])
-                        return false;  // in one occurrence
+                        return false;  // not in the same occurrence
                       if (kind < 2) return *high - *low < size;
                       if (kind < 4) return words[*low].paragraph == words[*high].paragraph;
                       return words[*low].sentence == words[*high].sentence;
@@ -247,8 +247,8 @@ class QueryTest : public platform::TestFolder {
             }};
   }
 
-  // One or two comparisons. Together they ask for one value that lies between them; the label keeps those of
-  // an "and" further out from joining in.
+  // Returns one or two comparisons that a single value must satisfy. Their "and" has a label, which prevents
+  // them from being combined with comparisons in an outer "and".
   static std::pair<std::string, std::function<bool(int)>> MakeBounds(
       std::mt19937& random, int limit, const std::function<std::string(int)>& write) {
     std::string text;
@@ -279,7 +279,7 @@ class QueryTest : public platform::TestFolder {
             }};
   }
 
-  // What takes no other queries as operands.
+  // Returns a query that doesn't contain any other queries as operands.
   Query MakeLeaf(std::mt19937& random) {
     const size_t which = random() % records_.size();
     const Record& some = records_[which];
@@ -320,7 +320,7 @@ class QueryTest : public platform::TestFolder {
       case 6:
         return known("[approxphrase:" + a + ' ' + b + ']',
                      Where([&](size_t i) { return !Find(i, {a}, -1).empty() && !Find(i, {b}, -1).empty(); }));
-      case 7: {  // records in a run of neighbours that has both words
+      case 7: {  // consecutive records that include both words
         const size_t distance = random() % 5;
         const Records second = holding({b}, -1);
         Records first = holding({a}, -1), found;
@@ -341,7 +341,8 @@ class QueryTest : public platform::TestFolder {
     }
   }
 
-  // `depth`: of operators that may still be opened. `inField`: only what may stand in a field.
+  // `depth` limits how deeply operators are nested. `inField` allows only operators that can be inside a
+  // field.
   Query Make(std::mt19937& random, int depth, bool inField) {
     const auto next = [&] { return Make(random, depth - 1, inField); };
     if (depth == 0) return MakeWord(random);
@@ -391,12 +392,13 @@ class QueryTest : public platform::TestFolder {
       case 6: {
         const Query a = Make(random, depth - 1, true);
         int which = static_cast<int>(random() % 3);
-        if (which == kMarkedField && a.text.find("[and:") != a.text.npos) which = 1;  // means one occurrence
+        // In this field, "and" applies to a single occurrence. Case 7 tests this.
+        if (which == kMarkedField && a.text.find("[and:") != a.text.npos) which = 1;
         constexpr const char* kNames[] = {"Placed", "Plain", "Marked"};
         return {std::string("[field,") + kNames[which] + ':' + a.text + ']',
                 [=](int) { return a.find(which); }};
       }
-      case 7: {  // in one occurrence of a field
+      case 7: {  // in the same occurrence of a field
         const std::string a = kWords[random() % 6], b = kWords[random() % 6], c = kWords[random() % 6];
         return {"[field,Marked:[and:" + a + " [or:" + b + ' ' + c + "]]]", [=, this](int) {
                   return Where([&](size_t i) {
@@ -411,7 +413,7 @@ class QueryTest : public platform::TestFolder {
                   });
                 }};
       }
-      case 8: {  // under one heading
+      case 8: {  // below the same heading
         const Query a = MakeWord(random), b = MakeWord(random);
         const int level = 1 + static_cast<int>(random() % 2);
         return {
@@ -487,14 +489,14 @@ TEST_F(QueryTest, FindsWhatAMatcherFindsInListsOfWords) {
   const uint32_t seed = std::random_device()();
   std::mt19937 random(seed);
   for (int round = 0; round < 60; ++round) {
-    // With positions in the text, and without.
+    // Test with and without word positions in the text field.
     MemoryInfobase infobase(engine::kIndexWords | (round % 2 ? engine::kIndexPositions : 0) |
                             (round % 3 ? 0 : engine::kIndexNoStopWords));
     Fill(random, infobase);
     for (int i = 0; i < 60; ++i) {
       const Query query = Make(random, 1 + i % 3, false);
       storage::Set expected = SetOf(query.find(-1));
-      // Some records are hidden from some users.
+      // Search only some of the records, as for users who aren't allowed to see the others.
       SetPtr universe;
       if (i % 4 == 0) {
         Records visible;
@@ -504,7 +506,8 @@ TEST_F(QueryTest, FindsWhatAMatcherFindsInListsOfWords) {
       }
       const storage::Set found = Ask(infobase, query.text, universe);
       if (universe) {
-        // Operators that look at neighbours do not see hidden ones.
+        // Some operators depend on neighboring records and ignore hidden ones, which the simple search can't
+        // do.
         const bool isLocal = query.text.find("prox,C") == std::string::npos &&
                              query.text.find("prox,S") == std::string::npos &&
                              query.text.find("[recordprox") == std::string::npos &&
@@ -517,7 +520,8 @@ TEST_F(QueryTest, FindsWhatAMatcherFindsInListsOfWords) {
   }
 }
 
-// What the text's index lacks is known from the field's own words, or read from the records.
+// If the index of the text field isn't sufficient, the query uses the field's own words, or reads the
+// records.
 TEST_F(QueryTest, FindsWordsBetweenTheMarksOfAnyField) {
   constexpr uint16_t kWords = engine::kIndexWords, kPlaces = engine::kIndexPositions;
   const std::string begin = MemoryInfobase::MakeBeginTag(kMarked), end = MemoryInfobase::MakeEndTag(kMarked);
@@ -530,13 +534,13 @@ TEST_F(QueryTest, FindsWordsBetweenTheMarksOfAnyField) {
       {kWords, "oak", {{1}, {3}, {4}}},
       {kWords, "[orderedprox,0:oak tree]", {{1}, {3}}},
       {kWords, "[and:the [not:tree]]", {}},
-      {kWords, "[and:[or:the oak] tree]", {{1}, {3}}},  // in one occurrence
-      {kWords, "elm", {{7}}},                           // whatever other field it stands in
+      {kWords, "[and:[or:the oak] tree]", {{1}, {3}}},  // in the same occurrence
+      {kWords, "elm", {{7}}},                           // even if it is inside another field
       {kWords, "*", {{1}, {2}, {3}, {4}, {5}, {7}}},
       {kWords, "[or:elm *]", {{1}, {2}, {3}, {4}, {5}, {7}}},
       {0, "the", {{3}}},
       {0, "[orderedprox,0:oak tree]", {{1}, {3}}},
-      {engine::kIndexCaseSensitive, "Oak", {{1}, {3}, {4}}},  // without words of its own it knows no capitals
+      {engine::kIndexCaseSensitive, "Oak", {{1}, {3}, {4}}},  // without its own words, it ignores case
       {kWords | engine::kIndexCaseSensitive, "Oak", {{1}, {4}}},
       {kWords | engine::kIndexCaseSensitive, "[orderedprox,0:Oak tree]", {{1}}},
       {engine::kIndexValue, "oak tree", {{1}}},
@@ -564,8 +568,8 @@ TEST_F(QueryTest, FindsWordsBetweenTheMarksOfAnyField) {
   }
 }
 
-// Where many records have the words, a proximity asks the index of the text which ones to read. That index
-// has no values.
+// If many records contain the words, a proximity operator first uses the index of the text field to find out
+// which records it has to read. This index doesn't contain values.
 TEST_F(QueryTest, FindsValuesNearOneAnother) {
   constexpr uint32_t kMany = 150;
   MemoryInfobase infobase;

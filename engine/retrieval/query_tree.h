@@ -1,4 +1,4 @@
-// A query against one infobase, ready to be evaluated any number of times.
+// A parsed query for one infobase. It can be evaluated any number of times.
 //
 //   std::unique_ptr<CQueryTree> tree = CreateQueryTree(infobase, "[and:cat dog]");
 //   if (!tree->GetError().empty()) ...
@@ -18,68 +18,74 @@ namespace retrieval {
 
 class CQueryTree {
  public:
-  // ---- As the builder made it.
-  const std::string& GetError() const { return error_; }  // why it is no query; empty when it is one
+  // ---- Set by the query builder.
+  // What is wrong with the query text; empty if it is valid.
+  const std::string& GetError() const { return error_; }
   void SetError(std::string error) { error_ = std::move(error); }
-  CQueryTreeNode* GetRoot() const { return root_.get(); }  // null: an empty query
-  bool IsSelected() const { return isSelected_; }          // only in the branches that are selected
+  CQueryTreeNode* GetRoot() const { return root_.get(); }  // null for an empty query
+  bool IsSelected() const { return isSelected_; }  // search only the branches selected in the contents
   void SetSelected(bool selected) { isSelected_ = selected; }
-  // The level in whose ranges hits are counted and shown; zero: none. The infobase's own counts where the
-  // query gives none.
+  // The level whose headings divide the infobase into partitions; zero if the query has no partitions. Hits
+  // are then counted and shown by partition. `kDefault` means that the query doesn't specify a level, so that
+  // the default of the infobase is used.
   enum class Partition { kGiven, kDefault };
   const STAVID& GetPartitionId() const { return partition_; }
   bool IsPartitionTree() const { return !IsNone(partition_); }
   void SetPartitionId(const STAVID& level, Partition kind = Partition::kGiven);
-  // Takes the nodes, and brings them into the form in which they are evaluated.
+  // Takes ownership of the nodes, simplifies them and prepares them for the evaluation.
   void SetRoot(std::unique_ptr<CQueryTreeNode> root);
 
-  // ---- Evaluation. The nodes keep their sets, for the next evaluation and for the next tree.
+  // ---- Evaluation. The nodes keep the records that they have found, so that the next evaluation or the next
+  // tree can reuse them.
 
-  // `universe`: where to look; null: everywhere. `countPartitions`: operators count ranges in place of
-  // records. When `progress` cancels, the result says so. What else is thrown frees the sets and passes on.
+  // Evaluates the query. `universe` contains the records to search; null means all. If `countPartitions` is
+  // set, the hit counts of the operators are numbers of partitions, not of records. If `progress` cancels the
+  // query, the result says so. Any other exception frees the kept records and is rethrown.
   QueryResult DoQuery(SearchedInfobase& infobase, const SetPtr& universe, QueryProgress* progress = nullptr,
                       bool countPartitions = false);
-  // Whether a ranked query has found as many as it wants, and leaves others out.
+  // Reports whether a ranked query has found its maximum number of results, so that others may be missing.
   bool HasReachedLimit(const QueryResult& result) const;
-  // From now on it finds all records that have a word by which `evaluated`, a tree of the same text, has
-  // ranked.
+  // Removes the maximum number of results from a ranked query. From then on, the query finds all records with
+  // a word that affected the ranking in `evaluated`, an evaluated tree of the same text.
   void RemoveLimit(const CQueryTree& evaluated);
-  // Everywhere and without caches. Throws what is wrong with the query, and msg::kInvalidQueryTree unless it
-  // is simple; null when it is empty.
+  // Searches all records, without using any caches. Throws if the query text is invalid, and
+  // msg::kInvalidQueryTree if the query isn't simple. Returns null for an empty query.
   SetPtr DoSimpleQuery(SearchedInfobase& infobase);
 
-  bool IsSimple() const;  // neither ranked nor with a partition
+  bool IsSimple() const;  // not ranked, and specifies no partition
 
-  // Takes over what an older tree has evaluated and this one needs too.
+  // Takes over the results of all parts that an older tree has in common with this one.
   void TransferSets(CQueryTree& oldTree);
-  void FreeSets();  // all but the counts
+  void FreeSets();  // keeps the hit counts
   void ResetHitCount();
 
-  // ---- When some records have changed.
+  // ---- Evaluating the query again after some records have changed.
   using Dependency = CQueryTreeNode::Dependency;
   Dependency GetDependency() const {
     return root_ ? root_->GetDependency(IsPartitionTree()) : Dependency::kRecord;
   }
-  // Keeps the records of each node, but not their hits.
+  // Saves the records that each node has found, but not the positions of the hits.
   void SaveRecords();
-  // For a tree that was only evaluated for the records `asked`: takes all others from `same`, which asks for
-  // the same.
+  // Completes a tree that was evaluated only for `evaluatedRecords`: copies the results for all other records
+  // from `source`, an earlier tree of the same query.
   void CopyRecords(const CQueryTree& source, const storage::Set& evaluatedRecords,
                    SearchedInfobase& infobase);
 
   // ---- Comparing.
-  bool Compare(const CQueryTree& other) const;  // the same query, whatever its partition
-  bool IsSame(const CQueryTree& other) const;   // with its partition, and with what is wrong with it
-  // Whether this tree's evaluation, as far as it has come, also serves the other one. Called while it runs.
+  bool Compare(const CQueryTree& other) const;  // ignores partitions
+  bool IsSame(const CQueryTree& other) const;   // also compares partitions, selection and errors
+  // Reports whether `other` could reuse everything that this tree has evaluated so far. Called during the
+  // evaluation.
   bool CompareCurrent(const CQueryTree& other) const;
 
-  // ---- For whoever shows the result.
-  // The numbers of words that are hits by where they stand, in the text that the record has now.
+  // ---- For displaying the results.
+  // Returns the positions of words that are hits only because of where they are, such as the words of a
+  // phrase. Uses the current text of the record, which may not be indexed yet.
   std::vector<uint32_t> FindHitPositions(SearchedInfobase& infobase, const storage::CTumbler& record) const;
   uint32_t GetHitCount() const { return root_ ? root_->GetHitCount() : 0; }
   const CHitList* GetHitTermList(SearchedInfobase& infobase);  // null for an empty query
-  // Every node after its children, of which those without hits may be left out. `kind`: 2 for one with
-  // children, else 1. The node's false ends the walk and is the result.
+  // Calls `visitNode` for each node, after its children. Children without hits may be left out. `kind` is 2
+  // if the node has children, otherwise 1. If `visitNode` returns false, Map stops and returns false, too.
   using MapProc =
       std::function<bool(uint32_t kind, uint32_t children, const std::string& text, uint32_t hits)>;
   bool Map(SearchedInfobase& infobase, const MapProc& visitNode) const;
@@ -96,13 +102,14 @@ class CQueryTree {
   Partition partitionKind_ = Partition::kDefault;
   RangeSetPtr partitions_;
   bool countPartitions_ = false;
-  uint64_t revision_ = 0;     // of the infobase, when the sets were made
-  std::vector<size_t> path_;  // to the node that is being evaluated: its place among the children, and so on
+  uint64_t revision_ = 0;  // of the infobase, when the records were found
+  // Path to the node that is being evaluated: the index of the child on each level.
+  std::vector<size_t> path_;
   std::unique_ptr<CHitList> hitTerms_;
 };
 
-// Always gives a tree. What is wrong with the text stands in its error, with the position. A blank text is a
-// query that finds nothing.
+// Parses a query. Always returns a tree. If the text is invalid, GetError() describes what is wrong and
+// where. A blank text is a valid query that finds nothing.
 std::unique_ptr<CQueryTree> CreateQueryTree(SearchedInfobase& infobase, std::string_view text);
 
 }  // namespace retrieval

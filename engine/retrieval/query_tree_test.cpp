@@ -37,7 +37,7 @@ class QueryTreeTest : public platform::TestFolder {
   MemoryInfobase infobase_;
 };
 
-// Counts the parts of a query that were evaluated, and may cancel it.
+// Counts how many parts of a query have been evaluated, and cancels the query after a certain number.
 class Progress final : public QueryProgress {
  public:
   explicit Progress(int last = 1000) : QueryProgress(0), last(last) {}
@@ -60,7 +60,7 @@ TEST_F(QueryTreeTest, TakesOverWhatAnOlderTreeHasEvaluated) {
   EXPECT_EQ(second->DoQuery(infobase_, nullptr).hits->GetCount(), 0u);
   EXPECT_EQ(infobase_.textReadCount, 2u);
 
-  // Elsewhere, under a level or after a change they would be wrong.
+  // The results can't be reused if other records are searched, or after the infobase has changed.
   const auto universe = std::make_shared<const storage::Set>(storage::Set{{3}});
   const auto third = CreateQueryTree(infobase_, phrase);
   third->DoQuery(infobase_, universe);
@@ -83,7 +83,7 @@ TEST_F(QueryTreeTest, CountsPartitions) {
   EXPECT_THAT(Map(*tree), ElementsAre("dog 0 3", "cat 0 2", "[or] 2 2"));
   tree->DoQuery(infobase_, nullptr, nullptr, true);
   EXPECT_THAT(Map(*tree), ElementsAre("dog 0 2", "cat 0 1", "[or] 2 2"));
-  // "And" means the same chapter, "not" the chapters without.
+  // For partitions, "and" means in the same chapter, and "not" means chapters without the word.
   EXPECT_EQ(CreateQueryTree(infobase_, "[partition,Chapter][and:emu dog]")
                 ->DoQuery(infobase_, nullptr)
                 .hits->GetOrderedSet(),
@@ -107,7 +107,7 @@ TEST_F(QueryTreeTest, CanBeCancelledAnywhereAndAskedAgain) {
   }
 }
 
-// A word under another field or in another place is another query, whatever else is the same.
+// Checks after each part of a query whether the results so far can be reused for a similar query.
 TEST_F(QueryTreeTest, KnowsWhetherARunningQueryStillServes) {
   class Changing final : public QueryProgress {
    public:
@@ -141,7 +141,7 @@ TEST_F(QueryTreeTest, MarksWordsThatAreHitsWhereverTheyStand) {
   EXPECT_TRUE(isHit(nullptr, "Dog"));
   EXPECT_TRUE(isHit(nullptr, "cow"));
   EXPECT_FALSE(isHit(nullptr, "emu"));
-  EXPECT_FALSE(isHit(nullptr, "nothing"));  // has no hits
+  EXPECT_FALSE(isHit(nullptr, "nothing"));  // no record contains this word
   EXPECT_FALSE(isHit(&other, "dog"));
   EXPECT_FALSE(isHit(&title, "dog"));
 }

@@ -31,9 +31,9 @@ QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& sc
   constexpr uint32_t kMostRanked = UINT16_MAX;
   const auto [within, first] = EvaluateDomain(evaluation, scope);
 
-  // The rarest first; of equally rare ones the last.
+  // The operands, sorted from rare to common. Of equally rare operands, the last one comes first.
   struct Operand {
-    RankedWord word;  // without records as long as they are not read
+    RankedWord word;  // its records are null until they have been read
     size_t child;
   };
   std::vector<Operand> operands;
@@ -61,7 +61,7 @@ QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& sc
   std::vector<RankedWord> words;
   for (const Operand& operand : operands) words.push_back(operand.word);
   const size_t worthIt = CountWordsToRank(words, evaluation.infobase.GetRankOptions());
-  // What is left out marks no hits either.
+  // Words that are too common to be used for ranking aren't highlighted as hits, either.
   for (size_t i = worthIt; i < operands.size(); ++i) children[operands[i].child]->SetHitCount(0);
   words.resize(worthIt);
 
@@ -80,7 +80,8 @@ QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& sc
     return result;
   }
 
-  // Mostly the records of the rare words suffice, and the common ones need not be read whole.
+  // The best records usually contain a rare word. So read all records of the rare words, but the common words
+  // only in these records. Returns null if that isn't sufficient.
   const auto rankFew = [&]() -> AnySetPtr {
     if (std::ranges::none_of(words, isUnread)) return nullptr;
     const size_t decisive = CountDecisiveWords(evaluation.infobase, words, most);

@@ -1,11 +1,11 @@
-// A ranked query, and what only stands in one.
+// Ranked queries, and the operators that can occur only in them.
 #pragma once
 
 #include "engine/retrieval/query_node.h"
 
 namespace retrieval {
 
-// Where the operands of a ranked query are looked for. Its first child, when there is one.
+// Limits a ranked query to the records that match the operand. This is always the first child of a RankNode.
 class DomainNode final : public CQueryTreeNode {
  public:
   DomainNode() : CQueryTreeNode(common::kQueryDomain) {}
@@ -21,20 +21,23 @@ class DomainNode final : public CQueryTreeNode {
   }
 };
 
-// The children are the operands, each with its weight and with frequencies in its set. A DomainNode may stand
-// before them. As a set it is all records that hold an operand.
+// The root of a ranked query. Its children are the operands to rank by, each with its weight. A DomainNode
+// can come before them. EvaluateRoot returns the best records, and GetHitSet returns all records that match
+// any operand.
 class RankNode final : public CQueryTreeNode {
  public:
   explicit RankNode(uint32_t count) : CQueryTreeNode(common::kQuerySum), maxCount(count) {}
 
-  uint32_t maxCount;  // of the records, or partitions, that are wanted
+  uint32_t maxCount;  // maximum number of records or partitions to find
 
-  // Finds everything that holds one of the words by which another evaluation of this query has ranked.
+  // Removes this limit. From then on, the query finds all records with a word that affected the ranking in
+  // `evaluated`, the same node of an evaluated tree.
   void RemoveLimit(const RankNode& evaluated);
 
   QueryResult EvaluateRoot(const Evaluation& evaluation, const Scope& scope) override;
 
-  // Where the operands are looked for, given where the query looks, and the first of them.
+  // Evaluates the DomainNode if there is one. Returns the scope in which to search for the other operands,
+  // and the index of the first of them.
   std::pair<Scope, size_t> EvaluateDomain(const Evaluation& evaluation, const Scope& scope);
 
  protected:
@@ -46,7 +49,7 @@ class RankNode final : public CQueryTreeNode {
   void WriteIdentity(common::ByteWriter& out) const override { out.WriteU32(maxCount); }
 };
 
-// Multiplies the weights of its operands. They take its place once the query is built.
+// Multiplies the weights of its operands, which replace this node once the query has been built.
 class ScalarNode final : public CQueryTreeNode {
  public:
   explicit ScalarNode(uint32_t factor) : CQueryTreeNode(common::kQueryScalar), factor_(factor) {}

@@ -110,7 +110,8 @@ std::shared_ptr<const CRankSet> Union(const CRankSet& hits, const CRankSet& rang
   const CSmartSet* const sets[] = {&records, &heads};
   CSmartSet all = Union(sets, records.GetHitData());
 
-  // The members of each range by the rank of the range, then by their own; heads come first.
+  // Sorted by the rank of the range, then by the record's own rank. The first record of a range always comes
+  // first.
   struct Member {
     uint32_t range, rank, ordinal;
     bool operator<(const Member& other) const {

@@ -1,7 +1,8 @@
-// A set in an order of its own: by relevance, or by the keys of a sorted page.
+// A set that is sorted by relevance, or by the sort fields of a page.
 //
-// Its members are records, or ranges of records, each ranked as a whole. They are kept in the order of their
-// positions, with their hits, and ranked by ordinal.
+// Its members are either records, or ranges of records that are ranked as a whole. They are stored in the
+// order of their positions, together with their hits. A separate list contains their ordinals in the order of
+// their ranks.
 #pragma once
 
 #include <memory>
@@ -13,13 +14,13 @@ namespace retrieval {
 
 class CRankSet final : public storage::CBasicSet {
  public:
-  // `ranked` holds the ordinal of each member, the best first; `values` is empty or says in that order how
-  // good each is, the best being 1.
+  // `ranked` contains the ordinals of all members, the best first. `values` is either empty or contains their
+  // relevance in the same order, from 1 for the best down to 0.
   CRankSet(storage::CSmartSet records, std::vector<uint32_t> ranked, std::vector<double> values = {});
   CRankSet(storage::CRangeSet ranges, std::vector<uint32_t> ranked, std::vector<double> values = {});
 
-  const storage::CSmartSet* GetRecords() const;  // null when these are ranges
-  const storage::CRangeSet* GetRanges() const;   // null when these are records
+  const storage::CSmartSet* GetRecords() const;  // null if the members are ranges
+  const storage::CRangeSet* GetRanges() const;   // null if the members are records
   const std::vector<uint32_t>& GetOrder() const { return ranked_; }
   double GetValue(uint32_t rank) const { return rank < values_.size() ? values_[rank] : 0; }
 
@@ -29,7 +30,7 @@ class CRankSet final : public storage::CBasicSet {
     return members_->GetCount(from, to);
   }
   bool ReadAt(uint32_t rank, storage::CTumbler& position) const override;
-  // When the position is no member, the nearest one in the order of positions stands for it.
+  // If the position isn't in the set, returns the rank of the nearest member in the order of positions.
   storage::SearchResult FindTumbler(const storage::CTumbler& position) const override;
   storage::SearchResult FindExactTumbler(const storage::CTumbler& position) const override;
   uint32_t GetWeight(uint32_t rank) const override { return static_cast<uint32_t>(GetValue(rank) * 100); }
@@ -43,28 +44,29 @@ class CRankSet final : public storage::CBasicSet {
 
   std::shared_ptr<const storage::CBasicSet> members_;
   std::vector<uint32_t> ranked_;
-  std::vector<uint32_t> ranks_;  // of each member, by ordinal
+  std::vector<uint32_t> ranks_;  // rank of each member, indexed by ordinal
   std::vector<double> values_;
 };
 
-// Null when the set is in the order of its positions.
+// Returns null if the set isn't ranked.
 inline const CRankSet* GetRankSet(const AnySetPtr& set) {
   return dynamic_cast<const CRankSet*>(set.get());
 }
 
-// What the ordinals of ranked members become once only these are left. Returns the old ones in order.
+// Replaces the ordinals of ranked members by their ordinals in a set that contains only these members.
+// Returns the old ordinals in increasing order.
 std::vector<uint32_t> RenumberOrdinals(std::vector<uint32_t>& ranked);
 
-// The ordinal that each member of `part` has in `all`.
+// Returns the ordinal in `set` of each member of `subset`.
 std::vector<uint32_t> FindOrdinals(const storage::Set& set, const storage::Set& subset);
 
-// With a further record at this rank, as good as its neighbour.
+// Returns a copy of the set with a new record at this rank. Its relevance is that of the record before it.
 std::shared_ptr<const CRankSet> InsertRecordAtRank(const CRankSet& records, const storage::CTumbler& record,
                                                    uint32_t rank);
-// Without a record, or the range that begins with it.
+// Returns a copy of the set without this record, or without the range that starts with it.
 std::shared_ptr<const CRankSet> RemoveRankedRecord(const CRankSet& set, const storage::CTumbler& record);
-// Each range's first record and its hits, in the order of the ranges and with their values. Hits that lie in
-// no range follow.
+// Combines the first record of each range with the hits. They are sorted by the rank of their range and get
+// its relevance. Hits outside of all ranges come last.
 std::shared_ptr<const CRankSet> Union(const CRankSet& hits, const CRankSet& ranges);
 
 }  // namespace retrieval

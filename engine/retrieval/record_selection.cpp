@@ -10,18 +10,20 @@ using common::CWriteSIF;
 using common::SifItem;
 using common::SifIterator;
 
-// Spans of the text, as a walk over its characters meets them.
+// Finds out which characters of a text are inside certain spans, while the text is processed from start to
+// end.
 template <class Span>
 class SpanWalk {
  public:
   explicit SpanWalk(const std::vector<Span>& spans) : spans_(spans) {}
 
-  // Whether the character at a position lies in a span. Positions never go back.
+  // Reports whether the character at `position` is inside a span. Positions must not decrease from call to
+  // call.
   bool Contains(uint32_t position) {
     while (next_ < spans_.size() && spans_[next_].end <= position) ++next_;
     return next_ < spans_.size() && spans_[next_].start <= position;
   }
-  // How many characters from the position on are like the one there.
+  // Returns the number of characters from `position` to the next place where a span begins or ends.
   uint32_t RunFrom(uint32_t position) {
     const bool isInside = Contains(position);
     if (next_ == spans_.size()) return UINT32_MAX;
@@ -33,7 +35,7 @@ class SpanWalk {
   size_t next_ = 0;
 };
 
-// Marks hits in what is written.
+// Writes text and marks the hits in it.
 class MarkedText {
  public:
   MarkedText(const CHitMap& hits, CWriteSIF& out) : hits_(hits.GetHits()), out_(out) {}
@@ -47,7 +49,8 @@ class MarkedText {
       position += static_cast<uint32_t>(count);
     }
   }
-  // Before something else at the position.
+  // Ends the current hit if it doesn't go on at `position`. Called before codes, so that the mark comes
+  // before them.
   void EndHitAt(uint32_t position) {
     if (isMarked_ && !hits_.Contains(position)) Toggle();
   }
@@ -70,7 +73,7 @@ bool CountsAsCharacter(uint8_t code) {
   return code <= common::kSifHardSpace || code == common::kSifBlock;
 }
 
-// A text without its formats, of which only some runs are taken.
+// Writes only certain parts of a text, without formats. Text is written only between Begin and End.
 class PartialText {
  public:
   PartialText(const CHitMap& hits, CWriteSIF& out) : marked_(hits, out), out_(out) {}
@@ -90,7 +93,8 @@ class PartialText {
     if (!hasPiece_) out_.WriteChar(common::kSifPieceEnd);
   }
 
-  // What stands between the runs of characters.
+  // Handles a code in the text. Paragraph and sentence marks are copied, and breaks become blanks. All other
+  // codes are left out.
   void Take(const SifItem& item, uint32_t position) {
     if (!isOn_) return;
     marked_.EndHitAt(position);
@@ -115,7 +119,8 @@ class PartialText {
   bool hasPiece_ = false;
 };
 
-// Steps through the text, without the contents of links and notes behind it, and counts the characters.
+// Calls `take` for each item of the text with its character position. Stops before the contents of links and
+// notes, which come after the text.
 template <class Take>
 void WalkText(Bytes text, Take&& take) {
   uint32_t position = 0;
@@ -147,7 +152,8 @@ void CopyWithHits(Bytes text, const CHitMap& hits, CWriteSIF& out) {
       isInBlocks = true;
     }
     if (item.code == common::kSifBlock && item.kind == 0 && item.content.size() >= 4) {
-      // Marks make the block longer than it says. Whoever reads this looks for its end.
+      // The hit marks make the block longer than its header says. 0xFFFF in the header means that the reader
+      // has to search for the end of the block.
       std::vector<uint8_t> begin(item.stored.begin(), item.stored.end());
       std::fill_n(begin.end() - item.content.size() + 2, 2, 0xFF);
       out.WriteBlock(begin);

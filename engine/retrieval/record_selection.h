@@ -1,4 +1,4 @@
-// Copies record text on its way to a reader: all of it or a part, with marks where hits begin and end.
+// Copies the text of a record for a client, completely or in part, and marks where hits begin and end.
 #pragma once
 
 #include <vector>
@@ -8,14 +8,15 @@
 
 namespace retrieval {
 
-// The whole text, each hit between two hit marks. Ends with the end of a piece.
+// Copies the whole text, with a hit mark before and after each hit, and kSifPieceEnd at the end of the text.
 void CopyWithHits(common::Bytes text, const CHitMap& hits, common::CWriteSIF& out);
 
-// These leave out formats. Each run of text that they take ends with the end of a piece; without any they
-// write only that.
+// The following functions copy only parts of the text, without formats. kSifPieceEnd follows each part. If
+// there are no parts, only this code is written.
 
-void CopyHeading(common::Bytes text, const CHitMap& hits, common::CWriteSIF& out);  // between heading marks
-// Each occurrence of the field between its marks.
+// Copies the heading, with a heading mark before and after it.
+void CopyHeading(common::Bytes text, const CHitMap& hits, common::CWriteSIF& out);
+// Copies each occurrence of the field, including the codes where it begins and ends.
 void CopyField(common::Bytes text, const STAVID& field, const CHitMap& hits, common::CWriteSIF& out);
 void CopyKeyWords(common::Bytes text, const std::vector<TextSpan>& spans, const CHitMap& hits,
                   common::CWriteSIF& out);

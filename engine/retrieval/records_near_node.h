@@ -1,4 +1,4 @@
-// Operands that occur within a number of neighbouring records.
+// Finds operands that occur within a certain number of consecutive records.
 #pragma once
 
 #include "engine/retrieval/query_node.h"

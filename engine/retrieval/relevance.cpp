@@ -19,7 +19,8 @@ using storage::SetCursor;
 
 namespace {
 
-// The factor of a word, from little above 0 for one that is everywhere to its weight.
+// Returns the factor of a word, which is its weight if the word is very rare, and almost 0 if it occurs in
+// all records.
 double GetFactor(const RankedWord& word, uint32_t recordCount) {
   return word.weight * (1 - std::log(word.recordCount) / std::log(recordCount + 2.0));
 }
@@ -29,9 +30,9 @@ double SumFactors(std::span<const RankedWord> words, uint32_t recordCount) {
   return sum;
 }
 
-// What the whole infobase says about words and lengths.
+// Data about the whole infobase that is needed for the scores.
 struct Statistics {
-  // `count`: of all records that have a length, which together is `total`.
+  // `count` is the number of records whose length is known, and `total` is the sum of these lengths.
   Statistics(SearchedInfobase& infobase, std::span<const RankedWord> words, uint32_t count, uint32_t total)
       : options(infobase.GetRankOptions()), recordCount(std::max(count, words.back().recordCount)) {
     if (count != 0) averageLength = std::max<double>(total / count, 1);
@@ -60,7 +61,8 @@ std::vector<ScoredWord> GetScored(std::span<const RankedWord> words, const Stati
   return scored;
 }
 
-// The ordinals of the best scores, the first of equal ones first. A score of 0 stands for no member.
+// Returns the ordinals of the highest scores. If scores are equal, the lower ordinal comes first. Scores of 0
+// are left out.
 std::vector<uint32_t> FindBest(const std::vector<double>& scores, uint32_t most) {
   std::vector<uint32_t> best;
   for (uint32_t i = 0; i < scores.size(); ++i)
@@ -76,14 +78,14 @@ std::vector<uint32_t> FindBest(const std::vector<double>& scores, uint32_t most)
   return best;
 }
 
-// As parts of the best one.
+// Returns the scores in relation to the best one, which becomes 1.
 std::vector<double> GetValues(const std::vector<double>& scores, const std::vector<uint32_t>& best) {
   std::vector<double> values;
   for (const uint32_t i : best) values.push_back(scores[i] / scores[best[0]]);
   return values;
 }
 
-// The records among these that hold a word, with the places of the words that keep them.
+// Returns these records with the positions of the words in them, as far as they are known.
 CSmartSet CollectHits(std::span<const RankedWord> words, const Set& records) {
   std::vector<CSmartSet> found;
   for (const RankedWord& word : words)
@@ -95,7 +97,8 @@ CSmartSet CollectHits(std::span<const RankedWord> words, const Set& records) {
   return Union(sets, {.offsets = true});
 }
 
-// With the hits of the words. The best ones name their records by the ordinals in `among`.
+// Creates a ranked set from the best records, whose ordinals refer to `among`. It includes the positions of
+// the words.
 std::shared_ptr<const CRankSet> MakeRanked(const std::vector<ScoredRecord>& best, const Set& among,
                                            std::span<const RankedWord> words) {
   std::vector<uint32_t> ranked;
@@ -159,13 +162,13 @@ std::shared_ptr<const CRankSet> RankRecords(const Evaluation& evaluation, std::s
     return FindBestRecords(evaluation, scored, among, relativeLength, maxRecords);
   };
 
-  std::array<double, 256> relativeLengths;  // by code
+  std::array<double, 256> relativeLengths;  // indexed by length code
   for (size_t code = 0; code < relativeLengths.size(); ++code)
     relativeLengths[code] = statistics.GetRelativeLength(storage::TwoToLog2_53(static_cast<uint8_t>(code)));
   const Set* among = &lengths.GetRecords();
   auto best = find(*among, [&](uint32_t ordinal) { return relativeLengths[lengths.GetCode(ordinal)]; });
   Set all;
-  if (!best) {  // a record has no length
+  if (!best) {  // the length of one of the records isn't known
     all = UniteRecords(words);
     among = &all;
     const std::vector<uint32_t> known = lengths.GetSelectedLengths(all).lengths;

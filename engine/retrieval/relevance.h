@@ -1,7 +1,6 @@
-// Judges how relevant records, or ranges of records, are to the words of a ranked query.
+// Ranks records, or ranges of records, by their relevance to the words of a query.
 //
-// A word counts the more the rarer it is and the more often it stands in a record, measured against the
-// record's length.
+// A word counts more if it is rare, and if it occurs often in relation to the length of the record.
 #pragma once
 
 #include <span>
@@ -14,31 +13,33 @@ namespace retrieval {
 
 struct RankedWord {
   double weight;
-  uint32_t recordCount;  // of the records that hold it; not 0
-  HitSetPtr records;     // these, with frequencies
+  uint32_t recordCount;  // number of records with this word; never 0
+  HitSetPtr records;     // these records, with word frequencies
 };
 
-// How many of the words, the rarest first, are worth looking at: very frequent ones cost much and tell
-// little.
+// Returns how many of the words to use for ranking, starting with the rarest. Very common words take long to
+// evaluate and say little about the relevance of a record.
 size_t CountWordsToRank(std::span<const RankedWord> words, const engine::RankOptions& options);
 
-// How many of the words, the rarest first, most likely tell the best records: one that holds only the others
-// is not among them. These then need to be known beside the first only.
+// Returns how many of the words, starting with the rarest, probably determine which records are the best. A
+// record without any of these words can't be one of them, so the other words have to be looked up only in the
+// records of these.
 size_t CountDecisiveWords(SearchedInfobase& infobase, std::span<const RankedWord> words, uint32_t maxRecords);
 
-// The best ones, `most` of them, with the hits of the words that keep positions. The words come the rarest
-// first; there is at least one.
+// Returns the best records, at most `maxRecords`. The result includes the positions of all words for which
+// they are known. `words` must be sorted from rare to common and contain at least one word.
 std::shared_ptr<const CRankSet> RankRecords(const Evaluation& evaluation, std::span<const RankedWord> words,
                                             uint32_t maxRecords);
-// The same when all records of the first `decisive` words are `among`, and those of the others are only known
-// there. Null when a record elsewhere may be as good.
+// Ranks only `candidates`. They must include all records of the first `decisiveWords` words, while the
+// records of the other words are known only among the candidates. Returns null if any other record could be
+// just as good.
 std::shared_ptr<const CRankSet> RankCandidates(const Evaluation& evaluation,
                                                std::span<const RankedWord> words, uint32_t maxRecords,
                                                size_t decisiveWords, const storage::Set& candidates);
 std::shared_ptr<const CRankSet> RankRanges(const Evaluation& evaluation, std::span<const RankedWord> words,
                                            const storage::CRangeSet& ranges, uint32_t maxRanges);
 storage::Set UniteRecords(std::span<const RankedWord> words);
-// The records in ranked ranges that hold a word, range by range.
+// Returns the records in the ranked ranges that contain one of the words, sorted by the rank of their range.
 std::shared_ptr<const CRankSet> GetHitsInRanges(std::span<const RankedWord> words, const CRankSet& ranges);
 
 }  // namespace retrieval

@@ -34,7 +34,7 @@ TEST(Relevance, LeavesOutWordsThatAreEverywhere) {
   }
 }
 
-// So many records that words which are everywhere are looked for in few of them.
+// Uses so many records that the most common words are looked up in only a few of them.
 TEST(Relevance, FindsTheBestOfManyRecordsAsScoringEachDoes) {
   constexpr uint32_t kRecords = 30000;
   MemoryInfobase infobase;
@@ -44,7 +44,7 @@ TEST(Relevance, FindsTheBestOfManyRecordsAsScoringEachDoes) {
     storage::Set among, partly;
     storage::SetWriter all(among), some(partly);
     for (uint32_t i = 0; i < kRecords; ++i) {
-      const uint32_t first = round % 2 ? 3 * i : i + 1;  // side by side, or each alone
+      const uint32_t first = round % 2 ? 3 * i : i + 1;  // isolated or consecutive positions
       const storage::CTumbler place = i % 1000 < 500 ? storage::CTumbler{first} : storage::CTumbler{first, i};
       all.Append(place);
       if (i != kRecords / 2) some.Append(place);
@@ -88,7 +88,7 @@ TEST(Relevance, FindsTheBestOfManyRecordsAsScoringEachDoes) {
       ASSERT_EQ((*best)[i].ordinal, expected[i].ordinal) << "round " << round << " rank " << i;
       ASSERT_EQ((*best)[i].score, expected[i].score);
     }
-    // One that can't be among the best may be missing.
+    // Records without any of the words don't have to be candidates.
     const auto few = FindBestRecords(evaluation, words, partly, length, kRecords);
     EXPECT_EQ(few.has_value(), !isInMiddle);
   }
@@ -120,17 +120,17 @@ TEST_F(RelevanceTest, PutsTheBestFirst) {
   EXPECT_THAT(ask("[rank,10:[sum:cat [scalar,1000:bird]]]", kRanked),
               testing::StartsWith("three|#41=100 ; "));
   EXPECT_EQ(ask("[rank,10:[sum:zebra]]", kRanked), "");
-  // In the order of the text where the page is not sorted.
+  // If the page isn't sorted, the records are in the order of the text.
   EXPECT_EQ(ask("[rank,10:[sum:cat dog]]", "[include:[hitrecords][fullheading]]"),
             "one|; one|; two|; two|; ");
-  // Chapters as a whole.
+  // Chapters can be ranked as a whole.
   EXPECT_EQ(ask("[partition,Chapter][rank,1:[sum:dog]]",
                 "[sort:[relevance]][include:[hitpartheadings][fullheading]]"),
             "one|; ");
 }
 
-// When a query is new, common words are only looked up in the records of rarer ones; when it comes again,
-// they are known whole. Both find the same, count the same and mark the same.
+// When a query is new, common words are looked up only in the records of rarer words. When it is repeated,
+// all of their records are in memory. In both cases, it must find, count and highlight the same.
 TEST_F(RelevanceTest, FindsTheSameWhateverIsReadOfCommonWords) {
   std::mt19937 random(1);
   for (int i = 0; i < 3000; ++i) {
@@ -171,9 +171,9 @@ TEST_F(RelevanceTest, FindsTheSameWhateverIsReadOfCommonWords) {
   }
 }
 
-// The scores themselves, against the formula.
+// Compares the scores with the formula.
 TEST_F(RelevanceTest, CountsWordsAgainstTheLengthOfTheirRecord) {
-  std::vector<std::pair<uint32_t, uint32_t>> places;  // of each record: how often, among how many words
+  std::vector<std::pair<uint32_t, uint32_t>> places;  // occurrences and number of words in each record
   for (uint32_t i = 0; i < 40; ++i) {
     const uint32_t often = i % 4, words = 5 + i;
     std::string text;

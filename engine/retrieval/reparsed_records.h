@@ -1,4 +1,4 @@
-// Some records by what stands in their texts now, whatever the index knows of them.
+// Searches the current texts of some records, no matter what the index contains about them.
 #pragma once
 
 #include <map>
@@ -8,10 +8,10 @@
 
 namespace retrieval {
 
-// The words and values of texts, as an index would tell them.
+// Collects the words and values of texts in memory, in the same way as an index.
 class ParsedTerms final : private engine::ParseInfo {
  public:
-  // Adds the text of a record that lies behind all that were added before. Returns its length in words.
+  // Adds the text of a record, which must come after all records added before. Returns its length in words.
   uint32_t Add(const engine::ParsedInfobase& infobase, const storage::CTumbler& record, common::Bytes text);
 
   SetPtr GetRecordsWithItem(const STAVID& item) const;
@@ -22,7 +22,7 @@ class ParsedTerms final : private engine::ParseInfo {
  private:
   struct TermPositions {
     std::map<storage::CTumbler, std::vector<uint32_t>> records;
-    bool areIndexed = false;  // the index would have them too
+    bool areIndexed = false;  // an index would store these positions, too
 
     HitSetPtr GetSet(storage::HitData hitsToLoad) const;
   };
@@ -52,7 +52,7 @@ class ParsedTerms final : private engine::ParseInfo {
 
 class ReparsedRecords final : public RestrictedInfobase {
  public:
-  // Both outlive this.
+  // The infobase and the set must outlive this object.
   ReparsedRecords(SearchedInfobase& infobase, const storage::Set& records)
       : RestrictedInfobase(infobase, records) {
     for (storage::SetCursor at(records); !at.AtEnd(); at.Next())

@@ -1,5 +1,5 @@
-// An infobase in which queries only find some of the records. What is asked of a few takes no longer because
-// there are many others.
+// Limits queries to certain records of an infobase. Searching a few records this way is fast, no matter how
+// many others there are.
 #pragma once
 
 #include "engine/retrieval/searched_infobase.h"
@@ -8,11 +8,11 @@ namespace retrieval {
 
 class RestrictedInfobase : public SearchedInfobase {
  public:
-  // Both outlive this.
+  // The infobase and the set must outlive this object.
   RestrictedInfobase(SearchedInfobase& infobase, const storage::Set& records)
       : infobase_(infobase), records_(records) {}
 
-  // ---- Only of these records.
+  // ---- Functions that return only these records.
   SetPtr FieldSetGet(const STAVID& item) override {
     return std::make_shared<const storage::Set>(Intersection(*infobase_.FieldSetGet(item), records_));
   }
@@ -34,7 +34,7 @@ class RestrictedInfobase : public SearchedInfobase {
   }
   storage::CSetCache& GetSetCache() override { return cache_; }
 
-  // ---- As they are.
+  // ---- Functions that are passed on unchanged.
   engine::ParsedInfobase GetParserContext() override { return infobase_.GetParserContext(); }
   std::shared_ptr<engine::FieldSource> GetAllFields() override { return infobase_.GetAllFields(); }
   std::optional<Item> GetItem(const STAVID& id) override { return infobase_.GetItem(id); }

@@ -1,5 +1,5 @@
-// Records that were deleted through a page come back, as Undo brings them: each takes its place among all
-// records, whatever the page shows and whatever others have written meanwhile.
+// Records that were deleted in a page are restored, as Undo does. Each of them must return to its position
+// among all records, no matter what the page shows and what others have written in the meantime.
 #include <algorithm>
 #include <random>
 
@@ -19,7 +19,7 @@ class ReturningRecordsTest : public PagesTest {
   };
   struct Deletion {
     std::vector<STAVID> gone;
-    STAVID next;  // what was behind them in the page, with which a window joins them
+    STAVID next;  // the next record in the page, before which Undo inserts them again
   };
 
   uint32_t Pick(size_t count) { return static_cast<uint32_t>(random() % count); }
@@ -50,7 +50,7 @@ class ReturningRecordsTest : public PagesTest {
     saved = records;
   }
 
-  // Not through the page.
+  // Inserts a record without using the page.
   void Insert() {
     std::vector<STAVID> anchors{{}};
     for (const Record& record : records)
@@ -122,7 +122,7 @@ TEST_F(ReturningRecordsTest, TakeTheirPlacesInEveryPageOfEveryInfobase) {
           ASSERT_NO_FATAL_FAILURE(Undo());
         } else if (action < 38) {
           ASSERT_EQ(Srv_ChangeQuery(binder, "red", nullptr, nullptr, &version, error), 0) << error;
-          deletions.clear();  // the page has others between them now
+          deletions.clear();  // the page may show other records between them now
         } else if (kind == Kind::kSaved || kind == Kind::kShadow) {
           if (action == 38) {
             Commit(tav);

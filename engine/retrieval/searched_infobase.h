@@ -1,6 +1,6 @@
-// What queries read of an infobase: its definitions, its headings, its records and what stands in them.
+// The interface through which queries read an infobase: its definitions, headings, records and index.
 //
-// `OpenInfobase` shows an open infobase so; tests keep records in memory.
+// `OpenInfobase` implements it for open infobases. Tests use a small infobase in memory instead.
 #pragma once
 
 #include <functional>
@@ -24,7 +24,7 @@
 
 namespace retrieval {
 
-// Sets are built once and then shared by whoever reads them: caches, queries, binders and pages.
+// Sets don't change after they have been built, so caches, queries, binders and pages can share them.
 using AnySetPtr = std::shared_ptr<const storage::CBasicSet>;
 using SetPtr = std::shared_ptr<const storage::Set>;
 using HitSetPtr = std::shared_ptr<const storage::CSmartSet>;
@@ -32,11 +32,12 @@ using RangeSetPtr = std::shared_ptr<const storage::CRangeSet>;
 
 // A field, highlighter, group, bookmark or destination (see engine::FieldClass).
 struct Item {
-  STAVID id{};  // zero: there is none of that name
+  STAVID id{};  // zero if there is no item with this name
   std::string name;
   uint16_t itemClass = 0;
   engine::FieldDefinition definition;
-  PositionSource positionSource = PositionSource::kUnknown;  // of its words; set by the query builder
+  // Where the positions of its words are stored. Set by the query builder.
+  PositionSource positionSource = PositionSource::kUnknown;
 
   bool HasFieldTags() const {
     return positionSource == PositionSource::kTextIndex || positionSource == PositionSource::kTexts;
@@ -45,8 +46,8 @@ struct Item {
   bool HasTerms() const { return HasIndexOption(engine::kIndexWords) || HasIndexOption(engine::kIndexValue); }
 };
 
-// What the index knows a term by: the sort key of a word or phrase, a whole number, date or time, a decimal
-// number, or a value of a type that the language module defines.
+// The key of a term in the index: the sort key of a word or phrase; an integer, date or time; a decimal
+// number; or a value of a type that the language module defines.
 using TermKey = std::variant<std::string_view, int32_t, double, common::Bytes>;
 
 class SearchedInfobase {
@@ -55,7 +56,7 @@ class SearchedInfobase {
 
   // ---- Definitions.
   virtual engine::ParsedInfobase GetParserContext() = 0;            // language, text field and tag field
-  virtual std::shared_ptr<engine::FieldSource> GetAllFields() = 0;  // for parsers on other threads
+  virtual std::shared_ptr<engine::FieldSource> GetAllFields() = 0;  // can be used by parsers on other threads
   virtual std::optional<Item> GetItem(const STAVID& id) = 0;
   virtual std::optional<Item> FindItem(std::string_view name, uint16_t itemClass) = 0;
   virtual std::vector<STAVID> FindItems(const engine::MatchPattern& name, uint16_t itemClass) = 0;
@@ -63,56 +64,65 @@ class SearchedInfobase {
   // ---- Levels and headings.
   virtual std::optional<STAVID> FindLevel(std::string_view name) = 0;
   virtual std::string GetLevelName(const STAVID& level) = 0;
-  virtual uint32_t GetDepthOfLevel(const STAVID& level) = 0;  // 1: the highest; 0: there is no such level
+  // Returns 1 for the highest level, and 0 if the level doesn't exist.
+  virtual uint32_t GetDepthOfLevel(const STAVID& level) = 0;
   virtual uint32_t GetMaxLevelDepth() = 0;
   virtual STAVID GetLevelIdAtDepth(uint32_t depth) = 0;
-  virtual STAVID GetDefaultPartition() = 0;  // a level, or zero
+  virtual STAVID GetDefaultPartition() = 0;  // a level; zero if there is none
 
-  // Texts of headings from the top down, separated by the byte 1. None when nothing is called so.
+  // Returns the record ID of a heading. `path` contains the texts of the headings from the top level down to
+  // this one, separated by '\1'. Returns nothing if there is no such heading.
   virtual std::optional<STAVID> FindHeading(std::string_view path) = 0;
   virtual bool IsHeading(const STAVID& record) = 0;
-  // From a heading to behind the last record that stands under it.
+  // A heading and everything below it: from its position up to, but not including, `to`.
   struct Branch {
     storage::CTumbler from, to;
   };
   virtual Branch GetBranch(const STAVID& heading) = 0;
-  virtual storage::CTumbler GetRangeEnd(const storage::CTumbler& heading) = 0;  // the end of its branch
-  // The first heading below a record; empty when there is none.
+  // Returns where the branch of a heading ends.
+  virtual storage::CTumbler GetRangeEnd(const storage::CTumbler& heading) = 0;
+  // Returns the first heading below a record; empty if there is none.
   virtual storage::CTumbler FindFirstChild(const storage::CTumbler& record) = 0;
-  // The headings below one, its children or all; below none: the highest. `within`, which may be null: only
-  // those that have one of its members in their range.
+  // Returns the headings directly below a heading, or with `includeDescendants`, all headings below it. An
+  // empty `heading` stands for the root of the contents. If `filter` isn't null, only those headings are
+  // returned whose branch contains a record of the filter.
   virtual storage::Set GetChildren(const storage::CTumbler& heading, bool includeDescendants,
                                    const storage::Set* filter) = 0;
-  virtual storage::Set GetLevelSet(const STAVID& level) = 0;    // its headings
-  virtual storage::Set GetHeadingSet(const STAVID& level) = 0;  // and those of all higher levels
-  // The headings that a path names, its first text being one of the given level. `lastLevel` is theirs.
+  virtual storage::Set GetLevelSet(const STAVID& level) = 0;    // the headings of this level
+  virtual storage::Set GetHeadingSet(const STAVID& level) = 0;  // also those of higher levels
+  // Returns the headings that match a path of texts. The first text belongs to a heading of the given level,
+  // and each of the others to the level below the one before. `lastLevel` receives the level of the headings
+  // found.
   virtual storage::Set FindHeadings(const STAVID& level, std::string_view path, STAVID* lastLevel) = 0;
 
   // ---- Records.
-  virtual SetPtr GetUniverseSet() = 0;     // all of them, those that wait for the index too
-  virtual SetPtr GetDeletedRecords() = 0;  // deleted, but still in the index
-  virtual SetPtr GetUnindexedSet() = 0;    // new or changed since they were indexed
-  // Those that the user may see; null when that is all of them.
+  virtual SetPtr GetUniverseSet() = 0;     // all records, even if they aren't indexed yet
+  virtual SetPtr GetDeletedRecords() = 0;  // deleted records that are still in the index
+  virtual SetPtr GetUnindexedSet() = 0;    // records that are new or changed since they were indexed
+  // Returns the records that the user is allowed to see; null if these are all records.
   virtual SetPtr GetSecuritySet() = 0;
   virtual engine::PackedText ReadPackedText(const storage::CTumbler& record) = 0;
   virtual std::shared_ptr<const storage::RecordLengths> GetRecordLengths() = 0;
   virtual storage::SelectedLengths GetSelectedLengths(const storage::Set& records) = 0;
   virtual engine::RankOptions GetRankOptions() { return {}; }
 
-  // ---- The index. Sets may hold records that are gone.
-  virtual SetPtr FieldSetGet(
-      const STAVID& item) = 0;  // the records that hold it; with text, all indexed ones
-  // Never null. The set has at least the hits asked for, as far as the field keeps them.
+  // ---- The index. The sets can contain records that have been deleted.
+  // Returns the records that contain an item. For the text field, these are all indexed records.
+  virtual SetPtr FieldSetGet(const STAVID& item) = 0;
+  // Returns the records that contain a term; never null. The set includes at least the requested hit data, as
+  // far as the field stores it.
   virtual HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) = 0;
-  // The number of these records, where they need not be read to tell it.
+  // Returns the number of records that contain a term if it is known without reading them.
   virtual std::optional<uint32_t> CountTerm(const STAVID& field, const TermKey& key) = 0;
-  // Those that are in `among`: of a term that is much more common they are had sooner than all.
+  // Returns only those records with this term that are in `records`. If the term occurs in many more records,
+  // this is faster than reading all of them.
   virtual HitSetPtr GetTermInRecords(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad,
                                      const storage::Set& records) = 0;
-  // Whether it was asked for lately, in either way: then GetTerm has all, or it is worth their being kept.
+  // Reports whether GetTerm or GetTermInRecords was called for this term recently. If so, GetTerm either has
+  // all of its records in memory already, or it is worth reading and keeping them now.
   virtual bool WasRequestedBefore(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) = 0;
 
-  // A term that a scan has met. Its records are only read when they are asked for.
+  // A term that ScanTerms has found. Its records are read only when they are requested.
   class FoundTerm {
    public:
     virtual TermKey GetKey() const = 0;
@@ -124,16 +134,18 @@ class SearchedInfobase {
    protected:
     ~FoundTerm() = default;
   };
-  // The terms of a field in the order of their keys, beginning with the first that is not below `from`, until
-  // `visit` returns false. The type of `from` says which terms are meant.
+  // Calls `visit` for the terms of a field in the order of their keys until it returns false. The first term
+  // is the one with the lowest key that isn't below `firstKey`. Only terms with the same type of key are
+  // included.
   virtual void ScanTerms(const STAVID& field, const TermKey& firstKey,
                          const std::function<bool(const FoundTerm&)>& visit) = 0;
 
-  // ---- What is kept between queries.
+  // ---- Data that is kept between queries.
   virtual storage::CSetCache& GetSetCache() = 0;
-  // Another number once sets that were taken before may no longer be true.
+  // Returns a number that changes as soon as sets that were returned before may be outdated.
   virtual uint64_t GetRevision() = 0;
-  // Runs while pages are read. Returns the one before.
+  // Sets the work that is done regularly while pages are read from the file; null for none. Returns the
+  // previous one.
   virtual storage::ShareTime* SetTimeObj(storage::ShareTime*) { return nullptr; }
 
   const engine::LanguageInfo& GetLanguageInfo() { return *GetParserContext().language; }
@@ -141,7 +153,7 @@ class SearchedInfobase {
   std::vector<uint8_t> ReadText(const storage::CTumbler& record) { return Expand(ReadPackedText(record)); }
 };
 
-// As long as it lives, `work` runs while pages are read; null: nothing does.
+// While this object exists, `work` is done regularly during page reads and long loops. Null turns this off.
 class TimeShared {
  public:
   TimeShared(SearchedInfobase& infobase, storage::ShareTime* work)

@@ -20,7 +20,8 @@ void SetBits(std::vector<uint64_t>& marks, uint32_t first, uint32_t count) {
   }
 }
 
-// The first place from `from` on whose bit is set (or clear); `end` when there is none.
+// Returns the first index from `from` up to `end` whose bit is set, or isn't set if `set` is false. Returns
+// `end` if there is none.
 uint32_t FindBit(const std::vector<uint64_t>& marks, bool set, uint32_t from, uint32_t end) {
   while (from < end) {
     const uint64_t word = (set ? marks[from / kWord] : ~marks[from / kWord]) >> from % kWord;
@@ -43,7 +44,8 @@ void SetUnion::Add(HitSetPtr set) {
   tiers_[0].clear();
 }
 
-// So that each hit is copied a few times only, and few sets are held at once.
+// Combining the sets in tiers ensures that each hit is copied only a few times, and that few sets are in
+// memory at the same time.
 void SetUnion::MergeTier(size_t tier) {
   if (tier + 1 == tiers_.size()) tiers_.emplace_back();
   tiers_[tier + 1].push_back(MakeHitSet(UnionOfWords(GetPointers(tiers_[tier]), hitsToKeep_)));

@@ -1,4 +1,4 @@
-// The union of the sets of very many words, of which most are small.
+// Combines the records of very many words, such as those that match a wildcard. Most of these words are rare.
 #pragma once
 
 #include <vector>
@@ -9,7 +9,7 @@ namespace retrieval {
 
 class SetUnion {
  public:
-  // `records`: where nearly all members come from.
+  // `records` should include nearly all members of the sets that will be added.
   SetUnion(SetPtr records, storage::HitData hitsToKeep)
       : records_(std::move(records)), hitsToKeep_(hitsToKeep) {}
 
@@ -23,10 +23,11 @@ class SetUnion {
 
   SetPtr records_;
   storage::HitData hitsToKeep_;
-  // Sets that wait, and with hits also the unions of many, of many of those, and so on.
+  // Sets that still have to be combined. If hits are kept, tier 1 contains unions of many sets from tier 0,
+  // tier 2 contains unions of many sets from tier 1, and so on.
   std::vector<std::vector<HitSetPtr>> tiers_{1};
-  std::vector<uint64_t> marks_;  // without hits: a bit for each of the records
-  storage::Set others_;          // members that are not among them
+  std::vector<uint64_t> marks_;  // if no hits are kept: a bit for each of `records_`
+  storage::Set others_;          // members that aren't in `records_`
 };
 
 }  // namespace retrieval

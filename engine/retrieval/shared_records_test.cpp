@@ -1,4 +1,4 @@
-// Several programs write into one record.
+// Several programs edit the same record.
 #include <functional>
 
 #include "engine/model/entry_frame.h"
@@ -24,7 +24,8 @@ class SharedRecordsTest : public PagesTest {
     return seen;
   }
 
-  // As a window does: looks at the record, locks it later, and writes when it is still what was looked at.
+  // Edits the record like a window: reads it, locks it later, and writes it only if it hasn't changed since
+  // then.
   int AddLetters(char letter, int count) {
     tav = Open("Law.tav", 2);
     if (result != 0) return -1;
@@ -49,7 +50,7 @@ class SharedRecordsTest : public PagesTest {
     PagesTest::OnEvent(event);
     if (whenTold_) std::exchange(whenTold_, nullptr)();
   }
-  std::function<void()> whenTold_;  // once
+  std::function<void()> whenTold_;  // called only once
 };
 
 TEST_F(SharedRecordsTest, KeepWhatEachHasSaved) {
@@ -66,7 +67,7 @@ TEST_F(SharedRecordsTest, KeepWhatEachHasSaved) {
   for (char letter : {'a', 'b', 'c'}) EXPECT_EQ(std::count(text.begin(), text.end(), letter), kLetters);
 }
 
-// A window that joins two records must not pass over one that somebody has put between them.
+// A window that joins two records must not ignore a record that somebody has inserted between them.
 TEST_F(SharedRecordsTest, RecordsAreLockedTogetherOnlyWhileTheyAreNeighbours) {
   const STAVID one = Append("one");
   Append("three");
@@ -83,7 +84,7 @@ TEST_F(SharedRecordsTest, RecordsAreLockedTogetherOnlyWhileTheyAreNeighbours) {
   ASSERT_EQ(other.RunStep(0), 0);
   ASSERT_EQ(Srv_LockPageRecords(pages[0], 0, 1, &version, error), 0) << error;
   Rewrite(tav, one, "One");
-  Commit(tav);  // takes in what the other has saved, but leaves the page as it was
+  Commit(tav);  // reads what the other process has saved, but doesn't refresh the page
   ASSERT_EQ(Count(pages[0]).view, 2u);
   EXPECT_EQ(Srv_LockPageRecords(pages[0], 0, 2, &version, error), TAV_FAILED);
   EXPECT_EQ(Count(pages[0]).view, 3u);
@@ -137,7 +138,7 @@ TEST_F(SharedRecordsTest, ArePassedOverWhereNobodyLogsThem) {
   EXPECT_EQ(Srv_LogPageRecords(pages[0], kCopied, 0, 2, &version, error), 0) << error;
 }
 
-// Both count their versions from 1.
+// A master and its shadow both number the versions of their records from 1.
 TEST_F(SharedRecordsTest, ARecordHasAnotherVersionAsSoonAsAShadowHasItsOwn) {
   for (int i = 0; i < 8; ++i) Append("master's"), Commit(tav);
   const tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_SHADOW);
@@ -160,7 +161,7 @@ TEST_F(SharedRecordsTest, ARecordHasAnotherVersionAsSoonAsAShadowHasItsOwn) {
   Srv_CloseInfobase(master);
 }
 
-// A page is not refreshed by each save of somebody else.
+// A page isn't refreshed each time another user saves, so it may still contain the deleted record.
 TEST_F(SharedRecordsTest, ANewRecordIsNotTakenForTheOneThatAnotherUserHasDeletedThere) {
   AddField("Year", 2, engine::kIndexValue);
   const STAVID one = Append("one"), two = Append("red two");

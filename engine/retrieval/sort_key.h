@@ -1,8 +1,8 @@
-// Keys by which records are sorted: values of their fields, in an order that plain bytes have too.
+// Builds keys for sorting records by the values of their fields. The keys can be compared byte by byte.
 //
-// A key has a part of fixed size for each sort field. Its first byte is 0 when the record has a value and
-// greater when it has none, whatever the direction; the value follows, from the highest byte down, inverted
-// when the greatest comes first.
+// A key contains a part of fixed size for each sort field. The first byte of a part is 0 if the record has a
+// value. Otherwise it is greater, so that records without a value come last in both directions. The value
+// follows, starting with its highest byte. Its bits are inverted if the order is descending.
 #pragma once
 
 #include <string>
@@ -16,17 +16,18 @@ struct SortField {
   STAVID field{};
   uint16_t type = engine::kTextType;  // engine::FieldType
   bool isAscending = true;
-  uint32_t wordNumber = 1;  // of the words in an occurrence of the field, counted from 1
+  uint32_t wordNumber = 1;  // number of the word in the field to sort by, starting with 1
   friend bool operator==(const SortField&, const SortField&) = default;
 
-  // A number or date may stand behind other words: then it is the first from the given word on.
+  // Reports whether to sort by the word with this number. Numbers and dates can come after other words, so
+  // for these types, the first value from `wordNumber` on is used.
   bool AcceptsWord(uint32_t number) const {
     return type == engine::kTextType ? number == wordNumber : number >= wordNumber;
   }
   size_t GetWidth() const;
 };
 
-// Reads one record, or several in order, until it has found everything.
+// Reads one or several records in order, until it has found a value for each sort field.
 class SortParseInfo final : private engine::ParseInfo {
  public:
   SortParseInfo(const engine::ParsedInfobase& infobase, const std::vector<SortField>& fields);
@@ -34,7 +35,7 @@ class SortParseInfo final : private engine::ParseInfo {
   void Read(common::Bytes text);
   bool IsComplete() const { return missing_ == 0; }
   bool HasValue() const { return missing_ < parts_.size(); }
-  std::string TakeKey();  // and begins a new one
+  std::string TakeKey();  // and starts a new one
 
  private:
   void Field(const STAVID& field, uint32_t word) override;
@@ -52,7 +53,7 @@ class SortParseInfo final : private engine::ParseInfo {
   struct Part {
     const SortField* field;
     size_t offset;
-    uint32_t begin = 1;  // the first word of the occurrence
+    uint32_t begin = 1;  // first word of the current occurrence of the field
     bool isFilled = false;
   };
 

@@ -1,4 +1,4 @@
-// Clients ask queries and hold them open.
+// Functions with which clients run queries.
 #include "common/exception.h"
 #include "engine/model/entry_frame.h"
 #include "engine/model/query_index.h"
@@ -33,7 +33,8 @@ class PageService final : public engine::PageService {
 };
 
 [[maybe_unused]] const bool registered = [] {
-  engine::GetServices().pages = new PageService;  // threads may still work when the program ends
+  // Never deleted, because other threads may still use it when the process exits.
+  engine::GetServices().pages = new PageService;
   return true;
 }();
 
@@ -41,8 +42,8 @@ void CheckNoQueryRuns() {
   if (CProcessQuery::IsAnyRunning()) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
 }
 
-// Returns whether the client takes over what was found. If not, the binder remembers it: mostly the client
-// asks for the same next.
+// Evaluates a query and asks the client whether to apply it. Returns whether it was applied. If not, the
+// binder keeps the results, because the client usually requests the same query next.
 bool AskWatched(CBinder& binder, const std::string& text, TavQueryProc proc, void* user) {
   const WatchedQuery watched(binder, proc, user);
   if (!binder.query->Update(text)) return false;
@@ -112,7 +113,8 @@ int32_t Srv_EnumQueryMap(tagSRVBINDER* binder, TavQueryMapProc proc, void* user,
     const auto open = Get(*binder).shared_from_this();
     const retrieval::CQueryTree* tree = open->query ? open->query->GetTree() : open->GetTree();
     if (!tree) return;
-    // The client may change the query while it is told of it, and the tree is gone then.
+    // Collect all nodes before the first callback. In it, the client may change the query, which deletes the
+    // tree.
     struct Node {
       uint32_t kind, children;
       std::string text;
@@ -140,7 +142,8 @@ int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t 
   const int32_t result = RunForReading(GetInfobase(binder), version, error, [&](CInfobase& infobase) {
     CBinder& open = Get(*binder);
     if (open.query) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
-    // Others may change what the query reads as soon as it lends them the lock.
+    // During the evaluation, other threads can use the engine. They must not change the records that the
+    // query reads.
     if (!infobase.GetSession().IsContentSession() && infobase.CanWrite())
       CException::Throw(TAV_FAILED, msg::kCannotStartThread);
     infobase.CheckEditionNotReplaced();

@@ -1,7 +1,7 @@
-// Clients look at pages.
+// Functions with which clients read pages.
 //
-// A page offers four lists of records: its view, the partitions of the view, the hits, and the partitions
-// with hits. These lead from one to the other.
+// A page provides four lists of records: its view, the partitions of the view, the hits, and the partitions
+// with hits. Some of these functions find the position in one list that corresponds to a position in another.
 #include <cstring>
 
 #include "common/exception.h"
@@ -32,8 +32,9 @@ using storage::Set;
 
 namespace {
 
-// Whether these records of a page that shows all of them still follow one another. What others have put
-// between them the page does not know before it is refreshed.
+// For pages that show all records: reports whether these records are still next to each other in the
+// infobase. Another user may have inserted records between them, which the page doesn't show until it is
+// refreshed.
 bool AreNeighbours(const CPage& page, const Set& records) {
   const uint32_t count = records.GetCount();
   if (count == 1 || page.GetDescription().isSorted || !page.GetDescription().Includes(retrieval::kAllRecords))
@@ -50,7 +51,7 @@ CTumbler ReadAt(const CBasicSet& set, uint32_t index) {
   if (!set.ReadAt(index, position)) CException::Throw(TAV_END_OF_DATA, msg::kEndOfData);
   return position;
 }
-// How many of the records from `first` on there are.
+// Returns how many of `count` records exist if the first one has the index `first`.
 uint32_t CutToEnd(const CBasicSet& set, uint32_t first, uint32_t count) {
   return first < set.GetCount() ? std::min(count, set.GetCount() - first) : 0;
 }
@@ -77,12 +78,12 @@ void Locate(const CBasicSet& list, const CTumbler& position, uint32_t& ordinal, 
     ordinal = found.ordinal;
     flag = kBetween;
   } else {
-    ordinal = found.ordinal + 1;  // 0 in an empty list
+    ordinal = found.ordinal + 1;  // 0 if the list is empty
     flag = found.order == 0 ? kThere : found.order > 0 ? kBefore : kBetween;
   }
 }
 
-// The clause to which headings are added and from which they are taken.
+// Returns the clause whose headings change when a client opens or closes branches of the table of contents.
 size_t FindTocClause(const CPage& page) {
   const auto& clauses = page.GetDescription().includes;
   for (size_t i = clauses.size(); i-- > 0;)
@@ -103,7 +104,7 @@ void ShowInclude(CPage& page, size_t clause, AnySetPtr include) {
   binder.UpdatePage(page, std::move(sets));
 }
 
-// Lets others edit again what this user has kept from them, unless he has locked or changed something.
+// Lets other users edit the infobase again, unless this user has locked or changed any records.
 void EndUnusedEdit(CInfobase& infobase) {
   if (infobase.GetFileTransaction().GetAccess() != storage::kOpenForEditing) return;
   for (engine::Binder* binder : infobase.GetBinders())
@@ -132,7 +133,7 @@ int32_t Srv_ChangePage(tagSRVPAGE* page, const char* description, uint32_t* vers
 
 int32_t Srv_ChangePageEx(tagSRVPAGE* page, const char* description, TavQueryProc proc, void* user,
                          uint32_t* version, char* error) {
-  std::shared_ptr<CPage> changed;  // the client may remove it meanwhile
+  std::shared_ptr<CPage> changed;  // the client may remove the page in a callback
   return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
     if (!changed) changed = Get(*page).shared_from_this();
     try {
@@ -157,7 +158,7 @@ int32_t Srv_GetPageDescription(tagSRVPAGE* page, char* buffer, uint32_t size, ui
   });
 }
 
-// ---- From list to list
+// ---- Converting positions.
 
 int32_t Srv_FindLocation(tagSRVPAGE* page, uint32_t list, uint32_t ordinal, uint32_t* index, int32_t* flag,
                          uint32_t* version, char* error) {
@@ -204,7 +205,7 @@ int32_t Srv_FindRecordByID(tagSRVPAGE* page, const tagTAVID* id, uint32_t* index
     uint32_t place = 0;
     int32_t order = 0;
     GivePlace(Get(*page), engine::GetRecord(infobase, id ? *id : STAVID{}).position, &place, &order);
-    // Seen from the record before it, if there is one.
+    // If the record isn't in the page, report its position in relation to the record before it.
     const bool follows = order > 0 && place > 0;
     Give(index, place - follows);
     Give(flag, follows ? -1 : order);
@@ -265,7 +266,8 @@ int32_t Srv_EnumParents(tagSRVPAGE* page, const tagTAVID* record, TavParentProc 
       if (failure.GetCode() != TAV_NOT_FOUND) throw;
       throw CException(TAV_EXISTS, failure.GetText());
     }
-    // Others may save while the texts are read, and then this begins again.
+    // Collect all headings before the first callback. If another user saves while they are read, this
+    // function starts again, and the client would receive some headings twice.
     std::vector<std::pair<storage::CBHeading, std::string>> parents;
     infobase.Get<engine::Headings>().IterateParents(
         position, [&](const storage::CBHeading& heading, const std::string& text) {
@@ -282,10 +284,11 @@ int32_t Srv_EnumParents(tagSRVPAGE* page, const tagTAVID* record, TavParentProc 
 
 int32_t Srv_ReadPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, uint32_t,
                             SrvRecordTextProc proc, void* user, uint32_t* version, char* error) {
-  // Others wait until all records are read; only one at a time begins again when they have saved before.
+  // Other threads have to wait until all records have been read. If another user saves in the meantime, only
+  // the record that is being read at that moment is read again.
   const engine::ServerScope lock;
   if (!page || !proc) return common::SetErrorString(error, SRV_ERROR_SIZE, TAV_FAILED, msg::kInvalidData);
-  // The procedure may close whatever it likes.
+  // `proc` may close the page, the binder and the infobase, so keep them in memory.
   const std::shared_ptr<CInfobase> infobase = GetInfobase(page)->shared_from_this();
   const std::shared_ptr<CBinder> binder = Get(*page).GetBinder().shared_from_this();
   const std::shared_ptr<CPage> shown = Get(*page).shared_from_this();
@@ -317,7 +320,7 @@ int32_t Srv_LogPageRecords(tagSRVPAGE* page, uint32_t kind, uint32_t first, uint
   });
 }
 
-// ---- Marking
+// ---- Tagging and locking.
 
 int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, uint32_t* version,
                             char* error) {
@@ -376,7 +379,7 @@ int32_t Srv_TagChildren(tagSRVPAGE* page, uint32_t index, int32_t tag, uint32_t*
   });
 }
 
-// ---- The contents tree
+// ---- The table of contents.
 
 int32_t Srv_AddChildren(tagSRVPAGE* page, uint32_t index, uint32_t depth, uint32_t* version, char* error) {
   return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
@@ -386,7 +389,7 @@ int32_t Srv_AddChildren(tagSRVPAGE* page, uint32_t index, uint32_t depth, uint32
     const AnySetPtr headings = shown.GetSets().includes[clause];
     const CTumbler heading = GetHeading(shown, index);
     if (index != kRootIndex && headings->FindExactTumbler(heading).order != 0) return;
-    if (index != kRootIndex) binder.searchedInfobase.GetRangeEnd(heading);  // throws for what is no heading
+    if (index != kRootIndex) binder.searchedInfobase.GetRangeEnd(heading);  // throws if it isn't a heading
     const CBasicSet& hits = *binder.GetHits().records;
     const bool isFiltered =
         shown.GetDescription().includes[clause].Includes(retrieval::kHitToc) && hits.GetCount() != 0;

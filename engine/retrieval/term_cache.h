@@ -1,7 +1,8 @@
-// The terms that queries have read last, decoded. All open infobases of the process have a part of the memory
-// for theirs together: what was used longest ago goes first, whoever has read it.
+// Keeps the records of the terms that queries have read most recently. All open infobases of the process
+// share the same memory for this. If it is full, the terms that haven't been used for the longest time are
+// removed first, no matter which infobase they belong to.
 //
-// Used under the engine's server lock.
+// Use this only while holding the engine's server lock.
 #pragma once
 
 #include <list>
@@ -13,7 +14,7 @@
 
 namespace retrieval {
 
-// Those of one infobase.
+// The cached terms of one infobase.
 class TermCache {
  public:
   TermCache() = default;
@@ -32,7 +33,7 @@ class TermCache {
     Add(key, set);
     return set;
   }
-  // That somebody has asked for a term, but not read all of it.
+  // Remembers that a term was requested, although not all of its records were read.
   void Note(const std::string& key) {
     if (!Contains(key)) Add(key, nullptr);
   }
@@ -45,11 +46,11 @@ class TermCache {
   struct Element {
     TermCache* owner;
     std::string key;
-    HitSetPtr set;  // null: only noted
+    HitSetPtr set;  // null if the records weren't read
     uint64_t size;
   };
   struct SharedCache {
-    std::list<Element> elements;  // used last first
+    std::list<Element> elements;  // most recently used first
     uint64_t used = 0;
   };
 
@@ -58,7 +59,7 @@ class TermCache {
     return *all;
   }
   static uint64_t GetRoom() {
-    constexpr uint64_t kShareOfMemory = 16;  // of what pages may take
+    constexpr uint64_t kShareOfMemory = 16;  // this is 1/16 of the limit for pages
     return storage::PageCache::GetMemoryLimit() / kShareOfMemory;
   }
   static uint64_t GetMemorySize(const HitSetPtr& set) {

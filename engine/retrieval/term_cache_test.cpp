@@ -8,7 +8,7 @@ namespace retrieval {
 namespace {
 
 TEST(TermCacheTest, AllInfobasesShareTheMemory) {
-  storage::PageCache::SetMemoryLimit(20 * storage::kPageSize, false);  // room for some ten small terms
+  storage::PageCache::SetMemoryLimit(20 * storage::kPageSize, false);  // enough for about ten small terms
   TermCache first;
   auto second = std::make_optional<TermCache>();
   int reads = 0;

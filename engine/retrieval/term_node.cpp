@@ -7,7 +7,7 @@
 namespace retrieval {
 namespace {
 
-constexpr int kFoundSets = 1;  // keeps their keys apart from those of other cached sets
+constexpr int kFoundSets = 1;  // kind of set; distinguishes these cache keys from others
 
 }  // namespace
 

@@ -1,4 +1,4 @@
-// Nodes without operands, and those among them that stand for the words and values of a field.
+// Base classes for nodes without operands, and for those that search for the words and values of a field.
 #pragma once
 
 #include <functional>
@@ -17,7 +17,8 @@ class LeafNode : public CQueryTreeNode {
   bool CanLeaveScope() const override { return true; }
   Simplification Simplify(const CQueryTreeNode*) override { return Simplification::kKept; }
 
-  // What took long to find is kept in the infobase's set cache.
+  // Returns a set from the infobase's cache. If it isn't there, calls `find`, which may take long, and adds
+  // the result to the cache.
   static HitSetPtr FindCached(const Evaluation& evaluation, const std::string& key,
                               const std::function<HitSetPtr()>& find);
 };
@@ -26,10 +27,10 @@ class TermNode : public LeafNode {
  public:
   using LeafNode::LeafNode;
 
-  std::string text;  // as it was written
+  std::string text;  // as written in the query
 
   virtual bool Matches(const TermKey& key) const = 0;
-  // Its records in a field. Those that are gone may be among them.
+  // Returns the records in which the term occurs in a field. The result can include deleted records.
   virtual HitSetPtr LookUp(const Evaluation& evaluation, const STAVID& field,
                            storage::HitData hitsToLoad) const = 0;
 
@@ -40,23 +41,24 @@ class TermNode : public LeafNode {
   HitSetPtr AddPositions(const Evaluation& evaluation, HitSetPtr set,
                          const std::vector<HitSetPtr>& others) const override;
   Dependency GetOwnDependency(bool) const override { return Dependency::kRecord; }
-  // Words that its records have in their text; none when that is not known.
+  // Returns words that occur in the text of all records with this term. Returns nothing if they aren't known.
   virtual std::optional<std::vector<std::string>> GetWords() const { return {}; }
 
   std::string GetParameter() const override;
   std::string GetOperandText() const override { return Escape(text); }
 
-  // The union of all terms of the field, from a key on, that `step` wants.
+  // Combines the records of several terms of a field. Calls `chooseAction` for each term, starting at
+  // `firstKey`, to find out whether to include its records.
   enum class ScanAction { kInclude, kSkip, kStop };
   HitSetPtr UniteTerms(const Evaluation& evaluation, const STAVID& field, const TermKey& firstKey,
                        storage::HitData hitsToLoad,
                        const std::function<ScanAction(const TermKey& key)>& chooseAction) const;
 };
 
-// All terms under which the index knows a value, kept with the node.
+// Like TermKey, but owns its data.
 using OwnedKey = std::variant<std::string, int32_t, double, std::vector<uint8_t>>;
 TermKey GetKeyView(const OwnedKey& key);
-bool IsLess(const TermKey& a, const TermKey& b);  // of the same type
+bool IsLess(const TermKey& a, const TermKey& b);  // both must have the same type
 void Append(common::ByteWriter& out, const TermKey& key);
 
 }  // namespace retrieval

@@ -29,7 +29,8 @@ HitSetPtr TermRange::LookUp(const Evaluation& evaluation, const STAVID& field,
 }
 
 bool TermRange::Merge(const TermRange& other) {
-  // A decimal number is a small range of its own: a record can hold two of them.
+  // A decimal number in a query is also represented by a small range. Don't combine two of them, because a
+  // record can contain both numbers.
   if (!text.empty() || !other.text.empty()) return false;
   if (item.id != other.item.id || minValue_.index() != other.minValue_.index()) return false;
   const auto tighten = [](std::optional<Bound>& own, const std::optional<Bound>& bound, bool isLower) {

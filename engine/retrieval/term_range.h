@@ -1,4 +1,4 @@
-// All words or values between two bounds.
+// Finds all words or values between two bounds.
 #pragma once
 
 #include <optional>
@@ -12,16 +12,17 @@ class TermRange final : public TermNode {
   struct Bound {
     OwnedKey key;
     bool isInclusive;
-    std::string text;  // as it was written
+    std::string text;  // as written in the query
   };
 
-  // `lowest`: the least value of the type. Without a bound all values count on that side.
+  // `minValue` is the lowest value of the type. If a bound is missing, the range has no limit on that side.
   TermRange(OwnedKey minValue, std::optional<Bound> lowerBound, std::optional<Bound> upperBound)
       : minValue_(std::move(minValue)),
         lowerBound_(std::move(lowerBound)),
         upperBound_(std::move(upperBound)) {}
 
-  // Whether both can stand for one: then this one has the records between all bounds.
+  // Reduces this range to the values that are also in the other one. Returns false if the two can't be
+  // combined.
   bool Merge(const TermRange& other);
 
   bool Matches(const TermKey& key) const override;
@@ -33,7 +34,7 @@ class TermRange final : public TermNode {
   std::string GetOperandText() const override;
 
  private:
-  bool IsAboveUpperBound(const TermKey& key) const;  // the upper bound
+  bool IsAboveUpperBound(const TermKey& key) const;
   bool IsBelowLowerBound(const TermKey& key) const;
 
   const OwnedKey minValue_;

@@ -1,4 +1,4 @@
-// For tests: an infobase of a few records in memory, indexed as the index does it.
+// For tests: a small infobase in memory, which finds the same terms as a real index.
 #pragma once
 
 #include <map>
@@ -30,7 +30,7 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
     items_[id] = {id, name, itemClass, {type, options}};
   }
 
-  // Behind all others. A heading is the text before the first blank.
+  // Adds a record after all others. If it has a level, its heading is the text before the first blank.
   void AddRecord(const storage::CTumbler& position, const std::string& text, const STAVID& level = {}) {
     texts_[position] = text;
     if (!IsNone(level)) headings_.push_back({position, level, text.substr(0, text.find(' '))});

@@ -1,4 +1,4 @@
-// For tests: a real infobase, asked and read through the entry points.
+// For tests: a real infobase that is searched and read with the functions in engine/srv.h.
 #pragma once
 
 #include <string>
@@ -36,7 +36,7 @@ class PagesTest : public engine::RecordsTest {
         << error;
     return id;
   }
-  // Behind the record written last.
+  // Adds a record after the one that was written last.
   STAVID Append(const std::string& text, const STAVID& level = {}) {
     last = Write(tav, last, text, level);
     EXPECT_EQ(result, 0) << error;
@@ -44,7 +44,7 @@ class PagesTest : public engine::RecordsTest {
   }
 
   virtual void OnEvent(const Event& event) { events.push_back(event); }
-  // The handles of the pages stand in `pages`.
+  // `pages` receives the handles of the pages.
   tagSRVBINDER* OpenBinder(const std::string& query, const std::vector<const char*>& descriptions) {
     tagSRVBINDER* binder = nullptr;
     pages.assign(descriptions.size(), nullptr);
@@ -57,7 +57,8 @@ class PagesTest : public engine::RecordsTest {
     return binder;
   }
 
-  // Tokens as short texts: text itself, {hit}, «key words», | at the end of a piece, others as code=value.
+  // Returns the text of each record with short symbols for the tokens: {hit}, <key words>, (heading),
+  // \field!, / for the end of a paragraph, | for the end of a piece, and #code=value for all others.
   std::vector<std::string> Read(tagSRVPAGE* page, uint32_t first = 0, uint32_t count = UINT32_MAX) {
     std::vector<std::string> records;
     const SrvRecordTextProc take = [](void* user, const tagTAVID*, const void* bytes,

@@ -1,4 +1,4 @@
-// All words that match a pattern.
+// Finds all words that match a pattern with wildcards.
 #pragma once
 
 #include "engine/retrieval/term_node.h"
@@ -10,7 +10,7 @@ class WildcardTerm final : public TermNode {
   WildcardTerm(const engine::LanguageInfo& language, engine::MatchPattern pattern)
       : language_(language), pattern_(std::move(pattern)) {}
 
-  bool MatchesEveryWord() const { return pattern_.text == "\3"; }  // "*" alone
+  bool MatchesEveryWord() const { return pattern_.text == "\3"; }  // whether the pattern is just "*"
 
   bool Matches(const TermKey& key) const override;
   HitSetPtr LookUp(const Evaluation& evaluation, const STAVID& field,

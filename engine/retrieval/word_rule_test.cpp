@@ -1,5 +1,5 @@
-// Words with typographic signs are found, marked and listed by the rule of the infobase, whichever sign a
-// query has.
+// Words with typographic apostrophes or soft hyphens are found, highlighted and listed according to the word
+// rule of the infobase, no matter which of these characters a query contains.
 #include <cstring>
 
 #include "engine/model/test_word_rule.h"
@@ -15,7 +15,8 @@ using Strings = std::vector<std::string>;
 
 class WordRuleTest : public PagesTest {
  protected:
-  // An infobase with one record for each text, in a field that is found as a whole and by its words.
+  // Creates an infobase with one record for each text. The text is in a field that is indexed as a whole, but
+  // its words can also be found individually.
   void Fill(WordRule rule, const Strings& texts) {
     Commit(tav);
     engine::StoreWordRule(*tav->infobase, rule);
@@ -30,7 +31,7 @@ class WordRuleTest : public PagesTest {
     Commit(tav);
   }
 
-  // The records found, with their hits.
+  // Returns the records that were found, with {hits}.
   Strings Find(const std::string& query, const char* page = "[include:[hitrecords][fulltext][highlight]]") {
     tagSRVBINDER* binder = OpenBinder(query, {page});
     EXPECT_EQ(result, 0) << error;

@@ -1,4 +1,4 @@
-// Words within a number of words, in the order of the query or in any.
+// Finds words within a certain number of words, either in the order of the query or in any order.
 #pragma once
 
 #include "engine/retrieval/proximity_node.h"

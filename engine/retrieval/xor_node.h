@@ -1,4 +1,4 @@
-// What exactly one of two operands holds.
+// Finds records that match exactly one of two operands.
 #pragma once
 
 #include "engine/retrieval/proximity_node.h"
