@@ -114,7 +114,7 @@ class OptimizeTest : public retrieval::PagesTest {
   }
 };
 
-TEST_F(OptimizeTest, ACopyShowsAndFindsTheSame) {
+TEST_F(OptimizeTest, CopiesShowAndFindTheSame) {
   const unsigned seed = std::random_device()();
   SCOPED_TRACE(seed);
   Fill(600, seed);
@@ -165,7 +165,7 @@ TEST_F(OptimizeTest, ACopyShowsAndFindsTheSame) {
   EXPECT_EQ(version, before);
 }
 
-TEST_F(OptimizeTest, ACopyKeepsTheRuleOfItsWords) {
+TEST_F(OptimizeTest, CopiesKeepTheWordRule) {
   for (const WordRule rule : {WordRule::kOlder, WordRule::kTypographic}) {
     StoreWordRule(*tav->infobase, rule);
     Commit(tav);
@@ -178,7 +178,7 @@ TEST_F(OptimizeTest, ACopyKeepsTheRuleOfItsWords) {
 
 // A copy also contains texts that aren't indexed yet, and old texts that are still in the index, so that its
 // index can be updated.
-TEST_F(OptimizeTest, TheIndexOfACopyCanBeBroughtUpToDate) {
+TEST_F(OptimizeTest, IndexOfACopyCanBeUpdated) {
   Fill(100, 1);
   GetServices().index = nullptr;
   std::vector<STAVID> ids;
@@ -208,7 +208,7 @@ TEST_F(OptimizeTest, CopiesFromAReadOnlyFolder) {
   EXPECT_EQ(Optimize("Copy.tav"), 0) << error;
 }
 
-TEST_F(OptimizeTest, ChangesNothingWhereFilesAreSentLater) {
+TEST_F(OptimizeTest, LeavesSourcesInNetworkFoldersUnchanged) {
   Commit(tav);
   Srv_CloseInfobase(tav);
   std::filesystem::create_directory("server");
@@ -222,10 +222,10 @@ TEST_F(OptimizeTest, ChangesNothingWhereFilesAreSentLater) {
   EXPECT_EQ(std::filesystem::last_write_time("server/Law.tav"), before);
 }
 
-TEST_F(OptimizeTest, RefusesWhatWouldDoHarm) {
+TEST_F(OptimizeTest, RejectsHarmfulRequests) {
   Fill(20, 1);
   tagSRVTAV* const law = tav;
-  const auto expectRefusal = [&](const char* path, int32_t code, const char* text, uint32_t flags = 0) {
+  const auto expectFailure = [&](const char* path, int32_t code, const char* text, uint32_t flags = 0) {
     const bool existed = std::filesystem::exists(path);
     const auto size = existed ? std::filesystem::file_size(path) : 0;
     EXPECT_EQ(Optimize(path, Options(flags)), code) << text;
@@ -239,8 +239,8 @@ TEST_F(OptimizeTest, RefusesWhatWouldDoHarm) {
   for (uint32_t flags : {0u, uint32_t{TAVOPTIMIZE_EXPORT}}) {
     ASSERT_EQ(Optimize("Seed.tav", Options(TAVOPTIMIZE_COMPRESSION, 2, 1)), 0) << error;
     tav = Open("Seed.tav");
-    expectRefusal("Seed.tav", 1, "'Seed.tav' could not be opened.", flags);
-    expectRefusal("Other.tav", 1, "'Other.tav' could not be opened.", flags);
+    expectFailure("Seed.tav", 1, "'Seed.tav' could not be opened.", flags);
+    expectFailure("Other.tav", 1, "'Other.tav' could not be opened.", flags);
     Srv_CloseInfobase(tav);
     tav = law;
   }
@@ -248,7 +248,7 @@ TEST_F(OptimizeTest, RefusesWhatWouldDoHarm) {
   {
     platform::CFile program;
     ASSERT_EQ(program.TryOpen(platform::kOpenShared, "Other.tav"), 0);
-    expectRefusal("Other.tav", 1, "'Other.tav' could not be opened.");
+    expectFailure("Other.tav", 1, "'Other.tav' could not be opened.");
   }
   EXPECT_EQ(Optimize("Other.tav"), 0) << error;
 
@@ -257,37 +257,37 @@ TEST_F(OptimizeTest, RefusesWhatWouldDoHarm) {
   Srv_CloseInfobase(reader);
   tagSRVTAV* editor = Open("Law.tav", 2);
   ASSERT_EQ(result, 0) << error;
-  expectRefusal("New.tav", 1, "You need exclusive access to perform this operation");
+  expectFailure("New.tav", 1, "You need exclusive access to perform this operation");
   Srv_CloseInfobase(editor);
 
   Append("not saved");
-  expectRefusal("New.tav", 1, "The infobase must be saved before calling this function.");
+  expectFailure("New.tav", 1, "The infobase must be saved before calling this function.");
   Commit(tav);
   const tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_SHADOW);
   tav = CreateSaved("Notes.sdw", &asked, law);
-  expectRefusal("New.tav", 1, "Unable to optimize a shadow file.");
+  expectFailure("New.tav", 1, "Unable to optimize a shadow file.");
   tav = law;
-  expectRefusal("New.tav", 5, "The go words table could not be loaded.", TAVOPTIMIZE_EXPORT);
+  expectFailure("New.tav", 5, "The go words table could not be loaded.", TAVOPTIMIZE_EXPORT);
 }
 
-TEST_F(OptimizeTest, TellsHowFarItIsAndEndsWhenAsked) {
+TEST_F(OptimizeTest, ReportsProgressAndCanBeCanceled) {
   Fill(50, 1);
   struct Caller {
-    Strings heard;
+    Strings reports;
     int answer = 1;
     std::function<void()> react = [] {};
   };
   const TavProgressProc proc = [](void* user, uint32_t percent, const char* step) {
     Caller& caller = *static_cast<Caller*>(user);
-    caller.heard.push_back(std::to_string(percent) + ' ' + step);
+    caller.reports.push_back(std::to_string(percent) + ' ' + step);
     caller.react();
     return caller.answer;
   };
   Caller caller;
   EXPECT_EQ(Optimize("Copy.tav", {}, proc, &caller), 0) << error;
-  ASSERT_GE(caller.heard.size(), 2u);
-  EXPECT_EQ(caller.heard.front(), "0 OPT: 000-000-000");
-  EXPECT_EQ(caller.heard.back(), "100 OPT: 000-000-000");
+  ASSERT_GE(caller.reports.size(), 2u);
+  EXPECT_EQ(caller.reports.front(), "0 OPT: 000-000-000");
+  EXPECT_EQ(caller.reports.back(), "100 OPT: 000-000-000");
 
   caller.answer = 0;
   EXPECT_EQ(Optimize("New.tav", {}, proc, &caller), 1);
@@ -305,7 +305,7 @@ TEST_F(OptimizeTest, TellsHowFarItIsAndEndsWhenAsked) {
   EXPECT_THAT(GetTexts(tav), testing::Contains("written meanwhile"));
 }
 
-TEST_F(OptimizeTest, GivesTheCopyTheProtectionThatIsAskedFor) {
+TEST_F(OptimizeTest, ProtectsTheCopyAsRequested) {
   tagTAVCREATEOPTIONSA asked = CreateOptions();
   asked.encryption = 2;
   std::strcpy(asked.passPhrase, "sesame");
@@ -331,7 +331,7 @@ TEST_F(OptimizeTest, GivesTheCopyTheProtectionThatIsAskedFor) {
   EXPECT_EQ(result, 0) << error;
 }
 
-TEST_F(OptimizeTest, TheCompressionTableHoldsWhatIsFrequent) {
+TEST_F(OptimizeTest, CompressionTableContainsFrequentStrings) {
   const std::string longWord(40, 'x');
   for (int i = 0; i < 30; ++i)
     Append("jurisdiction of a " + std::string(i % 2 ? "judge " : "") + (i % 3 ? "" : longWord) + "\4#=-=#");

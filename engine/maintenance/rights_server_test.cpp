@@ -53,7 +53,7 @@ class RightsServerTest : public ModelTest {
   uint32_t rights = 0;
 };
 
-TEST_F(RightsServerTest, DecidesWhoOpensItsInfobases) {
+TEST_F(RightsServerTest, DecidesWhoCanOpenInfobases) {
   UseServer("testrightsserver.dll");
   OpenAs(1);
   EXPECT_EQ(result, 3);
@@ -71,7 +71,7 @@ TEST_F(RightsServerTest, DecidesWhoOpensItsInfobases) {
                                      "open Law.tav for 3", "close", "terminate"));
 }
 
-TEST_F(RightsServerTest, OneThatCannotServeKeepsInfobasesClosed) {
+TEST_F(RightsServerTest, InfobasesStayClosedIfTheServerFails) {
   OpenAs(3);  // uses the default library, not the one that the infobase names
   EXPECT_EQ(result, 1);
   EXPECT_THAT(error, StartsWith("grantsrv4.dll could not be loaded."));

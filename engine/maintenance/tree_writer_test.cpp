@@ -11,7 +11,7 @@ namespace {
 
 using storage::CBTextTerm;
 
-TEST(TreeWriterTest, MakesTreesThatCanBeReadAndChanged) {
+TEST(TreeWriterTest, CreatesTreesThatCanBeReadAndChanged) {
   const storage::BITEMDESCRIPTOR& tree = CBTextTerm::kKind.trees[0];
   for (const uint32_t count : {0, 1, 2, 300, 60000}) {
     storage::CMemTransaction memory;
@@ -23,7 +23,7 @@ TEST(TreeWriterTest, MakesTreesThatCanBeReadAndChanged) {
       term.count = number;
       return term;
     };
-    const auto expectSound = [&] {
+    const auto checkTree = [&] {
       storage::TreeChecker checker(memory);
       checker.CheckTree({memory, tree.root, tree.elements});
       EXPECT_EQ(checker.Problems().size(), 0u) << checker.Problems()[0];
@@ -40,7 +40,7 @@ TEST(TreeWriterTest, MakesTreesThatCanBeReadAndChanged) {
       EXPECT_THROW(writer.Append(terms.back()), common::DamagedBytes);
     }
     writer.Finish();
-    expectSound();
+    checkTree();
     auto expected = terms.begin();
     for (const CBTextTerm& term : storage::AllItems<CBTextTerm>(memory)) {
       ASSERT_NE(expected, terms.end());
@@ -51,7 +51,7 @@ TEST(TreeWriterTest, MakesTreesThatCanBeReadAndChanged) {
     for (uint32_t number = 0; number < count; number += 7) storage::PhysicalRemove(memory, makeTerm(number));
     for (uint32_t number = count; number < count + 500; ++number) storage::Store(memory, makeTerm(number));
     for (uint32_t number = 0; number < count; number += 7) storage::Store(memory, makeTerm(number));
-    expectSound();
+    checkTree();
     EXPECT_EQ(storage::CBPlusTree(memory, tree.root, tree.elements).Count(), count + 500);
   }
 }

@@ -10,7 +10,7 @@
 namespace retrieval {
 namespace {
 
-class AskedAgainTest : public PagesTest {
+class RepeatedQueryTest : public PagesTest {
  protected:
   struct Window {
     std::string query;
@@ -27,31 +27,31 @@ class AskedAgainTest : public PagesTest {
   }
   std::function<void()> onEvent;
 
-  size_t Any(size_t count) { return random() % count; }
-  std::string AnyWord() { return std::array{"cat", "dog", "emu", "fox", "gnu"}[Any(5)]; }
+  size_t Random(size_t count) { return random() % count; }
+  std::string RandomWord() { return std::array{"cat", "dog", "emu", "fox", "gnu"}[Random(5)]; }
 
   // Can contain fields, notes, popups, groups and paragraphs.
-  std::string AnyText() {
+  std::string RandomText() {
     std::string text;
-    for (size_t left = Any(9); left > 0; --left) {
-      const size_t kind = Any(10);
+    for (size_t left = Random(9); left > 0; --left) {
+      const size_t kind = Random(10);
       if (kind < items_.size()) {
         const STAVID& item = items_[kind];
         text += MemoryInfobase::MakeBeginTag(item) +
-                (item == year_ ? std::to_string(1990 + Any(9)) : AnyWord()) +
+                (item == year_ ? std::to_string(1990 + Random(9)) : RandomWord()) +
                 MemoryInfobase::MakeEndTag(item) + ' ';
       } else {
-        text += AnyWord() + (kind == 9 ? "\x09" : " ");
+        text += RandomWord() + (kind == 9 ? "\x09" : " ");
       }
     }
     return text;
   }
 
-  std::string AnyQuery(int depth = 3) {
-    const auto next = [&] { return AnyQuery(depth - 1) + ' '; };
-    if (depth == 0 || Any(6) == 0) return AnyWord();
-    const std::string number = std::to_string(Any(6));
-    switch (Any(20)) {
+  std::string RandomQuery(int depth = 3) {
+    const auto next = [&] { return RandomQuery(depth - 1) + ' '; };
+    if (depth == 0 || Random(6) == 0) return RandomWord();
+    const std::string number = std::to_string(Random(6));
+    switch (Random(20)) {
       case 0:
       case 1:
         return "[and:" + next() + next() + ']';
@@ -63,22 +63,23 @@ class AskedAgainTest : public PagesTest {
         return "[not:" + next() + ']';
       case 5:
       case 6:
-        return "[orderedprox," + number + ':' + AnyWord() + " [or:" + AnyWord() + ' ' + AnyWord() + "]]";
+        return "[orderedprox," + number + ':' + RandomWord() + " [or:" + RandomWord() + ' ' + RandomWord() +
+               "]]";
       case 7:
-        return "[windowprox," + number + ':' + AnyWord() + ' ' + AnyWord() + ']';
+        return "[windowprox," + number + ':' + RandomWord() + ' ' + RandomWord() + ']';
       case 8:
-        return "[paraorderedprox,1:" + AnyWord() + ' ' + AnyWord() + ']';
+        return "[paraorderedprox,1:" + RandomWord() + ' ' + RandomWord() + ']';
       case 9:
-        return std::string("[field,") + std::array{"Note", "Popup", "Marked"}[Any(3)] + ":[and:" + AnyWord() +
-               ' ' + AnyWord() + "]]";
+        return std::string("[field,") + std::array{"Note", "Popup", "Marked"}[Random(3)] +
+               ":[and:" + RandomWord() + ' ' + RandomWord() + "]]";
       case 10:
         return "[field,Year:[>:199" + number + "]]";
       case 11:
-        return std::array{"[group,Old]", "[group,O*]", "[field,Note]", "[field,Year]"}[Any(4)];
+        return std::array{"[group,Old]", "[group,O*]", "[field,Note]", "[field,Year]"}[Random(4)];
       case 12:
-        return std::array{"?o?", "c*", "*u", "*"}[Any(4)];
+        return std::array{"?o?", "c*", "*u", "*"}[Random(4)];
       case 13:
-        return "[recordprox," + number + ':' + AnyWord() + ' ' + AnyWord() + ']';
+        return "[recordprox," + number + ':' + RandomWord() + ' ' + RandomWord() + ']';
       case 14:
         return "[levelprox,Chapter:" + next() + next() + ']';
       case 15:
@@ -88,21 +89,21 @@ class AskedAgainTest : public PagesTest {
       case 17:
         return "[children,Chapter:" + next() + ']';
       case 18:
-        return "[tocheadings,Chapter," + AnyWord() + ']';
+        return "[tocheadings,Chapter," + RandomWord() + ']';
       default:
-        return "[approxphrase:" + AnyWord() + ' ' + AnyWord() + ']';
+        return "[approxphrase:" + RandomWord() + ' ' + RandomWord() + ']';
     }
   }
 
-  std::string AnyPhrase() {
-    const std::string phrase = std::array{"[orderedprox,", "[windowprox,", "[paraorderedprox,"}[Any(3)] +
-                               std::to_string(Any(4)) + ':' + AnyWord() + " [or:" + AnyWord() + ' ' +
-                               AnyWord() + "]]";
-    if (Any(2)) return phrase;
-    return std::array{"[or:", "[and:"}[Any(2)] + phrase + AnyPhrase() + ']';
+  std::string RandomPhrase() {
+    const std::string phrase = std::array{"[orderedprox,", "[windowprox,", "[paraorderedprox,"}[Random(3)] +
+                               std::to_string(Random(4)) + ':' + RandomWord() + " [or:" + RandomWord() + ' ' +
+                               RandomWord() + "]]";
+    if (Random(2)) return phrase;
+    return std::array{"[or:", "[and:"}[Random(2)] + phrase + RandomPhrase() + ']';
   }
 
-  Window AskIn(const std::string& query) {
+  Window OpenWindow(const std::string& query) {
     if (IsNone(year_)) year_ = AddField("Year", 2, engine::kIndexValue);
     Window window{query, OpenBinder(query, {"[include:[universe][fulltext][highlight]]",
                                             "[include:[hitrecords][kwic,2]]", "[include:[hitpartheadings]]",
@@ -113,12 +114,12 @@ class AskedAgainTest : public PagesTest {
   }
   // Sets a description with the same order, for which the page doesn't have to be sorted again.
   void ChangeSorted(const Window& window) {
-    ASSERT_EQ(Srv_ChangePage(window.pages[3], kSorted[Any(2)], &version, error), 0) << error;
+    ASSERT_EQ(Srv_ChangePage(window.pages[3], kSorted[Random(2)], &version, error), 0) << error;
   }
   // Checks that a new window finds the same. In the sorted pages, from index 3 on, the order may be
   // different.
   void Compare(const Window& window) {
-    const Window fresh = AskIn(window.query);
+    const Window fresh = OpenWindow(window.query);
     for (size_t i = 0; i < window.pages.size(); ++i) {
       const tagTAVCOUNT own = Count(window.pages[i]), other = Count(fresh.pages[i]);
       ASSERT_EQ(own.hits, other.hits) << window.query;
@@ -131,10 +132,10 @@ class AskedAgainTest : public PagesTest {
   }
 
   // Creates a deleted record again, either at its old position, as Undo does, or somewhere else.
-  void BringBack(tagSRVPAGE* page) {
-    const auto [gone, before] = std::move(gone_.back());
-    gone_.pop_back();
-    const size_t behind = Any(3) ? std::min(before, records_.size()) : 1 + Any(records_.size() - 1);
+  void RestoreRecord(tagSRVPAGE* page) {
+    const auto [gone, before] = std::move(deletedRecords_.back());
+    deletedRecords_.pop_back();
+    const size_t behind = Random(3) ? std::min(before, records_.size()) : 1 + Random(records_.size() - 1);
     tagSRVRECORD* open;
     ASSERT_EQ(
         Srv_CreateRecord(tav, page, &records_[behind - 1].id, &gone.id, nullptr, &open, &version, error), 0)
@@ -144,36 +145,36 @@ class AskedAgainTest : public PagesTest {
   }
 
   void Edit(tagSRVPAGE* page) {
-    if (!gone_.empty() && Any(2)) return BringBack(page);
-    const size_t at = Any(records_.size());
+    if (!deletedRecords_.empty() && Random(2)) return RestoreRecord(page);
+    const size_t at = Random(records_.size());
     Record& record = records_[at];
-    const STAVID level = Any(5) ? STAVID{} : chapter_;
+    const STAVID level = Random(5) ? STAVID{} : chapter_;
     tagSRVRECORD* open;
     const auto write = [&](Record& to) {
-      const std::string heading = IsNone(to.level) ? "" : '\7' + AnyWord() + '\7';
-      to.text = heading + AnyText();
+      const std::string heading = IsNone(to.level) ? "" : '\7' + RandomWord() + '\7';
+      to.text = heading + RandomText();
       to.id = WriteAndClose(open, to.text, to.level);
       ASSERT_EQ(result, 0) << error;
     };
-    if (const size_t kind = Any(5); kind == 0) {
+    if (const size_t kind = Random(5); kind == 0) {
       ASSERT_EQ(Srv_CreateRecord(tav, page, &record.id, nullptr, nullptr, &open, &version, error), 0);
       Record made{.level = level};
       write(made);
       records_.insert(records_.begin() + static_cast<ptrdiff_t>(at) + 1, made);
     } else if (kind == 1 && records_.size() > 8) {
       ASSERT_EQ(Srv_DestroyRecord(tav, page, &record.id, &version, error), 0) << error;
-      if (at > 0) gone_.emplace_back(record, at);
+      if (at > 0) deletedRecords_.emplace_back(record, at);
       records_.erase(records_.begin() + static_cast<ptrdiff_t>(at));
     } else {
       ASSERT_EQ(Srv_OpenRecord(tav, page, &record.id, &open, &version, error), 0) << error;
-      record.level = Any(3) ? record.level : level;
+      record.level = Random(3) ? record.level : level;
       write(record);
     }
   }
 
   void Prepare() {
     random.seed(seed_);
-    if (Any(2)) {  // use an infobase whose index contains the positions of words
+    if (Random(2)) {  // use an infobase whose index contains the positions of words
       Srv_CloseInfobase(tav);
       const tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_PHRASES);
       tav = Create("Law.tav", &options);
@@ -188,13 +189,13 @@ class AskedAgainTest : public PagesTest {
               AddField("Marked", 1, words | engine::kIndexTags), group};
     for (int i = 0; i < 30; ++i) {
       const STAVID level = i % 7 == 3 ? chapter_ : STAVID{};
-      const std::string text = (IsNone(level) ? "" : '\7' + AnyWord() + '\7') + AnyText();
+      const std::string text = (IsNone(level) ? "" : '\7' + RandomWord() + '\7') + RandomText();
       records_.push_back({Append(text, level), level, text});
     }
     Commit(tav);
   }
-  std::string AnyWholeQuery() {
-    return std::array{"", "", "[partition,Chapter]", "[selected]"}[Any(4)] + AnyQuery();
+  std::string RandomQueryWithOptions() {
+    return std::array{"", "", "[partition,Chapter]", "[selected]"}[Random(4)] + RandomQuery();
   }
 
   static constexpr char kSortedParts[] = "[sort,1000:[fieldsort,Year]][include:[hitpartheadings][partition]]";
@@ -206,37 +207,37 @@ class AskedAgainTest : public PagesTest {
   STAVID chapter_{}, year_{};
   std::vector<STAVID> items_;
   std::vector<Record> records_;
-  std::vector<std::pair<Record, size_t>> gone_;  // with their old index in `records_`
+  std::vector<std::pair<Record, size_t>> deletedRecords_;  // with their old index in `records_`
 };
 
-TEST_F(AskedAgainTest, FindsWhatANewWindowDoes) {
+TEST_F(RepeatedQueryTest, FindsTheSameAsANewWindow) {
   ASSERT_NO_FATAL_FAILURE(Prepare());
   tagSRVTAV* colleague = Open("Law.tav", 2);
   ASSERT_EQ(result, 0) << error;
   const auto editElsewhere = [&] {
     Commit(tav);
     std::swap(tav, colleague);
-    for (size_t edits = Any(4); edits > 0; --edits) ASSERT_NO_FATAL_FAILURE(Edit(nullptr));
+    for (size_t edits = Random(4); edits > 0; --edits) ASSERT_NO_FATAL_FAILURE(Edit(nullptr));
     Commit(tav);
     std::swap(tav, colleague);
   };
   for (int books = 0; books < 40; ++books) {
-    const Window windows[] = {AskIn(AnyWholeQuery()), AskIn(AnyWholeQuery())};
+    const Window windows[] = {OpenWindow(RandomQueryWithOptions()), OpenWindow(RandomQueryWithOptions())};
     for (int saves = 0; saves < 6; ++saves) {
-      if (Any(3) == 0) {
+      if (Random(3) == 0) {
         ASSERT_NO_FATAL_FAILURE(editElsewhere());
       }
-      for (size_t edits = Any(4); edits > 0; --edits)
-        ASSERT_NO_FATAL_FAILURE(Edit(Any(3) ? windows[Any(2)].pages[0] : nullptr));
+      for (size_t edits = Random(4); edits > 0; --edits)
+        ASSERT_NO_FATAL_FAILURE(Edit(Random(3) ? windows[Random(2)].pages[0] : nullptr));
       for (const auto& [query, binder, pages] : windows)
         ASSERT_EQ(Count(pages[3]).view, Count(pages[1]).view)
             << query << ": none is left out of a sorted list";
-      if (Any(3) == 0) {
-        ASSERT_NO_FATAL_FAILURE(ChangeSorted(windows[Any(2)]));
+      if (Random(3) == 0) {
+        ASSERT_NO_FATAL_FAILURE(ChangeSorted(windows[Random(2)]));
       }
-      if (Any(5)) Commit(tav);
+      if (Random(5)) Commit(tav);
       ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
-      if (Any(5) == 0) Srv_UpdateIndex(tav, nullptr, nullptr, &version, error);
+      if (Random(5) == 0) Srv_UpdateIndex(tav, nullptr, nullptr, &version, error);
     }
     Commit(tav);
     ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
@@ -246,7 +247,7 @@ TEST_F(AskedAgainTest, FindsWhatANewWindowDoes) {
 }
 
 // This includes words after a new note, and phrases that have been created or broken up by a correction.
-TEST_F(AskedAgainTest, MarksTheWordsOfChangedRecordsAsANewWindowDoes) {
+TEST_F(RepeatedQueryTest, HighlightsTheSameAsANewWindow) {
   ASSERT_NO_FATAL_FAILURE(Prepare());
   const auto readHits = [this](const Window& window) {
     std::map<STAVID, std::vector<std::string>> texts;
@@ -261,10 +262,10 @@ TEST_F(AskedAgainTest, MarksTheWordsOfChangedRecordsAsANewWindowDoes) {
     return texts;
   };
   for (int books = 0; books < 60; ++books) {
-    const Window window = AskIn(AnyPhrase());
-    for (size_t edits = 1 + Any(6); edits > 0; --edits) ASSERT_NO_FATAL_FAILURE(Edit(nullptr));
+    const Window window = OpenWindow(RandomPhrase());
+    for (size_t edits = 1 + Random(6); edits > 0; --edits) ASSERT_NO_FATAL_FAILURE(Edit(nullptr));
     const auto hits = readHits(window);
-    const Window fresh = AskIn(window.query);
+    const Window fresh = OpenWindow(window.query);
     for (const auto& [id, texts] : readHits(fresh)) {
       const auto same = hits.find(id);
       ASSERT_EQ(same == hits.end() ? texts : same->second, texts) << window.query;
@@ -273,7 +274,7 @@ TEST_F(AskedAgainTest, MarksTheWordsOfChangedRecordsAsANewWindowDoes) {
   }
 }
 
-TEST_F(AskedAgainTest, AHitThatIsBackAfterASaveOrInOtherColumnsIsAtItsPlaceAtOnce) {
+TEST_F(RepeatedQueryTest, RestoredHitsReturnToTheirPositions) {
   const STAVID year = AddField("Year", 2, engine::kIndexValue);
   const auto text = [&](const char* value, int cats) {
     std::string text = MemoryInfobase::MakeBeginTag(year) + value + MemoryInfobase::MakeEndTag(year);
@@ -324,7 +325,7 @@ TEST_F(AskedAgainTest, AHitThatIsBackAfterASaveOrInOtherColumnsIsAtItsPlaceAtOnc
   Srv_DestroyBinder(binder);
 }
 
-TEST_F(AskedAgainTest, TheFirstSaveAfterOpeningOnlyAsksAboutWhatHasChanged) {
+TEST_F(RepeatedQueryTest, SearchesOnlyChangedRecordsAfterTheFirstSave) {
   const STAVID title = AddField("Title", 1, engine::kIndexWords);  // phrases are searched for in the texts
   const std::string text =
       MemoryInfobase::MakeBeginTag(title) + "old oak" + MemoryInfobase::MakeEndTag(title);
@@ -333,21 +334,21 @@ TEST_F(AskedAgainTest, TheFirstSaveAfterOpeningOnlyAsksAboutWhatHasChanged) {
   Srv_CloseInfobase(tav);
   tav = Open("Law.tav");
   tagSRVBINDER* binder = OpenBinder("", {"[include:[hitrecords]]"});
-  uint32_t asked = 0;
+  uint32_t callCount = 0;
   const TavQueryProc count = [](void* user, uint32_t, uintptr_t) {
     return ++*static_cast<uint32_t*>(user), 0;
   };
   const char* const phrase = "[field,Title:[orderedprox,0:old oak]]";
-  ASSERT_EQ(Srv_ChangeQuery(binder, phrase, count, &asked, &version, error), 0) << error;
+  ASSERT_EQ(Srv_ChangeQuery(binder, phrase, count, &callCount, &version, error), 0) << error;
   Rewrite(tav, last, "new oak");
   Commit(tav);
-  uint32_t askedAgain = 0;
-  ASSERT_EQ(Srv_RefreshInfobaseEx(tav, count, &askedAgain, &version, error), 0) << error;
-  EXPECT_LT(askedAgain, asked);
+  uint32_t repeatedCallCount = 0;
+  ASSERT_EQ(Srv_RefreshInfobaseEx(tav, count, &repeatedCallCount, &version, error), 0) << error;
+  EXPECT_LT(repeatedCallCount, callCount);
   Srv_DestroyBinder(binder);
 }
 
-TEST_F(AskedAgainTest, AChangeThatIsGivenUpAsksNothing) {
+TEST_F(RepeatedQueryTest, DoesNotSearchAgainAfterARollback) {
   for (int i = 0; i < 40; ++i) Append("cat dog " + std::string(3000, 'x'));
   Commit(tav);
   const TavQueryProc count = [](void* user, uint32_t, uintptr_t) {
@@ -362,22 +363,22 @@ TEST_F(AskedAgainTest, AChangeThatIsGivenUpAsksNothing) {
     Destroy(tav, last);
     ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
     EXPECT_EQ(Read(pages[0]), before) << query;
-    uint32_t asked = 0;
-    ASSERT_EQ(Srv_RefreshInfobaseEx(tav, count, &asked, &version, error), 0) << error;
-    EXPECT_EQ(asked, 1u) << query;  // only the message that it is finished
+    uint32_t callCount = 0;
+    ASSERT_EQ(Srv_RefreshInfobaseEx(tav, count, &callCount, &version, error), 0) << error;
+    EXPECT_EQ(callCount, 1u) << query;  // only the message that it is finished
     EXPECT_EQ(Read(pages[0]), before) << query;
 
     // Results from before a cancellation aren't reused.
     Rewrite(tav, last, "cat dog cat dog");
     Commit(tav);
     ASSERT_EQ(Srv_RefreshInfobaseEx(tav, cancel, nullptr, &version, error), 0) << error;
-    ASSERT_EQ(Srv_RefreshInfobaseEx(tav, count, &asked, &version, error), 0) << error;
-    EXPECT_GT(asked, 2u) << query;
+    ASSERT_EQ(Srv_RefreshInfobaseEx(tav, count, &callCount, &version, error), 0) << error;
+    EXPECT_GT(callCount, 2u) << query;
     Srv_DestroyBinder(binder);
   }
 }
 
-TEST_F(AskedAgainTest, WhoCancelsAndReadsAtOnceFindsTheHitsOfChangedRecords) {
+TEST_F(RepeatedQueryTest, ShowsHitsOfChangedRecordsAfterCanceling) {
   Append("cat dog");
   Commit(tav);
   tagSRVBINDER* binder =
@@ -392,12 +393,12 @@ TEST_F(AskedAgainTest, WhoCancelsAndReadsAtOnceFindsTheHitsOfChangedRecords) {
   Srv_DestroyBinder(binder);
 }
 
-TEST_F(AskedAgainTest, WhoCancelsKeepsWhatWasFound) {
+TEST_F(RepeatedQueryTest, KeepsHitsIfTheRefreshIsCanceled) {
   const STAVID one = Append("cat"), two = Append("cat dog");
   Commit(tav);
   const TavQueryProc cancel = [](void*, uint32_t, uintptr_t) -> int32_t { return -1; };
   for (const char* query : {"[rank,9:[sum:cat]]", "[recordprox,2:cat [or:cat dog]]", "cat"}) {
-    const Window window = AskIn(query);
+    const Window window = OpenWindow(query);
     ASSERT_EQ(Count(window.pages[1]).hits, 2u) << query;
     Rewrite(tav, two, "emu");
     Commit(tav);
@@ -418,10 +419,10 @@ TEST_F(AskedAgainTest, WhoCancelsKeepsWhatWasFound) {
   }
 }
 
-TEST_F(AskedAgainTest, WhoCancelsAfterOthersHaveSavedKeepsAHitThatHasComeBack) {
+TEST_F(RepeatedQueryTest, KeepsRestoredHitsIfTheRefreshIsCanceled) {
   const STAVID one = Append("cat"), two = Append("cat"), three = Append("cat");
   Commit(tav);
-  const Window window = AskIn("cat");
+  const Window window = OpenWindow("cat");
   Destroy(tav, two);
   Commit(tav);
   ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
@@ -439,7 +440,7 @@ TEST_F(AskedAgainTest, WhoCancelsAfterOthersHaveSavedKeepsAHitThatHasComeBack) {
 }
 
 // In each round, only the last of the four saves changes whether the last record is a hit.
-TEST_F(AskedAgainTest, WhoRefreshesWhileOthersSaveFindsTheirLastWords) {
+TEST_F(RepeatedQueryTest, FindsTheLatestChangesOfOtherUsers) {
   for (int i = 0; i < 40; ++i) Append("cat " + std::string(3000, 'x'));
   Commit(tav);
   Srv_CloseInfobase(tav);

@@ -44,7 +44,7 @@ class BinderTest : public PagesTest {
   }
 };
 
-TEST_F(BinderTest, FollowsEveryChangeOfRecords) {
+TEST_F(BinderTest, UpdatesPagesWhenRecordsChange) {
   const STAVID section = AddLevel(tav, "Section"), chapter = AddLevel(tav, "Chapter", "Section");
   const char* const kPages[] = {
       "[include:[universe]]",
@@ -125,7 +125,7 @@ TEST_F(BinderTest, FollowsEveryChangeOfRecords) {
   }
 }
 
-TEST_F(BinderTest, LeadsFromOneListToTheOther) {
+TEST_F(BinderTest, ConvertsPositionsBetweenLists) {
   const STAVID chapter = AddLevel(tav, "Chapter");
   Append("one");
   Append("\7two\7 cat", chapter);
@@ -200,7 +200,7 @@ TEST_F(BinderTest, OpensAndClosesBranchesOfTheContents) {
   }
 }
 
-TEST_F(BinderTest, FindsItemsByTheNamesThatTheyHaveNow) {
+TEST_F(BinderTest, FindsItemsByTheirCurrentNames) {
   const STAVID title = AddField("Title", 1, 5);
   Append(MemoryInfobase::MakeBeginTag(title) + "cat" + MemoryInfobase::MakeEndTag(title));
   tagSRVBINDER* binder = OpenBinder("", {"[include:[hitrecords]]"});
@@ -218,7 +218,7 @@ TEST_F(BinderTest, FindsItemsByTheNamesThatTheyHaveNow) {
   Srv_DestroyBinder(binder);
 }
 
-TEST_F(BinderTest, TakesWhatIsNoHeadingAnyMoreOutOfTheContents) {
+TEST_F(BinderTest, RemovesFormerHeadingsFromTheContents) {
   const STAVID chapter = AddLevel(tav, "Chapter");
   const STAVID heading = Append("\7A\7", chapter);
   for (const char* contents : {"[include:[toc,1]]", "[include:[toc,4294967295]]"}) {
@@ -233,7 +233,7 @@ TEST_F(BinderTest, TakesWhatIsNoHeadingAnyMoreOutOfTheContents) {
   }
 }
 
-TEST_F(BinderTest, LooksInItsSelectedBranchesAndLetsOthersLookEverywhere) {
+TEST_F(BinderTest, SelectedBranchesAffectOnlyTheirOwnBinder) {
   const STAVID chapter = AddLevel(tav, "Chapter");
   Append("\7A\7", chapter);
   const uint32_t inA = Append("cat dog").serial;
@@ -265,7 +265,7 @@ TEST_F(BinderTest, LooksInItsSelectedBranchesAndLetsOthersLookEverywhere) {
   Srv_DestroyBinder(other);
 }
 
-TEST_F(BinderTest, KeepsTheBranchesInWhichItWasAskedAndThoseWhoseHeadingChanges) {
+TEST_F(BinderTest, KeepsTheSelectedBranches) {
   const STAVID chapter = AddLevel(tav, "Chapter");
   Append("\7A\7", chapter);
   const uint32_t inA = Append("cat").serial;
@@ -274,19 +274,19 @@ TEST_F(BinderTest, KeepsTheBranchesInWhichItWasAskedAndThoseWhoseHeadingChanges)
   tagSRVBINDER* binder =
       OpenBinder("", {"[include:[toc,1]]", "[include:[hitrecords]]", "[include:[toctagged]]"});
   const std::vector<tagSRVPAGE*> shown = pages;
-  const auto tick = [&](uint32_t heading, int32_t on) {
+  const auto selectBranch = [&](uint32_t heading, int32_t on) {
     ASSERT_EQ(Srv_TagChildren(shown[0], heading, on, &version, error), 0) << error;
   };
-  tick(1, 1);
+  selectBranch(1, 1);
   ASSERT_EQ(Srv_ChangeQuery(binder, "[selected]cat", nullptr, nullptr, &version, error), 0) << error;
-  tick(0, 1);
-  tick(1, 0);
+  selectBranch(0, 1);
+  selectBranch(1, 0);
   ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
   EXPECT_THAT(GetRecords(shown[1]), ElementsAre(inB));
   ASSERT_EQ(Srv_ChangeQuery(binder, "[selected]cat", nullptr, nullptr, &version, error), 0) << error;
   EXPECT_THAT(GetRecords(shown[1]), ElementsAre(inA));
 
-  tick(1, 1);
+  selectBranch(1, 1);
   const std::vector<uint32_t> selected = GetRecords(shown[2]);
   tagSRVRECORD* record;
   ASSERT_EQ(Srv_OpenRecord(tav, shown[2], &b, &record, &version, error), 0) << error;
@@ -296,7 +296,7 @@ TEST_F(BinderTest, KeepsTheBranchesInWhichItWasAskedAndThoseWhoseHeadingChanges)
 }
 
 // A user who has corrected a hit must be able to continue typing in it.
-TEST_F(BinderTest, KeepsWhatWasMadeOrChangedInAPageUntilItIsAskedForOtherRecords) {
+TEST_F(BinderTest, KeepsEditedRecordsInThePage) {
   const STAVID one = Append("cat"), two = Append("cat cat cat cat");
   Append("dog");
   const uint32_t four = Append("cat cat").serial;
@@ -332,7 +332,7 @@ TEST_F(BinderTest, KeepsWhatWasMadeOrChangedInAPageUntilItIsAskedForOtherRecords
   }
 }
 
-TEST_F(BinderTest, ABrokenQueryOrDescriptionTakesNothingAway) {
+TEST_F(BinderTest, InvalidQueriesAndDescriptionsChangeNothing) {
   Append("a cat");
   tagSRVBINDER* binder = OpenBinder("[and:cat", {"[include:[hitrecords][fulltext]]"});
   ASSERT_EQ(result, 0) << error;
@@ -379,7 +379,7 @@ TEST_F(BinderTest, ABrokenQueryOrDescriptionTakesNothingAway) {
   EXPECT_THAT(pages, testing::Each(nullptr));
 }
 
-TEST_F(BinderTest, TheMapIsThatOfItsBeginning) {
+TEST_F(BinderTest, QueryMapIgnoresChangesInCallbacks) {
   Append("a cat");
   struct Change {
     tagSRVBINDER* binder;
@@ -396,7 +396,7 @@ TEST_F(BinderTest, TheMapIsThatOfItsBeginning) {
   Srv_DestroyBinder(change.binder);
 }
 
-TEST_F(BinderTest, AnswersFromTheEditionThatWasCopiedOverTheFile) {
+TEST_F(BinderTest, SearchesTheEditionThatReplacedTheFile) {
   Append("cat");
   Commit(tav);
   std::filesystem::copy("Law.tav", "Edition.tav");
@@ -408,13 +408,13 @@ TEST_F(BinderTest, AnswersFromTheEditionThatWasCopiedOverTheFile) {
   tagSRVBINDER* binder = OpenBinder("cat", {"[include:[hitrecords]]"});
   ASSERT_EQ(Count(pages[0]).view, 1u);
   std::filesystem::copy("Edition.tav", "Law.tav", std::filesystem::copy_options::overwrite_existing);
-  for (storage::RetryTimer patience; Count(pages[0]).view == 1 && patience.WaitForRetry();)
+  for (storage::RetryTimer retryTimer; Count(pages[0]).view == 1 && retryTimer.WaitForRetry();)
     ASSERT_EQ(Srv_ChangeQuery(binder, "cat", nullptr, nullptr, &version, error), 0) << error;
   EXPECT_EQ(Count(pages[0]).view, 2u);
   Srv_DestroyBinder(binder);
 }
 
-TEST_F(BinderTest, IsAskedWhileARecordIsBeingEdited) {
+TEST_F(BinderTest, CanSearchWhileARecordIsBeingEdited) {
   const STAVID one = Append("a cat");
   tagSRVBINDER* binder = OpenBinder("cat", {"[include:[hitrecords][fulltext]]"});
   Append("a dog");
@@ -428,7 +428,7 @@ TEST_F(BinderTest, IsAskedWhileARecordIsBeingEdited) {
   Srv_DestroyBinder(binder);
 }
 
-TEST_F(BinderTest, KeepsOtherWindowsFromEditingUntilItHasWritten) {
+TEST_F(BinderTest, LocksRecordsForOtherWindowsUntilTheyAreWritten) {
   const STAVID one = Append("one");
   Append("two");
   tagSRVBINDER* binder = OpenBinder("", {"", ""});
@@ -459,7 +459,7 @@ class ClosingClientTest : public PagesTest {
   std::vector<tagSRVBINDER*> binders;
 };
 
-TEST_F(ClosingClientTest, MayCloseEverythingAtAnyTime) {
+TEST_F(ClosingClientTest, CanCloseEverythingInCallbacks) {
   Append("one");
   Append("two");
   const auto open = [&] {

@@ -34,7 +34,7 @@ class KeptOrderTest : public PagesTest {
   }
 
   // Returns a text of random length with a random number of cats.
-  std::string AnyText() {
+  std::string RandomText() {
     std::string text = "x";
     for (int words = 1 + static_cast<int>(random() % 12); words > 0; --words)
       text += random() % 3 ? " dog" : " cat";
@@ -49,7 +49,7 @@ class KeptOrderTest : public PagesTest {
   std::mt19937 random;
 };
 
-TEST_F(KeptOrderTest, NoneIsLostOrPassedTwiceWhileRecordsAreEdited) {
+TEST_F(KeptOrderTest, HitsKeepTheirOrderWhileRecordsAreEdited) {
   const unsigned seed = std::random_device()();
   SCOPED_TRACE(seed);
   random.seed(seed);
@@ -58,7 +58,7 @@ TEST_F(KeptOrderTest, NoneIsLostOrPassedTwiceWhileRecordsAreEdited) {
   std::vector<Record> records;
   for (int i = 0; i < 24; ++i) {
     const STAVID level = i % 6 == 0 ? chapter : STAVID{};
-    const std::string text = AnyText();
+    const std::string text = RandomText();
     records.push_back({Append(text, level), text, level});
   }
   Commit(tav);
@@ -80,7 +80,7 @@ TEST_F(KeptOrderTest, NoneIsLostOrPassedTwiceWhileRecordsAreEdited) {
         const size_t at = random() % records.size();
         tagSRVRECORD* record;
         if (random() % 4 == 0) {
-          const std::string text = AnyText();
+          const std::string text = RandomText();
           ASSERT_EQ(
               Srv_CreateRecord(tav, pages[0], &records[at].id, nullptr, nullptr, &record, &version, error), 0)
               << error;
@@ -92,7 +92,7 @@ TEST_F(KeptOrderTest, NoneIsLostOrPassedTwiceWhileRecordsAreEdited) {
           records.erase(records.begin() + static_cast<ptrdiff_t>(at));
         } else {
           ASSERT_EQ(Srv_OpenRecord(tav, pages[0], &records[at].id, &record, &version, error), 0) << error;
-          WriteAndClose(record, records[at].text = AnyText(), records[at].level);
+          WriteAndClose(record, records[at].text = RandomText(), records[at].level);
           changed.push_back(records[at].id.serial);
         }
       }
@@ -115,7 +115,7 @@ TEST_F(KeptOrderTest, NoneIsLostOrPassedTwiceWhileRecordsAreEdited) {
   }
 }
 
-TEST_F(KeptOrderTest, AHitThatComesBackStandsWhereItStood) {
+TEST_F(KeptOrderTest, RestoredHitsReturnToTheirPositions) {
   std::vector<STAVID> ids;
   for (const char* text : {"cat dog", "cat cat", "a cat and a dog", "cat", "dog"})
     ids.push_back(Append(text));
@@ -146,7 +146,7 @@ TEST_F(KeptOrderTest, AHitThatComesBackStandsWhereItStood) {
   }
 }
 
-TEST_F(KeptOrderTest, ATextPageThatIsAskedForTheSameWantsTheBestFirst) {
+TEST_F(KeptOrderTest, SortsAgainWhenTheTextPageIsRequestedAgain) {
   const STAVID one = Append("cat cat cat"), two = Append("a cat");
   tagSRVBINDER* binder =
       OpenBinder("[rank,9:[sum:cat]]", {kTextPage, "[sort:[relevance]][include:[hitrecords]]"});
@@ -170,7 +170,7 @@ TEST_F(KeptOrderTest, ATextPageThatIsAskedForTheSameWantsTheBestFirst) {
   Srv_DestroyBinder(binder);
 }
 
-TEST_F(KeptOrderTest, WhatStandsBeforeTheFirstHeadingIsFoundToo) {
+TEST_F(KeptOrderTest, FindsTextBeforeTheFirstHeading) {
   const STAVID chapter = AddLevel(tav, "Chapter");
   Append("second");
   Append("preface");

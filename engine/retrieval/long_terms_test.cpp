@@ -24,7 +24,7 @@ class LongTermsTest : public platform::TestFolder {
     infobase_.AddRecord({++records_}, MemoryInfobase::MakeBeginTag(field) + text +
                                           MemoryInfobase::MakeEndTag(field) + " and more");
   }
-  storage::Set Ask(const std::string& query) {
+  storage::Set Search(const std::string& query) {
     const auto tree = CreateQueryTree(infobase_, query);
     EXPECT_EQ(tree->GetError(), "") << query;
     return tree->DoQuery(infobase_, nullptr).hits->GetOrderedSet();
@@ -34,7 +34,7 @@ class LongTermsTest : public platform::TestFolder {
   uint32_t records_ = 0;
 };
 
-TEST_F(LongTermsTest, ValuesAreFoundAsTheyStand) {
+TEST_F(LongTermsTest, FindsLongValues) {
   const uint32_t seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
@@ -59,71 +59,72 @@ TEST_F(LongTermsTest, ValuesAreFoundAsTheyStand) {
     if (text.ends_with(' ')) text.pop_back();
     return text;
   };
-  const auto where = [&](auto&& fits) {
+  const auto findMatching = [&](auto&& matches) {
     storage::Set found;
     for (uint32_t i = 0; i < values.size(); ++i)
-      if (fits(indexed(values[i]))) found.Add({i + 1});
+      if (matches(indexed(values[i]))) found.Add({i + 1});
     return found;
   };
   for (uint32_t i = 0; i < values.size(); ++i) {
     const std::string& value = values[i];
     std::string listed = indexed(value).substr(0, 127);
     if (listed.ends_with(' ')) listed.pop_back();
-    for (const std::string& asked : {value, listed}) {
-      const storage::Set found = Ask("[field,Name:" + asked + ']');
-      ASSERT_TRUE(found.Contains({i + 1})) << asked;
-      const bool mayBeCut = indexed(asked).size() == 126 || indexed(asked).size() == 127;
-      ASSERT_TRUE(IsSubset(found, where([&](const std::string& text) {
-                             return text == indexed(asked) || (mayBeCut && text.starts_with(indexed(asked)));
+    for (const std::string& query : {value, listed}) {
+      const storage::Set found = Search("[field,Name:" + query + ']');
+      ASSERT_TRUE(found.Contains({i + 1})) << query;
+      const bool mayBeCut = indexed(query).size() == 126 || indexed(query).size() == 127;
+      ASSERT_TRUE(IsSubset(found, findMatching([&](const std::string& text) {
+                             return text == indexed(query) || (mayBeCut && text.starts_with(indexed(query)));
                            })))
-          << asked;
+          << query;
     }
 
     std::string pattern = value;
     for (char& c : pattern)
       if (c != ' ' && random() % 20 == 0) c = '?';
-    const std::string wanted = indexed(pattern);
-    if (wanted.find('?') != wanted.npos) {  // otherwise, it is a value that may be incomplete
-      ASSERT_EQ(Ask("[field,Name:" + pattern + ']'), where([&](const std::string& text) {
-                  return engine::LanguageInfo::StrMatchWithWildcards(wanted, text);
+    const std::string indexedPattern = indexed(pattern);
+    if (indexedPattern.find('?') != indexedPattern.npos) {  // otherwise, it is a value that may be incomplete
+      ASSERT_EQ(Search("[field,Name:" + pattern + ']'), findMatching([&](const std::string& text) {
+                  return engine::LanguageInfo::StrMatchWithWildcards(indexedPattern, text);
                 }))
           << pattern;
     }
-    pattern = wanted;
+    pattern = indexedPattern;
     const size_t from = random() % pattern.size();
     pattern.replace(from, random() % (pattern.size() - from), "*");
-    ASSERT_EQ(Ask("[field,Name:" + pattern + ']'), where([&](const std::string& text) {
+    ASSERT_EQ(Search("[field,Name:" + pattern + ']'), findMatching([&](const std::string& text) {
                 return engine::LanguageInfo::StrMatchWithWildcards(pattern, text);
               }))
         << pattern;
   }
 }
 
-TEST_F(LongTermsTest, ValuesAreFoundInEitherSpelling) {
+TEST_F(LongTermsTest, FindsValuesInAllSpellings) {
   const std::vector<std::string> spellings = {"Gie\337en an der Stra\337e", "Giessen an der Stra\337e",
                                               "Giessen an der Strasse"};
   for (const std::string& spelling : spellings) Add(kName, spelling);
   Add(kName, "Giesen an der Strasse");
   for (const std::string& spelling : spellings) {
-    EXPECT_EQ(Ask("[field,Name:" + spelling + ']'), (storage::Set{{1}, {2}, {3}})) << spelling;
-    EXPECT_EQ(Ask("[field,Name:" + spelling.substr(0, 9) + "*]"), (storage::Set{{1}, {2}, {3}})) << spelling;
+    EXPECT_EQ(Search("[field,Name:" + spelling + ']'), (storage::Set{{1}, {2}, {3}})) << spelling;
+    EXPECT_EQ(Search("[field,Name:" + spelling.substr(0, 9) + "*]"), (storage::Set{{1}, {2}, {3}}))
+        << spelling;
   }
 }
 
-TEST_F(LongTermsTest, WordsAreFoundAsTheyStand) {
+TEST_F(LongTermsTest, FindsLongWords) {
   const std::string sum(128, 'a'), other = std::string(60, 'a') + 'b' + std::string(60, 'a');
   Add(kPrice, sum);
   Add(kPrice, other);
-  EXPECT_EQ(Ask(sum), storage::Set{{1}});
-  EXPECT_EQ(Ask(other), storage::Set{{2}});
-  EXPECT_EQ(Ask(std::string(55, 'a') + "*b*"), storage::Set{{2}});
-  EXPECT_EQ(Ask(sum + '*'), storage::Set{{1}});
+  EXPECT_EQ(Search(sum), storage::Set{{1}});
+  EXPECT_EQ(Search(other), storage::Set{{2}});
+  EXPECT_EQ(Search(std::string(55, 'a') + "*b*"), storage::Set{{2}});
+  EXPECT_EQ(Search(sum + '*'), storage::Set{{1}});
 
   Add(kName, sum + " and more");
-  EXPECT_EQ(Ask("[field,Name:" + sum + " and more]"), storage::Set{{3}});
+  EXPECT_EQ(Search("[field,Name:" + sum + " and more]"), storage::Set{{3}});
 }
 
-TEST_F(LongTermsTest, DecimalsAreFoundByThemselves) {
+TEST_F(LongTermsTest, FindsDecimalNumbersByTheirText) {
   const uint32_t seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
@@ -139,7 +140,7 @@ TEST_F(LongTermsTest, DecimalsAreFoundByThemselves) {
     texts.push_back(text);
   }
   for (uint32_t i = 0; i < texts.size(); ++i)
-    EXPECT_TRUE(Ask("[field,Price:" + texts[i] + ']').Contains({i + 1})) << texts[i];
+    EXPECT_TRUE(Search("[field,Price:" + texts[i] + ']').Contains({i + 1})) << texts[i];
 }
 
 }  // namespace

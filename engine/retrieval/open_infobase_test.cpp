@@ -28,7 +28,7 @@ class OpenInfobaseTest : public engine::RecordsTest {
   }
 
   // Returns the first word of each record that was found.
-  std::vector<std::string> Ask(const std::string& text) {
+  std::vector<std::string> Search(const std::string& text) {
     std::vector<std::string> found;
     EXPECT_EQ(
         engine::RunForReading(tav, &version, error,
@@ -59,7 +59,7 @@ class OpenInfobaseTest : public engine::RecordsTest {
   tagSRVTAV* tav = nullptr;
 };
 
-TEST_F(OpenInfobaseTest, AnswersFromTheIndexAndFromTheHeadings) {
+TEST_F(OpenInfobaseTest, SearchesTheIndexAndTheHeadings) {
   const STAVID chapter = AddLevel(tav, "Chapter");
   const STAVID title = AddField("Title", 1, 5), price = AddField("Price", 3, 2), day = AddField("Day", 4, 2);
   const auto in = [](const STAVID& field, const std::string& text) {
@@ -101,18 +101,18 @@ TEST_F(OpenInfobaseTest, AnswersFromTheIndexAndFromTheHeadings) {
       {"[parents,Chapter:[field,Day]]", {"\7Cats\7", "\7Dogs\7"}},
       {"[levelprox,Chapter:large cat]", {"b", "c"}},
   };
-  for (const auto& [query, found] : kCases) EXPECT_EQ(Ask(query), found) << query;
+  for (const auto& [query, found] : kCases) EXPECT_EQ(Search(query), found) << query;
 
   // Deleted records aren't found, even if the index hasn't been updated yet.
   Destroy(tav, last);
   ASSERT_EQ(result, 0) << error;
-  EXPECT_THAT(Ask("[tocnode,Dogs]"), ElementsAre("\7Dogs\7"));
-  EXPECT_THAT(Ask("[field,Day:[>=:6/*/1999]]"), IsEmpty());
+  EXPECT_THAT(Search("[tocnode,Dogs]"), ElementsAre("\7Dogs\7"));
+  EXPECT_THAT(Search("[field,Day:[>=:6/*/1999]]"), IsEmpty());
   UpdateIndex();
-  EXPECT_THAT(Ask("[field,Day:[>=:6/*/1999]]"), IsEmpty());
+  EXPECT_THAT(Search("[field,Day:[>=:6/*/1999]]"), IsEmpty());
 }
 
-TEST_F(OpenInfobaseTest, ShowsEachUserOnlyWhatTheSecurityQueryAllows) {
+TEST_F(OpenInfobaseTest, FindsOnlyRecordsThatTheSecurityQueryAllows) {
   const auto allow = [&](const std::string& text) {
     return engine::RunForReading(
         tav, &version, error, [&](engine::CInfobase& infobase) { engine::SetSecuritySet(infobase, text); });
@@ -122,22 +122,22 @@ TEST_F(OpenInfobaseTest, ShowsEachUserOnlyWhatTheSecurityQueryAllows) {
   const STAVID second = Write(tav, first, "b plan");
   UpdateIndex();
   ASSERT_EQ(allow("[not:secret]"), 0) << error;
-  EXPECT_THAT(Ask("plan"), ElementsAre("b"));
-  EXPECT_THAT(Ask("secret"), IsEmpty());  // the cached set must not reveal the record later
-  EXPECT_THAT(Ask("plan"), ElementsAre("b"));
+  EXPECT_THAT(Search("plan"), ElementsAre("b"));
+  EXPECT_THAT(Search("secret"), IsEmpty());  // the cached set must not reveal the record later
+  EXPECT_THAT(Search("plan"), ElementsAre("b"));
 
   Rewrite(tav, second, "b secret plan");
   UpdateIndex();
-  EXPECT_THAT(Ask("plan"), IsEmpty());
+  EXPECT_THAT(Search("plan"), IsEmpty());
 
   for (const char* text :
        {"...", "[and:", "[partition,Volume]", "[partition,Volume]plan", "[rank,5:[sum:plan]]"}) {
     EXPECT_EQ(allow(text), 1) << text;
     EXPECT_THAT(error, StartsWith("'" + std::string(text) + "' is an invalid security query.")) << text;
   }
-  EXPECT_THAT(Ask("plan"), IsEmpty());
+  EXPECT_THAT(Search("plan"), IsEmpty());
   ASSERT_EQ(allow(""), 0) << error;
-  EXPECT_THAT(Ask("plan"), ElementsAre("a", "b"));
+  EXPECT_THAT(Search("plan"), ElementsAre("a", "b"));
 }
 
 }  // namespace

@@ -31,7 +31,7 @@ class PageSetsTest : public platform::TestFolder {
   MemoryInfobase infobase_;
 };
 
-TEST_F(PageSetsTest, TakeAndLeaveRecordsAndBranches) {
+TEST_F(PageSetsTest, AddsAndRemovesRecordsAndBranches) {
   const AnySetPtr contents = Share({{1}, {6}});
   uint32_t added = 0;
   const AnySetPtr opened = ChildrenAdd(infobase_, contents, {1}, false, nullptr, added);
@@ -62,7 +62,7 @@ TEST_F(PageSetsTest, TakeAndLeaveRecordsAndBranches) {
   EXPECT_EQ(LevelsSetwFilter(infobase_, 9, {{3}, {9}}), (Set{{1}, {2}}));
 }
 
-TEST_F(PageSetsTest, HitsAreStillWhereTheyWereFoundWhenRecordsChange) {
+TEST_F(PageSetsTest, KeepsHitPositionsWhenRecordsChange) {
   storage::SmartSetWriter out({.offsets = true});
   for (uint32_t record = 1; record <= 5; ++record) {
     const uint32_t offsets[] = {record * 10};
@@ -78,7 +78,7 @@ TEST_F(PageSetsTest, HitsAreStillWhereTheyWereFoundWhenRecordsChange) {
   EXPECT_THAT(ChangedHits::GetOffsets(*changed, {2}), ElementsAre(20));
 }
 
-TEST_F(PageSetsTest, SortByValuesOfFields) {
+TEST_F(PageSetsTest, SortsByFieldValues) {
   infobase_.AddItem({10}, "Name", engine::kFieldClass, engine::kTextType, engine::kIndexWords);
   infobase_.AddItem({11}, "Price", engine::kFieldClass, engine::kDoubleType, engine::kIndexValue);
   const auto add = [&](uint32_t record, const std::string& name, const std::string& price) {

@@ -12,7 +12,7 @@ using testing::ElementsAre;
 
 using PageTest = PagesTest;
 
-TEST_F(PageTest, DeliversWhatItsDescriptionAsksFor) {
+TEST_F(PageTest, ReturnsTheDataInItsDescription) {
   const STAVID chapter = AddLevel(tav, "Chapter");
   const STAVID title = AddField("Title", 1, 5);
   const auto in = [](const STAVID& field, const std::string& text) {
@@ -59,7 +59,7 @@ TEST_F(PageTest, DeliversWhatItsDescriptionAsksFor) {
   }
 }
 
-TEST_F(PageTest, KnowsWhichRecordsAreNoHeadings) {
+TEST_F(PageTest, DistinguishesHeadingsFromOtherRecords) {
   const STAVID chapter = AddLevel(tav, "Chapter");
   Append("\7Pets\7", chapter);
   const STAVID dog = Append("a dog");
@@ -81,10 +81,10 @@ TEST_F(PageTest, KnowsWhichRecordsAreNoHeadings) {
 }
 
 // For the words of such a field, the index contains only the number of records.
-TEST_F(PageTest, FindsWhatFieldsWithMarksHold) {
-  constexpr uint32_t kMarks = engine::kIndexTags;
-  const STAVID name = AddField("Name", 1, kMarks | engine::kIndexValue);
-  const STAVID title = AddField("Title", 1, kMarks | engine::kIndexWords | engine::kIndexCaseSensitive);
+TEST_F(PageTest, FindsTextInFieldsWithTags) {
+  constexpr uint32_t kTags = engine::kIndexTags;
+  const STAVID name = AddField("Name", 1, kTags | engine::kIndexValue);
+  const STAVID title = AddField("Title", 1, kTags | engine::kIndexWords | engine::kIndexCaseSensitive);
   for (const STAVID& field : {name, title})
     Append("Oak " + MemoryInfobase::MakeBeginTag(field) + "Old oak" + MemoryInfobase::MakeEndTag(field));
   const std::pair<const char*, std::vector<std::string>> kCases[] = {
@@ -100,7 +100,7 @@ TEST_F(PageTest, FindsWhatFieldsWithMarksHold) {
   }
 }
 
-TEST_F(PageTest, FindsTheWordBeforeAFootnotesNumber) {
+TEST_F(PageTest, FindsWordsBeforeFootnoteNumbers) {
   const std::string mark(
       "\x13\1\7\0\x81\6\0\0\0\0"
       "12\x13\0\0",
@@ -117,7 +117,7 @@ TEST_F(PageTest, FindsTheWordBeforeAFootnotesNumber) {
   }
 }
 
-TEST_F(PageTest, SortsByFieldsAndShowsTheFirst) {
+TEST_F(PageTest, SortsByFieldsAndLimitsTheNumberOfRecords) {
   const STAVID chapter = AddLevel(tav, "Chapter");
   const STAVID title = AddField("Title", 1, 5), price = AddField("Price", 3, 2);
   const auto add = [&](const std::string& name, const std::string& words, const std::string& cost) {
@@ -166,7 +166,7 @@ TEST_F(PageTest, SortsByFieldsAndShowsTheFirst) {
   Srv_DestroyBinder(binder);
 }
 
-TEST_F(PageTest, SortsMoreRecordsThanOneThreadIsGiven) {
+TEST_F(PageTest, SortsManyRecordsOnSeveralThreads) {
   const STAVID count = AddField("Count", 2, 2);
   constexpr uint32_t kRecords = 30000;
   for (uint32_t i = 0; i < kRecords; ++i)  // each number occurs twice
@@ -196,7 +196,7 @@ TEST_F(PageTest, KeepsTaggedRecords) {
   Srv_DestroyBinder(binder);
 }
 
-TEST_F(PageTest, TellsNothingOfHiddenRecordsButTheirHeadings) {
+TEST_F(PageTest, ReturnsOnlyTheHeadingsOfHiddenRecords) {
   const STAVID chapter = AddLevel(tav, "Chapter");
   Append("\7Plans\7 secret", chapter);
   Append("open");
@@ -217,7 +217,7 @@ TEST_F(PageTest, TellsNothingOfHiddenRecordsButTheirHeadings) {
   Srv_DestroyBinder(binder);
 }
 
-TEST_F(PageTest, TellsEachHeadingAboveARecordOnceWhenOthersSaveMeanwhile) {
+TEST_F(PageTest, ReportsEachParentHeadingOnceWhileOthersSave) {
   const STAVID section = AddLevel(tav, "Section"), chapter = AddLevel(tav, "Chapter", "Section");
   Append("\7Pets\7", chapter);
   Append("\7Cats\7", section);
@@ -233,8 +233,8 @@ TEST_F(PageTest, TellsEachHeadingAboveARecordOnceWhenOthersSaveMeanwhile) {
     bool isNow = false;
     std::vector<std::string> headings;
   } others;
-  const TavParentProc hear = [](void* user, const tagTAVID*, const tagTAVID*, const char* text,
-                                uint32_t size) -> int32_t {
+  const TavParentProc takeHeading = [](void* user, const tagTAVID*, const tagTAVID*, const char* text,
+                                       uint32_t size) -> int32_t {
     auto& others = *static_cast<OthersSave*>(user);
     others.isNow = others.headings.empty();
     others.headings.emplace_back(text, size);
@@ -242,7 +242,7 @@ TEST_F(PageTest, TellsEachHeadingAboveARecordOnceWhenOthersSaveMeanwhile) {
   };
   OpenInfobase& infobase = static_cast<CBinder&>(*binder).searchedInfobase;
   infobase.SetTimeObj(&others);
-  EXPECT_EQ(Srv_EnumParents(pages[0], &text, hear, &others, &version, error), 0) << error;
+  EXPECT_EQ(Srv_EnumParents(pages[0], &text, takeHeading, &others, &version, error), 0) << error;
   infobase.SetTimeObj(nullptr);
   EXPECT_THAT(others.headings, ElementsAre("Pets", "Cats"));
   Srv_DestroyBinder(binder);

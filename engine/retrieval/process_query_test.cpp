@@ -44,12 +44,12 @@ class ProcessQueryTest : public PagesTest {
   static constexpr char kHits[] = "[include:[hitrecords]]";
 };
 
-TEST_F(ProcessQueryTest, TakesWhatWasFoundOnlyWhenTheClientWants) {
+TEST_F(ProcessQueryTest, AppliesResultsOnlyIfTheClientAgrees) {
   AppendMany(50);
   tagSRVBINDER* binder = OpenBinder("odd", {kHits});
   ASSERT_EQ(Count(pages[0]).view, 25u);
 
-  int asked = 0;
+  int callCount = 0;
   std::vector<uint32_t> codes;
   EXPECT_EQ(Change(binder, "cat",
                    [&](uint32_t code, uintptr_t value) {
@@ -58,11 +58,11 @@ TEST_F(ProcessQueryTest, TakesWhatWasFoundOnlyWhenTheClientWants) {
                      EXPECT_EQ(Srv_ChangeQuery(binder, "even", nullptr, nullptr, nullptr, error),
                                TAV_REFUSED);
                      Srv_DestroyBinder(binder);  // this is refused, too
-                     return ++asked < 3 ? 1 : 0;
+                     return ++callCount < 3 ? 1 : 0;
                    }),
             0)
       << error;
-  EXPECT_EQ(asked, 3);
+  EXPECT_EQ(callCount, 3);
   EXPECT_EQ(Count(pages[0]).view, 50u);
 
   for (const uint32_t refused : {TAV_QUERY_DONE, TAV_QUERY_PARTIAL}) {
@@ -79,7 +79,7 @@ TEST_F(ProcessQueryTest, TakesWhatWasFoundOnlyWhenTheClientWants) {
   Srv_DestroyBinder(binder);
 }
 
-TEST_F(ProcessQueryTest, EndsAtOnceWhenItIsCancelledWhileOthersSave) {
+TEST_F(ProcessQueryTest, CanBeCanceledWhileOthersSave) {
   AppendMany(50);
   std::filesystem::copy("Law.tav", "Later.tav");
   tagSRVTAV* later = Open("Later.tav", 2);
@@ -87,34 +87,34 @@ TEST_F(ProcessQueryTest, EndsAtOnceWhenItIsCancelledWhileOthersSave) {
   Commit(later);
   Srv_CloseInfobase(later);
   tagSRVBINDER* binder = OpenBinder("odd", {kHits});
-  int asked = 0;
+  int callCount = 0;
   const Answer saveAndCancel = [&](uint32_t, uintptr_t) {
-    ++asked;
+    ++callCount;
     std::filesystem::copy_file("Later.tav", "Law.tav", std::filesystem::copy_options::overwrite_existing);
     return -1;
   };
   EXPECT_EQ(Change(binder, "cat", saveAndCancel), 1);
   EXPECT_THAT(error, StartsWith("Current operation has been canceled."));
-  EXPECT_EQ(asked, 1);
+  EXPECT_EQ(callCount, 1);
 
   // Another thread has to restart its work while this one has released the lock.
   Srv_SetContentSession(session);
   std::thread other;
   Answer cancel = [&](uint32_t, uintptr_t) {
-    if (++asked > 1) return 0;
+    if (++callCount > 1) return 0;
     other = std::thread([] { engine::ServerLock::Get().StampDateThrown(); });
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
     return -1;
   };
-  asked = 0;
+  callCount = 0;
   EXPECT_EQ(Srv_BeginAsyncQuery(binder, "word1*", Proc, &cancel, &version, error), 0) << error;
   other.join();
-  EXPECT_EQ(asked, 1);
+  EXPECT_EQ(callCount, 1);
   EXPECT_EQ(Srv_EndAsyncQuery(binder, 1, &version, error), 0) << error;
   Srv_DestroyBinder(binder);
 }
 
-TEST_F(ProcessQueryTest, SucceedsWithLittleMemoryAndMuchUnsaved) {
+TEST_F(ProcessQueryTest, SucceedsWithLittleMemoryAndManyUnsavedChanges) {
   AppendMany(50);
   for (int i = 0; i < 50; ++i) Append("cat " + std::string(3000, 'x'));
   tagSRVBINDER* binder = OpenBinder("", {kHits});
@@ -126,7 +126,7 @@ TEST_F(ProcessQueryTest, SucceedsWithLittleMemoryAndMuchUnsaved) {
   Srv_DestroyBinder(binder);
 }
 
-TEST_F(ProcessQueryTest, TriesOneTextAfterTheOther) {
+TEST_F(ProcessQueryTest, CanEvaluateSeveralTexts) {
   AppendMany(50);
   Srv_SetContentSession(session);
   tagSRVBINDER* binder = OpenBinder("even", {kHits});
@@ -158,7 +158,7 @@ TEST_F(ProcessQueryTest, TriesOneTextAfterTheOther) {
 
 // If the infobase changes while pages are being built, they are built again. A client that is notified of the
 // new pages can't end the query a second time.
-TEST_F(ProcessQueryTest, IsNotLostWhenItsPagesMustBeBuiltAgain) {
+TEST_F(ProcessQueryTest, CanStillBeAppliedIfItsPagesAreBuiltAgain) {
   const STAVID title = AddField("Title", 1, 5);
   AppendMany(50);
   Append("odd " + MemoryInfobase::MakeBeginTag(title) + "cat" + MemoryInfobase::MakeEndTag(title));
@@ -189,7 +189,7 @@ TEST_F(ProcessQueryTest, IsNotLostWhenItsPagesMustBeBuiltAgain) {
   Srv_DestroyBinder(binder);
 }
 
-TEST_F(ProcessQueryTest, SortingCanBeCancelledAndThenThePageStaysAsItWas) {
+TEST_F(ProcessQueryTest, CancelingASortLeavesThePageUnchanged) {
   const STAVID title = AddField("Title", 1, 5);
   const std::string text = "odd " + std::string(30'000, 'x');  // uses several pages of the file
   for (const char* word : {"b", "a"})
@@ -197,24 +197,25 @@ TEST_F(ProcessQueryTest, SortingCanBeCancelledAndThenThePageStaysAsItWas) {
   Commit(tav);
   tagSRVBINDER* binder = OpenBinder("odd", {"[include:[hitrecords][fulltext]]"});
   const std::vector<std::string> before = Read(pages[0]);
-  uint32_t asked = 0;
+  uint32_t callCount = 0;
   for (const bool isCancelled : {true, false}) {
-    asked = 0;
-    const int32_t sorted = Sort("[include:[hitrecords][fulltext]]", [&] { return ++asked, -isCancelled; });
-    EXPECT_GT(asked, 0u);
+    callCount = 0;
+    const int32_t sorted =
+        Sort("[include:[hitrecords][fulltext]]", [&] { return ++callCount, -isCancelled; });
+    EXPECT_GT(callCount, 0u);
     EXPECT_EQ(sorted, isCancelled ? TAV_FAILED : TAV_OK) << error;
     EXPECT_EQ(Read(pages[0]) == before, isCancelled);
   }
   // If the new description has the same order, the records aren't read again.
   const std::vector<std::string> sorted = Read(pages[0]);
-  uint32_t askedAgain = 0;
-  EXPECT_EQ(Sort("[include:[fulltext][hitrecords]]", [&] { return ++askedAgain, 0; }), TAV_OK);
-  EXPECT_LT(askedAgain, asked);
+  uint32_t repeatedCallCount = 0;
+  EXPECT_EQ(Sort("[include:[fulltext][hitrecords]]", [&] { return ++repeatedCallCount, 0; }), TAV_OK);
+  EXPECT_LT(repeatedCallCount, callCount);
   EXPECT_EQ(Read(pages[0]), sorted);
   Srv_DestroyBinder(binder);
 }
 
-TEST_F(ProcessQueryTest, LetsOthersWorkAndNeverShowsWhatIsGone) {
+TEST_F(ProcessQueryTest, NeverFindsDeletedRecordsWhileOthersWork) {
   AppendMany(2000);
   Srv_SetContentSession(session);
   std::atomic<bool> isDone = false;
@@ -258,7 +259,7 @@ TEST_F(ProcessQueryTest, EndsWhenItsInfobaseIsClosed) {
   EXPECT_EQ(Srv_DestroyInfobase(session, "Law.tav", error), 0) << error;
 }
 
-TEST_F(ProcessQueryTest, TheClientMayChangeWhatIsBeingSorted) {
+TEST_F(ProcessQueryTest, ClientsCanChangeRecordsWhileTheyAreSorted) {
   const STAVID title = AddField("Title", 1, 5);
   for (int i = 0; i < 40; ++i)
     Append("odd " + std::string(3000, 'a') + MemoryInfobase::MakeBeginTag(title) + "b" +

@@ -46,7 +46,7 @@ class QueryBuilderTest : public platform::TestFolder {
   MemoryInfobase infobase_;
 };
 
-TEST_F(QueryBuilderTest, MakesTheLeastTreeThatSaysTheSame) {
+TEST_F(QueryBuilderTest, SimplifiesTheTree) {
   const struct {
     const char* query;
     const char* tree;
@@ -86,7 +86,7 @@ TEST_F(QueryBuilderTest, MakesTheLeastTreeThatSaysTheSame) {
   EXPECT_EQ(ranked->GetRoot()->children[1]->weight, 1);
 }
 
-TEST_F(QueryBuilderTest, SaysWhatIsWrongAndWhere) {
+TEST_F(QueryBuilderTest, ReportsErrorsAndTheirPositions) {
   std::string deep;
   for (int i = 0; i < 31; ++i) deep += "[not:";
   const struct {
@@ -125,7 +125,7 @@ TEST_F(QueryBuilderTest, SaysWhatIsWrongAndWhere) {
     EXPECT_THAT(CreateQueryTree(infobase_, query)->GetError(), StartsWith(error)) << query.substr(0, 200);
 }
 
-TEST_F(QueryBuilderTest, SurvivesAnyText) {
+TEST_F(QueryBuilderTest, AcceptsRandomText) {
   const char* const kPieces[] = {"[",
                                  "]",
                                  ",",

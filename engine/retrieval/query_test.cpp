@@ -17,19 +17,19 @@ using Positions = std::set<uint32_t>;
 using Records = std::set<size_t>;
 
 constexpr const char* kWords[] = {"cat", "dog", "emu", "Fox", "gnu", "hen"};
-constexpr STAVID kPlaced{10}, kPlain{11}, kMarked{12}, kRed{13};
-constexpr int kMarkedField = 2;  // index in Word::field
+constexpr STAVID kWithPositions{10}, kWithoutPositions{11}, kWithTags{12}, kRed{13};
+constexpr int kFieldWithTags = 2;  // index in Word::field
 constexpr STAVID kCount{20}, kPrice{21}, kDay{22};
 
 // Items that a record may contain.
 constexpr struct {
   const char *keyword, *name;
   uint16_t itemClass;
-} kMarks[] = {{"group", "Ga", engine::kGroupClass},
+} kItems[] = {{"group", "Ga", engine::kGroupClass},
               {"group", "Gb", engine::kGroupClass},
               {"bookmark", "Ga", engine::kBookmarkClass},
               {"destination", "Da", engine::kDestinationClass}};
-constexpr uint32_t kFirstMark = 30;
+constexpr uint32_t kFirstItem = 30;
 
 // Typed fields, each with a function that converts the numbers 0 to 26 to values in the same order.
 constexpr struct {
@@ -56,7 +56,7 @@ struct Record {
   std::vector<Word> words;
   int level = 0;  // 1: chapter, 2: section
   std::string heading;
-  std::set<size_t> marks;
+  std::set<size_t> items;
   std::vector<int> values[std::size(kTyped)];
 
   // Returns the text of the record, with tags where paragraphs, sentences and fields begin or end.
@@ -82,7 +82,7 @@ struct Record {
     const auto in = [&](const STAVID& item, const std::string& content) {
       text += MemoryInfobase::MakeBeginTag(item) + content + MemoryInfobase::MakeEndTag(item) + ' ';
     };
-    for (const size_t mark : marks) in({kFirstMark + static_cast<uint32_t>(mark)}, "");
+    for (const size_t item : items) in({kFirstItem + static_cast<uint32_t>(item)}, "");
     for (size_t i = 0; i < std::size(kTyped); ++i)
       for (const int value : values[i]) in(kTyped[i].id, kTyped[i].write(value));
     return text;
@@ -101,27 +101,27 @@ class QueryTest : public platform::TestFolder {
     // These options must not affect the results, as each word has only one spelling and none is a stop word.
     constexpr uint16_t kAny = engine::kIndexCaseSensitive | engine::kIndexNoStopWords;
     const auto some = [&](uint32_t options) { return static_cast<uint16_t>(random() & options); };
-    infobase.AddItem(kPlaced, "Placed", engine::kFieldClass, engine::kTextType,
+    infobase.AddItem(kWithPositions, "Placed", engine::kFieldClass, engine::kTextType,
                      engine::kIndexWords | engine::kIndexInOuterField | engine::kIndexPositions |
                          some(engine::kIndexNoStopWords));
-    infobase.AddItem(kPlain, "Plain", engine::kFieldClass, engine::kTextType,
+    infobase.AddItem(kWithoutPositions, "Plain", engine::kFieldClass, engine::kTextType,
                      engine::kIndexWords | engine::kIndexInOuterField | some(kAny));
-    infobase.AddItem(kMarked, "Marked", engine::kFieldClass, engine::kTextType,
+    infobase.AddItem(kWithTags, "Marked", engine::kFieldClass, engine::kTextType,
                      engine::kIndexInOuterField | engine::kIndexTags |
                          some(kAny | engine::kIndexWords | engine::kIndexPositions));
     infobase.AddItem(kRed, "Red", engine::kHighlighterClass, engine::kTextType,
                      engine::kIndexWords | engine::kIndexInOuterField);
     for (const auto& typed : kTyped)
       infobase.AddItem(typed.id, typed.name, engine::kFieldClass, typed.type, engine::kIndexValue);
-    for (uint32_t id = kFirstMark; const auto& mark : kMarks)
-      infobase.AddItem({id++}, mark.name, mark.itemClass, engine::kTextType, 0);
+    for (uint32_t id = kFirstItem; const auto& item : kItems)
+      infobase.AddItem({id++}, item.name, item.itemClass, engine::kTextType, 0);
     records_.clear();
     positions_.clear();
     const size_t count = 1 + random() % 40;
     for (size_t i = 0; i < count; ++i) {
       Record record{.level = static_cast<int>(random() % 8 < 3 ? 1 + random() % 2 : 0)};
       record.heading = random() % 2 ? "ta" : "tb";
-      while (random() % 2) record.marks.insert(random() % std::size(kMarks));
+      while (random() % 2) record.items.insert(random() % std::size(kItems));
       for (std::vector<int>& values : record.values)
         while (random() % 2) values.push_back(static_cast<int>(random() % 27));
       Word word{"", 1, 1, {}};
@@ -187,10 +187,10 @@ class QueryTest : public platform::TestFolder {
     return end;
   }
 
-  Records Under(const std::function<bool(size_t heading)>& isMeant) const {
+  Records Under(const std::function<bool(size_t heading)>& matches) const {
     Records found;
     for (size_t heading = 0; heading < records_.size(); ++heading)
-      for (size_t i = heading; records_[heading].level && isMeant(heading) && i < EndOf(heading); ++i)
+      for (size_t i = heading; records_[heading].level && matches(heading) && i < EndOf(heading); ++i)
         found.insert(i);
     return found;
   }
@@ -236,7 +236,7 @@ class QueryTest : public platform::TestFolder {
                     [&](const std::vector<uint32_t>& taken) {
                       if (kind % 2 == 0 && !std::is_sorted(taken.begin(), taken.end())) return false;
                       const auto [low, high] = std::minmax_element(taken.begin(), taken.end());
-                      if (field == kMarkedField && words[*low].field[field] != words[*high].field[field])
+                      if (field == kFieldWithTags && words[*low].field[field] != words[*high].field[field])
                         return false;  // not in the same occurrence
                       if (kind < 2) return *high - *low < size;
                       if (kind < 4) return words[*low].paragraph == words[*high].paragraph;
@@ -295,13 +295,13 @@ class QueryTest : public platform::TestFolder {
     const std::string level = some.level == 1 ? "Chapter," : "Section,";
     switch (random() % (some.level ? 11 : 8)) {
       case 0: {
-        const size_t mark = which % std::size(kMarks);
-        return known(std::string("[") + kMarks[mark].keyword + ',' + kMarks[mark].name + ']',
-                     Where([&](size_t i) { return records_[i].marks.contains(mark); }));
+        const size_t item = which % std::size(kItems);
+        return known(std::string("[") + kItems[item].keyword + ',' + kItems[item].name + ']',
+                     Where([&](size_t i) { return records_[i].items.contains(item); }));
       }
       case 1:
         return known("[group,G*]", Where([&](size_t i) {
-                       return records_[i].marks.contains(0) || records_[i].marks.contains(1);
+                       return records_[i].items.contains(0) || records_[i].items.contains(1);
                      }));
       case 2:
         return known("[highlighter,Red:" + a + ']', holding({a}, 3));
@@ -393,7 +393,7 @@ class QueryTest : public platform::TestFolder {
         const Query a = Make(random, depth - 1, true);
         int which = static_cast<int>(random() % 3);
         // In this field, "and" applies to a single occurrence. Case 7 tests this.
-        if (which == kMarkedField && a.text.find("[and:") != a.text.npos) which = 1;
+        if (which == kFieldWithTags && a.text.find("[and:") != a.text.npos) which = 1;
         constexpr const char* kNames[] = {"Placed", "Plain", "Marked"};
         return {std::string("[field,") + kNames[which] + ':' + a.text + ']',
                 [=](int) { return a.find(which); }};
@@ -468,7 +468,7 @@ class QueryTest : public platform::TestFolder {
     }
   }
 
-  static storage::Set Ask(MemoryInfobase& infobase, const std::string& text, SetPtr universe = {}) {
+  static storage::Set Search(MemoryInfobase& infobase, const std::string& text, SetPtr universe = {}) {
     const auto tree = CreateQueryTree(infobase, text);
     EXPECT_EQ(tree->GetError(), "") << text;
     const QueryResult result = tree->DoQuery(infobase, universe);
@@ -485,7 +485,7 @@ class QueryTest : public platform::TestFolder {
   std::vector<storage::CTumbler> positions_;
 };
 
-TEST_F(QueryTest, FindsWhatAMatcherFindsInListsOfWords) {
+TEST_F(QueryTest, FindsTheSameAsASimpleSearch) {
   const uint32_t seed = std::random_device()();
   std::mt19937 random(seed);
   for (int round = 0; round < 60; ++round) {
@@ -504,7 +504,7 @@ TEST_F(QueryTest, FindsWhatAMatcherFindsInListsOfWords) {
           if (random() % 2) visible.insert(record);
         universe = std::make_shared<const storage::Set>(SetOf(visible));
       }
-      const storage::Set found = Ask(infobase, query.text, universe);
+      const storage::Set found = Search(infobase, query.text, universe);
       if (universe) {
         // Some operators depend on neighboring records and ignore hidden ones, which the simple search can't
         // do.
@@ -522,9 +522,10 @@ TEST_F(QueryTest, FindsWhatAMatcherFindsInListsOfWords) {
 
 // If the index of the text field isn't sufficient, the query uses the field's own words, or reads the
 // records.
-TEST_F(QueryTest, FindsWordsBetweenTheMarksOfAnyField) {
+TEST_F(QueryTest, FindsWordsInAnyFieldWithTags) {
   constexpr uint16_t kWords = engine::kIndexWords, kPlaces = engine::kIndexPositions;
-  const std::string begin = MemoryInfobase::MakeBeginTag(kMarked), end = MemoryInfobase::MakeEndTag(kMarked);
+  const std::string begin = MemoryInfobase::MakeBeginTag(kWithTags),
+                    end = MemoryInfobase::MakeEndTag(kWithTags);
   const struct {
     uint16_t options;
     const char* query;
@@ -551,18 +552,18 @@ TEST_F(QueryTest, FindsWordsBetweenTheMarksOfAnyField) {
   for (const uint16_t text : {kWords | kPlaces, +kWords, kWords | kPlaces | engine::kIndexNoStopWords}) {
     for (const auto& [options, query, found] : kCases) {
       MemoryInfobase infobase(text);
-      infobase.AddItem(kMarked, "Marked", engine::kFieldClass, engine::kTextType,
+      infobase.AddItem(kWithTags, "Marked", engine::kFieldClass, engine::kTextType,
                        options | engine::kIndexTags);
-      infobase.AddItem(kPlain, "Plain", engine::kFieldClass, engine::kTextType, kWords);
+      infobase.AddItem(kWithoutPositions, "Plain", engine::kFieldClass, engine::kTextType, kWords);
       infobase.AddRecord({1}, begin + "Oak tree" + end + " the end");
       infobase.AddRecord({2}, "the oak " + begin + "tree" + end);
       infobase.AddRecord({3}, begin + "the oak tree" + end + " Oak");
       infobase.AddRecord({4}, begin + "Oak" + end + ' ' + begin + "tree" + end);
       infobase.AddRecord({5}, begin + "Smith-Jones, J. (1.5)" + end);
       infobase.AddRecord({6}, "an elm");
-      infobase.AddRecord({7}, begin + "an " + MemoryInfobase::MakeBeginTag(kPlain) + "elm" +
-                                  MemoryInfobase::MakeEndTag(kPlain) + end);
-      EXPECT_EQ(Ask(infobase, std::string("[field,Marked:") + query + ']'), found)
+      infobase.AddRecord({7}, begin + "an " + MemoryInfobase::MakeBeginTag(kWithoutPositions) + "elm" +
+                                  MemoryInfobase::MakeEndTag(kWithoutPositions) + end);
+      EXPECT_EQ(Search(infobase, std::string("[field,Marked:") + query + ']'), found)
           << query << ' ' << options << ' ' << text;
     }
   }
@@ -570,32 +571,35 @@ TEST_F(QueryTest, FindsWordsBetweenTheMarksOfAnyField) {
 
 // If many records contain the words, a proximity operator first uses the index of the text field to find out
 // which records it has to read. This index doesn't contain values.
-TEST_F(QueryTest, FindsValuesNearOneAnother) {
+TEST_F(QueryTest, FindsValuesNearEachOther) {
   constexpr uint32_t kMany = 150;
   MemoryInfobase infobase;
-  infobase.AddItem(kPlain, "Plain", engine::kFieldClass, engine::kTextType, engine::kIndexValue);
+  infobase.AddItem(kWithoutPositions, "Plain", engine::kFieldClass, engine::kTextType, engine::kIndexValue);
   const auto value = [](const std::string& text) {
-    return MemoryInfobase::MakeBeginTag(kPlain) + text + MemoryInfobase::MakeEndTag(kPlain);
+    return MemoryInfobase::MakeBeginTag(kWithoutPositions) + text +
+           MemoryInfobase::MakeEndTag(kWithoutPositions);
   };
   for (uint32_t i = 1; i <= kMany; ++i)
     infobase.AddRecord({i},
                        value("red rose") + (i % 2 ? " and " : " and then a very old ") + value("oak tree"));
-  EXPECT_EQ(Ask(infobase, "[field,Plain:[windowprox,4:[or:red rose] [or:oak tree]]]").GetCount(), kMany / 2);
+  EXPECT_EQ(Search(infobase, "[field,Plain:[windowprox,4:[or:red rose] [or:oak tree]]]").GetCount(),
+            kMany / 2);
 }
 
-TEST_F(QueryTest, CommonWordsWithoutPlacesMayStandAnywhereInTheirRecord) {
+TEST_F(QueryTest, WordsWithoutPositionsMatchAnywhereInTheRecord) {
   MemoryInfobase infobase(engine::kIndexWords | engine::kIndexPositions | engine::kIndexNoStopWords);
   infobase.AddRecord({1}, "tale of emu");
   infobase.AddRecord({2}, "zoo emu");
   infobase.AddRecord({3}, "zoo red emu");
   infobase.AddRecord({4}, "tale of emu and red zoo");
   for (const char* query : {"[or:of zoo]", "[or:[or,Mine:of off] zoo]", "[or:?f zoo]"}) {
-    EXPECT_EQ(Ask(infobase, "[orderedprox,0:" + std::string(query) + " emu]"), (storage::Set{{1}, {2}, {4}}))
+    EXPECT_EQ(Search(infobase, "[orderedprox,0:" + std::string(query) + " emu]"),
+              (storage::Set{{1}, {2}, {4}}))
         << query;
   }
 }
 
-TEST_F(QueryTest, FindsThePartitionsThatAMatcherFinds) {
+TEST_F(QueryTest, FindsTheSamePartitionsAsASimpleSearch) {
   const uint32_t seed = std::random_device()();
   std::mt19937 random(seed);
   for (int round = 0; round < 100; ++round) {
@@ -618,7 +622,7 @@ TEST_F(QueryTest, FindsThePartitionsThatAMatcherFinds) {
   }
 }
 
-TEST_F(QueryTest, RanksAsScoringEveryRecordDoes) {
+TEST_F(QueryTest, RanksLikeScoringEveryRecord) {
   const uint32_t seed = std::random_device()();
   std::mt19937 random(seed);
   for (int round = 0; round < 200; ++round) {

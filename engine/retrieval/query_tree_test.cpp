@@ -48,7 +48,7 @@ class Progress final : public QueryProgress {
   int parts = 0, last;
 };
 
-TEST_F(QueryTreeTest, TakesOverWhatAnOlderTreeHasEvaluated) {
+TEST_F(QueryTreeTest, ReusesResultsOfAnOlderTree) {
   const std::string phrase = "[field,Title:[orderedprox,0:cat dog]]";
   const auto first = CreateQueryTree(infobase_, "[and:" + phrase + " dog]");
   first->DoQuery(infobase_, nullptr);
@@ -94,7 +94,7 @@ TEST_F(QueryTreeTest, CountsPartitions) {
             (storage::Set{{1}}));
 }
 
-TEST_F(QueryTreeTest, CanBeCancelledAnywhereAndAskedAgain) {
+TEST_F(QueryTreeTest, CanBeCanceledAtAnyTimeAndEvaluatedAgain) {
   const char* const query = "[or:[not:dog] [levelprox,Chapter:cat [field,Title:[windowprox,2:dog cat]]]]";
   Progress whole;
   const auto expected = CreateQueryTree(infobase_, query)->DoQuery(infobase_, nullptr, &whole);
@@ -108,26 +108,26 @@ TEST_F(QueryTreeTest, CanBeCancelledAnywhereAndAskedAgain) {
 }
 
 // Checks after each part of a query whether the results so far can be reused for a similar query.
-TEST_F(QueryTreeTest, KnowsWhetherARunningQueryStillServes) {
-  class Changing final : public QueryProgress {
+TEST_F(QueryTreeTest, ReportsWhetherARunningQueryIsStillUseful) {
+  class Comparing final : public QueryProgress {
    public:
-    Changing(const CQueryTree& running, const CQueryTree& other)
+    Comparing(const CQueryTree& running, const CQueryTree& other)
         : QueryProgress(0), running_(running), other_(other) {}
-    void Results() override { serves.push_back(running_.CompareCurrent(other_)); }
+    void Results() override { isUseful.push_back(running_.CompareCurrent(other_)); }
     void TimeSlice() override {}
-    std::vector<bool> serves;
+    std::vector<bool> isUseful;
 
    private:
     const CQueryTree &running_, &other_;
   };
   const auto tree = CreateQueryTree(infobase_, "[and:cat dog]");
   const auto other = CreateQueryTree(infobase_, "[and:cat emu]");
-  Changing progress(*tree, *other);
+  Comparing progress(*tree, *other);
   tree->DoQuery(infobase_, nullptr, &progress);
-  EXPECT_THAT(progress.serves, ElementsAre(true, false, false, false));
+  EXPECT_THAT(progress.isUseful, ElementsAre(true, false, false, false));
 }
 
-TEST_F(QueryTreeTest, MarksWordsThatAreHitsWhereverTheyStand) {
+TEST_F(QueryTreeTest, ListsWordsThatAreHitsAnywhere) {
   const auto tree = CreateQueryTree(
       infobase_, "[or:dog c* nothing [windowprox,3:emu dog] [field,Title:emu] [not:[field,Title]]]");
   tree->DoQuery(infobase_, nullptr);

@@ -19,7 +19,7 @@ RankedWord MakeWord(uint32_t records) {
   return {1, records, std::make_shared<const storage::CSmartSet>(members)};
 }
 
-TEST(Relevance, LeavesOutWordsThatAreEverywhere) {
+TEST(Relevance, IgnoresVeryCommonWords) {
   const struct {
     std::vector<uint32_t> records;
     size_t kept;
@@ -35,19 +35,19 @@ TEST(Relevance, LeavesOutWordsThatAreEverywhere) {
 }
 
 // Uses so many records that the most common words are looked up in only a few of them.
-TEST(Relevance, FindsTheBestOfManyRecordsAsScoringEachDoes) {
+TEST(Relevance, FindsTheSameRecordsAsScoringAllOfThem) {
   constexpr uint32_t kRecords = 30000;
   MemoryInfobase infobase;
   const Evaluation evaluation{infobase};
   std::mt19937 random(1);
   for (int round = 0; round < 60; ++round) {
-    storage::Set among, partly;
-    storage::SetWriter all(among), some(partly);
+    storage::Set candidates, incomplete;
+    storage::SetWriter allWriter(candidates), someWriter(incomplete);
     for (uint32_t i = 0; i < kRecords; ++i) {
       const uint32_t first = round % 2 ? 3 * i : i + 1;  // isolated or consecutive positions
       const storage::CTumbler place = i % 1000 < 500 ? storage::CTumbler{first} : storage::CTumbler{first, i};
-      all.Append(place);
-      if (i != kRecords / 2) some.Append(place);
+      allWriter.Append(place);
+      if (i != kRecords / 2) someWriter.Append(place);
     }
     const auto length = [](uint32_t ordinal) { return 0.5 + ordinal % 7 * 0.25; };
     std::vector<storage::CSmartSet> sets;
@@ -65,7 +65,7 @@ TEST(Relevance, FindsTheBestOfManyRecordsAsScoringEachDoes) {
       for (uint32_t i = 0; i < kRecords; ++i) {
         if (random() % share != 0) continue;
         const uint32_t frequency = random() % 3 ? 1 : 1 + random() % 9;
-        out.Append(among.At(i));
+        out.Append(candidates.At(i));
         frequencies.Append(frequency);
         scores[i] += Score(factor, frequency, length(i));
         isInMiddle |= i == kRecords / 2;
@@ -81,7 +81,8 @@ TEST(Relevance, FindsTheBestOfManyRecordsAsScoringEachDoes) {
     std::sort(expected.begin(), expected.end());
     expected.resize(std::min<size_t>(expected.size(), 1 + random() % 300));
 
-    const auto best = FindBestRecords(evaluation, words, among, length, std::max<size_t>(expected.size(), 1));
+    const auto best =
+        FindBestRecords(evaluation, words, candidates, length, std::max<size_t>(expected.size(), 1));
     ASSERT_TRUE(best);
     ASSERT_EQ(best->size(), expected.size());
     for (size_t i = 0; i < expected.size(); ++i) {
@@ -89,14 +90,14 @@ TEST(Relevance, FindsTheBestOfManyRecordsAsScoringEachDoes) {
       ASSERT_EQ((*best)[i].score, expected[i].score);
     }
     // Records without any of the words don't have to be candidates.
-    const auto few = FindBestRecords(evaluation, words, partly, length, kRecords);
+    const auto few = FindBestRecords(evaluation, words, incomplete, length, kRecords);
     EXPECT_EQ(few.has_value(), !isInMiddle);
   }
 }
 
 class RelevanceTest : public PagesTest {};
 
-TEST_F(RelevanceTest, PutsTheBestFirst) {
+TEST_F(RelevanceTest, ReturnsTheBestRecordsFirst) {
   const STAVID chapter = AddLevel(tav, "Chapter");
   Append("\7one\7 cat", chapter);
   Append("dog dog dog");
@@ -104,7 +105,7 @@ TEST_F(RelevanceTest, PutsTheBestFirst) {
   Append("nothing here at all but many words and a cat");
   Append("\7three\7", chapter);
   Append("bird");
-  const auto ask = [&](const char* query, const char* page) {
+  const auto search = [&](const char* query, const char* page) {
     tagSRVBINDER* binder = OpenBinder(query, {page});
     EXPECT_EQ(result, 0) << error;
     std::string found;
@@ -113,25 +114,25 @@ TEST_F(RelevanceTest, PutsTheBestFirst) {
     return found;
   };
   constexpr char kRanked[] = "[sort:[relevance]][include:[hitrecords][fullheading][relevancewt]]";
-  const std::string best = ask("[rank,10:[sum:cat dog]]", kRanked);
+  const std::string best = search("[rank,10:[sum:cat dog]]", kRanked);
   EXPECT_THAT(best, testing::StartsWith("two|#41=100 ; "));
   EXPECT_EQ(std::count(best.begin(), best.end(), ';'), 4);
-  EXPECT_THAT(ask("[rank,1:[sum:cat dog]]", kRanked), "two|#41=100 ; ");
-  EXPECT_THAT(ask("[rank,10:[sum:cat [scalar,1000:bird]]]", kRanked),
+  EXPECT_THAT(search("[rank,1:[sum:cat dog]]", kRanked), "two|#41=100 ; ");
+  EXPECT_THAT(search("[rank,10:[sum:cat [scalar,1000:bird]]]", kRanked),
               testing::StartsWith("three|#41=100 ; "));
-  EXPECT_EQ(ask("[rank,10:[sum:zebra]]", kRanked), "");
+  EXPECT_EQ(search("[rank,10:[sum:zebra]]", kRanked), "");
   // If the page isn't sorted, the records are in the order of the text.
-  EXPECT_EQ(ask("[rank,10:[sum:cat dog]]", "[include:[hitrecords][fullheading]]"),
+  EXPECT_EQ(search("[rank,10:[sum:cat dog]]", "[include:[hitrecords][fullheading]]"),
             "one|; one|; two|; two|; ");
   // Chapters can be ranked as a whole.
-  EXPECT_EQ(ask("[partition,Chapter][rank,1:[sum:dog]]",
-                "[sort:[relevance]][include:[hitpartheadings][fullheading]]"),
+  EXPECT_EQ(search("[partition,Chapter][rank,1:[sum:dog]]",
+                   "[sort:[relevance]][include:[hitpartheadings][fullheading]]"),
             "one|; ");
 }
 
 // When a query is new, common words are looked up only in the records of rarer words. When it is repeated,
 // all of their records are in memory. In both cases, it must find, count and highlight the same.
-TEST_F(RelevanceTest, FindsTheSameWhateverIsReadOfCommonWords) {
+TEST_F(RelevanceTest, FindsTheSameIfCommonWordsAreReadInPart) {
   std::mt19937 random(1);
   for (int i = 0; i < 3000; ++i) {
     std::string text;
@@ -172,7 +173,7 @@ TEST_F(RelevanceTest, FindsTheSameWhateverIsReadOfCommonWords) {
 }
 
 // Compares the scores with the formula.
-TEST_F(RelevanceTest, CountsWordsAgainstTheLengthOfTheirRecord) {
+TEST_F(RelevanceTest, ScoresDependOnTheLengthOfRecords) {
   std::vector<std::pair<uint32_t, uint32_t>> places;  // occurrences and number of words in each record
   for (uint32_t i = 0; i < 40; ++i) {
     const uint32_t often = i % 4, words = 5 + i;

@@ -10,15 +10,15 @@ namespace {
 
 enum class Kind { kSaved, kNew, kShadow, kNewShadow };
 
-class ReturningRecordsTest : public PagesTest {
+class RestoredRecordsTest : public PagesTest {
  protected:
   struct Record {
     STAVID id;
     std::string text;
-    bool isGone = false;
+    bool isDeleted = false;
   };
   struct Deletion {
-    std::vector<STAVID> gone;
+    std::vector<STAVID> records;
     STAVID next;  // the next record in the page, before which Undo inserts them again
   };
 
@@ -54,7 +54,7 @@ class ReturningRecordsTest : public PagesTest {
   void Insert() {
     std::vector<STAVID> anchors{{}};
     for (const Record& record : records)
-      if (!record.isGone) anchors.push_back(record.id);
+      if (!record.isDeleted) anchors.push_back(record.id);
     const STAVID after = anchors[Pick(anchors.size())];
     const std::string text = (Pick(2) ? "red " : "blue ") + std::to_string(++texts);
     const STAVID id = Write(tav, after, text);
@@ -66,10 +66,10 @@ class ReturningRecordsTest : public PagesTest {
     if (count < 2) return;
     const uint32_t first = Pick(count - 1), last = first + 1 + Pick(std::min(count - first - 1, 4u));
     Deletion deletion{.next = IdAt(last)};
-    for (uint32_t index = first; index < last; ++index) deletion.gone.push_back(IdAt(index));
-    for (const STAVID& id : deletion.gone) {
+    for (uint32_t index = first; index < last; ++index) deletion.records.push_back(IdAt(index));
+    for (const STAVID& id : deletion.records) {
       ASSERT_EQ(Srv_DestroyRecord(tav, pages[0], &id, &version, error), 0) << error;
-      Find(id)->isGone = true;
+      Find(id)->isDeleted = true;
     }
     deletions.push_back(std::move(deletion));
   }
@@ -81,16 +81,16 @@ class ReturningRecordsTest : public PagesTest {
     int32_t side = 0;
     ASSERT_EQ(Srv_FindRecordByID(pages[0], &deletion.next, &index, &side, &version, error), 0) << error;
     STAVID after = index > 0 ? IdAt(index - 1) : STAVID{};
-    for (const STAVID& id : deletion.gone) {
+    for (const STAVID& id : deletion.records) {
       tagSRVRECORD* record;
       ASSERT_EQ(Srv_CreateRecord(tav, pages[0], &after, &id, nullptr, &record, &version, error), 0) << error;
       ASSERT_EQ(WriteAndClose(record, Find(id)->text), id);
-      Find(id)->isGone = false;
+      Find(id)->isDeleted = false;
       after = id;
     }
   }
   void Forget(std::vector<Record> left) {
-    std::erase_if(left, [](const Record& record) { return record.isGone; });
+    std::erase_if(left, [](const Record& record) { return record.isDeleted; });
     records = saved = std::move(left);
     deletions.clear();
   }
@@ -101,7 +101,7 @@ class ReturningRecordsTest : public PagesTest {
   std::vector<Deletion> deletions;
 };
 
-TEST_F(ReturningRecordsTest, TakeTheirPlacesInEveryPageOfEveryInfobase) {
+TEST_F(RestoredRecordsTest, ReturnToTheirPositions) {
   const unsigned seed = std::random_device()();
   SCOPED_TRACE(seed);
   random.seed(seed);
@@ -134,7 +134,7 @@ TEST_F(ReturningRecordsTest, TakeTheirPlacesInEveryPageOfEveryInfobase) {
         }
         std::vector<std::string> expected;
         for (const Record& record : records)
-          if (!record.isGone) expected.push_back(record.text);
+          if (!record.isDeleted) expected.push_back(record.text);
         ASSERT_EQ(GetTexts(tav), expected) << "step " << step;
       }
       Srv_DestroyBinder(binder);

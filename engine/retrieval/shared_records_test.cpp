@@ -10,18 +10,18 @@ namespace {
 
 class SharedRecordsTest : public PagesTest {
  protected:
-  struct Seen {
+  struct Snapshot {
     uint32_t version = 0;
     std::string text;
   };
-  Seen Look(const STAVID& id) {
-    Seen seen;
+  Snapshot ReadRecord(const STAVID& id) {
+    Snapshot snapshot;
     result = engine::RunForReading(tav, &version, error, [&](engine::CInfobase& infobase) {
       const storage::CBRecord record = engine::GetRecord(infobase, id);
       const std::vector<uint8_t> text = engine::LoadText(infobase, record);
-      seen = {record.version, {text.begin(), text.end()}};
+      snapshot = {record.version, {text.begin(), text.end()}};
     });
-    return seen;
+    return snapshot;
   }
 
   // Edits the record like a window: reads it, locks it later, and writes it only if it hasn't changed since
@@ -32,11 +32,11 @@ class SharedRecordsTest : public PagesTest {
     OpenBinder("", {"[include:[universe]]"});
     const STAVID id = last;
     for (int written = 0; written < count;) {
-      const Seen seen = Look(id);
+      const Snapshot snapshot = ReadRecord(id);
       uint32_t now = 0;
       if (Srv_LockPageRecords(pages[0], 0, 1, &version, error) == 0 &&
-          Srv_GetRecordVersion(pages[0], &id, &now, &version, error) == 0 && now == seen.version) {
-        Rewrite(tav, id, seen.text + letter);
+          Srv_GetRecordVersion(pages[0], &id, &now, &version, error) == 0 && now == snapshot.version) {
+        Rewrite(tav, id, snapshot.text + letter);
         if (result != 0 || Srv_Commit(tav, nullptr, nullptr, &version, error) != 0) break;
         ++written;
       } else {
@@ -48,12 +48,12 @@ class SharedRecordsTest : public PagesTest {
 
   void OnEvent(const Event& event) override {
     PagesTest::OnEvent(event);
-    if (whenTold_) std::exchange(whenTold_, nullptr)();
+    if (onNextEvent_) std::exchange(onNextEvent_, nullptr)();
   }
-  std::function<void()> whenTold_;  // called only once
+  std::function<void()> onNextEvent_;  // called only once
 };
 
-TEST_F(SharedRecordsTest, KeepWhatEachHasSaved) {
+TEST_F(SharedRecordsTest, KeepsTheChangesOfAllPrograms) {
   constexpr int kLetters = 100;
   Append("");
   Commit(tav);
@@ -63,12 +63,12 @@ TEST_F(SharedRecordsTest, KeepWhatEachHasSaved) {
   for (auto* process : {&first, &second, &third}) process->StartStep(0);
   for (auto* process : {&first, &second, &third}) EXPECT_EQ(process->WaitForResult(), 0);
   tav = Open("Law.tav");
-  const std::string text = Look(last).text;
+  const std::string text = ReadRecord(last).text;
   for (char letter : {'a', 'b', 'c'}) EXPECT_EQ(std::count(text.begin(), text.end(), letter), kLetters);
 }
 
 // A window that joins two records must not ignore a record that somebody has inserted between them.
-TEST_F(SharedRecordsTest, RecordsAreLockedTogetherOnlyWhileTheyAreNeighbours) {
+TEST_F(SharedRecordsTest, LocksSeveralRecordsOnlyIfTheyAreConsecutive) {
   const STAVID one = Append("one");
   Append("three");
   Commit(tav);
@@ -91,7 +91,7 @@ TEST_F(SharedRecordsTest, RecordsAreLockedTogetherOnlyWhileTheyAreNeighbours) {
   EXPECT_EQ(Srv_LockPageRecords(pages[0], 0, 3, &version, error), 0) << error;
 }
 
-TEST_F(SharedRecordsTest, WhoLetsGoOfWhatHeHasNotChangedKeepsNobodyOut) {
+TEST_F(SharedRecordsTest, OthersCanEditAfterUnchangedRecordsAreUnlocked) {
   const STAVID one = Append("one");
   Commit(tav);
   const tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_SHADOW);
@@ -121,7 +121,7 @@ TEST_F(SharedRecordsTest, WhoLetsGoOfWhatHeHasNotChangedKeepsNobodyOut) {
   }
 }
 
-TEST_F(SharedRecordsTest, ArePassedOverWhereNobodyLogsThem) {
+TEST_F(SharedRecordsTest, IgnoresDeletedRecordsIfThereIsNoLogDriver) {
   Append("one");
   const STAVID two = Append("two");
   Commit(tav);
@@ -139,7 +139,7 @@ TEST_F(SharedRecordsTest, ArePassedOverWhereNobodyLogsThem) {
 }
 
 // A master and its shadow both number the versions of their records from 1.
-TEST_F(SharedRecordsTest, ARecordHasAnotherVersionAsSoonAsAShadowHasItsOwn) {
+TEST_F(SharedRecordsTest, ShadowsAndMastersHaveDifferentRecordVersions) {
   for (int i = 0; i < 8; ++i) Append("master's"), Commit(tav);
   const tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_SHADOW);
   tagSRVTAV* const master = std::exchange(tav, Create("Notes.tav", &options, tav));
@@ -162,7 +162,7 @@ TEST_F(SharedRecordsTest, ARecordHasAnotherVersionAsSoonAsAShadowHasItsOwn) {
 }
 
 // A page isn't refreshed each time another user saves, so it may still contain the deleted record.
-TEST_F(SharedRecordsTest, ANewRecordIsNotTakenForTheOneThatAnotherUserHasDeletedThere) {
+TEST_F(SharedRecordsTest, DistinguishesNewRecordsFromDeletedOnes) {
   AddField("Year", 2, engine::kIndexValue);
   const STAVID one = Append("one"), two = Append("red two");
   Append("three");
@@ -189,7 +189,7 @@ TEST_F(SharedRecordsTest, ANewRecordIsNotTakenForTheOneThatAnotherUserHasDeleted
   for (const size_t page : {1, 2}) EXPECT_EQ(Count(pages[page]).view, 1u) << page;
 }
 
-TEST_F(SharedRecordsTest, PagesShowNothingThatWasGivenUpWhileOthersSaved) {
+TEST_F(SharedRecordsTest, PagesDontShowRecordsThatWereRolledBack) {
   const STAVID one = Append("one");
   Append("two");
   Commit(tav);
@@ -207,18 +207,18 @@ TEST_F(SharedRecordsTest, PagesShowNothingThatWasGivenUpWhileOthersSaved) {
   }
   ASSERT_EQ(Srv_LockPageRecords(shown[0], 1, 1, &version, error), 0) << error;
   Write(tav, one, "new");
-  whenTold_ = [&] {
+  onNextEvent_ = [&] {
     EXPECT_EQ(other.RunStep(0), 0);
     storage::CPageFileView& file = tav->infobase->GetView();
     for (uint32_t page = 0; page < file.GetFileSizeInPages(); ++page) file.DropPage(page);
   };
   ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
-  EXPECT_FALSE(whenTold_);
+  EXPECT_FALSE(onNextEvent_);
   for (tagSRVPAGE* const page : shown) EXPECT_EQ(Count(page).view, 2u);
   EXPECT_EQ(Srv_LockPageRecords(shown[1], 1, 1, &version, error), 0) << error;
 }
 
-TEST_F(SharedRecordsTest, AHeadingIsDeletedAlsoBehindOneThatAnotherUserHasDeleted) {
+TEST_F(SharedRecordsTest, DeletesHeadingsAfterOthersHaveDeletedTheOneBefore) {
   const STAVID chapter = AddLevel(tav, "Chapter");
   const STAVID one = Append("\7one\7", chapter);
   Append("red");

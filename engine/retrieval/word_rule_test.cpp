@@ -51,7 +51,7 @@ class WordRuleTest : public PagesTest {
   }
 };
 
-TEST_F(WordRuleTest, BothApostrophesAreOneLetter) {
+TEST_F(WordRuleTest, BothApostrophesAreEquivalent) {
   Fill(WordRule::kTypographic, {"Lakeland\x92s law", "Lakeland's law", "co\xADoperate"});
   for (const std::string word : {"Lakeland's", "lakeland\x92s", "lake\xADland's"}) {
     SCOPED_TRACE(word);
@@ -70,7 +70,7 @@ TEST_F(WordRuleTest, BothApostrophesAreOneLetter) {
   EXPECT_THAT(Find("operate"), IsEmpty());
 }
 
-TEST_F(WordRuleTest, AnOlderInfobaseFindsWhatItFound) {
+TEST_F(WordRuleTest, OlderInfobasesKeepTheirRule) {
   Fill(WordRule::kOlder, {"Lakeland\x92s law", "Lakeland's law", "co\xADoperate"});
   EXPECT_THAT(Find("lakeland's"), ElementsAre("{Lakeland's} law"));
   EXPECT_THAT(Find("[orderedprox,0:lakeland\x92s law]"), ElementsAre("{Lakeland\x92s law}"));

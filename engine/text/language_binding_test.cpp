@@ -124,7 +124,7 @@ TEST_F(LanguageBindingTest, MatchesWordsOfTheIndex) {
   EXPECT_EQ(compare("ab", "ab"), 0);
 }
 
-TEST_F(LanguageBindingTest, ReadsAndShowsValues) {
+TEST_F(LanguageBindingTest, ParsesAndFormatsValues) {
   const LanguageInfo language(kEnglish);
   const struct {
     uint16_t type;

@@ -77,20 +77,20 @@ class Trace : public ParseInfo {
     }
     key_.assign(key.begin(), key.end());
     Line() << text;
-    Tell(place, flags, field ? field->serial : 0);
+    AppendPosition(place, flags, field ? field->serial : 0);
   }
   void Long(int32_t value, const TextPosition& place, uint32_t flags, const STAVID& field) override {
     Line() << "long " << value;
-    Tell(place, flags, field.serial);
+    AppendPosition(place, flags, field.serial);
   }
   void Double(double value, const TextPosition& place, uint32_t flags, const STAVID& field) override {
     Line() << "double " << value;
-    Tell(place, flags, field.serial);
+    AppendPosition(place, flags, field.serial);
   }
-  bool IsFinished() const override { return lines.size() >= most; }
+  bool IsFinished() const override { return lines.size() >= maxLines; }
 
   std::vector<std::string> lines;
-  size_t most = SIZE_MAX;
+  size_t maxLines = SIZE_MAX;
 
  private:
   // Collects text, and appends it to a line when this object is destroyed.
@@ -110,7 +110,7 @@ class Trace : public ParseInfo {
   };
 
   LineWriter Line() { return LineWriter(&lines.emplace_back()); }
-  void Tell(const TextPosition& place, uint32_t flags, uint32_t field) {
+  void AppendPosition(const TextPosition& place, uint32_t flags, uint32_t field) {
     LineWriter line(&lines.back());
     line << ' ' << place.word;
     if (place.wordCount != 1) line << '+' << place.wordCount;
@@ -142,9 +142,9 @@ class RecordParserTest : public platform::TestFolder, protected FieldSource {
 
   // Parses a text in pieces of `piece` bytes, or of up to that many if `random` is given.
   std::vector<std::string> Parse(const std::string& text, size_t piece, std::mt19937* random = nullptr,
-                                 size_t most = SIZE_MAX) {
+                                 size_t maxLines = SIZE_MAX) {
     Trace trace(language_);
-    trace.most = most;
+    trace.maxLines = maxLines;
     ParseSif parser(&trace, infobase_);
     for (int round = 0; round < 2; ++round) {  // the first record must not affect the second
       trace.lines.clear();
@@ -166,7 +166,7 @@ class RecordParserTest : public platform::TestFolder, protected FieldSource {
   std::map<uint32_t, FieldDefinition> fields_;
 };
 
-TEST_F(RecordParserTest, TellsTheSameHoweverTheTextIsCut) {
+TEST_F(RecordParserTest, ReportsTheSameHoweverTheTextIsDivided) {
   fields_[10] = {kTextType, kIndexWords | kIndexInOuterField};
   fields_[11] = {kTextType, kIndexWords | kIndexValue | kIndexCaseSensitive | kIndexPositions};
   fields_[12] = {kTextType, kIndexWords | kIndexTags | kIndexInOuterField};
@@ -309,7 +309,7 @@ TEST_F(RecordParserTest, TellsTheSameHoweverTheTextIsCut) {
 
 // If typographic apostrophes join the parts of a word, these parts are also reported, with the word's
 // position.
-TEST_F(RecordParserTest, KnowsTypographicSignsWhereTheInfobaseDoes) {
+TEST_F(RecordParserTest, HandlesTypographicCharactersByTheWordRule) {
   fields_[14] = {kTextType, kIndexValue | kIndexInOuterField};
   const std::string text = Begin(14) + "Lake\xADland\x92s l\x92" + "a\x92" + "b" + End(14) + " \x92" +
                            "co\xAD" + Raised("1") + " don't 5\x92 \xAD x\x92" + "y" + Raised("2") + '.';
@@ -330,7 +330,7 @@ TEST_F(RecordParserTest, KnowsTypographicSignsWhereTheInfobaseDoes) {
                     "x 6 @35+1 placed", "y 6 @37+1 placed", "end 1 7", "length 7 @40"));
 }
 
-TEST_F(RecordParserTest, NeedsNeitherTagsNorLevels) {
+TEST_F(RecordParserTest, WorksWithoutTagsAndLevels) {
   fields_[12] = {kTextType, kIndexTags};
   infobase_.tagField = {};
   infobase_.hasHeadings = false;
@@ -356,7 +356,7 @@ TEST_F(RecordParserTest, FindsValuesInLongTexts) {
   EXPECT_EQ(found, expected);
 }
 
-TEST_F(RecordParserTest, StopsWhenTheListenerHasEnough) {
+TEST_F(RecordParserTest, StopsWhenTheListenerIsFinished) {
   const std::string text =
       "a\x04"
       "b\x04" +
@@ -369,7 +369,7 @@ TEST_F(RecordParserTest, StopsWhenTheListenerHasEnough) {
                             "break 3 @4", "length 3 @4"));
 }
 
-TEST_F(RecordParserTest, PassesTheListenersExceptionsOn) {
+TEST_F(RecordParserTest, PassesOnExceptionsOfTheListener) {
   class Failing : public ParseInfo {
    public:
     void Term(common::Bytes, const TextPosition&, uint32_t, const STAVID*) override {
