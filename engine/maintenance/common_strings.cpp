@@ -9,11 +9,11 @@ namespace engine {
 namespace {
 
 constexpr size_t kBytes = 256;
-constexpr size_t kMostNodes = kBytes + 209612;
+constexpr size_t kMaxNodes = kBytes + 209612;
 constexpr uint32_t kCountToGrow = 3;
-constexpr size_t kDeepest = 20;
-constexpr size_t kLongest = 50;
-constexpr size_t kShortest = 4;
+constexpr size_t kMaxDepth = 20;
+constexpr size_t kMaxLength = 50;
+constexpr size_t kMinLength = 4;
 
 bool EndsString(uint8_t byte) {
   const char lower = common::ToAsciiLower(static_cast<char>(byte));
@@ -46,7 +46,7 @@ bool CommonStrings::Add(common::Bytes text) {
     const Index longer = EndsString(byte) ? kNone : Find(string, byte);
     if (longer != kNone) {
       Count(longer);
-      if (depth < kDeepest) {
+      if (depth < kMaxDepth) {
         ++depth;
         string = longer;
       } else {
@@ -71,7 +71,7 @@ bool CommonStrings::Add(common::Bytes text) {
 bool CommonStrings::AddChild(Index prefix, uint8_t byte) {
   Index longer = kNone, found;
   for (; (found = Find(prefix, byte)) == kNone; prefix = nodes_[prefix].suffix) {
-    if (nodes_.size() == kMostNodes) return false;
+    if (nodes_.size() == kMaxNodes) return false;
     const auto grown = static_cast<Index>(nodes_.size());
     nodes_.push_back({.count = 1, .sibling = nodes_[prefix].child, .parent = prefix, .byte = byte});
     nodes_[prefix].child = grown;
@@ -88,7 +88,7 @@ std::vector<uint8_t> CommonStrings::FindMostFrequent(Index& string) const {
   for (Index byte = 1; byte < kBytes; ++byte)
     if (nodes_[byte].count > nodes_[string].count) string = byte;
   std::vector<uint8_t> bytes{nodes_[string].byte};
-  while (nodes_[string].child != kNone && bytes.size() < kLongest) {
+  while (nodes_[string].child != kNone && bytes.size() < kMaxLength) {
     Index best = nodes_[string].child;
     for (Index next = nodes_[best].sibling; next != kNone; next = nodes_[next].sibling)
       if (nodes_[next].count > nodes_[best].count) best = next;
@@ -112,19 +112,19 @@ void CommonStrings::SubtractCount(Index string) {
 }
 
 std::vector<uint8_t> CommonStrings::TakeMostFrequent(size_t size) {
-  std::vector<uint8_t> taken(size);
-  size_t room = size;
-  for (size_t pass = 0; pass < size && room > 0; ++pass) {
+  std::vector<uint8_t> result(size);
+  size_t freeBytes = size;
+  for (size_t pass = 0; pass < size && freeBytes > 0; ++pass) {
     Index string;
     const std::vector<uint8_t> bytes = FindMostFrequent(string);
-    if (bytes.size() >= kShortest) {
-      if (bytes.size() > room) break;
-      room -= bytes.size();
-      std::copy(bytes.begin(), bytes.end(), taken.begin() + static_cast<ptrdiff_t>(room));
+    if (bytes.size() >= kMinLength) {
+      if (bytes.size() > freeBytes) break;
+      freeBytes -= bytes.size();
+      std::copy(bytes.begin(), bytes.end(), result.begin() + static_cast<ptrdiff_t>(freeBytes));
     }
     SubtractCount(string);
   }
-  return taken;
+  return result;
 }
 
 }  // namespace engine

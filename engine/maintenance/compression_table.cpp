@@ -29,15 +29,15 @@ class FrequentWords {
   explicit FrequentWords(const storage::LanguageInfo& language) : language_(language) {}
 
   void Add(const storage::CBTextTerm& term) {
-    if (term.count <= leastCount_) return;
+    if (term.count <= minCount_) return;
     std::string word = language_.ConvertSortKeyToString(term.word);
     if (word.size() < 2) return;
-    word.resize(std::min(word.size(), kMostCharacters));
+    word.resize(std::min(word.size(), kMaxCharacters));
     words_.push_back({term.count, std::move(word)});
-    if (words_.size() < kMostWords) return;
+    if (words_.size() < kMaxWords) return;
     Sort();
-    words_.resize(kBestWords);
-    leastCount_ = words_.back().count;
+    words_.resize(kKeptWords);
+    minCount_ = words_.back().count;
   }
 
   std::vector<uint8_t> MakeText(size_t size) {
@@ -48,7 +48,7 @@ class FrequentWords {
   }
 
  private:
-  static constexpr size_t kMostWords = 4096, kBestWords = 1024, kMostCharacters = 27;
+  static constexpr size_t kMaxWords = 4096, kKeptWords = 1024, kMaxCharacters = 27;
   struct Word {
     uint32_t count;
     std::string text;
@@ -62,7 +62,7 @@ class FrequentWords {
 
   const storage::LanguageInfo& language_;
   std::vector<Word> words_;
-  uint32_t leastCount_ = 0;
+  uint32_t minCount_ = 0;
 };
 
 std::vector<uint8_t> FindCommonStrings(CInfobase& source) {

@@ -23,21 +23,21 @@ using storage::VSTREAM_PARTITION;
 namespace {
 
 constexpr storage::YELLOW_STREAM kStreams = std::size(storage::kStreamPartitions);
-constexpr size_t kMostWaiting = 4096;
-constexpr size_t kMostWaitingBytes = 4 << 20;
+constexpr size_t kMaxPendingRecords = 4096;
+constexpr size_t kMaxPendingBytes = 4 << 20;
 
-uint64_t KeyOf(VHANDLE text) {
+uint64_t MakeKey(VHANDLE text) {
   return uint64_t{text.page} << 16 | text.slot;
 }
 
 }  // namespace
 
 // Reports the progress while one tree is copied, which is a part of a step.
-class InfobaseCopy::Stretch {
+class InfobaseCopy::TreeProgress {
  public:
   // `later` is the number of items that are left in the step after this part.
-  Stretch(OptimizeProgress& progress, CopyStep step, double from, double to, uint64_t total,
-          uint64_t later = 0)
+  TreeProgress(OptimizeProgress& progress, CopyStep step, double from, double to, uint64_t total,
+               uint64_t later = 0)
       : progress_(progress), step_(step), from_(from), to_(to), total_(total), later_(later) {}
 
   void Advance() {
@@ -84,7 +84,7 @@ void InfobaseCopy::Run() {
 
 // Pages that were reserved for more data of the same kind are released, so that the next step can use them.
 void InfobaseCopy::FinishStep(CopyStep step) {
-  for (auto& partition : written_) {
+  for (auto& partition : reservations_) {
     if (partition) partition->Finish();
     partition.reset();
   }
@@ -154,44 +154,44 @@ void InfobaseCopy::CopyRecords() {
   const CopyStep step = CopyStep::kRecords;
   progress_.Report(step, 0, 0);
   const uint64_t total = CountItems<CBRecord>();
-  Stretch ids(progress_, step, 0, 0.2, total, total);
+  TreeProgress ids(progress_, step, 0, 0.2, total, total);
   CopyTree<CBRecord>(0, ids);
-  Stretch texts(progress_, step, 0.2, 1, total);
+  TreeProgress texts(progress_, step, 0.2, 1, total);
   CopyHeadingTexts(texts);
   CopyRecordsInOrder(texts);
   CopyUnindexed();
   FinishStep(step);
 }
 
-void InfobaseCopy::CopyHeadingTexts(Stretch& stretch) {
+void InfobaseCopy::CopyHeadingTexts(TreeProgress& treeProgress) {
   const RecordHandler take = [&](const CBRecord& record, VHANDLE before) {
-    headingTexts_[KeyOf(before)] = record.text;
-    stretch.Advance();
+    headingTexts_[MakeKey(before)] = record.text;
+    treeProgress.Advance();
   };
   CInfoItemIterator<storage::CBHeading> heading(from_, 1, Listing::kThisLayer);
   while (heading.Next()) {
     CBRecord record;
     const auto found = storage::PhysicalRetrieve(from_, CBRecord::KeyForPosition(heading->position), &record);
     if (found == storage::EntryStatus::NotFound || IsDeletionMarker(found) || record.text.IsNull()) continue;
-    if (headingTexts_.try_emplace(KeyOf(record.text)).second) AddText(std::move(record), take);
+    if (headingTexts_.try_emplace(MakeKey(record.text)).second) AddText(std::move(record), take);
   }
   CopyTexts(take);
 }
 
 // The texts of headings have already been copied, except for records with a level that are missing among the
 // headings.
-void InfobaseCopy::CopyRecordsInOrder(Stretch& stretch) {
+void InfobaseCopy::CopyRecordsInOrder(TreeProgress& treeProgress) {
   TreeWriter entries(to_, CBRecord::kKind.trees[1]);
   const RecordHandler take = [&](const CBRecord& record, VHANDLE) { entries.Append(record); };
   CInfoItemIterator<CBRecord> records(from_, 1, Listing::kThisLayer);
   while (records.Next()) {
     CBRecord record = *records;
     if (renumbering_) renumbering_->Move(record);
-    if (auto copied = headingTexts_.extract(KeyOf(record.text))) {
+    if (auto copied = headingTexts_.extract(MakeKey(record.text))) {
       AddCopiedRecord(std::move(record), copied.mapped(), take);
     } else {
       AddText(std::move(record), take);
-      stretch.Advance();
+      treeProgress.Advance();
     }
   }
   CopyTexts(take);
@@ -209,7 +209,8 @@ void InfobaseCopy::AddText(CBRecord record, const RecordHandler& handleRecord) {
 
 void InfobaseCopy::AddCopiedRecord(CBRecord record, VHANDLE copiedText, const RecordHandler& handleRecord) {
   pendingRecords_.push_back({std::move(record), copiedText});
-  if (pendingRecords_.size() >= kMostWaiting || pendingBytes_ >= kMostWaitingBytes) CopyTexts(handleRecord);
+  if (pendingRecords_.size() >= kMaxPendingRecords || pendingBytes_ >= kMaxPendingBytes)
+    CopyTexts(handleRecord);
 }
 
 void InfobaseCopy::CopyTexts(const RecordHandler& handleRecord) {
@@ -263,15 +264,15 @@ void InfobaseCopy::CopyItems(CopyStep step) {
   const size_t trees = Item::kKind.trees.size();
   for (size_t tree = 0; tree < trees; ++tree) {
     const double share = 1.0 / static_cast<double>(trees);
-    Stretch stretch(progress_, step, share * static_cast<double>(tree), share * static_cast<double>(tree + 1),
-                    total, total * (trees - tree - 1));
-    CopyTree<Item>(tree, stretch);
+    TreeProgress treeProgress(progress_, step, share * static_cast<double>(tree),
+                              share * static_cast<double>(tree + 1), total, total * (trees - tree - 1));
+    CopyTree<Item>(tree, treeProgress);
   }
   FinishStep(step);
 }
 
 template <class Item>
-void InfobaseCopy::CopyTree(size_t treeIndex, Stretch& stretch) {
+void InfobaseCopy::CopyTree(size_t treeIndex, TreeProgress& treeProgress) {
   CInfoItemIterator<Item> items(from_, treeIndex, Listing::kThisLayer);
   TreeWriter entries(to_, Item::kKind.trees[treeIndex]);
   while (items.Next()) {
@@ -279,7 +280,7 @@ void InfobaseCopy::CopyTree(size_t treeIndex, Stretch& stretch) {
     if (renumbering_) renumbering_->Move(item);
     CopyStreams(Item::kKind.trees[treeIndex].elements, item);
     entries.Append(item);
-    stretch.Advance();
+    treeProgress.Advance();
   }
   entries.Finish();
 }
@@ -318,9 +319,9 @@ VHANDLE InfobaseCopy::CopyStream(VHANDLE stream, VSTREAM_PARTITION partition) {
 }
 
 VHANDLE InfobaseCopy::StoreStream(common::Bytes bytes, VSTREAM_PARTITION partition) {
-  auto& written = written_[static_cast<size_t>(partition)];
-  if (!written) written.emplace(CVRTLSession(to_, partition));
-  return written->Store(bytes);
+  auto& reservation = reservations_[static_cast<size_t>(partition)];
+  if (!reservation) reservation.emplace(CVRTLSession(to_, partition));
+  return reservation->Store(bytes);
 }
 
 }  // namespace engine

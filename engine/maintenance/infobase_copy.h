@@ -36,7 +36,7 @@ class InfobaseCopy {
   using VHANDLE = storage::VHANDLE;
   using VSTREAM_PARTITION = storage::VSTREAM_PARTITION;
   using CBRecord = storage::CBRecord;
-  class Stretch;
+  class TreeProgress;
 
   void FinishStep(CopyStep step);
   void CopyTitle();
@@ -45,8 +45,8 @@ class InfobaseCopy {
   void CopyRegistry();
   void PrepareTextSeed();
   void CopyRecords();
-  void CopyHeadingTexts(Stretch& stretch);
-  void CopyRecordsInOrder(Stretch& stretch);
+  void CopyHeadingTexts(TreeProgress& treeProgress);
+  void CopyRecordsInOrder(TreeProgress& treeProgress);
   void CopyUnindexed();
 
   // Called for each record in order, after its text has been copied. `before` is the address of this text in
@@ -61,7 +61,7 @@ class InfobaseCopy {
   template <class Item>
   void CopyItems(CopyStep step);
   template <class Item>
-  void CopyTree(size_t treeIndex, Stretch& stretch);
+  void CopyTree(size_t treeIndex, TreeProgress& treeProgress);
   template <class Item>
   void CopyStreams(storage::ElementTable elements, Item& item);
   template <class Item>
@@ -77,7 +77,7 @@ class InfobaseCopy {
   OptimizeProgress& progress_;
   std::optional<Renumbering> renumbering_;  // set if records are renumbered
   std::optional<TextConverter> converter_;  // set if texts are compressed again
-  std::array<std::optional<storage::Reservation>, storage::kPartitionCount> written_;
+  std::array<std::optional<storage::Reservation>, storage::kPartitionCount> reservations_;
 
   struct PendingRecord {
     CBRecord record;

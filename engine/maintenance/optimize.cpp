@@ -28,18 +28,18 @@ CopySettings ReadSettings(CInfobase& source, const tagTAVOPTIMIZEOPTIONSA& optio
 
 // Prevents others from changing the source while it is copied. If this is impossible, but others are only
 // reading the source, it is copied anyway. If somebody saves it in the meantime, the copying starts again.
-class AloneWithSource {
+class ExclusiveSourceAccess {
  public:
-  explicit AloneWithSource(CInfobase& source)
+  explicit ExclusiveSourceAccess(CInfobase& source)
       : file_(source.GetFileTransaction()), before_(file_.GetAccess()) {
     if (before_ >= storage::kOpenWithoutItemLocks || source.IsAccessFixed() || !source.GetView().CanWrite())
       return;
-    bool isAlone = false;
+    bool isExclusive = false;
     try {
-      isAlone = file_.ChangeAccess(storage::kOpenWithoutItemLocks);
+      isExclusive = file_.ChangeAccess(storage::kOpenWithoutItemLocks);
     } catch (const CException&) {  // no lock file can be created in the folder
     }
-    if (!isAlone && source.GetView().TestUserConnections() > 0)
+    if (!isExclusive && source.GetView().TestUserConnections() > 0)
       CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kNeedsExclusiveAccess);
   }
   // Throws an exception if the source was changed in the meantime. Only the caller's progress procedure can
@@ -47,14 +47,14 @@ class AloneWithSource {
   void Finish() {
     if (!file_.ChangeAccess(before_)) CException::Throw(TAV_FAILED, msg::kMustBeSavedFirst);
   }
-  ~AloneWithSource() {
+  ~ExclusiveSourceAccess() {
     try {
       file_.ChangeAccess(before_);
     } catch (const CException&) {  // the file stays locked until the infobase is closed
     }
   }
-  AloneWithSource(const AloneWithSource&) = delete;
-  AloneWithSource& operator=(const AloneWithSource&) = delete;
+  ExclusiveSourceAccess(const ExclusiveSourceAccess&) = delete;
+  ExclusiveSourceAccess& operator=(const ExclusiveSourceAccess&) = delete;
 
  private:
   storage::CPageFileTransaction& file_;
@@ -71,7 +71,7 @@ void Copy(CInfobase& source, const std::string& path, const tagTAVOPTIMIZEOPTION
   if (storage::CPageFileView::Find(path))
     CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kCannotOpen, {path});
 
-  AloneWithSource alone(source);
+  ExclusiveSourceAccess exclusiveAccess(source);
   storage::ENCRYPTIONINFO security;
   const bool hasSecurity = options.flags & TAVOPTIMIZE_SECURITY;
   if (hasSecurity) {
@@ -82,7 +82,7 @@ void Copy(CInfobase& source, const std::string& path, const tagTAVOPTIMIZEOPTION
   CInfobase copy(source.GetSession(), nullptr, nullptr);  // deletes its file unless it is saved
   copy.CreateCopy(source, path, hasSecurity ? &security : nullptr);
   InfobaseCopy(source, copy, settings, progress).Run();
-  alone.Finish();
+  exclusiveAccess.Finish();
   copy.Commit(nullptr, nullptr, storage::kOpenForReading);
 }
 

@@ -11,7 +11,7 @@ namespace engine {
 
 namespace {
 
-constexpr uint64_t kPause = 501;  // milliseconds
+constexpr uint64_t kReportInterval = 501;  // milliseconds
 
 constexpr const char* kTags[] = {"OPT-YS", "OPT-RG", "",       "OPT-RD", "OPT-LV", "OPT-HD", "OPT-FD",
                                  "OPT-RE", "OPT-TT", "OPT-LT", "OPT-DT", "OPT-DT", "OPT-CT"};
@@ -34,7 +34,7 @@ void OptimizeProgress::Report(CopyStep step, double fraction, uint64_t remaining
 }
 
 bool OptimizeProgress::IsDue() const {
-  return proc_ && (!last_ || platform::GetMonotonicMilliseconds() - *last_ >= kPause);
+  return proc_ && (!last_ || platform::GetMonotonicMilliseconds() - *last_ >= kReportInterval);
 }
 
 void OptimizeProgress::ReportIfDue(const char* tag, uint32_t percent, uint64_t remaining) {

@@ -34,32 +34,32 @@ CRightsManagerDll::~CRightsManagerDll() {
   permission_->RMPM_Terminate();
 }
 
-storage::RightsServer::AccessGrant CRightsManagerDll::RequestAccess(const AccessRequest& question) {
-  common::ByteReader identity(question.identity), asker(question.fields);
+storage::RightsServer::AccessGrant CRightsManagerDll::RequestAccess(const AccessRequest& request) {
+  common::ByteReader identity(request.identity), callerFields(request.fields);
   tagTAVID infobase;
   for (uint32_t* word : {&infobase.serial, &infobase.second, &infobase.replicaLow, &infobase.replicaHigh})
     *word = identity.ReadU32();
 
   tagRMOPENINFOA rights{};
   rights.size = sizeof rights;
-  rights.options.kind = asker.ReadU32();
-  rights.options.session = reinterpret_cast<tagSRVSESSION*>(static_cast<uintptr_t>(asker.ReadU64()));
-  rights.isContentSession = asker.ReadU32();
-  rights.userPassPhrase = question.passPhrase.c_str();
+  rights.options.kind = callerFields.ReadU32();
+  rights.options.session = reinterpret_cast<tagSRVSESSION*>(static_cast<uintptr_t>(callerFields.ReadU64()));
+  rights.isContentSession = callerFields.ReadU32();
+  rights.userPassPhrase = request.passPhrase.c_str();
 
   void* handle = nullptr;
-  if (permission_->RMPM_RequestInfobaseOpenA(&infobase, question.infoBlock.data(), question.fileName.c_str(),
+  if (permission_->RMPM_RequestInfobaseOpenA(&infobase, request.infoBlock.data(), request.fileName.c_str(),
                                              &rights, &handle) != 0) {
     const char* text = permission_->RMPM_GetErrorA();
     throw CException(TAV_REFUSED, text ? text : "");
   }
-  AccessGrant answer;
-  answer.ticket = reinterpret_cast<uintptr_t>(handle);
-  answer.privileges = rights.privileges;
-  answer.secondPrivileges = rights.secondPrivileges;
-  answer.userName.assign(rights.userName, strnlen(rights.userName, sizeof rights.userName));
-  std::memcpy(answer.block.data(), rights.passPhrase.bytes, answer.block.size());
-  return answer;
+  AccessGrant grant;
+  grant.ticket = reinterpret_cast<uintptr_t>(handle);
+  grant.privileges = rights.privileges;
+  grant.secondPrivileges = rights.secondPrivileges;
+  grant.userName.assign(rights.userName, strnlen(rights.userName, sizeof rights.userName));
+  std::memcpy(grant.block.data(), rights.passPhrase.bytes, grant.block.size());
+  return grant;
 }
 
 void CRightsManagerDll::ReleaseTicket(uintptr_t ticket) noexcept {

@@ -15,7 +15,7 @@ class CRightsManagerDll final : public storage::RightsServer {
   CRightsManagerDll(const std::string& library, uint32_t locale);  // throws if it can't be started
   ~CRightsManagerDll() override;
 
-  AccessGrant RequestAccess(const AccessRequest& question) override;
+  AccessGrant RequestAccess(const AccessRequest& request) override;
   void ReleaseTicket(uintptr_t ticket) noexcept override;
 
  private:

@@ -53,17 +53,17 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
     storage::SetCursor at, in;  // position in its own set, and in `candidates`
     storage::FreqReader frequencies;
     double factor;
-    double maxCount;  // how much this operand and all after it can add to a score
+    double maxContribution;  // how much this operand and all after it can add to a score
   };
   std::vector<Operand> operands;
   for (const auto& [factor, records] : words)
     operands.push_back({storage::SetCursor(*records), storage::SetCursor(candidates),
                         storage::FreqReader(records->Frequencies()), factor, 0});
   double sum = 0;
-  for (size_t i = operands.size(); i-- > 0;) operands[i].maxCount = sum += operands[i].factor;
+  for (size_t i = operands.size(); i-- > 0;) operands[i].maxContribution = sum += operands[i].factor;
 
   std::vector<ScoredRecord> best;  // once it is full, a heap with the worst record in front
-  double least = 0;                // a record needs a higher score than this
+  double minScore = 0;             // a record needs a higher score than this
   std::vector<double> scores(kWindow);
   // A bit for each record in the window that has a score. Usually, few of them are set.
   std::array<uint64_t, kWindow / kWord> scored{};
@@ -75,11 +75,11 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
   for (uint32_t first = 0; first < candidates.GetCount(); first += kWindow) {
     evaluation.RunTimeSliceIfDue();
     const uint32_t count = std::min(kWindow, candidates.GetCount() - first);
-    for (auto& [at, in, frequencies, factor, more] : operands) {
-      if (more * kRounding < least) {
-        const double worthIt = std::max(least / (kRounding * kRounding) - more, kSmallest);
+    for (auto& [at, in, frequencies, factor, maxContribution] : operands) {
+      if (maxContribution * kRounding < minScore) {
+        const double neededScore = std::max(minScore / (kRounding * kRounding) - maxContribution, kSmallest);
         forEachScored([&](uint32_t i) {
-          if (scores[i] < worthIt || at.AtEnd()) return;
+          if (scores[i] < neededScore || at.AtEnd()) return;
           in.SkipToOrdinal(first + i);
           if (in.Ordinal() != first + i) return;  // the next record with this word comes later
           at.SkipTo(in.GetPackedPosition());
@@ -111,15 +111,15 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
     }
     forEachScored([&](uint32_t i) {
       const double score = std::exchange(scores[i], 0);
-      if (score <= least) return;
+      if (score <= minScore) return;
       if (best.size() == maxCount) {
         std::pop_heap(best.begin(), best.end());
         best.pop_back();
       }
       best.push_back({score, first + i});
       if (best.size() < maxCount) return;
-      least == 0 ? std::make_heap(best.begin(), best.end()) : std::push_heap(best.begin(), best.end());
-      least = best.front().score;
+      minScore == 0 ? std::make_heap(best.begin(), best.end()) : std::push_heap(best.begin(), best.end());
+      minScore = best.front().score;
     });
     scored.fill(0);
   }

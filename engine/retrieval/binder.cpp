@@ -24,14 +24,14 @@ using storage::Set;
 namespace {
 
 constexpr uint32_t kAll = UINT32_MAX;
-constexpr uint32_t kNoLevel = UINT32_MAX;  // ordinary text is below all levels
-constexpr size_t kMostLostHits = 100'000;  // more wouldn't be worth the memory
+constexpr uint32_t kNoLevel = UINT32_MAX;    // ordinary text is below all levels
+constexpr size_t kMaxDeletedHits = 100'000;  // more wouldn't be worth the memory
 
-bool Holds(const AnySetPtr& set, const CTumbler& record) {
+bool Contains(const AnySetPtr& set, const CTumbler& record) {
   return set->FindExactTumbler(record).order == 0;
 }
 
-AnySetPtr WhatIsVisible(OpenInfobase& searched, Set records) {
+AnySetPtr LimitToVisible(OpenInfobase& searched, Set records) {
   return std::make_shared<const Set>(
       records.Empty() ? std::move(records) : Intersection(records, *GetEffectiveUniverseSet(searched)));
 }
@@ -46,8 +46,8 @@ class CBinder::RecordChange {
       : binder_(binder), origin_(origin), record_(record) {}
 
   // `after` is the record after which the new one was inserted.
-  AnySetPtr With(const AnySetPtr& set, const STAVID& after = {}) {
-    if (set->GetType() == storage::SetType::RankedRanges || Holds(set, record_)) return set;
+  AnySetPtr AddTo(const AnySetPtr& set, const STAVID& after = {}) {
+    if (set->GetType() == storage::SetType::RankedRanges || Contains(set, record_)) return set;
     return Change(added_, set, [&]() -> AnySetPtr {
       if (const CRankSet* const ranked = GetRankSet(set))
         return retrieval::InsertRecordAtRank(*ranked, record_,
@@ -56,17 +56,17 @@ class CBinder::RecordChange {
     });
   }
   // Adds a deleted record again, at the rank that it had in `before`. Does nothing if it wasn't there.
-  AnySetPtr WithReturned(const AnySetPtr& set, const AnySetPtr& before) {
+  AnySetPtr RestoreIn(const AnySetPtr& set, const AnySetPtr& before) {
     const bool isKnown = before && before->GetType() != storage::SetType::Range &&
-                         before->GetType() != storage::SetType::RankedRanges && Holds(before, record_);
+                         before->GetType() != storage::SetType::RankedRanges && Contains(before, record_);
     if (!isKnown) return set;
-    return WithHit(set,
-                   [&](const CRankSet& hits) { return GetIndexOfRestoredRecord(hits, *before, record_); });
+    return AddHitTo(set,
+                    [&](const CRankSet& hits) { return GetIndexOfRestoredRecord(hits, *before, record_); });
   }
   // `findRank` returns the rank of the record in a ranked set, or nothing if it doesn't belong there.
   template <class FindRank>
-  AnySetPtr WithHit(const AnySetPtr& set, FindRank&& findRank) {
-    if (!set || set->GetType() == storage::SetType::RankedRanges || Holds(set, record_)) return set;
+  AnySetPtr AddHitTo(const AnySetPtr& set, FindRank&& findRank) {
+    if (!set || set->GetType() == storage::SetType::RankedRanges || Contains(set, record_)) return set;
     return Change(returned_, set, [&]() -> AnySetPtr {
       if (const std::shared_ptr<ChangedHits> changed = ChangedHits::CreateFrom(set)) {
         changed->Add(record_);
@@ -78,8 +78,8 @@ class CBinder::RecordChange {
       return rank ? retrieval::InsertRecordAtRank(*ranked, record_, *rank) : set;
     });
   }
-  AnySetPtr Without(const AnySetPtr& set) {
-    if (!Holds(set, record_) && set->GetType() != storage::SetType::Range) return set;
+  AnySetPtr RemoveFrom(const AnySetPtr& set) {
+    if (!Contains(set, record_) && set->GetType() != storage::SetType::Range) return set;
     return Change(removed_, set, [&]() -> AnySetPtr {
       if (const CRankSet* const ranked = GetRankSet(set))
         return retrieval::RemoveRankedRecord(*ranked, record_);
@@ -87,16 +87,16 @@ class CBinder::RecordChange {
     });
   }
   // If the set contains ranges, the record becomes a boundary between two of them.
-  AnySetPtr WithBoundary(const AnySetPtr& ranges, bool isHead) const {
+  AnySetPtr AddBoundaryTo(const AnySetPtr& ranges, bool startsPartition) const {
     if (ranges->GetType() != storage::SetType::Range) return ranges;
-    return retrieval::AddRecord(binder_.searchedInfobase, ranges, record_, isHead);
+    return retrieval::AddRecord(binder_.searchedInfobase, ranges, record_, startsPartition);
   }
 
   bool IsOrigin(const CPage& page) const { return &page == origin_; }
-  void Report(const std::shared_ptr<CPage>& page, uint32_t event, uint32_t place) {
+  void AddEvent(const std::shared_ptr<CPage>& page, uint32_t event, uint32_t place) {
     if (!IsOrigin(*page)) events_.push_back({page, event, place});
   }
-  void Tell() {
+  void SendEvents() {
     const auto kept = binder_.shared_from_this();
     for (const auto& [page, event, place] : events_) binder_.NotifyClient(*page, event, place, 1);
   }
@@ -165,14 +165,14 @@ void CBinder::Refresh(TavQueryProc progress, void* user) {
   std::unique_ptr<CQueryTree> tree = CreateQueryTree(searchedInfobase, answer_.GetText());
   const SetPtr universe = GetUniverse(tree->IsSelected(), queriedBranches_);
   const bool isKnown = !wantsNewOrder_ && answer_.IsUpToDateFor(*tree);
-  const auto ask = [&](QueryProgress* watched) {
+  const auto evaluate = [&](QueryProgress* watched) {
     if (isKnown) return answer_.ReuseResult(*tree);
     const QueryResult result = Evaluate(*tree, universe, watched);
     return wantsNewOrder_ || result.isCanceled ? result : answer_.KeepOrder(result, hits_, *tree, universe);
   };
   std::optional<WatchedQuery> watched;
   if (progress && !query) watched.emplace(*this, progress, user);
-  const QueryResult result = watched ? query->RunWatched(ask) : ask(nullptr);
+  const QueryResult result = watched ? query->RunWatched(evaluate) : evaluate(nullptr);
   PageWork work(*this, progress, user);
   try {
     if (!result.isCanceled)
@@ -308,11 +308,11 @@ void CBinder::UpdatePage(CPage& page, PageSets sets) {
 // ---- Reconciling
 
 AnySetPtr CBinder::GetRecordsToReconcile() const {
-  return WhatIsVisible(searchedInfobase,
-                       storage::GetLogicalReconcileNeededSet(infobase.GetWorkingTransaction()));
+  return LimitToVisible(searchedInfobase,
+                        storage::GetLogicalReconcileNeededSet(infobase.GetWorkingTransaction()));
 }
 AnySetPtr CBinder::GetReconciledRecords() const {
-  return WhatIsVisible(searchedInfobase, storage::GetLogicalReconciledSet(infobase.GetWorkingTransaction()));
+  return LimitToVisible(searchedInfobase, storage::GetLogicalReconciledSet(infobase.GetWorkingTransaction()));
 }
 
 // ---- Selected branches
@@ -339,13 +339,13 @@ bool CBinder::SelectBranch(const CTumbler& heading, bool isSelected) {
     const AnySetPtr old = page->GetSets().view;
     page->CommitBuiltSets(page->BuildSets(hits_));
     const Set &was = old->GetOrderedSet(), &is = page->GetView().GetOrderedSet();
-    const Set came = Difference(is, was), gone = Difference(was, is);
-    const Set &in = came.Empty() ? was : is, &changed = came.Empty() ? gone : came;
+    const Set added = Difference(is, was), removed = Difference(was, is);
+    const Set &in = added.Empty() ? was : is, &changed = added.Empty() ? removed : added;
     const uint32_t count = changed.GetCount(), first = count ? in.LowerBound(changed.At(0)) : 0;
-    const bool isRun = count != 0 && (came.Empty() || gone.Empty()) && !page->GetDescription().isSorted &&
+    const bool isRun = count != 0 && (added.Empty() || removed.Empty()) && !page->GetDescription().isSorted &&
                        in.At(first + count - 1) == changed.At(count - 1);
     if (isRun) {
-      NotifyClient(*page, came.Empty() ? TAV_PAGE_REMOVED : TAV_PAGE_INSERTED, first, count);
+      NotifyClient(*page, added.Empty() ? TAV_PAGE_REMOVED : TAV_PAGE_INSERTED, first, count);
     } else {
       NotifyClient(*page, TAV_PAGE_REBUILT);
     }
@@ -381,18 +381,18 @@ uint32_t CBinder::GetIndexOfNewRecord(const storage::CBasicSet& set, const CTumb
 
 void CBinder::KeepDeletedHit(const CTumbler& record) {
   const SearchResult hit = hits_.records->FindExactTumbler(record);
-  const bool isNoted = hit.order == 0 && deletedHits_.size() < kMostLostHits;
-  if (!isNoted && deletedHits_.empty()) return;
+  const bool isNewHit = hit.order == 0 && deletedHits_.size() < kMaxDeletedHits;
+  if (!isNewHit && deletedHits_.empty()) return;
   const STAVID id = engine::GetRecord(infobase, record).id;
   deletedHits_.erase(id);
   const CRankSet* const ranked = GetRankSet(hits_.records);
-  if (isNoted) deletedHits_[id] = ranked ? ranked->GetValue(hit.ordinal) : 0;
+  if (isNewHit) deletedHits_[id] = ranked ? ranked->GetValue(hit.ordinal) : 0;
 }
 
 std::optional<double> CBinder::TakeDeletedHit(const CTumbler& record) {
   if (deletedHits_.empty()) return {};
-  const auto lost = deletedHits_.extract(engine::GetRecord(infobase, record).id);
-  return lost ? std::optional(lost.mapped()) : std::nullopt;
+  const auto deletedHit = deletedHits_.extract(engine::GetRecord(infobase, record).id);
+  return deletedHit ? std::optional(deletedHit.mapped()) : std::nullopt;
 }
 
 void CBinder::RemoveRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level) {
@@ -404,18 +404,18 @@ void CBinder::RemoveFromSets(tagSRVPAGE* origin, const CTumbler& position, const
   if (!IsNone(level)) DeselectBranch(origin, position);
   answer_.MarkChanged(position);
   RecordChange change(*this, origin, position);
-  hits_.records = change.Without(hits_.records);
-  hits_.partitions = change.Without(hits_.partitions);
+  hits_.records = change.RemoveFrom(hits_.records);
+  hits_.partitions = change.RemoveFrom(hits_.partitions);
   for (const auto& page : pages_) {
     PageSets sets = page->GetSets();
-    if (sets.sortedRecords) sets.sortedRecords = change.Without(sets.sortedRecords);
-    if (sets.sortedPartitions) sets.sortedPartitions = change.Without(sets.sortedPartitions);
+    if (sets.sortedRecords) sets.sortedRecords = change.RemoveFrom(sets.sortedRecords);
+    if (sets.sortedPartitions) sets.sortedPartitions = change.RemoveFrom(sets.sortedPartitions);
     if (const SearchResult place = sets.view->FindExactTumbler(position); place.order == 0) {
-      for (AnySetPtr& include : sets.includes) include = change.Without(include);
-      sets.view = change.Without(sets.view);
-      change.Report(page, TAV_PAGE_REMOVED, place.ordinal);
+      for (AnySetPtr& include : sets.includes) include = change.RemoveFrom(include);
+      sets.view = change.RemoveFrom(sets.view);
+      change.AddEvent(page, TAV_PAGE_REMOVED, place.ordinal);
     }
-    sets.partitions = change.Without(sets.partitions);
+    sets.partitions = change.RemoveFrom(sets.partitions);
     page->CommitSets(std::move(sets));
     page->RemoveChangedRecord(position);
     page->Unlock(position);
@@ -425,72 +425,71 @@ void CBinder::RemoveFromSets(tagSRVPAGE* origin, const CTumbler& position, const
       page->SetTaggedRecords(std::move(kept));
     }
   }
-  change.Tell();
+  change.SendEvents();
 }
 
 void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level,
                         const STAVID& predecessor, bool isRestored) {
   // The sets may still contain a record that another user has deleted at this position. Remove it, because
   // the new record is a different one.
-  const auto isShown = [&](const auto& page) { return Holds(page->GetSets().view, position); };
-  if (Holds(hits_.records, position) || std::ranges::any_of(pages_, isShown))
+  const auto isShown = [&](const auto& page) { return Contains(page->GetSets().view, position); };
+  if (Contains(hits_.records, position) || std::ranges::any_of(pages_, isShown))
     RemoveFromSets(nullptr, position, {});
   const uint32_t depth = GetDepth(level), partitionDepth = GetPartitionDepth();
-  const bool isHead = depth == partitionDepth;
+  const bool startsPartition = depth == partitionDepth;
   RecordChange change(*this, origin, position);
-  const std::optional<double> lost = TakeDeletedHit(position);
-  const auto findRank = [&](const CRankSet& hits) { return FindRank(hits, position, *lost); };
+  const std::optional<double> deletedHit = TakeDeletedHit(position);
+  const auto findRank = [&](const CRankSet& hits) { return FindRank(hits, position, *deletedHit); };
   const bool isShared = hits_.partitions == hits_.records;
-  if (isRestored) hits_.records = change.WithReturned(hits_.records, answer_.GetOriginalHits().records);
-  if (lost) hits_.records = change.WithHit(hits_.records, findRank);
+  if (isRestored) hits_.records = change.RestoreIn(hits_.records, answer_.GetOriginalHits().records);
+  if (deletedHit) hits_.records = change.AddHitTo(hits_.records, findRank);
   if (isShared) hits_.partitions = hits_.records;
-  if (depth <= partitionDepth) hits_.partitions = change.WithBoundary(hits_.partitions, isHead);
+  if (depth <= partitionDepth) hits_.partitions = change.AddBoundaryTo(hits_.partitions, startsPartition);
   for (const auto& page : pages_) {
     const PageDescription& description = page->GetDescription();
     PageSets sets = page->GetSets();
     const PageSets& built = page->GetBuiltSets();
-    const bool isAlone = sets.includes.size() == 1 && sets.view == sets.includes[0];
-    const auto bringBack = [&](AnySetPtr& set, const AnySetPtr& before, bool holdsHits) {
-      if (isRestored) set = change.WithReturned(set, before);
-      if (!lost || !holdsHits) return;
-      set = change.WithHit(set, [&](const CRankSet& hits) -> std::optional<uint32_t> {
+    const bool hasOneClause = sets.includes.size() == 1 && sets.view == sets.includes[0];
+    const auto restore = [&](AnySetPtr& set, const AnySetPtr& before, bool holdsHits) {
+      if (isRestored) set = change.RestoreIn(set, before);
+      if (!deletedHit || !holdsHits) return;
+      set = change.AddHitTo(set, [&](const CRankSet& hits) -> std::optional<uint32_t> {
         if (description.sortFields.empty()) return findRank(hits);
         return FindSortedRank(searchedInfobase, hits, position, description);
       });
     };
-    bringBack(sets.sortedRecords, built.sortedRecords, true);
-    bringBack(sets.sortedPartitions, built.sortedPartitions, true);
+    restore(sets.sortedRecords, built.sortedRecords, true);
+    restore(sets.sortedPartitions, built.sortedPartitions, true);
     for (size_t i = 0; i < sets.includes.size(); ++i) {
       const IncludeClause& clause = description.includes[i];
       if (!change.IsOrigin(*page) && clause.Includes(kHitRecords | kHitParts | kHitPartHeadings))
-        bringBack(sets.includes[i], built.includes[i],
-                  clause.Includes(kHitRecords) || IsNone(hits_.partition));
+        restore(sets.includes[i], built.includes[i], clause.Includes(kHitRecords) || IsNone(hits_.partition));
       const bool isHeadingShown = clause.Includes(kToc) && depth <= clause.depth;
       if (change.IsOrigin(*page) || clause.Includes(kAllRecords) || isHeadingShown)
-        sets.includes[i] = change.With(sets.includes[i], predecessor);
+        sets.includes[i] = change.AddTo(sets.includes[i], predecessor);
     }
     const bool isPlain = sets.partitions == sets.view;
     if (sets.includes != page->GetSets().includes) {
-      sets.view = isAlone ? sets.includes[0] : change.With(sets.view, predecessor);
+      sets.view = hasOneClause ? sets.includes[0] : change.AddTo(sets.view, predecessor);
       if (const SearchResult place = sets.view->FindExactTumbler(position); place.order == 0)
-        change.Report(page, TAV_PAGE_INSERTED, place.ordinal);
+        change.AddEvent(page, TAV_PAGE_INSERTED, place.ordinal);
     }
     if (change.IsOrigin(*page)) page->KeepChangedRecord(position);
     if (isPlain) {
       sets.partitions = sets.view;
     } else if (depth <= partitionDepth) {
-      sets.partitions = change.WithBoundary(sets.partitions, isHead);
+      sets.partitions = change.AddBoundaryTo(sets.partitions, startsPartition);
     }
     page->CommitSets(std::move(sets));
   }
   answer_.MarkChanged(position);
-  change.Tell();
+  change.SendEvents();
 }
 
 void CBinder::PreUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& oldLevel,
                               const STAVID& newLevel) {
   for (const auto& page : pages_)
-    if (page.get() == origin && Holds(page->GetSets().view, position)) page->KeepChangedRecord(position);
+    if (page.get() == origin && Contains(page->GetSets().view, position)) page->KeepChangedRecord(position);
   if (oldLevel != newLevel && !IsNone(oldLevel)) DeselectBranch(origin, position);
 }
 
@@ -502,7 +501,7 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
   const auto moveBoundary = [&](AnySetPtr& ranges) {
     if (oldDepth == depth || ranges->GetType() != storage::SetType::Range) return;
     if (oldDepth <= partitionDepth) ranges = retrieval::RemoveRecord(searchedInfobase, ranges, position);
-    if (depth <= partitionDepth) ranges = change.WithBoundary(ranges, depth == partitionDepth);
+    if (depth <= partitionDepth) ranges = change.AddBoundaryTo(ranges, depth == partitionDepth);
   };
   moveBoundary(hits_.partitions);
 
@@ -516,20 +515,20 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
       const IncludeClause& clause = description.includes[i];
       if (clause.Includes(kToc) && !clause.Includes(kAllRecords)) {
         const bool was = oldDepth <= clause.depth, is = depth <= clause.depth;
-        if (is && !was) sets.includes[i] = change.With(sets.includes[i]);
-        if (was && !is) sets.includes[i] = change.Without(sets.includes[i]);
+        if (is && !was) sets.includes[i] = change.AddTo(sets.includes[i]);
+        if (was && !is) sets.includes[i] = change.RemoveFrom(sets.includes[i]);
       }
-      isShown |= Holds(sets.includes[i], position);
+      isShown |= Contains(sets.includes[i], position);
     }
     const bool isPlain = sets.partitions == sets.view;
     if (before.order == 0 && isShown) {
-      change.Report(page, TAV_PAGE_CHANGED, before.ordinal);
+      change.AddEvent(page, TAV_PAGE_CHANGED, before.ordinal);
     } else if (before.order == 0) {
-      sets.view = change.Without(sets.view);
-      change.Report(page, TAV_PAGE_REMOVED, before.ordinal);
+      sets.view = change.RemoveFrom(sets.view);
+      change.AddEvent(page, TAV_PAGE_REMOVED, before.ordinal);
     } else if (isShown) {
-      sets.view = change.With(sets.view);
-      change.Report(page, TAV_PAGE_INSERTED, sets.view->FindExactTumbler(position).ordinal);
+      sets.view = change.AddTo(sets.view);
+      change.AddEvent(page, TAV_PAGE_INSERTED, sets.view->FindExactTumbler(position).ordinal);
     }
     if (isPlain) {
       sets.partitions = sets.view;
@@ -539,7 +538,7 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
     page->CommitSets(std::move(sets));
   }
   answer_.MarkChanged(position);
-  change.Tell();
+  change.SendEvents();
 }
 
 void CBinder::OnSaved() {

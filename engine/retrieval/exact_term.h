@@ -29,8 +29,8 @@ class ExactTerm final : public TermNode {
   bool WasRequestedBefore(const Evaluation& evaluation) const override {
     return evaluation.infobase.WasRequestedBefore(item.id, GetKeyView(key_), GetHits());
   }
-  HitSetPtr LookUpInRecords(const Evaluation& evaluation, const storage::Set& among) const override {
-    return evaluation.infobase.GetTermInRecords(item.id, GetKeyView(key_), GetHits(), among);
+  HitSetPtr LookUpInRecords(const Evaluation& evaluation, const storage::Set& records) const override {
+    return evaluation.infobase.GetTermInRecords(item.id, GetKeyView(key_), GetHits(), records);
   }
   void WriteIdentity(common::ByteWriter& out) const override { Append(out, GetKeyView(key_)); }
   std::optional<std::vector<std::string>> GetWords() const override {

@@ -19,7 +19,7 @@ class HitFinder final : public engine::ParseInfo {
   }
 
  private:
-  using TextPlace = engine::TextPosition;
+  using TextPosition = engine::TextPosition;
 
   const CHitListNode* FindNode(const STAVID* field) const {
     return terms_ ? terms_->FindNode(field) : nullptr;
@@ -27,29 +27,29 @@ class HitFinder final : public engine::ParseInfo {
 
   void Field(const STAVID& field, uint32_t) override {
     const CHitListNode* node = FindNode(&field);
-    if (node && node->isWhole && node->isTextIndexed) ++wholeOpen_;
+    if (node && node->isWhole && node->isTextIndexed) ++openWholeItems_;
   }
   void FieldEnd(const STAVID& field, uint32_t) override {
     const CHitListNode* node = FindNode(&field);
-    if (node && node->isWhole && node->isTextIndexed && wholeOpen_ > 0) --wholeOpen_;
+    if (node && node->isWhole && node->isTextIndexed && openWholeItems_ > 0) --openWholeItems_;
   }
-  void Term(common::Bytes key, const TextPlace& place, uint32_t, const STAVID* field) override {
-    Take(std::string_view(reinterpret_cast<const char*>(key.data()), key.size()), place, field);
+  void Term(common::Bytes key, const TextPosition& place, uint32_t, const STAVID* field) override {
+    CheckTerm(std::string_view(reinterpret_cast<const char*>(key.data()), key.size()), place, field);
   }
-  void Long(int32_t value, const TextPlace& place, uint32_t, const STAVID& field) override {
-    Take(value, place, &field);
+  void Long(int32_t value, const TextPosition& place, uint32_t, const STAVID& field) override {
+    CheckTerm(value, place, &field);
   }
-  void Double(double value, const TextPlace& place, uint32_t, const STAVID& field) override {
-    Take(value, place, &field);
+  void Double(double value, const TextPosition& place, uint32_t, const STAVID& field) override {
+    CheckTerm(value, place, &field);
   }
-  void User(common::Bytes value, const TextPlace& place, uint32_t, const STAVID& field) override {
-    Take(value, place, &field);
+  void User(common::Bytes value, const TextPosition& place, uint32_t, const STAVID& field) override {
+    CheckTerm(value, place, &field);
   }
 
-  void Take(const TermKey& key, const TextPlace& place, const STAVID* field) {
+  void CheckTerm(const TermKey& key, const TextPosition& place, const STAVID* field) {
     const CHitListNode* node = FindNode(field);
     if (field && !node) return;
-    const bool isWhole = field ? node->isWhole : wholeOpen_ > 0;
+    const bool isWhole = field ? node->isWhole : openWholeItems_ > 0;
     if (IsAtOffset(place.word)) {
       Add(place, true);
     } else if (node && !node->isWhole && node->IsMatch(key)) {
@@ -64,7 +64,7 @@ class HitFinder final : public engine::ParseInfo {
     ++next_;
     return true;
   }
-  void Add(const TextPlace& place, bool isMerged) {
+  void Add(const TextPosition& place, bool isMerged) {
     if (place.characterCount == 0) return;  // tags have no text
     found_.AddHit({{place.character, place.character + place.characterCount},
                    place.word,
@@ -76,19 +76,19 @@ class HitFinder final : public engine::ParseInfo {
   const CHitList* terms_;
   const std::vector<uint32_t> offsets_;
   size_t next_ = 0;
-  uint32_t wholeOpen_ = 0;  // number of open fields in which all text is a hit
+  uint32_t openWholeItems_ = 0;  // number of open fields in which all text is a hit
   CHitMap found_;
 };
 
 // Collects the positions of all words, and where paragraphs begin and end.
-class WordPlaces final : public engine::ParseInfo {
+class WordPositions final : public engine::ParseInfo {
  public:
   struct Paragraph {
     size_t first;      // index in `words`
     uint32_t textEnd;  // where its text ends
   };
 
-  WordPlaces(SearchedInfobase& infobase, common::Bytes text) {
+  WordPositions(SearchedInfobase& infobase, common::Bytes text) {
     engine::ParseSif parser(this, infobase.GetParserContext());
     parser.newRecord();
     parser.writeRecord(text);
@@ -152,7 +152,7 @@ std::vector<TextSpan> FindKeyWords(SearchedInfobase& infobase, common::Bytes tex
                                    uint32_t contextWords) {
   std::vector<TextSpan> found;
   if (hits.GetHits().empty()) return found;
-  const WordPlaces places(infobase, text);
+  const WordPositions places(infobase, text);
   const auto& words = places.words;
   size_t paragraph = 0;
   size_t behind = 0;  // the first word after the span that was added last

@@ -15,7 +15,7 @@ RangeSetPtr FindOrBuild(SearchedInfobase& infobase, const STAVID& level, Build&&
   return built;
 }
 
-storage::Set Visible(SearchedInfobase& infobase, storage::Set set) {
+storage::Set LimitToVisible(SearchedInfobase& infobase, storage::Set set) {
   const SetPtr visible = infobase.GetSecuritySet();
   return visible ? Intersection(set, *visible) : set;
 }
@@ -53,7 +53,7 @@ AnySetPtr CreatePartitionSet(SearchedInfobase& infobase, const AnySetPtr& set) {
 
 storage::Set LevelsSet(SearchedInfobase& infobase, uint32_t depth) {
   const STAVID level = infobase.GetLevelIdAtDepth(std::min(depth, infobase.GetMaxLevelDepth()));
-  return Visible(infobase, infobase.GetHeadingSet(level));
+  return LimitToVisible(infobase, infobase.GetHeadingSet(level));
 }
 
 storage::Set LevelsSetwFilter(SearchedInfobase& infobase, uint32_t depth, const storage::Set& filter) {
@@ -61,7 +61,7 @@ storage::Set LevelsSetwFilter(SearchedInfobase& infobase, uint32_t depth, const 
   for (depth = std::min(depth, infobase.GetMaxLevelDepth()); depth > 0; --depth)
     all = Union(all,
                 GetStartsOfRangesWithHits(*GetRangeSet(infobase, infobase.GetLevelIdAtDepth(depth)), filter));
-  return Visible(infobase, std::move(all));
+  return LimitToVisible(infobase, std::move(all));
 }
 
 }  // namespace retrieval

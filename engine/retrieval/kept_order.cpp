@@ -14,17 +14,17 @@ using storage::SearchResult;
 namespace {
 
 struct Member {
-  uint32_t before, rank;  // previous and current rank
+  uint32_t previousRank, rank;  // previous and current rank
   uint32_t ordinal;
   double value;
 
   friend bool operator<(const Member& a, const Member& b) {
-    return std::tie(a.before, a.rank) < std::tie(b.before, b.rank);
+    return std::tie(a.previousRank, a.rank) < std::tie(b.previousRank, b.rank);
   }
 };
 
 template <class Set>
-std::shared_ptr<const CRankSet> Arrange(Set set, std::vector<Member> members) {
+std::shared_ptr<const CRankSet> MakeSortedSet(Set set, std::vector<Member> members) {
   std::sort(members.begin(), members.end());
   std::vector<uint32_t> ranked;
   std::vector<double> values;
@@ -36,7 +36,7 @@ std::shared_ptr<const CRankSet> Arrange(Set set, std::vector<Member> members) {
 }
 
 template <class Set>
-std::shared_ptr<const CRankSet> ArrangeBoth(Set all, const CRankSet& a, const CRankSet& b) {
+std::shared_ptr<const CRankSet> MakeJoinedSet(Set all, const CRankSet& a, const CRankSet& b) {
   std::vector<uint32_t> ranked;
   std::vector<double> values;
   for (const CRankSet* part : {&a, &b}) {
@@ -73,8 +73,8 @@ std::shared_ptr<const CRankSet> OrderLike(const CRankSet& previous, const CRankS
     members.push_back({wasThere ? found.ordinal : UINT32_MAX, rank, current.GetOrder()[rank],
                        wasThere ? previous.GetValue(found.ordinal) : current.GetValue(rank)});
   }
-  if (const CSmartSet* records = current.GetRecords()) return Arrange(*records, std::move(members));
-  return Arrange(*current.GetRanges(), std::move(members));
+  if (const CSmartSet* records = current.GetRecords()) return MakeSortedSet(*records, std::move(members));
+  return MakeSortedSet(*current.GetRanges(), std::move(members));
 }
 
 std::shared_ptr<const CRankSet> OrderLike(const CRankSet& previous, CRangeSet current) {
@@ -84,9 +84,9 @@ std::shared_ptr<const CRankSet> OrderLike(const CRankSet& previous, CRangeSet cu
 }
 
 std::shared_ptr<const CRankSet> OrderLike(const CRankSet& previous, CSmartSet records) {
-  constexpr uint32_t kGone = UINT32_MAX;
+  constexpr uint32_t kRemoved = UINT32_MAX;
   // The ordinal in `records` of each member of `previous`.
-  std::vector<uint32_t> ordinals(previous.GetCount(), kGone);
+  std::vector<uint32_t> ordinals(previous.GetCount(), kRemoved);
   for (uint32_t now = 0; const uint32_t then : FindOrdinals(previous.GetOrderedSet(), records))
     ordinals[then] = now++;
   std::vector<uint32_t> ranked;
@@ -95,7 +95,7 @@ std::shared_ptr<const CRankSet> OrderLike(const CRankSet& previous, CSmartSet re
   values.reserve(records.GetCount());
   for (uint32_t rank = 0; rank < previous.GetCount(); ++rank) {
     const uint32_t ordinal = ordinals[previous.GetOrder()[rank]];
-    if (ordinal == kGone) continue;
+    if (ordinal == kRemoved) continue;
     ranked.push_back(ordinal);
     values.push_back(previous.GetValue(rank));
   }
@@ -107,11 +107,11 @@ std::shared_ptr<const CRankSet> Intersect(const CRankSet& records, const storage
 }
 
 std::shared_ptr<const CRankSet> Concatenate(const CRankSet& a, const CRankSet& b) {
-  if (a.GetRanges()) return ArrangeBoth(Merge(*a.GetRanges(), *b.GetRanges()), a, b);
+  if (a.GetRanges()) return MakeJoinedSet(Merge(*a.GetRanges(), *b.GetRanges()), a, b);
   const CSmartSet* const parts[] = {a.GetRecords(), b.GetRecords()};
   const storage::HitData own = parts[0]->GetHitData(), others = parts[1]->GetHitData();
-  return ArrangeBoth(Union(parts, {own.frequencies || others.frequencies, own.offsets || others.offsets}), a,
-                     b);
+  return MakeJoinedSet(Union(parts, {own.frequencies || others.frequencies, own.offsets || others.offsets}),
+                       a, b);
 }
 
 std::shared_ptr<const CRankSet> OrderByRanges(const CRankSet& ranges, const CRankSet& hits) {
@@ -122,7 +122,7 @@ std::shared_ptr<const CRankSet> OrderByRanges(const CRankSet& ranges, const CRan
     members.push_back({range.order == 0 ? range.ordinal : UINT32_MAX, ordinal, ordinal,
                        range.order == 0 ? ranges.GetValue(range.ordinal) : 0});
   }
-  return Arrange(*hits.GetRecords(), std::move(members));
+  return MakeSortedSet(*hits.GetRecords(), std::move(members));
 }
 
 uint32_t GetIndexOfRestoredRecord(const CRankSet& set, const storage::CBasicSet& previousSet,

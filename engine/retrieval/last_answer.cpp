@@ -14,12 +14,12 @@ using storage::CTumbler;
 using storage::SearchResult;
 using storage::Set;
 
-using Reach = CQueryTree::Dependency;
+using Dependency = CQueryTree::Dependency;
 
 void LastAnswer::SetResult(const std::string& text, std::unique_ptr<CQueryTree>&& tree, SetPtr universe,
                            const QueryHits& found, bool isInKeptOrder) {
   RangeSetPtr partitions =
-      tree->GetDependency() == Reach::kPartition ? GetPartitionSet(infobase_, found.partition) : nullptr;
+      tree->GetDependency() == Dependency::kPartition ? GetPartitionSet(infobase_, found.partition) : nullptr;
   const SetPtr unindexed = infobase_.GetUnindexedSet();
   text_ = text;
   tree_ = std::move(tree);
@@ -39,8 +39,8 @@ void LastAnswer::SetResult(const std::string& text, std::unique_ptr<CQueryTree>&
 // ---- Marking records as changed
 
 void LastAnswer::MarkChanged(const CTumbler& record) {
-  constexpr size_t kMost = 100'000;  // more wouldn't be worth the memory
-  if (changed_ && changed_->size() >= kMost) changed_.reset();
+  constexpr size_t kMaxChangedRecords = 100'000;  // more wouldn't be worth the memory
+  if (changed_ && changed_->size() >= kMaxChangedRecords) changed_.reset();
   if (changed_) changed_->insert(record);
   tried_ = {};
 }
@@ -95,21 +95,21 @@ SetPtr LastAnswer::FindOutdated(const CQueryTree& tree, const SetPtr& universe) 
   Set changed = GetChangedRecords();
   if (universe && !AreSame(universe, universe_))
     changed = Union(changed, Union(Difference(*universe, *universe_), Difference(*universe_, *universe)));
-  const Reach reach = tree.GetDependency();
-  if (reach == Reach::kInfobase) {
+  const Dependency dependency = tree.GetDependency();
+  if (dependency == Dependency::kInfobase) {
     const bool isAnswered = changed.Empty() && revision_ == infobase_.GetRevision() && !isInKeptOrder_;
     return isAnswered ? std::make_shared<const Set>() : nullptr;
   }
-  if (reach == Reach::kPartition) {
+  if (dependency == Dependency::kPartition) {
     const RangeSetPtr now = GetPartitionSet(infobase_, tree.GetPartitionId());
-    CRangeSet touched;
+    CRangeSet changedPartitions;
     for (uint32_t i = 0; i < now->GetCount(); ++i) {
       const CTumbler start = now->Starts().At(i), end = now->Ends().At(i);
       const SearchResult then = partitions_->FindExactTumbler(start);
       if (then.order != 0 || partitions_->Ends().At(then.ordinal) != end || changed.GetCount(start, end) > 0)
-        touched.Append(start, end);
+        changedPartitions.Append(start, end);
     }
-    changed = Union(changed, Intersect(*GetEffectiveUniverseSet(infobase_), touched));
+    changed = Union(changed, Intersect(*GetEffectiveUniverseSet(infobase_), changedPartitions));
   }
   return std::make_shared<const Set>(std::move(changed));
 }
@@ -152,15 +152,16 @@ QueryResult LastAnswer::KeepOrder(const QueryResult& result, const QueryHits& hi
   if (!ranges && changed_ && tree.HasReachedLimit(result))
     records = Intersect(*records, Union(before->GetOrderedSet(), GetChangedRecords()));
 
-  Set lost = Difference(before->GetOrderedSet(), records->GetOrderedSet());
-  if (ranges) lost = Difference(lost, Intersect(lost, *ranges->GetRanges()));
+  Set missingHits = Difference(before->GetOrderedSet(), records->GetOrderedSet());
+  if (ranges) missingHits = Difference(missingHits, Intersect(missingHits, *ranges->GetRanges()));
   const SetPtr all = universe ? universe : GetEffectiveUniverseSet(infobase_);
-  lost = ranges ? Intersect(*all, *PartitionRangeSet(infobase_, found_.partition, lost))
-                : Intersection(*all, lost);
-  if (!lost.Empty()) {
-    const std::unique_ptr<CQueryTree> again = CreateQueryTree(infobase_, text_);
-    again->RemoveLimit(tree);
-    const QueryResult others = again->DoQuery(infobase_, std::make_shared<const Set>(std::move(lost)));
+  missingHits = ranges ? Intersect(*all, *PartitionRangeSet(infobase_, found_.partition, missingHits))
+                       : Intersection(*all, missingHits);
+  if (!missingHits.Empty()) {
+    const std::unique_ptr<CQueryTree> unlimitedTree = CreateQueryTree(infobase_, text_);
+    unlimitedTree->RemoveLimit(tree);
+    const QueryResult others =
+        unlimitedTree->DoQuery(infobase_, std::make_shared<const Set>(std::move(missingHits)));
     if (const CRankSet* const more = GetRankSet(others.hits)) records = Concatenate(*records, *more);
     if (const CRankSet* const more = GetRankSet(others.partitions)) ranges = Concatenate(*ranges, *more);
   }

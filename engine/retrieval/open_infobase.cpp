@@ -43,22 +43,22 @@ struct Stored;
 template <>
 struct Stored<std::string_view> {
   using Term = CBTextTerm;
-  static std::string_view ValueOf(const Term& term) { return term.word; }
+  static std::string_view GetValue(const Term& term) { return term.word; }
 };
 template <>
 struct Stored<int32_t> {
   using Term = CBLongTerm;
-  static int32_t ValueOf(const Term& term) { return term.value; }
+  static int32_t GetValue(const Term& term) { return term.value; }
 };
 template <>
 struct Stored<double> {
   using Term = CBDoubleTerm;
-  static double ValueOf(const Term& term) { return term.value; }
+  static double GetValue(const Term& term) { return term.value; }
 };
 template <>
 struct Stored<common::Bytes> {
   using Term = CBUserTerm;
-  static common::Bytes ValueOf(const Term& term) { return term.value; }
+  static common::Bytes GetValue(const Term& term) { return term.value; }
 };
 
 storage::CSmartSet Load(CTransaction& work, const storage::ItemKey<CBTextTerm>& key, HitData hitsToLoad) {
@@ -69,7 +69,7 @@ storage::CSmartSet Load(CTransaction& work, const storage::ItemKey<Term>& key, H
   return storage::CSmartSet(MergeSet(work, key));
 }
 
-std::string NameInCache(const STAVID& field, const TermKey& key, HitData hitsToLoad) {
+std::string MakeCacheKey(const STAVID& field, const TermKey& key, HitData hitsToLoad) {
   common::ByteWriter name;
   Append(name, field, hitsToLoad);
   Append(name, key);
@@ -82,19 +82,19 @@ class StoredTerm final : public SearchedInfobase::FoundTerm {
   using Item = typename Stored<Value>::Term;
   StoredTerm(CTransaction& work, const Item& term) : work_(work), term_(term) {}
 
-  TermKey GetKey() const override { return Stored<Value>::ValueOf(term_); }
+  TermKey GetKey() const override { return Stored<Value>::GetValue(term_); }
   HitSetPtr GetSet(HitData hitsToLoad) const override {
     // If there is no master, this layer contains all records of the term, so that nothing has to be merged.
     return MakeHitSet(
         work_.GetMaster()
-            ? Load(work_, Item::KeyForTerm(term_.field, Stored<Value>::ValueOf(term_)), hitsToLoad)
+            ? Load(work_, Item::KeyForTerm(term_.field, Stored<Value>::GetValue(term_)), hitsToLoad)
             : LoadHits(*term_.source, term_.Hits(), hitsToLoad));
   }
-  HitSetPtr GetSetInRecords(HitData hitsToLoad, const storage::Set& among) const override {
+  HitSetPtr GetSetInRecords(HitData hitsToLoad, const storage::Set& records) const override {
     if constexpr (std::is_same_v<Item, CBTextTerm>)
-      return MakeHitSet(MergeSet(work_, Item::KeyForTerm(term_.field, term_.word), hitsToLoad, among));
+      return MakeHitSet(MergeSet(work_, Item::KeyForTerm(term_.field, term_.word), hitsToLoad, records));
     else
-      return FoundTerm::GetSetInRecords(hitsToLoad, among);
+      return FoundTerm::GetSetInRecords(hitsToLoad, records);
   }
 
  private:
@@ -288,7 +288,7 @@ SetPtr OpenInfobase::FieldSetGet(const STAVID& item) {
 
 HitSetPtr OpenInfobase::GetTerm(const STAVID& field, const TermKey& key, HitData hitsToLoad) {
   DropOutdatedSets();
-  return terms_.Get(NameInCache(field, key, hitsToLoad), [&] {
+  return terms_.Get(MakeCacheKey(field, key, hitsToLoad), [&] {
     return std::visit(
         [&](const auto& value) {
           using Item = typename Stored<std::remove_cvref_t<decltype(value)>>::Term;
@@ -304,20 +304,20 @@ std::optional<uint32_t> OpenInfobase::CountTerm(const STAVID& field, const TermK
 }
 
 HitSetPtr OpenInfobase::GetTermInRecords(const STAVID& field, const TermKey& key, HitData hitsToLoad,
-                                         const storage::Set& among) {
+                                         const storage::Set& records) {
   DropOutdatedSets();
-  terms_.Note(NameInCache(field, key, hitsToLoad));
+  terms_.RememberRequest(MakeCacheKey(field, key, hitsToLoad));
   return MakeHitSet(MergeSet(GetWorkingTransaction(),
                              CBTextTerm::KeyForTerm(field, std::get<std::string_view>(key)), hitsToLoad,
-                             among));
+                             records));
 }
 
 bool OpenInfobase::WasRequestedBefore(const STAVID& field, const TermKey& key, HitData hitsToLoad) {
   DropOutdatedSets();
-  return terms_.Contains(NameInCache(field, key, hitsToLoad));
+  return terms_.Contains(MakeCacheKey(field, key, hitsToLoad));
 }
 
-void OpenInfobase::ScanTerms(const STAVID& field, const TermKey& from,
+void OpenInfobase::ScanTerms(const STAVID& field, const TermKey& firstKey,
                              const std::function<bool(const FoundTerm&)>& visit) {
   std::visit(
       [&](const auto& value) {
@@ -327,7 +327,7 @@ void OpenInfobase::ScanTerms(const STAVID& field, const TermKey& from,
         for (term.SkipTo(Item::KeyForTerm(field, value)); term && term->field == field; term.Next())
           if (!visit(StoredTerm<Value>(GetWorkingTransaction(), *term))) return;
       },
-      from);
+      firstKey);
 }
 
 storage::ShareTime* OpenInfobase::SetTimeObj(storage::ShareTime* object) {

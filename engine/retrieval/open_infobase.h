@@ -49,10 +49,10 @@ class OpenInfobase final : public engine::InfobasePart, public SearchedInfobase 
   SetPtr FieldSetGet(const STAVID& item) override;
   HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) override;
   std::optional<uint32_t> CountTerm(const STAVID& field, const TermKey& key) override;
-  HitSetPtr GetTermInRecords(const STAVID& field, const TermKey& key, storage::HitData want,
-                             const storage::Set& among) override;
-  bool WasRequestedBefore(const STAVID& field, const TermKey& key, storage::HitData want) override;
-  void ScanTerms(const STAVID& field, const TermKey& from,
+  HitSetPtr GetTermInRecords(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad,
+                             const storage::Set& records) override;
+  bool WasRequestedBefore(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) override;
+  void ScanTerms(const STAVID& field, const TermKey& firstKey,
                  const std::function<bool(const FoundTerm&)>& visit) override;
 
   storage::CSetCache& GetSetCache() override { return infobase_.GetSetCache(); }

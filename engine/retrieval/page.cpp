@@ -14,13 +14,13 @@ using storage::Set;
 
 namespace {
 
-const CRangeSet* RangesOf(const AnySetPtr& set) {
+const CRangeSet* AsRangeSet(const AnySetPtr& set) {
   const CRankSet* const ranked = GetRankSet(set);
   return ranked ? ranked->GetRanges() : dynamic_cast<const CRangeSet*>(set.get());
 }
 
 // Combines two sets. If both are ranked, the result is ranked, too.
-AnySetPtr Join(const AnySetPtr& a, const AnySetPtr& b) {
+AnySetPtr Combine(const AnySetPtr& a, const AnySetPtr& b) {
   const CRankSet *first = GetRankSet(a), *second = GetRankSet(b);
   if (!first || !second || a == b) return a == b ? a : AddSet(a, b);
   if (first->GetRanges() && second->GetRecords()) std::swap(first, second);
@@ -29,7 +29,7 @@ AnySetPtr Join(const AnySetPtr& a, const AnySetPtr& b) {
 
 // Adds those of `records` to a set that were in `before`. If the set is ranked, each of them is inserted
 // after the record that it followed before.
-AnySetPtr WithThoseOf(AnySetPtr set, const storage::CBasicSet& before, const Set& records) {
+AnySetPtr AddPreviousMembers(AnySetPtr set, const storage::CBasicSet& before, const Set& records) {
   const Set kept = Difference(Intersection(before.GetOrderedSet(), records), set->GetOrderedSet());
   if (kept.Empty()) return set;
   const CRankSet* ranked = GetRankSet(set);
@@ -53,13 +53,13 @@ AnySetPtr CPage::SortHits(const PageDescription& description, const storage::CBa
                           const QueryHits* previousHits) const {
   const CRankSet* const sorted = previousHits ? GetRankSet(sets_.sortedRecords) : nullptr;
   if (!sorted) return SortRecords(binder_.searchedInfobase, hits, description);
-  const Set &now = hits.GetOrderedSet(), &then = previousHits->records->GetOrderedSet();
+  const Set &now = hits.GetOrderedSet(), &previous = previousHits->records->GetOrderedSet();
   const auto* const withPlaces = dynamic_cast<const storage::CSmartSet*>(&now);
   const storage::CSmartSet all = withPlaces ? *withPlaces : storage::CSmartSet(now);
   const storage::CSmartSet known = Intersect(all, sorted->GetOrderedSet());
-  const bool isCut = then.GetCount() > description.sortCount;
-  const Set beyond = isCut ? Difference(then, built_.sortedRecords->GetOrderedSet()) : Set();
-  const storage::CSmartSet others = Intersect(all, Difference(now, Union(beyond, known)));
+  const bool wasLimited = previous.GetCount() > description.sortCount;
+  const Set leftOut = wasLimited ? Difference(previous, built_.sortedRecords->GetOrderedSet()) : Set();
+  const storage::CSmartSet others = Intersect(all, Difference(now, Union(leftOut, known)));
   auto kept = OrderLike(*sorted, known);
   return others.Empty() ? kept
                         : Concatenate(*kept, *SortRecords(binder_.searchedInfobase, others, description));
@@ -73,8 +73,8 @@ AnySetPtr CPage::SortPartitions(const PageDescription& description, const QueryH
   if (!sorted || !sorted->GetRanges()) return SortRanges(infobase, *now, description);
   CRangeSet others = Difference(*now, *sorted->GetRanges());
   const auto kept = OrderLike(*sorted, Difference(*now, others));
-  const CRangeSet* const then = RangesOf(previousHits->partitions);
-  if (then && then->GetCount() > description.sortCount) others = Difference(others, *then);
+  const CRangeSet* const previous = AsRangeSet(previousHits->partitions);
+  if (previous && previous->GetCount() > description.sortCount) others = Difference(others, *previous);
   return others.GetCount() == 0 ? kept : Concatenate(*kept, *SortRanges(infobase, others, description));
 }
 
@@ -94,7 +94,7 @@ PageSets CPage::BuildSets(const PageDescription& description, const QueryHits& h
   if (!keptRecords.Empty()) {
     const Set changed = Intersection(keptRecords, *GetEffectiveUniverseSet(binder_.searchedInfobase));
     for (size_t i = 0; i < sets.includes.size(); ++i)
-      sets.includes[i] = WithThoseOf(sets.includes[i], *sets_.includes[i], changed);
+      sets.includes[i] = AddPreviousMembers(sets.includes[i], *sets_.includes[i], changed);
   }
   sets.view = CombineIncludes(description, sets.includes);
   sets.partitions = BuildPartitions(description, sets.view, hits.partition);
@@ -119,7 +119,7 @@ AnySetPtr CPage::BuildInclude(const IncludeClause& clause, const QueryHits& hits
   if (clause.Includes(kAllRecords)) return universe;
 
   AnySetPtr found;
-  const auto add = [&found](const AnySetPtr& set) { found = found ? Join(found, set) : set; };
+  const auto add = [&found](const AnySetPtr& set) { found = found ? Combine(found, set) : set; };
   const auto shown = [isSorted](const AnySetPtr& set) {
     return isSorted ? set : AnySetPtr(set, &set->GetOrderedSet());
   };
@@ -151,7 +151,7 @@ AnySetPtr CPage::CombineIncludes(const PageDescription& description,
   AnySetPtr view;
   for (size_t i = 0; i < includes.size(); ++i) {
     if (description.includes[i].Includes(kAllRecords)) return includes[i];
-    view = view ? Join(view, includes[i]) : includes[i];
+    view = view ? Combine(view, includes[i]) : includes[i];
   }
   return view ? view : ShareSet({});
 }

@@ -28,7 +28,7 @@ enum Error : int {
   kBadOffset,
 };
 
-uint32_t MessageOf(int error) {
+uint32_t GetMessageNumber(int error) {
   constexpr uint32_t kMessages[] = {msg::kSortOrIncludeExpected, msg::kUnexpectedSort,
                                     msg::kUnexpectedInclude,     msg::kInvalidSortField,
                                     msg::kInvalidSortCount,      msg::kInvalidSortName,
@@ -45,7 +45,7 @@ class CPageParser final : private common::CParserToolBase {
   PageDescription Read(std::string_view text) {
     description_.text = text;
     if (const int error = Parse(text))
-      common::CException::Throw(TAV_FAILED, MessageOf(error), {GetErrorStart()});
+      common::CException::Throw(TAV_FAILED, GetMessageNumber(error), {GetErrorStart()});
     for (IncludeClause& clause : description_.includes)
       if (clause.records == 0) clause.records = kAllRecords;
     return std::move(description_);

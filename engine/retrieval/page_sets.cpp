@@ -16,7 +16,7 @@ using storage::SetType;
 
 namespace {
 
-Set SliceOf(const CBasicSet& set, uint32_t first, uint32_t count) {
+Set GetMembers(const CBasicSet& set, uint32_t first, uint32_t count) {
   if (set.GetType(SetType::Plain) == SetType::Plain) return Slice(set.GetOrderedSet(), first, count);
   Set some;
   CTumbler member;
@@ -24,11 +24,11 @@ Set SliceOf(const CBasicSet& set, uint32_t first, uint32_t count) {
   return some;
 }
 
-// Returns where the range that starts at `start` ends after the heading `gone` has been removed. `start`
-// isn't always a heading: it can be the text before the first heading, or another user may have deleted the
-// heading.
-CTumbler FindEnd(SearchedInfobase& infobase, const CTumbler& start, const CTumbler& gone) {
-  for (const CTumbler& heading : {start, gone}) {
+// Returns where the range that starts at `start` ends after the heading `removedHeading` has been removed.
+// `start` isn't always a heading: it can be the text before the first heading, or another user may have
+// deleted the heading.
+CTumbler FindEnd(SearchedInfobase& infobase, const CTumbler& start, const CTumbler& removedHeading) {
+  for (const CTumbler& heading : {start, removedHeading}) {
     try {
       return infobase.GetRangeEnd(heading);
     } catch (const CException& failure) {
@@ -36,11 +36,11 @@ CTumbler FindEnd(SearchedInfobase& infobase, const CTumbler& start, const CTumbl
     }
   }
   const Set headings = infobase.GetChildren({}, false, nullptr);
-  const uint32_t next = headings.LowerBound(gone);
+  const uint32_t next = headings.LowerBound(removedHeading);
   return next < headings.GetCount() ? headings.At(next) : CTumbler::AfterAllRecords();
 }
 
-const Set& PlainOnly(const CBasicSet& set) {
+const Set& RequirePlainSet(const CBasicSet& set) {
   if (set.GetType(SetType::Plain) != SetType::Plain)
     CException::Throw(TAV_NOT_POSSIBLE, msg::kNotImplemented);
   return set.GetOrderedSet();
@@ -53,13 +53,13 @@ AnySetPtr AddSet(const AnySetPtr& a, const AnySetPtr& b) {
   return ShareSet(Union(a->GetOrderedSet(), b->GetOrderedSet()));
 }
 AnySetPtr AddSet(const AnySetPtr& a, const AnySetPtr& b, uint32_t first, uint32_t count) {
-  return AddSet(a, ShareSet(SliceOf(*b, first, count)));
+  return AddSet(a, ShareSet(GetMembers(*b, first, count)));
 }
 AnySetPtr RemoveSet(const AnySetPtr& a, const AnySetPtr& b) {
   return ShareSet(Difference(a->GetOrderedSet(), b->GetOrderedSet()));
 }
 AnySetPtr RemoveSet(const AnySetPtr& a, const AnySetPtr& b, uint32_t first, uint32_t count) {
-  return RemoveSet(a, ShareSet(SliceOf(*b, first, count)));
+  return RemoveSet(a, ShareSet(GetMembers(*b, first, count)));
 }
 
 AnySetPtr AddRecord(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& record,
@@ -101,7 +101,7 @@ uint32_t GetIndexOfNewRecord(const CBasicSet& set, const CTumbler& record, const
 AnySetPtr ChildrenAdd(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& heading,
                       bool includeDescendants, const Set* filter, uint32_t& addedCount) {
   addedCount = 0;
-  const Set& members = PlainOnly(*set);
+  const Set& members = RequirePlainSet(*set);
   Set children = infobase.GetChildren(heading, includeDescendants, filter);
   if (const SetPtr visible = infobase.GetSecuritySet()) children = Intersection(children, *visible);
   addedCount = children.GetCount();
@@ -109,7 +109,7 @@ AnySetPtr ChildrenAdd(SearchedInfobase& infobase, const AnySetPtr& set, const CT
 }
 
 AnySetPtr ChildrenRemove(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& heading) {
-  return ShareSet(RemoveRange(PlainOnly(*set), heading, infobase.GetRangeEnd(heading)));
+  return ShareSet(RemoveRange(RequirePlainSet(*set), heading, infobase.GetRangeEnd(heading)));
 }
 
 BranchKind BranchInfo(SearchedInfobase& infobase, const CBasicSet& set, uint32_t index, const Set* filter) {

@@ -16,11 +16,11 @@ namespace {
 // their ordinals.
 class FirstMembers {
  public:
-  explicit FirstMembers(uint32_t most) : most_(most) {}
+  explicit FirstMembers(uint32_t maxCount) : maxCount_(maxCount) {}
 
   void Add(std::string key, uint32_t ordinal) {
     Member member(std::move(key), ordinal);
-    if (members_.size() == most_) {
+    if (members_.size() == maxCount_) {
       if (!(member < members_.top())) return;
       members_.pop();
     }
@@ -38,21 +38,23 @@ class FirstMembers {
 
  private:
   using Member = std::pair<std::string, uint32_t>;
-  const uint32_t most_;
+  const uint32_t maxCount_;
   std::priority_queue<Member> members_;  // the last member is on top
 };
 
 // Returns the records that may contain a value in one of the fields.
-storage::Set FindHolders(SearchedInfobase& infobase, const std::vector<SortField>& fields) {
-  storage::Set holders = *infobase.GetUnindexedSet();
-  for (const SortField& field : fields) holders = Union(holders, *infobase.FieldSetGet(field.field));
-  return holders;
+storage::Set FindRecordsWithFields(SearchedInfobase& infobase, const std::vector<SortField>& fields) {
+  storage::Set recordsWithFields = *infobase.GetUnindexedSet();
+  for (const SortField& field : fields)
+    recordsWithFields = Union(recordsWithFields, *infobase.FieldSetGet(field.field));
+  return recordsWithFields;
 }
 
 // Returns the ordinals of the first records in the sort order. Records without a value aren't included.
 std::vector<uint32_t> FindFirstRecords(SearchedInfobase& infobase, const storage::Set& records,
                                        const PageDescription& description) {
-  const storage::Set holders = Intersection(records, FindHolders(infobase, description.sortFields));
+  const storage::Set recordsWithFields =
+      Intersection(records, FindRecordsWithFields(infobase, description.sortFields));
   const auto find = [&](const engine::ParsedInfobase& parsed, const TextBatch& batch) {
     SortParseInfo parser(parsed, description.sortFields);
     FirstMembers best(description.sortCount);
@@ -63,9 +65,9 @@ std::vector<uint32_t> FindFirstRecords(SearchedInfobase& infobase, const storage
     return best;
   };
   FirstMembers first(description.sortCount);
-  ParseTexts(infobase, holders, find, [&](FirstMembers found) { first.Add(std::move(found)); });
+  ParseTexts(infobase, recordsWithFields, find, [&](FirstMembers found) { first.Add(std::move(found)); });
   std::vector<uint32_t> ranked = first.Finish();
-  const std::vector<uint32_t> ordinals = FindOrdinals(records, holders);
+  const std::vector<uint32_t> ordinals = FindOrdinals(records, recordsWithFields);
   for (uint32_t& ordinal : ranked) ordinal = ordinals[ordinal];
   return ranked;
 }
@@ -95,12 +97,12 @@ std::shared_ptr<const CRankSet> SortRecords(SearchedInfobase& infobase, const st
 
 std::shared_ptr<const CRankSet> SortRanges(SearchedInfobase& infobase, const storage::CRangeSet& ranges,
                                            const PageDescription& description) {
-  const storage::Set holders =
-      Intersection(*GetEffectiveUniverseSet(infobase), FindHolders(infobase, description.sortFields));
+  const storage::Set recordsWithFields = Intersection(
+      *GetEffectiveUniverseSet(infobase), FindRecordsWithFields(infobase, description.sortFields));
   SortParseInfo parser(infobase.GetParserContext(), description.sortFields);
   FirstMembers first(description.sortCount);
   for (uint32_t i = 0; i < ranges.GetCount(); ++i) {
-    storage::SetCursor at(holders);
+    storage::SetCursor at(recordsWithFields);
     const storage::CTumbler start = ranges.Starts().At(i), end = ranges.Ends().At(i);
     for (at.SkipTo(start); !at.AtEnd() && at.Position() < end && !parser.IsComplete(); at.Next())
       parser.Read(infobase.ReadText(at.Position()));

@@ -12,10 +12,10 @@ namespace retrieval {
 namespace {
 
 constexpr uint32_t kPagesInSlice = 2;
-constexpr uint32_t kAttemptsLending = 3;
+constexpr uint32_t kMaxAttemptsWithoutLock = 3;
 constexpr int32_t kCancel = -1;  // returned by a client that wants to cancel
 
-uint32_t running = 0;  // number of objects; protected by the server lock
+uint32_t queryCount = 0;  // number of objects; protected by the server lock
 
 class Busy {
  public:
@@ -51,13 +51,13 @@ CProcessQuery::CProcessQuery(CBinder& binder, TavQueryProc proc, void* user, boo
       proc_(proc),
       user_(user),
       canReleaseLock_(canReleaseLock) {
-  ++running;
+  ++queryCount;
 }
 CProcessQuery::~CProcessQuery() {
-  --running;
+  --queryCount;
 }
 bool CProcessQuery::IsAnyRunning() {
-  return running != 0;
+  return queryCount != 0;
 }
 
 bool CProcessQuery::Update(const std::string& text) {
@@ -132,11 +132,11 @@ void CProcessQuery::ReportProgress(uint32_t code) {
   // Turn off time slices while the client's callback runs, and while other threads use the engine.
   const TimeShared off(binder_.searchedInfobase, nullptr);
   int32_t answer;
-  if (canReleaseLock_ && attempts_ <= kAttemptsLending) {
-    engine::ServerUnlock lent;
+  if (canReleaseLock_ && attempts_ <= kMaxAttemptsWithoutLock) {
+    engine::ServerUnlock unlocked;
     if (!binder_.infobase.GetSession().IsContentSession()) std::this_thread::yield();
     answer = AskClient(code);
-    if (answer != kCancel) lent.Seize();
+    if (answer != kCancel) unlocked.Seize();
   } else {
     answer = AskClient(code);
   }

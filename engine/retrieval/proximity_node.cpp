@@ -10,9 +10,9 @@
 namespace retrieval {
 namespace {
 
-void Gather(const CQueryTreeNode& node, Alternatives& words) {
+void CollectTerms(const CQueryTreeNode& node, Alternatives& words) {
   if (const auto* term = dynamic_cast<const TermNode*>(&node)) words.push_back(term);
-  for (const auto& child : node.children) Gather(*child, words);
+  for (const auto& child : node.children) CollectTerms(*child, words);
 }
 
 // The positions of an operand's words in a record.
@@ -127,20 +127,20 @@ storage::CSmartSet ProximityNode::Find(SearchedInfobase& infobase, const std::ve
 // records that contain all operands.
 HitSetPtr ProximityNode::EvaluateByText(const Evaluation& evaluation, std::vector<HitSetPtr> sets) const {
   SearchedInfobase& infobase = evaluation.infobase;
-  std::vector<const storage::Set*> holders;
-  for (const HitSetPtr& set : sets) holders.push_back(set.get());
-  const SetPtr holdField = infobase.FieldSetGet(item.id);
-  holders.push_back(holdField.get());
-  storage::Set candidates = Intersection(std::move(holders));
+  std::vector<const storage::Set*> recordSets;
+  for (const HitSetPtr& set : sets) recordSets.push_back(set.get());
+  const SetPtr recordsWithField = infobase.FieldSetGet(item.id);
+  recordSets.push_back(recordsWithField.get());
+  storage::Set candidates = Intersection(std::move(recordSets));
   if (candidates.Empty()) return nullptr;
 
   std::vector<Alternatives> operands(children.size());
-  for (size_t i = 0; i < children.size(); ++i) Gather(*children[i], operands[i]);
+  for (size_t i = 0; i < children.size(); ++i) CollectTerms(*children[i], operands[i]);
   candidates = FindInText(evaluation, operands, std::move(candidates));
 
-  const storage::HitData want{GetHits().frequencies, true};
+  const storage::HitData hitsToRead{GetHits().frequencies, true};
   return MakeHitSet(
-      Find(infobase, ReadPositions(evaluation, item.id, operands, candidates, want), GetHits()));
+      Find(infobase, ReadPositions(evaluation, item.id, operands, candidates, hitsToRead), GetHits()));
 }
 
 // Reduces the number of texts that must be read. The words of a field are usually also indexed as words of

@@ -60,7 +60,7 @@ enum BuilderError : int {
 };
 static_assert(kErrorOperator == 24 && kTypedFieldInRank == 51);
 
-uint32_t MessageOf(int error) {
+uint32_t GetMessageNumber(int error) {
   constexpr uint32_t kMessages[] = {msg::kLevelNotFound,
                                     msg::kHeadingNotFound,
                                     msg::kWildcardInComparison,
@@ -135,9 +135,9 @@ std::string CQueryBuilder::GetErrorText() const {
   if (error == kLevelNotFound || error == kHeadingNotFound ||
       (error >= kInvalidDate && error <= kInvalidUser)) {
     const std::string named = GetText(start, std::min(length, kMaxName));
-    SetErrorString(text, sizeof text, TAV_FAILED, MessageOf(error), {named});
+    SetErrorString(text, sizeof text, TAV_FAILED, GetMessageNumber(error), {named});
   } else {
-    SetErrorString(text, sizeof text, TAV_FAILED, MessageOf(error), {start});
+    SetErrorString(text, sizeof text, TAV_FAILED, GetMessageNumber(error), {start});
   }
   return text;
 }
@@ -178,8 +178,8 @@ void CQueryBuilder::EndNode(int, const SourceRange&) {
 }
 
 void CQueryBuilder::BeginRank(const Event& event) {
-  constexpr uint32_t kMost = 0xFFFF;
-  Add(std::make_unique<RankNode>(std::min(event.parameters[0].integer, kMost)), GetContext().searched,
+  constexpr uint32_t kMaxResults = 0xFFFF;
+  Add(std::make_unique<RankNode>(std::min(event.parameters[0].integer, kMaxResults)), GetContext().searched,
       event.place, true);
 }
 

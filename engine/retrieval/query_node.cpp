@@ -207,9 +207,9 @@ void CQueryTreeNode::CopyRecords(const CQueryTreeNode& source, const storage::Se
 }
 
 CQueryTreeNode::Dependency CQueryTreeNode::GetDependency(bool hasPartition) const {
-  Dependency reach = GetOwnDependency(hasPartition);
-  for (const auto& child : children) reach = std::max(reach, child->GetDependency(hasPartition));
-  return reach;
+  Dependency dependency = GetOwnDependency(hasPartition);
+  for (const auto& child : children) dependency = std::max(dependency, child->GetDependency(hasPartition));
+  return dependency;
 }
 
 void CQueryTreeNode::FreeSets() {
@@ -294,11 +294,11 @@ CQueryTreeNode::Simplification CQueryTreeNode::Optimize(const CQueryTreeNode* pa
       ++i;
       continue;
     }
-    const auto gone = std::move(children[i]);
+    const auto removedChild = std::move(children[i]);
     children.erase(children.begin() + i);
     if (result == Simplification::kReplacedByChildren)
-      children.insert(children.begin() + i, std::make_move_iterator(gone->children.begin()),
-                      std::make_move_iterator(gone->children.end()));
+      children.insert(children.begin() + i, std::make_move_iterator(removedChild->children.begin()),
+                      std::make_move_iterator(removedChild->children.end()));
   }
   return Simplify(parent);
 }

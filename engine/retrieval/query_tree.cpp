@@ -10,20 +10,20 @@
 namespace retrieval {
 namespace {
 
-SetPtr GetGone(SearchedInfobase& infobase) {
-  SetPtr gone = infobase.GetDeletedRecords();
-  return gone && !gone->Empty() ? gone : nullptr;
+SetPtr FindDeletedRecords(SearchedInfobase& infobase) {
+  SetPtr deletedRecords = infobase.GetDeletedRecords();
+  return deletedRecords && !deletedRecords->Empty() ? deletedRecords : nullptr;
 }
 
 bool MapNode(const engine::LanguageInfo& language, const CQueryTreeNode& node,
              const CQueryTree::MapProc& proc) {
   enum : uint32_t { kWithoutHits = 1, kWithHits = 2, kNotCounted = 4, kFirst = 8 };
-  uint32_t most = static_cast<uint32_t>(node.children.size()), options = 7;
+  uint32_t maxChildren = static_cast<uint32_t>(node.children.size()), options = 7;
   if (!node.label.empty() && language.NL_GetMapOptions)
-    language.NL_GetMapOptions(node.label.c_str(), most, &most, &options);
+    language.NL_GetMapOptions(node.label.c_str(), maxChildren, &maxChildren, &options);
 
   uint32_t visited = 0;
-  for (size_t i = 0; i < std::min<size_t>(node.children.size(), most); ++i) {
+  for (size_t i = 0; i < std::min<size_t>(node.children.size(), maxChildren); ++i) {
     const CQueryTreeNode& child = *node.children[i];
     const uint32_t hits = child.GetHitCount();
     const uint32_t kind = hits == 0                             ? kWithoutHits
@@ -72,7 +72,7 @@ QueryResult CQueryTree::DoQuery(SearchedInfobase& infobase, const SetPtr& univer
     if (IsPartitionTree() && !partitions_) partitions_ = GetPartitionSet(infobase, partition_);
     QueryResult result;
     if (root_) {
-      const Evaluation evaluation{infobase, progress, true, GetGone(infobase)};
+      const Evaluation evaluation{infobase, progress, true, FindDeletedRecords(infobase)};
       result = root_->EvaluateRoot(evaluation, {universe, IsPartitionTree() ? partitions_ : nullptr});
     } else {
       result.hits = std::make_shared<const storage::CSmartSet>();
@@ -110,7 +110,7 @@ SetPtr CQueryTree::DoSimpleQuery(SearchedInfobase& infobase) {
   if (!root_) return nullptr;
   if (!IsSimple()) common::CException::Throw(TAV_FAILED, msg::kInvalidQueryTree);
   FreeSets();
-  SetPtr found = root_->GetHitSet({infobase, nullptr, false, GetGone(infobase)}, {});
+  SetPtr found = root_->GetHitSet({infobase, nullptr, false, FindDeletedRecords(infobase)}, {});
   FreeSets();
   return found;
 }

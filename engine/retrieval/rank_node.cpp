@@ -27,8 +27,8 @@ HitSetPtr RankNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
 }
 
 QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& scope) {
-  constexpr double kLeastWeight = 1, kMostWeight = 16384;
-  constexpr uint32_t kMostRanked = UINT16_MAX;
+  constexpr double kMinWeight = 1, kMaxWeight = 16384;
+  constexpr uint32_t kMaxRanked = UINT16_MAX;
   const auto [within, first] = EvaluateDomain(evaluation, scope);
 
   // The operands, sorted from rare to common. Of equally rare operands, the last one comes first.
@@ -41,14 +41,14 @@ QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& sc
     children[i]->ResetHitCount();
     const std::optional<uint32_t> unread = children[i]->CountWithoutReading(evaluation, within);
     const HitSetPtr records = unread ? nullptr : EvaluateChild(i, evaluation, within);
-    const uint32_t holders = unread ? *unread : records->GetCount();
-    if (unread) children[i]->SetHitCount(holders);
-    if (holders == 0) continue;
+    const uint32_t recordCount = unread ? *unread : records->GetCount();
+    if (unread) children[i]->SetHitCount(recordCount);
+    if (recordCount == 0) continue;
     const auto place = std::partition_point(operands.begin(), operands.end(), [&](const Operand& operand) {
-      return operand.word.recordCount < holders;
+      return operand.word.recordCount < recordCount;
     });
-    const double weight = std::clamp(children[i]->weight, kLeastWeight, kMostWeight);
-    operands.insert(place, {{weight, holders, records}, i});
+    const double weight = std::clamp(children[i]->weight, kMinWeight, kMaxWeight);
+    operands.insert(place, {{weight, recordCount, records}, i});
   }
   QueryResult result;
   if (operands.empty()) {
@@ -60,12 +60,12 @@ QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& sc
 
   std::vector<RankedWord> words;
   for (const Operand& operand : operands) words.push_back(operand.word);
-  const size_t worthIt = CountWordsToRank(words, evaluation.infobase.GetRankOptions());
+  const size_t rankedCount = CountWordsToRank(words, evaluation.infobase.GetRankOptions());
   // Words that are too common to be used for ranking aren't highlighted as hits, either.
-  for (size_t i = worthIt; i < operands.size(); ++i) children[operands[i].child]->SetHitCount(0);
-  words.resize(worthIt);
+  for (size_t i = rankedCount; i < operands.size(); ++i) children[operands[i].child]->SetHitCount(0);
+  words.resize(rankedCount);
 
-  const uint32_t most = std::clamp(maxCount, 1u, kMostRanked);
+  const uint32_t maxResults = std::clamp(maxCount, 1u, kMaxRanked);
   const auto isUnread = [](const RankedWord& word) { return !word.records; };
   const auto read = [&](size_t count) {
     for (size_t i = 0; i < count; ++i)
@@ -73,7 +73,7 @@ QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& sc
   };
   if (scope.partitions) {
     read(words.size());
-    const auto ranges = RankRanges(evaluation, words, *scope.partitions, most);
+    const auto ranges = RankRanges(evaluation, words, *scope.partitions, maxResults);
     result.hits = GetHitsInRanges(words, *ranges);
     result.partitions = ranges;
     SetHitCount(ranges->GetCount());
@@ -82,23 +82,23 @@ QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& sc
 
   // The best records usually contain a rare word. So read all records of the rare words, but the common words
   // only in these records. Returns null if that isn't sufficient.
-  const auto rankFew = [&]() -> AnySetPtr {
+  const auto rankRecordsOfRareWords = [&]() -> AnySetPtr {
     if (std::ranges::none_of(words, isUnread)) return nullptr;
-    const size_t decisive = CountDecisiveWords(evaluation.infobase, words, most);
+    const size_t decisive = CountDecisiveWords(evaluation.infobase, words, maxResults);
     read(decisive);
     if (std::ranges::none_of(words, isUnread)) return nullptr;
-    const storage::Set among = UniteRecords({words.data(), decisive});
-    std::vector<RankedWord> known = words;
+    const storage::Set candidates = UniteRecords({words.data(), decisive});
+    std::vector<RankedWord> knownWords = words;
     for (size_t i = decisive; i < words.size(); ++i)
-      known[i].records = isUnread(words[i])
-                             ? children[operands[i].child]->GetHitSetInRecords(evaluation, among)
-                             : MakeHitSet(Intersect(*words[i].records, among));
-    return RankCandidates(evaluation, known, most, decisive, among);
+      knownWords[i].records = isUnread(words[i])
+                                  ? children[operands[i].child]->GetHitSetInRecords(evaluation, candidates)
+                                  : MakeHitSet(Intersect(*words[i].records, candidates));
+    return RankCandidates(evaluation, knownWords, maxResults, decisive, candidates);
   };
-  result.hits = rankFew();
+  result.hits = rankRecordsOfRareWords();
   if (!result.hits) {
     read(words.size());
-    result.hits = RankRecords(evaluation, words, most);
+    result.hits = RankRecords(evaluation, words, maxResults);
   }
   SetHitCount(result.hits->GetCount());
   return result;

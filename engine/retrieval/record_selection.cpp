@@ -78,13 +78,13 @@ class PartialText {
  public:
   PartialText(const CHitMap& hits, CWriteSIF& out) : marked_(hits, out), out_(out) {}
 
-  bool IsOn() const { return isOn_; }
-  void Begin() { isOn_ = true; }
+  bool IsWriting() const { return isWriting_; }
+  void Begin() { isWriting_ = true; }
   void End() {
-    if (!isOn_) return;
+    if (!isWriting_) return;
     marked_.EndHit();
     out_.WriteChar(common::kSifPieceEnd);
-    isOn_ = false;
+    isWriting_ = false;
     hasPiece_ = true;
   }
   void EndHit() { marked_.EndHit(); }
@@ -95,8 +95,8 @@ class PartialText {
 
   // Handles a code in the text. Paragraph and sentence marks are copied, and breaks become blanks. All other
   // codes are left out.
-  void Take(const SifItem& item, uint32_t position) {
-    if (!isOn_) return;
+  void HandleCode(const SifItem& item, uint32_t position) {
+    if (!isWriting_) return;
     marked_.EndHitAt(position);
     const bool isMark =
         item.code == common::kSifParagraphProximity || item.code == common::kSifSentenceProximity;
@@ -109,13 +109,13 @@ class PartialText {
     }
   }
   void Write(Bytes text, uint32_t position) {
-    if (isOn_) marked_.Write(text, position);
+    if (isWriting_) marked_.Write(text, position);
   }
 
  private:
   MarkedText marked_;
   CWriteSIF& out_;
-  bool isOn_ = false;
+  bool isWriting_ = false;
   bool hasPiece_ = false;
 };
 
@@ -170,10 +170,10 @@ void CopyHeading(Bytes text, const CHitMap& hits, CWriteSIF& out) {
   bool isDone = false;
   WalkText(text, [&](const SifItem& item, uint32_t position) {
     if (item.code == common::kSifText) return part.Write(item.content, position);
-    if (item.code != common::kSifHeading || isDone) return part.Take(item, position);
+    if (item.code != common::kSifHeading || isDone) return part.HandleCode(item, position);
     part.EndHit();
     out.WriteChar(common::kSifHeading);
-    if (part.IsOn()) {
+    if (part.IsWriting()) {
       isDone = true;
       part.End();
     } else {
@@ -190,7 +190,7 @@ void CopyField(Bytes text, const STAVID& field, const CHitMap& hits, CWriteSIF& 
     if (item.code == common::kSifText) return part.Write(item.content, position);
     const bool isField = item.code == common::kSifField && item.kind <= 1;
     const std::vector<STAVID> ids = isField ? common::ReadIds(item.content) : std::vector<STAVID>();
-    if (ids.empty() || ids[0] != field) return part.Take(item, position);
+    if (ids.empty() || ids[0] != field) return part.HandleCode(item, position);
     if (item.kind == 0) {
       ++depth;
       part.Begin();
@@ -208,7 +208,7 @@ void CopyKeyWords(Bytes text, const std::vector<TextSpan>& spans, const CHitMap&
   PartialText part(hits, out);
   SpanWalk window(spans);
   const auto turnTo = [&](bool isInside) {
-    if (part.IsOn() == isInside) return;
+    if (part.IsWriting() == isInside) return;
     part.EndHit();
     out.WriteChar(common::kSifKeyWords);
     if (isInside) {
@@ -220,7 +220,7 @@ void CopyKeyWords(Bytes text, const std::vector<TextSpan>& spans, const CHitMap&
   WalkText(text, [&](const SifItem& item, uint32_t position) {
     if (item.code != common::kSifText) {
       if (!window.Contains(position)) turnTo(false);
-      return part.Take(item, position);
+      return part.HandleCode(item, position);
     }
     for (Bytes rest = item.content; !rest.empty();) {
       turnTo(window.Contains(position));

@@ -63,16 +63,16 @@ std::vector<ScoredWord> GetScored(std::span<const RankedWord> words, const Stati
 
 // Returns the ordinals of the highest scores. If scores are equal, the lower ordinal comes first. Scores of 0
 // are left out.
-std::vector<uint32_t> FindBest(const std::vector<double>& scores, uint32_t most) {
+std::vector<uint32_t> FindBest(const std::vector<double>& scores, uint32_t maxCount) {
   std::vector<uint32_t> best;
   for (uint32_t i = 0; i < scores.size(); ++i)
     if (scores[i] > 0) best.push_back(i);
   const auto isBetter = [&](uint32_t a, uint32_t b) {
     return scores[a] != scores[b] ? scores[a] > scores[b] : a < b;
   };
-  if (best.size() > most) {
-    std::nth_element(best.begin(), best.begin() + most, best.end(), isBetter);
-    best.resize(most);
+  if (best.size() > maxCount) {
+    std::nth_element(best.begin(), best.begin() + maxCount, best.end(), isBetter);
+    best.resize(maxCount);
   }
   std::sort(best.begin(), best.end(), isBetter);
   return best;
@@ -97,9 +97,9 @@ CSmartSet CollectHits(std::span<const RankedWord> words, const Set& records) {
   return Union(sets, {.offsets = true});
 }
 
-// Creates a ranked set from the best records, whose ordinals refer to `among`. It includes the positions of
-// the words.
-std::shared_ptr<const CRankSet> MakeRanked(const std::vector<ScoredRecord>& best, const Set& among,
+// Creates a ranked set from the best records, whose ordinals refer to `candidates`. It includes the positions
+// of the words.
+std::shared_ptr<const CRankSet> MakeRanked(const std::vector<ScoredRecord>& best, const Set& candidates,
                                            std::span<const RankedWord> words) {
   std::vector<uint32_t> ranked;
   std::vector<double> values;
@@ -109,7 +109,7 @@ std::shared_ptr<const CRankSet> MakeRanked(const std::vector<ScoredRecord>& best
   }
   Set records;
   storage::SetWriter writer(records);
-  for (const uint32_t ordinal : RenumberOrdinals(ranked)) writer.Append(among.At(ordinal));
+  for (const uint32_t ordinal : RenumberOrdinals(ranked)) writer.Append(candidates.At(ordinal));
   return std::make_shared<const CRankSet>(CollectHits(words, records), std::move(ranked), std::move(values));
 }
 
@@ -130,10 +130,10 @@ size_t CountWordsToRank(std::span<const RankedWord> words, const engine::RankOpt
   const uint64_t limit = options.pruneThreshold +
                          static_cast<uint64_t>(share * static_cast<double>(total - options.pruneThreshold));
   uint64_t sum = words[0].recordCount;
-  size_t kept = 1;
-  for (; kept < words.size() && sum + words[kept].recordCount / 2 < limit; ++kept)
-    sum += words[kept].recordCount;
-  return kept;
+  size_t recordLengths = 1;
+  for (; recordLengths < words.size() && sum + words[recordLengths].recordCount / 2 < limit; ++recordLengths)
+    sum += words[recordLengths].recordCount;
+  return recordLengths;
 }
 
 size_t CountDecisiveWords(SearchedInfobase& infobase, std::span<const RankedWord> words,
@@ -154,28 +154,28 @@ size_t CountDecisiveWords(SearchedInfobase& infobase, std::span<const RankedWord
 
 std::shared_ptr<const CRankSet> RankRecords(const Evaluation& evaluation, std::span<const RankedWord> words,
                                             uint32_t maxRecords) {
-  const auto kept = evaluation.infobase.GetRecordLengths();
-  const storage::RecordLengths& lengths = *kept;
+  const auto recordLengths = evaluation.infobase.GetRecordLengths();
+  const storage::RecordLengths& lengths = *recordLengths;
   const Statistics statistics = MakeStatistics(evaluation.infobase, words, lengths);
   const std::vector<ScoredWord> scored = GetScored(words, statistics);
-  const auto find = [&](const Set& among, auto&& relativeLength) {
-    return FindBestRecords(evaluation, scored, among, relativeLength, maxRecords);
+  const auto find = [&](const Set& candidates, auto&& relativeLength) {
+    return FindBestRecords(evaluation, scored, candidates, relativeLength, maxRecords);
   };
 
   std::array<double, 256> relativeLengths;  // indexed by length code
   for (size_t code = 0; code < relativeLengths.size(); ++code)
     relativeLengths[code] = statistics.GetRelativeLength(storage::TwoToLog2_53(static_cast<uint8_t>(code)));
-  const Set* among = &lengths.GetRecords();
-  auto best = find(*among, [&](uint32_t ordinal) { return relativeLengths[lengths.GetCode(ordinal)]; });
+  const Set* candidates = &lengths.GetRecords();
+  auto best = find(*candidates, [&](uint32_t ordinal) { return relativeLengths[lengths.GetCode(ordinal)]; });
   Set all;
   if (!best) {  // the length of one of the records isn't known
     all = UniteRecords(words);
-    among = &all;
+    candidates = &all;
     const std::vector<uint32_t> known = lengths.GetSelectedLengths(all).lengths;
     best = find(all, [&](uint32_t ordinal) { return statistics.GetRelativeLength(known[ordinal]); });
   }
 
-  return MakeRanked(*best, *among, words);
+  return MakeRanked(*best, *candidates, words);
 }
 
 std::shared_ptr<const CRankSet> RankCandidates(const Evaluation& evaluation,
@@ -189,8 +189,9 @@ std::shared_ptr<const CRankSet> RankCandidates(const Evaluation& evaluation,
   };
   const auto best =
       FindBestRecords(evaluation, GetScored(words, statistics), candidates, relativeLength, maxRecords);
-  const double mostElsewhere = SumFactors(words.subspan(decisiveWords), statistics.recordCount) * kRounding;
-  if (best->size() < maxRecords || best->back().score <= mostElsewhere) return nullptr;
+  const double maxScoreElsewhere =
+      SumFactors(words.subspan(decisiveWords), statistics.recordCount) * kRounding;
+  if (best->size() < maxRecords || best->back().score <= maxScoreElsewhere) return nullptr;
   return MakeRanked(*best, candidates, words);
 }
 

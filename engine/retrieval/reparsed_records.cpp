@@ -5,7 +5,7 @@
 namespace retrieval {
 namespace {
 
-OwnedKey Own(const TermKey& key) {
+OwnedKey CopyKey(const TermKey& key) {
   if (const auto* text = std::get_if<std::string_view>(&key)) return std::string(*text);
   if (const auto* bytes = std::get_if<common::Bytes>(&key))
     return std::vector<uint8_t>(bytes->begin(), bytes->end());
@@ -18,7 +18,7 @@ OwnedKey Own(const TermKey& key) {
 struct ParsedTerms::Found final : SearchedInfobase::FoundTerm {
   explicit Found(const Terms::value_type& term) : term(term) {}
   TermKey GetKey() const override { return GetKeyView(term.first); }
-  HitSetPtr GetSet(storage::HitData want) const override { return term.second.GetSet(want); }
+  HitSetPtr GetSet(storage::HitData hitsToLoad) const override { return term.second.GetSet(hitsToLoad); }
   const Terms::value_type& term;
 };
 
@@ -41,27 +41,27 @@ uint32_t ParsedTerms::Add(const engine::ParsedInfobase& infobase, const storage:
 }
 
 SetPtr ParsedTerms::GetRecordsWithItem(const STAVID& item) const {
-  const auto found = holders_.find(item);
-  return std::make_shared<const storage::Set>(found == holders_.end() ? storage::Set() : found->second);
+  const auto found = recordsByItem_.find(item);
+  return std::make_shared<const storage::Set>(found == recordsByItem_.end() ? storage::Set() : found->second);
 }
 
 HitSetPtr ParsedTerms::GetTerm(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) const {
   const auto terms = terms_.find(field);
   if (terms == terms_.end()) return MakeHitSet({});
-  const auto found = terms->second.find(Own(key));
+  const auto found = terms->second.find(CopyKey(key));
   return found == terms->second.end() ? MakeHitSet({}) : found->second.GetSet(hitsToLoad);
 }
 
-void ParsedTerms::Scan(const STAVID& field, const TermKey& from,
+void ParsedTerms::Scan(const STAVID& field, const TermKey& firstKey,
                        const std::function<bool(const SearchedInfobase::FoundTerm&)>& visit) const {
   const auto terms = terms_.find(field);
   if (terms == terms_.end()) return;
-  for (auto at = terms->second.lower_bound(Own(from)); at != terms->second.end(); ++at)
-    if (at->first.index() != from.index() || !visit(Found(*at))) return;
+  for (auto at = terms->second.lower_bound(CopyKey(firstKey)); at != terms->second.end(); ++at)
+    if (at->first.index() != firstKey.index() || !visit(Found(*at))) return;
 }
 
 void ParsedTerms::Field(const STAVID& field, uint32_t) {
-  holders_[field].Add(record_);
+  recordsByItem_[field].Add(record_);
 }
 
 void ParsedTerms::Term(common::Bytes key, const engine::TextPosition& position, uint32_t flags,

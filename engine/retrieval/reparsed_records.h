@@ -16,7 +16,7 @@ class ParsedTerms final : private engine::ParseInfo {
 
   SetPtr GetRecordsWithItem(const STAVID& item) const;
   HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) const;
-  void Scan(const STAVID& field, const TermKey& from,
+  void Scan(const STAVID& field, const TermKey& firstKey,
             const std::function<bool(const SearchedInfobase::FoundTerm&)>& visit) const;
 
  private:
@@ -46,7 +46,7 @@ class ParsedTerms final : private engine::ParseInfo {
 
   STAVID textField_{};
   storage::CTumbler record_;
-  std::map<STAVID, storage::Set> holders_;
+  std::map<STAVID, storage::Set> recordsByItem_;
   std::map<STAVID, Terms> terms_;
 };
 
@@ -63,13 +63,13 @@ class ReparsedRecords final : public RestrictedInfobase {
   HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) override {
     return terms_.GetTerm(field, key, hitsToLoad);
   }
-  HitSetPtr GetTermInRecords(const STAVID& field, const TermKey& key, storage::HitData want,
-                             const storage::Set& among) override {
-    return std::make_shared<const storage::CSmartSet>(Intersect(*GetTerm(field, key, want), among));
+  HitSetPtr GetTermInRecords(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad,
+                             const storage::Set& records) override {
+    return std::make_shared<const storage::CSmartSet>(Intersect(*GetTerm(field, key, hitsToLoad), records));
   }
-  void ScanTerms(const STAVID& field, const TermKey& from,
+  void ScanTerms(const STAVID& field, const TermKey& firstKey,
                  const std::function<bool(const FoundTerm&)>& visit) override {
-    terms_.Scan(field, from, visit);
+    terms_.Scan(field, firstKey, visit);
   }
 
  private:

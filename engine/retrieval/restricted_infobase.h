@@ -20,17 +20,17 @@ class RestrictedInfobase : public SearchedInfobase {
     return GetTermInRecords(field, key, hitsToLoad, records_);
   }
   std::optional<uint32_t> CountTerm(const STAVID&, const TermKey&) override { return {}; }
-  HitSetPtr GetTermInRecords(const STAVID& field, const TermKey& key, storage::HitData want,
-                             const storage::Set& among) override {
+  HitSetPtr GetTermInRecords(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad,
+                             const storage::Set& records) override {
     if (std::holds_alternative<std::string_view>(key))
-      return infobase_.GetTermInRecords(field, key, want, Intersection(among, records_));
-    const HitSetPtr all = infobase_.GetTerm(field, key, want);
-    return std::make_shared<const storage::CSmartSet>(Intersect(*all, Intersection(among, records_)));
+      return infobase_.GetTermInRecords(field, key, hitsToLoad, Intersection(records, records_));
+    const HitSetPtr all = infobase_.GetTerm(field, key, hitsToLoad);
+    return std::make_shared<const storage::CSmartSet>(Intersect(*all, Intersection(records, records_)));
   }
   bool WasRequestedBefore(const STAVID&, const TermKey&, storage::HitData) override { return false; }
-  void ScanTerms(const STAVID& field, const TermKey& from,
+  void ScanTerms(const STAVID& field, const TermKey& firstKey,
                  const std::function<bool(const FoundTerm&)>& visit) override {
-    infobase_.ScanTerms(field, from, [&](const FoundTerm& term) { return visit(Found(term, records_)); });
+    infobase_.ScanTerms(field, firstKey, [&](const FoundTerm& term) { return visit(Found(term, records_)); });
   }
   storage::CSetCache& GetSetCache() override { return cache_; }
 

@@ -18,7 +18,7 @@ using retrieval::WatchedQuery;
 
 namespace {
 
-std::string TextOf(const char* text) {
+std::string ToString(const char* text) {
   return text ? text : "";
 }
 
@@ -44,7 +44,7 @@ void CheckNoQueryRuns() {
 
 // Evaluates a query and asks the client whether to apply it. Returns whether it was applied. If not, the
 // binder keeps the results, because the client usually requests the same query next.
-bool AskWatched(CBinder& binder, const std::string& text, TavQueryProc proc, void* user) {
+bool EvaluateWithClient(CBinder& binder, const std::string& text, TavQueryProc proc, void* user) {
   const WatchedQuery watched(binder, proc, user);
   if (!binder.query->Update(text)) return false;
   int32_t answer;
@@ -72,12 +72,12 @@ int32_t Srv_CreateBinder(tagSRVTAV* tav, const char* query, uint32_t pageCount,
       CException::Throw(TAV_FAILED, msg::kInvalidData);
     infobase.CheckEditionNotReplaced();
     engine::UpdateIndexForQuery(infobase);
-    const auto made = std::make_shared<CBinder>(infobase, proc, user);
-    made->SetNewQuery(TextOf(query));
-    for (uint32_t i = 0; i < pageCount; ++i) made->AddPage(TextOf(descriptions[i]));
-    infobase.Get<OpenBinders>().binders.push_front(made);
-    for (uint32_t i = pageCount; const auto& page : made->GetPages()) pages[--i] = page.get();
-    *binder = made.get();
+    const auto newBinder = std::make_shared<CBinder>(infobase, proc, user);
+    newBinder->SetNewQuery(ToString(query));
+    for (uint32_t i = 0; i < pageCount; ++i) newBinder->AddPage(ToString(descriptions[i]));
+    infobase.Get<OpenBinders>().binders.push_front(newBinder);
+    for (uint32_t i = pageCount; const auto& page : newBinder->GetPages()) pages[--i] = page.get();
+    *binder = newBinder.get();
   });
 }
 
@@ -101,8 +101,9 @@ int32_t Srv_ChangeQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flag
     infobase.CheckEditionNotReplaced();
     engine::UpdateIndexForQuery(infobase);
     open->countsPartitions = flags != 0;
-    if (!proc) return open->SetNewQuery(TextOf(query));
-    if (!AskWatched(*open, TextOf(query), proc, user)) CException::Throw(TAV_FAILED, msg::kCanceled);
+    if (!proc) return open->SetNewQuery(ToString(query));
+    if (!EvaluateWithClient(*open, ToString(query), proc, user))
+      CException::Throw(TAV_FAILED, msg::kCanceled);
   });
 }
 
@@ -161,7 +162,7 @@ int32_t Srv_UpdateAsyncQuery(tagSRVBINDER* binder, const char* query, uint32_t* 
   return RunForReading(GetInfobase(binder), version, error, [&](CInfobase&) {
     const auto open = Get(*binder).shared_from_this();
     CProcessQuery& running = GetStepwiseQuery(*open);
-    if (running.Update(TextOf(query))) running.AskClient(TAV_QUERY_DONE, running.GetHitCount());
+    if (running.Update(ToString(query))) running.AskClient(TAV_QUERY_DONE, running.GetHitCount());
   });
 }
 

@@ -35,7 +35,7 @@ namespace {
 // For pages that show all records: reports whether these records are still next to each other in the
 // infobase. Another user may have inserted records between them, which the page doesn't show until it is
 // refreshed.
-bool AreNeighbours(const CPage& page, const Set& records) {
+bool AreConsecutive(const CPage& page, const Set& records) {
   const uint32_t count = records.GetCount();
   if (count == 1 || page.GetDescription().isSorted || !page.GetDescription().Includes(retrieval::kAllRecords))
     return true;
@@ -52,7 +52,7 @@ CTumbler ReadAt(const CBasicSet& set, uint32_t index) {
   return position;
 }
 // Returns how many of `count` records exist if the first one has the index `first`.
-uint32_t CutToEnd(const CBasicSet& set, uint32_t first, uint32_t count) {
+uint32_t LimitCount(const CBasicSet& set, uint32_t first, uint32_t count) {
   return first < set.GetCount() ? std::min(count, set.GetCount() - first) : 0;
 }
 void CheckIndex(const CBasicSet& set, uint32_t index) {
@@ -60,15 +60,15 @@ void CheckIndex(const CBasicSet& set, uint32_t index) {
 }
 
 template <class Value, class Given>
-void Give(Value* to, Given value) {
+void SetOutput(Value* to, Given value) {
   if (to) *to = static_cast<Value>(value);
 }
 
-void GivePlace(const CPage& page, const CTumbler& position, uint32_t* index, int32_t* flag) {
+void OutputPosition(const CPage& page, const CTumbler& position, uint32_t* index, int32_t* flag) {
   const SearchResult found = page.GetView().FindTumbler(position);
   const bool isEmpty = page.GetView().GetCount() == 0;
-  Give(index, isEmpty ? 0 : found.ordinal);
-  Give(flag, isEmpty ? 1 : found.order);
+  SetOutput(index, isEmpty ? 0 : found.ordinal);
+  SetOutput(flag, isEmpty ? 1 : found.order);
 }
 
 void Locate(const CBasicSet& list, const CTumbler& position, uint32_t& ordinal, uint32_t& flag) {
@@ -176,7 +176,7 @@ int32_t Srv_FindLocation(tagSRVPAGE* page, uint32_t list, uint32_t ordinal, uint
       position = ReadAt(
           hits, found.order < 0 && found.ordinal + 1 < hits.GetCount() ? found.ordinal + 1 : found.ordinal);
     }
-    GivePlace(shown, position, index, flag);
+    OutputPosition(shown, position, index, flag);
   });
 }
 
@@ -195,7 +195,7 @@ int32_t Srv_GetLocation(tagSRVPAGE* page, uint32_t index, tagTAVLOCATION* locati
 
 int32_t Srv_GetRecordID(tagSRVPAGE* page, uint32_t index, tagTAVID* id, uint32_t* version, char* error) {
   return RunForReading(GetInfobase(page), version, error, [&](CInfobase& infobase) {
-    Give(id, engine::GetRecord(infobase, ReadAt(Get(*page).GetView(), index)).id);
+    SetOutput(id, engine::GetRecord(infobase, ReadAt(Get(*page).GetView(), index)).id);
   });
 }
 
@@ -204,11 +204,11 @@ int32_t Srv_FindRecordByID(tagSRVPAGE* page, const tagTAVID* id, uint32_t* index
   return RunForReading(GetInfobase(page), version, error, [&](CInfobase& infobase) {
     uint32_t place = 0;
     int32_t order = 0;
-    GivePlace(Get(*page), engine::GetRecord(infobase, id ? *id : STAVID{}).position, &place, &order);
+    OutputPosition(Get(*page), engine::GetRecord(infobase, id ? *id : STAVID{}).position, &place, &order);
     // If the record isn't in the page, report its position in relation to the record before it.
     const bool follows = order > 0 && place > 0;
-    Give(index, place - follows);
-    Give(flag, follows ? -1 : order);
+    SetOutput(index, place - follows);
+    SetOutput(flag, follows ? -1 : order);
   });
 }
 
@@ -216,7 +216,7 @@ int32_t Srv_MapRecord(tagSRVPAGE* page, uint32_t index, tagSRVPAGE* other, uint3
                       int32_t* flag, uint32_t* version, char* error) {
   return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
     if (!other) CException::Throw(TAV_FAILED, msg::kInvalidData);
-    GivePlace(Get(*other), ReadAt(Get(*page).GetView(), index), otherIndex, flag);
+    OutputPosition(Get(*other), ReadAt(Get(*page).GetView(), index), otherIndex, flag);
   });
 }
 
@@ -239,7 +239,7 @@ int32_t Srv_GetCount(tagSRVPAGE* page, tagTAVCOUNT* count, uint32_t* version, ch
 
 int32_t Srv_GetPagePartition(tagSRVPAGE* page, tagTAVID* partition, uint32_t* version, char* error) {
   return RunForReading(GetInfobase(page), version, error,
-                       [&](CInfobase&) { Give(partition, Get(*page).GetBinder().GetHits().partition); });
+                       [&](CInfobase&) { SetOutput(partition, Get(*page).GetBinder().GetHits().partition); });
 }
 
 int32_t Srv_GetPagePartitionRange(tagSRVPAGE* page, const tagTAVID* record, uint32_t* first, uint32_t* count,
@@ -250,8 +250,8 @@ int32_t Srv_GetPagePartitionRange(tagSRVPAGE* page, const tagTAVID* record, uint
     const Set& view = shown.GetView().GetOrderedSet();
     const uint32_t from = view.LowerBound(branch.from);
     const bool isBehind = from == view.GetCount();
-    Give(first, isBehind ? 0 : from);
-    Give(count, isBehind ? 0 : view.LowerBound(branch.to) - from);
+    SetOutput(first, isBehind ? 0 : from);
+    SetOutput(count, isBehind ? 0 : view.LowerBound(branch.to) - from);
   });
 }
 
@@ -295,7 +295,7 @@ int32_t Srv_ReadPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, ui
   int32_t result = RunForReading(infobase.get(), version, error, [&](CInfobase&) {
     if (count == 0) return;
     CheckIndex(shown->GetView(), first);
-    count = CutToEnd(shown->GetView(), first, count);
+    count = LimitCount(shown->GetView(), first, count);
   });
   for (uint32_t i = first; result == TAV_OK && count > 0 && !infobase->IsClosed(); --count, ++i) {
     CPage::Record record;
@@ -313,7 +313,7 @@ int32_t Srv_LogPageRecords(tagSRVPAGE* page, uint32_t kind, uint32_t first, uint
     const CPage& shown = Get(*page);
     CheckIndex(shown.GetView(), first);
     if (engine::GetLogDrivers().empty()) return;
-    count = CutToEnd(shown.GetView(), first, count);
+    count = LimitCount(shown.GetView(), first, count);
     for (uint32_t i = first; i < first + count; ++i)
       infobase.LogRecord(kind, engine::GetRecord(infobase, ReadAt(shown.GetView(), i)).id,
                          shown.GetDescription().text);
@@ -333,18 +333,18 @@ int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, ui
   bool isOutdated = false;
   const int32_t result = RunForChanging(GetInfobase(page), version, error, [&](CInfobase& infobase) {
     CPage& shown = Get(*page);
-    const uint32_t wanted = CutToEnd(shown.GetView(), first, count);
-    if (wanted == 0) return;
+    const uint32_t lockCount = LimitCount(shown.GetView(), first, count);
+    if (lockCount == 0) return;
     Set records;
-    for (uint32_t i = 0; i < wanted; ++i) records.Add(ReadAt(shown.GetView(), first + i));
+    for (uint32_t i = 0; i < lockCount; ++i) records.Add(ReadAt(shown.GetView(), first + i));
     for (engine::Binder* binder : infobase.GetBinders())
       for (const auto& other : static_cast<CBinder*>(binder)->GetPages())
         if (other.get() != &shown && Intersects(other->GetLockedRecords(), records))
           CException::Throw(TAV_FAILED, msg::kLockedInOtherWindow);
-    LockRecords(infobase, records, 0, wanted);
-    isOutdated = !AreNeighbours(shown, records);
+    LockRecords(infobase, records, 0, lockCount);
+    isOutdated = !AreConsecutive(shown, records);
     if (isOutdated) CException::Throw(TAV_FAILED, msg::kNoLongerNeighbours);
-    if (wanted > 1) return shown.SetLockedRecords(Union(shown.GetLockedRecords(), records));
+    if (lockCount > 1) return shown.SetLockedRecords(Union(shown.GetLockedRecords(), records));
     Set locked = shown.GetLockedRecords();
     locked.Add(records.At(0));
     shown.SetLockedRecords(std::move(locked));
@@ -360,7 +360,7 @@ int32_t Srv_TagRecord(tagSRVPAGE* page, int32_t tag, uint32_t first, uint32_t co
     CPage& shown = Get(*page);
     CheckIndex(shown.GetView(), first);
     Set records;
-    for (uint32_t left = CutToEnd(shown.GetView(), first, count); left > 0; --left, ++first)
+    for (uint32_t left = LimitCount(shown.GetView(), first, count); left > 0; --left, ++first)
       records.Add(ReadAt(shown.GetView(), first));
     shown.SetTaggedRecords(tag ? Union(shown.GetTaggedRecords(), records)
                                : Difference(shown.GetTaggedRecords(), records));

@@ -34,7 +34,7 @@ class TermCache {
     return set;
   }
   // Remembers that a term was requested, although not all of its records were read.
-  void Note(const std::string& key) {
+  void RememberRequest(const std::string& key) {
     if (!Contains(key)) Add(key, nullptr);
   }
   bool Contains(const std::string& key) const { return elementsByKey_.contains(key); }
@@ -58,7 +58,7 @@ class TermCache {
     static auto* const all = new SharedCache;
     return *all;
   }
-  static uint64_t GetRoom() {
+  static uint64_t GetMemoryLimit() {
     constexpr uint64_t kShareOfMemory = 16;  // this is 1/16 of the limit for pages
     return storage::PageCache::GetMemoryLimit() / kShareOfMemory;
   }
@@ -68,12 +68,13 @@ class TermCache {
            (set ? set->GetMemory() + set->Frequencies().GetMemory() + set->Offsets().GetMemory() : 0);
   }
   void Add(const std::string& key, const HitSetPtr& set) {
-    if (const auto noted = elementsByKey_.find(key); noted != elementsByKey_.end()) Remove(noted->second);
+    if (const auto existing = elementsByKey_.find(key); existing != elementsByKey_.end())
+      Remove(existing->second);
     auto& [elements, used] = GetSharedCache();
     elements.push_front({this, key, set, GetMemorySize(set)});
     elementsByKey_[key] = elements.begin();
     used += elements.front().size;
-    while (used > GetRoom() && elements.size() > 1) Remove(std::prev(elements.end()));
+    while (used > GetMemoryLimit() && elements.size() > 1) Remove(std::prev(elements.end()));
   }
   static void Remove(std::list<Element>::iterator element) {
     GetSharedCache().used -= element->size;

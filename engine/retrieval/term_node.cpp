@@ -43,10 +43,10 @@ HitSetPtr TermNode::Evaluate(const Evaluation& evaluation, const Scope&) {
 HitSetPtr TermNode::AddPositions(const Evaluation& evaluation, HitSetPtr set,
                                  const std::vector<HitSetPtr>& others) const {
   if (item.positionSource != PositionSource::kTexts) return set;
-  std::vector<const storage::Set*> holders{set.get()};
-  for (const HitSetPtr& other : others) holders.push_back(other.get());
+  std::vector<const storage::Set*> recordSets{set.get()};
+  for (const HitSetPtr& other : others) recordSets.push_back(other.get());
   const STAVID field = AreWordsInTextField(item.definition) ? evaluation.infobase.GetTextField() : item.id;
-  return ReadPositions(evaluation, field, {{this}}, Intersection(std::move(holders)), GetHits())[0];
+  return ReadPositions(evaluation, field, {{this}}, Intersection(std::move(recordSets)), GetHits())[0];
 }
 
 void TermNode::BuildHitTermList(CHitList& list) const {

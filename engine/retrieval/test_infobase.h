@@ -162,14 +162,14 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
   std::optional<uint32_t> CountTerm(const STAVID& field, const TermKey& key) override {
     return GetTerm(field, key, {})->GetCount();
   }
-  HitSetPtr GetTermInRecords(const STAVID& field, const TermKey& key, storage::HitData want,
-                             const storage::Set& among) override {
-    return std::make_shared<const storage::CSmartSet>(Intersect(*GetTerm(field, key, want), among));
+  HitSetPtr GetTermInRecords(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad,
+                             const storage::Set& records) override {
+    return std::make_shared<const storage::CSmartSet>(Intersect(*GetTerm(field, key, hitsToLoad), records));
   }
   bool WasRequestedBefore(const STAVID&, const TermKey&, storage::HitData) override { return false; }
-  void ScanTerms(const STAVID& field, const TermKey& from,
+  void ScanTerms(const STAVID& field, const TermKey& firstKey,
                  const std::function<bool(const FoundTerm&)>& visit) override {
-    terms_.Scan(field, from, visit);
+    terms_.Scan(field, firstKey, visit);
   }
   storage::CSetCache& GetSetCache() override { return cache_; }
   uint64_t GetRevision() override { return revision; }

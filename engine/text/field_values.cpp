@@ -5,7 +5,7 @@
 namespace engine {
 namespace {
 
-constexpr size_t kLongestValue = 128;
+constexpr size_t kMaxValueLength = 128;
 constexpr size_t kWindow = 1024;  // bytes to search at a time; longer texts are rare in such fields
 
 }  // namespace
@@ -17,7 +17,7 @@ void FieldValues::Append(std::string_view text, uint32_t wordNumber, uint32_t ch
   if (text_.size() < kWindow) return;
   ReportValues(false, wordNumber);
   // Drop text in which no further value can start, because the value would have ended already.
-  if (text_.size() > kLongestValue) DropText(text_.size() - kLongestValue);
+  if (text_.size() > kMaxValueLength) DropText(text_.size() - kMaxValueLength);
 }
 
 void FieldValues::Finish(uint32_t nextWord) {
@@ -61,8 +61,8 @@ size_t FieldValues::ReportModuleValue(uint32_t flags, uint32_t nextWord) {
     uint32_t nextWord;
     std::exception_ptr thrown;  // exceptions must not pass through the module
   } walk{this, nextWord, nullptr};
-  auto tell = [](void* context, const void* bytes, uint32_t count, uint32_t start,
-                 uint32_t length) -> int32_t {
+  auto reportValue = [](void* context, const void* bytes, uint32_t count, uint32_t start,
+                        uint32_t length) -> int32_t {
     Walk& walk = *static_cast<Walk*>(context);
     const FieldValues& self = *walk.values;
     try {
@@ -76,8 +76,8 @@ size_t FieldValues::ReportModuleValue(uint32_t flags, uint32_t nextWord) {
   };
   if (!language_.NL_ParseUser) return text_.size();
   uint32_t consumed = 0;
-  language_.NL_ParseUser(tell, &walk, definition_.type, text_.data(), static_cast<uint32_t>(text_.size()),
-                         flags, &consumed);
+  language_.NL_ParseUser(reportValue, &walk, definition_.type, text_.data(),
+                         static_cast<uint32_t>(text_.size()), flags, &consumed);
   if (walk.thrown) std::rethrow_exception(walk.thrown);
   return consumed;
 }

@@ -18,7 +18,7 @@ namespace {
 constexpr char kModulesPath[] = "Software\\Brixa\\4\\Server\\LanguageModules";
 constexpr char kDefaultModule[] = "Default";  // contains the file of the default module
 constexpr char kModulePattern[] = "TAV%s4.DLL";
-constexpr char kLastResort[] = "TAVENU4.DLL";
+constexpr char kFallbackModule[] = "TAVENU4.DLL";
 constexpr size_t kTextSize = 512;
 
 // Reports whether a file is registered as a language module in the settings. If an infobase specifies any
@@ -50,7 +50,7 @@ std::optional<LanguageModule> FindModule(const std::string& name, const std::str
       found = LanguageInfo::GetModuleInfoByName(*chosen);
     if (!found) found = FindForLocale(common::GetLanguageID());
   }
-  if (!found) found = LanguageInfo::GetModuleInfoByName(kLastResort);
+  if (!found) found = LanguageInfo::GetModuleInfoByName(kFallbackModule);
   return found;
 }
 
@@ -211,8 +211,8 @@ MatchPattern LanguageInfo::CreateMatchPattern(std::string_view text, bool caseSe
   MatchPattern pattern{.text = std::string(text), .isCaseSensitive = caseSensitive};
   if (translateWildcards) TranslateWildcardsToTokens(pattern.text);
   tagNLMATCHPATTERN beginning{};  // the first 49 characters are enough for the keys
-  constexpr size_t kMost = 49;
-  pattern.text.copy(beginning.pattern, kMost);
+  constexpr size_t kMaxPatternLength = 49;
+  pattern.text.copy(beginning.pattern, kMaxPatternLength);
   beginning.withCase = caseSensitive;
   NL_CreateMatchPattern(&beginning);
   pattern.minKey.assign(beginning.lowKey, beginning.lowKey + beginning.lowKeyLength);
@@ -239,14 +239,15 @@ int32_t LanguageInfo::ParseText(NL_WordProc* proc, void* context, std::string_vi
     void* context;
     const PlainText& plain;
   } walk{proc, context, plain};
-  const auto tell = [](void* data, const char* word, uint32_t length, uint32_t start, uint32_t sourceLength,
-                       uint32_t number, uint32_t span, uint32_t wordFlags) -> int32_t {
+  const auto forwardWord = [](void* data, const char* word, uint32_t length, uint32_t start,
+                              uint32_t sourceLength, uint32_t number, uint32_t span,
+                              uint32_t wordFlags) -> int32_t {
     const Walk& walk = *static_cast<Walk*>(data);
     const TextRange source = walk.plain.GetSourceRange({start, sourceLength});
     return walk.proc(walk.context, word, length, static_cast<uint32_t>(source.start),
                      static_cast<uint32_t>(source.length), number, span, wordFlags);
   };
-  const int32_t result = NL_ParseText(tell, &walk, plain.Get().data(), size, flags, resume, count);
+  const int32_t result = NL_ParseText(forwardWord, &walk, plain.Get().data(), size, flags, resume, count);
   *resume = static_cast<uint32_t>(plain.GetSourceOffset(*resume));
   return result;
 }
@@ -254,18 +255,18 @@ int32_t LanguageInfo::ParseText(NL_WordProc* proc, void* context, std::string_vi
 std::string LanguageInfo::ParsePhrase(std::string_view text, uint32_t flags, size_t maxSize) const {
   struct Phrase {
     std::string words;
-    size_t room;
+    size_t capacity;
     uint32_t next = 0;  // lower numbers belong to alternative spellings
   } phrase{{}, maxSize > 0 ? maxSize - 1 : 0};
-  phrase.words.reserve(std::min(text.size() + 1, phrase.room));  // prevents exceptions inside the module
+  phrase.words.reserve(std::min(text.size() + 1, phrase.capacity));  // prevents exceptions inside the module
   auto append = [](void* context, const char* word, uint32_t length, uint32_t, uint32_t, uint32_t number,
                    uint32_t, uint32_t) -> int32_t {
-    auto& [words, room, next] = *static_cast<Phrase*>(context);
+    auto& [words, capacity, next] = *static_cast<Phrase*>(context);
     if (number < next) return 0;
     next = number + 1;
     const size_t blank = words.empty() ? 0 : 1;
-    if (words.size() + blank >= room) return 1;
-    words.append(blank, ' ').append(word, std::min<size_t>(length, room - words.size()));
+    if (words.size() + blank >= capacity) return 1;
+    words.append(blank, ' ').append(word, std::min<size_t>(length, capacity - words.size()));
     return 0;
   };
   uint32_t resume = 0, count = 0;
@@ -280,13 +281,13 @@ std::vector<std::string> LanguageInfo::GetPhraseSpellings(std::string_view text)
   } phrases;
   const auto append = [](void* context, const char* word, uint32_t length, uint32_t, uint32_t,
                          uint32_t number, uint32_t, uint32_t) -> int32_t {
-    constexpr size_t kMostSpellings = 256;
+    constexpr size_t kMaxSpellings = 256;
     auto& [before, found, words] = *static_cast<Phrases*>(context);
     try {
       if (number >= words) {
         before = std::exchange(found, {});
         words = number + 1;
-      } else if (found.size() + before.size() > kMostSpellings) {
+      } else if (found.size() + before.size() > kMaxSpellings) {
         return NL_OK;
       }
       for (const std::string& phrase : before) {

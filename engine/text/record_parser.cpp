@@ -68,7 +68,7 @@ class ParseSif::Walk {
   };
   // The text of a link, or superscript text, inside `text_`. It may be a reference mark, such as the number
   // of a footnote.
-  struct Aside {
+  struct EmbeddedText {
     uint8_t code;       // the code where it begins and ends
     size_t begin, end;  // in `text_`; `end` is npos until it is known
     bool isPopup;
@@ -78,24 +78,24 @@ class ParseSif::Walk {
     uint32_t consumed = 0, words = 0;
   };
 
-  void Take(const common::SifItem& item);
-  void TakeIds(const common::SifItem& item);
+  void HandleItem(const common::SifItem& item);
+  void HandleIds(const common::SifItem& item);
   void Append(common::Bytes text);
   void Flush(bool complete);
   template <class Use>
   ParsedText ForEachWord(std::string_view text, uint32_t flags, Use use);
-  void TakeWord(std::string_view word, const TextPosition& place, size_t end, bool isStopWord);
-  void TellWithParts(std::string_view word, const TextPosition& place, size_t end, bool isStopWord);
-  void TellParts(const TextPosition& whole, size_t start, size_t end);
-  void TakeWordsBesideMarks(const TextPosition& whole, size_t start, size_t end);
-  void TellEverywhere(std::string_view word, const TextPosition& place, bool isStopWord);
-  void TellWord(std::string_view word, const TextPosition& place, bool withCase, uint32_t flags,
-                const STAVID* field);
+  void HandleWord(std::string_view word, const TextPosition& place, size_t end, bool isStopWord);
+  void ReportWordWithParts(std::string_view word, const TextPosition& place, size_t end, bool isStopWord);
+  void ReportParts(const TextPosition& whole, size_t start, size_t end);
+  void ReportWordsNextToMarks(const TextPosition& whole, size_t start, size_t end);
+  void ReportInAllFields(std::string_view word, const TextPosition& place, bool isStopWord);
+  void ReportWord(std::string_view word, const TextPosition& place, bool withCase, uint32_t flags,
+                  const STAVID* field);
   void CopyToValues(size_t end, uint32_t word);
 
-  void BeginAside(uint8_t code, bool isPopup);
-  void EndAside(uint8_t code);
-  bool IsMark(const Aside& aside, size_t start, size_t end) const;
+  void BeginEmbeddedText(uint8_t code, bool isPopup);
+  void EndEmbeddedText(uint8_t code);
+  bool IsReferenceMark(const EmbeddedText& embedded, size_t start, size_t end) const;
 
   void ToggleHeading();
   void BeginField(const STAVID& id, FieldDefinition definition, KnownField* known);
@@ -103,29 +103,29 @@ class ParseSif::Walk {
   void EndValue(OpenField& field);
   void RestartValue(OpenField& field);
   void EndText();
-  void Mark(std::string_view text, uint32_t word, uint32_t character, uint32_t* last);
+  void ReportTag(std::string_view text, uint32_t word, uint32_t character, uint32_t* last);
   KnownField& FindField(const STAVID& id);
 
   ParseInfo* const listener_;
   const ParsedInfobase infobase_;
   FieldDefinition textField_{kTextType, kIndexWords | kIndexInOuterField};
   std::map<STAVID, KnownField> known_;
-  std::vector<uint32_t*> tagged_;  // values in `known_` that must be reset for the next record
+  std::vector<uint32_t*> changedTags_;  // values in `known_` that must be reset for the next record
 
   STAVID level_{};
-  std::vector<uint8_t> cut_;                       // beginning of an item that continues in the next piece
+  std::vector<uint8_t> incompleteItem_;            // beginning of an item that continues in the next piece
   std::string text_;                               // not yet divided into words
-  size_t copied_ = 0;                              // bytes of it that were passed to typed fields
-  bool hasJoints_ = false;                         // whether it contains typographic apostrophes
-  std::vector<Aside> asides_;                      // in the order of the text, never nested
+  size_t passedLength_ = 0;                        // bytes of it that were passed to typed fields
+  bool hasApostrophes_ = false;                    // whether it contains typographic apostrophes
+  std::vector<EmbeddedText> embeddedTexts_;        // in the order of the text, never nested
   uint32_t word_ = 1, character_ = 0;              // position where `text_` begins
   uint32_t lastParagraph_ = 1, lastSentence_ = 1;  // nothing can end before the first word
   std::vector<OpenField> open_;                    // open fields, the innermost last
   // Number of open fields, including the text field, for which the positions of stop words aren't stored.
-  uint32_t withoutStopWords_ = 0;
+  uint32_t fieldsWithoutStopWords_ = 0;
   uint8_t key_[kMaxKey];
   size_t keyLength_ = 0;
-  Key told_ = Key::kNone;  // which key was reported last
+  Key reportedKey_ = Key::kNone;  // which key was reported last
 };
 
 ParseSif::Walk::Walk(ParseInfo* listener, const ParsedInfobase& infobase)
@@ -136,30 +136,31 @@ ParseSif::Walk::Walk(ParseInfo* listener, const ParsedInfobase& infobase)
 
 void ParseSif::Walk::Begin(const STAVID& level) {
   level_ = level;
-  cut_.clear();
+  incompleteItem_.clear();
   text_.clear();
-  asides_.clear();
+  embeddedTexts_.clear();
   open_.clear();
   word_ = lastParagraph_ = lastSentence_ = 1;
   character_ = 0;
-  withoutStopWords_ = textField_.options & kIndexNoStopWords ? 1 : 0;
-  for (uint32_t* last : tagged_) *last = 0;
-  tagged_.clear();
+  fieldsWithoutStopWords_ = textField_.options & kIndexNoStopWords ? 1 : 0;
+  for (uint32_t* last : changedTags_) *last = 0;
+  changedTags_.clear();
   listener_->Reset(level);
   listener_->Field(infobase_.textField, 1);
 }
 
 void ParseSif::Walk::Write(common::Bytes text) {
   common::SifItem item;
-  for (; !cut_.empty() && !text.empty(); text = text.subspan(1)) {
-    cut_.push_back(text[0]);
-    if (!common::SifIterator(cut_).Next(item)) continue;
-    if (!listener_->IsFinished()) Take(item);
-    cut_.clear();
+  for (; !incompleteItem_.empty() && !text.empty(); text = text.subspan(1)) {
+    incompleteItem_.push_back(text[0]);
+    if (!common::SifIterator(incompleteItem_).Next(item)) continue;
+    if (!listener_->IsFinished()) HandleItem(item);
+    incompleteItem_.clear();
   }
   common::SifIterator walk(text);
-  while (!listener_->IsFinished() && walk.Next(item)) Take(item);
-  if (!listener_->IsFinished()) cut_.insert(cut_.end(), walk.Remaining().begin(), walk.Remaining().end());
+  while (!listener_->IsFinished() && walk.Next(item)) HandleItem(item);
+  if (!listener_->IsFinished())
+    incompleteItem_.insert(incompleteItem_.end(), walk.Remaining().begin(), walk.Remaining().end());
 }
 
 uint32_t ParseSif::Walk::Close(uint32_t* characters) {
@@ -177,7 +178,7 @@ uint32_t ParseSif::Walk::Close(uint32_t* characters) {
   return word_;
 }
 
-void ParseSif::Walk::Take(const common::SifItem& item) {
+void ParseSif::Walk::HandleItem(const common::SifItem& item) {
   static constexpr uint8_t kBlank = ' ';
   if (item.code == common::kSifText) return Append(item.content);
   if (item.code <= common::kSifHardSpace || item.code == common::kSifBlock) Append({&kBlank, 1});
@@ -192,31 +193,31 @@ void ParseSif::Walk::Take(const common::SifItem& item) {
       break;
     case common::kSifParagraphProximity:
       EndText();
-      Mark("pp", word_, character_, &lastParagraph_);
+      ReportTag("pp", word_, character_, &lastParagraph_);
       break;
     case common::kSifSentenceProximity:
       EndText();
-      Mark("sp", word_, character_, &lastSentence_);
+      ReportTag("sp", word_, character_, &lastSentence_);
       break;
     case common::kSifField:
     case common::kSifGroups:
-      TakeIds(item);
+      HandleIds(item);
       break;
     case common::kSifLink:
-      if (item.kind == kLinkEnds) EndAside(item.code);
-      if (item.kind == kLinkBegins) BeginAside(item.code, IsPopup(item.content));
+      if (item.kind == kLinkEnds) EndEmbeddedText(item.code);
+      if (item.kind == kLinkBegins) BeginEmbeddedText(item.code, IsPopup(item.content));
       break;
     case common::kSifCharacter:
       if (item.kind != kOffsetFromBaseline) break;
-      EndAside(item.code);
-      if (IsRaised(item.content)) BeginAside(item.code, false);
+      EndEmbeddedText(item.code);
+      if (IsRaised(item.content)) BeginEmbeddedText(item.code, false);
       break;
     case common::kSifBlock:
       EndText();
       listener_->Break(word_, character_);
       if (item.kind == 0) {
-        Mark("pp", word_, character_, &lastParagraph_);
-        Mark("sp", word_, character_, &lastSentence_);
+        ReportTag("pp", word_, character_, &lastParagraph_);
+        ReportTag("sp", word_, character_, &lastSentence_);
       }
       word_ += kWordsOfBlock;
       for (OpenField& field : open_)
@@ -225,7 +226,7 @@ void ParseSif::Walk::Take(const common::SifItem& item) {
   }
 }
 
-void ParseSif::Walk::TakeIds(const common::SifItem& item) {
+void ParseSif::Walk::HandleIds(const common::SifItem& item) {
   const bool begins = item.kind % 2 == 0;
   const bool holdsText = item.code == common::kSifField && item.kind < 4;
   STAVID id;
@@ -264,23 +265,24 @@ void ParseSif::Walk::Append(common::Bytes text) {
 // the next piece.
 void ParseSif::Walk::Flush(bool complete) {
   if (text_.empty()) return;
-  copied_ = 0;
-  hasJoints_ = infobase_.language->GetWordRule() == WordRule::kTypographic &&
-               text_.find(kTypographicApostrophe) != text_.npos;
+  passedLength_ = 0;
+  hasApostrophes_ = infobase_.language->GetWordRule() == WordRule::kTypographic &&
+                    text_.find(kTypographicApostrophe) != text_.npos;
   const ParsedText parsed = ForEachWord(
       text_, complete ? NL_COMPLETE : 0,
       [this](std::string_view word, uint32_t start, uint32_t length, uint32_t number, uint32_t span,
              bool isStopWord) {
-        TakeWord(word, {word_ + number, span, character_ + start, length}, start + length, isStopWord);
+        HandleWord(word, {word_ + number, span, character_ + start, length}, start + length, isStopWord);
       });
   CopyToValues(parsed.consumed, word_ + parsed.words);
   text_.erase(0, parsed.consumed);
   character_ += parsed.consumed;
   word_ += parsed.words;
-  std::erase_if(asides_, [&](const Aside& aside) { return aside.end <= parsed.consumed; });
-  for (Aside& aside : asides_) {
-    aside.begin -= std::min<size_t>(aside.begin, parsed.consumed);
-    if (aside.end != std::string::npos) aside.end -= parsed.consumed;
+  std::erase_if(embeddedTexts_,
+                [&](const EmbeddedText& embedded) { return embedded.end <= parsed.consumed; });
+  for (EmbeddedText& embedded : embeddedTexts_) {
+    embedded.begin -= std::min<size_t>(embedded.begin, parsed.consumed);
+    if (embedded.end != std::string::npos) embedded.end -= parsed.consumed;
   }
 }
 
@@ -304,18 +306,20 @@ ParseSif::Walk::ParsedText ParseSif::Walk::ForEachWord(std::string_view text, ui
     }
   };
   ParsedText parsed;
-  infobase_.language->ParseText(takeWord, &context, text, flags | (withoutStopWords_ > 0 ? NL_STOPWORDS : 0),
-                                &parsed.consumed, &parsed.words);
+  infobase_.language->ParseText(takeWord, &context, text,
+                                flags | (fieldsWithoutStopWords_ > 0 ? NL_STOPWORDS : 0), &parsed.consumed,
+                                &parsed.words);
   if (context.thrown) std::rethrow_exception(context.thrown);
   return parsed;
 }
 
 // `end` is the end of the word in `text_`.
-void ParseSif::Walk::TakeWord(std::string_view word, const TextPosition& place, size_t end, bool isStopWord) {
+void ParseSif::Walk::HandleWord(std::string_view word, const TextPosition& place, size_t end,
+                                bool isStopWord) {
   for (size_t i = open_.size(); i-- > 0;) {
     OpenField& field = open_[i];
     if (!field.hasWord && field.Has(kIndexTags))
-      Mark(GetFieldBeginTag(field.id), field.beginWord, field.beginCharacter, &field.known->lastBegin);
+      ReportTag(GetFieldBeginTag(field.id), field.beginWord, field.beginCharacter, &field.known->lastBegin);
     field.hasWord = true;
     if (field.IsText() && field.Has(kIndexValue)) {
       field.phrase.append(word, 0, kMaxIndexedPhrase - field.phrase.size());
@@ -323,52 +327,52 @@ void ParseSif::Walk::TakeWord(std::string_view word, const TextPosition& place, 
     }
     if (!field.Has(kIndexInOuterField)) break;
   }
-  TellWithParts(word, place, end, isStopWord);
-  if (!asides_.empty()) TakeWordsBesideMarks(place, end - place.characterCount, end);
+  ReportWordWithParts(word, place, end, isStopWord);
+  if (!embeddedTexts_.empty()) ReportWordsNextToMarks(place, end - place.characterCount, end);
   CopyToValues(end, place.word);
 }
 
 // Reports a word for all fields that contain it, and for the text field. This is inlined because it is done
 // for every word. Without inlining, parsing takes 5% longer.
-[[gnu::always_inline]] inline void ParseSif::Walk::TellEverywhere(std::string_view word,
-                                                                  const TextPosition& place,
-                                                                  bool isStopWord) {
-  told_ = Key::kNone;
+[[gnu::always_inline]] inline void ParseSif::Walk::ReportInAllFields(std::string_view word,
+                                                                     const TextPosition& place,
+                                                                     bool isStopWord) {
+  reportedKey_ = Key::kNone;
   for (size_t i = open_.size(); i-- > 0;) {
     const OpenField& field = open_[i];
     if (field.IsText() && field.Has(kIndexWords)) {
       const bool keepsNoPlace = isStopWord && field.Has(kIndexNoStopWords);
-      TellWord(word, place, field.Has(kIndexCaseSensitive),
-               keepsNoPlace ? field.termFlags & ~kHasPosition : field.termFlags, &field.id);
+      ReportWord(word, place, field.Has(kIndexCaseSensitive),
+                 keepsNoPlace ? field.termFlags & ~kHasPosition : field.termFlags, &field.id);
     }
     if (!field.Has(kIndexInOuterField)) break;
   }
   const bool keepsPlace =
       textField_.options & kIndexPositions && !(isStopWord && textField_.options & kIndexNoStopWords);
-  TellWord(word, place, false, keepsPlace ? uint32_t{kHasPosition} : 0, nullptr);
+  ReportWord(word, place, false, keepsPlace ? uint32_t{kHasPosition} : 0, nullptr);
 }
 
-void ParseSif::Walk::TellWord(std::string_view word, const TextPosition& place, bool withCase, uint32_t flags,
-                              const STAVID* field) {
+void ParseSif::Walk::ReportWord(std::string_view word, const TextPosition& place, bool withCase,
+                                uint32_t flags, const STAVID* field) {
   const Key key = withCase ? Key::kWithCase : Key::kPlain;
-  if (told_ == key) {
+  if (reportedKey_ == key) {
     flags |= kSameKey;
   } else {
     keyLength_ = infobase_.language->MakeSortKey(word, withCase, key_);
-    told_ = key;
+    reportedKey_ = key;
   }
   listener_->Term({key_, keyLength_}, place, flags, field);
 }
 
 // "Lakeland’s" is a single word, but it can also be found by searching for "Lakeland", as in infobases in
 // which such an apostrophe ends a word. So its parts are reported, too, with the position of the whole word.
-inline void ParseSif::Walk::TellWithParts(std::string_view word, const TextPosition& place, size_t end,
-                                          bool isStopWord) {
-  TellEverywhere(word, place, isStopWord);
-  if (hasJoints_) TellParts(place, end - place.characterCount, end);
+inline void ParseSif::Walk::ReportWordWithParts(std::string_view word, const TextPosition& place, size_t end,
+                                                bool isStopWord) {
+  ReportInAllFields(word, place, isStopWord);
+  if (hasApostrophes_) ReportParts(place, end - place.characterCount, end);
 }
 
-[[gnu::noinline]] void ParseSif::Walk::TellParts(const TextPosition& whole, size_t start, size_t end) {
+[[gnu::noinline]] void ParseSif::Walk::ReportParts(const TextPosition& whole, size_t start, size_t end) {
   for (size_t from = start; from < end;) {
     const std::string_view rest = std::string_view(text_).substr(from, end - from);
     const std::string_view part = rest.substr(0, rest.find(kTypographicApostrophe));
@@ -377,7 +381,7 @@ inline void ParseSif::Walk::TellWithParts(std::string_view word, const TextPosit
         part, NL_COMPLETE,
         [&](std::string_view word, uint32_t at, uint32_t length, uint32_t, uint32_t, bool isStopWord) {
           const auto character = static_cast<uint32_t>(character_ + from + at);
-          TellEverywhere(word, {whole.word, whole.wordCount, character, length}, isStopWord);
+          ReportInAllFields(word, {whole.word, whole.wordCount, character, length}, isStopWord);
         });
     from += part.size() + 1;
   }
@@ -386,14 +390,14 @@ inline void ParseSif::Walk::TellWithParts(std::string_view word, const TextPosit
 // Passes the text up to `end` to typed fields, which search for values themselves. `word` is the number of
 // the word at the end of this text, or of the next word.
 void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
-  if (open_.empty() || end <= copied_) return;
+  if (open_.empty() || end <= passedLength_) return;
   for (size_t i = open_.size(); i-- > 0;) {
     if (open_[i].values)
-      open_[i].values->Append(std::string_view(text_).substr(copied_, end - copied_), word,
-                              character_ + static_cast<uint32_t>(copied_));
+      open_[i].values->Append(std::string_view(text_).substr(passedLength_, end - passedLength_), word,
+                              character_ + static_cast<uint32_t>(passedLength_));
     if (!open_[i].Has(kIndexInOuterField)) break;
   }
-  copied_ = end;
+  passedLength_ = end;
 }
 
 // ---- Reference marks ----
@@ -402,8 +406,8 @@ void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
 // word. So "tree" with the footnote 1 becomes the word "tree1". To make "tree" searchable, the text next to
 // such a mark is also reported. It has the same position as the whole word, so that all other words have the
 // same numbers as in indexes without these additional words.
-[[gnu::noinline]] void ParseSif::Walk::TakeWordsBesideMarks(const TextPosition& whole, size_t start,
-                                                            size_t end) {
+[[gnu::noinline]] void ParseSif::Walk::ReportWordsNextToMarks(const TextPosition& whole, size_t start,
+                                                              size_t end) {
   size_t from = start;
   const auto take = [&](size_t to) {
     if (to <= from || to - from == end - start) return;
@@ -411,38 +415,41 @@ void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
         std::string_view(text_).substr(from, to - from), NL_COMPLETE,
         [&](std::string_view word, uint32_t at, uint32_t length, uint32_t, uint32_t, bool isStopWord) {
           const auto character = static_cast<uint32_t>(character_ + from + at);
-          TellWithParts(word, {whole.word, whole.wordCount, character, length}, from + at + length,
-                        isStopWord);
+          ReportWordWithParts(word, {whole.word, whole.wordCount, character, length}, from + at + length,
+                              isStopWord);
         });
   };
-  auto aside = std::ranges::partition_point(asides_, [&](const Aside& one) { return one.end <= start; });
-  for (; aside != asides_.end() && aside->begin < end; ++aside) {
-    if (!IsMark(*aside, start, end)) continue;
-    take(aside->begin);
-    from = std::min(aside->end, end);
+  auto embedded =
+      std::ranges::partition_point(embeddedTexts_, [&](const EmbeddedText& one) { return one.end <= start; });
+  for (; embedded != embeddedTexts_.end() && embedded->begin < end; ++embedded) {
+    if (!IsReferenceMark(*embedded, start, end)) continue;
+    take(embedded->begin);
+    from = std::min(embedded->end, end);
   }
   take(end);
 }
 
 // Reports whether a link or superscript text inside a word is a reference mark. This is so for popups and for
 // numbers.
-bool ParseSif::Walk::IsMark(const Aside& aside, size_t start, size_t end) const {
-  start = std::max(start, aside.begin);
-  const auto text = std::string_view(text_).substr(start, std::min(end, aside.end) - start);
-  return aside.isPopup || text.find_first_not_of("0123456789") == text.npos;
+bool ParseSif::Walk::IsReferenceMark(const EmbeddedText& embedded, size_t start, size_t end) const {
+  start = std::max(start, embedded.begin);
+  const auto text = std::string_view(text_).substr(start, std::min(end, embedded.end) - start);
+  return embedded.isPopup || text.find_first_not_of("0123456789") == text.npos;
 }
 
-void ParseSif::Walk::BeginAside(uint8_t code, bool isPopup) {
-  EndAside(code);
-  if (asides_.empty() || asides_.back().end != std::string::npos)
-    return asides_.push_back({code, text_.size(), std::string::npos, isPopup});
-  if (asides_.back().begin == text_.size()) asides_.back().isPopup |= isPopup;
+void ParseSif::Walk::BeginEmbeddedText(uint8_t code, bool isPopup) {
+  EndEmbeddedText(code);
+  if (embeddedTexts_.empty() || embeddedTexts_.back().end != std::string::npos)
+    return embeddedTexts_.push_back({code, text_.size(), std::string::npos, isPopup});
+  if (embeddedTexts_.back().begin == text_.size()) embeddedTexts_.back().isPopup |= isPopup;
 }
 
-void ParseSif::Walk::EndAside(uint8_t code) {
-  if (asides_.empty() || asides_.back().end != std::string::npos || asides_.back().code != code) return;
-  asides_.back().end = text_.size();
-  if (asides_.back().begin == text_.size()) asides_.pop_back();
+void ParseSif::Walk::EndEmbeddedText(uint8_t code) {
+  if (embeddedTexts_.empty() || embeddedTexts_.back().end != std::string::npos ||
+      embeddedTexts_.back().code != code)
+    return;
+  embeddedTexts_.back().end = text_.size();
+  if (embeddedTexts_.back().begin == text_.size()) embeddedTexts_.pop_back();
 }
 
 // ---- Fields ----
@@ -479,7 +486,7 @@ void ParseSif::Walk::BeginField(const STAVID& id, FieldDefinition definition, Kn
   if (!field.IsText() && field.Has(kIndexValue))
     field.values =
         std::make_unique<FieldValues>(*infobase_.language, listener_, id, definition, field.termFlags);
-  if (field.Has(kIndexNoStopWords)) ++withoutStopWords_;
+  if (field.Has(kIndexNoStopWords)) ++fieldsWithoutStopWords_;
 }
 
 void ParseSif::Walk::EndField(const STAVID& id) {
@@ -489,8 +496,8 @@ void ParseSif::Walk::EndField(const STAVID& id) {
   if (found == open_.rend()) return;
   EndValue(*found);
   if (found->Has(kIndexTags) && found->hasWord)
-    Mark(GetFieldEndTag(id), word_, character_, &found->known->lastEnd);
-  if (found->Has(kIndexNoStopWords)) --withoutStopWords_;
+    ReportTag(GetFieldEndTag(id), word_, character_, &found->known->lastEnd);
+  if (found->Has(kIndexNoStopWords)) --fieldsWithoutStopWords_;
   open_.erase(std::next(found).base());
 }
 
@@ -521,11 +528,11 @@ void ParseSif::Walk::EndText() {
 
 // Reports a tag as a term of the tag field, but only once for each word. `last` is the last word with this
 // tag.
-void ParseSif::Walk::Mark(std::string_view text, uint32_t word, uint32_t character, uint32_t* last) {
+void ParseSif::Walk::ReportTag(std::string_view text, uint32_t word, uint32_t character, uint32_t* last) {
   if (IsNone(infobase_.tagField) || word <= *last) return;
-  if (*last == 0) tagged_.push_back(last);
+  if (*last == 0) changedTags_.push_back(last);
   *last = word;
-  told_ = Key::kNone;
+  reportedKey_ = Key::kNone;
   listener_->Term({reinterpret_cast<const uint8_t*>(text.data()), text.size()}, {word, 1, character, 0},
                   kHasPosition, &infobase_.tagField);
 }
