@@ -66,8 +66,8 @@ bool CommonStrings::Add(common::Bytes text) {
   return true;
 }
 
-// Extends a string by another byte. All ends of the string are also extended, down to the first one for which
-// this extension already exists.
+// Extends a string by another byte. Also extends its suffixes, from the longest one down to the first one
+// that already has this extension.
 bool CommonStrings::AddChild(Index prefix, uint8_t byte) {
   Index longer = kNone, found;
   for (; (found = Find(prefix, byte)) == kNone; prefix = nodes_[prefix].suffix) {
@@ -98,7 +98,7 @@ std::vector<uint8_t> CommonStrings::FindMostFrequent(Index& string) const {
   return bytes;
 }
 
-// Removes a string and all of its ends from the counts. Their beginnings still count for other strings that
+// Removes a string and all of its suffixes from the counts. Their prefixes still count for other strings that
 // start with them.
 void CommonStrings::SubtractCount(Index string) {
   if (nodes_[string].suffix != kNone) SubtractCount(nodes_[string].suffix);

@@ -11,8 +11,8 @@ namespace engine {
 
 // A tree of the strings that occur in the texts. A string is extended by another byte only after it has
 // occurred a few times, so that the memory is used for strings that repeat. Each occurrence also counts for
-// all ends of the string. They are found through the node's `suffix`, which is the same string without its
-// first byte.
+// all suffixes of the string. To find them, `suffix` in each node refers to the same string without its first
+// byte.
 class CommonStrings {
  public:
   CommonStrings();

@@ -1,9 +1,9 @@
-// Creates the compression table of an infobase. It is a text of frequent words from which compressed records
-// copy parts instead of containing them:
+// Creates the compression table of an infobase. This is a text with frequent words. Compressed records refer
+// to parts of it instead of containing these words themselves.
 //
 //   0 ... 2047   words, each followed by a blank, the most useful one last
 //
-// If the texts of the records are also analyzed, it contains:
+// If the texts of the records are also analyzed, the table contains:
 //
 //   0 ... 1747   the words
 //   1748 ...     strings without letters that many texts contain, such as the codes of their formats

@@ -82,7 +82,7 @@ void InfobaseCopy::Run() {
   CopyItems<storage::CBContainer>(CopyStep::kContainers);
 }
 
-// Pages that were reserved for more data of the same kind are released, so that the next step can use them.
+// Releases pages that were reserved for more data of the same kind, so that the next step can use them.
 void InfobaseCopy::FinishStep(CopyStep step) {
   for (auto& partition : reservations_) {
     if (partition) partition->Finish();
@@ -138,8 +138,8 @@ void InfobaseCopy::CopyRegistry() {
   progress_.Report(CopyStep::kRegistry, 1, 2);
 }
 
-// Creates the text from which compressed records copy common strings. It must exist before the first record
-// is written.
+// Creates the text seed, from which compressed records copy common strings, if the compression requires it.
+// It must exist before the first record is written.
 void InfobaseCopy::PrepareTextSeed() {
   if (settings_.table != CompressionTable::kUnchanged)
     StoreCompressionTable(copy_, MakeCompressionTable(source_, settings_.table));
@@ -178,8 +178,8 @@ void InfobaseCopy::CopyHeadingTexts(TreeProgress& treeProgress) {
   CopyTexts(take);
 }
 
-// The texts of headings have already been copied, except for records with a level that are missing among the
-// headings.
+// Copies the records in their order. The texts of headings have already been copied, except for records with
+// a level that are missing among the headings.
 void InfobaseCopy::CopyRecordsInOrder(TreeProgress& treeProgress) {
   TreeWriter entries(to_, CBRecord::kKind.trees[1]);
   const RecordHandler take = [&](const CBRecord& record, VHANDLE) { entries.Append(record); };

@@ -81,7 +81,7 @@ class InfobaseCopy {
 
   struct PendingRecord {
     CBRecord record;
-    VHANDLE copied;  // its copied text; null if this hasn't been copied yet, or if there is none
+    VHANDLE copied;  // the copied text; null if it hasn't been copied yet, or if there is none
   };
   std::vector<PendingRecord> pendingRecords_;
   std::vector<TextToConvert> pendingTexts_;

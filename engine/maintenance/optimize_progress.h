@@ -35,7 +35,7 @@ class OptimizeProgress {
 
   bool HasCallback() const { return proc_ != nullptr; }
   void Start() { ReportIfDue("OPT", 0, 0); }
-  void Finish();  // the caller can no longer cancel
+  void Finish();  // reports 100 percent; can't be canceled any more
   // `fraction` is how much of the step is finished, from 0 to 1. `remaining` is the number of items that are
   // left.
   void Report(CopyStep step, double fraction, uint64_t remaining);

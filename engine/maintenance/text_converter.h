@@ -18,8 +18,8 @@ struct TextToConvert {
 
 class TextConverter {
  public:
-  // All texts get this compression. If it requires a text from which records copy common strings, `copy` must
-  // already contain this.
+  // All texts get this compression. If it uses a text seed, which contains common strings, the seed must
+  // already be stored in `copy`.
   TextConverter(CInfobase& source, CInfobase& copy, uint16_t compression);
   ~TextConverter();
 

@@ -19,7 +19,7 @@ TEST(TreeWriterTest, CreatesTreesThatCanBeReadAndChanged) {
     const auto makeTerm = [](uint32_t number) {
       CBTextTerm term;
       term.word = std::string(number % 100, 'a') + std::to_string(number);
-      term.field.serial = number / 100;  // is compared before the word
+      term.field.serial = number / 100;  // the field is compared before the word
       term.count = number;
       return term;
     };

@@ -30,7 +30,7 @@ class RepeatedQueryTest : public PagesTest {
   size_t Random(size_t count) { return random() % count; }
   std::string RandomWord() { return std::array{"cat", "dog", "emu", "fox", "gnu"}[Random(5)]; }
 
-  // Can contain fields, notes, popups, groups and paragraphs.
+  // Returns a random text that can contain fields, notes, popups, groups and paragraphs.
   std::string RandomText() {
     std::string text;
     for (size_t left = Random(9); left > 0; --left) {
@@ -246,7 +246,7 @@ TEST_F(RepeatedQueryTest, FindsTheSameAsANewWindow) {
   }
 }
 
-// This includes words after a new note, and phrases that have been created or broken up by a correction.
+// Words after a new note, and phrases that a correction has created or broken up, must also be highlighted.
 TEST_F(RepeatedQueryTest, HighlightsTheSameAsANewWindow) {
   ASSERT_NO_FATAL_FAILURE(Prepare());
   const auto readHits = [this](const Window& window) {

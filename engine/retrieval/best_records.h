@@ -1,4 +1,4 @@
-// Finds the most relevant records if very many contain at least one of the words.
+// Finds the most relevant of very many records that contain at least one of the words.
 #pragma once
 
 #include <algorithm>
@@ -63,7 +63,7 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
   for (size_t i = operands.size(); i-- > 0;) operands[i].maxContribution = sum += operands[i].factor;
 
   std::vector<ScoredRecord> best;  // once it is full, a heap with the worst record in front
-  double minScore = 0;             // a record needs a higher score than this
+  double minScore = 0;             // a record needs a higher score to be added
   std::vector<double> scores(kWindow);
   // A bit for each record in the window that has a score. Usually, few of them are set.
   std::array<uint64_t, kWindow / kWord> scored{};

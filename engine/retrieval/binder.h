@@ -38,8 +38,8 @@ class CBinder final : public tagSRVBINDER,
   // Evaluates a query. If the first query of a binder is invalid, the binder uses an empty query instead. If
   // a later one is invalid, the binder keeps it with its error, and evaluates the part before the error.
   void SetNewQuery(const std::string& text);
-  // Makes a query that was already evaluated the current one. If a page can't be built, this throws and
-  // changes nothing, and `tree` still belongs to the caller.
+  // Replaces the current query by one that has already been evaluated. If a page can't be built, this throws
+  // an exception, nothing changes, and `tree` still belongs to the caller.
   void SetQueryChange(const std::string& text, const QueryResult& result, std::unique_ptr<CQueryTree>&& tree);
   // Evaluates a query. Results that are already known are reused.
   QueryResult Evaluate(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress) {
@@ -60,7 +60,7 @@ class CBinder final : public tagSRVBINDER,
   std::vector<uint32_t> FindHitPositions(const storage::CTumbler& record);
 
   bool countsPartitions = false;         // the hit counts of operators are numbers of partitions
-  std::unique_ptr<CProcessQuery> query;  // being evaluated under the control of a client; can be null
+  std::unique_ptr<CProcessQuery> query;  // the query that a client is evaluating; can be null
 
   // ---- Pages
 
@@ -97,8 +97,9 @@ class CBinder final : public tagSRVBINDER,
                        const STAVID& newLevel) override;
   void PostUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
                         const STAVID& newLevel) override;
-  // Evaluates the query again. Hits keep their order and new ones come last, unless the client has set the
-  // same description again for a page that returns texts. If the client cancels this, the old hits are kept.
+  // Evaluates the query again. Hits keep their order, and new ones come last. To have them sorted again, a
+  // client first sets the same description again for a page that returns texts. If the client cancels the
+  // evaluation, the old hits are kept.
   void Refresh(TavQueryProc progress, void* user) override;
   void OnSaved() override;
   void OnOthersSaved() { answer_.MarkAllChanged(); }
@@ -116,7 +117,7 @@ class CBinder final : public tagSRVBINDER,
   void DeselectBranch(tagSRVPAGE* page, const storage::CTumbler& heading);
   void RemoveFromSets(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level);
   void KeepDeletedHit(const storage::CTumbler& record);
-  // Returns the relevance of a deleted hit and forgets the hit.
+  // Removes a record from `deletedHits_` and returns its relevance, if it is there.
   std::optional<double> TakeDeletedHit(const storage::CTumbler& record);
 
   const SrvPageEventProc proc_;

@@ -22,7 +22,7 @@ class BinderTest : public PagesTest {
     return records;
   }
 
-  // The records that a client knows if it updates its list only when an event requires this.
+  // The contents of each page according to its events, which must always be the same as its actual contents.
   std::map<tagSRVPAGE*, std::vector<uint32_t>> known;
   void OnEvent(const Event& event) override {
     PagesTest::OnEvent(event);

@@ -7,8 +7,8 @@
 
 namespace retrieval {
 
-// A plain set of records that looks up the positions of their hits in the original results. These don't have
-// to be copied for each change, so changes take about the same time for many results as for few.
+// A plain set of records that looks up the positions of their hits in the original results. As these aren't
+// copied, adding or removing a record is fast even if there are many results.
 class ChangedHits final : public storage::Set {
  public:
   // Returns null if the positions of the hits in this set aren't known.

@@ -1,5 +1,5 @@
-// Finds words within a single occurrence of a field. The index must contain the positions where the field
-// begins and ends.
+// Finds records in which all operands are inside the same occurrence of a field. The index must contain the
+// positions where the field begins and ends.
 #pragma once
 
 #include "engine/retrieval/proximity_node.h"
@@ -10,8 +10,8 @@ class FieldWordsNode final : public ProximityNode {
  public:
   using ProximityNode::ProximityNode;
 
-  // If a field is indexed by whole values, the entire value is the hit, although its position is that of its
-  // first word.
+  // If a field is indexed by whole values, an entire value is a hit. Its position would mark only its first
+  // word.
   void BuildHitTermList(CHitList& list) const override {
     item.HasIndexOption(engine::kIndexValue) ? CQueryTreeNode::BuildHitTermList(list)
                                              : ProximityNode::BuildHitTermList(list);

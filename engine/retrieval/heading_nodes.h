@@ -6,8 +6,8 @@
 
 namespace retrieval {
 
-// Finds the headings that match a path of texts, one for each level from a certain level down. Can also
-// include all records below them.
+// Finds headings by a path of texts. The first text belongs to a heading of a certain level, the second one
+// to a heading below it, and so on. Can also include all records below the headings that were found.
 class HeadingsNode final : public LeafNode {
  public:
   HeadingsNode(std::string path, bool includeContents)

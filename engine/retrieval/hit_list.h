@@ -15,7 +15,8 @@ class TermNode;
 struct CHitListNode {
   STAVID item{};
   bool isWhole = false;  // all words and values inside the item are hits
-  // With `isWhole`: the hits include words inside the item that are indexed only as words of the text field.
+  // If `isWhole` is set: whether this includes words inside the item that are indexed only for the text
+  // field.
   bool isTextIndexed = false;
   std::vector<const TermNode*> terms;
 

@@ -155,7 +155,7 @@ std::vector<TextSpan> FindKeyWords(SearchedInfobase& infobase, common::Bytes tex
   const WordPositions places(infobase, text);
   const auto& words = places.words;
   size_t paragraph = 0;
-  size_t behind = 0;  // the first word after the span that was added last
+  size_t behind = 0;  // first word after the last span in `found`
   for (const CHitMap::Hit& hit : hits.GetHits()) {
     const size_t word = std::partition_point(words.begin(), words.end(),
                                              [&](const auto& word) { return word.end <= hit.start; }) -

@@ -26,15 +26,15 @@ class CHitMap {
   // them.
   void AddHit(const Hit& hit, bool isMerged);
 
-  // In the order of the text. They don't overlap.
+  // Returns the hits in the order of the text. They don't overlap.
   const std::vector<Hit>& GetHits() const { return hits_; }
 
  private:
   std::vector<Hit> hits_;
 };
 
-// `terms` are hits wherever they occur, and can be null. `offsets` are the positions of other words that are
-// hits, in increasing order.
+// Finds the hits in a text. `terms` are hits wherever they occur, and can be null. `offsets` contains the
+// word positions of all other hits in increasing order.
 CHitMap FindHits(SearchedInfobase& infobase, common::Bytes text, const CHitList* terms,
                  std::vector<uint32_t> offsets);
 

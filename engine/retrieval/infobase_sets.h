@@ -7,8 +7,8 @@ namespace retrieval {
 
 SetPtr GetEffectiveUniverseSet(SearchedInfobase& infobase);  // the records that the user is allowed to see
 
-// The results of the next two functions are kept in the infobase's set cache.
-// Returns a range for each heading of a level, which includes everything below the heading.
+// Returns a range for each heading of a level, from the heading to the end of its branch. Like those of the
+// next function, the ranges are kept in the infobase's set cache.
 RangeSetPtr GetRangeSet(SearchedInfobase& infobase, const STAVID& level);
 // Returns a range for each heading of this or a higher level, and one for the text before the first heading.
 RangeSetPtr GetPartitionSet(SearchedInfobase& infobase, const STAVID& level);
@@ -21,7 +21,7 @@ AnySetPtr CreatePartitionSet(SearchedInfobase& infobase, const AnySetPtr& set);
 // Returns the visible headings from the top level down to `depth`, where 1 is the top level. If there are
 // fewer levels, all headings are included.
 storage::Set LevelsSet(SearchedInfobase& infobase, uint32_t depth);
-// Returns only those headings that have a record of the filter in their range.
+// Does the same, but returns only headings whose range contains a record of the filter.
 storage::Set LevelsSetwFilter(SearchedInfobase& infobase, uint32_t depth, const storage::Set& filter);
 
 }  // namespace retrieval

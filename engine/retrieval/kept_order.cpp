@@ -14,7 +14,7 @@ using storage::SearchResult;
 namespace {
 
 struct Member {
-  uint32_t previousRank, rank;  // previous and current rank
+  uint32_t previousRank, rank;
   uint32_t ordinal;
   double value;
 

@@ -19,8 +19,8 @@ std::shared_ptr<const CRankSet> Concatenate(const CRankSet& a, const CRankSet& b
 // Sorts hits by the rank of the range that contains them.
 std::shared_ptr<const CRankSet> OrderByRanges(const CRankSet& ranges, const CRankSet& hits);
 
-// Returns the rank of a restored record that was in `previousSet`. It comes after all records that preceded
-// it there.
+// Returns the rank of a restored record that was in `previousSet`. It comes directly after the nearest record
+// that preceded it there.
 uint32_t GetIndexOfRestoredRecord(const CRankSet& set, const storage::CBasicSet& previousSet,
                                   const storage::CTumbler& record);
 // Returns the rank of a new record with this relevance.

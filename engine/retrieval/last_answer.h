@@ -72,15 +72,16 @@ class LastAnswer {
   std::optional<uint64_t> GetSavedState() const;
 
   OpenInfobase& infobase_;
+  // The last query, its results, and the state of the infobase when it was evaluated:
   std::string text_;
   std::unique_ptr<CQueryTree> tree_;
   SetPtr universe_;         // the records that were searched
-  RangeSetPtr partitions_;  // all partitions at that time; null if the query doesn't depend on them
+  RangeSetPtr partitions_;  // all partitions; null if the query doesn't depend on them
   QueryHits found_;
   bool isInKeptOrder_ = false;
-  uint64_t revision_ = 0;               // of the infobase's sets at that time
-  std::optional<uint64_t> savedState_;  // contents of the infobase at that time
-  // The records that have changed since then. If this has no value, any record may have changed.
+  uint64_t revision_ = 0;               // revision of the infobase's sets
+  std::optional<uint64_t> savedState_;  // contents of the infobase
+  // The records that have changed since the evaluation. Without a value, any record may have changed.
   std::optional<std::set<storage::CTumbler>> changed_{std::in_place};
   TriedQuery tried_;
 };

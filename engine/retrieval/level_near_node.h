@@ -1,5 +1,5 @@
-// Finds operands that occur below the same heading of a certain level. If no level is given, they must occur
-// in the same record.
+// Finds matches of all operands that are below the same heading of a certain level. If no level is given,
+// they must be in the same record.
 #pragma once
 
 #include "engine/retrieval/infobase_sets.h"

@@ -1,4 +1,4 @@
-// Compares the results for long words, values and patterns with the texts themselves.
+// Tests searches for long words, values and patterns by comparing the results with the texts.
 #include <gtest/gtest.h>
 
 #include <algorithm>

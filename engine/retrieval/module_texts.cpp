@@ -27,7 +27,7 @@ class ModuleTexts : private common::CQueryParser {
 
   const engine::LanguageInfo& language_;
   std::string prepared_;
-  size_t copied_ = 0;  // the part of the query that is already in `prepared_`
+  size_t copied_ = 0;  // how much of the query is already in `prepared_`
   size_t depth_ = 0;   // number of open module operators
 };
 

@@ -8,8 +8,8 @@
 
 namespace retrieval {
 
-// Returns the query with the typographic apostrophes and soft hyphens in these texts replaced as in the
-// index. The module doesn't know the infobase's rule for them when it breaks the texts into words.
+// Replaces typographic apostrophes and soft hyphens in these texts as in the index, and returns the changed
+// query. The module can't do this itself, because it doesn't know the word rule of the infobase.
 std::string NormalizeModuleTexts(const engine::LanguageInfo& language, std::string_view query);
 
 }  // namespace retrieval

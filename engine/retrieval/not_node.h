@@ -1,5 +1,5 @@
-// Finds all records of the field that don't match the operand. If the query has partitions, finds those
-// without a match.
+// Finds the records of a field that don't match the operand. If the query has partitions, finds the first
+// record of each partition without any match.
 #pragma once
 
 #include "engine/retrieval/proximity_node.h"

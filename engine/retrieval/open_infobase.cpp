@@ -26,7 +26,7 @@ using storage::HitData;
 
 namespace {
 
-// Returns nothing if `find` throws TAV_NOT_FOUND.
+// Returns the result of `find`, or nothing if it throws TAV_NOT_FOUND.
 template <class Find>
 auto IfFound(Find&& find) -> std::optional<std::invoke_result_t<Find>> {
   try {
@@ -37,7 +37,7 @@ auto IfFound(Find&& find) -> std::optional<std::invoke_result_t<Find>> {
   }
 }
 
-// The class that represents a stored term with this type of key, and how to get the key from it.
+// Maps the type of a key to the class of the stored terms that have such keys.
 template <class Value>
 struct Stored;
 template <>
@@ -262,7 +262,7 @@ std::shared_ptr<const storage::RecordLengths> OpenInfobase::GetRecordLengths() {
   return lengths_;
 }
 
-// Reads only the lengths of these records the first time. After that, more ranked queries are likely, so it
+// The first time, reads only the lengths of these records. After that, more ranked queries are likely, so it
 // is worth keeping the lengths of all records in memory.
 storage::SelectedLengths OpenInfobase::GetSelectedLengths(const storage::Set& records) {
   DropOutdatedSets();

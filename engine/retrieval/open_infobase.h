@@ -61,7 +61,7 @@ class OpenInfobase final : public engine::InfobasePart, public SearchedInfobase 
 
  private:
   storage::CTransaction& GetWorkingTransaction() const { return infobase_.GetWorkingTransaction(); }
-  void DropOutdatedSets();  // if the infobase's cache was flushed
+  void DropOutdatedSets();  // does nothing unless the infobase's cache was flushed
 
   engine::CInfobase& infobase_;
   TermCache terms_;

@@ -15,9 +15,9 @@ class OrNode : public CQueryTreeNode {
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override {
     std::vector<HitSetPtr> sets = EvaluateChildren(evaluation, scope);
-    // Words inside a field are usually checked against its begin and end tags after the union. This is
-    // impossible if an operand has no word positions, so check each operand here. Otherwise, words outside
-    // the field would be found, too.
+    // Usually, the operator around this one checks whether the words are inside the field. It can't do this
+    // if an operand has no word positions, so check each operand here. Otherwise, words outside the field
+    // would be found, too.
     if (std::ranges::any_of(sets, [](const HitSetPtr& set) { return !set->GetHitData().offsets; }))
       for (HitSetPtr& set : sets) set = FindInField(evaluation.infobase, item, set);
     return MakeHitSet(NeedsPositions() ? UnionOfWords(GetPointers(sets), GetHits())

@@ -47,14 +47,15 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   PageSets BuildSets(const QueryHits& hits, const QueryHits* previousHits = nullptr) const {
     return BuildSets(description_, hits, changed_, previousHits);
   }
-  // Records in `keptRecords` stay in those sets that already contained them.
+  // Builds the sets for another description. Records in `keptRecords` stay in those sets that contain them
+  // now, even if they no longer match.
   PageSets BuildSets(const PageDescription& description, const QueryHits& hits,
                      const storage::Set& keptRecords, const QueryHits* previousHits = nullptr) const;
   AnySetPtr BuildPartitions(const PageDescription& description, const AnySetPtr& view,
                             const STAVID& partition) const;
   void CommitSets(PageSets sets) { sets_ = std::move(sets); }
-  // Replaces the sets by others that were built from scratch. This page also remembers them, because a
-  // deleted record that is restored returns to the position that it had in them.
+  // Use this instead of CommitSets if the sets were built from scratch. The page also remembers them in this
+  // state, because a deleted record that is restored returns to the position that it had in them.
   void CommitBuiltSets(PageSets sets) { sets_ = built_ = std::move(sets); }
   const PageSets& GetBuiltSets() const { return built_; }
   void SetDescription(PageDescription description) { description_ = std::move(description); }

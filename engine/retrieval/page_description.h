@@ -63,13 +63,13 @@ struct IncludeClause {
 struct PageDescription {
   std::string text;  // as specified by the client
   std::vector<IncludeClause> includes;
-  bool isSorted = false;  // by `sortFields`, or in the order of the query's results
+  bool isSorted = false;  // by `sortFields`, or like the results of the query
   bool hasRelevance = false;
   uint32_t sortCount = 1000;
   std::vector<SortField> sortFields;
   bool hasPartition = false;
 
-  bool Includes(uint32_t recordKinds) const;  // whether any clause includes them
+  bool Includes(uint32_t recordKinds) const;  // whether any clause includes such records
   bool NeedsHits() const;                     // whether the query affects which records are shown
   bool ShowsHits() const;                     // whether the query affects which data is returned
 };

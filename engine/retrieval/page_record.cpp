@@ -185,7 +185,7 @@ class RecordReader {
   bool isVisible_ = false;
   bool isHighlighted_ = false;  // for the clause that is being written
   bool isHitKnown_ = false, isHit_ = false;
-  std::vector<uint32_t> offsets_;  // of words that are hits only because of where they are
+  std::vector<uint32_t> offsets_;  // result of FindHitPositions
   std::optional<std::vector<uint8_t>> text_;
   std::optional<CHitMap> hits_;
 };

@@ -1,8 +1,8 @@
-// Functions that change the sets of a page by adding or removing other sets, single records, or branches of
-// the table of contents.
+// Functions that add records, other sets, or branches of the table of contents to the sets of a page, or
+// remove them. They return new sets and don't change their parameters.
 //
-// They return new sets and leave their parameters unchanged. They are for plain sets and for range sets, of
-// which they use the start of each range. Ranked sets have their own functions in rank_set.h.
+// The parameters can be plain sets or range sets. Most functions use only the start of each range. Ranked
+// sets have their own functions in rank_set.h.
 #pragma once
 
 #include "engine/retrieval/searched_infobase.h"
@@ -24,8 +24,8 @@ AnySetPtr RemoveSet(const AnySetPtr& a, const AnySetPtr& b, uint32_t first, uint
 AnySetPtr AddRecord(SearchedInfobase& infobase, const AnySetPtr& set, const storage::CTumbler& record,
                     bool startsRange);
 AnySetPtr RemoveRecord(SearchedInfobase& infobase, const AnySetPtr& set, const storage::CTumbler& record);
-// Returns the index for a new record that was inserted after `predecessor`, or before all others if
-// `predecessor` is empty. In a ranked set, this is directly after the predecessor.
+// Returns the index that a new record gets in a set. The record was inserted after `predecessor`, or before
+// all others if `predecessor` is empty. In a ranked set, it comes directly after its predecessor.
 uint32_t GetIndexOfNewRecord(const storage::CBasicSet& set, const storage::CTumbler& record,
                              const storage::CTumbler& predecessor);
 
@@ -38,8 +38,8 @@ AnySetPtr ChildrenAdd(SearchedInfobase& infobase, const AnySetPtr& set, const st
                       bool includeDescendants, const storage::Set* filter, uint32_t& addedCount);
 AnySetPtr ChildrenRemove(SearchedInfobase& infobase, const AnySetPtr& set, const storage::CTumbler& heading);
 
-// Reports whether there are headings below the one at `index`, and whether its branch is open. It is open if
-// it contains records of `filter`, or of `set` if `filter` is null.
+// Reports whether there are headings below the one at `index`, and whether its branch is open. A branch is
+// open if it contains records of `filter`. If `filter` is null, `set` is used instead.
 enum class BranchKind : uint32_t { kNoChildren, kClosed, kOpen };
 BranchKind BranchInfo(SearchedInfobase& infobase, const storage::CBasicSet& set, uint32_t index,
                       const storage::Set* filter);

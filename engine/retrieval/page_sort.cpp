@@ -12,8 +12,8 @@
 namespace retrieval {
 namespace {
 
-// Keeps only the first members in the order of their keys. Members with the same key are in the order of
-// their ordinals.
+// Collects the first members in the order of their keys, up to a maximum number. Members with equal keys are
+// sorted by their ordinals.
 class FirstMembers {
  public:
   explicit FirstMembers(uint32_t maxCount) : maxCount_(maxCount) {}

@@ -1,4 +1,4 @@
-// Sorts results by the values of fields.
+// Sorts results by the values of their fields.
 #pragma once
 
 #include "engine/retrieval/page_description.h"
@@ -6,11 +6,11 @@
 
 namespace retrieval {
 
-// Sorts records as the description specifies. Returns only the first ones, up to the number in the
-// description.
+// Sorts records by the fields in the description. If the description limits the number of records, returns
+// only the first ones.
 std::shared_ptr<const CRankSet> SortRecords(SearchedInfobase& infobase, const storage::CBasicSet& records,
                                             const PageDescription& description);
-// Does the same for ranges. For each field, the first value in the range is used.
+// Does the same for ranges of records. For each field, the first value in a range is used.
 std::shared_ptr<const CRankSet> SortRanges(SearchedInfobase& infobase, const storage::CRangeSet& ranges,
                                            const PageDescription& description);
 // Returns the rank of another record among sorted ones. Returns nothing if it comes after the last one and

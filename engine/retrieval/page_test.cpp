@@ -80,7 +80,8 @@ TEST_F(PageTest, DistinguishesHeadingsFromOtherRecords) {
   Srv_DestroyBinder(binder);
 }
 
-// For the words of such a field, the index contains only the number of records.
+// For fields with tags, the index contains only how many records have each word, so words must be found in
+// other ways.
 TEST_F(PageTest, FindsTextInFieldsWithTags) {
   constexpr uint32_t kTags = engine::kIndexTags;
   const STAVID name = AddField("Name", 1, kTags | engine::kIndexValue);

@@ -1,4 +1,5 @@
-// Finds words in the same paragraph or sentence, either in the order of the query or in any order.
+// Finds records in which all operands occur in the same paragraph or sentence, either in the order of the
+// query or in any order.
 #pragma once
 
 #include "engine/retrieval/proximity_node.h"

@@ -1,5 +1,5 @@
-// Where a query finds the positions of a field's words, which it needs for phrases and other words near each
-// other.
+// Determines where a query finds the positions of a field's words. It needs them for phrases and other words
+// near each other.
 #pragma once
 
 #include <cstdint>

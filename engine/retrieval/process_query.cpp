@@ -35,8 +35,8 @@ bool IsOpen(const CBinder& binder) {
   return std::ranges::find(open, &binder, &std::shared_ptr<CBinder>::get) != open.end();
 }
 
-// Call this after the client's callback, which may have changed or closed the infobase. If data that was read
-// at `revision` may be outdated, throws an exception, so that the work is canceled or starts again.
+// Must be called after the client's callback, which may have changed or closed the infobase. In that case,
+// throws an exception that cancels or restarts the work before it uses outdated data.
 void CheckIsCurrent(const CBinder& binder, uint64_t revision) {
   if (!IsOpen(binder)) ThrowCanceled();
   if (revision != binder.searchedInfobase.GetRevision())

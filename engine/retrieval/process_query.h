@@ -1,5 +1,5 @@
-// A query that a client evaluates under its control: it is regularly asked whether to continue. It can also
-// try several texts before it applies one of them to the binder.
+// A query whose client is regularly asked whether to continue. The client can also try several texts before
+// it applies one of them to the binder.
 #pragma once
 
 #include <functional>
@@ -12,8 +12,8 @@ namespace retrieval {
 
 class CProcessQuery final : public QueryProgress {
  public:
-  // If `canReleaseLock` is set, other threads can use the engine during the evaluation. If they change the
-  // data that the query reads several times in a row, this is turned off so that the query can finish.
+  // If `canReleaseLock` is set, other threads can use the engine during the evaluation. If they repeatedly
+  // change the data that the query reads, they have to wait until the query is finished.
   CProcessQuery(CBinder& binder, TavQueryProc proc, void* user, bool canReleaseLock);
   ~CProcessQuery() override;
 
@@ -32,14 +32,14 @@ class CProcessQuery final : public QueryProgress {
     return proc_ ? proc_(user_, code, value) : 0;
   }
 
-  // Calls `evaluate` for the binder's query. As with `Update`, the client is informed of the progress and can
-  // cancel it.
+  // Calls `evaluate` for the query that the binder already has. As with `Update`, the client is informed of
+  // the progress and can cancel it.
   QueryResult RunWatched(const std::function<QueryResult(QueryProgress*)>& evaluate);
-  // Returns the results of the last text, for the case that the client doesn't apply them.
+  // Returns the results of the last text if the client doesn't apply them. The binder may reuse them later.
   TriedQuery TakeResult();
 
   // Applies the results of the last text to the binder. Returns false if the client has canceled the query.
-  // This can be done only once, unless it fails with an exception.
+  // Call this only once, or again if it has thrown an exception.
   bool Apply();
 
  private:
@@ -57,7 +57,7 @@ class CProcessQuery final : public QueryProgress {
   const bool canReleaseLock_;
   bool isBusy_ = false;
   bool isCanceled_ = false;
-  uint32_t attempts_ = 0;  // since the last evaluation that was completed
+  uint32_t attempts_ = 0;  // evaluations since the last one that was completed
 
   std::string text_;
   std::unique_ptr<CQueryTree> tree_;
@@ -67,7 +67,7 @@ class CProcessQuery final : public QueryProgress {
   STAVID partition_{};     // last reported to the client
 };
 
-// While this object exists, the binder has a query that is evaluated within a single call.
+// Creates `binder.query` for a query that is evaluated within a single call, and deletes it afterwards.
 class WatchedQuery {
  public:
   WatchedQuery(CBinder& binder, TavQueryProc proc, void* user) : binder_(binder) {

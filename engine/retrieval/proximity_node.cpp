@@ -123,7 +123,7 @@ storage::CSmartSet ProximityNode::Find(SearchedInfobase& infobase, const std::ve
   return FindNear(infobase, GetPointers(sets), hitsToKeep, &field.Get());
 }
 
-// Used if the index doesn't contain the word positions of the field. They are read from the texts of those
+// Called if the index doesn't contain the word positions of the field. They are read from the texts of those
 // records that contain all operands.
 HitSetPtr ProximityNode::EvaluateByText(const Evaluation& evaluation, std::vector<HitSetPtr> sets) const {
   SearchedInfobase& infobase = evaluation.infobase;
@@ -167,8 +167,8 @@ storage::Set ProximityNode::FindInText(const Evaluation& evaluation,
   return Intersection(candidates, Find(infobase, words, {}));
 }
 
-// Adds the item to the list, but no terms. The hits are known by their positions, and these count only inside
-// items that are in the list.
+// Adds only the item to the list, because the words of this operator are hits by their positions. Positions
+// are ignored inside items that aren't in the list.
 void ProximityNode::BuildHitTermList(CHitList& list) const {
   item.HasFieldTags() ? list.GetTextNode() : list.GetOrAddNode(item);
 }

@@ -41,10 +41,10 @@ class ProximityNode : public CQueryTreeNode {
                           storage::Set candidates) const;
 };
 
-// All words that can match an operand, no matter how deeply they are nested in other operators.
+// The terms that can match one operand, for example all words of an "or".
 using Alternatives = std::vector<const TermNode*>;
-// Determines the positions of the operands in a field by parsing the texts of `records`. Returns one set for
-// each operand. Pass the text field for words outside of all fields.
+// Parses the texts of `records` to find the positions of the operands in a field. Returns one set for each
+// operand. To search outside of all fields, pass the text field.
 std::vector<HitSetPtr> ReadPositions(const Evaluation& evaluation, const STAVID& field,
                                      const std::vector<Alternatives>& operands, const storage::Set& records,
                                      storage::HitData hitsToKeep);
@@ -63,11 +63,11 @@ class FieldBoundarySets {
   const HitSetPtr begins_, ends_;
   const storage::FieldBoundaries marks_;
 };
-// Finds the records in which all operands are inside the same occurrence of a field of this kind.
+// Finds the records in which all operands are inside the same occurrence of such a field.
 storage::CSmartSet FindInField(SearchedInfobase& infobase, const Item& field, storage::SmartSets operands,
                                storage::HitData hitsToKeep);
-// Does the same for a single operand. For other items, returns the operand unchanged, because it was searched
-// only inside the item anyway.
+// Does the same for a single operand. If the item isn't such a field, returns the operand unchanged, because
+// it was already searched for only inside this item.
 HitSetPtr FindInField(SearchedInfobase& infobase, const Item& item, HitSetPtr operand);
 
 }  // namespace retrieval

@@ -130,8 +130,8 @@ std::string CQueryBuilder::GetErrorText() const {
   const size_t start = GetErrorStart(), length = GetErrorLength();
   if (error == kErrorOperator) return std::string(GetSource(start, std::min(length, kMaxErrorOperator)));
   char text[kMaxErrorText + 1];
-  // This query was translated from what the user typed, so its positions would mean nothing to the user. If
-  // the error is in a name or value, the message quotes that text instead.
+  // This query was translated from what the user typed, so users don't know it, and a position in it wouldn't
+  // help them. If a name or value is wrong, the message quotes it instead.
   if (error == kLevelNotFound || error == kHeadingNotFound ||
       (error >= kInvalidDate && error <= kInvalidUser)) {
     const std::string named = GetText(start, std::min(length, kMaxName));
@@ -210,8 +210,8 @@ void CQueryBuilder::BeginProximity(const Event& event) {
   ++proximities_;
 }
 
-// Inside of another proximity operator, the words must form a phrase. Otherwise, they only have to be in the
-// same record.
+// Inside another proximity operator, the words of an "approxphrase" must form a phrase. Elsewhere, they only
+// have to be in the same record.
 void CQueryBuilder::BeginApproxPhrase(const Event& event) {
   const Item& field = GetBoundItem();
   const bool isPhrase = proximities_ > 0 && field.definition.type == engine::kTextType &&
@@ -502,9 +502,9 @@ void CQueryBuilder::AddPhrase(const std::string& text, const SourceRange& source
   const std::string phrase = spellings[0];
   if (phrase.empty()) return;
   if (!comparison_) {
-    // The text may have been copied from a list of values. If a value is long, such a list shows one
-    // character less than the index contains, and also omits a blank at the end. So search for longer values,
-    // too.
+    // The user may have copied the text from a list of values. In such a list, the end of a long value is
+    // missing: the last of the 128 characters that the index stores, and a blank before it. So also search
+    // for values that end with one more character.
     const size_t typed = language_.ParsePhrase(text, NL_QUERY, engine::kMaxIndexedPhrase + 1).size();
     const size_t missing = engine::kMaxIndexedPhrase - typed;
     if ((missing == 1 || missing == 2) && !engine::LanguageInfo::HasWildcardTokens(phrase))
@@ -551,8 +551,8 @@ int32_t FindGivenParts(int32_t value) {
 }
 
 // Finds all numbers that are equal to `value` when rounded to `decimals` digits, which is how many the user
-// typed. With very many digits, both bounds would be equal to `value`. As one of them is excluded, nothing
-// would be found, so each bound is at least the next representable number.
+// typed. With very many digits, both bounds would be equal to `value`. Because one of them is exclusive,
+// nothing would be found, so each bound is at least the next representable number.
 std::unique_ptr<TermRange> MakeDecimal(double value, uint32_t decimals) {
   constexpr double kLowest = std::numeric_limits<double>::lowest();
   double half = 0.5;

@@ -43,7 +43,7 @@ class CQueryBuilder final : private common::CQueryParser {
   struct Context {
     Item item;                        // the field or other item itself
     Item searched;                    // the field in whose index its words are looked up
-    bool isField = false;             // words inside are shown together with its name
+    bool isField = false;             // the query map shows its name with each word inside
     bool hasWildcards = false;        // its name contains wildcards
     bool hasNodes = false;            // it contains something to search for
     CQueryTreeNode* words = nullptr;  // its FieldWordsNode; null if it has none
@@ -86,7 +86,7 @@ class CQueryBuilder final : private common::CQueryParser {
   CQueryTreeNode& Add(NodePtr node, const Item& item, const SourceRange& sourceRange, bool isOpen);
   void SetLabel(CQueryTreeNode& node, const Event& event, size_t usedParameters);
   const Context& GetContext() const { return contexts_.back(); }
-  // Returns the item to which operators are assigned. If a field's words are looked up in the index of the
+  // Returns the item that is assigned to new operators. If a field's words are looked up in the index of the
   // text field, this is the field itself, because the operators need to know where it begins and ends.
   const Item& GetBoundItem() const { return GetContext().words ? GetContext().item : GetContext().searched; }
   int GetTermDisplay() const;

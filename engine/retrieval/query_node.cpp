@@ -132,8 +132,8 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateChildren(const Evaluation& evalua
   return sets;
 }
 
-// Evaluates the rarest operands first. For an operand that is much more common, only those of its records are
-// read that also contain the rarest one.
+// Evaluates the rarest operands first. If an operand is much more common, only those of its records are read
+// that also match the rarest one.
 std::vector<HitSetPtr> CQueryTreeNode::EvaluateForIntersection(const Evaluation& evaluation,
                                                                const Scope& scope) {
   constexpr uint32_t kMany = 1000, kMuchMore = 4;
@@ -160,8 +160,9 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateForIntersection(const Evaluation&
       children[i]->SetHitCount(count);
     }
   }
-  // If the query has partitions, the operands may occur in different records of a partition. So read the word
-  // positions of each operand in all of its records.
+  // If the query has partitions, the operands can match different records of the same partition. In that
+  // case, read the word positions from all records of each operand, not only from those that match all of
+  // them.
   const std::vector<HitSetPtr> none;
   for (size_t i = 0; i < children.size(); ++i)
     sets[i] = children[i]->AddPositions(evaluation, sets[i], scope.partitions ? none : sets);
@@ -170,7 +171,7 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateForIntersection(const Evaluation&
 
 void CQueryTreeNode::FindHitPositions(const Evaluation& evaluation, const storage::CTumbler& record,
                                       std::set<uint32_t>& positions) {
-  if (!hits_.offsets || needsPositions_) return;  // the words of a phrase are hits only together
+  if (!hits_.offsets || needsPositions_) return;  // as a part of a phrase, this node isn't a hit by itself
   const HitSetPtr found = GetHitSet(evaluation, {});
   if (found->Contains(record)) {
     const std::vector<uint32_t> own = ChangedHits::GetOffsets(*found, record);

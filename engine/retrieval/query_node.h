@@ -35,7 +35,7 @@ constexpr int32_t kCanceled = 16385;
 [[noreturn]] void ThrowCanceled();
 
 struct QueryResult {
-  AnySetPtr hits;        // the records found; in a ranked query, the best come first
+  AnySetPtr hits;        // the records found, sorted by relevance if the query is ranked
   AnySetPtr partitions;  // the partitions that contain hits; null if the query has no partitions
   bool isCanceled = false;
 };
@@ -49,7 +49,7 @@ bool AreSame(const Shared& a, const Shared& b) {
 // The records in which a node searches.
 struct Scope {
   SetPtr universe;         // null for all records
-  RangeSetPtr partitions;  // if not null, "and" and "not" apply to these ranges as a whole
+  RangeSetPtr partitions;  // if not null, "and" and "not" are applied to these ranges, not to single records
 
   friend bool operator==(const Scope& a, const Scope& b);
 };
@@ -77,7 +77,7 @@ class CQueryTreeNode {
   // The field or other item that the node refers to. A level or heading has only an ID and a name here.
   Item item;
   int displayId;      // the keyword that the query map shows for this node; common::kQueryNone for none
-  std::string label;  // replaces this keyword if it isn't empty
+  std::string label;  // shown instead of the keyword, unless it is empty
   double weight = 1;
   std::vector<std::unique_ptr<CQueryTreeNode>> children;
 
@@ -85,13 +85,12 @@ class CQueryTreeNode {
 
   // ---- Finding records.
 
-  // Returns the records that match. The result is kept and returned again until the scope changes. Never
-  // null.
+  // Returns the matching records; never null. The result is cached until the scope changes.
   HitSetPtr GetHitSet(const Evaluation& evaluation, const Scope& scope);
-  // For a word that is much more common than the others in the query, it is faster to get only the number of
-  // its records, and then only those that are also in `records`. CountWithoutReading returns no number if
-  // GetHitSet is just as fast, or the only way.
+  // Returns the number of matching records if it is faster to get only this number than all records.
   std::optional<uint32_t> CountWithoutReading(const Evaluation& evaluation, const Scope& scope) const;
+  // Returns those matching records that are in `records`. If the node matches much more often than the other
+  // operands, this is faster than GetHitSet.
   HitSetPtr GetHitSetInRecords(const Evaluation& evaluation, const storage::Set& records) const;
   // Evaluates the node as the root of the query. Sets the hit count to the number of records or partitions
   // found.
@@ -108,24 +107,26 @@ class CQueryTreeNode {
   void FindHitPositions(const Evaluation& evaluation, const storage::CTumbler& record,
                         std::set<uint32_t>& positions);
 
-  HitSetPtr GetSet() const { return set_; }  // the records found last; null if they were freed or not read
+  // The result of the last evaluation; null if it was freed or not read.
+  HitSetPtr GetSet() const { return set_; }
   storage::HitData GetHits() const { return hits_; }
   uint32_t GetHitCount() const { return hitCount_; }
   void SetHitCount(uint32_t count) { hitCount_ = count; }
   void ResetHitCount();  // also resets all nodes below this one
-  // Saves the records that were found, for `CopyRecords`. The positions of the hits aren't saved, so this
-  // takes little memory.
+  // Remembers the records that were found, so that CopyRecords can use them later. The positions of the hits
+  // aren't kept, which saves memory.
   void SaveRecords();
   // Completes a node that was evaluated only for `evaluatedRecords`: copies the results for all other records
   // from `source`, the same node in an earlier tree of the same query.
   void CopyRecords(const CQueryTreeNode& source, const storage::Set& evaluatedRecords,
                    SearchedInfobase& infobase);
-  void FreeSets();  // also frees those of all nodes below, but keeps the hit counts
-  // Takes over the sets of all equal parts of an older tree. Returns whether the whole subtrees are equal.
+  void FreeSets();  // frees the results of this node and all nodes below, but keeps the hit counts
+  // Moves the results of equal nodes from an older tree to this one. Returns whether the whole subtrees are
+  // equal.
   bool TransferSets(CQueryTreeNode& oldNode);
 
   // ---- Comparing.
-  bool IsEqual(const CQueryTreeNode& other) const;  // doesn't compare the children
+  bool IsEqual(const CQueryTreeNode& other) const;  // ignores the children
   bool Compare(const CQueryTreeNode& other) const;
   // Compares only the nodes along a path and everything below the last one. `path` contains the index of the
   // child on each level.
@@ -147,14 +148,17 @@ class CQueryTreeNode {
  protected:
   // Finds the records that match, with the hit data that GetHits() specifies. Null means that there are none.
   virtual HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) = 0;
-  // These three functions are used if the search isn't limited to certain records. They return how many
-  // records match if that is known without reading them, those matching records that are in a given set, and
-  // whether an earlier query has already requested them.
+  // The next three functions are called only if all records are searched. This one returns the number of
+  // matching records if it is known without reading them.
   virtual std::optional<uint32_t> CountRecords(const Evaluation&) const { return {}; }
-  virtual HitSetPtr LookUpInRecords(const Evaluation&, const storage::Set&) const { return nullptr; }
+  // Returns the matching records that are in a given set.
+  virtual HitSetPtr LookUpInRecords(const Evaluation&, const storage::Set& /*records*/) const {
+    return nullptr;
+  }
+  // Reports whether an earlier query has already requested the matching records.
   virtual bool WasRequestedBefore(const Evaluation&) const { return false; }
-  // Reports whether the node can find records that none of its children has found. Those outside the scope
-  // are then removed from the result.
+  // Reports whether the node can find records that none of its children has found. If so, records outside the
+  // scope are removed from its result.
   virtual bool CanLeaveScope() const { return false; }
   // Returns the dependency of this node without its children. An operator that doesn't override this function
   // is evaluated from scratch whenever any record has changed.
@@ -162,25 +166,26 @@ class CQueryTreeNode {
 
   // Called after the children have been simplified.
   virtual Simplification Simplify(const CQueryTreeNode* parent) = 0;
-  virtual double GetFactor() const { return weight; }  // the weights of the children are multiplied by it
-  // Returns the hit data that the children must provide. If this node needs more hit data itself, it adds
-  // that to `ownHits`.
+  virtual double GetFactor() const { return weight; }  // factor for the weights of the children
+  // Returns which hit data (word frequencies and positions) the children must provide. If this node needs
+  // more hit data itself, it adds that to `ownHits`.
   virtual storage::HitData GetHitsForChildren(storage::HitData& ownHits) const { return ownHits; }
   // Writes the parameters that distinguish this node from others of the same class.
   virtual void WriteIdentity(common::ByteWriter&) const {}
   virtual std::string GetParameter() const { return {}; }    // text after the keyword, starting with a comma
   virtual std::string GetOperandText() const { return {}; }  // text after the operator
 
-  // Returns the set with the word positions that the index doesn't contain. They are read from the texts of
-  // those records that are also in all of the other sets; all other records are left out.
-  virtual HitSetPtr AddPositions(const Evaluation&, HitSetPtr set, const std::vector<HitSetPtr>&) const {
+  // Adds word positions to a set if the index doesn't contain them. They are read from the texts of the
+  // records. Only records that are also in all of `others` are kept.
+  virtual HitSetPtr AddPositions(const Evaluation&, HitSetPtr set,
+                                 const std::vector<HitSetPtr>& /*others*/) const {
     return set;
   }
 
   HitSetPtr EvaluateChild(size_t index, const Evaluation& evaluation, const Scope& scope);
   std::vector<HitSetPtr> EvaluateChildren(const Evaluation& evaluation, const Scope& scope);
-  // Evaluates the children for an operator that needs only records in which all children occur. Other records
-  // may be missing from the sets.
+  // Evaluates the children of an operator that finds only records matching all of them. To save time, records
+  // that don't match all children may be missing in the sets.
   std::vector<HitSetPtr> EvaluateForIntersection(const Evaluation& evaluation, const Scope& scope);
   std::string GetNameParameter() const;
   // Reports whether the parent needs the positions of the words.
@@ -204,7 +209,7 @@ class CQueryTreeNode {
   uint32_t hitCount_ = kNotCounted;
 };
 
-// Returns plain pointers, which the functions that combine several sets expect.
+// Returns plain pointers to the sets, as the functions that combine several sets expect them.
 std::vector<const storage::CSmartSet*> GetPointers(const std::vector<HitSetPtr>& sets);
 
 inline HitSetPtr MakeHitSet(storage::CSmartSet set) {

@@ -8,7 +8,8 @@
 namespace retrieval {
 namespace {
 
-// Call this again for each evaluation, because the names and IDs in a query may refer to other items by then.
+// Parses a query. Don't keep the result for another evaluation, because the names and IDs in the query may
+// refer to other items by then.
 std::unique_ptr<CQueryTree> Parse(engine::CInfobase& infobase, const std::string& text) {
   std::unique_ptr<CQueryTree> tree = CreateQueryTree(infobase.Get<OpenInfobase>(), text);
   return tree->GetError().empty() && tree->GetRoot() && tree->IsSimple() ? std::move(tree) : nullptr;

@@ -5,7 +5,7 @@
 
 namespace retrieval {
 
-// Every program that contains this file registers the service automatically.
+// Returns the service, which every program that contains this file registers automatically.
 engine::QueryService& GetQueryService();
 
 }  // namespace retrieval

@@ -92,7 +92,7 @@ struct Record {
 // A query, and a simple function that finds the same records.
 struct Query {
   std::string text;
-  std::function<Records(int field)> find;  // -1 searches the whole text
+  std::function<Records(int field)> find;  // `field` is an index in Word::field, or -1 for the whole text
 };
 
 class QueryTest : public platform::TestFolder {

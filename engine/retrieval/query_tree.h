@@ -23,7 +23,7 @@ class CQueryTree {
   const std::string& GetError() const { return error_; }
   void SetError(std::string error) { error_ = std::move(error); }
   CQueryTreeNode* GetRoot() const { return root_.get(); }  // null for an empty query
-  bool IsSelected() const { return isSelected_; }  // search only the branches selected in the contents
+  bool IsSelected() const { return isSelected_; }          // whether only selected branches are searched
   void SetSelected(bool selected) { isSelected_ = selected; }
   // The level whose headings divide the infobase into partitions; zero if the query has no partitions. Hits
   // are then counted and shown by partition. `kDefault` means that the query doesn't specify a level, so that
@@ -40,13 +40,15 @@ class CQueryTree {
 
   // Evaluates the query. `universe` contains the records to search; null means all. If `countPartitions` is
   // set, the hit counts of the operators are numbers of partitions, not of records. If `progress` cancels the
-  // query, the result says so. Any other exception frees the kept records and is rethrown.
+  // query, `isCanceled` is set in the result. Any other exception frees the results of the nodes and is
+  // rethrown.
   QueryResult DoQuery(SearchedInfobase& infobase, const SetPtr& universe, QueryProgress* progress = nullptr,
                       bool countPartitions = false);
   // Reports whether a ranked query has found its maximum number of results, so that others may be missing.
   bool HasReachedLimit(const QueryResult& result) const;
   // Removes the maximum number of results from a ranked query. From then on, the query finds all records with
-  // a word that affected the ranking in `evaluated`, an evaluated tree of the same text.
+  // a word that affected the ranking in `evaluated`, which is a tree of the same query that has been
+  // evaluated.
   void RemoveLimit(const CQueryTree& evaluated);
   // Searches all records, without using any caches. Throws if the query text is invalid, and
   // msg::kInvalidQueryTree if the query isn't simple. Returns null for an empty query.
@@ -54,9 +56,9 @@ class CQueryTree {
 
   bool IsSimple() const;  // not ranked, and specifies no partition
 
-  // Takes over the results of all parts that an older tree has in common with this one.
+  // Moves the results of all parts that the two trees have in common from `oldTree` to this one.
   void TransferSets(CQueryTree& oldTree);
-  void FreeSets();  // keeps the hit counts
+  void FreeSets();  // frees all results, but keeps the hit counts
   void ResetHitCount();
 
   // ---- Evaluating the query again after some records have changed.

@@ -83,7 +83,7 @@ TEST_F(QueryTreeTest, CountsPartitions) {
   EXPECT_THAT(Map(*tree), ElementsAre("dog 0 3", "cat 0 2", "[or] 2 2"));
   tree->DoQuery(infobase_, nullptr, nullptr, true);
   EXPECT_THAT(Map(*tree), ElementsAre("dog 0 2", "cat 0 1", "[or] 2 2"));
-  // For partitions, "and" means in the same chapter, and "not" means chapters without the word.
+  // With partitions, "and" means in the same chapter, and "not" finds chapters without the word.
   EXPECT_EQ(CreateQueryTree(infobase_, "[partition,Chapter][and:emu dog]")
                 ->DoQuery(infobase_, nullptr)
                 .hits->GetOrderedSet(),

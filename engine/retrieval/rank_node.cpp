@@ -80,8 +80,8 @@ QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& sc
     return result;
   }
 
-  // The best records usually contain a rare word. So read all records of the rare words, but the common words
-  // only in these records. Returns null if that isn't sufficient.
+  // Tries to find the best records without reading all records of the common words. This usually works,
+  // because the best records also contain a rare word. Returns null if it doesn't.
   const auto rankRecordsOfRareWords = [&]() -> AnySetPtr {
     if (std::ranges::none_of(words, isUnread)) return nullptr;
     const size_t decisive = CountDecisiveWords(evaluation.infobase, words, maxResults);

@@ -30,8 +30,8 @@ class RankNode final : public CQueryTreeNode {
 
   uint32_t maxCount;  // maximum number of records or partitions to find
 
-  // Removes this limit. From then on, the query finds all records with a word that affected the ranking in
-  // `evaluated`, the same node of an evaluated tree.
+  // Removes the limit `maxCount`. From then on, the query finds all records with a word that affected the
+  // ranking in `evaluated`, the same node of an evaluated tree.
   void RemoveLimit(const RankNode& evaluated);
 
   QueryResult EvaluateRoot(const Evaluation& evaluation, const Scope& scope) override;

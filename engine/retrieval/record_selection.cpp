@@ -10,8 +10,7 @@ using common::CWriteSIF;
 using common::SifItem;
 using common::SifIterator;
 
-// Finds out which characters of a text are inside certain spans, while the text is processed from start to
-// end.
+// Determines which characters are inside certain spans, while a text is read from start to end.
 template <class Span>
 class SpanWalk {
  public:
@@ -49,8 +48,8 @@ class MarkedText {
       position += static_cast<uint32_t>(count);
     }
   }
-  // Ends the current hit if it doesn't go on at `position`. Called before codes, so that the mark comes
-  // before them.
+  // Ends the current hit, unless `position` is still inside it. Must be called before a code is written
+  // there.
   void EndHitAt(uint32_t position) {
     if (isMarked_ && !hits_.Contains(position)) Toggle();
   }

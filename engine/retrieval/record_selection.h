@@ -11,7 +11,7 @@ namespace retrieval {
 // Copies the whole text, with a hit mark before and after each hit, and kSifPieceEnd at the end of the text.
 void CopyWithHits(common::Bytes text, const CHitMap& hits, common::CWriteSIF& out);
 
-// The following functions copy only parts of the text, without formats. kSifPieceEnd follows each part. If
+// The following functions copy only parts of the text, without formats. Each part ends with kSifPieceEnd. If
 // there are no parts, only this code is written.
 
 // Copies the heading, with a heading mark before and after it.

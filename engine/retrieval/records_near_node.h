@@ -1,4 +1,4 @@
-// Finds operands that occur within a certain number of consecutive records.
+// Finds matches of all operands within a certain number of consecutive records.
 #pragma once
 
 #include "engine/retrieval/query_node.h"

@@ -85,7 +85,7 @@ std::vector<double> GetValues(const std::vector<double>& scores, const std::vect
   return values;
 }
 
-// Returns these records with the positions of the words in them, as far as they are known.
+// Returns `records` with the positions of the words in them, as far as they are known.
 CSmartSet CollectHits(std::span<const RankedWord> words, const Set& records) {
   std::vector<CSmartSet> found;
   for (const RankedWord& word : words)

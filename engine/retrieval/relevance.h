@@ -21,18 +21,16 @@ struct RankedWord {
 // evaluate and say little about the relevance of a record.
 size_t CountWordsToRank(std::span<const RankedWord> words, const engine::RankOptions& options);
 
-// Returns how many of the words, starting with the rarest, probably determine which records are the best. A
-// record without any of these words can't be one of them, so the other words have to be looked up only in the
-// records of these.
+// Returns how many of the words, starting with the rarest, probably determine which records are the best. As
+// these records then all contain one of these words, the other words have to be looked up only there.
 size_t CountDecisiveWords(SearchedInfobase& infobase, std::span<const RankedWord> words, uint32_t maxRecords);
 
 // Returns the best records, at most `maxRecords`. The result includes the positions of all words for which
 // they are known. `words` must be sorted from rare to common and contain at least one word.
 std::shared_ptr<const CRankSet> RankRecords(const Evaluation& evaluation, std::span<const RankedWord> words,
                                             uint32_t maxRecords);
-// Ranks only `candidates`. They must include all records of the first `decisiveWords` words, while the
-// records of the other words are known only among the candidates. Returns null if any other record could be
-// just as good.
+// Ranks only `candidates`. These must include all records with one of the first `decisiveWords` words. The
+// sets of the other words contain only candidates. Returns null if any other record could be just as good.
 std::shared_ptr<const CRankSet> RankCandidates(const Evaluation& evaluation,
                                                std::span<const RankedWord> words, uint32_t maxRecords,
                                                size_t decisiveWords, const storage::Set& candidates);

@@ -1,4 +1,4 @@
-// Searches the current texts of some records, no matter what the index contains about them.
+// Searches some records by parsing their current texts, instead of using the index.
 #pragma once
 
 #include <map>
@@ -22,7 +22,7 @@ class ParsedTerms final : private engine::ParseInfo {
  private:
   struct TermPositions {
     std::map<storage::CTumbler, std::vector<uint32_t>> records;
-    bool areIndexed = false;  // an index would store these positions, too
+    bool areIndexed = false;  // whether an index would store these positions, too
 
     HitSetPtr GetSet(storage::HitData hitsToLoad) const;
   };

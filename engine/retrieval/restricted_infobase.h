@@ -1,5 +1,5 @@
-// Limits queries to certain records of an infobase. Searching a few records this way is fast, no matter how
-// many others there are.
+// Limits queries to certain records of an infobase. If there are only a few of them, a search is fast, no
+// matter how large the infobase is.
 #pragma once
 
 #include "engine/retrieval/searched_infobase.h"

@@ -74,7 +74,7 @@ class SearchedInfobase {
   // this one, separated by '\1'. Returns nothing if there is no such heading.
   virtual std::optional<STAVID> FindHeading(std::string_view path) = 0;
   virtual bool IsHeading(const STAVID& record) = 0;
-  // A heading and everything below it: from its position up to, but not including, `to`.
+  // The positions from a heading to the end of its branch. `to` itself isn't included.
   struct Branch {
     storage::CTumbler from, to;
   };
@@ -89,10 +89,9 @@ class SearchedInfobase {
   virtual storage::Set GetChildren(const storage::CTumbler& heading, bool includeDescendants,
                                    const storage::Set* filter) = 0;
   virtual storage::Set GetLevelSet(const STAVID& level) = 0;    // the headings of this level
-  virtual storage::Set GetHeadingSet(const STAVID& level) = 0;  // also those of higher levels
-  // Returns the headings that match a path of texts. The first text belongs to a heading of the given level,
-  // and each of the others to the level below the one before. `lastLevel` receives the level of the headings
-  // found.
+  virtual storage::Set GetHeadingSet(const STAVID& level) = 0;  // headings of this and all higher levels
+  // Finds headings by a path of texts. The first text belongs to a heading of the given level, the second one
+  // to a heading of the next lower level, and so on. `lastLevel` receives the level of the headings found.
   virtual storage::Set FindHeadings(const STAVID& level, std::string_view path, STAVID* lastLevel) = 0;
 
   // ---- Records.
@@ -109,8 +108,8 @@ class SearchedInfobase {
   // ---- The index. The sets can contain records that have been deleted.
   // Returns the records that contain an item. For the text field, these are all indexed records.
   virtual SetPtr FieldSetGet(const STAVID& item) = 0;
-  // Returns the records that contain a term; never null. The set includes at least the requested hit data, as
-  // far as the field stores it.
+  // Returns the records that contain a term; never null. The result includes at least the requested hit data
+  // (word frequencies and positions) if the field stores it.
   virtual HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) = 0;
   // Returns the number of records that contain a term if it is known without reading them.
   virtual std::optional<uint32_t> CountTerm(const STAVID& field, const TermKey& key) = 0;
@@ -134,18 +133,17 @@ class SearchedInfobase {
    protected:
     ~FoundTerm() = default;
   };
-  // Calls `visit` for the terms of a field in the order of their keys until it returns false. The first term
-  // is the one with the lowest key that isn't below `firstKey`. Only terms with the same type of key are
-  // included.
+  // Calls `visit` for the terms of a field, sorted by their keys, until it returns false. Starts at
+  // `firstKey`, or at the next higher key if there is no such term. Other types of keys aren't included.
   virtual void ScanTerms(const STAVID& field, const TermKey& firstKey,
                          const std::function<bool(const FoundTerm&)>& visit) = 0;
 
   // ---- Data that is kept between queries.
   virtual storage::CSetCache& GetSetCache() = 0;
-  // Returns a number that changes as soon as sets that were returned before may be outdated.
+  // Returns a number that changes as soon as sets that this object has returned may be outdated.
   virtual uint64_t GetRevision() = 0;
-  // Sets the work that is done regularly while pages are read from the file; null for none. Returns the
-  // previous one.
+  // Sets an object whose `TimeSlice` is called regularly while pages are read from the file; null for none.
+  // Returns the previous object.
   virtual storage::ShareTime* SetTimeObj(storage::ShareTime*) { return nullptr; }
 
   const engine::LanguageInfo& GetLanguageInfo() { return *GetParserContext().language; }
@@ -153,7 +151,8 @@ class SearchedInfobase {
   std::vector<uint8_t> ReadText(const storage::CTumbler& record) { return Expand(ReadPackedText(record)); }
 };
 
-// While this object exists, `work` is done regularly during page reads and long loops. Null turns this off.
+// While this object exists, the `TimeSlice` of `work` is called regularly during page reads and long loops.
+// If `work` is null, nothing is called.
 class TimeShared {
  public:
   TimeShared(SearchedInfobase& infobase, storage::ShareTime* work)

@@ -20,8 +20,8 @@ void SetBits(std::vector<uint64_t>& marks, uint32_t first, uint32_t count) {
   }
 }
 
-// Returns the first index from `from` up to `end` whose bit is set, or isn't set if `set` is false. Returns
-// `end` if there is none.
+// Returns the first index from `from` up to `end` whose bit is equal to `set`. Returns `end` if there is
+// none.
 uint32_t FindBit(const std::vector<uint64_t>& marks, bool set, uint32_t from, uint32_t end) {
   while (from < end) {
     const uint64_t word = (set ? marks[from / kWord] : ~marks[from / kWord]) >> from % kWord;

@@ -27,7 +27,7 @@ struct SortField {
   size_t GetWidth() const;
 };
 
-// Reads one or several records in order, until it has found a value for each sort field.
+// Reads one or several records in order, until it has found a value for each field of the sort key.
 class SortParseInfo final : private engine::ParseInfo {
  public:
   SortParseInfo(const engine::ParsedInfobase& infobase, const std::vector<SortField>& fields);
@@ -35,7 +35,7 @@ class SortParseInfo final : private engine::ParseInfo {
   void Read(common::Bytes text);
   bool IsComplete() const { return missing_ == 0; }
   bool HasValue() const { return missing_ < parts_.size(); }
-  std::string TakeKey();  // and starts a new one
+  std::string TakeKey();  // returns the key and starts a new one
 
  private:
   void Field(const STAVID& field, uint32_t word) override;

@@ -1,4 +1,4 @@
-// Functions with which clients run queries.
+// The functions of engine/srv.h that run queries.
 #include "common/exception.h"
 #include "engine/model/entry_frame.h"
 #include "engine/model/query_index.h"
@@ -144,7 +144,7 @@ int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t 
     CBinder& open = Get(*binder);
     if (open.query) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
     // During the evaluation, other threads can use the engine. They must not change the records that the
-    // query reads.
+    // query reads, so only content sessions and read-only infobases are allowed.
     if (!infobase.GetSession().IsContentSession() && infobase.CanWrite())
       CException::Throw(TAV_FAILED, msg::kCannotStartThread);
     infobase.CheckEditionNotReplaced();

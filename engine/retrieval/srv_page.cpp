@@ -1,7 +1,7 @@
-// Functions with which clients read pages.
+// The functions of engine/srv.h that read pages.
 //
 // A page provides four lists of records: its view, the partitions of the view, the hits, and the partitions
-// with hits. Some of these functions find the position in one list that corresponds to a position in another.
+// with hits. Some of these functions convert a position in one list to a position in another.
 #include <cstring>
 
 #include "common/exception.h"
@@ -32,9 +32,9 @@ using storage::Set;
 
 namespace {
 
-// For pages that show all records: reports whether these records are still next to each other in the
-// infobase. Another user may have inserted records between them, which the page doesn't show until it is
-// refreshed.
+// Reports whether these records are still consecutive in the infobase. Another user may have inserted records
+// between them, which the page doesn't show until it is refreshed. Only pages that show all records are
+// checked.
 bool AreConsecutive(const CPage& page, const Set& records) {
   const uint32_t count = records.GetCount();
   if (count == 1 || page.GetDescription().isSorted || !page.GetDescription().Includes(retrieval::kAllRecords))
@@ -51,7 +51,7 @@ CTumbler ReadAt(const CBasicSet& set, uint32_t index) {
   if (!set.ReadAt(index, position)) CException::Throw(TAV_END_OF_DATA, msg::kEndOfData);
   return position;
 }
-// Returns how many of `count` records exist if the first one has the index `first`.
+// Reduces `count` if there are fewer records from index `first` to the end.
 uint32_t LimitCount(const CBasicSet& set, uint32_t first, uint32_t count) {
   return first < set.GetCount() ? std::min(count, set.GetCount() - first) : 0;
 }
@@ -133,7 +133,7 @@ int32_t Srv_ChangePage(tagSRVPAGE* page, const char* description, uint32_t* vers
 
 int32_t Srv_ChangePageEx(tagSRVPAGE* page, const char* description, TavQueryProc proc, void* user,
                          uint32_t* version, char* error) {
-  std::shared_ptr<CPage> changed;  // the client may remove the page in a callback
+  std::shared_ptr<CPage> changed;  // keeps the page if the client removes it in a callback
   return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
     if (!changed) changed = Get(*page).shared_from_this();
     try {
@@ -284,8 +284,8 @@ int32_t Srv_EnumParents(tagSRVPAGE* page, const tagTAVID* record, TavParentProc 
 
 int32_t Srv_ReadPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, uint32_t,
                             SrvRecordTextProc proc, void* user, uint32_t* version, char* error) {
-  // Other threads have to wait until all records have been read. If another user saves in the meantime, only
-  // the record that is being read at that moment is read again.
+  // Hold the lock until all records have been read, so that other threads have to wait. If another user saves
+  // in the meantime, only the record that is being read at that moment is read again.
   const engine::ServerScope lock;
   if (!page || !proc) return common::SetErrorString(error, SRV_ERROR_SIZE, TAV_FAILED, msg::kInvalidData);
   // `proc` may close the page, the binder and the infobase, so keep them in memory.

@@ -58,8 +58,9 @@ class TermCache {
     static auto* const all = new SharedCache;
     return *all;
   }
+  // Returns the limit for this cache, which is 1/16 of that for pages.
   static uint64_t GetMemoryLimit() {
-    constexpr uint64_t kShareOfMemory = 16;  // this is 1/16 of the limit for pages
+    constexpr uint64_t kShareOfMemory = 16;
     return storage::PageCache::GetMemoryLimit() / kShareOfMemory;
   }
   static uint64_t GetMemorySize(const HitSetPtr& set) {

@@ -41,7 +41,7 @@ class TermNode : public LeafNode {
   HitSetPtr AddPositions(const Evaluation& evaluation, HitSetPtr set,
                          const std::vector<HitSetPtr>& others) const override;
   Dependency GetOwnDependency(bool) const override { return Dependency::kRecord; }
-  // Returns words that occur in the text of all records with this term. Returns nothing if they aren't known.
+  // Returns words that occur in the text of every record with this term. Returns nothing if none are known.
   virtual std::optional<std::vector<std::string>> GetWords() const { return {}; }
 
   std::string GetParameter() const override;

@@ -21,8 +21,7 @@ class TermRange final : public TermNode {
         lowerBound_(std::move(lowerBound)),
         upperBound_(std::move(upperBound)) {}
 
-  // Reduces this range to the values that are also in the other one. Returns false if the two can't be
-  // combined.
+  // Limits this range to values that are also in the other range. Returns false if the two can't be combined.
   bool Merge(const TermRange& other);
 
   bool Matches(const TermKey& key) const override;

@@ -31,7 +31,7 @@ class WordRuleTest : public PagesTest {
     Commit(tav);
   }
 
-  // Returns the records that were found, with {hits}.
+  // Returns the texts of the records that were found, with hits in braces.
   Strings Find(const std::string& query, const char* page = "[include:[hitrecords][fulltext][highlight]]") {
     tagSRVBINDER* binder = OpenBinder(query, {page});
     EXPECT_EQ(result, 0) << error;

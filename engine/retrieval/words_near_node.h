@@ -1,4 +1,5 @@
-// Finds words within a certain number of words, either in the order of the query or in any order.
+// Finds records in which all operands occur within a certain number of words, either in the order of the
+// query or in any order.
 #pragma once
 
 #include "engine/retrieval/proximity_node.h"

@@ -20,10 +20,10 @@ class FieldValues {
         definition_(definition),
         termFlags_(termFlags) {}
 
-  // Adds text. `wordNumber` is the number of the word at its end. If the text doesn't end with a word, it is
-  // the number of the next word.
+  // Adds a piece of text. `wordNumber` is the number of the word at its end, or of the next word if the text
+  // doesn't end with a word.
   void Append(std::string_view text, uint32_t wordNumber, uint32_t characterNumber);
-  // Reports all remaining values, because the text ends here. Another text can follow.
+  // Reports all remaining values. Must be called at the end of a text. After that, another text can follow.
   void Finish(uint32_t nextWord);
 
  private:
@@ -50,7 +50,7 @@ class FieldValues {
   std::string text_;   // not yet searched for values
   size_t offset_ = 0;  // offset of its first byte
   std::vector<Piece> pieces_;
-  bool isStart_ = true;  // whether a value can start directly at its first byte
+  bool isStart_ = true;  // whether a value can start at the beginning of `text_`
 };
 
 }  // namespace engine

@@ -16,7 +16,7 @@ namespace engine {
 namespace {
 
 constexpr char kModulesPath[] = "Software\\Brixa\\4\\Server\\LanguageModules";
-constexpr char kDefaultModule[] = "Default";  // contains the file of the default module
+constexpr char kDefaultModule[] = "Default";  // setting that contains the file of the default module
 constexpr char kModulePattern[] = "TAV%s4.DLL";
 constexpr char kFallbackModule[] = "TAVENU4.DLL";
 constexpr size_t kTextSize = 512;
@@ -73,7 +73,7 @@ void Replace(std::span<char> text, char one, char other, char byOne, char byOthe
     character = character == one ? byOne : character == other ? byOther : character;
 }
 
-// After a mismatch, the last wildcard for several characters is extended by one character.
+// Compares a text with a pattern. After a mismatch, the last `anyRun` is extended by one character.
 bool Matches(std::string_view pattern, std::string_view text, char anyCharacter, char anyRun) {
   size_t p = 0, t = 0;
   size_t behindRun = std::string_view::npos, runEnd = 0;

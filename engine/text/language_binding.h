@@ -25,9 +25,10 @@ enum FieldType : uint16_t {
   kTimeType = 5,
 };
 
-constexpr size_t kMaxKey = 255;  // bytes in the sort key of a word or phrase
+constexpr size_t kMaxKey = 255;  // maximum size of the sort key of a word or phrase, in bytes
 constexpr size_t kMaxUserValue = 512;
-// How many characters the index stores of a word, and of a text that is the whole value of a field.
+// Maximum number of characters that the index stores of a word, and of a text that is the whole value of a
+// field.
 constexpr size_t kMaxIndexedWord = 127, kMaxIndexedPhrase = 128;
 
 // A typed value. The type of the field determines which member contains it.
@@ -78,20 +79,19 @@ class LanguageInfo {
   // ---- Binding ----
 
   LanguageInfo() = default;  // without a module, only static functions can be called
-  // Loads and starts the language module that an infobase specifies. If there is no module with this name,
-  // its file is used, but only if it is the file name of a registered module without a folder. If no name is
-  // given, the user's language determines the module. If nothing else works, US English is used. Throws
+  // Loads and starts the language module of an infobase. `file` is used only if there is no registered module
+  // called `name`, and it must be the plain file name of a registered module. If `name` is empty, the module
+  // for the user's language is the next choice. If nothing else works, US English is used. Throws
   // msg::kMissingLanguageModule if there is no module at all, or the module's own error. The dictionary is
-  // started only if a name is given.
+  // started only if `name` is given.
   explicit LanguageInfo(const std::string& name, const std::string& file = {});
-  // Uses the module of another LanguageInfo, which must outlive this one, for an infobase with this word
-  // rule.
+  // Creates an object with a different word rule. It uses the module of `bound`, which must outlive it.
   LanguageInfo(const LanguageInfo& bound, WordRule rule);
   ~LanguageInfo();
   LanguageInfo(const LanguageInfo&) = delete;
   LanguageInfo& operator=(const LanguageInfo&) = delete;
 
-  const std::string& GetFile() const { return module_.file; }  // is stored in the infobase
+  const std::string& GetFile() const { return module_.file; }  // to be stored in the infobase
   const std::string& GetName() const { return module_.name; }
   uint32_t GetLocale() const { return module_.locale; }
   uint32_t GetCodePage() const { return module_.codePage; }
@@ -117,8 +117,8 @@ class LanguageInfo {
 
   // ---- Wildcards ----
 
-  // Users type the wildcards ? and *. Query words and patterns contain NL_ANY_CHARACTER and NL_ANY_RUN
-  // instead, which are called tokens.
+  // Users type the wildcards ? and *. In query words and patterns, they are represented by the tokens
+  // NL_ANY_CHARACTER and NL_ANY_RUN.
   static bool HasWildcards(std::string_view text);
   static bool HasWildcardTokens(std::string_view text);
   static void TranslateWildcardsToTokens(std::span<char> text);
@@ -126,7 +126,7 @@ class LanguageInfo {
   static bool StrMatchWithWildcards(std::string_view pattern, std::string_view text);
   static bool StrMatchWithTokens(std::string_view pattern, std::string_view text);
 
-  // Tokens in the text always count as wildcards. If `translateWildcards` is set, ? and * do, too.
+  // Wildcard tokens in the text always work. If `translateWildcards` is set, ? and * are also wildcards.
   MatchPattern CreateMatchPattern(std::string_view text, bool caseSensitive, bool translateWildcards) const;
   // Reports whether a word from the index matches, given its key. `comparison` is negative if the key is
   // before those of all words that can match, positive if it is after them, and otherwise 0.
@@ -144,11 +144,11 @@ class LanguageInfo {
   // Returns the words of a text, separated by single blanks, with at most `maxSize` - 1 characters. `flags`
   // are those of NL_ParseText. Alternative spellings are left out.
   std::string ParsePhrase(std::string_view text, uint32_t flags, size_t maxSize) const;
-  // Returns all spellings in which the index may contain a text from a query as the whole value of a field.
-  // The original spelling comes first. If the text contains no words, the result is a single empty string.
+  // Returns all texts under which the index may contain a text from a query as the whole value of a field:
+  // first the original spelling, then alternative ones. If there are no words, returns a single empty string.
   std::vector<std::string> GetPhraseSpellings(std::string_view text) const;
-  // Returns the part of a text that the index stores. If there is an NL_ANY_RUN in this part, returns the
-  // whole text, because it is unknown where a matching text reaches the limit.
+  // Returns the part of a text that the index stores. If this part contains NL_ANY_RUN, returns the whole
+  // text, because it is unknown where a matching text reaches the limit.
   static std::string_view TruncateToIndexed(std::string_view text, size_t limit);
 
   // Finds a value of a certain type in a text. `start` receives its distance from the beginning of the text,

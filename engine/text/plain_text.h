@@ -1,6 +1,6 @@
-// Handles typographic characters in words. The apostrophe in "Lakeland’s", as word processors write it,
-// counts as the plain one in "Lakeland's". Soft hyphens are ignored, because they only mark where a line can
-// break.
+// Handles typographic characters in words. The apostrophe in "Lakeland’s", as word processors write it, is
+// treated like the plain one in "Lakeland's". Soft hyphens are ignored, because they only mark where a line
+// can break.
 #pragma once
 
 #include <cstdint>
@@ -23,8 +23,8 @@ struct TextRange {
   size_t start, length;
 };
 
-// A text in the form in which it is divided into words. It is copied only if it contains such characters.
-// Otherwise, the original text must outlive this object.
+// A text in the form in which it is divided into words. It is copied only if it contains typographic
+// characters. Otherwise, the original text must outlive this object.
 class PlainText {
  public:
   PlainText(std::string_view text, WordRule rule) : text_(text) {
@@ -40,7 +40,7 @@ class PlainText {
 
   // These functions return where characters are in the original text.
   size_t GetSourceOffset(size_t offset) const;
-  TextRange GetSourceRange(TextRange word) const;  // must not be empty
+  TextRange GetSourceRange(TextRange word) const;  // `word` must not be empty
 
  private:
   void Replace();

@@ -50,7 +50,7 @@ class ParseSif::Walk {
  private:
   struct KnownField {
     std::optional<FieldDefinition> definition;
-    uint32_t lastBegin = 0, lastEnd = 0;  // last words in this record with its tags
+    uint32_t lastBegin = 0, lastEnd = 0;  // positions of its last tags in this record
   };
   struct OpenField {
     STAVID id;
@@ -70,7 +70,7 @@ class ParseSif::Walk {
   // of a footnote.
   struct EmbeddedText {
     uint8_t code;       // the code where it begins and ends
-    size_t begin, end;  // in `text_`; `end` is npos until it is known
+    size_t begin, end;  // positions in `text_`; `end` is npos until it is known
     bool isPopup;
   };
   enum class Key : uint8_t { kNone, kPlain, kWithCase };
@@ -115,8 +115,8 @@ class ParseSif::Walk {
   STAVID level_{};
   std::vector<uint8_t> incompleteItem_;            // beginning of an item that continues in the next piece
   std::string text_;                               // not yet divided into words
-  size_t passedLength_ = 0;                        // bytes of it that were passed to typed fields
-  bool hasApostrophes_ = false;                    // whether it contains typographic apostrophes
+  size_t passedLength_ = 0;                        // bytes of `text_` that were passed to typed fields
+  bool hasApostrophes_ = false;                    // whether `text_` contains typographic apostrophes
   std::vector<EmbeddedText> embeddedTexts_;        // in the order of the text, never nested
   uint32_t word_ = 1, character_ = 0;              // position where `text_` begins
   uint32_t lastParagraph_ = 1, lastSentence_ = 1;  // nothing can end before the first word
@@ -313,7 +313,7 @@ ParseSif::Walk::ParsedText ParseSif::Walk::ForEachWord(std::string_view text, ui
   return parsed;
 }
 
-// `end` is the end of the word in `text_`.
+// Reports a word and adds it to the values of open fields. `end` is the end of the word in `text_`.
 void ParseSif::Walk::HandleWord(std::string_view word, const TextPosition& place, size_t end,
                                 bool isStopWord) {
   for (size_t i = open_.size(); i-- > 0;) {

@@ -20,9 +20,9 @@ enum IndexOption : uint16_t {
   kIndexValue = 0x02,          // text: the whole text is one term; other types: each value is one
   kIndexInOuterField = 0x04,   // the content also belongs to the field around it
   kIndexPositions = 0x10,      // the positions of terms are stored
-  kIndexNoStopWords = 0x20,    // but not those of stop words
+  kIndexNoStopWords = 0x20,    // the positions of stop words aren't stored
   kIndexCaseSensitive = 0x40,  // upper and lower case are different
-  kIndexYearsFrom2000 = 0x80,  // two-digit years 0 to 49 are 2000 to 2049
+  kIndexYearsFrom2000 = 0x80,  // two-digit years from 0 to 49 mean 2000 to 2049
   kIndexTags = 0x100,          // the beginning and end of each occurrence are terms of the tag field
 };
 
@@ -51,7 +51,7 @@ struct ParsedInfobase {
 
 struct TextPosition {
   uint32_t word = 0, wordCount = 0;  // number of the first word, starting with 1, and number of words
-  uint32_t character = 0, characterCount = 0;  // starting with 0
+  uint32_t character = 0, characterCount = 0;  // first character, starting with 0, and number of characters
 };
 
 enum TermFlag : uint32_t {
@@ -99,7 +99,7 @@ class ParseSif {
   // If `level` isn't zero, the heading is reported as a term of this level. Only the index uses this.
   void newRecord(const STAVID& level = {});
   void writeRecord(common::Bytes text);
-  // Returns the length of the record in words, as it is used for ranking. This is the number that another
+  // Returns the length of the record in words, as it is used for ranking. This is the position that the next
   // word would have.
   uint32_t closeRecord(uint32_t* characters = nullptr);
 

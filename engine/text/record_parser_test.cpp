@@ -140,7 +140,7 @@ class RecordParserTest : public platform::TestFolder, protected FieldSource {
     return found == fields_.end() ? std::nullopt : std::optional(found->second);
   }
 
-  // Parses a text in pieces of `piece` bytes, or of up to that many if `random` is given.
+  // Parses a text in pieces of `piece` bytes. If `random` is given, pieces have a random length up to this.
   std::vector<std::string> Parse(const std::string& text, size_t piece, std::mt19937* random = nullptr,
                                  size_t maxLines = SIZE_MAX) {
     Trace trace(language_);
