@@ -178,8 +178,8 @@ void InfobaseCopy::CopyHeadingTexts(TreeProgress& treeProgress) {
   CopyTexts(take);
 }
 
-// Copies the records in their order. The texts of headings have already been copied, except for records with
-// a level that are missing among the headings.
+// Copies the records in their order. The texts of records with headings have already been copied, unless the
+// heading is missing in the list of headings.
 void InfobaseCopy::CopyRecordsInOrder(TreeProgress& treeProgress) {
   TreeWriter entries(to_, CBRecord::kKind.trees[1]);
   const RecordHandler take = [&](const CBRecord& record, VHANDLE) { entries.Append(record); };

@@ -44,12 +44,13 @@ class LastAnswer {
   bool HasChanged(const storage::CTumbler& record) const { return !changed_ || changed_->contains(record); }
 
   // ---- Evaluating a query again.
+
   // Evaluates a query. If it is the same as the last one, and if each record or partition matches
   // independently of all others, only those that have changed since then are searched.
   QueryResult Evaluate(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress,
                        bool countsPartitions);
-  // Reports whether `tree` is the same query and the infobase has the same contents as when it was evaluated.
-  // This is so after changes have been rolled back, for example.
+  // Reports whether `tree` is the same query and the infobase has the same contents as when it was evaluated,
+  // for example because changes have been rolled back.
   bool IsUpToDateFor(const CQueryTree& tree) const;
   QueryResult ReuseResult(CQueryTree& tree) const {
     return EvaluateOutdated({}, tree, nullptr, nullptr, false);
@@ -81,7 +82,7 @@ class LastAnswer {
   bool isInKeptOrder_ = false;
   uint64_t revision_ = 0;               // revision of the infobase's sets
   std::optional<uint64_t> savedState_;  // contents of the infobase
-  // The records that have changed since the evaluation. Without a value, any record may have changed.
+  // The records that have changed since the evaluation; std::nullopt if any record may have changed.
   std::optional<std::set<storage::CTumbler>> changed_{std::in_place};
   TriedQuery tried_;
 };

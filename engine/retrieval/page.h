@@ -42,8 +42,8 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   const PageSets& GetSets() const { return sets_; }
   const storage::CBasicSet& GetView() const { return *sets_.view; }
 
-  // Builds the sets of the page for new hits. If these come from the same query as before, `previousHits` are
-  // its earlier hits, and sorted sets keep their order. If it is null, they are sorted from scratch.
+  // Builds the sets of the page for the hits of a query. If the page is sorted and `previousHits` contains
+  // earlier hits of the same query, these keep their order. Otherwise, the hits are sorted from scratch.
   PageSets BuildSets(const QueryHits& hits, const QueryHits* previousHits = nullptr) const {
     return BuildSets(description_, hits, changed_, previousHits);
   }

@@ -13,8 +13,8 @@ std::shared_ptr<const CRankSet> SortRecords(SearchedInfobase& infobase, const st
 // Does the same for ranges of records. For each field, the first value in a range is used.
 std::shared_ptr<const CRankSet> SortRanges(SearchedInfobase& infobase, const storage::CRangeSet& ranges,
                                            const PageDescription& description);
-// Returns the rank of another record among sorted ones. Returns nothing if it comes after the last one and
-// the set already has the maximum number of records.
+// Returns the rank that another record would have among the sorted ones. Returns nothing if it would come
+// last and the maximum number of records is already reached.
 std::optional<uint32_t> FindSortedRank(SearchedInfobase& infobase, const CRankSet& sorted,
                                        const storage::CTumbler& record, const PageDescription& description);
 

@@ -81,6 +81,7 @@ class CQueryBuilder final : private common::CQueryParser {
   void EndError(int id, const SourceRange& sourceRange);
 
   // ---- Nodes.
+
   // Adds a node to the innermost open operator and returns it. If `isOpen` is set, the nodes that follow
   // become children of this one.
   CQueryTreeNode& Add(NodePtr node, const Item& item, const SourceRange& sourceRange, bool isOpen);

@@ -74,6 +74,7 @@ class CQueryTreeNode {
   virtual ~CQueryTreeNode() = default;
 
   // ---- Set by the query builder.
+
   // The field or other item that the node refers to. A level or heading has only an ID and a name here.
   Item item;
   int displayId;      // the keyword that the query map shows for this node; common::kQueryNone for none
@@ -137,7 +138,7 @@ class CQueryTreeNode {
 
   // ---- Displaying the query.
   std::string GetString() const;  // at most 255 characters
-  // Adds the words and values that are hits wherever they occur in a record.
+  // Adds the words and values of this subtree that are hits wherever they occur in a record.
   virtual void BuildHitTermList(CHitList& list) const;
 
   // ---- Called after the tree has been built.

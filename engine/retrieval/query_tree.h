@@ -19,6 +19,7 @@ namespace retrieval {
 class CQueryTree {
  public:
   // ---- Set by the query builder.
+
   // What is wrong with the query text; empty if it is valid.
   const std::string& GetError() const { return error_; }
   void SetError(std::string error) { error_ = std::move(error); }
@@ -81,6 +82,7 @@ class CQueryTree {
   bool CompareCurrent(const CQueryTree& other) const;
 
   // ---- For displaying the results.
+
   // Returns the positions of words that are hits only because of where they are, such as the words of a
   // phrase. Uses the current text of the record, which may not be indexed yet.
   std::vector<uint32_t> FindHitPositions(SearchedInfobase& infobase, const storage::CTumbler& record) const;

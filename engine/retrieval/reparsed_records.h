@@ -22,7 +22,7 @@ class ParsedTerms final : private engine::ParseInfo {
  private:
   struct TermPositions {
     std::map<storage::CTumbler, std::vector<uint32_t>> records;
-    bool areIndexed = false;  // whether an index would store these positions, too
+    bool areIndexed = false;  // whether an index would store the positions of this term
 
     HitSetPtr GetSet(storage::HitData hitsToLoad) const;
   };

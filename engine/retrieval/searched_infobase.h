@@ -106,6 +106,7 @@ class SearchedInfobase {
   virtual engine::RankOptions GetRankOptions() { return {}; }
 
   // ---- The index. The sets can contain records that have been deleted.
+
   // Returns the records that contain an item. For the text field, these are all indexed records.
   virtual SetPtr FieldSetGet(const STAVID& item) = 0;
   // Returns the records that contain a term; never null. The result includes at least the requested hit data

@@ -78,7 +78,7 @@ void Locate(const CBasicSet& list, const CTumbler& position, uint32_t& ordinal, 
     ordinal = found.ordinal;
     flag = kBetween;
   } else {
-    ordinal = found.ordinal + 1;  // 0 if the list is empty
+    ordinal = found.ordinal + 1;  // wraps around to 0 if the list is empty
     flag = found.order == 0 ? kThere : found.order > 0 ? kBefore : kBetween;
   }
 }

@@ -18,8 +18,8 @@ bool WildcardTerm::Matches(const TermKey& key) const {
 HitSetPtr WildcardTerm::LookUp(const Evaluation& evaluation, const STAVID& field,
                                storage::HitData hitsToLoad) const {
   if (MatchesEveryWord()) {
-    // Every record with this field matches. The exception are ranked queries, which find nothing, because
-    // there are no word frequencies by which they could rank the records.
+    // Every record with this field matches. Only a ranked query finds nothing, because there are no word
+    // frequencies by which it could rank the records.
     if (hitsToLoad.frequencies && !hitsToLoad.offsets) return MakeHitSet({});
     return MakeHitSet(storage::CSmartSet(*evaluation.infobase.FieldSetGet(field)));
   }

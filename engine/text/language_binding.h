@@ -100,8 +100,7 @@ class LanguageInfo {
 
   // ---- Sort keys ----
 
-  // Returns a negative number, 0 or a positive number. If a key is the beginning of the other one, it comes
-  // first.
+  // Compares two keys like memcmp. If one key is the beginning of the other, it comes first.
   static int Compare(common::Bytes a, common::Bytes b);
   // Writes the sort key of a text and returns its length. If `key` is too small, only the beginning of the
   // text is used.
@@ -137,7 +136,7 @@ class LanguageInfo {
   // Works like NL_ParseText, but follows the word rule of the infobase.
   int32_t ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags, uint32_t* resume,
                     uint32_t* count) const;
-  // Returns the text with typographic apostrophes and soft hyphens replaced as in the words of the index.
+  // Returns the text with typographic apostrophes and soft hyphens converted in the same way as in the index.
   std::string NormalizeTypography(std::string_view text) const {
     return std::string(PlainText(text, rule_).Get());
   }

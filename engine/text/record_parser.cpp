@@ -429,8 +429,7 @@ void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
   take(end);
 }
 
-// Reports whether a link or superscript text inside a word is a reference mark. This is so for popups and for
-// numbers.
+// Reports whether a link or superscript text inside a word is a reference mark. Popups and numbers are.
 bool ParseSif::Walk::IsReferenceMark(const EmbeddedText& embedded, size_t start, size_t end) const {
   start = std::max(start, embedded.begin);
   const auto text = std::string_view(text_).substr(start, std::min(end, embedded.end) - start);

@@ -56,7 +56,7 @@ struct TextPosition {
 
 enum TermFlag : uint32_t {
   kSameKey = 1,      // the key is the same as in the last call, but for another field
-  kHasPosition = 2,  // the index stores the position
+  kHasPosition = 2,  // the index stores the position of the term
   kFieldHasTags = 4,
 };
 
