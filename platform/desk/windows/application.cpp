@@ -1,4 +1,4 @@
-// Starting the toolkit, and turning what happens to widgets into messages.
+// Starts Qt, and converts events of widgets to messages for their windows.
 #include "platform/desk/windows/application.h"
 
 #include <QApplication>
@@ -34,7 +34,8 @@ constexpr char kHasAppeared[] = "hasAppeared";
 int paintDepth = 0;
 bool offscreenByChoice = false;
 
-// From the raw list, since a name that is no UTF-8 does not survive the toolkit's texts.
+// Returns the paths of the dragged files. Reads the raw list of URLs, because a `QString` can't hold file
+// names that aren't valid UTF-8.
 std::vector<std::string> PathsOf(const QMimeData& data) {
   std::vector<std::string> paths;
   for (const QByteArray& line : data.data("text/uri-list").split('\n')) {
@@ -45,7 +46,8 @@ std::vector<std::string> PathsOf(const QMimeData& data) {
   return paths;
 }
 
-// Drags of files over a window that has asked for them.
+// Accepts files that are dragged over a window or dropped on it, if `Wnd_AcceptDroppedFiles` was called for
+// the window. Returns true if the event has been handled.
 bool TakeDrop(QWidget* widget, QEvent* event) {
   const QEvent::Type type = event->type();
   if (type != QEvent::DragEnter && type != QEvent::DragMove && type != QEvent::Drop) return false;
@@ -61,7 +63,8 @@ bool TakeDrop(QWidget* widget, QEvent* event) {
 
   drop->setDropAction(Qt::CopyAction);
   drop->accept();
-  // Later, so that the other program does not wait for a dialog of ours.
+  // The message is sent later: if the window opens a dialog in response, the program that the files come from
+  // would otherwise be blocked until the dialog is closed.
   if (type == QEvent::Drop)
     Loop_Post([window = entry->handle, paths] {
       Wnd_Send(window, WM_DROPFILES, reinterpret_cast<uintptr_t>(&paths));
@@ -69,7 +72,9 @@ bool TakeDrop(QWidget* widget, QEvent* event) {
   return true;
 }
 
-// Enter belongs to a dialog's default button. In GNOME and its kin the toolkit would let these take it.
+// Reports whether Enter was pressed in a drop-down list, check box, radio button or group box of a dialog.
+// Enter must then press the dialog's default button, but on GNOME and similar desktops, Qt would let these
+// controls handle the key themselves.
 bool MustPassOn(QObject* receiver, const QEvent& event) {
   if (event.type() != QEvent::KeyPress) return false;
   const int key = static_cast<const QKeyEvent&>(event).key();
@@ -121,7 +126,8 @@ class Application : public QApplication {
     const DispatchScope dispatching;
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress) ResetSessionEnd();
     if (receiver->isWindowType()) {
-      RecordKey(*event);  // on its way to a widget
+      // Qt sends a key to the `QWindow` first, and only then to a widget.
+      RecordKey(*event);
       if (event->type() == QEvent::Expose && static_cast<QWindow*>(receiver)->isExposed())
         receiver->setProperty(kHasAppeared, true);
     }
@@ -129,7 +135,8 @@ class Application : public QApplication {
 
     auto* widget = static_cast<QWidget*>(receiver);
     const QEvent::Type type = event->type();
-    // After a click beside a dialog, the toolkit does not see that KDE gives the keys to a window of ours.
+    // If the user clicks outside a dialog in KDE, one of our windows receives the keyboard input, but Qt
+    // doesn't notice that the window has become active. So activate it here.
     if (type == QEvent::ShortcutOverride && !activeWindow()) widget->activateWindow();
     HideTipIfNeeded(widget, *event);
     if (InterceptInput(widget, event) || TakeDrop(widget, event)) return true;
@@ -145,7 +152,8 @@ class Application : public QApplication {
     return handled;
   }
 
-  // Unlike `notify`, it also sees a key that goes on from a field to its frame.
+  // If a control doesn't handle a key, Qt offers the key to the control's parent without calling `notify`
+  // again. This filter is called each time.
   bool eventFilter(QObject* receiver, QEvent* event) override {
     if (!MustPassOn(receiver, *event)) return false;
     event->ignore();
@@ -153,7 +161,8 @@ class Application : public QApplication {
   }
 
   bool event(QEvent* event) override {
-    // The main window has been asked already; closing it would ask again.
+    // The main window has already agreed to the end of the session. Qt would now close it, and the user would
+    // have to answer the same questions again.
     if (event->type() == QEvent::Quit && IsSessionEnding()) {
       Loop_Quit();
       return true;
@@ -179,8 +188,9 @@ bool IsSet(const char* variable) {
   return !qEnvironmentVariableIsEmpty(variable);
 }
 
-// X goes first, because Wayland lets no program place its floating bars and popups. The last one cannot fail,
-// and so keeps the toolkit from ending the process.
+// Returns the Qt platforms to try, in this order. X11 comes before Wayland, because Wayland programs can't
+// position their floating toolbars and popups. "offscreen" comes last, because it always works; if no
+// platform worked, Qt would end the process.
 std::string Platforms() {
   std::string list;
   if (IsSet("QT_QPA_PLATFORM")) list = qgetenv("QT_QPA_PLATFORM").toStdString() + ";";
@@ -226,11 +236,12 @@ void Desk_Start() {
   static char option[] = "-platform";
   static char* arguments[] = {program_invocation_name, option, platforms->data(), nullptr};
   static int count = 3;
-  // GTK ends a process that has no display.
+  // If there is no display, Qt's GTK theme would end the process.
   if (!IsSet("DISPLAY") && !IsSet("WAYLAND_DISPLAY")) unsetenv("QT_QPA_PLATFORMTHEME");
 
-  // The toolkit takes the user's locale for the C library, which then reads 2.54 as 2; and it complains of
-  // every platform that it tries in vain.
+  // Qt sets the locale of the C library to that of the user. In German, for example, the C library would then
+  // read "2.54" as 2, so the old locale is restored below. Qt's messages are suppressed because it prints a
+  // warning for every platform that isn't available.
   const std::string locale = std::setlocale(LC_ALL, nullptr);
   const QtMessageHandler handler =
       qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString&) {});
@@ -263,7 +274,8 @@ void Desk_StartProgram(std::string_view name, std::string_view title) {
   QApplication::setDesktopFileName(ToQt(name));
   GetProgramTitle() = ToQt(title);
   if (Desk_HasDisplay()) return;
-  // No resource module has been chosen this early.
+  // The texts are in the code because the resource module with the program's messages has not been loaded
+  // yet.
   const char* sentence = QLocale::system().language() == QLocale::German
                              ? "%s braucht eine grafische Anzeige, und es ist keine erreichbar.\n"
                              : "%s needs a graphical display, and none can be reached.\n";

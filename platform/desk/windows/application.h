@@ -1,5 +1,5 @@
-// The toolkit's application object, through which every event passes, and what it tells the rest of the
-// layer.
+// What the source files of the window layer share with each other: the functions that start each part of the
+// layer, and the state that the `QApplication` object records while it dispatches events.
 #pragma once
 
 #include <QEvent>
@@ -10,7 +10,8 @@
 
 namespace desk {
 
-// Counts the events and messages that are being handled inside one another.
+// Counts the events and messages that are being handled right now, one inside another. When the outermost one
+// is done, pending idle work is scheduled.
 class DispatchScope {
  public:
   DispatchScope() { ++depth_; }
@@ -24,15 +25,17 @@ class DispatchScope {
   static inline int depth_ = 0;
 };
 
-// Runs code of others from which no exception may reach the toolkit. False when one came; it is reported.
+// Calls `callback` and catches its exceptions, because none may reach Qt. If there is one, writes it to the
+// standard error and returns false.
 bool RunCatchingExceptions(const std::function<void()>& callback);
 
-// Whether the desktop has put this window on the screen since it was last shown, which takes a while.
+// Reports whether the window has appeared on the screen since the program last showed it. This takes a
+// moment, because the desktop has to place the window first.
 bool HasAppeared(const QWidget* window);
 
 bool IsPainting();
 
-// In the files named for them.
+// Each of these functions is defined in the source file of the part that it belongs to, such as focus.cpp.
 void StartLoops();
 void StopLoops();
 void StartFocus();
@@ -40,22 +43,28 @@ void StartAccessibility();
 void AnnounceFocus(QWidget* widget);  // to screen readers
 void RegisterScrollBarClass();
 void RegisterKeyFieldClass();
-void ScheduleIdleWork();  // idle pass and deletions, if any are due
-// Whether a running `Loop_PumpOnly` keeps things from this widget.
+// Schedules the idle handler and the deletion of destroyed widgets, if either is pending.
+void ScheduleIdleWork();
+// Reports whether a running `Loop_PumpWindow` keeps input and messages away from this widget.
 bool IsInputBlocked(const QWidget* widget);
 bool IsSessionEnding();
-// Whoever goes on working while other programs are asked is asked again.
+// Cancels the end of the desktop session that the main window has agreed to. Called whenever the user presses
+// a key or clicks: a user who continues to work while other programs are still being asked must be asked
+// again.
 void ResetSessionEnd();
-void TrackModalDialog(QWidget* dialog, bool shown);  // for the wait cursor
+// Must be called when a modal dialog opens or closes, because the wait cursor is suspended while the dialog
+// is open.
+void TrackModalDialog(QWidget* dialog, bool shown);
 
-// For the test driver: every beep is counted, fonts can be the test face, and a test's quit is not the next
-// one's.
+// For tests. `ResetQuit` discards an earlier call of `Loop_Quit`, so that the next test isn't ended by it.
+// `UseTestFace` replaces all fonts with one in which every character has the same width.
 DESK_EXPORT int GetDispatchDepth();
 DESK_EXPORT void ResetQuit();
 DESK_EXPORT int32_t GetBeepCount();
 DESK_EXPORT void UseTestFace(bool enable);
 
-// What users call the program. The toolkit's display name would be appended to every window's title.
+// The name of the program as users see it. It isn't stored as Qt's application display name, because Qt would
+// append that to the title of every window.
 QString& GetProgramTitle();
 
 }  // namespace desk

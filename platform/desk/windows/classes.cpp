@@ -1,4 +1,4 @@
-// Classes by name, and making a window of one.
+// Registers window classes by name, and creates windows of these classes.
 #include <QAbstractSpinBox>
 #include <QComboBox>
 #include <QLineEdit>
@@ -16,7 +16,7 @@ namespace {
 
 struct Registration {
   WindowClass own;
-  WidgetMaker make;  // in the place of the procedure
+  WidgetMaker make;  // creates a Qt widget; such a class has no procedure
 };
 
 QString KeyOf(std::string_view name) {
@@ -63,8 +63,9 @@ void ApplySpec(ZWND window, const WindowSpec& spec) {
   widget->hide();
   if (!widget->isWindow() || !spec.rect.IsEmpty()) widget->setGeometry(ToQt(spec.rect));
   if (spec.kind == WindowKind::kTool) {
-    // When a dialog above a mere tool closes, some desktops activate the window below it. The attribute
-    // counts only once the desktop's window exists.
+    // When a dialog that belongs to a tool window closes, some desktops activate the window below the tool
+    // window. They don't if the tool window is marked as a dialog. Qt only applies the attribute to a native
+    // window, so `winId` has to create that first.
     widget->winId();
     widget->setAttribute(Qt::WA_X11NetWmWindowTypeDialog);
   }
@@ -108,7 +109,7 @@ ZWND Wnd_Create(const WindowSpec& spec) {
   entry->style = spec.style;
   ApplySpec(window, spec);
 
-  // Only now, so that WM_CREATE is the first message.
+  // The procedure is set only now, so that WM_CREATE is the first message that it receives.
   if (!registration.make) entry->procedure = registration.own.procedure;
   if (Wnd_Send(window, WM_CREATE, 0, reinterpret_cast<intptr_t>(&spec)) == -1) Wnd_Destroy(window);
   SendSizeIfChanged(window);

@@ -19,10 +19,12 @@
 namespace desk {
 namespace {
 
-// Then the caret stays lit, so that a program left alone uses no processor time.
+// After appearing and disappearing this many times, the caret stops blinking and remains visible. An idle
+// program therefore uses no processor time.
 constexpr int kBlinks = 20;
 
-// The window's procedure decides.
+// Sends WM_CLOSE, so that the window's procedure decides whether the window closes. Accepts the event if the
+// window is no longer visible afterwards.
 void AskToClose(QWidget* widget, QCloseEvent* event) {
   const WindowEntry* entry = FindEntry(widget);
   if (!entry) return;
@@ -31,7 +33,7 @@ void AskToClose(QWidget* widget, QCloseEvent* event) {
   event->setAccepted(!Wnd_IsVisible(window));
 }
 
-// What a key types. Keys with Ctrl or Alt type nothing.
+// Returns the text that a key press enters. Keys that are pressed together with Ctrl or Alt enter no text.
 QString TextOf(const QKeyEvent& event, Keystroke stroke) {
   if (stroke.modifiers & (kCtrlModifier | kAltModifier)) return {};
   if (stroke.key == VK_BACK || stroke.key == VK_TAB || stroke.key == VK_RETURN || stroke.key == VK_ESCAPE)
@@ -48,7 +50,9 @@ ClientWidget::ClientWidget(QWidget* parent, const WindowClass& windowClass)
   setAttribute(Qt::WA_InputMethodEnabled);
   setMouseTracking(true);
 
-  // Newer toolkits have told screen readers of it by now, when it was still a plain widget.
+  // Newer versions of Qt have already created an accessibility object in the constructor of `QWidget`, when
+  // the type of this widget wasn't known yet. Delete it, so that the right one is created when a screen
+  // reader needs it.
   if (QAccessible::isActive())
     QAccessible::deleteAccessibleInterface(
         QAccessible::uniqueId(QAccessible::queryAccessibleInterface(this)));

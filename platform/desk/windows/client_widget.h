@@ -1,4 +1,5 @@
-// The widgets behind an own window.
+// The Qt widgets that a custom window consists of. A custom window is a window with its own window procedure,
+// unlike Qt's standard controls.
 #pragma once
 
 #include <QBasicTimer>
@@ -11,13 +12,13 @@ namespace desk {
 
 class ScrollBar;
 
-// The client area: turns painting and input into messages, and shows the caret.
+// The client area of a custom window. Converts painting and input to messages, and draws the caret.
 class ClientWidget : public QWidget {
  public:
   ClientWidget(QWidget* parent, const WindowClass& windowClass);
   ~ClientWidget() override;
 
-  static ClientWidget* FromWindow(ZWND window);  // null for the toolkit's widgets
+  static ClientWidget* FromWindow(ZWND window);  // null if this is a standard Qt widget
   ZWND Handle() const;
 
   void Paint(ZDC surface, const ZRECT& rect);
@@ -34,7 +35,9 @@ class ClientWidget : public QWidget {
   std::function<std::optional<Tip>(ZPOINT)> tipAt;
   std::function<std::optional<AccessInfo>()> describe;
   AccessActions actions;
-  bool isReadByScreenReader = false;  // a screen reader has asked about it
+  // Set when a screen reader queries this window for the first time. Until then, changes needn't be
+  // announced.
+  bool isReadByScreenReader = false;
 
  protected:
   bool event(QEvent* event) override;
@@ -57,12 +60,14 @@ class ClientWidget : public QWidget {
   QSize preferredSize_{120, 60};
   QSize minimumSize_{0, 0};
   QRect caret_;
-  int blinksLeft_ = 0;  // the caret is lit while this is even
+  // How often the caret will still appear or disappear. The caret is visible while this number is even.
+  int blinksLeft_ = 0;
   QBasicTimer blinkTimer_;
-  bool isIncomplete_ = false;  // some drawings found no time
+  // Set if the last painting ran out of time before all metafiles were complete.
+  bool isIncomplete_ = false;
 };
 
-// Frame and scroll bars around a client area.
+// A client area with a frame, scroll bars or both.
 class FramedWidget : public QFrame {
  public:
   FramedWidget(QWidget* parent, const WindowClass& windowClass, uint32_t style);

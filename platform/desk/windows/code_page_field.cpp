@@ -1,5 +1,6 @@
-// Text fields that keep to the code page. What it lacks is refused when typed; when pasted it takes its
-// nearest form, or is left out with one beep.
+// Makes sure that text fields only contain characters of Windows-1252. If the user types another character,
+// it is rejected with a beep. In pasted text, such characters are replaced with similar ones. Those for which
+// there is no similar one are removed, with a single beep for the whole text.
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -52,7 +53,7 @@ class Refuser : public QObject {
   }
 };
 
-// Only where they differ, since Ctrl+Z selects again what was replaced.
+// Replaces only the part of the text that has changed, because Ctrl+Z selects whatever was replaced.
 void Replace(QLineEdit* line, const QString& text) {
   const QString old = line->text();
   const int size = static_cast<int>(text.size()), oldSize = static_cast<int>(old.size());
@@ -72,7 +73,8 @@ void MendPasted(QLineEdit* line) {
   const QString mended = before + Fitted(text.mid(line->cursorPosition()), &lost);
   {
     const QSignalBlocker quiet(line);
-    line->undo();  // or Ctrl+Z would bring it back, to be mended again
+    // Otherwise, Ctrl+Z would restore the unsupported characters, and they would be replaced again.
+    line->undo();
   }
   Replace(line, mended);
   line->setCursorPosition(static_cast<int>(before.size()));

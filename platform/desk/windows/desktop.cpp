@@ -1,4 +1,5 @@
-// What the layer knows of the user's desktop.
+// Properties of the user's desktop, such as the screens, the mouse settings and the formats for dates; also
+// the wait cursor.
 #include "platform/desk/desktop.h"
 
 #include <QApplication>
@@ -15,7 +16,8 @@ namespace {
 
 int32_t beeps = 0;
 
-// A modal dialog suspends the waits that began before it.
+// Decides whether the wait cursor is displayed. While a modal dialog is open, only `WaitCursor` objects that
+// were created after the dialog had opened count.
 class Waits {
  public:
   void Count(int change) {
@@ -41,7 +43,8 @@ class Waits {
 
   int count_ = 0;
   bool shown_ = false;
-  std::vector<std::pair<QPointer<QWidget>, int>> dialogs_;  // with the count when each came up
+  // The open dialogs, each with the value of `count_` when it opened.
+  std::vector<std::pair<QPointer<QWidget>, int>> dialogs_;
 };
 
 Waits& TheWaits() {
@@ -127,7 +130,8 @@ int32_t Desk_WheelLines() {
 std::string Desk_FormatShortDate(std::time_t time) {
   const QLocale locale = QLocale::system();
   QString format = locale.dateFormat(QLocale::ShortFormat);
-  if (!format.contains("yyyy")) format.replace("yy", "yyyy");  // printouts are kept for decades
+  // Always write the year with four digits, because printouts are kept for decades.
+  if (!format.contains("yyyy")) format.replace("yy", "yyyy");
   return LocaleText(locale.toString(QDateTime::fromSecsSinceEpoch(time).date(), format));
 }
 

@@ -1,4 +1,4 @@
-// Hears of the end of a combo box's list, of which the toolkit has no signal.
+// Calls a function when the drop-down list of a combo box closes, because Qt has no signal for this.
 #include <QAbstractItemView>
 #include <QComboBox>
 #include <QEvent>

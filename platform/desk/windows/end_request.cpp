@@ -1,4 +1,4 @@
-// Signals and the end of the desktop's session, as requests to close the main window.
+// Closes the main window if the process receives a termination signal or the desktop session ends.
 #include <fcntl.h>
 #include <signal.h>
 #include <unistd.h>
@@ -27,7 +27,8 @@ bool sessionIsEnding = false;
 
 void OnSignal(int) {
   const int error = errno;
-  [[maybe_unused]] const ssize_t written = write(signalPipe[1], "", 1);  // a full pipe has been told enough
+  // If the pipe is full, the event loop has already been notified, so this byte isn't needed.
+  [[maybe_unused]] const ssize_t written = write(signalPipe[1], "", 1);
   errno = error;
 }
 
@@ -38,7 +39,8 @@ void BringQuestionToFront() {
   Wnd_Activate(Wnd_FromWidget(question));
 }
 
-// A question is the user's to answer, and what he has typed is his to keep.
+// Reports whether a dialog can be canceled without asking the user. This isn't possible if it is a question,
+// or if the user has changed the text of a control.
 bool MayCancel(const QWidget& dialog) {
   if (const auto* box = qobject_cast<const QMessageBox*>(&dialog)) return box->buttons().size() == 1;
   return std::ranges::none_of(dialog.findChildren<QWidget*>(), [](QWidget* control) {
@@ -46,7 +48,8 @@ bool MayCancel(const QWidget& dialog) {
   });
 }
 
-// Each dialog is asked once.
+// Closes an open menu, and cancels the open dialog. If the user has to answer the dialog, brings it to the
+// front instead. Does this only once for each dialog.
 void CancelDialog() {
   static QPointer<QWidget> asked;
   if (IsInputBlocked(nullptr)) return;
@@ -61,14 +64,17 @@ void CancelDialog() {
 }
 
 void CloseWhenFree() {
-  // Whoever showed a dialog that has just been answered goes on first.
+  // Try again later if anything is still running. This can also be the function that opened a dialog which
+  // has just been closed; it has to finish first.
   if (DispatchScope::GetDepth() > 1 || Loop_IsBusy() || Wnd_IgnoresInput(mainWindow)) {
     QTimer::singleShot(kRetryMilliseconds, qApp, CloseWhenFree);
     return CancelDialog();
   }
   closePending = false;
-  Wnd_ActivateForOtherProgram(mainWindow);  // one that comes only behind its question takes no input
-  QTimer::singleShot(kRetryMilliseconds, qApp, BringQuestionToFront);  // whether to save, for one
+  // Activate the main window before it asks a question. If it came to the front later, it would take the
+  // keyboard focus from the question, but could not accept any input itself.
+  Wnd_ActivateForOtherProgram(mainWindow);
+  QTimer::singleShot(kRetryMilliseconds, qApp, BringQuestionToFront);  // such as whether to save changes
   Wnd_Send(mainWindow, WM_CLOSE);
 }
 
@@ -80,7 +86,7 @@ void TakeSignals() {
 
 void AskForSessionEnd(QSessionManager& session) {
   sessionIsEnding = false;
-  // When no question is allowed, another program has already kept the session.
+  // If questions aren't allowed, another program has already prevented the end of the session.
   if (!Wnd_Exists(mainWindow) || !session.allowsInteraction()) return;
   if (Loop_IsBusy())
     BringQuestionToFront();
@@ -113,15 +119,15 @@ void Loop_SetMainWindow(ZWND window) {
   for (int number : {SIGTERM, SIGINT, SIGHUP}) {
     struct sigaction action {};
     sigaction(number, nullptr, &action);
-    if (action.sa_handler == SIG_IGN) continue;  // as under nohup
+    if (action.sa_handler == SIG_IGN) continue;  // for example, because the program was started with nohup
     action = {};
     action.sa_handler = OnSignal;
     action.sa_flags = SA_RESTART;
     sigaction(number, &action, nullptr);
   }
   QObject::connect(qApp, &QApplication::commitDataRequest, AskForSessionEnd);
-  // Else the next session would start the program with the toolkit's name for this session, as if that were a
-  // file.
+  // Prevents the desktop from restarting the program in the next session. It would pass Qt's ID of the
+  // current session on the command line, and the program would take that for a file name.
   QObject::connect(qApp, &QApplication::saveStateRequest,
                    [](QSessionManager& session) { session.setRestartHint(QSessionManager::RestartNever); });
 }

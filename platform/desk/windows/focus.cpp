@@ -1,5 +1,5 @@
-// The focus as windows know it. It follows the toolkit's, but stays where it is while a menu is open, and
-// does not wait for the desktop to activate a window.
+// The keyboard focus that `Wnd_GetFocus` returns. It usually follows Qt's focus, but stays in its window
+// while a menu is open, and changes immediately instead of waiting until the desktop has activated a window.
 #include "platform/desk/windows/focus.h"
 
 #include <QApplication>
@@ -31,7 +31,8 @@ void ChangeFocus(ZWND window) {
   Wnd_Send(window, WM_SETFOCUS, reinterpret_cast<uintptr_t>(before));
 }
 
-// A menu, or the open list of a combo box.
+// Reports whether the widget is part of a menu or of the open list of a combo box. These take Qt's focus only
+// for a moment.
 bool IsPassing(QWidget* widget) {
   const WindowEntry* top = FindEntry(widget->window());
   return qobject_cast<QMenuBar*>(widget) ||
@@ -50,28 +51,32 @@ bool IsBehindModalDialog(const QWidget* widget) {
   return modal && !widget;
 }
 
-// What was minimized must come back in the same step: the window manager might carry out one of two after the
-// other, and leave the window out of sight.
+// Hides a window so that the desktop can place it again. If the window is minimized, it is restored in the
+// same step. In two separate steps, the window manager might process one request after the other and leave
+// the window invisible.
 void HideForNewPlace(QWidget* window) {
   window->hide();
   window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
 }
 
-// Some window managers forget a window that is hidden and shown at once, also after they have shown it.
-// Others keep it on another workspace, by a rule of the user's, and there it is left in the end.
+// Shows a window. If the window hasn't appeared on the screen after half a second, hides it and shows it
+// again. Some window managers lose a window that is hidden and immediately shown again, even after they have
+// displayed it. Others always keep the window on another workspace because the user has set a rule for it. In
+// that case, the window finally stays there.
 void ShowUntilItAppears(QWidget* window, int tries = 10) {
   constexpr int kPatience = 500;
   window->show();
   QTimer::singleShot(kPatience, window, [window, tries] {
     if (tries == 0 || !window->isVisible() || window->windowHandle()->isExposed()) return;
-    if (HasAppeared(window) && window->isMinimized()) return;  // by the user
+    if (HasAppeared(window) && window->isMinimized()) return;  // the user has minimized it in the meantime
     const bool mayHide = !QApplication::activeModalWidget();
     if (mayHide) HideForNewPlace(window);
     ShowUntilItAppears(window, tries - mayHide);
   });
 }
 
-// With the windows that it owns, or those would stay where they are.
+// Hides a window and shows it again, so that it appears on the current workspace. The windows that it owns
+// are included, because they would otherwise stay on the other workspace.
 void ShowAnew(QWidget* window) {
   QWidgetList all = window->findChildren<QWidget*>();
   all.prepend(window);
@@ -98,7 +103,8 @@ void Wnd_SetFocus(ZWND window) {
 
   QWidget* top = widget->window();
   if (!top->isVisible() || IsBehindModalDialog(top)) return;
-  // Never away from another program, in which the user may be typing.
+  // If no window of this program is active, the user may be typing in another program, so don't take the
+  // focus away from there.
   const bool mayActivate = QApplication::activeWindow() || QApplication::platformName() == "offscreen";
   if (top != QApplication::activeWindow() && mayActivate) top->activateWindow();
   FollowToolkit(top->focusWidget());
@@ -112,8 +118,10 @@ void Wnd_Activate(ZWND window) {
   const QWidget* widget = Wnd_Widget(window);
   if (!widget) return;
   QWidget* top = widget->window();
-  // Some window managers leave a window on the workspace where nobody sees it, and show a new one on this.
-  // One that was shown just now only waits for its place; and what a dialog covers is of no use without that.
+  // Some window managers leave an activated window on a workspace that the user doesn't see, but they place a
+  // newly shown window on the current one. So the window is hidden and shown again. This isn't done if the
+  // window was shown just now and is only waiting to be placed. It isn't done either if a modal dialog is
+  // open, because the window can't be used without the dialog.
   if (QApplication::platformName() == "xcb" && top->isVisible() && !QApplication::activeModalWidget() &&
       HasAppeared(top) && !top->windowHandle()->isExposed()) {
     ShowAnew(top);
@@ -124,9 +132,10 @@ void Wnd_Activate(ZWND window) {
   top->activateWindow();
 }
 
-// Some desktops refuse a request that is older than the user's last key, and the toolkit dates it by what
-// this program saw last. A title that is set anew tells it the present time: then a second request is
-// granted, unless the user has pressed a key since.
+// Some desktops reject a request to activate a window if the request is older than the user's last key press.
+// Qt dates a request by the last event that this program has received, which may be too old. Setting the
+// window's title again informs Qt of the current time. A second request then succeeds, unless the user has
+// pressed another key in the meantime.
 void Wnd_ActivateForOtherProgram(ZWND window) {
   constexpr int32_t kLongestPauseBetweenLetters = 300;
   const QWidget* widget = Wnd_Widget(window);

@@ -4,7 +4,8 @@
 
 namespace desk {
 
-// For a window that is about to go.
+// Must be called before a window is destroyed. Removes the focus if the window or something inside it has the
+// focus.
 void RemoveFocusFrom(ZWND window);
 
 }  // namespace desk

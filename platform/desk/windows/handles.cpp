@@ -1,4 +1,4 @@
-// The table of handles, and the end of a window.
+// The table of window handles, and the destruction of windows.
 #include "platform/desk/windows/handles.h"
 
 #include <QPointer>
@@ -16,7 +16,9 @@ struct Table {
   std::unordered_map<ZWND, WindowEntry> entries;
   std::unordered_map<const QObject*, ZWND> handles;
   std::vector<QPointer<QWidget>> buried;
-  uintptr_t last = 0x10000;  // no number is given twice, and none looks like a control's
+  // The most recently assigned handle. No handle is ever used twice, and all of them are greater than any
+  // control ID, so that the two can't be confused.
+  uintptr_t last = 0x10000;
 };
 
 Table& TheTable() {

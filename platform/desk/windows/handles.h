@@ -1,4 +1,4 @@
-// What the layer keeps for each window that has a handle.
+// The data that the window layer keeps for each window that has a handle.
 #pragma once
 
 #include <QTimer>
@@ -11,11 +11,12 @@
 
 namespace desk {
 
-// It may be gone after any message or callback: look it up again.
+// A message or callback may destroy the window and with it this entry, so call `FindEntry` again after each.
 struct WindowEntry {
   ZWND handle = nullptr;
   QWidget* widget = nullptr;
-  QWidget* client = nullptr;  // the same, unless a frame or scroll bars lie around it
+  // The widget of the client area. This is `widget` itself unless the window has a frame or scroll bars.
+  QWidget* client = nullptr;
   ZWNDPROC procedure = nullptr;
   std::string className;
   uint32_t style = 0;
@@ -26,23 +27,27 @@ struct WindowEntry {
   std::optional<ZSIZE> reportedSize;
   Cursor cursor = Cursor::kArrow;
   bool ignoresInput = false;
-  ZWND inputTarget = nullptr;  // to it, meanwhile
+  // The window to activate when the user clicks or presses a key while `ignoresInput` is set; see
+  // `Wnd_RedirectInput`.
+  ZWND inputTarget = nullptr;
   bool isBeingDestroyed = false;
 };
 
 WindowEntry* FindEntry(ZWND window);
-WindowEntry* FindEntry(const QObject* widget);  // makes no handle
+WindowEntry* FindEntry(const QObject* widget);  // doesn't create a handle if there is none
 void SetClientWidget(WindowEntry& entry, QWidget* client);
 
-// Sends the last messages to a widget and all below it, and ends their handles.
+// Sends WM_DESTROY and WM_NCDESTROY to a widget and everything inside it, and removes their handles.
 void DestroyHandles(QWidget* widget);
-// The widgets of destroyed windows wait until no call that could use them is on the stack.
+// `Wnd_Destroy` only hides the widget. These functions delete it later, when no function that might still use
+// the widget is running.
 bool HasWidgetsToDelete();
 void DeletePendingWidgets();
 
-// Sends WM_SIZE when the client area is not what the window was last told.
+// Sends WM_SIZE if the size of the client area has changed since the last WM_SIZE.
 void SendSizeIfChanged(ZWND window);
-// Sends a message, and says whether the procedure dealt with it rather than handing it to the default.
+// Sends a message. Returns true if the window's procedure handled it, and false if the procedure passed it on
+// to `Wnd_CallDefault`.
 bool SendAndCheckHandled(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam);
 
 }  // namespace desk

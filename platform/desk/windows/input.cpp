@@ -1,4 +1,5 @@
-// Keys and mouse on their way to a widget: windows that ignore them, filters, the capture and tracked drags.
+// Handles input on its way to a widget: drops it if the window ignores input, calls filters, and redirects it
+// if a drag is being tracked or the mouse is captured.
 #include "platform/desk/windows/input.h"
 
 #include <QApplication>
@@ -17,7 +18,8 @@
 namespace desk {
 namespace {
 
-// Filters may come and go while they are being asked.
+// A list of input filters, to which filters can be added and from which they can be removed while it is
+// calling them.
 template <class... Arguments>
 class Filters {
  public:
@@ -61,10 +63,11 @@ struct Input {
   Drag* drag = nullptr;
   Filters<ZWND, Keystroke> keyFilters;
   Filters<ZWND, uint32_t, ZPOINT> mouseFilters;
-  // The toolkit asks about shortcuts before it sends a key: the filters are asked then, and their answer is
-  // kept.
+  // Qt sends a key twice: first to find out whether it is a shortcut, then as a normal key press. The filters
+  // are called the first time. Their result is stored here together with the key, and used for the key press.
   std::optional<std::pair<int, bool>> filteredKey;
-  bool altIsForPopup = true;  // the last press of Alt: a popup was open when it was made
+  // Whether a popup was open when the user last pressed Alt.
+  bool altIsForPopup = true;
 };
 
 Input& TheInput() {
@@ -108,7 +111,9 @@ bool IsIgnored(const QWidget* widget) {
   return false;
 }
 
-// The window for whose sake it ignores input, which may do so for yet another. Null when there is none.
+// If the input of this widget is redirected (see `Wnd_RedirectInput`), returns the window to activate
+// instead. If the input of that window is redirected too, returns the last window of the chain. Otherwise,
+// returns null.
 ZWND PreferredTo(const QWidget* widget) {
   for (; widget; widget = widget->isWindow() ? nullptr : widget->parentWidget()) {
     const WindowEntry* entry = FindEntry(widget);
@@ -124,11 +129,13 @@ bool Drop(QWidget* widget, QEvent* event) {
     if (const ZWND preferred = PreferredTo(widget)) Wnd_Activate(preferred);
   }
   if (event->type() == QEvent::MouseButtonRelease) {
-    // Whoever got the press must not go on believing that the button is down.
+    // A widget that has received the press must not continue to treat the button as pressed. So standard
+    // widgets still receive the release, and custom windows lose the mouse capture.
     if (!dynamic_cast<ClientWidget*>(widget)) return false;
     CancelMouseModes(nullptr);
   }
-  // Accepted input goes no further, but an accepted close closes and an accepted drag drops.
+  // An accepted input event isn't passed on to the parent. But accepting a close event would close the
+  // window, and accepting a drag would allow the user to drop the files.
   event->setAccepted(event->isInputEvent());
   return true;
 }
@@ -160,17 +167,19 @@ void Track(Drag& drag, QEvent* event) {
   }
 }
 
-// Shortcuts work while the menu bar only waits for a choice. Left again, it would keep the focus when no
-// window had that before.
+// Reports whether a key belongs to a menu, so that filters must not handle it. While the menu bar is active
+// but no menu is open, shortcuts with Ctrl still work.
 bool IsForMenu(QWidget* widget) {
   if (qobject_cast<QMenu*>(QApplication::activePopupWidget())) return true;
   auto* bar = qobject_cast<QMenuBar*>(widget);
+  // When the user leaves the menu bar, it would keep the focus if no window had the focus before.
   if (bar && !bar->activeAction()) bar->clearFocus();
   return bar && bar->activeAction() && !(TheInput().modifiers & kCtrlModifier);
 }
 
-// While a screen reader listens, the toolkit holds every key back and sends it again. So the Alt of Alt+F
-// comes when F has opened the menu already, and would close it.
+// Reports whether this is an Alt key press that arrives too late. While a screen reader is running, Qt holds
+// back every key and sends it again later. When the user presses Alt+F, the Alt key then arrives after F has
+// already opened the menu, and would close the menu again.
 bool IsLateAlt(const QEvent& event) {
   return event.type() == QEvent::KeyPress && !event.spontaneous() &&
          static_cast<const QKeyEvent&>(event).key() == Qt::Key_Alt && !TheInput().altIsForPopup &&
@@ -192,7 +201,8 @@ bool FilterKey(QWidget* widget, QKeyEvent* event) {
   return taken;
 }
 
-// The toolkit opens menus with the menu key only, which many keyboards lack.
+// Opens the context menu if the user has pressed Shift+F10. Qt itself only supports the menu key, which many
+// keyboards don't have.
 bool OpenContextMenu(const QWidget* widget, const QKeyEvent& event) {
   if (event.type() != QEvent::KeyPress || event.key() != Qt::Key_F10 ||
       event.modifiers() != Qt::ShiftModifier)
@@ -233,7 +243,8 @@ bool InterceptInput(QWidget* widget, QEvent* event) {
   if (!IsInput(*event)) return false;
   if (IsLateAlt(*event)) return true;
   Input& input = TheInput();
-  // What a widget hands to another has been here before.
+  // An event that doesn't come directly from the user was forwarded by another widget, and has already been
+  // handled here.
   const bool fromUser = event->spontaneous();
   if (fromUser) NoteState(*event);
   Loop_RequestIdle();
@@ -324,8 +335,8 @@ bool Key_IsDown(uint32_t key) {
 ZPOINT Desk_PointerPosition() {
   Desk_Start();
   const Input& input = TheInput();
-  // While a button is down, the place of the event that is being handled counts, not where the pointer is by
-  // now.
+  // While a mouse button is pressed, use the position that belongs to the current event. The pointer may have
+  // moved on since then.
   const bool fromEvents = input.drag || input.buttons || QApplication::platformName() == "offscreen";
   return fromEvents && input.pointer ? *input.pointer : FromQt(QCursor::pos());
 }

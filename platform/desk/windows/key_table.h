@@ -1,5 +1,5 @@
-// The toolkit's keys beside their usual numbers. Only letters, digits and the blank are the same in both: the
-// toolkit's "." has the number of Delete.
+// Tables that relate Qt's key codes to virtual-key codes. Only letters, digits and the space bar have the
+// same code in both systems. For example, Qt's code for "." is the virtual-key code of the Delete key.
 #pragma once
 
 #include <QKeyCombination>
@@ -20,7 +20,7 @@ constexpr bool IsPlainKey(int key) {
 constexpr KeyPair kKeypadKeys[] = {{'*', VK_MULTIPLY}, {'+', VK_ADD},     {'-', VK_SUBTRACT},
                                    {'.', VK_DECIMAL},  {',', VK_DECIMAL}, {'/', VK_DIVIDE}};
 
-// Where two share a number, the first is the key without Shift.
+// If several entries have the same virtual-key code, the first one is the key without Shift.
 // clang-format off
 constexpr KeyPair kOtherKeys[] = {
     {Qt::Key_Backspace, VK_BACK}, {Qt::Key_Tab, VK_TAB}, {Qt::Key_Backtab, VK_TAB}, {Qt::Key_Clear, VK_CLEAR},
@@ -45,8 +45,8 @@ constexpr KeyPair kOtherKeys[] = {
     {Qt::Key_Igrave, VK_OEM_6}};
 // clang-format on
 
-// Signs of the German keyboard, whose keys are told by their places. On the American one they stand with
-// Shift, or elsewhere.
+// Signs of the German keyboard that are on other keys of an American keyboard, or require Shift there. Their
+// keys are identified by their scan codes, that is, by their position on the keyboard.
 struct ScanCodeKey {
   int qtKey;
   uint32_t scanCode;

@@ -1,4 +1,5 @@
-// The usual numbers of the toolkit's keys, and the field that takes one.
+// Converts Qt's keys to virtual-key codes, and implements the text field in which the user presses a key to
+// choose it.
 #include "platform/desk/keys.h"
 
 #include <QKeyEvent>
@@ -60,7 +61,7 @@ class KeyField : public QLineEdit {
     return true;
   }
 
-  // The middle button would paste.
+  // Does nothing, because a click with the middle mouse button would paste text.
   void mouseReleaseEvent(QMouseEvent*) override {}
 
  private:
@@ -68,8 +69,9 @@ class KeyField : public QLineEdit {
   std::function<std::string(Keystroke)> name_;
 };
 
-// The letters on keys that have other signs on other keyboards: as they were typed last, and at first those
-// of the system's language.
+// The letters and signs on keys that differ between keyboards, by virtual-key code. If the system language is
+// German, the list starts with the keys of a German keyboard. Whenever the user presses such a key, its
+// character is stored here.
 std::map<uint32_t, int>& Labels() {
   static auto* const labels =
       new std::map<uint32_t, int>(QLocale::system().language() == QLocale::German
@@ -110,7 +112,8 @@ uint32_t Key_FromEvent(const QKeyEvent& event) {
   if (IsPlainKey(key)) return key;
   if (key >= Qt::Key_F1 && key <= Qt::Key_F24) return VK_F1 + (key - Qt::Key_F1);
 
-  // The row of digits is that whatever Shift or the layout makes of it.
+  // A key in the row of digits counts as that digit, whatever character it produces with Shift or in another
+  // keyboard layout.
   constexpr uint32_t kFirstDigitCode = 10;
   constexpr std::string_view kDigitRow = "1234567890";
   if (const uint32_t place = event.nativeScanCode() - kFirstDigitCode;
@@ -127,7 +130,8 @@ uint32_t Key_FromEvent(const QKeyEvent& event) {
 }
 
 uint32_t Key_ModifiersFromEvent(const QKeyEvent& event) {
-  // For a modifier's own key, platforms differ in whether the state is that before or after.
+  // When a modifier key itself is pressed or released, the modifiers of the event describe the state before
+  // this event on some platforms, and the state after it on others.
   const auto bit = [&](Qt::KeyboardModifier modifier, int ownKey, uint32_t value) {
     const bool down =
         event.key() == ownKey ? event.type() != QEvent::KeyRelease : event.modifiers().testFlag(modifier);

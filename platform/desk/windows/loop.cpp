@@ -1,4 +1,5 @@
-// The loops, and what they deliver besides input: posted messages, timers, descriptors and idle passes.
+// The event loops, and everything that they handle apart from input: posted messages, timers, file
+// descriptors and idle work.
 #include "platform/desk/loop.h"
 
 #include <QAbstractEventDispatcher>
@@ -19,12 +20,12 @@ namespace desk {
 namespace {
 
 struct Posted {
-  ZWND window;  // null for a plain call
+  ZWND window;  // null for a callback from `Loop_Post`
   std::function<void()> deliver;
 };
 
 struct Loops {
-  std::mutex mutex;  // for these three, which other threads reach
+  std::mutex mutex;  // protects the next three members, which other threads use too
   std::deque<Posted> posted;
   bool woken = false;
   QObject* context = nullptr;
@@ -33,7 +34,9 @@ struct Loops {
   std::function<bool()> idlePass;
   bool idleDue = false;
   int pumps = 0;
-  std::optional<ZWND> only;  // of the innermost `Loop_PumpOnly`
+  // Set while `Loop_PumpWindow` is running: the only window that receives input and messages, or null if no
+  // window does. If calls are nested, this is the window of the innermost call.
+  std::optional<ZWND> only;
   const QWidget* modalAtPump = nullptr;
   std::vector<QPointer<QSocketNotifier>> waitingDescriptors;
   std::optional<int> quitCode;
@@ -73,7 +76,8 @@ std::optional<Posted> TakePosted() {
   return taken;
 }
 
-// Only as many as are there now, so that a window which keeps posting to itself does not starve the input.
+// Delivers only the messages that are in the queue at the beginning. Otherwise, a window that keeps posting
+// messages to itself would prevent input from being handled.
 void DeliverPosted() {
   Loops& loops = TheLoops();
   size_t count = 0;
@@ -85,7 +89,8 @@ void DeliverPosted() {
   for (; count > 0; --count) {
     const std::optional<Posted> next = TakePosted();
     if (!next) return;
-    Wake();  // a loop inside this delivery goes on with the rest
+    // If this message starts an inner loop, that loop delivers the rest of the queue.
+    Wake();
     RunCatchingExceptions(next->deliver);
     Loop_RequestIdle();
   }
@@ -101,7 +106,7 @@ void DoQuietWork() {
   });
 }
 
-// For as long as a loop of ours runs inside another.
+// Exists while one of our event loops is running inside another one.
 class InnerLoop {
  public:
   explicit InnerLoop(std::optional<ZWND> only) {
@@ -166,7 +171,8 @@ bool IsInputBlocked(const QWidget* widget) {
   const std::optional<ZWND>& only = TheLoops().only;
   if (!only) return false;
   const QWidget* allowed = Wnd_Widget(*only);
-  // A dialog that comes up meanwhile must be answered, whoever owns it.
+  // A modal dialog that has opened since `Loop_PumpWindow` was called must be answered, so it receives input
+  // even if another window owns it.
   const QWidget* modal = QApplication::activeModalWidget();
   const bool isNewer = modal != TheLoops().modalAtPump;
   for (; widget; widget = widget->parentWidget())
@@ -219,7 +225,7 @@ bool Loop_RunUntil(const std::function<bool()>& isDone) {
 void Loop_RunModal(ZWND window) {
   QWidget* widget = Wnd_Widget(window);
   if (!widget) return;
-  widget->hide();  // modality is taken when a window is shown
+  widget->hide();  // Qt applies a new modality only when the window is shown
   widget->setWindowModality(Qt::ApplicationModal);
   widget->show();
   Loop_RunUntil([window] { return !Wnd_IsVisible(window); });
@@ -235,7 +241,7 @@ void Loop_PumpWindow(ZWND window, int32_t milliseconds) {
   const QWidget* outer = std::exchange(TheLoops().modalAtPump, QApplication::activeModalWidget());
   Pump(milliseconds, window ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents);
   TheLoops().modalAtPump = outer;
-  // The toolkit would look at input that had to wait only when something else comes.
+  // Without this call, Qt would not handle the input that had to wait until another event arrives.
   if (!window) QAbstractEventDispatcher::instance()->wakeUp();
 }
 

@@ -95,7 +95,8 @@ TEST_F(LoopTest, APumpForOneWindowHoldsAllElseBack) {
   Wnd_Post(progress, WM_USER, 2);
   Loop_PumpWindow(progress);
   std::vector<std::string> seen = TakeRecorded();
-  seen.resize(4);  // activation may repaint
+  // Ignore additional paint messages at the end. They occur if a window is activated.
+  seen.resize(4);
   EXPECT_THAT(seen, ElementsAre("2 user 2", "2 down 2,2 1", "2 up 2,2 0", "0 paint 0,0,9,9"));
   EXPECT_EQ(byte, 0);
   RecordMessages({WM_USER});

@@ -1,4 +1,5 @@
-// Sending a message, and what is done with one that no procedure wants.
+// Sends messages to windows, and contains the default handling for messages that a window's procedure doesn't
+// handle.
 #include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
@@ -171,7 +172,8 @@ void SendSizeIfChanged(ZWND window) {
     Wnd_Send(window, WM_SIZE, 0, static_cast<intptr_t>(MakeWords(size.width, size.height)));
 }
 
-// To screen readers the toolkit gives lists only a name of their own.
+// Qt reports the label of a control to screen readers, but not if the control is a list. So the text of the
+// label also becomes the accessible name of the list.
 void Wnd_LinkLabel(QLabel* label, QWidget* control) {
   label->setBuddy(control);
   if (auto* list = qobject_cast<QAbstractItemView*>(control))
@@ -183,7 +185,8 @@ void Wnd_SetText(ZWND window, std::string_view text) {
 }
 
 std::string Wnd_GetText(ZWND window) {
-  // A procedure may answer WM_GETTEXT and leave the length to the default.
+  // The buffer is never smaller than this, because a procedure may handle WM_GETTEXT but not
+  // WM_GETTEXTLENGTH, so that the length is too small.
   constexpr intptr_t kLeastRoom = 1024;
   std::string text(std::max(Wnd_Send(window, WM_GETTEXTLENGTH), kLeastRoom) + 1, '\0');
   Wnd_Send(window, WM_GETTEXT, text.size(), reinterpret_cast<intptr_t>(text.data()));

@@ -1,4 +1,4 @@
-// The outline of a drag.
+// The outline that is displayed above all windows while the user drags something.
 #include <QPainter>
 #include <QPointer>
 
@@ -8,7 +8,8 @@
 namespace desk {
 namespace {
 
-// Its mask is its shape, so that it needs no compositing desktop.
+// A widget that consists only of the outline. The area inside is removed with a mask, because transparent
+// pixels would require a compositing desktop.
 class Outline : public QWidget {
  public:
   Outline(QWidget* parent, Qt::WindowFlags flags) : QWidget(parent, flags) {
@@ -35,7 +36,8 @@ class Outline : public QWidget {
 
 }  // namespace
 
-// Inside the owner's window the outline is a child, which every kind of desktop can place.
+// If the outline fits into the owner's top-level window, it is displayed as a child widget, which every
+// desktop can position. Otherwise, it is displayed as a window of its own.
 struct Overlay::Widgets {
   QPointer<Outline> inside;
   QPointer<Outline> outside;

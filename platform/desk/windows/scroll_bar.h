@@ -6,7 +6,8 @@
 
 namespace desk {
 
-// A scroll bar that only reports what the user asks for, and shows the position that it is given.
+// A scroll bar that doesn't move by itself when the user clicks or drags it. It only sends messages, and the
+// window that receives them sets the new position.
 class ScrollBar : public QScrollBar {
  public:
   ScrollBar(Qt::Orientation orientation, QWidget* parent);

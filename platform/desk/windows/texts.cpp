@@ -1,4 +1,4 @@
-// Texts on their way to and from the toolkit.
+// Converts text from and to Qt's strings.
 #include <QCollator>
 #include <QTextDocument>
 
@@ -33,7 +33,7 @@ QString MixedToQt(std::string_view text) {
 const QCollator& GetNameCollator() {
   static const QCollator* const order = [] {
     const QLocale own = QCollator().locale();
-    // The locale "C" knows codes alone.
+    // The locale "C" only compares character codes, so English is used instead.
     auto* made = new QCollator(own.language() == QLocale::C ? QLocale(QLocale::English) : own);
     made->setCaseSensitivity(Qt::CaseInsensitive);
     made->setNumericMode(true);

@@ -11,12 +11,15 @@
 namespace desk {
 namespace {
 
-// The toolkit asks for the form that an icon has under the pointer, which in a menu lies on the highlight.
+// Returns the icon in the colors for a highlighted background, because the selected menu item is highlighted.
+// Qt itself would use the colors for an icon below the mouse pointer, which are meant for a normal
+// background.
 QIcon OnHighlight(const QIcon& icon, const QPainter& painter, int side) {
   return icon.pixmap({side, side}, painter.device()->devicePixelRatio(), QIcon::Selected);
 }
 
-// The toolkit only shades the other tabs, which nobody sees in dark colours.
+// Draws a colored line along the selected tab. Qt only makes the other tabs darker, which nobody notices with
+// a dark palette.
 void MarkTab(const QStyleOptionTab& tab, QPainter& painter) {
   constexpr int kThickness = 2;
   QRect line = tab.rect.adjusted(1, 1, -1, -1);
@@ -64,8 +67,8 @@ class ThemedStyle : public QProxyStyle {
     return QProxyStyle::standardIcon(which, option, widget);
   }
 
-  // The toolkit's own style draws dark outlines whatever the palette, so that an empty box vanishes on a
-  // dark ground.
+  // With a dark palette, draws a lighter outline around check boxes and radio buttons. Qt's own style always
+  // uses dark outlines, so that an empty box would be invisible on a dark background.
   void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                      const QWidget* widget) const override {
     QProxyStyle::drawPrimitive(element, option, painter, widget);
@@ -95,7 +98,8 @@ class ThemedStyle : public QProxyStyle {
       MarkTab(*static_cast<const QStyleOptionTab*>(option), *painter);
   }
 
-  // A palette that names no colour for the hint in an empty field leaves it black, also on a dark ground.
+  // Sets the color of the hint that is displayed in an empty text field. If the palette doesn't define this
+  // color, Qt uses black, even on a dark background.
   using QProxyStyle::polish;
   void polish(QWidget* widget) override {
     QProxyStyle::polish(widget);
@@ -111,8 +115,10 @@ class ThemedStyle : public QProxyStyle {
   int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                 QStyleHintReturn* more) const override {
     switch (hint) {
-      case SH_DialogButtonBox_ButtonsHaveIcons:    // as the buttons of our own dialogs
-      case SH_ItemView_ActivateItemOnSingleClick:  // the first of several files would close the dialog
+      case SH_DialogButtonBox_ButtonsHaveIcons:  // the buttons of our own dialogs have no icons either
+      // If a single click activated an item, a click on the first of several files would already close the
+      // file dialog.
+      case SH_ItemView_ActivateItemOnSingleClick:
         return 0;
       default:
         return QProxyStyle::styleHint(hint, option, widget, more);

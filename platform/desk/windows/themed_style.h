@@ -1,6 +1,6 @@
-// The desktop's style with the pictures of the icon theme. Without a desktop that brings its own, the
-// toolkit's message boxes and file dialogs would show pictures of decades ago, which don't follow the
-// palette.
+// The desktop's widget style, but with the pictures of the icon theme. On desktops that don't have a style of
+// their own, Qt's message boxes and file dialogs would otherwise show very old-fashioned pictures that don't
+// adapt to the colors of the palette.
 #pragma once
 
 #include "platform/desk/types.h"

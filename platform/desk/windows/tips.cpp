@@ -1,4 +1,4 @@
-// Tool tips of own windows.
+// Tool tips of custom windows.
 #include "platform/desk/windows/tips.h"
 
 #include <QCoreApplication>
@@ -18,8 +18,10 @@
 namespace desk {
 namespace {
 
-// The toolkit's tip cannot lie under the pointer: it would take the mouse from the window, and so end itself.
-// This one hands the mouse on, and stays until a button goes up, since hiding it would lose that.
+// A tool tip that covers a line of text which is cut off, and shows the complete line. Qt's own tool tips
+// can't be displayed below the mouse pointer: they would receive the mouse events instead of the window, and
+// close immediately. This one passes mouse events on to the window. While a mouse button is pressed, it
+// remains visible, because the window would not receive the release if it were hidden.
 class LineTip : public QLabel {
  public:
   LineTip(ClientWidget& owner, const Tip& tip) : QLabel(&owner, Qt::ToolTip), area_(ToQt(tip.area)) {

@@ -1,4 +1,4 @@
-// What a window has, where it stands, and its state.
+// Gets and sets the properties, position and state of windows.
 #include "platform/desk/window.h"
 
 #include <QApplication>
@@ -13,7 +13,7 @@ namespace desk {
 namespace {
 
 Qt::CursorShape ShapeOf(Cursor cursor) {
-  // In the order of `Cursor`.
+  // In the same order as the values of `Cursor`.
   constexpr Qt::CursorShape kShapes[] = {
       Qt::ArrowCursor,     Qt::IBeamCursor,      Qt::PointingHandCursor, Qt::WaitCursor,
       Qt::CrossCursor,     Qt::ForbiddenCursor,  Qt::WhatsThisCursor,    Qt::SizeAllCursor,
@@ -122,7 +122,8 @@ std::vector<ZWND> Wnd_Children(ZWND parent) {
 ZWND Wnd_FindById(ZWND parent, int32_t id) {
   const QWidget* widget = Wnd_ClientWidget(parent);
   if (!widget) return nullptr;
-  // The nearest: a control may have parts with numbers of their own.
+  // Search one level after another to find the nearest match, because a control may contain parts that have
+  // IDs of their own.
   for (std::vector<ZWND> level{parent}; !level.empty();) {
     std::vector<ZWND> below;
     for (ZWND one : level)

@@ -239,7 +239,7 @@ TEST_F(WindowTest, WhereDrawingsFoundNoTimeScrollingRepaintsAll) {
     Wnd_PaintNow(window);
   }
   SetHandler(WM_PAINT, [](ZWND, uintptr_t, intptr_t) {
-    const SharedTimeLimit none(0);  // the painting has its own
+    const SharedTimeLimit none(0);  // has no effect, because the painting already has a time limit
     EXPECT_FALSE(SharedTimeLimit::IsExpired());
     return 0;
   });
@@ -283,7 +283,8 @@ TEST_F(WindowTest, AScrollBarReportsAndShowsWhatItIsTold) {
   Wnd_SetScrollRange(window, Bar::kVertical, {0, 0});
   QScrollBar* bar = Wnd_Widget(window)->findChildren<QScrollBar*>().last();
   EXPECT_FALSE(bar->isEnabled());
-  EXPECT_THAT(FromQt(bar->grab().toImage()).Pixels(), testing::Each(0xFFFFFFFF));  // no thumb, no arrows
+  EXPECT_THAT(FromQt(bar->grab().toImage()).Pixels(),
+              testing::Each(0xFFFFFFFF));  // no thumb, no arrows
   Wnd_ShowScrollBar(window, Bar::kVertical, false);
   EXPECT_EQ(Wnd_GetClientRect(window).right, 200);
 }
