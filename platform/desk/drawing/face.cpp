@@ -17,14 +17,15 @@
 namespace desk {
 namespace {
 
-constexpr int kDesignSize = 2048;  // at which hinting changes nothing
+constexpr int kDesignSize = 2048;  // pixels; so large that hinting doesn't change any measures
 constexpr size_t kMostSizes = 24;
 constexpr double kTestSize = 16;
 constexpr double kTestWidth = 10 / kTestSize;
 constexpr Face::Measures kTestMeasures{12 / kTestSize, 4 / kTestSize, 0,
                                        kTestWidth,     1 / kTestSize, 1 / kTestSize};
 
-// These have the widths of Arial, Times New Roman and Courier New.
+// Replacements for Arial, Times New Roman and Courier New, in this order. Their characters have the same
+// widths.
 constexpr char kSans[] = "Liberation Sans";
 constexpr char kSerif[] = "Liberation Serif";
 constexpr char kMono[] = "Liberation Mono";
@@ -58,8 +59,8 @@ QString ChooseFamily(const FontSpec& spec) {
   if (IsInstalled(name)) return name;
   if (const char* standIn = StandInByName(name)) return standIn;
 
-  // The system knows the likes of many faces, but its answer to one that it does not know is far wider than
-  // most.
+  // The system has a similar font for many of those that are not installed. But if it doesn't recognize a
+  // name, it returns a default font that is much wider than most, so that font isn't used.
   const QString alike = QFontInfo(QFont(name)).family();
   if (!name.isEmpty() && alike != QFontInfo(QFont("no such face")).family()) return alike;
   return spec.family == FontFamily::kRoman ? kSerif : spec.family == FontFamily::kModern ? kMono : kSans;
@@ -103,7 +104,8 @@ CharacterSet SetOfSigns(platform::SignToUnicode toUnicode) {
 
 char32_t CodeOf(uint8_t character, const FontSpec& spec, const QRawFont& font) {
   if (character < ' ') return 0;
-  constexpr char32_t kSymbolArea = 0xF000;  // where a true symbol face has its glyphs
+  // Real symbol fonts contain their glyphs from this character code on.
+  constexpr char32_t kSymbolArea = 0xF000;
   const CharacterSet& set = Font_CharacterSet(spec);
   if (set.isSymbol && font.supportsCharacter(kSymbolArea + 'A')) return kSymbolArea + character;
   constexpr char32_t kSoftHyphen = 0xAD;
@@ -144,7 +146,8 @@ Face::Face(const FontSpec& spec, bool forTests) : spec_(spec), forTests_(forTest
   font_.setBold(spec.bold);
   font_.setItalic(spec.italic);
   font_.setPixelSize(kDesignSize);
-  // Full hinting would put the glyphs on whole pixels, and the spacing would turn uneven.
+  // With full hinting, every glyph would start at a whole pixel, so that the gaps between the letters would
+  // vary.
   font_.setHintingPreference(QFont::PreferVerticalHinting);
   sources_.push_back(QRawFont::fromFont(font_));
 
@@ -192,13 +195,14 @@ double Face::Kerning(uint8_t left, uint8_t right) const {
   const auto [place, isNew] = kerning_.try_emplace(left << 8 | right, 0);
   if (!isNew) return place->second;
 
-  // Scripts that join their letters or run leftwards are shown glyph by glyph.
+  // Scripts that connect their letters or are written from right to left have no kerning, because their
+  // glyphs are simply drawn one after another.
   const auto kerns = [](const Glyph& glyph) {
     return glyph.code != 0 && glyph.source == 0 && QChar::script(glyph.code) <= QChar::Script_Cyrillic;
   };
   if (!kerns(glyphs_[left]) || !kerns(glyphs_[right])) return 0;
   QFont font = font_;
-  font.setLetterSpacing(QFont::AbsoluteSpacing, 1);  // which switches ligatures off
+  font.setLetterSpacing(QFont::AbsoluteSpacing, 1);  // with any letter spacing, Qt uses no ligatures
   const QFontMetricsF metrics(font);
   const QString first = QString::fromUcs4(&glyphs_[left].code, 1);
   const QString second = QString::fromUcs4(&glyphs_[right].code, 1);
@@ -212,7 +216,8 @@ const std::vector<QRawFont>& Face::GetRawFonts(double size) const {
   if (const auto found = sourcesBySize_.find(size); found != sourcesBySize_.end()) return found->second;
   if (sourcesBySize_.size() >= kMostSizes) sourcesBySize_.clear();
   std::vector<QRawFont>& fonts = sourcesBySize_[size] = sources_;
-  for (QRawFont& font : fonts) font.setPixelSize(size);  // unlike a `QFont`, it keeps the fraction
+  // Unlike `QFont`, `QRawFont` also supports fractional sizes.
+  for (QRawFont& font : fonts) font.setPixelSize(size);
   return fonts;
 }
 

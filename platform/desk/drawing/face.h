@@ -1,4 +1,5 @@
-// A typeface with its style and character set: which glyph each byte is, and its measures in ems.
+// A typeface in a certain style and character set. Contains the glyph for each byte of a text, and the font's
+// measures in ems, that is, as fractions of the font size.
 #pragma once
 
 #include <QFont>
@@ -15,9 +16,11 @@ namespace desk {
 class Face {
  public:
   struct Glyph {
-    char32_t code = 0;  // 0 for a byte that shows nothing
+    char32_t code = 0;  // the Unicode character; 0 if the byte displays nothing
     quint32 index = 0;
-    uint8_t source = 0;  // of `Sources`: what the face lacks comes from others
+    // The index of the font that contains the glyph, in the result of `GetRawFonts`. 0 is the face itself.
+    // Characters that it doesn't contain come from other fonts.
+    uint8_t source = 0;
     double width = 0;
   };
 
@@ -25,7 +28,8 @@ class Face {
     double ascent, descent, leading, averageWidth, underlineOffset, lineThickness;
   };
 
-  // Loaded at the first call, and kept. Size, underline and strike-out don't count.
+  // Returns the face for this font. A face is loaded only once and then kept. The size, underline and
+  // strikeout of the font make no difference.
   static const Face& Get(const FontSpec& spec);
 
   const FontSpec& Spec() const { return spec_; }

@@ -24,7 +24,7 @@ std::vector<FaceInfo> ListFaces() {
                                  {"Symbol", FontFamily::kDecorative, true},
                                  {"Times New Roman", FontFamily::kRoman}};
   for (const QString& listed : QFontDatabase::families()) {
-    const QString name = listed.section(" [", 0, 0);  // without the foundry
+    const QString name = listed.section(" [", 0, 0);  // without the name of the manufacturer
     if (QFontDatabase::isPrivateFamily(listed) || !QFontDatabase::isSmoothlyScalable(listed) ||
         ToQt(FromQt(name)) != name)
       continue;
@@ -114,7 +114,8 @@ QFont ToQt(const Font& font) {
 }
 
 Font FromQt(const QFont& font) {
-  // "Sans Serif" and its like stand for a face that only the toolkit can name.
+  // Names such as "Sans Serif" don't refer to a certain font. Only Qt can determine which font is used for
+  // them.
   const bool isGeneric =
       font.family().isEmpty() ||
       QStringList{"sans serif", "sans", "sans-serif", "serif", "monospace"}.contains(font.family().toLower());

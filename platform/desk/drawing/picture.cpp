@@ -17,10 +17,12 @@ namespace desk {
 
 struct PictureData {
   QSize size;
-  QImage pixels;                                                     // either these
-  std::function<void(QPainter&, const QRectF&, QColor ink)> vector;  // or this
+  // A picture has either pixels or a function that draws it at any size.
+  QImage pixels;
+  std::function<void(QPainter&, const QRectF&, QColor ink)> vector;
 
-  // Of size, ink, highlight and being disabled.
+  // Images that were rendered recently, by width, height, text color and highlight color, and by whether the
+  // picture is disabled.
   mutable std::map<std::tuple<int, int, ZCOLOR, ZCOLOR, bool>, QImage> rendered;
 };
 
@@ -77,7 +79,8 @@ QImage RenderPixels(const PictureData& data, QSize size, bool disabled) {
   return image;
 }
 
-// The last few are kept: a painter's own scaling is coarse when it shrinks, and SVG is slow.
+// Returns the picture as an image of this size. Keeps the most recent images, because SVG pictures are slow
+// to render. Pixels are also scaled here, because `QPainter` reduces images with poor quality.
 QImage Render(const PictureData& data, QSize size, ZCOLOR ink, bool disabled) {
   if (size.isEmpty()) return {};
   if (!data.vector && size == data.size && !disabled) return data.pixels;
@@ -110,7 +113,7 @@ class IconEngine : public QIconEngine {
     painter->drawPixmap(rect, pixmap(rect.size() * painter->device()->devicePixelRatio(), mode, state));
   }
 
-  // The desktop asks for these when the icon is a window's.
+  // The desktop requests the icon of a window in these sizes.
   QList<QSize> availableSizes(QIcon::Mode, QIcon::State) override {
     return {{16, 16}, {32, 32}, {48, 48}, {128, 128}};
   }
@@ -140,7 +143,8 @@ Picture Picture::FromTheme(std::string_view name) {
   static auto* known = new std::map<std::string, Picture, std::less<>>;
   if (const auto found = known->find(name); found != known->end()) return found->second;
   Picture& picture = (*known)[std::string(name)];
-  // The pictures of messages have their colours only at 64.
+  // The theme's icons for messages, such as errors and warnings, are only colored at size 64, so that size
+  // comes before 22.
   for (const char* folder :
        {"actions/22", "places/22", "status/64", "status/22", "devices/22", "mimetypes/22", "emblems/22"}) {
     QFile file(QStandardPaths::locate(QStandardPaths::GenericDataLocation,
@@ -155,7 +159,7 @@ Picture Picture::FromInitials(std::string_view initials) {
   Desk_Start();
   return FromVector({kGrid, kGrid},
                     [text = ToQt(initials).left(3)](QPainter& painter, const QRectF& rect, QColor ink) {
-                      constexpr int kSizes[] = {16, 16, 12, 9};  // by the number of characters
+                      constexpr int kSizes[] = {16, 16, 12, 9};  // font sizes for 0 to 3 characters
                       QFont font = QApplication::font();
                       font.setPixelSize(kSizes[text.size()]);
                       font.setBold(true);
@@ -218,7 +222,8 @@ void Draw_Picture(ZDC surface, const Picture& picture, const RectF& rect, const 
   const QRectF source = ToQt(look.source).isEmpty() ? QRectF(QPointF(), data.size) : ToQt(look.source);
   const QRectF target = surface->SnapToPixels(ToQt(rect));
 
-  // Pixels are made smaller beforehand, but never larger; paper gets them all.
+  // Pictures that consist of pixels are reduced to the size that is needed before they are drawn, but never
+  // enlarged. Printers receive all pixels.
   const QSizeF onDevice = surface->painter.deviceTransform().mapRect(target).size();
   const QSizeF whole(onDevice.width() * data.size.width() / source.width(),
                      onDevice.height() * data.size.height() / source.height());

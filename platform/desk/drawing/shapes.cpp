@@ -1,4 +1,4 @@
-// Clips, fills, lines and paths.
+// Draws lines, rectangles and paths, and limits drawing to a clip.
 #include <QPainterPath>
 #include <numbers>
 
@@ -27,7 +27,7 @@ QPainterPath ToQt(const Path& path) {
   return result;
 }
 
-// The device's pixels in one of a screen.
+// Returns how many device pixels are as wide as one pixel on a screen. Printers have much smaller pixels.
 double ScreenPixel(const Surface& surface) {
   return surface.isPrinter ? 1.0 * surface.resolution / kPixelsPerInch : 1;
 }
@@ -63,7 +63,8 @@ void Narrow(Surface& surface, const QPainterPath& path) {
   surface.painter.setClipPath(path, surface.painter.hasClipping() ? Qt::IntersectClip : Qt::ReplaceClip);
 }
 
-// The part of a line that lies between `near` and `far` along the axis on which it runs `from` `to`.
+// Cuts a line off at the coordinates `near` and `far` of one axis. `from` and `to` are the coordinates of the
+// line's ends on this axis. Returns false if nothing of the line remains.
 bool Cut(QLineF* line, double from, double to, double near, double far) {
   if (std::max(from, to) < near || std::min(from, to) > far) return false;
   const auto end = [&](double place, QPointF point) {
@@ -84,7 +85,8 @@ QRectF NearClip(ZDC surface) {
   return ToQt(RectF(Draw_ClipBounds(surface))).adjusted(-kNear, -kNear, kNear, kNear);
 }
 
-// The toolkit makes every dash of a line, and there may be a million of them far outside.
+// Removes all lines that are far outside the visible area. Otherwise, Qt would calculate every dash there,
+// and there may be millions.
 QPainterPath WithoutFarDashes(ZDC surface, const QPainterPath& shape) {
   const QRectF near = NearClip(surface);
   if (near.contains(shape.controlPointRect())) return shape;
@@ -100,8 +102,10 @@ QPainterPath WithoutFarDashes(ZDC surface, const QPainterPath& shape) {
   return rest;
 }
 
-// How far a line runs where it can be seen, with the ends that a wide pen shows at each turn. The toolkit's
-// time for a shape grows with the square of that, but it is quick with lines of one pixel.
+// Estimates how long Qt needs to draw a shape. The estimate is the total length of the visible lines. At each
+// change of direction, a wide pen also draws the corner between two lines, so the width of the pen is added
+// there. The time that Qt needs grows with the square of this length. Lines that are only one pixel wide
+// count much less, because Qt draws them quickly.
 class Effort {
  public:
   explicit Effort(ZDC surface, double penWidth = 0)
@@ -128,8 +132,8 @@ class Effort {
   QPointF direction_;
 };
 
-constexpr size_t kFewPoints = 16;        // which are always quick
-constexpr double kMostAtOnce = 100'000;  // some tenths of a second
+constexpr size_t kFewPoints = 16;        // a path with this many points is always drawn quickly
+constexpr double kMostAtOnce = 100'000;  // an `Effort` that takes a few tenths of a second
 
 void StrokeInPieces(ZDC surface, const QList<QPolygonF>& figures, QPen pen,
                     const std::function<bool()>& goesOn) {
@@ -163,8 +167,10 @@ void StrokeInPieces(ZDC surface, const QList<QPolygonF>& figures, QPen pen,
   draw();
 }
 
-// What is left of `from` or right of `to` runs along these, so that the area between them stays the same. The
-// result has x and y exchanged: a second call cuts a tile out of it and puts them back.
+// Limits a polygon to the area between the x coordinates `from` and `to`. Parts outside are moved to the
+// nearest of these two lines, so that the area in between remains the same. In the result, x and y are
+// exchanged. To cut out a tile, call the function a second time with y coordinates, which also exchanges x
+// and y again.
 QPolygonF CutOut(const QPolygonF& figure, double from, double to) {
   QPolygonF cut;
   QPointF last = figure.last();
@@ -234,7 +240,7 @@ Path& Path::ArcTo(const RectF& box, double startDegrees, double sweepDegrees) {
   const double sweep = std::clamp(sweepDegrees, -360.0, 360.0);
   const int pieces = static_cast<int>(std::ceil(std::abs(sweep) / 90));
   const double turn = pieces > 0 ? sweep * kRadians / pieces : 0;
-  // On the ellipse, and then `along` its tangent.
+  // Returns a point of the ellipse, moved along the tangent by `along`.
   const auto at = [&](double angle, double along) -> PointF {
     return {box.left + box.Width() / 2 * (1 + std::cos(angle) - along * std::sin(angle)),
             box.top + box.Height() / 2 * (1 - std::sin(angle) - along * std::cos(angle))};
@@ -314,7 +320,7 @@ void Draw_Fill(ZDC surface, const RectF& rect, const Brush& brush) {
 
 void Draw_Frame(ZDC surface, const RectF& rect, ZCOLOR color, double thickness) {
   if (!surface || IsEmpty(rect) || surface->RecordLine("frame", ToQt(rect), ColorName(color))) return;
-  // All four sides get the same number of the device's pixels.
+  // All four sides must have the same thickness in device pixels.
   const double scale = surface->DeviceScale();
   const double bar = std::max(std::floor(thickness * scale + 0.25), 1.0) / scale;
   const QRectF box = surface->SnapToPixels(ToQt(rect));

@@ -13,7 +13,8 @@
 namespace desk {
 namespace {
 
-// Up to this side a mark is the style's, which does not grow.
+// Up to this size in pixels, Qt's style draws arrows. It doesn't enlarge them, so larger ones are drawn by
+// `DrawLargeArrow`.
 constexpr int kLargestStyleMark = 26;
 
 QColor Mixed(const QColor& ground, const QColor& color, float share) {
@@ -38,7 +39,8 @@ QColor ColorOf(const QPalette& palette, SystemColor color) {
   const auto tip = [](QPalette::ColorRole role) {
     return QToolTip::palette().color(QPalette::Inactive, role);
   };
-  // Many palettes have one highlight for both, but the user must see which pane has the focus.
+  // Many palettes have the same highlight color for the active and the inactive parts of a window. But the
+  // user must see which part has the focus, so the inactive color is then calculated.
   const bool hasInactive =
       palette.color(QPalette::Inactive, QPalette::Highlight) != active(QPalette::Highlight);
   switch (color) {
@@ -97,7 +99,9 @@ Option OptionFor(ZDC surface, const ZRECT& rect, uint32_t state) {
   return option;
 }
 
-// For parts that are upright when the rectangle is higher than wide: they stand in a level row.
+// Returns the options for a part that separates other parts, such as a splitter. It is vertical if the
+// rectangle is higher than wide. Qt calls this horizontal, because the parts that it separates are in a
+// horizontal row.
 QStyleOption DividerOption(ZDC surface, const ZRECT& rect, uint32_t state) {
   QStyleOption option = OptionFor(surface, rect, state);
   option.state.setFlag(QStyle::State_Horizontal, rect.Height() > rect.Width());
@@ -124,7 +128,7 @@ ZRECT Square(const ZRECT& rect) {
       {rect.left + (rect.Width() - side) / 2, rect.top + (rect.Height() - side) / 2}, {side, side});
 }
 
-// Makes the rectangle's square reach from -1 to 1.
+// Sets up coordinates that extend from -1 to 1 in the largest centered square of the rectangle.
 void ToUnitSquare(ZDC surface, const ZRECT& rect) {
   const double half = Square(rect).Width() / 2.0;
   Draw_Translate(surface, (rect.left + rect.right) / 2.0, (rect.top + rect.bottom) / 2.0);
@@ -250,16 +254,17 @@ void Style_DrawCheckBox(ZDC surface, const ZRECT& rect, Check check, uint32_t st
   constexpr QStyle::StateFlag kStates[] = {QStyle::State_Off, QStyle::State_On, QStyle::State_NoChange};
   if (IsDone(surface, "check", rect, kNames[static_cast<int>(check)])) return;
   const ZRECT box = Square(rect);
+  // Large check boxes are drawn at their normal size and then enlarged, so that their lines become thicker
+  // too.
   const int32_t natural = Style_Metric(Metric::kCheckBoxSize);
-  const int32_t side =
-      box.Width() >= 2 * natural ? natural : box.Width();  // large ones keep the weight of their lines
+  const int32_t side = box.Width() >= 2 * natural ? natural : box.Width();
   auto option = OptionFor<QStyleOptionViewItem>(surface, {0, 0, side, side}, state);
   option.state |= kStates[static_cast<int>(check)];
   const SavedState saved(surface);
   Draw_Translate(surface, box.left, box.top);
   Draw_Scale(surface, 1.0 * box.Width() / side, 1.0 * box.Width() / side);
   Draw(surface, QStyle::PE_IndicatorItemViewItemCheck, option);
-  // The toolkit's own style outlines it darker than a dark ground.
+  // Qt's own style draws the outline in a color that is darker than a dark background.
   if (Style_IsDark() && !surface->isPrinter && QApplication::style()->name() == "fusion")
     Draw_Frame(surface, FromQt(option.rect),
                Style_Color(state & kStateDisabled ? SystemColor::kShadow : SystemColor::kDimText));
@@ -308,8 +313,8 @@ void Style_DrawToolButton(ZDC surface, const ZRECT& rect, uint32_t state) {
 
 void Style_DrawTab(ZDC surface, const ZRECT& rect, Direction direction, uint32_t state) {
   if (IsDone(surface, "tab", rect, state & kStateSelected ? "selected" : "")) return;
-  // In a picture of its own, since styles turn a tab about the origin, set the clip aside and paint beyond
-  // it.
+  // The tab is first drawn into a separate picture, because styles rotate a tab around the origin, replace
+  // the clip and draw outside it.
   const double scale = surface->DeviceScale();
   const Canvas canvas(FromQt(ToQt(rect.Size()) * scale));
   if (!canvas.GetSurface()) return;

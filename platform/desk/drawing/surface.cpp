@@ -1,4 +1,4 @@
-// The kinds of surface, and their state.
+// The state of surfaces, and surfaces that are not windows: pictures in memory and recordings.
 #include "platform/desk/drawing/surface.h"
 
 #include <QRegularExpression>
@@ -16,7 +16,8 @@ std::string Number(double value) {
   return QString::number(std::round(value * 100) / 100 + 0.0, 'g', 12).toStdString();
 }
 
-// Unlike the toolkit's rounding, it treats negative places like positive ones and cannot overflow.
+// Rounds to the nearest integer. Unlike Qt's function, this one always rounds halves up, even if they are
+// negative, and can't overflow.
 double Nearest(double value) {
   return std::floor(value + 0.5);
 }
@@ -26,7 +27,8 @@ double Nearest(double value) {
 QRectF Surface::SnapToPixels(const QRectF& rect) const {
   const QTransform& toDevice = painter.deviceTransform();
   if (toDevice.type() > QTransform::TxScale) return rect;
-  // The painter counts in 32 bits, and draws nothing of what lies far beyond.
+  // `QPainter` calculates with 32-bit coordinates, and doesn't draw rectangles that extend too far. So the
+  // rectangle is cut off at this distance from the origin, in pixels.
   constexpr double kReach = 1 << 22;
   const QRectF whole = toDevice.mapRect(rect);
   const auto limited = [&](QPointF point) {
@@ -50,7 +52,8 @@ bool Surface::RecordLine(std::string_view kind, const QRectF& bounds, std::strin
 bool Surface::RecordLineAt(std::string_view kind, const QRectF& bounds,
                            std::initializer_list<QPointF> positions, std::string_view detail) {
   if (!lines) return false;
-  constexpr double kHair = 0.001;  // so that what has no width or height still meets the clip
+  // This is added to a width or height of zero, because an empty rectangle doesn't intersect anything.
+  constexpr double kHair = 0.001;
   const QRectF reach =
       bounds.normalized().adjusted(0, 0, bounds.width() ? 0 : kHair, bounds.height() ? 0 : kHair);
   if (!painter.clipBoundingRect().intersects(reach)) return true;
@@ -131,7 +134,8 @@ ZRECT Draw_ClipBounds(ZDC surface) {
   const QRectF device(0, 0, painter.device()->width(), painter.device()->height());
   const QRectF bounds = painter.hasClipping() ? painter.clipBoundingRect()
                                               : painter.worldTransform().inverted().mapRect(device);
-  constexpr double kNoise = 1e-6;  // of transforming there and back
+  // Allows for rounding errors, because the coordinates have been transformed there and back.
+  constexpr double kNoise = 1e-6;
   return bounds.isEmpty() ? ZRECT{}
                           : FromQt(bounds.adjusted(kNoise, kNoise, -kNoise, -kNoise).toAlignedRect());
 }
@@ -164,7 +168,7 @@ Picture Canvas::ToPicture() const {
   return FromQt(parts_->image.copy());
 }
 
-// The painter only keeps clip and transform.
+// Nothing is actually drawn into the canvas. Its painter only stores the clip and the transform.
 struct Recording::Parts {
   Canvas canvas;
   std::vector<std::string> lines;

@@ -1,4 +1,4 @@
-// What stands behind a `ZDC`.
+// The object behind a `ZDC` handle: a window, picture, page or recording on which the program draws.
 #pragma once
 
 #include <QPainter>
@@ -19,16 +19,19 @@ class Surface {
   Surface(QPainter& painter, int32_t resolution) : painter(painter), resolution(resolution) {}
   virtual ~Surface() = default;
 
-  // The rectangle with its edges on the device's pixels, and at least one of them wide and high.
+  // Moves the edges of a rectangle to the nearest pixel boundaries of the device. The result is at least one
+  // pixel wide and high.
   QRectF SnapToPixels(const QRectF& rect) const;
-  // How many of the device's pixels one unit is.
+  // Returns how many device pixels correspond to one drawing unit.
   double DeviceScale() const;
 
-  // On a recording these note the line and answer true: there is nothing more to do. `detail` follows the
-  // place.
+  // If this surface is a recording, adds a line of text for the drawn object and returns true. Nothing else
+  // must be drawn then. The line consists of `kind`, the corners of `bounds` and `detail`.
   bool RecordLine(std::string_view kind, const QRectF& bounds, std::string_view detail = {});
-  // The same pixels as the same object each time, where that is how they are stored only once.
+  // Returns an image with the same pixels. Print jobs return the same object for equal images, because Qt
+  // then stores them only once in the document.
   virtual QImage GetSharedImage(const QImage& image) { return image; }
+  // Does the same as `RecordLine`, but writes `positions` instead of the corners.
   bool RecordLineAt(std::string_view kind, const QRectF& bounds, std::initializer_list<QPointF> positions,
                     std::string_view detail);
 
@@ -36,20 +39,21 @@ class Surface {
   const int32_t resolution;
   bool isPrinter = false;
   int saveCount = 0;
-  std::vector<std::string>* lines = nullptr;  // of a recording
+  std::vector<std::string>* lines = nullptr;  // the lines of a recording; null for other surfaces
   ZSIZE recordedSize;
 };
 
-// "#rrggbb", and the opacity behind it when there is one.
+// Returns a color as "#rrggbb". If it isn't opaque, two more hexadecimal digits for its opacity follow.
 std::string ColorName(ZCOLOR color);
 
-// As `Draw_Path`, but what would take the toolkit long is drawn piece by piece, as long as `goesOn` says so.
+// Draws a path like `Draw_Path`. If this would take Qt a long time, draws the path piece by piece, and stops
+// as soon as `shouldContinue` returns false.
 void DrawPathInPieces(ZDC surface, const Path& path, const Pen& pen, const Brush& brush,
                       const std::function<bool()>& shouldContinue);
-// Whether the toolkit may take seconds for it.
+// Reports whether Qt may need several seconds to draw this path.
 bool IsSlowToDraw(ZDC surface, const Path& path);
 
-// Puts the painter's whole state back.
+// Saves the complete state of a painter and restores it in the destructor.
 class PainterState {
  public:
   explicit PainterState(QPainter& painter) : painter_(painter) { painter_.save(); }

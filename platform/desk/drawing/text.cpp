@@ -1,4 +1,4 @@
-// Text goes out as glyphs at the places that its widths give.
+// Draws text glyph by glyph. The positions are calculated from the widths of the characters, not by Qt.
 #include <QGlyphRun>
 #include <QVarLengthArray>
 
@@ -10,14 +10,15 @@
 namespace desk {
 namespace {
 
-// The rasteriser has no other sizes; those come from a transform.
+// Qt can only draw glyphs between these font sizes. For smaller and larger text, the coordinates are scaled.
 constexpr double kLeastSize = 4;
 constexpr double kMostSize = 1024;
-constexpr double kStrikeoutHeight = 0.28;  // in ems
+constexpr double kStrikeoutHeight = 0.28;  // above the baseline, in ems
 constexpr std::string_view kDots = "...";
 constexpr int kUsualRun = 256;
 
-using Places = QVarLengthArray<double, kUsualRun>;  // one for each character, and the end
+using Places = QVarLengthArray<double, kUsualRun>;  // the left edge of each character, and the right edge of
+                                                    // the last one
 
 Places PlaceCharacters(const Font& font, std::string_view text, std::span<const double> widths) {
   Places places(static_cast<qsizetype>(text.size()) + 1);
@@ -72,7 +73,7 @@ void DrawLines(ZDC surface, const Font& font, PointF origin, double width, ZCOLO
   if (font.IsStruckOut()) bar(-kStrikeoutHeight * font.Size() - thickness / 2);
 }
 
-// How many characters fit.
+// Returns how many characters of the text fit into this width.
 size_t Fitting(const Font& font, std::string_view text, double width) {
   constexpr double kNoise = 1e-6;
   size_t count = 0;
