@@ -1,6 +1,9 @@
-// Own windows as screen readers see them. A description is kept until the next turn of the loop, since one
-// question of a reader is many calls; the lines are children that look themselves up in it. Readers remember
-// what they have heard of a child, so each line keeps its own, wherever it stands.
+// Describes custom windows to screen readers.
+//
+// A window's description is kept until the event loop runs again, because a screen reader makes many calls to
+// find out a single thing. The lines of a list or tree are child objects, which look up their data in the
+// description. Screen readers remember what they know about a child object, so each line keeps its object
+// when its position changes.
 #include "platform/desk/accessible.h"
 
 #include <QAbstractItemView>
@@ -23,9 +26,11 @@
 namespace desk {
 namespace {
 
-std::vector<std::string>* recorded = nullptr;  // in tests
+// Tests set this to receive all announcements.
+std::vector<std::string>* recorded = nullptr;
 
-// Lines that have left the view stay for a while, since readers compare with where they were.
+// The number of lines for which child objects are kept. Lines that are no longer visible remain for a while,
+// because screen readers compare the current line with the previous one.
 constexpr size_t kMostLines = 1000;
 
 struct Roles {
@@ -34,7 +39,7 @@ struct Roles {
 };
 
 Roles RolesOf(AccessRole role) {
-  // In the order of `AccessRole`.
+  // In the same order as the values of `AccessRole`.
   constexpr Roles kRoles[] = {
       {QAccessible::Pane, QAccessible::StaticText},     {QAccessible::EditableText, QAccessible::StaticText},
       {QAccessible::List, QAccessible::ListItem},       {QAccessible::Tree, QAccessible::TreeItem},
@@ -80,7 +85,8 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
     RunCatchingExceptions([&] { info = own->describe(); });
     if (!info) return info_;
     info_ = std::move(*info);
-    // The toolkit does not pass on that a branch was opened. So it becomes another line by that.
+    // Qt doesn't inform screen readers when a branch is expanded. So each line has two IDs, one for the
+    // expanded state, and counts as a new line when the user expands or collapses it.
     std::set<uint64_t> ids;
     for (AccessItem& item : info_.items)
       for (item.id = item.id * 2 + (item.expanded == true); !ids.insert(item.id).second;) item.id += 2;
@@ -97,7 +103,7 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
     Announce(QAccessibleEvent(item ? item : this, QAccessible::Focus));
   }
 
-  // Readers believe that a window has the focus only when it is one by its role.
+  // Screen readers only believe that a top-level window has the focus if its role is `Window`.
   QAccessible::Role role() const override {
     const AccessRole role = Info().role;
     return role == AccessRole::kPane && widget()->isWindow() ? QAccessible::Window : RolesOf(role).window;
@@ -106,7 +112,7 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
   QString text(QAccessible::Text kind) const override {
     if (kind == QAccessible::Value) return ToQt(Info().text);
     if (kind == QAccessible::Name && !Info().name.empty()) return ToQt(Info().name);
-    // A dialog's label is tied to the frame around the client area.
+    // If the client area has a frame, the label in the dialog belongs to the frame.
     if (auto* framed = dynamic_cast<FramedWidget*>(widget()->parentWidget());
         framed && kind == QAccessible::Name)
       return QAccessible::queryAccessibleInterface(framed)->text(kind);
@@ -129,7 +135,7 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
     return QAccessibleWidget::interface_cast(type);
   }
 
-  // The widgets inside it come first.
+  // The widgets inside the window come first, followed by the lines.
   int childCount() const override {
     return QAccessibleWidget::childCount() + static_cast<int>(Info().items.size());
   }
@@ -146,7 +152,8 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
     return HasFocus() ? Item(Info().current) : QAccessibleWidget::focusChild();
   }
 
-  // The text can be read, and the caret moved; text is selected with the keys.
+  // Screen readers can read the text and move the caret. They can't select text, because users do this with
+  // the keyboard.
   int characterCount() const override { return static_cast<int>(Info().text.size()); }
   QString text(int start, int end) const override { return ToQt(Info().text).mid(start, end - start); }
   int cursorPosition() const override { return Info().caret; }
@@ -179,7 +186,8 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
   void setCursorPosition(int offset) override {
     if (const auto* own = dynamic_cast<ClientWidget*>(object()); own && own->actions.moveCaret)
       RunCatchingExceptions([&] { own->actions.moveCaret(offset); });
-    Loop_RequestIdle();  // as after input: others follow the caret
+    // Other parts of the window are updated during idle time, just as after input.
+    Loop_RequestIdle();
   }
   void scrollToSubstring(int, int) override {}
 
@@ -198,7 +206,7 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
   mutable std::map<uint64_t, QAccessible::Id> items_;
 };
 
-// A child that is no widget.
+// The base class of child objects that are not widgets.
 class AccessibleChild : public QAccessibleInterface {
  public:
   explicit AccessibleChild(QWidget* owner) : owner_(owner) {}
@@ -246,8 +254,8 @@ class AccessibleItem : public AccessibleChild {
   }
 
  private:
-  // Once it is out of view it is as it was last, but nowhere: readers take what has the same name and place
-  // for the same.
+  // If the line is no longer visible, returns its last state without a position. Screen readers assume that
+  // two objects are the same if both their names and their positions are equal.
   const AccessItem& Get() const {
     const std::vector<AccessItem>& items = window_->Info().items;
     const auto found = std::ranges::find(items, item_.id, &AccessItem::id);
@@ -268,7 +276,8 @@ class AccessibleNotice : public AccessibleChild {
   QString text(QAccessible::Text kind) const override {
     return kind == QAccessible::Name ? text_ : QString();
   }
-  // The program, and not the dialog in which the notice stands: readers would read that again before it.
+  // The parent is the program. If it were the dialog that displays the notice, screen readers would read out
+  // the dialog again before the notice.
   QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(qApp); }
   QRect rect() const override { return {}; }
   QAccessible::State state() const override { return {}; }
@@ -297,7 +306,8 @@ void AccessibleWindow::AnnounceChanges() {
 
 void AccessibleWindow::AnnounceText(const AccessInfo& before, const AccessInfo& now) {
   if (now.editCount != before.editCount && now.partId == before.partId && now.text != before.text) {
-    // Only what differs, or each typed letter would be the whole page.
+    // Only the part that has changed is announced. Otherwise, screen readers would read out the whole page
+    // for each letter that the user types.
     const QString oldText = ToQt(before.text), newText = ToQt(now.text);
     const auto start = static_cast<int>(std::ranges::mismatch(oldText, newText).in1 - oldText.begin());
     const auto tail =
@@ -343,7 +353,9 @@ void AccessibleWindow::AnnounceItems(const AccessInfo& before, const AccessInfo&
   });
 }
 
-// Readers are not told by the toolkit what stands in a choice, or that the arrow keys have changed it.
+// Qt doesn't tell screen readers which entry of a drop-down list is selected, or that the user has selected
+// another one with the arrow keys. So this function makes the selected entry the description of the control,
+// and announces each change.
 void DescribeChoice(QComboBox* choice) {
   constexpr char kIsDescribed[] = "isDescribed";
   if (choice->isEditable() || choice->property(kIsDescribed).toBool()) return;
@@ -355,7 +367,8 @@ void DescribeChoice(QComboBox* choice) {
   });
 }
 
-// A page of a sheet or a wizard, which readers name as they come to one of its controls.
+// Returns an object that describes a page of a property sheet or wizard; null if the widget is not such a
+// page or has no title. Screen readers read out the title when one of the page's controls receives the focus.
 QAccessibleInterface* MakePage(QWidget* widget) {
   const bool isPage = widget && qobject_cast<QStackedWidget*>(widget->parent());
   if (!isPage || widget->windowTitle().isEmpty()) return nullptr;
@@ -363,7 +376,7 @@ QAccessibleInterface* MakePage(QWidget* widget) {
 }
 
 QAccessibleInterface* MakeInterface(const QString&, QObject* object) {
-  // Later, since the toolkit then asks for the interface that is being made here.
+  // This is done later, because it makes Qt request the very object that this function is still creating.
   if (auto* choice = qobject_cast<QComboBox*>(object))
     QTimer::singleShot(0, choice, [choice] { DescribeChoice(choice); });
   if (auto* own = dynamic_cast<ClientWidget*>(object)) return new AccessibleWindow(own);
@@ -371,7 +384,7 @@ QAccessibleInterface* MakeInterface(const QString&, QObject* object) {
   return page ? page : MakeAccessibleField(object);
 }
 
-// Null while nobody has asked about the window.
+// Returns null if no screen reader has queried the window yet.
 AccessibleWindow* ListenedTo(ClientWidget* own) {
   if (!own || !own->isReadByScreenReader) return nullptr;
   return dynamic_cast<AccessibleWindow*>(QAccessible::queryAccessibleInterface(own));
@@ -410,8 +423,10 @@ void Access_Announce(ZWND window, const std::string& text) {
   Announce(QAccessibleEvent(notice, QAccessible::ObjectShow));
 }
 
-// The toolkit names a window after it has given it the focus, and so after the one inside it that has passed
-// the focus on to. Of a list it names the chosen line before that, and readers forget it.
+// Announces a widget that has received the focus. This is done later, after Qt's own announcements, because
+// these may come in the wrong order. If a window passes the focus on to a widget inside it, Qt announces the
+// window last. For a list, Qt announces the selected line first and then the list, so that screen readers
+// forget the line.
 void AnnounceFocus(QWidget* widget) {
   if (!QAccessible::isActive()) return;
   QTimer::singleShot(0, widget, [widget] {

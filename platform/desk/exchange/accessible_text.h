@@ -1,4 +1,4 @@
-// What own windows and fields of one line share in what they tell screen readers of their text.
+// The functions with which screen readers read text. Custom windows and single-line text fields share them.
 #pragma once
 
 #include <QAccessible>
@@ -6,7 +6,8 @@
 
 namespace desk {
 
-// It finds words and sentences itself: the toolkit's search never ends where a text begins with neither.
+// Finds the words and sentences of a text for screen readers. Qt's own search never ends if a text starts
+// with neither a word nor a sentence.
 class AccessibleText : public QAccessibleTextInterface {
  public:
   using Unit = QAccessible::TextBoundaryType;
@@ -16,16 +17,19 @@ class AccessibleText : public QAccessibleTextInterface {
   QString textAfterOffset(int offset, Unit unit, int* start, int* end) const override;
 
  protected:
-  // Where the text's units begin, and what lies between them. Empty when the toolkit is to find them.
+  // Returns the positions at which the words, sentences or lines of the text start. Anything between two
+  // words belongs to the word before it. Returns an empty list if Qt should search for this kind of unit.
   virtual std::vector<int32_t> FindUnitStarts(Unit unit) const;
 
  private:
-  // The one that holds the offset, or the one so many further on.
+  // Returns the unit (such as a word) that contains `offset`, or the one that is `distance` units after it.
+  // Negative distances are units before it.
   QString GetUnitNear(int offset, int distance, const std::vector<int32_t>& unitStarts, int* start,
                       int* end) const;
 };
 
-// A line edit, or a field for numbers around one; null for anything else.
+// Returns an object that describes a single-line text field or number field to screen readers. Returns null
+// for any other object.
 QAccessibleInterface* MakeAccessibleField(QObject* object);
 
 }  // namespace desk

@@ -17,10 +17,11 @@ constexpr uint32_t kFirstRegistered = 0xC000;
 constexpr char kText[] = "text/plain";
 constexpr char kPng[] = "image/png";
 constexpr char kMetafile[] = "image/x-wmf";
-constexpr char kAnyImage[] =
-    "application/x-qt-image";  // from which the toolkit makes the kinds that others ask for
+// Qt's own type for images, from which it creates all image formats that other programs request.
+constexpr char kAnyImage[] = "application/x-qt-image";
 
-// Each format is rendered at most once.
+// The data that the program offers on the clipboard. Each format is rendered when it is requested for the
+// first time, and then kept.
 class OfferedData : public QMimeData {
  public:
   void Add(const QString& type, std::function<QVariant()> render) {
@@ -62,7 +63,9 @@ struct Clipboard {
   int openOffers = 0;
   QPointer<OfferedData> committed;
   QPointer<QClipboard> watched;
-  std::optional<QStringList> types;  // what its owner answered, until the clipboard changes
+  // The types that the program which owns the clipboard has reported. Reset when the content of the clipboard
+  // changes.
+  std::optional<QStringList> types;
 };
 
 Clipboard& TheClipboard() {
@@ -77,7 +80,7 @@ QString TypeOf(uint32_t format) {
   return format >= kFirstRegistered ? TheClipboard().registered.value(format - kFirstRegistered) : QString();
 }
 
-// 0 for a type that nobody has registered.
+// Returns 0 if the type is not registered.
 uint32_t FormatOf(const QString& type) {
   if (type == kText) return CF_TEXT;
   if (type == kPng || type == kAnyImage) return CF_BITMAP;
@@ -93,7 +96,8 @@ const QMimeData& Contents() {
   return data ? *data : *nothing;
 }
 
-// An owner that does not answer is waited for, for seconds. So he is asked once, and silence counts as none.
+// Returns the types of the data on the clipboard. If the program that owns the clipboard doesn't answer, this
+// takes several seconds. So it is only asked once, and no answer means that there is no data.
 const QStringList& OfferedTypes() {
   Desk_Start();
   Clipboard& clipboard = TheClipboard();

@@ -93,7 +93,7 @@ TEST_F(ExchangeTest, AJpegFileStaysAsItIsInAPdfFile) {
       OutputOf("pdfimages -all a.pdf a && cmp color a-000.jpg && cmp gray a-001.jpg && cmp color a-002.jpg"),
       "");
   EXPECT_LT(std::filesystem::file_size("a.pdf"), color.size() * 3 / 2 + gray.size());
-  EXPECT_EQ(OutputOf("pdftoppm -r 10 a.pdf page 2>&1"), "");  // it tells of any damage
+  EXPECT_EQ(OutputOf("pdftoppm -r 10 a.pdf page 2>&1"), "");  // reports any damage
 }
 
 TEST_F(ExchangeTest, APictureOnEveryPageIsStoredOnce) {
@@ -204,7 +204,7 @@ TEST_F(ExchangeTest, AJobLiesOnTheDiskAndFailsWhenThatIsFull) {
   EXPECT_EQ(Print_GetFileError(), platform::kDiskFull);
 }
 
-#ifndef __SANITIZE_ADDRESS__  // which needs all addresses for itself
+#ifndef __SANITIZE_ADDRESS__  // the address sanitizer needs more addresses than this test allows
 TEST_F(ExchangeTest, AJobCanBeAbortedWhereMemoryHasRunOut) {
   const ZDC job = Print_Begin({.file = "a.pdf"}, "");
   Print_StartPage(job);
@@ -216,7 +216,8 @@ TEST_F(ExchangeTest, AJobCanBeAbortedWhereMemoryHasRunOut) {
   setrlimit(RLIMIT_AS, &small);
   std::list<std::string> taken;
   EXPECT_THROW(while (true) taken.emplace_back(1 << 20, 'x'), std::bad_alloc);
-  taken.resize(taken.size() - 3);  // with nothing at all the toolkit gives up before it fails
+  // Leave a little memory. Without any, Qt would terminate the program instead of reporting an error.
+  taken.resize(taken.size() - 3);
   EXPECT_EQ(Print_Begin({.file = "b.pdf"}, ""), nullptr);
   Print_Abort(job);
   setrlimit(RLIMIT_AS, &usual);
@@ -280,7 +281,7 @@ TEST_F(ExchangeTest, ScreenReadersGetTextAndLines) {
   Wnd_Destroy(window);
 }
 
-// A document and a line edit, which hold the same text.
+// Compares what screen readers find in a document and in a single-line text field with the same text.
 class ReadTexts : public ExchangeTest {
  protected:
   using Unit = QAccessible::TextBoundaryType;
@@ -297,7 +298,8 @@ class ReadTexts : public ExchangeTest {
     Access_NotifyChanged(window_);
   }
 
-  // The unit there, and where its neighbours end and begin; the same from both.
+  // Returns where the previous unit, the one at this position and the next one start and end. Both widgets
+  // must agree.
   std::array<Span, 3> Ask(int at, Unit unit) const {
     std::set<std::array<Span, 3>> answers;
     for (QWidget* widget : {Wnd_Widget(window_), static_cast<QWidget*>(line_)}) {
@@ -389,7 +391,8 @@ TEST_F(ExchangeTest, ALineStaysTheSameToScreenReadersWhereverItStands) {
   Wnd_Destroy(window);
 }
 
-// The showcase as a program of its own on a virtual X server.
+// Runs the showcase, a program that displays everything which the window layer can draw, on a virtual X
+// server.
 class DisplayTest : public platform::TestFolder {
  protected:
   ~DisplayTest() override { Desktop("stop"); }
@@ -412,12 +415,12 @@ class DisplayTest : public platform::TestFolder {
   std::string Window(const std::string& title = "Showcase") const {
     return std::to_string(std::stoi(Desktop("run", "xdotool search --onlyvisible --name ^" + title + "$")));
   }
-  // When the user has touched it last, as its manager is told.
+  // Returns the time at which the user last used the window, as the window manager knows it.
   unsigned long DateOf(const std::string& title) const {
     return std::stoul(Desktop(
         "run", "sh -c 'obxprop --id " + Window(title) + " | sed -n \"s/^_NET_WM_USER_TIME(.*= //p\"'"));
   }
-  // A key for it also while nobody sees it.
+  // Sends a key press to a window, even if the window isn't visible.
   void Press(const std::string& window, const std::string& key) const {
     Desktop("run", "xdotool key --window " + window + " " + key);
   }
@@ -443,7 +446,7 @@ TEST_F(DisplayTest, RealKeysTheClipboardOfAnotherProgramAndTermination) {
   for (const auto& [offer, pasted] :
        {std::pair("text", "pasted Früh 0\n"), std::pair("-t image/png picture.png", "pasted no text 3\n")}) {
     Desktop("run", xclip + offer + " >/dev/null 2>&1");
-    // xclip takes the clipboard only after it has gone into the background.
+    // xclip continues in the background, and provides the data only from then on.
     for (int tries = 0; tries < 100 && OutputOf("cat */log").find(pasted) == std::string::npos; ++tries)
       Desktop("run", "xdotool key ctrl+v sleep 0.05");
     EXPECT_THAT(OutputOf("cat */log"), HasSubstr(pasted));
@@ -487,7 +490,8 @@ TEST_F(DisplayTest, WhatIsActivatedComesToTheUsersWorkspaceWithAllThatBelongsToI
   Press(window, "F3");
   EXPECT_TRUE(Shows(2));
 
-  // For half a second after a window was activated, the program may bring it back.
+  // For half a second after a window was activated, the program may show it again, even if it has just been
+  // minimized.
   constexpr unsigned kSettleTime = 1;  // seconds
   for (int times = 0; times < 5; ++times) {
     sleep(kSettleTime);
@@ -534,7 +538,7 @@ TEST_F(DisplayTest, AWindowThatARuleOfTheUsersKeepsElsewhereIsLeftThere) {
   const std::string window = Window();
   Desktop("run", "xdotool set_desktop 0");
   ASSERT_TRUE(Shows(0));
-  Press(window, "F3");  // shows it anew, twice a second
+  Press(window, "F3");  // makes the program show the window again, twice a second
   ASSERT_TRUE(HasSaid("hidden\n"));
   sleep(8);
   EXPECT_LT(std::stoi(OutputOf("grep -c hidden */log")), 12);
@@ -555,7 +559,8 @@ TEST_F(DisplayTest, WhatAnotherProgramAsksForAndALateMainWindowAreDatedByThatMom
   EXPECT_GE(DateOf("Late"), DateOf("Showcase") + 1400);
 }
 
-// There it would take the keyboard from who is typing.
+// On other desktops, a main window that opens late receives the current time, so that it appears in front.
+// KDE doesn't need that, and would take the keyboard focus away from the program in which the user is typing.
 TEST_F(DisplayTest, ALateMainWindowIsNotDatedAnewInKde) {
   Desktop("start", "env XDG_CURRENT_DESKTOP=KDE " + showcase_);
   ASSERT_TRUE(HasSaid("active\n"));
@@ -564,7 +569,7 @@ TEST_F(DisplayTest, ALateMainWindowIsNotDatedAnewInKde) {
   EXPECT_LT(DateOf("Late"), DateOf("Showcase") + 1400);
 }
 
-// There the toolkit's theme would let Enter press more than buttons.
+// In Xfce, Qt's theme would otherwise let Enter activate other controls than buttons.
 TEST_F(DisplayTest, EnterIsTheDefaultButtonsInXfceToo) {
   Desktop("start", "env XDG_CURRENT_DESKTOP=XFCE " + showcase_);
   ASSERT_TRUE(HasSaid("active\n"));

@@ -11,8 +11,13 @@ struct Frame {
   const char* colors = nullptr;
 };
 
-// A file is FF D8, then segments of FF, a kind, u16 length and data. Numbers are big-endian. The frame has u8
-// bits of a colour, u16 height, u16 width, u8 count of colours.
+// Reads the size and the colors of a JPEG file. Returns nothing if a PDF document can't contain the file.
+//
+// The file starts with the bytes FF D8. Then there are several segments, all with the same structure. The
+// segment of the kind C0, C1 or C2 contains the size and the colors. Numbers are big-endian.
+//
+//   segment   FF, kind (1 byte), length (2 bytes), data
+//   C0 to C2  bits per color (1 byte), height (2 bytes), width (2 bytes), number of colors (1 byte)
 std::optional<Frame> ReadFrame(std::string_view file) {
   enum Kind { kBaseline = 0xC0, kProgressive = 0xC2, kScan = 0xDA, kFilling = 0xFF };
   const auto byte = [&](size_t at) { return at < file.size() ? static_cast<uint8_t>(file[at]) : 0; };
@@ -40,7 +45,8 @@ bool PdfJpegs::Draw(QPainter& painter, const QRectF& rect, std::string_view file
     known = files_.emplace(file, Placeholder{QImage(1, 1, QImage::Format_RGB32)}).first;
     known->second.pixel.fill(Qt::white);
   }
-  // The toolkit writes an image's object when it is drawn for the first time: "7 0 obj".
+  // When an image is drawn for the first time, Qt adds it to the end of the document. The number of the new
+  // object comes first, as in "7 0 obj".
   const qint64 end = document_.size();
   painter.drawImage(rect, known->second.pixel);
   if (!known->second.object) {

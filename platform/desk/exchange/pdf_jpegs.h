@@ -1,7 +1,9 @@
-// JPEG files in a PDF document as they are, where the toolkit would write their pixels.
+// Inserts JPEG files into a PDF document without changing them. Qt would store their pixels instead, which
+// take up much more space.
 //
-// It draws a stand-in of one pixel for each. Behind the finished document, an update as the format has them
-// puts the file in that object's place.
+// Qt draws a placeholder of a single pixel for each file. After Qt has completed the document, `Append` adds
+// an update to its end, as PDF documents can have them. The update replaces the placeholders with the JPEG
+// files.
 #pragma once
 
 #include <QFile>
@@ -14,13 +16,14 @@ namespace desk {
 
 class PdfJpegs {
  public:
-  // The file to which the toolkit writes the document.
+  // `document` is the file to which Qt writes the PDF document.
   explicit PdfJpegs(QFile& document) : document_(document) {}
 
-  // False, and nothing is drawn, for the rare kinds of file that a document cannot hold.
+  // Draws the placeholder for a JPEG file. Returns false and draws nothing if a PDF document can't contain
+  // this kind of file, which is rare.
   bool Draw(QPainter& painter, const QRectF& rect, std::string_view file);
-  // Once the document is complete. False when the disk has not taken all of it, since the toolkit does not
-  // tell.
+  // Must be called when Qt has completed the document. Returns false if the document could not be written
+  // completely, for example because the disk is full. Qt doesn't report this itself.
   bool Append();
 
  private:

@@ -1,5 +1,6 @@
-// Every job is written as a PDF file that has no name, and handed on only when it is finished, for the
-// toolkit cannot abort a job that goes to a printer.
+// Prints documents, to a printer or into a PDF file. Each document is first written to a temporary PDF file
+// without a name, and passed on only when it is complete. Qt could not cancel a document that it prints
+// directly.
 #include "platform/desk/printing.h"
 
 #include <QCoreApplication>
@@ -89,7 +90,7 @@ QPageLayout LayoutOf(const PrintSetup& setup, const QPrinterInfo& printer) {
   return layout;
 }
 
-// What must exist before the surface does.
+// The members that must be created before the base class `Surface`, because its constructor uses them.
 struct Document {
   QTemporaryFile bytes{QFile::decodeName(platform::GetLargeTempPath().c_str()) + "/XXXXXX"};
   QPdfWriter writer{&bytes};
@@ -103,8 +104,9 @@ struct Job : Document, Surface {
   }
   ~Job() override { EndPainting(); }
 
-  // The toolkit stores each object once, and a picture is read anew for every page. When there are too many
-  // pixels, they may be stored once more.
+  // Qt stores an image only once if the same object is drawn several times. But a picture is loaded again for
+  // each page, so this function recognizes images with the same pixels. If the images take up too much
+  // memory, they are all removed from this list, and may then be stored once more.
   QImage GetSharedImage(const QImage& image) override {
     QCryptographicHash hash(QCryptographicHash::Sha1);
     hash.addData(QByteArrayView(image.constBits(), image.sizeInBytes()));
@@ -124,8 +126,9 @@ struct Job : Document, Surface {
     return pagePainter.isActive() && pagePainter.end();
   }
 
-  // The toolkit needs memory to end a job, and ends the program where there is none. As long as nobody writes
-  // here, this takes only addresses.
+  // This memory is released just before a document is finished or canceled. Qt needs memory for that, and
+  // would terminate the program if there were none left. As long as nothing is written to this block, it only
+  // takes up addresses and no physical memory.
   std::unique_ptr<char[]> reserve{new (std::nothrow) char[kReserve]};
   PrintSetup setup;
   QString printerName;
@@ -213,7 +216,7 @@ PageMeasures Print_GetPageMeasures(ZDC surface) {
 }
 
 bool Print_StartPage(ZDC surface) {
-  // The toolkit has begun the first page itself.
+  // Qt has already started the first page.
   if (auto* job = dynamic_cast<Job*>(surface))
     return job->pages++ == 0 || job->writer.newPage() || Fail(std::strerror(ENOMEM));
   if (!surface || !surface->lines) return Fail(std::strerror(ENODEV));

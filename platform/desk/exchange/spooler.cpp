@@ -16,7 +16,7 @@ bool SpoolDocument(int document, const QStringList& options, const std::function
   spooler.start("lp", options);
   QElapsedTimer waited;
   waited.start();
-  // A server that does not answer holds it up.
+  // lp doesn't exit before the print server has answered, which may take a long time.
   while (!spooler.waitForFinished(kStep) && spooler.state() != QProcess::NotRunning) {
     const QString problem = waited.hasExpired(kPatience) ? "lp: " + spooler.errorString() : "";
     if (problem.isEmpty() && (!shouldContinue || shouldContinue())) continue;

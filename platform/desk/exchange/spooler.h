@@ -1,4 +1,4 @@
-// The system's print queue.
+// Sends documents to the print queue of the system.
 #pragma once
 
 #include <QStringList>
@@ -9,8 +9,9 @@
 
 namespace desk {
 
-// Hands the document in an open file to "lp". False with its words when it refuses, and without any when
-// `goesOn` has said no. That is asked ten times a second, and may be empty.
+// Passes a document, which is an open file, to the program "lp". If lp rejects the document, returns false
+// and lp's error message. `shouldContinue` can be null. Otherwise it is called ten times a second, and as
+// soon as it returns false, printing is canceled. The function then returns false and an empty message.
 DESK_EXPORT bool SpoolDocument(int document, const QStringList& options,
                                const std::function<bool()>& shouldContinue, std::string* error);
 
