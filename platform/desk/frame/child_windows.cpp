@@ -21,7 +21,7 @@ class ChildFrame : public QMdiSubWindow {
  public:
   ChildFrame() {
     setFocusPolicy(Qt::NoFocus);
-    // Ctrl+W is the program's to give away.
+    // Remove Qt's shortcuts, such as Ctrl+W, so that the program can use these keys for its own commands.
     for (QAction* action : systemMenu()->actions()) action->setShortcuts(QList<QKeySequence>());
   }
 
@@ -37,11 +37,13 @@ class ChildFrame : public QMdiSubWindow {
     setWidget(Wnd_Widget(child));
     setFocusProxy(widget());
     widget()->show();
-    // A minimised child is hidden already, and so says nothing until its widget goes.
+    // A child window is usually hidden when it is destroyed, and `eventFilter` then removes this frame. But
+    // if the child window is minimized, it is already hidden, so this signal is needed too.
     connect(widget(), &QObject::destroyed, [self = Wnd_FromWidget(this)] { RemoveSoonIfEmpty(self); });
   }
 
-  // Goes, and lets the next child take its place.
+  // Destroys this frame. If its child window was active, activates the next one, and maximizes that if this
+  // frame was maximized.
   void Remove() {
     auto* frame = dynamic_cast<FrameWindow*>(window());
     if (!frame || std::exchange(removed_, true)) return;
@@ -54,7 +56,7 @@ class ChildFrame : public QMdiSubWindow {
       if (!others.empty()) Mdi_Activate(others.front());
       if (!others.empty() && wasMaximized) Mdi_SetState(others.front(), WindowState::kMaximized);
     }
-    if (isMaximized()) showNormal();  // takes its buttons out of the menu bar
+    if (isMaximized()) showNormal();  // removes its buttons from the menu bar
     hide();
     Wnd_Destroy(Wnd_FromWidget(this));
   }
@@ -68,7 +70,7 @@ class ChildFrame : public QMdiSubWindow {
   void moveEvent(QMoveEvent* event) override {
     QMdiSubWindow::moveEvent(event);
     if (IsNormal()) normalPlace_ = geometry();
-    // An icon below the client could not be reached.
+    // The user could not reach a minimized window that is below the visible area.
     if (!isMinimized() || !mdiArea() || mdiArea()->horizontalScrollBar()->isVisible()) return;
     const int lowest = std::max(0, mdiArea()->viewport()->height() - height());
     if (y() > lowest) move(x(), lowest);
@@ -104,27 +106,32 @@ ChildFrame* FrameOfChild(ZWND child) {
   return widget ? dynamic_cast<ChildFrame*>(widget->parentWidget()) : nullptr;
 }
 
-// What is minimised and maximised: a child's frame, or the window itself.
+// Returns the widget to minimize or maximize. For a child window, this is the frame around it, otherwise the
+// window itself.
 QWidget* Outside(ZWND window) {
   QWidget* childFrame = FrameOfChild(window);
   return childFrame ? childFrame : Wnd_Widget(window);
 }
 
-// The toolkit dates a new window by what this program saw last, as its splash. Some desktops put it behind
-// what the user has touched since. A title that is set anew tells the toolkit the present time.
+// Makes sure that Qt uses the current time as the time at which a window was opened. Otherwise, Qt would use
+// the time of the last event in this program, such as the display of the splash screen. If the user has
+// clicked another window since then, some desktops would open the new window behind that one. Setting the
+// title informs Qt of the current time.
 void DateByNow(QWidget* window) {
   constexpr int32_t kTimeToAnswer = 50;
-  window->winId();  // makes the native window
+  window->winId();  // creates the native window
   window->windowHandle()->setTitle(window->windowTitle());
   Loop_PumpWindow(nullptr, kTimeToAnswer);
 }
 
-// Sees to it that a main window comes up in front.
+// Must be called before a main window is shown, so that it appears in front of all others.
 void PrepareToComeUp(QWidget* window) {
-  // KDE needs no new date for that, and would take the keyboard from who is typing elsewhere.
+  // KDE doesn't need the current time for this. If it received it, the window would take the keyboard focus
+  // away from another program in which the user may be typing.
   const bool isKde = qgetenv("XDG_CURRENT_DESKTOP").split(':').contains("KDE");
   if (QApplication::platformName() == "xcb" && !isKde) DateByNow(window);
-  // While the splash is there, Openbox puts the window behind what the user has clicked last.
+  // While a splash screen is displayed, the window manager Openbox opens a main window behind the window that
+  // the user clicked last.
   for (QWidget* other : QApplication::topLevelWidgets()) {
     if (other->windowType() == Qt::SplashScreen) other->hide();
   }
@@ -147,7 +154,7 @@ void ActivateNeighbour(ZWND frame, int direction) {
   Mdi_Activate(frames[(active + std::ssize(frames) + direction) % std::ssize(frames)]->Child());
 }
 
-// Puts the minimised ones in rows along the bottom, and answers the room above them.
+// Arranges minimized child windows in rows at the bottom of the area. Returns the area above them.
 QRect ArrangeIcons(const std::vector<ChildFrame*>& frames, const QRect& area) {
   QRect room = area;
   int left = area.width();
@@ -173,7 +180,8 @@ QRect ArrangedPlace(Arrangement arrangement, int index, int count, const QRect& 
     const int left = share(room.width(), index);
     return {left, 0, share(room.width(), index + 1) - left, room.height()};
   }
-  // The topmost comes last, and the steps take a third of the room at most.
+  // In a cascade, the topmost window has the greatest distance from the corner. This distance is limited to a
+  // third of the area.
   const int steps = std::clamp(std::min(room.width(), room.height()) / 3 / step + 1, 1, count);
   const int offset = (count - 1 - index) % steps * step;
   return {offset, offset, room.width() - (steps - 1) * step, room.height() - (steps - 1) * step};
@@ -196,9 +204,11 @@ void Mdi_SetState(ZWND window, WindowState state) {
   QWidget* widget = Outside(window);
   if (!widget) return;
   if (widget->isWindow() && !widget->isVisible()) PrepareToComeUp(widget);
-  // A child that is normal already would be "restored" to a size that it never had.
+  // If the state doesn't change, only show the window. Otherwise, Qt would "restore" a child window to a size
+  // that it never had.
   if (Mdi_State(window) == state) return widget->show();
-  // Of an active child, `showNormal` and `showMaximized` would take the keyboard from another program.
+  // `showNormal` and `showMaximized` aren't used, because they would take the keyboard focus away from
+  // another program if the child window is active.
   switch (state) {
     case WindowState::kNormal:
       widget->setWindowState(Qt::WindowNoState);

@@ -205,7 +205,8 @@ TEST_F(Frame, ShortcutsWorkAfterEscapeFromAMenu) {
   }
 }
 
-// Screen readers have each key held back, so that Alt+F has opened its menu before the menu gets the Alt.
+// While a screen reader is running, Qt delays every key. When the user presses Alt+F, the Alt key therefore
+// arrives after the menu has already opened.
 TEST_F(Frame, AnAltThatComesLateLeavesTheMenuOpen) {
   const auto isOpenAfterAlt = [] {
     QKeyEvent alt(QEvent::KeyPress, Qt::Key_Alt, Qt::AltModifier);

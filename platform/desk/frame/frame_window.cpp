@@ -18,7 +18,8 @@
 namespace desk {
 namespace {
 
-// Its ground follows the palette, which the toolkit's does only until that changes.
+// The area behind the child windows. It always has a color of the current palette. Qt's own area keeps its
+// old color when the palette changes.
 class ClientArea : public QMdiArea {
  public:
   explicit ClientArea(QWidget* parent) : QMdiArea(parent) {
@@ -28,7 +29,7 @@ class ClientArea : public QMdiArea {
   }
 
  protected:
-  // Ctrl+Tab goes to the next child, unless the window that has the focus has a use for it.
+  // Ctrl+Tab activates the next child window, unless the window that has the focus uses the Tab key itself.
   bool eventFilter(QObject* watched, QEvent* event) override {
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
     const bool isTab = isKey && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Tab;
@@ -39,7 +40,8 @@ class ClientArea : public QMdiArea {
   void paintEvent(QPaintEvent* event) override { PaintBackground(viewport(), event->rect()); }
 };
 
-// Where others have the same title, with the name of its file, or the whole path when that is the same too.
+// Returns the title of a child window for the list in the menu. If windows with other files have the same
+// title, adds the name of the file in parentheses. If the names are the same too, adds the whole path.
 QString ListedTitle(const QMdiSubWindow* shown, const QList<QMdiSubWindow*>& all) {
   const auto pathOf = [](const QMdiSubWindow* window) {
     const QWidget* child = Wnd_Widget(GetChildWindow(window));
@@ -67,18 +69,23 @@ void PaintBackground(QWidget* widget, const QRect& area) {
 
 FrameWindow::FrameWindow() {
   setContextMenuPolicy(Qt::NoContextMenu);
-  menuBar()->setNativeMenuBar(false);  // a maximised child puts its buttons there
-  // It only measures what the bars leave; the owner's windows lie over it.
+  // On some desktops, Qt would display the menu bar outside the window. But a maximized child window needs
+  // the menu bar for its buttons.
+  menuBar()->setNativeMenuBar(false);
+  // The central widget is invisible. It only shows how much space the bars leave, and the program places its
+  // windows over it.
   setCentralWidget(new QWidget(this));
   centralWidget()->setAttribute(Qt::WA_TransparentForMouseEvents);
   centralWidget()->installEventFilter(this);
   client_ = new ClientArea(this);
   connect(client_, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* childFrame) {
-    // The toolkit also reports none while another window has the focus.
+    // Qt reports null when another top-level window receives the focus. The child window remains active in
+    // this case.
     if (const ZWND child = GetChildWindow(childFrame)) SetActiveChild(child);
   });
   AddChildKeys();
-  // Own windows take no focus by a click, which is how the toolkit would notice it.
+  // Activates a child window when the user clicks into it. Qt only does this if the click also sets the
+  // focus, which isn't the case in custom windows.
   clicks_ = Loop_FilterMouse([this](ZWND target, uint32_t message, ZPOINT) {
     if (message != WM_LBUTTONDOWN && message != WM_RBUTTONDOWN && message != WM_MBUTTONDOWN) return false;
     for (QMdiSubWindow* childFrame : client_->subWindowList()) {
@@ -91,7 +98,7 @@ FrameWindow::FrameWindow() {
   resize(screen.Width() * 3 / 4, screen.Height() * 3 / 4);
 }
 
-// The toolkit knows Ctrl+Tab itself.
+// Adds the shortcuts that switch between child windows and close them. Qt already provides Ctrl+Tab.
 void FrameWindow::AddChildKeys() {
   const auto add = [this](QKeyCombination key, void (*act)(ZWND frame)) {
     connect(new QShortcut(key, this), &QShortcut::activated, this, [=, this] { act(Wnd_FromWidget(this)); });

@@ -1,4 +1,4 @@
-// The toolkit's main window as the frame.
+// The main window of a program: a Qt window with a menu bar, a status bar and an area for child windows.
 #pragma once
 
 #include <QMainWindow>
@@ -16,13 +16,14 @@ class FrameWindow : public QMainWindow {
 
   QMdiArea* Client() const { return client_; }
   QRect AvailableArea() const { return centralWidget()->geometry(); }
-  // Lays the bars out now, and tells the procedure when the area has changed.
+  // Arranges the menu bar and the status bar immediately. Sends WM_SIZE if this changes the area between
+  // them.
   void UpdateArea();
 
   void SetMenu(const Menu& menu, MenuHooks hooks);
   Menu PreparedMenu() const;
 
-  // Tells the children that lose and get the activation.
+  // Sets the active child window. Sends WM_MDIACTIVATE to this window and to the one that was active before.
   void SetActiveChild(ZWND child);
   ZWND ActiveChild() const { return activeChild_; }
 
@@ -43,10 +44,11 @@ class FrameWindow : public QMainWindow {
   Subscription clicks_;
 };
 
-// Of a child window. The toolkit's own path of a window would become its title.
+// The property of a child window that contains the path of its file. Qt's own property for the path isn't
+// used, because it would also change the title of the window.
 constexpr char kFileProperty[] = "file";
 
-// The own window inside a child frame; null for none.
+// Returns the custom window inside a frame with a title bar; null if there is none.
 ZWND GetChildWindow(const QMdiSubWindow* childFrame);
 
 }  // namespace desk

@@ -14,7 +14,7 @@
 namespace desk {
 namespace {
 
-// The property of the actions that were made from items.
+// The property of an action that contains the ID of its menu item.
 constexpr char kIdProperty[] = "deskItem";
 
 uint32_t IdOf(const QAction* action) {
@@ -37,12 +37,14 @@ Menu ItemsOf(const FormNode& node) {
 
 QAction* MakeCommand(QWidget* to, const MenuItem& item, const std::shared_ptr<const MenuContext>& context) {
   auto* action = new QAction(to);
-  // The key only shows: a shortcut of the toolkit would clash with the program's own table.
+  // The key is only displayed next to the command. A Qt shortcut would conflict with the program's own table
+  // of keys.
   action->setText(MixedToQt(item.text) + (item.key.empty() ? QString() : '\t' + ToQt(item.key)));
   action->setCheckable(item.mark != MenuItem::kNoMark);
   action->setChecked(item.mark != MenuItem::kNoMark);
   if (item.mark == MenuItem::kRadio) (new QActionGroup(action))->addAction(action);
-  // Most styles would show a picture in the place of the mark.
+  // An item that can be checked has no picture, because most styles would display it instead of the check
+  // mark.
   if (context->hooks.getPicture && item.mark == MenuItem::kNoMark)
     action->setIcon(ToIcon(context->hooks.getPicture(item.id)));
   QObject::connect(action, &QAction::triggered, action, [context, id = item.id] { context->onChosen(id); });
@@ -96,7 +98,7 @@ QAction* AddItem(QWidget* parent, const MenuItem& item, const std::shared_ptr<co
 }
 
 void RemoveItems(QWidget* parent) {
-  // One of them may be in the midst of being chosen.
+  // The actions are deleted later, because the user may be choosing one of them right now.
   for (QAction* action : parent->actions()) {
     parent->removeAction(action);
     (action->menu() ? static_cast<QObject*>(action->menu()) : action)->deleteLater();

@@ -1,4 +1,4 @@
-// The toolkit's menu over a list of items.
+// Displays a list of menu items as a Qt menu.
 #pragma once
 
 #include <QMenu>
@@ -8,7 +8,7 @@
 
 namespace desk {
 
-// What a menu and all its submenus share.
+// The data that a menu shares with all its submenus.
 struct MenuContext {
   MenuHooks hooks;
   std::function<void(uint32_t id)> onChosen;
@@ -30,10 +30,10 @@ class ListMenu : public QMenu {
   std::shared_ptr<const MenuContext> context_;
 };
 
-// Adds the item to a menu or to the menu bar, which owns what is made for it.
+// Adds an item to a menu or to the menu bar, which then owns the new action.
 QAction* AddItem(QWidget* parent, const MenuItem& item, const std::shared_ptr<const MenuContext>& context);
 void RemoveItems(QWidget* parent);
-// The items as they would show, with those of all submenus.
+// Returns the items as the user would see them, including those of all submenus.
 Menu PrepareMenu(Menu items, const MenuHooks& hooks);
 
 }  // namespace desk

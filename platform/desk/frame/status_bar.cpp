@@ -7,7 +7,8 @@
 namespace desk {
 namespace {
 
-// The simple text is a label too, since a message of the toolkit ends whenever the mouse meets a menu.
+// A status bar that displays either several parts or a single message. The message is a label like the parts,
+// because Qt's own messages disappear when the mouse pointer touches a menu.
 class StatusBar : public QStatusBar {
  public:
   explicit StatusBar(QWidget* frame) : QStatusBar(frame), simple_(NewLabel(true)) { simple_->hide(); }
@@ -36,10 +37,10 @@ class StatusBar : public QStatusBar {
     constexpr int kBefore = 4, kBehind = 14;
     auto* label = new TextLabel(this, takesTheRest);
     label->setContentsMargins(kBefore, 0, kBehind, 0);
-    // No text makes the frame wider.
+    // A long text must not make the main window wider.
     label->setMinimumWidth(1);
     addWidget(label, takesTheRest);
-    label->lower();  // what the owner lays over the bar stays on top
+    label->lower();  // windows that the program places over the status bar must stay on top
     return label;
   }
 
