@@ -1,4 +1,4 @@
-// Message boxes, fonts and colours.
+// Message boxes, and the dialogs in which the user chooses a font or a color.
 #include "platform/desk/common_dialogs.h"
 
 #include <QApplication>
@@ -41,7 +41,8 @@ std::vector<int> ButtonsOf(uint32_t style) {
   }
 }
 
-// The answer that does least: for Escape, and for a box that nobody could see.
+// Returns the answer that has the least effect. It is used if the user presses Escape, or if there is no
+// display for the message box.
 int SafeAnswer(const std::vector<int>& buttons) {
   return buttons[0] == kIdAbort ? kIdAbort : buttons.back();
 }
@@ -68,8 +69,8 @@ QMessageBox::Icon IconOf(uint32_t style) {
   }
 }
 
-// A message that comes up while the user types must not be answered by a blank or letter, unread, for as long
-// as he goes on typing.
+// If a message box appears while the user is typing, the next space or letter would answer it before the user
+// has read it. So typed characters are ignored until the user pauses.
 class TypedAhead : public QObject {
  public:
   explicit TypedAhead(QMessageBox* box) : QObject(box) {
@@ -91,9 +92,10 @@ class TypedAhead : public QObject {
   QElapsedTimer lastKey_;
 };
 
-// An error of the infobase ends with its place in the program and its numbers, as in "(215,1)". These help
-// only those who mend the program, and wait in a tip. A name without blanks must not be wider than the
-// screen.
+// Displays the text of a message. Errors of the infobase engine end with numbers in parentheses, such as
+// "(215,1)", which state where in the program the error occurred. Only developers need them, so they are
+// displayed in a tool tip instead. Long names without spaces can be wrapped, because the message box must not
+// be wider than the screen.
 void ShowText(QMessageBox* box, QString text) {
   static const QRegularExpression kPlace(R"(\s*\n\((\d+,-?\d+(/\d+)?)\))"),
       kTooLong(R"(([^\s/]{80})(?=[^\s/]))");
@@ -129,7 +131,7 @@ void Dlg_HandleDroppedFiles(
     const std::function<std::vector<std::string>(const std::string& path)>& handleFile) {
   struct Told {
     std::string text, withoutName;
-    std::vector<std::string> others;  // the names of further files with this text
+    std::vector<std::string> others;  // the names of other files with the same message
   };
   std::vector<Told> all;
   for (const std::string& path : paths) {
@@ -161,7 +163,7 @@ std::string Dlg_JoinLines(const std::vector<std::string>& lines) {
 
 bool Dlg_ChooseFont(ZWND owner, FontChoice* choice) {
   if (!Desk_HasDisplay()) return false;
-  // A face that is not installed is shown as the one that stands in for it.
+  // If the font is not installed, the dialog displays the font that replaces it.
   const QString shown = QFontInfo(QFont(ToQt(choice->face))).family();
   QFont font(shown);
   if (choice->points > 0) font.setPointSizeF(choice->points);

@@ -197,7 +197,8 @@ TEST_F(CommonDialogs, OpeningFindsANameWithoutItsExtension) {
     FileDialog request{.filters = {{"Infobases", "*.tav"}}, .folder = folder_, .defaultExtension = "tav"};
     ExpectDialog(kFileDialog, [&](ZWND dialog) {
       Type(typed);
-      if (QWidget* names = QApplication::activePopupWidget()) names->hide();  // it would take the click
+      // Close the list of suggested names, which would receive the click.
+      if (QWidget* names = QApplication::activePopupWidget()) names->hide();
       ClickControl(dialog, kIdOk);
     });
     ASSERT_TRUE(Dlg_ChooseFileToOpen(nullptr, &request));
@@ -221,7 +222,8 @@ TEST_F(CommonDialogs, FilesAndFoldersAreChosenOrNot) {
   EXPECT_EQ(folder, folder_ + "/shelf");
 
   std::ofstream(folder_ + "/shelf/law") << "text";
-  for (const std::string& name : {folder + "/law", std::string("law")}) {  // the next one is looked for there
+  // A name without a path is searched for in the folder in which the last file was chosen.
+  for (const std::string& name : {folder + "/law", std::string("law")}) {
     FileDialog next;
     ExpectFileDialog(name);
     EXPECT_TRUE(Dlg_ChooseFileToOpen(nullptr, &next));

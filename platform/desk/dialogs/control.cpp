@@ -17,7 +17,9 @@ bool HasNumber(const QWidget* widget) {
   return !name.isEmpty() && name[0].isDigit();
 }
 
-// Until `visit` answers true. The inside of a control, and so of a page, is its own affair.
+// Calls `visit` for each control that has an ID, until `visit` returns true, and returns that control.
+// Widgets inside a control are skipped, unless the control is only a container. Pages of a property sheet are
+// therefore skipped too.
 template <class Visit>
 QWidget* VisitControls(QWidget* parent, const Visit& visit) {
   for (QObject* child : parent->children()) {
@@ -46,7 +48,7 @@ class FocusReporter : public QObject {
   bool eventFilter(QObject* control, QEvent* event) override {
     if (event->type() != QEvent::FocusIn && event->type() != QEvent::FocusOut) return false;
     const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
-    // A list that drops down, a menu or a message box only borrows the focus.
+    // A drop-down list, a menu or a message box only takes the focus for a moment, so this isn't reported.
     const bool gains = event->type() == QEvent::FocusIn;
     const bool borrowed = reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason;
     if (gains != hasFocus_ && (gains || !borrowed)) {
@@ -146,7 +148,7 @@ int Dlg_FocusedId(ZWND dialog) {
   QWidget* widget = Wnd_Widget(dialog);
   QWidget* focus = widget ? widget->window()->focusWidget() : nullptr;
   if (!focus) return 0;
-  int id = 0;  // the last that holds it is the innermost
+  int id = 0;  // the last control that contains the focus is the innermost one
   for (const QWidget* control : ListControls(widget)) {
     if (control == focus || control->isAncestorOf(focus)) id = control->objectName().toInt();
   }

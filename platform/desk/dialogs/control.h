@@ -1,4 +1,5 @@
-// What the code of all standard controls shares: finding one by number, and reporting to its dialog.
+// Functions that all standard controls need: finding a control by its ID, and sending notifications to its
+// dialog.
 #pragma once
 
 #include <QWidget>
@@ -7,21 +8,24 @@
 
 namespace desk {
 
-// The property of a widget with a number that only holds other controls.
+// The property of a widget that has an ID but only serves as a container for other controls.
 constexpr char kContainerProperty[] = "deskBox";
-// That of a stored item, whose siblings are not stacked in tab order.
+// The property of a stored item that contains its position in the tab order. Stored items need it because
+// their widgets are not stacked in this order.
 constexpr char kTabNumberProperty[] = "deskTabNumber";
 
-// The controls that have a number, in the order of their making.
+// Returns all controls that have an ID, in the order in which they were created.
 std::vector<QWidget*> ListControls(QWidget* dialog);
-// Null when there is none. The controls of a dialog within the dialog (a sheet's page) are not its own.
+// Returns null if there is no control with this ID. If the dialog contains another dialog, such as a page of
+// a property sheet, the controls inside that one are not searched.
 QWidget* FindControl(ZWND dialog, int id);
 template <class Widget>
 Widget* FindControl(ZWND dialog, int id) {
   return dynamic_cast<Widget*>(FindControl(dialog, id));
 }
 
-// While one exists, controls report nothing: the change is the program's.
+// While such an object exists, controls send no notifications, because the changes are made by the program
+// and not by the user.
 class NotificationBlocker {
  public:
   NotificationBlocker() { ++depth_; }
@@ -35,12 +39,13 @@ class NotificationBlocker {
   static inline int depth_ = 0;
 };
 
-// Reports with the item that `Dlg_NotifiedItem` then gives.
+// Sends a notification about an item of a list or tree. `Dlg_NotifiedItem` then returns this item.
 void NotifyAboutItem(QWidget* control, int code, int item);
-// Makes the control report kGotFocus and kLostFocus.
+// Makes a control send the notifications kGotFocus and kLostFocus.
 void EnableFocusReports(QWidget* control);
 
-// A control whose least size is also the one that it asks for. Lists and fields would ask for much more.
+// A control that only requests its minimum size. Without this, Qt would make lists and text fields much
+// larger.
 template <class Widget>
 class CompactWidget : public Widget {
  public:

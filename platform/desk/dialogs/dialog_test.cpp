@@ -78,7 +78,7 @@ class Controls : public DeskTest {
 };
 
 TEST_F(Controls, WhatTheProgramSetsComesBackAndReportsNothing) {
-  const std::string path = "/tmp/caf\xE9/\xC3\xBC";  // no UTF-8
+  const std::string path = "/tmp/caf\xE9/\xC3\xBC";  // not valid UTF-8
   for (const auto& [id, text] : std::map<int, std::string>{{kName, "\xC3\xA4 \x80"},
                                                            {kFolder, path},
                                                            {kFont, "Typed"},
@@ -304,7 +304,8 @@ TEST_F(Dialogs, StoredItemsBecomeControlsAtTheirPlaces) {
                     ->isAncestorOf(Wnd_Widget(dialog)->childAt(whole.width / 2, whole.height / 10)));
     Press('W', kAltModifier);
     EXPECT_EQ(Dlg_FocusedId(dialog), 100);
-    Press(VK_RETURN);  // also in a field of two lines
+    // Enter must press the default button even in a text field with two lines.
+    Press(VK_RETURN);
   });
   const ZWND dialog =
       Dlg_CreateStored(stored, nullptr, [](ZWND self, uint32_t message, uintptr_t wparam, intptr_t) {

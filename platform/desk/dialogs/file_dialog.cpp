@@ -1,4 +1,5 @@
-// The toolkit's own file dialog, since the desktop's takes no further controls.
+// The dialogs in which the user chooses files. They are based on Qt's own file dialog, because other controls
+// can't be added to the file dialog of the desktop.
 #include <QApplication>
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -31,9 +32,10 @@ QStringList PatternsOf(const FileFilter& filter) {
   return patterns.isEmpty() ? QStringList("*") : patterns;
 }
 
-// The toolkit takes the patterns from the parentheses at the end, and shows what stands before them. The
-// first one fits no file: without it the toolkit gives names the extension of a type that is chosen, and
-// takes whatever follows a point for the old one.
+// Returns a file type in the form that Qt expects. The patterns are in parentheses at the end, and Qt
+// displays only the text before them. The first pattern "/" doesn't match any file. Without it, Qt would
+// change the extension of the file name when the user selects another type, and would replace anything that
+// follows a period.
 QString NameFilter(const FileFilter& filter) {
   QString name = MixedToQt(filter.name);
   if (const qsizetype shown = name.lastIndexOf("(*"); shown >= 0 && name.endsWith(')')) name.truncate(shown);
@@ -41,14 +43,15 @@ QString NameFilter(const FileFilter& filter) {
   return name.trimmed() + " (" + patterns + ") (/ " + patterns + ')';
 }
 
-// The extension by which a name tells its type. "Act 1.1.2027" and "vol. 2" have none.
+// Returns the extension of a file name, which must start with a letter. "Act 1.1.2027" and "vol. 2" have
+// none.
 QString ExtensionOf(const QString& name) {
   static const QRegularExpression extension("\\.([A-Za-z][A-Za-z0-9]*)$");
   return extension.match(name).captured(1);
 }
 
-// Files show their kind by their names alone. The toolkit reads in each of them: that takes long in the
-// office's network, and never ends in /proc.
+// Determines the icon and the type of a file only from its name. Qt would read each file to find out its
+// type. This takes a long time if the file is on a network, and never ends in /proc.
 class KindsByName : public QFileIconProvider {
  public:
   QIcon icon(const QFileInfo& file) const override {
@@ -69,7 +72,9 @@ class FileWindow : public QFileDialog {
  public:
   FileWindow(QWidget* parent, FileDialog* request, AcceptMode mode) : QFileDialog(parent), request_(request) {
     setOption(DontUseNativeDialog);
-    static auto* const kinds = new KindsByName;  // the dialog's own thread may ask until its very end
+    // This object is never deleted, because a thread of the dialog may use it until the dialog has been
+    // destroyed.
+    static auto* const kinds = new KindsByName;
     setIconProvider(kinds);
     setOption(DontConfirmOverwrite, !request->askToOverwrite);
     setAcceptMode(mode);
@@ -87,8 +92,8 @@ class FileWindow : public QFileDialog {
     SetUpSizes();
     if (fileMode() == ExistingFiles) KeepFoldersOutOfFiles();
     if (auto* name = findChild<QWidget*>("fileNameEdit")) name->installEventFilter(this);
-    // Who chooses a file must not lose one, or a folder with all that is in it, by a key or a slip of the
-    // mouse.
+    // Users who only choose a file must not delete or move files and folders by accident. So the Delete key
+    // and dragging with the mouse are disabled.
     for (QShortcut* shortcut : findChildren<QShortcut*>())
       if (shortcut->key() == QKeySequence(Qt::Key_Delete)) delete shortcut;
     for (const char* files : {"listView", "treeView"}) {
@@ -98,8 +103,9 @@ class FileWindow : public QFileDialog {
     if (request->extraDialog) AddExtra();
   }
 
-  // The toolkit would add no extension to "Act 1.1.2027". And while a path is typed it selects the folders on
-  // the way, of which one may stay selected: it would be opened, and the path forgotten.
+  // Adds the extension if it is missing, because Qt doesn't do so for names such as "Act 1.1.2027". While the
+  // user types a path, Qt also selects the folders on this path. If one of them is still selected, Qt would
+  // open that folder and ignore the path, so the selection is cleared.
   void accept() override {
     auto* name = findChild<QLineEdit*>("fileNameEdit");
     if (auto* files = findChild<QTreeView*>("treeView"); files && name && name->text().contains('/'))
@@ -114,7 +120,8 @@ class FileWindow : public QFileDialog {
       request_->paths.clear();
       for (const QString& file : selectedFiles()) request_->paths.push_back(file.toStdString());
       if (request_->paths.empty()) return;
-      // A name that is no UTF-8 is kept when it comes back unchanged.
+      // If the user hasn't changed the name, the old path is kept, because Qt damages names that aren't valid
+      // UTF-8.
       if (selectedFiles().first() != MixedToQt(before)) request_->path = request_->paths.front();
       if (Wnd_Send(extra_, WM_COMMAND, MakeCommand(kIdOk, kClicked))) {
         request_->path = before;
@@ -122,7 +129,8 @@ class FileWindow : public QFileDialog {
       }
       LastFolder() = QFileInfo(selectedFiles().first()).path();
     }
-    // The list of names that complete the typed one would outlive the dialog, and take the next key.
+    // The list of suggested names must be closed. Otherwise, it would remain on the screen after the dialog,
+    // and receive the next key.
     if (QWidget* names = QApplication::activePopupWidget()) names->hide();
     QFileDialog::done(result);
   }
@@ -133,7 +141,7 @@ class FileWindow : public QFileDialog {
     QFileDialog::keyPressEvent(event);
   }
 
-  // The field for the name passes no key on to the dialog.
+  // The text field for the name doesn't pass on any keys to the dialog, so F1 is handled here.
   bool eventFilter(QObject* watched, QEvent* event) override {
     if (event->type() != QEvent::KeyPress || static_cast<QKeyEvent*>(event)->key() != Qt::Key_F1)
       return QFileDialog::eventFilter(watched, event);
@@ -142,7 +150,8 @@ class FileWindow : public QFileDialog {
   }
 
  private:
-  // What the name in the field lacks to be that of a file: ".tav", or nothing.
+  // Returns what must be added to the typed name to get the name of a file: an extension such as ".tav", or
+  // nothing.
   QString MissingEnding() const {
     const auto* name = findChild<QLineEdit*>("fileNameEdit");
     const QStringList files = selectedFiles();
@@ -153,7 +162,8 @@ class FileWindow : public QFileDialog {
     return name->text().endsWith('.') ? extension_ : '.' + extension_;
   }
 
-  // The toolkit greys the button for a name that is not in the list.
+  // Qt disables the OK button if the typed name is not in the list. Enables it again if the name only lacks
+  // its extension.
   void EnableForWholeName() {
     const QStringList files = selectedFiles();
     if (acceptMode() != AcceptOpen || files.size() != 1 ||
@@ -163,7 +173,8 @@ class FileWindow : public QFileDialog {
       if (Wnd_GetId(Wnd_FromWidget(button)) == kIdOk) button->setEnabled(true);
   }
 
-  // Where a file was chosen last, in any dialog: more of its kind often lie there.
+  // Returns the folder in which the user last chose a file, in any file dialog. The next file is often in the
+  // same folder.
   static QString& LastFolder() {
     static auto* folder = new QString;
     return *folder;
@@ -182,7 +193,8 @@ class FileWindow : public QFileDialog {
     auto* types = findChild<QComboBox*>("fileTypeCombo");
     if (!types) return;
     Wnd_SetId(Wnd_FromWidget(types), kIdFileType);
-    if (auto* label = findChild<QLabel*>("fileTypeLabel")) label->setBuddy(types);  // else its "&" shows
+    // Without this, the label would display its "&".
+    if (auto* label = findChild<QLabel*>("fileTypeLabel")) label->setBuddy(types);
     connect(types, &QComboBox::currentIndexChanged, this, [this](int index) {
       if (index < 0) return;
       request_->filter = index;
@@ -194,7 +206,8 @@ class FileWindow : public QFileDialog {
             [this] { EnableForWholeName(); });
   }
 
-  // The extension of the chosen type; empty when that takes several, or any.
+  // Returns the first extension of the selected file type; an empty string if it contains wildcards, as in
+  // "*.*".
   QString TypesExtension() const {
     if (request_->filter >= std::ssize(request_->filters)) return {};
     const QString pattern = PatternsOf(request_->filters[request_->filter]).first();
@@ -252,7 +265,7 @@ class FileWindow : public QFileDialog {
     }
   }
 
-  // The toolkit's own cut the names of places and the dates short.
+  // With Qt's own sizes, the names of places and the dates would be cut off.
   void SetUpSizes() {
     constexpr int kWidth = 110, kHeight = 34, kPlaces = 18;  // characters and lines
     constexpr int kColumns[] = {36, 12, 14, 18};
@@ -266,13 +279,15 @@ class FileWindow : public QFileDialog {
     }
   }
 
-  // Whoever selects all that is in a folder would be led into the first one inside it.
+  // If the user selects everything in a folder, Qt would open the first subfolder. So folders are removed
+  // from the selection if it also contains files.
   void KeepFoldersOutOfFiles() {
     const auto* files = findChild<QTreeView*>("treeView");
     if (!files) return;
     QItemSelectionModel* selection = files->selectionModel();
     connect(selection, &QItemSelectionModel::selectionChanged, this, [this, selection] {
-      // What is typed selects, too, and would do so again.
+      // While the user types names, these determine the selection, and would immediately select the folder
+      // again.
       auto* name = findChild<QLineEdit*>("fileNameEdit");
       if (!name || name->hasFocus()) return;
       const QModelIndexList rows = selection->selectedRows();
@@ -281,7 +296,7 @@ class FileWindow : public QFileDialog {
         if (row.model()->hasChildren(row)) folders.select(row, row);
       if (folders.isEmpty() || folders.size() == rows.size()) return;
       selection->select(folders, QItemSelectionModel::Deselect | QItemSelectionModel::Rows);
-      // Else the button still offers to open a folder.
+      // Otherwise, the button would still offer to open a folder.
       Q_EMIT name->textChanged(name->text());
     });
   }
@@ -293,11 +308,11 @@ class FileWindow : public QFileDialog {
                   : nullptr;
     if (!extra_) return;
     grid->addWidget(Wnd_Widget(extra_), grid->rowCount(), 0, 1, grid->columnCount());
-    grid->setRowStretch(1, 1);  // the files alone get the room that is left
+    grid->setRowStretch(1, 1);  // only the list of files uses additional space
   }
 
   FileDialog* request_;
-  QString extension_;  // for a name without one
+  QString extension_;  // added to a name that has no extension
   ZWND extra_ = nullptr;
 };
 

@@ -1,8 +1,12 @@
-// A dialog, menu or key table as the resource compiler leaves it in a module: a tree of nodes, each
+// A dialog, menu or key table in the form in which the resource compiler stores it in a module. It is a tree
+// of nodes. Each node consists of:
 //
-//   kind, id, text | count of options, then name and value of each | count of children, then each of them
+//   kind, ID, text
+//   number of options, then the name and the value of each option
+//   number of children, then the children themselves
 //
-// where a number has four bytes and a text is its length and its bytes. The table's name is "dialog 107".
+// A number has four bytes, with the lowest byte first. A text is stored as its length, followed by its bytes.
+// In the module, each tree is a table with a name such as "dialog 107".
 #pragma once
 
 #include <cstdint>
@@ -38,7 +42,8 @@ struct FormNode {
 inline std::string FormTableName(std::string_view kind, uint32_t number) {
   return std::string(kind) + ' ' + std::to_string(number);
 }
-// The table that lists the numbers of one kind, as the ids of its node's children.
+// Returns the name of the table that lists all dialogs, all menus and so on, depending on `kind`. The IDs of
+// the child nodes in this table are the numbers of the dialogs or menus.
 inline std::string FormIndexName(std::string_view kind) {
   return "every " + std::string(kind);
 }
@@ -63,7 +68,8 @@ inline void EncodeForm(const FormNode& node, std::string* bytes) {
   for (const FormNode& child : node.children) EncodeForm(child, bytes);
 }
 
-// Nothing when the module (of `platform::LoadModule`) has no such table.
+// Loads a tree from a module that was loaded with `platform::LoadModule`. Returns nothing if there is no
+// table with this name.
 DESK_EXPORT std::optional<FormNode> LoadForm(void* module, const std::string& table);
 
 }  // namespace desk

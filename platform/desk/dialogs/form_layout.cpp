@@ -29,7 +29,7 @@ bool IsContainer(const FormNode& node) {
   return IsOneOf(node, {"row", "column", "grid", "form", "group", "panel", "buttons", "tabs", "tab"});
 }
 
-// Whether it takes the room that is left in its row.
+// Reports whether the control or container uses the space that is left in its row.
 bool IsWide(const FormNode& node) {
   if (node.HasOption("fixed")) return false;
   if (node.HasOption("wide") || node.HasOption("grow") || node.HasOption("wrap")) return true;
@@ -43,14 +43,15 @@ bool IsWide(const FormNode& node) {
                         "tree", "slider", "progress", "line", "group", "tabs", "buttons"});
 }
 
-// Whether it has use for more height.
+// Reports whether the control or container can use additional height.
 bool IsTall(const FormNode& node) {
   if (IsContainer(node)) return std::ranges::any_of(node.children, IsTall);
   if (node.kind == "custom") return !node.HasOption("field") && node.Number("height") != 1;
   return node.HasOption("grow") || IsOneOf(node, {"memo", "list", "columns", "tree"});
 }
 
-// Of neighbours, those that say "grow" get the room that is left; failing these, those that `can` use it.
+// Returns which nodes of a row or column receive the space that is left. These are the nodes with the option
+// "grow". If there are none, these are the nodes for which `can` returns true.
 std::vector<bool> Takers(Nodes nodes, bool (*can)(const FormNode&)) {
   const bool anyGrows = std::ranges::any_of(nodes, HasExpandingContent);
   std::vector<bool> takers;
@@ -59,10 +60,11 @@ std::vector<bool> Takers(Nodes nodes, bool (*can)(const FormNode&)) {
   return takers;
 }
 
-// Properties of samples and lists: how low `FitHeight` may make them.
+// Properties that contain the minimum height to which `FitHeight` can reduce a sample or a list.
 constexpr char kLeastOfSample[] = "least_of_sample", kLeastOfList[] = "least_of_list";
 
-// In characters and lines; 0 leaves it to the widget.
+// Returns the default size of a control in characters and lines. If a value is 0, the widget determines its
+// size itself.
 QSize UsualExtent(const FormNode& node) {
   if (IsOneOf(node, {"edit", "password", "hotkey", "combo", "slider", "progress"})) return {20, 0};
   if (IsOneOf(node, {"list", "tree", "columns"})) return {24, 8};
@@ -82,7 +84,7 @@ void SetLeastSize(const FormNode& node, QWidget* widget) {
   const bool hasArrows = qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget);
   if (const int characters = node.Number("width", usual.width())) {
     int width = characters * metrics.horizontalAdvance('0') + kFieldMargins + (hasArrows ? kArrows : 0);
-    // No text of the resource is ever clipped.
+    // A control is never narrower than its text in the resource, so that no text is cut off.
     if (auto* label = qobject_cast<QLabel*>(widget); label && !label->wordWrap())
       width = std::max(width, label->QLabel::sizeHint().width());
     if (hasArrows || qobject_cast<QAbstractButton*>(widget) || IsContainer(node))
@@ -102,13 +104,13 @@ void SetLeastSize(const FormNode& node, QWidget* widget) {
   }
 }
 
-// What a node has become: a widget, or a layout of several.
+// The result of building a node: either a widget, or a layout that contains several.
 struct Piece {
   QWidget* widget = nullptr;
   QLayout* layout = nullptr;
 };
 
-// Builds within one parent widget, whose radio buttons belong together.
+// Builds the controls inside one parent widget. Its radio buttons belong to the same group.
 class Builder {
  public:
   struct Shared {
@@ -137,7 +139,7 @@ class Builder {
         if (!std::exchange(taken, true)) layout->addStretch(1);
         if (i > 0) layout->addSpacing(Gap() / 2);
       }
-      // Buttons below each other are equally wide; a small field keeps to its size.
+      // Buttons in a column have the same width. Other small controls keep their own width.
       const bool keepsLeft = !IsWide(node) && !IsContainer(node) && !IsOneOf(node, {"button", "default"});
       Add(layout, node, takers[i], keepsLeft ? Qt::AlignLeft : Qt::Alignment());
     }
@@ -210,7 +212,8 @@ class Builder {
     return grid;
   }
 
-  // A form is a grid of two columns, whose rows begin by themselves.
+  // A form is a grid with two columns. Its rows are not marked in the resource. Instead, certain controls
+  // start a new row.
   QLayout* Form(const FormNode& node) {
     FormNode grid{"grid"};
     bool behindLabel = false;
@@ -265,7 +268,7 @@ class Builder {
     }
     if (node.kind == "label") {
       shared_->untiedLabel = static_cast<QLabel*>(control);
-      shared_->untiedLabel->setBuddy(control);  // else its "&" would show
+      shared_->untiedLabel->setBuddy(control);  // otherwise, Qt would display its "&"
     } else if (shared_->untiedLabel) {
       Wnd_LinkLabel(std::exchange(shared_->untiedLabel, nullptr), control);
     }
@@ -299,7 +302,7 @@ class Builder {
     return node.HasOption("indent") ? Indented(node, piece) : piece;
   }
 
-  // To where the text of a check box begins.
+  // Indents a control, so that it is aligned with the text of a check box above it.
   Piece Indented(const FormNode& node, Piece piece) const {
     const QStyle* style = parent_->style();
     auto* layout = new QHBoxLayout;
@@ -329,7 +332,7 @@ void FitHeight(QWidget* dialog, int maxHeight) {
     for (QWidget* widget : dialog->findChildren<QWidget*>()) {
       if (!widget->property(least).isValid()) continue;
       widget->setMinimumHeight(std::max(widget->minimumHeight() - excess, widget->property(least).toInt()));
-      // Hidden pages do not pass the new height on by themselves.
+      // On hidden pages, Qt doesn't update the layout when the height changes, so this must be done here.
       for (QWidget* within = widget; within != dialog; within = within->parentWidget()) {
         within->updateGeometry();
         QLayout* layout = within->parentWidget()->layout();

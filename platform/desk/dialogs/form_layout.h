@@ -1,4 +1,4 @@
-// Makes the controls of a dialog's resource, and lays them out by its rows, columns and groups.
+// Creates the controls of a dialog resource, and arranges them in rows, columns and groups.
 #pragma once
 
 #include <QWidget>
@@ -7,11 +7,12 @@
 
 namespace desk {
 
-// False when a control's class is not registered.
+// Creates the controls inside `parent`. Returns false if the class of a control is not registered.
 bool BuildForm(const FormNode& form, QWidget* parent, void* module);
-// Makes samples, and then lists, as low as they can be when the dialog is higher than `most`.
+// If the dialog is higher than `maxHeight`, makes controls lower: first the samples, which only display
+// something, and then the lists.
 DESK_EXPORT void FitHeight(QWidget* dialog, int maxHeight);
-// Whether anything in it takes the room that is left.
+// Reports whether the node, or anything inside it, grows with the dialog.
 bool HasExpandingContent(const FormNode& node);
 
 }  // namespace desk

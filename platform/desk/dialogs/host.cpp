@@ -38,7 +38,8 @@ DialogWindow* BuildDialog(void* module, uint32_t number, ZWND owner, DialogProc 
   return dialog;
 }
 
-// To the items that the procedure has put in, within reason.
+// Makes drop-down lists wide enough for the items that the dialog's procedure has added, up to a certain
+// width.
 void WidenChoices(const QWidget& dialog) {
   constexpr int kMostCharacters = 40, kMostItems = 100, kArrowAndMargins = 36;
   for (QComboBox* box : dialog.findChildren<QComboBox*>()) {
@@ -54,7 +55,8 @@ void WidenChoices(const QWidget& dialog) {
   }
 }
 
-// Of radio buttons that belong together, Tab reaches the checked one.
+// Reports whether the user can reach a control with the Tab key. In a group of radio buttons, the Tab key
+// only reaches the selected one.
 bool IsTabStop(const QWidget* widget, const QWidget* within) {
   const auto* radio = qobject_cast<const QRadioButton*>(widget);
   if (radio && radio->group() && radio->group()->checkedButton() && !radio->isChecked()) return false;
@@ -92,7 +94,8 @@ intptr_t DialogHost::Procedure(ZWND window, uint32_t message, uintptr_t wparam, 
   DialogHost* host = Wnd_GetWidgetAs<DialogHost>(window);
   if (!host || !host->isInitialized_ || !*host->procedure_) return 0;
   if (message == WM_DESTROY) host->isInitialized_ = false;
-  const std::shared_ptr<DialogProc> procedure = host->procedure_;  // it may destroy its dialog
+  // The procedure may destroy its dialog, so keep the procedure in memory until it returns.
+  const std::shared_ptr<DialogProc> procedure = host->procedure_;
   return (*procedure)(window, message, wparam, lparam);
 }
 
@@ -144,7 +147,8 @@ int DialogWindow::Run(bool blocksOtherWindows) {
 
 void DialogWindow::End(int result) {
   if (modeless_) return Wnd_Destroy(Handle());
-  if (*result_) return;  // the procedure hears of the hiding, and may end its dialog once more
+  // Hiding the dialog sends a message to the procedure, which may then call `Dlg_End` a second time.
+  if (*result_) return;
   *result_ = result;
   hide();
 }
@@ -204,7 +208,7 @@ bool FocusFirstControl(QWidget* parent) {
     takesInput = takesInput || TakesInput(widget);
   }
   if (!takesInput) {
-    // What only shows something is closed by the next Enter or blank.
+    // If the dialog only displays something, the user can close it by pressing Enter or the space bar.
     const QList<QPushButton*> buttons = parent->window()->findChildren<QPushButton*>();
     const auto found = std::ranges::find_if(buttons, [&](const QPushButton* button) {
       return button->isDefault() && IsTabStop(button, parent->window());
@@ -261,7 +265,8 @@ void Dlg_Center(ZWND window, ZWND over) {
   const ZRECT place = !reference              ? area
                       : reference->isWindow() ? FromQt(reference->frameGeometry())
                                               : Wnd_GetScreenRect(referenceWindow);
-  // Before it shows, a window knows nothing of its frame; that of its owner is the best guess.
+  // Before a window is displayed, the size of its frame is unknown. The frame of its owner is probably just
+  // as large.
   const QWidget* framed = widget->isVisible() || !reference ? widget : reference->window();
   const QSize size = widget->size() + (framed->frameSize() - framed->size());
   const auto within = [](int start, int extent, int low, int high) {
@@ -291,7 +296,7 @@ void Dlg_SetMinimumSize(ZWND dialog, ZSIZE size) {
   QWidget* widget = Wnd_Widget(dialog);
   if (!widget) return;
   const QSize needed = widget->layout() ? widget->layout()->totalMinimumSize() : widget->minimumSize();
-  // Rows and columns know best what they need; a caller can only ask for more.
+  // The caller can only increase the minimum size that the controls need, not reduce it.
   const QSize least(size.width ? size.width : needed.width(), size.height ? size.height : needed.height());
   widget->setMinimumSize(widget->layout() ? least.expandedTo(needed) : least);
 }

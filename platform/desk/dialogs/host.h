@@ -1,4 +1,4 @@
-// The widgets that hold a dialog's controls and its procedure.
+// The widgets that contain the controls of a dialog, and call the dialog's procedure.
 #pragma once
 
 #include <QDialog>
@@ -9,12 +9,13 @@
 
 namespace desk {
 
-// The procedure hears nothing before WM_INITDIALOG and nothing after WM_DESTROY.
+// Passes messages to the procedure of a dialog. The first message that the procedure receives is
+// WM_INITDIALOG, and the last one is WM_DESTROY.
 class DialogHost {
  public:
   virtual ~DialogHost() = default;
 
-  // Gives the widget, which is this very object, its handle and number.
+  // Assigns a handle and an ID to the dialog. `widget` must be this object.
   ZWND Attach(QWidget* widget, int id, DialogProc procedure);
   void Initialize();
   bool IsInitialized() const { return isInitialized_; }
@@ -34,9 +35,10 @@ class DialogWindow : public QDialog, public DialogHost {
 
   void SetResizable(bool resizable);
   bool IsResizable() const { return resizable_; }
-  // Sends WM_INITDIALOG and settles size, place and focus. False when the procedure ended the dialog.
+  // Sends WM_INITDIALOG, and then determines the dialog's size, position and focus. Returns false if the
+  // procedure has already ended the dialog.
   bool Prepare();
-  // Until `End`; then it destroys itself.
+  // Runs the dialog until `End` is called, and then destroys it. Returns the result.
   int Run(bool blocksOtherWindows = true);
   void End(int result);
 
@@ -51,26 +53,29 @@ class DialogWindow : public QDialog, public DialogHost {
 
   bool resizable_ = false;
   bool modeless_ = false;
-  // Outlives the widget, which its owner may destroy while it runs.
+  // A shared pointer, because `Run` still needs the result after the owner has destroyed the dialog.
   std::shared_ptr<std::optional<int>> result_ = std::make_shared<std::optional<int>>();
 };
 
-// A dialog's resource as a child, which has not heard WM_INITDIALOG yet.
+// A dialog resource that is displayed inside another window. Its procedure receives WM_INITDIALOG only when
+// `Initialize` is called.
 class ChildForm : public QWidget, public DialogHost {
  public:
-  // Null when it can't be built.
+  // Returns null if a control can't be created.
   static ChildForm* Create(const FormNode& form, void* module, QWidget* parent, DialogProc procedure);
 
  private:
   using QWidget::QWidget;
 };
 
-// The top-level widget that a dialog belongs to: the owner's, else the active one.
+// Returns the top-level widget that owns a dialog. This is the one that contains `owner`. If `owner` is null,
+// it is the active window.
 QWidget* OwnerWidget(ZWND owner);
-// Sends WM_HELP about the control that has the focus.
+// Sends WM_HELP to the dialog, together with the control that has the focus.
 void SendHelp(ZWND dialog);
-// Focuses the first control inside that Tab reaches; where nothing can be entered or chosen, the default
-// button. False when there is none.
+// Sets the focus to the first control inside `parent` that the user can reach with the Tab key. If there is
+// nothing to enter or select, sets the focus to the default button instead. Returns false if there is no such
+// control.
 bool FocusFirstControl(QWidget* parent);
 
 }  // namespace desk

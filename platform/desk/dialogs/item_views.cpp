@@ -19,8 +19,8 @@ class ComboBox : public QComboBox {
   }
 };
 
-// Gives lines some air, and reports a click on an item's box once, though the boxes of its parents and
-// children change with it.
+// Makes lines a little higher than their text. Also reports when the user clicks the check box of an item.
+// This is reported only once, although the check boxes of the item's parents and children may change too.
 class ItemDelegate : public QStyledItemDelegate {
  public:
   ItemDelegate(QObject* parent, std::function<void(const QModelIndex&)> report)
@@ -56,9 +56,11 @@ ItemView::ItemView(const FormNode& node, QWidget* parent)
       hasChecks_(node.HasOption("checks")),
       renames_(node.HasOption("rename")) {
   setHeaderHidden(true);
-  // The last column fills the list, but is never narrower than this.
+  // The last column fills the list, but Qt never makes it narrower than the default width. So the default is
+  // made as small as possible.
   header()->setDefaultSectionSize(header()->minimumSectionSize());
-  // Qt takes the only column of a narrow list to be wider than it.
+  // Qt would display a scroll bar in narrow lists, because it calculates a width for the only column that is
+  // greater than that of the list.
   if (node.kind == "list") setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
   setRootIsDecorated(isTree_);
   setUniformRowHeights(true);
@@ -66,7 +68,8 @@ ItemView::ItemView(const FormNode& node, QWidget* parent)
   setEditTriggers(renames_ ? EditKeyPressed | SelectedClicked : NoEditTriggers);
   if (node.HasOption("multi")) setSelectionMode(ExtendedSelection);
   setItemDelegate(new ItemDelegate(this, [this](const QModelIndex& index) {
-    viewport()->update();  // Qt forgets the boxes between the item and its grandchildren
+    // Qt doesn't repaint the check boxes between the item and its grandchildren.
+    viewport()->update();
     NotifyAboutItem(this, kItemChecked, GetNotifiedItem(itemFromIndex(index)));
   }));
   connect(this, &QTreeWidget::itemSelectionChanged, this, [this] { Dlg_Notify(this, kSelectionChanged); });
@@ -164,7 +167,8 @@ QWidget* MakeComboBox(const FormNode& node, QWidget* parent) {
   auto* box = new ComboBox(parent);
   box->setProperty(kSortedProperty, node.HasOption("sorted"));
   box->setMaxVisibleItems(16);
-  // Items that come later, from files and infobases, must not decide the dialog's width.
+  // Items that are added later come from files and infobases, and may be very long. They must not determine
+  // the width of the dialog.
   if (node.children.empty()) box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
   if (node.kind == "combo") {
     box->setEditable(true);

@@ -1,4 +1,4 @@
-// The widgets behind lists, column lists, trees, choices and combo boxes.
+// The widgets for lists, lists with columns, trees, drop-down lists and combo boxes.
 #pragma once
 
 #include <QTreeWidget>
@@ -10,11 +10,12 @@
 
 namespace desk {
 
-// What an item keeps beside the text that it shows.
+// The data that an item contains in addition to the displayed text: the original bytes of the text, the
+// program's own data, and the number of a tree item.
 enum ItemRole : int { kBytesRole = Qt::UserRole + 100, kDataRole, kNumberRole };
-// The property of a list that keeps its items in order.
+// The property of a list that sorts its items.
 constexpr char kSortedProperty[] = "deskSorted";
-// What a line is higher than its text.
+// Each line is this many pixels higher than its text.
 constexpr int kItemMargins = 5;
 
 class ItemView : public CompactWidget<QTreeWidget> {
@@ -23,7 +24,7 @@ class ItemView : public CompactWidget<QTreeWidget> {
 
   bool HasChecks() const { return hasChecks_; }
 
-  // For trees. The root is number 0; null is an item that is gone.
+  // For trees. `Item` returns the invisible root for the number 0, and null if the item no longer exists.
   QTreeWidgetItem* NewItem();
   QTreeWidgetItem* Item(TreeItem number) const;
   static TreeItem GetItemNumber(const QTreeWidgetItem* item);

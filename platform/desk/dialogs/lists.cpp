@@ -1,4 +1,5 @@
-// Lists of all kinds are reached through their models, where the kinds differ least.
+// Functions for all kinds of lists. They use Qt's item models, because these are almost the same for each
+// kind.
 #include <QCollator>
 #include <QComboBox>
 #include <QHeaderView>
@@ -37,7 +38,8 @@ QTreeWidgetItem* RowOf(ZWND dialog, int id, int index) {
   return view ? view->topLevelItem(index) : nullptr;
 }
 
-// A combo box would select its first item, or another in place of one that is removed, and change its text.
+// Restores the selection and the text of a combo box after an item was inserted or removed. Qt would select
+// the first item, or another one instead of the removed item, and would change the text.
 class KeepSelection {
  public:
   explicit KeepSelection(QComboBox* box) : box_(box) {
@@ -121,7 +123,7 @@ int List_AddRow(ZWND dialog, int id, const std::vector<std::string>& columns, in
 void List_Remove(ZWND dialog, int id, int index) {
   const NotificationBlocker quiet;
   const KeepSelection keep(FindControl<QComboBox>(dialog, id));
-  // A view would select a neighbour.
+  // Otherwise, the list would select the next item.
   if (auto* view = FindControl<QTreeWidget>(dialog, id); view && view->currentIndex().row() == index)
     view->selectionModel()->clearCurrentIndex();
   if (QAbstractItemModel* model = ModelOf(dialog, id)) model->removeRow(index);
@@ -136,7 +138,7 @@ int List_Count(ZWND dialog, int id) {
 std::string List_Text(ZWND dialog, int id, int index, int column) {
   if (auto* tabs = FindControl<QTabWidget>(dialog, id)) return FromQt(tabs->tabText(index));
   const QVariant bytes = Get(dialog, id, index, kBytesRole, column);
-  // Items that were added through the toolkit have only their text.
+  // Items that were added with functions of Qt only have a displayed text.
   return bytes.isValid() ? bytes.toByteArray().toStdString()
                          : FromQt(Get(dialog, id, index, Qt::DisplayRole, column).toString());
 }

@@ -26,7 +26,7 @@ std::optional<std::string_view> Find(void* module, const char* table, uint32_t n
   return std::string_view(reinterpret_cast<const char*>(bytes), size);
 }
 
-// What lies beyond the end reads as zero.
+// Reads a tree of nodes. Bytes after the end of the data count as zero.
 class FormReader {
  public:
   explicit FormReader(std::string_view bytes) : rest_(bytes) {}
@@ -60,7 +60,7 @@ class FormReader {
   std::string_view rest_;
 };
 
-// The toolkit's own German, but for keys that the reader calls otherwise.
+// Qt's German texts. Only the names of some keys are replaced, because the reader has other names for them.
 class GermanTexts : public QTranslator {
   QString translate(const char* context, const char* text, const char* remark, int count) const override {
     constexpr std::pair<std::string_view, const char*> kKeys[] = {

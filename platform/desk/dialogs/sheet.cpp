@@ -30,7 +30,8 @@ class SheetWindow : public DialogWindow {
     layout->addWidget(tabs_);
     layout->addLayout(MakeButtons());
     SetResizable(grows);
-    // A choice would take these keys for the first letter of an item.
+    // These shortcuts switch to the next or the previous page. Without them, a drop-down list with the focus
+    // would treat the keys as the first letter of an item.
     const auto turn = [this](int step) { Select((current_ + step + tabs_->count()) % tabs_->count()); };
     new QShortcut(Qt::CTRL | Qt::Key_Tab, this, [turn] { turn(1); });
     new QShortcut(Qt::CTRL | Qt::SHIFT | Qt::Key_Tab, this, [turn] { turn(-1); });
@@ -49,7 +50,8 @@ class SheetWindow : public DialogWindow {
   bool Select(int index) {
     if (index == current_) return true;
     if (index < 0 || index >= std::ssize(pages_)) return false;
-    ShowTab(current_);  // a page that refuses says why while it shows
+    // If the page can't be left, it displays the reason, so make sure that it is visible.
+    ShowTab(current_);
     if (Wnd_Send(CurrentPage(), kPageLeaving) == kRefuse) return false;
     Enter(index);
     return true;
@@ -60,11 +62,11 @@ class SheetWindow : public DialogWindow {
 
   struct Page {
     ZWND window;
-    int index;  // among those that the caller gave
+    int index;  // the index in `Sheet::pages`
     bool changed = false;
   };
 
-  // Answers whether the page can grow.
+  // Returns true if the page can use additional space.
   bool AddPage(int index) {
     const SheetPage& page = sheet_->pages[index];
     const std::optional<FormNode> form = LoadForm(page.module, FormTableName("dialog", page.dialog));
@@ -104,7 +106,7 @@ class SheetWindow : public DialogWindow {
     current_ = index;
     sheet_->page = pages_[index].index;
     auto* page = Wnd_GetWidgetAs<ChildForm>(CurrentPage());
-    // A page that hides some of its controls must not make the sheet jump.
+    // If a page hides some of its controls, the sheet must not become smaller.
     if (isVisible()) tabs_->setMinimumSize(tabs_->sizeHint().boundedTo(tabs_->size()));
     ShowTab(index);
     if (page && !page->IsInitialized()) page->Initialize();

@@ -12,7 +12,8 @@ using namespace test;
 
 class Sheets : public DeskTest {
  protected:
-  // It refuses the message `refused_` while its check box is checked.
+  // Returns a page that records its messages. While its check box is selected, the page rejects the message
+  // `refused_`.
   SheetPage Page(const char* module, uint32_t number, std::string name) {
     return {platform::LoadModule(module), number,
             [=, this](ZWND page, uint32_t message, uintptr_t wparam, intptr_t) {

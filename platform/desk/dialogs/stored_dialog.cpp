@@ -1,4 +1,5 @@
-// Dialogs from stored items: each becomes the control that its class and the low bits of its style name.
+// Creates dialogs from stored items. The class of an item and the low bits of its style determine which
+// control is created for it.
 #include <QButtonGroup>
 #include <QGroupBox>
 #include <QPlainTextEdit>
@@ -32,7 +33,7 @@ constexpr uint32_t kStaticNoPrefix = 0x80;
 constexpr uint32_t kEditMultiLine = 0x04, kEditPassword = 0x20, kEditReadOnly = 0x800,
                    kEditWantsEnter = 0x1000;
 constexpr uint32_t kListSorted = 0x02;
-constexpr int kTwoLines = 20;  // dialog units
+constexpr int kTwoLines = 20;  // the minimum height of a field with two lines, in dialog units
 
 Font StoredFont() {
   return Font({.face = "Helv", .size = 8.0 * kPixelsPerInch / 72});
@@ -135,7 +136,7 @@ void MakeItems(const std::vector<StoredItem>& items, QWidget* dialog) {
     QWidget* widget = MakeItem(item, dialog);
     if (!widget) continue;
     widget->setProperty(kTabNumberProperty, ++tabNumber);
-    widget->lower();  // the first in tab order lies on top
+    widget->lower();  // the first control in the tab order is in front of all others
     if (auto* radio = qobject_cast<QRadioButton*>(widget)) {
       if (!radios) radios = new QButtonGroup(dialog);
       radios->addButton(radio);
@@ -145,18 +146,20 @@ void MakeItems(const std::vector<StoredItem>& items, QWidget* dialog) {
     if (auto* label = qobject_cast<QLabel*>(widget); label && label->buddy()) {
       untiedLabel = label;
     } else if (untiedLabel && (widget->focusPolicy() & Qt::TabFocus)) {
-      // A text before a button is its label only when it has a mnemonic.
+      // If a button follows, the text is only a label for the button if it contains a mnemonic.
       const bool isLabel = !qobject_cast<QPushButton*>(widget) || untiedLabel->text().contains('&');
       QLabel* const text = std::exchange(untiedLabel, nullptr);
       if (isLabel) Wnd_LinkLabel(text, widget);
     }
   }
-  // These are siblings of what they frame, and must not take its clicks.
+  // In stored dialogs, group boxes don't contain the controls that they surround. They are placed behind
+  // these controls, so that they don't receive the clicks.
   const QList<QGroupBox*> groups = dialog->findChildren<QGroupBox*>();
   std::for_each(groups.rbegin(), groups.rend(), [](QGroupBox* group) { group->lower(); });
 }
 
-// Where the items go: the dialog, or when that would not fit on the screen a surface that scrolls in it.
+// Returns the widget for the controls. This is the dialog itself. If the dialog is too large for the screen,
+// it is a widget inside the dialog that the user can scroll.
 QWidget* MakeSurface(QSize size, QSize screen, QDialog* dialog) {
   if (size.width() <= screen.width() && size.height() <= screen.height()) {
     dialog->setFixedSize(size.expandedTo({1, 1}));

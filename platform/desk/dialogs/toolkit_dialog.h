@@ -6,7 +6,8 @@
 
 namespace desk {
 
-// One of the toolkit's own dialogs, for the length of a call. Its owner may be destroyed while it runs.
+// Opens one of Qt's own dialogs and destroys it at the end of the scope. The dialog is destroyed earlier if
+// its owner is destroyed while the dialog is open.
 template <class Dialog>
 class ToolkitDialog {
  public:
@@ -19,7 +20,8 @@ class ToolkitDialog {
 
   Dialog* operator->() const { return dialog_; }
 
-  // False when it is gone, and must not be asked any more.
+  // Displays the dialog until it is closed. Returns false if the dialog was destroyed, so that it must not be
+  // accessed any more.
   bool Run() {
     Loop_RunModal(handle_);
     return Wnd_Exists(handle_);

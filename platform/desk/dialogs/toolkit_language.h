@@ -2,7 +2,8 @@
 
 namespace desk {
 
-// As `Res_SetToolkitLanguage` left it: the few texts of this layer itself go with the toolkit's.
+// Reports whether `Res_SetToolkitLanguage` has switched Qt's own texts to German. The few texts that the
+// window layer itself displays use the same language.
 bool IsToolkitGerman();
 
 }  // namespace desk

@@ -1,4 +1,4 @@
-// The texts, numbers and checks of controls.
+// Gets and sets the texts, numbers and check marks of controls.
 #include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QAbstractSlider>
@@ -16,7 +16,7 @@
 namespace desk {
 namespace {
 
-// The line of any control that has one.
+// Returns the single-line text field of a control; null if the control has none.
 QLineEdit* LineOf(ZWND dialog, int id) {
   QWidget* control = FindControl(dialog, id);
   if (auto* box = qobject_cast<QComboBox*>(control)) return box->lineEdit();
@@ -24,7 +24,7 @@ QLineEdit* LineOf(ZWND dialog, int id) {
   return qobject_cast<QLineEdit*>(control);
 }
 
-// Shows a picture in the colours of the palette, whichever that is at the time.
+// Displays a picture in the colors of the palette, and updates it when the palette changes.
 class PicturePainter : public QObject {
  public:
   PicturePainter(QLabel* label, QIcon icon) : QObject(label), label_(label), icon_(std::move(icon)) {
@@ -51,7 +51,7 @@ std::string Dlg_Text(ZWND dialog, int id) {
   if (auto* path = dynamic_cast<PathField*>(control)) return path->Path();
   if (auto* line = LineOf(dialog, id)) return FromQt(line->text());
   if (auto* memo = qobject_cast<QPlainTextEdit*>(control)) {
-    // `toPlainText` would turn no-break spaces into blanks.
+    // `toPlainText` can't be used, because it replaces non-breaking spaces with ordinary ones.
     QString text = memo->document()->toRawText();
     return FromQt(text.replace(QChar::ParagraphSeparator, '\n').replace(QChar::LineSeparator, '\n'));
   }
@@ -67,7 +67,8 @@ void Dlg_SetText(ZWND dialog, int id, std::string_view text) {
   QWidget* control = FindControl(dialog, id);
   if (!control) return;
   const NotificationBlocker quiet;
-  // What can be edited must come back as it went in; only what is merely shown may hold a file's name.
+  // If the user can edit the text, `Dlg_Text` must return it without any changes. Only a text that is merely
+  // displayed can contain the name of a file, which may be encoded in UTF-8.
   if (auto* path = dynamic_cast<PathField*>(control)) {
     path->SetPath(text);
   } else if (auto* line = LineOf(dialog, id)) {
@@ -200,7 +201,7 @@ void Dlg_SetCheckState(ZWND dialog, int id, Check state) {
                        : state == Check::kOff ? Qt::Unchecked
                                               : Qt::PartiallyChecked);
   } else if (auto* button = FindControl<QAbstractButton>(dialog, id)) {
-    // An exclusive group would not let its checked button go.
+    // In a group of radio buttons, Qt always keeps one selected. So the group is switched off for a moment.
     QButtonGroup* group = state == Check::kOn ? nullptr : button->group();
     if (group) group->setExclusive(false);
     button->setChecked(state == Check::kOn);

@@ -60,7 +60,8 @@ QWidget* MakeLine(const FormNode& node, QWidget* parent) {
   return field;
 }
 
-// What was typed or pasted beyond the limit is taken out again, just before the caret.
+// If the text is longer than the limit, removes the excess characters before the caret, which the user has
+// just typed or pasted.
 void KeepToLimit(QPlainTextEdit* memo) {
   const int limit = memo->property(kLimitProperty).toInt();
   const int excess = memo->document()->characterCount() - 1 - limit;
@@ -98,7 +99,8 @@ QWidget* MakeMemo(const FormNode& node, QWidget* parent) {
   return memo;
 }
 
-// The toolkit would drop the digit that makes a number too great, and so leave a smaller one.
+// A number field. If the user types a number that is too large, it is replaced with the maximum. Qt would
+// only ignore the last digit, so that a much smaller number would remain.
 class NumberField : public QSpinBox {
  public:
   using QSpinBox::QSpinBox;
@@ -120,8 +122,8 @@ QWidget* MakeNumber(const FormNode& node, QWidget* parent) {
   number->setSingleStep(node.Number("step", 1));
   number->setSuffix(ToQt(node.Text("suffix")));
   number->setCorrectionMode(QAbstractSpinBox::CorrectToNearestValue);
-  // A text that is not yet a number of the range changes no value, and Enter announces one that has not
-  // changed.
+  // Qt reports changes of the value, but not those of a text that is still outside the valid range. It also
+  // reports a value that hasn't changed if the user presses Enter. So compare the texts.
   const auto report = [number, reported = std::make_shared<QString>(number->text())] {
     if (std::exchange(*reported, number->text()) != number->text()) Dlg_Notify(number, kChanged);
   };
@@ -167,7 +169,8 @@ QWidget* MakeProgress(const FormNode& node, QWidget* parent) {
   bar->setTextVisible(!busy);
   if (busy) bar->setFixedHeight(bar->fontMetrics().height() / 2 + 2);
   QSizePolicy policy = bar->sizePolicy();
-  policy.setRetainSizeWhenHidden(true);  // the dialog keeps its size when work begins
+  // The dialog must not change its size when the bar appears.
+  policy.setRetainSizeWhenHidden(true);
   bar->setSizePolicy(policy);
   return bar;
 }

@@ -1,4 +1,4 @@
-// The standard controls: the toolkit's widgets, wired to report to their dialog.
+// Creates the standard controls. They are Qt widgets that also send notifications to their dialog.
 #pragma once
 
 #include <QCheckBox>
@@ -11,11 +11,12 @@
 
 namespace desk {
 
-// Makes a control of a resource, or of a node that describes a stored item. Pictures come from `module`.
-// Null for a class that is not registered.
+// Creates a control from its description in a dialog resource. Stored items are converted to such a
+// description first. Pictures are loaded from `module`. Returns null if the control's class is not
+// registered.
 QWidget* MakeControl(const FormNode& node, QWidget* parent, void* module);
 
-// Static text. One that is given a width is shortened in its middle when it does not fit.
+// Static text. If `shortens` is set, a text that doesn't fit is shortened in the middle.
 class TextLabel : public QLabel {
  public:
   TextLabel(QWidget* parent, bool shortens);
@@ -29,7 +30,7 @@ class TextLabel : public QLabel {
   bool shortens_;
 };
 
-// It can show the third state without letting clicks lead there.
+// A check box that can display a third state, even if the user can't reach this state by clicking.
 class CheckBox : public QCheckBox {
  public:
   using QCheckBox::QCheckBox;
@@ -42,7 +43,8 @@ class CheckBox : public QCheckBox {
   bool cycles_ = false;
 };
 
-// It gives back the bytes that it was given, as long as the user has not changed them.
+// A text field for a path. As long as the user hasn't changed the text, `Path` returns exactly the bytes that
+// were passed to `SetPath`, even if they aren't valid UTF-8.
 class PathField : public CompactWidget<QLineEdit> {
  public:
   using CompactWidget::CompactWidget;
@@ -53,7 +55,7 @@ class PathField : public CompactWidget<QLineEdit> {
   std::string bytes_;
 };
 
-// The property of a memo that holds its most characters.
+// The property of a multi-line text field that contains its maximum number of characters.
 constexpr char kLimitProperty[] = "deskLimit";
 
 }  // namespace desk
