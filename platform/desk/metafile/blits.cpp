@@ -1,5 +1,7 @@
-// Bitmaps. Paper has no raster operations, so those that show the ground become transparency, and a mask is
-// held back until it is known whether its picture follows.
+// The functions of `Player` for bitmaps. A metafile can combine the bits of a bitmap with those of the
+// background. Printers can't do this, so the affected pixels are made transparent instead. To draw a picture
+// with transparent parts, many metafiles first draw a mask and then the picture. A bitmap that may be a mask
+// is therefore drawn only when it is certain that its picture doesn't follow.
 #include "platform/desk/metafile/player.h"
 #include "platform/desk/toolkit.h"
 
@@ -102,8 +104,9 @@ void Player::Draw(const Blit& blit, std::optional<platform::Raster> raster) {
       ClearWhere(&layer.raster, pendingLayer_->raster, behindAnd ? kColorBits : 0);
       layer.operation = kCopy;
       pendingLayer_.reset();
+      // The metafile draws the same picture again after this mask, so the first one isn't needed.
     } else if (pendingLayer_->operation == kXor && operation == kAnd) {
-      pendingLayer_.reset();  // the same picture comes once more, behind this mask
+      pendingLayer_.reset();
     }
   }
   if (!PrepareDrawing()) return;

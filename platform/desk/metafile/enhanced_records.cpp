@@ -1,5 +1,8 @@
-// An enhanced metafile is a row of records: u32 type, u32 size in bytes, arguments. The first is the header.
-// Texts and bitmaps lie at offsets that count from the start of their record.
+// Reads enhanced metafiles (EMF). They consist of records with these parts. The first record is the header.
+//
+//   type       4 bytes
+//   size       4 bytes; the length of the whole record in bytes
+//   arguments  texts and bitmaps are stored at an offset from the start of the record
 #include "platform/code_page.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/metafile/player.h"
@@ -78,7 +81,7 @@ enum Type : uint32_t {
   kCreateFont,
   kByteText,
   kWideText,
-  // The same as kCurves to kPolygons, and kFigures, with points of 16 bits.
+  // These types correspond to kCurves to kPolygons and to kFigures, but with 16-bit coordinates.
   kShortCurves,
   kShortPolygons = 91,
   kShortFigures,
@@ -129,7 +132,7 @@ QPointF Scaled(QPointF extent, Cursor& in) {
   return {extent.x() * x / xBy, extent.y() * y / yBy};
 }
 
-// A header of 32 bytes, then rectangles.
+// Reads a region, which consists of a header of 32 bytes and rectangles.
 Path RegionOf(std::string_view bytes) {
   Path path;
   path.winding = true;
@@ -161,8 +164,9 @@ LogicalFont ReadFont(Cursor& in) {
   return font;
 }
 
-// Opacity in the fourth byte, with the colours multiplied by it, which the header of such a bitmap does not
-// say.
+// Reads the pixels again with the opacity, which is stored in the fourth byte. The colors are multiplied by
+// it, and are converted back. `DecodeBitmap` ignores the opacity, because the header of the bitmap doesn't
+// indicate it.
 void TakeOpacity(platform::Raster* raster, const platform::BitmapHeader& header, std::string_view bits) {
   if (header.depth != 32 || bits.size() / 4 < raster->pixels.size()) return;
   for (size_t i = 0; i < raster->pixels.size(); ++i) {
@@ -177,7 +181,7 @@ class Reader {
   Reader(ZDC surface, const RectF& area, const Device& device, const TimeLimit& patience)
       : player_(surface, area, device, patience) {}
 
-  // False when the record is too short.
+  // Executes a record. Returns false if the record is too short.
   bool Play(Type type, std::string_view record) {
     record_ = record;
     in_ = Cursor(record.substr(kRecordHeadSize));
@@ -191,7 +195,8 @@ class Reader {
     std::string_view headerAndTable, bits;
   };
 
-  // Whether that many more bytes of arguments are there; if not, the play ends.
+  // Reports whether there are at least this many more bytes of arguments. If not, the record counts as too
+  // short, and drawing ends.
   bool Has(size_t count) { return in_.Remaining().size() >= count || !in_.Skip(count).HasOverrun(); }
 
   std::string_view BytesAt(uint64_t offset, uint64_t count) {
@@ -211,7 +216,8 @@ class Reader {
     return player_.Decode(bitmap.headerAndTable, bitmap.bits);
   }
 
-  // Each of these answers whether the type is one of its own.
+  // This function and those like it execute certain kinds of records. They return false if the record is of
+  // another kind.
   bool SetAttribute(Type type) {
     switch (type) {
       case kSetBackground:
@@ -355,7 +361,7 @@ class Reader {
         in_.Skip(4);
         const Bitmap bitmap = ReadBitmap();
         if (type == kCreatePatternBrush) return Player::MakePatternBrush(Decode(bitmap), false);
-        std::string header(bitmap.headerAndTable.substr(0, 40));  // it comes without a table
+        std::string header(bitmap.headerAndTable.substr(0, 40));  // the color table is missing
         platform::AppendLittleEndian<uint32_t>(&header, {kBlack, kWhite});
         return Player::MakePatternBrush(Decode({header, bitmap.bits}), true);
       }
@@ -487,7 +493,8 @@ class Reader {
       type == kFrameRegion ? player_.DrawFrame(region, *brush, thickness) : player_.Fill(region, *brush);
   }
 
-  // Rectangles shade from one corner's colour to the other's; a triangle takes its first corner's.
+  // Draws areas whose color changes gradually. In rectangles, it changes from the color of the first corner
+  // to that of the second. Triangles only have the color of their first corner.
   void DrawGradient() {
     enum Mode { kSideways, kDownwards, kTriangles };
     constexpr int kShades = 256;
@@ -580,7 +587,8 @@ class Reader {
     if (run.options & kNoBox) run.options &= ~(TextRun::kFillsBox | TextRun::kClipsToBox);
     if (!wide) return player_.Text(std::move(run), bytes, advances);
     run.text = platform::Decode(bytes, platform::kUtf16);
-    // Glyph numbers are the maker's font's; the usual fonts have the blank to the tilde from number 3 on.
+    // The text consists of glyph numbers, which depend on the font that was used when the file was created.
+    // In most fonts, the glyphs for the space to the tilde start at number 3.
     constexpr char32_t kBlankGlyph = 3, kTildeGlyph = 97;
     if (run.options & kGlyphNumbers)
       for (char32_t& code : run.text)
@@ -612,11 +620,13 @@ class Reader {
   }
 
   void DrawBlit(Type type) {
-    constexpr size_t kSourceLooks = 32;  // its transform, background and kind of table
+    constexpr size_t kSourceLooks = 32;  // transform, background color and type of color table of the source
     Blit blit;
     const PointF corner = Point(in_);
     PointF size = Point(in_), sourceCorner;
-    uint32_t word = Blit::kCopy;  // the operation, the way of blending, or the colour that is left out
+    // Depending on the type, this is the raster operation, the options for blending, or the color that is
+    // transparent.
+    uint32_t word = Blit::kCopy;
     if (type == kSkewedBlit) {
       const PointF below = Point(in_);
       blit.placement = {size.x - corner.x,  size.y - corner.y, below.x - corner.x,
@@ -653,7 +663,7 @@ class Reader {
     player_.Draw(blit, std::move(raster));
   }
 
-  // The picture shows where the mask has a 1.
+  // Keeps only those pixels of the picture for which the mask contains a 1.
   void ApplyMask(platform::Raster* raster, const Bitmap& bitmap) {
     std::string header(bitmap.headerAndTable.substr(0, 40));
     platform::AppendLittleEndian<uint32_t>(&header, {kBlack, kWhite});
@@ -667,11 +677,12 @@ class Reader {
   State& state_ = player_.state;
   std::map<uint32_t, Object> objects_;
   std::string_view record_;
-  Cursor in_{{}};  // its arguments
+  Cursor in_{{}};  // the arguments of the record
 };
 
-// The header has the bounds in pixels, the frame in hundredths of a millimetre, and at byte 72 the size of
-// the device in pixels and in millimetres.
+// Reads the properties of the device on which the metafile was created. The header contains the bounds in
+// pixels, and the frame in hundredths of a millimeter. The size of the device starts at byte 72, in pixels
+// and in millimeters.
 Device DeviceOf(std::string_view bytes) {
   constexpr double kMillimetresPerInch = 25.4;
   Cursor in(bytes);
@@ -683,7 +694,7 @@ Device DeviceOf(std::string_view bytes) {
   const QPointF scale = perInch / (100 * kMillimetresPerInch);
   if (frame.Width() == 0 || frame.Height() == 0)
     return {{bounds.left, bounds.top, bounds.right + 1, bounds.bottom + 1}, perInch};
-  // The frame's right and bottom edges lie inside.
+  // The right and bottom edges are part of the frame, so one pixel is added.
   return {{frame.left * scale.x(), frame.top * scale.y(), frame.right * scale.x() + 1,
            frame.bottom * scale.y() + 1},
           perInch};

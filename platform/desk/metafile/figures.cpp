@@ -1,4 +1,4 @@
-// Lines, shapes and paths.
+// The functions of `Player` for lines, shapes and paths.
 #include <numbers>
 
 #include "platform/desk/desktop.h"
@@ -16,7 +16,8 @@ RectF Ordered(const RectF& box) {
           std::max(box.top, box.bottom)};
 }
 
-// In degrees on the ellipse, of the place where the ray to `point` crosses it.
+// Draws an imaginary line from the center of the box to `point`, and returns the angle at which it crosses
+// the ellipse in this box. In degrees.
 double AngleOf(const RectF& box, PointF point) {
   const double x = (point.x - (box.left + box.right) / 2) * box.Height();
   const double y = ((box.top + box.bottom) / 2 - point.y) * box.Width();
@@ -45,8 +46,9 @@ bool HasOnlyLevelAndUprightLines(const Path& path) {
   return true;
 }
 
-// Onto the device's pixels, so that rules are crisp and neighbouring bars meet without a seam. A bar that is
-// thinner than a pixel would vanish, and stays as it is.
+// If a path consists only of horizontal and vertical lines, aligns it with the device's pixels. Lines are
+// then sharp, and there is no gap between adjacent rectangles. A rectangle that is thinner than a pixel would
+// disappear, so it remains unchanged.
 void Sharpen(ZDC surface, Path* path, Pen* pen) {
   if (Draw_IsPrinter(surface) || surface->lines || !HasOnlyLevelAndUprightLines(*path)) return;
   const double pixel = 1 / surface->DeviceScale();
@@ -101,7 +103,8 @@ void Player::DrawCurves(std::span<const PointF> points) {
   DrawOutline(path);
 }
 
-// `logical` begins with a move to the position.
+// Draws lines that start at the current position, or adds them to the path. The first step of `logical` must
+// move to the current position.
 void Player::ContinueFigure(const Path& logical) {
   Path rest = logical;
   if (inPath_ && figureOpen_) {
@@ -164,7 +167,8 @@ void Player::Fill(const Path& logical, const LogicalBrush& brush) {
 }
 
 void Player::DrawFrame(const Path& logical, const LogicalBrush& brush, double thickness) {
-  // A region is a pile of rectangles, whose inner edges must not show.
+  // A region consists of many adjacent rectangles. Only the outline of the whole region must be drawn, not
+  // the edges between the rectangles.
   QRegion region;
   constexpr size_t kMostCorners = 4096;
   for (size_t i = 0; i + 4 <= std::min(logical.points.size(), kMostCorners); i += 4)
@@ -223,7 +227,8 @@ Pen Player::SurfacePen() const {
   return pen;
 }
 
-// Paper cannot be read back, so of the ways to mix with the ground only what they do on white is kept.
+// Returns the color that results from combining a color with a white background, because printers can't
+// combine colors with what is already on the page. Returns kNoColor if nothing changes.
 ZCOLOR Player::ApplyMixMode(ZCOLOR color) const {
   enum Mix : uint32_t { kAllBlack = 1, kInverse = 4, kAnd = 9, kLeave = 11, kOr = 15, kAllWhite = 16 };
   if (color == kNoColor || state.mixMode == kLeave) return kNoColor;

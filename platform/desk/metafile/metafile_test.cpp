@@ -29,7 +29,7 @@ std::string Record(int function, Numbers words, std::string tail = "") {
   return record + tail;
 }
 
-// Its box is 100 by 50.
+// Returns a Windows metafile with a size of 100 by 50 units.
 std::string Wmf(const std::string& records) {
   std::string bytes = platform::WritePlaceableHeader({0, 0, 100, 50, 96});
   AppendLittleEndian<uint16_t>(&bytes, {1, 9, 0x300, 0, 0, 0, 0, 0, 0});
@@ -43,7 +43,7 @@ std::string Long(int type, Numbers words) {
   return record;
 }
 
-// Its frame is the pixels from (10, 10) to (109, 59).
+// Returns an enhanced metafile that shows the pixels from (10, 10) to (109, 59).
 std::string Emf(const std::string& records) {
   return Long(1, {0, 0, 0, 0, 1000, 1000, 10900, 5900, 0x464D4520, 0, 0, 0, 0, 0, 0, 0, 500, 500, 500, 500}) +
          records + Long(14, {});
@@ -55,7 +55,7 @@ std::vector<std::string> Recorded(const std::string& bytes, bool sound = true) {
   return recording.Lines();
 }
 
-// On the middle row.
+// Draws a metafile on a green background, and returns the pixels at these columns of the middle row.
 std::vector<uint32_t> PixelsAt(const std::string& bytes, std::vector<uint32_t> columns) {
   const Canvas canvas({120, 50}, Rgb(0, 255, 0));
   EXPECT_TRUE(Draw_Metafile(canvas.GetSurface(), bytes, {0, 0, 100, 50}));
@@ -127,7 +127,8 @@ TEST_F(Metafiles, PathsClipUnderTheWorldTransform) {
               ElementsAre(kRedPixel, kGround, kRedPixel, kGround));
 }
 
-// As drawing programs make gradients. A clip that is worked out anew for each shape would take as many times.
+// Drawing programs create gradients like this. If the clip were calculated again for each shape, 200 shapes
+// would take 200 times as long as a single one.
 TEST_F(Metafiles, ManyShapesUnderOneOutlineTakeLittleMoreThanOne) {
   constexpr int kCorners = 1000;
   std::string outline;
@@ -155,10 +156,11 @@ TEST_F(Metafiles, APictureThatTakesTooLongIsShownAsFarAsItIsDrawn) {
   for (int i = 0; i < kMany; ++i) windows += Record(0x418, {50, 100, 0, 0});
   for (const std::string& bytes : {Emf(ellipses + Long(40, {99})), Wmf(windows + Record(0x41B, {9}))}) {
     uint32_t pixel = 0;
-    for (uint32_t patience = 20; pixel == 0 && patience < 1000; patience *= 2) {  // another program may run
+    // If nothing has been drawn, another program may be using the processor, so try again with more time.
+    for (uint32_t patience = 20; pixel == 0 && patience < 1000; patience *= 2) {
       const Canvas canvas({500, 250});
-      EXPECT_TRUE(
-          Draw_Metafile(canvas.GetSurface(), bytes, {0, 0, 500, 250}, {}, patience));  // before the damage
+      // The result is true, because time runs out before the damaged record at the end.
+      EXPECT_TRUE(Draw_Metafile(canvas.GetSurface(), bytes, {0, 0, 500, 250}, {}, patience));
       pixel = canvas.ToPicture().Pixels()[125 * 500 + 250];
     }
     EXPECT_EQ(pixel, 0xFFFFFFFF);
@@ -172,7 +174,7 @@ TEST_F(Metafiles, AShapeOfManyLongLinesIsDrawnAsFarAsTimeAllows) {
     EXPECT_TRUE(Draw_Metafile(canvas.GetSurface(), Emf(records), {0, 0, kWidth, kHeight}, {}, patience));
     return canvas.ToPicture().Pixels();
   };
-  for (const int type : {3, 4}) {  // an area, and an outline with a wide pen
+  for (const int type : {3, 4}) {  // a filled shape, and an outline with a wide pen
     std::string shape = Long(38, {1, 0, 3, 0, 0xFF}) + Long(37, {1});
     AppendLittleEndian<uint32_t>(&shape, {type, 28 + 8 * (kLines + 2), 0, 0, 0, 0, kLines + 2});
     for (int i = 0; i < kLines; ++i)

@@ -1,4 +1,4 @@
-// Objects, mapping and clipping.
+// The functions of `Player` for objects, coordinates and clipping.
 #include "platform/desk/metafile/player.h"
 
 #include <QPolygonF>
@@ -13,10 +13,12 @@ namespace {
 
 constexpr size_t kMostSaves = 1024;
 constexpr qsizetype kMostClipShapes = 64;
-constexpr size_t kMostClipSteps = 512;  // of united shapes; beyond that their bounds will do
-constexpr double kReach = 1e6;          // the toolkit is slow or wrong with places far beyond
+// If combined shapes have more lines and curves than this, their bounding rectangle is used instead.
+constexpr size_t kMostClipSteps = 512;
+constexpr double kReach = 1e6;  // Qt is slow or makes mistakes with larger coordinates
 
-std::optional<uint64_t> sharedMilliseconds;  // that are left, while a `SharedPatience` lives
+// The time that is left for all metafiles together. Only set while a `SharedTimeLimit` exists.
+std::optional<uint64_t> sharedMilliseconds;
 
 double Limited(double value) {
   return std::isnan(value) ? 0 : std::clamp(value, -kReach, kReach);
@@ -84,10 +86,11 @@ Player::Player(ZDC surface, const RectF& area, const Device& device, const TimeL
     : surface_(surface), area_(area), unitsPerInch_(device.unitsPerInch), timeLimit_(timeLimit) {
   SetFrame(device.frame);
   Draw_Save(surface_);
-  // Shapes want it. Switched for each of them, it would have the toolkit work the clip out anew each time.
+  // All shapes are drawn with antialiasing. If it were switched on and off for each shape, Qt would calculate
+  // the clip again every time.
   surface_->painter.setRenderHint(QPainter::Antialiasing);
   Draw_Clip(surface_, area_);
-  Draw_Save(surface_);  // to come back to whenever the metafile's clip changes
+  Draw_Save(surface_);  // restored each time the clip of the metafile changes
 }
 
 Player::~Player() {
@@ -116,7 +119,7 @@ void Player::SetFrame(const RectF& frame) {
 }
 
 void Player::SetMapMode(uint32_t mode) {
-  constexpr double kUnitsPerInch[] = {254, 2540, 100, 1000, 1440};  // of the modes between pixels and free
+  constexpr double kUnitsPerInch[] = {254, 2540, 100, 1000, 1440};  // for the modes from 2 to 6
   if (mode < kPixels || mode > kAnisotropic) return;
   state.mapMode = mode;
   if (mode == kPixels) state.windowExtent = state.viewportExtent = {1, 1};
@@ -197,7 +200,8 @@ void Player::CombineSurfaceClip(Path shape, Combine operation) {
   if (operation == Combine::kReplace) clip = {};
   if (operation == Combine::kSubtract) shape.AddRect({-kReach, -kReach, kReach, kReach}).winding = false;
   if (operation == Combine::kOr || operation == Combine::kXor) {
-    // The newest shape stands for all that were intersected before.
+    // The clip can consist of several shapes, whose intersection counts. Only the most recent one is combined
+    // with the new shape, and stands for all others.
     Append(&shape, clip.shapes.isEmpty() ? Path().AddRect(clip.box.value_or(area_)) : clip.shapes.back());
     shape.winding = operation == Combine::kOr;
     if (shape.steps.size() > kMostClipSteps) shape = Path().AddRect(BoundsOf(shape));

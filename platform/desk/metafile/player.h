@@ -1,6 +1,9 @@
-// The drawing state that both kinds of metafile drive. Their records give logical places; the world
-// transform, then window and viewport make the places of the metafile's device of them, and that device is
-// stretched over the picture's area on the surface.
+// Draws metafiles, and keeps the drawing state that their records change. `Player` is used for both kinds of
+// metafile.
+//
+// Records contain logical coordinates. First, the world transform, the window and the viewport convert these
+// to coordinates of the device on which the metafile was created. Then the picture of that device is
+// stretched to the area on the surface.
 #pragma once
 
 #include <QList>
@@ -25,18 +28,20 @@ struct LogicalPen {
 struct LogicalBrush {
   static LogicalBrush FromStyle(uint32_t style, uint32_t color, uint32_t hatch);
   Brush brush{kWhite};
-  Picture stencil;  // black takes the text's colour, white the background's
+  // If set, a pattern in two colors: its black pixels are drawn in the text color, and the white ones in the
+  // background color.
+  Picture stencil;
 };
 
 struct LogicalFont {
-  // The eight bytes from "italic" to "pitch and family", which both kinds of metafile share.
+  // Reads the eight bytes from "italic" to "pitch and family", which are the same in both kinds of metafile.
   void ReadStyle(platform::Cursor& in);
   bool IsSymbol() const;
   uint32_t CodePage() const;
 
-  double height = 0;  // negative: of the em; positive: of the line
+  double height = 0;  // height of a line; if negative, the font size
   double width = 0;
-  double escapement = 0;  // in tenths of a degree
+  double escapement = 0;  // angle of the text, counterclockwise and in tenths of a degree
   uint8_t characterSet = 0;
   FontSpec spec;
 };
@@ -45,20 +50,21 @@ struct Region {
   Path shape;
 };
 
-// The first stands for the kinds that take a place in the table and draw nothing.
+// `std::monostate` is for objects that occupy an entry in the table but aren't used for drawing.
 using Object = std::variant<std::monostate, LogicalPen, LogicalBrush, LogicalFont, Region>;
 
 enum MapMode : uint32_t { kPixels = 1, kTwips = 6, kIsotropic, kAnisotropic };
 enum class Combine : uint32_t { kAnd = 1, kOr, kXor, kSubtract, kReplace };
 enum class ArcKind { kOpen, kChord, kPie };
 
-// All of these, in the surface's places.
+// The area in which the metafile can draw: the intersection of the box and all shapes. In surface
+// coordinates.
 struct Clip {
   std::optional<RectF> box;
   QList<Path> shapes;
 };
 
-// What a save keeps.
+// The drawing state that a metafile can save and restore.
 struct State {
   QTransform world;
   uint32_t mapMode = kPixels;
@@ -73,16 +79,17 @@ struct State {
   bool opaque = true;
   bool winding = false;
   bool clockwise = false;
-  uint32_t mixMode = 13;  // of pens and brushes with the ground; this one covers it
+  // How pens and brushes are combined with the background. 13 means that they replace it.
+  uint32_t mixMode = 13;
   uint32_t textAlign = 0;
   double characterExtra = 0;
   PointF position;
   Clip clip;
-  Clip permanentClip;  // which no record widens
+  Clip permanentClip;  // an additional clip that later records can't enlarge
 };
 
 struct Device {
-  RectF frame;  // what the picture shows of it
+  RectF frame;  // the part that the picture shows, in device coordinates
   QPointF unitsPerInch;
 };
 
@@ -91,7 +98,7 @@ struct TextRun {
 
   PointF origin;
   std::u32string text;
-  std::vector<double> advances;  // one for each character, or none
+  std::vector<double> advances;  // the width of each character; empty for the font's own widths
   uint32_t options = 0;
   RectF box;
 };
@@ -99,21 +106,23 @@ struct TextRun {
 struct Blit {
   static constexpr uint32_t kCopy = 0x00CC0020;
 
-  // For the records whose source counts rows in the order in which the bitmap stores them.
+  // Must be called for records that count the rows of `source` in the order in which the bitmap stores them,
+  // usually from bottom to top.
   void AdjustSourceToRowOrder(std::string_view bitmapHeader);
 
-  RectF target;  // mirrored where it runs backwards
-  RectF source;  // in pixels from the top left corner; empty for all
+  RectF target;  // the bitmap is mirrored if the width or height is negative
+  RectF source;  // in pixels from the top left corner; empty for the whole bitmap
   uint32_t operation = kCopy;
-  QTransform placement;  // of the target, before all other mapping
+  QTransform placement;  // applied to `target` before all other transforms
 };
 
-// Colours that name a palette's entry or ask for the nearest one have a mark in the high byte.
+// Removes the high byte, which contains a flag if a color refers to a palette or stands for the most similar
+// color.
 constexpr ZCOLOR DecodeColor(uint32_t stored) {
   return stored & 0xFFFFFF;
 }
 
-// Ends after so many milliseconds, or never for 0.
+// Limits the time for drawing a metafile. 0 means that there is no limit.
 class TimeLimit {
  public:
   explicit TimeLimit(uint32_t milliseconds);
@@ -140,11 +149,12 @@ class Player {
 
   // --- State (player.cpp) ---
   void Save();
-  void Restore(int32_t which);  // negative: counted from the last save
+  void Restore(int32_t which);  // 1 is the first saved state, -1 the last one
   size_t SaveCount() const { return saved_.size(); }
   void SetFrame(const RectF& frame);
   void SetMapMode(uint32_t mode);
-  // These hold in the two modes that have free extents, and when no side is 0.
+  // These functions only have an effect in the modes kIsotropic and kAnisotropic, and if neither width nor
+  // height is 0.
   void SetWindowExtent(QPointF extent);
   void SetViewportExtent(QPointF extent);
   void Select(const Object& object);
@@ -158,7 +168,8 @@ class Player {
   void ResetClip();
   void MakeClipPermanent();
 
-  // --- Shapes (figures.cpp). While a path is open they are added to it. ---
+  // --- Shapes (figures.cpp). Between `BeginPath` and `EndPath`, they are added to the path instead of being
+  // drawn. ---
   void MoveTo(PointF point);
   void LinesTo(std::span<const PointF> points);
   void CurvesTo(std::span<const PointF> points);
@@ -184,14 +195,15 @@ class Player {
 
   // --- Text (text.cpp) ---
   void Text(const TextRun& run);
-  // Of bytes in the font's character set, with an advance for each byte or none.
+  // Draws text in the font's character set. `byteAdvances` contains the width for each byte, or is empty.
   void Text(TextRun run, std::string_view bytes, std::span<const double> byteAdvances);
 
   // --- Bitmaps (blits.cpp) ---
-  // None as well when the metafile has used up its share of pixels.
+  // Returns nothing if the bitmap can't be read, or if all bitmaps of the metafile together have too many
+  // pixels.
   std::optional<platform::Raster> Decode(std::string_view headerAndTable, std::string_view bits);
   std::optional<platform::Raster> Decode(std::string_view packed);
-  // Grey without a pattern, or with one too large to be one.
+  // If there is no pattern or if it is too large, returns a gray brush.
   static LogicalBrush MakePatternBrush(std::optional<platform::Raster> pattern, bool isStencil);
   void Draw(const Blit& blit, std::optional<platform::Raster> raster);
   void DrawWithoutSource(const Blit& blit);
@@ -199,7 +211,7 @@ class Player {
  private:
   struct Layer {
     uint32_t operation;
-    QTransform toSurface;  // from the unit square
+    QTransform toSurface;  // maps the square from (0, 0) to (1, 1) to the area of the bitmap
     platform::Raster raster;
   };
 
@@ -208,8 +220,8 @@ class Player {
   static Path TransformPath(Path path, const QTransform& transform);
   void CombineSurfaceClip(Path shape, Combine operation);
   void OnClipChanged();
-  // Before anything is drawn: what was held back is drawn first, and the surface gets the clip. False when
-  // there is no time left to draw more.
+  // Must be called before anything is drawn. Draws the pending layer, and sets the clip of the surface if it
+  // has changed. Returns false if the time limit has expired, so that nothing else must be drawn.
   bool PrepareDrawing();
 
   void ContinueFigure(const Path& logical);
@@ -229,15 +241,17 @@ class Player {
   QTransform deviceToSurface_;
   std::vector<State> saved_;
   bool clipChanged_ = false;
-  Path path_;  // in the surface's places
+  Path path_;  // in surface coordinates
   bool inPath_ = false;
-  bool figureOpen_ = false;  // the path ends at the position
+  bool figureOpen_ = false;  // the next line continues the last figure of the path
   std::set<std::string> faces_;
-  std::optional<Layer> pendingLayer_;  // a mask that may belong to the next bitmap
+  // A bitmap that hasn't been drawn yet, because it may be the mask for the next one.
+  std::optional<Layer> pendingLayer_;
   int64_t pixelsLeft_ = 2 * platform::kMaxPixels;
 };
 
-// `bytes` begin with the metafile's own header. False when they are damaged.
+// Draw a metafile. `bytes` must start with the metafile's own header, not with a placeable header. Return
+// false if the data is damaged.
 bool PlayWindowsMetafile(ZDC surface, const RectF& area, std::string_view bytes, const Device& device,
                          const TimeLimit& timeLimit);
 bool PlayEnhancedMetafile(ZDC surface, const RectF& area, std::string_view bytes, const TimeLimit& timeLimit);

@@ -1,5 +1,5 @@
-// Text. Letters stand upright whichever way the window runs, and are stretched only with the whole picture or
-// by their font's own width.
+// The functions of `Player` for text. Letters are never mirrored, even if the coordinates of the window are.
+// They are only stretched together with the whole picture, or if the font specifies a width.
 #include <QFontMetricsF>
 #include <numbers>
 #include <numeric>
@@ -15,15 +15,17 @@ namespace {
 constexpr uint8_t kWindowsSymbolSet = 2;
 constexpr uint32_t kMovesPosition = 1, kSideways = 6, kRight = 2, kCenter = 6;
 constexpr uint32_t kUpAndDown = 24, kBottom = 8, kBaseline = 24;
-constexpr size_t kMostFaces = 48;  // each is loaded and kept
+constexpr size_t kMostFaces = 48;  // this many at most, because each face remains in memory
 constexpr double kDefaultPoints = 10;
 constexpr double kLargestSize = 1e5;
 constexpr double kDegrees = 180 / std::numbers::pi;
-// A font's width counts letters by their frequency, and the blank too.
+// In a metafile, the width of a font is an average of all letters and the space in which frequent characters
+// count more. This is the usual ratio between that average and `Font::AverageWidth`.
 constexpr double kWeightedShare = 0.9;
 constexpr int kToolkitSize = 256;
 
-// The character in the font's own set; 0 for one that only the toolkit can show.
+// Returns the byte for a character in the font's character set. Returns 0 if there is none, so that Qt has to
+// draw the character.
 char ByteOf(char32_t code, bool symbol) {
   constexpr char32_t kSymbolArea = 0xF000;
   if (code < ' ') return ' ';
@@ -140,7 +142,8 @@ void Player::Text(const TextRun& run) {
   if (run.options & TextRun::kFillsBox) Fill(box, {{state.background}});
   if (run.options & TextRun::kClipsToBox) Draw_Clip(surface_, TransformPath(box, ToSurface()));
 
-  // Lengths from here on are the surface's, as they are upwards; `stretch` makes up for the difference.
+  // From here on, all lengths are measured in vertical units of the surface. If the picture is stretched more
+  // in one direction than in the other, `stretch` corrects the difference.
   const QTransform toDevice = ToDevice();
   const double zoom = std::abs(deviceToSurface_.m22());
   const double along = std::hypot(toDevice.m11(), toDevice.m12()) * zoom;

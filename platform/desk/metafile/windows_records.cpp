@@ -1,5 +1,8 @@
-// A Windows metafile is a header of 18 bytes and records: u32 size in 16-bit words, u16 function, arguments.
-// Most functions have their arguments in reverse order: y before x, bottom before left.
+// Reads Windows metafiles (WMF). After a header of 18 bytes, they consist of records with these parts:
+//
+//   size       4 bytes; the length of the whole record in units of 2 bytes
+//   function   2 bytes
+//   arguments  for most functions in reverse order: y before x, and bottom before left
 #include "platform/desk/metafile/player.h"
 #include "platform/desk/toolkit.h"
 
@@ -8,7 +11,7 @@ namespace {
 
 using platform::Cursor;
 
-// The low byte of a record's function; the high one only counts arguments.
+// The low byte of a record's function. The high byte only contains the number of arguments.
 enum Function : uint8_t {
   kEnd = 0x00,
   kSetBackground = 0x01,
@@ -120,7 +123,10 @@ LogicalFont ReadFont(Cursor& in) {
   return font;
 }
 
-// 10 bytes, u16 bands, 10 bytes; a band is u16 count, top, bottom, that many edges, and the count again.
+// Reads a region, which consists of horizontal bands. All numbers have 2 bytes.
+//
+//   region  10 unused bytes, number of bands, 10 unused bytes, bands
+//   band    number of edges, top, bottom, x coordinate of each edge, number of edges again
 Region ReadRegion(Cursor& in) {
   Region region;
   region.shape.winding = true;
@@ -134,8 +140,12 @@ Region ReadRegion(Cursor& in) {
   return region;
 }
 
-// A device's bitmap as a packed one: u16 type, width, height, bytes in a row, u8 planes, depth; rows from the
-// top. It has no colour table, so only black and white and true colours can be told.
+// Converts a device-dependent bitmap to a packed bitmap. There is no color table, so this only works for
+// black and white, or if each pixel has at least 16 bits. Otherwise, returns an empty string. The bitmap
+// starts with these numbers. After `gap` more bytes, its rows follow from top to bottom.
+//
+//   type, width, height, bytes per row   2 bytes each
+//   number of planes, bits per pixel     1 byte each
 std::string PackDeviceBitmap(Cursor in, size_t gap) {
   const int64_t width = in.Skip(2).ReadU16(), height = in.ReadU16(), rowSize = in.ReadU16();
   const int64_t planes = in.ReadU8(), depth = in.ReadU8();
@@ -165,10 +175,11 @@ class Reader {
     state_.viewportExtent = size_;
   }
 
-  // False when the record is too short.
+  // Executes a record. Returns false if the record is too short.
   bool Play(uint16_t function, Cursor in) {
     const auto low = static_cast<Function>(function);
-    // A blit of a source's kind that has exactly its arguments has a spare word in the place of a bitmap.
+    // A record without a bitmap has exactly the length of its arguments. An unused word then takes the place
+    // of the bitmap.
     const bool hasSource = in.Remaining().size() != 2u * (function >> 8);
     SetAttribute(low, in) || SetMapping(low, in) || HandleObject(low, in) || DrawShape(low, in) ||
         DrawText(low, in) || DrawBitmap(low, in, hasSource);
@@ -176,7 +187,8 @@ class Reader {
   }
 
  private:
-  // Each of these answers whether the function is one of its own.
+  // This function and those like it execute certain kinds of records. They return false if the record is of
+  // another kind.
   bool SetAttribute(Function function, Cursor& in) {
     switch (function) {
       case kSetBackground:
@@ -227,8 +239,9 @@ class Reader {
     return true;
   }
 
-  // Whoever plays a metafile chooses its viewport, and what a file says of the device that it was made on
-  // must not shrink or move the picture: the window always fills the area.
+  // Only the program that displays a metafile should determine the viewport. If the file itself contains one,
+  // it describes the device on which the file was created, and must not change the size or position of the
+  // picture. So the window always fills the whole area.
   bool SetMapping(Function function, Cursor& in) {
     switch (function) {
       case kSetMapMode:
@@ -267,7 +280,8 @@ class Reader {
 
   void SetWindowExtent(QPointF extent) {
     if (extent.x() == 0 || extent.y() == 0) return;
-    // A square is what a metafile of unknown shape is given. Its letters must be squeezed with the rest.
+    // If the shape of the picture is unknown, the area is a square. The device then receives the shape of the
+    // window, so that letters are distorted just like the rest of the picture.
     if (!std::exchange(hasWindow_, true) && !hasViewport_ && size_.x() == size_.y()) {
       size_.ry() *= std::abs(extent.y() / extent.x());
       state_.viewportExtent = size_;
@@ -280,7 +294,7 @@ class Reader {
     player_.SetWindowExtent(extent);
   }
 
-  // The first one tells how large the file's own device was.
+  // The first viewport in a file is the size of the device on which the file was created.
   void SetViewportExtent(QPointF extent) {
     if (extent.x() == 0 || extent.y() == 0 || state_.mapMode < kIsotropic) return;
     if (!std::exchange(hasViewport_, true)) {
@@ -359,7 +373,7 @@ class Reader {
   }
 
   bool DrawShape(Function function, Cursor& in) {
-    // Nothing of a record that is too short is drawn.
+    // If a record is too short, no part of it is drawn.
     const auto whole = [&](size_t words) {
       return !Cursor(in).Skip(2 * words).HasOverrun() || !in.Skip(2 * words).HasOverrun();
     };
@@ -450,7 +464,7 @@ class Reader {
       if (in.Remaining().size() >= length + 8)
         run.box = ZRECT{in.ReadI16(), in.ReadI16(), in.ReadI16(), in.ReadI16()};
       else
-        run.options = 0;  // some writers set them and leave the box out
+        run.options = 0;  // some programs set these options but don't write a box
     }
     const std::string_view bytes = in.ReadBytes(length);
     in.Skip(length % 2);
@@ -502,7 +516,7 @@ class Reader {
     return true;
   }
 
-  QPointF size_;  // of the device
+  QPointF size_;  // of the metafile's device
   Player player_;
   State& state_ = player_.state;
   bool hasWindow_ = false;
