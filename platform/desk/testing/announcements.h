@@ -1,4 +1,4 @@
-// What screen readers are told beyond the focus, the caret and the text.
+// Records the texts that the program asks screen readers to announce with `Access_Announce`.
 #pragma once
 
 #include <utility>
@@ -12,7 +12,7 @@ class AnnouncementRecorder {
   AnnouncementRecorder() { Access_RecordAnnouncements(&announcements_); }
   ~AnnouncementRecorder() { Access_RecordAnnouncements(nullptr); }
 
-  // Since the last call.
+  // Returns all announcements since the last call.
   std::vector<std::string> TakeAnnouncements() { return std::exchange(announcements_, {}); }
 
  private:

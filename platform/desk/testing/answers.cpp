@@ -1,4 +1,4 @@
-// Answering modal dialogs, and the little that a window manager would do.
+// Answers modal dialogs in tests. Also activates windows, which a window manager would usually do.
 #include <QAbstractButton>
 #include <QApplication>
 #include <QColorDialog>
@@ -25,7 +25,8 @@ struct Answers {
   std::set<int32_t> allowed;
   bool tolerates = false;
   std::vector<std::string> messages;
-  std::map<const QObject*, int> showings;  // a dialog may be hidden and shown again
+  // How often each dialog has been displayed, because a dialog can be hidden and displayed again.
+  std::map<const QObject*, int> showings;
 };
 
 Answers& TheAnswers() {

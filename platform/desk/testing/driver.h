@@ -1,6 +1,6 @@
-// For tests: drives windows as a user does, without a display. Input goes the toolkit's whole way, so that
-// what is hidden, covered, disabled or behind a modal dialog gets none. Each function returns when all that
-// it caused is done.
+// Functions that allow tests to operate windows like a user, but without a display. Qt processes this input
+// in the normal way. So windows that are hidden, covered, disabled or blocked by a modal dialog receive none.
+// Each function returns when everything that it has caused is complete.
 #pragma once
 
 #include <functional>
@@ -15,32 +15,36 @@
 
 namespace desk::test {
 
-// The fixture. The toolkit runs offscreen on a screen of 1280 by 1024, in a fixed style and palette. Every
-// `Font` is the test face: at size 16 (12 points, and the size of `Font()`) each character is 10 wide, the
-// ascent 12, the descent 4 and the leading 0. A dialog that nobody expects fails the test and is cancelled,
-// and so does an answer that is left over. At the end all windows are destroyed.
+// The base class of all tests that use windows. Qt runs without a display, on a virtual screen of 1280 by
+// 1024 pixels, with a fixed style and palette.
+//
+// Every `Font` is replaced with a test font. At size 16 (12 points, which is also the size of `Font()`), each
+// of its characters is 10 wide, the ascent is 12, the descent 4 and the leading 0.
+//
+// If a dialog opens that the test doesn't expect, the dialog is canceled and the test fails. It also fails if
+// an expected dialog doesn't open. All windows are destroyed at the end of the test.
 class DeskTest : public platform::TestFolder {
  protected:
   DeskTest();
   ~DeskTest() override;
 };
 
-// For the rest of this test, fonts that are made from now on are the installed ones.
+// From now until the end of the test, new `Font` objects use the installed fonts.
 void UseRealFonts();
 void UseDarkPalette();
 
-// A shown and active top-level window of an own class, with the focus.
+// Creates a top-level window of a registered class, displays it, and sets the focus to it.
 ZWND Open(std::string_view className, ZSIZE size = {400, 300}, uint32_t style = 0, void* param = nullptr);
 
-// Handles all that is waiting: posted messages, painting.
+// Handles all pending events, such as posted messages and painting.
 void ProcessPendingEvents();
-// Handles events until `done` says so; false after 30 seconds.
+// Handles events until `isDone` returns true. Returns false if this takes longer than 30 seconds.
 bool WaitUntil(const std::function<bool()>& isDone);
-// Runs the steps in order. When one does not return, because it tracks a drag or shows a menu, the next ones
-// run inside it. Drags that are looked at half way are written so.
+// Runs the steps one after another. If a step is waiting for input because it tracks a drag or displays a
+// menu, the next steps run in the meantime. A test can therefore check the state in the middle of a drag.
 void RunSteps(std::vector<std::function<void()>> steps);
 
-// --- Mouse. Points are in the window's client area; `modifiers` are those of keys.h ---
+// --- Mouse. Points are in the window's client area; `modifiers` are flags from keys.h ---
 
 enum class Button { kLeft, kRight, kMiddle };
 
@@ -51,9 +55,10 @@ void Click(ZWND window, ZPOINT point, uint32_t modifiers = 0, Button button = Bu
 void DoubleClick(ZWND window, ZPOINT point, uint32_t modifiers = 0);
 void Drag(ZWND window, ZPOINT from, ZPOINT to, uint32_t modifiers = 0);
 void TurnWheel(ZWND window, ZPOINT point, int32_t delta, uint32_t modifiers = 0);
-// The control of that number; the test fails when it is missing, hidden or disabled.
+// Clicks the control with this ID. The test fails if the control is missing, hidden or disabled.
 void ClickControl(ZWND dialog, int32_t id);
-// The tool tip that comes when the pointer rests there; empty for none.
+// Returns the text of the tool tip that appears when the mouse pointer rests at this point; empty if there is
+// none.
 std::string GetTipAt(ZWND window, ZPOINT point);
 void DropFiles(ZWND window, const std::vector<std::string>& paths);
 
@@ -61,41 +66,47 @@ void DropFiles(ZWND window, const std::vector<std::string>& paths);
 
 void Press(uint32_t key, uint32_t modifiers = 0);
 void Type(std::string_view utf8);
-// As an input method does.
+// Enters text like an input method, which is used for Chinese, for example.
 void ComposeText(std::string_view utf8);
-// Gives the control of that number the focus and types over its text.
+// Sets the focus to the control with this ID, and replaces its text.
 void TypeInto(ZWND dialog, int32_t id, std::string_view utf8);
 
 // --- Modal dialogs ---
 
-// The toolkit's own dialogs, which have no number.
+// The IDs of Qt's own dialogs in the functions below. They aren't created from resources, and so have no
+// other ID.
 constexpr int32_t kMessageBox = -1;
 constexpr int32_t kFileDialog = -2;
 constexpr int32_t kColorDialog = -3;
 constexpr int32_t kFontDialog = -4;
 
-// `answer` runs once, when the next modal dialog of that number (`Wnd_GetId`) is up, and must close it.
+// When the next modal dialog with this ID (see `Wnd_GetId`) has opened, calls `handler` once. It must close
+// the dialog.
 void ExpectDialog(int32_t id, std::function<void(ZWND dialog)> handler);
-// For a dialog that the program closes itself, as one of progress: it may come any number of times.
+// For dialogs that the program closes itself, for example because they only show progress. Such a dialog may
+// open any number of times.
 void AllowDialog(int32_t id);
-// While this is on, a dialog that nobody expects is only cancelled: for input whose outcome is not known.
+// If `allow` is true, an unexpected dialog is still canceled, but the test doesn't fail. This is for tests
+// whose input has unpredictable results.
 void AllowUnexpectedDialogs(bool allow);
-// The next message box is answered with the button of that text, without its "&", or else with its default
-// one. Its text is kept for `Messages`.
+// Closes the next message box by clicking the button with this text. Leave out any "&" in the text. If the
+// text is empty, the default button is clicked. `GetMessageBoxTexts` later returns the text of the message
+// box.
 void ExpectMessageBox(std::string button = {});
 std::vector<std::string> GetMessageBoxTexts();
-// The next file dialog is given this path, or is cancelled when that is empty.
+// Chooses this path in the next file dialog. If the path is empty, cancels the dialog.
 void ExpectFileDialog(std::string path);
 
-// --- Looking ---
+// --- What the windows display ---
 
-// What the window paints, all of it, as a recording has it.
+// Paints the whole window into a `Recording`, and returns its lines.
 std::vector<std::string> GetPaintedLines(ZWND window);
 std::vector<std::string> GetPaintedTexts(ZWND window);
-int32_t CountBeeps();  // since the test began
-// The window with its children as a user would see it.
+int32_t CountBeeps();  // since the start of the test
+// Returns a picture of the window and its children, as a user would see them.
 Picture CaptureWindow(ZWND window);
-// NAME.png in the folder that DESK_PICTURES names; nothing when that is not set.
+// Saves a picture of the window as NAME.png. The environment variable DESK_PICTURES specifies the folder. If
+// it isn't set, does nothing.
 void SavePng(ZWND window, std::string_view name);
 
 }  // namespace desk::test

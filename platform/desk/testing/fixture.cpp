@@ -1,4 +1,4 @@
-// The surroundings of a test, and looking at its windows.
+// Prepares the environment for each test, and captures what windows display.
 #include <QApplication>
 #include <QPixmap>
 #include <QSettings>
@@ -12,8 +12,8 @@
 #include "platform/desk/toolkit.h"
 #include "platform/desk/windows/application.h"
 
-// What the toolkit and the font libraries keep of fonts for the life of the process, in forms that the leak
-// checker cannot follow.
+// Qt and the font libraries keep data about fonts until the process ends. The leak checker can't find the
+// pointers to this data, so it must ignore it.
 extern "C" DESK_EXPORT const char* __lsan_default_suppressions() {
   return "leak:libfontconfig\nleak:libQt6Gui\n";
 }
@@ -21,7 +21,8 @@ extern "C" DESK_EXPORT const char* __lsan_default_suppressions() {
 namespace desk::test {
 namespace {
 
-// Before any test, with or without the fixture, can start the toolkit.
+// Selects the platform without a display. This happens before any test can start Qt, even if the test doesn't
+// use `DeskTest`.
 [[maybe_unused]] const bool kIsOffscreen = [] {
   for (const char* ofTheUsersScreen : {"QT_QPA_PLATFORMTHEME", "QT_SCALE_FACTOR", "QT_SCREEN_SCALE_FACTORS",
                                        "QT_FONT_DPI", "QT_USE_PHYSICAL_DPI"})
@@ -57,7 +58,8 @@ DeskTest::~DeskTest() {
   Loop_SetIdleHandler(nullptr);
   Clip_Clear();
   ReleaseButtons();
-  // Those without a class are their makers' to delete, and may well lie on a stack.
+  // Widgets without a class name belong to the test itself, which may have created them on the stack. So they
+  // must only be hidden, not destroyed.
   for (ZWND window : Wnd_Children(nullptr)) {
     const QWidget* widget = Wnd_Widget(window);
     if (widget && Wnd_GetClass(window) != widget->metaObject()->className())

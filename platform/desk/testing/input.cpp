@@ -1,4 +1,4 @@
-// Mouse and keys, as the window system would send them.
+// Sends mouse and keyboard events in the same form as the window system.
 #include <QAbstractButton>
 #include <QApplication>
 #include <QLabel>
@@ -27,13 +27,15 @@ constexpr int kPatience = 30'000;  // milliseconds
 
 Qt::MouseButtons buttons;
 QPointF pointer;
-// The window that was pressed keeps the mouse, even when the handle that the test names is gone by then.
+// Returns the window in which a mouse button was pressed. Like on a real system, it receives all mouse events
+// until the button is released, even if the test's own window has been destroyed in the meantime.
 QPointer<QWindow>& PressedWindow() {
   static auto* window = new QPointer<QWindow>;
   return *window;
 }
 
-// Later than a double click could be, unless it is to be one.
+// Returns the time for the next mouse event. Unless `soon` is true, it is so late that two clicks aren't a
+// double click.
 int Timestamp(bool soon) {
   return QTest::lastMouseTimestamp += soon ? 1 : 2 * QApplication::doubleClickInterval();
 }
@@ -42,7 +44,8 @@ QWindow* WindowOf(const QWidget* widget) {
   return widget && widget->isVisible() ? widget->window()->windowHandle() : nullptr;
 }
 
-// The toolkit must learn of a release, even when no window is left to take it.
+// Returns a window that receives the release of a mouse button if no other window is left. Without the
+// release, Qt would continue to treat the button as pressed.
 QWindow* AnyWindow() {
   static auto* window = new QWindow;
   return window;
@@ -107,7 +110,8 @@ ZWND UsableItem(ZWND dialog, int32_t id) {
   return nullptr;
 }
 
-// A stretched check box or radio button takes clicks only where it shows something.
+// Returns the point at which to click a control. A check box or radio button may be wider than its text, and
+// doesn't react to clicks on the empty part.
 ZPOINT PlaceToClick(ZWND item) {
   const ZRECT rect = Wnd_GetClientRect(item);
   const QWidget* widget = Wnd_Widget(item);
@@ -117,10 +121,11 @@ ZPOINT PlaceToClick(ZWND item) {
   return FromQt(widget->style()->subElementRect(QStyle::SE_CheckBoxIndicator, &option, widget).center());
 }
 
-// The steps that are still to run, and who goes on with them while one waits for the user.
+// The remaining steps of `RunSteps`. While one step is waiting for input, the timer starts the next one.
 struct Script {
   std::deque<std::function<void()>> steps;
-  int settlingDepth = -1;  // of the innermost `Settle`
+  // The value of `GetDispatchDepth` in the innermost call of `ProcessPendingEvents`.
+  int settlingDepth = -1;
   QTimer* watch = nullptr;
   QDeadlineTimer deadline;
 };
@@ -203,7 +208,8 @@ void ReleaseMouse(ZWND window, ZPOINT point, uint32_t modifiers, Button button) 
 
 void Click(ZWND window, ZPOINT point, uint32_t modifiers, Button button) {
   ProcessPendingEvents();
-  // A press may move the window, but the mouse stays.
+  // The window may move when the button is pressed, but the mouse pointer doesn't. So the button is released
+  // without specifying a position.
   RunSteps({[=] { PressMouse(window, point, modifiers, button); },
             [=] { ReleaseMouse(nullptr, {}, modifiers, button); }});
 }
@@ -222,7 +228,7 @@ void DoubleClick(ZWND window, ZPOINT point, uint32_t modifiers) {
 
 void Drag(ZWND window, ZPOINT from, ZPOINT to, uint32_t modifiers) {
   ProcessPendingEvents();
-  // On the screen, since the window may follow the drag.
+  // Calculate the points in screen coordinates, because the window may move during the drag.
   const auto moveTo = [=, origin = Wnd_ToScreen(window, ZPOINT{})](ZPOINT point) {
     return [=] { MoveMouse(window, Wnd_FromScreen(window, origin + point), modifiers); };
   };

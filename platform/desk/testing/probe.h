@@ -1,5 +1,5 @@
-// For the layer's own tests: the window class "Probe", which notes chosen messages as lines of text, each
-// beginning with its window's number.
+// For tests of the window layer itself. Windows of the class "Probe" record selected messages as lines of
+// text. Each line starts with the ID of the window.
 #pragma once
 
 #include <map>
@@ -29,7 +29,8 @@ class ProbeTest : public DeskTest {
   void SetHandler(uint32_t message, Handler handler) { handlers_[message] = std::move(handler); }
   std::vector<std::string> TakeRecorded() { return std::exchange(recorded_, {}); }
 
-  // It deals with keys, wheel and context menu, and hands the rest to the default.
+  // Handles keys, the mouse wheel and context menus itself, and passes all other messages to
+  // `Wnd_CallDefault`.
   static intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
     if (!current_) return 0;
     if (current_->watched_.contains(message))

@@ -1,11 +1,11 @@
-// What the parts of the driver need of one another.
+// Functions that the source files of the test driver share.
 #pragma once
 
 namespace desk::test {
 
 void ReleaseButtons();
 
-// At the start and the end of a test.
+// These functions must be called at the start and at the end of each test.
 void WatchDialogs();
 void CheckAnswersWereUsed();
 

@@ -1,6 +1,6 @@
-// What must hold for every pair of resource modules. The program's name says which: "bqr_forms_tests" checks
-// bqrenu4 and bqrdeu4. Missing translations of dialogs and menus, and clashing mnemonics, fail the build
-// already.
+// Tests for resource modules. They are built for each pair of modules in English and German. The name of the
+// test program determines which ones it checks: "bqr_forms_tests" checks bqrenu4 and bqrdeu4. The build
+// itself already fails if dialogs or menus aren't completely translated, or if two mnemonics are the same.
 #include <gtest/gtest.h>
 
 #include <QAbstractButton>
@@ -31,7 +31,8 @@ std::string ModuleName(const std::string& language) {
   return program.substr(0, program.find('_')) + language + '4';
 }
 
-// Those of the C library in their order, numbered ones in any.
+// Returns the placeholders of a text. The order of placeholders such as %s matters. Numbered ones can be in
+// any order, so they are sorted.
 std::vector<std::string> Placeholders(std::string_view text) {
   static const QRegularExpression kPlaceholder(R"(%%|%\d+![^!]*!|%[-0-9.]*l*[scdiuxXg]|%\d+)");
   std::vector<std::string> found;
@@ -43,7 +44,8 @@ std::vector<std::string> Placeholders(std::string_view text) {
   return found;
 }
 
-// A frame stands in for each window of an own class, whose library this test does not know.
+// Registers a simple widget for the class of each custom control, because the libraries with the real classes
+// aren't loaded in this test.
 void RegisterStandIns(const FormNode& node) {
   if (node.kind == "custom") {
     Wnd_RegisterWidgetClass(node.Text("class"),

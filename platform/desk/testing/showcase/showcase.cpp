@@ -1,8 +1,16 @@
-// A window with all that the layer draws, to look at on a real display, and for the tests that need one. It
-// prints the keys that it gets. Ctrl+C copies, Ctrl+V prints the clipboard, and the left button drags an
-// outline. F2 opens a window over this one; F3 activates this one, F4 does so while a message is up, and F5
-// as when another program asks for it. F6 opens a dialog with every control, and F7 a main window after a
-// while.
+// Displays everything that the window layer can draw. Developers can look at the result on a real display,
+// and tests that need a display run this program. It prints the keys that it receives. These have an effect:
+//
+//   Ctrl+C  copies data to the clipboard
+//   Ctrl+V  prints the content of the clipboard
+//   F2      opens a window in front of this one
+//   F3      activates this window
+//   F4      activates this window while a message box is open
+//   F5      waits a moment, and then activates this window as if another program had requested it
+//   F6      opens a dialog with all kinds of controls
+//   F7      waits a moment, and then opens another main window
+//
+// The user can also drag an outline with the left mouse button.
 #include <cstdio>
 
 #include "platform/code_page.h"
@@ -16,8 +24,8 @@
 #include "platform/desk/window.h"
 #include "platform/module.h"
 
-// What the toolkit and its D-Bus library keep to the end is no leak of ours. A test reads all that is
-// printed.
+// Qt and its D-Bus library keep some memory until the program ends, so the leak checker must ignore it. It
+// must not print anything about that either, because a test reads everything that this program prints.
 extern "C" DESK_EXPORT const char* __lsan_default_suppressions() {
   return "leak:libdbus-1\nleak:libQt6Gui\n";
 }
