@@ -1,4 +1,5 @@
-// What an own window tells screen readers. It is asked only while one listens.
+// Describes custom windows to screen readers. The functions that describe them are only called while a screen
+// reader is running.
 #pragma once
 
 #include <functional>
@@ -14,20 +15,22 @@ namespace desk {
 
 enum class AccessRole { kPane, kDocument, kList, kTree, kTabs, kPicture, kToolBar };
 
-// A line in view, or a tab.
+// A visible line of a list or tree, or a tab.
 struct AccessItem {
   std::string name;
   ZRECT rect;  // in the client area
   std::optional<bool> expanded;
   std::optional<Check> check;
-  // It keeps this wherever it stands. Those with the same are told apart by their order.
+  // Identifies the line, even if its position changes. Lines with the same ID are distinguished by their
+  // order.
   uint64_t id = 0;
 };
 
-// Characters that look alike, from where those before end.
+// A part of a text in which all characters have the same font and colors. It starts where the previous part
+// ends.
 struct AccessRun {
   int32_t end = 0;
-  FontSpec font;  // in points
+  FontSpec font;  // size in points
   ZCOLOR color = kNoColor;
   ZCOLOR backgroundColor = kNoColor;
 
@@ -36,39 +39,45 @@ struct AccessRun {
 
 struct AccessInfo {
   AccessRole role = AccessRole::kPane;
-  std::string name;  // when empty, that of its label in a dialog
+  std::string name;  // if empty, the text of the window's label in its dialog
 
-  // A document: the text around the view with "\n" between paragraphs, and offsets into it. While its
-  // beginning stays the same, so does the place of a character.
+  // Only for documents. `text` is the visible part of the document with some text before and after it, and
+  // with "\n" between paragraphs. Positions are offsets in this text. It should start at the same position of
+  // the document for as long as possible, because the offsets of all characters then remain the same.
   std::string text;
-  uint64_t partId = 0;  // another number when it begins or ends elsewhere
-  // Another number when the user has changed the text. That is announced while the part is the same.
+  // This must change if the text starts or ends at another position of the document.
+  uint64_t partId = 0;
+  // This must change if the user has edited the text. The changes are announced, unless `partId` has changed
+  // too.
   uint64_t editCount = 0;
-  std::vector<int32_t> lines;   // where each begins; when empty, lines are paragraphs
-  std::vector<AccessRun> runs;  // may end before the text does
+  std::vector<int32_t> lines;   // the start of each line; if empty, each paragraph is a line
+  std::vector<AccessRun> runs;  // can end before the end of the text
   int32_t caret = 0;
   int32_t anchor = 0;  // the other end of the selection
   bool readOnly = true;
 
-  // A list, a tree or tabs.
+  // Only for lists, trees and tabs.
   std::vector<AccessItem> items;
   int32_t current = -1;
 };
 
-// What screen readers do with a document. Offsets are those of the last description.
+// Functions that screen readers use to control a document. Offsets refer to the text in the last description.
 struct AccessActions {
   std::function<void(int32_t offset)> moveCaret;
-  std::function<ZRECT(int32_t offset)>
-      getCharacterRect;  // a character's in the client area; empty when out of view
+  // Returns the position of a character in the client area. Returns an empty rectangle if the character isn't
+  // visible.
+  std::function<ZRECT(int32_t offset)> getCharacterRect;
 };
 
-// Without an answer the last one holds.
+// `describe` is called whenever a screen reader needs a description. If it returns nothing, the last
+// description remains valid.
 DESK_EXPORT void Access_SetDescriber(ZWND window, std::function<std::optional<AccessInfo>()> describe,
                                      AccessActions actions = {});
-// Call it whenever any of that may have changed: what differs is announced. It costs nothing when nobody
-// listens.
+// Must be called whenever the description may have changed. Announces all differences. If no screen reader is
+// running, this takes no time.
 DESK_EXPORT void Access_NotifyChanged(ZWND window);
-// Has something spoken that neither the focus nor the caret tells.
+// Makes screen readers read out a text. This is for information that they can't get from the focus or the
+// caret.
 DESK_EXPORT void Access_Announce(ZWND window, const std::string& text);
 
 }  // namespace desk

@@ -1,4 +1,4 @@
-// Lets tests hear what `Access_Say` says.
+// Allows tests to record what `Access_Announce` tells screen readers.
 #pragma once
 
 #include <string>
@@ -8,7 +8,7 @@
 
 namespace desk {
 
-// Null ends it.
+// Adds all further announcements to this list. Null stops the recording.
 DESK_EXPORT void Access_RecordAnnouncements(std::vector<std::string>* announcements);
 
 }  // namespace desk

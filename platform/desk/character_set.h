@@ -1,4 +1,4 @@
-// What the bytes of a text mean in a font.
+// The characters that the bytes of a text stand for in a certain font.
 #pragma once
 
 #include <array>
@@ -8,11 +8,13 @@
 namespace desk {
 
 struct CharacterSet {
-  std::array<char32_t, 256> codes{};  // Unicode; 0 for a byte that is no character
-  bool isSymbol = false;              // of signs, which are typed with the keys of their bytes
+  std::array<char32_t, 256> codes{};  // the Unicode character for each byte; 0 if there is none
+  // The font contains symbols instead of letters. The user enters a symbol by typing the character with the
+  // same byte.
+  bool isSymbol = false;
 };
 
-// It lasts as long as the process.
+// Returns the character set of a font. The reference remains valid until the process ends.
 DESK_EXPORT const CharacterSet& Font_CharacterSet(const FontSpec& spec);
 
 }  // namespace desk

@@ -1,4 +1,5 @@
-// The clipboard. Formats are numbers within the process and MIME types outside it; data are bytes.
+// The clipboard. The program identifies formats by number, while other programs use MIME types. All data is
+// passed as bytes.
 #pragma once
 
 #include <functional>
@@ -12,19 +13,24 @@
 
 namespace desk {
 
-constexpr uint32_t CF_TEXT = 1;          // UTF-8 with "\n", and no zero at its end
-constexpr uint32_t CF_BITMAP = 2;        // any image on offer; as bytes, a PNG file
+constexpr uint32_t CF_TEXT =
+    1;  // UTF-8 with "\n" at the end of lines, and without a zero byte at the end of the text
+constexpr uint32_t CF_BITMAP = 2;        // any kind of image; converted to the bytes of a PNG file
 constexpr uint32_t CF_METAFILEPICT = 3;  // "image/x-wmf", with a placeable header
 constexpr uint32_t CF_DIB = 8;           // the same as CF_BITMAP
 
-// The same name always gives the same number. A name with a slash is a MIME type; "Brixa Document Format"
-// becomes "application/x-brixa-document-format".
+// Returns the number of a format. It is the same each time this function is called with the same name. A name
+// that contains a slash is a MIME type. Other names are converted, for example "Brixa Document Format" to
+// "application/x-brixa-document-format".
 DESK_EXPORT uint32_t Clip_RegisterFormat(std::string_view name);
 DESK_EXPORT std::string Clip_MimeType(uint32_t format);
 
-// One copy. Its formats are rendered when somebody first asks, or else when the main loop ends: what renders
-// them must own its data, for the window may be gone. An offer that is made while another is open adds to
-// that one, and its `Commit` does nothing: so an object's handler adds its formats to the document's.
+// The data that is copied to the clipboard at one time, usually in several formats. Each format is rendered
+// when a program requests it, or at the latest when the main loop ends. By then, the window may no longer
+// exist. So a function that renders a format must have its own copy of the data.
+//
+// If there is already another `ClipOffer`, a new one adds its formats to that one, and its `Commit` does
+// nothing. This allows an object in a document to add formats to those of the document.
 class DESK_EXPORT ClipOffer {
  public:
   ClipOffer();
@@ -35,17 +41,19 @@ class DESK_EXPORT ClipOffer {
   void Add(uint32_t format, std::function<std::string()> render);
   void Add(uint32_t format, std::string bytes);
   void AddPicture(std::function<Picture()> render);
-  // Replaces the clipboard. Without this it stays as it was.
+  // Replaces the content of the clipboard. If this function isn't called, the clipboard remains unchanged.
   void Commit();
 };
 
-// In the order of the offer, as far as they are known or registered.
+// Returns the formats on the clipboard, in the order in which they are offered. Only includes the formats
+// above and those that are registered.
 DESK_EXPORT std::vector<uint32_t> Clip_Formats();
 DESK_EXPORT bool Clip_HasFormat(uint32_t format);
 DESK_EXPORT std::optional<std::string> Clip_GetData(uint32_t format);
 DESK_EXPORT Picture Clip_GetPicture();
 DESK_EXPORT void Clip_Clear();
-// Renders now what is still owed, as before unloading the code that would.
+// Renders all formats that haven't been requested yet. Must be called before the code that renders them is
+// unloaded.
 DESK_EXPORT void Clip_RenderAll();
 
 }  // namespace desk

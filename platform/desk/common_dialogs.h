@@ -1,5 +1,5 @@
-// Message boxes, and the dialogs that choose files, folders, fonts and colours. Without a display they answer
-// as if cancelled.
+// Message boxes, and the dialogs in which the user chooses a file, folder, font or color. If there is no
+// display, they return immediately, as if the user had canceled them.
 #pragma once
 
 #include <functional>
@@ -13,7 +13,7 @@
 
 namespace desk {
 
-// A message box's style: its buttons, its icon and its default button, with their usual numbers.
+// The buttons, icon and default button of a message box. These values can be combined.
 enum MessageStyle : uint32_t {
   kBoxOk = 0,
   kBoxOkCancel = 1,
@@ -29,49 +29,59 @@ enum MessageStyle : uint32_t {
   kDefaultThird = 0x200,
 };
 
-// Answers the button: kIdOk and its kin. A null owner is the active window, an empty caption the program's
-// name.
+// Returns the button that the user has clicked, such as kIdOk. If `owner` is null, the active window is the
+// owner. If `caption` is empty, the name of the program is displayed.
 DESK_EXPORT int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption,
                                uint32_t style = kBoxOk);
 
-// Calls `take` for each file that somebody has dropped. It returns what is wrong with the file; all that
-// comes in one box at the end.
+// Calls `handleFile` for each file that the user has dropped on a window. This function returns what is wrong
+// with the file. At the end, a single message box displays all these errors.
 DESK_EXPORT void Dlg_HandleDroppedFiles(
     const std::vector<std::string>& paths,
     const std::function<std::vector<std::string>(const std::string& path)>& handleFile);
 
-// One a line, for a message. Of many only the first, and how many more there are.
+// Returns a text for a message, with one of the strings on each line. If there are many, only the first ones
+// are included, and the last line contains the number of the others.
 DESK_EXPORT std::string Dlg_JoinLines(const std::vector<std::string>& lines);
 
-using platform::FileFilter;  // `uikit::ParseFilters` reads them from a resource text
+using platform::FileFilter;  // `uikit::ParseFilters` reads them from a text resource
 
-// The file dialog's list of types, a control beside kIdOk, kIdCancel and kIdHelp.
+// The ID of the list of file types in the file dialog. The dialog also has the buttons kIdOk, kIdCancel and
+// kIdHelp.
 constexpr int kIdFileType = 0x470;
 
 struct FileDialog {
   std::string title;
   std::vector<FileFilter> filters;
-  int filter = 0;      // in and out, from 0
-  std::string folder;  // where it starts, unless `path` says; empty: where a file was chosen last
-  std::string path;    // in and out
-  // For a name that is typed without one: the chosen filter's first extension, else this ("tav"). Empty: none
-  // is added. The question about overwriting is asked for the whole name.
+  // The index of the selected type. The dialog updates it when the user selects another one.
+  int filter = 0;
+  // The folder to display first, unless `path` contains one. If empty, the folder in which a file was last
+  // chosen.
+  std::string folder;
+  std::string path;  // the suggested file, and then the chosen one
+  // The extension to add to a name that the user types without one, such as "tav". If the selected file type
+  // has an extension, that one is added instead. If this is empty, nothing is added. When the user is asked
+  // whether to overwrite a file, the name is already complete.
   std::string defaultExtension;
-  bool mustExist = true;       // opening
-  bool askToOverwrite = true;  // saving
-  bool allowMultiple = false;  // opening: fills `paths` too
+  bool mustExist = true;       // only when opening a file
+  bool askToOverwrite = true;  // only when saving a file
+  bool allowMultiple = false;  // only when opening files; `paths` then contains all of them
   std::vector<std::string> paths;
-  std::string okText, typeLabel;          // empty: the toolkit's
-  std::function<void(ZWND dialog)> help;  // gives a Help button and F1
+  std::string okText, typeLabel;  // empty for the default texts
+  // If set, the dialog has a Help button. This function is called when the user clicks it or presses F1.
+  std::function<void(ZWND dialog)> help;
 
-  // A dialog resource that is shown below the toolkit's controls. Its procedure also hears WM_COMMAND for
-  // kIdFileType with kSelectionChanged, after `filter` has changed, and for kIdOk, after `path` is set; that
-  // it may refuse by answering 1.
+  // A dialog resource that is displayed below the other controls. In addition to its own messages, its
+  // procedure receives two notifications from the file dialog:
+  //
+  //   kIdFileType, kSelectionChanged  the user has selected another file type; `filter` has already changed
+  //   kIdOk                           the user has chosen a file, and `path` is set. If the procedure returns
+  //                                   1, the dialog remains open
   void* module = nullptr;
   uint32_t extraDialog = 0;
   DialogProc procedure;
 };
-// False when cancelled.
+// These functions return false if the user cancels the dialog.
 DESK_EXPORT bool Dlg_ChooseFileToOpen(ZWND owner, FileDialog* request);
 DESK_EXPORT bool Dlg_ChooseFileToSave(ZWND owner, FileDialog* request);
 DESK_EXPORT bool Dlg_ChooseFolder(ZWND owner, std::string_view title, std::string* path);
@@ -83,7 +93,7 @@ struct FontChoice {
   bool italic = false;
   bool underline = false;
   bool strikeout = false;
-  bool fixedPitchOnly = false;  // what the dialog offers
+  bool fixedPitchOnly = false;  // the dialog only offers fonts in which all characters have the same width
 };
 DESK_EXPORT bool Dlg_ChooseFont(ZWND owner, FontChoice* font);
 DESK_EXPORT bool Dlg_ChooseColor(ZWND owner, ZCOLOR* color);

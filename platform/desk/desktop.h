@@ -1,5 +1,6 @@
-// The start of the window layer, and what it knows of the user's desktop. Every function of the layer starts
-// it when that has not happened yet; all but `Wnd_Post` belong to the thread that did so.
+// Starts the window layer, and provides information about the user's desktop. If the layer hasn't been
+// started, each of its functions does this automatically. All functions except `Wnd_Post` and `Loop_Post`
+// must be called from the thread that has started it.
 #pragma once
 
 #include <ctime>
@@ -15,50 +16,56 @@ namespace desk {
 
 class Picture;
 
-// Starts the toolkit, on the display or else without one: measuring and drawing into memory work either way.
-// The toolkit gets none of the program's arguments, and the C library's locale stays as it was.
+// Starts Qt. Text can be measured and drawn into memory even if there is no display. Qt doesn't receive the
+// arguments of the program, and the locale of the C library remains the same.
 DESK_EXPORT void Desk_Start();
-// Whether windows would be seen. It never ends the process.
+// Reports whether there is a display on which the user can see windows. Unlike `Desk_StartProgram`, never
+// ends the process.
 DESK_EXPORT bool Desk_HasDisplay();
-// The first call of a program with windows. `name` is that of its file and its desktop entry, `title` what
-// users call it. Without a display it says so in one sentence and ends the process with status 1.
+// A program with windows must call this first. `name` is the name of the program file and of its desktop
+// entry, and `title` is the name that users see. If there is no display, writes an error message and ends the
+// process with status 1.
 DESK_EXPORT void Desk_StartProgram(std::string_view name, std::string_view title);
-// Its last call: hands what was copied to the desktop's keeper of the clipboard, and ends the toolkit.
+// A program with windows must call this last. Ends Qt, but makes sure that copied data remains on the
+// clipboard.
 DESK_EXPORT void Desk_EndProgram();
-// The picture of all windows that have none of their own.
+// Sets the icon of all windows that don't have their own.
 DESK_EXPORT void Desk_SetIcon(const Picture& icon);
 
 DESK_EXPORT void Desk_Beep();
 
-// Lets the desktop open a file or an address, without waiting for it. The result is that of the start alone:
-// when no program takes it, `refused` is called from the loop, half a minute later at most.
+// Makes the desktop open a file or an address, and doesn't wait for it. The result only states whether this
+// request could be started. If no program can open the file, `onRefused` is called from the event loop after
+// half a minute at most.
 DESK_EXPORT platform::ProgramResult Desk_Open(const std::string& fileOrAddress,
                                               std::function<void()> onRefused);
 
-// Logical pixels; the toolkit scales them to the screen's.
+// Lengths are in logical pixels, which Qt converts to the pixels of the screen.
 constexpr int32_t kPixelsPerInch = 96;
 
-// What panels leave free of each screen, the primary one first.
+// Returns the area of each screen that isn't covered by panels, such as a taskbar. The first one belongs to
+// the primary screen.
 DESK_EXPORT std::vector<ZRECT> Desk_WorkAreas();
-// The same for the screen that holds the point or the window, else the primary one.
+// Returns this area for the screen that contains the point or the window. Uses the primary screen if there is
+// none.
 DESK_EXPORT ZRECT Desk_WorkAreaAt(ZPOINT point);
 DESK_EXPORT ZRECT Desk_WorkAreaOf(ZWND window);
 
-DESK_EXPORT ZPOINT Desk_PointerPosition();  // on the screen
+DESK_EXPORT ZPOINT Desk_PointerPosition();  // in screen coordinates
 DESK_EXPORT void Desk_SetPointerPosition(ZPOINT point);
-DESK_EXPORT int32_t Desk_DragDistance();     // how far a pressed mouse moves before that is a drag
+DESK_EXPORT int32_t Desk_DragDistance();     // how far the mouse must move until a drag starts
 DESK_EXPORT int32_t Desk_DoubleClickTime();  // milliseconds
-DESK_EXPORT int32_t Desk_WheelLines();       // for one notch
+DESK_EXPORT int32_t Desk_WheelLines();       // lines to scroll for each notch of the wheel
 
-// In the forms of the user's locale, and in local time.
+// These functions use the formats of the user's locale, and local time.
 DESK_EXPORT std::string Desk_FormatShortDate(std::time_t time);
 DESK_EXPORT std::string Desk_FormatLongDate(std::time_t time);
 DESK_EXPORT std::string Desk_FormatTime(std::time_t time);
 DESK_EXPORT std::string Desk_FormatGroupedNumber(int64_t number);
-DESK_EXPORT bool Desk_UsesMetricUnits();  // false when the locale is unknown
+DESK_EXPORT bool Desk_UsesMetricUnits();  // false if the locale is unknown
 
-// The wait cursor over all windows, for as long as one of these lives. A modal dialog meanwhile has the
-// normal one.
+// Displays the wait cursor over all windows for as long as an object of this class exists. If a modal dialog
+// opens in the meantime, it has the normal cursor.
 class DESK_EXPORT WaitCursor {
  public:
   WaitCursor();

@@ -1,4 +1,5 @@
-// A dialog's controls as the toolkit's widgets, for what dialog.h does not offer.
+// Access to the Qt widgets of a dialog's controls, for anything that dialog.h doesn't offer. These are the
+// widgets for each kind of control in a dialog resource:
 //
 //   label, text, picture   QLabel             edit, password, path           QLineEdit
 //   memo                   QPlainTextEdit     number                         QSpinBox
@@ -13,13 +14,13 @@
 
 namespace desk {
 
-// Null when there is none of this number and type.
+// Returns null if the dialog has no control with this ID, or if its widget is of another type.
 template <class Widget>
 Widget* Dlg_GetControlAs(ZWND dialog, int id) {
   return Wnd_GetWidgetAs<Widget>(Dlg_GetControl(dialog, id));
 }
 
-// Lets a widget class of one's own report to its dialog as the standard controls do.
+// Sends a notification to the dialog of a control. For custom widgets that work like standard controls.
 DESK_EXPORT void Dlg_Notify(QWidget* control, int code);
 
 }  // namespace desk

@@ -1,5 +1,6 @@
-// Fonts and their measures, which need no surface. They are those of the unhinted design, in proportion to
-// the size, so that one measure serves screen, printer and every zoom.
+// Fonts and their measures. The measures are proportional to the font size, because they come from the design
+// of the font and not from its pixels. They are therefore the same on the screen, on a printer and at each
+// zoom level, and can be determined without a surface.
 #pragma once
 
 #include <string>
@@ -10,18 +11,18 @@
 
 namespace desk {
 
-// Character sets, as formats number them. 161, 162, 177, 178, 186, 204, 222 and 238 are the national pages;
-// any other is shown as Windows-1252.
+// Character sets, with the numbers that file formats use. 161, 162, 177, 178, 186, 204, 222 and 238 stand for
+// the code pages of other languages. Any other number stands for Windows-1252.
 constexpr uint8_t kAnsiSet = 1;
 constexpr uint8_t kOemSet = 2;
 constexpr uint8_t kSymbolSet = 3;
 
-// What stands in for a face that is not there, as formats number it.
+// The kind of font to use if a face is not installed. File formats use the same numbers.
 enum class FontFamily : uint8_t { kAny, kRoman, kSwiss, kModern, kScript, kDecorative };
 
 struct FontSpec {
-  std::string face;  // in any case; empty for the family's, or the desktop's
-  double size = 16;  // of the em, in the units that are drawn in: see `PointsToPixels`
+  std::string face;  // case-insensitive; if empty, `family` or the desktop determines the face
+  double size = 16;  // the size of the em in units of the surface; see `PointsToPixels`
   bool bold = false;
   bool italic = false;
   bool underline = false;
@@ -38,14 +39,14 @@ constexpr double PointsToPixels(double points, double pixelsPerInch = 96) {
 
 class Face;
 
-// A small value. Making one is a look-up: faces are loaded once and kept. It never fails, for a face that is
-// missing is replaced by the nearest.
+// A small object that is cheap to create, because each face is loaded only once. This can't fail: if a face
+// isn't installed, the most similar one is used.
 class DESK_EXPORT Font {
  public:
-  Font();  // the desktop's, for controls
+  Font();  // the desktop's font for controls
   explicit Font(const FontSpec& spec);
 
-  FontSpec GetSpec() const;  // as it was asked for
+  FontSpec GetSpec() const;  // as passed to the constructor, even if the face was replaced
   double Size() const { return size_; }
   bool IsUnderlined() const { return underline_; }
   bool IsStruckOut() const { return strikeout_; }
@@ -55,17 +56,19 @@ class DESK_EXPORT Font {
 
   double Ascent() const;
   double Descent() const;
-  double Leading() const;  // the room that the face wants between lines
+  double Leading() const;  // recommended space between lines
   double Height() const { return Ascent() + Descent(); }
   double AverageWidth() const;
 
   double Width(uint8_t character) const;
-  // What to add to the width of `left` when `right` follows; mostly 0 or less.
+  // Returns the value to add to the width of `left` if it is followed by `right`. It is usually 0 or
+  // negative.
   double Kerning(uint8_t left, uint8_t right) const;
-  // With kerning, as `Draw_Text` places it when it is given no widths.
+  // Includes kerning. `Draw_Text` uses the same positions if no widths are specified.
   double Width(std::string_view text) const;
 
-  const Face& GetFace() const { return *face_; }  // the same for fonts that differ only in size and lines
+  // Fonts that differ only in size, underline or strikeout have the same face.
+  const Face& GetFace() const { return *face_; }
 
  private:
   const Face* face_;
@@ -80,11 +83,13 @@ struct FaceInfo {
   bool symbol = false;
 };
 
-// The scalable faces that are installed, sorted without case; also Arial, Times New Roman, Courier New and
-// Symbol, for which there always is a stand-in. Listed once.
+// Returns the installed scalable faces, sorted without regard to case. Also includes Arial, Times New Roman,
+// Courier New and Symbol, because these can always be replaced. The list is created by the first call and
+// then remains the same.
 DESK_EXPORT const std::vector<FaceInfo>& Font_Faces();
 
-// A quarter of the width and an eighth of the height are one dialog unit. "Helv" of 8 points gives 6 by 12.
+// Returns the size of four dialog units horizontally and eight vertically. This is 6 by 12 for "Helv" with 8
+// points.
 DESK_EXPORT ZSIZE Font_BaseUnits(const Font& font);
 
 }  // namespace desk

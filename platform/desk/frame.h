@@ -1,4 +1,4 @@
-// A program's main window: menu bar (menu.h), status bar, and an area of child windows.
+// The main window of a program. It has a menu bar (menu.h), a status bar, and an area for child windows.
 #pragma once
 
 #include <string>
@@ -11,24 +11,32 @@ namespace desk {
 
 // --- The frame ---
 
-// Makes it, still hidden. The procedure hears WM_CREATE (-1 fails), WM_SIZE whenever `Mdi_Area` has changed,
-// WM_CLOSE (`Wnd_Default` destroys it), WM_COMMAND from the menu bar, WM_MOVE, WM_ACTIVATE, WM_SETFOCUS,
-// WM_DROPFILES, WM_SYSCOLORCHANGE, timers, WM_DESTROY, and what is sent or posted. Null without a display.
+// Creates a main window, which is still hidden. Returns null if there is no display, or if the procedure
+// returns -1 for WM_CREATE. The procedure also receives:
+//
+//   WM_SIZE     when the result of `Mdi_AvailableArea` has changed
+//   WM_CLOSE    when the user closes the window; `Wnd_CallDefault` destroys it
+//   WM_COMMAND  when the user has chosen an item of the menu bar
+//   WM_MOVE, WM_ACTIVATE, WM_SETFOCUS, WM_DROPFILES, WM_SYSCOLORCHANGE, WM_DESTROY, timers, and all messages
+//   that are sent or posted to the window
 DESK_EXPORT ZWND Mdi_CreateFrame(std::string_view className, std::string_view title, ZWNDPROC procedure);
-// What menu bar and status bar leave of the frame, in the coordinates of its children. The owner shares it
-// out between its bars and the client, with `Wnd_Move`.
+// Returns the area that the menu bar and the status bar leave free, in coordinates of the main window. The
+// program uses `Wnd_Move` to arrange its toolbars and the client window in this area.
 DESK_EXPORT ZRECT Mdi_AvailableArea(ZWND frame);
-// The window that holds the child windows. It fills the area until WM_SIZE places it otherwise.
+// Returns the client window, which contains all child windows. It fills the available area, unless the
+// program moves it when it receives WM_SIZE.
 DESK_EXPORT ZWND Mdi_Client(ZWND frame);
-// `Wnd_IgnoreInput` for the client or a tool window, while a click or a key there leads to the one above it.
+// Like `Wnd_IgnoreInput`, makes the client window or a tool window ignore input. But if the user clicks the
+// window or presses a key there, `target` is activated.
 DESK_EXPORT void Wnd_RedirectInput(ZWND window, ZWND target);
 
 enum class WindowState { kNormal, kMinimized, kMaximized };
-// These serve the frame and its child windows. Setting a state shows the window.
+// These functions work for the main window and for child windows. Setting a state also displays the window.
 DESK_EXPORT WindowState Mdi_State(ZWND window);
 DESK_EXPORT void Mdi_SetState(ZWND window, WindowState state);
-// The place that it has when neither minimised nor maximised: on the screen, or within the client. A frame is
-// brought onto a screen that exists.
+// The position and size of a window when it is neither minimized nor maximized. They are relative to the
+// screen or, for a child window, to the client window. If a main window would be outside all screens, it is
+// moved onto one.
 DESK_EXPORT ZRECT Mdi_NormalRect(ZWND window);
 DESK_EXPORT void Mdi_SetNormalRect(ZWND window, const ZRECT& rect);
 
@@ -36,25 +44,30 @@ DESK_EXPORT void Mdi_SetNormalRect(ZWND window, const ZRECT& rect);
 
 constexpr uint32_t WM_MDIACTIVATE = 0x0222;
 
-// Makes an own window of a registered class inside a child frame, shows and activates it; an empty place is
-// the toolkit's choice. `Wnd_SetText` sets its title, `Wnd_Destroy` removes it with its frame. It also hears
-//   WM_CLOSE        its close box or Ctrl+F4; `Wnd_Default` destroys it
-//   WM_MDIACTIVATE  with the child that loses the activation (wparam) and the one that gets it (lparam),
-//   either
-//                   of which may be null. Both hear it; a dying child does through `Mdi_DestroyChild` only.
+// Creates a custom window of a registered class inside a frame with a title bar, displays it and activates
+// it. If `rect` is empty, the position and size are chosen automatically. `Wnd_SetText` sets the title, and
+// `Wnd_Destroy` removes the window together with its frame. The window also receives:
+//
+//   WM_CLOSE        when the user clicks the close button or presses Ctrl+F4; `Wnd_CallDefault` destroys it
+//   WM_MDIACTIVATE  when another child window becomes active. wparam is the window that was active before,
+//                   and lparam the new one. Either can be null. Both windows receive the message, but a
+//                   window that is being destroyed only does so if `Mdi_DestroyChild` was called
 DESK_EXPORT ZWND Mdi_CreateChild(ZWND frame, std::string_view className, std::string_view title,
                                  const ZRECT& rect, bool maximized, void* parameter);
 DESK_EXPORT void Mdi_DestroyChild(ZWND child);
-// The file that it shows, by which the list of windows tells it from others of the same title.
+// Sets the path of the file that a child window displays. If several windows have the same title, the list of
+// windows also contains the names of their files.
 DESK_EXPORT void Mdi_SetFile(ZWND child, std::string_view path);
-// Null when there is none. It stays the active one while another program has the focus.
+// Returns null if there is no child window. The result doesn't change when another program receives the
+// focus.
 DESK_EXPORT ZWND Mdi_ActiveChild(ZWND frame);
 DESK_EXPORT void Mdi_Activate(ZWND child);
 DESK_EXPORT void Mdi_ActivateNext(ZWND frame);
 DESK_EXPORT void Mdi_ActivatePrevious(ZWND frame);
-// The topmost first.
+// Starts with the topmost window.
 DESK_EXPORT std::vector<ZWND> Mdi_Children(ZWND frame);
-// The height of a child's title bar with its border: one step of a cascade.
+// Returns the height of a child window's title bar, including its border. In a cascade, this is the distance
+// between two windows.
 DESK_EXPORT int Mdi_CascadeStep(ZWND frame);
 
 enum class Arrangement { kCascade, kStacked, kSideBySide, kIcons };
@@ -62,14 +75,16 @@ DESK_EXPORT void Mdi_Arrange(ZWND frame, Arrangement arrangement);
 
 // --- The status bar ---
 
-// A frame starts without one.
+// A new main window has no status bar until this function is called.
 DESK_EXPORT void Status_Show(ZWND frame, bool shown);
-// Null while it is hidden. A child of it can cover it, to show progress.
+// Returns null while the status bar is hidden. The program can cover it with a child window, for example to
+// show progress.
 DESK_EXPORT ZWND Status_Window(ZWND frame);
-// Each part is as wide as its text; the last takes the rest, and is shortened.
+// Each part is as wide as its text. The last one fills the rest of the status bar, and its text is shortened
+// if necessary.
 DESK_EXPORT void Status_SetParts(ZWND frame, const std::vector<std::string>& texts);
 DESK_EXPORT std::vector<std::string> Status_Parts(ZWND frame);
-// One text in the place of the parts, until it is ended.
+// Displays a single text instead of the parts, until `Status_ClearMessage` is called.
 DESK_EXPORT void Status_ShowMessage(ZWND frame, std::string_view text);
 DESK_EXPORT void Status_ClearMessage(ZWND frame);
 

@@ -1,4 +1,5 @@
-// Keys by their usual numbers, which settings store. Letters and digits are their upper-case characters.
+// Keys and their virtual-key codes, which are also stored in settings. For letters and digits, the code is
+// the uppercase character.
 #pragma once
 
 #include <functional>
@@ -10,7 +11,7 @@ namespace desk {
 
 constexpr uint32_t VK_LBUTTON = 0x01, VK_RBUTTON = 0x02, VK_MBUTTON = 0x04;
 constexpr uint32_t VK_BACK = 0x08, VK_TAB = 0x09, VK_CLEAR = 0x0C, VK_RETURN = 0x0D;
-constexpr uint32_t VK_SHIFT = 0x10, VK_CONTROL = 0x11, VK_MENU = 0x12;  // the last is Alt
+constexpr uint32_t VK_SHIFT = 0x10, VK_CONTROL = 0x11, VK_MENU = 0x12;  // VK_MENU is the Alt key
 constexpr uint32_t VK_PAUSE = 0x13, VK_CAPITAL = 0x14, VK_ESCAPE = 0x1B, VK_SPACE = 0x20;
 constexpr uint32_t VK_PRIOR = 0x21, VK_NEXT = 0x22, VK_END = 0x23, VK_HOME = 0x24;
 constexpr uint32_t VK_LEFT = 0x25, VK_UP = 0x26, VK_RIGHT = 0x27, VK_DOWN = 0x28;
@@ -21,12 +22,13 @@ constexpr uint32_t VK_F1 = 0x70, VK_F2 = 0x71, VK_F3 = 0x72, VK_F4 = 0x73, VK_F5
 constexpr uint32_t VK_F7 = 0x76, VK_F8 = 0x77, VK_F9 = 0x78, VK_F10 = 0x79, VK_F11 = 0x7A, VK_F12 = 0x7B;
 constexpr uint32_t VK_F24 = 0x87, VK_NUMLOCK = 0x90, VK_SCROLL = 0x91;
 constexpr uint32_t VK_BROWSER_BACK = 0xA6, VK_BROWSER_FORWARD = 0xA7;
-// ; = , - . / ` [ \ ] '
+// On an American keyboard, these are the keys ; = , - . / ` [ \ ] '
 constexpr uint32_t VK_OEM_1 = 0xBA, VK_OEM_PLUS = 0xBB, VK_OEM_COMMA = 0xBC, VK_OEM_MINUS = 0xBD;
 constexpr uint32_t VK_OEM_PERIOD = 0xBE, VK_OEM_2 = 0xBF, VK_OEM_3 = 0xC0, VK_OEM_4 = 0xDB, VK_OEM_5 = 0xDC;
 constexpr uint32_t VK_OEM_6 = 0xDD, VK_OEM_7 = 0xDE;
 
-// What is held with a key, with the bits that key tables store. AltGr is none of them.
+// The modifier keys that are pressed together with another key. Key tables store the same bits. There is no
+// bit for AltGr.
 constexpr uint32_t kShiftModifier = 0x04;
 constexpr uint32_t kCtrlModifier = 0x08;
 constexpr uint32_t kAltModifier = 0x10;
@@ -38,23 +40,26 @@ struct Keystroke {
   bool operator==(const Keystroke&) const = default;
 };
 
-// As they were at the input that is being handled.
+// Returns the modifier keys that were pressed at the time of the current input event.
 DESK_EXPORT uint32_t Key_Modifiers();
-// For Shift, Ctrl, Alt and the mouse buttons.
+// Only works for Shift, Ctrl, Alt and the mouse buttons.
 DESK_EXPORT bool Key_IsDown(uint32_t key);
 
-// What stands on a key that other keyboards use otherwise, as "Ö" for VK_OEM_3 on a German one. Empty for all
-// other keys, and as long as nothing tells of such a keyboard.
+// Returns the character on a key if it isn't the same as on an American keyboard. For example, VK_OEM_3 is
+// "Ö" on a German keyboard. Returns an empty string for all other keys, and as long as there is no sign that
+// the user has such a keyboard.
 DESK_EXPORT std::string Key_Label(uint32_t key);
 
-// A field that takes one keystroke and shows its name. Tab, Enter and Escape alone stay the dialog's;
-// Backspace and Delete alone empty it. Each change by the user comes to the parent as WM_COMMAND with
+// The class of a text field that displays the name of the key which the user presses in it. Tab, Enter and
+// Escape without Ctrl or Alt work as in any other field of a dialog. Backspace and Delete without modifiers
+// clear the field. Each time the user changes the key, the parent receives WM_COMMAND with
 // `kKeyFieldChanged`.
 constexpr char kKeyFieldClass[] = "KeyField";
 constexpr uint32_t kKeyFieldChanged = 0x0300;
 DESK_EXPORT Keystroke KeyField_GetKey(ZWND field);
 DESK_EXPORT void KeyField_SetKey(ZWND field, Keystroke stroke);
-// The field's text comes from `name`; without one it is the toolkit's.
+// Sets the function that returns the name to display for a key. Without this function, Qt's name is
+// displayed.
 DESK_EXPORT void KeyField_SetNameProvider(ZWND field, std::function<std::string(Keystroke)> getName);
 
 }  // namespace desk

@@ -1,4 +1,4 @@
-// The loops that take events, and who sees them first.
+// Event loops, and filters for input that hasn't been handled yet.
 #pragma once
 
 #include <functional>
@@ -9,7 +9,8 @@
 
 namespace desk {
 
-// Keeps a filter or a watch in force for as long as it lives. It may be dropped from inside its own callback.
+// Belongs to a callback that was registered with one of the functions below. The callback is called until
+// this object is destroyed. It may also destroy this object itself.
 class [[nodiscard]] Subscription {
  public:
   Subscription() = default;
@@ -27,46 +28,54 @@ class [[nodiscard]] Subscription {
   std::function<void()> end_;
 };
 
-// The main loop, until `Loop_Quit`, whose code it returns; closing the last window does not end it.
+// Runs the main loop until `Loop_Quit` is called, and returns the code that was passed to it. The loop
+// doesn't end when the last window is closed.
 DESK_EXPORT int Loop_Run();
-// Also ends the loops that run inside the main one. Before `Loop_Run` it makes that return at once.
+// Ends the main loop and all loops that are running inside it. If this is called before `Loop_Run`, that
+// function returns immediately.
 DESK_EXPORT void Loop_Quit(int code = 0);
 
-// `pass` runs when the main loop, and no loop inside it, has dealt with input, a posted message, a timer or a
-// descriptor; and again for as long as it answers true. It should take 10 ms at most.
+// Sets a function for work that can wait until the program is idle. It is called after the main loop has
+// handled input, a posted message, a timer or a file descriptor, but not while another loop is running inside
+// the main loop. If it returns true, it is called again. Each call should take no more than 10 ms.
 DESK_EXPORT void Loop_SetIdleHandler(std::function<bool()> handler);
 DESK_EXPORT void Loop_RequestIdle();
 
-// Handles events until `done`, which is asked after each round of them, says so. False when the program quits
-// first.
+// Handles events until `isDone` returns true, which is checked after each round of events. Returns false if
+// the program ends first.
 DESK_EXPORT bool Loop_RunUntil(const std::function<bool()>& isDone);
-// Shows a top-level window as modal and handles events until it is hidden or destroyed.
+// Displays a top-level window as a modal dialog, and handles events until it is hidden or destroyed.
 DESK_EXPORT void Loop_RunModal(ZWND window);
-// Handles what is waiting, and then what comes until the time is over.
+// Handles all pending events, and then those that arrive before the time has passed.
 DESK_EXPORT void Loop_Pump(int32_t milliseconds = 0);
-// The same for the midst of long work: all windows paint, but only `window` and what it holds or owns get
-// input, posted messages and timers. Other input is dropped; other messages and the descriptors wait. With
-// null no window gets any, and the input waits too.
+// Like `Loop_Pump`, but for the middle of a long task. All windows are painted, but only `window` and the
+// windows that it contains or owns receive input, posted messages and timers. Input for other windows is
+// lost. Their messages and all file descriptors are handled later. If `window` is null, no window receives
+// anything, and all input is handled later too.
 DESK_EXPORT void Loop_PumpWindow(ZWND window, int32_t milliseconds = 0);
 
-// Whether a modal dialog, a menu, a drag or a pump is running.
+// Reports whether a modal dialog, a menu, a drag or one of the functions above is running inside the main
+// loop.
 DESK_EXPORT bool Loop_IsBusy();
 
-// Runs `call` from the loop, in order with the posted messages. From any thread.
+// Calls `callback` from the event loop. Callbacks and posted messages are handled in the order in which they
+// were posted. Can be called from any thread.
 DESK_EXPORT void Loop_Post(std::function<void()> callback);
-// `ready` is called from the loop whenever there is something to read, or the other end has gone; never
-// inside itself.
+// Calls `onReadable` from the event loop whenever the file descriptor contains data or its other end has been
+// closed. It is never called again before it has returned.
 DESK_EXPORT Subscription Loop_WatchDescriptor(int descriptor, std::function<void()> onReadable);
 
-// SIGTERM, SIGINT and SIGHUP become WM_CLOSE for this window, as soon as nothing is busy. Open dialogs are
-// cancelled for it, but questions and typed text come to the front and wait for the user. The end of the
-// desktop's session asks it with WM_QUERYENDSESSION, and then quits the main loop.
+// Sets the main window of the program. On SIGTERM, SIGINT and SIGHUP, this window receives WM_CLOSE as soon
+// as nothing else is running. For this purpose, open dialogs are canceled. But if a dialog asks a question or
+// contains text that the user has typed, it is brought to the front and the program waits for the user. When
+// the desktop session ends, the window receives WM_QUERYENDSESSION. If it agrees, the main loop ends.
 DESK_EXPORT void Loop_SetMainWindow(ZWND window);
 
-// Sees every key that goes down, before any widget, shortcut or mnemonic; but not while a menu is open or a
-// drag is tracked. True takes the key. The newest filter is asked first.
+// Calls `filter` whenever a key is pressed, before any widget, shortcut or mnemonic receives the key. If the
+// filter returns true, nothing else receives it. The most recently added filter is called first. While a menu
+// is open or a drag is being tracked, filters aren't called.
 DESK_EXPORT Subscription Loop_FilterKeys(std::function<bool(ZWND target, Keystroke stroke)> filter);
-// The same for the messages from WM_MOUSEMOVE to WM_MOUSEWHEEL, whichever widget they are meant for.
+// Does the same for all mouse messages from WM_MOUSEMOVE to WM_MOUSEWHEEL, whichever widget they are for.
 DESK_EXPORT Subscription
 Loop_FilterMouse(std::function<bool(ZWND target, uint32_t message, ZPOINT onScreen)> filter);
 

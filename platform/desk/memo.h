@@ -1,11 +1,12 @@
-// A field of several lines, for source files that work with Qt themselves.
+// A text field with several lines, for source files that use Qt directly.
 #pragma once
 
 #include <QPlainTextEdit>
 
 namespace desk {
 
-// The toolkit's crashes when there is nothing on the clipboard, as after a login.
+// `QPlainTextEdit` crashes if the user pastes while the clipboard is empty, for example after logging in.
+// This class doesn't.
 class Memo : public QPlainTextEdit {
  public:
   using QPlainTextEdit::QPlainTextEdit;

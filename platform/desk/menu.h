@@ -1,5 +1,5 @@
-// Menus are lists of items. The toolkit's menu is made from the list each time it opens, and never takes the
-// focus.
+// Menus, which are described by lists of items. Each time a menu opens, a new Qt menu is created from its
+// list. The focus remains in the window while a menu is open.
 #pragma once
 
 #include <functional>
@@ -20,41 +20,45 @@ struct MenuItem {
 
   Kind kind = kCommand;
   uint32_t id = 0;
-  std::string text;  // "&" marks the mnemonic
-  std::string key;   // only shown: "Ctrl+O"
+  std::string text;  // "&" precedes the mnemonic
+  std::string key;   // only displayed, such as "Ctrl+O"
   bool enabled = true;
   Mark mark = kNoMark;
-  bool listsWindows = false;    // a popup of the menu bar that ends with the frame's child windows
-  std::vector<MenuItem> items;  // a popup's
+  // Only for popups of the menu bar: the list of child windows is added at the end of this menu.
+  bool listsWindows = false;
+  std::vector<MenuItem> items;  // only for popups
 };
 using Menu = std::vector<MenuItem>;
 
-// Each may be missing.
+// All of these functions are optional.
 struct MenuHooks {
-  // A menu or submenu is about to open with this copy of its items: set texts, keys and states, add and
-  // remove.
+  // Called when a menu or submenu is about to open. `items` is a copy of its items. The function can change
+  // their texts, shortcuts and states, and can add or remove items.
   std::function<void(Menu* items)> prepare;
   std::function<Picture(uint32_t id)> getPicture;
-  // The item under the mouse or the keys; 0 for a separator or a submenu.
+  // Called when the mouse or the keyboard highlights an item. `id` is 0 for separators and submenus.
   std::function<void(uint32_t id)> onHighlighted;
   std::function<void()> onClosed;
-  std::function<void(uint32_t id)> onHelp;  // F1; the menu has closed
+  // Called when the user presses F1 in a menu. The menu has already closed.
+  std::function<void(uint32_t id)> onHelp;
 };
 
 DESK_EXPORT std::optional<Menu> Menu_Load(void* module, uint32_t resourceId);
-// Doubles the "&" of a name, so that it shows as it is.
+// Doubles each "&" in a name, so that menus display it unchanged.
 DESK_EXPORT std::string Menu_EscapeText(std::string_view text);
 
-// Gives the frame (frame.h) its menu bar. A chosen item is posted to it as WM_COMMAND.
+// Sets the menu bar of a main window (see frame.h). When the user chooses an item, WM_COMMAND is posted to
+// this window.
 DESK_EXPORT void Menu_SetBar(ZWND frame, const Menu& menu, MenuHooks hooks = {});
-// Shows a context menu at a point of the screen. Answers the chosen item, or 0.
+// Opens a context menu at a point on the screen. Returns the ID of the chosen item, or 0 if the user hasn't
+// chosen any.
 DESK_EXPORT uint32_t Menu_ShowContextMenu(ZWND owner, const Menu& menu, ZPOINT position,
                                           MenuHooks hooks = {});
 
-// For tests: is called with the prepared items of each context menu in place of showing it, and answers the
-// choice.
+// For tests. Instead of opening a context menu, calls `observer` with its items, which have already been
+// prepared. The function returns the ID of the item to choose.
 DESK_EXPORT void Menu_SetContextMenuObserver(std::function<uint32_t(const Menu& items)> observer);
-// The menu bar as the user would find it, with every submenu prepared.
+// Returns the menu bar as the user would see it. For this purpose, all submenus are prepared.
 DESK_EXPORT Menu Menu_PreparedBar(ZWND frame);
 
 }  // namespace desk

@@ -1,38 +1,38 @@
-// The messages of windows, with their usual numbers, and what their two parameters hold. A procedure answers
-// 0 unless something else is said, and hands what it does not deal with to `Wnd_Default`.
+// The messages that windows receive, and what their two parameters contain. The procedure of a window returns
+// 0 unless a comment says otherwise. It passes all messages that it doesn't handle to `Wnd_CallDefault`.
 #pragma once
 
 #include "platform/desk/types.h"
 
 namespace desk {
 
-// --- Life ---
-constexpr uint32_t WM_CREATE = 0x0001;     // lparam: the `const WindowSpec*`. -1 fails the creation
-constexpr uint32_t WM_DESTROY = 0x0002;    // the children still exist; also sent when the creation failed
-constexpr uint32_t WM_NCDESTROY = 0x0082;  // the last message; the children are gone
-constexpr uint32_t WM_CLOSE = 0x0010;      // the user wants it closed; the default does so
-constexpr uint32_t WM_QUERYENDSESSION = 0x0011;  // nonzero (the default) lets the desktop's session end
+// --- Creating and destroying ---
+constexpr uint32_t WM_CREATE = 0x0001;     // lparam: `const WindowSpec*`. Returning -1 cancels the creation
+constexpr uint32_t WM_DESTROY = 0x0002;    // the children still exist; also sent if the creation failed
+constexpr uint32_t WM_NCDESTROY = 0x0082;  // the last message; the children no longer exist
+constexpr uint32_t WM_CLOSE = 0x0010;      // the user wants to close the window; the default is to do so
+constexpr uint32_t WM_QUERYENDSESSION = 0x0011;  // nonzero (the default) allows the desktop session to end
 
 // --- State ---
-constexpr uint32_t WM_MOVE = 0x0003;       // lparam: `PointOf`
-constexpr uint32_t WM_SIZE = 0x0005;       // lparam: `SizeOf`, the client area. Follows WM_CREATE too
-constexpr uint32_t WM_ACTIVATE = 0x0006;   // top-level windows. wparam: 1 or 0; lparam: the active window
-constexpr uint32_t WM_SETFOCUS = 0x0007;   // wparam: the window that had it
-constexpr uint32_t WM_KILLFOCUS = 0x0008;  // wparam: the window that gets it
-constexpr uint32_t WM_ENABLE = 0x000A;     // wparam: 1 or 0
-constexpr uint32_t WM_SYSCOLORCHANGE = 0x0015;  // palette or style have changed; a repaint follows by itself
+constexpr uint32_t WM_MOVE = 0x0003;  // lparam: see `GetPointParam`
+constexpr uint32_t WM_SIZE = 0x0005;  // lparam: see `GetSizeParam`; the client area. Also follows WM_CREATE
+constexpr uint32_t WM_ACTIVATE = 0x0006;  // only top-level windows. wparam: 1 or 0; lparam: the active window
+constexpr uint32_t WM_SETFOCUS = 0x0007;  // wparam: the window that had the focus before
+constexpr uint32_t WM_KILLFOCUS = 0x0008;       // wparam: the window that receives the focus
+constexpr uint32_t WM_ENABLE = 0x000A;          // wparam: 1 or 0
+constexpr uint32_t WM_SYSCOLORCHANGE = 0x0015;  // the palette or style has changed; a repaint follows
 constexpr uint32_t WM_SHOWWINDOW = 0x0018;      // wparam: 1 or 0
-constexpr uint32_t WM_ACTIVATEAPP = 0x001C;     // top-level windows. wparam: 1 or 0
+constexpr uint32_t WM_ACTIVATEAPP = 0x001C;     // only top-level windows. wparam: 1 or 0
 
-// wparam: the `ZDC`; lparam: the `const ZRECT*` to paint, to which the surface is clipped and which has the
-// class's background already. It comes once for each rectangle of what is invalid. See `SurfaceOf` and
-// `RectOf`.
+// Sent once for each rectangle that must be painted. `GetPaintSurface` returns the surface from wparam, and
+// `GetPaintRect` returns the rectangle from lparam. The surface is clipped to the rectangle, and the
+// background of the window class has already been drawn.
 constexpr uint32_t WM_PAINT = 0x000F;
 
-// --- Sent by hosts. The default does them for the toolkit's fields too ---
+// --- Text and editing. The default also handles these messages for Qt's text fields ---
 constexpr uint32_t WM_SETTEXT = 0x000C;  // lparam: `const char*`
-constexpr uint32_t WM_GETTEXT =
-    0x000D;  // wparam: the buffer's size; lparam: the buffer. Answers the length copied
+// wparam: the size of the buffer; lparam: the buffer. Returns the number of characters copied.
+constexpr uint32_t WM_GETTEXT = 0x000D;
 constexpr uint32_t WM_GETTEXTLENGTH = 0x000E;
 constexpr uint32_t WM_SETFONT = 0x0030;  // wparam: `const Font*`; lparam: nonzero to repaint
 constexpr uint32_t WM_CUT = 0x0300;
@@ -40,51 +40,57 @@ constexpr uint32_t WM_COPY = 0x0301;
 constexpr uint32_t WM_PASTE = 0x0302;
 constexpr uint32_t WM_CLEAR = 0x0303;
 constexpr uint32_t WM_UNDO = 0x0304;
-constexpr uint32_t EM_CANUNDO = 0x00C6;  // nonzero when the user has changed the text
+constexpr uint32_t EM_CANUNDO = 0x00C6;  // returns nonzero if the user has changed the text
 
 // --- Keys ---
-// wparam: the key (keys.h); lparam: the repeat count 1 in the low word, and `kKeyRepeated`. A key that is
-// handed to `Wnd_Default` goes on to the dialog or the parent, unless its WM_CHAR is dealt with. For Tab,
-// Enter and Escape WM_KEYDOWN alone decides: when it is handed on, no WM_CHAR follows.
+// wparam: the virtual-key code (see keys.h). lparam: 1 in the low word, and `kKeyRepeated` if the user holds
+// the key down. If a window passes a key to `Wnd_CallDefault`, the key goes to the dialog or the parent,
+// unless the window handles the WM_CHAR for this key. For Tab, Enter and Escape, the window must handle
+// WM_KEYDOWN itself; otherwise, there is no WM_CHAR.
 constexpr uint32_t WM_KEYDOWN = 0x0100;
 constexpr uint32_t WM_KEYUP = 0x0101;
-// wparam: the character, or its Unicode when the class asks for that; lparam as above. Of the control
-// characters come 8, 9, 13 and 27, and none with Ctrl.
+// wparam: the character in Windows-1252, or in Unicode if the window class has requested this. lparam: as
+// above. The only control characters are 8, 9, 13 and 27. Keys that are pressed with Ctrl or Alt don't
+// produce a character.
 constexpr uint32_t WM_CHAR = 0x0102;
-constexpr uint32_t WM_SYSKEYDOWN = 0x0104;  // with Alt; the menu bar and a dialog's mnemonics come first
+// The user presses a key together with Alt, and neither the menu bar nor a mnemonic in the dialog uses it.
+constexpr uint32_t WM_SYSKEYDOWN = 0x0104;
 constexpr uint32_t WM_SYSKEYUP = 0x0105;
 constexpr intptr_t kKeyRepeated = 1 << 30;
 
-// Which of the keys that a dialog works with the window wants. Arrows and characters always come to it.
+// Returns which of the keys that usually control a dialog are sent to the window instead. Arrow keys and
+// characters are always sent to the window.
 constexpr uint32_t WM_GETDLGCODE = 0x0087;
 constexpr intptr_t DLGC_WANTARROWS = 0x01;
 constexpr intptr_t DLGC_WANTTAB = 0x02;
 constexpr intptr_t DLGC_WANTALLKEYS = 0x04;  // Tab, Enter and Escape
 constexpr intptr_t DLGC_WANTCHARS = 0x80;
 
-// --- Mouse. wparam: MK_ flags; lparam: `PointOf`, in the client area ---
-// Moves come with and without a button. From a press to its release all goes to the window that was pressed.
+// --- Mouse. wparam: MK_ flags; lparam: position in the client area, see `GetPointParam` ---
+// WM_MOUSEMOVE is sent with and without a pressed button. While a button is pressed, all mouse messages go to
+// the window in which it was pressed.
 constexpr uint32_t WM_MOUSEMOVE = 0x0200;
 constexpr uint32_t WM_LBUTTONDOWN = 0x0201;
 constexpr uint32_t WM_LBUTTONUP = 0x0202;
-constexpr uint32_t WM_LBUTTONDBLCLK = 0x0203;  // in the place of the second press
+constexpr uint32_t WM_LBUTTONDBLCLK = 0x0203;  // replaces the second WM_LBUTTONDOWN
 constexpr uint32_t WM_RBUTTONDOWN = 0x0204;
 constexpr uint32_t WM_RBUTTONUP = 0x0205;
 constexpr uint32_t WM_RBUTTONDBLCLK = 0x0206;
 constexpr uint32_t WM_MBUTTONDOWN = 0x0207;
 constexpr uint32_t WM_MBUTTONUP = 0x0208;
 constexpr uint32_t WM_MBUTTONDBLCLK = 0x0209;
-// To the window under the pointer; the default hands it to the parent. The high word of wparam is `WheelOf`:
-// 120 a notch, far less from a touchpad, positive away from the user or, for the second, to the right.
+// Sent to the window below the mouse pointer. The default passes them on to the parent. `GetWheelDelta`
+// returns the movement from wparam: 120 for each notch, but much less for a touchpad. Positive values are
+// away from the user, or to the right for WM_MOUSEHWHEEL.
 constexpr uint32_t WM_MOUSEWHEEL = 0x020A;
 constexpr uint32_t WM_MOUSEHWHEEL = 0x020E;
 constexpr int32_t kWheelNotch = 120;
 constexpr uint32_t WM_MOUSELEAVE = 0x02A3;
-constexpr uint32_t WM_CANCELMODE =
-    0x001F;  // a dialog, a menu or another program takes the captured mouse away
-constexpr uint32_t WM_CAPTURECHANGED = 0x0215;  // lparam: the window that has it now
-// wparam: the window clicked; lparam: `PointOf` on the screen, (-1, -1) from the keyboard. The default hands
-// it to the parent.
+// A dialog, a menu or another program takes the mouse away from the window that has captured it.
+constexpr uint32_t WM_CANCELMODE = 0x001F;
+constexpr uint32_t WM_CAPTURECHANGED = 0x0215;  // lparam: the window that has captured the mouse now
+// wparam: the window that was clicked. lparam: the position on the screen (see `GetPointParam`), or (-1, -1)
+// if the user has pressed a key to open the menu. The default passes the message on to the parent.
 constexpr uint32_t WM_CONTEXTMENU = 0x007B;
 
 constexpr uintptr_t MK_LBUTTON = 0x01;
@@ -93,17 +99,18 @@ constexpr uintptr_t MK_SHIFT = 0x04;
 constexpr uintptr_t MK_CONTROL = 0x08;
 constexpr uintptr_t MK_MBUTTON = 0x10;
 
-// --- Scrolling. wparam: an SB_ code in the low word, `ScrollPositionOf` above it; see `ScrollParam` ---
+// --- Scrolling. wparam: an SB_ code in the low word, and above it the position; see `GetScrollPosition` ---
 constexpr uint32_t WM_HSCROLL = 0x0114;
 constexpr uint32_t WM_VSCROLL = 0x0115;
-// The colour for the place of a bar that has nothing to scroll; 0 is the ground of lists.
+// Returns the color to display instead of a scroll bar if there is nothing to scroll. 0 is the background
+// color of lists.
 constexpr uint32_t WM_CTLCOLORSCROLLBAR = 0x0137;
 constexpr uint32_t SB_LINEUP = 0;  // or left
 constexpr uint32_t SB_LINEDOWN = 1;
 constexpr uint32_t SB_PAGEUP = 2;
 constexpr uint32_t SB_PAGEDOWN = 3;
-constexpr uint32_t SB_THUMBPOSITION = 4;  // the thumb was let go, or set at a stroke
-constexpr uint32_t SB_THUMBTRACK = 5;     // the thumb is being dragged
+constexpr uint32_t SB_THUMBPOSITION = 4;  // the user has released the thumb, or moved it in a single step
+constexpr uint32_t SB_THUMBTRACK = 5;     // the user is dragging the thumb
 constexpr uint32_t SB_TOP = 6;
 constexpr uint32_t SB_BOTTOM = 7;
 constexpr uint32_t SB_ENDSCROLL = 8;
@@ -112,8 +119,8 @@ constexpr uint32_t SB_ENDSCROLL = 8;
 constexpr uint32_t WM_NOTIFY = 0x004E;
 constexpr uint32_t WM_HELP = 0x0053;
 constexpr uint32_t WM_INITDIALOG = 0x0110;
-constexpr uint32_t WM_COMMAND = 0x0111;    // wparam: `MakeWords`(number, code); lparam: the control or null
-constexpr uint32_t WM_TIMER = 0x0113;      // wparam: the timer's number
+constexpr uint32_t WM_COMMAND = 0x0111;    // wparam: `MakeWords`(ID, code); lparam: the control or null
+constexpr uint32_t WM_TIMER = 0x0113;      // wparam: the ID of the timer
 constexpr uint32_t WM_DROPFILES = 0x0233;  // wparam: `const std::vector<std::string>*`, the paths
 constexpr uint32_t WM_USER = 0x0400;
 
@@ -139,7 +146,7 @@ constexpr ZSIZE GetSizeParam(intptr_t lparam) {
 constexpr int32_t GetWheelDelta(uintptr_t wparam) {
   return static_cast<int16_t>(HighWord(wparam));
 }
-// The position keeps all its 32 bits.
+// The position has 32 bits, and so takes up more than the high word.
 constexpr uintptr_t MakeScrollParam(uint32_t code, int32_t position = 0) {
   return code | uintptr_t{static_cast<uint32_t>(position)} << 16;
 }

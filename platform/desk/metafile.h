@@ -1,5 +1,5 @@
-// Plays Windows metafiles (WMF) and enhanced ones (EMF), each with or without a placeable header.
-// platform/metafile_header.h tells their size.
+// Draws Windows metafiles (WMF) and enhanced metafiles (EMF). Both can start with a placeable header, which
+// contains the size of the picture. platform/metafile_header.h determines the size without drawing.
 #pragma once
 
 #include <string_view>
@@ -8,12 +8,13 @@
 
 namespace desk {
 
-// `patience` for the screen, in milliseconds. A few bytes can ask for minutes in which no window would
-// answer.
+// The time limit for metafiles on the screen, in milliseconds. A file of a few bytes can be so complex that
+// drawing it would take minutes, and windows would not respond during this time.
 constexpr uint32_t kScreenTimeLimit = 3000;
 
-// While it lives, all metafiles that are drawn with a patience also share this time: as a rule, those of one
-// painting of a window. Inside another one it changes nothing.
+// While an object of this class exists, all metafiles that are drawn with a time limit also share this total
+// time. Usually, it covers everything that is drawn when a window is painted. If there is already such an
+// object, another one has no effect.
 class DESK_EXPORT SharedTimeLimit {
  public:
   explicit SharedTimeLimit(uint32_t milliseconds = 10'000);
@@ -21,20 +22,26 @@ class DESK_EXPORT SharedTimeLimit {
   SharedTimeLimit(const SharedTimeLimit&) = delete;
   SharedTimeLimit& operator=(const SharedTimeLimit&) = delete;
 
-  // Whether the time is used up. The last metafile may then not be complete, and the next painting has to
-  // draw it anew.
+  // Reports whether the total time has been used up. The last metafile may then be incomplete, and must be
+  // drawn again the next time the window is painted.
   static bool IsExpired();
-  // Counts time that something else has taken.
+  // Deducts time that was spent on anything else.
   static void AddSpentTime(uint64_t milliseconds);
 
  private:
   const bool isOutermost_;
 };
 
-// Stretches the picture over `rect`. Nothing is drawn outside it, and the surface's state stays as it was.
-// `extent` is the window of a WMF that has no placeable header and sets none itself; without it, one unit is
-// one of the surface's. False when the bytes are no metafile, or damaged: what came before the damage is
-// drawn. After `patience` milliseconds the rest is left out; 0: never.
+// Draws a metafile and stretches it to fill `rect`. Nothing outside `rect` is changed, and the state of the
+// surface remains the same. Returns false if the bytes are not a metafile or are damaged. In the latter case,
+// everything before the damaged part is drawn.
+//
+// `defaultExtent` is the size of the picture in logical units. It is only used for a WMF that has no
+// placeable header and doesn't specify the size itself. If it is empty, the logical units are those of the
+// surface.
+//
+// If `timeLimit` milliseconds have passed, the rest of the picture isn't drawn. 0 means that there is no
+// limit.
 DESK_EXPORT bool Draw_Metafile(ZDC surface, std::string_view bytes, const RectF& rect,
                                ZSIZE defaultExtent = {}, uint32_t timeLimit = 0);
 

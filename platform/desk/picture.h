@@ -1,4 +1,5 @@
-// Pictures: pixels with transparency, or SVG, which is sharp at every scale and takes the palette's colours.
+// Pictures. They consist either of pixels with transparency, or of an SVG drawing, which is sharp at any size
+// and uses the colors of the palette.
 #pragma once
 
 #include <memory>
@@ -13,30 +14,33 @@ namespace desk {
 
 struct PictureData;
 
-// A small value that never changes; copies share their data. What cannot be read gives an empty picture,
-// which draws nothing.
+// A small object that never changes. Copies are cheap, because they share their data. If a picture can't be
+// read, the object is empty and draws nothing.
 class DESK_EXPORT Picture {
  public:
   Picture() = default;
   explicit Picture(std::shared_ptr<const PictureData> data) : data_(std::move(data)) {}
 
-  // Rows from the top, each pixel 0xAARRGGBB with the colours not multiplied by the opacity.
+  // The first row is at the top. Each pixel has the form 0xAARRGGBB, where AA is the opacity. The colors are
+  // not multiplied by it.
   static Picture FromPixels(ZSIZE size, std::span<const uint32_t> pixels);
-  // The bytes of an SVG or PNG file of the program's own. In an SVG, #232629 stands for the palette's text
-  // colour and #3daee9 for its highlight.
+  // Reads an SVG or PNG file that belongs to the program. In an SVG file, #232629 is replaced with the
+  // palette's text color, and #3daee9 with its highlight color.
   static Picture FromBytes(std::string_view bytes);
-  // "icons/breeze/actions/22/NAME.svg" in the desktop's data folders, or the same of the theme's other kinds.
+  // Loads an icon of the theme from "icons/breeze/actions/22/NAME.svg" in the desktop's data folders. If
+  // there is none, tries other categories than "actions".
   static Picture FromTheme(std::string_view name);
-  // Up to three characters in the text colour, on the theme's grid of 22.
+  // Creates an icon from up to three characters in the text color. It has the usual size of the theme's
+  // icons, 22 pixels.
   static Picture FromInitials(std::string_view initials);
 
-  // The same with a small picture in its lower right corner, for which room is cleared.
+  // Returns a copy with a small picture in the lower right corner, where the original picture is erased.
   Picture WithBadge(const Picture& badge) const;
 
   explicit operator bool() const { return data_ != nullptr; }
-  bool operator==(const Picture&) const = default;  // the very same one
+  bool operator==(const Picture&) const = default;  // true only if they share their data
   ZSIZE Size() const;
-  std::vector<uint32_t> Pixels() const;  // as `FromPixels` takes them
+  std::vector<uint32_t> Pixels() const;  // in the format of `FromPixels`
   std::string ToPng() const;
 
   const PictureData* Data() const { return data_.get(); }

@@ -1,4 +1,4 @@
-// Printing, to a printer of the system or into a PDF file.
+// Prints documents on a printer, or writes them to a PDF file.
 #pragma once
 
 #include <functional>
@@ -11,9 +11,9 @@
 namespace desk {
 
 struct Paper {
-  std::string id;    // "A4", "Letter": the same in every language
-  std::string name;  // for the user
-  ZSIZE twips;       // upright
+  std::string id;    // "A4" or "Letter", for example; the same in every language
+  std::string name;  // the name to display
+  ZSIZE twips;       // size in portrait orientation
 };
 
 enum class Sides { kOne, kLongEdge, kShortEdge };
@@ -22,50 +22,55 @@ struct PrinterInfo {
   std::string name;
   std::string description;
   bool isDefault = false;
-  Sides sides = Sides::kOne;  // as the printer is set
+  Sides sides = Sides::kOne;  // the default setting of the printer
 };
 
 struct PrintSetup {
-  std::string printer;  // empty for the default one
-  std::string file;     // when given, a PDF file is written and no printer is used
-  std::string paper;    // an id; empty for the printer's or the locale's own
+  std::string printer;  // empty for the default printer
+  std::string file;     // if not empty, a PDF file with this path is written instead
+  std::string paper;    // a `Paper::id`; empty for the default paper of the printer or the locale
   bool landscape = false;
-  int32_t copies = 1;  // these three are for printers alone
+  // These three members are only used for printers.
+  int32_t copies = 1;
   bool collate = true;
   Sides sides = Sides::kOne;
 };
 
 DESK_EXPORT std::vector<PrinterInfo> Print_ListPrinters();
-// What the setup's printer or file can take, and what it would take now.
+// Return the papers that the printer or file in `setup` supports, and the one that is selected.
 DESK_EXPORT std::vector<Paper> Print_ListPapers(const PrintSetup& setup);
 DESK_EXPORT Paper Print_GetSelectedPaper(const PrintSetup& setup);
 
-// In the surface's units (`Draw_Resolution`). Its origin is the corner of the printable area.
+// The measures of a page, in units of the surface (see `Draw_Resolution`). The origin of the surface is the
+// top left corner of the printable area.
 struct PageMeasures {
   ZSIZE paper;
-  ZPOINT offset;  // of the printable area on the paper
+  ZPOINT offset;  // position of the printable area on the paper
   ZSIZE printable;
 };
 
-// Begins a job and gives its surface, or null; see `Print_Error`. Nothing reaches printer or file before the
-// job is finished. Every job ends in `Print_Finish` or `Print_Abort`, which free the surface.
+// Starts a print job and returns its surface. Returns null if this fails; see `Print_GetErrorText`. Nothing
+// is sent to the printer or written to the file before the job is finished. Each job must end with
+// `Print_Finish` or `Print_Abort`, which also delete the surface.
 DESK_EXPORT ZDC Print_Begin(const PrintSetup& setup, std::string_view title);
-// These three also take a recording, as paper without a border, where a page begins with the line "page".
+// These three functions also accept a `Recording`. Its pages have no margins, and each page starts with the
+// line "page".
 DESK_EXPORT PageMeasures Print_GetPageMeasures(ZDC surface);
-// Clip and transform stay as they are.
+// The clip and the transform of the surface remain the same on the next page.
 DESK_EXPORT bool Print_StartPage(ZDC surface);
 DESK_EXPORT bool Print_EndPage(ZDC surface);
-// A JPEG file as it is, which keeps the document small. False when that is impossible: then draw its pixels.
+// Adds a JPEG file to the document without converting it, which keeps the document small. Returns false if
+// this isn't possible. The caller must then draw the picture in the normal way.
 DESK_EXPORT bool Print_DrawJpeg(ZDC surface, const RectF& rect, std::string_view file);
-// False when the file cannot be written or the printer refuses. A job without pages gives nothing and is no
-// failure. `goesOn` is asked again and again while the printer does not answer; when it says no, the job
-// ends.
+// Prints the document or writes the file. Returns false if the file can't be written or the printer rejects
+// the document. If the job has no pages, nothing is printed, but this isn't an error. As long as the printer
+// doesn't respond, `shouldContinue` is called repeatedly. The job is canceled if it returns false.
 DESK_EXPORT bool Print_Finish(ZDC surface, const std::function<bool()>& shouldContinue = {});
-// Leaves no file, and an older one of that name as it was.
+// Cancels a print job. No file is written, and an existing file with the same name remains unchanged.
 DESK_EXPORT void Print_Abort(ZDC surface);
-// The system's words for the last failure.
+// Returns the system's message for the last error.
 DESK_EXPORT std::string Print_GetErrorText();
-// Its number (platform/error_text.h) when the file was at fault, else 0.
+// Returns the number of the last error if it concerned the file (see platform/error_text.h); otherwise 0.
 DESK_EXPORT int Print_GetFileError();
 
 }  // namespace desk

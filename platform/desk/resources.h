@@ -1,10 +1,11 @@
-// What a resource module holds besides texts and tables: dialogs, menus, key tables and pictures, each kind
-// with numbers of its own. A `module` is what `platform::LoadModule` gives.
+// The dialogs, menus, key tables and pictures in a resource module. Each kind has its own numbers. `module`
+// is the result of `platform::LoadModule`.
 //
-// They are written in UTF-8 files *.forms beside the code, once and in English, and named to
-// `module_resources` together with their translations (links.forms, links.deu.words).
+// Developers write them in English in *.forms files, which are encoded in UTF-8 and are in the same folder as
+// the code. Each file and its translation, such as links.forms and links.deu.words, must be added to
+// `module_resources` in the CMakeLists.txt of the folder.
 //
-//   dialog 107 "Zoom" {                 # its inside is a column; "page" for a page of a sheet
+//   dialog 107 "Zoom" {                 # contains a column; a page of a property sheet starts with "page"
 //     group "Zoom to" {
 //       radio 218 "200 %"  radio 219 "100 %"  radio 221 "Other"
 //     }
@@ -14,61 +15,68 @@
 //   }
 //   menu 102 { popup "&File" { item 1002 "&Open..."  separator  item 1006 } }
 //   keys 101 { key 1002 "Ctrl+O"  key 1540 "Shift+F3"  key 1550 "Alt+Left" }
-//   picture 506 "pictures/folder.svg"   # or any picture file; the path starts at this file
+//   picture 506 "pictures/folder.svg"   # or another picture file; the path is relative to this file
 //
-// A popup that several menus show stands once before them, outside of all menus: popup "&Edit" { ... }. They
-// name it with popup "&Edit" alone.
+// If several menus contain the same popup, define it once before all menus: popup "&Edit" { ... }. The menus
+// then only contain popup "&Edit".
 //
-// Everything is `kind [number] ["text"] [options] [{ inside }]`. Numbers are needed only where code wants
-// them. In place of one may stand the name that a *.enu.txt of the module gives it, as in "item kCmdOpen".
+// Everything has the form `kind [number] ["text"] [options] [{ content }]`. The number is the ID, which is
+// only necessary if code refers to it. Instead of a number, you can write a name that a *.enu.txt file of the
+// module defines, such as "item kCmdOpen".
 //
 // Layout
-//   row { }  column { }    side by side; one below the other
-//   form { }               two aligned columns. A label, check, radio, space or container begins a line,
-//   unless
-//                          it follows a label; the rest stands beside it. What is alone takes both columns
-//   grid { row { } ... }   aligned cells; span=N takes N cells
-//   group "Title" { }      a framed column;  panel 300 { }  a column that is hidden or disabled as one
-//   tabs 250 { tab "A" { } tab "B" { } }     its selection is reached like a list's
-//   buttons { }            a last row, set to the right
-//   stretch  space  line   takes what room is left; a gap or an empty cell; a dividing line
-// Controls
-//   label                  names the control that follows it, which its mnemonic reaches
-//   text                   plain static text: wrap, bold, right, center, sunken, size=PERCENT. With a width
-//                          and without wrap, what the program sets is shortened to fit
-//   edit  password  memo   one line, dots, several lines: limit=N, readonly. They keep to the code page
-//                          With submits, Enter in a memo is the dialog's and begins no line
-//   path                   a line that holds a file's name, as the file system's bytes
-//   number                 a whole number with arrows: min=, max=, step=, suffix=" %"
-//   length                 the length field of uikit/, which can be empty
-//   check  radio           tristate. The radios of one group, panel or dialog belong together, until one
-//                          says newgroup
-//   button  default        ok (1), cancel (2), close (2) and help (9) bring their numbers and texts;
-//                          size=PIXELS is that of a picture which the program gives it
-//   list  choice  combo    open, dropping down, dropping down with a field: sorted; a list also multi,
-//   checks.
-//                          Fixed items with their data: { "None" 0  "Single" 1 }
-//   columns                a list with headings, widths in characters: { "Name" 24  "Size" 8 right }
-//   tree                   checks (parents show a third state), rename
-//   slider  progress       min=, max=, step=;  busy  turns while it is shown
+//   row { }  column { }    controls next to each other, or one below the other
+//   form { }               two aligned columns. Each label, check, radio, space or container starts a new
+//                          line, unless it follows a label. Anything else is placed in the second column. If
+//                          a line has only one control, the control uses both columns
+//   grid { row { } ... }   aligned cells; span=N makes a cell N columns wide
+//   group "Title" { }      a column with a frame
+//   panel 300 { }          a column that the program can hide or disable as a whole
+//   tabs 250 { tab "A" { } tab "B" { } }
+//                          pages with tabs. The program selects a tab like an item of a list
+//   buttons { }            the last row, which is aligned to the right
+//   stretch  space  line   uses the space that is left; a gap or an empty cell; a separator line
+// Controls, with the options that each kind supports after the colon
+//   label                  names the next control. Its mnemonic sets the focus to that control
+//   text                   static text: wrap, bold, right, center, sunken, size=PERCENT. A text that has the
+//                          option width, but not wrap, is shortened if the program sets one that is too long
+//   edit  password  memo   fields for a line of text, a password, and several lines: limit=N, readonly. They
+//                          only accept characters of Windows-1252. With the option submits, pressing Enter in
+//                          a memo doesn't start a new line, but presses the default button
+//   path                   a field for a path, which consists of the same bytes as in the file system
+//   number                 a field for an integer, with arrow buttons: min=, max=, step=, suffix=" %"
+//   length                 the field for lengths from uikit/, which can be empty
+//   check  radio           check box: tristate. Radio button: all of them in a group, panel or dialog belong
+//                          together, but newgroup starts another set
+//   button  default        a button, and the default button: size=PIXELS for a picture that the program sets
+//   ok cancel close help   buttons with the IDs 1, 2, 2 and 9, and with a fixed text
+//   list  choice  combo    a list, a drop-down list, and a drop-down list with a text field: sorted; for
+//                          lists also multi and checks. Fixed items with their data: { "None" 0  "Single" 1 }
+//   columns                a list with headings, and widths in characters: { "Name" 24  "Size" 8 right }
+//   tree                   checks (the parents can have a third state), rename
+//   slider  progress       min=, max=, step=
+//   busy                   an animation that is displayed while the program is working
 //   picture                resource=N or theme="name", size=PIXELS
-//   hotkey                 a field that takes one key (keys.h)
-//   custom class="Name"    a window of a registered class, with style=BITS; sunken frames it, nofocus
-// Options of all
-//   width=CHARACTERS height=LINES     the least size
-//   grow                   takes the room that is left in both directions. Only then can the dialog be
-//   resized wide  fixed            does, or does not, take the room that is left in its row disabled  hidden
-//   indent  tip="..."  name="for screen readers, where no label tells"
+//   hotkey                 a field in which the user presses a key (keys.h)
+//   custom class="Name"    a window of a registered class: style=BITS, sunken (adds a frame), nofocus
+// Options for all controls
+//   width=CHARACTERS  height=LINES        the minimum size
+//   grow                   uses all space that is left. Only a dialog with such a control is resizable
+//   wide  fixed            uses the space that is left in its row, or never does
+//   disabled  hidden  indent
+//   tip="..."              the tool tip
+//   name="..."             the name for screen readers, if there is no label
 //
-// Mnemonics are best left out: every label, button and menu item without "&" gets a free one, in each
-// language.
+// It is best not to specify mnemonics. Every label, button and menu item without "&" automatically receives a
+// free one in each language.
 //
-// A *.deu.words file translates the *.forms file of the same name. The build fails with a list of what is
-// missing, ready to paste. OK, Cancel, Close and Help are known.
+// A *.deu.words file translates the *.forms file with the same name. If translations are missing, the build
+// fails and prints a list that you can paste into the file. OK, Cancel, Close and Help are translated
+// automatically.
 //
-//   "Zoom to" = "Zoomen auf"            # the "&" of the English text does not matter
+//   "Zoom to" = "Zoomen auf"            # an "&" in the English text can be left out
 //   "Zoom"                              # the same in both languages
-//   dialog 107 { "Other" = "Andere" }   # holds for this dialog only
+//   dialog 107 { "Other" = "Andere" }   # only applies to this dialog
 #pragma once
 
 #include <cstdint>
@@ -82,9 +90,9 @@ namespace desk {
 
 class Picture;
 
-// The bytes live as long as the module.
+// The bytes remain valid until the module is unloaded.
 DESK_EXPORT std::optional<std::string_view> Res_Text(void* module, uint32_t resourceId);
-// Empty when there is none.
+// Returns an empty picture if there is none with this number.
 DESK_EXPORT Picture Res_Picture(void* module, uint32_t resourceId);
 
 struct KeyEntry {
@@ -96,11 +104,11 @@ struct KeyEntry {
 };
 DESK_EXPORT std::optional<std::vector<KeyEntry>> Res_Keys(void* module, uint32_t resourceId);
 
-// The numbers of all that the module has of a kind: "dialog", "menu", "keys" or "picture".
+// Returns the numbers of all resources of one kind: "dialog", "menu", "keys" or "picture".
 DESK_EXPORT std::vector<uint32_t> Res_ListIds(void* module, std::string_view kind);
 
-// Lets the toolkit's own buttons and dialogs speak the language of this locale identifier; English when it
-// does not know that.
+// Sets the language of Qt's own buttons and dialogs. `locale` is a locale identifier, such as 0x0407. Only
+// German is supported; any other value means English.
 DESK_EXPORT void Res_SetToolkitLanguage(uint32_t locale);
 
 }  // namespace desk

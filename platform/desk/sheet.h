@@ -1,4 +1,5 @@
-// Property sheets: pages from any resource modules under tabs, above OK, Cancel, Apply and Help.
+// Property sheets: dialogs with several pages, which the user selects with tabs. Below the pages are the
+// buttons OK, Cancel, Apply and Help. The pages can come from different resource modules.
 #pragma once
 
 #include <string>
@@ -8,46 +9,52 @@
 
 namespace desk {
 
-// A page's procedure hears what a dialog's does, but for kIdOk and kIdCancel. WM_INITDIALOG comes when the
-// page first shows: one that was never seen hears nothing at all. The sheet's Help button is WM_HELP.
-// Besides:
+// Each page has its own procedure. It receives the same messages as that of a dialog, except for the commands
+// kIdOk and kIdCancel. WM_INITDIALOG is sent when the page is displayed for the first time. Before that, the
+// page receives no messages. The sheet's Help button sends WM_HELP to the current page. A page also receives
+// these messages:
 enum PageMessage : uint32_t {
-  kPageEntered = 0x7F00,  // it has become the page that shows
-  kPageLeaving,           // another is wanted, or OK or Apply was pressed; may answer kRefuse
-  kPageApply,             // OK (wparam 1) or Apply (0), to each page in turn; may answer kRefuse
+  kPageEntered = 0x7F00,  // the page is now displayed
+  kPageLeaving,  // the user wants to select another page, or has clicked OK or Apply; can return kRefuse
+  kPageApply,    // sent to all pages after OK (wparam 1) or Apply (wparam 0); can return kRefuse
   kPageCancelled,
 };
-// The sheet stays open, and shows this page.
+// If the procedure of a page returns this, the sheet remains open and displays this page.
 constexpr intptr_t kRefuse = 1;
 
 struct SheetPage {
   void* module = nullptr;
   uint32_t dialog = 0;
   DialogProc procedure;
-  std::string title;  // empty: the resource's caption
+  std::string title;  // if empty, the caption of the dialog resource
 };
 
 struct Sheet {
   std::string caption;
   std::vector<SheetPage> pages;
-  int page = 0;  // the one to begin with; afterwards the one that showed last
+  // The index of the page to display first. After the sheet has closed, this is the page that was displayed
+  // last.
+  int page = 0;
   bool hasApply = true;
   bool hasHelp = true;
-  // Lets the user reach other windows (toolbars that are customised) while the sheet runs.
+  // If this is false, the user can use other windows while the sheet is open, for example to customize
+  // toolbars.
   bool blocksOtherWindows = true;
 };
 
-// The sheet's own controls, beside kIdOk, kIdCancel and kIdHelp.
+// IDs of controls in the sheet itself. It also has the buttons kIdOk, kIdCancel and kIdHelp.
 constexpr int kIdApply = 0x3021;
 constexpr int kIdSheetTabs = 0x3020;
 
-// kIdOk, kIdCancel, or kDialogFailed when no page can be made. A page whose resource is missing is left out.
+// Returns kIdOk or kIdCancel, or kDialogFailed if no page can be created. A page is left out if its resource
+// is missing.
 DESK_EXPORT int Sheet_Run(Sheet* sheet, ZWND owner);
-// Apply is enabled while any page has changes. Applying clears them.
+// Marks a page as changed or unchanged. The Apply button is enabled while any page has changes. Applying them
+// marks the pages as unchanged.
 DESK_EXPORT void Sheet_SetChanged(ZWND page, bool changed = true);
 DESK_EXPORT ZWND Sheet_GetFromPage(ZWND page);
 DESK_EXPORT ZWND Sheet_CurrentPage(ZWND sheet);
-// As a click on its tab. False when the page that shows refuses.
+// Does the same as a click on a tab. Returns false if the current page can't be left.
 DESK_EXPORT bool Sheet_SelectPage(ZWND sheet, int index);
 
 }  // namespace desk

@@ -1,5 +1,5 @@
-// Brings the toolkit within reach. This is for source files that work with Qt themselves, and link it; no
-// header that another shared library includes may include it.
+// Connects the window layer with Qt. This header is for source files that use Qt directly and are linked with
+// it. A header that other shared libraries include must not include it.
 #pragma once
 
 #include <QColor>
@@ -28,73 +28,82 @@ class Picture;
 
 // --- Windows ---
 
-// Any widget gets a handle on demand, which dies with it. Null for null.
+// Returns the handle of a widget, and creates it if necessary. The handle becomes invalid when the widget is
+// deleted. Returns null if `widget` is null.
 DESK_EXPORT ZWND Wnd_FromWidget(QWidget* widget);
-// Null when the window is gone.
+// Returns null if the window no longer exists.
 DESK_EXPORT QWidget* Wnd_Widget(ZWND window);
-// The parent for Qt children of an own window. It is another widget only when there is a frame or a scroll
-// bar.
+// Returns the widget of a custom window to which Qt child widgets can be added. It only differs from
+// `Wnd_Widget` if the window has a frame or scroll bars.
 DESK_EXPORT QWidget* Wnd_ClientWidget(ZWND window);
 template <class Widget>
 Widget* Wnd_GetWidgetAs(ZWND window) {
   return dynamic_cast<Widget*>(Wnd_Widget(window));
 }
 
-// Gives a widget of the toolkit (a dialog, the frame) a procedure and a class name. The procedure gets what
-// is sent and posted, timers, and WM_SIZE, WM_MOVE, WM_SHOWWINDOW, WM_ENABLE, WM_ACTIVATE, WM_SETFOCUS,
-// WM_KILLFOCUS, WM_SYSCOLORCHANGE, WM_DROPFILES, WM_DESTROY and WM_NCDESTROY. Painting, input and closing
-// stay the widget's own.
+// Assigns a procedure and a class name to a Qt widget, such as a dialog. The procedure receives timers, all
+// messages that are sent or posted, and WM_SIZE, WM_MOVE, WM_SHOWWINDOW, WM_ENABLE, WM_ACTIVATE, WM_SETFOCUS,
+// WM_KILLFOCUS, WM_SYSCOLORCHANGE, WM_DROPFILES, WM_DESTROY and WM_NCDESTROY. The widget itself handles
+// painting, input and requests to close it.
 DESK_EXPORT ZWND Wnd_Attach(QWidget* widget, ZWNDPROC procedure, std::string_view className = {});
 
-// Lets `Wnd_Create`, and so a dialog's resource, make a widget of the toolkit by a class name.
+// Registers a class name for a kind of Qt widget. `Wnd_Create` and dialog resources can then create such
+// widgets.
 using WidgetMaker = std::function<QWidget*(QWidget* parent, uint32_t style)>;
 DESK_EXPORT void Wnd_RegisterWidgetClass(std::string_view name, WidgetMaker make);
 
-// A key's usual number (keys.h), 0 when it has none; and which of Shift, Ctrl and Alt were down with it.
+// `Key_FromEvent` returns the virtual-key code of a key (see keys.h), or 0 if it has none.
+// `Key_ModifiersFromEvent` returns which of Shift, Ctrl and Alt were pressed with it.
 DESK_EXPORT uint32_t Key_FromEvent(const QKeyEvent& event);
 DESK_EXPORT uint32_t Key_ModifiersFromEvent(const QKeyEvent& event);
 
-// The label names the control, also to screen readers, and its mnemonic leads there.
+// Makes a text the label of a control. Screen readers then read it out as the name of the control, and the
+// label's mnemonic sets the focus to the control.
 DESK_EXPORT void Wnd_LinkLabel(QLabel* label, QWidget* control);
 
-// Makes a line edit, a text edit or an editable combo box refuse, with a beep, what the code page lacks.
+// Makes a text field or an editable combo box reject characters that Windows-1252 doesn't contain, with a
+// beep.
 DESK_EXPORT void Wnd_RestrictToCodePage(QWidget* field);
 
-// Calls `call` each time that the box's open list has closed, with a choice or without. The signal of a
-// choice comes first.
+// Calls `callback` whenever the drop-down list of a combo box has closed, whether or not the user has
+// selected an item. If so, Qt's signal for the selection comes first.
 DESK_EXPORT void Wnd_OnListClosed(QComboBox* box, std::function<void()> callback);
 
 // --- Drawing ---
 
-// The painter behind a surface, with its clip and transform. A recording has one too, whose work is not kept.
+// Returns the painter that draws on a surface, with the current clip and transform. For a recording, anything
+// that is drawn directly with its painter is lost.
 DESK_EXPORT QPainter* Draw_Painter(ZDC surface);
-// Lets a widget of the toolkit draw with this layer's functions while `draw` runs.
+// Calls `draw` with a surface for this painter. This allows a Qt widget to draw with the functions of this
+// layer.
 DESK_EXPORT void Draw_WithPainter(QPainter& painter, const std::function<void(ZDC)>& draw);
 
 DESK_EXPORT QFont ToQt(const Font& font);
 DESK_EXPORT Font FromQt(const QFont& font);
-// The ground behind child windows stands out a little from them, in light colours and in dark ones.
+// Paints the area behind child windows. Its color differs slightly from that of the windows, with light and
+// with dark palettes.
 DESK_EXPORT void PaintBackground(QWidget* widget, const QRect& area);
 
-// The icon follows the palette, and has a disabled form.
+// The icon adapts to the colors of the palette, and to controls that are disabled.
 DESK_EXPORT QIcon ToIcon(const Picture& picture);
 DESK_EXPORT QImage ToImage(const Picture& picture);
 DESK_EXPORT Picture FromQt(const QImage& image);
 
-// --- Texts ---
+// --- Text ---
 
-// From and to Windows-1252. What the code page lacks becomes its nearest form, or else a question mark.
+// These functions convert from and to Windows-1252. If this code page doesn't contain a character, the most
+// similar one or a question mark is used instead.
 DESK_EXPORT QString ToQt(std::string_view text);
 DESK_EXPORT std::string FromQt(const QString& text);
-// For showing a path, or a message that may hold one: well-formed multi-byte sequences are taken as UTF-8,
-// other high bytes as Windows-1252.
+// Converts a text that is only displayed, such as a path or a message that may contain one. Valid multi-byte
+// characters are read as UTF-8, and all other bytes as Windows-1252.
 DESK_EXPORT QString MixedToQt(std::string_view text);
-// The order of names that a user sees: 2 comes before 10, and capitals make no difference.
+// The order for names that the user sees: 2 comes before 10, and uppercase and lowercase letters are equal.
 DESK_EXPORT const QCollator& GetNameCollator();
-// For a tool tip, where the toolkit would take a text that looks like HTML for that.
+// Converts plain text for a Qt tool tip. Qt would otherwise interpret a text that looks like HTML.
 DESK_EXPORT QString EscapeTipText(const QString& text);
 
-// --- Small records ---
+// --- Points, sizes, rectangles and colors ---
 
 inline QPoint ToQt(ZPOINT point) {
   return {point.x, point.y};

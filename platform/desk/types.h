@@ -1,6 +1,6 @@
-// The handles and small records of the window layer. They stand outside its namespace, since the exported
-// functions of other libraries name them. Lengths are logical pixels, texts Windows-1252 bytes, paths the
-// file system's bytes.
+// The handles and simple types of the window layer. They are not in its namespace, because exported functions
+// of other libraries use them. Lengths are in logical pixels. Texts are encoded in Windows-1252, and paths
+// are the bytes that the file system returns.
 #pragma once
 
 #include <cstdint>
@@ -8,18 +8,21 @@
 #define DESK_EXPORT __attribute__((visibility("default")))
 
 namespace desk {
-struct WindowHandle;  // never defined: a window's handle is an entry number with a generation, no address
+// Never defined. A handle is not the address of an object, but a unique number that belongs to one window.
+struct WindowHandle;
 class Surface;
 }  // namespace desk
 
-// A window. A handle whose window is gone is harmless: functions do nothing with it and answer zero.
+// A window. A handle remains harmless when its window no longer exists: functions do nothing and return 0.
 using ZWND = desk::WindowHandle*;
-// Something to draw on: a window being painted, a printer, a picture in memory or a recording.
+// A surface to draw on: a window that is being painted, a printer, a picture in memory or a recording.
 using ZDC = desk::Surface*;
-// What an own window does with a message (messages.h). What it does not know it hands to `Wnd_Default`.
+// The procedure of a custom window, which handles the messages in messages.h. It passes all messages that it
+// doesn't handle to `Wnd_CallDefault`.
 using ZWNDPROC = intptr_t (*)(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam);
 
-// Red in the low byte, then green and blue. The high byte says how much shines through: 0 is opaque.
+// A color, with red in the lowest byte, followed by green and blue. The highest byte is the transparency; 0
+// is opaque.
 using ZCOLOR = uint32_t;
 
 struct ZPOINT {
@@ -38,7 +41,7 @@ struct ZSIZE {
   bool operator==(const ZSIZE&) const = default;
 };
 
-// The right and bottom edges lie outside.
+// The right and bottom edges are not part of the rectangle.
 struct ZRECT {
   int32_t left = 0;
   int32_t top = 0;
@@ -65,7 +68,7 @@ struct ZRECT {
   }
   constexpr bool Intersects(const ZRECT& other) const { return !Intersected(other).IsEmpty(); }
 
-  // All zero when the two have nothing in common.
+  // Returns an empty rectangle at (0, 0) if the two rectangles don't overlap.
   constexpr ZRECT Intersected(const ZRECT& other) const {
     const ZRECT common{left > other.left ? left : other.left, top > other.top ? top : other.top,
                        right < other.right ? right : other.right,
@@ -73,7 +76,7 @@ struct ZRECT {
     return common.IsEmpty() ? ZRECT{} : common;
   }
 
-  // The bounds of both; an empty one adds nothing.
+  // Returns the smallest rectangle that contains both. An empty rectangle is ignored.
   constexpr ZRECT United(const ZRECT& other) const {
     if (IsEmpty()) return other;
     if (other.IsEmpty()) return *this;
@@ -84,7 +87,7 @@ struct ZRECT {
 
 namespace desk {
 
-// Places between the pixels, for drawing.
+// A point with fractional coordinates, for drawing.
 struct PointF {
   double x = 0;
   double y = 0;
@@ -126,13 +129,13 @@ constexpr uint8_t GetBlue(ZCOLOR color) {
 constexpr uint8_t GetOpacity(ZCOLOR color) {
   return static_cast<uint8_t>(255 - (color >> 24));
 }
-// 255 covers what lies below, 0 leaves it as it is.
+// Returns the same color with another opacity. 255 is opaque, and 0 is invisible.
 constexpr ZCOLOR WithOpacity(ZCOLOR color, uint8_t opacity) {
   return (color & 0xFFFFFF) | ZCOLOR{255u - opacity} << 24;
 }
 
 constexpr ZCOLOR kBlack = 0x000000;
 constexpr ZCOLOR kWhite = 0xFFFFFF;
-constexpr ZCOLOR kNoColor = 0xFFFFFFFF;  // draws nothing
+constexpr ZCOLOR kNoColor = 0xFFFFFFFF;  // invisible
 
 }  // namespace desk

@@ -1,6 +1,8 @@
-// Windows: own ones, made by the name of a class whose procedure gets their messages, and the toolkit's
-// widgets, for which the same functions work. After every message sent and every callback, a window may be
-// gone: ask `Wnd_Exists`.
+// Functions for all windows. A custom window belongs to a registered class, whose procedure handles the
+// messages of the window. Qt widgets, such as the standard controls, have handles too, and the same functions
+// work for them.
+//
+// Any message that is sent, and any callback, may destroy a window. Afterwards, check this with `Wnd_Exists`.
 #pragma once
 
 #include <functional>
@@ -33,45 +35,48 @@ enum class Cursor {
   kClosedHand,
   kSizeWestEast,
   kSizeNorthSouth,
-  kSizeNorthWest,  // and south-east
-  kSizeNorthEast,  // and south-west
-  kSplitColumns,   // over an upright bar
+  kSizeNorthWest,  // also southeast
+  kSizeNorthEast,  // also southwest
+  kSplitColumns,   // over a vertical splitter
   kSplitRows,
 };
 
-// --- Classes and life ---
+// --- Classes, and creating and destroying windows ---
 
 struct WindowClass {
-  std::string name;  // compared without case
+  std::string name;  // case-insensitive
   ZWNDPROC procedure = nullptr;
-  // What lies under the window's own painting. With `kNone` the parent shows through, and scrolling repaints
-  // all.
+  // The background, which is drawn before the window paints itself. With `kNone`, the parent remains visible
+  // behind the window, and scrolling repaints the whole window.
   SystemColor background = SystemColor::kWindow;
   Cursor cursor = Cursor::kArrow;
-  bool wantsUnicode = false;  // WM_CHAR brings Unicode; else what the code page lacks is refused with a beep
+  // If true, WM_CHAR contains Unicode characters. Otherwise, characters that Windows-1252 doesn't contain are
+  // rejected with a beep.
+  bool wantsUnicode = false;
 };
 
-// A class of that name is replaced; its windows keep their procedure. Needs no display and starts nothing.
+// If there is already a class with this name, it is replaced, but its existing windows keep their procedure.
+// This function doesn't need a display, and doesn't start Qt.
 DESK_EXPORT void Wnd_RegisterClass(const WindowClass& windowClass);
 DESK_EXPORT void Wnd_UnregisterClass(std::string_view name);
 DESK_EXPORT bool Wnd_IsClassRegistered(std::string_view name);
 
-// Style bits, as stored dialogs have them. The low word is the class's own.
+// Style bits, which have the same values in stored dialogs. The meaning of the low word depends on the class.
 constexpr uint32_t WS_TABSTOP = 0x00010000;
 constexpr uint32_t WS_GROUP = 0x00020000;
 constexpr uint32_t WS_HSCROLL = 0x00100000;
 constexpr uint32_t WS_VSCROLL = 0x00200000;
-constexpr uint32_t WS_BORDER = 0x00800000;  // the style's frame, outside the client area
+constexpr uint32_t WS_BORDER = 0x00800000;  // a frame in the desktop's style, outside the client area
 constexpr uint32_t WS_DISABLED = 0x08000000;
 constexpr uint32_t WS_VISIBLE = 0x10000000;
-constexpr uint32_t WS_CHILD = 0x40000000;  // says nothing: the kind does
+constexpr uint32_t WS_CHILD = 0x40000000;  // has no effect; use `WindowSpec::kind` instead
 
 enum class WindowKind {
-  kChild,          // inside its parent; without a parent it is a top-level window
-  kTopLevel,       // with the desktop's title bar; the parent, if any, owns it
-  kTool,           // with a small title bar, above its owner
-  kFramelessTool,  // the same without any frame; showing it does not activate it
-  kPopup,          // frameless, takes all input, and gets WM_CLOSE at a click outside
+  kChild,          // inside its parent; without a parent, this is a top-level window
+  kTopLevel,       // with the desktop's title bar; if there is a parent, it is the owner
+  kTool,           // with a small title bar; always in front of its owner
+  kFramelessTool,  // like `kTool`, but without a frame, and not activated when it is displayed
+  kPopup,          // without a frame; takes all input, and receives WM_CLOSE if the user clicks outside
   kSplash,
 };
 
@@ -79,122 +84,130 @@ struct WindowSpec {
   std::string_view className;
   std::string_view text;
   uint32_t style = WS_VISIBLE;
-  ZRECT rect;  // in the parent's client area; for the other kinds on the screen, without the desktop's frame
+  // A child window is positioned in the client area of its parent, and any other window on the screen. The
+  // frame that the desktop adds is not included.
+  ZRECT rect;
   ZWND parent = nullptr;
   int32_t id = 0;
-  void* param = nullptr;  // for WM_CREATE
+  void* param = nullptr;  // passed on with WM_CREATE
   WindowKind kind = WindowKind::kChild;
 };
 
-// Null when the class is unknown, the parent gone or WM_CREATE refuses.
+// Returns null if the class is not registered, if the parent no longer exists, or if WM_CREATE returns -1.
 DESK_EXPORT ZWND Wnd_Create(const WindowSpec& spec);
-// Also its children and what it owns. The handle dies at once, even inside the window's own procedure.
+// Also destroys the children of the window and the windows that it owns. The handle becomes invalid
+// immediately, even if this function is called from the procedure of the window.
 DESK_EXPORT void Wnd_Destroy(ZWND window);
 DESK_EXPORT bool Wnd_Exists(ZWND window);
 
 // --- Messages ---
 
-// An exception that leaves a procedure is written to the standard error and the answer is 0 (-1 for
-// WM_CREATE).
+// Returns the result of the window's procedure. If the procedure throws an exception, an error message is
+// written to the standard error, and the result is 0 (-1 for WM_CREATE).
 DESK_EXPORT intptr_t Wnd_Send(ZWND window, uint32_t message, uintptr_t wparam = 0, intptr_t lparam = 0);
-// From any thread. Messages arrive in the order of posting; those for a window that is gone by then are
-// dropped.
+// Sends a message later, from the event loop. Can be called from any thread. Messages arrive in the order in
+// which they were posted. If the window no longer exists by then, its messages are discarded.
 DESK_EXPORT void Wnd_Post(ZWND window, uint32_t message, uintptr_t wparam = 0, intptr_t lparam = 0);
 DESK_EXPORT intptr_t Wnd_CallDefault(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam);
-// Sends WM_COMMAND with the control's number and `code` to the nearest window above it that has a procedure.
+// Sends WM_COMMAND with the ID of the control and `code` to the nearest window above the control that has a
+// procedure.
 DESK_EXPORT intptr_t Wnd_NotifyParent(ZWND control, uint32_t code);
 
-// WM_TIMER until it is killed; setting it again starts it anew.
+// Sends WM_TIMER at regular intervals until the timer is stopped. If the timer is already running, it is
+// restarted.
 DESK_EXPORT void Wnd_SetTimer(ZWND window, uintptr_t id, int32_t milliseconds);
 DESK_EXPORT void Wnd_KillTimer(ZWND window, uintptr_t id);
 
-// --- What a window has ---
+// --- Properties ---
 
-// The procedure's instance record.
+// A pointer in which the procedure of a window can store the data for this window.
 DESK_EXPORT void Wnd_SetData(ZWND window, void* data);
 DESK_EXPORT void* Wnd_GetData(ZWND window);
 template <class Instance>
 Instance* Wnd_GetDataAs(ZWND window) {
   return static_cast<Instance*>(Wnd_GetData(window));
 }
-// Values that others hang on a window; 0 when there is none.
+// Values that any code can attach to a window under a name. The value is 0 if it has never been set.
 DESK_EXPORT void Wnd_SetProperty(ZWND window, std::string_view name, uintptr_t value);
 DESK_EXPORT uintptr_t Wnd_GetProperty(ZWND window, std::string_view name);
 
-// Every text field of the toolkit is an "Edit", a combo box a "ComboBox".
+// All text fields of Qt have the class "Edit", and all combo boxes "ComboBox".
 DESK_EXPORT std::string Wnd_GetClass(ZWND window);
 DESK_EXPORT bool Wnd_IsClass(ZWND window, std::string_view name);
-DESK_EXPORT uint32_t Wnd_GetStyle(ZWND window);  // as it was made
-// A control's or dialog's number, which is its widget's object name.
+DESK_EXPORT uint32_t Wnd_GetStyle(ZWND window);  // as it was when the window was created
+// The ID of a control or dialog. It is also the object name of the Qt widget.
 DESK_EXPORT int32_t Wnd_GetId(ZWND window);
 DESK_EXPORT void Wnd_SetId(ZWND window, int32_t id);
-// Through WM_SETTEXT and WM_GETTEXT: the text of a field, label or button, else the title.
+// These functions send WM_SETTEXT and WM_GETTEXT. They apply to the text of a text field, label or button,
+// and to the title of any other window.
 DESK_EXPORT void Wnd_SetText(ZWND window, std::string_view text);
 DESK_EXPORT std::string Wnd_GetText(ZWND window);
-DESK_EXPORT void Wnd_SetFont(ZWND window, const Font& font);  // through WM_SETFONT
-DESK_EXPORT Font Wnd_GetFont(ZWND window);                    // the desktop's until one is set
+DESK_EXPORT void Wnd_SetFont(ZWND window, const Font& font);  // sends WM_SETFONT
+DESK_EXPORT Font Wnd_GetFont(ZWND window);                    // the desktop's font if none has been set
 DESK_EXPORT void Wnd_SetIcon(ZWND window, const Picture& icon);
 
-// --- The tree ---
+// --- Parents and children ---
 
-// The nearest window above that has a procedure or is top-level, so that boxes which only lay out don't
-// count. For a top-level window, its owner.
+// Returns the nearest window above this one that has a procedure or is a top-level window. Widgets that only
+// arrange others are skipped. For a top-level window, returns its owner.
 DESK_EXPORT ZWND Wnd_GetParent(ZWND window);
 DESK_EXPORT ZWND Wnd_GetTopLevel(ZWND window);
-// It keeps its place, and is shown when it was.
+// The window keeps its position, and remains visible if it was visible before.
 DESK_EXPORT void Wnd_SetParent(ZWND window, ZWND parent);
-// Whether `window` is `ancestor` or lies inside it.
+// Reports whether `window` is inside `ancestor`, or is the same window.
 DESK_EXPORT bool Wnd_IsWithin(ZWND window, ZWND ancestor);
-// The direct children, bottom first; for null the top-level windows.
+// Returns the direct children, starting with the one at the back. If `parent` is null, returns all top-level
+// windows.
 DESK_EXPORT std::vector<ZWND> Wnd_Children(ZWND parent);
-// At any depth, but not in windows that it only owns.
+// Searches all levels below the parent, but not the windows that it only owns.
 DESK_EXPORT ZWND Wnd_FindById(ZWND parent, int32_t id);
-// The same; for null in all windows.
+// Searches in the same way. If `parent` is null, searches all windows.
 DESK_EXPORT std::vector<ZWND> Wnd_FindByClass(ZWND parent, std::string_view className);
 DESK_EXPORT ZWND Wnd_FindAt(ZPOINT screenPoint);
 
-// --- Place ---
+// --- Position and size ---
 
-// WM_SIZE comes before this returns, also for a hidden window.
+// If the size changes, WM_SIZE is sent before this function returns, even if the window is hidden.
 DESK_EXPORT void Wnd_Move(ZWND window, const ZRECT& rect);
-DESK_EXPORT ZRECT Wnd_GetRect(ZWND window);  // as `Wnd_Move` takes it
+DESK_EXPORT ZRECT Wnd_GetRect(ZWND window);  // in the same coordinates as for `Wnd_Move`
 DESK_EXPORT ZRECT Wnd_GetScreenRect(ZWND window);
-DESK_EXPORT ZRECT Wnd_GetClientRect(ZWND window);  // from (0, 0), without frame and scroll bars
+DESK_EXPORT ZRECT Wnd_GetClientRect(ZWND window);  // starts at (0, 0); excludes the frame and the scroll bars
 DESK_EXPORT ZPOINT Wnd_ToScreen(ZWND window, ZPOINT clientPoint);
 DESK_EXPORT ZPOINT Wnd_FromScreen(ZWND window, ZPOINT screenPoint);
 DESK_EXPORT ZRECT Wnd_ToScreen(ZWND window, const ZRECT& clientRect);
-// What the client area of an own window asks of a dialog's rows and columns.
+// Sets the size of the client area that a custom window needs when it is a control in a dialog.
 DESK_EXPORT void Wnd_SetPreferredSize(ZWND window, ZSIZE preferred, ZSIZE minimum = {});
-DESK_EXPORT ZSIZE Wnd_GetPreferredSize(ZWND window);  // of the whole window
+DESK_EXPORT ZSIZE Wnd_GetPreferredSize(ZWND window);  // includes the frame and the scroll bars
 
 // --- State ---
 
 DESK_EXPORT void Wnd_Show(ZWND window, bool show = true);
-DESK_EXPORT bool Wnd_IsVisible(ZWND window);  // it and all above it
+DESK_EXPORT bool Wnd_IsVisible(ZWND window);  // false if any window above it is hidden
 DESK_EXPORT void Wnd_Raise(ZWND window);
-// Brings its top-level window to the front, also from being minimised.
+// Brings the window's top-level window to the front, even if it is minimized.
 DESK_EXPORT void Wnd_Activate(ZWND window);
-// The same for what the user has opened in another program, unless he goes on typing there. Takes a moment,
-// in which windows only paint.
+// Does the same after the user has opened something in another program. If the user continues to type there,
+// the window isn't activated. This takes a moment, during which windows are only painted.
 DESK_EXPORT void Wnd_ActivateForOtherProgram(ZWND window);
 DESK_EXPORT ZWND Wnd_GetActive();
-// Greys it and all within it; the toolkit counts owned windows among those.
+// A disabled window is gray, and so is everything inside it. This also applies to the windows that it owns.
 DESK_EXPORT void Wnd_Enable(ZWND window, bool enable);
 DESK_EXPORT bool Wnd_IsEnabled(ZWND window);
-// It and its children take no keys, mouse or request to close, and look as before. Owned windows go on
-// working.
+// If input is ignored, the window and its children receive no keys, no mouse events and no requests to close,
+// but look the same as before. The windows that it owns still receive input.
 DESK_EXPORT void Wnd_IgnoreInput(ZWND window, bool ignore);
 DESK_EXPORT bool Wnd_IgnoresInput(ZWND window);
-DESK_EXPORT void Wnd_AcceptDroppedFiles(ZWND window, bool accept);  // WM_DROPFILES
+DESK_EXPORT void Wnd_AcceptDroppedFiles(ZWND window, bool accept);  // files are sent with WM_DROPFILES
 
-// A click gives an own window no focus by itself. Menus never have it.
+// A custom window doesn't receive the focus automatically when the user clicks it. Menus never have the
+// focus.
 DESK_EXPORT void Wnd_SetFocus(ZWND window);
 DESK_EXPORT ZWND Wnd_GetFocus();
-// All mouse messages over the program's windows go to this one.
+// Sends all mouse messages of the program's windows to this one, until the mouse is released.
 DESK_EXPORT void Wnd_SetCapture(ZWND window);
 DESK_EXPORT void Wnd_ReleaseCapture();
 DESK_EXPORT ZWND Wnd_GetCapture();
-// The pointer's shape over the client area, until another is set.
+// Sets the shape of the mouse pointer over the client area.
 DESK_EXPORT void Wnd_SetCursor(ZWND window, Cursor cursor);
 DESK_EXPORT Cursor Wnd_GetCursor(ZWND window);
 
@@ -202,18 +215,21 @@ DESK_EXPORT Cursor Wnd_GetCursor(ZWND window);
 
 DESK_EXPORT void Wnd_Invalidate(ZWND window);
 DESK_EXPORT void Wnd_Invalidate(ZWND window, const ZRECT& rect);
-// Paints now what is invalid in its top-level window. Inside WM_PAINT it does nothing.
+// Immediately paints everything in the top-level window that has been invalidated. Has no effect during
+// WM_PAINT.
 DESK_EXPORT void Wnd_PaintNow(ZWND window);
-// Moves the pixels of the client area, or of a part of it, and invalidates what that uncovers. Children stay.
+// Moves the pixels of the client area, or of a part of it, and invalidates the area that becomes free. Child
+// windows don't move.
 DESK_EXPORT void Wnd_Scroll(ZWND window, int32_t dx, int32_t dy);
 DESK_EXPORT void Wnd_Scroll(ZWND window, int32_t dx, int32_t dy, const ZRECT& area);
-// While it is suspended, the last picture of the window and its children stays. Resuming repaints.
+// While painting is suspended, the window and its children continue to display their last content. Then they
+// are repainted.
 DESK_EXPORT void Wnd_SuspendPainting(ZWND window, bool suspend);
-// Sends WM_PAINT for the whole client area with another surface.
+// Sends WM_PAINT for the whole client area, but with another surface.
 DESK_EXPORT void Wnd_PaintInto(ZWND window, ZDC surface);
 
-// The caret blinks over the painting, while the window has the focus. Its place also goes to the input
-// method. An empty rectangle removes it. `Wnd_Scroll` does not move it.
+// While the window has the focus, a caret blinks at this position. Input methods also use the position. An
+// empty rectangle removes the caret. `Wnd_Scroll` doesn't move it.
 DESK_EXPORT void Wnd_SetCaret(ZWND window, const ZRECT& rect);
 DESK_EXPORT ZRECT Wnd_GetCaret(ZWND window);
 
@@ -221,8 +237,8 @@ DESK_EXPORT ZRECT Wnd_GetCaret(ZWND window);
 
 enum class Bar { kHorizontal, kVertical };
 
-// `last` is the last position that can be reached; `page` only sizes the thumb, and 0 leaves that to the
-// style.
+// The range of a scroll bar. `last` is the last position that the user can reach. `page` only determines the
+// size of the thumb; if it is 0, the style does so.
 struct ScrollRange {
   int32_t first = 0;
   int32_t last = 0;
@@ -231,29 +247,31 @@ struct ScrollRange {
   bool operator==(const ScrollRange&) const = default;
 };
 
-// A bar only reports what the user asks for, with WM_HSCROLL and WM_VSCROLL: the window sets the position.
-// While the thumb is held, it stays under the pointer.
+// A scroll bar doesn't move by itself. It sends WM_HSCROLL or WM_VSCROLL, and the window then sets the new
+// position. But while the user drags the thumb, it follows the mouse pointer.
 DESK_EXPORT void Wnd_SetScrollRange(ZWND window, Bar bar, const ScrollRange& range);
 DESK_EXPORT ScrollRange Wnd_GetScrollRange(ZWND window, Bar bar);
 DESK_EXPORT void Wnd_SetScrollPosition(ZWND window, Bar bar, int32_t position);
 DESK_EXPORT int32_t Wnd_GetScrollPosition(ZWND window, Bar bar);
 DESK_EXPORT void Wnd_ShowScrollBar(ZWND window, Bar bar, bool show);
 
-// A scroll bar that is a window of its own, upright with the style bit `SBS_VERT`. The functions above work
-// on it whichever bar they name; its messages go to its parent, with its handle as lparam.
+// The class of a scroll bar that is a window of its own. With the style `SBS_VERT`, it is vertical. The
+// functions above work for it with any value of `bar`. Its messages are sent to its parent, with its handle
+// in lparam.
 constexpr char kScrollBarClass[] = "ScrollBar";
 constexpr uint32_t SBS_VERT = 1;
 
 // --- Tool tips ---
 
 struct Tip {
-  std::string text;  // plain
-  ZRECT area;        // it goes away when the pointer leaves this part of the client area
-  std::optional<ZPOINT>
-      textPosition;  // of its text, to lie over a line that is cut off; else it is beside the pointer
+  std::string text;  // plain text
+  ZRECT area;        // the tip disappears when the mouse pointer leaves this part of the client area
+  // The position of the text, if the tip should cover a line that is cut off. Otherwise, the tip is displayed
+  // next to the mouse pointer.
+  std::optional<ZPOINT> textPosition;
 };
 
-// Asked when the pointer rests over the client area.
+// `getTip` is called when the mouse pointer rests over the client area.
 DESK_EXPORT void Wnd_SetTipProvider(ZWND window, std::function<std::optional<Tip>(ZPOINT)> getTip);
 DESK_EXPORT void Wnd_HideTip();
 
@@ -262,33 +280,38 @@ DESK_EXPORT void Wnd_HideTip();
 struct TrackStep {
   ZPOINT point;  // in the client area
   ZPOINT screenPoint;
-  uint32_t modifiers = 0;  // keys.h
+  uint32_t modifiers = 0;  // flags from keys.h
 };
 
 struct TrackOptions {
   bool escapeCancels = true;
-  int32_t repeatMilliseconds = 0;  // when not 0, the step also comes this often while the mouse rests
+  // If this isn't 0, the function is also called at this interval while the mouse doesn't move.
+  int32_t repeatMilliseconds = 0;
 };
 
 enum class TrackEnd {
   kReleased,
-  kCancelled,  // by Escape, by the step, or because the window is gone
-  kLost,       // a dialog, another window or another program took the mouse
+  kCancelled,  // by Escape or by the function, or because the window no longer exists
+  kLost,       // a dialog, another window or another program has taken over the mouse
 };
 
-// Called while a button is down: takes mouse and keys until it goes up. `step` gets every move, every change
-// of the modifiers and the place of the release, and answers whether to go on. The window gets no message of
-// the release. When no button is down, the step comes once and the drag counts as released.
+// Tracks a drag. This function must be called while a mouse button is pressed. Until the button is released,
+// all mouse and keyboard input belongs to the drag, and the window doesn't receive a message for the release.
+//
+// `onStep` is called for each movement, for each change of the modifier keys, and at the position of the
+// release. If it returns false, the drag is canceled. If no button is pressed, it is called once, and the
+// drag counts as released.
 DESK_EXPORT TrackEnd Wnd_TrackDrag(ZWND window, const std::function<bool(const TrackStep&)>& onStep,
                                    const TrackOptions& options = {});
 
-// The outline of a drag, above all windows, for as long as this lives. Rectangles are on the screen.
+// Displays the outline of a drag in front of all windows. It disappears when this object is destroyed.
+// Rectangles are in screen coordinates.
 class DESK_EXPORT Overlay {
  public:
   explicit Overlay(ZWND owner);
   ~Overlay();
 
-  // Each replaces what was shown.
+  // Each of these functions replaces the previous outline.
   void ShowFrame(const ZRECT& rect, int32_t thickness);
   void ShowBars(std::span<const ZRECT> bars);
   void Hide();
